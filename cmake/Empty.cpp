@@ -1,0 +1,1 @@
+// Lets a module exist before its first source does.

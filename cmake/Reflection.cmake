@@ -1,0 +1,78 @@
+# Runs the header tool over a module's headers.
+#
+# For every header X.h the tool writes X.generated.h, and X.gen.cpp with the tables that describe its types. A .cpp that says
+# UE_INLINE_GENERATED_CPP_BY_NAME(X) includes the tables itself; the tables of all others are gathered in a few shared units.
+
+set(REFLECTION_SHARED_UNITS 4)
+
+# Lists the described modules among the given targets, with those below them, lowest last.
+function(described_modules result)
+	set(described "")
+	foreach(target ${ARGN})
+		get_target_property(is_described ${target} DESCRIBED)
+		if(is_described)
+			get_target_property(below ${target} DESCRIBED_BELOW)
+			list(APPEND described ${target} ${below})
+		endif()
+	endforeach()
+	list(REMOVE_DUPLICATES described)
+	set(${result} ${described} PARENT_SCOPE)
+endfunction()
+
+# reflect_module(Name FOLDERS ... LINK ...): LINK names the targets whose types the headers may use.
+function(reflect_module module)
+	cmake_parse_arguments(arg "" "" "FOLDERS;LINK" ${ARGN})
+	set(out ${CMAKE_BINARY_DIR}/Generated/${module})
+
+	set(headers "")
+	set(sources "")
+	foreach(folder ${arg_FOLDERS})
+		file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.h)
+		list(APPEND headers ${found})
+		file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
+		list(APPEND sources ${found})
+	endforeach()
+
+	set(generated "")
+	foreach(header ${headers})
+		get_filename_component(name ${header} NAME_WLE)
+		list(APPEND generated ${out}/${name}.generated.h ${out}/${name}.gen.cpp)
+	endforeach()
+	set(units "")
+	math(EXPR last "${REFLECTION_SHARED_UNITS} - 1")
+	foreach(index RANGE ${last})
+		list(APPEND units ${out}/${module}.${index}.gen.cpp)
+	endforeach()
+
+	described_modules(below ${arg_LINK})
+	set_target_properties(${module} PROPERTIES DESCRIBED TRUE DESCRIBED_BELOW "${below}")
+	set(known "")
+	foreach(dependency ${below})
+		list(APPEND known --types ${CMAKE_BINARY_DIR}/Generated/${dependency}/${dependency}.types)
+	endforeach()
+
+	# The file lists travel in a response file: a thousand headers do not fit on a command line.
+	list(JOIN headers "\n" header_lines)
+	list(JOIN sources "\n" source_lines)
+	file(CONFIGURE OUTPUT ${out}/${module}.headers CONTENT "${header_lines}\n" @ONLY)
+	file(CONFIGURE OUTPUT ${out}/${module}.sources CONTENT "${source_lines}\n" @ONLY)
+
+	add_custom_command(
+		OUTPUT ${out}/${module}.stamp
+		BYPRODUCTS ${generated} ${units} ${out}/${module}.types
+		COMMAND HeaderTool --module ${module} --out ${out} --headers ${out}/${module}.headers --sources ${out}/${module}.sources
+			--units ${REFLECTION_SHARED_UNITS} ${known}
+		COMMAND ${CMAKE_COMMAND} -E touch ${out}/${module}.stamp
+		DEPENDS HeaderTool ${headers} ${sources} ${out}/${module}.headers ${out}/${module}.sources
+		WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+		COMMENT "Describing ${module}"
+		VERBATIM)
+	add_custom_target(Describe${module} DEPENDS ${out}/${module}.stamp)
+	foreach(dependency ${below})
+		add_dependencies(Describe${module} Describe${dependency})
+	endforeach()
+
+	add_dependencies(${module} Describe${module})
+	target_sources(${module} PRIVATE ${units})
+	target_include_directories(${module} PUBLIC ${out})
+endfunction()

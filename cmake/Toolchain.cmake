@@ -1,0 +1,43 @@
+# Compiler, linker and libraries: what holds for every target.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
+
+# Every compiler start takes one of the machine's build slots and asks the shared compiler cache first.
+set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/cmake/compile)
+set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/cmake/compile)
+
+add_compile_options(
+	-Wall -Wextra -Werror
+	-Wno-unused-parameter -Wno-missing-field-initializers -Wno-invalid-offsetof
+	-fno-gnu-unique                              # or a library never really unloads
+	-fno-strict-aliasing                         # reflected memory is read by type descriptions
+	-fno-semantic-interposition
+	-ffile-prefix-map=${CMAKE_SOURCE_DIR}=.      # checkouts share the compiler cache
+	$<$<COMPILE_LANGUAGE:CXX>:-Wno-class-memaccess>)
+add_link_options(-fuse-ld=mold -Wl,--no-undefined)
+
+set(TESSELLARIS_SANITIZER "" CACHE STRING "address or thread")
+if(TESSELLARIS_SANITIZER)
+	add_compile_options(-fsanitize=${TESSELLARIS_SANITIZER} -fno-omit-frame-pointer)
+	add_link_options(-fsanitize=${TESSELLARIS_SANITIZER})
+	add_compile_definitions(WITH_SANITIZER=1)
+endif()
+
+find_package(Threads REQUIRED)
+find_package(ZLIB REQUIRED)
+find_package(OpenSSL REQUIRED)
+find_package(ICU REQUIRED COMPONENTS uc i18n)
+find_package(nlohmann_json REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(Bullet REQUIRED IMPORTED_TARGET bullet-float64)
+pkg_check_modules(ENet REQUIRED IMPORTED_TARGET libenet)
