@@ -1,0 +1,87 @@
+#pragma once
+
+#include "CoreTypes.h"
+
+/** Whether checks are compiled in. A shipped build keeps what verify and ensure compute, and drops the rest. */
+#ifndef DO_CHECK
+#define DO_CHECK (!UE_BUILD_SHIPPING)
+#endif
+#define DO_GUARD_SLOW 0
+#define DO_ENSURE DO_CHECK
+
+/** What happens when an expectation does not hold. */
+struct CORE_API FDebug
+{
+	/** Logs the failure with its place and ends the process. */
+	[[noreturn]] static void CheckFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line);
+	[[noreturn]] static void CheckFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line, const TCHAR* Message);
+
+	/** Logs the failure and goes on. Always false. */
+	static bool EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line);
+	static bool EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line, const TCHAR* Message);
+
+	/** How many ensures have failed since the process began. */
+	static int32 GetNumEnsureFailures();
+};
+
+// The formatted forms build their message with FString::Printf, only when it is needed: their users include the strings.
+#define UE_CHECK_IMPL(expr) { if (UNLIKELY(!(expr))) { FDebug::CheckFailed(#expr, __FILE__, __LINE__); } }
+#define UE_CHECK_F_IMPL(expr, format, ...) \
+	{ if (UNLIKELY(!(expr))) { FDebug::CheckFailed(#expr, __FILE__, __LINE__, *FString::Printf(format __VA_OPT__(,) __VA_ARGS__)); } }
+
+#if DO_CHECK
+#define check(expr) UE_CHECK_IMPL(expr)
+#define checkf(expr, format, ...) UE_CHECK_F_IMPL(expr, format __VA_OPT__(,) __VA_ARGS__)
+#define verify(expr) UE_CHECK_IMPL(expr)
+#define verifyf(expr, format, ...) UE_CHECK_F_IMPL(expr, format __VA_OPT__(,) __VA_ARGS__)
+#define checkCode(Code) do { Code; } while (false);
+#define checkNoEntry() FDebug::CheckFailed("Enclosing block should never be called", __FILE__, __LINE__)
+#define checkNoReentry() \
+	{ static bool bBeenHere = false; check(!bBeenHere); bBeenHere = true; }
+#define unimplemented() FDebug::CheckFailed("Unimplemented function called", __FILE__, __LINE__)
+#else
+#define check(expr) { (void)sizeof(!(expr)); }
+#define checkf(expr, format, ...) { (void)sizeof(!(expr)); }
+#define verify(expr) { (void)(expr); }
+#define verifyf(expr, format, ...) { (void)(expr); }
+#define checkCode(Code) {}
+#define checkNoEntry() {}
+#define checkNoReentry() {}
+#define unimplemented() FDebug::CheckFailed("Unimplemented function called", __FILE__, __LINE__)
+#endif
+
+#if DO_GUARD_SLOW
+#define checkSlow(expr) check(expr)
+#define checkfSlow(expr, format, ...) checkf(expr, format __VA_OPT__(,) __VA_ARGS__)
+#define verifySlow(expr) verify(expr)
+#else
+#define checkSlow(expr) { (void)sizeof(!(expr)); }
+#define checkfSlow(expr, format, ...) { (void)sizeof(!(expr)); }
+#define verifySlow(expr) { (void)(expr); }
+#endif
+
+// An ensure is an expression with the tested value. It reports once for each place, the Always forms each time.
+#define UE_ENSURE_IMPL(Once, expr, ...) \
+	(LIKELY(!!(expr)) || ([&]() FORCENOINLINE -> bool \
+	{ \
+		static bool bReported = false; \
+		if (!(Once) || !__atomic_exchange_n(&bReported, true, __ATOMIC_RELAXED)) \
+		{ \
+			FDebug::EnsureFailed(#expr, __FILE__, __LINE__ __VA_OPT__(, *FString::Printf(__VA_ARGS__))); \
+		} \
+		return false; \
+	}()))
+
+#if DO_ENSURE
+#define ensure(expr) UE_ENSURE_IMPL(true, expr)
+#define ensureMsgf(expr, format, ...) UE_ENSURE_IMPL(true, expr, format __VA_OPT__(,) __VA_ARGS__)
+#define ensureAlways(expr) UE_ENSURE_IMPL(false, expr)
+#define ensureAlwaysMsgf(expr, format, ...) UE_ENSURE_IMPL(false, expr, format __VA_OPT__(,) __VA_ARGS__)
+#else
+#define ensure(expr) (LIKELY(!!(expr)))
+#define ensureMsgf(expr, format, ...) (LIKELY(!!(expr)))
+#define ensureAlways(expr) (LIKELY(!!(expr)))
+#define ensureAlwaysMsgf(expr, format, ...) (LIKELY(!!(expr)))
+#endif
+
+#define UE_DEBUG_BREAK() __builtin_trap()

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Containers/UnrealString.h"
+#include "Logging/LogVerbosity.h"
+#include "UObject/NameTypes.h"
+
+/** Takes lines of text: the log, a console, a file, a test. */
+class CORE_API FOutputDevice
+{
+public:
+	FOutputDevice() = default;
+	FOutputDevice(const FOutputDevice&) = default;
+	FOutputDevice& operator=(const FOutputDevice&) = default;
+	virtual ~FOutputDevice() = default;
+
+	virtual void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) = 0;
+	virtual void Flush() {}
+	/** Last call: the device lets go of what it holds. */
+	virtual void TearDown() {}
+	virtual bool CanBeUsedOnAnyThread() const { return false; }
+	virtual bool CanBeUsedOnMultipleThreads() const { return false; }
+
+	void Log(const TCHAR* V) { Serialize(V, ELogVerbosity::Log, FName()); }
+	void Log(const FString& S) { Log(*S); }
+	void Log(const FText& T);
+	void Log(const FName& Category, ELogVerbosity::Type Verbosity, const TCHAR* V) { Serialize(V, Verbosity, Category); }
+	void Log(const FName& Category, ELogVerbosity::Type Verbosity, const FString& S) { Serialize(*S, Verbosity, Category); }
+
+	template<typename... Types>
+	void Logf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
+	{
+		Log(FString::Printf<Types...>(Format, Args...));
+	}
+
+	template<typename... Types>
+	void CategorizedLogf(const FName& Category, ELogVerbosity::Type Verbosity, TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
+	{
+		Serialize(*FString::Printf<Types...>(Format, Args...), Verbosity, Category);
+	}
+};

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "CoreTypes.h"
+
+class FArchive;
+
+/** Steps of the fourth generation's serialised forms that readers still ask for. */
+enum EUnrealEngineObjectUE4Version
+{
+	VER_UE4_OLDEST_LOADABLE_PACKAGE = 214,
+	VER_UE4_CORRECT_LICENSEE_FLAG = 522,
+	VER_UE4_AUTOMATIC_VERSION = VER_UE4_CORRECT_LICENSEE_FLAG
+};
+
+/** Steps of the fifth generation's serialised forms that readers still ask for. */
+enum class EUnrealEngineObjectUE5Version : uint32
+{
+	INITIAL_VERSION = 1000,
+	LARGE_WORLD_COORDINATES = 1004,	// vectors and transforms are stored in double precision
+	AUTOMATIC_VERSION = 1009
+};
+
+/** The version of the engine's serialised forms: one number for each generation. */
+struct FPackageFileVersion
+{
+	int32 FileVersionUE4 = 0;
+	int32 FileVersionUE5 = 0;
+
+	constexpr FPackageFileVersion() = default;
+	constexpr FPackageFileVersion(int32 UE4Version, EUnrealEngineObjectUE5Version UE5Version)
+		: FileVersionUE4(UE4Version)
+		, FileVersionUE5(int32(UE5Version))
+	{
+	}
+
+	static constexpr FPackageFileVersion CreateUE4Version(int32 Version)
+	{
+		FPackageFileVersion Result;
+		Result.FileVersionUE4 = Version;
+		return Result;
+	}
+
+	constexpr void Reset() { *this = FPackageFileVersion(); }
+	constexpr int32 ToValue() const { return FileVersionUE5 >= int32(EUnrealEngineObjectUE5Version::INITIAL_VERSION) ? FileVersionUE5 : FileVersionUE4; }
+	constexpr bool IsCompatible(const FPackageFileVersion& Other) const
+	{
+		return FileVersionUE4 >= Other.FileVersionUE4 && FileVersionUE5 >= Other.FileVersionUE5;
+	}
+
+	constexpr bool operator==(const FPackageFileVersion& Other) const = default;
+
+	constexpr bool operator==(EUnrealEngineObjectUE4Version Version) const { return FileVersionUE4 == Version; }
+	constexpr bool operator<(EUnrealEngineObjectUE4Version Version) const { return FileVersionUE4 < Version; }
+	constexpr bool operator<=(EUnrealEngineObjectUE4Version Version) const { return FileVersionUE4 <= Version; }
+	constexpr bool operator>(EUnrealEngineObjectUE4Version Version) const { return FileVersionUE4 > Version; }
+	constexpr bool operator>=(EUnrealEngineObjectUE4Version Version) const { return FileVersionUE4 >= Version; }
+
+	constexpr bool operator==(EUnrealEngineObjectUE5Version Version) const { return FileVersionUE5 == int32(Version); }
+	constexpr bool operator<(EUnrealEngineObjectUE5Version Version) const { return FileVersionUE5 < int32(Version); }
+	constexpr bool operator<=(EUnrealEngineObjectUE5Version Version) const { return FileVersionUE5 <= int32(Version); }
+	constexpr bool operator>(EUnrealEngineObjectUE5Version Version) const { return FileVersionUE5 > int32(Version); }
+	constexpr bool operator>=(EUnrealEngineObjectUE5Version Version) const { return FileVersionUE5 >= int32(Version); }
+
+	CORE_API friend FArchive& operator<<(FArchive& Ar, FPackageFileVersion& Version);
+};
+
+inline constexpr FPackageFileVersion GPackageFileUEVersion(VER_UE4_AUTOMATIC_VERSION, EUnrealEngineObjectUE5Version::AUTOMATIC_VERSION);
+inline constexpr int32 GPackageFileLicenseeUEVersion = 0;
