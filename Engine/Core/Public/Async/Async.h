@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Async/Future.h"
+#include "Async/TaskGraphInterfaces.h"
+
+enum class EAsyncExecution
+{
+	TaskGraph,				// a worker
+	TaskGraphMainThread,	// the game thread, when it is pumped next
+	Thread,					// a thread of its own
+	ThreadIfForkSafe,
+	ThreadPool,				// GThreadPool: may block
+};
+
+/** Runs the function later on the thread named; never inside of this call. */
+CORE_API void AsyncTask(ENamedThreads::Type Thread, TUniqueFunction<void()> Function);
+
+namespace AsyncImpl
+{
+	CORE_API void Run(EAsyncExecution Execution, TUniqueFunction<void()>&& Function);
+}
+
+/** Runs the function elsewhere and promises its result. The completion callback runs on the same thread afterwards. */
+template<typename CallableType>
+auto Async(EAsyncExecution Execution, CallableType&& Callable, TUniqueFunction<void()> CompletionCallback = nullptr) -> TFuture<std::invoke_result_t<std::decay_t<CallableType>&>>
+{
+	using ResultType = std::invoke_result_t<std::decay_t<CallableType>&>;
+	TPromise<ResultType> Promise;
+	TFuture<ResultType> Future = Promise.GetFuture();
+	AsyncImpl::Run(Execution, [Function = std::decay_t<CallableType>(Forward<CallableType>(Callable)), Promise = MoveTemp(Promise), Callback = MoveTemp(CompletionCallback)]() mutable
+	{
+		SetPromise(Promise, Function);
+		if (Callback)
+		{
+			Callback();
+		}
+	});
+	return Future;
+}
+
+template<typename CallableType>
+auto AsyncThread(CallableType&& Callable, uint32 StackSize = 0, TUniqueFunction<void()> CompletionCallback = nullptr)
+{
+	return Async(EAsyncExecution::Thread, Forward<CallableType>(Callable), MoveTemp(CompletionCallback));
+}

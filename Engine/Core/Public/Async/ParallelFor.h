@@ -1,0 +1,70 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Templates/Function.h"
+
+enum class EParallelForFlags
+{
+	None = 0,
+	ForceSingleThread = 1,		// on the caller, in ascending order
+	Unbalanced = 2,				// the items take very different times: hand them out one by one
+	PumpRenderingThread = 4,
+	BackgroundPriority = 8,
+};
+
+constexpr EParallelForFlags operator|(EParallelForFlags A, EParallelForFlags B) { return static_cast<EParallelForFlags>(int32(A) | int32(B)); }
+constexpr bool operator&(EParallelForFlags A, EParallelForFlags B) { return (int32(A) & int32(B)) != 0; }
+
+namespace ParallelForImpl
+{
+	/** The index of the taking part is below GetMaxParticipants, and nobody else has it at the time. */
+	CORE_API void Run(int32 Num, int32 MinBatchSize, TFunctionRef<void(int32 Begin, int32 End, int32 Participant)> Body, EParallelForFlags Flags);
+	CORE_API int32 GetMaxParticipants(int32 Num, int32 MinBatchSize, EParallelForFlags Flags);
+}
+
+/**
+ * Runs the body for 0 to Num - 1, on the caller and on whatever workers are free. Everything is done on return. A caller that
+ * waits runs nothing else meanwhile, in particular no task that was posted to the game thread.
+ */
+inline void ParallelFor(const TCHAR* DebugName, int32 Num, int32 MinBatchSize, TFunctionRef<void(int32)> Body, EParallelForFlags Flags = EParallelForFlags::None)
+{
+	ParallelForImpl::Run(Num, MinBatchSize, [&Body](int32 Begin, int32 End, int32)
+	{
+		for (int32 Index = Begin; Index < End; ++Index)
+		{
+			Body(Index);
+		}
+	}, Flags);
+}
+
+inline void ParallelFor(int32 Num, TFunctionRef<void(int32)> Body, EParallelForFlags Flags = EParallelForFlags::None)
+{
+	ParallelFor(TEXT("ParallelFor Task"), Num, 1, Body, Flags);
+}
+
+inline void ParallelFor(int32 Num, TFunctionRef<void(int32)> Body, bool bForceSingleThread, bool bPumpRenderingThread = false)
+{
+	ParallelFor(Num, Body, bForceSingleThread ? EParallelForFlags::ForceSingleThread : EParallelForFlags::None);
+}
+
+/** Gives each taking part a context of its own: scratch memory that is merged, or dropped, after the loop. */
+template<typename ContextType, typename ContextAllocatorType, typename BodyType>
+void ParallelForWithTaskContext(const TCHAR* DebugName, TArray<ContextType, ContextAllocatorType>& OutContexts, int32 Num, int32 MinBatchSize,
+	const BodyType& Body, EParallelForFlags Flags = EParallelForFlags::None)
+{
+	OutContexts.Reset();
+	OutContexts.AddDefaulted(ParallelForImpl::GetMaxParticipants(Num, MinBatchSize, Flags));
+	ParallelForImpl::Run(Num, MinBatchSize, [&Body, &OutContexts](int32 Begin, int32 End, int32 Participant)
+	{
+		for (int32 Index = Begin; Index < End; ++Index)
+		{
+			Body(OutContexts[Participant], Index);
+		}
+	}, Flags);
+}
+
+template<typename ContextType, typename ContextAllocatorType, typename BodyType>
+void ParallelForWithTaskContext(TArray<ContextType, ContextAllocatorType>& OutContexts, int32 Num, const BodyType& Body, EParallelForFlags Flags = EParallelForFlags::None)
+{
+	ParallelForWithTaskContext(TEXT("ParallelFor Task"), OutContexts, Num, 1, Body, Flags);
+}

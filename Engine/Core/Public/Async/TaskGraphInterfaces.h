@@ -1,0 +1,153 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "HAL/Event.h"
+#include "HAL/ThreadingBase.h"
+#include "Stats/Stats.h"
+#include "Templates/Function.h"
+#include "Templates/RefCounting.h"
+
+namespace ENamedThreads
+{
+	enum Type : int32
+	{
+		UnusedAnchor = -1,
+		RHIThread = 1,
+		GameThread = 2,
+		ActualRenderingThread = 3,
+		AnyThread = 0xff,
+
+		LocalQueue = 0x100,
+		GameThread_Local = GameThread | LocalQueue,
+
+		HighTaskPriority = 0x200,
+		AnyHiPriThreadNormalTask = AnyThread | 0x400,
+		AnyHiPriThreadHiPriTask = AnyThread | 0x400 | HighTaskPriority,
+		AnyNormalThreadNormalTask = AnyThread,
+		AnyNormalThreadHiPriTask = AnyThread | HighTaskPriority,
+		AnyBackgroundThreadNormalTask = AnyThread | 0x800,
+		AnyBackgroundHiPriTask = AnyThread | 0x800 | HighTaskPriority,
+	};
+
+	constexpr Type GetThreadIndex(Type Thread) { return static_cast<Type>(Thread & 0xff); }
+}
+
+namespace ESubsequentsMode
+{
+	enum Type
+	{
+		TrackSubsequents,
+		FireAndForget,
+	};
+}
+
+class FGraphEvent;
+using FGraphEventRef = TRefCountPtr<FGraphEvent>;
+using FGraphEventArray = TArray<FGraphEventRef>;
+
+/** Tells that a task is done, or whatever else its creator says. */
+class CORE_API FGraphEvent
+{
+public:
+	static FGraphEventRef CreateGraphEvent();
+
+	bool IsComplete() const { return bComplete.load(std::memory_order_acquire); }
+	/** Completes the event, or leaves that to the events given to DontCompleteUntil. */
+	void DispatchSubsequents();
+	/** From within the task only. */
+	void DontCompleteUntil(const FGraphEventRef& Event);
+	void Wait(ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread);
+
+	/** Calls at once when the event is complete already. */
+	void OnComplete(TUniqueFunction<void()>&& Function);
+	/** Whether it can only complete after a task of the game thread ran. */
+	bool NeedsGameThread() const { return bNeedsGameThread.load(std::memory_order_relaxed); }
+	void SetNeedsGameThread() { bNeedsGameThread.store(true, std::memory_order_relaxed); }
+
+	uint32 AddRef() { return References.fetch_add(1, std::memory_order_relaxed) + 1; }
+	uint32 Release();
+	uint32 GetRefCount() const { return References.load(std::memory_order_relaxed); }
+
+private:
+	FGraphEvent() = default;
+	~FGraphEvent() = default;
+	void Complete();
+
+	std::mutex Mutex;
+	std::condition_variable Completed;
+	TArray<TUniqueFunction<void()>> Subsequents;
+	FGraphEventArray MustComplete;
+	std::atomic<uint32> References{0};
+	std::atomic<bool> bComplete{false};
+	std::atomic<bool> bNeedsGameThread{false};
+};
+
+/**
+ * Sends tasks to the workers or to the game thread.
+ *
+ * Tasks of the game thread wait until the host pumps them, once in each frame, and run in the order of their posting. They never
+ * run inside of the call that posts them, nor while the game thread waits in a parallel loop.
+ */
+class CORE_API FTaskGraphInterface
+{
+public:
+	static FTaskGraphInterface& Get();
+	static bool IsRunning() { return true; }
+
+	/** Dispatches once all prerequisites are complete. */
+	FGraphEventRef Dispatch(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)>&& Task, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread);
+
+	/** Runs the tasks that were posted to the game thread up to now; those that they post themselves wait for the next time. */
+	void ProcessThreadUntilIdle(ENamedThreads::Type CurrentThread = ENamedThreads::GameThread);
+
+	/** On the game thread, its own tasks run meanwhile only if one of the awaited needs them. */
+	void WaitUntilTaskCompletes(const FGraphEventRef& Task, ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread);
+	void WaitUntilTasksComplete(const FGraphEventArray& Tasks, ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread);
+
+	/** Waits until no background task is queued or running: before a library is unloaded, and at the end. */
+	void WaitUntilWorkersAreIdle();
+
+	int32 GetNumWorkerThreads() const;
+	ENamedThreads::Type GetCurrentThreadIfKnown() const { return IsInGameThread() ? ENamedThreads::GameThread : ENamedThreads::AnyThread; }
+	bool IsThreadProcessingTasks(ENamedThreads::Type Thread) const;
+};
+
+/** A task class that says by itself where it runs and what it does. */
+template<typename TaskType>
+class TGraphTask
+{
+public:
+	class FConstructor
+	{
+	public:
+		template<typename... ArgTypes>
+		FGraphEventRef ConstructAndDispatchWhenReady(ArgTypes&&... Args)
+		{
+			TUniquePtr<TaskType> Task(new TaskType(Forward<ArgTypes>(Args)...));
+			const ENamedThreads::Type Thread = Task->GetDesiredThread();
+			return FTaskGraphInterface::Get().Dispatch([Task = MoveTemp(Task)](ENamedThreads::Type CurrentThread, const FGraphEventRef& Event)
+			{
+				Task->DoTask(CurrentThread, Event);
+			}, Prerequisites, Thread);
+		}
+
+		const FGraphEventArray* Prerequisites;
+	};
+
+	static FConstructor CreateTask(const FGraphEventArray* Prerequisites = nullptr, ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread)
+	{
+		return FConstructor{Prerequisites};
+	}
+};
+
+/** A task made of a function. */
+class CORE_API FFunctionGraphTask
+{
+public:
+	static FGraphEventRef CreateAndDispatchWhenReady(TUniqueFunction<void()> Function, TStatId StatId = TStatId(),
+		const FGraphEventArray* Prerequisites = nullptr, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
+	static FGraphEventRef CreateAndDispatchWhenReady(TUniqueFunction<void()> Function, TStatId StatId,
+		const FGraphEventRef& Prerequisite, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
+	static FGraphEventRef CreateAndDispatchWhenReady(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)> Function, TStatId StatId = TStatId(),
+		const FGraphEventArray* Prerequisites = nullptr, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
+};

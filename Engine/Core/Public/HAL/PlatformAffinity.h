@@ -1,0 +1,23 @@
+#pragma once
+
+#include "CoreTypes.h"
+
+enum EThreadPriority
+{
+	TPri_Normal,
+	TPri_AboveNormal,
+	TPri_BelowNormal,
+	TPri_Highest,
+	TPri_Lowest,
+	TPri_SlightlyBelowNormal,
+	TPri_TimeCritical,
+	TPri_Num,
+};
+
+struct FPlatformAffinity
+{
+	static uint64 GetNoAffinityMask() { return ~uint64(0); }
+	static uint64 GetMainGameMask() { return ~uint64(0); }
+	static uint64 GetPoolThreadMask() { return ~uint64(0); }
+	static uint64 GetTaskGraphThreadMask() { return ~uint64(0); }
+};
