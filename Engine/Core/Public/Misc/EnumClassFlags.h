@@ -1,0 +1,48 @@
+#pragma once
+
+#include <type_traits>
+
+// Gives an enumeration of flags its bit operators.
+#define ENUM_CLASS_FLAGS(Enum) \
+	inline constexpr Enum operator|(Enum A, Enum B) { return Enum(std::underlying_type_t<Enum>(A) | std::underlying_type_t<Enum>(B)); } \
+	inline constexpr Enum operator&(Enum A, Enum B) { return Enum(std::underlying_type_t<Enum>(A) & std::underlying_type_t<Enum>(B)); } \
+	inline constexpr Enum operator^(Enum A, Enum B) { return Enum(std::underlying_type_t<Enum>(A) ^ std::underlying_type_t<Enum>(B)); } \
+	inline constexpr Enum operator~(Enum E) { return Enum(~std::underlying_type_t<Enum>(E)); } \
+	inline constexpr bool operator!(Enum E) { return !std::underlying_type_t<Enum>(E); } \
+	inline constexpr Enum& operator|=(Enum& A, Enum B) { return A = A | B; } \
+	inline constexpr Enum& operator&=(Enum& A, Enum B) { return A = A & B; } \
+	inline constexpr Enum& operator^=(Enum& A, Enum B) { return A = A ^ B; }
+
+#define FRIEND_ENUM_CLASS_FLAGS(Enum) \
+	friend constexpr Enum operator|(Enum A, Enum B); \
+	friend constexpr Enum operator&(Enum A, Enum B); \
+	friend constexpr Enum operator^(Enum A, Enum B); \
+	friend constexpr Enum operator~(Enum E); \
+	friend constexpr bool operator!(Enum E); \
+	friend constexpr Enum& operator|=(Enum& A, Enum B); \
+	friend constexpr Enum& operator&=(Enum& A, Enum B); \
+	friend constexpr Enum& operator^=(Enum& A, Enum B);
+
+template <typename Enum>
+constexpr bool EnumHasAllFlags(Enum Flags, Enum Contains)
+{
+	return (std::underlying_type_t<Enum>(Flags) & std::underlying_type_t<Enum>(Contains)) == std::underlying_type_t<Enum>(Contains);
+}
+
+template <typename Enum>
+constexpr bool EnumHasAnyFlags(Enum Flags, Enum Contains)
+{
+	return (std::underlying_type_t<Enum>(Flags) & std::underlying_type_t<Enum>(Contains)) != 0;
+}
+
+template <typename Enum>
+constexpr void EnumAddFlags(Enum& Flags, Enum Added)
+{
+	Flags = Enum(std::underlying_type_t<Enum>(Flags) | std::underlying_type_t<Enum>(Added));
+}
+
+template <typename Enum>
+constexpr void EnumRemoveFlags(Enum& Flags, Enum Removed)
+{
+	Flags = Enum(std::underlying_type_t<Enum>(Flags) & ~std::underlying_type_t<Enum>(Removed));
+}
