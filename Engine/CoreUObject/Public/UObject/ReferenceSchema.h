@@ -1,0 +1,133 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Containers/Map.h"
+#include "Containers/Set.h"
+#include <atomic>
+
+class FProperty;
+class FReferenceCollector;
+class UObject;
+class UStruct;
+struct ICppStructOps;
+
+/**
+ * Where values of a type refer to objects: made once for each type from its properties, then followed for each value.
+ *
+ * The collector walks a million objects with it, so Visit is a template and the common entry, a plain pointer, comes first in its
+ * switch. The order is that of TFieldIterator, on which the order of objects in saved data rests.
+ */
+class COREUOBJECT_API FReferenceSchema
+{
+public:
+	/** The schema of a type, made on the first call. Any thread. */
+	static const FReferenceSchema& Of(const UStruct* Type);
+
+	bool IsEmpty() const { return Entries.Num() == 0; }
+
+	/**
+	 * Shows every reference in the value, null ones too. The visitor has
+	 *   void HandleReference(UObject*& Reference, const FProperty* Property), which may change the reference, and
+	 *   FReferenceCollector& GetCollector(), for structures that report references of their own.
+	 */
+	template<class TVisitor> void Visit(void* Value, TVisitor& Visitor) const;
+
+	enum class EKind : uint8 { Object, Array, Set, Map, Optional, Native };
+
+	struct FEntry
+	{
+		uint32 Offset;
+		EKind Kind;
+		uint32 Size;						// of one element; where the "is set" byte lies of an optional
+		const FProperty* Property;
+		const FReferenceSchema* Elements;	// of containers: where their elements (or pairs) refer to objects
+		union
+		{
+			ICppStructOps* Ops;				// Native: the structure reports by itself
+			const FScriptSetLayout* SetLayout;
+			const FScriptMapLayout* MapLayout;
+		};
+	};
+
+	void Add(const FEntry& Entry) { Entries.Add(Entry); }
+
+	/** For a container's elements: the schema of a structure that is known by itself, or one made for this property. */
+	static const FReferenceSchema* OfElement(const FProperty* Element, const FProperty* SecondElement = nullptr, int32 SecondOffset = 0);
+
+	~FReferenceSchema();
+
+private:
+	static void ReportNative(ICppStructOps* Ops, void* Value, FReferenceCollector& Collector);
+	static const FReferenceSchema* Make(const UStruct* Type);
+
+	TArray<FEntry> Entries;
+	TArray<const FReferenceSchema*> Owned;	// schemas of elements that belong to no structure
+
+	friend struct FReferenceSchemaSlot;
+};
+
+/** Where a type keeps its schema: UStruct has a member ReferenceSchema of this kind. */
+struct COREUOBJECT_API FReferenceSchemaSlot
+{
+	mutable std::atomic<const FReferenceSchema*> Schema{nullptr};
+
+	FReferenceSchemaSlot() = default;
+	~FReferenceSchemaSlot() { delete Schema.load(); }
+};
+
+template<class TVisitor> void FReferenceSchema::Visit(void* Value, TVisitor& Visitor) const
+{
+	for (const FEntry& Entry : Entries)
+	{
+		uint8* const Place = static_cast<uint8*>(Value) + Entry.Offset;
+		switch (Entry.Kind)
+		{
+		case EKind::Object:
+			Visitor.HandleReference(*reinterpret_cast<UObject**>(Place), Entry.Property);
+			break;
+		case EKind::Array:
+		{
+			const FScriptArray& Array = *reinterpret_cast<const FScriptArray*>(Place);
+			uint8* Element = static_cast<uint8*>(const_cast<void*>(Array.GetData()));
+			for (int32 Index = Array.Num(); Index > 0; --Index, Element += Entry.Size)
+			{
+				Entry.Elements->Visit(Element, Visitor);
+			}
+			break;
+		}
+		case EKind::Set:
+		{
+			FScriptSet& Set = *reinterpret_cast<FScriptSet*>(Place);
+			for (int32 Index = 0, Num = Set.GetMaxIndex(); Index < Num; ++Index)
+			{
+				if (Set.IsValidIndex(Index))
+				{
+					Entry.Elements->Visit(Set.GetData(Index, *Entry.SetLayout), Visitor);
+				}
+			}
+			break;
+		}
+		case EKind::Map:
+		{
+			FScriptMap& Map = *reinterpret_cast<FScriptMap*>(Place);
+			for (int32 Index = 0, Num = Map.GetMaxIndex(); Index < Num; ++Index)
+			{
+				if (Map.IsValidIndex(Index))
+				{
+					Entry.Elements->Visit(Map.GetData(Index, *Entry.MapLayout), Visitor);
+				}
+			}
+			break;
+		}
+		case EKind::Optional:
+			if (Place[Entry.Size])
+			{
+				Entry.Elements->Visit(Place, Visitor);
+			}
+			break;
+		case EKind::Native:
+			ReportNative(Entry.Ops, Place, Visitor.GetCollector());
+			break;
+		}
+	}
+}
