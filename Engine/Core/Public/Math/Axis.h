@@ -1,0 +1,15 @@
+#pragma once
+
+#include "CoreTypes.h"
+
+/** Names one of the three axes. */
+namespace EAxis
+{
+enum Type
+{
+	None,
+	X,
+	Y,
+	Z,
+};
+}
