@@ -1,0 +1,118 @@
+#pragma once
+
+#include "Containers/StringView.h"
+
+/**
+ * A text in another encoding, in a buffer of its own that is small enough for the stack in most cases.
+ *
+ * What a target cannot hold becomes '?'; broken UTF-8 and lone surrogates become the replacement character.
+ */
+template<typename ToType>
+class CORE_API TStringConversion
+{
+public:
+	TStringConversion(const TStringConversion&) = delete;
+	TStringConversion& operator=(const TStringConversion&) = delete;
+	TStringConversion(TStringConversion&& Other);
+	~TStringConversion();
+
+	/** Terminated; null only if the source was null. */
+	const ToType* Get() const { return Text; }
+	int32 Length() const { return Size; }
+
+protected:
+	TStringConversion() = default;
+	/** Makes room for the characters and their terminator. */
+	ToType* Allocate(int32 Length);
+
+	ToType* Text = nullptr;
+	int32 Size = 0;
+	ToType Inline[128 / sizeof(ToType)];
+};
+
+extern template class TStringConversion<ANSICHAR>;
+extern template class TStringConversion<TCHAR>;
+extern template class TStringConversion<wchar_t>;
+
+class CORE_API FTCHARToUTF8 : public TStringConversion<ANSICHAR>
+{
+public:
+	FTCHARToUTF8(const TCHAR* Source) : FTCHARToUTF8(Source, FStringView(Source).Len()) {}
+	FTCHARToUTF8(const TCHAR* Source, int32 SourceLength);
+	explicit FTCHARToUTF8(FStringView Source) : FTCHARToUTF8(Source.GetData(), Source.Len()) {}
+};
+
+class CORE_API FUTF8ToTCHAR : public TStringConversion<TCHAR>
+{
+public:
+	FUTF8ToTCHAR(const ANSICHAR* Source) : FUTF8ToTCHAR(Source, FAnsiStringView(Source).Len()) {}
+	FUTF8ToTCHAR(const UTF8CHAR* Source) : FUTF8ToTCHAR(reinterpret_cast<const ANSICHAR*>(Source)) {}
+	FUTF8ToTCHAR(const ANSICHAR* Source, int32 SourceLength);
+	explicit FUTF8ToTCHAR(FAnsiStringView Source) : FUTF8ToTCHAR(Source.GetData(), Source.Len()) {}
+};
+
+class CORE_API FTCHARToANSI : public TStringConversion<ANSICHAR>
+{
+public:
+	FTCHARToANSI(const TCHAR* Source) : FTCHARToANSI(Source, FStringView(Source).Len()) {}
+	FTCHARToANSI(const TCHAR* Source, int32 SourceLength);
+};
+
+class CORE_API FANSIToTCHAR : public TStringConversion<TCHAR>
+{
+public:
+	FANSIToTCHAR(const ANSICHAR* Source) : FANSIToTCHAR(Source, FAnsiStringView(Source).Len()) {}
+	FANSIToTCHAR(const ANSICHAR* Source, int32 SourceLength);
+};
+
+class CORE_API FTCHARToWChar : public TStringConversion<wchar_t>
+{
+public:
+	FTCHARToWChar(const TCHAR* Source);
+};
+
+class CORE_API FWCharToTCHAR : public TStringConversion<TCHAR>
+{
+public:
+	FWCharToTCHAR(const wchar_t* Source);
+};
+
+// The result lives until the end of the full expression: pass it on, never keep the pointer.
+#define TCHAR_TO_UTF8(Text) (FTCHARToUTF8(static_cast<const TCHAR*>(Text)).Get())
+#define UTF8_TO_TCHAR(Text) (FUTF8ToTCHAR(Text).Get())
+#define TCHAR_TO_ANSI(Text) (FTCHARToANSI(static_cast<const TCHAR*>(Text)).Get())
+#define ANSI_TO_TCHAR(Text) (FANSIToTCHAR(static_cast<const ANSICHAR*>(Text)).Get())
+#define TCHAR_TO_WCHAR(Text) (FTCHARToWChar(static_cast<const TCHAR*>(Text)).Get())
+#define WCHAR_TO_TCHAR(Text) (FWCharToTCHAR(static_cast<const wchar_t*>(Text)).Get())
+
+namespace UE::Core::Private
+{
+	template<typename To, typename From> struct TStringConversionFor;
+	template<> struct TStringConversionFor<ANSICHAR, TCHAR> { using Type = FTCHARToANSI; };
+	template<> struct TStringConversionFor<TCHAR, ANSICHAR> { using Type = FANSIToTCHAR; };
+	template<> struct TStringConversionFor<TCHAR, UTF8CHAR> { using Type = FUTF8ToTCHAR; };
+
+	template<typename T>
+	struct TSameText
+	{
+		const T* Text;
+		int32 Size;
+		const T* Get() const { return Text; }
+		int32 Length() const { return Size; }
+	};
+	template<typename T> struct TStringConversionFor<T, T> { using Type = TSameText<T>; };
+}
+
+/** StringCast<ANSICHAR>(Text).Get() */
+template<typename To, typename From>
+auto StringCast(const From* Text)
+{
+	if constexpr (std::is_same_v<To, From>)
+	{
+		return UE::Core::Private::TSameText<To>{ Text, TStringView<From>(Text).Len() };
+	}
+	else
+	{
+		return typename UE::Core::Private::TStringConversionFor<To, From>::Type(Text);
+	}
+}
