@@ -1,0 +1,98 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Containers/UnrealString.h"
+#include "Misc/DateTime.h"
+#include "Templates/Function.h"
+
+/** What the file system knows of a file or folder. */
+struct FFileStatData
+{
+	FDateTime CreationTime = FDateTime::MinValue();
+	FDateTime AccessTime = FDateTime::MinValue();
+	FDateTime ModificationTime = FDateTime::MinValue();
+	int64 FileSize = -1;	// -1 for folders
+	bool bIsDirectory = false;
+	bool bIsReadOnly = false;
+	bool bIsValid = false;
+};
+
+/** An open file. */
+class IFileHandle
+{
+public:
+	virtual ~IFileHandle() = default;
+
+	virtual int64 Tell() = 0;
+	virtual bool Seek(int64 NewPosition) = 0;
+	virtual bool SeekFromEnd(int64 NewPositionRelativeToEnd = 0) = 0;
+	/** All the bytes or false. */
+	virtual bool Read(uint8* Destination, int64 BytesToRead) = 0;
+	virtual bool Write(const uint8* Source, int64 BytesToWrite) = 0;
+	/** Full: the bytes have reached the disk. */
+	virtual bool Flush(bool bFullFlush = false) = 0;
+	virtual bool Truncate(int64 NewSize) = 0;
+	virtual int64 Size() = 0;
+};
+
+/** The file system. One can be put in front of another to watch it or to make it fail. Times are universal. */
+class CORE_API IPlatformFile
+{
+public:
+	/** Is asked for each entry of a folder; false ends the walk. */
+	class FDirectoryVisitor
+	{
+	public:
+		virtual ~FDirectoryVisitor() = default;
+		virtual bool Visit(const TCHAR* FilenameOrDirectory, bool bIsDirectory) = 0;
+	};
+	class FDirectoryStatVisitor
+	{
+	public:
+		virtual ~FDirectoryStatVisitor() = default;
+		virtual bool Visit(const TCHAR* FilenameOrDirectory, const FFileStatData& StatData) = 0;
+	};
+	using FDirectoryVisitorFunc = TFunctionRef<bool(const TCHAR*, bool)>;
+	using FDirectoryStatVisitorFunc = TFunctionRef<bool(const TCHAR*, const FFileStatData&)>;
+
+	static IPlatformFile& GetPlatformPhysical();
+
+	virtual ~IPlatformFile() = default;
+
+	virtual bool FileExists(const TCHAR* Filename) = 0;
+	virtual int64 FileSize(const TCHAR* Filename) = 0;
+	virtual bool DeleteFile(const TCHAR* Filename) = 0;
+	virtual bool IsReadOnly(const TCHAR* Filename) = 0;
+	virtual bool SetReadOnly(const TCHAR* Filename, bool bNewReadOnlyValue) = 0;
+	/** Replaces an existing file in one step: at every moment there is the old one or the new one. */
+	virtual bool MoveFile(const TCHAR* To, const TCHAR* From) = 0;
+	virtual bool CopyFile(const TCHAR* To, const TCHAR* From);
+	virtual FDateTime GetTimeStamp(const TCHAR* Filename) = 0;
+	virtual void SetTimeStamp(const TCHAR* Filename, FDateTime DateTime) = 0;
+	virtual FDateTime GetAccessTimeStamp(const TCHAR* Filename) = 0;
+	virtual FFileStatData GetStatData(const TCHAR* FilenameOrDirectory) = 0;
+	virtual FString GetFilenameOnDisk(const TCHAR* Filename) { return Filename; }
+
+	/** Null when the file cannot be opened. The caller deletes the handle. */
+	virtual IFileHandle* OpenRead(const TCHAR* Filename, bool bAllowWrite = false) = 0;
+	virtual IFileHandle* OpenWrite(const TCHAR* Filename, bool bAppend = false, bool bAllowRead = false) = 0;
+
+	virtual bool DirectoryExists(const TCHAR* Directory) = 0;
+	virtual bool CreateDirectory(const TCHAR* Directory) = 0;
+	/** Only an empty one. */
+	virtual bool DeleteDirectory(const TCHAR* Directory) = 0;
+	virtual bool CreateDirectoryTree(const TCHAR* Directory);
+	virtual bool DeleteDirectoryRecursively(const TCHAR* Directory);
+
+	/** Names are given with their folder in front, sorted, so that the same folder always gives the same order. */
+	virtual bool IterateDirectory(const TCHAR* Directory, FDirectoryVisitor& Visitor) = 0;
+	virtual bool IterateDirectoryStat(const TCHAR* Directory, FDirectoryStatVisitor& Visitor);
+	virtual bool IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitor& Visitor);
+	bool IterateDirectory(const TCHAR* Directory, FDirectoryVisitorFunc Visitor);
+	bool IterateDirectoryStat(const TCHAR* Directory, FDirectoryStatVisitorFunc Visitor);
+	bool IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitorFunc Visitor);
+
+	/** Files of a folder, with their path; the extension may have its dot or not, and none means all. */
+	void FindFiles(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension);
+	void FindFilesRecursively(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension);
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Containers/UnrealString.h"
+
+#include <atomic>
+
+/** What the machine is and can do. */
+struct CORE_API FPlatformMisc
+{
+	/** Forced: at once, without any clean-up. Otherwise after the current frame. */
+	static void RequestExit(bool bForce);
+	static void RequestExitWithStatus(bool bForce, uint8 ReturnCode);
+
+	static FString GetEnvironmentVariable(const TCHAR* VariableName);
+	static void SetEnvironmentVar(const TCHAR* VariableName, const TCHAR* Value);
+
+	static int32 NumberOfCores();
+	static int32 NumberOfCoresIncludingHyperthreads();
+	static int32 NumberOfWorkerThreadsToSpawn();
+	static void MemoryBarrier() { std::atomic_thread_fence(std::memory_order_seq_cst); }
+	static void Prefetch(const void* Address, int32 Offset = 0) { __builtin_prefetch(static_cast<const uint8*>(Address) + Offset); }
+
+	static FString GetCPUVendor();
+	static FString GetCPUBrand();
+	static FString GetPrimaryGPUBrand() { return FString(); }
+	static void GetOSVersions(FString& OutOSVersionLabel, FString& OutOSSubVersionLabel);
+	static FString GetOSVersion();
+	/** Language and region of the operating system's user, as "en-GB". */
+	static FString GetDefaultLocale();
+	static FString GetDefaultLanguage() { return GetDefaultLocale(); }
+	/** Stays the same on this machine. */
+	static FString GetLoginId();
+	static FString GetDeviceId() { return FString(); }
+
+	static void LocalPrint(const TCHAR* Message);
+	static void LowLevelOutputDebugString(const TCHAR* Message) { LocalPrint(Message); }
+	static bool IsDebuggerPresent() { return false; }
+};

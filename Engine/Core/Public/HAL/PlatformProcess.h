@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Containers/UnrealString.h"
+
+/** The process, its place on the machine, and shared libraries. */
+struct CORE_API FPlatformProcess
+{
+	static void Sleep(float Seconds);
+	static void SleepNoStats(float Seconds) { Sleep(Seconds); }
+	static void YieldThread();
+
+	static uint32 GetCurrentProcessId();
+	static const TCHAR* ComputerName();
+	static const TCHAR* UserName(bool bOnlyAlphaNumeric = true);
+
+	/** Folder of the program, with a slash at its end. */
+	static const TCHAR* BaseDir();
+	static const TCHAR* ExecutablePath();
+	static const TCHAR* ExecutableName(bool bRemoveExtension = true);
+	static const TCHAR* UserDir();
+	static const TCHAR* UserSettingsDir();
+	static const TCHAR* UserTempDir();
+	static const TCHAR* GetModulePrefix() { return TEXT("lib"); }
+	static const TCHAR* GetModuleExtension() { return TEXT("so"); }
+
+	/** Null, and a line in the log, when the library cannot be loaded. */
+	static void* GetDllHandle(const TCHAR* Filename);
+	static void FreeDllHandle(void* DllHandle);
+	static void* GetDllExport(void* DllHandle, const TCHAR* ProcName);
+	/** Whether a library is still mapped into the process, asked from the system and not from our own books. */
+	static bool IsLibraryMapped(const TCHAR* Filename);
+
+	/** A server has no browser and no desktop: these say so. */
+	static bool CanLaunchURL(const TCHAR* URL) { return false; }
+	static void LaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* Error);
+	static void ExploreFolder(const TCHAR* FilePath) {}
+};

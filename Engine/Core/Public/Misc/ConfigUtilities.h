@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Containers/UnrealString.h"
+#include "HAL/IConsoleManager.h"
+#include "Templates/Function.h"
+
+namespace UE::ConfigUtilities
+{
+	/** Visits the lines of a section that name a registered console variable. */
+	CORE_API void ForEachCVarInSectionFromIni(const TCHAR* InSectionName, const TCHAR* InIniBaseName,
+		TFunction<void(IConsoleVariable* CVar, const FString& KeyString, const FString& ValueString)> InEvaluationFunction);
+
+	/** Sets the console variables that a section names; those not registered yet get their value later. */
+	CORE_API void ApplyCVarSettingsFromIni(const TCHAR* InSectionBaseName, const TCHAR* InIniFilename, uint32 SetBy, bool bAllowCheating = true);
+
+	/** Texts for "true": True, Yes, On and any number but 0. */
+	CORE_API bool ConvertValueFromHumanFriendlyValue(const FString& Value);
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Delegates/Delegate.h"
+#include "Math/MathFwd.h"
+
+/** The events of the process that everyone may listen to. All are sent on the game thread. */
+class CORE_API FCoreDelegates
+{
+public:
+	DECLARE_MULTICAST_DELEGATE(FSimpleEvent);
+	DECLARE_MULTICAST_DELEGATE_OneParam(FOnLoadedSaveGameChanged, bool /*bIsEditedSave*/);
+	DECLARE_MULTICAST_DELEGATE_TwoParams(FOnPlayerLocationChanged, FVector, FRotator);
+
+	static FSimpleEvent OnInit;
+	static FSimpleEvent OnPostEngineInit;
+	static FSimpleEvent OnFEngineLoopInitComplete;
+	static FSimpleEvent OnBeginFrame;
+	static FSimpleEvent OnEndFrame;
+	static FSimpleEvent OnEnginePreExit;
+	static FSimpleEvent OnPreExit;
+	static FSimpleEvent OnExit;
+	static FSimpleEvent OnShutdownAfterError;
+	static FSimpleEvent ConfigReadyForUse;
+
+	/** The program has lost, or has got back, the user's attention. Never sent on a server. */
+	static FSimpleEvent ApplicationWillDeactivateDelegate;
+	static FSimpleEvent ApplicationHasReactivatedDelegate;
+
+	/** Another save is being played; tells whether it was changed outside the game. */
+	static FOnLoadedSaveGameChanged LoadedSaveGameChanged;
+	/** The local player's point of view has moved. */
+	static FOnPlayerLocationChanged QVT_PlayerLocationChanged;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Containers/ArrayView.h"
+#include "Containers/UnrealString.h"
+#include "HAL/FileManager.h"
+#include "Templates/Function.h"
+
+/** Whole files in one call. A saved file replaces the old one in one step, so a failure never leaves half a file. */
+struct CORE_API FFileHelper
+{
+	enum class EHashOptions { None, EnableVerify, ErrorMissingHash };
+
+	enum class EEncodingOptions
+	{
+		AutoDetect,		// plain ASCII where possible, else UTF-16
+		ForceAnsi,
+		ForceUnicode,
+		ForceUTF8,
+		ForceUTF8WithoutBOM
+	};
+
+	static bool LoadFileToArray(TArray<uint8>& Result, const TCHAR* Filename, uint32 Flags = 0);
+	static bool LoadFileToArray(TArray64<uint8>& Result, const TCHAR* Filename, uint32 Flags = 0);
+
+	/** Understands UTF-8 and UTF-16, with their marks or without. */
+	static bool LoadFileToString(FString& Result, const TCHAR* Filename, EHashOptions VerifyFlags = EHashOptions::None, uint32 ReadFlags = 0);
+	static bool LoadFileToStringArray(TArray<FString>& Result, const TCHAR* Filename);
+	static bool LoadFileToStringArrayWithPredicate(TArray<FString>& Result, const TCHAR* Filename, TFunctionRef<bool(const FString&)> Predicate);
+	static void BufferToString(FString& Result, const uint8* Buffer, int32 Size);
+
+	static bool SaveArrayToFile(TArrayView<const uint8> Array, const TCHAR* Filename, IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
+	static bool SaveArrayToFile(const TArray64<uint8>& Array, const TCHAR* Filename, IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
+	static bool SaveStringToFile(const FString& String, const TCHAR* Filename, EEncodingOptions EncodingOptions = EEncodingOptions::AutoDetect,
+		IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
+	static bool SaveStringArrayToFile(const TArray<FString>& Lines, const TCHAR* Filename, EEncodingOptions EncodingOptions = EEncodingOptions::AutoDetect,
+		IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Misc/OutputDevice.h"
+
+#include <cstdio>
+
+/** Writes the log into a file. The file of the run before is kept beside it with its time in the name. */
+class CORE_API FOutputDeviceFile : public FOutputDevice
+{
+public:
+	explicit FOutputDeviceFile(const TCHAR* InFilename, bool bDisableBackup = false);
+	~FOutputDeviceFile() override;
+
+	const FString& GetFilename() const { return Filename; }
+	bool IsOpened() const { return File != nullptr; }
+
+	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
+	void Flush() override;
+	void TearDown() override;
+	bool CanBeUsedOnAnyThread() const override { return true; }
+
+private:
+	FString Filename;
+	std::FILE* File = nullptr;
+};
+
+/** Writes the log to the standard output: all of it, or only what is meant for the operator's eyes. */
+class CORE_API FOutputDeviceStdOutput : public FOutputDevice
+{
+public:
+	explicit FOutputDeviceStdOutput(ELogVerbosity::Type InLeastVerbosity = ELogVerbosity::Display) : LeastVerbosity(InLeastVerbosity) {}
+
+	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
+	void Flush() override;
+	bool CanBeUsedOnAnyThread() const override { return true; }
+
+private:
+	ELogVerbosity::Type LeastVerbosity;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Misc/OutputDevice.h"
+
+/** Gathers lines in a string. */
+class FStringOutputDevice : public FString, public FOutputDevice
+{
+public:
+	explicit FStringOutputDevice(const TCHAR* OutputDeviceName = TEXT("")) : FString(OutputDeviceName) {}
+
+	void SetAutoEmitLineTerminator(bool bInAutoEmitLineTerminator) { bAutoEmitLineTerminator = bInAutoEmitLineTerminator; }
+
+	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override
+	{
+		FString::operator+=(V);
+		if (bAutoEmitLineTerminator)
+		{
+			FString::operator+=(TEXT("\n"));
+		}
+	}
+
+private:
+	bool bAutoEmitLineTerminator = false;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Containers/ArrayView.h"
+#include "Serialization/MemoryArchive.h"
+
+/** Reads bytes that someone else keeps. A read beyond their end reads nothing and sets the error flag. */
+class CORE_API FMemoryReaderView : public FMemoryArchive
+{
+public:
+	FMemoryReaderView(const void* InData, int64 InSize, bool bIsPersistent = false);
+	explicit FMemoryReaderView(TArrayView<const uint8> InBytes, bool bIsPersistent = false) : FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent) {}
+
+	FString GetArchiveName() const override { return TEXT("FMemoryReader"); }
+	int64 TotalSize() override { return LimitSize < Size ? LimitSize : Size; }
+	/** Makes the data end earlier. */
+	void SetLimitSize(int64 NewLimitSize) { LimitSize = NewLimitSize; }
+	void Seek(int64 Position) override;
+	void Serialize(void* V, int64 Length) override;
+
+protected:
+	const uint8* Data;
+	int64 Size;
+	int64 LimitSize = INT64_MAX;
+};
+
+/** Reads a byte array, which must outlive the reader and keep its size. */
+class FMemoryReader : public FMemoryReaderView
+{
+public:
+	explicit FMemoryReader(const TArray<uint8>& InBytes, bool bIsPersistent = false) : FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent) {}
+};
+
+class FMemoryReader64 : public FMemoryReaderView
+{
+public:
+	explicit FMemoryReader64(const TArray64<uint8>& InBytes, bool bIsPersistent = false) : FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent) {}
+};

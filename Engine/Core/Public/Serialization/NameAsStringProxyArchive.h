@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Serialization/ArchiveProxy.h"
+
+/** Stores names as their text. */
+struct CORE_API FNameAsStringProxyArchive : public FArchiveProxy
+{
+	explicit FNameAsStringProxyArchive(FArchive& InInnerArchive) : FArchiveProxy(InInnerArchive) {}
+
+	using FArchiveProxy::operator<<;
+	FArchive& operator<<(FName& Name) override;
+};
