@@ -15,7 +15,8 @@ struct alignas(16) TMatrix
 
 	TMatrix() = default;
 	TMatrix(const TPlane<T>& InX, const TPlane<T>& InY, const TPlane<T>& InZ, const TPlane<T>& InW);
-	TMatrix(const TVector<T>& InX, const TVector<T>& InY, const TVector<T>& InZ, const TVector<T>& InW);
+	constexpr TMatrix(const TVector<T>& InX, const TVector<T>& InY, const TVector<T>& InZ, const TVector<T>& InW)
+		: M{{InX.X, InX.Y, InX.Z, 0}, {InY.X, InY.Y, InY.Z, 0}, {InZ.X, InZ.Y, InZ.Z, 0}, {InW.X, InW.Y, InW.Z, 1}} {}
 	explicit TMatrix(EForceInit) { std::memset(M, 0, sizeof(M)); }
 	template<typename U> requires (!std::is_same_v<T, U>)
 	explicit TMatrix(const TMatrix<U>& Other) { for (int32 I = 0; I < 16; ++I) { (&M[0][0])[I] = (T)(&Other.M[0][0])[I]; } }
@@ -71,6 +72,8 @@ struct alignas(16) TMatrix
 private:
 	TVector<T> GetRow(int32 Row) const { return TVector<T>(M[Row][0], M[Row][1], M[Row][2]); }
 };
+
+template<typename T> inline constexpr TMatrix<T> TMatrix<T>::Identity{TVector<T>(1, 0, 0), TVector<T>(0, 1, 0), TVector<T>(0, 0, 1), TVector<T>(0, 0, 0)};
 
 template<typename T> CORE_API FArchive& operator<<(FArchive& Ar, TMatrix<T>& M);
 }
