@@ -20,6 +20,7 @@ add_compile_options(
 	-fno-gnu-unique                              # or a library never really unloads
 	-fno-strict-aliasing                         # reflected memory is read by type descriptions
 	-fno-semantic-interposition
+	-fno-lifetime-dse                            # objects are constructed in zeroed memory that already holds their class and name
 	-ffile-prefix-map=${CMAKE_SOURCE_DIR}=.      # checkouts share the compiler cache
 	$<$<COMPILE_LANGUAGE:CXX>:-Wno-class-memaccess>)
 add_link_options(-fuse-ld=mold -Wl,--no-undefined)

@@ -66,7 +66,8 @@ enum EObjectFlags : uint32
 	RF_NonPIEDuplicateTransient		= 0x02000000,
 	RF_WillBeLoaded					= 0x08000000,
 	RF_HasExternalPackage			= 0x10000000,
-	RF_AllocatedInSharedPage		= 0x80000000,
+	RF_Unreachable					= 0x20000000,	// given up by the running collection
+	RF_MirroredGarbage				= 0x40000000,	// marked as garbage: the next collection takes it
 
 	RF_AllFlags						= 0xffffffff,
 	RF_Load							= RF_Public | RF_Standalone | RF_Transactional | RF_ClassDefaultObject | RF_ArchetypeObject | RF_DefaultSubObject | RF_TextExportTransient | RF_InheritableComponentTemplate | RF_DuplicateTransient | RF_NonPIEDuplicateTransient,
@@ -268,9 +269,53 @@ enum EStructFlags : uint32
 };
 ENUM_CLASS_FLAGS(EStructFlags)
 
+enum ELoadFlags : uint32
+{
+	LOAD_None			= 0x00000000,
+	LOAD_NoWarn			= 0x00000002,
+	LOAD_Quiet			= 0x00002000,	// says nothing when the object does not exist
+	LOAD_NoRedirects	= 0x00100000,
+};
+
+/** Where a call of a network function runs. Both bits may be set. */
+namespace FunctionCallspace
+{
+	enum Type : int32
+	{
+		Absorbed	= 0x0,	// nowhere
+		Remote		= 0x1,
+		Local		= 0x2,
+	};
+}
+
+enum class EIncludeSuperFlag : uint8
+{
+	ExcludeSuper,
+	IncludeSuper,
+};
+
 /** Defined by the generated code of every described enumeration. */
 template <typename EnumType>
 UEnum* StaticEnum();
+
+template <typename ClassType>
+UClass* StaticClass()
+{
+	return ClassType::StaticClass();
+}
+
+template <typename StructType>
+UScriptStruct* StaticStruct()
+{
+	return StructType::StaticStruct();
+}
+
+/** The description of a structure, also of those of Core, which have no StaticStruct of their own (see UObject/NoExportTypes.h). */
+template <typename StructType>
+struct TBaseStructure
+{
+	static UScriptStruct* Get() { return StructType::StaticStruct(); }
+};
 
 template <typename EnumType>
 struct TIsUEnumClass

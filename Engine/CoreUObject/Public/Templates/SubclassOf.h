@@ -1,0 +1,69 @@
+#pragma once
+
+#include <type_traits>
+
+#include "CoreTypes.h"
+
+class FArchive;
+class UClass;
+class UObject;
+
+namespace SubclassOfDetail
+{
+	COREUOBJECT_API bool IsChildOf(const UClass* Class, const UClass* Base);
+	/** The object as a class, or null if it is none or not derived from Base. */
+	COREUOBJECT_API UClass* AsChildOf(UObject* Object, const UClass* Base);
+	COREUOBJECT_API UObject* GetDefaultObject(UClass* Class);
+}
+
+/** A class that is T or derives from it. Anything else that is put in reads as null. */
+template<typename T>
+class TSubclassOf
+{
+public:
+	TSubclassOf() = default;
+	TSubclassOf(TYPE_OF_NULLPTR) {}
+	FORCEINLINE TSubclassOf(UClass* From) : Class(From) {}
+	template<typename Other, std::enable_if_t<std::is_convertible_v<Other*, T*>, int> = 0>
+	TSubclassOf(const TSubclassOf<Other>& From) : Class(From.Class) {}
+	template<typename PtrType, std::enable_if_t<!std::is_pointer_v<PtrType> && std::is_convertible_v<PtrType, UClass*> && !std::is_base_of_v<TSubclassOf, PtrType>, int> = 0, typename = typename PtrType::ElementType>
+	TSubclassOf(const PtrType& From) : Class(static_cast<UClass*>(From)) {}
+
+	TSubclassOf& operator=(UClass* From) { Class = From; return *this; }
+	TSubclassOf& operator=(TYPE_OF_NULLPTR) { Class = nullptr; return *this; }
+	template<typename Other, std::enable_if_t<std::is_convertible_v<Other*, T*>, int> = 0>
+	TSubclassOf& operator=(const TSubclassOf<Other>& From) { Class = From.Class; return *this; }
+
+	/** The class, or null if it is not derived from T. */
+	UClass* Get() const { return Class && SubclassOfDetail::IsChildOf(Class, T::StaticClass()) ? Class : nullptr; }
+	UClass* DebugAccessRawClassPtr() const { return Class; }
+	UClass* operator*() const { return Get(); }
+	UClass* operator->() const { return Get(); }
+	operator UClass*() const { return Get(); }
+
+	T* GetDefaultObject() const
+	{
+		UClass* Valid = Get();
+		return Valid ? (T*)(SubclassOfDetail::GetDefaultObject(Valid)) : nullptr;
+	}
+
+	friend uint32 GetTypeHash(const TSubclassOf& Value) { return uint32(reinterpret_cast<UPTRINT>(Value.Class) >> 4); }
+
+	void Serialize(FArchive& Ar);
+
+private:
+	UClass* Class = nullptr;
+
+	template<typename Other> friend class TSubclassOf;
+};
+
+template<typename T> FArchive& operator<<(FArchive& Ar, TSubclassOf<T>& Value)
+{
+	Value.Serialize(Ar);
+	return Ar;
+}
+
+template<typename T> void TSubclassOf<T>::Serialize(FArchive& Ar)
+{
+	Ar << reinterpret_cast<UObject*&>(Class);
+}

@@ -1,0 +1,374 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Containers/Map.h"
+#include "Internationalization/Text.h"
+#include "UObject/GeneratedTypes.h"
+#include "UObject/Object.h"
+#include "UObject/ReferenceSchema.h"
+#include "UObject/StructOpsTypeTraits.h"
+
+class FArchive;
+class FField;
+class FProperty;
+struct FTopLevelAssetPath;
+
+/** Describes the part of a type: the base of all type objects. */
+class COREUOBJECT_API UField : public UObject
+{
+public:
+	using Super = UObject;
+	using ThisClass = UField;
+	static UClass* StaticClass();
+
+	UField* Next = nullptr;		// the next function of the same class
+
+	UClass* GetOwnerClass() const;
+	UStruct* GetOwnerStruct() const;
+
+	// What the markup says in "meta", and the comment as ToolTip
+	bool HasMetaData(const TCHAR* Key) const { return FindMetaData(Key) != nullptr; }
+	bool HasMetaData(const FName& Key) const { return HasMetaData(*Key.ToString()); }
+	FString GetMetaData(const TCHAR* Key) const;
+	FString GetMetaData(const FName& Key) const { return GetMetaData(*Key.ToString()); }
+	bool GetBoolMetaData(const TCHAR* Key) const;
+	int32 GetIntMetaData(const TCHAR* Key) const;
+	FText GetDisplayNameText() const;
+	FText GetToolTipText(bool bShortTooltip = false) const;
+
+protected:
+	const ReflectedTypes::FMetaData* MetaData = nullptr;	// the header tool's table
+	uint16 NumMetaData = 0;
+
+	const char* FindMetaData(const TCHAR* Key) const;
+	friend class FTypeRegistry;
+};
+
+/** A type with properties: a structure, a class or the parameters of a function. */
+class COREUOBJECT_API UStruct : public UField
+{
+public:
+	using Super = UField;
+	using ThisClass = UStruct;
+	static UClass* StaticClass();
+
+	UField* Children = nullptr;				// functions, in declaration order
+	FField* ChildProperties = nullptr;		// own properties, in declaration order
+	int32 PropertiesSize = 0;
+	int32 MinAlignment = 1;
+
+	FProperty* PropertyLink = nullptr;		// all properties, from the most derived type to the base: PropertyLinkNext
+	FReferenceSchemaSlot ReferenceSchema;	// see FReferenceSchema::Of
+
+	~UStruct() override;
+
+	UStruct* GetSuperStruct() const { return SuperStruct; }
+	UStruct* GetInheritanceSuper() const { return SuperStruct; }
+	void SetSuperStruct(UStruct* NewSuperStruct);
+
+	FORCEINLINE bool IsChildOf(const UStruct* SomeBase) const
+	{
+		return SomeBase && SomeBase->Depth <= Depth && Bases[SomeBase->Depth] == SomeBase;
+	}
+	template<class T> bool IsChildOf() const { return IsChildOf(T::StaticClass()); }
+
+	int32 GetStructureSize() const { return Align(PropertiesSize, MinAlignment); }
+	int32 GetPropertiesSize() const { return PropertiesSize; }
+	int32 GetMinAlignment() const { return MinAlignment; }
+	/** "A", "U" or "F". */
+	virtual const TCHAR* GetPrefixCPP() const { return TEXT("F"); }
+	FString GetStructPathName() const { return GetPathName(); }
+	FTopLevelAssetPath GetStructPathNameAsAssetPath() const;
+
+	FProperty* FindPropertyByName(FName InName) const;
+	FString GetAuthoredNameForField(const FField* Field) const;
+
+	/** Makes and ends values of this type in raw memory. */
+	virtual void InitializeStruct(void* Dest, int32 ArrayDim = 1) const;
+	virtual void DestroyStruct(void* Dest, int32 ArrayDim = 1) const;
+
+	/** Plain members, one after the other, without names. */
+	virtual void SerializeBin(FArchive& Ar, void* Data) const;
+	/** Name, type, size and value of each member that differs from Defaults, ended by a none name. */
+	virtual void SerializeTaggedProperties(FArchive& Ar, uint8* Data, UStruct* DefaultsStruct, uint8* Defaults, const UObject* BreakRecursionIfFullyLoad = nullptr) const;
+
+private:
+	UStruct* SuperStruct = nullptr;
+	int32 Depth = 0;
+	const UStruct** Bases = nullptr;		// from the root down to this
+
+	friend class FTypeRegistry;
+	friend class FGarbageCollector;
+};
+
+/** Describes a structure. */
+class COREUOBJECT_API UScriptStruct : public UStruct
+{
+public:
+	using Super = UStruct;
+	using ThisClass = UScriptStruct;
+	using ICppStructOps = ::ICppStructOps;
+	static UClass* StaticClass();
+
+	EStructFlags StructFlags = STRUCT_NoFlags;
+
+	ICppStructOps* GetCppStructOps() const { return CppStructOps; }
+	FString GetStructCPPName() const { return FString(TEXT("F")) + GetName(); }
+	bool HasDefaults() const { return CppStructOps != nullptr; }
+	bool IsPODStruct() const { return (StructFlags & STRUCT_IsPlainOldData) != 0; }
+
+	void InitializeStruct(void* Dest, int32 ArrayDim = 1) const override;
+	void DestroyStruct(void* Dest, int32 ArrayDim = 1) const override;
+	void CopyScriptStruct(void* Dest, const void* Src, int32 ArrayDim = 1) const;
+	void ClearScriptStruct(void* Dest, int32 ArrayDim = 1) const;
+	/** By the structure's own compare, else by its properties. Without either the values count as different. */
+	bool CompareScriptStruct(const void* A, const void* B, uint32 PortFlags) const;
+	uint32 GetStructTypeHash(const void* Src) const;
+
+	/** Writes or reads one value: by the structure's own serializer, or its properties. */
+	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const;
+	const TCHAR* ImportText(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText, const FString& StructName, bool bAllowNativeOverride = true) const;
+	void ExportText(FString& ValueStr, const void* Value, const void* Defaults, UObject* OwnerObject, int32 PortFlags, UObject* ExportRootScope, bool bAllowNativeOverride = true) const;
+
+private:
+	ICppStructOps* CppStructOps = nullptr;
+	friend class FTypeRegistry;
+};
+
+/** Describes an enumeration. */
+class COREUOBJECT_API UEnum : public UField
+{
+public:
+	using Super = UField;
+	using ThisClass = UEnum;
+	static UClass* StaticClass();
+
+	enum class ECppForm { Regular, Namespaced, EnumClass };
+
+	FString CppType;
+
+	ECppForm GetCppForm() const { return CppForm; }
+	bool HasAnyEnumFlags(uint32) const { return bIsFlags; }
+	bool IsFlags() const { return bIsFlags; }
+
+	/** With the hidden last entry "_MAX". */
+	int32 NumEnums() const { return Names.Num(); }
+	int64 GetMaxEnumValue() const;
+	bool IsValidEnumValue(int64 InValue) const { return GetIndexByValue(InValue) != INDEX_NONE; }
+	bool IsValidEnumValueOrBitfield(int64 InValue) const;
+	bool IsValidEnumName(FName InName) const { return GetIndexByName(InName) != INDEX_NONE; }
+	bool ContainsExistingMax() const { return bHasOwnMax; }
+
+	int32 GetIndexByValue(int64 InValue) const;
+	/** Takes "EMode::Fast" and "Fast". */
+	int32 GetIndexByName(FName InName, int32 Flags = 0) const;
+	int32 GetIndexByNameString(const FString& SearchString, int32 Flags = 0) const;
+	int64 GetValueByIndex(int32 Index) const;
+	int64 GetValueByName(FName InName, int32 Flags = 0) const;
+	int64 GetValueByNameString(const FString& SearchString, int32 Flags = 0) const;
+
+	/** "EMode::Fast" of a scoped enumeration, "MODE_Fast" of a plain one. */
+	FName GetNameByIndex(int32 Index) const;
+	FName GetNameByValue(int64 InValue) const;
+	/** Without "EMode::". */
+	FString GetNameStringByIndex(int32 Index) const;
+	FString GetNameStringByValue(int64 InValue) const;
+	FString GetAuthoredNameStringByValue(int64 InValue) const { return GetNameStringByValue(InValue); }
+	FString GetAuthoredNameStringByIndex(int32 Index) const { return GetNameStringByIndex(Index); }
+	/** "Fast | Loud" */
+	FString GetValueOrBitfieldAsString(int64 InValue) const;
+	FText GetDisplayNameTextByIndex(int32 Index) const;
+	FText GetDisplayNameTextByValue(int64 InValue) const;
+	FText GetToolTipTextByIndex(int32 Index) const;
+	FString GenerateFullEnumName(const TCHAR* InEnumName) const;
+
+	using UField::HasMetaData;
+	using UField::GetMetaData;
+	bool HasMetaData(const TCHAR* Key, int32 Index) const { return FindMetaData(Key, Index) != nullptr; }
+	FString GetMetaData(const TCHAR* Key, int32 Index) const;
+
+	template<typename EnumType> static FString GetValueAsString(EnumType Value) { return StaticEnum<EnumType>()->GetNameByValue(int64(Value)).ToString(); }
+	template<typename EnumType> static FName GetValueAsName(EnumType Value) { return StaticEnum<EnumType>()->GetNameByValue(int64(Value)); }
+	template<typename EnumType> static FText GetDisplayValueAsText(EnumType Value) { return StaticEnum<EnumType>()->GetDisplayNameTextByValue(int64(Value)); }
+	template<typename EnumType> static FString GetValueOrBitfieldAsString(EnumType Value) { return StaticEnum<EnumType>()->GetValueOrBitfieldAsString(int64(Value)); }
+
+private:
+	TArray<TPair<FName, int64>> Names;
+	TArray<FString> ShortNames;
+	const ReflectedTypes::FEnumerator* Enumerators = nullptr;
+	uint16 NumEnumerators = 0;
+	ECppForm CppForm = ECppForm::Regular;
+	bool bIsFlags = false;
+	bool bHasOwnMax = false;
+
+	const char* FindMetaData(const TCHAR* Key, int32 Index) const;
+	friend class FTypeRegistry;
+};
+
+/** Describes a function, or the signature of a dynamic delegate. Its properties are the parameters. */
+class COREUOBJECT_API UFunction : public UStruct
+{
+public:
+	using Super = UStruct;
+	using ThisClass = UFunction;
+	static UClass* StaticClass();
+
+	EFunctionFlags FunctionFlags = FUNC_None;
+	uint8 NumParms = 0;						// with the return value
+	uint16 ParmsSize = 0;
+	uint16 ReturnValueOffset = MAX_uint16;	// MAX_uint16 if it returns nothing
+	uint16 RPCId = 0;
+
+	bool HasAnyFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) != 0; }
+	bool HasAllFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) == Flags; }
+	FProperty* GetReturnProperty() const;
+	UFunction* GetSuperFunction() const { return static_cast<UFunction*>(GetSuperStruct()); }
+
+	/** Runs the body: the native one, or that which content bound. Asks for validation first where the markup wants it. */
+	void Invoke(UObject* Object, void* Parms) const;
+	bool HasBody() const { return NativeBody != nullptr || ContentBody != nullptr; }
+	/** True if content answers this function. */
+	bool IsContentFunction() const { return ContentBody != nullptr; }
+
+	/** Same parameters in the same order and places. */
+	bool IsSignatureCompatibleWith(const UFunction* OtherFunction) const;
+
+private:
+	void (*NativeBody)(UObject* Object, void* Parms) = nullptr;
+	bool (*Validate)(UObject* Object, void* Parms) = nullptr;
+	UFunction* ContentBody = nullptr;		// a static function whose first parameter is the object
+
+	void InvokeContentBody(UObject* Object, void* Parms) const;
+	friend class FTypeRegistry;
+	friend class FContentClassBuilder;
+};
+
+/** The signature of a dynamic delegate. */
+using UDelegateFunction = UFunction;
+
+/** An interface that a class implements: natively (PointerOffset leads to it) or by content only. */
+struct FImplementedInterface
+{
+	UClass* Class = nullptr;
+	int32 PointerOffset = 0;
+	bool bImplementedByK2 = false;
+};
+
+/** A property, element by element, as the network counts it. */
+struct FRepRecord
+{
+	FProperty* Property;
+	int32 Index;
+};
+
+/** Describes a class and makes its objects. */
+class COREUOBJECT_API UClass : public UStruct
+{
+public:
+	using Super = UStruct;
+	using ThisClass = UClass;
+	using ClassConstructorType = void (*)(const FObjectInitializer&);
+	using ClassAddReferencedObjectsType = void (*)(UObject*, FReferenceCollector&);
+	static UClass* StaticClass();
+
+	ClassConstructorType ClassConstructor = nullptr;
+	ClassAddReferencedObjectsType ClassAddReferencedObjects = nullptr;
+	EClassFlags ClassFlags = CLASS_None;
+	UClass* ClassWithin = nullptr;
+	FName ClassConfigName;
+	TArray<FImplementedInterface> Interfaces;
+	TObjectPtr<UObject> ClassDefaultObject;
+
+	/** Replicated properties, from the base to this class, element by element; and network functions. */
+	TArray<FRepRecord> ClassReps;
+	TArray<UField*> NetFields;
+	int32 FirstOwnedClassRep = 0;
+	void SetUpRuntimeReplicationData();
+
+	~UClass() override;
+
+	UClass* GetSuperClass() const { return static_cast<UClass*>(GetSuperStruct()); }
+	UClass* GetAuthoritativeClass() { return this; }
+	const UClass* GetAuthoritativeClass() const { return this; }
+	const TCHAR* GetPrefixCPP() const override;
+	FTopLevelAssetPath GetClassPathName() const { return GetStructPathNameAsAssetPath(); }
+	FString GetDescription() const { return GetName(); }
+
+	FORCEINLINE bool HasAnyClassFlags(EClassFlags FlagsToCheck) const { return (ClassFlags & FlagsToCheck) != 0; }
+	FORCEINLINE bool HasAllClassFlags(EClassFlags FlagsToCheck) const { return (ClassFlags & FlagsToCheck) == FlagsToCheck; }
+	EClassFlags GetClassFlags() const { return ClassFlags; }
+	bool IsNative() const { return HasAnyClassFlags(CLASS_Native); }
+
+	/** The object that carries the default values. Made when it is first asked for. */
+	FORCEINLINE UObject* GetDefaultObject(bool bCreateIfNeeded = true) const
+	{
+		UObject* Object = ClassDefaultObject.Get();
+		return Object || !bCreateIfNeeded ? Object : const_cast<UClass*>(this)->CreateDefaultObject();
+	}
+	template<class T> T* GetDefaultObject() const { return static_cast<T*>(GetDefaultObject()); }
+	FName GetDefaultObjectName() const;
+	UObject* GetDefaultSubobjectByName(FName ToFind) const;
+	/** Whoever changes the default values of a content class later tells it so, or new objects do not follow. */
+	void DefaultsChanged() { bCopiedPropertiesKnown = false; }
+	virtual void PostLoadDefaultObject(UObject* Object) {}
+
+	/** The function of this name from the most derived class that has it: its outer tells whose it is. */
+	UFunction* FindFunctionByName(FName InName, EIncludeSuperFlag IncludeSuper = EIncludeSuperFlag::IncludeSuper) const;
+	/** True if content answers the function. */
+	bool IsFunctionImplementedInScript(FName InFunctionName) const;
+	void AddFunctionToFunctionMap(UFunction* Function, FName FunctionName);
+	void GenerateFunctionList(TArray<FName>& OutArray) const;
+
+	bool ImplementsInterface(const UClass* SomeInterface) const;
+	static UClass* FindCommonBase(UClass* InClassA, UClass* InClassB);
+	bool HasProperty(const FProperty* InProperty) const;
+
+	/** The configuration file of the class, such as "Game". */
+	FString GetConfigName() const { return ClassConfigName.ToString(); }
+
+	/** Direct subclasses that are loaded. */
+	const TArray<UClass*>& GetSubclasses() const { return Subclasses; }
+
+protected:
+	virtual UObject* CreateDefaultObject();
+
+private:
+	TMap<FName, UFunction*> FunctionMap;			// own functions
+	mutable TMap<FName, UFunction*> AllFunctions;	// found ones, also those of bases and interfaces
+	TArray<UClass*> Subclasses;
+	TArray<FProperty*> ConfigProperties;			// with those of the bases
+	TArray<FProperty*> CopiedProperties;			// which a new object takes from the default object
+	uint32 NextNameNumber = 0;
+	bool bCopiedPropertiesKnown = false;
+	bool bHasInstancedReferences = false;
+	bool bDefaultObjectPending = false;				// its constructor is running
+	TFunction<void(UObject*)> ApplyContentDefaults;	// content's values, over those of the constructor
+
+	void FindCopiedProperties();
+	void ForgetFoundFunctions() const;
+	friend class FTypeRegistry;
+	friend class FObjectFactory;
+	friend class FObjectInitializer;
+	friend class FContentClassBuilder;
+	friend class FGarbageCollector;
+	friend class UStruct;
+};
+
+template<class T> T* FindUField(const UStruct* Owner, FName FieldName)
+{
+	for (const UStruct* Struct = Owner; Struct; Struct = Struct->GetSuperStruct())
+	{
+		for (UField* Field = Struct->Children; Field; Field = Field->Next)
+		{
+			if (Field->GetFName() == FieldName)
+			{
+				if (T* Result = Cast<T>(Field))
+				{
+					return Result;
+				}
+			}
+		}
+	}
+	return nullptr;
+}
+

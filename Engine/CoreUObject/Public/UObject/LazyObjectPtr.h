@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Misc/Guid.h"
+#include "UObject/Object.h"
+#include "UObject/WeakObjectPtr.h"
+
+/** Refers to an object by a number of its own that stays the same when it is renamed. */
+struct COREUOBJECT_API FLazyObjectPtr
+{
+	FLazyObjectPtr() = default;
+	explicit FLazyObjectPtr(const UObject* Object) { *this = Object; }
+	FLazyObjectPtr& operator=(const UObject* Object);
+
+	UObject* Get() const;
+	const FGuid& GetUniqueID() const { return ObjectID; }
+	bool IsValid() const { return Get() != nullptr; }
+	bool IsNull() const { return !ObjectID.IsValid(); }
+	void Reset() { WeakPtr.Reset(); ObjectID.Invalidate(); }
+
+	bool operator==(const FLazyObjectPtr& Other) const { return ObjectID == Other.ObjectID; }
+	friend uint32 GetTypeHash(const FLazyObjectPtr& Value) { return GetTypeHash(Value.ObjectID); }
+	friend COREUOBJECT_API FArchive& operator<<(FArchive& Ar, FLazyObjectPtr& Value);
+
+private:
+	mutable FWeakObjectPtr WeakPtr;
+	FGuid ObjectID;
+};
+
+template<class T = UObject>
+struct TLazyObjectPtr : public FLazyObjectPtr
+{
+	TLazyObjectPtr() = default;
+	TLazyObjectPtr(T* Object) : FLazyObjectPtr(Object) {}
+	TLazyObjectPtr& operator=(T* Object) { FLazyObjectPtr::operator=(Object); return *this; }
+	T* Get() const { return Cast<T>(FLazyObjectPtr::Get()); }
+	T* operator->() const { return Get(); }
+	explicit operator bool() const { return IsValid(); }
+};

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <type_traits>
+
+#include "Templates/Casts.h"
+
+class UClass;
+class UObject;
+
+/** A strong reference held by a member. As large and as fast as a pointer. */
+template<typename T>
+struct TObjectPtr
+{
+	using ElementType = T;
+
+	TObjectPtr() = default;
+	constexpr TObjectPtr(TYPE_OF_NULLPTR) {}
+	FORCEINLINE TObjectPtr(T* InObject) : Object(InObject) {}
+	template<typename U, std::enable_if_t<!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>, int> = 0>
+	TObjectPtr(const TObjectPtr<U>& Other) : Object(Other.Get()) {}
+	template<typename U, std::enable_if_t<!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>, int> = 0>
+	TObjectPtr(U* InObject) : Object(InObject) {}
+
+	FORCEINLINE TObjectPtr& operator=(T* InObject) { Object = InObject; return *this; }
+	FORCEINLINE TObjectPtr& operator=(TYPE_OF_NULLPTR) { Object = nullptr; return *this; }
+
+	FORCEINLINE T* Get() const { return Object; }
+	FORCEINLINE T* operator->() const { return Object; }
+	FORCEINLINE T& operator*() const { return *Object; }
+	FORCEINLINE operator T*() const { return Object; }
+	explicit operator UPTRINT() const { return reinterpret_cast<UPTRINT>(Object); }
+	template<typename U, std::enable_if_t<!std::is_convertible_v<T*, U*> && std::is_base_of_v<T, U>, int> = 0>
+	explicit operator U*() const { return static_cast<U*>(Object); }
+
+	bool operator!() const { return !Object; }
+	explicit operator bool() const { return Object != nullptr; }
+	bool IsNull() const { return !Object; }
+
+	friend bool operator==(const TObjectPtr& A, const TObjectPtr& B) { return A.Object == B.Object; }
+	template<typename U> friend bool operator==(const TObjectPtr& A, const TObjectPtr<U>& B) { return (const void*)A.Get() == (const void*)B.Get(); }
+	template<typename U> friend bool operator==(const TObjectPtr& A, U* B) { return A.Object == B; }
+	friend bool operator==(const TObjectPtr& A, TYPE_OF_NULLPTR) { return !A.Object; }
+
+	friend uint32 GetTypeHash(const TObjectPtr& Value) { return uint32(reinterpret_cast<UPTRINT>(Value.Object) >> 4); }
+
+	T*& GetRaw() { return Object; }
+
+private:
+	T* Object = nullptr;
+};
+
+static_assert(sizeof(TObjectPtr<UObject>) == sizeof(void*));
+
+using FObjectPtr = TObjectPtr<UObject>;
+
+template<typename T> FORCEINLINE TObjectPtr<std::remove_reference_t<T>> ToObjectPtr(T* Object) { return Object; }
+template<typename T> FORCEINLINE TObjectPtr<T> MakeObjectPtr(T* Object) { return Object; }
+template<typename T> FORCEINLINE T* ToRawPtr(const TObjectPtr<T>& Ptr) { return Ptr.Get(); }
+template<typename T> FORCEINLINE T* ToRawPtr(T* Ptr) { return Ptr; }
+
+/** Lets functions that take pointers by reference work on members. */
+template<typename T> FORCEINLINE T*& MutableView(TObjectPtr<T>& Ptr) { return Ptr.GetRaw(); }
+template<typename ArrayType> FORCEINLINE decltype(auto) ObjectPtrDecay(ArrayType&& Array) { return Array; }
+template<typename T> FORCEINLINE T* ObjectPtrDecay(const TObjectPtr<T>& Ptr) { return Ptr.Get(); }
+
+template<typename To, typename From> FORCEINLINE To* Cast(const TObjectPtr<From>& Src) { return Cast<To>(Src.Get()); }
+template<typename To, typename From> To* CastChecked(const TObjectPtr<From>& Src, ECastCheckedType::Type CheckType = ECastCheckedType::NullChecked)
+{
+	return CastChecked<To>(Src.Get(), CheckType);
+}
+template<typename To, typename From> FORCEINLINE To* ExactCast(const TObjectPtr<From>& Src) { return ExactCast<To>(Src.Get()); }

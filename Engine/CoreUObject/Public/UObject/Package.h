@@ -1,0 +1,44 @@
+#pragma once
+
+#include "UObject/Object.h"
+
+enum EPackageFlags : uint32
+{
+	PKG_None			= 0x00000000,
+	PKG_NewlyCreated	= 0x00000001,
+	PKG_ClientOptional	= 0x00000002,
+	PKG_ServerSideOnly	= 0x00000004,
+	PKG_CompiledIn		= 0x00000010,	// holds the types of a library
+	PKG_EditorOnly		= 0x00000040,
+	PKG_ContainsMap		= 0x00020000,
+	PKG_PlayInEditor	= 0x10000000,
+};
+
+/** The outermost object of a path: all that one file or one library holds. */
+class COREUOBJECT_API UPackage : public UObject
+{
+public:
+	using Super = UObject;
+	using ThisClass = UPackage;
+	static UClass* StaticClass();
+
+	bool IsDirty() const { return bDirty; }
+	void SetDirtyFlag(bool bIsDirty) { bDirty = bIsDirty; }
+	bool IsFullyLoaded() const { return bFullyLoaded; }
+	void MarkAsFullyLoaded() { bFullyLoaded = true; }
+
+	void SetPackageFlags(uint32 NewFlags) { PackageFlags |= NewFlags; }
+	void ClearPackageFlags(uint32 Flags) { PackageFlags &= ~Flags; }
+	bool HasAnyPackageFlags(uint32 Flags) const { return (PackageFlags & Flags) != 0; }
+	uint32 GetPackageFlags() const { return PackageFlags; }
+	bool ContainsMap() const { return HasAnyPackageFlags(PKG_ContainsMap); }
+
+	/** "/Game/Maps/Start" */
+	FName GetLoadedPathName() const { return GetFName(); }
+	UObject* FindAssetInPackage(EObjectFlags RequiredTopLevelFlags = RF_NoFlags) const;
+
+private:
+	uint32 PackageFlags = 0;
+	bool bDirty = false;
+	bool bFullyLoaded = false;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Containers/UnrealString.h"
+#include "UObject/NameTypes.h"
+
+class FArchive;
+class UObject;
+
+/** Path of an object that lies directly in a package: "/Game/Items/Ore.Ore". */
+struct COREUOBJECT_API FTopLevelAssetPath
+{
+	FTopLevelAssetPath() = default;
+	FTopLevelAssetPath(TYPE_OF_NULLPTR) {}
+	FTopLevelAssetPath(FName InPackageName, FName InAssetName) : PackageName(InPackageName), AssetName(InAssetName) {}
+	explicit FTopLevelAssetPath(const UObject* InObject) { TrySetPath(InObject); }
+	explicit FTopLevelAssetPath(const FString& Path) { TrySetPath(Path); }
+	explicit FTopLevelAssetPath(const TCHAR* Path) { TrySetPath(FString(Path)); }
+
+	FName GetPackageName() const { return PackageName; }
+	FName GetAssetName() const { return AssetName; }
+	bool TrySetPath(FName InPackageName, FName InAssetName);
+	/** False, and no path, for anything inside an object. */
+	bool TrySetPath(const UObject* InObject);
+	/** Takes "Class'/Package.Asset'" too. */
+	bool TrySetPath(const FString& Path);
+
+	bool IsValid() const { return !PackageName.IsNone(); }
+	bool IsNull() const { return PackageName.IsNone(); }
+	void Reset() { *this = FTopLevelAssetPath(); }
+
+	FString ToString() const;
+	void ToString(FString& OutString) const { OutString = ToString(); }
+	void AppendString(FString& Out) const;
+
+	bool operator==(const FTopLevelAssetPath& Other) const = default;
+	bool FastLess(const FTopLevelAssetPath& Other) const { return PackageName == Other.PackageName ? AssetName.FastLess(Other.AssetName) : PackageName.FastLess(Other.PackageName); }
+	int32 Compare(const FTopLevelAssetPath& Other) const;
+	friend uint32 GetTypeHash(const FTopLevelAssetPath& Path) { return GetTypeHash(Path.PackageName) * 31 + GetTypeHash(Path.AssetName); }
+	friend COREUOBJECT_API FArchive& operator<<(FArchive& Ar, FTopLevelAssetPath& Path);
+
+private:
+	FName PackageName;
+	FName AssetName;
+};

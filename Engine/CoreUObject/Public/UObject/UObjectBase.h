@@ -1,0 +1,48 @@
+#pragma once
+
+#include "UObject/NameTypes.h"
+#include "UObject/ObjectMacros.h"
+
+class UClass;
+class UObject;
+class UPackage;
+
+/** What every object has: its class, name, outer, flags and place in the object array. */
+class COREUOBJECT_API UObjectBase
+{
+public:
+	virtual ~UObjectBase();
+	UObjectBase(const UObjectBase&) = delete;
+	UObjectBase& operator=(const UObjectBase&) = delete;
+
+	FORCEINLINE UClass* GetClass() const { return ClassPrivate; }
+	FORCEINLINE UObject* GetOuter() const { return OuterPrivate; }
+	FORCEINLINE FName GetFName() const { return NamePrivate; }
+	FORCEINLINE EObjectFlags GetFlags() const { return ObjectFlags; }
+	/** Index in the object array; taken over by another object after this one is gone. */
+	FORCEINLINE uint32 GetUniqueID() const { return uint32(InternalIndex); }
+
+	/** False for memory that holds no live object. For checks only. */
+	bool IsValidLowLevel() const;
+	bool IsValidLowLevelFast(bool bRecursive = true) const { return IsValidLowLevel(); }
+
+protected:
+	// The object system fills the members in before the constructor runs.
+	UObjectBase() {}
+
+	void SetFlagsTo(EObjectFlags NewFlags) { ObjectFlags = NewFlags; }
+
+private:
+	EObjectFlags ObjectFlags;
+	int32 InternalIndex;
+	UClass* ClassPrivate;
+	FName NamePrivate;
+	UObject* OuterPrivate;
+
+	friend class FUObjectArray;
+	friend class FUObjectAllocator;
+	friend class FGarbageCollector;
+	friend class FTypeRegistry;
+	friend class UObjectBaseUtility;
+	friend class UObject;
+};

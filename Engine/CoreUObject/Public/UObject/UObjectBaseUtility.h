@@ -1,0 +1,73 @@
+#pragma once
+
+#include "Containers/UnrealString.h"
+#include "UObject/UObjectBase.h"
+
+/** Questions about flags, names, outers and classes that any object answers. */
+class COREUOBJECT_API UObjectBaseUtility : public UObjectBase
+{
+public:
+	FORCEINLINE void SetFlags(EObjectFlags NewFlags) { ObjectFlags = EObjectFlags(ObjectFlags | NewFlags); }
+	FORCEINLINE void ClearFlags(EObjectFlags Flags) { ObjectFlags = EObjectFlags(ObjectFlags & ~Flags); }
+	FORCEINLINE bool HasAnyFlags(EObjectFlags Flags) const { return (ObjectFlags & Flags) != 0; }
+	FORCEINLINE bool HasAllFlags(EObjectFlags Flags) const { return (ObjectFlags & Flags) == Flags; }
+	FORCEINLINE EObjectFlags GetMaskedFlags(EObjectFlags Mask = RF_AllFlags) const { return EObjectFlags(ObjectFlags & Mask); }
+
+	/** The next collection takes the object, also where it is still referred to. It must not be in the root set. */
+	void MarkAsGarbage();
+	void ClearGarbage();
+	FORCEINLINE bool IsGarbage() const { return HasAnyFlags(RF_MirroredGarbage); }
+	bool IsUnreachable() const { return HasAnyFlags(RF_Unreachable); }
+	bool IsPendingKillOrUnreachable() const { return IsGarbage() || IsUnreachable(); }
+
+	/** Objects of the root set, and all they refer to, are never collected. */
+	void AddToRoot();
+	void RemoveFromRoot();
+	bool IsRooted() const;
+	bool IsNative() const;
+
+	bool HasAnyInternalFlags(EInternalObjectFlags Flags) const;
+	void SetInternalFlags(EInternalObjectFlags Flags) const;
+	void ClearInternalFlags(EInternalObjectFlags Flags) const;
+
+	/** "Class Package.Outer:Name" */
+	FString GetFullName(const UObject* StopOuter = nullptr) const;
+	/** "/Game/Map.Map:PersistentLevel.Actor_1.Component"; relative to StopOuter if that is given. */
+	FString GetPathName(const UObject* StopOuter = nullptr) const;
+	void GetPathName(const UObject* StopOuter, FString& ResultString) const;
+	FString GetName() const { return NamePrivate.ToString(); }
+	void GetName(FString& ResultString) const { NamePrivate.ToString(ResultString); }
+	FString GetClassName() const;
+	FString GetFullGroupName(bool bStartWithOuter) const;
+
+	UPackage* GetOutermost() const;
+	UPackage* GetPackage() const { return GetOutermost(); }
+	UPackage* GetExternalPackage() const { return nullptr; }
+	UObject* GetOutermostObject() const;
+	/** The nearest outer of the given class. */
+	UObject* GetTypedOuter(const UClass* Target) const;
+	template<typename T> T* GetTypedOuter() const { return static_cast<T*>(GetTypedOuter(T::StaticClass())); }
+	template<typename T> T* GetImplementingOuter() const;
+	bool IsIn(const UObject* SomeOuter) const;
+	bool IsInOuter(const UObject* SomeOuter) const { return IsIn(SomeOuter); }
+	bool IsInPackage(const UPackage* SomePackage) const;
+	bool RootPackageHasAnyFlags(uint32 CheckFlagMask) const;
+
+	/** Defaults and everything inside them, and other archetypes. */
+	bool IsTemplate(EObjectFlags TemplateTypes = EObjectFlags(RF_ArchetypeObject | RF_ClassDefaultObject)) const;
+	bool IsDefaultSubobject() const { return HasAnyFlags(RF_DefaultSubObject); }
+	UClass* FindNearestCommonBaseClass(const UClass* TestClass) const;
+
+	bool IsA(const UClass* SomeBase) const;
+	template<typename T> bool IsA() const { return IsA(T::StaticClass()); }
+	/** The part of the object that implements a native interface, or null. */
+	void* GetInterfaceAddress(UClass* InterfaceClass);
+	void* GetNativeInterfaceAddress(UClass* InterfaceClass) { return GetInterfaceAddress(InterfaceClass); }
+
+	int32 GetLinkerIndex() const { return -1; }
+	bool MarkPackageDirty() const;
+};
+
+COREUOBJECT_API FString GetPathNameSafe(const UObjectBaseUtility* Object);
+COREUOBJECT_API FString GetNameSafe(const UObjectBaseUtility* Object);
+COREUOBJECT_API FString GetFullNameSafe(const UObjectBaseUtility* Object);
