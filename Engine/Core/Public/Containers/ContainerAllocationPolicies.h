@@ -1,0 +1,190 @@
+#pragma once
+
+#include "Containers/ContainersFwd.h"
+#include "HAL/UnrealMemory.h"
+#include "Templates/UnrealTypeTraits.h"
+
+namespace UE::Core::Private
+{
+	[[noreturn]] CORE_API void OnInvalidIndex(int64 Index, int64 Num);
+	[[noreturn]] CORE_API void OnInvalidNum(int64 Num);
+	[[noreturn]] CORE_API void OnMissingKey();
+
+	/** Room for the next growth: half as much again, so that a heap can reuse what was given back. */
+	template<typename SizeType>
+	constexpr SizeType SlackForGrow(SizeType NumElements, SizeType NumAllocated)
+	{
+		const uint64 Grown = uint64(NumAllocated) + uint64(NumAllocated) / 2 + 4;
+		constexpr uint64 Limit = sizeof(SizeType) == 4 ? 0x7fffffffu : 0x7fffffffffffffffull;
+		return SizeType(Grown < uint64(NumElements) ? uint64(NumElements) : Grown > Limit ? Limit : Grown);
+	}
+
+	/** Keeps memory that a shrinking array is likely to want again. */
+	template<typename SizeType>
+	constexpr SizeType SlackForShrink(SizeType NumElements, SizeType NumAllocated, SIZE_T BytesPerElement)
+	{
+		const uint64 Unused = uint64(NumAllocated - NumElements);
+		const bool bTooMuch = (Unused * BytesPerElement >= 16384 || 3 * uint64(NumElements) < 2 * uint64(NumAllocated)) && (Unused > 64 || NumElements == 0);
+		return bTooMuch ? NumElements : NumAllocated;
+	}
+}
+
+/** Elements on the heap. The array's memory is then a pointer and two counts, which FScriptArray shares. */
+template<int IndexSize>
+class TSizedDefaultAllocator
+{
+public:
+	using SizeType = std::conditional_t<IndexSize == 64, int64, int32>;
+	static constexpr bool IsHeap = true;
+
+	template<typename ElementType>
+	class ForElementType
+	{
+	public:
+		ForElementType() = default;
+		ForElementType(const ForElementType&) = delete;
+		ForElementType& operator=(const ForElementType&) = delete;
+		~ForElementType()
+		{
+			if (Data)
+			{
+				FMemory::Free(Data);
+			}
+		}
+
+		FORCEINLINE ElementType* GetAllocation() const { return Data; }
+		static constexpr SizeType GetInitialCapacity() { return 0; }
+
+		void MoveToEmpty(ForElementType& Other)
+		{
+			FMemory::Free(Data);
+			Data = Other.Data;
+			Other.Data = nullptr;
+		}
+
+		/** Keeps the bytes of the first elements. */
+		void Resize(SizeType NumToKeep, SizeType NewMax)
+		{
+			if (UNLIKELY(uint64(NewMax) > 0x7fffffffffffffffull / sizeof(ElementType)))
+			{
+				UE::Core::Private::OnInvalidNum(NewMax);
+			}
+			Data = static_cast<ElementType*>(FMemory::Realloc(Data, SIZE_T(NewMax) * sizeof(ElementType), alignof(ElementType)));
+		}
+
+		static SizeType FitMax(SizeType Max) { return Max; }
+		static SIZE_T AllocatedSize(SizeType Max) { return SIZE_T(Max) * sizeof(ElementType); }
+
+	private:
+		ElementType* Data = nullptr;
+	};
+};
+using FHeapAllocator = FDefaultAllocator;
+
+/** The first elements lie inside the array itself, more of them on the heap. */
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator>
+class TInlineAllocator
+{
+public:
+	using SizeType = typename SecondaryAllocator::SizeType;
+	static constexpr bool IsHeap = false;
+
+	template<typename ElementType>
+	class ForElementType
+	{
+	public:
+		ForElementType() = default;
+		ForElementType(const ForElementType&) = delete;
+		ForElementType& operator=(const ForElementType&) = delete;
+
+		FORCEINLINE ElementType* GetAllocation() const
+		{
+			ElementType* Heap = Secondary.GetAllocation();
+			return Heap ? Heap : reinterpret_cast<ElementType*>(const_cast<uint8*>(Inline));
+		}
+		static constexpr SizeType GetInitialCapacity() { return NumInlineElements; }
+
+		void MoveToEmpty(ForElementType& Other)
+		{
+			if (!Other.Secondary.GetAllocation())
+			{
+				FMemory::Memcpy(Inline, Other.Inline, sizeof(Inline));
+			}
+			Secondary.MoveToEmpty(Other.Secondary);
+		}
+
+		void Resize(SizeType NumToKeep, SizeType NewMax)
+		{
+			ElementType* Heap = Secondary.GetAllocation();
+			if (NewMax <= SizeType(NumInlineElements))
+			{
+				if (Heap)
+				{
+					FMemory::Memcpy(Inline, Heap, SIZE_T(NumToKeep) * sizeof(ElementType));
+					Secondary.Resize(0, 0);
+				}
+			}
+			else
+			{
+				Secondary.Resize(NumToKeep, NewMax);
+				if (!Heap)
+				{
+					FMemory::Memcpy(Secondary.GetAllocation(), Inline, SIZE_T(NumToKeep) * sizeof(ElementType));
+				}
+			}
+		}
+
+		static SizeType FitMax(SizeType Max) { return Max < SizeType(NumInlineElements) ? SizeType(NumInlineElements) : Max; }
+		static SIZE_T AllocatedSize(SizeType Max) { return Max > SizeType(NumInlineElements) ? SIZE_T(Max) * sizeof(ElementType) : 0; }
+
+	private:
+		alignas(ElementType) uint8 Inline[sizeof(ElementType) * NumInlineElements];
+		typename SecondaryAllocator::template ForElementType<ElementType> Secondary;
+	};
+};
+template<uint32 NumInlineElements> using TInlineAllocator64 = TInlineAllocator<NumInlineElements, FDefaultAllocator64>;
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator> using TNonRelocatableInlineAllocator = TInlineAllocator<NumInlineElements, SecondaryAllocator>;
+
+/** All elements lie inside the array; asking for more is a fault of the caller. */
+template<uint32 NumInlineElements>
+class TFixedAllocator
+{
+public:
+	using SizeType = int32;
+	static constexpr bool IsHeap = false;
+
+	template<typename ElementType>
+	class ForElementType
+	{
+	public:
+		ForElementType() = default;
+		ForElementType(const ForElementType&) = delete;
+		ForElementType& operator=(const ForElementType&) = delete;
+
+		FORCEINLINE ElementType* GetAllocation() const { return reinterpret_cast<ElementType*>(const_cast<uint8*>(Inline)); }
+		static constexpr SizeType GetInitialCapacity() { return NumInlineElements; }
+		void MoveToEmpty(ForElementType& Other) { FMemory::Memcpy(Inline, Other.Inline, sizeof(Inline)); }
+		void Resize(SizeType NumToKeep, SizeType NewMax)
+		{
+			if (NewMax > SizeType(NumInlineElements))
+			{
+				UE::Core::Private::OnInvalidNum(NewMax);
+			}
+		}
+		static SizeType FitMax(SizeType) { return NumInlineElements; }
+		static SIZE_T AllocatedSize(SizeType) { return 0; }
+
+	private:
+		alignas(ElementType) uint8 Inline[sizeof(ElementType) * NumInlineElements];
+	};
+};
+
+/** Sets, maps, bit and sparse arrays always keep their elements on the heap; the names below are accepted and mean the same. */
+class FDefaultSetAllocator {};
+class FDefaultSparseArrayAllocator {};
+class FDefaultBitArrayAllocator {};
+template<typename SparseArrayAllocator = FDefaultSparseArrayAllocator, typename HashAllocator = FDefaultAllocator, uint32 AverageNumberOfElementsPerHashBucket = 2, uint32 BaseNumberOfHashBuckets = 8, uint32 MinNumberOfHashedElements = 4>
+class TSetAllocator {};
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultSetAllocator> class TInlineSetAllocator {};
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultSparseArrayAllocator> class TInlineSparseArrayAllocator {};
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultBitArrayAllocator> class TInlineBitArrayAllocator {};

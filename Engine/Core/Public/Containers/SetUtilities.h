@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Containers/ContainersFwd.h"
+#include "Templates/TypeHash.h"
+#include "Templates/UnrealTypeTraits.h"
+
+/** How a set finds the key in an element, compares and hashes it. */
+template<typename ElementType, typename InKeyType, bool bInAllowDuplicateKeys>
+struct BaseKeyFuncs
+{
+	using KeyType = InKeyType;
+	using KeyInitType = typename TTypeTraits<InKeyType>::ConstPointerType;
+	using ElementInitType = const ElementType&;
+	static constexpr bool bAllowDuplicateKeys = bInAllowDuplicateKeys;
+};
+
+template<typename ElementType, bool bInAllowDuplicateKeys>
+struct DefaultKeyFuncs : BaseKeyFuncs<ElementType, ElementType, bInAllowDuplicateKeys>
+{
+	using KeyInitType = typename TTypeTraits<ElementType>::ConstPointerType;
+	static FORCEINLINE const ElementType& GetSetKey(const ElementType& Element) { return Element; }
+	static FORCEINLINE bool Matches(KeyInitType A, KeyInitType B) { return A == B; }
+	static FORCEINLINE uint32 GetKeyHash(KeyInitType Key) { return GetTypeHash(Key); }
+};
+
+/** How a map treats its pairs. */
+template<typename KeyType, typename ValueType, bool bInAllowDuplicateKeys>
+struct TDefaultMapKeyFuncs : BaseKeyFuncs<TPair<KeyType, ValueType>, KeyType, bInAllowDuplicateKeys>
+{
+	using KeyInitType = typename TTypeTraits<KeyType>::ConstPointerType;
+	using ElementInitType = const TPair<KeyType, ValueType>&;
+	static FORCEINLINE const KeyType& GetSetKey(const TPair<KeyType, ValueType>& Element) { return Element.Key; }
+	static FORCEINLINE bool Matches(KeyInitType A, KeyInitType B) { return A == B; }
+	static FORCEINLINE uint32 GetKeyHash(KeyInitType Key) { return GetTypeHash(Key); }
+};
+
+template<typename KeyType, typename ValueType, bool bInAllowDuplicateKeys>
+struct TDefaultMapHashableKeyFuncs : TDefaultMapKeyFuncs<KeyType, ValueType, bInAllowDuplicateKeys> {};

@@ -1,0 +1,22 @@
+#pragma once
+
+// What every file of the engine and the game may take for granted. A thousand files pay for each line that is included here.
+
+#include "CoreTypes.h"
+#include "Containers/ContainersFwd.h"
+#include "Misc/AssertionMacros.h"
+#include "HAL/UnrealMemory.h"
+
+#include "Templates/UnrealTypeTraits.h"
+#include "Templates/UnrealTemplate.h"
+#include "Templates/TypeHash.h"
+#include "Templates/Less.h"
+#include "Templates/Tuple.h"
+#include "Templates/Function.h"
+#include "Templates/UniquePtr.h"
+#include "Templates/SharedPointer.h"
+
+#include "Containers/Array.h"
+#include "Containers/Set.h"
+#include "Containers/Map.h"
+#include "Delegates/Delegate.h"

@@ -1,0 +1,5 @@
+#pragma once
+
+template<typename FuncType> class TFunction;
+template<typename FuncType> class TUniqueFunction;
+template<typename FuncType> class TFunctionRef;

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "Templates/UnrealTemplate.h"
+
+/** Returns what it is given. */
+struct FIdentityFunctor
+{
+	template<typename T> FORCEINLINE T&& operator()(T&& Val) const { return static_cast<T&&>(Val); }
+};

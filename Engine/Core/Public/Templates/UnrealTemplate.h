@@ -1,0 +1,129 @@
+#pragma once
+
+#include "HAL/UnrealMemory.h"
+#include "Templates/UnrealTypeTraits.h"
+
+#include <initializer_list>
+#include <new>
+#include <utility>
+
+template<typename T> FORCEINLINE constexpr std::remove_reference_t<T>&& MoveTemp(T&& Obj) noexcept
+{
+	static_assert(std::is_lvalue_reference_v<T>, "the argument is a temporary already");
+	static_assert(!std::is_const_v<std::remove_reference_t<T>>, "a constant cannot be moved from");
+	return static_cast<std::remove_reference_t<T>&&>(Obj);
+}
+
+template<typename T> FORCEINLINE constexpr std::remove_reference_t<T>&& MoveTempIfPossible(T&& Obj) noexcept
+{
+	return static_cast<std::remove_reference_t<T>&&>(Obj);
+}
+
+template<typename T> FORCEINLINE constexpr T&& Forward(std::remove_reference_t<T>& Obj) noexcept { return static_cast<T&&>(Obj); }
+template<typename T> FORCEINLINE constexpr T&& Forward(std::remove_reference_t<T>&& Obj) noexcept { return static_cast<T&&>(Obj); }
+
+template<typename T> T CopyTemp(T& Val) { return const_cast<const T&>(Val); }
+template<typename T> T CopyTemp(const T& Val) { return Val; }
+template<typename T> T&& CopyTemp(T&& Val) { return static_cast<T&&>(Val); }
+
+template<typename T> inline constexpr void Swap(T& A, T& B)
+{
+	if constexpr (std::is_move_constructible_v<T> && std::is_move_assignable_v<T>)
+	{
+		T Temp = static_cast<T&&>(A);
+		A = static_cast<T&&>(B);
+		B = static_cast<T&&>(Temp);
+	}
+	else
+	{
+		FMemory::Memswap(&A, &B, sizeof(T));
+	}
+}
+template<typename T> inline void Exchange(T& A, T& B) { Swap(A, B); }
+
+/** Reads a bit mask, compares a pair, and the other one-liners that everything uses. */
+template<typename T> constexpr bool EnumHasAllFlags(T Flags, T Contains) { return (std::underlying_type_t<T>(Flags) & std::underlying_type_t<T>(Contains)) == std::underlying_type_t<T>(Contains); }
+template<typename T> constexpr bool EnumHasAnyFlags(T Flags, T Contains) { return (std::underlying_type_t<T>(Flags) & std::underlying_type_t<T>(Contains)) != 0; }
+template<typename T> constexpr bool EnumOnlyContainsFlags(T Flags, T Contains) { return (std::underlying_type_t<T>(Flags) & ~std::underlying_type_t<T>(Contains)) == 0; }
+template<typename T> void EnumAddFlags(T& Flags, T ToAdd) { Flags = T(std::underlying_type_t<T>(Flags) | std::underlying_type_t<T>(ToAdd)); }
+template<typename T> void EnumRemoveFlags(T& Flags, T ToRemove) { Flags = T(std::underlying_type_t<T>(Flags) & ~std::underlying_type_t<T>(ToRemove)); }
+
+#define ENUM_CLASS_FLAGS(Enum) \
+	inline constexpr Enum operator|(Enum L, Enum R) { return (Enum)((__underlying_type(Enum))L | (__underlying_type(Enum))R); } \
+	inline constexpr Enum operator&(Enum L, Enum R) { return (Enum)((__underlying_type(Enum))L & (__underlying_type(Enum))R); } \
+	inline constexpr Enum operator^(Enum L, Enum R) { return (Enum)((__underlying_type(Enum))L ^ (__underlying_type(Enum))R); } \
+	inline constexpr bool operator!(Enum E) { return !(__underlying_type(Enum))E; } \
+	inline constexpr Enum operator~(Enum E) { return (Enum)~(__underlying_type(Enum))E; } \
+	inline Enum& operator|=(Enum& L, Enum R) { return L = L | R; } \
+	inline Enum& operator&=(Enum& L, Enum R) { return L = L & R; } \
+	inline Enum& operator^=(Enum& L, Enum R) { return L = L ^ R; }
+
+#define FRIEND_ENUM_CLASS_FLAGS(Enum) \
+	friend constexpr Enum operator|(Enum L, Enum R); friend constexpr Enum operator&(Enum L, Enum R); friend constexpr Enum operator^(Enum L, Enum R); \
+	friend constexpr bool operator!(Enum E); friend constexpr Enum operator~(Enum E); \
+	friend Enum& operator|=(Enum& L, Enum R); friend Enum& operator&=(Enum& L, Enum R); friend Enum& operator^=(Enum& L, Enum R);
+
+template<typename T, SIZE_T N> char (&ArrayCountHelper(const T (&)[N]))[N + 0];
+#define UE_ARRAY_COUNT(array) (sizeof(ArrayCountHelper(array)) + 0)
+#define ARRAY_COUNT(array) UE_ARRAY_COUNT(array)
+#define STRUCT_OFFSET(struc, member) offsetof(struc, member)
+
+template<typename T> FORCEINLINE constexpr T Align(T Val, uint64 Alignment) { return (T)(((uint64)Val + Alignment - 1) & ~(Alignment - 1)); }
+template<typename T> FORCEINLINE constexpr T AlignDown(T Val, uint64 Alignment) { return (T)(((uint64)Val) & ~(Alignment - 1)); }
+template<typename T> FORCEINLINE constexpr bool IsAligned(T Val, uint64 Alignment) { return !((uint64)Val & (Alignment - 1)); }
+template<typename T> FORCEINLINE constexpr T AlignArbitrary(T Val, uint64 Alignment) { return (T)((((uint64)Val + Alignment - 1) / Alignment) * Alignment); }
+
+template<typename T, typename Pad = void> FORCEINLINE T ImplicitConv(std::type_identity_t<T> Obj) { return Obj; }
+template<typename T> constexpr std::add_const_t<T>& AsConst(T& Obj) { return Obj; }
+
+/** Base of what must not be copied. */
+class FNoncopyable
+{
+protected:
+	FNoncopyable() = default;
+	~FNoncopyable() = default;
+	FNoncopyable(const FNoncopyable&) = delete;
+	FNoncopyable& operator=(const FNoncopyable&) = delete;
+};
+#define UE_NONCOPYABLE(TypeName) \
+	TypeName(TypeName&&) = delete; TypeName(const TypeName&) = delete; \
+	TypeName& operator=(const TypeName&) = delete; TypeName& operator=(TypeName&&) = delete;
+
+/** Sets a variable for the length of a scope. */
+template<typename RefType, typename AssignedType = RefType>
+struct TGuardValue : private FNoncopyable
+{
+	TGuardValue(RefType& ReferenceValue, const AssignedType& NewValue) : RefValue(ReferenceValue), OriginalValue(ReferenceValue) { RefValue = NewValue; }
+	~TGuardValue() { RefValue = OriginalValue; }
+	const AssignedType& operator*() const { return OriginalValue; }
+	const AssignedType& GetOriginalValue() const { return OriginalValue; }
+
+private:
+	RefType& RefValue;
+	AssignedType OriginalValue;
+};
+
+/** Raises a counter for the length of a scope. */
+template<typename Type>
+struct TScopeCounter : private FNoncopyable
+{
+	explicit TScopeCounter(Type& ReferenceValue) : RefValue(ReferenceValue) { ++RefValue; }
+	~TScopeCounter() { --RefValue; }
+
+private:
+	Type& RefValue;
+};
+
+/** Room for a T that is made and ended by hand. */
+template<typename ElementType>
+struct TTypeCompatibleBytes
+{
+	using ElementTypeAlias_NatVisHelper = ElementType;
+	ElementType* GetTypedPtr() { return reinterpret_cast<ElementType*>(Pad); }
+	const ElementType* GetTypedPtr() const { return reinterpret_cast<const ElementType*>(Pad); }
+	alignas(ElementType) uint8 Pad[sizeof(ElementType)];
+};
+template<int32 Size, uint32 Alignment> struct TAlignedBytes { alignas(Alignment) uint8 Pad[Size]; };
+
+/** Marks a parameter that is written to. */
+template<typename T> FORCEINLINE T& OutParam(T& Value) { return Value; }
