@@ -1,4 +1,6 @@
-#include "CoreMinimal.h"
+#include "Containers/Map.h"
+#include "Delegates/Delegate.h"
+#include "Templates/Function.h"
 
 #include <gtest/gtest.h>
 

@@ -19,4 +19,10 @@
 #include "Containers/Array.h"
 #include "Containers/Set.h"
 #include "Containers/Map.h"
+#include "Containers/UnrealString.h"
+#include "UObject/NameTypes.h"
 #include "Delegates/Delegate.h"
+#include "Logging/LogMacros.h"
+
+#include "Math/UnrealMath.h"
+#include "Math/Color.h"

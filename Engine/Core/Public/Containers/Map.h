@@ -162,8 +162,10 @@ protected:
 		{
 			return Pair->Value;
 		}
-		if constexpr (sizeof...(Args) == 0) return Pairs.GetSlots()[Pairs.InsertNew(Hash, Forward<InitKeyType>(Key), ValueType())].Value.Value;
-		else return Pairs.GetSlots()[Pairs.InsertNew(Hash, Forward<InitKeyType>(Key), Forward<ArgsType>(Args)...)].Value.Value;
+		int32 Index;
+		if constexpr (sizeof...(Args) == 0) Index = Pairs.InsertNew(Hash, Forward<InitKeyType>(Key), ValueType());
+		else Index = Pairs.InsertNew(Hash, Forward<InitKeyType>(Key), Forward<ArgsType>(Args)...);
+		return Pairs.GetSlots()[Index].Value.Value;
 	}
 
 	template<typename Predicate> struct TKeyPredicate
