@@ -36,6 +36,12 @@ constexpr bool EnumHasAnyFlags(Enum Flags, Enum Contains)
 }
 
 template <typename Enum>
+constexpr bool EnumOnlyContainsFlags(Enum Flags, Enum Contains)
+{
+	return (std::underlying_type_t<Enum>(Flags) & ~std::underlying_type_t<Enum>(Contains)) == 0;
+}
+
+template <typename Enum>
 constexpr void EnumAddFlags(Enum& Flags, Enum Added)
 {
 	Flags = Enum(std::underlying_type_t<Enum>(Flags) | std::underlying_type_t<Enum>(Added));

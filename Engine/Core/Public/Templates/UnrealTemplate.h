@@ -1,6 +1,7 @@
 #pragma once
 
 #include "HAL/UnrealMemory.h"
+#include "Misc/EnumClassFlags.h"
 #include "Templates/UnrealTypeTraits.h"
 
 #include <initializer_list>
@@ -40,28 +41,6 @@ template<typename T> inline constexpr void Swap(T& A, T& B)
 	}
 }
 template<typename T> inline void Exchange(T& A, T& B) { Swap(A, B); }
-
-/** Reads a bit mask, compares a pair, and the other one-liners that everything uses. */
-template<typename T> constexpr bool EnumHasAllFlags(T Flags, T Contains) { return (std::underlying_type_t<T>(Flags) & std::underlying_type_t<T>(Contains)) == std::underlying_type_t<T>(Contains); }
-template<typename T> constexpr bool EnumHasAnyFlags(T Flags, T Contains) { return (std::underlying_type_t<T>(Flags) & std::underlying_type_t<T>(Contains)) != 0; }
-template<typename T> constexpr bool EnumOnlyContainsFlags(T Flags, T Contains) { return (std::underlying_type_t<T>(Flags) & ~std::underlying_type_t<T>(Contains)) == 0; }
-template<typename T> void EnumAddFlags(T& Flags, T ToAdd) { Flags = T(std::underlying_type_t<T>(Flags) | std::underlying_type_t<T>(ToAdd)); }
-template<typename T> void EnumRemoveFlags(T& Flags, T ToRemove) { Flags = T(std::underlying_type_t<T>(Flags) & ~std::underlying_type_t<T>(ToRemove)); }
-
-#define ENUM_CLASS_FLAGS(Enum) \
-	inline constexpr Enum operator|(Enum L, Enum R) { return (Enum)((__underlying_type(Enum))L | (__underlying_type(Enum))R); } \
-	inline constexpr Enum operator&(Enum L, Enum R) { return (Enum)((__underlying_type(Enum))L & (__underlying_type(Enum))R); } \
-	inline constexpr Enum operator^(Enum L, Enum R) { return (Enum)((__underlying_type(Enum))L ^ (__underlying_type(Enum))R); } \
-	inline constexpr bool operator!(Enum E) { return !(__underlying_type(Enum))E; } \
-	inline constexpr Enum operator~(Enum E) { return (Enum)~(__underlying_type(Enum))E; } \
-	inline Enum& operator|=(Enum& L, Enum R) { return L = L | R; } \
-	inline Enum& operator&=(Enum& L, Enum R) { return L = L & R; } \
-	inline Enum& operator^=(Enum& L, Enum R) { return L = L ^ R; }
-
-#define FRIEND_ENUM_CLASS_FLAGS(Enum) \
-	friend constexpr Enum operator|(Enum L, Enum R); friend constexpr Enum operator&(Enum L, Enum R); friend constexpr Enum operator^(Enum L, Enum R); \
-	friend constexpr bool operator!(Enum E); friend constexpr Enum operator~(Enum E); \
-	friend Enum& operator|=(Enum& L, Enum R); friend Enum& operator&=(Enum& L, Enum R); friend Enum& operator^=(Enum& L, Enum R);
 
 template<typename T, SIZE_T N> char (&ArrayCountHelper(const T (&)[N]))[N + 0];
 #define UE_ARRAY_COUNT(array) (sizeof(ArrayCountHelper(array)) + 0)

@@ -2,9 +2,8 @@
 
 #include <type_traits>
 
-#include "CoreTypes.h"
+#include "Serialization/Archive.h"
 
-class FArchive;
 class UClass;
 class UObject;
 
@@ -49,21 +48,10 @@ public:
 
 	friend uint32 GetTypeHash(const TSubclassOf& Value) { return uint32(reinterpret_cast<UPTRINT>(Value.Class) >> 4); }
 
-	void Serialize(FArchive& Ar);
+	friend FArchive& operator<<(FArchive& Ar, TSubclassOf& Value) { return Ar << reinterpret_cast<UObject*&>(Value.Class); }
 
 private:
 	UClass* Class = nullptr;
 
 	template<typename Other> friend class TSubclassOf;
 };
-
-template<typename T> FArchive& operator<<(FArchive& Ar, TSubclassOf<T>& Value)
-{
-	Value.Serialize(Ar);
-	return Ar;
-}
-
-template<typename T> void TSubclassOf<T>::Serialize(FArchive& Ar)
-{
-	Ar << reinterpret_cast<UObject*&>(Class);
-}

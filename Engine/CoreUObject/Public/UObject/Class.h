@@ -2,16 +2,17 @@
 
 #include "Containers/Array.h"
 #include "Containers/Map.h"
-#include "Internationalization/Text.h"
+#include "Math/NumericLimits.h"
 #include "UObject/GeneratedTypes.h"
 #include "UObject/Object.h"
 #include "UObject/ReferenceSchema.h"
 #include "UObject/StructOpsTypeTraits.h"
+#include "UObject/TopLevelAssetPath.h"
 
 class FArchive;
 class FField;
 class FProperty;
-struct FTopLevelAssetPath;
+class FText;
 
 /** Describes the part of a type: the base of all type objects. */
 class COREUOBJECT_API UField : public UObject
@@ -189,7 +190,7 @@ public:
 
 	template<typename EnumType> static FString GetValueAsString(EnumType Value) { return StaticEnum<EnumType>()->GetNameByValue(int64(Value)).ToString(); }
 	template<typename EnumType> static FName GetValueAsName(EnumType Value) { return StaticEnum<EnumType>()->GetNameByValue(int64(Value)); }
-	template<typename EnumType> static FText GetDisplayValueAsText(EnumType Value) { return StaticEnum<EnumType>()->GetDisplayNameTextByValue(int64(Value)); }
+	template<typename EnumType, typename TextType = FText> static TextType GetDisplayValueAsText(EnumType Value) { return StaticEnum<EnumType>()->GetDisplayNameTextByValue(int64(Value)); }
 	template<typename EnumType> static FString GetValueOrBitfieldAsString(EnumType Value) { return StaticEnum<EnumType>()->GetValueOrBitfieldAsString(int64(Value)); }
 
 private:

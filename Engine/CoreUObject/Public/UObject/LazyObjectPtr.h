@@ -19,7 +19,6 @@ struct COREUOBJECT_API FLazyObjectPtr
 
 	bool operator==(const FLazyObjectPtr& Other) const { return ObjectID == Other.ObjectID; }
 	friend uint32 GetTypeHash(const FLazyObjectPtr& Value) { return GetTypeHash(Value.ObjectID); }
-	friend COREUOBJECT_API FArchive& operator<<(FArchive& Ar, FLazyObjectPtr& Value);
 
 private:
 	mutable FWeakObjectPtr WeakPtr;

@@ -189,7 +189,14 @@ template<typename T> T* UObject::GetDefaultSubobjectByName(FName ToFind) const
 	return Cast<T>(GetDefaultSubobjectByName(ToFind));
 }
 
-/** Binds an object that becomes null when it is destroyed, and answers it only if it is valid. */
+/** References to objects of any class. How they are stored is the archive's affair. */
+template<typename T, std::enable_if_t<std::is_base_of_v<UObject, T> && !std::is_same_v<UObject, T>, int> = 0>
+FArchive& operator<<(FArchive& Ar, T*& Value)
+{
+	return Ar << reinterpret_cast<UObject*&>(Value);
+}
+
+/** The object if it is valid, else null. */
 template<typename T> FORCEINLINE T* GetValid(T* Test)
 {
 	return IsValid(Test) ? Test : nullptr;

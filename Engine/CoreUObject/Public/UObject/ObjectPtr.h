@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "Serialization/Archive.h"
 #include "Templates/Casts.h"
 
 class UClass;
@@ -51,7 +52,21 @@ private:
 
 static_assert(sizeof(TObjectPtr<UObject>) == sizeof(void*));
 
-using FObjectPtr = TObjectPtr<UObject>;
+template<typename T> struct TIsTObjectPtr { enum { Value = false }; };
+template<typename T> struct TIsTObjectPtr<TObjectPtr<T>> { enum { Value = true }; };
+
+/** The same without its type, for archives. */
+struct FObjectPtr
+{
+	UObject* Object = nullptr;
+
+	UObject* Get() const { return Object; }
+};
+
+template<typename T> FArchive& operator<<(FArchive& Ar, TObjectPtr<T>& Value)
+{
+	return Ar << reinterpret_cast<UObject*&>(Value);
+}
 
 template<typename T> FORCEINLINE TObjectPtr<std::remove_reference_t<T>> ToObjectPtr(T* Object) { return Object; }
 template<typename T> FORCEINLINE TObjectPtr<T> MakeObjectPtr(T* Object) { return Object; }

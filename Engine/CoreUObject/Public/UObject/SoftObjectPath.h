@@ -61,7 +61,6 @@ struct COREUOBJECT_API FSoftObjectPath
 	bool ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject* Parent, FOutputDevice* ErrorText);
 	/** Reads what was an object reference or a text before. */
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar);
-	friend COREUOBJECT_API FArchive& operator<<(FArchive& Ar, FSoftObjectPath& Path);
 
 private:
 	FTopLevelAssetPath AssetPath;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Serialization/Archive.h"
 #include "Templates/Casts.h"
 #include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
@@ -39,7 +40,6 @@ struct COREUOBJECT_API FSoftObjectPtr
 
 	bool operator==(const FSoftObjectPtr& Other) const { return ObjectID == Other.ObjectID; }
 	friend uint32 GetTypeHash(const FSoftObjectPtr& Value) { return GetTypeHash(Value.ObjectID); }
-	friend FArchive& operator<<(FArchive& Ar, FSoftObjectPtr& Value);
 
 private:
 	mutable FWeakObjectPtr WeakPtr;

@@ -7,12 +7,16 @@
 #include "Templates/Casts.h"
 #include "UObject/NameTypes.h"
 #include "UObject/ObjectMacros.h"
+#include "UObject/ObjectPtr.h"
 
 class FOutputDevice;
 class FObjectInitializer;
+class FProperty;
 class UClass;
 class UObject;
 class UPackage;
+class UScriptStruct;
+class UStruct;
 class UWorld;
 struct FObjectInstancingGraph;
 
@@ -320,8 +324,7 @@ protected:
 	bool bMayClear = true;
 
 private:
-	template<class T> static constexpr bool IsReference = std::is_pointer_v<T>;
-	template<class T> static constexpr bool IsReference<TObjectPtr<T>> = true;
+	template<class T> static constexpr bool IsReference = std::is_pointer_v<T> || TIsTObjectPtr<T>::Value;
 
 	/** Hashed elements must not change under their container. */
 	template<class T> void AddKeptObject(const T& Object, const UObject* ReferencingObject)
