@@ -26,7 +26,9 @@ function(reflect_module module)
 
 	set(headers "")
 	set(sources "")
+	set(roots "")
 	foreach(folder ${arg_FOLDERS})
+		list(APPEND roots --root ${CMAKE_SOURCE_DIR}/${folder})
 		file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.h)
 		list(APPEND headers ${found})
 		file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
@@ -38,6 +40,7 @@ function(reflect_module module)
 		get_filename_component(name ${header} NAME_WLE)
 		list(APPEND generated ${out}/${name}.generated.h ${out}/${name}.gen.cpp)
 	endforeach()
+	list(REMOVE_DUPLICATES generated)
 	set(units "")
 	math(EXPR last "${REFLECTION_SHARED_UNITS} - 1")
 	foreach(index RANGE ${last})
@@ -47,7 +50,9 @@ function(reflect_module module)
 	described_modules(below ${arg_LINK})
 	set_target_properties(${module} PROPERTIES DESCRIBED TRUE DESCRIBED_BELOW "${below}")
 	set(known "")
+	set(types "")
 	foreach(dependency ${below})
+		list(APPEND types ${CMAKE_BINARY_DIR}/Generated/${dependency}/${dependency}.types)
 		list(APPEND known --types ${CMAKE_BINARY_DIR}/Generated/${dependency}/${dependency}.types)
 	endforeach()
 
@@ -61,9 +66,9 @@ function(reflect_module module)
 		OUTPUT ${out}/${module}.stamp
 		BYPRODUCTS ${generated} ${units} ${out}/${module}.types
 		COMMAND HeaderTool --module ${module} --out ${out} --headers ${out}/${module}.headers --sources ${out}/${module}.sources
-			--units ${REFLECTION_SHARED_UNITS} ${known}
+			--units ${REFLECTION_SHARED_UNITS} ${roots} ${known}
 		COMMAND ${CMAKE_COMMAND} -E touch ${out}/${module}.stamp
-		DEPENDS HeaderTool ${headers} ${sources} ${out}/${module}.headers ${out}/${module}.sources
+		DEPENDS HeaderTool ${types} ${headers} ${sources} ${out}/${module}.headers ${out}/${module}.sources
 		WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
 		COMMENT "Describing ${module}"
 		VERBATIM)
