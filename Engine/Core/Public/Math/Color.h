@@ -4,15 +4,6 @@
 
 struct FColor;
 
-/** How bytes are read as light. */
-enum class EGammaSpace : uint8
-{
-	Linear,
-	Pow22,
-	sRGB,
-	Invalid,
-};
-
 /** A colour as amounts of light. */
 struct CORE_API FLinearColor
 {
@@ -30,7 +21,6 @@ struct CORE_API FLinearColor
 	static const FLinearColor White, Gray, Black, Transparent, Red, Green, Blue, Yellow;
 
 	static FLinearColor FromSRGBColor(const FColor& Color) { return FLinearColor(Color); }
-	static FLinearColor FromPow22Color(const FColor& Color);
 
 	float& Component(int32 Index) { return (&R)[Index]; }
 	float Component(int32 Index) const { return (&R)[Index]; }
@@ -71,12 +61,10 @@ struct CORE_API FLinearColor
 	static FLinearColor MakeRandomSeededColor(int32 Seed);
 
 	/** Bytes without a curve. */
-	FColor Quantize() const;
 	FColor QuantizeFloor() const;
 	FColor QuantizeRound() const;
 	FColor ToFColor(bool bSRGB) const;
 	FColor ToFColorSRGB() const;
-	FColor ToRGBE() const;
 
 	/** The text form is "(R=1.000000,G=0.000000,B=0.000000,A=1.000000)". */
 	FString ToString() const;
@@ -109,12 +97,10 @@ struct CORE_API FColor
 	FColor WithAlpha(uint8 Alpha) const { return FColor(R, G, B, Alpha); }
 	/** The bytes over 255, without a curve. */
 	FLinearColor ReinterpretAsLinear() const { return FLinearColor(R / 255.f, G / 255.f, B / 255.f, A / 255.f); }
-	FLinearColor FromRGBE() const;
 
 	static FColor MakeRandomColor();
 	static FColor MakeRandomSeededColor(int32 Seed);
 	static FColor MakeRedToGreenColorFromScalar(float Scalar);
-	static FColor MakeFromColorTemperature(float Temp);
 
 	/** Reads RGB, RGBA, RRGGBB or RRGGBBAA, with or without a leading '#'; any other text gives zero bytes. */
 	static FColor FromHex(const FString& HexString);

@@ -131,3 +131,10 @@ template<typename T> CORE_API FArchive& operator<<(FArchive& Ar, TQuat<T>& Q);
 
 template<typename T, typename U>
 UE::Math::TQuat<T> FMath::Lerp(const UE::Math::TQuat<T>& A, const UE::Math::TQuat<T>& B, const U& Alpha) { return UE::Math::TQuat<T>::Slerp(A, B, (T)Alpha); }
+
+/** Between quaternions the tangents are inner points of the arc. */
+template<typename T, typename U>
+UE::Math::TQuat<T> FMath::CubicInterp(const UE::Math::TQuat<T>& P0, const UE::Math::TQuat<T>& T0, const UE::Math::TQuat<T>& P1, const UE::Math::TQuat<T>& T1, const U& A)
+{
+	return UE::Math::TQuat<T>::Squad(P0, T0, P1, T1, (T)A);
+}

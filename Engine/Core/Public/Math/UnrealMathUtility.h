@@ -337,8 +337,10 @@ struct CORE_API FMath
 	{
 		const U A2 = A * A;
 		const U A3 = A2 * A;
-		return (T)(((2 * A3) - (3 * A2) + 1) * P0) + ((A3 - (2 * A2) + A) * T0) + ((A3 - A2) * T1) + (((-2 * A3) + (3 * A2)) * P1);
+		return (T)((((2 * A3) - (3 * A2) + 1) * P0) + ((A3 - (2 * A2) + A) * T0) + ((A3 - A2) * T1) + (((-2 * A3) + (3 * A2)) * P1));
 	}
+	template<typename T, typename U>
+	static UE::Math::TQuat<T> CubicInterp(const UE::Math::TQuat<T>& P0, const UE::Math::TQuat<T>& T0, const UE::Math::TQuat<T>& P1, const UE::Math::TQuat<T>& T1, const U& A);
 	template<typename T, typename U>
 	static T CubicInterpDerivative(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
 	{
@@ -464,9 +466,6 @@ struct CORE_API FMath
 	static float PerlinNoise1D(float Value);
 	static float PerlinNoise2D(const FVector2D& Location);
 	static float PerlinNoise3D(const FVector& Location);
-
-	/** Reads a sum, product or bracketed formula such as "2*(3+4)". */
-	static bool Eval(const FString& Str, float& OutValue);
 };
 
 /** The engine's platform half of the mathematics; there is one platform. */
