@@ -1,4 +1,5 @@
 // The serialised forms and the hashes of the mathematical types. The forms are part of saved games.
+#include "Containers/UnrealString.h"
 #include "Math/UnrealMath.h"
 #include "Serialization/Archive.h"
 #include "UObject/NameTypes.h"

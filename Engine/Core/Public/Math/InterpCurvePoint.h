@@ -2,6 +2,7 @@
 
 #include "Containers/EnumAsByte.h"
 #include "Math/UnrealMath.h"
+#include "Serialization/Archive.h"
 
 /** How a curve leaves a point. */
 enum EInterpCurveMode : int
