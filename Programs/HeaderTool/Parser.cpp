@@ -1094,12 +1094,20 @@ namespace
 	void CheckInclude(const FHeader& Header, const FTokens& Tokens)
 	{
 		const std::string Expected = Header.Name + ".generated.h";
+		bool NeedsInclude = false;
+		for (const FTypeDecl& Type : Header.Types)
+		{
+			NeedsInclude |= Type.BodyLine != 0 || Type.Info.Kind == ETypeKind::Enum;
+		}
 		const auto Found = std::find_if(Tokens.Includes.begin(), Tokens.Includes.end(), [&](const FInclude& Include) { return Include.Path == Expected; });
 		if (Found == Tokens.Includes.end())
 		{
-			throw FReadError(Header.Types.front().Line, "the header has markup and must include \"" + Expected + "\"");
+			if (NeedsInclude)
+			{
+				throw FReadError(Header.Types.front().Line, "the header has markup and must include \"" + Expected + "\"");
+			}
 		}
-		if (Found + 1 != Tokens.Includes.end() && (Found + 1)->Line < Header.Types.front().Line)
+		else if (Found + 1 != Tokens.Includes.end() && (Found + 1)->Line < Header.Types.front().Line)
 		{
 			throw FReadError((Found + 1)->Line, "\"" + Expected + "\" must be the last include");
 		}

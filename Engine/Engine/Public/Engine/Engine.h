@@ -1,0 +1,221 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/EngineBaseTypes.h"
+#include "Engine/World.h"
+#include "Subsystems/EngineSubsystem.h"
+#include "Subsystems/SubsystemCollection.h"
+#include "UObject/Object.h"
+#include "UObject/SoftObjectPath.h"
+#include "Engine.generated.h"
+
+class AGameModeBase;
+class AWorldSettings;
+class IEngineLoop;
+class UGameInstance;
+class UGameUserSettings;
+class UGameViewportClient;
+class ULocalPlayer;
+class UNetDriver;
+class UPendingNetGame;
+
+/** What the driver of a net connection is called, and which class it has. */
+USTRUCT()
+struct FNetDriverDefinition
+{
+	GENERATED_USTRUCT_BODY()
+
+	UPROPERTY()
+	FName DefName;
+
+	UPROPERTY()
+	FName DriverClassName;
+
+	UPROPERTY()
+	FName DriverClassNameFallback;
+};
+
+/** The track of one world that is replaced by the next: its URLs and the players who go along. */
+struct ENGINE_API FWorldContext
+{
+	TEnumAsByte<EWorldType::Type> WorldType = EWorldType::None;
+	FName ContextHandle;
+	FString TravelURL;			// where a client is asked to go next, or nothing
+	ETravelType TravelType = TRAVEL_Absolute;
+	FURL LastURL;				// the map at hand, with its options
+	FURL LastRemoteURL;
+	UPendingNetGame* PendingNetGame = nullptr;
+	UGameInstance* OwningGameInstance = nullptr;
+	UGameViewportClient* GameViewport = nullptr;
+	bool RunAsDedicated = false;	// its worlds are a dedicated server's, with or without a net driver
+
+	UWorld* World() const { return ThisCurrentWorld; }
+	void SetCurrentWorld(UWorld* World);
+
+private:
+	UWorld* ThisCurrentWorld = nullptr;
+};
+
+namespace EBrowseReturnVal
+{
+	enum Type
+	{
+		Success,
+		Failure,
+		Pending,		// a connection is being made
+	};
+}
+
+enum class EGetWorldErrorMode
+{
+	ReturnNull,
+	LogAndReturnNull,
+	Assert,
+};
+
+DECLARE_MULTICAST_DELEGATE_FourParams(FOnNetworkFailure, UWorld*, UNetDriver*, ENetworkFailure::Type, const FString&);
+DECLARE_MULTICAST_DELEGATE_ThreeParams(FOnTravelFailure, UWorld*, ETravelFailure::Type, const FString&);
+
+/** The object above all worlds: it makes, ticks and replaces them. */
+UCLASS(abstract, config=Engine, defaultconfig, transient)
+class ENGINE_API UEngine : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UEngine(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	// --- Settings ---
+
+	UPROPERTY(globalconfig, noclear, EditAnywhere, Category=DefaultClasses, meta=(MetaClass="/Script/Engine.LocalPlayer"))
+	FSoftClassPath LocalPlayerClassName;
+
+	UPROPERTY(globalconfig, noclear, EditAnywhere, Category=DefaultClasses, meta=(MetaClass="/Script/Engine.WorldSettings"))
+	FSoftClassPath WorldSettingsClassName;
+
+	UPROPERTY(globalconfig, noclear, EditAnywhere, Category=DefaultClasses, meta=(MetaClass="/Script/Engine.GameUserSettings"))
+	FSoftClassPath GameUserSettingsClassName;
+
+	UPROPERTY(globalconfig, noclear, EditAnywhere, Category=DefaultClasses, meta=(MetaClass="/Script/Engine.GameViewportClient"))
+	FSoftClassPath GameViewportClientClassName;
+
+	UPROPERTY(transient)
+	TSubclassOf<AWorldSettings> WorldSettingsClass;
+
+	UPROPERTY(transient)
+	TSubclassOf<ULocalPlayer> LocalPlayerClass;
+
+	UPROPERTY(config)
+	TArray<FNetDriverDefinition> NetDriverDefinitions;
+
+	/** Seconds between two collections of garbage; 0 or less for none. */
+	UPROPERTY(config)
+	float TimeBetweenPurgingPendingKillObjects = 60.f;
+
+	UPROPERTY(config)
+	uint8 bSmoothFrameRate : 1;
+
+	/** Frames in a second at most, when no net driver says otherwise; 0 for no limit. */
+	UPROPERTY(config)
+	float FixedFrameRate = 0.f;
+
+	UPROPERTY()
+	TObjectPtr<UGameUserSettings> GameUserSettings;
+
+	UPROPERTY(transient)
+	TObjectPtr<UGameViewportClient> GameViewport;
+
+	// --- Life ---
+
+	virtual void Init(IEngineLoop* InEngineLoop);
+	virtual void Start() {}
+	virtual void PreExit();
+	virtual void Tick(float DeltaSeconds, bool bIdleMode) PURE_VIRTUAL(UEngine::Tick,);
+	bool IsInitialized() const { return bIsInitialized; }
+	/** The shortest frame that the engine asks for, as frames in a second; 0 for no limit. */
+	virtual float GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing = true) const;
+	/** Runs a command: the engine's own, the world's, or a console variable. @return whether anybody knew it. */
+	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar);
+	void AddOnScreenDebugMessage(int32 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true, const FVector2D& TextScale = FVector2D::UnitVector);
+	void AddOnScreenDebugMessage(uint64 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true, const FVector2D& TextScale = FVector2D::UnitVector);
+	UGameUserSettings* GetGameUserSettings() const;
+	/** Collects at the end of the frame. */
+	void ForceGarbageCollection(bool bFullPurge = false) { bGarbageCollectionWanted = true; }
+	void ConditionalCollectGarbage(float DeltaSeconds);
+
+	// --- Worlds ---
+
+	FWorldContext& CreateNewWorldContext(EWorldType::Type WorldType);
+	FWorldContext* GetWorldContextFromWorld(const UWorld* InWorld);
+	const FWorldContext* GetWorldContextFromWorld(const UWorld* InWorld) const;
+	FWorldContext& GetWorldContextFromWorldChecked(const UWorld* InWorld);
+	FWorldContext* GetWorldContextFromHandle(FName WorldContextHandle);
+	const TIndirectArray<FWorldContext>& GetWorldContexts() const { return WorldList; }
+	void DestroyWorldContext(UWorld* InWorld);
+	void DestroyWorldContext(FWorldContext& Context);
+	bool WorldHasValidContext(UWorld* InWorld) const { return GetWorldContextFromWorld(InWorld) != nullptr; }
+	UWorld* GetWorldFromContextObject(const UObject* Object, EGetWorldErrorMode ErrorMode) const;
+	UWorld* GetWorldFromContextObjectChecked(const UObject* Object) const { return GetWorldFromContextObject(Object, EGetWorldErrorMode::Assert); }
+	UWorld* GetCurrentPlayWorld(UWorld* PossiblePlayWorld = nullptr) const;
+
+	// --- Travel ---
+
+	/** Goes where the URL says: a map of this machine, or another server. */
+	virtual EBrowseReturnVal::Type Browse(FWorldContext& WorldContext, FURL URL, FString& Error);
+	/** Replaces the context's world: the old one ends its play first. */
+	virtual bool LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pending, FString& Error);
+	virtual void SetClientTravel(UWorld* InWorld, const TCHAR* NextURL, ETravelType InTravelType);
+	void SetClientTravel(UPendingNetGame* PendingNetGame, const TCHAR* NextURL, ETravelType InTravelType);
+	virtual void TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds);
+	virtual void CancelAllPending();
+	virtual void HandleDisconnect(UWorld* InWorld, UNetDriver* NetDriver);
+	bool MakeSureMapNameIsValid(FString& InOutMapName);
+	void BlockTillLevelStreamingCompleted(UWorld* InWorld) { InWorld->BlockTillLevelStreamingCompleted(); }
+	FURL& LastURLFromWorld(UWorld* World) { return GetWorldContextFromWorldChecked(World).LastURL; }
+
+	DECLARE_EVENT_TwoParams(UEngine, FWorldAddedEvent, UWorld*, bool);
+	DECLARE_EVENT_OneParam(UEngine, FWorldContextDestroyedEvent, FWorldContext&);
+	FOnNetworkFailure& OnNetworkFailure() { return NetworkFailureEvent; }
+	FOnTravelFailure& OnTravelFailure() { return TravelFailureEvent; }
+	void BroadcastNetworkFailure(UWorld* World, UNetDriver* NetDriver, ENetworkFailure::Type FailureType, const FString& ErrorString = FString()) { NetworkFailureEvent.Broadcast(World, NetDriver, FailureType, ErrorString); }
+	void BroadcastTravelFailure(UWorld* InWorld, ETravelFailure::Type FailureType, const FString& ErrorString = FString()) { TravelFailureEvent.Broadcast(InWorld, FailureType, ErrorString); }
+
+	// --- Net drivers: the bodies stand in EngineNetwork.cpp ---
+
+	bool CreateNamedNetDriver(UWorld* InWorld, FName NetDriverName, FName NetDriverDefinition);
+	UNetDriver* FindNamedNetDriver(const UWorld* InWorld, FName NetDriverName);
+	void DestroyNamedNetDriver(UWorld* InWorld, FName NetDriverName);
+	void ShutdownWorldNetDriver(UWorld* InWorld);
+
+	// --- Players ---
+
+	ULocalPlayer* GetFirstGamePlayer(const UWorld* InWorld) const;
+	ULocalPlayer* GetGamePlayer(const UWorld* InWorld, int32 InPlayer) const;
+	int32 GetNumGamePlayers(const UWorld* InWorld) const;
+	APlayerController* GetFirstLocalPlayerController(const UWorld* InWorld) const;
+	ULocalPlayer* GetLocalPlayerFromControllerId(const UWorld* InWorld, int32 ControllerId) const;
+
+	// --- Subsystems ---
+
+	UEngineSubsystem* GetEngineSubsystemBase(TSubclassOf<UEngineSubsystem> SubsystemClass) const { return EngineSubsystemCollection.GetSubsystem(SubsystemClass); }
+	template<class T>
+	T* GetEngineSubsystem() const { return EngineSubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
+
+	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector);
+
+protected:
+	virtual void TickWorld(FWorldContext& Context, float DeltaSeconds);
+
+	TIndirectArray<FWorldContext> WorldList;
+	FObjectSubsystemCollection<UEngineSubsystem> EngineSubsystemCollection;
+	FOnNetworkFailure NetworkFailureEvent;
+	FOnTravelFailure TravelFailureEvent;
+	IEngineLoop* EngineLoop = nullptr;
+	int32 NextWorldContextHandle = 0;
+	float TimeSinceLastCollection = 0.f;
+	bool bIsInitialized = false;
+	bool bGarbageCollectionWanted = false;
+};
+
+/** The engine of the process; null before its start. */
+extern ENGINE_API UEngine* GEngine;

@@ -1,0 +1,353 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Async/TaskGraphInterfaces.h"
+#include "UObject/ObjectMacros.h"
+#include "UObject/WeakObjectPtr.h"
+#include "EngineBaseTypes.generated.h"
+
+class AActor;
+class FTickSchedule;
+class UActorComponent;
+class ULevel;
+class UWorld;
+
+enum ENetMode
+{
+	NM_Standalone,
+	NM_DedicatedServer,
+	NM_ListenServer,
+	NM_Client,		// everything below has authority over its world
+	NM_MAX,
+};
+
+enum ELevelTick
+{
+	LEVELTICK_TimeOnly = 0,
+	LEVELTICK_ViewportsOnly = 1,
+	LEVELTICK_All = 2,
+	LEVELTICK_PauseTick = 3,
+};
+
+namespace EWorldType
+{
+	enum Type
+	{
+		None,
+		Game,
+		Editor,
+		PIE,
+		EditorPreview,
+		GamePreview,
+		GameRPC,
+		Inactive,
+	};
+}
+
+UENUM(BlueprintType)
+enum ETickingGroup : int
+{
+	TG_PrePhysics,
+	TG_StartPhysics,
+	TG_DuringPhysics,
+	TG_EndPhysics,
+	TG_PostPhysics,
+	TG_PostUpdateWork,
+	TG_LastDemotable,
+	TG_NewlySpawned,
+	TG_MAX,
+};
+
+UENUM(BlueprintType)
+enum EInputEvent : int
+{
+	IE_Pressed = 0,
+	IE_Released = 1,
+	IE_Repeat = 2,
+	IE_DoubleClick = 3,
+	IE_Axis = 4,
+	IE_MAX = 5,
+};
+
+UENUM(BlueprintType)
+enum class EMouseCaptureMode : uint8
+{
+	NoCapture,
+	CapturePermanently,
+	CapturePermanently_IncludingInitialMouseDown,
+	CaptureDuringMouseDown,
+	CaptureDuringRightMouseDown,
+};
+
+UENUM(BlueprintType)
+enum class EMouseLockMode : uint8
+{
+	DoNotLock,
+	LockOnCapture,
+	LockAlways,
+	LockInFullscreen,
+};
+
+UENUM(BlueprintType)
+namespace ETravelFailure
+{
+	enum Type : int
+	{
+		NoLevel,
+		LoadMapFailure,
+		InvalidURL,
+		PackageMissing,
+		PackageVersion,
+		NoDownload,
+		TravelFailure,
+		CheatCommands,
+		PendingNetGameCreateFailure,
+		CloudSaveFailure,
+		ServerTravelFailure,
+		ClientTravelFailure,
+	};
+}
+
+UENUM(BlueprintType)
+enum ETravelType : int
+{
+	TRAVEL_Absolute,	// nothing of the last URL is kept
+	TRAVEL_Partial,		// its host and port are kept
+	TRAVEL_Relative,	// its map and options are kept too, except where replaced
+	TRAVEL_MAX,
+};
+
+UENUM(BlueprintType)
+namespace ENetworkFailure
+{
+	enum Type : int
+	{
+		NetDriverAlreadyExists,
+		NetDriverCreateFailure,
+		NetDriverListenFailure,
+		ConnectionLost,
+		ConnectionTimeout,
+		FailureReceived,
+		OutdatedClient,
+		OutdatedServer,
+		PendingConnectionFailure,
+		NetGuidMismatch,
+		NetChecksumMismatch,
+	};
+}
+
+namespace ETravelFailure { ENGINE_API const TCHAR* ToString(ETravelFailure::Type FailureType); }
+namespace ENetworkFailure { ENGINE_API const TCHAR* ToString(ENetworkFailure::Type FailureType); }
+
+/** A tick function that must have run before another one does. It is forgotten with its object. */
+USTRUCT()
+struct ENGINE_API FTickPrerequisite
+{
+	GENERATED_USTRUCT_BODY()
+
+	TWeakObjectPtr<UObject> PrerequisiteObject;
+	struct FTickFunction* PrerequisiteTickFunction = nullptr;
+
+	FTickPrerequisite() = default;
+	FTickPrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction) : PrerequisiteObject(TargetObject), PrerequisiteTickFunction(&TargetTickFunction) {}
+	bool operator==(const FTickPrerequisite& Other) const { return PrerequisiteObject == Other.PrerequisiteObject && PrerequisiteTickFunction == Other.PrerequisiteTickFunction; }
+	FTickFunction* Get() const { return PrerequisiteObject.IsValid() ? PrerequisiteTickFunction : nullptr; }
+};
+
+/** Something that is called once in a frame, in its group. Copies take over the settings, never the registration. */
+USTRUCT()
+struct ENGINE_API FTickFunction
+{
+	GENERATED_USTRUCT_BODY()
+
+	/** The earliest group in which it runs; prerequisites of a later group postpone it. */
+	UPROPERTY(EditDefaultsOnly, Category=Tick)
+	TEnumAsByte<ETickingGroup> TickGroup;
+
+	UPROPERTY(EditDefaultsOnly, Category=Tick)
+	TEnumAsByte<ETickingGroup> EndTickGroup;
+
+	UPROPERTY(EditDefaultsOnly, Category=Tick)
+	uint8 bTickEvenWhenPaused : 1;
+
+	/** When false the function is never registered. */
+	UPROPERTY()
+	uint8 bCanEverTick : 1;
+
+	UPROPERTY(EditDefaultsOnly, Category=Tick)
+	uint8 bStartWithTickEnabled : 1;
+
+	UPROPERTY(EditDefaultsOnly, Category=Tick)
+	uint8 bAllowTickOnDedicatedServer : 1;
+
+	/** Runs before the others of its group. */
+	uint8 bHighPriority : 1;
+	uint8 bRunOnAnyThread : 1;
+
+	/** Seconds between two calls; 0 or less for every frame. */
+	UPROPERTY(EditDefaultsOnly, Category=Tick)
+	float TickInterval;
+
+	FTickFunction();
+	FTickFunction(const FTickFunction& Other);
+	FTickFunction& operator=(const FTickFunction& Other);
+	virtual ~FTickFunction();
+
+	void RegisterTickFunction(ULevel* Level);
+	void UnRegisterTickFunction();
+	bool IsTickFunctionRegistered() const { return Registration != nullptr; }
+
+	void SetTickFunctionEnable(bool bInEnabled);
+	bool IsTickFunctionEnabled() const { return bEnabled; }
+	/** Changes the interval from now on; the next call comes after it at the latest. */
+	void UpdateTickIntervalAndCoolDown(float NewTickInterval);
+
+	bool IsCompletionHandleValid() const { return true; }
+	void SetPriorityIncludingPrerequisites(bool bInHighPriority);
+	void AddPrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction);
+	void RemovePrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction);
+	const TArray<FTickPrerequisite>& GetPrerequisites() const { return Prerequisites; }
+	float GetLastTickGameTime() const;
+
+	virtual void ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent);
+	virtual FString DiagnosticMessage();
+	virtual FName DiagnosticContext(bool bDetailed);
+
+private:
+	friend class FTickSchedule;
+
+	/** What the world's schedule keeps for a registered function. */
+	struct FRegistration
+	{
+		FTickSchedule* Schedule = nullptr;
+		int32 EnabledIndex = INDEX_NONE;
+		uint32 QueuedFrame = 0;		// the frame in whose groups it stands
+		uint32 DoneFrame = 0;		// the frame in which it ran, or runs
+		double NextTime = 0.0;		// with an interval: game time of the next call
+		double LastTime = -1.0;		// game time of the last call
+	};
+
+	TUniquePtr<FRegistration> Registration;
+	TArray<FTickPrerequisite> Prerequisites;
+	bool bEnabled = false;
+};
+
+template<>
+struct TStructOpsTypeTraits<FTickFunction> : public TStructOpsTypeTraitsBase2<FTickFunction>
+{
+	enum { WithCopy = false };
+};
+
+/** Calls AActor::TickActor. */
+USTRUCT()
+struct ENGINE_API FActorTickFunction : public FTickFunction
+{
+	GENERATED_USTRUCT_BODY()
+
+	AActor* Target = nullptr;
+
+	virtual void ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent) override;
+	virtual FString DiagnosticMessage() override;
+	virtual FName DiagnosticContext(bool bDetailed) override;
+};
+
+template<>
+struct TStructOpsTypeTraits<FActorTickFunction> : public TStructOpsTypeTraitsBase2<FActorTickFunction>
+{
+	enum { WithCopy = false };
+};
+
+/** Calls UActorComponent::TickComponent. */
+USTRUCT()
+struct ENGINE_API FActorComponentTickFunction : public FTickFunction
+{
+	GENERATED_USTRUCT_BODY()
+
+	UActorComponent* Target = nullptr;
+
+	virtual void ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent) override;
+	virtual FString DiagnosticMessage() override;
+	virtual FName DiagnosticContext(bool bDetailed) override;
+};
+
+template<>
+struct TStructOpsTypeTraits<FActorComponentTickFunction> : public TStructOpsTypeTraitsBase2<FActorComponentTickFunction>
+{
+	enum { WithCopy = false };
+};
+
+/** Where a world comes from and how it is opened: "[protocol://][host[:port]/]map[?option[=value]]...[#portal]". */
+USTRUCT(BlueprintType)
+struct ENGINE_API FURL
+{
+	GENERATED_USTRUCT_BODY()
+
+	UPROPERTY()
+	FString Protocol;
+
+	UPROPERTY()
+	FString Host;
+
+	UPROPERTY()
+	int32 Port = 0;
+
+	UPROPERTY()
+	int32 Valid = 1;
+
+	/** Long package name. */
+	UPROPERTY()
+	FString Map;
+
+	UPROPERTY()
+	FString RedirectURL;
+
+	/** Each as "Key" or "Key=Value". */
+	UPROPERTY()
+	TArray<FString> Op;
+
+	UPROPERTY()
+	FString Portal;
+
+	/** Defaults of the section "URL" of the engine's configuration. */
+	struct ENGINE_API FUrlConfig
+	{
+		FString DefaultProtocol;
+		FString DefaultName;
+		FString DefaultHost;
+		FString DefaultPortal;
+		int32 DefaultPort = 7777;
+		void Init();
+	};
+	static FUrlConfig UrlConfig;
+
+	explicit FURL(const TCHAR* Filename = nullptr);
+	FURL(const FURL* Base, const TCHAR* TextURL, ETravelType Type);
+
+	bool IsInternal() const;
+	bool IsLocalInternal() const;
+	/** Keys are found without regard to case; the value is what follows the first '='. @return the value, or null when there is no such option. */
+	const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const;
+	bool HasOption(const TCHAR* Test) const;
+	void AddOption(const TCHAR* Str);
+	void RemoveOption(const TCHAR* Key, const TCHAR* Section = nullptr, const FString& Filename = FString());
+	FString GetOptionsText() const;
+	FString ToString(bool bFullyQualified = false) const;
+	FString GetHostPortString() const;
+	bool operator==(const FURL& Other) const;
+
+	static void StaticInit();
+};
+
+/** What happens to the part of a level that a component draws or collides with. */
+UENUM()
+enum class ELevelStreamingState : uint8
+{
+	Removed,
+	Unloaded,
+	FailedToLoad,
+	Loading,
+	LoadedNotVisible,
+	MakingVisible,
+	LoadedVisible,
+	MakingInvisible,
+};

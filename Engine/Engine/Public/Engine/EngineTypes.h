@@ -1,0 +1,405 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/EngineBaseTypes.h"
+#include "Engine/TimerHandle.h"
+#include "UObject/ObjectMacros.h"
+#include "UObject/SubclassOf.h"
+#include "EngineTypes.generated.h"
+
+class AActor;
+class AController;
+class UDamageType;
+class UPhysicalMaterial;
+class UPrimitiveComponent;
+class USceneComponent;
+struct FHitResult;
+
+UENUM(BlueprintType)
+namespace EEndPlayReason
+{
+	enum Type : int
+	{
+		Destroyed,				// Destroy was called on it
+		LevelTransition,		// its world makes way for the next one
+		EndPlayInEditor,
+		RemovedFromWorld,		// its level is streamed out
+		Quit,					// the process ends
+	};
+}
+
+UENUM(BlueprintType)
+enum ENetRole : int
+{
+	ROLE_None,
+	ROLE_SimulatedProxy,
+	ROLE_AutonomousProxy,
+	ROLE_Authority,
+	ROLE_MAX,
+};
+
+UENUM(BlueprintType)
+enum ENetDormancy : int
+{
+	DORM_Never,
+	DORM_Awake,
+	DORM_DormantAll,
+	DORM_DormantPartial,
+	DORM_Initial,			// asleep from the start: only for actors placed in a level
+	DORM_MAX,
+};
+
+UENUM(BlueprintType)
+enum class EAutoReceiveInput : uint8
+{
+	Disabled,
+	Player0,
+	Player1,
+	Player2,
+	Player3,
+	Player4,
+	Player5,
+	Player6,
+	Player7,
+};
+
+UENUM(BlueprintType)
+enum class EAutoPossessAI : uint8
+{
+	Disabled,
+	PlacedInWorld,
+	Spawned,
+	PlacedInWorldOrSpawned,
+};
+
+UENUM(BlueprintType)
+namespace EComponentMobility
+{
+	enum Type : int
+	{
+		Static,
+		Stationary,
+		Movable,
+	};
+}
+
+UENUM(BlueprintType)
+enum class EComponentCreationMethod : uint8
+{
+	Native,						// in a constructor
+	SimpleConstructionScript,	// from the content class's construction nodes
+	UserConstructionScript,
+	Instance,					// at run time
+};
+
+UENUM(BlueprintType)
+enum ERelativeTransformSpace : int
+{
+	RTS_World,
+	RTS_Actor,
+	RTS_Component,
+	RTS_ParentBoneSpace,
+};
+
+UENUM(BlueprintType)
+enum class EDetachmentRule : uint8
+{
+	KeepRelative,
+	KeepWorld,
+};
+
+UENUM(BlueprintType)
+enum class EAttachmentRule : uint8
+{
+	KeepRelative,
+	KeepWorld,
+	SnapToTarget,
+};
+
+UENUM(BlueprintType)
+namespace EAttachLocation
+{
+	enum Type : int
+	{
+		KeepRelativeOffset,
+		KeepWorldPosition,
+		SnapToTarget,
+		SnapToTargetIncludingScale,
+	};
+}
+
+UENUM(BlueprintType)
+enum class ETeleportType : uint8
+{
+	None,
+	TeleportPhysics,
+	ResetPhysics,
+};
+
+UENUM(BlueprintType)
+enum class ESpawnActorCollisionHandlingMethod : uint8
+{
+	Undefined,
+	AlwaysSpawn,
+	AdjustIfPossibleButAlwaysSpawn,
+	AdjustIfPossibleButDontSpawnIfColliding,
+	DontSpawnIfColliding,
+};
+
+UENUM(BlueprintType)
+enum class ESpawnActorScaleMethod : uint8
+{
+	OverrideRootScale,
+	MultiplyWithRoot,
+	SelectDefaultAtRuntime,
+};
+
+enum class EUpdateTransformFlags : int32
+{
+	None = 0,
+	SkipPhysicsUpdate = 1,
+	PropagateFromParent = 2,
+	OnlyUpdateIfUsingSocket = 4,
+};
+ENUM_CLASS_FLAGS(EUpdateTransformFlags)
+
+enum EMoveComponentFlags
+{
+	MOVECOMP_NoFlags = 0,
+	MOVECOMP_IgnoreBases = 1,
+	MOVECOMP_SkipPhysicsMove = 2,
+	MOVECOMP_NeverIgnoreBlockingOverlaps = 4,
+	MOVECOMP_DisableBlockingOverlapDispatch = 8,
+};
+ENUM_CLASS_FLAGS(EMoveComponentFlags)
+
+UENUM(BlueprintType)
+enum ECollisionChannel : int
+{
+	ECC_WorldStatic,
+	ECC_WorldDynamic,
+	ECC_Pawn,
+	ECC_Visibility,
+	ECC_Camera,
+	ECC_PhysicsBody,
+	ECC_Vehicle,
+	ECC_Destructible,
+	ECC_EngineTraceChannel1,
+	ECC_EngineTraceChannel2,
+	ECC_EngineTraceChannel3,
+	ECC_EngineTraceChannel4,
+	ECC_EngineTraceChannel5,
+	ECC_EngineTraceChannel6,
+	ECC_GameTraceChannel1,
+	ECC_GameTraceChannel2,
+	ECC_GameTraceChannel3,
+	ECC_GameTraceChannel4,
+	ECC_GameTraceChannel5,
+	ECC_GameTraceChannel6,
+	ECC_GameTraceChannel7,
+	ECC_GameTraceChannel8,
+	ECC_GameTraceChannel9,
+	ECC_GameTraceChannel10,
+	ECC_GameTraceChannel11,
+	ECC_GameTraceChannel12,
+	ECC_GameTraceChannel13,
+	ECC_GameTraceChannel14,
+	ECC_GameTraceChannel15,
+	ECC_GameTraceChannel16,
+	ECC_GameTraceChannel17,
+	ECC_GameTraceChannel18,
+	ECC_OverlapAll_Deprecated,
+	ECC_MAX,
+};
+
+UENUM(BlueprintType)
+enum ECollisionResponse : int
+{
+	ECR_Ignore,
+	ECR_Overlap,
+	ECR_Block,
+	ECR_MAX,
+};
+
+UENUM(BlueprintType)
+namespace ECollisionEnabled
+{
+	enum Type : int
+	{
+		NoCollision,
+		QueryOnly,
+		PhysicsOnly,
+		QueryAndPhysics,
+		ProbeOnly,
+		QueryAndProbe,
+	};
+}
+
+/** How a component's place relative to its parent comes about when it is attached. */
+struct ENGINE_API FAttachmentTransformRules
+{
+	static FAttachmentTransformRules KeepRelativeTransform;
+	static FAttachmentTransformRules KeepWorldTransform;
+	static FAttachmentTransformRules SnapToTargetNotIncludingScale;
+	static FAttachmentTransformRules SnapToTargetIncludingScale;
+
+	FAttachmentTransformRules(EAttachmentRule InRule, bool bInWeldSimulatedBodies)
+		: FAttachmentTransformRules(InRule, InRule, InRule, bInWeldSimulatedBodies)
+	{
+	}
+	FAttachmentTransformRules(EAttachmentRule InLocationRule, EAttachmentRule InRotationRule, EAttachmentRule InScaleRule, bool bInWeldSimulatedBodies)
+		: LocationRule(InLocationRule), RotationRule(InRotationRule), ScaleRule(InScaleRule), bWeldSimulatedBodies(bInWeldSimulatedBodies)
+	{
+	}
+
+	EAttachmentRule LocationRule;
+	EAttachmentRule RotationRule;
+	EAttachmentRule ScaleRule;
+	bool bWeldSimulatedBodies;
+};
+
+/** What becomes of a component's place when it is detached. */
+struct ENGINE_API FDetachmentTransformRules
+{
+	static FDetachmentTransformRules KeepRelativeTransform;
+	static FDetachmentTransformRules KeepWorldTransform;
+
+	FDetachmentTransformRules(EDetachmentRule InRule, bool bInCallModify) : FDetachmentTransformRules(InRule, InRule, InRule, bInCallModify) {}
+	FDetachmentTransformRules(EDetachmentRule InLocationRule, EDetachmentRule InRotationRule, EDetachmentRule InScaleRule, bool bInCallModify)
+		: LocationRule(InLocationRule), RotationRule(InRotationRule), ScaleRule(InScaleRule), bCallModify(bInCallModify)
+	{
+	}
+	FDetachmentTransformRules(const FAttachmentTransformRules& AttachmentRules, bool bInCallModify);
+
+	EDetachmentRule LocationRule;
+	EDetachmentRule RotationRule;
+	EDetachmentRule ScaleRule;
+	bool bCallModify;
+};
+
+/** The movement that a server tells its clients about. */
+USTRUCT()
+struct ENGINE_API FRepMovement
+{
+	GENERATED_BODY()
+
+	UPROPERTY(Transient)
+	FVector LinearVelocity = FVector::ZeroVector;
+
+	UPROPERTY(Transient)
+	FVector AngularVelocity = FVector::ZeroVector;
+
+	UPROPERTY(Transient)
+	FVector Location = FVector::ZeroVector;
+
+	UPROPERTY(Transient)
+	FRotator Rotation = FRotator::ZeroRotator;
+
+	UPROPERTY(Transient)
+	uint8 bSimulatedPhysicSleep : 1;
+
+	UPROPERTY(Transient)
+	uint8 bRepPhysics : 1;
+
+	FRepMovement() : bSimulatedPhysicSleep(false), bRepPhysics(false) {}
+	bool NetSerialize(FArchive& Ar, class UPackageMap* Map, bool& bOutSuccess);
+	bool operator==(const FRepMovement& Other) const;
+	bool operator!=(const FRepMovement& Other) const { return !(*this == Other); }
+};
+
+template<>
+struct TStructOpsTypeTraits<FRepMovement> : public TStructOpsTypeTraitsBase2<FRepMovement>
+{
+	enum { WithNetSerializer = true, WithIdenticalViaEquality = true };
+};
+
+/** The attachment that a server tells its clients about. */
+USTRUCT()
+struct FRepAttachment
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	TObjectPtr<AActor> AttachParent = nullptr;
+
+	UPROPERTY()
+	FVector LocationOffset = FVector::ZeroVector;
+
+	UPROPERTY()
+	FVector RelativeScale3D = FVector::ZeroVector;
+
+	UPROPERTY()
+	FRotator RotationOffset = FRotator::ZeroRotator;
+
+	UPROPERTY()
+	FName AttachSocket;
+
+	UPROPERTY()
+	TObjectPtr<USceneComponent> AttachComponent = nullptr;
+};
+
+/** Which lights reach a component. */
+USTRUCT(BlueprintType)
+struct FLightingChannels
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere)
+	uint8 bChannel0 : 1;
+
+	UPROPERTY(EditAnywhere)
+	uint8 bChannel1 : 1;
+
+	UPROPERTY(EditAnywhere)
+	uint8 bChannel2 : 1;
+
+	FLightingChannels() : bChannel0(true), bChannel1(false), bChannel2(false) {}
+};
+
+USTRUCT(BlueprintType)
+struct FDirectoryPath
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere)
+	FString Path;
+};
+
+USTRUCT(BlueprintType)
+struct FFilePath
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere)
+	FString FilePath;
+};
+
+/** What a blow does, and how. Descendants tell more about a place or a range. */
+USTRUCT(BlueprintType)
+struct ENGINE_API FDamageEvent
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	TSubclassOf<UDamageType> DamageTypeClass;
+
+	static const int32 ClassID = 0;
+
+	FDamageEvent() = default;
+	explicit FDamageEvent(TSubclassOf<UDamageType> InDamageTypeClass) : DamageTypeClass(InDamageTypeClass) {}
+	virtual ~FDamageEvent() = default;
+
+	virtual int32 GetTypeID() const { return ClassID; }
+	virtual bool IsOfType(int32 InID) const { return ClassID == InID; }
+	/** Where the blow landed, and the direction in which it pushes. */
+	virtual void GetBestHitInfo(const AActor* HitActor, const AActor* HitInstigator, FHitResult& OutHitInfo, FVector& OutImpulseDir) const;
+};
+
+UENUM(BlueprintType)
+enum class EActorUpdateOverlapsMethod : uint8
+{
+	UseConfigDefault,
+	AlwaysUpdate,
+	OnlyUpdateMovable,
+	NeverUpdate,
+};

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/EngineBaseTypes.h"
+#include "UObject/Object.h"
+#include "UObject/ScriptDelegates.h"
+#include "UObject/SoftObjectPtr.h"
+#include "LevelStreaming.generated.h"
+
+class ULevel;
+class UWorld;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE(FLevelStreamingLoadedStatus);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE(FLevelStreamingVisibilityStatus);
+
+UENUM()
+enum class EStreamingStatus : uint8
+{
+	LEVEL_Unloaded,
+	LEVEL_UnloadedButStillAround,
+	LEVEL_Loading,
+	LEVEL_Loaded,
+	LEVEL_MakingVisible,
+	LEVEL_Visible,
+	LEVEL_Preloading,
+	LEVEL_FailedToLoad,
+	LEVEL_MakingInvisible,
+};
+using enum EStreamingStatus;
+
+/** Brings one level into a world and takes it out again, as it is asked to. The world advances it once in a frame. */
+UCLASS(Abstract, EditInlineNew, BlueprintType, Within=World)
+class ENGINE_API ULevelStreaming : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	ULevelStreaming(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LevelStreaming)
+	FTransform LevelTransform;
+
+	/** The map that holds the level, once its package has been renamed for this world: otherwise the same as WorldAsset. */
+	UPROPERTY()
+	FName PackageNameToLoad;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LevelStreaming)
+	int32 StreamingPriority = 0;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=LevelStreaming)
+	uint8 bShouldBlockOnLoad : 1;
+
+	UPROPERTY(Transient, BlueprintReadWrite, Category=LevelStreaming)
+	uint8 bShouldBlockOnUnload : 1;
+
+	UPROPERTY(BlueprintAssignable)
+	FLevelStreamingLoadedStatus OnLevelLoaded;
+
+	UPROPERTY(BlueprintAssignable)
+	FLevelStreamingLoadedStatus OnLevelUnloaded;
+
+	UPROPERTY(BlueprintAssignable)
+	FLevelStreamingVisibilityStatus OnLevelShown;
+
+	UPROPERTY(BlueprintAssignable)
+	FLevelStreamingVisibilityStatus OnLevelHidden;
+
+	virtual UWorld* GetWorld() const override final;
+	/** The level, once it is in memory. */
+	UFUNCTION(BlueprintCallable, Category=Game)
+	ULevel* GetLoadedLevel() const { return LoadedLevel; }
+	bool HasLoadedLevel() const { return LoadedLevel != nullptr; }
+	UFUNCTION(BlueprintCallable, Category=Game)
+	bool IsLevelVisible() const;
+	UFUNCTION(BlueprintCallable, Category=Game)
+	bool IsLevelLoaded() const { return LoadedLevel != nullptr; }
+	bool IsStreamingStatePending() const;
+	ELevelStreamingState GetLevelStreamingState() const { return CurrentState; }
+	EStreamingStatus GetLevelStreamingStatus() const;
+
+	const TSoftObjectPtr<UWorld>& GetWorldAsset() const { return WorldAsset; }
+	void SetWorldAsset(const TSoftObjectPtr<UWorld>& NewWorldAsset);
+	FString GetWorldAssetPackageName() const;
+	FName GetWorldAssetPackageFName() const;
+
+	virtual bool ShouldBeAlwaysLoaded() const { return false; }
+	virtual bool ShouldBeLoaded() const { return bShouldBeLoaded; }
+	virtual bool ShouldBeVisible() const { return bShouldBeVisible; }
+	UFUNCTION(BlueprintCallable, Category=LevelStreaming)
+	void SetShouldBeLoaded(bool bInShouldBeLoaded);
+	UFUNCTION(BlueprintCallable, Category=LevelStreaming)
+	void SetShouldBeVisible(bool bInShouldBeVisible);
+	bool GetShouldBeVisibleFlag() const { return bShouldBeVisible; }
+	bool GetIsRequestingUnloadAndRemoval() const { return bIsRequestingUnloadAndRemoval; }
+	void SetIsRequestingUnloadAndRemoval(bool bInIsRequestingUnloadAndRemoval);
+
+	/** Takes the next step towards what is wanted. @return whether more steps are needed. */
+	bool UpdateStreamingState();
+
+	static ULevelStreaming* FindStreamingLevel(const ULevel* Level);
+
+protected:
+	/** Makes the level, without its being part of the play yet. The default loads the map that WorldAsset names. */
+	virtual ULevel* CreateLevel();
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LevelStreaming)
+	TSoftObjectPtr<UWorld> WorldAsset;
+
+	UPROPERTY(Category=LevelStreaming, BlueprintReadWrite)
+	uint8 bShouldBeVisible : 1;
+
+	UPROPERTY(Category=LevelStreaming, BlueprintReadWrite)
+	uint8 bShouldBeLoaded : 1;
+
+	uint8 bIsRequestingUnloadAndRemoval : 1;
+
+private:
+	void Unload();
+
+	UPROPERTY(Transient)
+	TObjectPtr<ULevel> LoadedLevel;
+
+	ELevelStreamingState CurrentState = ELevelStreamingState::Unloaded;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Engine/LevelStreaming.h"
+#include "LevelStreamingAlwaysLoaded.generated.h"
+
+/** A level that is there as long as its world. */
+UCLASS(BlueprintType)
+class ENGINE_API ULevelStreamingAlwaysLoaded : public ULevelStreaming
+{
+	GENERATED_BODY()
+
+public:
+	virtual bool ShouldBeAlwaysLoaded() const override { return true; }
+	virtual bool ShouldBeLoaded() const override { return !bIsRequestingUnloadAndRemoval; }
+	virtual bool ShouldBeVisible() const override { return !bIsRequestingUnloadAndRemoval; }
+};

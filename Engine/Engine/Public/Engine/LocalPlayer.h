@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Engine/Player.h"
+#include "GameFramework/OnlineReplStructs.h"
+#include "Subsystems/LocalPlayerSubsystem.h"
+#include "Subsystems/SubsystemCollection.h"
+#include "LocalPlayer.generated.h"
+
+class UGameInstance;
+class UGameViewportClient;
+
+/** A player at this machine. It outlives his worlds. */
+UCLASS(Within=Engine, config=Engine, transient)
+class ENGINE_API ULocalPlayer : public UPlayer
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY()
+	TObjectPtr<UGameViewportClient> ViewportClient;
+
+	UPROPERTY(config)
+	FString PendingLevelPlayerControllerClass;
+
+	FVector LastViewLocation = FVector::ZeroVector;
+
+	virtual void PlayerAdded(UGameViewportClient* InViewportClient, int32 InControllerID);
+	virtual void PlayerRemoved();
+	virtual bool SpawnPlayActor(const FString& URL, FString& OutError, UWorld* InWorld);
+	virtual void SendSplitJoin(TArray<FString>& Options) {}
+	virtual UWorld* GetWorld() const override;
+	UGameInstance* GetGameInstance() const { return OwningGameInstance; }
+	void SetGameInstance(UGameInstance* InGameInstance) { OwningGameInstance = InGameInstance; }
+	int32 GetControllerId() const { return ControllerId; }
+	virtual void SetControllerId(int32 NewControllerId) { ControllerId = NewControllerId; }
+	int32 GetLocalPlayerIndex() const;
+	int32 GetIndexInGameInstance() const { return GetLocalPlayerIndex(); }
+	bool IsPrimaryPlayer() const;
+	virtual FString GetNickname() const { return Nickname; }
+	void SetNickname(const FString& InNickname) { Nickname = InNickname; }
+	virtual FString GetGameLoginOptions() const { return FString(); }
+	FUniqueNetIdRepl GetPreferredUniqueNetId() const { return CachedUniqueNetId; }
+	void SetCachedUniqueNetId(const FUniqueNetIdRepl& NewUniqueNetId) { CachedUniqueNetId = NewUniqueNetId; }
+	virtual void SwitchController(APlayerController* PC) override;
+
+	ULocalPlayerSubsystem* GetSubsystemBase(TSubclassOf<ULocalPlayerSubsystem> SubsystemClass) const { return SubsystemCollection.GetSubsystem(SubsystemClass); }
+	template<class T>
+	T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
+	template<class T>
+	static T* GetSubsystem(const ULocalPlayer* LocalPlayer) { return LocalPlayer ? LocalPlayer->GetSubsystem<T>() : nullptr; }
+
+private:
+	FObjectSubsystemCollection<ULocalPlayerSubsystem> SubsystemCollection;
+	FUniqueNetIdRepl CachedUniqueNetId;
+	FString Nickname;
+	int32 ControllerId = 0;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UGameInstance> OwningGameInstance;
+};

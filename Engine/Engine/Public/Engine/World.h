@@ -1,0 +1,503 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Delegates/Delegate.h"
+#include "Engine/EngineBaseTypes.h"
+#include "Engine/EngineTypes.h"
+#include "Engine/LatentActionManager.h"
+#include "Engine/Level.h"
+#include "Subsystems/SubsystemCollection.h"
+#include "Subsystems/WorldSubsystem.h"
+#include "Templates/Casts.h"
+#include "UObject/Object.h"
+#include "World.generated.h"
+
+class AActor;
+class AController;
+class AGameModeBase;
+class AGameStateBase;
+class APawn;
+class APlayerController;
+class APhysicsVolume;
+class AWorldSettings;
+class FPhysicsScene;
+class FTimerManager;
+class FTickSchedule;
+class UGameInstance;
+class ULevelStreaming;
+class ULocalPlayer;
+class UMaterialParameterCollection;
+class UMaterialParameterCollectionInstance;
+class UNetDriver;
+class UPlayer;
+class UWorldPartition;
+
+/** How an actor is to come into the world. */
+struct ENGINE_API FActorSpawnParameters
+{
+	FActorSpawnParameters();
+
+	enum class ESpawnActorNameMode : uint8
+	{
+		Required_Fatal,				// ends the process when the name is taken
+		Required_ErrorAndReturnNull,
+		Required_ReturnNull,
+		Requested,					// takes another one when it is taken
+	};
+
+	FName Name;
+	AActor* Template = nullptr;		// its properties are copied
+	AActor* Owner = nullptr;
+	APawn* Instigator = nullptr;
+	ULevel* OverrideLevel = nullptr;	// otherwise the level of the owner, or the persistent one
+	ESpawnActorNameMode NameMode = ESpawnActorNameMode::Required_Fatal;
+	ESpawnActorCollisionHandlingMethod SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::Undefined;
+	ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot;
+	EObjectFlags ObjectFlags;
+	TFunction<void(AActor*)> CustomPreSpawnInitalization;	// right after the constructor
+
+	uint8 bNoFail : 1;
+	uint8 bDeferConstruction : 1;
+	uint8 bAllowDuringConstructionScript : 1;
+	uint8 bForceGloballyUniqueName : 1;
+	/** The actor is a copy that a server told us to make. */
+	uint8 bRemoteOwned : 1;
+
+	bool IsRemoteOwned() const { return bRemoteOwned; }
+};
+
+/** Walks over actors that the world keeps a list of, skipping dead ones. */
+template<class ActorType>
+class TWorldActorIterator
+{
+public:
+	explicit TWorldActorIterator(const TArray<TWeakObjectPtr<ActorType>>& InActors) : Actors(&InActors) { SkipDead(); }
+
+	explicit operator bool() const { return Index < Actors->Num(); }
+	TWorldActorIterator& operator++()
+	{
+		++Index;
+		SkipDead();
+		return *this;
+	}
+	TWorldActorIterator operator++(int)
+	{
+		TWorldActorIterator Old = *this;
+		++*this;
+		return Old;
+	}
+	const TWeakObjectPtr<ActorType>& operator*() const { return (*Actors)[Index]; }
+	const TWeakObjectPtr<ActorType>* operator->() const { return &(*Actors)[Index]; }
+
+private:
+	void SkipDead()
+	{
+		while (Index < Actors->Num() && !(*Actors)[Index].IsValid())
+		{
+			++Index;
+		}
+	}
+
+	const TArray<TWeakObjectPtr<ActorType>>* Actors;
+	int32 Index = 0;
+};
+
+using FConstControllerIterator = TWorldActorIterator<AController>;
+using FConstPlayerControllerIterator = TWorldActorIterator<APlayerController>;
+using FConstPhysicsVolumeIterator = TWorldActorIterator<APhysicsVolume>;
+
+DECLARE_MULTICAST_DELEGATE_OneParam(FOnActorSpawned, AActor*);
+DECLARE_MULTICAST_DELEGATE_OneParam(FOnActorDestroyedInWorld, AActor*);
+
+/** What a new world is made with. */
+struct FWorldInitializationValues
+{
+	bool bAllowAudioPlayback = false;
+	bool bCreatePhysicsScene = true;
+	bool bCreateWorldParameterCollections = true;
+	TSubclassOf<AGameModeBase> DefaultGameMode;
+	FWorldInitializationValues& SetDefaultGameMode(TSubclassOf<AGameModeBase> GameMode) { DefaultGameMode = GameMode; return *this; }
+	FWorldInitializationValues& CreatePhysicsScene(bool bCreate) { bCreatePhysicsScene = bCreate; return *this; }
+};
+
+/**
+ * A place where actors live, with a clock, a net mode and subsystems of its own. Any number of them run side by side.
+ *
+ * A world is an asset as well: the map that it was loaded from. Its frames are driven from outside, with the time that has passed.
+ */
+UCLASS(customConstructor, config=Engine)
+class ENGINE_API UWorld final : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UWorld(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+	virtual ~UWorld() override;
+
+	using InitializationValues = FWorldInitializationValues;
+
+	/** An empty world with a persistent level and world settings, initialised but without play. */
+	static UWorld* CreateWorld(const EWorldType::Type InWorldType, bool bInformEngineOfWorld, FName WorldName = NAME_None, UPackage* InWorldPackage = nullptr, bool bAddToRoot = true);
+	void InitWorld(const InitializationValues IVS = InitializationValues());
+	/** Ends what the world runs. @param bSessionEnded the actors' play is over for good. */
+	void CleanupWorld(bool bSessionEnded = true, bool bCleanupResources = true, UWorld* NewWorld = nullptr);
+	/** Ends the world altogether. */
+	void DestroyWorld(bool bInformEngineOfWorld, UWorld* NewWorld = nullptr);
+
+	// --- State ---
+
+	UPROPERTY(Transient)
+	TObjectPtr<ULevel> PersistentLevel;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UNetDriver> NetDriver;
+
+	FURL URL;
+	TEnumAsByte<EWorldType::Type> WorldType;
+	FString StreamingLevelsPrefix;
+
+	double TimeSeconds = 0.0;			// stops while the game is paused, and follows the time dilation
+	double UnpausedTimeSeconds = 0.0;	// follows the time dilation
+	double RealTimeSeconds = 0.0;
+	double AudioTimeSeconds = 0.0;
+	float DeltaTimeSeconds = 0.f;
+	float DeltaRealTimeSeconds = 0.f;
+	double PauseDelay = 0.0;
+	ETickingGroup TickGroup = TG_NewlySpawned;
+
+	uint8 bInTick : 1;
+	uint8 bTickNewlySpawned : 1;
+	uint8 bIsTearingDown : 1;
+	uint8 bIsWorldInitialized : 1;
+	uint8 bShouldTick : 1;
+	uint8 bIsLevelStreamingFrozen : 1;
+	uint8 bMatchStarted : 1;
+
+	// --- Identity ---
+
+	virtual UWorld* GetWorld() const override { return const_cast<UWorld*>(this); }
+	bool IsGameWorld() const { return WorldType == EWorldType::Game || WorldType == EWorldType::PIE || WorldType == EWorldType::GamePreview || WorldType == EWorldType::GameRPC; }
+	bool IsEditorWorld() const { return WorldType == EWorldType::Editor || WorldType == EWorldType::EditorPreview; }
+	bool IsPreviewWorld() const { return WorldType == EWorldType::EditorPreview || WorldType == EWorldType::GamePreview; }
+	bool IsPlayInEditor() const { return WorldType == EWorldType::PIE; }
+	/** The short name of the map. */
+	const FString GetMapName() const;
+	FString GetLocalURL() const { return URL.ToString(); }
+	FString GetAddressURL() const { return URL.GetHostPortString(); }
+	static FString RemovePIEPrefix(const FString& Source, int32* OutPIEInstanceID = nullptr);
+	static FString ConvertToPIEPackageName(const FString& PackageName, int32 PIEInstanceID) { return PackageName; }
+	static UWorld* FindWorldInPackage(UPackage* Package);
+
+	/** With a net driver its mode, otherwise the one that the world was given. */
+	ENetMode GetNetMode() const;
+	bool IsNetMode(ENetMode Mode) const { return GetNetMode() == Mode; }
+	void SetNetModeWithoutDriver(ENetMode Mode) { NetModeWithoutDriver = Mode; }
+	bool IsServer() const { return GetNetMode() != NM_Client; }
+	UNetDriver* GetNetDriver() const { return NetDriver; }
+	void SetNetDriver(UNetDriver* NewDriver) { NetDriver = NewDriver; }
+	bool Listen(FURL& InURL);
+
+	// --- Time ---
+
+	double GetTimeSeconds() const { return TimeSeconds; }
+	double GetUnpausedTimeSeconds() const { return UnpausedTimeSeconds; }
+	double GetRealTimeSeconds() const { return RealTimeSeconds; }
+	double GetAudioTimeSeconds() const { return AudioTimeSeconds; }
+	float GetDeltaSeconds() const { return DeltaTimeSeconds; }
+	double TimeSince(double Time) const { return TimeSeconds - Time; }
+
+	// --- Play ---
+
+	/** Spawns the game mode that the URL, the world settings or the configuration names, on a server. */
+	bool SetGameMode(const FURL& InURL);
+	/** Runs the initialisation of all actors; see AGameModeBase for the order of a start. */
+	void InitializeActorsForPlay(const FURL& InURL, bool bResetTime = true);
+	void BeginPlay();
+	bool AreActorsInitialized() const;
+	bool HasBegunPlay() const;
+	bool GetBegunPlay() const { return bBegunPlay; }
+	void SetBegunPlay(bool bHasBegunPlay);
+	bool AllowAudioPlayback() const { return false; }
+	bool IsPaused() const;
+
+	void Tick(ELevelTick TickType, float DeltaSeconds);
+
+	DECLARE_EVENT_OneParam(UWorld, FOnBeginPlayEvent, bool);
+	FSimpleMulticastDelegate OnWorldBeginPlay;
+	FSimpleMulticastDelegate OnWorldMatchStarting;
+
+	// --- Actors ---
+
+	AActor* SpawnActor(UClass* Class, const FVector* Location = nullptr, const FRotator* Rotation = nullptr, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters());
+	AActor* SpawnActor(UClass* Class, const FTransform* Transform, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters());
+	AActor* SpawnActorAbsolute(UClass* Class, const FTransform& AbsoluteTransform, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters());
+
+	template<class T>
+	T* SpawnActor(const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	{
+		return CastChecked<T>(SpawnActor(T::StaticClass(), nullptr, nullptr, SpawnParameters), ECastCheckedType::NullAllowed);
+	}
+	template<class T>
+	T* SpawnActor(const FVector& Location, const FRotator& Rotation, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	{
+		return CastChecked<T>(SpawnActor(T::StaticClass(), &Location, &Rotation, SpawnParameters), ECastCheckedType::NullAllowed);
+	}
+	template<class T>
+	T* SpawnActor(UClass* Class, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	{
+		return CastChecked<T>(SpawnActor(Class, nullptr, nullptr, SpawnParameters), ECastCheckedType::NullAllowed);
+	}
+	template<class T>
+	T* SpawnActor(UClass* Class, const FVector& Location, const FRotator& Rotation, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	{
+		return CastChecked<T>(SpawnActor(Class, &Location, &Rotation, SpawnParameters), ECastCheckedType::NullAllowed);
+	}
+	template<class T>
+	T* SpawnActor(UClass* Class, const FTransform& Transform, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	{
+		return CastChecked<T>(SpawnActor(Class, &Transform, SpawnParameters), ECastCheckedType::NullAllowed);
+	}
+	/** The actor waits for FinishSpawning; what is set until then is there in BeginPlay. */
+	template<class T>
+	T* SpawnActorDeferred(UClass* Class, const FTransform& Transform, AActor* Owner = nullptr, APawn* Instigator = nullptr,
+		ESpawnActorCollisionHandlingMethod CollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::Undefined,
+		ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot)
+	{
+		FActorSpawnParameters SpawnParameters;
+		SpawnParameters.SpawnCollisionHandlingOverride = CollisionHandlingOverride;
+		SpawnParameters.TransformScaleMethod = TransformScaleMethod;
+		SpawnParameters.Owner = Owner;
+		SpawnParameters.Instigator = Instigator;
+		SpawnParameters.bDeferConstruction = true;
+		return Class ? Cast<T>(SpawnActor(Class, &Transform, SpawnParameters)) : nullptr;
+	}
+
+	bool DestroyActor(AActor* Actor, bool bNetForce = false, bool bShouldModifyLevel = true);
+	int32 GetActorCount() const;
+	void AddNetworkActor(AActor* Actor);
+	void RemoveNetworkActor(AActor* Actor) const;
+
+	FDelegateHandle AddOnActorSpawnedHandler(const FOnActorSpawned::FDelegate& InHandler) const { return OnActorSpawned.Add(InHandler); }
+	void RemoveOnActorSpawnedHandler(FDelegateHandle InHandle) const { OnActorSpawned.Remove(InHandle); }
+	FDelegateHandle AddOnActorPreSpawnInitialization(const FOnActorSpawned::FDelegate& InHandler) const { return OnActorPreSpawnInitialization.Add(InHandler); }
+	void RemoveOnActorPreSpawnInitialization(FDelegateHandle InHandle) const { OnActorPreSpawnInitialization.Remove(InHandle); }
+	FDelegateHandle AddOnActorDestroyedHandler(const FOnActorDestroyedInWorld::FDelegate& InHandler) const { return OnActorDestroyed.Add(InHandler); }
+	void RemoveOnActorDestroyededHandler(FDelegateHandle InHandle) const { OnActorDestroyed.Remove(InHandle); }
+
+	AWorldSettings* GetWorldSettings(bool bCheckStreamingPersistent = false, bool bChecked = true) const;
+	AGameModeBase* GetAuthGameMode() const { return AuthorityGameMode; }
+	template<class T>
+	T* GetAuthGameMode() const { return Cast<T>(AuthorityGameMode); }
+	AGameStateBase* GetGameState() const { return GameState; }
+	template<class T>
+	T* GetGameState() const { return Cast<T>(GameState); }
+	void SetGameState(AGameStateBase* NewGameState);
+	void CopyGameState(AGameModeBase* FromGameMode, AGameStateBase* FromGameState);
+
+	FConstControllerIterator GetControllerIterator() const { return FConstControllerIterator(ControllerList); }
+	FConstPlayerControllerIterator GetPlayerControllerIterator() const { return FConstPlayerControllerIterator(PlayerControllerList); }
+	APlayerController* GetFirstPlayerController() const;
+	template<class T>
+	T* GetFirstPlayerController() const { return Cast<T>(GetFirstPlayerController()); }
+	ULocalPlayer* GetFirstLocalPlayerFromController() const;
+	int32 GetNumControllers() const { return ControllerList.Num(); }
+	int32 GetNumPlayerControllers() const { return PlayerControllerList.Num(); }
+	void AddController(AController* Controller);
+	void RemoveController(AController* Controller);
+	/** Lets a player into the game: login, then PostLogin. Null and an error text when he is turned away. */
+	APlayerController* SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const FURL& InURL, const struct FUniqueNetIdRepl& UniqueId, FString& Error, uint8 InNetPlayerIndex = 0);
+	APhysicsVolume* GetDefaultPhysicsVolume() const { return DefaultPhysicsVolume; }
+	void AddPhysicsVolume(APhysicsVolume* Volume);
+	void RemovePhysicsVolume(APhysicsVolume* Volume);
+	FConstPhysicsVolumeIterator GetNonDefaultPhysicsVolumeIterator() const { return FConstPhysicsVolumeIterator(NonDefaultPhysicsVolumeList); }
+	float GetGravityZ() const;
+	float GetDefaultGravityZ() const;
+
+	// --- Managers ---
+
+	UGameInstance* GetGameInstance() const { return OwningGameInstance; }
+	template<class T>
+	T* GetGameInstance() const { return Cast<T>(OwningGameInstance); }
+	template<class T>
+	T* GetGameInstanceChecked() const { return CastChecked<T>(OwningGameInstance); }
+	void SetGameInstance(UGameInstance* NewGI) { OwningGameInstance = NewGI; }
+
+	FTimerManager& GetTimerManager() const { return *TimerManager; }
+	FLatentActionManager& GetLatentActionManager() { return LatentActionManager; }
+	FTickSchedule& GetTickSchedule() const { return *TickSchedule; }
+
+	UWorldSubsystem* GetSubsystemBase(TSubclassOf<UWorldSubsystem> SubsystemClass) const { return SubsystemCollection.GetSubsystem(SubsystemClass); }
+	template<class T>
+	T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
+	template<class T>
+	static T* GetSubsystem(const UWorld* World) { return World ? World->GetSubsystem<T>() : nullptr; }
+	template<class T>
+	bool HasSubsystem() const { return GetSubsystem<T>() != nullptr; }
+	template<class T>
+	TArray<T*> GetSubsystemArrayCopy() const { return SubsystemCollection.GetSubsystemArrayCopy<T>(T::StaticClass()); }
+
+	UMaterialParameterCollectionInstance* GetParameterCollectionInstance(const UMaterialParameterCollection* Collection) const;
+
+	// --- Levels ---
+
+	const TArray<TObjectPtr<ULevel>>& GetLevels() const { return Levels; }
+	int32 GetNumLevels() const { return Levels.Num(); }
+	ULevel* GetLevel(int32 InLevelIndex) const { return Levels[InLevelIndex]; }
+	bool ContainsLevel(const ULevel* InLevel) const { return Levels.Contains(InLevel); }
+	ULevel* GetCurrentLevel() const { return PersistentLevel; }
+	const TArray<TObjectPtr<ULevelStreaming>>& GetStreamingLevels() const { return StreamingLevels; }
+	void AddStreamingLevel(ULevelStreaming* StreamingLevelToAdd);
+	void AddUniqueStreamingLevel(ULevelStreaming* StreamingLevelToAdd);
+	bool RemoveStreamingLevel(ULevelStreaming* StreamingLevelToRemove);
+	bool RemoveStreamingLevelAt(int32 IndexToRemove);
+	void ClearStreamingLevels();
+	ULevelStreaming* GetLevelStreamingForPackageName(FName PackageName) const;
+
+	/** Makes a level part of the play: components, the event, initialisation and, in a world that plays, BeginPlay. */
+	void AddToWorld(ULevel* Level, const FTransform& LevelTransform = FTransform::Identity, bool bConsiderTimeLimit = true);
+	/** The event first, with the actors still whole; then their play ends. */
+	void RemoveFromWorld(ULevel* Level, bool bAllowIncrementalRemoval = false);
+	/** Lets partition and streaming levels take their next steps. */
+	void UpdateLevelStreaming();
+	/** Takes all steps at once. */
+	void FlushLevelStreaming();
+	void BlockTillLevelStreamingCompleted();
+	bool IsVisibilityRequestPending() const;
+	bool AreAlwaysLoadedLevelsLoaded() const;
+
+	UWorldPartition* GetWorldPartition() const;
+	bool IsPartitionedWorld() const { return GetWorldPartition() != nullptr; }
+	static bool IsPartitionedWorld(const UWorld* World) { return World && World->IsPartitionedWorld(); }
+
+	// --- Travel ---
+
+	/** Takes the server and its players to another map, at the end of the frame. */
+	bool ServerTravel(const FString& InURL, bool bAbsolute = false, bool bShouldSkipGameNotify = false);
+	void SeamlessTravel(const FString& InURL, bool bAbsolute = false);
+	bool IsInSeamlessTravel() const { return false; }
+	FString NextURL;
+	float NextSwitchCountdown = 0.f;
+	ETravelType NextTravelType = TRAVEL_Absolute;
+
+	// --- Space: traces, sweeps and overlaps ---
+
+	// --- UObject ---
+
+	virtual void BeginDestroy() override;
+	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector);
+
+private:
+	friend class AActor;
+	friend class ULevel;
+	friend class ULevelStreaming;
+	friend class UEngine;
+
+	void CreateManagers();
+	void InitializeSubsystems();
+	bool CanPlaceActor(UClass* Class, const FActorSpawnParameters& SpawnParameters, FTransform& InOutTransform) const;
+	void TickNet(float DeltaSeconds, bool bDispatch);
+
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<ULevel>> Levels;
+
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<ULevelStreaming>> StreamingLevels;
+
+	UPROPERTY(Transient)
+	TObjectPtr<AGameModeBase> AuthorityGameMode;
+
+	UPROPERTY(Transient)
+	TObjectPtr<AGameStateBase> GameState;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UGameInstance> OwningGameInstance;
+
+	UPROPERTY(Transient)
+	TObjectPtr<APhysicsVolume> DefaultPhysicsVolume;
+
+	UPROPERTY(Transient)
+	mutable TArray<TObjectPtr<UMaterialParameterCollectionInstance>> ParameterCollectionInstances;
+
+	TArray<TWeakObjectPtr<AController>> ControllerList;
+	TArray<TWeakObjectPtr<APlayerController>> PlayerControllerList;
+	TArray<TWeakObjectPtr<APhysicsVolume>> NonDefaultPhysicsVolumeList;
+
+	TUniquePtr<FTimerManager> TimerManager;
+	TUniquePtr<FTickSchedule> TickSchedule;
+	FLatentActionManager LatentActionManager;
+	FObjectSubsystemCollection<UWorldSubsystem> SubsystemCollection;
+
+	mutable FOnActorSpawned OnActorSpawned;
+	mutable FOnActorSpawned OnActorPreSpawnInitialization;
+	mutable FOnActorDestroyedInWorld OnActorDestroyed;
+
+	ENetMode NetModeWithoutDriver = NM_Standalone;
+	TSubclassOf<AGameModeBase> DefaultGameModeClass;
+	int32 BeginPlayCallDepth = 0;
+	uint8 bActorsInitialized : 1;
+	uint8 bBegunPlay : 1;
+	uint8 bStartup : 1;
+	uint8 bIsRunningConstructionScript : 1;
+};
+
+/** What happens to the worlds of the process; each call names the world. */
+class ENGINE_API FWorldDelegates
+{
+public:
+	DECLARE_MULTICAST_DELEGATE_OneParam(FWorldEvent, UWorld*);
+	DECLARE_MULTICAST_DELEGATE_TwoParams(FWorldInitializationEvent, UWorld*, const UWorld::InitializationValues);
+	DECLARE_MULTICAST_DELEGATE_ThreeParams(FWorldCleanupEvent, UWorld*, bool /*bSessionEnded*/, bool /*bCleanupResources*/);
+	DECLARE_MULTICAST_DELEGATE_TwoParams(FOnLevelChanged, ULevel*, UWorld*);
+	DECLARE_MULTICAST_DELEGATE_ThreeParams(FOnWorldTickStart, UWorld*, ELevelTick, float);
+
+	/** All actors went through their initialisation. */
+	struct FActorsInitializedParams
+	{
+		UWorld* World;
+		bool ResetTime;
+	};
+	DECLARE_MULTICAST_DELEGATE_OneParam(FOnWorldInitializedActors, const FActorsInitializedParams&);
+
+	static FWorldInitializationEvent OnPreWorldInitialization;
+	static FWorldInitializationEvent OnPostWorldInitialization;
+	static FWorldEvent OnPostWorldCreation;
+	static FWorldEvent OnPreWorldFinishDestroy;
+	static FWorldEvent OnWorldBeginTearDown;
+	static FWorldCleanupEvent OnWorldCleanup;
+	static FWorldCleanupEvent OnPostWorldCleanup;
+	static FOnWorldInitializedActors OnWorldInitializedActors;
+
+	/** The level's actors are initialised; none of them has begun play. A level of the start is told of before anything plays. */
+	static FOnLevelChanged LevelAddedToWorldPreBeginPlay;
+	static FOnLevelChanged LevelAddedToWorld;
+	/** The level's actors are still whole. */
+	static FOnLevelChanged PreLevelRemovedFromWorld;
+	static FOnLevelChanged LevelRemovedFromWorld;
+
+	static FOnWorldTickStart OnWorldTickStart;
+	static FOnWorldTickStart OnWorldTickEnd;
+	/** After the last tick group, before the net driver sends. */
+	static FOnWorldTickStart OnWorldPostActorTick;
+	static FOnWorldTickStart OnWorldPreActorTick;
+
+	DECLARE_MULTICAST_DELEGATE_FourParams(FOnSeamlessTravelStart, UWorld*, const FString&, bool, bool);
+	static FWorldEvent OnSeamlessTravelTransition;
+	DECLARE_MULTICAST_DELEGATE_OneParam(FGameInstanceEvent, UGameInstance*);
+	static FGameInstanceEvent OnStartGameInstance;
+};
+
+/** The world that is loaded last in this process. Prefer the world of the object at hand: there may be several. */
+extern ENGINE_API class FWorldProxy GWorld;
+
+/** Lets GWorld be used like a pointer. */
+class FWorldProxy
+{
+public:
+	UWorld* GetReference() const { return World; }
+	operator UWorld*() const { return World; }
+	UWorld* operator->() const { return World; }
+	FWorldProxy& operator=(UWorld* InWorld) { World = InWorld; return *this; }
+
+private:
+	UWorld* World = nullptr;
+};

@@ -1,0 +1,727 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/EngineBaseTypes.h"
+#include "Engine/EngineTypes.h"
+#include "Templates/Casts.h"
+#include "UObject/Object.h"
+#include "UObject/ScriptDelegates.h"
+#include "Actor.generated.h"
+
+class AActor;
+class AController;
+class APawn;
+class APlayerController;
+class FTimerManager;
+class UActorChannel;
+class UActorComponent;
+class UChildActorComponent;
+class UGameInstance;
+class UInputComponent;
+class ULevel;
+class UNetConnection;
+class UNetDriver;
+class UPrimitiveComponent;
+class USceneComponent;
+class UWorld;
+struct FHitResult;
+struct FMinimalViewInfo;
+struct FNetViewer;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FTakeAnyDamageSignature, AActor*, DamagedActor, float, Damage, const UDamageType*, DamageType, AController*, InstigatedBy, AActor*, DamageCauser);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_NineParams(FTakePointDamageSignature, AActor*, DamagedActor, float, Damage, AController*, InstigatedBy, FVector, HitLocation, UPrimitiveComponent*, FHitComponent, FName, BoneName, FVector, ShotFromDirection, const UDamageType*, DamageType, AActor*, DamageCauser);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_SevenParams(FTakeRadialDamageSignature, AActor*, DamagedActor, float, Damage, const UDamageType*, DamageType, FVector, Origin, const FHitResult&, HitInfo, AController*, InstigatedBy, AActor*, DamageCauser);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FActorBeginOverlapSignature, AActor*, OverlappedActor, AActor*, OtherActor);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FActorEndOverlapSignature, AActor*, OverlappedActor, AActor*, OtherActor);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_FourParams(FActorHitSignature, AActor*, SelfActor, AActor*, OtherActor, FVector, NormalImpulse, const FHitResult&, Hit);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam(FActorDestroyedSignature, AActor*, DestroyedActor);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FActorEndPlaySignature, AActor*, Actor, EEndPlayReason::Type, EndPlayReason);
+
+/** How far an actor has come in its play. */
+enum class EActorBeginPlayState : uint8
+{
+	HasNotBegunPlay,
+	BeginningPlay,
+	HasBegunPlay,
+};
+
+/**
+ * Anything that can be placed or spawned in a level.
+ *
+ * The life of a spawned actor: constructor, PostActorCreated, OnConstruction, PreInitializeComponents, InitializeComponent of
+ * each component, PostInitializeComponents, BeginPlay, ticks, EndPlay. One that is loaded with its level gets PostLoad in place
+ * of PostActorCreated. Between worlds that do not play, everything up to PostInitializeComponents waits.
+ */
+UCLASS(BlueprintType, Blueprintable, config=Engine, meta=(ShortTooltip="An Actor is an object that can be placed or spawned in the world."))
+class ENGINE_API AActor : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	AActor(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(EditDefaultsOnly, Category=Tick)
+	FActorTickFunction PrimaryActorTick;
+
+	// --- Network: what the server tells its clients about this actor ---
+
+	/** Spawned on the clients, then left alone there. */
+	UPROPERTY()
+	uint8 bNetTemporary : 1;
+
+	UPROPERTY()
+	uint8 bNetStartup : 1;
+
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadOnly)
+	uint8 bOnlyRelevantToOwner : 1;
+
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadWrite)
+	uint8 bAlwaysRelevant : 1;
+
+	UPROPERTY(ReplicatedUsing=OnRep_ReplicateMovement, Category=Replication, EditDefaultsOnly)
+	uint8 bReplicateMovement : 1;
+
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadOnly)
+	uint8 bCallPreReplication : 1;
+
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadOnly)
+	uint8 bNetLoadOnClient : 1;
+
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadOnly)
+	uint8 bNetUseOwnerRelevancy : 1;
+
+	UPROPERTY(EditDefaultsOnly, Category=Replication, AdvancedDisplay)
+	uint8 bReplicateUsingRegisteredSubObjectList : 1;
+
+	/** The clients' copies live on by themselves. */
+	UPROPERTY(ReplicatedUsing=OnRep_TearOff, BlueprintReadOnly, Category=Replication)
+	uint8 bTearOff : 1;
+
+	UPROPERTY(Transient)
+	uint8 bForceNetAddressable : 1;
+
+	UPROPERTY(EditAnywhere, Category=Replication, AdvancedDisplay)
+	uint8 bRelevantForNetworkReplays : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Replication)
+	TEnumAsByte<ENetDormancy> NetDormancy;
+
+	UPROPERTY(Transient)
+	FName NetDriverName;
+
+	UPROPERTY(BlueprintReadOnly, EditDefaultsOnly, Category=Replication)
+	float NetCullDistanceSquared;
+
+	UPROPERTY(Transient)
+	int32 NetTag;
+
+	/** Considered so many times in a second at most. */
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadWrite)
+	float NetUpdateFrequency;
+
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadWrite)
+	float MinNetUpdateFrequency;
+
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadWrite)
+	float NetPriority;
+
+	// --- Play ---
+
+	UPROPERTY(EditAnywhere, ReplicatedUsing=OnRep_Hidden, Category=Rendering, BlueprintReadOnly)
+	uint8 bHidden : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Actor)
+	uint8 bCanBeDamaged : 1;
+
+	UPROPERTY(EditAnywhere, Category=Input)
+	uint8 bBlockInput : 1;
+
+	UPROPERTY(EditAnywhere, Category=Collision, BlueprintReadOnly)
+	uint8 bCollideWhenPlacing : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision)
+	uint8 bGenerateOverlapEventsDuringLevelStreaming : 1;
+
+	UPROPERTY(EditDefaultsOnly, Category=Actor)
+	uint8 bFindCameraComponentWhenViewTarget : 1;
+
+	UPROPERTY(EditDefaultsOnly, Category=Actor)
+	uint8 bAllowReceiveTickEventOnDedicatedServer : 1;
+
+	UPROPERTY(BlueprintReadWrite, Category=Actor)
+	uint8 bAutoDestroyWhenFinished : 1;
+
+	/**
+	 * Finishing its spawn leaves the actor initialised, but does not begin its play: DeferredBeginPlay does. Set it between
+	 * the deferred spawn and FinishSpawning.
+	 */
+	UPROPERTY(Transient)
+	uint8 bDeferBeginPlay : 1;
+
+	/** Factor on the time of the actor and its components. */
+	UPROPERTY(BlueprintReadWrite, AdvancedDisplay, Category=Actor)
+	float CustomTimeDilation;
+
+	/** Seconds after which it is destroyed; 0 for never. */
+	UPROPERTY(EditDefaultsOnly, BlueprintReadOnly, Category=Actor)
+	float InitialLifeSpan;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, AdvancedDisplay, Category=Actor)
+	TArray<FName> Tags;
+
+	UPROPERTY()
+	TArray<FName> Layers;
+
+	UPROPERTY(EditAnywhere, Category=Collision)
+	ESpawnActorCollisionHandlingMethod SpawnCollisionHandlingMethod;
+
+	/** The actors that this one owns. */
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<AActor>> Children;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UInputComponent> InputComponent;
+
+	UPROPERTY(EditAnywhere, Category=Input)
+	TEnumAsByte<EAutoReceiveInput> AutoReceiveInput;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Input)
+	int32 InputPriority;
+
+	// --- Events ---
+
+	UPROPERTY(BlueprintAssignable, Category="Game|Damage")
+	FTakeAnyDamageSignature OnTakeAnyDamage;
+
+	UPROPERTY(BlueprintAssignable, Category="Game|Damage")
+	FTakePointDamageSignature OnTakePointDamage;
+
+	UPROPERTY(BlueprintAssignable, Category="Game|Damage")
+	FTakeRadialDamageSignature OnTakeRadialDamage;
+
+	UPROPERTY(BlueprintAssignable, Category=Collision)
+	FActorBeginOverlapSignature OnActorBeginOverlap;
+
+	UPROPERTY(BlueprintAssignable, Category=Collision)
+	FActorEndOverlapSignature OnActorEndOverlap;
+
+	UPROPERTY(BlueprintAssignable, Category=Collision)
+	FActorHitSignature OnActorHit;
+
+	/** By a call of Destroy only. */
+	UPROPERTY(BlueprintAssignable, Category=Game)
+	FActorDestroyedSignature OnDestroyed;
+
+	/** Whatever the reason. */
+	UPROPERTY(BlueprintAssignable, Category=Game)
+	FActorEndPlaySignature OnEndPlay;
+
+	// --- Life ---
+
+	/** Ends play and marks the actor; its memory stays valid until a later collection. A client destroys only what it has authority over, unless forced. */
+	bool Destroy(bool bNetForce = false, bool bShouldModifyLevel = true);
+	UFUNCTION(BlueprintCallable, Category=Actor, meta=(DisplayName="Destroy Actor"))
+	virtual void K2_DestroyActor();
+	UFUNCTION(BlueprintCallable, Category=Actor)
+	bool IsActorBeingDestroyed() const { return bActorIsBeingDestroyed; }
+	bool IsPendingKillPending() const;
+	bool IsActorInitialized() const { return bActorInitialized; }
+	bool IsActorBeginningPlay() const { return ActorHasBegunPlay == EActorBeginPlayState::BeginningPlay; }
+	bool HasActorBegunPlay() const { return ActorHasBegunPlay == EActorBeginPlayState::HasBegunPlay; }
+	bool IsActorBeginningPlayFromLevelStreaming() const { return bActorBeginningPlayFromLevelStreaming; }
+	/** Seconds since the actor was created. */
+	UFUNCTION(BlueprintCallable, Category=Actor)
+	float GetGameTimeSinceCreation() const;
+
+	/** Completes a deferred spawn. @param bIsDefaultTransform the transform is the one that the spawn was begun with. */
+	void FinishSpawning(const FTransform& Transform, bool bIsDefaultTransform = false);
+	bool IsFinishedSpawning() const { return bHasFinishedSpawning; }
+	/** Begins the play that bDeferBeginPlay has held back. */
+	void DeferredBeginPlay();
+	/** Begins play once, if the actor may; called by the world. */
+	void DispatchBeginPlay(bool bFromLevelStreaming = false);
+	void RouteEndPlay(const EEndPlayReason::Type EndPlayReason);
+
+	/** A later call replaces the earlier one; 0 lets the actor live on. */
+	UFUNCTION(BlueprintCallable, Category=Actor)
+	virtual void SetLifeSpan(float InLifespan);
+	UFUNCTION(BlueprintCallable, Category=Actor)
+	virtual float GetLifeSpan() const;
+	virtual void LifeSpanExpired();
+
+	virtual void Tick(float DeltaSeconds);
+	virtual void TickActor(float DeltaTime, enum ELevelTick TickType, FActorTickFunction& ThisTickFunction);
+	virtual bool ShouldTickIfViewportsOnly() const { return false; }
+
+	/** Right after the constructor of a spawned actor. */
+	virtual void PostActorCreated() {}
+	virtual void OnConstruction(const FTransform& Transform) {}
+	virtual void PreRegisterAllComponents() {}
+	virtual void PostRegisterAllComponents() {}
+	virtual void PreInitializeComponents();
+	virtual void PostInitializeComponents();
+	virtual void Destroyed();
+	virtual void Reset();
+	virtual void FellOutOfWorld(const UDamageType& DmgType);
+	virtual void OutsideWorldBounds();
+
+	UFUNCTION(BlueprintImplementableEvent, Category=Actor, meta=(DisplayName="BeginPlay"))
+	void ReceiveBeginPlay();
+	UFUNCTION(BlueprintImplementableEvent, Category=Actor, meta=(DisplayName="End Play"))
+	void ReceiveEndPlay(EEndPlayReason::Type EndPlayReason);
+	UFUNCTION(BlueprintImplementableEvent, Category=Actor, meta=(DisplayName="Tick"))
+	void ReceiveTick(float DeltaSeconds);
+	UFUNCTION(BlueprintImplementableEvent, Category=Actor, meta=(DisplayName="Destroyed"))
+	void ReceiveDestroyed();
+	UFUNCTION(BlueprintImplementableEvent, Category=Actor, meta=(DisplayName="Construction Script"))
+	void UserConstructionScript();
+
+	// --- World and owner ---
+
+	virtual UWorld* GetWorld() const override final;
+	UGameInstance* GetGameInstance() const;
+	template<class T>
+	T* GetGameInstance() const { return Cast<T>(GetGameInstance()); }
+	FTimerManager& GetWorldTimerManager() const;
+	UFUNCTION(BlueprintCallable, Category=Actor)
+	ULevel* GetLevel() const;
+	bool IsInLevel(const ULevel* TestLevel) const { return GetLevel() == TestLevel; }
+	bool IsInPersistentLevel(bool bIncludeLevelStreamingPersistent = false) const;
+
+	UFUNCTION(BlueprintCallable, Category=Actor)
+	virtual void SetOwner(AActor* NewOwner);
+	UFUNCTION(BlueprintCallable, Category=Actor)
+	AActor* GetOwner() const { return Owner; }
+	template<class T>
+	T* GetOwner() const { return Cast<T>(Owner); }
+	bool HasLocalNetOwner() const;
+	bool IsOwnedBy(const AActor* TestOwner) const;
+	/** Whether the actor belongs to another one, directly or not. */
+	bool IsBasedOnActor(const AActor* Other) const;
+
+	UFUNCTION(BlueprintCallable, Category=Game)
+	APawn* GetInstigator() const { return Instigator; }
+	template<class T>
+	T* GetInstigator() const { return Cast<T>(Instigator); }
+	UFUNCTION(BlueprintCallable, Category=Game)
+	AController* GetInstigatorController() const;
+	template<class T>
+	T* GetInstigatorController() const { return Cast<T>(GetInstigatorController()); }
+	void SetInstigator(APawn* InInstigator) { Instigator = InInstigator; }
+
+	UFUNCTION(BlueprintCallable, Category=Actor)
+	bool ActorHasTag(FName Tag) const { return !Tag.IsNone() && Tags.Contains(Tag); }
+
+	// --- Place ---
+
+	UFUNCTION(BlueprintCallable, Category=Transformation)
+	USceneComponent* K2_GetRootComponent() const { return RootComponent; }
+	USceneComponent* GetRootComponent() const { return RootComponent; }
+	virtual USceneComponent* GetDefaultAttachComponent() const { return RootComponent; }
+	bool SetRootComponent(USceneComponent* NewRootComponent);
+
+	/** Without a root component the place that the actor was spawned at. */
+	const FTransform& GetTransform() const { return ActorToWorld(); }
+	const FTransform& ActorToWorld() const;
+	const FTransform& GetActorTransform() const { return ActorToWorld(); }
+	UFUNCTION(BlueprintCallable, Category=Transformation)
+	FVector K2_GetActorLocation() const { return GetActorLocation(); }
+	UFUNCTION(BlueprintCallable, Category=Transformation)
+	FRotator K2_GetActorRotation() const { return GetActorRotation(); }
+	FVector GetActorLocation() const { return ActorToWorld().GetLocation(); }
+	FRotator GetActorRotation() const { return ActorToWorld().Rotator(); }
+	FQuat GetActorQuat() const { return ActorToWorld().GetRotation(); }
+	FVector GetActorScale() const { return ActorToWorld().GetScale3D(); }
+	FVector GetActorScale3D() const { return ActorToWorld().GetScale3D(); }
+	FVector GetActorForwardVector() const { return ActorToWorld().GetUnitAxis(EAxis::X); }
+	FVector GetActorRightVector() const { return ActorToWorld().GetUnitAxis(EAxis::Y); }
+	FVector GetActorUpVector() const { return ActorToWorld().GetUnitAxis(EAxis::Z); }
+	virtual FVector GetVelocity() const;
+
+	bool SetActorLocation(const FVector& NewLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	bool SetActorRotation(FRotator NewRotation, ETeleportType Teleport = ETeleportType::None);
+	bool SetActorRotation(const FQuat& NewRotation, ETeleportType Teleport = ETeleportType::None);
+	bool SetActorLocationAndRotation(FVector NewLocation, FRotator NewRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	bool SetActorLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	bool SetActorTransform(const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorScale3D(FVector NewScale3D);
+	void SetActorRelativeLocation(FVector NewRelativeLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorRelativeRotation(FRotator NewRelativeRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorRelativeRotation(const FQuat& NewRelativeRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorRelativeTransform(const FTransform& NewRelativeTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorRelativeScale3D(FVector NewRelativeScale);
+	FVector GetActorRelativeScale3D() const;
+	void AddActorWorldOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorWorldRotation(FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorWorldRotation(const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorLocalOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorLocalRotation(FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorLocalTransform(const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	/** Moves to a place nearby that is free. @return false when there is none; the actor then stays. */
+	virtual bool TeleportTo(const FVector& DestLocation, const FRotator& DestRotation, bool bIsATest = false, bool bNoCheck = false);
+	virtual void TeleportSucceeded(bool bIsATest) {}
+
+	float GetDistanceTo(const AActor* OtherActor) const;
+	float GetSquaredDistanceTo(const AActor* OtherActor) const;
+	float GetHorizontalDistanceTo(const AActor* OtherActor) const;
+	float GetVerticalDistanceTo(const AActor* OtherActor) const;
+	float GetDotProductTo(const AActor* OtherActor) const;
+
+	/** Bounds of the colliding components, or of all. */
+	virtual FBox GetComponentsBoundingBox(bool bNonColliding = false, bool bIncludeFromChildActors = false) const;
+	virtual FBox CalculateComponentsBoundingBoxInLocalSpace(bool bNonColliding = false, bool bIncludeFromChildActors = false) const;
+	virtual void GetActorBounds(bool bOnlyCollidingComponents, FVector& Origin, FVector& BoxExtent, bool bIncludeFromChildActors = false) const;
+	virtual void GetSimpleCollisionCylinder(float& CollisionRadius, float& CollisionHalfHeight) const;
+	float GetSimpleCollisionRadius() const;
+	float GetSimpleCollisionHalfHeight() const;
+	FVector GetSimpleCollisionCylinderExtent() const;
+	bool IsRootComponentStatic() const;
+	bool IsRootComponentStationary() const;
+	bool IsRootComponentMovable() const;
+
+	virtual void GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) const;
+	virtual FVector GetTargetLocation(AActor* RequestedBy = nullptr) const;
+	virtual void CalcCamera(float DeltaTime, FMinimalViewInfo& OutResult);
+	virtual bool HasActiveCameraComponent(bool bForceFindCamera = false) const { return false; }
+	virtual bool IsWithinLevelBounds() const { return true; }
+	virtual void BecomeViewTarget(APlayerController* PC);
+	virtual void EndViewTarget(APlayerController* PC);
+
+	// --- Attachment ---
+
+	bool AttachToActor(AActor* ParentActor, const FAttachmentTransformRules& AttachmentRules, FName SocketName = NAME_None);
+	bool AttachToComponent(USceneComponent* Parent, const FAttachmentTransformRules& AttachmentRules, FName SocketName = NAME_None);
+	void DetachFromActor(const FDetachmentTransformRules& DetachmentRules);
+	void DetachAllSceneComponents(USceneComponent* InParentComponent, const FDetachmentTransformRules& DetachmentRules);
+	AActor* GetAttachParentActor() const;
+	FName GetAttachParentSocketName() const;
+	/** Calls with the actors attached to this one, until the function returns false. */
+	void ForEachAttachedActors(TFunctionRef<bool(AActor*)> Functor) const;
+	void GetAttachedActors(TArray<AActor*>& OutActors, bool bResetArray = true, bool bRecursivelyIncludeAttachedActors = false) const;
+	bool IsAttachedTo(const AActor* Other) const;
+
+	// --- Components, in the order of their creation ---
+
+	UFUNCTION(BlueprintCallable, Category="Components", meta=(ComponentClass="/Script/Engine.ActorComponent", DeterminesOutputType="ComponentClass"))
+	UActorComponent* GetComponentByClass(TSubclassOf<UActorComponent> ComponentClass) const;
+	UActorComponent* FindComponentByClass(const TSubclassOf<UActorComponent> ComponentClass) const;
+	template<class T>
+	T* FindComponentByClass() const { return static_cast<T*>(FindComponentByClass(T::StaticClass())); }
+	template<class T>
+	T* GetComponentByClass() const { return FindComponentByClass<T>(); }
+	UActorComponent* FindComponentByInterface(const TSubclassOf<UInterface> Interface) const;
+	UActorComponent* FindComponentByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const;
+	TArray<UActorComponent*> GetComponentsByClass(TSubclassOf<UActorComponent> ComponentClass) const;
+	TArray<UActorComponent*> GetComponentsByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const;
+	TArray<UActorComponent*> GetComponentsByInterface(TSubclassOf<UInterface> Interface) const;
+
+	template<class ComponentType, class AllocatorType>
+	void GetComponents(TArray<ComponentType, AllocatorType>& OutComponents, bool bIncludeFromChildActors = false) const
+	{
+		OutComponents.Reset();
+		ForEachComponent<std::remove_pointer_t<ComponentType>>(bIncludeFromChildActors, [&OutComponents](auto* Component) { OutComponents.Add(Component); });
+	}
+	template<class AllocatorType>
+	void GetComponents(TSubclassOf<UActorComponent> ComponentClass, TArray<UActorComponent*, AllocatorType>& OutComponents, bool bIncludeFromChildActors = false) const
+	{
+		OutComponents.Reset();
+		ForEachComponent<UActorComponent>(bIncludeFromChildActors, [&OutComponents, &ComponentClass](UActorComponent* Component)
+		{
+			if (AsObject(Component)->IsA(ComponentClass))
+			{
+				OutComponents.Add(Component);
+			}
+		});
+	}
+	template<class ComponentType, class Func>
+	void ForEachComponent(bool bIncludeFromChildActors, Func InFunc) const
+	{
+		for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(bIncludeFromChildActors))
+		{
+			if constexpr (std::is_same_v<ComponentType, UActorComponent>)
+			{
+				InFunc(Component);
+			}
+			else if (ComponentType* Typed = Cast<ComponentType>(AsObject(Component)))
+			{
+				InFunc(Typed);
+			}
+		}
+	}
+	template<class Func>
+	void ForEachComponent(bool bIncludeFromChildActors, Func InFunc) const { ForEachComponent<UActorComponent>(bIncludeFromChildActors, InFunc); }
+	const TArray<TObjectPtr<UActorComponent>>& GetComponents() const { return OwnedComponents; }
+
+	/** Makes a registered component of a class, at run time. */
+	UFUNCTION(BlueprintCallable, Category="Components")
+	UActorComponent* AddComponentByClass(TSubclassOf<UActorComponent> Class, bool bManualAttachment, const FTransform& RelativeTransform, bool bDeferredFinish);
+	UFUNCTION(BlueprintCallable, Category="Components")
+	void FinishAddComponent(UActorComponent* Component, bool bManualAttachment, const FTransform& RelativeTransform);
+
+	void AddOwnedComponent(UActorComponent* Component);
+	void RemoveOwnedComponent(UActorComponent* Component);
+	bool OwnsComponent(UActorComponent* Component) const;
+	void AddInstanceComponent(UActorComponent* Component);
+	void RemoveInstanceComponent(UActorComponent* Component);
+	const TArray<TObjectPtr<UActorComponent>>& GetInstanceComponents() const { return InstanceComponents; }
+	virtual void RegisterAllComponents();
+	virtual void UnregisterAllComponents(bool bForReregister = false);
+	void ReregisterAllComponents();
+	bool HasValidRootComponent() const;
+	void InitializeComponents();
+	void UninitializeComponents();
+	void MarkComponentsRenderStateDirty();
+	void UpdateComponentTransforms();
+
+	// --- Ticking ---
+
+	UFUNCTION(BlueprintCallable, Category="Actor|Tick")
+	virtual void SetActorTickEnabled(bool bEnabled);
+	UFUNCTION(BlueprintCallable, Category="Actor|Tick")
+	bool IsActorTickEnabled() const;
+	UFUNCTION(BlueprintCallable, Category="Actor|Tick")
+	void SetActorTickInterval(float TickInterval);
+	UFUNCTION(BlueprintCallable, Category="Actor|Tick")
+	float GetActorTickInterval() const;
+	void SetTickGroup(ETickingGroup NewTickGroup) { PrimaryActorTick.TickGroup = NewTickGroup; }
+	void SetTickableWhenPaused(bool bTickableWhenPaused) { PrimaryActorTick.bTickEvenWhenPaused = bTickableWhenPaused; }
+	void RegisterAllActorTickFunctions(bool bRegister, bool bDoComponents);
+	void AddTickPrerequisiteActor(AActor* PrerequisiteActor);
+	void AddTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
+	void RemoveTickPrerequisiteActor(AActor* PrerequisiteActor);
+	void RemoveTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
+
+	// --- Look and collision ---
+
+	UFUNCTION(BlueprintCallable, Category=Rendering)
+	virtual void SetActorHiddenInGame(bool bNewHidden);
+	bool IsHidden() const { return bHidden; }
+	void SetHidden(bool bInHidden) { bHidden = bInHidden; }
+	UFUNCTION(BlueprintCallable, Category=Collision)
+	void SetActorEnableCollision(bool bNewActorEnableCollision);
+	UFUNCTION(BlueprintCallable, Category=Collision)
+	bool GetActorEnableCollision() const { return bActorEnableCollision; }
+	bool WasRecentlyRendered(float Tolerance = 0.2f) const;
+
+	void UpdateOverlaps(bool bDoNotifies = true);
+	void GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;
+	void GetOverlappingActors(TSet<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;
+	void GetOverlappingComponents(TArray<UPrimitiveComponent*>& OverlappingComponents) const;
+	bool IsOverlappingActor(const AActor* Other) const;
+	virtual void NotifyActorBeginOverlap(AActor* OtherActor);
+	virtual void NotifyActorEndOverlap(AActor* OtherActor);
+	virtual void NotifyHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveComponent* OtherComp, bool bSelfMoved, FVector HitLocation, FVector HitNormal, FVector NormalImpulse, const FHitResult& Hit);
+	void DispatchBlockingHit(UPrimitiveComponent* MyComp, UPrimitiveComponent* OtherComp, bool bSelfMoved, const FHitResult& Hit);
+	UFUNCTION(BlueprintImplementableEvent, Category=Collision)
+	void ReceiveActorBeginOverlap(AActor* OtherActor);
+	UFUNCTION(BlueprintImplementableEvent, Category=Collision)
+	void ReceiveActorEndOverlap(AActor* OtherActor);
+	UFUNCTION(BlueprintImplementableEvent, Category=Collision)
+	void ReceiveHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveComponent* OtherComp, bool bSelfMoved, FVector HitLocation, FVector HitNormal, FVector NormalImpulse, const FHitResult& Hit);
+
+	// --- Damage ---
+
+	/** @return the damage that was really taken. */
+	virtual float TakeDamage(float DamageAmount, const FDamageEvent& DamageEvent, AController* EventInstigator, AActor* DamageCauser);
+	bool CanBeDamaged() const { return bCanBeDamaged; }
+	void SetCanBeDamaged(bool bInCanBeDamaged) { bCanBeDamaged = bInCanBeDamaged; }
+	UFUNCTION(BlueprintImplementableEvent, Category="Game|Damage")
+	void ReceiveAnyDamage(float Damage, const UDamageType* DamageType, AController* InstigatedBy, AActor* DamageCauser);
+
+	// --- Input ---
+
+	virtual void EnableInput(APlayerController* PlayerController);
+	virtual void DisableInput(APlayerController* PlayerController);
+	bool InputEnabled() const { return InputComponent != nullptr; }
+
+	// --- Replication: the bodies stand in ActorReplication.cpp ---
+
+	ENetRole GetLocalRole() const { return Role; }
+	ENetRole GetRemoteRole() const { return RemoteRole; }
+	void SetRole(ENetRole InRole) { Role = InRole; }
+	UFUNCTION(BlueprintCallable, Category=Replication)
+	bool HasAuthority() const { return Role == ROLE_Authority; }
+	ENetMode GetNetMode() const;
+	bool IsNetMode(ENetMode Mode) const { return GetNetMode() == Mode; }
+	UNetDriver* GetNetDriver() const;
+	void SetNetDriverName(FName NewNetDriverName);
+	FName GetNetDriverName() const { return NetDriverName; }
+
+	bool GetIsReplicated() const { return bReplicates; }
+	UFUNCTION(BlueprintCallable, Category=Replication)
+	void SetReplicates(bool bInReplicates);
+	void SetAutonomousProxy(bool bInAutonomousProxy, bool bAllowForcePropertyCompare = true);
+	void CopyRemoteRoleFrom(const AActor* CopyFromActor);
+	void ExchangeNetRoles(bool bRemoteOwner);
+	void SwapRoles();
+	bool IsReplicatingMovement() const { return bReplicateMovement; }
+	UFUNCTION(BlueprintCallable, Category=Replication)
+	virtual void SetReplicateMovement(bool bInReplicateMovement);
+	UFUNCTION(BlueprintCallable, Category=Replication)
+	virtual void TearOff();
+	virtual void TornOff() {}
+	bool GetTearOff() const { return bTearOff; }
+	UFUNCTION(BlueprintCallable, Category=Replication)
+	virtual void ForceNetUpdate();
+	UFUNCTION(BlueprintCallable, Category=Replication)
+	void SetNetDormancy(ENetDormancy NewDormancy);
+	UFUNCTION(BlueprintCallable, Category=Replication)
+	void FlushNetDormancy();
+	void ForcePropertyCompare();
+	bool IsNetStartupActor() const { return bNetStartup; }
+
+	virtual bool IsNetRelevantFor(const AActor* RealViewer, const AActor* ViewTarget, const FVector& SrcLocation) const;
+	bool IsWithinNetRelevancyDistance(const FVector& SrcLocation) const;
+	virtual bool IsRelevancyOwnerFor(const AActor* ReplicatedActor, const AActor* ActorOwner, const AActor* ConnectionActor) const;
+	virtual float GetNetPriority(const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth);
+	virtual bool GetNetDormancy(const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth);
+	virtual const AActor* GetNetOwner() const { return Owner; }
+	virtual class UPlayer* GetNetOwningPlayer();
+	virtual UNetConnection* GetNetConnection() const;
+	virtual bool HasNetOwner() const;
+	virtual bool DestroyNetworkActorHandled() { return false; }
+
+	virtual bool IsSupportedForNetworking() const override { return true; }
+	virtual bool IsNameStableForNetworking() const override;
+	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
+	virtual void GetReplicatedCustomConditionState(class FCustomPropertyConditionState& OutActiveState) const override;
+	virtual bool ReplicateSubobjects(UActorChannel* Channel, class FOutBunch* Bunch, struct FReplicationFlags* RepFlags);
+	virtual void OnSubobjectCreatedFromReplication(UObject* NewSubobject) {}
+	virtual void OnSubobjectDestroyFromReplication(UObject* Subobject) {}
+	void AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCondition = COND_None);
+	void RemoveReplicatedSubObject(UObject* SubObject);
+	void AddComponentForReplication(UActorComponent* Component);
+	void RemoveReplicatedComponent(UActorComponent* Component);
+	const TArray<TObjectPtr<UActorComponent>>& GetReplicatedComponents() const { return ReplicatedComponents; }
+	virtual void PreReplication(class IRepChangedPropertyTracker& ChangedPropertyTracker);
+	virtual void PreNetReceive() override;
+	virtual void PostNetReceive() override;
+	virtual void PostNetInit();
+	virtual void OnNetCleanup(UNetConnection* Connection) {}
+	virtual void OnActorChannelOpen(class FInBunch& InBunch, UNetConnection* Connection) {}
+	virtual void OnSerializeNewActor(class FOutBunch& OutBunch) {}
+	virtual void OnReplicationPausedChanged(bool bIsReplicationPaused) {}
+	virtual void PostNetReceiveRole() {}
+	virtual void PostNetReceiveVelocity(const FVector& NewVelocity) {}
+	virtual void PostNetReceiveLocationAndRotation();
+	virtual void PostNetReceivePhysicState() {}
+	virtual void GatherCurrentMovement();
+	const FRepMovement& GetReplicatedMovement() const { return ReplicatedMovement; }
+	FRepMovement& GetReplicatedMovement_Mutable() { return ReplicatedMovement; }
+	void SetReplicatedMovement(const FRepMovement& InReplicatedMovement) { ReplicatedMovement = InReplicatedMovement; }
+	const FRepAttachment& GetAttachmentReplication() const { return AttachmentReplication; }
+
+	virtual int32 GetFunctionCallspace(UFunction* Function, struct FFrame* Stack) override;
+	virtual bool CallRemoteFunction(UFunction* Function, void* Parameters, struct FOutParmRec* OutParms, struct FFrame* Stack) override;
+
+	UFUNCTION()
+	virtual void OnRep_ReplicateMovement();
+	UFUNCTION()
+	virtual void OnRep_ReplicatedMovement();
+	UFUNCTION()
+	virtual void OnRep_AttachmentReplication();
+	UFUNCTION()
+	virtual void OnRep_TearOff();
+	UFUNCTION()
+	virtual void OnRep_Hidden();
+	UFUNCTION()
+	virtual void OnRep_Owner();
+	UFUNCTION()
+	virtual void OnRep_Instigator() {}
+
+	// --- UObject ---
+
+	virtual void PostInitProperties() override;
+	virtual void PostLoad() override;
+	virtual void PostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph) override;
+	virtual void BeginDestroy() override;
+	virtual bool Rename(const TCHAR* NewName = nullptr, UObject* NewOuter = nullptr, ERenameFlags Flags = REN_None) override;
+	FString GetActorNameOrLabel() const { return GetName(); }
+	FString GetActorLabel(bool bCreateIfNone = true) const { return GetName(); }
+
+protected:
+	/** Override this for the first moment of play. Overrides call the base class. */
+	virtual void BeginPlay();
+	virtual void EndPlay(const EEndPlayReason::Type EndPlayReason);
+	virtual void RegisterActorTickFunctions(bool bRegister);
+
+	UPROPERTY(BlueprintGetter=K2_GetRootComponent, Category="Utilities|Transformation")
+	TObjectPtr<USceneComponent> RootComponent;
+
+	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadOnly)
+	uint8 bReplicates : 1;
+
+private:
+	friend class UWorld;
+	friend class ULevel;
+	friend class UActorComponent;
+	friend struct FActorTickFunction;
+
+	static UObject* AsObject(UActorComponent* Component);
+	TArray<UActorComponent*, TInlineAllocator<24>> GetOwnedComponentsIncludingChildActors(bool bIncludeFromChildActors) const;
+
+	void PostSpawnInitialize(const FTransform& SpawnTransform, AActor* InOwner, APawn* InInstigator, bool bNoFail, bool bDeferConstruction, ESpawnActorScaleMethod ScaleMethod);
+	void PostActorConstruction();
+	void ExecuteConstruction(const FTransform& Transform);
+	void CreateContentComponents();
+	void RemoveFromOwner();
+
+	UPROPERTY(EditAnywhere, Category=Collision)
+	uint8 bActorEnableCollision : 1;
+
+	uint8 bActorInitialized : 1;
+	uint8 bActorIsBeingDestroyed : 1;
+	uint8 bActorBeginningPlayFromLevelStreaming : 1;
+	uint8 bHasFinishedSpawning : 1;
+	uint8 bHasRegisteredAllComponents : 1;
+	uint8 bTickFunctionsRegistered : 1;
+	uint8 bHoldsBeginPlay : 1;
+	EActorBeginPlayState ActorHasBegunPlay;
+
+	UPROPERTY(Replicated, Transient)
+	TEnumAsByte<ENetRole> RemoteRole;
+
+	UPROPERTY(Replicated)
+	TEnumAsByte<ENetRole> Role;
+
+	UPROPERTY(ReplicatedUsing=OnRep_Owner)
+	TObjectPtr<AActor> Owner;
+
+	UPROPERTY(ReplicatedUsing=OnRep_Instigator, BlueprintReadWrite, meta=(ExposeOnSpawn=true, AllowPrivateAccess=true), Category=Actor)
+	TObjectPtr<APawn> Instigator;
+
+	UPROPERTY(ReplicatedUsing=OnRep_ReplicatedMovement, EditDefaultsOnly, Category=Replication, AdvancedDisplay)
+	FRepMovement ReplicatedMovement;
+
+	UPROPERTY(Transient, ReplicatedUsing=OnRep_AttachmentReplication)
+	FRepAttachment AttachmentReplication;
+
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UActorComponent>> OwnedComponents;
+
+	UPROPERTY(Instanced)
+	TArray<TObjectPtr<UActorComponent>> InstanceComponents;
+
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UActorComponent>> ReplicatedComponents;
+
+	FTransform SpawnTransformWithoutRoot;	// the place of an actor without a root component
+	FTimerHandle TimerHandle_LifeSpanExpired;
+	double CreationTime;
+	int32 LevelIndex;						// in ULevel::Actors
+};
+
+/** A short list of an actor's components that needs no memory of its own. */
+template<class ComponentType, uint32 NumElements = 24>
+class TInlineComponentArray : public TArray<ComponentType, TInlineAllocator<NumElements>>
+{
+public:
+	TInlineComponentArray() = default;
+	explicit TInlineComponentArray(const AActor* Actor, bool bIncludeFromChildActors = false)
+	{
+		if (Actor)
+		{
+			Actor->GetComponents(*this, bIncludeFromChildActors);
+		}
+	}
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "GameFramework/Info.h"
+#include "GameFramework/OnlineReplStructs.h"
+#include "GameSession.generated.h"
+
+class APlayerController;
+class APlayerState;
+
+/** Who may take part: seats, kicks and bans. On the server only. */
+UCLASS(config=Game, notplaceable, BlueprintType, Blueprintable)
+class ENGINE_API AGameSession : public AInfo
+{
+	GENERATED_BODY()
+
+public:
+	AGameSession(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(GlobalConfig)
+	int32 MaxSpectators = 2;
+
+	UPROPERTY(GlobalConfig)
+	int32 MaxPlayers = 16;
+
+	UPROPERTY(GlobalConfig)
+	uint8 MaxSplitscreensPerConnection = 4;
+
+	UPROPERTY()
+	FName SessionName;
+
+	virtual void InitOptions(const FString& Options);
+	/** @return an error text when the player may not come in, else nothing. */
+	virtual FString ApproveLogin(const FString& Options);
+	virtual void RegisterPlayer(APlayerController* NewPlayer, const FUniqueNetIdRepl& UniqueId, bool bWasFromInvite);
+	virtual void UnregisterPlayer(const APlayerController* ExitingPlayer) {}
+	virtual void PostLogin(APlayerController* NewPlayer) {}
+	virtual void NotifyLogout(const APlayerController* PC);
+	virtual void NotifyLogout(FName InSessionName, const FUniqueNetIdRepl& UniqueId) {}
+	virtual bool AtCapacity(bool bSpectator);
+	virtual bool KickPlayer(APlayerController* KickedPlayer, const FText& KickReason);
+	virtual bool BanPlayer(APlayerController* BannedPlayer, const FText& BanReason);
+	virtual void ReturnToMainMenuHost();
+	virtual void HandleMatchIsWaitingToStart() {}
+	virtual void HandleMatchHasStarted() {}
+	virtual void HandleMatchHasEnded() {}
+	virtual void Restart() {}
+	virtual void RegisterServer() {}
+	virtual bool ProcessAutoLogin() { return false; }
+	virtual void OnLoginComplete(int32 LocalUserNum, bool bWasSuccessful, const FString& Error) {}
+	virtual bool RequiresPushToTalk() const { return true; }
+	virtual void UpdateSessionJoinability(FName InSessionName, bool bPublicSearchable, bool bAllowInvites, bool bJoinViaPresence, bool bJoinViaPresenceFriendsOnly) {}
+
+	static int32 GetNextPlayerID();
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "GameFramework/GameStateBase.h"
+#include "GameState.generated.h"
+
+/** Tells everybody how far the match is. */
+UCLASS()
+class ENGINE_API AGameState : public AGameStateBase
+{
+	GENERATED_BODY()
+
+public:
+	AGameState(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UFUNCTION(BlueprintCallable, Category=GameState)
+	FName GetMatchState() const { return MatchState; }
+	virtual bool IsMatchInProgress() const;
+	virtual bool HasMatchStarted() const override;
+	virtual bool HasMatchEnded() const override;
+
+	/** Seconds of the match so far. */
+	UPROPERTY(ReplicatedUsing=OnRep_ElapsedTime, BlueprintReadOnly, Category=GameState)
+	int32 ElapsedTime = 0;
+
+	void SetMatchState(FName NewState);
+	virtual void DefaultTimer();
+	virtual void PostInitializeComponents() override;
+	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
+
+	UFUNCTION()
+	virtual void OnRep_MatchState();
+	UFUNCTION()
+	virtual void OnRep_ElapsedTime() {}
+
+protected:
+	UPROPERTY(ReplicatedUsing=OnRep_MatchState, BlueprintReadOnly, VisibleInstanceOnly, Category=GameState)
+	FName MatchState;
+
+	UPROPERTY(BlueprintReadOnly, VisibleInstanceOnly, Category=GameState)
+	FName PreviousMatchState;
+
+	virtual void HandleMatchIsWaitingToStart();
+	virtual void HandleMatchHasStarted();
+	virtual void HandleMatchHasEnded() {}
+	virtual void HandleLeavingMap() {}
+
+	FTimerHandle TimerHandle_DefaultTimer;
+};

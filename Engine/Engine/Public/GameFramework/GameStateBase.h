@@ -1,0 +1,86 @@
+#pragma once
+
+#include "GameFramework/Info.h"
+#include "UObject/SubclassOf.h"
+#include "GameStateBase.generated.h"
+
+class AController;
+class AGameModeBase;
+class APlayerState;
+class ASpectatorPawn;
+
+/** What everybody in the world may know about the game. */
+UCLASS(config=Game, notplaceable, BlueprintType, Blueprintable)
+class ENGINE_API AGameStateBase : public AInfo
+{
+	GENERATED_BODY()
+
+public:
+	AGameStateBase(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(Transient, BlueprintReadOnly, Category=GameState, ReplicatedUsing=OnRep_GameModeClass)
+	TSubclassOf<AGameModeBase> GameModeClass;
+
+	/** On the server only. */
+	UPROPERTY(Transient, BlueprintReadOnly, Category=GameState)
+	TObjectPtr<AGameModeBase> AuthorityGameMode;
+
+	UPROPERTY(Transient, BlueprintReadOnly, Category=GameState, ReplicatedUsing=OnRep_SpectatorClass)
+	TSubclassOf<ASpectatorPawn> SpectatorClass;
+
+	/** In the order of arrival; without the inactive ones. */
+	UPROPERTY(Transient, BlueprintReadOnly, Category=GameState)
+	TArray<TObjectPtr<APlayerState>> PlayerArray;
+
+	const AGameModeBase* GetDefaultGameMode() const;
+	template<class T>
+	const T* GetDefaultGameMode() const { return Cast<const T>(GetDefaultGameMode()); }
+
+	/** The server's game time: on clients estimated from what it last told them. */
+	UFUNCTION(BlueprintCallable, Category=GameState)
+	virtual double GetServerWorldTimeSeconds() const;
+	UFUNCTION(BlueprintCallable, Category=GameState)
+	virtual bool HasBegunPlay() const;
+	UFUNCTION(BlueprintCallable, Category=GameState)
+	virtual bool HasMatchStarted() const;
+	UFUNCTION(BlueprintCallable, Category=GameState)
+	virtual bool HasMatchEnded() const { return false; }
+	UFUNCTION(BlueprintCallable, Category=GameState)
+	virtual float GetPlayerStartTime(AController* Controller) const;
+	UFUNCTION(BlueprintCallable, Category=GameState)
+	virtual float GetPlayerRespawnDelay(AController* Controller) const;
+
+	virtual void ReceivedGameModeClass() {}
+	virtual void ReceivedSpectatorClass() {}
+	virtual void SeamlessTravelTransitionCheckpoint(bool bToTransitionMap) {}
+	virtual void AddPlayerState(APlayerState* PlayerState);
+	virtual void RemovePlayerState(APlayerState* PlayerState);
+	virtual void HandleBeginPlay();
+
+	virtual void PostInitializeComponents() override;
+	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
+
+protected:
+	UFUNCTION()
+	virtual void OnRep_GameModeClass() { ReceivedGameModeClass(); }
+	UFUNCTION()
+	virtual void OnRep_SpectatorClass() { ReceivedSpectatorClass(); }
+	UFUNCTION()
+	virtual void OnRep_ReplicatedHasBegunPlay();
+	UFUNCTION()
+	virtual void OnRep_ReplicatedWorldTimeSecondsDouble();
+	virtual void UpdateServerTimeSeconds();
+
+	UPROPERTY(Transient, ReplicatedUsing=OnRep_ReplicatedHasBegunPlay)
+	bool bReplicatedHasBegunPlay = false;
+
+	UPROPERTY(Transient, ReplicatedUsing=OnRep_ReplicatedWorldTimeSecondsDouble)
+	double ReplicatedWorldTimeSecondsDouble = 0.0;
+
+	double ServerWorldTimeSecondsDelta = 0.0;
+
+	UPROPERTY(EditDefaultsOnly, Category=GameState)
+	float ServerWorldTimeSecondsUpdateFrequency = 0.1f;
+
+	FTimerHandle TimerHandle_UpdateServerTimeSeconds;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "GameFramework/Actor.h"
+#include "Info.generated.h"
+
+/** An actor without a place or a look: it only holds state. */
+UCLASS(abstract, hidecategories=(Input, Movement, Collision, Rendering, HLOD, WorldPartition, DataLayers, Transformation), showcategories=("Input|MouseInput", "Input|TouchInput"), MinimalAPI, NotBlueprintable)
+class ENGINE_API AInfo : public AActor
+{
+	GENERATED_BODY()
+
+public:
+	AInfo(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "GameFramework/Actor.h"
+#include "NavigationObjectBase.generated.h"
+
+/** A marked place in a level. */
+UCLASS(abstract)
+class ENGINE_API ANavigationObjectBase : public AActor
+{
+	GENERATED_BODY()
+
+public:
+	ANavigationObjectBase(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+};

@@ -1,0 +1,243 @@
+#pragma once
+
+#include "Engine/NetSerialization.h"
+#include "GameFramework/Controller.h"
+#include "PlayerController.generated.h"
+
+class AHUD;
+class APlayerCameraManager;
+class ASpectatorPawn;
+class UCheatManager;
+class UInputMappingContext;
+class ULocalPlayer;
+class UNetConnection;
+class UPlayer;
+class UPlayerInput;
+struct FInputKeyParams;
+struct FKey;
+
+/** A person's mind in the world: on the server one for each player, on a client only his own. */
+UCLASS(config=Game, BlueprintType, Blueprintable, meta=(ShortTooltip="A Player Controller is an actor responsible for controlling a Pawn used by the player."))
+class ENGINE_API APlayerController : public AController
+{
+	GENERATED_BODY()
+
+public:
+	APlayerController(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	/** The local player or the connection behind this controller. */
+	UPROPERTY(Transient)
+	TObjectPtr<UPlayer> Player;
+
+	UPROPERTY(Transient)
+	TObjectPtr<AHUD> MyHUD;
+
+	UPROPERTY(BlueprintReadOnly, Category=PlayerController)
+	TObjectPtr<APlayerCameraManager> PlayerCameraManager;
+
+	UPROPERTY(EditDefaultsOnly, BlueprintReadWrite, Category=PlayerController)
+	TSubclassOf<APlayerCameraManager> PlayerCameraManagerClass;
+
+	UPROPERTY(Transient, BlueprintReadOnly, Category="Cheat Manager")
+	TObjectPtr<UCheatManager> CheatManager;
+
+	UPROPERTY(EditDefaultsOnly, Category="Cheat Manager")
+	TSubclassOf<UCheatManager> CheatClass;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UPlayerInput> PlayerInput;
+
+	UPROPERTY(EditDefaultsOnly, Category=Input)
+	TSubclassOf<UPlayerInput> OverridePlayerInputClass;
+
+	UPROPERTY(BlueprintReadOnly, Category=PlayerController)
+	uint8 bPlayerIsWaiting : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=MouseInterface)
+	uint8 bShowMouseCursor : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=MouseInterface)
+	uint8 bEnableClickEvents : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=MouseInterface)
+	uint8 bEnableMouseOverEvents : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=PlayerController)
+	uint8 bAutoManageActiveCameraTarget : 1;
+
+	UPROPERTY(EditDefaultsOnly, Category=PlayerController)
+	uint8 bShouldPerformFullTickWhenPaused : 1;
+
+	uint8 bShortConnectTimeOut : 1;
+
+	/** Which of the connection's players this one is. */
+	UPROPERTY()
+	uint8 NetPlayerIndex = 0;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UNetConnection> NetConnection;
+
+	UPROPERTY(Replicated)
+	FVector SpawnLocation;
+
+	double LastMovementUpdateTime = 0.0;
+	double LastSpectatorStateSynchTime = 0.0;
+
+	/** Levels that the client has loaded and that it can therefore be told about. */
+	TSet<FName> ClientVisibleLevels;
+
+	virtual void SetPlayer(UPlayer* InPlayer);
+	virtual void ReceivedPlayer() {}
+	UPlayer* GetPlayer() const { return Player; }
+	ULocalPlayer* GetLocalPlayer() const;
+	virtual bool IsLocalController() const override;
+	virtual bool IsPrimaryPlayer() const;
+	bool IsSplitscreenPlayer() const { return false; }
+	virtual bool CanRestartPlayer();
+
+	virtual void GetPlayerViewPoint(FVector& OutLocation, FRotator& OutRotation) const override;
+	virtual AActor* GetViewTarget() const override;
+	virtual void SetViewTarget(AActor* NewViewTarget);
+	virtual void SetViewTargetWithBlend(AActor* NewViewTarget, float BlendTime = 0.f);
+	virtual void AutoManageActiveCameraTarget(AActor* SuggestedTarget);
+	virtual void SpawnPlayerCameraManager();
+	virtual void UpdateCameraManager(float DeltaSeconds) {}
+	virtual FVector GetFocalLocation() const;
+	APawn* GetPawnOrSpectator() const;
+	ASpectatorPawn* GetSpectatorPawn() const { return SpectatorPawn; }
+	virtual void SetSpectatorPawn(ASpectatorPawn* NewSpectatorPawn);
+	virtual ASpectatorPawn* SpawnSpectatorPawn();
+	virtual void DestroySpectatorPawn();
+	UCheatManager* GetCheatManager() const { return CheatManager; }
+	virtual void AddCheats(bool bForce = false);
+	virtual void EnableCheats() { AddCheats(); }
+
+	AHUD* GetHUD() const { return MyHUD; }
+	template<class T>
+	T* GetHUD() const { return Cast<T>(MyHUD); }
+	virtual void SpawnDefaultHUD() {}
+
+	virtual FString ConsoleCommand(const FString& Command, bool bWriteToLog = true);
+	virtual void CleanupGameViewport() {}
+	virtual bool SetPause(bool bPause, TDelegate<bool()> CanUnpauseDelegate = TDelegate<bool()>());
+	bool IsPaused() const;
+	void Pause() { SetPause(!IsPaused()); }
+	virtual void SetName(const FString& S);
+	virtual bool IsInViewportClient(class UGameViewportClient* ViewportClient) const { return false; }
+	virtual void AddRotationInput(const FRotator& Rotation) { RotationInput += Rotation; }
+	virtual void AddPitchInput(float Val);
+	virtual void AddYawInput(float Val);
+	virtual void AddRollInput(float Val);
+	virtual void UpdateRotation(float DeltaTime);
+	virtual void InitInputSystem() {}
+	virtual void SetupInputComponent() {}
+	virtual void PlayerTick(float DeltaTime);
+	virtual void PushInputComponent(UInputComponent* Input);
+	virtual bool PopInputComponent(UInputComponent* Input);
+	bool ShouldShowMouseCursor() const { return bShowMouseCursor; }
+	void SetShowMouseCursor(bool bShow) { bShowMouseCursor = bShow; }
+
+	// --- Connection ---
+
+	virtual void OnNetCleanup(UNetConnection* Connection) override;
+	virtual UNetConnection* GetNetConnection() const override;
+	virtual UPlayer* GetNetOwningPlayer() override;
+	virtual const AActor* GetNetOwner() const override { return this; }
+	virtual bool HasNetOwner() const override { return true; }
+	virtual bool DestroyNetworkActorHandled() override;
+	FString GetPlayerNetworkAddress();
+	FString GetServerNetworkAddress();
+	virtual bool HasClientLoadedCurrentWorld();
+	virtual void SetClientCapabilities(uint32 Capabilities) {}
+	bool IsLevelInitialized() const { return true; }
+	virtual void PawnLeavingGame();
+	virtual void InitPlayerState() override;
+	virtual void SeamlessTravelTo(APlayerController* NewPC) {}
+	virtual void SeamlessTravelFrom(APlayerController* OldPC) {}
+	virtual void PreClientTravel(const FString& PendingURL, ETravelType TravelType, bool bIsSeamlessTravel) {}
+	virtual void PostSeamlessTravel() {}
+	/** Takes this player's own machine elsewhere. */
+	void ClientTravel(const FString& URL, ETravelType TravelType, bool bSeamless = false);
+	virtual void ClientReturnToMainMenuWithText(const FText& ReturnReason);
+
+	UFUNCTION(Reliable, Client)
+	void ClientTravelInternal(const FString& URL, ETravelType TravelType, bool bSeamless = false);
+	UFUNCTION(Reliable, Client)
+	void ClientReturnToMainMenuWithTextReason(const FText& ReturnReason);
+	UFUNCTION(Reliable, Client)
+	void ClientWasKicked(const FText& KickReason);
+	UFUNCTION(Reliable, Client)
+	void ClientMessage(const FString& S, FName Type = NAME_None, float MsgLifeTime = 0.f);
+	UFUNCTION(Client, Reliable)
+	void ClientGotoState(FName NewState);
+	UFUNCTION(Reliable, Client)
+	void ClientRestart(APawn* NewPawn);
+	UFUNCTION(Reliable, Client)
+	void ClientRetryClientRestart(APawn* NewPawn);
+	UFUNCTION(Reliable, Client)
+	void ClientSetViewTarget(AActor* A, float BlendTime = 0.f);
+	UFUNCTION(Reliable, Client)
+	void ClientIgnoreMoveInput(bool bIgnore);
+	UFUNCTION(Reliable, Client)
+	void ClientIgnoreLookInput(bool bIgnore);
+	UFUNCTION(Reliable, Client)
+	void ClientCapBandwidth(int32 Cap);
+	UFUNCTION(Reliable, Client)
+	void ClientEnableNetworkVoice(bool bEnable);
+	UFUNCTION(Reliable, Server, WithValidation)
+	void ServerAcknowledgePossession(APawn* P);
+	UFUNCTION(Reliable, Server, WithValidation)
+	void ServerCheckClientPossession();
+	UFUNCTION(Reliable, Server, WithValidation)
+	void ServerRestartPlayer();
+	UFUNCTION(Reliable, Server, WithValidation)
+	void ServerPause();
+	UFUNCTION(Reliable, Server, WithValidation)
+	void ServerChangeName(const FString& S);
+	UFUNCTION(Reliable, Server, WithValidation)
+	void ServerNotifyLoadedWorld(FName WorldPackageName);
+	UFUNCTION(Unreliable, Server, WithValidation)
+	void ServerUpdateCamera(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw);
+	UFUNCTION(Reliable, Server, WithValidation)
+	void ServerExec(const FString& Msg);
+
+	/** The server waits for the client's word that it has taken over this pawn. */
+	UPROPERTY()
+	TObjectPtr<APawn> AcknowledgedPawn;
+
+	virtual void PostInitializeComponents() override;
+	virtual void Destroyed() override;
+	virtual void TickActor(float DeltaTime, enum ELevelTick TickType, FActorTickFunction& ThisTickFunction) override;
+	virtual void ChangeState(FName NewState) override;
+	virtual void FailedToSpawnPawn() override;
+	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
+	virtual void OnActorChannelOpen(class FInBunch& InBunch, UNetConnection* Connection) override;
+	virtual void OnSerializeNewActor(class FOutBunch& OutBunch) override;
+	virtual void PostNetInit() override;
+
+protected:
+	virtual void OnPossess(APawn* PawnToPossess) override;
+	virtual void OnUnPossess() override;
+	virtual void AcknowledgePossession(APawn* P);
+	virtual void BeginPlayingState() {}
+	virtual void EndPlayingState() {}
+	virtual void BeginSpectatingState();
+	virtual void EndSpectatingState();
+	virtual void BeginInactiveState() override {}
+	virtual void SetupInactiveStateInputComponent(UInputComponent* InComponent) {}
+
+	FRotator RotationInput;
+	TArray<TWeakObjectPtr<UInputComponent>> CurrentInputStack;
+
+	/** What a remote player last told about his camera; the server traces from it. */
+	FVector RemoteViewLocation;
+	FRotator RemoteViewRotation;
+	bool bHasRemoteView = false;
+
+private:
+	UPROPERTY()
+	TObjectPtr<ASpectatorPawn> SpectatorPawn;
+
+	UPROPERTY()
+	TObjectPtr<AActor> ViewTarget;
+};

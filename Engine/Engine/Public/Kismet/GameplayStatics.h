@@ -1,0 +1,103 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/EngineTypes.h"
+#include "Kismet/BlueprintFunctionLibrary.h"
+#include "GameplayStatics.generated.h"
+
+class ACharacter;
+class AGameModeBase;
+class AGameStateBase;
+class APawn;
+class APlayerController;
+class APlayerState;
+class UGameInstance;
+
+/** Common questions to a world, from any object in it. */
+UCLASS()
+class ENGINE_API UGameplayStatics : public UBlueprintFunctionLibrary
+{
+	GENERATED_BODY()
+
+public:
+	// --- Game and players ---
+
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static UGameInstance* GetGameInstance(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static AGameModeBase* GetGameMode(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static AGameStateBase* GetGameState(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static APlayerController* GetPlayerController(const UObject* WorldContextObject, int32 PlayerIndex);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static APawn* GetPlayerPawn(const UObject* WorldContextObject, int32 PlayerIndex);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static ACharacter* GetPlayerCharacter(const UObject* WorldContextObject, int32 PlayerIndex);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static APlayerState* GetPlayerState(const UObject* WorldContextObject, int32 PlayerStateIndex);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static int32 GetNumPlayerStates(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static int32 GetNumPlayerControllers(const UObject* WorldContextObject);
+
+	// --- Time ---
+
+	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
+	static double GetTimeSeconds(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
+	static double GetUnpausedTimeSeconds(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
+	static double GetRealTimeSeconds(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
+	static double GetWorldDeltaSeconds(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
+	static float GetGlobalTimeDilation(const UObject* WorldContextObject);
+	UFUNCTION(BlueprintCallable, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
+	static void SetGlobalTimeDilation(const UObject* WorldContextObject, float TimeDilation);
+	UFUNCTION(BlueprintCallable, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static bool SetGamePaused(const UObject* WorldContextObject, bool bPaused);
+	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
+	static bool IsGamePaused(const UObject* WorldContextObject);
+
+	// --- Actors ---
+
+	static AActor* GetActorOfClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass);
+	static void GetAllActorsOfClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, TArray<AActor*>& OutActors);
+	static void GetAllActorsWithTag(const UObject* WorldContextObject, FName Tag, TArray<AActor*>& OutActors);
+	static void GetAllActorsOfClassWithTag(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, FName Tag, TArray<AActor*>& OutActors);
+	static void GetAllActorsWithInterface(const UObject* WorldContextObject, TSubclassOf<UInterface> Interface, TArray<AActor*>& OutActors);
+	static AActor* BeginDeferredActorSpawnFromClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, const FTransform& SpawnTransform,
+		ESpawnActorCollisionHandlingMethod CollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::Undefined, AActor* Owner = nullptr, ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot);
+	static AActor* FinishSpawningActor(AActor* Actor, const FTransform& SpawnTransform, ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot);
+	static UObject* SpawnObject(TSubclassOf<UObject> ObjectClass, UObject* Outer);
+
+	// --- Damage ---
+
+	/** @return what was really taken. */
+	static float ApplyDamage(AActor* DamagedActor, float BaseDamage, AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass);
+	static float ApplyPointDamage(AActor* DamagedActor, float BaseDamage, const FVector& HitFromDirection, const FHitResult& HitInfo, AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass);
+
+	// --- Levels and travel ---
+
+	static void OpenLevel(const UObject* WorldContextObject, FName LevelName, bool bAbsolute = true, FString Options = FString());
+	static FString GetCurrentLevelName(const UObject* WorldContextObject, bool bRemovePrefixString = true);
+	static void LoadStreamLevel(const UObject* WorldContextObject, FName LevelName, bool bMakeVisibleAfterLoad, bool bShouldBlockOnLoad);
+	static void UnloadStreamLevel(const UObject* WorldContextObject, FName LevelName, bool bShouldBlockOnUnload);
+	static class ULevelStreaming* GetStreamingLevel(const UObject* WorldContextObject, FName PackageName);
+	static void FlushLevelStreaming(const UObject* WorldContextObject);
+
+	// --- URL options: "?Key=Value?Key". Keys are found without regard to case, values begin after the first '='. ---
+
+	/** Takes the first option off the text. @return false when there is none. */
+	static bool GrabOption(FString& Options, FString& ResultString);
+	static void GetKeyValue(const FString& Pair, FString& Key, FString& Value);
+	UFUNCTION(BlueprintPure, Category="Game Options")
+	static FString ParseOption(FString Options, const FString& Key);
+	UFUNCTION(BlueprintPure, Category="Game Options")
+	static bool HasOption(FString Options, const FString& InKey);
+	UFUNCTION(BlueprintPure, Category="Game Options")
+	static int32 GetIntOption(const FString& Options, const FString& Key, int32 DefaultValue);
+
+	static FString GetPlatformName();
+};

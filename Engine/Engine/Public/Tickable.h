@@ -1,0 +1,41 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/EngineBaseTypes.h"
+#include "Stats/Stats.h"
+
+enum class ETickableTickType : uint8
+{
+	Conditional,	// asks IsTickable each time
+	Always,
+	Never,
+	NewObject,
+};
+
+/** Something outside of the actors that wants to be called in each frame of its world, after the actors and the timers. */
+class ENGINE_API FTickableGameObject
+{
+public:
+	FTickableGameObject();
+	virtual ~FTickableGameObject();
+	FTickableGameObject(const FTickableGameObject&) = delete;
+	FTickableGameObject& operator=(const FTickableGameObject&) = delete;
+
+	virtual void Tick(float DeltaTime) = 0;
+	virtual TStatId GetStatId() const = 0;
+	virtual ETickableTickType GetTickableTickType() const { return ETickableTickType::Conditional; }
+	virtual bool IsTickable() const { return true; }
+	virtual bool IsTickableWhenPaused() const { return false; }
+	virtual bool IsTickableInEditor() const { return false; }
+	virtual bool IsAllowedToTick() const { return true; }
+	/** The world whose frames it takes part in; null for those of the engine. */
+	virtual UWorld* GetTickableGameObjectWorld() const { return nullptr; }
+
+	static void TickObjects(UWorld* World, ELevelTick TickType, bool bIsPaused, float DeltaSeconds);
+
+protected:
+	void SetTickableTickType(ETickableTickType NewTickType) { TickType = NewTickType; }
+
+private:
+	ETickableTickType TickType = ETickableTickType::NewObject;
+};

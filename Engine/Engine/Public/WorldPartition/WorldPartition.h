@@ -1,0 +1,52 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/Object.h"
+#include "UObject/SubclassOf.h"
+#include "WorldPartition.generated.h"
+
+class UWorldPartitionRuntimeCell;
+class UWorldPartitionRuntimeHash;
+struct FWorldPartitionStreamingSource;
+
+/** Splits the actors of a large world into cells that come and go with the players. */
+UCLASS(AutoExpandCategories=(WorldPartition))
+class ENGINE_API UWorldPartition final : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UWorldPartition(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	/** The class comes from the map. */
+	UPROPERTY(EditAnywhere, Category=WorldPartition, NoClear, meta=(NoResetToDefault), Instanced)
+	TObjectPtr<UWorldPartitionRuntimeHash> RuntimeHash;
+
+	/** Without streaming every cell is there all the time. */
+	UPROPERTY(EditAnywhere, Category=WorldPartition)
+	uint8 bEnableStreaming : 1;
+
+	/** A server normally keeps the whole world; with this it streams around its players. */
+	UPROPERTY(EditAnywhere, Category=WorldPartition)
+	uint8 bEnableServerStreaming : 1;
+
+	void Initialize(UWorld* World, const FTransform& InTransform);
+	void Uninitialize();
+	bool IsInitialized() const { return World != nullptr; }
+	virtual UWorld* GetWorld() const override;
+	bool IsStreamingEnabled() const { return bEnableStreaming; }
+	bool IsServerStreamingEnabled() const;
+
+	/** Decides which cells are wanted now and tells their levels. */
+	void UpdateStreamingState();
+	bool IsStreamingCompleted(const TArray<FWorldPartitionStreamingSource>* InStreamingSources = nullptr) const;
+	const TArray<FWorldPartitionStreamingSource>& GetStreamingSources() const { return StreamingSources; }
+	const UWorldPartitionRuntimeHash* GetRuntimeHash() const { return RuntimeHash; }
+
+private:
+	void GatherStreamingSources();
+
+	TArray<FWorldPartitionStreamingSource> StreamingSources;
+	TWeakObjectPtr<UWorld> World;
+	FTransform InstanceTransform;
+};

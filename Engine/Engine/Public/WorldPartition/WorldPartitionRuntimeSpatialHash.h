@@ -1,0 +1,113 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "WorldPartition/WorldPartitionRuntimeHash.h"
+#include "WorldPartitionRuntimeSpatialHash.generated.h"
+
+/** Cells at one place of one grid level: one for each set of data layers. */
+USTRUCT()
+struct FSpatialHashStreamingGridLayerCell
+{
+	GENERATED_USTRUCT_BODY()
+
+	UPROPERTY()
+	TArray<TObjectPtr<UWorldPartitionRuntimeCell>> GridCells;
+};
+
+/** The cells of one size. */
+USTRUCT()
+struct FSpatialHashStreamingGridLevel
+{
+	GENERATED_USTRUCT_BODY()
+
+	UPROPERTY()
+	TArray<FSpatialHashStreamingGridLayerCell> LayerCells;
+
+	/** From the cell's key, row times cells per side plus column, to its index in LayerCells. */
+	UPROPERTY()
+	TMap<int64, int32> LayerCellsMapping;
+};
+
+/** Squares of growing size over an area: each level's cells are twice as long as those of the level below. */
+struct ENGINE_API FSquare2DGridHelper
+{
+	struct FGridLevel
+	{
+		FVector2D Origin;
+		int64 CellSize;
+		int64 GridSize;		// cells on each side
+
+		/** @return false outside of the grid. */
+		bool GetCellCoords(const FVector2D& InPos, FIntVector2& OutCoords) const;
+		FBox2D GetCellBounds(const FIntVector2& Coords) const;
+		int64 GetCellIndex(const FIntVector2& Coords) const { return int64(Coords.Y) * GridSize + Coords.X; }
+	};
+
+	FSquare2DGridHelper(const FBox& InWorldBounds, const FVector& InOrigin, int64 InCellSize);
+
+	FVector2D Origin;
+	int64 CellSize;
+	TArray<FGridLevel> Levels;
+};
+
+/** A named grid of cells with a range at which they load. */
+USTRUCT()
+struct ENGINE_API FSpatialHashStreamingGrid
+{
+	GENERATED_USTRUCT_BODY()
+
+	UPROPERTY()
+	FName GridName;
+
+	UPROPERTY()
+	FVector Origin = FVector::ZeroVector;
+
+	UPROPERTY()
+	int32 CellSize = 12800;
+
+	UPROPERTY()
+	float LoadingRange = 25600.f;
+
+	UPROPERTY()
+	bool bBlockOnSlowStreaming = false;
+
+	UPROPERTY()
+	FBox WorldBounds;
+
+	UPROPERTY()
+	TArray<FSpatialHashStreamingGridLevel> GridLevels;
+
+	UPROPERTY()
+	int32 GridIndex = INDEX_NONE;
+
+	/** The range in force: a console command may have replaced it. */
+	float GetLoadingRange() const { return OverrideLoadingRange >= 0.f ? OverrideLoadingRange : LoadingRange; }
+	FSquare2DGridHelper GetGridHelper() const { return FSquare2DGridHelper(WorldBounds, Origin, CellSize); }
+	/** The cells that touch a circle around the source. */
+	void GetCells(const FWorldPartitionStreamingQuerySource& QuerySource, TSet<const UWorldPartitionRuntimeCell*>& OutCells, bool bEnableZCulling = false) const;
+	void ForEachRuntimeCell(TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const;
+	void AddCell(UWorldPartitionRuntimeCell* Cell, int32 GridLevel, const FIntVector2& Coords);
+
+	float OverrideLoadingRange = -1.f;
+};
+
+/** Keeps the cells in square grids. */
+UCLASS(AutoExpandCategories=(WorldPartition))
+class ENGINE_API UWorldPartitionRuntimeSpatialHash : public UWorldPartitionRuntimeHash
+{
+	GENERATED_BODY()
+
+public:
+	virtual void ForEachStreamingCells(TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const override;
+	virtual void ForEachStreamingCellsQuery(const FWorldPartitionStreamingQuerySource& QuerySource, TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const override;
+	virtual void ForEachStreamingCellsSources(const TArray<FWorldPartitionStreamingSource>& Sources, TFunctionRef<bool(const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState)> Func) const override;
+
+	/** Calls with each grid until the function returns false. */
+	void ForEachStreamingGrid(TFunctionRef<void(const FSpatialHashStreamingGrid&)> Func) const;
+	void ForEachStreamingGridBreakable(TFunctionRef<bool(const FSpatialHashStreamingGrid&)> Func) const;
+	const FSpatialHashStreamingGrid* GetStreamingGridByName(FName InGridName) const;
+	FSpatialHashStreamingGrid* GetStreamingGridByIndex(int32 Index) { return StreamingGrids.IsValidIndex(Index) ? &StreamingGrids[Index] : nullptr; }
+
+	UPROPERTY()
+	TArray<FSpatialHashStreamingGrid> StreamingGrids;
+};
