@@ -29,3 +29,24 @@ TEST(Containers, Smoke)
 	Delegate.Broadcast();
 	EXPECT_EQ(Calls, 1);
 }
+
+TEST(Containers, ErasedMemory)
+{
+	TMap<int32, int64> Map;
+	FScriptMap& Script = reinterpret_cast<FScriptMap&>(Map);
+	constexpr FScriptMapLayout Layout = FScriptMap::GetScriptLayout(4, 4, 8, 8);
+	for (int32 Key = 0; Key < 100; ++Key) Map.Add(Key, Key * 2);
+	Map.Remove(50);
+	EXPECT_EQ(Script.Num(), 99);
+	EXPECT_FALSE(Script.IsValidIndex(50));
+	auto Hash = [](const void* Key) { return GetTypeHash(*static_cast<const int32*>(Key)); };
+	auto Equal = [](const void* A, const void* B) { return *static_cast<const int32*>(A) == *static_cast<const int32*>(B); };
+	int32 Key = 70;
+	EXPECT_EQ(*reinterpret_cast<int64*>(Script.FindValue(&Key, Layout, Hash, Equal)), 140);
+	const int32 New = Script.AddUninitialized(Layout);
+	*static_cast<int32*>(Script.GetData(New, Layout)) = 1000;
+	*reinterpret_cast<int64*>(static_cast<uint8*>(Script.GetData(New, Layout)) + Layout.ValueOffset) = 7;
+	Script.Rehash(Layout, Hash);
+	EXPECT_EQ(Map[1000], 7);
+	EXPECT_EQ(Map[99], 198);
+}

@@ -17,11 +17,14 @@
 #include "Templates/SharedPointer.h"
 
 #include "Containers/Array.h"
+#include "Containers/ArrayView.h"
+#include "Containers/EnumAsByte.h"
 #include "Containers/Set.h"
 #include "Containers/Map.h"
 #include "Containers/UnrealString.h"
 #include "UObject/NameTypes.h"
 #include "Delegates/Delegate.h"
+#include "Misc/Optional.h"
 #include "Logging/LogMacros.h"
 
 #include "Math/UnrealMath.h"

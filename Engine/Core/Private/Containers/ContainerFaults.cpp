@@ -1,6 +1,7 @@
 #include "Containers/ContainerAllocationPolicies.h"
 #include "Delegates/Delegate.h"
 #include "Misc/AssertionMacros.h"
+#include "Misc/Optional.h"
 #include "Templates/Function.h"
 #include "Templates/SharedPointer.h"
 
@@ -24,6 +25,7 @@ namespace UE::Core::Private
 	void OnInvalidNum(int64 Num) { Fail("a container cannot hold %lld elements", Num, 0); }
 	void OnMissingKey() { Fail("the key is not in the map", 0, 0); }
 	void OnUnboundFunction() { Fail("an empty function or an unbound delegate was called", 0, 0); }
+	void OnUnsetOptional() { Fail("the value of an unset optional was asked for", 0, 0); }
 }
 
 void SharedPointerInternals::OnNullReference() { Fail("a shared pointer that is used as a reference is null", 0, 0); }

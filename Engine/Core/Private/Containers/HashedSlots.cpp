@@ -26,7 +26,6 @@ void FHashedSlots::Free(int32 Index, const FLayout& Layout)
 	{
 		// Empty: the next elements come in order again.
 		NumSlots = NumFree = 0;
-		FirstFree = INDEX_NONE;
 	}
 }
 
@@ -36,6 +35,8 @@ void FHashedSlots::SetMax(int32 Max, const FLayout& Layout)
 	{
 		Slots = static_cast<uint8*>(FMemory::Realloc(Slots, SIZE_T(Max) * Layout.Size, Layout.Alignment));
 		MaxSlots = Max;
+		SlotSize = Layout.Size;
+		LinkOffset = Layout.LinkOffset;
 	}
 }
 
@@ -87,7 +88,6 @@ void FHashedSlots::Reset()
 		FMemory::Memset(Buckets, 0xff, sizeof(int32) << (32 - BucketShift));
 	}
 	NumSlots = NumFree = 0;
-	FirstFree = INDEX_NONE;
 }
 
 void FHashedSlots::Empty(int32 Max, const FLayout& Layout)
@@ -98,7 +98,6 @@ void FHashedSlots::Empty(int32 Max, const FLayout& Layout)
 		return;
 	}
 	NumSlots = NumFree = 0;
-	FirstFree = INDEX_NONE;
 	SetMax(Max, Layout);
 	Rehash(Layout);
 }
@@ -130,7 +129,6 @@ void FHashedSlots::Compact(const FLayout& Layout)
 	}
 	NumSlots = Write;
 	NumFree = 0;
-	FirstFree = INDEX_NONE;
 	Rehash(Layout);
 }
 
@@ -146,8 +144,7 @@ void FHashedSlots::Shrink(const FLayout& Layout)
 	{
 		NumSlots -= NumAtEnd;
 		NumFree = 0;
-		FirstFree = INDEX_NONE;
-		for (int32 Index = NumSlots - 1; Index >= 0; --Index)
+			for (int32 Index = NumSlots - 1; Index >= 0; --Index)
 		{
 			FSlotLink& Link = GetLink(Index, Layout);
 			if (Link.IsFree())

@@ -752,18 +752,6 @@ template<typename T, typename Allocator> uint32 GetTypeHash(const TArray<T, Allo
 
 namespace UE::Core::Private
 {
-	/**
-	 * How many elements a stored count may announce at most. An element takes a byte at least; an archive that cannot tell
-	 * its size limits the count to what a message can hold.
-	 */
-	template<typename ArchiveType>
-	int64 MaxStoredElements(ArchiveType& Ar, SIZE_T BytesPerElement)
-	{
-		const int64 Size = Ar.TotalSize();
-		const int64 Left = Size >= 0 ? Size - Ar.Tell() : int64(16) << 20;
-		return Left <= 0 ? 0 : Left / int64(BytesPerElement);
-	}
-
 	template<typename ArchiveType, typename ArrayType>
 	void SerializeArray(ArchiveType& Ar, ArrayType& Array)
 	{
@@ -788,9 +776,8 @@ namespace UE::Core::Private
 		}
 
 		Array.Reset();
-		if (Ar.IsError() || Num < 0 || Num > MaxStoredElements(Ar, bCanBulk ? sizeof(ElementType) : 1))
+		if (Ar.IsError() || !Ar.CheckCount(Num, bCanBulk ? sizeof(ElementType) : 1))
 		{
-			Ar.SetError();
 			return;
 		}
 		if (bBulk)
@@ -820,3 +807,5 @@ template<typename T, typename Allocator> FArchive& operator<<(FArchive& Ar, TArr
 
 template<typename T, typename Allocator> void* operator new(std::size_t Size, TArray<T, Allocator>& Array) { return Array.GetData() + Array.AddUninitialized(1); }
 template<typename T, typename Allocator> void* operator new(std::size_t Size, TArray<T, Allocator>& Array, typename Allocator::SizeType Index) { Array.InsertUninitialized(Index); return Array.GetData() + Index; }
+
+#include "Containers/ScriptArray.h"

@@ -47,20 +47,23 @@ struct FHashedSlots
 		}
 	};
 
+	// All zero is an empty set: it may be made by clearing memory.
 	uint8* Slots = nullptr;
 	int32* Buckets = nullptr;
 	int32 NumSlots = 0;			// used or free
 	int32 MaxSlots = 0;
 	int32 NumFree = 0;
-	int32 FirstFree = INDEX_NONE;
-	int32 BucketShift = 32;		// 32 - log2 of the number of buckets
-	int32 Reserved = 0;
+	int32 FirstFree = 0;		// only if there is one
+	int32 BucketShift = 0;		// 32 - log2 of the number of buckets
+	int32 SlotSize = 0;			// the layout in use, for those who do not know it
+	int32 LinkOffset = 0;
 
-	static constexpr int32 FreeLink(int32 NextFree) { return -3 - NextFree; }
+	static constexpr int32 FreeLink(int32 NextFree) { return -2 - NextFree; }
 
 	FORCEINLINE uint8* GetSlot(int32 Index, const FLayout& Layout) const { return Slots + SIZE_T(Index) * Layout.Size; }
 	FORCEINLINE FSlotLink& GetLink(int32 Index, const FLayout& Layout) const { return *reinterpret_cast<FSlotLink*>(GetSlot(Index, Layout) + Layout.LinkOffset); }
 	FORCEINLINE bool IsAllocated(int32 Index, const FLayout& Layout) const { return uint32(Index) < uint32(NumSlots) && !GetLink(Index, Layout).IsFree(); }
+	FORCEINLINE bool IsAllocated(int32 Index) const { return IsAllocated(Index, { LinkOffset, SlotSize, 0 }); }
 	FORCEINLINE int32 Num() const { return NumSlots - NumFree; }
 	FORCEINLINE int32& GetBucket(uint32 Hash) const { return Buckets[(Hash * 0x9E3779B9u) >> BucketShift]; }
 	FORCEINLINE int32 FirstInBucket(uint32 Hash) const { return Buckets ? GetBucket(Hash) : INDEX_NONE; }
@@ -72,7 +75,7 @@ struct FHashedSlots
 		if (NumFree > 0)
 		{
 			const int32 Index = FirstFree;
-			FirstFree = -3 - GetLink(Index, Layout).Next;
+			FirstFree = -2 - GetLink(Index, Layout).Next;
 			--NumFree;
 			return Index;
 		}

@@ -347,5 +347,7 @@ template<typename K, typename V, typename A, typename F> FArchive& operator<<(FA
 	return Ar;
 }
 
+template<typename K, typename V, typename A, typename F> struct TIsZeroConstructType<TMap<K, V, A, F>> { static constexpr bool Value = true; };
+
 template<typename T> struct TIsTMap { static constexpr bool Value = false; };
 template<typename K, typename V, typename A, typename F> struct TIsTMap<TMap<K, V, A, F>> { static constexpr bool Value = true; };

@@ -418,9 +418,8 @@ namespace UE::Core::Private
 			return;
 		}
 		Container.Reset();
-		if (Ar.IsError() || Num < 0 || Num > MaxStoredElements(Ar, 1))
+		if (Ar.IsError() || !Ar.CheckCount(Num))
 		{
-			Ar.SetError();
 			return;
 		}
 		for (int32 Index = 0; Index < Num; ++Index)
@@ -442,5 +441,9 @@ template<typename ElementType, typename KeyFuncs, typename Allocator> FArchive& 
 	return Ar;
 }
 
+template<typename T, typename KeyFuncs, typename Allocator> struct TIsZeroConstructType<TSet<T, KeyFuncs, Allocator>> { static constexpr bool Value = true; };
+
 template<typename T> struct TIsTSet { static constexpr bool Value = false; };
 template<typename T, typename K, typename A> struct TIsTSet<TSet<T, K, A>> { static constexpr bool Value = true; };
+
+#include "Containers/ScriptSet.h"
