@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Internationalization/Text.h"
+
+#include <atomic>
+#include <mutex>
+#include <shared_mutex>
+#include <vector>
+
+struct UCollator;
+struct UNumberFormatter;
+struct UPluralRules;
+
+/** Everything that one culture does to texts. Made as it is needed, kept for good, used by every thread. */
+class FFormatters
+{
+public:
+	explicit FFormatters(const char* InLocale);
+
+	FString Number(const FFormatArgumentValue& Value, const FNumberFormattingOptions& Options, bool bPercent);
+	FString Date(const FDateTime& DateTime, EDateTimeStyle::Type DateStyle, EDateTimeStyle::Type TimeStyle, bool bDate, bool bTime, const FString& TimeZone);
+	int32 Compare(const FString& A, const FString& B, ETextComparisonLevel Level);
+	FString ToLower(const FString& Text) const;
+	FString ToUpper(const FString& Text) const;
+	/** "one", "few", "other"... */
+	FString PluralForm(double Value, bool bOrdinal);
+	/** Of another locale, in the language of this one. */
+	FString DisplayName(const char* OfLocale) const;
+
+	const char* GetLocale() const { return Locale; }
+
+private:
+	struct FNumberForm
+	{
+		FNumberFormattingOptions Options;
+		bool bPercent;
+		UNumberFormatter* Formatter;
+	};
+
+	UNumberFormatter* FindNumberForm(const FNumberFormattingOptions& Options, bool bPercent);
+
+	char Locale[160];
+	std::shared_mutex NumberMutex;
+	std::vector<FNumberForm> NumberForms;
+	std::mutex Mutex;
+	std::atomic<UCollator*> Collators[6] = {};
+	std::atomic<UPluralRules*> PluralRules[2] = {};
+};

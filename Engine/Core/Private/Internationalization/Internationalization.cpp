@@ -1,0 +1,131 @@
+#include "Internationalization/Internationalization.h"
+
+#include "Containers/StringConv.h"
+#include "Formatters.h"
+#include "TextData.h"
+
+#include <unicode/uloc.h>
+
+#include <cstring>
+#include <map>
+#include <string>
+
+/** All cultures that were asked for. */
+class FCultureRegistry
+{
+public:
+	static FCultureRegistry& Get()
+	{
+		static FCultureRegistry& Registry = *new FCultureRegistry();
+		return Registry;
+	}
+
+	FCulturePtr Find(const FString& Name)
+	{
+		// "en-US-POSIX" and "en_us_posix" are one culture. Extensions behind '@' are none of a culture's name.
+		char Locale[ULOC_FULLNAME_CAPACITY];
+		UErrorCode Error = U_ZERO_ERROR;
+		uloc_canonicalize(TCHAR_TO_ANSI(*Name), Locale, sizeof(Locale), &Error);
+		if (U_FAILURE(Error) || Error == U_STRING_NOT_TERMINATED_WARNING || std::strchr(Locale, '@') || (*Locale && !*uloc_getISO3Language(Locale)))
+		{
+			return nullptr;
+		}
+		const std::scoped_lock Lock(Mutex);
+		FCulturePtr& Culture = Cultures[Locale];
+		if (!Culture)
+		{
+			FString CultureName(Locale);
+			CultureName.ReplaceCharInline(u'_', u'-');
+			Culture = new FCulture(CultureName, new FFormatters(Locale));
+		}
+		return Culture;
+	}
+
+	std::atomic<FCulturePtr> Current;
+	FCulturePtr Default;
+	FCulturePtr Invariant;
+
+private:
+	FCultureRegistry()
+	{
+		Current = Find(TEXT("en"));
+		Invariant = Find(TEXT("en-US-POSIX"));
+		Default = Find(FString(uloc_getDefault()));
+		Default = Default ? Default : Invariant;
+	}
+
+	std::mutex Mutex;
+	std::map<std::string, FCulturePtr> Cultures;
+};
+
+FInternationalization& FInternationalization::Get()
+{
+	static FInternationalization& Instance = *new FInternationalization();
+	return Instance;
+}
+
+FCulturePtr FInternationalization::GetCulture(const FString& Name)
+{
+	return Name.IsEmpty() ? nullptr : FCultureRegistry::Get().Find(Name);
+}
+
+FCultureRef FInternationalization::GetCurrentCulture() const
+{
+	return FCultureRegistry::Get().Current.load(std::memory_order_acquire);
+}
+
+FCultureRef FInternationalization::GetDefaultCulture() const
+{
+	return FCultureRegistry::Get().Default;
+}
+
+FCultureRef FInternationalization::GetInvariantCulture() const
+{
+	return FCultureRegistry::Get().Invariant;
+}
+
+bool FInternationalization::SetCurrentCulture(const FString& Name)
+{
+	const FCulturePtr Culture = GetCulture(Name);
+	if (!Culture)
+	{
+		return false;
+	}
+	if (FCultureRegistry::Get().Current.exchange(Culture) != Culture)
+	{
+		FTextData::Revision.fetch_add(1);
+		CultureChanged.Broadcast();
+	}
+	return true;
+}
+
+FString FCulture::GetDisplayName() const
+{
+	return FInternationalization::Get().GetCurrentCulture()->Formatters->DisplayName(Formatters->GetLocale());
+}
+
+FString FCulture::GetEnglishName() const
+{
+	return FInternationalization::Get().GetInvariantCulture()->Formatters->DisplayName(Formatters->GetLocale());
+}
+
+FString FCulture::GetNativeName() const
+{
+	return Formatters->DisplayName(Formatters->GetLocale());
+}
+
+FString FCulture::GetTwoLetterISOLanguageName() const
+{
+	char Language[ULOC_LANG_CAPACITY] = {};
+	UErrorCode Error = U_ZERO_ERROR;
+	uloc_getLanguage(Formatters->GetLocale(), Language, sizeof(Language), &Error);
+	return FString(Language);
+}
+
+FString FCulture::GetRegion() const
+{
+	char Country[ULOC_COUNTRY_CAPACITY] = {};
+	UErrorCode Error = U_ZERO_ERROR;
+	uloc_getCountry(Formatters->GetLocale(), Country, sizeof(Country), &Error);
+	return FString(Country);
+}

@@ -1,0 +1,212 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Internationalization/Text.h"
+#include "Misc/DateTime.h"
+
+#include <atomic>
+
+/** How a text came about, as it is stored in archives. */
+enum class ETextKind : int8
+{
+	None = -1,
+	Localized = 0,
+	NamedFormat = 1,
+	OrderedFormat = 2,
+	Number = 4,
+	Percent = 5,
+	Date = 7,
+	Time = 8,
+	DateTime = 9,
+	Transform = 10,
+	StringTableEntry = 11,
+};
+
+/** What FText points to: never changes after it was made, and is shared by all copies. */
+class FTextData
+{
+public:
+	FTextData(ETextKind InKind, uint32 InFlags) : Kind(InKind), Flags(InFlags) {}
+	FTextData(const FTextData&) = delete;
+	virtual ~FTextData() = default;
+
+	virtual const FString& GetDisplayString() const = 0;
+	virtual FString BuildSourceString() const { return GetDisplayString(); }
+	/** Another text of the same kind says the same about its origin. */
+	virtual bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const = 0;
+	virtual void Save(FArchive& Ar) const = 0;
+
+	void AddOwner() { Owners.fetch_add(1, std::memory_order_relaxed); }
+	void Release()
+	{
+		if (Owners.fetch_sub(1, std::memory_order_acq_rel) == 1)
+		{
+			delete this;
+		}
+	}
+
+	/** Grows whenever a generated text may read differently: a new culture, other string tables. */
+	static std::atomic<uint32> Revision;
+
+	const ETextKind Kind;
+	const uint32 Flags;
+
+private:
+	std::atomic<int32> Owners{ 1 };
+};
+
+/** A text without a key. */
+class FPlainText final : public FTextData
+{
+public:
+	FPlainText(FString&& InText, uint32 InFlags) : FTextData(ETextKind::None, InFlags), Text(MoveTemp(InText)) {}
+
+	const FString& GetDisplayString() const override { return Text; }
+	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
+	void Save(FArchive& Ar) const override;
+
+private:
+	const FString Text;
+};
+
+/** A text of the code or of content, known by its namespace and key. */
+class FLocalizedText final : public FTextData
+{
+public:
+	FLocalizedText(const TCHAR* InNamespace, const TCHAR* InKey, const TCHAR* InSource)
+		: FTextData(ETextKind::Localized, 0), Namespace(InNamespace), Key(InKey), Source(InSource)
+	{
+	}
+
+	const FString& GetDisplayString() const override { return Source; }
+	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
+	void Save(FArchive& Ar) const override;
+
+	const FString Namespace;
+	const FString Key;
+	const FString Source;
+};
+
+/**
+ * A text that is built when it is first read, and again after the revision grew.
+ *
+ * Results that were once given out stay until the text goes: somebody may still hold a reference. So reading takes no lock.
+ */
+class FGeneratedText : public FTextData
+{
+public:
+	using FTextData::FTextData;
+	~FGeneratedText() override;
+
+	const FString& GetDisplayString() const final;
+	FString BuildSourceString() const override { return Build(true); }
+
+protected:
+	virtual FString Build(bool bSource) const = 0;
+
+private:
+	struct FResult
+	{
+		uint32 Revision;
+		FString Text;
+		FResult* Older;
+	};
+	mutable std::atomic<FResult*> Latest{ nullptr };
+};
+
+class FStringTableText final : public FGeneratedText
+{
+public:
+	FStringTableText(FName InTableId, const FString& InKey) : FGeneratedText(ETextKind::StringTableEntry, 0), TableId(InTableId), Key(InKey) {}
+
+	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
+	void Save(FArchive& Ar) const override;
+
+	const FName TableId;
+	const FString Key;
+
+protected:
+	FString Build(bool bSource) const override;
+};
+
+/** A pattern with its arguments. Without names they are found by their order. */
+class FFormattedText final : public FGeneratedText
+{
+public:
+	FFormattedText(const FText& InPattern, TArray<FString>&& InNames, TArray<FFormatArgumentValue>&& InValues, bool bNamed);
+
+	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
+	void Save(FArchive& Ar) const override;
+
+protected:
+	FString Build(bool bSource) const override;
+
+private:
+	const FText Pattern;
+	const TArray<FString> Names;
+	const TArray<FFormatArgumentValue> Values;
+};
+
+class FNumberText final : public FGeneratedText
+{
+public:
+	FNumberText(bool bPercent, const FFormatArgumentValue& InValue, const FNumberFormattingOptions* InOptions, FCulturePtr InCulture);
+
+	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
+	void Save(FArchive& Ar) const override;
+
+protected:
+	FString Build(bool bSource) const override;
+
+private:
+	const FFormatArgumentValue Value;
+	const bool bHasOptions;
+	const FNumberFormattingOptions Options;
+	const FCulturePtr Culture;
+};
+
+class FDateText final : public FGeneratedText
+{
+public:
+	FDateText(ETextKind InKind, const FDateTime& InDateTime, EDateTimeStyle::Type InDateStyle, EDateTimeStyle::Type InTimeStyle, const FString& InTimeZone, FCulturePtr InCulture)
+		: FGeneratedText(InKind, static_cast<uint32>(ETextFlag::Transient)), DateTime(InDateTime), DateStyle(InDateStyle), TimeStyle(InTimeStyle), TimeZone(InTimeZone), Culture(InCulture)
+	{
+	}
+
+	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
+	void Save(FArchive& Ar) const override;
+
+protected:
+	FString Build(bool bSource) const override;
+
+private:
+	const FDateTime DateTime;
+	const EDateTimeStyle::Type DateStyle;
+	const EDateTimeStyle::Type TimeStyle;
+	const FString TimeZone;
+	const FCulturePtr Culture;
+};
+
+/** Another text in upper or lower case. */
+class FTransformedText final : public FGeneratedText
+{
+public:
+	FTransformedText(const FText& InSource, bool bInUpper)
+		: FGeneratedText(ETextKind::Transform, static_cast<uint32>(ETextFlag::Transient)), Source(InSource), bUpper(bInUpper)
+	{
+	}
+
+	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
+	void Save(FArchive& Ar) const override;
+
+protected:
+	FString Build(bool bSource) const override;
+
+private:
+	const FText Source;
+	const bool bUpper;
+};
+
+/** Puts the arguments that Find returns into a pattern: see FText::Format. */
+FString FormatTextPattern(FStringView Pattern, const TFunctionRef<const FFormatArgumentValue*(FStringView Name)>& Find, bool bSource, int32 Depth = 0);
+void GetTextPatternParameters(FStringView Pattern, TArray<FString>& OutNames);
