@@ -3,6 +3,7 @@
 #include "Containers/Array.h"
 #include "Internationalization/Text.h"
 #include "Misc/DateTime.h"
+#include "Templates/Function.h"
 
 #include <atomic>
 

@@ -5,6 +5,8 @@
 #include "Containers/StringView.h"
 #include "Misc/CString.h"
 
+#include <iosfwd>
+
 class FArchive;
 struct FStringFormatArg;
 
@@ -266,6 +268,10 @@ private:
 
 	TArray<TCHAR> Data;
 };
+
+/** What a failed test shows. */
+CORE_API void PrintTo(const FString& Text, std::ostream* Out);
+CORE_API void PrintTo(const FStringView& Text, std::ostream* Out);
 
 /** Digits and letters of hexadecimal text; a bad character gives 0. */
 CORE_API uint8 TCharToNibble(TCHAR Hex);

@@ -344,6 +344,7 @@ private:
 	int32 IndentCount = 0;
 };
 
+CORE_API void PrintTo(const FText& Text, std::ostream* Out);
 CORE_API FString LexToString(const FText& Text);
 CORE_API void LexFromString(FText& Out, const TCHAR* Text);
 

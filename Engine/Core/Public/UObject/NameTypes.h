@@ -3,6 +3,8 @@
 #include "Containers/StringView.h"
 #include "UObject/UnrealNames.h"
 
+#include <iosfwd>
+
 class FArchive;
 class FString;
 
@@ -141,5 +143,6 @@ struct FNameLexicalLess
 	bool operator()(const FName& A, const FName& B) const { return A.LexicalLess(B); }
 };
 
+CORE_API void PrintTo(const FName& Name, std::ostream* Out);
 CORE_API FString LexToString(const FName& Name);
 CORE_API void LexFromString(FName& Out, const TCHAR* Text);
