@@ -247,9 +247,9 @@ namespace
 			std::set<std::string> Names;
 			for (FHeader& Header : Headers)
 			{
-				if (!Header.Types.empty() && !Names.insert(Header.Name).second)
+				if (!Header.Types.empty() && (!Names.insert(Header.Name).second || Types.HasGeneratedHeader(Header.Name)))
 				{
-					Report(Header, { 1, "another header with markup has the same name; their generated files would collide" });
+					Report(Header, { Header.Types.front().Line, "another header with markup has the same name; their generated files would collide" });
 				}
 				for (FTypeDecl& Type : Header.Types)
 				{
@@ -292,7 +292,9 @@ namespace
 				{
 					if (!Described.contains(Header.Name) && Empty.insert(Header.Name).second)
 					{
-						Files.push_back({ Base + ".generated.h", "#pragma once\n" });
+						// A module below may have a header of the same name, with markup: it is the one that is meant.
+						const std::string Next = "\"" + Header.Name + ".generated.h\"";
+						Files.push_back({ Base + ".generated.h", "#if __has_include_next(" + Next + ")\n#include_next " + Next + "\n#endif\n" });
 						Files.push_back({ Base + ".gen.cpp", "" });
 					}
 					continue;

@@ -1,6 +1,7 @@
 #include "Types.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <sstream>
 
 static bool Contains(const std::vector<std::string>& List, std::string_view Value)
@@ -182,5 +183,6 @@ void FTypeTable::Read(const std::string& Text, const std::string& Path)
 		Info.Base = Fields[3];
 		Info.Functions = Split(Fields[4], ',');
 		Add(Info);
+		HeadersBelow.insert(std::filesystem::path(Info.Header).stem());
 	}
 }

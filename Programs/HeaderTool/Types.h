@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -160,6 +160,8 @@ public:
 	/** The file that a module leaves for those above it. */
 	static std::string Write(const std::vector<const FTypeInfo*>& Types);
 	void Read(const std::string& Text, const std::string& Path);
+	/** Whether a module below has a header of this name (without folder and extension) with markup. */
+	bool HasGeneratedHeader(const std::string& Name) const { return HeadersBelow.contains(Name); }
 
 private:
 	struct FHash : std::hash<std::string_view>
@@ -167,4 +169,5 @@ private:
 		using is_transparent = void;
 	};
 	std::unordered_map<std::string, FTypeInfo, FHash, std::equal_to<>> Types;
+	std::set<std::string> HeadersBelow;
 };
