@@ -32,6 +32,25 @@ struct FMathHash
 	}
 	operator uint32() const { return (uint32)(State ^ (State >> 29)); }
 };
+
+/** One component. Data from before large worlds holds what is double today in single precision. */
+template<typename T> struct TComponent
+{
+	T& Value;
+
+	friend FArchive& operator<<(FArchive& Ar, TComponent Component)
+	{
+		if (std::is_same_v<T, double> && UNLIKELY(Ar.UEVer() < EUnrealEngineObjectUE5Version::LARGE_WORLD_COORDINATES))
+		{
+			float Single = float(Component.Value);
+			Ar << Single;
+			Component.Value = T(Single);
+			return Ar;
+		}
+		return Ar << Component.Value;
+	}
+};
+template<typename T> TComponent<T> Component(T& Value) { return { Value }; }
 }
 
 namespace UE::Math
@@ -46,17 +65,17 @@ template<typename T> uint32 GetTypeHash(const TIntVector2<T>& V) { return FMathH
 template<typename T> uint32 GetTypeHash(const TIntVector3<T>& V) { return FMathHash().Add(V.X).Add(V.Y).Add(V.Z); }
 template<typename T> uint32 GetTypeHash(const TIntPoint<T>& V) { return FMathHash().Add(V.X).Add(V.Y); }
 
-template<typename T> FArchive& operator<<(FArchive& Ar, TVector<T>& V) { return Ar << V.X << V.Y << V.Z; }
-template<typename T> FArchive& operator<<(FArchive& Ar, TVector2<T>& V) { return Ar << V.X << V.Y; }
-template<typename T> FArchive& operator<<(FArchive& Ar, TVector4<T>& V) { return Ar << V.X << V.Y << V.Z << V.W; }
-template<typename T> FArchive& operator<<(FArchive& Ar, TRotator<T>& V) { return Ar << V.Pitch << V.Yaw << V.Roll; }
-template<typename T> FArchive& operator<<(FArchive& Ar, TQuat<T>& V) { return Ar << V.X << V.Y << V.Z << V.W; }
-template<typename T> FArchive& operator<<(FArchive& Ar, TPlane<T>& V) { return Ar << V.X << V.Y << V.Z << V.W; }
+template<typename T> FArchive& operator<<(FArchive& Ar, TVector<T>& V) { return Ar << Component(V.X) << Component(V.Y) << Component(V.Z); }
+template<typename T> FArchive& operator<<(FArchive& Ar, TVector2<T>& V) { return Ar << Component(V.X) << Component(V.Y); }
+template<typename T> FArchive& operator<<(FArchive& Ar, TVector4<T>& V) { return Ar << Component(V.X) << Component(V.Y) << Component(V.Z) << Component(V.W); }
+template<typename T> FArchive& operator<<(FArchive& Ar, TRotator<T>& V) { return Ar << Component(V.Pitch) << Component(V.Yaw) << Component(V.Roll); }
+template<typename T> FArchive& operator<<(FArchive& Ar, TQuat<T>& V) { return Ar << Component(V.X) << Component(V.Y) << Component(V.Z) << Component(V.W); }
+template<typename T> FArchive& operator<<(FArchive& Ar, TPlane<T>& V) { return Ar << Component(V.X) << Component(V.Y) << Component(V.Z) << Component(V.W); }
 template<typename T> FArchive& operator<<(FArchive& Ar, TTransform<T>& V) { return Ar << V.Rotation << V.Translation << V.Scale3D; }
-template<typename T> FArchive& operator<<(FArchive& Ar, TSphere<T>& V) { return Ar << V.Center << V.W; }
+template<typename T> FArchive& operator<<(FArchive& Ar, TSphere<T>& V) { return Ar << V.Center << Component(V.W); }
 template<typename T> FArchive& operator<<(FArchive& Ar, TBox<T>& V) { return Ar << V.Min << V.Max << V.IsValid; }
 template<typename T> FArchive& operator<<(FArchive& Ar, TBox2<T>& V) { return Ar << V.Min << V.Max << V.bIsValid; }
-template<typename T, typename E> FArchive& operator<<(FArchive& Ar, TBoxSphereBounds<T, E>& V) { return Ar << V.Origin << V.BoxExtent << V.SphereRadius; }
+template<typename T, typename E> FArchive& operator<<(FArchive& Ar, TBoxSphereBounds<T, E>& V) { return Ar << V.Origin << V.BoxExtent << Component(V.SphereRadius); }
 template<typename T> FArchive& operator<<(FArchive& Ar, TIntVector2<T>& V) { return Ar << V.X << V.Y; }
 template<typename T> FArchive& operator<<(FArchive& Ar, TIntVector3<T>& V) { return Ar << V.X << V.Y << V.Z; }
 template<typename T> FArchive& operator<<(FArchive& Ar, TIntPoint<T>& V) { return Ar << V.X << V.Y; }

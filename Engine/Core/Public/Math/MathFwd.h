@@ -4,6 +4,7 @@
 
 class FArchive;
 class FString;
+class UPackageMap;
 
 /** The mathematical types, single and double. The names without a suffix are double. */
 namespace UE::Math

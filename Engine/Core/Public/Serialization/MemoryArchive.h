@@ -2,6 +2,7 @@
 
 #include "Containers/UnrealString.h"
 #include "Serialization/Archive.h"
+#include "UObject/NameTypes.h"
 
 /** An archive over bytes in memory. Names are stored as text. */
 class CORE_API FMemoryArchive : public FArchive

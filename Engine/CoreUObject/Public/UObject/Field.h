@@ -81,7 +81,6 @@ enum EFieldCastFlags : uint64
 	FIELDCAST_FObjectProperty		= 1ull << 19,
 	FIELDCAST_FClassProperty		= 1ull << 20,
 	FIELDCAST_FWeakObjectProperty	= 1ull << 21,
-	FIELDCAST_FLazyObjectProperty	= 1ull << 22,
 	FIELDCAST_FSoftObjectProperty	= 1ull << 23,
 	FIELDCAST_FSoftClassProperty	= 1ull << 24,
 	FIELDCAST_FInterfaceProperty	= 1ull << 25,
@@ -93,7 +92,6 @@ enum EFieldCastFlags : uint64
 	FIELDCAST_FDelegateProperty		= 1ull << 31,
 	FIELDCAST_FMulticastDelegateProperty		= 1ull << 32,
 	FIELDCAST_FMulticastInlineDelegateProperty	= 1ull << 33,
-	FIELDCAST_FFieldPathProperty	= 1ull << 34,
 };
 
 /** A described part of a type that is no object of its own: in practice a property. */

@@ -30,5 +30,8 @@ struct COREUOBJECT_API FPropertyTag
 	void Serialize(FArchive& Ar);
 	friend FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag) { Tag.Serialize(Ar); return Ar; }
 
+	/** Fills in how many bytes were written since Begin. */
+	void WriteSize(FArchive& Ar, int64 Begin);
+
 	bool IsType(const FName& TypeName) const { return Type == TypeName; }
 };

@@ -24,6 +24,10 @@ public:
 
 	int32 GetNumMistakes() const { return NumMistakes; }
 
+	/** For the members of an object that the value makes: the same place and errors, but its own outer. */
+	FPropertyTextReader Inside(UObject* NewOwner) const { FPropertyTextReader Result(NewOwner, PortFlags, Errors); Result.Path = Path; return Result; }
+	void TakeMistakes(const FPropertyTextReader& Other) { NumMistakes += Other.NumMistakes; }
+
 	/** Reports what is wrong at this place. Returns null, for "return Reader.Fail(…)". */
 	const TCHAR* Fail(const TCHAR* Where, const FString& Expected);
 
@@ -41,6 +45,9 @@ public:
 	private:
 		FPropertyTextReader& Reader;
 	};
+
+	/** A text that is the whole value needs no quotes and may hold any character. */
+	bool IsWholeValue() const;
 
 	/** Lists and structures deeper than this are a mistake, not a stack overflow. */
 	static constexpr int32 MaxDepth = 64;

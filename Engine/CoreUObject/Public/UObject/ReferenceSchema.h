@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Containers/Array.h"
-#include "Containers/Map.h"
-#include "Containers/Set.h"
+#include "Containers/ScriptArray.h"
+#include "Containers/ScriptSet.h"
 #include <atomic>
 
 class FProperty;
@@ -27,7 +27,8 @@ public:
 
 	/**
 	 * Shows every reference in the value, null ones too. The visitor has
-	 *   void HandleReference(UObject*& Reference, const FProperty* Property), which may change the reference, and
+	 *   void HandleReference(UObject*& Reference, const FProperty* Property), which may change the reference,
+	 *   void HandleKeptReference(UObject* Reference, const FProperty* Property), for keys of maps and elements of sets, and
 	 *   FReferenceCollector& GetCollector(), for structures that report references of their own.
 	 */
 	template<class TVisitor> void Visit(void* Value, TVisitor& Visitor) const;
@@ -40,7 +41,8 @@ public:
 		EKind Kind;
 		uint32 Size;						// of one element; where the "is set" byte lies of an optional
 		const FProperty* Property;
-		const FReferenceSchema* Elements;	// of containers: where their elements (or pairs) refer to objects
+		const FReferenceSchema* Elements;	// of containers: where their elements, or the keys of a map, refer to objects
+		const FReferenceSchema* Values;		// of maps
 		union
 		{
 			ICppStructOps* Ops;				// Native: the structure reports by itself
@@ -51,19 +53,35 @@ public:
 
 	void Add(const FEntry& Entry) { Entries.Add(Entry); }
 
-	/** For a container's elements: the schema of a structure that is known by itself, or one made for this property. */
-	static const FReferenceSchema* OfElement(const FProperty* Element, const FProperty* SecondElement = nullptr, int32 SecondOffset = 0);
+	/** For types that refer to no object. */
+	static const FReferenceSchema& Nothing();
 
+	/** For the elements of a container in this schema: that of their structure, or one made for this property. Null if they refer to no object. */
+	const FReferenceSchema* OfElement(const FProperty* Element);
+
+	FReferenceSchema() = default;
 	~FReferenceSchema();
+	FReferenceSchema(const FReferenceSchema&) = delete;
+	FReferenceSchema& operator=(const FReferenceSchema&) = delete;
 
 private:
+	/** Hides from the visitor that it could change a hashed value. */
+	template<class TVisitor> struct TKeptVisitor
+	{
+		TVisitor& Visitor;
+
+		void HandleReference(UObject*& Reference, const FProperty* Property) { Visitor.HandleKeptReference(Reference, Property); }
+		void HandleKeptReference(UObject* Reference, const FProperty* Property) { Visitor.HandleKeptReference(Reference, Property); }
+		FReferenceCollector& GetCollector() { return Visitor.GetCollector(); }
+	};
+	template<class TVisitor> static TKeptVisitor<TVisitor> Keep(TVisitor& Visitor) { return { Visitor }; }
+	template<class TVisitor> static TKeptVisitor<TVisitor> Keep(TKeptVisitor<TVisitor>& Visitor) { return Visitor; }
+
 	static void ReportNative(ICppStructOps* Ops, void* Value, FReferenceCollector& Collector);
 	static const FReferenceSchema* Make(const UStruct* Type);
 
 	TArray<FEntry> Entries;
-	TArray<const FReferenceSchema*> Owned;	// schemas of elements that belong to no structure
-
-	friend struct FReferenceSchemaSlot;
+	TArray<const FReferenceSchema*> Owned;	// schemas of elements that are no structures
 };
 
 /** Where a type keeps its schema: UStruct has a member ReferenceSchema of this kind. */
@@ -98,11 +116,12 @@ template<class TVisitor> void FReferenceSchema::Visit(void* Value, TVisitor& Vis
 		case EKind::Set:
 		{
 			FScriptSet& Set = *reinterpret_cast<FScriptSet*>(Place);
+			auto Kept = Keep(Visitor);
 			for (int32 Index = 0, Num = Set.GetMaxIndex(); Index < Num; ++Index)
 			{
 				if (Set.IsValidIndex(Index))
 				{
-					Entry.Elements->Visit(Set.GetData(Index, *Entry.SetLayout), Visitor);
+					Entry.Elements->Visit(Set.GetData(Index, *Entry.SetLayout), Kept);
 				}
 			}
 			break;
@@ -110,11 +129,14 @@ template<class TVisitor> void FReferenceSchema::Visit(void* Value, TVisitor& Vis
 		case EKind::Map:
 		{
 			FScriptMap& Map = *reinterpret_cast<FScriptMap*>(Place);
+			auto Kept = Keep(Visitor);
 			for (int32 Index = 0, Num = Map.GetMaxIndex(); Index < Num; ++Index)
 			{
 				if (Map.IsValidIndex(Index))
 				{
-					Entry.Elements->Visit(Map.GetData(Index, *Entry.MapLayout), Visitor);
+					uint8* const Pair = static_cast<uint8*>(Map.GetData(Index, *Entry.MapLayout));
+					Entry.Elements->Visit(Pair, Kept);
+					Entry.Values->Visit(Pair + Entry.MapLayout->ValueOffset, Visitor);
 				}
 			}
 			break;

@@ -39,6 +39,8 @@ struct COREUOBJECT_API FTopLevelAssetPath
 	friend COREUOBJECT_API FArchive& operator<<(FArchive& Ar, FTopLevelAssetPath& Path);
 
 private:
+	friend struct Z_FTopLevelAssetPath_Tables;
+
 	FName PackageName;
 	FName AssetName;
 };

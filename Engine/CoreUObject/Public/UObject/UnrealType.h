@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Containers/Array.h"
-#include "Containers/Map.h"
-#include "Containers/Set.h"
+#include "Containers/ScriptArray.h"
+#include "Containers/ScriptSet.h"
 #include "Containers/UnrealString.h"
 #include "Templates/TypeHash.h"
 #include "UObject/Class.h"
@@ -21,12 +21,11 @@ class UEnum;
 class UFunction;
 class UPackageMap;
 class UScriptStruct;
-struct FFieldPath;
 struct FObjectInstancingGraph;
 struct FPropertyTag;
 
 /** A type that a property refers to, found on its first use: types may refer to each other in circles. */
-template<class T> class TTypeReference
+template<class T> class COREUOBJECT_API TTypeReference
 {
 public:
 	TTypeReference(ReflectedTypes::FTypeGetter InGetter) : Getter(InGetter) {}
@@ -41,6 +40,10 @@ private:
 	ReflectedTypes::FTypeGetter Getter;
 	mutable T* Type = nullptr;
 };
+
+extern template class TTypeReference<UClass>;
+extern template class TTypeReference<UScriptStruct>;
+extern template class TTypeReference<UFunction>;
 
 #define DECLARE_FIELD(TClass, TSuper) \
 public: \
@@ -149,6 +152,8 @@ public:
 	{
 		return ImportText_Direct(Buffer, ContainerPtrToValuePtr<void>(Container), OwnerObject, PortFlags, ErrorText);
 	}
+	/** Reads one more element of an array or set, or a pair of a map: the "+Member=Value" of configuration and content. */
+	const TCHAR* ImportAddedElement(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText = nullptr) const;
 	void ExportTextItem_Direct(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope = nullptr) const
 	{
 		ExportElement(ValueStr, Value, DefaultValue, Parent, PortFlags, ExportRootScope);
@@ -335,11 +340,11 @@ public:
 
 	FBoolProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 
-	bool GetPropertyValue(const void* Value) const { return (static_cast<const uint8*>(Value)[ByteOffset] & Mask) != 0; }
+	bool GetPropertyValue(const void* Value) const { return (*static_cast<const uint8*>(Value) & Mask) != 0; }
 	void SetPropertyValue(void* Value, bool NewValue) const
 	{
-		uint8& Byte = static_cast<uint8*>(Value)[ByteOffset];
-		Byte = uint8((Byte & ~Mask) | (NewValue ? SetValue : 0));
+		uint8& Byte = *static_cast<uint8*>(Value);
+		Byte = uint8((Byte & ~Mask) | (NewValue ? SetBits : 0));
 	}
 	bool GetPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const { return GetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex)); }
 	void SetPropertyValue_InContainer(void* Container, bool NewValue, int32 ArrayIndex = 0) const { SetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), NewValue); }
@@ -359,9 +364,8 @@ public:
 	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 
 private:
-	uint8 ByteOffset = 0;
-	uint8 Mask = 0xff;
-	uint8 SetValue = 1;
+	uint8 Mask = 0xff;		// the bits that belong to the value
+	uint8 SetBits = 1;		// the bits that stand for true
 };
 
 #define DECLARE_TEXT_VALUE_PROPERTY(TClass, TCppValue, bHashes) \

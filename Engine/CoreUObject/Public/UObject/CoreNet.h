@@ -1,0 +1,17 @@
+#pragma once
+
+#include "UObject/Object.h"
+#include "UObject/ObjectMacros.h"
+#include "CoreNet.generated.h"
+
+/** Stands between objects and the numbers that a connection knows them by. */
+UCLASS(Abstract, Transient)
+class COREUOBJECT_API UPackageMap : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	/** Writes or reads a reference. False, with a null object, if the object is not known here (yet). */
+	virtual bool SerializeObject(FArchive& Ar, UClass* InClass, UObject*& Obj) { return false; }
+	virtual bool SerializeName(FArchive& Ar, FName& InName);
+};
