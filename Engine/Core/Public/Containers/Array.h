@@ -585,7 +585,8 @@ public:
 	template<typename Predicate> SizeType HeapPush(const ElementType& Item, const Predicate& Pred) { Emplace(Item); return SiftLastUp(Pred); }
 	SizeType HeapPush(ElementType&& Item) { return HeapPush(MoveTempIfPossible(Item), TLess<>()); }
 	SizeType HeapPush(const ElementType& Item) { return HeapPush(Item, TLess<>()); }
-	template<typename Predicate> void HeapPop(ElementType& OutItem, const Predicate& Pred, AllowShrinking Shrinking = true)
+	template<typename Predicate> requires (!std::is_convertible_v<Predicate, AllowShrinking>)
+	void HeapPop(ElementType& OutItem, const Predicate& Pred, AllowShrinking Shrinking = true)
 	{
 		RangeCheck(0);
 		OutItem = MoveTemp(GetData()[0]);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Algo/Range.h"
+
+namespace Algo
+{
+	template<typename RangeType> bool AllOf(const RangeType& Range)
+	{
+		for (const auto& Element : Range) if (!Element) return false;
+		return true;
+	}
+	/** True for an empty range. */
+	template<typename RangeType, typename ProjectionType> bool AllOf(const RangeType& Range, ProjectionType Projection)
+	{
+		for (const auto& Element : Range) if (!Invoke(Projection, Element)) return false;
+		return true;
+	}
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Templates/Invoke.h"
+#include "Templates/Less.h"
+
+// Any range is good for the algorithms: arrays, views, built-in arrays and whatever has begin and end. Those that change the order need
+// elements in a row. Predicates and projections may be pointers to members.
+
+namespace Algo::Private
+{
+	template<typename RangeType> concept CHasData = requires(RangeType& Range) { Range.GetData(); Range.Num(); };
+
+	template<typename RangeType> auto GetData(RangeType&& Range)
+	{
+		if constexpr (CHasData<std::remove_reference_t<RangeType>>) return Range.GetData();
+		else return &Range[0];
+	}
+	template<typename RangeType> int64 GetNum(const RangeType& Range)
+	{
+		if constexpr (CHasData<const RangeType>) return int64(Range.Num());
+		else return int64(sizeof(RangeType) / sizeof(Range[0]));
+	}
+	template<typename RangeType> using TElement = std::remove_cvref_t<decltype(*GetData(std::declval<RangeType&>()))>;
+}

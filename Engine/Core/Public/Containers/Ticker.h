@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Delegates/Delegate.h"
+#include "HAL/CriticalSection.h"
+#include "Templates/Function.h"
+
+/** Receives the time since the last frame; answers whether it wants to be called again. */
+DECLARE_DELEGATE_RetVal_OneParam(bool, FTickerDelegate, float)
+
+/** Calls back once in each frame of the process, whatever worlds there are. Any thread may add and remove. */
+class CORE_API FTSTicker : private FNoncopyable
+{
+	struct FElement
+	{
+		double FireTime;
+		float Delay;
+		FTickerDelegate Delegate;
+		bool bRemoved = false;
+	};
+
+public:
+	using FDelegateHandle = TWeakPtr<FElement>;
+
+	/** The one that the host drives. */
+	static FTSTicker& GetCoreTicker();
+
+	/** Called every InDelay seconds; each frame for 0. */
+	FDelegateHandle AddTicker(const FTickerDelegate& InDelegate, float InDelay = 0.f);
+	FDelegateHandle AddTicker(const TCHAR* InName, float InDelay, TFunction<bool(float)> Function);
+	static void RemoveTicker(FDelegateHandle Handle);
+	void Tick(float DeltaTime);
+	void Reset();
+
+private:
+	FCriticalSection Lock;
+	TArray<TSharedPtr<FElement>> Elements;
+	double CurrentTime = 0.0;
+};
+using FTicker = FTSTicker;
+
+/** Is called in each frame as long as it lives. */
+class CORE_API FTSTickerObjectBase : private FNoncopyable
+{
+public:
+	explicit FTSTickerObjectBase(float InDelay = 0.f, FTSTicker& InTicker = FTSTicker::GetCoreTicker());
+	virtual ~FTSTickerObjectBase();
+	virtual bool Tick(float DeltaTime) = 0;
+
+private:
+	FTSTicker::FDelegateHandle TickHandle;
+};
+using FTickerObjectBase = FTSTickerObjectBase;
