@@ -9,6 +9,9 @@ set(REFLECTION_SHARED_UNITS 4)
 function(described_modules result)
 	set(described "")
 	foreach(target ${ARGN})
+		if(NOT TARGET ${target})
+			continue()
+		endif()
 		get_target_property(is_described ${target} DESCRIBED)
 		if(is_described)
 			get_target_property(below ${target} DESCRIBED_BELOW)
@@ -62,9 +65,10 @@ function(reflect_module module)
 	file(CONFIGURE OUTPUT ${out}/${module}.headers CONTENT "${header_lines}\n" @ONLY)
 	file(CONFIGURE OUTPUT ${out}/${module}.sources CONTENT "${source_lines}\n" @ONLY)
 
+	# Two steps, because Ninja lists all outputs of a failed one: a mistake in a header shows as one line. The second step
+	# says which files the first has made; those that it left alone rebuild nothing.
 	add_custom_command(
 		OUTPUT ${out}/${module}.stamp
-		BYPRODUCTS ${generated} ${units} ${out}/${module}.types
 		COMMAND HeaderTool --module ${module} --out ${out} --headers ${out}/${module}.headers --sources ${out}/${module}.sources
 			--units ${REFLECTION_SHARED_UNITS} ${roots} ${known}
 		COMMAND ${CMAKE_COMMAND} -E touch ${out}/${module}.stamp
@@ -72,7 +76,14 @@ function(reflect_module module)
 		WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
 		COMMENT "Describing ${module}"
 		VERBATIM)
-	add_custom_target(Describe${module} DEPENDS ${out}/${module}.stamp)
+	add_custom_command(
+		OUTPUT ${out}/${module}.written
+		BYPRODUCTS ${generated} ${units} ${out}/${module}.types
+		COMMAND ${CMAKE_COMMAND} -E touch ${out}/${module}.written
+		DEPENDS ${out}/${module}.stamp
+		COMMENT "Described ${module}"
+		VERBATIM)
+	add_custom_target(Describe${module} DEPENDS ${out}/${module}.written)
 	foreach(dependency ${below})
 		add_dependencies(Describe${module} Describe${dependency})
 	endforeach()

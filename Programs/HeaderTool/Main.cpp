@@ -198,11 +198,11 @@ namespace
 			}
 			if (!HasErrors)
 			{
-				FLinker(Types, Headers).Run([this](const FHeader& Header, const FReadError& Error) { Report(Header, Error); });
+				LinkTypes(Headers, Types, [this](const FHeader& Header, const FReadError& Error) { Report(Header, Error); });
 			}
 			if (!HasErrors)
 			{
-				Write();
+				Write();	// else the last good files stay
 			}
 			return !HasErrors;
 		}
@@ -301,7 +301,7 @@ namespace
 				}
 				const FHeaderWriter Writer(Header, Types, Options.Module);
 				Files.push_back({ Base + ".generated.h", Writer.GeneratedHeader() });
-				Try(Header, [&] { Files.push_back({ Base + ".gen.cpp", Writer.GeneratedSource() }); });
+				Files.push_back({ Base + ".gen.cpp", Writer.GeneratedSource() });
 
 				std::string& Unit = Units[Hash(Header.Name) % Units.size()];
 				const std::string Shared = Writer.SharedSource();
@@ -318,10 +318,6 @@ namespace
 				{
 					Declared.push_back(Types.Find(Type.Info.Name));
 				}
-			}
-			if (HasErrors)
-			{
-				return;		// the last good files stay
 			}
 			for (size_t Index = 0; Index < Units.size(); ++Index)
 			{

@@ -1094,20 +1094,19 @@ namespace
 	void CheckInclude(const FHeader& Header, const FTokens& Tokens)
 	{
 		const std::string Expected = Header.Name + ".generated.h";
-		bool NeedsInclude = false;
-		for (const FTypeDecl& Type : Header.Types)
-		{
-			NeedsInclude |= Type.BodyLine != 0 || Type.Info.Kind == ETypeKind::Enum;
-		}
 		const auto Found = std::find_if(Tokens.Includes.begin(), Tokens.Includes.end(), [&](const FInclude& Include) { return Include.Path == Expected; });
 		if (Found == Tokens.Includes.end())
 		{
-			if (NeedsInclude)
+			for (const FTypeDecl& Type : Header.Types)
 			{
-				throw FReadError(Header.Types.front().Line, "the header has markup and must include \"" + Expected + "\"");
+				if (Type.Info.Kind != ETypeKind::Delegate && Type.Info.Kind != ETypeKind::MulticastDelegate)
+				{
+					throw FReadError(Type.Line, "the header has markup and must include \"" + Expected + "\"");
+				}
 			}
+			return;		// delegates get nothing from it
 		}
-		else if (Found + 1 != Tokens.Includes.end() && (Found + 1)->Line < Header.Types.front().Line)
+		if (Found + 1 != Tokens.Includes.end() && (Found + 1)->Line < Header.Types.front().Line)
 		{
 			throw FReadError((Found + 1)->Line, "\"" + Expected + "\" must be the last include");
 		}

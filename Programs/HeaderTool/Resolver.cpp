@@ -243,34 +243,25 @@ FResolvedType FResolver::Resolve(const FPropertyDecl& Property, const std::strin
 	return Result;
 }
 
-FLinker::FLinker(FTypeTable& InTypes, std::vector<FHeader>& Headers) : Types(InTypes)
+static bool IsClass(const FTypeInfo* Type)
 {
-	for (FHeader& Header : Headers)
-	{
-		for (FTypeDecl& Type : Header.Types)
-		{
-			Order.emplace_back(&Type, &Header);
-		}
-	}
+	return Type && (Type->Kind == ETypeKind::Class || Type->Kind == ETypeKind::Interface);
 }
 
-void FLinker::LinkBase(FTypeDecl& Type)
+/** A class must have a described base; a structure may have any. */
+static void LinkBase(FTypeDecl& Type, FTypeTable& Types)
 {
 	const FTypeInfo* Base = Type.Bases.empty() ? nullptr : Types.Find(Type.Bases[0]);
-	if (Type.Info.Kind == ETypeKind::Class || Type.Info.Kind == ETypeKind::Interface)
+	if (IsClass(&Type.Info) && !IsClass(Base))
 	{
-		if (Type.Info.Name != "UObject" && (!Base || (Base->Kind != ETypeKind::Class && Base->Kind != ETypeKind::Interface)))
-		{
-			throw FReadError(Type.Line, "the first base of " + Type.Info.Name + " must be a described class"
-				+ (Type.Bases.empty() ? std::string() : "; '" + Type.Bases[0] + "' is none"));
-		}
+		throw FReadError(Type.Line, "the first base of " + Type.Info.Name + " must be a described class"
+			+ (Type.Bases.empty() ? std::string() : "; '" + Type.Bases[0] + "' is none"));
 	}
-	else if (Base && Base->Kind != ETypeKind::Struct)
+	if (Base && (IsClass(Base) || Base->Kind == ETypeKind::Struct))
 	{
-		Base = nullptr;
+		Type.Info.Base = Base->Name;
+		Types.Find(Type.Info.Name)->Base = Base->Name;
 	}
-	Type.Info.Base = Base && Type.Info.Name != "UObject" ? Base->Name : "";
-	Types.Find(Type.Info.Name)->Base = Type.Info.Base;
 }
 
 static bool HasFunction(const FTypeInfo& Type, const std::string& Function, const FTypeTable& Types)
@@ -285,28 +276,85 @@ static bool HasFunction(const FTypeInfo& Type, const std::string& Function, cons
 	return false;
 }
 
-void FLinker::Check(FTypeDecl& Type)
+static void CheckProperty(const FTypeDecl& Type, const FPropertyDecl& Property, const FTypeTable& Types)
 {
-	for (const FPropertyDecl& Property : Type.Properties)
+	FResolver(Types).Resolve(Property, Type.Info.Name);
+	if (!Property.RepNotify.empty() && !HasFunction(Type.Info, Property.RepNotify, Types))
 	{
-		if (!Property.RepNotify.empty() && !HasFunction(Type.Info, Property.RepNotify, Types))
-		{
-			throw FReadError(Property.Line, "the notify " + Property.RepNotify + " of " + Property.Name + " is no UFUNCTION of " + Type.Info.Name);
-		}
+		throw FReadError(Property.Line, "the notify " + Property.RepNotify + " of " + Property.Name + " is no UFUNCTION of " + Type.Info.Name);
 	}
+}
+
+static void CheckConstructor(const FTypeDecl& Type)
+{
 	if (Type.Info.Kind == ETypeKind::Class && Type.HasOtherConstructor && !Type.HasDefaultConstructor && !Type.HasInitializerConstructor && !Type.IsNoExport())
 	{
 		throw FReadError(Type.Line, Type.Info.Name + " needs a constructor that takes nothing or a const FObjectInitializer&");
 	}
-	if (!Type.Within.empty())
+}
+
+/** "Within" names a class with or without its prefix. */
+static void LinkWithin(FTypeDecl& Type, const FTypeTable& Types)
+{
+	if (Type.Within.empty())
 	{
-		const FTypeInfo* Within = Types.Find(Type.Within);
-		Within = Within ? Within : Types.Find("U" + Type.Within);
-		Within = Within ? Within : Types.Find("A" + Type.Within);
-		if (!Within)
-		{
-			throw FReadError(Type.Line, "unknown class '" + Type.Within + "' in Within");
-		}
-		Type.Within = Within->Name;
+		return;
 	}
+	for (const char* Prefix : { "", "U", "A" })
+	{
+		if (const FTypeInfo* Within = Types.Find(Prefix + Type.Within); IsClass(Within))
+		{
+			Type.Within = Within->Name;
+			return;
+		}
+	}
+	throw FReadError(Type.Line, "unknown class '" + Type.Within + "' in Within");
+}
+
+void LinkTypes(std::vector<FHeader>& Headers, FTypeTable& Types, const FErrorHandler& OnError)
+{
+	const auto ForAll = [&](auto Function)
+	{
+		for (FHeader& Header : Headers)
+		{
+			const auto Try = [&](auto Step)
+			{
+				try
+				{
+					Step();
+				}
+				catch (const FReadError& Error)
+				{
+					OnError(Header, Error);
+				}
+			};
+			for (FTypeDecl& Type : Header.Types)
+			{
+				Function(Type, Try);
+			}
+		}
+	};
+	ForAll([&](FTypeDecl& Type, auto Try) { Try([&] { LinkBase(Type, Types); }); });
+	ForAll([&](FTypeDecl& Type, auto Try)
+	{
+		const size_t Colon = Type.Info.Name.rfind("::");
+		const std::string Scope = Colon == std::string::npos ? Type.Info.Name : Type.Info.Name.substr(0, Colon);
+		Try([&] { CheckConstructor(Type); });
+		Try([&] { LinkWithin(Type, Types); });
+		for (const FPropertyDecl& Property : Type.Properties)
+		{
+			Try([&] { CheckProperty(Type, Property, Types); });
+		}
+		for (const FFunctionDecl& Function : Type.Functions)
+		{
+			for (const FPropertyDecl& Parameter : Function.Parameters)
+			{
+				Try([&] { FResolver(Types).Resolve(Parameter, Scope); });
+			}
+			if (!Function.Return.IsVoid())
+			{
+				Try([&] { FResolver(Types).Resolve(Function.Return, Scope); });
+			}
+		}
+	});
 }

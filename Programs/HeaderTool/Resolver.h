@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "Types.h"
 
 /** What a property's table says about a type: its kind, the described type behind it, and the elements of a container. */
@@ -36,36 +38,7 @@ private:
 	const FTypeInfo& FindClass(const FTypeRef& Type) const;
 };
 
-/** Completes the module's types once all are known: bases, notifies, outer classes. */
-class FLinker
-{
-public:
-	FLinker(FTypeTable& InTypes, std::vector<FHeader>& Headers);
+using FErrorHandler = std::function<void(const FHeader&, const FReadError&)>;
 
-	/** Reports each problem to OnError and goes on with the next type. */
-	template <typename FunctionType>
-	void Run(FunctionType OnError)
-	{
-		for (void (FLinker::*Step)(FTypeDecl&) : { &FLinker::LinkBase, &FLinker::Check })
-		{
-			for (const auto& [Type, Header] : Order)
-			{
-				try
-				{
-					(this->*Step)(*Type);
-				}
-				catch (const FReadError& Error)
-				{
-					OnError(*Header, Error);
-				}
-			}
-		}
-	}
-
-private:
-	FTypeTable& Types;
-	std::vector<std::pair<FTypeDecl*, FHeader*>> Order;
-
-	void LinkBase(FTypeDecl& Type);
-	void Check(FTypeDecl& Type);
-};
+/** Completes the module's types once all are known: bases and outer classes. Reports every problem and goes on. */
+void LinkTypes(std::vector<FHeader>& Headers, FTypeTable& Types, const FErrorHandler& OnError);

@@ -479,10 +479,8 @@ namespace
 			Single("FStruct", Quote(Name.substr(1)) + ", " + Quote(Header.Package) + ", sizeof(" + Name + "), alignof(" + Name + "), " + JoinFlags(Flags, "")
 				+ ",\n\t" + Getter(Types.Find(Type.Info.Base)) + ", &ReflectedTypes::StructOps<" + Name + ">, " + PropertyList + ", "
 				+ MetaTable + ", " + Number(Type.Properties) + ", " + Number(Type.Meta));
-			if (!Type.IsNoExport())
-			{
-				Functions += "\nUScriptStruct* " + Name + "::StaticStruct()\n{\n\treturn static_cast<UScriptStruct*>(" + Type.Info.Getter() + "());\n}\n";
-			}
+			const std::string Owner = Type.IsNoExport() ? "TBaseStructure<" + Name + ">::Get" : Name + "::StaticStruct";
+			Functions += "\nUScriptStruct* " + Owner + "()\n{\n\treturn static_cast<UScriptStruct*>(" + Type.Info.Getter() + "());\n}\n";
 		}
 
 		void Enum()
@@ -677,7 +675,11 @@ std::string FHeaderWriter::GeneratedHeader() const
 				Result += "template <> struct TIsUEnumClass<" + Type.CppType + "> { enum { Value = true }; };\n";
 			}
 		}
-		else if (Type.Info.Kind == ETypeKind::Struct && Type.BodyLine)
+		else if (Type.Info.Kind == ETypeKind::Struct && Type.IsNoExport())
+		{
+			Result += "\ntemplate <> struct TBaseStructure<" + Type.Info.Name + "> { static UScriptStruct* Get(); };\n";
+		}
+		else if (Type.Info.Kind == ETypeKind::Struct)
 		{
 			std::vector<std::string> Lines = { "friend struct " + Type.Info.Getter() + "_Tables;", "static UScriptStruct* StaticStruct();" };
 			if (!Type.Info.Base.empty())

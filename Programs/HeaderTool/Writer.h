@@ -10,7 +10,7 @@ public:
 
 	/** X.generated.h: what GENERATED_BODY expands to. */
 	std::string GeneratedHeader() const;
-	/** X.gen.cpp: the tables, and the bodies of generated functions. Throws FReadError for an unknown type. */
+	/** X.gen.cpp: the tables, and the bodies of generated functions. The types must have been linked. */
 	std::string GeneratedSource() const;
 	/** Definitions that must not follow a use in the same unit, so they stand in a shared one. */
 	std::string SharedSource() const;
