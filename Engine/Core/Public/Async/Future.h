@@ -234,7 +234,7 @@ auto TFuture<ResultType>::Then(Func Continuation)
 	using NextType = std::invoke_result_t<Func&, TFuture>;
 	TPromise<NextType> Promise;
 	TFuture<NextType> Result = Promise.GetFuture();
-	const TSharedPtr<FState, ESPMode::ThreadSafe> Shared = MoveTemp(State);
+	TSharedPtr<FState, ESPMode::ThreadSafe> Shared = MoveTemp(State);
 	State.Reset();
 	Shared->SetContinuation([Shared, Promise = MoveTemp(Promise), Continuation = MoveTemp(Continuation)]() mutable
 	{

@@ -6,6 +6,7 @@
 #include "Stats/Stats.h"
 #include "Templates/Function.h"
 #include "Templates/RefCounting.h"
+#include "Templates/UniquePtr.h"
 
 namespace ENamedThreads
 {

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "GameFramework/Actor.h"
+#include "Brush.generated.h"
+
+/** An actor that is a shape in space. */
+UCLASS(hidecategories=(Object, Collision, Display, Rendering, Physics, Input, Blueprint), showcategories=("Input|MouseInput", "Input|TouchInput"), NotBlueprintable)
+class ENGINE_API ABrush : public AActor
+{
+	GENERATED_BODY()
+};

@@ -1,0 +1,116 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/ObjectMacros.h"
+#include "UObject/WeakObjectPtr.h"
+#include "HitResult.generated.h"
+
+class AActor;
+class UPhysicalMaterial;
+class UPrimitiveComponent;
+
+/** Where a trace or a sweep met something, and what it was. */
+USTRUCT(BlueprintType)
+struct ENGINE_API FHitResult
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	int32 FaceIndex = INDEX_NONE;
+
+	/** Part of the way, from 0 to 1. */
+	UPROPERTY()
+	float Time = 1.f;
+
+	UPROPERTY()
+	float Distance = 0.f;
+
+	/** Where the swept shape's centre stopped; for a line the same as ImpactPoint. */
+	UPROPERTY()
+	FVector Location = FVector::ZeroVector;
+
+	UPROPERTY()
+	FVector ImpactPoint = FVector::ZeroVector;
+
+	/** Against the sweep; of the swept shape. */
+	UPROPERTY()
+	FVector Normal = FVector::ZeroVector;
+
+	/** Of the surface that was hit. */
+	UPROPERTY()
+	FVector ImpactNormal = FVector::ZeroVector;
+
+	UPROPERTY()
+	FVector TraceStart = FVector::ZeroVector;
+
+	UPROPERTY()
+	FVector TraceEnd = FVector::ZeroVector;
+
+	UPROPERTY()
+	float PenetrationDepth = 0.f;
+
+	UPROPERTY()
+	int32 MyItem = INDEX_NONE;
+
+	/** Which of the component's instances or bodies. */
+	UPROPERTY()
+	int32 Item = INDEX_NONE;
+
+	UPROPERTY()
+	uint8 ElementIndex = 0;
+
+	UPROPERTY()
+	uint8 bBlockingHit : 1;
+
+	UPROPERTY()
+	uint8 bStartPenetrating : 1;
+
+	UPROPERTY()
+	TWeakObjectPtr<UPhysicalMaterial> PhysMaterial;
+
+	UPROPERTY()
+	TWeakObjectPtr<AActor> HitObjectHandle;
+
+	UPROPERTY()
+	TWeakObjectPtr<UPrimitiveComponent> Component;
+
+	UPROPERTY()
+	FName BoneName;
+
+	UPROPERTY()
+	FName MyBoneName;
+
+	FHitResult() : bBlockingHit(false), bStartPenetrating(false) {}
+	explicit FHitResult(float InTime) : FHitResult() { Time = InTime; }
+	explicit FHitResult(EForceInit) : FHitResult() {}
+	FHitResult(const FVector& Start, const FVector& End) : FHitResult()
+	{
+		TraceStart = Start;
+		TraceEnd = End;
+	}
+	FHitResult(AActor* InActor, UPrimitiveComponent* InComponent, const FVector& HitLoc, const FVector& HitNorm);
+
+	void Init() { *this = FHitResult(); }
+	void Init(const FVector& Start, const FVector& End) { *this = FHitResult(Start, End); }
+	void Reset(float InTime = 1.f, bool bPreserveTraceData = true)
+	{
+		const FVector Start = TraceStart, End = TraceEnd;
+		*this = FHitResult(InTime);
+		if (bPreserveTraceData)
+		{
+			TraceStart = Start;
+			TraceEnd = End;
+		}
+	}
+
+	AActor* GetActor() const { return HitObjectHandle.Get(); }
+	UPrimitiveComponent* GetComponent() const { return Component.Get(); }
+	bool IsValidBlockingHit() const { return bBlockingHit && !bStartPenetrating; }
+
+	static FHitResult* GetFirstBlockingHit(TArray<FHitResult>& InHits)
+	{
+		return InHits.FindByPredicate([](const FHitResult& Hit) { return bool(Hit.bBlockingHit); });
+	}
+	static int32 GetNumBlockingHits(const TArray<FHitResult>& InHits);
+	static FHitResult GetReversedHit(const FHitResult& Hit);
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/EngineBaseTypes.h"
+#include "UObject/Object.h"
+#include "NetDriver.generated.h"
+
+class AActor;
+class UNetConnection;
+
+/** Joins one world with those at the other ends of its connections. */
+UCLASS(Abstract, customConstructor, transient, config=Engine)
+class ENGINE_API UNetDriver : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	/** On a client: the way to the server. */
+	UPROPERTY(Transient)
+	TObjectPtr<UNetConnection> ServerConnection;
+
+	/** On a server: the ways to the clients. */
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UNetConnection>> ClientConnections;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UWorld> World;
+
+	virtual UWorld* GetWorld() const override final { return World; }
+	virtual void SetWorld(UWorld* InWorld) { World = InWorld; }
+	virtual ENetMode GetNetMode() const;
+	bool IsServer() const { return ServerConnection == nullptr; }
+
+	/** Takes in what has arrived: before anything else of the frame. */
+	virtual void TickDispatch(float DeltaTime) {}
+	/** Sends what has changed: after everything else of the frame. */
+	virtual void TickFlush(float DeltaTime) {}
+	virtual void AddNetworkActor(AActor* Actor) {}
+	virtual void RemoveNetworkActor(AActor* Actor) {}
+	virtual void NotifyActorDestroyed(AActor* Actor, bool IsSeamlessTravel = false) {}
+	virtual void NotifyActorLevelUnloaded(AActor* Actor) {}
+	virtual void Shutdown() {}
+};

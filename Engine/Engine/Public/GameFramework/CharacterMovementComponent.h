@@ -1,0 +1,21 @@
+#pragma once
+
+#include "GameFramework/PawnMovementComponent.h"
+#include "CharacterMovementComponent.generated.h"
+
+class ACharacter;
+
+/** Moves a character by walking, falling, swimming and flying. */
+UCLASS()
+class ENGINE_API UCharacterMovementComponent : public UPawnMovementComponent
+{
+	GENERATED_BODY()
+
+public:
+	virtual void SetUpdatedComponent(USceneComponent* NewUpdatedComponent) override;
+	ACharacter* GetCharacterOwner() const { return CharacterOwner; }
+
+protected:
+	UPROPERTY(Transient)
+	TObjectPtr<ACharacter> CharacterOwner;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "GameFramework/Volume.h"
+#include "PhysicsVolume.generated.h"
+
+/** A volume that changes how things move in it. */
+UCLASS(BlueprintType)
+class ENGINE_API APhysicsVolume : public AVolume
+{
+	GENERATED_BODY()
+
+public:
+	APhysicsVolume(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=CharacterMovement)
+	float TerminalVelocity = 4000.f;
+
+	/** Where volumes overlap, the higher number counts. */
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=CharacterMovement)
+	int32 Priority = 0;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=CharacterMovement)
+	float FluidFriction = 0.3f;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=CharacterMovement)
+	uint8 bWaterVolume : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Volume)
+	uint8 bPhysicsOnContact : 1;
+
+	virtual float GetGravityZ() const;
+	virtual void ActorEnteredVolume(AActor* Other) {}
+	virtual void ActorLeavingVolume(AActor* Other) {}
+	virtual void PostInitializeComponents() override;
+
+protected:
+	virtual void EndPlay(const EEndPlayReason::Type EndPlayReason) override;
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Engine/Brush.h"
+#include "Volume.generated.h"
+
+/** A part of space that says something about what is in it. */
+UCLASS(abstract, hidecategories=(Brush, Physics), ConversionRoot)
+class ENGINE_API AVolume : public ABrush
+{
+	GENERATED_BODY()
+};

@@ -1,0 +1,223 @@
+#include "Async/Async.h"
+#include "Async/AsyncWork.h"
+#include "Async/ParallelFor.h"
+#include "HAL/PlatformTLS.h"
+#include "HAL/Runnable.h"
+#include "HAL/RunnableThread.h"
+#include "Misc/Timespan.h"
+
+#include <chrono>
+#include <gtest/gtest.h>
+#include <thread>
+#include <vector>
+
+namespace
+{
+	void PumpGameThread()
+	{
+		FTaskGraphInterface::Get().ProcessThreadUntilIdle(ENamedThreads::GameThread);
+	}
+
+	struct FLoopCase
+	{
+		int32 Num;
+		int32 MinBatch;
+		EParallelForFlags Flags;
+	};
+
+	class ParallelLoops : public testing::TestWithParam<FLoopCase> {};
+
+	TEST_P(ParallelLoops, VisitEveryIndexOnceBeforeTheyReturn)
+	{
+		const FLoopCase Case = GetParam();
+		for (int32 Round = 0; Round < 200; ++Round)
+		{
+			std::vector<int32> Visits(Case.Num, 0);	// plain memory: the sanitizer sees whether the return orders it
+			ParallelFor(TEXT("Test"), Case.Num, Case.MinBatch, [&Visits](int32 Index) { ++Visits[Index]; }, Case.Flags);
+			ASSERT_EQ(std::count(Visits.begin(), Visits.end(), 1), Case.Num);
+		}
+	}
+
+	INSTANTIATE_TEST_SUITE_P(Sizes, ParallelLoops, testing::Values(
+		FLoopCase{0, 1, EParallelForFlags::None},
+		FLoopCase{1, 1, EParallelForFlags::None},
+		FLoopCase{16, 1, EParallelForFlags::None},
+		FLoopCase{1000, 7, EParallelForFlags::None},
+		FLoopCase{100, 1, EParallelForFlags::Unbalanced},
+		FLoopCase{100, 1, EParallelForFlags::ForceSingleThread}));
+
+	TEST(ParallelLoop, AscendsOnTheCallerInSingleThreadMode)
+	{
+		std::vector<int32> Order;
+		const uint32 Caller = FPlatformTLS::GetCurrentThreadId();
+		ParallelFor(100, [&](int32 Index)
+		{
+			EXPECT_EQ(FPlatformTLS::GetCurrentThreadId(), Caller);
+			Order.push_back(Index);
+		}, EParallelForFlags::ForceSingleThread);
+		ASSERT_EQ(Order.size(), 100u);
+		EXPECT_TRUE(std::is_sorted(Order.begin(), Order.end()));
+	}
+
+	TEST(ParallelLoop, MayHoldOthers)
+	{
+		std::atomic<int32> Sum{0};
+		ParallelFor(20, [&Sum](int32) { ParallelFor(20, [&Sum](int32) { ++Sum; }); });
+		EXPECT_EQ(Sum, 400);
+	}
+
+	TEST(ParallelLoop, GivesEachParticipantItsOwnContext)
+	{
+		TArray<int64> Sums;
+		ParallelForWithTaskContext(Sums, 10000, [](int64& Sum, int32 Index) { Sum += Index; });
+		int64 Total = 0;
+		for (const int64 Sum : Sums)
+		{
+			Total += Sum;
+		}
+		EXPECT_EQ(Total, 10000 * 9999 / 2);
+	}
+
+	TEST(GameThreadTasks, RunLaterInTheOrderOfPosting)
+	{
+		std::vector<int32> Order;
+		for (int32 Index = 0; Index < 5; ++Index)
+		{
+			AsyncTask(ENamedThreads::GameThread, [&Order, Index]
+			{
+				Order.push_back(Index);
+				AsyncTask(ENamedThreads::GameThread, [&Order, Index] { Order.push_back(10 + Index); });
+			});
+		}
+		EXPECT_TRUE(Order.empty());
+		PumpGameThread();
+		EXPECT_EQ(Order, (std::vector<int32>{0, 1, 2, 3, 4}));	// what a task posts waits for the next frame
+		PumpGameThread();
+		EXPECT_EQ(Order, (std::vector<int32>{0, 1, 2, 3, 4, 10, 11, 12, 13, 14}));
+	}
+
+	TEST(GameThreadTasks, WaitWhileTheGameThreadIsInALoop)
+	{
+		int32 Ran = 0;	// only the game thread touches it
+		ParallelFor(64, [&Ran](int32)
+		{
+			AsyncTask(ENamedThreads::GameThread, [&Ran]
+			{
+				EXPECT_TRUE(IsInGameThread());
+				++Ran;
+			});
+			std::this_thread::sleep_for(std::chrono::microseconds(50));
+		}, EParallelForFlags::Unbalanced);
+		EXPECT_EQ(Ran, 0);
+		PumpGameThread();
+		EXPECT_EQ(Ran, 64);
+	}
+
+	TEST(GraphTasks, RunAfterTheirPrerequisites)
+	{
+		std::vector<int32> Order;
+		FGraphEventArray First;
+		for (int32 Index = 0; Index < 8; ++Index)
+		{
+			First.Add(FFunctionGraphTask::CreateAndDispatchWhenReady([] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }));
+		}
+		const FGraphEventRef Second = FFunctionGraphTask::CreateAndDispatchWhenReady([&Order] { Order.push_back(2); }, TStatId(), &First);
+		const FGraphEventRef Third = FFunctionGraphTask::CreateAndDispatchWhenReady([&Order] { Order.push_back(3); }, TStatId(), Second, ENamedThreads::GameThread);
+		const FGraphEventRef Last = FFunctionGraphTask::CreateAndDispatchWhenReady([&Order] { Order.push_back(4); }, TStatId(), Third);
+
+		// The game thread has to lend a hand here, or nothing would ever come to an end.
+		FTaskGraphInterface::Get().WaitUntilTaskCompletes(Last);
+		EXPECT_EQ(Order, (std::vector<int32>{2, 3, 4}));
+	}
+
+	TEST(GraphTasks, LeaveOtherGameThreadTasksAloneWhileWaitingForWorkers)
+	{
+		bool bRan = false;
+		AsyncTask(ENamedThreads::GameThread, [&bRan] { bRan = true; });
+		FTaskGraphInterface::Get().WaitUntilTaskCompletes(FFunctionGraphTask::CreateAndDispatchWhenReady([] {}));
+		EXPECT_FALSE(bRan);
+		PumpGameThread();
+		EXPECT_TRUE(bRan);
+	}
+
+	TEST(Futures, CarryValuesBetweenThreads)
+	{
+		for (const EAsyncExecution Execution : {EAsyncExecution::TaskGraph, EAsyncExecution::Thread, EAsyncExecution::ThreadPool})
+		{
+			TFuture<FString> Future = Async(Execution, [] { return 20; }).Next([](int32 Value) { return FString::Printf(TEXT("%i"), Value + 1); });
+			EXPECT_TRUE(Future.Get() == TEXT("21"));
+		}
+		TPromise<void> Promise;
+		TFuture<void> Future = Promise.GetFuture();
+		EXPECT_FALSE(Future.WaitFor(FTimespan::FromMilliseconds(1)));
+		Promise.SetValue();
+		EXPECT_TRUE(Future.IsReady());
+	}
+
+	struct FAddTask
+	{
+		std::atomic<int32>* Sum;
+		explicit FAddTask(std::atomic<int32>* InSum) : Sum(InSum) {}
+		void DoWork() { ++*Sum; }
+		bool CanAbandon() const { return false; }
+		void Abandon() {}
+	};
+
+	TEST(AsyncTasks, RunOnceAndCanBeRestarted)
+	{
+		std::atomic<int32> Sum{0};
+		FAsyncTask<FAddTask> Task(&Sum);
+		for (int32 Round = 1; Round <= 100; ++Round)
+		{
+			Task.StartBackgroundTask();
+			Task.EnsureCompletion();
+			ASSERT_EQ(Sum, Round);
+		}
+		(new FAutoDeleteAsyncTask<FAddTask>(&Sum))->StartBackgroundTask();
+		while (Sum != 101)
+		{
+			std::this_thread::yield();
+		}
+	}
+
+	class FWaiter final : public FRunnable
+	{
+	public:
+		explicit FWaiter(bool bInStarts) : bStarts(bInStarts) {}
+		virtual bool Init() override { return bStarts; }
+		virtual uint32 Run() override
+		{
+			Stopped.Wait();
+			bRan = true;
+			return 0;
+		}
+		virtual void Stop() override { Stopped.Trigger(); }
+
+		FEvent Stopped;
+		bool bStarts;
+		bool bRan = false;
+	};
+
+	TEST(Threads, RunUntilTheyAreAskedToStop)
+	{
+		FWaiter Waiter(true);
+		delete FRunnableThread::Create(&Waiter, TEXT("A thread with a long name"));
+		EXPECT_TRUE(Waiter.bRan);
+
+		FWaiter Refusing(false);
+		EXPECT_EQ(FRunnableThread::Create(&Refusing, TEXT("Refusing")), nullptr);
+	}
+
+	TEST(Events, OpenOnceOrUntilTheyAreReset)
+	{
+		FEvent Automatic, Manual(true);
+		Automatic.Trigger();
+		Manual.Trigger();
+		EXPECT_TRUE(Automatic.Wait(0));
+		EXPECT_FALSE(Automatic.Wait(1));
+		EXPECT_TRUE(Manual.Wait(0));
+		EXPECT_TRUE(Manual.Wait(0));
+		Manual.Reset();
+		EXPECT_FALSE(Manual.Wait(0));
+	}
+}
