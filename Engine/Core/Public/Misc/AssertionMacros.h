@@ -85,3 +85,6 @@ struct CORE_API FDebug
 #endif
 
 #define UE_DEBUG_BREAK() __builtin_trap()
+
+/** The body of a function that subclasses have to override, in a class that must be constructible all the same. */
+#define PURE_VIRTUAL(Function, ...) { FDebug::CheckFailed("Pure virtual not implemented: " #Function, __FILE__, __LINE__); __VA_ARGS__ }

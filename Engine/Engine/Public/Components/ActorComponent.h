@@ -3,6 +3,7 @@
 #include "CoreMinimal.h"
 #include "Engine/EngineBaseTypes.h"
 #include "Engine/EngineTypes.h"
+#include "UObject/CoreNetTypes.h"
 #include "UObject/Object.h"
 #include "UObject/ScriptDelegates.h"
 #include "ActorComponent.generated.h"
@@ -180,7 +181,7 @@ public:
 	virtual void PostInitProperties() override;
 	virtual void PostLoad() override;
 	virtual void BeginDestroy() override;
-	virtual bool Rename(const TCHAR* NewName = nullptr, UObject* NewOuter = nullptr, ERenameFlags Flags = REN_None) override;
+	virtual bool Rename(const TCHAR* NewName = nullptr, UObject* NewOuter = nullptr, uint32 Flags = 0) override;
 	FString GetReadableName() const;
 
 	UFUNCTION(BlueprintImplementableEvent, meta=(DisplayName="Begin Play"))

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Containers/IndirectArray.h"
 #include "Engine/EngineBaseTypes.h"
 #include "Engine/World.h"
 #include "Subsystems/EngineSubsystem.h"

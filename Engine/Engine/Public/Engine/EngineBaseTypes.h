@@ -2,6 +2,7 @@
 
 #include "CoreMinimal.h"
 #include "Async/TaskGraphInterfaces.h"
+#include "UObject/Class.h"
 #include "UObject/ObjectMacros.h"
 #include "UObject/WeakObjectPtr.h"
 #include "EngineBaseTypes.generated.h"

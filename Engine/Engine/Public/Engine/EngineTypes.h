@@ -4,7 +4,7 @@
 #include "Engine/EngineBaseTypes.h"
 #include "Engine/TimerHandle.h"
 #include "UObject/ObjectMacros.h"
-#include "UObject/SubclassOf.h"
+#include "Templates/SubclassOf.h"
 #include "EngineTypes.generated.h"
 
 class AActor;

@@ -2,6 +2,7 @@
 
 #include "CoreMinimal.h"
 #include "LatentActions.h"
+#include "UObject/Class.h"
 #include "UObject/ObjectMacros.h"
 #include "UObject/WeakObjectPtr.h"
 #include "LatentActionManager.generated.h"

@@ -4,6 +4,8 @@
 #include "Engine/EngineBaseTypes.h"
 #include "Engine/EngineTypes.h"
 #include "Templates/Casts.h"
+#include "UObject/CoreNetTypes.h"
+#include "UObject/Interface.h"
 #include "UObject/Object.h"
 #include "UObject/ScriptDelegates.h"
 #include "Actor.generated.h"
@@ -584,7 +586,7 @@ public:
 	virtual bool IsSupportedForNetworking() const override { return true; }
 	virtual bool IsNameStableForNetworking() const override;
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
-	virtual void GetReplicatedCustomConditionState(class FCustomPropertyConditionState& OutActiveState) const override;
+	virtual void GetReplicatedCustomConditionState(class FCustomPropertyConditionState& OutActiveState) const;
 	virtual bool ReplicateSubobjects(UActorChannel* Channel, class FOutBunch* Bunch, struct FReplicationFlags* RepFlags);
 	virtual void OnSubobjectCreatedFromReplication(UObject* NewSubobject) {}
 	virtual void OnSubobjectDestroyFromReplication(UObject* Subobject) {}
@@ -635,7 +637,7 @@ public:
 	virtual void PostLoad() override;
 	virtual void PostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph) override;
 	virtual void BeginDestroy() override;
-	virtual bool Rename(const TCHAR* NewName = nullptr, UObject* NewOuter = nullptr, ERenameFlags Flags = REN_None) override;
+	virtual bool Rename(const TCHAR* NewName = nullptr, UObject* NewOuter = nullptr, uint32 Flags = 0) override;
 	FString GetActorNameOrLabel() const { return GetName(); }
 	FString GetActorLabel(bool bCreateIfNone = true) const { return GetName(); }
 

@@ -3,7 +3,7 @@
 #include "CoreMinimal.h"
 #include "GameFramework/Info.h"
 #include "GameFramework/OnlineReplStructs.h"
-#include "UObject/SubclassOf.h"
+#include "Templates/SubclassOf.h"
 #include "GameModeBase.generated.h"
 
 class AController;

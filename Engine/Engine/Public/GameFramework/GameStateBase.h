@@ -1,7 +1,7 @@
 #pragma once
 
 #include "GameFramework/Info.h"
-#include "UObject/SubclassOf.h"
+#include "Templates/SubclassOf.h"
 #include "GameStateBase.generated.h"
 
 class AController;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "UObject/Class.h"
 #include "UObject/ObjectMacros.h"
 #include "OnlineReplStructs.generated.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "GameFramework/Info.h"
-#include "UObject/SubclassOf.h"
+#include "Templates/SubclassOf.h"
 #include "WorldSettings.generated.h"
 
 class AGameModeBase;

@@ -4,7 +4,7 @@
 #include "Subsystems/Subsystem.h"
 #include "Templates/Casts.h"
 #include "UObject/GCObject.h"
-#include "UObject/SubclassOf.h"
+#include "Templates/SubclassOf.h"
 
 /** The subsystems of one owner. */
 class ENGINE_API FSubsystemCollectionBase : public FGCObject
@@ -43,7 +43,7 @@ private:
 	UObject* Outer = nullptr;
 };
 
-template<typename BaseType>
+template<typename TBaseType>
 class FObjectSubsystemCollection : public FSubsystemCollectionBase
 {
 public:
@@ -51,7 +51,7 @@ public:
 
 	void Initialize(UObject* NewOuter)
 	{
-		SetBaseType(BaseType::StaticClass());
+		SetBaseType(TBaseType::StaticClass());
 		FSubsystemCollectionBase::Initialize(NewOuter);
 	}
 
@@ -77,10 +77,10 @@ public:
 	{
 		for (int32 Index = 0; Index < GetAll().Num(); ++Index)
 		{
-			Function(static_cast<BaseType*>(GetAll()[Index].Get()));
+			Function(static_cast<TBaseType*>(GetAll()[Index].Get()));
 		}
 	}
 };
 
-template<typename BaseType>
-using FSubsystemCollection = FObjectSubsystemCollection<BaseType>;
+template<typename TBaseType>
+using FSubsystemCollection = FObjectSubsystemCollection<TBaseType>;

@@ -2,7 +2,7 @@
 
 #include "CoreMinimal.h"
 #include "UObject/Object.h"
-#include "UObject/SubclassOf.h"
+#include "Templates/SubclassOf.h"
 #include "WorldPartition.generated.h"
 
 class UWorldPartitionRuntimeCell;
