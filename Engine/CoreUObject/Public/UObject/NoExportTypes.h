@@ -27,38 +27,6 @@
 #include "UObject/StructOpsTypeTraits.h"
 #include "NoExportTypes.generated.h"
 
-#define DECLARE_CORE_STRUCT(TStruct) \
-	template<> struct TBaseStructure<TStruct> \
-	{ \
-		COREUOBJECT_API static UScriptStruct* Get(); \
-	};
-
-DECLARE_CORE_STRUCT(FVector)
-DECLARE_CORE_STRUCT(FVector3f)
-DECLARE_CORE_STRUCT(FVector2D)
-DECLARE_CORE_STRUCT(FVector2f)
-DECLARE_CORE_STRUCT(FVector4)
-DECLARE_CORE_STRUCT(FPlane)
-DECLARE_CORE_STRUCT(FRotator)
-DECLARE_CORE_STRUCT(FQuat)
-DECLARE_CORE_STRUCT(FTransform)
-DECLARE_CORE_STRUCT(FIntPoint)
-DECLARE_CORE_STRUCT(FIntVector)
-DECLARE_CORE_STRUCT(FBox)
-DECLARE_CORE_STRUCT(FBox2D)
-DECLARE_CORE_STRUCT(FBoxSphereBounds)
-DECLARE_CORE_STRUCT(FColor)
-DECLARE_CORE_STRUCT(FLinearColor)
-DECLARE_CORE_STRUCT(FFloatInterval)
-DECLARE_CORE_STRUCT(FInt32Interval)
-DECLARE_CORE_STRUCT(FRandomStream)
-DECLARE_CORE_STRUCT(FGuid)
-DECLARE_CORE_STRUCT(FDateTime)
-DECLARE_CORE_STRUCT(FTimespan)
-DECLARE_CORE_STRUCT(FTopLevelAssetPath)
-DECLARE_CORE_STRUCT(FSoftObjectPath)
-DECLARE_CORE_STRUCT(FSoftClassPath)
-
 template<> struct TStructOpsTypeTraits<FVector> : public TStructOpsTypeTraitsBase2<FVector>
 {
 	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithNetSerializer = true };
