@@ -1,9 +1,9 @@
 #pragma once
 
+#include "Math/CMath.h"
 #include "Math/MathFwd.h"
 #include "Math/NumericLimits.h"
 
-#include <cmath>
 #include <cstring>
 #include <type_traits>
 
