@@ -312,7 +312,7 @@ namespace
 		bool bWordBefore = false;
 		for (; *Text; ++Text)
 		{
-			if (!bQuoted && !bWordBefore && Compare(Text, Find, Length) == 0 && !TChar<CharType>::IsAlnum(Text[Length]))
+			if (!bQuoted && !bWordBefore && Compare(Text, Find, Length) == 0)
 			{
 				return Text;
 			}

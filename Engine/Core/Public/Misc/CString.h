@@ -34,7 +34,7 @@ struct CORE_API TCString
 	static const CharType* Strstr(const CharType* Text, const CharType* Find);
 	static const CharType* Stristr(const CharType* Text, const CharType* Find);
 	static const CharType* Strnstr(const CharType* Text, SIZE_T Length, const CharType* Find, SIZE_T FindLength);
-	/** Finds only where no letter or digit stands on either side. */
+	/** Finds only where no letter or digit stands before it. */
 	static const CharType* Strfind(const CharType* Text, const CharType* Find, bool bSkipQuoted = false);
 	static const CharType* Strifind(const CharType* Text, const CharType* Find, bool bSkipQuoted = false);
 	static const CharType* Strchr(const CharType* Text, CharType Char);

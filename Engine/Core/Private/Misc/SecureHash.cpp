@@ -1,0 +1,160 @@
+#include "Misc/SecureHash.h"
+
+#include "Containers/StringConv.h"
+#include "HAL/FileManager.h"
+#include "Serialization/Archive.h"
+#include "Templates/UniquePtr.h"
+
+#include <openssl/evp.h>
+#include <openssl/hmac.h>
+
+#include <cstring>
+
+namespace UE::Core::Private
+{
+	FDigest::FDigest(const char* Algorithm)
+		: Context(EVP_MD_CTX_new())
+		, Method(EVP_get_digestbyname(Algorithm))
+	{
+		EVP_DigestInit_ex(static_cast<EVP_MD_CTX*>(Context), static_cast<const EVP_MD*>(Method), nullptr);
+	}
+
+	FDigest::~FDigest()
+	{
+		EVP_MD_CTX_free(static_cast<EVP_MD_CTX*>(Context));
+	}
+
+	void FDigest::Update(const void* Data, uint64 Size)
+	{
+		EVP_DigestUpdate(static_cast<EVP_MD_CTX*>(Context), Data, Size);
+	}
+
+	void FDigest::Final(uint8* OutDigest)
+	{
+		EVP_DigestFinal_ex(static_cast<EVP_MD_CTX*>(Context), OutDigest, nullptr);
+		EVP_DigestInit_ex(static_cast<EVP_MD_CTX*>(Context), static_cast<const EVP_MD*>(Method), nullptr);
+	}
+}
+
+FString FMD5::HashAnsiString(const TCHAR* Text)
+{
+	const FTCHARToANSI Ansi(Text);
+	return HashBytes(reinterpret_cast<const uint8*>(Ansi.Get()), Ansi.Length());
+}
+
+FString FMD5::HashBytes(const uint8* Input, uint64 Size)
+{
+	uint8 Digest[16];
+	FMD5 Md5;
+	Md5.Update(Input, Size);
+	Md5.Final(Digest);
+	return BytesToHexLower(Digest, 16);
+}
+
+void FMD5Hash::Set(FMD5& Md5)
+{
+	Md5.Final(Bytes);
+	bIsValid = true;
+}
+
+FMD5Hash FMD5Hash::HashFile(const TCHAR* Filename, TArray<uint8>* Buffer)
+{
+	const TUniquePtr<FArchive> Reader(IFileManager::Get().CreateFileReader(Filename));
+	return HashFileFromArchive(Reader.Get(), Buffer);
+}
+
+FMD5Hash FMD5Hash::HashFileFromArchive(FArchive* Ar, TArray<uint8>* Buffer)
+{
+	FMD5Hash Result;
+	if (!Ar)
+	{
+		return Result;
+	}
+	TArray<uint8> OwnBuffer;
+	TArray<uint8>& Chunk = Buffer ? *Buffer : OwnBuffer;
+	Chunk.SetNumUninitialized(64 * 1024);
+	FMD5 Md5;
+	for (int64 Left = Ar->TotalSize(); Left > 0 && !Ar->IsError();)
+	{
+		const int64 Size = Left < Chunk.Num() ? Left : Chunk.Num();
+		Ar->Serialize(Chunk.GetData(), Size);
+		Md5.Update(Chunk.GetData(), Size);
+		Left -= Size;
+	}
+	if (!Ar->IsError())
+	{
+		Result.Set(Md5);
+	}
+	return Result;
+}
+
+FArchive& operator<<(FArchive& Ar, FMD5Hash& Hash)
+{
+	Ar << Hash.bIsValid;
+	if (Hash.bIsValid)
+	{
+		Ar.Serialize(Hash.Bytes, sizeof(Hash.Bytes));
+	}
+	return Ar;
+}
+
+uint32 GetTypeHash(const FMD5Hash& Hash)
+{
+	uint32 Result;
+	std::memcpy(&Result, Hash.Bytes, sizeof(Result));
+	return Result;
+}
+
+FString LexToString(const FMD5Hash& Hash)
+{
+	return Hash.bIsValid ? BytesToHexLower(Hash.Bytes, 16) : FString();
+}
+
+void LexFromString(FMD5Hash& Out, const TCHAR* Text)
+{
+	Out = FMD5Hash();
+	Out.bIsValid = FCString::Strlen(Text) == 32 && FString::ToHexBlob(Text, Out.Bytes, 16);
+}
+
+FString FSHAHash::ToString() const
+{
+	return BytesToHex(Hash, sizeof(Hash));
+}
+
+void FSHAHash::FromString(const FString& Source)
+{
+	if (Source.Len() != 40 || !FString::ToHexBlob(Source, Hash, sizeof(Hash)))
+	{
+		*this = FSHAHash();
+	}
+}
+
+FArchive& operator<<(FArchive& Ar, FSHAHash& Hash)
+{
+	Ar.Serialize(Hash.Hash, sizeof(Hash.Hash));
+	return Ar;
+}
+
+uint32 GetTypeHash(const FSHAHash& Hash)
+{
+	uint32 Result;
+	std::memcpy(&Result, Hash.Hash, sizeof(Result));
+	return Result;
+}
+
+void FSHA1::HashBuffer(const void* Data, uint64 Size, uint8* OutHash)
+{
+	std::memcpy(OutHash, HashBuffer(Data, Size).Hash, DigestSize);
+}
+
+FSHAHash FSHA1::HashBuffer(const void* Data, uint64 Size)
+{
+	FSHA1 Sha;
+	Sha.Update(static_cast<const uint8*>(Data), Size);
+	return Sha.Finalize();
+}
+
+void FSHA1::HMACBuffer(const void* Key, uint32 KeySize, const void* Data, uint64 DataSize, uint8* OutHash)
+{
+	HMAC(EVP_sha1(), Key, static_cast<int>(KeySize), static_cast<const uint8*>(Data), DataSize, OutHash, nullptr);
+}

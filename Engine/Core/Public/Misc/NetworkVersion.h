@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Containers/UnrealString.h"
+
+/** Tells whether two processes may talk to each other: both must have the same project version and protocol. Game thread. */
+struct CORE_API FNetworkVersion
+{
+	static void SetProjectVersion(const TCHAR* Version);
+	static const FString& GetProjectVersion();
+
+	static uint32 GetLocalNetworkVersion(bool bAllowOverrideDelegate = true);
+	static bool IsNetworkCompatible(uint32 LocalNetworkVersion, uint32 RemoteNetworkVersion) { return LocalNetworkVersion == RemoteNetworkVersion; }
+	static uint32 GetNetworkCompatibleChangelist();
+	static uint32 GetEngineNetworkProtocolVersion() { return 1; }
+};
