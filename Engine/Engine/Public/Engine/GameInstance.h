@@ -10,6 +10,7 @@
 class AGameModeBase;
 class APlayerController;
 class FTimerManager;
+class UEngine;
 class ULocalPlayer;
 class UOnlineSession;
 struct FWorldContext;
