@@ -257,9 +257,6 @@ public:
 		return Ar;
 	}
 
-	/** Signed count with the end mark: positive for one byte each, negative for UTF-16. */
-	CORE_API friend FArchive& operator<<(FArchive& Ar, FString& Value);
-
 protected:
 	virtual void SerializeBool(bool& Value);
 

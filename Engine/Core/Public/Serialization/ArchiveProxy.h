@@ -2,7 +2,10 @@
 
 #include "Serialization/Archive.h"
 
-/** Stands before another archive and changes some of what it does. Errors and versions are shared along the chain. */
+/**
+ * Stands before another archive and changes some of what it does. It starts with the state of that archive; errors and the
+ * engine's version stay common to both.
+ */
 class CORE_API FArchiveProxy : public FArchive
 {
 public:
@@ -40,8 +43,6 @@ public:
 	FString GetArchiveName() const override;
 	bool ShouldSkipProperty(const FProperty* InProperty) const override { return InnerArchive.ShouldSkipProperty(InProperty); }
 	void SetSerializedProperty(FProperty* InProperty) override;
-	const FCustomVersionContainer& GetCustomVersions() const override;
-	void SetCustomVersions(const FCustomVersionContainer& Versions) override;
 
 protected:
 	FArchive& InnerArchive;

@@ -8,8 +8,6 @@ class CORE_API FBitArchive : public FArchive
 {
 protected:
 	FBitArchive();
-	/** A boolean is one bit here. */
-	void SerializeBool(bool& Value) override;
 };
 
 /** Copies bits between any two places. The memory must not overlap. */

@@ -8,6 +8,8 @@ class FBitWriter;
 /** Reads bits. Reading beyond the end gives zeros and sets the error flag, and nothing is read after that. */
 class CORE_API FBitReader : public FBitArchive
 {
+	friend struct FBitReaderMark;
+
 public:
 	explicit FBitReader(const uint8* Src = nullptr, int64 CountBits = 0);
 
@@ -19,7 +21,6 @@ public:
 	void Serialize(void* Dest, int64 LengthBytes) override;
 	void SerializeBits(void* Dest, int64 LengthBits) override;
 	void SerializeInt(uint32& OutValue, uint32 ValueMax) override;
-	void SerializeIntPacked(uint32& Value) override;
 
 	uint32 ReadInt(uint32 Max)
 	{

@@ -18,7 +18,6 @@ public:
 	void SerializeBits(void* Src, int64 LengthBits) override;
 	/** Values that are too large are an error of the caller: the largest possible one is written. */
 	void SerializeInt(uint32& Value, uint32 Max) override;
-	void SerializeIntPacked(uint32& Value) override;
 	/** Like SerializeInt, but a value that is too large wraps around. */
 	void WriteIntWrapped(uint32 Value, uint32 Max);
 	void WriteBit(uint8 In);

@@ -29,12 +29,9 @@ struct ECustomVersionSerializationFormat
 {
 	enum Type
 	{
-		Unknown,
 		Guids,		// with the names of the kinds
-		Enums,		// numbers only; old, read but not written
 		Optimized,
-		CustomVersion_Automatic_Plus_One,
-		Latest = CustomVersion_Automatic_Plus_One - 1
+		Latest = Optimized
 	};
 };
 

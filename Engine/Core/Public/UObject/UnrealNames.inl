@@ -68,3 +68,7 @@ REGISTER_NAME(Spectating)
 REGISTER_NAME(Inactive)
 REGISTER_NAME(Pawn)
 REGISTER_NAME(GameSession)
+
+// Formats of compressed data
+REGISTER_NAME(Zlib)
+REGISTER_NAME(Gzip)
