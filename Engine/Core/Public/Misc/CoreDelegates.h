@@ -19,7 +19,6 @@ public:
 	static FSimpleEvent OnEnginePreExit;
 	static FSimpleEvent OnPreExit;
 	static FSimpleEvent OnExit;
-	static FSimpleEvent OnShutdownAfterError;
 	static FSimpleEvent ConfigReadyForUse;
 
 	/** The program has lost, or has got back, the user's attention. Never sent on a server. */

@@ -17,8 +17,6 @@ public:
 	virtual void Flush() {}
 	/** Last call: the device lets go of what it holds. */
 	virtual void TearDown() {}
-	virtual bool CanBeUsedOnAnyThread() const { return false; }
-	virtual bool CanBeUsedOnMultipleThreads() const { return false; }
 
 	void Log(const TCHAR* V) { Serialize(V, ELogVerbosity::Log, FName()); }
 	void Log(const FString& S) { Log(*S); }

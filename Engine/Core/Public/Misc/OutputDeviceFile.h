@@ -17,7 +17,6 @@ public:
 	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
 	void Flush() override;
 	void TearDown() override;
-	bool CanBeUsedOnAnyThread() const override { return true; }
 
 private:
 	FString Filename;
@@ -32,7 +31,6 @@ public:
 
 	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
 	void Flush() override;
-	bool CanBeUsedOnAnyThread() const override { return true; }
 
 private:
 	ELogVerbosity::Type LeastVerbosity;

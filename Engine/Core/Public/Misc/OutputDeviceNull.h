@@ -7,5 +7,4 @@ class FOutputDeviceNull : public FOutputDevice
 {
 public:
 	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override {}
-	bool CanBeUsedOnAnyThread() const override { return true; }
 };

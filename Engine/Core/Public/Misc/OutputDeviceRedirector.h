@@ -16,8 +16,6 @@ public:
 	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
 	void Flush() override;
 	void TearDown() override;
-	bool CanBeUsedOnAnyThread() const override { return true; }
-	bool CanBeUsedOnMultipleThreads() const override { return true; }
 
 private:
 	FOutputDeviceRedirector() = default;

@@ -1,0 +1,312 @@
+#include "HAL/PlatformProcess.h"
+
+#include "Containers/StringConv.h"
+#include "CoreGlobals.h"
+#include "HAL/PlatformMisc.h"
+#include "Misc/Paths.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <dlfcn.h>
+#include <pwd.h>
+#include <sched.h>
+#include <sys/utsname.h>
+#include <thread>
+#include <unistd.h>
+
+void FPlatformProcess::Sleep(float Seconds)
+{
+	if (Seconds > 0.f)
+	{
+		std::this_thread::sleep_for(std::chrono::duration<double>(Seconds));
+	}
+	else
+	{
+		YieldThread();
+	}
+}
+
+void FPlatformProcess::YieldThread()
+{
+	sched_yield();
+}
+
+uint32 FPlatformProcess::GetCurrentProcessId()
+{
+	return uint32(getpid());
+}
+
+const TCHAR* FPlatformProcess::ComputerName()
+{
+	static const FString Name = []
+	{
+		char Text[256] = {};
+		gethostname(Text, sizeof(Text) - 1);
+		return FString(FUTF8ToTCHAR(Text).Get());
+	}();
+	return *Name;
+}
+
+const TCHAR* FPlatformProcess::UserName(bool bOnlyAlphaNumeric)
+{
+	static const FString Name = []
+	{
+		const passwd* User = getpwuid(geteuid());
+		return User && User->pw_name ? FString(FUTF8ToTCHAR(User->pw_name).Get()) : FString::Printf(TEXT("user%u"), uint32(geteuid()));
+	}();
+	static const FString PlainName = []
+	{
+		FString Plain;
+		for (const TCHAR Char : Name)
+		{
+			if (FChar::IsAlnum(Char))
+			{
+				Plain += Char;
+			}
+		}
+		return Plain;
+	}();
+	return bOnlyAlphaNumeric ? *PlainName : *Name;
+}
+
+const TCHAR* FPlatformProcess::ExecutablePath()
+{
+	static const FString Path = []
+	{
+		char Text[4096] = {};
+		const ssize_t Length = readlink("/proc/self/exe", Text, sizeof(Text) - 1);
+		return Length > 0 ? FString(FUTF8ToTCHAR(Text).Get()) : FString();
+	}();
+	return *Path;
+}
+
+const TCHAR* FPlatformProcess::ExecutableName(bool bRemoveExtension)
+{
+	static const FString Name = FPaths::GetCleanFilename(ExecutablePath());
+	static const FString BaseName = FPaths::GetBaseFilename(ExecutablePath());
+	return bRemoveExtension ? *BaseName : *Name;
+}
+
+const TCHAR* FPlatformProcess::BaseDir()
+{
+	static const FString Directory = FPaths::GetPath(ExecutablePath()) + TEXT("/");
+	return *Directory;
+}
+
+const TCHAR* FPlatformProcess::UserDir()
+{
+	static const FString Directory = []
+	{
+		const FString Home = FPlatformMisc::GetEnvironmentVariable(TEXT("HOME"));
+		return (Home.IsEmpty() ? FString(UserTempDir()) : Home + TEXT("/")) + TEXT("Documents/");
+	}();
+	return *Directory;
+}
+
+const TCHAR* FPlatformProcess::UserSettingsDir()
+{
+	static const FString Directory = []
+	{
+		const FString Config = FPlatformMisc::GetEnvironmentVariable(TEXT("XDG_CONFIG_HOME"));
+		const FString Home = FPlatformMisc::GetEnvironmentVariable(TEXT("HOME"));
+		return !Config.IsEmpty() ? Config + TEXT("/") : Home.IsEmpty() ? FString(UserTempDir()) : Home + TEXT("/.config/");
+	}();
+	return *Directory;
+}
+
+const TCHAR* FPlatformProcess::UserTempDir()
+{
+	static const FString Directory = []
+	{
+		const FString Temp = FPlatformMisc::GetEnvironmentVariable(TEXT("TMPDIR"));
+		return Temp.IsEmpty() ? FString(TEXT("/tmp/")) : Temp + TEXT("/");
+	}();
+	return *Directory;
+}
+
+void* FPlatformProcess::GetDllHandle(const TCHAR* Filename)
+{
+	void* Handle = dlopen(FTCHARToUTF8(Filename).Get(), RTLD_NOW | RTLD_LOCAL);
+	if (!Handle)
+	{
+		const char* Reason = dlerror();
+		UE_LOG(LogCore, Warning, TEXT("The library %s cannot be loaded: %s"), Filename, *FString(FUTF8ToTCHAR(Reason ? Reason : "no reason given").Get()));
+	}
+	return Handle;
+}
+
+void FPlatformProcess::FreeDllHandle(void* DllHandle)
+{
+	if (DllHandle)
+	{
+		dlclose(DllHandle);
+	}
+}
+
+void* FPlatformProcess::GetDllExport(void* DllHandle, const TCHAR* ProcName)
+{
+	return dlsym(DllHandle, FTCHARToUTF8(ProcName).Get());
+}
+
+bool FPlatformProcess::IsLibraryMapped(const TCHAR* Filename)
+{
+	const FTCHARToUTF8 Name(Filename);
+	bool bFound = false;
+	if (std::FILE* Maps = std::fopen("/proc/self/maps", "r"))
+	{
+		char* Line = nullptr;
+		size_t Size = 0;
+		while (!bFound && getline(&Line, &Size, Maps) > 0)
+		{
+			Line[std::strcspn(Line, "\n")] = 0;
+			const char* Path = std::strchr(Line, '/');
+			const size_t Length = std::strlen(Name.Get());
+			const size_t PathLength = Path ? std::strlen(Path) : 0;
+			bFound = Length > 0 && PathLength >= Length && std::strcmp(Path + PathLength - Length, Name.Get()) == 0
+				&& (PathLength == Length || Name.Get()[0] == '/' || Path[PathLength - Length - 1] == '/');
+		}
+		std::free(Line);
+		std::fclose(Maps);
+	}
+	return bFound;
+}
+
+void FPlatformProcess::LaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* Error)
+{
+	if (Error)
+	{
+		*Error = TEXT("There is no browser on this machine");
+	}
+}
+
+void FPlatformMisc::RequestExit(bool bForce)
+{
+	RequestExitWithStatus(bForce, 0);
+}
+
+void FPlatformMisc::RequestExitWithStatus(bool bForce, uint8 ReturnCode)
+{
+	if (bForce)
+	{
+		GLog->Flush();
+		std::_Exit(ReturnCode);
+	}
+	RequestEngineExit(TEXT("RequestExit"));
+}
+
+FString FPlatformMisc::GetEnvironmentVariable(const TCHAR* VariableName)
+{
+	const char* Value = std::getenv(FTCHARToUTF8(VariableName).Get());
+	return Value ? FString(FUTF8ToTCHAR(Value).Get()) : FString();
+}
+
+void FPlatformMisc::SetEnvironmentVar(const TCHAR* VariableName, const TCHAR* Value)
+{
+	if (Value && *Value)
+	{
+		setenv(FTCHARToUTF8(VariableName).Get(), FTCHARToUTF8(Value).Get(), 1);
+	}
+	else
+	{
+		unsetenv(FTCHARToUTF8(VariableName).Get());
+	}
+}
+
+namespace
+{
+	/** A value of the first processor in /proc/cpuinfo, or of a line "KEY=value" of another file. */
+	FString ReadSystemValue(const char* Filename, const char* Key, char Separator)
+	{
+		FString Value;
+		if (std::FILE* File = std::fopen(Filename, "r"))
+		{
+			char Line[1024];
+			while (Value.IsEmpty() && std::fgets(Line, sizeof(Line), File))
+			{
+				char* Text = std::strchr(Line, Separator);
+				if (Text && std::strncmp(Line, Key, std::strlen(Key)) == 0)
+				{
+					Value = FString(FUTF8ToTCHAR(Text + 1).Get()).TrimStartAndEnd().TrimQuotes();
+				}
+			}
+			std::fclose(File);
+		}
+		return Value;
+	}
+}
+
+int32 FPlatformMisc::NumberOfCoresIncludingHyperthreads()
+{
+	cpu_set_t Allowed;
+	CPU_ZERO(&Allowed);
+	const int32 Num = sched_getaffinity(0, sizeof(Allowed), &Allowed) == 0 ? CPU_COUNT(&Allowed) : int32(std::thread::hardware_concurrency());
+	return Num > 0 ? Num : 1;
+}
+
+int32 FPlatformMisc::NumberOfCores()
+{
+	return NumberOfCoresIncludingHyperthreads();
+}
+
+int32 FPlatformMisc::NumberOfWorkerThreadsToSpawn()
+{
+	const int32 Num = NumberOfCores() - 1;	// the game thread works too
+	return Num > 0 ? Num : 1;
+}
+
+FString FPlatformMisc::GetCPUVendor()
+{
+	return ReadSystemValue("/proc/cpuinfo", "vendor_id", ':');
+}
+
+FString FPlatformMisc::GetCPUBrand()
+{
+	return ReadSystemValue("/proc/cpuinfo", "model name", ':');
+}
+
+void FPlatformMisc::GetOSVersions(FString& OutOSVersionLabel, FString& OutOSSubVersionLabel)
+{
+	OutOSVersionLabel = ReadSystemValue("/etc/os-release", "PRETTY_NAME", '=');
+	if (OutOSVersionLabel.IsEmpty())
+	{
+		OutOSVersionLabel = TEXT("Linux");
+	}
+	OutOSSubVersionLabel = GetOSVersion();
+}
+
+FString FPlatformMisc::GetOSVersion()
+{
+	utsname Names = {};
+	uname(&Names);
+	return FString(FUTF8ToTCHAR(Names.release).Get());
+}
+
+FString FPlatformMisc::GetDefaultLocale()
+{
+	for (const TCHAR* Variable : {TEXT("LC_ALL"), TEXT("LC_MESSAGES"), TEXT("LANG")})
+	{
+		FString Locale = GetEnvironmentVariable(Variable);
+		int32 End = 0;
+		if (Locale.FindChar(TEXT('.'), End) || Locale.FindChar(TEXT('@'), End))
+		{
+			Locale.LeftInline(End);
+		}
+		if (!Locale.IsEmpty())
+		{
+			const bool bHasNone = Locale.Equals(TEXT("C")) || Locale.Equals(TEXT("POSIX"));
+			return bHasNone ? FString(TEXT("en")) : Locale.Replace(TEXT("_"), TEXT("-"));
+		}
+	}
+	return TEXT("en");
+}
+
+FString FPlatformMisc::GetLoginId()
+{
+	return ReadSystemValue("/etc/machine-id", "", 0);
+}
+
+void FPlatformMisc::LocalPrint(const TCHAR* Message)
+{
+	std::fputs(FTCHARToUTF8(Message).Get(), stdout);
+}

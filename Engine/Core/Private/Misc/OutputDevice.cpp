@@ -1,0 +1,191 @@
+#include "Misc/OutputDevice.h"
+
+#include "Containers/StringConv.h"
+#include "CoreGlobals.h"
+#include "HAL/FileManager.h"
+#include "Internationalization/Text.h"
+#include "Misc/DateTime.h"
+#include "Misc/OutputDeviceFile.h"
+#include "Misc/OutputDeviceHelper.h"
+#include "Misc/OutputDeviceRedirector.h"
+#include "Misc/Paths.h"
+#include "Misc/ScopeLock.h"
+
+void FOutputDevice::Log(const FText& T)
+{
+	Log(T.ToString());
+}
+
+FString FOutputDeviceHelper::FormatLogLine(ELogVerbosity::Type Verbosity, const FName& Category, const TCHAR* Message, bool bWithTime)
+{
+	FString Line;
+	if (bWithTime)
+	{
+		Line = FDateTime::UtcNow().ToString(TEXT("[%Y.%m.%d-%H.%M.%S:%s]"));
+		Line.Appendf(TEXT("[%3llu]"), GFrameCounter % 1000);
+	}
+	if (!Category.IsNone())
+	{
+		Line += Category.ToString();
+		Line += TEXT(": ");
+	}
+	if (Verbosity != ELogVerbosity::Log && Verbosity != ELogVerbosity::NoLogging)
+	{
+		Line += ToString(Verbosity);
+		Line += TEXT(": ");
+	}
+	Line += Message;
+	return Line;
+}
+
+namespace
+{
+	// Lives on past the last static object: even then something may be worth a line.
+	struct FDevices
+	{
+		FCriticalSection Lock;
+		TArray<FOutputDevice*> All;
+
+		static FDevices& Get()
+		{
+			static FDevices& Devices = *new FDevices();
+			return Devices;
+		}
+	};
+
+	void PrintLine(std::FILE* File, const FString& Line)
+	{
+		const FTCHARToUTF8 Text(*Line, Line.Len());
+		std::fwrite(Text.Get(), 1, SIZE_T(Text.Length()), File);
+		std::fputc('\n', File);
+	}
+}
+
+FOutputDeviceRedirector* FOutputDeviceRedirector::Get()
+{
+	static FOutputDeviceRedirector& Redirector = *new FOutputDeviceRedirector();
+	return &Redirector;
+}
+
+void FOutputDeviceRedirector::AddOutputDevice(FOutputDevice* OutputDevice)
+{
+	FDevices& Devices = FDevices::Get();
+	FScopeLock Guard(&Devices.Lock);
+	if (OutputDevice)
+	{
+		Devices.All.AddUnique(OutputDevice);
+	}
+}
+
+void FOutputDeviceRedirector::RemoveOutputDevice(FOutputDevice* OutputDevice)
+{
+	FDevices& Devices = FDevices::Get();
+	FScopeLock Guard(&Devices.Lock);
+	Devices.All.Remove(OutputDevice);
+}
+
+bool FOutputDeviceRedirector::IsRedirectingTo(FOutputDevice* OutputDevice)
+{
+	FDevices& Devices = FDevices::Get();
+	FScopeLock Guard(&Devices.Lock);
+	return Devices.All.Contains(OutputDevice);
+}
+
+void FOutputDeviceRedirector::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category)
+{
+	FDevices& Devices = FDevices::Get();
+	FScopeLock Guard(&Devices.Lock);
+	if (Devices.All.Num() == 0 && Verbosity <= ELogVerbosity::Warning && Verbosity != ELogVerbosity::NoLogging)
+	{
+		// Before the host has set up its devices, and in programs that have none.
+		PrintLine(stderr, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V));
+	}
+	for (int32 Index = 0; Index < Devices.All.Num(); ++Index)	// a device may take itself out
+	{
+		Devices.All[Index]->Serialize(V, Verbosity, Category);
+	}
+}
+
+void FOutputDeviceRedirector::Flush()
+{
+	FDevices& Devices = FDevices::Get();
+	FScopeLock Guard(&Devices.Lock);
+	for (FOutputDevice* Device : Devices.All)
+	{
+		Device->Flush();
+	}
+}
+
+void FOutputDeviceRedirector::TearDown()
+{
+	FDevices& Devices = FDevices::Get();
+	FScopeLock Guard(&Devices.Lock);
+	const TArray<FOutputDevice*> All = MoveTemp(Devices.All);
+	Devices.All.Empty();
+	for (FOutputDevice* Device : All)
+	{
+		Device->Flush();
+		Device->TearDown();
+	}
+}
+
+FOutputDeviceFile::FOutputDeviceFile(const TCHAR* InFilename, bool bDisableBackup)
+	: Filename(InFilename)
+{
+	IFileManager& Files = IFileManager::Get();
+	Files.MakeDirectory(*FPaths::GetPath(Filename), true);
+	if (!bDisableBackup && Files.FileSize(*Filename) > 0)
+	{
+		const FString Backup = FPaths::GetBaseFilename(Filename, false) + Files.GetTimeStamp(*Filename).ToString(TEXT("-backup-%Y.%m.%d-%H.%M.%S")) + FPaths::GetExtension(Filename, true);
+		Files.Move(*Backup, *Filename);
+	}
+	File = std::fopen(FTCHARToUTF8(*Filename).Get(), "wb");
+}
+
+FOutputDeviceFile::~FOutputDeviceFile()
+{
+	GLog->RemoveOutputDevice(this);
+	FOutputDeviceFile::TearDown();
+}
+
+void FOutputDeviceFile::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category)
+{
+	if (File)
+	{
+		PrintLine(File, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true));
+		if (Verbosity <= ELogVerbosity::Warning)
+		{
+			std::fflush(File);	// what went wrong shall be there after a crash
+		}
+	}
+}
+
+void FOutputDeviceFile::Flush()
+{
+	if (File)
+	{
+		std::fflush(File);
+	}
+}
+
+void FOutputDeviceFile::TearDown()
+{
+	if (File)
+	{
+		std::fclose(File);
+		File = nullptr;
+	}
+}
+
+void FOutputDeviceStdOutput::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category)
+{
+	if (Verbosity <= LeastVerbosity)
+	{
+		PrintLine(stdout, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true));
+	}
+}
+
+void FOutputDeviceStdOutput::Flush()
+{
+	std::fflush(stdout);
+}

@@ -1,0 +1,433 @@
+#include "Misc/Paths.h"
+
+#include "HAL/FileManager.h"
+#include "HAL/PlatformProcess.h"
+#include "Internationalization/Text.h"
+#include "Misc/CommandLine.h"
+#include "Misc/Guid.h"
+#include "Misc/Parse.h"
+#include "Misc/ScopeLock.h"
+
+#include <unistd.h>
+
+namespace
+{
+	struct FFolders
+	{
+		FCriticalSection Lock;
+		FString Project;
+		FString User;
+		FString Saved;
+
+		static FFolders& Get()
+		{
+			static FFolders& Folders = *new FFolders();
+			return Folders;
+		}
+	};
+
+	FString AsDirectory(FString Directory)
+	{
+		FPaths::NormalizeFilename(Directory);
+		if (!Directory.IsEmpty() && !Directory.EndsWith(TEXT("/")))
+		{
+			Directory += TEXT("/");
+		}
+		return Directory;
+	}
+
+	FString GetFromCommandLine(const TCHAR* Key)
+	{
+		FString Directory;
+		FParse::Value(FCommandLine::Get(), Key, Directory);
+		return Directory.IsEmpty() ? FString() : AsDirectory(FPaths::ConvertRelativePathToFull(Directory));
+	}
+
+	bool IsProject(const FString& Directory)
+	{
+		return FPaths::DirectoryExists(Directory + TEXT("Config")) && FPaths::DirectoryExists(Directory + TEXT("Content"));
+	}
+
+	FString FindProject()
+	{
+		const FString Given = GetFromCommandLine(TEXT("project="));
+		if (!Given.IsEmpty())
+		{
+			// A project may be named by its file.
+			return FPaths::FileExists(Given.LeftChop(1)) ? AsDirectory(FPaths::GetPath(Given.LeftChop(1))) : Given;
+		}
+		for (const FString& Start : {FPaths::LaunchDir(), FString(FPlatformProcess::BaseDir())})
+		{
+			for (FString Directory = Start; Directory.Len() > 1; Directory = AsDirectory(FPaths::GetPath(Directory.LeftChop(1))))
+			{
+				if (IsProject(Directory))
+				{
+					return Directory;
+				}
+			}
+		}
+		return FPaths::LaunchDir();
+	}
+
+	int32 FindLastSeparator(const FString& Path)
+	{
+		return Path.FindLastCharByPredicate([](TCHAR Char) { return Char == u'/' || Char == u'\\'; });
+	}
+
+	/** Position of the dot before the extension, or -1. */
+	int32 FindExtension(const FString& Path)
+	{
+		int32 Dot = INDEX_NONE;
+		return Path.FindLastChar(u'.', Dot) && Dot > FindLastSeparator(Path) ? Dot : INDEX_NONE;
+	}
+}
+
+FString FPaths::RootDir()
+{
+	return ProjectDir();
+}
+
+FString FPaths::EngineDir()
+{
+	return ProjectDir() + TEXT("Engine/");
+}
+
+FString FPaths::LaunchDir()
+{
+	static const FString Directory = []
+	{
+		char Text[4096] = {};
+		return AsDirectory(getcwd(Text, sizeof(Text)) ? FString(FUTF8ToTCHAR(Text).Get()) : FString(TEXT("/")));
+	}();
+	return Directory;
+}
+
+FString FPaths::ProjectDir()
+{
+	FFolders& Folders = FFolders::Get();
+	FScopeLock Guard(&Folders.Lock);
+	if (Folders.Project.IsEmpty())
+	{
+		Folders.Project = FindProject();
+	}
+	return Folders.Project;
+}
+
+FString FPaths::ProjectUserDir()
+{
+	FFolders& Folders = FFolders::Get();
+	FScopeLock Guard(&Folders.Lock);
+	if (Folders.User.IsEmpty())
+	{
+		Folders.User = GetFromCommandLine(TEXT("userdir="));
+	}
+	return Folders.User.IsEmpty() ? ProjectDir() : Folders.User;
+}
+
+FString FPaths::ProjectSavedDir()
+{
+	FFolders& Folders = FFolders::Get();
+	FScopeLock Guard(&Folders.Lock);
+	if (Folders.Saved.IsEmpty())
+	{
+		Folders.Saved = GetFromCommandLine(TEXT("saveddir="));
+	}
+	return Folders.Saved.IsEmpty() ? ProjectUserDir() + TEXT("Saved/") : Folders.Saved;
+}
+
+void FPaths::SetProjectDir(const FString& Directory)
+{
+	FFolders& Folders = FFolders::Get();
+	FScopeLock Guard(&Folders.Lock);
+	Folders.Project = AsDirectory(Directory);
+}
+
+void FPaths::SetProjectUserDir(const FString& Directory)
+{
+	FFolders& Folders = FFolders::Get();
+	FScopeLock Guard(&Folders.Lock);
+	Folders.User = AsDirectory(Directory);
+}
+
+void FPaths::SetProjectSavedDir(const FString& Directory)
+{
+	FFolders& Folders = FFolders::Get();
+	FScopeLock Guard(&Folders.Lock);
+	Folders.Saved = AsDirectory(Directory);
+}
+
+FString FPaths::GetExtension(const FString& InPath, bool bIncludeDot)
+{
+	const int32 Dot = FindExtension(InPath);
+	return Dot == INDEX_NONE ? FString() : InPath.Mid(bIncludeDot ? Dot : Dot + 1);
+}
+
+FString FPaths::GetCleanFilename(const FString& InPath)
+{
+	return InPath.Mid(FindLastSeparator(InPath) + 1);
+}
+
+FString FPaths::GetBaseFilename(const FString& InPath, bool bRemovePath)
+{
+	const FString Name = bRemovePath ? GetCleanFilename(InPath) : InPath;
+	const int32 Dot = FindExtension(Name);
+	return Dot == INDEX_NONE ? Name : Name.Left(Dot);
+}
+
+FString FPaths::GetPath(const FString& InPath)
+{
+	const int32 Separator = FindLastSeparator(InPath);
+	return Separator == INDEX_NONE ? FString() : InPath.Left(Separator);
+}
+
+FString FPaths::GetPathLeaf(const FString& InPath)
+{
+	FString Path = InPath;
+	NormalizeDirectoryName(Path);
+	return GetCleanFilename(Path);
+}
+
+FString FPaths::ChangeExtension(const FString& InPath, const FString& InNewExtension)
+{
+	return FindExtension(InPath) == INDEX_NONE ? InPath : SetExtension(InPath, InNewExtension);
+}
+
+FString FPaths::SetExtension(const FString& InPath, const FString& InNewExtension)
+{
+	const int32 Dot = FindExtension(InPath);
+	const FString Base = Dot == INDEX_NONE ? InPath : InPath.Left(Dot);
+	return InNewExtension.IsEmpty() ? Base : Base + (InNewExtension.StartsWith(TEXT(".")) ? TEXT("") : TEXT(".")) + InNewExtension;
+}
+
+bool FPaths::SplitPath(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart)
+{
+	const FString Path = InPath;	// may be one of the parts
+	PathPart = GetPath(Path);
+	FilenamePart = GetBaseFilename(Path);
+	ExtensionPart = GetExtension(Path);
+	return !FilenamePart.IsEmpty();
+}
+
+bool FPaths::FileExists(const FString& InPath)
+{
+	return IFileManager::Get().FileExists(*InPath);
+}
+
+bool FPaths::DirectoryExists(const FString& InPath)
+{
+	return IFileManager::Get().DirectoryExists(*InPath);
+}
+
+bool FPaths::IsRelative(const FString& InPath)
+{
+	return !(InPath.StartsWith(TEXT("/")) || InPath.StartsWith(TEXT("\\")) || (InPath.Len() >= 2 && InPath[1] == u':'));
+}
+
+bool FPaths::IsDrive(const FString& InPath)
+{
+	return InPath.IsEmpty() || InPath == TEXT("/") || InPath == TEXT("\\") || (InPath.Len() <= 3 && InPath.Len() >= 2 && InPath[1] == u':');
+}
+
+bool FPaths::IsSamePath(const FString& PathA, const FString& PathB)
+{
+	FString A = ConvertRelativePathToFull(PathA);
+	FString B = ConvertRelativePathToFull(PathB);
+	NormalizeDirectoryName(A);
+	NormalizeDirectoryName(B);
+	return A.Equals(B);
+}
+
+bool FPaths::IsUnderDirectory(const FString& InPath, const FString& InDirectory)
+{
+	const FString Path = AsDirectory(ConvertRelativePathToFull(InPath));
+	return Path.StartsWith(AsDirectory(ConvertRelativePathToFull(InDirectory)), ESearchCase::CaseSensitive);
+}
+
+void FPaths::NormalizeFilename(FString& InPath)
+{
+	InPath.ReplaceCharInline(u'\\', u'/');
+}
+
+void FPaths::NormalizeDirectoryName(FString& InPath)
+{
+	NormalizeFilename(InPath);
+	while (InPath.Len() > 1 && InPath.EndsWith(TEXT("/")))
+	{
+		InPath.LeftChopInline(1);
+	}
+}
+
+void FPaths::RemoveDuplicateSlashes(FString& InPath)
+{
+	while (InPath.ReplaceInline(TEXT("//"), TEXT("/")) > 0)
+	{
+	}
+}
+
+void FPaths::MakeStandardFilename(FString& InPath)
+{
+	NormalizeFilename(InPath);
+	RemoveDuplicateSlashes(InPath);
+	CollapseRelativeDirectories(InPath);
+}
+
+bool FPaths::CollapseRelativeDirectories(FString& InPath)
+{
+	const bool bIsAbsolute = InPath.StartsWith(TEXT("/"));
+	const bool bIsDirectory = InPath.EndsWith(TEXT("/"));
+	TArray<FString> Parts;
+	InPath.ParseIntoArray(Parts, TEXT("/"));
+	TArray<FString> Kept;
+	for (const FString& Part : Parts)
+	{
+		if (Part == TEXT("."))
+		{
+			continue;
+		}
+		if (Part == TEXT(".."))
+		{
+			if (Kept.Num() == 0)
+			{
+				return false;
+			}
+			Kept.Pop();
+			continue;
+		}
+		Kept.Add(Part);
+	}
+	InPath = (bIsAbsolute ? TEXT("/") : TEXT("")) + FString::Join(Kept, TEXT("/"));
+	if (bIsDirectory && Kept.Num() > 0)
+	{
+		InPath += TEXT("/");
+	}
+	return true;
+}
+
+bool FPaths::MakePathRelativeTo(FString& InPath, const TCHAR* InRelativeTo)
+{
+	TArray<FString> Target;
+	TArray<FString> Source;
+	ConvertRelativePathToFull(InPath).ParseIntoArray(Target, TEXT("/"));
+	GetPath(ConvertRelativePathToFull(InRelativeTo)).ParseIntoArray(Source, TEXT("/"));
+
+	int32 Common = 0;
+	while (Common < Target.Num() && Common < Source.Num() && Target[Common].Equals(Source[Common]))
+	{
+		++Common;
+	}
+	FString Result;
+	for (int32 Index = Common; Index < Source.Num(); ++Index)
+	{
+		Result += TEXT("../");
+	}
+	for (int32 Index = Common; Index < Target.Num(); ++Index)
+	{
+		Result += Target[Index];
+		Result += Index + 1 < Target.Num() ? TEXT("/") : TEXT("");
+	}
+	InPath = Result;
+	return true;
+}
+
+FString FPaths::ConvertRelativePathToFull(const FString& InPath)
+{
+	return ConvertRelativePathToFull(LaunchDir(), InPath);
+}
+
+FString FPaths::ConvertRelativePathToFull(const FString& BasePath, const FString& InPath)
+{
+	FString Full = IsRelative(InPath) ? AsDirectory(BasePath) + InPath : InPath;
+	MakeStandardFilename(Full);
+	return Full;
+}
+
+FString FPaths::CreateTempFilename(const TCHAR* Path, const TCHAR* Prefix, const TCHAR* Extension)
+{
+	FString Filename;
+	do
+	{
+		Filename = Combine(Path, Prefix + FGuid::NewGuid().ToString() + Extension);
+	}
+	while (FileExists(Filename));
+	return Filename;
+}
+
+FString FPaths::GetInvalidFileSystemChars()
+{
+	// The strictest of all systems decides: a save shall be good on each of them.
+	return TEXT("/?:&\\*\"<>|%#@^");
+}
+
+FString FPaths::MakeValidFileName(const FString& InString, TCHAR InReplacementChar)
+{
+	const FString Invalid = GetInvalidFileSystemChars();
+	FString Result;
+	Result.Reserve(InString.Len());
+	for (const TCHAR Char : InString)
+	{
+		int32 Index = 0;
+		if (Char >= u' ' && !Invalid.FindChar(Char, Index))
+		{
+			Result += Char;
+		}
+		else if (InReplacementChar != 0)
+		{
+			Result += InReplacementChar;
+		}
+	}
+	return Result;
+}
+
+bool FPaths::ValidatePath(const FString& InPath, FText* OutReason)
+{
+	const auto Refuse = [OutReason](const FString& Reason)
+	{
+		if (OutReason)
+		{
+			*OutReason = FText::FromString(Reason);
+		}
+		return false;
+	};
+
+	FString Path = InPath;
+	MakeStandardFilename(Path);
+	TArray<FString> Parts;
+	Path.ParseIntoArray(Parts, TEXT("/"));
+	for (int32 Index = 0; Index < Parts.Num(); ++Index)
+	{
+		const FString& Part = Parts[Index];
+		const bool bIsDrive = Index == 0 && Part.Len() == 2 && Part[1] == u':';
+		if (!bIsDrive && !MakeValidFileName(Part).Equals(Part))
+		{
+			return Refuse(FString::Printf(TEXT("\"%s\" may not contain any of these characters: %s"), *Part, *GetInvalidFileSystemChars()));
+		}
+		// Names of devices on some systems, with any extension.
+		const FString Base = GetBaseFilename(Part);
+		for (const TCHAR* Reserved : {TEXT("CON"), TEXT("PRN"), TEXT("AUX"), TEXT("NUL"), TEXT("CLOCK$"), TEXT("NONE")})
+		{
+			if (Base == Reserved)
+			{
+				return Refuse(FString::Printf(TEXT("\"%s\" is a reserved name"), *Part));
+			}
+		}
+		const bool bIsPort = Base.Len() == 4 && Base[3] >= u'1' && Base[3] <= u'9' && (Base.StartsWith(TEXT("COM")) || Base.StartsWith(TEXT("LPT")));
+		if (bIsPort)
+		{
+			return Refuse(FString::Printf(TEXT("\"%s\" is a reserved name"), *Part));
+		}
+	}
+	return true;
+}
+
+void FPaths::AppendPath(FString& Result, const FString& Part)
+{
+	if (Part.IsEmpty())
+	{
+		return;
+	}
+	if (!Result.IsEmpty() && !Result.EndsWith(TEXT("/")))
+	{
+		Result += TEXT("/");
+	}
+	Result += !Result.IsEmpty() && Part.StartsWith(TEXT("/")) ? Part.Mid(1) : Part;
+}
