@@ -1,5 +1,7 @@
 #include "CoreGlobals.h"
 
+#include "Misc/ConfigCacheIni.h"
+
 #include <atomic>
 
 DEFINE_LOG_CATEGORY(LogTemp);
@@ -11,7 +13,7 @@ DEFINE_LOG_CATEGORY(LogConfig);
 DEFINE_LOG_CATEGORY(LogConsoleResponse);
 DEFINE_LOG_CATEGORY(LogFileManager);
 
-FConfigCacheIni* GConfig = nullptr;
+FConfigCacheIni* GConfig = new FConfigCacheIni();
 
 FString GEngineIni = TEXT("Engine");
 FString GGameIni = TEXT("Game");

@@ -2,13 +2,14 @@
 
 #include "HAL/ThreadingBase.h"
 #include "Logging/LogMacros.h"
+#include "Misc/AssertionMacros.h"
 #include "Misc/OutputDeviceRedirector.h"
 
 class FConfigCacheIni;
 
 #define GLog FOutputDeviceRedirector::Get()
 
-/** The process's configuration. Null before FConfigCacheIni::InitializeConfigSystem. */
+/** The process's configuration. Never null; files are read when they are first asked for. */
 extern CORE_API FConfigCacheIni* GConfig;
 
 // Names of the known configuration files, to be given to GConfig.

@@ -8,6 +8,7 @@
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/OutputDeviceHelper.h"
+#include "Misc/Parse.h"
 #include "Misc/ScopeLock.h"
 
 #include <cstdio>
@@ -119,10 +120,7 @@ void FLogSuppressionInterface::SetVerbosity(const FName& Category, ELogVerbosity
 
 void FLogSuppressionInterface::ProcessConfigAndCommandLine()
 {
-	if (GConfig)
-	{
-		GConfig->ForEachEntry([this](const TCHAR* Key, const TCHAR* Value) { SetVerbosity(FName(Key), ParseLogVerbosityFromString(Value)); }, TEXT("Core.Log"), GEngineIni);
-	}
+	GConfig->ForEachEntry([this](const TCHAR* Key, const TCHAR* Value) { SetVerbosity(FName(Key), ParseLogVerbosityFromString(Value)); }, TEXT("Core.Log"), GEngineIni);
 	FString Commands;
 	if (FParse::Value(FCommandLine::Get(), TEXT("LogCmds="), Commands, false))
 	{

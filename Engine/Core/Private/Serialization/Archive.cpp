@@ -209,7 +209,8 @@ const FCustomVersionContainer& FArchiveState::GetCustomVersions() const
 	FCustomVersionContainer& Versions = MakeCustomVersions();
 	if (IsLoading() && !bVersionsAreComplete)
 	{
-		for (const FCustomVersion& Registered : FCurrentCustomVersions::GetAll().GetAllVersions())
+		const FCustomVersionContainer All = FCurrentCustomVersions::GetAll();
+		for (const FCustomVersion& Registered : All.GetAllVersions())
 		{
 			if (!Versions.GetVersion(Registered.Key))
 			{

@@ -69,7 +69,7 @@ public:
 
 /** The storage of a variable that the console manager owns. Any thread may read it; the game thread writes. */
 template<typename T>
-class TConsoleVariableData
+class TConsoleVariableData final
 {
 public:
 	explicit TConsoleVariableData(T DefaultValue) : Value(DefaultValue) {}
@@ -79,8 +79,7 @@ public:
 	T GetValueOnAnyThread(bool bForceGameThread = false) const { return GetValueOnGameThread(); }
 
 private:
-	friend class FConsoleManager;
-	template<typename> friend class FConsoleVariable;
+	template<typename> friend class TConsoleVariable;
 
 	void SetValue(T NewValue) { Value.store(NewValue, std::memory_order_relaxed); }
 
@@ -98,8 +97,7 @@ public:
 	FString GetValueOnAnyThread(bool bForceGameThread = false) const { return GetValueOnGameThread(); }
 
 private:
-	friend class FConsoleManager;
-	template<typename> friend class FConsoleVariable;
+	template<typename> friend class TConsoleVariable;
 
 	void SetValue(const FString& NewValue);
 
@@ -170,7 +168,7 @@ public:
 	static IConsoleManager& Get();
 	virtual ~IConsoleManager() = default;
 
-	/** Never null: when the name belongs to something of another type, the log says so and the variable has no name. */
+	/** When the name belongs to something of another type, the log says so and the new variable hides the old one. */
 	virtual IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, bool DefaultValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 	virtual IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, int32 DefaultValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 	virtual IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, float DefaultValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;

@@ -5,7 +5,6 @@
 #include "Containers/UnrealString.h"
 #include "CoreGlobals.h"
 #include "HAL/CriticalSection.h"
-#include "Math/MathFwd.h"
 #include "Templates/Function.h"
 #include "Templates/UniquePtr.h"
 #include "UObject/NameTypes.h"
@@ -123,9 +122,8 @@ public:
 	FConfigCacheIni(const FConfigCacheIni&) = delete;
 	FConfigCacheIni& operator=(const FConfigCacheIni&) = delete;
 
-	/** Creates GConfig. Calling it again reads everything anew. */
+	/** Forgets what was read, and tells everyone that the configuration can be asked. */
 	static void InitializeConfigSystem();
-	static void ShutdownConfigSystem();
 
 	/** The variant of the product, from -CustomConfig=: Config/Custom/<name>/Default*.ini lie over the project's. */
 	static const FString& GetCustomConfigString();
@@ -134,30 +132,21 @@ public:
 	static void LoadConsoleVariablesFromINI();
 
 	bool GetString(const TCHAR* Section, const TCHAR* Key, FString& Value, const FString& Filename);
-	bool GetText(const TCHAR* Section, const TCHAR* Key, FText& Value, const FString& Filename);
 	bool GetInt(const TCHAR* Section, const TCHAR* Key, int32& Value, const FString& Filename);
 	bool GetInt64(const TCHAR* Section, const TCHAR* Key, int64& Value, const FString& Filename);
 	bool GetFloat(const TCHAR* Section, const TCHAR* Key, float& Value, const FString& Filename);
 	bool GetDouble(const TCHAR* Section, const TCHAR* Key, double& Value, const FString& Filename);
 	bool GetBool(const TCHAR* Section, const TCHAR* Key, bool& Value, const FString& Filename);
-	bool GetVector(const TCHAR* Section, const TCHAR* Key, FVector& Value, const FString& Filename);
-	bool GetRotator(const TCHAR* Section, const TCHAR* Key, FRotator& Value, const FString& Filename);
-	bool GetColor(const TCHAR* Section, const TCHAR* Key, FColor& Value, const FString& Filename);
 	int32 GetArray(const TCHAR* Section, const TCHAR* Key, TArray<FString>& Out, const FString& Filename);
-	int32 GetSingleLineArray(const TCHAR* Section, const TCHAR* Key, TArray<FString>& Out, const FString& Filename);
 	FString GetStr(const TCHAR* Section, const TCHAR* Key, const FString& Filename);
 
 	// Into memory. Flush brings it to the disk.
 	void SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value, const FString& Filename);
-	void SetText(const TCHAR* Section, const TCHAR* Key, const FText& Value, const FString& Filename);
 	void SetInt(const TCHAR* Section, const TCHAR* Key, int32 Value, const FString& Filename);
 	void SetInt64(const TCHAR* Section, const TCHAR* Key, int64 Value, const FString& Filename);
 	void SetFloat(const TCHAR* Section, const TCHAR* Key, float Value, const FString& Filename);
 	void SetDouble(const TCHAR* Section, const TCHAR* Key, double Value, const FString& Filename);
 	void SetBool(const TCHAR* Section, const TCHAR* Key, bool Value, const FString& Filename);
-	void SetVector(const TCHAR* Section, const TCHAR* Key, FVector Value, const FString& Filename);
-	void SetRotator(const TCHAR* Section, const TCHAR* Key, FRotator Value, const FString& Filename);
-	void SetColor(const TCHAR* Section, const TCHAR* Key, FColor Value, const FString& Filename);
 	void SetArray(const TCHAR* Section, const TCHAR* Key, const TArray<FString>& Value, const FString& Filename);
 	bool RemoveKey(const TCHAR* Section, const TCHAR* Key, const FString& Filename);
 	bool EmptySection(const TCHAR* Section, const FString& Filename);
@@ -169,10 +158,9 @@ public:
 	bool ForEachEntry(TFunctionRef<void(const TCHAR* Key, const TCHAR* Value)> Visitor, const TCHAR* Section, const FString& Filename);
 	const FConfigSection* GetSection(const TCHAR* Section, bool Force, const FString& Filename);
 
-	/** Null for a file that is neither known nor there. */
+	/** Null for a path without a file. */
 	FConfigFile* FindConfigFile(const FString& Filename);
 	FConfigFile* Find(const FString& Filename) { return FindConfigFile(Filename); }
-	TArray<FString> GetFilenames();
 	/** Where a file is saved. */
 	static FString GetDestIniFilename(const FString& Filename);
 
@@ -189,9 +177,7 @@ public:
 private:
 	struct FBranch;
 
-	FBranch* FindBranch(const FString& Filename, bool bCreate);
-	void SetValues(const TCHAR* Section, const TCHAR* Key, const TArray<FString>& Values, const FString& Filename);
-	bool WriteBranch(FBranch& Branch);
+	FBranch* FindBranch(const FString& Filename, bool bCreate = false);
 
 	FCriticalSection Lock;
 	TMap<FString, TUniquePtr<FBranch>> Branches;

@@ -12,7 +12,4 @@ namespace UE::ConfigUtilities
 
 	/** Sets the console variables that a section names; those not registered yet get their value later. */
 	CORE_API void ApplyCVarSettingsFromIni(const TCHAR* InSectionBaseName, const TCHAR* InIniFilename, uint32 SetBy, bool bAllowCheating = true);
-
-	/** Texts for "true": True, Yes, On and any number but 0. */
-	CORE_API bool ConvertValueFromHumanFriendlyValue(const FString& Value);
 }

@@ -1,0 +1,17 @@
+#include "Misc/CoreDelegates.h"
+
+#include "Math/UnrealMath.h"
+
+FCoreDelegates::FSimpleEvent FCoreDelegates::OnInit;
+FCoreDelegates::FSimpleEvent FCoreDelegates::OnPostEngineInit;
+FCoreDelegates::FSimpleEvent FCoreDelegates::OnFEngineLoopInitComplete;
+FCoreDelegates::FSimpleEvent FCoreDelegates::OnBeginFrame;
+FCoreDelegates::FSimpleEvent FCoreDelegates::OnEndFrame;
+FCoreDelegates::FSimpleEvent FCoreDelegates::OnEnginePreExit;
+FCoreDelegates::FSimpleEvent FCoreDelegates::OnPreExit;
+FCoreDelegates::FSimpleEvent FCoreDelegates::OnExit;
+FCoreDelegates::FSimpleEvent FCoreDelegates::ConfigReadyForUse;
+FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationWillDeactivateDelegate;
+FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationHasReactivatedDelegate;
+FCoreDelegates::FOnLoadedSaveGameChanged FCoreDelegates::LoadedSaveGameChanged;
+FCoreDelegates::FOnPlayerLocationChanged FCoreDelegates::QVT_PlayerLocationChanged;

@@ -1,0 +1,190 @@
+#include "Modules/ModuleManager.h"
+
+#include "CoreGlobals.h"
+#include "HAL/PlatformProcess.h"
+#include "Misc/Paths.h"
+
+FModuleManager& FModuleManager::Get()
+{
+	// Lives on past the last registrant.
+	static FModuleManager& Manager = *new FModuleManager();
+	return Manager;
+}
+
+FModuleManager::FRegistrant::FRegistrant(const TCHAR* InName, FInitializer InInitializer)
+	: Name(InName)
+	, Initializer(InInitializer)
+{
+	FModuleManager::Get().Registrants.Add(this);
+}
+
+FModuleManager::FRegistrant::~FRegistrant()
+{
+	FModuleManager::Get().Registrants.Remove(this);
+}
+
+const FModuleManager::FRegistrant* FModuleManager::FindRegistrant(FName InModuleName) const
+{
+	const FRegistrant* const* Found = Registrants.FindByPredicate([InModuleName](const FRegistrant* Registrant) { return Registrant->Name == InModuleName; });
+	return Found ? *Found : nullptr;
+}
+
+IModuleInterface* FModuleManager::GetModule(FName InModuleName) const
+{
+	const FModuleInfo* Found = Modules.FindByPredicate([InModuleName](const FModuleInfo& Info) { return Info.Name == InModuleName; });
+	return Found ? Found->Module : nullptr;
+}
+
+IModuleInterface& FModuleManager::GetModuleOrStop(FName InModuleName) const
+{
+	IModuleInterface* Module = GetModule(InModuleName);
+	checkf(Module, TEXT("The module %s is not loaded"), *InModuleName.ToString());
+	return *Module;
+}
+
+FString FModuleManager::FindLibrary(FName InModuleName) const
+{
+	const FString Name = FString(FPlatformProcess::GetModulePrefix()) + InModuleName.ToString() + TEXT(".") + FPlatformProcess::GetModuleExtension();
+	const FString Own = FPlatformProcess::BaseDir() + Name;
+	if (FPaths::FileExists(Own))
+	{
+		return Own;
+	}
+	for (const FString& Directory : BinariesDirectories)
+	{
+		const FString Path = FPaths::Combine(Directory, Name);
+		if (FPaths::FileExists(Path))
+		{
+			return Path;
+		}
+	}
+	return FString();
+}
+
+void FModuleManager::AddBinariesDirectory(const TCHAR* InDirectory, bool bIsGameDirectory)
+{
+	BinariesDirectories.AddUnique(FPaths::ConvertRelativePathToFull(InDirectory));
+}
+
+bool FModuleManager::ModuleExists(const TCHAR* ModuleName) const
+{
+	return FindRegistrant(FName(ModuleName)) || !FindLibrary(FName(ModuleName)).IsEmpty();
+}
+
+FString FModuleManager::GetModuleFilename(FName InModuleName) const
+{
+	const FModuleInfo* Found = Modules.FindByPredicate([InModuleName](const FModuleInfo& Info) { return Info.Name == InModuleName; });
+	return Found ? Found->Filename : FString();
+}
+
+TArray<FName> FModuleManager::GetLoadedModules() const
+{
+	TArray<FName> Names;
+	for (const FModuleInfo& Info : Modules)
+	{
+		Names.Add(Info.Name);
+	}
+	return Names;
+}
+
+IModuleInterface* FModuleManager::LoadModule(FName InModuleName)
+{
+	EModuleLoadResult Result;
+	return LoadModuleWithFailureReason(InModuleName, Result);
+}
+
+IModuleInterface& FModuleManager::LoadModuleChecked(FName InModuleName)
+{
+	IModuleInterface* Module = LoadModule(InModuleName);
+	checkf(Module, TEXT("The module %s cannot be loaded"), *InModuleName.ToString());
+	return *Module;
+}
+
+IModuleInterface* FModuleManager::LoadModuleWithFailureReason(FName InModuleName, EModuleLoadResult& OutFailureReason)
+{
+	OutFailureReason = EModuleLoadResult::Success;
+	if (IModuleInterface* Loaded = GetModule(InModuleName))
+	{
+		return Loaded;
+	}
+
+	FModuleInfo Info;
+	Info.Name = InModuleName;
+	if (!FindRegistrant(InModuleName))
+	{
+		Info.Filename = FindLibrary(InModuleName);
+		if (Info.Filename.IsEmpty())
+		{
+			UE_LOG(LogCore, Warning, TEXT("There is no library for the module %s"), *InModuleName.ToString());
+			OutFailureReason = EModuleLoadResult::FileNotFound;
+			return nullptr;
+		}
+		Info.Handle = FPlatformProcess::GetDllHandle(*Info.Filename);
+		if (!Info.Handle)
+		{
+			OutFailureReason = EModuleLoadResult::CouldNotBeLoadedByOS;
+			return nullptr;
+		}
+	}
+
+	const FRegistrant* Registrant = FindRegistrant(InModuleName);
+	if (!Registrant)
+	{
+		UE_LOG(LogCore, Error, TEXT("%s holds no module %s"), *Info.Filename, *InModuleName.ToString());
+		FPlatformProcess::FreeDllHandle(Info.Handle);
+		OutFailureReason = EModuleLoadResult::FailedToInitialize;
+		return nullptr;
+	}
+
+	ProcessLoadedObjectsEvent.Broadcast(InModuleName, true);
+	Info.Module = Registrant->Initializer();
+	// Listed before it starts, but behind all that it loads itself: those must outlive it.
+	IModuleInterface* Module = Info.Module;
+	Modules.Add(Info);
+	Module->StartupModule();
+	const int32 Index = Modules.IndexOfByPredicate([Module](const FModuleInfo& Other) { return Other.Module == Module; });
+	if (Index != INDEX_NONE && Index + 1 < Modules.Num())
+	{
+		const FModuleInfo Moved = Modules[Index];
+		Modules.RemoveAt(Index);
+		Modules.Add(Moved);
+	}
+	ModulesChangedEvent.Broadcast(InModuleName, EModuleChangeReason::ModuleLoaded);
+	return Module;
+}
+
+bool FModuleManager::UnloadModule(FName InModuleName, bool bIsShutdown)
+{
+	const int32 Index = Modules.IndexOfByPredicate([InModuleName](const FModuleInfo& Info) { return Info.Name == InModuleName; });
+	if (Index == INDEX_NONE)
+	{
+		return false;
+	}
+	const FModuleInfo Info = Modules[Index];
+	Info.Module->PreUnloadCallback();
+	Info.Module->ShutdownModule();
+	ModulesChangedEvent.Broadcast(InModuleName, EModuleChangeReason::ModuleUnloaded);
+	Modules.RemoveAll([InModuleName](const FModuleInfo& Other) { return Other.Name == InModuleName; });
+	delete Info.Module;
+	if (!Info.Handle)
+	{
+		return true;
+	}
+
+	GLog->Flush();
+	FPlatformProcess::FreeDllHandle(Info.Handle);
+	if (FPlatformProcess::IsLibraryMapped(*Info.Filename))
+	{
+		UE_LOG(LogCore, Warning, TEXT("%s stays in memory: another library or an open handle still needs it"), *Info.Filename);
+		return false;
+	}
+	return true;
+}
+
+void FModuleManager::UnloadModulesAtShutdown()
+{
+	while (Modules.Num() > 0)
+	{
+		UnloadModule(FName(Modules.Last().Name), true);
+	}
+}
