@@ -419,15 +419,10 @@ void FConfigCacheIni::InitializeConfigSystem()
 	FCoreDelegates::ConfigReadyForUse.Broadcast();
 }
 
-const FString& FConfigCacheIni::GetCustomConfigString()
+FString FConfigCacheIni::GetCustomConfigString()
 {
-	static FString& Custom = *new FString();
-	FString Given;
-	FParse::Value(FCommandLine::Get(), TEXT("CustomConfig="), Given);
-	if (!Custom.Equals(Given))
-	{
-		Custom = Given;
-	}
+	FString Custom;
+	FParse::Value(FCommandLine::Get(), TEXT("CustomConfig="), Custom);
 	return Custom;
 }
 

@@ -1,5 +1,6 @@
 #include "Misc/Paths.h"
 
+#include "Containers/StringConv.h"
 #include "HAL/FileManager.h"
 #include "HAL/PlatformProcess.h"
 #include "Internationalization/Text.h"

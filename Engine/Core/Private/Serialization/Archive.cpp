@@ -1,6 +1,7 @@
 #include "Serialization/Archive.h"
 
 #include "CoreGlobals.h"
+#include "Internationalization/Text.h"
 #include "Serialization/CustomVersion.h"
 
 FArchiveState::FArchiveState()
@@ -236,6 +237,7 @@ namespace
 }
 
 FArchive& FArchive::operator<<(FName& Value) { return Refuse(*this, TEXT("names")); }
+FArchive& FArchive::operator<<(FText& Value) { FText::SerializeText(*this, Value); return *this; }
 FArchive& FArchive::operator<<(UObject*& Value) { return Refuse(*this, TEXT("objects")); }
 FArchive& FArchive::operator<<(FField*& Value) { return Refuse(*this, TEXT("fields")); }
 FArchive& FArchive::operator<<(FLazyObjectPtr& Value) { return Refuse(*this, TEXT("lazy object pointers")); }

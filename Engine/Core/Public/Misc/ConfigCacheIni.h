@@ -126,7 +126,7 @@ public:
 	static void InitializeConfigSystem();
 
 	/** The variant of the product, from -CustomConfig=: Config/Custom/<name>/Default*.ini lie over the project's. */
-	static const FString& GetCustomConfigString();
+	static FString GetCustomConfigString();
 
 	/** Gives the console variables what the configuration and then the command line (-dpcvars=a=1,b=2) say. */
 	static void LoadConsoleVariablesFromINI();
