@@ -1,5 +1,6 @@
 #include "CoreMinimal.h"
 
+#include "CoreGlobals.h"
 #include "Misc/Compression.h"
 #include "Misc/Guid.h"
 #include "Serialization/ArchiveLoadCompressedProxy.h"
@@ -10,6 +11,7 @@
 #include "Serialization/BufferArchive.h"
 #include "Serialization/CustomVersion.h"
 #include "Serialization/MemoryReader.h"
+#include "Serialization/NameAsStringProxyArchive.h"
 
 #include <gtest/gtest.h>
 
@@ -115,14 +117,14 @@ TEST(Archive, ProxiesShareErrorsAndTheEngineVersionWithWhatTheyWrap)
 	FMemoryReader Inner(Bytes);
 	Inner.ArIsSaveGame = true;
 	FArchiveProxy Outer(Inner);
-	FArchiveProxy Outermost(Outer);
+	FNameAsStringProxyArchive Outermost(Outer);
 	EXPECT_TRUE(Outermost.IsLoading());
 	EXPECT_TRUE(Outermost.IsSaveGame());
 
 	Inner.SetUEVer(FPackageFileVersion(522, EUnrealEngineObjectUE5Version::INITIAL_VERSION));
 	EXPECT_EQ(Outermost.UEVer().FileVersionUE5, 1000);
 	{
-		FArchiveProxy Passing(Outer);
+		FNameAsStringProxyArchive Passing(Outer);
 	}
 	Outermost.SetError();
 	EXPECT_TRUE(Inner.IsError());
@@ -191,6 +193,7 @@ TEST(CompressedArchive, SurvivesAnyDamage)
 		FArchiveSaveCompressedProxy Writer(Compressed, NAME_Zlib);
 		Writer.Serialize(Plain.GetData(), Plain.Num());
 	}
+	UE_SET_LOG_VERBOSITY(LogSerialization, NoLogging);
 	std::mt19937 Random(3);
 	const int32 HeaderSize = 60;
 	for (int32 Round = 0; Round < 3000; ++Round)
@@ -207,6 +210,7 @@ TEST(CompressedArchive, SurvivesAnyDamage)
 		Reader.Serialize(Read.GetData(), Read.Num());
 		EXPECT_TRUE(Reader.IsError() || Read == Plain);
 	}
+	LogSerialization.ResetFromDefault();
 }
 
 TEST(BitArchive, WritesAnyMixtureAndReadsItBack)

@@ -115,7 +115,7 @@ TEST(Console, CommandsGetTheirWordsWorldAndOutput)
 		}));
 	FStringOutputDevice Output;
 	IConsoleManager::Get().ProcessUserConsoleInput(TEXT("test.say one \"two three\""), Output, World);
-	EXPECT_TRUE(Output.Equals(TEXT("one|two three 1"))) << Output;
+	EXPECT_EQ(static_cast<const FString&>(Output), TEXT("one|two three 1"));
 
 	bool bCalled = false;
 	{

@@ -212,7 +212,7 @@ TEST(Paths, NamesAreValidOnEverySystem)
 	EXPECT_TRUE(FPaths::ValidatePath(TEXT("C:/Saves/My World.sav")));
 	for (const TCHAR* Bad : {TEXT("what?"), TEXT("Saves/con.sav"), TEXT("LPT3"), TEXT("tab\tname")})
 	{
-		EXPECT_FALSE(FPaths::ValidatePath(Bad)) << FString(Bad);
+		EXPECT_FALSE(FPaths::ValidatePath(Bad));
 	}
 }
 

@@ -273,7 +273,7 @@ namespace
 			return true;
 		}
 		const FString Wanted = *Extension == u'.' ? FString(Extension) : TEXT(".") + FString(Extension);
-		return FStringView(Path).EndsWith(Wanted);
+		return FStringView(Path).EndsWith(Wanted, ESearchCase::IgnoreCase);
 	}
 }
 

@@ -162,6 +162,11 @@ bool FFileHelper::SaveArrayToFile(TArrayView<const uint8> Array, const TCHAR* Fi
 	return Save(Array.GetData(), Array.Num(), Filename, WriteFlags);
 }
 
+bool FFileHelper::SaveArrayToFile(const TArray<uint8>& Array, const TCHAR* Filename, IFileManager* FileManager, uint32 WriteFlags)
+{
+	return Save(Array.GetData(), Array.Num(), Filename, WriteFlags);
+}
+
 bool FFileHelper::SaveArrayToFile(const TArray64<uint8>& Array, const TCHAR* Filename, IFileManager* FileManager, uint32 WriteFlags)
 {
 	return Save(Array.GetData(), Array.Num(), Filename, WriteFlags);
