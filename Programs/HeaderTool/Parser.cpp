@@ -401,7 +401,7 @@ namespace
 			}
 			else if (Word.starts_with("DECLARE_DYNAMIC_"))
 			{
-				Delegate("");
+				Delegate("", EAccess::Public);
 			}
 			else
 			{
@@ -585,13 +585,18 @@ namespace
 				{
 					throw FReadError(Token.Line, "the functions of an interface belong into " + Type.Native);
 				}
-				Type.Functions.push_back(Function(Access));
+				FFunctionDecl Declared = Function(Access);
+				if (std::any_of(Type.Functions.begin(), Type.Functions.end(), [&](const FFunctionDecl& Other) { return Other.Name == Declared.Name; }))
+				{
+					throw FReadError(Declared.Line, "described functions cannot be overloaded: there is already a " + Declared.Name);
+				}
+				Type.Functions.push_back(std::move(Declared));
 				(IsNative ? Type.NativeMembers : Type.Members).push_back(Type.Functions.back().Name);
 			}
 			else if (Word.starts_with("DECLARE_DYNAMIC_"))
 			{
 				--At;
-				Delegate(IsNative ? Type.Native : Type.Info.Name);
+				Delegate(IsNative ? Type.Native : Type.Info.Name, Access);
 			}
 			else if (Word == "UDELEGATE")
 			{
@@ -949,7 +954,7 @@ namespace
 		// ---- Delegates ----
 
 		/** DECLARE_DYNAMIC_[MULTICAST_]DELEGATE[_RetVal][_<N>Param[s]]( [Return,] Name, Type, Name, ... ) */
-		void Delegate(const std::string& Scope)
+		void Delegate(const std::string& Scope, EAccess Access)
 		{
 			static constexpr const char* Counts[] = { "", "_OneParam", "_TwoParams", "_ThreeParams", "_FourParams", "_FiveParams",
 				"_SixParams", "_SevenParams", "_EightParams", "_NineParams" };
@@ -969,6 +974,7 @@ namespace
 
 			FTypeDecl Type;
 			Type.Line = Macro.Line;
+			Type.Access = Access;
 			Type.Info.Kind = IsMulticast ? ETypeKind::MulticastDelegate : ETypeKind::Delegate;
 			Type.Info.Header = Header.Include;
 			FFunctionDecl Function;

@@ -112,7 +112,8 @@ const FTypeInfo* FTypeTable::FindFrom(std::string_view Scope, std::string_view N
 {
 	for (const FTypeInfo* Class = Find(Scope); Class; Class = Find(Class->Base))
 	{
-		if (const FTypeInfo* Found = Find(Class->Name + "::" + std::string(Name)))
+		const std::string Owner = Class->Kind == ETypeKind::Interface ? "I" + Class->Name.substr(1) : Class->Name;
+		if (const FTypeInfo* Found = Find(Owner + "::" + std::string(Name)))
 		{
 			return Found;
 		}

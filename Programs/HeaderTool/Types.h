@@ -115,6 +115,8 @@ struct FTypeDecl
 	bool HasOtherConstructor = false;
 	bool HasReferencedObjects = false;		// declares static AddReferencedObjects
 
+	EAccess Access = EAccess::Public;		// of a delegate in the class that declares it
+
 	// Interfaces: the I part
 	std::string Native;
 	uint32_t NativeBodyLine = 0;

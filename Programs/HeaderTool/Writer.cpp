@@ -600,13 +600,28 @@ namespace
 		}
 	}
 
+	/** The generated functions stand in front of the class's own delegates, and may take them. */
+	void DeclareDelegates(const std::string& Class, const FHeader& Header, std::vector<std::string>& Lines)
+	{
+		static constexpr const char* Access[] = { "public: ", "protected: ", "private: " };
+		for (const FTypeDecl& Type : Header.Types)
+		{
+			if (Type.Info.Name.starts_with(Class + "::"))
+			{
+				Lines.push_back(Access[int(Type.Access)] + ("class " + Type.Info.Name.substr(Class.size() + 2)) + ";");
+			}
+		}
+		Lines.push_back("public:");
+	}
+
 	std::vector<std::string> ClassBody(const FTypeDecl& Type, const FHeader& Header, const FTypeTable& Types)
 	{
 		const std::string& Name = Type.Info.Name;
-		std::vector<std::string> Lines = { "private:", "friend struct " + Type.Info.Getter() + "_Tables;", "public:",
-			"using Super = " + Type.Info.Base + ";", "using ThisClass = " + Name + ";", "static UClass* StaticClass();",
+		std::vector<std::string> Lines = { "friend struct " + Type.Info.Getter() + "_Tables;" };
+		DeclareDelegates(Name, Header, Lines);
+		Lines.insert(Lines.end(), { "using Super = " + Type.Info.Base + ";", "using ThisClass = " + Name + ";", "static UClass* StaticClass();",
 			"static constexpr EClassFlags StaticClassFlags = EClassFlags(" + JoinFlags(Type.Flags, "CLASS_None") + ");",
-			"static const TCHAR* StaticPackage() { return TEXT(\"" + Header.Package + "\"); }" };
+			"static const TCHAR* StaticPackage() { return TEXT(\"" + Header.Package + "\"); }" });
 		if (Type.Info.Kind == ETypeKind::Class)
 		{
 			DeclareImplementations(Type, Lines);
@@ -629,10 +644,11 @@ namespace
 	}
 
 	/** The I part of an interface. */
-	std::vector<std::string> NativeBody(const FTypeDecl& Type)
+	std::vector<std::string> NativeBody(const FTypeDecl& Type, const FHeader& Header)
 	{
-		std::vector<std::string> Lines = { "private:", "friend struct " + Type.Info.Getter() + "_Tables;", "public:",
-			"using UClassType = " + Type.Info.Name + ";", "using ThisClass = " + Type.Native + ";" };
+		std::vector<std::string> Lines = { "friend struct " + Type.Info.Getter() + "_Tables;" };
+		DeclareDelegates(Type.Native, Header, Lines);
+		Lines.insert(Lines.end(), { "using UClassType = " + Type.Info.Name + ";", "using ThisClass = " + Type.Native + ";" });
 		if (!Type.Declares("~" + Type.Native))
 		{
 			Lines.push_back("virtual ~" + Type.Native + "() = default;");
@@ -696,7 +712,7 @@ std::string FHeaderWriter::GeneratedHeader() const
 			}
 			if (Type.NativeBodyLine)
 			{
-				Result += BodyMacro(FileId, Type.NativeBodyLine, NativeBody(Type));
+				Result += BodyMacro(FileId, Type.NativeBodyLine, NativeBody(Type, Header));
 			}
 		}
 	}

@@ -104,6 +104,7 @@ TEST_F(HeaderTool, NamesWhatItCannotRead)
 		{ Begin + "UFUNCTION(BlueprintNativeEvent)\nvoid A() {}\n};", 6, "the body of A is generated; write A_Implementation" },
 		{ Begin + "UFUNCTION(BlueprintNativeEvent)\nvirtual void A();\n};", 6, "cannot be virtual" },
 		{ Begin + "UFUNCTION()\nvoid A(int32);\n};", 6, "expected the name of a parameter, found ')'" },
+		{ Begin + "UFUNCTION()\nvoid A();\nUFUNCTION()\nvoid A(int32 B);\n};", 8, "cannot be overloaded" },
 		{ Begin + "struct FInner { UPROPERTY() int32 A; };\n};", 5, "UPROPERTY inside something that is not marked itself" },
 		{ Begin + "#if SOMETHING_ELSE\nUPROPERTY()\nint32 A;\n#endif\n};", 6, "UPROPERTY depends on a condition that cannot be decided here (line 5)" },
 		{ Begin + "#if SOMETHING_ELSE\n#else\nUPROPERTY()\nint32 A;\n#endif\n};", 7, "UPROPERTY depends on a condition" },
@@ -193,7 +194,7 @@ TEST_F(HeaderTool, PutsTablesIntoTheirSource)
 TEST_F(HeaderTool, ReadsTheTypesOfOtherModules)
 {
 	Write("Low.h", "#include \"Low.generated.h\"\nDECLARE_DYNAMIC_DELEGATE(FOnLow);\n"
-		"UCLASS()\nclass ULow : public UObject {\nGENERATED_BODY()\nDECLARE_DYNAMIC_MULTICAST_DELEGATE(FOnInner);\nUFUNCTION()\nvoid OnRep_Low();\n};");
+		"UCLASS()\nclass ULow : public UObject {\nGENERATED_BODY()\npublic:\nDECLARE_DYNAMIC_MULTICAST_DELEGATE(FOnInner);\nUFUNCTION()\nvoid OnRep_Low();\n};");
 	ASSERT_EQ(Run({ "Low.h" }).ExitCode, 0);
 	const fs::path Types = Folder / "Low.types";
 	fs::rename(Folder / "out/Module.types", Types);
