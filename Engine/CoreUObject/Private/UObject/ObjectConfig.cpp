@@ -66,7 +66,7 @@ namespace
 		Property->ClearElement(Value);
 		for (const FString& Text : Texts)
 		{
-			Property->ImportAddedElement(*Text, Value, Object, PPF_None, &Errors);
+			Property->ImportChangedList(*Text, Value, '.', Object, PPF_None, &Errors);
 		}
 	}
 

@@ -70,7 +70,7 @@ namespace
 	constexpr int32 MinElementBytes = 1;
 }
 
-const TCHAR* FProperty::ImportAddedElement(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText) const
+const TCHAR* FProperty::ImportChangedList(const TCHAR* Buffer, void* Value, TCHAR Sign, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText) const
 {
 	FPropertyTextReader Reader(OwnerObject, PortFlags, ErrorText);
 	FPropertyTextReader::FScope Scope(Reader, GetFName());
@@ -80,29 +80,59 @@ const TCHAR* FProperty::ImportAddedElement(const TCHAR* Buffer, void* Value, UOb
 	if (const FArrayProperty* const ArrayProperty = CastField<FArrayProperty>(this))
 	{
 		FScriptArrayHelper Array(ArrayProperty, Value);
-		const int32 Index = Array.AddValue();
-		End = ArrayProperty->Inner->ImportElement(Buffer, Array.GetRawPtr(Index), Reader);
-		if (!End)
+		const FPropertyTempValue Element(ArrayProperty->Inner);
+		End = ArrayProperty->Inner->ImportElement(Buffer, Element.Get(), Reader);
+		bool bAdd = End && Sign != '-';
+		for (int32 Index = Array.Num() - 1; Index >= 0 && End && Sign != '.'; --Index)
 		{
-			Array.RemoveValues(Index);
+			if (ArrayProperty->Inner->Identical(Array.GetRawPtr(Index), Element.Get()))
+			{
+				bAdd = false;
+				if (Sign == '-')
+				{
+					Array.RemoveValues(Index);
+				}
+			}
+		}
+		if (bAdd)
+		{
+			ArrayProperty->Inner->CopySingleValue(Array.GetRawPtr(Array.AddValue()), Element.Get());
 		}
 	}
 	else if (const FSetProperty* const SetProperty = CastField<FSetProperty>(this))
 	{
+		FScriptSetHelper Set(SetProperty, Value);
 		const FPropertyTempValue Element(SetProperty->ElementProp);
 		End = SetProperty->ElementProp->ImportElement(Buffer, Element.Get(), Reader);
-		if (End)
+		if (End && Sign != '-')
 		{
-			FScriptSetHelper(SetProperty, Value).AddElement(Element.Get());
+			Set.AddElement(Element.Get());
+		}
+		else if (const int32 Index = End ? Set.FindElementIndex(Element.Get()) : INDEX_NONE; Index != INDEX_NONE)
+		{
+			Set.RemoveAt(Index);
 		}
 	}
 	else if (const FMapProperty* const MapProperty = CastField<FMapProperty>(this))
 	{
-		End = MapProperty->ImportPair(Buffer, Value, Reader);
+		if (Sign != '-')
+		{
+			End = MapProperty->ImportPair(Buffer, Value, Reader);
+		}
+		else
+		{
+			FScriptMapHelper Map(MapProperty, Value);
+			const FPropertyTempValue Key(MapProperty->KeyProp);
+			End = MapProperty->KeyProp->ImportElement(Buffer, Key.Get(), Reader);
+			if (const int32 Index = End ? Map.FindMapIndexWithKey(Key.Get()) : INDEX_NONE; Index != INDEX_NONE)
+			{
+				Map.RemoveAt(Index);
+			}
+		}
 	}
 	else
 	{
-		Reader.Fail(Buffer, TEXT("a single value, not +: this is no list"));
+		Reader.Fail(Buffer, FString::Printf(TEXT("%s=Value, since this is no list"), *GetName()));
 	}
 	return Reader.GetNumMistakes() == 0 ? End : nullptr;
 }

@@ -152,8 +152,12 @@ public:
 	{
 		return ImportText_Direct(Buffer, ContainerPtrToValuePtr<void>(Container), OwnerObject, PortFlags, ErrorText);
 	}
-	/** Reads one more element of an array or set, or a pair of a map: the "+Member=Value" of configuration and content. */
-	const TCHAR* ImportAddedElement(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText = nullptr) const;
+	/**
+	 * Changes an array, set or map by one element or pair, as "+Member=Value" in configuration and content does: '+' adds it if no
+	 * equal one is there, '.' adds it in any case, '-' takes away all that are equal.
+	 */
+	const TCHAR* ImportChangedList(const TCHAR* Buffer, void* Value, TCHAR Sign, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText = nullptr) const;
+
 	void ExportTextItem_Direct(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope = nullptr) const
 	{
 		ExportElement(ValueStr, Value, DefaultValue, Parent, PortFlags, ExportRootScope);

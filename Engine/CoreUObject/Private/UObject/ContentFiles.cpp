@@ -1,0 +1,358 @@
+#include "UObject/ContentFiles.h"
+
+#include "ContentFile.h"
+
+#include "HAL/FileManager.h"
+#include "Logging/LogMacros.h"
+#include "Misc/FileHelper.h"
+#include "Misc/OutputDevice.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
+#include "UObject/ContentClass.h"
+#include "UObject/Package.h"
+#include "UObject/PropertyText.h"
+#include "UObject/UObjectGlobals.h"
+#include "UObject/UnrealType.h"
+
+DEFINE_LOG_CATEGORY_STATIC(LogContent, Log, All);
+
+/** Puts the place in front of the mistakes in a value. */
+class FContentErrors : public FOutputDevice
+{
+public:
+	FContentErrors(FContentFiles& InFiles, const FContentFile& InFile, int32 InLine) : Files(InFiles), File(InFile), Line(InLine) {}
+
+	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override { Files.Report(File, Line, V); }
+
+private:
+	FContentFiles& Files;
+	const FContentFile& File;
+	int32 Line;
+};
+
+FContentFiles& FContentFiles::Get()
+{
+	static FContentFiles Files;
+	return Files;
+}
+
+void FContentFiles::Report(const FContentFile& File, int32 Line, const FString& Message)
+{
+	++NumMistakes;
+	UE_LOG(LogContent, Error, TEXT("%s(%d): %s"), *File.Filename, Line, *Message);
+}
+
+bool FContentFiles::LoadPackage(const FString& PackageName)
+{
+	FString Filename;
+	if (!FPackageName::DoesPackageExist(PackageName, &Filename))
+	{
+		return false;
+	}
+	if (!FindPackage(nullptr, *PackageName))
+	{
+		++Depth;
+		ReadFile(PackageName, Filename);
+		--Depth;
+	}
+	// Values are read once everything that refers to each other exists.
+	if (Depth == 0)
+	{
+		FinishPending();
+	}
+	return true;
+}
+
+void FContentFiles::ReadFile(const FString& PackageName, const FString& Filename)
+{
+	const TSharedPtr<FContentFile> File = MakeShared<FContentFile>();
+	File->PackageName = PackageName;
+	File->Filename = Filename;
+	UPackage* const Package = CreatePackage(*PackageName);
+
+	FString Text;
+	if (!FFileHelper::LoadFileToString(Text, *Filename))
+	{
+		Report(*File, 1, TEXT("the file cannot be read"));
+		return;
+	}
+	TArray<FContentFile::FMistake> Mistakes;
+	File->Parse(Text, Mistakes);
+	for (const FContentFile::FMistake& Mistake : Mistakes)
+	{
+		Report(*File, Mistake.Line, Mistake.Message);
+	}
+
+	bool bHasClass = false;
+	for (int32 Index = 0; Index < File->Sections.Num(); ++Index)
+	{
+		const FContentSection& Section = File->Sections[Index];
+		if (Section.Kind == TEXT("Class"))
+		{
+			if (bHasClass)
+			{
+				Report(*File, Section.Line, TEXT("expected one class in a file"));
+				continue;
+			}
+			bHasClass = true;
+			MakeClass(File, Index);
+		}
+		else if (Section.Kind == TEXT("Object"))
+		{
+			MakeObject(File, Index);
+		}
+		else if (!bHasClass && !Section.Kind.IsEmpty())
+		{
+			Report(*File, Section.Line, FString::Printf(TEXT("expected a [Class] before [%s %s]"), *Section.Kind, *Section.Name));
+		}
+	}
+	Package->MarkAsFullyLoaded();
+}
+
+void FContentFiles::MakeClass(const TSharedPtr<FContentFile>& File, int32 SectionIndex)
+{
+	const FContentSection& Section = File->Sections[SectionIndex];
+	UClass* const Parent = StaticLoadClass(UObject::StaticClass(), nullptr, *Section.Name);
+	if (!Parent)
+	{
+		Report(*File, Section.Line, FString::Printf(TEXT("expected the path of a class that exists, found '%s'"), *Section.Name));
+		return;
+	}
+
+	const FName ClassName(*(FPackageName::GetShortName(File->PackageName) + TEXT("_C")));
+	FContentClassBuilder Builder(FindPackage(nullptr, *File->PackageName), ClassName, Parent, MetaClass ? MetaClass : UContentClass::StaticClass());
+
+	TArray<FString> Interfaces;
+	Section.FindWord(TEXT("Implements")).ParseIntoArray(Interfaces, TEXT(","));
+	for (const FString& Path : Interfaces)
+	{
+		UClass* const Interface = StaticLoadClass(UObject::StaticClass(), nullptr, *Path);
+		if (Interface && Interface->HasAnyClassFlags(CLASS_Interface))
+		{
+			Builder.AddInterface(Interface);
+		}
+		else
+		{
+			Report(*File, Section.Line, FString::Printf(TEXT("Implements: expected an interface, found '%s'"), *Path));
+		}
+	}
+
+	for (int32 Index = SectionIndex + 1; Index < File->Sections.Num(); ++Index)
+	{
+		const FContentSection& Part = File->Sections[Index];
+		if (Part.Kind == TEXT("Event"))
+		{
+			FString Error;
+			if (!Builder.AddFunction(FName(*Part.Name), Part.FindWord(TEXT("Function")), Error))
+			{
+				Report(*File, Part.Line, Part.Name + TEXT(": ") + Error);
+			}
+		}
+		else if (Part.Kind == TEXT("Component") && !Part.FindWord(TEXT("Class")).IsEmpty())
+		{
+			const FString Path = Part.FindWord(TEXT("Class"));
+			UClass* const PartClass = StaticLoadClass(UObject::StaticClass(), nullptr, *Path);
+			if (!PartClass || PartClass->HasAnyClassFlags(CLASS_Abstract))
+			{
+				Report(*File, Part.Line, FString::Printf(TEXT("%s: expected a class that objects can be made of, found '%s'"), *Part.Name, *Path));
+				continue;
+			}
+			UObject* const Template = Builder.AddConstructionNode(FName(*Part.Name), PartClass, FName(*Part.FindWord(TEXT("Parent"))), FName(*Part.FindWord(TEXT("Socket"))));
+			if (Template)
+			{
+				PendingValues.Add({ File, Index, Template });
+			}
+			else
+			{
+				Report(*File, Part.Line, FString::Printf(TEXT("expected a new name, %s has a component '%s'"), *Parent->GetName(), *Part.Name));
+			}
+		}
+	}
+
+	Builder.Finish([this, File, SectionIndex](UObject* Defaults) { ApplyDefaults(*File, SectionIndex, Defaults); });
+}
+
+void FContentFiles::ApplyDefaults(const FContentFile& File, int32 SectionIndex, UObject* Defaults)
+{
+	ApplyLines(File, File.Sections[SectionIndex], Defaults);
+	for (int32 Index = SectionIndex + 1; Index < File.Sections.Num(); ++Index)
+	{
+		const FContentSection& Part = File.Sections[Index];
+		if (Part.Kind != TEXT("Component") || !Part.FindWord(TEXT("Class")).IsEmpty())
+		{
+			continue;
+		}
+		if (UObject* const Subobject = Defaults->GetDefaultSubobjectByName(FName(*Part.Name)))
+		{
+			ApplyLines(File, Part, Subobject);
+		}
+		else
+		{
+			Report(File, Part.Line, FString::Printf(TEXT("expected Class=, %s has no component '%s' to change"), *Defaults->GetClass()->GetSuperClass()->GetName(), *Part.Name));
+		}
+	}
+}
+
+void FContentFiles::MakeObject(const TSharedPtr<FContentFile>& File, int32 SectionIndex)
+{
+	const FContentSection& Section = File->Sections[SectionIndex];
+	const FString ClassPath = Section.FindWord(TEXT("Class"));
+	UClass* const Class = StaticLoadClass(UObject::StaticClass(), nullptr, *ClassPath);
+	if (!Class || Class->HasAnyClassFlags(CLASS_Abstract))
+	{
+		Report(*File, Section.Line, FString::Printf(TEXT("%s: expected Class= and a class that objects can be made of, found '%s'"), *Section.Name, *ClassPath));
+		return;
+	}
+	UPackage* const Package = FindPackage(nullptr, *File->PackageName);
+	const FName Name(*Section.Name);
+	if (StaticFindObjectFast(UObject::StaticClass(), Package, Name))
+	{
+		Report(*File, Section.Line, FString::Printf(TEXT("expected a new name, '%s' is there already"), *Section.Name));
+		return;
+	}
+	UObject* const Object = NewObject<UObject>(Package, Class, Name, EObjectFlags(RF_Public | RF_Standalone | RF_WasLoaded | RF_NeedPostLoad));
+	PendingValues.Add({ File, SectionIndex, Object });
+}
+
+void FContentFiles::FinishPending()
+{
+	// Reading values asks for more packages, whose own values then queue up behind.
+	while (PendingValues.Num() > 0 || PendingPostLoads.Num() > 0)
+	{
+		++Depth;
+		for (int32 Index = 0; Index < PendingValues.Num(); ++Index)
+		{
+			const FPendingValues Pending = PendingValues[Index];
+			ApplyLines(*Pending.File, Pending.File->Sections[Pending.Section], Pending.Object);
+			PendingPostLoads.Add(Pending.Object);
+		}
+		PendingValues.Reset();
+		--Depth;
+
+		// All that these objects refer to is complete. What PostLoad asks for in turn is loaded at once.
+		const TArray<UObject*> Objects = MoveTemp(PendingPostLoads);
+		PendingPostLoads.Reset();
+		for (UObject* Object : Objects)
+		{
+			Object->SetFlags(RF_NeedPostLoad);
+			Object->ConditionalPostLoad();
+			Object->SetFlags(RF_LoadCompleted);
+		}
+	}
+}
+
+void FContentFiles::ApplyLines(const FContentFile& File, const FContentSection& Section, UObject* Object)
+{
+	const UClass* const Class = Object->GetClass();
+	for (const FContentLine& Line : Section.Lines)
+	{
+		FContentErrors Errors(*this, File, Line.Number);
+		const FProperty* const Property = Class->FindPropertyByName(FName(*Line.Key, FNAME_Find));
+		if (!Property)
+		{
+			bool bTaken = false;
+			for (const UClass* Base = Class; Base && !bTaken; Base = Base->GetSuperClass())
+			{
+				const FMemberReader* const Reader = MemberReaders.Find(FName(*Base->GetPathName()));
+				bTaken = Reader && (*Reader)(Object, Line.Key, Line.Sign, *Line.Value, Errors);
+			}
+			if (!bTaken)
+			{
+				Report(File, Line.Number, FString::Printf(TEXT("%s has no property '%s'"), *Class->GetName(), *Line.Key));
+			}
+			continue;
+		}
+		if (Line.Index >= Property->ArrayDim)
+		{
+			Report(File, Line.Number, FString::Printf(TEXT("%s: expected an index below %d"), *Line.Key, Property->ArrayDim));
+			continue;
+		}
+		void* const Value = Property->ContainerPtrToValuePtr<void>(Object, Line.Index);
+		switch (Line.Sign)
+		{
+		case '+':
+		case '.':
+		case '-':
+			Property->ImportChangedList(*Line.Value, Value, Line.Sign, Object, PPF_None, &Errors);
+			break;
+		case '!':
+			Property->ClearElement(Value);
+			break;
+		default:
+			const TCHAR* const End = Property->ImportText_Direct(*Line.Value, Value, Object, PPF_None, &Errors);
+			if (End && *FPropertyTextReader::SkipSpace(End))
+			{
+				Report(File, Line.Number, FString::Printf(TEXT("%s: expected nothing behind the value, found '%s'"), *Line.Key, *FString(End).Left(60)));
+			}
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+void FContentFiles::FindPackages(const FString& Root, TArray<FString>& OutPackageNames)
+{
+	const FString Folder = FPackageName::LongPackageNameToFilename(Root.EndsWith(TEXT("/")) ? Root : Root + TEXT("/"));
+	if (Folder.IsEmpty())
+	{
+		return;
+	}
+	TArray<FString> Files;
+	IFileManager::Get().FindFilesRecursive(Files, *Folder, *(TEXT("*") + FPackageName::GetAssetPackageExtension()), true, false);
+	Files.Sort();
+	for (const FString& File : Files)
+	{
+		FString PackageName;
+		if (FPackageName::TryConvertFilenameToLongPackageName(File, PackageName))
+		{
+			OutPackageNames.Add(PackageName);
+		}
+	}
+}
+
+void FContentFiles::ReadEntries(const FString& PackageName, TArray<FContentEntry>& OutEntries)
+{
+	FString Filename;
+	FString Text;
+	if (!FPackageName::DoesPackageExist(PackageName, &Filename) || !FFileHelper::LoadFileToString(Text, *Filename))
+	{
+		return;
+	}
+	// Mistakes are told when the package is loaded.
+	FContentFile File;
+	TArray<FContentFile::FMistake> Mistakes;
+	File.Parse(Text, Mistakes);
+	for (const FContentSection& Section : File.Sections)
+	{
+		const bool bIsClass = Section.Kind == TEXT("Class");
+		if (bIsClass || Section.Kind == TEXT("Object"))
+		{
+			FContentEntry& Entry = OutEntries.AddDefaulted_GetRef();
+			Entry.PackageName = FName(*PackageName);
+			Entry.ObjectName = bIsClass ? FName(*(FPackageName::GetShortName(PackageName) + TEXT("_C"))) : FName(*Section.Name);
+			Entry.ClassPath = bIsClass ? Section.Name : Section.FindWord(TEXT("Class"));
+			Entry.bIsClass = bIsClass;
+			for (const TPair<FName, FString>& Word : Section.Words)
+			{
+				Entry.Tags.Add(Word.Key, Word.Value);
+			}
+		}
+	}
+}
+
+int32 FContentFiles::LoadAll(const FString& Root)
+{
+	const int32 Before = NumMistakes;
+	TArray<FString> PackageNames;
+	FindPackages(Root, PackageNames);
+	for (const FString& PackageName : PackageNames)
+	{
+		LoadPackage(PackageName);
+		const FString ClassPath = PackageName + TEXT(".") + FPackageName::GetShortName(PackageName) + TEXT("_C");
+		if (const UClass* const Class = FindObject<UClass>(nullptr, *ClassPath))
+		{
+			Class->GetDefaultObject();
+		}
+	}
+	return NumMistakes - Before;
+}
