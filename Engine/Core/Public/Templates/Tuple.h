@@ -61,7 +61,7 @@ struct TTuple<KeyType, ValueType>
 	ValueType Value;
 
 	TTuple() : Key(), Value() {}
-	template<typename K, typename V> requires (std::is_constructible_v<KeyType, K&&> && std::is_constructible_v<ValueType, V&&>)
+	template<typename K = KeyType, typename V = ValueType> requires (std::is_constructible_v<KeyType, K&&> && std::is_constructible_v<ValueType, V&&>)
 	TTuple(K&& InKey, V&& InValue) : Key(Forward<K>(InKey)), Value(Forward<V>(InValue)) {}
 	template<typename K, typename V> requires (!(std::is_same_v<K, KeyType> && std::is_same_v<V, ValueType>) && std::is_constructible_v<KeyType, const K&> && std::is_constructible_v<ValueType, const V&>)
 	TTuple(const TTuple<K, V>& Other) : Key(Other.Key), Value(Other.Value) {}
