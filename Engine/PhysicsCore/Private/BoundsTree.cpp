@@ -195,20 +195,20 @@ void FBoundsTree::Rotate(int32 Node)
 int32 FBoundsTree::GetDepth() const
 {
 	int32 Deepest = 0;
-	TArray<TPair<int32, int32>> Stack;
+	TArray<FStep> Stack;	// the time stands for the depth
 	if (Nodes.Num() > 0)
 	{
 		Stack.Add({0, 1});
 	}
 	while (Stack.Num() > 0)
 	{
-		const TPair<int32, int32> Step = Stack.Pop();
-		Deepest = FMath::Max(Deepest, Step.Value);
-		for (const int32 Child : Nodes[Step.Key].Child)
+		const FStep Step = Stack.Pop();
+		Deepest = FMath::Max(Deepest, (int32)Step.Time);
+		for (const int32 Child : Nodes[Step.Node].Child)
 		{
 			if (Child >= 0)
 			{
-				Stack.Add({Child, Step.Value + 1});
+				Stack.Add({Child, Step.Time + 1});
 			}
 		}
 	}

@@ -1,7 +1,6 @@
 #include "SpatialScene.h"
 
 #include "BoundsTree.h"
-#include "Containers/ArrayView.h"
 #include "ConvexCore.h"
 
 #include <algorithm>

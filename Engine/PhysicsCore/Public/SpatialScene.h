@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CollisionGeometry.h"
+#include "Containers/ArrayView.h"
 #include "Templates/UniquePtr.h"
 
 /** How a query meets a body. */
