@@ -25,8 +25,7 @@ TSharedPtr<const FConvexHull> FConvexHull::Make(const TArray<FVector>& Points)
 	const TSharedPtr<FConvexHull> Hull = MakeShared<FConvexHull>();
 	for (int Index = 0; Index < Computer.vertices.size(); ++Index)
 	{
-		const btVector3& V = Computer.vertices[Index];
-		Hull->Vertices.Add(FVector(V.x(), V.y(), V.z()));
+		Hull->Vertices.Add(Points[Computer.original_vertex_index[Index]]);	// the computer rounds its own copies
 	}
 
 	for (int Face = 0; Face < Computer.faces.size(); ++Face)
@@ -55,13 +54,15 @@ TSharedPtr<const FConvexHull> FConvexHull::Make(const TArray<FVector>& Points)
 		if (High > -Low)
 		{
 			Normal = -Normal;
-			Low = -High;
+			Swap(Low, High);
+			Low = -Low;
+			High = -High;
 		}
-		if (-Low < MinThickness)
+		if (High - Low < MinThickness)
 		{
 			return nullptr;
 		}
-		const FPlane Plane(Base, Normal);
+		const FPlane Plane(Base + Normal * High, Normal);	// no point lies outside
 		if (!Hull->Faces.ContainsByPredicate([&Plane](const FPlane& Other) { return Other.Equals(Plane, 1.e-6); }))
 		{
 			Hull->Faces.Add(Plane);
