@@ -77,7 +77,7 @@ FLogCategoryBase::~FLogCategoryBase()
 void FLogCategoryBase::SetVerbosity(ELogVerbosity::Type NewVerbosity)
 {
 	const uint8 Level = NewVerbosity & ELogVerbosity::VerbosityMask;
-	Verbosity.store(Level < MaxVerbosity ? Level : uint8(MaxVerbosity), std::memory_order_relaxed);
+	__atomic_store_n(&Verbosity, Level < MaxVerbosity ? Level : uint8(MaxVerbosity), __ATOMIC_RELAXED);
 }
 
 FLogSuppressionInterface& FLogSuppressionInterface::Get()

@@ -3,8 +3,6 @@
 #include "Logging/LogVerbosity.h"
 #include "UObject/NameTypes.h"
 
-#include <atomic>
-
 /** A subject of the log with the verbosity down to which it is written. It registers itself, and goes with its library. */
 class CORE_API FLogCategoryBase
 {
@@ -14,11 +12,11 @@ public:
 	FLogCategoryBase(const FLogCategoryBase&) = delete;
 	FLogCategoryBase& operator=(const FLogCategoryBase&) = delete;
 
-	bool IsSuppressed(ELogVerbosity::Type Level) const { return (Level & ELogVerbosity::VerbosityMask) > Verbosity.load(std::memory_order_relaxed); }
+	bool IsSuppressed(ELogVerbosity::Type Level) const { return (Level & ELogVerbosity::VerbosityMask) > GetVerbosity(); }
 
 	/** Never below Fatal, never beyond what is compiled in. */
 	void SetVerbosity(ELogVerbosity::Type Verbosity);
-	ELogVerbosity::Type GetVerbosity() const { return ELogVerbosity::Type(Verbosity.load(std::memory_order_relaxed)); }
+	ELogVerbosity::Type GetVerbosity() const { return ELogVerbosity::Type(__atomic_load_n(&Verbosity, __ATOMIC_RELAXED)); }
 	ELogVerbosity::Type GetDefaultVerbosity() const { return DefaultVerbosity; }
 	ELogVerbosity::Type GetCompileTimeVerbosity() const { return MaxVerbosity; }
 	void ResetFromDefault() { SetVerbosity(DefaultVerbosity); }
@@ -26,7 +24,7 @@ public:
 	const FName& GetCategoryName() const { return CategoryName; }
 
 private:
-	std::atomic<uint8> Verbosity;
+	uint8 Verbosity;	// read by all threads. <atomic> would cost every file more than all other headers
 	const ELogVerbosity::Type DefaultVerbosity;
 	const ELogVerbosity::Type MaxVerbosity;
 	const FName CategoryName;
