@@ -281,14 +281,14 @@ public:
 		FMemory::Memzero(static_cast<void*>(GetData() + Index), SIZE_T(Count) * sizeof(ElementType));
 		return Index;
 	}
-	ElementType& AddZeroed_GetRef() { return GetData()[AddZeroed()]; }
+	ElementType& AddZeroed_GetRef() { AddZeroed(); return Last(); }
 	SizeType AddDefaulted(SizeType Count = 1)
 	{
 		const SizeType Index = AddUninitialized(Count);
 		UE::Core::Private::ConstructDefault(GetData() + Index, Count);
 		return Index;
 	}
-	ElementType& AddDefaulted_GetRef() { return GetData()[AddDefaulted()]; }
+	ElementType& AddDefaulted_GetRef() { AddDefaulted(); return Last(); }
 	SizeType AddUnique(ElementType&& Item) { const SizeType Index = Find(Item); return Index != INDEX_NONE ? Index : Emplace(MoveTempIfPossible(Item)); }
 	SizeType AddUnique(const ElementType& Item) { const SizeType Index = Find(Item); return Index != INDEX_NONE ? Index : Emplace(Item); }
 
