@@ -2,6 +2,23 @@
 
 #include "Serialization/Archive.h"
 
+static thread_local FString LastFailedReason;
+
+void RPC_ResetLastFailedReason()
+{
+	LastFailedReason.Reset();
+}
+
+void RPC_ValidateFailed(const TCHAR* Reason)
+{
+	LastFailedReason = Reason;
+}
+
+const TCHAR* RPC_GetLastFailedReason()
+{
+	return LastFailedReason.IsEmpty() ? nullptr : *LastFailedReason;
+}
+
 bool UPackageMap::SerializeName(FArchive& Ar, FName& InName)
 {
 	FString Text = Ar.IsLoading() ? FString() : InName.ToString();

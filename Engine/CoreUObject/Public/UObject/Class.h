@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "Containers/Array.h"
 #include "Containers/Map.h"
 #include "Math/NumericLimits.h"
@@ -223,7 +225,8 @@ public:
 	bool HasAnyFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) != 0; }
 	bool HasAllFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) == Flags; }
 	FProperty* GetReturnProperty() const;
-	UFunction* GetSuperFunction() const { return static_cast<UFunction*>(GetSuperStruct()); }
+	/** The function of a base that this one answers in its place. */
+	UFunction* GetSuperFunction() const { return SuperFunction; }
 
 	/** Runs the body: the native one, or that which content bound. Asks for validation first where the markup wants it. */
 	void Invoke(UObject* Object, void* Parms) const;
@@ -238,9 +241,12 @@ private:
 	void (*NativeBody)(UObject* Object, void* Parms) = nullptr;
 	bool (*Validate)(UObject* Object, void* Parms) = nullptr;
 	UFunction* ContentBody = nullptr;		// a static function whose first parameter is the object
+	UFunction* SuperFunction = nullptr;
+	const ReflectedTypes::FFunction* Table = nullptr;
 
 	void InvokeContentBody(UObject* Object, void* Parms) const;
 	friend class FTypeRegistry;
+	friend class UClass;
 	friend class FContentClassBuilder;
 };
 
@@ -276,7 +282,7 @@ public:
 	ClassAddReferencedObjectsType ClassAddReferencedObjects = nullptr;
 	EClassFlags ClassFlags = CLASS_None;
 	UClass* ClassWithin = nullptr;
-	FName ClassConfigName;
+	FName ClassConfigName = TEXT("Engine");
 	TArray<FImplementedInterface> Interfaces;
 	TObjectPtr<UObject> ClassDefaultObject;
 
@@ -287,6 +293,7 @@ public:
 	void SetUpRuntimeReplicationData();
 
 	~UClass() override;
+	void FinishDestroy() override;
 
 	UClass* GetSuperClass() const { return static_cast<UClass*>(GetSuperStruct()); }
 	UClass* GetAuthoritativeClass() { return this; }
@@ -311,13 +318,14 @@ public:
 	UObject* GetDefaultSubobjectByName(FName ToFind) const;
 	/** Whoever changes the default values of a content class later tells it so, or new objects do not follow. */
 	void DefaultsChanged() { bCopiedPropertiesKnown = false; }
-	virtual void PostLoadDefaultObject(UObject* Object) {}
+	/** The template of an object that content adds to those of this class, by its name. */
+	virtual UObject* FindArchetype(const UClass* ArchetypeClass, FName ArchetypeName) const;
 
 	/** The function of this name from the most derived class that has it: its outer tells whose it is. */
 	UFunction* FindFunctionByName(FName InName, EIncludeSuperFlag IncludeSuper = EIncludeSuperFlag::IncludeSuper) const;
 	/** True if content answers the function. */
 	bool IsFunctionImplementedInScript(FName InFunctionName) const;
-	void AddFunctionToFunctionMap(UFunction* Function, FName FunctionName);
+	/** Names of own functions. */
 	void GenerateFunctionList(TArray<FName>& OutArray) const;
 
 	bool ImplementsInterface(const UClass* SomeInterface) const;
@@ -334,19 +342,23 @@ protected:
 	virtual UObject* CreateDefaultObject();
 
 private:
-	TMap<FName, UFunction*> FunctionMap;			// own functions
-	mutable TMap<FName, UFunction*> AllFunctions;	// found ones, also those of bases and interfaces
+	TMap<FName, UFunction*> FunctionMap;			// with those of bases and interfaces; complete before the class is used
 	TArray<UClass*> Subclasses;
 	TArray<FProperty*> ConfigProperties;			// with those of the bases
 	TArray<FProperty*> CopiedProperties;			// which a new object takes from the default object
-	uint32 NextNameNumber = 0;
+	/** A part of the default object that content changed, and the members it changed. */
+	struct FChangedPart
+	{
+		UObject* Template;
+		TArray<FProperty*> Properties;
+	};
+	TArray<FChangedPart> ChangedParts;				// outer parts first
+	std::atomic<uint32>* NameCounter = nullptr;		// last number given to an object that is named after the class
 	bool bCopiedPropertiesKnown = false;
-	bool bHasInstancedReferences = false;
-	bool bDefaultObjectPending = false;				// its constructor is running
 	TFunction<void(UObject*)> ApplyContentDefaults;	// content's values, over those of the constructor
 
 	void FindCopiedProperties();
-	void ForgetFoundFunctions() const;
+	void InheritFunctions();						// after own functions and interfaces are there
 	friend class FTypeRegistry;
 	friend class FObjectFactory;
 	friend class FObjectInitializer;

@@ -36,6 +36,7 @@ public:
 	/** Own nodes; those of a content base come from its class. A parent always stands before its children. */
 	const TArray<FConstructionNode>& GetConstructionNodes() const { return ConstructionNodes; }
 	const FConstructionNode* FindConstructionNode(FName VariableName) const;
+	UObject* FindArchetype(const UClass* ArchetypeClass, FName ArchetypeName) const override;
 
 private:
 	UPROPERTY()

@@ -4,6 +4,7 @@
 
 class FObjectInitializer;
 class FReferenceCollector;
+class FTypeRegistry;
 class UField;
 class UObject;
 struct ICppStructOps;
@@ -163,6 +164,6 @@ namespace ReflectedTypes
 		const FTypeGetter* Types;
 		int32 NumTypes;
 		FRegistration* Next;
-		friend class FTypeRegistry;
+		friend class ::FTypeRegistry;
 	};
 }

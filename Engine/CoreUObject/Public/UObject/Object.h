@@ -20,7 +20,6 @@ class FProperty;
 class FReferenceCollector;
 class UFunction;
 class UWorld;
-struct FAssetRegistryTag;
 struct FFrame;
 struct FObjectInstancingGraph;
 struct FOutParmRec;
@@ -114,13 +113,22 @@ public:
 	// Bytes and text
 
 	virtual void Serialize(FArchive& Ar);
-	/** The described properties, in tagged form where the archive is persistent. */
+	/** The described properties: with tags, unless the archive wants them plain. */
 	void SerializeScriptProperties(FArchive& Ar) const;
 	virtual bool NeedsLoadForClient() const { return true; }
 	virtual bool NeedsLoadForServer() const { return true; }
 	virtual bool NeedsLoadForEditorGame() const { return false; }
 	virtual bool IsEditorOnly() const { return false; }
 	virtual bool IsAsset() const;
+	/** What the asset registry knows of an asset that is not loaded. */
+	struct FAssetRegistryTag
+	{
+		enum ETagType { TT_Hidden, TT_Alphabetical, TT_Numerical, TT_Dimensional, TT_Chronological };
+
+		FName Name;
+		FString Value;
+		ETagType Type = TT_Alphabetical;
+	};
 	virtual FPrimaryAssetId GetPrimaryAssetId() const;
 	virtual void GetAssetRegistryTags(TArray<FAssetRegistryTag>& OutTags) const;
 	virtual FString GetDesc() { return FString(); }

@@ -78,6 +78,7 @@ private:
 	uint32 NumBuckets = 0;
 	mutable std::mutex Lock;
 
+	static uint32 HashName(const UObjectBase* Outer, FName Name);
 	void Add(UObjectBase* Object);			// gives the object its index and makes it known by name and outer
 	void Remove(UObjectBase* Object);
 	void LinkName(int32 Index);

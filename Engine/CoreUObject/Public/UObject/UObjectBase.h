@@ -40,7 +40,7 @@ private:
 	UObject* OuterPrivate;
 
 	friend class FUObjectArray;
-	friend class FUObjectAllocator;
+	friend class FObjectFactory;
 	friend class FGarbageCollector;
 	friend class FTypeRegistry;
 	friend class UObjectBaseUtility;

@@ -208,8 +208,8 @@ public:
 	/** Leaves out a part that its base calls optional. */
 	const FObjectInitializer& DoNotCreateDefaultSubobject(FName SubobjectName) const { return SetDefaultSubobjectClass(SubobjectName, nullptr); }
 
-	/** Ends the process with a message unless an object is being constructed on this thread. */
-	static void AssertIfInConstructor(const UObject* Outer, const TCHAR* ErrorMessage);
+	/** Whether a constructor is running on this thread. */
+	static bool IsConstructing();
 
 private:
 	struct FOverride
@@ -224,10 +224,8 @@ private:
 	FObjectInstancingGraph* InstanceGraph;
 	FObjectInitializer* Previous;	// the one of the object around this
 	mutable TArray<FOverride> Overrides;
-	mutable TArray<UObject*, TInlineAllocator<8>> Subobjects;
 
 	void AddOverride(TArrayView<const FName> Path, const UClass* Class) const;
-	const FOverride* FindOverride(FName SubobjectName) const;
 	void Finish();
 
 	friend class FObjectFactory;
@@ -237,14 +235,18 @@ private:
 struct COREUOBJECT_API FObjectInstancingGraph
 {
 	FObjectInstancingGraph() = default;
-	explicit FObjectInstancingGraph(UObject* DestinationSubobjectRoot, UObject* SourceSubobjectRoot = nullptr);
+	explicit FObjectInstancingGraph(UObject* InDestinationRoot, UObject* InSourceRoot = nullptr) : SourceRoot(InSourceRoot), DestinationRoot(InDestinationRoot) {}
 
-	/** Objects inside SourceRoot are replaced by their counterparts inside DestinationRoot. */
 	void AddNewObject(UObject* New, UObject* Source) { Instances.Add(Source, New); }
-	UObject* GetDestinationObject(UObject* Source) const { return Instances.FindRef(Source); }
+	/** What stands for an object of the template: the one that was made for it, or that of the same name and place. Null if there is none. */
+	UObject* GetDestinationObject(UObject* Source);
+	/** Only what lies inside the template is copied; other objects are shared. */
+	bool IsPartOfTemplate(const UObject* Source) const;
 
 	UObject* SourceRoot = nullptr;
 	UObject* DestinationRoot = nullptr;
+
+private:
 	TMap<UObject*, UObject*> Instances;
 };
 
@@ -384,7 +386,7 @@ struct COREUOBJECT_API FCoreUObjectDelegates
 COREUOBJECT_API bool UObjectInitialized();
 /** Builds the types of libraries that were loaded since the last call. Lookups do so themselves. */
 COREUOBJECT_API void ProcessNewlyLoadedUObjects();
-/** Removes the types of a script package, their default objects and all instances, before its library goes. */
+/** Destroys all objects of a script package's classes, and of content made on them, while its library is still whole. */
 COREUOBJECT_API void UnloadScriptPackage(const TCHAR* PackageName);
 
 /** Splits "Package.Object:Sub.Sub" as far as packages and objects are known; InOutPackage gets the innermost outer. */

@@ -1,0 +1,82 @@
+#include "UObject/Class.h"
+#include "UObject/CoreNet.h"
+#include "UObject/UnrealType.h"
+
+FProperty* UFunction::GetReturnProperty() const
+{
+	for (FField* Field = ChildProperties; Field; Field = Field->Next)
+	{
+		FProperty* Property = static_cast<FProperty*>(Field);
+		if (Property->HasAnyPropertyFlags(CPF_ReturnParm))
+		{
+			return Property;
+		}
+	}
+	return nullptr;
+}
+
+bool UFunction::IsSignatureCompatibleWith(const UFunction* OtherFunction) const
+{
+	if (this == OtherFunction)
+	{
+		return true;
+	}
+	const FField* Own = ChildProperties;
+	const FField* Other = OtherFunction ? OtherFunction->ChildProperties : nullptr;
+	for (; Own && Other; Own = Own->Next, Other = Other->Next)
+	{
+		const FProperty* OwnParm = static_cast<const FProperty*>(Own);
+		const FProperty* OtherParm = static_cast<const FProperty*>(Other);
+		if (!OwnParm->SameType(OtherParm) || OwnParm->GetOffset_ForUFunction() != OtherParm->GetOffset_ForUFunction())
+		{
+			return false;
+		}
+	}
+	return OtherFunction && !Own && !Other;
+}
+
+void UFunction::Invoke(UObject* Object, void* Parms) const
+{
+	if (Validate && !Validate(Object, Parms))
+	{
+		RPC_ValidateFailed(*GetPathName());
+		return;
+	}
+	if (ContentBody)
+	{
+		InvokeContentBody(Object, Parms);
+	}
+	else if (NativeBody)
+	{
+		NativeBody(Object, Parms);
+	}
+}
+
+void UFunction::InvokeContentBody(UObject* Object, void* Parms) const
+{
+	// The body's block is that of the event with the object before it.
+	void* BodyParms = __builtin_alloca_with_align(ContentBody->ParmsSize + 1, 16 * 8);
+	ContentBody->InitializeStruct(BodyParms);
+
+	const FObjectPropertyBase* Self = static_cast<const FObjectPropertyBase*>(ContentBody->ChildProperties);
+	Self->SetObjectPropertyValue(Self->ContainerPtrToValuePtr<void>(BodyParms), Object);
+	const FField* Own = ChildProperties;
+	for (const FField* Field = Self->Next; Field; Field = Field->Next, Own = Own->Next)
+	{
+		const FProperty* Property = static_cast<const FProperty*>(Field);
+		Property->CopyCompleteValue(Property->ContainerPtrToValuePtr<void>(BodyParms), static_cast<const FProperty*>(Own)->ContainerPtrToValuePtr<void>(Parms));
+	}
+
+	ContentBody->Invoke(ContentBody->GetOwnerClass()->GetDefaultObject(), BodyParms);
+
+	Own = ChildProperties;
+	for (const FField* Field = Self->Next; Field; Field = Field->Next, Own = Own->Next)
+	{
+		const FProperty* Property = static_cast<const FProperty*>(Own);
+		if (Property->HasAnyPropertyFlags(CPF_OutParm | CPF_ReturnParm) && !Property->HasAnyPropertyFlags(CPF_ConstParm))
+		{
+			Property->CopyCompleteValue(Property->ContainerPtrToValuePtr<void>(Parms), static_cast<const FProperty*>(Field)->ContainerPtrToValuePtr<void>(BodyParms));
+		}
+	}
+	ContentBody->DestroyStruct(BodyParms);
+}

@@ -1,0 +1,522 @@
+#include "GarbageCollector.h"
+
+#include <chrono>
+#include <mutex>
+#include <thread>
+
+#include "HAL/ThreadingBase.h"
+#include "Logging/LogMacros.h"
+#include "Misc/AssertionMacros.h"
+#include "UObject/GCObject.h"
+#include "UObject/ReferenceSchema.h"
+#include "UObject/StrongObjectPtr.h"
+#include "UObject/UObjectArray.h"
+#include "UObject/UObjectHash.h"
+#include "UObject/UnrealType.h"
+
+DEFINE_LOG_CATEGORY_STATIC(LogGarbage, Log, All);
+
+// ---------------------------------------------------------------------------------------------------------------------
+// References from outside the reflected world
+
+class FGCObjectList
+{
+public:
+	static FGCObjectList& Get()
+	{
+		static FGCObjectList& List = *new FGCObjectList;	// static objects may still let go at exit
+		return List;
+	}
+
+	void Add(FGCObject* Object)
+	{
+		std::lock_guard Guard(Lock);
+		Object->Index = Objects.Add(Object);
+	}
+
+	void Remove(FGCObject* Object)
+	{
+		std::lock_guard Guard(Lock);
+		Objects.Last()->Index = Object->Index;
+		Objects[Object->Index] = Objects.Last();
+		Objects.Pop();
+	}
+
+	void Report(FReferenceCollector& Collector)
+	{
+		std::lock_guard Guard(Lock);
+		for (FGCObject* Object : Objects)
+		{
+			Object->AddReferencedObjects(Collector);
+		}
+		for (TPair<const UObject*, int32>& Counted : StrongReferences)
+		{
+			UObject* Object = const_cast<UObject*>(Counted.Key);
+			Collector.AddReferencedObject(Object);
+		}
+	}
+
+	std::recursive_mutex Lock;
+	TArray<FGCObject*> Objects;
+	TMap<const UObject*, int32> StrongReferences;
+};
+
+FGCObject::FGCObject()
+{
+	FGCObjectList::Get().Add(this);
+}
+
+FGCObject::FGCObject(const FGCObject&)
+{
+	FGCObjectList::Get().Add(this);
+}
+
+FGCObject::~FGCObject()
+{
+	FGCObjectList::Get().Remove(this);
+}
+
+void StrongObjectPtrDetail::AddReference(const UObject* Object)
+{
+	if (Object)
+	{
+		FGCObjectList& List = FGCObjectList::Get();
+		std::lock_guard Guard(List.Lock);
+		++List.StrongReferences.FindOrAdd(Object, 0);
+	}
+}
+
+void StrongObjectPtrDetail::RemoveReference(const UObject* Object)
+{
+	if (Object)
+	{
+		FGCObjectList& List = FGCObjectList::Get();
+		std::lock_guard Guard(List.Lock);
+		int32* Count = List.StrongReferences.Find(Object);
+		if (Count && --*Count == 0)
+		{
+			List.StrongReferences.Remove(Object);
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Marking
+
+/**
+ * Follows references from object to object.
+ *
+ * Nearly all its time goes into waiting for memory. So one byte for each object says whether it was met, and a reference rests in
+ * a short queue while the object it leads to is being fetched.
+ */
+class FReferenceMarker final : public FReferenceCollector
+{
+public:
+	explicit FReferenceMarker(bool bInForgetKeptGarbage) : bForgetKeptGarbage(bInForgetKeptGarbage)
+	{
+		Marks.AddZeroed(GUObjectArray.GetObjectArrayNum());
+		Open.Reserve(1024);
+	}
+
+	bool IsMarked(int32 Index) const { return Marks[Index] != 0; }
+
+	void Keep(const UObjectBase* Object)
+	{
+		uint8& Mark = Marks[Object->GetUniqueID()];
+		if (!Mark)
+		{
+			Mark = 1;
+			Open.Add(static_cast<UObject*>(const_cast<UObjectBase*>(Object)));
+		}
+	}
+
+	void FollowAll()
+	{
+		const UClass* Class = nullptr;
+		const FReferenceSchema* Schema = nullptr;
+		const UObject* Outer = nullptr;
+		for (;;)
+		{
+			if (Open.Num() == 0 && !Settle())
+			{
+				return;
+			}
+			if (Open.Num() == 0)
+			{
+				continue;
+			}
+			UObject* Object = Open.Pop(EAllowShrinking::No);
+			if (Object->GetClass() != Class)
+			{
+				Class = Object->GetClass();
+				Schema = &FReferenceSchema::Of(Class);
+				Keep(Class);
+			}
+			if (Object->GetOuter() != Outer)
+			{
+				Outer = Object->GetOuter();
+				if (Outer)
+				{
+					Keep(Outer);
+				}
+			}
+			Schema->Visit(Object, *this);
+			if (Class->ClassAddReferencedObjects)
+			{
+				Class->ClassAddReferencedObjects(Object, *this);
+			}
+		}
+	}
+
+	// For the schema
+	FORCEINLINE void HandleReference(UObject*& Reference, const FProperty*)
+	{
+		if (UObject* Object = Reference)
+		{
+			__builtin_prefetch(Object);
+			FWaiting& Oldest = Queue[Next];
+			Next = (Next + 1) % QueueSize;
+			if (Oldest.Object)
+			{
+				Follow(Oldest);
+			}
+			Oldest = {Object, &Reference};
+		}
+	}
+
+	void HandleKeptReference(UObject* Object, const FProperty*)
+	{
+		if (Object && !(bForgetKeptGarbage && Object->IsGarbage()))
+		{
+			Keep(Object);
+		}
+	}
+
+	FReferenceCollector& GetCollector() { return *this; }
+
+protected:
+	void HandleObjectReference(UObject*& Reference, const UObject*, const FProperty*) override
+	{
+		// The reference may be a copy on somebody's stack, so it cannot wait.
+		if (UObject* Object = Reference)
+		{
+			if (!Object->IsGarbage())
+			{
+				Keep(Object);
+			}
+			else if (bMayClear || bForgetKeptGarbage)
+			{
+				Reference = nullptr;
+			}
+			else
+			{
+				Keep(Object);
+			}
+		}
+	}
+
+private:
+	struct FWaiting
+	{
+		UObject* Object;
+		UObject** Reference;
+	};
+	static constexpr uint32 QueueSize = 32;
+
+	FORCEINLINE void Follow(const FWaiting& Waiting)
+	{
+		if (UNLIKELY(Waiting.Object->IsGarbage()))
+		{
+			*Waiting.Reference = nullptr;
+			return;
+		}
+		uint8& Mark = Marks[Waiting.Object->GetUniqueID()];
+		if (!Mark)
+		{
+			Mark = 1;
+			__builtin_prefetch(reinterpret_cast<const uint8*>(Waiting.Object) + 64);
+			Open.Add(Waiting.Object);
+		}
+	}
+
+	/** Follows what still waits. False if nothing did. */
+	bool Settle()
+	{
+		bool bAny = false;
+		for (FWaiting& Waiting : Queue)
+		{
+			if (Waiting.Object)
+			{
+				bAny = true;
+				Follow(Waiting);
+				Waiting.Object = nullptr;
+			}
+		}
+		return bAny;
+	}
+
+	TArray<uint8> Marks;
+	TArray<UObject*> Open;		// met, but their own references were not followed yet
+	FWaiting Queue[QueueSize] = {};
+	uint32 Next = 0;
+	const bool bForgetKeptGarbage;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Collecting
+
+FGarbageCollector& FGarbageCollector::Get()
+{
+	static FGarbageCollector Collector;
+	return Collector;
+}
+
+void FGarbageCollector::Collect(EObjectFlags KeepFlags, TArray<UObject*>& OutUnreachable)
+{
+	FReferenceMarker Marker(bForgetKeptGarbage);
+	const int32 Num = GUObjectArray.GetObjectArrayNum();
+	constexpr EInternalObjectFlags Roots = EInternalObjectFlags(int32(EInternalObjectFlags::RootSet) | int32(EInternalObjectFlags::Native) | int32(EInternalObjectFlags::Async));
+	for (int32 Index = 0; Index < Num; ++Index)
+	{
+		const FUObjectItem& Item = GUObjectArray.Item(Index);
+		if (Item.Object && (Item.HasAnyFlags(Roots) || (KeepFlags && (Item.Object->GetFlags() & KeepFlags) && !Item.IsGarbage())))
+		{
+			Marker.Keep(Item.Object);
+		}
+	}
+	FGCObjectList::Get().Report(Marker);
+	Marker.FollowAll();
+
+	for (int32 Index = 0; Index < Num; ++Index)
+	{
+		FUObjectItem& Item = GUObjectArray.Item(Index);
+		if (Item.Object && !Marker.IsMarked(Index))
+		{
+			Item.SetFlags(EInternalObjectFlags::Unreachable);
+			UObject* Object = static_cast<UObject*>(Item.Object);
+			Object->SetFlags(RF_Unreachable);
+			OutUnreachable.Add(Object);
+		}
+	}
+}
+
+void FGarbageCollector::Collect(EObjectFlags KeepFlags)
+{
+	if (!ensureMsgf(!FObjectInitializer::IsConstructing() && !bCollecting, TEXT("Objects cannot be collected while one is being made or ended")))
+	{
+		return;
+	}
+	bCollecting = true;
+	FCoreUObjectDelegates::GetPreGarbageCollectDelegate().Broadcast();
+
+	TArray<UObject*> Unreachable;
+	Collect(KeepFlags, Unreachable);
+	FCoreUObjectDelegates::PostReachabilityAnalysis.Broadcast();
+	FCoreUObjectDelegates::PreGarbageCollectConditionalBeginDestroy.Broadcast();
+	DestroyNow(Unreachable);
+
+	bCollecting = false;
+	FCoreUObjectDelegates::GetPostGarbageCollect().Broadcast();
+	UE_LOG(LogGarbage, Verbose, TEXT("Collected %d objects, kept %d"), Unreachable.Num(), GUObjectArray.GetObjectArrayNumMinusAvailable());
+}
+
+void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
+{
+	constexpr int32 Ahead = 16;	// objects fetched in advance
+	const int32 Num = Objects.Num();
+	const auto ForEach = [&](auto&& Operation)
+	{
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			if (Index + Ahead < Num)
+			{
+				__builtin_prefetch(Objects[Index + Ahead]);
+			}
+			Operation(Objects[Index]);
+		}
+	};
+
+	const UClass* const TypeClass = UField::StaticClass();
+	ForEach([&](UObject* Object)
+	{
+		Object->ConditionalBeginDestroy();
+	});
+	FCoreUObjectDelegates::PostGarbageCollectConditionalBeginDestroy.Broadcast();
+	ForEach([&](UObject* Object)
+	{
+		while (!Object->IsReadyForFinishDestroy())
+		{
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));	// some other thread still works with it
+		}
+		Object->ConditionalFinishDestroy();
+	});
+	{
+		std::lock_guard Guard(GUObjectArray.Lock);
+		ForEach([&](UObject* Object)
+		{
+			GUObjectArray.Remove(Object);
+		});
+	}
+	// Types last: the others need them to the end.
+	TArray<UObject*> Types;
+	ForEach([&](UObject* Object)
+	{
+		if (Object->GetClass()->IsChildOf(TypeClass))
+		{
+			Types.Add(Object);
+		}
+		else
+		{
+			Object->~UObject();
+			FMemory::Free(Object);
+		}
+	});
+	for (int32 Index = Types.Num() - 1; Index >= 0; --Index)
+	{
+		Types[Index]->~UObject();
+		FMemory::Free(Types[Index]);
+	}
+}
+
+void FGarbageCollector::DestroyObjectsOfClasses(const TSet<UClass*>& Classes)
+{
+	const auto Doom = [](UObject* Object)
+	{
+		Object->SetFlags(RF_MirroredGarbage);
+		FUObjectItem* Item = GUObjectArray.ObjectToObjectItem(Object);
+		Item->SetFlags(EInternalObjectFlags::Garbage);
+		Item->ClearFlags(EInternalObjectFlags::RootSet);
+	};
+	bool bAny = false;
+	for (int32 Index = 0; Index < GUObjectArray.GetObjectArrayNum(); ++Index)
+	{
+		UObject* Object = static_cast<UObject*>(GUObjectArray.Item(Index).Object);
+		if (!Object)
+		{
+			continue;
+		}
+		// Objects of the classes, and content classes made on them.
+		if (Classes.Contains(Object->GetClass()) || (!Object->IsNative() && Object->IsA(UClass::StaticClass()) && Classes.Contains(static_cast<UClass*>(Object))))
+		{
+			bAny = true;
+			Doom(Object);
+			ForEachObjectWithOuter(Object, Doom);
+		}
+	}
+	for (UClass* Class : Classes)
+	{
+		Class->ClassDefaultObject = nullptr;
+	}
+	if (bAny)
+	{
+		bForgetKeptGarbage = true;
+		Collect(RF_NoFlags);
+		bForgetKeptGarbage = false;
+	}
+}
+
+void CollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge)
+{
+	check(IsInGameThread());
+	FGarbageCollector::Get().Collect(KeepFlags);
+}
+
+bool TryCollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge)
+{
+	if (FObjectInitializer::IsConstructing() || IsGarbageCollecting())
+	{
+		return false;
+	}
+	CollectGarbage(KeepFlags, bPerformFullPurge);
+	return true;
+}
+
+bool IsGarbageCollecting()
+{
+	return FGarbageCollector::Get().IsCollecting();
+}
+
+bool IsIncrementalPurgePending()
+{
+	return false;	// a collection ends what it finds at once
+}
+
+void IncrementalPurgeGarbage(bool bUseTimeLimit, double TimeLimit)
+{
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Other walks over references
+
+void FReferenceCollector::AddPropertyReferences(const UStruct* Struct, void* Instance, const UObject* ReferencingObject)
+{
+	struct FVisitor
+	{
+		FReferenceCollector& Collector;
+		const UObject* Referencing;
+
+		void HandleReference(UObject*& Reference, const FProperty* Property)
+		{
+			if (Reference)
+			{
+				Collector.HandleObjectReference(Reference, Referencing, Property);
+			}
+		}
+		void HandleKeptReference(UObject* Reference, const FProperty* Property)
+		{
+			const bool bAllowed = Collector.bMayClear;
+			Collector.bMayClear = false;
+			HandleReference(Reference, Property);
+			Collector.bMayClear = bAllowed;
+		}
+		FReferenceCollector& GetCollector() { return Collector; }
+	};
+	FVisitor Visitor{*this, ReferencingObject};
+	FReferenceSchema::Of(Struct).Visit(Instance, Visitor);
+}
+
+void FReferenceCollector::AddPropertyReferencesWithStructARO(const UScriptStruct* Struct, void* Instance, const UObject* ReferencingObject)
+{
+	AddPropertyReferences(Struct, Instance, ReferencingObject);
+	if (Struct->GetCppStructOps()->HasAddStructReferencedObjects())
+	{
+		Struct->GetCppStructOps()->AddStructReferencedObjects(Instance, *this);
+	}
+}
+
+FReferenceFinder::FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InOuter, bool bInRequireDirectOuter, bool bInShouldIgnoreArchetype, bool bInSerializeRecursively, bool bInShouldIgnoreTransient)
+	: ObjectArray(InObjectArray), LimitOuter(InOuter), bRequireDirectOuter(bInRequireDirectOuter), bSerializeRecursively(bInSerializeRecursively)
+{
+	bMayClear = false;
+	for (const UObject* Known : InObjectArray)
+	{
+		Seen.Add(Known);
+	}
+}
+
+void FReferenceFinder::FindReferences(UObject* Object, UObject* ReferencingObject, FProperty* ReferencingProperty)
+{
+	AddPropertyReferences(Object->GetClass(), Object, Object);
+	if (Object->GetClass()->ClassAddReferencedObjects)
+	{
+		Object->GetClass()->ClassAddReferencedObjects(Object, *this);
+	}
+}
+
+void FReferenceFinder::HandleObjectReference(UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty)
+{
+	if (!Object || (LimitOuter && (bRequireDirectOuter ? Object->GetOuter() != LimitOuter : !Object->IsIn(LimitOuter))))
+	{
+		return;
+	}
+	bool bKnown = false;
+	Seen.Add(Object, &bKnown);
+	if (!bKnown)
+	{
+		ObjectArray.Add(Object);
+		if (bSerializeRecursively)
+		{
+			FindReferences(Object);
+		}
+	}
+}

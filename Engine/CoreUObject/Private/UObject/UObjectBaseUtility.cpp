@@ -1,0 +1,227 @@
+#include "UObject/UObjectBaseUtility.h"
+
+#include "Misc/AssertionMacros.h"
+#include "UObject/Class.h"
+#include "UObject/Package.h"
+#include "UObject/UObjectArray.h"
+
+UObjectBase::~UObjectBase()
+{
+	// Only a static object or one on the stack gets here without the collector, and neither is in the array.
+}
+
+bool UObjectBase::IsValidLowLevel() const
+{
+	return GUObjectArray.IsValid(this) && ClassPrivate;
+}
+
+void UObjectBaseUtility::MarkAsGarbage()
+{
+	checkf(!IsRooted(), TEXT("%s is in the root set: it cannot be garbage"), *GetFullName());
+	SetFlags(RF_MirroredGarbage);
+	SetInternalFlags(EInternalObjectFlags::Garbage);
+}
+
+void UObjectBaseUtility::ClearGarbage()
+{
+	ClearFlags(RF_MirroredGarbage);
+	ClearInternalFlags(EInternalObjectFlags::Garbage);
+}
+
+void UObjectBaseUtility::AddToRoot()
+{
+	SetInternalFlags(EInternalObjectFlags::RootSet);
+}
+
+void UObjectBaseUtility::RemoveFromRoot()
+{
+	ClearInternalFlags(EInternalObjectFlags::RootSet);
+}
+
+bool UObjectBaseUtility::IsRooted() const
+{
+	return HasAnyInternalFlags(EInternalObjectFlags::RootSet);
+}
+
+bool UObjectBaseUtility::IsNative() const
+{
+	return HasAnyInternalFlags(EInternalObjectFlags::Native);
+}
+
+bool UObjectBaseUtility::HasAnyInternalFlags(EInternalObjectFlags Flags) const
+{
+	return GUObjectArray.ObjectToObjectItem(this)->HasAnyFlags(Flags);
+}
+
+void UObjectBaseUtility::SetInternalFlags(EInternalObjectFlags Flags) const
+{
+	GUObjectArray.ObjectToObjectItem(this)->SetFlags(Flags);
+}
+
+void UObjectBaseUtility::ClearInternalFlags(EInternalObjectFlags Flags) const
+{
+	GUObjectArray.ObjectToObjectItem(this)->ClearFlags(Flags);
+}
+
+FString UObjectBaseUtility::GetFullName(const UObject* StopOuter) const
+{
+	FString Result = GetClassName();
+	Result += TEXT(' ');
+	GetPathName(StopOuter, Result);
+	return Result;
+}
+
+FString UObjectBaseUtility::GetPathName(const UObject* StopOuter) const
+{
+	FString Result;
+	GetPathName(StopOuter, Result);
+	return Result;
+}
+
+void UObjectBaseUtility::GetPathName(const UObject* StopOuter, FString& ResultString) const
+{
+	if (this == StopOuter)
+	{
+		ResultString += TEXT("None");
+		return;
+	}
+	if (OuterPrivate && OuterPrivate != StopOuter)
+	{
+		OuterPrivate->GetPathName(StopOuter, ResultString);
+		// What lies in an asset is set off from the asset's own path.
+		const bool bInAsset = OuterPrivate->GetClass() != UPackage::StaticClass() && OuterPrivate->OuterPrivate && OuterPrivate->OuterPrivate->GetClass() == UPackage::StaticClass();
+		ResultString += bInAsset ? TEXT(':') : TEXT('.');
+	}
+	NamePrivate.AppendString(ResultString);
+}
+
+FString UObjectBaseUtility::GetClassName() const
+{
+	return ClassPrivate->GetName();
+}
+
+FString UObjectBaseUtility::GetFullGroupName(bool bStartWithOuter) const
+{
+	const UObjectBaseUtility* Start = bStartWithOuter ? OuterPrivate : this;
+	return Start ? Start->GetPathName(GetOutermost()) : FString();
+}
+
+UPackage* UObjectBaseUtility::GetOutermost() const
+{
+	const UObjectBaseUtility* Top = this;
+	while (Top->OuterPrivate)
+	{
+		Top = Top->OuterPrivate;
+	}
+	return static_cast<UPackage*>(const_cast<UObjectBaseUtility*>(Top));
+}
+
+UObject* UObjectBaseUtility::GetOutermostObject() const
+{
+	const UObjectBaseUtility* Top = this;
+	while (Top->OuterPrivate && Top->OuterPrivate->GetClass() != UPackage::StaticClass())
+	{
+		Top = Top->OuterPrivate;
+	}
+	return static_cast<UObject*>(const_cast<UObjectBaseUtility*>(Top));
+}
+
+UObject* UObjectBaseUtility::GetTypedOuter(const UClass* Target) const
+{
+	for (UObject* Outer = OuterPrivate; Outer; Outer = Outer->GetOuter())
+	{
+		if (Outer->IsA(Target))
+		{
+			return Outer;
+		}
+	}
+	return nullptr;
+}
+
+bool UObjectBaseUtility::IsIn(const UObject* SomeOuter) const
+{
+	for (const UObject* Outer = OuterPrivate; Outer; Outer = Outer->GetOuter())
+	{
+		if (Outer == SomeOuter)
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+bool UObjectBaseUtility::IsInPackage(const UPackage* SomePackage) const
+{
+	return SomePackage && GetOutermost() == SomePackage;
+}
+
+bool UObjectBaseUtility::RootPackageHasAnyFlags(uint32 CheckFlagMask) const
+{
+	return GetOutermost()->HasAnyPackageFlags(CheckFlagMask);
+}
+
+bool UObjectBaseUtility::IsTemplate(EObjectFlags TemplateTypes) const
+{
+	for (const UObjectBaseUtility* Object = this; Object; Object = Object->OuterPrivate)
+	{
+		if (Object->HasAnyFlags(TemplateTypes))
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+UClass* UObjectBaseUtility::FindNearestCommonBaseClass(const UClass* TestClass) const
+{
+	return UClass::FindCommonBase(GetClass(), const_cast<UClass*>(TestClass));
+}
+
+bool UObjectBaseUtility::IsA(const UClass* SomeBase) const
+{
+	return ClassPrivate->IsChildOf(SomeBase);
+}
+
+void* UObjectBaseUtility::GetInterfaceAddress(UClass* InterfaceClass)
+{
+	if (!InterfaceClass || !InterfaceClass->HasAnyClassFlags(CLASS_Interface))
+	{
+		return nullptr;
+	}
+	for (const UClass* Class = ClassPrivate; Class; Class = Class->GetSuperClass())
+	{
+		for (const FImplementedInterface& Interface : Class->Interfaces)
+		{
+			if (!Interface.bImplementedByK2 && Interface.Class->IsChildOf(InterfaceClass))
+			{
+				return reinterpret_cast<uint8*>(this) + Interface.PointerOffset;
+			}
+		}
+	}
+	return nullptr;
+}
+
+bool UObjectBaseUtility::MarkPackageDirty() const
+{
+	if (HasAnyFlags(RF_Transient))
+	{
+		return false;
+	}
+	GetOutermost()->SetDirtyFlag(true);
+	return true;
+}
+
+FString GetPathNameSafe(const UObjectBaseUtility* Object)
+{
+	return Object ? Object->GetPathName() : FString(TEXT("None"));
+}
+
+FString GetNameSafe(const UObjectBaseUtility* Object)
+{
+	return Object ? Object->GetName() : FString(TEXT("None"));
+}
+
+FString GetFullNameSafe(const UObjectBaseUtility* Object)
+{
+	return Object ? Object->GetFullName() : FString(TEXT("None"));
+}

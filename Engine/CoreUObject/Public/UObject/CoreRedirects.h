@@ -1,0 +1,83 @@
+#pragma once
+
+#include "Containers/ArrayView.h"
+#include "Containers/Map.h"
+#include "Containers/UnrealString.h"
+#include "Misc/EnumClassFlags.h"
+#include "UObject/NameTypes.h"
+
+class UObject;
+
+/** What a redirect is about. */
+enum class ECoreRedirectFlags : uint32
+{
+	None				= 0,
+	Type_Object			= 0x00000001,
+	Type_Class			= 0x00000002,
+	Type_Struct			= 0x00000004,
+	Type_Enum			= 0x00000008,
+	Type_Function		= 0x00000010,
+	Type_Property		= 0x00000020,
+	Type_Package		= 0x00000040,
+	Type_Asset			= 0x00000080,
+	Type_AllMask		= 0x0000ffff,
+	Category_InstanceOnly = 0x00010000,
+	Category_Removed	= 0x00020000,
+	Option_MatchSubstring = 0x01000000,
+};
+ENUM_CLASS_FLAGS(ECoreRedirectFlags)
+
+/** A path in its three parts. Parts that are none match anything. */
+struct COREUOBJECT_API FCoreRedirectObjectName
+{
+	FName ObjectName;
+	FName OuterName;		// "Map:PersistentLevel" of "/Game/Map.Map:PersistentLevel.Actor"
+	FName PackageName;
+
+	FCoreRedirectObjectName() = default;
+	FCoreRedirectObjectName(FName InObjectName, FName InOuterName, FName InPackageName) : ObjectName(InObjectName), OuterName(InOuterName), PackageName(InPackageName) {}
+	/** A text without package and outer is an object name; one that starts with "/" and has no "." is a package. */
+	explicit FCoreRedirectObjectName(const FString& Path);
+	explicit FCoreRedirectObjectName(const UObject* Object);
+
+	FString ToString() const { return CombineObjectName(PackageName, OuterName, ObjectName); }
+	static FString CombineObjectName(FName NewPackageName, FName NewOuterName, FName NewObjectName);
+	bool IsValid() const { return !ObjectName.IsNone() || !PackageName.IsNone(); }
+
+	bool operator==(const FCoreRedirectObjectName& Other) const = default;
+	friend uint32 GetTypeHash(const FCoreRedirectObjectName& Name) { return GetTypeHash(Name.ObjectName) ^ (GetTypeHash(Name.OuterName) * 31) ^ (GetTypeHash(Name.PackageName) * 961); }
+};
+
+/** One renaming. */
+struct COREUOBJECT_API FCoreRedirect
+{
+	ECoreRedirectFlags RedirectFlags = ECoreRedirectFlags::None;
+	FCoreRedirectObjectName OldName;
+	FCoreRedirectObjectName NewName;
+
+	FCoreRedirect() = default;
+	FCoreRedirect(ECoreRedirectFlags InFlags, const FString& InOldName, const FString& InNewName) : RedirectFlags(InFlags), OldName(InOldName), NewName(InNewName) {}
+	FCoreRedirect(ECoreRedirectFlags InFlags, const FCoreRedirectObjectName& InOldName, const FCoreRedirectObjectName& InNewName) : RedirectFlags(InFlags), OldName(InOldName), NewName(InNewName) {}
+};
+
+/**
+ * Old names of classes, objects and packages that saved data may still use, and names that are known to lead nowhere.
+ *
+ * Read from the section [CoreRedirects] of the engine's configuration: +ClassRedirects=(OldName="/Script/A.B",NewName="/Script/A.C")
+ */
+struct COREUOBJECT_API FCoreRedirects
+{
+	static void Initialize();
+
+	/** The present name. Chains are followed; a name without a redirect comes back as it is. */
+	static FCoreRedirectObjectName GetRedirectedName(ECoreRedirectFlags Type, const FCoreRedirectObjectName& OldObjectName);
+	static bool FindPreviousNames(ECoreRedirectFlags Type, const FCoreRedirectObjectName& NewObjectName, TArray<FCoreRedirectObjectName>& PreviousNames);
+
+	static bool AddRedirectList(TArrayView<const FCoreRedirect> Redirects, const FString& SourceString);
+	static bool RemoveRedirectList(TArrayView<const FCoreRedirect> Redirects, const FString& SourceString);
+
+	static bool IsKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName);
+	static bool AddKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName);
+	static bool RemoveKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName);
+	static void ClearKnownMissing(ECoreRedirectFlags Type);
+};

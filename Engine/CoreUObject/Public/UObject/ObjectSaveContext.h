@@ -1,0 +1,13 @@
+#pragma once
+
+#include "CoreTypes.h"
+
+class UPackage;
+
+/** Tells an object why it is about to be saved. */
+class FObjectPreSaveContext
+{
+public:
+	bool IsCooking() const { return false; }
+	bool IsProceduralSave() const { return false; }
+};
