@@ -172,8 +172,11 @@ namespace UE::Core::Private
 		T* Out = Data;
 		while (Left != LeftEnd && Right != RightEnd)
 		{
-			T*& Source = IsLess(*Right, *Left) ? Right : Left;
-			FMemory::Memcpy(static_cast<void*>(Out++), Source++, sizeof(T));
+			// Without a branch: which side is next cannot be predicted.
+			const bool bRight = IsLess(*Right, *Left);
+			FMemory::Memcpy(static_cast<void*>(Out++), bRight ? Right : Left, sizeof(T));
+			Right += bRight;
+			Left += !bRight;
 		}
 		FMemory::Memcpy(static_cast<void*>(Out), Left, (LeftEnd - Left) * sizeof(T));
 	}
