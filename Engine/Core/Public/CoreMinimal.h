@@ -23,6 +23,7 @@
 #include "Containers/Map.h"
 #include "Containers/UnrealString.h"
 #include "UObject/NameTypes.h"
+#include "UObject/UObjectHierarchyFwd.h"
 #include "Internationalization/Text.h"
 #include "Delegates/Delegate.h"
 #include "Misc/Optional.h"
