@@ -195,6 +195,25 @@ void FPlatformMisc::RequestExitWithStatus(bool bForce, uint8 ReturnCode)
 	RequestEngineExit(TEXT("RequestExit"));
 }
 
+namespace
+{
+	FString& TargetName()
+	{
+		static FString& Name = *new FString();	// set and asked by static objects
+		return Name;
+	}
+}
+
+const TCHAR* FPlatformMisc::GetUBTTargetName()
+{
+	return *TargetName();
+}
+
+void FPlatformMisc::SetUBTTargetName(const TCHAR* InTargetName)
+{
+	TargetName() = InTargetName;
+}
+
 FString FPlatformMisc::GetEnvironmentVariable(const TCHAR* VariableName)
 {
 	const char* Value = std::getenv(FTCHARToUTF8(VariableName).Get());
@@ -303,7 +322,22 @@ FString FPlatformMisc::GetDefaultLocale()
 
 FString FPlatformMisc::GetLoginId()
 {
-	return ReadSystemValue("/etc/machine-id", "", 0);
+	// One id for each user of each machine. A container may lack the machine's own id.
+	static const FString Id = []
+	{
+		char Machine[64] = {};
+		if (std::FILE* File = std::fopen("/etc/machine-id", "r"))
+		{
+			const bool bHasId = std::fscanf(File, "%63[0-9a-fA-F]", Machine) == 1;
+			std::fclose(File);
+			if (bHasId)
+			{
+				return FString::Printf(TEXT("%s-%u"), *FString(Machine), uint32(geteuid()));
+			}
+		}
+		return FString::Printf(TEXT("%s-%u"), FPlatformProcess::ComputerName(), uint32(geteuid()));
+	}();
+	return Id;
 }
 
 void FPlatformMisc::LocalPrint(const TCHAR* Message)

@@ -15,3 +15,9 @@ FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationWillDeactivateDelegate;
 FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationHasReactivatedDelegate;
 FCoreDelegates::FOnLoadedSaveGameChanged FCoreDelegates::LoadedSaveGameChanged;
 FCoreDelegates::FOnPlayerLocationChanged FCoreDelegates::QVT_PlayerLocationChanged;
+
+FCoreDelegates::FPakSigningKeysDelegate& FCoreDelegates::GetPakSigningKeysDelegate()
+{
+	static FPakSigningKeysDelegate& Delegate = *new FPakSigningKeysDelegate();	// bound by static objects
+	return Delegate;
+}

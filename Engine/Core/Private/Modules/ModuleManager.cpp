@@ -1,7 +1,9 @@
 #include "Modules/ModuleManager.h"
 
 #include "CoreGlobals.h"
+#include "HAL/PlatformMisc.h"
 #include "HAL/PlatformProcess.h"
+#include "Misc/CoreDelegates.h"
 #include "Misc/Paths.h"
 
 FModuleManager& FModuleManager::Get()
@@ -187,4 +189,19 @@ void FModuleManager::UnloadModulesAtShutdown()
 	{
 		UnloadModule(FName(Modules.Last().Name), true);
 	}
+}
+
+FTargetNameRegistration::FTargetNameRegistration(const TCHAR* TargetName)
+{
+	FPlatformMisc::SetUBTTargetName(TargetName);
+}
+
+FSigningKeyRegistration::FSigningKeyRegistration(FCallback Callback)
+{
+	FCoreDelegates::GetPakSigningKeysDelegate().BindStatic(Callback);
+}
+
+FSigningKeyRegistration::~FSigningKeyRegistration()
+{
+	FCoreDelegates::GetPakSigningKeysDelegate().Unbind();
 }

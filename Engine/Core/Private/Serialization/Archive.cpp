@@ -184,7 +184,16 @@ int32 FArchiveState::CustomVer(const FGuid& Key) const
 			return Found->Version;
 		}
 	}
-	return bVersionsAreComplete ? INDEX_NONE : FCurrentCustomVersions::GetVersionNumber(Key);
+	FCustomVersion Registered;
+	if (bVersionsAreComplete || !FCurrentCustomVersions::Find(Key, Registered))
+	{
+		return INDEX_NONE;
+	}
+	if (IsLoading())
+	{
+		MakeCustomVersions().SetVersion(Key, Registered.Version, Registered.FriendlyName);	// the next question needs no lock
+	}
+	return Registered.Version;
 }
 
 void FArchiveState::SetCustomVersion(const FGuid& Key, int32 Version, FName FriendlyName)

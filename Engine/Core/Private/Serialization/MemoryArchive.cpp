@@ -2,8 +2,6 @@
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/NameAsStringProxyArchive.h"
 
-#include <cstring>
-
 namespace
 {
 	FArchive& SerializeNameAsText(FArchive& Ar, FName& Name)
@@ -52,12 +50,12 @@ void FMemoryReaderView::Serialize(void* V, int64 Length)
 	{
 		return;
 	}
-	if (IsError() || Length > TotalSize() - Offset)
+	if (IsError() || Length > FMemoryReaderView::TotalSize() - Offset)
 	{
 		SetError();
 		std::memset(V, 0, SIZE_T(Length));	// callers may use what they read before they ask for errors
 		return;
 	}
-	std::memcpy(V, Data + Offset, SIZE_T(Length));
+	CopyBytes(V, Data + Offset, Length);
 	Offset += Length;
 }

@@ -11,6 +11,10 @@ struct CORE_API FPlatformMisc
 	static void RequestExit(bool bForce);
 	static void RequestExitWithStatus(bool bForce, uint8 ReturnCode);
 
+	/** Name of what was built. The game's module says it while it is loaded. */
+	static const TCHAR* GetUBTTargetName();
+	static void SetUBTTargetName(const TCHAR* InTargetName);
+
 	static FString GetEnvironmentVariable(const TCHAR* VariableName);
 	static void SetEnvironmentVar(const TCHAR* VariableName, const TCHAR* Value);
 

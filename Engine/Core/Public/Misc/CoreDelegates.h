@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Containers/Array.h"
 #include "Delegates/Delegate.h"
 #include "Math/MathFwd.h"
 
@@ -29,4 +30,8 @@ public:
 	static FOnLoadedSaveGameChanged LoadedSaveGameChanged;
 	/** The local player's point of view has moved. */
 	static FOnPlayerLocationChanged QVT_PlayerLocationChanged;
+
+	/** Gives the public key, as exponent and modulus, with which the signatures of content archives are verified. */
+	DECLARE_DELEGATE_TwoParams(FPakSigningKeysDelegate, TArray<uint8>& /*OutExponent*/, TArray<uint8>& /*OutModulus*/);
+	static FPakSigningKeysDelegate& GetPakSigningKeysDelegate();
 };

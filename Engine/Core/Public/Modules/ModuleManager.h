@@ -106,3 +106,19 @@ private:
 	static const FModuleManager::FRegistrant ModuleName##Registrant(TEXT(#ModuleName), []() -> IModuleInterface* { return new ModuleImplClass(); });
 #define IMPLEMENT_GAME_MODULE(ModuleImplClass, ModuleName) IMPLEMENT_MODULE(ModuleImplClass, ModuleName)
 #define IMPLEMENT_PRIMARY_GAME_MODULE(ModuleImplClass, ModuleName, GameName) IMPLEMENT_MODULE(ModuleImplClass, ModuleName)
+
+/** Tells the engine the name of the build target. */
+struct CORE_API FTargetNameRegistration
+{
+	explicit FTargetNameRegistration(const TCHAR* TargetName);
+};
+#define IMPLEMENT_TARGET_NAME_REGISTRATION(TargetName) static const FTargetNameRegistration TargetNameRegistration(TEXT(TargetName));
+
+/** Supplies the engine with the public key of the content's signatures for as long as the library is loaded. */
+struct CORE_API FSigningKeyRegistration
+{
+	using FCallback = void (*)(TArray<uint8>& OutExponent, TArray<uint8>& OutModulus);
+
+	explicit FSigningKeyRegistration(FCallback Callback);
+	~FSigningKeyRegistration();
+};

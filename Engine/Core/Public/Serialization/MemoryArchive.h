@@ -2,6 +2,8 @@
 
 #include "Containers/UnrealString.h"
 #include "Serialization/Archive.h"
+
+#include <cstring>
 #include "UObject/NameTypes.h"
 
 /** An archive over bytes in memory. Names are stored as text. */
@@ -17,6 +19,18 @@ public:
 
 protected:
 	FMemoryArchive() = default;
+
+	/** Most values are single numbers: their copies shall not cost a call. */
+	static void CopyBytes(void* Destination, const void* Source, int64 Num)
+	{
+		switch (Num)
+		{
+		case 1: std::memcpy(Destination, Source, 1); break;
+		case 4: std::memcpy(Destination, Source, 4); break;
+		case 8: std::memcpy(Destination, Source, 8); break;
+		default: std::memcpy(Destination, Source, SIZE_T(Num)); break;
+		}
+	}
 
 	int64 Offset = 0;
 };

@@ -3,8 +3,6 @@
 #include "Containers/Array.h"
 #include "Serialization/MemoryArchive.h"
 
-#include <cstring>
-
 /** Writes into a byte array, which grows as needed and must outlive the writer. */
 template<typename ArrayType>
 class TMemoryWriterBase : public FMemoryArchive
@@ -44,7 +42,7 @@ public:
 				std::memset(Bytes.GetData() + OldNum, 0, SIZE_T(Offset - OldNum));	// sought beyond the end
 			}
 		}
-		std::memcpy(Bytes.GetData() + Offset, Data, SIZE_T(Num));
+		CopyBytes(Bytes.GetData() + Offset, Data, Num);
 		Offset += Num;
 	}
 
