@@ -1,6 +1,7 @@
 #include "UObject/NameTypes.h"
 
 #include "Containers/UnrealString.h"
+#include "Internationalization/Text.h"
 
 #include <atomic>
 #include <cstdlib>
@@ -435,6 +436,40 @@ const FString& FName::DefaultInvalidCharacters()
 {
 	static const FString Characters(INVALID_NAME_CHARACTERS);
 	return Characters;
+}
+
+bool FName::IsValidXName(FStringView Name, FStringView InvalidChars, FText* OutReason)
+{
+	FString Found;
+	for (int32 Index = 0; Index < Name.Len(); ++Index)
+	{
+		int32 Place;
+		if (InvalidChars.FindChar(Name[Index], Place) && !Found.Contains(FString(1, &Name[Index]), ESearchCase::CaseSensitive))
+		{
+			Found.AppendChar(Name[Index]);
+		}
+	}
+	if (!Found.IsEmpty() && OutReason)
+	{
+		*OutReason = FText::FromString(TEXT("Name may not contain the following characters: ") + Found);
+	}
+	return Found.IsEmpty();
+}
+
+bool FName::IsValidXName(const FName& Name, const FString& InvalidChars, FText* OutReason)
+{
+	const FString Text = Name.ToString();
+	return IsValidXName(FStringView(*Text, Text.Len()), FStringView(*InvalidChars, InvalidChars.Len()), OutReason);
+}
+
+bool FName::IsValidXName(const FString& InvalidChars, FText* OutReason) const
+{
+	return IsValidXName(*this, InvalidChars, OutReason);
+}
+
+bool FName::IsValidObjectName(FText& OutReason) const
+{
+	return IsValidXName(*this, INVALID_OBJECTNAME_CHARACTERS, &OutReason);
 }
 
 FString LexToString(const FName& Name)
