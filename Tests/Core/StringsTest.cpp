@@ -225,6 +225,11 @@ TEST(Name, KeepsItsSpellingAndItsNumber)
 	EXPECT_TRUE(FName(TEXT("a")).LexicalLess(FName(TEXT("B"))));
 	EXPECT_EQ(FName(FString::ChrN(5000, u'x')).GetStringLength(), uint32(NAME_SIZE - 1));
 	EXPECT_EQ(FName::NameToDisplayString(TEXT("bUseLargeBox2"), true), TEXT("Use Large Box 2"));
+
+	FText Reason;
+	EXPECT_TRUE(Name.IsValidObjectName(Reason));
+	EXPECT_FALSE(FName(TEXT("a.b/c.d")).IsValidObjectName(Reason));
+	EXPECT_TRUE(Reason.ToString().EndsWith(TEXT(": ./"))) << Reason.ToString().Len();
 }
 
 TEST(Name, IsOneNameWhicheverThreadMadeIt)

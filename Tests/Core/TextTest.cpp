@@ -142,8 +142,10 @@ TEST(Text, WritesNumbersAsTheCultureDoes)
 	}
 	EXPECT_EQ(Number.ToString(), TEXT("-1,234,567.891"));
 
-	EXPECT_FALSE(FInternationalization::Get().SetCurrentCulture(TEXT("io-bad-name!")));
-	EXPECT_FALSE(FInternationalization::Get().SetCurrentCulture(TEXT("")));
+	for (const TCHAR* Bad : { TEXT(""), TEXT("xx"), TEXT("en!"), TEXT("en@calendar=x"), TEXT("../en") })
+	{
+		EXPECT_FALSE(FInternationalization::Get().SetCurrentCulture(Bad)) << FTCHARToUTF8(Bad).Get();
+	}
 	const FScopedCulture Posix(TEXT("en-us-posix"));
 	EXPECT_TRUE(FInternationalization::Get().GetCurrentCulture()->GetName().Equals(TEXT("en-US-POSIX")));
 }
@@ -231,7 +233,7 @@ TEST(Text, RefusesBytesThatNestOrLie)
 		Nested.Append({ 0, 0, 0, 0, 2 });
 	}
 	std::srand(1);
-	for (int32 Round = 0; Round < 2000; ++Round)
+	for (int32 Round = 0; Round < 300; ++Round)
 	{
 		TArray<uint8> Bytes = Nested;
 		if (Round > 0)

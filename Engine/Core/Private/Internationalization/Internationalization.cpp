@@ -6,7 +6,6 @@
 
 #include <unicode/uloc.h>
 
-#include <cstring>
 #include <map>
 #include <string>
 
@@ -22,11 +21,18 @@ public:
 
 	FCulturePtr Find(const FString& Name)
 	{
-		// "en-US-POSIX" and "en_us_posix" are one culture. Extensions behind '@' are none of a culture's name.
+		for (const TCHAR Char : Name)
+		{
+			if (!FChar::IsIdentifier(Char) && Char != u'-')
+			{
+				return nullptr;
+			}
+		}
+		// "en-US-POSIX" and "en_us_posix" are one culture.
 		char Locale[ULOC_FULLNAME_CAPACITY];
 		UErrorCode Error = U_ZERO_ERROR;
 		uloc_canonicalize(TCHAR_TO_ANSI(*Name), Locale, sizeof(Locale), &Error);
-		if (U_FAILURE(Error) || Error == U_STRING_NOT_TERMINATED_WARNING || std::strchr(Locale, '@') || (*Locale && !*uloc_getISO3Language(Locale)))
+		if (U_FAILURE(Error) || Error == U_STRING_NOT_TERMINATED_WARNING || !*uloc_getISO3Language(Locale))
 		{
 			return nullptr;
 		}

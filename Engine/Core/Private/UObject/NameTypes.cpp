@@ -1,6 +1,5 @@
 #include "UObject/NameTypes.h"
 
-#include "Containers/UnrealString.h"
 #include "Internationalization/Text.h"
 
 #include <atomic>
@@ -438,28 +437,37 @@ const FString& FName::DefaultInvalidCharacters()
 	return Characters;
 }
 
+FString LexToString(const FName& Name)
+{
+	return Name.ToString();
+}
+
+void LexFromString(FName& Out, const TCHAR* Text)
+{
+	Out = FName(Text);
+}
+
 bool FName::IsValidXName(FStringView Name, FStringView InvalidChars, FText* OutReason)
 {
 	FString Found;
-	for (int32 Index = 0; Index < Name.Len(); ++Index)
+	for (const TCHAR Char : Name)
 	{
-		int32 Place;
-		if (InvalidChars.FindChar(Name[Index], Place) && !Found.Contains(FString(1, &Name[Index]), ESearchCase::CaseSensitive))
+		int32 Index;
+		if (InvalidChars.FindChar(Char, Index) && !FStringView(Found).FindChar(Char, Index))
 		{
-			Found.AppendChar(Name[Index]);
+			Found.AppendChar(Char);
 		}
 	}
-	if (!Found.IsEmpty() && OutReason)
+	if (OutReason && !Found.IsEmpty())
 	{
-		*OutReason = FText::FromString(TEXT("Name may not contain the following characters: ") + Found);
+		*OutReason = FText::Format(NSLOCTEXT("Core", "NameContainsInvalidCharacters", "Name may not contain the following characters: {0}"), FText::FromString(Found));
 	}
 	return Found.IsEmpty();
 }
 
 bool FName::IsValidXName(const FName& Name, const FString& InvalidChars, FText* OutReason)
 {
-	const FString Text = Name.ToString();
-	return IsValidXName(FStringView(*Text, Text.Len()), FStringView(*InvalidChars, InvalidChars.Len()), OutReason);
+	return IsValidXName(FStringView(Name.ToString()), FStringView(InvalidChars), OutReason);
 }
 
 bool FName::IsValidXName(const FString& InvalidChars, FText* OutReason) const
@@ -469,15 +477,5 @@ bool FName::IsValidXName(const FString& InvalidChars, FText* OutReason) const
 
 bool FName::IsValidObjectName(FText& OutReason) const
 {
-	return IsValidXName(*this, INVALID_OBJECTNAME_CHARACTERS, &OutReason);
-}
-
-FString LexToString(const FName& Name)
-{
-	return Name.ToString();
-}
-
-void LexFromString(FName& Out, const TCHAR* Text)
-{
-	Out = FName(Text);
+	return IsValidXName(INVALID_OBJECTNAME_CHARACTERS, &OutReason);
 }
