@@ -120,7 +120,7 @@ void FContentFiles::MakeClass(const TSharedPtr<FContentFile>& File, int32 Sectio
 	}
 
 	const FName ClassName(*(FPackageName::GetShortName(File->PackageName) + TEXT("_C")));
-	FContentClassBuilder Builder(FindPackage(nullptr, *File->PackageName), ClassName, Parent, MetaClass ? MetaClass : UContentClass::StaticClass());
+	FContentClassBuilder Builder(FindPackage(nullptr, *File->PackageName), ClassName, Parent, MetaClass ? MetaClass() : UContentClass::StaticClass());
 
 	TArray<FString> Interfaces;
 	Section.FindWord(TEXT("Implements")).ParseIntoArray(Interfaces, TEXT(","));

@@ -76,7 +76,7 @@ public:
 	void AddMemberReader(FName ClassPath, FMemberReader Reader) { MemberReaders.Add(ClassPath, Reader); }
 
 	/** The class of content classes, where an upper module has its own. */
-	void SetMetaClass(UClass* InMetaClass) { MetaClass = InMetaClass; }
+	void SetMetaClass(UClass* (*InMetaClass)()) { MetaClass = InMetaClass; }
 
 private:
 	struct FPendingValues
@@ -97,7 +97,7 @@ private:
 	TMap<FName, FMemberReader> MemberReaders;
 	TArray<FPendingValues> PendingValues;
 	TArray<UObject*> PendingPostLoads;
-	UClass* MetaClass = nullptr;
+	UClass* (*MetaClass)() = nullptr;
 	int32 Depth = 0;		// of packages that are asked for while another is read
 	int32 NumMistakes = 0;
 

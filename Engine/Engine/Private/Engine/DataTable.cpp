@@ -1,0 +1,152 @@
+#include "Engine/DataTable.h"
+
+#include "HAL/UnrealMemory.h"
+#include "Logging/LogMacros.h"
+#include "Misc/OutputDevice.h"
+#include "UObject/Class.h"
+#include "UObject/ContentFiles.h"
+#include "UObject/PropertyText.h"
+#include "UObject/UObjectGlobals.h"
+
+DEFINE_LOG_CATEGORY_STATIC(LogDataTable, Log, All);
+
+/** Rows are no property: they are read by the table itself. */
+struct FDataTableLines
+{
+	FDataTableLines()
+	{
+		FContentFiles::Get().AddMemberReader(TEXT("/Script/Engine.DataTable"), [](UObject* Object, const FString& Key, TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
+		{
+			return Key == TEXT("Rows") && static_cast<UDataTable*>(Object)->ReadRow(Sign, Value, Errors);
+		});
+	}
+};
+static const FDataTableLines DataTableLines;
+
+bool UDataTable::ReadRow(TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
+{
+	if (Sign != '+' || !RowStruct)
+	{
+		Errors.Log(RowStruct ? TEXT("Rows: expected +Rows=(Name,(Member=Value,…))") : TEXT("Rows: expected RowStruct= before the first row"));
+		return true;
+	}
+	const TCHAR* At = FPropertyTextReader::SkipSpace(Value);
+	FString Name;
+	At = *At == '(' ? FPropertyTextReader::ReadText(At + 1, Name) : nullptr;
+	At = At ? FPropertyTextReader::SkipSpace(At) : nullptr;
+	if (!At || *At != ',' || Name.IsEmpty() || Name.Len() >= NAME_SIZE)
+	{
+		Errors.Log(TEXT("Rows: expected (Name,(Member=Value,…))"));
+		return true;
+	}
+	// Where a member has a mistake, the others are kept.
+	const FString Context = TEXT("Rows.") + Name;
+	At = RowStruct->ImportText(At + 1, AddRowInternal(FName(*Name), nullptr), this, 0, &Errors, Context);
+	if (At && *FPropertyTextReader::SkipSpace(At) != ')')
+	{
+		Errors.Log(Context + TEXT(": expected ) behind the row"));
+	}
+	return true;
+}
+
+UDataTable::~UDataTable()
+{
+	// At exit the structure may be gone before the table.
+	if (UObjectInitialized())
+	{
+		EmptyTable();
+	}
+}
+
+uint8* UDataTable::AddRowInternal(FName RowName, const uint8* RowData)
+{
+	RemoveRow(RowName);
+	uint8* const Row = static_cast<uint8*>(FMemory::Malloc(RowStruct->GetStructureSize(), RowStruct->GetMinAlignment()));
+	RowStruct->InitializeStruct(Row);
+	if (RowData)
+	{
+		RowStruct->CopyScriptStruct(Row, RowData);
+	}
+	RowMap.Add(RowName, Row);
+	return Row;
+}
+
+void UDataTable::RemoveRow(FName RowName)
+{
+	uint8* Row = nullptr;
+	if (RowMap.RemoveAndCopyValue(RowName, Row))
+	{
+		RowStruct->DestroyStruct(Row);
+		FMemory::Free(Row);
+	}
+}
+
+void UDataTable::EmptyTable()
+{
+	for (const auto& Row : RowMap)
+	{
+		RowStruct->DestroyStruct(Row.Value);
+		FMemory::Free(Row.Value);
+	}
+	RowMap.Empty();
+}
+
+TArray<FName> UDataTable::GetRowNames() const
+{
+	TArray<FName> Names;
+	RowMap.GetKeys(Names);
+	return Names;
+}
+
+bool UDataTable::CheckType(const UScriptStruct* Wanted, const TCHAR* ContextString) const
+{
+	const bool bFits = RowStruct && RowStruct->IsChildOf(Wanted);
+	if (!bFits)
+	{
+		UE_LOG(LogDataTable, Error, TEXT("%s: rows of %s are %s, not %s"), ContextString, *GetPathName(), RowStruct ? *RowStruct->GetName() : TEXT("of no type"), *Wanted->GetName());
+	}
+	return bFits;
+}
+
+uint8* UDataTable::FindRowOfType(FName RowName, const UScriptStruct* Wanted, const TCHAR* ContextString, bool bWarnIfRowMissing) const
+{
+	if (!CheckType(Wanted, ContextString))
+	{
+		return nullptr;
+	}
+	uint8* const Row = RowMap.FindRef(RowName);
+	if (!Row && bWarnIfRowMissing)
+	{
+		UE_LOG(LogDataTable, Warning, TEXT("%s: %s has no row '%s'"), ContextString, *GetPathName(), *RowName.ToString());
+	}
+	return Row;
+}
+
+void UDataTable::PostLoad()
+{
+	Super::PostLoad();
+	if (RowStruct && RowStruct->IsChildOf(FTableRowBase::StaticStruct()))
+	{
+		TArray<FString> Problems;
+		for (const auto& Row : RowMap)
+		{
+			reinterpret_cast<FTableRowBase*>(Row.Value)->OnPostDataImport(this, Row.Key, Problems);
+		}
+		for (const FString& Problem : Problems)
+		{
+			UE_LOG(LogDataTable, Warning, TEXT("%s: %s"), *GetPathName(), *Problem);
+		}
+	}
+}
+
+void UDataTable::AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector)
+{
+	UDataTable* const Table = static_cast<UDataTable*>(InThis);
+	for (const auto& Row : Table->RowMap)
+	{
+		Collector.AddPropertyReferencesWithStructARO(Table->RowStruct, Row.Value, Table);
+	}
+	Super::AddReferencedObjects(InThis, Collector);
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(DataTable)

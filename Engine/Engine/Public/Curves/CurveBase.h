@@ -1,0 +1,15 @@
+#pragma once
+
+#include "UObject/Object.h"
+#include "CurveBase.generated.h"
+
+/** A curve that is an asset of its own. */
+UCLASS(Abstract)
+class ENGINE_API UCurveBase : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	virtual void GetTimeRange(float& MinTime, float& MaxTime) const { MinTime = MaxTime = 0.f; }
+	virtual void GetValueRange(float& MinValue, float& MaxValue) const { MinValue = MaxValue = 0.f; }
+};
