@@ -1,5 +1,6 @@
 #include "PropertyKinds.h"
 
+#include "Containers/StringConv.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/OutputDevice.h"
 #include "Serialization/MemoryReader.h"
@@ -15,6 +16,11 @@
 
 namespace
 {
+	std::string Say(const FString& Text)
+	{
+		return TCHAR_TO_UTF8(*Text);
+	}
+
 	/** A value for each member, in the form of configuration and content. */
 	struct FKindText
 	{
@@ -64,8 +70,8 @@ namespace
 		for (const FKindText& Kind : KindTexts)
 		{
 			const FProperty* const Property = UKindObject::StaticClass()->FindPropertyByName(Kind.Member);
-			EXPECT_TRUE(Property) << FString(Kind.Member);
-			EXPECT_TRUE(Property && Property->ImportText_InContainer(Kind.Text, Object, Object, PPF_None)) << FString(Kind.Member);
+			EXPECT_TRUE(Property) << Say(Kind.Member);
+			EXPECT_TRUE(Property && Property->ImportText_InContainer(Kind.Text, Object, Object, PPF_None)) << Say(Kind.Member);
 		}
 		Object->Fixed[1] = 17;
 		Object->Interface = Object->Part.Get();
@@ -79,7 +85,7 @@ namespace
 		{
 			for (int32 Index = 0; Index < It->ArrayDim && It->HasAnyPropertyFlags(OnlyWith); ++Index)
 			{
-				EXPECT_TRUE(It->Identical_InContainer(A, B, Index, PPF_DeepComparison)) << Route << ": " << It->GetName();
+				EXPECT_TRUE(It->Identical_InContainer(A, B, Index, PPF_DeepComparison)) << Route << ": " << Say(It->GetName());
 			}
 		}
 	}
@@ -131,7 +137,7 @@ TEST(Properties, EveryKindSurvivesTextBytesAndCopies)
 			It->ExportTextItem_Direct(Text, It->ContainerPtrToValuePtr<void>(Filled, Index), nullptr, Filled, PPF_InstanceSubobjects);
 			if (!It->IsA<FInterfaceProperty>() && !It->IsA<FDelegateProperty>())	// these name an object inside the first one
 			{
-				EXPECT_TRUE(It->ImportText_Direct(*Text, It->ContainerPtrToValuePtr<void>(FromText, Index), FromText, PPF_None)) << It->GetName() << "=" << Text;
+				EXPECT_TRUE(It->ImportText_Direct(*Text, It->ContainerPtrToValuePtr<void>(FromText, Index), FromText, PPF_None)) << Say(It->GetName() + TEXT("=") + Text);
 			}
 		}
 	}
@@ -272,8 +278,8 @@ TEST(Properties, MistakesInTextAreNamed)
 	{
 		FLines Lines;
 		const FProperty* const Property = UKindObject::StaticClass()->FindPropertyByName(Case.Member);
-		EXPECT_FALSE(Property->ImportText_InContainer(Case.Text, Object, Object, PPF_None, &Lines)) << FString(Case.Text);
-		EXPECT_TRUE(Lines.Text.StartsWith(Case.Message)) << Lines.Text;
+		EXPECT_FALSE(Property->ImportText_InContainer(Case.Text, Object, Object, PPF_None, &Lines)) << Say(Case.Text);
+		EXPECT_TRUE(Lines.Text.StartsWith(Case.Message)) << Say(Lines.Text);
 	}
 
 	// What is right around the mistake is taken, and an unknown member is no failure.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Containers/EnumAsByte.h"
+#include "Internationalization/Text.h"
 #include "Misc/Optional.h"
 #include "UObject/Interface.h"
 #include "UObject/NoExportTypes.h"

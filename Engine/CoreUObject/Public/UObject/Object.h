@@ -198,7 +198,7 @@ template<typename T> T* UObject::GetDefaultSubobjectByName(FName ToFind) const
 }
 
 /** References to objects of any class. How they are stored is the archive's affair. */
-template<typename T, std::enable_if_t<std::is_base_of_v<UObject, T> && !std::is_same_v<UObject, T>, int> = 0>
+template<typename T, std::enable_if_t<std::is_convertible_v<T*, UObject*> && !std::is_same_v<UObject, T>, int> = 0>
 FArchive& operator<<(FArchive& Ar, T*& Value)
 {
 	return Ar << reinterpret_cast<UObject*&>(Value);
