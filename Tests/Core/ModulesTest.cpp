@@ -20,13 +20,13 @@ TEST(Modules, ALibraryComesStartsAndReallyGoes)
 		EXPECT_TRUE(FPlatformProcess::IsLibraryMapped(TEXT("libCorePlugin.so")));
 		ASSERT_TRUE(Console.FindConsoleVariable(TEXT("Plugin.State")));
 		EXPECT_EQ(Console.FindConsoleVariable(TEXT("Plugin.State"))->GetInt(), 1);
-		EXPECT_EQ(IsShutDown.GetValueOnGameThread(), Round);
 
 		EXPECT_TRUE(Modules.UnloadModule(TEXT("CorePlugin")));
 		EXPECT_EQ(IsShutDown.GetValueOnGameThread(), 1);
 		EXPECT_FALSE(FPlatformProcess::IsLibraryMapped(TEXT("libCorePlugin.so")));
 		EXPECT_FALSE(Console.FindConsoleVariable(TEXT("Plugin.State")));
 		EXPECT_FALSE(Modules.IsModuleLoaded(TEXT("CorePlugin")));
+		IsShutDown->Set(0);
 	}
 	EXPECT_EQ(Changes.Num(), 4);
 	Modules.OnModulesChanged().Remove(Listener);

@@ -10,7 +10,9 @@ namespace
 {
 	int32 State = 0;
 	FAutoConsoleVariableRef CVarState(TEXT("Plugin.State"), State, TEXT("0 loaded, 1 started"));
-	TAutoConsoleVariable<bool> CVarFlag(TEXT("Plugin.Flag"), false, TEXT(""));
+
+	// Shared with the test, which changes it after this library has gone.
+	TAutoConsoleVariable<int32> CVarIsShutDown(TEXT("Test.PluginIsShutDown"), 0, TEXT(""), FConsoleVariableDelegate::CreateLambda([](IConsoleVariable*) { ++State; }));
 
 	class FTestPlugin final : public FDefaultModuleImpl
 	{
@@ -20,7 +22,7 @@ namespace
 			State = 1;
 			UE_LOG(LogTestPlugin, Verbose, TEXT("started"));
 		}
-		void ShutdownModule() override { IConsoleManager::Get().SetOrRemember(TEXT("Test.PluginIsShutDown"), TEXT("1"), ECVF_SetByCode); }
+		void ShutdownModule() override { CVarIsShutDown->Set(1); }
 	};
 }
 

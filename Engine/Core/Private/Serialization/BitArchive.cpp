@@ -67,7 +67,7 @@ FBitArchive::FBitArchive()
 FBitReader::FBitReader(const uint8* Src, int64 CountBits)
 {
 	SetIsLoading(true);
-	if (Src && CountBits > 0)
+	if (Src)
 	{
 		SetData(Src, CountBits);
 	}
@@ -75,8 +75,12 @@ FBitReader::FBitReader(const uint8* Src, int64 CountBits)
 
 void FBitReader::SetData(const uint8* Src, int64 CountBits)
 {
-	Buffer.Reset();
-	SetData(TArray<uint8>(Src, int32((CountBits + 7) >> 3)), CountBits);
+	TArray<uint8> Bytes;
+	if (CountBits > 0)
+	{
+		Bytes.Append(Src, int32((CountBits + 7) >> 3));
+	}
+	SetData(MoveTemp(Bytes), CountBits);
 }
 
 void FBitReader::SetData(TArray<uint8>&& Src, int64 CountBits)
