@@ -1,0 +1,88 @@
+#include "Engine/AssetManager.h"
+
+#include "AssetRegistry/IAssetRegistry.h"
+#include "UObject/Class.h"
+#include "UObject/Package.h"
+
+UAssetManager& UAssetManager::Get()
+{
+	static UAssetManager* Manager = nullptr;
+	if (!Manager)
+	{
+		Manager = NewObject<UAssetManager>(GetTransientPackage(), UAssetManager::StaticClass(), TEXT("AssetManager"));
+		Manager->AddToRoot();
+		const auto Forget = [](const FAssetData&) { Manager->bListed = false; };
+		IAssetRegistry::GetChecked().OnAssetAdded().AddLambda(Forget);
+		IAssetRegistry::GetChecked().OnAssetRemoved().AddLambda(Forget);
+	}
+	return *Manager;
+}
+
+const TArray<UAssetManager::FEntry>& UAssetManager::GetEntries() const
+{
+	TArray<FAssetData> Assets;
+	IAssetRegistry::GetChecked().GetAllAssets(Assets);
+	if (!bListed)
+	{
+		// An asset tells its type itself, so it is loaded; what is loaded meanwhile must not ask again.
+		bListed = true;
+		TArray<FEntry> Found;
+		for (const FAssetData& Asset : Assets)
+		{
+			const FPrimaryAssetId Id = Asset.GetPrimaryAssetId();
+			if (Id.IsValid())
+			{
+				Found.Add({ Id, Asset });
+			}
+		}
+		Entries = MoveTemp(Found);
+	}
+	return Entries;
+}
+
+bool UAssetManager::GetPrimaryAssetDataList(FPrimaryAssetType PrimaryAssetType, TArray<FAssetData>& AssetDataList) const
+{
+	const int32 Before = AssetDataList.Num();
+	for (const FEntry& Entry : GetEntries())
+	{
+		if (Entry.Id.PrimaryAssetType == PrimaryAssetType)
+		{
+			AssetDataList.Add(Entry.Data);
+		}
+	}
+	return AssetDataList.Num() > Before;
+}
+
+bool UAssetManager::GetPrimaryAssetIdList(FPrimaryAssetType PrimaryAssetType, TArray<FPrimaryAssetId>& PrimaryAssetIdList) const
+{
+	const int32 Before = PrimaryAssetIdList.Num();
+	for (const FEntry& Entry : GetEntries())
+	{
+		if (Entry.Id.PrimaryAssetType == PrimaryAssetType)
+		{
+			PrimaryAssetIdList.Add(Entry.Id);
+		}
+	}
+	return PrimaryAssetIdList.Num() > Before;
+}
+
+bool UAssetManager::GetPrimaryAssetData(const FPrimaryAssetId& PrimaryAssetId, FAssetData& AssetData) const
+{
+	for (const FEntry& Entry : GetEntries())
+	{
+		if (Entry.Id == PrimaryAssetId)
+		{
+			AssetData = Entry.Data;
+			return true;
+		}
+	}
+	return false;
+}
+
+FSoftObjectPath UAssetManager::GetPrimaryAssetPath(const FPrimaryAssetId& PrimaryAssetId) const
+{
+	FAssetData Data;
+	return GetPrimaryAssetData(PrimaryAssetId, Data) ? Data.ToSoftObjectPath() : FSoftObjectPath();
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AssetManager)
