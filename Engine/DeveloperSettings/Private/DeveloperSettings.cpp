@@ -1,5 +1,7 @@
 #include "Engine/DeveloperSettings.h"
 
+#include "UObject/Class.h"
+
 UDeveloperSettings::UDeveloperSettings(const FObjectInitializer& ObjectInitializer) : Super(ObjectInitializer) {}
 
 FName UDeveloperSettings::GetContainerName() const
