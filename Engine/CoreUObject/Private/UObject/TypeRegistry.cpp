@@ -4,7 +4,6 @@
 
 #include "GarbageCollector.h"
 #include "Math/UnrealMathUtility.h"
-#include "Modules/ModuleManager.h"
 #include "ObjectFactory.h"
 #include "UObject/Interface.h"
 #include "UObject/Package.h"
@@ -37,7 +36,7 @@ namespace
 
 	template<typename T> void ConstructType(const FObjectInitializer& Initializer)
 	{
-		new (static_cast<void*>(Initializer.GetObj())) T;	// no (): that would zero the class and the name
+		new (static_cast<void*>(Initializer.GetObj())) T();
 	}
 
 	/** Content types are collected like other objects; what they consist of lives with them. */
@@ -125,7 +124,6 @@ struct FTypeRegistry::FBuildScope
 	explicit FBuildScope(FTypeRegistry& InRegistry) : Registry(InRegistry), Guard(InRegistry.Lock)
 	{
 		++Registry.BuildDepth;
-		Registry.Start();
 	}
 
 	~FBuildScope()
@@ -158,18 +156,7 @@ struct FTypeRegistry::FBuildScope
 
 FTypeRegistry& FTypeRegistry::Get()
 {
-	static FTypeRegistry& Registry = []() -> FTypeRegistry&
-	{
-		// Objects of a module end while its library is whole: their destructors may use what it holds.
-		FModuleManager::Get().OnModulesChanged().AddLambda([](FName Module, EModuleChangeReason Reason)
-		{
-			if (Reason == EModuleChangeReason::ModuleUnloaded)
-			{
-				UnloadScriptPackage(*(TEXT("/Script/") + Module.ToString()));
-			}
-		});
-		return *new FTypeRegistry;	// static objects of any library may still need it at exit
-	}();
+	static FTypeRegistry& Registry = *new FTypeRegistry;	// static objects of any library may still need it at exit
 	return Registry;
 }
 
@@ -181,7 +168,7 @@ namespace
 	UClass* ClassOfPackages;
 }
 
-void FTypeRegistry::Start()
+UPackage* FTypeRegistry::FindOrMakePackage(FName Name)
 {
 	if (!CorePackage)
 	{
@@ -191,13 +178,7 @@ void FTypeRegistry::Start()
 		ClassOfPackages = new (FObjectFactory::Allocate(ClassOfClasses, sizeof(UClass), alignof(UClass), CorePackage, FName(TEXT("Package")), RF_Public, NativeType)) UClass;
 		static_cast<UObjectBase*>(ClassOfClasses)->ClassPrivate = ClassOfClasses;
 		static_cast<UObjectBase*>(CorePackage)->ClassPrivate = ClassOfPackages;
-		Z_UClass();
-		Z_UPackage();
 	}
-}
-
-UPackage* FTypeRegistry::FindOrMakePackage(FName Name)
-{
 	UObject* Package = StaticFindObjectFast(nullptr, nullptr, Name);
 	if (!Package)
 	{
@@ -211,12 +192,7 @@ UPackage* FTypeRegistry::FindOrMakePackage(FName Name)
 
 template<typename T> T* FTypeRegistry::MakeType(const char* Name, UObject* Outer, EInternalObjectFlags InternalFlags)
 {
-	UClass* Class = ClassOfClasses;
-	if constexpr (!std::is_same_v<T, UClass>)
-	{
-		Class = T::StaticClass();
-	}
-	return new (FObjectFactory::Allocate(Class, sizeof(T), alignof(T), Outer, FName(Name), RF_Public, InternalFlags)) T;
+	return new (FObjectFactory::Allocate(T::StaticClass(), sizeof(T), alignof(T), Outer, FName(Name), RF_Public, InternalFlags)) T;
 }
 
 UField* FTypeRegistry::Build(const FClass& Table)

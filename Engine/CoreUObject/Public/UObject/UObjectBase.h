@@ -36,10 +36,7 @@ private:
 	EObjectFlags ObjectFlags;
 	int32 InternalIndex;
 	UClass* ClassPrivate;
-	union
-	{
-		FName NamePrivate;	// in a union, so that its constructor does not run
-	};
+	FName NamePrivate;
 	UObject* OuterPrivate;
 
 	friend class FUObjectArray;

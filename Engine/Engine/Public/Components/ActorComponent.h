@@ -152,6 +152,7 @@ public:
 	void DestroyPhysicsState();
 	void RecreatePhysicsState();
 	bool IsPhysicsStateCreated() const { return bPhysicsStateCreated; }
+	virtual void OnActorEnableCollisionChanged() {}
 
 	// --- Replication: the bodies stand in ActorReplication.cpp ---
 

@@ -25,10 +25,14 @@ public:
 	float GetScaledCapsuleHalfHeight() const { return CapsuleHalfHeight * GetShapeScale(); }
 	void GetScaledCapsuleSize(float& OutRadius, float& OutHalfHeight) const { OutRadius = GetScaledCapsuleRadius(); OutHalfHeight = GetScaledCapsuleHalfHeight(); }
 
+	virtual FCollisionShape GetCollisionShape(float Inflation = 0.f) const override;
 	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
 	virtual void CalcBoundingCylinder(float& CylinderRadius, float& CylinderHalfHeight) const override;
 
 protected:
+	virtual FCollisionShape GetUnscaledShape() const override { return FCollisionShape::MakeCapsule(CapsuleRadius, CapsuleHalfHeight); }
+	virtual FTransform GetBodyTransform() const override;
+
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Shape, meta=(ClampMin="0", UIMin="0"))
 	float CapsuleHalfHeight;
 

@@ -1,10 +1,30 @@
 #pragma once
 
-#include "CoreMinimal.h"
+#include "CollisionQueryParams.h"
 #include "Components/SceneComponent.h"
+#include "Engine/HitResult.h"
+#include "Engine/OverlapInfo.h"
+#include "PhysicsEngine/BodyInstance.h"
 #include "PrimitiveComponent.generated.h"
 
+class FPhysicsScene;
+class UBodySetup;
+class UMaterialInstanceDynamic;
 class UMaterialInterface;
+class UPrimitiveComponent;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FComponentHitSignature, UPrimitiveComponent*, HitComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp, FVector, NormalImpulse, const FHitResult&, Hit);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_SixParams(FComponentBeginOverlapSignature, UPrimitiveComponent*, OverlappedComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp, int32, OtherBodyIndex, bool, bFromSweep, const FHitResult&, SweepResult);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_FourParams(FComponentEndOverlapSignature, UPrimitiveComponent*, OverlappedComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp, int32, OtherBodyIndex);
+
+UENUM(BlueprintType)
+enum ECanBeCharacterBase : int
+{
+	ECB_No,
+	ECB_Yes,
+	ECB_Owner,
+	ECB_MAX,
+};
 
 /** A component with a shape: it can be seen, hit and overlapped. */
 UCLASS(abstract, HideCategories=(Mobility, VirtualTexture), ShowCategories=(PhysicsVolume))
@@ -20,6 +40,9 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Lighting)
 	uint8 CastShadow : 1;
 
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Lighting)
+	uint8 bCastContactShadow : 1;
+
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
 	uint8 bOnlyOwnerSee : 1;
 
@@ -30,12 +53,154 @@ public:
 	uint8 bRenderCustomDepth : 1;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	uint8 bReceivesDecals : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
 	int32 CustomDepthStencilValue = 0;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
 	float LDMaxDrawDistance = 0.f;
 
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	float CachedMaxDrawDistance = 0.f;
+
+	UPROPERTY(EditAnywhere, Category=Rendering)
+	TArray<float> CustomPrimitiveData;
+
+	void SetCastShadow(bool NewCastShadow) { CastShadow = NewCastShadow; }
+	void SetRenderCustomDepth(bool bValue) { bRenderCustomDepth = bValue; }
+	void SetCustomDepthStencilValue(int32 Value) { CustomDepthStencilValue = Value; }
+	void SetOwnerNoSee(bool bNewOwnerNoSee) { bOwnerNoSee = bNewOwnerNoSee; }
+	void SetOnlyOwnerSee(bool bNewOnlyOwnerSee) { bOnlyOwnerSee = bNewOnlyOwnerSee; }
+	void SetReceivesDecals(bool bNewReceivesDecals) { bReceivesDecals = bNewReceivesDecals; }
+	void SetCachedMaxDrawDistance(const float NewCachedMaxDrawDistance) { CachedMaxDrawDistance = NewCachedMaxDrawDistance; }
+	void SetCullDistance(const float NewCullDistance) { LDMaxDrawDistance = CachedMaxDrawDistance = NewCullDistance; }
+	/** Grows the data as needed; what was never set is zero. */
+	void SetCustomPrimitiveDataFloat(int32 DataIndex, float Value);
+	float GetCustomPrimitiveDataFloat(int32 DataIndex) const { return CustomPrimitiveData.IsValidIndex(DataIndex) ? CustomPrimitiveData[DataIndex] : 0.f; }
+
 	virtual int32 GetNumMaterials() const { return 0; }
 	virtual UMaterialInterface* GetMaterial(int32 ElementIndex) const { return nullptr; }
 	virtual void SetMaterial(int32 ElementIndex, UMaterialInterface* Material) {}
+
+	// --- Collision ---
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision, meta=(ShowOnlyInnerProperties))
+	FBodyInstance BodyInstance;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Collision)
+	TEnumAsByte<ECanBeCharacterBase> CanCharacterStepUpOn;
+
+	UPROPERTY(BlueprintAssignable, Category=Collision)
+	FComponentHitSignature OnComponentHit;
+
+	UPROPERTY(BlueprintAssignable, Category=Collision)
+	FComponentBeginOverlapSignature OnComponentBeginOverlap;
+
+	UPROPERTY(BlueprintAssignable, Category=Collision)
+	FComponentEndOverlapSignature OnComponentEndOverlap;
+
+	/** Left out while this component moves with a sweep. */
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<AActor>> MoveIgnoreActors;
+
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UPrimitiveComponent>> MoveIgnoreComponents;
+
+	virtual void SetCollisionProfileName(FName InCollisionProfileName, bool bUpdateOverlaps = true);
+	FName GetCollisionProfileName() const { return BodyInstance.GetCollisionProfileName(); }
+	virtual void SetCollisionEnabled(ECollisionEnabled::Type NewType);
+	virtual void SetCollisionObjectType(ECollisionChannel Channel);
+	virtual void SetCollisionResponseToChannel(ECollisionChannel Channel, ECollisionResponse NewResponse);
+	virtual void SetCollisionResponseToAllChannels(ECollisionResponse NewResponse);
+	virtual void SetCollisionResponseToChannels(const FCollisionResponseContainer& NewReponses);
+	const FCollisionResponseContainer& GetCollisionResponseToChannels() const { return BodyInstance.GetResponseToChannels(); }
+	/** The owner may switch off the collision of all its components. */
+	virtual ECollisionEnabled::Type GetCollisionEnabled() const override;
+	virtual ECollisionResponse GetCollisionResponseToChannel(ECollisionChannel Channel) const override { return BodyInstance.GetResponseToChannel(Channel); }
+	virtual ECollisionChannel GetCollisionObjectType() const override { return BodyInstance.GetObjectType(); }
+	ECollisionResponse GetCollisionResponseToComponent(const UPrimitiveComponent* OtherComponent) const;
+	virtual bool IsQueryCollisionEnabled() const override { return UE::Space::HasQuery(GetCollisionEnabled()); }
+	virtual bool IsPhysicsCollisionEnabled() const override { return UE::Space::HasPhysics(GetCollisionEnabled()); }
+	virtual bool IsCollisionEnabled() const override { return GetCollisionEnabled() != ECollisionEnabled::NoCollision; }
+	bool GetGenerateOverlapEvents() const { return bGenerateOverlapEvents; }
+	virtual void SetGenerateOverlapEvents(bool bInGenerateOverlapEvents);
+	void SetNotifyRigidBodyCollision(bool bNewNotifyRigidBodyCollision) { BodyInstance.bNotifyRigidBodyCollision = bNewNotifyRigidBodyCollision; }
+	virtual void SetPhysMaterialOverride(UPhysicalMaterial* NewPhysMaterial) { BodyInstance.SetPhysMaterialOverride(NewPhysMaterial); }
+	/** The component's own surface, or that of its body. */
+	virtual UPhysicalMaterial* GetPhysicalMaterial() const;
+	const FWalkableSlopeOverride& GetWalkableSlopeOverride() const { return BodyInstance.GetWalkableSlopeOverride(); }
+	void SetWalkableSlopeOverride(const FWalkableSlopeOverride& NewOverride) { BodyInstance.SetWalkableSlopeOverride(NewOverride); }
+	virtual UBodySetup* GetBodySetup() { return nullptr; }
+	FBodyInstance* GetBodyInstance(FName BoneName = NAME_None, bool bGetWelded = true, int32 Index = INDEX_NONE) const { return const_cast<FBodyInstance*>(&BodyInstance); }
+	virtual bool CanCharacterStepUp(class APawn* Pawn) const;
+	void SetCanEverAffectNavigation(bool bRelevant) { bNavigationRelevant = bRelevant; }
+	bool CanEverAffectNavigation() const { return bNavigationRelevant; }
+
+	void IgnoreActorWhenMoving(AActor* Actor, bool bShouldIgnore);
+	void IgnoreComponentWhenMoving(UPrimitiveComponent* Component, bool bShouldIgnore);
+	TArray<AActor*> CopyArrayOfMoveIgnoreActors();
+	void ClearMoveIgnoreActors() { MoveIgnoreActors.Empty(); }
+	const TArray<TObjectPtr<AActor>>& GetMoveIgnoreActors() const { return MoveIgnoreActors; }
+
+	// --- Questions to this component alone ---
+
+	virtual bool LineTraceComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FCollisionQueryParams& Params);
+	virtual bool SweepComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation, const FCollisionShape& CollisionShape, bool bTraceComplex = false);
+	virtual bool OverlapComponent(const FVector& Pos, const FQuat& Rot, const FCollisionShape& CollisionShape) const;
+	bool ComponentOverlapComponent(UPrimitiveComponent* PrimComp, const FVector Pos, const FQuat& Rot, const FCollisionQueryParams& Params);
+	/** Above zero outside, zero inside; below zero where the component has no body. */
+	float GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName = NAME_None) const;
+	float GetDistanceToCollision(const FVector& Point, FVector& ClosestPointOnCollision) const { return GetClosestPointOnCollision(Point, ClosestPointOnCollision); }
+	/** A simple shape around the component, for sweeps: a box, where a subclass knows nothing better. */
+	virtual FCollisionShape GetCollisionShape(float Inflation = 0.f) const;
+
+	// --- Overlaps ---
+
+	UFUNCTION(BlueprintCallable, Category=Collision)
+	bool IsOverlappingComponent(const UPrimitiveComponent* OtherComp) const;
+	bool IsOverlappingComponent(const FOverlapInfo& Overlap) const { return OverlappingComponents.Contains(Overlap); }
+	bool IsOverlappingActor(const AActor* Other) const;
+	void GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;
+	void GetOverlappingActors(TSet<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;
+	void GetOverlappingComponents(TArray<UPrimitiveComponent*>& OutOverlappingComponents) const;
+	void GetOverlappingComponents(TSet<UPrimitiveComponent*>& OutOverlappingComponents) const;
+	const TArray<FOverlapInfo>& GetOverlapInfos() const { return OverlappingComponents; }
+	void BeginComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies);
+	void EndComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies = true, bool bSkipNotifySelf = false);
+	void ClearComponentOverlaps(bool bDoNotifies, bool bSkipNotifySelf);
+
+	/** The shape that stands for the component in the world, in its own space without scale; null for none. */
+	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const { return nullptr; }
+
+	virtual void OnActorEnableCollisionChanged() override;
+	virtual bool ShouldCreatePhysicsState() const override { return true; }
+
+protected:
+	virtual void OnRegister() override;
+	virtual void OnUnregister() override;
+	virtual void OnCreatePhysicsState() override;
+	virtual void OnDestroyPhysicsState() override;
+	virtual void OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport = ETeleportType::None) override;
+	virtual bool MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* Hit = nullptr, EMoveComponentFlags MoveFlags = MOVECOMP_NoFlags, ETeleportType Teleport = ETeleportType::None) override;
+	virtual bool UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr) override;
+
+	/** Brings the bodies in the world up to date after a change of shape, or of what decides about collisions. */
+	virtual void UpdateBodies(bool bShapeChanged);
+	virtual FTransform GetBodyTransform() const { return GetComponentTransform(); }
+	/** What the world knows about a body of this component. */
+	FSpatialBodyInfo GetBodyInfo(int32 Item = INDEX_NONE) const;
+	FPhysicsScene* GetPhysicsScene() const;
+	void CollisionChanged(bool bShapeChanged = false);
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision)
+	uint8 bGenerateOverlapEvents : 1;
+
+private:
+	friend class FPhysicsScene;
+
+	bool ShouldIgnoreHit(const FHitResult& Hit, const FVector& MovementDirection, EMoveComponentFlags MoveFlags) const;
+
+	TArray<FOverlapInfo> OverlappingComponents;
+	int32 Body = INDEX_NONE;		// in the scene of the world
 };

@@ -8,4 +8,26 @@ UCLASS(abstract, hidecategories=(Object, LOD, Lighting, TextureStreaming, Activa
 class ENGINE_API UShapeComponent : public UPrimitiveComponent
 {
 	GENERATED_BODY()
+
+public:
+	UShapeComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Shape)
+	FColor ShapeColor = FColor(223, 149, 157);
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Shape)
+	uint8 bDrawOnlyIfSelected : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Navigation)
+	uint8 bDynamicObstacle : 1;
+
+	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;
+
+protected:
+	virtual FCollisionShape GetUnscaledShape() const { return FCollisionShape(); }
+	/** After every change of the size. */
+	void ShapeChanged(bool bUpdateOverlaps);
+
+private:
+	mutable TSharedPtr<const FCollisionGeometry> Geometry;
 };

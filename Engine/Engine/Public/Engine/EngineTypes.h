@@ -3,6 +3,7 @@
 #include "CoreMinimal.h"
 #include "Engine/EngineBaseTypes.h"
 #include "Engine/TimerHandle.h"
+#include "UObject/Object.h"
 #include "UObject/ObjectMacros.h"
 #include "Templates/SubclassOf.h"
 #include "EngineTypes.generated.h"
@@ -234,6 +235,141 @@ namespace ECollisionEnabled
 		QueryAndProbe,
 	};
 }
+
+/** Responses to all channels. */
+USTRUCT()
+struct ENGINE_API FCollisionResponseContainer
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	uint8 EnumArray[32];
+
+	/** What the configuration sets for each channel; blocks all until it is read. */
+	FCollisionResponseContainer();
+	FCollisionResponseContainer(ECollisionResponse DefaultResponse) { SetAllChannels(DefaultResponse); }
+
+	bool SetResponse(ECollisionChannel Channel, ECollisionResponse NewResponse)
+	{
+		const bool bChanged = Channel < 32 && EnumArray[Channel] != NewResponse;
+		if (bChanged)
+		{
+			EnumArray[Channel] = static_cast<uint8>(NewResponse);
+		}
+		return bChanged;
+	}
+	bool SetAllChannels(ECollisionResponse NewResponse)
+	{
+		bool bChanged = false;
+		for (uint8& Response : EnumArray)
+		{
+			bChanged |= Response != NewResponse;
+			Response = static_cast<uint8>(NewResponse);
+		}
+		return bChanged;
+	}
+	bool ReplaceChannels(ECollisionResponse OldResponse, ECollisionResponse NewResponse)
+	{
+		bool bChanged = false;
+		for (uint8& Response : EnumArray)
+		{
+			if (Response == OldResponse)
+			{
+				Response = static_cast<uint8>(NewResponse);
+				bChanged = true;
+			}
+		}
+		return bChanged;
+	}
+	ECollisionResponse GetResponse(ECollisionChannel Channel) const { return Channel < 32 ? static_cast<ECollisionResponse>(EnumArray[Channel]) : ECR_Ignore; }
+	/** Channel by channel the weaker of both. */
+	static FCollisionResponseContainer CreateMinContainer(const FCollisionResponseContainer& A, const FCollisionResponseContainer& B)
+	{
+		FCollisionResponseContainer Result = A;
+		for (int32 Index = 0; Index < 32; ++Index)
+		{
+			Result.EnumArray[Index] = FMath::Min(A.EnumArray[Index], B.EnumArray[Index]);
+		}
+		return Result;
+	}
+	static const FCollisionResponseContainer& GetDefaultResponseContainer();
+	bool operator==(const FCollisionResponseContainer& Other) const { return FMemory::Memcmp(EnumArray, Other.EnumArray, sizeof(EnumArray)) == 0; }
+};
+
+/** The object types of the configuration, in its order. */
+UENUM(BlueprintType)
+enum EObjectTypeQuery : int
+{
+	ObjectTypeQuery1, ObjectTypeQuery2, ObjectTypeQuery3, ObjectTypeQuery4, ObjectTypeQuery5, ObjectTypeQuery6, ObjectTypeQuery7, ObjectTypeQuery8,
+	ObjectTypeQuery9, ObjectTypeQuery10, ObjectTypeQuery11, ObjectTypeQuery12, ObjectTypeQuery13, ObjectTypeQuery14, ObjectTypeQuery15, ObjectTypeQuery16,
+	ObjectTypeQuery17, ObjectTypeQuery18, ObjectTypeQuery19, ObjectTypeQuery20, ObjectTypeQuery21, ObjectTypeQuery22, ObjectTypeQuery23, ObjectTypeQuery24,
+	ObjectTypeQuery25, ObjectTypeQuery26, ObjectTypeQuery27, ObjectTypeQuery28, ObjectTypeQuery29, ObjectTypeQuery30, ObjectTypeQuery31, ObjectTypeQuery32,
+	ObjectTypeQuery_MAX,
+};
+
+/** The trace channels of the configuration, in its order. */
+UENUM(BlueprintType)
+enum ETraceTypeQuery : int
+{
+	TraceTypeQuery1, TraceTypeQuery2, TraceTypeQuery3, TraceTypeQuery4, TraceTypeQuery5, TraceTypeQuery6, TraceTypeQuery7, TraceTypeQuery8,
+	TraceTypeQuery9, TraceTypeQuery10, TraceTypeQuery11, TraceTypeQuery12, TraceTypeQuery13, TraceTypeQuery14, TraceTypeQuery15, TraceTypeQuery16,
+	TraceTypeQuery17, TraceTypeQuery18, TraceTypeQuery19, TraceTypeQuery20, TraceTypeQuery21, TraceTypeQuery22, TraceTypeQuery23, TraceTypeQuery24,
+	TraceTypeQuery25, TraceTypeQuery26, TraceTypeQuery27, TraceTypeQuery28, TraceTypeQuery29, TraceTypeQuery30, TraceTypeQuery31, TraceTypeQuery32,
+	TraceTypeQuery_MAX,
+};
+
+/** Leads between the channels and their two lists. */
+UCLASS(abstract, config=Engine)
+class ENGINE_API UEngineTypes : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	static ECollisionChannel ConvertToCollisionChannel(ETraceTypeQuery TraceType);
+	static ECollisionChannel ConvertToCollisionChannel(EObjectTypeQuery ObjectType);
+	static EObjectTypeQuery ConvertToObjectType(ECollisionChannel CollisionChannel);
+	static ETraceTypeQuery ConvertToTraceType(ECollisionChannel CollisionChannel);
+};
+
+UENUM(BlueprintType)
+enum EWalkableSlopeBehavior : int
+{
+	WalkableSlope_Default,
+	WalkableSlope_Increase,
+	WalkableSlope_Decrease,
+	WalkableSlope_Unwalkable,
+	WalkableSlope_Max,
+};
+
+/** Lets a surface be steeper, or less steep, than characters usually walk. */
+USTRUCT(BlueprintType)
+struct ENGINE_API FWalkableSlopeOverride
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=WalkableSlopeOverride)
+	TEnumAsByte<EWalkableSlopeBehavior> WalkableSlopeBehavior = WalkableSlope_Default;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=WalkableSlopeOverride)
+	float WalkableSlopeAngle = 0.f;
+
+	FWalkableSlopeOverride() = default;
+	FWalkableSlopeOverride(EWalkableSlopeBehavior NewSlopeBehavior, float NewSlopeAngle) : WalkableSlopeBehavior(NewSlopeBehavior), WalkableSlopeAngle(NewSlopeAngle) {}
+	EWalkableSlopeBehavior GetWalkableSlopeBehavior() const { return WalkableSlopeBehavior; }
+	float GetWalkableSlopeAngle() const { return WalkableSlopeAngle; }
+	/** The least Z of a normal that may be walked on. */
+	float ModifyWalkableFloorZ(float InWalkableFloorZ) const
+	{
+		const float Z = FMath::Cos(FMath::DegreesToRadians(WalkableSlopeAngle));
+		switch (WalkableSlopeBehavior)
+		{
+		case WalkableSlope_Increase: return FMath::Min(InWalkableFloorZ, Z);
+		case WalkableSlope_Decrease: return FMath::Max(InWalkableFloorZ, Z);
+		case WalkableSlope_Unwalkable: return 2.f;
+		default: return InWalkableFloorZ;
+		}
+	}
+};
 
 /** How a component's place relative to its parent comes about when it is attached. */
 struct ENGINE_API FAttachmentTransformRules

@@ -1,0 +1,104 @@
+#include "PhysicsEngine/BodyInstance.h"
+
+#include "Engine/CollisionProfile.h"
+#include "PhysicalMaterials/PhysicalMaterial.h"
+#include UE_INLINE_GENERATED_CPP_BY_NAME(BodyInstance)
+
+FSpatialResponses UE::Space::ToSpatial(const FCollisionResponseContainer& Responses)
+{
+	FSpatialResponses Result;
+	for (uint8 Channel = 0; Channel < 32; ++Channel)
+	{
+		Result.Set(Channel, static_cast<ESpatialResponse>(FMath::Min<uint8>(Responses.EnumArray[Channel], ECR_Block)));
+	}
+	return Result;
+}
+
+void FBodyInstance::SetCollisionProfileName(FName InCollisionProfileName)
+{
+	CollisionProfileName = InCollisionProfileName;
+	LoadProfileData();
+}
+
+FName FBodyInstance::GetCollisionProfileName() const { return CollisionProfileName.IsNone() ? UCollisionProfile::CustomCollisionProfileName : CollisionProfileName; }
+
+void FBodyInstance::LoadProfileData()
+{
+	if (CollisionProfileName.IsNone() || CollisionProfileName == UCollisionProfile::CustomCollisionProfileName)
+	{
+		return;
+	}
+	if (const FCollisionResponseTemplate* Profile = UCollisionProfile::Get()->FindProfile(CollisionProfileName))
+	{
+		CollisionEnabled = Profile->CollisionEnabled;
+		ObjectType = Profile->ObjectType;
+		ResponseToChannels = Profile->ResponseToChannels;
+	}
+	else
+	{
+		static TSet<FName> Told;
+		if (!Told.Contains(CollisionProfileName))
+		{
+			Told.Add(CollisionProfileName);
+			UE_LOG(LogTemp, Warning, TEXT("There is no collision profile \"%s\""), *CollisionProfileName.ToString());
+		}
+	}
+}
+
+void FBodyInstance::LeaveProfile() { CollisionProfileName = UCollisionProfile::CustomCollisionProfileName; }
+
+void FBodyInstance::SetCollisionEnabled(ECollisionEnabled::Type NewType)
+{
+	if (CollisionEnabled != NewType)
+	{
+		CollisionEnabled = NewType;
+		LeaveProfile();
+	}
+}
+
+void FBodyInstance::SetObjectType(ECollisionChannel Channel)
+{
+	ObjectType = Channel;
+	LeaveProfile();
+}
+
+bool FBodyInstance::SetResponseToChannel(ECollisionChannel Channel, ECollisionResponse NewResponse)
+{
+	const bool bChanged = ResponseToChannels.SetResponse(Channel, NewResponse);
+	if (bChanged)
+	{
+		LeaveProfile();
+	}
+	return bChanged;
+}
+
+bool FBodyInstance::SetResponseToAllChannels(ECollisionResponse NewResponse)
+{
+	const bool bChanged = ResponseToChannels.SetAllChannels(NewResponse);
+	if (bChanged)
+	{
+		LeaveProfile();
+	}
+	return bChanged;
+}
+
+bool FBodyInstance::SetResponseToChannels(const FCollisionResponseContainer& NewResponses)
+{
+	const bool bChanged = !(ResponseToChannels == NewResponses);
+	if (bChanged)
+	{
+		ResponseToChannels = NewResponses;
+		LeaveProfile();
+	}
+	return bChanged;
+}
+
+bool FBodyInstance::ReplaceResponseToChannels(ECollisionResponse OldResponse, ECollisionResponse NewResponse)
+{
+	const bool bChanged = ResponseToChannels.ReplaceChannels(OldResponse, NewResponse);
+	if (bChanged)
+	{
+		LeaveProfile();
+	}
+	return bChanged;
+}

@@ -1,0 +1,635 @@
+#include "Components/PrimitiveComponent.h"
+
+#include "Engine/CollisionProfile.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "GameFramework/Pawn.h"
+#include "PhysicalMaterials/PhysicalMaterial.h"
+#include "Physics/PhysicsScene.h"
+
+UPrimitiveComponent::UPrimitiveComponent(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+	, CastShadow(false), bCastContactShadow(true), bOnlyOwnerSee(false), bOwnerNoSee(false), bRenderCustomDepth(false), bReceivesDecals(true)
+	, CanCharacterStepUpOn(ECB_Yes), bGenerateOverlapEvents(true)
+{
+	static const FName BlockAllDynamic(TEXT("BlockAllDynamic"));
+	BodyInstance.SetCollisionProfileName(BlockAllDynamic);
+}
+
+void UPrimitiveComponent::SetCustomPrimitiveDataFloat(int32 DataIndex, float Value)
+{
+	constexpr int32 MaxFloats = 36;
+	if (DataIndex >= 0 && DataIndex < MaxFloats)
+	{
+		if (DataIndex >= CustomPrimitiveData.Num())
+		{
+			CustomPrimitiveData.SetNumZeroed(DataIndex + 1);
+		}
+		CustomPrimitiveData[DataIndex] = Value;
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The body in the world
+
+FPhysicsScene* UPrimitiveComponent::GetPhysicsScene() const
+{
+	const UWorld* World = IsRegistered() ? GetWorld() : nullptr;
+	return World ? World->GetPhysicsScene() : nullptr;
+}
+
+FSpatialBodyInfo UPrimitiveComponent::GetBodyInfo(int32 Item) const
+{
+	FSpatialBodyInfo Info;
+	Info.OwnerId = GetOwner() ? GetOwner()->GetUniqueID() : 0;
+	Info.ComponentId = GetUniqueID();
+	Info.Item = Item;
+	Info.ObjectType = static_cast<uint8>(BodyInstance.GetObjectType()) & 31;
+	Info.bMovable = Mobility == EComponentMobility::Movable;
+	Info.Responses = UE::Space::ToSpatial(BodyInstance.GetResponseToChannels());
+	Info.UserData = const_cast<UPrimitiveComponent*>(this);
+	return Info;
+}
+
+void UPrimitiveComponent::UpdateBodies(bool bShapeChanged)
+{
+	FPhysicsScene* Scene = GetPhysicsScene();
+	if (!Scene)
+	{
+		return;
+	}
+	const TSharedPtr<const FCollisionGeometry> Geometry = bPhysicsStateCreated && IsQueryCollisionEnabled() ? GetCollisionGeometry() : nullptr;
+	if (!Geometry)
+	{
+		if (Body != INDEX_NONE)
+		{
+			Scene->Spatial.RemoveBody(Body);
+			Body = INDEX_NONE;
+		}
+		return;
+	}
+	if (Body == INDEX_NONE)
+	{
+		Body = Scene->Spatial.AddBody(Geometry, GetBodyTransform(), GetBodyInfo());
+		return;
+	}
+	Scene->Spatial.SetInfo(Body, GetBodyInfo());
+	if (bShapeChanged)
+	{
+		Scene->Spatial.SetGeometry(Body, Geometry);
+	}
+}
+
+void UPrimitiveComponent::OnRegister()
+{
+	Super::OnRegister();
+	BodyInstance.LoadProfileData();		// content may have set the name alone
+}
+
+void UPrimitiveComponent::OnUnregister()
+{
+	ClearComponentOverlaps(GetOwner() && GetOwner()->HasActorBegunPlay(), false);
+	Super::OnUnregister();
+}
+
+void UPrimitiveComponent::OnCreatePhysicsState()
+{
+	Super::OnCreatePhysicsState();
+	UpdateBodies(true);
+}
+
+void UPrimitiveComponent::OnDestroyPhysicsState()
+{
+	Super::OnDestroyPhysicsState();
+	UpdateBodies(true);
+}
+
+void UPrimitiveComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
+{
+	Super::OnUpdateTransform(UpdateTransformFlags, Teleport);
+	if (Body != INDEX_NONE)
+	{
+		GetPhysicsScene()->Spatial.MoveBody(Body, GetBodyTransform());
+	}
+}
+
+void UPrimitiveComponent::CollisionChanged(bool bShapeChanged)
+{
+	if (IsRegistered())
+	{
+		UpdateBodies(bShapeChanged);
+		UpdateOverlaps();
+	}
+}
+
+void UPrimitiveComponent::OnActorEnableCollisionChanged()
+{
+	Super::OnActorEnableCollisionChanged();
+	CollisionChanged();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What it collides with
+
+ECollisionEnabled::Type UPrimitiveComponent::GetCollisionEnabled() const
+{
+	const AActor* Owner = GetOwner();
+	return Owner && !Owner->GetActorEnableCollision() ? ECollisionEnabled::NoCollision : BodyInstance.GetCollisionEnabled();
+}
+
+void UPrimitiveComponent::SetCollisionProfileName(FName InCollisionProfileName, bool bUpdateOverlaps)
+{
+	BodyInstance.SetCollisionProfileName(InCollisionProfileName);
+	if (IsRegistered())
+	{
+		UpdateBodies(false);
+		if (bUpdateOverlaps)
+		{
+			UpdateOverlaps();
+		}
+	}
+}
+
+void UPrimitiveComponent::SetCollisionEnabled(ECollisionEnabled::Type NewType)
+{
+	if (BodyInstance.GetCollisionEnabled() != NewType)
+	{
+		BodyInstance.SetCollisionEnabled(NewType);
+		CollisionChanged();
+	}
+}
+
+void UPrimitiveComponent::SetCollisionObjectType(ECollisionChannel Channel)
+{
+	BodyInstance.SetObjectType(Channel);
+	CollisionChanged();
+}
+
+void UPrimitiveComponent::SetCollisionResponseToChannel(ECollisionChannel Channel, ECollisionResponse NewResponse)
+{
+	if (BodyInstance.SetResponseToChannel(Channel, NewResponse))
+	{
+		CollisionChanged();
+	}
+}
+
+void UPrimitiveComponent::SetCollisionResponseToAllChannels(ECollisionResponse NewResponse)
+{
+	if (BodyInstance.SetResponseToAllChannels(NewResponse))
+	{
+		CollisionChanged();
+	}
+}
+
+void UPrimitiveComponent::SetCollisionResponseToChannels(const FCollisionResponseContainer& NewReponses)
+{
+	if (BodyInstance.SetResponseToChannels(NewReponses))
+	{
+		CollisionChanged();
+	}
+}
+
+ECollisionResponse UPrimitiveComponent::GetCollisionResponseToComponent(const UPrimitiveComponent* OtherComponent) const
+{
+	return OtherComponent ? FMath::Min(GetCollisionResponseToChannel(OtherComponent->GetCollisionObjectType()), OtherComponent->GetCollisionResponseToChannel(GetCollisionObjectType())) : ECR_Ignore;
+}
+
+void UPrimitiveComponent::SetGenerateOverlapEvents(bool bInGenerateOverlapEvents)
+{
+	if (bGenerateOverlapEvents != bInGenerateOverlapEvents)
+	{
+		bGenerateOverlapEvents = bInGenerateOverlapEvents;
+		if (IsRegistered())
+		{
+			UpdateOverlaps();
+		}
+	}
+}
+
+UPhysicalMaterial* UPrimitiveComponent::GetPhysicalMaterial() const { return BodyInstance.PhysMaterialOverride; }
+
+bool UPrimitiveComponent::CanCharacterStepUp(APawn* Pawn) const
+{
+	return CanCharacterStepUpOn == ECB_Yes || (CanCharacterStepUpOn == ECB_Owner && GetOwner());
+}
+
+template<typename T>
+static void SetIgnored(TArray<TObjectPtr<T>>& List, T* Object, bool bShouldIgnore)
+{
+	List.RemoveAllSwap([](const TObjectPtr<T>& Each) { return !IsValid(Each.Get()); });
+	if (Object)
+	{
+		if (bShouldIgnore)
+		{
+			List.AddUnique(Object);
+		}
+		else
+		{
+			List.Remove(Object);
+		}
+	}
+}
+
+void UPrimitiveComponent::IgnoreActorWhenMoving(AActor* Actor, bool bShouldIgnore) { SetIgnored(MoveIgnoreActors, Actor, bShouldIgnore); }
+void UPrimitiveComponent::IgnoreComponentWhenMoving(UPrimitiveComponent* Component, bool bShouldIgnore) { SetIgnored(MoveIgnoreComponents, Component, bShouldIgnore); }
+
+TArray<AActor*> UPrimitiveComponent::CopyArrayOfMoveIgnoreActors()
+{
+	TArray<AActor*> Result;
+	for (const TObjectPtr<AActor>& Actor : MoveIgnoreActors)
+	{
+		if (IsValid(Actor.Get()))
+		{
+			Result.Add(Actor.Get());
+		}
+	}
+	return Result;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Questions to this component alone
+
+bool UPrimitiveComponent::LineTraceComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FCollisionQueryParams& Params)
+{
+	FSpatialHit Hit;
+	OutHit = FHitResult(Start, End);
+	if (Body == INDEX_NONE || !GetPhysicsScene()->Spatial.LineTraceBody(Body, Hit, Start, End))
+	{
+		return false;
+	}
+	OutHit = GetPhysicsScene()->MakeHit(Hit, Start, End, Params.bReturnPhysicalMaterial);
+	return true;
+}
+
+bool UPrimitiveComponent::SweepComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation, const FCollisionShape& CollisionShape, bool bTraceComplex)
+{
+	FSpatialHit Hit;
+	OutHit = FHitResult(Start, End);
+	if (Body == INDEX_NONE || !GetPhysicsScene()->Spatial.SweepBody(Body, Hit, *FCollisionGeometry::Make(CollisionShape), Start, End, ShapeWorldRotation, FVector::OneVector))
+	{
+		return false;
+	}
+	OutHit = GetPhysicsScene()->MakeHit(Hit, Start, End, false);
+	return true;
+}
+
+bool UPrimitiveComponent::OverlapComponent(const FVector& Pos, const FQuat& Rot, const FCollisionShape& CollisionShape) const
+{
+	return Body != INDEX_NONE && GetPhysicsScene()->Spatial.OverlapBody(Body, *FCollisionGeometry::Make(CollisionShape), FTransform(Rot, Pos));
+}
+
+bool UPrimitiveComponent::ComponentOverlapComponent(UPrimitiveComponent* PrimComp, const FVector Pos, const FQuat& Rot, const FCollisionQueryParams& Params)
+{
+	const TSharedPtr<const FCollisionGeometry> Geometry = PrimComp ? PrimComp->GetCollisionGeometry() : nullptr;
+	return Body != INDEX_NONE && Geometry && GetPhysicsScene()->Spatial.OverlapBody(Body, *Geometry, FTransform(Rot, Pos, PrimComp->GetComponentScale()));
+}
+
+float UPrimitiveComponent::GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName) const
+{
+	OutPointOnBody = Point;
+	return Body == INDEX_NONE ? -1.f : static_cast<float>(GetPhysicsScene()->Spatial.DistanceToBody(Body, Point, OutPointOnBody));
+}
+
+FCollisionShape UPrimitiveComponent::GetCollisionShape(float Inflation) const
+{
+	return FCollisionShape::MakeBox((Bounds.BoxExtent + Inflation).ComponentMax(FVector::ZeroVector));
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Movement
+
+/** Stops a little before the touch, so that the next move does not start in it. */
+static void PullBackHit(FHitResult& Hit, const FVector& Start, const FVector& End, const float Dist)
+{
+	const float Back = FMath::Clamp(0.1f, 0.1f / Dist, 1.f / Dist) + 0.001f;
+	Hit.Time = FMath::Clamp(Hit.Time - Back, 0.f, 1.f);
+}
+
+/** Whoever starts within something may leave it. */
+bool UPrimitiveComponent::ShouldIgnoreHit(const FHitResult& Hit, const FVector& Movement, EMoveComponentFlags MoveFlags) const
+{
+	if (!Hit.bBlockingHit || !Hit.bStartPenetrating || (MoveFlags & MOVECOMP_NeverIgnoreBlockingOverlaps))
+	{
+		return false;
+	}
+	return (Hit.Normal | Movement.GetSafeNormal()) > 0.0;
+}
+
+bool UPrimitiveComponent::MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* OutHit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
+{
+	if (!IsValid(this))
+	{
+		if (OutHit)
+		{
+			*OutHit = FHitResult();
+		}
+		return false;
+	}
+	ConditionalUpdateComponentToWorld();
+
+	const FVector Start = GetComponentLocation(), End = Start + Delta;
+	const FQuat OldRotation = GetComponentQuat();
+	const double MinDistanceSq = bSweep ? FMath::Square(4.0 * UE_KINDA_SMALL_NUMBER) : 0.0;
+	const bool bTurns = !NewRotation.Equals(OldRotation, 1.e-8);
+	const bool bGoes = Delta.SizeSquared() > MinDistanceSq;
+	if (OutHit)
+	{
+		*OutHit = FHitResult(Start, End);
+	}
+	if (!bGoes && !bTurns)
+	{
+		return true;
+	}
+
+	const bool bSkipPhysics = (MoveFlags & MOVECOMP_SkipPhysicsMove) != 0;
+	FHitResult Block(Start, End);
+	FVector Target = End;
+	TArray<FOverlapInfo> Passed;
+	UWorld* World = GetWorld();
+	if (bSweep && bGoes && World && IsRegistered() && IsQueryCollisionEnabled())
+	{
+		FComponentQueryParams Params(SCENE_QUERY_STAT(MoveComponent), false, GetOwner());
+		for (const TObjectPtr<AActor>& Actor : MoveIgnoreActors)
+		{
+			Params.AddIgnoredActor(Actor.Get());
+		}
+		for (const TObjectPtr<UPrimitiveComponent>& Component : MoveIgnoreComponents)
+		{
+			Params.AddIgnoredComponent(Component.Get());
+		}
+		// A body that is left must not hide the next one: then the way is asked again without it.
+		TArray<FHitResult> Hits;
+		for (;;)
+		{
+			World->ComponentSweepMulti(Hits, this, Start, End, OldRotation, Params);
+			const FHitResult* First = FHitResult::GetFirstBlockingHit(Hits);
+			if (!First || !ShouldIgnoreHit(*First, Delta, MoveFlags) || !First->GetComponent())
+			{
+				break;
+			}
+			Params.AddIgnoredComponent(First->GetComponent());
+		}
+		for (FHitResult& Hit : Hits)
+		{
+			if (Hit.bBlockingHit)
+			{
+				Block = Hit;
+				if (!Block.bStartPenetrating)
+				{
+					PullBackHit(Block, Start, End, static_cast<float>(Delta.Size()));
+				}
+				Target = Start + Delta * Block.Time;
+				if ((Target - Start).SizeSquared() <= MinDistanceSq)
+				{
+					Block.Time = 0.f;
+					Target = Start;
+				}
+				break;
+			}
+			if (bGenerateOverlapEvents && Hit.GetComponent() && Hit.GetComponent()->GetGenerateOverlapEvents())
+			{
+				Passed.AddUnique(FOverlapInfo(Hit));
+			}
+		}
+	}
+
+	const bool bMoved = InternalSetWorldLocationAndRotation(Target, NewRotation, bSkipPhysics, Teleport);
+	if (bMoved && IsRegistered())
+	{
+		UpdateOverlaps(Passed.Num() > 0 ? &Passed : nullptr);
+	}
+	if (Block.bBlockingHit)
+	{
+		if (!(MoveFlags & MOVECOMP_DisableBlockingOverlapDispatch) && GetOwner() && IsValid(this) && Block.GetComponent())
+		{
+			GetOwner()->DispatchBlockingHit(this, Block.GetComponent(), true, Block);
+		}
+		if (OutHit)
+		{
+			*OutHit = Block;
+		}
+	}
+	return bMoved;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Overlaps
+
+bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
+{
+	// While an actor is being set up nothing is told; its start of play looks at everything once.
+	const AActor* Owner = GetOwner();
+	if (!Owner || !(Owner->HasActorBegunPlay() || Owner->IsActorBeginningPlay()) || !IsRegistered())
+	{
+		return false;
+	}
+
+	bool bCanSkip = true;
+	if (bGenerateOverlapEvents && IsQueryCollisionEnabled() && GetCollisionGeometry())
+	{
+		bCanSkip = false;
+		if (PendingOverlaps)	// met on the way, perhaps left again
+		{
+			for (const FOverlapInfo& Overlap : *PendingOverlaps)
+			{
+				BeginComponentOverlap(Overlap, bDoNotifies);
+			}
+		}
+
+		TArray<FOverlapInfo> Now;
+		TArray<FOverlapResult> Overlaps;
+		FComponentQueryParams Params(SCENE_QUERY_STAT(UpdateOverlaps), false, Owner);
+		Params.bIgnoreBlocks = true;
+		GetWorld()->ComponentOverlapMulti(Overlaps, this, GetComponentLocation(), GetComponentQuat(), Params);
+		for (const FOverlapResult& Overlap : Overlaps)
+		{
+			UPrimitiveComponent* Other = Overlap.GetComponent();
+			if (Other && Other->GetGenerateOverlapEvents())
+			{
+				Now.AddUnique(FOverlapInfo(Other, Overlap.ItemIndex));
+			}
+		}
+
+		// Listeners may change the lists: both are walked in copies.
+		const TArray<FOverlapInfo> Before = OverlappingComponents;
+		for (const FOverlapInfo& Old : Before)
+		{
+			if (!Now.Contains(Old))
+			{
+				EndComponentOverlap(Old, bDoNotifies);
+			}
+		}
+		for (const FOverlapInfo& New : Now)
+		{
+			BeginComponentOverlap(New, bDoNotifies);
+		}
+	}
+	else if (OverlappingComponents.Num() > 0)
+	{
+		ClearComponentOverlaps(bDoNotifies, false);
+	}
+
+	const TArray<TObjectPtr<USceneComponent>> Children = GetAttachChildren();
+	for (const TObjectPtr<USceneComponent>& Child : Children)
+	{
+		if (Child)
+		{
+			Child->UpdateOverlaps(nullptr, bDoNotifies);
+		}
+	}
+	UpdatePhysicsVolume(bDoNotifies);
+	return bCanSkip;
+}
+
+static bool ActorsOverlap(const AActor* A, const AActor* B) { return A && B && A->IsOverlappingActor(B); }
+
+void UPrimitiveComponent::BeginComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies)
+{
+	UPrimitiveComponent* Other = OtherOverlap.OverlapInfo.GetComponent();
+	if (!IsValid(this) || !IsValid(Other) || IsOverlappingComponent(OtherOverlap))
+	{
+		return;
+	}
+	AActor* const Owner = GetOwner();
+	AActor* const OtherOwner = Other->GetOwner();
+	const bool bTellActors = bDoNotifies && OtherOwner && !ActorsOverlap(Owner, OtherOwner);
+
+	OverlappingComponents.Add(OtherOverlap);
+	Other->OverlappingComponents.AddUnique(FOverlapInfo(this));
+	if (!bDoNotifies)
+	{
+		return;
+	}
+	OnComponentBeginOverlap.Broadcast(this, OtherOwner, Other, OtherOverlap.GetBodyIndex(), OtherOverlap.bFromSweep, OtherOverlap.OverlapInfo);
+	if (IsValid(Other))
+	{
+		const FHitResult Reversed = OtherOverlap.bFromSweep ? FHitResult::GetReversedHit(OtherOverlap.OverlapInfo) : OtherOverlap.OverlapInfo;
+		Other->OnComponentBeginOverlap.Broadcast(Other, Owner, this, INDEX_NONE, OtherOverlap.bFromSweep, Reversed);
+	}
+	if (bTellActors)
+	{
+		if (IsValid(Owner))
+		{
+			Owner->NotifyActorBeginOverlap(OtherOwner);
+			Owner->OnActorBeginOverlap.Broadcast(Owner, OtherOwner);
+		}
+		if (IsValid(OtherOwner))
+		{
+			OtherOwner->NotifyActorBeginOverlap(Owner);
+			OtherOwner->OnActorBeginOverlap.Broadcast(OtherOwner, Owner);
+		}
+	}
+}
+
+void UPrimitiveComponent::EndComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies, bool bSkipNotifySelf)
+{
+	const int32 Index = OverlappingComponents.Find(OtherOverlap);
+	if (Index == INDEX_NONE)
+	{
+		return;
+	}
+	OverlappingComponents.RemoveAt(Index);
+	UPrimitiveComponent* Other = OtherOverlap.OverlapInfo.Component.Get(true);
+	if (!Other)
+	{
+		return;
+	}
+	// The other side knows this component once, however many of its instances are met.
+	const bool bStillTogether = IsOverlappingComponent(Other);
+	if (!bStillTogether)
+	{
+		Other->OverlappingComponents.Remove(FOverlapInfo(this));
+	}
+	if (!bDoNotifies)
+	{
+		return;
+	}
+	AActor* const Owner = GetOwner();
+	AActor* const OtherOwner = Other->GetOwner();
+	if (!bSkipNotifySelf && IsValid(this))
+	{
+		OnComponentEndOverlap.Broadcast(this, OtherOwner, Other, OtherOverlap.GetBodyIndex());
+	}
+	if (IsValid(Other) && !bStillTogether)
+	{
+		Other->OnComponentEndOverlap.Broadcast(Other, Owner, this, INDEX_NONE);
+	}
+	if (OtherOwner && !ActorsOverlap(Owner, OtherOwner))
+	{
+		if (IsValid(Owner) && !bSkipNotifySelf)
+		{
+			Owner->NotifyActorEndOverlap(OtherOwner);
+			Owner->OnActorEndOverlap.Broadcast(Owner, OtherOwner);
+		}
+		if (IsValid(OtherOwner) && Owner)
+		{
+			OtherOwner->NotifyActorEndOverlap(Owner);
+			OtherOwner->OnActorEndOverlap.Broadcast(OtherOwner, Owner);
+		}
+	}
+}
+
+void UPrimitiveComponent::ClearComponentOverlaps(bool bDoNotifies, bool bSkipNotifySelf)
+{
+	const TArray<FOverlapInfo> Before = OverlappingComponents;
+	for (const FOverlapInfo& Overlap : Before)
+	{
+		EndComponentOverlap(Overlap, bDoNotifies, bSkipNotifySelf);
+	}
+}
+
+bool UPrimitiveComponent::IsOverlappingComponent(const UPrimitiveComponent* OtherComp) const
+{
+	return OverlappingComponents.ContainsByPredicate([OtherComp](const FOverlapInfo& Overlap) { return Overlap.OverlapInfo.Component == OtherComp; });
+}
+
+bool UPrimitiveComponent::IsOverlappingActor(const AActor* Other) const
+{
+	return Other && OverlappingComponents.ContainsByPredicate([Other](const FOverlapInfo& Overlap)
+	{
+		const UPrimitiveComponent* Component = Overlap.OverlapInfo.Component.Get(true);
+		return Component && Component->GetOwner() == Other;
+	});
+}
+
+void UPrimitiveComponent::GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter) const
+{
+	OverlappingActors.Reset();
+	for (const FOverlapInfo& Overlap : OverlappingComponents)
+	{
+		const UPrimitiveComponent* Component = Overlap.OverlapInfo.GetComponent();
+		AActor* Actor = Component ? Component->GetOwner() : nullptr;
+		if (Actor && Actor != GetOwner() && (!ClassFilter || Actor->IsA(ClassFilter)))
+		{
+			OverlappingActors.AddUnique(Actor);
+		}
+	}
+}
+
+void UPrimitiveComponent::GetOverlappingActors(TSet<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter) const
+{
+	TArray<AActor*> Actors;
+	GetOverlappingActors(Actors, ClassFilter);
+	OverlappingActors.Reset();
+	OverlappingActors.Append(Actors);
+}
+
+void UPrimitiveComponent::GetOverlappingComponents(TArray<UPrimitiveComponent*>& OutOverlappingComponents) const
+{
+	OutOverlappingComponents.Reset();
+	for (const FOverlapInfo& Overlap : OverlappingComponents)
+	{
+		if (UPrimitiveComponent* Component = Overlap.OverlapInfo.GetComponent())
+		{
+			OutOverlappingComponents.AddUnique(Component);
+		}
+	}
+}
+
+void UPrimitiveComponent::GetOverlappingComponents(TSet<UPrimitiveComponent*>& OutOverlappingComponents) const
+{
+	TArray<UPrimitiveComponent*> Components;
+	GetOverlappingComponents(Components);
+	OutOverlappingComponents.Reset();
+	OutOverlappingComponents.Append(Components);
+}

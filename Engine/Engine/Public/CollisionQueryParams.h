@@ -1,0 +1,109 @@
+#pragma once
+
+#include "CollisionShape.h"
+#include "Engine/EngineTypes.h"
+
+class AActor;
+class UPrimitiveComponent;
+
+enum class EQueryMobilityType : uint8
+{
+	Any,
+	Static,
+	Dynamic,
+};
+
+/** How a query is made, and whom it leaves out. */
+struct ENGINE_API FCollisionQueryParams
+{
+	using IgnoreComponentsArrayType = TArray<uint32, TInlineAllocator<8>>;
+	using IgnoreActorsArrayType = TArray<uint32, TInlineAllocator<4>>;
+
+	FName TraceTag;
+	FName OwnerTag;
+
+	/** Detailed shapes; here every shape is a simple one. */
+	bool bTraceComplex = false;
+	/** Report what lies around the start. */
+	bool bFindInitialOverlaps = true;
+	bool bReturnFaceIndex = false;
+	bool bReturnPhysicalMaterial = false;
+	bool bIgnoreBlocks = false;
+	bool bIgnoreTouches = false;
+	bool bSkipNarrowPhase = false;
+	EQueryMobilityType MobilityType = EQueryMobilityType::Any;
+
+	FCollisionQueryParams() = default;
+	FCollisionQueryParams(FName InTraceTag, bool bInTraceComplex = false, const AActor* InIgnoreActor = nullptr);
+	FCollisionQueryParams(FName InTraceTag, const struct TStatId& InStatId, bool bInTraceComplex = false, const AActor* InIgnoreActor = nullptr) : FCollisionQueryParams(InTraceTag, bInTraceComplex, InIgnoreActor) {}
+
+	static FCollisionQueryParams DefaultQueryParam;
+
+	void AddIgnoredActor(const AActor* InIgnoreActor);
+	void AddIgnoredActor(const uint32 InIgnoreActorID) { IgnoreActors.AddUnique(InIgnoreActorID); }
+	void AddIgnoredActors(const TArray<AActor*>& InIgnoreActors);
+	void AddIgnoredActors(const TArray<const AActor*>& InIgnoreActors);
+	void AddIgnoredActors(const TArray<TWeakObjectPtr<AActor>>& InIgnoreActors);
+	void AddIgnoredComponent(const UPrimitiveComponent* InIgnoreComponent);
+	void AddIgnoredComponents(const TArray<UPrimitiveComponent*>& InIgnoreComponents);
+	void AddIgnoredComponents(const TArray<TWeakObjectPtr<UPrimitiveComponent>>& InIgnoreComponents);
+	void ClearIgnoredActors() { IgnoreActors.Reset(); }
+	void ClearIgnoredComponents() { IgnoreComponents.Reset(); }
+	const IgnoreActorsArrayType& GetIgnoredActors() const { return IgnoreActors; }
+	const IgnoreComponentsArrayType& GetIgnoredComponents() const { return IgnoreComponents; }
+
+private:
+	IgnoreComponentsArrayType IgnoreComponents;
+	IgnoreActorsArrayType IgnoreActors;
+};
+
+/** For queries with a component's own shape. */
+struct ENGINE_API FComponentQueryParams : public FCollisionQueryParams
+{
+	using FCollisionQueryParams::FCollisionQueryParams;
+
+	static FComponentQueryParams DefaultComponentQueryParams;
+};
+
+/** What the query itself makes of each object type; the weaker of both sides holds. */
+struct ENGINE_API FCollisionResponseParams
+{
+	FCollisionResponseContainer CollisionResponse = FCollisionResponseContainer(ECR_Block);
+
+	FCollisionResponseParams(ECollisionResponse DefaultResponse = ECR_Block) : CollisionResponse(DefaultResponse) {}
+	FCollisionResponseParams(const FCollisionResponseContainer& ResponseContainer) : CollisionResponse(ResponseContainer) {}
+
+	static FCollisionResponseParams DefaultResponseParam;
+};
+
+/** The object types that a query looks for. */
+struct ENGINE_API FCollisionObjectQueryParams
+{
+	enum InitType
+	{
+		AllObjects,
+		AllStaticObjects,
+		AllDynamicObjects,
+	};
+
+	int32 ObjectTypesToQuery = 0;	// a bit for each channel
+	uint8 IgnoreMask = 0;
+
+	FCollisionObjectQueryParams() = default;
+	FCollisionObjectQueryParams(ECollisionChannel QueryChannel) { AddObjectTypesToQuery(QueryChannel); }
+	FCollisionObjectQueryParams(const TArray<TEnumAsByte<EObjectTypeQuery>>& ObjectTypes);
+	FCollisionObjectQueryParams(InitType QueryType);
+	explicit FCollisionObjectQueryParams(int32 InObjectTypesToQuery) : ObjectTypesToQuery(InObjectTypesToQuery) {}
+
+	void AddObjectTypesToQuery(ECollisionChannel QueryChannel) { ObjectTypesToQuery |= static_cast<int32>(1u << QueryChannel); }
+	void RemoveObjectTypesToQuery(ECollisionChannel QueryChannel) { ObjectTypesToQuery &= ~static_cast<int32>(1u << QueryChannel); }
+	int32 GetQueryBitfield() const { return ObjectTypesToQuery; }
+	bool IsValid() const { return ObjectTypesToQuery != 0; }
+	static bool IsValidObjectQuery(ECollisionChannel QueryChannel) { return QueryChannel < 32; }
+
+	static FCollisionObjectQueryParams DefaultObjectQueryParam;
+};
+
+#define SCENE_QUERY_STAT_ONLY(QueryName) TStatId()
+#define SCENE_QUERY_STAT_NAME_ONLY(QueryName) TEXT(#QueryName)
+#define SCENE_QUERY_STAT(QueryName) FName(TEXT(#QueryName))

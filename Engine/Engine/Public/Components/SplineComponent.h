@@ -1,0 +1,282 @@
+#pragma once
+
+#include "Components/PrimitiveComponent.h"
+#include "Math/InterpCurve.h"
+#include "SplineComponent.generated.h"
+
+UENUM(BlueprintType)
+namespace ESplinePointType
+{
+	enum Type : int
+	{
+		Linear,
+		Curve,					// tangents from the neighbours
+		Constant,
+		CurveClamped,
+		CurveCustomTangent,
+	};
+}
+
+UENUM(BlueprintType)
+namespace ESplineCoordinateSpace
+{
+	enum Type : int
+	{
+		Local,
+		World,
+	};
+}
+
+/** A point as it is given to a spline. */
+USTRUCT(BlueprintType)
+struct ENGINE_API FSplinePoint
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	float InputKey = 0.f;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	FVector Position = FVector::ZeroVector;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	FVector ArriveTangent = FVector::ZeroVector;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	FVector LeaveTangent = FVector::ZeroVector;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	FRotator Rotation = FRotator::ZeroRotator;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	FVector Scale = FVector::OneVector;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	TEnumAsByte<ESplinePointType::Type> Type = ESplinePointType::Curve;
+
+	FSplinePoint() = default;
+	FSplinePoint(float InInputKey, const FVector& InPosition) : InputKey(InInputKey), Position(InPosition) {}
+	FSplinePoint(float InInputKey, const FVector& InPosition, ESplinePointType::Type InType, const FRotator& InRotation = FRotator::ZeroRotator, const FVector& InScale = FVector::OneVector)
+		: InputKey(InInputKey), Position(InPosition), Rotation(InRotation), Scale(InScale), Type(InType) {}
+	FSplinePoint(float InInputKey, const FVector& InPosition, const FVector& InArriveTangent, const FVector& InLeaveTangent, const FRotator& InRotation = FRotator::ZeroRotator,
+		const FVector& InScale = FVector::OneVector, ESplinePointType::Type InType = ESplinePointType::CurveCustomTangent)
+		: InputKey(InInputKey), Position(InPosition), ArriveTangent(InArriveTangent), LeaveTangent(InLeaveTangent), Rotation(InRotation), Scale(InScale), Type(InType) {}
+};
+
+/** The curves of a spline, and the table from distance to input key. */
+USTRUCT()
+struct ENGINE_API FSplineCurves
+{
+	GENERATED_BODY()
+
+	FInterpCurveVector Position;
+	FInterpCurveQuat Rotation;
+	FInterpCurveVector Scale;
+	FInterpCurveFloat ReparamTable;		// distance to input key, in straight steps
+
+	/** Sets automatic tangents and measures anew. The same points always give the same table. */
+	void UpdateSpline(bool bClosedLoop = false, bool bStationaryEndpoints = false, int32 ReparamStepsPerSegment = 10, bool bLoopPositionOverride = false, float LoopPosition = 0.f, const FVector& Scale3D = FVector::OneVector);
+	/** The length of a segment's first part, up to Param from 0 to 1. */
+	float GetSegmentLength(const int32 Index, const float Param, bool bClosedLoop = false, const FVector& Scale3D = FVector::OneVector) const;
+	float GetSplineLength() const { return ReparamTable.Points.Num() > 0 ? ReparamTable.Points.Last().InVal : 0.f; }
+
+	bool Serialize(FArchive& Ar);
+	bool operator==(const FSplineCurves& Other) const { return Position == Other.Position && Rotation == Other.Rotation && Scale == Other.Scale; }
+};
+
+template<>
+struct TStructOpsTypeTraits<FSplineCurves> : public TStructOpsTypeTraitsBase2<FSplineCurves>
+{
+	enum { WithSerializer = true, WithIdenticalViaEquality = true };
+};
+
+/** A line through points in space, with a turn and a scale at each. Places on it are named by input key or by distance. */
+UCLASS(ClassGroup=Utility, ShowCategories=(Mobility), HideCategories=(Physics, Collision, Lighting, Rendering, Mobile), meta=(BlueprintSpawnableComponent))
+class ENGINE_API USplineComponent : public UPrimitiveComponent
+{
+	GENERATED_BODY()
+
+public:
+	USplineComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY()
+	FSplineCurves SplineCurves;
+
+	/** For content: replaces the points of the constructor. Where all input keys are zero, the points are numbered. */
+	UPROPERTY(EditAnywhere, Category=Points)
+	TArray<FSplinePoint> DefaultPoints;
+
+	/** How finely distances are measured. */
+	UPROPERTY(EditAnywhere, AdvancedDisplay, Category=Spline)
+	int32 ReparamStepsPerSegment = 10;
+
+	/** Time to travel along the whole line. */
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, AdvancedDisplay, Category=Spline)
+	float Duration = 1.f;
+
+	UPROPERTY(EditAnywhere, AdvancedDisplay, Category=Spline)
+	bool bStationaryEndpoints = false;
+
+	UPROPERTY()
+	bool bSplineHasBeenEdited = false;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Points)
+	bool bInputSplinePointsToConstructionScript = false;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Spline)
+	bool bDrawDebug = true;
+
+	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Spline)
+	FVector DefaultUpVector = FVector::UpVector;
+
+	// --- Points ---
+
+	virtual void UpdateSpline();
+	void AddPoint(const FSplinePoint& Point, bool bUpdateSpline = true);
+	void AddPoints(const TArray<FSplinePoint>& Points, bool bUpdateSpline = true);
+	void AddSplinePoint(const FVector& Position, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void AddSplinePointAtIndex(const FVector& Position, int32 Index, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void AddSplineLocalPoint(const FVector& Position) { AddSplinePoint(Position, ESplineCoordinateSpace::Local); }
+	void AddSplineWorldPoint(const FVector& Position) { AddSplinePoint(Position, ESplineCoordinateSpace::World); }
+	void RemoveSplinePoint(int32 Index, bool bUpdateSpline = true);
+	void SetSplinePoints(const TArray<FVector>& Points, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void SetSplineLocalPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::Local); }
+	void SetSplineWorldPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::World); }
+	void ClearSplinePoints(bool bUpdateSpline = true);
+	void SetLocationAtSplinePoint(int32 PointIndex, const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void SetTangentAtSplinePoint(int32 PointIndex, const FVector& InTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true) { SetTangentsAtSplinePoint(PointIndex, InTangent, InTangent, CoordinateSpace, bUpdateSpline); }
+	/** Makes the point keep these tangents. */
+	void SetTangentsAtSplinePoint(int32 PointIndex, const FVector& InArriveTangent, const FVector& InLeaveTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void SetRotationAtSplinePoint(int32 PointIndex, const FRotator& InRotation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void SetQuaternionAtSplinePoint(int32 PointIndex, const FQuat& InQuaternion, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void SetScaleAtSplinePoint(int32 PointIndex, const FVector& InScaleVector, bool bUpdateSpline = true);
+	void SetUpVectorAtSplinePoint(int32 PointIndex, const FVector& InUpVector, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void SetDefaultUpVector(const FVector& UpVector, ESplineCoordinateSpace::Type CoordinateSpace);
+	FVector GetDefaultUpVector(ESplineCoordinateSpace::Type CoordinateSpace) const;
+	ESplinePointType::Type GetSplinePointType(int32 PointIndex) const;
+	void SetSplinePointType(int32 PointIndex, ESplinePointType::Type Type, bool bUpdateSpline = true);
+	int32 GetNumberOfSplinePoints() const { return SplineCurves.Position.Points.Num(); }
+	int32 GetNumberOfSplineSegments() const;
+	FSplinePoint GetSplinePointAt(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	void SetClosedLoop(bool bInClosedLoop, bool bUpdateSpline = true);
+	void SetClosedLoopAtPosition(bool bInClosedLoop, float Key, bool bUpdateSpline = true);
+	bool IsClosedLoop() const { return bClosedLoop; }
+	void SetSelectedSplineSegmentColor(const FLinearColor& SegmentColor) {}
+	void SetUnselectedSplineSegmentColor(const FLinearColor& SegmentColor) {}
+	void SetDrawDebug(bool bShow) { bDrawDebug = bShow; }
+	const FInterpCurveVector& GetSplinePointsPosition() const { return SplineCurves.Position; }
+	const FInterpCurveQuat& GetSplinePointsRotation() const { return SplineCurves.Rotation; }
+	const FInterpCurveVector& GetSplinePointsScale() const { return SplineCurves.Scale; }
+	FInterpCurveVector& GetSplinePointsPosition() { return SplineCurves.Position; }
+	FInterpCurveQuat& GetSplinePointsRotation() { return SplineCurves.Rotation; }
+	FInterpCurveVector& GetSplinePointsScale() { return SplineCurves.Scale; }
+
+	// --- Lengths and keys ---
+
+	float GetSplineLength() const { return SplineCurves.GetSplineLength(); }
+	float GetInputKeyAtDistanceAlongSpline(float Distance) const;
+	float GetInputKeyValueAtDistanceAlongSpline(float Distance) const { return GetInputKeyAtDistanceAlongSpline(Distance); }
+	float GetInputKeyValueAtSplinePoint(int32 PointIndex) const;
+	float GetDistanceAlongSplineAtSplinePoint(int32 PointIndex) const;
+	float GetDistanceAlongSplineAtSplineInputKey(float InKey) const;
+	float GetDistanceAlongSplineAtLocation(const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	float GetTimeAtDistanceAlongSpline(float Distance) const;
+	/** The length of a segment's first part. */
+	float GetSegmentLength(const int32 Index, const float Param = 1.f) const;
+
+	// --- By input key ---
+
+	FVector GetLocationAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FVector GetTangentAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FVector GetDirectionAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FRotator GetRotationAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FQuat GetQuaternionAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FVector GetUpVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FVector GetRightVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	/** X follows the line, Z the turn of the points as far as it can. */
+	FTransform GetTransformAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const;
+	float GetRollAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FVector GetScaleAtSplineInputKey(float InKey) const;
+
+	// --- By distance ---
+
+	FVector GetLocationAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetLocationAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	FVector GetDirectionAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetDirectionAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	FVector GetTangentAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetTangentAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	FQuat GetQuaternionAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	FRotator GetRotationAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRotationAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	FVector GetUpVectorAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetUpVectorAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	FVector GetRightVectorAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRightVectorAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	float GetRollAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRollAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	FVector GetScaleAtDistanceAlongSpline(float Distance) const { return GetScaleAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance)); }
+	FTransform GetTransformAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const { return GetTransformAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace, bUseScale); }
+	FVector GetWorldLocationAtDistanceAlongSpline(float Distance) const { return GetLocationAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
+	FVector GetWorldDirectionAtDistanceAlongSpline(float Distance) const { return GetDirectionAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
+	FVector GetWorldTangentAtDistanceAlongSpline(float Distance) const { return GetTangentAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
+	FRotator GetWorldRotationAtDistanceAlongSpline(float Distance) const { return GetRotationAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
+
+	// --- At a point ---
+
+	FVector GetLocationAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FVector GetWorldLocationAtSplinePoint(int32 PointIndex) const { return GetLocationAtSplinePoint(PointIndex, ESplineCoordinateSpace::World); }
+	FVector GetDirectionAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetDirectionAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
+	FVector GetTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetLeaveTangentAtSplinePoint(PointIndex, CoordinateSpace); }
+	FVector GetArriveTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	FVector GetLeaveTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	void GetLocationAndTangentAtSplinePoint(int32 PointIndex, FVector& Location, FVector& Tangent, ESplineCoordinateSpace::Type CoordinateSpace) const;
+	void GetLocalLocationAndTangentAtSplinePoint(int32 PointIndex, FVector& LocalLocation, FVector& LocalTangent) const { GetLocationAndTangentAtSplinePoint(PointIndex, LocalLocation, LocalTangent, ESplineCoordinateSpace::Local); }
+	FQuat GetQuaternionAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
+	FRotator GetRotationAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRotationAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
+	FVector GetUpVectorAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetUpVectorAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
+	FVector GetRightVectorAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRightVectorAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
+	FVector GetScaleAtSplinePoint(int32 PointIndex) const { return GetScaleAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex)); }
+	FTransform GetTransformAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const { return GetTransformAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace, bUseScale); }
+
+	// --- By time: the share of Duration, as distance or as input key ---
+
+	float GetInputKeyAtTime(float Time, bool bUseConstantVelocity) const;
+	FVector GetLocationAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const { return GetLocationAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace); }
+	FVector GetDirectionAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const { return GetDirectionAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace); }
+	FRotator GetRotationAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const { return GetRotationAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace); }
+	FTransform GetTransformAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false, bool bUseScale = false) const { return GetTransformAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace, bUseScale); }
+
+	// --- Nearest to a place ---
+
+	float FindInputKeyClosestToWorldLocation(const FVector& WorldLocation) const;
+	float FindInputKeyOnSegmentClosestToWorldLocation(const FVector& WorldLocation, int32 PointIndex) const;
+	FVector FindLocationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetLocationAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
+	FVector FindDirectionClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetDirectionAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
+	FVector FindTangentClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetTangentAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
+	FQuat FindQuaternionClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
+	FRotator FindRotationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRotationAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
+	FVector FindUpVectorClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetUpVectorAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
+	FVector FindRightVectorClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRightVectorAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
+	FTransform FindTransformClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const { return GetTransformAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace, bUseScale); }
+
+	/** Whether a segment between two points with unit tangents runs straight: both tangents lie along the line between the points. */
+	static bool IsSegmentStraight(const FVector& Location0, const FVector& Tangent0, const FVector& Location1, const FVector& Tangent1);
+
+	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
+	virtual void PostLoad() override;
+
+protected:
+	virtual void OnRegister() override;
+	virtual void OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport = ETeleportType::None) override;
+
+private:
+	FVector ToLocal(const FVector& Position, ESplineCoordinateSpace::Type Space) const { return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformPosition(Position) : Position; }
+	FVector VectorToLocal(const FVector& Vector, ESplineCoordinateSpace::Type Space) const { return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformVector(Vector) : Vector; }
+	void Renumber(int32 From, float Step);
+	void UpdateIf(bool bUpdateSpline) { if (bUpdateSpline) { UpdateSpline(); } }
+
+	UPROPERTY(EditAnywhere, Category=Points)
+	bool bClosedLoop = false;
+
+	UPROPERTY(EditAnywhere, Category=Points, meta=(InlineEditConditionToggle=true))
+	bool bLoopPositionOverride = false;
+
+	UPROPERTY(EditAnywhere, Category=Points, meta=(EditCondition="bLoopPositionOverride"))
+	float LoopPosition = 0.f;
+
+	FVector MeasuredScale = FVector::OneVector;		// the world scale that the distances were measured with
+};

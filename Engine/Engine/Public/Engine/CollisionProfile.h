@@ -1,0 +1,144 @@
+#pragma once
+
+#include "CollisionQueryParams.h"
+#include "UObject/Object.h"
+#include "CollisionProfile.generated.h"
+
+/** The response to one channel, by its name. */
+USTRUCT()
+struct FResponseChannel
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category=FResponseChannel)
+	FName Channel;
+
+	UPROPERTY(EditAnywhere, Category=FResponseChannel)
+	TEnumAsByte<ECollisionResponse> Response = ECR_Block;
+};
+
+/** A named set of everything that decides how a body collides. */
+USTRUCT()
+struct ENGINE_API FCollisionResponseTemplate
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	FName Name;
+
+	UPROPERTY()
+	TEnumAsByte<ECollisionEnabled::Type> CollisionEnabled = ECollisionEnabled::NoCollision;
+
+	UPROPERTY()
+	bool bCanModify = true;
+
+	UPROPERTY()
+	FName ObjectTypeName;
+
+	/** Over the responses that the channels have by default. */
+	UPROPERTY()
+	TArray<FResponseChannel> CustomResponses;
+
+	UPROPERTY()
+	FString HelpMessage;
+
+	// Found out from the names above.
+	TEnumAsByte<ECollisionChannel> ObjectType = ECC_WorldStatic;
+	FCollisionResponseContainer ResponseToChannels = FCollisionResponseContainer(ECR_Block);
+};
+
+/** A channel of the game. */
+USTRUCT()
+struct FCustomChannelSetup
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	TEnumAsByte<ECollisionChannel> Channel = ECC_MAX;
+
+	UPROPERTY()
+	FName Name;
+
+	UPROPERTY()
+	TEnumAsByte<ECollisionResponse> DefaultResponse = ECR_Block;
+
+	/** Only for traces: nothing is of this type. */
+	UPROPERTY()
+	bool bTraceType = false;
+
+	UPROPERTY()
+	bool bStaticObject = false;
+};
+
+/** Further responses for a profile that is set up elsewhere. */
+USTRUCT()
+struct FCustomProfile
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	FName Name;
+
+	UPROPERTY()
+	TArray<FResponseChannel> CustomResponses;
+};
+
+/** Channels and profiles, from the configuration. */
+UCLASS(config=Engine, defaultconfig, MinimalAPI)
+class ENGINE_API UCollisionProfile : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	static const FName NoCollision_ProfileName;
+	static const FName BlockAll_ProfileName;
+	static const FName BlockAllDynamic_ProfileName;
+	static const FName PhysicsActor_ProfileName;
+	static const FName Pawn_ProfileName;
+	static const FName Vehicle_ProfileName;
+	static const FName DefaultProjectile_ProfileName;
+	static const FName CustomCollisionProfileName;
+
+	static UCollisionProfile* Get();
+
+	/** False, and nothing changed, for a name that the configuration lacks. */
+	bool GetProfileTemplate(FName ProfileName, FCollisionResponseTemplate& ProfileData) const;
+	const FCollisionResponseTemplate* FindProfile(FName ProfileName) const;
+	/** What a trace by profile asks with. */
+	static bool GetChannelAndResponseParams(FName ProfileName, ECollisionChannel& CollisionChannel, FCollisionResponseParams& ResponseParams);
+	int32 GetNumOfProfiles() const { return Profiles.Num(); }
+	const FCollisionResponseTemplate* GetProfileByIndex(int32 Index) const { return Profiles.IsValidIndex(Index) ? &Profiles[Index] : nullptr; }
+
+	FName ReturnChannelNameFromContainerIndex(int32 ContainerIndex) const;
+	/** INDEX_NONE for an unknown name. */
+	int32 ReturnContainerIndexFromChannelName(FName& InOutDisplayName) const;
+	const FCollisionResponseContainer& GetDefaultResponses() const { return DefaultResponses; }
+
+	ECollisionChannel ConvertToCollisionChannel(bool TraceType, int32 Index) const;
+	EObjectTypeQuery ConvertToObjectType(ECollisionChannel CollisionChannel) const;
+	ETraceTypeQuery ConvertToTraceType(ECollisionChannel CollisionChannel) const;
+	uint32 GetStaticObjectTypes() const { return StaticObjectTypes; }
+
+	/** Finds out what the names of the configuration mean. Done by the first Get; forced again after the configuration has changed. */
+	void LoadProfileConfig(bool bForceInit = false);
+
+private:
+	void ResolveResponses(const TArray<FResponseChannel>& Responses, FName ProfileName, FCollisionResponseContainer& InOut) const;
+
+	UPROPERTY(globalconfig)
+	TArray<FCollisionResponseTemplate> Profiles;
+
+	UPROPERTY(globalconfig)
+	TArray<FCustomChannelSetup> DefaultChannelResponses;
+
+	UPROPERTY(globalconfig)
+	TArray<FCustomProfile> EditProfiles;
+
+	FName ChannelNames[32];
+	FCollisionResponseContainer DefaultResponses = FCollisionResponseContainer(ECR_Block);
+	TArray<TEnumAsByte<ECollisionChannel>> ObjectTypes;
+	TArray<TEnumAsByte<ECollisionChannel>> TraceTypes;
+	uint32 StaticObjectTypes = 0;
+	TMap<FName, int32> ProfileIndices;
+	bool bLoaded = false;
+};

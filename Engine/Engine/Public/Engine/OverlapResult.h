@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Engine/EngineTypes.h"
+#include "UObject/WeakObjectPtr.h"
+#include "OverlapResult.generated.h"
+
+/** Something that a shape meets where it is. */
+USTRUCT()
+struct ENGINE_API FOverlapResult
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	TWeakObjectPtr<AActor> OverlapObjectHandle;
+
+	UPROPERTY()
+	TWeakObjectPtr<UPrimitiveComponent> Component;
+
+	/** Which of the component's instances. */
+	int32 ItemIndex = INDEX_NONE;
+
+	UPROPERTY()
+	uint32 bBlockingHit : 1;
+
+	FOverlapResult() : bBlockingHit(false) {}
+
+	AActor* GetActor() const { return OverlapObjectHandle.Get(); }
+	UPrimitiveComponent* GetComponent() const { return Component.Get(); }
+};

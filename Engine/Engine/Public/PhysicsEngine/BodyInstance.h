@@ -1,0 +1,84 @@
+#pragma once
+
+#include "Engine/EngineTypes.h"
+#include "SpatialScene.h"
+#include "BodyInstance.generated.h"
+
+class UPhysicalMaterial;
+
+/** How a component collides. */
+USTRUCT(BlueprintType)
+struct ENGINE_API FBodyInstance
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category=Custom)
+	FName CollisionProfileName;
+
+	UPROPERTY(EditAnywhere, Category=Custom)
+	TEnumAsByte<ECollisionChannel> ObjectType = ECC_WorldStatic;
+
+	UPROPERTY(EditAnywhere, Category=Custom)
+	TEnumAsByte<ECollisionEnabled::Type> CollisionEnabled = ECollisionEnabled::QueryAndPhysics;
+
+	UPROPERTY(EditAnywhere, Category=Custom)
+	FCollisionResponseContainer ResponseToChannels = FCollisionResponseContainer(ECR_Block);
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision)
+	TObjectPtr<UPhysicalMaterial> PhysMaterialOverride = nullptr;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Physics)
+	FWalkableSlopeOverride WalkableSlopeOverride;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Physics)
+	uint8 bSimulatePhysics : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Physics)
+	uint8 bEnableGravity : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision)
+	uint8 bNotifyRigidBodyCollision : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision)
+	uint8 bUseCCD : 1;
+
+	UPROPERTY(EditAnywhere, Category=Physics)
+	float LinearDamping = 0.01f;
+
+	UPROPERTY(EditAnywhere, Category=Physics)
+	float AngularDamping = 0.f;
+
+	FBodyInstance() : bSimulatePhysics(false), bEnableGravity(true), bNotifyRigidBodyCollision(false), bUseCCD(false) {}
+
+	/** An unknown profile is told once in the log and changes nothing but the name. */
+	void SetCollisionProfileName(FName InCollisionProfileName);
+	FName GetCollisionProfileName() const;
+	/** Takes the values of the profile again: the configuration may have changed since they were stored. */
+	void LoadProfileData();
+	/** Each of these leaves the profile: the values are the body's own then. */
+	void SetCollisionEnabled(ECollisionEnabled::Type NewType);
+	void SetObjectType(ECollisionChannel Channel);
+	bool SetResponseToChannel(ECollisionChannel Channel, ECollisionResponse NewResponse);
+	bool SetResponseToAllChannels(ECollisionResponse NewResponse);
+	bool SetResponseToChannels(const FCollisionResponseContainer& NewResponses);
+	bool ReplaceResponseToChannels(ECollisionResponse OldResponse, ECollisionResponse NewResponse);
+	bool SetResponses(const FCollisionResponseContainer& NewResponses) { return SetResponseToChannels(NewResponses); }
+
+	ECollisionEnabled::Type GetCollisionEnabled() const { return CollisionEnabled; }
+	ECollisionChannel GetObjectType() const { return ObjectType; }
+	ECollisionResponse GetResponseToChannel(ECollisionChannel Channel) const { return ResponseToChannels.GetResponse(Channel); }
+	const FCollisionResponseContainer& GetResponseToChannels() const { return ResponseToChannels; }
+	void SetPhysMaterialOverride(UPhysicalMaterial* NewPhysMaterial) { PhysMaterialOverride = NewPhysMaterial; }
+	const FWalkableSlopeOverride& GetWalkableSlopeOverride() const { return WalkableSlopeOverride; }
+	void SetWalkableSlopeOverride(const FWalkableSlopeOverride& NewOverride, bool bNewOverideSetting = true) { WalkableSlopeOverride = NewOverride; }
+
+private:
+	void LeaveProfile();
+};
+
+namespace UE::Space
+{
+inline bool HasQuery(ECollisionEnabled::Type Type) { return Type == ECollisionEnabled::QueryOnly || Type == ECollisionEnabled::QueryAndPhysics || Type == ECollisionEnabled::QueryAndProbe; }
+inline bool HasPhysics(ECollisionEnabled::Type Type) { return Type == ECollisionEnabled::PhysicsOnly || Type == ECollisionEnabled::QueryAndPhysics; }
+ENGINE_API FSpatialResponses ToSpatial(const FCollisionResponseContainer& Responses);
+}
