@@ -110,13 +110,12 @@ TEST(String, ReadsAndWritesNumbers)
 {
 	struct { double Number; int32 MinDigits; const TCHAR* Text; } const Cases[] = {
 		{ 1.0, 1, TEXT("1.0") }, { 4.0, 0, TEXT("4") }, { 2.5, 0, TEXT("2.5") }, { -0.0, 1, TEXT("0.0") }, { 1e21, 1, TEXT("1000000000000000000000.0") },
-		{ 0.1, 3, TEXT("0.100") }, { 1e-7, 1, TEXT("0.0000001") },
+		{ 0.1, 3, TEXT("0.100") }, { 1.0 / 3.0, 0, TEXT("0.333333") }, { -1e-9, 1, TEXT("0.0") }, { 0.1f, 1, TEXT("0.1") }, { -100, 0, TEXT("-100") },
 	};
 	for (const auto& Case : Cases)
 	{
 		EXPECT_EQ(FString::SanitizeFloat(Case.Number, Case.MinDigits), Case.Text);
 	}
-	EXPECT_EQ(FString::SanitizeFloat(0.1f), TEXT("0.1"));
 
 	EXPECT_EQ(FCString::Atoi(TEXT("  -12abc")), -12);
 	EXPECT_EQ(FCString::Atoi(TEXT("99999999999")), 2147483647);

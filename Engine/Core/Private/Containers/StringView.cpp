@@ -55,7 +55,14 @@ namespace UE::Core::Private
 		{
 			return 0;
 		}
-		return CompareSpans(A, LengthA, B, LengthB, Case);
+		// Nearly all texts of a list start alike.
+		const int32 Common = LengthA < LengthB ? LengthA : LengthB;
+		int32 Same = 0;
+		while (Same + 4 <= Common && LoadFour(A + Same) == LoadFour(B + Same))
+		{
+			Same += 4;
+		}
+		return CompareSpans(A + Same, LengthA - Same, B + Same, LengthB - Same, Case);
 	}
 
 	int32 CompareText(const ANSICHAR* A, int32 LengthA, const ANSICHAR* B, int32 LengthB, ESearchCase::Type Case)

@@ -583,40 +583,32 @@ FString FString::FormatAsNumber(int32 Number)
 	return Result;
 }
 
-namespace
-{
-	template<typename RealType>
-	FString ShortestReal(RealType Number, int32 MinFractionalDigits)
-	{
-		char Digits[1100];
-		const int32 Length = static_cast<int32>(std::to_chars(Digits, Digits + sizeof(Digits), Number == 0 ? RealType(0) : Number, std::chars_format::fixed).ptr - Digits);
-		FString Result(Length, Digits);
-		int32 Point;
-		if (!Result.IsNumeric())
-		{
-			return Result;	// infinite or not a number
-		}
-		int32 Fraction = Result.FindChar(u'.', Point) ? Length - Point - 1 : 0;
-		if (Fraction == 0 && MinFractionalDigits > 0)
-		{
-			Result.AppendChar(u'.');
-		}
-		for (; Fraction < MinFractionalDigits; ++Fraction)
-		{
-			Result.AppendChar(u'0');
-		}
-		return Result;
-	}
-}
-
 FString FString::SanitizeFloat(double Number, int32 MinFractionalDigits)
 {
-	return ShortestReal(Number, MinFractionalDigits);
-}
-
-FString FString::SanitizeFloat(float Number, int32 MinFractionalDigits)
-{
-	return ShortestReal(Number, MinFractionalDigits);
+	FString Result = Printf(TEXT("%f"), Number);
+	int32 Point;
+	if (!Result.FindChar(u'.', Point))
+	{
+		return Result;	// infinite or not a number
+	}
+	int32 Length = Result.Len();
+	while (Length > Point + 1 && Result[Length - 1] == u'0')
+	{
+		--Length;
+	}
+	int32 Fraction = Length - Point - 1;
+	Result.LeftInline(Fraction == 0 && MinFractionalDigits <= 0 ? Point : Length, false);
+	for (; Fraction < MinFractionalDigits; ++Fraction)
+	{
+		Result.AppendChar(u'0');
+	}
+	// Nothing is left of a small negative number but its sign.
+	const bool bIsZero = Result.FindLastCharByPredicate([](TCHAR Char) { return Char >= u'1' && Char <= u'9'; }) == INDEX_NONE;
+	if (bIsZero)
+	{
+		Result.RemoveFromStart(TEXT("-"));
+	}
+	return Result;
 }
 
 FString FString::ChrN(int32 Count, TCHAR Char)

@@ -129,6 +129,10 @@ namespace
 
 FString& FString::AppendFormatted(const TCHAR* Format, const FPrintfArgument* Args, int32 NumArgs)
 {
+	if (IsEmpty() && Format)
+	{
+		Reserve(FCString::Strlen(Format) + NumArgs * 8);
+	}
 	int32 Next = 0;
 	const auto TakeNumber = [&](int32& Number)
 	{

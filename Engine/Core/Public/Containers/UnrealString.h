@@ -216,9 +216,8 @@ public:
 	[[nodiscard]] static FString FromInt(int64 Number);
 	/** Groups of thousands, separated by commas. */
 	[[nodiscard]] static FString FormatAsNumber(int32 Number);
-	/** The shortest decimal form that reads back as the same number, never with an exponent. */
+	/** At most six digits behind the point, without zeros at their end, never with an exponent. */
 	[[nodiscard]] static FString SanitizeFloat(double Number, int32 MinFractionalDigits = 1);
-	[[nodiscard]] static FString SanitizeFloat(float Number, int32 MinFractionalDigits = 1);
 	[[nodiscard]] static FString Chr(TCHAR Char) { return FString(1, &Char); }
 	[[nodiscard]] static FString ChrN(int32 Count, TCHAR Char);
 	/** Three decimal digits for each byte. */
