@@ -49,14 +49,16 @@ bool FContentFiles::LoadPackage(const FString& PackageName)
 	{
 		return false;
 	}
-	if (!FindPackage(nullptr, *PackageName))
+	const FName Name(*PackageName);
+	const UPackage* const Package = FindPackage(nullptr, *PackageName);
+	if ((!Package || !Package->IsFullyLoaded()) && !PackagesInReading.Contains(Name))
 	{
-		++Depth;
+		PackagesInReading.Add(Name);
 		ReadFile(PackageName, Filename);
-		--Depth;
+		PackagesInReading.Remove(Name);
 	}
 	// Values are read once everything that refers to each other exists.
-	if (Depth == 0)
+	if (PackagesInReading.Num() == 0 && !bApplyingValues)
 	{
 		FinishPending();
 	}
@@ -219,7 +221,7 @@ void FContentFiles::FinishPending()
 	// Reading values asks for more packages, whose own values then queue up behind.
 	while (PendingValues.Num() > 0 || PendingPostLoads.Num() > 0)
 	{
-		++Depth;
+		bApplyingValues = true;
 		for (int32 Index = 0; Index < PendingValues.Num(); ++Index)
 		{
 			const FPendingValues Pending = PendingValues[Index];
@@ -227,7 +229,7 @@ void FContentFiles::FinishPending()
 			PendingPostLoads.Add(Pending.Object);
 		}
 		PendingValues.Reset();
-		--Depth;
+		bApplyingValues = false;
 
 		// All that these objects refer to is complete. What PostLoad asks for in turn is loaded at once.
 		const TArray<UObject*> Objects = MoveTemp(PendingPostLoads);

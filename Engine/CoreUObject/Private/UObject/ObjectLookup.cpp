@@ -4,6 +4,7 @@
 #include "Misc/AssertionMacros.h"
 #include "ObjectFactory.h"
 #include "TypeRegistry.h"
+#include "UObject/ContentFiles.h"
 #include "UObject/CoreRedirects.h"
 #include "UObject/Package.h"
 #include "UObject/UObjectArray.h"
@@ -278,7 +279,8 @@ UPackage* LoadPackage(UPackage* InOuter, const TCHAR* InLongPackageName, uint32 
 	UPackage* Package = FindPackage(nullptr, *Name);
 	if (!Package || !Package->IsFullyLoaded())
 	{
-		if (FCoreUObjectDelegates::LoadPackage.IsBound() && FCoreUObjectDelegates::LoadPackage.Execute(Name))
+		const bool bOtherLoader = FCoreUObjectDelegates::LoadPackage.IsBound() && FCoreUObjectDelegates::LoadPackage.Execute(Name);
+		if (bOtherLoader || FContentFiles::Get().LoadPackage(Name))
 		{
 			Package = FindPackage(nullptr, *Name);
 		}

@@ -98,7 +98,8 @@ private:
 	TArray<FPendingValues> PendingValues;
 	TArray<UObject*> PendingPostLoads;
 	UClass* (*MetaClass)() = nullptr;
-	int32 Depth = 0;		// of packages that are asked for while another is read
+	TArray<FName> PackagesInReading;	// a package can ask for others, and they for it
+	bool bApplyingValues = false;
 	int32 NumMistakes = 0;
 
 	friend class FContentErrors;

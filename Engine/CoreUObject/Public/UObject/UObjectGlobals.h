@@ -377,7 +377,7 @@ struct COREUOBJECT_API FCoreUObjectDelegates
 	static FSimpleMulticastDelegate PreGarbageCollectConditionalBeginDestroy;
 	static FSimpleMulticastDelegate PostGarbageCollectConditionalBeginDestroy;
 
-	/** Brings a package into memory, where one is asked for that is not there. Bound by whoever reads content. */
+	/** Brings a package into memory that is no content file. Asked first. */
 	DECLARE_DELEGATE_RetVal_OneParam(bool, FLoadPackageDelegate, const FString& /*PackageName*/);
 	static FLoadPackageDelegate LoadPackage;
 };
