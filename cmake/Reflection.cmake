@@ -22,9 +22,9 @@ function(described_modules result)
 	set(${result} ${described} PARENT_SCOPE)
 endfunction()
 
-# reflect_module(Name FOLDERS ... LINK ...): LINK names the targets whose types the headers may use.
+# reflect_module(Name FOLDERS ... LINK ... [WITHOUT part-of-path]): LINK names the targets whose types the headers may use.
 function(reflect_module module)
-	cmake_parse_arguments(arg "" "" "FOLDERS;LINK" ${ARGN})
+	cmake_parse_arguments(arg "" "WITHOUT" "FOLDERS;LINK" ${ARGN})
 	set(out ${CMAKE_BINARY_DIR}/Generated/${module})
 
 	set(headers "")
@@ -37,6 +37,11 @@ function(reflect_module module)
 		file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
 		list(APPEND sources ${found})
 	endforeach()
+
+	if(arg_WITHOUT)
+		list(FILTER headers EXCLUDE REGEX ${arg_WITHOUT})
+		list(FILTER sources EXCLUDE REGEX ${arg_WITHOUT})
+	endif()
 
 	set(generated "")
 	foreach(header ${headers})

@@ -4,6 +4,7 @@
 
 #include "GarbageCollector.h"
 #include "Math/UnrealMathUtility.h"
+#include "Modules/ModuleManager.h"
 #include "ObjectFactory.h"
 #include "UObject/Interface.h"
 #include "UObject/Package.h"
@@ -36,7 +37,7 @@ namespace
 
 	template<typename T> void ConstructType(const FObjectInitializer& Initializer)
 	{
-		new (static_cast<void*>(Initializer.GetObj())) T();
+		new (static_cast<void*>(Initializer.GetObj())) T;	// no (): that would zero the class and the name
 	}
 
 	/** Content types are collected like other objects; what they consist of lives with them. */
@@ -124,6 +125,7 @@ struct FTypeRegistry::FBuildScope
 	explicit FBuildScope(FTypeRegistry& InRegistry) : Registry(InRegistry), Guard(InRegistry.Lock)
 	{
 		++Registry.BuildDepth;
+		Registry.Start();
 	}
 
 	~FBuildScope()
@@ -156,7 +158,18 @@ struct FTypeRegistry::FBuildScope
 
 FTypeRegistry& FTypeRegistry::Get()
 {
-	static FTypeRegistry& Registry = *new FTypeRegistry;	// static objects of any library may still need it at exit
+	static FTypeRegistry& Registry = []() -> FTypeRegistry&
+	{
+		// Objects of a module end while its library is whole: their destructors may use what it holds.
+		FModuleManager::Get().OnModulesChanged().AddLambda([](FName Module, EModuleChangeReason Reason)
+		{
+			if (Reason == EModuleChangeReason::ModuleUnloaded)
+			{
+				UnloadScriptPackage(*(TEXT("/Script/") + Module.ToString()));
+			}
+		});
+		return *new FTypeRegistry;	// static objects of any library may still need it at exit
+	}();
 	return Registry;
 }
 
@@ -168,7 +181,7 @@ namespace
 	UClass* ClassOfPackages;
 }
 
-UPackage* FTypeRegistry::FindOrMakePackage(FName Name)
+void FTypeRegistry::Start()
 {
 	if (!CorePackage)
 	{
@@ -178,7 +191,13 @@ UPackage* FTypeRegistry::FindOrMakePackage(FName Name)
 		ClassOfPackages = new (FObjectFactory::Allocate(ClassOfClasses, sizeof(UClass), alignof(UClass), CorePackage, FName(TEXT("Package")), RF_Public, NativeType)) UClass;
 		static_cast<UObjectBase*>(ClassOfClasses)->ClassPrivate = ClassOfClasses;
 		static_cast<UObjectBase*>(CorePackage)->ClassPrivate = ClassOfPackages;
+		Z_UClass();
+		Z_UPackage();
 	}
+}
+
+UPackage* FTypeRegistry::FindOrMakePackage(FName Name)
+{
 	UObject* Package = StaticFindObjectFast(nullptr, nullptr, Name);
 	if (!Package)
 	{
@@ -192,7 +211,12 @@ UPackage* FTypeRegistry::FindOrMakePackage(FName Name)
 
 template<typename T> T* FTypeRegistry::MakeType(const char* Name, UObject* Outer, EInternalObjectFlags InternalFlags)
 {
-	return new (FObjectFactory::Allocate(T::StaticClass(), sizeof(T), alignof(T), Outer, FName(Name), RF_Public, InternalFlags)) T;
+	UClass* Class = ClassOfClasses;
+	if constexpr (!std::is_same_v<T, UClass>)
+	{
+		Class = T::StaticClass();
+	}
+	return new (FObjectFactory::Allocate(Class, sizeof(T), alignof(T), Outer, FName(Name), RF_Public, InternalFlags)) T;
 }
 
 UField* FTypeRegistry::Build(const FClass& Table)

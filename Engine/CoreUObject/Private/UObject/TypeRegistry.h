@@ -44,6 +44,7 @@ private:
 	static std::atomic<ReflectedTypes::FRegistration*> Announced;	// filled by static objects, before anything else runs
 
 	struct FBuildScope;
+	void Start();
 	template<typename T> static T* MakeType(const char* Name, UObject* Outer, EInternalObjectFlags InternalFlags);
 	void MarkInstancedMembers(UStruct* Type);
 	void RemoveTypes(FName Package);

@@ -11,9 +11,9 @@ class UObject;
 
 template<class T> class TSubclassOf;
 
-/** Tells the native part of an interface (IFoo) from an object class. */
+/** Tells the native part of an interface (IFoo) from object classes, also from those that implement one. */
 template<typename T, typename = void> struct TIsIInterface { enum { Value = false }; };
-template<typename T> struct TIsIInterface<T, std::void_t<typename T::UClassType>> { enum { Value = true }; };
+template<typename T> struct TIsIInterface<T, std::void_t<typename T::UClassType>> { enum { Value = !std::is_convertible_v<T*, const UObject*> }; };
 
 COREUOBJECT_API void CastLogError(const UObject* From, const UClass* To);
 
@@ -21,7 +21,7 @@ namespace CastsDetail
 {
 	template<typename From> FORCEINLINE UObject* ToObject(From* Src)
 	{
-		if constexpr (std::is_base_of_v<IInterface, std::remove_const_t<From>>)
+		if constexpr (TIsIInterface<std::remove_const_t<From>>::Value)
 		{
 			return Src->_getUObject();
 		}

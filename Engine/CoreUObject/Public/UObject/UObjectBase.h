@@ -36,7 +36,10 @@ private:
 	EObjectFlags ObjectFlags;
 	int32 InternalIndex;
 	UClass* ClassPrivate;
-	FName NamePrivate;
+	union
+	{
+		FName NamePrivate;	// in a union, so that its constructor does not run
+	};
 	UObject* OuterPrivate;
 
 	friend class FUObjectArray;

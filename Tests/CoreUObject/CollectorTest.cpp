@@ -1,0 +1,147 @@
+// Which objects live on, and how the others end.
+
+#include <gtest/gtest.h>
+
+#include "HAL/PlatformProcess.h"
+#include "Modules/ModuleManager.h"
+#include "ObjectKinds.h"
+#include "UObject/ContentClass.h"
+#include "UObject/GCObject.h"
+#include "UObject/Package.h"
+#include "UObject/StrongObjectPtr.h"
+#include "UObject/UnrealType.h"
+#include "UObject/WeakObjectPtr.h"
+
+TEST(Collector, FollowsEveryKindOfReference)
+{
+	const struct { const char* Name; TFunction<void(UTestNode*, UObject*)> Refer; } Ways[] = {
+		{ "member", [](UTestNode* From, UObject* To) { From->Direct = To; } },
+		{ "fixed array", [](UTestNode* From, UObject* To) { From->Fixed[2] = To; } },
+		{ "structure", [](UTestNode* From, UObject* To) { From->Holder.Held = To; } },
+		{ "array in a structure in an array", [](UTestNode* From, UObject* To) { From->Holders.AddDefaulted(2); From->Holders[1].More.Add(To); } },
+		{ "set", [](UTestNode* From, UObject* To) { From->Set.Add(To); } },
+		{ "structure in a map", [](UTestNode* From, UObject* To) { From->Map.Add(TEXT("Key")).Held = To; } },
+		{ "key of a map", [](UTestNode* From, UObject* To) { From->Keys.Add(To, 1); } },
+		{ "AddReferencedObjects", [](UTestNode* From, UObject* To) { From->Native.Add(To); } },
+		{ "outer", [](UTestNode* From, UObject* To) { From->Direct = NewObject<UTestNode>(To); } },
+	};
+	for (const auto& Way : Ways)
+	{
+		TStrongObjectPtr<UTestNode> Root(NewObject<UTestNode>());
+		TWeakObjectPtr<UObject> Kept = NewObject<UTestNode>();
+		Way.Refer(Root.Get(), Kept.Get());
+		CollectGarbage(RF_NoFlags);
+		EXPECT_TRUE(Kept.IsValid()) << Way.Name;
+		Root.Reset();
+		CollectGarbage(RF_NoFlags);
+		EXPECT_FALSE(Kept.IsValid()) << Way.Name;
+	}
+}
+
+TEST(Collector, TakesCirclesAndLeavesTheirIndexToOthers)
+{
+	UTestNode* First = NewObject<UTestNode>();
+	UTestNode* Second = NewObject<UTestNode>(First);
+	First->Direct = Second;
+	Second->Set.Add(First);
+	const TWeakObjectPtr<UTestNode> Weak = Second;
+	const int32 Before = UTestNode::NumDestroyed;
+	CollectGarbage(RF_NoFlags);
+	EXPECT_EQ(UTestNode::NumDestroyed, Before + 2);
+	EXPECT_TRUE(Weak.IsStale());
+
+	for (int32 Index = 0; Index < 100; ++Index)
+	{
+		NewObject<UTestNode>();
+	}
+	EXPECT_EQ(Weak.Get(), nullptr);
+}
+
+TEST(Collector, GarbageKeepsItsMemoryUntilTheNextCollection)
+{
+	TStrongObjectPtr<UTestNode> Root(NewObject<UTestNode>());
+	UTestNode* Garbage = NewObject<UTestNode>();
+	const TWeakObjectPtr<UTestNode> Weak = Garbage;
+	Root->Direct = Garbage;
+	Root->Holder.More.Add(Garbage);
+	Garbage->MarkAsGarbage();
+	EXPECT_FALSE(IsValid(Garbage));
+	EXPECT_EQ(Weak.Get(), nullptr);
+	EXPECT_EQ(Weak.Get(true), Garbage);
+	EXPECT_EQ(Garbage->GetClass(), UTestNode::StaticClass());
+
+	CollectGarbage(RF_NoFlags);
+	EXPECT_EQ(Root->Direct, nullptr);
+	EXPECT_EQ(Root->Holder.More, TArray<TObjectPtr<UObject>>{nullptr});
+	EXPECT_EQ(Weak.Get(true), nullptr);
+}
+
+TEST(Collector, AsksOwnersOutsideTheReflectedWorld)
+{
+	struct FOwner : FGCObject
+	{
+		TObjectPtr<UTestNode> Node = NewObject<UTestNode>();
+		void AddReferencedObjects(FReferenceCollector& Collector) override { Collector.AddReferencedObject(Node); }
+		FString GetReferencerName() const override { return TEXT("FOwner"); }
+	};
+	TWeakObjectPtr<UTestNode> Weak;
+	{
+		const FOwner Owner;
+		Weak = Owner.Node;
+		CollectGarbage(RF_NoFlags);
+		EXPECT_TRUE(Weak.IsValid());
+	}
+	CollectGarbage(RF_NoFlags);
+	EXPECT_FALSE(Weak.IsValid());
+}
+
+TEST(Collector, KeepsContentClassesWithTheirObjects)
+{
+	TWeakObjectPtr<UClass> Class;
+	{
+		FContentClassBuilder Builder(CreatePackage(TEXT("/Game/Short")), TEXT("Short_C"), UTestOwner::StaticClass());
+		Class = Builder.Finish();
+	}
+	TStrongObjectPtr<UObject> Object(NewObject<UObject>(GetTransientPackage(), Class.Get()));
+	CollectGarbage(RF_NoFlags);
+	EXPECT_TRUE(Class.IsValid());
+	Object.Reset();
+	CollectGarbage(RF_NoFlags);
+	EXPECT_FALSE(Class.IsValid());
+	for (UClass* Subclass : UTestOwner::StaticClass()->GetSubclasses())
+	{
+		EXPECT_NE(Subclass->GetName(), TEXT("Short_C"));
+	}
+}
+
+TEST(Libraries, TakeTheirTypesAndObjectsAlong)
+{
+	FModuleManager& Modules = FModuleManager::Get();
+	for (int32 Round = 0; Round < 2; ++Round)
+	{
+		ASSERT_TRUE(Modules.LoadModule(TEXT("CoreUObjectPlugin")));
+		UClass* Class = FindObject<UClass>(nullptr, TEXT("/Script/CoreUObjectPlugin.PluginObject"));
+		ASSERT_TRUE(Class);
+		EXPECT_TRUE(FindObject<UScriptStruct>(nullptr, TEXT("/Script/CoreUObjectPlugin.PluginValue")));
+
+		TStrongObjectPtr<UTestNode> Other(NewObject<UTestNode>());
+		Other->Direct = NewObject<UObject>(GetTransientPackage(), Class);
+		Other->Fixed[0] = NewObject<UTestNode>(Other->Direct);
+		FContentClassBuilder Builder(CreatePackage(TEXT("/Game/OnPlugin")), TEXT("OnPlugin_C"), Class);
+		Other->Fixed[1] = NewObject<UObject>(GetTransientPackage(), Builder.Finish());
+		GetTransientPackage()->SetDirtyFlag(false);
+
+		EXPECT_TRUE(Modules.UnloadModule(TEXT("CoreUObjectPlugin")));
+		EXPECT_FALSE(FPlatformProcess::IsLibraryMapped(TEXT("libCoreUObjectPlugin.so")));
+		EXPECT_TRUE(GetTransientPackage()->IsDirty());
+		EXPECT_EQ(Other->Direct, nullptr);
+		EXPECT_EQ(Other->Fixed[0], nullptr);
+		EXPECT_EQ(Other->Fixed[1], nullptr);
+		EXPECT_EQ(FindObject<UClass>(nullptr, TEXT("/Script/CoreUObjectPlugin.PluginObject")), nullptr);
+		for (const UClass* Subclass : UObject::StaticClass()->GetSubclasses())
+		{
+			EXPECT_NE(Subclass->GetName(), TEXT("PluginObject"));
+		}
+		CollectGarbage(RF_NoFlags);
+	}
+}
