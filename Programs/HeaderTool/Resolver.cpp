@@ -22,7 +22,7 @@ FResolvedType FResolver::Resolve(const FTypeRef& Type, const std::string& Scope)
 		{ "int8", "Int8" }, { "int16", "Int16" }, { "int32", "Int32" }, { "int64", "Int64" }, { "int", "Int32" },
 		{ "uint8", "UInt8" }, { "uint16", "UInt16" }, { "uint32", "UInt32" }, { "uint64", "UInt64" }, { "unsigned int", "UInt32" },
 		{ "float", "Float" }, { "double", "Double" }, { "bool", "Bool" },
-		{ "FName", "Name" }, { "FString", "String" }, { "FText", "Text" }, { "FFieldPath", "FieldPath" } };
+		{ "FName", "Name" }, { "FString", "String" }, { "FText", "Text" } };
 
 	FResolvedType Result;
 	Result.Text = Type.Text();
@@ -112,7 +112,7 @@ FResolvedType FResolver::ResolveReference(const FTypeRef& Type, const char* Kind
 FResolvedType FResolver::ResolveTemplate(const FTypeRef& Type, const std::string& Scope) const
 {
 	static const std::map<std::string_view, const char*> References = {
-		{ "TObjectPtr", "Object" }, { "TWeakObjectPtr", "WeakObject" }, { "TAutoWeakObjectPtr", "WeakObject" }, { "TLazyObjectPtr", "LazyObject" },
+		{ "TObjectPtr", "Object" }, { "TWeakObjectPtr", "WeakObject" }, { "TAutoWeakObjectPtr", "WeakObject" },
 		{ "TSoftObjectPtr", "SoftObject" }, { "TSubclassOf", "Class" }, { "TSoftClassPtr", "SoftClass" } };
 	struct FContainer
 	{
@@ -161,11 +161,6 @@ FResolvedType FResolver::ResolveTemplate(const FTypeRef& Type, const std::string
 			throw FReadError(Type.Line, "TEnumAsByte takes an enumeration");
 		}
 		Result.Text = Type.Text();
-		return Result;
-	}
-	if (Type.Name == "TFieldPath")
-	{
-		Result.Kind = "FieldPath";
 		return Result;
 	}
 

@@ -86,6 +86,7 @@ TEST_F(HeaderTool, NamesWhatItCannotRead)
 		{ Begin + "UPROPERTY()\nTScriptInterface<IUnknown> Thing;\n};", 6, "unknown interface 'IUnknown'" },
 		{ Begin + "UPROPERTY()\nint32* Thing;\n};", 6, "unknown class 'int32'" },
 		{ Begin + "UPROPERTY()\nTSharedPtr<int32> Thing;\n};", 6, "'TSharedPtr' cannot be described" },
+		{ Begin + "UPROPERTY()\nTLazyObjectPtr<UObject> Thing;\n};", 6, "'TLazyObjectPtr' cannot be described" },
 		{ Begin + "UPROPERTY()\nUObject Thing;\n};", 6, "held by pointer" },
 		{ Begin + "UPROPERTY()\nint32 A, B;\n};", 6, "declaration of its own" },
 		{ Begin + "UPROPERTY()\nint32 A\n};", 7, "expected ';' after the member A" },

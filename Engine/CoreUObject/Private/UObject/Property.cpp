@@ -194,8 +194,6 @@ FProperty* CreateProperty(FFieldVariant Owner, const ReflectedTypes::FProperty& 
 	case EPropertyKind::Optional: return new FOptionalProperty(Owner, Table);
 	case EPropertyKind::Delegate: return new FDelegateProperty(Owner, Table);
 	case EPropertyKind::MulticastDelegate: return new FMulticastInlineDelegateProperty(Owner, Table);
-	case EPropertyKind::LazyObject:
-	case EPropertyKind::FieldPath: break;
 	}
 	const FString Name = Owner.GetName() + TEXT(".") + UTF8_TO_TCHAR(Table.Name);
 	checkf(false, TEXT("%s is of a kind that no property holds"), *Name);

@@ -37,7 +37,7 @@ namespace ReflectedTypes
 		Enum,				// an enumeration, scoped or TEnumAsByte: Type; Size tells the width
 		Object,				// T* and TObjectPtr<T>: Type
 		Class,				// UClass* and TSubclassOf<T>: Type is the base class that a value must have
-		WeakObject, LazyObject, SoftObject, SoftClass,
+		WeakObject, SoftObject, SoftClass,
 		Interface,			// TScriptInterface<I>: Type is the U class of the interface
 		Struct,				// Type
 		Array,				// Inner[0]
@@ -46,7 +46,6 @@ namespace ReflectedTypes
 		Optional,			// Inner[0]
 		Delegate,			// Type is the signature
 		MulticastDelegate,	// Type is the signature
-		FieldPath,
 	};
 
 	/** A member of a class or structure, a parameter of a function, or the element of a container. */
