@@ -1,7 +1,0 @@
-#include "UI/KRNavigationConfig.h"
-
-FKRNavigationConfig::FKRNavigationConfig()
-{
-	bTabNavigation = true;
-	bKeyNavigation = true;
-}
