@@ -9,6 +9,8 @@
 // ---------------------------------------------------------------------------------------------------------------------
 // Any mesh
 
+UMeshComponent::UMeshComponent(const FObjectInitializer& ObjectInitializer) : Super(ObjectInitializer) {}
+
 TArray<UMaterialInterface*> UMeshComponent::GetMaterials() const
 {
 	TArray<UMaterialInterface*> Result;

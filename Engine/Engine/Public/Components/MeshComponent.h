@@ -10,6 +10,8 @@ class ENGINE_API UMeshComponent : public UPrimitiveComponent
 	GENERATED_BODY()
 
 public:
+	UMeshComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
 	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Rendering, meta=(DisplayName="Materials"))
 	TArray<TObjectPtr<UMaterialInterface>> OverrideMaterials;
 
