@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "EncryptionComponent.h"
 #include "Engine/EngineBaseTypes.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "Subsystems/SubsystemCollection.h"
@@ -9,13 +10,14 @@
 
 class AGameModeBase;
 class APlayerController;
+class FOnlineSessionSearchResult;
 class FTimerManager;
 class UEngine;
 class ULocalPlayer;
 class UOnlineSession;
 struct FWorldContext;
 
-DECLARE_DELEGATE_OneParam(FOnEncryptionKeyResponse, const struct FEncryptionKeyResponse&);
+DECLARE_DELEGATE_OneParam(FOnEncryptionKeyResponse, const FEncryptionKeyResponse&);
 
 /** One running game: it owns the local players and outlives the worlds that it goes through. */
 UCLASS(config=Game, transient, BlueprintType, Blueprintable, Within=Engine)
@@ -34,6 +36,7 @@ public:
 	virtual void StartGameInstance();
 	virtual void OnStart() {}
 	virtual bool JoinSession(ULocalPlayer* LocalPlayer, int32 SessionIndexInSearchResults) { return false; }
+	virtual bool JoinSession(ULocalPlayer* LocalPlayer, const FOnlineSessionSearchResult& SearchResult) { return false; }
 	virtual void LoadComplete(const float LoadTime, const FString& MapName) {}
 	virtual void OnWorldChanged(UWorld* OldWorld, UWorld* NewWorld) {}
 	virtual TSubclassOf<UOnlineSession> GetOnlineSessionClass();
@@ -50,7 +53,7 @@ public:
 	/** A client asks for an encrypted connection with this token. */
 	virtual void ReceivedNetworkEncryptionToken(const FString& EncryptionToken, const FOnEncryptionKeyResponse& Delegate);
 	virtual void ReceivedNetworkEncryptionAck(const FOnEncryptionKeyResponse& Delegate);
-	virtual int32 ReceivedNetworkEncryptionFailure(class UNetConnection* Connection) { return 0; }
+	virtual EEncryptionFailureAction ReceivedNetworkEncryptionFailure(class UNetConnection* Connection) { return EEncryptionFailureAction::Default; }
 
 	UEngine* GetEngine() const;
 	virtual UWorld* GetWorld() const override;
