@@ -3,6 +3,7 @@
 #include "Containers/StringConv.h"
 #include "MarkupTypes.h"
 #include "UObject/Class.h"
+#include "UObject/ContentClass.h"
 #include "UObject/NoExportTypes.h"
 #include "UObject/Package.h"
 #include "UObject/UObjectGlobals.h"
@@ -176,6 +177,31 @@ TEST(GeneratedCode, CallsInterfaces)
 	EXPECT_EQ(Lengths, TArray<int32>{ 5 });
 	EXPECT_FALSE(IMarkupTalker::Execute_Listen(Object, nullptr));
 	EXPECT_EQ(IMarkupTalker::Execute_Talk(UMarkup::StaticClass(), TEXT("hello"), Lengths), 0);		// implements nothing
+}
+
+/** The caller sees what content's answer returned and wrote to its references. */
+TEST(GeneratedCode, AsksContentFirst)
+{
+	FContentClassBuilder Builder(CreatePackage(TEXT("/Game/Markup")), TEXT("Answering_C"), UMarkup::StaticClass());
+	FString Error;
+	for (const TCHAR* Event : { TEXT("Decide"), TEXT("Answer"), TEXT("Talk") })
+	{
+		EXPECT_TRUE(Builder.AddFunction(Event, FString(TEXT("/Script/TestHeaderTool.MarkupAnswers:")) + Event, Error)) << TCHAR_TO_UTF8(*Error);
+	}
+	UMarkup* Object = NewObject<UMarkup>(GetTransientPackage(), Builder.Finish());
+
+	FMarkupItem Item;
+	Item.Count = 3;
+	TArray<FMarkupItem> Items{ Item };
+	UMarkup* Other = Object;
+	EXPECT_TRUE(Object->Decide(Item, Items, Other));
+	EXPECT_EQ(Items.Num(), 0);
+	EXPECT_FALSE(Other);
+	EXPECT_EQ(Object->Answer(TEXT("Anything")), 42);
+
+	TArray<int32> Lengths{ 1 };
+	EXPECT_EQ(IMarkupTalker::Execute_Talk(Object, TEXT("hello"), Lengths), 99);
+	EXPECT_EQ(Lengths, (TArray<int32>{ 1, -1 }));
 }
 
 TEST(GeneratedCode, CallsDelegates)

@@ -45,4 +45,11 @@ void UMarkup::Multicast_Nothing_Implementation()
 	++Secret;
 }
 
+bool UMarkupAnswers::Decide(UMarkup* Self, const FMarkupItem& Item, TArray<FMarkupItem>& Items, UMarkup*& OutOther)
+{
+	Items.Empty();
+	OutOther = nullptr;
+	return Item.Count == 3;
+}
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(MarkupTypes)

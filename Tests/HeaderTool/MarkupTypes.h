@@ -225,3 +225,20 @@ public:
 private:
 	UPROPERTY(SaveGame) mutable int32 Secret = 42;
 };
+
+/** What content may answer to the events of UMarkup. */
+UCLASS(Abstract)
+class UMarkupAnswers : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	static bool Decide(UMarkup* Self, const FMarkupItem& Item, TArray<FMarkupItem>& Items, UMarkup*& OutOther);
+
+	UFUNCTION()
+	static int32 Answer(const UMarkup* Self, FName Question) { return Self->GetSecret(); }
+
+	UFUNCTION()
+	static int32 Talk(const UObject* Self, const FString& Words, TArray<int32>& OutLengths) { OutLengths.Add(-1); return 99; }
+};

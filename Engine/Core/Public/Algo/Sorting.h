@@ -199,7 +199,7 @@ namespace UE::Core::Private
 		const Predicate& IsLess;
 		bool operator()(const T& A, const T& B) const
 		{
-			if constexpr (std::is_pointer_v<T>)
+			if constexpr (TIsSortedByTarget<T>)
 			{
 				if constexpr (std::is_invocable_v<const Predicate&, decltype(*A), decltype(*B)>) return IsLess(*A, *B);
 				else return const_cast<Predicate&>(IsLess)(A, B);

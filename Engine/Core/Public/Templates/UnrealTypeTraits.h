@@ -76,5 +76,8 @@ template<typename T> struct TTypeTraits<T*>
 	using ConstPointerType = const T*;
 };
 
+/** Whether containers of T are sorted by what the elements show to. */
+template<typename T> inline constexpr bool TIsSortedByTarget = std::is_pointer_v<T>;
+
 /** Names Type only once Dependency is known: lets templates use types that are complete at their users only. */
 template<typename Type, typename... Dependency> struct TDependentType { using Result = Type; };

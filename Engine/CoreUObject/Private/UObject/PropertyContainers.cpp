@@ -34,6 +34,7 @@ namespace
 		{
 			return Reader.Fail(Buffer, Expected);
 		}
+		const FPropertyTextReader::FBrackets Brackets(Reader);
 		const TCHAR* At = FPropertyTextReader::SkipSpace(Buffer + 1);
 		for (int32 Index = 0; *At != ')'; ++Index)
 		{
@@ -896,6 +897,7 @@ const TCHAR* FMapProperty::ImportPair(const TCHAR* Buffer, void* Map, FPropertyT
 	{
 		return Reader.Fail(Buffer, TEXT("a pair like (Key,Value)"));
 	}
+	const FPropertyTextReader::FBrackets Brackets(Reader);
 	const FPropertyTempValue Key(KeyProp);
 	const TCHAR* At = KeyProp->ImportElement(FPropertyTextReader::SkipSpace(Buffer + 1), Key.Get(), Reader);
 	if (!At)
@@ -1080,6 +1082,7 @@ const TCHAR* FOptionalProperty::ImportElement(const TCHAR* Buffer, void* Value, 
 	{
 		return *Buffer ? Reader.Fail(Buffer, TEXT("(Value) or ()")) : Buffer;
 	}
+	const FPropertyTextReader::FBrackets Brackets(Reader);
 	const TCHAR* At = FPropertyTextReader::SkipSpace(Buffer + 1);
 	if (*At == ')')
 	{

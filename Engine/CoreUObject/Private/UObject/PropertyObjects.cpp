@@ -357,6 +357,11 @@ void FWeakObjectProperty::InitializeElement(void* Value) const
 	::new (Value) FWeakObjectPtr();
 }
 
+uint32 FWeakObjectProperty::GetValueTypeHash(const void* Value) const
+{
+	return GetTypeHash(*static_cast<const FWeakObjectPtr*>(Value));
+}
+
 void FWeakObjectProperty::CopySingleValue(void* Dest, const void* Src) const
 {
 	*static_cast<FWeakObjectPtr*>(Dest) = *static_cast<const FWeakObjectPtr*>(Src);

@@ -18,6 +18,7 @@ const TCHAR* ImportMembers(const TCHAR* Buffer, const UStruct* Type, void* Conta
 	{
 		return Reader.Fail(Buffer, FString(TEXT("the members of ")) + Type->GetName() + TEXT(", like (A=1,B=2)"));
 	}
+	const FPropertyTextReader::FBrackets Brackets(Reader);
 	const TCHAR* At = FPropertyTextReader::SkipSpace(Buffer + 1);
 	while (*At != ')')
 	{

@@ -63,7 +63,7 @@ void FPropertyTextReader::Warn(const FString& Message)
 
 bool FPropertyTextReader::IsWholeValue() const
 {
-	return Path.Num() <= 1 && !(PortFlags & PPF_Delimited);
+	return NumBrackets == 0 && !(PortFlags & PPF_Delimited);
 }
 
 const TCHAR* FPropertyTextReader::SkipSpace(const TCHAR* Buffer)

@@ -309,7 +309,7 @@ namespace
 			if (Ar.Tell() > End)
 			{
 				// The value took bytes of its successor: what comes next cannot be trusted.
-				UE_LOG(LogTaggedProperties, Warning, TEXT("%s is longer than its size of %d bytes"), *Property->GetFullName(), Tag.Size);
+				UE_LOG(LogTaggedProperties, Verbose, TEXT("%s is longer than its size of %d bytes"), *Property->GetFullName(), Tag.Size);
 				Ar.SetError();
 				return;
 			}

@@ -3,6 +3,7 @@
 #include <type_traits>
 
 #include "Serialization/Archive.h"
+#include "Templates/TypeHash.h"
 
 class UClass;
 class UObject;
@@ -46,7 +47,7 @@ public:
 		return Valid ? (T*)(SubclassOfDetail::GetDefaultObject(Valid)) : nullptr;
 	}
 
-	friend uint32 GetTypeHash(const TSubclassOf& Value) { return uint32(reinterpret_cast<UPTRINT>(Value.Class) >> 4); }
+	friend uint32 GetTypeHash(const TSubclassOf& Value) { return PointerHash(Value.Class); }
 
 	friend FArchive& operator<<(FArchive& Ar, TSubclassOf& Value) { return Ar << reinterpret_cast<UObject*&>(Value.Class); }
 

@@ -4,6 +4,7 @@
 
 #include "Serialization/Archive.h"
 #include "Templates/Casts.h"
+#include "Templates/TypeHash.h"
 
 class UClass;
 class UObject;
@@ -42,7 +43,7 @@ struct TObjectPtr
 	template<typename U> friend bool operator==(const TObjectPtr& A, U* B) { return A.Object == B; }
 	friend bool operator==(const TObjectPtr& A, TYPE_OF_NULLPTR) { return !A.Object; }
 
-	friend uint32 GetTypeHash(const TObjectPtr& Value) { return uint32(reinterpret_cast<UPTRINT>(Value.Object) >> 4); }
+	friend uint32 GetTypeHash(const TObjectPtr& Value) { return PointerHash(Value.Object); }
 
 	T*& GetRaw() { return Object; }
 
@@ -51,6 +52,14 @@ private:
 };
 
 static_assert(sizeof(TObjectPtr<UObject>) == sizeof(void*));
+
+/** Maps and sets of members are searched with plain pointers, also to constant objects. */
+template<typename T> struct TTypeTraits<TObjectPtr<T>>
+{
+	using ConstInitType = const TObjectPtr<T>&;
+	using ConstPointerType = const T*;
+};
+template<typename T> inline constexpr bool TIsSortedByTarget<TObjectPtr<T>> = true;
 
 template<typename T> struct TIsTObjectPtr { enum { Value = false }; };
 template<typename T> struct TIsTObjectPtr<TObjectPtr<T>> { enum { Value = true }; };

@@ -25,7 +25,7 @@ public:
 	int32 GetNumMistakes() const { return NumMistakes; }
 
 	/** For the members of an object that the value makes: the same place and errors, but its own outer. */
-	FPropertyTextReader Inside(UObject* NewOwner) const { FPropertyTextReader Result(NewOwner, PortFlags, Errors); Result.Path = Path; return Result; }
+	FPropertyTextReader Inside(UObject* NewOwner) const { FPropertyTextReader Result(NewOwner, PortFlags, Errors); Result.Path = Path; Result.NumBrackets = NumBrackets; return Result; }
 	void TakeMistakes(const FPropertyTextReader& Other) { NumMistakes += Other.NumMistakes; }
 
 	/** Reports what is wrong at this place. Returns null, for "return Reader.Fail(…)". */
@@ -46,12 +46,23 @@ public:
 		FPropertyTextReader& Reader;
 	};
 
+	/** Stands for the brackets around members or elements, until the end of the scope. */
+	class COREUOBJECT_API FBrackets
+	{
+	public:
+		explicit FBrackets(FPropertyTextReader& InReader) : Reader(InReader) { ++Reader.NumBrackets; }
+		~FBrackets() { --Reader.NumBrackets; }
+
+	private:
+		FPropertyTextReader& Reader;
+	};
+
 	/** A text that is the whole value needs no quotes and may hold any character. */
 	bool IsWholeValue() const;
 
 	/** Lists and structures deeper than this are a mistake, not a stack overflow. */
 	static constexpr int32 MaxDepth = 64;
-	bool IsTooDeep() const { return Path.Num() > MaxDepth; }
+	bool IsTooDeep() const { return NumBrackets > MaxDepth; }
 
 	static const TCHAR* SkipSpace(const TCHAR* Buffer);
 
@@ -79,4 +90,5 @@ private:
 	FOutputDevice* Errors;
 	TArray<FPathPart> Path;
 	int32 NumMistakes = 0;
+	int32 NumBrackets = 0;
 };

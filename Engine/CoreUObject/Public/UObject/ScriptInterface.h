@@ -24,7 +24,7 @@ public:
 
 	explicit operator bool() const { return GetInterface() != nullptr; }
 	bool operator==(const FScriptInterface& Other) const { return GetInterface() == Other.GetInterface() && ObjectPointer == Other.ObjectPointer; }
-	friend uint32 GetTypeHash(const FScriptInterface& Value) { return uint32(reinterpret_cast<UPTRINT>(Value.InterfacePointer) >> 4); }
+	friend uint32 GetTypeHash(const FScriptInterface& Value) { return PointerHash(Value.ObjectPointer); }
 
 private:
 	UObject* ObjectPointer;

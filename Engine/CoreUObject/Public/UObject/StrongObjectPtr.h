@@ -52,7 +52,7 @@ public:
 
 	template<typename U> bool operator==(const TStrongObjectPtr<U>& Other) const { return Object == Other.Get(); }
 	bool operator==(const T* Other) const { return Object == Other; }
-	friend uint32 GetTypeHash(const TStrongObjectPtr& Value) { return uint32(reinterpret_cast<UPTRINT>(Value.Object) >> 4); }
+	friend uint32 GetTypeHash(const TStrongObjectPtr& Value) { return PointerHash(Value.Object); }
 
 private:
 	T* Object = nullptr;

@@ -499,6 +499,7 @@ public:
 	FString GetCPPType() const override;
 	int32 GetMinAlignment() const override { return alignof(int32); }
 	void InitializeElement(void* Value) const override;
+	uint32 GetValueTypeHash(const void* Value) const override;	// as the typed pointer hashes itself
 	void CopySingleValue(void* Dest, const void* Src) const override;
 	UObject* GetObjectPropertyValue(const void* Value) const override;
 	void SetObjectPropertyValue(void* Value, UObject* Object) const override;

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Framework/Application/NavigationConfig.h"
+#include "GenericPlatform/IVirtualKeyboardEntry.h"
+
+/** What the player has touched last. */
+enum class EInputDeviceType : uint8
+{
+	MouseAndKeyboard = 0,
+	Gamepad = 1,
+};
+
+/** A player's pointer and focus. */
+class SLATE_API FSlateUser
+{
+public:
+	bool IsCursorVisible() const { return bCursorVisible; }
+	void SetCursorVisibility(bool bVisible) { bCursorVisible = bVisible; }
+
+private:
+	bool bCursorVisible = true;
+};
+
+/**
+ * The user interface of a process that has one. A dedicated server has none: ask IsInitialized first.
+ *
+ * It draws nothing; it remembers what it was told.
+ */
+class SLATE_API FSlateApplication
+{
+public:
+	static void Create();
+	static void Shutdown();
+	static bool IsInitialized() { return CurrentApplication.IsValid(); }
+	static FSlateApplication& Get() { check(IsInitialized()); return *CurrentApplication; }
+
+	void SetNavigationConfig(TSharedRef<FNavigationConfig> InNavigationConfig) { NavigationConfig = InNavigationConfig; }
+	TSharedRef<FNavigationConfig> GetNavigationConfig() const { return NavigationConfig; }
+
+	EInputDeviceType GetLastInputDeviceType() const { return LastInputDeviceType; }
+	void SetLastInputDeviceType(EInputDeviceType InType);
+	DECLARE_EVENT_OneParam(FSlateApplication, FOnLastInputDeviceTypeChanged, EInputDeviceType);
+	FOnLastInputDeviceTypeChanged& OnLastInputDeviceTypeChanged() { return LastInputDeviceTypeChanged; }
+
+	/** Whether widgets hear of the pointer that moves over them. */
+	void SetMouseHoverEventsEnabled(bool bEnabled) { bMouseHoverEvents = bEnabled; }
+	bool AreMouseHoverEventsEnabled() const { return bMouseHoverEvents; }
+
+	/** The user who moves the pointer. */
+	TSharedPtr<FSlateUser> GetCursorUser() const { return CursorUser; }
+
+	DECLARE_EVENT(FSlateApplication, FOnFocusChanging);
+	FOnFocusChanging& OnFocusChanging() { return FocusChanging; }
+
+	/** The keyboard stays until its entry is told how it was closed. */
+	void ShowVirtualKeyboard(bool bShow, int32 UserIndex, TSharedPtr<IVirtualKeyboardEntry> TextEntryWidget = nullptr) { VirtualKeyboardEntry = bShow ? TextEntryWidget : nullptr; }
+	TSharedPtr<IVirtualKeyboardEntry> GetVirtualKeyboardEntry() const { return VirtualKeyboardEntry; }
+
+private:
+	static TSharedPtr<FSlateApplication> CurrentApplication;
+
+	TSharedRef<FNavigationConfig> NavigationConfig = MakeShared<FNavigationConfig>();
+	TSharedPtr<FSlateUser> CursorUser = MakeShared<FSlateUser>();
+	TSharedPtr<IVirtualKeyboardEntry> VirtualKeyboardEntry;
+	FOnLastInputDeviceTypeChanged LastInputDeviceTypeChanged;
+	FOnFocusChanging FocusChanging;
+	EInputDeviceType LastInputDeviceType = EInputDeviceType::MouseAndKeyboard;
+	bool bMouseHoverEvents = true;
+};

@@ -1,0 +1,7 @@
+#include "UI/KRNavigationConfig.h"
+
+FKRNavigationConfig::FKRNavigationConfig()
+{
+	bTabNavigation = true;
+	bKeyNavigation = true;
+}

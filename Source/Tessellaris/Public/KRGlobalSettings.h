@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Engine/DeveloperSettings.h"
+#include "UObject/SoftObjectPtr.h"
+#include "KRGlobalSettings.generated.h"
+
+class UKRDropPodSettings;
+class UKREnvironmentSettings;
+class UKRFactorySettings;
+class UKRHardDriveSettings;
+
+/**
+ * Names the classes of content that hold the game's settings, and gives out their default objects.
+ *
+ * Each is loaded on first use and stays for the life of the process. Never null: without a usable class in the
+ * configuration, the game's own class answers with its defaults.
+ */
+UCLASS( config=Game, defaultconfig, meta=(DisplayName="Global Settings") )
+class TESSELLARIS_API UKRGlobalSettings : public UDeveloperSettings
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	static UKRFactorySettings* GetFactorySettingsCDO();
+
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	static UKRDropPodSettings* GetDropPodSettingsCDO();
+
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	static UKRHardDriveSettings* GetHardDriveSettingsCDO();
+
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	static UKREnvironmentSettings* GetEnvironmentSettingsCDO();
+
+protected:
+	UPROPERTY( EditAnywhere, config, Category = "Settings" )
+	TSoftClassPtr<UKRFactorySettings> mFactorySettings;
+
+	UPROPERTY( EditAnywhere, config, Category = "Settings" )
+	TSoftClassPtr<UKRDropPodSettings> mDropPodSettings;
+
+	UPROPERTY( EditAnywhere, config, Category = "Settings" )
+	TSoftClassPtr<UKRHardDriveSettings> mHardDriveSettings;
+
+	UPROPERTY( EditAnywhere, config, Category = "Settings" )
+	TSoftClassPtr<UKREnvironmentSettings> mEnvironmentSettings;
+};

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Framework/Application/NavigationConfig.h"
+
+/** The user interface is walked through with tab and with the arrow keys. */
+class TESSELLARIS_API FKRNavigationConfig : public FNavigationConfig
+{
+public:
+	FKRNavigationConfig();
+};
