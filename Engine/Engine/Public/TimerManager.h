@@ -4,6 +4,7 @@
 #include "Containers/Map.h"
 #include "Delegates/Delegate.h"
 #include "Engine/TimerHandle.h"
+#include "Templates/SharedPointer.h"
 #include "UObject/ScriptDelegates.h"
 
 class UGameInstance;
@@ -32,8 +33,10 @@ public:
 	FTimerManager(const FTimerManager&) = delete;
 	FTimerManager& operator=(const FTimerManager&) = delete;
 
+	/** Timers that are set from here to the end of the next Tick begin to run after it: the time of that tick has already passed. */
+	void BeginFrame() { bTickedThisFrame = false; }
 	void Tick(float DeltaTime);
-	bool HasBeenTickedThisFrame() const;
+	bool HasBeenTickedThisFrame() const { return bTickedThisFrame; }
 
 	/** Sets a timer, in place of the one that the handle names. A rate of 0 or less only clears it. @param InFirstDelay replaces the rate once, if not negative. */
 	template<class UserClass>
@@ -91,9 +94,9 @@ public:
 	float GetTimerRate(const FTimerHandle& InHandle) const;
 	/** True for a timer that is not paused, also during its own call. */
 	bool IsTimerActive(const FTimerHandle& InHandle) const;
+	bool IsTimerPending(const FTimerHandle& InHandle) const { return IsTimerActive(InHandle); }
 	bool IsTimerPaused(const FTimerHandle& InHandle) const;
-	bool IsTimerPending(const FTimerHandle& InHandle) const;
-	bool TimerExists(const FTimerHandle& InHandle) const { return FindTimer(InHandle) != nullptr; }
+	bool TimerExists(const FTimerHandle& InHandle) const { return FindTimer(InHandle).IsValid(); }
 	float GetTimerElapsed(const FTimerHandle& InHandle) const;
 	float GetTimerRemaining(const FTimerHandle& InHandle) const;
 
@@ -122,23 +125,21 @@ private:
 
 	enum class EStatus : uint8
 	{
-		Pending,		// set during this frame, starts to run with the next tick
+		Pending,		// set in this frame; runs after the next tick
 		Active,
 		Paused,
 		Executing,
-		Cleared,		// by its own callback
 	};
 
 	struct FTimer
 	{
 		FCallback Callback;
 		uint64 Handle = 0;
-		double ExpireTime = 0.0;	// seconds left while it is paused or pending
+		double ExpireTime = 0.0;	// while it is paused or pending: seconds left
 		float Rate = 0.f;
-		EStatus Status = EStatus::Active;
+		EStatus Status = EStatus::Pending;
 		bool bLoop = false;
 		bool bMaxOncePerFrame = false;
-		bool bHasExecuted = false;
 	};
 
 	struct FHeapEntry
@@ -150,17 +151,16 @@ private:
 
 	void InternalSetTimer(FTimerHandle& InOutHandle, FCallback&& Callback, float Rate, const FTimerManagerTimerParameters& Parameters);
 	FTimerHandle InternalSetTimerForNextTick(FCallback&& Callback);
-	FTimer& AddTimer(FTimerHandle& OutHandle, FCallback&& Callback, float Rate);
-	const FTimer* FindTimer(const FTimerHandle& InHandle) const;
-	FTimer* FindTimer(uint64 Handle);
-	void Activate(FTimer& Timer, double ExpireTime);
-	void Remove(uint64 Handle);
+	void AddTimer(FTimerHandle& OutHandle, FCallback&& Callback, float Rate, float Delay, const FTimerManagerTimerParameters& Parameters);
+	/** Shared with Tick, which holds on to the timer that it calls. */
+	TSharedPtr<FTimer> FindTimer(const FTimerHandle& InHandle) const { return Timers.FindRef(InHandle.Handle); }
+	void Activate(FTimer& Timer, double Delay);
+	void Call(const TSharedPtr<FTimer>& Timer);
 	double GetTimeLeft(const FTimer& Timer) const;
 
-	TMap<uint64, TUniquePtr<FTimer>> Timers;
-	TArray<FHeapEntry> ActiveHeap;		// entries whose time differs from their timer's are stale, and skipped
+	TMap<uint64, TSharedPtr<FTimer>> Timers;
+	TArray<FHeapEntry> ActiveHeap;		// entries that do not fit their timer any more are skipped
 	TArray<uint64> PendingTimers;
 	double InternalTime = 0.0;
-	uint64 LastTickedFrame = ~uint64(0);
-	FTimer* Executing = nullptr;
+	bool bTickedThisFrame = true;
 };

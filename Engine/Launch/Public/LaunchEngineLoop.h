@@ -8,8 +8,6 @@ class IEngineLoop
 public:
 	virtual ~IEngineLoop() = default;
 	virtual int32 Init() = 0;
-	/** Nothing may be lost when it ends a blocking job for the host's sake. */
-	virtual void ClearPendingCleanupObjects() {}
 };
 
 /**

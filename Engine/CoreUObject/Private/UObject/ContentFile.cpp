@@ -1,7 +1,10 @@
-#include "ContentFile.h"
+#include "UObject/ContentFile.h"
 
 #include "Misc/Char.h"
 #include "UObject/PropertyText.h"
+
+#include <algorithm>
+#include <iterator>
 
 FString FContentSection::FindWord(const TCHAR* Word) const
 {
@@ -103,11 +106,12 @@ bool FContentFile::ParseHeading(const FString& Line, FContentSection& Out, FStri
 		return Word;
 	};
 	const FString Kind = ReadWord();
-	const bool bKnown = Kind == TEXT("Class") || Kind == TEXT("Component") || Kind == TEXT("Event") || Kind == TEXT("Object");
+	const TCHAR* const Kinds[] = { TEXT("Class"), TEXT("Component"), TEXT("Event"), TEXT("Object"), TEXT("World"), TEXT("Level"), TEXT("Grid"), TEXT("Actor") };
+	const bool bKnown = std::find(std::begin(Kinds), std::end(Kinds), Kind) != std::end(Kinds);
 	Out.Name = ReadWord();
 	if (!bKnown || Out.Name.IsEmpty())
 	{
-		OutMistake = FString::Printf(TEXT("expected [Class Parent], [Component Name], [Event Name] or [Object Name], found '%s'"), *Line);
+		OutMistake = FString::Printf(TEXT("expected [Class Parent], [Component Name], [Event Name] or [Object Name], or in a map [World Settings], [Level Package], [Grid Name] or [Actor Name], found '%s'"), *Line);
 		return false;
 	}
 	Out.Kind = Kind;

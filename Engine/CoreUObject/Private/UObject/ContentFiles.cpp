@@ -1,7 +1,5 @@
 #include "UObject/ContentFiles.h"
 
-#include "ContentFile.h"
-
 #include "HAL/FileManager.h"
 #include "Logging/LogMacros.h"
 #include "Misc/FileHelper.h"
@@ -9,6 +7,7 @@
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "UObject/ContentClass.h"
+#include "UObject/ContentFile.h"
 #include "UObject/Package.h"
 #include "UObject/PropertyText.h"
 #include "UObject/UObjectGlobals.h"
@@ -65,18 +64,17 @@ bool FContentFiles::LoadPackage(const FString& PackageName)
 	return true;
 }
 
-void FContentFiles::ReadFile(const FString& PackageName, const FString& Filename)
+TSharedPtr<FContentFile> FContentFiles::ParseFile(const FString& PackageName, const FString& Filename)
 {
 	const TSharedPtr<FContentFile> File = MakeShared<FContentFile>();
 	File->PackageName = PackageName;
 	File->Filename = Filename;
-	UPackage* const Package = CreatePackage(*PackageName);
 
 	FString Text;
 	if (!FFileHelper::LoadFileToString(Text, *Filename))
 	{
 		Report(*File, 1, TEXT("the file cannot be read"));
-		return;
+		return nullptr;
 	}
 	TArray<FContentFile::FMistake> Mistakes;
 	File->Parse(Text, Mistakes);
@@ -84,6 +82,17 @@ void FContentFiles::ReadFile(const FString& PackageName, const FString& Filename
 	{
 		Report(*File, Mistake.Line, Mistake.Message);
 	}
+	return File;
+}
+
+void FContentFiles::ReadFile(const FString& PackageName, const FString& Filename)
+{
+	const TSharedPtr<FContentFile> File = ParseFile(PackageName, Filename);
+	if (!File || (File->Sections.Num() > 0 && File->Sections[0].Kind == TEXT("World")))
+	{
+		return;		// a map is made anew for each world that opens it
+	}
+	UPackage* const Package = CreatePackage(*PackageName);
 
 	bool bHasClass = false;
 	for (int32 Index = 0; Index < File->Sections.Num(); ++Index)
@@ -327,7 +336,14 @@ void FContentFiles::ReadEntries(const FString& PackageName, TArray<FContentEntry
 	for (const FContentSection& Section : File.Sections)
 	{
 		const bool bIsClass = Section.Kind == TEXT("Class");
-		if (bIsClass || Section.Kind == TEXT("Object"))
+		if (Section.Kind == TEXT("World"))
+		{
+			FContentEntry& Entry = OutEntries.AddDefaulted_GetRef();
+			Entry.PackageName = FName(*PackageName);
+			Entry.ObjectName = FPackageName::GetShortFName(PackageName);
+			Entry.ClassPath = TEXT("/Script/Engine.World");
+		}
+		else if (bIsClass || Section.Kind == TEXT("Object"))
 		{
 			FContentEntry& Entry = OutEntries.AddDefaulted_GetRef();
 			Entry.PackageName = FName(*PackageName);

@@ -75,6 +75,12 @@ public:
 	using FMemberReader = TFunction<bool(UObject* Object, const FString& Key, TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)>;
 	void AddMemberReader(FName ClassPath, FMemberReader Reader) { MemberReaders.Add(ClassPath, Reader); }
 
+	/** Takes a file apart and tells its mistakes, for upper modules that make something of it themselves. Null if it cannot be read. */
+	TSharedPtr<FContentFile> ParseFile(const FString& PackageName, const FString& Filename);
+	/** Gives an object the values below a heading. */
+	void ApplyLines(const FContentFile& File, const FContentSection& Section, UObject* Object);
+	void Report(const FContentFile& File, int32 Line, const FString& Message);
+
 	/** The class of content classes, where an upper module has its own. */
 	void SetMetaClass(UClass* (*InMetaClass)()) { MetaClass = InMetaClass; }
 
@@ -90,9 +96,7 @@ private:
 	void MakeClass(const TSharedPtr<FContentFile>& File, int32 Section);
 	void MakeObject(const TSharedPtr<FContentFile>& File, int32 Section);
 	void ApplyDefaults(const FContentFile& File, int32 Section, UObject* Defaults);
-	void ApplyLines(const FContentFile& File, const FContentSection& Section, UObject* Object);
 	void FinishPending();
-	void Report(const FContentFile& File, int32 Line, const FString& Message);
 
 	TMap<FName, FMemberReader> MemberReaders;
 	TArray<FPendingValues> PendingValues;

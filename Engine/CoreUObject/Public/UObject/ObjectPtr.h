@@ -25,6 +25,8 @@ struct TObjectPtr
 
 	FORCEINLINE TObjectPtr& operator=(T* InObject) { Object = InObject; return *this; }
 	FORCEINLINE TObjectPtr& operator=(TYPE_OF_NULLPTR) { Object = nullptr; return *this; }
+	template<typename U, std::enable_if_t<!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>, int> = 0>
+	TObjectPtr& operator=(const TObjectPtr<U>& Other) { Object = Other.Get(); return *this; }
 
 	FORCEINLINE T* Get() const { return Object; }
 	FORCEINLINE T* operator->() const { return Object; }
@@ -42,6 +44,8 @@ struct TObjectPtr
 	template<typename U> friend bool operator==(const TObjectPtr& A, const TObjectPtr<U>& B) { return (const void*)A.Get() == (const void*)B.Get(); }
 	template<typename U> friend bool operator==(const TObjectPtr& A, U* B) { return A.Object == B; }
 	friend bool operator==(const TObjectPtr& A, TYPE_OF_NULLPTR) { return !A.Object; }
+	template<typename WeakType> requires requires(const WeakType& Weak) { Weak.GetEvenIfUnreachable(); }
+	friend bool operator==(const TObjectPtr& A, const WeakType& B) { return (const void*)A.Object == (const void*)B.Get(); }
 
 	friend uint32 GetTypeHash(const TObjectPtr& Value) { return PointerHash(Value.Object); }
 

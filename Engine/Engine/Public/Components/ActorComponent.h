@@ -180,9 +180,7 @@ public:
 	// --- UObject ---
 
 	virtual void PostInitProperties() override;
-	virtual void PostLoad() override;
 	virtual void BeginDestroy() override;
-	virtual bool Rename(const TCHAR* NewName = nullptr, UObject* NewOuter = nullptr, uint32 Flags = 0) override;
 	FString GetReadableName() const;
 
 	UFUNCTION(BlueprintImplementableEvent, meta=(DisplayName="Begin Play"))

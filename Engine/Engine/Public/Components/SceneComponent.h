@@ -2,12 +2,12 @@
 
 #include "CoreMinimal.h"
 #include "Components/ActorComponent.h"
+#include "Engine/HitResult.h"
 #include "Math/BoxSphereBounds.h"
 #include "SceneComponent.generated.h"
 
 class APhysicsVolume;
 class USceneComponent;
-struct FHitResult;
 struct FOverlapInfo;
 
 DECLARE_MULTICAST_DELEGATE_ThreeParams(FTransformUpdated, USceneComponent*, EUpdateTransformFlags, ETeleportType);
@@ -69,7 +69,7 @@ public:
 
 	// --- Relative transform ---
 
-	FTransform GetRelativeTransform() const { return FTransform(RelativeRotation, RelativeLocation, RelativeScale3D); }
+	FTransform GetRelativeTransform() const { return FTransform(GetRelativeQuat(), RelativeLocation, RelativeScale3D); }
 	FVector GetRelativeLocation() const { return RelativeLocation; }
 	FRotator GetRelativeRotation() const { return RelativeRotation; }
 	FVector GetRelativeScale3D() const { return RelativeScale3D; }
@@ -170,7 +170,6 @@ public:
 	virtual void UpdatePhysicsVolume(bool bTriggerNotifiers) {}
 
 	virtual void DestroyComponent(bool bPromoteChildren = false) override;
-	virtual void PostLoad() override;
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
 
 	FVector ComponentVelocity;
@@ -186,7 +185,7 @@ protected:
 	virtual bool MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* Hit = nullptr, EMoveComponentFlags MoveFlags = MOVECOMP_NoFlags, ETeleportType Teleport = ETeleportType::None);
 	virtual bool UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr);
 	bool InternalSetWorldLocationAndRotation(FVector NewLocation, const FQuat& NewQuat, bool bNoPhysics = false, ETeleportType Teleport = ETeleportType::None);
-	FTransform CalcNewComponentToWorld(const FTransform& NewRelativeTransform, const USceneComponent* Parent = nullptr, FName SocketName = NAME_None) const;
+	FTransform CalcNewComponentToWorld(const FTransform& NewRelativeTransform) const;
 
 	UFUNCTION()
 	virtual void OnRep_Transform();
@@ -202,13 +201,19 @@ protected:
 private:
 	friend class AActor;
 
-	void PropagateTransformUpdate(bool bTransformChanged, EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport);
-	void UpdateChildTransforms(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport);
-	void SetAttachParent(USceneComponent* NewParent);
-	void SetAttachSocketName(FName NewSocketName) { AttachSocketName = NewSocketName; }
-	void MoveToRelative(const FVector& NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport);
+	void UpdateToWorld(const FQuat& RelativeQuat, EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport);
+	FQuat GetRelativeQuat() const;
+	void KeepRelativeQuat(const FQuat& NewQuat);
+	void SetRelativeFromWorld(const FTransform& NewWorldTransform);
+	/** Brings the parents' lists of children into line with AttachParent. */
+	void JoinParent();
+	void LeaveParent();
 
 	FTransform ComponentToWorld;
+
+	// RelativeRotation as it was last given: the way over its angles loses some of the exact value.
+	FQuat RelativeQuatCache;
+	FRotator RelativeQuatCacheOf;
 
 	UPROPERTY(ReplicatedUsing=OnRep_AttachParent)
 	TObjectPtr<USceneComponent> AttachParent;
@@ -218,6 +223,10 @@ private:
 
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<USceneComponent>> AttachChildren;
+
+	/** The component in whose AttachChildren this one stands. */
+	UPROPERTY(Transient)
+	TObjectPtr<USceneComponent> ListedBy;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, ReplicatedUsing=OnRep_Transform, Category=Transform, meta=(AllowPrivateAccess="true"))
 	FVector RelativeLocation;
@@ -240,5 +249,4 @@ private:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, ReplicatedUsing=OnRep_Visibility, Category=Rendering, meta=(AllowPrivateAccess="true"))
 	uint8 bVisible : 1;
 
-	uint8 bComponentToWorldUpdated : 1;
 };

@@ -8,4 +8,7 @@ UCLASS(hidecategories=(Object, Collision, Display, Rendering, Physics, Input, Bl
 class ENGINE_API ABrush : public AActor
 {
 	GENERATED_BODY()
+
+public:
+	ABrush(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 };

@@ -206,6 +206,13 @@ public:
 
 protected:
 	virtual void TickWorld(FWorldContext& Context, float DeltaSeconds);
+	/** Ends the context's world and leaves it without one. */
+	void EndWorld(FWorldContext& WorldContext);
+
+	// In EngineNetwork.cpp too.
+	virtual EBrowseReturnVal::Type BrowseToServer(FWorldContext& WorldContext, const FURL& URL, FString& Error);
+	void MovePendingLevel(FWorldContext& WorldContext, UPendingNetGame* Pending, UWorld* NewWorld);
+	void TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds);
 
 	TIndirectArray<FWorldContext> WorldList;
 	FObjectSubsystemCollection<UEngineSubsystem> EngineSubsystemCollection;

@@ -203,12 +203,10 @@ struct ENGINE_API FTickFunction
 	/** Changes the interval from now on; the next call comes after it at the latest. */
 	void UpdateTickIntervalAndCoolDown(float NewTickInterval);
 
-	bool IsCompletionHandleValid() const { return true; }
 	void SetPriorityIncludingPrerequisites(bool bInHighPriority);
 	void AddPrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction);
 	void RemovePrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction);
 	const TArray<FTickPrerequisite>& GetPrerequisites() const { return Prerequisites; }
-	float GetLastTickGameTime() const;
 
 	virtual void ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent);
 	virtual FString DiagnosticMessage();
@@ -217,15 +215,17 @@ struct ENGINE_API FTickFunction
 private:
 	friend class FTickSchedule;
 
-	/** What the world's schedule keeps for a registered function. */
+	/** What the world's schedule keeps for a registered function. Its times are the schedule's own, which goes on while the game is paused. */
 	struct FRegistration
 	{
 		FTickSchedule* Schedule = nullptr;
 		int32 EnabledIndex = INDEX_NONE;
-		uint32 QueuedFrame = 0;		// the frame in whose groups it stands
-		uint32 DoneFrame = 0;		// the frame in which it ran, or runs
-		double NextTime = 0.0;		// with an interval: game time of the next call
-		double LastTime = -1.0;		// game time of the last call
+		int32 QueueIndex = INDEX_NONE;	// in the queue of QueueGroup, while it waits there
+		ETickingGroup QueueGroup = TG_MAX;
+		uint32 QueuedFrame = 0;
+		uint32 DoneFrame = 0;			// the frame in which it ran, or runs
+		double NextTime = 0.0;			// with an interval: the next call
+		double LastTime = -1.0;
 	};
 
 	TUniquePtr<FRegistration> Registration;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "CoreMinimal.h"
-#include "EncryptionComponent.h"
 #include "Engine/EngineBaseTypes.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "Subsystems/SubsystemCollection.h"
@@ -10,12 +9,37 @@
 
 class AGameModeBase;
 class APlayerController;
-class FOnlineSessionSearchResult;
 class FTimerManager;
 class UEngine;
 class ULocalPlayer;
 class UOnlineSession;
 struct FWorldContext;
+
+UENUM()
+enum class EEncryptionResponse : uint8
+{
+	Success,
+	Failure,
+	NoKey,
+	SessionIdMismatch,
+	InvalidToken,
+	InvalidParams,
+};
+
+/** The key of an encrypted connection, or why there is none. */
+struct FEncryptionKeyResponse
+{
+	EEncryptionResponse Response = EEncryptionResponse::Failure;
+	FString ErrorMsg;
+	struct
+	{
+		FString Identifier;
+		TArray<uint8> Key;
+	} EncryptionData;
+
+	FEncryptionKeyResponse() = default;
+	FEncryptionKeyResponse(EEncryptionResponse InResponse, const FString& InErrorMsg) : Response(InResponse), ErrorMsg(InErrorMsg) {}
+};
 
 DECLARE_DELEGATE_OneParam(FOnEncryptionKeyResponse, const FEncryptionKeyResponse&);
 
@@ -36,7 +60,6 @@ public:
 	virtual void StartGameInstance();
 	virtual void OnStart() {}
 	virtual bool JoinSession(ULocalPlayer* LocalPlayer, int32 SessionIndexInSearchResults) { return false; }
-	virtual bool JoinSession(ULocalPlayer* LocalPlayer, const FOnlineSessionSearchResult& SearchResult) { return false; }
 	virtual void LoadComplete(const float LoadTime, const FString& MapName) {}
 	virtual void OnWorldChanged(UWorld* OldWorld, UWorld* NewWorld) {}
 	virtual TSubclassOf<UOnlineSession> GetOnlineSessionClass();
@@ -53,7 +76,7 @@ public:
 	/** A client asks for an encrypted connection with this token. */
 	virtual void ReceivedNetworkEncryptionToken(const FString& EncryptionToken, const FOnEncryptionKeyResponse& Delegate);
 	virtual void ReceivedNetworkEncryptionAck(const FOnEncryptionKeyResponse& Delegate);
-	virtual EEncryptionFailureAction ReceivedNetworkEncryptionFailure(class UNetConnection* Connection) { return EEncryptionFailureAction::Default; }
+	virtual int32 ReceivedNetworkEncryptionFailure(class UNetConnection* Connection) { return 0; }
 
 	UEngine* GetEngine() const;
 	virtual UWorld* GetWorld() const override;
@@ -81,6 +104,8 @@ public:
 	DECLARE_EVENT_ThreeParams(UGameInstance, FOnPreClientTravelDelegates, const FString&, ETravelType, bool);
 	FOnPreClientTravelDelegates& OnNotifyPreClientTravel() { return NotifyPreClientTravelDelegates; }
 	DECLARE_EVENT_OneParam(UGameInstance, FOnLocalPlayerEvent, ULocalPlayer*);
+	DECLARE_EVENT_TwoParams(UGameInstance, FOnPawnControllerChanged, class APawn*, class AController*);
+	FOnPawnControllerChanged& GetOnPawnControllerChanged() { return OnPawnControllerChangedDelegates; }
 	FOnLocalPlayerEvent OnLocalPlayerAddedEvent;
 	FOnLocalPlayerEvent OnLocalPlayerRemovedEvent;
 
@@ -108,4 +133,5 @@ private:
 	TUniquePtr<FTimerManager> TimerManager;
 	FObjectSubsystemCollection<UGameInstanceSubsystem> SubsystemCollection;
 	FOnPreClientTravelDelegates NotifyPreClientTravelDelegates;
+	FOnPawnControllerChanged OnPawnControllerChangedDelegates;
 };

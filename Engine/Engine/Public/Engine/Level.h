@@ -62,6 +62,9 @@ public:
 	void ResetRouteActorInitializationState();
 	bool HasAnyActors() const { return Actors.Num() > 0; }
 
+	/** Makes an actor as part of the level: it counts as loaded with it. The function sets its values before PostLoad. Null if the class cannot be placed. */
+	AActor* PlaceActor(UClass* Class, FName Name, const FTransform& Transform, TFunctionRef<void(AActor*)> SetValues);
+
 private:
 	friend class AActor;
 	friend class UWorld;
@@ -81,5 +84,4 @@ private:
 	TObjectPtr<ULevelStreaming> LevelStreaming;
 
 	int32 NumEmptyPlaces = 0;
-	int32 IterationDepth = 0;	// places stay while somebody walks over them
 };

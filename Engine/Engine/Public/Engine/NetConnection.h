@@ -7,7 +7,7 @@ class AActor;
 class UNetDriver;
 
 /** One end of a line between two worlds: on the server the player at its other end. */
-UCLASS(customConstructor, Abstract, MinimalAPI, transient, config=Engine)
+UCLASS(Abstract, MinimalAPI, transient, config=Engine)
 class ENGINE_API UNetConnection : public UPlayer
 {
 	GENERATED_BODY()

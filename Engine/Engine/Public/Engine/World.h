@@ -120,6 +120,7 @@ struct FWorldInitializationValues
 	TSubclassOf<AGameModeBase> DefaultGameMode;
 	FWorldInitializationValues& SetDefaultGameMode(TSubclassOf<AGameModeBase> GameMode) { DefaultGameMode = GameMode; return *this; }
 	FWorldInitializationValues& CreatePhysicsScene(bool bCreate) { bCreatePhysicsScene = bCreate; return *this; }
+	FWorldInitializationValues& AllowAudioPlayback(bool bAllow) { bAllowAudioPlayback = bAllow; return *this; }
 };
 
 /**
@@ -127,7 +128,7 @@ struct FWorldInitializationValues
  *
  * A world is an asset as well: the map that it was loaded from. Its frames are driven from outside, with the time that has passed.
  */
-UCLASS(customConstructor, config=Engine)
+UCLASS(config=Engine)
 class ENGINE_API UWorld final : public UObject
 {
 	GENERATED_BODY()
@@ -138,6 +139,8 @@ public:
 
 	using InitializationValues = FWorldInitializationValues;
 
+	/** Reads a map. Each call makes another world; the second of a map at a time has a package name with a prefix. Null, and the reason, when it cannot be read. */
+	static UWorld* LoadWorld(const FString& MapPackageName, EWorldType::Type InWorldType, FString& OutError);
 	/** An empty world with a persistent level and world settings, initialised but without play. */
 	static UWorld* CreateWorld(const EWorldType::Type InWorldType, bool bInformEngineOfWorld, FName WorldName = NAME_None, UPackage* InWorldPackage = nullptr, bool bAddToRoot = true);
 	void InitWorld(const InitializationValues IVS = InitializationValues());
@@ -187,7 +190,7 @@ public:
 	FString GetLocalURL() const { return URL.ToString(); }
 	FString GetAddressURL() const { return URL.GetHostPortString(); }
 	static FString RemovePIEPrefix(const FString& Source, int32* OutPIEInstanceID = nullptr);
-	static FString ConvertToPIEPackageName(const FString& PackageName, int32 PIEInstanceID) { return PackageName; }
+	static FString ConvertToPIEPackageName(const FString& PackageName, int32 PIEInstanceID);
 	static UWorld* FindWorldInPackage(UPackage* Package);
 
 	/** With a net driver its mode, otherwise the one that the world was given. */
@@ -224,7 +227,6 @@ public:
 
 	void Tick(ELevelTick TickType, float DeltaSeconds);
 
-	DECLARE_EVENT_OneParam(UWorld, FOnBeginPlayEvent, bool);
 	FSimpleMulticastDelegate OnWorldBeginPlay;
 	FSimpleMulticastDelegate OnWorldMatchStarting;
 
@@ -454,14 +456,15 @@ public:
 
 private:
 	friend class AActor;
+	friend class FMapFile;
 	friend class ULevel;
 	friend class ULevelStreaming;
-	friend class UEngine;
 
-	void CreateManagers();
-	void InitializeSubsystems();
-	bool CanPlaceActor(UClass* Class, const FActorSpawnParameters& SpawnParameters, FTransform& InOutTransform) const;
-	void TickNet(float DeltaSeconds, bool bDispatch);
+	void AddPersistentLevel();
+
+	bool CanPlaceActor(const AActor* Template, ESpawnActorCollisionHandlingMethod Method, FTransform& InOutTransform);
+	void TickActors(ELevelTick TickType, float DeltaSeconds, bool bPaused);
+	void EndPlayOfAllActors(EEndPlayReason::Type Reason);
 
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<ULevel>> Levels;
@@ -504,7 +507,6 @@ private:
 	uint8 bActorsInitialized : 1;
 	uint8 bBegunPlay : 1;
 	uint8 bStartup : 1;
-	uint8 bIsRunningConstructionScript : 1;
 };
 
 /** What happens to the worlds of the process; each call names the world. */
@@ -547,8 +549,6 @@ public:
 	static FOnWorldTickStart OnWorldPostActorTick;
 	static FOnWorldTickStart OnWorldPreActorTick;
 
-	DECLARE_MULTICAST_DELEGATE_FourParams(FOnSeamlessTravelStart, UWorld*, const FString&, bool, bool);
-	static FWorldEvent OnSeamlessTravelTransition;
 	DECLARE_MULTICAST_DELEGATE_OneParam(FGameInstanceEvent, UGameInstance*);
 	static FGameInstanceEvent OnStartGameInstance;
 };

@@ -285,6 +285,7 @@ public:
 	template<class T>
 	T* GetGameInstance() const { return Cast<T>(GetGameInstance()); }
 	FTimerManager& GetWorldTimerManager() const;
+	class AWorldSettings* GetWorldSettings() const;
 	UFUNCTION(BlueprintCallable, Category=Actor)
 	ULevel* GetLevel() const;
 	bool IsInLevel(const ULevel* TestLevel) const { return GetLevel() == TestLevel; }
@@ -358,6 +359,7 @@ public:
 	void AddActorWorldRotation(const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddActorLocalOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddActorLocalRotation(FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorLocalRotation(const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddActorLocalTransform(const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	/** Moves to a place nearby that is free. @return false when there is none; the actor then stays. */
 	virtual bool TeleportTo(const FVector& DestLocation, const FRotator& DestRotation, bool bIsATest = false, bool bNoCheck = false);
@@ -635,9 +637,8 @@ public:
 
 	virtual void PostInitProperties() override;
 	virtual void PostLoad() override;
-	virtual void PostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph) override;
 	virtual void BeginDestroy() override;
-	virtual bool Rename(const TCHAR* NewName = nullptr, UObject* NewOuter = nullptr, uint32 Flags = 0) override;
+	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector);
 	FString GetActorNameOrLabel() const { return GetName(); }
 	FString GetActorLabel(bool bCreateIfNone = true) const { return GetName(); }
 
@@ -666,7 +667,7 @@ private:
 	void PostActorConstruction();
 	void ExecuteConstruction(const FTransform& Transform);
 	void CreateContentComponents();
-	void RemoveFromOwner();
+	void RegisterComponentAndParents(UActorComponent* Component);
 
 	UPROPERTY(EditAnywhere, Category=Collision)
 	uint8 bActorEnableCollision : 1;
@@ -678,6 +679,7 @@ private:
 	uint8 bHasRegisteredAllComponents : 1;
 	uint8 bTickFunctionsRegistered : 1;
 	uint8 bHoldsBeginPlay : 1;
+	uint8 bWantsDestroyDuringBeginPlay : 1;
 	EActorBeginPlayState ActorHasBegunPlay;
 
 	UPROPERTY(Replicated, Transient)
@@ -698,16 +700,14 @@ private:
 	UPROPERTY(Transient, ReplicatedUsing=OnRep_AttachmentReplication)
 	FRepAttachment AttachmentReplication;
 
-	UPROPERTY(Transient)
-	TArray<TObjectPtr<UActorComponent>> OwnedComponents;
-
 	UPROPERTY(Instanced)
 	TArray<TObjectPtr<UActorComponent>> InstanceComponents;
 
-	UPROPERTY(Transient)
+	// Filled by the components themselves, so never copied from a template.
+	TArray<TObjectPtr<UActorComponent>> OwnedComponents;
 	TArray<TObjectPtr<UActorComponent>> ReplicatedComponents;
 
-	FTransform SpawnTransformWithoutRoot;	// the place of an actor without a root component
+	FTransform TransformWithoutRoot;		// the place of an actor without a root component
 	FTimerHandle TimerHandle_LifeSpanExpired;
 	double CreationTime;
 	int32 LevelIndex;						// in ULevel::Actors

@@ -25,7 +25,7 @@ public:
 	T* GetCharacterMovement() const { return CastChecked<T>(CharacterMovement, ECastCheckedType::NullAllowed); }
 	virtual UPawnMovementComponent* GetMovementComponent() const override;
 
-	virtual float GetDefaultHalfHeight() const;
+	virtual float GetDefaultHalfHeight() const override;
 	virtual void GetSimpleCollisionCylinder(float& CollisionRadius, float& CollisionHalfHeight) const override;
 
 private:

@@ -8,4 +8,7 @@ UCLASS(notplaceable, transient, MinimalAPI)
 class ENGINE_API ADefaultPhysicsVolume : public APhysicsVolume
 {
 	GENERATED_BODY()
+
+public:
+	ADefaultPhysicsVolume(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 };

@@ -84,6 +84,7 @@ public:
 	virtual void PostLogin(APlayerController* NewPlayer) override;
 	virtual void Logout(AController* Exiting) override;
 	virtual bool PlayerCanRestart_Implementation(APlayerController* Player) override;
+	virtual void HandleStartingNewPlayer_Implementation(APlayerController* NewPlayer) override;
 	virtual int32 GetNumPlayers() override { return NumPlayers + NumTravellingPlayers; }
 	virtual int32 GetNumSpectators() override { return NumSpectators; }
 

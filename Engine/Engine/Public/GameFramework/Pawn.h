@@ -99,7 +99,7 @@ public:
 	virtual void RecalculateBaseEyeHeight();
 	virtual void GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) const override;
 	virtual FVector GetNavAgentLocation() const { return GetActorLocation() - FVector(0.0, 0.0, BaseEyeHeight); }
-	float GetDefaultHalfHeight() const;
+	virtual float GetDefaultHalfHeight() const;
 	virtual APhysicsVolume* GetPawnPhysicsVolume() const;
 	virtual FVector GetGravityDirection();
 	virtual FVector GetVelocity() const override;

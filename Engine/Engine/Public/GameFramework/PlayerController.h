@@ -219,6 +219,8 @@ protected:
 	virtual void OnPossess(APawn* PawnToPossess) override;
 	virtual void OnUnPossess() override;
 	virtual void AcknowledgePossession(APawn* P);
+	bool ShouldPerformFullTickWhenPaused() const;
+	void UpdateStateInputComponents();
 	virtual void BeginPlayingState() {}
 	virtual void EndPlayingState() {}
 	virtual void BeginSpectatingState();

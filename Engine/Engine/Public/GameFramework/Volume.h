@@ -8,4 +8,7 @@ UCLASS(abstract, hidecategories=(Brush, Physics), ConversionRoot)
 class ENGINE_API AVolume : public ABrush
 {
 	GENERATED_BODY()
+
+public:
+	AVolume(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 };

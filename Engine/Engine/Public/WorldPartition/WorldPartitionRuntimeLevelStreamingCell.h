@@ -12,8 +12,9 @@ class ENGINE_API UWorldPartitionRuntimeLevelStreamingCell : public UWorldPartiti
 	GENERATED_BODY()
 
 public:
-	/** The part of the map's text that places the cell's actors. */
-	FString MapText;
+	/** What the map says about the cell's actors. */
+	TSharedPtr<class FMapFile> Map;
+	TArray<int32> ActorSections;
 
 	virtual ULevel* GetLevel() const override;
 	virtual EWorldPartitionRuntimeCellState GetCurrentState() const override;

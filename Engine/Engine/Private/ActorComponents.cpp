@@ -1,0 +1,338 @@
+// The components of an actor: keeping, finding, registering and initialising them.
+
+#include "Components/ActorComponent.h"
+#include "Components/ChildActorComponent.h"
+#include "Components/PrimitiveComponent.h"
+#include "Components/SceneComponent.h"
+#include "Engine/Level.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+
+UObject* AActor::AsObject(UActorComponent* Component)
+{
+	return Component;
+}
+
+void AActor::AddOwnedComponent(UActorComponent* Component)
+{
+	check(Component->GetOwner() == this);
+	OwnedComponents.AddUnique(Component);
+}
+
+void AActor::RemoveOwnedComponent(UActorComponent* Component)
+{
+	OwnedComponents.Remove(Component);
+	ReplicatedComponents.Remove(Component);
+	InstanceComponents.Remove(Component);
+	if (RootComponent == Component)
+	{
+		TransformWithoutRoot = RootComponent->GetComponentTransform();
+		RootComponent = nullptr;
+	}
+}
+
+bool AActor::OwnsComponent(UActorComponent* Component) const
+{
+	return OwnedComponents.Contains(Component);
+}
+
+void AActor::AddInstanceComponent(UActorComponent* Component)
+{
+	Component->CreationMethod = EComponentCreationMethod::Instance;
+	InstanceComponents.AddUnique(Component);
+}
+
+void AActor::RemoveInstanceComponent(UActorComponent* Component)
+{
+	InstanceComponents.Remove(Component);
+}
+
+TArray<UActorComponent*, TInlineAllocator<24>> AActor::GetOwnedComponentsIncludingChildActors(bool bIncludeFromChildActors) const
+{
+	TArray<UActorComponent*, TInlineAllocator<24>> Result;
+	for (const TObjectPtr<UActorComponent>& Component : OwnedComponents)
+	{
+		Result.Add(Component);
+	}
+	if (bIncludeFromChildActors)
+	{
+		for (int32 Index = 0, Num = Result.Num(); Index < Num; ++Index)
+		{
+			const UChildActorComponent* ChildActorComponent = Cast<UChildActorComponent>(Result[Index]);
+			if (const AActor* ChildActor = ChildActorComponent ? ChildActorComponent->GetChildActor() : nullptr)
+			{
+				Result.Append(ChildActor->GetOwnedComponentsIncludingChildActors(true));
+			}
+		}
+	}
+	return Result;
+}
+
+UActorComponent* AActor::FindComponentByClass(const TSubclassOf<UActorComponent> ComponentClass) const
+{
+	if (UClass* Class = ComponentClass)
+	{
+		for (const TObjectPtr<UActorComponent>& Component : OwnedComponents)
+		{
+			if (Component->IsA(Class))
+			{
+				return Component;
+			}
+		}
+	}
+	return nullptr;
+}
+
+UActorComponent* AActor::GetComponentByClass(TSubclassOf<UActorComponent> ComponentClass) const
+{
+	return FindComponentByClass(ComponentClass);
+}
+
+UActorComponent* AActor::FindComponentByInterface(const TSubclassOf<UInterface> Interface) const
+{
+	for (const TObjectPtr<UActorComponent>& Component : OwnedComponents)
+	{
+		if (Component->GetClass()->ImplementsInterface(Interface))
+		{
+			return Component;
+		}
+	}
+	return nullptr;
+}
+
+UActorComponent* AActor::FindComponentByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const
+{
+	for (const TObjectPtr<UActorComponent>& Component : OwnedComponents)
+	{
+		if (Component->IsA(ComponentClass) && Component->ComponentHasTag(Tag))
+		{
+			return Component;
+		}
+	}
+	return nullptr;
+}
+
+TArray<UActorComponent*> AActor::GetComponentsByClass(TSubclassOf<UActorComponent> ComponentClass) const
+{
+	TArray<UActorComponent*> Result;
+	GetComponents(ComponentClass, Result);
+	return Result;
+}
+
+TArray<UActorComponent*> AActor::GetComponentsByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const
+{
+	TArray<UActorComponent*> Result;
+	GetComponents(ComponentClass, Result);
+	Result.RemoveAll([Tag](const UActorComponent* Component) { return !Component->ComponentHasTag(Tag); });
+	return Result;
+}
+
+TArray<UActorComponent*> AActor::GetComponentsByInterface(TSubclassOf<UInterface> Interface) const
+{
+	TArray<UActorComponent*> Result;
+	for (const TObjectPtr<UActorComponent>& Component : OwnedComponents)
+	{
+		if (Component->GetClass()->ImplementsInterface(Interface))
+		{
+			Result.Add(Component);
+		}
+	}
+	return Result;
+}
+
+UActorComponent* AActor::AddComponentByClass(TSubclassOf<UActorComponent> Class, bool bManualAttachment, const FTransform& RelativeTransform, bool bDeferredFinish)
+{
+	if (!Class || Class->HasAnyClassFlags(CLASS_Abstract))
+	{
+		return nullptr;
+	}
+	UActorComponent* Component = NewObject<UActorComponent>(this, Class);
+	if (!bDeferredFinish)
+	{
+		FinishAddComponent(Component, bManualAttachment, RelativeTransform);
+	}
+	return Component;
+}
+
+void AActor::FinishAddComponent(UActorComponent* Component, bool bManualAttachment, const FTransform& RelativeTransform)
+{
+	if (USceneComponent* SceneComponent = Cast<USceneComponent>(Component))
+	{
+		if (!bManualAttachment && RootComponent)
+		{
+			SceneComponent->SetupAttachment(RootComponent);
+		}
+		SceneComponent->SetRelativeTransform(RelativeTransform);
+		if (!RootComponent)
+		{
+			RootComponent = SceneComponent;
+		}
+	}
+	AddInstanceComponent(Component);
+	Component->RegisterComponent();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Registration and initialisation
+
+void AActor::RegisterComponentAndParents(UActorComponent* Component)
+{
+	if (!Component->IsRegistered() && Component->bAutoRegister && !Component->IsBeingDestroyed() && IsValid(Component))
+	{
+		const USceneComponent* SceneComponent = Cast<USceneComponent>(Component);
+		USceneComponent* Parent = SceneComponent ? SceneComponent->GetAttachParent() : nullptr;
+		if (Parent && Parent->GetOwner() == this)
+		{
+			RegisterComponentAndParents(Parent);
+		}
+		Component->RegisterComponentWithWorld(GetWorld());
+	}
+}
+
+void AActor::RegisterAllComponents()
+{
+	PreRegisterAllComponents();
+	if (RootComponent)
+	{
+		RegisterComponentAndParents(RootComponent);
+	}
+	for (int32 Index = 0; Index < OwnedComponents.Num(); ++Index)	// a component may bring others
+	{
+		RegisterComponentAndParents(OwnedComponents[Index]);
+	}
+	bHasRegisteredAllComponents = true;
+	PostRegisterAllComponents();
+}
+
+void AActor::UnregisterAllComponents(bool bForReregister)
+{
+	for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false))
+	{
+		if (Component->IsRegistered() && (!bForReregister || Component->AllowReregistration()))
+		{
+			Component->UnregisterComponent();
+		}
+	}
+	bHasRegisteredAllComponents = false;
+}
+
+void AActor::ReregisterAllComponents()
+{
+	UnregisterAllComponents(true);
+	RegisterAllComponents();
+}
+
+bool AActor::HasValidRootComponent() const
+{
+	return RootComponent && RootComponent->IsRegistered();
+}
+
+void AActor::InitializeComponents()
+{
+	for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false))
+	{
+		if (Component->IsRegistered())
+		{
+			if (Component->bAutoActivate && !Component->IsActive())
+			{
+				Component->Activate(true);
+			}
+			if (Component->bWantsInitializeComponent && !Component->HasBeenInitialized())
+			{
+				Component->InitializeComponent();
+			}
+		}
+	}
+}
+
+void AActor::UninitializeComponents()
+{
+	for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false))
+	{
+		if (Component->HasBeenInitialized())
+		{
+			Component->UninitializeComponent();
+		}
+	}
+}
+
+void AActor::MarkComponentsRenderStateDirty()
+{
+	for (UActorComponent* Component : OwnedComponents)
+	{
+		Component->MarkRenderStateDirty();
+	}
+}
+
+void AActor::UpdateComponentTransforms()
+{
+	if (RootComponent)
+	{
+		RootComponent->UpdateComponentToWorld();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Bounds
+
+FBox AActor::GetComponentsBoundingBox(bool bNonColliding, bool bIncludeFromChildActors) const
+{
+	FBox Box(ForceInit);
+	ForEachComponent<UPrimitiveComponent>(bIncludeFromChildActors, [&Box, bNonColliding](const UPrimitiveComponent* Component)
+	{
+		if (Component->IsRegistered() && (bNonColliding || Component->IsCollisionEnabled()))
+		{
+			Box += Component->Bounds.GetBox();
+		}
+	});
+	return Box;
+}
+
+FBox AActor::CalculateComponentsBoundingBoxInLocalSpace(bool bNonColliding, bool bIncludeFromChildActors) const
+{
+	FBox Box(ForceInit);
+	const FTransform ToActor = ActorToWorld().Inverse();
+	ForEachComponent<UPrimitiveComponent>(bIncludeFromChildActors, [&](const UPrimitiveComponent* Component)
+	{
+		if (Component->IsRegistered() && (bNonColliding || Component->IsCollisionEnabled()))
+		{
+			Box += Component->CalcBounds(Component->GetComponentTransform() * ToActor).GetBox();
+		}
+	});
+	return Box;
+}
+
+void AActor::GetActorBounds(bool bOnlyCollidingComponents, FVector& Origin, FVector& BoxExtent, bool bIncludeFromChildActors) const
+{
+	GetComponentsBoundingBox(!bOnlyCollidingComponents, bIncludeFromChildActors).GetCenterAndExtents(Origin, BoxExtent);
+}
+
+void AActor::GetSimpleCollisionCylinder(float& CollisionRadius, float& CollisionHalfHeight) const
+{
+	CollisionRadius = CollisionHalfHeight = 0.f;
+	if (RootComponent && RootComponent->IsRegistered())
+	{
+		RootComponent->CalcBoundingCylinder(CollisionRadius, CollisionHalfHeight);
+	}
+}
+
+float AActor::GetSimpleCollisionRadius() const
+{
+	float Radius, HalfHeight;
+	GetSimpleCollisionCylinder(Radius, HalfHeight);
+	return Radius;
+}
+
+float AActor::GetSimpleCollisionHalfHeight() const
+{
+	float Radius, HalfHeight;
+	GetSimpleCollisionCylinder(Radius, HalfHeight);
+	return HalfHeight;
+}
+
+FVector AActor::GetSimpleCollisionCylinderExtent() const
+{
+	float Radius, HalfHeight;
+	GetSimpleCollisionCylinder(Radius, HalfHeight);
+	return FVector(Radius, Radius, HalfHeight);
+}

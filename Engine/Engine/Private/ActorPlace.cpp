@@ -1,0 +1,346 @@
+// Where an actor is, what it hangs on, and from where it is seen.
+
+#include "Camera/CameraTypes.h"
+#include "Components/SceneComponent.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
+
+const FTransform& AActor::ActorToWorld() const
+{
+	return RootComponent ? RootComponent->GetComponentTransform() : TransformWithoutRoot;
+}
+
+FVector AActor::GetVelocity() const
+{
+	return RootComponent ? RootComponent->GetComponentVelocity() : FVector::ZeroVector;
+}
+
+bool AActor::SetRootComponent(USceneComponent* NewRootComponent)
+{
+	if (NewRootComponent && NewRootComponent->GetOwner() != this)
+	{
+		return false;
+	}
+	RootComponent = NewRootComponent;
+	return true;
+}
+
+bool AActor::SetActorLocation(const FVector& NewLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	return SetActorLocationAndRotation(NewLocation, GetActorQuat(), bSweep, OutSweepHitResult, Teleport);
+}
+
+bool AActor::SetActorRotation(FRotator NewRotation, ETeleportType Teleport)
+{
+	return SetActorRotation(NewRotation.Quaternion(), Teleport);
+}
+
+bool AActor::SetActorRotation(const FQuat& NewRotation, ETeleportType Teleport)
+{
+	return SetActorLocationAndRotation(GetActorLocation(), NewRotation, false, nullptr, Teleport);
+}
+
+bool AActor::SetActorLocationAndRotation(FVector NewLocation, FRotator NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	return SetActorLocationAndRotation(NewLocation, NewRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+bool AActor::SetActorLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	if (RootComponent)
+	{
+		return RootComponent->MoveComponent(NewLocation - GetActorLocation(), NewRotation, bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
+	}
+	TransformWithoutRoot.SetLocation(NewLocation);
+	TransformWithoutRoot.SetRotation(NewRotation);
+	return true;
+}
+
+bool AActor::SetActorTransform(const FTransform& NewTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	const bool bMoved = SetActorLocationAndRotation(NewTransform.GetLocation(), NewTransform.GetRotation(), bSweep, OutSweepHitResult, Teleport);
+	SetActorScale3D(NewTransform.GetScale3D());
+	return bMoved;
+}
+
+void AActor::SetActorScale3D(FVector NewScale3D)
+{
+	if (RootComponent)
+	{
+		RootComponent->SetWorldScale3D(NewScale3D);
+	}
+	else
+	{
+		TransformWithoutRoot.SetScale3D(NewScale3D);
+	}
+}
+
+void AActor::SetActorRelativeLocation(FVector NewRelativeLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	if (RootComponent)
+	{
+		RootComponent->SetRelativeLocation(NewRelativeLocation, bSweep, OutSweepHitResult, Teleport);
+	}
+}
+
+void AActor::SetActorRelativeRotation(FRotator NewRelativeRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	if (RootComponent)
+	{
+		RootComponent->SetRelativeRotation(NewRelativeRotation, bSweep, OutSweepHitResult, Teleport);
+	}
+}
+
+void AActor::SetActorRelativeRotation(const FQuat& NewRelativeRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	if (RootComponent)
+	{
+		RootComponent->SetRelativeRotation(NewRelativeRotation, bSweep, OutSweepHitResult, Teleport);
+	}
+}
+
+void AActor::SetActorRelativeTransform(const FTransform& NewRelativeTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	if (RootComponent)
+	{
+		RootComponent->SetRelativeTransform(NewRelativeTransform, bSweep, OutSweepHitResult, Teleport);
+	}
+}
+
+void AActor::SetActorRelativeScale3D(FVector NewRelativeScale)
+{
+	if (RootComponent)
+	{
+		RootComponent->SetRelativeScale3D(NewRelativeScale);
+	}
+}
+
+FVector AActor::GetActorRelativeScale3D() const
+{
+	return RootComponent ? RootComponent->GetRelativeScale3D() : FVector::OneVector;
+}
+
+void AActor::AddActorWorldOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetActorLocation(GetActorLocation() + DeltaLocation, bSweep, OutSweepHitResult, Teleport);
+}
+
+void AActor::AddActorWorldRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	AddActorWorldRotation(DeltaRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void AActor::AddActorWorldRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetActorLocationAndRotation(GetActorLocation(), DeltaRotation * GetActorQuat(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void AActor::AddActorLocalOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetActorLocation(GetActorLocation() + GetActorQuat().RotateVector(DeltaLocation), bSweep, OutSweepHitResult, Teleport);
+}
+
+void AActor::AddActorLocalRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	AddActorLocalRotation(DeltaRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void AActor::AddActorLocalRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetActorLocationAndRotation(GetActorLocation(), GetActorQuat() * DeltaRotation, bSweep, OutSweepHitResult, Teleport);
+}
+
+void AActor::AddActorLocalTransform(const FTransform& NewTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetActorTransform(NewTransform * GetActorTransform(), bSweep, OutSweepHitResult, Teleport);
+}
+
+float AActor::GetSquaredDistanceTo(const AActor* OtherActor) const
+{
+	return OtherActor ? static_cast<float>((GetActorLocation() - OtherActor->GetActorLocation()).SizeSquared()) : 0.f;
+}
+
+float AActor::GetDistanceTo(const AActor* OtherActor) const
+{
+	return OtherActor ? static_cast<float>((GetActorLocation() - OtherActor->GetActorLocation()).Size()) : 0.f;
+}
+
+float AActor::GetHorizontalDistanceTo(const AActor* OtherActor) const
+{
+	return OtherActor ? static_cast<float>((GetActorLocation() - OtherActor->GetActorLocation()).Size2D()) : 0.f;
+}
+
+float AActor::GetVerticalDistanceTo(const AActor* OtherActor) const
+{
+	return OtherActor ? static_cast<float>(FMath::Abs(GetActorLocation().Z - OtherActor->GetActorLocation().Z)) : 0.f;
+}
+
+float AActor::GetDotProductTo(const AActor* OtherActor) const
+{
+	if (!OtherActor)
+	{
+		return -2.f;
+	}
+	return static_cast<float>(FVector::DotProduct(GetActorForwardVector(), (OtherActor->GetActorLocation() - GetActorLocation()).GetSafeNormal()));
+}
+
+bool AActor::IsRootComponentStatic() const
+{
+	return RootComponent && RootComponent->Mobility == EComponentMobility::Static;
+}
+
+bool AActor::IsRootComponentStationary() const
+{
+	return RootComponent && RootComponent->Mobility == EComponentMobility::Stationary;
+}
+
+bool AActor::IsRootComponentMovable() const
+{
+	return RootComponent && RootComponent->Mobility == EComponentMobility::Movable;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Attachment
+
+bool AActor::AttachToActor(AActor* ParentActor, const FAttachmentTransformRules& AttachmentRules, FName SocketName)
+{
+	return ParentActor && AttachToComponent(ParentActor->GetDefaultAttachComponent(), AttachmentRules, SocketName);
+}
+
+bool AActor::AttachToComponent(USceneComponent* Parent, const FAttachmentTransformRules& AttachmentRules, FName SocketName)
+{
+	return RootComponent && Parent && RootComponent->AttachToComponent(Parent, AttachmentRules, SocketName);
+}
+
+void AActor::DetachFromActor(const FDetachmentTransformRules& DetachmentRules)
+{
+	if (RootComponent)
+	{
+		RootComponent->DetachFromComponent(DetachmentRules);
+	}
+}
+
+void AActor::DetachAllSceneComponents(USceneComponent* InParentComponent, const FDetachmentTransformRules& DetachmentRules)
+{
+	if (InParentComponent)
+	{
+		ForEachComponent<USceneComponent>(false, [&](USceneComponent* Component)
+		{
+			if (Component->GetAttachParent() == InParentComponent)
+			{
+				Component->DetachFromComponent(DetachmentRules);
+			}
+		});
+	}
+}
+
+AActor* AActor::GetAttachParentActor() const
+{
+	const USceneComponent* Parent = RootComponent ? RootComponent->GetAttachParent() : nullptr;
+	return Parent ? Parent->GetOwner() : nullptr;
+}
+
+FName AActor::GetAttachParentSocketName() const
+{
+	return RootComponent ? RootComponent->GetAttachSocketName() : FName();
+}
+
+void AActor::ForEachAttachedActors(TFunctionRef<bool(AActor*)> Functor) const
+{
+	TArray<AActor*> Attached;
+	GetAttachedActors(Attached);
+	for (AActor* Actor : Attached)
+	{
+		if (!Functor(Actor))
+		{
+			return;
+		}
+	}
+}
+
+void AActor::GetAttachedActors(TArray<AActor*>& OutActors, bool bResetArray, bool bRecursivelyIncludeAttachedActors) const
+{
+	if (bResetArray)
+	{
+		OutActors.Reset();
+	}
+	TArray<const USceneComponent*, TInlineAllocator<24>> Open;
+	if (RootComponent)
+	{
+		Open.Add(RootComponent);
+	}
+	while (Open.Num() > 0)
+	{
+		for (const TObjectPtr<USceneComponent>& Child : Open.Pop()->GetAttachChildren())
+		{
+			AActor* Owner = Child ? Child->GetOwner() : nullptr;
+			if (Owner == this)
+			{
+				Open.Add(Child);
+			}
+			else if (Owner && !OutActors.Contains(Owner))
+			{
+				OutActors.Add(Owner);
+				if (bRecursivelyIncludeAttachedActors)
+				{
+					Owner->GetAttachedActors(OutActors, false, true);
+				}
+			}
+		}
+	}
+}
+
+bool AActor::IsAttachedTo(const AActor* Other) const
+{
+	for (const AActor* Parent = GetAttachParentActor(); Parent; Parent = Parent->GetAttachParentActor())
+	{
+		if (Parent == Other)
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Sight
+
+void AActor::GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) const
+{
+	OutLocation = GetActorLocation();
+	OutRotation = GetActorRotation();
+}
+
+FVector AActor::GetTargetLocation(AActor* RequestedBy) const
+{
+	return GetActorLocation();
+}
+
+void AActor::CalcCamera(float DeltaTime, FMinimalViewInfo& OutResult)
+{
+	GetActorEyesViewPoint(OutResult.Location, OutResult.Rotation);
+}
+
+void AActor::BecomeViewTarget(APlayerController* PC)
+{
+}
+
+void AActor::EndViewTarget(APlayerController* PC)
+{
+}
+
+void AActor::SetActorHiddenInGame(bool bNewHidden)
+{
+	if (bHidden != bNewHidden)
+	{
+		bHidden = bNewHidden;
+		MarkComponentsRenderStateDirty();
+	}
+}
+
+bool AActor::WasRecentlyRendered(float Tolerance) const
+{
+	return false;	// nothing is drawn here
+}

@@ -1,0 +1,633 @@
+// What actors and components know of the network: roles, owners, relevance, and the way of a call.
+
+#include "Components/ActorComponent.h"
+#include "Components/SceneComponent.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "Engine/World.h"
+#include "EngineUtils.h"
+#include "GameFramework/Actor.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Roles and owners
+
+ENetMode AActor::GetNetMode() const
+{
+	const UWorld* World = GetWorld();
+	return World ? World->GetNetMode() : NM_Standalone;
+}
+
+UNetDriver* AActor::GetNetDriver() const
+{
+	const UWorld* World = GetWorld();
+	return World ? World->GetNetDriver() : nullptr;
+}
+
+void AActor::SetNetDriverName(FName NewNetDriverName)
+{
+	if (NewNetDriverName != NetDriverName)
+	{
+		GetWorld()->RemoveNetworkActor(this);
+		NetDriverName = NewNetDriverName;
+		GetWorld()->AddNetworkActor(this);
+	}
+}
+
+void AActor::SetReplicates(bool bInReplicates)
+{
+	if (!HasAuthority())
+	{
+		return;
+	}
+	const bool bWasReplicated = bReplicates;
+	RemoteRole = bInReplicates ? ROLE_SimulatedProxy : ROLE_None;
+	bReplicates = bInReplicates;
+	if (bReplicates && !bWasReplicated && bActorInitialized && GetWorld())
+	{
+		GetWorld()->AddNetworkActor(this);
+	}
+}
+
+void AActor::SetAutonomousProxy(bool bInAutonomousProxy, bool bAllowForcePropertyCompare)
+{
+	if (bReplicates)
+	{
+		RemoteRole = bInAutonomousProxy ? ROLE_AutonomousProxy : ROLE_SimulatedProxy;
+		if (bAllowForcePropertyCompare)
+		{
+			ForcePropertyCompare();
+		}
+	}
+}
+
+void AActor::CopyRemoteRoleFrom(const AActor* CopyFromActor)
+{
+	RemoteRole = CopyFromActor->GetRemoteRole();
+	if (RemoteRole != ROLE_None)
+	{
+		GetWorld()->AddNetworkActor(this);
+	}
+}
+
+void AActor::ExchangeNetRoles(bool bRemoteOwned)
+{
+	if (bRemoteOwned && Role == ROLE_Authority)
+	{
+		SwapRoles();
+	}
+}
+
+void AActor::SwapRoles()
+{
+	const TEnumAsByte<ENetRole> Local = Role;
+	Role = RemoteRole;
+	RemoteRole = Local;
+}
+
+void AActor::SetReplicateMovement(bool bInReplicateMovement)
+{
+	bReplicateMovement = bInReplicateMovement;
+}
+
+bool AActor::HasNetOwner() const
+{
+	for (const AActor* Top = Owner; Top; Top = Top->Owner)
+	{
+		if (!Top->Owner)
+		{
+			return Top->HasNetOwner();
+		}
+	}
+	return false;
+}
+
+bool AActor::HasLocalNetOwner() const
+{
+	const AActor* Top = this;
+	while (Top->Owner)
+	{
+		Top = Top->Owner;
+	}
+	if (const APawn* Pawn = Cast<APawn>(Top))
+	{
+		return Pawn->IsLocallyControlled();
+	}
+	const APlayerController* Controller = Cast<APlayerController>(Top);
+	return Controller && Controller->IsLocalController();
+}
+
+UPlayer* AActor::GetNetOwningPlayer()
+{
+	return Role == ROLE_Authority && Owner ? Owner->GetNetOwningPlayer() : nullptr;
+}
+
+UNetConnection* AActor::GetNetConnection() const
+{
+	return Owner ? Owner->GetNetConnection() : nullptr;
+}
+
+UPlayer* APawn::GetNetOwningPlayer()
+{
+	APlayerController* PlayerController = HasAuthority() ? Cast<APlayerController>(Controller) : nullptr;
+	return PlayerController ? PlayerController->Player.Get() : Super::GetNetOwningPlayer();
+}
+
+UNetConnection* APawn::GetNetConnection() const
+{
+	return Controller && Controller->GetNetConnection() ? Controller->GetNetConnection() : Super::GetNetConnection();
+}
+
+UPlayer* APlayerController::GetNetOwningPlayer()
+{
+	return Player;
+}
+
+UNetConnection* APlayerController::GetNetConnection() const
+{
+	return Player ? NetConnection.Get() : nullptr;
+}
+
+FString APlayerController::GetPlayerNetworkAddress()
+{
+	return NetConnection ? NetConnection->LowLevelGetRemoteAddress(true) : FString();
+}
+
+FString APlayerController::GetServerNetworkAddress()
+{
+	const UNetDriver* Driver = GetNetDriver();
+	return Driver && Driver->ServerConnection ? Driver->ServerConnection->LowLevelGetRemoteAddress(true) : FString();
+}
+
+void APlayerController::OnNetCleanup(UNetConnection* Connection)
+{
+	Player = nullptr;
+	NetConnection = nullptr;
+	if (!IsPendingKillPending())
+	{
+		GetWorld()->DestroyActor(this, true);
+	}
+}
+
+bool APlayerController::DestroyNetworkActorHandled()
+{
+	// A player who is to go loses his connection; that takes the controller with it.
+	if (UNetConnection* Connection = Cast<UNetConnection>(Player))
+	{
+		Connection->Close();
+		Player = nullptr;
+	}
+	return false;
+}
+
+void APlayerController::OnActorChannelOpen(FInBunch& InBunch, UNetConnection* Connection)
+{
+}
+
+void APlayerController::OnSerializeNewActor(FOutBunch& OutBunch)
+{
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Calls
+
+int32 AActor::GetFunctionCallspace(UFunction* Function, FFrame* Stack)
+{
+	UNetDriver* Driver = GetNetDriver();
+	if (!Driver || Function->HasAnyFunctionFlags(FUNC_Static) || !Function->HasAnyFunctionFlags(FUNC_Net))
+	{
+		return FunctionCallspace::Local;
+	}
+	return Driver->GetFunctionCallspace(this, Function);
+}
+
+bool AActor::CallRemoteFunction(UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack)
+{
+	UNetDriver* Driver = GetNetDriver();
+	return Driver && Driver->ProcessRemoteFunction(this, Function, Parameters, nullptr);
+}
+
+int32 UActorComponent::GetFunctionCallspace(UFunction* Function, FFrame* Stack)
+{
+	return OwnerPrivate ? OwnerPrivate->GetFunctionCallspace(Function, Stack) : int32(FunctionCallspace::Local);
+}
+
+bool UActorComponent::CallRemoteFunction(UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack)
+{
+	UNetDriver* Driver = OwnerPrivate ? OwnerPrivate->GetNetDriver() : nullptr;
+	return Driver && Driver->ProcessRemoteFunction(OwnerPrivate, Function, Parameters, this);
+}
+
+int32 UNetDriver::GetFunctionCallspace(const AActor* Actor, UFunction* Function)
+{
+	const bool bServer = IsServer();
+	if (Function->HasAnyFunctionFlags(FUNC_NetMulticast))
+	{
+		return bServer ? FunctionCallspace::Local | FunctionCallspace::Remote : int32(FunctionCallspace::Local);
+	}
+	if (Function->HasAnyFunctionFlags(FUNC_NetServer))
+	{
+		return bServer ? FunctionCallspace::Local : FunctionCallspace::Remote;
+	}
+	// For a client: a local player, or one without a connection, is at hand.
+	return bServer && Actor->GetNetConnection() ? FunctionCallspace::Remote : FunctionCallspace::Local;
+}
+
+ENetMode UNetDriver::GetNetMode() const
+{
+	if (!IsServer())
+	{
+		return NM_Client;
+	}
+	return World && World->GetFirstLocalPlayerFromController() ? NM_ListenServer : NM_DedicatedServer;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Relevance
+
+bool AActor::IsRelevancyOwnerFor(const AActor* ReplicatedActor, const AActor* ActorOwner, const AActor* ConnectionActor) const
+{
+	return ActorOwner == this;
+}
+
+bool AActor::IsWithinNetRelevancyDistance(const FVector& SrcLocation) const
+{
+	return FVector::DistSquared(SrcLocation, GetActorLocation()) < NetCullDistanceSquared;
+}
+
+bool AActor::IsNetRelevantFor(const AActor* RealViewer, const AActor* ViewTarget, const FVector& SrcLocation) const
+{
+	if (bAlwaysRelevant || IsOwnedBy(ViewTarget) || IsOwnedBy(RealViewer) || this == ViewTarget || ViewTarget == Instigator)
+	{
+		return true;
+	}
+	if (bNetUseOwnerRelevancy && Owner)
+	{
+		return Owner->IsNetRelevantFor(RealViewer, ViewTarget, SrcLocation);
+	}
+	if (bOnlyRelevantToOwner)
+	{
+		return false;
+	}
+	if (const AActor* Parent = GetAttachParentActor())
+	{
+		return Parent->IsNetRelevantFor(RealViewer, ViewTarget, SrcLocation);
+	}
+	if (bHidden && (!RootComponent || !RootComponent->IsCollisionEnabled()))
+	{
+		return false;
+	}
+	return RootComponent && IsWithinNetRelevancyDistance(SrcLocation);
+}
+
+bool APawn::IsNetRelevantFor(const AActor* RealViewer, const AActor* ViewTarget, const FVector& SrcLocation) const
+{
+	return (RealViewer && RealViewer == Controller) || Super::IsNetRelevantFor(RealViewer, ViewTarget, SrcLocation);
+}
+
+float AActor::GetNetPriority(const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth)
+{
+	if (bNetUseOwnerRelevancy && Owner)
+	{
+		return Owner->GetNetPriority(ViewPos, ViewDir, Viewer, ViewTarget, InChannel, Time, bLowBandwidth);
+	}
+	if (ViewTarget && (this == ViewTarget || Instigator == ViewTarget))
+	{
+		Time *= 4.f;
+	}
+	else if (!bHidden && RootComponent)
+	{
+		// What lies behind the viewer or far away can wait.
+		const FVector Direction = GetActorLocation() - ViewPos;
+		const double DistanceSquared = Direction.SizeSquared();
+		if (FVector::DotProduct(ViewDir, Direction) < 0.0)
+		{
+			Time *= DistanceSquared > FMath::Square(3000.0) ? 0.2f : DistanceSquared > FMath::Square(2000.0) ? 0.4f : 1.f;
+		}
+		else if (DistanceSquared > FMath::Square(3162.0))
+		{
+			Time *= 0.4f;
+		}
+	}
+	return NetPriority * Time;
+}
+
+bool AActor::GetNetDormancy(const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth)
+{
+	return false;
+}
+
+void AActor::TearOff()
+{
+	if (GetNetMode() == NM_ListenServer || GetNetMode() == NM_DedicatedServer)
+	{
+		bTearOff = true;
+		ForceNetUpdate();
+	}
+}
+
+void AActor::ForceNetUpdate()
+{
+	if (UNetDriver* Driver = GetNetDriver())
+	{
+		Driver->ForceNetUpdate(this);
+		if (NetDormancy > DORM_Awake)
+		{
+			FlushNetDormancy();
+		}
+	}
+}
+
+void AActor::SetNetDormancy(ENetDormancy NewDormancy)
+{
+	if (GetNetMode() != NM_Client && !IsPendingKillPending() && NetDormancy != NewDormancy)
+	{
+		const ENetDormancy OldDormancy = NetDormancy;
+		NetDormancy = NewDormancy;
+		if (UNetDriver* Driver = GetNetDriver())
+		{
+			Driver->NotifyActorDormancyChange(this, OldDormancy);
+		}
+	}
+}
+
+void AActor::FlushNetDormancy()
+{
+	if (GetNetMode() == NM_Client || NetDormancy <= DORM_Awake || IsPendingKillPending())
+	{
+		return;
+	}
+	const bool bWasInitial = NetDormancy == DORM_Initial;
+	if (bWasInitial)
+	{
+		NetDormancy = DORM_DormantAll;		// it has something to tell now, and is asleep like any other afterwards
+	}
+	if (bReplicates)
+	{
+		if (UNetDriver* Driver = GetNetDriver())
+		{
+			Driver->FlushActorDormancy(this, bWasInitial);
+		}
+	}
+}
+
+void AActor::ForcePropertyCompare()
+{
+	if (UNetDriver* Driver = GetNetDriver())
+	{
+		Driver->ForcePropertyCompare(this);
+	}
+}
+
+bool AActor::IsNameStableForNetworking() const
+{
+	return bNetStartup || HasAnyFlags(EObjectFlags(RF_ClassDefaultObject | RF_ArchetypeObject)) || bForceNetAddressable || Super::IsNameStableForNetworking();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Replicated state
+
+bool AActor::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags)
+{
+	return false;
+}
+
+void AActor::AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCondition)
+{
+	if (UNetDriver* Driver = GetNetDriver())
+	{
+		Driver->AddReplicatedSubObject(this, this, SubObject, NetCondition);
+	}
+}
+
+void AActor::RemoveReplicatedSubObject(UObject* SubObject)
+{
+	if (UNetDriver* Driver = GetNetDriver())
+	{
+		Driver->RemoveReplicatedSubObject(this, SubObject);
+	}
+}
+
+void AActor::AddComponentForReplication(UActorComponent* Component)
+{
+	if (HasAuthority() && Component->GetIsReplicated())
+	{
+		ReplicatedComponents.AddUnique(Component);
+	}
+}
+
+void AActor::RemoveReplicatedComponent(UActorComponent* Component)
+{
+	ReplicatedComponents.Remove(Component);
+}
+
+void AActor::PreReplication(IRepChangedPropertyTracker& ChangedPropertyTracker)
+{
+	GatherCurrentMovement();
+}
+
+void AActor::GetReplicatedCustomConditionState(FCustomPropertyConditionState& OutActiveState) const
+{
+}
+
+void AActor::PreNetReceive()
+{
+}
+
+void AActor::PostNetReceive()
+{
+}
+
+void AActor::PostNetInit()
+{
+	// Its initial values are here: it may play, if the world does.
+	if (GetWorld()->HasBegunPlay())
+	{
+		DispatchBeginPlay();
+	}
+}
+
+void AActor::GatherCurrentMovement()
+{
+	if (!bReplicateMovement && !(RootComponent && RootComponent->GetAttachParent()))
+	{
+		return;
+	}
+	const USceneComponent* Parent = RootComponent ? RootComponent->GetAttachParent() : nullptr;
+	if (Parent && Parent->GetOwner())
+	{
+		AttachmentReplication.AttachParent = Parent->GetOwner();
+		AttachmentReplication.AttachComponent = const_cast<USceneComponent*>(Parent);
+		AttachmentReplication.AttachSocket = RootComponent->GetAttachSocketName();
+		AttachmentReplication.LocationOffset = RootComponent->GetRelativeLocation();
+		AttachmentReplication.RotationOffset = RootComponent->GetRelativeRotation();
+		AttachmentReplication.RelativeScale3D = RootComponent->GetRelativeScale3D();
+	}
+	else
+	{
+		AttachmentReplication.AttachParent = nullptr;
+		AttachmentReplication.AttachComponent = nullptr;
+		ReplicatedMovement.Location = GetActorLocation();
+		ReplicatedMovement.Rotation = GetActorRotation();
+		ReplicatedMovement.LinearVelocity = GetVelocity();
+		ReplicatedMovement.AngularVelocity = FVector::ZeroVector;
+	}
+}
+
+void AActor::OnRep_ReplicateMovement()
+{
+}
+
+void AActor::OnRep_ReplicatedMovement()
+{
+	if (bReplicateMovement && RootComponent && !RootComponent->GetAttachParent() && Role == ROLE_SimulatedProxy)
+	{
+		PostNetReceiveVelocity(ReplicatedMovement.LinearVelocity);
+		PostNetReceiveLocationAndRotation();
+	}
+}
+
+void AActor::PostNetReceiveLocationAndRotation()
+{
+	SetActorLocationAndRotation(ReplicatedMovement.Location, ReplicatedMovement.Rotation);
+}
+
+void APawn::PostNetReceiveLocationAndRotation()
+{
+	if (GetLocalRole() == ROLE_SimulatedProxy)
+	{
+		Super::PostNetReceiveLocationAndRotation();		// a player's own client moves its body by itself
+	}
+}
+
+void AActor::OnRep_AttachmentReplication()
+{
+	if (!RootComponent)
+	{
+		return;
+	}
+	if (AActor* Parent = AttachmentReplication.AttachParent)
+	{
+		USceneComponent* Component = AttachmentReplication.AttachComponent ? AttachmentReplication.AttachComponent.Get() : Parent->GetRootComponent();
+		if (Component && RootComponent->AttachToComponent(Component, FAttachmentTransformRules::KeepRelativeTransform, AttachmentReplication.AttachSocket))
+		{
+			RootComponent->SetRelativeTransform(FTransform(AttachmentReplication.RotationOffset, AttachmentReplication.LocationOffset, AttachmentReplication.RelativeScale3D));
+		}
+	}
+	else
+	{
+		DetachFromActor(FDetachmentTransformRules::KeepWorldTransform);
+		if (bReplicateMovement)
+		{
+			OnRep_ReplicatedMovement();
+		}
+	}
+}
+
+void AActor::OnRep_TearOff()
+{
+	if (bTearOff && GetNetMode() == NM_Client)
+	{
+		Role = ROLE_Authority;
+		RemoteRole = ROLE_None;
+		TornOff();
+	}
+}
+
+void AActor::OnRep_Hidden()
+{
+	MarkComponentsRenderStateDirty();
+}
+
+void AActor::OnRep_Owner()
+{
+	AActor* NewOwner = Owner;
+	for (FActorIterator It(GetWorld()); It; ++It)
+	{
+		if (*It != NewOwner)
+		{
+			It->Children.Remove(this);
+		}
+	}
+	if (NewOwner)
+	{
+		NewOwner->Children.AddUnique(this);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Components
+
+ENetRole UActorComponent::GetOwnerRole() const
+{
+	return OwnerPrivate ? OwnerPrivate->GetLocalRole() : ROLE_None;
+}
+
+ENetMode UActorComponent::GetNetMode() const
+{
+	const UWorld* World = GetWorld();
+	return World ? World->GetNetMode() : NM_Standalone;
+}
+
+bool UActorComponent::IsNetSimulating() const
+{
+	return bReplicates && GetOwnerRole() != ROLE_Authority;
+}
+
+void UActorComponent::SetIsReplicated(bool ShouldReplicate)
+{
+	if (bReplicates != ShouldReplicate)
+	{
+		bReplicates = ShouldReplicate;
+		if (OwnerPrivate)
+		{
+			if (ShouldReplicate)
+			{
+				OwnerPrivate->AddComponentForReplication(this);
+			}
+			else
+			{
+				OwnerPrivate->RemoveReplicatedComponent(this);
+			}
+		}
+	}
+}
+
+bool UActorComponent::IsNameStableForNetworking() const
+{
+	return bNetAddressable || IsDefaultSubobject() || CreationMethod == EComponentCreationMethod::SimpleConstructionScript;
+}
+
+bool UActorComponent::IsSupportedForNetworking() const
+{
+	return bReplicates || IsNameStableForNetworking();
+}
+
+bool UActorComponent::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags)
+{
+	return false;
+}
+
+void UActorComponent::AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCondition)
+{
+	if (UNetDriver* Driver = OwnerPrivate ? OwnerPrivate->GetNetDriver() : nullptr)
+	{
+		Driver->AddReplicatedSubObject(OwnerPrivate, this, SubObject, NetCondition);
+	}
+}
+
+void UActorComponent::RemoveReplicatedSubObject(UObject* SubObject)
+{
+	if (UNetDriver* Driver = OwnerPrivate ? OwnerPrivate->GetNetDriver() : nullptr)
+	{
+		Driver->RemoveReplicatedSubObject(OwnerPrivate, SubObject);
+	}
+}
+
+void UActorComponent::OnRep_IsActive()
+{
+	SetComponentTickEnabled(bIsActive);
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NetDriver)

@@ -1,0 +1,699 @@
+#include "Components/SceneComponent.h"
+
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "GameFramework/PhysicsVolume.h"
+
+DEFINE_LOG_CATEGORY_STATIC(LogSceneComponent, Log, All);
+
+FAttachmentTransformRules FAttachmentTransformRules::KeepRelativeTransform(EAttachmentRule::KeepRelative, false);
+FAttachmentTransformRules FAttachmentTransformRules::KeepWorldTransform(EAttachmentRule::KeepWorld, false);
+FAttachmentTransformRules FAttachmentTransformRules::SnapToTargetNotIncludingScale(EAttachmentRule::SnapToTarget, EAttachmentRule::SnapToTarget, EAttachmentRule::KeepWorld, false);
+FAttachmentTransformRules FAttachmentTransformRules::SnapToTargetIncludingScale(EAttachmentRule::SnapToTarget, false);
+FDetachmentTransformRules FDetachmentTransformRules::KeepRelativeTransform(EDetachmentRule::KeepRelative, true);
+FDetachmentTransformRules FDetachmentTransformRules::KeepWorldTransform(EDetachmentRule::KeepWorld, true);
+
+FDetachmentTransformRules::FDetachmentTransformRules(const FAttachmentTransformRules& AttachmentRules, bool bInCallModify)
+	: LocationRule(AttachmentRules.LocationRule == EAttachmentRule::KeepRelative ? EDetachmentRule::KeepRelative : EDetachmentRule::KeepWorld)
+	, RotationRule(AttachmentRules.RotationRule == EAttachmentRule::KeepRelative ? EDetachmentRule::KeepRelative : EDetachmentRule::KeepWorld)
+	, ScaleRule(AttachmentRules.ScaleRule == EAttachmentRule::KeepRelative ? EDetachmentRule::KeepRelative : EDetachmentRule::KeepWorld)
+	, bCallModify(bInCallModify)
+{
+}
+
+USceneComponent::USceneComponent(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+	, Mobility(EComponentMobility::Movable), bHiddenInGame(false), bUseAttachParentBound(false), bWantsOnUpdateTransform(false)
+	, Bounds(FVector::ZeroVector, FVector::ZeroVector, 0.0), ComponentVelocity(FVector::ZeroVector)
+	, RelativeQuatCache(FQuat::Identity), RelativeQuatCacheOf(FRotator::ZeroRotator)
+	, RelativeLocation(FVector::ZeroVector), RelativeRotation(FRotator::ZeroRotator), RelativeScale3D(FVector::OneVector)
+	, bAbsoluteLocation(false), bAbsoluteRotation(false), bAbsoluteScale(false), bVisible(true)
+{
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Transform
+
+FQuat USceneComponent::GetRelativeQuat() const
+{
+	return RelativeRotation == RelativeQuatCacheOf ? RelativeQuatCache : RelativeRotation.Quaternion();
+}
+
+void USceneComponent::KeepRelativeQuat(const FQuat& NewQuat)
+{
+	RelativeQuatCache = NewQuat.GetNormalized();
+	RelativeRotation = RelativeQuatCacheOf = RelativeQuatCache.Rotator();
+}
+
+FTransform USceneComponent::CalcNewComponentToWorld(const FTransform& NewRelativeTransform) const
+{
+	if (!AttachParent)
+	{
+		return NewRelativeTransform;
+	}
+	const FTransform ParentToWorld = AttachParent->GetSocketTransform(AttachSocketName);
+	FTransform Result = NewRelativeTransform * ParentToWorld;
+	if (bAbsoluteLocation)
+	{
+		Result.SetLocation(NewRelativeTransform.GetLocation());
+	}
+	if (bAbsoluteRotation)
+	{
+		Result.SetRotation(NewRelativeTransform.GetRotation());
+	}
+	if (bAbsoluteScale)
+	{
+		Result.SetScale3D(NewRelativeTransform.GetScale3D());
+	}
+	return Result;
+}
+
+void USceneComponent::UpdateToWorld(const FQuat& RelativeQuat, EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
+{
+	const FTransform NewTransform = CalcNewComponentToWorld(FTransform(RelativeQuat, RelativeLocation, RelativeScale3D));
+	const bool bChanged = !ComponentToWorld.Equals(NewTransform, UE_SMALL_NUMBER);
+	if (bChanged)
+	{
+		ComponentToWorld = NewTransform;
+		UpdateBounds();
+		if (IsRegistered())
+		{
+			OnUpdateTransform(UpdateTransformFlags, Teleport);
+			TransformUpdated.Broadcast(this, UpdateTransformFlags, Teleport);
+		}
+	}
+	// A child may not have followed an earlier change: nobody updates it before it is registered.
+	for (USceneComponent* Child : AttachChildren)
+	{
+		if (Child)
+		{
+			Child->UpdateToWorld(Child->GetRelativeQuat(), UpdateTransformFlags | EUpdateTransformFlags::PropagateFromParent, Teleport);
+		}
+	}
+}
+
+void USceneComponent::UpdateComponentToWorld(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
+{
+	UpdateToWorld(GetRelativeQuat(), UpdateTransformFlags, Teleport);
+}
+
+void USceneComponent::ConditionalUpdateComponentToWorld()
+{
+	UpdateComponentToWorld();
+}
+
+void USceneComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
+{
+}
+
+bool USceneComponent::InternalSetWorldLocationAndRotation(FVector NewLocation, const FQuat& NewQuat, bool bNoPhysics, ETeleportType Teleport)
+{
+	FTransform NewWorld(NewQuat, NewLocation, ComponentToWorld.GetScale3D());
+	FVector NewRelativeLocation = NewLocation;
+	FQuat NewRelativeQuat = NewQuat;
+	if (AttachParent)
+	{
+		const FTransform Relative = NewWorld.GetRelativeTransform(AttachParent->GetSocketTransform(AttachSocketName));
+		if (!bAbsoluteLocation)
+		{
+			NewRelativeLocation = Relative.GetLocation();
+		}
+		if (!bAbsoluteRotation)
+		{
+			NewRelativeQuat = Relative.GetRotation();
+		}
+	}
+	if (NewRelativeLocation == RelativeLocation && NewRelativeQuat == GetRelativeQuat())
+	{
+		if (!ComponentToWorld.GetLocation().Equals(NewLocation, UE_SMALL_NUMBER) || !ComponentToWorld.GetRotation().Equals(NewQuat, UE_SMALL_NUMBER))
+		{
+			UpdateComponentToWorld(EUpdateTransformFlags::None, Teleport);	// the values stood there already, without effect
+		}
+		return false;
+	}
+	RelativeLocation = NewRelativeLocation;
+	KeepRelativeQuat(NewRelativeQuat);
+	UpdateComponentToWorld(bNoPhysics ? EUpdateTransformFlags::SkipPhysicsUpdate : EUpdateTransformFlags::None, Teleport);
+	return true;
+}
+
+bool USceneComponent::MoveComponent(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* Hit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
+{
+	return MoveComponentImpl(Delta, NewRotation, bSweep, Hit, MoveFlags, Teleport);
+}
+
+bool USceneComponent::MoveComponent(const FVector& Delta, const FRotator& NewRotation, bool bSweep, FHitResult* Hit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
+{
+	return MoveComponentImpl(Delta, NewRotation.Quaternion(), bSweep, Hit, MoveFlags, Teleport);
+}
+
+bool USceneComponent::MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* OutHit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
+{
+	if (OutHit)
+	{
+		*OutHit = FHitResult(1.f);		// nothing without a shape is ever in the way
+	}
+	const bool bMoved = InternalSetWorldLocationAndRotation(GetComponentLocation() + Delta, NewRotation, EnumHasAnyFlags(MoveFlags, MOVECOMP_SkipPhysicsMove), Teleport);
+	if (bMoved && IsRegistered())
+	{
+		UpdateOverlaps();
+	}
+	return bMoved;
+}
+
+void USceneComponent::SetWorldLocation(FVector NewLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetWorldLocationAndRotation(NewLocation, GetComponentQuat(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetWorldRotation(FRotator NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetWorldRotation(NewRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetWorldRotation(const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetWorldLocationAndRotation(GetComponentLocation(), NewRotation, bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetWorldLocationAndRotation(FVector NewLocation, FRotator NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetWorldLocationAndRotation(NewLocation, NewRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetWorldLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	MoveComponent(NewLocation - GetComponentLocation(), NewRotation, bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
+}
+
+void USceneComponent::SetWorldLocationAndRotationNoPhysics(const FVector& NewLocation, const FRotator& NewRotation)
+{
+	InternalSetWorldLocationAndRotation(NewLocation, NewRotation.Quaternion(), true);
+}
+
+void USceneComponent::SetWorldScale3D(FVector NewScale)
+{
+	FVector Relative = NewScale;
+	if (AttachParent && !bAbsoluteScale)
+	{
+		Relative = NewScale * FTransform::GetSafeScaleReciprocal(AttachParent->GetSocketTransform(AttachSocketName).GetScale3D());
+	}
+	SetRelativeScale3D(Relative);
+}
+
+void USceneComponent::SetWorldTransform(const FTransform& NewTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	if (!bSweep && !IsRegistered())
+	{
+		SetRelativeFromWorld(NewTransform);
+		UpdateComponentToWorld(EUpdateTransformFlags::None, Teleport);
+		return;
+	}
+	SetWorldLocationAndRotation(NewTransform.GetLocation(), NewTransform.GetRotation(), bSweep, OutSweepHitResult, Teleport);
+	SetWorldScale3D(NewTransform.GetScale3D());
+}
+
+void USceneComponent::AddWorldOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	MoveComponent(DeltaLocation, GetComponentQuat(), bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
+}
+
+void USceneComponent::AddWorldRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	AddWorldRotation(DeltaRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::AddWorldRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetWorldRotation(DeltaRotation * GetComponentQuat(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::AddWorldTransform(const FTransform& DeltaTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetWorldLocationAndRotation(GetComponentLocation() + DeltaTransform.GetLocation(), DeltaTransform.GetRotation() * GetComponentQuat(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetRelativeLocation(FVector NewLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeLocationAndRotation(NewLocation, GetRelativeQuat(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetRelativeRotation(FRotator NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeLocationAndRotation(RelativeLocation, NewRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetRelativeRotation(const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeLocationAndRotation(RelativeLocation, NewRotation, bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetRelativeLocationAndRotation(FVector NewLocation, FRotator NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeLocationAndRotation(NewLocation, NewRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetRelativeLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	const FTransform Desired = CalcNewComponentToWorld(FTransform(NewRotation, NewLocation, RelativeScale3D));
+	MoveComponent(Desired.GetLocation() - GetComponentLocation(), Desired.GetRotation(), bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
+}
+
+void USceneComponent::SetRelativeScale3D(FVector NewScale3D)
+{
+	if (NewScale3D != RelativeScale3D)
+	{
+		RelativeScale3D = NewScale3D;
+		UpdateComponentToWorld();
+		if (IsRegistered())
+		{
+			UpdateOverlaps();
+		}
+	}
+}
+
+void USceneComponent::SetRelativeTransform(const FTransform& NewTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeLocationAndRotation(NewTransform.GetLocation(), NewTransform.GetRotation(), bSweep, OutSweepHitResult, Teleport);
+	SetRelativeScale3D(NewTransform.GetScale3D());
+}
+
+void USceneComponent::AddRelativeLocation(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeLocation(RelativeLocation + DeltaLocation, bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::AddRelativeRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeRotation(RelativeRotation + DeltaRotation, bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::AddRelativeRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeRotation(DeltaRotation * GetRelativeQuat(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::AddLocalOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeLocation(RelativeLocation + GetRelativeQuat().RotateVector(DeltaLocation), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::AddLocalRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	AddLocalRotation(DeltaRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::AddLocalRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeRotation(GetRelativeQuat() * DeltaRotation, bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::AddLocalTransform(const FTransform& DeltaTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+{
+	SetRelativeTransform(DeltaTransform * GetRelativeTransform(), bSweep, OutSweepHitResult, Teleport);
+}
+
+void USceneComponent::SetAbsolute(bool bNewAbsoluteLocation, bool bNewAbsoluteRotation, bool bNewAbsoluteScale)
+{
+	bAbsoluteLocation = bNewAbsoluteLocation;
+	bAbsoluteRotation = bNewAbsoluteRotation;
+	bAbsoluteScale = bNewAbsoluteScale;
+	UpdateComponentToWorld();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Attachment
+
+void USceneComponent::SetupAttachment(USceneComponent* InParent, FName InSocketName)
+{
+	if (ensureMsgf(!IsRegistered(), TEXT("SetupAttachment should only be used to initialize AttachParent and AttachSocketName for a future AttachToComponent. Once a component is registered you must use AttachToComponent. (%s)"), *GetFullName())
+		&& ensureMsgf(InParent != this, TEXT("Cannot attach a component to itself. (%s)"), *GetFullName()))
+	{
+		AttachParent = InParent;
+		AttachSocketName = InSocketName;
+	}
+}
+
+void USceneComponent::JoinParent()
+{
+	if (ListedBy != AttachParent)
+	{
+		if (ListedBy)
+		{
+			ListedBy->AttachChildren.Remove(this);	// the attachment changed by itself, as a replicated value does
+			ListedBy->OnChildDetached(this);
+		}
+		ListedBy = AttachParent;
+		if (ListedBy)
+		{
+			ListedBy->AttachChildren.Add(this);
+			ListedBy->OnChildAttached(this);
+		}
+	}
+}
+
+void USceneComponent::LeaveParent()
+{
+	AttachParent = nullptr;
+	AttachSocketName = FName();
+	JoinParent();
+}
+
+void USceneComponent::SetRelativeFromWorld(const FTransform& NewWorldTransform)
+{
+	const FTransform Relative = AttachParent ? NewWorldTransform.GetRelativeTransform(AttachParent->GetSocketTransform(AttachSocketName)) : NewWorldTransform;
+	RelativeLocation = bAbsoluteLocation ? NewWorldTransform.GetLocation() : Relative.GetLocation();
+	KeepRelativeQuat(bAbsoluteRotation ? NewWorldTransform.GetRotation() : Relative.GetRotation());
+	RelativeScale3D = bAbsoluteScale ? NewWorldTransform.GetScale3D() : Relative.GetScale3D();
+}
+
+bool USceneComponent::AttachToComponent(USceneComponent* InParent, const FAttachmentTransformRules& AttachmentRules, FName InSocketName)
+{
+	if (!InParent || InParent == this || !IsValid(InParent))
+	{
+		return false;
+	}
+	if (InParent->IsAttachedTo(this))
+	{
+		UE_LOG(LogSceneComponent, Warning, TEXT("AttachTo: '%s' already has '%s' below it: cannot attach it there"), *GetFullName(), *InParent->GetFullName());
+		return false;
+	}
+	if (AttachParent == InParent && AttachSocketName == InSocketName && ListedBy == InParent
+		&& AttachmentRules.LocationRule != EAttachmentRule::SnapToTarget && AttachmentRules.RotationRule != EAttachmentRule::SnapToTarget && AttachmentRules.ScaleRule != EAttachmentRule::SnapToTarget)
+	{
+		return true;
+	}
+
+	const FTransform OldWorld = ComponentToWorld;
+	const FTransform OldRelative = GetRelativeTransform();
+	LeaveParent();
+	AttachParent = InParent;
+	AttachSocketName = InSocketName;
+	JoinParent();
+
+	SetRelativeFromWorld(OldWorld);
+	if (AttachmentRules.LocationRule != EAttachmentRule::KeepWorld)
+	{
+		RelativeLocation = AttachmentRules.LocationRule == EAttachmentRule::SnapToTarget ? FVector::ZeroVector : OldRelative.GetLocation();
+	}
+	if (AttachmentRules.RotationRule != EAttachmentRule::KeepWorld)
+	{
+		KeepRelativeQuat(AttachmentRules.RotationRule == EAttachmentRule::SnapToTarget ? FQuat::Identity : OldRelative.GetRotation());
+	}
+	if (AttachmentRules.ScaleRule != EAttachmentRule::KeepWorld)
+	{
+		RelativeScale3D = AttachmentRules.ScaleRule == EAttachmentRule::SnapToTarget ? FVector::OneVector : OldRelative.GetScale3D();
+	}
+	UpdateComponentToWorld(EUpdateTransformFlags::None, ETeleportType::TeleportPhysics);
+	OnAttachmentChanged();
+	if (IsRegistered())
+	{
+		UpdateOverlaps();
+	}
+	return true;
+}
+
+void USceneComponent::DetachFromComponent(const FDetachmentTransformRules& DetachmentRules)
+{
+	if (!AttachParent)
+	{
+		return;
+	}
+	const FTransform OldWorld = ComponentToWorld;
+	LeaveParent();
+	if (DetachmentRules.LocationRule == EDetachmentRule::KeepWorld)
+	{
+		RelativeLocation = OldWorld.GetLocation();
+	}
+	if (DetachmentRules.RotationRule == EDetachmentRule::KeepWorld)
+	{
+		KeepRelativeQuat(OldWorld.GetRotation());
+	}
+	if (DetachmentRules.ScaleRule == EDetachmentRule::KeepWorld)
+	{
+		RelativeScale3D = OldWorld.GetScale3D();
+	}
+	UpdateComponentToWorld();
+	OnAttachmentChanged();
+	if (IsRegistered() && !IsBeingDestroyed())
+	{
+		UpdateOverlaps();
+	}
+}
+
+void USceneComponent::GetChildrenComponents(bool bIncludeAllDescendants, TArray<USceneComponent*>& Children) const
+{
+	Children.Reset();
+	for (USceneComponent* Child : AttachChildren)
+	{
+		Children.Add(Child);
+	}
+	for (int32 Index = 0; bIncludeAllDescendants && Index < Children.Num(); ++Index)
+	{
+		for (USceneComponent* Child : Children[Index]->AttachChildren)
+		{
+			Children.Add(Child);
+		}
+	}
+}
+
+void USceneComponent::GetParentComponents(TArray<USceneComponent*>& Parents) const
+{
+	Parents.Reset();
+	for (USceneComponent* Parent = AttachParent; Parent; Parent = Parent->AttachParent)
+	{
+		Parents.Add(Parent);
+	}
+}
+
+bool USceneComponent::IsAttachedTo(const USceneComponent* TestComp) const
+{
+	for (const USceneComponent* Parent = AttachParent; Parent && TestComp; Parent = Parent->AttachParent)
+	{
+		if (Parent == TestComp)
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+USceneComponent* USceneComponent::GetAttachmentRoot() const
+{
+	const USceneComponent* Top = this;
+	while (Top->AttachParent)
+	{
+		Top = Top->AttachParent;
+	}
+	return const_cast<USceneComponent*>(Top);
+}
+
+AActor* USceneComponent::GetAttachmentRootActor() const
+{
+	return GetAttachmentRoot()->GetOwner();
+}
+
+AActor* USceneComponent::GetAttachParentActor() const
+{
+	return AttachParent ? AttachParent->GetOwner() : nullptr;
+}
+
+FTransform USceneComponent::GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace) const
+{
+	switch (TransformSpace)
+	{
+	case RTS_Actor:
+		return GetOwner() ? ComponentToWorld.GetRelativeTransform(GetOwner()->GetTransform()) : GetRelativeTransform();
+	case RTS_Component:
+	case RTS_ParentBoneSpace:
+		return FTransform::Identity;
+	default:
+		return ComponentToWorld;
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Life
+
+void USceneComponent::OnRegister()
+{
+	JoinParent();
+	UpdateComponentToWorld();
+	UpdateBounds();
+	Super::OnRegister();
+}
+
+void USceneComponent::OnUnregister()
+{
+	Super::OnUnregister();
+}
+
+void USceneComponent::DestroyComponent(bool bPromoteChildren)
+{
+	if (IsBeingDestroyed())
+	{
+		return;
+	}
+	AActor* Owner = GetOwner();
+	const TArray<TObjectPtr<USceneComponent>> Children = AttachChildren;
+	if (bPromoteChildren && Owner)
+	{
+		USceneComponent* Heir = AttachParent;
+		if (Owner->GetRootComponent() == this)
+		{
+			// The first child of this actor takes the root's place.
+			for (USceneComponent* Child : Children)
+			{
+				if (Child && Child->GetOwner() == Owner)
+				{
+					Heir = Child;
+					Child->DetachFromComponent(FDetachmentTransformRules::KeepWorldTransform);
+					if (AttachParent)
+					{
+						Child->AttachToComponent(AttachParent, FAttachmentTransformRules::KeepWorldTransform, AttachSocketName);
+					}
+					Owner->SetRootComponent(Child);
+					break;
+				}
+			}
+		}
+		for (USceneComponent* Child : Children)
+		{
+			if (Child && Child != Heir && Heir)
+			{
+				Child->AttachToComponent(Heir, FAttachmentTransformRules::KeepWorldTransform);
+			}
+		}
+	}
+	for (USceneComponent* Child : TArray<TObjectPtr<USceneComponent>>(AttachChildren))
+	{
+		if (Child)
+		{
+			Child->DetachFromComponent(FDetachmentTransformRules::KeepWorldTransform);
+		}
+	}
+	Super::DestroyComponent(bPromoteChildren);
+	LeaveParent();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Bounds, look and collision
+
+FBoxSphereBounds USceneComponent::CalcBounds(const FTransform& LocalToWorld) const
+{
+	return FBoxSphereBounds(LocalToWorld.GetLocation(), FVector::ZeroVector, 0.0);
+}
+
+void USceneComponent::UpdateBounds()
+{
+	Bounds = bUseAttachParentBound && AttachParent ? AttachParent->Bounds : CalcBounds(ComponentToWorld);
+}
+
+void USceneComponent::CalcBoundingCylinder(float& CylinderRadius, float& CylinderHalfHeight) const
+{
+	CylinderRadius = static_cast<float>(FMath::Sqrt(FMath::Square(Bounds.BoxExtent.X) + FMath::Square(Bounds.BoxExtent.Y)));
+	CylinderHalfHeight = static_cast<float>(Bounds.BoxExtent.Z);
+}
+
+bool USceneComponent::IsVisible() const
+{
+	return bVisible && !bHiddenInGame && !(GetOwner() && GetOwner()->IsHidden());
+}
+
+void USceneComponent::SetVisibility(bool bNewVisibility, bool bPropagateToChildren)
+{
+	if (bVisible != bNewVisibility)
+	{
+		bVisible = bNewVisibility;
+		OnVisibilityChanged();
+		MarkRenderStateDirty();
+	}
+	for (int32 Index = 0; bPropagateToChildren && Index < AttachChildren.Num(); ++Index)
+	{
+		AttachChildren[Index]->SetVisibility(bNewVisibility, true);
+	}
+}
+
+void USceneComponent::SetHiddenInGame(bool NewHidden, bool bPropagateToChildren)
+{
+	if (bHiddenInGame != NewHidden)
+	{
+		bHiddenInGame = NewHidden;
+		OnHiddenInGameChanged();
+		MarkRenderStateDirty();
+	}
+	for (int32 Index = 0; bPropagateToChildren && Index < AttachChildren.Num(); ++Index)
+	{
+		AttachChildren[Index]->SetHiddenInGame(NewHidden, true);
+	}
+}
+
+void USceneComponent::SetMobility(EComponentMobility::Type NewMobility)
+{
+	if (Mobility != NewMobility)
+	{
+		Mobility = NewMobility;
+		// Nothing that stands still can hang on something that moves.
+		for (USceneComponent* Child : AttachChildren)
+		{
+			if (Child && Child->Mobility < NewMobility)
+			{
+				Child->SetMobility(NewMobility);
+			}
+		}
+		ReregisterComponent();
+	}
+}
+
+void USceneComponent::UpdateOverlaps(const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
+{
+	UpdateOverlapsImpl(PendingOverlaps, bDoNotifies, OverlapsAtEndLocation);
+}
+
+bool USceneComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
+{
+	bool bCanSkip = true;
+	for (USceneComponent* Child : TArray<TObjectPtr<USceneComponent>, TInlineAllocator<16>>(AttachChildren))
+	{
+		if (Child)
+		{
+			bCanSkip &= Child->UpdateOverlapsImpl(nullptr, bDoNotifies);
+		}
+	}
+	return bCanSkip;
+}
+
+APhysicsVolume* USceneComponent::GetPhysicsVolume() const
+{
+	const UWorld* World = GetWorld();
+	return World ? World->GetDefaultPhysicsVolume() : nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Arrival of replicated values
+
+void USceneComponent::OnRep_Transform()
+{
+	UpdateComponentToWorld();
+}
+
+void USceneComponent::OnRep_AttachParent()
+{
+	JoinParent();
+	UpdateComponentToWorld();
+	OnAttachmentChanged();
+}
+
+void USceneComponent::OnRep_AttachSocketName()
+{
+	UpdateComponentToWorld();
+}
+
+void USceneComponent::OnRep_Visibility(bool OldValue)
+{
+	const bool bNewValue = bVisible;
+	bVisible = OldValue;
+	SetVisibility(bNewValue);
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(SceneComponent)

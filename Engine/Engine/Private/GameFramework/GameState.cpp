@@ -1,0 +1,197 @@
+#include "GameFramework/GameState.h"
+
+#include "Engine/World.h"
+#include "GameFramework/Controller.h"
+#include "GameFramework/GameMode.h"
+#include "GameFramework/PlayerState.h"
+#include "GameFramework/WorldSettings.h"
+#include "TimerManager.h"
+
+AGameStateBase::AGameStateBase(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+	bReplicates = true;
+	bAlwaysRelevant = true;
+}
+
+const AGameModeBase* AGameStateBase::GetDefaultGameMode() const
+{
+	return GameModeClass ? GetDefault<AGameModeBase>(GameModeClass) : nullptr;
+}
+
+double AGameStateBase::GetServerWorldTimeSeconds() const
+{
+	const UWorld* World = GetWorld();
+	return World ? World->GetTimeSeconds() + ServerWorldTimeSecondsDelta : 0.0;
+}
+
+bool AGameStateBase::HasBegunPlay() const
+{
+	const UWorld* World = GetWorld();
+	return World && World->GetBegunPlay();
+}
+
+bool AGameStateBase::HasMatchStarted() const
+{
+	return bReplicatedHasBegunPlay;
+}
+
+float AGameStateBase::GetPlayerStartTime(AController* Controller) const
+{
+	return Controller && Controller->PlayerState ? static_cast<float>(Controller->PlayerState->GetStartTime()) : 0.f;
+}
+
+float AGameStateBase::GetPlayerRespawnDelay(AController* Controller) const
+{
+	const AGameMode* GameMode = Cast<const AGameMode>(GetDefaultGameMode());
+	return GameMode ? GameMode->MinRespawnDelay : 1.f;
+}
+
+void AGameStateBase::AddPlayerState(APlayerState* PlayerState)
+{
+	if (!PlayerState->IsInactive())
+	{
+		PlayerArray.AddUnique(PlayerState);
+	}
+}
+
+void AGameStateBase::RemovePlayerState(APlayerState* PlayerState)
+{
+	PlayerArray.Remove(PlayerState);
+}
+
+void AGameStateBase::HandleBeginPlay()
+{
+	bReplicatedHasBegunPlay = true;
+	GetWorldSettings()->NotifyBeginPlay();
+	GetWorldSettings()->NotifyMatchStarted();
+}
+
+void AGameStateBase::PostInitializeComponents()
+{
+	Super::PostInitializeComponents();
+	UWorld* World = GetWorld();
+	World->SetGameState(this);
+	if (HasAuthority() && ServerWorldTimeSecondsUpdateFrequency > 0.f)
+	{
+		UpdateServerTimeSeconds();
+		World->GetTimerManager().SetTimer(TimerHandle_UpdateServerTimeSeconds, this, &AGameStateBase::UpdateServerTimeSeconds, ServerWorldTimeSecondsUpdateFrequency, true);
+	}
+	// Those who arrived ahead of the game state.
+	for (FConstControllerIterator It = World->GetControllerIterator(); It; ++It)
+	{
+		if ((*It)->PlayerState)
+		{
+			AddPlayerState((*It)->PlayerState);
+		}
+	}
+}
+
+void AGameStateBase::UpdateServerTimeSeconds()
+{
+	ReplicatedWorldTimeSecondsDouble = GetWorld()->GetTimeSeconds();
+}
+
+void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble()
+{
+	ServerWorldTimeSecondsDelta = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds();
+}
+
+void AGameStateBase::OnRep_ReplicatedHasBegunPlay()
+{
+	if (bReplicatedHasBegunPlay && !HasAuthority())
+	{
+		GetWorldSettings()->NotifyBeginPlay();
+		GetWorldSettings()->NotifyMatchStarted();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+AGameState::AGameState(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer), MatchState(MatchState::EnteringMap), PreviousMatchState(MatchState::EnteringMap)
+{
+}
+
+void AGameState::PostInitializeComponents()
+{
+	Super::PostInitializeComponents();
+	GetWorldTimerManager().SetTimer(TimerHandle_DefaultTimer, this, &AGameState::DefaultTimer, 1.f, true);
+}
+
+void AGameState::DefaultTimer()
+{
+	if (IsMatchInProgress())
+	{
+		++ElapsedTime;
+	}
+}
+
+bool AGameState::IsMatchInProgress() const
+{
+	return MatchState == MatchState::InProgress;
+}
+
+bool AGameState::HasMatchStarted() const
+{
+	return MatchState != MatchState::EnteringMap && MatchState != MatchState::WaitingToStart;
+}
+
+bool AGameState::HasMatchEnded() const
+{
+	return MatchState == MatchState::WaitingPostMatch || MatchState == MatchState::LeavingMap;
+}
+
+void AGameState::SetMatchState(FName NewState)
+{
+	if (HasAuthority())
+	{
+		MatchState = NewState;
+		OnRep_MatchState();		// the server has no other way to hear of it
+	}
+}
+
+void AGameState::OnRep_MatchState()
+{
+	if (MatchState == MatchState::WaitingToStart || PreviousMatchState == MatchState::EnteringMap)
+	{
+		HandleMatchIsWaitingToStart();
+	}
+	if (MatchState == MatchState::InProgress)
+	{
+		HandleMatchHasStarted();
+	}
+	else if (MatchState == MatchState::WaitingPostMatch)
+	{
+		HandleMatchHasEnded();
+	}
+	else if (MatchState == MatchState::LeavingMap)
+	{
+		HandleLeavingMap();
+	}
+	PreviousMatchState = MatchState;
+}
+
+void AGameState::HandleMatchIsWaitingToStart()
+{
+	if (!HasAuthority())
+	{
+		GetWorldSettings()->NotifyBeginPlay();	// the server's game mode does it there
+	}
+}
+
+void AGameState::HandleMatchHasStarted()
+{
+	if (!HasAuthority())
+	{
+		GetWorldSettings()->NotifyBeginPlay();
+		GetWorldSettings()->NotifyMatchStarted();
+	}
+	else
+	{
+		bReplicatedHasBegunPlay = true;
+	}
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(GameStateBase)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(GameState)

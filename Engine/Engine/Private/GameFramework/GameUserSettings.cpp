@@ -1,0 +1,34 @@
+#include "GameFramework/GameUserSettings.h"
+
+#include "Engine/Engine.h"
+
+UGameUserSettings* UGameUserSettings::GetGameUserSettings()
+{
+	return GEngine ? GEngine->GetGameUserSettings() : nullptr;
+}
+
+void UGameUserSettings::LoadSettings(bool bForceReload)
+{
+	if (bForceReload)
+	{
+		ReloadConfig(GetClass());
+	}
+	else
+	{
+		LoadConfig(GetClass());
+	}
+	ValidateSettings();
+}
+
+void UGameUserSettings::SaveSettings()
+{
+	SaveConfig();
+}
+
+void UGameUserSettings::ApplySettings(bool bCheckForCommandLineOverrides)
+{
+	ApplyNonResolutionSettings();
+	SaveSettings();
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(GameUserSettings)

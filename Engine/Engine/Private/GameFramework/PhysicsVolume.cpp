@@ -1,0 +1,44 @@
+#include "GameFramework/PhysicsVolume.h"
+
+#include "Engine/World.h"
+#include "GameFramework/DefaultPhysicsVolume.h"
+
+ABrush::ABrush(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+}
+
+AVolume::AVolume(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+}
+
+ADefaultPhysicsVolume::ADefaultPhysicsVolume(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+}
+
+APhysicsVolume::APhysicsVolume(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer), bWaterVolume(false), bPhysicsOnContact(false)
+{
+	SetCanBeDamaged(false);
+}
+
+void APhysicsVolume::PostInitializeComponents()
+{
+	Super::PostInitializeComponents();
+	GetWorld()->AddPhysicsVolume(this);
+}
+
+void APhysicsVolume::EndPlay(const EEndPlayReason::Type EndPlayReason)
+{
+	GetWorld()->RemovePhysicsVolume(this);
+	Super::EndPlay(EndPlayReason);
+}
+
+float APhysicsVolume::GetGravityZ() const
+{
+	return GetWorld()->GetGravityZ();
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(PhysicsVolume)

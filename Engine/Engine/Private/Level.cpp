@@ -1,0 +1,169 @@
+#include "Engine/Level.h"
+
+#include "Components/SceneComponent.h"
+#include "Engine/LevelStreaming.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "GameFramework/WorldSettings.h"
+#include "WorldPartition/WorldPartitionRuntimeCell.h"
+
+ULevel::ULevel(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+	, bIsVisible(false), bIsAssociatingLevel(false), bIsDisassociatingLevel(false), bIsBeingRemoved(false)
+	, bAreComponentsCurrentlyRegistered(false), bAlreadyInitializedActors(false), bClientOnlyVisible(false)
+{
+}
+
+bool ULevel::IsPersistentLevel() const
+{
+	return OwningWorld && OwningWorld->PersistentLevel == this;
+}
+
+bool ULevel::IsCurrentLevel() const
+{
+	return OwningWorld && OwningWorld->GetCurrentLevel() == this;
+}
+
+AWorldSettings* ULevel::GetWorldSettings(bool bChecked) const
+{
+	if (bChecked)
+	{
+		checkf(WorldSettings, TEXT("%s has no world settings"), *GetPathName());
+	}
+	return WorldSettings;
+}
+
+void ULevel::SetWorldSettings(AWorldSettings* NewWorldSettings)
+{
+	WorldSettings = NewWorldSettings;
+}
+
+void ULevel::AddActor(AActor* Actor)
+{
+	Actor->LevelIndex = Actors.Add(Actor);
+}
+
+AActor* ULevel::PlaceActor(UClass* Class, FName Name, const FTransform& Transform, TFunctionRef<void(AActor*)> SetValues)
+{
+	if (!Class || !Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated) || IsValid(StaticFindObjectFast(nullptr, this, Name)))
+	{
+		return nullptr;
+	}
+	AActor* Actor = NewObject<AActor>(this, Class, Name, RF_WasLoaded);
+	AddActor(Actor);
+	Actor->TransformWithoutRoot = Transform;
+	if (USceneComponent* Root = Actor->GetRootComponent())
+	{
+		Root->SetWorldTransform(Root->GetRelativeTransform() * Transform);
+	}
+	Actor->CreateContentComponents();
+	SetValues(Actor);
+	Actor->bHasFinishedSpawning = true;
+
+	for (UActorComponent* Component : TInlineComponentArray<UActorComponent*>(Actor))
+	{
+		Component->SetFlags(EObjectFlags(RF_WasLoaded | RF_NeedPostLoad));
+		Component->ConditionalPostLoad();
+	}
+	Actor->SetFlags(RF_NeedPostLoad);
+	Actor->ConditionalPostLoad();
+	return Actor;
+}
+
+void ULevel::RemoveActor(AActor* Actor)
+{
+	if (Actors.IsValidIndex(Actor->LevelIndex) && Actors[Actor->LevelIndex] == Actor)
+	{
+		Actors[Actor->LevelIndex] = nullptr;
+		++NumEmptyPlaces;
+	}
+	Actor->LevelIndex = INDEX_NONE;
+}
+
+void ULevel::CompactActors()
+{
+	// Only between frames: everybody walks over the places by their number.
+	if (NumEmptyPlaces > 0)
+	{
+		int32 Kept = 0;
+		for (AActor* Actor : Actors)
+		{
+			if (Actor)
+			{
+				Actor->LevelIndex = Kept;
+				Actors[Kept++] = Actor;
+			}
+		}
+		Actors.SetNum(Kept, EAllowShrinking::No);
+		NumEmptyPlaces = 0;
+	}
+}
+
+void ULevel::UpdateLevelComponents(bool bRerunConstructionScripts)
+{
+	if (!bAreComponentsCurrentlyRegistered)
+	{
+		bAreComponentsCurrentlyRegistered = true;
+		for (int32 Index = 0; Index < Actors.Num(); ++Index)
+		{
+			if (AActor* Actor = Actors[Index]; Actor && !Actor->HasValidRootComponent())
+			{
+				Actor->RegisterAllComponents();
+			}
+		}
+	}
+}
+
+void ULevel::InitializeNetworkActors()
+{
+	const bool bIsClient = OwningWorld->GetNetMode() == NM_Client;
+	for (int32 Index = 0; Index < Actors.Num(); ++Index)
+	{
+		AActor* Actor = Actors[Index];
+		if (!Actor || Actor->IsActorInitialized() || !Actor->HasAnyFlags(RF_WasLoaded))
+		{
+			continue;
+		}
+		if (!Actor->bNetLoadOnClient && bIsClient)
+		{
+			OwningWorld->DestroyActor(Actor, true);	// the server sends it if it is wanted
+			continue;
+		}
+		Actor->bNetStartup = true;
+		if (bIsClient && Actor->GetIsReplicated())
+		{
+			Actor->ExchangeNetRoles(true);
+		}
+		OwningWorld->AddNetworkActor(Actor);
+	}
+}
+
+void ULevel::RouteActorInitialize()
+{
+	// Places are only added meanwhile. Who was spawned by another's turn is initialised already, who still waits for the end of his spawn will be.
+	const auto IsWaiting = [](const AActor* Actor) { return Actor && !Actor->IsActorInitialized() && Actor->IsFinishedSpawning() && !Actor->IsPendingKillPending(); };
+	for (int32 Index = 0; Index < Actors.Num(); ++Index)
+	{
+		if (AActor* Actor = Actors[Index]; IsWaiting(Actor))
+		{
+			Actor->PreInitializeComponents();
+		}
+	}
+	for (int32 Index = 0; Index < Actors.Num(); ++Index)
+	{
+		if (AActor* Actor = Actors[Index]; IsWaiting(Actor))
+		{
+			Actor->InitializeComponents();
+			Actor->PostInitializeComponents();
+			checkf(Actor->IsActorInitialized() || Actor->IsPendingKillPending(), TEXT("%s does not call the base class in PostInitializeComponents"), *Actor->GetFullName());
+		}
+	}
+	bAlreadyInitializedActors = true;
+}
+
+void ULevel::ResetRouteActorInitializationState()
+{
+	bAlreadyInitializedActors = false;
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(Level)

@@ -1,0 +1,283 @@
+#include "MapFile.h"
+
+#include "Components/ActorComponent.h"
+#include "Engine/Engine.h"
+#include "Engine/Level.h"
+#include "Engine/LevelStreamingAlwaysLoaded.h"
+#include "Engine/LevelStreamingDynamic.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "EngineDefines.h"
+#include "GameFramework/WorldSettings.h"
+#include "Misc/PackageName.h"
+#include "UObject/ContentFile.h"
+#include "UObject/ContentFiles.h"
+#include "UObject/Package.h"
+#include "WorldPartition/WorldPartition.h"
+#include "WorldPartition/WorldPartitionRuntimeLevelStreamingCell.h"
+#include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
+
+TSharedPtr<FMapFile> FMapFile::Load(const FString& MapPackageName, FString& OutError)
+{
+	const FString PackageName = UWorld::RemovePIEPrefix(MapPackageName);
+	FString Filename;
+	if (!FPackageName::DoesPackageExist(PackageName, &Filename))
+	{
+		OutError = FString::Printf(TEXT("There is no map %s"), *PackageName);
+		return nullptr;
+	}
+	const TSharedPtr<FContentFile> File = FContentFiles::Get().ParseFile(PackageName, Filename);
+	if (!File || File->Sections.Num() == 0 || File->Sections[0].Kind != TEXT("World"))
+	{
+		OutError = FString::Printf(TEXT("%s is no map: %s does not begin with [World ...]"), *PackageName, *Filename);
+		return nullptr;
+	}
+	const TSharedPtr<FMapFile> Map = MakeShared<FMapFile>();
+	Map->File = File;
+	return Map;
+}
+
+UWorld* FMapFile::MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld, bool bWithValues) const
+{
+	UPackage* Package = CreatePackage(*PackageName);
+	Package->SetPackageFlags(PKG_ContainsMap);
+	// The parts of a map all carry the name of its world; that of the package tells them apart.
+	UWorld* World = NewObject<UWorld>(Package, FPackageName::GetShortFName(File->PackageName), EObjectFlags(RF_Public | RF_WasLoaded));
+	ULevel* Level = NewObject<ULevel>(World, TEXT("PersistentLevel"), RF_WasLoaded);
+	World->PersistentLevel = Level;
+	World->WorldType = EWorldType::Inactive;
+	Level->OwningWorld = OwningWorld ? OwningWorld : World;
+
+	const FContentSection& Section = File->Sections[0];
+	UClass* SettingsClass = StaticLoadClass(AWorldSettings::StaticClass(), nullptr, *Section.Name);
+	if (!SettingsClass)
+	{
+		FContentFiles::Get().Report(*File, Section.Line, FString::Printf(TEXT("expected a class of world settings, found '%s'"), *Section.Name));
+		SettingsClass = GEngine && GEngine->WorldSettingsClass ? *GEngine->WorldSettingsClass : AWorldSettings::StaticClass();
+	}
+	Level->SetWorldSettings(static_cast<AWorldSettings*>(Level->PlaceActor(SettingsClass, TEXT("WorldSettings"), FTransform::Identity, [&](AActor* Settings)
+	{
+		if (bWithValues)
+		{
+			FContentFiles::Get().ApplyLines(*File, Section, Settings);
+		}
+	})));
+	return World;
+}
+
+UWorld* FMapFile::MakeWorld(const FString& PackageName, EWorldType::Type WorldType) const
+{
+	UWorld* World = MakeEmptyWorld(PackageName, nullptr, true);
+	World->WorldType = WorldType;
+	World->StreamingLevelsPrefix = PackageName == File->PackageName ? FString() : FPackageName::GetShortName(PackageName).LeftChop(FPackageName::GetShortName(File->PackageName).Len());
+	World->AddPersistentLevel();
+	for (int32 Index = 1; Index < File->Sections.Num(); ++Index)
+	{
+		const FContentSection& Section = File->Sections[Index];
+		if (Section.Kind == TEXT("Actor") && Section.FindWord(TEXT("Grid")).IsEmpty())
+		{
+			PlaceActor(*World->PersistentLevel, Index);
+		}
+		else if (Section.Kind == TEXT("Level"))
+		{
+			AddStreamingLevel(*World, Section);
+		}
+	}
+	AddPartition(*World);
+	return World;
+}
+
+ULevel* FMapFile::MakeLevel(UWorld& OwningWorld, const FString& PackageName) const
+{
+	const UWorld* Holder = MakeEmptyWorld(PackageName, &OwningWorld, true);
+	for (int32 Index = 1; Index < File->Sections.Num(); ++Index)
+	{
+		if (File->Sections[Index].Kind == TEXT("Actor"))
+		{
+			PlaceActor(*Holder->PersistentLevel, Index);
+		}
+	}
+	return Holder->PersistentLevel;
+}
+
+ULevel* FMapFile::MakeCellLevel(UWorld& OwningWorld, const FString& PackageName, const TArray<int32>& ActorSections) const
+{
+	const UWorld* Holder = MakeEmptyWorld(PackageName, &OwningWorld, false);
+	for (const int32 Index : ActorSections)
+	{
+		PlaceActor(*Holder->PersistentLevel, Index);
+	}
+	return Holder->PersistentLevel;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+bool FMapFile::ReadNumbers(const FContentSection& Section, const TCHAR* Word, double (&OutNumbers)[3]) const
+{
+	const FString Text = Section.FindWord(Word);
+	if (Text.IsEmpty())
+	{
+		return false;
+	}
+	TArray<FString> Parts;
+	Text.ParseIntoArray(Parts, TEXT(","), false);
+	if (Parts.Num() != 3 || Parts.ContainsByPredicate([](const FString& Part) { return !Part.IsNumeric(); }))
+	{
+		FContentFiles::Get().Report(*File, Section.Line, FString::Printf(TEXT("%s: expected three numbers with commas between them, found '%s'"), Word, *Text));
+		return false;
+	}
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		OutNumbers[Index] = FCString::Atod(*Parts[Index]);
+	}
+	return true;
+}
+
+FTransform FMapFile::ReadPlace(const FContentSection& Section) const
+{
+	FTransform Place;
+	double Numbers[3];
+	if (ReadNumbers(Section, TEXT("Location"), Numbers))
+	{
+		Place.SetLocation(FVector(Numbers[0], Numbers[1], Numbers[2]));
+	}
+	if (ReadNumbers(Section, TEXT("Rotation"), Numbers))
+	{
+		Place.SetRotation(FRotator(Numbers[0], Numbers[1], Numbers[2]).Quaternion());
+	}
+	if (ReadNumbers(Section, TEXT("Scale"), Numbers))
+	{
+		Place.SetScale3D(FVector(Numbers[0], Numbers[1], Numbers[2]));
+	}
+	return Place;
+}
+
+void FMapFile::PlaceActor(ULevel& Level, int32 SectionIndex) const
+{
+	FContentFiles& Files = FContentFiles::Get();
+	const FContentSection& Section = File->Sections[SectionIndex];
+	const FString ClassPath = Section.FindWord(TEXT("Class"));
+	UClass* Class = StaticLoadClass(AActor::StaticClass(), nullptr, *ClassPath);
+	const AActor* Actor = Level.PlaceActor(Class, FName(*Section.Name), ReadPlace(Section), [&](AActor* NewActor)
+	{
+		Files.ApplyLines(*File, Section, NewActor);
+		for (int32 Index = SectionIndex + 1; Index < File->Sections.Num() && File->Sections[Index].Kind == TEXT("Component"); ++Index)
+		{
+			const FContentSection& Part = File->Sections[Index];
+			if (UActorComponent* Component = FindObjectFast<UActorComponent>(NewActor, FName(*Part.Name)))
+			{
+				Files.ApplyLines(*File, Part, Component);
+			}
+			else
+			{
+				Files.Report(*File, Part.Line, FString::Printf(TEXT("%s has no component '%s'"), *Section.Name, *Part.Name));
+			}
+		}
+	});
+	if (!Actor)
+	{
+		Files.Report(*File, Section.Line, Class ? FString::Printf(TEXT("%s: expected a new name and a class that actors can be made of, found '%s'"), *Section.Name, *ClassPath)
+			: FString::Printf(TEXT("%s: expected Class= and an actor class that exists, found '%s'"), *Section.Name, *ClassPath));
+	}
+}
+
+void FMapFile::AddStreamingLevel(UWorld& World, const FContentSection& Section) const
+{
+	const FString Load = Section.FindWord(TEXT("Load"));
+	const bool bAlways = Load.IsEmpty() || Load == TEXT("Always");
+	if (!FPackageName::DoesPackageExist(Section.Name) || !(bAlways || Load == TEXT("Now") || Load == TEXT("Later")))
+	{
+		FContentFiles::Get().Report(*File, Section.Line, FString::Printf(TEXT("expected a map that exists, and Load=Always, Now or Later, found '%s' and '%s'"), *Section.Name, *Load));
+		return;
+	}
+	ULevelStreaming* Streaming = bAlways ? static_cast<ULevelStreaming*>(NewObject<ULevelStreamingAlwaysLoaded>(&World)) : NewObject<ULevelStreamingDynamic>(&World);
+	Streaming->SetWorldAsset(TSoftObjectPtr<UWorld>(FSoftObjectPath(Section.Name + TEXT(".") + FPackageName::GetShortName(Section.Name))));
+	Streaming->LevelTransform = ReadPlace(Section);
+	Streaming->SetShouldBeLoaded(bAlways || Load == TEXT("Now"));
+	Streaming->SetShouldBeVisible(bAlways || Load == TEXT("Now"));
+	World.AddStreamingLevel(Streaming);
+}
+
+void FMapFile::AddPartition(UWorld& World) const
+{
+	FContentFiles& Files = FContentFiles::Get();
+	if (!File->Sections.ContainsByPredicate([](const FContentSection& Section) { return Section.Kind == TEXT("Grid"); }))
+	{
+		return;
+	}
+	const FContentSection& Head = File->Sections[0];
+	const FString HashPath = Head.FindWord(TEXT("Hash"));
+	UClass* HashClass = HashPath.IsEmpty() ? UWorldPartitionRuntimeSpatialHash::StaticClass() : StaticLoadClass(UWorldPartitionRuntimeSpatialHash::StaticClass(), nullptr, *HashPath);
+	if (!HashClass)
+	{
+		Files.Report(*File, Head.Line, FString::Printf(TEXT("Hash: expected a class of runtime hashes, found '%s'"), *HashPath));
+		HashClass = UWorldPartitionRuntimeSpatialHash::StaticClass();
+	}
+	UWorldPartition* Partition = NewObject<UWorldPartition>(World.GetWorldSettings(), TEXT("WorldPartition"));
+	UWorldPartitionRuntimeSpatialHash* Hash = NewObject<UWorldPartitionRuntimeSpatialHash>(Partition, HashClass, TEXT("RuntimeHash"));
+	Partition->RuntimeHash = Hash;
+	Partition->bEnableServerStreaming = Head.FindWord(TEXT("ServerStreaming")).ToBool();
+	World.GetWorldSettings()->SetWorldPartition(Partition);
+
+	FBox Bounds(ForceInit);
+	for (const FContentSection& Section : File->Sections)
+	{
+		if (Section.Kind == TEXT("Actor") && !Section.FindWord(TEXT("Grid")).IsEmpty())
+		{
+			Bounds += ReadPlace(Section).GetLocation();
+		}
+	}
+	for (const FContentSection& Section : File->Sections)
+	{
+		if (Section.Kind == TEXT("Grid"))
+		{
+			FSpatialHashStreamingGrid& Grid = Hash->StreamingGrids.AddDefaulted_GetRef();
+			Grid.GridName = FName(*Section.Name);
+			Grid.GridIndex = Hash->StreamingGrids.Num() - 1;
+			Grid.WorldBounds = Bounds;
+			const FString CellSize = Section.FindWord(TEXT("CellSize")), LoadingRange = Section.FindWord(TEXT("LoadingRange"));
+			Grid.CellSize = CellSize.IsEmpty() ? Grid.CellSize : FCString::Atoi(*CellSize);
+			Grid.LoadingRange = LoadingRange.IsEmpty() ? Grid.LoadingRange : FCString::Atof(*LoadingRange);
+			if (Grid.CellSize < 100 || Grid.LoadingRange < 0.f)
+			{
+				Files.Report(*File, Section.Line, TEXT("expected a CellSize of 100 or more and a LoadingRange that is not negative"));
+				Grid.CellSize = FMath::Max(Grid.CellSize, 100);
+			}
+		}
+	}
+
+	for (int32 Index = 1; Index < File->Sections.Num(); ++Index)
+	{
+		const FContentSection& Section = File->Sections[Index];
+		const FString GridName = Section.Kind == TEXT("Actor") ? Section.FindWord(TEXT("Grid")) : FString();
+		if (GridName.IsEmpty())
+		{
+			continue;
+		}
+		FSpatialHashStreamingGrid* Grid = Hash->StreamingGrids.FindByPredicate([&GridName](const FSpatialHashStreamingGrid& Each) { return Each.GridName == FName(*GridName); });
+		if (!Grid)
+		{
+			Files.Report(*File, Section.Line, FString::Printf(TEXT("%s: there is no [Grid %s]"), *Section.Name, *GridName));
+			PlaceActor(*World.PersistentLevel, Index);
+			continue;
+		}
+		const FVector Location = ReadPlace(Section).GetLocation();
+		const FSquare2DGridHelper::FGridLevel Geometry = Grid->GetGridHelper().Levels[0];
+		FIntVector2 Coords;
+		verify(Geometry.GetCellCoords(FVector2D(Location), Coords));	// the bounds hold all these actors
+		const FName CellName(*FString::Printf(TEXT("%s_%s_L0_X%d_Y%d"), *World.GetName(), *GridName, Coords.X, Coords.Y));
+		UWorldPartitionRuntimeLevelStreamingCell* Cell = FindObjectFast<UWorldPartitionRuntimeLevelStreamingCell>(Hash, CellName);
+		if (!Cell)
+		{
+			Cell = NewObject<UWorldPartitionRuntimeLevelStreamingCell>(Hash, CellName);
+			Cell->Map = MakeShared<FMapFile>(*this);
+			const FBox2D Square = Geometry.GetCellBounds(Coords);
+			Cell->CellBounds = FBox(FVector(Square.Min, -HALF_WORLD_MAX), FVector(Square.Max, HALF_WORLD_MAX));
+			Cell->ContentBounds = FBox(ForceInit);
+			Cell->SetIsHLOD(File->Sections.ContainsByPredicate([&GridName](const FContentSection& Each) { return Each.Kind == TEXT("Grid") && Each.Name == GridName && Each.FindWord(TEXT("LOD")).ToBool(); }));
+			Grid->AddCell(Cell, 0, Coords);
+		}
+		Cell->ActorSections.Add(Index);
+		Cell->ContentBounds += Location;
+	}
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/EngineBaseTypes.h"
+#include "Templates/SharedPointer.h"
+
+class FContentFile;
+class ULevel;
+class UWorld;
+struct FContentSection;
+
+/**
+ * A map as text. Content/Maps/Start.txt is the package /Game/Maps/Start:
+ *
+ *	; the class of the world settings, and their values. Hash= names the class that keeps the cells of the grids below.
+ *	[World /Script/Engine.WorldSettings]
+ *	DefaultGameMode=/Script/Engine.GameMode
+ *
+ *	; another map that belongs to this one: Always, Now (it can be streamed out) or Later
+ *	[Level /Game/Maps/Start_Cave Load=Always Location=0,0,-5000]
+ *
+ *	; cells that come and go with the players; LOD=True marks those with far-away stand-ins
+ *	[Grid MainGrid CellSize=25600 LoadingRange=51200]
+ *
+ *	; an actor. Location, Rotation (pitch, yaw, roll) and Scale as numbers; with Grid= it lies in the cell of its place
+ *	[Actor Start_1 Class=/Script/Engine.PlayerStart Location=0,0,100 Rotation=0,90,0]
+ *	PlayerStartTag=Grass
+ *
+ *	; values of one of its components
+ *	[Component CollisionCapsule]
+ */
+class FMapFile
+{
+public:
+	/** Null, and the reason, when there is no such map. Smaller mistakes are told in the log and left out. */
+	static TSharedPtr<FMapFile> Load(const FString& MapPackageName, FString& OutError);
+
+	/** Makes the world with all that is there from the start. */
+	UWorld* MakeWorld(const FString& PackageName, EWorldType::Type WorldType) const;
+	/** Makes a level that joins a world. */
+	ULevel* MakeLevel(UWorld& OwningWorld, const FString& PackageName) const;
+	/** Makes the level of one cell, with the actors that the sections place. */
+	ULevel* MakeCellLevel(UWorld& OwningWorld, const FString& PackageName, const TArray<int32>& ActorSections) const;
+
+private:
+	UWorld* MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld, bool bWithValues) const;
+	void PlaceActor(ULevel& Level, int32 SectionIndex) const;
+	void AddStreamingLevel(UWorld& World, const FContentSection& Section) const;
+	void AddPartition(UWorld& World) const;
+	FTransform ReadPlace(const FContentSection& Section) const;
+	bool ReadNumbers(const FContentSection& Section, const TCHAR* Word, double (&OutNumbers)[3]) const;
+
+	TSharedPtr<FContentFile> File;
+};

@@ -1,0 +1,238 @@
+// How actors come into a world and leave it.
+
+#include "Components/SceneComponent.h"
+#include "Engine/NetDriver.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "GameFramework/GameModeBase.h"
+#include "UObject/Package.h"
+
+DEFINE_LOG_CATEGORY_STATIC(LogSpawn, Log, All);
+
+FActorSpawnParameters::FActorSpawnParameters()
+	: ObjectFlags(RF_NoFlags), bNoFail(false), bDeferConstruction(false), bAllowDuringConstructionScript(true), bForceGloballyUniqueName(false), bRemoteOwned(false)
+{
+}
+
+AActor* UWorld::SpawnActor(UClass* Class, const FVector* Location, const FRotator* Rotation, const FActorSpawnParameters& SpawnParameters)
+{
+	const FTransform Transform(Rotation ? *Rotation : FRotator::ZeroRotator, Location ? *Location : FVector::ZeroVector);
+	return SpawnActor(Class, &Transform, SpawnParameters);
+}
+
+AActor* UWorld::SpawnActorAbsolute(UClass* Class, const FTransform& AbsoluteTransform, const FActorSpawnParameters& SpawnParameters)
+{
+	const AActor* Template = SpawnParameters.Template ? SpawnParameters.Template : GetDefault<AActor>(Class);
+	FTransform Transform = AbsoluteTransform;
+	if (Template && Template->GetRootComponent())
+	{
+		Transform = Template->GetRootComponent()->GetRelativeTransform().Inverse() * AbsoluteTransform;
+	}
+	return SpawnActor(Class, &Transform, SpawnParameters);
+}
+
+bool UWorld::CanPlaceActor(const AActor* Template, ESpawnActorCollisionHandlingMethod Method, FTransform& InOutTransform)
+{
+	FVector Location = InOutTransform.GetLocation();
+	const FRotator Rotation = InOutTransform.Rotator();
+	switch (Method)
+	{
+	case ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButAlwaysSpawn:
+		if (FindTeleportSpot(Template, Location, Rotation))
+		{
+			InOutTransform.SetLocation(Location);
+		}
+		return true;
+	case ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButDontSpawnIfColliding:
+		if (!FindTeleportSpot(Template, Location, Rotation))
+		{
+			return false;
+		}
+		InOutTransform.SetLocation(Location);
+		return true;
+	case ESpawnActorCollisionHandlingMethod::DontSpawnIfColliding:
+		return !EncroachingBlockingGeometry(Template, Location, Rotation);
+	default:
+		return true;
+	}
+}
+
+AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const FActorSpawnParameters& SpawnParameters)
+{
+	if (!Class && SpawnParameters.Template)
+	{
+		Class = SpawnParameters.Template->GetClass();
+	}
+	if (!Class)
+	{
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because no class was specified"));
+		return nullptr;
+	}
+	if (!Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated))
+	{
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because %s is %s"), *Class->GetPathName(), Class->IsChildOf(AActor::StaticClass()) ? TEXT("abstract or deprecated") : TEXT("not an actor class"));
+		return nullptr;
+	}
+	if (SpawnParameters.Template && SpawnParameters.Template->GetClass() != Class)
+	{
+		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the template is a %s, not a %s"), *SpawnParameters.Template->GetClass()->GetName(), *Class->GetName());
+		return nullptr;
+	}
+	if (bIsTearingDown)
+	{
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor of %s failed because the world is ending"), *Class->GetName());
+		return nullptr;
+	}
+	ULevel* Level = SpawnParameters.OverrideLevel ? SpawnParameters.OverrideLevel : SpawnParameters.Owner ? SpawnParameters.Owner->GetLevel() : PersistentLevel.Get();
+	if (!ensureMsgf(Level && Level->OwningWorld == this, TEXT("%s was to be spawned in a level of another world"), *Class->GetName()))
+	{
+		return nullptr;
+	}
+
+	FTransform Transform = UserTransform ? *UserTransform : FTransform::Identity;
+	if (!Transform.IsValid())
+	{
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor of %s failed because the given transform is no place: %s"), *Class->GetName(), *Transform.ToString());
+		return nullptr;
+	}
+
+	FName Name = SpawnParameters.Name;
+	if (!Name.IsNone())
+	{
+		if (const UObject* Taken = StaticFindObjectFast(nullptr, Level, Name); IsValid(Taken))
+		{
+			switch (SpawnParameters.NameMode)
+			{
+			case FActorSpawnParameters::ESpawnActorNameMode::Requested:
+				Name = MakeUniqueObjectName(Level, Class, Name);
+				break;
+			case FActorSpawnParameters::ESpawnActorNameMode::Required_Fatal:
+				UE_LOG(LogSpawn, Fatal, TEXT("Cannot generate unique name for '%s' in level '%s'."), *Name.ToString(), *Level->GetFullName());
+				return nullptr;
+			case FActorSpawnParameters::ESpawnActorNameMode::Required_ErrorAndReturnNull:
+				UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the name '%s' is taken in level '%s'."), *Name.ToString(), *Level->GetFullName());
+				return nullptr;
+			case FActorSpawnParameters::ESpawnActorNameMode::Required_ReturnNull:
+				return nullptr;
+			}
+		}
+	}
+
+	const AActor* Template = SpawnParameters.Template ? SpawnParameters.Template : GetDefault<AActor>(Class);
+	const ESpawnActorCollisionHandlingMethod Method = SpawnParameters.SpawnCollisionHandlingOverride != ESpawnActorCollisionHandlingMethod::Undefined
+		? SpawnParameters.SpawnCollisionHandlingOverride : Template->SpawnCollisionHandlingMethod;
+	if (!SpawnParameters.bNoFail && !CanPlaceActor(Template, Method, Transform))
+	{
+		UE_LOG(LogSpawn, Log, TEXT("SpawnActor failed because of collision at the spawn location [%s] for [%s]"), *Transform.GetLocation().ToString(), *Class->GetName());
+		return nullptr;
+	}
+
+	AActor* Actor = NewObject<AActor>(Level, Class, Name, SpawnParameters.ObjectFlags, SpawnParameters.Template);
+	Level->AddActor(Actor);
+	if (SpawnParameters.CustomPreSpawnInitalization)
+	{
+		SpawnParameters.CustomPreSpawnInitalization(Actor);
+	}
+	if (SpawnParameters.bRemoteOwned)
+	{
+		Actor->ExchangeNetRoles(true);
+	}
+	AddNetworkActor(Actor);
+	OnActorPreSpawnInitialization.Broadcast(Actor);
+	Actor->PostSpawnInitialize(Transform, SpawnParameters.Owner, SpawnParameters.Instigator, SpawnParameters.bNoFail, SpawnParameters.bDeferConstruction, SpawnParameters.TransformScaleMethod);
+
+	if (Actor->IsPendingKillPending() && !SpawnParameters.bNoFail)
+	{
+		UE_LOG(LogSpawn, Log, TEXT("SpawnActor failed because the spawned actor %s IsPendingKill"), *Actor->GetPathName());
+		return nullptr;
+	}
+	OnActorSpawned.Broadcast(Actor);
+	return Actor;
+}
+
+bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel)
+{
+	if (!Actor || !Actor->GetLevel())
+	{
+		return false;
+	}
+	if (Actor->IsPendingKillPending())
+	{
+		return true;
+	}
+	if (!bNetForce && GetNetMode() == NM_Client && Actor->GetLocalRole() != ROLE_Authority && !Actor->bNetTemporary && !Actor->bTearOff)
+	{
+		return false;	// the server decides about it
+	}
+	if (Actor->DestroyNetworkActorHandled())
+	{
+		return true;
+	}
+	if (Actor->IsActorBeginningPlay())
+	{
+		Actor->bWantsDestroyDuringBeginPlay = true;		// play has to have begun before it can end
+		return true;
+	}
+
+	OnActorDestroyed.Broadcast(Actor);
+	Actor->bActorIsBeingDestroyed = true;
+	Actor->Destroyed();
+
+	TArray<AActor*> Attached;
+	Actor->GetAttachedActors(Attached);
+	for (AActor* Child : Attached)
+	{
+		// A child may hang on any component.
+		Child->DetachFromActor(FDetachmentTransformRules::KeepWorldTransform);
+	}
+	Actor->DetachFromActor(FDetachmentTransformRules::KeepWorldTransform);
+	for (const TObjectPtr<AActor>& Child : TArray<TObjectPtr<AActor>>(Actor->Children))
+	{
+		if (Child && Child->GetOwner() == Actor)
+		{
+			Child->SetOwner(nullptr);
+		}
+	}
+	Actor->SetOwner(nullptr);
+
+	if (NetDriver)
+	{
+		NetDriver->NotifyActorDestroyed(Actor);
+	}
+	RemoveNetworkActor(Actor);
+	Actor->GetLevel()->RemoveActor(Actor);
+	Actor->UnregisterAllComponents();
+	for (UActorComponent* Component : Actor->GetComponents())
+	{
+		Component->MarkAsGarbage();
+	}
+	Actor->MarkAsGarbage();
+	Actor->RegisterAllActorTickFunctions(false, true);
+	return true;
+}
+
+int32 UWorld::GetActorCount() const
+{
+	int32 Count = 0;
+	for (const ULevel* Level : Levels)
+	{
+		Count += Level->Actors.Num() - Level->NumEmptyPlaces;
+	}
+	return Count;
+}
+
+void UWorld::AddNetworkActor(AActor* Actor)
+{
+	if (NetDriver && Actor && !Actor->IsPendingKillPending())
+	{
+		NetDriver->AddNetworkActor(Actor);
+	}
+}
+
+void UWorld::RemoveNetworkActor(AActor* Actor) const
+{
+	if (NetDriver && Actor)
+	{
+		NetDriver->RemoveNetworkActor(Actor);
+	}
+}

@@ -1,0 +1,124 @@
+#include "LaunchEngineLoop.h"
+
+#include "Async/TaskGraphInterfaces.h"
+#include "Containers/Ticker.h"
+#include "CoreGlobals.h"
+#include "Engine/GameEngine.h"
+#include "HAL/IConsoleManager.h"
+#include "HAL/PlatformProcess.h"
+#include "HAL/PlatformTime.h"
+#include "Misc/CommandLine.h"
+#include "Misc/ConfigCacheIni.h"
+#include "Misc/CoreDelegates.h"
+#include "Modules/ModuleManager.h"
+#include "UObject/SoftObjectPath.h"
+
+DEFINE_LOG_CATEGORY_STATIC(LogLaunch, Log, All);
+
+FEngineLoop GEngineLoop;
+
+int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
+{
+	FCommandLine::Set(CmdLine);
+	FConfigCacheIni::InitializeConfigSystem();
+	FConfigCacheIni::LoadConsoleVariablesFromINI();
+
+	// The game's own library, and whatever else the configuration wants.
+	TArray<FString> ModuleNames;
+	GConfig->GetArray(TEXT("/Script/Engine.Launch"), TEXT("Modules"), ModuleNames, GEngineIni);
+	for (const FString& ModuleName : ModuleNames)
+	{
+		EModuleLoadResult Result = EModuleLoadResult::Success;
+		if (!FModuleManager::Get().LoadModuleWithFailureReason(FName(*ModuleName), Result))
+		{
+			UE_LOG(LogLaunch, Error, TEXT("The module %s cannot be loaded"), *ModuleName);
+			return 1;
+		}
+		LoadedModules.Add(FName(*ModuleName));
+	}
+	return 0;
+}
+
+int32 FEngineLoop::Init()
+{
+	FCoreDelegates::OnInit.Broadcast();
+	FString ClassName;
+	GConfig->GetString(TEXT("/Script/Engine.Engine"), TEXT("GameEngine"), ClassName, GEngineIni);
+	UClass* Class = ClassName.IsEmpty() ? UGameEngine::StaticClass() : StaticLoadClass(UGameEngine::StaticClass(), nullptr, *ClassName);
+	if (!Class)
+	{
+		UE_LOG(LogLaunch, Error, TEXT("The configuration names the engine class '%s', which does not exist"), *ClassName);
+		return 1;
+	}
+	GEngine = NewObject<UEngine>(reinterpret_cast<UObject*>(GetTransientPackage()), Class);
+	GEngine->AddToRoot();
+	GEngine->Init(this);
+	FCoreDelegates::OnPostEngineInit.Broadcast();
+	GIsRunning = true;
+	GEngine->Start();
+	FCoreDelegates::OnFEngineLoopInitComplete.Broadcast();
+	LastTickTime = FPlatformTime::Seconds();
+	return IsEngineExitRequested() ? 1 : 0;
+}
+
+void FEngineLoop::Tick()
+{
+	const float MaxTickRate = GEngine->GetMaxTickRate(static_cast<float>(FPlatformTime::Seconds() - LastTickTime));
+	if (MaxTickRate > 0.f)
+	{
+		const double Wait = LastTickTime + 1.0 / MaxTickRate - FPlatformTime::Seconds();
+		if (Wait > 0.0)
+		{
+			FPlatformProcess::Sleep(static_cast<float>(Wait));
+		}
+	}
+	const double Now = FPlatformTime::Seconds();
+	// A hitch slows the game down; it does not make it jump.
+	const float Delta = static_cast<float>(FMath::Clamp(Now - LastTickTime, 0.0005, 0.4));
+	LastTickTime = Now;
+	ProcessFrame(Delta);
+}
+
+void FEngineLoop::Tick(float DeltaSeconds)
+{
+	LastTickTime = FPlatformTime::Seconds();
+	ProcessFrame(DeltaSeconds);
+}
+
+void FEngineLoop::ProcessFrame(float DeltaSeconds)
+{
+	++GFrameCounter;
+	++GFrameNumber;
+	FCoreDelegates::OnBeginFrame.Broadcast();
+	IConsoleManager::Get().CallAllConsoleVariableSinks();
+	FTaskGraphInterface::Get().ProcessThreadUntilIdle(ENamedThreads::GameThread);
+	FTSTicker::GetCoreTicker().Tick(DeltaSeconds);
+	GEngine->Tick(DeltaSeconds, false);
+	FCoreDelegates::OnEndFrame.Broadcast();
+}
+
+void FEngineLoop::Exit()
+{
+	GIsRunning = false;
+	FCoreDelegates::OnPreExit.Broadcast();
+	if (GEngine)
+	{
+		FCoreDelegates::OnEnginePreExit.Broadcast();
+		GEngine->PreExit();
+	}
+	// What workers still write is finished, and may have a last word here.
+	FTaskGraphInterface::Get().WaitUntilWorkersAreIdle();
+	FTaskGraphInterface::Get().ProcessThreadUntilIdle(ENamedThreads::GameThread);
+	if (GEngine)
+	{
+		GEngine->RemoveFromRoot();
+		GEngine = nullptr;
+		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	}
+	FCoreDelegates::OnExit.Broadcast();
+	for (int32 Index = LoadedModules.Num() - 1; Index >= 0; --Index)
+	{
+		FModuleManager::Get().UnloadModule(LoadedModules[Index], true);
+	}
+	LoadedModules.Empty();
+}

@@ -1,4 +1,0 @@
-#include "LauncherInfo.h"
-
-FString GLauncherId;
-FString GLauncherArtifact;

@@ -1,7 +1,0 @@
-#include "MoviePlayer.h"
-
-IGameMoviePlayer* GetMoviePlayer()
-{
-	static IGameMoviePlayer MoviePlayer;
-	return &MoviePlayer;
-}

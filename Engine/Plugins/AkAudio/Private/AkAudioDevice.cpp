@@ -1,3 +1,0 @@
-#include "AkAudioDevice.h"
-
-FAkAudioDevice* FAkAudioDevice::Device = nullptr;

@@ -1,6 +1,0 @@
-#include "SKRMinimalLoadingScreen.h"
-
-SKRMinimalLoadingScreen::SKRMinimalLoadingScreen()
-	: Text(NSLOCTEXT("LoadingScreen", "LoadingsScreenDefaultText", "Loading..."))
-{
-}
