@@ -148,7 +148,7 @@ FBox FCollisionGeometry::GetBounds(const FTransform& Transform) const
 	{
 		if (Element.Kind == ECollisionElement::HeightField)
 		{
-			Bounds += Element.HeightField->GetBounds().TransformBy(Transform);
+			Bounds += Element.HeightField->GetBounds().TransformBy(FTransform(Element.Rotation, Element.Center, Element.Size) * Transform);
 		}
 		else if (Element.Kind != ECollisionElement::Plane)
 		{

@@ -104,9 +104,11 @@ struct FNarrowPhase
 
 	/** Calls Func(triangle) for the triangles of a height field near a box; true ends the walk. */
 	template<typename FuncType>
-	bool ForEachTriangle(const FHeightField& Field, const FBox& Box, const FuncType& Func) const
+	bool ForEachTriangle(const FCollisionElement& Element, const FBox& Box, const FuncType& Func) const
 	{
-		const FCellRange Range(Field, Box.InverseTransformBy(Local));
+		const FHeightField& Field = *Element.HeightField;
+		const FTransform Place = GroundTransform(Element);
+		const FCellRange Range(Field, Box.InverseTransformBy(Place));
 		for (int32 Y = Range.Y0; Y <= Range.Y1; ++Y)
 		{
 			for (int32 X = Range.X0; X <= Range.X1; ++X)
@@ -118,7 +120,7 @@ struct FNarrowPhase
 					FBox Bounds(ForceInit);
 					for (FVector& Point : Triangle)
 					{
-						Point = Local.TransformPosition(Point);
+						Point = Place.TransformPosition(Point);
 						Bounds += Point;
 					}
 					if (Bounds.Intersect(Box) && Func(Triangle))
@@ -130,6 +132,8 @@ struct FNarrowPhase
 		}
 		return false;
 	}
+
+	FTransform GroundTransform(const FCollisionElement& Element) const { return FTransform(Element.Rotation, Element.Center, Element.Size) * Local; }
 
 	FPlane GroundPlane(const FCollisionElement& Element) const
 	{
@@ -153,7 +157,7 @@ struct FNarrowPhase
 				}
 				else if (Element.Kind == ECollisionElement::HeightField)
 				{
-					if (ForEachTriangle(*Element.HeightField, Core.GetBounds(), [&](const FVector (&Triangle)[3]) { return ConvexQueries::Overlap(Core, FConvexCore(Triangle)); }))
+					if (ForEachTriangle(Element, Core.GetBounds(), [&](const FVector (&Triangle)[3]) { return ConvexQueries::Overlap(Core, FConvexCore(Triangle)); }))
 					{
 						return true;
 					}
@@ -205,7 +209,7 @@ struct FNarrowPhase
 			}
 			else if (Element.Kind == ECollisionElement::HeightField)
 			{
-				if (RayCastGround(*Element.HeightField, Delta, MaxTime, Ray))
+				if (RayCastGround(Element, Delta, MaxTime, Ray))
 				{
 					TakeRayHit(OutHit, bFound, Ray, Index, Delta);
 				}
@@ -219,9 +223,11 @@ struct FNarrowPhase
 	}
 
 	/** Walks from cell to cell below the ray. */
-	bool RayCastGround(const FHeightField& Field, const FVector& Delta, double MaxTime, ConvexQueries::FRayHit& Out) const
+	bool RayCastGround(const FCollisionElement& Element, const FVector& Delta, double MaxTime, ConvexQueries::FRayHit& Out) const
 	{
-		const FVector Start = Local.InverseTransformPosition(FVector::ZeroVector), Way = Local.InverseTransformVector(Delta);
+		const FHeightField& Field = *Element.HeightField;
+		const FTransform Place = GroundTransform(Element);
+		const FVector Start = Place.InverseTransformPosition(FVector::ZeroVector), Way = Place.InverseTransformVector(Delta);
 		const FBox Bounds = Field.GetBounds();
 		double Time = 0, Last = MaxTime;
 		for (int32 Axis = 0; Axis < 3; ++Axis)
@@ -265,8 +271,8 @@ struct FNarrowPhase
 			}
 			if (bFound)
 			{
-				const FVector Recip = FTransform::GetSafeScaleReciprocal(Local.GetScale3D());
-				Out.Normal = Local.GetRotation().RotateVector(Out.Normal * Recip).GetSafeNormal(1.e-30);
+				const FVector Recip = FTransform::GetSafeScaleReciprocal(Place.GetScale3D());
+				Out.Normal = Place.GetRotation().RotateVector(Out.Normal * Recip).GetSafeNormal(1.e-30);
 				return true;
 			}
 			const double NextX = Way.X > 0 ? (X + 1 - Start.X) / Way.X : Way.X < 0 ? (X - Start.X) / Way.X : MAX_dbl;
@@ -347,7 +353,7 @@ struct FNarrowPhase
 				{
 					const FBox Start = Core.GetBounds();
 					const FBox Way = (Start + Start.ShiftBy(Delta * MaxTime)).ExpandBy(ConvexQueries::Skin);
-					ForEachTriangle(*Element.HeightField, Way, [&](const FVector (&Triangle)[3])
+					ForEachTriangle(Element, Way, [&](const FVector (&Triangle)[3])
 					{
 						FVector Location, Normal;
 						float Time;

@@ -23,7 +23,7 @@ private:
 	TArray<FVector> Edges;
 };
 
-/** Ground as a grid of heights, one unit apart; the body's scale gives the real distances. A cell is two triangles. */
+/** Ground as a grid of heights, one unit apart; the element and its body give the real distances. A cell is two triangles. */
 class PHYSICSCORE_API FHeightField
 {
 public:
@@ -62,7 +62,7 @@ struct FCollisionElement
 	ECollisionElement Kind = ECollisionElement::Box;
 	FVector Center = FVector::ZeroVector;
 	FQuat Rotation = FQuat::Identity;
-	FVector Size = FVector::ZeroVector;		// half extents; X is a radius, Z half the height of a capsule with its round ends
+	FVector Size = FVector::ZeroVector;		// half extents; X is a radius, Z half the height of a capsule with its round ends; the scale of ground
 	TSharedPtr<const FConvexHull> Hull;
 	TSharedPtr<const FHeightField> HeightField;
 
@@ -70,7 +70,11 @@ struct FCollisionElement
 	static FCollisionElement Sphere(double Radius, const FVector& Center = FVector::ZeroVector) { return {ECollisionElement::Sphere, Center, FQuat::Identity, FVector(Radius), nullptr, nullptr}; }
 	static FCollisionElement Capsule(double Radius, double HalfHeight, const FVector& Center = FVector::ZeroVector, const FQuat& Rotation = FQuat::Identity) { return {ECollisionElement::Capsule, Center, Rotation, FVector(Radius, Radius, HalfHeight), nullptr, nullptr}; }
 	static FCollisionElement Convex(TSharedPtr<const FConvexHull> Hull) { FCollisionElement E; E.Kind = ECollisionElement::Convex; E.Hull = MoveTemp(Hull); return E; }
-	static FCollisionElement Ground(TSharedPtr<const FHeightField> HeightField) { FCollisionElement E; E.Kind = ECollisionElement::HeightField; E.HeightField = MoveTemp(HeightField); return E; }
+	/** @param CellSize the real length of a unit, in all three directions */
+	static FCollisionElement Ground(TSharedPtr<const FHeightField> HeightField, const FVector& Corner = FVector::ZeroVector, double CellSize = 1)
+	{
+		return {ECollisionElement::HeightField, Corner, FQuat::Identity, FVector(CellSize), nullptr, MoveTemp(HeightField)};
+	}
 	static FCollisionElement Plane() { FCollisionElement E; E.Kind = ECollisionElement::Plane; return E; }
 };
 

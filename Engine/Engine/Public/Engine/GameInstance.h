@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "EncryptionComponent.h"
 #include "Engine/EngineBaseTypes.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "Subsystems/SubsystemCollection.h"
@@ -9,37 +10,12 @@
 
 class AGameModeBase;
 class APlayerController;
+class FOnlineSessionSearchResult;
 class FTimerManager;
 class UEngine;
 class ULocalPlayer;
 class UOnlineSession;
 struct FWorldContext;
-
-UENUM()
-enum class EEncryptionResponse : uint8
-{
-	Success,
-	Failure,
-	NoKey,
-	SessionIdMismatch,
-	InvalidToken,
-	InvalidParams,
-};
-
-/** The key of an encrypted connection, or why there is none. */
-struct FEncryptionKeyResponse
-{
-	EEncryptionResponse Response = EEncryptionResponse::Failure;
-	FString ErrorMsg;
-	struct
-	{
-		FString Identifier;
-		TArray<uint8> Key;
-	} EncryptionData;
-
-	FEncryptionKeyResponse() = default;
-	FEncryptionKeyResponse(EEncryptionResponse InResponse, const FString& InErrorMsg) : Response(InResponse), ErrorMsg(InErrorMsg) {}
-};
 
 DECLARE_DELEGATE_OneParam(FOnEncryptionKeyResponse, const FEncryptionKeyResponse&);
 
@@ -60,6 +36,7 @@ public:
 	virtual void StartGameInstance();
 	virtual void OnStart() {}
 	virtual bool JoinSession(ULocalPlayer* LocalPlayer, int32 SessionIndexInSearchResults) { return false; }
+	virtual bool JoinSession(ULocalPlayer* LocalPlayer, const FOnlineSessionSearchResult& SearchResult) { return false; }
 	virtual void LoadComplete(const float LoadTime, const FString& MapName) {}
 	virtual void OnWorldChanged(UWorld* OldWorld, UWorld* NewWorld) {}
 	virtual TSubclassOf<UOnlineSession> GetOnlineSessionClass();
@@ -76,7 +53,7 @@ public:
 	/** A client asks for an encrypted connection with this token. */
 	virtual void ReceivedNetworkEncryptionToken(const FString& EncryptionToken, const FOnEncryptionKeyResponse& Delegate);
 	virtual void ReceivedNetworkEncryptionAck(const FOnEncryptionKeyResponse& Delegate);
-	virtual int32 ReceivedNetworkEncryptionFailure(class UNetConnection* Connection) { return 0; }
+	virtual EEncryptionFailureAction ReceivedNetworkEncryptionFailure(class UNetConnection* Connection) { return EEncryptionFailureAction::Default; }
 
 	UEngine* GetEngine() const;
 	virtual UWorld* GetWorld() const override;

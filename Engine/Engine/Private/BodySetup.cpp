@@ -1,0 +1,100 @@
+#include "PhysicsEngine/BodySetup.h"
+
+#include "Components/StaticMeshComponent.h"
+#include "Engine/AssetUserData.h"
+#include "Engine/StaticMesh.h"
+#include "Engine/StaticMeshSocket.h"
+
+TSharedPtr<const FCollisionGeometry> FKAggregateGeom::MakeGeometry(const FString& OwnerName) const
+{
+	TArray<FCollisionElement> Elements;
+	for (const FKSphereElem& Sphere : SphereElems)
+	{
+		Elements.Add(FCollisionElement::Sphere(Sphere.Radius, Sphere.Center));
+	}
+	for (const FKBoxElem& Box : BoxElems)
+	{
+		Elements.Add(FCollisionElement::Box(FVector(Box.X, Box.Y, Box.Z) * 0.5, Box.Center, Box.Rotation.Quaternion()));
+	}
+	for (const FKSphylElem& Capsule : SphylElems)
+	{
+		Elements.Add(FCollisionElement::Capsule(Capsule.Radius, Capsule.Length * 0.5 + Capsule.Radius, Capsule.Center, Capsule.Rotation.Quaternion()));
+	}
+	for (const FKConvexElem& Convex : ConvexElems)
+	{
+		if (TSharedPtr<const FConvexHull> Hull = FConvexHull::Make(Convex.VertexData))
+		{
+			Elements.Add(FCollisionElement::Convex(MoveTemp(Hull)));
+		}
+		else
+		{
+			UE_LOG(LogTemp, Warning, TEXT("%s: a convex element with %d points has no inside"), *OwnerName, Convex.VertexData.Num());
+		}
+	}
+	for (const FKHeightFieldElem& Ground : HeightFieldElems)
+	{
+		// The grid has cells of one unit: the heights shrink with them, and the element's size brings both back.
+		const float CellSize = FMath::Max(Ground.CellSize, 1.f);
+		TArray<float> Heights = Ground.Heights;
+		for (float& Height : Heights)
+		{
+			Height /= CellSize;
+		}
+		if (TSharedPtr<const FHeightField> Field = FHeightField::Make(Ground.NumX, Ground.NumX > 0 ? Heights.Num() / Ground.NumX : 0, MoveTemp(Heights)))
+		{
+			Elements.Add(FCollisionElement::Ground(MoveTemp(Field), Ground.Origin, CellSize));
+		}
+		else
+		{
+			UE_LOG(LogTemp, Warning, TEXT("%s: %d heights do not fill rows of %d"), *OwnerName, Ground.Heights.Num(), Ground.NumX);
+		}
+	}
+	return FCollisionGeometry::Make(MoveTemp(Elements));
+}
+
+TSharedPtr<const FCollisionGeometry> UBodySetup::GetGeometry() const
+{
+	if (!Geometry)
+	{
+		Geometry = AggGeom.MakeGeometry(GetPathName());
+	}
+	return Geometry;
+}
+
+UStaticMeshSocket* UStaticMesh::FindSocket(FName InSocketName) const
+{
+	const TObjectPtr<UStaticMeshSocket>* Socket = InSocketName.IsNone() ? nullptr
+		: Sockets.FindByPredicate([&](const TObjectPtr<UStaticMeshSocket>& Each) { return Each && Each->SocketName == InSocketName; });
+	return Socket ? Socket->Get() : nullptr;
+}
+
+TSharedPtr<const FCollisionGeometry> UStaticMesh::GetCollisionGeometry() const
+{
+	if (BodySetup)
+	{
+		return BodySetup->GetGeometry();
+	}
+	if (!BoxGeometry && !LocalBox.GetExtent().IsNearlyZero())
+	{
+		BoxGeometry = FCollisionGeometry::Make(TArray<FCollisionElement>{FCollisionElement::Box(LocalBox.GetExtent(), LocalBox.GetCenter())});
+	}
+	return BoxGeometry;
+}
+
+UAssetUserData* UStaticMesh::GetAssetUserDataOfClass(TSubclassOf<UAssetUserData> InUserDataClass) const
+{
+	for (const TObjectPtr<UAssetUserData>& Data : AssetUserData)
+	{
+		if (Data && Data->IsA(InUserDataClass))
+		{
+			return Data;
+		}
+	}
+	return nullptr;
+}
+
+bool UStaticMeshSocket::GetSocketTransform(FTransform& OutTransform, const UStaticMeshComponent* MeshComp) const
+{
+	OutTransform = GetLocalTransform() * MeshComp->GetComponentTransform();
+	return true;
+}

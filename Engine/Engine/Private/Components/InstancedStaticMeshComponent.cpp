@@ -1,0 +1,351 @@
+#include "Components/HierarchicalInstancedStaticMeshComponent.h"
+#include "Components/InstancedStaticMeshComponent.h"
+
+#include "Engine/StaticMesh.h"
+#include "Physics/PhysicsScene.h"
+
+UInstancedStaticMeshComponent::UInstancedStaticMeshComponent(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+	SetGenerateOverlapEvents(false);
+}
+
+void UInstancedStaticMeshComponent::PostLoad()
+{
+	Super::PostLoad();
+	PerInstanceSMCustomData.SetNumZeroed(Instances.Num() * NumCustomDataFloats);
+	bBoundsKnown = false;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Bodies
+
+void UInstancedStaticMeshComponent::SetBody(int32 Index)
+{
+	const TSharedPtr<const FCollisionGeometry> Geometry = GetCollisionGeometry();
+	if (Bodies.Num() == Instances.Num() && Geometry)
+	{
+		Bodies[Index] = GetPhysicsScene()->Spatial.AddBody(Geometry, Instances[Index] * GetComponentTransform(), GetBodyInfo(Index));
+	}
+}
+
+void UInstancedStaticMeshComponent::RemoveBody(int32 Index)
+{
+	if (Bodies.IsValidIndex(Index) && Bodies[Index] != INDEX_NONE)
+	{
+		GetPhysicsScene()->Spatial.RemoveBody(Bodies[Index]);
+		Bodies[Index] = INDEX_NONE;
+	}
+}
+
+void UInstancedStaticMeshComponent::UpdateBodies(bool bShapeChanged)
+{
+	FPhysicsScene* Scene = GetPhysicsScene();
+	if (!Scene)
+	{
+		return;
+	}
+	const bool bCollides = bPhysicsStateCreated && IsQueryCollisionEnabled() && GetCollisionGeometry();
+	if (bCollides && !bShapeChanged && Bodies.Num() == Instances.Num())
+	{
+		for (int32 Index = 0; Index < Bodies.Num(); ++Index)
+		{
+			if (Bodies[Index] != INDEX_NONE)
+			{
+				Scene->Spatial.SetInfo(Bodies[Index], GetBodyInfo(Index));
+			}
+		}
+		return;
+	}
+	for (int32 Index = 0; Index < Bodies.Num(); ++Index)
+	{
+		RemoveBody(Index);
+	}
+	Bodies.Reset();
+	if (bCollides)
+	{
+		Bodies.Init(INDEX_NONE, Instances.Num());
+		for (int32 Index = 0; Index < Instances.Num(); ++Index)
+		{
+			SetBody(Index);
+		}
+	}
+}
+
+void UInstancedStaticMeshComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
+{
+	Super::OnUpdateTransform(UpdateTransformFlags, Teleport);
+	for (int32 Index = 0; Index < Bodies.Num(); ++Index)
+	{
+		if (Bodies[Index] != INDEX_NONE)
+		{
+			GetPhysicsScene()->Spatial.MoveBody(Bodies[Index], Instances[Index] * GetComponentTransform());
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Instances
+
+void UInstancedStaticMeshComponent::GrowBounds(int32 Index)
+{
+	if (bBoundsKnown && GetStaticMesh())
+	{
+		LocalBounds += GetStaticMesh()->GetBoundingBox().TransformBy(Instances[Index]);
+		if (IsRegistered())
+		{
+			UpdateBounds();
+		}
+	}
+}
+
+int32 UInstancedStaticMeshComponent::AddInstance(const FTransform& InstanceTransform, bool bWorldSpace)
+{
+	const bool bHasBodies = Bodies.Num() == Instances.Num() && bPhysicsStateCreated && IsQueryCollisionEnabled() && GetPhysicsScene();
+	const int32 Index = Instances.Add(bWorldSpace ? InstanceTransform.GetRelativeTransform(GetComponentTransform()) : InstanceTransform);
+	PerInstanceSMCustomData.AddZeroed(NumCustomDataFloats);
+	if (bHasBodies)
+	{
+		Bodies.Add(INDEX_NONE);
+		SetBody(Index);
+	}
+	GrowBounds(Index);
+	return Index;
+}
+
+TArray<int32> UInstancedStaticMeshComponent::AddInstances(const TArray<FTransform>& InstanceTransforms, bool bShouldReturnIndices, bool bWorldSpace, bool bUpdateNavigation)
+{
+	TArray<int32> Indices;
+	PreAllocateInstancesMemory(InstanceTransforms.Num());
+	for (const FTransform& Transform : InstanceTransforms)
+	{
+		const int32 Index = AddInstance(Transform, bWorldSpace);
+		if (bShouldReturnIndices)
+		{
+			Indices.Add(Index);
+		}
+	}
+	return Indices;
+}
+
+bool UInstancedStaticMeshComponent::UpdateInstanceTransform(int32 InstanceIndex, const FTransform& NewInstanceTransform, bool bWorldSpace, bool bMarkRenderStateDirty, bool bTeleport)
+{
+	if (!Instances.IsValidIndex(InstanceIndex))
+	{
+		return false;
+	}
+	Instances[InstanceIndex] = bWorldSpace ? NewInstanceTransform.GetRelativeTransform(GetComponentTransform()) : NewInstanceTransform;
+	if (Bodies.IsValidIndex(InstanceIndex) && Bodies[InstanceIndex] != INDEX_NONE)
+	{
+		GetPhysicsScene()->Spatial.MoveBody(Bodies[InstanceIndex], Instances[InstanceIndex] * GetComponentTransform());
+	}
+	GrowBounds(InstanceIndex);
+	return true;
+}
+
+bool UInstancedStaticMeshComponent::BatchUpdateInstancesTransforms(int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace, bool bMarkRenderStateDirty, bool bTeleport)
+{
+	if (StartInstanceIndex < 0 || StartInstanceIndex + NewInstancesTransforms.Num() > Instances.Num())
+	{
+		return false;
+	}
+	for (int32 Index = 0; Index < NewInstancesTransforms.Num(); ++Index)
+	{
+		UpdateInstanceTransform(StartInstanceIndex + Index, NewInstancesTransforms[Index], bWorldSpace, bMarkRenderStateDirty, bTeleport);
+	}
+	return true;
+}
+
+bool UInstancedStaticMeshComponent::RemoveInstance(int32 InstanceIndex)
+{
+	if (!Instances.IsValidIndex(InstanceIndex))
+	{
+		return false;
+	}
+	RemoveBody(InstanceIndex);
+	Instances.RemoveAt(InstanceIndex);
+	PerInstanceSMCustomData.RemoveAt(InstanceIndex * NumCustomDataFloats, NumCustomDataFloats);
+	if (Bodies.IsValidIndex(InstanceIndex))
+	{
+		Bodies.RemoveAt(InstanceIndex);
+		for (int32 Index = InstanceIndex; Index < Bodies.Num(); ++Index)	// they have new numbers
+		{
+			if (Bodies[Index] != INDEX_NONE)
+			{
+				GetPhysicsScene()->Spatial.SetInfo(Bodies[Index], GetBodyInfo(Index));
+			}
+		}
+	}
+	bBoundsKnown = false;
+	return true;
+}
+
+bool UInstancedStaticMeshComponent::RemoveAtSwap(int32 InstanceIndex)
+{
+	if (!Instances.IsValidIndex(InstanceIndex))
+	{
+		return false;
+	}
+	RemoveBody(InstanceIndex);
+	const int32 Last = Instances.Num() - 1;
+	Instances.RemoveAtSwap(InstanceIndex);
+	for (int32 Float = 0; Float < NumCustomDataFloats; ++Float)
+	{
+		PerInstanceSMCustomData[InstanceIndex * NumCustomDataFloats + Float] = PerInstanceSMCustomData[Last * NumCustomDataFloats + Float];
+	}
+	PerInstanceSMCustomData.SetNum(Last * NumCustomDataFloats);
+	if (Bodies.IsValidIndex(InstanceIndex))
+	{
+		Bodies.RemoveAtSwap(InstanceIndex);
+		if (InstanceIndex < Last && Bodies[InstanceIndex] != INDEX_NONE)
+		{
+			GetPhysicsScene()->Spatial.SetInfo(Bodies[InstanceIndex], GetBodyInfo(InstanceIndex));
+		}
+	}
+	bBoundsKnown = false;
+	return true;
+}
+
+/** From the highest number down, so that no removal changes the number of one that is still to go. */
+static TArray<int32> FromTheEnd(const TArray<int32>& Indices)
+{
+	TArray<int32> Result;
+	for (const int32 Index : Indices)
+	{
+		Result.AddUnique(Index);
+	}
+	Result.Sort([](int32 A, int32 B) { return A > B; });
+	return Result;
+}
+
+bool UInstancedStaticMeshComponent::RemoveInstances(const TArray<int32>& InstancesToRemove)
+{
+	bool bAll = true;
+	for (const int32 Index : FromTheEnd(InstancesToRemove))
+	{
+		bAll &= UInstancedStaticMeshComponent::RemoveInstance(Index);
+	}
+	return bAll;
+}
+
+bool UHierarchicalInstancedStaticMeshComponent::RemoveInstances(const TArray<int32>& InstancesToRemove)
+{
+	bool bAll = true;
+	for (const int32 Index : FromTheEnd(InstancesToRemove))
+	{
+		bAll &= RemoveAtSwap(Index);
+	}
+	return bAll;
+}
+
+void UInstancedStaticMeshComponent::ClearInstances()
+{
+	for (int32 Index = 0; Index < Bodies.Num(); ++Index)
+	{
+		RemoveBody(Index);
+	}
+	Bodies.Reset();
+	Instances.Reset();
+	PerInstanceSMCustomData.Reset();
+	bBoundsKnown = false;
+	if (IsRegistered())
+	{
+		UpdateBounds();
+	}
+}
+
+bool UInstancedStaticMeshComponent::GetInstanceTransform(int32 InstanceIndex, FTransform& OutInstanceTransform, bool bWorldSpace) const
+{
+	if (!Instances.IsValidIndex(InstanceIndex))
+	{
+		return false;
+	}
+	OutInstanceTransform = bWorldSpace ? Instances[InstanceIndex] * GetComponentTransform() : Instances[InstanceIndex];
+	return true;
+}
+
+bool UInstancedStaticMeshComponent::SetCustomDataValue(int32 InstanceIndex, int32 CustomDataIndex, float CustomDataValue, bool bMarkRenderStateDirty)
+{
+	if (!Instances.IsValidIndex(InstanceIndex) || CustomDataIndex < 0 || CustomDataIndex >= NumCustomDataFloats)
+	{
+		return false;
+	}
+	PerInstanceSMCustomData[InstanceIndex * NumCustomDataFloats + CustomDataIndex] = CustomDataValue;
+	return true;
+}
+
+bool UInstancedStaticMeshComponent::SetCustomData(int32 InstanceIndex, TArrayView<const float> CustomDataFloats, bool bMarkRenderStateDirty)
+{
+	if (!Instances.IsValidIndex(InstanceIndex))
+	{
+		return false;
+	}
+	for (int32 Float = 0; Float < FMath::Min(CustomDataFloats.Num(), NumCustomDataFloats); ++Float)
+	{
+		PerInstanceSMCustomData[InstanceIndex * NumCustomDataFloats + Float] = CustomDataFloats[Float];
+	}
+	return true;
+}
+
+void UInstancedStaticMeshComponent::SetNumCustomDataFloats(int32 InNumCustomDataFloats)
+{
+	if (NumCustomDataFloats != InNumCustomDataFloats)
+	{
+		NumCustomDataFloats = FMath::Max(InNumCustomDataFloats, 0);
+		PerInstanceSMCustomData.Reset();
+		PerInstanceSMCustomData.SetNumZeroed(Instances.Num() * NumCustomDataFloats);
+	}
+}
+
+TArray<int32> UInstancedStaticMeshComponent::GetInstancesOverlappingSphere(const FVector& Center, float Radius, bool bSphereInWorldSpace) const
+{
+	TArray<int32> Result;
+	if (GetStaticMesh())
+	{
+		const FBoxSphereBounds Mesh = GetStaticMesh()->GetBounds();
+		for (int32 Index = 0; Index < Instances.Num(); ++Index)
+		{
+			const FBoxSphereBounds Instance = Mesh.TransformBy(bSphereInWorldSpace ? Instances[Index] * GetComponentTransform() : Instances[Index]);
+			if ((Instance.Origin - Center).SizeSquared() <= FMath::Square(Radius + Instance.SphereRadius))
+			{
+				Result.Add(Index);
+			}
+		}
+	}
+	return Result;
+}
+
+TArray<int32> UInstancedStaticMeshComponent::GetInstancesOverlappingBox(const FBox& Box, bool bBoxInWorldSpace) const
+{
+	TArray<int32> Result;
+	if (GetStaticMesh())
+	{
+		const FBox Mesh = GetStaticMesh()->GetBoundingBox();
+		for (int32 Index = 0; Index < Instances.Num(); ++Index)
+		{
+			if (Mesh.TransformBy(bBoxInWorldSpace ? Instances[Index] * GetComponentTransform() : Instances[Index]).Intersect(Box))
+			{
+				Result.Add(Index);
+			}
+		}
+	}
+	return Result;
+}
+
+FBoxSphereBounds UInstancedStaticMeshComponent::CalcBounds(const FTransform& LocalToWorld) const
+{
+	if (!GetStaticMesh() || Instances.Num() == 0)
+	{
+		return FBoxSphereBounds(LocalToWorld.GetLocation(), FVector::ZeroVector, 0.0);
+	}
+	if (!bBoundsKnown)
+	{
+		LocalBounds.Init();
+		for (const FTransform& Instance : Instances)
+		{
+			LocalBounds += GetStaticMesh()->GetBoundingBox().TransformBy(Instance);
+		}
+		bBoundsKnown = true;
+	}
+	return FBoxSphereBounds(LocalBounds).TransformBy(LocalToWorld);
+}

@@ -1,0 +1,156 @@
+#include "Components/StaticMeshComponent.h"
+
+#include "Engine/CollisionProfile.h"
+#include "Engine/StaticMesh.h"
+#include "Engine/StaticMeshSocket.h"
+#include "GameFramework/Actor.h"
+#include "PhysicalMaterials/PhysicalMaterial.h"
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Any mesh
+
+UMeshComponent::UMeshComponent(const FObjectInitializer& ObjectInitializer) : Super(ObjectInitializer) {}
+
+TArray<UMaterialInterface*> UMeshComponent::GetMaterials() const
+{
+	TArray<UMaterialInterface*> Result;
+	for (int32 Index = 0; Index < GetNumMaterials(); ++Index)
+	{
+		Result.Add(GetMaterial(Index));
+	}
+	return Result;
+}
+
+void UMeshComponent::SetMaterial(int32 ElementIndex, UMaterialInterface* Material)
+{
+	constexpr int32 MaxMaterials = 256;
+	if (ElementIndex >= 0 && ElementIndex < MaxMaterials)
+	{
+		if (ElementIndex >= OverrideMaterials.Num())
+		{
+			OverrideMaterials.SetNum(ElementIndex + 1);
+		}
+		OverrideMaterials[ElementIndex] = Material;
+	}
+}
+
+void UMeshComponent::SetMaterialByName(FName MaterialSlotName, UMaterialInterface* Material) { SetMaterial(GetMaterialIndex(MaterialSlotName), Material); }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Static mesh
+
+UStaticMeshComponent::UStaticMeshComponent(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer), bUseDefaultCollision(false), bEvaluateWorldPositionOffset(true)
+{
+	CastShadow = true;
+}
+
+bool UStaticMeshComponent::SetStaticMesh(UStaticMesh* NewMesh)
+{
+	const AActor* Owner = GetOwner();
+	if (NewMesh == StaticMesh || (Mobility == EComponentMobility::Static && HasBeenCreated() && Owner && Owner->HasActorBegunPlay() && IsRegistered()))
+	{
+		return false;	// what does not move does not change either while the game runs
+	}
+	StaticMesh = NewMesh;
+	MeshChanged();
+	return true;
+}
+
+void UStaticMeshComponent::MeshChanged()
+{
+	if (IsRegistered())
+	{
+		UpdateBounds();
+		CollisionChanged(true);
+	}
+}
+
+void UStaticMeshComponent::OnRep_StaticMesh(UStaticMesh* OldStaticMesh)
+{
+	if (OldStaticMesh != StaticMesh)
+	{
+		MeshChanged();
+	}
+}
+
+void UStaticMeshComponent::GetLocalBounds(FVector& Min, FVector& Max) const
+{
+	const FBox Box = StaticMesh ? StaticMesh->GetBoundingBox() : FBox(FVector::ZeroVector, FVector::ZeroVector);
+	Min = Box.Min;
+	Max = Box.Max;
+}
+
+int32 UStaticMeshComponent::GetNumMaterials() const { return StaticMesh ? StaticMesh->GetStaticMaterials().Num() : 0; }
+
+UMaterialInterface* UStaticMeshComponent::GetMaterial(int32 MaterialIndex) const
+{
+	UMaterialInterface* Override = Super::GetMaterial(MaterialIndex);
+	return Override ? Override : StaticMesh ? StaticMesh->GetMaterial(MaterialIndex) : nullptr;
+}
+
+int32 UStaticMeshComponent::GetMaterialIndex(FName MaterialSlotName) const { return StaticMesh ? StaticMesh->GetMaterialIndex(MaterialSlotName) : INDEX_NONE; }
+
+TArray<FName> UStaticMeshComponent::GetMaterialSlotNames() const
+{
+	TArray<FName> Result;
+	if (StaticMesh)
+	{
+		for (const FStaticMaterial& Material : StaticMesh->GetStaticMaterials())
+		{
+			Result.Add(Material.MaterialSlotName);
+		}
+	}
+	return Result;
+}
+
+UBodySetup* UStaticMeshComponent::GetBodySetup() { return StaticMesh ? StaticMesh->GetBodySetup() : nullptr; }
+
+UPhysicalMaterial* UStaticMeshComponent::GetPhysicalMaterial() const
+{
+	UPhysicalMaterial* Own = Super::GetPhysicalMaterial();
+	const UBodySetup* Setup = StaticMesh ? StaticMesh->GetBodySetup() : nullptr;
+	return Own ? Own : Setup ? Setup->GetPhysMaterial() : nullptr;
+}
+
+bool UStaticMeshComponent::DoesSocketExist(FName InSocketName) const { return StaticMesh && StaticMesh->FindSocket(InSocketName); }
+bool UStaticMeshComponent::HasAnySockets() const { return StaticMesh && StaticMesh->Sockets.Num() > 0; }
+
+TArray<FName> UStaticMeshComponent::GetAllSocketNames() const
+{
+	TArray<FName> Result;
+	if (StaticMesh)
+	{
+		for (const TObjectPtr<UStaticMeshSocket>& Socket : StaticMesh->Sockets)
+		{
+			if (Socket)
+			{
+				Result.Add(Socket->SocketName);
+			}
+		}
+	}
+	return Result;
+}
+
+FTransform UStaticMeshComponent::GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace) const
+{
+	const UStaticMeshSocket* Socket = StaticMesh ? StaticMesh->FindSocket(InSocketName) : nullptr;
+	if (!Socket)
+	{
+		return Super::GetSocketTransform(InSocketName, TransformSpace);
+	}
+	const FTransform Local = Socket->GetLocalTransform();
+	switch (TransformSpace)
+	{
+	case RTS_World: return Local * GetComponentTransform();
+	case RTS_Actor: return GetOwner() ? (Local * GetComponentTransform()).GetRelativeTransform(GetOwner()->GetTransform()) : Local;
+	default: return Local;
+	}
+}
+
+FBoxSphereBounds UStaticMeshComponent::CalcBounds(const FTransform& LocalToWorld) const
+{
+	return StaticMesh ? StaticMesh->GetBounds().TransformBy(LocalToWorld) : FBoxSphereBounds(LocalToWorld.GetLocation(), FVector::ZeroVector, 0.0);
+}
+
+TSharedPtr<const FCollisionGeometry> UStaticMeshComponent::GetCollisionGeometry() const { return StaticMesh ? StaticMesh->GetCollisionGeometry() : nullptr; }

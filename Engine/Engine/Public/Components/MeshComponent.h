@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Components/PrimitiveComponent.h"
+#include "MeshComponent.generated.h"
+
+/** A component that shows a mesh, with materials that may replace those of the mesh. */
+UCLASS(abstract, ShowCategories=(VirtualTexture))
+class ENGINE_API UMeshComponent : public UPrimitiveComponent
+{
+	GENERATED_BODY()
+
+public:
+	UMeshComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Rendering, meta=(DisplayName="Materials"))
+	TArray<TObjectPtr<UMaterialInterface>> OverrideMaterials;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	TObjectPtr<UMaterialInterface> OverlayMaterial = nullptr;
+
+	virtual TArray<UMaterialInterface*> GetMaterials() const;
+	virtual int32 GetMaterialIndex(FName MaterialSlotName) const { return INDEX_NONE; }
+	virtual TArray<FName> GetMaterialSlotNames() const { return {}; }
+	virtual void SetMaterial(int32 ElementIndex, UMaterialInterface* Material) override;
+	virtual void SetMaterialByName(FName MaterialSlotName, UMaterialInterface* Material);
+	virtual UMaterialInterface* GetMaterial(int32 ElementIndex) const override { return OverrideMaterials.IsValidIndex(ElementIndex) ? OverrideMaterials[ElementIndex].Get() : nullptr; }
+	int32 GetNumOverrideMaterials() const { return OverrideMaterials.Num(); }
+	void EmptyOverrideMaterials() { OverrideMaterials.Reset(); }
+	void SetOverlayMaterial(UMaterialInterface* NewOverlayMaterial) { OverlayMaterial = NewOverlayMaterial; }
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "Components/MeshComponent.h"
+#include "StaticMeshComponent.generated.h"
+
+class UStaticMesh;
+
+/** A mesh at a place in the world. */
+UCLASS(Blueprintable, ClassGroup=(Rendering, Common), hidecategories=(Object, Activation, "Components|Activation"), ShowCategories=(Mobility), editinlinenew, meta=(BlueprintSpawnableComponent))
+class ENGINE_API UStaticMeshComponent : public UMeshComponent
+{
+	GENERATED_BODY()
+
+public:
+	UStaticMeshComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	/** Collides as the body of the mesh is set up, with the component's own channels. */
+	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Collision)
+	uint8 bUseDefaultCollision : 1;
+
+	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Rendering)
+	uint8 bEvaluateWorldPositionOffset : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=RayTracing)
+	int32 ForcedLodModel = 0;
+
+	virtual bool SetStaticMesh(UStaticMesh* NewMesh);
+	UStaticMesh* GetStaticMesh() const { return StaticMesh; }
+	void GetLocalBounds(FVector& Min, FVector& Max) const;
+
+	virtual int32 GetNumMaterials() const override;
+	virtual UMaterialInterface* GetMaterial(int32 MaterialIndex) const override;
+	virtual int32 GetMaterialIndex(FName MaterialSlotName) const override;
+	virtual TArray<FName> GetMaterialSlotNames() const override;
+	virtual UBodySetup* GetBodySetup() override;
+	virtual UPhysicalMaterial* GetPhysicalMaterial() const override;
+
+	virtual bool DoesSocketExist(FName InSocketName) const override;
+	virtual bool HasAnySockets() const override;
+	virtual TArray<FName> GetAllSocketNames() const override;
+	virtual FTransform GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace = RTS_World) const override;
+	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
+	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;
+
+protected:
+	UFUNCTION()
+	void OnRep_StaticMesh(UStaticMesh* OldStaticMesh);
+
+private:
+	void MeshChanged();
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=StaticMesh, ReplicatedUsing=OnRep_StaticMesh, meta=(AllowPrivateAccess="true"))
+	TObjectPtr<UStaticMesh> StaticMesh;
+};

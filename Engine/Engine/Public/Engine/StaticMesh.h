@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Engine/StreamableRenderAsset.h"
+#include "PhysicsEngine/BodySetup.h"
+#include "StaticMesh.generated.h"
+
+class UAssetUserData;
+class UMaterialInterface;
+class UStaticMeshSocket;
+
+/** The look of one section of a mesh. */
+USTRUCT(BlueprintType)
+struct FStaticMaterial
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=StaticMesh)
+	TObjectPtr<UMaterialInterface> MaterialInterface = nullptr;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=StaticMesh)
+	FName MaterialSlotName;
+};
+
+/** A mesh that does not bend: how large it is, where things can be put on it, and what it collides with. It has no triangles. */
+UCLASS(hidecategories=(Object), MinimalAPI, BlueprintType)
+class ENGINE_API UStaticMesh : public UStreamableRenderAsset
+{
+	GENERATED_BODY()
+
+public:
+	/** The size; content gives it as a box. */
+	UPROPERTY(EditAnywhere, Category=StaticMesh)
+	FBox LocalBox = FBox(FVector::ZeroVector, FVector::ZeroVector);
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=StaticMesh)
+	TArray<FStaticMaterial> StaticMaterials;
+
+	UPROPERTY(EditAnywhere, Instanced, Category=StaticMesh)
+	TArray<TObjectPtr<UStaticMeshSocket>> Sockets;
+
+	/** Without one a box of the mesh's size collides. */
+	UPROPERTY(EditAnywhere, Instanced, Category=StaticMesh)
+	TObjectPtr<UBodySetup> BodySetup = nullptr;
+
+	UPROPERTY(EditAnywhere, Instanced, AdvancedDisplay, Category=StaticMesh)
+	TArray<TObjectPtr<UAssetUserData>> AssetUserData;
+
+	FBoxSphereBounds GetBounds() const { return FBoxSphereBounds(LocalBox); }
+	FBox GetBoundingBox() const { return LocalBox; }
+	UStaticMeshSocket* FindSocket(FName InSocketName) const;
+	void AddSocket(UStaticMeshSocket* Socket) { Sockets.Add(Socket); }
+	void RemoveSocket(UStaticMeshSocket* Socket) { Sockets.Remove(Socket); }
+	UBodySetup* GetBodySetup() const { return BodySetup; }
+	void SetBodySetup(UBodySetup* InBodySetup) { BodySetup = InBodySetup; BoxGeometry = nullptr; }
+	TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const;
+
+	const TArray<FStaticMaterial>& GetStaticMaterials() const { return StaticMaterials; }
+	UMaterialInterface* GetMaterial(int32 MaterialIndex) const { return StaticMaterials.IsValidIndex(MaterialIndex) ? StaticMaterials[MaterialIndex].MaterialInterface.Get() : nullptr; }
+	int32 GetMaterialIndex(FName MaterialSlotName) const { return StaticMaterials.IndexOfByPredicate([&](const FStaticMaterial& Material) { return Material.MaterialSlotName == MaterialSlotName; }); }
+	int32 GetNumSections(int32 InLOD) const { return InLOD == 0 ? StaticMaterials.Num() : 0; }
+	int32 GetNumLODs() const { return 1; }
+
+	template<class T>
+	T* GetAssetUserData() const { return Cast<T>(GetAssetUserDataOfClass(T::StaticClass())); }
+	UAssetUserData* GetAssetUserDataOfClass(TSubclassOf<UAssetUserData> InUserDataClass) const;
+
+private:
+	mutable TSharedPtr<const FCollisionGeometry> BoxGeometry;
+};

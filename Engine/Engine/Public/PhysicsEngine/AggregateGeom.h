@@ -1,0 +1,119 @@
+#pragma once
+
+#include "CollisionGeometry.h"
+#include "CoreMinimal.h"
+#include "UObject/ObjectMacros.h"
+#include "AggregateGeom.generated.h"
+
+USTRUCT()
+struct FKSphereElem
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category=Sphere)
+	FVector Center = FVector::ZeroVector;
+
+	UPROPERTY(EditAnywhere, Category=Sphere)
+	float Radius = 1.f;
+};
+
+USTRUCT()
+struct FKBoxElem
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category=Box)
+	FVector Center = FVector::ZeroVector;
+
+	UPROPERTY(EditAnywhere, Category=Box)
+	FRotator Rotation = FRotator::ZeroRotator;
+
+	// The whole size, not half of it.
+
+	UPROPERTY(EditAnywhere, Category=Box)
+	float X = 1.f;
+
+	UPROPERTY(EditAnywhere, Category=Box)
+	float Y = 1.f;
+
+	UPROPERTY(EditAnywhere, Category=Box)
+	float Z = 1.f;
+};
+
+/** A capsule along Z. */
+USTRUCT()
+struct FKSphylElem
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category=Capsule)
+	FVector Center = FVector::ZeroVector;
+
+	UPROPERTY(EditAnywhere, Category=Capsule)
+	FRotator Rotation = FRotator::ZeroRotator;
+
+	UPROPERTY(EditAnywhere, Category=Capsule)
+	float Radius = 1.f;
+
+	/** Of the straight part. */
+	UPROPERTY(EditAnywhere, Category=Capsule)
+	float Length = 1.f;
+};
+
+/** The convex body around some points. */
+USTRUCT()
+struct FKConvexElem
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	TArray<FVector> VertexData;
+};
+
+/** Ground as a grid of heights. */
+USTRUCT()
+struct FKHeightFieldElem
+{
+	GENERATED_BODY()
+
+	/** The corner with the lowest X and Y. */
+	UPROPERTY()
+	FVector Origin = FVector::ZeroVector;
+
+	UPROPERTY()
+	float CellSize = 100.f;
+
+	UPROPERTY()
+	int32 NumX = 0;
+
+	/** Row by row. */
+	UPROPERTY()
+	TArray<float> Heights;
+};
+
+/** The simple bodies that stand for a thing. */
+USTRUCT()
+struct ENGINE_API FKAggregateGeom
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
+	TArray<FKSphereElem> SphereElems;
+
+	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
+	TArray<FKBoxElem> BoxElems;
+
+	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
+	TArray<FKSphylElem> SphylElems;
+
+	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
+	TArray<FKConvexElem> ConvexElems;
+
+	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
+	TArray<FKHeightFieldElem> HeightFieldElems;
+
+	int32 GetElementCount() const { return SphereElems.Num() + BoxElems.Num() + SphylElems.Num() + ConvexElems.Num() + HeightFieldElems.Num(); }
+	void EmptyElements() { *this = FKAggregateGeom(); }
+	/** What is no body, such as a hull of points in one plane, is left out and told in the log. */
+	TSharedPtr<const FCollisionGeometry> MakeGeometry(const FString& OwnerName) const;
+};

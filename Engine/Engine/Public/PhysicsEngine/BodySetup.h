@@ -1,0 +1,34 @@
+#pragma once
+
+#include "PhysicsEngine/AggregateGeom.h"
+#include "UObject/Object.h"
+#include "BodySetup.generated.h"
+
+class UPhysicalMaterial;
+
+/** The simple collision of a mesh, shared by all that use it. */
+UCLASS(hidecategories=Object, EditInlineNew, MinimalAPI)
+class ENGINE_API UBodySetup : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(EditAnywhere, Category=BodySetup, meta=(DisplayName="Primitives", NoResetToDefault))
+	FKAggregateGeom AggGeom;
+
+	UPROPERTY(EditAnywhere, Category=Physics, meta=(DisplayName="Simple Collision Physical Material"))
+	TObjectPtr<UPhysicalMaterial> PhysMaterial = nullptr;
+
+	/** The bone that the body follows. */
+	UPROPERTY()
+	FName BoneName;
+
+	UPhysicalMaterial* GetPhysMaterial() const { return PhysMaterial; }
+	/** Made on first use; ask again after a change of the elements with InvalidatePhysicsData. Game thread only. */
+	TSharedPtr<const FCollisionGeometry> GetGeometry() const;
+	void InvalidatePhysicsData() { Geometry = nullptr; }
+	void CreatePhysicsMeshes() { Geometry = nullptr; }
+
+private:
+	mutable TSharedPtr<const FCollisionGeometry> Geometry;
+};

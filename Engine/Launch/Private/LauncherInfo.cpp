@@ -1,0 +1,4 @@
+#include "LauncherInfo.h"
+
+FString GLauncherId;
+FString GLauncherArtifact;

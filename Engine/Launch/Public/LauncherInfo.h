@@ -1,0 +1,10 @@
+#pragma once
+
+#include "CoreMinimal.h"
+
+/** The store that started the process ("-LauncherId="), and what it calls the release channel ("-LauncherArtifact="). */
+extern LAUNCH_API FString GLauncherId;
+extern LAUNCH_API FString GLauncherArtifact;
+
+inline constexpr const TCHAR* LAUNCHER_ID_EPIC = TEXT("epic");
+inline constexpr const TCHAR* LAUNCHER_ID_STEAM = TEXT("steam");

@@ -1,0 +1,7 @@
+#include "MoviePlayer.h"
+
+IGameMoviePlayer* GetMoviePlayer()
+{
+	static IGameMoviePlayer MoviePlayer;
+	return &MoviePlayer;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "CoreMinimal.h"
+
+/** What a service knows of a running session. */
+class FOnlineSessionInfo
+{
+public:
+	virtual ~FOnlineSessionInfo() = default;
+	virtual bool IsValid() const = 0;
+	virtual FString ToString() const = 0;
+	virtual FString ToDebugString() const = 0;
+};
+
+/** A session as its host has published it. */
+class FOnlineSession
+{
+public:
+	FString OwningUserName;
+	TSharedPtr<FOnlineSessionInfo> SessionInfo;
+	int32 NumOpenPrivateConnections = 0;
+	int32 NumOpenPublicConnections = 0;
+};
+
+#define MAX_QUERY_PING 9999
+
+/** A session that was found, and how far away it is. */
+class FOnlineSessionSearchResult
+{
+public:
+	FOnlineSession Session;
+	int32 PingInMs = MAX_QUERY_PING;
+
+	bool IsValid() const { return IsSessionInfoValid(); }
+	bool IsSessionInfoValid() const { return Session.SessionInfo.IsValid() && Session.SessionInfo->IsValid(); }
+	FString GetSessionIdStr() const { return IsSessionInfoValid() ? Session.SessionInfo->ToString() : FString(TEXT("InvalidSession")); }
+};
+
+namespace EOnJoinSessionCompleteResult
+{
+	enum Type
+	{
+		Success,
+		SessionIsFull,
+		SessionDoesNotExist,
+		CouldNotRetrieveAddress,
+		AlreadyInSession,
+		UnknownError,
+	};
+}

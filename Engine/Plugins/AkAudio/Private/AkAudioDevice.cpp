@@ -1,0 +1,3 @@
+#include "AkAudioDevice.h"
+
+FAkAudioDevice* FAkAudioDevice::Device = nullptr;

@@ -1,0 +1,6 @@
+#include "SKRMinimalLoadingScreen.h"
+
+SKRMinimalLoadingScreen::SKRMinimalLoadingScreen()
+	: Text(NSLOCTEXT("LoadingScreen", "LoadingsScreenDefaultText", "Loading..."))
+{
+}

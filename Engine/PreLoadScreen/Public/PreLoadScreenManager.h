@@ -1,0 +1,11 @@
+#pragma once
+
+#include "CoreMinimal.h"
+
+/** Shows something while the engine itself starts. A process without a window has none. */
+class FPreLoadScreenManager
+{
+public:
+	static FPreLoadScreenManager* Get() { return nullptr; }
+	bool HasActivePreLoadScreenType() const { return false; }
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Components/Widget.h"
+#include "Templates/SubclassOf.h"
+#include "UserWidget.generated.h"
+
+/** A piece of user interface that content designs. */
+UCLASS(Abstract, BlueprintType, Blueprintable)
+class UMG_API UUserWidget : public UWidget
+{
+	GENERATED_BODY()
+
+public:
+	void AddToViewport(int32 ZOrder = 0) { bIsInViewport = true; }
+	bool IsInViewport() const { return bIsInViewport; }
+	virtual void RemoveFromParent() override { bIsInViewport = false; }
+
+private:
+	bool bIsInViewport = false;
+};
+
+/** Makes a widget that belongs to the owner: a game instance, a world, a player controller or another widget. Null for an abstract class. */
+template<typename WidgetT = UUserWidget, typename OwnerType = UObject>
+WidgetT* CreateWidget(OwnerType OwningObject, TSubclassOf<UUserWidget> UserWidgetClass = WidgetT::StaticClass(), FName WidgetName = NAME_None)
+{
+	if (!OwningObject || !UserWidgetClass || UserWidgetClass->HasAnyClassFlags(CLASS_Abstract))
+	{
+		return nullptr;
+	}
+	return Cast<WidgetT>(NewObject<UUserWidget>(OwningObject, UserWidgetClass, WidgetName, RF_Transient));
+}
