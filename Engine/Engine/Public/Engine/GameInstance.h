@@ -5,13 +5,13 @@
 #include "Engine/EngineBaseTypes.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "Subsystems/SubsystemCollection.h"
+#include "TimerManager.h"
 #include "UObject/Object.h"
 #include "GameInstance.generated.h"
 
 class AGameModeBase;
 class APlayerController;
 class FOnlineSessionSearchResult;
-class FTimerManager;
 class UEngine;
 class ULocalPlayer;
 class UOnlineSession;

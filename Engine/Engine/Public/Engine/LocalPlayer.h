@@ -40,6 +40,7 @@ public:
 	void SetNickname(const FString& InNickname) { Nickname = InNickname; }
 	virtual FString GetGameLoginOptions() const { return FString(); }
 	FUniqueNetIdRepl GetPreferredUniqueNetId() const { return CachedUniqueNetId; }
+	FUniqueNetIdRepl GetCachedUniqueNetId() const { return CachedUniqueNetId; }
 	void SetCachedUniqueNetId(const FUniqueNetIdRepl& NewUniqueNetId) { CachedUniqueNetId = NewUniqueNetId; }
 	virtual void SwitchController(APlayerController* PC) override;
 

@@ -20,4 +20,17 @@ public:
 	virtual void SetToDefaults() {}
 	virtual void ValidateSettings() {}
 	virtual bool IsDirty() const { return false; }
+	FIntPoint GetScreenResolution() const { return FIntPoint(ResolutionSizeX, ResolutionSizeY); }
+	void SetScreenResolution(FIntPoint Resolution)
+	{
+		ResolutionSizeX = Resolution.X;
+		ResolutionSizeY = Resolution.Y;
+	}
+
+protected:
+	UPROPERTY(config)
+	int32 ResolutionSizeX = 0;
+
+	UPROPERTY(config)
+	int32 ResolutionSizeY = 0;
 };

@@ -3,12 +3,24 @@
 #include "CoreMinimal.h"
 #include "Framework/Application/NavigationConfig.h"
 #include "GenericPlatform/IVirtualKeyboardEntry.h"
+#include "GenericPlatform/InputDeviceType.h"
+#include "Widgets/SWidget.h"
 
-/** What the player has touched last. */
-enum class EInputDeviceType : uint8
+/** Why the focus moves. */
+struct FFocusEvent
 {
-	MouseAndKeyboard = 0,
-	Gamepad = 1,
+	uint32 UserIndex = 0;
+};
+
+/** The widgets from the window down to one of them. */
+struct FWidgetPath
+{
+	TArray<TSharedRef<SWidget>> Widgets;
+};
+
+struct FWeakWidgetPath
+{
+	TArray<TWeakPtr<SWidget>> Widgets;
 };
 
 /** A player's pointer and focus. */
@@ -50,7 +62,7 @@ public:
 	/** The user who moves the pointer. */
 	TSharedPtr<FSlateUser> GetCursorUser() const { return CursorUser; }
 
-	DECLARE_EVENT(FSlateApplication, FOnFocusChanging);
+	DECLARE_EVENT_FiveParams(FSlateApplication, FOnFocusChanging, const FFocusEvent&, const FWeakWidgetPath& /*Old*/, const TSharedPtr<SWidget>& /*Old*/, const FWidgetPath& /*New*/, const TSharedPtr<SWidget>& /*New*/);
 	FOnFocusChanging& OnFocusChanging() { return FocusChanging; }
 
 	/** The keyboard stays until its entry is told how it was closed. */

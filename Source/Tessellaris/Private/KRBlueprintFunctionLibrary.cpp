@@ -1,0 +1,45 @@
+#include "KRBlueprintFunctionLibrary.h"
+
+#include "Engine/World.h"
+#include "GameFramework/GameModeBase.h"
+#include "GameFramework/PlayerController.h"
+#include "KRLogCategories.h"
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBlueprintFunctionLibrary)
+
+namespace
+{
+	void SendToMainMenu( APlayerController& Controller )
+	{
+		if( AGameModeBase* GameMode = Controller.GetWorld()->GetAuthGameMode() )
+		{
+			GameMode->ReturnToMainMenuHost();
+		}
+		else
+		{
+			Controller.ClientReturnToMainMenuWithTextReason( FText::GetEmpty() );
+		}
+	}
+}
+
+void UKRBlueprintFunctionLibrary::TravelToMainMenu( APlayerController* playerController )
+{
+	if( !playerController )
+	{
+		UE_LOG( LogGame, Log, TEXT( "SendToMainMenu: Null player controller supplied" ) );
+		return;
+	}
+	SendToMainMenu( *playerController );
+}
+
+void UKRBlueprintFunctionLibrary::SendLocalPlayerToMainMenu( UWorld* world )
+{
+	if( !world )
+	{
+		UE_LOG( LogGame, Log, TEXT( "SendLocalPlayerToMainMenu: Provided null world" ) );
+		return;
+	}
+	if( APlayerController* Controller = world->GetFirstPlayerController() )
+	{
+		SendToMainMenu( *Controller );
+	}
+}

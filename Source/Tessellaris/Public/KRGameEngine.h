@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Engine/GameEngine.h"
+#include "KREngineCommon.h"
+#include "KRGameEngine.generated.h"
+
+/** The engine object of the game's process. */
+UCLASS( config=Engine )
+class TESSELLARIS_API UKRGameEngine : public UGameEngine
+{
+	GENERATED_BODY()
+
+public:
+	void Init( IEngineLoop* InEngineLoop ) override;
+	void Start() override;
+	void PreExit() override;
+	bool Exec( UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar ) override;
+	void Tick( float DeltaSeconds, bool bIdleMode ) override;
+	bool LoadMap( FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pending, FString& Error ) override;
+
+protected:
+	UPROPERTY()
+	FKREngineCommon mEngineCommonImp;
+};

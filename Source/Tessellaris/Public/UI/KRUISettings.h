@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Engine/DeveloperSettings.h"
+#include "UObject/SoftObjectPtr.h"
+#include "KRUISettings.generated.h"
+
+class UKRDebugOverlayWidget;
+class UUserWidget;
+
+/** Which widgets of content the game's code opens. */
+UCLASS( config=Game, defaultconfig, meta=(DisplayName="UI Settings") )
+class TESSELLARIS_API UKRUISettings : public UDeveloperSettings
+{
+	GENERATED_BODY()
+
+public:
+	/** Shown while the player joins a session. */
+	UPROPERTY( EditAnywhere, config, Category = "Online" )
+	TSoftClassPtr<UUserWidget> mJoinSessionWidget;
+
+	UPROPERTY( EditAnywhere, config, Category = "Debug" )
+	TSoftClassPtr<UKRDebugOverlayWidget> mDebugOverlayWidgetClass;
+};
