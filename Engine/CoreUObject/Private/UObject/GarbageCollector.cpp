@@ -106,7 +106,7 @@ void StrongObjectPtrDetail::RemoveReference(const UObject* Object)
 /**
  * Follows references from object to object.
  *
- * Nearly all its time goes into waiting for memory. So one byte for each object says whether it was met, and a reference rests in
+ * Nearly all its time goes into waiting for memory. So one bit for each object says whether it was met, and a reference rests in
  * a short queue while the object it leads to is being fetched.
  */
 class FReferenceMarker final : public FReferenceCollector
@@ -114,18 +114,16 @@ class FReferenceMarker final : public FReferenceCollector
 public:
 	explicit FReferenceMarker(bool bInForgetKeptGarbage) : bForgetKeptGarbage(bInForgetKeptGarbage)
 	{
-		Marks.AddZeroed(GUObjectArray.GetObjectArrayNum());
+		Marks.AddZeroed(GUObjectArray.GetObjectArrayNum() / 32 + 1);
 		Open.Reserve(1024);
 	}
 
-	bool IsMarked(int32 Index) const { return Marks[Index] != 0; }
+	bool IsMarked(int32 Index) const { return (Marks.GetData()[Index / 32] >> (Index % 32)) & 1; }
 
 	void Keep(const UObjectBase* Object)
 	{
-		uint8& Mark = Marks[Object->GetUniqueID()];
-		if (!Mark)
+		if (Mark(Object))
 		{
-			Mark = 1;
 			Open.Add(static_cast<UObject*>(const_cast<UObjectBase*>(Object)));
 		}
 	}
@@ -146,6 +144,12 @@ public:
 				continue;
 			}
 			UObject* Object = Open.Pop(EAllowShrinking::No);
+			if (Open.Num() >= Ahead)
+			{
+				const uint8* Later = reinterpret_cast<const uint8*>(Open[Open.Num() - Ahead]);
+				__builtin_prefetch(Later);
+				__builtin_prefetch(Later + 64);
+			}
 			if (Object->GetClass() != Class)
 			{
 				Class = Object->GetClass();
@@ -222,6 +226,18 @@ private:
 		UObject** Reference;
 	};
 	static constexpr uint32 QueueSize = 32;
+	static constexpr int32 Ahead = 4;		// objects fetched before their turn
+
+	/** False if the object was met before. */
+	FORCEINLINE bool Mark(const UObjectBase* Object)
+	{
+		const uint32 Index = Object->GetUniqueID();
+		uint32& Word = Marks.GetData()[Index / 32];
+		const uint32 Bit = 1u << (Index % 32);
+		const bool bNew = !(Word & Bit);
+		Word |= Bit;
+		return bNew;
+	}
 
 	FORCEINLINE void Follow(const FWaiting& Waiting)
 	{
@@ -230,10 +246,8 @@ private:
 			*Waiting.Reference = nullptr;
 			return;
 		}
-		uint8& Mark = Marks[Waiting.Object->GetUniqueID()];
-		if (!Mark)
+		if (Mark(Waiting.Object))
 		{
-			Mark = 1;
 			__builtin_prefetch(reinterpret_cast<const uint8*>(Waiting.Object) + 64);
 			Open.Add(Waiting.Object);
 		}
@@ -255,7 +269,7 @@ private:
 		return bAny;
 	}
 
-	TArray<uint8> Marks;
+	TArray<uint32> Marks;
 	TArray<UObject*> Open;		// met, but their own references were not followed yet
 	FWaiting Queue[QueueSize] = {};
 	uint32 Next = 0;

@@ -2,14 +2,15 @@
 
 #include "HAL/UnrealMemory.h"
 #include "Misc/AssertionMacros.h"
-#include "Templates/TypeHash.h"
 #include "UObject/Object.h"
 
 constinit FUObjectArray GUObjectArray;
 
 uint32 FUObjectArray::HashName(const UObjectBase* Outer, FName Name)
 {
-	return GetTypeHash(Name) ^ (Outer ? Outer->GetUniqueID() * 0x9e3779b1u + 1 : 0);
+	// Objects that are named in a row come to lie in a row: making and ending many of them touches little memory.
+	const uint64 Place = Name.GetComparisonIndex().ToUnstableInt() + (Outer ? uint64(Outer->GetUniqueID() + 1) << 32 : 0);
+	return uint32((Place * 0x9e3779b97f4a7c15ull) >> 32) + uint32(Name.GetNumber());
 }
 
 bool FUObjectArray::IsValid(const UObjectBase* Object) const
