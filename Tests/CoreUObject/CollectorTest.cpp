@@ -114,6 +114,20 @@ TEST(Collector, KeepsContentClassesWithTheirObjects)
 	}
 }
 
+TEST(Collector, TakesLoadedPackagesAsAWhole)
+{
+	UPackage* Package = CreatePackage(TEXT("/Game/Together"));
+	TStrongObjectPtr<UObject> First(NewObject<UTestNode>(Package, TEXT("First"), RF_Standalone));
+	const TWeakObjectPtr<UObject> Second = NewObject<UTestNode>(Package, TEXT("Second"), RF_Standalone);
+	Package->MarkAsFullyLoaded();
+	CollectGarbage(RF_NoFlags);
+	EXPECT_TRUE(Second.IsValid());
+	First.Reset();
+	CollectGarbage(RF_NoFlags);
+	EXPECT_FALSE(Second.IsValid());
+	EXPECT_FALSE(FindPackage(nullptr, TEXT("/Game/Together")));
+}
+
 TEST(Libraries, TakeTheirTypesAndObjectsAlong)
 {
 	FModuleManager& Modules = FModuleManager::Get();

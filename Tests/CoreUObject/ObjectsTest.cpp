@@ -63,6 +63,8 @@ TEST(Defaults, OfContentWinOverTheConstructorAndReachEveryPart)
 		Listed->Value = 70;
 		Listed->Neighbour = NewObject<UTestPart>(Listed, TEXT("Nested"));
 		Defaults->Lists[1].Parts.Add(Listed);
+		// What lies outside of the defaults is shared.
+		Defaults->Lists[0].Parts.Add(NewObject<UTestPart>(CreatePackage(TEXT("/Game/Defaults")), TEXT("Shared")));
 	});
 
 	const UTestOwner* Defaults = GetDefault<UTestOwner>(Class);
@@ -87,6 +89,7 @@ TEST(Defaults, OfContentWinOverTheConstructorAndReachEveryPart)
 
 		ASSERT_EQ(Owner->Lists.Num(), 2);
 		ASSERT_EQ(Owner->Lists[1].Parts.Num(), 1);
+		EXPECT_EQ(Owner->Lists[0].Parts[0]->GetPathName(), TEXT("/Game/Defaults.Shared"));
 		UTestPart* Listed = Owner->Lists[1].Parts[0];
 		EXPECT_EQ(Listed->GetPathName(Owner), TEXT("Listed"));
 		EXPECT_EQ(Listed->GetOuter(), Owner);

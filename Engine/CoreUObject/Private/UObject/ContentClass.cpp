@@ -15,6 +15,16 @@ UObject* UContentClass::FindArchetype(const UClass* ArchetypeClass, FName Archet
 	return Node && ArchetypeClass->IsChildOf(Node->Template->GetClass()) ? Node->Template.Get() : GetSuperClass()->FindArchetype(ArchetypeClass, ArchetypeName);
 }
 
+UObject* UContentClass::CreateDefaultObject()
+{
+	UObject* Object = Super::CreateDefaultObject();
+	for (const FConstructionNode& Node : ConstructionNodes)
+	{
+		Node.Template->ConditionalPostLoad();	// for whoever sets their values without loading them
+	}
+	return Object;
+}
+
 FContentClassBuilder::FContentClassBuilder(UObject* Outer, FName Name, UClass* Parent, UClass* MetaClass)
 {
 	Class = NewObject<UContentClass>(Outer, MetaClass, Name, EObjectFlags(RF_Public | RF_Standalone | RF_WasLoaded));
@@ -99,10 +109,6 @@ UContentClass* FContentClassBuilder::Finish(TFunction<void(UObject* DefaultObjec
 {
 	FTypeRegistry::LinkClass(Class);
 	Class->ApplyContentDefaults = MoveTemp(ApplyDefaults);
-	for (const FConstructionNode& Node : Class->ConstructionNodes)
-	{
-		Node.Template->ConditionalPostLoad();
-	}
 	return Class;
 }
 

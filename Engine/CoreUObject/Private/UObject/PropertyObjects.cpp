@@ -289,7 +289,7 @@ void FObjectProperty::InstanceSubobjects(void* Data, const void* DefaultData, UO
 		{
 			SetObjectPropertyValue(Element, Known);
 		}
-		else if (HasAnyPropertyFlags(CPF_InstancedReference) && !Source->IsIn(InOwner) && !Source->IsA<UClass>())
+		else if (HasAnyPropertyFlags(CPF_InstancedReference) && InstanceGraph->IsPartOfTemplate(Source) && !Source->IsIn(InOwner))
 		{
 			// A copy inside the owner, at the place that the original has in the template.
 			UObject* Outer = InstanceGraph->GetDestinationObject(Source->GetOuter());

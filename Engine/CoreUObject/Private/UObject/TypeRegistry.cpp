@@ -40,6 +40,22 @@ namespace
 		new (static_cast<void*>(Initializer.GetObj())) T;	// no (): that would zero the class and the name
 	}
 
+	/** What was loaded together goes together: a package that is in memory has all its assets. */
+	void AddPackageReferences(UObject* Object, FReferenceCollector& Collector)
+	{
+		const UPackage* Package = static_cast<const UPackage*>(Object);
+		if (Package->IsFullyLoaded() && !Package->IsNative())
+		{
+			ForEachObjectWithOuter(Package, [&Collector](UObject* Asset)
+			{
+				if (Asset->HasAnyFlags(RF_Standalone))
+				{
+					Collector.AddReferencedObject(Asset);
+				}
+			}, false);
+		}
+	}
+
 	/** Content types are collected like other objects; what they consist of lives with them. */
 	void AddTypeReferences(UObject* Object, FReferenceCollector& Collector)
 	{
@@ -94,11 +110,11 @@ BUILT_IN_TYPE(UFunction, "Function", Z_UStruct, CLASS_None)
 BUILT_IN_TYPE(UClass, "Class", Z_UStruct, CLASS_None)
 
 #undef BUILT_IN_TYPE
-#define BUILT_IN_CLASS(TClass, ClassName, ClassFlags) \
+#define BUILT_IN_CLASS(TClass, ClassName, ClassFlags, References) \
 	UField* Z_##TClass(); \
 	static const FClass TClass##Table = { \
 		.Name = ClassName, .Package = "/Script/CoreUObject", .Size = sizeof(TClass), .Alignment = alignof(TClass), .Flags = CLASS_Native | CLASS_Intrinsic | ClassFlags, \
-		.Super = Z_UObject, .Construct = ConstructType<TClass> }; \
+		.Super = Z_UObject, .Construct = ConstructType<TClass>, .AddReferencedObjects = References }; \
 	UField* Z_##TClass() \
 	{ \
 		static UField* Type; \
@@ -106,8 +122,8 @@ BUILT_IN_TYPE(UClass, "Class", Z_UStruct, CLASS_None)
 	} \
 	UClass* TClass::StaticClass() { return static_cast<UClass*>(Z_##TClass()); }
 
-BUILT_IN_CLASS(UPackage, "Package", CLASS_None)
-BUILT_IN_CLASS(UInterface, "Interface", CLASS_Abstract | CLASS_Interface)
+BUILT_IN_CLASS(UPackage, "Package", CLASS_None, AddPackageReferences)
+BUILT_IN_CLASS(UInterface, "Interface", CLASS_Abstract | CLASS_Interface, nullptr)
 
 static const FTypeGetter BuiltInTypes[] = { Z_UObject, Z_UField, Z_UStruct, Z_UScriptStruct, Z_UEnum, Z_UFunction, Z_UClass, Z_UPackage, Z_UInterface };
 static FRegistration BuiltInRegistration("/Script/CoreUObject", BuiltInTypes, UE_ARRAY_COUNT(BuiltInTypes));

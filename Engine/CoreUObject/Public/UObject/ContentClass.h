@@ -38,6 +38,9 @@ public:
 	const FConstructionNode* FindConstructionNode(FName VariableName) const;
 	UObject* FindArchetype(const UClass* ArchetypeClass, FName ArchetypeName) const override;
 
+protected:
+	UObject* CreateDefaultObject() override;
+
 private:
 	UPROPERTY()
 	TArray<FConstructionNode> ConstructionNodes;
