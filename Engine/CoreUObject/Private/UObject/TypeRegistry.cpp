@@ -153,9 +153,9 @@ struct FTypeRegistry::FBuildScope
 			{
 				Registry.MarkInstancedMembers(Registry.Unfinished[Index]);
 			}
-			for (UStruct* Type : Registry.Unfinished)
+			for (int32 Index = 0; Index < Registry.Unfinished.Num(); ++Index)
 			{
-				for (FProperty* Property = Type->PropertyLink; Property; Property = Property->PropertyLinkNext)
+				for (FProperty* Property = Registry.Unfinished[Index]->PropertyLink; Property; Property = Property->PropertyLinkNext)
 				{
 					if (Property->ContainsInstancedObjectProperty())
 					{
