@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <set>
 #include <string>
 #include <string_view>
@@ -142,7 +143,7 @@ struct FHeader
 	std::string Name;						// without folder and extension
 	std::string Package;					// "/Script/Engine"
 	std::string Text;
-	std::vector<FTypeDecl> Types;
+	std::deque<FTypeDecl> Types;			// grows while the I part of an interface in it is read
 };
 
 /** Every type that a header of the module may use. */
