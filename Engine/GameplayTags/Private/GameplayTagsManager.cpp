@@ -73,6 +73,12 @@ FGameplayTag UGameplayTagsManager::AddNativeGameplayTag(FName TagName, const FSt
 {
 	if (bDoneAddingNativeTags)
 	{
+		// A library that is loaded again finds what it added before.
+		const FGameplayTagNode* Known = FindTagNode(TagName);
+		if (Known && Known->IsNative())
+		{
+			return Known->GetCompleteTag();
+		}
 		UE_LOG(LogGameplayTags, Error, TEXT("%s comes too late: adding native tags is done"), *TagName.ToString());
 		return FGameplayTag();
 	}

@@ -2,7 +2,12 @@
 
 #include "Engine/Engine.h"
 #include "Engine/World.h"
+#include "HAL/IConsoleManager.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRAtmosphereUpdater)
+
+static TAutoConsoleVariable<bool> CVarDebugVolumes(
+	TEXT( "Atmosphere.DebugVolumes" ), false,
+	TEXT( "Controls debugging of atmosphere volume blending" ) );
 
 UKRAtmosphereUpdater* UKRAtmosphereUpdater::AtmosphereUpdaterStatic = nullptr;
 
