@@ -408,6 +408,18 @@ TEST(Containers, VariantHoldsOneOfItsTypes)
 	EXPECT_EQ(FTracked::NumAlive, 0);
 }
 
+TEST(Containers, TuplesAndViewsTakeWhatIsThere)
+{
+	const auto Make = [] { return TTuple<int32, FTracked, double>(1, FTracked(2), 3.0); };
+	auto [First, Second, Third] = Make();
+	EXPECT_EQ(First + *Second.Value + int32(Third), 6);
+	EXPECT_TRUE(Make() == Make());
+
+	const auto Sum = [](TConstArrayView<int32> View) { return View.Num() ? View[0] + View.Last() : 0; };
+	const int32 Plain[] = { 1, 2, 3 };
+	EXPECT_EQ(Sum({ 4, 5 }) + Sum(Plain) + Sum(TArray<int32>{ 7 }) + Sum({}), 27);
+}
+
 TEST(Containers, TopologicalSortPutsDependenciesFirst)
 {
 	const TMap<int32, TArray<int32>> Dependencies = { { 1, { 3, 99 } }, { 2, {} }, { 3, { 4 } }, { 5, { 6 } }, { 6, { 5 } } };

@@ -19,8 +19,11 @@ public:
 	template<SIZE_T N> TArrayView(ElementType (&Array)[N]) : DataPtr(Array), ArrayNum(SizeType(N)) {}
 	template<typename RangeType> requires (!std::is_same_v<std::remove_cvref_t<RangeType>, TArrayView> && TIsCompatible<std::remove_reference_t<RangeType>>)
 	TArrayView(RangeType&& Range) : DataPtr(Range.GetData()), ArrayNum(SizeType(Range.Num())) {}
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Winit-list-lifetime"
 	/** Valid until the end of the call that it is passed to. */
 	TArrayView(std::initializer_list<std::remove_const_t<ElementType>> List) requires std::is_const_v<ElementType> : DataPtr(List.begin()), ArrayNum(SizeType(List.size())) {}
+#pragma GCC diagnostic pop
 
 	FORCEINLINE ElementType* GetData() const { return DataPtr; }
 	FORCEINLINE SizeType Num() const { return ArrayNum; }

@@ -92,6 +92,7 @@ struct TKeyValuePair
 template<typename... Types> TTuple<std::decay_t<Types>...> MakeTuple(Types&&... Args) { return TTuple<std::decay_t<Types>...>(Forward<Types>(Args)...); }
 
 template<uint32 Index, typename... Types> auto& get(TTuple<Types...>& Tuple) { return Tuple.template Get<Index>(); }
+template<uint32 Index, typename... Types> auto&& get(TTuple<Types...>&& Tuple) { return MoveTemp(Tuple.template Get<Index>()); }
 template<uint32 Index, typename... Types> const auto& get(const TTuple<Types...>& Tuple) { return Tuple.template Get<Index>(); }
 
 template<typename K, typename V, typename ArchiveType> requires requires(ArchiveType& Ar) { Ar.IsLoading(); }
