@@ -62,7 +62,10 @@ namespace
 		{
 			if (Category == TEXT("LogContent"))
 			{
-				Lines.Add(FPaths::GetCleanFilename(V));
+				// Without the folder
+				const FString Line(V);
+				const FString File = Line.Left(Line.Find(TEXT("(")));
+				Lines.Add(Line.Mid(File.Len() - FPaths::GetCleanFilename(File).Len()));
 			}
 		}
 	};
@@ -170,7 +173,7 @@ RowStruct=/Script/TestContent.ContentRow
 		TEXT("Broken.txt(8): StackSize: expected nothing behind the value, found ' 8'"),
 		TEXT("Broken.txt(10): expected Class=, ContentItem has no component 'Mesh' to change"),
 		TEXT("Broken.txt(11): GetPoints: "),
-		TEXT("Broken.txt(12): expected [Class Parent], [Component Name], [Event Name] or [Object Name], found '[Thing Other]'"),
+		TEXT("Broken.txt(12): expected [Class Parent], [Component Name], [Event Name] or [Object Name]"),
 		TEXT("Broken.txt(15): Rows: expected RowStruct= before the first row"),
 		TEXT("Broken.txt(18): Rows.Bad.Points: expected a whole number"),
 		TEXT("Orphan.txt(1): expected the path of a class that exists, found '/Broken/Nowhere.Nowhere_C'"),
@@ -197,8 +200,9 @@ RowStruct=/Script/TestContent.ContentRow
 )"));
 	Folder.Write(TEXT("Zinc"), TEXT("[Class /Script/TestContent.ContentItem]\n"));
 
-	const UDataTable* const Table = LoadObject<UDataTable>(nullptr, TEXT("/Tables/Points.Points"));
+	UDataTable* const Table = LoadObject<UDataTable>(nullptr, TEXT("/Tables/Points.Points"));
 	ASSERT_TRUE(Table);
+	Table->AddToRoot();
 	TArray<FContentRow*> Rows;
 	Table->GetAllRows<FContentRow>(TEXT("test"), Rows);
 	ASSERT_EQ(Rows.Num(), 2);
@@ -210,6 +214,7 @@ RowStruct=/Script/TestContent.ContentRow
 	CollectGarbage(RF_NoFlags);
 	EXPECT_TRUE(IsValid(Rows[0]->Item.Get()));
 	EXPECT_EQ(Rows[0]->Item->GetName(), TEXT("Zinc_C"));
+	Table->RemoveFromRoot();
 }
 
 TEST(Content, RegistryKnowsFilesWithoutLoadingThem)

@@ -40,7 +40,12 @@ namespace
 		{
 			FPropertyTextReader::FScope Scope(Reader, Index);
 			const TCHAR* End = ReadElement(At);
+			const bool bMistake = !End;
 			End = FPropertyTextReader::SkipSpace(End ? End : FPropertyTextReader::SkipValue(At));
+			if (bMistake && !*End)
+			{
+				return nullptr;		// the rest is part of the same mistake
+			}
 			if (*End == ',')
 			{
 				At = FPropertyTextReader::SkipSpace(End + 1);

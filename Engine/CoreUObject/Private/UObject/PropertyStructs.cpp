@@ -51,6 +51,10 @@ const TCHAR* ImportMembers(const TCHAR* Buffer, const UStruct* Type, void* Conta
 			FPropertyTextReader::FScope Scope(Reader, Property->GetFName());
 			const TCHAR* const ValueEnd = Property->ImportElement(End, Property->ContainerPtrToValuePtr<void>(Container, Index), Reader);
 			End = FPropertyTextReader::SkipSpace(ValueEnd ? ValueEnd : FPropertyTextReader::SkipValue(End));
+			if (!ValueEnd && !*End)
+			{
+				return nullptr;		// the rest is part of the same mistake
+			}
 		}
 
 		if (*End == ',')
