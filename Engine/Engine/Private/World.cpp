@@ -527,6 +527,7 @@ void UWorld::Tick(ELevelTick TickType, float DeltaSeconds)
 
 	if (TickType != LEVELTICK_TimeOnly && bShouldTick)
 	{
+		FinishAsyncTrace();
 		TickActors(TickType, DeltaTimeSeconds, bPaused);
 		FWorldDelegates::OnWorldPostActorTick.Broadcast(this, TickType, DeltaTimeSeconds);
 	}

@@ -157,3 +157,29 @@ FBox FCollisionGeometry::GetBounds(const FTransform& Transform) const
 	}
 	return Bounds;
 }
+
+double FCollisionGeometry::GetDistance(const FTransform& Transform, const FVector& Point, FVector* OutClosest) const
+{
+	double Best = -1;
+	for (const FCollisionElement& Element : Elements)
+	{
+		if (Element.Kind == ECollisionElement::HeightField || Element.Kind == ECollisionElement::Plane)
+		{
+			continue;
+		}
+		FConvexCore Here;
+		Here.Center = FVector::ZeroVector;
+		const FConvexCore Core(Element, Transform, Point);
+		const FSeparation S = ConvexQueries::Separate(Here, Core, -Core.Center);
+		const double Distance = FMath::Max(S.Distance - Core.Radius, 0.0);
+		if (Best < 0 || Distance < Best)
+		{
+			Best = Distance;
+			if (OutClosest)
+			{
+				*OutClosest = Distance > 0 ? Point + S.PointOnB + S.Normal * Core.Radius : Point;
+			}
+		}
+	}
+	return Best;
+}

@@ -724,26 +724,5 @@ bool FSpatialScene::SweepBody(int32 Index, FSpatialHit& OutHit, const FCollision
 
 double FSpatialScene::DistanceToBody(int32 Index, const FVector& Point, FVector& OutClosest) const
 {
-	const FBody& Body = Impl->Bodies[Index];
-	FTransform Local = Body.Transform;
-	Local.SetTranslation(Local.GetTranslation() - Point);
-	double Best = -1;
-	for (const FCollisionElement& Element : Body.Geometry->GetElements())
-	{
-		if (Element.Kind == ECollisionElement::HeightField || Element.Kind == ECollisionElement::Plane)
-		{
-			continue;
-		}
-		FConvexCore Here;
-		Here.Center = FVector::ZeroVector;
-		const FConvexCore Core(Element, Local, FVector::ZeroVector);
-		const FSeparation S = ConvexQueries::Separate(Here, Core, -Core.Center);
-		const double Distance = FMath::Max(S.Distance - Core.Radius, 0.0);
-		if (Best < 0 || Distance < Best)
-		{
-			Best = Distance;
-			OutClosest = Distance > 0 ? Point + S.PointOnB + S.Normal * Core.Radius : Point;
-		}
-	}
-	return Best;
+	return Impl->Bodies[Index].Geometry->GetDistance(Impl->Bodies[Index].Transform, Point, &OutClosest);
 }

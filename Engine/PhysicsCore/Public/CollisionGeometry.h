@@ -90,6 +90,8 @@ public:
 	bool IsUnbounded() const { return bUnbounded; }
 	/** Along the axes of the world. */
 	FBox GetBounds(const FTransform& Transform) const;
+	/** Distance from a point to the nearest surface, zero inside; negative where no element has one (ground and planes). */
+	double GetDistance(const FTransform& Transform, const FVector& Point, FVector* OutClosest = nullptr) const;
 
 private:
 	TArray<FCollisionElement> Elements;

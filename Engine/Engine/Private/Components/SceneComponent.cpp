@@ -666,7 +666,19 @@ bool USceneComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOver
 APhysicsVolume* USceneComponent::GetPhysicsVolume() const
 {
 	const UWorld* World = GetWorld();
-	return World ? World->GetDefaultPhysicsVolume() : nullptr;
+	APhysicsVolume* Result = World ? World->GetDefaultPhysicsVolume() : nullptr;
+	if (World)
+	{
+		for (FConstPhysicsVolumeIterator It = World->GetNonDefaultPhysicsVolumeIterator(); It; ++It)
+		{
+			APhysicsVolume* Volume = It->Get();
+			if ((!Result || Volume->Priority > Result->Priority || Result == World->GetDefaultPhysicsVolume()) && Volume->EncompassesPoint(GetComponentLocation()))
+			{
+				Result = Volume;
+			}
+		}
+	}
+	return Result;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -3,16 +3,6 @@
 #include "Engine/World.h"
 #include "GameFramework/DefaultPhysicsVolume.h"
 
-ABrush::ABrush(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer)
-{
-}
-
-AVolume::AVolume(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer)
-{
-}
-
 ADefaultPhysicsVolume::ADefaultPhysicsVolume(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
 {

@@ -3,6 +3,8 @@
 #include "GameFramework/Actor.h"
 #include "Brush.generated.h"
 
+class UBrushComponent;
+
 /** An actor that is a shape in space. */
 UCLASS(hidecategories=(Object, Collision, Display, Rendering, Physics, Input, Blueprint), showcategories=("Input|MouseInput", "Input|TouchInput"), NotBlueprintable)
 class ENGINE_API ABrush : public AActor
@@ -11,4 +13,10 @@ class ENGINE_API ABrush : public AActor
 
 public:
 	ABrush(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UBrushComponent* GetBrushComponent() const { return BrushComponent; }
+
+private:
+	UPROPERTY(VisibleAnywhere, BlueprintReadOnly, Category=Collision, meta=(AllowPrivateAccess="true"))
+	TObjectPtr<UBrushComponent> BrushComponent;
 };

@@ -11,4 +11,8 @@ class ENGINE_API AVolume : public ABrush
 
 public:
 	AVolume(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	/** Whether a point, or a ball around it, lies in the volume or touches it; also where the volume does not collide. */
+	bool EncompassesPoint(FVector Point, float SphereRadius = 0.f, float* OutDistanceToPoint = nullptr) const;
+	FBoxSphereBounds GetBounds() const;
 };

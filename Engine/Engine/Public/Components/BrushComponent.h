@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Components/PrimitiveComponent.h"
+#include "BrushComponent.generated.h"
+
+/** The shape of a volume: the simple bodies of its setup, or a cube of two metres. */
+UCLASS(editinlinenew, MinimalAPI, hidecategories=(Physics, Lighting, Rendering), showcategories=(Mobility, "Rendering|Material"))
+class ENGINE_API UBrushComponent : public UPrimitiveComponent
+{
+	GENERATED_BODY()
+
+public:
+	UBrushComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(EditAnywhere, Instanced, Category=Brush)
+	TObjectPtr<UBodySetup> BrushBodySetup = nullptr;
+
+	virtual UBodySetup* GetBodySetup() override { return BrushBodySetup; }
+	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
+	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;
+};
