@@ -1,8 +1,15 @@
 #include "UObject/CoreNet.h"
 
 #include "Serialization/Archive.h"
+#include "UObject/ObjectPtr.h"
+#include "UObject/SoftObjectPath.h"
+#include "UObject/SoftObjectPtr.h"
+#include "UObject/WeakObjectPtr.h"
 
 static thread_local FString LastFailedReason;
+
+INetDeltaBaseState::~INetDeltaBaseState() = default;
+INetSerializeCB::~INetSerializeCB() = default;
 
 void RPC_ResetLastFailedReason()
 {
@@ -25,9 +32,104 @@ bool UPackageMap::SerializeName(FArchive& Ar, FName& InName)
 	Ar << Text;
 	if (Ar.IsLoading())
 	{
-		InName = FName(*Text);
+		// Names are never forgotten: what is too long for one is no name.
+		const bool bIsName = Text.Len() < NAME_SIZE;
+		if (!bIsName)
+		{
+			Ar.SetError();
+		}
+		InName = bIsName ? FName(*Text) : FName();
 	}
 	return !Ar.IsError();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The archives of connections: the same forms in both directions
+
+namespace
+{
+	constexpr int64 MaxNetString = 16 * 1024 * 1024;
+
+	void SerializeNetName(FArchive& Ar, UPackageMap* Map, FName& Value)
+	{
+		if (Map)
+		{
+			Map->SerializeName(Ar, Value);
+			return;
+		}
+		FString Text = Ar.IsLoading() ? FString() : Value.ToString();
+		Ar << Text;
+		if (Ar.IsLoading())
+		{
+			Value = Text.Len() < NAME_SIZE ? FName(*Text) : FName();
+		}
+	}
+
+	void SerializeNetObject(FArchive& Ar, UPackageMap* Map, UObject*& Value)
+	{
+		if (Map)
+		{
+			Map->SerializeObject(Ar, UObject::StaticClass(), Value);
+		}
+		else
+		{
+			Ar.SetError();
+		}
+	}
+
+	void SerializeNetPath(FArchive& Ar, FSoftObjectPath& Value)
+	{
+		FString Text = Ar.IsLoading() ? FString() : Value.ToString();
+		Ar << Text;
+		if (Ar.IsLoading())
+		{
+			Value = FSoftObjectPath(Text);
+		}
+	}
+}
+
+#define DEFINE_NET_ARCHIVE(Archive) \
+	FArchive& Archive::operator<<(FName& Value) { SerializeNetName(*this, PackageMap, Value); return *this; } \
+	FArchive& Archive::operator<<(UObject*& Value) { SerializeNetObject(*this, PackageMap, Value); return *this; } \
+	FArchive& Archive::operator<<(FSoftObjectPath& Value) { SerializeNetPath(*this, Value); return *this; } \
+	FArchive& Archive::operator<<(FObjectPtr& Value) \
+	{ \
+		UObject* Object = Value.Get(); \
+		SerializeNetObject(*this, PackageMap, Object); \
+		Value = FObjectPtr(Object); \
+		return *this; \
+	} \
+	FArchive& Archive::operator<<(FWeakObjectPtr& Value) \
+	{ \
+		UObject* Object = Value.Get(); \
+		SerializeNetObject(*this, PackageMap, Object); \
+		Value = Object; \
+		return *this; \
+	} \
+	FArchive& Archive::operator<<(FSoftObjectPtr& Value) \
+	{ \
+		FSoftObjectPath Path = Value.ToSoftObjectPath(); \
+		SerializeNetPath(*this, Path); \
+		Value = FSoftObjectPtr(Path); \
+		return *this; \
+	}
+
+DEFINE_NET_ARCHIVE(FNetBitWriter)
+DEFINE_NET_ARCHIVE(FNetBitReader)
+
+FNetBitWriter::FNetBitWriter() : FNetBitWriter(nullptr, 0)
+{
+}
+
+FNetBitWriter::FNetBitWriter(UPackageMap* InPackageMap, int64 InMaxBits) : FBitWriter(InMaxBits, true), PackageMap(InPackageMap)
+{
+	ArIsNetArchive = true;
+}
+
+FNetBitReader::FNetBitReader(UPackageMap* InPackageMap, const uint8* Src, int64 CountBits) : FBitReader(Src, CountBits), PackageMap(InPackageMap)
+{
+	ArIsNetArchive = true;
+	ArMaxSerializeSize = MaxNetString;
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(CoreNet)

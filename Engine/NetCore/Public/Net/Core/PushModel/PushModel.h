@@ -1,0 +1,67 @@
+#pragma once
+
+#include "UObject/Class.h"
+#include "UObject/Object.h"
+
+#include <atomic>
+
+/**
+ * Tells the network which replicated properties have changed, so that nobody has to look for it.
+ *
+ * Marking is safe from any thread, as long as no two threads have the same object. An object that is not replicated yet takes
+ * no mark, and needs none: its first send carries everything.
+ */
+namespace UEPushModelPrivate
+{
+	/** What a replicated object collects between two sends. It belongs to the net driver of the object's world. */
+	class NETCORE_API FDirtyMarks
+	{
+	public:
+		FDirtyMarks(const UObject* InObject, int32 NumProperties, std::atomic<FDirtyMarks*>& InQueue);
+		~FDirtyMarks();
+		FDirtyMarks(const FDirtyMarks&) = delete;
+		FDirtyMarks& operator=(const FDirtyMarks&) = delete;
+
+		void Mark(int32 RepIndex);
+		/** Hands out the marks of 64 properties and forgets them. */
+		uint64 Take(int32 Word) { return Words[Word].exchange(0, std::memory_order_acquire); }
+		int32 NumWords() const { return WordCount; }
+
+		/** Empties a queue and returns its first element; Next leads to the others. Each may be queued again from then on. */
+		static FDirtyMarks* TakeQueue(std::atomic<FDirtyMarks*>& Queue) { return Queue.exchange(nullptr, std::memory_order_acquire); }
+		FDirtyMarks* Dequeue();
+
+		void* Owner = nullptr;
+
+	private:
+		std::atomic<uint64>* Words;
+		std::atomic<FDirtyMarks*>& Queue;
+		FDirtyMarks* Next = nullptr;
+		std::atomic<bool> bIsQueued = false;
+		int32 WordCount;
+		uint32 ObjectIndex;
+	};
+
+	NETCORE_API void MarkPropertyDirty(const UObject* Object, int32 RepIndex);
+	/** The place of a property among the replicated ones of its class; ends the process when there is none. */
+	NETCORE_API int32 FindRepIndex(const UClass* Class, const TCHAR* PropertyName);
+}
+
+#define IS_PUSH_MODEL_ENABLED() true
+
+#define MARK_PROPERTY_DIRTY(Object, Property) UEPushModelPrivate::MarkPropertyDirty(Object, (Property)->RepIndex)
+#define MARK_PROPERTY_DIRTY_STATIC_ARRAY_INDEX(Object, RepIndex, ArrayIndex) UEPushModelPrivate::MarkPropertyDirty(Object, RepIndex + ArrayIndex)
+
+#define UE_REP_INDEX_OF(ClassName, PropertyName) \
+	([]() { static const int32 Index = UEPushModelPrivate::FindRepIndex(ClassName::StaticClass(), TEXT(#PropertyName)); return Index; }())
+
+#define MARK_PROPERTY_DIRTY_FROM_NAME(ClassName, PropertyName, Object) \
+	UEPushModelPrivate::MarkPropertyDirty(Object, UE_REP_INDEX_OF(ClassName, PropertyName))
+#define MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY_INDEX(ClassName, PropertyName, ArrayIndex, Object) \
+	UEPushModelPrivate::MarkPropertyDirty(Object, UE_REP_INDEX_OF(ClassName, PropertyName) + (ArrayIndex))
+#define MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY(ClassName, PropertyName, Object) \
+	do { for (int32 Index_ = 0; Index_ < int32(std::size((Object)->PropertyName)); ++Index_) { MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY_INDEX(ClassName, PropertyName, Index_, Object); } } while (false)
+
+/** Sets a value and marks it, if it differs. */
+#define COMPARE_ASSIGN_AND_MARK_PROPERTY_DIRTY(ClassName, PropertyName, NewValue, Object) \
+	((NewValue == PropertyName) ? false : ((PropertyName = NewValue), (MARK_PROPERTY_DIRTY_FROM_NAME(ClassName, PropertyName, Object)), true))

@@ -1,0 +1,323 @@
+#pragma once
+
+#include "Containers/ArrayView.h"
+#include "Containers/Map.h"
+#include "UObject/CoreNet.h"
+#include "FastArraySerializer.generated.h"
+
+struct FFastArraySerializer;
+
+/** The base of the elements of a fast array. */
+USTRUCT()
+struct FFastArraySerializerItem
+{
+	GENERATED_USTRUCT_BODY()
+
+	/** Names the element, for as long as it is in the array; its place may differ between server and client. */
+	UPROPERTY(NotReplicated)
+	int32 ReplicationID = INDEX_NONE;
+
+	/** Goes up each time the element is marked. */
+	UPROPERTY(NotReplicated)
+	int32 ReplicationKey = INDEX_NONE;
+
+	UPROPERTY(NotReplicated)
+	int32 MostRecentArrayReplicationKey = INDEX_NONE;
+
+	FFastArraySerializerItem() = default;
+	// A copy is another element.
+	FFastArraySerializerItem(const FFastArraySerializerItem&) {}
+	FFastArraySerializerItem(FFastArraySerializerItem&& Other) = default;
+	FFastArraySerializerItem& operator=(const FFastArraySerializerItem& Other)
+	{
+		if (this != &Other)
+		{
+			ReplicationID = ReplicationKey = MostRecentArrayReplicationKey = INDEX_NONE;
+		}
+		return *this;
+	}
+	FFastArraySerializerItem& operator=(FFastArraySerializerItem&& Other) = default;
+
+	// On clients; elements hide the ones that they want to know of.
+	void PreReplicatedRemove(const FFastArraySerializer& InArraySerializer) {}
+	void PostReplicatedAdd(const FFastArraySerializer& InArraySerializer) {}
+	void PostReplicatedChange(const FFastArraySerializer& InArraySerializer) {}
+	FString GetDebugString() { return FString(); }
+};
+
+/** What a connection has of a fast array. */
+class FNetFastTArrayBaseState : public INetDeltaBaseState
+{
+public:
+	TMap<int32, int32> IDToCLMap;			// ReplicationID to ReplicationKey
+	int32 ArrayReplicationKey = INDEX_NONE;
+
+	virtual bool IsStateEqual(INetDeltaBaseState* OtherState) override
+	{
+		return ArrayReplicationKey == static_cast<FNetFastTArrayBaseState*>(OtherState)->ArrayReplicationKey;
+	}
+};
+
+/**
+ * The base of a structure with one array of which only changed elements travel.
+ *
+ * The structure has a NetDeltaSerialize that calls FastArrayDeltaSerialize, and the trait WithNetDeltaSerializer. Whoever changes
+ * an element calls MarkItemDirty; whoever removes one, MarkArrayDirty.
+ */
+USTRUCT()
+struct NETCORE_API FFastArraySerializer
+{
+	GENERATED_USTRUCT_BODY()
+
+	/** ReplicationID to the place in the array; made anew when it is needed. */
+	TMap<int32, int32> ItemMap;
+	int32 IDCounter = 0;
+
+	UPROPERTY(NotReplicated)
+	int32 ArrayReplicationKey = 0;
+
+	template<typename ItemType>
+	void MarkItemDirty(ItemType& Item)
+	{
+		if (Item.ReplicationID == INDEX_NONE)
+		{
+			Item.ReplicationID = ++IDCounter;
+		}
+		++Item.ReplicationKey;
+		MarkArrayDirty();
+	}
+	void MarkArrayDirty()
+	{
+		ItemMap.Reset();
+		++ArrayReplicationKey;
+	}
+
+	// On clients, once for a message; arrays hide the ones that they want to know of.
+	void PreReplicatedRemove(const TArrayView<int32>& RemovedIndices, int32 FinalSize) {}
+	void PostReplicatedAdd(const TArrayView<int32>& AddedIndices, int32 FinalSize) {}
+	void PostReplicatedChange(const TArrayView<int32>& ChangedIndices, int32 FinalSize) {}
+
+	template<typename Type, typename SerializerType>
+	static bool FastArrayDeltaSerialize(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& ArraySerializer);
+
+private:
+	/** An element with references that are missing, as it came. */
+	struct FWaitingItem
+	{
+		TArray<uint8> Bits;
+		int64 NumBits = 0;
+		TSet<FNetworkGUID> Missing;
+	};
+	TMap<int32, FWaitingItem> WaitingItems;
+
+	/** Reads an element, and remembers the bytes if something in it is missing. */
+	void ReadItem(FNetDeltaSerializeInfo& Parms, UScriptStruct* Struct, void* Item, int32 ReplicationID);
+	void ReadWaitingItem(FNetDeltaSerializeInfo& Parms, UScriptStruct* Struct, void* Item, int32 ReplicationID);
+
+	template<typename Type, typename SerializerType> static bool Write(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array);
+	template<typename Type, typename SerializerType> static bool Read(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array);
+	template<typename Type, typename SerializerType> static bool UpdateWaiting(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array);
+	template<typename Type> void MapItems(const TArray<Type>& Items)
+	{
+		if (ItemMap.Num() != Items.Num())
+		{
+			ItemMap.Reset();
+			for (int32 Index = 0; Index < Items.Num(); ++Index)
+			{
+				ItemMap.Add(Items[Index].ReplicationID, Index);
+			}
+		}
+	}
+};
+
+template<typename Type, typename SerializerType>
+bool FFastArraySerializer::FastArrayDeltaSerialize(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& ArraySerializer)
+{
+	if (Parms.Writer)
+	{
+		return Write(Items, Parms, ArraySerializer);
+	}
+	return Parms.bUpdateUnmappedObjects ? UpdateWaiting(Items, Parms, ArraySerializer) : Read(Items, Parms, ArraySerializer);
+}
+
+template<typename Type, typename SerializerType>
+bool FFastArraySerializer::Write(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array)
+{
+	const FNetFastTArrayBaseState* Old = static_cast<const FNetFastTArrayBaseState*>(Parms.OldState);
+	if (Old && Old->ArrayReplicationKey == Array.ArrayReplicationKey)
+	{
+		return false;
+	}
+
+	TSharedRef<FNetFastTArrayBaseState> New = MakeShared<FNetFastTArrayBaseState>();
+	New->ArrayReplicationKey = Array.ArrayReplicationKey;
+	New->IDToCLMap.Reserve(Items.Num());
+	TArray<int32, TInlineAllocator<32>> Changed;
+	int32 NumKept = 0;
+	for (int32 Index = 0; Index < Items.Num(); ++Index)
+	{
+		Type& Item = Items[Index];
+		if (Item.ReplicationID == INDEX_NONE)
+		{
+			Item.ReplicationID = ++Array.IDCounter;		// added without a mark
+			Item.ReplicationKey = 0;
+		}
+		New->IDToCLMap.Add(Item.ReplicationID, Item.ReplicationKey);
+		const int32* OldKey = Old ? Old->IDToCLMap.Find(Item.ReplicationID) : nullptr;
+		NumKept += OldKey != nullptr;
+		if (!OldKey || *OldKey != Item.ReplicationKey)
+		{
+			Changed.Add(Index);
+		}
+	}
+	TArray<uint32, TInlineAllocator<32>> Removed;
+	if (Old && NumKept < Old->IDToCLMap.Num())
+	{
+		for (const TPair<int32, int32>& Pair : Old->IDToCLMap)
+		{
+			if (!New->IDToCLMap.Contains(Pair.Key))
+			{
+				Removed.Add(Pair.Key);
+			}
+		}
+	}
+	*Parms.NewState = New;
+	if (Old && Changed.IsEmpty() && Removed.IsEmpty())
+	{
+		return false;
+	}
+
+	FBitWriter& Writer = *Parms.Writer;
+	uint32 NumRemoved = Removed.Num();
+	uint32 NumChanged = Changed.Num();
+	Writer.SerializeIntPacked(NumRemoved);
+	Writer.SerializeIntPacked(NumChanged);
+	for (uint32& ID : Removed)
+	{
+		Writer.SerializeIntPacked(ID);
+	}
+	for (const int32 Index : Changed)
+	{
+		uint32 ID = Items[Index].ReplicationID;
+		Writer.SerializeIntPacked(ID);
+		Parms.Struct = Type::StaticStruct();
+		Parms.Data = &Items[Index];
+		Parms.NetSerializeCB->NetSerializeStruct(Parms);
+	}
+	return true;
+}
+
+template<typename Type, typename SerializerType>
+bool FFastArraySerializer::Read(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array)
+{
+	FBitReader& Reader = *Parms.Reader;
+	uint32 NumRemoved = 0;
+	uint32 NumChanged = 0;
+	Reader.SerializeIntPacked(NumRemoved);
+	Reader.SerializeIntPacked(NumChanged);
+	if (Reader.IsError() || (int64(NumRemoved) + NumChanged) * 8 > Reader.GetBitsLeft())
+	{
+		Reader.SetError();
+		return false;
+	}
+
+	Array.MapItems(Items);
+	TArray<int32> RemovedIndices;
+	for (uint32 Count = 0; Count < NumRemoved; ++Count)
+	{
+		uint32 ID = 0;
+		Reader.SerializeIntPacked(ID);
+		if (const int32* Index = Array.ItemMap.Find(int32(ID)))
+		{
+			RemovedIndices.AddUnique(*Index);
+			Array.WaitingItems.Remove(int32(ID));
+		}
+	}
+
+	TArray<int32> AddedIndices;
+	TArray<int32> ChangedIndices;
+	for (uint32 Count = 0; Count < NumChanged && !Reader.IsError(); ++Count)
+	{
+		uint32 ID = 0;
+		Reader.SerializeIntPacked(ID);
+		const int32* Known = Array.ItemMap.Find(int32(ID));
+		const int32 Index = Known ? *Known : Items.AddDefaulted();
+		(Known ? ChangedIndices : AddedIndices).Add(Index);
+		Items[Index].ReplicationID = int32(ID);
+		++Items[Index].ReplicationKey;
+		Array.ItemMap.Add(int32(ID), Index);
+		Array.ReadItem(Parms, Type::StaticStruct(), &Items[Index], int32(ID));
+	}
+	if (Reader.IsError())
+	{
+		return false;
+	}
+	Parms.bOutHasMoreUnmapped = Array.WaitingItems.Num() > 0;
+
+	// Everybody is told while the removed elements are still there.
+	const int32 FinalSize = Items.Num() - RemovedIndices.Num();
+	if (RemovedIndices.Num() > 0)
+	{
+		for (const int32 Index : RemovedIndices)
+		{
+			Items[Index].PreReplicatedRemove(Array);
+		}
+		Array.PreReplicatedRemove(RemovedIndices, FinalSize);
+	}
+	for (const int32 Index : AddedIndices)
+	{
+		Items[Index].PostReplicatedAdd(Array);
+	}
+	if (AddedIndices.Num() > 0)
+	{
+		Array.PostReplicatedAdd(AddedIndices, FinalSize);
+	}
+	for (const int32 Index : ChangedIndices)
+	{
+		Items[Index].PostReplicatedChange(Array);
+	}
+	if (ChangedIndices.Num() > 0)
+	{
+		Array.PostReplicatedChange(ChangedIndices, FinalSize);
+	}
+	if (RemovedIndices.Num() > 0)
+	{
+		RemovedIndices.Sort();
+		for (int32 Place = RemovedIndices.Num() - 1; Place >= 0; --Place)
+		{
+			Items.RemoveAtSwap(RemovedIndices[Place]);
+		}
+		Array.ItemMap.Reset();
+	}
+	return true;
+}
+
+template<typename Type, typename SerializerType>
+bool FFastArraySerializer::UpdateWaiting(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array)
+{
+	Array.MapItems(Items);
+	TArray<int32> ChangedIndices;
+	TArray<int32> WaitingIDs;
+	Array.WaitingItems.GetKeys(WaitingIDs);
+	for (const int32 ID : WaitingIDs)
+	{
+		const int32* Index = Array.ItemMap.Find(ID);
+		const bool bArrived = Index && Array.WaitingItems[ID].Missing.Array().ContainsByPredicate([&Parms](const FNetworkGUID& Guid) { return Parms.Map->GetObjectFromNetGUID(Guid, false) != nullptr; });
+		if (bArrived)
+		{
+			Array.ReadWaitingItem(Parms, Type::StaticStruct(), &Items[*Index], ID);
+			ChangedIndices.Add(*Index);
+		}
+	}
+	for (const int32 Index : ChangedIndices)
+	{
+		Items[Index].PostReplicatedChange(Array);
+	}
+	if (ChangedIndices.Num() > 0)
+	{
+		Array.PostReplicatedChange(ChangedIndices, Items.Num());
+		Parms.bOutSomeObjectsWereMapped = true;
+	}
+	Parms.bOutHasMoreUnmapped = Array.WaitingItems.Num() > 0;
+	return true;
+}
