@@ -183,10 +183,16 @@ bool APlayerController::DestroyNetworkActorHandled()
 
 void APlayerController::OnActorChannelOpen(FInBunch& InBunch, UNetConnection* Connection)
 {
+	InBunch << NetPlayerIndex;
+	if (NetPlayerIndex == 0 && Connection == Connection->Driver->ServerConnection)
+	{
+		Connection->HandleClientPlayer(this, Connection);	// only his own controller comes to a client
+	}
 }
 
 void APlayerController::OnSerializeNewActor(FOutBunch& OutBunch)
 {
+	OutBunch << NetPlayerIndex;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -205,7 +211,7 @@ int32 AActor::GetFunctionCallspace(UFunction* Function, FFrame* Stack)
 bool AActor::CallRemoteFunction(UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack)
 {
 	UNetDriver* Driver = GetNetDriver();
-	return Driver && Driver->ProcessRemoteFunction(this, Function, Parameters, nullptr);
+	return Driver && Driver->ProcessRemoteFunction(this, Function, Parameters, OutParms, Stack);
 }
 
 int32 UActorComponent::GetFunctionCallspace(UFunction* Function, FFrame* Stack)
@@ -216,7 +222,7 @@ int32 UActorComponent::GetFunctionCallspace(UFunction* Function, FFrame* Stack)
 bool UActorComponent::CallRemoteFunction(UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack)
 {
 	UNetDriver* Driver = OwnerPrivate ? OwnerPrivate->GetNetDriver() : nullptr;
-	return Driver && Driver->ProcessRemoteFunction(OwnerPrivate, Function, Parameters, this);
+	return Driver && Driver->ProcessRemoteFunction(OwnerPrivate, Function, Parameters, OutParms, Stack, this);
 }
 
 int32 UNetDriver::GetFunctionCallspace(const AActor* Actor, UFunction* Function)
@@ -323,6 +329,10 @@ void AActor::TearOff()
 	if (GetNetMode() == NM_ListenServer || GetNetMode() == NM_DedicatedServer)
 	{
 		bTearOff = true;
+		if (UNetDriver* Driver = GetNetDriver())
+		{
+			Driver->NotifyActorTearOff(this);
+		}
 		ForceNetUpdate();
 	}
 }
@@ -395,18 +405,25 @@ bool AActor::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FRepl
 
 void AActor::AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCondition)
 {
-	if (UNetDriver* Driver = GetNetDriver())
+	if (SubObject && !ReplicatedSubObjects.ContainsByPredicate([SubObject](const FReplicatedSubObject& Each) { return Each.Object == SubObject; }))
 	{
-		Driver->AddReplicatedSubObject(this, this, SubObject, NetCondition);
+		ReplicatedSubObjects.Add({SubObject, NetCondition});
+		if (HasAuthority() && GetNetDriver())
+		{
+			GetNetDriver()->ForceNetUpdate(this);
+		}
 	}
 }
 
 void AActor::RemoveReplicatedSubObject(UObject* SubObject)
 {
-	if (UNetDriver* Driver = GetNetDriver())
-	{
-		Driver->RemoveReplicatedSubObject(this, SubObject);
-	}
+	// Clients keep theirs until the server's is destroyed.
+	ReplicatedSubObjects.RemoveAll([SubObject](const FReplicatedSubObject& Each) { return Each.Object == SubObject; });
+}
+
+void AActor::ForgetGoneSubObjects()
+{
+	ReplicatedSubObjects.RemoveAll([](const FReplicatedSubObject& Each) { return !Each.Object.IsValid(); });
 }
 
 void AActor::AddComponentForReplication(UActorComponent* Component)
@@ -441,11 +458,7 @@ void AActor::PostNetReceive()
 
 void AActor::PostNetInit()
 {
-	// Its initial values are here: it may play, if the world does.
-	if (GetWorld()->HasBegunPlay())
-	{
-		DispatchBeginPlay();
-	}
+	DeferredBeginPlay();	// its initial values are here
 }
 
 void AActor::GatherCurrentMovement()
@@ -611,17 +624,17 @@ bool UActorComponent::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bun
 
 void UActorComponent::AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCondition)
 {
-	if (UNetDriver* Driver = OwnerPrivate ? OwnerPrivate->GetNetDriver() : nullptr)
+	if (OwnerPrivate)
 	{
-		Driver->AddReplicatedSubObject(OwnerPrivate, this, SubObject, NetCondition);
+		OwnerPrivate->AddReplicatedSubObject(SubObject, NetCondition);
 	}
 }
 
 void UActorComponent::RemoveReplicatedSubObject(UObject* SubObject)
 {
-	if (UNetDriver* Driver = OwnerPrivate ? OwnerPrivate->GetNetDriver() : nullptr)
+	if (OwnerPrivate)
 	{
-		Driver->RemoveReplicatedSubObject(OwnerPrivate, SubObject);
+		OwnerPrivate->RemoveReplicatedSubObject(SubObject);
 	}
 }
 
@@ -629,5 +642,3 @@ void UActorComponent::OnRep_IsActive()
 {
 	SetComponentTickEnabled(bIsActive);
 }
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(NetDriver)

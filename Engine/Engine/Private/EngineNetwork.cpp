@@ -3,28 +3,122 @@
 #include "CoreGlobals.h"
 #include "Engine/Engine.h"
 #include "Engine/GameInstance.h"
+#include "Engine/LocalPlayer.h"
+#include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
+#include "Engine/PendingNetGame.h"
+#include "IpNetDriver.h"
+#include "Misc/CommandLine.h"
+#include "Misc/Parse.h"
+
+DEFINE_LOG_CATEGORY_STATIC(LogEngineNetwork, Log, All);
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Clients
 
 EBrowseReturnVal::Type UEngine::BrowseToServer(FWorldContext& WorldContext, const FURL& URL, FString& Error)
 {
-	Error = FString::Printf(TEXT("There is no net driver that connects to %s"), *URL.GetHostPortString());
-	return EBrowseReturnVal::Failure;
+	CancelPending(WorldContext);
+	ShutdownWorldNetDriver(WorldContext.World());	// the server at hand sees him leave
+
+	UPendingNetGame* Pending = NewObject<UPendingNetGame>(this);
+	Pending->URL = URL;
+	Pending->GameInstance = WorldContext.OwningGameInstance;
+	Pending->AddToRoot();
+	WorldContext.PendingNetGame = Pending;
+	if (!Pending->InitNetDriver(Error))
+	{
+		CancelPending(WorldContext);
+		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::PendingNetGameCreateFailure, Error);
+		return EBrowseReturnVal::Failure;
+	}
+	return EBrowseReturnVal::Pending;
 }
 
-void UEngine::MovePendingLevel(FWorldContext& WorldContext, UPendingNetGame* Pending, UWorld* NewWorld)
+void UEngine::CancelPending(FWorldContext& WorldContext)
 {
-}
-
-void UEngine::TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds)
-{
+	if (UPendingNetGame* Pending = WorldContext.PendingNetGame)
+	{
+		WorldContext.PendingNetGame = nullptr;
+		Pending->Cancel();
+		Pending->RemoveFromRoot();
+	}
 }
 
 void UEngine::CancelAllPending()
 {
+	for (FWorldContext& Context : WorldList)
+	{
+		CancelPending(Context);
+	}
+}
+
+void UEngine::TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds)
+{
+	UPendingNetGame* Pending = WorldContext.PendingNetGame;
+	if (!Pending)
+	{
+		return;
+	}
+	Pending->Tick(DeltaSeconds);
+	FString Error = Pending->ConnectionError;
+	if (Error.IsEmpty() && Pending->bSuccessfullyConnected)
+	{
+		if (LoadMap(WorldContext, Pending->URL, Pending, Error))
+		{
+			Pending->SendJoin();
+			WorldContext.LastRemoteURL = Pending->URL;
+			Pending->NetDriver = nullptr;		// it is the world's now
+			WorldContext.PendingNetGame = nullptr;
+			Pending->RemoveFromRoot();
+			return;
+		}
+	}
+	if (!Error.IsEmpty())
+	{
+		UE_LOG(LogEngineNetwork, Warning, TEXT("The connection to %s failed: %s"), *Pending->URL.GetHostPortString(), *Error);
+		CancelPending(WorldContext);
+		BroadcastNetworkFailure(WorldContext.World(), nullptr, ENetworkFailure::PendingConnectionFailure, Error);
+		if (!WorldContext.World())
+		{
+			WorldContext.TravelURL = TEXT("?failed");
+			WorldContext.TravelType = TRAVEL_Absolute;
+		}
+	}
+}
+
+void UEngine::MovePendingLevel(FWorldContext& WorldContext, UPendingNetGame* Pending, UWorld* NewWorld)
+{
+	UNetDriver* Driver = Pending->GetNetDriver();
+	NewWorld->SetNetDriver(Driver);
+	Driver->SetWorld(NewWorld);
 }
 
 void UEngine::SetClientTravel(UPendingNetGame* PendingNetGame, const TCHAR* NextURL, ETravelType InTravelType)
 {
+	for (FWorldContext& Context : WorldList)
+	{
+		if (Context.PendingNetGame == PendingNetGame)
+		{
+			Context.TravelURL = NextURL;
+			Context.TravelType = InTravelType;
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Drivers
+
+UNetDriver* UEngine::MakeNetDriver(UObject* Outer, FName Definition)
+{
+	const FNetDriverDefinition* Entry = NetDriverDefinitions.FindByPredicate([Definition](const FNetDriverDefinition& Each) { return Each.DefName == Definition; });
+	UClass* Class = UIpNetDriver::StaticClass();
+	if (Entry)
+	{
+		Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr, *Entry->DriverClassName.ToString());
+		Class = Class ? Class : StaticLoadClass(UNetDriver::StaticClass(), nullptr, *Entry->DriverClassNameFallback.ToString());
+	}
+	return Class ? NewObject<UNetDriver>(Outer, Class) : nullptr;
 }
 
 UNetDriver* UEngine::FindNamedNetDriver(const UWorld* InWorld, FName NetDriverName)
@@ -34,14 +128,11 @@ UNetDriver* UEngine::FindNamedNetDriver(const UWorld* InWorld, FName NetDriverNa
 
 bool UEngine::CreateNamedNetDriver(UWorld* InWorld, FName NetDriverName, FName NetDriverDefinition)
 {
-	const FNetDriverDefinition* Definition = NetDriverDefinitions.FindByPredicate([NetDriverDefinition](const FNetDriverDefinition& Each) { return Each.DefName == NetDriverDefinition; });
-	UClass* Class = Definition ? StaticLoadClass(UNetDriver::StaticClass(), nullptr, *Definition->DriverClassName.ToString()) : nullptr;
-	if (!Class || InWorld->GetNetDriver())
+	UNetDriver* Driver = InWorld->GetNetDriver() ? nullptr : MakeNetDriver(InWorld, NetDriverDefinition);
+	if (!Driver)
 	{
 		return false;
 	}
-	UNetDriver* Driver = NewObject<UNetDriver>(InWorld, Class);
-	Driver->SetWorld(InWorld);
 	InWorld->SetNetDriver(Driver);
 	return true;
 }
@@ -62,15 +153,34 @@ void UEngine::ShutdownWorldNetDriver(UWorld* InWorld)
 
 bool UWorld::Listen(FURL& InURL)
 {
-	return true;	// without a driver in the configuration the server stays by itself
+	if (NetDriver)
+	{
+		return false;
+	}
+	int32 Port = 0;
+	if (FParse::Value(FCommandLine::Get(), TEXT("port="), Port) && !InURL.HasOption(TEXT("InProcess")))
+	{
+		InURL.Port = Port;
+	}
+	FString Error;
+	if (!GEngine->CreateNamedNetDriver(this, TEXT("GameNetDriver"), TEXT("GameNetDriver")) || !NetDriver->InitListen(InURL, Error))
+	{
+		UE_LOG(LogEngineNetwork, Error, TEXT("Failed to listen: %s"), *Error);
+		GEngine->BroadcastNetworkFailure(this, NetDriver, ENetworkFailure::NetDriverListenFailure, Error);
+		NetDriver = nullptr;
+		return false;
+	}
+	URL.Port = InURL.Port;
+	NetDriver->SetWorld(this);
+	return true;
 }
 
 void UGameInstance::ReceivedNetworkEncryptionToken(const FString& EncryptionToken, const FOnEncryptionKeyResponse& Delegate)
 {
-	Delegate.ExecuteIfBound(FEncryptionKeyResponse(EEncryptionResponse::Failure, TEXT("ReceivedNetworkEncryptionToken not implemented")));
+	Delegate.ExecuteIfBound(FEncryptionKeyResponse(EEncryptionResponse::Failure, TEXT("This game has no keys")));
 }
 
 void UGameInstance::ReceivedNetworkEncryptionAck(const FOnEncryptionKeyResponse& Delegate)
 {
-	Delegate.ExecuteIfBound(FEncryptionKeyResponse(EEncryptionResponse::Failure, TEXT("ReceivedNetworkEncryptionAck not implemented")));
+	Delegate.ExecuteIfBound(FEncryptionKeyResponse(EEncryptionResponse::Failure, TEXT("This game has no keys")));
 }

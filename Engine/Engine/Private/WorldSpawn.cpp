@@ -133,6 +133,10 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	{
 		SpawnParameters.CustomPreSpawnInitalization(Actor);
 	}
+	if (!SpawnParameters.Name.IsNone() && SpawnParameters.NameMode != FActorSpawnParameters::ESpawnActorNameMode::Requested)
+	{
+		Actor->SetNetAddressable();		// who gives a name means the actor that has it on each machine
+	}
 	if (SpawnParameters.bRemoteOwned)
 	{
 		Actor->ExchangeNetRoles(true);

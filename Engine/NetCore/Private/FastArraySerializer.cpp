@@ -1,5 +1,7 @@
 #include "Net/Serialization/FastArraySerializer.h"
 
+#include "UObject/Class.h"
+
 void FFastArraySerializer::ReadItem(FNetDeltaSerializeInfo& Parms, UScriptStruct* Struct, void* Item, int32 ReplicationID)
 {
 	const FBitReaderMark Start(*Parms.Reader);

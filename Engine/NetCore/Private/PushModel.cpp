@@ -1,5 +1,6 @@
 #include "Net/Core/PushModel/PushModel.h"
 
+#include "Misc/AssertionMacros.h"
 #include "UObject/UnrealType.h"
 
 namespace UEPushModelPrivate

@@ -213,6 +213,9 @@ protected:
 	virtual EBrowseReturnVal::Type BrowseToServer(FWorldContext& WorldContext, const FURL& URL, FString& Error);
 	void MovePendingLevel(FWorldContext& WorldContext, UPendingNetGame* Pending, UWorld* NewWorld);
 	void TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds);
+	void CancelPending(FWorldContext& WorldContext);
+	UNetDriver* MakeNetDriver(UObject* Outer, FName Definition);
+	friend class UPendingNetGame;
 
 	TIndirectArray<FWorldContext> WorldList;
 	FObjectSubsystemCollection<UEngineSubsystem> EngineSubsystemCollection;

@@ -39,6 +39,13 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_FourParams(FActorHitSignature, AActor*, SelfA
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam(FActorDestroyedSignature, AActor*, DestroyedActor);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FActorEndPlaySignature, AActor*, Actor, EEndPlayReason::Type, EndPlayReason);
 
+/** A part of an actor that is replicated with it, though it is no component. */
+struct FReplicatedSubObject
+{
+	TWeakObjectPtr<UObject> Object;
+	TEnumAsByte<ELifetimeCondition> Condition;
+};
+
 /** How far an actor has come in its play. */
 enum class EActorBeginPlayState : uint8
 {
@@ -594,6 +601,10 @@ public:
 	virtual void OnSubobjectDestroyFromReplication(UObject* Subobject) {}
 	void AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCondition = COND_None);
 	void RemoveReplicatedSubObject(UObject* SubObject);
+	const TArray<FReplicatedSubObject>& GetReplicatedSubObjects() const { return ReplicatedSubObjects; }
+	void ForgetGoneSubObjects();
+	/** The actor has the same name on server and clients: they are one. */
+	void SetNetAddressable() { bForceNetAddressable = true; }
 	void AddComponentForReplication(UActorComponent* Component);
 	void RemoveReplicatedComponent(UActorComponent* Component);
 	const TArray<TObjectPtr<UActorComponent>>& GetReplicatedComponents() const { return ReplicatedComponents; }
@@ -602,6 +613,8 @@ public:
 	virtual void PostNetReceive() override;
 	virtual void PostNetInit();
 	virtual void OnNetCleanup(UNetConnection* Connection) {}
+	/** A client, or the server, is no longer told of this actor: it left his view, or he left. */
+	virtual void NotifyActorChannelClosedForNetConnection(UNetConnection* Connection) {}
 	virtual void OnActorChannelOpen(class FInBunch& InBunch, UNetConnection* Connection) {}
 	virtual void OnSerializeNewActor(class FOutBunch& OutBunch) {}
 	virtual void OnReplicationPausedChanged(bool bIsReplicationPaused) {}
@@ -707,6 +720,7 @@ private:
 	TArray<TObjectPtr<UActorComponent>> OwnedComponents;
 	TArray<TObjectPtr<UActorComponent>> ReplicatedComponents;
 
+	TArray<FReplicatedSubObject> ReplicatedSubObjects;
 	FTransform TransformWithoutRoot;		// the place of an actor without a root component
 	FTimerHandle TimerHandle_LifeSpanExpired;
 	double CreationTime;

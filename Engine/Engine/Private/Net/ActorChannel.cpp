@@ -1,0 +1,689 @@
+#include "Engine/ActorChannel.h"
+
+#include "Components/ActorComponent.h"
+#include "Components/SceneComponent.h"
+#include "Engine/Level.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "Engine/PackageMapClient.h"
+#include "Engine/ReplicationDriver.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "RemoteCall.h"
+#include "NetPrivate.h"
+
+UActorChannel::UActorChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpenedLocally) : UChannel(InConnection, InChIndex, bInOpenedLocally)
+{
+}
+
+UActorChannel::~UActorChannel() = default;
+
+void UActorChannel::SetChannelActor(AActor* InActor)
+{
+	Actor = InActor;
+	ActorKey = InActor;
+	Connection->ActorChannels.Add(InActor, this);
+	Connection->Driver->NotifyChannelCount(InActor, 1);
+	if (Connection->ReplicationConnectionDriver)
+	{
+		Connection->ReplicationConnectionDriver->NotifyActorChannelAdded(InActor, this);
+	}
+}
+
+void UActorChannel::AddReferencedObjects(FReferenceCollector& Collector)
+{
+	Collector.AddReferencedObjects(CreatedParts);
+}
+
+FObjectReplicator* UActorChannel::FindReplicator(const UObject* Object) const
+{
+	for (const TUniquePtr<FObjectReplicator>& Replicator : Replicators)
+	{
+		if (Replicator->Object.Get(true) == Object)
+		{
+			return Replicator.Get();
+		}
+	}
+	return nullptr;
+}
+
+FObjectReplicator& UActorChannel::FindOrAddReplicator(UObject* Object)
+{
+	if (FObjectReplicator* Known = FindReplicator(Object))
+	{
+		return *Known;
+	}
+	return *Replicators.Add_GetRef(MakeUnique<FObjectReplicator>(Object, this));
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Blocks
+
+void UActorChannel::BeginBlock(FOutBunch& Bunch, EBlock Kind, const UObject* Object)
+{
+	Bunch.WriteIntWrapped(uint32(Kind), uint32(EBlock::MAX));
+	const bool bIsActor = Object == Actor.Get(true);
+	Bunch.WriteBit(bIsActor);
+	if (!bIsActor)
+	{
+		UObject* Part = const_cast<UObject*>(Object);
+		Bunch.PackageMap->SerializeObject(Bunch, UObject::StaticClass(), Part);
+	}
+}
+
+void UActorChannel::EndBlock(FOutBunch& Bunch, FNetBitWriter& Payload)
+{
+	uint32 NumBits = uint32(Payload.GetNumBits());
+	Bunch.SerializeIntPacked(NumBits);
+	if (NumBits > 0)
+	{
+		Bunch.SerializeBits(Payload.GetData(), NumBits);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Server: values
+
+FReplicationFlags UActorChannel::MakeFlags() const
+{
+	const AActor* Target = Actor.Get();
+	FReplicationFlags Flags;
+	Flags.bNetOwner = Target->GetNetConnection() == Connection;
+	Flags.bNetInitial = !bHasOpened;
+	Flags.bNetSimulated = !(Flags.bNetOwner && Target->GetRemoteRole() == ROLE_AutonomousProxy);
+	Flags.bRepPhysics = Target->GetReplicatedMovement().bRepPhysics;
+	return Flags;
+}
+
+bool UActorChannel::IsInSync() const
+{
+	if (!bHasOpened || NumUnacked() > 0 || SentUpdates.Num() > 0)
+	{
+		return false;
+	}
+	for (const TUniquePtr<FObjectReplicator>& Replicator : Replicators)
+	{
+		if (!Replicator->Object.IsValid() || (Replicator->Shared && Replicator->HasChanges()))
+		{
+			return false;
+		}
+	}
+	return true;
+}
+
+bool UActorChannel::Knows(const UObject* Object) const
+{
+	const FObjectReplicator* Replicator = FindReplicator(Object);
+	return (Replicator && Replicator->bIsKnown) || Object->IsNameStableForNetworking();
+}
+
+bool UActorChannel::HasGoneParts() const
+{
+	for (int32 Index = 1; Index < Replicators.Num(); ++Index)
+	{
+		if (!Replicators[Index]->Object.IsValid())
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+bool UActorChannel::KeyNeedsToReplicate(int32 ObjID, int32 RepKey)
+{
+	int32& Known = RepKeys.FindOrAdd(ObjID, INDEX_NONE);
+	const bool bDiffers = Known != RepKey;
+	Known = RepKey;
+	return bDiffers;
+}
+
+int64 UActorChannel::ReplicateActor()
+{
+	AActor* Target = Actor.Get();
+	if (!Target || Closing || !IsReady())
+	{
+		return 0;
+	}
+	UNetDriver* Driver = Connection->Driver;
+	FReplicationFlags Flags = MakeFlags();
+	FOutBunch Bunch(this);
+	bBunchIsReliable = false;
+	PendingUpdates.Reset();
+
+	Bunch.bOpen = !bHasOpened;
+	if (Bunch.bOpen)
+	{
+		WriteNewActor(Bunch);
+	}
+	bool bWrote = WriteObject(Bunch, Target, Flags);
+	for (const TObjectPtr<UActorComponent>& Component : Target->GetComponents())
+	{
+		if (Component->GetIsReplicated() && Component->GetComponentClassCanReplicate())
+		{
+			bWrote |= WriteObject(Bunch, Component, Flags);
+			bWrote |= Component->ReplicateSubobjects(this, &Bunch, &Flags);
+		}
+	}
+	for (const FReplicatedSubObject& Entry : Target->GetReplicatedSubObjects())
+	{
+		UObject* Part = Entry.Object.Get();
+		if (Part && (Flags.GetConditions() >> Entry.Condition & 1))
+		{
+			bWrote |= WriteObject(Bunch, Part, Flags);
+		}
+	}
+	bWrote |= Target->ReplicateSubobjects(this, &Bunch, &Flags);
+	bWrote |= WriteRemovedParts(Bunch);
+	LastUpdateTime = Driver->GetElapsedTime();
+	if (!bWrote && !Bunch.bOpen)
+	{
+		Connection->GetPackageMap()->TakeReferenced();
+		return 0;
+	}
+	bHasOpened = true;
+
+	// What must arrive holds up what comes after it: a later value may not be overtaken by an earlier one.
+	Bunch.bReliable = Bunch.bOpen || bBunchIsReliable || NumUnacked() > 0;
+	if (!SendBunch(Bunch))
+	{
+		for (const FSentUpdate& Update : PendingUpdates)
+		{
+			if (FObjectReplicator* Replicator = FindReplicator(Update.Object))
+			{
+				Replicator->Rewind(Update.VersionBefore);
+			}
+		}
+	}
+	PendingUpdates.Reset();
+	return Bunch.GetNumBits();
+}
+
+void UActorChannel::WriteNewActor(FOutBunch& Bunch)
+{
+	AActor* Target = Actor.Get();
+	UObject* Object = Target;
+	UObject* Class = Target->GetClass();
+	UObject* Level = Target->GetLevel();
+	Bunch << Object << Class << Level;
+
+	// Whole places, as far as they are not nothing; single precision where that is exact.
+	const FTransform& Place = Target->GetActorTransform();
+	const FVector Location = Place.GetLocation();
+	const FRotator Rotation = Place.Rotator();
+	const FVector Scale = Place.GetScale3D();
+	const auto WriteValues = [&Bunch](const double (&Values)[3], double Default)
+	{
+		const bool bIsSet = Values[0] != Default || Values[1] != Default || Values[2] != Default;
+		Bunch.WriteBit(bIsSet);
+		for (double Value : Values)
+		{
+			if (bIsSet)
+			{
+				float Short = float(Value);
+				Bunch.WriteBit(double(Short) == Value);
+				double(Short) == Value ? Bunch << Short : Bunch << Value;
+			}
+		}
+	};
+	WriteValues({Location.X, Location.Y, Location.Z}, 0.0);
+	WriteValues({Rotation.Pitch, Rotation.Yaw, Rotation.Roll}, 0.0);
+	WriteValues({Scale.X, Scale.Y, Scale.Z}, 1.0);
+	Target->OnSerializeNewActor(Bunch);
+}
+
+bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplicationFlags& InFlags)
+{
+	if (!IsValid(Object) || (Object != Actor.Get() && !Object->IsSupportedForNetworking()))
+	{
+		return false;
+	}
+	FObjectReplicator& Replicator = FindOrAddReplicator(Object);
+	if (!Replicator.Guid.IsValid())
+	{
+		return false;
+	}
+	if (!Replicator.Shared)
+	{
+		Replicator.Shared = Connection->Driver->FindOrAddReplicatedObject(Object, Actor.Get());
+	}
+	Replicator.Shared->Update(Connection->Driver->ReplicationFrame, true);
+
+	FReplicationFlags Flags = InFlags;
+	Flags.bNetInitial = !Replicator.bIsKnown;
+	const bool bIsActor = Object == Actor.Get();
+	const uint8 Role = Flags.bNetSimulated ? ROLE_SimulatedProxy : ROLE_AutonomousProxy;
+	const bool bTellsRole = bIsActor && Role != SentRole;
+	const bool bTellsClass = !bIsActor && !Replicator.bIsKnown && Replicator.Guid.IsDynamic();
+	if (!bTellsRole && !bTellsClass && Replicator.bIsKnown && !Replicator.HasChanges() && !Replicator.ConditionsDiffer(Flags))
+	{
+		return false;
+	}
+
+	const uint32 VersionBefore = Replicator.GetSentVersion();
+	FNetBitWriter Payload(Bunch.PackageMap, 1024);
+	if (bIsActor)
+	{
+		Payload.WriteBit(bTellsRole);
+		if (bTellsRole)
+		{
+			Payload.WriteBit(Role == ROLE_AutonomousProxy);
+			SentRole = Role;
+			bBunchIsReliable = true;
+		}
+	}
+	const bool bHasValues = Replicator.Write(Payload, Flags, bBunchIsReliable);
+	if (!bHasValues && !bTellsRole && !bTellsClass)
+	{
+		Replicator.bIsKnown = true;
+		return false;
+	}
+	PendingUpdates.Add({INDEX_NONE, Object, VersionBefore});
+
+	BeginBlock(Bunch, EBlock::Values, Object);
+	if (!bIsActor)
+	{
+		// Parts that only the server made are made anew there.
+		Bunch.WriteBit(bTellsClass);
+		if (bTellsClass)
+		{
+			UObject* Class = Object->GetClass();
+			UObject* Outer = Object->GetOuter();
+			Bunch << Class << Outer;
+			bBunchIsReliable = true;
+		}
+	}
+	EndBlock(Bunch, Payload);
+	Replicator.bIsKnown = true;
+	return true;
+}
+
+bool UActorChannel::ReplicateSubobject(UObject* Obj, FOutBunch& Bunch, FReplicationFlags RepFlags)
+{
+	return WriteObject(Bunch, Obj, RepFlags);
+}
+
+bool UActorChannel::WriteRemovedParts(FOutBunch& Bunch)
+{
+	bool bWrote = false;
+	for (int32 Index = Replicators.Num() - 1; Index > 0; --Index)
+	{
+		FObjectReplicator& Replicator = *Replicators[Index];
+		if (Replicator.Object.IsValid())
+		{
+			continue;
+		}
+		if (Replicator.bIsKnown && Replicator.Guid.IsValid())
+		{
+			Bunch.WriteIntWrapped(uint32(EBlock::Removed), uint32(EBlock::MAX));
+			Bunch.WriteBit(0);
+			Bunch << Replicator.Guid;
+			FNetBitWriter Nothing(Bunch.PackageMap, 0);
+			EndBlock(Bunch, Nothing);
+			bWrote = bBunchIsReliable = true;
+		}
+		Replicators.RemoveAt(Index);
+	}
+	return bWrote;
+}
+
+void UActorChannel::WrotePacket(int32 PacketId)
+{
+	for (FSentUpdate& Update : PendingUpdates)
+	{
+		Update.PacketId = PacketId;
+		SentUpdates.Add(Update);
+	}
+	PendingUpdates.Reset();
+}
+
+void UActorChannel::ReceivedAck(int32 PacketId)
+{
+	SentUpdates.RemoveAll([PacketId](const FSentUpdate& Update) { return Update.PacketId == PacketId; });
+}
+
+void UActorChannel::ReceivedNak(int32 PacketId)
+{
+	bool bLost = false;
+	for (const FSentUpdate& Update : SentUpdates)
+	{
+		FObjectReplicator* Replicator = Update.PacketId == PacketId ? FindReplicator(Update.Object) : nullptr;
+		if (Replicator)
+		{
+			Replicator->Rewind(Update.VersionBefore);
+			bLost = true;
+		}
+	}
+	ReceivedAck(PacketId);
+	if (bLost)
+	{
+		Connection->Driver->QueueChannel(this);
+	}
+}
+
+void UActorChannel::Close(EChannelCloseReason Reason)
+{
+	if (!Closing && Actor.Get(true) && Reason != EChannelCloseReason::ConnectionClosed)
+	{
+		Connection->ActorChannels.Remove(ActorKey);		// the actor may come back on another one
+		Connection->Driver->NotifyChannelCount(ActorKey, -1);
+	}
+	UChannel::Close(Reason);
+}
+
+void UActorChannel::CleanUp(EChannelCloseReason Reason)
+{
+	AActor* Target = Actor.Get(true);
+	if (UActorChannel** Own = Connection->ActorChannels.Find(ActorKey); Own && *Own == this)
+	{
+		Connection->ActorChannels.Remove(ActorKey);
+		Connection->Driver->NotifyChannelCount(ActorKey, -1);
+	}
+	if (Connection->ReplicationConnectionDriver && ActorKey)
+	{
+		Connection->ReplicationConnectionDriver->NotifyActorChannelRemoved(const_cast<AActor*>(ActorKey));
+	}
+	if (!IsValid(Target))
+	{
+		return;
+	}
+	Target->NotifyActorChannelClosedForNetConnection(Connection);
+	if (OpenedLocally || Reason == EChannelCloseReason::ConnectionClosed)
+	{
+		return;
+	}
+
+	// On the client: what the server no longer tells about goes, but for what lives on by itself and what the map placed.
+	if (Reason == EChannelCloseReason::TearOff)
+	{
+		if (!Target->bTearOff && !Target->bNetTemporary)
+		{
+			Target->bTearOff = true;
+			Target->OnRep_TearOff();
+		}
+	}
+	else if (Reason == EChannelCloseReason::Destroyed || !Target->IsNameStableForNetworking())
+	{
+		Target->PreDestroyFromReplication();
+		Target->Destroy(true);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Client: values
+
+bool UActorChannel::ReadNewActor(FInBunch& Bunch)
+{
+	FNetworkGUID Guid;
+	UObject* Object = nullptr;
+	UObject* Class = nullptr;
+	UObject* Level = nullptr;
+	Bunch.PackageMap->SerializeObject(Bunch, AActor::StaticClass(), Object, &Guid);
+	Bunch.PackageMap->SerializeObject(Bunch, UClass::StaticClass(), Class);
+	Bunch.PackageMap->SerializeObject(Bunch, ULevel::StaticClass(), Level);
+	double Values[3][3] = {{0, 0, 0}, {0, 0, 0}, {1, 1, 1}};
+	for (double (&Group)[3] : Values)
+	{
+		const bool bIsSet = Bunch.ReadBit() != 0;
+		for (double& Value : Group)
+		{
+			if (bIsSet && Bunch.ReadBit())
+			{
+				float Short = 0.f;
+				Bunch << Short;
+				Value = Short;
+			}
+			else if (bIsSet)
+			{
+				Bunch << Value;
+			}
+		}
+	}
+	if (Bunch.IsError())
+	{
+		return false;
+	}
+
+	UWorld* World = Connection->GetWorld();
+	AActor* Target = static_cast<AActor*>(Object);
+	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class) && !Connection->FindActorChannelRef(Target))
+	{
+		Target->ExchangeNetRoles(true);		// both sides made it; the server's word counts
+	}
+	else
+	{
+		UClass* ActorClass = static_cast<UClass*>(Class);
+		if (!ActorClass || !ActorClass->IsChildOf(AActor::StaticClass()) || !Level)
+		{
+			UE_LOG(LogNet, Warning, TEXT("An actor of the server cannot be made: %s is missing"), ActorClass ? TEXT("its level") : TEXT("its class"));
+			return false;
+		}
+		FActorSpawnParameters Params;
+		Params.OverrideLevel = static_cast<ULevel*>(Level);
+		Params.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
+		Params.bNoFail = true;
+		Params.bRemoteOwned = true;
+		Params.NameMode = FActorSpawnParameters::ESpawnActorNameMode::Requested;
+		if (const FNetObjectPath* Path = Guid.IsStatic() ? Connection->Driver->GuidCache->FindPath(Guid) : nullptr)
+		{
+			Params.Name = Path->Name;
+		}
+		Params.CustomPreSpawnInitalization = [this, &Guid](AActor* New)
+		{
+			New->bDeferBeginPlay = true;	// until the initial values are here
+			New->bForceNetAddressable = Guid.IsStatic();
+			Connection->Driver->GuidCache->RegisterObject(Guid, New);
+		};
+		const FTransform Place(FRotator(Values[1][0], Values[1][1], Values[1][2]), FVector(Values[0][0], Values[0][1], Values[0][2]), FVector(Values[2][0], Values[2][1], Values[2][2]));
+		Target = World->SpawnActorAbsolute(ActorClass, Place, Params);
+		if (!Target)
+		{
+			return false;
+		}
+		bSpawned = true;
+	}
+	Connection->Driver->GuidCache->RegisterObject(Guid, Target);
+	SetChannelActor(Target);
+	Target->OnActorChannelOpen(Bunch, Connection);
+	return true;
+}
+
+UObject* UActorChannel::ReadPart(FInBunch& Bunch, EBlock Kind)
+{
+	FNetworkGUID Guid;
+	UObject* Object = nullptr;
+	Bunch.PackageMap->SerializeObject(Bunch, UObject::StaticClass(), Object, &Guid);
+	if (Kind == EBlock::Values && Bunch.ReadBit())
+	{
+		UObject* Class = nullptr;
+		UObject* Outer = nullptr;
+		Bunch.PackageMap->SerializeObject(Bunch, UClass::StaticClass(), Class);
+		Bunch << Outer;
+		if (!Object && Class && !Bunch.IsError() && !Connection->Driver->IsServer())
+		{
+			UClass* PartClass = static_cast<UClass*>(Class);
+			if (PartClass->HasAnyClassFlags(CLASS_Abstract))
+			{
+				return nullptr;
+			}
+			AActor* Target = Actor.Get();
+			Object = NewObject<UObject>(Outer && Outer->IsIn(Target) ? Outer : Target, PartClass);
+			CreatedParts.Add(Object);
+			Connection->Driver->GuidCache->RegisterObject(Guid, Object);
+			NewParts.Add(Object);
+		}
+	}
+	// A client can only speak of parts of this actor.
+	return Object && Object->IsIn(Actor.Get()) ? Object : nullptr;
+}
+
+void UActorChannel::RemovePart(UObject* Part)
+{
+	Replicators.RemoveAll([Part](const TUniquePtr<FObjectReplicator>& Replicator) { return Replicator->Object.Get(true) == Part; });
+	CreatedParts.Remove(Part);
+	Actor->OnSubobjectDestroyFromReplication(Part);
+	Part->PreDestroyFromReplication();
+	if (UActorComponent* Component = Cast<UActorComponent>(Part))
+	{
+		Component->DestroyComponent();
+	}
+	else
+	{
+		Part->MarkAsGarbage();
+	}
+}
+
+void UActorChannel::ReceivedBunch(FInBunch& Bunch)
+{
+	if (Bunch.bOpen && !ReadNewActor(Bunch))
+	{
+		Broken = true;
+		return;
+	}
+	if (!Actor.IsValid())
+	{
+		return;		// it was destroyed here, and the other end does not know yet
+	}
+
+	TArray<FObjectReplicator*, TInlineAllocator<8>> Touched;
+	NewParts.Reset();
+	while (Bunch.GetBitsLeft() > 0 && Actor.IsValid())
+	{
+		const EBlock Kind = EBlock(Bunch.ReadInt(uint32(EBlock::MAX)));
+		const bool bIsActor = Bunch.ReadBit() != 0;
+		if (Kind != EBlock::Call && Connection->Driver->IsServer())
+		{
+			Bunch.SetError();		// clients have no values to tell
+			return;
+		}
+		UObject* Object = bIsActor ? Actor.Get() : ReadPart(Bunch, Kind);
+		uint32 NumBits = 0;
+		Bunch.SerializeIntPacked(NumBits);
+		if (Bunch.IsError() || NumBits > Bunch.GetBitsLeft())
+		{
+			Bunch.SetError();
+			return;
+		}
+		FNetBitReader Payload(Bunch.PackageMap);
+		Payload.SetData(Bunch, NumBits);
+		if (!Object)
+		{
+			continue;
+		}
+		if (Kind == EBlock::Call)
+		{
+			ReadCall(Payload, Object);
+			if (Connection->GetConnectionState() == USOCK_Closed)
+			{
+				return;
+			}
+		}
+		else if (Kind == EBlock::Removed)
+		{
+			RemovePart(Object);
+		}
+		else
+		{
+			if (bIsActor && Payload.ReadBit())
+			{
+				const ENetRole Role = Payload.ReadBit() ? ROLE_AutonomousProxy : ROLE_SimulatedProxy;
+				Actor->SetRole(Role);
+				Actor->PostNetReceiveRole();
+			}
+			FObjectReplicator& Replicator = FindOrAddReplicator(Object);
+			Replicator.Read(Payload);
+			Touched.AddUnique(&Replicator);
+		}
+		if (Payload.IsError())
+		{
+			UE_LOG(LogNet, Warning, TEXT("What came for %s does not read"), *Object->GetFullName());
+			Bunch.SetError();
+			return;
+		}
+	}
+	if (!Actor.IsValid())
+	{
+		return;
+	}
+
+	for (UObject* Part : NewParts)
+	{
+		if (UActorComponent* Component = Cast<UActorComponent>(Part))
+		{
+			Component->SetIsReplicated(true);
+			Component->RegisterComponent();
+		}
+		Actor->OnSubobjectCreatedFromReplication(Part);
+	}
+	for (FObjectReplicator* Replicator : Touched)
+	{
+		if (Replicators.ContainsByPredicate([Replicator](const TUniquePtr<FObjectReplicator>& Each) { return Each.Get() == Replicator; }))
+		{
+			Replicator->CallNotifies();
+			if (Replicator->IsWaiting())
+			{
+				Connection->Driver->NotifyWaiting(this);
+			}
+		}
+	}
+	if (Bunch.bOpen && bSpawned && Actor.IsValid())
+	{
+		Actor->PostNetInit();
+	}
+}
+
+bool UActorChannel::IsWaiting() const
+{
+	return Replicators.ContainsByPredicate([](const TUniquePtr<FObjectReplicator>& Replicator) { return Replicator->IsWaiting(); });
+}
+
+void UActorChannel::ReadArrived()
+{
+	for (int32 Index = 0; Index < Replicators.Num(); ++Index)
+	{
+		if (Replicators[Index]->IsWaiting() && Replicators[Index]->ReadArrived())
+		{
+			Replicators[Index]->CallNotifies();
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Calls
+
+bool UActorChannel::SendCall(UObject* Target, UFunction* Function, void* Parms)
+{
+	FOutBunch Bunch(this);
+	Bunch.bReliable = Function->HasAnyFunctionFlags(FUNC_NetReliable);
+	FNetBitWriter Payload(Bunch.PackageMap, 1024);
+	if (!NetCalls::Write(Payload, Target, Function, Parms))
+	{
+		UE_LOG(LogNet, Error, TEXT("The arguments of %s cannot be sent"), *Function->GetPathName());
+		return false;
+	}
+	BeginBlock(Bunch, EBlock::Call, Target);
+	EndBlock(Bunch, Payload);
+	PendingUpdates.Reset();
+	return SendBunch(Bunch);
+}
+
+void UActorChannel::ReadCall(FNetBitReader& Reader, UObject* Target)
+{
+	const bool bAtServer = Connection->Driver->IsServer();
+	UFunction* Function = NetCalls::ReadFunction(Reader, Target);
+	if (!Function || Function->HasAnyFunctionFlags(FUNC_NetServer) != bAtServer)
+	{
+		Reader.SetError();		// no such call goes this way
+		return;
+	}
+	if (bAtServer && Actor->GetNetConnection() != Connection)
+	{
+		UE_LOG(LogNet, Verbose, TEXT("%s called %s on %s, which is not his"), *Connection->LowLevelDescribe(), *Function->GetName(), *Target->GetName());
+		return;
+	}
+	FString Refusal;
+	NetCalls::ReadAndInvoke(Reader, Target, Function, Refusal);
+	if (!Refusal.IsEmpty())
+	{
+		Connection->Close({ENetCloseResult::ValidationFailure, FString::Printf(TEXT("the arguments of %s were refused"), *Function->GetName())});
+	}
+}

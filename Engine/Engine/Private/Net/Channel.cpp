@@ -1,0 +1,322 @@
+#include "Engine/Channel.h"
+
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "Engine/PackageMapClient.h"
+#include "NetPrivate.h"
+
+FOutBunch::FOutBunch(UChannel* InChannel, bool bInClose) : FNetBitWriter(InChannel->Connection->PackageMap, 1024), Channel(InChannel), bClose(bInClose), bReliable(bInClose)
+{
+}
+
+FInBunch::FInBunch(UNetConnection* InConnection, const uint8* Src, int64 CountBits) : FNetBitReader(InConnection->PackageMap, Src, CountBits), Connection(InConnection)
+{
+}
+
+UChannel::UChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpenedLocally)
+	: Connection(InConnection), ChIndex(InChIndex), OpenedLocally(bInOpenedLocally), Closing(false), Broken(false)
+{
+}
+
+UChannel::~UChannel() = default;
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Out
+
+static void WriteBunchHeader(FBitWriter& Writer, const FOutBunch& Bunch, int32 ChIndex, int32 Sequence, bool bFirst, bool bLast, int64 NumBits, uint32 RequiredExports)
+{
+	// The open and close flags stand with the part that they take effect with.
+	const bool bReliable = Sequence != INDEX_NONE;
+	const bool bClose = Bunch.bClose && bLast;
+	Writer.WriteBit(bReliable);
+	Writer.WriteBit(Bunch.bOpen && bFirst);
+	Writer.WriteBit(bClose);
+	if (bClose)
+	{
+		Writer.WriteIntWrapped(uint32(Bunch.CloseReason), uint32(EChannelCloseReason::MAX));
+	}
+	uint32 Index = uint32(ChIndex);
+	Writer.SerializeIntPacked(Index);
+	if (bReliable)
+	{
+		Writer.WriteIntWrapped(uint32(Sequence) % NetLimits::SequenceRange, NetLimits::SequenceRange);
+		Writer.WriteBit(bFirst);
+		Writer.WriteBit(bLast);
+	}
+	Writer.WriteBit(RequiredExports > 0);
+	if (RequiredExports > 0)
+	{
+		Writer.SerializeIntPacked(RequiredExports);
+	}
+	uint32 Size = uint32(NumBits);
+	Writer.SerializeIntPacked(Size);
+}
+
+bool UChannel::SendBunch(FOutBunch& Bunch)
+{
+	if (Closing || Connection->GetConnectionState() == USOCK_Closed)
+	{
+		return false;
+	}
+	const int64 NumBits = Bunch.GetNumBits();
+	if (Bunch.IsError() || NumBits > NetLimits::MaxBunchBytes * 8)
+	{
+		UE_LOG(LogNet, Error, TEXT("A message of %lld bytes on channel %d of %s cannot be sent"), NumBits / 8, ChIndex, *Connection->LowLevelDescribe());
+		return false;
+	}
+	Closing = Bunch.bClose;
+
+	const uint32 RequiredExports = Connection->RequireExports();
+	if (Bunch.bReliable || Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits)
+	{
+		int64 FirstBit = 0;
+		do
+		{
+			const int64 PartBits = FMath::Min(NumBits - FirstBit, NetLimits::MaxPartBits);
+			AddReliable(Bunch, FirstBit, PartBits, RequiredExports);
+			FirstBit += PartBits;
+		}
+		while (FirstBit < NumBits);
+		return true;
+	}
+
+	if (!Connection->HasRoom())
+	{
+		return false;		// lost before it is sent
+	}
+	FBitWriter Writer(NumBits + 256);
+	WriteBunchHeader(Writer, Bunch, ChIndex, INDEX_NONE, true, true, NumBits, RequiredExports);
+	Writer.SerializeBits(const_cast<uint8*>(Bunch.GetData()), NumBits);
+	Connection->SendRawBunch(Writer.GetData(), Writer.GetNumBits(), ChIndex, INDEX_NONE);
+	return true;
+}
+
+void UChannel::AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits, uint32 RequiredExports)
+{
+	FOutRecord Record;
+	Record.Sequence = NextOutSequence++;
+	FBitWriter Writer(NumBits + 256);
+	WriteBunchHeader(Writer, Bunch, ChIndex, Record.Sequence, FirstBit == 0, FirstBit + NumBits == Bunch.GetNumBits(), NumBits, RequiredExports);
+	TArray<uint8> Part;
+	Part.AddZeroed(int32((NumBits + 7) / 8));
+	if (NumBits > 0)
+	{
+		appBitsCpy(Part.GetData(), 0, Bunch.GetData(), int32(FirstBit), int32(NumBits));
+		Writer.SerializeBits(Part.GetData(), NumBits);
+	}
+	Record.NumBits = Writer.GetNumBits();
+	Record.Bits.Append(Writer.GetData(), int32(Writer.GetNumBytes()));
+	Connection->QueuedBytes += Record.Bits.Num();
+	OutReliable.PushLast(MoveTemp(Record));
+	Connection->QueueReliable(ChIndex, NextOutSequence - 1, this == reinterpret_cast<UChannel*>(Connection->ControlChannel));
+}
+
+UChannel::FOutRecord* UChannel::FindRecord(int32 Sequence)
+{
+	const int32 Index = OutReliable.IsEmpty() ? INDEX_NONE : Sequence - OutReliable.First().Sequence;
+	return Index >= 0 && Index < OutReliable.Num() ? &OutReliable[Index] : nullptr;
+}
+
+void UChannel::AckReliable(int32 Sequence)
+{
+	if (FOutRecord* Record = FindRecord(Sequence))
+	{
+		Record->bAcked = true;
+		Connection->QueuedBytes -= Record->Bits.Num();
+		Record->Bits.Empty();
+		while (!OutReliable.IsEmpty() && OutReliable.First().bAcked)
+		{
+			OutReliable.PopFirst();
+		}
+		if (OutReliable.IsEmpty() && Closing)
+		{
+			Connection->DoneChannels.AddUnique(ChIndex);
+		}
+	}
+}
+
+void UChannel::NakReliable(int32 Sequence)
+{
+	if (FOutRecord* Record = FindRecord(Sequence); Record && !Record->bAcked)
+	{
+		Connection->QueueReliable(ChIndex, Sequence, true);
+	}
+}
+
+void UChannel::Close(EChannelCloseReason Reason)
+{
+	if (!Closing)
+	{
+		FOutBunch Bunch(this, true);
+		Bunch.CloseReason = Reason;
+		CloseReason = Reason;
+		SendBunch(Bunch);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// In
+
+UChannel::FIncoming& UChannel::GetIncoming()
+{
+	if (!Incoming)
+	{
+		Incoming = MakeUnique<FIncoming>();
+	}
+	return *Incoming;
+}
+
+void UChannel::ReleaseAll()
+{
+	while (!OutReliable.IsEmpty())
+	{
+		Connection->QueuedBytes -= OutReliable.First().Bits.Num();
+		OutReliable.PopFirst();
+	}
+	if (Incoming)
+	{
+		for (const TUniquePtr<FInBunch>& Bunch : Incoming->Early)
+		{
+			Connection->Release(Bunch->GetNumBytes());
+		}
+		for (const TUniquePtr<FInBunch>& Bunch : Incoming->Waiting)
+		{
+			Connection->Release(Bunch->GetNumBytes());
+		}
+		Connection->Release(Incoming->Partial.GetNumBytes());
+	}
+}
+
+void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
+{
+	FIncoming& In = GetIncoming();
+	if (!Bunch->bReliable)
+	{
+		ReceivedInOrder(MoveTemp(Bunch));
+		return;
+	}
+
+	// The number is told modulo the range; the sender never has more than half of it on the way.
+	constexpr int32 Range = NetLimits::SequenceRange;
+	const int32 Ahead = (Bunch->Sequence - In.NextSequence % Range + Range) % Range;
+	if (Ahead >= Range / 2)
+	{
+		return;
+	}
+	Bunch->Sequence = In.NextSequence + Ahead;
+	if (Ahead > 0)
+	{
+		int32 Place = In.Early.Num();
+		while (Place > 0 && In.Early[Place - 1]->Sequence > Bunch->Sequence)
+		{
+			--Place;
+		}
+		if (Place > 0 && In.Early[Place - 1]->Sequence == Bunch->Sequence)
+		{
+			Connection->Close({ENetCloseResult::CorruptData, TEXT("a reliable message came twice")});
+			return;
+		}
+		Connection->Hold(Bunch->GetNumBytes());
+		In.Early.Insert(MoveTemp(Bunch), Place);
+		return;
+	}
+
+	++In.NextSequence;
+	ReceivedInOrder(MoveTemp(Bunch));
+	while (In.Early.Num() > 0 && In.Early[0]->Sequence == In.NextSequence && Connection->GetConnectionState() != USOCK_Closed)
+	{
+		TUniquePtr<FInBunch> Next = MoveTemp(In.Early[0]);
+		In.Early.RemoveAt(0);
+		Connection->Release(Next->GetNumBytes());
+		++In.NextSequence;
+		ReceivedInOrder(MoveTemp(Next));
+	}
+}
+
+void UChannel::ReceivedInOrder(TUniquePtr<FInBunch> Bunch)
+{
+	FIncoming& In = GetIncoming();
+	if (In.Waiting.Num() > 0 || Bunch->RequiredExports > Connection->GetPackageMap()->GetNumPathsReceived())
+	{
+		Connection->Hold(Bunch->GetNumBytes());
+		In.Waiting.Add(MoveTemp(Bunch));
+		Connection->WaitingChannels.Add(ChIndex);
+		return;
+	}
+	Join(*Bunch);
+}
+
+bool UChannel::DispatchWaiting()
+{
+	FIncoming& In = GetIncoming();
+	while (In.Waiting.Num() > 0 && In.Waiting[0]->RequiredExports <= Connection->GetPackageMap()->GetNumPathsReceived())
+	{
+		const TUniquePtr<FInBunch> Bunch = MoveTemp(In.Waiting[0]);
+		In.Waiting.RemoveAt(0);
+		Connection->Release(Bunch->GetNumBytes());
+		Join(*Bunch);
+		if (Connection->GetConnectionState() == USOCK_Closed)
+		{
+			return true;
+		}
+	}
+	return In.Waiting.IsEmpty();
+}
+
+void UChannel::Join(FInBunch& Bunch)
+{
+	FIncoming& In = GetIncoming();
+	if (!Bunch.bReliable || (Bunch.bPartialInitial && Bunch.bPartialFinal))
+	{
+		Dispatch(Bunch);
+		return;
+	}
+	if (Bunch.bPartialInitial == In.bHasPartial || In.Partial.GetNumBytes() + Bunch.GetNumBytes() > NetLimits::MaxBunchBytes)
+	{
+		Connection->Close({ENetCloseResult::CorruptData, TEXT("parts of a message do not fit")});
+		return;
+	}
+	if (Bunch.bPartialInitial)
+	{
+		In.bHasPartial = true;
+		In.bPartialOpens = Bunch.bOpen;
+	}
+	In.Partial.SerializeBits(const_cast<uint8*>(Bunch.GetData()), Bunch.GetNumBits());
+	Connection->Hold(Bunch.GetNumBytes());
+	if (Bunch.bPartialFinal)
+	{
+		FInBunch Whole(Connection, In.Partial.GetData(), In.Partial.GetNumBits());
+		Whole.ChIndex = ChIndex;
+		Whole.bReliable = true;
+		Whole.bOpen = In.bPartialOpens;
+		Whole.bClose = Bunch.bClose;
+		Whole.CloseReason = Bunch.CloseReason;
+		Connection->Release(In.Partial.GetNumBytes());
+		In.Partial = FBitWriter(0, true);
+		In.bHasPartial = false;
+		Dispatch(Whole);
+	}
+}
+
+void UChannel::Dispatch(FInBunch& Bunch)
+{
+	if (bPeerClosed || Connection->GetConnectionState() == USOCK_Closed)
+	{
+		return;
+	}
+	if (!Broken)
+	{
+		ReceivedBunch(Bunch);
+		if (Bunch.IsError())
+		{
+			Connection->Close({ENetCloseResult::CorruptData, FString::Printf(TEXT("a message on channel %d does not read"), ChIndex)});
+			return;
+		}
+	}
+	if (Bunch.bClose)
+	{
+		bPeerClosed = true;
+		CloseReason = Bunch.CloseReason;
+		Connection->DoneChannels.AddUnique(ChIndex);
+	}
+}

@@ -1,0 +1,285 @@
+#include "ControlChannel.h"
+
+#include "EncryptionComponent.h"
+#include "Engine/GameInstance.h"
+#include "Engine/Level.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "Engine/PackageMapClient.h"
+#include "Engine/PendingNetGame.h"
+#include "Engine/World.h"
+#include "GameFramework/GameModeBase.h"
+#include "GameFramework/PlayerController.h"
+#include "Misc/NetworkVersion.h"
+#include "NetPrivate.h"
+#include "NetSeal.h"
+#include "UObject/Package.h"
+
+FOutBunch UControlChannel::MakeMessage(ENetMessage Message)
+{
+	FOutBunch Bunch(this);
+	Bunch.bReliable = true;
+	uint8 Kind = uint8(Message);
+	Bunch << Kind;
+	return Bunch;
+}
+
+void UControlChannel::ReceivedBunch(FInBunch& Bunch)
+{
+	uint8 Kind = 0;
+	Bunch << Kind;
+	const ENetMessage Message = ENetMessage(Kind);
+	if (Message == ENetMessage::Paths)
+	{
+		Connection->GetPackageMap()->ReceivedPaths(Bunch);
+		Connection->DispatchWaitingChannels();
+		return;
+	}
+	// Nothing that a player types is longer.
+	Bunch.ArMaxSerializeSize = 16 * 1024;
+	if (Connection->Driver->IsServer())
+	{
+		ReceivedFromClient(Message, Bunch);
+	}
+	else
+	{
+		ReceivedFromServer(Message, Bunch);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Server
+
+void UControlChannel::ReceivedFromClient(ENetMessage Message, FInBunch& Bunch)
+{
+	const EClientLoginState State = Connection->GetClientLoginState();
+	if (Message == ENetMessage::Hello && State == EClientLoginState::Invalid)
+	{
+		ReceivedHello(Bunch);
+	}
+	else if (Message == ENetMessage::Login && State == EClientLoginState::LoggingIn)
+	{
+		ReceivedLogin(Bunch);
+	}
+	else if (Message == ENetMessage::Join && State == EClientLoginState::Welcomed)
+	{
+		ReceivedJoin();
+	}
+	else if (Message == ENetMessage::NetSpeed)
+	{
+		int32 Speed = 0;
+		Bunch << Speed;
+		Connection->SetNetSpeed(Speed);
+	}
+	else if (Message == ENetMessage::LevelVisible && State == EClientLoginState::ReceivedJoin)
+	{
+		FName Name;
+		uint8 bIsVisible = 0;
+		Bunch << Name << bIsVisible;
+		if (!Bunch.IsError())
+		{
+			Connection->UpdateLevelVisibility(Name, bIsVisible != 0);
+			if (bIsVisible)
+			{
+				Connection->Driver->NotifyLevelVisible(Connection, Name);
+			}
+		}
+	}
+	else
+	{
+		Bunch.SetError();
+	}
+}
+
+void UControlChannel::Refuse(ENetCloseResult Result, const FString& Reason)
+{
+	UE_LOG(LogNet, Log, TEXT("%s is turned away: %s"), *Connection->LowLevelDescribe(), *Reason);
+	Send(ENetMessage::Failure, Reason);
+	Connection->Close({Result, Reason});
+}
+
+void UControlChannel::ReceivedHello(FInBunch& Bunch)
+{
+	uint32 Version = 0;
+	FString Token;
+	Bunch << Version << Token;
+	if (Bunch.IsError())
+	{
+		return;
+	}
+	if (!FNetworkVersion::IsNetworkCompatible(FNetworkVersion::GetLocalNetworkVersion(), Version))
+	{
+		Refuse(ENetCloseResult::OutdatedClient, TEXT("The server has another version of the game"));
+		return;
+	}
+	Connection->SetClientLoginState(EClientLoginState::LoggingIn);
+	if (Token.IsEmpty())
+	{
+		SendChallenge();
+		return;
+	}
+
+	// The game may ask elsewhere for the key; the player may be gone by then.
+	UGameInstance* GameInstance = Connection->GetWorld()->GetGameInstance();
+	const TWeakObjectPtr<UNetConnection> WeakConnection = Connection;
+	const FOnEncryptionKeyResponse OnResponse = FOnEncryptionKeyResponse::CreateLambda([WeakConnection](const FEncryptionKeyResponse& Response)
+	{
+		UNetConnection* Client = WeakConnection.Get();
+		if (!Client || Client->GetConnectionState() == USOCK_Closed)
+		{
+			return;
+		}
+		UControlChannel* Channel = Client->GetControlChannel();
+		if (Response.Response == EEncryptionResponse::Success && Response.EncryptionData.Key.Num() > 0)
+		{
+			TArray<uint8> Salt;
+			Salt.AddZeroed(16);
+			MakeNetRandom(Salt.GetData(), Salt.Num());
+			Client->EnableEncryption(Response.EncryptionData, Salt);
+			Channel->Send(ENetMessage::EncryptionAck, Salt);		// the login goes on when the client encrypts too
+			return;
+		}
+		UGameInstance* Game = Client->GetWorld()->GetGameInstance();
+		const EEncryptionFailureAction Action = Game ? Game->ReceivedNetworkEncryptionFailure(Client) : EEncryptionFailureAction::Default;
+		if (Action == EEncryptionFailureAction::AllowConnection)
+		{
+			Channel->SendChallenge();
+		}
+		else
+		{
+			Channel->Refuse(ENetCloseResult::EncryptionFailure, TEXT("The encryption token was refused"));
+		}
+	});
+	if (GameInstance)
+	{
+		GameInstance->ReceivedNetworkEncryptionToken(Token, OnResponse);
+	}
+	else
+	{
+		OnResponse.Execute(FEncryptionKeyResponse(EEncryptionResponse::Failure, TEXT("There is no game to ask")));
+	}
+}
+
+void UControlChannel::SendChallenge()
+{
+	uint8 Random[8];
+	MakeNetRandom(Random, sizeof(Random));
+	Connection->Challenge = BytesToHex(Random, sizeof(Random));
+	Send(ENetMessage::Challenge, Connection->Challenge);
+}
+
+void UControlChannel::ReceivedLogin(FInBunch& Bunch)
+{
+	FString Request;
+	Bunch << Connection->ClientResponse << Request << Connection->PlayerId;
+	if (Bunch.IsError() || Connection->Challenge.IsEmpty())
+	{
+		Bunch.SetError();
+		return;
+	}
+	// Whoever asks for a path of ours gets the options only.
+	int32 FirstOption = INDEX_NONE;
+	Connection->RequestURL = Request.FindChar(TEXT('?'), FirstOption) ? Request.Mid(FirstOption) : FString();
+
+	UWorld* World = Connection->GetWorld();
+	AGameModeBase* GameMode = World->GetAuthGameMode();
+	FString Error = GameMode ? FString() : FString(TEXT("The server has no game"));
+	if (GameMode)
+	{
+		GameMode->PreLogin(Connection->RequestURL, Connection->LowLevelGetRemoteAddress(), Connection->PlayerId, Error);
+	}
+	if (!Error.IsEmpty())
+	{
+		Refuse(ENetCloseResult::PreLoginFailure, Error);
+		return;
+	}
+	Connection->SetClientLoginState(EClientLoginState::Welcomed);
+	const FString Map = UWorld::RemovePIEPrefix(World->GetOutermost()->GetName());
+	Send(ENetMessage::Welcome, Map, GameMode->GetClass()->GetPathName());
+}
+
+void UControlChannel::ReceivedJoin()
+{
+	UWorld* World = Connection->GetWorld();
+	FString Error;
+	const FURL URL(nullptr, *(World->URL.Map + Connection->RequestURL), TRAVEL_Absolute);
+	Connection->SetClientLoginState(EClientLoginState::ReceivedJoin);
+	Connection->SetConnectionState(USOCK_Open);
+	Connection->ClientWorldPackageName = FName(*UWorld::RemovePIEPrefix(World->GetOutermost()->GetName()));
+	Connection->Driver->NotifyLevelVisible(Connection, Connection->ClientWorldPackageName);
+	if (!World->SpawnPlayActor(Connection, ROLE_AutonomousProxy, URL, Connection->PlayerId, Error))
+	{
+		Refuse(ENetCloseResult::JoinFailure, Error);
+		return;
+	}
+	UE_LOG(LogNet, Log, TEXT("Join succeeded: %s"), *Connection->LowLevelDescribe());
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Client
+
+void UControlChannel::ReceivedFromServer(ENetMessage Message, FInBunch& Bunch)
+{
+	UPendingNetGame* Pending = Connection->Driver->PendingNetGame;
+	FString Text;
+	switch (Message)
+	{
+	case ENetMessage::EncryptionAck:
+	{
+		TArray<uint8> Salt;
+		Bunch << Salt;
+		if (Pending && !Bunch.IsError())
+		{
+			Pending->ReceivedEncryptionAck(Salt);
+		}
+		return;
+	}
+	case ENetMessage::Challenge:
+		Bunch << Text;
+		Connection->Challenge = Text;
+		if (Pending)
+		{
+			Send(ENetMessage::Login, Connection->ClientResponse, Pending->URL.ToString(), Connection->PlayerId);
+			Send(ENetMessage::NetSpeed, GetDefault<UPlayer>()->ConfiguredInternetSpeed);
+		}
+		return;
+	case ENetMessage::Welcome:
+	{
+		FString GameClass;
+		Bunch << Text << GameClass;
+		if (Pending && !Bunch.IsError())
+		{
+			Pending->URL.Map = Text;
+			Pending->bSuccessfullyConnected = true;
+		}
+		return;
+	}
+	case ENetMessage::Failure:
+		Bunch << Text;
+		if (Pending)
+		{
+			Pending->ConnectionError = Text;
+		}
+		return;
+	case ENetMessage::Destroyed:
+	{
+		FName LevelName, ActorName;
+		Bunch << LevelName << ActorName;
+		UWorld* World = Connection->GetWorld();
+		for (const TObjectPtr<ULevel>& Level : World ? World->GetLevels() : TArray<TObjectPtr<ULevel>>())
+		{
+			if (LevelName.IsNone() ? Level->IsPersistentLevel() : Connection->Driver->GuidCache->GetSharedPackageName(Level) == LevelName)
+			{
+				AActor* Actor = FindObjectFast<AActor>(Level, ActorName);
+				if (IsValid(Actor) && Actor->IsNetStartupActor())
+				{
+					Actor->Destroy(true);
+				}
+			}
+		}
+		return;
+	}
+	default:
+		Bunch.SetError();
+	}
+}

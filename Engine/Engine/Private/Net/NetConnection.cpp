@@ -1,0 +1,692 @@
+#include "Engine/NetConnection.h"
+
+#include "Engine/ActorChannel.h"
+#include "Engine/Channel.h"
+#include "Engine/GameInstance.h"
+#include "Engine/Level.h"
+#include "Engine/LocalPlayer.h"
+#include "Engine/NetDriver.h"
+#include "Engine/PackageMapClient.h"
+#include "Engine/ReplicationDriver.h"
+#include "Engine/World.h"
+#include "EncryptionComponent.h"
+#include "GameFramework/PlayerController.h"
+#include "Net/ControlChannel.h"
+#include "NetPrivate.h"
+#include "NetSeal.h"
+#include "UObject/Package.h"
+
+DEFINE_LOG_CATEGORY(LogNet);
+
+const TCHAR* UE::Net::LexToString(ENetCloseResult Result)
+{
+	switch (Result)
+	{
+	case ENetCloseResult::Disconnect: return TEXT("The other side has left");
+	case ENetCloseResult::HostClosedConnection: return TEXT("The host has closed the connection");
+	case ENetCloseResult::ConnectionTimeout: return TEXT("Nothing has been heard of the other side for too long");
+	case ENetCloseResult::PreLoginFailure: return TEXT("The login was refused");
+	case ENetCloseResult::JoinFailure: return TEXT("The game did not let the player in");
+	case ENetCloseResult::EncryptionFailure: return TEXT("The connection cannot be encrypted");
+	case ENetCloseResult::OutdatedClient: return TEXT("The two sides have different versions");
+	case ENetCloseResult::CorruptData: return TEXT("What came in does not read");
+	case ENetCloseResult::ReliableBufferOverflow: return TEXT("The other side takes nothing in");
+	case ENetCloseResult::ValidationFailure: return TEXT("A call was refused");
+	case ENetCloseResult::Kicked: return TEXT("The player was removed");
+	default: return TEXT("Unknown");
+	}
+}
+
+UNetConnection::UNetConnection(const FObjectInitializer& ObjectInitializer) : SendBuffer(NetLimits::MaxPayloadBytes * 8)
+{
+	Sent.SetNum(2 * Window);
+}
+
+UNetConnection::~UNetConnection()
+{
+	for (UChannel* Channel : Channels)
+	{
+		delete Channel;
+	}
+}
+
+void UNetConnection::InitBase(UNetDriver* InDriver, const FNetAddress& InAddress, uint32 InSessionId, TConstArrayView<uint8> InSessionSecret, EConnectionState InState)
+{
+	Driver = InDriver;
+	RemoteAddress = InAddress;
+	SessionId = InSessionId;
+	SessionSecret = TArray<uint8>(InSessionSecret.GetData(), InSessionSecret.Num());
+	State = InState;
+	LastReceiveTime = LastSendTime = Driver->GetElapsedTime();
+	SetNetSpeed(Driver->MaxClientRate);
+
+	UPackageMapClient* Map = NewObject<UPackageMapClient>(this);
+	Map->Initialize(this, Driver->GuidCache);
+	PackageMap = Map;
+
+	ControlChannel = new UControlChannel(this, 0);
+	Channels.Add(ControlChannel);
+}
+
+void UNetConnection::AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector)
+{
+	UNetConnection* This = static_cast<UNetConnection*>(InThis);
+	for (const TPair<const AActor*, UActorChannel*>& Pair : This->ActorChannels)
+	{
+		Pair.Value->AddReferencedObjects(Collector);
+	}
+	Super::AddReferencedObjects(InThis, Collector);
+}
+
+UWorld* UNetConnection::GetWorld() const
+{
+	return Driver ? Driver->GetWorld() : nullptr;
+}
+
+UPackageMapClient* UNetConnection::GetPackageMap() const
+{
+	return static_cast<UPackageMapClient*>(PackageMap.Get());
+}
+
+FString UNetConnection::LowLevelDescribe()
+{
+	return FString::Printf(TEXT("%s (%s)"), *RemoteAddressToString(), PlayerController ? *PlayerController->GetName() : TEXT("no player"));
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Life
+
+void UNetConnection::Close(const UE::Net::FNetResult& CloseReason)
+{
+	if (State == USOCK_Closed)
+	{
+		return;
+	}
+	UE_LOG(LogNet, Log, TEXT("Closing the connection to %s: %s"), *LowLevelDescribe(), *CloseReason.ToString());
+	CloseResult = CloseReason;
+	FlushNet();		// what was called before still counts
+	SendGoodbye();
+	State = USOCK_Closed;
+}
+
+void UNetConnection::CleanUp()
+{
+	State = USOCK_Closed;
+	for (int32 Index = 0; Index < Channels.Num(); ++Index)
+	{
+		if (Channels[Index])
+		{
+			DeleteChannel(Channels[Index], EChannelCloseReason::ConnectionClosed);
+		}
+	}
+	ControlChannel = nullptr;
+	if (ReplicationConnectionDriver)
+	{
+		ReplicationConnectionDriver->TearDown();
+		ReplicationConnectionDriver = nullptr;
+	}
+	if (AActor* Actor = OwningActor; Actor && Driver->IsServer() && !Actor->IsPendingKillPending())
+	{
+		Actor->OnNetCleanup(this);
+	}
+	OwningActor = nullptr;
+	ViewTarget = nullptr;
+	PlayerController = nullptr;
+}
+
+void UNetConnection::Tick(float DeltaSeconds)
+{
+	SendCredit = FMath::Min(SendCredit + double(CurrentNetSpeed) * DeltaSeconds, FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram));
+	DeliverEarly();
+
+	const double Silence = Driver->GetElapsedTime() - LastReceiveTime;
+	if (State != USOCK_Closed && Silence > (State == USOCK_Open ? Driver->ConnectionTimeout : Driver->InitialConnectTimeout))
+	{
+		Close({ENetCloseResult::ConnectionTimeout, FString()});
+	}
+	else if (State != USOCK_Closed && QueuedBytes > NetLimits::MaxQueuedBytes)
+	{
+		Close({ENetCloseResult::ReliableBufferOverflow, FString()});
+	}
+}
+
+void UNetConnection::SetNetSpeed(int32 BytesPerSecond)
+{
+	CurrentNetSpeed = FMath::Clamp(BytesPerSecond, 1800, FMath::Max(Driver->MaxClientRate, 1800));
+}
+
+void UNetConnection::HandleClientPlayer(APlayerController* PC, UNetConnection* NetConnection)
+{
+	UGameInstance* GameInstance = GetWorld()->GetGameInstance();
+	ULocalPlayer* LocalPlayer = GameInstance ? GameInstance->GetFirstGamePlayer() : nullptr;
+	if (!LocalPlayer)
+	{
+		UE_LOG(LogNet, Warning, TEXT("%s has come, and there is no local player to take it"), *PC->GetName());
+		return;
+	}
+	// The controller of the world before may still be around.
+	if (APlayerController* Old = LocalPlayer->PlayerController; Old && Old != PC)
+	{
+		LocalPlayer->PlayerController = nullptr;
+		Old->Player = nullptr;
+		Old->Destroy(true);
+	}
+	PC->SetRole(ROLE_AutonomousProxy);
+	PC->NetConnection = NetConnection;
+	PC->SetPlayer(LocalPlayer);
+	PlayerController = PC;
+	OwningActor = PC;
+	State = USOCK_Open;
+	LastReceiveTime = Driver->GetElapsedTime();
+}
+
+void UNetConnection::EnableEncryption(const FEncryptionData& EncryptionData, TConstArrayView<uint8> Salt)
+{
+	// The same key may serve many connections: each makes its own cipher of it.
+	TArray<uint8> Session = SessionSecret;
+	Session.Append(Salt.GetData(), Salt.Num());
+	Seal = MakeUnique<FNetSeal>(EncryptionData.Key, Session, Driver->IsServer());
+}
+
+bool UNetConnection::ClientHasInitializedLevel(const ULevel* TestLevel) const
+{
+	return TestLevel->IsPersistentLevel() || ClientVisibleLevelNames.Contains(Driver->GuidCache->GetSharedPackageName(TestLevel));
+}
+
+void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
+{
+	if (!bIsVisible)
+	{
+		ClientVisibleLevelNames.Remove(PackageName);
+	}
+	else if (ClientVisibleLevelNames.Num() < 16 * 1024)
+	{
+		ClientVisibleLevelNames.Add(PackageName);
+	}
+	if (ReplicationConnectionDriver)
+	{
+		ReplicationConnectionDriver->NotifyClientVisibleLevel(PackageName, bIsVisible);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Channels
+
+UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
+{
+	// An index rests for a while, so that nothing of its last channel is still about.
+	constexpr double Rest = 5.0;
+	int32 Index = Channels.Num();
+	if (!FreeChannels.IsEmpty() && Driver->GetElapsedTime() - FreeChannels.First().Value > Rest)
+	{
+		Index = FreeChannels.First().Key;
+		FreeChannels.PopFirst();
+	}
+	else
+	{
+		Channels.Add(nullptr);
+	}
+	UActorChannel* Channel = new UActorChannel(this, Index, true);
+	Channels[Index] = Channel;
+	Channel->SetChannelActor(Actor);
+	return Channel;
+}
+
+UActorChannel* UNetConnection::FindActorChannel(int32 ChIndex) const
+{
+	return ChIndex > 0 && Channels.IsValidIndex(ChIndex) ? static_cast<UActorChannel*>(Channels[ChIndex]) : nullptr;
+}
+
+UChannel* UNetConnection::FindOrOpenChannel(const FInBunch& Bunch)
+{
+	if (Channels.IsValidIndex(Bunch.ChIndex) && Channels[Bunch.ChIndex])
+	{
+		return Channels[Bunch.ChIndex];
+	}
+	// Only a server opens channels. A later bunch may come before the one that opens.
+	if (Driver->IsServer() || !Bunch.bReliable || Bunch.ChIndex >= NetLimits::MaxChannels)
+	{
+		return nullptr;
+	}
+	if (Channels.Num() <= Bunch.ChIndex)
+	{
+		Channels.SetNum(Bunch.ChIndex + 1);
+	}
+	return Channels[Bunch.ChIndex] = new UActorChannel(this, Bunch.ChIndex, false);
+}
+
+void UNetConnection::DeleteChannel(UChannel* Channel, EChannelCloseReason Reason)
+{
+	const int32 Index = Channel->ChIndex;
+	Channel->CleanUp(Reason);
+	Channels[Index] = nullptr;
+	WaitingChannels.Remove(Index);
+	Channel->ReleaseAll();
+	if (Channel->OpenedLocally && Index > 0)
+	{
+		FreeChannels.PushLast({Index, Driver->GetElapsedTime()});
+	}
+	delete Channel;
+}
+
+void UNetConnection::DeleteDoneChannels()
+{
+	while (DoneChannels.Num() > 0)
+	{
+		if (UChannel* Channel = Channels[DoneChannels.Pop()])
+		{
+			DeleteChannel(Channel, Channel->CloseReason);
+		}
+	}
+}
+
+void UNetConnection::DispatchWaitingChannels()
+{
+	for (const int32 Index : WaitingChannels.Array())
+	{
+		if (!Channels[Index] || Channels[Index]->DispatchWaiting())
+		{
+			WaitingChannels.Remove(Index);
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Out
+
+uint32 UNetConnection::RequireExports()
+{
+	return GetPackageMap()->TakeRequiredPaths();
+}
+
+void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChIndex, int32 Sequence)
+{
+	if (SendBuffer.GetNumBits() + NumBits + 1 > SendBuffer.GetMaxBits())
+	{
+		SendPacket();
+	}
+	SendBuffer.SerializeBits(const_cast<uint8*>(Bits), NumBits);
+	Current.Bunches.Add({ChIndex, Sequence});
+	if (Sequence == INDEX_NONE)
+	{
+		Channels[ChIndex]->WrotePacket(NextOutPacket);
+	}
+}
+
+void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain)
+{
+	if (bAgain)
+	{
+		SendQueue.PushFirst({ChIndex, Sequence});
+	}
+	else
+	{
+		SendQueue.PushLast({ChIndex, Sequence});
+	}
+}
+
+void UNetConnection::SendQueued()
+{
+	for (int32 Left = SendQueue.Num(); Left > 0 && SendCredit > 0.0 && HasRoom(); --Left)
+	{
+		const FSentBunch Item = SendQueue.First();
+		SendQueue.PopFirst();
+		UChannel* Channel = Channels[Item.ChIndex];
+		const UChannel::FOutRecord* Record = Channel ? Channel->FindRecord(Item.Sequence) : nullptr;
+		if (!Record || Record->bAcked)
+		{
+			continue;
+		}
+		if (Item.Sequence - Channel->GetFirstUnacked() >= NetLimits::SequenceRange / 2)
+		{
+			SendQueue.PushLast(Item);		// until older ones have arrived
+			continue;
+		}
+		SendRawBunch(Record->Bits.GetData(), Record->NumBits, Item.ChIndex, Item.Sequence);
+	}
+}
+
+void UNetConnection::SendPacket()
+{
+	if (State == USOCK_Closed || !Driver->GetSocket())
+	{
+		return;
+	}
+	SendDatagram(ENetDatagram::Packet);
+}
+
+void UNetConnection::SendGoodbye()
+{
+	SendBuffer.Reset();
+	Current.Bunches.Reset();
+	uint8 Result = uint8(CloseResult.GetResult());
+	FString Text = CloseResult.GetErrorContext().Left(300);
+	for (int32 Copy = 0; Copy < 3 && Driver->GetSocket(); ++Copy)		// nobody answers to it
+	{
+		SendBuffer << Result << Text;
+		SendDatagram(ENetDatagram::Goodbye);
+	}
+}
+
+void UNetConnection::SendDatagram(ENetDatagram Kind)
+{
+	if (NextOutPacket - FirstUnacked >= 2 * Window)
+	{
+		return;		// nothing has been heard for very long
+	}
+	// The client encrypts as soon as it has the key, the server when it sees that the client does.
+	const bool bSealed = Seal && (bPeerEncrypts || !Driver->IsServer());
+	if (bSealed)
+	{
+		Kind = ENetDatagram(uint8(Kind) + 1);
+	}
+	const uint32 PacketId = NextOutPacket++;
+	const bool bHasBunches = Current.Bunches.Num() > 0;
+	NumUnackedWithBunches += bHasBunches;
+
+	uint8 Datagram[INetSocket::MaxDatagram];
+	uint8* End = Datagram;
+	const auto Put = [&End](const auto& Value)
+	{
+		FMemory::Memcpy(End, &Value, sizeof(Value));
+		End += sizeof(Value);
+	};
+	const int32 NumWords = FMath::Clamp(int32(InPacket - KnownAck) / 32 + 1, 1, int32(Window / 32));
+	Put(Kind);
+	Put(SessionId);
+	Put(PacketId);
+	Put(InPacket);
+	Put(uint8(NumWords | (NumUnackedWithBunches > 0 ? WantsAckBit : 0)));
+	for (int32 Word = 0; Word < NumWords; ++Word)
+	{
+		uint32 Bits = 0;
+		for (uint32 Bit = 0; Bit < 32; ++Bit)
+		{
+			const uint32 Id = InPacket - uint32(Word) * 32 - Bit;
+			Bits |= uint32(WasPassedOn(Id)) << Bit;
+		}
+		Put(Bits);
+	}
+	const int32 HeaderSize = int32(End - Datagram);
+
+	SendBuffer.WriteBit(1);		// the last bit that is set ends the payload
+	const int32 PayloadSize = int32(SendBuffer.GetNumBytes());
+	FMemory::Memcpy(End, SendBuffer.GetData(), PayloadSize);
+	End += PayloadSize;
+	if (bSealed)
+	{
+		Seal->Close(PacketId, MakeArrayView(Datagram, HeaderSize), Datagram + HeaderSize, PayloadSize);
+		End += FNetSeal::TagSize;
+	}
+
+	const int32 Size = int32(End - Datagram);
+	Driver->GetSocket()->SendTo(RemoteAddress, Datagram, Size);
+	OutTotalBytes += Size;
+	++OutTotalPackets;
+	SendCredit -= Size;
+	LastSendTime = Driver->GetElapsedTime();
+	bOwesAck = false;
+
+	FSentPacket& Record = Sent[PacketId % (2 * Window)];
+	Record = MoveTemp(Current);
+	Record.Time = LastSendTime;
+	Record.CarriedAck = InPacket;
+	Current = FSentPacket();
+	SendBuffer.Reset();
+}
+
+bool UNetConnection::IsNetReady(bool Saturate) const
+{
+	return SendCredit > 0.0 && SendQueue.Num() < 256 && NextOutPacket - FirstUnacked < Window - 16;
+}
+
+void UNetConnection::FlushNet(bool bIgnoreSimulation)
+{
+	if (State == USOCK_Closed)
+	{
+		return;
+	}
+	GetPackageMap()->SendPaths();
+	SendQueued();
+
+	// Whoever waits for word of his packets has to keep talking, or the last one is never missed.
+	const double Now = Driver->GetElapsedTime();
+	const bool bWaits = NumUnackedWithBunches > 0 && Now - LastReceiveTime < 1.0;
+	if (Current.Bunches.Num() > 0 || bOwesAck || Now - LastSendTime > (bWaits ? 0.1 : 1.0))
+	{
+		SendPacket();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// In
+
+void UNetConnection::Hold(int64 NumBytes)
+{
+	HeldBytes += NumBytes;
+	if (Driver->IsServer() && HeldBytes > NetLimits::MaxHeldBytes)
+	{
+		Close({ENetCloseResult::CorruptData, TEXT("too much is to be kept for the client")});
+	}
+}
+
+void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
+{
+	uint8* const End = Data + Num;
+	uint8* At = Data;
+	ENetDatagram Kind;
+	uint32 Session, PacketId, Ack;
+	uint8 Flags;
+	if (State == USOCK_Closed || Num < int32(sizeof(Kind) + sizeof(Session) + sizeof(PacketId) + sizeof(Ack) + sizeof(Flags)))
+	{
+		return;
+	}
+	const auto Take = [&At](auto& Value)
+	{
+		FMemory::Memcpy(&Value, At, sizeof(Value));
+		At += sizeof(Value);
+	};
+	Take(Kind);
+	Take(Session);
+	Take(PacketId);
+	Take(Ack);
+	Take(Flags);
+	const int32 NumWords = Flags & ~WantsAckBit;
+	if (NumWords < 1 || NumWords > int32(Window / 32) || End - At < NumWords * int32(sizeof(uint32)) + 1)
+	{
+		return;
+	}
+	uint32 History[Window / 32];
+	FMemory::Memcpy(History, At, size_t(NumWords) * sizeof(uint32));
+	At += NumWords * sizeof(uint32);
+
+	int32 PayloadSize = int32(End - At);
+	const bool bSealed = Kind == ENetDatagram::SealedPacket || Kind == ENetDatagram::SealedGoodbye;
+	if (bSealed)
+	{
+		PayloadSize -= FNetSeal::TagSize;
+		if (!Seal || PayloadSize < 1 || !Seal->Open(PacketId, MakeArrayView(Data, int32(At - Data)), At, PayloadSize))
+		{
+			return;
+		}
+	}
+	else if (bPeerEncrypts)
+	{
+		return;		// somebody else
+	}
+
+	// Numbers that nobody could have sent. Replayed packets end here too.
+	if (Ack >= NextOutPacket || PacketId - InPacket - 1 >= 2 * Window)
+	{
+		if (InPacket - PacketId < Window && !WasPassedOn(PacketId))
+		{
+			// It was given up too early.
+			ReorderWait = FMath::Min(FMath::Max(ReorderWait, Driver->GetElapsedTime() - LastPassOver + 0.005), 0.1);
+		}
+		return;
+	}
+	uint8 Last = At[PayloadSize - 1];
+	if (Last == 0)
+	{
+		return;
+	}
+	int64 NumBits = int64(PayloadSize) * 8 - 1;
+	for (; !(Last & 0x80); Last = uint8(Last << 1))
+	{
+		--NumBits;
+	}
+
+	LastReceiveTime = Driver->GetElapsedTime();
+	InTotalBytes += Num;
+	++InTotalPackets;
+	if (Kind == ENetDatagram::Goodbye || Kind == ENetDatagram::SealedGoodbye)
+	{
+		FBitReader Reader(At, NumBits);
+		Reader.ArMaxSerializeSize = 1024;
+		uint8 Result = 0;
+		FString Text;
+		Reader << Result << Text;
+		CloseResult = {ENetCloseResult(Result), Text};
+		UE_LOG(LogNet, Log, TEXT("%s has closed the connection: %s"), *LowLevelDescribe(), *CloseResult.ToString());
+		State = USOCK_Closed;
+		return;
+	}
+
+	bOwesAck |= (Flags & WantsAckBit) != 0;
+	ReceivedAcks(Ack, History, NumWords);
+	if (bSealed && !bPeerEncrypts)
+	{
+		bPeerEncrypts = true;
+		Driver->NotifyPeerEncrypts(this);
+	}
+
+	int32 Place = EarlyPackets.Num();
+	while (Place > 0 && EarlyPackets[Place - 1].PacketId > PacketId)
+	{
+		--Place;
+	}
+	if (Place > 0 && EarlyPackets[Place - 1].PacketId == PacketId)
+	{
+		return;
+	}
+	EarlyPackets.Insert({PacketId, LastReceiveTime, NumBits, TArray<uint8>(At, PayloadSize)}, Place);
+	DeliverEarly();
+}
+
+void UNetConnection::DeliverEarly()
+{
+	while (EarlyPackets.Num() > 0 && State != USOCK_Closed)
+	{
+		const uint32 PacketId = EarlyPackets[0].PacketId;
+		if (PacketId != InPacket + 1)
+		{
+			if (Driver->GetElapsedTime() - EarlyPackets[0].Arrival < ReorderWait)
+			{
+				return;		// the missing ones may still come
+			}
+			for (uint32 Missing = InPacket + 1; Missing != PacketId; ++Missing)
+			{
+				MarkPassedOn(Missing, false);
+				++InTotalPacketsLost;
+			}
+			LastPassOver = Driver->GetElapsedTime();
+		}
+		const FEarlyPacket Packet = MoveTemp(EarlyPackets[0]);
+		EarlyPackets.RemoveAt(0);
+		InPacket = PacketId;
+		MarkPassedOn(PacketId, true);
+		ReorderWait *= 0.999;
+
+		FBitReader Reader(Packet.Payload.GetData(), Packet.NumBits);
+		ReceivedBunches(Reader);
+		if (State != USOCK_Closed)
+		{
+			DeleteDoneChannels();
+		}
+	}
+}
+
+void UNetConnection::ReceivedBunches(FBitReader& Reader)
+{
+	while (Reader.GetBitsLeft() > 0 && State != USOCK_Closed)
+	{
+		TUniquePtr<FInBunch> Bunch = MakeUnique<FInBunch>(this);
+		Bunch->bReliable = Reader.ReadBit() != 0;
+		Bunch->bOpen = Reader.ReadBit() != 0;
+		Bunch->bClose = Reader.ReadBit() != 0;
+		if (Bunch->bClose)
+		{
+			Bunch->CloseReason = EChannelCloseReason(Reader.ReadInt(uint32(EChannelCloseReason::MAX)));
+		}
+		uint32 Index = 0;
+		Reader.SerializeIntPacked(Index);
+		Bunch->ChIndex = int32(Index);
+		if (Bunch->bReliable)
+		{
+			Bunch->Sequence = int32(Reader.ReadInt(NetLimits::SequenceRange));
+			Bunch->bPartialInitial = Reader.ReadBit() != 0;
+			Bunch->bPartialFinal = Reader.ReadBit() != 0;
+		}
+		if (Reader.ReadBit())
+		{
+			Reader.SerializeIntPacked(Bunch->RequiredExports);
+		}
+		uint32 NumBits = 0;
+		Reader.SerializeIntPacked(NumBits);
+		if (Reader.IsError() || NumBits > Reader.GetBitsLeft() || (Driver->IsServer() && (Bunch->bOpen || Bunch->bClose)))
+		{
+			Close({ENetCloseResult::CorruptData, TEXT("a packet does not read")});
+			return;
+		}
+		Bunch->SetData(Reader, NumBits);
+		if (UChannel* Channel = FindOrOpenChannel(*Bunch))
+		{
+			Channel->ReceivedRawBunch(MoveTemp(Bunch));
+		}
+	}
+}
+
+void UNetConnection::ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWords)
+{
+	const double Now = Driver->GetElapsedTime();
+	while (FirstUnacked <= Ack)
+	{
+		const uint32 PacketId = FirstUnacked++;
+		const uint32 Back = Ack - PacketId;
+		const bool bArrived = Back < uint32(NumWords) * 32 && (History[Back / 32] >> (Back % 32) & 1);
+		FSentPacket Packet = MoveTemp(Sent[PacketId % (2 * Window)]);
+		NumUnackedWithBunches -= Packet.Bunches.Num() > 0;
+		if (bArrived)
+		{
+			KnownAck = FMath::Max(KnownAck, Packet.CarriedAck);
+			if (Back == 0)
+			{
+				const double Lag = Now - Packet.Time;
+				AvgLag = AvgLag == 0.0 ? Lag : AvgLag * 0.9 + Lag * 0.1;
+			}
+		}
+		else
+		{
+			++OutTotalPacketsLost;
+		}
+		for (const FSentBunch& Bunch : Packet.Bunches)
+		{
+			UChannel* Channel = Channels[Bunch.ChIndex];
+			if (!Channel)
+			{
+				continue;
+			}
+			if (Bunch.Sequence != INDEX_NONE)
+			{
+				bArrived ? Channel->AckReliable(Bunch.Sequence) : Channel->NakReliable(Bunch.Sequence);
+			}
+			else
+			{
+				bArrived ? Channel->ReceivedAck(int32(PacketId)) : Channel->ReceivedNak(int32(PacketId));
+			}
+		}
+	}
+	DeleteDoneChannels();
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NetConnection)

@@ -1,0 +1,536 @@
+#include "Engine/NetDriver.h"
+
+#include "Engine/ActorChannel.h"
+#include "Engine/Engine.h"
+#include "Engine/Level.h"
+#include "Engine/NetConnection.h"
+#include "Engine/PackageMapClient.h"
+#include "Engine/PendingNetGame.h"
+#include "Engine/ReplicationDriver.h"
+#include "Engine/World.h"
+#include "EngineUtils.h"
+#include "GameFramework/PlayerController.h"
+#include "Misc/NetworkVersion.h"
+#include "Net/ControlChannel.h"
+#include "NetPrivate.h"
+#include "NetSeal.h"
+
+/**
+ * How a connection begins. A server keeps nothing for a client that has not shown a cookie, which it gets only at the address
+ * that it claims to have.
+ */
+struct UNetDriver::FHandshake
+{
+	static constexpr uint32 Protocol = 0x314E5354;
+	static constexpr int32 MinSize = 64;			// a question is never smaller than the answer
+	static constexpr double CookieLife = 15.0;
+	static constexpr double RetryInterval = 0.5;
+
+	struct FMessage
+	{
+		uint32 Version = Protocol;
+		uint64 Nonce = 0;
+		double Time = 0.0;
+		uint8 Cookie[16] = {};
+
+		/** What only these two know to belong together; the session's number and ciphers come from it. */
+		TArray<uint8> GetSecret() const
+		{
+			TArray<uint8> Secret(reinterpret_cast<const uint8*>(&Nonce), sizeof(Nonce));
+			Secret.Append(reinterpret_cast<const uint8*>(&Time), sizeof(Time));
+			Secret.Append(Cookie, sizeof(Cookie));
+			return Secret;
+		}
+		uint32 GetSessionId() const
+		{
+			uint8 Digest[32];
+			MakeNetDigest(MakeArrayView(Cookie, sizeof(Cookie)), GetSecret(), Digest);
+			uint32 Id;
+			FMemory::Memcpy(&Id, Digest, sizeof(Id));
+			return Id;
+		}
+	};
+
+	uint8 Key[32];				// the server's
+	FNetAddress ServerAddress;	// the client's
+	FMessage Last;
+	ENetDatagram Step = ENetDatagram::Hello;
+	double LastSend = -RetryInterval;
+
+	FHandshake()
+	{
+		MakeNetRandom(Key, sizeof(Key));
+		MakeNetRandom(reinterpret_cast<uint8*>(&Last.Nonce), sizeof(Last.Nonce));
+	}
+
+	void MakeCookie(const FNetAddress& Address, FMessage& Message) const
+	{
+		TArray<uint8> Text(Address.Bytes, sizeof(Address.Bytes));
+		Text.Append(reinterpret_cast<const uint8*>(&Address.Port), sizeof(Address.Port));
+		Text.Append(reinterpret_cast<const uint8*>(&Message.Nonce), sizeof(Message.Nonce));
+		Text.Append(reinterpret_cast<const uint8*>(&Message.Time), sizeof(Message.Time));
+		uint8 Digest[32];
+		MakeNetDigest(MakeArrayView(Key, sizeof(Key)), Text, Digest);
+		FMemory::Memcpy(Message.Cookie, Digest, sizeof(Message.Cookie));
+	}
+
+	static void Send(INetSocket& Socket, const FNetAddress& Address, ENetDatagram Kind, const FMessage& Message)
+	{
+		uint8 Data[MinSize] = { uint8(Kind) };
+		static_assert(1 + sizeof(FMessage) <= MinSize);
+		FMemory::Memcpy(Data + 1, &Message, sizeof(Message));
+		Socket.SendTo(Address, Data, MinSize);
+	}
+	static bool Read(const uint8* Data, int32 Num, FMessage& OutMessage)
+	{
+		if (Num != MinSize)
+		{
+			return false;
+		}
+		FMemory::Memcpy(&OutMessage, Data + 1, sizeof(OutMessage));
+		return OutMessage.Version == Protocol;
+	}
+};
+
+UNetDriver::UNetDriver(const FObjectInitializer& ObjectInitializer) : Super(ObjectInitializer)
+{
+	GuidCache = MakeShared<FNetGUIDCache>(this);
+}
+
+UNetDriver::~UNetDriver()
+{
+	ReplicatedObjects.Empty();
+	for (FNetworkObjectInfo* Info : NetworkObjects)
+	{
+		delete Info;
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Life
+
+static TUniquePtr<INetSocket> OpenSocket(const FURL& URL, int32 Port, FString& Error)
+{
+	return URL.HasOption(TEXT("InProcess")) ? NetSockets::OpenLocal(Port, Error) : NetSockets::OpenUdp(Port, Error);
+}
+
+bool UNetDriver::InitListen(FURL& LocalURL, FString& Error)
+{
+	Socket = OpenSocket(LocalURL, LocalURL.Port, Error);
+	if (!Socket)
+	{
+		return false;
+	}
+	LocalURL.Port = Socket->GetLocalAddress().Port;
+	Handshake = MakeUnique<FHandshake>();
+	SharedMap = NewObject<UPackageMapClient>(this);
+	SharedMap->Initialize(nullptr, GuidCache);
+	UE_LOG(LogNet, Display, TEXT("%s listens on port %d"), *GetName(), LocalURL.Port);
+	return true;
+}
+
+bool UNetDriver::InitConnect(const FURL& ConnectURL, FString& Error)
+{
+	bIsServer = false;
+	Socket = OpenSocket(ConnectURL, 0, Error);
+	if (!Socket)
+	{
+		return false;
+	}
+	Handshake = MakeUnique<FHandshake>();
+	if (ConnectURL.HasOption(TEXT("InProcess")))
+	{
+		Handshake->ServerAddress.Port = uint16(ConnectURL.Port);
+	}
+	else if (!FNetAddress::Resolve(ConnectURL.Host, ConnectURL.Port, Handshake->ServerAddress))
+	{
+		Error = FString::Printf(TEXT("There is no host '%s'"), *ConnectURL.Host);
+		return false;
+	}
+	UE_LOG(LogNet, Log, TEXT("Connecting to %s"), *Handshake->ServerAddress.ToString());
+	return true;
+}
+
+void UNetDriver::SetWorld(UWorld* InWorld)
+{
+	World = InWorld;
+	if (!World)
+	{
+		return;
+	}
+	if (IsServer() && !ReplicationDriver)
+	{
+		SetReplicationDriver(UReplicationDriver::CreateReplicationDriver(this, World));
+	}
+	for (FActorIterator It(World); It; ++It)
+	{
+		AddNetworkActor(*It);
+	}
+}
+
+void UNetDriver::SetReplicationDriver(UReplicationDriver* NewReplicationDriver)
+{
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->TearDown();
+	}
+	ReplicationDriver = NewReplicationDriver;
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->SetRepDriverWorld(World);
+		ReplicationDriver->InitForNetDriver(this);
+		ReplicationDriver->InitializeActorsInWorld(World);
+		for (UNetConnection* Connection : ClientConnections)
+		{
+			ReplicationDriver->AddClientConnection(Connection);
+		}
+	}
+}
+
+void UNetDriver::Shutdown()
+{
+	const UE::Net::FNetResult Reason(IsServer() ? ENetCloseResult::HostClosedConnection : ENetCloseResult::Disconnect);
+	TArray<UNetConnection*> Connections;
+	for (UNetConnection* Connection : ClientConnections)
+	{
+		Connections.Add(Connection);
+	}
+	if (ServerConnection)
+	{
+		Connections.Add(ServerConnection);
+	}
+	for (UNetConnection* Connection : Connections)
+	{
+		Connection->Close(Reason);
+		Connection->CleanUp();
+	}
+	ClientConnections.Empty();
+	ConnectionsByAddress.Empty();
+	ServerConnection = nullptr;
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->TearDown();
+		ReplicationDriver = nullptr;
+	}
+	ReplicatedObjects.Empty();
+	Socket = nullptr;
+	if (World && World->GetNetDriver() == this)
+	{
+		World->SetNetDriver(nullptr);
+	}
+	World = nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Taking in
+
+void UNetDriver::TickDispatch(float DeltaTime)
+{
+	ElapsedTime += DeltaTime;
+	if (!Socket)
+	{
+		return;
+	}
+	Socket->SetTime(ElapsedTime);
+	uint8 Data[INetSocket::MaxDatagram];
+	FNetAddress Address;
+	for (int32 Num = 0; Socket && (Num = Socket->ReceiveFrom(Address, Data, sizeof(Data))) >= 0;)
+	{
+		if (Num == 0)
+		{
+			continue;
+		}
+		if (Data[0] < uint8(ENetDatagram::Packet))
+		{
+			ReceivedOutside(Address, Data, Num);
+			continue;
+		}
+		UNetConnection* const* Connection = ConnectionsByAddress.Find(Address);
+		uint32 SessionId = 0;
+		FMemory::Memcpy(&SessionId, Data + 1, FMath::Clamp(Num - 1, 0, 4));
+		if (Connection && (*Connection)->GetSessionId() == SessionId)
+		{
+			(*Connection)->ReceivedDatagram(Data, Num);
+		}
+	}
+	if (!Socket)
+	{
+		return;		// what came in ended the world
+	}
+	if (!IsServer() && !ServerConnection)
+	{
+		TickHandshake();
+	}
+	for (int32 Index = 0; Index < ClientConnections.Num(); ++Index)
+	{
+		ClientConnections[Index]->Tick(DeltaTime);
+	}
+	if (ServerConnection)
+	{
+		ServerConnection->Tick(DeltaTime);
+		ReadArrivedReferences();
+	}
+	RemoveClosedConnections();
+	RemoveStale();
+}
+
+void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, int32 Num)
+{
+	FHandshake::FMessage Message;
+	if (!FHandshake::Read(Data, Num, Message))
+	{
+		return;
+	}
+	const ENetDatagram Kind = ENetDatagram(Data[0]);
+	if (!IsServer())
+	{
+		FHandshake& Own = *Handshake;
+		if (!(Address == Own.ServerAddress) || Message.Nonce != Own.Last.Nonce || ServerConnection)
+		{
+			return;
+		}
+		if (Kind == ENetDatagram::Cookie && Own.Step == ENetDatagram::Hello)
+		{
+			Own.Last = Message;
+			Own.Step = ENetDatagram::Response;
+			Own.LastSend = -FHandshake::RetryInterval;
+		}
+		else if (Kind == ENetDatagram::Accepted && Own.Step == ENetDatagram::Response)
+		{
+			ServerConnection = NewObject<UNetConnection>(this);
+			ServerConnection->InitBase(this, Address, Own.Last.GetSessionId(), Own.Last.GetSecret(), USOCK_Pending);
+			ConnectionsByAddress.Add(Address, ServerConnection);
+			const TCHAR* Token = PendingNetGame ? PendingNetGame->URL.GetOption(TEXT("EncryptionToken"), TEXT("")) : TEXT("");
+			ServerConnection->GetControlChannel()->Send(ENetMessage::Hello, FNetworkVersion::GetLocalNetworkVersion(), FString(Token));
+		}
+		return;
+	}
+
+	if (Kind == ENetDatagram::Hello)
+	{
+		Message.Time = ElapsedTime;
+		Handshake->MakeCookie(Address, Message);
+		FHandshake::Send(*Socket, Address, ENetDatagram::Cookie, Message);
+		return;
+	}
+	FHandshake::FMessage Expected = Message;
+	Handshake->MakeCookie(Address, Expected);
+	if (Kind != ENetDatagram::Response || FMemory::Memcmp(Expected.Cookie, Message.Cookie, sizeof(Message.Cookie)) != 0
+		|| !(ElapsedTime - Message.Time < FHandshake::CookieLife))
+	{
+		return;
+	}
+
+	UNetConnection* const* Known = ConnectionsByAddress.Find(Address);
+	if (!Known || (*Known)->GetSessionId() != Message.GetSessionId())
+	{
+		int32 NumPending = 0;
+		for (const UNetConnection* Connection : ClientConnections)
+		{
+			NumPending += Connection->GetConnectionState() == USOCK_Pending;
+		}
+		if (NumPending >= NetLimits::MaxPendingConnections)
+		{
+			return;
+		}
+		if (Known)
+		{
+			(*Known)->Close({ENetCloseResult::Disconnect, TEXT("the player has come back")});
+		}
+		UNetConnection* Connection = NewObject<UNetConnection>(this);
+		Connection->InitBase(this, Address, Message.GetSessionId(), Message.GetSecret(), USOCK_Pending);
+		ClientConnections.Add(Connection);
+		ConnectionsByAddress.Add(Address, Connection);
+		UE_LOG(LogNet, Log, TEXT("%s connects"), *Address.ToString());
+		if (ReplicationDriver)
+		{
+			ReplicationDriver->AddClientConnection(Connection);
+		}
+	}
+	FHandshake::Send(*Socket, Address, ENetDatagram::Accepted, Message);
+}
+
+void UNetDriver::TickHandshake()
+{
+	if (ElapsedTime - Handshake->LastSend >= FHandshake::RetryInterval)
+	{
+		Handshake->LastSend = ElapsedTime;
+		FHandshake::Send(*Socket, Handshake->ServerAddress, Handshake->Step, Handshake->Last);
+	}
+	if (ElapsedTime > InitialConnectTimeout && PendingNetGame)
+	{
+		PendingNetGame->ConnectionError = TEXT("The server does not answer");
+	}
+}
+
+void UNetDriver::RemoveClosedConnections()
+{
+	for (int32 Index = ClientConnections.Num() - 1; Index >= 0; --Index)
+	{
+		UNetConnection* Connection = ClientConnections[Index];
+		if (!Connection->WantsCleanUp())
+		{
+			continue;
+		}
+		if (ReplicationDriver)
+		{
+			ReplicationDriver->RemoveClientConnection(Connection);
+		}
+		Connection->CleanUp();
+		ClientConnections.Remove(Connection);
+		if (UNetConnection* const* Own = ConnectionsByAddress.Find(Connection->GetRemoteAddress()); Own && *Own == Connection)
+		{
+			ConnectionsByAddress.Remove(Connection->GetRemoteAddress());
+		}
+	}
+	if (!ServerConnection || !ServerConnection->WantsCleanUp())
+	{
+		return;
+	}
+	const UE::Net::FNetResult Reason = ServerConnection->GetCloseReason();
+	if (PendingNetGame)
+	{
+		PendingNetGame->ConnectionError = PendingNetGame->ConnectionError.IsEmpty() ? Reason.ToString() : PendingNetGame->ConnectionError;
+		return;
+	}
+	if (!bToldLoss)
+	{
+		bToldLoss = true;
+		UE_LOG(LogNet, Log, TEXT("The connection to the server has ended: %s"), *Reason.ToString());
+		if (GEngine && World)
+		{
+			GEngine->BroadcastNetworkFailure(World, this, Reason.GetResult() == ENetCloseResult::ConnectionTimeout ? ENetworkFailure::ConnectionTimeout : ENetworkFailure::ConnectionLost, Reason.ToString());
+			GEngine->HandleDisconnect(World, this);
+		}
+	}
+}
+
+void UNetDriver::NotifyPeerEncrypts(UNetConnection* Connection)
+{
+	if (IsServer())
+	{
+		Connection->GetControlChannel()->SendChallenge();
+	}
+}
+
+void UNetDriver::NotifyWaiting(UActorChannel* Channel)
+{
+	WaitingChannels.Add(Channel->ChIndex);
+}
+
+void UNetDriver::ReadArrivedReferences()
+{
+	// Most of what is missing arrives over the network; assets and parts may appear by themselves.
+	constexpr double Interval = 0.5;
+	if (WaitingChannels.IsEmpty() || (GuidCache->GetNumArrivals() == SeenArrivals && ElapsedTime - LastArrivalCheck < Interval))
+	{
+		return;
+	}
+	SeenArrivals = GuidCache->GetNumArrivals();
+	LastArrivalCheck = ElapsedTime;
+	for (const int32 Index : WaitingChannels.Array())
+	{
+		UActorChannel* Channel = ServerConnection->FindActorChannel(Index);
+		if (Channel)
+		{
+			Channel->ReadArrived();
+			Channel = ServerConnection->FindActorChannel(Index);
+		}
+		if (!Channel || !Channel->IsWaiting())
+		{
+			WaitingChannels.Remove(Index);
+		}
+	}
+}
+
+void UNetDriver::RemoveStale()
+{
+	constexpr double Interval = 60.0;
+	if (ElapsedTime - LastStaleCheck < Interval)
+	{
+		return;
+	}
+	LastStaleCheck = ElapsedTime;
+	GuidCache->RemoveStale();
+	for (UNetConnection* Connection : ClientConnections)
+	{
+		Connection->GetPackageMap()->RemoveStale();
+	}
+	for (auto It = ReplicatedObjects.CreateIterator(); It; ++It)
+	{
+		if (!It->Value->GetWeak().IsValid())
+		{
+			It.RemoveCurrent();
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Giving out
+
+void UNetDriver::TickFlush(float DeltaTime)
+{
+	if (!Socket)
+	{
+		return;
+	}
+	if (IsServer() && World && ClientConnections.Num() > 0)
+	{
+		ServerReplicateActors(DeltaTime);
+	}
+	for (UNetConnection* Connection : ClientConnections)
+	{
+		Connection->FlushNet();
+	}
+	if (ServerConnection)
+	{
+		TellVisibleLevels();
+		ServerConnection->FlushNet();
+	}
+}
+
+void UNetDriver::TellVisibleLevels()
+{
+	if (!World || ServerConnection->GetConnectionState() != USOCK_Open)
+	{
+		return;
+	}
+	TSet<FName> Visible;
+	for (const TObjectPtr<ULevel>& Level : World->GetLevels())
+	{
+		if (Level->bIsVisible && !Level->IsPersistentLevel())
+		{
+			Visible.Add(GuidCache->GetSharedPackageName(Level));
+		}
+	}
+	const auto Tell = [this](const TSet<FName>& Names, const TSet<FName>& Known, uint8 bIsVisible)
+	{
+		for (const FName Name : Names)
+		{
+			if (!Known.Contains(Name))
+			{
+				ServerConnection->GetControlChannel()->Send(ENetMessage::LevelVisible, Name, bIsVisible);
+			}
+		}
+	};
+	Tell(ToldLevels, Visible, 0);
+	Tell(Visible, ToldLevels, 1);
+	ToldLevels = MoveTemp(Visible);
+}
+
+TSharedPtr<FRepLayout> UNetDriver::GetRepLayout(UClass* Class)
+{
+	TSharedPtr<FRepLayout>& Layout = RepLayouts.FindOrAdd(Class);
+	if (!Layout)
+	{
+		Layout = FRepLayout::CreateFromClass(Class);
+	}
+	return Layout;
+}
+
+TSharedPtr<FRepLayout> UNetDriver::GetStructRepLayout(UStruct* Struct)
+{
+	return FRepLayout::CreateFromStruct(Struct);
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NetDriver)

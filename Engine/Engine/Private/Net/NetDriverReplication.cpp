@@ -1,0 +1,575 @@
+// A server's side of the driver: which actors have changed, who gets them, and the way of calls.
+
+#include "Components/ActorComponent.h"
+#include "Engine/ActorChannel.h"
+#include "Engine/Level.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "Engine/PackageMapClient.h"
+#include "Engine/ReplicationDriver.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "GameFramework/PlayerController.h"
+#include "ControlChannel.h"
+#include "Net/RepLayout.h"
+#include "NetPrivate.h"
+
+FNetViewer::FNetViewer(UNetConnection* InConnection) : Connection(InConnection), InViewer(InConnection->OwningActor), ViewTarget(InConnection->OwningActor)
+{
+	if (const APlayerController* Controller = InConnection->PlayerController)
+	{
+		FRotator Rotation = FRotator::ZeroRotator;
+		ViewTarget = Controller->GetViewTarget();
+		Controller->GetPlayerViewPoint(ViewLocation, Rotation);
+		ViewDir = Rotation.Vector();
+	}
+}
+
+UReplicationDriver* UReplicationDriver::CreateReplicationDriver(UNetDriver* NetDriver, UWorld* World)
+{
+	const FString& Name = NetDriver->ReplicationDriverClassName;
+	UClass* Class = Name.IsEmpty() ? nullptr : StaticLoadClass(UReplicationDriver::StaticClass(), nullptr, *Name);
+	UE_CLOG(!Class && !Name.IsEmpty(), LogNet, Error, TEXT("There is no replication driver '%s'"), *Name);
+	return Class ? NewObject<UReplicationDriver>(NetDriver, Class) : nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Actors come and go
+
+void UNetDriver::AddNetworkActor(AActor* Actor)
+{
+	if (!IsServer() || !Actor->GetIsReplicated() || Actor->IsTemplate() || NetworkObjectsByActor.Contains(Actor))
+	{
+		return;
+	}
+	FNetworkObjectInfo* Info = new FNetworkObjectInfo;
+	Info->Actor = Actor;
+	Info->Index = NetworkObjects.Add(Info);
+	NetworkObjectsByActor.Add(Actor, Info);
+	NewActors.Add(Actor);
+	if (Actor->IsNetStartupActor())
+	{
+		if (TSet<FName>* Names = DestroyedStartupActors.Find(Actor->GetLevel()->IsPersistentLevel() ? FName() : GuidCache->GetSharedPackageName(Actor->GetLevel())))
+		{
+			Names->Remove(Actor->GetFName());
+		}
+	}
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->AddNetworkActor(Actor);
+	}
+}
+
+void UNetDriver::RemoveNetworkActor(AActor* Actor)
+{
+	FNetworkObjectInfo* Info = nullptr;
+	if (!NetworkObjectsByActor.RemoveAndCopyValue(Actor, Info))
+	{
+		return;
+	}
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->RemoveNetworkActor(Actor);
+	}
+	NetworkObjects.RemoveAtSwap(Info->Index);
+	if (NetworkObjects.IsValidIndex(Info->Index))
+	{
+		NetworkObjects[Info->Index]->Index = Info->Index;
+	}
+	delete Info;
+	for (UNetConnection* Connection : ClientConnections)
+	{
+		if (UActorChannel* Channel = Connection->FindActorChannelRef(Actor))
+		{
+			Channel->Close(Actor->bTearOff ? EChannelCloseReason::TearOff : Actor->IsPendingKillPending() ? EChannelCloseReason::Destroyed : EChannelCloseReason::Relevancy);
+		}
+	}
+	ReplicatedObjects.Remove(Actor);
+	for (const TObjectPtr<UActorComponent>& Component : Actor->GetComponents())
+	{
+		ReplicatedObjects.Remove(Component.Get());
+	}
+	for (const FReplicatedSubObject& Entry : Actor->GetReplicatedSubObjects())
+	{
+		ReplicatedObjects.Remove(Entry.Object.Get(true));
+	}
+}
+
+void UNetDriver::NotifyActorDestroyed(AActor* Actor, bool IsSeamlessTravel)
+{
+	if (!IsServer())
+	{
+		return;
+	}
+	if (Actor->IsNetStartupActor() && Actor->bNetLoadOnClient && !Actor->bTearOff)
+	{
+		// Clients have it from the map, whether they were told of it or not.
+		const FName LevelName = Actor->GetLevel()->IsPersistentLevel() ? FName() : GuidCache->GetSharedPackageName(Actor->GetLevel());
+		DestroyedStartupActors.FindOrAdd(LevelName).Add(Actor->GetFName());
+		for (UNetConnection* Connection : ClientConnections)
+		{
+			if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && !Connection->FindActorChannelRef(Actor) && Connection->ClientHasInitializedLevel(Actor->GetLevel()))
+			{
+				SendDestroyed(Connection, LevelName, Actor->GetFName());
+			}
+		}
+	}
+	RemoveNetworkActor(Actor);
+}
+
+void UNetDriver::SendDestroyed(UNetConnection* Connection, FName LevelName, FName ActorName) const
+{
+	Connection->GetControlChannel()->Send(ENetMessage::Destroyed, LevelName, ActorName);
+}
+
+void UNetDriver::NotifyLevelVisible(UNetConnection* Connection, FName PackageName)
+{
+	const bool bIsPersistent = PackageName == Connection->ClientWorldPackageName;
+	if (const TSet<FName>* Names = DestroyedStartupActors.Find(bIsPersistent ? FName() : PackageName))
+	{
+		for (const FName Name : *Names)
+		{
+			SendDestroyed(Connection, bIsPersistent ? FName() : PackageName, Name);
+		}
+	}
+}
+
+void UNetDriver::NotifyActorLevelUnloaded(AActor* Actor)
+{
+	RemoveNetworkActor(Actor);
+}
+
+void UNetDriver::ForceNetUpdate(AActor* Actor)
+{
+	if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor))
+	{
+		Info->bForceUpdate = true;
+		if (ReplicationDriver)
+		{
+			ReplicationDriver->ForceNetUpdate(Actor);
+		}
+	}
+}
+
+void UNetDriver::NotifyActorDormancyChange(AActor* Actor, ENetDormancy OldDormancyState)
+{
+	ForceNetUpdate(Actor);		// what it has to tell before it sleeps, or after it has slept
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->NotifyActorDormancyChange(Actor, OldDormancyState);
+	}
+}
+
+void UNetDriver::FlushActorDormancy(AActor* Actor, bool bWasDormInitial)
+{
+	if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor))
+	{
+		Info->bForceUpdate = true;
+		Info->bIsNew |= bWasDormInitial;
+		if (bWasDormInitial)
+		{
+			NewActors.Add(Actor);
+		}
+		if (ReplicationDriver)
+		{
+			ReplicationDriver->FlushNetDormancy(Actor, bWasDormInitial);
+		}
+	}
+}
+
+void UNetDriver::NotifyActorTearOff(AActor* Actor)
+{
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->NotifyActorTearOff(Actor);
+	}
+}
+
+void UNetDriver::NotifyChannelCount(const AActor* Actor, int32 Change)
+{
+	if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor))
+	{
+		Info->NumChannels += Change;
+	}
+}
+
+TSharedPtr<FReplicatedObject> UNetDriver::FindOrAddReplicatedObject(UObject* Object, AActor* Actor)
+{
+	TSharedPtr<FReplicatedObject>& Known = ReplicatedObjects.FindOrAdd(Object);
+	if (!Known || Known->GetWeak().Get(true) != Object)		// the address may have had another owner
+	{
+		Known = nullptr;
+		Known = MakeShared<FReplicatedObject>(Object, GetRepLayout(Object->GetClass()), DirtyObjects);
+	}
+	Known->Info = FindNetworkObjectInfo(Actor);
+	return Known;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Changes
+
+namespace
+{
+	/** Passes what PreReplication says of custom conditions on. */
+	struct FConditionTracker final : public IRepChangedPropertyTracker
+	{
+		explicit FConditionTracker(FReplicatedObject& InObject) : Object(InObject) {}
+		void SetCustomIsActiveOverride(UObject* OwningObject, const uint16 RepIndex, const bool bIsActive) override { Object.SetActive(RepIndex, bIsActive); }
+
+		FReplicatedObject& Object;
+	};
+}
+
+void UNetDriver::UpdateActors()
+{
+	using UEPushModelPrivate::FDirtyMarks;
+	for (FDirtyMarks* Marks = FDirtyMarks::TakeQueue(DirtyObjects); Marks;)
+	{
+		const FReplicatedObject* Object = static_cast<FReplicatedObject*>(Marks->Owner);
+		if (FNetworkObjectInfo* Info = static_cast<FNetworkObjectInfo*>(Object->Info))
+		{
+			Info->NextUpdateTime = 0.0;
+		}
+		Marks = Marks->Dequeue();
+	}
+	for (int32 Index = 0; Index < NetworkObjects.Num(); ++Index)
+	{
+		FNetworkObjectInfo& Info = *NetworkObjects[Index];
+		if (Info.NumChannels > 0 && (Info.bForceUpdate || (Info.NextUpdateTime <= ElapsedTime && Info.Actor->NetDormancy <= DORM_Awake) || Info.Actor->NetDormancy == DORM_DormantPartial))
+		{
+			UpdateActor(Info);
+		}
+	}
+}
+
+void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
+{
+	AActor* Actor = Info.Actor;
+	const bool bWasForced = Info.bForceUpdate;
+	const bool bIsDue = bWasForced || Info.NextUpdateTime > 0.0 || !Info.bIsPushBased;
+	Info.bForceUpdate = false;
+	const float Frequency = FMath::Max(Info.bIsPushBased ? FMath::Min(Actor->MinNetUpdateFrequency, Actor->NetUpdateFrequency) : Actor->NetUpdateFrequency, 0.01f);
+	Info.NextUpdateTime = ElapsedTime + 1.0 / Frequency;
+
+	// Not all at once, after they were made in one frame.
+	if (Info.bIsPushBased)
+	{
+		Info.NextUpdateTime += (Info.Index % 64) / (64.0 * Frequency) * 0.25;
+	}
+
+	bool bChanged = bWasForced || Info.bHasUnregisteredParts;
+	bool bIsPushBased = !Actor->IsReplicatingMovement() && !Info.bHasUnregisteredParts;
+	const auto Look = [&](UObject* Object, const auto& PreReplication)
+	{
+		const TSharedPtr<FReplicatedObject>* Known = ReplicatedObjects.Find(Object);
+		if (!Known)
+		{
+			bChanged = true;	// a new part
+			return;
+		}
+		bIsPushBased &= (*Known)->GetLayout().IsPushBased();
+		FConditionTracker Tracker(**Known);
+		PreReplication(Tracker);
+		const uint32 Before = (*Known)->GetVersion();
+		(*Known)->Update(ReplicationFrame, bIsDue);
+		bChanged |= (*Known)->GetVersion() != Before;
+	};
+	Look(Actor, [Actor](IRepChangedPropertyTracker& Tracker)
+	{
+		if (Actor->bCallPreReplication)
+		{
+			Actor->PreReplication(Tracker);
+		}
+	});
+	for (const TObjectPtr<UActorComponent>& Component : Actor->GetComponents())
+	{
+		if (Component->GetIsReplicated() && Component->GetComponentClassCanReplicate())
+		{
+			Look(Component, [&Component](IRepChangedPropertyTracker& Tracker) { Component->PreReplication(Tracker); });
+		}
+	}
+	for (const FReplicatedSubObject& Entry : Actor->GetReplicatedSubObjects())
+	{
+		UObject* Part = Entry.Object.Get();
+		if (Part && Entry.Condition != COND_Never)
+		{
+			Look(Part, [](IRepChangedPropertyTracker&) {});
+		}
+		bChanged |= !Part;
+	}
+	Actor->ForgetGoneSubObjects();
+	Info.bIsPushBased = bIsPushBased;
+
+	if (bChanged && !ReplicationDriver)
+	{
+		for (UNetConnection* Connection : ClientConnections)
+		{
+			if (UActorChannel* Channel = Connection->FindActorChannelRef(Actor))
+			{
+				QueueChannel(Channel);
+			}
+		}
+	}
+}
+
+void UNetDriver::QueueChannel(UActorChannel* Channel)
+{
+	if (!Channel->bIsQueued)
+	{
+		Channel->bIsQueued = true;
+		Channel->Connection->QueuedChannels.Add(Channel->ChIndex);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The driver's own choice
+
+bool UNetDriver::IsLevelInitializedForActor(const AActor* Actor, const UNetConnection* Connection) const
+{
+	return Connection->ClientHasInitializedLevel(Actor->GetLevel());
+}
+
+void UNetDriver::ServerReplicateActors(float DeltaSeconds)
+{
+	++ReplicationFrame;
+	UpdateActors();
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->ServerReplicateActors(DeltaSeconds);
+		return;
+	}
+	for (UNetConnection* Connection : ClientConnections)
+	{
+		if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetConnectionState() == USOCK_Open && Connection->OwningActor)
+		{
+			const FNetViewer Viewer(Connection);
+			ChooseActors(Connection, Viewer, DeltaSeconds);
+			SendQueuedChannels(Connection, Viewer);
+		}
+	}
+	for (const TWeakObjectPtr<AActor>& Actor : NewActors)
+	{
+		if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor.Get()))
+		{
+			Info->bIsNew = false;
+		}
+	}
+	NewActors.Reset();
+}
+
+void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& Viewer, float DeltaSeconds)
+{
+	// All actors take their turn within half a second; new ones at once.
+	constexpr double Round = 0.5;
+	constexpr int32 MinTurn = 1000;
+	struct FCandidate
+	{
+		AActor* Actor;
+		float Priority;
+	};
+	TArray<FCandidate> Candidates;
+	const auto Consider = [&](const FNetworkObjectInfo& Info)
+	{
+		AActor* Actor = Info.Actor;
+		UActorChannel* Channel = Connection->FindActorChannelRef(Actor);
+		if (Actor->bTearOff)
+		{
+			if (Channel && Channel->IsInSync())
+			{
+				Channel->Close(EChannelCloseReason::TearOff);
+			}
+			return;
+		}
+		if (Actor->NetDormancy == DORM_Initial && Actor->IsNetStartupActor() && !Channel)
+		{
+			return;		// the client has all of it from the map
+		}
+		const bool bIsRelevant = IsLevelInitializedForActor(Actor, Connection)
+			&& (Actor == Viewer.InViewer || Actor == Viewer.ViewTarget || Actor->IsNetRelevantFor(Viewer.InViewer, Viewer.ViewTarget, Viewer.ViewLocation));
+		if (Channel)
+		{
+			if (bIsRelevant)
+			{
+				Channel->RelevantTime = ElapsedTime;
+				if (Channel->HasGoneParts())
+				{
+					QueueChannel(Channel);
+				}
+			}
+			else if (ElapsedTime - Channel->RelevantTime > RelevantTimeout)
+			{
+				Channel->Close(EChannelCloseReason::Relevancy);
+			}
+		}
+		else if (bIsRelevant && (!Actor->bNetTemporary || Info.bIsNew))
+		{
+			Candidates.Add({Actor, Actor->GetNetPriority(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, nullptr, 1.f, false)});
+		}
+	};
+
+	const int32 Num = NetworkObjects.Num();
+	const int32 Turn = FMath::Min(Num, FMath::Max(MinTurn, FMath::CeilToInt32(Num * DeltaSeconds / Round)));
+	for (int32 Count = 0; Count < Turn; ++Count)
+	{
+		Connection->NextConsidered = Connection->NextConsidered + 1 < Num ? Connection->NextConsidered + 1 : 0;
+		Consider(*NetworkObjects[Connection->NextConsidered]);
+	}
+	if (Turn < Num)
+	{
+		for (const TWeakObjectPtr<AActor>& Actor : NewActors)
+		{
+			if (const FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor.Get()); Info && !Connection->FindActorChannelRef(Info->Actor))
+			{
+				Consider(*Info);
+			}
+		}
+	}
+
+	Candidates.StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
+	for (const FCandidate& Candidate : Candidates)
+	{
+		if (!Connection->IsNetReady())
+		{
+			Connection->NextConsidered = FMath::Max(Connection->NextConsidered - Turn, 0);		// they get another chance at once
+			return;
+		}
+		if (!Connection->FindActorChannelRef(Candidate.Actor))
+		{
+			UActorChannel* Channel = Connection->CreateActorChannel(Candidate.Actor);
+			Channel->RelevantTime = ElapsedTime;
+			Channel->ReplicateActor();
+			if (Candidate.Actor->bNetTemporary)
+			{
+				Channel->Close(EChannelCloseReason::TearOff);
+			}
+		}
+	}
+}
+
+void UNetDriver::SendQueuedChannels(UNetConnection* Connection, const FNetViewer& Viewer)
+{
+	TArray<int32> Queue = MoveTemp(Connection->QueuedChannels);
+	struct FEntry
+	{
+		UActorChannel* Channel;
+		float Priority;
+	};
+	TArray<FEntry> Entries;
+	Entries.Reserve(Queue.Num());
+	for (const int32 Index : Queue)
+	{
+		UActorChannel* Channel = Connection->FindActorChannel(Index);
+		AActor* Actor = Channel ? Channel->GetActor() : nullptr;
+		if (!Actor || Channel->Closing)
+		{
+			continue;
+		}
+		Channel->bIsQueued = false;
+		const float Waited = float(ElapsedTime - Channel->LastUpdateTime);
+		if (Actor->NetDormancy == DORM_DormantPartial && Actor->GetNetDormancy(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, Channel, Waited, false))
+		{
+			continue;
+		}
+		Entries.Add({Channel, Actor->GetNetPriority(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, Channel, Waited, false)});
+	}
+	Entries.StableSort([](const FEntry& A, const FEntry& B) { return A.Priority > B.Priority; });
+	for (const FEntry& Entry : Entries)
+	{
+		if (!Connection->IsNetReady() || !Entry.Channel->IsReady())
+		{
+			QueueChannel(Entry.Channel);
+			continue;
+		}
+		Entry.Channel->ReplicateActor();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Calls
+
+bool UNetDriver::SendCallTo(UNetConnection* Connection, AActor* Actor, UObject* Target, UFunction* Function, void* Parms)
+{
+	if (Connection->GetConnectionState() == USOCK_Closed)
+	{
+		return false;
+	}
+	UActorChannel* Channel = Connection->FindActorChannelRef(Actor);
+	if (!IsServer())
+	{
+		if (!Channel)
+		{
+			UE_LOG(LogNet, Verbose, TEXT("%s is not called: the server does not replicate %s"), *Function->GetName(), *Actor->GetName());
+			return false;
+		}
+		return Channel->SendCall(Target, Function, Parms);
+	}
+	if (Connection->GetClientLoginState() != EClientLoginState::ReceivedJoin || Actor->IsPendingKillPending())
+	{
+		return false;
+	}
+	// The client needs the object before the call.
+	if (!Channel)
+	{
+		if (!FindNetworkObjectInfo(Actor) || !IsLevelInitializedForActor(Actor, Connection))
+		{
+			return false;
+		}
+		Channel = Connection->CreateActorChannel(Actor);
+		Channel->RelevantTime = ElapsedTime;
+	}
+	if (!Channel->HasOpened() || !Channel->Knows(Target))
+	{
+		Channel->ReplicateActor();
+	}
+	return Channel->SendCall(Target, Function, Parms);
+}
+
+bool UNetDriver::ProcessRemoteFunction(AActor* Actor, UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack, UObject* SubObject)
+{
+	if (!Actor || !Socket || !World)
+	{
+		return false;
+	}
+	UObject* Target = SubObject ? SubObject : static_cast<UObject*>(Actor);
+	if (!IsServer())
+	{
+		if (!ServerConnection || !Function->HasAnyFunctionFlags(FUNC_NetServer))
+		{
+			return false;
+		}
+		if (Actor->GetNetConnection() != ServerConnection)
+		{
+			UE_LOG(LogNet, Warning, TEXT("No owning connection for actor %s. Function %s will not be processed."), *Actor->GetName(), *Function->GetName());
+			return false;
+		}
+		return SendCallTo(ServerConnection, Actor, Target, Function, Parameters);
+	}
+	if (!Function->HasAnyFunctionFlags(FUNC_NetMulticast))
+	{
+		UNetConnection* Connection = Actor->GetNetConnection();
+		if (!Connection)
+		{
+			UE_LOG(LogNet, Warning, TEXT("No owning connection for actor %s. Function %s will not be processed."), *Actor->GetName(), *Function->GetName());
+			return false;
+		}
+		return SendCallTo(Connection, Actor, Target, Function, Parameters);
+	}
+	for (int32 Index = 0; Index < ClientConnections.Num(); ++Index)
+	{
+		UNetConnection* Connection = ClientConnections[Index];
+		if (Connection->GetClientLoginState() != EClientLoginState::ReceivedJoin || !Connection->OwningActor)
+		{
+			continue;
+		}
+		if (!Connection->FindActorChannelRef(Actor) || !Function->HasAnyFunctionFlags(FUNC_NetReliable))
+		{
+			const FNetViewer Viewer(Connection);
+			if (!Actor->IsNetRelevantFor(Viewer.InViewer, Viewer.ViewTarget, Viewer.ViewLocation))
+			{
+				continue;
+			}
+		}
+		SendCallTo(Connection, Actor, Target, Function, Parameters);
+	}
+	return true;
+}

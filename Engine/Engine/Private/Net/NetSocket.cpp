@@ -1,0 +1,249 @@
+#include "Net/NetSocket.h"
+
+#include "Containers/Map.h"
+#include "Containers/StringConv.h"
+#include "Math/RandomStream.h"
+
+#include <arpa/inet.h>
+#include <cerrno>
+#include <netdb.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace
+{
+	constexpr uint8 Ip4Prefix[12] = { 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xff, 0xff };
+
+	FNetAddress FromSystem(const sockaddr_in6& System)
+	{
+		FNetAddress Result;
+		FMemory::Memcpy(Result.Bytes, &System.sin6_addr, sizeof(Result.Bytes));
+		Result.Port = ntohs(System.sin6_port);
+		return Result;
+	}
+
+	/** One UDP port for both kinds of addresses. */
+	class FUdpSocket final : public INetSocket
+	{
+	public:
+		explicit FUdpSocket(int InHandle) : Handle(InHandle) {}
+		~FUdpSocket() override { close(Handle); }
+
+		FNetAddress GetLocalAddress() const override
+		{
+			sockaddr_in6 System = {};
+			socklen_t Size = sizeof(System);
+			getsockname(Handle, reinterpret_cast<sockaddr*>(&System), &Size);
+			return FromSystem(System);
+		}
+
+		void SendTo(const FNetAddress& Address, const uint8* Data, int32 Num) override
+		{
+			sockaddr_in6 System = {};
+			System.sin6_family = AF_INET6;
+			System.sin6_port = htons(Address.Port);
+			FMemory::Memcpy(&System.sin6_addr, Address.Bytes, sizeof(Address.Bytes));
+			// What the system does not take is lost, like any datagram.
+			[[maybe_unused]] const ssize_t Sent = sendto(Handle, Data, size_t(Num), MSG_DONTWAIT | MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&System), sizeof(System));
+		}
+
+		int32 ReceiveFrom(FNetAddress& OutAddress, uint8* Data, int32 MaxNum) override
+		{
+			for (;;)
+			{
+				sockaddr_in6 System = {};
+				socklen_t Size = sizeof(System);
+				const ssize_t Num = recvfrom(Handle, Data, size_t(MaxNum), MSG_DONTWAIT | MSG_TRUNC, reinterpret_cast<sockaddr*>(&System), &Size);
+				if (Num < 0 && errno == ECONNREFUSED)
+				{
+					continue;	// an earlier datagram found nobody
+				}
+				if (Num > MaxNum)
+				{
+					continue;	// larger than anything that is ever sent
+				}
+				OutAddress = FromSystem(System);
+				return int32(Num);
+			}
+		}
+
+	private:
+		int Handle;
+	};
+
+	class FLocalSocket;
+
+	/** The lines inside the process. Game thread only, like all worlds. */
+	struct FLocalNetwork
+	{
+		TMap<uint16, FLocalSocket*> Sockets;
+		FNetLineConditions Conditions;
+		FRandomStream Random{ 1 };
+
+		static FLocalNetwork& Get()
+		{
+			static FLocalNetwork Network;
+			return Network;
+		}
+	};
+
+	/** Keeps what others have sent until the clock of its world says that it has arrived. */
+	class FLocalSocket final : public INetSocket
+	{
+	public:
+		explicit FLocalSocket(uint16 InPort) { Address.Port = InPort; }
+		~FLocalSocket() override { FLocalNetwork::Get().Sockets.Remove(Address.Port); }
+
+		FNetAddress GetLocalAddress() const override { return Address; }
+		void SetTime(double Seconds) override { Now = Seconds; }
+
+		void SendTo(const FNetAddress& To, const uint8* Data, int32 Num) override
+		{
+			FLocalNetwork& Network = FLocalNetwork::Get();
+			FLocalSocket* const Receiver = Network.Sockets.FindRef(To.Port);
+			if (!Receiver || Network.Random.GetFraction() < Network.Conditions.Loss || Receiver->Waiting.Num() >= MaxWaiting)
+			{
+				return;
+			}
+			const int32 Copies = Network.Random.GetFraction() < Network.Conditions.Duplicates ? 2 : 1;
+			for (int32 Copy = 0; Copy < Copies; ++Copy)
+			{
+				FDatagram Datagram;
+				Datagram.From = Address;
+				Datagram.Arrival = Receiver->Now + Network.Conditions.Delay + Network.Random.GetFraction() * Network.Conditions.Jitter;
+				Datagram.Data.Append(Data, Num);
+
+				// In order of arrival; those of the same moment in the order of their sending.
+				int32 Place = Receiver->Waiting.Num();
+				while (Place > 0 && Receiver->Waiting[Place - 1].Arrival > Datagram.Arrival)
+				{
+					--Place;
+				}
+				Receiver->Waiting.Insert(MoveTemp(Datagram), Place);
+			}
+		}
+
+		int32 ReceiveFrom(FNetAddress& OutAddress, uint8* Data, int32 MaxNum) override
+		{
+			if (NumTaken == Waiting.Num() || Waiting[NumTaken].Arrival > Now)
+			{
+				Waiting.RemoveAt(0, NumTaken);
+				NumTaken = 0;
+				return -1;
+			}
+			const FDatagram& Datagram = Waiting[NumTaken++];
+			OutAddress = Datagram.From;
+			FMemory::Memcpy(Data, Datagram.Data.GetData(), FMath::Min(MaxNum, Datagram.Data.Num()));
+			return FMath::Min(MaxNum, Datagram.Data.Num());
+		}
+
+	private:
+		static constexpr int32 MaxWaiting = 16384;	// a real socket's buffer has an end too
+
+		struct FDatagram
+		{
+			FNetAddress From;
+			double Arrival;
+			TArray<uint8> Data;
+		};
+
+		FNetAddress Address;
+		double Now = 0.0;
+		TArray<FDatagram> Waiting;
+		int32 NumTaken = 0;
+	};
+}
+
+bool FNetAddress::Resolve(const FString& Host, int32 Port, FNetAddress& OutAddress)
+{
+	addrinfo Wanted = {};
+	Wanted.ai_family = AF_INET6;
+	Wanted.ai_socktype = SOCK_DGRAM;
+	Wanted.ai_flags = AI_V4MAPPED | AI_ALL;
+	addrinfo* Found = nullptr;
+	if (getaddrinfo(TCHAR_TO_UTF8(*Host), nullptr, &Wanted, &Found) != 0 || !Found)
+	{
+		return false;
+	}
+	// Games mostly run on IPv4: the older kind first.
+	const addrinfo* Best = Found;
+	for (const addrinfo* It = Found; It; It = It->ai_next)
+	{
+		if (FMemory::Memcmp(&reinterpret_cast<const sockaddr_in6*>(It->ai_addr)->sin6_addr, Ip4Prefix, sizeof(Ip4Prefix)) == 0)
+		{
+			Best = It;
+			break;
+		}
+	}
+	OutAddress = FromSystem(*reinterpret_cast<const sockaddr_in6*>(Best->ai_addr));
+	OutAddress.Port = uint16(Port);
+	freeaddrinfo(Found);
+	return true;
+}
+
+FString FNetAddress::ToString(bool bAppendPort) const
+{
+	char Text[INET6_ADDRSTRLEN] = {};
+	const bool bIsIp4 = FMemory::Memcmp(Bytes, Ip4Prefix, sizeof(Ip4Prefix)) == 0;
+	inet_ntop(bIsIp4 ? AF_INET : AF_INET6, bIsIp4 ? Bytes + sizeof(Ip4Prefix) : Bytes, Text, sizeof(Text));
+	const FString Host = UTF8_TO_TCHAR(Text);
+	if (!bAppendPort)
+	{
+		return Host;
+	}
+	return bIsIp4 ? FString::Printf(TEXT("%s:%d"), *Host, int32(Port)) : FString::Printf(TEXT("[%s]:%d"), *Host, int32(Port));
+}
+
+TUniquePtr<INetSocket> NetSockets::OpenUdp(int32 Port, FString& OutError)
+{
+	const int Handle = socket(AF_INET6, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+	if (Handle < 0)
+	{
+		OutError = TEXT("the system gives no socket");
+		return nullptr;
+	}
+	const int Off = 0;
+	setsockopt(Handle, IPPROTO_IPV6, IPV6_V6ONLY, &Off, sizeof(Off));
+	const int BufferSize = 4 * 1024 * 1024;		// a joining player's world comes in bursts
+	setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &BufferSize, sizeof(BufferSize));
+	setsockopt(Handle, SOL_SOCKET, SO_SNDBUF, &BufferSize, sizeof(BufferSize));
+
+	sockaddr_in6 System = {};
+	System.sin6_family = AF_INET6;
+	System.sin6_port = htons(uint16(Port));
+	System.sin6_addr = in6addr_any;
+	if (bind(Handle, reinterpret_cast<sockaddr*>(&System), sizeof(System)) != 0)
+	{
+		OutError = FString::Printf(TEXT("port %d is taken"), Port);
+		close(Handle);
+		return nullptr;
+	}
+	return MakeUnique<FUdpSocket>(Handle);
+}
+
+TUniquePtr<INetSocket> NetSockets::OpenLocal(int32 Port, FString& OutError)
+{
+	TMap<uint16, FLocalSocket*>& Sockets = FLocalNetwork::Get().Sockets;
+	uint16 FreePort = 49152;
+	while (Port == 0 && Sockets.Contains(FreePort))
+	{
+		++FreePort;
+	}
+	const uint16 Taken = Port == 0 ? FreePort : uint16(Port);
+	if (Sockets.Contains(Taken))
+	{
+		OutError = FString::Printf(TEXT("port %d is taken"), Port);
+		return nullptr;
+	}
+	TUniquePtr<FLocalSocket> Socket = MakeUnique<FLocalSocket>(Taken);
+	Sockets.Add(Taken, Socket.Get());
+	return Socket;
+}
+
+void NetSockets::SetLocalConditions(const FNetLineConditions& Conditions)
+{
+	FLocalNetwork& Network = FLocalNetwork::Get();
+	Network.Conditions = Conditions;
+	Network.Random.Initialize(Conditions.Seed);
+}

@@ -1,0 +1,448 @@
+#include "Engine/PackageMapClient.h"
+
+#include "Engine/Level.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "Engine/World.h"
+#include "Net/ControlChannel.h"
+#include "NetPrivate.h"
+#include "UObject/Package.h"
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Numbers
+
+FName FNetGUIDCache::GetSharedPackageName(const ULevel* Level) const
+{
+	return FName(*UWorld::RemovePIEPrefix(Level->GetOutermost()->GetName()));
+}
+
+UPackage* FNetGUIDCache::FindSharedPackage(FName Name) const
+{
+	// The world's own copy of a level goes before one that another world of the process has.
+	for (const TObjectPtr<ULevel>& Level : Driver->World->GetLevels())
+	{
+		if (GetSharedPackageName(Level) == Name)
+		{
+			return Level->GetOutermost();
+		}
+	}
+	return FindPackage(nullptr, *Name.ToString());
+}
+
+bool FNetGUIDCache::MakePath(const UObject* Object, FNetObjectPath& OutPath, const UObject*& OutOuter) const
+{
+	if (!Object->IsNameStableForNetworking())
+	{
+		return false;
+	}
+	OutOuter = Object->GetOuter();
+	if (OutOuter)
+	{
+		OutPath.Name = Object->GetFName();
+		return true;
+	}
+	const bool bIsMap = static_cast<const UPackage*>(Object)->HasAnyPackageFlags(PKG_ContainsMap);
+	OutPath.Name = bIsMap ? FName(*UWorld::RemovePIEPrefix(Object->GetName())) : Object->GetFName();
+	OutPath.bMayLoad = !bIsMap;
+	return true;
+}
+
+FNetworkGUID FNetGUIDCache::GetNetGUID(const UObject* Object) const
+{
+	const FNetworkGUID* Known = Object ? Guids.Find(Object) : nullptr;
+	return Known ? *Known : FNetworkGUID();
+}
+
+FNetworkGUID FNetGUIDCache::GetOrAssignNetGUID(const UObject* Object)
+{
+	if (!IsValid(Object))
+	{
+		return FNetworkGUID();
+	}
+	if (const FNetworkGUID* Known = Guids.Find(Object))
+	{
+		return *Known;
+	}
+
+	FNetObjectPath Path;
+	Path.Object = const_cast<UObject*>(Object);
+	FNetworkGUID Guid;
+	const UObject* Outer = nullptr;
+	if (Object == Driver->World->PersistentLevel)
+	{
+		Guid = FNetworkGUID::Make(LevelIndex, true, false);
+	}
+	else if (Object == Driver->World)
+	{
+		Guid = FNetworkGUID::Make(WorldIndex, true, false);
+	}
+	else if (MakePath(Object, Path, Outer))
+	{
+		if (Outer)
+		{
+			Path.Outer = GetOrAssignNetGUID(Outer);
+			if (!Path.Outer.IsValid())
+			{
+				return FNetworkGUID();
+			}
+		}
+		Guid = FNetworkGUID::Make(NextIndex++, true, false);
+	}
+	else if (Object->IsSupportedForNetworking())
+	{
+		Guid = FNetworkGUID::Make(NextIndex++, false, false);
+	}
+	else
+	{
+		return FNetworkGUID();
+	}
+	Guids.Add(Object, Guid);
+	Paths.Add(Guid, Path);
+	return Guid;
+}
+
+UObject* FNetGUIDCache::GetObjectFromNetGUID(const FNetworkGUID& Guid)
+{
+	FNetObjectPath* Path = Paths.Find(Guid);
+	if (UObject* Known = Path ? Path->Object.Get() : nullptr)
+	{
+		return Known;
+	}
+	if (Guid == FNetworkGUID::Make(LevelIndex, true, false))
+	{
+		return Driver->World->PersistentLevel;
+	}
+	if (Guid == FNetworkGUID::Make(WorldIndex, true, false))
+	{
+		return Driver->World;
+	}
+	if (!Path || !Guid.IsStatic())
+	{
+		return nullptr;
+	}
+	UObject* Outer = nullptr;
+	if (Path->Outer.IsValid())
+	{
+		Outer = GetObjectFromNetGUID(Path->Outer);
+		if (!Outer)
+		{
+			return nullptr;
+		}
+		Path = Paths.Find(Guid);	// loading may have brought others
+	}
+	UObject* Object = Resolve(*Path, Outer);
+	if (Object)
+	{
+		Guids.Add(Object, Guid);
+	}
+	return Object;
+}
+
+UObject* FNetGUIDCache::Resolve(FNetObjectPath& Path, UObject* Outer, bool bMayLoad) const
+{
+	UObject* Object = nullptr;
+	if (Outer)
+	{
+		Object = StaticFindObjectFast(nullptr, Outer, Path.Name);
+	}
+	else
+	{
+		Object = FindSharedPackage(Path.Name);
+		if (!Object && Path.bMayLoad && bMayLoad && !Path.bTriedToLoad)
+		{
+			Path.bTriedToLoad = true;
+			Object = LoadPackage(nullptr, *Path.Name.ToString(), LOAD_NoWarn | LOAD_Quiet);
+		}
+	}
+	if (!IsValid(Object))
+	{
+		return nullptr;
+	}
+	Path.Object = Object;
+	return Object;
+}
+
+void FNetGUIDCache::RegisterObject(const FNetworkGUID& Guid, UObject* Object)
+{
+	FNetObjectPath& Path = Paths.FindOrAdd(Guid);
+	if (Path.Object != Object)
+	{
+		Path.Object = Object;
+		++NumArrivals;
+	}
+	Guids.Add(Object, Guid);
+}
+
+void FNetGUIDCache::RegisterPath(const FNetworkGUID& Guid, const FNetObjectPath& Path)
+{
+	Paths.Add(Guid, Path);
+	++NumArrivals;
+}
+
+void FNetGUIDCache::RemoveStale()
+{
+	for (auto It = Guids.CreateIterator(); It; ++It)
+	{
+		if (!It->Key.ResolveObjectPtr())
+		{
+			// On a client, the path of something that left may lead to its successor.
+			if (Driver->IsServer() || It->Value.IsDynamic())
+			{
+				Paths.Remove(It->Value);
+			}
+			It.RemoveCurrent();
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// References of one connection
+
+void UPackageMapClient::Initialize(UNetConnection* InConnection, TSharedPtr<FNetGUIDCache> InGuidCache)
+{
+	Connection = InConnection;
+	GuidCache = InGuidCache;
+}
+
+FNetworkGUID UPackageMapClient::GetNetGUIDFromObject(const UObject* InObject) const
+{
+	if (!IsValid(InObject))
+	{
+		return FNetworkGUID();
+	}
+	FNetworkGUID Guid;
+	if (!Connection || Connection->Driver->IsServer())
+	{
+		Guid = GuidCache->GetOrAssignNetGUID(InObject);
+	}
+	else
+	{
+		Guid = GuidCache->GetNetGUID(InObject);
+		const FNetworkGUID* Own = Guid.IsValid() ? nullptr : ClientGuids.Find(InObject);
+		FNetObjectPath Path;
+		const UObject* Outer = nullptr;
+		if (Own)
+		{
+			Guid = *Own;
+		}
+		else if (!Guid.IsValid() && GuidCache->MakePath(InObject, Path, Outer))
+		{
+			// The server has not named it: we do, for this connection.
+			Path.Outer = GetNetGUIDFromObject(Outer);
+			Path.Object = const_cast<UObject*>(InObject);
+			if (!Outer || Path.Outer.IsValid())
+			{
+				Guid = FNetworkGUID::Make(NextClientIndex++, true, true);
+				ClientGuids.Add(InObject, Guid);
+				ClientPaths.Add(Guid, Path);
+			}
+		}
+	}
+	if (Guid.IsStatic())
+	{
+		Referenced.AddUnique(Guid);
+	}
+	return Guid;
+}
+
+UObject* UPackageMapClient::GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bool bIgnoreMustBeMapped)
+{
+	if (!NetGUID.IsValid())
+	{
+		return nullptr;
+	}
+	if (!NetGUID.IsFromClient())
+	{
+		return GuidCache->GetObjectFromNetGUID(NetGUID);
+	}
+	FNetObjectPath* Path = ClientPaths.Find(NetGUID);
+	if (!Path)
+	{
+		return nullptr;
+	}
+	if (UObject* Known = Path->Object.Get())
+	{
+		return Known;
+	}
+	UObject* Outer = Path->Outer.IsValid() ? GetObjectFromNetGUID(Path->Outer, false) : nullptr;
+	if (Path->Outer.IsValid() && !Outer)
+	{
+		return nullptr;
+	}
+	// A client may name content that the server has not needed yet, but not keep it busy with looking for files.
+	constexpr int32 MaxLoads = 1000;
+	return GuidCache->Resolve(*Path, Outer, Outer || Path->bTriedToLoad || ++NumClientLoads <= MaxLoads);
+}
+
+bool UPackageMapClient::IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const
+{
+	const FNetObjectPath* Path = const_cast<UPackageMapClient*>(this)->FindPath(NetGUID);
+	return Path ? Path->bTriedToLoad && !Path->Object.IsValid() : bMustBeRegistered;
+}
+
+bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*& Obj, FNetworkGUID* OutNetGUID)
+{
+	FNetworkGUID Guid;
+	if (Ar.IsSaving())
+	{
+		Guid = GetNetGUIDFromObject(Obj);
+		Ar << Guid;
+		if (OutNetGUID)
+		{
+			*OutNetGUID = Guid;
+		}
+		return true;
+	}
+
+	Ar << Guid;
+	Obj = nullptr;
+	if (OutNetGUID)
+	{
+		*OutNetGUID = Guid;
+	}
+	if (Ar.IsError() || !Guid.IsValid())
+	{
+		return !Ar.IsError();
+	}
+	Obj = GetObjectFromNetGUID(Guid, false);
+	if (!Obj)
+	{
+		if (bTracksUnmapped)
+		{
+			TrackedUnmappedNetGuids.Add(Guid);
+		}
+		return false;
+	}
+	if (InClass && !Obj->IsA(InClass) && !Obj->GetClass()->ImplementsInterface(InClass))
+	{
+		UE_LOG(LogNet, Warning, TEXT("%s came in place of a %s"), *Obj->GetFullName(), *InClass->GetName());
+		Obj = nullptr;
+	}
+	return true;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Telling paths
+
+TArray<FNetworkGUID> UPackageMapClient::TakeReferenced()
+{
+	return MoveTemp(Referenced);
+}
+
+FNetObjectPath* UPackageMapClient::FindPath(const FNetworkGUID& Guid)
+{
+	return Guid.IsFromClient() ? ClientPaths.Find(Guid) : GuidCache->FindPath(Guid);
+}
+
+uint32 UPackageMapClient::TellPath(const FNetworkGUID& Guid)
+{
+	if (const uint32* Place = Told.Find(Guid))
+	{
+		return *Place;
+	}
+	const FNetObjectPath* Path = FindPath(Guid);
+	if (!Path || Path->Name.IsNone() || (!Guid.IsFromClient() && !Connection->Driver->IsServer()))
+	{
+		return 0;		// the other end knows it already
+	}
+	if (Path->Outer.IsStatic())
+	{
+		TellPath(Path->Outer);
+	}
+	Pending.Add(Guid);
+	return Told.Add(Guid, ++NumTold);
+}
+
+uint32 UPackageMapClient::TakeRequiredPaths()
+{
+	uint32 Required = 0;
+	for (const FNetworkGUID& Guid : Referenced)
+	{
+		Required = FMath::Max(Required, TellPath(Guid));
+	}
+	Referenced.Reset();
+
+	int32 NumArrived = 0;
+	const int32 FirstUnacked = Connection->GetControlChannel()->GetFirstUnacked();
+	for (; NumArrived < SentPaths.Num() && SentPaths[NumArrived].Sequence < FirstUnacked; ++NumArrived)
+	{
+		NumToldAndArrived = SentPaths[NumArrived].NumTold;
+	}
+	SentPaths.RemoveAt(0, NumArrived);
+	return Required > NumToldAndArrived ? Required : 0;
+}
+
+void UPackageMapClient::SendPaths()
+{
+	if (Pending.IsEmpty())
+	{
+		return;
+	}
+	FOutBunch Bunch = Connection->GetControlChannel()->MakeMessage(ENetMessage::Paths);
+	uint32 Num = uint32(Pending.Num());
+	Bunch.SerializeIntPacked(Num);
+	for (FNetworkGUID& Guid : Pending)
+	{
+		FNetObjectPath Path;
+		if (const FNetObjectPath* Known = FindPath(Guid))
+		{
+			Path = *Known;
+		}
+		FString Name = Path.Name.ToString();
+		Bunch << Guid << Path.Outer << Name;
+		Bunch.WriteBit(Path.bMayLoad);
+	}
+	Pending.Reset();
+	Connection->GetControlChannel()->SendBunch(Bunch);
+	SentPaths.Add({Connection->GetControlChannel()->GetLastSent(), NumTold});
+}
+
+void UPackageMapClient::ReceivedPaths(FInBunch& Bunch)
+{
+	const bool bFromClient = Connection->Driver->IsServer();
+	uint32 Num = 0;
+	Bunch.SerializeIntPacked(Num);
+	for (uint32 Count = 0; Count < Num && !Bunch.IsError(); ++Count)
+	{
+		FNetworkGUID Guid;
+		FNetObjectPath Path;
+		FString Name;
+		Bunch << Guid << Path.Outer << Name;
+		Path.bMayLoad = Bunch.ReadBit() != 0;
+		if (Bunch.IsError() || !Guid.IsStatic() || Guid.IsFromClient() != bFromClient || Path.Outer == Guid || Name.IsEmpty() || Name.Len() >= NAME_SIZE
+			|| (bFromClient && ClientPaths.Num() >= NetLimits::MaxClientPaths))
+		{
+			Bunch.SetError();
+			return;
+		}
+		Path.Name = FName(*Name);
+		if (bFromClient)
+		{
+			// Outers are told first, so that a path cannot lead in a circle.
+			if (ClientPaths.Contains(Guid) || (Path.Outer.IsFromClient() && !ClientPaths.Contains(Path.Outer)))
+			{
+				Bunch.SetError();
+				return;
+			}
+			ClientPaths.Add(Guid, Path);
+		}
+		else
+		{
+			GuidCache->RegisterPath(Guid, Path);
+		}
+		++NumPathsReceived;
+	}
+}
+
+void UPackageMapClient::RemoveStale()
+{
+	for (auto It = Told.CreateIterator(); It; ++It)
+	{
+		if (!FindPath(It->Key))
+		{
+			It.RemoveCurrent();
+		}
+	}
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(PackageMapClient)
