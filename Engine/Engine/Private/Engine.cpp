@@ -136,9 +136,19 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 	}
 	if (FParse::Command(&Rest, TEXT("SERVERTRAVEL")))
 	{
-		if (!*Rest || !InWorld || !InWorld->IsServer() || !InWorld->ServerTravel(Rest))
+		const FWorldContext* Context = GetWorldContextFromWorld(InWorld);
+		FString Map = FURL(Context ? &Context->LastURL : nullptr, Rest, TRAVEL_Relative).Map;
+		if (!*Rest || !Context || !InWorld->IsServer())
 		{
 			Ar.Logf(TEXT("servertravel needs the URL of a map, and a server"));
+		}
+		else if (!MakeSureMapNameIsValid(Map))
+		{
+			Ar.Logf(TEXT("There is no map '%s'"), *Map);
+		}
+		else
+		{
+			InWorld->ServerTravel(Rest);
 		}
 		return true;
 	}
@@ -326,7 +336,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	if (!MakeSureMapNameIsValid(URL.Map))
 	{
 		Error = FString::Printf(TEXT("There is no map '%s'"), *AskedFor);
-		UE_LOG(LogLoad, Error, TEXT("LoadMap: %s"), *Error);
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error);	// whoever asked for the map tells it
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::PackageMissing, Error);
 		return false;		// the world at hand stays
 	}
@@ -343,7 +353,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	UWorld* World = UWorld::LoadWorld(URL.Map, WorldContext.WorldType, Error);
 	if (!World)
 	{
-		UE_LOG(LogLoad, Error, TEXT("LoadMap: %s"), *Error);
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error);	// whoever asked for the map tells it
 		BroadcastTravelFailure(nullptr, ETravelFailure::LoadMapFailure, Error);
 		return false;
 	}

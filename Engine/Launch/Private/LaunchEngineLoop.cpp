@@ -15,6 +15,10 @@
 
 DEFINE_LOG_CATEGORY_STATIC(LogLaunch, Log, All);
 
+static TAutoConsoleVariable<float> CVarTickRate(
+	TEXT("t.TickRate"), 0.f,
+	TEXT("Frames in a second. 0 leaves it to the net driver and the engine's configuration."));
+
 FEngineLoop GEngineLoop;
 
 int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
@@ -63,7 +67,8 @@ int32 FEngineLoop::Init()
 
 void FEngineLoop::Tick()
 {
-	const float MaxTickRate = GEngine->GetMaxTickRate(static_cast<float>(FPlatformTime::Seconds() - LastTickTime));
+	const float GivenTickRate = CVarTickRate.GetValueOnGameThread();
+	const float MaxTickRate = GivenTickRate > 0.f ? GivenTickRate : GEngine->GetMaxTickRate(static_cast<float>(FPlatformTime::Seconds() - LastTickTime));
 	if (MaxTickRate > 0.f)
 	{
 		const double Wait = LastTickTime + 1.0 / MaxTickRate - FPlatformTime::Seconds();

@@ -71,6 +71,10 @@ void UKRGameInstance::Shutdown()
 		mFocusChangedHandle.Reset();
 	}
 
+	FCoreUObjectDelegates::PreLoadMap.RemoveAll( this );
+	FCoreUObjectDelegates::PostLoadMapWithWorld.RemoveAll( this );
+	GetEngine()->OnNetworkFailure().RemoveAll( this );
+
 	Super::Shutdown();
 }
 

@@ -393,6 +393,11 @@ namespace
 			}
 		}
 
+		static bool IsTruthWord(const FString& Text)
+		{
+			return Text == TEXT("true") || Text == TEXT("false") || Text == TEXT("yes") || Text == TEXT("no") || Text == TEXT("on") || Text == TEXT("off");
+		}
+
 		bool ProcessUserConsoleInput(const TCHAR* Input, FOutputDevice& Ar, UWorld* InWorld) override
 		{
 			FString Name;
@@ -438,7 +443,13 @@ namespace
 					Ar.Logf(TEXT("Error: %s is read only!"), *Variable->GetName());
 					return true;
 				}
-				Variable->Set(*Rest.TrimQuotes(), ECVF_SetByConsole);
+				const FString Value = Rest.TrimQuotes();
+				if (!Variable->IsVariableString() && !Value.IsNumeric() && !IsTruthWord(Value))
+				{
+					Ar.Logf(TEXT("Error: '%s' is no number, %s stays as it is"), *Value, *Variable->GetName());
+					return true;
+				}
+				Variable->Set(*Value, ECVF_SetByConsole);
 			}
 			Ar.Logf(TEXT("%s = \"%s\"      LastSetBy: %s"), *Variable->GetName(), *Variable->GetString(), GetConsoleVariableSetByName(Variable->GetFlags()));
 			return true;

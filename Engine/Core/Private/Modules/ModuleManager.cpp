@@ -168,9 +168,9 @@ bool FModuleManager::UnloadModule(FName InModuleName, bool bIsShutdown)
 	ModulesChangedEvent.Broadcast(InModuleName, EModuleChangeReason::ModuleUnloaded);
 	Modules.RemoveAll([InModuleName](const FModuleInfo& Other) { return Other.Name == InModuleName; });
 	delete Info.Module;
-	if (!Info.Handle)
+	if (!Info.Handle || bIsShutdown)
 	{
-		return true;
+		return true;	// at the end of the process the library stays: something may still hold a callback of it
 	}
 
 	GLog->Flush();

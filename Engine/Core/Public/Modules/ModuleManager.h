@@ -38,7 +38,10 @@ public:
 	IModuleInterface* LoadModule(FName InModuleName);
 	IModuleInterface& LoadModuleChecked(FName InModuleName);
 	IModuleInterface* LoadModuleWithFailureReason(FName InModuleName, EModuleLoadResult& OutFailureReason);
-	/** False when the module was not loaded, or when its library stays in memory because something else still holds it. */
+	/**
+	 * False when the module was not loaded, or when its library stays in memory because something else still holds it. With
+	 * bIsShutdown the process ends, and the library stays in any case.
+	 */
 	bool UnloadModule(FName InModuleName, bool bIsShutdown = false);
 	/** In the reverse order of loading. */
 	void UnloadModulesAtShutdown();

@@ -5,13 +5,15 @@
 
 FString FCommonSessionCreationSettings::MakeTravelURL() const
 {
+	// A session's name comes from outside: it must not bring options of its own.
+	const auto WithoutMarks = [](const FString& Text) { return Text.Replace(TEXT("?"), TEXT("")).Replace(TEXT("#"), TEXT("")); };
 	FString Result = MapAssetPath.GetPackageName().ToString();
 	for (const TPair<FString, FString>& Option : URLOptions)
 	{
-		Result += TEXT("?") + Option.Key;
+		Result += TEXT("?") + WithoutMarks(Option.Key);
 		if (!Option.Value.IsEmpty())
 		{
-			Result += TEXT("=") + Option.Value;
+			Result += TEXT("=") + WithoutMarks(Option.Value);
 		}
 	}
 	return Result;

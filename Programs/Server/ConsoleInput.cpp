@@ -1,0 +1,48 @@
+#include "ConsoleInput.h"
+
+#include "Containers/StringConv.h"
+#include "CoreGlobals.h"
+
+#include <cerrno>
+#include <poll.h>
+#include <unistd.h>
+
+TArray<FString> FConsoleInput::ReadLines()
+{
+	TArray<FString> Lines;
+	pollfd Input{STDIN_FILENO, POLLIN, 0};
+	while (bIsOpen && poll(&Input, 1, 0) > 0)
+	{
+		char Buffer[4096];
+		const ssize_t NumRead = read(STDIN_FILENO, Buffer, sizeof(Buffer));
+		if (NumRead < 0)
+		{
+			bIsOpen = errno == EINTR || errno == EAGAIN || errno == EIO;	// EIO: a server in the background
+			break;
+		}
+		if (NumRead == 0)
+		{
+			bIsOpen = false;		// the server runs on without a console
+			Pending += Pending.empty() ? "" : "\n";
+		}
+		Pending.append(Buffer, static_cast<size_t>(NumRead));
+
+		size_t Begin = 0;
+		for (size_t End; (End = Pending.find('\n', Begin)) != std::string::npos; Begin = End + 1)
+		{
+			if (!bIsSkipping)
+			{
+				Lines.Add(FString(UTF8_TO_TCHAR(Pending.substr(Begin, End - Begin).c_str())).TrimStartAndEnd());
+			}
+			bIsSkipping = false;
+		}
+		Pending.erase(0, Begin);
+		if (Pending.size() > MaxLineLength)
+		{
+			UE_CLOG(!bIsSkipping, LogConsoleResponse, Warning, TEXT("The line is too long for a command"));
+			bIsSkipping = true;
+			Pending.clear();
+		}
+	}
+	return Lines;
+}

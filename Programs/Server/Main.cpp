@@ -1,0 +1,213 @@
+// The host process of a dedicated server: it gives the engine its time, its log and its console.
+
+#include "ConsoleInput.h"
+#include "Containers/StringConv.h"
+#include "CoreGlobals.h"
+#include "Engine/GameEngine.h"
+#include "HAL/FileManager.h"
+#include "HAL/IConsoleManager.h"
+#include "HAL/PlatformTime.h"
+#include "LaunchEngineLoop.h"
+#include "LauncherInfo.h"
+#include "Misc/App.h"
+#include "Misc/CommandLine.h"
+#include "Misc/OutputDeviceFile.h"
+#include "Misc/OutputDeviceHelper.h"
+#include "Misc/Parse.h"
+#include "Misc/Paths.h"
+#include "StopSignals.h"
+#include "Switches.h"
+#include "UObject/ContentFiles.h"
+
+#include <cstdio>
+
+DEFINE_LOG_CATEGORY_STATIC(LogServer, Log, All);
+
+namespace
+{
+	enum EExitCode
+	{
+		Exit_Success = 0,
+		Exit_StartFailed = 1,		// an unknown map, a library that does not load
+		Exit_WrongUsage = 2,
+		Exit_BrokenContent = 3,
+	};
+
+	constexpr int32 MaxOldLogs = 10;
+
+	/** What the operator sees: the log with times, and the answers to his commands as they are. */
+	class FTerminal final : public FOutputDevice
+	{
+	public:
+		explicit FTerminal(ELogVerbosity::Type InLeastVerbosity) : LeastVerbosity(InLeastVerbosity) {}
+
+		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override
+		{
+			if (Verbosity <= LeastVerbosity)
+			{
+				const bool bIsAnswer = Category == LogConsoleResponse.GetCategoryName();
+				const FString Line = bIsAnswer ? FString(V) : FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true);
+				std::fprintf(stdout, "%s\n", TCHAR_TO_UTF8(*Line));
+				std::fflush(stdout);
+			}
+		}
+
+	private:
+		ELogVerbosity::Type LeastVerbosity;
+	};
+
+	/** The answers to console commands: on the terminal and in the log. */
+	class FConsoleAnswer final : public FOutputDevice
+	{
+	public:
+		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override
+		{
+			UE_LOG(LogConsoleResponse, Display, TEXT("%s"), V);
+		}
+	};
+
+	void ListCommands(const TArray<FString>& Args, UWorld* World, FOutputDevice& Ar)
+	{
+		const FString Part = Args.Num() ? Args[0] : FString();
+		Ar.Logf(TEXT("quit ends the server, servertravel MAP opens another map, NAME ? explains one of these:"));
+		IConsoleManager::Get().ForEachConsoleObjectThatContains([&Ar](const TCHAR* Name, IConsoleObject* Object)
+		{
+			const IConsoleVariable* Variable = Object->AsVariable();
+			Ar.Logf(TEXT("  %s%s%s"), Name, Variable ? TEXT(" = ") : TEXT(""), Variable ? *Variable->GetString() : TEXT(""));
+		}, *Part);
+	}
+
+	FAutoConsoleCommand HelpCommand(TEXT("help"), TEXT("Lists the commands and variables whose name contains a text, or all."),
+		FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateStatic(&ListCommands));
+
+	void DeleteOldLogs(const FString& Filename)
+	{
+		TArray<FString> Names;		// the time in their names sorts them
+		IFileManager::Get().FindFiles(Names, *(FPaths::GetBaseFilename(Filename, false) + TEXT("-backup-*")), true, false);
+		Names.Sort();
+		for (int32 Index = 0; Index < Names.Num() - MaxOldLogs; ++Index)
+		{
+			IFileManager::Get().Delete(*(FPaths::GetPath(Filename) / Names[Index]));
+		}
+	}
+
+	void RunCommand(const FString& Command)
+	{
+		if (Command.IsEmpty())
+		{
+			return;
+		}
+		UE_LOG(LogServer, Log, TEXT("Console: %s"), *Command);
+		FConsoleAnswer Answer;
+		if (!GEngine->Exec(Cast<UGameEngine>(GEngine)->GetGameWorld(), *Command, Answer))
+		{
+			Answer.Logf(TEXT("Unknown command: %s; 'help' lists what there is"), *Command);
+		}
+	}
+
+	void TellOpenMap(UWorld* World)
+	{
+		UE_LOG(LogServer, Display, TEXT("%s is open, players connect at port %d"), *World->URL.Map, World->URL.Port);
+	}
+
+	/** Runs frames until somebody wants the server to end. */
+	void Run()
+	{
+		FConsoleInput Console;
+		double LastFlush = FPlatformTime::Seconds();
+		while (!IsEngineExitRequested())
+		{
+			if (const char* Signal = StopSignals::GetReceived())
+			{
+				UE_LOG(LogServer, Display, TEXT("%s: finishing what is under way; once more ends at once"), ANSI_TO_TCHAR(Signal));
+				RequestEngineExit(TEXT("Signal"));
+				break;
+			}
+			for (const FString& Command : Console.ReadLines())
+			{
+				RunCommand(Command);
+				if (IsEngineExitRequested())
+				{
+					return;
+				}
+			}
+			GEngineLoop.Tick();
+			if (FPlatformTime::Seconds() - LastFlush > 1.0)
+			{
+				GLog->Flush();		// somebody may follow the file
+				LastFlush = FPlatformTime::Seconds();
+			}
+		}
+	}
+
+	int StartAndRun()
+	{
+		int32 Result = GEngineLoop.PreInit(FCommandLine::Get());
+		if (Result == 0 && !StopSignals::GetReceived())
+		{
+			float TickRate = 0.f;
+			if (FParse::Value(FCommandLine::Get(), TEXT("-tickrate="), TickRate))
+			{
+				IConsoleManager::Get().SetOrRemember(TEXT("t.TickRate"), *FString::SanitizeFloat(TickRate), ECVF_SetByCommandline);
+			}
+			FCoreUObjectDelegates::PostLoadMapWithWorld.AddStatic(&TellOpenMap);
+			Result = GEngineLoop.Init();
+		}
+		if (Result != 0)
+		{
+			return Exit_StartFailed;
+		}
+		const int32 NumMistakes = FContentFiles::Get().GetNumMistakes();
+		if (NumMistakes > 0 && !FParse::Param(FCommandLine::Get(), TEXT("allowbrokencontent")))
+		{
+			UE_LOG(LogServer, Error, TEXT("The content has %d mistakes, told above; -allowbrokencontent starts without what they spoil"), NumMistakes);
+			return Exit_BrokenContent;
+		}
+		Run();
+		return Exit_Success;
+	}
+}
+
+int main(int ArgC, char* ArgV[])
+{
+	StopSignals::Catch();
+	GIsServer = true;
+	GIsClient = false;
+	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));
+
+	TArray<FString> Words;
+	for (int Index = 1; Index < ArgC; ++Index)
+	{
+		Words.Add(UTF8_TO_TCHAR(ArgV[Index]));
+	}
+	const FServerSwitches Switches;
+	FString Error;
+	if (Words.Contains(TEXT("-help")) || Words.Contains(TEXT("--help")) || Words.Contains(TEXT("-h")))
+	{
+		std::fputs(TCHAR_TO_UTF8(*Switches.GetUsage()), stdout);
+		return Exit_Success;
+	}
+	if (!Switches.Check(Words, Error))
+	{
+		std::fprintf(stderr, "Server: %s; -help lists what there is\n", TCHAR_TO_UTF8(*Error));
+		return Exit_WrongUsage;
+	}
+	FParse::Value(FCommandLine::Get(), TEXT("-launcherid="), GLauncherId);
+	FParse::Value(FCommandLine::Get(), TEXT("-launcherartifact="), GLauncherArtifact);
+
+	FTerminal Terminal(FParse::Param(FCommandLine::Get(), TEXT("log")) ? ELogVerbosity::All : ELogVerbosity::Display);
+	FOutputDeviceFile LogFile(*(FPaths::ProjectLogDir() + FApp::GetProjectName() + TEXT(".log")));
+	DeleteOldLogs(LogFile.GetFilename());
+	GLog->AddOutputDevice(&Terminal);
+	GLog->AddOutputDevice(&LogFile);
+	UE_CLOG(!LogFile.IsOpened(), LogServer, Warning, TEXT("The log file %s cannot be written"), *LogFile.GetFilename());
+	UE_LOG(LogServer, Display, TEXT("%s %s, log in %s"), FApp::GetProjectName(), FApp::GetBuildVersion(), *LogFile.GetFilename());
+	UE_LOG(LogServer, Log, TEXT("Command line: %s"), FCommandLine::GetForLogging());
+
+	const int Result = StartAndRun();
+	GEngineLoop.Exit();
+	UE_LOG(LogServer, Display, TEXT("The server has ended"));
+	GLog->Flush();
+	GLog->RemoveOutputDevice(&Terminal);
+	return Result;
+}

@@ -1,0 +1,96 @@
+#include "Switches.h"
+
+#include "Misc/ConfigCacheIni.h"
+#include "Misc/Parse.h"
+
+FServerSwitches::FServerSwitches()
+	: Switches({
+		{TEXT("help"), TEXT(""), TEXT("shows this text")},
+		{TEXT("port"), TEXT("NUMBER"), TEXT("where players connect")},
+		{TEXT("tickrate"), TEXT("NUMBER"), TEXT("frames in a second; 't.TickRate' changes it later")},
+		{TEXT("project"), TEXT("FOLDER"), TEXT("where Config and Content are")},
+		{TEXT("userdir"), TEXT("FOLDER"), TEXT("where the folder Saved is, for saves, settings and logs")},
+		{TEXT("saveddir"), TEXT("FOLDER"), TEXT("the folder Saved itself")},
+		{TEXT("customconfig"), TEXT("NAME"), TEXT("lays Config/Custom/NAME over the configuration")},
+		{TEXT("dpcvars"), TEXT("NAME=VALUE,..."), TEXT("sets console variables")},
+		{TEXT("logcmds"), TEXT("\"CATEGORY LEVEL,...\""), TEXT("sets how much each category logs")},
+		{TEXT("log"), TEXT(""), TEXT("shows the whole log on the terminal, not only what matters to an operator")},
+		{TEXT("launcherid"), TEXT("NAME"), TEXT("the store that starts the server")},
+		{TEXT("launcherartifact"), TEXT("NAME"), TEXT("the release channel that it starts")},
+		{TEXT("allowbrokencontent"), TEXT(""), TEXT("starts although content files have mistakes")},
+	})
+{
+	TArray<FString> Lines;
+	GConfig->GetArray(TEXT("/Script/Engine.Launch"), TEXT("Switches"), Lines, GEngineIni);
+	for (const FString& Line : Lines)
+	{
+		FServerSwitch& Switch = Switches.AddDefaulted_GetRef();
+		FParse::Value(*Line, TEXT("Name="), Switch.Name);
+		FParse::Value(*Line, TEXT("Value="), Switch.Value);
+		FParse::Value(*Line, TEXT("Help="), Switch.Help);
+	}
+}
+
+bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) const
+{
+	FString URL;
+	for (const FString& Word : Words)
+	{
+		if (Word.StartsWith(TEXT("-")))
+		{
+			if (!CheckSwitch(Word, OutError))
+			{
+				return false;
+			}
+		}
+		else if (URL.IsEmpty())
+		{
+			URL = Word;
+		}
+		else
+		{
+			OutError = FString::Printf(TEXT("one map is enough: '%s' stands behind '%s'"), *Word, *URL);
+			return false;
+		}
+	}
+	return true;
+}
+
+bool FServerSwitches::CheckSwitch(const FString& Word, FString& OutError) const
+{
+	FString Name = Word.Mid(1), Value;
+	const bool bHasValue = Word.Mid(1).Split(TEXT("="), &Name, &Value);
+	const FServerSwitch* Switch = Switches.FindByPredicate([&Name](const FServerSwitch& Each) { return Each.Name == Name; });
+	if (!Switch)
+	{
+		OutError = FString::Printf(TEXT("unknown switch '%s'"), *Word);
+	}
+	else if (!Switch->Value.IsEmpty() && Value.IsEmpty())
+	{
+		OutError = FString::Printf(TEXT("'-%s' needs a value: -%s=%s"), *Name, *Name, *Switch->Value);
+	}
+	else if (Switch->Value.IsEmpty() && bHasValue)
+	{
+		OutError = FString::Printf(TEXT("'-%s' takes no value"), *Name);
+	}
+	else if (Switch->Value == TEXT("NUMBER") && (!Value.IsNumeric() || FCString::Atod(*Value) <= 0.0))
+	{
+		OutError = FString::Printf(TEXT("'%s' is no number for -%s"), *Value, *Name);
+	}
+	else if (Name == TEXT("port") && FCString::Atoi(*Value) > 65535)
+	{
+		OutError = FString::Printf(TEXT("there is no port %s"), *Value);
+	}
+	return OutError.IsEmpty();
+}
+
+FString FServerSwitches::GetUsage() const
+{
+	FString Usage = TEXT("Server [MAP[?OPTION=VALUE...]] [-SWITCH...]\n\nWithout a map the configuration's default is opened. Console commands are read from standard input; 'quit' ends the server.\n\n");
+	for (const FServerSwitch& Switch : Switches)
+	{
+		const FString Form = TEXT("-") + Switch.Name + (Switch.Value.IsEmpty() ? TEXT("") : TEXT("=")) + Switch.Value;
+		Usage += TEXT("  ") + Form.RightPad(30) + TEXT(" ") + Switch.Help + TEXT("\n");
+	}
+	return Usage;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Containers/UnrealString.h"
+
+/** A word that the server's command line may hold. */
+struct FServerSwitch
+{
+	FString Name;
+	FString Value;		// what stands behind the '=', or nothing: "FOLDER", "NUMBER"
+	FString Help;
+};
+
+/**
+ * The switches of the command line: the host's own, and those that the configuration lists for the game in
+ * [/Script/Engine.Launch], as +Switches=(Name="NoAutoSave",Value="",Help="...").
+ */
+class FServerSwitches
+{
+public:
+	FServerSwitches();
+
+	/** False, and why, when the words make no sense together. */
+	bool Check(const TArray<FString>& Words, FString& OutError) const;
+	FString GetUsage() const;
+
+private:
+	bool CheckSwitch(const FString& Word, FString& OutError) const;
+
+	TArray<FServerSwitch> Switches;
+};

@@ -1,0 +1,108 @@
+#include "DedicatedServerSubsystem.h"
+
+#include "CoreGlobals.h"
+#include "DedicatedServerSettings.h"
+#include "Engine/Engine.h"
+#include "Engine/GameInstance.h"
+#include "Engine/World.h"
+#include "KRGameMode.h"
+#include "Misc/CommandLine.h"
+#include "Misc/Parse.h"
+#include UE_INLINE_GENERATED_CPP_BY_NAME(DedicatedServerSubsystem)
+
+DEFINE_LOG_CATEGORY_STATIC( LogDedicatedServer, Log, All );
+
+namespace
+{
+	bool NamesCommandLineAMap()
+	{
+		TArray<FString> Words, Switches;
+		FCommandLine::Parse( FCommandLine::Get(), Words, Switches );
+		return Words.ContainsByPredicate( []( const FString& Word ) { return !Word.StartsWith( TEXT( "-" ) ); } );
+	}
+
+	FString MakeSessionURL( const UDedicatedServerSettings& Settings )
+	{
+		FCommonSessionCreationSettings Session;
+		Session.MapAssetPath = Settings.mMap.GetAssetPath();
+		if( !Settings.mSessionName.IsEmpty() )
+		{
+			Session.URLOptions.Add( TEXT( "sessionName" ), Settings.mSessionName );
+		}
+		return Session.MakeTravelURL() + Settings.mMapOptions;
+	}
+}
+
+void UServerSessionSequence::Run()
+{
+	FCoreUObjectDelegates::PostLoadMapWithWorld.AddUObject( this, &UServerSessionSequence::OnMapLoaded );
+	GEngine->OnTravelFailure().AddUObject( this, &UServerSessionSequence::OnTravelFailed );
+	if( !GetWorld()->ServerTravel( Settings.MakeTravelURL(), true ) )
+	{
+		End( false );
+	}
+}
+
+void UServerSessionSequence::OnMapLoaded( UWorld* World )
+{
+	End( true );
+}
+
+void UServerSessionSequence::OnTravelFailed( UWorld* World, ETravelFailure::Type FailureType, const FString& Error )
+{
+	UE_LOG( LogDedicatedServer, Error, TEXT( "The session on %s cannot be opened: %s" ), *Settings.MakeTravelURL(), *Error );
+	End( false );
+}
+
+void UServerSessionSequence::End( bool HasSucceeded )
+{
+	FCoreUObjectDelegates::PostLoadMapWithWorld.RemoveAll( this );
+	GEngine->OnTravelFailure().RemoveAll( this );
+	Finish( HasSucceeded );
+}
+
+bool UDedicatedServerSubsystem::ShouldCreateSubsystem( UObject* Outer ) const
+{
+	return CastChecked<UGameInstance>( Outer )->IsDedicatedServerInstance();
+}
+
+bool UDedicatedServerSubsystem::HandleStartGameInstance()
+{
+	const UDedicatedServerSettings* Settings = GetDefault<UDedicatedServerSettings>();
+	if( NamesCommandLineAMap() || Settings->mMap.IsNull() )
+	{
+		return false;
+	}
+
+	const FString URL = MakeSessionURL( *Settings );
+	FString Error;
+	if( GEngine->Browse( *GetGameInstance()->GetWorldContext(), FURL( *URL ), Error ) == EBrowseReturnVal::Failure )
+	{
+		UE_LOG( LogDedicatedServer, Error, TEXT( "The configured session cannot be opened: %s" ), *Error );
+		RequestEngineExit( TEXT( "The configured session cannot be opened" ) );
+	}
+	return true;
+}
+
+UKRDedicatedServerGameModeComponentInterface* UDedicatedServerSubsystem::GetGameModeComponent( AKRGameMode* GameMode )
+{
+	return NewObject<UKRDedicatedServerGameModeComponentInterface>( GameMode );
+}
+
+USessionMigrationSequence* UDedicatedServerSubsystem::CreateOnlineSession( const FCommonSessionCreationSettings& Settings )
+{
+	if( mSessionSequence && !mSessionSequence->IsFinished() )
+	{
+		UE_LOG( LogDedicatedServer, Warning, TEXT( "Another session is being opened: %s has to wait" ), *Settings.MakeTravelURL() );
+		return nullptr;
+	}
+	UServerSessionSequence* Sequence = NewObject<UServerSessionSequence>( GetGameInstance() );
+	Sequence->Settings = Settings;
+	mSessionSequence = Sequence;
+	return Sequence;
+}
+
+FEncryptionKeyResponse UDedicatedServerSubsystem::ProcessEncryptionToken( const FString& EncryptionToken )
+{
+	return FEncryptionKeyResponse( EEncryptionResponse::InvalidToken, TEXT( "This server has given out no such token" ) );
+}

@@ -1,0 +1,3 @@
+#include "Modules/ModuleManager.h"
+
+IMPLEMENT_GAME_MODULE( FDefaultGameModuleImpl, SampleContent );
