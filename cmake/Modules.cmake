@@ -39,7 +39,8 @@ function(add_program name)
 endfunction()
 
 # Each folder of Tests/ is an area with a program of its own, run in shards. An area links everything, unless its file "links"
-# names less (the lowest areas must build while the upper libraries do not); a file "shards" gives the number of processes.
+# names less (the lowest areas must build while the upper libraries do not); a file "needs" names what else must be built for it,
+# and a file "shards" gives the number of processes.
 # Headers of tests may declare reflected types, like any module.
 function(add_test_areas)
 	file(GLOB areas CONFIGURE_DEPENDS LIST_DIRECTORIES true RELATIVE ${CMAKE_SOURCE_DIR}/Tests ${CMAKE_SOURCE_DIR}/Tests/*)
@@ -63,8 +64,9 @@ endfunction()
 
 function(add_test_area area sources)
 	set(links TestSupport)
+	set(needs "")
 	set(shards 1)
-	foreach(setting links shards)
+	foreach(setting links needs shards)
 		if(EXISTS ${CMAKE_SOURCE_DIR}/Tests/${area}/${setting})
 			file(STRINGS ${CMAKE_SOURCE_DIR}/Tests/${area}/${setting} ${setting})
 		endif()
@@ -86,7 +88,10 @@ function(add_test_area area sources)
 
 	add_executable(Test${area} ${sources})
 	if(plugin)
-		add_dependencies(Test${area} ${area}Plugin)
+		list(APPEND needs ${area}Plugin)
+	endif()
+	if(needs)
+		add_dependencies(Test${area} ${needs})
 	endif()
 	target_include_directories(Test${area} PRIVATE Tests/${area})
 	target_link_libraries(Test${area} PRIVATE ${links} GTest::gtest GTest::gmock)

@@ -144,7 +144,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		}
 		else if (!MakeSureMapNameIsValid(Map))
 		{
-			Ar.Logf(TEXT("There is no map '%s'"), *Map);
+			Ar.Logf(TEXT("There is no map '%s'"), Rest);
 		}
 		else
 		{

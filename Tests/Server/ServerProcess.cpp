@@ -1,0 +1,154 @@
+#include "ServerProcess.h"
+
+#include "Containers/StringConv.h"
+#include "HAL/PlatformProcess.h"
+
+#include <atomic>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <poll.h>
+#include <sstream>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace
+{
+	std::string MakeFolder()
+	{
+		static std::atomic<int> Number = 0;
+		const std::filesystem::path Folder = std::filesystem::temp_directory_path() / ("ServerTest-" + std::to_string(getpid()) + "-" + std::to_string(++Number));
+		std::filesystem::create_directories(Folder);
+		return Folder.string();
+	}
+}
+
+FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
+	: SavedDir(MakeFolder())
+{
+	std::signal(SIGPIPE, SIG_IGN);
+	const std::string Program = std::string(TCHAR_TO_UTF8(FPlatformProcess::BaseDir())) + "Server";
+	std::vector<std::string> Words = Arguments;
+	Words.insert(Words.begin(), Program);
+	Words.push_back("-saveddir=" + SavedDir);
+	std::vector<char*> ArgV;
+	for (std::string& Word : Words)
+	{
+		ArgV.push_back(Word.data());
+	}
+	ArgV.push_back(nullptr);
+
+	int In[2], Out[2];
+	if (pipe(In) != 0 || pipe(Out) != 0)
+	{
+		return;
+	}
+	Process = fork();
+	if (Process == 0)
+	{
+		dup2(In[0], STDIN_FILENO);
+		dup2(Out[1], STDOUT_FILENO);
+		dup2(Out[1], STDERR_FILENO);
+		for (const int File : {In[0], In[1], Out[0], Out[1]})
+		{
+			close(File);
+		}
+		execv(Program.c_str(), ArgV.data());
+		_exit(127);
+	}
+	close(In[0]);
+	close(Out[1]);
+	Input = In[1];
+	OutputPipe = Out[0];
+}
+
+FServerProcess::~FServerProcess()
+{
+	if (Process > 0)
+	{
+		kill(Process, SIGKILL);
+		waitpid(Process, nullptr, 0);
+	}
+	CloseInput();
+	close(OutputPipe);
+	std::error_code Ignored;
+	std::filesystem::remove_all(SavedDir, Ignored);
+}
+
+void FServerProcess::Type(const std::string& Line)
+{
+	const std::string Text = Line + "\n";
+	[[maybe_unused]] const ssize_t Written = write(Input, Text.data(), Text.size());
+}
+
+void FServerProcess::CloseInput()
+{
+	if (Input >= 0)
+	{
+		close(Input);
+		Input = -1;
+	}
+}
+
+void FServerProcess::Send(int Signal)
+{
+	kill(Process, Signal);
+}
+
+bool FServerProcess::Read()
+{
+	pollfd Poll{OutputPipe, POLLIN, 0};
+	if (poll(&Poll, 1, 30000) <= 0)
+	{
+		return false;
+	}
+	char Buffer[4096];
+	const ssize_t NumRead = read(OutputPipe, Buffer, sizeof(Buffer));
+	Output.append(Buffer, NumRead > 0 ? size_t(NumRead) : 0);
+	return NumRead > 0;
+}
+
+bool FServerProcess::WaitFor(const std::string& Text)
+{
+	for (;;)
+	{
+		const size_t Found = Output.find(Text, NumSeen);
+		if (Found != std::string::npos)
+		{
+			NumSeen = Found + Text.size();
+			return true;
+		}
+		if (!Read())
+		{
+			return false;
+		}
+	}
+}
+
+int FServerProcess::Wait()
+{
+	while (Read())
+	{
+	}
+	int Status = 0;
+	waitpid(Process, &Status, 0);
+	Process = 0;
+	return WIFSIGNALED(Status) ? -WTERMSIG(Status) : WEXITSTATUS(Status);
+}
+
+std::string FServerProcess::GetLogFile() const
+{
+	std::stringstream Text;
+	Text << std::ifstream(SavedDir + "/Logs/Tessellaris.log").rdbuf();
+	return Text.str();
+}
+
+std::string FServerProcess::CopyProject()
+{
+	const std::string Folder = MakeFolder();
+	for (const char* Part : {"Config", "Content"})
+	{
+		std::filesystem::copy(Part, Folder + "/" + Part, std::filesystem::copy_options::recursive);
+	}
+	return Folder;
+}

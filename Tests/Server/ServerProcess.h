@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+/** The real server program with its own folder for what it writes. What is still running at the end is ended. */
+class FServerProcess
+{
+public:
+	explicit FServerProcess(const std::vector<std::string>& Arguments = {});
+	~FServerProcess();
+	FServerProcess(const FServerProcess&) = delete;
+	FServerProcess& operator=(const FServerProcess&) = delete;
+
+	/** Types a line. */
+	void Type(const std::string& Line);
+	void CloseInput();
+	void Send(int Signal);
+
+	/** Reads what the server writes until the text comes. @return false if it ends first, or takes longer than half a minute. */
+	bool WaitFor(const std::string& Text);
+	/** Waits for the end. @return the exit code, or minus the signal that ended it. */
+	int Wait();
+
+	const std::string& GetOutput() const { return Output; }
+	std::string GetLogFile() const;
+
+	/** A copy of the project's configuration and content, for tests that spoil them. */
+	static std::string CopyProject();
+
+private:
+	bool Read();
+
+	std::string SavedDir;
+	std::string Output;
+	size_t NumSeen = 0;		// of the output, by WaitFor
+	int Process = 0;
+	int Input = -1;
+	int OutputPipe = -1;
+};

@@ -1,0 +1,121 @@
+#include "ServerProcess.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <thread>
+
+namespace
+{
+	constexpr const char* Ready = "/Game/Maps/Start is open";
+
+	void Pause(int Milliseconds)
+	{
+		std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds));
+	}
+}
+
+TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
+{
+	FServerProcess Server({"-port=17777"});
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("17777"));
+
+	Server.Type("nonsense 1 2 3");
+	EXPECT_TRUE(Server.WaitFor("Unknown command: nonsense 1 2 3"));
+	Server.Type("t.TickRate 50");
+	EXPECT_TRUE(Server.WaitFor("t.TickRate = \"50.0\""));
+	Server.Type("t.TickRate fast");
+	EXPECT_TRUE(Server.WaitFor("'fast' is no number"));
+	Server.Type("t.TickRate");
+	EXPECT_TRUE(Server.WaitFor("t.TickRate = \"50.0\"")) << "a bad value changes nothing";
+
+	Server.Type("servertravel Nowhere");
+	EXPECT_TRUE(Server.WaitFor("There is no map 'Nowhere'"));
+	Server.Type("servertravel Start?sessionName=Second");
+	EXPECT_TRUE(Server.WaitFor(Ready));
+
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
+	EXPECT_NE(Server.GetLogFile().find("Console: nonsense 1 2 3"), std::string::npos) << "the file tells what was typed";
+	EXPECT_NE(Server.GetLogFile().find("The server has ended"), std::string::npos);
+}
+
+TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
+{
+	for (const int Signal : {SIGINT, SIGTERM})
+	{
+		FServerProcess Server;
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.CloseInput();
+		Pause(200);		// it runs on without a console
+		Server.Send(Signal);
+		EXPECT_TRUE(Server.WaitFor("The server has ended")) << Server.GetOutput();
+		EXPECT_EQ(Server.Wait(), 0);
+	}
+
+	FServerProcess Busy({"-tickrate=0.2"});		// in a frame of five seconds
+	ASSERT_TRUE(Busy.WaitFor(Ready)) << Busy.GetOutput();
+	Pause(300);
+	Busy.Send(SIGTERM);
+	Pause(300);
+	Busy.Send(SIGINT);
+	EXPECT_EQ(Busy.Wait(), -SIGINT) << Busy.GetOutput();
+}
+
+TEST(Server, TellsInOneLineWhyItDoesNotStart)
+{
+	const std::string Project = FServerProcess::CopyProject();
+	std::ofstream(Project + "/Content/Maps/NoMap.txt") << "[Object Curve Class=/Script/Engine.CurveFloat]\n";
+	std::ofstream(Project + "/Content/Maps/Broken.txt") << "[World /Script/Engine.WorldSettings]\n\n[Actor Thing_1 Class=/Script/Engine.NoSuchClass]\n";
+
+	const struct
+	{
+		std::vector<std::string> Arguments;
+		int ExitCode;
+		const char* Line;
+	} Cases[] = {
+		{{"-NoSuchSwitch"}, 2, "unknown switch '-NoSuchSwitch'"},
+		{{"-port=many"}, 2, "'many' is no number for -port"},
+		{{"-tickrate"}, 2, "'-tickrate' needs a value"},
+		{{"One", "Two"}, 2, "'Two' stands behind 'One'"},
+		{{"/Game/Maps/Nowhere"}, 1, "There is no map '/Game/Maps/Nowhere'"},
+		{{"NoMap", "-project=" + Project}, 1, "NoMap.txt does not begin with [World ...]"},
+		{{"Broken", "-project=" + Project}, 3, "Broken.txt"},
+	};
+	for (const auto& Case : Cases)
+	{
+		FServerProcess Server(Case.Arguments);
+		EXPECT_EQ(Server.Wait(), Case.ExitCode) << Server.GetOutput();
+		const size_t Found = Server.GetOutput().find(Case.Line);
+		ASSERT_NE(Found, std::string::npos) << Case.Line << " is missing in\n" << Server.GetOutput();
+		EXPECT_EQ(Server.GetOutput().find(Case.Line, Found + 1), std::string::npos) << "said twice:\n" << Server.GetOutput();
+	}
+
+	FServerProcess Tolerant({"Broken", "-allowbrokencontent", "-project=" + Project});
+	EXPECT_TRUE(Tolerant.WaitFor("Broken is open")) << Tolerant.GetOutput();
+	std::filesystem::remove_all(Project);
+}
+
+TEST(Server, StartsLikeTheEngineWithoutTheModuleThatOpensTheSession)
+{
+	const std::string Project = FServerProcess::CopyProject();
+	const std::string Config = Project + "/Config/DefaultEngine.ini";
+	std::stringstream Text;
+	Text << std::ifstream(Config).rdbuf();
+	std::string Changed = Text.str();
+	const std::string Line = "+Modules=DedicatedServer\n";
+	ASSERT_NE(Changed.find(Line), std::string::npos);
+	Changed.erase(Changed.find(Line), Line.size());
+	std::ofstream(Config) << Changed;
+
+	FServerProcess Server({"-project=" + Project});
+	EXPECT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0);
+	std::filesystem::remove_all(Project);
+}
