@@ -91,6 +91,11 @@ namespace
 		}
 	}
 
+	UWorld* GetWorld()
+	{
+		return Cast<UGameEngine>(GEngine)->GetGameWorld();
+	}
+
 	void RunCommand(const FString& Command)
 	{
 		if (Command.IsEmpty())
@@ -99,7 +104,7 @@ namespace
 		}
 		UE_LOG(LogServer, Log, TEXT("Console: %s"), *Command);
 		FConsoleAnswer Answer;
-		if (!GEngine->Exec(Cast<UGameEngine>(GEngine)->GetGameWorld(), *Command, Answer))
+		if (!GEngine->Exec(GetWorld(), *Command, Answer))
 		{
 			Answer.Logf(TEXT("Unknown command: %s; 'help' lists what there is"), *Command);
 		}
@@ -162,6 +167,11 @@ namespace
 		{
 			UE_LOG(LogServer, Error, TEXT("The content has %d mistakes, told above; -allowbrokencontent starts without what they spoil"), NumMistakes);
 			return Exit_BrokenContent;
+		}
+		if (!GetWorld()->GetNetDriver())
+		{
+			UE_LOG(LogServer, Error, TEXT("Nobody could join: the server does not listen"));
+			return Exit_StartFailed;
 		}
 		Run();
 		return Exit_Success;

@@ -3,10 +3,11 @@
 #include "Containers/StringConv.h"
 #include "HAL/PlatformProcess.h"
 
-#include <atomic>
+#include <algorithm>
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <netinet/in.h>
 #include <poll.h>
 #include <sstream>
 #include <sys/wait.h>
@@ -16,10 +17,23 @@ namespace
 {
 	std::string MakeFolder()
 	{
-		static std::atomic<int> Number = 0;
+		static int Number = 0;
 		const std::filesystem::path Folder = std::filesystem::temp_directory_path() / ("ServerTest-" + std::to_string(getpid()) + "-" + std::to_string(++Number));
 		std::filesystem::create_directories(Folder);
 		return Folder.string();
+	}
+
+	/** One that is free now. */
+	std::string FindPort()
+	{
+		const int Socket = socket(AF_INET, SOCK_DGRAM, 0);
+		sockaddr_in Address{};
+		Address.sin_family = AF_INET;
+		socklen_t Length = sizeof(Address);
+		bind(Socket, reinterpret_cast<sockaddr*>(&Address), Length);
+		getsockname(Socket, reinterpret_cast<sockaddr*>(&Address), &Length);
+		close(Socket);
+		return std::to_string(ntohs(Address.sin_port));
 	}
 }
 
@@ -31,6 +45,12 @@ FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
 	std::vector<std::string> Words = Arguments;
 	Words.insert(Words.begin(), Program);
 	Words.push_back("-saveddir=" + SavedDir);
+	const bool bHasPort = std::any_of(Arguments.begin(), Arguments.end(), [](const std::string& Word) { return Word.starts_with("-port="); });
+	if (!bHasPort)
+	{
+		Port = FindPort();
+		Words.push_back("-port=" + Port);
+	}
 	std::vector<char*> ArgV;
 	for (std::string& Word : Words)
 	{

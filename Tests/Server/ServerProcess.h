@@ -7,6 +7,7 @@
 class FServerProcess
 {
 public:
+	/** Without a port in the arguments it listens on one of its own. */
 	explicit FServerProcess(const std::vector<std::string>& Arguments = {});
 	~FServerProcess();
 	FServerProcess(const FServerProcess&) = delete;
@@ -23,6 +24,7 @@ public:
 	int Wait();
 
 	const std::string& GetOutput() const { return Output; }
+	const std::string& GetPort() const { return Port; }
 	std::string GetLogFile() const;
 
 	/** A copy of the project's configuration and content, for tests that spoil them. */
@@ -32,6 +34,7 @@ private:
 	bool Read();
 
 	std::string SavedDir;
+	std::string Port;
 	std::string Output;
 	size_t NumSeen = 0;		// of the output, by WaitFor
 	int Process = 0;

@@ -21,9 +21,8 @@ namespace
 
 TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
 {
-	FServerProcess Server({"-port=17777"});
-	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
-	EXPECT_TRUE(Server.WaitFor("17777"));
+	FServerProcess Server;
+	ASSERT_TRUE(Server.WaitFor(Ready + std::string(", players connect at port ") + Server.GetPort())) << Server.GetOutput();
 
 	Server.Type("nonsense 1 2 3");
 	EXPECT_TRUE(Server.WaitFor("Unknown command: nonsense 1 2 3"));
@@ -99,6 +98,15 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 	FServerProcess Tolerant({"Broken", "-allowbrokencontent", "-project=" + Project});
 	EXPECT_TRUE(Tolerant.WaitFor("Broken is open")) << Tolerant.GetOutput();
 	std::filesystem::remove_all(Project);
+}
+
+TEST(Server, EndsWhenItsPortIsTaken)
+{
+	FServerProcess First;
+	ASSERT_TRUE(First.WaitFor(Ready)) << First.GetOutput();
+	FServerProcess Second({"-port=" + First.GetPort()});
+	EXPECT_EQ(Second.Wait(), 1);
+	EXPECT_NE(Second.GetOutput().find("port " + First.GetPort() + " is taken"), std::string::npos) << Second.GetOutput();
 }
 
 TEST(Server, StartsLikeTheEngineWithoutTheModuleThatOpensTheSession)

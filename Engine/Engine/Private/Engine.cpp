@@ -369,7 +369,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	World->SetGameMode(URL);
 	if (!Pending && (WorldContext.RunAsDedicated || URL.HasOption(TEXT("Listen"))) && !World->Listen(URL))
 	{
-		UE_LOG(LogLoad, Error, TEXT("LoadMap: failed to Listen(%s)"), *URL.ToString());
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: failed to Listen(%s)"), *URL.ToString());
 	}
 
 	World->FlushLevelStreaming();

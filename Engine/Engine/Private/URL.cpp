@@ -1,9 +1,7 @@
 #include "Engine/EngineBaseTypes.h"
 
 #include "CoreGlobals.h"
-#include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
-#include "Misc/Parse.h"
 
 FURL::FUrlConfig FURL::UrlConfig;
 
@@ -60,7 +58,6 @@ void FURL::FUrlConfig::Init()
 		GConfig->GetString(TEXT("URL"), TEXT("Host"), DefaultHost, GEngineIni);
 		GConfig->GetString(TEXT("URL"), TEXT("Portal"), DefaultPortal, GEngineIni);
 		GConfig->GetInt(TEXT("URL"), TEXT("Port"), DefaultPort, GEngineIni);
-		FParse::Value(FCommandLine::Get(), TEXT("-port="), DefaultPort);
 	}
 }
 
