@@ -25,9 +25,14 @@ UGameInstance::UGameInstance(const FObjectInitializer& ObjectInitializer)
 
 void UGameInstance::InitializeStandalone(const FName InPackageName, UPackage* InWorldPackage)
 {
+	InitializeAs(IsRunningDedicatedServer(), InPackageName, InWorldPackage);
+}
+
+void UGameInstance::InitializeAs(bool bDedicatedServer, const FName InPackageName, UPackage* InWorldPackage)
+{
 	WorldContext = &GetEngine()->CreateNewWorldContext(EWorldType::Game);
 	WorldContext->OwningGameInstance = this;
-	WorldContext->RunAsDedicated = IsRunningDedicatedServer();
+	WorldContext->RunAsDedicated = bDedicatedServer;
 
 	// Something to stand in until the first map is open.
 	UWorld* DummyWorld = UWorld::CreateWorld(EWorldType::Game, false, InPackageName, InWorldPackage);

@@ -43,7 +43,7 @@ int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
 	return 0;
 }
 
-int32 FEngineLoop::Init()
+bool FEngineLoop::InitEngine()
 {
 	FCoreDelegates::OnInit.Broadcast();
 	FString ClassName;
@@ -52,13 +52,23 @@ int32 FEngineLoop::Init()
 	if (!Class)
 	{
 		UE_LOG(LogLaunch, Error, TEXT("The configuration names the engine class '%s', which does not exist"), *ClassName);
-		return 1;
+		return false;
 	}
 	GEngine = NewObject<UEngine>(reinterpret_cast<UObject*>(GetTransientPackage()), Class);
 	GEngine->AddToRoot();
 	GEngine->Init(this);
 	FCoreDelegates::OnPostEngineInit.Broadcast();
 	GIsRunning = true;
+	LastTickTime = FPlatformTime::Seconds();
+	return true;
+}
+
+int32 FEngineLoop::Init()
+{
+	if (!InitEngine())
+	{
+		return 1;
+	}
 	GEngine->Start();
 	FCoreDelegates::OnFEngineLoopInitComplete.Broadcast();
 	LastTickTime = FPlatformTime::Seconds();

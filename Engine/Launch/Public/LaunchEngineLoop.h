@@ -22,6 +22,8 @@ public:
 	int32 PreInit(const TCHAR* CmdLine);
 	/** Makes the engine object and lets it open its first map. @return as above. */
 	virtual int32 Init() override;
+	/** The first half of Init: an engine without a map. @return false when the configured class does not exist. */
+	bool InitEngine();
 	/** One frame with the time that has passed since the last one, after a sleep that keeps the tick rate. */
 	void Tick();
 	/** One frame of a given length, without a sleep. */

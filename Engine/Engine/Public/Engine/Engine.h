@@ -168,6 +168,8 @@ public:
 	virtual void SetClientTravel(UWorld* InWorld, const TCHAR* NextURL, ETravelType InTravelType);
 	void SetClientTravel(UPendingNetGame* PendingNetGame, const TCHAR* NextURL, ETravelType InTravelType);
 	virtual void TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds);
+	/** Ends the context's world and leaves it without one. */
+	void EndWorld(FWorldContext& WorldContext);
 	virtual void CancelAllPending();
 	virtual void HandleDisconnect(UWorld* InWorld, UNetDriver* NetDriver);
 	bool MakeSureMapNameIsValid(FString& InOutMapName);
@@ -206,9 +208,6 @@ public:
 
 protected:
 	virtual void TickWorld(FWorldContext& Context, float DeltaSeconds);
-	/** Ends the context's world and leaves it without one. */
-	void EndWorld(FWorldContext& WorldContext);
-
 	// In EngineNetwork.cpp too.
 	virtual EBrowseReturnVal::Type BrowseToServer(FWorldContext& WorldContext, const FURL& URL, FString& Error);
 	void MovePendingLevel(FWorldContext& WorldContext, UPendingNetGame* Pending, UWorld* NewWorld);

@@ -32,6 +32,8 @@ public:
 	virtual void Shutdown();
 	/** Makes the first world context, with an empty world; then calls Init. */
 	void InitializeStandalone(const FName InPackageName = NAME_None, UPackage* InWorldPackage = nullptr);
+	/** The same, whatever the process is otherwise: several games may run in it side by side. */
+	void InitializeAs(bool bDedicatedServer, const FName InPackageName = NAME_None, UPackage* InWorldPackage = nullptr);
 	/** Opens the map that the command line or the configuration names. */
 	virtual void StartGameInstance();
 	virtual void OnStart() {}

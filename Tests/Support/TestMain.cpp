@@ -1,0 +1,41 @@
+// The process around the tests of an area: one engine, the game's module, a clock of its own and a folder for what is saved.
+
+#include "CoreGlobals.h"
+#include "Engine/Engine.h"
+#include "HAL/FileManager.h"
+#include "HAL/PlatformProcess.h"
+#include "LaunchEngineLoop.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
+#include "TestClock.h"
+
+#include <gtest/gtest.h>
+
+FTestClock& FTestClock::Get()
+{
+	static FTestClock Clock;
+	return Clock;
+}
+
+int main(int argc, char** argv)
+{
+	testing::InitGoogleTest(&argc, argv);
+	FTestClock::Get().SetDate(FDateTime(2025, 6, 2, 12));
+	ITimeSource::Set(&FTestClock::Get());
+	GIsServer = true;
+	GIsClient = false;
+
+	const FString SavedDir = FString::Printf(TEXT("%sTessellaris-%u/"), FPlatformProcess::UserTempDir(), FPlatformProcess::GetCurrentProcessId());
+	FPaths::SetProjectSavedDir(SavedDir);
+	FPackageName::RegisterMountPoint(TEXT("/Tests/"), FPaths::ProjectDir() + TEXT("Tests/Support/Content/"));
+
+	int Result = GEngineLoop.PreInit(TEXT("Tests"));
+	if (Result == 0 && GEngineLoop.InitEngine())
+	{
+		Result = RUN_ALL_TESTS();
+	}
+	GEngineLoop.Exit();
+	IFileManager::Get().DeleteDirectory(*SavedDir, false, true);
+	ITimeSource::Set(nullptr);
+	return Result;
+}

@@ -1,0 +1,208 @@
+#include "WorldFixture.h"
+
+#include "Async/TaskGraphInterfaces.h"
+#include "Engine/GameInstance.h"
+#include "GameFramework/GameModeBase.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
+#include "GameMapsSettings.h"
+#include "HAL/IConsoleManager.h"
+#include "Misc/ConfigCacheIni.h"
+#include "Misc/StringOutputDevice.h"
+#include "TestClock.h"
+#include "TestPlayer.h"
+#include "UObject/Package.h"
+#include "UObject/UnrealType.h"
+
+FTestWorld::FTestWorld(const FString& URL, const FOptions& Options)
+{
+	UClass* Class = Options.GameInstanceClass;
+	if (!Class)
+	{
+		const FSoftClassPath Configured = GetDefault<UGameMapsSettings>()->GameInstanceClass;
+		Class = Configured.IsValid() ? StaticLoadClass(UGameInstance::StaticClass(), nullptr, *Configured.ToString()) : UGameInstance::StaticClass();
+	}
+	GameInstance = NewObject<UGameInstance>(GEngine, Class);
+	GameInstance->AddToRoot();
+	GameInstance->InitializeAs(Options.NetMode == NM_DedicatedServer);
+	GEngine->Browse(GetContext(), FURL(nullptr, *URL, TRAVEL_Absolute), Error);
+}
+
+FTestWorld::~FTestWorld()
+{
+	GEngine->EndWorld(GetContext());
+	GameInstance->Shutdown();
+	GameInstance->RemoveFromRoot();
+	GameInstance->MarkAsGarbage();
+}
+
+FWorldContext& FTestWorld::GetContext() const
+{
+	return *GameInstance->GetWorldContext();
+}
+
+UWorld* FTestWorld::Get() const
+{
+	return GetContext().World();
+}
+
+APlayerController* FTestWorld::Join(const FString& LoginOptions, const FString& AccountId)
+{
+	const FUniqueNetIdRepl UniqueId = AccountId.IsEmpty() ? FUniqueNetIdRepl() : FUniqueNetIdRepl(AccountId, TEXT("Test"));
+	Get()->GetAuthGameMode()->PreLogin(LoginOptions, TEXT("127.0.0.1"), UniqueId, Error);
+	if (!Error.IsEmpty())
+	{
+		return nullptr;
+	}
+	UTestPlayer* Player = NewObject<UTestPlayer>(GameInstance);
+	return Get()->SpawnPlayActor(Player, ROLE_AutonomousProxy, FURL(nullptr, *LoginOptions, TRAVEL_Absolute), UniqueId, Error);
+}
+
+void FTestWorld::Leave(APlayerController* Controller)
+{
+	Controller->OnNetCleanup(nullptr);
+}
+
+FString FTestWorld::Exec(const TCHAR* Command)
+{
+	FStringOutputDevice Output;
+	if (!GEngine->Exec(Get(), Command, Output))
+	{
+		Output.Logf(TEXT("Unknown command: %s"), Command);
+	}
+	return Output;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+FWorldFixture::FWorldFixture()
+{
+	FTestClock::Get().SetDate(FDateTime(2025, 6, 2, 12));
+	SetSeed(1);
+	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith([this](const TCHAR* Name, IConsoleObject* Object)
+	{
+		if (const IConsoleVariable* Variable = Object->AsVariable())
+		{
+			ConsoleVariables.Add(Name, Variable->GetString());
+		}
+	});
+}
+
+FWorldFixture::~FWorldFixture()
+{
+	while (!Worlds.empty())
+	{
+		Worlds.pop_back();
+	}
+	FTaskGraphInterface::Get().WaitUntilWorkersAreIdle();
+	FTaskGraphInterface::Get().ProcessThreadUntilIdle();
+
+	for (auto It = RememberedConfig.rbegin(); It != RememberedConfig.rend(); ++It)
+	{
+		if (It->bExisted)
+		{
+			GConfig->SetString(*It->Section, *It->Key, *It->Value, It->Filename);
+		}
+		else
+		{
+			GConfig->RemoveKey(*It->Section, *It->Key, It->Filename);
+		}
+	}
+	for (auto It = RememberedValues.rbegin(); It != RememberedValues.rend(); ++It)
+	{
+		for (const auto& [Property, Value] : It->Values)
+		{
+			Property->CopyCompleteValue(Property->ContainerPtrToValuePtr<void>(It->Object), Value);
+			Property->DestroyValue(Value);
+			FMemory::Free(Value);
+		}
+	}
+	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith([this](const TCHAR* Name, IConsoleObject* Object)
+	{
+		IConsoleVariable* Variable = Object->AsVariable();
+		const FString* Before = Variable ? ConsoleVariables.Find(Name) : nullptr;
+		if (Before && !Variable->GetString().Equals(*Before, ESearchCase::CaseSensitive))
+		{
+			Variable->SetWithCurrentPriority(**Before);
+		}
+	});
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+}
+
+FTestWorld& FWorldFixture::OpenWorld(const FString& URL, const FTestWorld::FOptions& Options)
+{
+	Worlds.push_back(std::make_unique<FTestWorld>(URL, Options));
+	return *Worlds.back();
+}
+
+void FWorldFixture::CloseWorld(FTestWorld& World)
+{
+	std::erase_if(Worlds, [&World](const std::unique_ptr<FTestWorld>& Each) { return Each.get() == &World; });
+}
+
+void FWorldFixture::Tick(float DeltaSeconds)
+{
+	FTestClock::Get().Advance(DeltaSeconds);
+	GEngineLoop.Tick(DeltaSeconds);
+}
+
+void FWorldFixture::Advance(double Seconds, float Step)
+{
+	for (double Left = Seconds; Left > 1e-6; Left -= Step)
+	{
+		Tick(static_cast<float>(FMath::Min<double>(Left, Step)));
+	}
+}
+
+bool FWorldFixture::AdvanceUntil(TFunctionRef<bool()> Condition, double MaxSeconds, float Step)
+{
+	for (double Passed = 0.0; !Condition(); Passed += Step)
+	{
+		if (Passed >= MaxSeconds)
+		{
+			return false;
+		}
+		Tick(Step);
+		FTaskGraphInterface::Get().WaitUntilWorkersAreIdle();
+	}
+	return true;
+}
+
+void FWorldFixture::SetDate(const FDateTime& UtcNow)
+{
+	FTestClock::Get().SetDate(UtcNow);
+}
+
+void FWorldFixture::SetSeed(int32 Seed)
+{
+	FMath::RandInit(Seed);
+	FMath::SRandInit(Seed);
+}
+
+void FWorldFixture::RememberValues(UObject* Object)
+{
+	FRememberedValues& Remembered = RememberedValues.emplace_back();
+	Remembered.Object = Object;
+	for (TFieldIterator<FProperty> It(Object->GetClass()); It; ++It)
+	{
+		void* Value = FMemory::MallocZeroed(It->GetSize(), It->GetMinAlignment());
+		It->InitializeValue(Value);
+		It->CopyCompleteValue(Value, It->ContainerPtrToValuePtr<void>(Object));
+		Remembered.Values.emplace_back(*It, Value);
+	}
+}
+
+void FWorldFixture::SetConsoleVariable(const TCHAR* Name, const TCHAR* Value)
+{
+	IConsoleVariable* Variable = IConsoleManager::Get().FindConsoleVariable(Name);
+	ASSERT_TRUE(Variable) << "there is no console variable of this name";
+	Variable->Set(Value, ECVF_SetByConsole);
+}
+
+void FWorldFixture::SetConfig(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value, const FString& Filename)
+{
+	FRememberedConfig Remembered{Section, Key, Filename, FString(), false};
+	Remembered.bExisted = GConfig->GetString(Section, Key, Remembered.Value, Filename);
+	RememberedConfig.push_back(Remembered);
+	GConfig->SetString(Section, Key, Value, Filename);
+}

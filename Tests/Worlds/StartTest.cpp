@@ -1,0 +1,238 @@
+#include "Recorders.h"
+
+#include "Engine/GameInstance.h"
+#include "Engine/LevelStreaming.h"
+#include "EngineUtils.h"
+#include "GameFramework/PlayerController.h"
+#include "GameFramework/PlayerStart.h"
+#include "UObject/Package.h"
+#include "WorldFixture.h"
+#include "WorldPartition/WorldPartition.h"
+#include "WorldPartition/WorldPartitionRuntimeCell.h"
+#include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
+
+namespace
+{
+	const FTestWorld::FOptions PlainGame{NM_DedicatedServer, UGameInstance::StaticClass()};
+
+	ARecorder* FindRecorder(UWorld* World, const TCHAR* Name)
+	{
+		for (TActorIterator<ARecorder> It(World); It; ++It)
+		{
+			if (It->GetName() == Name)
+			{
+				return *It;
+			}
+		}
+		return nullptr;
+	}
+
+	/** Follows what the worlds announce. */
+	struct FWorldListener
+	{
+		FDelegateHandle Initialised, Added, Removed;
+
+		FWorldListener()
+		{
+			FRecord::Events.Reset();
+			Initialised = FWorldDelegates::OnWorldInitializedActors.AddLambda([](const FWorldDelegates::FActorsInitializedParams&) { FRecord::Events.Add(TEXT("actors initialised")); });
+			Added = FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddLambda([](ULevel* Level, UWorld*) { FRecord::Events.Add(TEXT("level added: ") + Level->GetOuter()->GetName()); });
+			Removed = FWorldDelegates::PreLevelRemovedFromWorld.AddLambda([](ULevel* Level, UWorld*) { FRecord::Events.Add(TEXT("level removed: ") + Level->GetOuter()->GetName()); });
+		}
+
+		~FWorldListener()
+		{
+			FWorldDelegates::OnWorldInitializedActors.Remove(Initialised);
+			FWorldDelegates::LevelAddedToWorldPreBeginPlay.Remove(Added);
+			FWorldDelegates::PreLevelRemovedFromWorld.Remove(Removed);
+		}
+	};
+
+	void ExpectOrder(std::initializer_list<const TCHAR*> Events)
+	{
+		int32 Last = -1;
+		for (const TCHAR* Event : Events)
+		{
+			const int32 Index = FRecord::Find(Event);
+			EXPECT_GT(Index, Last) << testing::PrintToString(FString(Event)) << " does not come in its turn";
+			Last = FMath::Max(Last, Index);
+		}
+	}
+
+	class WorldStart : public FWorldFixture {};
+
+	TEST_F(WorldStart, GoesInTheOrderThatGamesRelyOn)
+	{
+		FWorldListener Listener;
+		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Order"), PlainGame);
+		ASSERT_TRUE(World.GetError().IsEmpty()) << testing::PrintToString(World.GetError());
+
+		// The whole.
+		ExpectOrder({TEXT("InitGame"), TEXT("WorldSettings pre-initialised"), TEXT("InitGameState"), TEXT("save restored"), TEXT("actors initialised"), TEXT("Placed begins play")});
+
+		// In the level: it has its values, also the saved ones, before it is initialised.
+		ExpectOrder({TEXT("Placed loaded"), TEXT("InitGame"), TEXT("save restored"), TEXT("Placed component initialised"), TEXT("Placed initialised"),
+			TEXT("actors initialised"), TEXT("Placed component begins play"), TEXT("Placed begins play")});
+		EXPECT_EQ(FRecord::Find(TEXT("Placed constructed")), -1);
+		EXPECT_EQ(FindRecorder(World, TEXT("Placed"))->ValueAtBeginPlay, 8);
+
+		// In a level that is always loaded: the same.
+		ExpectOrder({TEXT("PlacedBeside loaded"), TEXT("level added: OrderAlways"), TEXT("InitGame"), TEXT("save restored"), TEXT("PlacedBeside initialised"),
+			TEXT("actors initialised"), TEXT("PlacedBeside begins play")});
+
+		// Restored at run time: initialised within its spawn, then it gets its values.
+		ExpectOrder({TEXT("InitGameState"), TEXT("Restored created"), TEXT("Restored constructed"), TEXT("Restored pre-initialised"), TEXT("Restored component initialised"), TEXT("Restored initialised"),
+			TEXT("save restored"), TEXT("actors initialised"), TEXT("PlacedBeside begins play"), TEXT("Restored begins play")});
+		EXPECT_EQ(FindRecorder(World, TEXT("Restored"))->ValueAtBeginPlay, 7);
+
+		// Made by the world settings, before there is a game state; and by the game state.
+		ExpectOrder({TEXT("InitGame"), TEXT("WorldSettings pre-initialised"), TEXT("EarlySubsystem initialised"), TEXT("InitGameState"), TEXT("LateSubsystem initialised"),
+			TEXT("actors initialised"), TEXT("Placed begins play"), TEXT("EarlySubsystem begins play"), TEXT("LateSubsystem begins play")});
+	}
+
+	TEST_F(WorldStart, InitialisesWhatPreInitialisationSpawnsOnce)
+	{
+		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Empty"), PlainGame);
+		FRecord::Events.Reset();
+		FActorSpawnParameters Params;
+		Params.Name = TEXT("Outer");
+		Params.bDeferConstruction = true;
+		ARecorder* Outer = World->SpawnActor<ARecorder>(Params);
+		Outer->InPreInitialize = [&World]
+		{
+			FActorSpawnParameters Inner;
+			Inner.Name = TEXT("Inner");
+			World->SpawnActor<ARecorder>(Inner);
+		};
+		Outer->FinishSpawning(FTransform::Identity);
+		ExpectOrder({TEXT("Outer pre-initialised"), TEXT("Inner initialised"), TEXT("Inner begins play"), TEXT("Outer initialised"), TEXT("Outer begins play")});
+	}
+
+	TEST_F(WorldStart, BringsLevelsInAndTakesThemOut)
+	{
+		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Order"), PlainGame);
+		FWorldListener Listener;
+		ULevelStreaming* Streaming = World->GetLevelStreamingForPackageName(TEXT("/Tests/Maps/OrderLater"));
+		ASSERT_TRUE(Streaming);
+		EXPECT_FALSE(Streaming->HasLoadedLevel());
+
+		Streaming->SetShouldBeLoaded(true);
+		Streaming->SetShouldBeVisible(true);
+		World->BlockTillLevelStreamingCompleted();
+		ExpectOrder({TEXT("PlacedLater loaded"), TEXT("PlacedLater initialised"), TEXT("level added: OrderLater"), TEXT("PlacedLater begins play")});
+		ARecorder* Placed = FindRecorder(World, TEXT("PlacedLater"));
+		ASSERT_TRUE(Placed);
+		EXPECT_EQ(Placed->Value, 5);
+		EXPECT_EQ(Placed->GetActorLocation(), FVector(1010, 0, 0));
+		EXPECT_TRUE(Placed->GetPathName() == TEXT("/Tests/Maps/OrderLater.OrderLater:PersistentLevel.PlacedLater"));
+
+		Streaming->SetShouldBeVisible(false);
+		Streaming->SetShouldBeLoaded(false);
+		World->BlockTillLevelStreamingCompleted();
+		ExpectOrder({TEXT("level removed: OrderLater"), TEXT("PlacedLater ends play: 3")});	// RemovedFromWorld
+		EXPECT_FALSE(IsValid(Placed));
+		EXPECT_FALSE(FindRecorder(World, TEXT("PlacedLater")));
+
+		Streaming->SetShouldBeLoaded(true);
+		Streaming->SetShouldBeVisible(true);
+		World->BlockTillLevelStreamingCompleted();
+		EXPECT_TRUE(FindRecorder(World, TEXT("PlacedLater")));
+	}
+
+	TEST_F(WorldStart, StreamsCellsAroundThePlayers)
+	{
+		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Partition"), PlainGame);
+		ASSERT_TRUE(World->IsPartitionedWorld());
+		const auto CountStarts = [&World]
+		{
+			int32 Count = 0;
+			for (TActorIterator<APlayerStart> It(World); It; ++It)
+			{
+				++Count;
+			}
+			return Count;
+		};
+		EXPECT_EQ(CountStarts(), 1);	// nobody is there to see the others
+
+		TArray<FString> ActivatedAtEvent;
+		const FDelegateHandle Handle = FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddLambda([&](ULevel* Level, UWorld*)
+		{
+			const UWorldPartitionRuntimeCell* Cell = Level->GetWorldPartitionRuntimeCell();
+			if (Cell && Cell->GetCurrentState() == EWorldPartitionRuntimeCellState::Activated && Cell->GetLevel() == Level)
+			{
+				ActivatedAtEvent.Add(Cell->GetName());
+			}
+		});
+		APlayerController* Player = World.Join();
+		ASSERT_TRUE(Player);
+		World->BlockTillLevelStreamingCompleted();
+		EXPECT_EQ(CountStarts(), 3);	// the near one and the stand-in
+		EXPECT_EQ(ActivatedAtEvent.Num(), 2);
+		FWorldDelegates::LevelAddedToWorldPreBeginPlay.Remove(Handle);
+
+		Player->GetPawn()->SetActorLocation(FVector(20000, 0, 0));
+		World->BlockTillLevelStreamingCompleted();
+		EXPECT_EQ(CountStarts(), 3);	// another near one
+		World.Exec(TEXT("wp.Runtime.OverrideRuntimeSpatialHashLoadingRange -grid=0 -range=30000"));
+		World->BlockTillLevelStreamingCompleted();
+		EXPECT_EQ(CountStarts(), 4);
+
+		int32 NumLOD = 0;
+		World->GetWorldPartition()->RuntimeHash->ForEachStreamingCells([&NumLOD](const UWorldPartitionRuntimeCell* Cell) { NumLOD += Cell->GetIsHLOD(); return true; });
+		EXPECT_EQ(NumLOD, 1);
+	}
+
+	TEST_F(WorldStart, KeepsWorldsApart)
+	{
+		FTestWorld& First = OpenWorld(TEXT("/Tests/Maps/Empty"), PlainGame);
+		FTestWorld& Second = OpenWorld(TEXT("/Tests/Maps/Empty"), {NM_Standalone, UGameInstance::StaticClass()});
+		EXPECT_NE(First.Get(), Second.Get());
+		EXPECT_EQ(First->GetNetMode(), NM_DedicatedServer);
+		EXPECT_EQ(Second->GetNetMode(), NM_Standalone);
+		EXPECT_TRUE(First->GetOutermost()->GetName() == TEXT("/Tests/Maps/Empty"));
+		EXPECT_TRUE(UWorld::RemovePIEPrefix(Second->GetOutermost()->GetName()) == TEXT("/Tests/Maps/Empty"));
+
+		First->Tick(LEVELTICK_All, 2.f);
+		Second->Tick(LEVELTICK_All, 0.5f);
+		EXPECT_DOUBLE_EQ(First->GetTimeSeconds(), 2.0);
+		EXPECT_DOUBLE_EQ(Second->GetTimeSeconds(), 0.5);
+
+		// One without any game: nothing in it ever plays.
+		UWorld* Bare = UWorld::CreateWorld(EWorldType::Game, false);
+		Bare->InitializeActorsForPlay(FURL());
+		ARecorder* Still = Bare->SpawnActor<ARecorder>();
+		Bare->BeginPlay();
+		Bare->Tick(LEVELTICK_All, 1.f);
+		EXPECT_TRUE(Still->IsActorInitialized());
+		EXPECT_FALSE(Still->HasActorBegunPlay());
+		EXPECT_EQ(Still->NumTicks, 0);
+		EXPECT_FALSE(Bare->GetAuthGameMode() || Bare->GetGameState() || Bare->GetFirstPlayerController() || Bare->GetGameInstance());
+		Bare->DestroyWorld(false);
+	}
+
+	TEST_F(WorldStart, RefusesMapsThatDoNotExist)
+	{
+		FLogLines Log;
+		FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Nowhere"), PlainGame);
+		EXPECT_TRUE(World.GetError().Contains(TEXT("/Game/Maps/Nowhere")));
+		EXPECT_TRUE(Log.Contains(TEXT("There is no map '/Game/Maps/Nowhere'")));
+		ASSERT_TRUE(World.Get());	// the one it stands in until it has a map
+		Tick();
+	}
+
+	TEST_F(WorldStart, TravelsWithItsOptions)
+	{
+		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Order?Mode=Hard?Name=a=b"), PlainGame);
+		FRecord::Events.Reset();
+		EXPECT_TRUE(World->GetAuthGameMode()->OptionsString == TEXT("?Mode=Hard?Name=a=b"));
+
+		UWorld* Before = World.Get();
+		EXPECT_TRUE(World->ServerTravel(TEXT("?Mode=Easy")));
+		EXPECT_EQ(World.Get(), Before);
+		Tick();
+		EXPECT_NE(World.Get(), Before);
+		EXPECT_TRUE(World->GetAuthGameMode()->OptionsString == TEXT("?Mode=Easy?Name=a=b"));
+		ExpectOrder({TEXT("Placed ends play: 1"), TEXT("InitGame"), TEXT("Placed begins play")});	// LevelTransition
+		EXPECT_TRUE(World->GetOutermost()->GetName() == TEXT("/Tests/Maps/Order"));
+	}
+}
