@@ -10,20 +10,6 @@
 #include "Tessellaris.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameEngine)
 
-namespace
-{
-	/** Settings are not loaded that early, so the choice is read from their raw text. */
-	bool ShouldUseLegacyConveyorRenderer()
-	{
-		if( FParse::Param( FCommandLine::Get(), TEXT( "UseLegacyConveyorBelts" ) ) )
-		{
-			return true;
-		}
-		const FString IntValues = GConfig->GetStr( TEXT( "/Script/Tessellaris.KRGameUserSettings" ), TEXT( "mIntValues" ), GGameUserSettingsIni );
-		return IntValues.Contains( TEXT( "\"conveyor.UseExperimental\", 0" ), ESearchCase::IgnoreCase );
-	}
-}
-
 void UKRGameEngine::Init( IEngineLoop* InEngineLoop )
 {
 	mEngineCommonImp.Init( this, InEngineLoop );
@@ -31,7 +17,18 @@ void UKRGameEngine::Init( IEngineLoop* InEngineLoop )
 
 	// Server and client understand each other only when they come from the same build.
 	FNetworkVersion::SetProjectVersion( FApp::GetBuildVersion() );
-	GUseLegacyConveyorRenderer = ShouldUseLegacyConveyorRenderer();
+	GUseLegacyConveyorRenderer = IsLegacyConveyorRendererChosen();
+}
+
+bool UKRGameEngine::IsLegacyConveyorRendererChosen()
+{
+	if( FParse::Param( FCommandLine::Get(), TEXT( "UseLegacyConveyorBelts" ) ) )
+	{
+		return true;
+	}
+	// The settings object is not there that early, so the choice is read from its raw text.
+	const FString IntValues = GConfig->GetStr( TEXT( "/Script/Tessellaris.KRGameUserSettings" ), TEXT( "mIntValues" ), GGameUserSettingsIni );
+	return IntValues.Contains( TEXT( "\"conveyor.UseExperimental\", 0" ), ESearchCase::IgnoreCase );
 }
 
 void UKRGameEngine::Start()

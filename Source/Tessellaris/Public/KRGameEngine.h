@@ -18,6 +18,9 @@ public:
 	void Tick( float DeltaSeconds, bool bIdleMode ) override;
 	bool LoadMap( FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pending, FString& Error ) override;
 
+	/** From the command line, or else from what the player has saved. */
+	static bool IsLegacyConveyorRendererChosen();
+
 protected:
 	UPROPERTY()
 	FKREngineCommon mEngineCommonImp;
