@@ -25,7 +25,20 @@ FTestWorld::FTestWorld(const FString& URL, const FOptions& Options)
 	GameInstance = NewObject<UGameInstance>(GEngine, Class);
 	GameInstance->AddToRoot();
 	GameInstance->InitializeAs(Options.NetMode == NM_DedicatedServer);
-	GEngine->Browse(GetContext(), FURL(nullptr, *URL, TRAVEL_Absolute), Error);
+	FURL Place(nullptr, *URL, TRAVEL_Absolute);
+	if (Options.NetMode == NM_Client)
+	{
+		GameInstance->CreateLocalPlayer(0, Error, false);
+	}
+	else
+	{
+		Place.Port = 0;
+		if (!Options.bOverUdp)
+		{
+			Place.AddOption(TEXT("InProcess"));
+		}
+	}
+	GEngine->Browse(GetContext(), Place, Error);
 }
 
 FTestWorld::~FTestWorld()
@@ -44,6 +57,11 @@ FWorldContext& FTestWorld::GetContext() const
 UWorld* FTestWorld::Get() const
 {
 	return GetContext().World();
+}
+
+APlayerController* FTestWorld::GetPlayer() const
+{
+	return Get() ? GameInstance->GetFirstLocalPlayerController(Get()) : nullptr;
 }
 
 APlayerController* FTestWorld::Join(const FString& LoginOptions, const FString& AccountId)
@@ -133,6 +151,16 @@ FTestWorld& FWorldFixture::OpenWorld(const FString& URL, const FTestWorld::FOpti
 {
 	Worlds.push_back(std::make_unique<FTestWorld>(URL, Options));
 	return *Worlds.back();
+}
+
+FTestWorld& FWorldFixture::OpenClient(FTestWorld& Server, const FString& LoginOptions, const FTestWorld::FOptions& Options, double MaxSeconds)
+{
+	FTestWorld::FOptions ClientOptions = Options;
+	ClientOptions.NetMode = NM_Client;
+	const FString Address = FString::Printf(TEXT("127.0.0.1:%d/%s%s"), Server->URL.Port, Options.bOverUdp ? TEXT("") : TEXT("?InProcess"), *LoginOptions);
+	FTestWorld& Client = OpenWorld(Address, ClientOptions);
+	AdvanceUntil([&Client] { return Client.GetPlayer() || !Client.GetError().IsEmpty(); }, MaxSeconds);
+	return Client;
 }
 
 void FWorldFixture::CloseWorld(FTestWorld& World)

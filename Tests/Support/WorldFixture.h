@@ -25,6 +25,8 @@ public:
 	{
 		ENetMode NetMode = NM_DedicatedServer;
 		UClass* GameInstanceClass = nullptr;
+		/** Takes players over UDP, on a port that is free, and not over a line inside the process. */
+		bool bOverUdp = false;
 	};
 
 	FTestWorld(const FString& URL, const FOptions& Options);
@@ -40,6 +42,8 @@ public:
 	UWorld* operator->() const { return Get(); }
 	operator UWorld*() const { return Get(); }
 
+	/** The player at this world's own machine. */
+	APlayerController* GetPlayer() const;
 	/** Lets a player in, with URL options like "?Name=Ada". Null if he is turned away; GetError tells why. */
 	APlayerController* Join(const FString& LoginOptions = FString(), const FString& AccountId = FString());
 	/** His connection is gone. */
@@ -66,6 +70,11 @@ public:
 
 	/** Opens a map as a game of its own. It has begun play on return, as far as its game mode lets it. */
 	FTestWorld& OpenWorld(const FString& URL = TEXT("/Tests/Maps/Empty"), const FTestWorld::FOptions& Options = FTestWorld::FOptions());
+	/**
+	 * Opens a world as a client of another one, with URL options like "?Name=Ada". It has its player's controller on return, or
+	 * the time has run out. NetSockets::SetLocalConditions makes the line a bad one.
+	 */
+	FTestWorld& OpenClient(FTestWorld& Server, const FString& LoginOptions = FString(), const FTestWorld::FOptions& Options = FTestWorld::FOptions(), double MaxSeconds = 30.0);
 	void CloseWorld(FTestWorld& World);
 
 	/** One frame of all worlds. */

@@ -246,7 +246,11 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 {
 	AActor* Actor = Info.Actor;
 	const bool bWasForced = Info.bForceUpdate;
-	const bool bIsDue = bWasForced || Info.NextUpdateTime > 0.0 || !Info.bIsPushBased;
+	const bool bLookAtWatched = bWasForced || Info.NextWatchTime <= ElapsedTime;
+	if (bLookAtWatched)
+	{
+		Info.NextWatchTime = ElapsedTime + 1.0 / FMath::Max(Actor->MinNetUpdateFrequency, 0.01f);
+	}
 	Info.bForceUpdate = false;
 	const float Frequency = FMath::Max(Info.bIsPushBased ? FMath::Min(Actor->MinNetUpdateFrequency, Actor->NetUpdateFrequency) : Actor->NetUpdateFrequency, 0.01f);
 	Info.NextUpdateTime = ElapsedTime + 1.0 / Frequency;
@@ -271,7 +275,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		FConditionTracker Tracker(**Known);
 		PreReplication(Tracker);
 		const uint32 Before = (*Known)->GetVersion();
-		(*Known)->Update(ReplicationFrame, bIsDue);
+		(*Known)->Update(ReplicationFrame, bLookAtWatched);
 		bChanged |= (*Known)->GetVersion() != Before;
 	};
 	Look(Actor, [Actor](IRepChangedPropertyTracker& Tracker)

@@ -120,6 +120,7 @@ TSharedPtr<FRepLayout> FRepLayout::CreateFromClass(UClass* Class)
 		Item.Condition = Lifetime.Condition;
 		Item.NotifyCondition = Lifetime.RepNotifyCondition;
 		Item.bIsPushBased = Lifetime.bIsPushBased;
+		Item.bIsWatched = Item.bIsPushBased && Record.Property->GetOwnerStruct()->GetOutermost() == AActor::StaticClass()->GetOutermost();
 		const FStructProperty* StructProperty = CastField<FStructProperty>(Record.Property);
 		const ICppStructOps* Ops = StructProperty ? StructProperty->Struct->GetCppStructOps() : nullptr;
 		Item.bIsCustomDelta = Ops && Ops->HasNetDeltaSerializer();
@@ -212,7 +213,7 @@ void FReplicatedObject::SetActive(uint16 RepIndex, bool bIsActive)
 	}
 }
 
-void FReplicatedObject::Update(uint32 Frame, bool bLookAtAll)
+void FReplicatedObject::Update(uint32 Frame, bool bLookAtWatched)
 {
 	if (UpdatedFrame == Frame)
 	{
@@ -251,7 +252,8 @@ void FReplicatedObject::Update(uint32 Frame, bool bLookAtAll)
 	}
 	for (int32 Index = 0; Index < Changes.Num(); ++Index)
 	{
-		if (bLookAtAll || !Layout->GetItems()[Index].bIsPushBased)
+		const FRepLayout::FItem& Item = Layout->GetItems()[Index];
+		if (!Item.bIsPushBased || (bLookAtWatched && Item.bIsWatched))
 		{
 			Look(Index, false);
 		}

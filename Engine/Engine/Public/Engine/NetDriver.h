@@ -40,6 +40,7 @@ struct FNetworkObjectInfo
 {
 	AActor* Actor = nullptr;
 	double NextUpdateTime = 0.0;
+	double NextWatchTime = 0.0;
 	int32 NumChannels = 0;
 	bool bForceUpdate = false;		// at the next chance, with all values looked at
 	bool bIsNew = true;				// no connection has been asked yet whether it wants the actor

@@ -39,6 +39,7 @@ public:
 		ELifetimeCondition Condition;
 		ELifetimeRepNotifyCondition NotifyCondition;
 		bool bIsPushBased;
+		bool bIsWatched;				// pushed, but looked at now and then: the engine's own, that not everybody marks
 		bool bIsCustomDelta;
 		bool bIsShared;					// all connections get the same bytes
 	};
@@ -75,8 +76,8 @@ public:
 	FReplicatedObject(UObject* InObject, TSharedPtr<FRepLayout> InLayout, std::atomic<UEPushModelPrivate::FDirtyMarks*>& MarksQueue);
 	~FReplicatedObject();
 
-	/** Looks for changes, once in a frame. @param bLookAtAll also at what was not marked */
-	void Update(uint32 Frame, bool bLookAtAll);
+	/** Looks for changes, once in a frame: at what was marked, and at what nobody marks. */
+	void Update(uint32 Frame, bool bLookAtWatched);
 	/** Goes up with each change. */
 	uint32 GetVersion() const { return Version; }
 	bool HasCustomDeltas() const { return bHasCustomDeltas; }

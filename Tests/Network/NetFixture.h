@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Engine/GameInstance.h"
+#include "Engine/NetDriver.h"
+#include "EngineUtils.h"
+#include "NetActors.h"
+#include "WorldFixture.h"
+
+/** A server and its clients, on a line that a test may spoil. */
+class FNetFixture : public FWorldFixture
+{
+public:
+	const FTestWorld::FOptions PlainGame{NM_DedicatedServer, UGameInstance::StaticClass()};
+
+	FNetFixture()
+	{
+		NetSockets::SetLocalConditions(FNetLineConditions());
+		FNetEvents::Events.Reset();
+	}
+
+	FTestWorld& Open() { return OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), PlainGame); }
+	FTestWorld& Join(FTestWorld& Server) { return OpenClient(Server, FString(), PlainGame); }
+
+	template<class T>
+	static T* Find(UWorld* World)
+	{
+		TActorIterator<T> It(World);
+		return It ? *It : nullptr;
+	}
+	static ANetPlayerController* PlayerOf(const FTestWorld& Client) { return Cast<ANetPlayerController>(Client.GetPlayer()); }
+	static ANetPlayerController* PlayerAtServer(const FTestWorld& Server) { return Cast<ANetPlayerController>(Server->GetFirstPlayerController()); }
+};

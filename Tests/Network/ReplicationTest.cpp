@@ -1,0 +1,333 @@
+#include "NetFixture.h"
+
+#include "Async/ParallelFor.h"
+#include "GameFramework/GameStateBase.h"
+#include "Net/Core/PushModel/PushModel.h"
+
+using FReplication = FNetFixture;
+
+TEST_F(FReplication, PlayerJoinsAndWorldsBeginPlay)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(Client.GetPlayer());
+	Advance(0.5);
+	EXPECT_EQ(Client->GetNetMode(), NM_Client);
+	EXPECT_TRUE(Client->GetGameState());
+	EXPECT_TRUE(Client->HasBegunPlay());
+	EXPECT_TRUE(Client.GetPlayer()->GetPawn());
+	EXPECT_TRUE(Client.GetPlayer()->PlayerState);
+	EXPECT_NEAR(Client->GetGameState()->GetServerWorldTimeSeconds(), Server->GetTimeSeconds(), 0.2);
+}
+
+TEST_F(FReplication, InitialValuesComeBeforePlayBegins)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(Client.GetPlayer());
+	FNetEvents::Events.Reset();
+
+	FActorSpawnParameters Params;
+	Params.bDeferConstruction = true;
+	ANetActor* Actor = Server->SpawnActor<ANetActor>(ANetActor::StaticClass(), FVector(10.25, -3.0, 1e6 + 0.125), FRotator(0.0, 45.0, 0.0), Params);
+	Actor->Number = 40;
+	Actor->Text = TEXT("Grüße");
+	Actor->Place = FVector(1.5, 2.25, -1e5);
+	Actor->Pairs = {{TEXT("A"), {1, 2, 3}, 9}, {TEXT("B"), {}, 9}};
+	Actor->Class = ANetPushActor::StaticClass();
+	Actor->Friend = Actor;
+	Actor->Row[1] = 5;
+	Actor->OnlyAtFirst = 11;
+	Actor->Component->Charge = 80;
+	Actor->FinishSpawning(Actor->GetActorTransform(), true);
+	Advance(0.2);
+
+	ANetActor* Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	EXPECT_EQ(Copy->Number, 40);
+	EXPECT_EQ(Copy->Text, TEXT("Grüße"));
+	EXPECT_EQ(Copy->Place, FVector(1.5, 2.25, -1e5));
+	EXPECT_EQ(Copy->GetActorLocation(), Actor->GetActorLocation());
+	EXPECT_TRUE(Copy->GetActorRotation().Equals(Actor->GetActorRotation()));
+	EXPECT_EQ(Copy->Pairs, Actor->Pairs);
+	EXPECT_EQ(Copy->Pairs[0].Secret, 0);
+	EXPECT_EQ(Copy->Class, Actor->Class);
+	EXPECT_EQ(Copy->Friend, Copy);
+	EXPECT_EQ(Copy->Row[1], 5);
+	EXPECT_EQ(Copy->OnlyAtFirst, 11);
+	EXPECT_EQ(Copy->GetLocalRole(), ROLE_SimulatedProxy);
+	EXPECT_EQ(Copy->GetRemoteRole(), ROLE_Authority);
+
+	// Values, notifies with what was before, then play; and nothing of it at the server.
+	EXPECT_EQ(FNetEvents::Count(TEXT("server: number")), 0);
+	const int32 Notified = FNetEvents::Find(TEXT("client: number 7 to 40 with text Grüße"));
+	EXPECT_GE(Notified, 0);
+	EXPECT_GT(FNetEvents::Find(TEXT("client: begins with 40")), Notified);
+	EXPECT_GE(FNetEvents::Find(TEXT("client: component begins with 80")), 0);
+}
+
+TEST_F(FReplication, ChangesGoWhereTheirConditionsHold)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Owner = Join(Server);
+	FTestWorld& Other = Join(Server);
+	ASSERT_TRUE(Owner.GetPlayer() && Other.GetPlayer());
+	APlayerController* Controller = Server->GetFirstPlayerController();
+
+	FActorSpawnParameters Params;
+	Params.Owner = Controller;
+	ANetActor* Actor = Server->SpawnActor<ANetActor>(Params);
+	Advance(0.2);
+	ANetActor* Owned = Find<ANetActor>(Owner);
+	ANetActor* Seen = Find<ANetActor>(Other);
+	ASSERT_TRUE(Owned && Seen);
+	EXPECT_EQ(Owned->GetOwner(), Owner.GetPlayer());
+	EXPECT_EQ(Seen->GetOwner(), nullptr);
+
+	FNetEvents::Events.Reset();
+	Actor->Number = 1;
+	Actor->Text = TEXT("one");
+	Actor->OnlyAtFirst = 2;
+	Actor->OnlyForOwner = 3;
+	Actor->NotForOwner = 4;
+	Actor->Switched = 5;
+	Actor->Pushed = 6;
+	Actor->Component->Charge = 7;
+	Advance(0.2);
+	EXPECT_EQ(Owned->Number, 1);
+	EXPECT_EQ(Owned->OnlyAtFirst, 0);
+	EXPECT_EQ(Owned->OnlyForOwner, 3);
+	EXPECT_EQ(Seen->OnlyForOwner, 0);
+	EXPECT_EQ(Owned->NotForOwner, 0);
+	EXPECT_EQ(Seen->NotForOwner, 4);
+	EXPECT_EQ(Seen->Switched, 0);
+	EXPECT_EQ(Seen->Pushed, 0);
+	EXPECT_EQ(Seen->Component->Charge, 7);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: number 7 to 1 with text one")), 2);
+	EXPECT_EQ(FNetEvents::Count(TEXT("server:")), 0);
+
+	Actor->bSendSwitched = true;
+	Actor->SetOwner(nullptr);
+	MARK_PROPERTY_DIRTY_FROM_NAME(ANetActor, Pushed, Actor);
+	Advance(0.2);
+	EXPECT_EQ(Seen->Switched, 5);
+	EXPECT_EQ(Seen->Pushed, 6);
+	EXPECT_EQ(Owned->NotForOwner, 4) << "what concerns him now was not sent";
+	EXPECT_EQ(Owned->GetOwner(), nullptr);
+}
+
+TEST_F(FReplication, PartsComeChangeCallAndGo)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	FActorSpawnParameters Params;
+	Params.Owner = Server->GetFirstPlayerController();
+	ANetActor* Actor = Server->SpawnActor<ANetActor>(Params);
+	UNetPart* Part = Actor->AddPart(3);
+	Advance(0.2);
+	ANetActor* Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	ASSERT_EQ(Copy->Parts.Num(), 1);
+	UNetPart* CopyPart = Copy->Parts[0];
+	ASSERT_TRUE(CopyPart);
+	EXPECT_EQ(CopyPart->Level, 3);
+	EXPECT_EQ(CopyPart->GetOuter(), Copy);
+
+	CopyPart->Server_Raise(2);
+	Advance(0.2);
+	EXPECT_EQ(Part->Level, 5);
+	EXPECT_EQ(CopyPart->Level, 5);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: raised to 5")), 1);
+
+	// One that joins later, and a component that only the server made.
+	UNetPart* Second = Actor->AddPart(8);
+	UNetComponent* Component = NewObject<UNetComponent>(Actor);
+	Component->Charge = 12;
+	Component->RegisterComponent();
+	Advance(0.2);
+	ASSERT_EQ(Copy->Parts.Num(), 2);
+	ASSERT_TRUE(Copy->Parts[1]);
+	EXPECT_EQ(Copy->Parts[1]->Level, 8);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: component begins with 12")), 1);
+
+	TWeakObjectPtr<UNetPart> Gone = Copy->Parts[1].Get();
+	Actor->Parts.Remove(Second);
+	Second->MarkAsGarbage();
+	Component->DestroyComponent();
+	Advance(1.0);
+	EXPECT_FALSE(Gone.IsValid());
+	TArray<UNetComponent*> Components;
+	Copy->GetComponents(Components);
+	EXPECT_EQ(Components.Num(), 1);
+}
+
+TEST_F(FReplication, ReferencesAreFilledInWhenTheirObjectsArrive)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* Actor = Server->SpawnActor<ANetActor>();
+	ANetPushActor* Far = Server->SpawnActor<ANetPushActor>(FVector(1e7, 0, 0), FRotator::ZeroRotator);
+	Actor->Friend = Far;
+	Actor->Items.Items.AddDefaulted();
+	Actor->Items.Items[0].Value = 4;
+	Actor->Items.Items[0].Target = Far;
+	Actor->Items.MarkItemDirty(Actor->Items.Items[0]);
+	Advance(1.0);
+	ANetActor* Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	EXPECT_EQ(Copy->Friend, nullptr);
+	ASSERT_EQ(Copy->Items.Items.Num(), 1);
+	EXPECT_EQ(Copy->Items.Items[0].Target, nullptr);
+	EXPECT_FALSE(Find<ANetPushActor>(Client));
+
+	FNetEvents::Events.Reset();
+	Far->bAlwaysRelevant = true;
+	Advance(1.0);
+	ASSERT_TRUE(Find<ANetPushActor>(Client));
+	EXPECT_EQ(Copy->Friend, Find<ANetPushActor>(Client));
+	EXPECT_EQ(Copy->Items.Items[0].Target, Find<ANetPushActor>(Client));
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: friend 1")), 1);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: item 4")), 1);
+}
+
+TEST_F(FReplication, FastArraysAndCustomDeltasSendDifferences)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* Actor = Server->SpawnActor<ANetActor>();
+	for (int32 Index = 0; Index < 100; ++Index)
+	{
+		Actor->Items.Items.AddDefaulted_GetRef().Value = Index;
+		Actor->Items.MarkItemDirty(Actor->Items.Items.Last());
+	}
+	Actor->Counter.Value = 5;
+	Advance(0.2);
+	ANetActor* Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	ASSERT_EQ(Copy->Items.Items.Num(), 100);
+	EXPECT_EQ(Copy->Counter.Value, 5);
+
+	Actor->Items.Items.RemoveAt(10, 20);
+	Actor->Items.MarkArrayDirty();
+	Actor->Items.Items[3].Value = 333;
+	Actor->Items.Items[3].Secret = 1;
+	Actor->Items.MarkItemDirty(Actor->Items.Items[3]);
+	Actor->Counter.Value = 9;
+	Advance(0.2);
+	ASSERT_EQ(Copy->Items.Items.Num(), 80);
+	TArray<int32> Expected, Values;
+	for (const FNetItem& Item : Actor->Items.Items)
+	{
+		Expected.Add(Item.Value);
+	}
+	for (const FNetItem& Item : Copy->Items.Items)
+	{
+		Values.Add(Item.Value);
+		EXPECT_EQ(Item.Secret, 0);
+	}
+	Expected.Sort();
+	Values.Sort();
+	EXPECT_EQ(Values, Expected);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: item 333")), 1);
+	EXPECT_EQ(Copy->Counter.Value, 9);
+}
+
+TEST_F(FReplication, ActorsSleepWakeVanishAndAreTornOff)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* Actor = Server->SpawnActor<ANetActor>();
+	Actor->SetNetDormancy(DORM_DormantAll);
+	Advance(0.2);
+	ANetActor* Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy) << "a sleeping actor is not told at all";
+	Advance(0.5);
+	Actor->Number = 1;
+	Advance(1.0);
+	EXPECT_EQ(Copy->Number, 7);
+	Actor->FlushNetDormancy();
+	Advance(0.2);
+	EXPECT_EQ(Copy->Number, 1);
+	Actor->Number = 2;
+	Advance(1.0);
+	EXPECT_EQ(Copy->Number, 1);
+	Actor->SetNetDormancy(DORM_Awake);
+	Advance(0.2);
+	EXPECT_EQ(Copy->Number, 2);
+
+	// Out of sight it goes after a while, and comes back with what it is then.
+	Actor->bAlwaysRelevant = false;
+	Actor->bOnlyRelevantToOwner = true;
+	Advance(7.0);
+	EXPECT_FALSE(IsValid(Copy));
+	Actor->Number = 3;
+	Actor->bAlwaysRelevant = true;
+	Advance(1.0);
+	Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	EXPECT_EQ(Copy->Number, 3);
+
+	FNetEvents::Events.Reset();
+	Actor->Number = 4;
+	Actor->TearOff();
+	Advance(1.0);
+	EXPECT_TRUE(Copy->HasAuthority());
+	EXPECT_EQ(Copy->Number, 4);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: torn off")), 1);
+	Actor->Destroy();
+	Advance(1.0);
+	EXPECT_TRUE(IsValid(Copy));
+
+	ANetActor* Second = Server->SpawnActor<ANetActor>();
+	Copy->Destroy();
+	Advance(0.2);
+	Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	Second->Destroy();
+	Advance(0.2);
+	EXPECT_FALSE(IsValid(Copy));
+	EXPECT_GE(FNetEvents::Count(TEXT("channel closed")), 2);
+}
+
+TEST_F(FReplication, MarksOfWorkerThreadsAreSent)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	TArray<ANetPushActor*> Actors;
+	for (int32 Index = 0; Index < 200; ++Index)
+	{
+		Actors.Add(Server->SpawnActor<ANetPushActor>(FVector(Index, 0, 0), FRotator::ZeroRotator));
+	}
+	Advance(0.5);
+	for (int32 Round = 1; Round <= 5; ++Round)
+	{
+		ParallelFor(Actors.Num(), [&Actors, Round](int32 Index) { Actors[Index]->SetValue(Index * Round); });
+		Advance(0.1);
+		int32 Num = 0;
+		for (TActorIterator<ANetPushActor> It(Client); It; ++It, ++Num)
+		{
+			EXPECT_EQ(It->Value, FMath::RoundToInt32(It->GetActorLocation().X) * Round);
+		}
+		EXPECT_EQ(Num, 200);
+	}
+}
+
+TEST_F(FReplication, ActorsOfOneNameAreOne)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	FActorSpawnParameters Params;
+	Params.Name = TEXT("TheOnlyOne");
+	ANetActor* Own = Client->SpawnActor<ANetActor>(Params);
+	Own->Number = 99;
+	ANetActor* Actor = Server->SpawnActor<ANetActor>(Params);
+	Advance(0.2);
+	int32 Num = 0;
+	for (TActorIterator<ANetActor> It(Client); It; ++It, ++Num)
+	{
+		EXPECT_EQ(*It, Own);
+	}
+	EXPECT_EQ(Num, 1);
+	EXPECT_EQ(Own->Number, Actor->Number);
+	EXPECT_EQ(Own->GetLocalRole(), ROLE_SimulatedProxy);
+}
