@@ -397,7 +397,8 @@ void UNetDriver::RemoveClosedConnections()
 	{
 		bToldLoss = true;
 		UE_LOG(LogNet, Log, TEXT("The connection to the server has ended: %s"), *Reason.ToString());
-		if (GEngine && World)
+		const FWorldContext* Context = GEngine && World ? GEngine->GetWorldContextFromWorld(World) : nullptr;
+		if (Context && Context->TravelURL.IsEmpty())		// otherwise the server has told where to go
 		{
 			GEngine->BroadcastNetworkFailure(World, this, Reason.GetResult() == ENetCloseResult::ConnectionTimeout ? ENetworkFailure::ConnectionTimeout : ENetworkFailure::ConnectionLost, Reason.ToString());
 			GEngine->HandleDisconnect(World, this);
