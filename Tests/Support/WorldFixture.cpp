@@ -35,7 +35,7 @@ FTestWorld::FTestWorld(const FString& URL, const FOptions& Options)
 		Place.Port = 0;
 		if (!Options.bOverUdp)
 		{
-			Place.AddOption(TEXT("InProcess"));
+			Place.Protocol = TEXT("local");
 		}
 	}
 	GEngine->Browse(GetContext(), Place, Error);
@@ -157,7 +157,7 @@ FTestWorld& FWorldFixture::OpenClient(FTestWorld& Server, const FString& LoginOp
 {
 	FTestWorld::FOptions ClientOptions = Options;
 	ClientOptions.NetMode = NM_Client;
-	const FString Address = FString::Printf(TEXT("127.0.0.1:%d/%s%s"), Server->URL.Port, Options.bOverUdp ? TEXT("") : TEXT("?InProcess"), *LoginOptions);
+	const FString Address = FString::Printf(TEXT("%s127.0.0.1:%d/%s"), Options.bOverUdp ? TEXT("") : TEXT("local://"), Server->URL.Port, *LoginOptions);
 	FTestWorld& Client = OpenWorld(Address, ClientOptions);
 	AdvanceUntil([&Client] { return Client.GetPlayer() || !Client.GetError().IsEmpty(); }, MaxSeconds);
 	return Client;

@@ -158,7 +158,7 @@ bool UWorld::Listen(FURL& InURL)
 		return false;
 	}
 	int32 Port = 0;
-	if (FParse::Value(FCommandLine::Get(), TEXT("port="), Port) && !InURL.HasOption(TEXT("InProcess")))
+	if (FParse::Value(FCommandLine::Get(), TEXT("port="), Port) && InURL.Protocol != TEXT("local"))
 	{
 		InURL.Port = Port;
 	}

@@ -258,7 +258,7 @@ FString FURL::GetOptionsText() const
 
 bool FURL::IsInternal() const
 {
-	return Protocol == UrlConfig.DefaultProtocol;
+	return Protocol == UrlConfig.DefaultProtocol || Protocol == TEXT("local");
 }
 
 bool FURL::IsLocalInternal() const

@@ -111,7 +111,7 @@ UNetDriver::~UNetDriver()
 
 static TUniquePtr<INetSocket> OpenSocket(const FURL& URL, int32 Port, FString& Error)
 {
-	return URL.HasOption(TEXT("InProcess")) ? NetSockets::OpenLocal(Port, Error) : NetSockets::OpenUdp(Port, Error);
+	return URL.Protocol == TEXT("local") ? NetSockets::OpenLocal(Port, Error) : NetSockets::OpenUdp(Port, Error);
 }
 
 bool UNetDriver::InitListen(FURL& LocalURL, FString& Error)
@@ -138,7 +138,7 @@ bool UNetDriver::InitConnect(const FURL& ConnectURL, FString& Error)
 		return false;
 	}
 	Handshake = MakeUnique<FHandshake>();
-	if (ConnectURL.HasOption(TEXT("InProcess")))
+	if (ConnectURL.Protocol == TEXT("local"))
 	{
 		Handshake->ServerAddress.Port = uint16(ConnectURL.Port);
 	}

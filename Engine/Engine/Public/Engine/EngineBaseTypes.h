@@ -277,7 +277,11 @@ struct TStructOpsTypeTraits<FActorComponentTickFunction> : public TStructOpsType
 	enum { WithCopy = false };
 };
 
-/** Where a world comes from and how it is opened: "[protocol://][host[:port]/]map[?option[=value]]...[#portal]". */
+/**
+ * Where a world comes from and how it is opened: "[protocol://][host[:port]/]map[?option[=value]]...[#portal]".
+ *
+ * With the protocol "local" server and clients are in one process, and talk without the system's network.
+ */
 USTRUCT(BlueprintType)
 struct ENGINE_API FURL
 {
