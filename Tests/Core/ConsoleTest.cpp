@@ -40,8 +40,9 @@ TEST(Console, ChangesOwnedAndBoundVariables)
 	EXPECT_TRUE(Enter(TEXT("Test.Workers ?"), &Answer));
 	EXPECT_TRUE(Answer.Contains(TEXT("Number of workers")));
 	EXPECT_FALSE(Enter(TEXT("Test.Nothing 1")));
-	EXPECT_TRUE(Enter(TEXT("Test.Workers many")));
-	EXPECT_EQ(CVarWorkers->GetInt(), 0);
+	EXPECT_TRUE(Enter(TEXT("Test.Workers many"), &Answer));
+	EXPECT_TRUE(Answer.Contains(TEXT("'many' is no number")));
+	EXPECT_EQ(CVarWorkers->GetInt(), 7);
 }
 
 TEST(Console, GivesTheHigherPriorityItsWay)

@@ -107,6 +107,11 @@ TEST_F(FGameInstance, KeepsEachErrorOnceAndAnswersEveryPush)
 	EXPECT_EQ(Lines.Count(TEXT("PushError: Got a null error, ignoring")), 2);
 	EXPECT_EQ(Listener->NumEvents, 3);
 	EXPECT_FALSE(Game.PeekNextError());
+
+	Game.PushError(UTestErrorQuit::StaticClass());
+	EXPECT_EQ(Game.PeekNextError(), GetDefault<UTestErrorQuit>());
+	EXPECT_EQ(Listener->NumEvents, 3) << "it leads to the main menu instead";
+	EXPECT_FALSE(IsEngineExitRequested());
 }
 
 TEST_F(FGameInstance, QueuesNetworkErrorsAndForgetsTheOldest)
@@ -304,4 +309,30 @@ TEST_F(FGameInstance, ListsModsOnce)
 	Game.GetKRUGC(nullptr, nullptr, nullptr, nullptr);
 	EXPECT_EQ(Lines.Count(TEXT("GetKRUGC ")), Num);
 	IPluginManager::Get().RefreshPluginsList();
+}
+
+TEST_F(FGameInstance, AServerOpensOneNewSessionAtATime)
+{
+	UTestGameInstance& Game = OpenGame(NM_DedicatedServer);
+	IKRDedicatedServerInterface* Server = Game.GetDedicatedServerInterface();
+	ASSERT_TRUE(Server);
+	FCommonSessionCreationSettings Settings;
+	Settings.MapAssetPath = FTopLevelAssetPath(TEXT("/Game/Maps/Start.Start"));
+	Settings.URLOptions.Add(TEXT("sessionName"), TEXT("Mine?loadgame=Yours"));
+
+	USessionMigrationSequence* Sequence = Server->CreateOnlineSession(Settings);
+	Sequence->Start();
+	EXPECT_FALSE(Server->CreateOnlineSession(Settings));
+	OpenGame();		// another game's map is not ours
+	EXPECT_FALSE(Sequence->IsFinished());
+	EXPECT_TRUE(AdvanceUntil([Sequence] { return Sequence->IsFinished(); }));
+	EXPECT_TRUE(Sequence->HasSucceeded());
+	EXPECT_EQ(Game.GetWorld()->URL.Map, TEXT("/Game/Maps/Start"));
+	EXPECT_FALSE(Game.GetWorld()->URL.HasOption(TEXT("loadgame"))) << "a name brings no options";
+
+	Settings.MapAssetPath = FTopLevelAssetPath(TEXT("/Tests/Maps/Nowhere.Nowhere"));
+	Sequence = Server->CreateOnlineSession(Settings);
+	Sequence->Start();
+	EXPECT_TRUE(AdvanceUntil([Sequence] { return Sequence->IsFinished(); }));
+	EXPECT_FALSE(Sequence->HasSucceeded());
 }

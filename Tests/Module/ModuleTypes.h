@@ -19,6 +19,15 @@ class UTestErrorB : public UKRErrorMessage
 	GENERATED_BODY()
 };
 
+UCLASS()
+class UTestErrorQuit : public UKRErrorMessage
+{
+	GENERATED_BODY()
+
+public:
+	UTestErrorQuit() { mErrorResponse = EErrorResponse::ER_Quit; }
+};
+
 /** A game instance that tells how it was started. */
 UCLASS()
 class UTestGameInstance : public UKRGameInstance

@@ -45,13 +45,15 @@ void UServerSessionSequence::Run()
 
 void UServerSessionSequence::OnMapLoaded( UWorld* World )
 {
-	End( true );
+	if( World->GetGameInstance() == GetOuter() )
+	{
+		End( true );
+	}
 }
 
 void UServerSessionSequence::OnTravelFailed( UWorld* World, ETravelFailure::Type FailureType, const FString& Error )
 {
-	UE_LOG( LogDedicatedServer, Error, TEXT( "The session on %s cannot be opened: %s" ), *Settings.MakeTravelURL(), *Error );
-	End( false );
+	End( false );		// the engine has told why
 }
 
 void UServerSessionSequence::End( bool HasSucceeded )

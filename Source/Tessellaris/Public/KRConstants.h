@@ -123,6 +123,39 @@ namespace KRPlayerRules
 /** The user setting that says at which time of day a server may restart its session. */
 inline constexpr const TCHAR* KRServerRestartTimeSlotKey = TEXT( "KR.ServerRestartTimeSlot" );
 
+/** User settings and the engine's variables that they set. A name that ends in Group is a group of the scalability system. */
+namespace KRUserSettingName
+{
+	inline constexpr const TCHAR* VideoQuality = TEXT( "KR.VideoQuality" );
+	inline constexpr const TCHAR* VideoQualityGroup = TEXT( "VideoQuality" );
+	inline constexpr const TCHAR* MotionBlurEnabled = TEXT( "KR.MotionBlurEnabled" );
+	inline constexpr const TCHAR* MotionBlurQuality = TEXT( "r.MotionBlurQuality" );
+	inline constexpr const TCHAR* ArachnophobiaMode = TEXT( "KR.ArachnophobiaMode" );
+	inline constexpr const TCHAR* NetworkQuality = TEXT( "KR.NetworkQuality" );
+	inline constexpr const TCHAR* EnableQuickSwitchLanguage = TEXT( "KR.EnableQuickSwitchLanguage" );
+	inline constexpr const TCHAR* EnableMouseSmoothing = TEXT( "KR.EnableMouseSmoothing" );
+	inline constexpr const TCHAR* FirstPersonFOVModifier = TEXT( "KR.FirstPersonFOVModifier" );
+	inline constexpr const TCHAR* UpScalingMethod = TEXT( "KR.UpScalingMethod" );
+	inline constexpr const TCHAR* FrameGeneration = TEXT( "KR.FrameGeneration" );
+	inline constexpr const TCHAR* EnableSSR = TEXT( "QVT.EnableSSR" );
+	inline constexpr const TCHAR* GlobalIlluminationQuality = TEXT( "sg.GlobalIlluminationQuality" );
+	inline constexpr const TCHAR* PostProcessQuality = TEXT( "sg.PostProcessQuality" );
+	inline constexpr const TCHAR* FoliageQuality = TEXT( "sg.FoliageQuality" );
+	inline constexpr const TCHAR* FoliageLoadDistance = TEXT( "sg.FoliageLoadDistance" );
+	inline constexpr const TCHAR* PoolLightQuality = TEXT( "sg.PoolLightQuality" );
+	inline constexpr const TCHAR* PoolLightQualityGroup = TEXT( "PoolLightQuality" );
+	inline constexpr const TCHAR* CloudQuality = TEXT( "sg.CloudQuality" );
+	inline constexpr const TCHAR* CloudQualityGroup = TEXT( "CloudQuality" );
+	inline constexpr const TCHAR* VolumetricCloud = TEXT( "r.VolumetricCloud" );
+	inline constexpr const TCHAR* AntiAliasingMethod = TEXT( "r.AntiAliasingMethod" );
+	inline constexpr const TCHAR* TSRPreset = TEXT( "sg.TSRPreset" );
+	inline constexpr const TCHAR* TSRPresetGroup = TEXT( "TSRPreset" );
+	inline constexpr const TCHAR* ScreenPercentage = TEXT( "r.ScreenPercentage" );
+	inline constexpr const TCHAR* FullScreenMode = TEXT( "r.FullScreenMode" );
+	inline constexpr const TCHAR* MaxFPS = TEXT( "t.MaxFPS" );
+	inline constexpr const TCHAR* AudioParameterPrefix = TEXT( "RTPC." );
+}
+
 /** Parts of the names of saves and factory blueprints on disk. */
 namespace KRFileName
 {
