@@ -2,6 +2,7 @@
 
 #include "Engine/World.h"
 #include "GameFramework/PlayerState.h"
+#include "Kismet/GameplayStatics.h"
 
 #include <gtest/gtest.h>
 
@@ -141,6 +142,7 @@ ARecorderGameMode::ARecorderGameMode()
 void ARecorderGameMode::InitGame(const FString& MapName, const FString& Options, FString& ErrorMessage)
 {
 	Super::InitGame(MapName, Options, ErrorMessage);
+	bStartsByItself = !UGameplayStatics::HasOption(Options, TEXT("Wait"));
 	FRecord::Events.Add(TEXT("InitGame"));
 }
 

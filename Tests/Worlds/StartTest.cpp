@@ -226,11 +226,11 @@ namespace
 		FRecord::Events.Reset();
 		EXPECT_TRUE(World->GetAuthGameMode()->OptionsString == TEXT("?Mode=Hard?Name=a=b"));
 
-		UWorld* Before = World.Get();
+		const TWeakObjectPtr<UWorld> Before = World.Get();
 		EXPECT_TRUE(World->ServerTravel(TEXT("?Mode=Easy")));
-		EXPECT_EQ(World.Get(), Before);
+		EXPECT_TRUE(Before.IsValid());
 		Tick();
-		EXPECT_NE(World.Get(), Before);
+		EXPECT_FALSE(Before.IsValid());
 		EXPECT_TRUE(World->GetAuthGameMode()->OptionsString == TEXT("?Mode=Easy?Name=a=b"));
 		ExpectOrder({TEXT("Placed ends play: 1"), TEXT("InitGame"), TEXT("Placed begins play")});	// LevelTransition
 		EXPECT_TRUE(World->GetOutermost()->GetName() == TEXT("/Tests/Maps/Order"));

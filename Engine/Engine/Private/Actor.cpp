@@ -230,7 +230,7 @@ void AActor::DispatchBeginPlay(bool bFromLevelStreaming)
 	BeginPlay();
 	--World->BeginPlayCallDepth;
 	bActorBeginningPlayFromLevelStreaming = false;
-	checkf(ActorHasBegunPlay == EActorBeginPlayState::HasBegunPlay, TEXT("%s does not call the base class in BeginPlay"), *GetFullName());
+	checkf(ActorHasBegunPlay != EActorBeginPlayState::BeginningPlay, TEXT("%s does not call the base class in BeginPlay"), *GetFullName());
 
 	if (bWantsDestroyDuringBeginPlay)
 	{

@@ -40,17 +40,17 @@ public:
 
 	/** Sets a timer, in place of the one that the handle names. A rate of 0 or less only clears it. @param InFirstDelay replaces the rate once, if not negative. */
 	template<class UserClass>
-	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, void (UserClass::*Method)(), float Rate, bool bLoop = false, float FirstDelay = -1.f)
+	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method, float Rate, bool bLoop = false, float FirstDelay = -1.f)
 	{
 		InternalSetTimer(InOutHandle, FCallback(FTimerDelegate::CreateUObject(Object, Method)), Rate, FTimerManagerTimerParameters{bLoop, false, FirstDelay});
 	}
 	template<class UserClass>
-	void SetTimer(FTimerHandle& InOutHandle, const UserClass* Object, void (UserClass::*Method)() const, float Rate, bool bLoop = false, float FirstDelay = -1.f)
+	void SetTimer(FTimerHandle& InOutHandle, const UserClass* Object, std::type_identity_t<void (UserClass::*)() const> Method, float Rate, bool bLoop = false, float FirstDelay = -1.f)
 	{
 		InternalSetTimer(InOutHandle, FCallback(FTimerDelegate::CreateUObject(Object, Method)), Rate, FTimerManagerTimerParameters{bLoop, false, FirstDelay});
 	}
 	template<class UserClass>
-	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, void (UserClass::*Method)(), float Rate, const FTimerManagerTimerParameters& Parameters)
+	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method, float Rate, const FTimerManagerTimerParameters& Parameters)
 	{
 		InternalSetTimer(InOutHandle, FCallback(FTimerDelegate::CreateUObject(Object, Method)), Rate, Parameters);
 	}
@@ -76,9 +76,9 @@ public:
 	}
 
 	template<class UserClass>
-	FTimerHandle SetTimerForNextTick(UserClass* Object, void (UserClass::*Method)()) { return InternalSetTimerForNextTick(FCallback(FTimerDelegate::CreateUObject(Object, Method))); }
+	FTimerHandle SetTimerForNextTick(UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method) { return InternalSetTimerForNextTick(FCallback(FTimerDelegate::CreateUObject(Object, Method))); }
 	template<class UserClass>
-	FTimerHandle SetTimerForNextTick(const UserClass* Object, void (UserClass::*Method)() const) { return InternalSetTimerForNextTick(FCallback(FTimerDelegate::CreateUObject(Object, Method))); }
+	FTimerHandle SetTimerForNextTick(const UserClass* Object, std::type_identity_t<void (UserClass::*)() const> Method) { return InternalSetTimerForNextTick(FCallback(FTimerDelegate::CreateUObject(Object, Method))); }
 	FTimerHandle SetTimerForNextTick(const FTimerDelegate& Delegate) { return InternalSetTimerForNextTick(FCallback(Delegate)); }
 	FTimerHandle SetTimerForNextTick(const FTimerDynamicDelegate& Delegate) { return InternalSetTimerForNextTick(FCallback(Delegate)); }
 	FTimerHandle SetTimerForNextTick(TFunction<void()>&& Callback) { return InternalSetTimerForNextTick(FCallback(MoveTemp(Callback))); }

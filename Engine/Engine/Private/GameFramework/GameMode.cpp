@@ -317,7 +317,6 @@ void AGameMode::AddInactivePlayer(APlayerState* PlayerState, APlayerController* 
 			Oldest->Destroy();
 		}
 	}
-	Kept->OnDeactivated();
 }
 
 bool AGameMode::FindInactivePlayer(APlayerController* PC)

@@ -57,6 +57,15 @@ void APlayerController::InitPlayerState()
 	}
 }
 
+void APlayerController::CleanupPlayerState()
+{
+	if (PlayerState)
+	{
+		PlayerState->OnDeactivated();
+	}
+	PlayerState = nullptr;
+}
+
 void APlayerController::PostNetInit()
 {
 	Super::PostNetInit();

@@ -169,8 +169,7 @@ APlayerState* APlayerState::Duplicate()
 
 void APlayerState::OnDeactivated()
 {
-	// Stays for the one who may come back.
-	SetIsInactive(true);
+	Destroy();		// the game mode has a copy for the one who may come back
 }
 
 bool APlayerState::ShouldBroadCastWelcomeMessage(bool bExiting)

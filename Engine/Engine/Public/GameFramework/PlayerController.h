@@ -152,6 +152,7 @@ public:
 	bool IsLevelInitialized() const { return true; }
 	virtual void PawnLeavingGame();
 	virtual void InitPlayerState() override;
+	virtual void CleanupPlayerState() override;
 	virtual void SeamlessTravelTo(APlayerController* NewPC) {}
 	virtual void SeamlessTravelFrom(APlayerController* OldPC) {}
 	virtual void PreClientTravel(const FString& PendingURL, ETravelType TravelType, bool bIsSeamlessTravel) {}

@@ -82,7 +82,9 @@ public:
 	void DispatchOverrideWith(APlayerState* PlayerState) { OverrideWith(PlayerState); }
 	/** A copy that stays when the controller goes. */
 	virtual APlayerState* Duplicate();
+	/** The player has gone. By default the state goes too. */
 	virtual void OnDeactivated();
+	/** The player is back, and took up this state. */
 	virtual void OnReactivated() {}
 	virtual bool ShouldBroadCastWelcomeMessage(bool bExiting = false);
 	virtual void RegisterPlayerWithSession(bool bWasFromInvite) {}
