@@ -625,6 +625,10 @@ namespace
 		if (Type.Info.Kind == ETypeKind::Class)
 		{
 			DeclareImplementations(Type, Lines);
+			if (!Type.Within.empty() && !Type.Declares("GetOuter" + Type.Within))
+			{
+				Lines.push_back("class " + Type.Within + "* GetOuter" + Type.Within + "() const { return (class " + Type.Within + "*)GetOuter(); }");
+			}
 			const bool HasInterface = std::any_of(Type.Bases.begin(), Type.Bases.end(), [&](const std::string& Base)
 			{
 				const FTypeInfo* Interface = Base[0] == 'I' ? Types.Find("U" + Base.substr(1)) : nullptr;

@@ -192,6 +192,13 @@ public:
 	UTestChild(const FObjectInitializer& ObjectInitializer);
 };
 
+/** Lives in an owner only. */
+UCLASS(Within = TestOwner)
+class UTestLodger : public UObject
+{
+	GENERATED_BODY()
+};
+
 /** Bodies that content names. */
 UCLASS()
 class UTestBodies : public UObject

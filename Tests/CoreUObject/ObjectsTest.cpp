@@ -287,6 +287,12 @@ TEST(Types, EnumerationsKnowTheirNames)
 	EXPECT_EQ(UEnum::GetValueAsString(ETestMode::Quiet), TEXT("ETestMode::Quiet"));
 }
 
+TEST(Types, AnOuterCanBeDemanded)
+{
+	UTestOwner* Owner = NewObject<UTestOwner>();
+	EXPECT_EQ(NewObject<UTestLodger>(Owner)->GetOuterUTestOwner(), Owner);
+}
+
 TEST(Types, SubclassesAreListed)
 {
 	TArray<UClass*> Classes;

@@ -511,10 +511,7 @@ FReferenceFinder::FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InO
 void FReferenceFinder::FindReferences(UObject* Object, UObject* ReferencingObject, FProperty* ReferencingProperty)
 {
 	AddPropertyReferences(Object->GetClass(), Object, Object);
-	if (Object->GetClass()->ClassAddReferencedObjects)
-	{
-		Object->GetClass()->ClassAddReferencedObjects(Object, *this);
-	}
+	Object->CallAddReferencedObjects(*this);
 }
 
 void FReferenceFinder::HandleObjectReference(UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty)

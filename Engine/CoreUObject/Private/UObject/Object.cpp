@@ -219,6 +219,14 @@ void UObject::InstanceSubobjectTemplates(FObjectInstancingGraph* InstanceGraph)
 	}
 }
 
+void UObject::CallAddReferencedObjects(FReferenceCollector& Collector)
+{
+	if (GetClass()->ClassAddReferencedObjects)
+	{
+		GetClass()->ClassAddReferencedObjects(this, Collector);
+	}
+}
+
 void UObject::Serialize(FArchive& Ar)
 {
 	SerializeScriptProperties(Ar);

@@ -436,6 +436,10 @@ void FTypeRegistry::MarkInstancedMembers(UStruct* Type)
 				Property->SetPropertyFlags(EPropertyFlags(CPF_InstancedReference | CPF_ExportObject));
 			}
 		}
+		else if (FStructProperty* Struct = CastField<FStructProperty>(Property))
+		{
+			Struct->Struct.Get();	// then its members are looked at as well, before anybody asks what it contains
+		}
 		else if (FArrayProperty* Array = CastField<FArrayProperty>(Property))
 		{
 			Self(Self, Array->Inner);

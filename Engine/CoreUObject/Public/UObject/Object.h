@@ -181,6 +181,8 @@ public:
 
 	/** References that no property tells of. Classes with some declare a static function of the same name. */
 	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector) {}
+	/** Calls that of the object's class. */
+	void CallAddReferencedObjects(FReferenceCollector& Collector);
 
 protected:
 	virtual FString GetDetailedInfoInternal() const { return FString(); }
