@@ -1,10 +1,13 @@
 #include "ContentKinds.h"
 
 #include "AssetRegistry/AssetRegistryModule.h"
+#include "Components/SceneComponent.h"
 #include "Containers/StringConv.h"
 #include "Curves/CurveFloat.h"
 #include "Curves/CurveLinearColor.h"
 #include "Engine/AssetManager.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
 #include "HAL/FileManager.h"
 #include "Misc/FileHelper.h"
 #include "Misc/OutputDevice.h"
@@ -120,6 +123,31 @@ MadeFrom=/Classes/Ore.Ore_C
 	EXPECT_EQ(Item->GetPoints(3), 600);
 	EXPECT_EQ(NewObject<UContentItem>()->GetPoints(3), 3);
 	EXPECT_EQ(UContentItem::StaticClass()->GetDefaultObject<UContentItem>()->StackSize, 100);
+}
+
+TEST(Content, ActorsGetTheirParts)
+{
+	const FContentFolder Folder(TEXT("/Parts/"));
+	Folder.Write(TEXT("Crane"), TEXT(R"([Class /Script/Engine.Actor]
+[Component Base Class=/Script/Engine.SceneComponent]
+[Component Arm Class=/Script/Engine.SceneComponent Parent=Base]
+RelativeLocation=(X=1,Y=2,Z=3)
+)"));
+	Folder.Write(TEXT("BigCrane"), TEXT("[Class /Parts/Crane.Crane_C]\n[Component Arm]\nRelativeScale3D=(X=2,Y=2,Z=2)\n"));
+
+	UWorld* const World = UWorld::CreateWorld(EWorldType::Game, false);
+	const AActor* const Actors[] = { World->SpawnActor(LoadClass<AActor>(nullptr, TEXT("/Parts/BigCrane.BigCrane_C"))), World->SpawnActor(LoadClass<AActor>(nullptr, TEXT("/Parts/Crane.Crane_C"))) };
+	for (const AActor* Actor : Actors)
+	{
+		ASSERT_TRUE(Actor);
+		const USceneComponent* const Arm = FindObject<USceneComponent>(const_cast<AActor*>(Actor), TEXT("Arm"));
+		ASSERT_TRUE(Arm);
+		EXPECT_EQ(Actor->GetRootComponent()->GetName(), TEXT("Base"));
+		EXPECT_EQ(Arm->GetAttachParent(), Actor->GetRootComponent());
+		EXPECT_EQ(Arm->GetRelativeLocation(), FVector(1, 2, 3));
+		EXPECT_EQ(Arm->GetRelativeScale3D(), FVector(Actor == Actors[0] ? 2 : 1));
+	}
+	World->DestroyWorld(false);
 }
 
 TEST(Content, AssetsReferToEachOtherInAnyOrder)

@@ -138,7 +138,9 @@ void AActor::CreateContentComponents()
 			{
 				continue;
 			}
-			UActorComponent* Component = NewObject<UActorComponent>(this, Node.Template->GetClass(), Node.VariableName, RF_NoFlags, Node.Template);
+			// A class may change a part that its parent adds.
+			UObject* Template = GetClass()->FindArchetype(Node.Template->GetClass(), Node.VariableName);
+			UActorComponent* Component = NewObject<UActorComponent>(this, Node.Template->GetClass(), Node.VariableName, RF_NoFlags, Template);
 			Component->CreationMethod = EComponentCreationMethod::SimpleConstructionScript;
 			Component->SetNetAddressable();
 			if (USceneComponent* SceneComponent = Cast<USceneComponent>(Component))

@@ -97,6 +97,23 @@ UObject* FContentClassBuilder::AddConstructionNode(FName VariableName, UClass* P
 	return Node.Template;
 }
 
+UObject* FContentClassBuilder::OverrideConstructionNode(FName VariableName)
+{
+	const UContentClass* Base = Cast<UContentClass>(Class->GetSuperClass());
+	while (Base && !Base->FindConstructionNode(VariableName))
+	{
+		Base = Cast<UContentClass>(Base->GetSuperClass());
+	}
+	if (!Base || Class->FindConstructionNode(VariableName))
+	{
+		return nullptr;
+	}
+	FConstructionNode Node = *Base->FindConstructionNode(VariableName);
+	Node.Template = NewObject<UObject>(Class, Node.Template->GetClass(), Node.Template->GetFName(), EObjectFlags(RF_Public | RF_ArchetypeObject | RF_WasLoaded | RF_NeedPostLoad));
+	Class->ConstructionNodes.Add(Node);
+	return Node.Template;
+}
+
 void FContentClassBuilder::AddInterface(UClass* Interface)
 {
 	if (!Class->GetSuperClass()->ImplementsInterface(Interface))

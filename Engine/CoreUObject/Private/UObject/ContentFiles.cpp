@@ -159,7 +159,15 @@ void FContentFiles::MakeClass(const TSharedPtr<FContentFile>& File, int32 Sectio
 				Report(*File, Part.Line, Part.Name + TEXT(": ") + Error);
 			}
 		}
-		else if (Part.Kind == TEXT("Component") && !Part.FindWord(TEXT("Class")).IsEmpty())
+		else if (Part.Kind == TEXT("Component") && Part.FindWord(TEXT("Class")).IsEmpty())
+		{
+			// The parent's constructor makes it, or the parent is content that adds it.
+			if (UObject* const Template = Builder.OverrideConstructionNode(FName(*Part.Name)))
+			{
+				PendingValues.Add({ File, Index, Template, Parent->FindArchetype(Template->GetClass(), FName(*Part.Name)) });
+			}
+		}
+		else if (Part.Kind == TEXT("Component"))
 		{
 			const FString Path = Part.FindWord(TEXT("Class"));
 			UClass* const PartClass = StaticLoadClass(UObject::StaticClass(), nullptr, *Path);
@@ -192,6 +200,11 @@ void FContentFiles::ApplyDefaults(const FContentFile& File, int32 SectionIndex, 
 		if (Part.Kind != TEXT("Component") || !Part.FindWord(TEXT("Class")).IsEmpty())
 		{
 			continue;
+		}
+		const UContentClass* const Class = Cast<UContentClass>(Defaults->GetClass());
+		if (Class && Class->FindConstructionNode(FName(*Part.Name)))
+		{
+			continue;		// its template has the values
 		}
 		if (UObject* const Subobject = Defaults->GetDefaultSubobjectByName(FName(*Part.Name)))
 		{
@@ -234,6 +247,10 @@ void FContentFiles::FinishPending()
 		for (int32 Index = 0; Index < PendingValues.Num(); ++Index)
 		{
 			const FPendingValues Pending = PendingValues[Index];
+			for (const FProperty* Property = Pending.Base ? Pending.Object->GetClass()->PropertyLink : nullptr; Property; Property = Property->PropertyLinkNext)
+			{
+				Property->CopyCompleteValue_InContainer(Pending.Object, Pending.Base);
+			}
 			ApplyLines(*Pending.File, Pending.File->Sections[Pending.Section], Pending.Object);
 			PendingPostLoads.Add(Pending.Object);
 		}

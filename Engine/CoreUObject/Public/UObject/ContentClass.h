@@ -72,6 +72,12 @@ public:
 	/** Adds a part. Its template is made here, inside the class, and returned to have its values set. Null if a part of that name exists. */
 	UObject* AddConstructionNode(FName VariableName, UClass* PartClass, FName ParentName = FName(), FName AttachToName = FName());
 
+	/**
+	 * Lets the class change a part that a content base adds. Its template is made here, to be given the base's values and then its
+	 * own. Null if no base adds such a part.
+	 */
+	UObject* OverrideConstructionNode(FName VariableName);
+
 	/** Says that the class implements an interface by its content functions. */
 	void AddInterface(UClass* Interface);
 

@@ -31,7 +31,7 @@ struct FContentEntry
  *	mDisplayName=NSLOCTEXT("Items", "Iron", "Iron Ore")
  *	+mTags=Ore
  *
- *	; a part that its objects get, on another part. Without Class= the values go to a part that the parent makes.
+ *	; a part that its objects get, on another part. Without Class= the values go to a part that the parent makes or adds.
  *	[Component Mesh Class=/Script/Engine.StaticMeshComponent Parent=Root]
  *	RelativeLocation=(X=0,Y=0,Z=50)
  *
@@ -90,6 +90,7 @@ private:
 		TSharedPtr<FContentFile> File;
 		int32 Section;
 		UObject* Object;
+		const UObject* Base = nullptr;	// whose values it has first
 	};
 
 	void ReadFile(const FString& PackageName, const FString& Filename);
