@@ -88,7 +88,7 @@ void UPrimitiveComponent::OnRegister()
 
 void UPrimitiveComponent::OnUnregister()
 {
-	ClearComponentOverlaps(GetOwner() && GetOwner()->HasActorBegunPlay(), false);
+	ClearComponentOverlaps(true, false);
 	Super::OnUnregister();
 }
 

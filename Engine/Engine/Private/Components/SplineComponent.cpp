@@ -260,7 +260,7 @@ int32 USplineComponent::GetNumberOfSplineSegments() const
 
 FSplinePoint USplineComponent::GetSplinePointAt(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
 {
-	const int32 Index = FMath::Clamp(PointIndex, 0, GetNumberOfSplinePoints() - 1);
+	const int32 Index = NearestPoint(PointIndex);
 	return Index < 0 ? FSplinePoint() : FSplinePoint(GetInputKeyValueAtSplinePoint(Index), GetLocationAtSplinePoint(Index, CoordinateSpace),
 		GetArriveTangentAtSplinePoint(Index, CoordinateSpace), GetLeaveTangentAtSplinePoint(Index, CoordinateSpace),
 		GetRotationAtSplinePoint(Index, CoordinateSpace), GetScaleAtSplinePoint(Index), GetSplinePointType(Index));
@@ -400,14 +400,14 @@ FVector USplineComponent::GetLocationAtSplinePoint(int32 PointIndex, ESplineCoor
 
 FVector USplineComponent::GetArriveTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
 {
-	const int32 Index = FMath::Clamp(PointIndex, 0, GetNumberOfSplinePoints() - 1);
+	const int32 Index = NearestPoint(PointIndex);
 	const FVector Tangent = Index < 0 ? FVector::ZeroVector : SplineCurves.Position.Points[Index].ArriveTangent;
 	return CoordinateSpace == ESplineCoordinateSpace::World ? GetComponentTransform().TransformVector(Tangent) : Tangent;
 }
 
 FVector USplineComponent::GetLeaveTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
 {
-	const int32 Index = FMath::Clamp(PointIndex, 0, GetNumberOfSplinePoints() - 1);
+	const int32 Index = NearestPoint(PointIndex);
 	const FVector Tangent = Index < 0 ? FVector::ZeroVector : SplineCurves.Position.Points[Index].LeaveTangent;
 	return CoordinateSpace == ESplineCoordinateSpace::World ? GetComponentTransform().TransformVector(Tangent) : Tangent;
 }

@@ -1,11 +1,14 @@
 #include "GameFramework/PhysicsVolume.h"
 
+#include "Components/BrushComponent.h"
 #include "Engine/World.h"
 #include "GameFramework/DefaultPhysicsVolume.h"
 
+/** It holds wherever no other volume does, and has no place of its own. */
 ADefaultPhysicsVolume::ADefaultPhysicsVolume(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
 {
+	GetBrushComponent()->SetCollisionEnabled(ECollisionEnabled::NoCollision);
 }
 
 APhysicsVolume::APhysicsVolume(const FObjectInitializer& ObjectInitializer)

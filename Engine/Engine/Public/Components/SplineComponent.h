@@ -266,6 +266,8 @@ protected:
 private:
 	FVector ToLocal(const FVector& Position, ESplineCoordinateSpace::Type Space) const { return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformPosition(Position) : Position; }
 	FVector VectorToLocal(const FVector& Vector, ESplineCoordinateSpace::Type Space) const { return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformVector(Vector) : Vector; }
+	/** INDEX_NONE without points. */
+	int32 NearestPoint(int32 PointIndex) const { return GetNumberOfSplinePoints() == 0 ? INDEX_NONE : FMath::Clamp(PointIndex, 0, GetNumberOfSplinePoints() - 1); }
 	void Renumber(int32 From, float Step);
 	void UpdateIf(bool bUpdateSpline) { if (bUpdateSpline) { UpdateSpline(); } }
 
