@@ -4,6 +4,8 @@
 #include "DelayAction.h"
 #include "Engine/GameInstance.h"
 #include "GameFramework/PlayerController.h"
+#include "LevelSequence.h"
+#include "LevelSequenceActor.h"
 #include "TimerManager.h"
 #include "WorldFixture.h"
 
@@ -244,6 +246,26 @@ namespace
 		EXPECT_EQ(Manager.FindTimerHandle(Delegate), Handle);
 		Advance(0.5);
 		EXPECT_EQ(Target->NumCalls, 1);
+	}
+
+	TEST_F(WorldTime, PlaysSequencesToTheirEnd)
+	{
+		UCallTarget* Target = NewObject<UCallTarget>(World.Get());
+		ULevelSequence* Sequence = NewObject<ULevelSequence>(World.Get());
+		Sequence->Duration = 5.f;
+		ALevelSequenceActor* Actor = nullptr;
+		ULevelSequencePlayer* Player = ULevelSequencePlayer::CreateLevelSequencePlayer(World.Get(), Sequence, FMovieSceneSequencePlaybackSettings(), Actor);
+		ASSERT_TRUE(Player && Actor);
+		Player->OnFinished.AddDynamic(Target, &UCallTarget::Call);
+		Player->Play();
+		Advance(2.0);
+		EXPECT_NEAR(Player->GetCurrentTime().AsSeconds(), 2.0, 0.01);
+		Player->SetPlaybackPosition(FMovieSceneSequencePlaybackParams(4.f, EUpdatePositionMethod::Jump));
+		Advance(0.9);
+		EXPECT_EQ(Target->NumCalls, 0);
+		Advance(0.2);
+		EXPECT_EQ(Target->NumCalls, 1);
+		EXPECT_FALSE(Player->IsPlaying());
 	}
 
 	TEST_F(WorldTime, RunsOneLatentActionForEachTargetAndId)

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Misc/FrameRate.h"
+
+/** A time in frames, with their rate. */
+struct FQualifiedFrameTime
+{
+	FFrameTime Time;
+	FFrameRate Rate;
+
+	constexpr FQualifiedFrameTime() = default;
+	constexpr FQualifiedFrameTime(const FFrameTime& InTime, const FFrameRate& InRate) : Time(InTime), Rate(InRate) {}
+
+	constexpr double AsSeconds() const { return Rate.AsSeconds(Time); }
+	constexpr FFrameTime ConvertTo(FFrameRate DesiredRate) const { return FFrameRate::TransformTime(Time, Rate, DesiredRate); }
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "MovieSceneSequencePlayer.h"
+#include "LevelSequencePlayer.generated.h"
+
+class ALevelSequenceActor;
+class ULevelSequence;
+
+/** Plays a level sequence in its world. */
+UCLASS(BlueprintType)
+class LEVELSEQUENCE_API ULevelSequencePlayer : public UMovieSceneSequencePlayer
+{
+	GENERATED_BODY()
+
+public:
+	/** Spawns the actor that the player lives in. Both are null without a world or a sequence. */
+	static ULevelSequencePlayer* CreateLevelSequencePlayer(UObject* WorldContextObject, ULevelSequence* LevelSequence, FMovieSceneSequencePlaybackSettings Settings, ALevelSequenceActor*& OutActor);
+
+	void Initialize(ULevelSequence* InLevelSequence, const FMovieSceneSequencePlaybackSettings& InSettings);
+	ULevelSequence* GetSequence() const { return Sequence; }
+
+private:
+	UPROPERTY(Transient)
+	TObjectPtr<ULevelSequence> Sequence;
+};
