@@ -5,14 +5,6 @@
 
 // --- Game framework ---
 
-static TAutoConsoleVariable<float> CVarKRGameModeMinimumDedicatedServerUptimeBeforeRestart(
-	TEXT( "KRGameMode.MinimumDedicatedServerUptimeBeforeRestart" ), 30.f,
-	TEXT( "Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Dedicated Servers." ) );
-
-static TAutoConsoleVariable<float> CVarKRGameModeMinimumGameUptimeBeforeRestart(
-	TEXT( "KRGameMode.MinimumGameUptimeBeforeRestart" ), 720.f,
-	TEXT( "Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Single Player/Listen Server." ) );
-
 static TAutoConsoleVariable<FString> CVarKRGameModePlayerStartOverride(
 	TEXT( "KRGameMode.PlayerStartOverride" ), FString(),
 	TEXT( "Name of the player start to use when spawning the player. This completely trumps the spawn location selection, but still respects PIE camera spawn. Useful for testing spawn location specific bugs." ), ECVF_Cheat );

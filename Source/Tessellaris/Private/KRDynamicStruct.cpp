@@ -1,5 +1,6 @@
 #include "KRDynamicStruct.h"
 
+#include "CoreGlobals.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/PackageMapClient.h"
@@ -7,6 +8,7 @@
 #include "Net/RepLayout.h"
 #include "Serialization/BitArchive.h"
 #include "UObject/CoreNet.h"
+#include "UObject/PropertyPortFlags.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRDynamicStruct)
 

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/Object.h"
+#include "AkAudioEvent.generated.h"
+
+/** A sound of content, as the audio engine knows it. */
+UCLASS(BlueprintType, hidecategories=Object)
+class AKAUDIO_API UAkAudioEvent : public UObject
+{
+	GENERATED_BODY()
+};

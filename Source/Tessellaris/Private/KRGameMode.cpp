@@ -1,0 +1,407 @@
+#include "KRGameMode.h"
+
+#include "KRCharacterPlayer.h"
+#include "KRCustomVersions.h"
+#include "KRDedicatedServerInterface.h"
+#include "KRGameInstance.h"
+#include "KRGameSessionOnline.h"
+#include "KRGameState.h"
+#include "KRHUD.h"
+#include "KRLogCategories.h"
+#include "KRPlayerController.h"
+#include "KRPlayerState.h"
+#include "KRSaveSession.h"
+#include "KRSaveSystem.h"
+#include "KRWorldSettings.h"
+#include "Kismet/GameplayStatics.h"
+#include "Misc/CoreDelegates.h"
+#include "Settings/KRAdvancedGameSettings.h"
+#include "Settings/KRGameUserSettings.h"
+#include "ZUZedivodav.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameMode)
+
+const FString AKRGameMode::LoadGameOption = TEXT( "loadgame" );
+const FString AKRGameMode::SessionNameOption = TEXT( "sessionName" );
+const FString AKRGameMode::StartLocationOption = TEXT( "startloc" );
+const FString AKRGameMode::AllowPossessAnyOption = TEXT( "allowPossessAny" );
+const FString AKRGameMode::EnableAdvancedGameSettingsOption = TEXT( "enableAdvancedGameSettings" );
+const FString AKRGameMode::AdvancedGameSettingsOption = TEXT( "advancedGameSettings" );
+const FString AKRGameMode::SkipOnboarding = TEXT( "skiponboarding" );
+const TSet<FString> AKRGameMode::MapOptionsToNeverSave = {
+	TEXT( "listen" ), LoadGameOption, SessionNameOption, StartLocationOption, AdvancedGameSettingsOption, EnableAdvancedGameSettingsOption, AllowPossessAnyOption };
+
+static const FString ServerRestartTimeSlot = TEXT( "KR.ServerRestartTimeSlot" );
+
+/** Leaves the value alone when the option is missing or empty. */
+static void ReadFloatOption( const FString& Options, const TCHAR* Key, float& Value )
+{
+	const FString Text = UGameplayStatics::ParseOption( Options, Key );
+	if( !Text.IsEmpty() )
+	{
+		Value = FCString::Atof( *Text );
+	}
+}
+
+AKRGameMode::AKRGameMode()
+{
+	PrimaryActorTick.bCanEverTick = true;
+	PrimaryActorTick.bStartWithTickEnabled = true;
+
+	DefaultPawnClass = AKRCharacterPlayer::StaticClass();
+	PlayerControllerClass = AKRPlayerController::StaticClass();
+	HUDClass = AKRHUD::StaticClass();
+	GameStateClass = AKRGameState::StaticClass();
+	PlayerStateClass = AKRPlayerState::StaticClass();
+	GameSessionClass = AKRGameSessionOnline::StaticClass();
+	bStartPlayersAsSpectators = false;
+	bDelayedStart = false;
+	InactivePlayerStateLifeSpan = 0.f;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Start
+
+void AKRGameMode::FetchDedicatedServerComponent()
+{
+	const UKRGameInstance* const GameInstance = GetWorld()->GetGameInstance<UKRGameInstance>();
+	if( IKRDedicatedServerInterface* const Server = GameInstance ? GameInstance->GetDedicatedServerInterface() : nullptr )
+	{
+		mDedicatedServerInterface = Server->GetGameModeComponent( this );
+		check( mDedicatedServerInterface );
+	}
+}
+
+void AKRGameMode::InitGame( const FString& MapName, const FString& Options, FString& ErrorMessage )
+{
+	FetchDedicatedServerComponent();
+	if( mDedicatedServerInterface )
+	{
+		// The engine makes the game session from this class.
+		GameSessionClass = mDedicatedServerInterface->GetGameSessionClass( GameSessionClass );
+	}
+	DiscoverDefaultRemoteCallObjects();
+
+	Super::InitGame( MapName, Options, ErrorMessage );
+
+	mAllowPossessAny |= UGameplayStatics::HasOption( Options, AllowPossessAnyOption );
+	ReadSaveOptions( Options );
+	ReadMapOptions( Options );
+
+	if( ShouldSetupSave() )
+	{
+		mSaveSession = NewObject<UKRSaveSession>( this, TEXT( "TheSaveSystem" ) );
+		mSaveSession->Init( mShouldLoadSave, this );
+	}
+
+	ReadFloatOption( Options, TEXT( "DayLength" ), mDayLength );
+	ReadFloatOption( Options, TEXT( "NightLength" ), mNightLength );
+	mIsGameWorld = GetWorld()->WorldType == EWorldType::Game;
+
+	if( UKRGameUserSettings* const UserSettings = UKRGameUserSettings::GetKRGameUserSettings() )
+	{
+		UserSettings->SubscribeToOptionUpdate( ServerRestartTimeSlot, TDelegate<void( FString, FVariant )>::CreateUObject( this, &AKRGameMode::OnSessionRestartTimeSlotUpdated ) );
+	}
+	mSessionStartTime = FDateTime::Now();
+	RecalculateSessionRestartTime();
+
+	const UKRGameInstance* const GameInstance = GetWorld()->GetGameInstance<UKRGameInstance>();
+	if( IKRDedicatedServerInterface* const Server = GameInstance ? GameInstance->GetDedicatedServerInterface() : nullptr )
+	{
+		UKRDedicatedServerGameModeComponentInterface* const Component = Server->GetGameModeComponent( this );
+		check( Component );
+		Component->OnInitGame( MapName, Options, ErrorMessage );
+	}
+	if( mDedicatedServerInterface )
+	{
+		mDedicatedServerInterface->OnInitGame( MapName, Options, ErrorMessage );
+	}
+}
+
+void AKRGameMode::ReadSaveOptions( const FString& Options )
+{
+	UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
+	UKRSaveSystem::mIsUsingBundledSaves = false;
+	mShouldLoadSave = false;
+
+	const AKRWorldSettings* const WorldSettings = AKRWorldSettings::Get( GetWorld() );
+	if( UGameplayStatics::HasOption( Options, LoadGameOption ) )
+	{
+		mSaveGameToLoad = UGameplayStatics::ParseOption( Options, LoadGameOption );
+	}
+	else if( WorldSettings && !WorldSettings->mDefaultLoadSave.IsEmpty() )
+	{
+		UKRSaveSystem::mIsUsingBundledSaves = true;
+		mSaveGameToLoad = WorldSettings->mDefaultLoadSave;
+	}
+	if( !mSaveGameToLoad.IsEmpty() )
+	{
+		mShouldLoadSave = SaveSystem && SaveSystem->SaveGameExistsSync( mSaveGameToLoad );
+		if( !mShouldLoadSave )
+		{
+			UE_LOG( LogGame, Warning, TEXT( "There is no save '%s': a new session begins" ), *mSaveGameToLoad );
+		}
+	}
+
+	if( mShouldLoadSave )
+	{
+		return;		// the save knows its session and its starting area
+	}
+	if( UGameplayStatics::HasOption( Options, StartLocationOption ) )
+	{
+		mStartingPointTagName = FName( UGameplayStatics::ParseOption( Options, StartLocationOption ) );
+	}
+	if( UGameplayStatics::HasOption( Options, SessionNameOption ) )
+	{
+		mSaveSessionName = UGameplayStatics::ParseOption( Options, SessionNameOption );
+	}
+	else if( SaveSystem )
+	{
+		mSaveSessionName = SaveSystem->GenerateNewSessionName( GetWorld() );
+	}
+}
+
+void AKRGameMode::ReadMapOptions( const FString& Options )
+{
+	mMapOptions.Reset();
+	FString Rest = Options, Pair;
+	while( UGameplayStatics::GrabOption( Rest, Pair ) )
+	{
+		FString Key, Value;
+		UGameplayStatics::GetKeyValue( Pair, Key, Value );
+		if( !Key.IsEmpty() && !MapOptionsToNeverSave.Contains( Key ) )
+		{
+			mMapOptions += TEXT( "?" ) + Key;
+			if( !Value.IsEmpty() )
+			{
+				mMapOptions += TEXT( "=" ) + Value;
+			}
+		}
+	}
+}
+
+void AKRGameMode::InitGameState()
+{
+	Super::InitGameState();
+
+	AKRGameState* const State = GetGameState<AKRGameState>();
+	if( State )
+	{
+		State->Init();
+	}
+	if( mShouldLoadSave && mSaveSession && !mSaveSession->LoadGame( mSaveGameToLoad ) )
+	{
+		AbandonSave();
+	}
+	UKRSaveSystem::mIsUsingBundledSaves = false;
+	if( State )
+	{
+		State->SetSessionName( mSaveSessionName );
+	}
+	mActorsInitializedHandle = FWorldDelegates::OnWorldInitializedActors.AddUObject( this, &AKRGameMode::PostActorsInitialized );
+	if( State && !mIsMainMenu )
+	{
+		ApplyAdvancedGameSettings();
+	}
+}
+
+void AKRGameMode::AbandonSave()
+{
+	UE_LOG( LogGame, Error, TEXT( "The save '%s' cannot be loaded: a new session begins, and nothing of the old one is written over" ), *mSaveGameToLoad );
+	mShouldLoadSave = false;
+	mLastAutoSaveId = 255;
+	if( UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() ) )
+	{
+		mSaveSessionName = SaveSystem->GenerateNewSessionName( GetWorld() );
+	}
+}
+
+void AKRGameMode::ApplyAdvancedGameSettings()
+{
+	AKRGameState* const State = GetGameState<AKRGameState>();
+	if( mShouldLoadSave )
+	{
+		if( UGameplayStatics::HasOption( OptionsString, EnableAdvancedGameSettingsOption ) && !State->IsCreativeModeEnabled() )
+		{
+			State->SetCreativeModeEnabled();
+		}
+		return;
+	}
+	if( UGameplayStatics::HasOption( OptionsString, AdvancedGameSettingsOption ) )
+	{
+		State->SetCreativeModeEnabled();
+		if( IKRAdvancedGameSettingsInterface* const Settings = GetWorld()->GetSubsystem<UKRAdvancedGameSettings>() )
+		{
+			Settings->DeserializeSettingsFromString( UGameplayStatics::ParseOption( OptionsString, AdvancedGameSettingsOption ) );
+		}
+	}
+}
+
+void AKRGameMode::PostActorsInitialized( const FWorldDelegates::FActorsInitializedParams& Params )
+{
+	if( Params.World == GetWorld() && mSaveSession )
+	{
+		mSaveSession->RoutePostLoadGame();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Life
+
+/** What telemetry says where no session is. */
+static const FString NoTelemetryState = TEXT( "NULL" );
+
+void AKRGameMode::BeginPlay()
+{
+	Super::BeginPlay();
+	if( UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) )
+	{
+		Telemetry->SetStateString( TEXT( "save_game_id" ), mSaveSession ? mSaveSession->GetSaveGameIdentifier() : NoTelemetryState );
+		Telemetry->SetStateString( TEXT( "map" ), mStartingPointTagName.ToString() );
+	}
+	if( mDedicatedServerInterface )
+	{
+		mDedicatedServerInterface->OnBeginPlay();
+	}
+}
+
+void AKRGameMode::EndPlay( const EEndPlayReason::Type EndPlayReason )
+{
+	Super::EndPlay( EndPlayReason );
+	FWorldDelegates::OnWorldInitializedActors.Remove( mActorsInitializedHandle );
+	if( UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) )
+	{
+		Telemetry->SetStateString( TEXT( "save_game_id" ), NoTelemetryState );
+		Telemetry->SetStateString( TEXT( "map" ), NoTelemetryState );
+	}
+	FCoreDelegates::LoadedSaveGameChanged.Broadcast( false );
+	if( mDedicatedServerInterface )
+	{
+		mDedicatedServerInterface->OnEndPlay( EndPlayReason );
+	}
+}
+
+void AKRGameMode::Tick( float DeltaSeconds )
+{
+	Super::Tick( DeltaSeconds );
+	if( mDedicatedServerInterface )
+	{
+		mDedicatedServerInterface->OnTick( DeltaSeconds );
+	}
+}
+
+bool AKRGameMode::IsPaused() const
+{
+	const bool IsPaused = Super::IsPaused();
+	return mDedicatedServerInterface ? mDedicatedServerInterface->FilterIsPaused( IsPaused ) : IsPaused;
+}
+
+bool AKRGameMode::ShouldSkipOnboarding() const
+{
+	const bool ShouldSkip = !mIsMainMenu && UGameplayStatics::HasOption( OptionsString, SkipOnboarding );
+	return mDedicatedServerInterface ? mDedicatedServerInterface->FilterShouldSkipOnboarding( ShouldSkip ) : ShouldSkip;
+}
+
+void AKRGameMode::SetSaveSessionName( const FString& name )
+{
+	mSaveSessionName = name;
+	if( AKRGameState* const State = GetGameState<AKRGameState>() )
+	{
+		State->SetSessionName( mSaveSessionName );
+	}
+	AKRGameSessionOnline* const Session = Cast<AKRGameSessionOnline>( GameSession );
+	if( IsValid( Session ) )
+	{
+		Session->UpdateGameSession();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Saves
+
+void AKRGameMode::GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects )
+{
+	checkNoEntry();
+}
+
+void AKRGameMode::Serialize( FArchive& Ar )
+{
+	Super::Serialize( Ar );
+	Ar.UsingCustomVersion( FSaveCustomVersion::GUID );
+	if( !Ar.IsSaveGame() )
+	{
+		return;
+	}
+
+	// Players who left can come back after a restart.
+	TArray<UObject*> PlayerStates;
+	if( Ar.IsSaving() )
+	{
+		for( APlayerState* PlayerState : InactivePlayerArray )
+		{
+			if( IsValid( PlayerState ) )
+			{
+				PlayerStates.AddUnique( PlayerState );
+			}
+		}
+	}
+	Ar << PlayerStates;
+	if( Ar.IsLoading() )
+	{
+		InactivePlayerArray.Empty();
+		for( UObject* Object : PlayerStates )
+		{
+			if( APlayerState* const PlayerState = Cast<APlayerState>( Object ) )
+			{
+				InactivePlayerArray.AddUnique( PlayerState );
+			}
+		}
+	}
+}
+
+void AKRGameMode::TriggerWorldSave( const FString& saveGameName )
+{
+	if( !mSaveSession )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "Couldn't save world as no SaveSession" ) );
+		return;
+	}
+	mSaveSession->SaveWorldImplementation( saveGameName );
+}
+
+void AKRGameMode::TriggerBundledWorldSave( const FString& saveGameName )
+{
+	if( !mSaveSession )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "Couldn't do bundled save world as no SaveSession" ) );
+		return;
+	}
+	mSaveSession->BundledSaveWorldImplementation( saveGameName );
+}
+
+uint8 AKRGameMode::GenerateNextAutoSaveId()
+{
+	check( mSaveSession );
+	const uint8 NumSlots = FMath::Max<uint8>( uint8( mSaveSession->GetNumRotatingAutosaves() ), 1 );
+	mLastAutoSaveId = uint8( mLastAutoSaveId + 1 ) % NumSlots;
+	return mLastAutoSaveId;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Options
+
+FName UKRGameModeStatics::GetStartingAreaNameFromOptions( const TMap<FString, FString>& options )
+{
+	const FString* const Name = options.Find( AKRGameMode::StartLocationOption );
+	return Name ? FName( *Name ) : NAME_None;
+}
+
+bool UKRGameModeStatics::HasSkipOnboardingOption( const TMap<FString, FString>& options )
+{
+	return options.Contains( AKRGameMode::SkipOnboarding );
+}
+
+bool UKRGameModeStatics::HasAdvancedGameSettings( const TMap<FString, FString>& options )
+{
+	return options.Contains( AKRGameMode::EnableAdvancedGameSettingsOption ) || options.Contains( AKRGameMode::AdvancedGameSettingsOption );
+}

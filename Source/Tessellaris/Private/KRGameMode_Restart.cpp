@@ -1,0 +1,41 @@
+#include "KRGameMode.h"
+
+#include "HAL/IConsoleManager.h"
+#include "Settings/KRGameUserSettings.h"
+
+static TAutoConsoleVariable<float> CVarMinimumDedicatedServerUptimeBeforeRestart(
+	TEXT( "KRGameMode.MinimumDedicatedServerUptimeBeforeRestart" ), 30.f,
+	TEXT( "Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Dedicated Servers." ) );
+
+static TAutoConsoleVariable<float> CVarMinimumGameUptimeBeforeRestart(
+	TEXT( "KRGameMode.MinimumGameUptimeBeforeRestart" ), 720.f,
+	TEXT( "Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Single Player/Listen Server." ) );
+
+static FTimespan FromMinutes( double Minutes )
+{
+	return FTimespan( int64( FMath::FloorToDouble( Minutes * ETimespan::TicksPerMinute + 0.5 ) ) );
+}
+
+void AKRGameMode::RecalculateSessionRestartTime()
+{
+	const float MinimumUptime = mDedicatedServerInterface
+		? CVarMinimumDedicatedServerUptimeBeforeRestart.GetValueOnGameThread() : CVarMinimumGameUptimeBeforeRestart.GetValueOnGameThread();
+	const FDateTime Earliest = FMath::Max( FDateTime::Now(), mSessionStartTime + FromMinutes( MinimumUptime ) );
+
+	const FTimespan Day( ETimespan::TicksPerDay );
+	const UKRGameUserSettings* const UserSettings = UKRGameUserSettings::GetKRGameUserSettings();
+	const FTimespan Slot = UserSettings ? FromMinutes( UserSettings->GetFloatOptionValue( TEXT( "KR.ServerRestartTimeSlot" ) ) ) : Day;
+
+	// The first such time of a day that is later than the earliest one
+	mNextSessionRestartTime = Earliest.GetDate() + Slot;
+	if( mNextSessionRestartTime <= Earliest )
+	{
+		const int64 NumDays = ( Earliest - mNextSessionRestartTime ).GetTicks() / Day.GetTicks();
+		mNextSessionRestartTime += FTimespan( ( NumDays + 1 ) * Day.GetTicks() );
+	}
+}
+
+void AKRGameMode::OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value )
+{
+	RecalculateSessionRestartTime();
+}

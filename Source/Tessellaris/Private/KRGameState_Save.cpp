@@ -1,0 +1,52 @@
+#include "KRGameState.h"
+
+#include "Engine/World.h"
+#include "GameFramework/GameMode.h"
+#include "GameFramework/PlayerState.h"
+#include "KRLogCategories.h"
+
+int32 AKRGameState::GetTotalPlayDuration() const
+{
+	return int32( mPlayDurationWhenLoaded + GetServerWorldTimeSeconds() );
+}
+
+void AKRGameState::PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	mPlayDurationBeforeSave = mPlayDurationWhenLoaded;
+	mPlayDurationWhenLoaded = GetTotalPlayDuration();
+}
+
+void AKRGameState::PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	mPlayDurationWhenLoaded = mPlayDurationBeforeSave;
+}
+
+void AKRGameState::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	const int32 NumEmpty = PlayerArray.RemoveAll( []( const APlayerState* PlayerState ) { return PlayerState == nullptr; } );
+	if( NumEmpty > 0 )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Warning, found %i nullpointers in PlayerArray during load" ), NumEmpty );
+	}
+
+	// Nobody has logged in yet: the players take their states back when they come.
+	if( AGameMode* const GameMode = GetWorld()->GetAuthGameMode<AGameMode>() )
+	{
+		for( APlayerState* PlayerState : PlayerArray )
+		{
+			GameMode->InactivePlayerArray.AddUnique( PlayerState );
+		}
+		PlayerArray.Empty();
+	}
+}
+
+void AKRGameState::Serialize( FArchive& Ar )
+{
+	Super::Serialize( Ar );
+	if( Ar.IsSaveGame() )
+	{
+		// Older saves held objects here. Nobody needs them any more.
+		TArray<UObject*> Unused;
+		Ar << Unused;
+	}
+}

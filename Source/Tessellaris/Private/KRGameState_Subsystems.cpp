@@ -1,0 +1,171 @@
+#include "KRGameState.h"
+
+#include "Engine/World.h"
+#include "KRActorRepresentationManager.h"
+#include "KRBlueprintSubsystem.h"
+#include "KRBuildableLightSettings.h"
+#include "KRBuildableSubsystem.h"
+#include "KRCentralStorageSubsystem.h"
+#include "KRChatManager.h"
+#include "KRCircuitSubsystem.h"
+#include "KRConveyorChainSubsystem.h"
+#include "KRCreatureSubsystem.h"
+#include "KRDroneSubsystem.h"
+#include "KREventSubsystem.h"
+#include "KRGamePhaseManager.h"
+#include "KRGameRulesSubsystem.h"
+#include "KRIconDatabaseSubsystem.h"
+#include "KRItemRegrowSubsystem.h"
+#include "KRLogCategories.h"
+#include "KRMapManager.h"
+#include "KRPipeSubsystem.h"
+#include "KRRadioactivitySubsystem.h"
+#include "KRRailroadSubsystem.h"
+#include "KRRecipeManager.h"
+#include "KRResearchManager.h"
+#include "KRResourceSinkSubsystem.h"
+#include "KRScannableSubsystem.h"
+#include "KRSchematicManager.h"
+#include "KRSignSubsystem.h"
+#include "KRStatisticsSubsystem.h"
+#include "KRStorySubsystem.h"
+#include "KRSubsystemClasses.h"
+#include "KRTutorialIntroManager.h"
+#include "KRUnlockSubsystem.h"
+#include "KRVehicleSubsystem.h"
+#include "KRWorldEventSubsystem.h"
+#include "KRWorldGridSubsystem.h"
+#include "Tests/KRTestManager.h"
+#include "TimerManager.h"
+
+void AKRGameState::Init()
+{
+	if( !HasAuthority() )
+	{
+		return;
+	}
+
+	FDateTime ServerDateTime;
+	if( AKREventSubsystem::GetOverridenEventDateTime( EEvents::EV_Christmas, ServerDateTime ) )
+	{
+		UE_LOG( LogSeasonalEvents, Log, TEXT( "Server local date time was overridden by command line argument: %s" ), *ServerDateTime.ToString() );
+	}
+	else
+	{
+		ServerDateTime = FDateTime::Now();
+	}
+	mServerLocalDateTimeTicksAtInit = ServerDateTime.GetTicks();
+
+	SpawnSubsystems();
+
+	if( mUnlockSubsystem )
+	{
+		mUnlockSubsystem->Init();
+	}
+	if( mRailroadSubsystem )
+	{
+		mRailroadSubsystem->Init();
+	}
+	if( mIconDatabaseSubsystem && mIconDatabaseSubsystem->HasAuthority() )
+	{
+		mIconDatabaseSubsystem->Init();
+	}
+
+	mBuildableLightColorSlots = GetDefault<UKRBuildableLightSettings>()->mDefaultColorSlots;
+	OnRep_BuildableLightColorSlots();
+}
+
+template<class T>
+void AKRGameState::SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSoftClassPtr<AKRSubsystem> spawnClass, FName spawnName )
+{
+	if( out_spawnedSubsystem )
+	{
+		UE_LOG( LogGame, Error, TEXT( "AKRGameState::SpawnSubsystem failed for '%s', already spawned or loaded." ), *spawnName.ToString() );
+		return;
+	}
+	if( spawnClass.IsNull() )
+	{
+		UE_LOG( LogGame, Error, TEXT( "AKRGameState::SpawnSubsystem failed for '%s', no class given." ), *spawnName.ToString() );
+		return;
+	}
+	FActorSpawnParameters Parameters;
+	Parameters.Name = spawnName;
+	Parameters.Owner = this;
+	out_spawnedSubsystem = CastChecked<T>( GetWorld()->SpawnActor( spawnClass.LoadSynchronous(), nullptr, nullptr, Parameters ), ECastCheckedType::NullAllowed );
+	check( out_spawnedSubsystem );
+}
+
+void AKRGameState::SpawnSubsystems()
+{
+	// The order is fixed: a later one may use those before it.
+	const UKRSubsystemClasses& Classes = UKRSubsystemClasses::Get();
+	SpawnSubsystem( mCircuitSubsystem, Classes.mCircuitSubsystemClass, TEXT( "CircuitSubsystem" ) );
+	SpawnSubsystem( mRailroadSubsystem, Classes.mRailroadSubsystemClass, TEXT( "RailroadSubsystem" ) );
+	SpawnSubsystem( mRecipeManager, AKRRecipeManager::StaticClass(), TEXT( "RecipeManager" ) );
+	SpawnSubsystem( mEventSubsystem, Classes.mEventSubsystemClass, TEXT( "EventSubsystem" ) );
+	SpawnSubsystem( mSchematicManager, Classes.mSchematicManagerClass, TEXT( "SchematicManager" ) );
+	SpawnSubsystem( mGamePhaseManager, Classes.mGamePhaseManagerClass, TEXT( "GamePhaseManager" ) );
+	SpawnSubsystem( mResearchManager, Classes.mResearchManagerClass, TEXT( "ResearchManager" ) );
+	SpawnSubsystem( mActorRepresentationManager, AKRActorRepresentationManager::StaticClass(), TEXT( "ActorRepresentationManager" ) );
+	SpawnSubsystem( mStorySubsystem, Classes.mStorySubsystemClass, TEXT( "StorySubsystem" ) );
+	SpawnSubsystem( mRadioactivitySubsystem, Classes.mRadioactivitySubsystemClass, TEXT( "RadioactivitySubsystem" ) );
+	SpawnSubsystem( mTutorialIntroManager, Classes.mTutorialIntroManagerClass, TEXT( "TutorialIntroManager" ) );
+	SpawnSubsystem( mChatManager, Classes.mChatManagerClass, TEXT( "ChatManager" ) );
+	SpawnSubsystem( mCentralStorageSubsystem, Classes.mCentralStorageSubsystemClass, TEXT( "CentralStorageSubsystem" ) );
+	SpawnSubsystem( mMapManager, Classes.mMapManagerClass, TEXT( "MapManager" ) );
+	SpawnSubsystem( mUnlockSubsystem, Classes.mUnlockSubsystem, TEXT( "UnlockSubsystem" ) );
+	SpawnSubsystem( mPipeSubsystem, AKRPipeSubsystem::StaticClass(), TEXT( "PipeSubsystem" ) );
+	SpawnSubsystem( mResourceSinkSubsystem, Classes.mResourceSinkSubsystemClass, TEXT( "ResourceSinkSubsystem" ) );
+	SpawnSubsystem( mItemRegrowSubsystem, Classes.mItemRegrowSubsystemClass, TEXT( "ItemRegrowSubsystem" ) );
+	SpawnSubsystem( mVehicleSubsystem, Classes.mVehicleSubsystemClass, TEXT( "VehicleSubsystem" ) );
+	SpawnSubsystem( mWorldGridSubsystem, Classes.mWorldGridSubsystemClass, TEXT( "WorldGridSubsystem" ) );
+	SpawnSubsystem( mDroneSubsystem, Classes.mDroneSubsystemClass, TEXT( "DroneSubsystem" ) );
+	SpawnSubsystem( mStatisticsSubsystem, Classes.mStatisticsSubsystemClass, TEXT( "StatisticsSubsystem" ) );
+	SpawnSubsystem( mSignSubsystem, Classes.mSignSubsystemClass, TEXT( "SignSubsystem" ) );
+	SpawnSubsystem( mCreatureSubsystem, Classes.mCreatureSubsystemClass, TEXT( "CreatureSubsystem" ) );
+	SpawnSubsystem( mScannableSubsystem, Classes.mScannableSubsystemClass, TEXT( "ScannableSubsystem" ) );
+	SpawnSubsystem( mBlueprintSubsystem, Classes.mBlueprintSubsystem, TEXT( "BlueprintSubsystem" ) );
+	SpawnSubsystem( mGameRulesSubsystem, AKRGameRulesSubsystem::StaticClass(), TEXT( "GameRulesSubsystem" ) );
+	SpawnSubsystem( mIconDatabaseSubsystem, Classes.mIconDatabaseSubsystem, TEXT( "IconDatabaseSubsystem" ) );
+	SpawnSubsystem( mWorldEventSubsystem, Classes.mWorldEventSubsystem, TEXT( "WorldEventSubsystem" ) );
+	SpawnSubsystem( mConveyorChainSubsystem, AKRConveyorChainSubsystem::StaticClass(), TEXT( "ConveyorChainSubsystem" ) );
+	if( AKRTestManager::ShouldSpawnForWorld( GetWorld() ) )
+	{
+		SpawnSubsystem( mTestManager, AKRTestManager::StaticClass(), TEXT( "KRTestManager" ) );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// On a client
+
+bool AKRGameState::AreClientSubsystemsValid() const
+{
+	return mStorySubsystem && mRailroadSubsystem && mCircuitSubsystem && mRecipeManager && mSchematicManager
+		&& mGamePhaseManager && mResearchManager && mTutorialIntroManager && mActorRepresentationManager
+		&& mMapManager && mChatManager && mCentralStorageSubsystem && mPipeSubsystem && mResourceSinkSubsystem
+		&& mEventSubsystem && mVehicleSubsystem && mDroneSubsystem && mSignSubsystem && mCreatureSubsystem
+		&& mScannableSubsystem && mBlueprintSubsystem && mGameRulesSubsystem && mIconDatabaseSubsystem
+		&& mWorldEventSubsystem;
+}
+
+void AKRGameState::CheckClientSubsystemsValid()
+{
+	if( HasAuthority() )
+	{
+		return;
+	}
+	if( AreClientSubsystemsValid() )
+	{
+		mOnClientSubsystemsValid.Broadcast();
+		return;
+	}
+	GetWorld()->GetTimerManager().SetTimerForNextTick( this, &AKRGameState::CheckClientSubsystemsValid );
+}
+
+void AKRGameState::OnRep_RecipeManager()
+{
+	if( mRecipeManager )
+	{
+		mRecipeManager->NotifyGameStateReadyOnClient();
+	}
+}

@@ -1,0 +1,15 @@
+#include "KRRecipeManager.h"
+
+#include "KRGameState.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRecipeManager)
+
+AKRRecipeManager* AKRRecipeManager::Get( UWorld* world )
+{
+	return AKRGameState::FindSubsystem( world, &AKRGameState::mRecipeManager );
+}
+
+AKRRecipeManager* AKRRecipeManager::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mRecipeManager );
+}

@@ -1,0 +1,68 @@
+#include "KRRemoteCallObject.h"
+
+#include "Engine/NetDriver.h"
+#include "Engine/World.h"
+#include "KRCharacterPlayer.h"
+#include "KRGameMode.h"
+#include "KRGameState.h"
+#include "KRPlayerController.h"
+#include "Misc/PackageName.h"
+#include "UObject/Package.h"
+#include "UObject/PrimaryAssetId.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRemoteCallObject)
+
+AKRPlayerController* UKRRemoteCallObject::GetOwnerPlayerController() const
+{
+	return HasAnyFlags( RF_ClassDefaultObject ) ? nullptr : Cast<AKRPlayerController>( GetOuter() );
+}
+
+AKRCharacterPlayer* UKRRemoteCallObject::GetOwnerPlayerCharacter() const
+{
+	const AKRPlayerController* const Owner = GetOwnerPlayerController();
+	return Owner ? Cast<AKRCharacterPlayer>( Owner->GetControlledCharacter() ) : nullptr;
+}
+
+AKRGameState* UKRRemoteCallObject::GetGameState() const
+{
+	const UWorld* const World = GetWorld();
+	return World ? World->GetGameState<AKRGameState>() : nullptr;
+}
+
+UWorld* UKRRemoteCallObject::GetWorld() const
+{
+	if( HasAnyFlags( RF_ClassDefaultObject | RF_ArchetypeObject ) )
+	{
+		return nullptr;
+	}
+	const AKRPlayerController* const Owner = GetOwnerPlayerController();
+	return Owner ? Owner->GetWorld() : nullptr;
+}
+
+int32 UKRRemoteCallObject::GetFunctionCallspace( UFunction* Function, FFrame* Stack )
+{
+	AKRPlayerController* const Owner = GetOwnerPlayerController();
+	return Owner ? Owner->GetFunctionCallspace( Function, Stack ) : int32( FunctionCallspace::Local );
+}
+
+bool UKRRemoteCallObject::CallRemoteFunction( UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack )
+{
+	AKRPlayerController* const Owner = GetOwnerPlayerController();
+	UNetDriver* const Driver = Owner ? Owner->GetNetDriver() : nullptr;
+	if( !Driver )
+	{
+		return false;
+	}
+	Driver->ProcessRemoteFunction( Owner, Function, Parameters, OutParms, Stack, this );
+	return true;
+}
+
+bool UKRRemoteCallObject::ShouldRegisterRemoteCallObject( const AKRGameMode* GameMode ) const
+{
+	return !GameMode->IsMainMenuGameMode();
+}
+
+FPrimaryAssetId UKRRemoteCallObject::GetPrimaryAssetId() const
+{
+	return FPrimaryAssetId( UKRRemoteCallObject::StaticClass()->GetFName(), FPackageName::GetShortFName( GetOutermost()->GetFName() ) );
+}

@@ -1,0 +1,15 @@
+#include "KRUnlockSubsystem.h"
+
+#include "KRGameState.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUnlockSubsystem)
+
+AKRUnlockSubsystem* AKRUnlockSubsystem::Get( UWorld* world )
+{
+	return AKRGameState::FindSubsystem( world, &AKRGameState::mUnlockSubsystem );
+}
+
+AKRUnlockSubsystem* AKRUnlockSubsystem::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mUnlockSubsystem );
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/DeveloperSettings.h"
+#include "KRBuildableLightSettings.generated.h"
+
+/** What lights of buildings start with. */
+UCLASS( config=Game, defaultconfig, meta=(DisplayName="Buildable Light Settings") )
+class TESSELLARIS_API UKRBuildableLightSettings : public UDeveloperSettings
+{
+	GENERATED_BODY()
+
+public:
+	/** The colours of the light slots in a new world. */
+	UPROPERTY( config, EditAnywhere, Category = "Light" )
+	TArray<FLinearColor> mDefaultColorSlots;
+};

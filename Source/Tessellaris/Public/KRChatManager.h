@@ -1,0 +1,80 @@
+#pragma once
+
+#include "KRSubsystem.h"
+#include "KRChatManager.generated.h"
+
+class AKRPlayerState;
+
+/** Who speaks in a chat message. */
+UENUM( BlueprintType )
+enum class EKRChatMessageType : uint8
+{
+	CMT_PlayerMessage,
+	CMT_SystemMessage,
+	CMT_IloMessage,
+};
+
+/** A message of the chat. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FChatMessageStruct
+{
+	GENERATED_BODY()
+
+	FChatMessageStruct() = default;
+	FChatMessageStruct( const FString& message, AKRPlayerState* sender, float serverTimeStamp );
+
+	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
+	FString MessageString;
+
+	/** The server's world time, as the sender knew it. Messages are listed by it. */
+	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
+	float ServerTimeStamp = 0.f;
+
+	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
+	TObjectPtr<AKRPlayerState> Sender;
+
+	// The sender may be gone when somebody reads it.
+
+	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
+	FString CachedPlayerName = TEXT( "NONAME" );
+
+	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
+	FLinearColor CachedColor = FLinearColor::White;
+
+	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
+	EKRChatMessageType MessageType = EKRChatMessageType::CMT_PlayerMessage;
+};
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE( FKRChatMessageAdded );
+
+/** Brings chat messages to everybody and remembers the last ones. */
+UCLASS()
+class TESSELLARIS_API AKRChatManager : public AKRSubsystem
+{
+	GENERATED_BODY()
+
+public:
+	static AKRChatManager* Get( UWorld* world );
+	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
+	static AKRChatManager* Get( const UObject* worldContext );
+
+	/** Who typed the message has it already. */
+	UFUNCTION( NetMulticast, Reliable )
+	void Multicast_BroadcastChatMessage( const FChatMessageStruct& newMessage );
+
+	/** To the history of this machine. */
+	void AddChatMessageToReceived( const FChatMessageStruct& message );
+
+	UFUNCTION( BlueprintCallable, Category = "Chat" )
+	void GetReceivedChatMessages( TArray<FChatMessageStruct>& out_messages ) const { out_messages.Append( mReceivedMessages ); }
+
+	UPROPERTY( BlueprintAssignable, Category = "Chat" )
+	FKRChatMessageAdded OnChatMessageAdded;
+
+private:
+	UPROPERTY( EditDefaultsOnly, Category = "Chat" )
+	int32 mMaxNumMessagesInHistory = 50;
+
+	UPROPERTY()
+	TArray<FChatMessageStruct> mReceivedMessages;	// by time stamp
+};

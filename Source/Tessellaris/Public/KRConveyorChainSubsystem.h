@@ -1,0 +1,16 @@
+#pragma once
+
+#include "KRSubsystem.h"
+#include "KRConveyorChainSubsystem.generated.h"
+
+/** Keeps the chains of conveyors, each of which moves its items as one. */
+UCLASS()
+class TESSELLARIS_API AKRConveyorChainSubsystem : public AKRSubsystem
+{
+	GENERATED_BODY()
+
+public:
+	static AKRConveyorChainSubsystem* Get( UWorld* world );
+	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
+	static AKRConveyorChainSubsystem* Get( const UObject* worldContext );
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "KRSubsystem.h"
+#include "Misc/DateTime.h"
+#include "KREventSubsystem.generated.h"
+
+/** The seasonal events. */
+UENUM( BlueprintType )
+enum class EEvents : uint8
+{
+	EV_None,
+	EV_Christmas,
+	EV_Birthday,
+	EV_QVTBirthday,
+	EV_FirstOfApril,
+	EV_MAX,
+};
+
+/** Knows which seasonal events run. */
+UCLASS()
+class TESSELLARIS_API AKREventSubsystem : public AKRSubsystem
+{
+	GENERATED_BODY()
+
+public:
+	static AKREventSubsystem* Get( UWorld* world );
+	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
+	static AKREventSubsystem* Get( const UObject* worldContext );
+
+	/** The date that the command line plays in place of today's. Only the winter event can be moved. */
+	static bool GetOverridenEventDateTime( EEvents event, FDateTime& out_dateTime );
+};

@@ -1,0 +1,384 @@
+#pragma once
+
+#include "GameFramework/GameState.h"
+#include "KRFactoryCustomization.h"
+#include "KRPlayerSettings.h"
+#include "KRSaveInterface.h"
+#include "KRSubsystem.h"
+#include "KRSwatchGroup.h"
+#include "UObject/SoftObjectPtr.h"
+#include "KRGameState.generated.h"
+
+class AKRActorRepresentationManager;
+class AKRBlueprintSubsystem;
+class AKRCentralStorageSubsystem;
+class AKRChatManager;
+class AKRCircuitSubsystem;
+class AKRConveyorChainSubsystem;
+class AKRCreatureSubsystem;
+class AKRDroneSubsystem;
+class AKREventSubsystem;
+class AKRGamePhaseManager;
+class AKRGameRulesSubsystem;
+class AKRIconDatabaseSubsystem;
+class AKRItemRegrowSubsystem;
+class AKRMapManager;
+class AKRPipeSubsystem;
+class AKRRadioactivitySubsystem;
+class AKRRailroadSubsystem;
+class AKRRecipeManager;
+class AKRResearchManager;
+class AKRResourceSinkSubsystem;
+class AKRScannableSubsystem;
+class AKRSchematicManager;
+class AKRSignSubsystem;
+class AKRStatisticsSubsystem;
+class AKRStorySubsystem;
+class AKRTestManager;
+class AKRTutorialIntroManager;
+class AKRUnlockSubsystem;
+class AKRVehicleSubsystem;
+class AKRWorldEventSubsystem;
+class AKRWorldGridSubsystem;
+class AKRPlayerState;
+class AKRProjectAssembly;
+class UKRItemDescriptor;
+class UKRMapArea;
+class UKRSchematic;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE( FKRGameStateEvent );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRTimeNotification, float, timeLeft );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRMapAreaVisited, TSubclassOf<UKRMapArea>, mapArea );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRPlayerStateSlotDataUpdated, AKRPlayerState*, playerState );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRSessionNameChanged, const FString&, sessionName );
+DECLARE_MULTICAST_DELEGATE_OneParam( FKRCreativeModeEnabledChanged, bool );
+
+/** The best result in one level of the hub's mini-game. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FMiniGameResult
+{
+	GENERATED_BODY()
+
+	UPROPERTY( SaveGame, BlueprintReadWrite, Category = "Mini Game" )
+	FString LevelName;
+
+	UPROPERTY( SaveGame, BlueprintReadWrite, Category = "Mini Game" )
+	FString PlayerName;
+
+	UPROPERTY( SaveGame, BlueprintReadWrite, Category = "Mini Game" )
+	int32 Points = 0;
+};
+
+/**
+ * What everybody may know about the session, and where the world's subsystems are found.
+ *
+ * The server makes the subsystems when the session starts; their pointers replicate, and a client says when all have arrived.
+ */
+UCLASS()
+class TESSELLARIS_API AKRGameState : public AGameState, public IKRSaveInterface
+{
+	GENERATED_BODY()
+
+public:
+	AKRGameState();
+
+	/** The game state of the object's world, or null. */
+	static AKRGameState* Get( const UObject* worldContext );
+	static AKRGameState* Get( const UWorld* world );
+
+	/** For the static Get of a subsystem that the game state keeps. */
+	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRGameState::* subsystem )
+	{
+		AKRGameState* const GameState = Get( worldContext );
+		return GameState ? ( GameState->*subsystem ).Get() : nullptr;
+	}
+
+	/** Makes the subsystems. On the server, before a save is loaded. */
+	virtual void Init();
+
+	/** Whether all subsystems that a client waits for are known here. */
+	UFUNCTION( BlueprintPure, Category = "Subsystem" )
+	bool AreClientSubsystemsValid() const;
+
+	void BeginPlay() override;
+	void Serialize( FArchive& Ar ) override;
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	// --- Saves ---
+
+	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void PreLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) override {}
+	bool NeedTransform_Implementation() override { return false; }
+	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Seconds that the world has been played, in all sessions. */
+	UFUNCTION( BlueprintPure, Category = "Session" )
+	int32 GetTotalPlayDuration() const;
+
+	// --- To every player: the listeners here, and those on the clients ---
+
+	void BroadcastAutoSaveTimeNotification( float timeLeft ) const;
+	void BroadcastAutoSaveFinishedNotification() const;
+	void BroadcastServerRestartTimeNotification( float timeLeft ) const;
+
+	// --- Session ---
+
+	void SetSessionName( const FString& inName );
+	UFUNCTION( BlueprintPure, Category = "Session" )
+	const FString& GetSessionName() const { return mReplicatedSessionName; }
+
+	/** It stays on. A client asks the server for it. */
+	UFUNCTION( BlueprintCallable, Category = "Session" )
+	void SetCreativeModeEnabled();
+	UFUNCTION( BlueprintPure, Category = "Session" )
+	bool IsCreativeModeEnabled() const { return mIsCreativeModeEnabled; }
+
+	/** Gives the player the next free colour. With none left, all are free again. */
+	void ClaimPlayerColor( AKRPlayerState* playerState );
+
+	// --- Subsystems ---
+
+	UFUNCTION( BlueprintPure, Category = "Schematic" )
+	AKRSchematicManager* GetSchematicManager() const { return mSchematicManager; }
+	UFUNCTION( BlueprintPure, Category = "Research" )
+	AKRResearchManager* GetResearchManager() const { return mResearchManager; }
+	UFUNCTION( BlueprintPure, Category = "Game Phase" )
+	AKRGamePhaseManager* GetGamePhaseManager() const { return mGamePhaseManager; }
+	UFUNCTION( BlueprintPure, Category = "Tutorial" )
+	AKRTutorialIntroManager* GetTutorialIntroManager() const { return mTutorialIntroManager; }
+	UFUNCTION( BlueprintPure, Category = "Representation" )
+	AKRActorRepresentationManager* GetActorRepresentationManager() const { return mActorRepresentationManager; }
+
+	// --- Events ---
+
+	UPROPERTY( BlueprintAssignable, Category = "Map" )
+	FKRMapAreaVisited MapAreaVisistedDelegate;
+
+	/** For content. */
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Game" )
+	float mTurboModeMultiplier = 0.f;
+
+	UPROPERTY( BlueprintAssignable, Category = "Notification" )
+	FKRTimeNotification mOnAutoSaveTimeNotification;
+
+	UPROPERTY( BlueprintAssignable, Category = "Notification" )
+	FKRGameStateEvent mOnAutoSaveFinished;
+
+	UPROPERTY( BlueprintAssignable, Category = "Notification" )
+	FKRTimeNotification mOnRestartTimeNotification;
+
+	UPROPERTY( BlueprintAssignable, Category = "Mini Game" )
+	FKRGameStateEvent mOnTetrominoLeaderBoardUpdated;
+
+	UPROPERTY( BlueprintAssignable, Category = "Players" )
+	FKRPlayerStateSlotDataUpdated mOnPlayerStateSlotDataUpdated;
+
+	UPROPERTY( BlueprintAssignable, Category = "Session" )
+	FKRSessionNameChanged OnSessionNameChanged;
+
+	FKRCreativeModeEnabledChanged mOnCreativeModeEnabledChanged;
+
+	/** Once on each client, when all subsystems that it waits for have arrived. Never on the server. */
+	UPROPERTY( BlueprintAssignable, Category = "Subsystem" )
+	FKRGameStateEvent mOnClientSubsystemsValid;
+
+	// --- The world's subsystems: others find them by the static Get of their class ---
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRStorySubsystem> mStorySubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRRailroadSubsystem> mRailroadSubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRCircuitSubsystem> mCircuitSubsystem;
+
+	UPROPERTY( ReplicatedUsing=OnRep_RecipeManager, SaveGame )
+	TObjectPtr<AKRRecipeManager> mRecipeManager;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRSchematicManager> mSchematicManager;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRGamePhaseManager> mGamePhaseManager;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRResearchManager> mResearchManager;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRTutorialIntroManager> mTutorialIntroManager;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRActorRepresentationManager> mActorRepresentationManager;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRMapManager> mMapManager;
+
+	UPROPERTY()
+	TObjectPtr<AKRRadioactivitySubsystem> mRadioactivitySubsystem;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRChatManager> mChatManager;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRCentralStorageSubsystem> mCentralStorageSubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRPipeSubsystem> mPipeSubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRUnlockSubsystem> mUnlockSubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRResourceSinkSubsystem> mResourceSinkSubsystem;
+
+	UPROPERTY()
+	TObjectPtr<AKRItemRegrowSubsystem> mItemRegrowSubsystem;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKREventSubsystem> mEventSubsystem;
+
+	UPROPERTY()
+	TObjectPtr<AKRWorldGridSubsystem> mWorldGridSubsystem;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRVehicleSubsystem> mVehicleSubsystem;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRDroneSubsystem> mDroneSubsystem;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<AKRStatisticsSubsystem> mStatisticsSubsystem;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRSignSubsystem> mSignSubsystem;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRCreatureSubsystem> mCreatureSubsystem;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRScannableSubsystem> mScannableSubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRBlueprintSubsystem> mBlueprintSubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRGameRulesSubsystem> mGameRulesSubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRIconDatabaseSubsystem> mIconDatabaseSubsystem;
+
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRWorldEventSubsystem> mWorldEventSubsystem;
+
+	UPROPERTY()
+	TObjectPtr<AKRTestManager> mTestManager;
+
+	/** The one of the world, or null. */
+	UPROPERTY( Replicated, SaveGame )
+	TObjectPtr<AKRProjectAssembly> mProjectAssembly;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRConveyorChainSubsystem> mConveyorChainSubsystem;
+
+protected:
+	void HandleMatchHasStarted() override;
+
+private:
+	/** Makes one subsystem, unless it is there. A class that is none of T is a fault in the configuration and ends the server. */
+	template<class T> void SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSoftClassPtr<AKRSubsystem> spawnClass, FName spawnName );
+	void SpawnSubsystems();
+	/** Looks again in each frame until all are there. */
+	void CheckClientSubsystemsValid();
+
+	UFUNCTION()
+	void OnRep_RecipeManager();
+	UFUNCTION()
+	void OnRep_MapAreaVisited();
+	UFUNCTION()
+	void OnRep_BuildableLightColorSlots();
+	UFUNCTION()
+	void OnRep_TetrominoLeaderBoard();
+	UFUNCTION()
+	void OnRep_CreativeModeEnabled();
+
+	/** In the order of the first visits. */
+	UPROPERTY( ReplicatedUsing=OnRep_MapAreaVisited, SaveGame )
+	TArray<TSubclassOf<UKRMapArea>> mVisitedMapAreas;
+
+	UPROPERTY( Replicated, SaveGame )
+	TArray<TSubclassOf<UKRItemDescriptor>> mPickedUpItems;
+
+	/** Seconds that were played before this session; while a save is written, with those of this session. */
+	UPROPERTY( Replicated, SaveGame )
+	int32 mPlayDurationWhenLoaded = 0;
+	int32 mPlayDurationBeforeSave = 0;
+
+	UPROPERTY( Replicated, SaveGame )
+	FString mReplicatedSessionName;
+
+	/** The buildable subsystem saves them. */
+	UPROPERTY( Replicated, EditDefaultsOnly, Category = "Color" )
+	TArray<FFactoryCustomizationColorSlot> mBuildingColorSlots_Data;
+
+	UPROPERTY( ReplicatedUsing=OnRep_BuildableLightColorSlots, SaveGame )
+	TArray<FLinearColor> mBuildableLightColorSlots;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Color" )
+	TArray<FGlobalColorPreset> mStaticGlobalColorPresets;
+
+	UPROPERTY( Replicated, SaveGame, EditDefaultsOnly, Category = "Color" )
+	TArray<FGlobalColorPreset> mPlayerGlobalColorPresets;
+
+	UPROPERTY( Replicated, SaveGame, EditDefaultsOnly, Category = "Color" )
+	TArray<FSwatchGroupData> mSwatchGroupDatum;
+
+	/** Stands in for entries of a save that are not usable any more. */
+	UPROPERTY( EditDefaultsOnly, Category = "Color" )
+	TArray<FSwatchGroupData> mSwatchGroupFallbackDatum;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Color" )
+	TSoftClassPtr<UKRSchematic> mUnlockCustomizerSchematic;
+
+	bool mColorSlotsInitialized = false;
+
+	TArray<FPlayerColorData> mAllPlayerColors;
+	TArray<FPlayerColorData> mAvailablePlayerColors;	// the first is the next to be given
+
+	UPROPERTY( Replicated, SaveGame )
+	bool mCheatNoCost = false;
+
+	UPROPERTY( Replicated, SaveGame )
+	bool mCheatNoPower = false;
+
+	UPROPERTY( Replicated, SaveGame )
+	bool mCheatNoFuel = false;
+
+	UPROPERTY( Replicated, SaveGame )
+	bool mIsTradingPostBuilt = false;
+
+	UPROPERTY( Replicated, SaveGame )
+	bool mHasInitalTradingPostLandAnimPlayed = false;
+
+	UPROPERTY( Replicated, SaveGame )
+	bool mIsSpaceElevatorBuilt = false;
+
+	/** The server's wall clock as the session started, in 100 ns since the year 1. */
+	UPROPERTY( Replicated )
+	int64 mServerLocalDateTimeTicksAtInit = 0;
+
+	UPROPERTY( ReplicatedUsing=OnRep_TetrominoLeaderBoard, SaveGame )
+	TArray<FMiniGameResult> mTetrominoLeaderBoard;
+
+	UPROPERTY( Replicated, SaveGame )
+	FString mPublicTodoList;
+
+	UPROPERTY( SaveGame )
+	bool mHasGivenStartingRecipes = false;
+
+	UPROPERTY( ReplicatedUsing=OnRep_CreativeModeEnabled, SaveGame )
+	bool mIsCreativeModeEnabled = false;
+};

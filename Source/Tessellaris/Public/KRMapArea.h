@@ -1,0 +1,12 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/Object.h"
+#include "KRMapArea.generated.h"
+
+/** A named region of the world. Told apart by class. */
+UCLASS( Abstract, Blueprintable )
+class TESSELLARIS_API UKRMapArea : public UObject
+{
+	GENERATED_BODY()
+};

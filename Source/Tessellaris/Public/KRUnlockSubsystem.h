@@ -1,0 +1,19 @@
+#pragma once
+
+#include "KRSubsystem.h"
+#include "KRUnlockSubsystem.generated.h"
+
+/** Remembers what the session has unlocked. */
+UCLASS()
+class TESSELLARIS_API AKRUnlockSubsystem : public AKRSubsystem
+{
+	GENERATED_BODY()
+
+public:
+	static AKRUnlockSubsystem* Get( UWorld* world );
+	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
+	static AKRUnlockSubsystem* Get( const UObject* worldContext );
+
+	/** Once, when the schematic manager is there: what is bought there, unlocks here. */
+	void Init() {}
+};

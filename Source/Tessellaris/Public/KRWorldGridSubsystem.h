@@ -1,0 +1,16 @@
+#pragma once
+
+#include "KRSubsystem.h"
+#include "KRWorldGridSubsystem.generated.h"
+
+/** Divides the world into cells for others to look into. On the server only. */
+UCLASS()
+class TESSELLARIS_API AKRWorldGridSubsystem : public AKRSubsystem
+{
+	GENERATED_BODY()
+
+public:
+	static AKRWorldGridSubsystem* Get( UWorld* world );
+	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
+	static AKRWorldGridSubsystem* Get( const UObject* worldContext );
+};

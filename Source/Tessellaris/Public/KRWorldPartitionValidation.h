@@ -1,0 +1,43 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "KRWorldPartitionValidation.generated.h"
+
+/** The cell of a partitioned world that holds an actor. */
+USTRUCT()
+struct TESSELLARIS_API FWPCellIdentifier
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, Category = "World Partition" )
+	FName GridName;
+
+	UPROPERTY( EditAnywhere, Category = "World Partition" )
+	FName CellName;
+};
+
+/** The cells of one grid, as they were when the map was made. */
+USTRUCT()
+struct TESSELLARIS_API FWPGridValidationData
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, Category = "World Partition" )
+	int32 CellSize = 0;
+
+	UPROPERTY( EditAnywhere, Category = "World Partition" )
+	uint32 GridHash = 0;
+
+	UPROPERTY( EditAnywhere, Category = "World Partition" )
+	TMap<FName, uint32> CellHashes;
+};
+
+/** Tells whether a save was made with the same division of the world. */
+USTRUCT()
+struct TESSELLARIS_API FWorldPartitionValidationData
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, Category = "World Partition" )
+	TMap<FName, FWPGridValidationData> Grids;
+};
