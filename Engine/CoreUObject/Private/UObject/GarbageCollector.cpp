@@ -49,11 +49,14 @@ public:
 		{
 			Object->AddReferencedObjects(Collector);
 		}
+		// These cannot be set to null from here, so they keep garbage too.
+		Collector.AllowEliminatingReferences(false);
 		for (TPair<const UObject*, int32>& Counted : StrongReferences)
 		{
 			UObject* Object = const_cast<UObject*>(Counted.Key);
 			Collector.AddReferencedObject(Object);
 		}
+		Collector.AllowEliminatingReferences(true);
 	}
 
 	std::recursive_mutex Lock;
