@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+#include <vector>
+
 #include "HAL/PlatformProcess.h"
 #include "Modules/ModuleManager.h"
 #include "ObjectKinds.h"
@@ -9,6 +13,7 @@
 #include "UObject/GCObject.h"
 #include "UObject/Package.h"
 #include "UObject/StrongObjectPtr.h"
+#include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
 #include "UObject/WeakObjectPtr.h"
 
@@ -126,6 +131,37 @@ TEST(Collector, TakesLoadedPackagesAsAWhole)
 	CollectGarbage(RF_NoFlags);
 	EXPECT_FALSE(Second.IsValid());
 	EXPECT_FALSE(FindPackage(nullptr, TEXT("/Game/Together")));
+}
+
+TEST(Threads, MakeAndFindObjectsSideBySide)
+{
+	constexpr int32 NumThreads = 4, NumObjects = 2000;
+	TStrongObjectPtr<UTestNode> Outer(NewObject<UTestNode>());
+	TArray<TWeakObjectPtr<UTestNode>> Made[NumThreads];
+	std::atomic<int32> NumLost = 0;
+	{
+		std::vector<std::thread> Threads;
+		for (TArray<TWeakObjectPtr<UTestNode>>& Own : Made)
+		{
+			Threads.emplace_back([&]
+			{
+				for (int32 Index = 0; Index < NumObjects; ++Index)
+				{
+					UTestNode* Node = NewObject<UTestNode>(Outer.Get());
+					Own.Add(Node);
+					NumLost += StaticFindObjectFast(nullptr, Outer.Get(), Node->GetFName()) != Node || Own[Index / 2].Get() == nullptr;
+				}
+			});
+		}
+		for (std::thread& Thread : Threads)
+		{
+			Thread.join();
+		}
+	}
+	EXPECT_EQ(NumLost, 0);
+	TArray<UObject*> Found;
+	GetObjectsWithOuter(Outer.Get(), Found);
+	EXPECT_EQ(Found.Num(), NumThreads * NumObjects);
 }
 
 TEST(Libraries, TakeTheirTypesAndObjectsAlong)

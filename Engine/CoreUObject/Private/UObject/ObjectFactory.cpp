@@ -65,12 +65,12 @@ FName FObjectFactory::MakeName(UObject* Outer, const UClass* Class, FName Base)
 	if (Base.IsNone())
 	{
 		Base = Class->GetFName();
-		UClass* MutableClass = const_cast<UClass*>(Class);
-		if (!MutableClass->NameCounter)
+		Counter = Class->NameCounter.load(std::memory_order_acquire);
+		if (!Counter)
 		{
-			MutableClass->NameCounter = &GetNameCounter(Base.GetComparisonIndex());
+			Counter = &GetNameCounter(Base.GetComparisonIndex());
+			const_cast<UClass*>(Class)->NameCounter.store(Counter, std::memory_order_release);
 		}
-		Counter = MutableClass->NameCounter;
 	}
 	else
 	{
@@ -199,6 +199,9 @@ bool FObjectInstancingGraph::IsPartOfTemplate(const UObject* Source) const
 
 namespace
 {
+	// Default objects may be asked for on any thread; what follows from them is found once.
+	std::recursive_mutex DefaultObjectLock;
+
 	void CopyValue(const FProperty* Property, UObject* Dest, UObject* Source, FObjectInstancingGraph& Graph)
 	{
 		Property->CopyCompleteValue_InContainer(Dest, Source);
@@ -241,13 +244,22 @@ void FObjectFactory::CopyValues(UObject* Dest, UObject* Source, UObject* Transie
 
 void UClass::FindCopiedProperties()
 {
-	bCopiedPropertiesKnown = true;
-	ChangedParts.Empty();
-	CopiedProperties = ConfigProperties;
-	if (IsNative())
+	std::lock_guard Guard(DefaultObjectLock);
+	if (bCopiedPropertiesKnown)
 	{
 		return;
 	}
+	ChangedParts.Empty();
+	CopiedProperties = ConfigProperties;
+	if (!IsNative())
+	{
+		FindContentValues();
+	}
+	bCopiedPropertiesKnown.store(true, std::memory_order_release);
+}
+
+void UClass::FindContentValues()
+{
 
 	// The constructor gives what the native base has. Content's own values are what differs from it.
 	const UClass* NativeBase = GetSuperClass();
@@ -359,7 +371,7 @@ void FObjectInitializer::Finish()
 	}
 	else if (Archetype == Class->ClassDefaultObject)
 	{
-		if (!Class->bCopiedPropertiesKnown)
+		if (!Class->bCopiedPropertiesKnown.load(std::memory_order_acquire))
 		{
 			Class->FindCopiedProperties();
 		}
@@ -487,11 +499,6 @@ UObject* FObjectInitializer::CreateDefaultSubobject(UObject* Outer, FName Subobj
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Default objects and copies
-
-namespace
-{
-	std::recursive_mutex DefaultObjectLock;
-}
 
 UObject* UClass::CreateDefaultObject()
 {

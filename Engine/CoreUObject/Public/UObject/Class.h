@@ -353,11 +353,12 @@ private:
 		TArray<FProperty*> Properties;
 	};
 	TArray<FChangedPart> ChangedParts;				// outer parts first
-	std::atomic<uint32>* NameCounter = nullptr;		// last number given to an object that is named after the class
-	bool bCopiedPropertiesKnown = false;
+	std::atomic<std::atomic<uint32>*> NameCounter = nullptr;		// last number given to an object that is named after the class
+	std::atomic<bool> bCopiedPropertiesKnown = false;
 	TFunction<void(UObject*)> ApplyContentDefaults;	// content's values, over those of the constructor
 
 	void FindCopiedProperties();
+	void FindContentValues();
 	void InheritFunctions();						// after own functions and interfaces are there
 	friend class FTypeRegistry;
 	friend class FObjectFactory;
