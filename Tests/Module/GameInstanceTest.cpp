@@ -14,6 +14,7 @@
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 #include "MoviePlayer.h"
+#include "Settings/KRGameUserSettings.h"
 #include "ZUZedivodav.h"
 
 bool UTestServerPlugin::bIsThere = false;
@@ -59,6 +60,7 @@ TEST_F(FGameInstance, MakesWhatLivesForTheWholeProcess)
 	EXPECT_TRUE(Game.GetMusicManager());
 	EXPECT_TRUE(Game.GetLocalPersistenceStore());
 	EXPECT_TRUE(Game.GetOnlineSession());
+	EXPECT_TRUE(UKRGameUserSettings::GetKRGameUserSettings());
 }
 
 TEST_F(FGameInstance, LetsTheServerPluginOpenTheSession)

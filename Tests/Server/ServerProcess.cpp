@@ -73,6 +73,7 @@ FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
 		{
 			close(File);
 		}
+		std::signal(SIGINT, SIG_DFL);	// a shell's background jobs ignore it, and so would the server
 		execv(Program.c_str(), ArgV.data());
 		_exit(127);
 	}

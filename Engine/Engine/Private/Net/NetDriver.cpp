@@ -125,7 +125,7 @@ bool UNetDriver::InitListen(FURL& LocalURL, FString& Error)
 	Handshake = MakeUnique<FHandshake>();
 	SharedMap = NewObject<UPackageMapClient>(this);
 	SharedMap->Initialize(nullptr, GuidCache);
-	UE_LOG(LogNet, Display, TEXT("%s listens on port %d"), *GetName(), LocalURL.Port);
+	UE_LOG(LogNet, Log, TEXT("%s listens on port %d"), *GetName(), LocalURL.Port);
 	return true;
 }
 
