@@ -236,8 +236,8 @@ TEST_F(FConnections, ThePlayersFollowTheServerToAnotherMap)
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ASSERT_TRUE(Client.GetPlayer());
-	UWorld* Before = Client.Get();
+	const TWeakObjectPtr<UWorld> Before = Client.Get();		// the next world may lie at the same address
 	ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty?Second")));
-	EXPECT_TRUE(AdvanceUntil([&] { return Client.Get() && Client.Get() != Before && Client.GetPlayer(); }));
+	EXPECT_TRUE(AdvanceUntil([&] { return Client.Get() && !Before.IsValid() && Client.GetPlayer(); }));
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
 }

@@ -139,6 +139,17 @@ namespace
 		EXPECT_TRUE(FindRecorder(World, TEXT("PlacedLater")));
 	}
 
+	TEST_F(WorldStart, GivesTheSameNamesEachTimeAMapIsOpened)
+	{
+		for (int32 Round = 0; Round < 3; ++Round)
+		{
+			FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Order"), PlainGame);
+			EXPECT_TRUE(FindRecorder(World, TEXT("Placed"))->GetPathName() == TEXT("/Tests/Maps/Order.Order:PersistentLevel.Placed"));
+			EXPECT_TRUE(FindRecorder(World, TEXT("PlacedBeside"))->GetPathName() == TEXT("/Tests/Maps/OrderAlways.OrderAlways:PersistentLevel.PlacedBeside"));
+			CloseWorld(World);
+		}
+	}
+
 	TEST_F(WorldStart, StreamsCellsAroundThePlayers)
 	{
 		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Partition"), PlainGame);

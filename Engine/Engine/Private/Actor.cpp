@@ -45,10 +45,7 @@ void AActor::PostInitProperties()
 void AActor::PostLoad()
 {
 	Super::PostLoad();
-	if (Owner)
-	{
-		Owner->Children.AddUnique(this);
-	}
+	JoinOwner();
 }
 
 void AActor::BeginDestroy()
@@ -232,6 +229,10 @@ void AActor::DispatchBeginPlay(bool bFromLevelStreaming)
 	BeginPlay();
 	--World->BeginPlayCallDepth;
 	bActorBeginningPlayFromLevelStreaming = false;
+	if (!IsPendingKillPending() && (!bFromLevelStreaming || bGenerateOverlapEventsDuringLevelStreaming))
+	{
+		UpdateOverlaps();	// it may have come into the midst of something
+	}
 	checkf(ActorHasBegunPlay != EActorBeginPlayState::BeginningPlay, TEXT("%s does not call the base class in BeginPlay"), *GetFullName());
 
 	if (bWantsDestroyDuringBeginPlay)
@@ -538,14 +539,23 @@ void AActor::SetOwner(AActor* NewOwner)
 		UE_LOG(LogActor, Error, TEXT("SetOwner(): Failed to set '%s' owner of '%s' because it would cause an Owner loop"), *NewOwner->GetName(), *GetName());
 		return;
 	}
-	if (Owner)
-	{
-		Owner->Children.Remove(this);
-	}
 	Owner = NewOwner;
-	if (Owner)
+	JoinOwner();
+}
+
+void AActor::JoinOwner()
+{
+	if (ListedBy != Owner)
 	{
-		Owner->Children.AddUnique(this);
+		if (ListedBy)
+		{
+			ListedBy->Children.Remove(this);
+		}
+		ListedBy = Owner;
+		if (ListedBy)
+		{
+			ListedBy->Children.Add(this);
+		}
 	}
 }
 

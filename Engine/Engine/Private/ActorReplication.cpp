@@ -555,18 +555,7 @@ void AActor::OnRep_Hidden()
 
 void AActor::OnRep_Owner()
 {
-	AActor* NewOwner = Owner;
-	for (FActorIterator It(GetWorld()); It; ++It)
-	{
-		if (*It != NewOwner)
-		{
-			It->Children.Remove(this);
-		}
-	}
-	if (NewOwner)
-	{
-		NewOwner->Children.AddUnique(this);
-	}
+	JoinOwner();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "GameFramework/WorldSettings.h"
+#include "UObject/Package.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
 
 ULevel::ULevel(const FObjectInitializer& ObjectInitializer)
@@ -159,6 +160,28 @@ void ULevel::RouteActorInitialize()
 		}
 	}
 	bAlreadyInitializedActors = true;
+}
+
+void ULevel::Discard()
+{
+	for (AActor* Actor : Actors)
+	{
+		if (Actor)
+		{
+			for (UActorComponent* Component : Actor->GetComponents())
+			{
+				Component->MarkAsGarbage();
+			}
+			Actor->MarkAsGarbage();
+		}
+	}
+	MarkAsGarbage();
+	GetOuter()->MarkAsGarbage();
+	UPackage* Package = GetOutermost();
+	if (Package != GetTransientPackage())
+	{
+		Package->Rename(*MakeUniqueObjectName(nullptr, UPackage::StaticClass(), TEXT("/Temp/Discarded")).ToString());
+	}
 }
 
 void ULevel::ResetRouteActorInitializationState()

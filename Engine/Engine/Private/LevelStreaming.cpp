@@ -163,22 +163,7 @@ void ULevelStreaming::Unload()
 	ULevel* Level = LoadedLevel;
 	LoadedLevel = nullptr;
 	CurrentState = ELevelStreamingState::Unloaded;
-
-	for (AActor* Actor : Level->Actors)
-	{
-		if (Actor)
-		{
-			for (UActorComponent* Component : Actor->GetComponents())
-			{
-				Component->MarkAsGarbage();
-			}
-			Actor->MarkAsGarbage();
-		}
-	}
-	Level->MarkAsGarbage();
-	Level->GetOuter()->MarkAsGarbage();
-	// The name is free for the next time.
-	Level->GetOutermost()->Rename(*MakeUniqueObjectName(nullptr, UPackage::StaticClass(), TEXT("/Temp/UnloadedLevel")).ToString());
+	Level->Discard();
 	OnLevelUnloaded.Broadcast();
 }
 

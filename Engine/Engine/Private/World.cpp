@@ -200,28 +200,19 @@ void UWorld::DestroyWorld(bool bInformEngineOfWorld, UWorld* NewWorld)
 	FWorldDelegates::OnPreWorldFinishDestroy.Broadcast(this);
 	RemoveFromRoot();
 
-	// The next world of this map finds its name free, though this one stays in memory until it is collected.
-	UPackage* Package = GetOutermost();
-	if (Package != GetTransientPackage())
+	// The next world of this map finds all names free, though this one stays in memory until it is collected.
+	for (const ULevelStreaming* Streaming : StreamingLevels)
 	{
-		Package->Rename(*MakeUniqueObjectName(nullptr, UPackage::StaticClass(), TEXT("/Temp/EndedWorld")).ToString());
-	}
-	for (const TObjectPtr<ULevel>& Level : Levels)
-	{
-		for (AActor* Actor : Level->Actors)
+		if (ULevel* Level = Streaming ? Streaming->GetLoadedLevel() : nullptr)
 		{
-			if (Actor)
-			{
-				Actor->MarkAsGarbage();
-			}
+			Level->Discard();
 		}
-		Level->MarkAsGarbage();
 	}
+	PersistentLevel->Discard();
 	if (GWorld == this)
 	{
 		GWorld = NewWorld;
 	}
-	MarkAsGarbage();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -10,6 +10,7 @@
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/CoreDelegates.h"
+#include "Misc/QueuedThreadPool.h"
 #include "Modules/ModuleManager.h"
 #include "UObject/SoftObjectPath.h"
 
@@ -24,6 +25,7 @@ FEngineLoop GEngineLoop;
 int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
 {
 	FCommandLine::Set(CmdLine);
+	GThreadPool->Create(4);
 	FConfigCacheIni::InitializeConfigSystem();
 	FConfigCacheIni::LoadConsoleVariablesFromINI();
 
@@ -122,6 +124,7 @@ void FEngineLoop::Exit()
 		GEngine->PreExit();
 	}
 	// What workers still write is finished, and may have a last word here.
+	GThreadPool->Destroy();
 	FTaskGraphInterface::Get().WaitUntilWorkersAreIdle();
 	FTaskGraphInterface::Get().ProcessThreadUntilIdle(ENamedThreads::GameThread);
 	if (GEngine)

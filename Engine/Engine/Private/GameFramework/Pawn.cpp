@@ -64,8 +64,8 @@ void APawn::PostRegisterAllComponents()
 
 void APawn::EndPlay(const EEndPlayReason::Type EndPlayReason)
 {
-	// Whatever ends it, nobody goes on moving a dead pawn.
-	if (EndPlayReason == EEndPlayReason::Destroyed)
+	// Nobody goes on moving a pawn that is streamed out; Destroyed sees to the others.
+	if (EndPlayReason == EEndPlayReason::RemovedFromWorld)
 	{
 		DetachFromControllerPendingDestroy();
 	}

@@ -60,6 +60,8 @@ public:
 	void RouteActorInitialize();
 	void InitializeNetworkActors();
 	void ResetRouteActorInitializationState();
+	/** Gives the level and its actors up; its package's name is free at once. */
+	void Discard();
 	bool HasAnyActors() const { return Actors.Num() > 0; }
 
 	/** Makes an actor as part of the level: it counts as loaded with it. The function sets its values before PostLoad. Null if the class cannot be placed. */

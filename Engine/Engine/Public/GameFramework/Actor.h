@@ -681,6 +681,8 @@ private:
 	void ExecuteConstruction(const FTransform& Transform);
 	void CreateContentComponents();
 	void RegisterComponentAndParents(UActorComponent* Component);
+	/** Brings the owners' lists of children into line with Owner. */
+	void JoinOwner();
 
 	UPROPERTY(EditAnywhere, Category=Collision)
 	uint8 bActorEnableCollision : 1;
@@ -703,6 +705,10 @@ private:
 
 	UPROPERTY(ReplicatedUsing=OnRep_Owner)
 	TObjectPtr<AActor> Owner;
+
+	/** The actor among whose Children this one stands. */
+	UPROPERTY(Transient)
+	TObjectPtr<AActor> ListedBy;
 
 	UPROPERTY(ReplicatedUsing=OnRep_Instigator, BlueprintReadWrite, meta=(ExposeOnSpawn=true, AllowPrivateAccess=true), Category=Actor)
 	TObjectPtr<APawn> Instigator;
