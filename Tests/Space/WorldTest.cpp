@@ -6,10 +6,13 @@
 #include "Components/BrushComponent.h"
 #include "Containers/StringConv.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Components/SplineMeshComponent.h"
 #include "Engine/CollisionProfile.h"
+#include "Engine/SkeletalMesh.h"
 #include "Engine/StaticMeshSocket.h"
 #include "GameFramework/PhysicsVolume.h"
-#include "LaunchEngineLoop.h"
+#include "Misc/ConfigCacheIni.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 
 #include <gtest/gtest.h>
@@ -20,7 +23,7 @@ namespace
 {
 struct FEngineEnvironment : testing::Environment
 {
-	virtual void SetUp() override { GEngineLoop.PreInit(TEXT("Tests")); }
+	virtual void SetUp() override { FConfigCacheIni::InitializeConfigSystem(); }
 };
 [[maybe_unused]] testing::Environment* const Engine = testing::AddGlobalTestEnvironment(new FEngineEnvironment);
 
@@ -334,6 +337,69 @@ TEST(SpaceMeshes, BoundsSocketsAndInstances)
 	EXPECT_EQ(ItemAt(1190), 1);
 	EXPECT_EQ(Trees->GetInstancesOverlappingSphere(FVector(1100, 2000, 0), 10), TArray<int32>{1});
 	EXPECT_TRUE(Trees->Bounds.GetBox().IsInsideOrOn(FVector(2200, 2000, 0)));
+}
+
+TEST(SpaceMeshes, BonesStandAtRestAndAreHitByName)
+{
+	FSpaceWorld World;
+	USkeletalMesh* Mesh = NewObject<USkeletalMesh>();
+	Mesh->Bones.SetNum(3);
+	Mesh->Bones[0].Name = TEXT("root");
+	Mesh->Bones[1].Name = TEXT("spine");
+	Mesh->Bones[1].ParentName = TEXT("root");
+	Mesh->Bones[1].RefPose = FTransform(FRotator(0, 90, 0), FVector(0, 0, 100));
+	Mesh->Bones[2].Name = TEXT("hand");
+	Mesh->Bones[2].ParentName = TEXT("spine");
+	Mesh->Bones[2].RefPose = FTransform(FVector(50, 0, 0));
+	USkeletalMeshSocket* Socket = NewObject<USkeletalMeshSocket>(Mesh);
+	Socket->SocketName = TEXT("Tool");
+	Socket->BoneName = TEXT("hand");
+	Socket->RelativeLocation = FVector(0, 0, 10);
+	Mesh->Sockets.Add(Socket);
+	Mesh->PhysicsAsset = NewObject<UPhysicsAsset>(Mesh);
+	for (const TCHAR* Bone : {TEXT("root"), TEXT("hand")})
+	{
+		USkeletalBodySetup* Body = NewObject<USkeletalBodySetup>(Mesh->PhysicsAsset);
+		Body->BoneName = Bone;
+		Body->AggGeom.SphereElems.AddDefaulted_GetRef().Radius = 10;
+		Mesh->PhysicsAsset->SkeletalBodySetups.Add(Body);
+	}
+
+	USkeletalMeshComponent* Body = World.Add<USkeletalMeshComponent>(World.Spawn(TEXT("Creature")), TEXT("Body"), BlockAll, FVector(1000, 0, 0), [Mesh](USkeletalMeshComponent* C) { C->SetSkeletalMesh(Mesh); });
+	EXPECT_TRUE(Body->GetBoneLocation(TEXT("hand")).Equals(FVector(1000, 50, 100)));
+	EXPECT_TRUE(Body->GetSocketLocation(TEXT("Tool")).Equals(FVector(1000, 50, 110)));
+	EXPECT_TRUE(Body->GetSocketLocation(TEXT("spine")).Equals(FVector(1000, 0, 100)));
+	EXPECT_EQ(Body->FindClosestBone(FVector(1000, 0, 90)), FName(TEXT("spine")));
+	EXPECT_EQ(Body->FindClosestBone(FVector(1000, 20, 100), nullptr, 0.f, true), FName(TEXT("hand")));
+	EXPECT_TRUE(Body->BoneIsChildOf(TEXT("hand"), TEXT("root")));
+	FHitResult Hit;
+	EXPECT_TRUE(World->LineTraceSingleByChannel(Hit, FVector(0, 50, 100), FVector(2000, 50, 100), ECC_Visibility));
+	EXPECT_EQ(Hit.BoneName, FName(TEXT("hand")));
+
+	// Something in the hand goes with it.
+	UBoxComponent* Tool = World.Add<UBoxComponent>(World.Spawn(TEXT("Tool_Actor")), TEXT("ToolBox"), BlockAll, FVector(0, 0, 0));
+	Tool->AttachToComponent(Body, FAttachmentTransformRules::SnapToTargetNotIncludingScale, TEXT("Tool"));
+	Body->SetWorldLocation(FVector(0, 0, 0));
+	EXPECT_TRUE(Tool->GetComponentLocation().Equals(FVector(0, 50, 110)));
+}
+
+TEST(SpaceMeshes, BentMeshesStandAlongTheirLine)
+{
+	FSpaceWorld World;
+	UStaticMesh* Mesh = MakeMesh(FVector(50, 20, 10));
+	USplineMeshComponent* Belt = World.Add<USplineMeshComponent>(World.Spawn(TEXT("Belt")), TEXT("BeltMesh"), BlockAll, FVector(0, 0, 0), [Mesh](USplineMeshComponent* C)
+	{
+		C->SetStaticMesh(Mesh);
+		C->SetStartAndEnd(FVector(0, 0, 0), FVector(800, 0, 0), FVector(500, 500, 0), FVector(0, 800, 0));
+	});
+	for (const float Alpha : {0.1f, 0.5f, 0.9f})
+	{
+		const FVector Place = Belt->CalcSliceTransformAtSplineOffset(Alpha).GetLocation();
+		FHitResult Hit;
+		EXPECT_TRUE(World->LineTraceSingleByChannel(Hit, Place + FVector(0, 0, 100), Place - FVector(0, 0, 100), ECC_Visibility));
+		EXPECT_NEAR(Hit.ImpactPoint.Z, 10, 1e-3);
+	}
+	EXPECT_FALSE(World->LineTraceTestByChannel(FVector(250, 250, 100), FVector(250, 250, -100), ECC_Visibility));
 }
 
 TEST(SpaceInstances, HitsResolveToTheOwner)

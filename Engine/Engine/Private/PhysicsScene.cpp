@@ -53,6 +53,7 @@ FHitResult FPhysicsScene::MakeHit(const FSpatialHit& Hit, const FVector& Start, 
 	{
 		Result.Component = Component;
 		Result.HitObjectHandle = Component->GetOwner();
+		Result.BoneName = Component->GetBoneOfElement(Hit.Element);
 		if (bReturnPhysicalMaterial)
 		{
 			Result.PhysMaterial = Component->GetPhysicalMaterial();

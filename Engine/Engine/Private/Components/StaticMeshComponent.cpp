@@ -4,6 +4,7 @@
 #include "Engine/StaticMesh.h"
 #include "Engine/StaticMeshSocket.h"
 #include "GameFramework/Actor.h"
+#include "Net/UnrealNetwork.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -72,6 +73,12 @@ void UStaticMeshComponent::OnRep_StaticMesh(UStaticMesh* OldStaticMesh)
 	{
 		MeshChanged();
 	}
+}
+
+void UStaticMeshComponent::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const
+{
+	Super::GetLifetimeReplicatedProps(OutLifetimeProps);
+	DOREPLIFETIME(UStaticMeshComponent, StaticMesh);
 }
 
 void UStaticMeshComponent::GetLocalBounds(FVector& Min, FVector& Max) const

@@ -1,8 +1,10 @@
 #include "GameFramework/Character.h"
 
 #include "Components/CapsuleComponent.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "GameFramework/CharacterMovementComponent.h"
 
+FName ACharacter::MeshComponentName(TEXT("CharacterMesh0"));
 FName ACharacter::CapsuleComponentName(TEXT("CollisionCylinder"));
 FName ACharacter::CharacterMovementComponentName(TEXT("CharMoveComp"));
 
@@ -19,6 +21,14 @@ ACharacter::ACharacter(const FObjectInitializer& ObjectInitializer)
 	if (CharacterMovement)
 	{
 		CharacterMovement->UpdatedComponent = CapsuleComponent;
+	}
+
+	Mesh = CreateOptionalDefaultSubobject<USkeletalMeshComponent>(MeshComponentName);
+	if (Mesh)
+	{
+		Mesh->SetupAttachment(CapsuleComponent);
+		Mesh->SetCollisionProfileName(TEXT("CharacterMesh"));
+		Mesh->SetGenerateOverlapEvents(false);
 	}
 }
 

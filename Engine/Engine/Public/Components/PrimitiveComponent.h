@@ -172,6 +172,8 @@ public:
 
 	/** The shape that stands for the component in the world, in its own space without scale; null for none. */
 	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const { return nullptr; }
+	/** The bone that an element of the shape belongs to. */
+	virtual FName GetBoneOfElement(int32 Element) const { return NAME_None; }
 
 	virtual void OnActorEnableCollisionChanged() override;
 	virtual bool ShouldCreatePhysicsState() const override { return true; }

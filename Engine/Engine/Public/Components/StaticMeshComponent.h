@@ -45,6 +45,7 @@ public:
 protected:
 	UFUNCTION()
 	void OnRep_StaticMesh(UStaticMesh* OldStaticMesh);
+	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
 
 private:
 	void MeshChanged();

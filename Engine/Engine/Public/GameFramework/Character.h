@@ -16,9 +16,11 @@ class ENGINE_API ACharacter : public APawn
 public:
 	ACharacter(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
+	static FName MeshComponentName;
 	static FName CapsuleComponentName;
 	static FName CharacterMovementComponentName;
 
+	USkeletalMeshComponent* GetMesh() const { return Mesh; }
 	UCapsuleComponent* GetCapsuleComponent() const { return CapsuleComponent; }
 	UCharacterMovementComponent* GetCharacterMovement() const { return CharacterMovement; }
 	template<class T>
@@ -29,6 +31,9 @@ public:
 	virtual void GetSimpleCollisionCylinder(float& CollisionRadius, float& CollisionHalfHeight) const override;
 
 private:
+	UPROPERTY(Category=Character, VisibleAnywhere, BlueprintReadOnly, meta=(AllowPrivateAccess="true"))
+	TObjectPtr<USkeletalMeshComponent> Mesh;
+
 	UPROPERTY(Category=Character, VisibleAnywhere, BlueprintReadOnly, meta=(AllowPrivateAccess="true"))
 	TObjectPtr<UCharacterMovementComponent> CharacterMovement;
 

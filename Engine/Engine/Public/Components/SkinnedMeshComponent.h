@@ -1,0 +1,70 @@
+#pragma once
+
+#include "Components/MeshComponent.h"
+#include "SkinnedMeshComponent.generated.h"
+
+class USkeletalMesh;
+class USkeletalMeshSocket;
+
+namespace EBoneSpaces
+{
+enum Type
+{
+	WorldSpace,
+	ComponentSpace,
+};
+}
+
+/** A mesh with bones. They stand as the mesh tells, until something poses them. */
+UCLASS(hidecategories=Object, config=Engine, editinlinenew, abstract)
+class ENGINE_API USkinnedMeshComponent : public UMeshComponent
+{
+	GENERATED_BODY()
+
+public:
+	USkinnedMeshComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	USkeletalMesh* GetSkinnedAsset() const { return SkeletalMesh; }
+	virtual void SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose = true);
+
+	int32 GetNumBones() const;
+	int32 GetBoneIndex(FName BoneName) const;
+	FName GetBoneName(int32 BoneIndex) const;
+	FName GetParentBone(FName BoneName) const;
+	bool BoneIsChildOf(FName BoneName, FName ParentBoneName) const;
+	void GetBoneNames(TArray<FName>& BoneNames) const;
+	/** In the world; that of the component for a bone that is not there. */
+	FTransform GetBoneTransform(int32 BoneIndex) const { return GetBoneTransform(BoneIndex, GetComponentTransform()); }
+	FTransform GetBoneTransform(int32 BoneIndex, const FTransform& LocalToWorld) const;
+	FTransform GetBoneTransform(FName BoneName) const { return GetBoneTransform(GetBoneIndex(BoneName)); }
+	FVector GetBoneLocation(FName BoneName, EBoneSpaces::Type Space = EBoneSpaces::WorldSpace) const;
+	FQuat GetBoneQuaternion(FName BoneName, EBoneSpaces::Type Space = EBoneSpaces::WorldSpace) const;
+	/** The bone nearest to a place in the world; none without bones. */
+	FName FindClosestBone(FVector TestLocation, FVector* BoneLocation = nullptr, float IgnoreScale = 0.f, bool bRequirePhysicsAsset = false) const;
+	USkeletalMeshSocket const* GetSocketByName(FName InSocketName) const;
+	/** The bone of a socket, or the bone of this name. */
+	FName GetSocketBoneName(FName InSocketName) const;
+
+	virtual int32 GetNumMaterials() const override;
+	virtual UMaterialInterface* GetMaterial(int32 MaterialIndex) const override;
+	virtual bool DoesSocketExist(FName InSocketName) const override;
+	virtual bool HasAnySockets() const override;
+	virtual TArray<FName> GetAllSocketNames() const override;
+	virtual FTransform GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace = RTS_World) const override;
+	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
+	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;
+	virtual FName GetBoneOfElement(int32 Element) const override { return ElementBones.IsValidIndex(Element) ? ElementBones[Element] : NAME_None; }
+
+protected:
+	/** To the component; the mesh's own pose where it is empty. */
+	TArray<FTransform> BoneSpaceTransforms;
+
+private:
+	FTransform GetBoneInComponent(int32 BoneIndex) const;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Mesh, meta=(AllowPrivateAccess="true"))
+	TObjectPtr<USkeletalMesh> SkeletalMesh;
+
+	mutable TSharedPtr<const FCollisionGeometry> Geometry;
+	mutable TArray<FName> ElementBones;		// of each element of the geometry
+};

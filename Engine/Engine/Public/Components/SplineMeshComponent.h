@@ -1,0 +1,93 @@
+#pragma once
+
+#include "Components/StaticMeshComponent.h"
+#include "SplineMeshComponent.generated.h"
+
+UENUM(BlueprintType)
+namespace ESplineMeshAxis
+{
+	enum Type : int
+	{
+		X,
+		Y,
+		Z,
+	};
+}
+
+/** The cubic that a mesh follows, in the space of its component. */
+USTRUCT()
+struct FSplineMeshParams
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	FVector StartPos = FVector::ZeroVector;
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	FVector StartTangent = FVector(100, 0, 0);
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	FVector2D StartScale = FVector2D(1, 1);
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	float StartRoll = 0.f;
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	FVector EndPos = FVector(100, 0, 0);
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	FVector EndTangent = FVector(100, 0, 0);
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	FVector2D EndScale = FVector2D(1, 1);
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	float EndRoll = 0.f;
+};
+
+/** A mesh bent along a cubic. It collides as a row of boxes. */
+UCLASS(ClassGroup=Rendering, hidecategories=(Physics), meta=(BlueprintSpawnableComponent))
+class ENGINE_API USplineMeshComponent : public UStaticMeshComponent
+{
+	GENERATED_BODY()
+
+public:
+	USplineMeshComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh, meta=(ShowOnlyInnerProperties))
+	FSplineMeshParams SplineParams;
+
+	UPROPERTY(EditAnywhere, AdvancedDisplay, Category=SplineMesh)
+	FVector SplineUpDir = FVector::UpVector;
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	TEnumAsByte<ESplineMeshAxis::Type> ForwardAxis = ESplineMeshAxis::X;
+
+	void SetStartAndEnd(FVector StartPos, FVector StartTangent, FVector EndPos, FVector EndTangent, bool bUpdateMesh = true);
+	void SetStartPosition(FVector StartPos, bool bUpdateMesh = true) { SetStartAndEnd(StartPos, SplineParams.StartTangent, SplineParams.EndPos, SplineParams.EndTangent, bUpdateMesh); }
+	void SetStartTangent(FVector StartTangent, bool bUpdateMesh = true) { SetStartAndEnd(SplineParams.StartPos, StartTangent, SplineParams.EndPos, SplineParams.EndTangent, bUpdateMesh); }
+	void SetEndPosition(FVector EndPos, bool bUpdateMesh = true) { SetStartAndEnd(SplineParams.StartPos, SplineParams.StartTangent, EndPos, SplineParams.EndTangent, bUpdateMesh); }
+	void SetEndTangent(FVector EndTangent, bool bUpdateMesh = true) { SetStartAndEnd(SplineParams.StartPos, SplineParams.StartTangent, SplineParams.EndPos, EndTangent, bUpdateMesh); }
+	FVector GetStartPosition() const { return SplineParams.StartPos; }
+	FVector GetStartTangent() const { return SplineParams.StartTangent; }
+	FVector GetEndPosition() const { return SplineParams.EndPos; }
+	FVector GetEndTangent() const { return SplineParams.EndTangent; }
+	void SetStartScale(FVector2D StartScale = FVector2D(1, 1), bool bUpdateMesh = true) { SplineParams.StartScale = StartScale; UpdateIf(bUpdateMesh); }
+	void SetEndScale(FVector2D EndScale = FVector2D(1, 1), bool bUpdateMesh = true) { SplineParams.EndScale = EndScale; UpdateIf(bUpdateMesh); }
+	void SetStartRoll(float StartRoll, bool bUpdateMesh = true) { SplineParams.StartRoll = StartRoll; UpdateIf(bUpdateMesh); }
+	void SetEndRoll(float EndRoll, bool bUpdateMesh = true) { SplineParams.EndRoll = EndRoll; UpdateIf(bUpdateMesh); }
+	void SetSplineUpDir(const FVector& InSplineUpDir, bool bUpdateMesh = true) { SplineUpDir = InSplineUpDir.GetSafeNormal(); UpdateIf(bUpdateMesh); }
+	void SetForwardAxis(ESplineMeshAxis::Type InForwardAxis, bool bUpdateMesh = true) { ForwardAxis = InForwardAxis; UpdateIf(bUpdateMesh); }
+	void UpdateMesh();
+	/** The place of a cross-section, by the share of the way. */
+	FTransform CalcSliceTransformAtSplineOffset(float Alpha) const;
+
+	virtual bool SetStaticMesh(UStaticMesh* NewMesh) override;
+	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
+	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;
+
+private:
+	void UpdateIf(bool bUpdate) { if (bUpdate) { UpdateMesh(); } }
+
+	mutable TSharedPtr<const FCollisionGeometry> Geometry;
+};

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "Engine/StaticMesh.h"
+#include "PhysicsEngine/PhysicsAsset.h"
+#include "SkeletalMesh.generated.h"
+
+class USkeletalMeshComponent;
+
+/** A bone as it stands when nothing moves it. */
+USTRUCT(BlueprintType)
+struct FMeshBoneInfo
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category=Bone)
+	FName Name;
+
+	/** Stands before its children; none for the root. */
+	UPROPERTY(EditAnywhere, Category=Bone)
+	FName ParentName;
+
+	/** To the parent. */
+	UPROPERTY(EditAnywhere, Category=Bone)
+	FTransform RefPose;
+
+	int32 ParentIndex = INDEX_NONE;
+};
+
+/** The bones of a mesh in their order: a parent comes before its children. */
+struct ENGINE_API FReferenceSkeleton
+{
+	int32 GetNum() const { return Bones.Num(); }
+	int32 GetRawBoneNum() const { return Bones.Num(); }
+	int32 FindBoneIndex(FName BoneName) const;
+	bool IsValidIndex(int32 Index) const { return Bones.IsValidIndex(Index); }
+	FName GetBoneName(int32 Index) const { return Bones[Index].Name; }
+	int32 GetParentIndex(int32 Index) const { return Bones[Index].ParentIndex; }
+	const TArray<FTransform>& GetRefBonePose() const { return LocalPose; }
+	/** To the mesh. */
+	const TArray<FTransform>& GetRefBonePoseInMesh() const { return MeshPose; }
+
+	/** A bone whose parent does not stand before it hangs on the root, with a warning. */
+	void Build(const TArray<FMeshBoneInfo>& InBones, const FString& OwnerName);
+
+private:
+	TArray<FMeshBoneInfo> Bones;
+	TArray<FTransform> LocalPose;
+	TArray<FTransform> MeshPose;
+};
+
+/** A named place on a bone. */
+UCLASS(EditInlineNew, MinimalAPI)
+class ENGINE_API USkeletalMeshSocket : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=SocketParameters)
+	FName SocketName;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=SocketParameters)
+	FName BoneName;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SocketParameters)
+	FVector RelativeLocation = FVector::ZeroVector;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SocketParameters)
+	FRotator RelativeRotation = FRotator::ZeroRotator;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SocketParameters)
+	FVector RelativeScale = FVector::OneVector;
+
+	FTransform GetSocketLocalTransform() const { return FTransform(RelativeRotation, RelativeLocation, RelativeScale); }
+	FTransform GetSocketTransform(const USkeletalMeshComponent* SkelComp) const;
+};
+
+/** A mesh with bones: its size, its bones at rest, places on them and what collides. */
+UCLASS(hidecategories=Object, BlueprintType)
+class ENGINE_API USkeletalMesh : public UStreamableRenderAsset
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(EditAnywhere, Category=SkeletalMesh)
+	FBox LocalBox = FBox(FVector::ZeroVector, FVector::ZeroVector);
+
+	UPROPERTY(EditAnywhere, Category=SkeletalMesh)
+	TArray<FMeshBoneInfo> Bones;
+
+	UPROPERTY(EditAnywhere, Instanced, Category=SkeletalMesh)
+	TArray<TObjectPtr<USkeletalMeshSocket>> Sockets;
+
+	UPROPERTY(EditAnywhere, Instanced, BlueprintReadOnly, Category=Physics)
+	TObjectPtr<UPhysicsAsset> PhysicsAsset = nullptr;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=SkeletalMesh)
+	TArray<FStaticMaterial> Materials;
+
+	const FReferenceSkeleton& GetRefSkeleton() const;
+	/** After a change of the bones. */
+	void InvalidateRefSkeleton() { bSkeletonBuilt = false; }
+	USkeletalMeshSocket* FindSocket(FName InSocketName) const;
+	UPhysicsAsset* GetPhysicsAsset() const { return PhysicsAsset; }
+	FBoxSphereBounds GetBounds() const { return FBoxSphereBounds(LocalBox); }
+	virtual void PostLoad() override;
+
+private:
+	mutable FReferenceSkeleton RefSkeleton;
+	mutable bool bSkeletonBuilt = false;
+};
