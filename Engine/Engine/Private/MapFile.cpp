@@ -37,7 +37,7 @@ TSharedPtr<FMapFile> FMapFile::Load(const FString& MapPackageName, FString& OutE
 	return Map;
 }
 
-UWorld* FMapFile::MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld, bool bWithValues) const
+UWorld* FMapFile::MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld) const
 {
 	UPackage* Package = CreatePackage(*PackageName);
 	Package->SetPackageFlags(PKG_ContainsMap);
@@ -55,19 +55,18 @@ UWorld* FMapFile::MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld
 		FContentFiles::Get().Report(*File, Section.Line, FString::Printf(TEXT("expected a class of world settings, found '%s'"), *Section.Name));
 		SettingsClass = GEngine && GEngine->WorldSettingsClass ? *GEngine->WorldSettingsClass : AWorldSettings::StaticClass();
 	}
-	Level->SetWorldSettings(static_cast<AWorldSettings*>(Level->PlaceActor(SettingsClass, TEXT("WorldSettings"), FTransform::Identity, [&](AActor* Settings)
-	{
-		if (bWithValues)
-		{
-			FContentFiles::Get().ApplyLines(*File, Section, Settings);
-		}
-	})));
+	Level->SetWorldSettings(static_cast<AWorldSettings*>(Level->PlaceActor(SettingsClass, TEXT("WorldSettings"), FTransform::Identity, [](AActor*) {})));
 	return World;
+}
+
+void FMapFile::ApplyWorldValues(const ULevel& Level) const
+{
+	FContentFiles::Get().ApplyLines(*File, File->Sections[0], Level.GetWorldSettings());
 }
 
 UWorld* FMapFile::MakeWorld(const FString& PackageName, EWorldType::Type WorldType) const
 {
-	UWorld* World = MakeEmptyWorld(PackageName, nullptr, true);
+	UWorld* World = MakeEmptyWorld(PackageName, nullptr);
 	World->WorldType = WorldType;
 	World->StreamingLevelsPrefix = PackageName == File->PackageName ? FString() : FPackageName::GetShortName(PackageName).LeftChop(FPackageName::GetShortName(File->PackageName).Len());
 	World->AddPersistentLevel();
@@ -83,13 +82,14 @@ UWorld* FMapFile::MakeWorld(const FString& PackageName, EWorldType::Type WorldTy
 			AddStreamingLevel(*World, Section);
 		}
 	}
+	ApplyWorldValues(*World->PersistentLevel);
 	AddPartition(*World);
 	return World;
 }
 
 ULevel* FMapFile::MakeLevel(UWorld& OwningWorld, const FString& PackageName) const
 {
-	const UWorld* Holder = MakeEmptyWorld(PackageName, &OwningWorld, true);
+	const UWorld* Holder = MakeEmptyWorld(PackageName, &OwningWorld);
 	for (int32 Index = 1; Index < File->Sections.Num(); ++Index)
 	{
 		if (File->Sections[Index].Kind == TEXT("Actor"))
@@ -97,12 +97,13 @@ ULevel* FMapFile::MakeLevel(UWorld& OwningWorld, const FString& PackageName) con
 			PlaceActor(*Holder->PersistentLevel, Index);
 		}
 	}
+	ApplyWorldValues(*Holder->PersistentLevel);
 	return Holder->PersistentLevel;
 }
 
 ULevel* FMapFile::MakeCellLevel(UWorld& OwningWorld, const FString& PackageName, const TArray<int32>& ActorSections) const
 {
-	const UWorld* Holder = MakeEmptyWorld(PackageName, &OwningWorld, false);
+	const UWorld* Holder = MakeEmptyWorld(PackageName, &OwningWorld);
 	for (const int32 Index : ActorSections)
 	{
 		PlaceActor(*Holder->PersistentLevel, Index);

@@ -43,7 +43,9 @@ public:
 	ULevel* MakeCellLevel(UWorld& OwningWorld, const FString& PackageName, const TArray<int32>& ActorSections) const;
 
 private:
-	UWorld* MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld, bool bWithValues) const;
+	UWorld* MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld) const;
+	/** After the actors were placed: the world settings may name them. */
+	void ApplyWorldValues(const ULevel& Level) const;
 	void PlaceActor(ULevel& Level, int32 SectionIndex) const;
 	void AddStreamingLevel(UWorld& World, const FContentSection& Section) const;
 	void AddPartition(UWorld& World) const;

@@ -88,7 +88,9 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 
 UKRDedicatedServerGameModeComponentInterface* UDedicatedServerSubsystem::GetGameModeComponent( AKRGameMode* GameMode )
 {
-	return NewObject<UKRDedicatedServerGameModeComponentInterface>( GameMode );
+	const TCHAR* const Name = TEXT( "DedicatedServer" );
+	UKRDedicatedServerGameModeComponentInterface* const Component = FindObject<UKRDedicatedServerGameModeComponentInterface>( GameMode, Name );
+	return Component ? Component : NewObject<UKRDedicatedServerGameModeComponentInterface>( GameMode, Name );
 }
 
 USessionMigrationSequence* UDedicatedServerSubsystem::CreateOnlineSession( const FCommonSessionCreationSettings& Settings )

@@ -154,6 +154,10 @@ bool FKRDynamicStruct::Load( FArchive& Ar )
 	UScriptStruct* const Type = Cast<UScriptStruct>( TypeObject );
 	int32 Size = INDEX_NONE;
 	Ar << Size;
+	if( Ar.IsError() )
+	{
+		return false;
+	}
 
 	const int64 DataStart = Ar.Tell();
 	const bool KnowsEnd = Size >= 0 && DataStart != INDEX_NONE;
