@@ -4,15 +4,74 @@
 
 namespace
 {
+	/**
+	 * A name in the form of an FString. Tagged data consists mostly of names, so the usual short ones pass without an allocation,
+	 * and are written at once.
+	 */
 	FArchive& SerializeNameAsText(FArchive& Ar, FName& Name)
 	{
-		FString Text = Ar.IsLoading() ? FString() : Name.ToString();
-		Ar << Text;
+		struct
+		{
+			int32 Count;		// with the terminator; negative for two bytes each
+			ANSICHAR Text[FName::StringBufferSize];
+		} Narrow;
+
 		if (Ar.IsLoading())
 		{
-			Name = Ar.IsError() ? FName() : FName(*Text);
+			Name = FName();
+			Ar << Narrow.Count;
+			if (Ar.IsError() || Narrow.Count == 0)
+			{
+				return Ar;
+			}
+			const int64 Length = Narrow.Count < 0 ? -int64(Narrow.Count) : Narrow.Count;
+			if (Length > FName::StringBufferSize)
+			{
+				Ar.SetError();	// no name is so long
+				return Ar;
+			}
+			if (Narrow.Count > 0)
+			{
+				Ar.Serialize(Narrow.Text, Length);
+				if (!Ar.IsError() && Narrow.Text[Length - 1] == 0)
+				{
+					Name = FName(FAnsiStringView(Narrow.Text, int32(Length) - 1));
+					return Ar;
+				}
+			}
+			else
+			{
+				TCHAR Wide[FName::StringBufferSize];
+				for (int64 Index = 0; Index < Length; ++Index)
+				{
+					Ar << Wide[Index];
+				}
+				if (!Ar.IsError() && Wide[Length - 1] == 0)
+				{
+					Name = FName(FStringView(Wide, int32(Length) - 1));
+					return Ar;
+				}
+			}
+			Ar.SetError();
+			return Ar;
 		}
-		return Ar;
+
+		const FStringView Plain = Name.GetPlainNameView();
+		bool bNarrow = Name.GetNumber() == NAME_NO_NUMBER_INTERNAL && !Ar.IsForcingUnicode() && !Ar.IsByteSwapping();
+		for (int32 Index = 0; Index < Plain.Len() && bNarrow; ++Index)
+		{
+			Narrow.Text[Index] = ANSICHAR(Plain[Index]);
+			bNarrow = Plain[Index] < 128;
+		}
+		if (bNarrow)
+		{
+			Narrow.Text[Plain.Len()] = 0;
+			Narrow.Count = Plain.Len() + 1;
+			Ar.Serialize(&Narrow, sizeof(Narrow.Count) + Narrow.Count);
+			return Ar;
+		}
+		FString Text = Name.ToString();
+		return Ar << Text;
 	}
 }
 

@@ -150,7 +150,7 @@ FPropertyTempValue::~FPropertyTempValue()
 	}
 }
 
-FProperty* CreateProperty(FFieldVariant Owner, const ReflectedTypes::FProperty& Table)
+static FProperty* MakeProperty(FFieldVariant Owner, const ReflectedTypes::FProperty& Table)
 {
 	using ReflectedTypes::EPropertyKind;
 
@@ -198,6 +198,13 @@ FProperty* CreateProperty(FFieldVariant Owner, const ReflectedTypes::FProperty& 
 	const FString Name = Owner.GetName() + TEXT(".") + UTF8_TO_TCHAR(Table.Name);
 	checkf(false, TEXT("%s is of a kind that no property holds"), *Name);
 	return nullptr;
+}
+
+FProperty* CreateProperty(FFieldVariant Owner, const ReflectedTypes::FProperty& Table)
+{
+	FProperty* const Property = MakeProperty(Owner, Table);
+	Property->CastFlags = Property->GetClass()->GetCastFlags();
+	return Property;
 }
 
 void CreateProperties(UStruct* Owner, const ReflectedTypes::FProperty* Tables, int32 NumTables)

@@ -14,9 +14,10 @@ IMPLEMENT_FIELD(FOptionalProperty, TEXT("OptionalProperty"))
 namespace
 {
 	/** The property of a container's elements: one value at offset 0, that shares the container's flags for instanced objects. */
-	FProperty* CreateElementProperty(FProperty* Container, const ReflectedTypes::FProperty& Table)
+	FProperty* CreateElementProperty(FProperty* Container, const ReflectedTypes::FProperty& ContainerTable, int32 Index = 0)
 	{
-		ReflectedTypes::FProperty Element = Table;
+		ReflectedTypes::FProperty Element = ContainerTable.Inner[Index];
+		Element.Name = ContainerTable.Name;
 		Element.Offset = 0;
 		Element.ArrayDim = 1;
 		FProperty* const Result = CreateProperty(Container, Element);
@@ -219,7 +220,7 @@ bool FScriptArrayHelper::ExpandForIndex(int32 Index)
 	return true;
 }
 
-FArrayProperty::FArrayProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), Inner(CreateElementProperty(this, Table.Inner[0])) {}
+FArrayProperty::FArrayProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), Inner(CreateElementProperty(this, Table)) {}
 
 FString FArrayProperty::GetCPPType() const
 {
@@ -298,23 +299,23 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 	// Structures are preceded by one tag that names their type, so that another type is passed over and not misread.
 	const FStructProperty* const Struct = CastField<FStructProperty>(Inner);
 	const bool bTagged = Struct && (Ar.IsLoading() || Ar.IsSaving()) && !Ar.WantBinaryPropertySerialization();
-	FPropertyTag Tag;
+	int64 SizeOffset = 0;
 	int64 Begin = 0;
-	if (bTagged)
+	if (bTagged && Ar.IsSaving())
 	{
-		if (Ar.IsSaving())
-		{
-			Tag = FPropertyTag(Inner, 0, nullptr);
-			Tag.Name = GetFName();
-		}
-		Ar << Tag;
+		SizeOffset = Inner->GetTag().Write(Ar, 0, 0);
 		Begin = Ar.Tell();
-		if (Ar.IsLoading() && (Ar.IsError() || Tag.StructName != Struct->Struct->GetFName()))
+	}
+	else if (bTagged)
+	{
+		FPropertyTag Tag;
+		Ar << Tag;
+		if (Ar.IsError() || Tag.StructName != Struct->Struct->GetFName())
 		{
 			Array.EmptyValues();
 			if (!Ar.IsError() && Ar.CheckCount(Tag.Size))
 			{
-				Ar.Seek(Begin + Tag.Size);
+				Ar.Seek(Ar.Tell() + Tag.Size);
 			}
 			return;
 		}
@@ -346,7 +347,7 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 	}
 	if (bTagged)
 	{
-		Tag.WriteSize(Ar, Begin);
+		FPropertyTag::WriteSize(Ar, SizeOffset, Begin);
 	}
 }
 
@@ -488,7 +489,7 @@ void FScriptSetHelper::Rehash()
 
 FSetProperty::FSetProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
 	: FProperty(InOwner, Table)
-	, ElementProp(CreateElementProperty(this, Table.Inner[0]))
+	, ElementProp(CreateElementProperty(this, Table))
 	, SetLayout(FScriptSet::GetScriptLayout(ElementProp->ElementSize, ElementProp->GetMinAlignment()))
 {
 }
@@ -750,8 +751,8 @@ void FScriptMapHelper::Rehash()
 
 FMapProperty::FMapProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
 	: FProperty(InOwner, Table)
-	, KeyProp(CreateElementProperty(this, Table.Inner[0]))
-	, ValueProp(CreateElementProperty(this, Table.Inner[1]))
+	, KeyProp(CreateElementProperty(this, Table))
+	, ValueProp(CreateElementProperty(this, Table, 1))
 	, MapLayout(FScriptMap::GetScriptLayout(KeyProp->ElementSize, KeyProp->GetMinAlignment(), ValueProp->ElementSize, ValueProp->GetMinAlignment()))
 {
 }
@@ -995,7 +996,7 @@ void FMapProperty::InstanceSubobjects(void* Data, const void* DefaultData, UObje
 // ---------------------------------------------------------------------------------------------------------------------
 // Optionals
 
-FOptionalProperty::FOptionalProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), ValueProperty(CreateElementProperty(this, Table.Inner[0])) {}
+FOptionalProperty::FOptionalProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), ValueProperty(CreateElementProperty(this, Table)) {}
 
 void* FOptionalProperty::MarkSetAndGetInitializedValuePointerToReplace(void* Value) const
 {

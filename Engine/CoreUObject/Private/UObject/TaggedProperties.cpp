@@ -28,43 +28,6 @@ namespace
 		}
 	};
 
-	/** Whether the value was written by a property like this one. */
-	bool Matches(const FPropertyTag& Tag, const FProperty* Property)
-	{
-		const FTagTypes& Types = FTagTypes::Get();
-		if (Tag.Type != Property->GetID())
-		{
-			return false;
-		}
-		if (Tag.Type == Types.Struct)
-		{
-			return Tag.StructName == static_cast<const FStructProperty*>(Property)->Struct->GetFName();
-		}
-		if (Tag.Type == Types.Byte)
-		{
-			// A byte that became an enumeration, or ceased to be one, is stored differently.
-			return Tag.EnumName.IsNone() == (static_cast<const FByteProperty*>(Property)->Enum == nullptr);
-		}
-		if (Tag.Type == Types.Array)
-		{
-			return Tag.InnerType == static_cast<const FArrayProperty*>(Property)->Inner->GetID();
-		}
-		if (Tag.Type == Types.Set)
-		{
-			return Tag.InnerType == static_cast<const FSetProperty*>(Property)->ElementProp->GetID();
-		}
-		if (Tag.Type == Types.Map)
-		{
-			const FMapProperty* const Map = static_cast<const FMapProperty*>(Property);
-			return Tag.InnerType == Map->KeyProp->GetID() && Tag.ValueType == Map->ValueProp->GetID();
-		}
-		if (Tag.Type == Types.Optional)
-		{
-			return Tag.InnerType == static_cast<const FOptionalProperty*>(Property)->ValueProperty->GetID();
-		}
-		return true;
-	}
-
 	void SkipTo(FArchive& Ar, int64 Position)
 	{
 		if (Ar.Tell() != Position)
@@ -74,17 +37,29 @@ namespace
 	}
 }
 
-FPropertyTag::FPropertyTag(const FProperty* Property, int32 InArrayIndex, const uint8* Value)
-	: Name(Property->GetFName()), Type(Property->GetID()), ArrayIndex(InArrayIndex)
+FProperty::~FProperty()
+{
+	delete Tag;
+}
+
+const FPropertyTag& FProperty::MakeTag() const
+{
+	const FPropertyTag* const New = new FPropertyTag(this);
+	const FPropertyTag* Known = nullptr;
+	if (!__atomic_compare_exchange_n(&Tag, &Known, New, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE))
+	{
+		delete New;		// another thread was faster
+		return *Known;
+	}
+	return *New;
+}
+
+FPropertyTag::FPropertyTag(const FProperty* Property) : Name(Property->GetFName()), Type(Property->GetID())
 {
 	const FTagTypes& Types = FTagTypes::Get();
 	if (Type == Types.Struct)
 	{
 		StructName = static_cast<const FStructProperty*>(Property)->Struct->GetFName();
-	}
-	else if (Type == Types.Bool)
-	{
-		BoolVal = Value && static_cast<const FBoolProperty*>(Property)->GetPropertyValue(Value);
 	}
 	else if (Type == Types.Byte)
 	{
@@ -114,10 +89,54 @@ FPropertyTag::FPropertyTag(const FProperty* Property, int32 InArrayIndex, const 
 	}
 }
 
+namespace
+{
+	/** Numbers that lie side by side pass in one call: tagged data is made of many small values. */
+	template<class T> void SerializeTogether(FArchive& Ar, T& Numbers)
+	{
+		if (LIKELY(!Ar.IsByteSwapping()))
+		{
+			Ar.Serialize(&Numbers, sizeof(Numbers));
+		}
+		else
+		{
+			Numbers.SerializeEach(Ar);
+		}
+	}
+
+	struct FTagSize
+	{
+		int32 Size;
+		int32 ArrayIndex;
+
+		void SerializeEach(FArchive& Ar) { Ar << Size << ArrayIndex; }
+	};
+
+#pragma pack(push, 1)
+	struct FStructTagEnd
+	{
+		FGuid StructGuid;
+		uint8 bHasPropertyGuid;
+
+		void SerializeEach(FArchive& Ar)
+		{
+			FGuid Guid = StructGuid;
+			Ar << Guid << bHasPropertyGuid;
+			StructGuid = Guid;
+		}
+	};
+	struct FBoolTagEnd
+	{
+		uint8 BoolVal;
+		uint8 bHasPropertyGuid;
+
+		void SerializeEach(FArchive& Ar) { Ar << BoolVal << bHasPropertyGuid; }
+	};
+#pragma pack(pop)
+}
+
 void FPropertyTag::Serialize(FArchive& Ar)
 {
-	const FTagTypes& Types = FTagTypes::Get();
-
 	Ar << Name;
 	if (Ar.IsError() || Name.IsNone())
 	{
@@ -125,43 +144,81 @@ void FPropertyTag::Serialize(FArchive& Ar)
 		return;
 	}
 	Ar << Type;
-	if (Ar.IsSaving())
-	{
-		SizeOffset = Ar.Tell();
-	}
-	Ar << Size << ArrayIndex;
+	FTagSize TagSize{ Size, ArrayIndex };
+	SerializeTogether(Ar, TagSize);
+	Size = TagSize.Size;
+	ArrayIndex = TagSize.ArrayIndex;
+	SerializeRest(Ar);
+}
 
+int64 FPropertyTag::Write(FArchive& Ar, int32 InSize, int32 InArrayIndex, uint8 InBoolVal) const
+{
+	FPropertyTag& This = const_cast<FPropertyTag&>(*this);	// operators take what they write by reference
+	Ar << This.Name << This.Type;
+	const int64 SizeOffset = InSize ? INDEX_NONE : Ar.Tell();
+	FTagSize TagSize{ InSize, InArrayIndex };
+	SerializeTogether(Ar, TagSize);
+	if (Type == FTagTypes::Get().Bool)
+	{
+		FBoolTagEnd End{ InBoolVal, 0 };
+		SerializeTogether(Ar, End);
+	}
+	else
+	{
+		This.SerializeRest(Ar);
+	}
+	return SizeOffset;
+}
+
+void FPropertyTag::SerializeRest(FArchive& Ar)
+{
+	const FTagTypes& Types = FTagTypes::Get();
+	uint8 bGuid = HasPropertyGuid;
 	if (Type == Types.Struct)
 	{
-		Ar << StructName << StructGuid;
+		Ar << StructName;
+		FStructTagEnd End{ StructGuid, bGuid };
+		SerializeTogether(Ar, End);
+		bGuid = End.bHasPropertyGuid;
+		if (Ar.IsLoading())
+		{
+			StructGuid = End.StructGuid;
+		}
 	}
 	else if (Type == Types.Bool)
 	{
-		Ar << BoolVal;
+		FBoolTagEnd End{ BoolVal, bGuid };
+		SerializeTogether(Ar, End);
+		BoolVal = End.BoolVal;
+		bGuid = End.bHasPropertyGuid;
 	}
-	else if (Type == Types.Byte || Type == Types.Enum)
+	else
 	{
-		Ar << EnumName;
+		if (Type == Types.Byte || Type == Types.Enum)
+		{
+			Ar << EnumName;
+		}
+		else if (Type == Types.Array || Type == Types.Set || Type == Types.Optional)
+		{
+			Ar << InnerType;
+		}
+		else if (Type == Types.Map)
+		{
+			Ar << InnerType << ValueType;
+		}
+		Ar << bGuid;
 	}
-	else if (Type == Types.Array || Type == Types.Set || Type == Types.Optional)
+	if (Ar.IsLoading())
 	{
-		Ar << InnerType;
+		HasPropertyGuid = bGuid != 0;
 	}
-	else if (Type == Types.Map)
-	{
-		Ar << InnerType << ValueType;
-	}
-
-	uint8 bGuid = HasPropertyGuid;
-	Ar << bGuid;
-	HasPropertyGuid = bGuid != 0;
-	if (HasPropertyGuid)
+	if (bGuid && !Ar.IsError())
 	{
 		Ar << PropertyGuid;
 	}
 }
 
-void FPropertyTag::WriteSize(FArchive& Ar, int64 Begin)
+void FPropertyTag::WriteSize(FArchive& Ar, int64 SizeOffset, int64 Begin)
 {
 	const int64 End = Ar.Tell();
 	const int64 Length = End - Begin;
@@ -170,10 +227,13 @@ void FPropertyTag::WriteSize(FArchive& Ar, int64 Begin)
 		Ar.SetError();
 		return;
 	}
-	Size = int32(Length);
-	Ar.Seek(SizeOffset);
-	Ar << Size;
-	Ar.Seek(End);
+	int32 Size = int32(Length);
+	if (Size != 0)
+	{
+		Ar.Seek(SizeOffset);
+		Ar << Size;
+		Ar.Seek(End);
+	}
 }
 
 void UStruct::SerializeBin(FArchive& Ar, void* Data) const
@@ -213,17 +273,25 @@ namespace
 				{
 					continue;
 				}
-				FPropertyTag Tag(Property, Index, Value);
-				Ar << Tag;
-				const int64 Begin = Ar.Tell();
-				if (!Property->IsA<FBoolProperty>())
+				const FPropertyTag& Tag = Property->GetTag();
+				if (const FBoolProperty* const Bool = CastField<FBoolProperty>(Property))
 				{
-					FProperty* const Outer = Ar.GetSerializedProperty();
-					Ar.SetSerializedProperty(Property);
-					Property->SerializeItem(Ar, Value, Default);
-					Ar.SetSerializedProperty(Outer);
-					Tag.WriteSize(Ar, Begin);
+					Tag.Write(Ar, 0, Index, Bool->GetPropertyValue(Value));
+					continue;
 				}
+				const int32 FixedSize = Property->GetFixedSerializedSize();
+				const int64 SizeOffset = Tag.Write(Ar, FixedSize, Index);
+				if (FixedSize)
+				{
+					Property->SerializeItem(Ar, Value, Default);
+					continue;
+				}
+				const int64 Begin = Ar.Tell();
+				FProperty* const Outer = Ar.GetSerializedProperty();
+				Ar.SetSerializedProperty(Property);
+				Property->SerializeItem(Ar, Value, Default);
+				Ar.SetSerializedProperty(Outer);
+				FPropertyTag::WriteSize(Ar, SizeOffset, Begin);
 			}
 		}
 		FName End;
@@ -283,7 +351,7 @@ namespace
 			Next = Property;
 
 			uint8* const Value = Property->ContainerPtrToValuePtr<uint8>(Data, Tag.ArrayIndex);
-			if (Matches(Tag, Property))
+			if (Tag.HasSameType(Property->GetTag()))
 			{
 				if (const FBoolProperty* const Bool = CastField<FBoolProperty>(Property))
 				{

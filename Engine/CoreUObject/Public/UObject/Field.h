@@ -112,7 +112,7 @@ public:
 
 	virtual FFieldClass* GetClass() const { return StaticClass(); }
 	bool IsA(const FFieldClass* Class) const { return GetClass()->IsChildOf(Class); }
-	template<class T> bool IsA() const { return GetClass()->HasAnyCastFlags(T::StaticCastFlag); }
+	template<class T> bool IsA() const { return (CastFlags & T::StaticCastFlag) != 0; }
 
 	FName GetFName() const { return NamePrivate; }
 	FString GetName() const { return NamePrivate.ToString(); }
@@ -137,6 +137,7 @@ public:
 	float GetFloatMetaData(const TCHAR* Key) const;
 
 protected:
+	uint64 CastFlags = 0;	// those of the class, set when the field is complete
 	const ReflectedTypes::FMetaData* MetaData = nullptr;	// the header tool's table
 	uint16 NumMetaData = 0;
 

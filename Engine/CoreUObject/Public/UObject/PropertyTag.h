@@ -21,17 +21,29 @@ struct COREUOBJECT_API FPropertyTag
 	FName ValueType;		// values of maps
 	bool HasPropertyGuid = false;
 	FGuid PropertyGuid;
-	int64 SizeOffset = INDEX_NONE;	// where Size was written, to fill it in afterwards
 
 	FPropertyTag() = default;
-	FPropertyTag(const FProperty* Property, int32 InArrayIndex, const uint8* Value);
+	explicit FPropertyTag(const FProperty* Property);
+
+	/** Whether the values behind both tags are stored alike. */
+	bool HasSameType(const FPropertyTag& Other) const
+	{
+		// A byte that became an enumeration, or ceased to be one, is stored differently; an enumeration may change its name.
+		return Type == Other.Type && StructName == Other.StructName && InnerType == Other.InnerType && ValueType == Other.ValueType && EnumName.IsNone() == Other.EnumName.IsNone();
+	}
 
 	/** Reads or writes the tag. A none name ends the data, and has nothing behind it. */
 	void Serialize(FArchive& Ar);
 	friend FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag) { Tag.Serialize(Ar); return Ar; }
 
-	/** Fills in how many bytes were written since Begin. */
-	void WriteSize(FArchive& Ar, int64 Begin);
+	/**
+	 * Writes the tag of one value. Returns where the size stands: WriteSize fills it in once the value was written, which began at Begin.
+	 */
+	int64 Write(FArchive& Ar, int32 InSize, int32 InArrayIndex, uint8 InBoolVal = 0) const;
+	static void WriteSize(FArchive& Ar, int64 SizeOffset, int64 Begin);
 
 	bool IsType(const FName& TypeName) const { return Type == TypeName; }
+
+private:
+	void SerializeRest(FArchive& Ar);
 };

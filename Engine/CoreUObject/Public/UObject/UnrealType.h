@@ -67,6 +67,7 @@ public:
 	FProperty* PropertyLinkNext = nullptr;	// the next one of the class, then those of its base
 
 	FProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
+	~FProperty() override;
 
 	/** The member's place in an object or structure. */
 	template<class ValueType = void> ValueType* ContainerPtrToValuePtr(void* Container, int32 ArrayIndex = 0) const
@@ -140,6 +141,12 @@ public:
 	/** The compact form for the network. False if something could not be resolved yet. */
 	virtual bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData = nullptr) const;
 
+	/** Bytes that SerializeItem always writes, or 0 if that depends on the value. */
+	virtual int32 GetFixedSerializedSize() const { return 0; }
+
+	/** What stands before the property's values in tagged data, but for their size and index. Any thread. */
+	const FPropertyTag& GetTag() const { return LIKELY(Tag != nullptr) ? *Tag : MakeTag(); }
+
 	/** Reads a value that was written by a property of another type. False if it cannot be converted; the caller then passes over it. */
 	virtual bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const { return false; }
 
@@ -181,6 +188,12 @@ public:
 
 protected:
 	int32 Offset_Internal;
+
+private:
+	mutable const FPropertyTag* Tag = nullptr;
+
+	const FPropertyTag& MakeTag() const;
+	friend FProperty* CreateProperty(FFieldVariant Owner, const ReflectedTypes::FProperty& Table);
 };
 
 /** A property whose value is a plain C++ value of type T. */
@@ -229,6 +242,7 @@ public:
 	virtual void SetFloatingPointPropertyValue(void* Data, double Value) const = 0;
 
 	FString GetNumericPropertyValueToString(const void* Data) const;
+	int32 GetFixedSerializedSize() const override { return ElementSize; }
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const override;
 };
 
@@ -295,6 +309,7 @@ public:
 	FByteProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table, UEnum* InEnum);
 
 	UEnum* GetIntPropertyEnum() const override { return Enum; }
+	int32 GetFixedSerializedSize() const override { return Enum ? 0 : 1; }
 	FString GetCPPType() const override;
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
