@@ -27,7 +27,8 @@ add_link_options(-fuse-ld=mold -Wl,--no-undefined)
 
 set(TESSELLARIS_SANITIZER "" CACHE STRING "address or thread")
 if(TESSELLARIS_SANITIZER)
-	add_compile_options(-fsanitize=${TESSELLARIS_SANITIZER} -fno-omit-frame-pointer)
+	# The compiler loses track of values between the sanitizer's own instructions.
+	add_compile_options(-fsanitize=${TESSELLARIS_SANITIZER} -fno-omit-frame-pointer -Wno-maybe-uninitialized)
 	if(TESSELLARIS_SANITIZER MATCHES undefined)
 		add_compile_options(-fno-sanitize=vptr)	# objects have their name and class before their constructor runs
 	endif()
