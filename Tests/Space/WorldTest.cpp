@@ -12,6 +12,8 @@
 #include "Engine/SkeletalMesh.h"
 #include "Engine/StaticMeshSocket.h"
 #include "GameFramework/PhysicsVolume.h"
+#include "Landscape.h"
+#include "LandscapeHeightfieldCollisionComponent.h"
 #include "Misc/ConfigCacheIni.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 
@@ -339,6 +341,30 @@ TEST(SpaceMeshes, BoundsSocketsAndInstances)
 	EXPECT_TRUE(Trees->Bounds.GetBox().IsInsideOrOn(FVector(2200, 2000, 0)));
 }
 
+TEST(SpaceWorld, GroundIsThereFromTheStart)
+{
+	FSpaceWorld World;
+	ALandscape* Land = World.Spawn<ALandscape>(TEXT("Land"));
+	FHitResult Hit;
+	const auto HeightAt = [&](double X, double Y) { return World->LineTraceSingleByObjectType(Hit, FVector(X, Y, 10000), FVector(X, Y, -10000), ECC_WorldStatic) ? Hit.ImpactPoint.Z : -1e9; };
+	EXPECT_NEAR(HeightAt(12345, -40000), 0, 1e-6);
+	EXPECT_EQ(Hit.GetActor(), Land);
+	FKHeightFieldElem Hill;
+	Hill.CellSize = 1000;
+	Hill.NumX = 3;
+	Hill.Heights = {0, 0, 0, 0, 500, 0, 0, 0, 0};
+	Land->GetGround()->SetHeightField(Hill);
+	EXPECT_NEAR(HeightAt(1000, 1000), 500, 1e-6);
+	EXPECT_NEAR(HeightAt(500, 500), 250, 1e-6);
+	EXPECT_EQ(HeightAt(12345, -40000), -1e9);
+
+	UStaticMesh* Sea = MakeMesh(FVector(1));
+	Sea->SetBodySetup(NewObject<UBodySetup>(Sea));
+	Sea->GetBodySetup()->AggGeom.PlaneElems.AddDefaulted_GetRef().Center = FVector(0, 0, -300);
+	World.Add<UStaticMeshComponent>(World.Spawn(TEXT("Sea")), TEXT("SeaMesh"), BlockAll, FVector(0, 0, 0), [Sea](UStaticMeshComponent* C) { C->SetStaticMesh(Sea); });
+	EXPECT_NEAR(HeightAt(-1e7, 1e7), -300, 1e-6);
+}
+
 TEST(SpaceMeshes, BonesStandAtRestAndAreHitByName)
 {
 	FSpaceWorld World;
@@ -448,6 +474,19 @@ TEST(SpaceInstances, HitsResolveToTheOwner)
 	EXPECT_EQ(Handles[2][1]->GetCustomData()[2], 9.f);
 	EXPECT_EQ(Handles[1][1]->GetCustomData()[1], 2.f);
 	EXPECT_EQ(AAbstractInstanceManager::GetInstanceManager(World.World)->GetNumInstances(), 4);
+
+	// A detector hears of each instance, and when one goes.
+	AOverlapRecorder* Detector = World.Spawn<AOverlapRecorder>(TEXT("Detector"));
+	USphereComponent* Reach = World.Add<USphereComponent>(Detector, TEXT("Reach"), OverlapAll, FVector(1000, 5000, 0), [](USphereComponent* S) { S->InitSphereRadius(400); });
+	Detector->Watch(Reach);
+	Reach->SetWorldLocation(FVector(1000, 0, 0));
+	EXPECT_EQ(Reach->GetOverlapInfos().Num(), 2);
+	AAbstractInstanceManager::RemoveInstance(World.World, Handles[1][1]);
+	Handles[1].SetNum(1);
+	ASSERT_EQ(Reach->GetOverlapInfos().Num(), 1);
+	EXPECT_EQ(Reach->GetOverlapInfos()[0].GetBodyIndex(), Handles[1][0]->InstanceIndex);
+	ASSERT_EQ(Detector->Events.Num(), 4);		// two came, the actor once, one went
+	Detector->Destroy();
 
 	// Another owner takes over; what the maker noted is found again.
 	const TSharedPtr<FRecord> Record = MakeShared<FRecord>();

@@ -40,7 +40,8 @@ TSharedPtr<const FCollisionGeometry> FKAggregateGeom::MakeGeometry(const FString
 		{
 			Height /= CellSize;
 		}
-		if (TSharedPtr<const FHeightField> Field = FHeightField::Make(Ground.NumX, Ground.NumX > 0 ? Heights.Num() / Ground.NumX : 0, MoveTemp(Heights)))
+		const int32 NumY = Ground.NumX > 0 ? Heights.Num() / Ground.NumX : 0;
+		if (TSharedPtr<const FHeightField> Field = FHeightField::Make(Ground.NumX, NumY, MoveTemp(Heights)))
 		{
 			Elements.Add(FCollisionElement::Ground(MoveTemp(Field), Ground.Origin, CellSize));
 		}
@@ -48,6 +49,10 @@ TSharedPtr<const FCollisionGeometry> FKAggregateGeom::MakeGeometry(const FString
 		{
 			UE_LOG(LogTemp, Warning, TEXT("%s: %d heights do not fill rows of %d"), *OwnerName, Ground.Heights.Num(), Ground.NumX);
 		}
+	}
+	for (const FKPlaneElem& Plane : PlaneElems)
+	{
+		Elements.Add(FCollisionElement::Plane(Plane.Center, Plane.Rotation.Quaternion()));
 	}
 	return FCollisionGeometry::Make(MoveTemp(Elements));
 }
@@ -98,3 +103,10 @@ bool UStaticMeshSocket::GetSocketTransform(FTransform& OutTransform, const UStat
 	OutTransform = GetLocalTransform() * MeshComp->GetComponentTransform();
 	return true;
 }
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AggregateGeom)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(BodySetup)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AssetUserData)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(StaticMesh)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(StaticMeshSocket)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(StreamableRenderAsset)

@@ -52,3 +52,7 @@ bool AVolume::EncompassesPoint(FVector Point, float SphereRadius, float* OutDist
 }
 
 FBoxSphereBounds AVolume::GetBounds() const { return GetBrushComponent() ? GetBrushComponent()->CalcBounds(GetBrushComponent()->GetComponentTransform()) : FBoxSphereBounds(ForceInit); }
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(Brush)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(BrushComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(Volume)

@@ -75,7 +75,7 @@ struct FCollisionElement
 	{
 		return {ECollisionElement::HeightField, Corner, FQuat::Identity, FVector(CellSize), nullptr, MoveTemp(HeightField)};
 	}
-	static FCollisionElement Plane() { FCollisionElement E; E.Kind = ECollisionElement::Plane; return E; }
+	static FCollisionElement Plane(const FVector& Center = FVector::ZeroVector, const FQuat& Rotation = FQuat::Identity) { return {ECollisionElement::Plane, Center, Rotation, FVector::ZeroVector, nullptr, nullptr}; }
 };
 
 /** The simple bodies that stand for one component or mesh. Never changes after it was made, and is shared by all that look alike. */

@@ -162,6 +162,7 @@ bool UInstancedStaticMeshComponent::RemoveInstance(int32 InstanceIndex)
 	{
 		return false;
 	}
+	InstanceRemoved(InstanceIndex, [InstanceIndex](int32 Item) { return Item > InstanceIndex ? Item - 1 : Item; });
 	RemoveBody(InstanceIndex);
 	Instances.RemoveAt(InstanceIndex);
 	PerInstanceSMCustomData.RemoveAt(InstanceIndex * NumCustomDataFloats, NumCustomDataFloats);
@@ -186,8 +187,9 @@ bool UInstancedStaticMeshComponent::RemoveAtSwap(int32 InstanceIndex)
 	{
 		return false;
 	}
-	RemoveBody(InstanceIndex);
 	const int32 Last = Instances.Num() - 1;
+	InstanceRemoved(InstanceIndex, [InstanceIndex, Last](int32 Item) { return Item == Last ? InstanceIndex : Item; });
+	RemoveBody(InstanceIndex);
 	Instances.RemoveAtSwap(InstanceIndex);
 	for (int32 Float = 0; Float < NumCustomDataFloats; ++Float)
 	{
@@ -349,3 +351,6 @@ FBoxSphereBounds UInstancedStaticMeshComponent::CalcBounds(const FTransform& Loc
 	}
 	return FBoxSphereBounds(LocalBounds).TransformBy(LocalToWorld);
 }
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(InstancedStaticMeshComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(HierarchicalInstancedStaticMeshComponent)

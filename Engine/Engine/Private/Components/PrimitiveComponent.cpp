@@ -578,6 +578,25 @@ void UPrimitiveComponent::ClearComponentOverlaps(bool bDoNotifies, bool bSkipNot
 	}
 }
 
+void UPrimitiveComponent::InstanceRemoved(int32 Item, TFunctionRef<int32(int32)> GetNewItem)
+{
+	const TArray<FOverlapInfo> Others = OverlappingComponents;
+	for (const FOverlapInfo& Overlap : Others)
+	{
+		if (UPrimitiveComponent* Other = Overlap.OverlapInfo.GetComponent())
+		{
+			Other->EndComponentOverlap(FOverlapInfo(this, Item));
+			for (FOverlapInfo& Mine : Other->OverlappingComponents)
+			{
+				if (Mine.OverlapInfo.Component == this && Mine.OverlapInfo.Item != INDEX_NONE)
+				{
+					Mine.OverlapInfo.Item = GetNewItem(Mine.OverlapInfo.Item);
+				}
+			}
+		}
+	}
+}
+
 bool UPrimitiveComponent::IsOverlappingComponent(const UPrimitiveComponent* OtherComp) const
 {
 	return OverlappingComponents.ContainsByPredicate([OtherComp](const FOverlapInfo& Overlap) { return Overlap.OverlapInfo.Component == OtherComp; });
@@ -633,3 +652,5 @@ void UPrimitiveComponent::GetOverlappingComponents(TSet<UPrimitiveComponent*>& O
 	OutOverlappingComponents.Reset();
 	OutOverlappingComponents.Append(Components);
 }
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(PrimitiveComponent)

@@ -123,3 +123,8 @@ void UCapsuleComponent::CalcBoundingCylinder(float& CylinderRadius, float& Cylin
 	CylinderRadius = GetScaledCapsuleRadius();
 	CylinderHalfHeight = GetScaledCapsuleHalfHeight();
 }
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(ShapeComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(BoxComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(SphereComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(CapsuleComponent)

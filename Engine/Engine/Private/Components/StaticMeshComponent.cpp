@@ -161,3 +161,6 @@ FBoxSphereBounds UStaticMeshComponent::CalcBounds(const FTransform& LocalToWorld
 }
 
 TSharedPtr<const FCollisionGeometry> UStaticMeshComponent::GetCollisionGeometry() const { return StaticMesh ? StaticMesh->GetCollisionGeometry() : nullptr; }
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(MeshComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(StaticMeshComponent)

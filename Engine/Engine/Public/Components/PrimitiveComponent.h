@@ -194,6 +194,8 @@ protected:
 	FSpatialBodyInfo GetBodyInfo(int32 Item = INDEX_NONE) const;
 	FPhysicsScene* GetPhysicsScene() const;
 	void CollisionChanged(bool bShapeChanged = false);
+	/** Ends the overlaps of an instance that goes, and tells the others' new numbers to whoever overlaps them. */
+	void InstanceRemoved(int32 Item, TFunctionRef<int32(int32)> GetNewItem);
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision)
 	uint8 bGenerateOverlapEvents : 1;

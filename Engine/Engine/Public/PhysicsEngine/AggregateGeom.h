@@ -91,6 +91,20 @@ struct FKHeightFieldElem
 	TArray<float> Heights;
 };
 
+/** Ground without an end: everything below a plane. */
+USTRUCT()
+struct FKPlaneElem
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, Category=Plane)
+	FVector Center = FVector::ZeroVector;
+
+	/** The Z axis leads out of the ground. */
+	UPROPERTY(EditAnywhere, Category=Plane)
+	FRotator Rotation = FRotator::ZeroRotator;
+};
+
 /** The simple bodies that stand for a thing. */
 USTRUCT()
 struct ENGINE_API FKAggregateGeom
@@ -112,7 +126,10 @@ struct ENGINE_API FKAggregateGeom
 	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
 	TArray<FKHeightFieldElem> HeightFieldElems;
 
-	int32 GetElementCount() const { return SphereElems.Num() + BoxElems.Num() + SphylElems.Num() + ConvexElems.Num() + HeightFieldElems.Num(); }
+	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
+	TArray<FKPlaneElem> PlaneElems;
+
+	int32 GetElementCount() const { return PlaneElems.Num() + SphereElems.Num() + BoxElems.Num() + SphylElems.Num() + ConvexElems.Num() + HeightFieldElems.Num(); }
 	void EmptyElements() { *this = FKAggregateGeom(); }
 	/** What is no body, such as a hull of points in one plane, is left out and told in the log. */
 	TSharedPtr<const FCollisionGeometry> MakeGeometry(const FString& OwnerName) const;

@@ -1,5 +1,6 @@
 #include "AbstractInstanceManager.h"
 
+#include "AbstractInstanceInterface.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "Engine/OverlapResult.h"
 #include "Engine/StaticMesh.h"
@@ -272,3 +273,7 @@ int32 AAbstractInstanceManager::GetNumInstances() const
 	}
 	return Num;
 }
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AbstractInstanceInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AbstractInstanceManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(InstanceData)
