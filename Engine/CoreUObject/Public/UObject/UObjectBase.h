@@ -30,8 +30,6 @@ protected:
 	// The object system fills the members in before the constructor runs.
 	UObjectBase() {}
 
-	void SetFlagsTo(EObjectFlags NewFlags) { ObjectFlags = NewFlags; }
-
 private:
 	EObjectFlags ObjectFlags;
 	int32 InternalIndex;

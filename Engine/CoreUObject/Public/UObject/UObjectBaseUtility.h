@@ -47,7 +47,6 @@ public:
 	/** The nearest outer of the given class. */
 	UObject* GetTypedOuter(const UClass* Target) const;
 	template<typename T> T* GetTypedOuter() const { return static_cast<T*>(GetTypedOuter(T::StaticClass())); }
-	template<typename T> T* GetImplementingOuter() const;
 	bool IsIn(const UObject* SomeOuter) const;
 	bool IsInOuter(const UObject* SomeOuter) const { return IsIn(SomeOuter); }
 	bool IsInPackage(const UPackage* SomePackage) const;
