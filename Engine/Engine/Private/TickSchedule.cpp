@@ -11,17 +11,6 @@ namespace
 	constexpr double IntervalTolerance = 1e-5;
 }
 
-FTickSchedule::~FTickSchedule()
-{
-	for (FTickFunction* Function : Enabled)
-	{
-		if (Function)
-		{
-			Function->Registration.Reset();
-		}
-	}
-}
-
 bool FTickSchedule::IsDue(const FTickFunction& Function) const
 {
 	return (!bPausedFrame || Function.bTickEvenWhenPaused) && (Function.TickInterval <= 0.f || Time >= Function.Registration->NextTime - IntervalTolerance);
@@ -80,7 +69,7 @@ ETickingGroup FTickSchedule::Queue(FTickFunction& Function)
 		{
 			Function.Prerequisites.RemoveAt(Index);
 		}
-		else if (Prerequisite->Registration && Prerequisite->Registration->Schedule == this && Prerequisite->bEnabled
+		else if (Prerequisite->Registration && Prerequisite->Registration->Schedule.Get() == this && Prerequisite->bEnabled
 			&& Prerequisite->Registration->DoneFrame != Frame && IsDue(*Prerequisite))
 		{
 			Group = FMath::Max(Group, Queue(*Prerequisite));
@@ -124,7 +113,7 @@ void FTickSchedule::Execute(FTickFunction& Function)
 	for (int32 Index = 0; Index < Function.Prerequisites.Num(); ++Index)
 	{
 		FTickFunction* Prerequisite = Function.Prerequisites[Index].Get();
-		if (Prerequisite && Prerequisite->Registration && Prerequisite->Registration->Schedule == this && Prerequisite->Registration->QueueIndex != INDEX_NONE)
+		if (Prerequisite && Prerequisite->Registration && Prerequisite->Registration->Schedule.Get() == this && Prerequisite->Registration->QueueIndex != INDEX_NONE)
 		{
 			Execute(*Prerequisite);
 			if (!Function.Registration || !Function.bEnabled)
@@ -158,7 +147,7 @@ void FTickSchedule::EndFrame()
 void FTickSchedule::Register(FTickFunction& Function)
 {
 	Function.Registration = MakeUnique<FTickFunction::FRegistration>();
-	Function.Registration->Schedule = this;
+	Function.Registration->Schedule = AsShared();
 	Function.bEnabled = false;
 }
 
@@ -247,7 +236,8 @@ void FTickFunction::UnRegisterTickFunction()
 {
 	if (Registration)
 	{
-		Registration->Schedule->Unregister(*this);
+		const TSharedPtr<FTickSchedule> Schedule = Registration->Schedule;
+		Schedule->Unregister(*this);
 	}
 }
 

@@ -3,11 +3,9 @@
 #include "Engine/EngineBaseTypes.h"
 
 /** Calls the tick functions of one world, group after group. Only enabled functions cost anything. */
-class FTickSchedule
+class FTickSchedule : public TSharedFromThis<FTickSchedule>
 {
 public:
-	~FTickSchedule();
-
 	/** Finds out who is due. In a paused frame only those who tick even then. */
 	void BeginFrame(float DeltaSeconds, ELevelTick TickType, bool bPaused);
 	/** Also runs functions that came up during this frame for this or an earlier group. */

@@ -50,7 +50,7 @@ FWorldDelegates::FGameInstanceEvent FWorldDelegates::OnStartGameInstance;
 UWorld::UWorld(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer), WorldType(EWorldType::None)
 	, bInTick(false), bTickNewlySpawned(false), bIsTearingDown(false), bIsWorldInitialized(false), bShouldTick(true), bIsLevelStreamingFrozen(false), bMatchStarted(false)
-	, TimerManager(MakeUnique<FTimerManager>()), TickSchedule(MakeUnique<FTickSchedule>())
+	, TimerManager(MakeUnique<FTimerManager>()), TickSchedule(MakeShared<FTickSchedule>())
 	, bActorsInitialized(false), bBegunPlay(false), bStartup(false)
 {
 }

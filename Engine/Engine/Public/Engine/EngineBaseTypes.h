@@ -218,7 +218,7 @@ private:
 	/** What the world's schedule keeps for a registered function. Its times are the schedule's own, which goes on while the game is paused. */
 	struct FRegistration
 	{
-		FTickSchedule* Schedule = nullptr;
+		TSharedPtr<FTickSchedule> Schedule;		// outlives its world for those who have not left it yet
 		int32 EnabledIndex = INDEX_NONE;
 		int32 QueueIndex = INDEX_NONE;	// in the queue of QueueGroup, while it waits there
 		ETickingGroup QueueGroup = TG_MAX;

@@ -493,7 +493,7 @@ private:
 
 	mutable TSharedPtr<FPhysicsScene> PhysicsScene;
 	TUniquePtr<FTimerManager> TimerManager;
-	TUniquePtr<FTickSchedule> TickSchedule;
+	TSharedPtr<FTickSchedule> TickSchedule;
 	FLatentActionManager LatentActionManager;
 	FObjectSubsystemCollection<UWorldSubsystem> SubsystemCollection;
 
