@@ -11,6 +11,7 @@
 #include "UObject/Package.h"
 #include "UObject/PropertyText.h"
 #include "UObject/UObjectGlobals.h"
+#include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogContent, Log, All);
@@ -50,7 +51,13 @@ bool FContentFiles::LoadPackage(const FString& PackageName)
 	}
 	const FName Name(*PackageName);
 	const UPackage* const Package = FindPackage(nullptr, *PackageName);
-	if ((!Package || !Package->IsFullyLoaded()) && !PackagesInReading.Contains(Name))
+	bool bHasObjects = false;
+	if (Package)
+	{
+		ForEachObjectWithOuter(Package, [&bHasObjects](UObject*) { bHasObjects = true; }, false);
+	}
+	// What was made of classes that went with their library is made again.
+	if ((!bHasObjects || !Package->IsFullyLoaded()) && !PackagesInReading.Contains(Name))
 	{
 		PackagesInReading.Add(Name);
 		ReadFile(PackageName, Filename);

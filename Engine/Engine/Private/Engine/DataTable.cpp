@@ -3,10 +3,13 @@
 #include "HAL/UnrealMemory.h"
 #include "Logging/LogMacros.h"
 #include "Misc/OutputDevice.h"
+#include "Modules/ModuleManager.h"
 #include "UObject/Class.h"
 #include "UObject/ContentFiles.h"
+#include "UObject/Package.h"
 #include "UObject/PropertyText.h"
 #include "UObject/UObjectGlobals.h"
+#include "UObject/UObjectIterator.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogDataTable, Log, All);
 
@@ -18,6 +21,22 @@ struct FDataTableLines
 		FContentFiles::Get().AddMemberReader(TEXT("/Script/Engine.DataTable"), [](UObject* Object, const FString& Key, TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
 		{
 			return Key == TEXT("Rows") && static_cast<UDataTable*>(Object)->ReadRow(Sign, Value, Errors);
+		});
+
+		// Rows end while the library that knows how is still there.
+		FModuleManager::Get().OnModulesChanged().AddLambda([](FName Module, EModuleChangeReason Reason)
+		{
+			const FString Package = TEXT("/Script/") + Module.ToString();
+			for (TObjectIterator<UDataTable> Table; Table && Reason == EModuleChangeReason::ModuleUnloaded; ++Table)
+			{
+				if (Table->RowStruct && Table->RowStruct->GetOutermost()->GetName() == Package)
+				{
+					Table->EmptyTable();
+					Table->RowStruct = nullptr;
+					Table->RemoveFromRoot();
+					Table->MarkAsGarbage();
+				}
+			}
 		});
 	}
 };
