@@ -81,6 +81,18 @@ namespace
 		FNetLineConditions Conditions;
 		FRandomStream Random{ 1 };
 
+		void Spoil(TArray<uint8>& Data)
+		{
+			if (Random.GetFraction() < 0.2f)
+			{
+				Data.SetNum(Random.RandHelper(Data.Num()));
+			}
+			for (int32 Count = Data.Num() > 0 ? Random.RandHelper(6) : 0; Count >= 0 && Data.Num() > 0; --Count)
+			{
+				Data[Random.RandHelper(Data.Num())] ^= uint8(1 << Random.RandHelper(8));
+			}
+		}
+
 		static FLocalNetwork& Get()
 		{
 			static FLocalNetwork Network;
@@ -102,17 +114,23 @@ namespace
 		{
 			FLocalNetwork& Network = FLocalNetwork::Get();
 			FLocalSocket* const Receiver = Network.Sockets.FindRef(To.Port);
-			if (!Receiver || Network.Random.GetFraction() < Network.Conditions.Loss || Receiver->Waiting.Num() >= MaxWaiting)
+			const int32 Port = Network.Conditions.Port;
+			const FNetLineConditions Conditions = Port == 0 || Port == To.Port || Port == Address.Port ? Network.Conditions : FNetLineConditions();
+			if (!Receiver || Network.Random.GetFraction() < Conditions.Loss || Receiver->Waiting.Num() >= MaxWaiting)
 			{
 				return;
 			}
-			const int32 Copies = Network.Random.GetFraction() < Network.Conditions.Duplicates ? 2 : 1;
+			const int32 Copies = Network.Random.GetFraction() < Conditions.Duplicates ? 2 : 1;
 			for (int32 Copy = 0; Copy < Copies; ++Copy)
 			{
 				FDatagram Datagram;
 				Datagram.From = Address;
-				Datagram.Arrival = Receiver->Now + Network.Conditions.Delay + Network.Random.GetFraction() * Network.Conditions.Jitter;
+				Datagram.Arrival = Receiver->Now + Conditions.Delay + Network.Random.GetFraction() * Conditions.Jitter;
 				Datagram.Data.Append(Data, Num);
+				if (Network.Random.GetFraction() < Conditions.Damage)
+				{
+					Network.Spoil(Datagram.Data);
+				}
 
 				// In order of arrival; those of the same moment in the order of their sending.
 				int32 Place = Receiver->Waiting.Num();

@@ -133,6 +133,7 @@ public:
 
 	UActorChannel* FindActorChannelRef(const AActor* Actor) const { return ActorChannels.FindRef(Actor); }
 	const TMap<const AActor*, UActorChannel*>& ActorChannelMap() const { return ActorChannels; }
+	UChannel* FindChannel(int32 ChIndex) const { return Channels.IsValidIndex(ChIndex) ? Channels[ChIndex] : nullptr; }
 	UActorChannel* FindActorChannel(int32 ChIndex) const;
 	UActorChannel* CreateActorChannel(AActor* Actor);
 	UControlChannel* GetControlChannel() const { return ControlChannel; }

@@ -48,6 +48,8 @@ struct FNetLineConditions
 	double Jitter = 0.0;		// seconds added at random; later datagrams may overtake earlier ones
 	double Loss = 0.0;			// share of datagrams that never arrive
 	double Duplicates = 0.0;	// share that arrives twice
+	double Damage = 0.0;		// share that arrives cut short, or with other bits
+	int32 Port = 0;				// of the socket whose datagrams fare like this, in and out; 0 for all
 	int32 Seed = 1;
 };
 

@@ -1,0 +1,136 @@
+#include "NetFixture.h"
+
+#include "Engine/ActorChannel.h"
+#include "Engine/Engine.h"
+#include "Engine/NetConnection.h"
+
+/** Bytes that no honest client sends: they cost him his connection, and nobody else anything. */
+class FHostile : public FNetFixture
+{
+protected:
+	FTestWorld& Server = Open();
+	FTestWorld& Good = Join(Server);
+
+	/** The well-behaved player still plays. */
+	void ExpectUnharmed()
+	{
+		NetSockets::SetLocalConditions(FNetLineConditions());
+		ASSERT_TRUE(Good.GetPlayer());
+		const int32 Before = PlayerAtServer(Server)->Numbers.Num();
+		PlayerOf(Good)->Server_Number(1);
+		Advance(0.2);
+		EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), Before + 1);
+	}
+};
+
+TEST_F(FHostile, DamagedAndRepeatedDatagrams)
+{
+	for (int32 Index = 0; Index < 20; ++Index)
+	{
+		Server->SpawnActor<ANetActor>()->AddPart(Index);
+	}
+	for (int32 Seed = 1; Seed <= 40; ++Seed)
+	{
+		FTestWorld& Bad = Join(Server);
+		ASSERT_TRUE(Bad.GetPlayer()) << Seed;
+		const int32 Port = Bad->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+		NetSockets::SetLocalConditions({.Delay = 0.01, .Jitter = 0.05, .Loss = 0.05, .Duplicates = 0.2, .Damage = 0.5, .Port = Port, .Seed = Seed});
+		for (int32 Frame = 0; Frame < 60 && PlayerOf(Bad); ++Frame)
+		{
+			PlayerOf(Bad)->Server_Number(Frame);
+			PlayerOf(Bad)->Server_Use(Bad.GetPlayer(), ANetPushActor::StaticClass(), FNetTicket());
+			Find<ANetActor>(Server)->Number = Frame;
+			Find<ANetActor>(Server)->Text = FString::ChrN(Frame, TEXT('x'));
+			Tick();
+		}
+		CloseWorld(Bad);
+		NetSockets::SetLocalConditions(FNetLineConditions());
+		Advance(0.1);
+	}
+	ExpectUnharmed();
+}
+
+TEST_F(FHostile, MessagesOfRandomBits)
+{
+	FRandomStream Random(8);
+	int32 NumClosed = 0;
+	for (int32 Round = 0; Round < 150; ++Round)
+	{
+		FTestWorld& Bad = Join(Server);
+		ASSERT_TRUE(Bad.GetPlayer()) << Round;
+		UNetConnection* Connection = Bad->GetNetDriver()->ServerConnection;
+		for (int32 Count = 0; Count < 20; ++Count)
+		{
+			// The control channel, or that of his own controller.
+			UChannel* Channel = Round % 2 ? Connection->FindChannel(0) : Connection->FindActorChannelRef(Bad.GetPlayer());
+			FOutBunch Bunch(Channel);
+			Bunch.bReliable = Random.FRand() < 0.8f;
+			if (Round % 2)
+			{
+				uint8 Kind = uint8(Random.RandHelper(14));
+				Bunch << Kind;
+			}
+			else
+			{
+				Bunch.WriteIntWrapped(uint32(Random.RandHelper(10) ? 1 : Random.RandHelper(3)), 3);	// mostly calls
+				Bunch.WriteBit(uint8(Random.RandHelper(4) != 0));
+			}
+			for (int32 Left = Random.RandHelper(400); Left > 0; --Left)
+			{
+				Bunch.WriteBit(uint8(Random.RandHelper(Round % 3 + 2) == 0));
+			}
+			Channel->SendBunch(Bunch);
+		}
+		Advance(0.15);
+		NumClosed += Server->GetNetDriver()->ClientConnections.Num() == 1;
+		CloseWorld(Bad);
+		Advance(0.1);
+	}
+	EXPECT_GT(NumClosed, 100);
+	ExpectUnharmed();
+}
+
+TEST_F(FHostile, WhoeverReadsNothingIsLetGo)
+{
+	FTestWorld& Bad = Join(Server);
+	ANetActor* Actor = Server->SpawnActor<ANetActor>();
+	Advance(0.1);
+	// He keeps talking, and nothing reaches him.
+	UNetConnection* Deaf = Server->GetNetDriver()->ClientConnections[1];
+	const FString Text = FString::ChrN(1000000, TEXT('x'));
+	const int32 Port = Bad->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+	NetSockets::SetLocalConditions({.Delay = 1000.0, .Port = Port});
+	for (int32 Count = 0; Count < 100 && Deaf->GetConnectionState() != USOCK_Closed; ++Count)
+	{
+		Actor->Multicast_Tell(Text);
+		Tick();
+	}
+	EXPECT_EQ(Deaf->GetConnectionState(), USOCK_Closed);
+}
+
+TEST_F(FHostile, DatagramsFromStrangers)
+{
+	FString Error;
+	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
+	FNetAddress Address;
+	Address.Port = uint16(Server->URL.Port);
+	FRandomStream Random(6);
+	for (int32 Count = 0; Count < 20000; ++Count)
+	{
+		uint8 Data[INetSocket::MaxDatagram];
+		const int32 Num = Random.RandHelper(Count % 2 ? 70 : sizeof(Data));
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			Data[Index] = uint8(Random.RandHelper(256));
+		}
+		Data[0] = uint8(Random.RandHelper(10));
+		Stranger->SendTo(Address, Data, Num);
+		if (Count % 1000 == 0)
+		{
+			Tick();
+		}
+	}
+	Tick();
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
+	ExpectUnharmed();
+}
