@@ -180,11 +180,24 @@ void UNetDriver::SetReplicationDriver(UReplicationDriver* NewReplicationDriver)
 		ReplicationDriver->SetRepDriverWorld(World);
 		ReplicationDriver->InitForNetDriver(this);
 		ReplicationDriver->InitializeActorsInWorld(World);
+		for (const FNetworkObjectInfo* Info : NetworkObjects)
+		{
+			ReplicationDriver->AddNetworkActor(Info->Actor);
+		}
 		for (UNetConnection* Connection : ClientConnections)
 		{
 			ReplicationDriver->AddClientConnection(Connection);
 		}
 	}
+}
+
+void UNetDriver::BeginDestroy()
+{
+	if (!IsTemplate())
+	{
+		Shutdown();
+	}
+	Super::BeginDestroy();
 }
 
 void UNetDriver::Shutdown()

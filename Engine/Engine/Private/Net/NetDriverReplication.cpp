@@ -201,7 +201,7 @@ TSharedPtr<FReplicatedObject> UNetDriver::FindOrAddReplicatedObject(UObject* Obj
 		Known = nullptr;
 		Known = MakeShared<FReplicatedObject>(Object, GetRepLayout(Object->GetClass()), DirtyObjects);
 	}
-	Known->Info = FindNetworkObjectInfo(Actor);
+	Known->Actor = Actor;
 	return Known;
 }
 
@@ -226,7 +226,7 @@ void UNetDriver::UpdateActors()
 	for (FDirtyMarks* Marks = FDirtyMarks::TakeQueue(DirtyObjects); Marks;)
 	{
 		const FReplicatedObject* Object = static_cast<FReplicatedObject*>(Marks->Owner);
-		if (FNetworkObjectInfo* Info = static_cast<FNetworkObjectInfo*>(Object->Info))
+		if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Object->Actor))
 		{
 			Info->NextUpdateTime = 0.0;
 		}
@@ -304,7 +304,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	Actor->ForgetGoneSubObjects();
 	Info.bIsPushBased = bIsPushBased;
 
-	if (bChanged && !ReplicationDriver)
+	if (bChanged)
 	{
 		for (UNetConnection* Connection : ClientConnections)
 		{
@@ -321,7 +321,10 @@ void UNetDriver::QueueChannel(UActorChannel* Channel)
 	if (!Channel->bIsQueued)
 	{
 		Channel->bIsQueued = true;
-		Channel->Connection->QueuedChannels.Add(Channel->ChIndex);
+		if (!ReplicationDriver)		// that has lists of its own
+		{
+			Channel->Connection->QueuedChannels.Add(Channel->ChIndex);
+		}
 	}
 }
 

@@ -39,6 +39,14 @@ FObjectReplicator::FObjectReplicator(UObject* InObject, UActorChannel* InChannel
 	Guid = Channel->Connection->GetPackageMap()->GetNetGUIDFromObject(InObject);
 }
 
+FObjectReplicator::~FObjectReplicator()
+{
+	for (const FNotify& Notify : Notifies)
+	{
+		ForgetOldValue(Notify);		// of a message that did not read to its end
+	}
+}
+
 void FObjectReplicator::MakeInfo(FNetDeltaSerializeInfo& Info, int32 Item) const
 {
 	UObject* Target = Object.Get(true);
@@ -145,6 +153,12 @@ void FObjectReplicator::KeepOldValue(int32 Item)
 	Entry.Property->InitializeElement(OldValue);
 	Entry.Property->CopySingleValue(OldValue, reinterpret_cast<uint8*>(Object.Get()) + Entry.Offset);
 	Notifies.Add({Item, OldValue});
+}
+
+void FObjectReplicator::ForgetOldValue(const FNotify& Notify) const
+{
+	Layout->GetItems()[Notify.Item].Property->DestroyElement(Notify.OldValue);
+	FMemory::Free(Notify.OldValue);
 }
 
 void FObjectReplicator::Read(FNetBitReader& Reader)
@@ -301,8 +315,7 @@ void FObjectReplicator::CallNotifies()
 			Target->ProcessEvent(Function, Parms);
 			Function->DestroyStruct(Parms);
 		}
-		Item.Property->DestroyElement(Call.OldValue);
-		FMemory::Free(Call.OldValue);
+		ForgetOldValue(Call);
 	}
 	if (bTell && Object.IsValid())
 	{

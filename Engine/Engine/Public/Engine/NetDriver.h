@@ -121,6 +121,7 @@ public:
 	/** Begins to connect to the host of the URL. */
 	virtual bool InitConnect(const FURL& ConnectURL, FString& Error);
 	virtual void Shutdown();
+	virtual void BeginDestroy() override;
 
 	/** Takes in what has arrived: before anything else of the frame. */
 	virtual void TickDispatch(float DeltaTime);

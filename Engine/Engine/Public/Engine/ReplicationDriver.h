@@ -36,7 +36,7 @@ public:
 
 	virtual void SetRepDriverWorld(UWorld* InWorld) {}
 	virtual void InitForNetDriver(UNetDriver* InNetDriver) {}
-	/** Hears of all actors that are there already. */
+	/** The world is set; its actors follow with AddNetworkActor. */
 	virtual void InitializeActorsInWorld(UWorld* InWorld) {}
 	virtual void ResetGameWorldState() {}
 	virtual void AddClientConnection(UNetConnection* NetConnection) {}

@@ -8,6 +8,7 @@
 #include "UObject/CoreNet.h"
 #include "UObject/WeakObjectPtr.h"
 
+class AActor;
 class FProperty;
 class UActorChannel;
 class UNetConnection;
@@ -91,7 +92,7 @@ public:
 	/** Writes what has changed since a version and may go where the conditions hold. False if that is nothing. */
 	bool Write(FNetBitWriter& Writer, uint32 Since, uint32 Conditions, UPackageMapClient& SharedMap);
 
-	void* Info = nullptr;	// the driver's record of the actor
+	const AActor* Actor = nullptr;	// a key only: it may be gone
 
 private:
 	void WriteItem(FNetBitWriter& Writer, UPackageMap* Map, int32 Index) const;
@@ -121,6 +122,9 @@ class FObjectReplicator
 {
 public:
 	FObjectReplicator(UObject* InObject, UActorChannel* InChannel);
+	~FObjectReplicator();
+	FObjectReplicator(const FObjectReplicator&) = delete;
+	FObjectReplicator& operator=(const FObjectReplicator&) = delete;
 
 	// Server
 
@@ -165,6 +169,7 @@ private:
 	void ReadCustomDelta(FNetBitReader* Reader, int32 Item);
 	void BeginReceive();
 	void KeepOldValue(int32 Item);
+	void ForgetOldValue(const FNotify& Notify) const;
 	void MakeInfo(FNetDeltaSerializeInfo& Info, int32 Item) const;
 
 	UActorChannel* Channel;

@@ -1,0 +1,462 @@
+#include "ReplicationGraph.h"
+
+#include "Engine/ActorChannel.h"
+#include "Engine/NetConnection.h"
+#include "Engine/World.h"
+
+DEFINE_LOG_CATEGORY_STATIC(LogReplicationGraph, Log, All);
+
+UReplicationGraph::UReplicationGraph()
+{
+	GraphGlobals = MakeShared<FReplicationGraphGlobalData>();
+	GraphGlobals->GlobalActorReplicationInfoMap = &GlobalActorReplicationInfoMap;
+	GraphGlobals->ReplicationGraph = this;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Building
+
+void UReplicationGraph::InitGlobalActorClassSettings()
+{
+	// Unless a game says otherwise, the class's own settings hold.
+	GlobalActorReplicationInfoMap.SetInitClassInfoFunc([this](UClass* Class, FClassReplicationInfo& ClassInfo)
+	{
+		const AActor* Defaults = GetDefault<AActor>(Class);
+		ClassInfo.SetCullDistanceSquared(Defaults->bAlwaysRelevant || Defaults->bOnlyRelevantToOwner ? 0.f : Defaults->NetCullDistanceSquared);
+		const int32 TickRate = NetDriver ? FMath::Max(NetDriver->GetNetServerMaxTickRate(), 1) : 30;
+		ClassInfo.ReplicationPeriodFrame = uint16(FMath::Clamp(FMath::RoundToInt32(float(TickRate) / FMath::Max(Defaults->NetUpdateFrequency, 0.01f)), 1, int32(MAX_uint16)));
+		return true;
+	});
+}
+
+void UReplicationGraph::InitGlobalGraphNodes()
+{
+}
+
+void UReplicationGraph::InitConnectionGraphNodes(UNetReplicationGraphConnection* ConnectionManager)
+{
+}
+
+void UReplicationGraph::RouteAddNetworkActorToNodes(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& GlobalInfo)
+{
+	for (UReplicationGraphNode* Node : GlobalGraphNodes)
+	{
+		Node->NotifyAddNetworkActor(ActorInfo);
+	}
+}
+
+void UReplicationGraph::RouteRemoveNetworkActorToNodes(const FNewReplicatedActorInfo& ActorInfo)
+{
+	for (UReplicationGraphNode* Node : GlobalGraphNodes)
+	{
+		Node->NotifyRemoveNetworkActor(ActorInfo);
+	}
+}
+
+UReplicationGraphNode* UReplicationGraph::MakeNode(UClass* Class)
+{
+	UReplicationGraphNode* Node = NewObject<UReplicationGraphNode>(this, Class);
+	Node->Initialize(GraphGlobals);
+	if (Node->GetRequiresPrepareForReplication())
+	{
+		PrepareForReplicationNodes.Add(Node);
+	}
+	return Node;
+}
+
+void UReplicationGraph::AddConnectionGraphNode(UReplicationGraphNode* GraphNode, UNetReplicationGraphConnection* ConnectionManager)
+{
+	ConnectionManager->ConnectionGraphNodes.Add(GraphNode);
+}
+
+void UReplicationGraph::LogGraph(FReplicationGraphDebugInfo& DebugInfo) const
+{
+	for (const UReplicationGraphNode* Node : GlobalGraphNodes)
+	{
+		Node->LogNode(DebugInfo, Node->GetName());
+	}
+	for (const UNetReplicationGraphConnection* Manager : Connections)
+	{
+		DebugInfo.Log(Manager->GetName());
+		DebugInfo.PushIndent();
+		for (const UReplicationGraphNode* Node : Manager->ConnectionGraphNodes)
+		{
+			Node->LogNode(DebugInfo, Node->GetName());
+		}
+		DebugInfo.PopIndent();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What the net driver tells
+
+void UReplicationGraph::SetRepDriverWorld(UWorld* InWorld)
+{
+	GraphGlobals->World = InWorld;
+}
+
+void UReplicationGraph::InitForNetDriver(UNetDriver* InNetDriver)
+{
+	NetDriver = InNetDriver;
+	InitGlobalActorClassSettings();
+	InitGlobalGraphNodes();
+	bIsInitialized = true;
+}
+
+void UReplicationGraph::InitializeActorsInWorld(UWorld* InWorld)
+{
+}
+
+void UReplicationGraph::ResetGameWorldState()
+{
+}
+
+UNetReplicationGraphConnection* UReplicationGraph::FindOrAddConnectionManager(UNetConnection* NetConnection)
+{
+	for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : {&Connections, &PendingConnections})
+	{
+		for (UNetReplicationGraphConnection* Manager : *List)
+		{
+			if (Manager->NetConnection == NetConnection)
+			{
+				return Manager;
+			}
+		}
+	}
+	UNetReplicationGraphConnection* Manager = NewObject<UNetReplicationGraphConnection>(this);
+	Manager->NetConnection = NetConnection;
+	Manager->Graph = this;
+	Manager->ConnectionOrderNum = NextConnectionOrderNum++;
+	Manager->ActorInfoMap.SetGlobalMap(&GlobalActorReplicationInfoMap);
+	NetConnection->ReplicationConnectionDriver = Manager;
+	PendingConnections.Add(Manager);
+	return Manager;
+}
+
+void UReplicationGraph::AddClientConnection(UNetConnection* NetConnection)
+{
+	FindOrAddConnectionManager(NetConnection);
+}
+
+void UReplicationGraph::RemoveClientConnection(UNetConnection* NetConnection)
+{
+	for (UReplicationGraphNode* Node : GlobalGraphNodes)
+	{
+		Node->NotifyConnectionRemoved(static_cast<UNetReplicationGraphConnection*>(NetConnection->ReplicationConnectionDriver.Get()));
+	}
+	for (TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : {&Connections, &PendingConnections})
+	{
+		List->RemoveAll([NetConnection](const TObjectPtr<UNetReplicationGraphConnection>& Manager) { return Manager->NetConnection == NetConnection; });
+	}
+}
+
+void UReplicationGraph::AddNetworkActor(AActor* Actor)
+{
+	if (!bIsInitialized || !IsActorValidForReplication(Actor))
+	{
+		return;
+	}
+	FGlobalActorReplicationInfo& GlobalInfo = GlobalActorReplicationInfoMap.Get(Actor);
+	GlobalInfo.bWantsToBeDormant = Actor->NetDormancy > DORM_Awake;
+	GlobalInfo.WorldLocation = Actor->GetActorLocation();
+	RouteAddNetworkActorToNodes(FNewReplicatedActorInfo(Actor), GlobalInfo);
+}
+
+void UReplicationGraph::RemoveNetworkActor(AActor* Actor)
+{
+	if (GlobalActorReplicationInfoMap.Find(Actor))
+	{
+		RouteRemoveNetworkActorToNodes(FNewReplicatedActorInfo(Actor));
+		GlobalActorReplicationInfoMap.Remove(Actor);
+		for (UNetReplicationGraphConnection* Manager : Connections)
+		{
+			Manager->ActorInfoMap.RemoveActor(Actor);
+		}
+	}
+}
+
+void UReplicationGraph::ForceNetUpdate(AActor* Actor)
+{
+	if (FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(Actor))
+	{
+		GlobalInfo->ForceNetUpdateFrame = ReplicationGraphFrame;
+	}
+}
+
+void UReplicationGraph::FlushNetDormancy(AActor* Actor, bool bWasDormInitial)
+{
+	if (FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(Actor))
+	{
+		GlobalInfo->ForceNetUpdateFrame = ReplicationGraphFrame;
+		for (UNetReplicationGraphConnection* Manager : Connections)
+		{
+			if (FConnectionReplicationActorInfo* Info = Manager->ActorInfoMap.Find(Actor))
+			{
+				Info->bDormantOnConnection = false;
+			}
+		}
+		GlobalInfo->Events.DormancyFlush.Broadcast(Actor, *GlobalInfo);
+	}
+}
+
+void UReplicationGraph::NotifyActorTearOff(AActor* Actor)
+{
+	ForceNetUpdate(Actor);
+}
+
+void UReplicationGraph::NotifyActorDormancyChange(AActor* Actor, ENetDormancy OldDormancyState)
+{
+	if (FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(Actor))
+	{
+		const ENetDormancy NewDormancyState = Actor->NetDormancy;
+		GlobalInfo->bWantsToBeDormant = NewDormancyState > DORM_Awake;
+		GlobalInfo->Events.DormancyChange.Broadcast(Actor, *GlobalInfo, NewDormancyState, OldDormancyState);
+		FlushNetDormancy(Actor, false);
+	}
+}
+
+void UReplicationGraph::TearDown()
+{
+	for (UReplicationGraphNode* Node : GlobalGraphNodes)
+	{
+		Node->TearDown();
+	}
+	GlobalGraphNodes.Empty();
+	PrepareForReplicationNodes.Empty();
+	Connections.Empty();
+	PendingConnections.Empty();
+	GlobalActorReplicationInfoMap.Reset();
+	bIsInitialized = false;
+	MarkAsGarbage();
+}
+
+void UNetReplicationGraphConnection::NotifyActorChannelAdded(AActor* Actor, UActorChannel* Channel)
+{
+	FConnectionReplicationActorInfo& Info = ActorInfoMap.FindOrAdd(Actor);
+	Info.Channel = Channel;
+	Info.LastGatheredFrameNum = Graph->GetReplicationGraphFrame();
+}
+
+void UNetReplicationGraphConnection::NotifyActorChannelRemoved(AActor* Actor)
+{
+	if (FConnectionReplicationActorInfo* Info = ActorInfoMap.Find(Actor))
+	{
+		// A new channel may have been opened meanwhile.
+		Info->Channel = NetConnection ? NetConnection->FindActorChannelRef(Actor) : nullptr;
+		Info->bDormantOnConnection &= Info->Channel != nullptr;
+	}
+}
+
+void UNetReplicationGraphConnection::NotifyClientVisibleLevel(FName LevelPackageName, bool bIsVisible)
+{
+	if (bIsVisible)
+	{
+		OnClientVisibleLevelNameAdd.Broadcast(LevelPackageName, Graph->GetWorld());
+	}
+	else
+	{
+		OnClientVisibleLevelNameRemove.Broadcast(LevelPackageName);
+	}
+}
+
+void UNetReplicationGraphConnection::TearDown()
+{
+	for (UReplicationGraphNode* Node : ConnectionGraphNodes)
+	{
+		Node->TearDown();
+	}
+	ConnectionGraphNodes.Empty();
+	NetConnection = nullptr;
+	MarkAsGarbage();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// A frame
+
+bool UReplicationGraph::IsConnectionReady(const UNetReplicationGraphConnection* Connection) const
+{
+	const UNetConnection* NetConnection = Connection->NetConnection;
+	return NetConnection && NetConnection->GetClientLoginState() == EClientLoginState::ReceivedJoin && NetConnection->GetConnectionState() == USOCK_Open && NetConnection->OwningActor;
+}
+
+int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
+{
+	++ReplicationGraphFrame;
+	for (int32 Index = 0; Index < PendingConnections.Num(); ++Index)
+	{
+		if (UNetReplicationGraphConnection* Manager = PendingConnections[Index]; IsConnectionReady(Manager))
+		{
+			PendingConnections.RemoveAt(Index--);
+			Connections.Add(Manager);
+			InitConnectionGraphNodes(Manager);
+		}
+	}
+	for (int32 Index = 0; Index < PrepareForReplicationNodes.Num(); ++Index)
+	{
+		PrepareForReplicationNodes[Index]->PrepareForReplication();
+	}
+	int32 NumReplicated = 0;
+	for (UNetReplicationGraphConnection* Manager : Connections)
+	{
+		if (IsConnectionReady(Manager))
+		{
+			NumReplicated += ReplicateToConnection(*Manager, DeltaSeconds);
+		}
+	}
+	return NumReplicated;
+}
+
+void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, UNetReplicationGraphConnection& Manager, bool bIsDependent, TArray<FCandidate>& OutCandidates)
+{
+	FConnectionReplicationActorInfo& Info = Manager.ActorInfoMap.FindOrAdd(Actor);
+	if (Info.LastConsideredFrameNum == ReplicationGraphFrame || !IsActorValidForReplication(Actor))
+	{
+		return;
+	}
+	FGlobalActorReplicationInfo& GlobalInfo = GlobalActorReplicationInfoMap.Get(Actor);
+	float DistanceShare = 0.f;
+	if (Info.GetCullDistanceSquared() > 0.f && !bIsDependent)
+	{
+		double Nearest = MAX_dbl;
+		for (const FNetViewer& Viewer : Viewers)
+		{
+			Nearest = FMath::Min(Nearest, Actor == Viewer.ViewTarget ? 0.0 : FVector::DistSquared(Actor->GetActorLocation(), Viewer.ViewLocation));
+		}
+		if (Nearest > Info.GetCullDistanceSquared())
+		{
+			return;		// another list may offer it for another reason
+		}
+		DistanceShare = float(FMath::Sqrt(Nearest / Info.GetCullDistanceSquared()));
+	}
+	Info.LastConsideredFrameNum = Info.LastGatheredFrameNum = ReplicationGraphFrame;
+	for (AActor* Dependent : GlobalInfo.GetDependentActorList())
+	{
+		Consider(Dependent, Viewers, Manager, true, OutCandidates);
+	}
+
+	UActorChannel* Channel = Info.Channel;
+	if (Channel && !Channel->bIsQueued && ((ReplicationGraphFrame + uint32(Channel->ChIndex)) & 15) == 0 && Channel->HasGoneParts())
+	{
+		Channel->bIsQueued = true;
+	}
+	if (Actor->GetTearOff() && (!Channel || !Channel->bIsQueued))
+	{
+		if (Channel && Channel->IsInSync())
+		{
+			Channel->Close(EChannelCloseReason::TearOff);
+		}
+		return;
+	}
+	if (Channel && !Channel->bIsQueued)
+	{
+		Info.bDormantOnConnection = GlobalInfo.bWantsToBeDormant && Channel->IsInSync();
+		return;
+	}
+	const bool bForced = GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0;
+	if ((Info.NextReplicationFrameNum > ReplicationGraphFrame && !bForced) || !NetDriver->IsLevelInitializedForActor(Actor, Manager.NetConnection))
+	{
+		return;
+	}
+	const float FramesWaited = float(FMath::Min(ReplicationGraphFrame - Info.LastRepFrameNum, 100u));
+	const float Priority = FramesWaited * 0.1f * GlobalInfo.Settings.StarvationPriorityScale - DistanceShare * GlobalInfo.Settings.DistancePriorityScale + GlobalInfo.Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
+	OutCandidates.Add({Priority, Actor, &Info, &GlobalInfo});
+}
+
+int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds)
+{
+	UNetConnection* Connection = Manager.NetConnection;
+	FNetViewerArray Viewers;
+	Viewers.Add(FNetViewer(Connection));
+
+	FGatheredReplicationActorLists Gathered;
+	const FConnectionGatherActorListParameters Params(Viewers, Manager, Connection->ClientVisibleLevelNames, ReplicationGraphFrame, Gathered);
+	for (const TArray<TObjectPtr<UReplicationGraphNode>>* Nodes : {&GlobalGraphNodes, &Manager.ConnectionGraphNodes})
+	{
+		for (UReplicationGraphNode* Node : *Nodes)
+		{
+			Node->GatherActorListsForConnection(Params);
+		}
+	}
+	TArray<FCandidate> Candidates;
+	for (const FActorRepListRefView* List : Gathered.GetLists())
+	{
+		for (AActor* Actor : *List)
+		{
+			Consider(Actor, Viewers, Manager, false, Candidates);
+		}
+	}
+	Candidates.StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
+
+	// A line that is busy with changes still has some room for what its client has never seen.
+	int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
+	int32 NumReplicated = 0;
+	for (const FCandidate& Candidate : Candidates)
+	{
+		const bool bIsNew = Candidate.Info->Channel == nullptr;
+		if (!Connection->IsNetReady() && !(bIsNew && DiscoveryBits > 0))
+		{
+			continue;
+		}
+		const int64 NumBits = ReplicateSingleActor(Candidate.Actor, *Candidate.Info, *Candidate.GlobalInfo, Manager);
+		DiscoveryBits -= bIsNew ? NumBits : 0;
+		++NumReplicated;
+	}
+	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 8 == 0)
+	{
+		CloseForgottenChannels(Manager);
+	}
+	return NumReplicated;
+}
+
+int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicationActorInfo& Info, FGlobalActorReplicationInfo& GlobalInfo, UNetReplicationGraphConnection& Manager)
+{
+	const bool bIsNew = Info.Channel == nullptr;
+	if (bIsNew)
+	{
+		Manager.NetConnection->CreateActorChannel(Actor);
+	}
+	UActorChannel* Channel = Info.Channel;
+	if (!Channel->IsReady())
+	{
+		return 0;
+	}
+	Channel->bIsQueued = false;
+	int64 NumBits = Channel->ReplicateActor();
+	Info.LastRepFrameNum = ReplicationGraphFrame;
+	Info.NextReplicationFrameNum = ReplicationGraphFrame + Info.ReplicationPeriodFrame;
+	if (bIsNew)
+	{
+		// Those that depend on it arrive with it.
+		for (AActor* Dependent : FActorRepListRefView(GlobalInfo.GetDependentActorList()))
+		{
+			FConnectionReplicationActorInfo& DependentInfo = Manager.ActorInfoMap.FindOrAdd(Dependent);
+			if (!DependentInfo.Channel && IsActorValidForReplicationGather(Dependent))
+			{
+				NumBits += ReplicateSingleActor(Dependent, DependentInfo, GlobalActorReplicationInfoMap.Get(Dependent), Manager);
+			}
+		}
+	}
+	return NumBits;
+}
+
+void UReplicationGraph::CloseForgottenChannels(UNetReplicationGraphConnection& Manager)
+{
+	for (auto It = Manager.ActorInfoMap.CreateIterator(); It; ++It)
+	{
+		FConnectionReplicationActorInfo& Info = *It->Value;
+		if (!Info.Channel || Info.bDormantOnConnection)
+		{
+			continue;
+		}
+		const FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(It->Key);
+		const uint32 Timeout = GlobalInfo ? GlobalInfo->Settings.ActorChannelFrameTimeout : 0;
+		if (Timeout > 0 && ReplicationGraphFrame - Info.LastGatheredFrameNum > Timeout * Info.ReplicationPeriodFrame + 1)
+		{
+			UActorChannel* Channel = Info.Channel;
+			Info.Channel = nullptr;
+			Channel->Close(EChannelCloseReason::Relevancy);
+		}
+	}
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(ReplicationGraph)

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "ReplicationGraph.h"
+#include "BasicReplicationGraph.generated.h"
+
+/** A graph for games without one of their own: a grid, what is always relevant, and what each owner has. */
+UCLASS(transient, config=Engine)
+class REPLICATIONGRAPH_API UBasicReplicationGraph : public UReplicationGraph
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY()
+	TObjectPtr<UReplicationGraphNode_GridSpatialization2D> GridNode;
+
+	UPROPERTY()
+	TObjectPtr<UReplicationGraphNode_ActorList> AlwaysRelevantNode;
+
+	virtual void InitGlobalActorClassSettings() override;
+	virtual void InitGlobalGraphNodes() override;
+	virtual void InitConnectionGraphNodes(UNetReplicationGraphConnection* ConnectionManager) override;
+	virtual void RouteAddNetworkActorToNodes(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& GlobalInfo) override;
+	virtual void RouteRemoveNetworkActorToNodes(const FNewReplicatedActorInfo& ActorInfo) override;
+	virtual int32 ServerReplicateActors(float DeltaSeconds) override;
+
+private:
+	UReplicationGraphNode_ActorList* FindOwnerNode(AActor* Actor) const;
+
+	/** Actors that only their owner gets, and whose owner has no connection yet. */
+	TArray<TWeakObjectPtr<AActor>> ActorsWithoutNetConnection;
+	TMap<UNetConnection*, UReplicationGraphNode_ActorList*> OwnerNodes;
+};

@@ -1,0 +1,327 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Containers/Map.h"
+#include "Containers/Set.h"
+#include "Delegates/Delegate.h"
+#include "Engine/NetDriver.h"
+#include "GameFramework/Actor.h"
+#include "Math/Vector.h"
+#include "Misc/OutputDevice.h"
+#include "Templates/Function.h"
+#include "Templates/UniquePtr.h"
+#include "UObject/Class.h"
+
+class UActorChannel;
+class UNetReplicationGraphConnection;
+class UReplicationGraph;
+
+using FActorRepListType = AActor*;
+using FNetViewerArray = TArray<FNetViewer, TInlineAllocator<4>>;
+
+FORCEINLINE FString GetActorRepListTypeDebugString(const FActorRepListType& Actor) { return GetNameSafe(Actor); }
+/** Whether a node may offer the actor to a connection now. */
+REPLICATIONGRAPH_API bool IsActorValidForReplicationGather(const FActorRepListType& In);
+REPLICATIONGRAPH_API bool IsActorValidForReplication(const FActorRepListType& In);
+
+/** A list of actors to be considered. */
+class FActorRepListRefView
+{
+public:
+	int32 Num() const { return Actors.Num(); }
+	bool IsEmpty() const { return Actors.IsEmpty(); }
+	FActorRepListType operator[](int32 Index) const { return Actors[Index]; }
+	void Add(const FActorRepListType& Actor) { Actors.Add(Actor); }
+	/** Only if it is not there. */
+	bool ConditionalAdd(const FActorRepListType& Actor)
+	{
+		const int32 Before = Actors.Num();
+		return Actors.AddUnique(Actor) == Before;
+	}
+	bool Contains(const FActorRepListType& Actor) const { return Actors.Contains(Actor); }
+	int32 IndexOf(const FActorRepListType& Actor) const { return Actors.Find(Actor); }
+	/** The last one takes its place. */
+	bool RemoveFast(const FActorRepListType& Actor) { return Actors.RemoveSingleSwap(Actor) > 0; }
+	bool RemoveSlow(const FActorRepListType& Actor) { return Actors.RemoveSingle(Actor) > 0; }
+	void RemoveAtSwap(int32 Index) { Actors.RemoveAtSwap(Index); }
+	void Reset(int32 ExpectedMaxSize = 0) { Actors.Reset(ExpectedMaxSize); }
+	void Reserve(int32 Size) { Actors.Reserve(Size); }
+	void PrepareForWrite() {}
+	void TearDown() { Actors.Empty(); }
+	void CopyContentsFrom(const FActorRepListRefView& Source) { Actors = Source.Actors; }
+	void AppendContentsFrom(const FActorRepListRefView& Source) { Actors.Append(Source.Actors); }
+
+	FActorRepListType* begin() { return Actors.GetData(); }
+	FActorRepListType* end() { return Actors.GetData() + Actors.Num(); }
+	const FActorRepListType* begin() const { return Actors.GetData(); }
+	const FActorRepListType* end() const { return Actors.GetData() + Actors.Num(); }
+
+private:
+	TArray<FActorRepListType> Actors;
+};
+using FActorRepListConstView = FActorRepListRefView;
+
+/** An actor that comes or goes. */
+struct REPLICATIONGRAPH_API FNewReplicatedActorInfo
+{
+	explicit FNewReplicatedActorInfo(const FActorRepListType& InActor);
+
+	AActor* GetActor() const { return Actor; }
+
+	AActor* Actor;
+	FName StreamingLevelName;	// none for the persistent level
+	UClass* Class;
+};
+
+/** Finds what is set for a class, or for its nearest base that has something, and remembers that. */
+template<typename ValueType>
+class TClassMap
+{
+public:
+	TFunction<bool(UClass*, ValueType&)> InitNewElement;	// asked when neither the class nor a base has a value
+
+	void Set(UClass* Class, const ValueType& Value)
+	{
+		Own.Add(Class, Value);
+		Found.Reset();
+	}
+	ValueType* Get(UClass* Class)
+	{
+		if (ValueType* Known = Found.Find(Class))
+		{
+			return Known;
+		}
+		for (UClass* Base = Class; Base; Base = Base->GetSuperClass())
+		{
+			if (const ValueType* Value = Own.Find(Base))
+			{
+				return &Found.Add(Class, ValueType(*Value));
+			}
+		}
+		ValueType New = ValueType();
+		if (InitNewElement && InitNewElement(Class, New))
+		{
+			Set(Class, New);
+			return Get(Class);
+		}
+		return nullptr;
+	}
+	ValueType& GetChecked(UClass* Class)
+	{
+		ValueType* Value = Get(Class);
+		checkf(Value, TEXT("Nothing is set for %s"), *GetNameSafe(Class));
+		return *Value;
+	}
+	bool Contains(UClass* Class, bool bIncludeSuperClasses) { return bIncludeSuperClasses ? Get(Class) != nullptr : Own.Contains(Class); }
+	void Reset() { Own.Reset(); Found.Reset(); }
+
+private:
+	TMap<UClass*, ValueType> Own;
+	TMap<UClass*, ValueType> Found;
+};
+
+/** How actors of a class are replicated. */
+struct REPLICATIONGRAPH_API FClassReplicationInfo
+{
+	float DistancePriorityScale = 1.f;
+	float StarvationPriorityScale = 1.f;
+	float AccumulatedNetPriorityBias = 0.f;
+	uint16 ReplicationPeriodFrame = 1;			// every so many frames at most
+	uint16 FastPath_ReplicationPeriodFrame = 1;
+	uint16 ActorChannelFrameTimeout = 4;		// frames without being offered until the client forgets the actor; 0 for never
+	TFunction<bool(AActor*)> FastSharedReplicationFunc;
+	FName FastSharedReplicationFuncName;
+
+	void SetCullDistanceSquared(float InCullDistanceSquared)
+	{
+		CullDistanceSquared = InCullDistanceSquared;
+		CullDistance = FMath::Sqrt(InCullDistanceSquared);
+	}
+	/** 0: seen from everywhere. */
+	float GetCullDistance() const { return CullDistance; }
+	float GetCullDistanceSquared() const { return CullDistanceSquared; }
+	/** The settings that differ from the defaults. */
+	FString BuildDebugStringDelta() const;
+
+private:
+	float CullDistance = 0.f;
+	float CullDistanceSquared = 0.f;
+};
+
+struct FGlobalActorReplicationInfo;
+DECLARE_MULTICAST_DELEGATE_TwoParams(FNotifyActorFlushDormancy, FActorRepListType, FGlobalActorReplicationInfo&);
+DECLARE_MULTICAST_DELEGATE_FourParams(FNotifyActorDormancyChange, FActorRepListType, FGlobalActorReplicationInfo&, ENetDormancy /*New*/, ENetDormancy /*Old*/);
+
+/** What the graph keeps of an actor for all connections. */
+struct FGlobalActorReplicationInfo
+{
+	explicit FGlobalActorReplicationInfo(const FClassReplicationInfo& ClassInfo) : Settings(ClassInfo) {}
+
+	uint32 LastPreReplicationFrame = 0;
+	uint32 ForceNetUpdateFrame = 0;
+	FVector WorldLocation = FVector::ZeroVector;
+	bool bWantsToBeDormant = false;
+	bool bWasWorldLocClamped = false;
+	FClassReplicationInfo Settings;
+
+	struct FEvents
+	{
+		FNotifyActorFlushDormancy DormancyFlush;
+		FNotifyActorDormancyChange DormancyChange;
+	} Events;
+
+	/** Actors that go to a connection whenever this one does. */
+	const FActorRepListRefView& GetDependentActorList() const { return DependentActors; }
+
+private:
+	friend struct FGlobalActorReplicationInfoMap;
+	FActorRepListRefView DependentActors;
+	FActorRepListRefView ParentActors;
+};
+
+enum class EActorRepListTypeFlags : uint8
+{
+	Default = 0,
+	FastShared = 1,
+	Max,
+};
+
+/** The records of all actors, and the settings of their classes. */
+struct REPLICATIONGRAPH_API FGlobalActorReplicationInfoMap
+{
+	FGlobalActorReplicationInfo& Get(const FActorRepListType& Actor);
+	FGlobalActorReplicationInfo* Find(const FActorRepListType& Actor);
+	int32 Remove(const FActorRepListType& Actor);
+	void SetClassInfo(UClass* Class, const FClassReplicationInfo& Info) { ClassMap.Set(Class, Info); }
+	FClassReplicationInfo& GetClassInfo(UClass* Class) { return ClassMap.GetChecked(Class); }
+	void SetInitClassInfoFunc(TFunction<bool(UClass*, FClassReplicationInfo&)> Func) { ClassMap.InitNewElement = MoveTemp(Func); }
+
+	void AddDependentActor(AActor* Parent, AActor* Child);
+	void RemoveDependentActor(AActor* Parent, AActor* Child);
+	void RemoveAllActorDependencies(AActor* Actor);
+	int32 Num() const { return ActorMap.Num(); }
+	void Reset() { ActorMap.Reset(); }
+
+private:
+	TMap<FActorRepListType, TUniquePtr<FGlobalActorReplicationInfo>> ActorMap;
+	TClassMap<FClassReplicationInfo> ClassMap;
+};
+
+/** What the graph keeps of an actor for one connection. */
+struct FConnectionReplicationActorInfo
+{
+	FConnectionReplicationActorInfo() = default;
+	explicit FConnectionReplicationActorInfo(const FGlobalActorReplicationInfo& GlobalInfo) : ReplicationPeriodFrame(GlobalInfo.Settings.ReplicationPeriodFrame)
+	{
+		SetCullDistanceSquared(GlobalInfo.Settings.GetCullDistanceSquared());
+	}
+
+	UActorChannel* Channel = nullptr;
+	uint32 NextReplicationFrameNum = 0;
+	uint32 LastRepFrameNum = 0;
+	uint32 LastGatheredFrameNum = 0;		// when it was last near enough
+	uint32 LastConsideredFrameNum = 0;
+	uint16 ReplicationPeriodFrame = 1;
+	bool bDormantOnConnection = false;
+	bool bTearOff = false;
+
+	void SetCullDistanceSquared(float InCullDistanceSquared) { CullDistanceSquared = InCullDistanceSquared; }
+	float GetCullDistanceSquared() const { return CullDistanceSquared; }
+
+private:
+	float CullDistanceSquared = 0.f;
+};
+
+/** The records of one connection. */
+struct REPLICATIONGRAPH_API FPerConnectionActorInfoMap
+{
+	void SetGlobalMap(FGlobalActorReplicationInfoMap* InGlobalMap) { GlobalMap = InGlobalMap; }
+	FConnectionReplicationActorInfo& FindOrAdd(const FActorRepListType& Actor);
+	FConnectionReplicationActorInfo* Find(const FActorRepListType& Actor) const;
+	void RemoveActor(const FActorRepListType& Actor) { ActorMap.Remove(Actor); }
+	int32 Num() const { return ActorMap.Num(); }
+	auto CreateIterator() { return ActorMap.CreateIterator(); }
+	auto begin() { return ActorMap.begin(); }
+	auto end() { return ActorMap.end(); }
+
+private:
+	TMap<FActorRepListType, TUniquePtr<FConnectionReplicationActorInfo>> ActorMap;
+	FGlobalActorReplicationInfoMap* GlobalMap = nullptr;
+};
+
+/** The lists that the nodes have handed over for one connection. They stay where they are. */
+struct FGatheredReplicationActorLists
+{
+	void AddReplicationActorList(const FActorRepListRefView& List, EActorRepListTypeFlags Flags = EActorRepListTypeFlags::Default)
+	{
+		if (List.Num() > 0)
+		{
+			Lists.Add(&List);
+			NumActors += List.Num();
+		}
+	}
+	void Reset() { Lists.Reset(); NumActors = 0; }
+	const TArray<const FActorRepListRefView*>& GetLists(EActorRepListTypeFlags Flags = EActorRepListTypeFlags::Default) const { return Lists; }
+	int32 NumLists() const { return Lists.Num(); }
+	int32 GetNumActors() const { return NumActors; }
+
+private:
+	TArray<const FActorRepListRefView*> Lists;
+	int32 NumActors = 0;
+};
+
+/** For whom a node gathers, and where to. */
+struct FConnectionGatherActorListParameters
+{
+	FConnectionGatherActorListParameters(FNetViewerArray& InViewers, UNetReplicationGraphConnection& InConnectionManager, const TSet<FName>& InClientVisibleLevelNames, uint32 InReplicationFrameNum,
+		FGatheredReplicationActorLists& InOutGatheredReplicationLists)
+		: Viewers(InViewers), ConnectionManager(InConnectionManager), ReplicationFrameNum(InReplicationFrameNum), OutGatheredReplicationLists(InOutGatheredReplicationLists)
+		, ClientVisibleLevelNamesRef(InClientVisibleLevelNames)
+	{
+	}
+
+	FNetViewerArray& Viewers;
+	UNetReplicationGraphConnection& ConnectionManager;
+	uint32 ReplicationFrameNum;
+	FGatheredReplicationActorLists& OutGatheredReplicationLists;
+	const TSet<FName>& ClientVisibleLevelNamesRef;
+
+	bool CheckClientVisibilityForLevel(const FName& StreamingLevelName) const { return ClientVisibleLevelNamesRef.Contains(StreamingLevelName); }
+};
+
+/** Actors sorted by the streaming level that they belong to. */
+struct REPLICATIONGRAPH_API FStreamingLevelActorListCollection
+{
+	struct FStreamingLevelActors
+	{
+		FName StreamingLevelName;
+		FActorRepListRefView ReplicationActorList;
+	};
+
+	void AddActor(const FNewReplicatedActorInfo& ActorInfo);
+	bool RemoveActor(const FNewReplicatedActorInfo& ActorInfo, bool bWarnIfNotFound, UObject* Outer);
+	bool Contains(const FNewReplicatedActorInfo& ActorInfo) const;
+	/** The lists of the levels that the client has. */
+	void Gather(const FConnectionGatherActorListParameters& Params) const;
+	void Reset() { StreamingLevelLists.Reset(); }
+	int32 NumLevels() const { return StreamingLevelLists.Num(); }
+
+	TArray<TUniquePtr<FStreamingLevelActors>> StreamingLevelLists;	// their places must not move while they are gathered
+};
+
+/** Writes the graph as indented text. */
+struct FReplicationGraphDebugInfo
+{
+	explicit FReplicationGraphDebugInfo(FOutputDevice& InAr) : Ar(InAr) {}
+
+	FOutputDevice& Ar;
+	const TCHAR* IndentString = TEXT("  ");
+	FString CurrentIndentString;
+	bool bShowEmptyNodes = false;
+
+	void Log(const FString& Text) { Ar.Logf(TEXT("%s%s"), *CurrentIndentString, *Text); }
+	void PushIndent() { CurrentIndentString += IndentString; }
+	void PopIndent() { CurrentIndentString.LeftChopInline(FCString::Strlen(IndentString)); }
+};
+
+REPLICATIONGRAPH_API void LogActorRepList(FReplicationGraphDebugInfo& DebugInfo, FString Prefix, const FActorRepListRefView& List);

@@ -1,0 +1,116 @@
+#include "NetFixture.h"
+
+#include "BasicReplicationGraph.h"
+#include "Engine/NetConnection.h"
+#include "GameFramework/Pawn.h"
+#include "Net/Core/PushModel/PushModel.h"
+
+/** A server whose replication driver is a graph. */
+class FGraph : public FNetFixture
+{
+protected:
+	FTestWorld& Server = Open();
+	UBasicReplicationGraph* Graph = NewObject<UBasicReplicationGraph>(Server->GetNetDriver());
+	FTestWorld* Client = nullptr;
+
+	virtual void SetUp() override
+	{
+		Server->GetNetDriver()->SetReplicationDriver(Graph);
+		Client = &Join(Server);
+		ASSERT_TRUE(Client->GetPlayer());
+		Advance(0.5);
+		ASSERT_TRUE(Client->GetPlayer()->GetPawn());
+	}
+
+	int32 CountActors() const
+	{
+		int32 Num = 0;
+		for (TActorIterator<ANetPushActor> It(*Client); It; ++It)
+		{
+			++Num;
+		}
+		return Num;
+	}
+	ANetPushActor* SpawnAt(double X, ENetDormancy Dormancy = DORM_Awake)
+	{
+		ANetPushActor* Actor = Server->SpawnActor<ANetPushActor>(FVector(X, 0, 0), FRotator::ZeroRotator);
+		Actor->SetNetDormancy(Dormancy);
+		return Actor;
+	}
+	void MoveViewerTo(double X) { PlayerAtServer(Server)->GetPawn()->SetActorLocation(FVector(X, 0, 0)); }
+};
+
+TEST_F(FGraph, ClientsGetWhatIsNear)
+{
+	for (int32 Index = 0; Index < 50; ++Index)
+	{
+		SpawnAt(Index * 1000.0);
+	}
+	Advance(0.5);
+	EXPECT_EQ(CountActors(), 15);		// up to the cull distance of 15000, seen from a little above
+	MoveViewerTo(49000.0);
+	Advance(1.0);
+	EXPECT_EQ(CountActors(), 16);
+
+	ANetPushActor* Actor = SpawnAt(40000.0);
+	Actor->SetValue(5);
+	Advance(0.3);
+	EXPECT_EQ(CountActors(), 17);
+	Actor->SetValue(6);
+	Actor->SetActorLocation(FVector::ZeroVector);
+	Advance(1.0);
+	EXPECT_EQ(CountActors(), 16);
+}
+
+TEST_F(FGraph, SleepersAreToldOnceAndWhenFlushed)
+{
+	ANetPushActor* Actor = SpawnAt(100.0, DORM_DormantAll);
+	Actor->Value = 1;
+	Advance(0.5);
+	ANetPushActor* Copy = Find<ANetPushActor>(*Client);
+	ASSERT_TRUE(Copy);
+	EXPECT_EQ(Copy->Value, 1);
+	UNetConnection* Connection = Server->GetNetDriver()->ClientConnections[0];
+	const UNetReplicationGraphConnection* Manager = Graph->FindOrAddConnectionManager(Connection);
+	EXPECT_TRUE(Manager->ActorInfoMap.Find(Actor)->bDormantOnConnection);
+
+	Actor->SetValue(2);
+	Advance(0.5);
+	EXPECT_EQ(Copy->Value, 1);
+	Actor->FlushNetDormancy();
+	Advance(0.5);
+	EXPECT_EQ(Copy->Value, 2);
+	Actor->SetNetDormancy(DORM_Awake);
+	Actor->SetValue(3);
+	Advance(0.3);
+	EXPECT_EQ(Copy->Value, 3);
+	Actor->Destroy();
+	Advance(0.3);
+	EXPECT_FALSE(IsValid(Copy));
+}
+
+TEST_F(FGraph, DependentActorsComeWithTheirParent)
+{
+	ANetPushActor* Parent = SpawnAt(1000000.0);
+	ANetPushActor* Child = SpawnAt(5000000.0);
+	Graph->GlobalActorReplicationInfoMap.AddDependentActor(Parent, Child);
+	Advance(0.5);
+	EXPECT_EQ(CountActors(), 0);
+	Parent->SetActorLocation(FVector::ZeroVector);
+	for (int32 Frame = 0; Frame < 30 && CountActors() == 0; ++Frame)
+	{
+		Tick();
+	}
+	EXPECT_EQ(CountActors(), 2) << "they do not arrive together";
+	Child->SetValue(4);
+	Advance(0.3);
+	int32 Sum = 0;
+	for (TActorIterator<ANetPushActor> It(*Client); It; ++It)
+	{
+		Sum += It->Value;
+	}
+	EXPECT_EQ(Sum, 4);
+	Graph->GlobalActorReplicationInfoMap.RemoveDependentActor(Parent, Child);
+	Advance(1.0);
+	EXPECT_EQ(CountActors(), 1);
+}
