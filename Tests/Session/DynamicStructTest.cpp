@@ -1,6 +1,7 @@
 #include "SessionTypes.h"
 #include "WorldFixture.h"
 
+#include "Async/ParallelFor.h"
 #include "EngineUtils.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
@@ -117,6 +118,23 @@ TEST(DynamicStruct, TypesCountWhenValuesAreCompared)
 	EXPECT_FALSE(FKRDynamicStruct().Identical(FTestItemState(), 0));
 	EXPECT_TRUE(FKRDynamicStruct(FTestItemState()).Identical(FTestItemState(), 0));
 	EXPECT_FALSE(FKRDynamicStruct(FTestItemState()).Identical(FTestOtherState(), 0));
+}
+
+TEST(DynamicStruct, MovesWithItemsOnManyThreads)
+{
+	static_assert(sizeof(FKRDynamicStruct) == 2 * sizeof(void*), "every item of the factory carries one");
+	const FKRDynamicStruct Shared = MakeState(0.5f, TEXT("a battery"));
+	TArray<FKRDynamicStruct> Belt;
+	Belt.SetNum(20000);
+	ParallelFor(Belt.Num(), [&](int32 Index)
+	{
+		FKRDynamicStruct Item = Index % 3 == 0 ? Shared : FKRDynamicStruct();
+		Belt[Index] = MoveTemp(Item);
+	});
+	for (int32 Index = 0; Index < Belt.Num(); ++Index)
+	{
+		ASSERT_EQ(Belt[Index].Identical(Shared, 0), Index % 3 == 0);
+	}
 }
 
 TEST(DynamicStruct, SavedBytesTellTheirSize)

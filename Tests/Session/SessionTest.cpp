@@ -6,6 +6,7 @@
 #include "Engine/LevelStreaming.h"
 #include "EngineUtils.h"
 #include "GameFramework/PlayerController.h"
+#include "GameplayEventsSubsystem.h"
 #include "HAL/FileManager.h"
 #include "KRBuildableSubsystem.h"
 #include "KRChatManager.h"
@@ -28,9 +29,11 @@
 #include "Kismet/GameplayStatics.h"
 #include "Materials/MaterialParameterCollection.h"
 #include "Materials/MaterialParameterCollectionInstance.h"
+#include "Misc/CommandLine.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 #include "Net/NetSocket.h"
+#include "OnlineIntegrationSubsystem.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
@@ -369,6 +372,36 @@ TEST_F(FSession, ADedicatedServerTakesPart)
 	EXPECT_TRUE(ModeOf(World).ShouldSkipOnboarding()) << "the component has the last word";
 	CloseWorld(World);
 	EXPECT_EQ(UTestServerComponent::Calls.Last(), TEXT("OnEndPlay"));
+}
+
+TEST_F(FSession, ConsoleCommandsReachTheGameMode)
+{
+	FTestWorld& World = Open();
+	World.Exec(TEXT("BuildFoundationsBro 12"));
+	const TArray<FGameplayEvent>& Events = World.GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>()->GetEvents();
+	ASSERT_EQ(Events.Num(), 1);
+	EXPECT_EQ(Events[0].Tag.ToString(), TEXT("Stats.Gameplay.FoundationPlaced"));
+	EXPECT_EQ(Events[0].Value, 12);
+
+	ULocalUserInfo* Ada = World.GetGameInstance()->GetSubsystem<UOnlineIntegrationSubsystem>()->GetOnlineIntegrationState()->AddUser();
+	Ada->SetSessionId(TEXT("4711"));
+	FLogLines Log(TEXT("LogGame"));
+	World.Exec(TEXT("PrintSessionId"));
+	World.Exec(TEXT("ShowInviteUI"));
+	EXPECT_TRUE(Log.Contains(TEXT("Session ID: 4711")));
+	EXPECT_EQ(Ada->GetNumShownFriendsUIs(), 1);
+}
+
+TEST_F(FSession, TheCommandLineMaySetTheServersDate)
+{
+	const FString CommandLine = FCommandLine::Get();
+	FCommandLine::Append(TEXT(" -Christmas=40"));
+	FLogLines Log(TEXT("LogSeasonalEvents"));
+	FTestWorld& World = Open();
+	FCommandLine::Set(*CommandLine);
+	const int64 Ticks = FindFProperty<FInt64Property>(AKRGameState::StaticClass(), TEXT("mServerLocalDateTimeTicksAtInit"))->GetPropertyValue_InContainer(&StateOf(World));
+	EXPECT_EQ(FDateTime(Ticks), FDateTime(2020, 12, 31, 12)) << "the day is new, the hour stays";
+	EXPECT_EQ(Log.Count(TEXT("Server local date time was overridden by command line argument: ")), 1);
 }
 
 TEST_F(FSession, PlayTimeCountsThroughSaves)

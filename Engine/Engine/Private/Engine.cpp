@@ -163,7 +163,9 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		SetClientTravel(InWorld, Rest, TRAVEL_Partial);
 		return true;
 	}
-	return IConsoleManager::Get().ProcessUserConsoleInput(Cmd, Ar, InWorld);
+	// A server's console speaks for nobody: the game mode's commands are for it too.
+	AGameModeBase* GameMode = InWorld ? InWorld->GetAuthGameMode() : nullptr;
+	return IConsoleManager::Get().ProcessUserConsoleInput(Cmd, Ar, InWorld) || (GameMode && GameMode->ProcessConsoleExec(Cmd, Ar, nullptr));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -104,6 +104,18 @@ public:
 	UFUNCTION( Exec )
 	void TriggerBundledWorldSave( const FString& saveGameName );
 
+	// For trying out
+
+	/** Tells that foundations were placed. */
+	UFUNCTION( Exec )
+	void BuildFoundationsBro( int32 howMany );
+
+	UFUNCTION( Exec )
+	void ShowInviteUI();
+
+	UFUNCTION( Exec )
+	void PrintSessionId();
+
 	/** When the session ends for a restart: once a day, at the time that the operator chose. */
 	FDateTime GetNextSessionRestartTime() const { return mNextSessionRestartTime; }
 	void RecalculateSessionRestartTime();

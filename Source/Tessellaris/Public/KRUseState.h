@@ -8,7 +8,7 @@
 class UPrimitiveComponent;
 
 /** What a player can do with the object that he looks at: the class says which state it is. */
-UCLASS( Abstract, BlueprintType, Blueprintable )
+UCLASS( BlueprintType, Blueprintable )
 class TESSELLARIS_API UKRUseState : public UObject
 {
 	GENERATED_BODY()

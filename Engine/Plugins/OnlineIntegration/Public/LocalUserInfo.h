@@ -15,6 +15,16 @@ public:
 	UE::Online::FAccountId GetAccountId(UE::Online::EOnlineServices Services) const { return AccountIds.FindRef(Services); }
 	void SetAccountId(UE::Online::EOnlineServices Services, const UE::Online::FAccountId& AccountId) { AccountIds.Add(Services, AccountId); }
 
+	/** The session that he plays in, as the service writes it; empty without one. */
+	const FString& GetSessionId() const { return SessionId; }
+	void SetSessionId(const FString& InSessionId) { SessionId = InSessionId; }
+
+	/** Opens the service's own list of friends over the game. */
+	void ShowExternalFriendsUI() { ++NumShownFriendsUIs; }
+	int32 GetNumShownFriendsUIs() const { return NumShownFriendsUIs; }
+
 private:
+	FString SessionId;
+	int32 NumShownFriendsUIs = 0;
 	TMap<UE::Online::EOnlineServices, UE::Online::FAccountId> AccountIds;
 };

@@ -1,0 +1,39 @@
+#include "KRGameMode.h"
+
+#include "Engine/GameInstance.h"
+#include "GameplayEventsSubsystem.h"
+#include "KRGameplayEventTags.h"
+#include "KRLogCategories.h"
+#include "OnlineIntegrationSubsystem.h"
+
+static ULocalUserInfo* GetFirstLocalUser( const UWorld* World )
+{
+	const UOnlineIntegrationSubsystem* const Online = World->GetGameInstance()->GetSubsystem<UOnlineIntegrationSubsystem>();
+	return Online ? Online->GetOnlineIntegrationState()->GetFirstUser() : nullptr;
+}
+
+void AKRGameMode::BuildFoundationsBro( int32 howMany )
+{
+	UGameInstance* const GameInstance = GetGameInstance();
+	if( UGameplayEventsSubsystem* const Events = GameInstance->GetSubsystem<UGameplayEventsSubsystem>() )
+	{
+		Events->DispatchGameplayEvent( FGameplayEvent( KRGameplayEventTags::FoundationPlaced, GameInstance->GetFirstLocalPlayerController( GetWorld() ), howMany ) );
+	}
+}
+
+void AKRGameMode::ShowInviteUI()
+{
+	if( ULocalUserInfo* const User = GetFirstLocalUser( GetWorld() ) )
+	{
+		User->ShowExternalFriendsUI();
+	}
+}
+
+void AKRGameMode::PrintSessionId()
+{
+	const ULocalUserInfo* const User = GetFirstLocalUser( GetWorld() );
+	if( User && !User->GetSessionId().IsEmpty() )
+	{
+		UE_LOG( LogGame, Log, TEXT( "Session ID: %s" ), *User->GetSessionId() );
+	}
+}
