@@ -120,7 +120,7 @@ TEST_F(FSession, OptionsDecideHowANewSessionBegins)
 
 TEST_F(FSession, ADamagedSaveBeginsANewSessionAndKeepsItsFiles)
 {
-	const FString File = FPaths::ProjectSavedDir() / TEXT("SaveGames/server/Broken.sav");
+	const FString File = UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/Broken.sav");
 	ASSERT_TRUE(FFileHelper::SaveStringToFile(TEXT("no save at all"), *File));
 	FLogLines Log(TEXT("LogGame"));
 	FTestWorld& World = Open(TEXT("?loadgame=Broken?sessionName=Mine?advancedGameSettings=a=b,"));

@@ -3,6 +3,7 @@
 #include "CoreGlobals.h"
 #include "Engine/Engine.h"
 #include "HAL/FileManager.h"
+#include "HAL/PlatformMisc.h"
 #include "HAL/PlatformProcess.h"
 #include "LaunchEngineLoop.h"
 #include "Misc/PackageName.h"
@@ -27,6 +28,7 @@ int main(int argc, char** argv)
 
 	const FString SavedDir = FString::Printf(TEXT("%sTessellaris-%u/"), FPlatformProcess::UserTempDir(), FPlatformProcess::GetCurrentProcessId());
 	FPaths::SetProjectSavedDir(SavedDir);
+	FPlatformMisc::SetEnvironmentVar(TEXT("XDG_CONFIG_HOME"), *(SavedDir + TEXT("Settings")));		// saves of games lie there
 	FPackageName::RegisterMountPoint(TEXT("/Tests/"), FPaths::ProjectDir() + TEXT("Tests/Support/Content/"));
 
 	int Result = GEngineLoop.PreInit(TEXT("Tests"));

@@ -1,9 +1,8 @@
 #include "KRSaveSystem.h"
 
 #include "Engine/World.h"
-#include "HAL/FileManager.h"
 #include "KRGameInstance.h"
-#include "Misc/Paths.h"
+#include "KRLogCategories.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveSystem)
 
@@ -22,11 +21,17 @@ UKRSaveSystem* UKRSaveSystem::Get( const UObject* worldContext )
 	return World ? Get( World ) : nullptr;
 }
 
+void UKRSaveSystem::Init()
+{
+	UE_LOG( LogGame, Log, TEXT( "MaxNumBackupsaves: %i" ), mMaxNumBackupSaves );
+	BackupSaveCleanup();
+	GetSaveDirectoryPath();		// from now on other threads may ask for it
+}
+
 bool UKRSaveSystem::SaveGameExistsSync( const FString& saveName ) const
 {
-	// A name never leads out of the folder.
-	return !saveName.IsEmpty() && saveName == FPaths::GetCleanFilename( saveName )
-		&& IFileManager::Get().FileExists( *( FPaths::ProjectSavedDir() / TEXT( "SaveGames/server" ) / saveName + TEXT( ".sav" ) ) );
+	FString Path;
+	return GetAbsolutePathForSaveGame( GetWorld(), saveName, Path );
 }
 
 FString UKRSaveSystem::GenerateNewSessionName( const UWorld* world )

@@ -8,4 +8,8 @@ UCLASS()
 class TESSELLARIS_API UKRLocalPlayer : public ULocalPlayer
 {
 	GENERATED_BODY()
+
+public:
+	/** Notes the account that the player is logged in with, if there is one, as the last one used. */
+	void RefreshRecentRegisteredSocialAccountID() {}
 };

@@ -30,6 +30,8 @@ struct TESSELLARIS_API FWPGridValidationData
 
 	UPROPERTY( EditAnywhere, Category = "World Partition" )
 	TMap<FName, uint32> CellHashes;
+
+	friend FArchive& operator<<( FArchive& ar, FWPGridValidationData& grid ) { return ar << grid.CellSize << grid.GridHash << grid.CellHashes; }
 };
 
 /** Tells whether a save was made with the same division of the world. */

@@ -1,0 +1,125 @@
+#include "ObjectReaderFName.h"
+
+#include "Engine/World.h"
+#include "KRCustomVersions.h"
+#include "KRLogCategories.h"
+#include "KRSaveSession.h"
+#include "KRWorldSettings.h"
+#include "UObject/SoftObjectPath.h"
+
+bool SetPackageVersionOfOldSave( FArchive& ar, int32 saveVersion )
+{
+	if( saveVersion > 36 )
+	{
+		return false;
+	}
+	ar.SetUEVer( FPackageFileVersion( 522, EUnrealEngineObjectUE5Version( 1000 ) ) );
+	return true;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, int32 saveVersion ) : FObjectWriter( bytes )
+{
+	ArIgnoreClassRef = false;
+	ArIgnoreArchetypeRef = false;
+	ArIsSaveGame = true;
+	SetIsPersistent( false );
+	SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
+	object->Serialize( *this );
+}
+
+FArchive& FObjectWriterFName::operator<<( FName& value )
+{
+	thread_local FString Text;
+	value.ToString( Text );
+	return *this << Text;
+}
+
+FArchive& FObjectWriterFName::operator<<( UObject*& value )
+{
+	thread_local FObjectReferenceDisc Reference;
+	Reference.Set( value );
+	return *this << Reference;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+FObjectReaderFName::FObjectReaderFName( UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup )
+	: FObjectReader( bytes )
+	, mWorld( world )
+	, mNeedsPartitionedWorldFixup( needsPartitionedWorldFixup )
+{
+	ArIgnoreClassRef = false;
+	ArIgnoreArchetypeRef = false;
+	ArIsSaveGame = true;
+	SetIsLoading( true );
+	SetIsPersistent( false );
+	SetUEVer( packageVersion );
+	SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
+	SetPackageVersionOfOldSave( *this, saveVersion );
+	object->Serialize( *this );
+}
+
+FArchive& FObjectReaderFName::operator<<( FName& value )
+{
+	FString Text;
+	*this << Text;
+	value = FName( *Text );
+	return *this;
+}
+
+FArchive& FObjectReaderFName::operator<<( UObject*& value )
+{
+	value = nullptr;
+	FObjectReferenceDisc Reference;
+	*this << Reference;
+	if( IsError() )
+	{
+		return *this;
+	}
+	if( mNeedsPartitionedWorldFixup )
+	{
+		Reference = UKRSaveSession::FixupObjectReferenceForPartitionedWorld( Reference, CastChecked<AKRWorldSettings>( mWorld->GetWorldSettings() ) );
+	}
+	if( !Reference.LevelName.IsEmpty() || !Reference.PathName.IsEmpty() )
+	{
+		value = Reference.Resolve( mWorld );
+		if( !value )
+		{
+			value = ResolveObjectWithRedirect( Reference );
+		}
+	}
+	return *this;
+}
+
+UObject* FObjectReaderFName::ResolveObjectWithRedirect( FObjectReferenceDisc& reference ) const
+{
+	UE_LOG( LogSave, Verbose, TEXT( "Failed to Resolve Object Ref in ObjectReader with name %s" ), *reference.PathName );
+	FString OuterPath, Name, NewOuterPath;
+	reference.ParseObjectNameAndPath( OuterPath, Name );
+	if( !FObjectReferenceDisc::FindRedirect( OuterPath, NewOuterPath ) )
+	{
+		return nullptr;
+	}
+	const FString OldPath = reference.PathName;
+	UE_LOG( LogSave, VeryVerbose, TEXT( "Found Redirect for Outer %s with new outer %s" ), *OldPath, *NewOuterPath );
+	reference.PathName = NewOuterPath + TEXT( "." ) + Name;
+	UObject* const Object = reference.Resolve( mWorld );
+	UE_CLOG( Object, LogSave, Verbose, TEXT( "Object Ref in ObjectReader was resolved using Redirect with name %s" ), *OldPath );
+	return Object;
+}
+
+void FObjectReaderFName::SerializeObjectWithoutLoading( FArchive& ar, FSoftObjectPath& out_path )
+{
+	FObjectReferenceDisc Reference;
+	ar << Reference;
+	if( Reference.LevelName.IsEmpty() && !Reference.IsNullptr() )
+	{
+		out_path.SetPath( Reference.PathName );
+	}
+	else
+	{
+		out_path.Reset();
+	}
+}

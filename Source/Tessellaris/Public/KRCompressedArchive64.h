@@ -1,0 +1,98 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Misc/CompressionFlags.h"
+#include "Serialization/MemoryArchive.h"
+
+/**
+ * Compresses what is written to it into a byte array, which may grow beyond 2 GiB.
+ *
+ * The result is a row of blocks, each of at most 131,072 bytes before compression. A block of the engine is, in this order: int64
+ * tag (0x222222229E2A83C1); int64 largest size of a chunk (131,072); uint8 format (3: zlib); int64 compressed and int64 plain
+ * size of the whole block; the same two sizes for its single chunk; the chunk as a zlib stream. All numbers are little-endian.
+ * Blocks of saves that the engine's previous generation wrote have another tag (0x9E2A83C1) and no format.
+ */
+class TESSELLARIS_API FArchiveSaveCompressedProxy64 : public FArchive
+{
+public:
+	FArchiveSaveCompressedProxy64( TArray64<uint8>& compressedData, FName compressionFormat, ECompressionFlags compressionFlags = COMPRESS_NoFlags );
+	~FArchiveSaveCompressedProxy64() override;
+	FArchiveSaveCompressedProxy64( const FArchiveSaveCompressedProxy64& ) = delete;
+	FArchiveSaveCompressedProxy64& operator=( const FArchiveSaveCompressedProxy64& ) = delete;
+
+	using FArchive::operator<<;
+	void Serialize( void* data, int64 length ) override;
+	/** Before the compressed bytes are used. */
+	void Flush() override;
+	void Seek( int64 position ) override;
+	int64 Tell() override;
+	FString GetArchiveName() const override { return TEXT( "FArchiveSaveCompressedProxy64" ); }
+
+private:
+	TArray64<uint8>& CompressedData;
+	int64 CurrentIndex = 0;
+	uint8* TempBufferStart;
+	uint8* TempBufferEnd;
+	uint8* TempBufferPos;
+	bool bSerializingCompressedBytes = false;	// the engine writes a block back through this archive
+	int64 UncompressedPosition = 0;
+	FName CompressionFormat;
+	ECompressionFlags CompressionFlags;
+};
+
+/** Expands what FArchiveSaveCompressedProxy64 has compressed, block by block. Reads forward only; the first mistake ends the read. */
+class TESSELLARIS_API FArchiveLoadCompressedProxy64 : public FArchive
+{
+public:
+	FArchiveLoadCompressedProxy64( const TArray64<uint8>& compressedData, FName compressionFormat, ECompressionFlags compressionFlags = COMPRESS_NoFlags );
+	~FArchiveLoadCompressedProxy64() override;
+	FArchiveLoadCompressedProxy64( const FArchiveLoadCompressedProxy64& ) = delete;
+	FArchiveLoadCompressedProxy64& operator=( const FArchiveLoadCompressedProxy64& ) = delete;
+
+	using FArchive::operator<<;
+	/** Null data skips. */
+	void Serialize( void* data, int64 length ) override;
+	void Seek( int64 position ) override;
+	int64 Tell() override { return UncompressedPosition; }
+	FString GetArchiveName() const override { return TEXT( "FArchiveLoadCompressedProxy64" ); }
+
+private:
+	void DecompressMoreData();
+
+	const TArray64<uint8>& CompressedData;
+	int64 CurrentIndex = 0;
+	uint8* TempBufferStart;
+	uint8* TempBufferEnd;
+	uint8* TempBufferPos;
+	bool bSerializingCompressedBytes = false;
+	int64 UncompressedPosition = 0;
+	FName CompressionFormat;
+	ECompressionFlags CompressionFlags;
+};
+
+/** Reads a byte array that may be longer than 2 GiB. */
+class TESSELLARIS_API FKRMemoryReader64 : public FMemoryArchive
+{
+public:
+	explicit FKRMemoryReader64( const TArray64<uint8>& bytes );
+
+	using FMemoryArchive::operator<<;
+	void Serialize( void* data, int64 length ) override;
+	int64 TotalSize() override { return FMath::Min( mBytes.Num(), mLimitSize ); }
+	FString GetArchiveName() const override { return TEXT( "FKRMemoryReader64" ); }
+
+private:
+	const TArray64<uint8>& mBytes;
+	int64 mLimitSize = INT64_MAX;
+};
+
+/** The body of a save as it stands in the file: its length and its bytes, compressed. */
+TESSELLARIS_API void CompressSaveBody( const TArray64<uint8>& body, TArray64<uint8>& out_compressed );
+
+/**
+ * The other way. The body grows with what is really there: a false length takes no memory.
+ *
+ * @param saveVersion up to 40 the length has 32 bits.
+ * @return false when the data is cut or damaged.
+ */
+TESSELLARIS_API bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, TArray64<uint8>& out_body );
