@@ -209,6 +209,21 @@ TEST(SpaceWorld, MovingPawnsAreToldWhatTheyMeet)
 	Pawn->SetActorLocation(FVector(2000, 0, 0), true, &Hit);		// away from the wall he is free
 	EXPECT_FALSE(Hit.bBlockingHit);
 
+	// Stuck in one wall he may leave it, and is stopped by the next.
+	World.Cube(TEXT("Thin"), BlockAll, FVector(6000, 0, 0));
+	World.Cube(TEXT("Next"), BlockAll, FVector(6500, 0, 0));
+	Halo->SetCollisionEnabled(ECollisionEnabled::NoCollision);
+	Pawn->SetActorLocation(FVector(6120, 0, 0));
+	Pawn->SetActorLocation(FVector(7000, 0, 0), true, &Hit);
+	EXPECT_NEAR(Pawn->GetActorLocation().X, 6360, 5);
+	EXPECT_EQ(Hit.GetComponent()->GetName(), TEXT("Next"));
+	Pawn->SetActorLocation(FVector(6120, 0, 0));
+	Pawn->SetActorLocation(FVector(5000, 0, 0), true, &Hit);		// deeper into it he cannot go
+	EXPECT_EQ(Pawn->GetActorLocation().X, 6120);
+	EXPECT_TRUE(Hit.bStartPenetrating);
+	Halo->SetCollisionProfileName(OverlapAll);
+	Pawn->SetActorLocation(FVector(2000, 0, 0));
+
 	// What vanishes is left.
 	Take();
 	FindObject<AActor>(World->PersistentLevel, TEXT("Small_Actor"))->Destroy();

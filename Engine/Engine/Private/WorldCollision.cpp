@@ -174,7 +174,7 @@ bool UWorld::ComponentSweepMulti(TArray<FHitResult>& OutHits, UPrimitiveComponen
 	FComponentQueryParams Query = Params;
 	Query.AddIgnoredComponent(PrimComp);
 	const FSpatialFilter Filter = FPhysicsScene::MakeFilter(PrimComp->GetCollisionObjectType(), Query, PrimComp->GetCollisionResponseToChannels());
-	return PhysicsScene->SweepMulti(OutHits, *Geometry, Start, End, Rot, PrimComp->GetComponentScale(), Filter, Query);
+	return PhysicsScene->SweepMulti(OutHits, *Geometry, Start, End, Rot, PrimComp->GetBodyScale(), Filter, Query);
 }
 
 bool UWorld::ComponentOverlapMulti(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot, const FComponentQueryParams& Params, const FCollisionObjectQueryParams& ObjectQueryParams) const
@@ -194,7 +194,7 @@ bool UWorld::ComponentOverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps,
 	Query.AddIgnoredComponent(PrimComp);
 	const FSpatialFilter Filter = ObjectQueryParams.IsValid() ? FPhysicsScene::MakeFilter(ObjectQueryParams, Query)
 		: FPhysicsScene::MakeFilter(TraceChannel, Query, PrimComp->GetCollisionResponseToChannels());
-	return PhysicsScene->OverlapMulti(OutOverlaps, *Geometry, FTransform(Rot, Pos, PrimComp->GetComponentScale()), Filter);
+	return PhysicsScene->OverlapMulti(OutOverlaps, *Geometry, FTransform(Rot, Pos, PrimComp->GetBodyScale()), Filter);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -336,11 +336,11 @@ bool UWorld::EncroachingBlockingGeometry(const AActor* TestActor, FVector TestLo
 	TArray<FSpatialOverlap> Overlaps;
 	bool bStuck = false;
 	const FQuat Rotation = TestRotation.Quaternion();
-	PhysicsScene->Spatial.OverlapMulti(Overlaps, *Geometry, FTransform(Rotation, TestLocation, Root->GetComponentScale()), Filter);
+	PhysicsScene->Spatial.OverlapMulti(Overlaps, *Geometry, FTransform(Rotation, TestLocation, Root->GetBodyScale()), Filter);
 	for (const FSpatialOverlap& Overlap : Overlaps)
 	{
 		FSpatialHit Hit;
-		if (PhysicsScene->Spatial.SweepBody(Overlap.Body, Hit, *Geometry, TestLocation, TestLocation, Rotation, Root->GetComponentScale()) && Hit.bStartPenetrating)
+		if (PhysicsScene->Spatial.SweepBody(Overlap.Body, Hit, *Geometry, TestLocation, TestLocation, Rotation, Root->GetBodyScale()) && Hit.bStartPenetrating)
 		{
 			bStuck = true;
 			if (ProposedAdjustment)

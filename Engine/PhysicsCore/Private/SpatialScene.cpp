@@ -449,7 +449,7 @@ struct FSpatialScene::FImpl
 	bool FindMulti(TArray<FSpatialHit>& OutHits, const FVector& Center, const FVector& Delta, const FVector& HalfSize, const FSpatialFilter& Filter, const TestType& Test) const
 	{
 		OutHits.Reset();
-		const bool bAll = Filter.Kind == FSpatialFilter::ByObjectType;	// types have no "overlap": nothing stops the search
+		const bool bAll = Filter.bThroughBlocks || Filter.Kind == FSpatialFilter::ByObjectType;	// types have no "overlap": nothing stops the search
 		bool bBlocked = false;
 		double FirstBlock = 1;
 		const auto Visit = [&](int32 Index, double MaxTime)

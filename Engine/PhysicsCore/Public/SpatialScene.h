@@ -45,6 +45,7 @@ struct FSpatialFilter
 	bool bIgnoreOverlaps = false;		// only blocking bodies
 	bool bIgnoreBlocks = false;			// only overlapping ones
 	bool bFindInitialOverlaps = true;	// bodies around the start
+	bool bThroughBlocks = false;		// a search for many goes on behind the first block
 	bool bIgnoreMovable = false;
 	bool bIgnoreStatic = false;
 	uint32 ObjectTypes = 0;				// a bit for each

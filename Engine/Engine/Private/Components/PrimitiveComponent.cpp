@@ -29,6 +29,36 @@ void UPrimitiveComponent::SetCustomPrimitiveDataFloat(int32 DataIndex, float Val
 	}
 }
 
+void UPrimitiveComponent::SetCustomPrimitiveDataVector2(int32 DataIndex, FVector2D Value)
+{
+	SetCustomPrimitiveDataFloat(DataIndex, static_cast<float>(Value.X));
+	SetCustomPrimitiveDataFloat(DataIndex + 1, static_cast<float>(Value.Y));
+}
+
+void UPrimitiveComponent::SetCustomPrimitiveDataVector3(int32 DataIndex, FVector Value)
+{
+	SetCustomPrimitiveDataVector2(DataIndex, FVector2D(Value));
+	SetCustomPrimitiveDataFloat(DataIndex + 2, static_cast<float>(Value.Z));
+}
+
+void UPrimitiveComponent::SetCustomPrimitiveDataVector4(int32 DataIndex, FVector4 Value)
+{
+	SetCustomPrimitiveDataVector3(DataIndex, FVector(Value));
+	SetCustomPrimitiveDataFloat(DataIndex + 3, static_cast<float>(Value.W));
+}
+
+bool UPrimitiveComponent::WasRecentlyRendered(float Tolerance) const
+{
+	const UWorld* World = GetWorld();
+	return World && World->GetTimeSeconds() - LastRenderTime <= Tolerance;
+}
+
+void UPrimitiveComponent::PostLoad()
+{
+	Super::PostLoad();
+	BodyInstance.LoadProfileData();		// content may have set the name alone
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // The body in the world
 
@@ -83,7 +113,7 @@ void UPrimitiveComponent::UpdateBodies(bool bShapeChanged)
 void UPrimitiveComponent::OnRegister()
 {
 	Super::OnRegister();
-	BodyInstance.LoadProfileData();		// content may have set the name alone
+	BodyInstance.LoadProfileData();
 }
 
 void UPrimitiveComponent::OnUnregister()
@@ -281,7 +311,7 @@ bool UPrimitiveComponent::OverlapComponent(const FVector& Pos, const FQuat& Rot,
 bool UPrimitiveComponent::ComponentOverlapComponent(UPrimitiveComponent* PrimComp, const FVector Pos, const FQuat& Rot, const FCollisionQueryParams& Params)
 {
 	const TSharedPtr<const FCollisionGeometry> Geometry = PrimComp ? PrimComp->GetCollisionGeometry() : nullptr;
-	return Body != INDEX_NONE && Geometry && GetPhysicsScene()->Spatial.OverlapBody(Body, *Geometry, FTransform(Rot, Pos, PrimComp->GetComponentScale()));
+	return Body != INDEX_NONE && Geometry && GetPhysicsScene()->Spatial.OverlapBody(Body, *Geometry, FTransform(Rot, Pos, PrimComp->GetBodyScale()));
 }
 
 float UPrimitiveComponent::GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName) const
@@ -305,14 +335,38 @@ static void PullBackHit(FHitResult& Hit, const FVector& Start, const FVector& En
 	Hit.Time = FMath::Clamp(Hit.Time - Back, 0.f, 1.f);
 }
 
-/** Whoever starts within something may leave it. */
-bool UPrimitiveComponent::ShouldIgnoreHit(const FHitResult& Hit, const FVector& Movement, EMoveComponentFlags MoveFlags) const
+/** What is in the way, up to the first thing that stops the component. Whoever starts within something may leave it. */
+void UPrimitiveComponent::SweepForMove(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, EMoveComponentFlags MoveFlags) const
 {
-	if (!Hit.bBlockingHit || !Hit.bStartPenetrating || (MoveFlags & MOVECOMP_NeverIgnoreBlockingOverlaps))
+	const TSharedPtr<const FCollisionGeometry> Geometry = GetCollisionGeometry();
+	if (!Geometry)
 	{
-		return false;
+		return;
 	}
-	return (Hit.Normal | Movement.GetSafeNormal()) > 0.0;
+	FCollisionQueryParams Params(SCENE_QUERY_STAT(MoveComponent), false, GetOwner());
+	for (const TObjectPtr<AActor>& Actor : MoveIgnoreActors)
+	{
+		Params.AddIgnoredActor(Actor.Get());
+	}
+	for (const TObjectPtr<UPrimitiveComponent>& Component : MoveIgnoreComponents)
+	{
+		Params.AddIgnoredComponent(Component.Get());
+	}
+	Params.AddIgnoredComponent(this);
+
+	const FPhysicsScene* Scene = GetPhysicsScene();
+	const FVector Direction = (End - Start).GetSafeNormal();
+	const auto IsLeft = [&](const FHitResult& Hit) { return Hit.bStartPenetrating && !(MoveFlags & MOVECOMP_NeverIgnoreBlockingOverlaps) && (Hit.Normal | Direction) > 0.0; };
+	FSpatialFilter Filter = FPhysicsScene::MakeFilter(GetCollisionObjectType(), Params, GetCollisionResponseToChannels());
+	Scene->SweepMulti(OutHits, *Geometry, Start, End, GetComponentQuat(), GetBodyScale(), Filter, Params);
+	const FHitResult* First = FHitResult::GetFirstBlockingHit(OutHits);
+	if (First && IsLeft(*First))
+	{
+		// Something else may stand behind it.
+		Filter.bThroughBlocks = true;
+		Scene->SweepMulti(OutHits, *Geometry, Start, End, GetComponentQuat(), GetBodyScale(), Filter, Params);
+		OutHits.RemoveAll([&](const FHitResult& Hit) { return Hit.bBlockingHit && IsLeft(Hit); });
+	}
 }
 
 bool UPrimitiveComponent::MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* OutHit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
@@ -345,30 +399,10 @@ bool UPrimitiveComponent::MoveComponentImpl(const FVector& Delta, const FQuat& N
 	FHitResult Block(Start, End);
 	FVector Target = End;
 	TArray<FOverlapInfo> Passed;
-	UWorld* World = GetWorld();
-	if (bSweep && bGoes && World && IsRegistered() && IsQueryCollisionEnabled())
+	if (bSweep && bGoes && IsRegistered() && IsQueryCollisionEnabled())
 	{
-		FComponentQueryParams Params(SCENE_QUERY_STAT(MoveComponent), false, GetOwner());
-		for (const TObjectPtr<AActor>& Actor : MoveIgnoreActors)
-		{
-			Params.AddIgnoredActor(Actor.Get());
-		}
-		for (const TObjectPtr<UPrimitiveComponent>& Component : MoveIgnoreComponents)
-		{
-			Params.AddIgnoredComponent(Component.Get());
-		}
-		// A body that is left must not hide the next one: then the way is asked again without it.
 		TArray<FHitResult> Hits;
-		for (;;)
-		{
-			World->ComponentSweepMulti(Hits, this, Start, End, OldRotation, Params);
-			const FHitResult* First = FHitResult::GetFirstBlockingHit(Hits);
-			if (!First || !ShouldIgnoreHit(*First, Delta, MoveFlags) || !First->GetComponent())
-			{
-				break;
-			}
-			Params.AddIgnoredComponent(First->GetComponent());
-		}
+		SweepForMove(Hits, Start, End, MoveFlags);
 		for (FHitResult& Hit : Hits)
 		{
 			if (Hit.bBlockingHit)

@@ -77,7 +77,15 @@ public:
 	void SetCullDistance(const float NewCullDistance) { LDMaxDrawDistance = CachedMaxDrawDistance = NewCullDistance; }
 	/** Grows the data as needed; what was never set is zero. */
 	void SetCustomPrimitiveDataFloat(int32 DataIndex, float Value);
+	void SetCustomPrimitiveDataVector2(int32 DataIndex, FVector2D Value);
+	void SetCustomPrimitiveDataVector3(int32 DataIndex, FVector Value);
+	void SetCustomPrimitiveDataVector4(int32 DataIndex, FVector4 Value);
 	float GetCustomPrimitiveDataFloat(int32 DataIndex) const { return CustomPrimitiveData.IsValidIndex(DataIndex) ? CustomPrimitiveData[DataIndex] : 0.f; }
+
+	/** In world seconds; a test may say when it was. */
+	void SetLastRenderTime(float InLastRenderTime) { LastRenderTime = InLastRenderTime; }
+	float GetLastRenderTime() const { return LastRenderTime; }
+	bool WasRecentlyRendered(float Tolerance = 0.2f) const;
 
 	virtual int32 GetNumMaterials() const { return 0; }
 	virtual UMaterialInterface* GetMaterial(int32 ElementIndex) const { return nullptr; }
@@ -172,10 +180,13 @@ public:
 
 	/** The shape that stands for the component in the world, in its own space without scale; null for none. */
 	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const { return nullptr; }
+	/** The scale of that shape in the world. */
+	FVector GetBodyScale() const { return GetBodyTransform().GetScale3D(); }
 	/** The bone that an element of the shape belongs to. */
 	virtual FName GetBoneOfElement(int32 Element) const { return NAME_None; }
 
 	virtual void OnActorEnableCollisionChanged() override;
+	virtual void PostLoad() override;
 	virtual bool ShouldCreatePhysicsState() const override { return true; }
 
 protected:
@@ -203,8 +214,9 @@ protected:
 private:
 	friend class FPhysicsScene;
 
-	bool ShouldIgnoreHit(const FHitResult& Hit, const FVector& MovementDirection, EMoveComponentFlags MoveFlags) const;
+	void SweepForMove(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, EMoveComponentFlags MoveFlags) const;
 
 	TArray<FOverlapInfo> OverlappingComponents;
 	int32 Body = INDEX_NONE;		// in the scene of the world
+	float LastRenderTime = -1000.f;
 };
