@@ -78,9 +78,10 @@ FArchive& FObjectReaderFName::operator<<( UObject*& value )
 	{
 		return *this;
 	}
-	if( mNeedsPartitionedWorldFixup )
+	const AKRWorldSettings* const WorldSettings = mNeedsPartitionedWorldFixup ? Cast<AKRWorldSettings>( mWorld->GetWorldSettings() ) : nullptr;
+	if( WorldSettings )
 	{
-		Reference = UKRSaveSession::FixupObjectReferenceForPartitionedWorld( Reference, CastChecked<AKRWorldSettings>( mWorld->GetWorldSettings() ) );
+		Reference = UKRSaveSession::FixupObjectReferenceForPartitionedWorld( Reference, WorldSettings );
 	}
 	if( !Reference.LevelName.IsEmpty() || !Reference.PathName.IsEmpty() )
 	{

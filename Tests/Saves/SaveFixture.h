@@ -1,0 +1,102 @@
+#pragma once
+
+#include "KRCompressedArchive64.h"
+#include "KRCustomVersions.h"
+#include "KRObjectReference.h"
+#include "KRSaveArchiveProxies.h"
+#include "KRSaveRecords.h"
+#include "KRSaveSession.h"
+#include "SavedTypes.h"
+#include "Serialization/MemoryWriter.h"
+#include "WorldFixture.h"
+
+#include "Containers/StringConv.h"
+#include "EngineUtils.h"
+#include "Engine/GameInstance.h"
+#include "Templates/UniquePtr.h"
+
+/** Takes objects out of a world and puts them into another. */
+class FSaves : public FWorldFixture
+{
+public:
+	FSaves() { Forget(); }
+	virtual ~FSaves() override { Forget(); }
+
+	FTestWorld& Open(const TCHAR* Map = TEXT("/Tests/Maps/Saves"))
+	{
+		return OpenWorld(Map, FTestWorld::FOptions{NM_DedicatedServer, UGameInstance::StaticClass()});
+	}
+
+	/** In chunks, as a save does it. */
+	static FSavedObjects Capture(const TArray<UObject*>& Objects, int32 ChunkSize = 3)
+	{
+		FSavedObjects Saved;
+		FMemoryWriter64 TOC(Saved.TOCBlob64), Data(Saved.DataBlob64);
+		int32 Num = Objects.Num();
+		TOC << Num;
+		Data << Num;
+		const int32 NumChunks = (Num + ChunkSize - 1) / ChunkSize;
+		TArray<TUniquePtr<TArray64<uint8>>> TOCChunks, DataChunks;
+		for (int32 Index = 0; Index < NumChunks; ++Index)
+		{
+			TOCChunks.Add(MakeUnique<TArray64<uint8>>());
+			DataChunks.Add(MakeUnique<TArray64<uint8>>());
+			SerializeObjectChunk(Index, ChunkSize, Num, Objects, TOCChunks, DataChunks);
+			Saved.TOCBlob64.Append(*TOCChunks[Index]);
+			Saved.DataBlob64.Append(*DataChunks[Index]);
+		}
+		return Saved;
+	}
+
+	/** @return false when the state is damaged; then no object of it is to be trusted. */
+	static bool Restore(UWorld* World, const FSavedObjects& Saved, TArray<UObject*>& OutObjects, int32 SaveVersion = FSaveCustomVersion::LatestVersion)
+	{
+		Forget();
+		if (!Saved.HasMatchingCounts())
+		{
+			return false;
+		}
+		FKRMemoryReader64 TOCReader(Saved.TOCBlob64), DataReader(Saved.DataBlob64);
+		TOCReader.SetCustomVersion(FSaveCustomVersion::GUID, SaveVersion, TEXT("SaveVersion"));
+		DataReader.SetCustomVersion(FSaveCustomVersion::GUID, SaveVersion, TEXT("SaveVersion"));
+		DataReader.ArIsSaveGame = true;
+		FArchiveObjectTOCProxy TOC(TOCReader, World);
+		FArchiveObjectDataProxy Data(DataReader, World);
+		if (!UKRSaveSession::SerializeTableOfContents(TOC, OutObjects))
+		{
+			return false;
+		}
+		UKRSaveSession::SerializeObjectArrayInPlace(Data, OutObjects);
+		return !Data.IsError();
+	}
+
+	template<class T = ASavedActor>
+	static T* Find(UWorld* World, const TCHAR* Name)
+	{
+		for (TActorIterator<T> It(World); It; ++It)
+		{
+			if (It->GetName() == Name)
+			{
+				return *It;
+			}
+		}
+		return nullptr;
+	}
+
+	template<class T = ASavedActor>
+	static T* Spawn(UWorld* World, const TCHAR* Name, const FVector& Location = FVector::ZeroVector, ULevel* Level = nullptr)
+	{
+		FActorSpawnParameters Parameters;
+		Parameters.Name = Name;
+		Parameters.OverrideLevel = Level;
+		return World->SpawnActor<T>(Location, FRotator::ZeroRotator, Parameters);
+	}
+
+	/** What a load leaves in the process. */
+	static void Forget()
+	{
+		FObjectReferenceDisc::ClearRedirects();
+		UKRSaveSession::mObjectToSerailizedVersion.Empty();
+		UKRSaveSession::mRedirectedSingletonCount = 0;
+	}
+};
