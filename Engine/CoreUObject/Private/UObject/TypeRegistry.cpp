@@ -527,6 +527,20 @@ void FTypeRegistry::Remove(FRegistration* Registration)
 	}
 	FTypeRegistry& Registry = Get();
 	std::lock_guard Guard(Registry.Lock);
+	if (!Registry.Loaded)
+	{
+		// Nobody has asked for a type, as in a program that only prints its usage: there is nothing to take back.
+		for (FRegistration* Each = Announced.exchange(nullptr); Each;)
+		{
+			FRegistration* Next = Each->Next;
+			if (Each != Registration)
+			{
+				Add(Each);
+			}
+			Each = Next;
+		}
+		return;
+	}
 	BuildAnnounced();	// then all registrations stand in one list
 	FRegistration** Place = &Registry.Loaded;
 	while (*Place && *Place != Registration)
