@@ -102,7 +102,7 @@ TEST_F(FSaves, AGraphOfObjectsComesBackInAnotherWorld)
 	}
 
 	// The same objects give the same bytes.
-	const FSavedObjects Again = Capture(Objects, 100);
+	const FSavedObjects Again = Capture(Objects, 1);
 	EXPECT_EQ(Again.TOCBlob64, Saved.TOCBlob64);
 	EXPECT_EQ(Again.DataBlob64, Saved.DataBlob64);
 }

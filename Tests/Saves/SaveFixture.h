@@ -10,6 +10,7 @@
 #include "Serialization/MemoryWriter.h"
 #include "WorldFixture.h"
 
+#include "Async/ParallelFor.h"
 #include "Containers/StringConv.h"
 #include "EngineUtils.h"
 #include "Engine/GameInstance.h"
@@ -27,7 +28,7 @@ public:
 		return OpenWorld(Map, FTestWorld::FOptions{NM_DedicatedServer, UGameInstance::StaticClass()});
 	}
 
-	/** In chunks, as a save does it. */
+	/** In chunks on several threads, as a save does it. */
 	static FSavedObjects Capture(const TArray<UObject*>& Objects, int32 ChunkSize = 3)
 	{
 		FSavedObjects Saved;
@@ -41,7 +42,10 @@ public:
 		{
 			TOCChunks.Add(MakeUnique<TArray64<uint8>>());
 			DataChunks.Add(MakeUnique<TArray64<uint8>>());
-			SerializeObjectChunk(Index, ChunkSize, Num, Objects, TOCChunks, DataChunks);
+		}
+		ParallelFor(NumChunks, [&](int32 Index) { SerializeObjectChunk(Index, ChunkSize, Num, Objects, TOCChunks, DataChunks); });
+		for (int32 Index = 0; Index < NumChunks; ++Index)
+		{
 			Saved.TOCBlob64.Append(*TOCChunks[Index]);
 			Saved.DataBlob64.Append(*DataChunks[Index]);
 		}

@@ -158,10 +158,6 @@ const UWorldPartitionRuntimeCell* FObjectReferenceDisc::FindWorldPartitionCell( 
 ULevel* FObjectReferenceDisc::InternalFindLevel( UWorld* world, const FString& levelName ) const
 {
 	const FName Name( *levelName, FNAME_Find );
-	if( Name.IsNone() )
-	{
-		return nullptr;		// nothing has ever had this name
-	}
 	if( world->GetFName() == Name )
 	{
 		return world->PersistentLevel;
@@ -179,17 +175,20 @@ ULevel* FObjectReferenceDisc::InternalFindLevel( UWorld* world, const FString& l
 			return nullptr;
 		}
 	}
+	else
+	{
+		// The quick way, and the only one where several worlds have a copy of the level: the packages then have other names.
+		for( ULevel* const Level : world->GetLevels() )
+		{
+			if( Level->GetOuter()->GetFName() == Name )
+			{
+				return Level;
+			}
+		}
+	}
 	for( ULevel* const Level : world->GetLevels() )
 	{
 		if( FPackageName::GetShortName( Level->GetOutermost()->GetName() ) == levelName )
-		{
-			return Level;
-		}
-	}
-	// The package of a level has another name where several worlds have a copy of it.
-	for( ULevel* const Level : world->GetLevels() )
-	{
-		if( !world->IsPartitionedWorld() && Level->GetOuter()->GetFName() == Name )
 		{
 			return Level;
 		}

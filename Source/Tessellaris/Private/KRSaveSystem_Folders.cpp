@@ -7,27 +7,34 @@
 #include "KRLogCategories.h"
 #include "KRSavePlatform.h"
 #include "Misc/App.h"
+#include "Misc/CommandLine.h"
+#include "Misc/Parse.h"
 #include "Misc/Paths.h"
 
 namespace
 {
 	const TCHAR* const SaveExtension = TEXT( ".sav" );
 
-	FString GetSettingsDirectory( const TCHAR* name )
+	/** Saves belong to the user of the machine, unless this process was given a place of its own. */
+	FString GetSavedDirectory( const TCHAR* name )
 	{
-		return FPaths::Combine( FPlatformProcess::UserSettingsDir(), FApp::GetProjectName(), name );
+		FString OwnPlace;
+		const TCHAR* const CommandLine = FCommandLine::Get();
+		return FParse::Value( CommandLine, TEXT( "userdir=" ), OwnPlace ) || FParse::Value( CommandLine, TEXT( "saveddir=" ), OwnPlace )
+			? FPaths::ConvertRelativePathToFull( FPaths::ProjectSavedDir() ) + name
+			: FPaths::Combine( FPlatformProcess::UserSettingsDir(), FApp::GetProjectName(), TEXT( "Saved" ), name );
 	}
 }
 
 FString UKRSaveSystem::GetSaveDirectoryPath()
 {
-	static const FString Path = GetSettingsDirectory( TEXT( "Saved/SaveGames/" ) );
+	static const FString Path = GetSavedDirectory( TEXT( "SaveGames/" ) );
 	return Path;
 }
 
 FString UKRSaveSystem::GetBackupSaveDirectoryPath()
 {
-	static const FString Path = GetSettingsDirectory( TEXT( "Saved/SaveGames_backup/" ) );
+	static const FString Path = GetSavedDirectory( TEXT( "SaveGames_backup/" ) );
 	return Path;
 }
 
