@@ -294,18 +294,50 @@ TEST(Properties, MistakesInTextAreNamed)
 	EXPECT_FALSE(Struct->ImportText_InContainer(*(TEXT("(Parts=") + Deep), Object, Object, PPF_None, &Lines));
 }
 
+namespace
+{
+	struct FRandom
+	{
+		uint32 State = 12345;
+
+		uint32 operator()(uint32 Max)
+		{
+			State = State * 1664525u + 1013904223u;
+			return (State >> 8) % Max;
+		}
+	};
+}
+
+TEST(Properties, HostileTextIsOnlyAMistake)
+{
+	const FString Letters = TEXT("()\"',=.\\[]:/0 9aN-+\n");
+	FRandom Next;
+	FLines Lines;
+	UKindObject* const Object = NewObject<UKindObject>();
+	for (const FKindText& Kind : KindTexts)
+	{
+		const FProperty* const Property = UKindObject::StaticClass()->FindPropertyByName(Kind.Member);
+		for (int32 Round = 0; Round < 300; ++Round)
+		{
+			FString Text = Kind.Text;
+			for (uint32 Change = 0, Changes = 1 + Next(3); Change < Changes && !Text.IsEmpty(); ++Change)
+			{
+				const int32 At = Next(Text.Len());
+				Next(3) ? void(Text[At] = Letters[Next(Letters.Len())]) : Text.LeftInline(At);
+			}
+			Property->ImportText_InContainer(*Text, Object, Object, PPF_None, &Lines);
+			Lines.Text.Reset();
+		}
+	}
+}
+
 TEST(Properties, HostileBytesEndInAnErrorFlag)
 {
 	UKindObject* const Filled = MakeFilledObject();
 	TArray<uint8> Good;
 	WriteLasting(Filled, Good, false);
 
-	uint32 Random = 12345;
-	const auto Next = [&Random](uint32 Max)
-	{
-		Random = Random * 1664525u + 1013904223u;
-		return (Random >> 8) % Max;
-	};
+	FRandom Next;
 	UKindObject* const Target = NewObject<UKindObject>();
 	for (int32 Round = 0; Round < 20000; ++Round)
 	{

@@ -30,7 +30,11 @@ template<class T> class COREUOBJECT_API TTypeReference
 public:
 	TTypeReference(ReflectedTypes::FTypeGetter InGetter) : Getter(InGetter) {}
 
-	T* Get() const { return Type ? Type : Find(); }
+	T* Get() const
+	{
+		T* const Known = __atomic_load_n(&Type, __ATOMIC_ACQUIRE);
+		return LIKELY(Known != nullptr) ? Known : Find();
+	}
 	operator T*() const { return Get(); }
 	T* operator->() const { return Get(); }
 
@@ -145,7 +149,11 @@ public:
 	virtual int32 GetFixedSerializedSize() const { return 0; }
 
 	/** What stands before the property's values in tagged data, but for their size and index. Any thread. */
-	const FPropertyTag& GetTag() const { return LIKELY(Tag != nullptr) ? *Tag : MakeTag(); }
+	const FPropertyTag& GetTag() const
+	{
+		const FPropertyTag* const Known = __atomic_load_n(&Tag, __ATOMIC_ACQUIRE);
+		return LIKELY(Known != nullptr) ? *Known : MakeTag();
+	}
 
 	/** Reads a value that was written by a property of another type. False if it cannot be converted; the caller then passes over it. */
 	virtual bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const { return false; }
