@@ -5,6 +5,9 @@
 #include "EngineUtils.h"
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerStart.h"
+#include "Misc/FileHelper.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
 #include "UObject/Package.h"
 #include "WorldFixture.h"
 #include "WorldPartition/WorldPartition.h"
@@ -229,6 +232,39 @@ namespace
 		EXPECT_TRUE(Log.Contains(TEXT("There is no map '/Game/Maps/Nowhere'")));
 		ASSERT_TRUE(World.Get());	// the one it stands in until it has a map
 		Tick();
+	}
+
+	TEST_F(WorldStart, ReadsWhatIsLeftOfABrokenMap)
+	{
+		struct FCase
+		{
+			const TCHAR* Lines;
+			const TCHAR* Message;
+		};
+		const FCase Cases[] = {
+			{TEXT("[Actor A Class=/Script/Engine.NoSuchActor]"), TEXT("Broken.txt(2): A: expected Class= and an actor class that exists, found '/Script/Engine.NoSuchActor'")},
+			{TEXT("[Actor A Class=/Script/Engine.Pawn Location=1,2]"), TEXT("Broken.txt(2): Location: expected three numbers with commas between them, found '1,2'")},
+			{TEXT("[Actor A Class=/Script/Engine.Pawn]\nColour=Red"), TEXT("Broken.txt(3): Pawn has no property 'Colour'")},
+			{TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Actor A Class=/Script/Engine.PlayerStart]"), TEXT("Broken.txt(3): A: expected a new name")},
+			{TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Component Nose]"), TEXT("Broken.txt(3): A has no component 'Nose'")},
+			{TEXT("[Actor A Class=/Script/Engine.PlayerStart Grid=None]\n[Grid Some]"), TEXT("Broken.txt(2): A: there is no [Grid None]")},
+			{TEXT("[Level /Tests/Maps/Nowhere]"), TEXT("Broken.txt(2): expected a map that exists")},
+			{TEXT("[Grid Some CellSize=-5]"), TEXT("Broken.txt(2): expected a CellSize of 100 or more")},
+		};
+		const FString Folder = FPaths::ProjectSavedDir() + TEXT("Maps/");
+		FPackageName::RegisterMountPoint(TEXT("/Broken/"), Folder);
+		for (const FCase& Case : Cases)
+		{
+			const FString Text = FString::Printf(TEXT("[World /Script/Engine.WorldSettings]\n%s\n[Actor Last Class=/Script/Engine.PlayerStart]\n"), Case.Lines);
+			ASSERT_TRUE(FFileHelper::SaveStringToFile(Text, *(Folder + TEXT("Broken.txt"))));
+			FLogLines Log;
+			FTestWorld& World = OpenWorld(TEXT("/Broken/Broken?game=/Script/Engine.GameModeBase"), PlainGame);
+			EXPECT_TRUE(Log.Contains(Case.Message)) << testing::PrintToString(FString(Case.Message));
+			EXPECT_TRUE(World.GetError().IsEmpty());
+			EXPECT_TRUE(FindObject<APlayerStart>(World->PersistentLevel, TEXT("Last")));
+			CloseWorld(World);
+		}
+		FPackageName::UnRegisterMountPoint(TEXT("/Broken/"), Folder);
 	}
 
 	TEST_F(WorldStart, TravelsWithItsOptions)

@@ -10,8 +10,8 @@
 
 ULevel::ULevel(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, bIsVisible(false), bIsAssociatingLevel(false), bIsDisassociatingLevel(false), bIsBeingRemoved(false)
-	, bAreComponentsCurrentlyRegistered(false), bAlreadyInitializedActors(false), bClientOnlyVisible(false)
+	, bIsVisible(false), bIsAssociatingLevel(false), bIsBeingRemoved(false)
+	, bAreComponentsCurrentlyRegistered(false), bAlreadyInitializedActors(false)
 {
 }
 

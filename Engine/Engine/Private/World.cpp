@@ -49,7 +49,7 @@ FWorldDelegates::FGameInstanceEvent FWorldDelegates::OnStartGameInstance;
 
 UWorld::UWorld(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer), WorldType(EWorldType::None)
-	, bInTick(false), bTickNewlySpawned(false), bIsTearingDown(false), bIsWorldInitialized(false), bShouldTick(true), bIsLevelStreamingFrozen(false), bMatchStarted(false)
+	, bInTick(false), bIsTearingDown(false), bIsWorldInitialized(false), bShouldTick(true), bIsLevelStreamingFrozen(false), bMatchStarted(false)
 	, TimerManager(MakeUnique<FTimerManager>()), TickSchedule(MakeShared<FTickSchedule>())
 	, bActorsInitialized(false), bBegunPlay(false), bStartup(false)
 {
@@ -131,7 +131,10 @@ void UWorld::InitWorld(const InitializationValues IVS)
 		return;
 	}
 	FWorldDelegates::OnPreWorldInitialization.Broadcast(this, IVS);
-	DefaultGameModeClass = IVS.DefaultGameMode;
+	if (IVS.DefaultGameMode)
+	{
+		GetWorldSettings()->DefaultGameMode = IVS.DefaultGameMode;
+	}
 
 	FActorSpawnParameters Params;
 	Params.Name = TEXT("DefaultPhysicsVolume");

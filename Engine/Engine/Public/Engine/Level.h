@@ -33,11 +33,9 @@ public:
 	/** Part of the play of its world. */
 	uint8 bIsVisible : 1;
 	uint8 bIsAssociatingLevel : 1;
-	uint8 bIsDisassociatingLevel : 1;
 	uint8 bIsBeingRemoved : 1;
 	uint8 bAreComponentsCurrentlyRegistered : 1;
 	uint8 bAlreadyInitializedActors : 1;
-	uint8 bClientOnlyVisible : 1;
 
 	UFUNCTION(BlueprintCallable, Category=Level)
 	bool IsPersistentLevel() const;

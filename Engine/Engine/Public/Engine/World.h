@@ -171,7 +171,6 @@ public:
 	ETickingGroup TickGroup = TG_NewlySpawned;
 
 	uint8 bInTick : 1;
-	uint8 bTickNewlySpawned : 1;
 	uint8 bIsTearingDown : 1;
 	uint8 bIsWorldInitialized : 1;
 	uint8 bShouldTick : 1;
@@ -502,7 +501,6 @@ private:
 	mutable FOnActorDestroyedInWorld OnActorDestroyed;
 
 	ENetMode NetModeWithoutDriver = NM_Standalone;
-	TSubclassOf<AGameModeBase> DefaultGameModeClass;
 	int32 BeginPlayCallDepth = 0;
 	uint8 bActorsInitialized : 1;
 	uint8 bBegunPlay : 1;
