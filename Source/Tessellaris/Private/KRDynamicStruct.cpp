@@ -135,7 +135,10 @@ void FKRDynamicStruct::Save( FArchive& Ar )
 	}
 	Size = int32( DataEnd - DataStart );
 	Ar.Seek( SizePosition );
-	Ar << Size;
+	if( Ar.Tell() == SizePosition )		// streams of bits do not go back
+	{
+		Ar << Size;
+	}
 	Ar.Seek( DataEnd );
 }
 

@@ -8,6 +8,7 @@ void AKRPlayerState::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutL
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRPlayerState, mPlayerColorData );
+	DOREPLIFETIME( AKRPlayerState, mPlayerRules );
 }
 
 void AKRPlayerState::SetPlayerColorData( const FPlayerColorData& newColorData )

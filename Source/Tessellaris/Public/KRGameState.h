@@ -139,6 +139,10 @@ public:
 	/** Gives the player the next free colour. With none left, all are free again. */
 	void ClaimPlayerColor( AKRPlayerState* playerState );
 
+	/** Whether the cheat is on that lets everybody build for nothing. */
+	UFUNCTION( BlueprintPure, Category = "Cheat" )
+	bool GetCheatNoCost() const { return mCheatNoCost; }
+
 	// --- Subsystems ---
 
 	UFUNCTION( BlueprintPure, Category = "Schematic" )

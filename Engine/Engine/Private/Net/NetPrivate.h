@@ -1,9 +1,7 @@
 #pragma once
 
-#include "Logging/LogMacros.h"
+#include "EngineLogs.h"
 #include "Net/NetSocket.h"
-
-DECLARE_LOG_CATEGORY_EXTERN(LogNet, Log, All);
 
 /** What both ends agree on, and what a peer may ask of our memory. */
 namespace NetLimits

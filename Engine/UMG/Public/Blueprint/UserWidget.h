@@ -2,6 +2,7 @@
 
 #include "Components/Widget.h"
 #include "Templates/SubclassOf.h"
+#include "UObject/Class.h"
 #include "UserWidget.generated.h"
 
 /** A piece of user interface that content designs. */

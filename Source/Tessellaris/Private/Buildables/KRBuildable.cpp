@@ -1,0 +1,5 @@
+#include "Buildables/KRBuildable.h"
+
+#include "Hologram/KRHologram.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildable)

@@ -1,0 +1,3 @@
+#include "Equipment/KREquipment.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KREquipment)

@@ -1,0 +1,5 @@
+#include "KRVehicle.h"
+
+#include "Hologram/KRHologram.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicle)

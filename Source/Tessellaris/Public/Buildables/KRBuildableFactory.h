@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Buildables/KRBuildable.h"
+#include "KRBuildableFactory.generated.h"
+
+/** A building that makes, uses or changes something. */
+UCLASS( Abstract )
+class TESSELLARIS_API AKRBuildableFactory : public AKRBuildable
+{
+	GENERATED_BODY()
+
+public:
+	/** In megawatts, while it produces at its default potential. */
+	UFUNCTION( BlueprintPure, Category = "Power" )
+	float GetDefaultProducingPowerConsumption() const { return mPowerConsumption; }
+
+protected:
+	UPROPERTY( EditDefaultsOnly, Category = "Power" )
+	float mPowerConsumption = 0.f;
+};

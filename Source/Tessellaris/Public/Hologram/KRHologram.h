@@ -1,0 +1,11 @@
+#pragma once
+
+#include "GameFramework/Actor.h"
+#include "KRHologram.generated.h"
+
+/** Shows where something will stand once it is built. */
+UCLASS( Abstract )
+class TESSELLARIS_API AKRHologram : public AActor
+{
+	GENERATED_BODY()
+};

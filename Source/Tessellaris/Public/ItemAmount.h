@@ -1,0 +1,22 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Resources/KRItemDescriptor.h"
+#include "Templates/SubclassOf.h"
+#include "ItemAmount.generated.h"
+
+/** A number of items of one kind, where nothing else about them matters: costs, ingredients, products. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FItemAmount
+{
+	GENERATED_BODY()
+
+	FItemAmount() = default;
+	FItemAmount( TSubclassOf<UKRItemDescriptor> itemClass, int32 amount ) : ItemClass( itemClass ), Amount( amount ) {}
+
+	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Item" )
+	TSubclassOf<UKRItemDescriptor> ItemClass;
+
+	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Item" )
+	int32 Amount = 0;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "KRDynamicStruct.h"
+#include "Templates/SubclassOf.h"
+#include "UObject/Interface.h"
+#include "KRLegacyItemStateActorInterface.generated.h"
+
+class UKRItemDescriptor;
+
+UINTERFACE( meta=(CannotImplementInterfaceInBlueprint) )
+class TESSELLARIS_API UKRLegacyItemStateActorInterface : public UInterface
+{
+	GENERATED_BODY()
+};
+
+/** Actors that held the state of an item in old saves. */
+class TESSELLARIS_API IKRLegacyItemStateActorInterface
+{
+	GENERATED_BODY()
+
+public:
+	/** The same state as the value that the item itself holds now. */
+	virtual FKRDynamicStruct ConvertToItemState( TSubclassOf<UKRItemDescriptor> itemClass ) const = 0;
+};

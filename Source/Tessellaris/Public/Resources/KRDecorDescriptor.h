@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Resources/KRBuildingDescriptor.h"
+#include "KRDecorDescriptor.generated.h"
+
+/** Describes a building that only looks nice. */
+UCLASS()
+class TESSELLARIS_API UKRDecorDescriptor : public UKRBuildingDescriptor
+{
+	GENERATED_BODY()
+
+public:
+	UKRDecorDescriptor();
+
+	UFUNCTION( BlueprintPure, Category = "Descriptor|Decor" )
+	static UStaticMesh* GetDecorMesh( TSubclassOf<UKRDecorDescriptor> inClass );
+
+protected:
+	UPROPERTY( EditDefaultsOnly, Category = "Decor" )
+	TObjectPtr<UStaticMesh> mDecorMesh;
+};

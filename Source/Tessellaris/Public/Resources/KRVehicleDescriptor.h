@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Resources/KRBuildDescriptor.h"
+#include "KRVehicleDescriptor.generated.h"
+
+class AKRVehicle;
+
+/** Describes a vehicle: its name and its description are those of the vehicle's class. */
+UCLASS()
+class TESSELLARIS_API UKRVehicleDescriptor : public UKRBuildDescriptor
+{
+	GENERATED_BODY()
+
+public:
+	UKRVehicleDescriptor();
+
+	UFUNCTION( BlueprintPure, Category = "Descriptor|Vehicle" )
+	static TSubclassOf<AKRVehicle> GetVehicleClass( TSubclassOf<UKRVehicleDescriptor> inClass );
+
+protected:
+	FText GetItemNameInternal() const override;
+	FString GetItemNameInternalAsString() const override { return GetItemNameInternal().ToString(); }
+	FText GetItemDescriptionInternal() const override;
+	bool CanItemBePickedupInternal() const override { return false; }
+	TSubclassOf<AKRHologram> GetHologramClassInternal() const override;
+	TSubclassOf<AActor> GetBuildClassInternal() const override;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Vehicle" )
+	TSubclassOf<AKRVehicle> mVehicleClass;
+
+private:
+	/** Stands in the fields of the item, which nobody reads. */
+	static const FText mOverrideDisplayNameAndDescription;
+};
