@@ -17,6 +17,15 @@ bool SetPackageVersionOfOldSave( FArchive& ar, int32 saveVersion )
 	return true;
 }
 
+static void SetSaveVersion( FArchive& ar, int32 saveVersion )
+{
+	// The latest one holds by itself. Most objects have it, and each takes an archive: it shall need no memory.
+	if( saveVersion != FSaveCustomVersion::LatestVersion )
+	{
+		ar.SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
+	}
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 
 FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, int32 saveVersion ) : FObjectWriter( bytes )
@@ -25,7 +34,7 @@ FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, i
 	ArIgnoreArchetypeRef = false;
 	ArIsSaveGame = true;
 	SetIsPersistent( false );
-	SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
+	SetSaveVersion( *this, saveVersion );
 	object->Serialize( *this );
 }
 
@@ -56,7 +65,7 @@ FObjectReaderFName::FObjectReaderFName( UObject* object, const TArray<uint8>& by
 	SetIsLoading( true );
 	SetIsPersistent( false );
 	SetUEVer( packageVersion );
-	SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
+	SetSaveVersion( *this, saveVersion );
 	SetPackageVersionOfOldSave( *this, saveVersion );
 	object->Serialize( *this );
 }
