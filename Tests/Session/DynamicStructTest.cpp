@@ -209,6 +209,21 @@ TEST(DynamicStruct, DamagedOrForeignBytes)
 	EXPECT_TRUE(FRead(Mad).bError);
 }
 
+TEST(DynamicStruct, BoxesInBoxesEndSomewhere)
+{
+	for (const int32 NumBoxes : {5, 500})
+	{
+		FKRDynamicStruct Value;
+		for (int32 Index = 0; Index < NumBoxes; ++Index)
+		{
+			FTestBoxState Box;
+			Box.Content = MoveTemp(Value);
+			Value = MoveTemp(Box);
+		}
+		EXPECT_EQ(FRead(Write(Value)).bError, NumBoxes == 500);
+	}
+}
+
 TEST(DynamicStruct, HoldsWhatItsValueRefersTo)
 {
 	UTestStateHolder* Holder = NewObject<UTestStateHolder>();

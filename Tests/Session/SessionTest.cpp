@@ -118,6 +118,35 @@ TEST_F(FSession, OptionsDecideHowANewSessionBegins)
 	}
 }
 
+TEST_F(FSession, ALoadedSaveKnowsItsSession)
+{
+	FTestWorld& First = Open(TEXT("?sessionName=A?startloc=Meadow"));
+	ModeOf(First).TriggerWorldSave(TEXT("Kept"));
+	if (!AdvanceUntil([&] { return UKRSaveSystem::Get(First.Get())->SaveGameExistsSync(TEXT("Kept")); }, 5.0))
+	{
+		GTEST_SKIP() << "worlds are not saved here";
+	}
+	CloseWorld(First);
+
+	const TPair<const TCHAR*, bool> Cases[] =
+	{
+		{TEXT("?sessionName=B?startloc=Shore?Foo=bar"), false},
+		{TEXT("?advancedGameSettings=a=b,?Foo=bar"), false},
+		{TEXT("?enableAdvancedGameSettings?Foo=bar"), true},
+	};
+	for (const auto& [Options, bIsCreative] : Cases)
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Options));
+		FTestWorld& World = Open(FString(TEXT("?loadgame=Kept")) + Options);
+		EXPECT_TRUE(ModeOf(World).ShouldLoadSave());
+		EXPECT_EQ(StateOf(World).GetSessionName(), TEXT("A"));
+		EXPECT_EQ(ModeOf(World).GetStartingPointTagName(), TEXT("Meadow"));
+		EXPECT_EQ(ModeOf(World).GetMapOptions(), TEXT("?Foo=bar"));
+		EXPECT_EQ(StateOf(World).IsCreativeModeEnabled(), bIsCreative);
+		CloseWorld(World);
+	}
+}
+
 TEST_F(FSession, ADamagedSaveBeginsANewSessionAndKeepsItsFiles)
 {
 	const FString File = UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/Broken.sav");
@@ -196,6 +225,7 @@ TEST_F(FSession, AMissingClassLeavesTheSubsystemOut)
 TEST_F(FSession, AWrongClassEndsTheServer)
 {
 	ChangeDefaults<UKRSubsystemClasses>()->mCircuitSubsystemClass = FSoftObjectPath(AKRMapManager::StaticClass());
+	GTEST_FLAG_SET(death_test_style, "threadsafe");
 	EXPECT_DEATH(Open(), "");
 }
 

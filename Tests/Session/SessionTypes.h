@@ -51,6 +51,16 @@ struct FTestTunedItemState : public FTestItemState
 	int32 Tuning = 7;
 };
 
+/** An item with an item inside. */
+USTRUCT()
+struct FTestBoxState
+{
+	GENERATED_BODY()
+
+	UPROPERTY(SaveGame)
+	FKRDynamicStruct Content;
+};
+
 /** The same members under another type. */
 USTRUCT()
 struct FTestOtherState

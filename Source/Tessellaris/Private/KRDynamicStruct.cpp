@@ -12,6 +12,23 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRDynamicStruct)
 
+namespace
+{
+	/** Values within values: bytes from outside could nest them until the stack is full. */
+	class FNesting
+	{
+	public:
+		FNesting() { ++Depth; }
+		~FNesting() { --Depth; }
+
+		bool IsTooDeep() const { return Depth > 32; }
+
+	private:
+		static thread_local int32 Depth;
+	};
+	thread_local int32 FNesting::Depth = 0;
+}
+
 void FKRDynamicStruct::InitializeAsRaw( UScriptStruct* Struct, const void* Data )
 {
 	// The data may belong to what this value holds: it is copied before the old value ends.
@@ -172,6 +189,13 @@ bool FKRDynamicStruct::Load( FArchive& Ar )
 		return false;
 	}
 
+	const FNesting Nesting;
+	if( Nesting.IsTooDeep() )
+	{
+		UE_LOG( LogSerialization, Error, TEXT( "%s holds a KRDynamicStruct within too many others" ), *Ar.GetArchiveName() );
+		Ar.SetError();
+		return false;
+	}
 	if( Type )
 	{
 		InitializeAsRaw( Type, nullptr );
@@ -210,12 +234,13 @@ bool FKRDynamicStruct::NetSerialize( FArchive& Ar, UPackageMap* Map, bool& bOutS
 		return true;
 	}
 
+	const FNesting Nesting;
 	UObject* Type = ScriptStruct;
 	Map->SerializeObject( Ar, UScriptStruct::StaticClass(), Type );
 	if( Ar.IsLoading() )
 	{
 		UScriptStruct* const Struct = Cast<UScriptStruct>( Type );
-		if( !::IsValid( Struct ) )
+		if( !::IsValid( Struct ) || Nesting.IsTooDeep() )
 		{
 			UE_LOG( LogGame, Error, TEXT( "Failed to deserialize KRDynamicStruct type over the network. This is non-recoverable and connection will be closed." ) );
 			bOutSuccess = false;
