@@ -3,6 +3,7 @@
 
 #include "Containers/StringConv.h"
 #include "CoreGlobals.h"
+#include "DedicatedServerSettings.h"
 #include "Engine/PendingNetGame.h"
 #include "Framework/Application/SlateApplication.h"
 #include "HAL/FileManager.h"
@@ -10,10 +11,14 @@
 #include "Interfaces/IPluginManager.h"
 #include "KRGameMode.h"
 #include "KRLocalPlayer.h"
+#include "KRSavePlatform.h"
+#include "KRSaveSession.h"
+#include "KRSaveSystem.h"
 #include "Misc/CommandLine.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 #include "MoviePlayer.h"
+#include "Serialization/MemoryWriter.h"
 #include "Settings/KRGameUserSettings.h"
 #include "ZUZedivodav.h"
 
@@ -337,4 +342,41 @@ TEST_F(FGameInstance, AServerOpensOneNewSessionAtATime)
 	Sequence->Start();
 	EXPECT_TRUE(AdvanceUntil([Sequence] { return Sequence->IsFinished(); }));
 	EXPECT_FALSE(Sequence->HasSucceeded());
+}
+
+TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
+{
+	const FString Folder = UKRSaveSystem::GetSaveDirectoryPath() + FKRSavePlatform::REL_COMMON_SERVER;
+	const struct { const TCHAR* Name; const TCHAR* Session; int32 Day; } Saves[] = {{TEXT("Old"), TEXT("Mine"), 1}, {TEXT("New"), TEXT("Mine"), 3}, {TEXT("Other"), TEXT("Yours"), 5}};
+	for (const auto& Save : Saves)
+	{
+		FSaveHeader Header;
+		Header.SaveVersion = FSaveHeader::OldestSupportedSaveVersion;
+		Header.BuildVersion = 1;
+		Header.SaveName = Save.Name;
+		Header.MapName = TEXT("Start");
+		Header.MapOptions = TEXT("?DayLength=20");
+		Header.SessionName = Save.Session;
+		Header.SaveDateTime = FDateTime(2025, 6, Save.Day);
+		TArray64<uint8> Bytes;
+		FMemoryWriter64 Writer(Bytes);
+		UKRSaveSession::SerializeHeader(Writer, Header);
+		ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes, FKRSavePlatform::SaveNameToFileName(Folder, Save.Name), false, false));
+	}
+
+	FCommandLine::Set(TEXT("-port=0"));		// any that is free
+	UDedicatedServerSettings* Settings = ChangeDefaults<UDedicatedServerSettings>();
+	const struct { const TCHAR* Session; bool bContinue; const TCHAR* Options; } Cases[] = {
+		{TEXT("Mine"), true, TEXT("?loadgame=New?DayLength=20")}, {TEXT(""), true, TEXT("?loadgame=Other?DayLength=20")},
+		{TEXT("Third"), true, TEXT("?sessionName=Third")}, {TEXT("Mine"), false, TEXT("?sessionName=Mine")}};
+	for (const auto& Case : Cases)
+	{
+		Settings->mSessionName = Case.Session;
+		Settings->mContinueSession = Case.bContinue;
+		UTestGameInstance& Game = OpenGame(NM_DedicatedServer);
+		Game.StartGameInstance();
+		EXPECT_EQ(Game.GetWorld()->URL.Map, TEXT("/Game/Maps/Start"));
+		EXPECT_EQ(Game.GetWorld()->URL.GetOptionsText(), Case.Options);
+	}
+	IFileManager::Get().DeleteDirectory(*Folder, false, true);
 }

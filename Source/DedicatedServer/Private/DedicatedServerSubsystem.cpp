@@ -6,8 +6,11 @@
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "KRGameMode.h"
+#include "KRSavePlatform.h"
+#include "KRSaveSystem.h"
 #include "Misc/CommandLine.h"
-#include "Misc/Parse.h"
+#include "Misc/Optional.h"
+#include "Misc/PackageName.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(DedicatedServerSubsystem)
 
 DEFINE_LOG_CATEGORY_STATIC( LogDedicatedServer, Log, All );
@@ -21,13 +24,42 @@ namespace
 		return Words.ContainsByPredicate( []( const FString& Word ) { return !Word.StartsWith( TEXT( "-" ) ); } );
 	}
 
-	FString MakeSessionURL( const UDedicatedServerSettings& Settings )
+	/** The save that a server goes on with after a restart. */
+	TOptional<FSaveHeader> FindNewestSave( UWorld* World, const FString& SessionName )
+	{
+		TArray<FString> Folders;
+		UKRSaveSystem::GetSourceSaveDirectoriesPaths( World, Folders );
+		TOptional<FSaveHeader> Newest;
+		for( const FSaveHeader& Save : FKRSavePlatform::FindSaveGamesSync( Folders ) )
+		{
+			const bool IsOfSession = SessionName.IsEmpty() || Save.SessionName == SessionName;
+			if( IsOfSession && ( !Newest || Save.SaveDateTime > Newest->SaveDateTime ) )
+			{
+				Newest = Save;
+			}
+		}
+		return Newest;
+	}
+
+	FString MakeSessionURL( UWorld* World, const UDedicatedServerSettings& Settings )
 	{
 		FCommonSessionCreationSettings Session;
 		Session.MapAssetPath = Settings.mMap.GetAssetPath();
+		const TOptional<FSaveHeader> Save = Settings.mContinueSession ? FindNewestSave( World, Settings.mSessionName ) : TOptional<FSaveHeader>();
+		if( Save )
+		{
+			UE_LOG( LogDedicatedServer, Display, TEXT( "Going on with the save '%s' of the session '%s'" ), *Save->SaveName, *Save->SessionName );
+			FString Map = Save->MapName;
+			if( GEngine->MakeSureMapNameIsValid( Map ) )
+			{
+				Session.MapAssetPath = FTopLevelAssetPath( FName( *Map ), FPackageName::GetShortFName( Map ) );
+			}
+			Session.URLOptions.Add( AKRGameMode::LoadGameOption, Save->SaveName );
+			return Session.MakeTravelURL() + Save->MapOptions;
+		}
 		if( !Settings.mSessionName.IsEmpty() )
 		{
-			Session.URLOptions.Add( TEXT( "sessionName" ), Settings.mSessionName );
+			Session.URLOptions.Add( AKRGameMode::SessionNameOption, Settings.mSessionName );
 		}
 		return Session.MakeTravelURL() + Settings.mMapOptions;
 	}
@@ -76,7 +108,7 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 		return false;
 	}
 
-	const FString URL = MakeSessionURL( *Settings );
+	const FString URL = MakeSessionURL( GetGameInstance()->GetWorld(), *Settings );
 	FString Error;
 	if( GEngine->Browse( *GetGameInstance()->GetWorldContext(), FURL( *URL ), Error ) == EBrowseReturnVal::Failure )
 	{

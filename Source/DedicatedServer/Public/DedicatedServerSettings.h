@@ -15,9 +15,13 @@ public:
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
 	FSoftObjectPath mMap;
 
-	/** Saves are grouped under it. Empty for a new name each time. */
+	/** Saves are grouped under it. Empty for a new name with each new session. */
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
 	FString mSessionName;
+
+	/** Goes on where the newest save of the session ends; without a name, the newest save of all. */
+	UPROPERTY( EditAnywhere, config, Category = "Session" )
+	bool mContinueSession = true;
 
 	/** More options of the map, as "?Key=Value". */
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
