@@ -2,11 +2,16 @@
 #include "WorldFixture.h"
 
 #include "Async/ParallelFor.h"
+#include "Containers/StringConv.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "Engine/PackageMapClient.h"
 #include "EngineUtils.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
 #include "UObject/CoreNet.h"
+#include "UObject/UObjectIterator.h"
 #include "UObject/UnrealType.h"
 
 namespace
@@ -292,4 +297,38 @@ TEST_F(FDynamicStructOnline, ReachesTheClientWithItsTypeAndItsReferences)
 
 	Actor->State = FKRDynamicStruct();
 	EXPECT_TRUE(AdvanceUntil([&] { return !There->State.IsValid(); }, 2.0));
+}
+
+TEST_F(FDynamicStructOnline, AClientMayNameAnyTypeAndSendAnything)
+{
+	FTestWorld& Server = OpenWorld(TEXT("/Game/Maps/Start"));
+	OpenClient(Server);
+	ASSERT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
+	UPackageMap* Map = Server->GetNetDriver()->ClientConnections[0]->PackageMap;
+	FRandomStream Random(5);
+	int32 NumTypes = 0;
+	for (TObjectIterator<UScriptStruct> Type; Type; ++Type, ++NumTypes)
+	{
+		for (int32 Try = 0; Try < 20; ++Try)
+		{
+			SCOPED_TRACE(TCHAR_TO_UTF8(*Type->GetName()));
+			FNetBitWriter Writer(Map, 0);
+			Writer.SetAllowResize(true);
+			bool bHasValue = true;
+			Writer << bHasValue;
+			UObject* Object = *Type;
+			Map->SerializeObject(Writer, UScriptStruct::StaticClass(), Object);
+			for (int32 Index = 0; Index < 64; ++Index)
+			{
+				uint8 Byte = uint8(Random.RandRange(0, Try % 2 ? 255 : 3));
+				Writer << Byte;
+			}
+			FNetBitReader Reader(Map, Writer.GetData(), Writer.GetNumBits());
+			FKRDynamicStruct Value;
+			bool bSuccess = true;
+			EXPECT_TRUE(Value.NetSerialize(Reader, Map, bSuccess));
+			EXPECT_EQ(Value.GetStruct(), *Type);
+		}
+	}
+	EXPECT_GT(NumTypes, 100);
 }

@@ -152,11 +152,12 @@ TEST_F(FSession, ADamagedSaveBeginsANewSessionAndKeepsItsFiles)
 	const FString File = UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/Broken.sav");
 	ASSERT_TRUE(FFileHelper::SaveStringToFile(TEXT("no save at all"), *File));
 	FLogLines Log(TEXT("LogGame"));
-	FTestWorld& World = Open(TEXT("?loadgame=Broken?sessionName=Mine?advancedGameSettings=a=b,"));
+	FTestWorld& World = Open(TEXT("?loadgame=Broken?sessionName=Mine?startloc=Shore?advancedGameSettings=a=b,"));
 	EXPECT_TRUE(Log.Contains(TEXT("The save 'Broken' cannot be loaded")));
 	EXPECT_FALSE(ModeOf(World).ShouldLoadSave());
 	EXPECT_TRUE(ModeOf(World).GetSaveSessionName().StartsWith(TEXT("SERVER-SESSION")));
 	EXPECT_EQ(StateOf(World).GetSessionName(), ModeOf(World).GetSaveSessionName());
+	EXPECT_EQ(ModeOf(World).GetStartingPointTagName(), TEXT("Shore"));
 	IFileManager::Get().Delete(*File);
 }
 
@@ -337,6 +338,16 @@ TEST_F(FSession, AClientIsToldOnceThatItsSubsystemsAreThere)
 	EXPECT_EQ(AtServer->NumEvents, 0);
 	EXPECT_FALSE(StateOf(Client).mStatisticsSubsystem) << "that one is the server's";
 	EXPECT_EQ(StateOf(Client).GetSessionName(), StateOf(Server).GetSessionName());
+
+	// Both ends made the early ones, under one name: the server speaks to the one that is there.
+	int32 NumClocks = 0;
+	for (TActorIterator<AKRTimeOfDaySubsystem> It(Client.Get()); It; ++It)
+	{
+		++NumClocks;
+		EXPECT_EQ(*It, AKRTimeOfDaySubsystem::Get(Client.Get()));
+		EXPECT_FALSE(It->HasAuthority());
+	}
+	EXPECT_EQ(NumClocks, 1);
 
 	StateOf(Client).Init();		// is not for clients
 	EXPECT_FALSE(StateOf(Client).mStatisticsSubsystem);

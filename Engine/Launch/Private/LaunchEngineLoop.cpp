@@ -25,6 +25,9 @@ FEngineLoop GEngineLoop;
 int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
 {
 	FCommandLine::Set(CmdLine);
+	// Each run draws other numbers: new sessions are named by them.
+	FMath::RandInit(static_cast<int32>(FPlatformTime::Cycles()));
+	FMath::SRandInit(static_cast<int32>(FPlatformTime::Cycles()));
 	GThreadPool->Create(4);
 	FConfigCacheIni::InitializeConfigSystem();
 	FConfigCacheIni::LoadConsoleVariablesFromINI();

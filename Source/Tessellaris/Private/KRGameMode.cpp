@@ -62,19 +62,18 @@ AKRGameMode::AKRGameMode()
 // ---------------------------------------------------------------------------------------------------------------------
 // Start
 
-void AKRGameMode::FetchDedicatedServerComponent()
+UKRDedicatedServerGameModeComponentInterface* AKRGameMode::AskForDedicatedServerComponent()
 {
 	const UKRGameInstance* const GameInstance = GetWorld()->GetGameInstance<UKRGameInstance>();
-	if( IKRDedicatedServerInterface* const Server = GameInstance ? GameInstance->GetDedicatedServerInterface() : nullptr )
-	{
-		mDedicatedServerInterface = Server->GetGameModeComponent( this );
-		check( mDedicatedServerInterface );
-	}
+	IKRDedicatedServerInterface* const Server = GameInstance ? GameInstance->GetDedicatedServerInterface() : nullptr;
+	UKRDedicatedServerGameModeComponentInterface* const Component = Server ? Server->GetGameModeComponent( this ) : nullptr;
+	checkf( Component || !Server, TEXT( "mDedicatedServerInterface" ) );
+	return Component;
 }
 
 void AKRGameMode::InitGame( const FString& MapName, const FString& Options, FString& ErrorMessage )
 {
-	FetchDedicatedServerComponent();
+	mDedicatedServerInterface = AskForDedicatedServerComponent();
 	if( mDedicatedServerInterface )
 	{
 		// The engine makes the game session from this class.
@@ -105,11 +104,9 @@ void AKRGameMode::InitGame( const FString& MapName, const FString& Options, FStr
 	mSessionStartTime = FDateTime::Now();
 	RecalculateSessionRestartTime();
 
-	const UKRGameInstance* const GameInstance = GetWorld()->GetGameInstance<UKRGameInstance>();
-	if( IKRDedicatedServerInterface* const Server = GameInstance ? GameInstance->GetDedicatedServerInterface() : nullptr )
+	// Servers count on hearing of it twice: as the one that is there now, and as the one that was there at the start.
+	if( UKRDedicatedServerGameModeComponentInterface* const Component = AskForDedicatedServerComponent() )
 	{
-		UKRDedicatedServerGameModeComponentInterface* const Component = Server->GetGameModeComponent( this );
-		check( Component );
 		Component->OnInitGame( MapName, Options, ErrorMessage );
 	}
 	if( mDedicatedServerInterface )
@@ -210,6 +207,7 @@ void AKRGameMode::AbandonSave()
 	UE_LOG( LogGame, Error, TEXT( "The save '%s' cannot be loaded: a new session begins, and nothing of the old one is written over" ), *mSaveGameToLoad );
 	mShouldLoadSave = false;
 	mLastAutoSaveId = 255;
+	mStartingPointTagName = FName( UGameplayStatics::ParseOption( OptionsString, StartLocationOption ) );
 	if( UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() ) )
 	{
 		mSaveSessionName = SaveSystem->GenerateNewSessionName( GetWorld() );

@@ -121,7 +121,8 @@ public:
 	void RecalculateSessionRestartTime();
 
 private:
-	void FetchDedicatedServerComponent();
+	/** Null without a dedicated server. */
+	UKRDedicatedServerGameModeComponentInterface* AskForDedicatedServerComponent();
 	void ReadSaveOptions( const FString& Options );
 	void ReadMapOptions( const FString& Options );
 	/** A damaged save must neither be played on nor be written over. */
