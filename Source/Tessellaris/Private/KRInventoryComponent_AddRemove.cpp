@@ -14,7 +14,7 @@ int32 UKRInventoryComponent::GetRoom( int32 idx ) const
 bool UKRInventoryComponent::CanMerge( int32 idx, const FInventoryItem& item ) const
 {
 	const FInventoryStack& Stack = mInventoryStacks[ idx ];
-	return Stack.NumItems > 0 && Stack.Item.ItemClass.Get() == item.ItemClass.Get() && !Stack.Item.HasState() && GetRoom( idx ) > 0;
+	return Stack.NumItems > 0 && Stack.Item.IsOf( item.ItemClass.DebugAccessRawClassPtr() ) && !Stack.Item.HasState() && GetRoom( idx ) > 0;
 }
 
 bool UKRInventoryComponent::IsEverySlotFull() const
@@ -275,10 +275,11 @@ void UKRInventoryComponent::Remove( TSubclassOf<UKRItemDescriptor> itemClass, in
 		return;
 	}
 
+	const UClass* const ItemClass = itemClass;
 	int32 NumLeft = num;
 	for( int32 Index = mInventoryStacks.Num() - 1; Index >= 0; --Index )
 	{
-		if( !mInventoryStacks.IsValidIndex( Index ) || mInventoryStacks[ Index ].Item.ItemClass.Get() != itemClass.Get() )
+		if( !mInventoryStacks.IsValidIndex( Index ) || !mInventoryStacks[ Index ].Item.IsOf( ItemClass ) )
 		{
 			continue;
 		}
@@ -320,7 +321,7 @@ int32 UKRInventoryComponent::GetNumItems( TSubclassOf<UKRItemDescriptor> itemCla
 	int32 Num = 0;
 	for( const FInventoryStack& Stack : mInventoryStacks )
 	{
-		Num += !Class || Stack.Item.ItemClass.Get() == Class ? Stack.NumItems : 0;
+		Num += !Class || Stack.Item.IsOf( Class ) ? Stack.NumItems : 0;
 	}
 	return Num;
 }
@@ -334,13 +335,13 @@ bool UKRInventoryComponent::HasEnoughSpaceForStack( const FInventoryStack& stack
 	int64 NumLeft = stack.NumItems;
 	for( int32 Index = 0; NumLeft > 0 && Index < mInventoryStacks.Num(); ++Index )
 	{
-		if( !mInventoryStacks[ Index ].HasItems() )
-		{
-			NumLeft -= IsItemAllowed( stack.Item.ItemClass, Index ) ? GetRoomWhenEmpty( Index, stack.Item ) : 0;
-		}
-		else if( !stack.Item.HasState() && CanMerge( Index, stack.Item ) )
+		if( !stack.Item.HasState() && CanMerge( Index, stack.Item ) )
 		{
 			NumLeft -= GetRoom( Index );
+		}
+		else if( !mInventoryStacks[ Index ].HasItems() && IsItemAllowed( stack.Item.ItemClass, Index ) )
+		{
+			NumLeft -= GetRoomWhenEmpty( Index, stack.Item );
 		}
 	}
 	return NumLeft <= 0;

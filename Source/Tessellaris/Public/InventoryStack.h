@@ -23,7 +23,15 @@ struct TESSELLARIS_API FInventoryItem
 	const FKRDynamicStruct& GetItemState() const { return ItemState; }
 	void SetItemState( const FKRDynamicStruct& itemState ) { ItemState = itemState; }
 
-	bool IsValid() const { return ItemClass.Get() != nullptr; }
+	/** Machines ask this for every slot, in every tick. */
+	bool IsValid() const
+	{
+		static const UClass* const Base = UKRItemDescriptor::StaticClass();
+		const UClass* const Class = ItemClass.DebugAccessRawClassPtr();
+		return Class && Class->IsChildOf( Base );
+	}
+	/** Whether it is exactly of this kind, which must be one. */
+	bool IsOf( const UClass* itemClass ) const { return ItemClass.DebugAccessRawClassPtr() == itemClass; }
 	/** Items with a state never share a stack with others. */
 	bool HasState() const { return ItemState.IsValid(); }
 
