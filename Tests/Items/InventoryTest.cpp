@@ -3,8 +3,10 @@
 #include "Async/ParallelFor.h"
 #include "KRGameState.h"
 #include "KRInventoryLibrary.h"
+#include "KRLogCategories.h"
 #include "KRRadioactivitySubsystem.h"
 #include "Math/RandomStream.h"
+#include "Misc/ScopeExit.h"
 
 class FInventory : public FItemFixture
 {
@@ -112,6 +114,8 @@ TEST_F(FInventory, OverfullSlotTakesAndLosesNothing)
 
 TEST_F(FInventory, RandomAddsRemovesAndMovesLoseAndGainNothing)
 {
+	UE_SET_LOG_VERBOSITY(LogInventory, Error);		// most of what follows is refused
+	ON_SCOPE_EXIT { UE_SET_LOG_VERBOSITY(LogInventory, Log); };
 	FTestWorld& World = Open();
 	const FItemClass Kinds[] = {TinOre, Clay, TinPlate, Pitchblende, Keepsake, Lantern};
 	constexpr int32 NumKinds = std::size(Kinds);
@@ -197,6 +201,8 @@ TEST_F(FInventory, RandomAddsRemovesAndMovesLoseAndGainNothing)
 /** The answer is what would happen, also when stacks need the same room. */
 TEST_F(FInventory, SpaceForSeveralStacksIsWhatAddingThemNeeds)
 {
+	UE_SET_LOG_VERBOSITY(LogInventory, Error);		// most of what follows is refused
+	ON_SCOPE_EXIT { UE_SET_LOG_VERBOSITY(LogInventory, Log); };
 	FTestWorld& World = Open();
 	UTestInventory* Inventory = MakeInventory(World, 5);
 	const FItemClass Kinds[] = {TinOre, Clay, Lantern};

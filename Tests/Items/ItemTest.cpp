@@ -112,7 +112,7 @@ TEST_F(FItems, BuildingItemsAnswerForTheirBuilding)
 	EXPECT_EQ(UKRPowerShardDescriptor::GetBoostValue(UTestShardItem::StaticClass()), 0.5f);
 	EXPECT_EQ(UKRItemDescriptor::GetItemName(UKRWildCardDescriptor::StaticClass()).ToString(), TEXT("*"));
 	EXPECT_FALSE(UKRItemDescriptor::CanItemBePickedup(UKRAnyUndefinedDescriptor::StaticClass()));
-	EXPECT_FALSE(UKRItemDescriptor::GetItemName(UKRAnyUndefinedDescriptor::StaticClass()).IsEmpty());
+	EXPECT_EQ(UKRItemDescriptor::GetItemName(UKRAnyUndefinedDescriptor::StaticClass()).ToString(), TEXT("Any Undefined"));
 }
 
 TEST_F(FItems, LootFollowsFromItsSeed)

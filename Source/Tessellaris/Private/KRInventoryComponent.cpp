@@ -274,11 +274,11 @@ void UKRInventoryComponent::OnItemsAdded( int32 idx, int32 num, UKRInventoryComp
 	check( ItemClass );
 	if( !mSuppressItemAddedEvents && ( OnItemAddedDelegate.IsBound() || OnSlotUpdatedDelegate.IsBound() ) )
 	{
-		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Source = TWeakObjectPtr<UKRInventoryComponent>( sourceInventory ), idx, num, ItemClass ]()
+		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Source = TWeakObjectPtr<UKRInventoryComponent>( sourceInventory ), idx, num, ItemClass = TWeakObjectPtr<UClass>( ItemClass.Get() ) ]()
 		{
 			if( UKRInventoryComponent* const This = Weak.Get() )
 			{
-				This->OnItemAddedDelegate.Broadcast( ItemClass, num, Source.Get() );
+				This->OnItemAddedDelegate.Broadcast( ItemClass.Get(), num, Source.Get() );
 				This->OnSlotUpdatedDelegate.Broadcast( idx );
 			}
 		} );
@@ -294,11 +294,11 @@ void UKRInventoryComponent::OnItemsRemoved( int32 idx, int32 num, const FInvento
 	check( ItemClass );
 	if( !mSuppressItemRemovedEvents && ( OnItemRemovedDelegate.IsBound() || OnSlotUpdatedDelegate.IsBound() ) )
 	{
-		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Target = TWeakObjectPtr<UKRInventoryComponent>( targetInventory ), idx, num, ItemClass ]()
+		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Target = TWeakObjectPtr<UKRInventoryComponent>( targetInventory ), idx, num, ItemClass = TWeakObjectPtr<UClass>( ItemClass.Get() ) ]()
 		{
 			if( UKRInventoryComponent* const This = Weak.Get() )
 			{
-				This->OnItemRemovedDelegate.Broadcast( ItemClass, num, Target.Get() );
+				This->OnItemRemovedDelegate.Broadcast( ItemClass.Get(), num, Target.Get() );
 				This->OnSlotUpdatedDelegate.Broadcast( idx );
 			}
 		} );

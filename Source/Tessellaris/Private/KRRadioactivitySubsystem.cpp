@@ -27,7 +27,7 @@ void AKRRadioactivitySubsystem::Tick( float deltaSeconds )
 	{
 		if( UObject* const Source = Request.Source.Get() )
 		{
-			SetEmitter( Source, Request.AttachRoot.Get(), Request.Location, Request.ItemClass, Request.Amount, Request.ID );
+			SetEmitter( Source, Request.AttachRoot.Get(), Request.Location, Request.ItemClass.Get(), Request.Amount, Request.ID );
 		}
 	}
 	for( auto It = mSources.CreateIterator(); It; ++It )
@@ -69,7 +69,7 @@ void AKRRadioactivitySubsystem::RemoveEmitter( UObject* source, int32 id )
 
 void AKRRadioactivitySubsystem::QueueSetEmitter( UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id )
 {
-	mPendingRequests.Enqueue( FRequest{ source, attachRoot, location, itemClass, amount, id } );
+	mPendingRequests.Enqueue( FRequest{ source, attachRoot, location, itemClass.Get(), amount, id } );
 }
 
 void AKRRadioactivitySubsystem::QueueRemoveEmitter( UObject* source, int32 id )

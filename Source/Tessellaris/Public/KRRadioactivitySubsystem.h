@@ -60,7 +60,7 @@ private:
 		TWeakObjectPtr<UObject> Source;
 		TWeakObjectPtr<USceneComponent> AttachRoot;
 		FVector Location = FVector::ZeroVector;
-		TSubclassOf<UKRItemDescriptor> ItemClass;
+		TWeakObjectPtr<UClass> ItemClass;
 		int32 Amount = 0;		// none removes the emitter
 		int32 ID = INDEX_NONE;
 	};

@@ -524,7 +524,9 @@ void FKRConditionalPropertyReplicator::AddReferencedObjects( FReferenceCollector
 {
 	if( mState )
 	{
-		collector.AddReferencedObject( mState->mStateOwner.GetObjectRef() );
+		// A copy: an owner that is garbage and still here stays the owner.
+		UObject* Owner = mState->mStateOwner.GetObject();
+		collector.AddReferencedObject( Owner );
 	}
 }
 
