@@ -56,7 +56,7 @@ public:
 	static bool Restore(UWorld* World, const FSavedObjects& Saved, TArray<UObject*>& OutObjects, int32 SaveVersion = FSaveCustomVersion::LatestVersion)
 	{
 		Forget();
-		if (!Saved.HasMatchingCounts())
+		if (!Saved.IsWhole(SaveVersion))
 		{
 			return false;
 		}

@@ -267,6 +267,10 @@ void AKRGameMode::EndPlay( const EEndPlayReason::Type EndPlayReason )
 {
 	Super::EndPlay( EndPlayReason );
 	FWorldDelegates::OnWorldInitializedActors.Remove( mActorsInitializedHandle );
+	if( mSaveSession )
+	{
+		mSaveSession->Cleanup();
+	}
 	if( UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) )
 	{
 		Telemetry->SetStateString( TEXT( "save_game_id" ), NoTelemetryState );

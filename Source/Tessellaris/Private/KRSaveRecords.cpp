@@ -1,6 +1,9 @@
 #include "KRSaveRecords.h"
 
+#include "KRCompressedArchive64.h"
 #include "KRCustomVersions.h"
+#include "KRSaveArchiveProxies.h"
+#include "Serialization/MemoryWriter.h"
 
 namespace
 {
@@ -24,14 +27,61 @@ namespace
 		}
 	}
 
-	int32 ReadCount( const TArray64<uint8>& blob )
+	/** Reads one kind of records to its end; a writer gets them again. */
+	template<class ReadType> bool ReadAll( FArchive& ar, FArchive* out_copy, int64 smallestSize, int32& out_num, ReadType&& read )
 	{
-		int32 Count = INDEX_NONE;
-		if( blob.Num() >= int64( sizeof( Count ) ) )
+		ar << out_num;
+		if( !ar.CheckCount( out_num, smallestSize ) )
 		{
-			FMemory::Memcpy( &Count, blob.GetData(), sizeof( Count ) );
+			return false;
 		}
-		return Count;
+		if( out_copy )
+		{
+			*out_copy << out_num;
+		}
+		for( int32 Index = 0; Index < out_num && !ar.IsError(); ++Index )
+		{
+			read();
+		}
+		return !ar.IsError();
+	}
+
+	template<class T> void Copy( FArchive& ar, FArchive* out_copy, T& value )
+	{
+		value.Reset();
+		ar << value;
+		if( out_copy )
+		{
+			*out_copy << value;
+		}
+	}
+
+	bool ReadObjects( FArchive& toc, FArchive& data, FArchive* out_toc, FArchive* out_data )
+	{
+		constexpr int64 SmallestEntry = 5 * sizeof( int32 );
+		FActorSaveHeader Actor;
+		FObjectSaveHeader Object;
+		FObjectSaveData Data;
+		int32 NumEntries = 0;
+		int32 NumData = 0;
+		const bool IsTOCWhole = ReadAll( toc, out_toc, SmallestEntry, NumEntries, [ & ]()
+		{
+			bool IsActor = false;
+			toc << IsActor;
+			if( out_toc )
+			{
+				*out_toc << IsActor;
+			}
+			if( IsActor )
+			{
+				Copy( toc, out_toc, Actor );
+			}
+			else
+			{
+				Copy( toc, out_toc, Object );
+			}
+		} );
+		return IsTOCWhole && ReadAll( data, out_data, sizeof( int32 ), NumData, [ & ]() { Copy( data, out_data, Data ); } ) && NumEntries == NumData;
 	}
 }
 
@@ -41,9 +91,32 @@ void FSavedObjects::ResetBlobs()
 	DataBlob64.Reset();
 }
 
-bool FSavedObjects::HasMatchingCounts() const
+bool FSavedObjects::IsWhole( int32 saveVersion ) const
 {
-	return ReadCount( TOCBlob64 ) == ReadCount( DataBlob64 );
+	if( TOCBlob64.IsEmpty() && DataBlob64.IsEmpty() )
+	{
+		return true;		// nothing was ever taken from the level
+	}
+	FKRMemoryReader64 TOCReader( TOCBlob64 );
+	FKRMemoryReader64 DataReader( DataBlob64 );
+	DataReader.SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
+	return ReadObjects( TOCReader, DataReader, nullptr, nullptr );
+}
+
+bool FSavedObjects::ReadOldForm( FArchive& toc, FArchive& data )
+{
+	FSavedObjects Present;
+	FMemoryWriter64 TOCWriter( Present.TOCBlob64 );
+	FMemoryWriter64 DataWriter( Present.DataBlob64 );
+	TOCWriter.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	DataWriter.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	if( !ReadObjects( toc, data, &TOCWriter, &DataWriter ) )
+	{
+		return false;
+	}
+	TOCBlob64 = MoveTemp( Present.TOCBlob64 );
+	DataBlob64 = MoveTemp( Present.DataBlob64 );
+	return true;
 }
 
 void FSavedObjects::SerializeBlobs( FArchive& ar )

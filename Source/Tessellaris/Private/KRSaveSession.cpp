@@ -3,13 +3,20 @@
 #include "Engine/Level.h"
 #include "Engine/LevelStreaming.h"
 #include "Engine/World.h"
+#include "HAL/PlatformTime.h"
 #include "KRCustomVersions.h"
 #include "KRGameMode.h"
 #include "KRLogCategories.h"
+#include "KRSaveInterface.h"
+#include "KRWorldSettings.h"
+#include "Misc/CoreDelegates.h"
+#include "Settings/KRGameUserSettings.h"
 #include "UObject/Package.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveSession)
+
+static const TCHAR* const AutosaveIntervalOption = TEXT( "KR.AutosaveInterval" );
 
 UKRSaveSession* UKRSaveSession::Get( UWorld* world )
 {
@@ -24,24 +31,61 @@ UKRSaveSession* UKRSaveSession::Get( const UObject* worldContext )
 	return World ? Get( World ) : nullptr;
 }
 
-void UKRSaveSession::BeginDestroy()
+// ---------------------------------------------------------------------------------------------------------------------
+// Life
+
+void UKRSaveSession::Init( bool shouldLoadSave, AKRGameMode* gameMode )
 {
-	Super::BeginDestroy();
+	if( UKRGameUserSettings* const UserSettings = UKRGameUserSettings::GetKRGameUserSettings() )
+	{
+		mAutosaveInterval = UserSettings->GetFloatOptionValue( AutosaveIntervalOption );
+		UserSettings->SubscribeToOptionUpdate( AutosaveIntervalOption,
+			TDelegate<void( FString, FVariant )>::CreateWeakLambda( this, [ this ]( FString cvar, FVariant ) { OnAutosaveIntervalUpdated( cvar ); } ) );
+	}
+	UWorld* const World = GetWorld();
+	check( World );
+	mUpToDateLevels.Empty();
+	const TArray<TObjectPtr<ULevel>> Levels = World->GetLevels();
+	for( ULevel* Level : Levels )
+	{
+		OnLevelAddedToWorld( Level, World );
+	}
+	FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddUObject( this, &UKRSaveSession::OnLevelAddedToWorld );
+	FWorldDelegates::PreLevelRemovedFromWorld.AddUObject( this, &UKRSaveSession::OnLevelRemovedFromWorld );
+	FCoreDelegates::OnPreExit.AddUObject( this, &UKRSaveSession::OnPreExit );
+	mIsAutosaving = false;
+	SetupAutosave();
+}
+
+void UKRSaveSession::Cleanup()
+{
+	FWorldDelegates::LevelAddedToWorldPreBeginPlay.RemoveAll( this );
+	FWorldDelegates::PreLevelRemovedFromWorld.RemoveAll( this );
+	FWorldDelegates::OnWorldPostActorTick.RemoveAll( this );
+	FCoreDelegates::OnPreExit.RemoveAll( this );
 	CleanupPerLevelData();
 }
 
 void UKRSaveSession::CleanupPerLevelData()
 {
 	mUpToDateLevels.Empty();
-	mLevelToLoadedObjects.Empty();
 	mPersistentAndRuntimeData = FPersistentAndRuntimeSaveData();
 	mPerLevelDataMap.Empty();
+}
+
+void UKRSaveSession::BeginDestroy()
+{
+	Super::BeginDestroy();
+	CleanupPerLevelData();
 }
 
 FString UKRSaveSession::GetFullMapName() const
 {
 	return GetWorld()->GetOutermost()->GetName();
 }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Records of levels
 
 bool IsLODLevel( const ULevel* level )
 {
@@ -64,6 +108,17 @@ bool UKRSaveSession::IsSavedWithPersistent( const ULevel* level ) const
 	return Streaming && Streaming->ShouldBeAlwaysLoaded();
 }
 
+FString UKRSaveSession::GetLevelKey( const ULevel* level ) const
+{
+	const UWorld* const World = GetWorld();
+	if( !World || !World->IsPartitionedWorld() )
+	{
+		return level->GetFullName();
+	}
+	const UWorldPartitionRuntimeCell* const Cell = level->GetWorldPartitionRuntimeCell();
+	return Cell ? Cell->GetName() : level->GetOuter()->GetName();
+}
+
 FPerLevelSaveData* UKRSaveSession::GetLevelSaveData( ULevel* level )
 {
 	if( !IsValid( level ) )
@@ -71,13 +126,7 @@ FPerLevelSaveData* UKRSaveSession::GetLevelSaveData( ULevel* level )
 		mRuntimeLevelSaveData.IsRuntimeData = true;
 		return &mRuntimeLevelSaveData;
 	}
-	const UWorld* const World = GetWorld();
-	if( World && World->IsPartitionedWorld() )
-	{
-		const UWorldPartitionRuntimeCell* const Cell = level->GetWorldPartitionRuntimeCell();
-		return GetLevelSaveData( Cell ? Cell->GetName() : World->GetName(), IsSavedWithPersistent( level ) );
-	}
-	return GetLevelSaveData( level->GetFullName(), IsSavedWithPersistent( level ) );
+	return GetLevelSaveData( GetLevelKey( level ), IsSavedWithPersistent( level ) );
 }
 
 FPerLevelSaveData* UKRSaveSession::GetLevelSaveData( const FString& levelName, bool isSavedWithPersistent )
@@ -91,32 +140,89 @@ FPerLevelSaveData* UKRSaveSession::GetLevelSaveData( const FString& levelName, b
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Saving and restoring the world is on its way: until then saves are refused, and nothing is lost.
+// Levels that come and go
 
-void UKRSaveSession::Init( bool shouldLoadSave, AKRGameMode* gameMode ) {}
-void UKRSaveSession::RoutePostLoadGame() {}
-void UKRSaveSession::Autosave() {}
-void UKRSaveSession::CheckAutoSaveNotificationTimer() {}
-void UKRSaveSession::OnAutosaveIntervalUpdated( FString cvar ) {}
-void UKRSaveSession::SetAutoSaveEnabled( bool enabled ) { mAutosaveEnabled = enabled; }
-void UKRSaveSession::OnLevelAddedToWorld( ULevel* level, UWorld* world ) {}
-void UKRSaveSession::OnLevelRemovedFromWorld( ULevel* level, UWorld* world ) {}
-void UKRSaveSession::OnLevelPlacedActorDestroyed( AActor* destroyedActor ) {}
-void UKRSaveSession::PrepareLevelActors( ULevel* level, bool unused ) {}
-TArray<AActor*> UKRSaveSession::GatherSaveActors( ULevel* level ) { return TArray<AActor*>(); }
-
-bool UKRSaveSession::LoadGame( const FString& saveName )
+void UKRSaveSession::OnLevelAddedToWorld( ULevel* level, UWorld* world )
 {
-	UE_LOG( LogSave, Error, TEXT( "Saves cannot be loaded: %s stays where it is" ), *saveName );
-	return false;
+	if( !level || world != GetWorld() )
+	{
+		return;
+	}
+	const FString Name = level->GetFullName();
+	UE_LOG( LogSave, Log, TEXT( "Adding level to world with name: %s" ), *Name );
+	if( IsLODLevel( level ) )
+	{
+		UE_LOG( LogSave, Log, TEXT( "Skipping level deserilization, added level is a LOD level." ) );
+		return;
+	}
+	if( mUpToDateLevels.Contains( level ) )
+	{
+		UE_LOG( LogSave, Log, TEXT( "Skipping Deserialization of level (%s) as it was never fully destroyed and is up to date." ), *Name );
+		// From now on the level itself is saved again, not the state that it left with.
+		GetLevelSaveData( level )->HasUnappliedState = false;
+		return;
+	}
+	UE_LOG( LogSave, Log, TEXT( "Preparing save actors for Level: (%s)" ), *Name );
+	PrepareLevelActors( level, true );
+	if( !IsSavedWithPersistent( level ) && !mIsRestoring )
+	{
+		UE_LOG( LogSave, Log, TEXT( "Load Sublevel Data (%s)" ), *Name );
+		const double StartTime = FPlatformTime::Seconds();
+		DeserializeStreamingLevelState( level );
+		UE_LOG( LogSave, Log, TEXT( "Load Sublevel Data: Took %.03f seconds" ), FPlatformTime::Seconds() - StartTime );
+	}
 }
 
-void UKRSaveSession::SaveWorldImplementation( const FString& saveName )
+void UKRSaveSession::OnLevelRemovedFromWorld( ULevel* level, UWorld* world )
 {
-	UE_LOG( LogSave, Error, TEXT( "The world cannot be saved: %s is not written" ), *saveName );
+	if( !level || world != GetWorld() || IsLODLevel( level ) || IsSavedWithPersistent( level ) )
+	{
+		return;
+	}
+	// What the level never got back is worth more than what it had instead.
+	if( !GetLevelSaveData( level )->HasUnappliedState )
+	{
+		SaveLevelState( level, true );
+	}
 }
 
-void UKRSaveSession::BundledSaveWorldImplementation( const FString& saveName )
+TArray<AActor*> UKRSaveSession::GatherSaveActors( ULevel* level )
 {
-	SaveWorldImplementation( saveName );
+	const bool WithWorldSettings = IsSavedWithPersistent( level );
+	TArray<AActor*> Actors;
+	Actors.Reserve( level->Actors.Num() );
+	for( AActor* Actor : level->Actors )
+	{
+		if( IsValid( Actor ) && Actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() ) && ( WithWorldSettings || Actor != level->GetWorldSettings() ) )
+		{
+			Actors.Add( Actor );
+		}
+	}
+	return Actors;
+}
+
+void UKRSaveSession::PrepareLevelActors( ULevel* level, bool unused )
+{
+	if( !Cast<AKRWorldSettings>( level->GetWorldSettings( false ) ) )
+	{
+		return;
+	}
+	for( AActor* Actor : GatherSaveActors( level ) )
+	{
+		if( Actor->HasAnyFlags( RF_WasLoaded ) )
+		{
+			Actor->OnDestroyed.AddUniqueDynamic( this, &UKRSaveSession::OnLevelPlacedActorDestroyed );
+		}
+	}
+}
+
+void UKRSaveSession::OnLevelPlacedActorDestroyed( AActor* destroyedActor )
+{
+	check( destroyedActor );
+	ULevel* const Level = destroyedActor->GetLevel();
+	check( Level );
+	FPerLevelSaveData* const Data = GetLevelSaveData( Level );
+	checkf( !Data->IsRuntimeData, TEXT( "[%s] thinks it resides in runtime level, but resides in [%s]" ), *destroyedActor->GetName(), *Level->GetFullName() );
+	Data->DestroyedActors.Add( FObjectReferenceDisc( destroyedActor ) );
+	mOnLevelPlacedActorDestroyedDelegate.ExecuteIfBound( destroyedActor );
 }

@@ -3,10 +3,12 @@
 #include "Engine/World.h"
 #include "KRGameInstance.h"
 #include "KRLogCategories.h"
+#include "Templates/UnrealTemplate.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveSystem)
 
 bool UKRSaveSystem::mIsUsingBundledSaves = false;
+FSimpleMulticastDelegate UKRSaveSystem::OnSaveCollectionChanged;
 
 UKRSaveSystem* UKRSaveSystem::Get( UWorld* world )
 {
@@ -21,27 +23,75 @@ UKRSaveSystem* UKRSaveSystem::Get( const UObject* worldContext )
 	return World ? Get( World ) : nullptr;
 }
 
-void UKRSaveSystem::Init()
+UWorld* UKRSaveSystem::GetWorld() const
 {
-	UE_LOG( LogGame, Log, TEXT( "MaxNumBackupsaves: %i" ), mMaxNumBackupSaves );
-	BackupSaveCleanup();
-	GetSaveDirectoryPath();		// from now on other threads may ask for it
+	return GetOuter() ? GetOuter()->GetWorld() : nullptr;
 }
 
-bool UKRSaveSystem::SaveGameExistsSync( const FString& saveName ) const
+void UKRSaveSystem::Init()
 {
-	FString Path;
-	return GetAbsolutePathForSaveGame( GetWorld(), saveName, Path );
+	GetSaveDirectoryPath();		// from now on other threads may ask for it
+	mOnEnumerateSaveGamesComplete = MakeShared<FOnFindSaveGamesComplete>();
+	GatherUsedSaveIdsAsync();
+	UE_LOG( LogGame, Log, TEXT( "MaxNumBackupsaves: %i" ), mMaxNumBackupSaves );
+	BackupSaveCleanup();
+	mOnSaveCollectionChangedHandle = OnSaveCollectionChanged.AddUObject( this, &UKRSaveSystem::OnSavesChanged );
+}
+
+void UKRSaveSystem::BeginDestroy()
+{
+	OnSaveCollectionChanged.Remove( mOnSaveCollectionChangedHandle );
+	mOnSaveCollectionChangedHandle.Reset();
+	Super::BeginDestroy();
+}
+
+void UKRSaveSystem::OnSavesChanged()
+{
+	GatherUsedSaveIdsAsync();
+	mOnSavesChanged.Broadcast();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Session names
+
+void UKRSaveSystem::GatherUsedSaveIdsAsync()
+{
+	mOnEnumerateSaveGamesComplete->AddUObject( this, &UKRSaveSystem::GatherUsedSaveIdsCallback );
+	NativeEnumerateSaveGamesAsync();
+}
+
+void UKRSaveSystem::GatherUsedSaveIdsCallback( bool success, const TArray<FSaveHeader>& saves )
+{
+	mUsedSessionNames.Reset();
+	mLatestSaveGameVersion = 0;
+	for( const FSaveHeader& Save : saves )
+	{
+		mUsedSessionNames.Add( Save.SessionName );
+		mLatestSaveGameVersion = FMath::Max( mLatestSaveGameVersion, Save.SaveVersion );
+	}
+}
+
+bool UKRSaveSystem::IsSessionNameUsed( const FString& sessionName ) const
+{
+	return mUsedSessionNames.Contains( sessionName ) || mOwnSessionNames.Contains( sessionName );
+}
+
+void UKRSaveSystem::AddSessionNameToUsed( const FString& sessionName )
+{
+	mOwnSessionNames.Add( sessionName );
 }
 
 FString UKRSaveSystem::GenerateNewSessionName( const UWorld* world )
 {
+	// A server needs its first name before the first list is there.
+	const TGuardValue<bool> OwnSaves( mIsUsingBundledSaves, false );
+	GatherUsedSaveIdsCallback( true, NativeEnumerateSaveGamesSync() );
 	FString Name;
 	do
 	{
 		Name = FString::Printf( TEXT( "SERVER-SESSION%d" ), FMath::Rand() );
 	}
-	while( mUsedSessionNames.Contains( Name ) );
-	mUsedSessionNames.Add( Name );
+	while( IsSessionNameUsed( Name ) );
+	AddSessionNameToUsed( Name );
 	return Name;
 }

@@ -11,8 +11,15 @@ struct TESSELLARIS_API FSavedObjects
 	/** Keeps the memory: the next capture needs as much. */
 	void ResetBlobs();
 
-	/** Whether both parts speak of the same number of objects. Ask before anything is made from them. */
-	bool HasMatchingCounts() const;
+	/** Whether both parts can be read to their ends and speak of the same number of objects. Ask before anything is made from them. */
+	bool IsWhole( int32 saveVersion ) const;
+
+	/**
+	 * Takes over objects whose data does not tell its own version, and lets it do so from now on.
+	 *
+	 * @return false when they cannot be read.
+	 */
+	bool ReadOldForm( FArchive& toc, FArchive& data );
 
 protected:
 	/** Saves below version 41 count their bytes in 32 bits. */
@@ -43,10 +50,7 @@ struct TESSELLARIS_API FPerLevelSaveData : public FSavedObjects
 /** The saved state of what is always there: the persistent level, always loaded ones, and all that was spawned. */
 struct TESSELLARIS_API FPersistentAndRuntimeSaveData : public FSavedObjects
 {
-	/** Of the persistent level of a partitioned world. Not stored: see LevelToDestroyedActorsMap. */
-	TArray<FObjectReferenceDisc> DestroyedActors;
-
-	/** By the name of the level. */
+	/** By the name of the level's record. */
 	TMap<FString, TArray<FObjectReferenceDisc>> LevelToDestroyedActorsMap;
 
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data );

@@ -32,6 +32,7 @@ public:
 	static UKRSaveSession* Get( const UObject* worldContext );
 
 	void Init( bool shouldLoadSave, AKRGameMode* gameMode );
+	/** When the world ends: it is followed no longer. */
 	void Cleanup();
 	/** Forgets the saved state of all levels. */
 	void CleanupPerLevelData();
@@ -50,14 +51,20 @@ public:
 
 	/** Saves at the end of the frame. Refused while another save is under way; the delegate hears of the outcome in any case. */
 	void SaveGame( const FString& saveName, FOnSaveWorldComplete onComplete, void* userData );
-	/** Saves now. */
+	/** Saves now, without an answer. */
 	void SaveWorldImplementation( const FString& saveName );
 	/** Saves into the folder of the bundled saves. */
 	void BundledSaveWorldImplementation( const FString& saveName );
+	/** Until the file that is being written, by whichever session, is whole. */
+	static void WaitForBackgroundSave();
 
 	// --- Loading ---
 
-	/** Before the world's actors are initialised. @return whether the world is that of the save now. */
+	/**
+	 * Before the world's actors are initialised.
+	 *
+	 * @return whether the world is that of the save now. A save that cannot be read changes nothing, and is never written over.
+	 */
 	bool LoadGame( const FString& saveName );
 	/** When all actors are initialised: tells those of an old save that they are restored. */
 	void RoutePostLoadGame();
@@ -69,14 +76,14 @@ public:
 	void SetupAutosave();
 	UFUNCTION()
 	void Autosave();
-	UFUNCTION()
+	/** Waits for the next time at which the players are warned. */
 	void CheckAutoSaveNotificationTimer();
 	void SetAutosaveInterval( int32 newInterval );
 	UFUNCTION()
 	void OnAutosaveIntervalUpdated( FString cvar );
 	UFUNCTION( BlueprintCallable, Category = "Save" )
 	void SetAutoSaveEnabled( bool enabled );
-	FString GenerateAutosaveName( int32& out_id, const FString& sessionName );
+	FString GenerateAutosaveName( int32& out_id, const FString& sessionName ) const;
 
 	// --- Levels and their actors ---
 
@@ -95,11 +102,20 @@ public:
 	FPerLevelSaveData* GetLevelSaveData( ULevel* level );
 	FPerLevelSaveData* GetLevelSaveData( const FString& levelName, bool isSavedWithPersistent );
 
+	/** The name of the level's record: that of its cell, or its full name in a world without cells. */
+	FString GetLevelKey( const ULevel* level ) const;
 	/** Whether the level is always there, so that its objects are saved with the persistent one. */
 	bool IsSavedWithPersistent( const ULevel* level ) const;
 
+	/** The actors of the level that want to be saved. */
 	void GenerateRootSet( ULevel* level, TArray<UObject*>& out_roots );
-	void CollectObjects( UWorld* world, ULevel* level, TArray<UObject*>& roots, TArray<UObject*>& out_objects );
+	/** The roots and all that they lead to within the level; without one, within the levels that are always there. */
+	static void CollectObjects( UWorld* world, ULevel* level, const TArray<UObject*>& roots, TArray<UObject*>& out_objects );
+
+	// --- Destroyed actors that no level has had since ---
+
+	void DumpUnresolvedDestroyedActors() const;
+	void PurgeUnresolvedDestroyedActors();
 
 	// --- The form of a save ---
 
@@ -159,39 +175,54 @@ public:
 
 private:
 	friend class FWPSaveDataMigrationContext;
+	friend class FKRSaveSystemBackgroundSaveGameAsyncTask;
+	struct FLoadedState;
 
 	// --- Saving ---
 
+	/** Saves that were asked for end with an answer. */
+	enum class ESaveOrigin { Request, Direct };
+
 	void SaveWorldEndOfFrame( UWorld* world, ELevelTick tickType, float deltaSeconds );
+	/** A request that the last frame left is still carried out. */
+	void OnPreExit();
+	void SaveWorld( const FString& saveName, ESaveOrigin origin );
+	FSaveHeader MakeHeader() const;
+	void WriteBody( TArray64<uint8>& out_body );
 	/** Takes the level's state into its record. Null: of all that is always there. */
 	void SaveLevelState( ULevel* level, bool hasUnappliedState );
-	void MakeSureAllActorsAreSaved();
-	void StartBackgroundSave( const FString& savePath, TArray64<uint8>&& body, const FSaveHeader& header );
-	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, TArray64<uint8>& body, FSaveHeader& header, bool isAutosave, bool createBackup );
-	static void CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error );
-	void CompleteBackgroundSaveOnGameThread( bool success, const FText& error );
+	void StartBackgroundSave( const FString& savePath, TArray64<uint8>&& body, const FSaveHeader& header, ESaveOrigin origin );
+	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body, FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
+	static void CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin );
+	void CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin );
 
 	// --- Loading ---
 
 	bool ReadRawSaveGameData( const FString& saveName, TArray64<uint8>& out_data ) const;
 	bool LoadDeprecatedFileFromDisk( const FString& saveName );
 	bool LoadCompressedFileFromDisk( const FString& saveName );
-	bool SerializeLoadedObjects( FArchive& ar, bool readHeader );
-	bool SerializeLoadedObjectsLegacy( FArchive& ar );
+	bool SerializeLoadedObjects( FArchive& ar, const FSaveHeader& header );
+	bool SerializeLoadedObjectsLegacy( FArchive& ar, const FSaveHeader& header );
+	void UseLoadedState( FLoadedState& state, const FSaveHeader& header );
 	void DeserializePersistentAndRuntimeState();
 	void DeserializeStreamingLevelState( ULevel* level );
+	/** Finds or makes the objects of a record and gives them their values. */
+	void RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const;
+	void PostLoadObjects( const TArray<UObject*>& objects ) const;
 
 	// --- Destroyed actors ---
 
 	void LoadDestroyActors( ULevel* level );
 	int32 TryResolveLegacyDestroyedActors( ULevel* level );
 	void LoadLegacyDestroyedActors();
-	void DumpUnresolvedDestroyedActors() const;
-	void PurgeUnresolvedDestroyedActors();
+
+	// --- Autosave ---
+
+	void OnAutosaveNotificationDue();
 
 	// --- Saved state ---
 
-	/** By the name of the cell or the full name of the level, without regard to case. Written in this order. */
+	/** By GetLevelKey, without regard to case. Written in this order. */
 	TMap<FString, TUniquePtr<FPerLevelSaveData>> mPerLevelDataMap;
 	FPerLevelSaveData mRuntimeLevelSaveData;
 	FPersistentAndRuntimeSaveData mPersistentAndRuntimeData;
@@ -201,10 +232,10 @@ private:
 	FSaveHeader mSaveHeader;
 	/** Levels that have got their saved state. A level keeps the mark as long as it lives. */
 	TSet<TWeakObjectPtr<ULevel>> mUpToDateLevels;
-
-	// Objects of the present restore, in the order of the table of contents.
-	TMap<TWeakObjectPtr<ULevel>, TArray<UObject*>> mLevelToLoadedObjects;
-	TArray<UObject*> mPersistentAndRuntimeObjects;
+	/** What is always there is being restored: levels that come now wait for it. */
+	bool mIsRestoring = false;
+	/** The save that could not be loaded: it may yet be repaired. */
+	FString mUnreadableSaveName;
 
 	/** Of an old save: they wait for RoutePostLoadGame. */
 	UPROPERTY( Transient )

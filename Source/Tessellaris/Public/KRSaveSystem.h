@@ -1,6 +1,9 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "KRSaveHeader.h"
+#include "KRSaveManagerInterface.h"
+#include "KRSavePlatform.h"
 #include "UObject/Object.h"
 #include "KRSaveSystem.generated.h"
 
@@ -17,9 +20,56 @@ struct TESSELLARIS_API FMapRedirector
 	FString NewMapName;
 };
 
+/** Where a save of the name is, seen from the session that is played. */
+UENUM( BlueprintType )
+enum class ESaveExists : uint8
+{
+	SE_DoesntExist,
+	SE_ExistsInSameSession,
+	SE_ExistsInOtherSession,
+};
+
+/** Whether this build can play a save. */
+UENUM( BlueprintType )
+enum class ESaveState : uint8
+{
+	SS_Unsupported,
+	SS_Volatile,		// so old that something may be lost
+	SS_Supported,
+	SS_Newer,			// written by a newer build
+};
+
+/** Whether a save with modifications fits those that are active. */
+UENUM( BlueprintType )
+enum class ESaveModCheckResult : uint8
+{
+	MCR_Unknown,
+	MCR_Supported,
+	MCR_Volatile,
+	MCR_Incompatible,
+};
+
+UENUM( BlueprintType )
+enum class ESaveSortMode : uint8
+{
+	SSM_Name,
+	SSM_Time,
+};
+
+UENUM( BlueprintType )
+enum class ESaveSortDirection : uint8
+{
+	SSD_Ascending,
+	SSD_Descending,
+};
+
+DECLARE_DELEGATE_ThreeParams( FOnEnumerateSessionsComplete, bool /*success*/, const TArray<FSessionSaveStruct>& /*sessions*/, int32 /*currentSession*/ );
+DECLARE_DELEGATE_TwoParams( FOnDeleteSaveGameComplete, bool /*success*/, void* /*userData*/ );
+DECLARE_DELEGATE_RetVal_TwoParams( ESaveModCheckResult, FCheckModdedSaveCompatibility, const FSaveHeader&, FText& /*out_message*/ );
+
 /** Looks after the save files of the process: finds, sorts, backs up and removes them, and knows which names they may have. */
 UCLASS( config=Engine )
-class TESSELLARIS_API UKRSaveSystem : public UObject
+class TESSELLARIS_API UKRSaveSystem : public UObject, public IKRSaveManagerInterface
 {
 	GENERATED_BODY()
 
@@ -29,13 +79,65 @@ public:
 	static UKRSaveSystem* Get( const UObject* worldContext );
 
 	/** Once, right after it was made. */
-	void Init();
+	virtual void Init();
+	void BeginDestroy() override;
+	UWorld* GetWorld() const override;
 
-	/** Reads the disk. */
-	bool SaveGameExistsSync( const FString& saveName ) const;
+	/** A save was written, or saves were deleted. Game thread. */
+	static FSimpleMulticastDelegate OnSaveCollectionChanged;
+
+	// --- Session names. Case does not matter ---
 
 	/** A name that no session has had yet. */
 	FString GenerateNewSessionName( const UWorld* world );
+	void AddSessionNameToUsed( const FString& sessionName );
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	bool IsSessionNameUsed( const FString& sessionName ) const;
+	/** Lists the saves in the background and learns from them. */
+	void GatherUsedSaveIdsAsync();
+	/** The highest version among all saves; 0 while it is not known. */
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	int32 GetLatestSaveGameVersion() const { return mLatestSaveGameVersion; }
+
+	// --- Lists. Whoever asks while another list is on its way gets that one ---
+
+	void NativeEnumerateSaveGamesAsync() const;
+	TArray<FSaveHeader> NativeEnumerateSaveGamesSync() const;
+	/** The saves by session, newest first, and which of the sessions is being played: -1 for none. */
+	void NativeEnumerateSessionsAsync( FOnEnumerateSessionsComplete onComplete );
+
+	/** Adds to the sessions that are there. */
+	UFUNCTION( BlueprintCallable, Category = "Save" )
+	static void GroupSavesPerSession( const TArray<FSaveHeader>& saves, TArray<FSessionSaveStruct>& out_sessions );
+	/** Descending is newest first, and from Z to A. */
+	UFUNCTION( BlueprintCallable, Category = "Save" )
+	static void SortSaves( UPARAM( ref ) TArray<FSaveHeader>& saves, ESaveSortMode sortMode, ESaveSortDirection sortDirection );
+	/** By their first saves, once those are sorted. No session may be empty. */
+	UFUNCTION( BlueprintCallable, Category = "Save" )
+	static void SortSessions( UPARAM( ref ) TArray<FSessionSaveStruct>& sessions, ESaveSortMode sortMode, ESaveSortDirection sortDirection );
+
+	// --- Single saves ---
+
+	/** Reads the disk. */
+	bool SaveGameExistsSync( const FString& saveName ) const;
+	/** @return whether there is a file of the name. If it is no save, the header stays as it is. */
+	bool LoadSaveGameHeaderSync( const FString& saveName, FSaveHeader& out_header ) const;
+	static bool ParseSaveGameHeader( const FString& saveName, const TArray<uint8>& data, FSaveHeader& out_header );
+
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	static ESaveState GetSaveState( const FSaveHeader& save );
+	UFUNCTION( BlueprintCallable, Category = "Save" )
+	static ESaveModCheckResult CheckModdedSaveCompatibility( const FSaveHeader& save, FText& out_message );
+	/** For the module that knows modifications. */
+	static FCheckModdedSaveCompatibility CheckModdedSaveCompatibilityDelegate;
+
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	static ESaveExists GetCachedSaveExists( const TArray<FSaveHeader>& cachedSaves, const FString& saveName, const FString& currentSessionName, FString& out_sessionName );
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	static ESaveExists GetCachedSaveExistsInSessions( const TArray<FSessionSaveStruct>& sessions, const FString& saveName, int32 currentSessionIndex );
+
+	/** Up to the first that cannot be deleted. A name without a file is no failure. */
+	void DeleteSaveFiles( const TArray<FString>& saveNames, FOnDeleteSaveGameComplete onComplete, void* userData );
 
 	// --- Folders, all with a slash at their end ---
 
@@ -84,7 +186,18 @@ public:
 	static bool mIsUsingBundledSaves;
 
 private:
+	void GatherUsedSaveIdsCallback( bool success, const TArray<FSaveHeader>& saves );
+	void NativeEnumerateSessionsCallback( bool success, const TArray<FSaveHeader>& saves, FOnEnumerateSessionsComplete onComplete );
+	void OnSavesChanged();
+
+	/** Those of the last list. */
 	TSet<FString> mUsedSessionNames;
+	/** Those of this process, which may have no save yet. */
+	TSet<FString> mOwnSessionNames;
+	int32 mLatestSaveGameVersion = 0;
+	FDelegateHandle mOnSaveCollectionChangedHandle;
+	/** Everybody who waits for a list. */
+	TSharedPtr<FOnFindSaveGamesComplete> mOnEnumerateSaveGamesComplete;
 
 	UPROPERTY( config )
 	TArray<FMapRedirector> mMapRedirectors;
