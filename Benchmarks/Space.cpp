@@ -1,8 +1,13 @@
 // A large factory: 200,000 instances in rows on foundations and 50,000 other shapes among them, far from the middle of the world.
+#include "AbstractInstanceManager.h"
+#include "Engine/StaticMesh.h"
+#include "Engine/World.h"
+#include "Misc/ConfigCacheIni.h"
 #include "SpatialScene.h"
 
 #include <benchmark/benchmark.h>
 
+#include <malloc.h>
 #include <memory>
 #include <vector>
 
@@ -111,6 +116,32 @@ void BuildAll(benchmark::State& State)
 		State.counters["bytes_each"] = (double)Factory->Scene.GetAllocatedSize() / Factory->Scene.Num();
 	}
 }
+
+/** A whole instance as the game makes it: handle, place, twenty floats and body. */
+void MakeInstances(benchmark::State& State)
+{
+	constexpr int32 Num = 200000;
+	FConfigCacheIni::InitializeConfigSystem();
+	UWorld* World = UWorld::CreateWorld(EWorldType::Game, false);
+	UStaticMesh* Mesh = NewObject<UStaticMesh>();
+	Mesh->AddToRoot();
+	Mesh->LocalBox = FBox(FVector(-400, -400, -50), FVector(400, 400, 50));
+	AActor* Owner = World->SpawnActor<AActor>();
+	FInstanceData Data;
+	Data.StaticMesh = Mesh;
+	std::vector<FInstanceHandle*> Handles(Num);
+	for (auto _ : State)
+	{
+		const size_t Before = mallinfo2().uordblks + mallinfo2().hblkhd;
+		for (int32 I = 0; I < Num; ++I)
+		{
+			AAbstractInstanceManager::SetInstanceFromDataStatic(Owner, FTransform(Middle + FVector(I % 450 * 800, I / 450 * 800, 0)), Data, Handles[I]);
+		}
+		State.counters["bytes_each"] = double(mallinfo2().uordblks + mallinfo2().hblkhd - Before) / Num;
+	}
+	State.counters["us_each"] = benchmark::Counter(Num * 1e-6, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+	World->DestroyWorld(false);
+}
 }
 
 BENCHMARK(Trace)->Arg(1000)->Arg(25000)->Threads(1)->Threads(8)->UseRealTime();
@@ -118,3 +149,4 @@ BENCHMARK(Sweep);
 BENCHMARK(SmallOverlap);
 BENCHMARK(RemoveAndAddInstance);
 BENCHMARK(BuildAll)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(MakeInstances)->Unit(benchmark::kMillisecond)->Iterations(1);

@@ -15,6 +15,8 @@
 #include "Landscape.h"
 #include "LandscapeHeightfieldCollisionComponent.h"
 #include "Misc/ConfigCacheIni.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 
 #include <gtest/gtest.h>
@@ -25,7 +27,11 @@ namespace
 {
 struct FEngineEnvironment : testing::Environment
 {
-	virtual void SetUp() override { FConfigCacheIni::InitializeConfigSystem(); }
+	virtual void SetUp() override
+	{
+		FConfigCacheIni::InitializeConfigSystem();
+		FPackageName::RegisterMountPoint(TEXT("/SpaceTests/"), FPaths::ProjectDir() + TEXT("Tests/Space/Content/"));
+	}
 };
 [[maybe_unused]] testing::Environment* const Engine = testing::AddGlobalTestEnvironment(new FEngineEnvironment);
 
@@ -378,6 +384,26 @@ TEST(SpaceWorld, GroundIsThereFromTheStart)
 	Sea->GetBodySetup()->AggGeom.PlaneElems.AddDefaulted_GetRef().Center = FVector(0, 0, -300);
 	World.Add<UStaticMeshComponent>(World.Spawn(TEXT("Sea")), TEXT("SeaMesh"), BlockAll, FVector(0, 0, 0), [Sea](UStaticMeshComponent* C) { C->SetStaticMesh(Sea); });
 	EXPECT_NEAR(HeightAt(-1e7, 1e7), -300, 1e-6);
+}
+
+TEST(SpaceMeshes, AreContent)
+{
+	FSpaceWorld World;
+	UStaticMesh* Mesh = LoadObject<UStaticMesh>(nullptr, TEXT("/SpaceTests/Smelter.Smelter"));
+	ASSERT_TRUE(Mesh);
+	EXPECT_TRUE(Mesh->GetBounds().BoxExtent.Equals(FVector(200, 100, 250)));
+	UStaticMeshComponent* Component = World.Add<UStaticMeshComponent>(World.Spawn(TEXT("Smelter")), TEXT("Mesh"), BlockAll, FVector(0, 0, 0), [Mesh](UStaticMeshComponent* C) { C->SetStaticMesh(Mesh); });
+	EXPECT_TRUE(Component->GetSocketTransform(TEXT("Input")).GetUnitAxis(EAxis::X).Equals(FVector(-1, 0, 0)));
+	EXPECT_EQ(Component->GetAllSocketNames().Num(), 2);
+	const auto HeightAt = [&](double X, double Y)
+	{
+		FHitResult Hit;
+		return World->LineTraceSingleByChannel(Hit, FVector(X, Y, 1000), FVector(X, Y, -1000), ECC_Visibility) ? Hit.ImpactPoint.Z : -1000.0;
+	};
+	EXPECT_NEAR(HeightAt(-150, 50), 200, 1e-3);		// the box
+	EXPECT_NEAR(HeightAt(-30, 0), 490, 1e-3);		// the chimney's round top: 450 + 40
+	EXPECT_NEAR(HeightAt(1, 1), 584, 1e-3);			// the tip of the hull
+	EXPECT_EQ(HeightAt(-150, 150), -1000);
 }
 
 TEST(SpaceMeshes, BonesStandAtRestAndAreHitByName)
