@@ -1,6 +1,7 @@
 #include "KRGameMode.h"
 
 #include "KRCharacterPlayer.h"
+#include "KRConstants.h"
 #include "KRCustomVersions.h"
 #include "KRDedicatedServerInterface.h"
 #include "KRGameInstance.h"
@@ -30,8 +31,6 @@ const FString AKRGameMode::AdvancedGameSettingsOption = TEXT( "advancedGameSetti
 const FString AKRGameMode::SkipOnboarding = TEXT( "skiponboarding" );
 const TSet<FString> AKRGameMode::MapOptionsToNeverSave = {
 	TEXT( "listen" ), LoadGameOption, SessionNameOption, StartLocationOption, AdvancedGameSettingsOption, EnableAdvancedGameSettingsOption, AllowPossessAnyOption };
-
-static const FString ServerRestartTimeSlot = TEXT( "KR.ServerRestartTimeSlot" );
 
 /** Leaves the value alone when the option is missing or empty. */
 static void ReadFloatOption( const FString& Options, const TCHAR* Key, float& Value )
@@ -99,7 +98,7 @@ void AKRGameMode::InitGame( const FString& MapName, const FString& Options, FStr
 
 	if( UKRGameUserSettings* const UserSettings = UKRGameUserSettings::GetKRGameUserSettings() )
 	{
-		UserSettings->SubscribeToOptionUpdate( ServerRestartTimeSlot, TDelegate<void( FString, FVariant )>::CreateUObject( this, &AKRGameMode::OnSessionRestartTimeSlotUpdated ) );
+		UserSettings->SubscribeToOptionUpdate( KRServerRestartTimeSlotKey, TDelegate<void( FString, FVariant )>::CreateUObject( this, &AKRGameMode::OnSessionRestartTimeSlotUpdated ) );
 	}
 	mSessionStartTime = FDateTime::Now();
 	RecalculateSessionRestartTime();
@@ -246,15 +245,12 @@ void AKRGameMode::PostActorsInitialized( const FWorldDelegates::FActorsInitializ
 // ---------------------------------------------------------------------------------------------------------------------
 // Life
 
-/** What telemetry says where no session is. */
-static const FString NoTelemetryState = TEXT( "NULL" );
-
 void AKRGameMode::BeginPlay()
 {
 	Super::BeginPlay();
 	if( UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) )
 	{
-		Telemetry->SetStateString( TEXT( "save_game_id" ), mSaveSession ? mSaveSession->GetSaveGameIdentifier() : NoTelemetryState );
+		Telemetry->SetStateString( TEXT( "save_game_id" ), mSaveSession ? mSaveSession->GetSaveGameIdentifier() : FString( KRNullText ) );
 		Telemetry->SetStateString( TEXT( "map" ), mStartingPointTagName.ToString() );
 	}
 	if( mDedicatedServerInterface )
@@ -273,8 +269,8 @@ void AKRGameMode::EndPlay( const EEndPlayReason::Type EndPlayReason )
 	}
 	if( UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) )
 	{
-		Telemetry->SetStateString( TEXT( "save_game_id" ), NoTelemetryState );
-		Telemetry->SetStateString( TEXT( "map" ), NoTelemetryState );
+		Telemetry->SetStateString( TEXT( "save_game_id" ), KRNullText );
+		Telemetry->SetStateString( TEXT( "map" ), KRNullText );
 	}
 	FCoreDelegates::LoadedSaveGameChanged.Broadcast( false );
 	if( mDedicatedServerInterface )

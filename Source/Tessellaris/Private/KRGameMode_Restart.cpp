@@ -1,6 +1,7 @@
 #include "KRGameMode.h"
 
 #include "HAL/IConsoleManager.h"
+#include "KRConstants.h"
 #include "Settings/KRGameUserSettings.h"
 
 static TAutoConsoleVariable<float> CVarMinimumDedicatedServerUptimeBeforeRestart(
@@ -24,7 +25,7 @@ void AKRGameMode::RecalculateSessionRestartTime()
 
 	const FTimespan Day( ETimespan::TicksPerDay );
 	const UKRGameUserSettings* const UserSettings = UKRGameUserSettings::GetKRGameUserSettings();
-	const FTimespan Slot = UserSettings ? FromMinutes( UserSettings->GetFloatOptionValue( TEXT( "KR.ServerRestartTimeSlot" ) ) ) : Day;
+	const FTimespan Slot = UserSettings ? FromMinutes( UserSettings->GetFloatOptionValue( KRServerRestartTimeSlotKey ) ) : Day;
 
 	// The first such time of a day that is later than the earliest one
 	mNextSessionRestartTime = Earliest.GetDate() + Slot;

@@ -5,6 +5,7 @@
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "HAL/FileManager.h"
+#include "KRConstants.h"
 #include "KRLocalPlayer.h"
 #include "KRLogCategories.h"
 #include "KRSaveSession.h"
@@ -18,8 +19,6 @@ const FString FKRSavePlatform::REL_COMMON_SERVER( TEXT( "server/" ) );
 
 namespace
 {
-	const TCHAR* const SaveExtension = TEXT( ".sav" );
-
 	/** Saves below it are not compressed. */
 	constexpr int32 OldestCompressedSaveVersion = 21;
 }
@@ -78,7 +77,7 @@ FString FKRSavePlatform::GetCommonSaveDirectoryPath( UWorld* world )
 
 FString FKRSavePlatform::SaveNameToFileName( const FString& directory, const FString& saveName )
 {
-	return directory + saveName + SaveExtension;
+	return directory + saveName + KRFileName::SaveExtension;
 }
 
 ESaveLocationInfo FKRSavePlatform::ResolveSaveLocationForSaveDirectory( const FString& directory )
@@ -105,7 +104,7 @@ TArray<FSaveHeader> FKRSavePlatform::FindSaveGamesSync( const TArray<FString>& d
 		TArray<FString> FileNames;
 		if( Files.DirectoryExists( *Directory ) )
 		{
-			Files.FindFiles( FileNames, *Directory, SaveExtension );
+			Files.FindFiles( FileNames, *Directory, KRFileName::SaveExtension );
 		}
 		for( const FString& FileName : FileNames )
 		{

@@ -8,6 +8,7 @@
 #include "HAL/FileManager.h"
 #include "HAL/PlatformFileManager.h"
 #include "HAL/PlatformTime.h"
+#include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "KRSaveSystem.h"
 #include "Misc/FileHelper.h"
@@ -85,7 +86,7 @@ namespace
 	/** @return the second name that the old file got, or nothing. */
 	FString KeepOldFile( const FString& fileName )
 	{
-		const FString BaseName = InsertBeforeExtension( fileName, TEXT( "_BACK" ) );
+		const FString BaseName = InsertBeforeExtension( fileName, KRFileName::BackupSuffix );
 		for( int32 Number = 0; Number < NumMoveAsideNames; ++Number )
 		{
 			const FString Candidate = InsertBeforeExtension( BaseName, FString::Printf( TEXT( "%.3d" ), Number ) );

@@ -4,6 +4,7 @@
 
 #include "HAL/FileManager.h"
 #include "HAL/PlatformProcess.h"
+#include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "KRSavePlatform.h"
 #include "Misc/App.h"
@@ -13,8 +14,6 @@
 
 namespace
 {
-	const TCHAR* const SaveExtension = TEXT( ".sav" );
-
 	/** Saves belong to the user of the machine, unless this process was given a place of its own. */
 	FString GetSavedDirectory( const TCHAR* name )
 	{
@@ -120,7 +119,7 @@ void UKRSaveSystem::BackupSaveCleanup() const
 	TArray<FString> FileNames;
 	if( mMaxNumBackupSaves > 0 && Files.DirectoryExists( *Directory ) )
 	{
-		Files.FindFiles( FileNames, *Directory, SaveExtension );
+		Files.FindFiles( FileNames, *Directory, KRFileName::SaveExtension );
 	}
 	if( FileNames.Num() <= mMaxNumBackupSaves )
 	{
@@ -167,7 +166,7 @@ void UKRSaveSystem::MigrateSavesToNewLocation( UWorld* world, const FString& old
 	int32 NumMigrated = 0;
 	int32 NumBackups = 0;
 	TArray<FString> FileNames;
-	Files.FindFiles( FileNames, *oldDirectory, SaveExtension );
+	Files.FindFiles( FileNames, *oldDirectory, KRFileName::SaveExtension );
 	for( const FString& FileName : FileNames )
 	{
 		const FString OldPath = oldDirectory + FileName;
