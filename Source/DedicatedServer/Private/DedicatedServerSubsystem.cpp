@@ -75,6 +75,12 @@ void UServerSessionSequence::Run()
 	}
 }
 
+void UServerSessionSequence::BeginDestroy()
+{
+	FCoreUObjectDelegates::PostLoadMapWithWorld.RemoveAll( this );		// the process may end on the way to the map
+	Super::BeginDestroy();
+}
+
 void UServerSessionSequence::OnMapLoaded( UWorld* World )
 {
 	if( World->GetGameInstance() == GetOuter() )

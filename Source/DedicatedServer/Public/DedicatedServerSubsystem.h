@@ -13,6 +13,8 @@ class DEDICATEDSERVER_API UServerSessionSequence : public USessionMigrationSeque
 public:
 	FCommonSessionCreationSettings Settings;
 
+	void BeginDestroy() override;
+
 protected:
 	void Run() override;
 
