@@ -4,6 +4,9 @@
 #include "Containers/StringConv.h"
 #include "CoreGlobals.h"
 #include "Engine/GameEngine.h"
+#include "GameFramework/GameModeBase.h"
+#include "GameFramework/PlayerController.h"
+#include "GameFramework/PlayerState.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
 #include "HAL/PlatformTime.h"
@@ -18,6 +21,7 @@
 #include "StopSignals.h"
 #include "Switches.h"
 #include "UObject/ContentFiles.h"
+#include "UObject/UnrealType.h"
 
 #include <cstdio>
 
@@ -66,15 +70,46 @@ namespace
 		}
 	};
 
+	/** The commands that the game mode answers, with what they take: "TriggerWorldSave saveGameName". */
+	void AddGameCommands(const AGameModeBase& GameMode, const FString& Part, TArray<FString>& Lines)
+	{
+		for (TFieldIterator<UFunction> Function(GameMode.GetClass()); Function; ++Function)
+		{
+			if (Function->HasAnyFunctionFlags(FUNC_Exec) && Function->GetName().Contains(Part))
+			{
+				FString& Line = Lines.Add_GetRef(Function->GetName());
+				for (TFieldIterator<FProperty> Argument(*Function); Argument; ++Argument)
+				{
+					Line += TEXT(" ") + Argument->GetName();
+				}
+			}
+		}
+	}
+
 	void ListCommands(const TArray<FString>& Args, UWorld* World, FOutputDevice& Ar)
 	{
 		const FString Part = Args.Num() ? Args[0] : FString();
-		Ar.Logf(TEXT("quit ends the server, servertravel MAP opens another map, NAME ? explains one of these:"));
-		IConsoleManager::Get().ForEachConsoleObjectThatContains([&Ar](const TCHAR* Name, IConsoleObject* Object)
+		TArray<FString> Lines;
+		if (const AGameModeBase* GameMode = World ? World->GetAuthGameMode() : nullptr)
+		{
+			AddGameCommands(*GameMode, Part, Lines);
+		}
+		IConsoleManager::Get().ForEachConsoleObjectThatContains([&Lines](const TCHAR* Name, IConsoleObject* Object)
 		{
 			const IConsoleVariable* Variable = Object->AsVariable();
-			Ar.Logf(TEXT("  %s%s%s"), Name, Variable ? TEXT(" = ") : TEXT(""), Variable ? *Variable->GetString() : TEXT(""));
+			Lines.Add(Variable ? FString(Name) + TEXT(" = ") + Variable->GetString() : FString(Name));
 		}, *Part);
+
+		if (Lines.IsEmpty())
+		{
+			Ar.Logf(TEXT("Nothing has '%s' in its name"), *Part);
+			return;
+		}
+		Ar.Logf(TEXT("quit ends the server, servertravel MAP opens another map, NAME ? explains a variable:"));
+		for (const FString& Line : Lines)
+		{
+			Ar.Logf(TEXT("  %s"), *Line);
+		}
 	}
 
 	FAutoConsoleCommand HelpCommand(TEXT("help"), TEXT("Lists the commands and variables whose name contains a text, or all."),
@@ -112,7 +147,31 @@ namespace
 
 	void TellOpenMap(UWorld* World)
 	{
-		UE_LOG(LogServer, Display, TEXT("%s is open, players connect at port %d"), *World->URL.Map, World->URL.Port);
+		UE_CLOG(World->GetNetDriver(), LogServer, Display, TEXT("%s is open, players connect at port %d"), *World->URL.Map, World->URL.Port);
+	}
+
+	void TellJoin(AGameModeBase* GameMode, APlayerController* Player)
+	{
+		UE_CLOG(Player->PlayerState, LogServer, Display, TEXT("%s has joined"), *Player->PlayerState->GetPlayerName());
+	}
+
+	void TellLeave(AGameModeBase* GameMode, AController* Player)
+	{
+		UE_CLOG(Player->PlayerState, LogServer, Display, TEXT("%s has left"), *Player->PlayerState->GetPlayerName());
+	}
+
+	/** Any library may bring variables, so a wrong name on the command line shows only when all are there. */
+	void TellUnknownVariables()
+	{
+		FString Assignments;
+		FParse::Value(FCommandLine::Get(), TEXT("-dpcvars="), Assignments, false);
+		TArray<FString> Each;
+		Assignments.TrimQuotes().ParseIntoArray(Each, TEXT(","));
+		for (const FString& Assignment : Each)
+		{
+			const FString Name = Assignment.Left(Assignment.Find(TEXT("="))).TrimStartAndEnd();
+			UE_CLOG(!IConsoleManager::Get().FindConsoleVariable(*Name), LogServer, Warning, TEXT("There is no console variable '%s' to set"), *Name);
+		}
 	}
 
 	/** Runs frames until somebody wants the server to end. */
@@ -156,6 +215,8 @@ namespace
 				IConsoleManager::Get().SetOrRemember(TEXT("t.TickRate"), *FString::SanitizeFloat(TickRate), ECVF_SetByCommandline);
 			}
 			FCoreUObjectDelegates::PostLoadMapWithWorld.AddStatic(&TellOpenMap);
+			FGameModeEvents::GameModePostLoginEvent.AddStatic(&TellJoin);
+			FGameModeEvents::GameModeLogoutEvent.AddStatic(&TellLeave);
 			Result = GEngineLoop.Init();
 		}
 		if (Result != 0)
@@ -173,6 +234,7 @@ namespace
 			UE_LOG(LogServer, Error, TEXT("Nobody could join: the server does not listen"));
 			return Exit_StartFailed;
 		}
+		TellUnknownVariables();
 		Run();
 		return Exit_Success;
 	}
@@ -191,12 +253,12 @@ int main(int ArgC, char* ArgV[])
 		Words.Add(UTF8_TO_TCHAR(ArgV[Index]));
 	}
 	const FServerSwitches Switches;
-	FString Error;
 	if (Words.Contains(TEXT("-help")) || Words.Contains(TEXT("--help")) || Words.Contains(TEXT("-h")))
 	{
 		std::fputs(TCHAR_TO_UTF8(*Switches.GetUsage()), stdout);
 		return Exit_Success;
 	}
+	FString Error;
 	if (!Switches.Check(Words, Error))
 	{
 		std::fprintf(stderr, "Server: %s; -help lists what there is\n", TCHAR_TO_UTF8(*Error));
@@ -210,8 +272,9 @@ int main(int ArgC, char* ArgV[])
 	DeleteOldLogs(LogFile.GetFilename());
 	GLog->AddOutputDevice(&Terminal);
 	GLog->AddOutputDevice(&LogFile);
+	UE_LOG(LogServer, Display, TEXT("%s %s"), FApp::GetProjectName(), FApp::GetBuildVersion());
+	UE_CLOG(LogFile.IsOpened(), LogServer, Display, TEXT("The log is written to %s"), *LogFile.GetFilename());
 	UE_CLOG(!LogFile.IsOpened(), LogServer, Warning, TEXT("The log file %s cannot be written"), *LogFile.GetFilename());
-	UE_LOG(LogServer, Display, TEXT("%s %s, log in %s"), FApp::GetProjectName(), FApp::GetBuildVersion(), *LogFile.GetFilename());
 	UE_LOG(LogServer, Log, TEXT("Command line: %s"), FCommandLine::GetForLogging());
 
 	const int Result = StartAndRun();

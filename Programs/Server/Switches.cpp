@@ -1,7 +1,9 @@
 #include "Switches.h"
 
+#include "HAL/FileManager.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
+#include "Misc/Paths.h"
 
 FServerSwitches::FServerSwitches()
 	: Switches({
@@ -33,7 +35,15 @@ FServerSwitches::FServerSwitches()
 
 bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) const
 {
+	// First of all: the project also says which switches there are.
+	if (!IFileManager::Get().DirectoryExists(*FPaths::ProjectConfigDir()))
+	{
+		OutError = FString::Printf(TEXT("there is no project in '%s'"), *FPaths::ProjectDir());
+		return false;
+	}
+
 	FString URL;
+	TSet<FString> Names;
 	for (const FString& Word : Words)
 	{
 		if (Word.StartsWith(TEXT("-")))
@@ -42,6 +52,14 @@ bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) con
 			{
 				return false;
 			}
+			FString Name = Word, Value;
+			Word.Split(TEXT("="), &Name, &Value);
+			if (Names.Contains(Name))
+			{
+				OutError = FString::Printf(TEXT("'%s' is given twice"), *Name);
+				return false;
+			}
+			Names.Add(Name);
 		}
 		else if (URL.IsEmpty())
 		{
@@ -80,6 +98,17 @@ bool FServerSwitches::CheckSwitch(const FString& Word, FString& OutError) const
 	else if (Name == TEXT("port") && FCString::Atoi(*Value) > 65535)
 	{
 		OutError = FString::Printf(TEXT("there is no port %s"), *Value);
+	}
+	else if (Name == TEXT("customconfig") && !IFileManager::Get().DirectoryExists(*(FPaths::ProjectConfigDir() + TEXT("Custom/") + Value)))
+	{
+		OutError = FString::Printf(TEXT("there is no folder Config/Custom/%s"), *Value);
+	}
+	else if (Name == TEXT("dpcvars"))
+	{
+		TArray<FString> Assignments;
+		Value.ParseIntoArray(Assignments, TEXT(","));
+		const FString* Wrong = Assignments.FindByPredicate([](const FString& Each) { return !Each.Contains(TEXT("=")); });
+		OutError = Wrong ? FString::Printf(TEXT("'%s' is no NAME=VALUE for -dpcvars"), **Wrong) : FString();
 	}
 	return OutError.IsEmpty();
 }

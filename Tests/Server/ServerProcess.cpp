@@ -23,6 +23,11 @@ namespace
 		return Folder.string();
 	}
 
+	std::string FindProgram(const std::string& Name)
+	{
+		return std::string(TCHAR_TO_UTF8(FPlatformProcess::BaseDir())) + Name;
+	}
+
 	/** One that is free now. */
 	std::string FindPort()
 	{
@@ -41,7 +46,7 @@ FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
 	: SavedDir(MakeFolder())
 {
 	std::signal(SIGPIPE, SIG_IGN);
-	const std::string Program = std::string(TCHAR_TO_UTF8(FPlatformProcess::BaseDir())) + "Server";
+	const std::string Program = FindProgram("Server");
 	std::vector<std::string> Words = Arguments;
 	Words.insert(Words.begin(), Program);
 	Words.push_back("-saveddir=" + SavedDir);
@@ -94,6 +99,13 @@ FServerProcess::~FServerProcess()
 	close(OutputPipe);
 	std::error_code Ignored;
 	std::filesystem::remove_all(SavedDir, Ignored);
+}
+
+int FServerProcess::RunClient(const std::string& LoginOptions) const
+{
+	const std::string Command = FindProgram("Client") + " '127.0.0.1:" + Port + LoginOptions + "' -seconds=30 -saveddir=" + SavedDir + "/Client > /dev/null 2>&1";
+	const int Status = std::system(Command.c_str());
+	return WIFEXITED(Status) ? WEXITSTATUS(Status) : -1;
 }
 
 void FServerProcess::Type(const std::string& Line)

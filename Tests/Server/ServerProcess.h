@@ -27,6 +27,9 @@ public:
 	const std::string& GetPort() const { return Port; }
 	std::string GetLogFile() const;
 
+	/** Joins with a client of its own process and waits until that ends. @return its exit code: 0 if it was let in. */
+	int RunClient(const std::string& LoginOptions) const;
+
 	/** A copy of the project's configuration and content, for tests that spoil them. */
 	static std::string CopyProject();
 

@@ -44,6 +44,20 @@ TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
 	EXPECT_NE(Server.GetLogFile().find("The server has ended"), std::string::npos);
 }
 
+TEST(Server, LetsPlayersInAndTakesThemAlong)
+{
+	FServerProcess Server;
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	std::thread Player([&Server] { EXPECT_EQ(Server.RunClient("?Name=Ada"), 0); });
+	EXPECT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
+	Server.Type("servertravel Start");
+	EXPECT_TRUE(Server.WaitFor("Ada has left"));
+	EXPECT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
+	Player.join();		// it ends with its server
+}
+
 TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 {
 	for (const int Signal : {SIGINT, SIGTERM})
@@ -82,6 +96,10 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		{{"-port=many"}, 2, "'many' is no number for -port"},
 		{{"-tickrate"}, 2, "'-tickrate' needs a value"},
 		{{"One", "Two"}, 2, "'Two' stands behind 'One'"},
+		{{"-tickrate=20", "-TickRate=30"}, 2, "'-TickRate' is given twice"},
+		{{"-dpcvars=t.TickRate"}, 2, "'t.TickRate' is no NAME=VALUE"},
+		{{"-customconfig=Nothing"}, 2, "there is no folder Config/Custom/Nothing"},
+		{{"-NoAutoSave", "-project=/nowhere"}, 2, "there is no project in '/nowhere/'"},
 		{{"/Game/Maps/Nowhere"}, 1, "There is no map '/Game/Maps/Nowhere'"},
 		{{"NoMap", "-project=" + Project}, 1, "NoMap.txt does not begin with [World ...]"},
 		{{"Broken", "-project=" + Project}, 3, "Broken.txt"},
