@@ -88,7 +88,7 @@ TEST_F(FSession, OptionsDecideHowANewSessionBegins)
 		{TEXT("?loadgame=../Config/DefaultGame?SESSIONNAME=B?StartLoc=C"), TEXT("B"), TEXT("C"), TEXT(""), false, -1.f},
 		{TEXT("?advancedGameSettings=a=b,c=d,?sKipOnboarding?DayLength="), nullptr, TEXT("None"), TEXT("?sKipOnboarding?DayLength"), true, -1.f},
 		{TEXT("?enableAdvancedGameSettings?DayLength=12.5"), nullptr, TEXT("None"), TEXT("?DayLength=12.5"), false, 12.5f},
-		{TEXT("?allowPossessAny?Key=a=b"), nullptr, TEXT("None"), TEXT("?Key=a=b"), false, -1.f},
+		{TEXT("?allowPossessAny?Key=a=b?sessionName="), nullptr, TEXT("None"), TEXT("?Key=a=b"), false, -1.f},
 	};
 	for (const FCase& Case : Cases)
 	{

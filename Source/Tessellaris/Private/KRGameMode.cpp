@@ -147,11 +147,8 @@ void AKRGameMode::ReadSaveOptions( const FString& Options )
 	{
 		mStartingPointTagName = FName( UGameplayStatics::ParseOption( Options, StartLocationOption ) );
 	}
-	if( UGameplayStatics::HasOption( Options, SessionNameOption ) )
-	{
-		mSaveSessionName = UGameplayStatics::ParseOption( Options, SessionNameOption );
-	}
-	else if( SaveSystem )
+	mSaveSessionName = UGameplayStatics::ParseOption( Options, SessionNameOption );
+	if( mSaveSessionName.IsEmpty() && SaveSystem )		// sessions without a name would write over each other's saves
 	{
 		mSaveSessionName = SaveSystem->GenerateNewSessionName( GetWorld() );
 	}
