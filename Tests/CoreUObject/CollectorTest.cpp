@@ -179,6 +179,9 @@ TEST(Libraries, TakeTheirTypesAndObjectsAlong)
 		Other->Fixed[0] = NewObject<UTestNode>(Other->Direct);
 		FContentClassBuilder Builder(CreatePackage(TEXT("/Game/OnPlugin")), TEXT("OnPlugin_C"), Class);
 		Other->Fixed[1] = NewObject<UObject>(GetTransientPackage(), Builder.Finish());
+		Other->Set.Add(Other->Direct);
+		Other->Keys.Add(Class, 1);
+		const TStrongObjectPtr<UObject> Strong(Other->Direct);
 		GetTransientPackage()->SetDirtyFlag(false);
 
 		EXPECT_TRUE(Modules.UnloadModule(TEXT("CoreUObjectPlugin")));
@@ -187,6 +190,8 @@ TEST(Libraries, TakeTheirTypesAndObjectsAlong)
 		EXPECT_EQ(Other->Direct, nullptr);
 		EXPECT_EQ(Other->Fixed[0], nullptr);
 		EXPECT_EQ(Other->Fixed[1], nullptr);
+		EXPECT_EQ(*Other->Set.begin(), nullptr);
+		EXPECT_EQ(Other->Keys.begin()->Key, nullptr);
 		EXPECT_EQ(FindObject<UClass>(nullptr, TEXT("/Script/CoreUObjectPlugin.PluginObject")), nullptr);
 		for (const UClass* Subclass : UObject::StaticClass()->GetSubclasses())
 		{

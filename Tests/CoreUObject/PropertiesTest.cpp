@@ -219,6 +219,26 @@ TEST(Properties, OnlyDifferencesToTheDefaultsAreWritten)
 	EXPECT_EQ(Loaded->Map.Num(), 2);
 	EXPECT_TRUE(Loaded->Map.Contains(TEXT("Kept")) && Loaded->Map.Contains(TEXT("Added")));
 
+	// What was removed stays away, also in archives that hold more than the differences.
+	for (const bool bWholeContainers : { false, true })
+	{
+		const auto Serialize = [bWholeContainers](FArchive& Bytes, UObject* Object)
+		{
+			FObjectAndNameAsStringProxyArchive Archive(Bytes, false);
+			Archive.ArNoDelta = true;
+			Archive.ArNoIntraPropertyDelta = bWholeContainers;
+			Object->Serialize(Archive);
+		};
+		Bytes.Reset();
+		FMemoryWriter Writer(Bytes, true);
+		Serialize(Writer, Object);
+		FMemoryReader Reader(Bytes, true);
+		UKindObject* const Whole = NewObject<UKindObject>();
+		Serialize(Reader, Whole);
+		EXPECT_FALSE(Whole->Map.Contains(TEXT("Removed"))) << bWholeContainers;
+		EXPECT_EQ(Whole->Map.Num(), 2) << bWholeContainers;
+	}
+
 	Defaults->Int32 = 42;
 	Defaults->Map.Empty();
 }
@@ -414,7 +434,7 @@ TEST(Properties, ReferencesAreFoundInDeclarationOrder)
 	{
 		TArray<UObject*> Found;
 		void HandleReference(UObject*& Reference, const FProperty* Property) { HandleKeptReference(Reference, Property); }
-		void HandleKeptReference(UObject* Reference, const FProperty* Property)
+		void HandleKeptReference(UObject*& Reference, const FProperty* Property)
 		{
 			if (Reference)
 			{

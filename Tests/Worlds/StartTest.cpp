@@ -281,5 +281,11 @@ namespace
 		EXPECT_TRUE(World->GetAuthGameMode()->OptionsString == TEXT("?Mode=Easy?Name=a=b"));
 		ExpectOrder({TEXT("Placed ends play: 1"), TEXT("InitGame"), TEXT("Placed begins play")});	// LevelTransition
 		EXPECT_TRUE(World->GetOutermost()->GetName() == TEXT("/Tests/Maps/Order"));
+
+		// What is no map costs nobody his world.
+		const TWeakObjectPtr<UWorld> Kept = World.Get();
+		EXPECT_TRUE(World->ServerTravel(TEXT("/Game/Subsystems/ChatManager")));
+		Tick();
+		EXPECT_TRUE(Kept.IsValid() && Kept.Get() == World.Get());
 	}
 }

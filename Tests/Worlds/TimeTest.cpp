@@ -77,9 +77,19 @@ namespace
 		EXPECT_EQ(Actor->NumTicks - First, 10);
 		EXPECT_NEAR(Actor->LastDelta, 1.f, 0.001f);
 
+		// A pause is no time that passed.
+		APlayerController* Player = World.Join();
+		ASSERT_TRUE(Player->SetPause(true));
+		Advance(60.0, 0.1f);
+		EXPECT_EQ(Actor->NumTicks - First, 10);
+		ASSERT_TRUE(Player->SetPause(false));
+		Advance(1.0, 0.1f);
+		EXPECT_EQ(Actor->NumTicks - First, 11);
+		EXPECT_NEAR(Actor->LastDelta, 1.f, 0.001f);
+
 		Actor->SetActorTickEnabled(false);
 		Advance(2.0);
-		EXPECT_EQ(Actor->NumTicks - First, 10);
+		EXPECT_EQ(Actor->NumTicks - First, 11);
 	}
 
 	TEST_F(WorldTime, TicksWhatArrivesDuringTheFrame)
@@ -289,5 +299,28 @@ namespace
 		Target->MarkAsGarbage();
 		Advance(1.0);
 		EXPECT_EQ(Target->Links.Num(), 2);
+	}
+
+	TEST_F(WorldTime, ALatentActionMayEndItsOwnObject)
+	{
+		struct FEndsItsActor final : public FPendingLatentAction
+		{
+			FEndsItsActor(AActor* InActor, int32& InNumDeleted) : Actor(InActor), NumDeleted(InNumDeleted) {}
+			~FEndsItsActor() override { ++NumDeleted; }
+			void UpdateOperation(FLatentResponse& Response) override
+			{
+				Actor->Destroy();
+				EXPECT_EQ(NumDeleted, 0);
+				Response.DoneIf(true);
+			}
+
+			AActor* Actor;
+			int32& NumDeleted;
+		};
+		int32 NumDeleted = 0;
+		AActor* Actor = Spawn(TEXT("Short"));
+		World->GetLatentActionManager().AddNewAction(Actor, 1, new FEndsItsActor(Actor, NumDeleted));
+		Tick();
+		EXPECT_EQ(NumDeleted, 1);
 	}
 }

@@ -14,6 +14,7 @@
 #include "GameMapsSettings.h"
 #include "HAL/IConsoleManager.h"
 #include "HAL/PlatformTime.h"
+#include "MapFile.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/PackageName.h"
 #include "Misc/Parse.h"
@@ -341,6 +342,12 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error);	// whoever asked for the map tells it
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::PackageMissing, Error);
 		return false;		// the world at hand stays
+	}
+	if (!FMapFile::IsMap(URL.Map, Error))
+	{
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error);
+		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::LoadMapFailure, Error);
+		return false;
 	}
 	UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *URL.ToString());
 	FCoreUObjectDelegates::PreLoadMapWithContext.Broadcast(WorldContext, URL.Map);

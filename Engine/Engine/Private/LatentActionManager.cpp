@@ -3,6 +3,32 @@
 #include "UObject/Class.h"
 #include "UObject/Object.h"
 
+namespace
+{
+	/** An action that is being advanced. Its own work may end its object, and with it the action. */
+	struct FRunningAction
+	{
+		FPendingLatentAction* Action;
+		FRunningAction* Outer;
+		bool bEnded = false;
+	};
+	FRunningAction* RunningAction = nullptr;
+
+	/** @return whether the action is still in use further up, where it is deleted then. */
+	bool EndRunningAction(const FPendingLatentAction* Action)
+	{
+		for (FRunningAction* Running = RunningAction; Running; Running = Running->Outer)
+		{
+			if (Running->Action == Action)
+			{
+				Running->bEnded = true;
+				return true;
+			}
+		}
+		return false;
+	}
+}
+
 FLatentActionManager::~FLatentActionManager()
 {
 	for (const auto& Pair : ObjectToActions)
@@ -62,7 +88,10 @@ void FLatentActionManager::RemoveActionsForObject(TWeakObjectPtr<UObject> InObje
 		for (const FEntry& Entry : Ended)
 		{
 			Entry.Action->NotifyActionAborted();
-			delete Entry.Action;
+			if (!EndRunningAction(Entry.Action))
+			{
+				delete Entry.Action;
+			}
 		}
 	}
 }
@@ -119,8 +148,15 @@ void FLatentActionManager::ProcessObject(const TWeakObjectPtr<UObject>& Object, 
 	{
 		FPendingLatentAction* Action = Actions.Actions[Index].Action;
 		FLatentResponse Response(DeltaTime);
+		FRunningAction Running{Action, RunningAction};
+		RunningAction = &Running;
 		Action->UpdateOperation(Response);
-		if (Response.bRemoveAction)
+		RunningAction = Running.Outer;
+		if (Running.bEnded)
+		{
+			delete Action;
+		}
+		else if (Response.bRemoveAction)
 		{
 			Done.Add(Action);
 		}

@@ -9,6 +9,7 @@
 #include "GameFramework/Actor.h"
 #include "EngineDefines.h"
 #include "GameFramework/WorldSettings.h"
+#include "Misc/FileHelper.h"
 #include "Misc/PackageName.h"
 #include "UObject/ContentFile.h"
 #include "UObject/ContentFiles.h"
@@ -17,19 +18,57 @@
 #include "WorldPartition/WorldPartitionRuntimeLevelStreamingCell.h"
 #include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
 
+namespace
+{
+	FString FindMap(const FString& PackageName, FString& OutError)
+	{
+		FString Filename;
+		if (!FPackageName::DoesPackageExist(PackageName, &Filename))
+		{
+			OutError = FString::Printf(TEXT("There is no map %s"), *PackageName);
+			return FString();
+		}
+		return Filename;
+	}
+
+	bool BeginsAsMap(const FContentFile* File, const FString& PackageName, const FString& Filename, FString& OutError)
+	{
+		if (!File || File->Sections.Num() == 0 || File->Sections[0].Kind != TEXT("World"))
+		{
+			OutError = FString::Printf(TEXT("%s is no map: %s does not begin with [World ...]"), *PackageName, *Filename);
+			return false;
+		}
+		return true;
+	}
+}
+
+bool FMapFile::IsMap(const FString& MapPackageName, FString& OutError)
+{
+	const FString PackageName = UWorld::RemovePIEPrefix(MapPackageName);
+	const FString Filename = FindMap(PackageName, OutError);
+	if (Filename.IsEmpty())
+	{
+		return false;
+	}
+	FString Text;
+	FContentFile File;
+	TArray<FContentFile::FMistake> Mistakes;	// told when the map is loaded
+	const bool bRead = FFileHelper::LoadFileToString(Text, *Filename);
+	File.Parse(Text, Mistakes);
+	return BeginsAsMap(bRead ? &File : nullptr, PackageName, Filename, OutError);
+}
+
 TSharedPtr<FMapFile> FMapFile::Load(const FString& MapPackageName, FString& OutError)
 {
 	const FString PackageName = UWorld::RemovePIEPrefix(MapPackageName);
-	FString Filename;
-	if (!FPackageName::DoesPackageExist(PackageName, &Filename))
+	const FString Filename = FindMap(PackageName, OutError);
+	if (Filename.IsEmpty())
 	{
-		OutError = FString::Printf(TEXT("There is no map %s"), *PackageName);
 		return nullptr;
 	}
 	const TSharedPtr<FContentFile> File = FContentFiles::Get().ParseFile(PackageName, Filename);
-	if (!File || File->Sections.Num() == 0 || File->Sections[0].Kind != TEXT("World"))
+	if (!BeginsAsMap(File.Get(), PackageName, Filename, OutError))
 	{
-		OutError = FString::Printf(TEXT("%s is no map: %s does not begin with [World ...]"), *PackageName, *Filename);
 		return nullptr;
 	}
 	const TSharedPtr<FMapFile> Map = MakeShared<FMapFile>();

@@ -32,6 +32,8 @@ struct FContentSection;
 class FMapFile
 {
 public:
+	/** Whether a package is a map that Load would take, or the reason why not. */
+	static bool IsMap(const FString& MapPackageName, FString& OutError);
 	/** Null, and the reason, when there is no such map. Smaller mistakes are told in the log and left out. */
 	static TSharedPtr<FMapFile> Load(const FString& MapPackageName, FString& OutError);
 

@@ -39,6 +39,19 @@ void FTickSchedule::BeginFrame(float DeltaSeconds, ELevelTick TickType, bool bPa
 		Enabled.SetNum(Kept, EAllowShrinking::No);
 		NumHoles = 0;
 	}
+	if (bPaused)
+	{
+		// Who stands still does not get the time of the pause later.
+		for (FTickFunction* Function : Enabled)
+		{
+			FTickFunction::FRegistration& State = *Function->Registration;
+			if (!Function->bTickEvenWhenPaused)
+			{
+				State.LastTime += State.LastTime >= 0.0 ? DeltaSeconds : 0.0;
+				State.NextTime += State.NextTime > 0.0 ? DeltaSeconds : 0.0;
+			}
+		}
+	}
 	for (const bool bHighPriority : {true, false})
 	{
 		for (FTickFunction* Function : Enabled)
@@ -105,9 +118,8 @@ void FTickSchedule::RunGroup(ETickingGroup Group)
 
 void FTickSchedule::Execute(FTickFunction& Function)
 {
-	FTickFunction::FRegistration& State = *Function.Registration;
 	Unqueue(Function);
-	State.DoneFrame = Frame;
+	Function.Registration->DoneFrame = Frame;
 
 	// They stand ahead in the queue, unless they are of a lower priority.
 	for (int32 Index = 0; Index < Function.Prerequisites.Num(); ++Index)
@@ -123,6 +135,7 @@ void FTickSchedule::Execute(FTickFunction& Function)
 		}
 	}
 
+	FTickFunction::FRegistration& State = *Function.Registration;
 	float FunctionDelta = Delta;
 	if (Function.TickInterval > 0.f)
 	{

@@ -51,10 +51,14 @@ public:
 		}
 		// These cannot be set to null from here, so they keep garbage too.
 		Collector.AllowEliminatingReferences(false);
-		for (TPair<const UObject*, int32>& Counted : StrongReferences)
+		for (auto It = StrongReferences.CreateIterator(); It; ++It)
 		{
-			UObject* Object = const_cast<UObject*>(Counted.Key);
+			UObject* Object = const_cast<UObject*>(It->Key);
 			Collector.AddReferencedObject(Object);
+			if (!Object)
+			{
+				It.RemoveCurrent();		// it goes with its library all the same
+			}
 		}
 		Collector.AllowEliminatingReferences(true);
 	}
@@ -191,11 +195,15 @@ public:
 		}
 	}
 
-	void HandleKeptReference(UObject* Object, const FProperty*)
+	void HandleKeptReference(UObject*& Reference, const FProperty*)
 	{
-		if (Object && !(bForgetKeptGarbage && Object->IsGarbage()))
+		if (bForgetKeptGarbage && Reference && Reference->IsGarbage())
 		{
-			Keep(Object);
+			Reference = nullptr;
+		}
+		else if (Reference)
+		{
+			Keep(Reference);
 		}
 	}
 
@@ -395,6 +403,29 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 	}
 }
 
+void FGarbageCollector::DestroyTypes(TArray<UObject*>& Types)
+{
+	if (Types.Num() == 0)
+	{
+		return;
+	}
+	// As roots they outlast this collection, which clears what refers to them.
+	for (UObject* Type : Types)
+	{
+		Type->SetFlags(RF_MirroredGarbage);
+		GUObjectArray.ObjectToObjectItem(Type)->SetFlags(EInternalObjectFlags(int32(EInternalObjectFlags::Garbage) | int32(EInternalObjectFlags::Native)));
+	}
+	CollectAndForget();
+	DestroyNow(Types);
+}
+
+void FGarbageCollector::CollectAndForget()
+{
+	bForgetKeptGarbage = true;
+	Collect(RF_NoFlags);
+	bForgetKeptGarbage = false;
+}
+
 void FGarbageCollector::DestroyObjectsOfClasses(const TSet<UClass*>& Classes)
 {
 	const auto Doom = [](UObject* Object)
@@ -426,9 +457,7 @@ void FGarbageCollector::DestroyObjectsOfClasses(const TSet<UClass*>& Classes)
 	}
 	if (bAny)
 	{
-		bForgetKeptGarbage = true;
-		Collect(RF_NoFlags);
-		bForgetKeptGarbage = false;
+		CollectAndForget();
 	}
 }
 
@@ -479,7 +508,7 @@ void FReferenceCollector::AddPropertyReferences(const UStruct* Struct, void* Ins
 				Collector.HandleObjectReference(Reference, Referencing, Property);
 			}
 		}
-		void HandleKeptReference(UObject* Reference, const FProperty* Property)
+		void HandleKeptReference(UObject*& Reference, const FProperty* Property)
 		{
 			const bool bAllowed = Collector.bMayClear;
 			Collector.bMayClear = false;
@@ -494,11 +523,7 @@ void FReferenceCollector::AddPropertyReferences(const UStruct* Struct, void* Ins
 
 void FReferenceCollector::AddPropertyReferencesWithStructARO(const UScriptStruct* Struct, void* Instance, const UObject* ReferencingObject)
 {
-	AddPropertyReferences(Struct, Instance, ReferencingObject);
-	if (Struct->GetCppStructOps()->HasAddStructReferencedObjects())
-	{
-		Struct->GetCppStructOps()->AddStructReferencedObjects(Instance, *this);
-	}
+	AddPropertyReferences(Struct, Instance, ReferencingObject);		// the schema of a structure has its own reports too
 }
 
 FReferenceFinder::FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InOuter, bool bInRequireDirectOuter, bool bInShouldIgnoreArchetype, bool bInSerializeRecursively, bool bInShouldIgnoreTransient)

@@ -16,6 +16,9 @@ public:
 	/** Ends all objects of these classes, whoever refers to them: their code is about to go. */
 	void DestroyObjectsOfClasses(const TSet<UClass*>& Classes);
 
+	/** Ends types whose library goes, after clearing what refers to them. */
+	void DestroyTypes(TArray<UObject*>& Types);
+
 	/** Runs the ends of these objects, in three steps for all of them together, and frees them. */
 	void DestroyNow(TArray<UObject*>& Objects);
 
@@ -24,5 +27,6 @@ private:
 	bool bForgetKeptGarbage = false;	// also references that cannot be cleared do not keep garbage
 
 	void Collect(EObjectFlags KeepFlags, TArray<UObject*>& OutUnreachable);
+	void CollectAndForget();
 	friend class FReferenceMarker;
 };

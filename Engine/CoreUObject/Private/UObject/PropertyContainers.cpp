@@ -558,6 +558,7 @@ bool FSetProperty::Identical(const void* A, const void* B, uint32 PortFlags) con
 void FSetProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
 	FScriptSetHelper Set(this, Value);
+	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr;		// the same for writers and readers
 	if (Ar.IsLoading())
 	{
 		// What was removed from the defaults, then what was added to them.
@@ -588,7 +589,7 @@ void FSetProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults
 		return;
 	}
 
-	const bool bDelta = Defaults && Ar.IsSaving() && Ar.DoDelta() && Ar.DoIntraPropertyDelta();
+	const bool bDelta = Defaults && Ar.IsSaving();
 	static const FScriptSet Empty;
 	const FScriptSetHelper DefaultSet(this, bDelta ? Defaults : &Empty);
 	const auto WriteMissing = [&](const FScriptSetHelper& From, const FScriptSetHelper& In)
@@ -825,6 +826,7 @@ bool FMapProperty::Identical(const void* A, const void* B, uint32 PortFlags) con
 void FMapProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
 	FScriptMapHelper Map(this, Value);
+	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr;		// the same for writers and readers
 	if (Ar.IsLoading())
 	{
 		// The keys that were removed from the defaults, then the pairs that differ from them.
@@ -857,7 +859,7 @@ void FMapProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults
 		return;
 	}
 
-	const bool bDelta = Defaults && Ar.IsSaving() && Ar.DoDelta() && Ar.DoIntraPropertyDelta();
+	const bool bDelta = Defaults && Ar.IsSaving();
 	static const FScriptMap Empty;
 	const FScriptMapHelper DefaultMap(this, bDelta ? Defaults : &Empty);
 

@@ -595,7 +595,7 @@ void FTypeRegistry::RemoveTypes(FName Package)
 			It.RemoveCurrent();
 		}
 	}
-	FGarbageCollector::Get().DestroyNow(Types);
+	FGarbageCollector::Get().DestroyTypes(Types);
 }
 
 void ProcessNewlyLoadedUObjects()
