@@ -5,6 +5,46 @@
 namespace
 {
 	/**
+	 * The names that a thread has read lately, by their bytes. Tagged data repeats the same few for every object, and this spares
+	 * most of the way through the name table.
+	 */
+	class FRecentNames
+	{
+	public:
+		static FName Find(const ANSICHAR* Text, int32 Length)
+		{
+			if (Length < MinLength || Length > MaxLength)
+			{
+				return FName(FAnsiStringView(Text, Length));
+			}
+			static thread_local FEntry Entries[NumEntries];
+			uint32 First, Last;
+			std::memcpy(&First, Text, sizeof(First));
+			std::memcpy(&Last, Text + Length - sizeof(Last), sizeof(Last));
+			FEntry& Entry = Entries[((First * 0x9e3779b1u) ^ (Last * 0x85ebca6bu) ^ uint32(Length)) >> 8 & (NumEntries - 1)];
+			if (Entry.Length != Length || std::memcmp(Entry.Text, Text, SIZE_T(Length)) != 0)
+			{
+				Entry.Name = FName(FAnsiStringView(Text, Length));
+				Entry.Length = Length;
+				std::memcpy(Entry.Text, Text, SIZE_T(Length));
+			}
+			return Entry.Name;
+		}
+
+	private:
+		static constexpr int32 NumEntries = 256;
+		static constexpr int32 MinLength = 4;
+		static constexpr int32 MaxLength = 48;
+
+		struct FEntry
+		{
+			ANSICHAR Text[MaxLength];
+			int32 Length;
+			FName Name;
+		};
+	};
+
+	/**
 	 * A name in the form of an FString. Tagged data consists mostly of names, so the usual short ones pass without an allocation,
 	 * and are written at once.
 	 */
@@ -35,7 +75,7 @@ namespace
 				Ar.Serialize(Narrow.Text, Length);
 				if (!Ar.IsError() && Narrow.Text[Length - 1] == 0)
 				{
-					Name = FName(FAnsiStringView(Narrow.Text, int32(Length) - 1));
+					Name = FRecentNames::Find(Narrow.Text, int32(Length) - 1);
 					return Ar;
 				}
 			}
