@@ -77,7 +77,7 @@ namespace
 				std::printf("In %s\n", TCHAR_TO_UTF8(*Game->GetWorld()->URL.Map));
 				if (!Command.IsEmpty())
 				{
-					std::printf("%s\n", TCHAR_TO_UTF8(*Controller->ConsoleCommand(Command)));
+					std::printf("%s", TCHAR_TO_UTF8(*Controller->ConsoleCommand(Command)));
 				}
 				std::fflush(stdout);
 			}

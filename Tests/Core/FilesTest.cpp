@@ -223,9 +223,9 @@ TEST(CommandLine, HidesSecretsFromTheLog)
 	EXPECT_TRUE(FString(FCommandLine::GetForLogging()).Equals(TEXT("Map?listen?AdminPassword=***?Name=Bo -AuthToken=*** -Port=7 -log")));
 	FCommandLine::Set(*Before);
 
-	char Program[] = "server", Name[] = "-Name=My World", Flag[] = "-log";
-	char* Arguments[] = {Program, Name, Flag};
-	EXPECT_TRUE(FCommandLine::BuildFromArgV(nullptr, 3, Arguments, nullptr).Equals(TEXT("-Name=\"My World\" -log")));
+	char Program[] = "server", Map[] = "Map?Name=My World?listen", Name[] = "-Name=My World", Flag[] = "-log";
+	char* Arguments[] = {Program, Map, Name, Flag};
+	EXPECT_TRUE(FCommandLine::BuildFromArgV(nullptr, 4, Arguments, nullptr).Equals(TEXT("\"Map?Name=My World?listen\" -Name=\"My World\" -log")));
 }
 
 TEST_F(Config, LaysFilesOverEachOther)

@@ -258,6 +258,7 @@ APlayerController* UGameInstance::GetFirstLocalPlayerController(const UWorld* Wo
 FString UPlayer::ConsoleCommand(const FString& Cmd, bool bWriteToLog)
 {
 	FStringOutputDevice Output;
+	Output.SetAutoEmitLineTerminator(true);
 	if (!Exec(PlayerController ? PlayerController->GetWorld() : nullptr, *Cmd, Output))
 	{
 		Output.Logf(TEXT("Command not recognized: %s"), *Cmd);

@@ -113,10 +113,10 @@ FString FCommandLine::BuildFromArgV(const TCHAR* Prefix, int32 ArgC, char* ArgV[
 	for (int32 Index = 1; Index < ArgC; ++Index)
 	{
 		FString Argument = FUTF8ToTCHAR(ArgV[Index]).Get();
-		// The shell has taken the quotes away: what holds blanks gets them back, behind its '=' if it has one.
+		// The shell has taken the quotes away: what holds blanks gets them back, a switch behind its '='.
 		const bool bHasBlanks = Argument.Contains(TEXT(" ")) && !Argument.Contains(TEXT("\""));
 		int32 Equals = 0;
-		if (bHasBlanks && Argument.FindChar(u'=', Equals))
+		if (bHasBlanks && Argument.StartsWith(TEXT("-")) && Argument.FindChar(u'=', Equals))
 		{
 			Argument = Argument.Left(Equals + 1) + TEXT("\"") + Argument.Mid(Equals + 1) + TEXT("\"");
 		}

@@ -33,6 +33,7 @@ AGameModeBase::AGameModeBase(const FObjectInitializer& ObjectInitializer)
 	HUDClass = AHUD::StaticClass();
 	GameSessionClass = AGameSession::StaticClass();
 	SpectatorClass = ASpectatorPawn::StaticClass();
+	DefaultPlayerName = FText::FromString(TEXT("Player"));
 }
 
 namespace
