@@ -122,10 +122,7 @@ TEST_F(FSession, ALoadedSaveKnowsItsSession)
 {
 	FTestWorld& First = Open(TEXT("?sessionName=A?startloc=Meadow"));
 	ModeOf(First).TriggerWorldSave(TEXT("Kept"));
-	if (!AdvanceUntil([&] { return UKRSaveSystem::Get(First.Get())->SaveGameExistsSync(TEXT("Kept")); }, 5.0))
-	{
-		GTEST_SKIP() << "worlds are not saved here";
-	}
+	ASSERT_TRUE(AdvanceUntil([&] { return UKRSaveSystem::Get(First.Get())->SaveGameExistsSync(TEXT("Kept")); }, 5.0));
 	CloseWorld(First);
 
 	const TPair<const TCHAR*, bool> Cases[] =
