@@ -109,6 +109,10 @@ void AActor::FinishSpawning(const FTransform& Transform, bool bIsDefaultTransfor
 	}
 	ExecuteConstruction(ActorToWorld());
 	PostActorConstruction();
+	if (UWorld* World = GetWorld())
+	{
+		World->AddNetworkActor(this);	// with its place and the values that it was given
+	}
 }
 
 void AActor::ExecuteConstruction(const FTransform& Transform)
@@ -541,6 +545,7 @@ void AActor::SetOwner(AActor* NewOwner)
 	}
 	Owner = NewOwner;
 	JoinOwner();
+	NetOwnerChanged();
 }
 
 void AActor::JoinOwner()

@@ -6,6 +6,7 @@
 #include "GameFramework/Actor.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Net/Core/PushModel/PushModel.h"
 
 const FTransform& AActor::ActorToWorld() const
 {
@@ -336,6 +337,7 @@ void AActor::SetActorHiddenInGame(bool bNewHidden)
 	if (bHidden != bNewHidden)
 	{
 		bHidden = bNewHidden;
+		MARK_PROPERTY_DIRTY_FROM_NAME(AActor, bHidden, this);
 		MarkComponentsRenderStateDirty();
 	}
 }

@@ -86,9 +86,23 @@ void AActor::SwapRoles()
 	RemoteRole = Local;
 }
 
+void AActor::NetOwnerChanged()
+{
+	UNetDriver* Driver = HasAuthority() ? GetNetDriver() : nullptr;
+	if (Driver && Driver->IsServer())
+	{
+		Driver->ForcePropertyCompare(this);
+		for (AActor* Child : Children)
+		{
+			Child->NetOwnerChanged();
+		}
+	}
+}
+
 void AActor::SetReplicateMovement(bool bInReplicateMovement)
 {
 	bReplicateMovement = bInReplicateMovement;
+	ForcePropertyCompare();
 }
 
 bool AActor::HasNetOwner() const

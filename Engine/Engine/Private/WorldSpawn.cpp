@@ -141,7 +141,6 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	{
 		Actor->ExchangeNetRoles(true);
 	}
-	AddNetworkActor(Actor);
 	OnActorPreSpawnInitialization.Broadcast(Actor);
 	Actor->PostSpawnInitialize(Transform, SpawnParameters.Owner, SpawnParameters.Instigator, SpawnParameters.bNoFail, SpawnParameters.bDeferConstruction, SpawnParameters.TransformScaleMethod);
 

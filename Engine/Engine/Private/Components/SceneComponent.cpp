@@ -3,6 +3,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "GameFramework/PhysicsVolume.h"
+#include "Net/Core/PushModel/PushModel.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogSceneComponent, Log, All);
 
@@ -367,6 +368,16 @@ void USceneComponent::SetRelativeFromWorld(const FTransform& NewWorldTransform)
 	RelativeScale3D = bAbsoluteScale ? NewWorldTransform.GetScale3D() : Relative.GetScale3D();
 }
 
+/** Clients hear of the attachment of an actor's root as part of the actor. */
+static void MarkAttachmentDirty(const USceneComponent* Component)
+{
+	const AActor* Actor = Component->GetOwner();
+	if (Actor && Actor->GetRootComponent() == Component)
+	{
+		MARK_PROPERTY_DIRTY_FROM_NAME(AActor, AttachmentReplication, Actor);
+	}
+}
+
 bool USceneComponent::AttachToComponent(USceneComponent* InParent, const FAttachmentTransformRules& AttachmentRules, FName InSocketName)
 {
 	if (!InParent || InParent == this || !IsValid(InParent))
@@ -406,6 +417,7 @@ bool USceneComponent::AttachToComponent(USceneComponent* InParent, const FAttach
 	}
 	UpdateComponentToWorld(EUpdateTransformFlags::None, ETeleportType::TeleportPhysics);
 	OnAttachmentChanged();
+	MarkAttachmentDirty(this);
 	if (IsRegistered())
 	{
 		UpdateOverlaps();
@@ -435,6 +447,7 @@ void USceneComponent::DetachFromComponent(const FDetachmentTransformRules& Detac
 	}
 	UpdateComponentToWorld();
 	OnAttachmentChanged();
+	MarkAttachmentDirty(this);
 	if (IsRegistered() && !IsBeingDestroyed())
 	{
 		UpdateOverlaps();

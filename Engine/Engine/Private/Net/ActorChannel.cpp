@@ -23,7 +23,7 @@ void UActorChannel::SetChannelActor(AActor* InActor)
 	Actor = InActor;
 	ActorKey = InActor;
 	Connection->ActorChannels.Add(InActor, this);
-	Connection->Driver->NotifyChannelCount(InActor, 1);
+	Connection->Driver->NotifyChannel(InActor, Connection, this);
 	if (Connection->ReplicationConnectionDriver)
 	{
 		Connection->ReplicationConnectionDriver->NotifyActorChannelAdded(InActor, this);
@@ -115,18 +115,6 @@ bool UActorChannel::Knows(const UObject* Object) const
 {
 	const FObjectReplicator* Replicator = FindReplicator(Object);
 	return (Replicator && Replicator->bIsKnown) || Object->IsNameStableForNetworking();
-}
-
-bool UActorChannel::HasGoneParts() const
-{
-	for (int32 Index = 1; Index < Replicators.Num(); ++Index)
-	{
-		if (!Replicators[Index]->Object.IsValid())
-		{
-			return true;
-		}
-	}
-	return false;
 }
 
 bool UActorChannel::KeyNeedsToReplicate(int32 ObjID, int32 RepKey)
@@ -365,7 +353,7 @@ void UActorChannel::Close(EChannelCloseReason Reason)
 	if (!Closing && Actor.Get(true) && Reason != EChannelCloseReason::ConnectionClosed)
 	{
 		Connection->ActorChannels.Remove(ActorKey);		// the actor may come back on another one
-		Connection->Driver->NotifyChannelCount(ActorKey, -1);
+		Connection->Driver->NotifyChannel(ActorKey, Connection, nullptr);
 	}
 	UChannel::Close(Reason);
 }
@@ -376,7 +364,7 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 	if (UActorChannel** Own = Connection->ActorChannels.Find(ActorKey); Own && *Own == this)
 	{
 		Connection->ActorChannels.Remove(ActorKey);
-		Connection->Driver->NotifyChannelCount(ActorKey, -1);
+		Connection->Driver->NotifyChannel(ActorKey, Connection, nullptr);
 	}
 	if (Connection->ReplicationConnectionDriver && ActorKey)
 	{

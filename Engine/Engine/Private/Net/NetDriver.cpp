@@ -351,6 +351,10 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 			(*Known)->Close({ENetCloseResult::Disconnect, TEXT("the player has come back")});
 		}
 		UNetConnection* Connection = NewObject<UNetConnection>(this);
+		while (ClientConnections.ContainsByPredicate([Connection](const TObjectPtr<UNetConnection>& Each) { return Each->Slot == Connection->Slot; }))
+		{
+			++Connection->Slot;
+		}
 		Connection->InitBase(this, Address, Message.GetSessionId(), Message.GetSecret(), USOCK_Pending);
 		ClientConnections.Add(Connection);
 		ConnectionsByAddress.Add(Address, Connection);

@@ -45,6 +45,7 @@ void UNetDriver::AddNetworkActor(AActor* Actor)
 	FNetworkObjectInfo* Info = new FNetworkObjectInfo;
 	Info->Actor = Actor;
 	Info->Index = NetworkObjects.Add(Info);
+	UpdateTimes.Add(MAX_dbl);		// until a client knows it
 	NetworkObjectsByActor.Add(Actor, Info);
 	NewActors.Add(Actor);
 	if (Actor->IsNetStartupActor())
@@ -72,6 +73,7 @@ void UNetDriver::RemoveNetworkActor(AActor* Actor)
 		ReplicationDriver->RemoveNetworkActor(Actor);
 	}
 	NetworkObjects.RemoveAtSwap(Info->Index);
+	UpdateTimes.RemoveAtSwap(Info->Index);
 	if (NetworkObjects.IsValidIndex(Info->Index))
 	{
 		NetworkObjects[Info->Index]->Index = Info->Index;
@@ -144,6 +146,7 @@ void UNetDriver::ForceNetUpdate(AActor* Actor)
 	if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor))
 	{
 		Info->bForceUpdate = true;
+		Wake(*Info);
 		if (ReplicationDriver)
 		{
 			ReplicationDriver->ForceNetUpdate(Actor);
@@ -165,6 +168,7 @@ void UNetDriver::FlushActorDormancy(AActor* Actor, bool bWasDormInitial)
 	if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor))
 	{
 		Info->bForceUpdate = true;
+		Wake(*Info);
 		Info->bIsNew |= bWasDormInitial;
 		if (bWasDormInitial)
 		{
@@ -185,11 +189,18 @@ void UNetDriver::NotifyActorTearOff(AActor* Actor)
 	}
 }
 
-void UNetDriver::NotifyChannelCount(const AActor* Actor, int32 Change)
+void UNetDriver::NotifyChannel(const AActor* Actor, const UNetConnection* Connection, UActorChannel* Channel)
 {
 	if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor))
 	{
-		Info->NumChannels += Change;
+		if (Info->Channels.Num() <= Connection->Slot)
+		{
+			Info->Channels.SetNumZeroed(Connection->Slot + 1);
+		}
+		UActorChannel*& Known = Info->Channels[Connection->Slot];
+		Info->NumChannels += (Channel != nullptr) - (Known != nullptr);
+		Known = Channel;
+		Wake(*Info);
 	}
 }
 
@@ -226,18 +237,17 @@ void UNetDriver::UpdateActors()
 	for (FDirtyMarks* Marks = FDirtyMarks::TakeQueue(DirtyObjects); Marks;)
 	{
 		const FReplicatedObject* Object = static_cast<FReplicatedObject*>(Marks->Owner);
-		if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Object->Actor))
+		if (const FNetworkObjectInfo* Info = FindNetworkObjectInfo(Object->Actor))
 		{
-			Info->NextUpdateTime = 0.0;
+			Wake(*Info);
 		}
 		Marks = Marks->Dequeue();
 	}
 	for (int32 Index = 0; Index < NetworkObjects.Num(); ++Index)
 	{
-		FNetworkObjectInfo& Info = *NetworkObjects[Index];
-		if (Info.NumChannels > 0 && (Info.bForceUpdate || (Info.NextUpdateTime <= ElapsedTime && Info.Actor->NetDormancy <= DORM_Awake) || Info.Actor->NetDormancy == DORM_DormantPartial))
+		if (UpdateTimes[Index] <= ElapsedTime)
 		{
-			UpdateActor(Info);
+			UpdateActor(*NetworkObjects[Index]);
 		}
 	}
 }
@@ -246,25 +256,27 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 {
 	AActor* Actor = Info.Actor;
 	const bool bWasForced = Info.bForceUpdate;
+	if (Info.NumChannels == 0 || (Actor->NetDormancy > DORM_Awake && Actor->NetDormancy != DORM_DormantPartial && !bWasForced))
+	{
+		UpdateTimes[Info.Index] = MAX_dbl;		// somebody will wake it
+		return;
+	}
+	Info.bForceUpdate = false;
+
+	// What the engine itself has marked is looked at all the same, but seldom: not everybody sets it through its function.
+	const double WatchPeriod = 4.0 / FMath::Max(Actor->MinNetUpdateFrequency, 0.01f);
 	const bool bLookAtWatched = bWasForced || Info.NextWatchTime <= ElapsedTime;
 	if (bLookAtWatched)
 	{
-		Info.NextWatchTime = ElapsedTime + 1.0 / FMath::Max(Actor->MinNetUpdateFrequency, 0.01f);
-	}
-	Info.bForceUpdate = false;
-	const float Frequency = FMath::Max(Info.bIsPushBased ? FMath::Min(Actor->MinNetUpdateFrequency, Actor->NetUpdateFrequency) : Actor->NetUpdateFrequency, 0.01f);
-	Info.NextUpdateTime = ElapsedTime + 1.0 / Frequency;
-
-	// Not all at once, after they were made in one frame.
-	if (Info.bIsPushBased)
-	{
-		Info.NextUpdateTime += (Info.Index % 64) / (64.0 * Frequency) * 0.25;
+		Info.NextWatchTime = ElapsedTime + WatchPeriod * (1.0 + Info.Index % 64 / 64.0);	// not all at once
 	}
 
 	bool bChanged = bWasForced || Info.bHasUnregisteredParts;
 	bool bIsPushBased = !Actor->IsReplicatingMovement() && !Info.bHasUnregisteredParts;
+	uint32 Parts = 0;
 	const auto Look = [&](UObject* Object, const auto& PreReplication)
 	{
+		Parts = Parts * 31 + Object->GetUniqueID();
 		const TSharedPtr<FReplicatedObject>* Known = ReplicatedObjects.Find(Object);
 		if (!Known)
 		{
@@ -299,16 +311,17 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		{
 			Look(Part, [](IRepChangedPropertyTracker&) {});
 		}
-		bChanged |= !Part;
 	}
 	Actor->ForgetGoneSubObjects();
-	Info.bIsPushBased = bIsPushBased;
+	bChanged |= Parts != Info.Parts;		// one may be gone: clients have to hear of it
+	Info.Parts = Parts;
+	UpdateTimes[Info.Index] = bIsPushBased ? Info.NextWatchTime : ElapsedTime + 1.0 / FMath::Max(Actor->NetUpdateFrequency, 0.01f);
 
 	if (bChanged)
 	{
-		for (UNetConnection* Connection : ClientConnections)
+		for (UActorChannel* Channel : Info.Channels)
 		{
-			if (UActorChannel* Channel = Connection->FindActorChannelRef(Actor))
+			if (Channel)
 			{
 				QueueChannel(Channel);
 			}
@@ -321,10 +334,7 @@ void UNetDriver::QueueChannel(UActorChannel* Channel)
 	if (!Channel->bIsQueued)
 	{
 		Channel->bIsQueued = true;
-		if (!ReplicationDriver)		// that has lists of its own
-		{
-			Channel->Connection->QueuedChannels.Add(Channel->ChIndex);
-		}
+		Channel->Connection->QueuedChannels.Add(Channel->ChIndex);
 	}
 }
 
@@ -366,9 +376,10 @@ void UNetDriver::ServerReplicateActors(float DeltaSeconds)
 
 void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& Viewer, float DeltaSeconds)
 {
-	// All actors take their turn within half a second; new ones at once.
+	// All actors take their turn within half a second, as far as there is time for it; new ones at once.
 	constexpr double Round = 0.5;
 	constexpr int32 MinTurn = 1000;
+	constexpr int32 MaxTurns = 20000;	// in a frame, for all connections together
 	struct FCandidate
 	{
 		AActor* Actor;
@@ -378,7 +389,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 	const auto Consider = [&](const FNetworkObjectInfo& Info)
 	{
 		AActor* Actor = Info.Actor;
-		UActorChannel* Channel = Connection->FindActorChannelRef(Actor);
+		UActorChannel* Channel = Info.Channels.IsValidIndex(Connection->Slot) ? Info.Channels[Connection->Slot] : nullptr;
 		if (Actor->bTearOff)
 		{
 			if (Channel && Channel->IsInSync())
@@ -398,10 +409,6 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 			if (bIsRelevant)
 			{
 				Channel->RelevantTime = ElapsedTime;
-				if (Channel->HasGoneParts())
-				{
-					QueueChannel(Channel);
-				}
 			}
 			else if (ElapsedTime - Channel->RelevantTime > RelevantTimeout)
 			{
@@ -415,7 +422,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 	};
 
 	const int32 Num = NetworkObjects.Num();
-	const int32 Turn = FMath::Min(Num, FMath::Max(MinTurn, FMath::CeilToInt32(Num * DeltaSeconds / Round)));
+	const int32 Turn = FMath::Min(Num, FMath::Clamp(FMath::CeilToInt32(Num * DeltaSeconds / Round), MinTurn, FMath::Max(MinTurn, MaxTurns / ClientConnections.Num())));
 	for (int32 Count = 0; Count < Turn; ++Count)
 	{
 		Connection->NextConsidered = Connection->NextConsidered + 1 < Num ? Connection->NextConsidered + 1 : 0;
@@ -517,6 +524,7 @@ bool UNetDriver::SendCallTo(UNetConnection* Connection, AActor* Actor, UObject* 
 	// The client needs the object before the call.
 	if (!Channel)
 	{
+		AddNetworkActor(Actor);		// it may still be in the middle of its spawn
 		if (!FindNetworkObjectInfo(Actor) || !IsLevelInitializedForActor(Actor, Connection))
 		{
 			return false;

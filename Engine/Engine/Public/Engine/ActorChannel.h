@@ -40,8 +40,6 @@ public:
 	bool IsReady() const { return NumUnacked() < MaxUnackedUpdates; }
 	/** Whether the client has the object, or finds it by itself. */
 	bool Knows(const UObject* Object) const;
-	/** Parts have been destroyed, and the client has not been told. */
-	bool HasGoneParts() const;
 
 	double RelevantTime = 0.0;		// when the client was last to know of the actor
 	double LastUpdateTime = 0.0;

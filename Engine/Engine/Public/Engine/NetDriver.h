@@ -39,14 +39,14 @@ struct ENGINE_API FNetViewer
 struct FNetworkObjectInfo
 {
 	AActor* Actor = nullptr;
-	double NextUpdateTime = 0.0;
-	double NextWatchTime = 0.0;
+	int32 Index = 0;
+	TArray<UActorChannel*> Channels;	// by the connection's slot; null for a client that does not know the actor
 	int32 NumChannels = 0;
+	double NextWatchTime = 0.0;
+	uint32 Parts = 0;				// tells one set of replicated parts from another
 	bool bForceUpdate = false;		// at the next chance, with all values looked at
 	bool bIsNew = true;				// no connection has been asked yet whether it wants the actor
 	bool bHasUnregisteredParts = false;
-	bool bIsPushBased = false;
-	int32 Index = 0;
 };
 
 /**
@@ -170,7 +170,7 @@ public:
 	void NotifyWaiting(UActorChannel* Channel);
 	void NotifyPeerEncrypts(UNetConnection* Connection);
 	void NotifyLevelVisible(UNetConnection* Connection, FName PackageName);
-	void NotifyChannelCount(const AActor* Actor, int32 Change);
+	void NotifyChannel(const AActor* Actor, const UNetConnection* Connection, UActorChannel* Channel);
 	bool IsLevelInitializedForActor(const AActor* Actor, const UNetConnection* Connection) const;
 
 private:
@@ -182,6 +182,8 @@ private:
 	void TellVisibleLevels();
 	void UpdateActors();
 	void UpdateActor(FNetworkObjectInfo& Info);
+	/** Has the actor looked at in the next frame. */
+	void Wake(const FNetworkObjectInfo& Info) { UpdateTimes[Info.Index] = 0.0; }
 	void ServerReplicateActors(float DeltaSeconds);
 	void ChooseActors(UNetConnection* Connection, const FNetViewer& Viewer, float DeltaSeconds);
 	void SendQueuedChannels(UNetConnection* Connection, const FNetViewer& Viewer);
@@ -204,6 +206,7 @@ private:
 
 	TMap<const AActor*, FNetworkObjectInfo*> NetworkObjectsByActor;
 	TArray<FNetworkObjectInfo*> NetworkObjects;
+	TArray<double> UpdateTimes;							// of the same actors: when each is to be looked at
 	TArray<TWeakObjectPtr<AActor>> NewActors;
 	TMap<const UObject*, TSharedPtr<FReplicatedObject>> ReplicatedObjects;
 	std::atomic<UEPushModelPrivate::FDirtyMarks*> DirtyObjects{nullptr};

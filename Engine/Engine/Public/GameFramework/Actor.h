@@ -726,6 +726,9 @@ private:
 	TArray<TObjectPtr<UActorComponent>> OwnedComponents;
 	TArray<TObjectPtr<UActorComponent>> ReplicatedComponents;
 
+	/** Other clients may own this actor, and what belongs to it, from now on. */
+	void NetOwnerChanged();
+
 	TArray<FReplicatedSubObject> ReplicatedSubObjects;
 	FTransform TransformWithoutRoot;		// the place of an actor without a root component
 	FTimerHandle TimerHandle_LifeSpanExpired;

@@ -168,9 +168,12 @@ void UReplicationGraph::RemoveNetworkActor(AActor* Actor)
 	{
 		RouteRemoveNetworkActorToNodes(FNewReplicatedActorInfo(Actor));
 		GlobalActorReplicationInfoMap.Remove(Actor);
-		for (UNetReplicationGraphConnection* Manager : Connections)
+		for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : {&Connections, &PendingConnections})
 		{
-			Manager->ActorInfoMap.RemoveActor(Actor);
+			for (UNetReplicationGraphConnection* Manager : *List)
+			{
+				Manager->ActorInfoMap.RemoveActor(Actor);
+			}
 		}
 	}
 }
@@ -313,7 +316,7 @@ void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, 
 	{
 		return;
 	}
-	FGlobalActorReplicationInfo& GlobalInfo = GlobalActorReplicationInfoMap.Get(Actor);
+	const FGlobalActorReplicationInfo& GlobalInfo = *Info.GlobalInfo;
 	float DistanceShare = 0.f;
 	if (Info.GetCullDistanceSquared() > 0.f && !bIsDependent)
 	{
@@ -335,10 +338,6 @@ void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, 
 	}
 
 	UActorChannel* Channel = Info.Channel;
-	if (Channel && !Channel->bIsQueued && ((ReplicationGraphFrame + uint32(Channel->ChIndex)) & 15) == 0 && Channel->HasGoneParts())
-	{
-		Channel->bIsQueued = true;
-	}
 	if (Actor->GetTearOff() && (!Channel || !Channel->bIsQueued))
 	{
 		if (Channel && Channel->IsInSync())
@@ -359,7 +358,7 @@ void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, 
 	}
 	const float FramesWaited = float(FMath::Min(ReplicationGraphFrame - Info.LastRepFrameNum, 100u));
 	const float Priority = FramesWaited * 0.1f * GlobalInfo.Settings.StarvationPriorityScale - DistanceShare * GlobalInfo.Settings.DistancePriorityScale + GlobalInfo.Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
-	OutCandidates.Add({Priority, Actor, &Info, &GlobalInfo});
+	OutCandidates.Add({Priority, Actor, &Info});
 }
 
 int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds)
@@ -377,10 +376,27 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 			Node->GatherActorListsForConnection(Params);
 		}
 	}
+	// In a long list each frame has its share of the actors: most have nothing to tell, and those that do are queued.
+	constexpr int32 Share = 250;
 	TArray<FCandidate> Candidates;
+	uint32 FramesForAll = 1;
 	for (const FActorRepListRefView* List : Gathered.GetLists())
 	{
-		for (AActor* Actor : *List)
+		const uint32 Steps = 1 + uint32(List->Num()) / Share;
+		for (uint32 Index = ReplicationGraphFrame % Steps; Index < uint32(List->Num()); Index += Steps)
+		{
+			Consider((*List)[int32(Index)], Viewers, Manager, false, Candidates);
+		}
+		FramesForAll = FMath::Max(FramesForAll, Steps);
+	}
+	Manager.FramesForAll = FramesForAll;
+	const TArray<int32> Queue = MoveTemp(Connection->QueuedChannels);
+	for (const int32 Index : Queue)
+	{
+		const UActorChannel* Channel = Connection->FindActorChannel(Index);
+		AActor* Actor = Channel && !Channel->Closing ? Channel->GetActor() : nullptr;
+		const FConnectionReplicationActorInfo* Info = Actor ? Manager.ActorInfoMap.Find(Actor) : nullptr;
+		if (Info && Info->Channel && ReplicationGraphFrame - Info->LastGatheredFrameNum <= FramesForAll + Info->ReplicationPeriodFrame)
 		{
 			Consider(Actor, Viewers, Manager, false, Candidates);
 		}
@@ -397,9 +413,16 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 		{
 			continue;
 		}
-		const int64 NumBits = ReplicateSingleActor(Candidate.Actor, *Candidate.Info, *Candidate.GlobalInfo, Manager);
+		const int64 NumBits = ReplicateSingleActor(Candidate.Actor, *Candidate.Info, Manager);
 		DiscoveryBits -= bIsNew ? NumBits : 0;
 		++NumReplicated;
+	}
+	for (const int32 Index : Queue)
+	{
+		if (const UActorChannel* Channel = Connection->FindActorChannel(Index); Channel && Channel->bIsQueued)
+		{
+			Connection->QueuedChannels.Add(Index);		// its turn has yet to come
+		}
 	}
 	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 8 == 0)
 	{
@@ -408,7 +431,7 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 	return NumReplicated;
 }
 
-int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicationActorInfo& Info, FGlobalActorReplicationInfo& GlobalInfo, UNetReplicationGraphConnection& Manager)
+int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicationActorInfo& Info, UNetReplicationGraphConnection& Manager)
 {
 	const bool bIsNew = Info.Channel == nullptr;
 	if (bIsNew)
@@ -427,12 +450,12 @@ int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicat
 	if (bIsNew)
 	{
 		// Those that depend on it arrive with it.
-		for (AActor* Dependent : FActorRepListRefView(GlobalInfo.GetDependentActorList()))
+		for (AActor* Dependent : FActorRepListRefView(Info.GlobalInfo->GetDependentActorList()))
 		{
 			FConnectionReplicationActorInfo& DependentInfo = Manager.ActorInfoMap.FindOrAdd(Dependent);
 			if (!DependentInfo.Channel && IsActorValidForReplicationGather(Dependent))
 			{
-				NumBits += ReplicateSingleActor(Dependent, DependentInfo, GlobalActorReplicationInfoMap.Get(Dependent), Manager);
+				NumBits += ReplicateSingleActor(Dependent, DependentInfo, Manager);
 			}
 		}
 	}
@@ -448,9 +471,8 @@ void UReplicationGraph::CloseForgottenChannels(UNetReplicationGraphConnection& M
 		{
 			continue;
 		}
-		const FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(It->Key);
-		const uint32 Timeout = GlobalInfo ? GlobalInfo->Settings.ActorChannelFrameTimeout : 0;
-		if (Timeout > 0 && ReplicationGraphFrame - Info.LastGatheredFrameNum > Timeout * Info.ReplicationPeriodFrame + 1)
+		const uint32 Timeout = Info.GlobalInfo->Settings.ActorChannelFrameTimeout;
+		if (Timeout > 0 && ReplicationGraphFrame - Info.LastGatheredFrameNum > Timeout * Info.ReplicationPeriodFrame + Manager.FramesForAll)
 		{
 			UActorChannel* Channel = Info.Channel;
 			Info.Channel = nullptr;

@@ -530,18 +530,16 @@ static void ForEachCell(const FIntRect& Cells, FunctionType Visit)
 
 void UReplicationGraphNode_GridSpatialization2D::AddActorInternal_Static(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bHandlesDormancyChange)
 {
-	FActorCells Entry(ActorInfo);
 	ActorRepInfo.WorldLocation = ActorInfo.Actor->GetActorLocation();
-	Entry.Cells = GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance());
+	const FActorCells Entry{ActorInfo, &ActorRepInfo, GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance())};
 	StaticActors.Add(ActorInfo.Actor, Entry);
 	ForEachCell(Entry.Cells, [&](const FIntPoint& Coordinates) { GetCell(Coordinates)->AddStaticActor(ActorInfo, ActorRepInfo, bHandlesDormancyChange); });
 }
 
 void UReplicationGraphNode_GridSpatialization2D::AddActor_Dynamic(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo)
 {
-	FActorCells Entry(ActorInfo);
 	ActorRepInfo.WorldLocation = ActorInfo.Actor->GetActorLocation();
-	Entry.Cells = GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance());
+	const FActorCells Entry{ActorInfo, &ActorRepInfo, GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance())};
 	DynamicActors.Add(ActorInfo.Actor, Entry);
 	ForEachCell(Entry.Cells, [&](const FIntPoint& Coordinates) { GetCell(Coordinates)->AddDynamicActor(ActorInfo); });
 }
@@ -625,8 +623,13 @@ void UReplicationGraphNode_GridSpatialization2D::PrepareForReplication()
 	for (TPair<AActor*, FActorCells>& Pair : DynamicActors)
 	{
 		FActorCells& Entry = Pair.Value;
-		FGlobalActorReplicationInfo& GlobalInfo = GraphGlobals->GlobalActorReplicationInfoMap->Get(Pair.Key);
-		GlobalInfo.WorldLocation = Pair.Key->GetActorLocation();
+		FGlobalActorReplicationInfo& GlobalInfo = *Entry.GlobalInfo;
+		const FVector Location = Pair.Key->GetActorLocation();
+		if (Location == GlobalInfo.WorldLocation)
+		{
+			continue;
+		}
+		GlobalInfo.WorldLocation = Location;
 		const FIntRect Cells = GetCellsThatSee(GlobalInfo.WorldLocation, GlobalInfo.Settings.GetCullDistance());
 		if (Cells.Min == Entry.Cells.Min && Cells.Max == Entry.Cells.Max)
 		{

@@ -235,11 +235,8 @@ private:
 	struct FActorCells
 	{
 		FNewReplicatedActorInfo Info;
+		FGlobalActorReplicationInfo* GlobalInfo;
 		FIntRect Cells;				// both ends belong to it
-		bool bIsDynamic = false;
-		bool bWasDormant = false;
-
-		explicit FActorCells(const FNewReplicatedActorInfo& InInfo) : Info(InInfo), Cells(0, 0, -1, -1) {}
 	};
 
 	void AddActorInternal_Static(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bHandlesDormancyChange);
@@ -317,6 +314,8 @@ private:
 
 	UPROPERTY()
 	TObjectPtr<UReplicationGraph> Graph;
+
+	uint32 FramesForAll = 1;		// until every gathered actor has had its turn
 };
 
 /**
@@ -408,12 +407,11 @@ private:
 		float Priority;
 		AActor* Actor;
 		FConnectionReplicationActorInfo* Info;
-		FGlobalActorReplicationInfo* GlobalInfo;
 	};
 
 	int32 ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds);
 	void Consider(AActor* Actor, const FNetViewerArray& Viewers, UNetReplicationGraphConnection& Manager, bool bIsDependent, TArray<FCandidate>& OutCandidates);
-	int64 ReplicateSingleActor(AActor* Actor, FConnectionReplicationActorInfo& Info, FGlobalActorReplicationInfo& GlobalInfo, UNetReplicationGraphConnection& Manager);
+	int64 ReplicateSingleActor(AActor* Actor, FConnectionReplicationActorInfo& Info, UNetReplicationGraphConnection& Manager);
 	void CloseForgottenChannels(UNetReplicationGraphConnection& Manager);
 
 	uint32 ReplicationGraphFrame = 1;

@@ -211,11 +211,12 @@ private:
 struct FConnectionReplicationActorInfo
 {
 	FConnectionReplicationActorInfo() = default;
-	explicit FConnectionReplicationActorInfo(const FGlobalActorReplicationInfo& GlobalInfo) : ReplicationPeriodFrame(GlobalInfo.Settings.ReplicationPeriodFrame)
+	explicit FConnectionReplicationActorInfo(FGlobalActorReplicationInfo& InGlobalInfo) : GlobalInfo(&InGlobalInfo), ReplicationPeriodFrame(InGlobalInfo.Settings.ReplicationPeriodFrame)
 	{
-		SetCullDistanceSquared(GlobalInfo.Settings.GetCullDistanceSquared());
+		SetCullDistanceSquared(InGlobalInfo.Settings.GetCullDistanceSquared());
 	}
 
+	FGlobalActorReplicationInfo* GlobalInfo = nullptr;
 	UActorChannel* Channel = nullptr;
 	uint32 NextReplicationFrameNum = 0;
 	uint32 LastRepFrameNum = 0;
