@@ -3,7 +3,10 @@
 #include "Engine/World.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/PlayerController.h"
+#include "Internationalization/Culture.h"
+#include "Internationalization/Internationalization.h"
 #include "KRLogCategories.h"
+#include "Misc/ConfigCacheIni.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBlueprintFunctionLibrary)
 
 namespace
@@ -42,4 +45,15 @@ void UKRBlueprintFunctionLibrary::SendLocalPlayerToMainMenu( UWorld* world )
 	{
 		SendToMainMenu( *Controller );
 	}
+}
+
+void UKRBlueprintFunctionLibrary::ChangeLanguage( FString target )
+{
+	FInternationalization::Get().SetCurrentCulture( target );
+	GConfig->SetString( TEXT( "Internationalization" ), TEXT( "Culture" ), *target, GEngineIni );
+}
+
+FString UKRBlueprintFunctionLibrary::GetLanguage()
+{
+	return FInternationalization::Get().GetCurrentCulture()->GetName();
 }

@@ -264,3 +264,29 @@ static TAutoConsoleVariable<bool> CVarDebugMenuActive(
 static TAutoConsoleVariable<float> CVarServerTickrate(
 	TEXT( "SigMan.server.tickrate" ), 0.5f,
 	TEXT( "Tick frequency(sec)\n @NOTE Needs session restart to apply." ) );
+
+// --- User interface ---
+
+static TAutoConsoleVariable<float> CVarGameplayTestFinishDelay(
+	TEXT( "KRTestManager.GameplayTestFinishDelay" ), 3.f,
+	TEXT( "Amount of time to wait until transitioning test from Finished state to Ended state. Can be used to view the results of the test before it is discarded. Ignored on Build Machines and when running Automation Tests." ) );
+
+static TAutoConsoleVariable<float> CVarRadialMenuClearSelectionDuration(
+	TEXT( "RadialMenu.ClearSelectionDuration" ), 0.5f,
+	TEXT( "The time in seconds between a release of the stick and the deselection of the current item" ) );
+
+static TAutoConsoleVariable<float> CVarRadialMenuLookInputActivationDelay(
+	TEXT( "RadialMenu.LookInputActivationDelay" ), 0.35f,
+	TEXT( "The time in seconds between closing the radial menus (HandheldSelectionRadial & HotbarRadial) and re-activation of the look input" ) );
+
+static TAutoConsoleVariable<float> CVarRadialMenuDeadZone(
+	TEXT( "RadialMenu.DeadZone" ), 0.6f,
+	TEXT( "The threshold above which the right stick movement triggers the Radial Menu selection" ) );
+
+static TAutoConsoleVariable<float> CVarOverclockingDeadZone(
+	TEXT( "Overclocking.DeadZone" ), 0.3f,
+	TEXT( "The threshold above which the right stick movement triggers the overclocking in production widgets." ) );
+
+static TAutoConsoleVariable<float> CVarTreeNavigationClosenessFactor(
+	TEXT( "UI.TreeNavigationClosenessFactor" ), 1.5f,
+	TEXT( "A value that determines which tree node gets focus on D-Pad navigation in the MAM research trees. Larger values give closeness more influence over direction angle. Should be larger than 1. Good range: 1.3 - 1.7" ) );

@@ -16,4 +16,10 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
 	static void TravelToMainMenu( APlayerController* playerController );
 	static void SendLocalPlayerToMainMenu( UWorld* world );
+
+	/** The name of a culture, such as "en-US". The configuration keeps it, also if there is no such culture. */
+	UFUNCTION( BlueprintCallable, Category = "Localization" )
+	static void ChangeLanguage( FString target );
+	UFUNCTION( BlueprintPure, Category = "Localization" )
+	static FString GetLanguage();
 };

@@ -16,6 +16,7 @@ namespace KRDebugDisplay
 	inline const FName Stations( TEXT( "Stations" ) );
 	inline const FName TrainScheduler( TEXT( "TrainScheduler" ) );
 	inline const FName TrainCouplers( TEXT( "TrainCouplers" ) );
+	inline const FName Foundations( TEXT( "Foundations" ) );
 	inline const FName Radiation( TEXT( "Radiation" ) );
 	inline const FName RadiationSpheres( TEXT( "RadiationSpheres" ) );
 	inline const FName ResourceSink( TEXT( "ResourceSink" ) );
@@ -92,6 +93,8 @@ inline constexpr const TCHAR* KRMainMeshName = TEXT( "MainMesh" );
 
 /** Key under which a player's online presence carries the id of his session. */
 inline constexpr const TCHAR* KRPresenceSessionIdKey = TEXT( "SES_QVT_SessionId" );
+/** The same for the id of the game that he plays. */
+inline constexpr const TCHAR* KRPresenceProductIdKey = TEXT( "SES_QVT_ProductId" );
 
 /** Stands in log lines and telemetry where an object or class is missing. */
 inline constexpr const TCHAR* KRNullText = TEXT( "NULL" );

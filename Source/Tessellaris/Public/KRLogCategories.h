@@ -31,3 +31,7 @@ DECLARE_LOG_CATEGORY_EXTERN( LogSeasonalEvents, Log, VeryVerbose );
 DECLARE_LOG_CATEGORY_EXTERN( LogMapManager, Log, VeryVerbose );
 DECLARE_LOG_CATEGORY_EXTERN( LogWidget, Warning, VeryVerbose );
 DECLARE_LOG_CATEGORY_EXTERN( LogPoolSystem, Error, VeryVerbose );
+DECLARE_LOG_CATEGORY_EXTERN( LogUserSetting, Log, VeryVerbose );
+DECLARE_LOG_CATEGORY_EXTERN( LogLatentCommands, Log, VeryVerbose );
+DECLARE_LOG_CATEGORY_EXTERN( LogKRTestManager, VeryVerbose, VeryVerbose );
+DECLARE_LOG_CATEGORY_EXTERN( LogUI, Log, VeryVerbose );

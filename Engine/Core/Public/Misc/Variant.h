@@ -13,7 +13,7 @@ struct FLinearColor;
 struct FRandomStream;
 
 /** The values are stored: none ever changes. */
-enum class EVariantTypes : uint8
+enum class EVariantTypes : int32
 {
 	Empty = 0, Ansichar = 1, Bool = 2, Box = 3, BoxSphereBounds = 4, ByteArray = 5, Color = 6, DateTime = 7, Double = 8, Enum = 9,
 	Float = 10, Guid = 11, Int8 = 12, Int16 = 13, Int32 = 14, Int64 = 15, IntRect = 16, LinearColor = 17, Matrix = 18, Name = 19,
@@ -112,7 +112,7 @@ public:
 	template<typename ArchiveType>
 	friend ArchiveType& operator<<(ArchiveType& Ar, FVariant& Variant)
 	{
-		Ar << reinterpret_cast<uint8&>(Variant.Type);
+		Ar << reinterpret_cast<int32&>(Variant.Type);
 		Ar << Variant.Value;
 		return Ar;
 	}

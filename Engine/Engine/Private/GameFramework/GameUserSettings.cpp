@@ -27,8 +27,16 @@ void UGameUserSettings::SaveSettings()
 
 void UGameUserSettings::ApplySettings(bool bCheckForCommandLineOverrides)
 {
+	ApplyResolutionSettings(bCheckForCommandLineOverrides);
 	ApplyNonResolutionSettings();
 	SaveSettings();
+}
+
+void UGameUserSettings::ConfirmVideoMode()
+{
+	LastConfirmedFullscreenMode = FullscreenMode;
+	LastUserConfirmedResolutionSizeX = ResolutionSizeX;
+	LastUserConfirmedResolutionSizeY = ResolutionSizeY;
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(GameUserSettings)

@@ -17,9 +17,19 @@ public:
 	virtual void SaveSettings();
 	virtual void ApplySettings(bool bCheckForCommandLineOverrides);
 	virtual void ApplyNonResolutionSettings() {}
+	virtual void ApplyResolutionSettings(bool bCheckForCommandLineOverrides) {}
 	virtual void SetToDefaults() {}
 	virtual void ValidateSettings() {}
 	virtual bool IsDirty() const { return false; }
+
+	/** The video mode is one that the player can see. */
+	virtual void ConfirmVideoMode();
+	/** A machine without a screen measures nothing. */
+	virtual void RunHardwareBenchmark(int32 WorkScale = 10, float CPUMultiplier = 1.f, float GPUMultiplier = 1.f) {}
+	virtual void ApplyHardwareBenchmarkResults() {}
+	/** 0 for none. */
+	virtual float GetEffectiveFrameRateLimit() { return FrameRateLimit; }
+
 	FIntPoint GetScreenResolution() const { return FIntPoint(ResolutionSizeX, ResolutionSizeY); }
 	void SetScreenResolution(FIntPoint Resolution)
 	{
@@ -29,8 +39,31 @@ public:
 
 protected:
 	UPROPERTY(config)
+	bool bUseVSync = false;
+
+	UPROPERTY(config)
 	int32 ResolutionSizeX = 0;
 
 	UPROPERTY(config)
 	int32 ResolutionSizeY = 0;
+
+	UPROPERTY(config)
+	int32 LastUserConfirmedResolutionSizeX = 0;
+
+	UPROPERTY(config)
+	int32 LastUserConfirmedResolutionSizeY = 0;
+
+	// 0 fullscreen, 1 windowed fullscreen, 2 windowed
+
+	UPROPERTY(config)
+	int32 FullscreenMode = 0;
+
+	UPROPERTY(config)
+	int32 LastConfirmedFullscreenMode = 0;
+
+	UPROPERTY(config)
+	int32 PreferredFullscreenMode = 0;
+
+	UPROPERTY(config)
+	float FrameRateLimit = 0.f;
 };

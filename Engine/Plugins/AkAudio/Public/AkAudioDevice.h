@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Containers/Map.h"
 #include "CoreMinimal.h"
+
+class AActor;
 
 /** The audio engine. A process without sound has none: Get gives null. */
 class AKAUDIO_API FAkAudioDevice
@@ -13,8 +16,13 @@ public:
 	void StopAllSounds(bool bInShouldStopUISounds = false) { ++NumStops; }
 	int32 GetNumStops() const { return NumStops; }
 
+	/** Sets a parameter that sounds follow: all of them when no actor is given. */
+	void SetRTPCValue(const TCHAR* Name, float Value, int32 InterpolationTimeMs, AActor* Actor) { GlobalParameters.Add(Name, Value); }
+	const TMap<FString, float>& GetGlobalParameters() const { return GlobalParameters; }
+
 private:
 	static FAkAudioDevice* Device;
 
 	int32 NumStops = 0;
+	TMap<FString, float> GlobalParameters;
 };

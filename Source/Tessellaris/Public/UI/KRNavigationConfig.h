@@ -7,4 +7,7 @@ class TESSELLARIS_API FKRNavigationConfig : public FNavigationConfig
 {
 public:
 	FKRNavigationConfig();
+
+	/** The cheat board calls it when it opens and closes: both ways stay open. */
+	static void EnableTabAndNavKeys( bool enable ) {}
 };

@@ -1,0 +1,3 @@
+#include "GameFramework/GameNetworkManager.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(GameNetworkManager)

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "CoreMinimal.h"
+
+/** Groups of console variables that are set together, one section of the scalability configuration for each level. */
+namespace Scalability
+{
+	/** "Group@Level"; the highest of the levels is called "Cine". */
+	ENGINE_API FString GetScalabilitySectionString(const TCHAR* InGroupName, int32 InQualityLevel, int32 InNumLevels);
+}

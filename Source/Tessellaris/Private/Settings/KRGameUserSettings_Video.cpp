@@ -1,0 +1,325 @@
+#include "KRGameUserSettings_Values.h"
+
+#include "Engine/Engine.h"
+#include "Engine/World.h"
+#include "HAL/IConsoleManager.h"
+#include "KRConstants.h"
+#include "KRLogCategories.h"
+#include "Kismet/KismetSystemLibrary.h"
+#include "Materials/MaterialParameterCollection.h"
+#include "Materials/MaterialParameterCollectionInstance.h"
+#include "Misc/ConfigCacheIni.h"
+#include "Misc/ConfigUtilities.h"
+#include "Scalability.h"
+#include "Settings/KRDynamicOptionsRow.h"
+#include "Settings/KROptionsSettings.h"
+
+/** Groups of the game have as many levels as those of the engine. */
+static constexpr int32 NumQualityLevels = 5;
+
+/** Above every other priority: these variables belong to the settings. */
+static constexpr EConsoleVariableFlags SetByUserSettings = ECVF_SetByMask;
+
+static void SetCvarIfThere( const TCHAR* Name, const FString& Value )
+{
+	if( IConsoleVariable* const Cvar = IConsoleManager::Get().FindConsoleVariable( Name ) )
+	{
+		Cvar->SetWithCurrentPriority( *Value );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Video mode
+
+void UKRGameUserSettings::ApplyNonResolutionSettings()
+{
+	Super::ApplyNonResolutionSettings();
+}
+
+void UKRGameUserSettings::ApplyResolutionSettings( bool bCheckForCommandLineOverrides )
+{
+	SanitizeResolution();
+	Super::ApplyResolutionSettings( bCheckForCommandLineOverrides );
+}
+
+void UKRGameUserSettings::SanitizeResolution()
+{
+	TArray<FIntPoint> Resolutions;
+	if( FullscreenMode != 0 || !UKismetSystemLibrary::GetSupportedFullscreenResolutions( Resolutions ) )
+	{
+		return;
+	}
+	const auto GetDistance = [this]( const FIntPoint& Size ) { return FMath::Abs( Size.X - ResolutionSizeX ) + FMath::Abs( Size.Y - ResolutionSizeY ); };
+	FIntPoint Nearest( 0, 0 );
+	for( const FIntPoint& Resolution : Resolutions )
+	{
+		if( GetDistance( Resolution ) < GetDistance( Nearest ) )
+		{
+			Nearest = Resolution;
+		}
+	}
+	if( Nearest.X != 0 && Nearest.Y != 0 )
+	{
+		SetScreenResolution( Nearest );
+	}
+}
+
+void UKRGameUserSettings::ConfirmVideoMode()
+{
+	mLatestStableFullscreenMode = LastConfirmedFullscreenMode;
+	mLatestStableResolutionSizeX = LastUserConfirmedResolutionSizeX;
+	mLatestStableResolutionSizeY = LastUserConfirmedResolutionSizeY;
+	Super::ConfirmVideoMode();
+}
+
+void UKRGameUserSettings::ConfirmStableVideoMode()
+{
+	mLatestStableFullscreenMode = FullscreenMode;
+	mLatestStableResolutionSizeX = ResolutionSizeX;
+	mLatestStableResolutionSizeY = ResolutionSizeY;
+}
+
+bool UKRGameUserSettings::IsStableVideoModeDirty() const
+{
+	return mLatestStableFullscreenMode != FullscreenMode || mLatestStableResolutionSizeX != uint32( ResolutionSizeX ) || mLatestStableResolutionSizeY != uint32( ResolutionSizeY );
+}
+
+void UKRGameUserSettings::ResetVideoModeToLatestStable()
+{
+	FullscreenMode = mLatestStableFullscreenMode;
+	SetScreenResolution( FIntPoint( mLatestStableResolutionSizeX, mLatestStableResolutionSizeY ) );
+	ApplyResolutionSettings( true );
+}
+
+float UKRGameUserSettings::GetEffectiveFrameRateLimit()
+{
+	return GetValue<int32>( KRUserSettingName::MaxFPS, int32( FrameRateLimit ) );
+}
+
+EGraphicsAPI UKRGameUserSettings::GetCurrentConfigGraphicsAPI() const
+{
+	const FString Interface = GConfig->GetStr( TEXT( "/Script/WindowsTargetPlatform.WindowsTargetSettings" ), TEXT( "DefaultGraphicsRHI" ), GEngineIni );
+	bool PrefersDX12 = false;
+	const bool HasPreference = GConfig->GetBool( TEXT( "D3DRHIPreference" ), TEXT( "bPreferD3D12InGame" ), PrefersDX12, GGameUserSettingsIni );
+	if( Interface.Equals( TEXT( "DefaultGraphicsRHI_DX12" ), ESearchCase::CaseSensitive ) || PrefersDX12 || !HasPreference )
+	{
+		return EGraphicsAPI::EGR_DX12;
+	}
+	return Interface.Equals( TEXT( "DefaultGraphicsRHI_Vulkan" ), ESearchCase::CaseSensitive ) ? EGraphicsAPI::EGR_Vulkan : EGraphicsAPI::EGR_DX11;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Quality
+
+FString UKRGameUserSettings::ValidateScalabilityValue( const FString& cvar, const FString& value ) const
+{
+	return cvar.Equals( KRUserSettingName::UpScalingMethod, ESearchCase::CaseSensitive ) ? TEXT( "0" ) : value;
+}
+
+FVariant UKRGameUserSettings::ReadScalabilityValue( const IConsoleVariable& cvar, const FString& text, const UKRUserSettingApplyType& setting )
+{
+	FVariant Value;
+	if( cvar.IsVariableInt() )
+	{
+		UKRUserSettingApplyType::StringAsVariant( text, EVariantTypes::Int32, Value );
+		return setting.GetAppliedValue().GetType() == EVariantTypes::Bool ? FVariant( Value.GetValue<int32>() != 0 ) : Value;
+	}
+	if( cvar.IsVariableFloat() || cvar.IsVariableBool() )
+	{
+		UKRUserSettingApplyType::StringAsVariant( text, cvar.IsVariableFloat() ? EVariantTypes::Float : EVariantTypes::Bool, Value );
+	}
+	return Value;
+}
+
+void UKRGameUserSettings::InitVideoQualityValues()
+{
+	const FString Section = Scalability::GetScalabilitySectionString( KRUserSettingName::VideoQualityGroup, GetValue<int32>( KRUserSettingName::VideoQuality ), NumQualityLevels );
+	UE::ConfigUtilities::ForEachCVarInSectionFromIni( *Section, *GScalabilityIni, [this]( IConsoleVariable* Cvar, const FString& Name, const FString& Text )
+	{
+		const FString ValidText = ValidateScalabilityValue( Name, Text );
+		UKRUserSettingApplyType* const Setting = FindUserSetting( Name );
+		if( !Setting )
+		{
+			Cvar->SetWithCurrentPriority( *ValidText );
+			return;
+		}
+		const FVariant Value = Setting->GetValueToSave().IsEmpty() ? ReadScalabilityValue( *Cvar, ValidText, *Setting ) : FVariant();
+		if( !Value.IsEmpty() )
+		{
+			Setting->ForceSetValue( Value, true );
+		}
+	} );
+}
+
+void UKRGameUserSettings::OnVideoQualityUpdated( FString updatedCvar, FVariant value )
+{
+	if( mUpdateState != EGameUserSettingsState::EGUSS_Default )
+	{
+		return;
+	}
+	const FString Section = Scalability::GetScalabilitySectionString( KRUserSettingName::VideoQualityGroup, value.GetValue<int32>(), NumQualityLevels );
+	UE::ConfigUtilities::ForEachCVarInSectionFromIni( *Section, *GScalabilityIni, [this]( IConsoleVariable* Cvar, const FString& Name, const FString& Text )
+	{
+		const UKRUserSettingApplyType* const Setting = FindUserSetting( Name );
+		const FVariant Value = Setting ? ReadScalabilityValue( *Cvar, ValidateScalabilityValue( Name, Text ), *Setting ) : FVariant();
+		if( !Value.IsEmpty() )
+		{
+			SetOptionValue( Name, Value );
+		}
+	} );
+}
+
+void UKRGameUserSettings::UpdateVideoQualityCvars( const FString& updatedCvar )
+{
+	const UKRUserSettingApplyType* const Setting = FindUserSetting( KRUserSettingName::VideoQuality );
+	if( Setting && Setting->OptionRowWidget )
+	{
+		Setting->OptionRowWidget->OnOptionValueUpdated();
+	}
+}
+
+int32 UKRGameUserSettings::GetDefaultPostProcessQualitySetting( FString settingName ) const
+{
+	TArray<FString> Lines;
+	GConfig->GetSection( *FString::Printf( TEXT( "PostProcessQuality@%d" ), GetValue<int32>( KRUserSettingName::PostProcessQuality ) ), Lines, GScalabilityIni );
+	for( const FString& Line : Lines )
+	{
+		int32 Equals;
+		if( Line.Contains( settingName ) && Line.FindLastChar( '=', Equals ) && Line.RightChop( Equals + 1 ).IsNumeric() )
+		{
+			return FCString::Atoi( *Line.RightChop( Equals + 1 ) );
+		}
+	}
+	UE_LOG( LogConfig, Warning, TEXT( "Couldn't read custom setting (%s) from config files" ), *settingName );
+	return INDEX_NONE;
+}
+
+void UKRGameUserSettings::SetGroupQualityLevel( const TCHAR* groupName, int32 level, int32 numLevels )
+{
+	UE::ConfigUtilities::ApplyCVarSettingsFromIni( *Scalability::GetScalabilitySectionString( groupName, level, numLevels ), *GScalabilityIni, SetByUserSettings, false );
+}
+
+void UKRGameUserSettings::OnMotionBlurEnabledUpdated( FString updatedCvar )
+{
+	const int32 Quality = GetValue<bool>( KRUserSettingName::MotionBlurEnabled ) ? GetDefaultPostProcessQualitySetting( KRUserSettingName::MotionBlurQuality ) : 0;
+	SetCvarIfThere( KRUserSettingName::MotionBlurQuality, FString::FromInt( Quality ) );
+}
+
+void UKRGameUserSettings::OnFoliageQualityUpdated( FString updatedCvar )
+{
+	if( IConsoleVariable* const Cvar = IConsoleManager::Get().FindConsoleVariable( TEXT( "foliage.DitheredLOD" ) ) )
+	{
+		Cvar->Set( GetValue<int32>( *updatedCvar ) < 2 ? TEXT( "0" ) : TEXT( "1" ), EConsoleVariableFlags( 0x0A000000 ) );
+	}
+}
+
+void UKRGameUserSettings::OnPoolLightQualityUpdated( FString updatedCvar )
+{
+	SetGroupQualityLevel( KRUserSettingName::PoolLightQualityGroup, GetValue<int32>( KRUserSettingName::PoolLightQuality ), NumQualityLevels );
+}
+
+void UKRGameUserSettings::OnCloudQualityUpdated( FString updatedCvar )
+{
+	const int32 Level = GetValue<int32>( KRUserSettingName::CloudQuality );
+	SetGroupQualityLevel( KRUserSettingName::CloudQualityGroup, Level, NumQualityLevels );
+	SetCvarIfThere( KRUserSettingName::VolumetricCloud, Level >= 0 ? TEXT( "1" ) : TEXT( "0" ) );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Upscaling
+
+void UKRGameUserSettings::OnAntiAliasingMethodUpdated( FString updatedCvar, FVariant value, bool force )
+{
+	const int32 Method = value.GetValue<int32>();
+	const bool IsUpscalerOn = GetValue<int32>( KRUserSettingName::UpScalingMethod ) >= 2;	// one that the engine does not bring
+	const bool IsTemporal = Method == 4 || ( Method == 2 && IsUpscalerOn );
+
+	constexpr int32 NotInUse = 4;
+	const bool HasPreset = GetValue<int32>( KRUserSettingName::TSRPreset ) != NotInUse;
+	if( IsTemporal == HasPreset )
+	{
+		return;
+	}
+	const FVariant Preset( IsTemporal ? 1 : NotInUse );
+	if( force )
+	{
+		ForceSetOptionValue( KRUserSettingName::TSRPreset, Preset, this );
+	}
+	else
+	{
+		SetOptionValue( KRUserSettingName::TSRPreset, Preset );
+	}
+}
+
+void UKRGameUserSettings::InitUpscalingPresetValue()
+{
+	const UKRUserSettingApplyType* const Preset = FindUserSetting( KRUserSettingName::TSRPreset );
+	if( Preset && Preset->GetValueToSave().IsEmpty() )
+	{
+		OnAntiAliasingMethodUpdated( KRUserSettingName::AntiAliasingMethod, GetOptionValue( KRUserSettingName::AntiAliasingMethod, FVariant() ), true );
+	}
+}
+
+void UKRGameUserSettings::OnUpscalingPresetUpdated( FString updatedCvar, FVariant value )
+{
+	// A start keeps the percentage that the player has chosen.
+	if( mUpdateState != EGameUserSettingsState::EGUSS_Init || IsDefaultValueApplied( KRUserSettingName::ScreenPercentage ) )
+	{
+		SetGroupQualityLevel( KRUserSettingName::TSRPresetGroup, value.GetValue<int32>(), NumQualityLevels );
+	}
+	SetCvarIfThere( TEXT( "r.NGX.DLSS.Preset" ), TEXT( "3" ) );
+}
+
+void UKRGameUserSettings::OnScreenPercentageUpdated( FString updatedCvar, FVariant value )
+{
+	const UKRUserSettingApplyType* const Preset = FindUserSetting( KRUserSettingName::TSRPreset );
+	if( Preset && Preset->OptionRowWidget )
+	{
+		Preset->OptionRowWidget->OnOptionValueUpdated();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Worlds
+
+void UKRGameUserSettings::OnFoliageLoadDistanceUpdated( FString updatedCvar, FVariant value )
+{
+	constexpr int32 Ranges[] = { 38400, 51200, 76800, 102400, 204800 };
+	const int32 Level = value.GetValue<int32>();
+	const int32 Range = Level < 0 ? 51200 : Ranges[FMath::Min( Level, 4 )];
+	const FString Command = FString::Printf( TEXT( "wp.Runtime.OverrideRuntimeSpatialHashLoadingRange -grid=%d -range=%d" ), 3, Range );
+	for( const FWorldContext& Context : GEngine->GetWorldContexts() )
+	{
+		UWorld* const World = Context.World();
+		if( World && World->IsGameWorld() )
+		{
+			GEngine->Exec( World, *Command, *GLog );
+			if( Level < 3 )
+			{
+				World->BlockTillLevelStreamingCompleted();	// the shorter range counts before play goes on
+			}
+		}
+	}
+}
+
+void UKRGameUserSettings::UpdateFoliageLoadingDistance( UObject* worldContext )
+{
+	if( const UKRUserSettingApplyType* const Distance = FindUserSetting( KRUserSettingName::FoliageLoadDistance ) )
+	{
+		OnFoliageLoadDistanceUpdated( KRUserSettingName::FoliageLoadDistance, Distance->GetAppliedValue() );
+	}
+}
+
+void UKRGameUserSettings::ApplyHologramColoursToCollectionParameterInstance( UObject* worldContext )
+{
+	const UWorld* const World = worldContext ? worldContext->GetWorld() : nullptr;
+	const UMaterialParameterCollection* const Collection = GetDefault<UKROptionsSettings>()->mHologramColourParameterCollection.LoadSynchronous();
+	UMaterialParameterCollectionInstance* const Instance = World && Collection ? World->GetParameterCollectionInstance( Collection ) : nullptr;
+	if( Instance )
+	{
+		Instance->SetVectorParameterValue( TEXT( "HologramBuildColour" ), FLinearColor( mBuildHologramColour ) );
+		Instance->SetVectorParameterValue( TEXT( "DismantleHologramColour" ), FLinearColor( mDismantleHologramColour ) );
+		Instance->SetVectorParameterValue( TEXT( "InvalidPlacementHologramColour" ), FLinearColor( mInvalidPlacementHologramColour ) );
+		Instance->SetVectorParameterValue( TEXT( "HologramSoftClearance" ), FLinearColor( mSoftClearanceHologramColour ) );
+	}
+}

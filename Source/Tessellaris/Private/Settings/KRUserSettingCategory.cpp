@@ -1,0 +1,4 @@
+#include "Settings/KRUserSettingCategory.h"
+
+#include "Blueprint/UserWidget.h"
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingCategory)

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "NativeGameplayTags.h"
+
+/** What an online session tells of itself beyond what the online service knows. */
+namespace KRSessionAttributeTags
+{
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( SaveSessionName )
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( IsCreativeModeEnabled )
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( BuildVersion )
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( PlayDuration )
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( LastDurationUpdateTimestamp )
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( SessionState )
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( NumSessionMembers )
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( CurrentGamePhase )
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( ActiveSchematic )
+}
