@@ -55,6 +55,12 @@ namespace
 	/** A list can stand in one line, as ((A=1),(A=2)), or have a line for each element. */
 	void ImportList(const FProperty* Property, void* Value, const TArray<FString>& Texts, UObject* Object, FOutputDevice& Errors)
 	{
+		if (Texts.Num() == 1 && Texts[0].StartsWith(TEXT("((")))
+		{
+			// No single element looks like that. What stands before a mistake counts.
+			Property->ImportText_Direct(*Texts[0], Value, Object, PPF_None, &Errors);
+			return;
+		}
 		if (Texts.Num() == 1 && (Texts[0].IsEmpty() || Texts[0][0] == '('))
 		{
 			FOutputDeviceNull Quiet;

@@ -954,7 +954,7 @@ void FMapProperty::ExportElement(FString& ValueStr, const void* Value, const voi
 			ValueStr += bFirst ? TEXT("(") : TEXT(",(");
 			bFirst = false;
 			KeyProp->ExportElement(ValueStr, Map.GetKeyPtr(Index), nullptr, Parent, PortFlags | PPF_Delimited, ExportRootScope);
-			ValueStr.AppendChar(',');
+			ValueStr += TEXT(", ");
 			ValueProp->ExportElement(ValueStr, Map.GetValuePtr(Index), nullptr, Parent, PortFlags | PPF_Delimited, ExportRootScope);
 			ValueStr.AppendChar(')');
 		}

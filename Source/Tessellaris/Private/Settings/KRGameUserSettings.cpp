@@ -148,7 +148,7 @@ void UKRGameUserSettings::InitSavedValues()
 		}
 		else
 		{
-			UE_LOG( LogUserSetting, Log, TEXT( "There is no setting '%s': its saved value is forgotten" ), *Key );
+			UE_LOG( LogUserSetting, Warning, TEXT( "There is no setting '%s': its saved value is forgotten" ), *Key );
 		}
 	};
 	for( const auto& [Key, Value] : mIntValues )
