@@ -3,6 +3,7 @@
 #include "FWPSaveDataMigrationContext.h"
 #include "KRWorldSettings.h"
 #include "Misc/SecureHash.h"
+#include "ObjectReaderFName.h"
 #include "Serialization/ArchiveSaveCompressedProxy.h"
 #include "UObject/UObjectGlobals.h"
 
@@ -200,6 +201,33 @@ TEST(SaveFormat, RecordsOfLevelsKeepTheirForms)
 	OldReader.SetCustomVersion(FSaveCustomVersion::GUID, 40, TEXT("SaveVersion"));
 	OldReader << Read;
 	EXPECT_TRUE(OldReader.AtEnd() && Read.TOCBlob64 == (TArray64<uint8>{7, 8}) && Read.DataBlob64.IsEmpty());
+}
+
+/** Files outlive every build: what an object is stored as never changes. */
+TEST_F(FSaves, ObjectsHaveTheirLastingForm)
+{
+	FTestWorld& World = Open();
+	ASavedActor* const Placed = Find(World, TEXT("Placed"));
+	Placed->Name = TEXT("Box_5");
+	Placed->Actor = Placed;
+	Placed->Soft = Placed;
+	TArray<uint8> Bytes;
+	FObjectWriterFName(Placed, Bytes, 46);
+
+	FFile Expected;
+	Expected << TEXT("Name") << TEXT("NameProperty") << int32(4 + 6) << int32(0) << uint8(0) << TEXT("Box_5");
+	Expected << TEXT("Actor") << TEXT("ObjectProperty") << int32(4 + 6 + 4 + 29) << int32(0) << uint8(0) << TEXT("Saves") << TEXT("Saves:PersistentLevel.Placed");
+	Expected << TEXT("Soft") << TEXT("SoftObjectProperty") << int32(4 + 18 + 4 + 6 + 4 + 23) << int32(0) << uint8(0) << TEXT("/Tests/Maps/Saves") << TEXT("Saves") << TEXT("PersistentLevel.Placed");
+	Expected << TEXT("None") << uint32(0);
+	EXPECT_EQ(TArray64<uint8>(Bytes), Expected.Bytes);
+
+	// The engine's previous generation wrote package and asset of a soft path as one.
+	FFile Old;
+	Old << TEXT("Soft") << TEXT("SoftObjectProperty") << int32(4 + 24 + 4 + 23) << int32(0) << uint8(0) << TEXT("/Tests/Maps/Saves.Saves") << TEXT("PersistentLevel.Placed");
+	Old << TEXT("None") << uint32(0);
+	Placed->Soft = nullptr;
+	FObjectReaderFName(Placed, TArray<uint8>(Old.Bytes), 36, World, FPackageFileVersion(), false);
+	EXPECT_EQ(Placed->Soft.Get(), Placed);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

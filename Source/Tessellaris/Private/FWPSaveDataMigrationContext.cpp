@@ -2,6 +2,7 @@
 
 #include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
+#include "KRCustomVersions.h"
 #include "KRLogCategories.h"
 #include "KRSaveSession.h"
 #include "KRWorldSettings.h"
@@ -9,12 +10,6 @@
 static TAutoConsoleVariable<bool> CVarForceFullMigration(
 	TEXT( "KR.WorldPartitionMigration.ForceFullMigration" ), false,
 	TEXT( "Whenever to force a full World Partition Migration for the save game data, even if no World Partition has changed" ) );
-
-namespace
-{
-	/** Saves before it do not tell of cells. */
-	constexpr int32 SavesWithValidationData = 38;
-}
 
 FWPSaveDataMigrationContext::FWPSaveDataMigrationContext( AKRWorldSettings* worldSettings, const FSaveHeader& saveHeader )
 	: WorldSettings( worldSettings )
@@ -30,7 +25,7 @@ void FWPSaveDataMigrationContext::SaveValidationData( FArchive& ar, const UKRSav
 bool FWPSaveDataMigrationContext::ValidateSaveData( FArchive& ar )
 {
 	const bool IsPartitionedWorld = WorldSettings->GetWorld()->IsPartitionedWorld();
-	if( SaveHeader.SaveVersion < SavesWithValidationData )
+	if( SaveHeader.SaveVersion < FSaveCustomVersion::DataWithVersion )
 	{
 		bMigrateAll = IsPartitionedWorld;
 	}

@@ -2,13 +2,11 @@
 
 #include "HAL/UnrealMemory.h"
 #include "CoreGlobals.h"
+#include "KRCustomVersions.h"
 
 namespace
 {
 	constexpr int64 BufferSize = 131072;
-
-	/** Body lengths have 64 bits from here on. */
-	constexpr int32 LongBodies = 41;
 
 	/** How much of a body is asked for at once. */
 	constexpr int64 GrowthStep = 16 * 1024 * 1024;
@@ -172,6 +170,7 @@ void FArchiveLoadCompressedProxy64::Seek( int64 position )
 	if( bSerializingCompressedBytes || position < UncompressedPosition )
 	{
 		SetError();
+		TempBufferPos = TempBufferEnd;		// nothing more is read
 		return;
 	}
 	Serialize( nullptr, position - UncompressedPosition );
@@ -217,7 +216,7 @@ bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, T
 	out_body.Reset();
 	FArchiveLoadCompressedProxy64 Expander( compressed, NAME_Zlib );
 	int64 Length = 0;
-	if( saveVersion >= LongBodies )
+	if( saveVersion >= FSaveCustomVersion::LongCounts )
 	{
 		Expander << Length;
 	}

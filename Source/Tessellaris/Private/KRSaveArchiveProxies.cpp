@@ -19,9 +19,6 @@
 
 namespace
 {
-	/** From this version on, data tells in which version it was written. */
-	constexpr int32 DataWithVersion = 38;
-
 	/** Records that a thread uses again and again: writing an object takes no memory of its own. */
 	struct FScratch
 	{
@@ -122,7 +119,7 @@ void FObjectSaveData::Reset()
 FArchive& operator<<( FArchive& ar, FObjectSaveData& data )
 {
 	const int32 SaveVersionOfAll = ar.CustomVer( FSaveCustomVersion::GUID );
-	if( SaveVersionOfAll >= DataWithVersion )
+	if( SaveVersionOfAll >= FSaveCustomVersion::DataWithVersion )
 	{
 		ar << data.SaveVersion << data.NeedsPartitionedWorldFixup;
 	}

@@ -6,6 +6,7 @@
 #include "Engine/World.h"
 #include "HAL/FileManager.h"
 #include "KRConstants.h"
+#include "KRCustomVersions.h"
 #include "KRLocalPlayer.h"
 #include "KRLogCategories.h"
 #include "KRSaveSession.h"
@@ -16,12 +17,6 @@
 
 const FString FKRSavePlatform::REL_COMMON_USER( TEXT( "common/" ) );
 const FString FKRSavePlatform::REL_COMMON_SERVER( TEXT( "server/" ) );
-
-namespace
-{
-	/** Saves below it are not compressed. */
-	constexpr int32 OldestCompressedSaveVersion = 21;
-}
 
 bool FKRSavePlatform::ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data )
 {
@@ -46,7 +41,7 @@ bool FKRSavePlatform::IsSaveReadOnly( const FString& fileName )
 bool FKRSavePlatform::IsDeprecatedSave( const FString& fileName )
 {
 	FSaveHeader Header;
-	return UKRSaveSession::PeekAtFileHeader( fileName, Header ) && Header.SaveVersion < OldestCompressedSaveVersion;
+	return UKRSaveSession::PeekAtFileHeader( fileName, Header ) && Header.SaveVersion < FSaveCustomVersion::CompressedBody;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -13,6 +13,7 @@
 #include "KRSaveSystem.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
+#include "Misc/ScopeExit.h"
 
 #include <cerrno>
 #include <unistd.h>
@@ -133,10 +134,11 @@ namespace
 bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString& fileName, bool isAutosave, bool createBackup )
 {
 	const double StartTime = FPlatformTime::Seconds();
+	bool IsInPlace = false;
+	ON_SCOPE_EXIT { ShowOutcome( IsInPlace ); };
 	const FString NewFileName = fileName + TEXT( ".new" );		// no list of saves finds it
 
 	const bool IsWritten = WriteThrough( NewFileName, data );
-	ShowOutcome( IsWritten );
 	if( !IsWritten )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', " ), *fileName );
@@ -162,6 +164,7 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 		}
 		return false;
 	}
+	IsInPlace = true;
 	if( ReplacesSave )
 	{
 		if( !isAutosave && createBackup )

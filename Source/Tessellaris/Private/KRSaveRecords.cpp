@@ -7,11 +7,9 @@
 
 namespace
 {
-	constexpr int32 LongBlobs = 41;
-
 	void SerializeBlob( FArchive& ar, TArray64<uint8>& blob )
 	{
-		if( ar.CustomVer( FSaveCustomVersion::GUID ) >= LongBlobs )
+		if( ar.CustomVer( FSaveCustomVersion::GUID ) >= FSaveCustomVersion::LongCounts )
 		{
 			ar << blob;
 			return;

@@ -20,10 +20,6 @@
 
 namespace
 {
-	/** From these versions on, a body has a record for each level, and data tells its own version. */
-	constexpr int32 SavesWithLevels = 29;
-	constexpr int32 DataWithVersion = 38;
-
 	void ShowMessage( const TCHAR* text )
 	{
 		GEngine->AddOnScreenDebugMessage( INDEX_NONE, 5.f, FColor::Green, text );
@@ -49,7 +45,7 @@ namespace
 	/** Data of old saves is framed anew, or nobody could read it after the next save. */
 	bool MakeReadable( FSavedObjects& saved, int32 saveVersion )
 	{
-		if( saveVersion >= DataWithVersion || saved.TOCBlob64.IsEmpty() )
+		if( saveVersion >= FSaveCustomVersion::DataWithVersion || saved.TOCBlob64.IsEmpty() )
 		{
 			return true;
 		}
@@ -80,7 +76,7 @@ bool UKRSaveSession::FLoadedState::ReadLevel( FArchive& ar, int32 saveVersion )
 	{
 		return false;
 	}
-	if( saveVersion < DataWithVersion )
+	if( saveVersion < FSaveCustomVersion::DataWithVersion )
 	{
 		FMemoryWriter64 Rest( Data->TOCBlob64, false, true );
 		Rest << Data->DestroyedActors;
@@ -242,7 +238,7 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 		UE_LOG( LogSave, Error, TEXT( "%s takes no saves: its world settings are not of this game" ), *GetWorld()->GetMapName() );
 		return false;
 	}
-	const bool IsLegacy = header.SaveVersion < SavesWithLevels;
+	const bool IsLegacy = header.SaveVersion < FSaveCustomVersion::LevelRecords;
 	FWPSaveDataMigrationContext Migration( WorldSettings, header );
 	if( !Migration.ValidateSaveData( ar ) )
 	{

@@ -9,7 +9,7 @@
 
 bool SetPackageVersionOfOldSave( FArchive& ar, int32 saveVersion )
 {
-	if( saveVersion > 36 )
+	if( saveVersion >= FSaveCustomVersion::PresentEngine )
 	{
 		return false;
 	}

@@ -17,6 +17,7 @@ enum class EUnrealEngineObjectUE5Version : uint32
 {
 	INITIAL_VERSION = 1000,
 	LARGE_WORLD_COORDINATES = 1004,	// vectors and transforms are stored in double precision
+	FSOFTOBJECTPATH_REMOVE_ASSET_PATH_FNAMES = 1007,	// soft paths name package and asset apart
 	AUTOMATIC_VERSION = 1009
 };
 

@@ -41,12 +41,7 @@ FArchive& FArchiveUObject::SerializeSoftObjectPtr(FArchive& Ar, FSoftObjectPtr& 
 
 FArchive& FArchiveUObject::SerializeSoftObjectPath(FArchive& Ar, FSoftObjectPath& Value)
 {
-	FString Path = Ar.IsLoading() ? FString() : Value.ToString();
-	Ar << Path;
-	if (Ar.IsLoading())
-	{
-		Value.SetPath(Path);
-	}
+	Value.SerializePath(Ar);
 	return Ar;
 }
 

@@ -3,6 +3,7 @@
 #include "HAL/UnrealMemory.h"
 #include "Logging/LogMacros.h"
 #include "Misc/AssertionMacros.h"
+#include "Misc/Guid.h"
 #include "Misc/OutputDevice.h"
 #include "Misc/Parse.h"
 #include "UObject/CoreNet.h"
@@ -230,6 +231,17 @@ void UObject::CallAddReferencedObjects(FReferenceCollector& Collector)
 void UObject::Serialize(FArchive& Ar)
 {
 	SerializeScriptProperties(Ar);
+	if (Ar.IsLoading() || Ar.IsSaving())
+	{
+		// Objects that lazy pointers lead to may carry their number. Here none does, but files can hold some.
+		bool bHasGuid = false;
+		Ar << bHasGuid;
+		if (bHasGuid)
+		{
+			FGuid Guid;
+			Ar << Guid;
+		}
+	}
 }
 
 void UObject::SerializeScriptProperties(FArchive& Ar) const

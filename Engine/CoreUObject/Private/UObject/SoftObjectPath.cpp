@@ -144,6 +144,21 @@ UObject* FSoftObjectPath::TryLoad() const
 	return Object;
 }
 
+void FSoftObjectPath::SerializePath(FArchive& Ar)
+{
+	if (Ar.IsLoading() && Ar.UEVer() < EUnrealEngineObjectUE5Version::FSOFTOBJECTPATH_REMOVE_ASSET_PATH_FNAMES)
+	{
+		FName Asset;
+		Ar << Asset;
+		SetPath(Asset.IsNone() ? FString() : Asset.ToString());
+	}
+	else
+	{
+		Ar << AssetPath;
+	}
+	Ar << SubPathString;
+}
+
 bool FSoftObjectPath::Serialize(FArchive& Ar)
 {
 	Ar << *this;

@@ -55,7 +55,10 @@ struct COREUOBJECT_API FSoftObjectPath
 	bool FastLess(const FSoftObjectPath& Other) const { return AssetPath == Other.AssetPath ? SubPathString.Compare(Other.SubPathString, ESearchCase::IgnoreCase) < 0 : AssetPath.FastLess(Other.AssetPath); }
 	friend uint32 GetTypeHash(const FSoftObjectPath& Path) { return GetTypeHash(Path.AssetPath) ^ (Path.SubPathString.IsEmpty() ? 0 : GetTypeHash(Path.SubPathString)); }
 
-	// As a member: one text, in bytes and in text.
+	/** Package, asset, and the path within it. Archives that store paths in another way do not come here. */
+	void SerializePath(FArchive& Ar);
+
+	// As a member. One text in text form.
 	bool Serialize(FArchive& Ar);
 	bool ExportTextItem(FString& ValueStr, const FSoftObjectPath& DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const;
 	bool ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject* Parent, FOutputDevice* ErrorText);
