@@ -88,9 +88,10 @@ public:
 	T GetValue() const
 	{
 		T Result{};
-		if constexpr (std::is_enum_v<T>)
+		if constexpr (std::is_enum_v<T> || (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>))
 		{
-			if (Type == EVariantTypes::Enum && Value.Num() == sizeof(T))
+			// The stored bytes are those of the value.
+			if (Type == TypeOf<T>() && Value.Num() == sizeof(T))
 			{
 				__builtin_memcpy(&Result, Value.GetData(), sizeof(T));
 			}
@@ -118,6 +119,19 @@ public:
 	}
 
 private:
+	template<typename T>
+	static constexpr EVariantTypes TypeOf()
+	{
+		if constexpr (std::is_enum_v<T>)
+		{
+			return EVariantTypes::Enum;
+		}
+		else
+		{
+			return TVariantTraits<T>::GetType();
+		}
+	}
+
 	template<typename T>
 	void Store(const T& NewValue)
 	{
