@@ -75,5 +75,6 @@ void FWPSaveDataMigrationContext::CompareCells( const FWorldPartitionValidationD
 			}
 		}
 	}
-	bMigrateAll |= saved.Grids.IsEmpty();
+	// A map may say nothing of its cells. Then a save of that map fits.
+	bMigrateAll |= saved.Grids.IsEmpty() && ( !SaveHeader.IsPartitionedWorld || !WorldSettings->SaveGameValidationData.Grids.IsEmpty() );
 }

@@ -49,12 +49,11 @@ bool FKRSavePlatform::IsDeprecatedSave( const FString& fileName )
 
 bool FKRSavePlatform::GetUserSaveDirectoryPath( UWorld* world, FString& out_path )
 {
-	check( world );
 	FString AccountId;
 	bool HasAccount = KRGetLastLoginAccountId( AccountId );
 	if( !HasAccount )
 	{
-		const UGameInstance* const GameInstance = world->GetGameInstance();
+		const UGameInstance* const GameInstance = world ? world->GetGameInstance() : nullptr;	// none while maps change
 		if( UKRLocalPlayer* const Player = GameInstance ? Cast<UKRLocalPlayer>( GameInstance->GetFirstGamePlayer() ) : nullptr )
 		{
 			Player->RefreshRecentRegisteredSocialAccountID();

@@ -140,7 +140,7 @@ void UKRSaveSession::SaveLevelState( ULevel* level, bool hasUnappliedState )
 			if( IsSavedWithPersistent( Level ) )
 			{
 				GenerateRootSet( Level, Roots );
-				mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Add( GetLevelKey( Level ), GetLevelSaveData( Level )->DestroyedActors );
+				mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Add( Level->GetFullName(), GetLevelSaveData( Level )->DestroyedActors );
 			}
 		}
 	}

@@ -50,7 +50,7 @@ struct TESSELLARIS_API FPerLevelSaveData : public FSavedObjects
 /** The saved state of what is always there: the persistent level, always loaded ones, and all that was spawned. */
 struct TESSELLARIS_API FPersistentAndRuntimeSaveData : public FSavedObjects
 {
-	/** By the name of the level's record. */
+	/** By the full name of the level. */
 	TMap<FString, TArray<FObjectReferenceDisc>> LevelToDestroyedActorsMap;
 
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data );

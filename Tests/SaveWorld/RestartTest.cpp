@@ -1,0 +1,237 @@
+#include "SaveWorldFixture.h"
+
+#include <string_view>
+
+// What a restart brings back.
+
+namespace
+{
+	/** The bytes with the last digits of the names of the game mode and the game state taken out. */
+	TArray64<uint8> WithoutNumbers(TArray64<uint8> Body)
+	{
+		for (const std::string_view Name : {"KRGameMode_", "KRGameState_"})
+		{
+			const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
+			for (size_t Found = Text.find(Name); Found != Text.npos; Found = Text.find(Name, Found + 1))
+			{
+				for (size_t Index = Found + Name.size(); std::isdigit(Body[Index]); ++Index)
+				{
+					Body[Index] = '0';
+				}
+			}
+		}
+		return Body;
+	}
+
+	int32 CountText(const TArray64<uint8>& Body, std::string_view Name)
+	{
+		const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
+		int32 Count = 0;
+		for (size_t Found = Text.find(Name); Found != Text.npos; Found = Text.find(Name, Found + 1))
+		{
+			++Count;
+		}
+		return Count;
+	}
+
+	/** In place, so it must be of the same length. @return how often it was there. */
+	int32 ReplaceText(TArray64<uint8>& Body, std::string_view Old, std::string_view New)
+	{
+		const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
+		int32 Count = 0;
+		for (size_t Found = Text.find(Old); Found != Text.npos; Found = Text.find(Old, Found + 1))
+		{
+			std::memcpy(&Body[Found], New.data(), New.size());
+			++Count;
+		}
+		return Count;
+	}
+}
+
+TEST_F(FSaveWorld, SavingARestoredWorldGivesTheSameBytes)
+{
+	for (const TCHAR* Map : {TEXT("/Tests/Maps/SaveWorld"), TEXT("/Tests/Maps/SaveWorldCells"), TEXT("/Game/Maps/Start")})
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Map));
+		FTestWorld& World = Open(TEXT("?sessionName=Harbor"), Map);
+		ACrate* Last = nullptr;
+		for (int32 Index = 0; Index < 1000; ++Index)
+		{
+			ACrate* Crate = Spawn(World, *FString::Printf(TEXT("Crate_%d"), Index + 1), Index);
+			Crate->Friend = Last;
+			Crate->Label = NewObject<UCrateLabel>(Crate, TEXT("Label"));
+			Crate->Label->Text = FString::FromInt(Index);
+			Last = Crate;
+		}
+		Save(World, TEXT("First"));
+		EXPECT_EQ(Last->NumPreSaves, 1);
+		EXPECT_EQ(Last->NumPostSaves, 1);
+		SetConsoleVariable(TEXT("KR.SaveSession.EnableParallelSerialize"), TEXT("0"));
+		Save(World, TEXT("OneThread"));
+		SetConsoleVariable(TEXT("KR.SaveSession.ParallelSerializeChunkSize"), TEXT("0"));
+		Save(World, TEXT("OneByOne"));
+		CloseWorld(World);
+		const FSaveFile First = ReadFile(TEXT("First"));
+		EXPECT_EQ(First.Header.SessionName, TEXT("Harbor"));
+		EXPECT_TRUE(ReadFile(TEXT("OneThread")).Body == First.Body) << "threads change nothing";
+		EXPECT_TRUE(ReadFile(TEXT("OneByOne")).Body == First.Body);
+
+		FTestWorld& Restored = Load(TEXT("First"), Map);
+		ACrate* Crate = Find(Restored, TEXT("Crate_1000"));
+		ASSERT_TRUE(Crate);
+		EXPECT_EQ(Crate->Number, 999);
+		EXPECT_TRUE(Crate->Friend == Find(Restored, TEXT("Crate_999")));
+		EXPECT_EQ(Crate->Label->Text, TEXT("999"));
+		EXPECT_EQ(Crate->GetActorLocation(), FVector(0, 0, 50));
+		Save(Restored, TEXT("Second"));
+		const FSaveFile Second = ReadFile(TEXT("Second"));
+		EXPECT_EQ(Second.Header.SaveIdentifier, First.Header.SaveIdentifier);
+		EXPECT_EQ(Second.Header.SessionName, TEXT("Harbor"));
+		EXPECT_EQ(Second.Body.Num(), First.Body.Num());
+		// Within one process the next world's game mode has another number.
+		EXPECT_TRUE(WithoutNumbers(Second.Body) == WithoutNumbers(First.Body));
+		CloseWorld(Restored);
+	}
+}
+
+TEST_F(FSaveWorld, DestroyedActorsStayDestroyed)
+{
+	struct FCase
+	{
+		const TCHAR* Map;
+		TArray<const TCHAR*> Kept, Doomed;
+	};
+	const FCase Cases[] =
+	{
+		{TEXT("/Tests/Maps/SaveWorld"), {TEXT("Kept"), TEXT("KeptAlways")}, {TEXT("Doomed"), TEXT("DoomedAlways")}},
+		{TEXT("/Tests/Maps/SaveWorldCells"), {TEXT("Kept"), TEXT("KeptInCell")}, {TEXT("Doomed"), TEXT("DoomedInCell")}},
+	};
+	for (const FCase& Case : Cases)
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Case.Map));
+		FLogLines Log(TEXT("LogSave"));
+		FTestWorld* World = &Open(FString(), Case.Map);
+		for (const TCHAR* Name : Case.Doomed)
+		{
+			ASSERT_TRUE(Find(*World, Name)) << TCHAR_TO_UTF8(Name);
+			Find(*World, Name)->Destroy();
+		}
+		for (int32 Round = 0; Round < 5; ++Round)
+		{
+			SCOPED_TRACE(Round);
+			World = &Restart(*World, Case.Map);
+			for (const TCHAR* Name : Case.Doomed)
+			{
+				EXPECT_FALSE(Find(*World, Name)) << TCHAR_TO_UTF8(Name);
+			}
+			for (const TCHAR* Name : Case.Kept)
+			{
+				ACrate* Crate = Find(*World, Name);
+				ASSERT_TRUE(Crate) << TCHAR_TO_UTF8(Name);
+				EXPECT_EQ(Crate->Number++, Round);
+			}
+			Advance(0.5);
+		}
+		EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+		CloseWorld(*World);
+	}
+}
+
+TEST_F(FSaveWorld, ObjectsAreToldAfterAllAreThereAndBeforePlayBegins)
+{
+	FTestWorld& World = Open();
+	Spawn(World, TEXT("Made"), 1);
+	ACrate* Hidden = Spawn(World, TEXT("Hidden"), 2);
+	Hidden->bIsSaved = false;
+	Hidden->Label = NewObject<UCrateLabel>(Hidden);
+	ACrate::Events.Reset();
+	Restart(World);
+	EXPECT_EQ(FString::Join(ACrate::Events, TEXT(", ")), TEXT("Kept loaded 46, Doomed loaded 46, Made loaded 46, KeptAlways loaded 46, DoomedAlways loaded 46, ")
+		TEXT("Kept begins play, Doomed begins play, KeptAlways begins play, DoomedAlways begins play, Made begins play"));
+}
+
+TEST_F(FSaveWorld, NeighboursOfAVanishedClassStayWhole)
+{
+	FTestWorld& World = Open();
+	ACrate* Before = Spawn(World, TEXT("Before"), 1);
+	Before->Friend = Spawn<ABygoneCrate>(World, TEXT("Bygone"), 2);
+	Spawn(World, TEXT("After"), 3);
+	Save(World, TEXT("Old"));
+	CloseWorld(World);
+
+	FSaveFile File = ReadFile(TEXT("Old"));
+	EXPECT_GT(ReplaceText(File.Body, "BygoneCrate", "XygoneCrate"), 0);
+	WriteFile(TEXT("Old"), File);
+
+	FLogLines Log(TEXT("LogSave"));
+	FTestWorld& Restored = Load(TEXT("Old"));
+	EXPECT_TRUE(Log.Contains(TEXT("of deleted class [/Script/TestSaveWorld.XygoneCrate]")));
+	EXPECT_TRUE(Log.Contains(TEXT("save has been edited")));
+	EXPECT_FALSE(Find(Restored, TEXT("Bygone")));
+	ASSERT_TRUE(Find(Restored, TEXT("Before")) && Find(Restored, TEXT("After")));
+	EXPECT_EQ(Find(Restored, TEXT("Before"))->Number, 1);
+	EXPECT_FALSE(Find(Restored, TEXT("Before"))->Friend);
+	EXPECT_EQ(Find(Restored, TEXT("After"))->Number, 3);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Levels that come and go
+
+TEST_F(FSaveWorld, ALevelThatLeavesComesBackAsItWas)
+{
+	FTestWorld* World = &Open();
+	Stream(*World, true, true);
+	Find(*World, TEXT("KeptLater"))->Number = 7;
+	Find(*World, TEXT("DoomedLater"))->Destroy();
+	Spawn(*World, TEXT("MadeLater"), 8, Find(*World, TEXT("KeptLater"))->GetLevel(), FVector(1, 2, 3));
+
+	const auto ExpectState = [&World](int32 Number)
+	{
+		ASSERT_TRUE(Find(*World, TEXT("KeptLater")));
+		EXPECT_EQ(Find(*World, TEXT("KeptLater"))->Number, Number);
+		EXPECT_FALSE(Find(*World, TEXT("DoomedLater")));
+		ASSERT_TRUE(Find(*World, TEXT("MadeLater")));
+		EXPECT_EQ(Find(*World, TEXT("MadeLater"))->Number, 8);
+		EXPECT_EQ(Find(*World, TEXT("MadeLater"))->GetActorLocation(), FVector(1, 2, 3));
+	};
+	Stream(*World, false, false);		// out of memory
+	EXPECT_FALSE(Find(*World, TEXT("KeptLater")));
+	Stream(*World, true, true);
+	ExpectState(7);
+
+	Stream(*World, true, false);		// out of sight only: nothing is restored when it returns
+	ACrate::Events.Reset();
+	Stream(*World, true, true);
+	ExpectState(7);
+	EXPECT_FALSE(ACrate::Events.Contains(TEXT("KeptLater loaded 46")));
+	Find(*World, TEXT("KeptLater"))->Number = 9;
+
+	World = &Restart(*World);
+	World = &Restart(*World);			// nobody visits the level in between
+	Stream(*World, true, true);
+	ExpectState(9);
+	World = &Restart(*World);
+	Stream(*World, true, true);
+	ExpectState(9);
+}
+
+TEST_F(FSaveWorld, DestructionsWithoutAnActorAreKeptForEver)
+{
+	FTestWorld* World = &Open();
+	Find(*World, TEXT("Doomed"))->Destroy();
+	Save(*World, TEXT("Old"));
+	CloseWorld(*World);
+	FSaveFile File = ReadFile(TEXT("Old"));
+	ReplaceText(File.Body, "Doomed", "Goomed");		// an actor that the map may have again some day
+	WriteFile(TEXT("Old"), File);
+
+	FLogLines Log(TEXT("LogSave"));
+	World = &Load(TEXT("Old"));
+	EXPECT_TRUE(Log.Contains(TEXT("Failed to find destroyed actor (SaveWorld::SaveWorld:PersistentLevel.Goomed)")));
+	for (int32 Round = 0; Round < 3; ++Round)
+	{
+		World = &Restart(*World);
+		SessionOf(*World).DumpUnresolvedDestroyedActors();
+	}
+	EXPECT_EQ(CountText(ReadFile(TEXT("Restart")).Body, "PersistentLevel.Goomed"), 1);
+}

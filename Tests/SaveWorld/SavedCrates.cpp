@@ -1,0 +1,48 @@
+#include "SavedCrates.h"
+
+#include "Components/SceneComponent.h"
+#include "Engine/World.h"
+
+#include <gtest/gtest.h>
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(SavedCrates)
+
+TArray<FString> ACrate::Events;
+
+ACrate::ACrate()
+{
+	RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root"));
+}
+
+void ACrate::BeginPlay()
+{
+	Super::BeginPlay();
+	Events.Add(GetName() + TEXT(" begins play"));
+}
+
+void ACrate::PreSaveGame_Implementation(int32 saveVersion, int32 gameVersion)
+{
+	EXPECT_TRUE(IsInGameThread());
+	++NumPreSaves;
+}
+
+void ACrate::PostSaveGame_Implementation(int32 saveVersion, int32 gameVersion)
+{
+	EXPECT_TRUE(IsInGameThread());
+	++NumPostSaves;
+}
+
+void ACrate::PostLoadGame_Implementation(int32 saveVersion, int32 gameVersion)
+{
+	Events.Add(FString::Printf(TEXT("%s loaded %d"), *GetName(), saveVersion));
+}
+
+void UAutosaveListener::OnWarning(float TimeLeft)
+{
+	Heard.Add(FString::Printf(TEXT("%.0f"), TimeLeft));
+}
+
+void UAutosaveListener::OnFinished()
+{
+	Heard.Add(TEXT("finished"));
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "GameFramework/Actor.h"
+#include "KRSaveInterface.h"
+#include "KRGameState.h"
+#include "SavedCrates.generated.h"
+
+/** Something that a crate makes while the game runs. */
+UCLASS()
+class UCrateLabel : public UObject, public IKRSaveInterface
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(SaveGame)
+	FString Text;
+
+	virtual bool ShouldSave_Implementation() const override { return true; }
+};
+
+/** Saved with what it refers to. Tells what happens to it. */
+UCLASS()
+class ACrate : public AActor, public IKRSaveInterface
+{
+	GENERATED_BODY()
+
+public:
+	ACrate();
+
+	UPROPERTY(SaveGame)
+	int32 Number = 0;
+
+	UPROPERTY(SaveGame)
+	TObjectPtr<AActor> Friend;
+
+	UPROPERTY(SaveGame)
+	TObjectPtr<UCrateLabel> Label;
+
+	bool bIsSaved = true;
+	int32 NumPreSaves = 0;
+	int32 NumPostSaves = 0;
+
+	/** "Name loaded 46", "Name begins play" of all crates. */
+	static TArray<FString> Events;
+
+	virtual void BeginPlay() override;
+	virtual bool ShouldSave_Implementation() const override { return bIsSaved; }
+	virtual bool NeedTransform_Implementation() override { return true; }
+	virtual void PreSaveGame_Implementation(int32 saveVersion, int32 gameVersion) override;
+	virtual void PostSaveGame_Implementation(int32 saveVersion, int32 gameVersion) override;
+	virtual void PostLoadGame_Implementation(int32 saveVersion, int32 gameVersion) override;
+};
+
+/** A class that the game no longer has when the save is loaded. */
+UCLASS()
+class ABygoneCrate : public ACrate
+{
+	GENERATED_BODY()
+};
+
+/** Hears what players are told about autosaves. */
+UCLASS()
+class UAutosaveListener : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	TArray<FString> Heard;
+
+	UFUNCTION()
+	void OnWarning(float TimeLeft);
+	UFUNCTION()
+	void OnFinished();
+};
