@@ -112,13 +112,20 @@ function(add_test_area area sources)
 	endforeach()
 endfunction()
 
-# Described types that benchmarks work with stand in Benchmarks/Types, a small library for all of them.
+# Described types that benchmarks work with stand in Benchmarks/Types, a small library for all of them; those that need the game in
+# Benchmarks/GameTypes.
 function(add_benchmarks)
 	file(GLOB types CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Benchmarks/Types/*.cpp)
 	add_library(BenchmarkTypes SHARED EXCLUDE_FROM_ALL ${types})
 	target_include_directories(BenchmarkTypes PUBLIC Benchmarks/Types)
 	target_link_libraries(BenchmarkTypes PUBLIC Engine)
 	reflect_module(BenchmarkTypes FOLDERS Benchmarks/Types LINK Engine)
+
+	file(GLOB types CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Benchmarks/GameTypes/*.cpp)
+	add_library(BenchmarkGameTypes SHARED EXCLUDE_FROM_ALL ${types})
+	target_include_directories(BenchmarkGameTypes PUBLIC Benchmarks/GameTypes)
+	target_link_libraries(BenchmarkGameTypes PUBLIC Tessellaris)
+	reflect_module(BenchmarkGameTypes FOLDERS Benchmarks/GameTypes LINK Tessellaris)
 
 	file(GLOB benchmarks CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Benchmarks/*.cpp)
 	foreach(source ${benchmarks})
@@ -128,7 +135,7 @@ function(add_benchmarks)
 		# One that includes headers of the game measures the game.
 		file(STRINGS ${source} game REGEX "^#include \"KR")
 		if(game)
-			target_link_libraries(Benchmark${name} PRIVATE Tessellaris)
+			target_link_libraries(Benchmark${name} PRIVATE Tessellaris BenchmarkGameTypes)
 			add_dependencies(Benchmark${name} SampleContent DedicatedServer)
 		endif()
 	endforeach()

@@ -3,7 +3,6 @@
 #include "Engine/Level.h"
 #include "Engine/LevelStreaming.h"
 #include "Engine/World.h"
-#include "KRObjectReference.h"
 #include "KRSaveInterface.h"
 
 FFastSaveReferenceCollector::FFastSaveReferenceCollector( UWorld* world, ULevel* level, TArray<UObject*>& out_objects )
@@ -28,6 +27,7 @@ FFastSaveReferenceCollector::FFastSaveReferenceCollector( UWorld* world, ULevel*
 void FFastSaveReferenceCollector::CollectReferences( const TArray<UObject*>& roots )
 {
 	mObjects = roots;
+	mVisitedObjects.Reserve( 2 * roots.Num() );
 	mVisitedObjects.Append( roots );
 	for( int32 Index = 0; Index < mObjects.Num(); ++Index )
 	{
@@ -35,6 +35,18 @@ void FFastSaveReferenceCollector::CollectReferences( const TArray<UObject*>& roo
 		AddPropertyReferences( Object->GetClass(), Object, Object );
 		Object->CallAddReferencedObjects( *this );
 	}
+}
+
+bool FFastSaveReferenceCollector::IsInAllowedLevel( const UObject* object ) const
+{
+	for( ; object; object = object->GetOuter() )
+	{
+		if( mAllowedLevels.Contains( object ) )
+		{
+			return true;
+		}
+	}
+	return false;
 }
 
 bool FFastSaveReferenceCollector::IsClassCollected( UClass* objectClass )
@@ -55,7 +67,7 @@ void FFastSaveReferenceCollector::HandleObjectReference( UObject*& Object, const
 	}
 	bool IsVisited = false;
 	mVisitedObjects.Add( Object, &IsVisited );
-	if( !IsVisited && mAllowedLevels.Contains( FObjectReferenceDisc::FindOuterLevel( Object ) ) && IKRSaveInterface::Execute_ShouldSave( Object ) )
+	if( !IsVisited && IsInAllowedLevel( Object ) && IKRSaveInterface::Execute_ShouldSave( Object ) )
 	{
 		mObjects.Add( Object );
 	}

@@ -48,18 +48,20 @@ namespace
 
 	void JoinChunks( const TArray<TUniquePtr<TArray64<uint8>>>& chunks, int32 numChunks, int32 numObjects, TArray64<uint8>& out_bytes )
 	{
+		TArray<int64> Offsets;
 		int64 Size = sizeof( numObjects );
 		for( int32 Index = 0; Index < numChunks; ++Index )
 		{
+			Offsets.Add( Size );
 			Size += chunks[ Index ]->Num();
 		}
-		out_bytes.Reserve( Size );
+		out_bytes.SetNumUninitialized( Size );
 		FMemoryWriter64 Writer( out_bytes );
 		Writer << numObjects;
-		for( int32 Index = 0; Index < numChunks; ++Index )
+		ParallelFor( TEXT( "JoinChunks" ), numChunks, 16, [ & ]( int32 index )
 		{
-			out_bytes.Append( *chunks[ Index ] );
-		}
+			FMemory::Memcpy( out_bytes.GetData() + Offsets[ index ], chunks[ index ]->GetData(), chunks[ index ]->Num() );
+		} );
 	}
 
 	/** Tells how long each part of the work took. */

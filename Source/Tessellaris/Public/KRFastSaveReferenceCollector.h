@@ -28,11 +28,12 @@ protected:
 	void HandleObjectReference( UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty ) override;
 
 private:
+	bool IsInAllowedLevel( const UObject* object ) const;
 	/** Whether any object of the class may be collected. */
 	bool IsClassCollected( UClass* objectClass );
 
 	TArray<UObject*>& mObjects;
 	TSet<UObject*> mVisitedObjects;
-	TSet<ULevel*> mAllowedLevels;
+	TArray<const UObject*> mAllowedLevels;	// a handful
 	TMap<UClass*, bool> mClasses;
 };

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Components/ActorComponent.h"
+#include "GameFramework/Actor.h"
+#include "KRSaveInterface.h"
+#include "SavedMachine.generated.h"
+
+/** What a machine holds. */
+UCLASS()
+class USavedStore : public UActorComponent, public IKRSaveInterface
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(SaveGame)
+	TArray<int32> Amounts;
+
+	UPROPERTY(SaveGame)
+	TSubclassOf<UObject> Item;
+
+	virtual bool ShouldSave_Implementation() const override { return true; }
+};
+
+/** A small machine in a row of others. */
+UCLASS()
+class ASavedMachine : public AActor, public IKRSaveInterface
+{
+	GENERATED_BODY()
+
+public:
+	ASavedMachine();
+
+	UPROPERTY(SaveGame)
+	float Progress = 0.f;
+
+	UPROPERTY(SaveGame)
+	bool bIsOn = true;
+
+	UPROPERTY(SaveGame)
+	double BuildTime = 0.0;
+
+	UPROPERTY(SaveGame)
+	TObjectPtr<ASavedMachine> Next;
+
+	UPROPERTY(SaveGame)
+	TObjectPtr<USavedStore> Store;
+
+	virtual bool ShouldSave_Implementation() const override { return true; }
+	virtual bool NeedTransform_Implementation() override { return true; }
+};

@@ -1,0 +1,135 @@
+// What it costs to save a large factory and to bring it back: how long the game stands still, for each object.
+
+#include "CoreGlobals.h"
+#include "Engine/Engine.h"
+#include "Engine/GameInstance.h"
+#include "Engine/World.h"
+#include "GenericPlatform/GenericPlatformFile.h"
+#include "HAL/FileManager.h"
+#include "HAL/IConsoleManager.h"
+#include "HAL/PlatformMisc.h"
+#include "HAL/PlatformProcess.h"
+#include "KRGameMode.h"
+#include "KRSaveSession.h"
+#include "LaunchEngineLoop.h"
+#include "Misc/Paths.h"
+#include "SavedMachine.h"
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+	/** A machine and its store are two objects. */
+	constexpr int32 NumMachines = 50'000;
+
+	/** A game of its own, in the engine that all benchmarks share. */
+	class FGame
+	{
+	public:
+		explicit FGame(const TCHAR* URL)
+		{
+			static const bool bStarted = Start();
+			benchmark::DoNotOptimize(bStarted);
+			Instance = NewObject<UGameInstance>(GEngine, LoadClass<UGameInstance>(nullptr, TEXT("/Script/Tessellaris.KRGameInstance")));
+			Instance->AddToRoot();
+			Instance->InitializeAs(true);
+			FURL Place(nullptr, URL, TRAVEL_Absolute);
+			Place.Port = 0;
+			Place.Protocol = TEXT("local");
+			FString Error;
+			GEngine->Browse(*Instance->GetWorldContext(), Place, Error);
+		}
+
+		~FGame()
+		{
+			UKRSaveSession::WaitForBackgroundSave();
+			GEngine->EndWorld(*Instance->GetWorldContext());
+			Instance->Shutdown();
+			Instance->RemoveFromRoot();
+			Instance->MarkAsGarbage();
+			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+		}
+
+		UWorld* GetWorld() const { return Instance->GetWorldContext()->World(); }
+
+		void Fill() const
+		{
+			ASavedMachine* Last = nullptr;
+			for (int32 Index = 0; Index < NumMachines; ++Index)
+			{
+				ASavedMachine* Machine = GetWorld()->SpawnActor<ASavedMachine>(FVector(Index % 300 * 800.0, Index / 300 * 800.0, 0.0), FRotator::ZeroRotator);
+				Machine->Progress = Index * 0.5f;
+				Machine->BuildTime = Index + 0.25;
+				Machine->Next = Last;
+				Machine->Store->Amounts = {Index, 5, 0, 100};
+				Machine->Store->Item = Machine->GetClass();
+				Last = Machine;
+			}
+		}
+
+	private:
+		static bool Start()
+		{
+			GIsServer = true;
+			GIsClient = false;
+			const FString Folder = FString::Printf(TEXT("%sBenchmarkSaves-%u/"), FPlatformProcess::UserTempDir(), FPlatformProcess::GetCurrentProcessId());
+			FPaths::SetProjectSavedDir(Folder);
+			FPlatformMisc::SetEnvironmentVar(TEXT("XDG_CONFIG_HOME"), *(Folder + TEXT("Settings")));
+			std::atexit([] { IPlatformFile::GetPlatformPhysical().DeleteDirectoryRecursively(*FPaths::ProjectSavedDir()); });
+			return GEngineLoop.PreInit(TEXT("Benchmarks")) == 0 && GEngineLoop.InitEngine();
+		}
+
+		UGameInstance* Instance;
+	};
+
+	void Save(benchmark::State& State)
+	{
+		const FGame Game(TEXT("/Game/Maps/Start"));
+		Game.Fill();
+		IConsoleManager::Get().FindConsoleVariable(TEXT("KR.SaveSession.EnableParallelSerialize"))->Set(State.range(0) != 0);
+		for (auto _ : State)
+		{
+			UKRSaveSession::Get(Game.GetWorld())->SaveWorldImplementation(TEXT("Large"));
+			State.PauseTiming();		// compressing and writing go on beside the game
+			UKRSaveSession::WaitForBackgroundSave();
+			State.ResumeTiming();
+		}
+		State.SetItemsProcessed(State.iterations() * NumMachines * 2);
+	}
+	BENCHMARK(Save)->ArgName("Parallel")->Arg(1)->Arg(0)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+	void SaveToDisk(benchmark::State& State)
+	{
+		const FGame Game(TEXT("/Game/Maps/Start"));
+		Game.Fill();
+		for (auto _ : State)
+		{
+			UKRSaveSession::Get(Game.GetWorld())->SaveWorldImplementation(TEXT("Large"));
+			UKRSaveSession::WaitForBackgroundSave();
+		}
+		State.SetItemsProcessed(State.iterations() * NumMachines * 2);
+	}
+	BENCHMARK(SaveToDisk)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+	/** With the start of the world around it. */
+	void Load(benchmark::State& State)
+	{
+		{
+			const FGame Game(TEXT("/Game/Maps/Start"));
+			Game.Fill();
+			UKRSaveSession::Get(Game.GetWorld())->SaveWorldImplementation(TEXT("Large"));
+		}
+		for (auto _ : State)
+		{
+			const FGame Game(TEXT("/Game/Maps/Start?loadgame=Large"));
+			State.PauseTiming();
+			if (!Game.GetWorld()->GetAuthGameMode<AKRGameMode>()->ShouldLoadSave())
+			{
+				State.SkipWithError("the save was not loaded");
+			}
+			State.ResumeTiming();
+		}
+		State.SetItemsProcessed(State.iterations() * NumMachines * 2);
+	}
+	BENCHMARK(Load)->Unit(benchmark::kMillisecond)->UseRealTime();
+}
