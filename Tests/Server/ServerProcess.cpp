@@ -15,14 +15,6 @@
 
 namespace
 {
-	std::string MakeFolder()
-	{
-		static int Number = 0;
-		const std::filesystem::path Folder = std::filesystem::temp_directory_path() / ("ServerTest-" + std::to_string(getpid()) + "-" + std::to_string(++Number));
-		std::filesystem::create_directories(Folder);
-		return Folder.string();
-	}
-
 	std::string FindProgram(const std::string& Name)
 	{
 		return std::string(TCHAR_TO_UTF8(FPlatformProcess::BaseDir())) + Name;
@@ -42,6 +34,14 @@ namespace
 	}
 }
 
+std::string FServerProcess::MakeFolder()
+{
+	static int Number = 0;
+	const std::filesystem::path Folder = std::filesystem::temp_directory_path() / ("ServerTest-" + std::to_string(getpid()) + "-" + std::to_string(++Number));
+	std::filesystem::create_directories(Folder);
+	return Folder.string();
+}
+
 FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
 	: SavedDir(MakeFolder())
 {
@@ -49,7 +49,10 @@ FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
 	const std::string Program = FindProgram("Server");
 	std::vector<std::string> Words = Arguments;
 	Words.insert(Words.begin(), Program);
-	Words.push_back("-saveddir=" + SavedDir);
+	if (std::none_of(Arguments.begin(), Arguments.end(), [](const std::string& Word) { return Word.starts_with("-saveddir="); }))
+	{
+		Words.push_back("-saveddir=" + SavedDir);
+	}
 	const bool bHasPort = std::any_of(Arguments.begin(), Arguments.end(), [](const std::string& Word) { return Word.starts_with("-port="); });
 	if (!bHasPort)
 	{

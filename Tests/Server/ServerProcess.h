@@ -7,7 +7,7 @@
 class FServerProcess
 {
 public:
-	/** Without a port in the arguments it listens on one of its own. */
+	/** Without a port in the arguments it listens on one of its own; a folder named there for what is saved outlives it. */
 	explicit FServerProcess(const std::vector<std::string>& Arguments = {});
 	~FServerProcess();
 	FServerProcess(const FServerProcess&) = delete;
@@ -30,6 +30,8 @@ public:
 	/** Joins with a client of its own process and waits until that ends. @return its exit code: 0 if it was let in. */
 	int RunClient(const std::string& LoginOptions) const;
 
+	/** An empty folder for a test, which removes it. */
+	static std::string MakeFolder();
 	/** A copy of the project's configuration and content, for tests that spoil them. */
 	static std::string CopyProject();
 

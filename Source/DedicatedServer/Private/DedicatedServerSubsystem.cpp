@@ -9,8 +9,10 @@
 #include "KRSavePlatform.h"
 #include "KRSaveSystem.h"
 #include "Misc/CommandLine.h"
+#include "Misc/CoreDelegates.h"
 #include "Misc/Optional.h"
 #include "Misc/PackageName.h"
+#include "Misc/Parse.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(DedicatedServerSubsystem)
 
 DEFINE_LOG_CATEGORY_STATIC( LogDedicatedServer, Log, All );
@@ -104,6 +106,28 @@ void UServerSessionSequence::End( bool HasSucceeded )
 bool UDedicatedServerSubsystem::ShouldCreateSubsystem( UObject* Outer ) const
 {
 	return CastChecked<UGameInstance>( Outer )->IsDedicatedServerInstance();
+}
+
+void UDedicatedServerSubsystem::Initialize( FSubsystemCollectionBase& Collection )
+{
+	Super::Initialize( Collection );
+	FCoreDelegates::OnPreExit.AddUObject( this, &UDedicatedServerSubsystem::OnPreExit );
+}
+
+void UDedicatedServerSubsystem::Deinitialize()
+{
+	FCoreDelegates::OnPreExit.RemoveAll( this );
+	Super::Deinitialize();
+}
+
+void UDedicatedServerSubsystem::OnPreExit()
+{
+	const UWorld* const World = GetGameInstance()->GetWorld();
+	AKRGameMode* const GameMode = World ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
+	if( GameMode && GameMode->GetSaveSession() && FParse::Param( FCommandLine::Get(), TEXT( "SaveOnStop" ) ) )
+	{
+		GameMode->TriggerWorldSave( UKRSaveSystem::SanitizeSaveName( GameMode->GetSaveSessionName() ) + TEXT( "_continue" ) );
+	}
 }
 
 bool UDedicatedServerSubsystem::HandleStartGameInstance()

@@ -32,6 +32,8 @@ class DEDICATEDSERVER_API UDedicatedServerSubsystem : public UGameInstanceSubsys
 
 public:
 	bool ShouldCreateSubsystem( UObject* Outer ) const override;
+	void Initialize( FSubsystemCollectionBase& Collection ) override;
+	void Deinitialize() override;
 
 	bool HandleStartGameInstance() override;
 	UKRDedicatedServerGameModeComponentInterface* GetGameModeComponent( AKRGameMode* GameMode ) override;
@@ -40,6 +42,9 @@ public:
 	EEncryptionFailureAction GetEncryptionFailureAction() override { return EEncryptionFailureAction::RejectConnection; }
 
 private:
+	/** The world is still whole: saves it if the operator wants that. */
+	void OnPreExit();
+
 	/** The session that is on its way, kept from the garbage collector. */
 	UPROPERTY( Transient )
 	TObjectPtr<USessionMigrationSequence> mSessionSequence;

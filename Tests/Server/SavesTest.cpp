@@ -1,0 +1,79 @@
+#include "ServerProcess.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <csignal>
+#include <filesystem>
+#include <random>
+#include <thread>
+
+// Saves of the real server: on request, at its end, and when it has none.
+
+namespace
+{
+	constexpr const char* Ready = "/Game/Maps/Start is open";
+
+	/** A folder that several servers use one after the other. */
+	class FSavesOfServers : public testing::Test
+	{
+	public:
+		virtual ~FSavesOfServers() override { std::filesystem::remove_all(Folder); }
+
+		std::vector<std::string> With(std::vector<std::string> Arguments = {}) const
+		{
+			Arguments.push_back("-saveddir=" + Folder);
+			return Arguments;
+		}
+
+		const std::string Folder = FServerProcess::MakeFolder();
+	};
+}
+
+TEST_F(FSavesOfServers, AStoppedServerGoesOnWhereItWas)
+{
+	{
+		FServerProcess Server(With({"-SaveOnStop"}));
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.Type("TriggerWorldSave ByHand");
+		EXPECT_TRUE(Server.WaitFor("SaveGames/server/ByHand.sav")) << Server.GetOutput();
+		Server.Type("TriggerWorldSave a/b");
+		EXPECT_TRUE(Server.WaitFor("invalid filename")) << Server.GetOutput();
+		Server.Type("TriggerWorldSave Last\nquit");		// it ends with a save under way, and another one to do
+		EXPECT_EQ(Server.Wait(), 0);
+		EXPECT_TRUE(std::filesystem::exists(Folder + "/SaveGames/server/Last.sav"));
+		EXPECT_NE(Server.GetOutput().find("_continue.sav"), std::string::npos) << Server.GetOutput();
+	}
+	FServerProcess Server(With());
+	EXPECT_TRUE(Server.WaitFor("Going on with the save 'SERVER-SESSION")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0);
+	EXPECT_EQ(Server.GetOutput().find("cannot be loaded"), std::string::npos);
+}
+
+TEST_F(FSavesOfServers, AKilledServerLeavesAWholeSave)
+{
+	std::mt19937 Random(1);
+	bool bHasSave = false;
+	for (int Round = 0; Round < 12; ++Round)
+	{
+		SCOPED_TRACE(Round);
+		FServerProcess Server(With());
+		if (bHasSave)
+		{
+			ASSERT_TRUE(Server.WaitFor("Going on with the save 'Same'")) << Server.GetOutput();
+		}
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		ASSERT_EQ(Server.GetOutput().find("cannot be loaded"), std::string::npos) << Server.GetOutput();
+		for (int Index = 0; Index < 100; ++Index)
+		{
+			Server.Type("TriggerWorldSave Same");
+		}
+		ASSERT_TRUE(Server.WaitFor("Same.sav")) << Server.GetOutput();
+		bHasSave = true;
+		std::this_thread::sleep_for(std::chrono::microseconds(Random() % 30000));
+		Server.Send(SIGKILL);
+		EXPECT_EQ(Server.Wait(), -SIGKILL);
+	}
+}
