@@ -5,7 +5,7 @@
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
 #include "KRGameMode.h"
-#include "KRSaveSession.h"
+#include "KRSaveSystem.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/FileHelper.h"
 #include "Misc/PackageName.h"
@@ -96,18 +96,20 @@ TEST_F(FUserSettings, KeepTheFileWhileThereIsNoContent)
 TEST_F(FUserSettings, LetTheRunningGameFollowTheConsole)
 {
 	SetDate(FDateTime(2025, 6, 2, 12));
-	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start"));
+	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start?sessionName=Followed"));
 	Tick();
 	const AKRGameMode& GameMode = *CastChecked<AKRGameMode>(World->GetAuthGameMode());
 	const FDateTime Before = GameMode.GetNextSessionRestartTime();
 	EXPECT_EQ(Before.GetHour(), 0);
 
 	World.Exec(TEXT("KR.ServerRestartTimeSlot 240"));
-	World.Exec(TEXT("kr.autosaveinterval 90"));
+	World.Exec(TEXT("kr.autosaveinterval 20"));
 	EXPECT_EQ(GameMode.GetNextSessionRestartTime(), Before) << "a console command does not reach into the game";
 	Tick();
 	EXPECT_EQ(GameMode.GetNextSessionRestartTime().GetHour(), 4);
-	EXPECT_EQ(UKRGameUserSettings::GetKRGameUserSettings()->GetFloatOptionValue(TEXT("KR.AutosaveInterval")), 90.f);
+	const FString Autosave = TEXT("Followed_autosave_0");
+	EXPECT_FALSE(UKRSaveSystem::Get(World)->SaveGameExistsSync(Autosave));
+	EXPECT_TRUE(AdvanceUntil([&] { return UKRSaveSystem::Get(World)->SaveGameExistsSync(Autosave); }, 25.0));
 }
 
 TEST_F(FUserSettings, FollowTheVideoQualityWhereNothingWasChosen)

@@ -39,8 +39,9 @@ void UKRSaveSession::Init( bool shouldLoadSave, AKRGameMode* gameMode )
 	if( UKRGameUserSettings* const UserSettings = UKRGameUserSettings::GetKRGameUserSettings() )
 	{
 		mAutosaveInterval = UserSettings->GetFloatOptionValue( AutosaveIntervalOption );
-		UserSettings->SubscribeToOptionUpdate( AutosaveIntervalOption,
-			TDelegate<void( FString, FVariant )>::CreateWeakLambda( this, [ this ]( FString cvar, FVariant ) { OnAutosaveIntervalUpdated( cvar ); } ) );
+		FOptionUpdated Handler;
+		Handler.BindUFunction( this, TEXT( "OnAutosaveIntervalUpdated" ) );
+		UserSettings->SubscribeToDynamicOptionUpdate( AutosaveIntervalOption, Handler );
 	}
 	UWorld* const World = GetWorld();
 	check( World );
