@@ -47,6 +47,10 @@ void UKRSaveSystem::BeginDestroy()
 
 void UKRSaveSystem::OnSavesChanged()
 {
+	if( !GetWorld() )
+	{
+		return;		// its game has ended, and another one has saved
+	}
 	GatherUsedSaveIdsAsync();
 	mOnSavesChanged.Broadcast();
 }
