@@ -1,5 +1,6 @@
 // A player without a screen: joins a server, stays for a while and leaves. For trying and testing.
 
+#include "ConsoleInput.h"
 #include "Containers/StringConv.h"
 #include "CoreGlobals.h"
 #include "Engine/GameEngine.h"
@@ -12,20 +13,19 @@
 #include "Misc/CoreDelegates.h"
 #include "Misc/OutputDeviceHelper.h"
 #include "Misc/Parse.h"
+#include "StopSignals.h"
 
-#include <csignal>
 #include <cstdio>
 
 namespace
 {
 	constexpr const char* Usage =
 		"Client HOST[:PORT][?Name=NAME] [-SWITCH...]\n\n"
-		"Joins a server and tells what happens. Ends with 0 if the server let it in.\n\n"
+		"Joins a server and tells what happens. Ends with 0 if the server let it in.\n"
+		"The player's console commands are read from standard input; 'quit' leaves.\n\n"
 		"  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
 		"  -exec=COMMAND      a console command to give once it is in\n"
 		"  -log               shows the whole log\n";
-
-	volatile std::sig_atomic_t bIsStopped = 0;
 
 	class FTerminal final : public FOutputDevice
 	{
@@ -56,30 +56,45 @@ namespace
 		return Context.PendingNetGame || (Context.World() && Context.World()->GetNetMode() == NM_Client);
 	}
 
+	void Type(APlayerController* Player, const FString& Command)
+	{
+		if (!Command.IsEmpty())
+		{
+			std::printf("%s", TCHAR_TO_UTF8(*Player->ConsoleCommand(Command)));
+			std::fflush(stdout);
+		}
+	}
+
 	/** @return whether the server let the player in. */
 	bool Play()
 	{
 		double Seconds = 0.0;
 		FParse::Value(FCommandLine::Get(), TEXT("-seconds="), Seconds);
-		FString Command;
-		FParse::Value(FCommandLine::Get(), TEXT("-exec="), Command);
+		FString FirstCommand;
+		FParse::Value(FCommandLine::Get(), TEXT("-exec="), FirstCommand);
 
 		const double End = Seconds > 0.0 ? FPlatformTime::Seconds() + Seconds : TNumericLimits<double>::Max();
 		const UGameInstance* Game = Cast<UGameEngine>(GEngine)->GameInstance;
+		FConsoleInput Console;
 		bool bWasIn = false;
-		while (!bIsStopped && !IsEngineExitRequested() && FPlatformTime::Seconds() < End && IsConnected(*Game->GetWorldContext()))
+		while (!StopSignals::GetReceived() && !IsEngineExitRequested() && FPlatformTime::Seconds() < End && IsConnected(*Game->GetWorldContext()))
 		{
 			GEngineLoop.Tick();
-			APlayerController* Controller = Game->GetFirstLocalPlayerController(Game->GetWorld());
-			if (Controller && !bWasIn)
+			APlayerController* Player = Game->GetFirstLocalPlayerController(Game->GetWorld());
+			if (!Player)
+			{
+				continue;		// on the way there, or from one map to the next
+			}
+			if (!bWasIn)
 			{
 				bWasIn = true;
 				std::printf("In %s\n", TCHAR_TO_UTF8(*Game->GetWorld()->URL.Map));
-				if (!Command.IsEmpty())
-				{
-					std::printf("%s", TCHAR_TO_UTF8(*Controller->ConsoleCommand(Command)));
-				}
 				std::fflush(stdout);
+				Type(Player, FirstCommand);
+			}
+			for (const FString& Command : Console.ReadLines())
+			{
+				Type(Player, Command);
 			}
 		}
 		return bWasIn;
@@ -93,8 +108,7 @@ int main(int ArgC, char* ArgV[])
 		std::fputs(Usage, stdout);
 		return 2;
 	}
-	std::signal(SIGINT, [](int) { bIsStopped = 1; });
-	std::signal(SIGTERM, [](int) { bIsStopped = 1; });
+	StopSignals::Catch();
 	GIsServer = false;
 	GIsClient = true;
 	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));

@@ -1,4 +1,4 @@
-#include "ServerProcess.h"
+#include "ProgramProcess.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "ServerProcess.h"
+#include "ProgramProcess.h"
 
 #include <gtest/gtest.h>
 
@@ -48,14 +48,34 @@ TEST(Server, LetsPlayersInAndTakesThemAlong)
 {
 	FServerProcess Server;
 	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
-	std::thread Player([&Server] { EXPECT_EQ(Server.RunClient("?Name=Ada"), 0); });
+	FClientProcess Player(Server, "?Name=Ada");
 	EXPECT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
 	Server.Type("servertravel Start");
 	EXPECT_TRUE(Server.WaitFor("Ada has left"));
 	EXPECT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
-	Player.join();		// it ends with its server
+	EXPECT_EQ(Player.Wait(), 0) << "it ends with its server";
+}
+
+TEST(Server, HearsWhatItsPlayersType)
+{
+	FServerProcess Server;
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	FClientProcess Ada(Server, "?Name=Ada"), Bob(Server, "?Name=Bob");
+	ASSERT_TRUE(Ada.WaitFor("In /Game/Maps/Start")) << Ada.GetOutput();
+	ASSERT_TRUE(Bob.WaitFor("In /Game/Maps/Start")) << Bob.GetOutput();
+
+	Ada.Type("SetName Eve");
+	Ada.Type("quit");
+	EXPECT_EQ(Ada.Wait(), 0);
+	EXPECT_TRUE(Server.WaitFor("Eve has left")) << Server.GetOutput();
+
+	FClientProcess Again(Server, "?Name=Ada");
+	EXPECT_TRUE(Again.WaitFor("In /Game/Maps/Start"));
+	Bob.Send(SIGTERM);
+	EXPECT_EQ(Bob.Wait(), 0);
+	EXPECT_TRUE(Server.WaitFor("Bob has left")) << Server.GetOutput();
 }
 
 TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
@@ -122,7 +142,7 @@ TEST(Server, EndsWhenItsPortIsTaken)
 {
 	FServerProcess First;
 	ASSERT_TRUE(First.WaitFor(Ready)) << First.GetOutput();
-	FServerProcess Second({"-port=" + First.GetPort()});
+	FServerProcess Second({}, First.GetPort());
 	EXPECT_EQ(Second.Wait(), 1);
 	EXPECT_NE(Second.GetOutput().find("port " + First.GetPort() + " is taken"), std::string::npos) << Second.GetOutput();
 }

@@ -122,6 +122,7 @@ public:
 	virtual bool SetPause(bool bPause, TDelegate<bool()> CanUnpauseDelegate = TDelegate<bool()>());
 	bool IsPaused() const;
 	void Pause() { SetPause(!IsPaused()); }
+	UFUNCTION(Exec)
 	virtual void SetName(const FString& S);
 	virtual bool IsInViewportClient(class UGameViewportClient* ViewportClient) const { return false; }
 	virtual void AddRotationInput(const FRotator& Rotation) { RotationInput += Rotation; }

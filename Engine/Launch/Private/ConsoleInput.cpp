@@ -17,12 +17,12 @@ TArray<FString> FConsoleInput::ReadLines()
 		const ssize_t NumRead = read(STDIN_FILENO, Buffer, sizeof(Buffer));
 		if (NumRead < 0)
 		{
-			bIsOpen = errno == EINTR || errno == EAGAIN || errno == EIO;	// EIO: a server in the background
+			bIsOpen = errno == EINTR || errno == EAGAIN || errno == EIO;	// EIO: a process in the background
 			break;
 		}
 		if (NumRead == 0)
 		{
-			bIsOpen = false;		// the server runs on without a console
+			bIsOpen = false;		// whoever reads it runs on without a console
 			Pending += Pending.empty() ? "" : "\n";
 		}
 		Pending.append(Buffer, static_cast<size_t>(NumRead));

@@ -1,10 +1,11 @@
-#include "ServerProcess.h"
+#include "ProgramProcess.h"
 
 #include "Containers/StringConv.h"
 #include "HAL/PlatformProcess.h"
 
 #include <algorithm>
 #include <csignal>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <netinet/in.h>
@@ -13,28 +14,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-namespace
-{
-	std::string FindProgram(const std::string& Name)
-	{
-		return std::string(TCHAR_TO_UTF8(FPlatformProcess::BaseDir())) + Name;
-	}
-
-	/** One that is free now. */
-	std::string FindPort()
-	{
-		const int Socket = socket(AF_INET, SOCK_DGRAM, 0);
-		sockaddr_in Address{};
-		Address.sin_family = AF_INET;
-		socklen_t Length = sizeof(Address);
-		bind(Socket, reinterpret_cast<sockaddr*>(&Address), Length);
-		getsockname(Socket, reinterpret_cast<sockaddr*>(&Address), &Length);
-		close(Socket);
-		return std::to_string(ntohs(Address.sin_port));
-	}
-}
-
-std::string FServerProcess::MakeFolder()
+std::string FProgramProcess::MakeFolder()
 {
 	static int Number = 0;
 	const std::filesystem::path Folder = std::filesystem::temp_directory_path() / ("ServerTest-" + std::to_string(getpid()) + "-" + std::to_string(++Number));
@@ -42,22 +22,16 @@ std::string FServerProcess::MakeFolder()
 	return Folder.string();
 }
 
-FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
+FProgramProcess::FProgramProcess(const std::string& Name, std::vector<std::string> Arguments)
 	: SavedDir(MakeFolder())
 {
 	std::signal(SIGPIPE, SIG_IGN);
-	const std::string Program = FindProgram("Server");
-	std::vector<std::string> Words = Arguments;
+	const std::string Program = TCHAR_TO_UTF8(FPlatformProcess::BaseDir()) + Name;
+	std::vector<std::string> Words = std::move(Arguments);
 	Words.insert(Words.begin(), Program);
-	if (std::none_of(Arguments.begin(), Arguments.end(), [](const std::string& Word) { return Word.starts_with("-saveddir="); }))
+	if (std::none_of(Words.begin(), Words.end(), [](const std::string& Word) { return Word.starts_with("-saveddir="); }))
 	{
 		Words.push_back("-saveddir=" + SavedDir);
-	}
-	const bool bHasPort = std::any_of(Arguments.begin(), Arguments.end(), [](const std::string& Word) { return Word.starts_with("-port="); });
-	if (!bHasPort)
-	{
-		Port = FindPort();
-		Words.push_back("-port=" + Port);
 	}
 	std::vector<char*> ArgV;
 	for (std::string& Word : Words)
@@ -67,7 +41,7 @@ FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
 	ArgV.push_back(nullptr);
 
 	int In[2], Out[2];
-	if (pipe(In) != 0 || pipe(Out) != 0)
+	if (pipe2(In, O_CLOEXEC) != 0 || pipe2(Out, O_CLOEXEC) != 0)
 	{
 		return;
 	}
@@ -77,11 +51,7 @@ FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
 		dup2(In[0], STDIN_FILENO);
 		dup2(Out[1], STDOUT_FILENO);
 		dup2(Out[1], STDERR_FILENO);
-		for (const int File : {In[0], In[1], Out[0], Out[1]})
-		{
-			close(File);
-		}
-		std::signal(SIGINT, SIG_DFL);	// a shell's background jobs ignore it, and so would the server
+		std::signal(SIGINT, SIG_DFL);	// a shell's background jobs ignore it, and so would the program
 		execv(Program.c_str(), ArgV.data());
 		_exit(127);
 	}
@@ -91,7 +61,7 @@ FServerProcess::FServerProcess(const std::vector<std::string>& Arguments)
 	OutputPipe = Out[0];
 }
 
-FServerProcess::~FServerProcess()
+FProgramProcess::~FProgramProcess()
 {
 	if (Process > 0)
 	{
@@ -104,20 +74,13 @@ FServerProcess::~FServerProcess()
 	std::filesystem::remove_all(SavedDir, Ignored);
 }
 
-int FServerProcess::RunClient(const std::string& LoginOptions) const
-{
-	const std::string Command = FindProgram("Client") + " '127.0.0.1:" + Port + LoginOptions + "' -seconds=30 -saveddir=" + SavedDir + "/Client > /dev/null 2>&1";
-	const int Status = std::system(Command.c_str());
-	return WIFEXITED(Status) ? WEXITSTATUS(Status) : -1;
-}
-
-void FServerProcess::Type(const std::string& Line)
+void FProgramProcess::Type(const std::string& Line)
 {
 	const std::string Text = Line + "\n";
 	[[maybe_unused]] const ssize_t Written = write(Input, Text.data(), Text.size());
 }
 
-void FServerProcess::CloseInput()
+void FProgramProcess::CloseInput()
 {
 	if (Input >= 0)
 	{
@@ -126,12 +89,12 @@ void FServerProcess::CloseInput()
 	}
 }
 
-void FServerProcess::Send(int Signal)
+void FProgramProcess::Send(int Signal)
 {
 	kill(Process, Signal);
 }
 
-bool FServerProcess::Read()
+bool FProgramProcess::Read()
 {
 	pollfd Poll{OutputPipe, POLLIN, 0};
 	if (poll(&Poll, 1, 30000) <= 0)
@@ -144,7 +107,7 @@ bool FServerProcess::Read()
 	return NumRead > 0;
 }
 
-bool FServerProcess::WaitFor(const std::string& Text)
+bool FProgramProcess::WaitFor(const std::string& Text)
 {
 	for (;;)
 	{
@@ -161,7 +124,7 @@ bool FServerProcess::WaitFor(const std::string& Text)
 	}
 }
 
-int FServerProcess::Wait()
+int FProgramProcess::Wait()
 {
 	while (Read())
 	{
@@ -172,11 +135,28 @@ int FServerProcess::Wait()
 	return WIFSIGNALED(Status) ? -WTERMSIG(Status) : WEXITSTATUS(Status);
 }
 
-std::string FServerProcess::GetLogFile() const
+std::string FProgramProcess::GetLogFile() const
 {
 	std::stringstream Text;
 	Text << std::ifstream(SavedDir + "/Logs/Tessellaris.log").rdbuf();
 	return Text.str();
+}
+
+FServerProcess::FServerProcess(std::vector<std::string> Arguments, const std::string& InPort)
+	: FProgramProcess("Server", (Arguments.push_back("-port=" + InPort), std::move(Arguments))), Port(InPort)
+{
+}
+
+std::string FServerProcess::FindPort()
+{
+	const int Socket = socket(AF_INET, SOCK_DGRAM, 0);
+	sockaddr_in Address{};
+	Address.sin_family = AF_INET;
+	socklen_t Length = sizeof(Address);
+	bind(Socket, reinterpret_cast<sockaddr*>(&Address), Length);
+	getsockname(Socket, reinterpret_cast<sockaddr*>(&Address), &Length);
+	close(Socket);
+	return std::to_string(ntohs(Address.sin_port));
 }
 
 std::string FServerProcess::CopyProject()

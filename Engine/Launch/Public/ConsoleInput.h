@@ -1,12 +1,11 @@
 #pragma once
 
-#include "Containers/Array.h"
-#include "Containers/UnrealString.h"
+#include "CoreMinimal.h"
 
 #include <string>
 
 /** Reads what is typed, line by line, and never waits for it. */
-class FConsoleInput
+class ENGINE_API FConsoleInput
 {
 public:
 	/** The whole lines that have come since the last call. */

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+/**
+ * One of the project's programs, with its own folder for what it saves; one named in the arguments outlives it. What is still
+ * running at the end is ended.
+ */
+class FProgramProcess
+{
+public:
+	~FProgramProcess();
+	FProgramProcess(const FProgramProcess&) = delete;
+	FProgramProcess& operator=(const FProgramProcess&) = delete;
+
+	/** Types a line. */
+	void Type(const std::string& Line);
+	void CloseInput();
+	void Send(int Signal);
+
+	/** Reads what the program writes until the text comes. @return false if it ends first, or takes longer than half a minute. */
+	bool WaitFor(const std::string& Text);
+	/** Waits for the end. @return the exit code, or minus the signal that ended it. */
+	int Wait();
+
+	const std::string& GetOutput() const { return Output; }
+	std::string GetLogFile() const;
+
+	/** An empty folder for a test, which removes it. */
+	static std::string MakeFolder();
+
+protected:
+	FProgramProcess(const std::string& Name, std::vector<std::string> Arguments);
+
+private:
+	bool Read();
+
+	std::string SavedDir;
+	std::string Output;
+	size_t NumSeen = 0;		// of the output, by WaitFor
+	int Process = 0;
+	int Input = -1;
+	int OutputPipe = -1;
+};
+
+class FServerProcess : public FProgramProcess
+{
+public:
+	/** Without a port it listens on one that nobody uses. */
+	explicit FServerProcess(std::vector<std::string> Arguments = {}, const std::string& InPort = FindPort());
+
+	const std::string& GetPort() const { return Port; }
+
+	/** A copy of the project's configuration and content, for tests that spoil them. */
+	static std::string CopyProject();
+
+private:
+	static std::string FindPort();
+
+	std::string Port;
+};
+
+/** A player who joins a server on this machine. */
+class FClientProcess : public FProgramProcess
+{
+public:
+	FClientProcess(const FServerProcess& Server, const std::string& LoginOptions)
+		: FProgramProcess("Client", {"127.0.0.1:" + Server.GetPort() + LoginOptions}) {}
+};
