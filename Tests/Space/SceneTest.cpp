@@ -53,6 +53,7 @@ TEST(Space, AnswersByHand)
 	const FCollisionElement Ground = FCollisionElement::Ground(FHeightField::Make(3, 3, TArray<float>{0, 0, 0, 0, 0, 0, 1, 1, 1}));	// flat, then rising with Y
 	const FVector Up(0, 0, 1), Down(0, 0, -1), Back(-1, 0, 0), None(0, 0, 0);
 	const FTransform Here, Turned(FRotator(0, 45, 0)), Big(FQuat::Identity, None, FVector(2, 2, 4)), Cells(FQuat::Identity, FVector(-100, -100, 0), FVector(100, 100, 100));
+	const FTransform Mirror(FQuat::Identity, None, FVector(-1, 1, 1)), Flat(FQuat::Identity, None, FVector(1, 1, 0));
 	const double Slope = std::sqrt(0.5);
 	const FCase Cases[] = {
 		{"line, box", Box, Here, {}, {-500, 10, 0}, {500, 10, 0}, 400, {-100, 10, 0}, Back, Back},
@@ -81,6 +82,11 @@ TEST(Space, AnswersByHand)
 		{"capsule down to the slope", Ground, Cells, FCollisionShape::MakeCapsule(30, 80), {50, 50, 500}, {50, 50, -500}, 500 - 80 - (50 + 30 * (std::sqrt(2.0) - 1)), None, FVector(0, -Slope, Slope), FVector(0, -Slope, Slope)},
 		{"capsule, plane", FCollisionElement::Plane(), Here, FCollisionShape::MakeCapsule(30, 80), {0, 0, 500}, {0, 0, -500}, 420, {0, 0, 0}, Up, Up},
 		{"box stands on its corner", FCollisionElement::Plane(), Here, FCollisionShape::MakeBox(FVector(10)), {0, 0, 5}, {0, 0, 500}, 0, None, Up, Up, true, 5},
+		{"two people at one place part to the side", FCollisionElement::Capsule(30, 80), Here, FCollisionShape::MakeCapsule(30, 80), {0, 0, 10}, {500, 0, 10}, 0, None, None, None, true, 60},
+		{"line, turned box in a mirror", FCollisionElement::Box(FVector(100, 10, 10), None, FRotator(0, 45, 0).Quaternion()), Mirror, {}, {-50, 50, 500}, {-50, 50, -500}, 490, None, Up, Up},
+		{"line, hull pressed flat", Hull, Flat, {}, {0, 0, 500}, {0, 0, -500}, 500, None, Up, Up},
+		{"line beside a hull pressed flat", Hull, Flat, {}, {-500, 0, 10}, {500, 0, 10}, -1, None, None, None},
+		{"line, sphere without a size", FCollisionElement::Sphere(0), Here, {}, {-500, 0, 0}, {500, 0, 0}, 500, None, Back, Back},
 	};
 	// The same answers far from the middle of the world.
 	for (const FVector& Shift : {FVector(0, 0, 0), FVector(400000, -400000, 30000)})
@@ -115,6 +121,22 @@ TEST(Space, AnswersByHand)
 				EXPECT_TRUE(Hit.ImpactNormal.Equals(Case.SurfaceNormal, 1e-5)) << testing::PrintToString(Hit.ImpactNormal.ToString());
 			}
 		}
+	}
+}
+
+TEST(Space, ThinAndLongBodiesStopSmallOnes)
+{
+	const FRandomStream Random(3);
+	for (int32 Try = 0; Try < 3000; ++Try)
+	{
+		FSpatialScene Scene;
+		Scene.AddBody(One(FCollisionElement::Box(FVector(20000, 20, 0.01))), FTransform(FQuat(FVector(0, 0, 1), Random.FRandRange(-3.f, 3.f))), Info(1));
+		const FQuat Turn(Random.VRand(), Random.FRandRange(-3.f, 3.f));
+		const FVector Size(Random.FRandRange(0.01f, 10.f), Random.FRandRange(0.01f, 10.f), Random.FRandRange(0.01f, 10.f));
+		const double Lowest = std::fabs(Turn.GetAxisX().Z) * Size.X + std::fabs(Turn.GetAxisY().Z) * Size.Y + std::fabs(Turn.GetAxisZ().Z) * Size.Z;
+		FSpatialHit Hit;
+		ASSERT_TRUE(Scene.SweepSingle(Hit, *One(FCollisionElement::Box(Size)), FVector(0, 0, 500), FVector(0, 0, -500), Turn, FVector::OneVector, {})) << Try;
+		ASSERT_NEAR(Hit.Time * 1000, 500 - 0.01 - Lowest, 1e-3) << Try;
 	}
 }
 
@@ -167,6 +189,12 @@ TEST(Space, ChannelsTypesAndIgnoreLists)
 	Single.bFindInitialOverlaps = false;
 	EXPECT_TRUE(Scene.LineTraceSingle(Hit, FVector(300, 0, 0), End, Single));
 	EXPECT_EQ(Scene.GetInfo(Hit.Body).OwnerId, 4u);
+
+	// Of a body with two parts, the one around the start is left out alone.
+	Scene.AddBody(FCollisionGeometry::Make(TArray<FCollisionElement>{FCollisionElement::Box(FVector(10)), FCollisionElement::Box(FVector(10), FVector(50, 0, 0))}), FTransform(FVector(0, 500, 0)), Info(5));
+	ASSERT_TRUE(Scene.LineTraceSingle(Hit, FVector(0, 500, 0), FVector(100, 500, 0), Single));
+	EXPECT_NEAR(Hit.Time, 0.4, 1e-9);
+	EXPECT_EQ(Hit.Element, 1);
 }
 
 TEST(Space, EqualDistancesComeInOrderOfAge)

@@ -358,8 +358,10 @@ TEST(SpaceMeshes, BoundsSocketsAndInstances)
 	EXPECT_EQ(ItemAt(1000), 1);
 	Trees->SetWorldLocation(FVector(100, 2000, 0));
 	EXPECT_EQ(ItemAt(1190), 1);
-	EXPECT_EQ(Trees->GetInstancesOverlappingSphere(FVector(1100, 2000, 0), 10), TArray<int32>{1});
 	EXPECT_TRUE(Trees->Bounds.GetBox().IsInsideOrOn(FVector(2200, 2000, 0)));
+	Trees->AddInstance(FTransform(FVector(9000, 0, 0)));
+	EXPECT_TRUE(Trees->Bounds.GetBox().IsInsideOrOn(FVector(9100, 2000, 0)));
+	EXPECT_EQ(Trees->GetInstancesOverlappingSphere(FVector(1100, 2000, 0), 10), TArray<int32>{1});
 }
 
 TEST(SpaceWorld, GroundIsThereFromTheStart)
@@ -505,6 +507,17 @@ TEST(SpaceInstances, HitsResolveToTheOwner)
 	EXPECT_EQ(OwnerAt(0, 0), Owners[0]);
 	EXPECT_EQ(OwnerAt(1000, 200), Owners[1]);
 	EXPECT_EQ(OwnerAt(1000, 100), nullptr);
+
+	// What is about to be built finds them, and the height of the world counts them.
+	for (const TCHAR* Profile : {TEXT("Hologram"), TEXT("Clearance"), TEXT("ClearanceDetector")})
+	{
+		TArray<FOverlapResult> Overlaps;
+		World->OverlapMultiByProfile(Overlaps, FVector(0, 0, 0), FQuat::Identity, Profile, FCollisionShape::MakeBox(FVector(20)));
+		EXPECT_EQ(Overlaps.Num(), 1) << Plain(Profile);
+	}
+	FHitResult Top;
+	EXPECT_TRUE(World->SweepSingleByChannel(Top, FVector(0, 0, 100000), FVector(0, 0, -100000), FQuat::Identity, ECC_GameTraceChannel9, FCollisionShape::MakeBox(FVector(400, 400, 0.5))));
+	EXPECT_NEAR(Top.ImpactPoint.Z, 250, 1e-2);
 
 	// One goes: the others keep their handles, their floats and their owners.
 	AAbstractInstanceManager::SetCustomPrimitiveDataOnHandles(Handles[2], {7.f, 8.f, 9.f});

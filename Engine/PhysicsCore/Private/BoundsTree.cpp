@@ -2,10 +2,11 @@
 
 void FBoundsTree::FBounds::Set(const FBox& Box)
 {
+	constexpr double Limit = 1.e18;		// areas beyond it are no numbers any more, and would spoil the whole tree
 	for (int32 Axis = 0; Axis < 3; ++Axis)
 	{
-		Min[Axis] = std::nextafter((float)Box.Min[Axis], -std::numeric_limits<float>::infinity());
-		Max[Axis] = std::nextafter((float)Box.Max[Axis], std::numeric_limits<float>::infinity());
+		Min[Axis] = std::nextafter((float)FMath::Clamp(Box.Min[Axis], -Limit, Limit), -std::numeric_limits<float>::infinity());
+		Max[Axis] = std::nextafter((float)FMath::Clamp(Box.Max[Axis], -Limit, Limit), std::numeric_limits<float>::infinity());
 	}
 }
 

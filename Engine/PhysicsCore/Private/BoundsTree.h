@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Containers/Array.h"
+#include "HAL/PlatformMisc.h"
 #include "Math/Box.h"
 
 /**
@@ -155,9 +156,9 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 	}
 	// A direction of zero becomes a very steep one: the place alone decides.
 	const FVector Inverse(
-		1.0 / (std::fabs(Delta.X) > 1.e-30 ? Delta.X : 1.e-30),
-		1.0 / (std::fabs(Delta.Y) > 1.e-30 ? Delta.Y : 1.e-30),
-		1.0 / (std::fabs(Delta.Z) > 1.e-30 ? Delta.Z : 1.e-30));
+		1.0 / (std::fabs(Delta.X) > 1.e-290 ? Delta.X : 1.e-290),
+		1.0 / (std::fabs(Delta.Y) > 1.e-290 ? Delta.Y : 1.e-290),
+		1.0 / (std::fabs(Delta.Z) > 1.e-290 ? Delta.Z : 1.e-290));
 	const auto Enter = [&](const FBounds& Bounds, double& OutTime)
 	{
 		double Low = 0, High = MaxTime;
@@ -187,6 +188,13 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 			continue;
 		}
 		const FNode& Node = Nodes[Step.Node];
+		for (const int32 Child : Node.Child)	// the way through a large tree is mostly waiting for memory
+		{
+			if (Child >= 0)
+			{
+				FPlatformMisc::Prefetch(&Nodes[Child]);
+			}
+		}
 		double Times[2];
 		bool bMeets[2];
 		for (int32 Slot = 0; Slot < 2; ++Slot)

@@ -1,35 +1,42 @@
 #include "ConvexCore.h"
 
+#include <algorithm>
+
 FConvexCore::FConvexCore(const FCollisionElement& Element, const FTransform& Owner, const FVector& Origin)
 {
 	const FVector Scale = Owner.GetScale3D();
-	const FVector Absolute = Scale.GetAbs();
 	Center = Owner.GetRotation().RotateVector(Element.Center * Scale) + (Owner.GetTranslation() - Origin);
-	const FQuat Rotation = Owner.GetRotation() * Element.Rotation;
+
+	// The scale belongs to the owner's axes. A turned body takes each of its own axes by that axis' stretch, and stays a box or a
+	// capsule; a mirror turns it the other way.
+	FVector Stretch;
+	if (Element.Kind != ECollisionElement::Convex)
+	{
+		const FVector Mirror = Scale.GetSignVector();
+		for (int32 Axis = 0; Axis < 3; ++Axis)
+		{
+			FVector Direction(0, 0, 0);
+			Direction[Axis] = 1;
+			Direction = Element.Rotation.RotateVector(Direction);
+			Axes[Axis] = Owner.GetRotation().RotateVector(Direction * Mirror);
+			Stretch[Axis] = (Direction * Scale).Size();
+		}
+	}
 	switch (Element.Kind)
 	{
 	case ECollisionElement::Sphere:
 		Kind = Point;
-		Radius = Element.Size.X * Absolute.GetMin();
+		Radius = Element.Size.X * Scale.GetAbsMin();
 		break;
 	case ECollisionElement::Capsule:
-	{
 		// A round body cannot be stretched to one side: the smaller scale counts for the radius, the one along it for the length.
 		Kind = Segment;
-		const FVector Along = Element.Rotation.UnrotateVector(Element.Rotation.GetAxisZ() * Absolute);
-		Radius = Element.Size.X * FMath::Min(Absolute.X, Absolute.Y);
-		Axes[2] = Rotation.GetAxisZ();
-		Extent = FVector(0, 0, FMath::Max(Element.Size.Z * std::fabs(Along.Z) - Radius, 0.0));
+		Radius = Element.Size.X * FMath::Min(Stretch.X, Stretch.Y);
+		Extent = FVector(0, 0, FMath::Max(Element.Size.Z * Stretch.Z - Radius, 0.0));
 		break;
-	}
 	case ECollisionElement::Box:
 		Kind = Box;
-		Axes[0] = Rotation.GetAxisX();
-		Axes[1] = Rotation.GetAxisY();
-		Axes[2] = Rotation.GetAxisZ();
-		// The scale belongs to the owner's axes; a turned box takes each axis by its own stretch.
-		Extent = Element.Rotation.IsIdentity() ? Element.Size * Absolute
-			: Element.Size * FVector((Element.Rotation.GetAxisX() * Absolute).Size(), (Element.Rotation.GetAxisY() * Absolute).Size(), (Element.Rotation.GetAxisZ() * Absolute).Size());
+		Extent = Element.Size * Stretch;
 		break;
 	default:
 		Kind = Points;
@@ -64,6 +71,11 @@ FVector FConvexCore::SupportOfPoints(const FVector& Direction) const
 	return Center + Axes[0] * V.X + Axes[1] * V.Y + Axes[2] * V.Z;
 }
 
+bool FConvexCore::IsFlat() const
+{
+	return FMath::Min3(Axes[0].SizeSquared(), Axes[1].SizeSquared(), Axes[2].SizeSquared()) <= MinAxisSquare;
+}
+
 /** Normals go with the inverse of the scale. */
 FVector FConvexCore::FaceNormal(const FVector& Normal) const
 {
@@ -71,7 +83,14 @@ FVector FConvexCore::FaceNormal(const FVector& Normal) const
 	for (int32 Axis = 0; Axis < 3; ++Axis)
 	{
 		const double Square = Axes[Axis].SizeSquared();
-		Result += Square > 1.e-20 ? Axes[Axis] * (Normal[Axis] / Square) : FVector::ZeroVector;
+		if (Square > MinAxisSquare)
+		{
+			Result += Axes[Axis] * (Normal[Axis] / Square);
+		}
+		else if (std::fabs(Normal[Axis]) > 1.e-9)	// pressed flat: all that is left of the face looks along this axis
+		{
+			return (Axes[(Axis + 1) % 3] ^ Axes[(Axis + 2) % 3]).GetSafeNormal(1.e-30);
+		}
 	}
 	return Result.GetSafeNormal(1.e-30);
 }
@@ -107,28 +126,22 @@ struct FSimplex
 	FVector W[4];
 	FVector B[4];
 	double Weight[4];
+	FVector Nearest;	// to the origin
 	int32 Num = 0;
 
 	void Keep(std::initializer_list<int32> Indices, std::initializer_list<double> Weights)
 	{
 		FSimplex Result;
+		Result.Nearest = FVector::ZeroVector;
 		const double* WeightIt = Weights.begin();
 		for (const int32 Index : Indices)
 		{
 			Result.W[Result.Num] = W[Index];
 			Result.B[Result.Num] = B[Index];
+			Result.Nearest += W[Index] * *WeightIt;
 			Result.Weight[Result.Num++] = *WeightIt++;
 		}
 		*this = Result;
-	}
-	FVector Closest() const
-	{
-		FVector Result(0, 0, 0);
-		for (int32 I = 0; I < Num; ++I)
-		{
-			Result += W[I] * Weight[I];
-		}
-		return Result;
 	}
 	FVector ClosestOnB() const
 	{
@@ -197,8 +210,29 @@ struct FSimplex
 			const double T = Sum > 0 ? (D4 - D3) / Sum : 0;
 			return Keep({J, K}, {1 - T, T});
 		}
-		const double R = 1.0 / (VA + VB + VC);
-		Keep({I, J, K}, {VA * R, VB * R, VC * R});
+
+		const FVector Normal = AB ^ AC;
+		const double Square = Normal.SizeSquared();	// also the sum of the three
+		if (Square <= 1.e-20 * AB.SizeSquared() * AC.SizeSquared())
+		{
+			ReduceSliver(I, J, K);
+			return;
+		}
+		// By the normal: the weighted points of a long triangle leave nothing but rounding errors of a short way.
+		const FVector OnPlane = Normal * ((A | Normal) / Square);
+		const double Sum = VA + VB + VC;
+		Keep({I, J, K}, {VA / Sum, VB / Sum, VC / Sum});
+		Nearest = OnPlane;
+	}
+
+	/** A triangle without an area is its sides. */
+	void ReduceSliver(int32 I, int32 J, int32 K)
+	{
+		FSimplex Sides[3] = {*this, *this, *this};
+		Sides[0].ReduceSegment(I, J);
+		Sides[1].ReduceSegment(J, K);
+		Sides[2].ReduceSegment(K, I);
+		*this = *std::min_element(Sides, Sides + 3, [](const FSimplex& A, const FSimplex& B) { return A.Nearest.SizeSquared() < B.Nearest.SizeSquared(); });
 	}
 
 	/** False where the origin lies inside. */
@@ -216,7 +250,7 @@ struct FSimplex
 			{
 				FSimplex Candidate = *this;
 				Candidate.ReduceTriangle(Face[0], Face[1], Face[2]);
-				const double Square = Candidate.Closest().SizeSquared();
+				const double Square = Candidate.Nearest.SizeSquared();
 				if (Best.Num == 0 || Square < BestSquare)
 				{
 					Best = Candidate;
@@ -271,6 +305,7 @@ FSeparation ConvexQueries::Separate(const FConvexCore& A, const FConvexCore& B, 
 		Simplex.W[Simplex.Num] = W;
 		Simplex.B[Simplex.Num] = OnB;
 		Simplex.Weight[Simplex.Num++] = 1;
+		Simplex.Nearest = W;
 		switch (Simplex.Num)
 		{
 		case 2: Simplex.ReduceSegment(0, 1); break;
@@ -283,7 +318,7 @@ FSeparation ConvexQueries::Separate(const FConvexCore& A, const FConvexCore& B, 
 			break;
 		default: break;
 		}
-		const FVector Next = Simplex.Closest();
+		const FVector Next = Simplex.Nearest;
 		const double Square = Next.SizeSquared();
 		if (Square <= 1.e-18)
 		{
@@ -342,7 +377,13 @@ double ConvexQueries::Penetrate(const FConvexCore& A, const FConvexCore& B, cons
 	});
 	if (Best == TNumericLimits<double>::Max())
 	{
-		Try(FVector(0, 0, 1));	// points and parallel lines
+		// Points and parallel lines, as between two people at one place: to the side.
+		FVector Side(0, 0, 1), Other;
+		if (A.Kind == FConvexCore::Segment || B.Kind == FConvexCore::Segment)
+		{
+			(A.Kind == FConvexCore::Segment ? A : B).Axes[2].FindBestAxisVectors(Side, Other);
+		}
+		Try(Side);
 	}
 	return FMath::Max(Best, 0.0) + Radii;
 }
@@ -462,7 +503,7 @@ static bool RaySphere(const FVector& Center, double Radius, const FVector& Start
 	}
 	Out.bInside = false;
 	Out.Time = Time;
-	Out.Normal = (M + Delta * Time) / Radius;
+	Out.Normal = Radius > 0 ? (M + Delta * Time) / Radius : -Delta.GetSafeNormal(1.e-30);
 	return true;
 }
 
@@ -489,7 +530,7 @@ static bool RayCapsule(const FConvexCore& Capsule, const FVector& Start, const F
 		{
 			Out.bInside = false;
 			Out.Time = Time;
-			Out.Normal = (MFlat + DFlat * Time) / Capsule.Radius;
+			Out.Normal = Capsule.Radius > 0 ? (MFlat + DFlat * Time) / Capsule.Radius : -DFlat.GetSafeNormal(1.e-30);
 			bHit = true;
 			MaxTime = Time;
 		}
@@ -599,15 +640,25 @@ bool ConvexQueries::RayCast(const FConvexCore& B, const FVector& Start, const FV
 			const FVector (&Triangle)[3] = *reinterpret_cast<const FVector (*)[3]>(B.Vertices);
 			return RayTriangle(Triangle, Start - B.Center, Delta, MaxTime, Out);
 		}
+		if (B.IsFlat())
+		{
+			FConvexCore Point;
+			Point.Center = Start;
+			FSweepHit Hit;
+			const bool bHit = Sweep(Point, B, Delta, MaxTime, Hit);
+			Out.bInside = Hit.bStartPenetrating;
+			Out.Time = Hit.Time;
+			Out.Normal = Hit.Normal;
+			return bHit;
+		}
 		// In the hull's own space; a scale keeps the share of the way.
 		const FVector M = Start - B.Center;
 		FVector Place, Way;
 		for (int32 Axis = 0; Axis < 3; ++Axis)
 		{
 			const double Square = B.Axes[Axis].SizeSquared();
-			const double R = Square > 1.e-20 ? 1.0 / Square : 0.0;
-			Place[Axis] = (M | B.Axes[Axis]) * R;
-			Way[Axis] = (Delta | B.Axes[Axis]) * R;
+			Place[Axis] = (M | B.Axes[Axis]) / Square;
+			Way[Axis] = (Delta | B.Axes[Axis]) / Square;
 		}
 		FRayClipper Clipper(MaxTime);
 		for (const FPlane& Face : B.Hull->GetFaces())
@@ -618,12 +669,7 @@ bool ConvexQueries::RayCast(const FConvexCore& B, const FVector& Start, const FV
 			}
 		}
 		Clipper.Finish(Out);
-		FVector Normal(0, 0, 0);
-		for (int32 Axis = 0; Axis < 3; ++Axis)
-		{
-			Normal += B.Axes[Axis] * (Out.Normal[Axis] / FMath::Max(B.Axes[Axis].SizeSquared(), 1.e-20));
-		}
-		Out.Normal = Normal.GetSafeNormal(1.e-30);
+		Out.Normal = B.FaceNormal(Out.Normal);
 		return true;
 	}
 	}

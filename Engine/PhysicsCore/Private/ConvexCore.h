@@ -48,15 +48,19 @@ struct FConvexCore
 		}
 	}
 	FBox GetBounds() const;
-	void Translate(const FVector& Delta) { Center += Delta; }
+	/** True for points whose scale has no thickness. */
+	bool IsFlat() const;
+	/** The normal of a hull's face, from the hull's own space. */
+	FVector FaceNormal(const FVector& Normal) const;
 
 	/** Calls Func(normal) for each face and Func2(direction) for each edge. */
 	template<typename FaceFunc> void ForEachFace(const FaceFunc& Func) const;
 	template<typename EdgeFunc> void ForEachEdge(const EdgeFunc& Func) const;
 
 private:
+	static constexpr double MinAxisSquare = 1.e-20;
+
 	FVector SupportOfPoints(const FVector& Direction) const;
-	FVector FaceNormal(const FVector& Normal) const;
 };
 
 /** What lies between two bodies. */

@@ -49,7 +49,7 @@ ESpatialResponse Decide(const FSpatialBodyInfo& Info, const FSpatialFilter& Filt
 	return Response;
 }
 
-/** Nearer first; then the deeper start; then the older body. */
+/** Nearer first; then what holds the start; then the older body. */
 bool IsBefore(const FSpatialHit& A, const FSpatialHit& B)
 {
 	if (A.Time != B.Time)
@@ -99,8 +99,13 @@ struct FNarrowPhase
 	const FBody& Body;
 	const FVector Origin;		// where the query's numbers start
 	FTransform Local;			// the body relative to it
+	const bool bFindStart;		// elements around the start of a way count
 
-	FNarrowPhase(const FBody& InBody, const FVector& InOrigin) : Body(InBody), Origin(InOrigin), Local(InBody.Transform) { Local.SetTranslation(InBody.Transform.GetTranslation() - InOrigin); }
+	FNarrowPhase(const FBody& InBody, const FVector& InOrigin, bool bInFindStart = true)
+		: Body(InBody), Origin(InOrigin), Local(InBody.Transform), bFindStart(bInFindStart)
+	{
+		Local.SetTranslation(InBody.Transform.GetTranslation() - InOrigin);
+	}
 
 	/** Calls Func(triangle) for the triangles of a height field near a box; true ends the walk. */
 	template<typename FuncType>
@@ -174,7 +179,7 @@ struct FNarrowPhase
 	void TakeRayHit(FSpatialHit& Hit, bool& bFound, const ConvexQueries::FRayHit& Ray, int32 Element, const FVector& Delta) const
 	{
 		const double Time = Ray.bInside ? 0 : Ray.Time;
-		if (bFound && (Time > Hit.Time || (Time == Hit.Time && !(Ray.bInside && !Hit.bStartPenetrating))))
+		if ((Ray.bInside && !bFindStart) || (bFound && (Time > Hit.Time || (Time == Hit.Time && !(Ray.bInside && !Hit.bStartPenetrating)))))
 		{
 			return;
 		}
@@ -297,6 +302,10 @@ struct FNarrowPhase
 
 	void TakeSweepHit(FSpatialHit& Hit, bool& bFound, const ConvexQueries::FSweepHit& Sweep, int32 Element, const FVector& SurfaceNormal) const
 	{
+		if (Sweep.bStartPenetrating && !bFindStart)
+		{
+			return;
+		}
 		if (bFound)
 		{
 			const bool bDeeper = Sweep.bStartPenetrating && (!Hit.bStartPenetrating || Sweep.Depth > Hit.PenetrationDepth);
@@ -423,7 +432,7 @@ struct FSpatialScene::FImpl
 		{
 			const FBody& Body = Bodies[Index];
 			FSpatialHit Hit;
-			if (Decide(Body.Info, Filter) == ESpatialResponse::Block && Test(Body, MaxTime, Hit) && (Filter.bFindInitialOverlaps || !Hit.bStartPenetrating))
+			if (Decide(Body.Info, Filter) == ESpatialResponse::Block && Test(Body, MaxTime, Hit))
 			{
 				Hit.Body = Index;
 				Hit.Order = Body.Order;
@@ -457,7 +466,7 @@ struct FSpatialScene::FImpl
 			const FBody& Body = Bodies[Index];
 			const ESpatialResponse Response = Decide(Body.Info, Filter);
 			FSpatialHit Hit;
-			if (Response != ESpatialResponse::Ignore && Test(Body, MaxTime, Hit) && (Filter.bFindInitialOverlaps || !Hit.bStartPenetrating))
+			if (Response != ESpatialResponse::Ignore && Test(Body, MaxTime, Hit))
 			{
 				Hit.Body = Index;
 				Hit.Order = Body.Order;
@@ -602,7 +611,7 @@ bool FSpatialScene::LineTraceSingle(FSpatialHit& OutHit, const FVector& Start, c
 		return false;
 	}
 	const bool bFound = Impl->FindSingle(OutHit, Start, Delta, FVector::ZeroVector, Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start).RayCast(Delta, MaxTime, Hit); });
+		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).RayCast(Delta, MaxTime, Hit); });
 	if (bFound)
 	{
 		FinishRay(OutHit, Start, Delta);
@@ -619,7 +628,7 @@ bool FSpatialScene::LineTraceMulti(TArray<FSpatialHit>& OutHits, const FVector& 
 		return false;
 	}
 	const bool bBlocked = Impl->FindMulti(OutHits, Start, Delta, FVector::ZeroVector, Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start).RayCast(Delta, MaxTime, Hit); });
+		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).RayCast(Delta, MaxTime, Hit); });
 	for (FSpatialHit& Hit : OutHits)
 	{
 		FinishRay(Hit, Start, Delta);
@@ -636,7 +645,7 @@ bool FSpatialScene::SweepSingle(FSpatialHit& OutHit, const FCollisionGeometry& G
 		return false;
 	}
 	const bool bFound = Impl->FindSingle(OutHit, Start + Shape.Bounds.GetCenter(), Delta, Shape.Bounds.GetExtent() + FVector(ConvexQueries::Skin), Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start).Sweep(Shape, Delta, MaxTime, Hit); });
+		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).Sweep(Shape, Delta, MaxTime, Hit); });
 	if (bFound)
 	{
 		OutHit.Location = Start + Delta * OutHit.Time;
@@ -654,7 +663,7 @@ bool FSpatialScene::SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeo
 		return false;
 	}
 	const bool bBlocked = Impl->FindMulti(OutHits, Start + Shape.Bounds.GetCenter(), Delta, Shape.Bounds.GetExtent() + FVector(ConvexQueries::Skin), Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start).Sweep(Shape, Delta, MaxTime, Hit); });
+		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).Sweep(Shape, Delta, MaxTime, Hit); });
 	for (FSpatialHit& Hit : OutHits)
 	{
 		Hit.Location = Start + Delta * Hit.Time;

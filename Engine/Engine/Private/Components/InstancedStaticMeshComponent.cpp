@@ -14,7 +14,7 @@ void UInstancedStaticMeshComponent::PostLoad()
 {
 	Super::PostLoad();
 	PerInstanceSMCustomData.SetNumZeroed(Instances.Num() * NumCustomDataFloats);
-	bBoundsKnown = false;
+	MeasuredMesh = nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -89,13 +89,13 @@ void UInstancedStaticMeshComponent::OnUpdateTransform(EUpdateTransformFlags Upda
 
 void UInstancedStaticMeshComponent::GrowBounds(int32 Index)
 {
-	if (bBoundsKnown && GetStaticMesh())
+	if (MeasuredMesh && MeasuredMesh == GetStaticMesh())
 	{
 		LocalBounds += GetStaticMesh()->GetBoundingBox().TransformBy(Instances[Index]);
-		if (IsRegistered())
-		{
-			UpdateBounds();
-		}
+	}
+	if (IsRegistered())
+	{
+		UpdateBounds();
 	}
 }
 
@@ -177,7 +177,6 @@ bool UInstancedStaticMeshComponent::RemoveInstance(int32 InstanceIndex)
 			}
 		}
 	}
-	bBoundsKnown = false;
 	return true;
 }
 
@@ -204,7 +203,6 @@ bool UInstancedStaticMeshComponent::RemoveAtSwap(int32 InstanceIndex)
 			GetPhysicsScene()->Spatial.SetInfo(Bodies[InstanceIndex], GetBodyInfo(InstanceIndex));
 		}
 	}
-	bBoundsKnown = false;
 	return true;
 }
 
@@ -249,7 +247,7 @@ void UInstancedStaticMeshComponent::ClearInstances()
 	Bodies.Reset();
 	Instances.Reset();
 	PerInstanceSMCustomData.Reset();
-	bBoundsKnown = false;
+	MeasuredMesh = nullptr;
 	if (IsRegistered())
 	{
 		UpdateBounds();
@@ -340,14 +338,14 @@ FBoxSphereBounds UInstancedStaticMeshComponent::CalcBounds(const FTransform& Loc
 	{
 		return FBoxSphereBounds(LocalToWorld.GetLocation(), FVector::ZeroVector, 0.0);
 	}
-	if (!bBoundsKnown)
+	if (MeasuredMesh != GetStaticMesh())
 	{
 		LocalBounds.Init();
 		for (const FTransform& Instance : Instances)
 		{
 			LocalBounds += GetStaticMesh()->GetBoundingBox().TransformBy(Instance);
 		}
-		bBoundsKnown = true;
+		MeasuredMesh = GetStaticMesh();
 	}
 	return FBoxSphereBounds(LocalBounds).TransformBy(LocalToWorld);
 }

@@ -66,6 +66,6 @@ private:
 	void GrowBounds(int32 InstanceIndex);
 
 	TArray<int32> Bodies;		// of each instance, while they collide
-	mutable FBox LocalBounds = FBox(ForceInit);
-	mutable bool bBoundsKnown = false;
+	mutable FBox LocalBounds = FBox(ForceInit);				// of all instances; does not shrink when one goes
+	mutable const UStaticMesh* MeasuredMesh = nullptr;		// that it was measured with, only to compare
 };

@@ -75,7 +75,7 @@ struct ABSTRACTINSTANCE_API FInstanceHandleMetadata
 	virtual ~FInstanceHandleMetadata();
 };
 
-/** An instance in the world. The manager makes and frees it; a copy stays readable, and knows when the instance has gone. */
+/** An instance in the world. The manager makes and frees it. A copy, as a hit gives it, tells how things were at that moment. */
 struct ABSTRACTINSTANCE_API FInstanceHandle
 {
 	/** Whom a hit on the instance resolves to. May change at any time. */
