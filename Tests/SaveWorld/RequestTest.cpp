@@ -74,6 +74,17 @@ TEST_F(FSaveWorld, OneSaveAtATimeAndAnAnswerForEveryone)
 	UKRSaveSystem::OnSaveCollectionChanged.Remove(Handle);
 }
 
+TEST_F(FSaveWorld, ARequestOfTheLastFrameIsCarriedOut)
+{
+	FTestWorld& World = Open();
+	Spawn(World, TEXT("Made"), 1);
+	SessionOf(World).SaveGame(TEXT("Last"), FOnSaveWorldComplete(), nullptr);
+	World.Exec(TEXT("servertravel /Tests/Maps/SaveWorld?loadgame=Last"));
+	Advance(0.1);
+	EXPECT_TRUE(ModeOf(World).ShouldLoadSave());
+	EXPECT_TRUE(Find(World, TEXT("Made")));
+}
+
 TEST_F(FSaveWorld, TheWorldSavesItselfAndWarnsThePlayers)
 {
 	ChangeDefaults<UKRNotificationSettings>()->mAutoSaveNotificationTimings = {10.f, 300.f, 60.f, 30.f};

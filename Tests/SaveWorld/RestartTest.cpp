@@ -137,6 +137,18 @@ TEST_F(FSaveWorld, DestroyedActorsStayDestroyed)
 	}
 }
 
+TEST_F(FSaveWorld, StandInsForFarThingsAreNotSaved)
+{
+	const TCHAR* Map = TEXT("/Tests/Maps/SaveWorldCells");
+	FTestWorld* World = &Open(FString(), Map);
+	Find(*World, TEXT("StandIn"))->Number = 7;
+	World = &Restart(*World, Map);
+	EXPECT_EQ(Find(*World, TEXT("StandIn"))->Number, 0);
+	Find(*World, TEXT("StandIn"))->Destroy();
+	World = &Restart(*World, Map);
+	EXPECT_TRUE(Find(*World, TEXT("StandIn")));
+}
+
 TEST_F(FSaveWorld, ObjectsAreToldAfterAllAreThereAndBeforePlayBegins)
 {
 	FTestWorld& World = Open();

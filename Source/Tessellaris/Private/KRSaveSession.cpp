@@ -9,7 +9,6 @@
 #include "KRLogCategories.h"
 #include "KRSaveInterface.h"
 #include "KRWorldSettings.h"
-#include "Misc/CoreDelegates.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UObject/Package.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
@@ -53,7 +52,7 @@ void UKRSaveSession::Init( bool shouldLoadSave, AKRGameMode* gameMode )
 	}
 	FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddUObject( this, &UKRSaveSession::OnLevelAddedToWorld );
 	FWorldDelegates::PreLevelRemovedFromWorld.AddUObject( this, &UKRSaveSession::OnLevelRemovedFromWorld );
-	FCoreDelegates::OnPreExit.AddUObject( this, &UKRSaveSession::OnPreExit );
+	FWorldDelegates::OnWorldBeginTearDown.AddUObject( this, &UKRSaveSession::OnWorldBeginTearDown );
 	mIsAutosaving = false;
 	SetupAutosave();
 }
@@ -63,7 +62,7 @@ void UKRSaveSession::Cleanup()
 	FWorldDelegates::LevelAddedToWorldPreBeginPlay.RemoveAll( this );
 	FWorldDelegates::PreLevelRemovedFromWorld.RemoveAll( this );
 	FWorldDelegates::OnWorldPostActorTick.RemoveAll( this );
-	FCoreDelegates::OnPreExit.RemoveAll( this );
+	FWorldDelegates::OnWorldBeginTearDown.RemoveAll( this );
 	CleanupPerLevelData();
 }
 

@@ -83,11 +83,11 @@ void UKRSaveSession::SaveWorldEndOfFrame( UWorld* world, ELevelTick tickType, fl
 	SaveWorld( mPendingSaveName, ESaveOrigin::Request );
 }
 
-void UKRSaveSession::OnPreExit()
+void UKRSaveSession::OnWorldBeginTearDown( UWorld* world )
 {
 	if( mPendingSaveWorldHandle.IsValid() )
 	{
-		SaveWorldEndOfFrame( GetWorld(), LEVELTICK_All, 0.f );
+		SaveWorldEndOfFrame( world, LEVELTICK_All, 0.f );
 	}
 }
 

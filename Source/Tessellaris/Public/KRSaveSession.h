@@ -29,6 +29,7 @@ class TESSELLARIS_API UKRSaveSession : public UObject
 public:
 	/** That of the world's game mode; null on a client. */
 	static UKRSaveSession* Get( UWorld* world );
+	UFUNCTION( BlueprintPure, Category = "Save", meta=(WorldContext="worldContext") )
 	static UKRSaveSession* Get( const UObject* worldContext );
 
 	void Init( bool shouldLoadSave, AKRGameMode* gameMode );
@@ -184,8 +185,8 @@ private:
 	enum class ESaveOrigin { Request, Direct };
 
 	void SaveWorldEndOfFrame( UWorld* world, ELevelTick tickType, float deltaSeconds );
-	/** A request that the last frame left is still carried out. */
-	void OnPreExit();
+	/** A request that the world's last frame has left is still carried out. */
+	void OnWorldBeginTearDown( UWorld* world );
 	void SaveWorld( const FString& saveName, ESaveOrigin origin );
 	FSaveHeader MakeHeader() const;
 	void WriteBody( TArray64<uint8>& out_body );

@@ -76,6 +76,7 @@ class TESSELLARIS_API UKRSaveSystem : public UObject, public IKRSaveManagerInter
 public:
 	/** That of the world's game instance, or null. */
 	static UKRSaveSystem* Get( UWorld* world );
+	UFUNCTION( BlueprintPure, Category = "Save", meta=(WorldContext="worldContext") )
 	static UKRSaveSystem* Get( const UObject* worldContext );
 
 	/** Once, right after it was made. */
