@@ -99,6 +99,25 @@ namespace
 		JoinChunks( Chunks.Data, NumChunks, objects.Num(), out_saved.DataBlob64 );
 		UE_LOG( LogSave, Log, TEXT( "ConcatChunkData Complete: Took %.2f seconds (Chunks: %d)" ), phases.End(), NumChunks );
 	}
+
+	/** Every object prepares itself before the first is written, and is told when all are. */
+	void CaptureObjects( const TArray<UObject*>& objects, FSavedObjects& out_saved, FPhases& phases )
+	{
+		const int32 GameVersion = FEngineVersion::Current().GetChangelist();
+		for( UObject* Object : objects )
+		{
+			IKRSaveInterface::Execute_PreSaveGame( Object, FSaveCustomVersion::LatestVersion, GameVersion );
+		}
+		UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), phases.End() );
+
+		SerializeObjects( objects, out_saved, phases );
+
+		for( UObject* Object : objects )
+		{
+			IKRSaveInterface::Execute_PostSaveGame( Object, FSaveCustomVersion::LatestVersion, GameVersion );
+		}
+		UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), phases.End() );
+	}
 }
 
 void UKRSaveSession::GenerateRootSet( ULevel* level, TArray<UObject*>& out_roots )
@@ -151,15 +170,7 @@ void UKRSaveSession::SaveLevelState( ULevel* level, bool hasUnappliedState )
 	CollectObjects( GetWorld(), level, Roots, Objects );
 	UE_LOG( LogSave, Log, TEXT( "CollectObjects Complete: Took %.2f seconds" ), Phases.End() );
 
-	const int32 GameVersion = FEngineVersion::Current().GetChangelist();
-	for( UObject* Object : Objects )
-	{
-		IKRSaveInterface::Execute_PreSaveGame( Object, FSaveCustomVersion::LatestVersion, GameVersion );
-	}
-	UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), Phases.End() );
-
-	Saved.ResetBlobs();
-	SerializeObjects( Objects, Saved, Phases );
+	CaptureObjects( Objects, Saved, Phases );
 	FMemoryWriter64 TOCWriter( Saved.TOCBlob64, false, true );
 	if( LevelData )
 	{
@@ -169,11 +180,5 @@ void UKRSaveSession::SaveLevelState( ULevel* level, bool hasUnappliedState )
 	{
 		TOCWriter << mPersistentAndRuntimeData.LevelToDestroyedActorsMap;
 	}
-
-	for( UObject* Object : Objects )
-	{
-		IKRSaveInterface::Execute_PostSaveGame( Object, FSaveCustomVersion::LatestVersion, GameVersion );
-	}
-	UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), Phases.End() );
 	UE_LOG( LogSave, Log, TEXT( "Saving level '%s' took %.2f seconds total" ), level ? *level->GetPathName() : TEXT( "Persistent Level" ), Phases.GetTotal() );
 }
