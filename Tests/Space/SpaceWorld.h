@@ -7,6 +7,7 @@
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
+#include "GameFramework/PhysicsVolume.h"
 #include "GameFramework/WorldSettings.h"
 #include "SpaceWorld.generated.h"
 
@@ -36,6 +37,9 @@ public:
 
 	UFUNCTION()
 	void OnEnd(UPrimitiveComponent* OverlappedComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex) { Events.Add(TEXT("-") + OtherComp->GetName()); }
+
+	UFUNCTION()
+	void OnVolume(APhysicsVolume* NewVolume) { Events.Add(TEXT("in ") + NewVolume->GetName()); }
 
 	UFUNCTION()
 	void OnHit(UPrimitiveComponent* HitComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, FVector NormalImpulse, const FHitResult& Hit) { Events.Add(TEXT("hit ") + OtherComp->GetName()); }

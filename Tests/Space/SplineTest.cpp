@@ -61,6 +61,10 @@ TEST(Spline, LengthsAreThoseOfTheLine)
 		for (int32 Point = 0; Point <= Last; ++Point)
 		{
 			EXPECT_NEAR(Spline->GetDistanceAlongSplineAtSplinePoint(Point), Integrate(Spline, First, Spline->GetInputKeyValueAtSplinePoint(Point)), Length * 1e-3);
+			if (Point < Spline->GetNumberOfSplinePoints())
+			{
+				EXPECT_EQ(Spline->GetSplinePointAtDistanceAlongSpline(Spline->GetDistanceAlongSplineAtSplinePoint(Point)), Point);
+			}
 		}
 		for (double Distance = 0; Distance <= Length; Distance += Length / 37)
 		{

@@ -272,6 +272,21 @@ TEST(SpaceWorld, VolumesKnowWhatIsInThem)
 	EXPECT_EQ(Boat->GetPhysicsVolume(), Volume);
 	Boat->SetWorldLocation(FVector(0, 0, 0));
 	EXPECT_EQ(Boat->GetPhysicsVolume(), World->GetDefaultPhysicsVolume());
+
+	// Whoever asks for it is told of each change, once.
+	AOverlapRecorder* Sailor = World.Spawn<AOverlapRecorder>(TEXT("Sailor"));
+	Boat->SetShouldUpdatePhysicsVolume(true);
+	Boat->PhysicsVolumeChangedDelegate.AddDynamic(Sailor, &AOverlapRecorder::OnVolume);
+	for (const double X : {1000, 1010, 0, 10})
+	{
+		Boat->SetWorldLocation(FVector(X, 0, 0));
+	}
+	EXPECT_EQ(Sailor->Events, (TArray<FString>{TEXT("in Water"), TEXT("in DefaultPhysicsVolume")}));
+	Boat->SetWorldLocation(FVector(1150, 0, 0));
+	EXPECT_EQ(Sailor->Events.Num(), 2);
+	Volume->bPhysicsOnContact = true;		// its side reaches into the water
+	Boat->SetWorldLocation(FVector(1151, 0, 0));
+	EXPECT_EQ(Sailor->Events.Num(), 3);
 }
 
 TEST(SpaceWorld, LaterAnswersComeWithTheNextFrame)

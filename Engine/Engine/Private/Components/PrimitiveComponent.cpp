@@ -320,6 +320,13 @@ float UPrimitiveComponent::GetClosestPointOnCollision(const FVector& Point, FVec
 	return Body == INDEX_NONE ? -1.f : static_cast<float>(GetPhysicsScene()->Spatial.DistanceToBody(Body, Point, OutPointOnBody));
 }
 
+bool UPrimitiveComponent::GetSquaredDistanceToCollision(const FVector& Point, float& OutSquaredDistance, FVector& OutClosestPointOnCollision) const
+{
+	const float Distance = GetClosestPointOnCollision(Point, OutClosestPointOnCollision);
+	OutSquaredDistance = FMath::Square(Distance);
+	return Distance >= 0.f;
+}
+
 FCollisionShape UPrimitiveComponent::GetCollisionShape(float Inflation) const
 {
 	return FCollisionShape::MakeBox((Bounds.BoxExtent + Inflation).ComponentMax(FVector::ZeroVector));

@@ -24,7 +24,7 @@ FDetachmentTransformRules::FDetachmentTransformRules(const FAttachmentTransformR
 
 USceneComponent::USceneComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, Mobility(EComponentMobility::Movable), bHiddenInGame(false), bUseAttachParentBound(false), bWantsOnUpdateTransform(false)
+	, Mobility(EComponentMobility::Movable), bHiddenInGame(false), bUseAttachParentBound(false), bWantsOnUpdateTransform(false), bShouldUpdatePhysicsVolume(false)
 	, Bounds(FVector::ZeroVector, FVector::ZeroVector, 0.0), ComponentVelocity(FVector::ZeroVector)
 	, RelativeQuatCache(FQuat::Identity), RelativeQuatCacheOf(FRotator::ZeroRotator)
 	, RelativeLocation(FVector::ZeroVector), RelativeRotation(FRotator::ZeroRotator), RelativeScale3D(FVector::OneVector)
@@ -673,6 +673,7 @@ bool USceneComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOver
 			bCanSkip &= Child->UpdateOverlapsImpl(nullptr, bDoNotifies);
 		}
 	}
+	UpdatePhysicsVolume(bDoNotifies);
 	return bCanSkip;
 }
 
@@ -682,16 +683,47 @@ APhysicsVolume* USceneComponent::GetPhysicsVolume() const
 	APhysicsVolume* Result = World ? World->GetDefaultPhysicsVolume() : nullptr;
 	if (World)
 	{
+		const FBox Box = Bounds.GetBox() + GetComponentLocation();
 		for (FConstPhysicsVolumeIterator It = World->GetNonDefaultPhysicsVolumeIterator(); It; ++It)
 		{
 			APhysicsVolume* Volume = It->Get();
-			if ((!Result || Volume->Priority > Result->Priority || Result == World->GetDefaultPhysicsVolume()) && Volume->EncompassesPoint(GetComponentLocation()))
+			if ((!Result || Volume->Priority > Result->Priority || Result == World->GetDefaultPhysicsVolume())
+				&& Volume->GetRootComponent()->Bounds.GetBox().Intersect(Box) && Volume->IsOverlapInVolume(*this))
 			{
 				Result = Volume;
 			}
 		}
 	}
 	return Result;
+}
+
+void USceneComponent::UpdatePhysicsVolume(bool bTriggerNotifiers)
+{
+	const UWorld* World = bShouldUpdatePhysicsVolume ? GetWorld() : nullptr;
+	if (!World)
+	{
+		return;
+	}
+	APhysicsVolume* const Old = ToldPhysicsVolume.IsValid() ? ToldPhysicsVolume.Get() : World->GetDefaultPhysicsVolume();
+	APhysicsVolume* const New = GetPhysicsVolume();
+	if (New == Old)
+	{
+		return;
+	}
+	ToldPhysicsVolume = New;
+	if (bTriggerNotifiers)
+	{
+		AActor* const Mover = GetOwner() && GetOwner()->GetRootComponent() == this ? GetOwner() : nullptr;
+		if (Mover && Old)
+		{
+			Old->ActorLeavingVolume(Mover);
+		}
+		PhysicsVolumeChangedDelegate.Broadcast(New);
+		if (IsValid(Mover) && IsValid(New))
+		{
+			New->ActorEnteredVolume(Mover);
+		}
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -20,7 +20,15 @@ void UMovementComponent::InitializeComponent()
 
 void UMovementComponent::SetUpdatedComponent(USceneComponent* NewUpdatedComponent)
 {
+	if (UpdatedComponent)
+	{
+		UpdatedComponent->SetShouldUpdatePhysicsVolume(false);
+	}
 	UpdatedComponent = IsValid(NewUpdatedComponent) ? NewUpdatedComponent : nullptr;
+	if (UpdatedComponent)
+	{
+		UpdatedComponent->SetShouldUpdatePhysicsVolume(true);
+	}
 }
 
 void UPawnMovementComponent::SetUpdatedComponent(USceneComponent* NewUpdatedComponent)

@@ -34,4 +34,9 @@ float APhysicsVolume::GetGravityZ() const
 	return GetWorld()->GetGravityZ();
 }
 
+bool APhysicsVolume::IsOverlapInVolume(const USceneComponent& TestComponent) const
+{
+	return bPhysicsOnContact || EncompassesPoint(TestComponent.GetComponentLocation());
+}
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PhysicsVolume)

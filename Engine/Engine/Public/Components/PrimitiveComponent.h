@@ -159,6 +159,8 @@ public:
 	bool ComponentOverlapComponent(UPrimitiveComponent* PrimComp, const FVector Pos, const FQuat& Rot, const FCollisionQueryParams& Params);
 	/** Above zero outside, zero inside; below zero where the component has no body. */
 	float GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName = NAME_None) const;
+	/** False where the component has no body. */
+	bool GetSquaredDistanceToCollision(const FVector& Point, float& OutSquaredDistance, FVector& OutClosestPointOnCollision) const;
 	float GetDistanceToCollision(const FVector& Point, FVector& ClosestPointOnCollision) const { return GetClosestPointOnCollision(Point, ClosestPointOnCollision); }
 	/** A simple shape around the component, for sweeps: a box, where a subclass knows nothing better. */
 	virtual FCollisionShape GetCollisionShape(float Inflation = 0.f) const;

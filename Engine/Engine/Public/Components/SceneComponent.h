@@ -33,6 +33,10 @@ public:
 
 	uint8 bWantsOnUpdateTransform : 1;
 
+	/** Tells when the component comes into another physics volume. Set for what a movement component moves. */
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, AdvancedDisplay, Category=Physics)
+	uint8 bShouldUpdatePhysicsVolume : 1;
+
 	/** World bounds, kept up to date with the transform. */
 	FBoxSphereBounds Bounds;
 
@@ -167,7 +171,9 @@ public:
 	/** Finds out anew what this component and its children overlap. @return whether nothing could have changed. */
 	void UpdateOverlaps(const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr);
 	virtual APhysicsVolume* GetPhysicsVolume() const;
-	virtual void UpdatePhysicsVolume(bool bTriggerNotifiers) {}
+	virtual void UpdatePhysicsVolume(bool bTriggerNotifiers);
+	void SetShouldUpdatePhysicsVolume(bool bInShouldUpdatePhysicsVolume) { bShouldUpdatePhysicsVolume = bInShouldUpdatePhysicsVolume; }
+	bool GetShouldUpdatePhysicsVolume() const { return bShouldUpdatePhysicsVolume; }
 
 	virtual void DestroyComponent(bool bPromoteChildren = false) override;
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
@@ -210,6 +216,7 @@ private:
 	void LeaveParent();
 
 	FTransform ComponentToWorld;
+	TWeakObjectPtr<APhysicsVolume> ToldPhysicsVolume;		// none stands for the world's default volume
 
 	// RelativeRotation as it was last given: the way over its angles loses some of the exact value.
 	FQuat RelativeQuatCache;

@@ -177,6 +177,8 @@ public:
 	float GetInputKeyAtDistanceAlongSpline(float Distance) const;
 	float GetInputKeyValueAtDistanceAlongSpline(float Distance) const { return GetInputKeyAtDistanceAlongSpline(Distance); }
 	float GetInputKeyValueAtSplinePoint(int32 PointIndex) const;
+	/** The last point that does not lie behind a distance. */
+	int32 GetSplinePointAtDistanceAlongSpline(float Distance) const { return FMath::Max(SplineCurves.Position.GetPointIndexForInputValue(GetInputKeyAtDistanceAlongSpline(Distance)), 0); }
 	float GetDistanceAlongSplineAtSplinePoint(int32 PointIndex) const;
 	float GetDistanceAlongSplineAtSplineInputKey(float InKey) const;
 	float GetDistanceAlongSplineAtLocation(const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace) const;

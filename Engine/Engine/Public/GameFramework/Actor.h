@@ -381,6 +381,8 @@ public:
 	/** Bounds of the colliding components, or of all. */
 	virtual FBox GetComponentsBoundingBox(bool bNonColliding = false, bool bIncludeFromChildActors = false) const;
 	virtual FBox CalculateComponentsBoundingBoxInLocalSpace(bool bNonColliding = false, bool bIncludeFromChildActors = false) const;
+	/** Whether the bounds of the level count the actor. */
+	virtual bool IsLevelBoundsRelevant() const { return true; }
 	virtual void GetActorBounds(bool bOnlyCollidingComponents, FVector& Origin, FVector& BoxExtent, bool bIncludeFromChildActors = false) const;
 	virtual void GetSimpleCollisionCylinder(float& CollisionRadius, float& CollisionHalfHeight) const;
 	float GetSimpleCollisionRadius() const;

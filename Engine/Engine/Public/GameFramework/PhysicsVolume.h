@@ -29,6 +29,8 @@ public:
 	uint8 bPhysicsOnContact : 1;
 
 	virtual float GetGravityZ() const;
+	/** Whether a component that reaches into the volume's bounds counts as in it: by its place, or by any touch. */
+	virtual bool IsOverlapInVolume(const USceneComponent& TestComponent) const;
 	virtual void ActorEnteredVolume(AActor* Other) {}
 	virtual void ActorLeavingVolume(AActor* Other) {}
 	virtual void PostInitializeComponents() override;
