@@ -454,6 +454,7 @@ void FGarbageCollector::DestroyObjectsOfClasses(const TSet<UClass*>& Classes)
 	for (UClass* Class : Classes)
 	{
 		Class->ClassDefaultObject = nullptr;
+		Class->FinishedDefaultObject = nullptr;
 	}
 	if (bAny)
 	{

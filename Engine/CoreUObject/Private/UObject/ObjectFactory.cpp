@@ -528,6 +528,7 @@ UObject* UClass::CreateDefaultObject()
 		Object->ConditionalPostLoad();
 	}
 	Object->PostCDOContruct();
+	FinishedDefaultObject.store(Object, std::memory_order_release);
 	return Object;
 }
 

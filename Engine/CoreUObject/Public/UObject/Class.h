@@ -285,6 +285,7 @@ public:
 	FName ClassConfigName = TEXT("Engine");
 	TArray<FImplementedInterface> Interfaces;
 	TObjectPtr<UObject> ClassDefaultObject;
+	std::atomic<UObject*> FinishedDefaultObject{nullptr};	// the same, once it has all its values: what other threads may see
 
 	/** Replicated properties, from the base to this class, element by element; and network functions. */
 	TArray<FRepRecord> ClassReps;
@@ -310,7 +311,7 @@ public:
 	/** The object that carries the default values. Made when it is first asked for. */
 	FORCEINLINE UObject* GetDefaultObject(bool bCreateIfNeeded = true) const
 	{
-		UObject* Object = ClassDefaultObject.Get();
+		UObject* Object = FinishedDefaultObject.load(std::memory_order_acquire);
 		return Object || !bCreateIfNeeded ? Object : const_cast<UClass*>(this)->CreateDefaultObject();
 	}
 	template<class T> T* GetDefaultObject() const { return static_cast<T*>(GetDefaultObject()); }
