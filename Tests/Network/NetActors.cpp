@@ -116,6 +116,7 @@ ANetActor::ANetActor()
 {
 	bReplicates = true;
 	bAlwaysRelevant = true;
+	RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root"));
 	Component = CreateDefaultSubobject<UNetComponent>(TEXT("NetComponent"));
 }
 

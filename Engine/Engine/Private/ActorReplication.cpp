@@ -9,6 +9,7 @@
 #include "GameFramework/Actor.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Net/Core/PushModel/PushModel.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Roles and owners
@@ -477,29 +478,45 @@ void AActor::PostNetInit()
 
 void AActor::GatherCurrentMovement()
 {
-	if (!bReplicateMovement && !(RootComponent && RootComponent->GetAttachParent()))
-	{
-		return;
-	}
 	const USceneComponent* Parent = RootComponent ? RootComponent->GetAttachParent() : nullptr;
+	FRepAttachment Attachment;
 	if (Parent && Parent->GetOwner())
 	{
-		AttachmentReplication.AttachParent = Parent->GetOwner();
-		AttachmentReplication.AttachComponent = const_cast<USceneComponent*>(Parent);
-		AttachmentReplication.AttachSocket = RootComponent->GetAttachSocketName();
-		AttachmentReplication.LocationOffset = RootComponent->GetRelativeLocation();
-		AttachmentReplication.RotationOffset = RootComponent->GetRelativeRotation();
-		AttachmentReplication.RelativeScale3D = RootComponent->GetRelativeScale3D();
+		Attachment.AttachParent = Parent->GetOwner();
+		Attachment.AttachComponent = const_cast<USceneComponent*>(Parent);
+		Attachment.AttachSocket = RootComponent->GetAttachSocketName();
+		Attachment.LocationOffset = RootComponent->GetRelativeLocation();
+		Attachment.RotationOffset = RootComponent->GetRelativeRotation();
+		Attachment.RelativeScale3D = RootComponent->GetRelativeScale3D();
 	}
-	else
+	if (Attachment != AttachmentReplication)
 	{
-		AttachmentReplication.AttachParent = nullptr;
-		AttachmentReplication.AttachComponent = nullptr;
-		ReplicatedMovement.Location = GetActorLocation();
-		ReplicatedMovement.Rotation = GetActorRotation();
-		ReplicatedMovement.LinearVelocity = GetVelocity();
-		ReplicatedMovement.AngularVelocity = FVector::ZeroVector;
+		AttachmentReplication = Attachment;
+		MARK_PROPERTY_DIRTY_FROM_NAME(AActor, AttachmentReplication, this);
 	}
+	if (bReplicateMovement && !Attachment.AttachParent)
+	{
+		FRepMovement Movement = ReplicatedMovement;
+		Movement.Location = GetActorLocation();
+		Movement.Rotation = GetActorRotation();
+		Movement.LinearVelocity = GetVelocity();
+		Movement.AngularVelocity = FVector::ZeroVector;
+		if (Movement != ReplicatedMovement)
+		{
+			SetReplicatedMovement(Movement);
+		}
+	}
+}
+
+FRepMovement& AActor::GetReplicatedMovement_Mutable()
+{
+	MARK_PROPERTY_DIRTY_FROM_NAME(AActor, ReplicatedMovement, this);
+	return ReplicatedMovement;
+}
+
+void AActor::SetReplicatedMovement(const FRepMovement& InReplicatedMovement)
+{
+	GetReplicatedMovement_Mutable() = InReplicatedMovement;
 }
 
 void AActor::OnRep_ReplicateMovement()

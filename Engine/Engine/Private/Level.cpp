@@ -181,6 +181,7 @@ void ULevel::Discard()
 	if (Package != GetTransientPackage())
 	{
 		Package->Rename(*MakeUniqueObjectName(nullptr, UPackage::StaticClass(), TEXT("/Temp/Discarded")).ToString());
+		Package->MarkAsGarbage();
 	}
 }
 

@@ -198,6 +198,19 @@ void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
 	if (!bIsVisible)
 	{
 		ClientVisibleLevelNames.Remove(PackageName);
+		TArray<UActorChannel*> Lost;		// their actors went with the level, and start anew when it comes back
+		for (const auto& [Key, Channel] : ActorChannels)
+		{
+			const AActor* Actor = Channel->GetActor();
+			if (Actor && !Actor->GetLevel()->IsPersistentLevel() && Driver->GuidCache->GetSharedPackageName(Actor->GetLevel()) == PackageName)
+			{
+				Lost.Add(Channel);
+			}
+		}
+		for (UActorChannel* Channel : Lost)
+		{
+			Channel->Close(EChannelCloseReason::LevelUnloaded);
+		}
 	}
 	else if (ClientVisibleLevelNames.Num() < 16 * 1024)
 	{

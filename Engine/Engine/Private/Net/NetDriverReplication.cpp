@@ -1,6 +1,7 @@
 // A server's side of the driver: which actors have changed, who gets them, and the way of calls.
 
 #include "Components/ActorComponent.h"
+#include "Components/SceneComponent.h"
 #include "Engine/ActorChannel.h"
 #include "Engine/Level.h"
 #include "Engine/NetConnection.h"
@@ -272,7 +273,8 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	}
 
 	bool bChanged = bWasForced || Info.bHasUnregisteredParts;
-	bool bIsPushBased = !Actor->IsReplicatingMovement() && !Info.bHasUnregisteredParts;
+	const bool bMoves = Actor->IsReplicatingMovement() || (Actor->GetRootComponent() && Actor->GetRootComponent()->GetAttachParent());
+	bool bIsPushBased = !bMoves && !Info.bHasUnregisteredParts;
 	uint32 Parts = 0;
 	const auto Look = [&](UObject* Object, const auto& PreReplication)
 	{

@@ -260,7 +260,8 @@ UObject* UPackageMapClient::GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bo
 	{
 		return nullptr;
 	}
-	if (UObject* Known = Path->Object.Get())
+	UObject* Known = Path->Object.Get();
+	if (Known && Known->IsNameStableForNetworking())
 	{
 		return Known;
 	}
@@ -271,7 +272,9 @@ UObject* UPackageMapClient::GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bo
 	}
 	// A client may name content that the server has not needed yet, but not keep it busy with looking for files.
 	constexpr int32 MaxLoads = 1000;
-	return GuidCache->Resolve(*Path, Outer, Outer || Path->bTriedToLoad || ++NumClientLoads <= MaxLoads);
+	UObject* Object = GuidCache->Resolve(*Path, Outer, Outer || Path->bTriedToLoad || ++NumClientLoads <= MaxLoads);
+	// Nor does a name lead to what only the server has under it.
+	return Object && Object->IsNameStableForNetworking() ? Object : nullptr;
 }
 
 bool UPackageMapClient::IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const

@@ -472,6 +472,8 @@ struct FRepAttachment
 
 	UPROPERTY()
 	TObjectPtr<USceneComponent> AttachComponent = nullptr;
+
+	bool operator==(const FRepAttachment&) const = default;
 };
 
 /** Which lights reach a component. */

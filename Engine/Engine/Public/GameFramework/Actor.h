@@ -626,8 +626,8 @@ public:
 	virtual void PostNetReceivePhysicState() {}
 	virtual void GatherCurrentMovement();
 	const FRepMovement& GetReplicatedMovement() const { return ReplicatedMovement; }
-	FRepMovement& GetReplicatedMovement_Mutable() { return ReplicatedMovement; }
-	void SetReplicatedMovement(const FRepMovement& InReplicatedMovement) { ReplicatedMovement = InReplicatedMovement; }
+	FRepMovement& GetReplicatedMovement_Mutable();
+	void SetReplicatedMovement(const FRepMovement& InReplicatedMovement);
 	const FRepAttachment& GetAttachmentReplication() const { return AttachmentReplication; }
 
 	virtual int32 GetFunctionCallspace(UFunction* Function, struct FFrame* Stack) override;
