@@ -230,6 +230,14 @@ TEST(SpaceWorld, MovingPawnsAreToldWhatTheyMeet)
 	Halo->SetCollisionProfileName(OverlapAll);
 	Pawn->SetActorLocation(FVector(2000, 0, 0));
 
+	// A component that comes later finds what is around it, and again after it was away.
+	Take();
+	World.Cube(TEXT("Late"), OverlapAll, FVector(2000, 130, 0));
+	EXPECT_EQ(Take(), (FEvents{"+Late", "actor+Late_Actor", "+Late"}));
+	Capsule->ReregisterComponent();
+	EXPECT_EQ(Take(), (FEvents{"-Small", "-Late", "+Small", "+Late"}));
+	FindObject<AActor>(World->PersistentLevel, TEXT("Late_Actor"))->Destroy();
+
 	// What vanishes is left.
 	Take();
 	FindObject<AActor>(World->PersistentLevel, TEXT("Small_Actor"))->Destroy();

@@ -126,6 +126,10 @@ void UPrimitiveComponent::OnCreatePhysicsState()
 {
 	Super::OnCreatePhysicsState();
 	UpdateBodies(true);
+	if (GetOwner() && GetOwner()->HasActorBegunPlay())		// else the start of play does it, once for the whole actor
+	{
+		UpdateOverlaps();
+	}
 }
 
 void UPrimitiveComponent::OnDestroyPhysicsState()
