@@ -153,6 +153,8 @@ TEST(SpaceWorld, ByChannelByTypeAndByProfile)
 	EXPECT_EQ(Names(Hits), (FNames{"Wall!"}));
 	EXPECT_TRUE(World->LineTraceMultiByObjectType(Hits, Start, End, FCollisionObjectQueryParams(FCollisionObjectQueryParams::AllObjects)));
 	EXPECT_EQ(Names(Hits), (FNames{"Trigger!", "Someone!", "Wall!", "Behind!"}));
+	EXPECT_TRUE(World->LineTraceMultiByObjectType(Hits, Start, End, FCollisionObjectQueryParams::DefaultObjectQueryParam));
+	EXPECT_EQ(Hits.Num(), 4);
 	EXPECT_TRUE(World->LineTraceMultiByObjectType(Hits, Start, End, FCollisionObjectQueryParams(ECC_Pawn)));
 	EXPECT_EQ(Names(Hits), (FNames{"Someone!"}));
 	EXPECT_TRUE(World->LineTraceMultiByProfile(Hits, Start, End, TEXT("Spectator")));		// only the unmoving world stops them

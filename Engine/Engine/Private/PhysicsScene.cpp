@@ -29,7 +29,7 @@ FSpatialFilter FPhysicsScene::MakeFilter(const FCollisionObjectQueryParams& Obje
 {
 	FSpatialFilter Filter = MakeFilter(Params);
 	Filter.Kind = FSpatialFilter::ByObjectType;
-	Filter.ObjectTypes = static_cast<uint32>(Objects.GetQueryBitfield());
+	Filter.ObjectTypes = Objects.IsValid() ? static_cast<uint32>(Objects.GetQueryBitfield()) : ~0u;
 	return Filter;
 }
 

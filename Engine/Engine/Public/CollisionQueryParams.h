@@ -76,7 +76,7 @@ struct ENGINE_API FCollisionResponseParams
 	static FCollisionResponseParams DefaultResponseParam;
 };
 
-/** The object types that a query looks for. */
+/** The object types that a query looks for. Where none are named, as in the default, a query by object type finds all. */
 struct ENGINE_API FCollisionObjectQueryParams
 {
 	enum InitType
