@@ -31,11 +31,6 @@ static void SetCvarIfThere( const TCHAR* Name, const FString& Value )
 // ---------------------------------------------------------------------------------------------------------------------
 // Video mode
 
-void UKRGameUserSettings::ApplyNonResolutionSettings()
-{
-	Super::ApplyNonResolutionSettings();
-}
-
 void UKRGameUserSettings::ApplyResolutionSettings( bool bCheckForCommandLineOverrides )
 {
 	SanitizeResolution();

@@ -96,7 +96,6 @@ public:
 
 	void SaveSettings() override;
 	void ApplySettings( bool bCheckForCommandLineOverrides ) override;
-	void ApplyNonResolutionSettings() override;
 	void ApplyResolutionSettings( bool bCheckForCommandLineOverrides ) override;
 	void ConfirmVideoMode() override;
 	float GetEffectiveFrameRateLimit() override;
