@@ -460,6 +460,12 @@ bool UPrimitiveComponent::MoveComponentImpl(const FVector& Delta, const FQuat& N
 // ---------------------------------------------------------------------------------------------------------------------
 // Overlaps
 
+/** A body of a component as one number; the greatest for a component that is no more. */
+static uint64 OverlapKey(const UPrimitiveComponent* Component, int32 BodyIndex)
+{
+	return Component ? static_cast<uint64>(Component->GetUniqueID()) << 32 | static_cast<uint32>(BodyIndex) : MAX_uint64;
+}
+
 bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
 {
 	// While an actor is being set up nothing is told; its start of play looks at everything once.
@@ -481,30 +487,43 @@ bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* Pending
 			}
 		}
 
-		TArray<FOverlapInfo> Now;
 		TArray<FOverlapResult> Overlaps;
 		FComponentQueryParams Params(SCENE_QUERY_STAT(UpdateOverlaps), false, Owner);
 		Params.bIgnoreBlocks = true;
 		GetWorld()->ComponentOverlapMulti(Overlaps, this, GetComponentLocation(), GetComponentQuat(), Params);
+
+		// A detector in a factory overlaps hundreds, and few of them change: sets tell which.
+		TSet<uint64> Before, Now;
+		for (const FOverlapInfo& Old : OverlappingComponents)
+		{
+			Before.Add(OverlapKey(Old.OverlapInfo.Component.Get(true), Old.GetBodyIndex()));
+		}
+		TArray<FOverlapInfo> Come, Gone;
 		for (const FOverlapResult& Overlap : Overlaps)
 		{
 			UPrimitiveComponent* Other = Overlap.GetComponent();
 			if (Other && Other->GetGenerateOverlapEvents())
 			{
-				Now.AddUnique(FOverlapInfo(Other, Overlap.ItemIndex));
+				const uint64 Key = OverlapKey(Other, Overlap.ItemIndex);
+				Now.Add(Key);
+				if (!Before.Contains(Key))
+				{
+					Come.Emplace(Other, Overlap.ItemIndex);
+				}
 			}
 		}
-
-		// Listeners may change the lists: both are walked in copies.
-		const TArray<FOverlapInfo> Before = OverlappingComponents;
-		for (const FOverlapInfo& Old : Before)
+		for (const FOverlapInfo& Old : OverlappingComponents)
 		{
-			if (!Now.Contains(Old))
+			if (!Now.Contains(OverlapKey(Old.OverlapInfo.Component.Get(true), Old.GetBodyIndex())))
 			{
-				EndComponentOverlap(Old, bDoNotifies);
+				Gone.Add(Old);
 			}
 		}
-		for (const FOverlapInfo& New : Now)
+		for (const FOverlapInfo& Old : Gone)
+		{
+			EndComponentOverlap(Old, bDoNotifies);
+		}
+		for (const FOverlapInfo& New : Come)
 		{
 			BeginComponentOverlap(New, bDoNotifies);
 		}
