@@ -278,12 +278,16 @@ TEST_F(FInventory, SortingJoinsStacksAndGivesTheSameOrderAgain)
 	EXPECT_EQ(Source->Emitters[0].ID, 7);
 	EXPECT_EQ(Source->Emitters[0].Amount, 40);
 
-	// Slots with rules keep what they have, and some inventories are not for players to sort.
+	// Stacks go only to slots with the same rules, and some inventories are not for players to sort.
 	Fill(Inventory, TEXT("TinPlate 30|TinOre 500|TinOre 20|Clay 1|Clay 1"));
 	Inventory->AddArbitrarySlotSize(1, 500);
 	Inventory->SetAllowedItemOnIndex(4, Clay);
 	Inventory->SortInventory();
 	EXPECT_EQ(Contents(Inventory), TEXT("Tin Plate 30|Tin Ore 500|Clay 2|Tin Ore 20|-"));
+	Inventory->AddArbitrarySlotSize(3, 500);
+	Fill(Inventory, TEXT("-|TinOre 500|-|TinPlate 300|Clay 1"));
+	Inventory->SortInventory();
+	EXPECT_EQ(Contents(Inventory), TEXT("-|Tin Plate 300|-|Tin Ore 500|Clay 1"));
 	Fill(Inventory, TEXT("TinPlate 30|-|Clay 1"));
 	Inventory->SetCanBeRearranged(false);
 	Inventory->SortInventory();
@@ -394,6 +398,25 @@ TEST_F(FInventory, NativeEventsComeWithinTheChangeScriptEventsLater)
 	Inventory->GetOwner()->Destroy();		// nobody is left to tell
 	Tick();
 	EXPECT_TRUE(Listener->Events.IsEmpty());
+	Listener->RemoveFromRoot();
+}
+
+/** Content that nothing refers to is unloaded between frames; listeners hear of the last item of its kind in the next one. */
+TEST_F(FInventory, StacksAndEventsKeepTheirKind)
+{
+	FTestWorld& World = Open();
+	UTestInventory* Inventory = MakeInventory(World, 1);
+	UItemListener* Listener = NewObject<UItemListener>();
+	Listener->AddToRoot();
+	Inventory->AddStack(FInventoryStack(5, LoadClass<UKRItemDescriptor>(nullptr, TEXT("/Game/Items/Desc_MarshGas.Desc_MarshGas_C"))));
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	EXPECT_EQ(Contents(Inventory), TEXT("Marsh Gas 5"));
+
+	Listener->ListenTo(Inventory);
+	Inventory->Empty();
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	Tick();
+	EXPECT_EQ(FString::Join(Listener->Events, TEXT(" ")), TEXT("-5 Marsh Gas #0"));
 	Listener->RemoveFromRoot();
 }
 

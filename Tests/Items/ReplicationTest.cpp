@@ -96,6 +96,47 @@ TEST_F(FItemReplication, ClientsSeeTheSlotsThatConcernThem)
 	EXPECT_EQ(Contents(Seen->Inventory), Before);
 }
 
+TEST_F(FItemReplication, ClientsOnBadLinesAndLateOnesEndWithTheSameSlots)
+{
+	FTestWorld& Server = Open();
+	UTestInventory* Inventory = MakeInventory(Server, 12);
+	Inventory->AddStackToIndex(3, LanternWith(Lantern, 0.5f));
+	Inventory->AddArbitrarySlotSize(5, 30);
+	Inventory->SetAllowedItemOnIndex(6, Clay);
+	NetSockets::SetLocalConditions({.Delay = 0.04, .Jitter = 0.03, .Loss = 0.25, .Duplicates = 0.1});
+
+	TArray<FTestWorld*> Clients = {&OpenClient(Server)};
+	const FItemClass Kinds[] = {TinOre, Clay, Keepsake};
+	FRandomStream Random(4);
+	for (int32 Step = 0; Step < 300; ++Step)
+	{
+		const FItemClass Kind = Kinds[Random.RandHelper(3)];
+		if (Random.RandHelper(2))
+		{
+			Inventory->AddStack(FInventoryStack(Random.RandRange(1, 60), Kind), true);
+		}
+		else
+		{
+			Inventory->Remove(Kind, Inventory->GetNumItems(Kind) / 3);
+		}
+		Tick();
+		if (Step == 150)
+		{
+			Clients.Add(&OpenClient(Server));
+		}
+	}
+	Clients.Add(&OpenClient(Server));		// for whom nothing changes any more
+	Advance(5.0);
+	for (FTestWorld* Client : Clients)
+	{
+		const ATestBox* Seen = Find<ATestBox>(*Client);
+		ASSERT_TRUE(Seen);
+		EXPECT_EQ(Contents(Seen->Inventory), Contents(Inventory));
+		EXPECT_EQ(Seen->Inventory->GetSlotSize(5, Clay), 30);
+		EXPECT_EQ(Seen->Inventory->GetAllowedItemOnIndex(6), Clay);
+	}
+}
+
 TEST_F(FItemReplication, ClientsTellTheirListenersWhatIsDifferent)
 {
 	FTestWorld& Server = Open();

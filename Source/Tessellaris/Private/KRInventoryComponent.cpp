@@ -3,12 +3,14 @@
 #include "Async/Async.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
+#include "HAL/PlatformAtomics.h"
 #include "KRCharacterPlayer.h"
 #include "KRCustomVersions.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "KRPlayerState.h"
 #include "KRRadioactivitySubsystem.h"
+#include "UObject/StrongObjectPtr.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventoryComponent)
 
@@ -250,19 +252,18 @@ int32 UKRInventoryComponent::GetSlotSizeForItem( int32 index, TSubclassOf<UKRIte
 	{
 		return mArbitrarySlotSizes[ index ];
 	}
-	if( item->CachedStackSize != 0 && item->CachedStackSize != INDEX_NONE )
+	// Several threads may ask at once: all find the same number.
+	int32 StackSize = FPlatformAtomics::AtomicRead_Relaxed( &item->CachedStackSize );
+	if( StackSize == 0 || StackSize == INDEX_NONE )
 	{
-		return item->CachedStackSize;
+		const TSubclassOf<UKRItemDescriptor> Class = itemClass ? itemClass : mInventoryStacks[ index ].Item.ItemClass;
+		if( Class )
+		{
+			StackSize = UKRItemDescriptor::GetStackSize( Class );
+			FPlatformAtomics::AtomicStore_Relaxed( &item->CachedStackSize, StackSize );
+		}
 	}
-	if( itemClass )
-	{
-		item->CachedStackSize = UKRItemDescriptor::GetStackSize( itemClass );
-	}
-	else if( mInventoryStacks[ index ].Item.IsValid() )
-	{
-		item->CachedStackSize = UKRItemDescriptor::GetStackSize( mInventoryStacks[ index ].Item.ItemClass );
-	}
-	return item->CachedStackSize;
+	return StackSize;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -272,9 +273,10 @@ void UKRInventoryComponent::OnItemsAdded( int32 idx, int32 num, UKRInventoryComp
 {
 	const TSubclassOf<UKRItemDescriptor> ItemClass = mInventoryStacks[ idx ].Item.ItemClass;
 	check( ItemClass );
+	// The class is held: the slot may have let go of the last one of its kind when the listeners are told.
 	if( !mSuppressItemAddedEvents && ( OnItemAddedDelegate.IsBound() || OnSlotUpdatedDelegate.IsBound() ) )
 	{
-		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Source = TWeakObjectPtr<UKRInventoryComponent>( sourceInventory ), idx, num, ItemClass = TWeakObjectPtr<UClass>( ItemClass.Get() ) ]()
+		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Source = TWeakObjectPtr<UKRInventoryComponent>( sourceInventory ), idx, num, ItemClass = TStrongObjectPtr<UClass>( ItemClass.Get() ) ]()
 		{
 			if( UKRInventoryComponent* const This = Weak.Get() )
 			{
@@ -294,7 +296,7 @@ void UKRInventoryComponent::OnItemsRemoved( int32 idx, int32 num, const FInvento
 	check( ItemClass );
 	if( !mSuppressItemRemovedEvents && ( OnItemRemovedDelegate.IsBound() || OnSlotUpdatedDelegate.IsBound() ) )
 	{
-		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Target = TWeakObjectPtr<UKRInventoryComponent>( targetInventory ), idx, num, ItemClass = TWeakObjectPtr<UClass>( ItemClass.Get() ) ]()
+		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Target = TWeakObjectPtr<UKRInventoryComponent>( targetInventory ), idx, num, ItemClass = TStrongObjectPtr<UClass>( ItemClass.Get() ) ]()
 		{
 			if( UKRInventoryComponent* const This = Weak.Get() )
 			{
@@ -426,7 +428,9 @@ void UKRInventoryComponent::CopyInTheseItemStacks( const TArray<FInventoryStack>
 	}
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
 	{
+		const TSubclassOf<UKRItemDescriptor> OldClass = mInventoryStacks[ Index ].Item.ItemClass;
 		mInventoryStacks[ Index ] = stacks[ Index ];
+		RefreshRadioactivity( Index, OldClass );
 	}
 }
 

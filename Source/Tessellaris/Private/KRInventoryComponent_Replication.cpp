@@ -137,7 +137,11 @@ static bool ReadSlots( FBitReader& reader, TArray<FInventoryStack>& stacks )
 		{
 			return false;
 		}
-		Stack.Item.ItemClass = Classes[ Place - 1 ];
+		if( Stack.Item.ItemClass.Get() != Classes[ Place - 1 ] )
+		{
+			Stack.Item.ItemClass = Classes[ Place - 1 ];
+			Stack.Item.CachedStackSize = INDEX_NONE;
+		}
 		Stack.NumItems = int32( NumItems );
 		if( reader.ReadBit() )
 		{
@@ -200,10 +204,6 @@ void UKRInventoryComponent::OnRep_InventoryStacks( const TArray<FInventoryStack>
 		const int32 NewItems = IsThere ? mInventoryStacks[ Index ].NumItems : 0;
 		if( OldClass != NewClass )
 		{
-			if( IsThere )
-			{
-				mInventoryStacks[ Index ].Item.CachedStackSize = INDEX_NONE;
-			}
 			if( OldClass )
 			{
 				TellRemoved( OldClass, OldItems );
@@ -216,15 +216,15 @@ void UKRInventoryComponent::OnRep_InventoryStacks( const TArray<FInventoryStack>
 			}
 			continue;
 		}
-		if( NewItems > OldItems )
+		if( NewClass && NewItems > OldItems )
 		{
 			TellAdded( NewClass, NewItems - OldItems );
 		}
-		else if( NewItems < OldItems )
+		else if( NewClass && NewItems < OldItems )
 		{
 			TellRemoved( NewClass, OldItems - NewItems );
 		}
-		if( NewItems != OldItems || !WasThere )
+		if( ( NewClass && NewItems != OldItems ) || !WasThere )
 		{
 			OnSlotUpdatedDelegate.Broadcast( Index );
 		}

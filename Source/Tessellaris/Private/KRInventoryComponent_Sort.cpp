@@ -119,28 +119,29 @@ void UKRInventoryComponent::MergeStacks()
 
 TArray<int32> UKRInventoryComponent::FindSortedOrder() const
 {
-	// A slot with a rule of its own keeps what it has.
-	TArray<int32> Places;
-	TArray<int32> Sources;
+	// What a slot holds goes only to slots with the same rules, or it might not fit there.
+	TMap<TPair<int32, UClass*>, TArray<int32>> PlacesByRules;
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
 	{
-		Sources.Add( Index );
-		if( mArbitrarySlotSizes[ Index ] == 0 && !mAllowedItemDescriptors[ Index ] )
-		{
-			Places.Add( Index );
-		}
+		PlacesByRules.FindOrAdd( { mArbitrarySlotSizes[ Index ], mAllowedItemDescriptors[ Index ].Get() } ).Add( Index );
 	}
-	TArray<int32> Sorted = Places;
-	FKRStackOrder::Sort( Sorted, [ this ]( int32 index ) -> const FInventoryStack& { return mInventoryStacks[ index ]; } );
-	for( int32 Place = 0; Place < Places.Num(); ++Place )
+	TArray<int32> Sources;
+	Sources.SetNumZeroed( mInventoryStacks.Num() );
+	for( const TPair<TPair<int32, UClass*>, TArray<int32>>& Pair : PlacesByRules )
 	{
-		// The owner's filters may tell slots apart: nothing goes where it may not be.
-		const FInventoryStack& Stack = mInventoryStacks[ Sorted[ Place ] ];
-		if( Sorted[ Place ] != Places[ Place ] && Stack.HasItems() && !IsItemAllowed( Stack.Item.ItemClass, Places[ Place ] ) )
+		const TArray<int32>& Places = Pair.Value;
+		TArray<int32> Sorted = Places;
+		FKRStackOrder::Sort( Sorted, [ this ]( int32 index ) -> const FInventoryStack& { return mInventoryStacks[ index ]; } );
+		for( int32 Place = 0; Place < Places.Num(); ++Place )
 		{
-			return {};
+			// The owner's filters may tell slots apart: nothing goes where it may not be.
+			const FInventoryStack& Stack = mInventoryStacks[ Sorted[ Place ] ];
+			if( Sorted[ Place ] != Places[ Place ] && Stack.HasItems() && !IsItemAllowed( Stack.Item.ItemClass, Places[ Place ] ) )
+			{
+				return {};
+			}
+			Sources[ Places[ Place ] ] = Sorted[ Place ];
 		}
-		Sources[ Places[ Place ] ] = Sorted[ Place ];
 	}
 	return Sources;
 }

@@ -28,8 +28,9 @@ FResourceDepositPackage UKRResourceSettings::GetRandomResourceDepositData( int32
 	float Sum = 0.f;
 	for( int32 Index = 0; Index < Table.Num(); ++Index )
 	{
-		const TSubclassOf<UKRResourceDescriptor> Resource = Table[ Index ].ResourceClass.Get();
-		if( !canBeRadioActive && Resource && UKRItemDescriptor::GetRadioactiveDecay( Resource ) > 0.f )
+		// Only the class itself knows whether it radiates.
+		const TSubclassOf<UKRResourceDescriptor> Resource = canBeRadioActive ? nullptr : Table[ Index ].ResourceClass.LoadSynchronous();
+		if( Resource && UKRItemDescriptor::GetRadioactiveDecay( Resource ) > 0.f )
 		{
 			if( Chosen != INDEX_NONE )
 			{
