@@ -2,6 +2,7 @@
 
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
+#include "Engine/PackageMapClient.h"
 #include "EngineUtils.h"
 #include "GameFramework/PlayerController.h"
 #include "KRInventoryLibrary.h"
@@ -186,6 +187,26 @@ TEST_F(FItemReplication, ClientsTellTheirListenersWhatIsDifferent)
 	EXPECT_EQ(Contents(Inventory), TEXT("Clay 4|Tin Ore 9|-"));
 	EXPECT_EQ(Contents(Seen), Contents(Inventory));
 	Listener->RemoveFromRoot();
+}
+
+/** A client may unload a kind of item that the server still has, as often as it likes. */
+TEST_F(FItemReplication, UnloadedKindsComeBackByTheirNumber)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	UTestInventory* Inventory = MakeInventory(Server, 1);
+	FItemClass Gas = LoadClass<UKRItemDescriptor>(nullptr, TEXT("/Game/Items/Desc_MarshGas.Desc_MarshGas_C"));
+	Inventory->AddStack(FInventoryStack(5, Gas));
+	Advance(0.3);
+	ASSERT_EQ(Contents(Find<ATestBox>(Client)->Inventory), TEXT("Marsh Gas 5"));
+	const FNetworkGUID Number = Server->GetNetDriver()->GuidCache->GetNetGUID(Gas.Get());
+	Inventory->Empty();
+	Advance(0.3);
+	for (int32 Round = 0; Round < 3; ++Round)
+	{
+		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+		EXPECT_TRUE(Client->GetNetDriver()->GuidCache->GetObjectFromNetGUID(Number)) << Round;
+	}
 }
 
 /** Knows objects by their address. */

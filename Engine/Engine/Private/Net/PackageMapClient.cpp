@@ -148,10 +148,11 @@ UObject* FNetGUIDCache::Resolve(FNetObjectPath& Path, UObject* Outer, bool bMayL
 	else
 	{
 		Object = FindSharedPackage(Path.Name);
-		if (!Object && Path.bMayLoad && bMayLoad && !Path.bTriedToLoad)
+		if (!Object && Path.bMayLoad && bMayLoad && !Path.bCannotLoad)
 		{
-			Path.bTriedToLoad = true;
+			// What is unloaded later may be needed again, what does not load is not tried twice.
 			Object = LoadPackage(nullptr, *Path.Name.ToString(), LOAD_NoWarn | LOAD_Quiet);
+			Path.bCannotLoad = !Object;
 		}
 	}
 	if (!IsValid(Object))
@@ -272,7 +273,8 @@ UObject* UPackageMapClient::GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bo
 	}
 	// A client may name content that the server has not needed yet, but not keep it busy with looking for files.
 	constexpr int32 MaxLoads = 1000;
-	UObject* Object = GuidCache->Resolve(*Path, Outer, Outer || Path->bTriedToLoad || ++NumClientLoads <= MaxLoads);
+	const bool bWasHere = !Path->Object.IsExplicitlyNull();
+	UObject* Object = GuidCache->Resolve(*Path, Outer, Outer || bWasHere || Path->bCannotLoad || ++NumClientLoads <= MaxLoads);
 	// Nor does a name lead to what only the server has under it.
 	return Object && Object->IsNameStableForNetworking() ? Object : nullptr;
 }
@@ -280,7 +282,7 @@ UObject* UPackageMapClient::GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bo
 bool UPackageMapClient::IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const
 {
 	const FNetObjectPath* Path = const_cast<UPackageMapClient*>(this)->FindPath(NetGUID);
-	return Path ? Path->bTriedToLoad && !Path->Object.IsValid() : bMustBeRegistered;
+	return Path ? Path->bCannotLoad && !Path->Object.IsValid() : bMustBeRegistered;
 }
 
 bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*& Obj, FNetworkGUID* OutNetGUID)

@@ -17,7 +17,7 @@ struct FNetObjectPath
 	FNetworkGUID Outer;
 	FName Name;
 	bool bMayLoad = false;		// content that one side may have in memory and the other not yet
-	bool bTriedToLoad = false;
+	bool bCannotLoad = false;
 	TWeakObjectPtr<UObject> Object;
 };
 
