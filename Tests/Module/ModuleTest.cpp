@@ -5,6 +5,7 @@
 #include "Containers/StringConv.h"
 #include "Framework/Application/SlateApplication.h"
 #include "HAL/FileManager.h"
+#include "Input/Events.h"
 #include "Internationalization/StringTableRegistry.h"
 #include "KRAssistantPuns.h"
 #include "KREnvironmentSettings.h"
@@ -56,6 +57,7 @@ TEST_F(FModule, GivesTheUserInterfaceItsNavigation)
 	FTessellarisModule().StartupModule();
 	EXPECT_TRUE(FSlateApplication::Get().GetNavigationConfig()->bKeyNavigation);
 	EXPECT_FALSE(FSlateApplication::Get().GetNavigationConfig().IsUnique()) << "not the one that the application had";
+	EXPECT_EQ(FSlateApplication::Get().GetNavigationConfig()->GetNavigationActionFromKey(FKeyEvent(EKeys::Enter)), EUINavigationAction::Accept);
 	FSlateApplication::Shutdown();
 }
 

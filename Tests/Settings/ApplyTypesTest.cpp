@@ -44,7 +44,10 @@ TEST_F(FApplyTypes, DecideWhenAChoiceCounts)
 			const FVariant Saved = Setting.GetValueToSave();
 			Setting.Init(Setting.UserSetting);
 			Setting.LoadValue(Saved);
-		}}};
+		}},
+		{TEXT("reset until the end of the session"), [](UKRUserSettingApplyType& Setting) { Setting.ResetToDefaultValue(false); Setting.OnPreSessionRestart(); }},
+		{TEXT("force"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); Setting.ForceSetValue(FVariant(9), true); }},
+		{TEXT("force what is in force"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); Setting.ForceSetValue(FVariant(5), true); }}};
 	const struct
 	{
 		UClass* Class;
@@ -52,15 +55,20 @@ TEST_F(FApplyTypes, DecideWhenAChoiceCounts)
 		const TCHAR* Expected[UE_ARRAY_COUNT(Steps)];
 	} Types[] = {
 		{UKRUserSettingApplyType::StaticClass(), false,
-			{TEXT("5 7 5 5 ()"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)")}},
+			{TEXT("5 7 5 5 ()"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)"),
+			TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()")}},
 		{UKRUserSettingApplyType_UpdateInstantly::StaticClass(), false,
-			{TEXT("7 7 5 7 (7)"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 (7 5)"), TEXT("1 1 Empty 1 (7 1)"), TEXT("1 1 Empty 1 (7 1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)")}},
+			{TEXT("7 7 5 7 (7)"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 (7 5)"), TEXT("1 1 Empty 1 (7 1)"), TEXT("1 1 Empty 1 (7 1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)"),
+			TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (7 9)"), TEXT("5 5 5 5 (7 5)")}},
 		{UKRUserSettingApplyType_RequireGameRestart::StaticClass(), false,
-			{TEXT("5 7 5 5 ()"), TEXT("5 7 7 5 ()"), TEXT("5 5 5 5 ()"), TEXT("5 1 1 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("5 7 7 5 ()"), TEXT("7 7 7 7 (7)")}},
+			{TEXT("5 7 5 5 ()"), TEXT("5 7 7 5 ()"), TEXT("5 5 5 5 ()"), TEXT("5 1 1 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("5 7 7 5 ()"), TEXT("7 7 7 7 (7)"),
+			TEXT("5 1 1 5 ()"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()")}},
 		{UKRUserSettingApplyType_RequireSessionRestart::StaticClass(), false,
-			{TEXT("5 7 5 5 ()"), TEXT("5 7 7 5 ()"), TEXT("5 5 5 5 ()"), TEXT("5 1 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7)")}},
+			{TEXT("5 7 5 5 ()"), TEXT("5 7 7 5 ()"), TEXT("5 5 5 5 ()"), TEXT("5 1 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7)"),
+			TEXT("1 1 1 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()")}},
 		{UKRUserSettingApplyType_RequireSessionRestart::StaticClass(), true,
-			{TEXT("5 7 5 5 ()"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)")}}};
+			{TEXT("5 7 5 5 ()"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)"),
+			TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()")}}};
 
 	for (const auto& Type : Types)
 	{
@@ -225,6 +233,11 @@ TEST_F(FApplyTypes, FollowTheConsoleAndNotTheirOwnRounding)
 
 	Setting.ForceSetValue(FVariant(3.f), true);
 	EXPECT_EQ(Variable->GetFloat(), 3.f) << "whoever set it last";
+
+	Variable->Set(TEXT("1e99"), ECVF_SetByConsole);
+	Setting.CheckCvarValueForUpdates();
+	EXPECT_EQ(Store->GetFloatOptionValue(TEXT("Test.Console")), 3.f);
+	EXPECT_EQ(Variable->GetFloat(), 3.f) << "what is refused does not stay there";
 
 	Store->bIsGlobal = false;
 	Store->Add(TEXT("Test.NoConsole"), FVariant(1));

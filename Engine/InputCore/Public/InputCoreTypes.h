@@ -24,3 +24,15 @@ private:
 	UPROPERTY(EditAnywhere, Category="Input")
 	FName KeyName;
 };
+
+/** The keys that the engine knows by name. */
+struct ENGINE_API EKeys
+{
+	static const FKey Enter;
+	static const FKey Escape;
+	static const FKey SpaceBar;
+
+	/** The gamepad's buttons to accept and to go back. */
+	static const FKey Virtual_Accept;
+	static const FKey Virtual_Back;
+};

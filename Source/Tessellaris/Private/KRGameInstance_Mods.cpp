@@ -2,6 +2,7 @@
 
 #include "AssetRegistry/AssetRegistryModule.h"
 #include "Interfaces/IPluginManager.h"
+#include "KRConstants.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "Modules/ModuleManager.h"
@@ -51,7 +52,7 @@ void UKRGameInstance::GetKRUGC( UClass* WeaponClass, UClass* EnemyClass, UClass*
 	{
 		return;
 	}
-	IAssetRegistry& Registry = FModuleManager::LoadModuleChecked<FAssetRegistryModule>( TEXT( "AssetRegistry" ) ).Get();
+	IAssetRegistry& Registry = FModuleManager::LoadModuleChecked<FAssetRegistryModule>( KRName::AssetRegistry ).Get();
 
 	FARFilter Blueprints;
 	Blueprints.ClassPaths.Add( FTopLevelAssetPath( TEXT( "/Script/Engine.Blueprint" ) ) );

@@ -47,6 +47,7 @@ namespace KRCollisionProfile
 	inline const FName Clearance( TEXT( "Clearance" ) );
 	inline const FName ClearanceDetector( TEXT( "ClearanceDetector" ) );
 	inline const FName Resource( TEXT( "Resource" ) );
+	inline const FName ResourceNoCollision( TEXT( "ResourceNoCollision" ) );
 	inline const FName BuildingMesh( TEXT( "BuildingMesh" ) );
 	inline const FName ConveyorSpline( TEXT( "ConveyorSpline" ) );
 	inline const FName RailroadTrack( TEXT( "RailroadTrack" ) );
@@ -54,11 +55,13 @@ namespace KRCollisionProfile
 	inline const FName RailroadVehicle( TEXT( "RailroadVehicle" ) );
 	inline const FName DerailedRailroadVehicle( TEXT( "DerailedRailroadVehicle" ) );
 	inline const FName DerailedRailroadVehicleHologram( TEXT( "DerailedRailroadVehicleHologram" ) );
+	inline const FName PortableMinerDispenser( TEXT( "PortableMinerDispenser" ) );
 }
 
 /** Keys of a creature's blackboard. */
 namespace KRBlackboardKey
 {
+	inline const FName SelfActor( TEXT( "SelfActor" ) );
 	inline const FName Spawner( TEXT( "Spawner" ) );
 	inline const FName Spline( TEXT( "Spline" ) );
 	inline const FName MinRoamingDistance( TEXT( "MinRoamingDistance" ) );
@@ -86,6 +89,15 @@ namespace KRSchematicAssetTag
 {
 	inline const FName IncludeInBuilds( TEXT( "mIncludeInBuilds" ) );
 	inline const FName TechTier( TEXT( "mTechTier" ) );
+}
+
+/** Names that content and code agree on. */
+namespace KRName
+{
+	inline const FName Bone( TEXT( "bone" ) );
+	inline const FName StaticMeshInstance( TEXT( "SMInstance" ) );
+	inline const FName Unset( TEXT( "UNSET" ) );
+	inline const FName AssetRegistry( TEXT( "AssetRegistry" ) );	// the engine's module
 }
 
 /** How the names of a building's main meshes begin. */

@@ -96,6 +96,8 @@ void UKRGameUserSettings::InitUserSettings()
 	OnArachnophobiaModeUpdated( KRUserSettingName::ArachnophobiaMode );
 	OnMotionBlurEnabledUpdated( KRUserSettingName::MotionBlurEnabled );
 	SetGroupQualityLevel( KRUserSettingName::PoolLightQualityGroup, GetValue<int32>( KRUserSettingName::PoolLightQuality ), 5 );
+	InitUpScalingMethod();
+	InitFrameGeneration();
 	InitUpscalingPresetValue();
 	if( const UKRUserSettingApplyType* const Preset = FindUserSetting( KRUserSettingName::TSRPreset ) )
 	{

@@ -1,6 +1,7 @@
 #include "Settings/KROptionsLibrary.h"
 
 #include "AssetRegistry/AssetRegistryModule.h"
+#include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Settings/KRUserSetting.h"
 #include "Settings/KRUserSettingApplyType.h"
@@ -51,7 +52,7 @@ namespace
 	/** Those of the store; settings without a usable apply type are left out. */
 	TArray<FGatheredSetting> MakeSettings( IKROptionInterface* Owner, const UClass* ManagerClass, bool OnlyDedicatedServerRelevant )
 	{
-		IAssetRegistry& Registry = FModuleManager::LoadModuleChecked<FAssetRegistryModule>( TEXT( "AssetRegistry" ) ).Get();
+		IAssetRegistry& Registry = FModuleManager::LoadModuleChecked<FAssetRegistryModule>( KRName::AssetRegistry ).Get();
 		if( Registry.IsLoadingAssets() )
 		{
 			Registry.WaitForCompletion();

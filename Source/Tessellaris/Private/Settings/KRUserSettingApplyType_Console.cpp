@@ -98,5 +98,6 @@ bool UKRUserSettingApplyType::CheckCvarValueForUpdates()
 	}
 	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) updated by cvar sink from %s to %s" ), *GetKey(), *VariantAsString( GetAppliedValue() ), *VariantAsString( ConsoleValue ) );
 	ForceSetValue( ConsoleValue, true );
+	TryUpdateCvarValue();	// the variable does not keep a value that was refused
 	return true;
 }

@@ -5,3 +5,8 @@ FKRNavigationConfig::FKRNavigationConfig()
 	bTabNavigation = true;
 	bKeyNavigation = true;
 }
+
+EUINavigationAction FKRNavigationConfig::GetNavigationActionFromKey( const FKeyEvent& keyEvent ) const
+{
+	return FNavigationConfig::GetNavigationActionFromKey( keyEvent );
+}

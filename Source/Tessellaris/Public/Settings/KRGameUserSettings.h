@@ -233,6 +233,9 @@ protected:
 	/** Gives the settings that nobody has chosen the values of the video quality. */
 	void InitVideoQualityValues();
 	void InitUpscalingPresetValue();
+	/** Upscalers and generated frames need no start here. */
+	void InitUpScalingMethod() {}
+	void InitFrameGeneration() {}
 
 private:
 	/** What a section says of a console variable, in the type that the setting of the same name has. Empty for texts. */

@@ -8,6 +8,8 @@ class TESSELLARIS_API FKRNavigationConfig : public FNavigationConfig
 public:
 	FKRNavigationConfig();
 
+	EUINavigationAction GetNavigationActionFromKey( const FKeyEvent& keyEvent ) const override;
+
 	/** The cheat board calls it when it opens and closes: both ways stay open. */
 	static void EnableTabAndNavKeys( bool enable ) {}
 };

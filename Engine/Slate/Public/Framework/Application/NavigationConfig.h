@@ -1,12 +1,18 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Types/SlateEnums.h"
 
-/** Which keys move the focus. */
+struct FKeyEvent;
+
+/** Which keys move the focus, and which act on the widget that has it. */
 class SLATE_API FNavigationConfig : public TSharedFromThis<FNavigationConfig>
 {
 public:
 	virtual ~FNavigationConfig() = default;
+
+	/** Invalid for a key that is neither accept nor back. */
+	virtual EUINavigationAction GetNavigationActionFromKey(const FKeyEvent& InKeyEvent) const;
 
 	bool bTabNavigation = true;
 	bool bKeyNavigation = true;
