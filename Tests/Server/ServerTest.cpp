@@ -44,6 +44,29 @@ TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
 	EXPECT_NE(Server.GetLogFile().find("The server has ended"), std::string::npos);
 }
 
+TEST(Server, FollowsTheSettingsOfItsOperator)
+{
+	const std::string Folder = FServerProcess::MakeFolder();
+	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
+	std::ofstream(Folder + "/Config/LinuxServer/GameUserSettings.ini") << "[/Script/Tessellaris.KRGameUserSettings]\n"
+		"mIntValues=((\"KR.SendGameplayData\", 1))\nmFloatValues=((\"KR.AutosaveInterval\", 120))\n";
+
+	FServerProcess Server({"-saveddir=" + Folder, "-log", "-logcmds=LogUserSetting Verbose"});
+	EXPECT_TRUE(Server.WaitFor("Telemetry, starting service.")) << Server.GetOutput();
+	Server.Type("KR.AutosaveInterval 34");
+	EXPECT_TRUE(Server.WaitFor("User setting (KR.AutosaveInterval) updated by cvar sink from 120.0 to 34.0")) << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0);
+
+	FServerProcess Next({"-saveddir=" + Folder});
+	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
+	Next.Type("KR.AutosaveInterval");
+	EXPECT_TRUE(Next.WaitFor("KR.AutosaveInterval = \"34.0\"")) << Next.GetOutput();
+	Next.Type("quit");
+	EXPECT_EQ(Next.Wait(), 0);
+	std::filesystem::remove_all(Folder);
+}
+
 TEST(Server, LetsPlayersInAndTakesThemAlong)
 {
 	FServerProcess Server;

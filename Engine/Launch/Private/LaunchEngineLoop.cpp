@@ -7,6 +7,7 @@
 #include "HAL/IConsoleManager.h"
 #include "HAL/PlatformProcess.h"
 #include "HAL/PlatformTime.h"
+#include "Logging/LogSuppressionInterface.h"
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/CoreDelegates.h"
@@ -30,6 +31,7 @@ int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
 	FMath::SRandInit(static_cast<int32>(FPlatformTime::Cycles()));
 	GThreadPool->Create(4);
 	FConfigCacheIni::InitializeConfigSystem();
+	FLogSuppressionInterface::Get().ProcessConfigAndCommandLine();
 	FConfigCacheIni::LoadConsoleVariablesFromINI();
 
 	// The game's own library, and whatever else the configuration wants.

@@ -12,9 +12,11 @@ static TAutoConsoleVariable<float> CVarMinimumGameUptimeBeforeRestart(
 	TEXT( "KRGameMode.MinimumGameUptimeBeforeRestart" ), 720.f,
 	TEXT( "Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Single Player/Listen Server." ) );
 
+/** The minutes come from an operator: more than a year of them does not fit a calendar for sure. */
 static FTimespan FromMinutes( double Minutes )
 {
-	return FTimespan( int64( FMath::FloorToDouble( Minutes * ETimespan::TicksPerMinute + 0.5 ) ) );
+	constexpr double Year = 366 * 24 * 60;
+	return FTimespan( int64( FMath::FloorToDouble( FMath::Clamp( Minutes, -Year, Year ) * ETimespan::TicksPerMinute + 0.5 ) ) );
 }
 
 void AKRGameMode::RecalculateSessionRestartTime()
