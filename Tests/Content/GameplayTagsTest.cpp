@@ -37,6 +37,7 @@ TEST(GameplayTags, ContainersAndQueries)
 	EXPECT_EQ(Tags.Num(), 1);
 	EXPECT_TRUE(Tags.HasTag(Ore) && !Tags.HasTagExact(Ore));
 	EXPECT_FALSE(Tags.AddLeafTag(Ore));
+	EXPECT_TRUE(Tags.AddLeafTag(TagIronOre));
 
 	using FExpr = FGameplayTagQueryExpression;
 	const FGameplayTagQuery Query = FGameplayTagQuery::BuildQuery(FExpr().AllExprMatch().AddExpr(FExpr().AnyTagsMatch().AddTag(Ore).AddTag(TagWood)).AddExpr(FExpr().NoTagsMatch().AddTag(TagWood)));

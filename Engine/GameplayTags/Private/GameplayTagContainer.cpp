@@ -299,7 +299,7 @@ bool FGameplayTagContainer::AddLeafTag(const FGameplayTag& TagToAdd)
 {
 	if (HasTag(TagToAdd))
 	{
-		return false;
+		return HasTagExact(TagToAdd);
 	}
 	GameplayTags.RemoveAll([&](const FGameplayTag& Tag) { return TagToAdd.MatchesTag(Tag); });
 	AddTag(TagToAdd);
@@ -347,6 +347,10 @@ bool FGameplayTagContainer::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& b
 	for (int32 Index = 0; Index < Num && bOutSuccess; ++Index)
 	{
 		GameplayTags[Index].NetSerialize(Ar, Map, bOutSuccess);
+	}
+	if (Ar.IsLoading())
+	{
+		GameplayTags.RemoveAll([](const FGameplayTag& Tag) { return !Tag.IsValid(); });	// unknown here
 	}
 	return true;
 }

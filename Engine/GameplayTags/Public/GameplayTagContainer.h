@@ -97,7 +97,7 @@ struct GAMEPLAYTAGS_API FGameplayTagContainer
 
 	void AddTag(const FGameplayTag& TagToAdd);
 	void AddTagFast(const FGameplayTag& TagToAdd) { GameplayTags.Add(TagToAdd); }
-	/** Adds a tag in the place of its parents; does nothing if one below it is there. */
+	/** Adds a tag in the place of its parents. False, and nothing changes, if only tags below it are there. */
 	bool AddLeafTag(const FGameplayTag& TagToAdd);
 	bool RemoveTag(const FGameplayTag& TagToRemove, bool bDeferParentTags = false) { return GameplayTags.Remove(TagToRemove) > 0; }
 	void RemoveTags(const FGameplayTagContainer& TagsToRemove);

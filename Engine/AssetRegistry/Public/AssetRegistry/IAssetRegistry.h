@@ -34,7 +34,7 @@ public:
 	/** The given classes and all that derive from them, without the excluded ones and what derives from those. */
 	virtual void GetDerivedClassNames(const TArray<FTopLevelAssetPath>& ClassNames, const TSet<FTopLevelAssetPath>& ExcludedClassNames, TSet<FTopLevelAssetPath>& OutDerivedClassNames) const = 0;
 
-	/** Reads the headings below these paths ("/Game/Items") again, or only if they were never read. */
+	/** Reads the headings below these paths ("/Game/Items") anew: files may have come and gone. */
 	virtual void ScanPathsSynchronous(const TArray<FString>& InPaths, bool bForceRescan = false, bool bIgnoreDenyListScanFilters = false) = 0;
 	virtual void SearchAllAssets(bool bSynchronousSearch) = 0;
 	virtual bool IsLoadingAssets() const { return false; }
