@@ -94,22 +94,32 @@ UNumberFormatter* FFormatters::FindNumberForm(const FNumberFormattingOptions& Op
 			return Found;
 		}
 	}
+	constexpr size_t MaxForms = 100;	// a game needs a few, texts from outside can ask for any
 	const std::unique_lock Lock(NumberMutex);
 	if (UNumberFormatter* Found = Find())
 	{
 		return Found;
 	}
+	if (NumberForms.size() >= MaxForms)
+	{
+		return nullptr;
+	}
+	return NumberForms.emplace_back(FNumberForm{ Options, bPercent, OpenNumberForm(Options, bPercent) }).Formatter;
+}
+
+UNumberFormatter* FFormatters::OpenNumberForm(const FNumberFormattingOptions& Options, bool bPercent) const
+{
 	const std::u16string Skeleton = MakeSkeleton(Options, bPercent);
 	UErrorCode Error = U_ZERO_ERROR;
-	UNumberFormatter* Formatter = unumf_openForSkeletonAndLocale(Skeleton.data(), static_cast<int32>(Skeleton.size()), Locale, &Error);
-	NumberForms.push_back({ Options, bPercent, Formatter });
-	return Formatter;
+	return unumf_openForSkeletonAndLocale(Skeleton.data(), static_cast<int32>(Skeleton.size()), Locale, &Error);
 }
 
 FString FFormatters::Number(const FFormatArgumentValue& Value, const FNumberFormattingOptions& Options, bool bPercent)
 {
 	UErrorCode Error = U_ZERO_ERROR;
 	const UNumberFormatter* Formatter = FindNumberForm(Options, bPercent);
+	UNumberFormatter* const Own = Formatter ? nullptr : OpenNumberForm(Options, bPercent);
+	Formatter = Formatter ? Formatter : Own;
 	UFormattedNumber* Result = unumf_openResult(&Error);
 	switch (Value.GetType())
 	{
@@ -128,6 +138,7 @@ FString FFormatters::Number(const FFormatArgumentValue& Value, const FNumberForm
 	}
 	const FString Text = U_FAILURE(Error) ? FString() : ReadText([Result](UChar* Out, int32 Size, UErrorCode* Fault) { return unumf_resultToString(Result, Out, Size, Fault); });
 	unumf_closeResult(Result);
+	unumf_close(Own);
 	return Text;
 }
 

@@ -37,7 +37,9 @@ private:
 		UNumberFormatter* Formatter;
 	};
 
+	/** Null where too many are kept already. */
 	UNumberFormatter* FindNumberForm(const FNumberFormattingOptions& Options, bool bPercent);
+	UNumberFormatter* OpenNumberForm(const FNumberFormattingOptions& Options, bool bPercent) const;
 
 	char Locale[160];
 	std::shared_mutex NumberMutex;

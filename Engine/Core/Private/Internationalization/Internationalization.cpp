@@ -36,15 +36,17 @@ public:
 		{
 			return nullptr;
 		}
+		// There are fewer real ones. Texts from outside can name any number, and none is ever freed.
+		constexpr size_t MaxCultures = 1000;
 		const std::scoped_lock Lock(Mutex);
-		FCulturePtr& Culture = Cultures[Locale];
-		if (!Culture)
+		const auto Known = Cultures.find(Locale);
+		if (Known != Cultures.end() || Cultures.size() >= MaxCultures)
 		{
-			FString CultureName(Locale);
-			CultureName.ReplaceCharInline(u'_', u'-');
-			Culture = new FCulture(CultureName, new FFormatters(Locale));
+			return Known != Cultures.end() ? Known->second : nullptr;
 		}
-		return Culture;
+		FString CultureName(Locale);
+		CultureName.ReplaceCharInline(u'_', u'-');
+		return Cultures.emplace(Locale, new FCulture(CultureName, new FFormatters(Locale))).first->second;
 	}
 
 	std::atomic<FCulturePtr> Current;
