@@ -43,6 +43,15 @@ TEST(Console, ChangesOwnedAndBoundVariables)
 	EXPECT_TRUE(Enter(TEXT("Test.Workers many"), &Answer));
 	EXPECT_TRUE(Answer.Contains(TEXT("'many' is no number")));
 	EXPECT_EQ(CVarWorkers->GetInt(), 7);
+	EXPECT_TRUE(Enter(TEXT("Test.Workers on")));
+	EXPECT_EQ(CVarWorkers->GetInt(), 1);
+	Enter(TEXT("Test.Workers 7"));
+	for (const float Value : { 1.e-9f, 0.1f, 123456789.f })
+	{
+		CVarRadius->Set(Value, ECVF_SetByConsole);
+		EXPECT_EQ(TestRadius, Value);
+		EXPECT_TRUE(CVarRadius->GetBool());
+	}
 }
 
 TEST(Console, GivesTheHigherPriorityItsWay)

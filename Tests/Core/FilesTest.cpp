@@ -203,6 +203,7 @@ TEST(Paths, TakesPathsApart)
 	EXPECT_FALSE(FPaths::CollapseRelativeDirectories(Path));
 	EXPECT_TRUE(FPaths::IsUnderDirectory(TEXT("/a/b/c"), TEXT("/a/b")));
 	EXPECT_FALSE(FPaths::IsUnderDirectory(TEXT("/a/b/../bc"), TEXT("/a/b")));
+	EXPECT_FALSE(FPaths::IsUnderDirectory(TEXT("/a/b/../../../etc"), TEXT("/a/b")));
 }
 
 TEST(Paths, NamesAreValidOnEverySystem)

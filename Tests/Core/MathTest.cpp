@@ -252,6 +252,9 @@ TEST(Math, GeometryByHand)
 	EXPECT_EQ(Normal, FVector(-1, 0, 0));
 	EXPECT_FLOAT_EQ(Time, 0.4f);
 	EXPECT_EQ(FBox(FVector(-1, -2, -3), FVector(1, 2, 3)).TransformBy(FTransform(FRotator(0, 90, 0), FVector(10, 0, 0))).ToString(), FBox(FVector(8, -1, -3), FVector(12, 1, 3)).ToString());
+	EXPECT_FALSE(FBox(FVector(0), FVector(1)).Overlap(FBox(FVector(2), FVector(3))).IsValid);
 	EXPECT_EQ(FMath::ClampAngle(200.0, -90.0, 90.0), -90.0);
+	EXPECT_EQ(FMath::UnwindDegrees(540.0), 180.0);
+	EXPECT_EQ(FMath::UnwindDegrees(-190.0), 170.0);
 	EXPECT_NEAR(FMath::GetMappedRangeValueClamped(FVector2D(0, 10), FVector2D(100, 200), 15.0), 200, 1e-9);
 }

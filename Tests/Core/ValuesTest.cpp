@@ -43,6 +43,7 @@ TEST(DateTime, AgreesWithTheCalendar)
 	EXPECT_EQ(FDateTime(2024, 12, 31).GetDayOfYear(), 366);
 	EXPECT_EQ(FDateTime::MaxValue().GetYear(), 9999);
 	EXPECT_FALSE(FDateTime::Validate(2023, 2, 29, 0, 0, 0, 0));
+	EXPECT_EQ((FDateTime::MinValue() - FTimespan::FromHours(1)).ToHttpDate(), TEXT("Sun, 31 Dec 0000 23:00:00 GMT"));
 }
 
 TEST(DateTime, ReadsWhatItWrites)
@@ -169,6 +170,8 @@ TEST(Parse, ReadsCommandLines)
 	EXPECT_TRUE(Text.IsEmpty());
 	EXPECT_FALSE(FParse::Value(Line, TEXT("Missing="), Number));
 	EXPECT_EQ(Number, 16);
+	EXPECT_TRUE(FParse::Value(TEXT("-Code=-0099"), TEXT("Code="), Number));
+	EXPECT_EQ(Number, -99);
 	EXPECT_TRUE(FParse::Param(Line, TEXT("server")));
 	EXPECT_TRUE(FParse::Param(Line, TEXT("log")));
 	EXPECT_FALSE(FParse::Param(Line, TEXT("ServerQuery")));

@@ -7,6 +7,8 @@
 #include "Misc/ScopeLock.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 
 namespace
 {
@@ -18,13 +20,20 @@ namespace
 		return Lock;
 	}
 
-	void FromText(const TCHAR* Text, int32& Value) { Value = FCString::Stricmp(Text, TEXT("true")) == 0 ? 1 : FCString::Atoi(Text); }
-	void FromText(const TCHAR* Text, float& Value) { Value = FCString::Stricmp(Text, TEXT("true")) == 0 ? 1.f : FCString::Atof(Text); }
-	void FromText(const TCHAR* Text, bool& Value) { Value = FCString::ToBool(Text) || FCString::Atoi(Text) != 0; }
+	// "on", "yes" and "true" are 1 for a number too.
+	void FromText(const TCHAR* Text, float& Value) { Value = FCString::Atof(Text); Value = Value == 0.f && FCString::ToBool(Text) ? 1.f : Value; }
+	void FromText(const TCHAR* Text, int32& Value) { Value = FCString::Atoi(Text); Value = Value == 0 && FCString::ToBool(Text) ? 1 : Value; }
+	void FromText(const TCHAR* Text, bool& Value) { float Number; FromText(Text, Number); Value = Number != 0.f; }
 	void FromText(const TCHAR* Text, FString& Value) { Value = Text; }
 
 	FString ToText(int32 Value) { return FString::FromInt(Value); }
-	FString ToText(float Value) { return FString::SanitizeFloat(Value); }
+	/** As short as it can be without losing a bit: values are set and kept as text. */
+	FString ToText(float Value)
+	{
+		char Digits[128];
+		const FString Text(int32(std::to_chars(Digits, Digits + sizeof(Digits), Value, std::chars_format::fixed).ptr - Digits), Digits);
+		return Text.Contains(TEXT(".")) || !std::isfinite(Value) ? Text : Text + TEXT(".0");
+	}
 	FString ToText(bool Value) { return Value ? TEXT("true") : TEXT("false"); }
 	FString ToText(const FString& Value) { return Value; }
 

@@ -25,9 +25,17 @@ static T ClampAngleImpl(T Angle, T MinAngle, T MaxAngle)
 float FMath::ClampAngle(float Angle, float MinAngle, float MaxAngle) { return ClampAngleImpl(Angle, MinAngle, MaxAngle); }
 double FMath::ClampAngle(double Angle, double MinAngle, double MaxAngle) { return ClampAngleImpl(Angle, MinAngle, MaxAngle); }
 
-/** Into [-Half, Half]; an angle within stays as it is. */
+/** Into [-Half, Half]; an angle within stays as it is, and half a turn keeps its sign. */
 template<typename T>
-static T Unwind(T A, T Half) { return A >= -Half && A <= Half ? A : std::remainder(A, Half * 2); }
+static T Unwind(T A, T Half)
+{
+	if (A >= -Half && A <= Half)
+	{
+		return A;
+	}
+	const T Rest = std::remainder(A, Half * 2);
+	return std::fabs(Rest) == Half ? std::copysign(Half, A) : Rest;
+}
 
 float FMath::UnwindRadians(float A) { return Unwind(A, UE_PI); }
 double FMath::UnwindRadians(double A) { return Unwind(A, UE_DOUBLE_PI); }

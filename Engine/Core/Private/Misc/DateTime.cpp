@@ -108,9 +108,9 @@ FDateTime FDateTime::FromJulianDay(double JulianDay)
 void FDateTime::GetDate(int32& OutYear, int32& OutMonth, int32& OutDay) const
 {
 	// Years that start in March put the leap day at their end.
-	const int64 Days = Ticks / ETimespan::TicksPerDay + 306;
-	const int64 Era = Days / 146097;
-	const int64 DayOfEra = Days % 146097;
+	const int64 Days = GetDate().Ticks / ETimespan::TicksPerDay + 306;
+	const int64 Era = (Days >= 0 ? Days : Days - 146096) / 146097;
+	const int64 DayOfEra = Days - Era * 146097;
 	const int64 YearOfEra = (DayOfEra - DayOfEra / 1460 + DayOfEra / 36524 - DayOfEra / 146096) / 365;
 	const int64 DayOfYear = DayOfEra - (365 * YearOfEra + YearOfEra / 4 - YearOfEra / 100);
 	const int64 MonthFromMarch = (5 * DayOfYear + 2) / 153;

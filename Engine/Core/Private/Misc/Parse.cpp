@@ -108,7 +108,9 @@ namespace
 		}
 		else
 		{
-			Value = static_cast<T>(std::is_signed_v<T> ? FCString::Strtoi64(*Text, nullptr, 0) : static_cast<int64>(FCString::Strtoui64(*Text, nullptr, 0)));
+			// A leading zero does not make a number octal.
+			const int32 Base = Text.StartsWith(TEXT("0x")) || Text.StartsWith(TEXT("-0x")) ? 16 : 10;
+			Value = static_cast<T>(std::is_signed_v<T> ? FCString::Strtoi64(*Text, nullptr, Base) : static_cast<int64>(FCString::Strtoui64(*Text, nullptr, Base)));
 		}
 		return true;
 	}

@@ -40,7 +40,7 @@ namespace
 	FString GetFromCommandLine(const TCHAR* Key)
 	{
 		FString Directory;
-		FParse::Value(FCommandLine::Get(), Key, Directory);
+		FParse::Value(FCommandLine::Get(), Key, Directory, false);	// a folder's name may hold a comma
 		return Directory.IsEmpty() ? FString() : AsDirectory(FPaths::ConvertRelativePathToFull(Directory));
 	}
 
@@ -240,8 +240,9 @@ bool FPaths::IsSamePath(const FString& PathA, const FString& PathB)
 
 bool FPaths::IsUnderDirectory(const FString& InPath, const FString& InDirectory)
 {
-	const FString Path = AsDirectory(ConvertRelativePathToFull(InPath));
-	return Path.StartsWith(AsDirectory(ConvertRelativePathToFull(InDirectory)), ESearchCase::CaseSensitive);
+	// What climbs above the root stays as it was written: its beginning says nothing about where it leads.
+	FString Path = AsDirectory(ConvertRelativePathToFull(InPath));
+	return CollapseRelativeDirectories(Path) && Path.StartsWith(AsDirectory(ConvertRelativePathToFull(InDirectory)), ESearchCase::CaseSensitive);
 }
 
 void FPaths::NormalizeFilename(FString& InPath)

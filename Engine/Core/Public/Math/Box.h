@@ -71,7 +71,8 @@ struct TBox
 	TBox ExpandBy(const TVector<T>& Neg, const TVector<T>& Pos) const { return TBox(Min - Neg, Max + Pos); }
 	TBox ShiftBy(const TVector<T>& Offset) const { return TBox(Min + Offset, Max + Offset); }
 	TBox MoveTo(const TVector<T>& Destination) const { return ShiftBy(Destination - GetCenter()); }
-	TBox Overlap(const TBox& Other) const { return Intersect(Other) ? TBox(Min.ComponentMax(Other.Min), Max.ComponentMin(Other.Max)) : TBox(TVector<T>(0, 0, 0), TVector<T>(0, 0, 0)); }
+	/** What both hold; invalid if they do not touch. */
+	TBox Overlap(const TBox& Other) const { return Intersect(Other) ? TBox(Min.ComponentMax(Other.Min), Max.ComponentMin(Other.Max)) : TBox(ForceInit); }
 
 	bool Intersect(const TBox& Other) const
 	{

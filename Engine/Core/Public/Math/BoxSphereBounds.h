@@ -37,8 +37,10 @@ struct TBoxSphereBounds
 	TBoxSphereBounds ExpandBy(TExtent V) const { return TBoxSphereBounds(Origin, BoxExtent + V, SphereRadius + V); }
 	TBoxSphereBounds TransformBy(const TTransform<T>& M) const
 	{
-		const TBox<T> Box = GetBox().TransformBy(M);
-		return TBoxSphereBounds(Box.GetCenter(), TVector<TExtent>(Box.GetExtent()), (TExtent)(SphereRadius * M.GetMaximumAxisScale()));
+		// Under an uneven scale the sphere around the new box may be the smaller one.
+		TBoxSphereBounds Result(GetBox().TransformBy(M));
+		Result.SphereRadius = FMath::Min(Result.SphereRadius, (TExtent)(SphereRadius * M.GetMaximumAxisScale()));
+		return Result;
 	}
 	T ComputeSquaredDistanceFromBoxToPoint(const TVector<T>& P) const { return GetBox().ComputeSquaredDistanceToPoint(P); }
 	static bool SpheresIntersect(const TBoxSphereBounds& A, const TBoxSphereBounds& B, T Tolerance = UE_KINDA_SMALL_NUMBER) { return (A.Origin - B.Origin).SizeSquared() <= FMath::Square(FMath::Max(T(0), T(A.SphereRadius) + B.SphereRadius + Tolerance)); }

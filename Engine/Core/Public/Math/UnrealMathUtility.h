@@ -279,8 +279,8 @@ struct CORE_API FMath
 
 	static bool IsNearlyEqual(float A, float B, float Tolerance = UE_SMALL_NUMBER) { return std::fabs(A - B) <= Tolerance; }
 	static bool IsNearlyEqual(double A, double B, double Tolerance = UE_DOUBLE_SMALL_NUMBER) { return std::fabs(A - B) <= Tolerance; }
-	template<typename A, typename B> requires (bMixedFloats<A, B> || bFloatAndInt<A, B>)
-	static bool IsNearlyEqual(A X, B Y, double Tolerance = UE_DOUBLE_SMALL_NUMBER) { return std::fabs((double)X - (double)Y) <= Tolerance; }
+	template<typename A, typename B, typename C = double> requires (bMixedFloats<A, B> || bFloatAndInt<A, B>)
+	static bool IsNearlyEqual(A X, B Y, C Tolerance = UE_DOUBLE_SMALL_NUMBER) { return std::fabs((double)X - (double)Y) <= (double)Tolerance; }
 	static bool IsNearlyZero(float V, float Tolerance = UE_SMALL_NUMBER) { return std::fabs(V) <= Tolerance; }
 	static bool IsNearlyZero(double V, double Tolerance = UE_DOUBLE_SMALL_NUMBER) { return std::fabs(V) <= Tolerance; }
 	static bool IsNaN(float V) { return std::isnan(V); }
@@ -409,6 +409,8 @@ struct CORE_API FMath
 	static int64 RandRange(int64 MinValue, int64 MaxValue) { return MinValue + RandHelper64((MaxValue - MinValue) + 1); }
 	static float RandRange(float MinValue, float MaxValue) { return FRandRange(MinValue, MaxValue); }
 	static double RandRange(double MinValue, double MaxValue) { return FRandRange(MinValue, MaxValue); }
+	template<typename A, typename B> requires bMixedFloats<A, B>
+	static double RandRange(A MinValue, B MaxValue) { return FRandRange((double)MinValue, (double)MaxValue); }
 	static float FRandRange(float MinValue, float MaxValue) { return MinValue + (MaxValue - MinValue) * FRand(); }
 	static double FRandRange(double MinValue, double MaxValue) { return MinValue + (MaxValue - MinValue) * FRand(); }
 	template<typename A, typename B> requires (bMixedFloats<A, B> || bFloatAndInt<A, B>)

@@ -28,15 +28,16 @@ struct CORE_API FDateTime
 	double GetJulianDay() const { return 1721425.5 + double(Ticks) / ETimespan::TicksPerDay; }
 
 	constexpr int64 GetTicks() const { return Ticks; }
-	constexpr FDateTime GetDate() const { return FDateTime(Ticks - Ticks % ETimespan::TicksPerDay); }
+	constexpr FDateTime GetDate() const { return *this - GetTimeOfDay(); }
 	void GetDate(int32& OutYear, int32& OutMonth, int32& OutDay) const;
-	constexpr FTimespan GetTimeOfDay() const { return FTimespan(Ticks % ETimespan::TicksPerDay); }
+	/** Since midnight; never negative, also before the year 1, where arithmetic can lead. */
+	constexpr FTimespan GetTimeOfDay() const { return FTimespan((Ticks % ETimespan::TicksPerDay + ETimespan::TicksPerDay) % ETimespan::TicksPerDay); }
 	int32 GetYear() const;
 	int32 GetMonth() const;
 	EMonthOfYear GetMonthOfYear() const { return static_cast<EMonthOfYear>(GetMonth()); }
 	int32 GetDay() const;
 	int32 GetDayOfYear() const;
-	constexpr EDayOfWeek GetDayOfWeek() const { return static_cast<EDayOfWeek>(Ticks / ETimespan::TicksPerDay % 7); }
+	constexpr EDayOfWeek GetDayOfWeek() const { return static_cast<EDayOfWeek>((GetDate().Ticks / ETimespan::TicksPerDay % 7 + 7) % 7); }
 	constexpr int32 GetHour() const { return GetTimeOfDay().GetHours(); }
 	constexpr int32 GetHour12() const { return GetHour() % 12 ? GetHour() % 12 : 12; }
 	constexpr int32 GetMinute() const { return GetTimeOfDay().GetMinutes(); }
@@ -52,7 +53,7 @@ struct CORE_API FDateTime
 
 	/** "yyyy.mm.dd-hh.mm.ss" */
 	FString ToString() const;
-	/** %Y %y year, %m month, %d day, %D day of the year, %H %h hour of 24 or 12, %M minute, %S second, %s millisecond, %a am or pm, %A AM or PM, %j %b month, %x day of the week */
+	/** %Y %y year, %m month, %d day, %D day of the year, %H %h hour of 24 or 12, %M minute, %S second, %s millisecond, %a am or pm, %A AM or PM, %b "Jan", %x "Mon" */
 	FString ToString(const TCHAR* Format) const;
 	/** "yyyy-mm-ddThh:mm:ss.fffZ" */
 	FString ToIso8601() const;
