@@ -95,7 +95,8 @@ namespace
 			FURL URL(nullptr, TEXT("local:///?game=/Script/Engine.GameModeBase?MaxPlayers=20"), TRAVEL_Absolute);
 			URL.Port = 0;
 			World->SetGameMode(URL);
-			GetMutableDefault<UNetDriver>(UIpNetDriver::StaticClass())->MaxClientRate = 100'000'000;
+			UNetDriver* Settings = GetMutableDefault<UNetDriver>(UIpNetDriver::StaticClass());
+			Settings->MaxClientRate = Settings->MaxInternetClientRate = 100'000'000;
 			GetMutableDefault<UPlayer>()->ConfiguredInternetSpeed = 100'000'000;
 			World->Listen(URL);
 			World->InitializeActorsForPlay(URL);

@@ -241,3 +241,33 @@ TEST_F(FConnections, ThePlayersFollowTheServerToAnotherMap)
 	EXPECT_TRUE(AdvanceUntil([&] { return Client.Get() && !Before.IsValid() && Client.GetPlayer(); }));
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
 }
+
+TEST_F(FConnections, AHostPlaysHimself)
+{
+	FTestWorld& Host = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), {NM_Standalone, UGameInstance::StaticClass()});
+	FString Error;
+	ASSERT_TRUE(Host.GetGameInstance()->CreateLocalPlayer(0, Error, true)) << testing::PrintToString(Error);
+	EXPECT_EQ(Host->GetNetMode(), NM_Standalone);
+	ASSERT_TRUE(Host.GetGameInstance()->EnableListenServer(true));
+	EXPECT_EQ(Host->GetNetMode(), NM_ListenServer);
+
+	FTestWorld& Guest = Join(Host);
+	ASSERT_TRUE(PlayerOf(Host) && PlayerOf(Guest));
+	Advance(0.5);
+	EXPECT_EQ(Host->GetNumPlayerControllers(), 2);
+	EXPECT_EQ(Guest->GetNumPlayerControllers(), 1);
+	EXPECT_EQ(Guest->GetGameState()->PlayerArray.Num(), 2);
+
+	PlayerOf(Host)->Client_Number(1);
+	PlayerOf(Host)->Server_Number(2);
+	EXPECT_EQ(PlayerOf(Host)->Numbers, TArray<int32>({1, 2})) << "his own calls take no way";
+	PlayerOf(Guest)->Server_Number(3);
+	Advance(0.5);
+	EXPECT_EQ(PlayerOf(Host)->Numbers.Num(), 2);
+
+	ASSERT_TRUE(Host.GetGameInstance()->EnableListenServer(false));
+	Advance(0.5);
+	EXPECT_EQ(Host->GetNetMode(), NM_Standalone);
+	EXPECT_TRUE(PlayerOf(Host));
+	EXPECT_EQ(Host->GetNumPlayerControllers(), 1);
+}

@@ -118,7 +118,12 @@ UNetDriver* UEngine::MakeNetDriver(UObject* Outer, FName Definition)
 		Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr, *Entry->DriverClassName.ToString());
 		Class = Class ? Class : StaticLoadClass(UNetDriver::StaticClass(), nullptr, *Entry->DriverClassNameFallback.ToString());
 	}
-	return Class ? NewObject<UNetDriver>(Outer, Class) : nullptr;
+	UNetDriver* Driver = Class ? NewObject<UNetDriver>(Outer, Class) : nullptr;
+	if (Driver)
+	{
+		Driver->LoadConfig();		// settings write there while the game runs
+	}
+	return Driver;
 }
 
 UNetDriver* UEngine::FindNamedNetDriver(const UWorld* InWorld, FName NetDriverName)

@@ -58,7 +58,7 @@ void UNetConnection::InitBase(UNetDriver* InDriver, const FNetAddress& InAddress
 	SessionSecret = TArray<uint8>(InSessionSecret.GetData(), InSessionSecret.Num());
 	State = InState;
 	LastReceiveTime = LastSendTime = Driver->GetElapsedTime();
-	SetNetSpeed(Driver->MaxClientRate);
+	SetNetSpeed(MAX_int32);
 
 	UPackageMapClient* Map = NewObject<UPackageMapClient>(this);
 	Map->Initialize(this, Driver->GuidCache);
@@ -152,7 +152,8 @@ void UNetConnection::Tick(float DeltaSeconds)
 
 void UNetConnection::SetNetSpeed(int32 BytesPerSecond)
 {
-	CurrentNetSpeed = FMath::Clamp(BytesPerSecond, 1800, FMath::Max(Driver->MaxClientRate, 1800));
+	constexpr int32 Least = 1800;
+	CurrentNetSpeed = FMath::Clamp(BytesPerSecond, Least, FMath::Max(FMath::Min(Driver->MaxClientRate, Driver->MaxInternetClientRate), Least));
 }
 
 void UNetConnection::HandleClientPlayer(APlayerController* PC, UNetConnection* NetConnection)
