@@ -122,6 +122,7 @@ TEST_F(FSaveWorld, TheWorldSavesItselfAndWarnsThePlayers)
 	EXPECT_FALSE(ReadBytes(TEXT("Harbor_autosave_1")).IsEmpty());
 
 	// The names take turns, also after a restart.
+	CloseWorld(World);
 	FTestWorld& Restored = Load(TEXT("Harbor_autosave_1"));
 	SessionOf(Restored).SetAutosaveInterval(20);
 	Advance(41.0, 0.5f);
@@ -147,6 +148,63 @@ TEST_F(FSaveWorld, AnAutosaveThatFailsIsNoFinishedOne)
 	SessionOf(World).SetAutosaveInterval(5);
 	Advance(20.0, 0.5f);
 	EXPECT_TRUE(ReadBytes(TEXT("Harbor_autosave_1")).IsEmpty());
+}
+
+TEST_F(FSaveWorld, AutosavesNeverTakeThePlaceOfAnotherSession)
+{
+	const auto Autosave = [this](FTestWorld& World)
+	{
+		SessionOf(World).Autosave();
+		Advance(0.1);
+		UKRSaveSession::WaitForBackgroundSave();
+	};
+	FTestWorld& First = Open(TEXT("?sessionName=Harbor"));
+	Spawn(First, TEXT("First"), 1);
+	Autosave(First);
+	const TArray64<uint8> Before = ReadBytes(TEXT("Harbor_autosave_0"));
+	CloseWorld(First);
+
+	// Started anew under the same name, or under one that makes the same file name.
+	for (const TCHAR* Name : {TEXT("Harbor"), TEXT("Har:bor")})
+	{
+		FTestWorld& World = Open(FString(TEXT("?sessionName=")) + Name);
+		Autosave(World);
+		CloseWorld(World);
+	}
+	EXPECT_TRUE(ReadBytes(TEXT("Harbor_autosave_0")) == Before);
+	EXPECT_EQ(ReadFile(TEXT("Harbor_autosave_0-2")).Header.SessionName, TEXT("Harbor"));
+	EXPECT_EQ(ReadFile(TEXT("Harbor_autosave_0-3")).Header.SessionName, TEXT("Har:bor"));
+
+	// Two servers that go on with the same save.
+	FTestWorld& Owner = Load(TEXT("Harbor_autosave_0"));
+	FTestWorld& Guest = Load(TEXT("Harbor_autosave_0"));
+	Autosave(Owner);
+	const TArray64<uint8> OfOwner = ReadBytes(TEXT("Harbor_autosave_1"));
+	Autosave(Guest);
+	EXPECT_FALSE(OfOwner.IsEmpty());
+	EXPECT_TRUE(ReadBytes(TEXT("Harbor_autosave_1")) == OfOwner);
+	EXPECT_FALSE(ReadBytes(TEXT("Harbor_autosave_1-2")).IsEmpty());
+
+	// A name that is longer than that of any file.
+	ModeOf(Owner).SetSaveSessionName(FString::ChrN(300, u'\u00e4'));
+	FLogLines Log(TEXT("LogSave"));
+	Autosave(Owner);
+	Advance(0.1);
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(FSaveWorld, TheLastSaveIsTheNewestAlsoWhenTheClockWasSetBack)
+{
+	SetDate(FDateTime(2030, 1, 1));
+	FTestWorld& World = Open();
+	Save(World, TEXT("First"));
+	CloseWorld(World);
+	SetDate(FDateTime(2025, 1, 1));
+	FTestWorld& Restored = Load(TEXT("First"));
+	Save(Restored, TEXT("Second"));
+	Save(Restored, TEXT("Third"));
+	EXPECT_GT(ReadFile(TEXT("Second")).Header.SaveDateTime, ReadFile(TEXT("First")).Header.SaveDateTime);
+	EXPECT_GT(ReadFile(TEXT("Third")).Header.SaveDateTime, ReadFile(TEXT("Second")).Header.SaveDateTime);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -52,6 +52,24 @@ TEST_F(FSavesOfServers, AStoppedServerGoesOnWhereItWas)
 	EXPECT_EQ(Server.GetOutput().find("cannot be loaded"), std::string::npos);
 }
 
+TEST_F(FSavesOfServers, ASecondServerLeavesTheFirstItsSession)
+{
+	FServerProcess First(With());
+	ASSERT_TRUE(First.WaitFor(Ready)) << First.GetOutput();
+	First.Type("TriggerWorldSave Mine");
+	ASSERT_TRUE(First.WaitFor("Mine.sav")) << First.GetOutput();
+	{
+		FServerProcess Second(With());
+		EXPECT_TRUE(Second.WaitFor(Ready)) << Second.GetOutput();
+		EXPECT_NE(Second.GetOutput().find("Another server plays"), std::string::npos) << Second.GetOutput();
+		EXPECT_EQ(Second.GetOutput().find("Going on with"), std::string::npos) << Second.GetOutput();
+	}
+	First.Send(SIGKILL);
+	First.Wait();
+	FServerProcess Next(With());
+	EXPECT_TRUE(Next.WaitFor("Going on with the save 'Mine'")) << Next.GetOutput();
+}
+
 TEST_F(FSavesOfServers, AKilledServerLeavesAWholeSave)
 {
 	std::mt19937 Random(1);

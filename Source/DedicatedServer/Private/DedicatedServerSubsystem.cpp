@@ -7,6 +7,7 @@
 #include "Engine/World.h"
 #include "KRGameMode.h"
 #include "KRSavePlatform.h"
+#include "KRSaveSession.h"
 #include "KRSaveSystem.h"
 #include "Misc/CommandLine.h"
 #include "Misc/CoreDelegates.h"
@@ -26,20 +27,28 @@ namespace
 		return Words.ContainsByPredicate( []( const FString& Word ) { return !Word.StartsWith( TEXT( "-" ) ); } );
 	}
 
-	/** The save that a server goes on with after a restart. */
+	/** The save that a server goes on with after a restart. Not that of a server which still runs. */
 	TOptional<FSaveHeader> FindNewestSave( UWorld* World, const FString& SessionName )
 	{
 		TArray<FString> Folders;
 		UKRSaveSystem::GetSourceSaveDirectoriesPaths( World, Folders );
 		TOptional<FSaveHeader> Newest;
+		bool IsAnyPlayed = false;
 		for( const FSaveHeader& Save : FKRSavePlatform::FindSaveGamesSync( Folders ) )
 		{
 			const bool IsOfSession = SessionName.IsEmpty() || Save.SessionName == SessionName;
-			if( IsOfSession && ( !Newest || Save.SaveDateTime > Newest->SaveDateTime ) )
+			if( !IsOfSession || ( Newest && Save.SaveDateTime <= Newest->SaveDateTime ) )
 			{
-				Newest = Save;
+				continue;
 			}
+			if( UKRSaveSession::IsPlayed( Save.SaveIdentifier ) )
+			{
+				IsAnyPlayed = true;
+				continue;
+			}
+			Newest = Save;
 		}
+		UE_CLOG( IsAnyPlayed, LogDedicatedServer, Warning, TEXT( "Another server plays a session of the same folder, which is left to it: -saveddir gives each server a folder of its own" ) );
 		return Newest;
 	}
 
@@ -123,10 +132,10 @@ void UDedicatedServerSubsystem::Deinitialize()
 void UDedicatedServerSubsystem::OnPreExit()
 {
 	const UWorld* const World = GetGameInstance()->GetWorld();
-	AKRGameMode* const GameMode = World ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
+	AKRGameMode* const GameMode = World && World->GetNetDriver() ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
 	if( GameMode && GameMode->GetSaveSession() && FParse::Param( FCommandLine::Get(), TEXT( "SaveOnStop" ) ) )
 	{
-		GameMode->TriggerWorldSave( UKRSaveSystem::SanitizeSaveName( GameMode->GetSaveSessionName() ) + TEXT( "_continue" ) );
+		GameMode->TriggerWorldSave( GameMode->GetSaveSession()->MakeOwnSaveName( GameMode->GetSaveSessionName() + TEXT( "_continue" ) ) );
 	}
 }
 

@@ -6,6 +6,7 @@
 #include "Containers/StringConv.h"
 #include "Engine/Engine.h"
 #include "HAL/FileManager.h"
+#include "HAL/PlatformCriticalSection.h"
 #include "HAL/PlatformFileManager.h"
 #include "HAL/PlatformTime.h"
 #include "KRConstants.h"
@@ -137,6 +138,12 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 	bool IsInPlace = false;
 	ON_SCOPE_EXIT { ShowOutcome( IsInPlace ); };
 	const FString NewFileName = fileName + TEXT( ".new" );		// no list of saves finds it
+	const FSystemWideCriticalSection Lock( FPaths::ConvertRelativePathToFull( fileName ), FTimespan::FromMinutes( 1 ) );
+	if( !Lock.IsValid() )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, another server writes to location '%s'" ), *fileName );
+		return false;
+	}
 
 	const bool IsWritten = WriteThrough( NewFileName, data );
 	if( !IsWritten )

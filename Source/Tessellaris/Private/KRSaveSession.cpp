@@ -53,6 +53,7 @@ void UKRSaveSession::Init( bool shouldLoadSave, AKRGameMode* gameMode )
 	FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddUObject( this, &UKRSaveSession::OnLevelAddedToWorld );
 	FWorldDelegates::PreLevelRemovedFromWorld.AddUObject( this, &UKRSaveSession::OnLevelRemovedFromWorld );
 	FWorldDelegates::OnWorldBeginTearDown.AddUObject( this, &UKRSaveSession::OnWorldBeginTearDown );
+	ClaimSaveIdentifier();
 	mIsAutosaving = false;
 	SetupAutosave();
 }
@@ -63,6 +64,7 @@ void UKRSaveSession::Cleanup()
 	FWorldDelegates::PreLevelRemovedFromWorld.RemoveAll( this );
 	FWorldDelegates::OnWorldPostActorTick.RemoveAll( this );
 	FWorldDelegates::OnWorldBeginTearDown.RemoveAll( this );
+	mSaveIdentifierLock.Reset();
 	CleanupPerLevelData();
 }
 
@@ -193,7 +195,7 @@ TArray<AActor*> UKRSaveSession::GatherSaveActors( ULevel* level )
 	Actors.Reserve( level->Actors.Num() );
 	for( AActor* Actor : level->Actors )
 	{
-		if( IsValid( Actor ) && Actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() ) && ( WithWorldSettings || Actor != level->GetWorldSettings() ) )
+		if( IsValid( Actor ) && Actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() ) && ( WithWorldSettings || Actor != level->GetWorldSettings( false ) ) )
 		{
 			Actors.Add( Actor );
 		}
@@ -221,6 +223,10 @@ void UKRSaveSession::OnLevelPlacedActorDestroyed( AActor* destroyedActor )
 	check( destroyedActor );
 	ULevel* const Level = destroyedActor->GetLevel();
 	check( Level );
+	if( Level->bIsBeingRemoved )
+	{
+		return;		// it only leaves with its level, and comes back with it
+	}
 	FPerLevelSaveData* const Data = GetLevelSaveData( Level );
 	checkf( !Data->IsRuntimeData, TEXT( "[%s] thinks it resides in runtime level, but resides in [%s]" ), *destroyedActor->GetName(), *Level->GetFullName() );
 	Data->DestroyedActors.Add( FObjectReferenceDisc( destroyedActor ) );

@@ -8,7 +8,6 @@
 #include "KRLocalDevSettings.h"
 #include "KRLogCategories.h"
 #include "KRNotificationSettings.h"
-#include "KRSaveSystem.h"
 #include "Misc/CommandLine.h"
 #include "Misc/Parse.h"
 #include "Settings/KRGameUserSettings.h"
@@ -77,8 +76,7 @@ FString UKRSaveSession::GenerateAutosaveName( int32& out_id, const FString& sess
 	{
 		out_id = GameMode->GenerateNextAutoSaveId();
 	}
-	// A session may have a name that no file can have.
-	return FString::Printf( TEXT( "%s_autosave_%d" ), *UKRSaveSystem::SanitizeSaveName( sessionName ), out_id );
+	return FString::Printf( TEXT( "%s_autosave_%d" ), *sessionName, out_id );
 }
 
 void UKRSaveSession::Autosave()
@@ -95,7 +93,8 @@ void UKRSaveSession::Autosave()
 	else
 	{
 		int32 Id = 0;
-		SaveGame( GenerateAutosaveName( Id, GameMode->GetSaveSessionName() ), FOnSaveWorldComplete::CreateWeakLambda( this, [ this ]( bool success, const FText& error, void* )
+		const FString Name = MakeOwnSaveName( GenerateAutosaveName( Id, GameMode->GetSaveSessionName() ) );
+		SaveGame( Name, FOnSaveWorldComplete::CreateWeakLambda( this, [ this ]( bool success, const FText& error, void* )
 		{
 			const AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
 			if( success && GameState )
@@ -123,7 +122,7 @@ void UKRSaveSession::SetAutosaveInterval( int32 newInterval )
 	{
 		return;
 	}
-	const bool WasOff = FMath::IsNearlyZero( mAutosaveInterval );
+	const bool WasOff = mAutosaveInterval < SMALL_NUMBER;
 	mAutosaveInterval = float( newInterval );
 	// Without a warning on its way the present countdown goes on, and the next one takes the new interval.
 	if( WasOff || GetWorld()->GetTimerManager().IsTimerActive( mAutosaveNotificationTimerHandle ) )

@@ -154,6 +154,11 @@ static bool ReadHeader( TArray64<uint8>& data, FSaveHeader& out_header )
 		UE_LOG( LogSave, Warning, TEXT( "Couldnt load world as we can't save the header with version %i" ), FSaveCustomVersion::LatestVersion );
 		return false;
 	}
+	if( out_header.SaveVersion > FSaveCustomVersion::LatestVersion )
+	{
+		UE_LOG( LogSave, Error, TEXT( "The save has version %i and comes from a newer game: this one reads up to version %i" ), out_header.SaveVersion, FSaveCustomVersion::LatestVersion );
+		return false;
+	}
 	data.RemoveAt( 0, Reader.Tell() );
 	return true;
 }
@@ -268,6 +273,7 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 void UKRSaveSession::UseLoadedState( FLoadedState& state, const FSaveHeader& header )
 {
 	mSaveHeader = header;
+	ClaimSaveIdentifier();
 	mModMetadata = header.ModMetadata;
 	FCoreDelegates::LoadedSaveGameChanged.Broadcast( header.IsEditedSave );
 	for( auto& [ Name, Data ] : state.Levels )

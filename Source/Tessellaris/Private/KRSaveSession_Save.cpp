@@ -3,6 +3,7 @@
 #include "KRSaveSession.h"
 
 #include "Async/Async.h"
+#include "Containers/StringConv.h"
 #include "Engine/Engine.h"
 #include "Engine/World.h"
 #include "FWPSaveDataMigrationContext.h"
@@ -30,6 +31,14 @@ namespace
 	}
 
 	constexpr int32 EditorObjectVersionOfSaves = 40;
+
+	/** Bytes of a save's name: a file name may have 255, and backups and new files add to it. */
+	constexpr int32 MaxSaveNameSize = 200;
+
+	FString GetLockName( const FString& saveIdentifier )
+	{
+		return TEXT( "Tessellaris session " ) + saveIdentifier;
+	}
 }
 
 /** What the worker needs to write a save. It shares nothing with the session. */
@@ -118,7 +127,8 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "InvalidFileName" ) ), origin );
 		return;
 	}
-	const bool IsUnreadable = saveName == mUnreadableSaveName;
+	FString UnreadablePath;
+	const bool IsUnreadable = saveName == mUnreadableSaveName && UKRSaveSystem::GetAbsolutePathForSaveGame( World, saveName, UnreadablePath );
 	if( IsUnreadable || !Cast<AKRWorldSettings>( World->GetWorldSettings() ) )
 	{
 		UE_CLOG( IsUnreadable, LogSave, Error, TEXT( "The save '%s' could not be loaded, and is not written over: it may yet be repaired" ), *saveName );
@@ -128,6 +138,7 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 	}
 
 	const FSaveHeader Header = MakeHeader();
+	mSaveHeader.SaveDateTime = Header.SaveDateTime;
 	const TArray<TObjectPtr<ULevel>> Levels = World->GetLevels();
 	for( ULevel* Level : Levels )
 	{
@@ -161,7 +172,8 @@ FSaveHeader UKRSaveSession::MakeHeader() const
 	Header.MapOptions = GameMode->GetMapOptions();
 	Header.SessionName = GameMode->GetSaveSessionName();
 	Header.PlayDurationSeconds = GameState->GetTotalPlayDuration();
-	Header.SaveDateTime = FDateTime::UtcNow();
+	// Also after the clock was set back: a restart goes on with the newest save.
+	Header.SaveDateTime = FMath::Max( FDateTime::UtcNow(), FMath::Min( mSaveHeader.SaveDateTime, FDateTime::MaxValue() - FTimespan( 1 ) ) + FTimespan( 1 ) );
 	Header.EditorObjectVersion = EditorObjectVersionOfSaves;
 	Header.ModMetadata = mModMetadata;
 	Header.IsModdedSave = mSaveHeader.IsModdedSave || FModuleManager::Get().IsModuleLoaded( TEXT( "ZML" ) );
@@ -169,6 +181,41 @@ FSaveHeader UKRSaveSession::MakeHeader() const
 	Header.IsPartitionedWorld = GetWorld()->IsPartitionedWorld();
 	Header.IsCreativeModeEnabled = GameState->IsCreativeModeEnabled();
 	return Header;
+}
+
+void UKRSaveSession::ClaimSaveIdentifier()
+{
+	mSaveIdentifierLock.Reset();
+	mSaveIdentifierLock.Emplace( GetLockName( mSaveHeader.SaveIdentifier ) );
+	if( !mSaveIdentifierLock->IsValid() )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Another server plays this session. Here it goes on as one of its own, which writes over none of the other's saves" ) );
+		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier;
+		mSaveIdentifierLock.Emplace( GetLockName( mSaveHeader.SaveIdentifier ) );
+	}
+}
+
+bool UKRSaveSession::IsPlayed( const FString& saveIdentifier )
+{
+	return !FSystemWideCriticalSection( GetLockName( saveIdentifier ) ).IsValid();
+}
+
+FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
+{
+	FString BaseName = UKRSaveSystem::SanitizeSaveName( wantedName );
+	while( FTCHARToUTF8( *BaseName ).Length() > MaxSaveNameSize )
+	{
+		BaseName.RightChopInline( 1 );		// what tells the saves of a session apart stands at the end
+	}
+	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
+	FString Name = BaseName;
+	FSaveHeader Header;
+	for( int32 Number = 2; SaveSystem && SaveSystem->LoadSaveGameHeaderSync( Name, Header ) && Header.SaveIdentifier != mSaveHeader.SaveIdentifier; ++Number )
+	{
+		Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
+		Header = FSaveHeader();
+	}
+	return Name;
 }
 
 void UKRSaveSession::WriteBody( TArray64<uint8>& out_body )

@@ -3,6 +3,7 @@
 #include "CoreMinimal.h"
 #include "Engine/EngineBaseTypes.h"
 #include "Engine/TimerHandle.h"
+#include "HAL/PlatformCriticalSection.h"
 #include "KRSaveHeader.h"
 #include "KRSaveRecords.h"
 #include "UObject/Object.h"
@@ -58,6 +59,13 @@ public:
 	void BundledSaveWorldImplementation( const FString& saveName );
 	/** Until the file that is being written, by whichever session, is whole. */
 	static void WaitForBackgroundSave();
+	/**
+	 * For saves that nobody gave a name: the wanted one, made fit for a file. Where a save of another session has it, a number is
+	 * added, so that nothing of somebody else is ever written over unasked.
+	 */
+	FString MakeOwnSaveName( const FString& wantedName ) const;
+	/** Whether some server of this machine plays the session whose saves have the identifier. */
+	static bool IsPlayed( const FString& saveIdentifier );
 
 	// --- Loading ---
 
@@ -189,6 +197,8 @@ private:
 	void OnWorldBeginTearDown( UWorld* world );
 	void SaveWorld( const FString& saveName, ESaveOrigin origin );
 	FSaveHeader MakeHeader() const;
+	/** From now on the saves of this session are told apart from those of all others. */
+	void ClaimSaveIdentifier();
 	void WriteBody( TArray64<uint8>& out_body );
 	/** Takes the level's state into its record. Null: of all that is always there. */
 	void SaveLevelState( ULevel* level, bool hasUnappliedState );
@@ -229,8 +239,10 @@ private:
 	FPersistentAndRuntimeSaveData mPersistentAndRuntimeData;
 	/** No actor was found for them yet: they are saved again and again. */
 	TArray<FObjectReferenceDisc> mUnresolvedDestroyedActors;
-	/** That of the save that was loaded. */
+	/** That of the save that was loaded, with the date of the newest save since. */
 	FSaveHeader mSaveHeader;
+	/** Held while the world is played. */
+	TOptional<FSystemWideCriticalSection> mSaveIdentifierLock;
 	/** Levels that have got their saved state. A level keeps the mark as long as it lives. */
 	TSet<TWeakObjectPtr<ULevel>> mUpToDateLevels;
 	/** What is always there is being restored: levels that come now wait for it. */
