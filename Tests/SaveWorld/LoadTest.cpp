@@ -63,6 +63,11 @@ TEST_F(FSaveWorld, ADamagedSaveIsLeftAloneAndAnotherSessionBegins)
 	Flipped[Flipped.Num() * 3 / 4] ^= 0x10;
 	ExpectRefused(Flipped);
 
+	FSaveFile Newer = Whole;
+	Newer.Header.SaveVersion = 47;
+	WriteFile(TEXT("Made"), Newer);
+	ExpectRefused(ReadBytes(TEXT("Made")));
+
 	// The body, well compressed: cut anywhere.
 	const int64 Size = Whole.Body.Num();
 	for (int64 Length = 0; Length < Size; Length += Size / 25)
@@ -73,6 +78,12 @@ TEST_F(FSaveWorld, ADamagedSaveIsLeftAloneAndAnotherSessionBegins)
 		WriteFile(TEXT("Made"), File);
 		ExpectRefused(ReadBytes(TEXT("Made")));
 	}
+
+	// Whoever deletes the damaged file can use its name again.
+	FTestWorld& Restored = Load(TEXT("Damaged"));
+	IFileManager::Get().Delete(*GetPath(TEXT("Damaged")));
+	Save(Restored, TEXT("Damaged"));
+	EXPECT_FALSE(ReadBytes(TEXT("Damaged")).IsEmpty());
 }
 
 TEST_F(FSaveWorld, ForeignBytesInABodyNeverStopTheServer)
@@ -182,26 +193,32 @@ namespace
 
 TEST_F(FSaveWorld, LevelsOfAnOldSaveCanStillBeReadAfterTheNextOne)
 {
-	FOldObjects Runtime(37), Later(37);
-	TArray<FObjectReferenceDisc> Destroyed;
+	FOldObjects Runtime(37), Later(37), Always(37);
+	TArray<FObjectReferenceDisc> Destroyed, DestroyedAlways;
 	{
 		FTestWorld& World = Open();
 		Stream(World, true, true);
 		Find(World, TEXT("KeptLater"))->Number = 7;
 		Later.Add(Find(World, TEXT("KeptLater")));
+		Find(World, TEXT("KeptAlways"))->Number = 9;
+		Always.Add(Find(World, TEXT("KeptAlways")));		// the level came and went when the save was written
 		Runtime.Add(Spawn(World, TEXT("Made"), 8));
 		Destroyed.Add(FObjectReferenceDisc(Find(World, TEXT("DoomedLater"))));
+		DestroyedAlways.Add(FObjectReferenceDisc(Find(World, TEXT("DoomedAlways"))));
 		CloseWorld(World);
 	}
 	FSaveFile File{MakeOldHeader(37), {}};
 	FMemoryWriter64 Body(File.Body);
-	int32 NumLevels = 1;
-	TArray<uint8> LaterTOC = Later.GetTOC(), LaterData = Later.GetData(), RuntimeTOC = Runtime.GetTOC(), RuntimeData = Runtime.GetData();
+	int32 NumLevels = 2;
+	TArray<uint8> LaterTOC = Later.GetTOC(), LaterData = Later.GetData(), AlwaysTOC = Always.GetTOC(), AlwaysData = Always.GetData(), RuntimeTOC = Runtime.GetTOC(), RuntimeData = Runtime.GetData();
 	TMap<FString, TArray<FObjectReferenceDisc>> NoneDestroyed;
 	TArray<FObjectReferenceDisc> NoneUnresolved;
 	Body << NumLevels;
 	AddText(Body, TEXT("Level /Tests/Maps/SaveWorldLater.SaveWorldLater:PersistentLevel"));
-	Body << LaterTOC << LaterData << Destroyed << RuntimeTOC << RuntimeData << NoneDestroyed << NoneUnresolved;
+	Body << LaterTOC << LaterData << Destroyed;
+	AddText(Body, TEXT("Level /Tests/Maps/SaveWorldAlways.SaveWorldAlways:PersistentLevel"));
+	Body << AlwaysTOC << AlwaysData << DestroyedAlways;
+	Body << RuntimeTOC << RuntimeData << NoneDestroyed << NoneUnresolved;
 
 	// Up to version 40 the length of the body has 32 bits: the file holds what the writer of today puts before it, without the upper half.
 	TArray64<uint8> Bytes, Compressed;
@@ -224,6 +241,8 @@ TEST_F(FSaveWorld, LevelsOfAnOldSaveCanStillBeReadAfterTheNextOne)
 	EXPECT_EQ(Find(*World, TEXT("Made"))->Number, 8);
 	EXPECT_TRUE(ACrate::Events.Contains(TEXT("Made loaded 37")));
 	World = &Restart(*World);
+	EXPECT_EQ(Find(*World, TEXT("KeptAlways"))->Number, 9);
+	EXPECT_FALSE(Find(*World, TEXT("DoomedAlways")));
 	EXPECT_TRUE(ACrate::Events.Contains(TEXT("Made loaded 46")));
 	Stream(*World, true, true);
 	EXPECT_TRUE(ACrate::Events.Contains(TEXT("KeptLater loaded 37"))) << "nobody has visited it since";

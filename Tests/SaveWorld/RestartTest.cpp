@@ -227,6 +227,39 @@ TEST_F(FSaveWorld, ALevelThatLeavesComesBackAsItWas)
 	ExpectState(9);
 }
 
+TEST_F(FSaveWorld, WhatIsDestroyedWhileItsLevelLeavesComesBack)
+{
+	FTestWorld& World = Open();
+	Stream(World, true, true);
+	ACrate* Kept = Find(World, TEXT("KeptLater"));
+	Kept->Friend = Find(World, TEXT("DoomedLater"));
+	Kept->bIsJealous = true;
+	Stream(World, false, false);
+	Stream(World, true, true);
+	EXPECT_TRUE(Find(World, TEXT("DoomedLater")));
+}
+
+TEST_F(FSaveWorld, ALevelThatComesWhileTheWorldIsRestoredIsRestoredToo)
+{
+	FTestWorld& World = Open();
+	Stream(World, true, true);
+	Find(World, TEXT("KeptLater"))->Number = 7;
+	Save(World, TEXT("Restart"));
+	CloseWorld(World);
+
+	ACrate::OnLoaded = [](ACrate& Crate)
+	{
+		if (Crate.GetName() == TEXT("Kept"))
+		{
+			Stream(Crate.GetWorld(), true, true);
+		}
+	};
+	FTestWorld& Restored = Load(TEXT("Restart"));
+	ACrate::OnLoaded = nullptr;
+	ASSERT_TRUE(Find(Restored, TEXT("KeptLater")));
+	EXPECT_EQ(Find(Restored, TEXT("KeptLater"))->Number, 7);
+}
+
 TEST_F(FSaveWorld, DestructionsWithoutAnActorAreKeptForEver)
 {
 	FTestWorld* World = &Open();

@@ -8,6 +8,7 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME(SavedCrates)
 
 TArray<FString> ACrate::Events;
+TFunction<void(ACrate&)> ACrate::OnLoaded;
 
 ACrate::ACrate()
 {
@@ -18,6 +19,15 @@ void ACrate::BeginPlay()
 {
 	Super::BeginPlay();
 	Events.Add(GetName() + TEXT(" begins play"));
+}
+
+void ACrate::EndPlay(const EEndPlayReason::Type Reason)
+{
+	if (bIsJealous && Friend)
+	{
+		Friend->Destroy();
+	}
+	Super::EndPlay(Reason);
 }
 
 void ACrate::PreSaveGame_Implementation(int32 saveVersion, int32 gameVersion)
@@ -35,6 +45,10 @@ void ACrate::PostSaveGame_Implementation(int32 saveVersion, int32 gameVersion)
 void ACrate::PostLoadGame_Implementation(int32 saveVersion, int32 gameVersion)
 {
 	Events.Add(FString::Printf(TEXT("%s loaded %d"), *GetName(), saveVersion));
+	if (OnLoaded)
+	{
+		OnLoaded(*this);
+	}
 }
 
 void UAutosaveListener::OnWarning(float TimeLeft)

@@ -37,13 +37,18 @@ public:
 	TObjectPtr<UCrateLabel> Label;
 
 	bool bIsSaved = true;
+	/** Destroys its friend when it ends. */
+	bool bIsJealous = false;
 	int32 NumPreSaves = 0;
 	int32 NumPostSaves = 0;
 
 	/** "Name loaded 46", "Name begins play" of all crates. */
 	static TArray<FString> Events;
+	/** Called when a crate is told that it is loaded. */
+	static TFunction<void(ACrate&)> OnLoaded;
 
 	virtual void BeginPlay() override;
+	virtual void EndPlay(const EEndPlayReason::Type Reason) override;
 	virtual bool ShouldSave_Implementation() const override { return bIsSaved; }
 	virtual bool NeedTransform_Implementation() override { return true; }
 	virtual void PreSaveGame_Implementation(int32 saveVersion, int32 gameVersion) override;

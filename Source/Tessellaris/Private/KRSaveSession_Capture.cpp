@@ -124,6 +124,7 @@ void UKRSaveSession::GenerateRootSet( ULevel* level, TArray<UObject*>& out_roots
 {
 	if( !Cast<AKRWorldSettings>( level->GetWorldSettings( false ) ) )
 	{
+		UE_CLOG( !GatherSaveActors( level ).IsEmpty(), LogSave, Warning, TEXT( "%s is not saved: its world settings are not of this game" ), *level->GetFullName() );
 		return;
 	}
 	for( AActor* Actor : GatherSaveActors( level ) )

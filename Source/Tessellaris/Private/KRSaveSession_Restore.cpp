@@ -68,7 +68,7 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 	RestoreObjects( mPersistentAndRuntimeData, Objects );
 
 	const double DestroyedTime = FPlatformTime::Seconds();
-	const TArray<TObjectPtr<ULevel>> Levels = GetWorld()->GetLevels();
+	TArray<TObjectPtr<ULevel>> Levels = GetWorld()->GetLevels();
 	for( ULevel* Level : Levels )
 	{
 		if( IsLODLevel( Level ) || !IsSavedWithPersistent( Level ) )
@@ -78,6 +78,10 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 		if( const TArray<FObjectReferenceDisc>* const Destroyed = mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Find( Level->GetFullName() ) )
 		{
 			GetLevelSaveData( Level )->DestroyedActors = *Destroyed;
+		}
+		if( GetLevelSaveData( Level )->HasUnappliedState )
+		{
+			continue;		// it came and went when the save was written: its turn comes with its like
 		}
 		LoadDestroyActors( Level );
 		TryResolveLegacyDestroyedActors( Level );
@@ -91,9 +95,10 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 
 	// Levels that were there before the save was read, or came while it was restored.
 	mIsRestoring = false;
+	Levels = GetWorld()->GetLevels();
 	for( ULevel* Level : Levels )
 	{
-		if( !IsLODLevel( Level ) && !IsSavedWithPersistent( Level ) && ( !mUpToDateLevels.Contains( Level ) || GetLevelSaveData( Level )->HasUnappliedState ) )
+		if( !IsLODLevel( Level ) && ( !mUpToDateLevels.Contains( Level ) || GetLevelSaveData( Level )->HasUnappliedState ) )
 		{
 			DeserializeStreamingLevelState( Level );
 		}
@@ -116,6 +121,7 @@ void UKRSaveSession::DeserializeStreamingLevelState( ULevel* level )
 	TryResolveLegacyDestroyedActors( level );
 	PostLoadObjects( Objects );
 	GetLevelSaveData( level )->HasUnappliedState = false;
+	GetLevelSaveData( level )->IsSavedWithPersistent = IsSavedWithPersistent( level );
 	mUpToDateLevels.Add( level );
 }
 
