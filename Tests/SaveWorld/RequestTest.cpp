@@ -80,7 +80,15 @@ TEST_F(FSaveWorld, ARequestOfTheLastFrameIsCarriedOut)
 	Spawn(World, TEXT("Made"), 1);
 	SessionOf(World).SaveGame(TEXT("Last"), FOnSaveWorldComplete(), nullptr);
 	World.Exec(TEXT("servertravel /Tests/Maps/SaveWorld?loadgame=Last"));
+	FAnswers Answers;
+	const FDelegateHandle Handle = FWorldDelegates::OnWorldCleanup.AddLambda([&, Session = &SessionOf(World)](UWorld* Ended, bool, bool)
+	{
+		Session->SaveWorldImplementation(TEXT("Last"));		// too late: half of the world is gone
+		Session->SaveGame(TEXT("Late"), Answers.Listen(TEXT("Late")), &Answers);
+	});
 	Advance(0.1);
+	FWorldDelegates::OnWorldCleanup.Remove(Handle);
+	EXPECT_EQ(Answers.Texts, TArray<FString>({FString(TEXT("Late")) + Refused}));
 	EXPECT_TRUE(ModeOf(World).ShouldLoadSave());
 	EXPECT_TRUE(Find(World, TEXT("Made")));
 }

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <csignal>
 #include <filesystem>
+#include <fstream>
 #include <random>
 #include <thread>
 
@@ -68,6 +69,37 @@ TEST_F(FSavesOfServers, ASecondServerLeavesTheFirstItsSession)
 	First.Wait();
 	FServerProcess Next(With());
 	EXPECT_TRUE(Next.WaitFor("Going on with the save 'Mine'")) << Next.GetOutput();
+}
+
+TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves)
+{
+	const std::string Project = FServerProcess::CopyProject();
+	const std::vector<std::string> Arguments = With({"/Game/Maps/Start", "-SaveOnStop", "-project=" + Project});
+	const auto Play = [&Arguments](const std::string& Command)
+	{
+		FServerProcess Server(Arguments);
+		EXPECT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.Type(Command + "\nquit");
+		EXPECT_EQ(Server.Wait(), 0);
+		return Server.GetOutput();
+	};
+	Play("TriggerBundledWorldSave Begin");
+	ASSERT_TRUE(std::filesystem::exists(Project + "/BundledSaves/Begin.sav"));
+	std::filesystem::remove_all(Folder + "/SaveGames");
+
+	std::ifstream Old(Project + "/Content/Maps/Start.txt");
+	std::string Map((std::istreambuf_iterator<char>(Old)), {});
+	const size_t World = Map.find("[World");
+	ASSERT_NE(World, std::string::npos);
+	Map.insert(Map.find('\n', World) + 1, "mDefaultLoadSave=Begin\n");
+	std::ofstream(Project + "/Content/Maps/Start.txt") << Map;
+
+	for (const int NumSaves : {1, 2, 3})
+	{
+		const std::string Output = Play("");
+		EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Folder + "/SaveGames/server"), {}), NumSaves) << Output;
+	}
+	std::filesystem::remove_all(Project);
 }
 
 TEST_F(FSavesOfServers, AKilledServerLeavesAWholeSave)

@@ -273,6 +273,10 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 void UKRSaveSession::UseLoadedState( FLoadedState& state, const FSaveHeader& header )
 {
 	mSaveHeader = header;
+	if( UKRSaveSystem::mIsUsingBundledSaves )
+	{
+		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier;		// many sessions begin with the save of a map
+	}
 	ClaimSaveIdentifier();
 	mModMetadata = header.ModMetadata;
 	FCoreDelegates::LoadedSaveGameChanged.Broadcast( header.IsEditedSave );

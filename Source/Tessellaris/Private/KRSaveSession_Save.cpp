@@ -67,7 +67,7 @@ public:
 
 void UKRSaveSession::SaveGame( const FString& saveName, FOnSaveWorldComplete onComplete, void* userData )
 {
-	if( mIsSaving || !UKRSaveSystem::IsValidSaveName( saveName ) )
+	if( mIsSaving || mIsWorldEnding || !UKRSaveSystem::IsValidSaveName( saveName ) )
 	{
 		onComplete.ExecuteIfBound( false, NSLOCTEXT( "SaveSystem", "InvalidSaveName", "Failed to save game, game has a invalid filename" ), userData );
 		return;
@@ -94,10 +94,15 @@ void UKRSaveSession::SaveWorldEndOfFrame( UWorld* world, ELevelTick tickType, fl
 
 void UKRSaveSession::OnWorldBeginTearDown( UWorld* world )
 {
+	if( world != GetWorld() )
+	{
+		return;
+	}
 	if( mPendingSaveWorldHandle.IsValid() )
 	{
 		SaveWorldEndOfFrame( world, LEVELTICK_All, 0.f );
 	}
+	mIsWorldEnding = true;
 }
 
 void UKRSaveSession::SaveWorldImplementation( const FString& saveName )
@@ -129,10 +134,12 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 	}
 	FString UnreadablePath;
 	const bool IsUnreadable = saveName == mUnreadableSaveName && UKRSaveSystem::GetAbsolutePathForSaveGame( World, saveName, UnreadablePath );
-	if( IsUnreadable || !Cast<AKRWorldSettings>( World->GetWorldSettings() ) )
+	const bool IsOfGame = Cast<AKRWorldSettings>( World->GetWorldSettings() ) != nullptr;
+	if( IsUnreadable || mIsWorldEnding || !IsOfGame )
 	{
 		UE_CLOG( IsUnreadable, LogSave, Error, TEXT( "The save '%s' could not be loaded, and is not written over: it may yet be repaired" ), *saveName );
-		UE_CLOG( !IsUnreadable, LogSave, Error, TEXT( "%s cannot be saved: its world settings are not of this game" ), *World->GetMapName() );
+		UE_CLOG( mIsWorldEnding, LogSave, Error, TEXT( "%s is ending, and is not saved as '%s'" ), *World->GetMapName(), *saveName );
+		UE_CLOG( !IsOfGame, LogSave, Error, TEXT( "%s cannot be saved: its world settings are not of this game" ), *World->GetMapName() );
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "CantWriteFileToDisk" ) ), origin );
 		return;
 	}

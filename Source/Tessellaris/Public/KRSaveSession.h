@@ -265,6 +265,8 @@ private:
 	void* mSaveCompleteUserData = nullptr;
 	bool mIsSaving = false;
 	bool mIsAutosaving = false;
+	/** The world is no longer whole: a save would write over a good one. */
+	bool mIsWorldEnding = false;
 
 	// --- Autosave ---
 
