@@ -1,5 +1,6 @@
 #include "NetFixture.h"
 
+#include "BasicReplicationGraph.h"
 #include "EncryptionComponent.h"
 #include "Engine/Engine.h"
 #include "Engine/NetConnection.h"
@@ -38,10 +39,21 @@ static FString Describe(UWorld* World)
 	return FString::Join(Lines, TEXT("\n"));
 }
 
-TEST_F(FConnections, AWorldPlayedOverABadLineEndsEqual)
+/** The way in which the server chooses what its clients get. */
+class FBadLine : public FNetFixture, public testing::WithParamInterface<const char*>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "Graph"), [](const auto& Info) { return std::string(Info.param); });
+
+TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 {
 	NetSockets::SetLocalConditions({.Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = 11});
 	FTestWorld& Server = Open();
+	if (GetParam() == std::string("Graph"))
+	{
+		Server->GetNetDriver()->SetReplicationDriver(NewObject<UBasicReplicationGraph>(Server->GetNetDriver()));
+	}
 	FTestWorld& First = Join(Server);
 	FTestWorld& Second = Join(Server);
 	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
@@ -58,7 +70,7 @@ TEST_F(FConnections, AWorldPlayedOverABadLineEndsEqual)
 		{
 			const int32 Index = Random.RandHelper(Actors.Num());
 			ANetActor* Actor = Actors[Index];
-			switch (Random.RandHelper(10))
+			switch (Random.RandHelper(13))
 			{
 			case 0: Actor->Number = Frame; break;
 			case 1: Actor->Text = FString::Printf(TEXT("%d"), Frame); break;
@@ -78,6 +90,9 @@ TEST_F(FConnections, AWorldPlayedOverABadLineEndsEqual)
 				}
 				break;
 			case 8: Actor->AddPart(Frame); break;
+			case 9: Actor->FlushNetDormancy(); break;
+			case 10: Actor->SetNetDormancy(Random.FRand() < 0.5f ? DORM_DormantAll : DORM_Awake); break;
+			case 11: Actor->bAlwaysRelevant = !Actor->bAlwaysRelevant; break;
 			default:
 				if (Random.FRand() < 0.05f)
 				{
@@ -91,6 +106,11 @@ TEST_F(FConnections, AWorldPlayedOverABadLineEndsEqual)
 			}
 		}
 		Tick();
+	}
+	for (ANetActor* Actor : Actors)
+	{
+		Actor->bAlwaysRelevant = true;
+		Actor->SetNetDormancy(DORM_Awake);
 	}
 	Advance(5.0);
 	const FString Expected = Describe(Server);

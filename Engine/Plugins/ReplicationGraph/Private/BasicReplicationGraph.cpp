@@ -50,21 +50,13 @@ void UBasicReplicationGraph::RouteAddNetworkActorToNodes(const FNewReplicatedAct
 
 void UBasicReplicationGraph::RouteRemoveNetworkActorToNodes(const FNewReplicatedActorInfo& ActorInfo)
 {
-	if (ActorInfo.Actor->bAlwaysRelevant)
+	// Wherever it is: its relevance may have changed since it was put there.
+	GridNode->RemoveActor_Dormancy(ActorInfo);
+	AlwaysRelevantNode->NotifyRemoveNetworkActor(ActorInfo, false);
+	ActorsWithoutNetConnection.Remove(ActorInfo.Actor);
+	for (const TPair<UNetConnection*, UReplicationGraphNode_ActorList*>& Pair : OwnerNodes)
 	{
-		AlwaysRelevantNode->NotifyRemoveNetworkActor(ActorInfo);
-	}
-	else if (ActorInfo.Actor->bOnlyRelevantToOwner)
-	{
-		ActorsWithoutNetConnection.Remove(ActorInfo.Actor);
-		for (const TPair<UNetConnection*, UReplicationGraphNode_ActorList*>& Pair : OwnerNodes)
-		{
-			Pair.Value->NotifyRemoveNetworkActor(ActorInfo, false);
-		}
-	}
-	else
-	{
-		GridNode->RemoveActor_Dormancy(ActorInfo);
+		Pair.Value->NotifyRemoveNetworkActor(ActorInfo, false);
 	}
 }
 

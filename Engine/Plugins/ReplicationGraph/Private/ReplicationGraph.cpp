@@ -311,7 +311,12 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 
 void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, UNetReplicationGraphConnection& Manager, bool bIsDependent, TArray<FCandidate>& OutCandidates)
 {
-	FConnectionReplicationActorInfo& Info = Manager.ActorInfoMap.FindOrAdd(Actor);
+	FConnectionReplicationActorInfo* Known = Manager.ActorInfoMap.Find(Actor);
+	if (!Known && !NetDriver->FindNetworkObjectInfo(Actor))
+	{
+		return;		// a list may still hold what is gone
+	}
+	FConnectionReplicationActorInfo& Info = Known ? *Known : Manager.ActorInfoMap.FindOrAdd(Actor);
 	if (Info.LastConsideredFrameNum == ReplicationGraphFrame || !IsActorValidForReplication(Actor))
 	{
 		return;
