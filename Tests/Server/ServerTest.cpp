@@ -26,8 +26,10 @@ TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
 
 	Server.Type("nonsense 1 2 3");
 	EXPECT_TRUE(Server.WaitFor("Unknown command: nonsense 1 2 3"));
+	Server.Type("t.TickRate 0.0001");
+	EXPECT_TRUE(Server.WaitFor("t.TickRate = \"0.0001\""));
 	Server.Type("t.TickRate 50");
-	EXPECT_TRUE(Server.WaitFor("t.TickRate = \"50.0\""));
+	EXPECT_TRUE(Server.WaitFor("t.TickRate = \"50.0\"")) << "it listens between frames, however rare they are";
 	Server.Type("t.TickRate fast");
 	EXPECT_TRUE(Server.WaitFor("'fast' is no number"));
 	Server.Type("t.TickRate");

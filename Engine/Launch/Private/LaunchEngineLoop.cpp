@@ -88,7 +88,8 @@ void FEngineLoop::Tick()
 	const float MaxTickRate = GivenTickRate > 0.f ? GivenTickRate : GEngine->GetMaxTickRate(static_cast<float>(FPlatformTime::Seconds() - LastTickTime));
 	if (MaxTickRate > 0.f)
 	{
-		const double Wait = LastTickTime + 1.0 / MaxTickRate - FPlatformTime::Seconds();
+		// However slow the rate: the console, signals and players are answered between two frames.
+		const double Wait = LastTickTime + FMath::Min(1.0 / MaxTickRate, 1.0) - FPlatformTime::Seconds();
 		if (Wait > 0.0)
 		{
 			FPlatformProcess::Sleep(static_cast<float>(Wait));
