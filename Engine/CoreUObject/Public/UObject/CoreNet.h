@@ -140,12 +140,6 @@ struct FNetDeltaSerializeInfo
 	bool bUpdateUnmappedObjects = false;
 	bool bOutSomeObjectsWereMapped = false;
 	bool bOutHasMoreUnmapped = false;
-	bool bCalledPreNetReceive = false;
-	bool bGuidListsChanged = false;
-	bool bIsWritingOnClient = false;
-	bool bIsInitializingBaseFromDefault = false;
-	bool bSupportsFastArrayDeltaStructSerialization = false;
-	uint16 CustomDeltaIndex = MAX_uint16;
 	/** With NewState: receives the numbers of all objects that the value waits for. */
 	TSet<FNetworkGUID>* GatherGuidReferences = nullptr;
 };

@@ -43,7 +43,6 @@ public:
 
 	double RelevantTime = 0.0;		// when the client was last to know of the actor
 	double LastUpdateTime = 0.0;
-	uint32 LastReplicatedFrame = 0;
 	bool bIsQueued = false;			// among those that the connection has to send
 
 	// Both

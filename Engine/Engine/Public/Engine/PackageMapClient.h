@@ -41,7 +41,6 @@ public:
 	void RegisterPath(const FNetworkGUID& Guid, const FNetObjectPath& Path);
 	/** Goes up whenever references that were missing may be there. */
 	int32 GetNumArrivals() const { return NumArrivals; }
-	void NotifyArrival() { ++NumArrivals; }
 	/** Forgets objects that are gone. */
 	void RemoveStale();
 

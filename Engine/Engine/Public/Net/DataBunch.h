@@ -41,7 +41,6 @@ public:
 	bool bOpen = false;
 	bool bClose = false;
 	bool bReliable = false;
-	bool bPartial = false;
 	bool bPartialInitial = false;
 	bool bPartialFinal = false;
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;

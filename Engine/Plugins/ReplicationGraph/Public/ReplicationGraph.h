@@ -119,8 +119,6 @@ public:
 	struct FSettings
 	{
 		TArray<FSpatializationZone> ZoneSettings;
-		int64 MaxBitsPerFrame = 0;
-		int32 MaxNearestActors = -1;
 	};
 	static FSettings DefaultSettings;
 	FSettings* Settings = nullptr;		// the defaults if none
@@ -240,7 +238,6 @@ private:
 	};
 
 	void AddActorInternal_Static(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bHandlesDormancyChange);
-	void RemoveActorInternal(const FNewReplicatedActorInfo& ActorInfo);
 	void OnNetDormancyChange(FActorRepListType Actor, FGlobalActorReplicationInfo& GlobalInfo, ENetDormancy NewValue, ENetDormancy OldValue);
 	FIntPoint GetCoordinates(double X, double Y) const;
 	FIntRect GetCellsThatSee(const FVector& Location, float CullDistance) const;
@@ -378,7 +375,7 @@ public:
 
 	uint32 GetReplicationGraphFrame() const { return ReplicationGraphFrame; }
 	TSharedPtr<FReplicationGraphGlobalData> GetGraphGlobals() const { return GraphGlobals; }
-	/** Kilobytes in a second for actors that a connection does not know yet. 0: no limit. */
+	/** Kilobytes in a second for actors that a connection does not know yet, however busy its line is. */
 	void SetActorDiscoveryBudget(int32 ActorDiscoveryBudgetInKBytesPerSec) { ActorDiscoveryBudget = ActorDiscoveryBudgetInKBytesPerSec; }
 	void LogGraph(FReplicationGraphDebugInfo& DebugInfo) const;
 

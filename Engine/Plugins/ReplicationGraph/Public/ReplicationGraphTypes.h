@@ -19,7 +19,6 @@ class UReplicationGraph;
 using FActorRepListType = AActor*;
 using FNetViewerArray = TArray<FNetViewer, TInlineAllocator<4>>;
 
-FORCEINLINE FString GetActorRepListTypeDebugString(const FActorRepListType& Actor) { return GetNameSafe(Actor); }
 /** Whether a node may offer the actor to a connection now. */
 REPLICATIONGRAPH_API bool IsActorValidForReplicationGather(const FActorRepListType& In);
 REPLICATIONGRAPH_API bool IsActorValidForReplication(const FActorRepListType& In);
@@ -42,11 +41,9 @@ public:
 	int32 IndexOf(const FActorRepListType& Actor) const { return Actors.Find(Actor); }
 	/** The last one takes its place. */
 	bool RemoveFast(const FActorRepListType& Actor) { return Actors.RemoveSingleSwap(Actor) > 0; }
-	bool RemoveSlow(const FActorRepListType& Actor) { return Actors.RemoveSingle(Actor) > 0; }
 	void RemoveAtSwap(int32 Index) { Actors.RemoveAtSwap(Index); }
 	void Reset(int32 ExpectedMaxSize = 0) { Actors.Reset(ExpectedMaxSize); }
 	void Reserve(int32 Size) { Actors.Reserve(Size); }
-	void PrepareForWrite() {}
 	void TearDown() { Actors.Empty(); }
 	void CopyContentsFrom(const FActorRepListRefView& Source) { Actors = Source.Actors; }
 	void AppendContentsFrom(const FActorRepListRefView& Source) { Actors.Append(Source.Actors); }
@@ -59,7 +56,6 @@ public:
 private:
 	TArray<FActorRepListType> Actors;
 };
-using FActorRepListConstView = FActorRepListRefView;
 
 /** An actor that comes or goes. */
 struct REPLICATIONGRAPH_API FNewReplicatedActorInfo
@@ -130,7 +126,6 @@ struct REPLICATIONGRAPH_API FClassReplicationInfo
 	uint16 FastPath_ReplicationPeriodFrame = 1;
 	uint16 ActorChannelFrameTimeout = 4;		// frames without being offered until the client forgets the actor; 0 for never
 	TFunction<bool(AActor*)> FastSharedReplicationFunc;
-	FName FastSharedReplicationFuncName;
 
 	void SetCullDistanceSquared(float InCullDistanceSquared)
 	{
@@ -157,11 +152,9 @@ struct FGlobalActorReplicationInfo
 {
 	explicit FGlobalActorReplicationInfo(const FClassReplicationInfo& ClassInfo) : Settings(ClassInfo) {}
 
-	uint32 LastPreReplicationFrame = 0;
 	uint32 ForceNetUpdateFrame = 0;
 	FVector WorldLocation = FVector::ZeroVector;
 	bool bWantsToBeDormant = false;
-	bool bWasWorldLocClamped = false;
 	FClassReplicationInfo Settings;
 
 	struct FEvents
@@ -224,7 +217,6 @@ struct FConnectionReplicationActorInfo
 	uint32 LastConsideredFrameNum = 0;
 	uint16 ReplicationPeriodFrame = 1;
 	bool bDormantOnConnection = false;
-	bool bTearOff = false;
 
 	void SetCullDistanceSquared(float InCullDistanceSquared) { CullDistanceSquared = InCullDistanceSquared; }
 	float GetCullDistanceSquared() const { return CullDistanceSquared; }
@@ -263,7 +255,6 @@ struct FGatheredReplicationActorLists
 	}
 	void Reset() { Lists.Reset(); NumActors = 0; }
 	const TArray<const FActorRepListRefView*>& GetLists(EActorRepListTypeFlags Flags = EActorRepListTypeFlags::Default) const { return Lists; }
-	int32 NumLists() const { return Lists.Num(); }
 	int32 GetNumActors() const { return NumActors; }
 
 private:
