@@ -92,6 +92,7 @@ namespace
 	private:
 		struct FSlots
 		{
+			const FSlots* Smaller;			// the table before, for readers who are still in it
 			uint32 Mask;
 			std::atomic<uint64> Slots[1];	// hash above, id + 1 below; 0 is free
 		};
@@ -154,6 +155,7 @@ namespace
 			const SIZE_T Bytes = sizeof(FSlots) + (Num - 1) * sizeof(std::atomic<uint64>);
 			FSlots* New = static_cast<FSlots*>(std::calloc(1, Bytes));
 			SlotBytes += Bytes;
+			New->Smaller = Old;
 			New->Mask = Num - 1;
 			for (uint32 Index = 0; Old && Index <= Old->Mask; ++Index)
 			{
