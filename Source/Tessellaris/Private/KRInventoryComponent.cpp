@@ -24,6 +24,13 @@ static bool IsRadioactive( TSubclassOf<UKRItemDescriptor> itemClass )
 	return itemClass && UKRItemDescriptor::GetRadioactiveDecay( itemClass ) > MinRadioactiveDecay;
 }
 
+/** Whether any slot has a rule: an allowed kind, or a size. */
+template<class RuleType>
+static bool HasRule( const TArray<RuleType>& rules )
+{
+	return rules.ContainsByPredicate( []( const RuleType& rule ) { return rule ? true : false; } );
+}
+
 UKRInventoryComponent::UKRInventoryComponent()
 {
 	SetIsReplicatedByDefault( true );
@@ -70,8 +77,8 @@ void UKRInventoryComponent::PostLoadGame_Implementation( int32 saveVersion, int3
 		}
 	}
 	ResizeSlotRules();
-	mHasAllowedItemDescriptors = mAllowedItemDescriptors.ContainsByPredicate( []( const TSubclassOf<UKRItemDescriptor>& allowed ) { return allowed.Get() != nullptr; } );
-	mHasArbitrarySlotSizes = mArbitrarySlotSizes.ContainsByPredicate( []( int32 size ) { return size != 0; } );
+	mHasAllowedItemDescriptors = HasRule( mAllowedItemDescriptors );
+	mHasArbitrarySlotSizes = HasRule( mArbitrarySlotSizes );
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
 	{
 		if( mInventoryStacks[ Index ].HasItems() )
@@ -182,7 +189,7 @@ void UKRInventoryComponent::SetAllowedItemOnIndex( int32 idx, TSubclassOf<UKRIte
 	}
 	mAllowedItemDescriptors[ idx ] = allowedItemClass;
 	mPropertyReplicator.MarkPropertyDirty( TEXT( "mAllowedItemDescriptors" ) );
-	mHasAllowedItemDescriptors = mAllowedItemDescriptors.ContainsByPredicate( []( const TSubclassOf<UKRItemDescriptor>& allowed ) { return allowed.Get() != nullptr; } );
+	mHasAllowedItemDescriptors = HasRule( mAllowedItemDescriptors );
 	mPropertyReplicator.InvalidateRelevantPropertiesCache();
 	OnSlotUpdatedDelegate.Broadcast( idx );
 }
@@ -214,7 +221,7 @@ void UKRInventoryComponent::RemoveArbitrarySlotSize( int32 index )
 	}
 	mArbitrarySlotSizes[ index ] = 0;
 	mPropertyReplicator.MarkPropertyDirty( TEXT( "mArbitrarySlotSizes" ) );
-	mHasArbitrarySlotSizes = mArbitrarySlotSizes.ContainsByPredicate( []( int32 size ) { return size != 0; } );
+	mHasArbitrarySlotSizes = HasRule( mArbitrarySlotSizes );
 	mPropertyReplicator.InvalidateRelevantPropertiesCache();
 }
 
@@ -269,21 +276,32 @@ int32 UKRInventoryComponent::GetSlotSizeForItem( int32 index, TSubclassOf<UKRIte
 // ---------------------------------------------------------------------------------------------------------------------
 // Events
 
+/** Tells scripts of items that came or went, and of their slot, when the game thread has time. */
+template<class EventType>
+static void TellScripts( UKRInventoryComponent* inventory, EventType UKRInventoryComponent::* event, int32 idx, int32 num, UClass* itemClass, UKRInventoryComponent* otherInventory )
+{
+	if( !( inventory->*event ).IsBound() && !inventory->OnSlotUpdatedDelegate.IsBound() )
+	{
+		return;
+	}
+	// The class is held: the slot may have let go of the last one of its kind when the listeners are told.
+	AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( inventory ), Other = TWeakObjectPtr<UKRInventoryComponent>( otherInventory ), event, idx, num, ItemClass = TStrongObjectPtr<UClass>( itemClass ) ]()
+	{
+		if( UKRInventoryComponent* const Inventory = Weak.Get() )
+		{
+			( Inventory->*event ).Broadcast( ItemClass.Get(), num, Other.Get() );
+			Inventory->OnSlotUpdatedDelegate.Broadcast( idx );
+		}
+	} );
+}
+
 void UKRInventoryComponent::OnItemsAdded( int32 idx, int32 num, UKRInventoryComponent* sourceInventory )
 {
 	const TSubclassOf<UKRItemDescriptor> ItemClass = mInventoryStacks[ idx ].Item.ItemClass;
 	check( ItemClass );
-	// The class is held: the slot may have let go of the last one of its kind when the listeners are told.
-	if( !mSuppressItemAddedEvents && ( OnItemAddedDelegate.IsBound() || OnSlotUpdatedDelegate.IsBound() ) )
+	if( !mSuppressItemAddedEvents )
 	{
-		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Source = TWeakObjectPtr<UKRInventoryComponent>( sourceInventory ), idx, num, ItemClass = TStrongObjectPtr<UClass>( ItemClass.Get() ) ]()
-		{
-			if( UKRInventoryComponent* const This = Weak.Get() )
-			{
-				This->OnItemAddedDelegate.Broadcast( ItemClass.Get(), num, Source.Get() );
-				This->OnSlotUpdatedDelegate.Broadcast( idx );
-			}
-		} );
+		TellScripts( this, &UKRInventoryComponent::OnItemAddedDelegate, idx, num, ItemClass, sourceInventory );
 	}
 	OnItemAddedNativeDelegate.Broadcast( ItemClass, num, sourceInventory );
 	UpdateRadioactivity( idx, ItemClass );
@@ -294,16 +312,9 @@ void UKRInventoryComponent::OnItemsRemoved( int32 idx, int32 num, const FInvento
 {
 	const TSubclassOf<UKRItemDescriptor> ItemClass = item.ItemClass;
 	check( ItemClass );
-	if( !mSuppressItemRemovedEvents && ( OnItemRemovedDelegate.IsBound() || OnSlotUpdatedDelegate.IsBound() ) )
+	if( !mSuppressItemRemovedEvents )
 	{
-		AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( this ), Target = TWeakObjectPtr<UKRInventoryComponent>( targetInventory ), idx, num, ItemClass = TStrongObjectPtr<UClass>( ItemClass.Get() ) ]()
-		{
-			if( UKRInventoryComponent* const This = Weak.Get() )
-			{
-				This->OnItemRemovedDelegate.Broadcast( ItemClass.Get(), num, Target.Get() );
-				This->OnSlotUpdatedDelegate.Broadcast( idx );
-			}
-		} );
+		TellScripts( this, &UKRInventoryComponent::OnItemRemovedDelegate, idx, num, ItemClass, targetInventory );
 	}
 	OnItemRemovedNativeDelegate.Broadcast( ItemClass, num, targetInventory );
 	UpdateRadioactivity( idx, ItemClass );

@@ -252,9 +252,15 @@ void UKRInventoryComponent::RemoveAllFromIndex( int32 idx, UKRInventoryComponent
 		UE_LOG( LogInventory, Warning, TEXT( "RemoveAllFromIndex failed, cannot remove all from an already empty index (%i), component '%s'" ), idx, *GetName() );
 		return;
 	}
+	TakeOut( idx, targetInventory );
+}
+
+int32 UKRInventoryComponent::TakeOut( int32 idx, UKRInventoryComponent* targetInventory )
+{
 	const FInventoryStack Removed = MoveTemp( mInventoryStacks[ idx ] );
 	EmptySlot( idx );
 	OnItemsRemoved( idx, Removed.NumItems, Removed.Item, targetInventory );
+	return Removed.NumItems;
 }
 
 void UKRInventoryComponent::Remove( TSubclassOf<UKRItemDescriptor> itemClass, int32 num )
@@ -291,10 +297,7 @@ void UKRInventoryComponent::Remove( TSubclassOf<UKRItemDescriptor> itemClass, in
 			OnItemsRemoved( Index, NumLeft, Item, nullptr );
 			return;
 		}
-		const FInventoryStack Removed = MoveTemp( Slot );
-		NumLeft -= Removed.NumItems;
-		EmptySlot( Index );
-		OnItemsRemoved( Index, Removed.NumItems, Removed.Item, nullptr );
+		NumLeft -= TakeOut( Index, nullptr );
 	}
 	UE_CLOG( NumLeft > 0, LogInventory, Warning, TEXT( "Trying to remove more items (%i) than available (%i) from component '%s'. " ), num, num - NumLeft, *GetName() );
 }
@@ -305,9 +308,7 @@ void UKRInventoryComponent::Empty()
 	{
 		if( mInventoryStacks[ Index ].HasItems() )
 		{
-			const FInventoryStack Removed = MoveTemp( mInventoryStacks[ Index ] );
-			EmptySlot( Index );
-			OnItemsRemoved( Index, Removed.NumItems, Removed.Item, nullptr );
+			TakeOut( Index, nullptr );
 		}
 	}
 }

@@ -231,24 +231,25 @@ void UKRInventoryComponent::OnRep_InventoryStacks( const TArray<FInventoryStack>
 	}
 }
 
-void UKRInventoryComponent::OnRep_AllowedItemDescriptors( TArray<TSubclassOf<UKRItemDescriptor>> previousAllowedItems )
+/** Tells of each slot whose rule is another one than before. A listener may be the last one: then nobody is told of the rest. */
+template<class RuleType>
+static void TellChangedRules( const FSlotUpdated& event, const TArray<RuleType>& previous, const TArray<RuleType>& rules )
 {
-	for( int32 Index = 0; OnSlotUpdatedDelegate.IsBound() && Index < mAllowedItemDescriptors.Num(); ++Index )
+	for( int32 Index = 0; event.IsBound() && Index < rules.Num(); ++Index )
 	{
-		if( !previousAllowedItems.IsValidIndex( Index ) || previousAllowedItems[ Index ].Get() != mAllowedItemDescriptors[ Index ].Get() )
+		if( !previous.IsValidIndex( Index ) || previous[ Index ] != rules[ Index ] )
 		{
-			OnSlotUpdatedDelegate.Broadcast( Index );
+			event.Broadcast( Index );
 		}
 	}
 }
 
+void UKRInventoryComponent::OnRep_AllowedItemDescriptors( TArray<TSubclassOf<UKRItemDescriptor>> previousAllowedItems )
+{
+	TellChangedRules( OnSlotUpdatedDelegate, previousAllowedItems, mAllowedItemDescriptors );
+}
+
 void UKRInventoryComponent::OnRep_ArbitrarySlotSizes( TArray<int32> previousArbitrarySlotSizes )
 {
-	for( int32 Index = 0; OnSlotUpdatedDelegate.IsBound() && Index < mArbitrarySlotSizes.Num(); ++Index )
-	{
-		if( !previousArbitrarySlotSizes.IsValidIndex( Index ) || previousArbitrarySlotSizes[ Index ] != mArbitrarySlotSizes[ Index ] )
-		{
-			OnSlotUpdatedDelegate.Broadcast( Index );
-		}
-	}
+	TellChangedRules( OnSlotUpdatedDelegate, previousArbitrarySlotSizes, mArbitrarySlotSizes );
 }

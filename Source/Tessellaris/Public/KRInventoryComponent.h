@@ -270,6 +270,8 @@ private:
 	void SetNumSlots( int32 numSlots );
 	void ResizeSlotRules();
 	void EmptySlot( int32 idx );
+	/** Empties a slot that holds items, and tells of it. @return how many they were. */
+	int32 TakeOut( int32 idx, UKRInventoryComponent* targetInventory );
 
 	void UpdateRadioactivity( int32 idx, TSubclassOf<UKRItemDescriptor> itemClass ) const;
 	/** After a slot got another stack without items coming or going. */
