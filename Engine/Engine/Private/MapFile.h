@@ -24,7 +24,7 @@ struct FContentSection;
  *
  *	; an actor. Location, Rotation (pitch, yaw, roll) and Scale as numbers; with Grid= it lies in the cell of its place
  *	[Actor Start_1 Class=/Script/Engine.PlayerStart Location=0,0,100 Rotation=0,90,0]
- *	PlayerStartTag=Grass
+ *	PlayerStartTag=Meadow
  *
  *	; values of one of its components
  *	[Component CollisionCapsule]
