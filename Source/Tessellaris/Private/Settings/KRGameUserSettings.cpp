@@ -95,7 +95,7 @@ void UKRGameUserSettings::InitUserSettings()
 	InitVideoQualityValues();
 	OnArachnophobiaModeUpdated( KRUserSettingName::ArachnophobiaMode );
 	OnMotionBlurEnabledUpdated( KRUserSettingName::MotionBlurEnabled );
-	SetGroupQualityLevel( KRUserSettingName::PoolLightQualityGroup, GetValue<int32>( KRUserSettingName::PoolLightQuality ), 5 );
+	OnPoolLightQualityUpdated( KRUserSettingName::PoolLightQuality );
 	InitUpScalingMethod();
 	InitFrameGeneration();
 	InitUpscalingPresetValue();

@@ -11,7 +11,6 @@
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/ConfigUtilities.h"
 #include "Scalability.h"
-#include "Settings/KRDynamicOptionsRow.h"
 #include "Settings/KROptionsSettings.h"
 
 /** Groups of the game have as many levels as those of the engine. */
@@ -19,14 +18,6 @@ static constexpr int32 NumQualityLevels = 5;
 
 /** Above every other priority: these variables belong to the settings. */
 static constexpr EConsoleVariableFlags SetByUserSettings = ECVF_SetByMask;
-
-static void SetCvarIfThere( const TCHAR* Name, const FString& Value )
-{
-	if( IConsoleVariable* const Cvar = IConsoleManager::Get().FindConsoleVariable( Name ) )
-	{
-		Cvar->SetWithCurrentPriority( *Value );
-	}
-}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Video mode
@@ -166,10 +157,9 @@ void UKRGameUserSettings::OnVideoQualityUpdated( FString updatedCvar, FVariant v
 
 void UKRGameUserSettings::UpdateVideoQualityCvars( const FString& updatedCvar )
 {
-	const UKRUserSettingApplyType* const Setting = FindUserSetting( KRUserSettingName::VideoQuality );
-	if( Setting && Setting->OptionRowWidget )
+	if( const UKRUserSettingApplyType* const Quality = FindUserSetting( KRUserSettingName::VideoQuality ) )
 	{
-		Setting->OptionRowWidget->OnOptionValueUpdated();
+		Quality->TellRowOfNewValue();
 	}
 }
 
@@ -197,7 +187,7 @@ void UKRGameUserSettings::SetGroupQualityLevel( const TCHAR* groupName, int32 le
 void UKRGameUserSettings::OnMotionBlurEnabledUpdated( FString updatedCvar )
 {
 	const int32 Quality = GetValue<bool>( KRUserSettingName::MotionBlurEnabled ) ? GetDefaultPostProcessQualitySetting( KRUserSettingName::MotionBlurQuality ) : 0;
-	SetCvarIfThere( KRUserSettingName::MotionBlurQuality, FString::FromInt( Quality ) );
+	SetCvarValue( KRUserSettingName::MotionBlurQuality, Quality );
 }
 
 void UKRGameUserSettings::OnFoliageQualityUpdated( FString updatedCvar )
@@ -217,7 +207,7 @@ void UKRGameUserSettings::OnCloudQualityUpdated( FString updatedCvar )
 {
 	const int32 Level = GetValue<int32>( KRUserSettingName::CloudQuality );
 	SetGroupQualityLevel( KRUserSettingName::CloudQualityGroup, Level, NumQualityLevels );
-	SetCvarIfThere( KRUserSettingName::VolumetricCloud, Level >= 0 ? TEXT( "1" ) : TEXT( "0" ) );
+	SetCvarValue( KRUserSettingName::VolumetricCloud, Level >= 0 ? 1 : 0 );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -262,15 +252,14 @@ void UKRGameUserSettings::OnUpscalingPresetUpdated( FString updatedCvar, FVarian
 	{
 		SetGroupQualityLevel( KRUserSettingName::TSRPresetGroup, value.GetValue<int32>(), NumQualityLevels );
 	}
-	SetCvarIfThere( TEXT( "r.NGX.DLSS.Preset" ), TEXT( "3" ) );
+	SetCvarValue( TEXT( "r.NGX.DLSS.Preset" ), 3 );
 }
 
 void UKRGameUserSettings::OnScreenPercentageUpdated( FString updatedCvar, FVariant value )
 {
-	const UKRUserSettingApplyType* const Preset = FindUserSetting( KRUserSettingName::TSRPreset );
-	if( Preset && Preset->OptionRowWidget )
+	if( const UKRUserSettingApplyType* const Preset = FindUserSetting( KRUserSettingName::TSRPreset ) )
 	{
-		Preset->OptionRowWidget->OnOptionValueUpdated();
+		Preset->TellRowOfNewValue();
 	}
 }
 

@@ -58,6 +58,14 @@ void UKRUserSettingApplyType::TellRowOfRestart() const
 	}
 }
 
+void UKRUserSettingApplyType::TellRowOfReset() const
+{
+	if( OptionRowWidget )
+	{
+		OptionRowWidget->OnOptionReverted();
+	}
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Types of values
 
@@ -252,10 +260,7 @@ void UKRUserSettingApplyType::LoadValue( const FVariant& value )
 
 void UKRUserSettingApplyType::ResetToDefaultValue( bool force )
 {
-	if( OptionRowWidget )
-	{
-		OptionRowWidget->OnOptionReverted();
-	}
+	TellRowOfReset();
 	const FVariant Known = GetAppliedValue();
 	const bool DropsPending = !PendingValue.IsEmpty();
 	PendingValue.Empty();

@@ -1,6 +1,5 @@
 #include "Settings/KRUserSettingApplyTypes.h"
 
-#include "Settings/KRDynamicOptionsRow.h"
 #include "Settings/KRUserSetting.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingApplyTypes)
 
@@ -73,10 +72,7 @@ bool UKRUserSettingApplyType_RequireGameRestart::ForceSetPendingAppliedValue( co
 
 void UKRUserSettingApplyType_RequireGameRestart::ResetToDefaultValue( bool force )
 {
-	if( OptionRowWidget )
-	{
-		OptionRowWidget->OnOptionReverted();
-	}
+	TellRowOfReset();
 	PendingValue.Empty();
 	if( force )
 	{
@@ -174,10 +170,7 @@ void UKRUserSettingApplyType_RequireSessionRestart::ResetToDefaultValue( bool fo
 		Super::ResetToDefaultValue( force );
 		return;
 	}
-	if( OptionRowWidget )
-	{
-		OptionRowWidget->OnOptionReverted();
-	}
+	TellRowOfReset();
 	PendingValue.Empty();
 	PendingSessionRestartValue = AppliedValue == DefaultValue ? FVariant() : DefaultValue;
 	TellRowOfNewValue();

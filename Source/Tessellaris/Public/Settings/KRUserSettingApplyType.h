@@ -70,6 +70,8 @@ public:
 	void RemoveObjectAsSubscriber( UObject* object );
 
 	void SetOptionRowWidget( UKRDynamicOptionsRow* row ) { OptionRowWidget = row; }
+	/** Also when the row shows something that depends on another setting. */
+	void TellRowOfNewValue() const;
 	IKROptionInterface* GetOwnerOptionInterface() const;
 	bool IsInMainMenu() const { return GetOwnerOptionInterface()->IsInMainMenu(); }
 	const FString& GetKey() const;
@@ -98,8 +100,8 @@ protected:
 	bool TakeOwnType( const FVariant& value, FVariant& out_value ) const;
 	/** The line that all types begin with, up to the default. */
 	FString GetCommonDebugData() const;
-	void TellRowOfNewValue() const;
 	void TellRowOfRestart() const;
+	void TellRowOfReset() const;
 
 	FVariant AppliedValue;
 	FVariant PendingValue;		// empty when there is none
