@@ -141,45 +141,45 @@ void UKRSaveSession::CollectObjects( UWorld* world, ULevel* level, const TArray<
 	FFastSaveReferenceCollector( world, level, out_objects ).CollectReferences( roots );
 }
 
+/** Takes the roots, all that they lead to, and the destroyed actors into the record. */
+template<class DestroyedActorsType>
+static void CaptureState( UWorld* world, ULevel* level, const TArray<UObject*>& roots, DestroyedActorsType& destroyedActors, FSavedObjects& out_saved, FPhases& phases )
+{
+	TArray<UObject*> Objects;
+	UKRSaveSession::CollectObjects( world, level, roots, Objects );
+	UE_LOG( LogSave, Log, TEXT( "CollectObjects Complete: Took %.2f seconds" ), phases.End() );
+
+	CaptureObjects( Objects, out_saved, phases );
+	FMemoryWriter64 TOCWriter( out_saved.TOCBlob64, false, true );
+	TOCWriter << destroyedActors;
+	UE_LOG( LogSave, Log, TEXT( "Saving level '%s' took %.2f seconds total" ), level ? *level->GetPathName() : TEXT( "Persistent Level" ), phases.GetTotal() );
+}
+
 void UKRSaveSession::SaveLevelState( ULevel* level, bool hasUnappliedState )
 {
 	FPhases Phases;
-	UE_LOG( LogSave, Log, TEXT( "Saving Level to Blob: %s" ), level ? *level->GetFullName() : TEXT( "Persistent And Runtime" ) );
-
+	UE_LOG( LogSave, Log, TEXT( "Saving Level to Blob: %s" ), *level->GetFullName() );
+	FPerLevelSaveData& Data = *GetLevelSaveData( level );
+	Data.SaveVersion = FSaveCustomVersion::LatestVersion;
+	Data.HasUnappliedState |= hasUnappliedState;
 	TArray<UObject*> Roots;
-	FPerLevelSaveData* const LevelData = level ? GetLevelSaveData( level ) : nullptr;
-	FSavedObjects& Saved = LevelData ? static_cast<FSavedObjects&>( *LevelData ) : mPersistentAndRuntimeData;
-	if( level )
+	GenerateRootSet( level, Roots );
+	CaptureState( GetWorld(), level, Roots, Data.DestroyedActors, Data, Phases );
+}
+
+void UKRSaveSession::SavePersistentAndRuntimeState()
+{
+	FPhases Phases;
+	UE_LOG( LogSave, Log, TEXT( "Saving Level to Blob: Persistent And Runtime" ) );
+	FPersistentAndRuntimeSaveData& Data = mPersistentAndRuntimeData;
+	TArray<UObject*> Roots;
+	for( ULevel* Level : GetWorld()->GetLevels() )
 	{
-		LevelData->SaveVersion = FSaveCustomVersion::LatestVersion;
-		LevelData->HasUnappliedState |= hasUnappliedState;
-		GenerateRootSet( level, Roots );
-	}
-	else
-	{
-		for( ULevel* Level : GetWorld()->GetLevels() )
+		if( IsSavedWithPersistent( Level ) )
 		{
-			if( IsSavedWithPersistent( Level ) )
-			{
-				GenerateRootSet( Level, Roots );
-				mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Add( Level->GetFullName(), GetLevelSaveData( Level )->DestroyedActors );
-			}
+			GenerateRootSet( Level, Roots );
+			Data.LevelToDestroyedActorsMap.Add( Level->GetFullName(), GetLevelSaveData( Level )->DestroyedActors );
 		}
 	}
-
-	TArray<UObject*> Objects;
-	CollectObjects( GetWorld(), level, Roots, Objects );
-	UE_LOG( LogSave, Log, TEXT( "CollectObjects Complete: Took %.2f seconds" ), Phases.End() );
-
-	CaptureObjects( Objects, Saved, Phases );
-	FMemoryWriter64 TOCWriter( Saved.TOCBlob64, false, true );
-	if( LevelData )
-	{
-		TOCWriter << LevelData->DestroyedActors;
-	}
-	else
-	{
-		TOCWriter << mPersistentAndRuntimeData.LevelToDestroyedActorsMap;
-	}
-	UE_LOG( LogSave, Log, TEXT( "Saving level '%s' took %.2f seconds total" ), level ? *level->GetPathName() : TEXT( "Persistent Level" ), Phases.GetTotal() );
+	CaptureState( GetWorld(), nullptr, Roots, Data.LevelToDestroyedActorsMap, Data, Phases );
 }

@@ -243,7 +243,6 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 		UE_LOG( LogSave, Error, TEXT( "%s takes no saves: its world settings are not of this game" ), *GetWorld()->GetMapName() );
 		return false;
 	}
-	const bool IsLegacy = header.SaveVersion < FSaveCustomVersion::LevelRecords;
 	FWPSaveDataMigrationContext Migration( WorldSettings, header );
 	if( !Migration.ValidateSaveData( ar ) )
 	{
@@ -254,7 +253,7 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 		UE_LOG( LogSave, Error, TEXT( "The cells of %s have changed since the save was written, and its objects cannot be divided anew yet" ), *GetWorld()->GetMapName() );
 		return false;
 	}
-	if( IsLegacy )
+	if( header.SaveVersion < FSaveCustomVersion::LevelRecords )
 	{
 		return SerializeLoadedObjectsLegacy( ar, header );
 	}

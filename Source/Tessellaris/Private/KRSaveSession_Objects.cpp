@@ -42,16 +42,12 @@ bool UKRSaveSession::SerializeTableOfContents( FArchive& tocProxy, TArray<UObjec
 
 void UKRSaveSession::SerializeObjectArrayInPlace( FArchive& ar, TArray<UObject*>& objects )
 {
-	int32 SerializeNum = objects.Num();
-	ar << SerializeNum;
-	if( ar.IsError() || SerializeNum < 0 || ( ar.IsNetArchive() && SerializeNum > MaxNumOverNetwork ) )
+	int32 Num = objects.Num();
+	ar << Num;
+	const bool IsOfOtherObjects = Num != objects.Num();
+	if( ar.IsError() || IsOfOtherObjects || ( ar.IsNetArchive() && Num > MaxNumOverNetwork ) )
 	{
 		ar.SetError();
-		return;
-	}
-	if( SerializeNum != objects.Num() )
-	{
-		ar.SetError();		// the data belongs to other objects
 		return;
 	}
 	for( UObject*& Object : objects )

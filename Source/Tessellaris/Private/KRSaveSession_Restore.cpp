@@ -168,6 +168,12 @@ void UKRSaveSession::LoadDestroyActors( ULevel* level )
 	}
 }
 
+/** Keeps what still waits for its level. */
+static void RemoveFound( TArray<FObjectReferenceDisc>& references, const TSet<FObjectReferenceDisc>& found )
+{
+	references.RemoveAll( [ &found ]( const FObjectReferenceDisc& reference ) { return found.Contains( reference ); } );
+}
+
 int32 UKRSaveSession::TryResolveLegacyDestroyedActors( ULevel* level )
 {
 	if( mUnresolvedDestroyedActors.IsEmpty() )
@@ -195,21 +201,21 @@ int32 UKRSaveSession::TryResolveLegacyDestroyedActors( ULevel* level )
 		{
 			UE_LOG( LogSave, Log, TEXT( "****DESTROYED**** %s" ), *Name );
 		}
-		mUnresolvedDestroyedActors.RemoveAll( [ &Found ]( const FObjectReferenceDisc& reference ) { return Found.Contains( reference ); } );
+		RemoveFound( mUnresolvedDestroyedActors, Found );
 	}
 	return Names.Num();
 }
 
 void UKRSaveSession::LoadLegacyDestroyedActors()
 {
-	const TArray<FObjectReferenceDisc> DestroyedActors = MoveTemp( mLegacyDestroyedActors );
+	TArray<FObjectReferenceDisc> DestroyedActors = MoveTemp( mLegacyDestroyedActors );
 	mLegacyDestroyedActors.Empty();
-	TArray<FObjectReferenceDisc> Remaining = DestroyedActors;
+	TSet<FObjectReferenceDisc> Found;
 	for( const FObjectReferenceDisc& Reference : DestroyedActors )
 	{
 		if( AActor* const Actor = FindActor( Reference, GetWorld() ) )
 		{
-			Remaining.Remove( Reference );
+			Found.Add( Reference );
 			Actor->Destroy( false, true );
 		}
 		else if( !Reference.IsNullptr() )
@@ -217,7 +223,8 @@ void UKRSaveSession::LoadLegacyDestroyedActors()
 			UE_LOG( LogSave, Warning, TEXT( "Failed to find Legacy destroyed actor (%s)" ), *Reference.ToString() );
 		}
 	}
-	mUnresolvedDestroyedActors.Append( Remaining );
+	RemoveFound( DestroyedActors, Found );
+	mUnresolvedDestroyedActors.Append( DestroyedActors );
 }
 
 void UKRSaveSession::DumpUnresolvedDestroyedActors() const

@@ -154,7 +154,7 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 			SaveLevelState( Level, false );
 		}
 	}
-	SaveLevelState( nullptr, false );
+	SavePersistentAndRuntimeState();
 	TArray64<uint8> Body;
 	WriteBody( Body );
 

@@ -200,8 +200,10 @@ private:
 	/** From now on the saves of this session are told apart from those of all others. */
 	void ClaimSaveIdentifier();
 	void WriteBody( TArray64<uint8>& out_body );
-	/** Takes the level's state into its record. Null: of all that is always there. */
+	/** Takes the level's state into its record. A level that leaves has to get it back: it is then marked as not applied. */
 	void SaveLevelState( ULevel* level, bool hasUnappliedState );
+	/** The same for all that is always there. */
+	void SavePersistentAndRuntimeState();
 	void StartBackgroundSave( const FString& savePath, TArray64<uint8>&& body, const FSaveHeader& header, ESaveOrigin origin );
 	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body, FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
 	static void CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin );
