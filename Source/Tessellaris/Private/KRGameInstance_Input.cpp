@@ -91,8 +91,12 @@ void UKRGameInstance::OnFocusChanged( const FFocusEvent& FocusEvent, const FWeak
 
 UKRDebugOverlayWidget* UKRGameInstance::GetDebugOverlayWidget()
 {
+	if( mDebugOverlayWidget )
+	{
+		return mDebugOverlayWidget;
+	}
 	UClass* OverlayClass = GetDefault<UKRUISettings>()->mDebugOverlayWidgetClass.LoadSynchronous();
-	if( !mDebugOverlayWidget && OverlayClass && OverlayClass->IsChildOf( UKRDebugOverlayWidget::StaticClass() ) )
+	if( OverlayClass && OverlayClass->IsChildOf( UKRDebugOverlayWidget::StaticClass() ) )
 	{
 		mDebugOverlayWidget = CreateWidget<UKRDebugOverlayWidget>( this, OverlayClass );
 	}
