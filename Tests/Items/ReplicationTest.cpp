@@ -3,7 +3,7 @@
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/PackageMapClient.h"
-#include "EngineUtils.h"
+#include "FindActor.h"
 #include "GameFramework/PlayerController.h"
 #include "KRInventoryLibrary.h"
 #include "Math/RandomStream.h"
@@ -14,13 +14,6 @@ class FItemReplication : public FItemFixture
 public:
 	FItemReplication() { NetSockets::SetLocalConditions(FNetLineConditions()); }
 	virtual ~FItemReplication() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
-
-	template<class T>
-	static T* Find(UWorld* World)
-	{
-		TActorIterator<T> It(World);
-		return It ? *It : nullptr;
-	}
 
 	/** The server's ends of the lines, in the order of the players. */
 	static TArray<UNetConnection*> ConnectionsOf(const FTestWorld& Server)
@@ -48,8 +41,8 @@ TEST_F(FItemReplication, ClientsSeeTheSlotsThatConcernThem)
 	Box->SetGuests({Connections[0]});
 	Inventory->SetReplicationRelevancyOwner(Box);
 	Advance(0.5);
-	ATestBox* Seen = Find<ATestBox>(Guest);
-	ATestBox* Closed = Find<ATestBox>(Stranger);
+	ATestBox* Seen = FindActor<ATestBox>(Guest);
+	ATestBox* Closed = FindActor<ATestBox>(Stranger);
 	ASSERT_TRUE(Seen && Closed);
 
 	const FItemClass Kinds[] = {TinOre, Clay, Lantern, Keepsake};
@@ -130,7 +123,7 @@ TEST_F(FItemReplication, ClientsOnBadLinesAndLateOnesEndWithTheSameSlots)
 	Advance(5.0);
 	for (FTestWorld* Client : Clients)
 	{
-		const ATestBox* Seen = Find<ATestBox>(*Client);
+		const ATestBox* Seen = FindActor<ATestBox>(*Client);
 		ASSERT_TRUE(Seen);
 		EXPECT_EQ(Contents(Seen->Inventory), Contents(Inventory));
 		EXPECT_EQ(Seen->Inventory->GetSlotSize(5, Clay), 30);
@@ -147,7 +140,7 @@ TEST_F(FItemReplication, ClientsTellTheirListenersWhatIsDifferent)
 	Inventory->AddStack(FInventoryStack(20, TinOre));
 	Inventory->AddStackToIndex(2, FInventoryStack(5, Clay));
 	Advance(0.3);
-	UTestInventory* Seen = Find<ATestBox>(Client)->Inventory;
+	UTestInventory* Seen = FindActor<ATestBox>(Client)->Inventory;
 	ASSERT_EQ(Contents(Seen), TEXT("Tin Ore 20|-|Clay 5|-"));
 	UItemListener* Listener = NewObject<UItemListener>();
 	Listener->AddToRoot();
@@ -198,7 +191,7 @@ TEST_F(FItemReplication, UnloadedKindsComeBackByTheirNumber)
 	FItemClass Gas = LoadClass<UKRItemDescriptor>(nullptr, TEXT("/Game/Items/Desc_MarshGas.Desc_MarshGas_C"));
 	Inventory->AddStack(FInventoryStack(5, Gas));
 	Advance(0.3);
-	ASSERT_EQ(Contents(Find<ATestBox>(Client)->Inventory), TEXT("Marsh Gas 5"));
+	ASSERT_EQ(Contents(FindActor<ATestBox>(Client)->Inventory), TEXT("Marsh Gas 5"));
 	const FNetworkGUID Number = Server->GetNetDriver()->GuidCache->GetNetGUID(Gas.Get());
 	Inventory->Empty();
 	Advance(0.3);
@@ -292,7 +285,7 @@ TEST_F(FItemReplication, ConditionalPropertiesOfAllKindsArrive)
 	Machine->Speed = 2.f;
 	Machine->Secret = 7;
 	Advance(0.3);
-	ATestMachine* Seen = Find<ATestMachine>(Client);
+	ATestMachine* Seen = FindActor<ATestMachine>(Client);
 	ASSERT_TRUE(Seen);
 	EXPECT_EQ(Seen->Speed, 2.f);
 	EXPECT_EQ(Seen->Secret, 0);
@@ -345,6 +338,6 @@ TEST_F(FItemReplication, ConditionalPropertiesOfAllKindsArrive)
 	EXPECT_FALSE(Seen->Friend);
 	Later->bAlwaysRelevant = true;
 	Advance(0.5);
-	EXPECT_TRUE(Find<ATestBox>(Client));
-	EXPECT_EQ(Seen->Friend, Find<ATestBox>(Client));
+	EXPECT_TRUE(FindActor<ATestBox>(Client));
+	EXPECT_EQ(Seen->Friend, FindActor<ATestBox>(Client));
 }

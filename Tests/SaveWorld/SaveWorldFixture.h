@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FindActor.h"
 #include "KRCompressedArchive64.h"
 #include "KRCustomVersions.h"
 #include "KRGameMode.h"
@@ -11,7 +12,6 @@
 
 #include "Containers/StringConv.h"
 #include "Engine/LevelStreaming.h"
-#include "EngineUtils.h"
 #include "HAL/FileManager.h"
 #include "Misc/FileHelper.h"
 #include "Serialization/MemoryWriter.h"
@@ -66,17 +66,7 @@ public:
 	}
 
 	template<class T = ACrate>
-	static T* Find(UWorld* World, const TCHAR* Name)
-	{
-		for (TActorIterator<T> It(World); It; ++It)
-		{
-			if (It->GetName() == Name)
-			{
-				return *It;
-			}
-		}
-		return nullptr;
-	}
+	static T* Find(UWorld* World, const TCHAR* Name) { return FindActor<T>(World, Name); }
 
 	template<class T = ACrate>
 	static T* Spawn(UWorld* World, const TCHAR* Name, int32 Number, ULevel* Level = nullptr, const FVector& Location = FVector(0, 0, 50))

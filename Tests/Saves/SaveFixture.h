@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FindActor.h"
 #include "KRCompressedArchive64.h"
 #include "KRCustomVersions.h"
 #include "KRObjectReference.h"
@@ -12,7 +13,6 @@
 
 #include "Async/ParallelFor.h"
 #include "Containers/StringConv.h"
-#include "EngineUtils.h"
 #include "Engine/GameInstance.h"
 #include "Templates/UniquePtr.h"
 
@@ -75,17 +75,7 @@ public:
 	}
 
 	template<class T = ASavedActor>
-	static T* Find(UWorld* World, const TCHAR* Name)
-	{
-		for (TActorIterator<T> It(World); It; ++It)
-		{
-			if (It->GetName() == Name)
-			{
-				return *It;
-			}
-		}
-		return nullptr;
-	}
+	static T* Find(UWorld* World, const TCHAR* Name) { return FindActor<T>(World, Name); }
 
 	template<class T = ASavedActor>
 	static T* Spawn(UWorld* World, const TCHAR* Name, const FVector& Location = FVector::ZeroVector, ULevel* Level = nullptr)

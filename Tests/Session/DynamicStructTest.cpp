@@ -6,7 +6,7 @@
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/PackageMapClient.h"
-#include "EngineUtils.h"
+#include "FindActor.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
@@ -285,8 +285,7 @@ TEST_F(FDynamicStructOnline, ReachesTheClientWithItsTypeAndItsReferences)
 	ATestStateActor* There = nullptr;
 	ASSERT_TRUE(AdvanceUntil([&]
 	{
-		TActorIterator<ATestStateActor> It(Client.Get());
-		There = It ? *It : nullptr;
+		There = FindActor<ATestStateActor>(Client);
 		return There && There->State.IsValid();
 	}));
 	const FTestTunedItemState* Received = There->State.GetValueAs<FTestTunedItemState>();

@@ -2,7 +2,7 @@
 
 #include "Engine/GameInstance.h"
 #include "Engine/LevelStreaming.h"
-#include "EngineUtils.h"
+#include "FindActor.h"
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerStart.h"
 #include "Misc/FileHelper.h"
@@ -18,17 +18,7 @@ namespace
 {
 	const FTestWorld::FOptions PlainGame{NM_DedicatedServer, UGameInstance::StaticClass()};
 
-	ARecorder* FindRecorder(UWorld* World, const TCHAR* Name)
-	{
-		for (TActorIterator<ARecorder> It(World); It; ++It)
-		{
-			if (It->GetName() == Name)
-			{
-				return *It;
-			}
-		}
-		return nullptr;
-	}
+	ARecorder* FindRecorder(UWorld* World, const TCHAR* Name) { return FindActor<ARecorder>(World, Name); }
 
 	/** Follows what the worlds announce. */
 	struct FWorldListener
