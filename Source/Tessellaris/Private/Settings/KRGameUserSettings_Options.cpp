@@ -37,6 +37,7 @@ void UKRGameUserSettings::SetupBindings()
 	SubscribeToOptionUpdate( KRUserSettingName::TSRPreset, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnUpscalingPresetUpdated ) );
 	SubscribeToOptionUpdate( KRUserSettingName::FoliageLoadDistance, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnFoliageLoadDistanceUpdated ) );
 	SubscribeToOptionUpdate( KRUserSettingName::VideoQuality, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnVideoQualityUpdated ) );
+	SubscribeToOptionUpdate( KRUserSettingName::FirstPersonFOVModifier, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnFOVScalingUpdated ) );
 	SubscribeToOptionUpdate( KRUserSettingName::ScreenPercentage, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnScreenPercentageUpdated ) );
 }
 

@@ -4,6 +4,8 @@
 #include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
 #include "KRConstants.h"
+#include "KRFactorySettings.h"
+#include "KRGlobalSettings.h"
 #include "KRLogCategories.h"
 #include "Kismet/KismetSystemLibrary.h"
 #include "Materials/MaterialParameterCollection.h"
@@ -305,5 +307,25 @@ void UKRGameUserSettings::ApplyHologramColoursToCollectionParameterInstance( UOb
 		Instance->SetVectorParameterValue( TEXT( "DismantleHologramColour" ), FLinearColor( mDismantleHologramColour ) );
 		Instance->SetVectorParameterValue( TEXT( "InvalidPlacementHologramColour" ), FLinearColor( mInvalidPlacementHologramColour ) );
 		Instance->SetVectorParameterValue( TEXT( "HologramSoftClearance" ), FLinearColor( mSoftClearanceHologramColour ) );
+	}
+}
+
+void UKRGameUserSettings::UpdatePaniniFOVScaling()
+{
+	for( const FWorldContext& Context : GEngine->GetWorldContexts() )
+	{
+		if( Context.World() && Context.World()->IsGameWorld() )
+		{
+			UpdateFOVScalingForWorld( Context.World() );
+		}
+	}
+}
+
+void UKRGameUserSettings::UpdateFOVScalingForWorld( UWorld* world )
+{
+	const UMaterialParameterCollection* const Collection = UKRGlobalSettings::GetFactorySettingsCDO()->mPaniniProjectionCollection;
+	if( UMaterialParameterCollectionInstance* const Instance = Collection ? world->GetParameterCollectionInstance( Collection ) : nullptr )
+	{
+		Instance->SetScalarParameterValue( TEXT( "Scale" ), GetValue<float>( KRUserSettingName::FirstPersonFOVModifier ) );
 	}
 }

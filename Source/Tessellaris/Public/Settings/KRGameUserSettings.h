@@ -198,6 +198,7 @@ public:
 	UFUNCTION()
 	void OnCloudQualityUpdated( FString updatedCvar );
 	void OnFoliageLoadDistanceUpdated( FString updatedCvar, FVariant value );
+	void OnFOVScalingUpdated( FString updatedCvar, FVariant value ) { UpdatePaniniFOVScaling(); }
 	void OnScreenPercentageUpdated( FString updatedCvar, FVariant value );
 	/** Forced, the preset that suits the method is in force at once; else it is a pending change. */
 	void OnAntiAliasingMethodUpdated( FString updatedCvar, FVariant value, bool force );
@@ -216,9 +217,10 @@ public:
 	void ApplyHologramColoursToCollectionParameterInstance( UObject* worldContext );
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void UpdateFoliageLoadingDistance( UObject* worldContext );
-	/** A server has no camera to scale. */
+	/** In every game world. */
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
-	void UpdatePaniniFOVScaling() {}
+	void UpdatePaniniFOVScaling();
+	void UpdateFOVScalingForWorld( UWorld* world );
 
 	UPROPERTY( BlueprintAssignable )
 	FOnArachnophobiaModeChanged OnArachnophobiaModeChangedDelegate;
