@@ -312,7 +312,7 @@ TEST_F(FSaveWorld, ASaveThatItsWorldCannotTakeIsRefusedWithTheReason)
 		const TCHAR* Reason;
 	} Cases[] =
 	{
-		{TEXT("Plain"), TEXT("/Tests/Maps/SaveWorldCells"), TEXT("cannot be divided anew yet")},
+		{TEXT("Plain"), TEXT("/Tests/Maps/SaveWorldCells"), TEXT("cannot be divided anew")},
 		{TEXT("Cells"), TEXT("/Tests/Maps/SaveWorld"), TEXT("created for a partitioned world")},
 	};
 	for (const auto& Case : Cases)

@@ -52,6 +52,7 @@ bool UKRGameInstance::JoinSession( ULocalPlayer* LocalPlayer, const FOnlineSessi
 	}
 
 	LoadJoinSessionWidget();
+	UE_LOG( LogGame, Warning, TEXT( "The way into the session %s is prepared, but no online service takes part that leads there" ), *SearchResult.GetSessionIdStr() );
 	return true;
 }
 

@@ -3,6 +3,7 @@
 #include "AssetRegistry/IAssetRegistry.h"
 #include "KRGameState.h"
 #include "KRIconLibrary.h"
+#include "KRLogCategories.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRIconDatabaseSubsystem)
 
@@ -19,7 +20,7 @@ AKRIconDatabaseSubsystem* AKRIconDatabaseSubsystem::Get( const UObject* worldCon
 void AKRIconDatabaseSubsystem::Init()
 {
 	ScanForIconLibraries();
-	TryInitializeDatabase();
+	UE_CLOG( !mGlobalIconLibraries.IsEmpty(), LogGame, Warning, TEXT( "Icons cannot be asked for: those of the %d icon libraries get no numbers" ), mGlobalIconLibraries.Num() );
 }
 
 void AKRIconDatabaseSubsystem::ScanForIconLibraries()
@@ -32,14 +33,5 @@ void AKRIconDatabaseSubsystem::ScanForIconLibraries()
 		{
 			mGlobalIconLibraries.AddUnique( Library );
 		}
-	}
-}
-
-void AKRIconDatabaseSubsystem::TryInitializeDatabase()
-{
-	if( !mIsInitialized && !mGlobalIconLibraries.IsEmpty() )
-	{
-		mIsInitialized = true;
-		mOnDatabaseAvailable.Broadcast();
 	}
 }

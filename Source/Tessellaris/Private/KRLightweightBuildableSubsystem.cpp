@@ -1,5 +1,6 @@
 #include "KRLightweightBuildableSubsystem.h"
 
+#include "KRLogCategories.h"
 #include "KRWorldSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRLightweightBuildableSubsystem)
@@ -12,4 +13,9 @@ AKRLightweightBuildableSubsystem* AKRLightweightBuildableSubsystem::Get( UWorld*
 AKRLightweightBuildableSubsystem* AKRLightweightBuildableSubsystem::Get( const UObject* worldContext )
 {
 	return AKRWorldSettings::FindSubsystem( worldContext, &AKRWorldSettings::mLightweightBuildableSubsystem );
+}
+
+void AKRLightweightBuildableSubsystem::NotifyGamestateReceived()
+{
+	UE_LOG( LogBuilding, Verbose, TEXT( "The server tells of no buildings without actors" ) );
 }

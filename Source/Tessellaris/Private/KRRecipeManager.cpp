@@ -1,6 +1,7 @@
 #include "KRRecipeManager.h"
 
 #include "KRGameState.h"
+#include "KRLogCategories.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRRecipeManager)
 
@@ -12,4 +13,9 @@ AKRRecipeManager* AKRRecipeManager::Get( UWorld* world )
 AKRRecipeManager* AKRRecipeManager::Get( const UObject* worldContext )
 {
 	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mRecipeManager );
+}
+
+void AKRRecipeManager::NotifyGameStateReadyOnClient()
+{
+	UE_LOG( LogSchematics, Verbose, TEXT( "The server tells of no recipes" ) );
 }

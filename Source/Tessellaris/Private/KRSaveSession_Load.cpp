@@ -250,7 +250,7 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 	}
 	if( Migration.NeedsMigration() )
 	{
-		UE_LOG( LogSave, Error, TEXT( "The cells of %s have changed since the save was written, and its objects cannot be divided anew yet" ), *GetWorld()->GetMapName() );
+		UE_LOG( LogSave, Error, TEXT( "The cells of %s have changed since the save was written, and its objects cannot be divided anew" ), *GetWorld()->GetMapName() );
 		return false;
 	}
 	if( header.SaveVersion < FSaveCustomVersion::LevelRecords )

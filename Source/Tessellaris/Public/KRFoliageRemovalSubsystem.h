@@ -14,6 +14,6 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRFoliageRemovalSubsystem* Get( const UObject* worldContext );
 
-	/** Once, when the world begins play. */
+	/** The world begins play. There is nothing to prepare. */
 	void Init() {}
 };

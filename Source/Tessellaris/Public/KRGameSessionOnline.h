@@ -10,6 +10,6 @@ class TESSELLARIS_API AKRGameSessionOnline : public AGameSession
 	GENERATED_BODY()
 
 public:
-	/** Publishes the session's name and its other attributes. */
+	/** The session has another name. It is published by nobody here. */
 	void UpdateGameSession() {}
 };

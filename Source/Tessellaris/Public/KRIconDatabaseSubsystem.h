@@ -21,8 +21,9 @@ public:
 
 	/** On the server, before a save is loaded. */
 	void Init();
+	/** Whether icons can be asked for. */
 	UFUNCTION( BlueprintPure, Category = "Icon Database" )
-	bool IsInitialized() const { return mIsInitialized; }
+	bool IsInitialized() const { return false; }
 
 	/** Once, when icons can be asked for. */
 	UPROPERTY( BlueprintAssignable, Category = "Icon Database" )
@@ -31,10 +32,7 @@ public:
 private:
 	/** Adds the libraries that are not listed yet. The others keep their places: icon numbers depend on them. */
 	void ScanForIconLibraries();
-	void TryInitializeDatabase();
 
 	UPROPERTY( SaveGame )
 	TArray<TSoftObjectPtr<UKRIconLibrary>> mGlobalIconLibraries;
-
-	bool mIsInitialized = false;
 };

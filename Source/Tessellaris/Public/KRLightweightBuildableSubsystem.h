@@ -14,6 +14,6 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRLightweightBuildableSubsystem* Get( const UObject* worldContext );
 
-	/** On a client: what waited for the game state can be taken up. */
-	void NotifyGamestateReceived() {}
+	/** On a client: buildings that came before the game state can be taken up. */
+	void NotifyGamestateReceived();
 };

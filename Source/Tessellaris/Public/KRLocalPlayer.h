@@ -10,6 +10,6 @@ class TESSELLARIS_API UKRLocalPlayer : public ULocalPlayer
 	GENERATED_BODY()
 
 public:
-	/** Notes the account that the player is logged in with, if there is one, as the last one used. */
-	void RefreshRecentRegisteredSocialAccountID() {}
+	/** Notes the account that the player is logged in with as the last one used. Only builds for a store know one. */
+	void RefreshRecentRegisteredSocialAccountID();
 };

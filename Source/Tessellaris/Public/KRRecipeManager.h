@@ -15,5 +15,5 @@ public:
 	static AKRRecipeManager* Get( const UObject* worldContext );
 
 	/** On a client: the game state knows this manager now. */
-	void NotifyGameStateReadyOnClient() {}
+	void NotifyGameStateReadyOnClient();
 };

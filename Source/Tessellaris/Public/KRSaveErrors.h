@@ -39,6 +39,7 @@ public:
 	/** Reads what a tool has written; the objects are not in the file. */
 	static bool GetErrorsFromDisc( FErrors& out_errors );
 	static void SetSaveErrors( const FErrors& errors, bool unused );
+	/** The file is the tool's: the game writes none. */
 	static void DumpErrorsToFile() {}
 
 	static FErrors Errors;

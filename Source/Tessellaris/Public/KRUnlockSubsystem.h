@@ -14,6 +14,6 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRUnlockSubsystem* Get( const UObject* worldContext );
 
-	/** Once, when the schematic manager is there: what is bought there, unlocks here. */
-	void Init() {}
+	/** Once, when the schematic manager is there. */
+	void Init();
 };

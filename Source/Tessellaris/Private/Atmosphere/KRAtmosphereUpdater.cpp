@@ -3,6 +3,8 @@
 #include "Engine/Engine.h"
 #include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
+#include "KRLogCategories.h"
+#include "KRWorldSettings.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRAtmosphereUpdater)
 
 static TAutoConsoleVariable<bool> CVarDebugVolumes(
@@ -29,7 +31,13 @@ bool UKRAtmosphereUpdater::ShouldUpdateWorld( const UWorld* World )
 
 void UKRAtmosphereUpdater::UpdateWorld( UWorld* World )
 {
-	// No map has sky, fog or atmosphere volumes yet that could be written to.
+	const AKRWorldSettings* const Settings = AKRWorldSettings::Get( World );
+	const bool HasAtmosphere = Settings && ( !Settings->mExponentialHeightFog.IsNull() || !Settings->mSkyAtmosphere.IsNull() || !Settings->mSkySphere.IsNull() );
+	if( HasAtmosphere && !mIsStillnessLogged )
+	{
+		mIsStillnessLogged = true;
+		UE_LOG( LogGame, Log, TEXT( "The fog and the sky of %s stay as they were placed" ), *World->GetMapName() );
+	}
 }
 
 void UKRAtmosphereUpdater::FinishDestroy()

@@ -2,6 +2,7 @@
 
 #include "Engine/World.h"
 #include "KRGameState.h"
+#include "KRLogCategories.h"
 #include "Misc/CommandLine.h"
 #include "Misc/Parse.h"
 
@@ -22,4 +23,10 @@ bool AKRTestManager::ShouldSpawnForWorld( const UWorld* world )
 	const TCHAR* const Switch = TEXT( "KREnableTestManager" );
 	return FParse::Param( FCommandLine::Get(), Switch ) || world->URL.HasOption( Switch )
 		|| *world->URL.GetOption( TEXT( "KRStartupTest=" ), TEXT( "" ) );
+}
+
+void AKRTestManager::BeginPlay()
+{
+	Super::BeginPlay();
+	UE_CLOG( HasAuthority(), LogKRTestManager, Warning, TEXT( "Gameplay tests are asked for, but this build has none to run" ) );
 }

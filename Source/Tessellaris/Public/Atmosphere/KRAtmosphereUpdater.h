@@ -21,4 +21,6 @@ public:
 private:
 	static bool ShouldUpdateWorld( const UWorld* World );
 	void UpdateWorld( UWorld* World );
+
+	bool mIsStillnessLogged = false;
 };

@@ -16,4 +16,6 @@ public:
 
 	/** Whether the command line or the world's URL asks for gameplay tests. */
 	static bool ShouldSpawnForWorld( const UWorld* world );
+
+	void BeginPlay() override;
 };
