@@ -316,6 +316,7 @@ TEST_F(FItemReplication, ConditionalPropertiesOfAllKindsArrive)
 	ASSERT_EQ(Seen->Fast.Items.Num(), 2);
 	EXPECT_EQ(Seen->Fast.Items[1].Value, 8);
 	EXPECT_EQ(Seen->Friend, Seen);
+	EXPECT_GT(Seen->NumFriendNotifies, 0);
 	EXPECT_EQ(Seen->Secret, 0);
 
 	Machine->Numbers = {1};

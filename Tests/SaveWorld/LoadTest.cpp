@@ -8,12 +8,6 @@
 
 namespace
 {
-	/** Where a part of the body begins and ends. */
-	struct FPart
-	{
-		int64 Begin, End;
-	};
-
 	void AddText(FArchive& Ar, const TCHAR* Text)
 	{
 		FString Value = Text;
@@ -181,6 +175,18 @@ namespace
 		TArray64<uint8> TOC, Data;
 	};
 
+	/** Up to version 40 the length of the body has 32 bits. */
+	TArray64<uint8> CompressOldBody(TArray64<uint8>& Body)
+	{
+		TArray64<uint8> Compressed;
+		FArchiveSaveCompressedProxy64 Compressor(Compressed, NAME_Zlib);
+		int32 Length = int32(Body.Num());
+		Compressor << Length;
+		Compressor.Serialize(Body.GetData(), Length);
+		Compressor.Flush();
+		return Compressed;
+	}
+
 	FSaveHeader MakeOldHeader(int32 SaveVersion)
 	{
 		FSaveHeader Header;
@@ -220,18 +226,10 @@ TEST_F(FSaveWorld, LevelsOfAnOldSaveCanStillBeReadAfterTheNextOne)
 	Body << AlwaysTOC << AlwaysData << DestroyedAlways;
 	Body << RuntimeTOC << RuntimeData << NoneDestroyed << NoneUnresolved;
 
-	// Up to version 40 the length of the body has 32 bits: the file holds what the writer of today puts before it, without the upper half.
-	TArray64<uint8> Bytes, Compressed;
+	TArray64<uint8> Bytes;
 	FMemoryWriter64 Writer(Bytes);
 	UKRSaveSession::SerializeHeader(Writer, File.Header);
-	{
-		FArchiveSaveCompressedProxy64 Compressor(Compressed, NAME_Zlib);
-		int32 Length = int32(File.Body.Num());
-		Compressor << Length;
-		Compressor.Serialize(File.Body.GetData(), Length);
-		Compressor.Flush();
-	}
-	Bytes.Append(Compressed);
+	Bytes.Append(CompressOldBody(File.Body));
 	WriteBytes(TEXT("Old"), Bytes);
 
 	ACrate::Events.Reset();
@@ -274,20 +272,7 @@ TEST_F(FSaveWorld, TheOldestSavesHoldAllObjectsInOneRow)
 		}
 		BodyWriter << Destroyed;
 		UKRSaveSession::SerializeHeader(Writer, Header);
-		if (SaveVersion < 21)
-		{
-			Bytes.Append(Body);
-		}
-		else
-		{
-			TArray64<uint8> Compressed;
-			FArchiveSaveCompressedProxy64 Compressor(Compressed, NAME_Zlib);
-			int32 Length = int32(Body.Num());
-			Compressor << Length;
-			Compressor.Serialize(Body.GetData(), Length);
-			Compressor.Flush();
-			Bytes.Append(Compressed);
-		}
+		Bytes.Append(SaveVersion < 21 ? Body : CompressOldBody(Body));
 		WriteBytes(TEXT("Oldest"), Bytes);
 
 		ACrate::Events.Reset();
