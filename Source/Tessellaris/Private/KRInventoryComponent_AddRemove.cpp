@@ -348,6 +348,42 @@ bool UKRInventoryComponent::HasEnoughSpaceForStack( const FInventoryStack& stack
 	return NumLeft <= 0;
 }
 
+struct UKRInventoryComponent::FPlannedSlot
+{
+	const UClass* ItemClass;	// null when it is empty
+	int32 Room;					// for more of the same; none beside an item with a state
+};
+
+bool UKRInventoryComponent::PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const
+{
+	const bool HasState = stack.Item.HasState();
+	int32 NumLeft = stack.NumItems;
+	for( int32 Index = 0; !HasState && NumLeft > 0 && Index < slots.Num(); ++Index )
+	{
+		if( slots[ Index ].ItemClass == stack.Item.ItemClass )
+		{
+			const int32 Num = FMath::Min( slots[ Index ].Room, NumLeft );
+			slots[ Index ].Room -= Num;
+			NumLeft -= Num;
+		}
+	}
+	for( int32 Index = 0; NumLeft > 0 && Index < slots.Num(); ++Index )
+	{
+		if( slots[ Index ].ItemClass || !IsItemAllowed( stack.Item.ItemClass, Index ) )
+		{
+			continue;
+		}
+		const int32 Room = GetRoomWhenEmpty( Index, stack.Item );
+		const int32 Num = FMath::Min( Room, NumLeft );
+		if( Num > 0 )
+		{
+			slots[ Index ] = { stack.Item.ItemClass, HasState ? 0 : Room - Num };
+			NumLeft -= Num;
+		}
+	}
+	return NumLeft <= 0;
+}
+
 bool UKRInventoryComponent::HasEnoughSpaceForStacks( const TArray<FInventoryStack>& stacks ) const
 {
 	if( stacks.Num() == 1 )
@@ -366,47 +402,16 @@ bool UKRInventoryComponent::HasEnoughSpaceForStacks( const TArray<FInventoryStac
 		return false;
 	}
 
-	// Plays through what AddStack would do with one stack after the other.
-	struct FSlot
-	{
-		const UClass* ItemClass;	// null when it is empty
-		int32 Room;					// for more of the same; none beside an item with a state
-	};
-	TArray<FSlot, TInlineAllocator<64>> Slots;
+	TArray<FPlannedSlot, TInlineAllocator<64>> Slots;
 	Slots.Reserve( mInventoryStacks.Num() );
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
 	{
 		const FInventoryStack& Stack = mInventoryStacks[ Index ];
-		Slots.Add( Stack.HasItems() ? FSlot{ Stack.Item.ItemClass, Stack.Item.HasState() ? 0 : GetRoom( Index ) } : FSlot{ nullptr, 0 } );
+		Slots.Add( Stack.HasItems() ? FPlannedSlot{ Stack.Item.ItemClass, Stack.Item.HasState() ? 0 : GetRoom( Index ) } : FPlannedSlot{ nullptr, 0 } );
 	}
 	for( const FInventoryStack& Stack : stacks )
 	{
-		const bool HasState = Stack.Item.HasState();
-		int32 NumLeft = Stack.NumItems;
-		for( int32 Index = 0; !HasState && NumLeft > 0 && Index < Slots.Num(); ++Index )
-		{
-			if( Slots[ Index ].ItemClass == Stack.Item.ItemClass )
-			{
-				const int32 Num = FMath::Min( Slots[ Index ].Room, NumLeft );
-				Slots[ Index ].Room -= Num;
-				NumLeft -= Num;
-			}
-		}
-		for( int32 Index = 0; NumLeft > 0 && Index < Slots.Num(); ++Index )
-		{
-			if( Slots[ Index ].ItemClass || !IsItemAllowed( Stack.Item.ItemClass, Index ) )
-			{
-				continue;
-			}
-			const int32 Room = GetRoomWhenEmpty( Index, Stack.Item );
-			const int32 Num = FMath::Min( Room, NumLeft );
-			if( Num > 0 )
-			{
-				Slots[ Index ] = { Stack.Item.ItemClass, HasState ? 0 : Room - Num };
-				NumLeft -= Num;
-			}
-		}
-		if( NumLeft > 0 )
+		if( !PlanToAdd( Stack, Slots ) )
 		{
 			return false;
 		}

@@ -49,35 +49,7 @@ void UKRInventoryComponent::SortInventory()
 
 	ResizeSlotRules();
 	MergeStacks();
-
-	const TArray<int32> Sources = FindSortedOrder();
-	bool HasMoved = false;
-	for( int32 Index = 0; Index < Sources.Num(); ++Index )
-	{
-		HasMoved |= Sources[ Index ] != Index;
-	}
-	if( HasMoved )
-	{
-		TArray<FInventoryStack> OldStacks = MoveTemp( mInventoryStacks );
-		TArray<UClass*> OldClasses;
-		for( const FInventoryStack& Stack : OldStacks )
-		{
-			OldClasses.Add( Stack.Item.ItemClass );
-		}
-		mInventoryStacks.Reset( Sources.Num() );
-		for( const int32 Source : Sources )
-		{
-			mInventoryStacks.Add( MoveTemp( OldStacks[ Source ] ) );
-		}
-		for( int32 Index = 0; Index < Sources.Num(); ++Index )
-		{
-			if( Sources[ Index ] != Index )
-			{
-				RefreshRadioactivity( Index, OldClasses[ Index ] );
-			}
-		}
-		OnSlotsReordered( Sources );
-	}
+	ReorderSlots( FindSortedOrder() );
 
 	for( int32 Index = 0; OnSlotUpdatedDelegate.IsBound() && Index < FMath::Min( Before.Num(), mInventoryStacks.Num() ); ++Index )
 	{
@@ -88,6 +60,38 @@ void UKRInventoryComponent::SortInventory()
 		}
 	}
 	MarkInventoryContentsDirty();
+}
+
+void UKRInventoryComponent::ReorderSlots( const TArray<int32>& sources )
+{
+	bool HasMoved = false;
+	for( int32 Index = 0; Index < sources.Num(); ++Index )
+	{
+		HasMoved |= sources[ Index ] != Index;
+	}
+	if( !HasMoved )
+	{
+		return;
+	}
+	TArray<FInventoryStack> OldStacks = MoveTemp( mInventoryStacks );
+	TArray<UClass*> OldClasses;
+	for( const FInventoryStack& Stack : OldStacks )
+	{
+		OldClasses.Add( Stack.Item.ItemClass );
+	}
+	mInventoryStacks.Reset( sources.Num() );
+	for( const int32 Source : sources )
+	{
+		mInventoryStacks.Add( MoveTemp( OldStacks[ Source ] ) );
+	}
+	for( int32 Index = 0; Index < sources.Num(); ++Index )
+	{
+		if( sources[ Index ] != Index )
+		{
+			RefreshRadioactivity( Index, OldClasses[ Index ] );
+		}
+	}
+	OnSlotsReordered( sources );
 }
 
 void UKRInventoryComponent::MergeStacks()

@@ -236,6 +236,42 @@ namespace
 		return FTransform( transform );
 	}
 
+	/** Null for a class that is gone, or whose objects are not saved any more. */
+	UClass* FindSavedClass( const FObjectBaseSaveHeader& header )
+	{
+		if( FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Type_Class, FCoreRedirectObjectName( header.ClassName ) ) )
+		{
+			return nullptr;
+		}
+		UE_LOG( LogTemp, Log, TEXT( "Attempting to Load Class Name --> %s" ), *header.ClassName );
+		UClass* const Class = header.ResolveClass();
+		if( !Class )
+		{
+			FSaveErrors::AddUnknownClass( header.ClassName );
+			UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of deleted class [%s]" ), *header.ToString(), *header.ClassName );
+			return nullptr;
+		}
+		if( !Class->ImplementsInterface( UKRSaveInterface::StaticClass() ) )
+		{
+			UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of class [%s] that doesn't implement the save interface, must have been removed after save, discarding" ), *header.ToString(), *header.ClassName );
+			return nullptr;
+		}
+		return Class;
+	}
+
+	/** Takes an actor that is there to where it was saved. */
+	void MoveActor( AActor* actor, const UClass* objectClass, const FTransform3f& transform )
+	{
+		if( IsTransformValid( transform ) )
+		{
+			actor->SetActorTransform( FTransform( transform ), false, nullptr, ETeleportType::TeleportPhysics );
+		}
+		else
+		{
+			UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. It stays where it is." ), *objectClass->GetName(), *transform.ToString() );
+		}
+	}
+
 	UObject* SpawnActor( UWorld* world, UClass* objectClass, const FActorSaveHeader& header, const FString& name, const UObject* found, UObject* outer, int32 saveVersion )
 	{
 		FActorSpawnParameters Parameters;
@@ -300,21 +336,9 @@ UObject* FArchiveObjectTOCProxy::Load()
 	const FObjectBaseSaveHeader& Header = IsActor ? ActorHeader.ObjectHeader : ObjectHeader.BaseHeader;
 	const FObjectReferenceDisc& Reference = Header.Reference;
 
-	if( FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Type_Class, FCoreRedirectObjectName( Header.ClassName ) ) )
-	{
-		return nullptr;
-	}
-	UE_LOG( LogTemp, Log, TEXT( "Attempting to Load Class Name --> %s" ), *Header.ClassName );
-	UClass* const Class = Header.ResolveClass();
+	UClass* const Class = FindSavedClass( Header );
 	if( !Class )
 	{
-		FSaveErrors::AddUnknownClass( Header.ClassName );
-		UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of deleted class [%s]" ), *Header.ToString(), *Header.ClassName );
-		return nullptr;
-	}
-	if( !Class->ImplementsInterface( UKRSaveInterface::StaticClass() ) )
-	{
-		UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of class [%s] that doesn't implement the save interface, must have been removed after save, discarding" ), *Header.ToString(), *Header.ClassName );
 		return nullptr;
 	}
 	if( IsActor )
@@ -337,23 +361,13 @@ UObject* FArchiveObjectTOCProxy::Load()
 		UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of class [%s], but [%s] is there, which is never saved" ), *Header.ToString(), *Header.ClassName, *Found->GetFullName() );
 		return nullptr;
 	}
-	FString Name;
-	Reference.ParseObjectName( Name );
-
 	if( IsValid( Found ) )
 	{
 		UE_LOG( LogSave, Verbose, TEXT( "(%s) already created %s" ), *Found->GetFullName(), *Reference.PathName );
 		AActor* const Actor = Cast<AActor>( Found );
 		if( Actor && ActorHeader.NeedTransform )
 		{
-			if( IsTransformValid( ActorHeader.Transform ) )
-			{
-				Actor->SetActorTransform( FTransform( ActorHeader.Transform ), false, nullptr, ETeleportType::TeleportPhysics );
-			}
-			else
-			{
-				UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. It stays where it is." ), *Class->GetName(), *ActorHeader.Transform.ToString() );
-			}
+			MoveActor( Actor, Class, ActorHeader.Transform );
 		}
 		return Found;
 	}
@@ -362,6 +376,8 @@ UObject* FArchiveObjectTOCProxy::Load()
 		UE_LOG( LogSave, Log, TEXT( "Missing Actor. Deleted or Moved to a new level by Designer [%s]" ), *Header.ToString() );
 		return Found;
 	}
+	FString Name;
+	Reference.ParseObjectName( Name );
 	UObject* const Made = IsActor ? SpawnActor( mWorld, Class, ActorHeader, Name, Found, Outer, CustomVer( FSaveCustomVersion::GUID ) ) : CreateObject( Class, ObjectHeader, Name, Found, Outer );
 	UE_CLOG( IsValid( Made ), LogSave, Verbose, TEXT( "Spawned new object (%s) with outer/owner (%s)" ), *Made->GetFullName(), *( Outer ? Outer->GetPathName() : FString( TEXT( "nullptr" ) ) ) );
 	return Made;

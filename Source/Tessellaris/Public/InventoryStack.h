@@ -18,11 +18,6 @@ struct TESSELLARIS_API FInventoryItem
 	FInventoryItem() = default;
 	explicit FInventoryItem( TSubclassOf<UKRItemDescriptor> itemClass ) : ItemClass( itemClass ) {}
 
-	TSubclassOf<UKRItemDescriptor> GetItemClass() const { return ItemClass; }
-	void SetItemClass( TSubclassOf<UKRItemDescriptor> itemClass ) { ItemClass = itemClass; }
-	const FKRDynamicStruct& GetItemState() const { return ItemState; }
-	void SetItemState( const FKRDynamicStruct& itemState ) { ItemState = itemState; }
-
 	/** Machines ask this for every slot, in every tick. */
 	bool IsValid() const
 	{

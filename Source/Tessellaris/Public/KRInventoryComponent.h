@@ -266,6 +266,10 @@ private:
 	/** A stack in this slot can take more of the item. */
 	bool CanMerge( int32 idx, const FInventoryItem& item ) const;
 	bool IsEverySlotFull() const;
+	/** A slot as it would be after some stacks were added. */
+	struct FPlannedSlot;
+	/** Plays through what AddStack would do. @return whether all items would find a place. */
+	bool PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const;
 
 	void SetNumSlots( int32 numSlots );
 	void ResizeSlotRules();
@@ -279,6 +283,8 @@ private:
 
 	void MergeStacks();
 	TArray<int32> FindSortedOrder() const;
+	/** Slot i takes what is in sources[i]. */
+	void ReorderSlots( const TArray<int32>& sources );
 
 	void OnRelevancyOwnerInvalidatedRelevantPropertiesCache();
 

@@ -44,7 +44,6 @@ public:
 	/** Tells the worlds of different sessions apart. */
 	const FString& GetSaveGameIdentifier() const { return mSaveHeader.SaveIdentifier; }
 	int32 GetNumRotatingAutosaves() const { return mNumRotatingAutosaves; }
-	const FSaveHeader& GetSaveHeader() const { return mSaveHeader; }
 
 	/** After the destruction of an actor that came with its level was noted. */
 	FOnLevelPlacedActorDestroyed mOnLevelPlacedActorDestroyedDelegate;
