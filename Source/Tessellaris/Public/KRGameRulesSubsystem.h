@@ -13,4 +13,6 @@ public:
 	static AKRGameRulesSubsystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRGameRulesSubsystem* Get( const UObject* worldContext );
+
+	void BeginPlay() override;
 };

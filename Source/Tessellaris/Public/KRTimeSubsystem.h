@@ -14,6 +14,8 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRTimeOfDaySubsystem* Get( const UObject* worldContext );
 
+	void BeginPlay() override;
+
 	/** Tells the clients the time now, not when its turn comes. */
 	void ForceReplicateTimeToClients() { ForceNetUpdate(); }
 };

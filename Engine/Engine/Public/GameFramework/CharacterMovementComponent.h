@@ -5,7 +5,7 @@
 
 class ACharacter;
 
-/** Moves a character by walking, falling, swimming and flying. */
+/** Knows the character that it belongs to, and lets him stand where he was put. */
 UCLASS()
 class ENGINE_API UCharacterMovementComponent : public UPawnMovementComponent
 {

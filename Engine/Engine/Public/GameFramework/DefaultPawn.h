@@ -3,7 +3,7 @@
 #include "GameFramework/Pawn.h"
 #include "DefaultPawn.generated.h"
 
-/** A pawn that flies where it is told. */
+/** A pawn without a shape, which floats where it was put. */
 UCLASS(config=Game, Blueprintable, BlueprintType)
 class ENGINE_API ADefaultPawn : public APawn
 {
