@@ -42,6 +42,7 @@ namespace
 		{
 			FPackageName::UnRegisterMountPoint(Root, Folder);
 			IFileManager::Get().DeleteDirectory(*Folder, false, true);
+			CollectGarbage(RF_NoFlags);		// another test may bring files of the same names
 		}
 
 		void Write(const TCHAR* Name, const TCHAR* Text) const

@@ -57,7 +57,7 @@ TEST(GameplayTags, ContainersAndQueries)
 
 TEST(GameplayTags, DoneIsToldOnce)
 {
-	UGameplayTagsManager& Manager = UGameplayTagsManager::Get();
+	UGameplayTagsManager& Manager = *NewObject<UGameplayTagsManager>();		// that of the process is done only once
 	int32 NumCalls = 0;
 	const FSimpleDelegate Count = FSimpleDelegate::CreateLambda([&NumCalls] { ++NumCalls; });
 	Manager.CallOrRegister_OnDoneAddingNativeTagsDelegate(Count);

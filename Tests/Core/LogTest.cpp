@@ -76,6 +76,7 @@ TEST(Log, TakesLinesFromEveryThread)
 
 TEST(Assertions, EnsureReportsOncePerPlaceAndGoesOn)
 {
+	static int32 NumReports = 0;		// the place remembers it for the life of the process
 	FCapture Capture;
 	int32 NumPassed = 0;
 	for (int32 Index = 0; Index < 3; ++Index)
@@ -83,8 +84,9 @@ TEST(Assertions, EnsureReportsOncePerPlaceAndGoesOn)
 		NumPassed += ensureMsgf(Index == 1, TEXT("index %d"), Index);
 	}
 	EXPECT_EQ(NumPassed, 1);
-	ASSERT_EQ(Capture.Lines.Num(), 1);
-	EXPECT_TRUE(Capture.Lines[0].Contains(TEXT("Index == 1: index 0")));
+	NumReports += Capture.Lines.Num();
+	ASSERT_EQ(NumReports, 1);
+	EXPECT_TRUE(Capture.Lines.IsEmpty() || Capture.Lines[0].Contains(TEXT("Index == 1: index 0")));
 
 	int32 Value = 0;
 	verify(++Value == 1);

@@ -45,6 +45,7 @@ TEST(Collector, FollowsEveryKindOfReference)
 
 TEST(Collector, TakesCirclesAndLeavesTheirIndexToOthers)
 {
+	CollectGarbage(RF_NoFlags);		// what other tests have left
 	UTestNode* First = NewObject<UTestNode>();
 	UTestNode* Second = NewObject<UTestNode>(First);
 	First->Direct = Second;

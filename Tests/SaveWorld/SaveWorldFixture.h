@@ -15,6 +15,7 @@
 #include "HAL/FileManager.h"
 #include "Misc/FileHelper.h"
 #include "Serialization/MemoryWriter.h"
+#include "UObject/CoreRedirects.h"
 
 /** A save taken apart. */
 struct FSaveFile
@@ -40,6 +41,7 @@ public:
 
 	static void Clean()
 	{
+		FCoreRedirects::ClearKnownMissing(ECoreRedirectFlags::Type_Class);
 		IFileManager::Get().DeleteDirectory(*UKRSaveSystem::GetSaveDirectoryPath(), false, true);
 		IFileManager::Get().DeleteDirectory(*UKRSaveSystem::GetBackupSaveDirectoryPath(), false, true);
 	}

@@ -5,6 +5,7 @@
 #include "KRCustomVersions.h"
 #include "KRObjectReference.h"
 #include "KRSaveArchiveProxies.h"
+#include "KRSaveErrors.h"
 #include "KRSaveRecords.h"
 #include "KRSaveSession.h"
 #include "SavedTypes.h"
@@ -15,6 +16,7 @@
 #include "Containers/StringConv.h"
 #include "Engine/GameInstance.h"
 #include "Templates/UniquePtr.h"
+#include "UObject/CoreRedirects.h"
 
 /** Takes objects out of a world and puts them into another. */
 class FSaves : public FWorldFixture
@@ -90,6 +92,8 @@ public:
 	static void Forget()
 	{
 		FObjectReferenceDisc::ClearRedirects();
+		FCoreRedirects::ClearKnownMissing(ECoreRedirectFlags::Type_Class);
+		FSaveErrors::Errors = FErrors();
 		UKRSaveSession::mObjectToSerailizedVersion.Empty();
 		UKRSaveSession::mRedirectedSingletonCount = 0;
 	}

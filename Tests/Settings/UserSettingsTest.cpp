@@ -83,6 +83,7 @@ TEST_F(FUserSettings, TakeAFileChangedByHandAndKeepOnlyWhatWasChosen)
 TEST_F(FUserSettings, KeepTheFileWhileThereIsNoContent)
 {
 	WriteFile(TEXT("((\"KR.SendGameplayData\", 1))"), TEXT("((\"KR.AutosaveInterval\", 120))"));
+	SetConfig(Section, TEXT("mDismissedFirstLaunchPopupScreen"), TEXT("False"), GGameUserSettingsIni);
 	const TStrongObjectPtr<UKRGameUserSettings> Settings(NewObject<UKRGameUserSettings>());
 	Settings->UGameUserSettings::LoadSettings(false);
 	EXPECT_TRUE(Settings->ShouldShowFirstLaunchPopUpScreen());
@@ -90,7 +91,6 @@ TEST_F(FUserSettings, KeepTheFileWhileThereIsNoContent)
 	EXPECT_EQ(ReadFile(TEXT("mFloatValues")), TEXT("((\"KR.AutosaveInterval\", 120))"));
 	EXPECT_EQ(ReadFile(TEXT("mIntValues")), TEXT("((\"KR.SendGameplayData\", 1))"));
 	EXPECT_EQ(ReadFile(TEXT("mDismissedFirstLaunchPopupScreen")), TEXT("True"));
-	GConfig->RemoveKey(Section, TEXT("mDismissedFirstLaunchPopupScreen"), GGameUserSettingsIni);
 }
 
 TEST_F(FUserSettings, LetTheRunningGameFollowTheConsole)

@@ -6,8 +6,10 @@
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "GameMapsSettings.h"
+#include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
 #include "Misc/ConfigCacheIni.h"
+#include "Misc/Paths.h"
 #include "Misc/StringOutputDevice.h"
 #include "TestClock.h"
 #include "TestPlayer.h"
@@ -144,7 +146,10 @@ FWorldFixture::~FWorldFixture()
 			Variable->SetWithCurrentPriority(**Before);
 		}
 	});
-	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	// The next test finds no saves, and as much time as this one until the engine collects by itself.
+	IFileManager::Get().DeleteDirectory(*(FPaths::ProjectSavedDir() + TEXT("Settings")), false, true);
+	GEngine->ForceGarbageCollection();
+	GEngine->ConditionalCollectGarbage(0.f);
 }
 
 FTestWorld& FWorldFixture::OpenWorld(const FString& URL, const FTestWorld::FOptions& Options)
