@@ -1,7 +1,6 @@
 #pragma once
 
 #include "ItemTypes.h"
-#include "KRStackOrder.h"
 #include "LanternState.h"
 #include "UObject/StrongObjectPtr.h"
 #include "WorldFixture.h"

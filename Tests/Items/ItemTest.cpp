@@ -1,7 +1,6 @@
 #include "ItemFixture.h"
 
 #include "Equipment/KREquipment.h"
-#include "ItemAmount.h"
 #include "KRCategory.h"
 #include "KRCustomVersions.h"
 #include "KRInventoryLibrary.h"

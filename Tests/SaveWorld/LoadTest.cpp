@@ -1,7 +1,6 @@
 #include "SaveWorldFixture.h"
 
 #include "KRSaveArchiveProxies.h"
-#include "KRSaveRecords.h"
 #include "ObjectReaderFName.h"
 
 // Files that are damaged, old, or made for another world.

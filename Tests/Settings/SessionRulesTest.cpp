@@ -3,7 +3,6 @@
 
 #include "Containers/StringConv.h"
 #include "KRGameState.h"
-#include "Misc/Base64.h"
 #include "Settings/KRAdvancedGameSettings.h"
 
 class FSessionRules : public FWorldFixture

@@ -1,7 +1,6 @@
 // The process around the tests of an area: one engine, the game's module, a clock of its own and a folder for what is saved.
 
 #include "CoreGlobals.h"
-#include "Engine/Engine.h"
 #include "HAL/FileManager.h"
 #include "HAL/PlatformMisc.h"
 #include "HAL/PlatformProcess.h"

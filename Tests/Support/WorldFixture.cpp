@@ -3,7 +3,6 @@
 #include "Async/TaskGraphInterfaces.h"
 #include "Engine/GameInstance.h"
 #include "GameFramework/GameModeBase.h"
-#include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "GameMapsSettings.h"
 #include "HAL/FileManager.h"

@@ -3,7 +3,6 @@
 #include "Engine/GameInstance.h"
 #include "EngineUtils.h"
 #include "Kismet/GameplayStatics.h"
-#include "GameFramework/DamageType.h"
 #include "WorldFixture.h"
 
 namespace

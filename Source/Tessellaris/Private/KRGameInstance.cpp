@@ -6,7 +6,6 @@
 #include "Framework/Application/SlateApplication.h"
 #include "KRDedicatedServerInterface.h"
 #include "KRLocalPersistenceStore.h"
-#include "KRLocalPlayer.h"
 #include "KRMusicManager.h"
 #include "KRSaveSystem.h"
 #include "KRWorldSettings.h"
@@ -14,8 +13,6 @@
 #include "OnlineIntegrationSession.h"
 #include "PreLoadScreenManager.h"
 #include "SKRMinimalLoadingScreen.h"
-#include "UI/KRDebugOverlayWidget.h"
-#include "UI/KRErrorMessage.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameInstance)
 
 void UKRGameInstance::Init()

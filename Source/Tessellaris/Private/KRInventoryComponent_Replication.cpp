@@ -1,7 +1,6 @@
 #include "KRInventoryComponent.h"
 
 #include "Engine/NetConnection.h"
-#include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 
 void UKRInventoryComponent::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const

@@ -1,8 +1,6 @@
 #include "KRResourceSettings.h"
 
-#include "Curves/CurveFloat.h"
 #include "Engine/StaticMesh.h"
-#include "KRItemPickup_Spawnable.h"
 #include "Resources/KRResourceDescriptor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRResourceSettings)

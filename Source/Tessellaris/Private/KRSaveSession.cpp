@@ -4,7 +4,6 @@
 #include "Engine/LevelStreaming.h"
 #include "Engine/World.h"
 #include "HAL/PlatformTime.h"
-#include "KRCustomVersions.h"
 #include "KRGameMode.h"
 #include "KRLogCategories.h"
 #include "KRSaveInterface.h"

@@ -5,7 +5,6 @@
 #include "HAL/PlatformAtomics.h"
 #include "Misc/ScopeLock.h"
 #include "Net/Core/PushModel/PushModel.h"
-#include "Net/UnrealNetwork.h"
 #include "Replication/KRConditionalReplicationInterface.h"
 #include "UObject/ObjectKey.h"
 

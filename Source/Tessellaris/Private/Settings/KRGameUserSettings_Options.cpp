@@ -10,7 +10,6 @@
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
-#include "Settings/KRUserSetting.h"
 
 void UKRGameUserSettings::SetupBindings()
 {

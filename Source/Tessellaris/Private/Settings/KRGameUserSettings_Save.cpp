@@ -1,7 +1,6 @@
 #include "KRGameUserSettings_Values.h"
 
 #include "HAL/IConsoleManager.h"
-#include "KRBlueprintFunctionLibrary.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Misc/ConfigCacheIni.h"

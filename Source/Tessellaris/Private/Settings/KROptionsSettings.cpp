@@ -1,8 +1,6 @@
 #include "Settings/KROptionsSettings.h"
 
-#include "Materials/MaterialParameterCollection.h"
 #include "Settings/KROptionsValueController.h"
-#include "Settings/KRUserSettingCategory.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionsSettings)
 
 UClass* UKROptionsSettings::LoadValueControllerClass( EOptionType optionType ) const

@@ -9,7 +9,6 @@
 #include "Settings/KROptionsSettings.h"
 #include "Settings/KROptionsValueController.h"
 #include "Settings/KRUserSettingApplyType.h"
-#include "Settings/KRUserSettingCategory.h"
 #include "Settings/KRUserSettingValueSelector.h"
 #include "UObject/FortniteMainBranchObjectVersion.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSetting)

@@ -1,6 +1,5 @@
 #include "Settings/KRUserSettingApplyTypes.h"
 
-#include "Settings/KRUserSetting.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingApplyTypes)
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,4 +1,3 @@
 #include "Settings/KRUserSettingCategory.h"
 
-#include "Blueprint/UserWidget.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingCategory)
