@@ -20,7 +20,9 @@ void MakeNetRandom(uint8* Data, int32 Num)
 
 static EVP_CIPHER_CTX* MakeCipher(TConstArrayView<uint8> Key, TConstArrayView<uint8> Session, uint8 Direction, bool bEncrypts)
 {
-	TArray<uint8> Text(Session.GetData(), Session.Num());
+	TArray<uint8> Text;
+	Text.Reserve(Session.Num() + 1);
+	Text.Append(Session.GetData(), Session.Num());
 	Text.Add(Direction);
 	uint8 CipherKey[32];
 	MakeNetDigest(Key, Text, CipherKey);
