@@ -61,6 +61,7 @@ namespace
 
 		using FObjectWriter::operator<<;
 		FArchive& operator<<(FName& Name) override { return bNamesAsText ? FMemoryWriter::operator<<(Name) : FObjectWriter::operator<<(Name); }
+		ENameBytes GetNameBytes() const override { return bNamesAsText ? ENameBytes::Text : ENameBytes::Memory; }
 	};
 	template<bool bNamesAsText> struct TReader : public FObjectReader
 	{
@@ -68,6 +69,7 @@ namespace
 
 		using FObjectReader::operator<<;
 		FArchive& operator<<(FName& Name) override { return bNamesAsText ? FMemoryReader::operator<<(Name) : FObjectReader::operator<<(Name); }
+		ENameBytes GetNameBytes() const override { return bNamesAsText ? ENameBytes::Text : ENameBytes::Memory; }
 	};
 
 	template<class TFunction> void WriteAll(benchmark::State& State, TFunction Write)

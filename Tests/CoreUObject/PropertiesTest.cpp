@@ -109,6 +109,32 @@ namespace
 		return !Archive.IsError();
 	}
 
+	/** The same form straight in memory, where tags are written and compared as whole pieces. */
+	template<class TBase> struct TDirect : public TBase
+	{
+		template<class TBytes> TDirect(TBytes& Bytes, bool bSaveGame) : TBase(Bytes)
+		{
+			this->SetIsPersistent(true);
+			this->ArIsSaveGame = bSaveGame;
+		}
+
+		using TBase::operator<<;
+		FArchive& operator<<(FName& Name) override { return FMemoryArchive::operator<<(Name); }
+		FArchive& operator<<(UObject*& Object) override
+		{
+			FObjectAndNameAsStringProxyArchive(*this, false) << Object;
+			return *this;
+		}
+		bool HasNamesAsText() const override { return true; }
+	};
+
+	bool ReadDirectly(UObject* Object, const TArray<uint8>& Bytes, bool bSaveGame)
+	{
+		TDirect<FObjectReader> Reader(Bytes, bSaveGame);
+		Object->Serialize(Reader);
+		return !Reader.IsError();
+	}
+
 	struct FLines : public FOutputDevice
 	{
 		FString Text;
@@ -173,6 +199,23 @@ TEST(Properties, EveryKindSurvivesTextBytesAndCopies)
 	EXPECT_EQ(FromTemplate->Part->GetOuter(), FromTemplate);
 	EXPECT_EQ(FromTemplate->Part->Inside->GetOuter(), FromTemplate->Part);
 	EXPECT_EQ(FromTemplate->PartList[0]->GetFName(), Filled->PartList[0]->GetFName());
+}
+
+TEST(Properties, WholeTagsAreTheSameBytes)
+{
+	UKindObject* const Filled = MakeFilledObject();
+	for (const bool bSaveGame : { false, true })
+	{
+		TArray<uint8> Bytes, Direct;
+		WriteLasting(Filled, Bytes, bSaveGame);
+		TDirect<FObjectWriter> Writer(Direct, bSaveGame);
+		Filled->Serialize(Writer);
+		EXPECT_EQ(Bytes, Direct);
+
+		UKindObject* const Loaded = NewObject<UKindObject>();
+		EXPECT_TRUE(ReadDirectly(Loaded, Bytes, bSaveGame));
+		ExpectSame(Filled, Loaded, "whole tags", bSaveGame ? uint64(CPF_SaveGame) : uint64(CPF_AllFlags));
+	}
 }
 
 TEST(Properties, SaveGameFilterWorksInsideContainers)
@@ -379,7 +422,7 @@ TEST(Properties, HostileBytesEndInAnErrorFlag)
 				break;
 			}
 		}
-		ReadLasting(Target, Bytes, false);
+		EXPECT_EQ(ReadLasting(Target, Bytes, false), ReadDirectly(Target, Bytes, false)) << Round;
 	}
 }
 

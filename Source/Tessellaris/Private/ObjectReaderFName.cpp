@@ -38,13 +38,6 @@ FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, i
 	object->Serialize( *this );
 }
 
-FArchive& FObjectWriterFName::operator<<( FName& value )
-{
-	thread_local FString Text;
-	value.ToString( Text );
-	return *this << Text;
-}
-
 FArchive& FObjectWriterFName::operator<<( UObject*& value )
 {
 	thread_local FObjectReferenceDisc Reference;
@@ -68,14 +61,6 @@ FObjectReaderFName::FObjectReaderFName( UObject* object, const TArray<uint8>& by
 	SetSaveVersion( *this, saveVersion );
 	SetPackageVersionOfOldSave( *this, saveVersion );
 	object->Serialize( *this );
-}
-
-FArchive& FObjectReaderFName::operator<<( FName& value )
-{
-	FString Text;
-	*this << Text;
-	value = FName( *Text );
-	return *this;
 }
 
 FArchive& FObjectReaderFName::operator<<( UObject*& value )

@@ -14,8 +14,9 @@ public:
 	FObjectWriterFName( UObject* object, TArray<uint8>& bytes, int32 saveVersion );
 
 	using FObjectWriter::operator<<;
-	FArchive& operator<<( FName& value ) override;
+	FArchive& operator<<( FName& value ) override { return FMemoryArchive::operator<<( value ); }
 	FArchive& operator<<( UObject*& value ) override;
+	bool HasNamesAsText() const { return true; }	// an engine that asks can take the same names from memory again
 	FString GetArchiveName() const override { return TEXT( "FObjectWriterFName" ); }
 };
 
@@ -27,8 +28,9 @@ public:
 	FObjectReaderFName( UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup );
 
 	using FObjectReader::operator<<;
-	FArchive& operator<<( FName& value ) override;
+	FArchive& operator<<( FName& value ) override { return FMemoryArchive::operator<<( value ); }
 	FArchive& operator<<( UObject*& value ) override;
+	bool HasNamesAsText() const { return true; }	// an engine that asks can take the same names from memory again
 	FString GetArchiveName() const override { return TEXT( "FObjectReaderFName" ); }
 
 	/** Reads a reference to a class or asset without looking for it. Other objects give an empty path. */

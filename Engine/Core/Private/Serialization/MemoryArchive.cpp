@@ -143,6 +143,12 @@ void FMemoryReaderView::Seek(int64 Position)
 	Offset = Position;
 }
 
+const uint8* FMemoryReaderView::GetBytesAhead(int64& OutNum)
+{
+	OutNum = IsError() ? 0 : FMemoryReaderView::TotalSize() - Offset;
+	return Data + Offset;
+}
+
 void FMemoryReaderView::Serialize(void* V, int64 Length)
 {
 	if (Length <= 0)

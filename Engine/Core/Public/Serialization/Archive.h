@@ -159,6 +159,9 @@ private:
 	FArchiveState* NextProxy = nullptr;
 };
 
+/** The bytes of a name in an archive. Memory: as it is in this process. Other: anything else, it may depend on what was written before. */
+enum class ENameBytes : uint8 { Text, Memory, Other };
+
 /**
  * Reads or writes values in one order, through one operator. Everything read is taken as hostile: a count goes through
  * CheckCount before memory is taken for it, and the first error ends the read.
@@ -196,6 +199,16 @@ public:
 	virtual bool Close() { return !IsError(); }
 	virtual bool Precache(int64 Offset, int64 Size) { return true; }
 	virtual FArchive* GetCacheableArchive() { return nullptr; }
+
+	/** How the operator for names stores them. Who writes the same names again and again may keep their bytes, unless it is Other. */
+	virtual ENameBytes GetNameBytes() const { return HasNamesAsText() ? ENameBytes::Text : ENameBytes::Other; }
+	/** Whether each name is stored as an FString is. A class that changes the operator answers for itself. */
+	virtual bool HasNamesAsText() const { return false; }
+
+	/** What Serialize will read next, as far as it lies in memory. */
+	virtual const uint8* GetBytesAhead(int64& OutNum) { OutNum = 0; return nullptr; }
+	/** Instead of a call of Serialize: the place in memory of the next bytes, which the caller fills at once. Null if there is none. */
+	virtual uint8* AddBytes(int64 Num) { return nullptr; }
 
 	/**
 	 * Asks whether as many elements can still follow. While loading, a negative count or one beyond the bytes that are left

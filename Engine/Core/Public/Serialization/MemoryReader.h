@@ -17,6 +17,7 @@ public:
 	void SetLimitSize(int64 NewLimitSize) { LimitSize = NewLimitSize; }
 	void Seek(int64 Position) override;
 	void Serialize(void* V, int64 Length) override;
+	const uint8* GetBytesAhead(int64& OutNum) override;
 
 protected:
 	const uint8* Data;

@@ -22,15 +22,29 @@ public:
 
 	void Serialize(void* Data, int64 Num) override
 	{
-		if (Num <= 0 || IsError())
+		if (uint8* const Place = Num > 0 ? TMemoryWriterBase::AddBytes(Num) : nullptr)
 		{
-			return;
+			CopyBytes(Place, Data, Num);
 		}
+	}
+
+	uint8* AddBytes(int64 Num) override
+	{
 		using SizeType = typename ArrayType::SizeType;
+		if (LIKELY(Offset == Bytes.Num() && Num <= Bytes.GetSlack() && !IsError()))
+		{
+			Offset += Num;	// mostly bytes come at the end, where there is room
+			Bytes.SetNumUnsafeInternal(SizeType(Offset));
+			return Bytes.GetData() + (Offset - Num);
+		}
+		if (IsError())
+		{
+			return nullptr;
+		}
 		if (Offset < 0 || Num > int64(TNumericMax<SizeType>()) - Offset)
 		{
 			SetError();	// the array cannot count so far
-			return;
+			return nullptr;
 		}
 		const int64 Missing = Offset + Num - Bytes.Num();
 		if (Missing > 0)
@@ -42,8 +56,8 @@ public:
 				std::memset(Bytes.GetData() + OldNum, 0, SIZE_T(Offset - OldNum));	// sought beyond the end
 			}
 		}
-		CopyBytes(Bytes.GetData() + Offset, Data, Num);
 		Offset += Num;
+		return Bytes.GetData() + (Offset - Num);
 	}
 
 	int64 TotalSize() override { return Bytes.Num(); }

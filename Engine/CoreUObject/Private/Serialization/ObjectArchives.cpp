@@ -9,6 +9,8 @@
 #include "UObject/SoftObjectPtr.h"
 #include "UObject/WeakObjectPtr.h"
 
+#include <typeinfo>
+
 FArchive& FArchiveUObject::SerializeLazyObjectPtr(FArchive& Ar, FLazyObjectPtr& Value)
 {
 	UObject* Object = Value.Get();
@@ -85,6 +87,12 @@ FArchive& FObjectWriter::operator<<(FName& Value)
 	return *this;
 }
 
+ENameBytes FObjectWriter::GetNameBytes() const
+{
+	// Derived classes mostly store names in a form that lasts.
+	return typeid(*this) == typeid(FObjectWriter) ? ENameBytes::Memory : FMemoryWriter::GetNameBytes();
+}
+
 FArchive& FObjectWriter::operator<<(UObject*& Value)
 {
 	Serialize(&Value, sizeof(Value));
@@ -108,6 +116,12 @@ FArchive& FObjectReader::operator<<(FName& Value)
 	Serialize(&Read, sizeof(Read));
 	Value = IsError() ? FName() : Read;
 	return *this;
+}
+
+ENameBytes FObjectReader::GetNameBytes() const
+{
+	// Derived classes mostly store names in a form that lasts.
+	return typeid(*this) == typeid(FObjectReader) ? ENameBytes::Memory : FMemoryReader::GetNameBytes();
 }
 
 FArchive& FObjectReader::operator<<(UObject*& Value)

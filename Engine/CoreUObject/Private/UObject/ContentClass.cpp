@@ -30,6 +30,7 @@ FContentClassBuilder::FContentClassBuilder(UObject* Outer, FName Name, UClass* P
 	Class = NewObject<UContentClass>(Outer, MetaClass, Name, EObjectFlags(RF_Public | RF_Standalone | RF_WasLoaded));
 	Class->SetSuperStruct(Parent);
 	Class->PropertyLink = Parent->PropertyLink;
+	Class->SaveGameLink = Parent->SaveGameLink;
 	Class->PropertiesSize = Parent->PropertiesSize;
 	Class->MinAlignment = Parent->MinAlignment;
 	Class->ClassFlags = CLASS_CompiledFromBlueprint;

@@ -93,34 +93,6 @@ bool FProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TAr
 	return true;
 }
 
-bool FProperty::ShouldSerializeValue(FArchive& Ar) const
-{
-	constexpr uint64 Exceptions = CPF_Transient | CPF_Deprecated | CPF_SkipSerialization | CPF_EditorOnly;
-
-	if (Ar.IsSaveGame() && !HasAnyPropertyFlags(CPF_SaveGame))
-	{
-		return false;
-	}
-	if (Ar.ShouldSkipProperty(this))
-	{
-		return false;
-	}
-	if (!HasAnyPropertyFlags(Exceptions))
-	{
-		return true;
-	}
-	if (HasAnyPropertyFlags(CPF_SkipSerialization | CPF_EditorOnly))
-	{
-		return false;
-	}
-	if (HasAnyPropertyFlags(CPF_Transient) && Ar.IsPersistent() && !Ar.IsSerializingDefaults())
-	{
-		return false;
-	}
-	// What was given up is still read, for PostLoad to carry over.
-	return !HasAnyPropertyFlags(CPF_Deprecated) || !Ar.IsSaving();
-}
-
 const TCHAR* FProperty::ImportText_Direct(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText) const
 {
 	if (!Buffer)
@@ -211,6 +183,7 @@ void CreateProperties(UStruct* Owner, const ReflectedTypes::FProperty* Tables, i
 {
 	FField** NextField = &Owner->ChildProperties;
 	FProperty** NextLink = &Owner->PropertyLink;
+	FProperty** NextSaveGameLink = &Owner->SaveGameLink;
 	for (int32 Index = 0; Index < NumTables; ++Index)
 	{
 		FProperty* const Property = CreateProperty(Owner, Tables[Index]);
@@ -218,6 +191,13 @@ void CreateProperties(UStruct* Owner, const ReflectedTypes::FProperty* Tables, i
 		*NextLink = Property;
 		NextField = &Property->Next;
 		NextLink = &Property->PropertyLinkNext;
+		if (Property->HasAnyPropertyFlags(CPF_SaveGame))
+		{
+			*NextSaveGameLink = Property;
+			NextSaveGameLink = &Property->SaveGameLinkNext;
+		}
 	}
-	*NextLink = Owner->GetSuperStruct() ? Owner->GetSuperStruct()->PropertyLink : nullptr;
+	const UStruct* const Super = Owner->GetSuperStruct();
+	*NextLink = Super ? Super->PropertyLink : nullptr;
+	*NextSaveGameLink = Super ? Super->SaveGameLink : nullptr;
 }

@@ -1,9 +1,9 @@
+#include "PreparedTag.h"
 #include "PropertyPrivate.h"
 
 #include "HAL/UnrealMemory.h"
 #include "Math/UnrealMathUtility.h"
 #include "Serialization/Archive.h"
-#include "UObject/PropertyTag.h"
 #include "UObject/ReferenceSchema.h"
 
 IMPLEMENT_FIELD(FArrayProperty, TEXT("ArrayProperty"))
@@ -299,14 +299,7 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 	// Structures are preceded by one tag that names their type, so that another type is passed over and not misread.
 	const FStructProperty* const Struct = CastField<FStructProperty>(Inner);
 	const bool bTagged = Struct && (Ar.IsLoading() || Ar.IsSaving()) && !Ar.WantBinaryPropertySerialization();
-	int64 SizeOffset = 0;
-	int64 Begin = 0;
-	if (bTagged && Ar.IsSaving())
-	{
-		SizeOffset = Inner->GetTag().Write(Ar, 0, 0);
-		Begin = Ar.Tell();
-	}
-	else if (bTagged)
+	if (FPreparedTag::FChanging Changing; bTagged && Ar.IsLoading() && !FTagReader(Ar).Read(Inner->GetTag(), Changing))
 	{
 		FPropertyTag Tag;
 		Ar << Tag;
@@ -341,14 +334,22 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 		return;
 	}
 
-	for (int32 Index = 0; Index < Num; ++Index)
+	const auto WriteElements = [&]
 	{
-		Inner->SerializeItem(Ar, Array.GetRawPtr(Index), nullptr);
-	}
-	if (bTagged)
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			Inner->SerializeItem(Ar, Array.GetRawPtr(Index), nullptr);
+		}
+	};
+	if (!bTagged)
 	{
-		FPropertyTag::WriteSize(Ar, SizeOffset, Begin);
+		WriteElements();
+		return;
 	}
+	FTagWriter Tags(Ar);
+	const FTagWriter::FValue All = Tags.BeginValue(Inner->GetTag());
+	WriteElements();
+	Tags.EndValue(All);
 }
 
 bool FArrayProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const

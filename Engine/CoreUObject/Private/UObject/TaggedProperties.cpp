@@ -1,5 +1,4 @@
-#include "UObject/PropertyTag.h"
-
+#include "PreparedTag.h"
 #include "PropertyPrivate.h"
 
 #include "Logging/LogMacros.h"
@@ -42,10 +41,10 @@ FProperty::~FProperty()
 	delete Tag;
 }
 
-const FPropertyTag& FProperty::MakeTag() const
+const FPreparedTag& FProperty::MakeTag() const
 {
-	const FPropertyTag* const New = new FPropertyTag(this);
-	const FPropertyTag* Known = nullptr;
+	const FPreparedTag* const New = new FPreparedTag(this);
+	const FPreparedTag* Known = nullptr;
 	if (!__atomic_compare_exchange_n(&Tag, &Known, New, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE))
 	{
 		delete New;		// another thread was faster
@@ -154,7 +153,12 @@ void FPropertyTag::Serialize(FArchive& Ar)
 int64 FPropertyTag::Write(FArchive& Ar, int32 InSize, int32 InArrayIndex, uint8 InBoolVal) const
 {
 	FPropertyTag& This = const_cast<FPropertyTag&>(*this);	// operators take what they write by reference
-	Ar << This.Name << This.Type;
+	Ar << This.Name;
+	if (Name.IsNone())
+	{
+		return Ar.Tell();
+	}
+	Ar << This.Type;
 	const int64 SizeOffset = InSize ? INDEX_NONE : Ar.Tell();
 	FTagSize TagSize{ InSize, InArrayIndex };
 	SerializeTogether(Ar, TagSize);
@@ -236,11 +240,48 @@ void FPropertyTag::WriteSize(FArchive& Ar, int64 SizeOffset, int64 Begin)
 	}
 }
 
+namespace
+{
+	/** Asked for every value, so it shall not cost a call. */
+	FORCEINLINE bool IsWanted(const FProperty* Property, FArchive& Ar)
+	{
+		constexpr uint64 Exceptions = CPF_Transient | CPF_Deprecated | CPF_SkipSerialization | CPF_EditorOnly;
+
+		if ((Ar.IsSaveGame() && !Property->HasAnyPropertyFlags(CPF_SaveGame)) || Ar.ShouldSkipProperty(Property))
+		{
+			return false;
+		}
+		if (LIKELY(!Property->HasAnyPropertyFlags(Exceptions)))
+		{
+			return true;
+		}
+		if (Property->HasAnyPropertyFlags(CPF_SkipSerialization | CPF_EditorOnly))
+		{
+			return false;
+		}
+		if (Property->HasAnyPropertyFlags(CPF_Transient) && Ar.IsPersistent() && !Ar.IsSerializingDefaults())
+		{
+			return false;
+		}
+		// What was given up is still read, for PostLoad to carry over.
+		return !Property->HasAnyPropertyFlags(CPF_Deprecated) || !Ar.IsSaving();
+	}
+
+	/** The members of a type that an archive can want. */
+	FProperty* GetFirstMember(const UStruct* Type, const FArchive& Ar) { return Ar.IsSaveGame() ? Type->SaveGameLink : Type->PropertyLink; }
+	FProperty* GetNextMember(const FProperty* Property, const FArchive& Ar) { return Ar.IsSaveGame() ? Property->SaveGameLinkNext : Property->PropertyLinkNext; }
+}
+
+bool FProperty::ShouldSerializeValue(FArchive& Ar) const
+{
+	return IsWanted(this, Ar);
+}
+
 void UStruct::SerializeBin(FArchive& Ar, void* Data) const
 {
-	for (const FProperty* Property = PropertyLink; Property; Property = Property->PropertyLinkNext)
+	for (const FProperty* Property = GetFirstMember(this, Ar); Property; Property = GetNextMember(Property, Ar))
 	{
-		if (!Property->ShouldSerializeValue(Ar))
+		if (!IsWanted(Property, Ar))
 		{
 			continue;
 		}
@@ -253,13 +294,25 @@ void UStruct::SerializeBin(FArchive& Ar, void* Data) const
 
 namespace
 {
+	/** The archive is told whose value comes. Afterwards it is again that of the property which holds all these members. */
+	struct FSerializedPropertyScope
+	{
+		explicit FSerializedPropertyScope(FArchive& InAr) : Ar(InAr), Outer(InAr.GetSerializedProperty()) {}
+		~FSerializedPropertyScope() { Ar.SetSerializedProperty(Outer); }
+
+		FArchive& Ar;
+		FProperty* Outer;
+	};
+
 	void SaveTaggedProperties(const UStruct* Type, FArchive& Ar, uint8* Data, const UStruct* DefaultsType, const uint8* Defaults)
 	{
+		FTagWriter Tags(Ar);
+		const FSerializedPropertyScope Scope(Ar);
 		const bool bDelta = Defaults && Ar.DoDelta();
 		const int32 DefaultsSize = Defaults && DefaultsType ? DefaultsType->GetPropertiesSize() : 0;
-		for (FProperty* Property = Type->PropertyLink; Property; Property = Property->PropertyLinkNext)
+		for (FProperty* Property = GetFirstMember(Type, Ar); Property; Property = GetNextMember(Property, Ar))
 		{
-			if (!Property->ShouldSerializeValue(Ar))
+			if (!IsWanted(Property, Ar))
 			{
 				continue;
 			}
@@ -273,116 +326,200 @@ namespace
 				{
 					continue;
 				}
-				const FPropertyTag& Tag = Property->GetTag();
+				const FPreparedTag& Tag = Property->GetTag();
 				if (const FBoolProperty* const Bool = CastField<FBoolProperty>(Property))
 				{
-					Tag.Write(Ar, 0, Index, Bool->GetPropertyValue(Value));
-					continue;
+					Tags.Write(Tag, { .ArrayIndex = Index, .BoolVal = Bool->GetPropertyValue(Value) });
 				}
-				const int32 FixedSize = Property->GetFixedSerializedSize();
-				const int64 SizeOffset = Tag.Write(Ar, FixedSize, Index);
-				if (FixedSize)
+				else if (Tag.NumberSize)
 				{
-					Property->SerializeItem(Ar, Value, Default);
-					continue;
+					Tags.Write(Tag, { .Size = Tag.NumberSize, .ArrayIndex = Index }, Value);
 				}
-				const int64 Begin = Ar.Tell();
-				FProperty* const Outer = Ar.GetSerializedProperty();
-				Ar.SetSerializedProperty(Property);
-				Property->SerializeItem(Ar, Value, Default);
-				Ar.SetSerializedProperty(Outer);
-				FPropertyTag::WriteSize(Ar, SizeOffset, Begin);
+				else
+				{
+					const FTagWriter::FValue Place = Tags.BeginValue(Tag, Index);
+					Ar.SetSerializedProperty(Property);
+					Property->SerializeItem(Ar, Value, Default);
+					Tags.EndValue(Place);
+				}
 			}
 		}
-		FName End;
-		Ar << End;
+		Tags.Write(FPreparedTag::End());
 	}
+
+	/** Reads the members of one object or structure. */
+	class FTaggedReader
+	{
+	public:
+		FTaggedReader(const UStruct* InType, FArchive& InAr, uint8* InData, const UStruct* DefaultsType, const uint8* InDefaults)
+			: Type(InType), Ar(InAr), Data(InData), Defaults(InDefaults)
+			, DefaultsSize(InDefaults && DefaultsType ? DefaultsType->GetPropertiesSize() : 0)
+			, Next(GetFirstMember(InType, InAr))
+		{
+		}
+
+		void Read()
+		{
+			const FSerializedPropertyScope Scope(Ar);
+			while (!ReadExpected() && ReadAny())
+			{
+			}
+		}
+
+	private:
+		/**
+		 * Reads on while the tags are those that the type itself writes: they need no parsing, and numbers no call of the archive.
+		 * True at the end of the data and after an error; false before anything else, which ReadAny takes.
+		 */
+		bool ReadExpected()
+		{
+			FTagReader Tags(Ar);
+			FPreparedTag::FChanging Changing;
+			for (FProperty* Property = Next; Property; Property = GetNextMember(Property, Ar))
+			{
+				if (!IsWanted(Property, Ar))
+				{
+					continue;
+				}
+				for (int32 Num = 0; Num < Property->ArrayDim && Tags.Read(Property->GetTag(), Changing); ++Num)
+				{
+					if (uint32(Changing.ArrayIndex) >= uint32(Property->ArrayDim))
+					{
+						Tags.Skip(Changing.Size);
+						continue;
+					}
+					Next = Property;
+					uint8* const Value = Property->ContainerPtrToValuePtr<uint8>(Data, Changing.ArrayIndex);
+					if (const FBoolProperty* const Bool = CastField<FBoolProperty>(Property))
+					{
+						Bool->SetPropertyValue(Value, Changing.BoolVal != 0);
+						Tags.Skip(Changing.Size);
+					}
+					else if (const int32 NumberSize = Property->GetTag().NumberSize)
+					{
+						FMemory::Memcpy(Value, Tags.GetValue(), NumberSize);
+						Tags.Skip(Changing.Size);
+					}
+					else
+					{
+						if (!ReadValue(Property, Changing.ArrayIndex, Tags.Pause() + Changing.Size))
+						{
+							return true;
+						}
+						Tags.Resume();
+					}
+				}
+			}
+			return Tags.ReadEnd();
+		}
+
+		/** Reads one member in whatever form it was stored. False at the end of the data, and after an error. */
+		bool ReadAny()
+		{
+			FPropertyTag Tag;
+			Ar << Tag;
+			if (Ar.IsError() || Tag.Name.IsNone() || !Ar.CheckCount(Tag.Size))
+			{
+				return false;
+			}
+			const int64 End = Ar.Tell() + Tag.Size;
+			FProperty* const Property = Find(Tag.Name);
+			if (!Property || uint32(Tag.ArrayIndex) >= uint32(Property->ArrayDim) || !Property->ShouldSerializeValue(Ar))
+			{
+				SkipTo(Ar, End);
+				return true;
+			}
+			Next = Property;
+
+			uint8* const Value = Property->ContainerPtrToValuePtr<uint8>(Data, Tag.ArrayIndex);
+			if (!Tag.HasSameType(Property->GetTag()))
+			{
+				if (!Property->SerializeFromMismatchedTag(Tag, Ar, Value))
+				{
+					UE_LOG(LogTaggedProperties, Verbose, TEXT("%s was stored as %s and is left at its default"), *Property->GetFullName(), *Tag.Type.ToString());
+				}
+				return EndValue(Property, End);
+			}
+			if (const FBoolProperty* const Bool = CastField<FBoolProperty>(Property))
+			{
+				Bool->SetPropertyValue(Value, Tag.BoolVal != 0);
+				return EndValue(Property, End);
+			}
+			return ReadValue(Property, Tag.ArrayIndex, End);
+		}
+
+		/** Data mostly comes in the order of the members. */
+		FProperty* Find(const FName& Name) const
+		{
+			for (FProperty* Property = Next; Property; Property = Property->PropertyLinkNext)
+			{
+				if (Property->GetFName() == Name)
+				{
+					return Property;
+				}
+			}
+			for (FProperty* Property = Type->PropertyLink; Property != Next; Property = Property->PropertyLinkNext)
+			{
+				if (Property->GetFName() == Name)
+				{
+					return Property;
+				}
+			}
+			return nullptr;
+		}
+
+		/** Reads a value in the form that the property writes. False after an error, as EndValue. */
+		bool ReadValue(FProperty* Property, int32 Index, int64 End)
+		{
+			const bool bHasDefault = Property->GetOffset_ForInternal() + Property->GetSize() <= DefaultsSize;
+			Ar.SetSerializedProperty(Property);
+			Property->SerializeItem(Ar, Property->ContainerPtrToValuePtr<uint8>(Data, Index), bHasDefault ? Property->ContainerPtrToValuePtr<uint8>(Defaults, Index) : nullptr);
+			return EndValue(Property, End);
+		}
+
+		/** Goes to the end of a value, of which the property may have read less. */
+		bool EndValue(const FProperty* Property, int64 End)
+		{
+			if (Ar.IsError())
+			{
+				return false;
+			}
+			const int64 Position = Ar.Tell();
+			if (Position > End)
+			{
+				// The value took bytes of its successor: what comes next cannot be trusted.
+				UE_LOG(LogTaggedProperties, Verbose, TEXT("%s is longer than its size by %lld bytes"), *Property->GetFullName(), Position - End);
+				Ar.SetError();
+				return false;
+			}
+			if (Position < End)
+			{
+				Ar.Seek(End);
+			}
+			return true;
+		}
+
+		const UStruct* Type;
+		FArchive& Ar;
+		uint8* Data;
+		const uint8* Defaults;
+		int32 DefaultsSize;		// they may be of a base, which lacks the members of this type
+		FProperty* Next;
+	};
 
 	void LoadTaggedProperties(const UStruct* Type, FArchive& Ar, uint8* Data, const UStruct* DefaultsType, const uint8* Defaults)
 	{
 		// Structures that hold lists of themselves nest as deep as the data says.
 		constexpr int32 MaxDepth = 200;
 		static thread_local int32 Depth = 0;
-		struct FDepth
-		{
-			FDepth() { ++Depth; }
-			~FDepth() { --Depth; }
-		} Nested;
-		if (Depth > MaxDepth)
+		if (Depth == MaxDepth)
 		{
 			Ar.SetError();
 			return;
 		}
-
-		const int32 DefaultsSize = Defaults && DefaultsType ? DefaultsType->GetPropertiesSize() : 0;
-		FProperty* Next = Type->PropertyLink;	// data mostly comes in the order of the members
-		for (;;)
-		{
-			FPropertyTag Tag;
-			Ar << Tag;
-			if (Ar.IsError() || Tag.Name.IsNone())
-			{
-				return;
-			}
-			if (!Ar.CheckCount(Tag.Size))
-			{
-				return;
-			}
-			const int64 End = Ar.Tell() + Tag.Size;
-
-			FProperty* Property = Next;
-			while (Property && Property->GetFName() != Tag.Name)
-			{
-				Property = Property->PropertyLinkNext;
-			}
-			for (FProperty* Earlier = Property ? nullptr : Type->PropertyLink; Earlier && Earlier != Next; Earlier = Earlier->PropertyLinkNext)
-			{
-				if (Earlier->GetFName() == Tag.Name)
-				{
-					Property = Earlier;
-					break;
-				}
-			}
-			if (!Property || uint32(Tag.ArrayIndex) >= uint32(Property->ArrayDim) || !Property->ShouldSerializeValue(Ar))
-			{
-				SkipTo(Ar, End);
-				continue;
-			}
-			Next = Property;
-
-			uint8* const Value = Property->ContainerPtrToValuePtr<uint8>(Data, Tag.ArrayIndex);
-			if (Tag.HasSameType(Property->GetTag()))
-			{
-				if (const FBoolProperty* const Bool = CastField<FBoolProperty>(Property))
-				{
-					Bool->SetPropertyValue(Value, Tag.BoolVal != 0);
-				}
-				else
-				{
-					const bool bHasDefault = Property->GetOffset_ForInternal() + Property->GetSize() <= DefaultsSize;
-					FProperty* const Outer = Ar.GetSerializedProperty();
-					Ar.SetSerializedProperty(Property);
-					Property->SerializeItem(Ar, Value, bHasDefault ? Property->ContainerPtrToValuePtr<uint8>(Defaults, Tag.ArrayIndex) : nullptr);
-					Ar.SetSerializedProperty(Outer);
-				}
-			}
-			else if (!Property->SerializeFromMismatchedTag(Tag, Ar, Value))
-			{
-				UE_LOG(LogTaggedProperties, Verbose, TEXT("%s was stored as %s and is left at its default"), *Property->GetFullName(), *Tag.Type.ToString());
-			}
-			if (Ar.IsError())
-			{
-				return;
-			}
-			if (Ar.Tell() > End)
-			{
-				// The value took bytes of its successor: what comes next cannot be trusted.
-				UE_LOG(LogTaggedProperties, Verbose, TEXT("%s is longer than its size of %d bytes"), *Property->GetFullName(), Tag.Size);
-				Ar.SetError();
-				return;
-			}
-			SkipTo(Ar, End);
-		}
+		++Depth;
+		FTaggedReader(Type, Ar, Data, DefaultsType, Defaults).Read();
+		--Depth;
 	}
 }
 

@@ -18,6 +18,7 @@ public:
 	FArchive& operator<<(FSoftObjectPtr& Value) override;
 	FArchive& operator<<(FSoftObjectPath& Value) override;
 	FArchive& operator<<(FWeakObjectPtr& Value) override;
+	ENameBytes GetNameBytes() const override;
 	FString GetArchiveName() const override { return TEXT("FObjectReader"); }
 
 protected:

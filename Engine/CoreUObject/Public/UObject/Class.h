@@ -61,6 +61,7 @@ public:
 	int32 MinAlignment = 1;
 
 	FProperty* PropertyLink = nullptr;		// all properties, from the most derived type to the base: PropertyLinkNext
+	FProperty* SaveGameLink = nullptr;		// those of them that saved games hold, which are few: SaveGameLinkNext
 	FReferenceSchemaSlot ReferenceSchema;	// see FReferenceSchema::Of
 
 	~UStruct() override;

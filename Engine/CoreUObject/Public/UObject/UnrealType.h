@@ -13,6 +13,7 @@
 class FArchive;
 class FMulticastScriptDelegate;
 class FOutputDevice;
+class FPreparedTag;
 class FPropertyTextReader;
 class FReferenceSchema;
 class FScriptDelegate;
@@ -69,6 +70,7 @@ public:
 	uint16 RepIndex = 0;
 	FName RepNotifyFunc;			// called after a replicated value arrived
 	FProperty* PropertyLinkNext = nullptr;	// the next one of the class, then those of its base
+	FProperty* SaveGameLinkNext = nullptr;	// the next one that saved games hold
 
 	FProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 	~FProperty() override;
@@ -145,13 +147,13 @@ public:
 	/** The compact form for the network. False if something could not be resolved yet. */
 	virtual bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData = nullptr) const;
 
-	/** Bytes that SerializeItem always writes, or 0 if that depends on the value. */
+	/** Bytes of a number, which SerializeItem stores as it is in memory; 0 for all other values. */
 	virtual int32 GetFixedSerializedSize() const { return 0; }
 
 	/** What stands before the property's values in tagged data, but for their size and index. Any thread. */
-	const FPropertyTag& GetTag() const
+	const FPreparedTag& GetTag() const
 	{
-		const FPropertyTag* const Known = __atomic_load_n(&Tag, __ATOMIC_ACQUIRE);
+		const FPreparedTag* const Known = __atomic_load_n(&Tag, __ATOMIC_ACQUIRE);
 		return LIKELY(Known != nullptr) ? *Known : MakeTag();
 	}
 
@@ -198,9 +200,9 @@ protected:
 	int32 Offset_Internal;
 
 private:
-	mutable const FPropertyTag* Tag = nullptr;
+	mutable const FPreparedTag* Tag = nullptr;
 
-	const FPropertyTag& MakeTag() const;
+	const FPreparedTag& MakeTag() const;
 	friend FProperty* CreateProperty(FFieldVariant Owner, const ReflectedTypes::FProperty& Table);
 };
 
