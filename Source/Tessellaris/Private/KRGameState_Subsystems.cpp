@@ -35,6 +35,7 @@
 #include "KRVehicleSubsystem.h"
 #include "KRWorldEventSubsystem.h"
 #include "KRWorldGridSubsystem.h"
+#include "SpawnSubsystem.h"
 #include "Tests/KRTestManager.h"
 #include "TimerManager.h"
 
@@ -78,21 +79,7 @@ void AKRGameState::Init()
 template<class T>
 void AKRGameState::SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSoftClassPtr<AKRSubsystem> spawnClass, FName spawnName )
 {
-	if( out_spawnedSubsystem )
-	{
-		UE_LOG( LogGame, Error, TEXT( "AKRGameState::SpawnSubsystem failed for '%s', already spawned or loaded." ), *spawnName.ToString() );
-		return;
-	}
-	if( spawnClass.IsNull() )
-	{
-		UE_LOG( LogGame, Error, TEXT( "AKRGameState::SpawnSubsystem failed for '%s', no class given." ), *spawnName.ToString() );
-		return;
-	}
-	FActorSpawnParameters Parameters;
-	Parameters.Name = spawnName;
-	Parameters.Owner = this;
-	out_spawnedSubsystem = CastChecked<T>( GetWorld()->SpawnActor( spawnClass.LoadSynchronous(), nullptr, nullptr, Parameters ), ECastCheckedType::NullAllowed );
-	check( out_spawnedSubsystem );
+	SpawnSubsystemFor( this, TEXT( "AKRGameState" ), out_spawnedSubsystem, spawnClass, spawnName );
 }
 
 void AKRGameState::SpawnSubsystems()

@@ -27,6 +27,7 @@
 #include "Materials/MaterialParameterCollection.h"
 #include "Materials/MaterialParameterCollectionInstance.h"
 #include "Settings/KRGameUserSettings.h"
+#include "SpawnSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldSettings)
 
@@ -64,25 +65,10 @@ template<class T>
 void AKRWorldSettings::SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSubclassOf<AInfo> spawnClass, FName spawnName )
 {
 	const ULevel* const Level = GetLevel();
-	if( !Level || Level != GetWorld()->PersistentLevel )
+	if( Level && Level == GetWorld()->PersistentLevel )
 	{
-		return;
+		SpawnSubsystemFor( this, TEXT( "AKRWorldSettings" ), out_spawnedSubsystem, TSoftClassPtr<AInfo>( spawnClass.Get() ), spawnName );
 	}
-	if( out_spawnedSubsystem )
-	{
-		UE_LOG( LogGame, Error, TEXT( "AKRWorldSettings::SpawnSubsystem failed for '%s', already spawned or loaded." ), *spawnName.ToString() );
-		return;
-	}
-	if( !spawnClass )
-	{
-		UE_LOG( LogGame, Error, TEXT( "AKRWorldSettings::SpawnSubsystem failed for '%s', no class given." ), *spawnName.ToString() );
-		return;
-	}
-	FActorSpawnParameters Parameters;
-	Parameters.Name = spawnName;
-	Parameters.Owner = this;
-	out_spawnedSubsystem = CastChecked<T>( GetWorld()->SpawnActor( spawnClass, nullptr, nullptr, Parameters ), ECastCheckedType::NullAllowed );
-	check( out_spawnedSubsystem );
 }
 
 void AKRWorldSettings::NotifyBeginPlay()
