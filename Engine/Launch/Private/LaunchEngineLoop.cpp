@@ -15,6 +15,8 @@
 #include "Modules/ModuleManager.h"
 #include "UObject/SoftObjectPath.h"
 
+#include <atomic>
+
 DEFINE_LOG_CATEGORY_STATIC(LogLaunch, Log, All);
 
 static TAutoConsoleVariable<float> CVarTickRate(
@@ -110,7 +112,7 @@ void FEngineLoop::Tick(float DeltaSeconds)
 
 void FEngineLoop::ProcessFrame(float DeltaSeconds)
 {
-	++GFrameCounter;
+	std::atomic_ref(GFrameCounter).fetch_add(1, std::memory_order_relaxed);		// any thread may log and tell it
 	++GFrameNumber;
 	FCoreDelegates::OnBeginFrame.Broadcast();
 	IConsoleManager::Get().CallAllConsoleVariableSinks();

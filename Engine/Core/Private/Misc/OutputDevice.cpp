@@ -11,6 +11,8 @@
 #include "Misc/Paths.h"
 #include "Misc/ScopeLock.h"
 
+#include <atomic>
+
 void FOutputDevice::Log(const FText& T)
 {
 	Log(T.ToString());
@@ -22,7 +24,7 @@ FString FOutputDeviceHelper::FormatLogLine(ELogVerbosity::Type Verbosity, const 
 	if (bWithTime)
 	{
 		Line = FDateTime::UtcNow().ToString(TEXT("[%Y.%m.%d-%H.%M.%S:%s]"));
-		Line.Appendf(TEXT("[%3llu]"), GFrameCounter % 1000);
+		Line.Appendf(TEXT("[%3llu]"), std::atomic_ref(GFrameCounter).load(std::memory_order_relaxed) % 1000);
 	}
 	if (!Category.IsNone())
 	{
