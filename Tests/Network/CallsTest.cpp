@@ -70,9 +70,11 @@ TEST_F(FCalls, MulticastsReachEverybodyOnce)
 	FTestWorld& Client = Join(Server);
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();
 	Actor->Multicast_Tell(TEXT("at once"));		// nobody knows the actor yet
+	Actor->Multicast_Hint(3);
 	Advance(0.2);
 	EXPECT_EQ(FNetEvents::Count(TEXT("client: told at once")), 2);
 	EXPECT_EQ(FNetEvents::Count(TEXT("server: told at once")), 1);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: hint 3")), 2);
 	Actor->Multicast_Hint(4);
 	Find<ANetActor>(Client)->Multicast_Tell(TEXT("myself"));
 	Advance(0.2);

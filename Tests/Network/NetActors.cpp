@@ -1,6 +1,7 @@
 #include "NetActors.h"
 
 #include "Components/SceneComponent.h"
+#include "Engine/ActorChannel.h"
 #include "Engine/NetDriver.h"
 #include "Engine/World.h"
 #include "Net/UnrealNetwork.h"
@@ -166,6 +167,11 @@ void ANetActor::OnRep_Pushed()
 	FNetEvents::Add(this, FString::Printf(TEXT("pushed %d"), Pushed));
 }
 
+void ANetActor::OnRep_Items()
+{
+	FNetEvents::Add(this, FString::Printf(TEXT("items %d"), Items.Items.Num()));
+}
+
 void ANetActor::Multicast_Tell_Implementation(const FString& What)
 {
 	FNetEvents::Add(this, TEXT("told ") + What);
@@ -211,6 +217,16 @@ ANetPushActor::ANetPushActor()
 {
 	bReplicates = true;
 	RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root"));
+}
+
+void ANetPushActor::Multicast_Ping_Implementation()
+{
+	FNetEvents::Add(this, TEXT("ping"));
+}
+
+bool ANetPushActor::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags)
+{
+	return Super::ReplicateSubobjects(Channel, Bunch, RepFlags) | (LoosePart && Channel->ReplicateSubobject(LoosePart, *Bunch, *RepFlags));
 }
 
 void ANetPushActor::SetValue(int32 NewValue)

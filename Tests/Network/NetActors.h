@@ -188,7 +188,7 @@ public:
 	UPROPERTY(ReplicatedUsing=OnRep_Pushed)
 	int32 Pushed = 0;
 
-	UPROPERTY(Replicated)
+	UPROPERTY(ReplicatedUsing=OnRep_Items)
 	FNetItemArray Items;
 
 	UPROPERTY(Replicated)
@@ -208,6 +208,8 @@ public:
 	void OnRep_Friend();
 	UFUNCTION()
 	void OnRep_Pushed();
+	UFUNCTION()
+	void OnRep_Items();
 
 	UFUNCTION(NetMulticast, Reliable)
 	void Multicast_Tell(const FString& What);
@@ -236,7 +238,15 @@ public:
 	UPROPERTY(Replicated)
 	int32 Value = 0;
 
+	/** Registered nowhere: the actor sends it by itself. */
+	UPROPERTY()
+	TObjectPtr<UNetPart> LoosePart;
+
+	UFUNCTION(NetMulticast, Reliable)
+	void Multicast_Ping();
+
 	void SetValue(int32 NewValue);
+	virtual bool ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags) override;
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
 };
 

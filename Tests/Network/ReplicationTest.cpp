@@ -188,6 +188,7 @@ TEST_F(FReplication, ReferencesAreFilledInWhenTheirObjectsArrive)
 	EXPECT_EQ(Copy->Items.Items[0].Target, Find<ANetPushActor>(Client));
 	EXPECT_EQ(FNetEvents::Count(TEXT("client: friend 1")), 1);
 	EXPECT_EQ(FNetEvents::Count(TEXT("client: item 4")), 1);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: items 1")), 1);
 }
 
 TEST_F(FReplication, FastArraysAndCustomDeltasSendDifferences)
@@ -287,6 +288,134 @@ TEST_F(FReplication, ActorsSleepWakeVanishAndAreTornOff)
 	Advance(0.2);
 	EXPECT_FALSE(IsValid(Copy));
 	EXPECT_GE(FNetEvents::Count(TEXT("channel closed")), 2);
+}
+
+TEST_F(FReplication, ANewOwnerGetsWhatIsHisOverABadLine)
+{
+	NetSockets::SetLocalConditions({.Delay = 0.05, .Loss = 0.4, .Seed = 6});
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	for (int32 Index = 0; Index < 20; ++Index)
+	{
+		Server->SpawnActor<ANetActor>()->OnlyForOwner = 3;
+	}
+	Advance(3.0);
+	for (TActorIterator<ANetActor> It(Server); It; ++It)
+	{
+		It->SetOwner(Server->GetFirstPlayerController());
+		Advance(0.1);
+	}
+	Advance(3.0);
+	int32 Num = 0;
+	for (TActorIterator<ANetActor> It(Client); It; ++It, ++Num)
+	{
+		EXPECT_EQ(It->OnlyForOwner, 3);
+	}
+	EXPECT_EQ(Num, 20);
+}
+
+TEST_F(FReplication, WhatAnotherClientIsToldFirstReachesAll)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Owner = Join(Server);
+	FTestWorld& Other = Join(Server);
+	FActorSpawnParameters Params;
+	Params.Owner = Server->GetFirstPlayerController();
+	ANetPushActor* Actor = Server->SpawnActor<ANetPushActor>(FVector(1e7, 0, 0), FRotator::ZeroRotator, Params);
+	Advance(1.0);
+	ASSERT_TRUE(Find<ANetPushActor>(Owner));
+	ASSERT_FALSE(Find<ANetPushActor>(Other));
+	Actor->SetValue(5);
+	Actor->bAlwaysRelevant = true;
+	Actor->Multicast_Ping();		// brings the actor to the other one at once
+	Advance(0.2);
+	ASSERT_TRUE(Find<ANetPushActor>(Other));
+	EXPECT_EQ(Find<ANetPushActor>(Other)->Value, 5);
+	EXPECT_EQ(Find<ANetPushActor>(Owner)->Value, 5);
+}
+
+TEST_F(FReplication, PartsThatTheActorSendsByItselfComeChangeAndGo)
+{
+	FTestWorld& Server = Open();
+	Join(Server);
+	ANetPushActor* Actor = Server->SpawnActor<ANetPushActor>();
+	Advance(0.2);
+	Actor->LoosePart = NewObject<UNetPart>(Actor);
+	Actor->LoosePart->Level = 2;
+	Actor->ForceNetUpdate();
+	Advance(0.2);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: part level 2")), 1);
+	Actor->LoosePart->Level = 3;
+	Advance(0.2);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: part level 3")), 1);
+}
+
+TEST_F(FReplication, ATornOffActorGoesOnFromItsLastValues)
+{
+	NetSockets::SetLocalConditions({.Delay = 0.05, .Loss = 0.3, .Seed = 9});
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* Actor = Server->SpawnActor<ANetActor>();
+	AdvanceUntil([&] { return Find<ANetActor>(Client) != nullptr; });
+	Actor->TearOff();
+	for (int32 Frame = 0; Frame < 90; ++Frame)
+	{
+		++Actor->Number;
+		Tick();
+	}
+	ANetActor* Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: torn off")), 1);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: channel closed")), 1);
+	const int32 Last = Copy->Number;
+	EXPECT_GT(Last, 7);
+	Actor->Multicast_Tell(TEXT("you too"));
+	Advance(2.0);
+	EXPECT_EQ(Copy->Number, Last);
+	int32 Num = 0;
+	for (TActorIterator<ANetActor> It(Client); It; ++It)
+	{
+		++Num;
+	}
+	EXPECT_EQ(Num, 1) << "a call has brought it back";
+}
+
+TEST_F(FReplication, AnActorOfTheMapThatComesBackIsTheSameOne)
+{
+	NetSockets::SetLocalConditions({.Delay = 0.1, .Jitter = 0.1, .Loss = 0.4, .Seed = 12});
+	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Net"), PlainGame);
+	Server->GetNetDriver()->RelevantTimeout = 0.05f;
+	FTestWorld& Client = Join(Server);
+	const auto CountNamed = [](UWorld* World, ANetActor*& OutActor)
+	{
+		int32 Num = 0;
+		for (TActorIterator<ANetActor> It(World); It; ++It)
+		{
+			if (It->GetFName() == TEXT("Changing"))
+			{
+				OutActor = *It;
+				++Num;
+			}
+		}
+		return Num;
+	};
+	ANetActor* Actor = nullptr;
+	ANetActor* Copy = nullptr;
+	ASSERT_EQ(CountNamed(Server, Actor), 1);
+	for (int32 Round = 0; Round < 30; ++Round)
+	{
+		Actor->bAlwaysRelevant = !Actor->bAlwaysRelevant;
+		Actor->bOnlyRelevantToOwner = !Actor->bAlwaysRelevant;
+		Actor->Number = 100 + Round;
+		Advance(0.2);
+	}
+	Actor->bAlwaysRelevant = true;
+	Advance(5.0);
+	ASSERT_EQ(CountNamed(Client, Copy), 1);
+	EXPECT_EQ(Copy->Number, Actor->Number);
+	Actor->Number = 1000;
+	Advance(2.0);
+	EXPECT_EQ(Copy->Number, 1000);
 }
 
 TEST_F(FReplication, MarksOfWorkerThreadsAreSent)

@@ -135,7 +135,7 @@ int64 UActorChannel::ReplicateActor()
 	UNetDriver* Driver = Connection->Driver;
 	FReplicationFlags Flags = MakeFlags();
 	FOutBunch Bunch(this);
-	bBunchIsReliable = false;
+	bBunchIsReliable = bIsLastUpdate;
 	PendingUpdates.Reset();
 
 	Bunch.bOpen = !bHasOpened;
@@ -172,7 +172,12 @@ int64 UActorChannel::ReplicateActor()
 
 	// What must arrive holds up what comes after it: a later value may not be overtaken by an earlier one.
 	Bunch.bReliable = Bunch.bOpen || bBunchIsReliable || NumUnacked() > 0;
-	if (!SendBunch(Bunch))
+	const bool bMustArrive = Bunch.bOpen || bBunchIsReliable;
+	if (SendBunch(Bunch))
+	{
+		LastMustArrive = bMustArrive ? GetLastSent() : LastMustArrive;
+	}
+	else
 	{
 		for (const FSentUpdate& Update : PendingUpdates)
 		{
@@ -247,7 +252,7 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 		return false;
 	}
 
-	const uint32 VersionBefore = Replicator.GetSentVersion();
+	const uint32 VersionBefore = Replicator.ConditionsDiffer(Flags) ? 0 : Replicator.GetSentVersion();
 	FNetBitWriter Payload(Bunch.PackageMap, 1024);
 	if (bIsActor)
 	{
@@ -260,6 +265,7 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 		}
 	}
 	const bool bHasValues = Replicator.Write(Payload, Flags, bBunchIsReliable);
+	bBunchIsReliable |= bHasValues && !Replicator.bIsKnown;		// what goes out at first only is not told again
 	if (!bHasValues && !bTellsRole && !bTellsClass)
 	{
 		Replicator.bIsKnown = true;
@@ -287,6 +293,12 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 
 bool UActorChannel::ReplicateSubobject(UObject* Obj, FOutBunch& Bunch, FReplicationFlags RepFlags)
 {
+	FNetworkObjectInfo* Info = Connection->Driver->FindNetworkObjectInfo(Actor.Get());
+	if (Info && !Info->bHasUnregisteredParts)
+	{
+		Info->bHasUnregisteredParts = true;		// from now on the actor itself has to be asked
+		Connection->Driver->ForceNetUpdate(Actor.Get());
+	}
 	return WriteObject(Bunch, Obj, RepFlags);
 }
 
@@ -348,12 +360,37 @@ void UActorChannel::ReceivedNak(int32 PacketId)
 	}
 }
 
+void UActorChannel::TearOff()
+{
+	// The last values have to arrive, and the actor may go on changing: all that may still be lost goes out once more, with them.
+	if (!IsReady())
+	{
+		return;
+	}
+	for (const FSentUpdate& Update : SentUpdates)
+	{
+		if (FObjectReplicator* Replicator = FindReplicator(Update.Object))
+		{
+			Replicator->Rewind(Update.VersionBefore);
+		}
+	}
+	SentUpdates.Reset();
+	bIsLastUpdate = true;
+	ReplicateActor();
+	Close(EChannelCloseReason::TearOff);
+}
+
 void UActorChannel::Close(EChannelCloseReason Reason)
 {
 	if (!Closing && Actor.Get(true) && Reason != EChannelCloseReason::ConnectionClosed)
 	{
-		Connection->ActorChannels.Remove(ActorKey);		// the actor may come back on another one
+		Connection->ActorChannels.Remove(ActorKey);
+		Connection->ClosingActors.Add(ActorKey);
 		Connection->Driver->NotifyChannel(ActorKey, Connection, nullptr);
+		if (AActor* Target = Actor.Get())
+		{
+			Target->NotifyActorChannelClosedForNetConnection(Connection);	// before it can have another one
+		}
 	}
 	UChannel::Close(Reason);
 }
@@ -361,6 +398,10 @@ void UActorChannel::Close(EChannelCloseReason Reason)
 void UActorChannel::CleanUp(EChannelCloseReason Reason)
 {
 	AActor* Target = Actor.Get(true);
+	if (Closing)
+	{
+		Connection->ClosingActors.Remove(ActorKey);
+	}
 	if (UActorChannel** Own = Connection->ActorChannels.Find(ActorKey); Own && *Own == this)
 	{
 		Connection->ActorChannels.Remove(ActorKey);
@@ -374,7 +415,10 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 	{
 		return;
 	}
-	Target->NotifyActorChannelClosedForNetConnection(Connection);
+	if (!Closing)
+	{
+		Target->NotifyActorChannelClosedForNetConnection(Connection);
+	}
 	if (OpenedLocally || Reason == EChannelCloseReason::ConnectionClosed)
 	{
 		return;
@@ -433,7 +477,8 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 
 	UWorld* World = Connection->GetWorld();
 	AActor* Target = static_cast<AActor*>(Object);
-	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class) && !Connection->FindActorChannelRef(Target))
+	const UActorChannel* Other = Connection->FindActorChannelRef(Target);
+	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class) && !(Other && Other->GetActor() == Target))
 	{
 		Target->ExchangeNetRoles(true);		// both sides made it; the server's word counts
 	}
@@ -500,8 +545,8 @@ UObject* UActorChannel::ReadPart(FInBunch& Bunch, EBlock Kind)
 			NewParts.Add(Object);
 		}
 	}
-	// A client can only speak of parts of this actor.
-	return Object && Object->IsIn(Actor.Get()) ? Object : nullptr;
+	// A client can only speak of parts of this actor, wherever they lie.
+	return Object && (Object->IsIn(Actor.Get()) || FindReplicator(Object)) ? Object : nullptr;
 }
 
 void UActorChannel::RemovePart(UObject* Part)
@@ -641,7 +686,8 @@ void UActorChannel::ReadArrived()
 bool UActorChannel::SendCall(UObject* Target, UFunction* Function, void* Parms)
 {
 	FOutBunch Bunch(this);
-	Bunch.bReliable = Function->HasAnyFunctionFlags(FUNC_NetReliable);
+	// A call must not overtake the object that it is for.
+	Bunch.bReliable = Function->HasAnyFunctionFlags(FUNC_NetReliable) || GetFirstUnacked() <= LastMustArrive;
 	FNetBitWriter Payload(Bunch.PackageMap, 1024);
 	if (!NetCalls::Write(Payload, Target, Function, Parms))
 	{

@@ -492,9 +492,9 @@ void UNetDriver::TickFlush(float DeltaTime)
 	{
 		return;
 	}
-	if (IsServer() && World && ClientConnections.Num() > 0)
+	if (IsServer() && World)
 	{
-		ServerReplicateActors(DeltaTime);
+		ClientConnections.Num() > 0 ? ServerReplicateActors(DeltaTime) : ForgetNewActors();
 	}
 	for (UNetConnection* Connection : ClientConnections)
 	{

@@ -240,7 +240,7 @@ void UNetDriver::UpdateActors()
 		const FReplicatedObject* Object = static_cast<FReplicatedObject*>(Marks->Owner);
 		if (const FNetworkObjectInfo* Info = FindNetworkObjectInfo(Object->Actor))
 		{
-			Wake(*Info);
+			UpdateTimes[Info->Index] = FMath::Min(UpdateTimes[Info->Index], Info->NextUpdateTime);
 		}
 		Marks = Marks->Dequeue();
 	}
@@ -263,6 +263,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		return;
 	}
 	Info.bForceUpdate = false;
+	Info.NextUpdateTime = ElapsedTime + 1.0 / FMath::Max(Actor->NetUpdateFrequency, 0.01f);
 
 	// What the engine itself has marked is looked at all the same, but seldom: not everybody sets it through its function.
 	const double WatchPeriod = 4.0 / FMath::Max(Actor->MinNetUpdateFrequency, 0.01f);
@@ -280,7 +281,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	{
 		Parts = Parts * 31 + Object->GetUniqueID();
 		const TSharedPtr<FReplicatedObject>* Known = ReplicatedObjects.Find(Object);
-		if (!Known)
+		if (!Known || (*Known)->GetWeak().Get(true) != Object)
 		{
 			bChanged = true;	// a new part
 			return;
@@ -288,9 +289,8 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		bIsPushBased &= (*Known)->GetLayout().IsPushBased();
 		FConditionTracker Tracker(**Known);
 		PreReplication(Tracker);
-		const uint32 Before = (*Known)->GetVersion();
 		(*Known)->Update(ReplicationFrame, bLookAtWatched);
-		bChanged |= (*Known)->GetVersion() != Before;
+		bChanged |= (*Known)->TakeNews();
 	};
 	Look(Actor, [Actor](IRepChangedPropertyTracker& Tracker)
 	{
@@ -317,7 +317,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	Actor->ForgetGoneSubObjects();
 	bChanged |= Parts != Info.Parts;		// one may be gone: clients have to hear of it
 	Info.Parts = Parts;
-	UpdateTimes[Info.Index] = bIsPushBased ? Info.NextWatchTime : ElapsedTime + 1.0 / FMath::Max(Actor->NetUpdateFrequency, 0.01f);
+	UpdateTimes[Info.Index] = bIsPushBased ? FMath::Max(Info.NextWatchTime, Info.NextUpdateTime) : Info.NextUpdateTime;
 
 	if (bChanged)
 	{
@@ -355,17 +355,21 @@ void UNetDriver::ServerReplicateActors(float DeltaSeconds)
 	if (ReplicationDriver)
 	{
 		ReplicationDriver->ServerReplicateActors(DeltaSeconds);
-		return;
 	}
 	for (UNetConnection* Connection : ClientConnections)
 	{
-		if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetConnectionState() == USOCK_Open && Connection->OwningActor)
+		if (!ReplicationDriver && Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetConnectionState() == USOCK_Open && Connection->OwningActor)
 		{
 			const FNetViewer Viewer(Connection);
 			ChooseActors(Connection, Viewer, DeltaSeconds);
 			SendQueuedChannels(Connection, Viewer);
 		}
 	}
+	ForgetNewActors();
+}
+
+void UNetDriver::ForgetNewActors()
+{
 	for (const TWeakObjectPtr<AActor>& Actor : NewActors)
 	{
 		if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor.Get()))
@@ -394,9 +398,9 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 		UActorChannel* Channel = Info.Channels.IsValidIndex(Connection->Slot) ? Info.Channels[Connection->Slot] : nullptr;
 		if (Actor->bTearOff)
 		{
-			if (Channel && Channel->IsInSync())
+			if (Channel)
 			{
-				Channel->Close(EChannelCloseReason::TearOff);
+				Channel->TearOff();
 			}
 			return;
 		}
@@ -417,7 +421,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 				Channel->Close(EChannelCloseReason::Relevancy);
 			}
 		}
-		else if (bIsRelevant && (!Actor->bNetTemporary || Info.bIsNew))
+		else if (bIsRelevant && (!Actor->bNetTemporary || Info.bIsNew) && !Connection->IsClosing(Actor))
 		{
 			Candidates.Add({Actor, Actor->GetNetPriority(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, nullptr, 1.f, false)});
 		}
@@ -527,7 +531,7 @@ bool UNetDriver::SendCallTo(UNetConnection* Connection, AActor* Actor, UObject* 
 	if (!Channel)
 	{
 		AddNetworkActor(Actor);		// it may still be in the middle of its spawn
-		if (!FindNetworkObjectInfo(Actor) || !IsLevelInitializedForActor(Actor, Connection))
+		if (!FindNetworkObjectInfo(Actor) || Actor->bTearOff || Connection->IsClosing(Actor) || !IsLevelInitializedForActor(Actor, Connection))
 		{
 			return false;
 		}

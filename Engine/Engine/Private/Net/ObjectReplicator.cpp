@@ -228,7 +228,7 @@ void FObjectReplicator::ReadItem(FNetBitReader& Reader, int32 Item)
 	Map->ResetTrackedGuids(false);
 }
 
-void FObjectReplicator::ReadCustomDelta(FNetBitReader* Reader, int32 Item)
+bool FObjectReplicator::ReadCustomDelta(FNetBitReader* Reader, int32 Item)
 {
 	FNetDeltaSerializeInfo Info;
 	MakeInfo(Info, Item);
@@ -250,6 +250,7 @@ void FObjectReplicator::ReadCustomDelta(FNetBitReader* Reader, int32 Item)
 	{
 		WaitingCustom.Remove(Item);
 	}
+	return Info.bOutSomeObjectsWereMapped;
 }
 
 bool FObjectReplicator::ReadArrived()
@@ -281,7 +282,16 @@ bool FObjectReplicator::ReadArrived()
 	}
 	for (const int32 Item : WaitingCustom.Array())
 	{
-		ReadCustomDelta(nullptr, Item);
+		const int32 NumNotifies = Notifies.Num();
+		KeepOldValue(Item);
+		if (ReadCustomDelta(nullptr, Item))
+		{
+			BeginReceive();
+		}
+		else if (Notifies.Num() > NumNotifies)
+		{
+			ForgetOldValue(Notifies.Pop());		// still nothing to tell
+		}
 	}
 	return bIsReceiving;
 }

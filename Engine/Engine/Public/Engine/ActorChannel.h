@@ -33,6 +33,8 @@ public:
 	bool ReplicateSubobject(UActorComponent* Component, FOutBunch& Bunch, FReplicationFlags RepFlags) { return ReplicateSubobject(reinterpret_cast<UObject*>(Component), Bunch, RepFlags); }
 	/** True each time the key is another one than the last time for this object. */
 	bool KeyNeedsToReplicate(int32 ObjID, int32 RepKey);
+	/** Lets the client go on with the actor by itself, with what it is now. */
+	void TearOff();
 	/** Everything that the client is to know has been sent, and has arrived. */
 	bool IsInSync() const;
 	bool HasOpened() const { return bHasOpened; }
@@ -94,8 +96,10 @@ private:
 	TArray<UObject*> CreatedParts;							// on a client; kept alive as long as the server has them
 	TArray<UObject*> NewParts;								// of the bunch at hand
 	TMap<int32, int32> RepKeys;
+	int32 LastMustArrive = 0;		// the last reliable bunch without which later ones make no sense
 	uint8 SentRole = 0;
 	bool bHasOpened = false;
 	bool bBunchIsReliable = false;
+	bool bIsLastUpdate = false;
 	bool bSpawned = false;
 };

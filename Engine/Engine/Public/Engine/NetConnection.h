@@ -132,6 +132,8 @@ public:
 	// Channels
 
 	UActorChannel* FindActorChannelRef(const AActor* Actor) const { return ActorChannels.FindRef(Actor); }
+	/** The client has yet to hear that its last channel for the actor has ended. It gets no other one before that, or the two could arrive in the wrong order. */
+	bool IsClosing(const AActor* Actor) const { return ClosingActors.Contains(Actor); }
 	const TMap<const AActor*, UActorChannel*>& ActorChannelMap() const { return ActorChannels; }
 	UChannel* FindChannel(int32 ChIndex) const { return Channels.IsValidIndex(ChIndex) ? Channels[ChIndex] : nullptr; }
 	UActorChannel* FindActorChannel(int32 ChIndex) const;
@@ -223,6 +225,7 @@ private:
 	TArray<UChannel*> Channels;
 	TDeque<TPair<int32, double>> FreeChannels;		// with the moment when they became free
 	TMap<const AActor*, UActorChannel*> ActorChannels;
+	TSet<const AActor*> ClosingActors;
 	UControlChannel* ControlChannel = nullptr;
 	TSet<int32> WaitingChannels;
 	TArray<int32> DoneChannels;

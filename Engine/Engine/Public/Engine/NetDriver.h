@@ -42,6 +42,7 @@ struct FNetworkObjectInfo
 	int32 Index = 0;
 	TArray<UActorChannel*> Channels;	// by the connection's slot; null for a client that does not know the actor
 	int32 NumChannels = 0;
+	double NextUpdateTime = 0.0;	// by its frequency
 	double NextWatchTime = 0.0;
 	uint32 Parts = 0;				// tells one set of replicated parts from another
 	bool bForceUpdate = false;		// at the next chance, with all values looked at
@@ -185,6 +186,7 @@ private:
 	/** Has the actor looked at in the next frame. */
 	void Wake(const FNetworkObjectInfo& Info) { UpdateTimes[Info.Index] = 0.0; }
 	void ServerReplicateActors(float DeltaSeconds);
+	void ForgetNewActors();
 	void ChooseActors(UNetConnection* Connection, const FNetViewer& Viewer, float DeltaSeconds);
 	void SendQueuedChannels(UNetConnection* Connection, const FNetViewer& Viewer);
 	void SendDestroyed(UNetConnection* Connection, FName LevelName, FName ActorName) const;

@@ -7,6 +7,7 @@
 #include "Net/Core/PushModel/PushModel.h"
 #include "UObject/CoreNet.h"
 #include "UObject/WeakObjectPtr.h"
+#include <utility>
 
 class AActor;
 class FProperty;
@@ -81,6 +82,8 @@ public:
 	void Update(uint32 Frame, bool bLookAtWatched);
 	/** Goes up with each change. */
 	uint32 GetVersion() const { return Version; }
+	/** Whether there were changes since this was last asked: all connections have to be told, whoever found them. */
+	bool TakeNews() { return std::exchange(ToldVersion, Version) != Version; }
 	bool HasCustomDeltas() const { return bHasCustomDeltas; }
 	const FRepLayout& GetLayout() const { return *Layout; }
 	UObject* GetObject() const { return Object; }
@@ -103,6 +106,7 @@ private:
 	uint8* Shadow;
 	TArray<uint32> Changes;
 	uint32 Version = 1;
+	uint32 ToldVersion = 1;
 	uint32 UpdatedFrame = 0;
 	bool bHasCustomDeltas = false;
 	FCustomPropertyConditionState CustomConditions;
@@ -166,7 +170,8 @@ private:
 
 	bool WriteCustomDelta(FNetBitWriter& Writer, int32 Item);
 	void ReadItem(FNetBitReader& Reader, int32 Item);
-	void ReadCustomDelta(FNetBitReader* Reader, int32 Item);
+	/** Without a reader: fills in references that have arrived. True if there were some. */
+	bool ReadCustomDelta(FNetBitReader* Reader, int32 Item);
 	void BeginReceive();
 	void KeepOldValue(int32 Item);
 	void ForgetOldValue(const FNotify& Notify) const;

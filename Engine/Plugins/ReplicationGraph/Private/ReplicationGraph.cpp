@@ -343,11 +343,11 @@ void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, 
 	}
 
 	UActorChannel* Channel = Info.Channel;
-	if (Actor->GetTearOff() && (!Channel || !Channel->bIsQueued))
+	if (Actor->GetTearOff())
 	{
-		if (Channel && Channel->IsInSync())
+		if (Channel)
 		{
-			Channel->Close(EChannelCloseReason::TearOff);
+			Channel->TearOff();
 		}
 		return;
 	}
@@ -357,7 +357,7 @@ void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, 
 		return;
 	}
 	const bool bForced = GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0;
-	if ((Info.NextReplicationFrameNum > ReplicationGraphFrame && !bForced) || !NetDriver->IsLevelInitializedForActor(Actor, Manager.NetConnection))
+	if ((Info.NextReplicationFrameNum > ReplicationGraphFrame && !bForced) || (!Channel && Manager.NetConnection->IsClosing(Actor)) || !NetDriver->IsLevelInitializedForActor(Actor, Manager.NetConnection))
 	{
 		return;
 	}
@@ -458,7 +458,7 @@ int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicat
 		for (AActor* Dependent : FActorRepListRefView(Info.GlobalInfo->GetDependentActorList()))
 		{
 			FConnectionReplicationActorInfo& DependentInfo = Manager.ActorInfoMap.FindOrAdd(Dependent);
-			if (!DependentInfo.Channel && IsActorValidForReplicationGather(Dependent))
+			if (!DependentInfo.Channel && IsActorValidForReplicationGather(Dependent) && !Manager.NetConnection->IsClosing(Dependent))
 			{
 				NumBits += ReplicateSingleActor(Dependent, DependentInfo, Manager);
 			}
