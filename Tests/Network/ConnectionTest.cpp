@@ -19,16 +19,13 @@ static FString Describe(UWorld* World)
 	{
 		FString Line = FString::Printf(TEXT("%s: %d %s %s %d %d friend %s items"), *It->GetActorLocation().ToString(), It->Number, *It->Text, *It->Place.ToString(), It->Pushed, It->Counter.Value,
 			It->Friend ? *It->Friend->GetActorLocation().ToString() : TEXT("none"));
-		TArray<int32> Values;
+		TArray<FString> Items;
 		for (const FNetItem& Item : It->Items.Items)
 		{
-			Values.Add(Item.Value);
+			Items.Add(FString::Printf(TEXT(" %d for %s"), Item.Value, Item.Target ? *Item.Target->GetActorLocation().ToString() : TEXT("none")));
 		}
-		Values.Sort();
-		for (const int32 Value : Values)
-		{
-			Line += FString::Printf(TEXT(" %d"), Value);
-		}
+		Items.Sort();
+		Line += FString::Join(Items, TEXT(","));
 		for (const UNetPart* Part : It->Parts)
 		{
 			Line += FString::Printf(TEXT(" part %d"), Part ? Part->Level : -1);
@@ -54,6 +51,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 	{
 		Server->GetNetDriver()->SetReplicationDriver(NewObject<UBasicReplicationGraph>(Server->GetNetDriver()));
 	}
+	Server->GetNetDriver()->RelevantTimeout = 0.3f;		// actors go and come back all the time
 	FTestWorld& First = Join(Server);
 	FTestWorld& Second = Join(Server);
 	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
@@ -70,7 +68,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 		{
 			const int32 Index = Random.RandHelper(Actors.Num());
 			ANetActor* Actor = Actors[Index];
-			switch (Random.RandHelper(13))
+			switch (Random.RandHelper(15))
 			{
 			case 0: Actor->Number = Frame; break;
 			case 1: Actor->Text = FString::Printf(TEXT("%d"), Frame); break;
@@ -80,6 +78,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 			case 5: Actor->Friend = Actors[Random.RandHelper(Actors.Num())]; break;
 			case 6:
 				Actor->Items.Items.AddDefaulted_GetRef().Value = Frame;
+				Actor->Items.Items.Last().Target = Actors[Random.RandHelper(Actors.Num())];
 				Actor->Items.MarkItemDirty(Actor->Items.Items.Last());
 				break;
 			case 7:
@@ -92,13 +91,25 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 			case 8: Actor->AddPart(Frame); break;
 			case 9: Actor->FlushNetDormancy(); break;
 			case 10: Actor->SetNetDormancy(Random.FRand() < 0.5f ? DORM_DormantAll : DORM_Awake); break;
-			case 11: Actor->bAlwaysRelevant = !Actor->bAlwaysRelevant; break;
+			case 11:
+				Actor->bAlwaysRelevant = !Actor->bAlwaysRelevant;
+				Actor->bOnlyRelevantToOwner = !Actor->bAlwaysRelevant;
+				break;
+			case 12:
+				if (Actor->Parts.Num() > 0)
+				{
+					Actor->Parts.Last()->Level = Frame;
+				}
+				break;
+			case 13: Actor->SetOwner(Actor->GetOwner() ? nullptr : Server->GetFirstPlayerController()); break;
 			default:
 				if (Random.FRand() < 0.05f)
 				{
 					for (ANetActor* Other : Actors)
 					{
 						Other->Friend = Other->Friend == Actor ? nullptr : Other->Friend.Get();
+						Other->Items.Items.RemoveAll([Actor](const FNetItem& Item) { return Item.Target == Actor; });
+						Other->Items.MarkArrayDirty();
 					}
 					Actor->Destroy();
 					Actors.RemoveAt(Index);
@@ -110,6 +121,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 	for (ANetActor* Actor : Actors)
 	{
 		Actor->bAlwaysRelevant = true;
+		Actor->bOnlyRelevantToOwner = false;
 		Actor->SetNetDormancy(DORM_Awake);
 	}
 	Advance(5.0);

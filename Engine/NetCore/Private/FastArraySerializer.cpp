@@ -11,16 +11,12 @@ void FFastArraySerializer::ReadItem(FNetDeltaSerializeInfo& Parms, UScriptStruct
 	Parms.NetSerializeCB->NetSerializeStruct(Parms);
 
 	WaitingItems.Remove(ReplicationID);
-	if (Parms.Map->GetTrackedUnmappedGuids().Num() > 0 && !Parms.Reader->IsError())
+	if (!Parms.Map->GetTrackedReferences().IsEmpty() && !Parms.Reader->IsError())
 	{
 		FWaitingItem& Waiting = WaitingItems.Add(ReplicationID);
-		Waiting.Missing = Parms.Map->GetTrackedUnmappedGuids();
+		Waiting.References = Parms.Map->GetTrackedReferences();
 		Start.Copy(*Parms.Reader, Waiting.Bits);
 		Waiting.NumBits = Parms.Reader->GetPosBits() - Start.GetPos();
-		if (Parms.GatherGuidReferences)
-		{
-			Parms.GatherGuidReferences->Append(Waiting.Missing);
-		}
 	}
 	Parms.Map->ResetTrackedGuids(true);
 }

@@ -26,6 +26,30 @@ const TCHAR* RPC_GetLastFailedReason()
 	return LastFailedReason.IsEmpty() ? nullptr : *LastFailedReason;
 }
 
+bool FNetReferences::HasMissing() const
+{
+	for (const auto& [Guid, Object] : Objects)
+	{
+		if (!Object.IsValid())
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+bool FNetReferences::HasArrivals(UPackageMap& Map) const
+{
+	for (const auto& [Guid, Object] : Objects)
+	{
+		if (!Object.IsValid() && Map.GetObjectFromNetGUID(Guid, false))
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
 bool UPackageMap::SerializeName(FArchive& Ar, FName& InName)
 {
 	FString Text = Ar.IsLoading() ? FString() : InName.ToString();

@@ -10,6 +10,7 @@
 #include "UObject/CoreNetTypes.h"
 #include "UObject/Object.h"
 #include "UObject/ObjectMacros.h"
+#include "UObject/WeakObjectPtr.h"
 #include "CoreNet.generated.h"
 
 class FProperty;
@@ -40,6 +41,21 @@ public:
 	bool operator==(const FLifetimeProperty& Other) const { return RepIndex == Other.RepIndex; }
 };
 
+/** What the references in a value led to when it was read: objects come late, and those of a world go and come back as others. */
+class COREUOBJECT_API FNetReferences
+{
+public:
+	void Add(const FNetworkGUID& Guid, const UObject* Object) { Objects.Add(Guid, Object); }
+	bool IsEmpty() const { return Objects.IsEmpty(); }
+	/** Something is not there, or not there any more. */
+	bool HasMissing() const;
+	/** Something that was missing is there. */
+	bool HasArrivals(UPackageMap& Map) const;
+
+private:
+	TMap<FNetworkGUID, TWeakObjectPtr<const UObject>> Objects;
+};
+
 /** Stands between objects and the numbers that a connection knows them by. */
 UCLASS(Abstract, Transient)
 class COREUOBJECT_API UPackageMap : public UObject
@@ -55,13 +71,13 @@ public:
 	virtual FNetworkGUID GetNetGUIDFromObject(const UObject* InObject) const { return FNetworkGUID(); }
 	virtual bool IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const { return false; }
 
-	// While a value is read: which references in it could not be resolved. The value is read again when they arrive.
-	void ResetTrackedGuids(bool bShouldTrack) { TrackedUnmappedNetGuids.Reset(); bTracksUnmapped = bShouldTrack; }
-	const TSet<FNetworkGUID>& GetTrackedUnmappedGuids() const { return TrackedUnmappedNetGuids; }
+	// While a value is read: the references in it that may lead elsewhere later. Then the value is to be read again.
+	void ResetTrackedGuids(bool bShouldTrack) { TrackedReferences = FNetReferences(); bTracksReferences = bShouldTrack; }
+	const FNetReferences& GetTrackedReferences() const { return TrackedReferences; }
 
 protected:
-	TSet<FNetworkGUID> TrackedUnmappedNetGuids;
-	bool bTracksUnmapped = false;
+	FNetReferences TrackedReferences;
+	bool bTracksReferences = false;
 };
 
 /** Writes bits for one connection: references become the numbers that it knows. */
@@ -139,7 +155,5 @@ struct FNetDeltaSerializeInfo
 	/** No bytes: references that were missing may be there now. */
 	bool bUpdateUnmappedObjects = false;
 	bool bOutSomeObjectsWereMapped = false;
-	bool bOutHasMoreUnmapped = false;
-	/** With NewState: receives the numbers of all objects that the value waits for. */
-	TSet<FNetworkGUID>* GatherGuidReferences = nullptr;
+	bool bOutHasMoreUnmapped = false;						// or some that are there now, but may go and come back
 };

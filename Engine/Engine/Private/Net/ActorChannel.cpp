@@ -411,8 +411,13 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 	{
 		Connection->ReplicationConnectionDriver->NotifyActorChannelRemoved(const_cast<AActor*>(ActorKey));
 	}
+	if (!Connection->Driver->IsServer())
+	{
+		Connection->Driver->NotifyLost();
+	}
 	if (!IsValid(Target))
 	{
+		RemoveCreatedParts();
 		return;
 	}
 	if (!Closing)
@@ -437,7 +442,17 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 	{
 		Target->PreDestroyFromReplication();
 		Target->Destroy(true);
+		RemoveCreatedParts();
 	}
+}
+
+void UActorChannel::RemoveCreatedParts()
+{
+	for (UObject* Part : CreatedParts)
+	{
+		Part->MarkAsGarbage();		// the actor may come back before they are collected, and gets new ones
+	}
+	CreatedParts.Reset();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -440,6 +440,16 @@ void UNetDriver::ReadArrivedReferences()
 {
 	// Most of what is missing arrives over the network; assets and parts may appear by themselves.
 	constexpr double Interval = 0.5;
+	if (std::exchange(bLostObjects, false))
+	{
+		for (const auto& [Actor, Channel] : ServerConnection->ActorChannelMap())
+		{
+			if (Channel->IsWaiting())
+			{
+				WaitingChannels.Add(Channel->ChIndex);
+			}
+		}
+	}
 	if (WaitingChannels.IsEmpty() || (GuidCache->GetNumArrivals() == SeenArrivals && ElapsedTime - LastArrivalCheck < Interval))
 	{
 		return;

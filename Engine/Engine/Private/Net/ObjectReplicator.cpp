@@ -213,12 +213,12 @@ void FObjectReplicator::ReadItem(FNetBitReader& Reader, int32 Item)
 	const FBitReaderMark Start(Reader);
 	Map->ResetTrackedGuids(true);
 	Entry.Property->NetSerializeItem(Reader, Map, reinterpret_cast<uint8*>(Object.Get()) + Entry.Offset);
-	if (Map->GetTrackedUnmappedGuids().Num() > 0 && !Reader.IsError())
+	if (!Map->GetTrackedReferences().IsEmpty() && !Reader.IsError())
 	{
 		FWaitingValue Value;
 		Start.Copy(Reader, Value.Bits);
 		Value.NumBits = Reader.GetPosBits() - Start.GetPos();
-		Value.Missing = Map->GetTrackedUnmappedGuids();
+		Value.References = Map->GetTrackedReferences();
 		Waiting.Add(Item, MoveTemp(Value));
 	}
 	else
@@ -253,6 +253,18 @@ bool FObjectReplicator::ReadCustomDelta(FNetBitReader* Reader, int32 Item)
 	return Info.bOutSomeObjectsWereMapped;
 }
 
+bool FObjectReplicator::IsWaiting() const
+{
+	for (const TPair<int32, FWaitingValue>& Pair : Waiting)
+	{
+		if (Pair.Value.References.HasMissing())
+		{
+			return true;
+		}
+	}
+	return WaitingCustom.Num() > 0;
+}
+
 bool FObjectReplicator::ReadArrived()
 {
 	if (!Object.IsValid())
@@ -266,14 +278,9 @@ bool FObjectReplicator::ReadArrived()
 	Waiting.GetKeys(Items);
 	for (const int32 Item : Items)
 	{
-		const FWaitingValue Value = Waiting[Item];
-		bool bArrived = false;
-		for (const FNetworkGUID& Missing : Value.Missing)
+		if (Waiting[Item].References.HasArrivals(*Map))
 		{
-			bArrived |= Map->GetObjectFromNetGUID(Missing, false) != nullptr;
-		}
-		if (bArrived)
-		{
+			const FWaitingValue Value = Waiting[Item];
 			BeginReceive();
 			KeepOldValue(Item);
 			FNetBitReader Reader(Map, Value.Bits.GetData(), Value.NumBits);

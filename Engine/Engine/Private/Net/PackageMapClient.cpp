@@ -310,12 +310,12 @@ bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*&
 		return !Ar.IsError();
 	}
 	Obj = GetObjectFromNetGUID(Guid, false);
+	if (bTracksReferences && (!Obj || Obj->GetWorld()))
+	{
+		TrackedReferences.Add(Guid, Obj);
+	}
 	if (!Obj)
 	{
-		if (bTracksUnmapped)
-		{
-			TrackedUnmappedNetGuids.Add(Guid);
-		}
 		return false;
 	}
 	if (InClass && !Obj->IsA(InClass) && !Obj->GetClass()->ImplementsInterface(InClass))

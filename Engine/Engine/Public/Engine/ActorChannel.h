@@ -87,6 +87,7 @@ private:
 	UObject* ReadPart(FInBunch& Bunch, EBlock Kind);
 	void ReadCall(FNetBitReader& Reader, UObject* Target);
 	void RemovePart(UObject* Part);
+	void RemoveCreatedParts();
 
 	TWeakObjectPtr<AActor> Actor;
 	const AActor* ActorKey = nullptr;

@@ -169,6 +169,8 @@ public:
 	void QueueChannel(UActorChannel* Channel);
 	/** The channel has values that wait for objects. */
 	void NotifyWaiting(UActorChannel* Channel);
+	/** Objects have gone that values may refer to. They may come back. */
+	void NotifyLost() { bLostObjects = true; }
 	void NotifyPeerEncrypts(UNetConnection* Connection);
 	void NotifyLevelVisible(UNetConnection* Connection, FName PackageName);
 	void NotifyChannel(const AActor* Actor, const UNetConnection* Connection, UActorChannel* Channel);
@@ -216,6 +218,7 @@ private:
 	TMap<UClass*, TSharedPtr<FRepLayout>> RepLayouts;
 
 	TSet<int32> WaitingChannels;		// of a client
+	bool bLostObjects = false;
 	bool bToldLoss = false;
 	int32 SeenArrivals = 0;
 	double LastArrivalCheck = 0.0;

@@ -146,7 +146,8 @@ public:
 	void Read(FNetBitReader& Reader);
 	/** Fills in references that have arrived. True if there were some. */
 	bool ReadArrived();
-	bool IsWaiting() const { return Waiting.Num() > 0 || WaitingCustom.Num() > 0; }
+	/** Something that its values refer to is missing. */
+	bool IsWaiting() const;
 	/** After all values of a message: tells the object of it. */
 	void CallNotifies();
 
@@ -160,7 +161,7 @@ private:
 	{
 		TArray<uint8> Bits;
 		int64 NumBits;
-		TSet<FNetworkGUID> Missing;
+		FNetReferences References;
 	};
 	struct FNotify
 	{
@@ -182,7 +183,7 @@ private:
 	uint32 SentVersion = 0;
 	uint32 SentConditions = 0;
 	TMap<int32, TSharedPtr<INetDeltaBaseState>> CustomStates;
-	TMap<int32, FWaitingValue> Waiting;
+	TMap<int32, FWaitingValue> Waiting;		// all with references that may lead elsewhere later
 	TSet<int32> WaitingCustom;
 	TArray<FNotify> Notifies;
 	bool bIsReceiving = false;

@@ -352,12 +352,12 @@ bool FKRConditionalPropertyReplicatorState::ReadProperty( FNetDeltaSerializeInfo
 	info.Map->ResetTrackedGuids( true );
 	const bool HasRead = NetDeltaSerializeProperty( info, Property, Value, nullptr ) && !info.Reader->IsError();
 	mWaitingValues.Remove( propertyIndex );
-	if( HasRead && Property.Kind != EKRCondPropertyKind::DeltaStruct && info.Map->GetTrackedUnmappedGuids().Num() > 0 )
+	if( HasRead && Property.Kind != EKRCondPropertyKind::DeltaStruct && !info.Map->GetTrackedReferences().IsEmpty() )
 	{
 		FWaitingValue& Waiting = mWaitingValues.Add( propertyIndex );
 		Start.Copy( *info.Reader, Waiting.Bits );
 		Waiting.NumBits = info.Reader->GetPosBits() - Start.GetPos();
-		Waiting.Missing = info.Map->GetTrackedUnmappedGuids();
+		Waiting.References = info.Map->GetTrackedReferences();
 	}
 
 	if( Notify )
@@ -377,13 +377,9 @@ bool FKRConditionalPropertyReplicatorState::ReadArrived( FNetDeltaSerializeInfo&
 	TArray<int32> Arrived;
 	for( const TPair<int32, FWaitingValue>& Pair : mWaitingValues )
 	{
-		for( const FNetworkGUID& Missing : Pair.Value.Missing )
+		if( Pair.Value.References.HasArrivals( *info.Map ) )
 		{
-			if( info.Map->GetObjectFromNetGUID( Missing, false ) )
-			{
-				Arrived.Add( Pair.Key );
-				break;
-			}
+			Arrived.Add( Pair.Key );
 		}
 	}
 	for( const int32 Index : Arrived )

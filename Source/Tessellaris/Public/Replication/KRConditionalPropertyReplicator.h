@@ -91,12 +91,12 @@ public:
 	FSimpleMulticastDelegate mOnInvalidateRelevantPropertiesCache;
 
 private:
-	/** What came with references to objects that are not here yet. */
+	/** What came with references to objects that are not here yet, or may go and come back. */
 	struct FWaitingValue
 	{
 		TArray<uint8> Bits;
 		int64 NumBits = 0;
-		TSet<FNetworkGUID> Missing;
+		FNetReferences References;
 	};
 
 	static FStructProperty* ValidateReplicatorPropertyPreconditions( UClass* inClass );

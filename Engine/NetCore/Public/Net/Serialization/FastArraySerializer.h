@@ -101,16 +101,16 @@ struct NETCORE_API FFastArraySerializer
 	static bool FastArrayDeltaSerialize(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& ArraySerializer);
 
 private:
-	/** An element with references that are missing, as it came. */
+	/** An element with references, as it came. */
 	struct FWaitingItem
 	{
 		TArray<uint8> Bits;
 		int64 NumBits = 0;
-		TSet<FNetworkGUID> Missing;
+		FNetReferences References;
 	};
 	TMap<int32, FWaitingItem> WaitingItems;
 
-	/** Reads an element, and remembers the bytes if something in it is missing. */
+	/** Reads an element, and remembers the bytes if something in it may lead elsewhere later. */
 	void ReadItem(FNetDeltaSerializeInfo& Parms, UScriptStruct* Struct, void* Item, int32 ReplicationID);
 	void ReadWaitingItem(FNetDeltaSerializeInfo& Parms, UScriptStruct* Struct, void* Item, int32 ReplicationID);
 
@@ -302,8 +302,7 @@ bool FFastArraySerializer::UpdateWaiting(TArray<Type>& Items, FNetDeltaSerialize
 	for (const int32 ID : WaitingIDs)
 	{
 		const int32* Index = Array.ItemMap.Find(ID);
-		const bool bArrived = Index && Array.WaitingItems[ID].Missing.Array().ContainsByPredicate([&Parms](const FNetworkGUID& Guid) { return Parms.Map->GetObjectFromNetGUID(Guid, false) != nullptr; });
-		if (bArrived)
+		if (Index && Array.WaitingItems[ID].References.HasArrivals(*Parms.Map))
 		{
 			Array.ReadWaitingItem(Parms, Type::StaticStruct(), &Items[*Index], ID);
 			ChangedIndices.Add(*Index);
