@@ -4,7 +4,6 @@
 #   REFLECTED  the header tool describes its types
 function(add_module module)
 	cmake_parse_arguments(arg "REFLECTED" "" "FOLDERS;LINK;PRIVATE_LINK" ${ARGN})
-	string(TOUPPER ${module} upper)
 
 	add_library(${module} SHARED ${CMAKE_SOURCE_DIR}/cmake/Empty.cpp)
 	foreach(folder ${arg_FOLDERS})
