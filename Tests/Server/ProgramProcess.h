@@ -44,6 +44,9 @@ private:
 	int OutputPipe = -1;
 };
 
+/** What a server tells when it has opened its usual map. */
+inline constexpr const char* Ready = "/Game/Maps/Start is open";
+
 class FServerProcess : public FProgramProcess
 {
 public:

@@ -13,8 +13,6 @@
 
 namespace
 {
-	constexpr const char* Ready = "/Game/Maps/Start is open";
-
 	/** A folder that several servers use one after the other. */
 	class FSavesOfServers : public testing::Test
 	{

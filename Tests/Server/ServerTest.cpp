@@ -11,8 +11,6 @@
 
 namespace
 {
-	constexpr const char* Ready = "/Game/Maps/Start is open";
-
 	void Pause(int Milliseconds)
 	{
 		std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds));
@@ -116,9 +114,10 @@ TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 		EXPECT_EQ(Server.Wait(), 0);
 	}
 
-	FServerProcess Busy({"-tickrate=0.2"});		// in a frame of five seconds
+	FServerProcess Busy({"-tickrate=0.2"});
 	ASSERT_TRUE(Busy.WaitFor(Ready)) << Busy.GetOutput();
-	Pause(300);
+	Busy.Type("t.TickRate");
+	ASSERT_TRUE(Busy.WaitFor("t.TickRate = ")) << Busy.GetOutput();		// between frames: now it sleeps for a second
 	Busy.Send(SIGTERM);
 	Pause(300);
 	Busy.Send(SIGINT);
