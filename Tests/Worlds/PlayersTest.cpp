@@ -44,6 +44,17 @@ namespace
 		EXPECT_EQ(GetNames(), (TArray<FString>{TEXT("Ada"), TEXT("Cy")}));
 	}
 
+	TEST_F(Players, CannotWriteIntoTheLogWithTheirName)
+	{
+		APlayerController* Eve = World.Join(TEXT("?Name=Eve\u001b[2J\nLogServer\u009b1m"));
+		ASSERT_TRUE(Eve);
+		EXPECT_EQ(Eve->PlayerState->GetPlayerName(), TEXT("Eve[2JLogServer1m"));
+		World->GetAuthGameMode()->ChangeName(Eve, TEXT("\r\n"), true);
+		EXPECT_EQ(Eve->PlayerState->GetPlayerName(), TEXT("Eve[2JLogServer1m")) << "nothing is no name";
+		World->GetAuthGameMode()->ChangeName(Eve, TEXT("Zoë\t"), true);
+		EXPECT_EQ(Eve->PlayerState->GetPlayerName(), TEXT("Zoë"));
+	}
+
 	TEST_F(Players, LeaveTheirBodyAndComeBackToTheirState)
 	{
 		APlayerController* Ada = World.Join(TEXT("?Name=Ada"), TEXT("account-1"));

@@ -38,6 +38,20 @@ AGameModeBase::AGameModeBase(const FObjectInitializer& ObjectInitializer)
 
 namespace
 {
+	/** A name stands in logs and on terminals, where a control character would forge lines or give orders. */
+	FString WithoutControlCharacters(const FString& Name)
+	{
+		FString Result;
+		for (const TCHAR Char : Name)
+		{
+			if (!FChar::IsControl(Char) && (Char < 0x80 || Char > 0x9f))
+			{
+				Result.AppendChar(Char);
+			}
+		}
+		return Result;
+	}
+
 	FActorSpawnParameters MakeSpawnParameters(const AActor& Spawner)
 	{
 		FActorSpawnParameters Params;
@@ -198,7 +212,7 @@ FString AGameModeBase::InitNewPlayer(APlayerController* NewPlayerController, con
 	{
 		UE_LOG(LogGameMode, Warning, TEXT("InitNewPlayer: %s"), *ErrorMessage);
 	}
-	FString Name = UGameplayStatics::ParseOption(Options, TEXT("Name")).Left(20);
+	FString Name = WithoutControlCharacters(UGameplayStatics::ParseOption(Options, TEXT("Name"))).Left(20);
 	if (Name.IsEmpty())
 	{
 		Name = FString::Printf(TEXT("%s%d"), *DefaultPlayerName.ToString(), NewPlayerController->PlayerState->GetPlayerId());
@@ -266,9 +280,10 @@ void AGameModeBase::SwapPlayerControllers(APlayerController* OldPC, APlayerContr
 
 void AGameModeBase::ChangeName(AController* Controller, const FString& NewName, bool bNameChange)
 {
-	if (Controller && Controller->PlayerState && !NewName.IsEmpty())
+	const FString Name = WithoutControlCharacters(NewName);
+	if (Controller && Controller->PlayerState && !Name.IsEmpty())
 	{
-		Controller->PlayerState->SetPlayerName(NewName);
+		Controller->PlayerState->SetPlayerName(Name);
 	}
 }
 
