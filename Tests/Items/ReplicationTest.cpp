@@ -90,6 +90,26 @@ TEST_F(FItemReplication, ClientsSeeTheSlotsThatConcernThem)
 	EXPECT_EQ(Contents(Seen->Inventory), Before);
 }
 
+TEST_F(FItemReplication, ClientsHearThatTheLastRuleOfTheSlotsIsGone)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	UTestInventory* Inventory = MakeInventory(Server, 2);
+	Inventory->SetAllowedItemOnIndex(0, TinOre);
+	Inventory->AddArbitrarySlotSize(1, 7);
+	Advance(0.5);
+	const ATestBox* Seen = FindActor<ATestBox>(Client);
+	ASSERT_TRUE(Seen);
+	EXPECT_EQ(Seen->Inventory->GetAllowedItemOnIndex(0), TinOre);
+	EXPECT_EQ(Seen->Inventory->GetSlotSize(1, TinOre), 7);
+
+	Inventory->SetAllowedItemOnIndex(0, nullptr);
+	Inventory->RemoveArbitrarySlotSize(1);
+	Advance(0.5);
+	EXPECT_EQ(Seen->Inventory->GetAllowedItemOnIndex(0), nullptr);
+	EXPECT_EQ(Seen->Inventory->GetSlotSize(1, TinOre), Inventory->GetSlotSize(1, TinOre));
+}
+
 TEST_F(FItemReplication, ClientsOnBadLinesAndLateOnesEndWithTheSameSlots)
 {
 	FTestWorld& Server = Open();

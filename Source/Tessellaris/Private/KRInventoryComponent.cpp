@@ -79,6 +79,7 @@ void UKRInventoryComponent::PostLoadGame_Implementation( int32 saveVersion, int3
 	ResizeSlotRules();
 	mHasAllowedItemDescriptors = HasRule( mAllowedItemDescriptors );
 	mHasArbitrarySlotSizes = HasRule( mArbitrarySlotSizes );
+	OnSlotRulesChanged();
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
 	{
 		if( mInventoryStacks[ Index ].HasItems() )
@@ -190,7 +191,7 @@ void UKRInventoryComponent::SetAllowedItemOnIndex( int32 idx, TSubclassOf<UKRIte
 	mAllowedItemDescriptors[ idx ] = allowedItemClass;
 	mPropertyReplicator.MarkPropertyDirty( TEXT( "mAllowedItemDescriptors" ) );
 	mHasAllowedItemDescriptors = HasRule( mAllowedItemDescriptors );
-	mPropertyReplicator.InvalidateRelevantPropertiesCache();
+	OnSlotRulesChanged();
 	OnSlotUpdatedDelegate.Broadcast( idx );
 }
 
@@ -209,7 +210,7 @@ void UKRInventoryComponent::AddArbitrarySlotSize( int32 index, int32 arbitrarySl
 	mArbitrarySlotSizes[ index ] = arbitrarySlotSize;
 	mPropertyReplicator.MarkPropertyDirty( TEXT( "mArbitrarySlotSizes" ) );
 	mHasArbitrarySlotSizes = true;
-	mPropertyReplicator.InvalidateRelevantPropertiesCache();
+	OnSlotRulesChanged();
 }
 
 void UKRInventoryComponent::RemoveArbitrarySlotSize( int32 index )
@@ -222,6 +223,13 @@ void UKRInventoryComponent::RemoveArbitrarySlotSize( int32 index )
 	mArbitrarySlotSizes[ index ] = 0;
 	mPropertyReplicator.MarkPropertyDirty( TEXT( "mArbitrarySlotSizes" ) );
 	mHasArbitrarySlotSizes = HasRule( mArbitrarySlotSizes );
+	OnSlotRulesChanged();
+}
+
+void UKRInventoryComponent::OnSlotRulesChanged()
+{
+	mHadAllowedItemDescriptors |= mHasAllowedItemDescriptors;
+	mHadArbitrarySlotSizes |= mHasArbitrarySlotSizes;
 	mPropertyReplicator.InvalidateRelevantPropertiesCache();
 }
 
@@ -422,7 +430,7 @@ void UKRInventoryComponent::CopyFromOtherComponent( UKRInventoryComponent* other
 	mPropertyReplicator.MarkPropertyDirty( TEXT( "mArbitrarySlotSizes" ) );
 	mPropertyReplicator.MarkPropertyDirty( TEXT( "mAllowedItemDescriptors" ) );
 	mPropertyReplicator.MarkPropertyDirty( TEXT( "mCanBeRearrange" ) );
-	mPropertyReplicator.InvalidateRelevantPropertiesCache();
+	OnSlotRulesChanged();
 
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
 	{

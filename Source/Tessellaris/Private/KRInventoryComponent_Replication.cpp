@@ -33,7 +33,7 @@ bool UKRInventoryComponent::IsPropertyRelevantForConnection( UNetConnection* con
 	static const FName AllowedItemDescriptors = TEXT( "mAllowedItemDescriptors" );
 	static const FName ArbitrarySlotSizes = TEXT( "mArbitrarySlotSizes" );
 	const FName Name = property ? property->GetFName() : FName();
-	return Name == AllowedItemDescriptors ? mHasAllowedItemDescriptors : Name == ArbitrarySlotSizes ? mHasArbitrarySlotSizes : true;
+	return Name == AllowedItemDescriptors ? mHadAllowedItemDescriptors : Name == ArbitrarySlotSizes ? mHadArbitrarySlotSizes : true;
 }
 
 void UKRInventoryComponent::SetReplicationRelevancyOwner( UObject* owner )

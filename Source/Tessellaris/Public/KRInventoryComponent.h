@@ -273,6 +273,7 @@ private:
 
 	void SetNumSlots( int32 numSlots );
 	void ResizeSlotRules();
+	void OnSlotRulesChanged();
 	void EmptySlot( int32 idx );
 	/** Empties a slot that holds items, and tells of it. @return how many they were. */
 	int32 TakeOut( int32 idx, UKRInventoryComponent* targetInventory );
@@ -299,9 +300,13 @@ private:
 	bool mSuppressItemRemovedEvents = false;
 	bool mIsLocked = false;
 
-	// Whether any slot has such a rule: only then do the rules travel.
+	// Whether any slot has such a rule.
 	bool mHasAllowedItemDescriptors = false;
 	bool mHasArbitrarySlotSizes = false;
+
+	// Whether any slot ever had one. Only then do the rules travel, and from then on: clients must hear that the last one went.
+	bool mHadAllowedItemDescriptors = false;
+	bool mHadArbitrarySlotSizes = false;
 
 	UPROPERTY( Transient )
 	TScriptInterface<IKRConditionalReplicationInterface> mReplicationRelevancyOwner;
