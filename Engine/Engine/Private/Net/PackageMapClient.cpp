@@ -320,7 +320,12 @@ bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*&
 	}
 	if (InClass && !Obj->IsA(InClass) && !Obj->GetClass()->ImplementsInterface(InClass))
 	{
-		UE_LOG(LogNet, Warning, TEXT("%s came in place of a %s"), *Obj->GetFullName(), *InClass->GetName());
+		constexpr int32 MaxToldMismatches = 10;		// a peer could fill the disk with them
+		if (NumToldMismatches < MaxToldMismatches)
+		{
+			++NumToldMismatches;
+			UE_LOG(LogNet, Warning, TEXT("%s came in place of a %s"), *Obj->GetFullName(), *InClass->GetName());
+		}
 		Obj = nullptr;
 	}
 	return true;

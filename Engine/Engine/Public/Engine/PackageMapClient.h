@@ -106,6 +106,7 @@ private:
 	mutable TMap<FObjectKey, FNetworkGUID> ClientGuids;
 	mutable uint64 NextClientIndex = 1;
 	int32 NumClientLoads = 0;
+	int32 NumToldMismatches = 0;
 
 	mutable TArray<FNetworkGUID> Referenced;
 	TMap<FNetworkGUID, uint32> Told;				// with the place among all that were told
