@@ -74,15 +74,18 @@ TEST_F(FLevels, AClientGetsWhatIsInALevelWhenItHasIt)
 	ANetActor* Remote = FindPlaced(Server, TEXT("Remote"));
 	ASSERT_TRUE(Remote);
 	Remote->Number = 5;
+	FindPlaced(Server, TEXT("Changing"))->Friend = Remote;
 	FindPlaced(Server, TEXT("RemoteDoomed"))->Destroy();
 	Advance(1.0);
 	EXPECT_FALSE(FindPlaced(Client, TEXT("Remote")));
+	EXPECT_EQ(FindPlaced(Client, TEXT("Changing"))->Friend, nullptr) << "the server's own is none of his";
 
 	ShowLater(Client, true);
 	ASSERT_TRUE(FindPlaced(Client, TEXT("Remote")));
 	Advance(1.0);
 	EXPECT_EQ(FindPlaced(Client, TEXT("Remote"))->Number, 5);
 	EXPECT_FALSE(FindPlaced(Client, TEXT("RemoteDoomed")));
+	EXPECT_EQ(FindPlaced(Client, TEXT("Changing"))->Friend, FindPlaced(Client, TEXT("Remote")));
 
 	ShowLater(Client, false);
 	EXPECT_FALSE(FindPlaced(Client, TEXT("Remote")));

@@ -16,9 +16,9 @@ FName FNetGUIDCache::GetSharedPackageName(const ULevel* Level) const
 	return FName(*UWorld::RemovePIEPrefix(Level->GetOutermost()->GetName()));
 }
 
-UPackage* FNetGUIDCache::FindSharedPackage(FName Name) const
+UPackage* FNetGUIDCache::FindLevelPackage(FName Name) const
 {
-	// The world's own copy of a level goes before one that another world of the process has.
+	// Only the world's own copy: another world of the process may have one too.
 	for (const TObjectPtr<ULevel>& Level : Driver->World->GetLevels())
 	{
 		if (GetSharedPackageName(Level) == Name)
@@ -26,7 +26,7 @@ UPackage* FNetGUIDCache::FindSharedPackage(FName Name) const
 			return Level->GetOutermost();
 		}
 	}
-	return FindPackage(nullptr, *Name.ToString());
+	return nullptr;
 }
 
 bool FNetGUIDCache::MakePath(const UObject* Object, FNetObjectPath& OutPath, const UObject*& OutOuter) const
@@ -147,7 +147,7 @@ UObject* FNetGUIDCache::Resolve(FNetObjectPath& Path, UObject* Outer, bool bMayL
 	}
 	else
 	{
-		Object = FindSharedPackage(Path.Name);
+		Object = Path.bMayLoad ? FindPackage(nullptr, *Path.Name.ToString()) : FindLevelPackage(Path.Name);
 		if (!Object && Path.bMayLoad && bMayLoad && !Path.bCannotLoad)
 		{
 			// What is unloaded later may be needed again, what does not load is not tried twice.

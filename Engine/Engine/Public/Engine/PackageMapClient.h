@@ -55,7 +55,7 @@ private:
 	static constexpr uint64 WorldIndex = 2;
 	static constexpr uint64 FirstIndex = 16;
 
-	UPackage* FindSharedPackage(FName Name) const;
+	UPackage* FindLevelPackage(FName Name) const;
 
 	UNetDriver* Driver;
 	TMap<FNetworkGUID, FNetObjectPath> Paths;		// of dynamic objects only the object
