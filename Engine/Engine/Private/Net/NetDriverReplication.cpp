@@ -266,7 +266,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	Info.NextUpdateTime = ElapsedTime + 1.0 / FMath::Max(Actor->NetUpdateFrequency, 0.01f);
 
 	// What the engine itself has marked is looked at all the same, but seldom: not everybody sets it through its function.
-	const double WatchPeriod = 4.0 / FMath::Max(Actor->MinNetUpdateFrequency, 0.01f);
+	const double WatchPeriod = 16.0 / FMath::Max(Actor->MinNetUpdateFrequency, 0.01f);
 	const bool bLookAtWatched = bWasForced || Info.NextWatchTime <= ElapsedTime;
 	if (bLookAtWatched)
 	{
@@ -432,6 +432,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 	for (int32 Count = 0; Count < Turn; ++Count)
 	{
 		Connection->NextConsidered = Connection->NextConsidered + 1 < Num ? Connection->NextConsidered + 1 : 0;
+		FPlatformMisc::Prefetch(NetworkObjects[FMath::Min(Connection->NextConsidered + 8, Num - 1)]);
 		Consider(*NetworkObjects[Connection->NextConsidered]);
 	}
 	if (Turn < Num)
@@ -478,6 +479,15 @@ void UNetDriver::SendQueuedChannels(UNetConnection* Connection, const FNetViewer
 	Entries.Reserve(Queue.Num());
 	for (const int32 Index : Queue)
 	{
+		// There are many channels and few of them change: their memory comes in together, not one after the other.
+		const UActorChannel* Channel = Connection->FindActorChannel(Index);
+		for (int32 Offset = 0; Offset < int32(sizeof(UActorChannel)); Offset += PLATFORM_CACHE_LINE_SIZE)
+		{
+			FPlatformMisc::Prefetch(Channel, Offset);
+		}
+	}
+	for (const int32 Index : Queue)
+	{
 		UActorChannel* Channel = Connection->FindActorChannel(Index);
 		AActor* Actor = Channel ? Channel->GetActor() : nullptr;
 		if (!Actor || Channel->Closing)
@@ -485,6 +495,7 @@ void UNetDriver::SendQueuedChannels(UNetConnection* Connection, const FNetViewer
 			continue;
 		}
 		Channel->bIsQueued = false;
+		Channel->Prefetch();
 		const float Waited = float(ElapsedTime - Channel->LastUpdateTime);
 		if (Actor->NetDormancy == DORM_DormantPartial && Actor->GetNetDormancy(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, Channel, Waited, false))
 		{

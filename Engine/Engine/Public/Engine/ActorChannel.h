@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Channel.h"
+#include "HAL/PlatformMisc.h"
 #include "Net/RepLayout.h"
 #include "Templates/UniquePtr.h"
 
@@ -37,6 +38,15 @@ public:
 	void TearOff();
 	/** Everything that the client is to know has been sent, and has arrived. */
 	bool IsInSync() const;
+	/** Has the values' records at hand for ReplicateActor, which is soon to be called. */
+	void Prefetch() const
+	{
+		if (Replicators.Num() > 0)
+		{
+			FPlatformMisc::Prefetch(Replicators[0].Get());
+			FPlatformMisc::Prefetch(Replicators[0].Get(), PLATFORM_CACHE_LINE_SIZE);
+		}
+	}
 	bool HasOpened() const { return bHasOpened; }
 	/** False while the client has enough to take in. */
 	bool IsReady() const { return NumUnacked() < MaxUnackedUpdates; }
@@ -91,8 +101,8 @@ private:
 
 	TWeakObjectPtr<AActor> Actor;
 	const AActor* ActorKey = nullptr;
-	TArray<TUniquePtr<FObjectReplicator>> Replicators;		// the actor's own first
-	TArray<FSentUpdate> SentUpdates;						// unreliable ones on their way
+	TArray<TUniquePtr<FObjectReplicator>, TInlineAllocator<1>> Replicators;		// the actor's own first
+	TArray<FSentUpdate, TInlineAllocator<1>> SentUpdates;	// unreliable ones on their way
 	TArray<FSentUpdate> PendingUpdates;						// of the bunch at hand
 	TArray<UObject*> CreatedParts;							// on a client; kept alive as long as the server has them
 	TArray<UObject*> NewParts;								// of the bunch at hand
