@@ -134,6 +134,26 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 	EXPECT_NEAR(Connection->AvgLag, 0.3, 0.12);
 }
 
+TEST_P(FBadLine, APlayerArrivesBeforeEverythingElse)
+{
+	FTestWorld& Server = Open();
+	if (GetParam() == std::string("Graph"))
+	{
+		Server->GetNetDriver()->SetReplicationDriver(NewObject<UBasicReplicationGraph>(Server->GetNetDriver()));
+	}
+	Server->SpawnActor<ANetActor>();
+	for (int32 Seed = 0; Seed < 10; ++Seed)
+	{
+		NetSockets::SetLocalConditions({.Delay = 0.05, .Loss = 0.4, .Seed = Seed});
+		FNetEvents::Events.Reset();
+		FTestWorld& Client = Join(Server);
+		ASSERT_TRUE(AdvanceUntil([&] { return Find<ANetActor>(Client) != nullptr; }));
+		EXPECT_GE(FNetEvents::Find(TEXT("client: player begins")), 0);
+		EXPECT_LT(FNetEvents::Find(TEXT("client: player begins")), FNetEvents::Find(TEXT("client: begins with")));
+		CloseWorld(Client);
+	}
+}
+
 TEST_F(FConnections, ALostPlayerTimesOutAndComesBack)
 {
 	FTestWorld& Server = Open();

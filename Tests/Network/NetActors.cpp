@@ -243,6 +243,12 @@ void ANetPushActor::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLif
 
 // ---------------------------------------------------------------------------------------------------------------------
 
+void ANetPlayerController::BeginPlay()
+{
+	Super::BeginPlay();
+	FNetEvents::Add(this, TEXT("player begins"));
+}
+
 void ANetPlayerController::Server_Number_Implementation(int32 Number)
 {
 	Numbers.Add(Number);

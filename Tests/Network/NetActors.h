@@ -259,6 +259,8 @@ public:
 	TArray<int32> Numbers;
 	TArray<uint8> Bytes;
 
+	virtual void BeginPlay() override;
+
 	UFUNCTION(Server, Reliable, WithValidation)
 	void Server_Number(int32 Number);
 	UFUNCTION(Server, Reliable)

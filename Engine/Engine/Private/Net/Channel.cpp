@@ -233,10 +233,16 @@ void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 	}
 }
 
+bool UChannel::CanRead(const FInBunch& Bunch) const
+{
+	// The first channel after the one for control brings the client's player. The others wait for him.
+	return Bunch.RequiredExports <= Connection->GetPackageMap()->GetNumPathsReceived() && (ChIndex <= 1 || Connection->bHasPlayer || Connection->Driver->IsServer());
+}
+
 void UChannel::ReceivedInOrder(TUniquePtr<FInBunch> Bunch)
 {
 	FIncoming& In = GetIncoming();
-	if (In.Waiting.Num() > 0 || Bunch->RequiredExports > Connection->GetPackageMap()->GetNumPathsReceived())
+	if (In.Waiting.Num() > 0 || !CanRead(*Bunch))
 	{
 		Connection->Hold(Bunch->GetNumBytes());
 		In.Waiting.Add(MoveTemp(Bunch));
@@ -249,7 +255,7 @@ void UChannel::ReceivedInOrder(TUniquePtr<FInBunch> Bunch)
 bool UChannel::DispatchWaiting()
 {
 	FIncoming& In = GetIncoming();
-	while (In.Waiting.Num() > 0 && In.Waiting[0]->RequiredExports <= Connection->GetPackageMap()->GetNumPathsReceived())
+	while (In.Waiting.Num() > 0 && CanRead(*In.Waiting[0]))
 	{
 		const TUniquePtr<FInBunch> Bunch = MoveTemp(In.Waiting[0]);
 		In.Waiting.RemoveAt(0);
@@ -313,6 +319,7 @@ void UChannel::Dispatch(FInBunch& Bunch)
 			return;
 		}
 	}
+	Connection->bHasPlayer |= ChIndex == 1;
 	if (Bunch.bClose)
 	{
 		bPeerClosed = true;

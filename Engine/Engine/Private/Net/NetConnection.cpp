@@ -230,6 +230,11 @@ UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
 {
 	// An index rests for a while, so that nothing of its last channel is still about.
 	constexpr double Rest = 5.0;
+	if (Channels.Num() == 1 && OwningActor && Actor != OwningActor)
+	{
+		// The player's own controller comes first. Other actors may ask for him, or call the server through him, when they begin.
+		CreateActorChannel(OwningActor)->ReplicateActor();
+	}
 	int32 Index = Channels.Num();
 	if (!FreeChannels.IsEmpty() && Driver->GetElapsedTime() - FreeChannels.First().Value > Rest)
 	{
@@ -655,7 +660,12 @@ void UNetConnection::ReceivedBunches(FBitReader& Reader)
 		Bunch->SetData(Reader, NumBits);
 		if (UChannel* Channel = FindOrOpenChannel(*Bunch))
 		{
+			const bool bHadPlayer = bHasPlayer;
 			Channel->ReceivedRawBunch(MoveTemp(Bunch));
+			if (bHasPlayer != bHadPlayer)
+			{
+				DispatchWaitingChannels();
+			}
 		}
 	}
 }

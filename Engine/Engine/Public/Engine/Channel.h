@@ -61,7 +61,7 @@ private:
 	{
 		int32 NextSequence = 1;
 		TArray<TUniquePtr<FInBunch>> Early;		// reliable ones that overtook others
-		TArray<TUniquePtr<FInBunch>> Waiting;	// until the paths that they need have been told
+		TArray<TUniquePtr<FInBunch>> Waiting;	// until what they build on is here
 		FBitWriter Partial{ 0, true };
 		bool bHasPartial = false;
 		bool bPartialOpens = false;
@@ -74,6 +74,8 @@ private:
 
 	FIncoming& GetIncoming();
 	void ReceivedRawBunch(TUniquePtr<FInBunch> Bunch);
+	/** Everything that the bunch builds on is here. */
+	bool CanRead(const FInBunch& Bunch) const;
 	void ReceivedInOrder(TUniquePtr<FInBunch> Bunch);
 	void Join(FInBunch& Bunch);
 	void Dispatch(FInBunch& Bunch);

@@ -145,6 +145,7 @@ public:
 
 	TArray<int32> QueuedChannels;	// with something to send
 	int32 NextConsidered = 0;		// the actor whose turn it was last
+	bool bHasPlayer = false;		// of a client: what came on the first channel has been read
 	int32 Slot = 0;					// its number among the driver's connections; free again when it is gone
 
 	void InitBase(UNetDriver* InDriver, const FNetAddress& InAddress, uint32 InSessionId, TConstArrayView<uint8> InSessionSecret, EConnectionState InState);

@@ -26,6 +26,12 @@ void UBasicReplicationGraph::InitConnectionGraphNodes(UNetReplicationGraphConnec
 	OwnerNodes.Add(ConnectionManager->NetConnection, Owned);
 }
 
+void UBasicReplicationGraph::RemoveClientConnection(UNetConnection* NetConnection)
+{
+	OwnerNodes.Remove(NetConnection);
+	Super::RemoveClientConnection(NetConnection);
+}
+
 UReplicationGraphNode_ActorList* UBasicReplicationGraph::FindOwnerNode(AActor* Actor) const
 {
 	UNetConnection* Connection = Actor->GetNetConnection();
