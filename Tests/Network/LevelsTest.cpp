@@ -1,5 +1,6 @@
 #include "NetFixture.h"
 
+#include "BasicReplicationGraph.h"
 #include "Containers/StringConv.h"
 #include "Engine/LevelStreaming.h"
 #include "GameFramework/Pawn.h"
@@ -95,6 +96,28 @@ TEST_F(FLevels, AClientGetsWhatIsInALevelWhenItHasIt)
 	Advance(1.0);
 	ASSERT_TRUE(FindPlaced(Client, TEXT("Remote")));
 	EXPECT_EQ(FindPlaced(Client, TEXT("Remote"))->Number, 6);
+}
+
+TEST_F(FLevels, AGraphTellsOfSleepersEachTimeThatTheirLevelComes)
+{
+	FTestWorld& Server = OpenMap();
+	ShowLater(Server, true);
+	ANetActor* Sleeper = FindPlaced(Server, TEXT("Remote"));
+	ASSERT_TRUE(Sleeper);
+	Sleeper->bAlwaysRelevant = false;
+	Sleeper->Number = 5;
+	Sleeper->SetNetDormancy(DORM_DormantAll);
+	Server->GetNetDriver()->SetReplicationDriver(NewObject<UBasicReplicationGraph>(Server->GetNetDriver()));
+	FTestWorld& Client = Join(Server);
+	for (int32 Round = 0; Round < 3; ++Round)
+	{
+		ShowLater(Client, true);
+		Advance(1.0);
+		ASSERT_TRUE(FindPlaced(Client, TEXT("Remote")));
+		EXPECT_EQ(FindPlaced(Client, TEXT("Remote"))->Number, 5) << Round;
+		ShowLater(Client, false);
+		Advance(1.0);
+	}
 }
 
 TEST_F(FLevels, ActorsMoveAndAreCarried)

@@ -246,7 +246,15 @@ void UNetReplicationGraphConnection::NotifyActorChannelRemoved(AActor* Actor)
 	{
 		// A new channel may have been opened meanwhile.
 		Info->Channel = NetConnection ? NetConnection->FindActorChannelRef(Actor) : nullptr;
-		Info->bDormantOnConnection &= Info->Channel != nullptr;
+		if (Info->bDormantOnConnection && !Info->Channel)
+		{
+			// The client's level has gone, and the sleeping actor with it. It has to be told again if the level comes back.
+			Info->bDormantOnConnection = false;
+			if (NetConnection && NetConnection->GetConnectionState() != USOCK_Closed)
+			{
+				Info->GlobalInfo->Events.DormancyFlush.Broadcast(Actor, *Info->GlobalInfo);
+			}
+		}
 	}
 }
 
