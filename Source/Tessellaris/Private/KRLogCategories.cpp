@@ -32,3 +32,7 @@ DEFINE_LOG_CATEGORY( LogUserSetting );
 DEFINE_LOG_CATEGORY( LogLatentCommands );
 DEFINE_LOG_CATEGORY( LogKRTestManager );
 DEFINE_LOG_CATEGORY( LogUI );
+
+// Of the debug tools alone.
+DEFINE_LOG_CATEGORY_STATIC( LogDebugMenu, Log, VeryVerbose );
+DEFINE_LOG_CATEGORY_STATIC( LogDebugSettings, Log, VeryVerbose );

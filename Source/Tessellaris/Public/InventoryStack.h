@@ -18,6 +18,9 @@ struct TESSELLARIS_API FInventoryItem
 	FInventoryItem() = default;
 	explicit FInventoryItem( TSubclassOf<UKRItemDescriptor> itemClass ) : ItemClass( itemClass ) {}
 
+	void SetItemClass( TSubclassOf<UKRItemDescriptor> itemClass ) { ItemClass = itemClass; }
+	void SetItemState( const FKRDynamicStruct& itemState ) { ItemState = itemState; }
+
 	/** Machines ask this for every slot, in every tick. */
 	bool IsValid() const
 	{
