@@ -103,6 +103,25 @@ namespace
 		EXPECT_EQ(Child->NumTicks, 2);
 	}
 
+	TEST_F(WorldTime, TicksWhatATimerSpawnsOnceInAFrame)
+	{
+		ARecorder* Killer = Spawn(TEXT("Killer"));
+		ARecorder* Child = nullptr;
+		ARecorder* Victim = nullptr;
+		World->GetTimerManager().SetTimerForNextTick([&]
+		{
+			Child = Spawn(TEXT("Child"));
+			Victim = Spawn(TEXT("Victim"));
+		});
+		Tick();
+		ASSERT_TRUE(Child && Victim);
+		EXPECT_EQ(Child->NumTicks, 1);
+		Killer->InTick = [&] { Victim->Destroy(); };
+		Tick();
+		EXPECT_EQ(Child->NumTicks, 2);
+		EXPECT_EQ(Victim->NumTicks, 1);
+	}
+
 	TEST_F(WorldTime, StandsStillWhileTheGameIsPaused)
 	{
 		APlayerController* Player = World.Join();

@@ -114,6 +114,7 @@ void FTickSchedule::RunGroup(ETickingGroup Group)
 		}
 	}
 	Queues[Group].Reset();
+	CurrentGroup = static_cast<ETickingGroup>(Group + 1);	// what timers enable between two groups runs with the next one
 }
 
 void FTickSchedule::Execute(FTickFunction& Function)
