@@ -140,6 +140,17 @@ namespace
 		EXPECT_TRUE(bRan);
 	}
 
+	TEST(GraphTasks, MayNeedTheGameThreadWhileItWaitsForThem)
+	{
+		bool bRan = false;
+		FTaskGraphInterface::Get().WaitUntilTaskCompletes(FTaskGraphInterface::Get().Dispatch([&bRan](ENamedThreads::Type, const FGraphEventRef& Event)
+		{
+			std::this_thread::sleep_for(std::chrono::milliseconds(20));	// the game thread sleeps by now
+			Event->DontCompleteUntil(FFunctionGraphTask::CreateAndDispatchWhenReady([&bRan] { bRan = true; }, TStatId(), nullptr, ENamedThreads::GameThread));
+		}, nullptr, ENamedThreads::AnyThread));
+		EXPECT_TRUE(bRan);
+	}
+
 	TEST(Futures, CarryValuesBetweenThreads)
 	{
 		for (const EAsyncExecution Execution : {EAsyncExecution::TaskGraph, EAsyncExecution::Thread, EAsyncExecution::ThreadPool})

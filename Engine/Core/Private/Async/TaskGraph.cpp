@@ -108,6 +108,7 @@ void FGraphEvent::DontCompleteUntil(const FGraphEventRef& Event)
 	if (Event->NeedsGameThread())
 	{
 		SetNeedsGameThread();
+		Completed.notify_all();	// the game thread may wait here already
 	}
 	MustComplete.Add(Event);
 }
@@ -166,13 +167,15 @@ void FGraphEvent::Wait(ENamedThreads::Type CurrentThreadIfKnown)
 	{
 		return;
 	}
-	if (NeedsGameThread() && IsInGameThread())
+	const bool bInGameThread = IsInGameThread();
+	{
+		std::unique_lock Lock(Mutex);
+		Completed.wait(Lock, [this, bInGameThread] { return IsComplete() || (bInGameThread && NeedsGameThread()); });
+	}
+	if (!IsComplete())
 	{
 		FGameThreadTasks::Get().RunUntil(FGraphEventRef(this));
-		return;
 	}
-	std::unique_lock Lock(Mutex);
-	Completed.wait(Lock, [this] { return IsComplete(); });
 }
 
 FTaskGraphInterface& FTaskGraphInterface::Get()

@@ -144,7 +144,7 @@ void FHashedSlots::Shrink(const FLayout& Layout)
 	{
 		NumSlots -= NumAtEnd;
 		NumFree = 0;
-			for (int32 Index = NumSlots - 1; Index >= 0; --Index)
+		for (int32 Index = NumSlots - 1; Index >= 0; --Index)
 		{
 			FSlotLink& Link = GetLink(Index, Layout);
 			if (Link.IsFree())
