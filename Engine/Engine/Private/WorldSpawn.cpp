@@ -177,8 +177,8 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 		return true;
 	}
 
+	Actor->bActorIsBeingDestroyed = true;	// ahead of all calls: whoever is told may destroy it too
 	OnActorDestroyed.Broadcast(Actor);
-	Actor->bActorIsBeingDestroyed = true;
 	Actor->Destroyed();
 
 	TArray<AActor*> Attached;
