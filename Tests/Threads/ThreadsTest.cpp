@@ -165,6 +165,12 @@ namespace
 		EXPECT_TRUE(Future.IsReady());
 	}
 
+	TEST(Futures, CanBeAwaitedForEver)
+	{
+		const TFuture<void> Future = Async(EAsyncExecution::Thread, [] { std::this_thread::sleep_for(std::chrono::milliseconds(10)); });
+		EXPECT_TRUE(Future.WaitFor(FTimespan::MaxValue()));
+	}
+
 	struct FAddTask
 	{
 		std::atomic<int32>* Sum;

@@ -22,8 +22,10 @@ public:
 
 	bool WaitFor(const FTimespan& Duration) const
 	{
+		constexpr double Longest = 1.e15;	// thirty years: the clock overflows where "for ever" is added to it
+		const double Microseconds = Duration.GetTotalMicroseconds();
 		std::unique_lock Lock(Mutex);
-		return Completed.wait_for(Lock, std::chrono::microseconds(int64(Duration.GetTotalMicroseconds())), [this] { return bComplete; });
+		return Completed.wait_for(Lock, std::chrono::microseconds(int64(Microseconds < Longest ? Microseconds : Longest)), [this] { return bComplete; });
 	}
 
 	void Wait() const
