@@ -134,3 +134,63 @@ TEST_F(FHostile, DatagramsFromStrangers)
 	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
 	ExpectUnharmed();
 }
+
+TEST_F(FHostile, OnlyPlayersMayTellNames)
+{
+	FTestWorld& Bad = Join(Server);
+	Server->GetNetDriver()->ClientConnections[1]->SetClientLoginState(EClientLoginState::Welcomed);
+	FOutBunch Bunch(Bad->GetNetDriver()->ServerConnection->FindChannel(0));
+	Bunch.bReliable = true;
+	uint8 Kind = 8, NumNames = 0;
+	Bunch << Kind << NumNames;
+	Bunch.Channel->SendBunch(Bunch);
+	Advance(0.1);
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
+	ExpectUnharmed();
+}
+
+TEST_F(FHostile, AServerCannotGiveAChannelASecondActor)
+{
+	ANetActor* Actor = Server->SpawnActor<ANetActor>();
+	Advance(0.2);
+	UNetConnection* Connection = Server->GetNetDriver()->ClientConnections[0];
+	FOutBunch Bunch(Connection->FindActorChannelRef(Actor));
+	Bunch.bOpen = true;
+	UObject* Other = Server->SpawnActor<ANetActor>();
+	UObject* Class = Other->GetClass();
+	UObject* Level = Actor->GetLevel();
+	Bunch << Other << Class << Level;
+	for (int32 Count = 0; Count < 3; ++Count)
+	{
+		Bunch.WriteBit(0);
+	}
+	Bunch.Channel->SendBunch(Bunch);
+	Advance(0.1);
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 0);		// the client has left
+}
+
+TEST_F(FHostile, AClientOpensNoChannelOutsideOfItsList)
+{
+	// A packet by hand: no channel of the server's has such a number.
+	UNetConnection* Connection = Server->GetNetDriver()->ClientConnections[0];
+	FBitWriter Writer(0, true);
+	uint8 Kind = 5, NumWords = 1;
+	uint32 Session = Connection->GetSessionId(), PacketId = uint32(Connection->OutTotalPackets) + 20, None = 0;
+	Writer << Kind << Session << PacketId << None << NumWords << None;
+	for (const uint8 Flag : {1, 1, 0})		// reliable, opens, does not close
+	{
+		Writer.WriteBit(Flag);
+	}
+	uint32 ChIndex = 0xfffffff0;
+	Writer.SerializeIntPacked(ChIndex);
+	Writer.WriteIntWrapped(0, 1024);
+	for (const uint8 Flag : {1, 1, 0})		// first and last part, needs no names
+	{
+		Writer.WriteBit(Flag);
+	}
+	Writer.SerializeIntPacked(None);
+	Writer.WriteBit(1);
+	Server->GetNetDriver()->GetSocket()->SendTo(Connection->GetRemoteAddress(), Writer.GetData(), int32(Writer.GetNumBytes()));
+	Advance(0.2);
+	EXPECT_TRUE(Good.GetPlayer());
+}

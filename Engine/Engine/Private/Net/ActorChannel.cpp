@@ -582,6 +582,11 @@ void UActorChannel::RemovePart(UObject* Part)
 
 void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 {
+	if (Bunch.bOpen && (ActorKey || !Connection->GetWorld()))
+	{
+		Bunch.SetError();		// a channel has one actor, and that has a world
+		return;
+	}
 	if (Bunch.bOpen && !ReadNewActor(Bunch))
 	{
 		Broken = true;

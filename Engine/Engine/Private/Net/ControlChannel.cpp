@@ -31,6 +31,11 @@ void UControlChannel::ReceivedBunch(FInBunch& Bunch)
 	const ENetMessage Message = ENetMessage(Kind);
 	if (Message == ENetMessage::Paths)
 	{
+		if (Connection->Driver->IsServer() && Connection->GetClientLoginState() != EClientLoginState::ReceivedJoin)
+		{
+			Bunch.SetError();		// names stay in memory: not for everybody who knocks
+			return;
+		}
 		Connection->GetPackageMap()->ReceivedPaths(Bunch);
 		Connection->DispatchWaitingChannels();
 		return;

@@ -263,7 +263,7 @@ UChannel* UNetConnection::FindOrOpenChannel(const FInBunch& Bunch)
 		return Channels[Bunch.ChIndex];
 	}
 	// Only a server opens channels. A later bunch may come before the one that opens.
-	if (Driver->IsServer() || !Bunch.bReliable || Bunch.ChIndex >= NetLimits::MaxChannels)
+	if (Driver->IsServer() || !Bunch.bReliable || Bunch.ChIndex < 0 || Bunch.ChIndex >= NetLimits::MaxChannels)
 	{
 		return nullptr;
 	}
