@@ -496,6 +496,33 @@ TEST(SpaceMeshes, BentMeshesStandAlongTheirLine)
 	EXPECT_FALSE(World->LineTraceTestByChannel(FVector(250, 250, 100), FVector(250, 250, -100), ECC_Visibility));
 }
 
+TEST(SpaceInstances, LeaveNoOverlapsBehind)
+{
+	using FInstances = UInstancedStaticMeshComponent;
+	const TFunction<void(FInstances&)> Ends[] = {
+		[](FInstances& Trees) { Trees.ClearInstances(); },
+		[](FInstances& Trees) { Trees.SetCollisionEnabled(ECollisionEnabled::NoCollision); },
+		[](FInstances& Trees) { Trees.DestroyComponent(); },
+		[](FInstances& Trees) { Trees.GetOwner()->Destroy(); }};
+	for (const TFunction<void(FInstances&)>& End : Ends)
+	{
+		FSpaceWorld World;
+		UStaticMesh* Mesh = MakeMesh(FVector(50));
+		FInstances* Trees = World.Add<FInstances>(World.Spawn(TEXT("Forest")), TEXT("Trees"), OverlapAll, FVector(0, 0, 0), [Mesh](FInstances* C) { C->SetStaticMesh(Mesh); });
+		Trees->SetGenerateOverlapEvents(true);
+		Trees->AddInstances({FTransform(FVector(0, 0, 0)), FTransform(FVector(200, 0, 0))}, false);
+		AOverlapRecorder* Detector = World.Spawn<AOverlapRecorder>(TEXT("Detector"));
+		USphereComponent* Reach = World.Add<USphereComponent>(Detector, TEXT("Reach"), OverlapAll, FVector(0, 5000, 0), [](USphereComponent* S) { S->InitSphereRadius(400); });
+		Detector->Watch(Reach);
+		Reach->SetWorldLocation(FVector(0, 0, 0));
+		EXPECT_EQ(Reach->GetOverlapInfos().Num(), 2);
+		Detector->Events.Reset();
+		End(*Trees);
+		EXPECT_EQ(Reach->GetOverlapInfos().Num(), 0) << "case " << &End - Ends;
+		EXPECT_EQ(Detector->Events, (TArray<FString>{TEXT("-Trees"), TEXT("-Trees"), TEXT("actor-Forest")})) << "case " << &End - Ends;
+	}
+}
+
 TEST(SpaceInstances, HitsResolveToTheOwner)
 {
 	FSpaceWorld World;

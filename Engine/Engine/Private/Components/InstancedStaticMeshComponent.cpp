@@ -240,6 +240,7 @@ bool UHierarchicalInstancedStaticMeshComponent::RemoveInstances(const TArray<int
 
 void UInstancedStaticMeshComponent::ClearInstances()
 {
+	ClearComponentOverlaps(true, false);
 	for (int32 Index = 0; Index < Bodies.Num(); ++Index)
 	{
 		RemoveBody(Index);

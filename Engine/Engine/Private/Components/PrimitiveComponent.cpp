@@ -598,11 +598,19 @@ void UPrimitiveComponent::EndComponentOverlap(const FOverlapInfo& OtherOverlap, 
 	{
 		return;
 	}
-	// The other side knows this component once, however many of its instances are met.
-	const bool bStillTogether = IsOverlappingComponent(Other);
-	if (!bStillTogether)
+	// A component with instances knows the other side once, which knows each instance that it meets.
+	TArray<int32, TInlineAllocator<4>> LeftBodies;
+	if (!IsOverlappingComponent(Other))
 	{
-		Other->OverlappingComponents.Remove(FOverlapInfo(this));
+		Other->OverlappingComponents.RemoveAll([this, &LeftBodies](const FOverlapInfo& Overlap)
+		{
+			const bool bIsThis = Overlap.OverlapInfo.Component == this;
+			if (bIsThis)
+			{
+				LeftBodies.Add(Overlap.GetBodyIndex());
+			}
+			return bIsThis;
+		});
 	}
 	if (!bDoNotifies)
 	{
@@ -614,9 +622,12 @@ void UPrimitiveComponent::EndComponentOverlap(const FOverlapInfo& OtherOverlap, 
 	{
 		OnComponentEndOverlap.Broadcast(this, OtherOwner, Other, OtherOverlap.GetBodyIndex());
 	}
-	if (IsValid(Other) && !bStillTogether)
+	for (const int32 BodyIndex : LeftBodies)
 	{
-		Other->OnComponentEndOverlap.Broadcast(Other, Owner, this, INDEX_NONE);
+		if (IsValid(Other))
+		{
+			Other->OnComponentEndOverlap.Broadcast(Other, Owner, this, BodyIndex);
+		}
 	}
 	if (OtherOwner && !ActorsOverlap(Owner, OtherOwner))
 	{
