@@ -247,7 +247,8 @@ void UNetDriver::TickDispatch(float DeltaTime)
 	Socket->SetTime(ElapsedTime);
 	uint8 Data[INetSocket::MaxDatagram];
 	FNetAddress Address;
-	for (int32 Num = 0; Socket && (Num = Socket->ReceiveFrom(Address, Data, sizeof(Data))) >= 0;)
+	constexpr int32 MaxDatagrams = 20000;		// in a frame: a flood must not stop the game
+	for (int32 Num = 0, Count = 0; Socket && Count < MaxDatagrams && (Num = Socket->ReceiveFrom(Address, Data, sizeof(Data))) >= 0; ++Count)
 	{
 		if (Num == 0)
 		{
