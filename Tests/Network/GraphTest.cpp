@@ -114,3 +114,17 @@ TEST_F(FGraph, DependentActorsComeWithTheirParent)
 	Advance(1.0);
 	EXPECT_EQ(CountActors(), 1);
 }
+
+TEST_F(FGraph, NodesOfAPlayerGoWithHim)
+{
+	FTestWorld& Other = Join(Server);
+	const TWeakObjectPtr<UReplicationGraphNode> Node = Graph->CreateNewNode<UReplicationGraphNode_GridSpatialization2D>();
+	Graph->AddConnectionGraphNode(Node.Get(), Server->GetNetDriver()->ClientConnections[1]);
+	Advance(0.1);
+	CloseWorld(Other);
+	Advance(0.2);
+	CollectGarbage(RF_NoFlags);
+	Advance(0.1);
+	EXPECT_FALSE(Node.IsValid(true));
+	EXPECT_TRUE(Client->GetPlayer());
+}

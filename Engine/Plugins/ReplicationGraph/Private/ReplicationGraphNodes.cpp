@@ -37,6 +37,10 @@ void UReplicationGraphNode::TearDown()
 		Child->TearDown();
 	}
 	AllChildNodes.Empty();
+	if (bRequiresPrepareForReplicationCall && GraphGlobals)
+	{
+		GraphGlobals->ReplicationGraph->PrepareForReplicationNodes.Remove(this);
+	}
 	MarkAsGarbage();
 }
 
@@ -59,7 +63,6 @@ bool UReplicationGraphNode::RemoveChildNode(UReplicationGraphNode* OutChildNode)
 {
 	if (AllChildNodes.Remove(OutChildNode) > 0)
 	{
-		GraphGlobals->ReplicationGraph->PrepareForReplicationNodes.Remove(OutChildNode);
 		OutChildNode->TearDown();
 		return true;
 	}
