@@ -245,20 +245,24 @@ namespace
 
 	TEST_F(Timers, ForTheNextTickNeverFireInTheSame)
 	{
-		uint64 SetIn = 0, FiredIn = 0;
-		ARecorder* Actor = Spawn(TEXT("Setter"));
-		Actor->InTick = [&]
+		for (FTimerManager* Each : {&Manager, &World->GetGameInstance()->GetTimerManager()})
 		{
-			if (SetIn == 0)
+			uint64 SetIn = 0, FiredIn = 0;
+			ARecorder* Actor = Spawn(TEXT("Setter"));
+			Actor->InTick = [&]
 			{
-				SetIn = GFrameCounter;
-				Manager.SetTimerForNextTick([&] { FiredIn = GFrameCounter; });
-			}
-		};
-		Tick();
-		EXPECT_EQ(FiredIn, 0u);
-		Tick();
-		EXPECT_EQ(FiredIn, SetIn + 1);
+				if (SetIn == 0)
+				{
+					SetIn = GFrameCounter;
+					Each->SetTimerForNextTick([&] { FiredIn = GFrameCounter; });
+				}
+			};
+			Tick();
+			EXPECT_EQ(FiredIn, 0u);
+			Tick();
+			EXPECT_EQ(FiredIn, SetIn + 1);
+			Actor->Destroy();
+		}
 	}
 
 	TEST_F(Timers, ForgetObjectsThatDied)

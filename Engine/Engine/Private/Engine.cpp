@@ -569,6 +569,10 @@ void UGameEngine::Tick(float DeltaSeconds, bool bIdleMode)
 	for (int32 Index = 0; Index < WorldList.Num(); ++Index)
 	{
 		FWorldContext& Context = WorldList[Index];
+		if (Context.OwningGameInstance)
+		{
+			Context.OwningGameInstance->GetTimerManager().BeginFrame();
+		}
 		if (!bIdleMode)
 		{
 			GWorld = Context.World();
