@@ -165,6 +165,16 @@ TEST(Content, AssetsReferToEachOtherInAnyOrder)
 	EXPECT_TRUE(A->HasAnyFlags(RF_WasLoaded));
 }
 
+TEST(Content, IsFoundOnceItsFolderIsThere)
+{
+	const TCHAR* const Path = TEXT("/Late/A.A");
+	EXPECT_EQ(LoadObject<UContentAsset>(nullptr, Path, nullptr, LOAD_Quiet), nullptr);
+
+	const FContentFolder Folder(TEXT("/Late/"));
+	Folder.Write(TEXT("A"), TEXT("[Object A Class=/Script/TestContent.ContentAsset]\n"));
+	EXPECT_NE(LoadObject<UContentAsset>(nullptr, Path), nullptr);
+}
+
 TEST(Content, MistakesAreNamedAndStopNothingElse)
 {
 	const FContentFolder Folder(TEXT("/Broken/"));

@@ -109,9 +109,12 @@ bool FPackageName::IsValidLongPackageName(const FString& LongPackageName, bool b
 
 void FPackageName::RegisterMountPoint(const FString& RootPath, const FString& ContentPath)
 {
-	FMountPoints& MountPoints = GetMountPoints();
-	FScopeLock Lock(&MountPoints.Lock);
-	MountPoints.Points.Add({ WithSlash(RootPath), WithSlash(ContentPath) });
+	{
+		FMountPoints& MountPoints = GetMountPoints();
+		FScopeLock Lock(&MountPoints.Lock);
+		MountPoints.Points.Add({ WithSlash(RootPath), WithSlash(ContentPath) });
+	}
+	ForgetMissingObjects();		// what was asked for too early may be there now
 }
 
 void FPackageName::UnRegisterMountPoint(const FString& RootPath, const FString& ContentPath)
