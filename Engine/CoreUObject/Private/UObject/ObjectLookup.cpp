@@ -356,27 +356,6 @@ void ForgetMissingObjects()
 	FCoreRedirects::ClearKnownMissing(ECoreRedirectFlags::Type_AllMask);
 }
 
-bool ResolveName(UObject*& InPackage, FString& InOutName, bool Create, bool Throw, uint32 LoadFlags)
-{
-	int32 Dot;
-	while (InOutName.FindChar(TEXT('.'), Dot) || InOutName.FindChar(TEXT(':'), Dot))
-	{
-		const FString Part = InOutName.Left(Dot);
-		UObject* Next = StaticFindObjectFast(nullptr, InPackage, FName(*Part));
-		if (!Next && !InPackage)
-		{
-			Next = Create ? CreatePackage(*Part) : LoadPackage(nullptr, *Part, LoadFlags);
-		}
-		if (!Next)
-		{
-			return false;
-		}
-		InPackage = Next;
-		InOutName = InOutName.Mid(Dot + 1);
-	}
-	return true;
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 
 FCoreUObjectDelegates::FPreLoadMapDelegate FCoreUObjectDelegates::PreLoadMap;

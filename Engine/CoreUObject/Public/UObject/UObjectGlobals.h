@@ -388,6 +388,3 @@ COREUOBJECT_API bool UObjectInitialized();
 COREUOBJECT_API void ProcessNewlyLoadedUObjects();
 /** Destroys all objects of a script package's classes, and of content made on them, while its library is still whole. */
 COREUOBJECT_API void UnloadScriptPackage(const TCHAR* PackageName);
-
-/** Splits "Package.Object:Sub.Sub" as far as packages and objects are known; InOutPackage gets the innermost outer. */
-COREUOBJECT_API bool ResolveName(UObject*& InPackage, FString& InOutName, bool Create, bool Throw, uint32 LoadFlags = LOAD_None);
