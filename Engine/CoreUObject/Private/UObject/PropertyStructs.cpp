@@ -350,20 +350,7 @@ void FStructProperty::ExportElement(FString& ValueStr, const void* Value, const 
 
 void FStructProperty::AppendReferences(FReferenceSchema& Schema, int32 Offset) const
 {
-	for (const FProperty* Property = Struct->PropertyLink; Property; Property = Property->PropertyLinkNext)
-	{
-		for (int32 Index = 0; Index < Property->ArrayDim; ++Index)
-		{
-			Property->AppendReferences(Schema, Offset + Property->GetOffset_ForInternal() + Index * Property->ElementSize);
-		}
-	}
-	ICppStructOps* const Ops = Struct->GetCppStructOps();
-	if (Ops && Ops->HasAddStructReferencedObjects())
-	{
-		FReferenceSchema::FEntry Entry{ .Offset = uint32(Offset), .Kind = FReferenceSchema::EKind::Native, .Property = this };
-		Entry.Ops = Ops;
-		Schema.Add(Entry);
-	}
+	Schema.AddMembers(Struct, Offset);
 }
 
 bool FStructProperty::ContainsObjectReference() const

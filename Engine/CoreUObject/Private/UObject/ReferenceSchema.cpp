@@ -52,23 +52,7 @@ const FReferenceSchema* FReferenceSchema::Make(const UStruct* Type)
 	FReferenceSchema* const Schema = new FReferenceSchema;
 	InMaking.Schemas.Emplace(Type, Schema);
 	++InMaking.Depth;
-	for (const FProperty* Property = Type->PropertyLink; Property; Property = Property->PropertyLinkNext)
-	{
-		for (int32 Index = 0; Index < Property->ArrayDim; ++Index)
-		{
-			Property->AppendReferences(*Schema, Property->GetOffset_ForInternal() + Index * Property->ElementSize);
-		}
-	}
-	if (const UScriptStruct* const Struct = Cast<UScriptStruct>(Type))
-	{
-		ICppStructOps* const Ops = Struct->GetCppStructOps();
-		if (Ops && Ops->HasAddStructReferencedObjects())
-		{
-			FEntry Entry{ .Offset = 0, .Kind = EKind::Native };
-			Entry.Ops = Ops;
-			Schema->Add(Entry);
-		}
-	}
+	Schema->AddMembers(Type, 0);
 	if (--InMaking.Depth == 0)
 	{
 		for (const TPair<const UStruct*, FReferenceSchema*>& Made : InMaking.Schemas)
@@ -78,6 +62,27 @@ const FReferenceSchema* FReferenceSchema::Make(const UStruct* Type)
 		InMaking.Schemas.Empty();
 	}
 	return Schema;
+}
+
+void FReferenceSchema::AddMembers(const UStruct* Type, int32 Offset)
+{
+	for (const FProperty* Property = Type->PropertyLink; Property; Property = Property->PropertyLinkNext)
+	{
+		for (int32 Index = 0; Index < Property->ArrayDim; ++Index)
+		{
+			Property->AppendReferences(*this, Offset + Property->GetOffset_ForInternal() + Index * Property->ElementSize);
+		}
+	}
+	if (const UScriptStruct* const Struct = Cast<UScriptStruct>(Type))
+	{
+		ICppStructOps* const Ops = Struct->GetCppStructOps();
+		if (Ops && Ops->HasAddStructReferencedObjects())
+		{
+			FEntry Entry{ .Offset = uint32(Offset), .Kind = EKind::Native };
+			Entry.Ops = Ops;
+			Add(Entry);
+		}
+	}
 }
 
 const FReferenceSchema* FReferenceSchema::OfElement(const FProperty* Element)

@@ -53,6 +53,9 @@ public:
 
 	void Add(const FEntry& Entry) { Entries.Add(Entry); }
 
+	/** Adds what a value of this type refers to, which begins at Offset. */
+	void AddMembers(const UStruct* Type, int32 Offset);
+
 	/** For types that refer to no object. */
 	static const FReferenceSchema& Nothing();
 
