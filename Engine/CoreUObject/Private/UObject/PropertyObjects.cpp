@@ -41,6 +41,12 @@ namespace
 		return StaticLoadObject(UObject::StaticClass(), nullptr, *Path);
 	}
 
+	bool IsClassOf(const UObject* Object, const UClass* MetaClass)
+	{
+		const UClass* const Class = Cast<UClass>(Object);
+		return Class && (!MetaClass || Class->IsChildOf(MetaClass) || Class->ImplementsInterface(MetaClass));
+	}
+
 	/** A name that is the same in every process that reads the same content. */
 	FName MakeInstancedName(UObject* Outer, const UClass* Class)
 	{
@@ -336,8 +342,7 @@ bool FClassProperty::SameType(const FProperty* Other) const
 
 bool FClassProperty::Accepts(const UObject* Object) const
 {
-	const UClass* const Class = Cast<UClass>(Object);
-	return !Object || (Class && (!MetaClass || Class->IsChildOf(MetaClass) || Class->ImplementsInterface(MetaClass)));
+	return !Object || IsClassOf(Object, MetaClass);
 }
 
 FString FClassProperty::DescribeExpected() const
@@ -502,8 +507,7 @@ bool FSoftClassProperty::SameType(const FProperty* Other) const
 
 bool FSoftClassProperty::Accepts(const UObject* Object) const
 {
-	const UClass* const Class = Cast<UClass>(Object);
-	return !Object || (Class && (!MetaClass || Class->IsChildOf(MetaClass) || Class->ImplementsInterface(MetaClass)));
+	return !Object || IsClassOf(Object, MetaClass);
 }
 
 FString FSoftClassProperty::DescribeExpected() const
