@@ -30,7 +30,7 @@ namespace
 	 */
 	uint32 GetFirstNumber()
 	{
-		static const uint32 First = uint32((FDateTime::UtcNow() - FDateTime(2020, 1, 1)).GetTotalSeconds() * 16) & 0x3fffffff;
+		static const uint32 First = uint32(int64((FDateTime::UtcNow() - FDateTime(2020, 1, 1)).GetTotalSeconds() * 16) & 0x3fffffff);
 		return First;
 	}
 
@@ -260,7 +260,6 @@ void UClass::FindCopiedProperties()
 
 void UClass::FindContentValues()
 {
-
 	// The constructor gives what the native base has. Content's own values are what differs from it.
 	const UClass* NativeBase = GetSuperClass();
 	while (!NativeBase->IsNative())
