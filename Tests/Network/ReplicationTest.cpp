@@ -460,3 +460,23 @@ TEST_F(FReplication, ActorsOfOneNameAreOne)
 	EXPECT_EQ(Own->Number, Actor->Number);
 	EXPECT_EQ(Own->GetLocalRole(), ROLE_SimulatedProxy);
 }
+
+TEST_F(FReplication, AClientMayLoseAnActorWithItsPartsFirst)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* Actor = Server->SpawnActor<ANetActor>();
+	UNetComponent* Component = NewObject<UNetComponent>(Actor);
+	Component->RegisterComponent();
+	Advance(0.2);
+	ANetActor* Copy = Find<ANetActor>(Client);
+	TArray<UNetComponent*> Components;
+	Copy->GetComponents(Components);
+	ASSERT_EQ(Components.Num(), 2);
+	Copy->Destroy(true);
+	CollectGarbage(RF_NoFlags);
+	Actor->Destroy();
+	Advance(0.3);
+	EXPECT_TRUE(Client.GetPlayer());
+	EXPECT_FALSE(Find<ANetActor>(Client));
+}

@@ -450,7 +450,10 @@ void UActorChannel::RemoveCreatedParts()
 {
 	for (UObject* Part : CreatedParts)
 	{
-		Part->MarkAsGarbage();		// the actor may come back before they are collected, and gets new ones
+		if (Part)		// otherwise it ended here before, and has been collected
+		{
+			Part->MarkAsGarbage();		// the actor may come back before they are collected, and gets new ones
+		}
 	}
 	CreatedParts.Reset();
 }

@@ -71,9 +71,12 @@ void UNetConnection::InitBase(UNetDriver* InDriver, const FNetAddress& InAddress
 void UNetConnection::AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector)
 {
 	UNetConnection* This = static_cast<UNetConnection*>(InThis);
-	for (const TPair<const AActor*, UActorChannel*>& Pair : This->ActorChannels)
+	for (UChannel* Channel : This->Channels)
 	{
-		Pair.Value->AddReferencedObjects(Collector);
+		if (Channel && !Channel->OpenedLocally)		// only clients make parts, in the channels that their server opens
+		{
+			static_cast<UActorChannel*>(Channel)->AddReferencedObjects(Collector);
+		}
 	}
 	Super::AddReferencedObjects(InThis, Collector);
 }

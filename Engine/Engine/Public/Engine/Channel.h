@@ -51,10 +51,9 @@ private:
 	struct FOutRecord
 	{
 		int32 Sequence;
-		int32 PacketId = INDEX_NONE;	// the packet that carried it last; none while it waits
 		bool bAcked = false;
 		int64 NumBits;
-		TArray<uint8> Bits;				// with the header
+		TArray<uint8> Bits;		// with the header
 	};
 	/** What has come in and cannot be passed on yet. */
 	struct FIncoming
