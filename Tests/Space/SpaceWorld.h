@@ -19,6 +19,8 @@ class AOverlapRecorder : public AActor
 
 public:
 	TArray<FString> Events;
+	/** Called with the end of each overlap of a component. */
+	TFunction<void(UPrimitiveComponent*)> InEnd;
 
 	void Watch(UPrimitiveComponent* Component)
 	{
@@ -36,7 +38,14 @@ public:
 	}
 
 	UFUNCTION()
-	void OnEnd(UPrimitiveComponent* OverlappedComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex) { Events.Add(TEXT("-") + OtherComp->GetName()); }
+	void OnEnd(UPrimitiveComponent* OverlappedComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex)
+	{
+		Events.Add(TEXT("-") + OtherComp->GetName());
+		if (InEnd)
+		{
+			InEnd(OverlappedComponent);
+		}
+	}
 
 	UFUNCTION()
 	void OnVolume(APhysicsVolume* NewVolume) { Events.Add(TEXT("in ") + NewVolume->GetName()); }

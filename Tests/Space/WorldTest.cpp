@@ -299,6 +299,23 @@ TEST(SpaceWorld, VolumesKnowWhatIsInThem)
 	EXPECT_EQ(Sailor->Events.Num(), 3);
 }
 
+TEST(SpaceWorld, ComponentsMayGoWhileTheirActorLosesItsCollision)
+{
+	FSpaceWorld World;
+	AOverlapRecorder* Actor = World.Spawn<AOverlapRecorder>(TEXT("Fading"));
+	const auto Extend = [](UBoxComponent* Box) { Box->InitBoxExtent(FVector(100)); };
+	UBoxComponent* Trigger = World.Add<UBoxComponent>(Actor, TEXT("Trigger"), OverlapAll, FVector(0, 0, 0), Extend);
+	World.Add<UBoxComponent>(Actor, TEXT("Wall"), BlockAll, FVector(1000, 0, 0), Extend);
+	World.Add<UBoxComponent>(Actor, TEXT("Roof"), BlockAll, FVector(2000, 0, 0), Extend);
+	Actor->Watch(Trigger);
+	Actor->InEnd = [](UPrimitiveComponent* Component) { Component->DestroyComponent(); };
+	World.Cube(TEXT("Visitor"), OverlapAll, FVector(0, 0, 0));
+	ASSERT_EQ(Trigger->GetOverlapInfos().Num(), 1);
+	Actor->SetActorEnableCollision(false);
+	EXPECT_FALSE(IsValid(Trigger));
+	EXPECT_FALSE(World->LineTraceTestByChannel(FVector(500, 0, 0), FVector(5000, 0, 0), ECC_Visibility));
+}
+
 TEST(SpaceWorld, LaterAnswersComeWithTheNextFrame)
 {
 	FSpaceWorld World;

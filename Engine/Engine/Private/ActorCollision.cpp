@@ -12,7 +12,7 @@ void AActor::SetActorEnableCollision(bool bNewActorEnableCollision)
 	if (bActorEnableCollision != bNewActorEnableCollision)
 	{
 		bActorEnableCollision = bNewActorEnableCollision;
-		for (UActorComponent* Component : OwnedComponents)
+		for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false))	// a copy: who is told of an overlap may change them
 		{
 			Component->OnActorEnableCollisionChanged();
 		}

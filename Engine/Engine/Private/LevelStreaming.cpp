@@ -292,9 +292,9 @@ void UWorld::RemoveFromWorld(ULevel* Level, bool bAllowIncrementalRemoval)
 			Actor->RouteEndPlay(EEndPlayReason::RemovedFromWorld);
 		}
 	}
-	for (AActor* Actor : Level->Actors)
+	for (int32 Index = 0; Index < Level->Actors.Num(); ++Index)		// the end of an overlap may spawn something
 	{
-		if (Actor)
+		if (AActor* Actor = Level->Actors[Index])
 		{
 			Actor->UnregisterAllComponents();
 		}
