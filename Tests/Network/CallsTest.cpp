@@ -117,3 +117,23 @@ TEST_F(FCalls, ARefusedCallClosesThatConnectionOnly)
 	Advance(0.2);
 	EXPECT_EQ(PlayerAtServer(Server)->Numbers, TArray<int32>({1}));
 }
+
+TEST_F(FCalls, ANewPartIsCalledBehindManyOtherCalls)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	FActorSpawnParameters Params;
+	Params.Owner = PlayerAtServer(Server);
+	ANetActor* Actor = Server->SpawnActor<ANetActor>(Params);
+	UNetPart* Part = Actor->AddPart(1);
+	Advance(0.2);
+	for (int32 Count = 0; Count < 100; ++Count)
+	{
+		Part->Client_Raised(1);
+	}
+	Actor->AddPart(2)->Client_Raised(2);
+	Advance(0.5);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: raised to 1")), 100);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: raised to 2")), 1);
+	EXPECT_TRUE(Client.GetPlayer());
+}

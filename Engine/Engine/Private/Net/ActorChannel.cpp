@@ -128,7 +128,7 @@ bool UActorChannel::KeyNeedsToReplicate(int32 ObjID, int32 RepKey)
 int64 UActorChannel::ReplicateActor()
 {
 	AActor* Target = Actor.Get();
-	if (!Target || Closing || !IsReady())
+	if (!Target || Closing)
 	{
 		return 0;
 	}

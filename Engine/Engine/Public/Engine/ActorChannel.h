@@ -27,7 +27,7 @@ public:
 
 	// Server
 
-	/** Sends what this client does not have yet. @return the number of bits */
+	/** Sends what this client does not have yet, also if IsReady is false: a call may need it. @return the number of bits */
 	int64 ReplicateActor();
 	/** Within AActor::ReplicateSubobjects: sends a part that is registered nowhere. */
 	bool ReplicateSubobject(UObject* Obj, FOutBunch& Bunch, FReplicationFlags RepFlags);
