@@ -540,6 +540,20 @@ TEST(SpaceInstances, LeaveNoOverlapsBehind)
 	}
 }
 
+TEST(SpaceInstances, AreMetWhereTheyStand)
+{
+	FSpaceWorld World;
+	UStaticMesh* Mesh = MakeMesh(FVector(50));
+	auto* Trees = World.Add<UInstancedStaticMeshComponent>(World.Spawn(TEXT("Forest")), TEXT("Trees"), OverlapAll, FVector(0, 0, 0), [Mesh](auto* C) { C->SetStaticMesh(Mesh); });
+	Trees->SetGenerateOverlapEvents(true);
+	Trees->AddInstance(FTransform(FVector(5000, 0, 0)));
+	UBoxComponent* AtTree = World.Cube(TEXT("AtTree"), OverlapAll, FVector(5000, 0, 0));
+	UBoxComponent* AtOrigin = World.Cube(TEXT("AtOrigin"), OverlapAll, FVector(0, 0, 0));
+	Trees->UpdateOverlaps();
+	EXPECT_EQ(AtTree->GetOverlapInfos().Num(), 1);
+	EXPECT_EQ(AtOrigin->GetOverlapInfos().Num(), 0);
+}
+
 TEST(SpaceInstances, HitsResolveToTheOwner)
 {
 	FSpaceWorld World;

@@ -84,6 +84,16 @@ void UInstancedStaticMeshComponent::OnUpdateTransform(EUpdateTransformFlags Upda
 	}
 }
 
+bool UInstancedStaticMeshComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
+{
+	if (GetGenerateOverlapEvents() && IsQueryCollisionEnabled())
+	{
+		// Whoever comes among the instances meets each of them. The base class would look at the place of the component, where none may stand.
+		return USceneComponent::UpdateOverlapsImpl(PendingOverlaps, bDoNotifies, OverlapsAtEndLocation);
+	}
+	return Super::UpdateOverlapsImpl(PendingOverlaps, bDoNotifies, OverlapsAtEndLocation);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Instances
 

@@ -53,6 +53,7 @@ public:
 protected:
 	virtual void OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport = ETeleportType::None) override;
 	virtual void UpdateBodies(bool bShapeChanged) override;
+	virtual bool UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr) override;
 	/** Removes by putting the last instance in its place. */
 	bool RemoveAtSwap(int32 InstanceIndex);
 
