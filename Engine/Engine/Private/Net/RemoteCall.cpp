@@ -6,7 +6,7 @@
 
 namespace
 {
-	/** The class of the hierarchy that declares a function, and the number of functions before those of that class. */
+	/** How many functions the bases of a class have: the numbers of its own come after theirs. */
 	uint32 CountBefore(const UClass* Class)
 	{
 		uint32 Count = 0;
