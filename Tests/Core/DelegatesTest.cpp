@@ -152,6 +152,30 @@ TEST(Delegates, ListenersMayChangeTheListTheyAreIn)
 	EXPECT_FALSE(OnValue.IsBound());
 }
 
+TEST(Delegates, WhatDiesWhileTheListIsTidiedMayChangeIt)
+{
+	struct FLeaver
+	{
+		~FLeaver() { OnValue.Remove(Other); }
+		FOnValue& OnValue;
+		FDelegateHandle Other;
+	};
+
+	FOnValue OnValue;
+	int32 Sum = 0;
+	auto Owner = MakeShared<FListener>();
+	const FDelegateHandle Other = OnValue.AddLambda([&](int32 Value) { Sum += 1000 * Value; });
+	OnValue.AddSPLambda(&Owner.Get(), [Leaver = MakeShared<FLeaver>(OnValue, Other)](int32) {});
+	OnValue.AddLambda([&](int32 Value) { Sum += Value; });
+	Owner = MakeShared<FListener>();
+	for (int32 Index = 0; Index < 20; ++Index)
+	{
+		OnValue.AddLambda([&](int32 Value) { Sum += Value; });
+	}
+	OnValue.Broadcast(1);
+	EXPECT_EQ(Sum, 21);
+}
+
 TEST(Delegates, ThreadSafeMulticast)
 {
 	FOnValueFromAnywhere OnValue;

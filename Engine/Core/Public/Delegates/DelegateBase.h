@@ -168,9 +168,11 @@ public:
 		const FDelegateHandle Handle = InNewDelegate.GetHandle();
 		if (Handle.IsValid())
 		{
+			TArray<FEntry> Dead;	// ends last, when the list is in order again: a destructor may come back here
 			FGuard Guard(*this);
 			if (NumBroadcasts == 0 && Entries.Num() >= CompactAt)
 			{
+				Dead = Entries.FilterByPredicate([](const FEntry& Entry) { return !Entry.Delegate.IsBound(); });
 				Entries.RemoveAll([](const FEntry& Entry) { return !Entry.Delegate.IsBound(); });
 				CompactAt = Entries.Num() * 2 < 4 ? 4 : Entries.Num() * 2;
 			}

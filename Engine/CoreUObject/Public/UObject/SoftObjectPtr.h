@@ -46,21 +46,44 @@ private:
 	FSoftObjectPath ObjectID;
 };
 
+/** What soft references of every type have in common. */
+class FTypedSoftPtrBase
+{
+public:
+	const FSoftObjectPath& ToSoftObjectPath() const { return Ptr.ToSoftObjectPath(); }
+	const FSoftObjectPath& GetUniqueID() const { return Ptr.GetUniqueID(); }
+	FString ToString() const { return Ptr.ToString(); }
+	FString GetLongPackageName() const { return Ptr.GetLongPackageName(); }
+	FString GetAssetName() const { return Ptr.GetAssetName(); }
+
+	bool IsPending() const { return Ptr.IsPending(); }
+	bool IsStale() const { return Ptr.IsStale(); }
+	bool IsNull() const { return Ptr.IsNull(); }
+	void Reset() { Ptr.Reset(); }
+	void ResetWeakPtr() { Ptr.ResetWeakPtr(); }
+
+protected:
+	FTypedSoftPtrBase() = default;
+	template<class SourceType> explicit FTypedSoftPtrBase(const SourceType& Source) : Ptr(Source) {}
+
+	FSoftObjectPtr Ptr;
+};
+
 template<class T = UObject>
-struct TSoftObjectPtr
+struct TSoftObjectPtr : public FTypedSoftPtrBase
 {
 	using ElementType = T;
 
 	TSoftObjectPtr() = default;
 	TSoftObjectPtr(TYPE_OF_NULLPTR) {}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftObjectPtr(const TSoftObjectPtr<U>& Other) : Ptr(Other.ToSoftObjectPath()) {}
+	TSoftObjectPtr(const TSoftObjectPtr<U>& Other) : FTypedSoftPtrBase(Other.ToSoftObjectPath()) {}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftObjectPtr(U* Object) : Ptr((const UObject*)Object) {}
+	TSoftObjectPtr(U* Object) : FTypedSoftPtrBase((const UObject*)Object) {}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftObjectPtr(const TObjectPtr<U>& Object) : Ptr((const UObject*)Object.Get()) {}
-	explicit TSoftObjectPtr(const FSoftObjectPath& Path) : Ptr(Path) {}
-	explicit TSoftObjectPtr(const FSoftObjectPtr& Other) : Ptr(Other) {}
+	TSoftObjectPtr(const TObjectPtr<U>& Object) : FTypedSoftPtrBase((const UObject*)Object.Get()) {}
+	explicit TSoftObjectPtr(const FSoftObjectPath& Path) : FTypedSoftPtrBase(Path) {}
+	explicit TSoftObjectPtr(const FSoftObjectPtr& Other) : FTypedSoftPtrBase(Other) {}
 
 	TSoftObjectPtr& operator=(TYPE_OF_NULLPTR) { Ptr.Reset(); return *this; }
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
@@ -73,31 +96,17 @@ struct TSoftObjectPtr
 	T& operator*() const { return *Get(); }
 	explicit operator bool() const { return IsValid(); }
 
-	const FSoftObjectPath& ToSoftObjectPath() const { return Ptr.ToSoftObjectPath(); }
-	const FSoftObjectPath& GetUniqueID() const { return Ptr.GetUniqueID(); }
-	FString ToString() const { return Ptr.ToString(); }
-	FString GetLongPackageName() const { return Ptr.GetLongPackageName(); }
-	FString GetAssetName() const { return Ptr.GetAssetName(); }
-
 	bool IsValid() const { return Get() != nullptr; }
-	bool IsPending() const { return Ptr.IsPending(); }
-	bool IsStale() const { return Ptr.IsStale(); }
-	bool IsNull() const { return Ptr.IsNull(); }
-	void Reset() { Ptr.Reset(); }
-	void ResetWeakPtr() { Ptr.ResetWeakPtr(); }
 
 	template<class U> bool operator==(const TSoftObjectPtr<U>& Other) const { return ToSoftObjectPath() == Other.ToSoftObjectPath(); }
 	template<class U, std::enable_if_t<std::is_base_of_v<UObject, U>, int> = 0> bool operator==(const U* Other) const { return Get() == Other; }
 	bool operator==(TYPE_OF_NULLPTR) const { return !IsValid(); }
 	friend uint32 GetTypeHash(const TSoftObjectPtr& Value) { return GetTypeHash(Value.Ptr); }
 	friend FArchive& operator<<(FArchive& Ar, TSoftObjectPtr& Value) { return Ar << Value.Ptr; }
-
-private:
-	FSoftObjectPtr Ptr;
 };
 
 template<class T = UObject>
-class TSoftClassPtr
+class TSoftClassPtr : public FTypedSoftPtrBase
 {
 public:
 	using ElementType = T;
@@ -105,11 +114,11 @@ public:
 	TSoftClassPtr() = default;
 	TSoftClassPtr(TYPE_OF_NULLPTR) {}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftClassPtr(const TSoftClassPtr<U>& Other) : Ptr(Other.ToSoftObjectPath()) {}
+	TSoftClassPtr(const TSoftClassPtr<U>& Other) : FTypedSoftPtrBase(Other.ToSoftObjectPath()) {}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftClassPtr(const TSubclassOf<U>& Class) : Ptr((const UObject*)Class.Get()) {}
-	TSoftClassPtr(const UClass* Class) : Ptr((const UObject*)Class) {}
-	explicit TSoftClassPtr(const FSoftObjectPath& Path) : Ptr(Path) {}
+	TSoftClassPtr(const TSubclassOf<U>& Class) : FTypedSoftPtrBase((const UObject*)Class.Get()) {}
+	TSoftClassPtr(const UClass* Class) : FTypedSoftPtrBase((const UObject*)Class) {}
+	explicit TSoftClassPtr(const FSoftObjectPath& Path) : FTypedSoftPtrBase(Path) {}
 
 	TSoftClassPtr& operator=(TYPE_OF_NULLPTR) { Ptr.Reset(); return *this; }
 	TSoftClassPtr& operator=(const UClass* Class) { Ptr = (const UObject*)Class; return *this; }
@@ -122,18 +131,7 @@ public:
 	UClass& operator*() const { return *Get(); }
 	explicit operator bool() const { return IsValid(); }
 
-	const FSoftObjectPath& ToSoftObjectPath() const { return Ptr.ToSoftObjectPath(); }
-	const FSoftObjectPath& GetUniqueID() const { return Ptr.GetUniqueID(); }
-	FString ToString() const { return Ptr.ToString(); }
-	FString GetLongPackageName() const { return Ptr.GetLongPackageName(); }
-	FString GetAssetName() const { return Ptr.GetAssetName(); }
-
 	bool IsValid() const { return Get() != nullptr; }
-	bool IsPending() const { return Ptr.IsPending(); }
-	bool IsStale() const { return Ptr.IsStale(); }
-	bool IsNull() const { return Ptr.IsNull(); }
-	void Reset() { Ptr.Reset(); }
-	void ResetWeakPtr() { Ptr.ResetWeakPtr(); }
 
 	template<class U> bool operator==(const TSoftClassPtr<U>& Other) const { return ToSoftObjectPath() == Other.ToSoftObjectPath(); }
 	bool operator==(const UClass* Other) const { return Get() == Other; }
@@ -142,8 +140,6 @@ public:
 	friend FArchive& operator<<(FArchive& Ar, TSoftClassPtr& Value) { return Ar << Value.Ptr; }
 
 private:
-	FSoftObjectPtr Ptr;
-
 	static UClass* Checked(UObject* Object) { return SubclassOfDetail::AsChildOf(Object, T::StaticClass()); }
 };
 
