@@ -135,6 +135,30 @@ TEST_F(FHostile, DatagramsFromStrangers)
 	ExpectUnharmed();
 }
 
+TEST_F(FHostile, LoginsThatNeverEndKeepNobodyOut)
+{
+	FNetAddress Address;
+	Address.Port = uint16(Server->URL.Port);
+	TArray<TUniquePtr<INetSocket>> Strangers;
+	for (uint64 Nonce = 1; Nonce <= 100; ++Nonce)
+	{
+		FString Error;
+		INetSocket& Stranger = *Strangers.Add_GetRef(NetSockets::OpenLocal(0, Error));
+		uint8 Data[64] = {1, 'T', 'S', 'N', '1'};	// asks for a cookie
+		FMemory::Memcpy(Data + 9, &Nonce, sizeof(Nonce));
+		Stranger.SendTo(Address, Data, sizeof(Data));
+		Advance(0.1);
+		FNetAddress From;
+		ASSERT_EQ(Stranger.ReceiveFrom(From, Data, sizeof(Data)), int32(sizeof(Data)));
+		Data[0] = 3;	// and shows it
+		Stranger.SendTo(Address, Data, sizeof(Data));
+	}
+	Advance(0.1);
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1 + 64);
+	EXPECT_TRUE(Join(Server).GetPlayer());
+	ExpectUnharmed();
+}
+
 TEST_F(FHostile, OnlyPlayersMayTellNames)
 {
 	FTestWorld& Bad = Join(Server);

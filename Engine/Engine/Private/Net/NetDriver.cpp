@@ -338,12 +338,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	UNetConnection* const* Known = ConnectionsByAddress.Find(Address);
 	if (!Known || (*Known)->GetSessionId() != Message.GetSessionId())
 	{
-		int32 NumPending = 0;
-		for (const UNetConnection* Connection : ClientConnections)
-		{
-			NumPending += Connection->GetConnectionState() == USOCK_Pending;
-		}
-		if (NumPending >= NetLimits::MaxPendingConnections)
+		if (!MakeRoomForLogin())
 		{
 			return;
 		}
@@ -366,6 +361,40 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		}
 	}
 	FHandshake::Send(*Socket, Address, ENetDatagram::Accepted, Message);
+}
+
+bool UNetDriver::MakeRoomForLogin()
+{
+	TMap<FNetAddress, TArray<UNetConnection*>> LoginsByHost;	// the longest waiting first
+	int32 NumLogins = 0;
+	for (UNetConnection* Connection : ClientConnections)
+	{
+		if (Connection->GetConnectionState() == USOCK_Pending)
+		{
+			FNetAddress Host = Connection->GetRemoteAddress();
+			Host.Port = 0;
+			LoginsByHost.FindOrAdd(Host).Add(Connection);
+			++NumLogins;
+		}
+	}
+	if (NumLogins < NetLimits::MaxPendingConnections)
+	{
+		return true;
+	}
+	const TArray<UNetConnection*>* Most = nullptr;
+	for (const auto& [Host, Logins] : LoginsByHost)
+	{
+		if (!Most || Logins.Num() > Most->Num())
+		{
+			Most = &Logins;
+		}
+	}
+	if (Most->Num() < 2)
+	{
+		return false;
+	}
+	(*Most)[0]->Close({ENetCloseResult::ConnectionTimeout, TEXT("others wait for the place")});
+	return true;
 }
 
 void UNetDriver::TickHandshake()

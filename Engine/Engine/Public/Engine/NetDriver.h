@@ -181,6 +181,8 @@ private:
 
 	void ReceivedOutside(const FNetAddress& Address, const uint8* Data, int32 Num);
 	void TickHandshake();
+	/** Whether one more may log in. If all places are taken, the host that holds most of them gives one up: nobody can shut others out. */
+	bool MakeRoomForLogin();
 	void ReadArrivedReferences();
 	void TellVisibleLevels();
 	void UpdateActors();
