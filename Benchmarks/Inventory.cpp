@@ -3,7 +3,7 @@
 #include "Async/ParallelFor.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
-#include "KRInventoryComponent.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "LaunchEngineLoop.h"
 #include "UObject/StrongObjectPtr.h"
 

@@ -10,9 +10,9 @@
 #include "HAL/PlatformMisc.h"
 #include "HAL/PlatformProcess.h"
 #include "KRGameMode.h"
-#include "KRSaveSession.h"
 #include "LaunchEngineLoop.h"
 #include "Misc/Paths.h"
+#include "Save/KRSaveSession.h"
 #include "SavedMachine.h"
 
 #include <benchmark/benchmark.h>

@@ -132,7 +132,7 @@ function(add_benchmarks)
 		add_executable(Benchmark${name} EXCLUDE_FROM_ALL ${source})
 		target_link_libraries(Benchmark${name} PRIVATE Engine BenchmarkTypes benchmark::benchmark benchmark::benchmark_main)
 		# One that includes headers of the game measures the game.
-		file(STRINGS ${source} game REGEX "^#include \"KR")
+		file(STRINGS ${source} game REGEX "^#include \"([A-Za-z]+/)?KR")
 		if(game)
 			target_link_libraries(Benchmark${name} PRIVATE Tessellaris BenchmarkGameTypes)
 			add_dependencies(Benchmark${name} SampleContent DedicatedServer)

@@ -2,7 +2,7 @@
 
 #include "Components/ActorComponent.h"
 #include "GameFramework/Actor.h"
-#include "KRSaveInterface.h"
+#include "Save/KRSaveInterface.h"
 #include "SavedMachine.generated.h"
 
 /** What a machine holds. */

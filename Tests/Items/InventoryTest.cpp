@@ -1,12 +1,12 @@
 #include "ItemFixture.h"
 
 #include "Async/ParallelFor.h"
+#include "Inventory/KRInventoryLibrary.h"
 #include "KRGameState.h"
-#include "KRInventoryLibrary.h"
 #include "KRLogCategories.h"
-#include "KRRadioactivitySubsystem.h"
 #include "Math/RandomStream.h"
 #include "Misc/ScopeExit.h"
+#include "World/KRRadioactivitySubsystem.h"
 
 class FInventory : public FItemFixture
 {

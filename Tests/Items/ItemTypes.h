@@ -4,13 +4,13 @@
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableManufacturerVariablePower.h"
 #include "GameFramework/Actor.h"
-#include "KRInventoryComponent.h"
-#include "KRLegacyItemStateActorInterface.h"
-#include "KRSaveInterface.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRLegacyItemStateActorInterface.h"
 #include "Net/Serialization/FastArraySerializer.h"
 #include "Resources/KRBuildingDescriptor.h"
 #include "Resources/KRPoleDescriptor.h"
 #include "Resources/KRPowerShardDescriptor.h"
+#include "Save/KRSaveInterface.h"
 #include "ItemTypes.generated.h"
 
 /** An inventory that says what happened to it, and may lose at once what comes in. */

@@ -5,7 +5,7 @@
 #include "Engine/PackageMapClient.h"
 #include "FindActor.h"
 #include "GameFramework/PlayerController.h"
-#include "KRInventoryLibrary.h"
+#include "Inventory/KRInventoryLibrary.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
 

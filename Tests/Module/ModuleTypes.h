@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Engine/Texture.h"
-#include "KRDedicatedServerInterface.h"
 #include "KRGameInstance.h"
+#include "Server/KRDedicatedServerInterface.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "UI/KRErrorMessage.h"
 #include "ModuleTypes.generated.h"

@@ -1,7 +1,7 @@
 #include "SaveWorldFixture.h"
 
-#include "KRSaveArchiveProxies.h"
-#include "ObjectReaderFName.h"
+#include "Save/KRSaveArchiveProxies.h"
+#include "Save/ObjectReaderFName.h"
 
 // Files that are damaged, old, or made for another world.
 

@@ -3,7 +3,7 @@
 #include "Async/TaskGraphInterfaces.h"
 #include "GenericPlatform/GenericPlatformFile.h"
 #include "HAL/FileManager.h"
-#include "KRNotificationSettings.h"
+#include "Server/KRNotificationSettings.h"
 #include "UObject/StrongObjectPtr.h"
 
 // Who asks for a save, and what he hears.

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "FindActor.h"
-#include "KRCompressedArchive64.h"
-#include "KRCustomVersions.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
-#include "KRSaveSession.h"
-#include "KRSaveSystem.h"
+#include "Save/KRCompressedArchive64.h"
+#include "Save/KRCustomVersions.h"
+#include "Save/KRSaveSession.h"
+#include "Save/KRSaveSystem.h"
 #include "SavedCrates.h"
 #include "WorldFixture.h"
 

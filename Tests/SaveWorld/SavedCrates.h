@@ -1,8 +1,8 @@
 #pragma once
 
 #include "GameFramework/Actor.h"
-#include "KRSaveInterface.h"
 #include "KRGameState.h"
+#include "Save/KRSaveInterface.h"
 #include "SavedCrates.generated.h"
 
 /** Something that a crate makes while the game runs. */

@@ -3,10 +3,10 @@
 #include "GenericPlatform/GenericPlatformFile.h"
 #include "HAL/FileManager.h"
 #include "HAL/PlatformFileManager.h"
-#include "KRSavePlatform.h"
-#include "KRSaveSystem.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
+#include "Save/KRSavePlatform.h"
+#include "Save/KRSaveSystem.h"
 #include "UObject/CoreRedirects.h"
 #include "UObject/UnrealType.h"
 

@@ -1,9 +1,9 @@
 #include "SaveFixture.h"
 
-#include "FWPSaveDataMigrationContext.h"
 #include "KRWorldSettings.h"
 #include "Misc/SecureHash.h"
-#include "ObjectReaderFName.h"
+#include "Save/FWPSaveDataMigrationContext.h"
+#include "Save/ObjectReaderFName.h"
 #include "Serialization/ArchiveSaveCompressedProxy.h"
 #include "UObject/UObjectGlobals.h"
 

@@ -2,8 +2,8 @@
 
 #include "GameFramework/GameModeBase.h"
 #include "KRLogCategories.h"
-#include "KRSaveErrors.h"
-#include "ObjectReaderFName.h"
+#include "Save/KRSaveErrors.h"
+#include "Save/ObjectReaderFName.h"
 #include "UObject/CoreRedirects.h"
 #include "UObject/Package.h"
 #include "UObject/SoftObjectPath.h"

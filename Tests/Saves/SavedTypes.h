@@ -3,7 +3,7 @@
 #include "Components/ActorComponent.h"
 #include "Components/SceneComponent.h"
 #include "GameFramework/Actor.h"
-#include "KRSaveInterface.h"
+#include "Save/KRSaveInterface.h"
 #include "UObject/SoftObjectPtr.h"
 #include "SavedTypes.generated.h"
 

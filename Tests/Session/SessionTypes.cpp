@@ -1,9 +1,9 @@
 #include "SessionTypes.h"
 
 #include "Engine/World.h"
-#include "KRMapManager.h"
-#include "KRPlayerController.h"
+#include "Map/KRMapManager.h"
 #include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerController.h"
 
 ATestStateActor::ATestStateActor()
 {

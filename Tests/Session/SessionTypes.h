@@ -1,13 +1,13 @@
 #pragma once
 
+#include "Character/KRUseState.h"
 #include "GameFramework/GameSession.h"
-#include "KRDedicatedServerInterface.h"
 #include "KRDynamicStruct.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
 #include "KRRemoteCallObject.h"
 #include "KRSubsystem.h"
-#include "KRUseState.h"
+#include "Server/KRDedicatedServerInterface.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "UObject/CoreNet.h"
 #include "SessionTypes.generated.h"

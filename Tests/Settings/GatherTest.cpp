@@ -3,8 +3,8 @@
 
 #include "AssetRegistry/AssetRegistryModule.h"
 #include "Containers/StringConv.h"
+#include "Factory/KRFactorySettings.h"
 #include "HAL/FileManager.h"
-#include "KRFactorySettings.h"
 #include "KRGameMode.h"
 #include "KRGlobalSettings.h"
 #include "Materials/MaterialParameterCollection.h"

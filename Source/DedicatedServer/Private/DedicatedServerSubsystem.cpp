@@ -6,14 +6,14 @@
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "KRGameMode.h"
-#include "KRSavePlatform.h"
-#include "KRSaveSession.h"
-#include "KRSaveSystem.h"
 #include "Misc/CommandLine.h"
 #include "Misc/CoreDelegates.h"
 #include "Misc/Optional.h"
 #include "Misc/PackageName.h"
 #include "Misc/Parse.h"
+#include "Save/KRSavePlatform.h"
+#include "Save/KRSaveSession.h"
+#include "Save/KRSaveSystem.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(DedicatedServerSubsystem)
 
 DEFINE_LOG_CATEGORY_STATIC( LogDedicatedServer, Log, All );

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KRDedicatedServerInterface.h"
+#include "Server/KRDedicatedServerInterface.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "DedicatedServerSubsystem.generated.h"
 

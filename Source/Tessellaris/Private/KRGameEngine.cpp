@@ -1,12 +1,12 @@
 #include "KRGameEngine.h"
 
 #include "AkAudioDevice.h"
-#include "KRBackgroundThread.h"
 #include "Misc/App.h"
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/NetworkVersion.h"
 #include "Misc/Parse.h"
+#include "Rendering/KRBackgroundThread.h"
 #include "Tessellaris.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameEngine)
 

@@ -1,17 +1,17 @@
 #include "KRGameInstance.h"
 
+#include "Audio/KRMusicManager.h"
 #include "CoreGlobals.h"
 #include "Engine/Engine.h"
 #include "Engine/World.h"
 #include "Framework/Application/SlateApplication.h"
-#include "KRDedicatedServerInterface.h"
-#include "KRLocalPersistenceStore.h"
-#include "KRMusicManager.h"
-#include "KRSaveSystem.h"
 #include "KRWorldSettings.h"
 #include "MoviePlayer.h"
 #include "OnlineIntegrationSession.h"
+#include "Player/KRLocalPersistenceStore.h"
 #include "PreLoadScreenManager.h"
+#include "Save/KRSaveSystem.h"
+#include "Server/KRDedicatedServerInterface.h"
 #include "SKRMinimalLoadingScreen.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameInstance)
 

@@ -2,9 +2,9 @@
 
 #include "Blueprint/UserWidget.h"
 #include "Engine/PendingNetGame.h"
-#include "KRDedicatedServerInterface.h"
-#include "KRLocalPlayer.h"
 #include "KRLogCategories.h"
+#include "Player/KRLocalPlayer.h"
+#include "Server/KRDedicatedServerInterface.h"
 #include "UI/KRUISettings.h"
 
 namespace

@@ -6,12 +6,12 @@
 #include "HAL/PlatformMisc.h"
 #include "Internationalization/Internationalization.h"
 #include "KRConstants.h"
-#include "KRLocalPlayer.h"
 #include "KRLogCategories.h"
 #include "LauncherInfo.h"
 #include "Misc/EngineVersion.h"
 #include "Modules/ModuleManager.h"
 #include "OnlineIntegrationSubsystem.h"
+#include "Player/KRLocalPlayer.h"
 #include "Settings/KRGameUserSettings.h"
 #include "ZUZedivodav.h"
 

@@ -3,15 +3,15 @@
 #include "AssetRegistry/IAssetRegistry.h"
 #include "Engine/World.h"
 #include "Internationalization/StringTableRegistry.h"
-#include "KRChatManager.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
-#include "KRPlayerController.h"
-#include "KRPlayerState.h"
 #include "KRRemoteCallObject.h"
-#include "KRTimeSubsystem.h"
+#include "Player/KRChatManager.h"
+#include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
 #include "UObject/SoftObjectPtr.h"
 #include "UObject/UObjectHash.h"
+#include "World/KRTimeSubsystem.h"
 
 void AKRGameMode::PostLogin( APlayerController* NewPlayer )
 {

@@ -2,8 +2,8 @@
 
 #include "Engine/World.h"
 #include "KRGameState.h"
-#include "KRPlayerController.h"
 #include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerController.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameStateRemoteCallObject)
 

@@ -1,10 +1,10 @@
 #include "KRGlobalSettings.h"
 
-#include "KRDropPodSettings.h"
-#include "KREnvironmentSettings.h"
-#include "KRFactorySettings.h"
-#include "KRHardDriveSettings.h"
+#include "Factory/KRFactorySettings.h"
 #include "KRLogCategories.h"
+#include "Progression/KRHardDriveSettings.h"
+#include "World/KRDropPodSettings.h"
+#include "World/KREnvironmentSettings.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGlobalSettings)
 
 namespace

@@ -1,12 +1,12 @@
 #include "KRRemoteCallObject.h"
 
+#include "Character/KRCharacterPlayer.h"
 #include "Engine/NetDriver.h"
 #include "Engine/World.h"
-#include "KRCharacterPlayer.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
-#include "KRPlayerController.h"
 #include "Misc/PackageName.h"
+#include "Player/KRPlayerController.h"
 #include "UObject/Package.h"
 #include "UObject/PrimaryAssetId.h"
 

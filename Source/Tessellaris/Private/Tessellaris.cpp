@@ -4,9 +4,9 @@
 #include "Framework/Application/SlateApplication.h"
 #include "HAL/FileManager.h"
 #include "Internationalization/StringTableRegistry.h"
-#include "KRLocalizationSettings.h"
 #include "Misc/Paths.h"
 #include "Modules/ModuleManager.h"
+#include "Settings/KRLocalizationSettings.h"
 #include "UI/KRNavigationConfig.h"
 
 DEFINE_LOG_CATEGORY_STATIC( LogLocaTools, Log, Log );

@@ -2,9 +2,9 @@
 
 #include "Engine/World.h"
 #include "GameFramework/GameMode.h"
-#include "KRSaveInterface.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
 #include "Misc/Variant.h"
+#include "Save/KRSaveInterface.h"
 #include "KRGameMode.generated.h"
 
 class UKRDedicatedServerGameModeComponentInterface;

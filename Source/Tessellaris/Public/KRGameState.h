@@ -1,11 +1,11 @@
 #pragma once
 
+#include "Factory/KRFactoryCustomization.h"
+#include "Factory/KRSwatchGroup.h"
 #include "GameFramework/GameState.h"
-#include "KRFactoryCustomization.h"
-#include "KRPlayerSettings.h"
-#include "KRSaveInterface.h"
 #include "KRSubsystem.h"
-#include "KRSwatchGroup.h"
+#include "Player/KRPlayerSettings.h"
+#include "Save/KRSaveInterface.h"
 #include "UObject/SoftObjectPtr.h"
 #include "KRGameState.generated.h"
 

@@ -2,9 +2,9 @@
 
 #include "Atmosphere/KRExponentialFogSettings.h"
 #include "GameFramework/WorldSettings.h"
-#include "KRSaveInterface.h"
-#include "KRWorldPartitionValidation.h"
+#include "Save/KRSaveInterface.h"
 #include "UObject/SoftObjectPtr.h"
+#include "World/KRWorldPartitionValidation.h"
 #include "KRWorldSettings.generated.h"
 
 class AExponentialHeightFog;

@@ -2,8 +2,8 @@
 
 #include "GameFramework/Actor.h"
 #include "Hologram/KRHologram.h"
-#include "KRBuildCategory.h"
 #include "Resources/DescriptorAccess.h"
+#include "Resources/KRBuildCategory.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildDescriptor)
 

@@ -1,9 +1,9 @@
 #include "Resources/KRConsumableDescriptor.h"
 
 #include "AkAudioEvent.h"
+#include "Character/KRCharacterPlayer.h"
 #include "Engine/SkeletalMesh.h"
 #include "Engine/StaticMesh.h"
-#include "KRCharacterPlayer.h"
 #include "Resources/DescriptorAccess.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRConsumableDescriptor)

@@ -2,9 +2,9 @@
 
 #include "Engine/StaticMesh.h"
 #include "GameFramework/Actor.h"
-#include "KRResourceSettings.h"
 #include "Materials/MaterialInstance.h"
 #include "Resources/DescriptorAccess.h"
+#include "Resources/KRResourceSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRDecorationDescriptor)
 

@@ -1,8 +1,8 @@
 #include "Resources/KRVehicleDescriptor.h"
 
 #include "Hologram/KRHologram.h"
-#include "KRVehicle.h"
 #include "Resources/DescriptorAccess.h"
+#include "WheeledVehicles/KRVehicle.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleDescriptor)
 

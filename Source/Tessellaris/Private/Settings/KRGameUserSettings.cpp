@@ -1,4 +1,4 @@
-#include "KRGameUserSettings_Values.h"
+#include "Settings/KRGameUserSettings_Values.h"
 
 #include "Engine/Engine.h"
 #include "Engine/World.h"

@@ -1,4 +1,4 @@
-#include "KRGameUserSettings_Values.h"
+#include "Settings/KRGameUserSettings_Values.h"
 
 #include "AkAudioDevice.h"
 #include "Engine/NetDriver.h"

@@ -1,4 +1,4 @@
-#include "KRGameUserSettings_Values.h"
+#include "Settings/KRGameUserSettings_Values.h"
 
 #include "HAL/IConsoleManager.h"
 #include "KRConstants.h"

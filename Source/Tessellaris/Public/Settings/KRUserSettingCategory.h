@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KRCategory.h"
+#include "Resources/KRCategory.h"
 #include "KRUserSettingCategory.generated.h"
 
 class UUserWidget;

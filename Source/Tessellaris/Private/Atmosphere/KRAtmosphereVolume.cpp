@@ -1,0 +1,3 @@
+#include "Atmosphere/KRAtmosphereVolume.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAtmosphereVolume)

@@ -1,0 +1,3 @@
+#include "Atmosphere/KRSkySphere.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSkySphere)

@@ -1,0 +1,3 @@
+#include "Audio/KRAmbientVolume.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAmbientVolume)

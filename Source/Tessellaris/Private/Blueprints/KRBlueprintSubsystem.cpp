@@ -1,0 +1,15 @@
+#include "Blueprints/KRBlueprintSubsystem.h"
+
+#include "KRGameState.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBlueprintSubsystem)
+
+AKRBlueprintSubsystem* AKRBlueprintSubsystem::Get( UWorld* world )
+{
+	return AKRGameState::FindSubsystem( world, &AKRGameState::mBlueprintSubsystem );
+}
+
+AKRBlueprintSubsystem* AKRBlueprintSubsystem::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mBlueprintSubsystem );
+}

@@ -1,0 +1,3 @@
+#include "Character/KRCharacterBase.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterBase)

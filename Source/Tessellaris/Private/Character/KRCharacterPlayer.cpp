@@ -1,0 +1,3 @@
+#include "Character/KRCharacterPlayer.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterPlayer)

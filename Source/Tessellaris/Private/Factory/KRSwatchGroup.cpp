@@ -1,0 +1,3 @@
+#include "Factory/KRSwatchGroup.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSwatchGroup)

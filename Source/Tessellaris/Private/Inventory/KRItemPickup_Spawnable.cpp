@@ -1,0 +1,3 @@
+#include "Inventory/KRItemPickup_Spawnable.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemPickup_Spawnable)

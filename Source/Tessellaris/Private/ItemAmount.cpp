@@ -1,3 +1,0 @@
-#include "ItemAmount.h"
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(ItemAmount)

@@ -1,3 +1,0 @@
-#include "KRAtmosphereVolume.h"
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAtmosphereVolume)

@@ -1,3 +1,0 @@
-#include "KRItemPickup_Spawnable.h"
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemPickup_Spawnable)

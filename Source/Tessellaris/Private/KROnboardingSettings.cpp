@@ -1,9 +1,0 @@
-#include "KROnboardingSettings.h"
-
-#include "KRGameplayTags.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KROnboardingSettings)
-
-UKROnboardingSettings::UKROnboardingSettings()
-{
-	FKRGameplayTags::InitializeNativeTags();
-}

@@ -1,3 +1,0 @@
-#include "KRPlayerSettings.h"
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerSettings)

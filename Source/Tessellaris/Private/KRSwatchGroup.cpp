@@ -1,3 +1,0 @@
-#include "KRSwatchGroup.h"
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSwatchGroup)

@@ -1,5 +1,0 @@
-#include "KRVehicle.h"
-
-#include "Hologram/KRHologram.h"
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicle)

@@ -1,0 +1,3 @@
+#include "Map/KRIconLibrary.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRIconLibrary)

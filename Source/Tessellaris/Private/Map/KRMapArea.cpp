@@ -1,0 +1,3 @@
+#include "Map/KRMapArea.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapArea)

@@ -1,0 +1,31 @@
+#include "Map/KRMapFunctionLibrary.h"
+
+#include "Components/SceneCaptureComponent2D.h"
+#include "KRWorldSettings.h"
+#include "Map/KRMinimapCaptureActor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapFunctionLibrary)
+
+AKRMinimapCaptureActor* UKRMapFunctionLibrary::GetMinimapCaptureActor( const UObject* worldContext )
+{
+	const AKRWorldSettings* const Settings = AKRWorldSettings::Get( worldContext );
+	return Settings ? Settings->mMinimapCaptureActor.Get() : nullptr;
+}
+
+void UKRMapFunctionLibrary::GetWorldBounds( const UObject* worldContext, FVector2D& min, FVector2D& max )
+{
+	min = FVector2D( 0.0, 0.0 );
+	max = FVector2D( 1.0, 1.0 );
+	const AKRMinimapCaptureActor* const CaptureActor = GetMinimapCaptureActor( worldContext );
+	const USceneCaptureComponent2D* const Capture = CaptureActor ? CaptureActor->GetCaptureComponent2D() : nullptr;
+	if( !Capture )
+	{
+		return;
+	}
+	// The capture looks down: its Y and Z are the world's X and Y.
+	const float HalfWidth = 0.5f * Capture->OrthoWidth;
+	const FVector Extent = CaptureActor->GetActorRotation().UnrotateVector( FVector( HalfWidth, -HalfWidth, 0.0 ) );
+	const FVector Location = CaptureActor->GetActorLocation();
+	min = FVector2D( Location.X - Extent.Y, Location.Y - Extent.Z );
+	max = FVector2D( Location.X + Extent.Y, Location.Y + Extent.Z );
+}

@@ -1,0 +1,3 @@
+#include "Map/KRMinimapCaptureActor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMinimapCaptureActor)

@@ -1,0 +1,3 @@
+#include "Map/KRScannableDetails.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRScannableDetails)

@@ -1,0 +1,3 @@
+#include "Online/KRGameSessionOnline.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameSessionOnline)

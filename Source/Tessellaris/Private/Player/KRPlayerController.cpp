@@ -1,0 +1,77 @@
+#include "Player/KRPlayerController.h"
+
+#include "Character/KRCharacterBase.h"
+#include "Engine/World.h"
+#include "GameFramework/GameModeBase.h"
+#include "KRRemoteCallObject.h"
+#include "Net/UnrealNetwork.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerController)
+
+void AKRPlayerController::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRPlayerController, mRemoteCallObjects );
+	DOREPLIFETIME( AKRPlayerController, mIsRespawning );
+}
+
+UKRRemoteCallObject* AKRPlayerController::RegisterRemoteCallObjectClass( TSubclassOf<UKRRemoteCallObject> inClass )
+{
+	UKRRemoteCallObject* Object = GetRemoteCallObjectOfClass( inClass );
+	if( IsValid( Object ) || !inClass )
+	{
+		return Object;
+	}
+	Object = NewObject<UKRRemoteCallObject>( this, inClass );
+	if( IsValid( Object ) )
+	{
+		AddReplicatedSubObject( Object );
+		mRemoteCallObjects.Add( Object );
+	}
+	return Object;
+}
+
+UKRRemoteCallObject* AKRPlayerController::GetRemoteCallObjectOfClass( TSubclassOf<UKRRemoteCallObject> inClass ) const
+{
+	if( !inClass )
+	{
+		return nullptr;
+	}
+	for( UKRRemoteCallObject* Object : mRemoteCallObjects )
+	{
+		if( Object && Object->IsA( inClass ) )
+		{
+			return Object;
+		}
+	}
+	return nullptr;
+}
+
+AKRCharacterBase* AKRPlayerController::GetControlledCharacter() const
+{
+	return Cast<AKRCharacterBase>( GetPawn() );
+}
+
+void AKRPlayerController::Server_Respawn_Implementation()
+{
+	if( !mIsRespawning && !GetPawn() )
+	{
+		mIsRespawning = true;
+		return;
+	}
+	AGameModeBase* const GameMode = GetWorld()->GetAuthGameMode();
+	if( GameMode && GameMode->PlayerCanRestart( this ) )
+	{
+		mIsRespawning = true;
+		GameMode->RestartPlayer( this );
+	}
+}
+
+void AKRPlayerController::SetPawn( APawn* newPawn )
+{
+	Super::SetPawn( newPawn );
+	if( newPawn && HasAuthority() )
+	{
+		mIsRespawning = false;
+	}
+}

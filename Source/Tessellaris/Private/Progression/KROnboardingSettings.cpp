@@ -1,0 +1,9 @@
+#include "Progression/KROnboardingSettings.h"
+
+#include "KRGameplayTags.h"
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KROnboardingSettings)
+
+UKROnboardingSettings::UKROnboardingSettings()
+{
+	FKRGameplayTags::InitializeNativeTags();
+}

@@ -1,0 +1,3 @@
+#include "Progression/KRSchematic.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSchematic)

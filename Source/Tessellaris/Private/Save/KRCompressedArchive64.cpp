@@ -1,0 +1,242 @@
+#include "Save/KRCompressedArchive64.h"
+
+#include "CoreGlobals.h"
+#include "HAL/UnrealMemory.h"
+#include "Save/KRCustomVersions.h"
+
+namespace
+{
+	constexpr int64 BufferSize = 131072;
+
+	/** How much of a body is asked for at once. */
+	constexpr int64 GrowthStep = 16 * 1024 * 1024;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Writing
+
+FArchiveSaveCompressedProxy64::FArchiveSaveCompressedProxy64( TArray64<uint8>& compressedData, FName compressionFormat, ECompressionFlags compressionFlags )
+	: CompressedData( compressedData )
+	, TempBufferStart( static_cast<uint8*>( FMemory::Malloc( BufferSize ) ) )
+	, TempBufferEnd( TempBufferStart + BufferSize )
+	, TempBufferPos( TempBufferStart )
+	, CompressionFormat( compressionFormat )
+	, CompressionFlags( compressionFlags )
+{
+	SetIsSaving( true );
+	SetIsPersistent( true );
+	SetWantBinaryPropertySerialization( true );
+}
+
+FArchiveSaveCompressedProxy64::~FArchiveSaveCompressedProxy64()
+{
+	FArchiveSaveCompressedProxy64::Flush();
+	FMemory::Free( TempBufferStart );
+}
+
+void FArchiveSaveCompressedProxy64::Serialize( void* data, int64 length )
+{
+	const uint8* Source = static_cast<const uint8*>( data );
+	if( bSerializingCompressedBytes )
+	{
+		if( const int64 Missing = CurrentIndex + length - CompressedData.Num(); Missing > 0 )
+		{
+			CompressedData.AddUninitialized( Missing );
+		}
+		FMemory::Memcpy( CompressedData.GetData() + CurrentIndex, Source, length );
+		CurrentIndex += length;
+		return;
+	}
+	while( length > 0 )
+	{
+		const int64 Num = FMath::Min<int64>( length, TempBufferEnd - TempBufferPos );
+		if( Num == 0 )
+		{
+			Flush();
+			continue;
+		}
+		FMemory::Memcpy( TempBufferPos, Source, Num );
+		TempBufferPos += Num;
+		Source += Num;
+		UncompressedPosition += Num;
+		length -= Num;
+	}
+}
+
+void FArchiveSaveCompressedProxy64::Flush()
+{
+	if( TempBufferPos > TempBufferStart )
+	{
+		bSerializingCompressedBytes = true;
+		SerializeCompressed( TempBufferStart, TempBufferPos - TempBufferStart, CompressionFormat, CompressionFlags );
+		bSerializingCompressedBytes = false;
+		TempBufferPos = TempBufferStart;
+	}
+}
+
+void FArchiveSaveCompressedProxy64::Seek( int64 position )
+{
+	if( !bSerializingCompressedBytes )
+	{
+		UE_LOG( LogSerialization, Fatal, TEXT( "Seeking not supported with FArchiveSaveCompressedProxy" ) );
+	}
+	CurrentIndex = position;
+}
+
+int64 FArchiveSaveCompressedProxy64::Tell()
+{
+	return bSerializingCompressedBytes ? CurrentIndex : UncompressedPosition;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Reading
+
+FArchiveLoadCompressedProxy64::FArchiveLoadCompressedProxy64( const TArray64<uint8>& compressedData, FName compressionFormat, ECompressionFlags compressionFlags )
+	: CompressedData( compressedData )
+	, TempBufferStart( static_cast<uint8*>( FMemory::Malloc( BufferSize ) ) )
+	, TempBufferEnd( TempBufferStart + BufferSize )
+	, TempBufferPos( TempBufferEnd )
+	, CompressionFormat( compressionFormat )
+	, CompressionFlags( compressionFlags )
+{
+	SetIsLoading( true );
+	SetIsPersistent( true );
+	SetWantBinaryPropertySerialization( true );
+}
+
+FArchiveLoadCompressedProxy64::~FArchiveLoadCompressedProxy64()
+{
+	FMemory::Free( TempBufferStart );
+}
+
+void FArchiveLoadCompressedProxy64::Serialize( void* data, int64 length )
+{
+	uint8* Destination = static_cast<uint8*>( data );
+	if( bSerializingCompressedBytes )
+	{
+		if( length < 0 || length > CompressedData.Num() - CurrentIndex )
+		{
+			SetError();
+			return;
+		}
+		FMemory::Memcpy( Destination, CompressedData.GetData() + CurrentIndex, length );
+		CurrentIndex += length;
+		return;
+	}
+	while( length > 0 )
+	{
+		const int64 Num = FMath::Min<int64>( length, TempBufferEnd - TempBufferPos );
+		if( Num > 0 )
+		{
+			if( Destination )
+			{
+				FMemory::Memcpy( Destination, TempBufferPos, Num );
+				Destination += Num;
+			}
+			TempBufferPos += Num;
+			UncompressedPosition += Num;
+			length -= Num;
+			continue;
+		}
+		DecompressMoreData();
+		if( TempBufferPos == TempBufferEnd )
+		{
+			SetError();
+			return;
+		}
+	}
+}
+
+void FArchiveLoadCompressedProxy64::DecompressMoreData()
+{
+	int64 Length = 0;
+	if( !IsError() && CurrentIndex < CompressedData.Num() )
+	{
+		bSerializingCompressedBytes = true;
+		SerializeCompressedNew( TempBufferStart, BufferSize, CompressionFormat, CompressionFormat, CompressionFlags, false, &Length );
+		bSerializingCompressedBytes = false;
+		if( IsError() || Length > BufferSize )
+		{
+			SetError();
+			Length = 0;
+		}
+	}
+	TempBufferPos = TempBufferStart;
+	TempBufferEnd = TempBufferStart + Length;
+}
+
+void FArchiveLoadCompressedProxy64::Seek( int64 position )
+{
+	if( bSerializingCompressedBytes || position < UncompressedPosition )
+	{
+		SetError();
+		TempBufferPos = TempBufferEnd;		// nothing more is read
+		return;
+	}
+	Serialize( nullptr, position - UncompressedPosition );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+FKRMemoryReader64::FKRMemoryReader64( const TArray64<uint8>& bytes ) : mBytes( bytes )
+{
+	SetIsLoading( true );
+	SetIsPersistent( true );
+}
+
+void FKRMemoryReader64::Serialize( void* data, int64 length )
+{
+	if( length <= 0 || IsError() )
+	{
+		return;
+	}
+	if( Offset < 0 || Offset > TotalSize() || length > TotalSize() - Offset )
+	{
+		SetError();
+		return;
+	}
+	CopyBytes( data, mBytes.GetData() + Offset, length );
+	Offset += length;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Whole bodies
+
+void CompressSaveBody( const TArray64<uint8>& body, TArray64<uint8>& out_compressed )
+{
+	FArchiveSaveCompressedProxy64 Compressor( out_compressed, NAME_Zlib );
+	int64 Length = body.Num();
+	Compressor << Length;
+	Compressor.Serialize( const_cast<uint8*>( body.GetData() ), Length );
+	Compressor.Flush();
+}
+
+bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, TArray64<uint8>& out_body )
+{
+	out_body.Reset();
+	FArchiveLoadCompressedProxy64 Expander( compressed, NAME_Zlib );
+	int64 Length = 0;
+	if( saveVersion >= FSaveCustomVersion::LongCounts )
+	{
+		Expander << Length;
+	}
+	else
+	{
+		int32 ShortLength = 0;
+		Expander << ShortLength;
+		Length = ShortLength;
+	}
+	while( !Expander.IsError() && out_body.Num() < Length )
+	{
+		const int64 Start = out_body.Num();
+		const int64 Num = FMath::Min( Length - Start, GrowthStep );
+		out_body.AddUninitialized( Num );
+		Expander.Serialize( out_body.GetData() + Start, Num );
+	}
+	if( Expander.IsError() || Length < 0 )
+	{
+		out_body.Empty();
+		return false;
+	}
+	return true;
+}

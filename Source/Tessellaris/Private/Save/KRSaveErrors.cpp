@@ -1,0 +1,92 @@
+#include "Save/KRSaveErrors.h"
+
+#include "Engine/Level.h"
+#include "HAL/FileManager.h"
+#include "JsonObjectConverter.h"
+#include "KRLogCategories.h"
+#include "Misc/FileHelper.h"
+#include "Misc/Paths.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveErrors)
+
+FErrors FSaveErrors::Errors;
+FString FSaveErrors::CurrentLevel;
+
+void FSaveErrors::AddUnknownClass( const FString& className )
+{
+	Errors.UnknownClasses.FindOrAdd( className );
+}
+
+void FSaveErrors::AddUnknownLevel( const FString& levelName )
+{
+	Errors.UnknownLevels.FindOrAdd( levelName );
+}
+
+void FSaveErrors::AddUnknownObject( const FObjectReferenceDisc& reference )
+{
+	Errors.UnknownObjects.FindOrAdd( reference );
+	if( reference.LevelName.IsEmpty() && reference.PathName.EndsWith( TEXT( "_C" ) ) )
+	{
+		AddUnknownClass( reference.PathName );
+	}
+}
+
+void FSaveErrors::SetCurrentLoadLevel( const ULevel* level )
+{
+	CurrentLevel = level ? level->GetPathName() : FString( TEXT( "Runtime Spawn" ) );
+}
+
+void FSaveErrors::DumpSaveErrors()
+{
+	if( Errors.UnknownClasses.Num() == 0 && Errors.UnknownLevels.Num() == 0 && Errors.UnknownObjects.Num() == 0 )
+	{
+		UE_LOG( LogSave, Display, TEXT( "========= [%s] NO LOAD ERRORS FOUND =D =========" ), *CurrentLevel );
+		CurrentLevel.Empty();
+		return;
+	}
+	UE_LOG( LogSave, Warning, TEXT( "========= [%s] Load error summary =========" ), *CurrentLevel );
+	UE_LOG( LogSave, Warning, TEXT( "========= Unknown Classes =========" ) );
+	for( const FString& Name : Errors.UnknownClasses )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "%s" ), *Name );
+	}
+	UE_LOG( LogSave, Warning, TEXT( "========= Unknown Levels =========" ) );
+	for( const FString& Name : Errors.UnknownLevels )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "%s" ), *Name );
+	}
+	UE_LOG( LogSave, Warning, TEXT( "========= Unknown Objects =========" ) );
+	for( const FObjectReferenceDisc& Reference : Errors.UnknownObjects )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "%s" ), *Reference.ToString() );
+	}
+	Errors = FErrors();
+	CurrentLevel.Empty();
+}
+
+FString FSaveErrors::GetSaveErrorDirectory()
+{
+	return FPaths::Combine( FPaths::ProjectSavedDir(), TEXT( "SaveErrors" ) );
+}
+
+FString FSaveErrors::GetSaveErrorFileName()
+{
+	return FPaths::Combine( GetSaveErrorDirectory(), TEXT( "Errors.json" ) );
+}
+
+bool FSaveErrors::IsAnyErrorsOnDisc()
+{
+	return IFileManager::Get().FileExists( *GetSaveErrorFileName() );
+}
+
+bool FSaveErrors::GetErrorsFromDisc( FErrors& out_errors )
+{
+	FString Text;
+	return IsAnyErrorsOnDisc() && FFileHelper::LoadFileToString( Text, *GetSaveErrorFileName() )
+		&& FJsonObjectConverter::JsonObjectStringToUStruct( Text, &out_errors );
+}
+
+void FSaveErrors::SetSaveErrors( const FErrors& errors, bool unused )
+{
+	Errors = errors;
+}

@@ -1,0 +1,139 @@
+#include "Save/KRSavePlatform.h"
+
+#include "Async/Async.h"
+#include "Engine/Engine.h"
+#include "Engine/GameInstance.h"
+#include "Engine/World.h"
+#include "HAL/FileManager.h"
+#include "KRConstants.h"
+#include "KRLogCategories.h"
+#include "Misc/FileHelper.h"
+#include "Misc/Paths.h"
+#include "Online/KROnlineAccounts.h"
+#include "Player/KRLocalPlayer.h"
+#include "Save/KRCustomVersions.h"
+#include "Save/KRSaveSession.h"
+#include "Save/KRSaveSystem.h"
+
+const FString FKRSavePlatform::REL_COMMON_USER( TEXT( "common/" ) );
+const FString FKRSavePlatform::REL_COMMON_SERVER( TEXT( "server/" ) );
+
+bool FKRSavePlatform::ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data )
+{
+	return FFileHelper::LoadFileToArray( out_data, *fileName );
+}
+
+bool FKRSavePlatform::DeleteSaveGame( const FString& fileName )
+{
+	return IFileManager::Get().Delete( *fileName, true, false, true );
+}
+
+bool FKRSavePlatform::SaveExists( const FString& fileName )
+{
+	return IFileManager::Get().FileExists( *fileName );
+}
+
+bool FKRSavePlatform::IsSaveReadOnly( const FString& fileName )
+{
+	return IFileManager::Get().IsReadOnly( *fileName );
+}
+
+bool FKRSavePlatform::IsDeprecatedSave( const FString& fileName )
+{
+	FSaveHeader Header;
+	return UKRSaveSession::PeekAtFileHeader( fileName, Header ) && Header.SaveVersion < FSaveCustomVersion::CompressedBody;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Folders
+
+bool FKRSavePlatform::GetUserSaveDirectoryPath( UWorld* world, FString& out_path )
+{
+	FString AccountId;
+	bool HasAccount = KRGetLastLoginAccountId( AccountId );
+	if( !HasAccount )
+	{
+		const UGameInstance* const GameInstance = world ? world->GetGameInstance() : nullptr;	// none while maps change
+		if( UKRLocalPlayer* const Player = GameInstance ? Cast<UKRLocalPlayer>( GameInstance->GetFirstGamePlayer() ) : nullptr )
+		{
+			Player->RefreshRecentRegisteredSocialAccountID();
+			HasAccount = KRGetLastLoginAccountId( AccountId );
+		}
+	}
+	out_path = HasAccount ? FPaths::Combine( UKRSaveSystem::GetSaveDirectoryPath(), AccountId + TEXT( "/" ) ) : GetCommonSaveDirectoryPath( world );
+	return !out_path.EndsWith( REL_COMMON_SERVER );
+}
+
+FString FKRSavePlatform::GetCommonSaveDirectoryPath( UWorld* world )
+{
+	return FPaths::Combine( UKRSaveSystem::GetSaveDirectoryPath(), REL_COMMON_SERVER );
+}
+
+FString FKRSavePlatform::SaveNameToFileName( const FString& directory, const FString& saveName )
+{
+	return directory + saveName + KRFileName::SaveExtension;
+}
+
+ESaveLocationInfo FKRSavePlatform::ResolveSaveLocationForSaveDirectory( const FString& directory )
+{
+	return directory.EndsWith( REL_COMMON_USER ) ? ESaveLocationInfo::SLI_Common
+		: directory.EndsWith( REL_COMMON_SERVER ) ? ESaveLocationInfo::SLI_Server
+		: ESaveLocationInfo::SLI_Default;
+}
+
+bool FKRSavePlatform::CheckSaveInCommon( UWorld* world, const FString& saveName )
+{
+	return UKRSaveSystem::SaveFileExistsInCommonSaveDirectory( world, saveName ) && !UKRSaveSystem::MoveSaveFileFromCommonToEpicLocation( world, saveName );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Lists
+
+TArray<FSaveHeader> FKRSavePlatform::FindSaveGamesSync( const TArray<FString>& directories )
+{
+	IFileManager& Files = IFileManager::Get();
+	TArray<FSaveHeader> Saves;
+	for( const FString& Directory : directories )
+	{
+		TArray<FString> FileNames;
+		if( Files.DirectoryExists( *Directory ) )
+		{
+			Files.FindFiles( FileNames, *Directory, KRFileName::SaveExtension );
+		}
+		for( const FString& FileName : FileNames )
+		{
+			const FString Path = Directory + FileName;
+			const TUniquePtr<FArchive> Reader( Files.CreateFileReader( *Path, FILEREAD_Silent ) );
+			if( !Reader )
+			{
+				UE_LOG( LogSave, Warning, TEXT( "Failed to open save game file for read when listing save games: %s" ), *Path );
+				continue;
+			}
+			FSaveHeader Header;
+			if( UKRSaveSession::SerializeHeader( *Reader, Header ) )
+			{
+				Header.SaveName = FPaths::GetBaseFilename( FileName );
+				Header.SaveLocationInfo = ResolveSaveLocationForSaveDirectory( Directory );
+				Saves.Add( MoveTemp( Header ) );
+			}
+		}
+	}
+	return Saves;
+}
+
+void FKRSavePlatform::FindSaveGames( const TArray<FString>& directories, TWeakPtr<FOnFindSaveGamesComplete> onComplete )
+{
+	AsyncTask( ENamedThreads::AnyThread, [ directories, onComplete ]()
+	{
+		AsyncTask( ENamedThreads::GameThread, [ onComplete, Saves = FindSaveGamesSync( directories ) ]()
+		{
+			if( const TSharedPtr<FOnFindSaveGamesComplete> Delegate = onComplete.Pin() )
+			{
+				// Whoever binds himself while he is called waits for the next list.
+				const FOnFindSaveGamesComplete Listeners = *Delegate;
+				Delegate->Clear();
+				Listeners.Broadcast( true, Saves );
+			}
+		} );
+	} );
+}

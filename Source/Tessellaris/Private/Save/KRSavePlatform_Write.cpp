@@ -1,0 +1,185 @@
+// Writing a save so that a good one is there at any moment: the new file is complete on the disk before it takes the old one's place.
+
+#include "Save/KRSavePlatform.h"
+
+#include "Async/Async.h"
+#include "Containers/StringConv.h"
+#include "Engine/Engine.h"
+#include "HAL/FileManager.h"
+#include "HAL/PlatformCriticalSection.h"
+#include "HAL/PlatformFileManager.h"
+#include "HAL/PlatformTime.h"
+#include "KRConstants.h"
+#include "KRLogCategories.h"
+#include "Misc/FileHelper.h"
+#include "Misc/Paths.h"
+#include "Misc/ScopeExit.h"
+#include "Save/KRSaveSystem.h"
+
+#include <cerrno>
+#include <unistd.h>
+
+namespace
+{
+	constexpr int32 ExtensionLength = 4;	// of ".sav"
+	constexpr int32 NumMoveAsideNames = 1000;
+
+	IPlatformFile& Disk()
+	{
+		return FPlatformFileManager::Get().GetPlatformFile();
+	}
+
+	FString InsertBeforeExtension( const FString& fileName, const FString& text )
+	{
+		return fileName.LeftChop( ExtensionLength ) + text + fileName.Right( ExtensionLength );
+	}
+
+	void ShowOutcome( bool success )
+	{
+		AsyncTask( ENamedThreads::GameThread, [ success ]()
+		{
+			if( GEngine )
+			{
+				GEngine->AddOnScreenDebugMessage( -1, 5.f, success ? FColor::Green : FColor::Red, success ? TEXT( "save succeded" ) : TEXT( "save failed" ) );
+			}
+		} );
+	}
+
+	/** All bytes have reached the disk on return, or it is false. */
+	bool WriteThrough( const FString& fileName, const TArray64<uint8>& data )
+	{
+		Disk().CreateDirectoryTree( *FPaths::GetPath( fileName ) );
+		const TUniquePtr<IFileHandle> File( Disk().OpenWrite( *fileName ) );
+		return File && File->Write( data.GetData(), data.Num() ) && File->Flush( true );
+	}
+
+	bool HasSize( const FString& fileName, int64 size )
+	{
+		const FFileStatData Stat = IFileManager::Get().GetStatData( *fileName );
+		if( !Stat.bIsValid )
+		{
+			UE_LOG( LogSave, Warning, TEXT( "FileStat is not valid, cannot verify integrity of save file! Will restore to Backup if Created" ) );
+			return false;
+		}
+		if( Stat.FileSize < 1 || Stat.FileSize != size )
+		{
+			UE_LOG( LogSave, Warning, TEXT( "Save File Reported invalid Size. Will restore to Backup if Created!" ) );
+			return false;
+		}
+		return true;
+	}
+
+	/** Gives the file a second name, without taking the first away. */
+	bool AddName( const FString& newName, const FString& fileName )
+	{
+		const FString From = FPaths::ConvertRelativePathToFull( fileName );
+		const FString To = FPaths::ConvertRelativePathToFull( newName );
+		if( link( TCHAR_TO_UTF8( *From ), TCHAR_TO_UTF8( *To ) ) == 0 )
+		{
+			return true;
+		}
+		if( errno != EEXIST && Disk().CopyFile( *newName, *fileName ) )
+		{
+			return true;		// some file systems know no links
+		}
+		return false;
+	}
+
+	/** @return the second name that the old file got, or nothing. */
+	FString KeepOldFile( const FString& fileName )
+	{
+		const FString BaseName = InsertBeforeExtension( fileName, KRFileName::BackupSuffix );
+		for( int32 Number = 0; Number < NumMoveAsideNames; ++Number )
+		{
+			const FString Candidate = InsertBeforeExtension( BaseName, FString::Printf( TEXT( "%.3d" ), Number ) );
+			if( Disk().FileExists( *Candidate ) )
+			{
+				UE_LOG( LogSave, Warning, TEXT( "Existing Save File Failed to Move! A file already exists with the name %s." ), *Candidate );
+			}
+			else if( AddName( Candidate, fileName ) )
+			{
+				UE_LOG( LogSave, Log, TEXT( "Existing Save File Moved Successfully." ) );
+				return Candidate;
+			}
+			else if( !Disk().FileExists( *Candidate ) )
+			{
+				break;		// no other name would do better
+			}
+			else
+			{
+				Disk().DeleteFile( *Candidate );		// half a copy
+				break;
+			}
+		}
+		UE_LOG( LogSave, Warning, TEXT( "Exhausted all attempts and failed to create a transactional backup! Save file will not be written!" ) );
+		return FString();
+	}
+
+	void WriteBackupCopy( const TArray64<uint8>& data, const FString& fileName )
+	{
+		const FDateTime Now = FDateTime::Now();
+		const FString TimeStamp = FString::Printf( TEXT( "-%02d.%02d.%02d-%02d.%02d.%02d" ), Now.GetMonth(), Now.GetDay(), Now.GetYear() % 100, Now.GetHour(), Now.GetMinute(), Now.GetSecond() );
+		UE_LOG( LogGame, Log, TEXT( "%s" ), *TimeStamp );
+		const FString BackupName = InsertBeforeExtension( FPaths::GetCleanFilename( fileName ), TimeStamp );
+		if( FFileHelper::SaveArrayToFile( data, *( UKRSaveSystem::GetBackupSaveDirectoryPath() + BackupName ) ) )
+		{
+			UE_LOG( LogGame, Log, TEXT( "Succesfully saved a local backup with name: %s" ), *BackupName );
+		}
+		else
+		{
+			UE_LOG( LogGame, Warning, TEXT( "Failed to save a local backup with name: %s" ), *BackupName );
+		}
+	}
+}
+
+bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString& fileName, bool isAutosave, bool createBackup )
+{
+	const double StartTime = FPlatformTime::Seconds();
+	bool IsInPlace = false;
+	ON_SCOPE_EXIT { ShowOutcome( IsInPlace ); };
+	const FString NewFileName = fileName + TEXT( ".new" );		// no list of saves finds it
+	const FSystemWideCriticalSection Lock( FPaths::ConvertRelativePathToFull( fileName ), FTimespan::FromMinutes( 1 ) );
+	if( !Lock.IsValid() )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, another server writes to location '%s'" ), *fileName );
+		return false;
+	}
+
+	const bool IsWritten = WriteThrough( NewFileName, data );
+	if( !IsWritten )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', " ), *fileName );
+	}
+	FString OldFileName;
+	const bool ReplacesSave = SaveExists( fileName );
+	if( !IsWritten || !HasSize( NewFileName, data.Num() ) || ( ReplacesSave && ( OldFileName = KeepOldFile( fileName ) ).IsEmpty() ) )
+	{
+		Disk().DeleteFile( *NewFileName );
+		return false;
+	}
+	UE_LOG( LogSave, Log, TEXT( "Save File Written with Size: %lld" ), data.Num() );
+
+	if( !Disk().MoveFile( *fileName, *NewFileName ) || !HasSize( fileName, data.Num() ) )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', " ), *fileName );
+		Disk().DeleteFile( *NewFileName );
+		if( ReplacesSave && Disk().MoveFile( *fileName, *OldFileName ) )
+		{
+			// Two names of one file are left as they are by the move.
+			Disk().DeleteFile( *OldFileName );
+			UE_LOG( LogSave, Log, TEXT( "Save File Successfully restored to backup." ) );
+		}
+		return false;
+	}
+	IsInPlace = true;
+	if( ReplacesSave )
+	{
+		if( !isAutosave && createBackup )
+		{
+			WriteBackupCopy( data, fileName );
+		}
+		IFileManager::Get().Delete( *OldFileName, false, true, false );
+		UE_LOG( LogGame, Log, TEXT( "Write Backup to Disk and Cleanup time: %.03f seconds" ), FPlatformTime::Seconds() - StartTime );
+	}
+	return true;
+}

@@ -1,0 +1,146 @@
+#include "Save/KRSaveRecords.h"
+
+#include "Save/KRCompressedArchive64.h"
+#include "Save/KRCustomVersions.h"
+#include "Save/KRSaveArchiveProxies.h"
+#include "Serialization/MemoryWriter.h"
+
+namespace
+{
+	void SerializeBlob( FArchive& ar, TArray64<uint8>& blob )
+	{
+		if( ar.CustomVer( FSaveCustomVersion::GUID ) >= FSaveCustomVersion::LongCounts )
+		{
+			ar << blob;
+			return;
+		}
+		check( ar.IsLoading() );		// old forms are only read
+		int32 Num = 0;
+		ar << Num;
+		blob.Reset();
+		if( ar.CheckCount( Num ) )
+		{
+			blob.SetNumUninitialized( Num );
+			ar.Serialize( blob.GetData(), Num );
+		}
+	}
+
+	/** Reads one kind of records to its end; a writer gets them again. */
+	template<class ReadType> bool ReadAll( FArchive& ar, FArchive* out_copy, int64 smallestSize, int32& out_num, ReadType&& read )
+	{
+		ar << out_num;
+		if( !ar.CheckCount( out_num, smallestSize ) )
+		{
+			return false;
+		}
+		if( out_copy )
+		{
+			*out_copy << out_num;
+		}
+		for( int32 Index = 0; Index < out_num && !ar.IsError(); ++Index )
+		{
+			read();
+		}
+		return !ar.IsError();
+	}
+
+	template<class T> void Copy( FArchive& ar, FArchive* out_copy, T& value )
+	{
+		value.Reset();
+		ar << value;
+		if( out_copy )
+		{
+			*out_copy << value;
+		}
+	}
+
+	bool ReadObjects( FArchive& toc, FArchive& data, FArchive* out_toc, FArchive* out_data )
+	{
+		constexpr int64 SmallestEntry = 5 * sizeof( int32 );
+		FActorSaveHeader Actor;
+		FObjectSaveHeader Object;
+		FObjectSaveData Data;
+		int32 NumEntries = 0;
+		int32 NumData = 0;
+		const bool IsTOCWhole = ReadAll( toc, out_toc, SmallestEntry, NumEntries, [ & ]()
+		{
+			bool IsActor = false;
+			toc << IsActor;
+			if( out_toc )
+			{
+				*out_toc << IsActor;
+			}
+			if( IsActor )
+			{
+				Copy( toc, out_toc, Actor );
+			}
+			else
+			{
+				Copy( toc, out_toc, Object );
+			}
+		} );
+		return IsTOCWhole && ReadAll( data, out_data, sizeof( int32 ), NumData, [ & ]() { Copy( data, out_data, Data ); } ) && NumEntries == NumData;
+	}
+}
+
+void FSavedObjects::ResetBlobs()
+{
+	TOCBlob64.Reset();
+	DataBlob64.Reset();
+}
+
+bool FSavedObjects::IsWhole( int32 saveVersion ) const
+{
+	if( TOCBlob64.IsEmpty() && DataBlob64.IsEmpty() )
+	{
+		return true;		// nothing was ever taken from the level
+	}
+	FKRMemoryReader64 TOCReader( TOCBlob64 );
+	FKRMemoryReader64 DataReader( DataBlob64 );
+	DataReader.SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
+	return ReadObjects( TOCReader, DataReader, nullptr, nullptr );
+}
+
+bool FSavedObjects::ReadOldForm( FArchive& toc, FArchive& data )
+{
+	FSavedObjects Present;
+	FMemoryWriter64 TOCWriter( Present.TOCBlob64 );
+	FMemoryWriter64 DataWriter( Present.DataBlob64 );
+	TOCWriter.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	DataWriter.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	if( !ReadObjects( toc, data, &TOCWriter, &DataWriter ) )
+	{
+		return false;
+	}
+	TOCBlob64 = MoveTemp( Present.TOCBlob64 );
+	DataBlob64 = MoveTemp( Present.DataBlob64 );
+	return true;
+}
+
+void FSavedObjects::SerializeBlobs( FArchive& ar )
+{
+	SerializeBlob( ar, TOCBlob64 );
+	SerializeBlob( ar, DataBlob64 );
+}
+
+FPerLevelSaveData::FPerLevelSaveData( bool isSavedWithPersistent )
+	: SaveVersion( FSaveCustomVersion::LatestVersion )
+	, IsSavedWithPersistent( isSavedWithPersistent )
+{
+}
+
+FArchive& operator<<( FArchive& ar, FPerLevelSaveData& data )
+{
+	data.SerializeBlobs( ar );
+	if( !data.IsRuntimeData )
+	{
+		ar << data.DestroyedActors;
+	}
+	return ar;
+}
+
+FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data )
+{
+	data.SerializeBlobs( ar );
+	return ar << data.LevelToDestroyedActorsMap;
+}

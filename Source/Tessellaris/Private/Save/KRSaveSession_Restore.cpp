@@ -1,0 +1,242 @@
+// From the records of the session to the world.
+
+#include "Save/KRSaveSession.h"
+
+#include "Engine/Level.h"
+#include "Engine/World.h"
+#include "GameFramework/Actor.h"
+#include "HAL/PlatformTime.h"
+#include "KRLogCategories.h"
+#include "Save/KRCompressedArchive64.h"
+#include "Save/KRCustomVersions.h"
+#include "Save/KRSaveArchiveProxies.h"
+#include "Save/KRSaveErrors.h"
+#include "Save/KRSaveInterface.h"
+
+void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const
+{
+	mObjectToSerailizedVersion.Reset();
+	FObjectReferenceDisc::ClearRedirects();
+	if( saved.TOCBlob64.IsEmpty() )
+	{
+		return;
+	}
+	FKRMemoryReader64 TOCReader( saved.TOCBlob64 );
+	FKRMemoryReader64 DataReader( saved.DataBlob64 );
+	TOCReader.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	DataReader.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	DataReader.ArIsSaveGame = true;
+	FArchiveObjectTOCProxy TOC( TOCReader, GetWorld() );
+	FArchiveObjectDataProxy Data( DataReader, GetWorld() );
+
+	const double StartTime = FPlatformTime::Seconds();
+	SerializeTableOfContents( TOC, out_objects );
+	const double DataTime = FPlatformTime::Seconds();
+	UE_LOG( LogGame, Log, TEXT( "Total TOC time: %.03f " ), DataTime - StartTime );
+	SerializeObjectArrayInPlace( Data, out_objects );
+	UE_LOG( LogGame, Log, TEXT( "Total Data time: %.03f " ), FPlatformTime::Seconds() - DataTime );
+}
+
+void UKRSaveSession::PostLoadObjects( const TArray<UObject*>& objects ) const
+{
+	// Taken out: an object may bring in a level, which is restored at once.
+	const TMap<UObject*, int32> Versions = MoveTemp( mObjectToSerailizedVersion );
+	mObjectToSerailizedVersion.Reset();
+	for( int32 Index = 0; Index < objects.Num(); ++Index )
+	{
+		UObject* const Object = objects[ Index ];
+		if( !IsValid( Object ) )
+		{
+			UE_LOG( LogSave, Warning, TEXT( "Failed to load item %i" ), Index );
+			continue;
+		}
+		const int32* const Version = Versions.Find( Object );
+		IKRSaveInterface::Execute_PostLoadGame( Object, Version ? *Version : mSaveHeader.SaveVersion, mSaveHeader.BuildVersion );
+	}
+}
+
+void UKRSaveSession::DeserializePersistentAndRuntimeState()
+{
+	UE_LOG( LogGame, Log, TEXT( "Waiting for level streaming on persistent and always loaded levels" ) );
+	mIsRestoring = true;
+	GetWorld()->BlockTillLevelStreamingCompleted();
+
+	const double StartTime = FPlatformTime::Seconds();
+	UE_LOG( LogGame, Log, TEXT( "Start persistent and runtime deserialization" ) );
+	FSaveErrors::SetCurrentLoadLevel( nullptr );
+	TArray<UObject*> Objects;
+	RestoreObjects( mPersistentAndRuntimeData, Objects );
+
+	const double DestroyedTime = FPlatformTime::Seconds();
+	TArray<TObjectPtr<ULevel>> Levels = GetWorld()->GetLevels();
+	for( ULevel* Level : Levels )
+	{
+		if( IsLODLevel( Level ) || !IsSavedWithPersistent( Level ) )
+		{
+			continue;
+		}
+		if( const TArray<FObjectReferenceDisc>* const Destroyed = mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Find( Level->GetFullName() ) )
+		{
+			GetLevelSaveData( Level )->DestroyedActors = *Destroyed;
+		}
+		if( GetLevelSaveData( Level )->HasUnappliedState )
+		{
+			continue;		// it came and went when the save was written: its turn comes with its like
+		}
+		LoadDestroyActors( Level );
+		TryResolveLegacyDestroyedActors( Level );
+		mUpToDateLevels.Add( Level );
+	}
+	const double PostLoadTime = FPlatformTime::Seconds();
+	UE_LOG( LogGame, Log, TEXT( "Total Destroyed time: %.03f " ), PostLoadTime - DestroyedTime );
+	PostLoadObjects( Objects );
+	UE_LOG( LogGame, Log, TEXT( "Total PostLoad time: %.03f " ), FPlatformTime::Seconds() - PostLoadTime );
+	mPersistentAndRuntimeData.ResetBlobs();
+
+	// Levels that were there before the save was read, or came while it was restored.
+	mIsRestoring = false;
+	Levels = GetWorld()->GetLevels();
+	for( ULevel* Level : Levels )
+	{
+		if( !IsLODLevel( Level ) && ( !mUpToDateLevels.Contains( Level ) || GetLevelSaveData( Level )->HasUnappliedState ) )
+		{
+			DeserializeStreamingLevelState( Level );
+		}
+	}
+	UE_LOG( LogGame, Log, TEXT( "Total Deserialize time: %.03f " ), FPlatformTime::Seconds() - StartTime );
+}
+
+void UKRSaveSession::DeserializeStreamingLevelState( ULevel* level )
+{
+	FPerLevelSaveData* const LevelData = GetLevelSaveData( level );
+	if( !LevelData->IsWhole( LevelData->SaveVersion ) )
+	{
+		UE_LOG( LogSave, Error, TEXT( "The saved state of %s is damaged. It is kept, and the level begins anew" ), *level->GetFullName() );
+		return;
+	}
+	FSaveErrors::SetCurrentLoadLevel( level );
+	TArray<UObject*> Objects;
+	RestoreObjects( *LevelData, Objects );
+	LoadDestroyActors( level );
+	TryResolveLegacyDestroyedActors( level );
+	PostLoadObjects( Objects );
+	GetLevelSaveData( level )->HasUnappliedState = false;
+	GetLevelSaveData( level )->IsSavedWithPersistent = IsSavedWithPersistent( level );
+	mUpToDateLevels.Add( level );
+}
+
+void UKRSaveSession::RoutePostLoadGame()
+{
+	TArray<UObject*> Objects;
+	Objects.Append( mLegacyLoadedObjects );
+	mLegacyLoadedObjects.Empty();
+	PostLoadObjects( Objects );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Destroyed actors: their levels bring them back each time
+
+static AActor* FindActor( const FObjectReferenceDisc& reference, UWorld* world )
+{
+	AActor* const Actor = Cast<AActor>( reference.Resolve( world ) );
+	return IsValid( Actor ) ? Actor : nullptr;
+}
+
+void UKRSaveSession::LoadDestroyActors( ULevel* level )
+{
+	if( !level || IsLODLevel( level ) )
+	{
+		return;
+	}
+	// Whoever is destroyed now comes back into the list.
+	const TArray<FObjectReferenceDisc> DestroyedActors = MoveTemp( GetLevelSaveData( level )->DestroyedActors );
+	GetLevelSaveData( level )->DestroyedActors.Empty();
+	UE_LOG( LogSave, Verbose, TEXT( "Loading Destroyed Actors Count: %i" ), DestroyedActors.Num() );
+	for( int32 Index = 0; Index < DestroyedActors.Num(); ++Index )
+	{
+		const FObjectReferenceDisc& Reference = DestroyedActors[ Index ];
+		if( AActor* const Actor = FindActor( Reference, GetWorld() ) )
+		{
+			UE_LOG( LogSave, Verbose, TEXT( "Loading (destroying) Destroyed Actor: %s" ), *Actor->GetName() );
+			Actor->Destroy( false, true );
+		}
+		else if( !Reference.IsNullptr() )
+		{
+			UE_LOG( LogSave, Warning, TEXT( "Failed to find destroyed actor (%s) with idx [%i] when loading game (NOT EXPECTED)" ), *Reference.ToString(), Index );
+			mUnresolvedDestroyedActors.Add( Reference );
+		}
+	}
+}
+
+/** Keeps what still waits for its level. */
+static void RemoveFound( TArray<FObjectReferenceDisc>& references, const TSet<FObjectReferenceDisc>& found )
+{
+	references.RemoveAll( [ &found ]( const FObjectReferenceDisc& reference ) { return found.Contains( reference ); } );
+}
+
+int32 UKRSaveSession::TryResolveLegacyDestroyedActors( ULevel* level )
+{
+	if( mUnresolvedDestroyedActors.IsEmpty() )
+	{
+		return 0;
+	}
+	const FScopedSuppressResolveErrors IsExpected;
+	UE_LOG( LogSave, Log, TEXT( ">> Attempting To Resolve missing actors while streaming in level." ) );
+	UE_LOG( LogSave, Log, TEXT( ">> Missing LegacyDestroyedActors Count: %i" ), mUnresolvedDestroyedActors.Num() );
+	TArray<FString> Names;
+	TSet<FObjectReferenceDisc> Found;
+	for( FObjectReferenceDisc& Reference : mUnresolvedDestroyedActors )
+	{
+		if( AActor* const Actor = Reference.TryResolveActorWithNewLevel( GetWorld(), level ) )
+		{
+			Names.Add( Actor->GetName() );
+			Found.Add( Reference );
+			Actor->Destroy( false, true );
+		}
+	}
+	if( Names.Num() > 0 )
+	{
+		UE_LOG( LogSave, Log, TEXT( "******* SUCCESSFULLY REDIRECTED LEVEL TO DESTROY (%i) ACTOR(S) *********" ), Names.Num() );
+		for( const FString& Name : Names )
+		{
+			UE_LOG( LogSave, Log, TEXT( "****DESTROYED**** %s" ), *Name );
+		}
+		RemoveFound( mUnresolvedDestroyedActors, Found );
+	}
+	return Names.Num();
+}
+
+void UKRSaveSession::LoadLegacyDestroyedActors()
+{
+	TArray<FObjectReferenceDisc> DestroyedActors = MoveTemp( mLegacyDestroyedActors );
+	mLegacyDestroyedActors.Empty();
+	TSet<FObjectReferenceDisc> Found;
+	for( const FObjectReferenceDisc& Reference : DestroyedActors )
+	{
+		if( AActor* const Actor = FindActor( Reference, GetWorld() ) )
+		{
+			Found.Add( Reference );
+			Actor->Destroy( false, true );
+		}
+		else if( !Reference.IsNullptr() )
+		{
+			UE_LOG( LogSave, Warning, TEXT( "Failed to find Legacy destroyed actor (%s)" ), *Reference.ToString() );
+		}
+	}
+	RemoveFound( DestroyedActors, Found );
+	mUnresolvedDestroyedActors.Append( DestroyedActors );
+}
+
+void UKRSaveSession::DumpUnresolvedDestroyedActors() const
+{
+	UE_LOG( LogSave, Log, TEXT( "===== Total Unresolved References: %i =====" ), mUnresolvedDestroyedActors.Num() );
+	for( const FObjectReferenceDisc& Reference : mUnresolvedDestroyedActors )
+	{
+		UE_LOG( LogSave, Log, TEXT( "%s" ), Reference.IsNullptr() ? TEXT( "NULLPTR" ) : *Reference.ToString() );
+	}
+}
+
+void UKRSaveSession::PurgeUnresolvedDestroyedActors()
+{
+	mUnresolvedDestroyedActors.Empty();
+}

@@ -1,0 +1,345 @@
+// From the request for a save to the file.
+
+#include "Save/KRSaveSession.h"
+
+#include "Async/Async.h"
+#include "Containers/StringConv.h"
+#include "Engine/Engine.h"
+#include "Engine/World.h"
+#include "HAL/PlatformTime.h"
+#include "KRGameMode.h"
+#include "KRGameState.h"
+#include "KRLogCategories.h"
+#include "KRWorldSettings.h"
+#include "Misc/EngineVersion.h"
+#include "Modules/ModuleManager.h"
+#include "Save/FWPSaveDataMigrationContext.h"
+#include "Save/KRCompressedArchive64.h"
+#include "Save/KRCustomVersions.h"
+#include "Save/KRSavePlatform.h"
+#include "Save/KRSaveSystem.h"
+#include "Serialization/MemoryWriter.h"
+
+namespace
+{
+	/** The write under way. Two at once could meet in one file. Game thread only. */
+	FGraphEventRef BackgroundSave;
+
+	FText GetWarning( const TCHAR* name )
+	{
+		return FText::FromStringTable( TEXT( "Menus_UI" ), FString( TEXT( "Games/Savegames/Warnings/Save/" ) ) + name );
+	}
+
+	constexpr int32 EditorObjectVersionOfSaves = 40;
+
+	/** Bytes of a save's name: a file name may have 255, and backups and new files add to it. */
+	constexpr int32 MaxSaveNameSize = 200;
+
+	FString GetLockName( const FString& saveIdentifier )
+	{
+		return TEXT( "Tessellaris session " ) + saveIdentifier;
+	}
+}
+
+/** What the worker needs to write a save. It shares nothing with the session. */
+class FKRSaveSystemBackgroundSaveGameAsyncTask
+{
+public:
+	TWeakObjectPtr<UKRSaveSession> Session;
+	FString SavePath;
+	TArray64<uint8> Body;
+	FSaveHeader Header;
+	bool IsAutosave;
+	bool CreateBackup;
+	UKRSaveSession::ESaveOrigin Origin;
+
+	static ENamedThreads::Type GetDesiredThread() { return ENamedThreads::AnyThread; }
+	static TStatId GetStatId() { return TStatId(); }
+
+	void DoTask( ENamedThreads::Type, const FGraphEventRef& )
+	{
+		UKRSaveSession::SaveToDiskWithCompressionInBackground( Session, SavePath, Body, Header, IsAutosave, CreateBackup, Origin );
+	}
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Requests
+
+void UKRSaveSession::SaveGame( const FString& saveName, FOnSaveWorldComplete onComplete, void* userData )
+{
+	if( mIsSaving || mIsWorldEnding || !UKRSaveSystem::IsValidSaveName( saveName ) )
+	{
+		onComplete.ExecuteIfBound( false, NSLOCTEXT( "SaveSystem", "InvalidSaveName", "Failed to save game, game has a invalid filename" ), userData );
+		return;
+	}
+	mIsSaving = true;
+	mSaveCompleteDelegate = MoveTemp( onComplete );
+	mSaveCompleteUserData = userData;
+	mPendingSaveName = saveName;
+	mPendingSaveWorldHandle = FWorldDelegates::OnWorldPostActorTick.AddUObject( this, &UKRSaveSession::SaveWorldEndOfFrame );
+}
+
+void UKRSaveSession::SaveWorldEndOfFrame( UWorld* world, ELevelTick tickType, float deltaSeconds )
+{
+	if( world != GetWorld() )
+	{
+		return;
+	}
+	check( mPendingSaveWorldHandle.IsValid() );
+	check( !mPendingSaveName.IsEmpty() );
+	FWorldDelegates::OnWorldPostActorTick.Remove( mPendingSaveWorldHandle );
+	mPendingSaveWorldHandle.Reset();
+	SaveWorld( mPendingSaveName, ESaveOrigin::Request );
+}
+
+void UKRSaveSession::OnWorldBeginTearDown( UWorld* world )
+{
+	if( world != GetWorld() )
+	{
+		return;
+	}
+	if( mPendingSaveWorldHandle.IsValid() )
+	{
+		SaveWorldEndOfFrame( world, LEVELTICK_All, 0.f );
+	}
+	mIsWorldEnding = true;
+}
+
+void UKRSaveSession::SaveWorldImplementation( const FString& saveName )
+{
+	SaveWorld( saveName, ESaveOrigin::Direct );
+}
+
+void UKRSaveSession::BundledSaveWorldImplementation( const FString& saveName )
+{
+	UKRSaveSystem::mIsUsingBundledSaves = true;
+	SaveWorldImplementation( saveName );
+	UKRSaveSystem::mIsUsingBundledSaves = false;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The world
+
+void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
+{
+	const double StartTime = FPlatformTime::Seconds();
+	UE_LOG( LogSave, Log, TEXT( "SaveWorld" ) );
+	UWorld* const World = GetWorld();
+	if( !UKRSaveSystem::IsValidSaveName( saveName ) )
+	{
+		GEngine->AddOnScreenDebugMessage( INDEX_NONE, 5.f, FColor::Red, TEXT( "Failed to save game, invalid filename" ) );
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, invalid filename" ) );
+		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "InvalidFileName" ) ), origin );
+		return;
+	}
+	FString UnreadablePath;
+	const bool IsUnreadable = saveName == mUnreadableSaveName && UKRSaveSystem::GetAbsolutePathForSaveGame( World, saveName, UnreadablePath );
+	const bool IsOfGame = Cast<AKRWorldSettings>( World->GetWorldSettings() ) != nullptr;
+	if( IsUnreadable || mIsWorldEnding || !IsOfGame )
+	{
+		UE_CLOG( IsUnreadable, LogSave, Error, TEXT( "The save '%s' could not be loaded, and is not written over: it may yet be repaired" ), *saveName );
+		UE_CLOG( mIsWorldEnding, LogSave, Error, TEXT( "%s is ending, and is not saved as '%s'" ), *World->GetMapName(), *saveName );
+		UE_CLOG( !IsOfGame, LogSave, Error, TEXT( "%s cannot be saved: its world settings are not of this game" ), *World->GetMapName() );
+		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "CantWriteFileToDisk" ) ), origin );
+		return;
+	}
+
+	const FSaveHeader Header = MakeHeader();
+	mSaveHeader.SaveDateTime = Header.SaveDateTime;
+	const TArray<TObjectPtr<ULevel>> Levels = World->GetLevels();
+	for( ULevel* Level : Levels )
+	{
+		if( !IsLODLevel( Level ) && !IsSavedWithPersistent( Level ) && !GetLevelSaveData( Level )->HasUnappliedState )
+		{
+			SaveLevelState( Level, false );
+		}
+	}
+	SavePersistentAndRuntimeState();
+	TArray64<uint8> Body;
+	WriteBody( Body );
+
+	const bool UseCommonFolder = FKRSavePlatform::CheckSaveInCommon( World, saveName );
+	const FString SavePath = UKRSaveSystem::CreateAbsolutePath( World, saveName, UseCommonFolder );
+	UE_LOG( LogGame, Log, TEXT( "World Serialization (save): %.03f seconds (game thread)" ), FPlatformTime::Seconds() - StartTime );
+	StartBackgroundSave( SavePath, MoveTemp( Body ), Header, origin );
+	mPersistentAndRuntimeData.ResetBlobs();
+}
+
+FSaveHeader UKRSaveSession::MakeHeader() const
+{
+	const AKRGameMode* const GameMode = GetWorld()->GetAuthGameMode<AKRGameMode>();
+	const AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
+	check( GameMode );
+	check( GameState );
+
+	FSaveHeader Header;
+	Header.SaveVersion = FSaveCustomVersion::LatestVersion;
+	Header.BuildVersion = FEngineVersion::Current().GetChangelist();
+	Header.MapName = UKRSaveSystem::SanitizeMapName( GetFullMapName() );
+	Header.MapOptions = GameMode->GetMapOptions();
+	Header.SessionName = GameMode->GetSaveSessionName();
+	Header.PlayDurationSeconds = GameState->GetTotalPlayDuration();
+	// Also after the clock was set back: a restart goes on with the newest save.
+	Header.SaveDateTime = FMath::Max( FDateTime::UtcNow(), FMath::Min( mSaveHeader.SaveDateTime, FDateTime::MaxValue() - FTimespan( 1 ) ) + FTimespan( 1 ) );
+	Header.EditorObjectVersion = EditorObjectVersionOfSaves;
+	Header.ModMetadata = mModMetadata;
+	Header.IsModdedSave = mSaveHeader.IsModdedSave || FModuleManager::Get().IsModuleLoaded( TEXT( "ZML" ) );
+	Header.SaveIdentifier = mSaveHeader.SaveIdentifier;
+	Header.IsPartitionedWorld = GetWorld()->IsPartitionedWorld();
+	Header.IsCreativeModeEnabled = GameState->IsCreativeModeEnabled();
+	return Header;
+}
+
+void UKRSaveSession::ClaimSaveIdentifier()
+{
+	mSaveIdentifierLock.Reset();
+	mSaveIdentifierLock.Emplace( GetLockName( mSaveHeader.SaveIdentifier ) );
+	if( !mSaveIdentifierLock->IsValid() )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Another server plays this session. Here it goes on as one of its own, which writes over none of the other's saves" ) );
+		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier;
+		mSaveIdentifierLock.Emplace( GetLockName( mSaveHeader.SaveIdentifier ) );
+	}
+}
+
+bool UKRSaveSession::IsPlayed( const FString& saveIdentifier )
+{
+	return !FSystemWideCriticalSection( GetLockName( saveIdentifier ) ).IsValid();
+}
+
+FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
+{
+	FString BaseName = UKRSaveSystem::SanitizeSaveName( wantedName );
+	while( FTCHARToUTF8( *BaseName ).Length() > MaxSaveNameSize )
+	{
+		BaseName.RightChopInline( 1 );		// what tells the saves of a session apart stands at the end
+	}
+	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
+	FString Name = BaseName;
+	FSaveHeader Header;
+	for( int32 Number = 2; SaveSystem && SaveSystem->LoadSaveGameHeaderSync( Name, Header ) && Header.SaveIdentifier != mSaveHeader.SaveIdentifier; ++Number )
+	{
+		Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
+		Header = FSaveHeader();
+	}
+	return Name;
+}
+
+void UKRSaveSession::WriteBody( TArray64<uint8>& out_body )
+{
+	int32 NumLevels = 0;
+	int64 Size = mPersistentAndRuntimeData.TOCBlob64.Num() + mPersistentAndRuntimeData.DataBlob64.Num();
+	for( const auto& [ Name, Data ] : mPerLevelDataMap )
+	{
+		if( !Data->IsSavedWithPersistent )
+		{
+			++NumLevels;
+			Size += Data->TOCBlob64.Num() + Data->DataBlob64.Num();
+		}
+	}
+	out_body.Reserve( Size + Size / 16 );		// names, destroyed actors and cells come on top
+
+	FMemoryWriter64 Writer( out_body );
+	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	Writer.ArIsSaveGame = true;
+	FWPSaveDataMigrationContext::SaveValidationData( Writer, this );
+	Writer << NumLevels;
+	for( auto& [ Name, Data ] : mPerLevelDataMap )
+	{
+		if( !Data->IsSavedWithPersistent )
+		{
+			FString Key = Name;
+			Writer << Key << *Data;
+		}
+	}
+	Writer << mPersistentAndRuntimeData << mUnresolvedDestroyedActors;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The file
+
+void UKRSaveSession::StartBackgroundSave( const FString& savePath, TArray64<uint8>&& body, const FSaveHeader& header, ESaveOrigin origin )
+{
+	check( IsInGameThread() );
+	WaitForBackgroundSave();
+	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
+	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady( FKRSaveSystemBackgroundSaveGameAsyncTask{
+		this, savePath, MoveTemp( body ), header, mIsAutosaving && origin == ESaveOrigin::Request, SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
+}
+
+void UKRSaveSession::WaitForBackgroundSave()
+{
+	check( IsInGameThread() );
+	if( BackgroundSave )
+	{
+		FTaskGraphInterface::Get().WaitUntilTaskCompletes( BackgroundSave, ENamedThreads::GameThread );
+		BackgroundSave = nullptr;
+	}
+}
+
+void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body, FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin )
+{
+	if( FKRSavePlatform::IsSaveReadOnly( savePath ) )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, file %s was read only" ), *savePath );
+		CompleteBackgroundSave( session, false, FText::Format( GetWarning( TEXT( "FileReadOnly" ) ), FText::FromString( savePath ) ), origin );
+		return;
+	}
+	const double StartTime = FPlatformTime::Seconds();
+	TArray64<uint8> Compressed;
+	CompressSaveBody( body, Compressed );
+	const double CompressedTime = FPlatformTime::Seconds();
+
+	FMD5 Digest;
+	Digest.Update( Compressed.GetData(), Compressed.Num() );
+	header.SaveDataHash.Set( Digest );
+	TArray64<uint8> File;
+	FMemoryWriter64 Writer( File );
+	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	Writer.ArIsSaveGame = true;
+	SerializeHeader( Writer, header );
+	File.Append( Compressed );
+	Compressed.Empty();
+
+	const double WriteTime = FPlatformTime::Seconds();
+	if( !FKRSavePlatform::WriteSaveGame( File, savePath, isAutosave, createBackup ) )
+	{
+		CompleteBackgroundSave( session, false, GetWarning( TEXT( "CantWriteFileToDisk" ) ), origin );
+		return;
+	}
+	UE_LOG( LogGame, Log, TEXT( "Compression: %.03f seconds (background)" ), CompressedTime - StartTime );
+	UE_LOG( LogGame, Log, TEXT( "Write To Disk: %.03f seconds (background)" ), FPlatformTime::Seconds() - WriteTime );
+	UE_LOG( LogSave, Display, TEXT( "The world is saved in %s" ), *savePath );
+	CompleteBackgroundSave( session, true, FText(), origin );
+}
+
+void UKRSaveSession::CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin )
+{
+	UE_CLOG( !success, LogSave, Error, TEXT( "The world is not saved: %s" ), *error.ToString() );
+	AsyncTask( ENamedThreads::GameThread, [ session, success, error, origin ]()
+	{
+		if( UKRSaveSession* const Session = session.Get() )
+		{
+			Session->CompleteBackgroundSaveOnGameThread( success, error, origin );
+		}
+	} );
+}
+
+void UKRSaveSession::CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin )
+{
+	check( IsInGameThread() );
+	if( origin == ESaveOrigin::Request )
+	{
+		// Taken out first: nobody is answered twice, nor after he has gone. He may ask again only when this save is over.
+		const FOnSaveWorldComplete OnComplete = MoveTemp( mSaveCompleteDelegate );
+		mSaveCompleteDelegate.Unbind();
+		OnComplete.ExecuteIfBound( success, error, std::exchange( mSaveCompleteUserData, nullptr ) );
+		mIsAutosaving = false;
+		mPendingSaveName.Empty();
+		mIsSaving = false;
+	}
+	if( success )
+	{
+		UKRSaveSystem::OnSaveCollectionChanged.Broadcast();
+	}
+}

@@ -1,0 +1,3 @@
+#include "Server/KRAdminInterface.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAdminInterface)

@@ -1,0 +1,3 @@
+#include "UI/KRHUD.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRHUD)

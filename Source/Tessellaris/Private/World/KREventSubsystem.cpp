@@ -1,0 +1,29 @@
+#include "World/KREventSubsystem.h"
+
+#include "KRGameState.h"
+#include "Misc/CommandLine.h"
+#include "Misc/Parse.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KREventSubsystem)
+
+AKREventSubsystem* AKREventSubsystem::Get( UWorld* world )
+{
+	return AKRGameState::FindSubsystem( world, &AKRGameState::mEventSubsystem );
+}
+
+AKREventSubsystem* AKREventSubsystem::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mEventSubsystem );
+}
+
+bool AKREventSubsystem::GetOverridenEventDateTime( EEvents event, FDateTime& out_dateTime )
+{
+	FString Day;
+	if( event != EEvents::EV_Christmas || !FParse::Value( FCommandLine::Get(), TEXT( "Christmas=" ), Day ) )
+	{
+		return false;
+	}
+	const FDateTime Now = FDateTime::Now();
+	out_dateTime = FDateTime( 2020, 12, FMath::Clamp( FCString::Atoi( *Day ), 1, 31 ), Now.GetHour(), Now.GetMinute(), Now.GetSecond(), Now.GetMillisecond() );
+	return true;
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Character/KRCharacterBase.h"
+#include "KRCharacterPlayer.generated.h"
+
+/** A player's body. It stays in the world when the player leaves. */
+UCLASS()
+class TESSELLARIS_API AKRCharacterPlayer : public AKRCharacterBase
+{
+	GENERATED_BODY()
+};
