@@ -20,13 +20,19 @@ namespace
 		{
 			std::mt19937_64 Random(1);
 			std::vector<uint64> Result(NumElements);
-			for (uint64& Key : Result) Key = Random();
+			for (uint64& Key : Result)
+				Key = Random();
 			return Result;
 		}();
 		return Keys;
 	}
 
-	struct FItem { uint64 Key; double Amount; void* Owner; };
+	struct FItem
+	{
+		uint64 Key;
+		double Amount;
+		void* Owner;
+	};
 }
 
 static void ArrayAdd_TArray(benchmark::State& State)
@@ -34,7 +40,8 @@ static void ArrayAdd_TArray(benchmark::State& State)
 	for (auto _ : State)
 	{
 		TArray<FItem> Array;
-		for (uint64 Key : RandomKeys()) Array.Add({ Key, 1.0, nullptr });
+		for (uint64 Key : RandomKeys())
+			Array.Add({ Key, 1.0, nullptr });
 		benchmark::DoNotOptimize(Array.GetData());
 	}
 }
@@ -43,7 +50,8 @@ static void ArrayAdd_Vector(benchmark::State& State)
 	for (auto _ : State)
 	{
 		std::vector<FItem> Array;
-		for (uint64 Key : RandomKeys()) Array.push_back({ Key, 1.0, nullptr });
+		for (uint64 Key : RandomKeys())
+			Array.push_back({ Key, 1.0, nullptr });
 		benchmark::DoNotOptimize(Array.data());
 	}
 }
@@ -56,7 +64,8 @@ static void ArrayRead_TArray(benchmark::State& State)
 	for (auto _ : State)
 	{
 		uint64 Sum = 0;
-		for (int32 Index = 0; Index < Array.Num(); ++Index) Sum += Array[Index];	// with its range check
+		for (int32 Index = 0; Index < Array.Num(); ++Index)
+			Sum += Array[Index]; // with its range check
 		benchmark::DoNotOptimize(Sum);
 	}
 }
@@ -66,7 +75,8 @@ static void ArrayRead_Vector(benchmark::State& State)
 	for (auto _ : State)
 	{
 		uint64 Sum = 0;
-		for (std::size_t Index = 0; Index < Array.size(); ++Index) Sum += Array[Index];
+		for (std::size_t Index = 0; Index < Array.size(); ++Index)
+			Sum += Array[Index];
 		benchmark::DoNotOptimize(Sum);
 	}
 }
@@ -119,7 +129,8 @@ static void MapAdd_TMap(benchmark::State& State)
 	for (auto _ : State)
 	{
 		TMap<uint64, int32> Map;
-		for (uint64 Key : RandomKeys()) Map.Add(Key, 1);
+		for (uint64 Key : RandomKeys())
+			Map.Add(Key, 1);
 		benchmark::DoNotOptimize(Map.Num());
 	}
 }
@@ -128,7 +139,8 @@ static void MapAdd_UnorderedMap(benchmark::State& State)
 	for (auto _ : State)
 	{
 		std::unordered_map<uint64, int32> Map;
-		for (uint64 Key : RandomKeys()) Map[Key] = 1;
+		for (uint64 Key : RandomKeys())
+			Map[Key] = 1;
 		benchmark::DoNotOptimize(Map.size());
 	}
 }
@@ -138,22 +150,26 @@ BENCHMARK(MapAdd_UnorderedMap)->Unit(benchmark::kMicrosecond);
 static void MapFind_TMap(benchmark::State& State)
 {
 	TMap<uint64, int32> Map;
-	for (uint64 Key : RandomKeys()) Map.Add(Key, 1);
+	for (uint64 Key : RandomKeys())
+		Map.Add(Key, 1);
 	for (auto _ : State)
 	{
 		int32 Sum = 0;
-		for (uint64 Key : RandomKeys()) Sum += *Map.Find(Key) + Map.Contains(Key + 1);
+		for (uint64 Key : RandomKeys())
+			Sum += *Map.Find(Key) + Map.Contains(Key + 1);
 		benchmark::DoNotOptimize(Sum);
 	}
 }
 static void MapFind_UnorderedMap(benchmark::State& State)
 {
 	std::unordered_map<uint64, int32> Map;
-	for (uint64 Key : RandomKeys()) Map[Key] = 1;
+	for (uint64 Key : RandomKeys())
+		Map[Key] = 1;
 	for (auto _ : State)
 	{
 		int32 Sum = 0;
-		for (uint64 Key : RandomKeys()) Sum += Map.find(Key)->second + Map.contains(Key + 1);
+		for (uint64 Key : RandomKeys())
+			Sum += Map.find(Key)->second + Map.contains(Key + 1);
 		benchmark::DoNotOptimize(Sum);
 	}
 }
@@ -163,22 +179,26 @@ BENCHMARK(MapFind_UnorderedMap)->Unit(benchmark::kMicrosecond);
 static void MapWalk_TMap(benchmark::State& State)
 {
 	TMap<uint64, int32> Map;
-	for (uint64 Key : RandomKeys()) Map.Add(Key, 1);
+	for (uint64 Key : RandomKeys())
+		Map.Add(Key, 1);
 	for (auto _ : State)
 	{
 		uint64 Sum = 0;
-		for (const auto& [Key, Value] : Map) Sum += Value;
+		for (const auto& [Key, Value] : Map)
+			Sum += Value;
 		benchmark::DoNotOptimize(Sum);
 	}
 }
 static void MapWalk_UnorderedMap(benchmark::State& State)
 {
 	std::unordered_map<uint64, int32> Map;
-	for (uint64 Key : RandomKeys()) Map[Key] = 1;
+	for (uint64 Key : RandomKeys())
+		Map[Key] = 1;
 	for (auto _ : State)
 	{
 		uint64 Sum = 0;
-		for (const auto& [Key, Value] : Map) Sum += Value;
+		for (const auto& [Key, Value] : Map)
+			Sum += Value;
 		benchmark::DoNotOptimize(Sum);
 	}
 }
@@ -190,8 +210,10 @@ static void MapRemove_TMap(benchmark::State& State)
 	for (auto _ : State)
 	{
 		TMap<uint64, int32> Map;
-		for (uint64 Key : RandomKeys()) Map.Add(Key, 1);
-		for (uint64 Key : RandomKeys()) Map.Remove(Key);
+		for (uint64 Key : RandomKeys())
+			Map.Add(Key, 1);
+		for (uint64 Key : RandomKeys())
+			Map.Remove(Key);
 		benchmark::DoNotOptimize(Map.Num());
 	}
 }
@@ -200,8 +222,10 @@ static void MapRemove_UnorderedMap(benchmark::State& State)
 	for (auto _ : State)
 	{
 		std::unordered_map<uint64, int32> Map;
-		for (uint64 Key : RandomKeys()) Map[Key] = 1;
-		for (uint64 Key : RandomKeys()) Map.erase(Key);
+		for (uint64 Key : RandomKeys())
+			Map[Key] = 1;
+		for (uint64 Key : RandomKeys())
+			Map.erase(Key);
 		benchmark::DoNotOptimize(Map.size());
 	}
 }
@@ -212,22 +236,26 @@ static void Call_TFunction(benchmark::State& State)
 {
 	int32 Sum = 0;
 	const TFunction<void(int32)> Function = [&Sum](int32 Value) { Sum += Value; };
-	for (auto _ : State) Function(1);
+	for (auto _ : State)
+		Function(1);
 	benchmark::DoNotOptimize(Sum);
 }
 static void Call_StdFunction(benchmark::State& State)
 {
 	int32 Sum = 0;
 	const std::function<void(int32)> Function = [&Sum](int32 Value) { Sum += Value; };
-	for (auto _ : State) Function(1);
+	for (auto _ : State)
+		Function(1);
 	benchmark::DoNotOptimize(Sum);
 }
 static void Call_MulticastOfTen(benchmark::State& State)
 {
 	int32 Sum = 0;
 	TMulticastDelegate<void(int32)> Delegate;
-	for (int32 Index = 0; Index < 10; ++Index) Delegate.AddLambda([&Sum](int32 Value) { Sum += Value; });
-	for (auto _ : State) Delegate.Broadcast(1);
+	for (int32 Index = 0; Index < 10; ++Index)
+		Delegate.AddLambda([&Sum](int32 Value) { Sum += Value; });
+	for (auto _ : State)
+		Delegate.Broadcast(1);
 	benchmark::DoNotOptimize(Sum);
 }
 BENCHMARK(Call_TFunction);

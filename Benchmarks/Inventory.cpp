@@ -78,13 +78,14 @@ namespace
 		const FStorage Storage(8);
 		for (auto _ : State)
 		{
-			ParallelFor(8, [&Storage](int32 Index)
-			{
-				for (int32 Round = 0; Round < NumRounds; ++Round)
+			ParallelFor(8,
+				[&Storage](int32 Index)
 				{
-					Storage.Work(Storage.Inventories[Index]);
-				}
-			});
+					for (int32 Round = 0; Round < NumRounds; ++Round)
+					{
+						Storage.Work(Storage.Inventories[Index]);
+					}
+				});
 		}
 		State.SetItemsProcessed(State.iterations() * 8 * NumRounds * 4);
 	}

@@ -33,7 +33,7 @@ namespace
 	{
 		if (!GEngine)
 		{
-			FLogSuppressionInterface::Get().ProcessCmdString(TEXT("LogSpawn Error"));		// the bots refuse every actor
+			FLogSuppressionInterface::Get().ProcessCmdString(TEXT("LogSpawn Error")); // the bots refuse every actor
 			GEngine = NewObject<UGameEngine>(reinterpret_cast<UObject*>(GetTransientPackage()));
 			GEngine->AddToRoot();
 			GEngine->UEngine::Init(nullptr);
@@ -55,7 +55,7 @@ namespace
 		{
 			Driver->AddToRoot();
 			Pending->AddToRoot();
-			World->bIsTearingDown = true;		// where nothing can be spawned
+			World->bIsTearingDown = true; // where nothing can be spawned
 			FString Error;
 			Pending->URL = FURL(nullptr, *FString::Printf(TEXT("local://127.0.0.1:%d/"), Port), TRAVEL_Absolute);
 			Driver->PendingNetGame = Pending;
@@ -128,7 +128,7 @@ namespace
 				}
 			}
 			int64 Before = -1;
-			for (int32 Quiet = 0; Quiet < 30; Quiet = Before == GetNumKnown() ? Quiet + 1 : 0)		// until everybody knows all that he is to know
+			for (int32 Quiet = 0; Quiet < 30; Quiet = Before == GetNumKnown() ? Quiet + 1 : 0) // until everybody knows all that he is to know
 			{
 				Before = GetNumKnown();
 				Tick(0);
@@ -204,4 +204,13 @@ namespace
 	}
 }
 
-BENCHMARK(ServerFrame)->ArgNames({"graph", "all", "changes"})->Args({1, 0, 0})->Args({1, 0, NumChanges})->Args({0, 0, 0})->Args({0, 0, NumChanges})->Args({0, 1, NumChanges})->UseManualTime()->Iterations(600)->Unit(benchmark::kMillisecond);
+BENCHMARK(ServerFrame)
+	->ArgNames({ "graph", "all", "changes" })
+	->Args({ 1, 0, 0 })
+	->Args({ 1, 0, NumChanges })
+	->Args({ 0, 0, 0 })
+	->Args({ 0, 0, NumChanges })
+	->Args({ 0, 1, NumChanges })
+	->UseManualTime()
+	->Iterations(600)
+	->Unit(benchmark::kMillisecond);

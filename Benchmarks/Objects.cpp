@@ -97,7 +97,7 @@ static void Mark_Plain(benchmark::State& State)
 	bool bMark = true;
 	for (auto _ : State)
 	{
-		std::vector<FPlainNode*> Open{Nodes[0]};
+		std::vector<FPlainNode*> Open{ Nodes[0] };
 		Nodes[0]->bMarked = bMark;
 		while (!Open.empty())
 		{

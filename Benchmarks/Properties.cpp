@@ -57,7 +57,11 @@ namespace
 	/** Objects as they are in memory, so that only the properties are measured; names as numbers or as text. */
 	template<bool bNamesAsText> struct TWriter : public FObjectWriter
 	{
-		explicit TWriter(TArray<uint8>& Bytes) : FObjectWriter(Bytes) { ArIsSaveGame = true; }
+		explicit TWriter(TArray<uint8>& Bytes)
+			: FObjectWriter(Bytes)
+		{
+			ArIsSaveGame = true;
+		}
 
 		using FObjectWriter::operator<<;
 		FArchive& operator<<(FName& Name) override { return bNamesAsText ? FMemoryWriter::operator<<(Name) : FObjectWriter::operator<<(Name); }
@@ -65,7 +69,11 @@ namespace
 	};
 	template<bool bNamesAsText> struct TReader : public FObjectReader
 	{
-		explicit TReader(const TArray<uint8>& Bytes) : FObjectReader(Bytes) { ArIsSaveGame = true; }
+		explicit TReader(const TArray<uint8>& Bytes)
+			: FObjectReader(Bytes)
+		{
+			ArIsSaveGame = true;
+		}
 
 		using FObjectReader::operator<<;
 		FArchive& operator<<(FName& Name) override { return bNamesAsText ? FMemoryReader::operator<<(Name) : FObjectReader::operator<<(Name); }
@@ -75,7 +83,7 @@ namespace
 	template<class TFunction> void WriteAll(benchmark::State& State, TFunction Write)
 	{
 		GetMachines();
-		TArray<uint8> Bytes;	// a saver keeps its memory
+		TArray<uint8> Bytes; // a saver keeps its memory
 		for (auto _ : State)
 		{
 			Bytes.Reset();
@@ -87,27 +95,29 @@ namespace
 
 static void Write_ByHand(benchmark::State& State)
 {
-	WriteAll(State, [](TArray<uint8>& Bytes)
-	{
-		TWriter<false> Writer(Bytes);
-		for (const auto& Machine : GetMachines())
+	WriteAll(State,
+		[](TArray<uint8>& Bytes)
 		{
-			SerializeByHand(Writer, *Machine);
-		}
-	});
+			TWriter<false> Writer(Bytes);
+			for (const auto& Machine : GetMachines())
+			{
+				SerializeByHand(Writer, *Machine);
+			}
+		});
 }
 BENCHMARK(Write_ByHand)->Unit(benchmark::kMillisecond);
 
 template<bool bNamesAsText> static void Write_Tagged(benchmark::State& State)
 {
-	WriteAll(State, [](TArray<uint8>& Bytes)
-	{
-		TWriter<bNamesAsText> Writer(Bytes);
-		for (const auto& Machine : GetMachines())
+	WriteAll(State,
+		[](TArray<uint8>& Bytes)
 		{
-			Machine->Serialize(Writer);
-		}
-	});
+			TWriter<bNamesAsText> Writer(Bytes);
+			for (const auto& Machine : GetMachines())
+			{
+				Machine->Serialize(Writer);
+			}
+		});
 }
 BENCHMARK(Write_Tagged<false>)->Unit(benchmark::kMillisecond);
 BENCHMARK(Write_Tagged<true>)->Unit(benchmark::kMillisecond);

@@ -61,7 +61,7 @@ namespace
 				Machine->Progress = Index * 0.5f;
 				Machine->BuildTime = Index + 0.25;
 				Machine->Next = Last;
-				Machine->Store->Amounts = {Index, 5, 0, 100};
+				Machine->Store->Amounts = { Index, 5, 0, 100 };
 				Machine->Store->Item = Machine->GetClass();
 				Last = Machine;
 			}
@@ -90,7 +90,7 @@ namespace
 		for (auto _ : State)
 		{
 			UKRSaveSession::Get(Game.GetWorld())->SaveWorldImplementation(TEXT("Large"));
-			State.PauseTiming();		// compressing and writing go on beside the game
+			State.PauseTiming(); // compressing and writing go on beside the game
 			UKRSaveSession::WaitForBackgroundSave();
 			State.ResumeTiming();
 		}

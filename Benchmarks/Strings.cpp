@@ -13,15 +13,9 @@ namespace
 {
 	constexpr int32 NumTexts = 10000;
 
-	FString MakeText(int32 Index)
-	{
-		return FString::Printf(TEXT("/Game/Buildables/Factory/Constructor_%d"), Index * 7919);
-	}
+	FString MakeText(int32 Index) { return FString::Printf(TEXT("/Game/Buildables/Factory/Constructor_%d"), Index * 7919); }
 
-	std::u16string ToStandard(const FString& Text)
-	{
-		return std::u16string(*Text, Text.Len());
-	}
+	std::u16string ToStandard(const FString& Text) { return std::u16string(*Text, Text.Len()); }
 
 	const TArray<FString>& Texts()
 	{

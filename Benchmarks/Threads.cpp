@@ -35,8 +35,7 @@ namespace
 			}
 		}
 
-		template<typename FuncType>
-		void Loop(int32 InNum, FuncType& Function)
+		template<typename FuncType> void Loop(int32 InNum, FuncType& Function)
 		{
 			{
 				std::lock_guard Lock(Mutex);
@@ -89,7 +88,7 @@ namespace
 		void (*Body)(void*, int32) = nullptr;
 		void* Context = nullptr;
 		int32 Num = 0;
-		std::atomic<int32> Next{0};
+		std::atomic<int32> Next{ 0 };
 		int32 Busy = 0;
 		uint64 Round = 0;
 		bool bEnding = false;

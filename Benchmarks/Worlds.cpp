@@ -33,8 +33,7 @@ namespace
 			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		}
 
-		template<class ActorType>
-		void Fill(int32 Num)
+		template<class ActorType> void Fill(int32 Num)
 		{
 			for (int32 Index = 0; Index < Num; ++Index)
 			{
@@ -152,7 +151,8 @@ namespace
 		int64 NumCalls = 0;
 		for (size_t Index = 0; Index < Handles.size(); ++Index)
 		{
-			Manager.SetTimer(Handles[Index], [&NumCalls] { ++NumCalls; }, 1.f + Index * 0.0001f, true);
+			Manager.SetTimer(
+				Handles[Index], [&NumCalls] { ++NumCalls; }, 1.f + Index * 0.0001f, true);
 		}
 		for (auto _ : State)
 		{

@@ -14,7 +14,7 @@ public:
 	ABenchmarkBuilding()
 	{
 		RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root"));
-		for (const TCHAR* Name : {TEXT("Input"), TEXT("Output")})
+		for (const TCHAR* Name : { TEXT("Input"), TEXT("Output") })
 		{
 			CreateDefaultSubobject<USceneComponent>(Name)->SetupAttachment(RootComponent);
 		}

@@ -21,8 +21,8 @@ void AReplicatedBuilding::SetContents(int32 NewContents)
 void AReplicatedBuilding::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const
 {
 	Super::GetLifetimeReplicatedProps(OutLifetimeProps);
-	DOREPLIFETIME_WITH_PARAMS(AReplicatedBuilding, Contents, (FDoRepLifetimeParams{COND_None, REPNOTIFY_OnChanged, true}));
-	DOREPLIFETIME_WITH_PARAMS(AReplicatedBuilding, Power, (FDoRepLifetimeParams{COND_None, REPNOTIFY_OnChanged, true}));
+	DOREPLIFETIME_WITH_PARAMS(AReplicatedBuilding, Contents, (FDoRepLifetimeParams{ COND_None, REPNOTIFY_OnChanged, true }));
+	DOREPLIFETIME_WITH_PARAMS(AReplicatedBuilding, Power, (FDoRepLifetimeParams{ COND_None, REPNOTIFY_OnChanged, true }));
 }
 
 void UBuildingGraph::RouteAddNetworkActorToNodes(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& GlobalInfo)

@@ -19,13 +19,12 @@
 
 namespace
 {
-	constexpr const char* Usage =
-		"Client HOST[:PORT][?Name=NAME] [-SWITCH...]\n\n"
-		"Joins a server and tells what happens. Ends with 0 if the server let it in.\n"
-		"The player's console commands are read from standard input; 'quit' leaves.\n\n"
-		"  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
-		"  -exec=COMMAND      a console command to give once it is in\n"
-		"  -log               shows the whole log\n";
+	constexpr const char* Usage = "Client HOST[:PORT][?Name=NAME] [-SWITCH...]\n\n"
+								  "Joins a server and tells what happens. Ends with 0 if the server let it in.\n"
+								  "The player's console commands are read from standard input; 'quit' leaves.\n\n"
+								  "  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
+								  "  -exec=COMMAND      a console command to give once it is in\n"
+								  "  -log               shows the whole log\n";
 
 	class FTerminal final : public FOutputDevice
 	{
@@ -51,10 +50,7 @@ namespace
 	}
 
 	/** False once the server has refused the player or is gone: a world without a server takes the place of its own. */
-	bool IsConnected(const FWorldContext& Context)
-	{
-		return Context.PendingNetGame || (Context.World() && Context.World()->GetNetMode() == NM_Client);
-	}
+	bool IsConnected(const FWorldContext& Context) { return Context.PendingNetGame || (Context.World() && Context.World()->GetNetMode() == NM_Client); }
 
 	void Type(APlayerController* Player, const FString& Command)
 	{
@@ -83,7 +79,7 @@ namespace
 			APlayerController* Player = Game->GetFirstLocalPlayerController(Game->GetWorld());
 			if (!Player)
 			{
-				continue;		// on the way there, or from one map to the next
+				continue; // on the way there, or from one map to the next
 			}
 			if (!bWasIn)
 			{

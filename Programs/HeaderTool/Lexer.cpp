@@ -5,8 +5,7 @@
 
 bool IsMarkup(std::string_view Word)
 {
-	static const std::set<std::string_view> Words = {
-		"UCLASS", "USTRUCT", "UENUM", "UINTERFACE", "UPROPERTY", "UFUNCTION", "UDELEGATE", "GENERATED_BODY",
+	static const std::set<std::string_view> Words = { "UCLASS", "USTRUCT", "UENUM", "UINTERFACE", "UPROPERTY", "UFUNCTION", "UDELEGATE", "GENERATED_BODY",
 		"GENERATED_UCLASS_BODY", "GENERATED_USTRUCT_BODY", "GENERATED_UINTERFACE_BODY", "GENERATED_IINTERFACE_BODY" };
 	if (Word.empty() || (Word[0] != 'U' && Word[0] != 'G' && Word[0] != 'D'))
 	{
@@ -26,7 +25,10 @@ namespace
 	class FCondition
 	{
 	public:
-		FCondition(const FTokens& InTokens, const FDefines& InDefines) : Tokens(InTokens.Tokens), Defines(InDefines) {}
+		FCondition(const FTokens& InTokens, const FDefines& InDefines)
+			: Tokens(InTokens.Tokens)
+			, Defines(InDefines)
+		{}
 
 		std::optional<long> Evaluate()
 		{
@@ -91,8 +93,12 @@ namespace
 				{
 					return std::nullopt;
 				}
-				return Operator == "==" ? *Left == *Right : Operator == "!=" ? *Left != *Right : Operator == ">=" ? *Left >= *Right
-					: Operator == "<=" ? *Left <= *Right : Operator == ">" ? *Left > *Right : *Left < *Right;
+				return Operator == "==" ? *Left == *Right
+					: Operator == "!="  ? *Left != *Right
+					: Operator == ">="  ? *Left >= *Right
+					: Operator == "<="  ? *Left <= *Right
+					: Operator == ">"   ? *Left > *Right
+										: *Left < *Right;
 			}
 			return Left;
 		}
@@ -152,15 +158,17 @@ namespace
 			{
 				Depth += Tokens[At].Is("(") ? 1 : Tokens[At].Is(")") ? -1 : 0;
 				++At;
-			}
-			while (Depth > 0 && Tokens[At].Kind != ETokenKind::End);
+			} while (Depth > 0 && Tokens[At].Kind != ETokenKind::End);
 		}
 	};
 
 	class FLexer
 	{
 	public:
-		FLexer(std::string_view InText, const FDefines& InDefines) : Text(InText), Defines(InDefines) {}
+		FLexer(std::string_view InText, const FDefines& InDefines)
+			: Text(InText)
+			, Defines(InDefines)
+		{}
 
 		FTokens Run()
 		{
@@ -188,9 +196,9 @@ namespace
 		struct FBranch
 		{
 			uint32_t Line;
-			bool IsRead;		// tokens of the present part are passed on
-			bool IsDecided;		// a part was taken, the rest is skipped
-			bool IsUnknown;		// nobody knows which part counts: no markup may stand in any of them
+			bool IsRead; // tokens of the present part are passed on
+			bool IsDecided; // a part was taken, the rest is skipped
+			bool IsUnknown; // nobody knows which part counts: no markup may stand in any of them
 		};
 
 		std::string_view Text;
@@ -238,7 +246,8 @@ namespace
 			{
 				if (const FBranch* Unknown = FindUnknown())
 				{
-					throw FReadError(Token.Line, std::string(Token.Text) + " depends on a condition that cannot be decided here (line " + std::to_string(Unknown->Line) + ")");
+					throw FReadError(Token.Line,
+						std::string(Token.Text) + " depends on a condition that cannot be decided here (line " + std::to_string(Unknown->Line) + ")");
 				}
 				Result.HasMarkup |= IsRead();
 			}
@@ -507,7 +516,4 @@ namespace
 	};
 }
 
-FTokens Tokenize(std::string_view Text, const FDefines& Defines)
-{
-	return FLexer(Text, Defines).Run();
-}
+FTokens Tokenize(std::string_view Text, const FDefines& Defines) { return FLexer(Text, Defines).Run(); }

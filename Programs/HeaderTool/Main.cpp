@@ -49,14 +49,38 @@ namespace
 				throw FFailure("no value for " + Name);
 			}
 			const std::string Value = Arguments[Index + 1];
-			if (Name == "--module") { Options.Module = Value; }
-			else if (Name == "--out") { Options.Out = Value; }
-			else if (Name == "--headers") { Options.Headers = Value; }
-			else if (Name == "--sources") { Options.Sources = Value; }
-			else if (Name == "--units") { Options.Units = std::max(1, std::atoi(Value.c_str())); }
-			else if (Name == "--root") { Options.Roots.push_back(Value); }
-			else if (Name == "--types") { Options.Types.push_back(Value); }
-			else { throw FFailure("unknown option " + Name); }
+			if (Name == "--module")
+			{
+				Options.Module = Value;
+			}
+			else if (Name == "--out")
+			{
+				Options.Out = Value;
+			}
+			else if (Name == "--headers")
+			{
+				Options.Headers = Value;
+			}
+			else if (Name == "--sources")
+			{
+				Options.Sources = Value;
+			}
+			else if (Name == "--units")
+			{
+				Options.Units = std::max(1, std::atoi(Value.c_str()));
+			}
+			else if (Name == "--root")
+			{
+				Options.Roots.push_back(Value);
+			}
+			else if (Name == "--types")
+			{
+				Options.Types.push_back(Value);
+			}
+			else
+			{
+				throw FFailure("unknown option " + Name);
+			}
 		}
 		if (Options.Module.empty() || Options.Out.empty() || Options.Headers.empty())
 		{
@@ -154,7 +178,8 @@ namespace
 				At += Macro.size();
 				const size_t LineStart = Text.rfind('\n', At) + 1;
 				const size_t End = Text.find(')', At);
-				if (Text.find_first_not_of(" \t", LineStart) != std::string::npos && Text[Text.find_first_not_of(" \t", LineStart)] == '#' && End != std::string::npos)
+				if (Text.find_first_not_of(" \t", LineStart) != std::string::npos && Text[Text.find_first_not_of(" \t", LineStart)] == '#'
+					&& End != std::string::npos)
 				{
 					std::string Name = Text.substr(At, End - At);
 					std::erase(Name, ' ');
@@ -179,7 +204,9 @@ namespace
 	class FTool
 	{
 	public:
-		explicit FTool(FOptions InOptions) : Options(std::move(InOptions)) {}
+		explicit FTool(FOptions InOptions)
+			: Options(std::move(InOptions))
+		{}
 
 		bool Run()
 		{
@@ -202,7 +229,7 @@ namespace
 			}
 			if (!HasErrors)
 			{
-				Write();	// else the last good files stay
+				Write(); // else the last good files stay
 			}
 			return !HasErrors;
 		}
@@ -216,9 +243,9 @@ namespace
 		static const FDefines& Defines()
 		{
 			// What every build has in common; CPP tells real declarations from those written for this tool.
-			static const FDefines Known = { { "CPP", 0 }, { "WITH_EDITOR", 0 }, { "WITH_EDITORONLY_DATA", 0 }, { "WITH_SERVER_CODE", 1 },
-				{ "WITH_ENGINE", 1 }, { "UE_SERVER", 1 }, { "UE_GAME", 0 }, { "UE_EDITOR", 0 }, { "PLATFORM_LINUX", 1 }, { "PLATFORM_WINDOWS", 0 },
-				{ "PLATFORM_MAC", 0 }, { "PLATFORM_DESKTOP", 1 } };
+			static const FDefines Known = { { "CPP", 0 }, { "WITH_EDITOR", 0 }, { "WITH_EDITORONLY_DATA", 0 }, { "WITH_SERVER_CODE", 1 }, { "WITH_ENGINE", 1 },
+				{ "UE_SERVER", 1 }, { "UE_GAME", 0 }, { "UE_EDITOR", 0 }, { "PLATFORM_LINUX", 1 }, { "PLATFORM_WINDOWS", 0 }, { "PLATFORM_MAC", 0 },
+				{ "PLATFORM_DESKTOP", 1 } };
 			return Known;
 		}
 
@@ -228,8 +255,7 @@ namespace
 			std::cerr << Header.Path << ":" << Error.Line << ": error: " << Error.what() << "\n";
 		}
 
-		template <typename FunctionType>
-		void Try(const FHeader& Header, FunctionType Function)
+		template<typename FunctionType> void Try(const FHeader& Header, FunctionType Function)
 		{
 			try
 			{

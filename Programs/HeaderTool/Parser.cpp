@@ -6,21 +6,18 @@
 
 namespace
 {
-	bool IsBodyMacro(std::string_view Word)
-	{
-		return Word.starts_with("GENERATED_") && Word.ends_with("BODY");
-	}
+	bool IsBodyMacro(std::string_view Word) { return Word.starts_with("GENERATED_") && Word.ends_with("BODY"); }
 
 	/** Reads the marked types of one header. */
 	class FParser : FTokenReader
 	{
 	public:
-		FParser(FHeader& InHeader, const std::vector<FToken>& InTokens) : FTokenReader(InTokens), Header(InHeader) {}
+		FParser(FHeader& InHeader, const std::vector<FToken>& InTokens)
+			: FTokenReader(InTokens)
+			, Header(InHeader)
+		{}
 
-		void Run()
-		{
-			Scope(false);
-		}
+		void Run() { Scope(false); }
 
 	private:
 		FHeader& Header;
@@ -183,8 +180,7 @@ namespace
 					{
 					}
 					Type.Bases.push_back(this->Type().Text());
-				}
-				while (TakeIf(","));
+				} while (TakeIf(","));
 			}
 			if (!IsAt("{"))
 			{
@@ -358,7 +354,7 @@ namespace
 		{
 			bool HasInitializer = false;
 			bool HasDefault = false;
-			bool IsSpecial = false;		// copy, move, or the engine's own
+			bool IsSpecial = false; // copy, move, or the engine's own
 			for (size_t Index = Start; Index < At; ++Index)
 			{
 				HasInitializer |= Tokens[Index].Is("FObjectInitializer");
@@ -386,7 +382,8 @@ namespace
 			const FSpecifiers Given = Specifiers();
 			ApplySpecifiers(Given, Result, Owner.Info.Kind == ETypeKind::Struct);
 			Result.Flags.push_back(Access == EAccess::Public ? "CPF_NativeAccessSpecifierPublic"
-				: Access == EAccess::Protected ? "CPF_NativeAccessSpecifierProtected" : "CPF_NativeAccessSpecifierPrivate");
+					: Access == EAccess::Protected           ? "CPF_NativeAccessSpecifierProtected"
+															 : "CPF_NativeAccessSpecifierPrivate");
 
 			SkipDecorations();
 			if (IsAt("static"))
@@ -616,8 +613,8 @@ namespace
 			}
 			if (HasBody && (Function.HasImplementation() || Function.IsEvent()))
 			{
-				throw FReadError(Function.Line, "the body of " + Function.Name + " is generated; write "
-					+ (Function.HasImplementation() ? Function.Name + "_Implementation" : "none"));
+				throw FReadError(Function.Line,
+					"the body of " + Function.Name + " is generated; write " + (Function.HasImplementation() ? Function.Name + "_Implementation" : "none"));
 			}
 		}
 
@@ -636,7 +633,8 @@ namespace
 			{
 				Problem = "a remote call returns nothing";
 			}
-			else if (Function.IsRemote() && std::any_of(Function.Parameters.begin(), Function.Parameters.end(), [](const FPropertyDecl& P) { return P.IsOut(); }))
+			else if (Function.IsRemote()
+				&& std::any_of(Function.Parameters.begin(), Function.Parameters.end(), [](const FPropertyDecl& P) { return P.IsOut(); }))
 			{
 				Problem = "a remote call cannot give values back: pass by value or by const reference";
 			}
@@ -655,8 +653,8 @@ namespace
 		/** DECLARE_DYNAMIC_[MULTICAST_]DELEGATE[_RetVal][_<N>Param[s]]( [Return,] Name, Type, Name, ... ) */
 		void Delegate(const std::string& Scope, EAccess Access)
 		{
-			static constexpr const char* Counts[] = { "", "_OneParam", "_TwoParams", "_ThreeParams", "_FourParams", "_FiveParams",
-				"_SixParams", "_SevenParams", "_EightParams", "_NineParams" };
+			static constexpr const char* Counts[] = { "", "_OneParam", "_TwoParams", "_ThreeParams", "_FourParams", "_FiveParams", "_SixParams", "_SevenParams",
+				"_EightParams", "_NineParams" };
 			const FToken& Macro = Take();
 			std::string_view Form = Macro.Text.substr(std::string_view("DECLARE_DYNAMIC_").size());
 			const bool IsMulticast = Form.starts_with("MULTICAST_");
@@ -752,7 +750,7 @@ namespace
 			TakeIf(";");
 			if (IsNamespaced)
 			{
-				for (int Depth = 1; Depth > 0;)		// helpers may follow in the same namespace
+				for (int Depth = 1; Depth > 0;) // helpers may follow in the same namespace
 				{
 					if (IsEnd())
 					{
@@ -809,7 +807,7 @@ namespace
 					throw FReadError(Type.Line, "the header has markup and must include \"" + Expected + "\"");
 				}
 			}
-			return;		// delegates get nothing from it
+			return; // delegates get nothing from it
 		}
 		if (Found + 1 != Tokens.Includes.end() && (Found + 1)->Line < Header.Types.front().Line)
 		{

@@ -3,10 +3,7 @@
 #include <algorithm>
 #include <map>
 
-bool FResolvedType::HasFlag(std::string_view Flag) const
-{
-	return std::find(Flags.begin(), Flags.end(), Flag) != Flags.end();
-}
+bool FResolvedType::HasFlag(std::string_view Flag) const { return std::find(Flags.begin(), Flags.end(), Flag) != Flags.end(); }
 
 static void AddFlag(std::vector<std::string>& Flags, std::string_view Flag)
 {
@@ -18,11 +15,9 @@ static void AddFlag(std::vector<std::string>& Flags, std::string_view Flag)
 
 FResolvedType FResolver::Resolve(const FTypeRef& Type, const std::string& Scope) const
 {
-	static const std::map<std::string_view, const char*> Values = {
-		{ "int8", "Int8" }, { "int16", "Int16" }, { "int32", "Int32" }, { "int64", "Int64" }, { "int", "Int32" },
-		{ "uint8", "UInt8" }, { "uint16", "UInt16" }, { "uint32", "UInt32" }, { "uint64", "UInt64" }, { "unsigned int", "UInt32" },
-		{ "float", "Float" }, { "double", "Double" }, { "bool", "Bool" },
-		{ "FName", "Name" }, { "FString", "String" }, { "FText", "Text" } };
+	static const std::map<std::string_view, const char*> Values = { { "int8", "Int8" }, { "int16", "Int16" }, { "int32", "Int32" }, { "int64", "Int64" },
+		{ "int", "Int32" }, { "uint8", "UInt8" }, { "uint16", "UInt16" }, { "uint32", "UInt32" }, { "uint64", "UInt64" }, { "unsigned int", "UInt32" },
+		{ "float", "Float" }, { "double", "Double" }, { "bool", "Bool" }, { "FName", "Name" }, { "FString", "String" }, { "FText", "Text" } };
 
 	FResolvedType Result;
 	Result.Text = Type.Text();
@@ -43,7 +38,7 @@ FResolvedType FResolver::Resolve(const FTypeRef& Type, const std::string& Scope)
 	Result.Type = Types.FindFrom(Scope, Type.Name);
 	if (!Result.Type)
 	{
-		const size_t Colon = Type.Name.rfind("::");		// EFoo::Type
+		const size_t Colon = Type.Name.rfind("::"); // EFoo::Type
 		Result.Type = Colon == std::string::npos ? nullptr : Types.Find(std::string_view(Type.Name).substr(0, Colon));
 		if (Result.Type && Result.Type->Kind != ETypeKind::Enum)
 		{
@@ -56,11 +51,11 @@ FResolvedType FResolver::Resolve(const FTypeRef& Type, const std::string& Scope)
 	}
 	switch (Result.Type->Kind)
 	{
-		case ETypeKind::Enum: Result.Kind = "Enum"; break;
-		case ETypeKind::Struct: Result.Kind = "Struct"; break;
-		case ETypeKind::Delegate: Result.Kind = "Delegate"; break;
-		case ETypeKind::MulticastDelegate: Result.Kind = "MulticastDelegate"; break;
-		default: throw FReadError(Type.Line, "objects of the class " + Type.Name + " are held by pointer");
+	case ETypeKind::Enum: Result.Kind = "Enum"; break;
+	case ETypeKind::Struct: Result.Kind = "Struct"; break;
+	case ETypeKind::Delegate: Result.Kind = "Delegate"; break;
+	case ETypeKind::MulticastDelegate: Result.Kind = "MulticastDelegate"; break;
+	default: throw FReadError(Type.Line, "objects of the class " + Type.Name + " are held by pointer");
 	}
 	if (Result.Type->Name.find("::") != std::string::npos)
 	{
@@ -111,16 +106,15 @@ FResolvedType FResolver::ResolveReference(const FTypeRef& Type, const char* Kind
 
 FResolvedType FResolver::ResolveTemplate(const FTypeRef& Type, const std::string& Scope) const
 {
-	static const std::map<std::string_view, const char*> References = {
-		{ "TObjectPtr", "Object" }, { "TWeakObjectPtr", "WeakObject" }, { "TAutoWeakObjectPtr", "WeakObject" },
-		{ "TSoftObjectPtr", "SoftObject" }, { "TSubclassOf", "Class" }, { "TSoftClassPtr", "SoftClass" } };
+	static const std::map<std::string_view, const char*> References = { { "TObjectPtr", "Object" }, { "TWeakObjectPtr", "WeakObject" },
+		{ "TAutoWeakObjectPtr", "WeakObject" }, { "TSoftObjectPtr", "SoftObject" }, { "TSubclassOf", "Class" }, { "TSoftClassPtr", "SoftClass" } };
 	struct FContainer
 	{
 		const char* Kind;
 		size_t Elements;
 	};
-	static const std::map<std::string_view, FContainer> Containers = {
-		{ "TArray", { "Array", 1 } }, { "TSet", { "Set", 1 } }, { "TMap", { "Map", 2 } }, { "TOptional", { "Optional", 1 } } };
+	static const std::map<std::string_view, FContainer> Containers = { { "TArray", { "Array", 1 } }, { "TSet", { "Set", 1 } }, { "TMap", { "Map", 2 } },
+		{ "TOptional", { "Optional", 1 } } };
 
 	if (const auto Found = References.find(Type.Name); Found != References.end())
 	{
@@ -132,7 +126,7 @@ FResolvedType FResolver::ResolveTemplate(const FTypeRef& Type, const std::string
 				Result.Kind = "Class";
 				Result.Type = Types.Find("UObject");
 			}
-				}
+		}
 		if (Result.Kind == "Object" || Result.Kind == "Class")
 		{
 			Result.Flags.push_back("CPF_UObjectWrapper");
@@ -238,10 +232,7 @@ FResolvedType FResolver::Resolve(const FPropertyDecl& Property, const std::strin
 	return Result;
 }
 
-static bool IsClass(const FTypeInfo* Type)
-{
-	return Type && (Type->Kind == ETypeKind::Class || Type->Kind == ETypeKind::Interface);
-}
+static bool IsClass(const FTypeInfo* Type) { return Type && (Type->Kind == ETypeKind::Class || Type->Kind == ETypeKind::Interface); }
 
 /** A class must have a described base; a structure may have any. */
 static void LinkBase(FTypeDecl& Type, FTypeTable& Types)
@@ -249,8 +240,8 @@ static void LinkBase(FTypeDecl& Type, FTypeTable& Types)
 	const FTypeInfo* Base = Type.Bases.empty() ? nullptr : Types.Find(Type.Bases[0]);
 	if (IsClass(&Type.Info) && !IsClass(Base))
 	{
-		throw FReadError(Type.Line, "the first base of " + Type.Info.Name + " must be a described class"
-			+ (Type.Bases.empty() ? std::string() : "; '" + Type.Bases[0] + "' is none"));
+		throw FReadError(Type.Line,
+			"the first base of " + Type.Info.Name + " must be a described class" + (Type.Bases.empty() ? std::string() : "; '" + Type.Bases[0] + "' is none"));
 	}
 	if (Base && (IsClass(Base) || Base->Kind == ETypeKind::Struct))
 	{
@@ -330,26 +321,27 @@ void LinkTypes(std::vector<FHeader>& Headers, FTypeTable& Types, const FErrorHan
 		}
 	};
 	ForAll([&](FTypeDecl& Type, auto Try) { Try([&] { LinkBase(Type, Types); }); });
-	ForAll([&](FTypeDecl& Type, auto Try)
-	{
-		const size_t Colon = Type.Info.Name.rfind("::");
-		const std::string Scope = Colon == std::string::npos ? Type.Info.Name : Type.Info.Name.substr(0, Colon);
-		Try([&] { CheckConstructor(Type); });
-		Try([&] { LinkWithin(Type, Types); });
-		for (const FPropertyDecl& Property : Type.Properties)
+	ForAll(
+		[&](FTypeDecl& Type, auto Try)
 		{
-			Try([&] { CheckProperty(Type, Property, Types); });
-		}
-		for (const FFunctionDecl& Function : Type.Functions)
-		{
-			for (const FPropertyDecl& Parameter : Function.Parameters)
+			const size_t Colon = Type.Info.Name.rfind("::");
+			const std::string Scope = Colon == std::string::npos ? Type.Info.Name : Type.Info.Name.substr(0, Colon);
+			Try([&] { CheckConstructor(Type); });
+			Try([&] { LinkWithin(Type, Types); });
+			for (const FPropertyDecl& Property : Type.Properties)
 			{
-				Try([&] { FResolver(Types).Resolve(Parameter, Scope); });
+				Try([&] { CheckProperty(Type, Property, Types); });
 			}
-			if (!Function.Return.IsVoid())
+			for (const FFunctionDecl& Function : Type.Functions)
 			{
-				Try([&] { FResolver(Types).Resolve(Function.Return, Scope); });
+				for (const FPropertyDecl& Parameter : Function.Parameters)
+				{
+					Try([&] { FResolver(Types).Resolve(Parameter, Scope); });
+				}
+				if (!Function.Return.IsVoid())
+				{
+					Try([&] { FResolver(Types).Resolve(Function.Return, Scope); });
+				}
 			}
-		}
-	});
+		});
 }

@@ -7,11 +7,11 @@
 /** What a property's table says about a type: its kind, the described type behind it, and the elements of a container. */
 struct FResolvedType
 {
-	std::string Kind;						// an EPropertyKind
+	std::string Kind; // an EPropertyKind
 	const FTypeInfo* Type = nullptr;
 	std::vector<FResolvedType> Inner;
-	std::vector<std::string> Flags;			// CPF_ names that follow from the type
-	std::string Text;						// as generated code names it
+	std::vector<std::string> Flags; // CPF_ names that follow from the type
+	std::string Text; // as generated code names it
 
 	bool HasFlag(std::string_view Flag) const;
 };
@@ -20,7 +20,9 @@ struct FResolvedType
 class FResolver
 {
 public:
-	explicit FResolver(const FTypeTable& InTypes) : Types(InTypes) {}
+	explicit FResolver(const FTypeTable& InTypes)
+		: Types(InTypes)
+	{}
 
 	/** Scope: the class that mentions the type, for delegates declared in it. */
 	FResolvedType Resolve(const FTypeRef& Type, const std::string& Scope) const;

@@ -147,10 +147,7 @@ namespace
 		}
 	}
 
-	bool Is(const FSpecifier& Specifier, std::string_view Name)
-	{
-		return !FIgnoreCase()(Specifier.Name, Name) && !FIgnoreCase()(Name, Specifier.Name);
-	}
+	bool Is(const FSpecifier& Specifier, std::string_view Name) { return !FIgnoreCase()(Specifier.Name, Name) && !FIgnoreCase()(Name, Specifier.Name); }
 
 	/** Looks a specifier up among the flags, then among those that only give metadata. */
 	void Apply(const FSpecifier& Specifier, const FFlagTable& Table, const char* Where, std::vector<std::string>& Flags, FMetaList& Meta)
@@ -273,8 +270,10 @@ void ApplySpecifiers(const FSpecifiers& Specifiers, FTypeDecl& Type)
 {
 	const bool IsClass = Type.Info.Kind == ETypeKind::Class || Type.Info.Kind == ETypeKind::Interface;
 	static const FFlagTable EnumFlags = { { "Flags", { "Flags" } } };
-	const char* Where = Type.Info.Kind == ETypeKind::Class ? "UCLASS" : Type.Info.Kind == ETypeKind::Interface ? "UINTERFACE"
-		: Type.Info.Kind == ETypeKind::Struct ? "USTRUCT" : "UENUM";
+	const char* Where = Type.Info.Kind == ETypeKind::Class ? "UCLASS"
+		: Type.Info.Kind == ETypeKind::Interface           ? "UINTERFACE"
+		: Type.Info.Kind == ETypeKind::Struct              ? "USTRUCT"
+														   : "UENUM";
 	for (const FSpecifier& Specifier : Specifiers.List)
 	{
 		Apply(Specifier, IsClass ? ClassFlags : Type.Info.Kind == ETypeKind::Struct ? StructFlags : EnumFlags, Where, Type.Flags, Type.Meta);

@@ -190,14 +190,15 @@ void FTokenReader::SkipDecorations()
 		{
 			SkipBrackets();
 		}
-		else if (Peek().IsIdentifier() && (Word.ends_with("_API") || Word == "FORCEINLINE" || Word == "FORCENOINLINE"
-			|| Word == "FORCEINLINE_DEBUGGABLE" || Word == "inline" || Word == "constexpr" || Word == "explicit"
-			|| Word == "mutable" || Word == "UE_NODISCARD" || Word == "extern"))
+		else if (Peek().IsIdentifier()
+			&& (Word.ends_with("_API") || Word == "FORCEINLINE" || Word == "FORCENOINLINE" || Word == "FORCEINLINE_DEBUGGABLE" || Word == "inline"
+				|| Word == "constexpr" || Word == "explicit" || Word == "mutable" || Word == "UE_NODISCARD" || Word == "extern"))
 		{
 			Take();
 		}
-		else if (Peek().IsIdentifier() && (Word.starts_with("UE_DEPRECATED") || Word == "alignas" || Word == "DEPRECATED"
-			|| Word == "MS_ALIGN" || Word == "GCC_ALIGN" || Word == "__attribute__" || Word == "UE_REQUIRES" || Word == "UE_NO_UNIQUE_ADDRESS"))
+		else if (Peek().IsIdentifier()
+			&& (Word.starts_with("UE_DEPRECATED") || Word == "alignas" || Word == "DEPRECATED" || Word == "MS_ALIGN" || Word == "GCC_ALIGN"
+				|| Word == "__attribute__" || Word == "UE_REQUIRES" || Word == "UE_NO_UNIQUE_ADDRESS"))
 		{
 			Take();
 			if (IsAt("("))

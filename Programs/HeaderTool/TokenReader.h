@@ -9,7 +9,9 @@
 class FTokenReader
 {
 protected:
-	explicit FTokenReader(const std::vector<FToken>& InTokens) : Tokens(InTokens) {}
+	explicit FTokenReader(const std::vector<FToken>& InTokens)
+		: Tokens(InTokens)
+	{}
 
 	const std::vector<FToken>& Tokens;
 	size_t At = 0;

@@ -4,10 +4,7 @@
 #include <filesystem>
 #include <sstream>
 
-static bool Contains(const std::vector<std::string>& List, std::string_view Value)
-{
-	return std::find(List.begin(), List.end(), Value) != List.end();
-}
+static bool Contains(const std::vector<std::string>& List, std::string_view Value) { return std::find(List.begin(), List.end(), Value) != List.end(); }
 
 std::string FTypeRef::Text() const
 {
@@ -25,25 +22,13 @@ std::string FTypeRef::Text() const
 	return Result + std::string(Pointers, '*');
 }
 
-std::string FTypeRef::FullText() const
-{
-	return (IsConst && Pointers == 0 ? "const " : "") + Text() + (IsRvalue ? "&&" : IsReference ? "&" : "");
-}
+std::string FTypeRef::FullText() const { return (IsConst && Pointers == 0 ? "const " : "") + Text() + (IsRvalue ? "&&" : IsReference ? "&" : ""); }
 
-bool FPropertyDecl::HasFlag(std::string_view Flag) const
-{
-	return Contains(Flags, Flag);
-}
+bool FPropertyDecl::HasFlag(std::string_view Flag) const { return Contains(Flags, Flag); }
 
-bool FFunctionDecl::HasFlag(std::string_view Flag) const
-{
-	return Contains(Flags, Flag);
-}
+bool FFunctionDecl::HasFlag(std::string_view Flag) const { return Contains(Flags, Flag); }
 
-bool FTypeDecl::HasFlag(std::string_view Flag) const
-{
-	return Contains(Flags, Flag);
-}
+bool FTypeDecl::HasFlag(std::string_view Flag) const { return Contains(Flags, Flag); }
 
 std::string FTypeInfo::Getter() const
 {
@@ -55,10 +40,7 @@ std::string FTypeInfo::Getter() const
 	return Result;
 }
 
-bool FTypeDecl::Declares(std::string_view Member) const
-{
-	return Contains(Info.Kind == ETypeKind::Interface ? NativeMembers : Members, Member);
-}
+bool FTypeDecl::Declares(std::string_view Member) const { return Contains(Info.Kind == ETypeKind::Interface ? NativeMembers : Members, Member); }
 
 FTypeTable::FTypeTable()
 {
@@ -91,10 +73,7 @@ FTypeTable::FTypeTable()
 	}
 }
 
-bool FTypeTable::Add(const FTypeInfo& Info)
-{
-	return Types.try_emplace(Info.Name, Info).second;
-}
+bool FTypeTable::Add(const FTypeInfo& Info) { return Types.try_emplace(Info.Name, Info).second; }
 
 const FTypeInfo* FTypeTable::Find(std::string_view Name) const
 {
@@ -159,8 +138,7 @@ std::string FTypeTable::Write(const std::vector<const FTypeInfo*>& Types)
 	std::string Result;
 	for (const FTypeInfo* Type : Types)
 	{
-		Result += std::to_string(int(Type->Kind)) + "\t" + Type->Name + "\t" + Type->Header + "\t" + Type->Base + "\t"
-			+ Join(Type->Functions) + "\n";
+		Result += std::to_string(int(Type->Kind)) + "\t" + Type->Name + "\t" + Type->Header + "\t" + Type->Base + "\t" + Join(Type->Functions) + "\n";
 	}
 	return Result;
 }

@@ -14,11 +14,11 @@
 /** A C++ type as a header writes it. */
 struct FTypeRef
 {
-	std::string Name;						// "int32", "TArray", "ENetRole::Type"
-	std::string Keyword;					// "class", "struct" or "enum" in front of the name
+	std::string Name; // "int32", "TArray", "ENetRole::Type"
+	std::string Keyword; // "class", "struct" or "enum" in front of the name
 	std::vector<FTypeRef> Arguments;
 	int Pointers = 0;
-	bool IsConst = false;					// of the value, or of what a pointer points to
+	bool IsConst = false; // of the value, or of what a pointer points to
 	bool IsReference = false;
 	bool IsRvalue = false;
 	uint32_t Line = 0;
@@ -30,19 +30,24 @@ struct FTypeRef
 	bool IsVoid() const { return Name == "void" && Pointers == 0; }
 };
 
-using FMetaList = std::vector<std::pair<std::string, std::string>>;	// values as they stand between the quotes of a literal
+using FMetaList = std::vector<std::pair<std::string, std::string>>; // values as they stand between the quotes of a literal
 
-enum class EAccess : uint8_t { Public, Protected, Private };
+enum class EAccess : uint8_t
+{
+	Public,
+	Protected,
+	Private
+};
 
 /** A marked member, or a parameter. */
 struct FPropertyDecl
 {
 	std::string Name;
 	FTypeRef Type;
-	std::vector<std::string> Flags;			// CPF_ names
+	std::vector<std::string> Flags; // CPF_ names
 	FMetaList Meta;
 	std::string RepNotify;
-	std::string Default;					// of a parameter
+	std::string Default; // of a parameter
 	bool IsBit = false;
 	bool IsArray = false;
 	uint32_t Line = 0;
@@ -57,7 +62,7 @@ struct FFunctionDecl
 	std::string Name;
 	FTypeRef Return;
 	std::vector<FPropertyDecl> Parameters;
-	std::vector<std::string> Flags;			// FUNC_ names
+	std::vector<std::string> Flags; // FUNC_ names
 	FMetaList Meta;
 	bool IsConst = false;
 	bool IsStatic = false;
@@ -77,18 +82,31 @@ struct FEnumeratorDecl
 	FMetaList Meta;
 };
 
-enum class ETypeKind : uint8_t { Class, Interface, Struct, Enum, Delegate, MulticastDelegate };
-enum class EEnumForm : uint8_t { Regular, Namespaced, Scoped };
+enum class ETypeKind : uint8_t
+{
+	Class,
+	Interface,
+	Struct,
+	Enum,
+	Delegate,
+	MulticastDelegate
+};
+enum class EEnumForm : uint8_t
+{
+	Regular,
+	Namespaced,
+	Scoped
+};
 
 /** What other headers and modules must know of a type. */
 struct FTypeInfo
 {
 	ETypeKind Kind = ETypeKind::Class;
-	std::string Name;						// C++ name; "AFoo::FOnChanged" for a delegate declared in a class
-	std::string Header;						// as #include names it
-	std::string Base;						// the described class or structure that it derives from
-	std::vector<std::string> Functions;		// classes: names of the marked functions
-	bool IsBuiltIn = false;					// one of the types that describe types: made by hand
+	std::string Name; // C++ name; "AFoo::FOnChanged" for a delegate declared in a class
+	std::string Header; // as #include names it
+	std::string Base; // the described class or structure that it derives from
+	std::vector<std::string> Functions; // classes: names of the marked functions
+	bool IsBuiltIn = false; // one of the types that describe types: made by hand
 
 	/** Z_AFoo: the function that returns the type. */
 	std::string Getter() const;
@@ -98,25 +116,25 @@ struct FTypeInfo
 struct FTypeDecl
 {
 	FTypeInfo Info;
-	std::vector<std::string> Flags;			// CLASS_ or STRUCT_ names, without inherited ones
+	std::vector<std::string> Flags; // CLASS_ or STRUCT_ names, without inherited ones
 	FMetaList Meta;
 	uint32_t Line = 0;
-	uint32_t BodyLine = 0;					// of GENERATED_BODY; 0 for a type described from outside
+	uint32_t BodyLine = 0; // of GENERATED_BODY; 0 for a type described from outside
 	bool IsLegacyBody = false;
 
 	// Classes and structures
 	std::vector<std::string> Bases;
 	std::vector<FPropertyDecl> Properties;
-	std::vector<FFunctionDecl> Functions;	// of an interface: those of its I part
-	std::vector<std::string> Members;		// names followed by a bracket in the body: what the class declares itself
+	std::vector<FFunctionDecl> Functions; // of an interface: those of its I part
+	std::vector<std::string> Members; // names followed by a bracket in the body: what the class declares itself
 	std::string ConfigName;
 	std::string Within;
 	bool HasInitializerConstructor = false;
 	bool HasDefaultConstructor = false;
 	bool HasOtherConstructor = false;
-	bool HasReferencedObjects = false;		// declares static AddReferencedObjects
+	bool HasReferencedObjects = false; // declares static AddReferencedObjects
 
-	EAccess Access = EAccess::Public;		// of a delegate in the class that declares it
+	EAccess Access = EAccess::Public; // of a delegate in the class that declares it
 
 	// Interfaces: the I part
 	std::string Native;
@@ -125,7 +143,7 @@ struct FTypeDecl
 
 	// Enumerations
 	EEnumForm Form = EEnumForm::Regular;
-	std::string Underlying;					// as written, or empty
+	std::string Underlying; // as written, or empty
 	std::string CppType;
 	std::vector<FEnumeratorDecl> Enumerators;
 
@@ -138,12 +156,12 @@ struct FTypeDecl
 /** A header of the module that is being described. */
 struct FHeader
 {
-	std::string Path;						// as the compiler would report it
-	std::string Include;					// as #include names it
-	std::string Name;						// without folder and extension
-	std::string Package;					// "/Script/Engine"
+	std::string Path; // as the compiler would report it
+	std::string Include; // as #include names it
+	std::string Name; // without folder and extension
+	std::string Package; // "/Script/Engine"
 	std::string Text;
-	std::deque<FTypeDecl> Types;			// grows while the I part of an interface in it is read
+	std::deque<FTypeDecl> Types; // grows while the I part of an interface in it is read
 };
 
 /** Every type that a header of the module may use. */

@@ -9,11 +9,7 @@ namespace
 {
 	std::string Quote(const std::string& Escaped) { return "\"" + Escaped + "\""; }
 
-	template <typename ElementType>
-	std::string Number(const std::vector<ElementType>& List)
-	{
-		return std::to_string(List.size());
-	}
+	template<typename ElementType> std::string Number(const std::vector<ElementType>& List) { return std::to_string(List.size()); }
 
 	std::string JoinFlags(const std::vector<std::string>& Flags, const char* None)
 	{
@@ -47,32 +43,35 @@ namespace
 		return Result;
 	}
 
-	bool HasParms(const FFunctionDecl& Function)
-	{
-		return !Function.Parameters.empty() || !Function.Return.IsVoid();
-	}
+	bool HasParms(const FFunctionDecl& Function) { return !Function.Parameters.empty() || !Function.Return.IsVoid(); }
 
 	/** Writes the tables of one type: a structure of static constants that the type itself has befriended. */
 	class FTypeWriter
 	{
 	public:
-		FTypeWriter(const FTypeDecl& InType, const FHeader& InHeader, const FTypeTable& InTypes, std::set<std::string>& InGetters, std::set<std::string>& InIncludes)
-			: Type(InType), Header(InHeader), Types(InTypes), Getters(InGetters), Includes(InIncludes), Tables(InType.Info.Getter() + "_Tables")
-		{
-		}
+		FTypeWriter(
+			const FTypeDecl& InType, const FHeader& InHeader, const FTypeTable& InTypes, std::set<std::string>& InGetters, std::set<std::string>& InIncludes)
+			: Type(InType)
+			, Header(InHeader)
+			, Types(InTypes)
+			, Getters(InGetters)
+			, Includes(InIncludes)
+			, Tables(InType.Info.Getter() + "_Tables")
+		{}
 
 		std::string Write()
 		{
 			switch (Type.Info.Kind)
 			{
-				case ETypeKind::Class: case ETypeKind::Interface: Class(); break;
-				case ETypeKind::Struct: Struct(); break;
-				case ETypeKind::Enum: Enum(); break;
-				default: Delegate(); break;
+			case ETypeKind::Class:
+			case ETypeKind::Interface: Class(); break;
+			case ETypeKind::Struct: Struct(); break;
+			case ETypeKind::Enum: Enum(); break;
+			default: Delegate(); break;
 			}
 			std::string Result = "\n// " + Type.Info.Name + "\n\nstruct " + Tables + "\n{\n" + Members + "};\n\n" + Definitions;
-			Result += "\nUField* " + Type.Info.Getter() + "()\n{\n\tstatic UField* Type;\n\tif (!Type)\n\t{\n\t\tType = ReflectedTypes::Build("
-				+ Tables + "::Type" + (IsDelegate() ? ", " + Quote(Header.Package) : "") + ");\n\t}\n\treturn Type;\n}\n";
+			Result += "\nUField* " + Type.Info.Getter() + "()\n{\n\tstatic UField* Type;\n\tif (!Type)\n\t{\n\t\tType = ReflectedTypes::Build(" + Tables
+				+ "::Type" + (IsDelegate() ? ", " + Quote(Header.Package) : "") + ");\n\t}\n\treturn Type;\n}\n";
 			return Result + Functions;
 		}
 
@@ -80,12 +79,12 @@ namespace
 		const FTypeDecl& Type;
 		const FHeader& Header;
 		const FTypeTable& Types;
-		std::set<std::string>& Getters;			// functions of other types that the tables name
-		std::set<std::string>& Includes;		// headers of structures that are held by value
+		std::set<std::string>& Getters; // functions of other types that the tables name
+		std::set<std::string>& Includes; // headers of structures that are held by value
 		const std::string Tables;
-		std::string Members;					// declarations inside the tables' structure
-		std::string Definitions;				// the tables
-		std::string Functions;					// members of the type itself
+		std::string Members; // declarations inside the tables' structure
+		std::string Definitions; // the tables
+		std::string Functions; // members of the type itself
 		int NumArrays = 0;
 
 		bool IsDelegate() const { return Type.Info.Kind == ETypeKind::Delegate || Type.Info.Kind == ETypeKind::MulticastDelegate; }
@@ -113,7 +112,8 @@ namespace
 			const std::string Name = "Table" + std::to_string(NumArrays++);
 			const std::string Declaration = "[" + std::to_string(Elements.size()) + "]";
 			Members += std::string("\tstatic const ReflectedTypes::") + ElementType + " " + Name + Declaration + ";\n";
-			const char* Storage = std::string_view(ElementType) == "FInterface" ? "" : "constinit ";	// offsets are folded, but not by the letter of the language
+			const char* Storage = std::string_view(ElementType) == "FInterface" ? ""
+																				: "constinit "; // offsets are folded, but not by the letter of the language
 			Definitions += std::string(Storage) + "const ReflectedTypes::" + ElementType + " " + Tables + "::" + Name + Declaration + " = {\n";
 			for (const std::string& Element : Elements)
 			{
@@ -149,7 +149,8 @@ namespace
 			std::string SetBit = "nullptr";
 		};
 
-		std::string Property(const std::string& Name, const FResolvedType& Resolved, const FPlace& Place, const std::string& RepNotify, const FMetaList& MetaData)
+		std::string Property(
+			const std::string& Name, const FResolvedType& Resolved, const FPlace& Place, const std::string& RepNotify, const FMetaList& MetaData)
 		{
 			if (Resolved.Type && Resolved.Kind == "Struct")
 			{
@@ -165,8 +166,8 @@ namespace
 			}
 			const std::string InnerTable = Array("FProperty", Inner);
 			return Quote(Name) + ", " + JoinFlags(Resolved.Flags, "CPF_None") + ", " + Place.Offset + ", " + Place.Size + ", " + Place.ArrayDim
-				+ ", ReflectedTypes::EPropertyKind::" + Resolved.Kind + ", " + Getter(Resolved.Type) + ", " + InnerTable + ", " + Place.SetBit
-				+ ", " + (RepNotify.empty() ? "nullptr" : Quote(RepNotify)) + ", " + Meta(MetaData) + ", " + Number(MetaData);
+				+ ", ReflectedTypes::EPropertyKind::" + Resolved.Kind + ", " + Getter(Resolved.Type) + ", " + InnerTable + ", " + Place.SetBit + ", "
+				+ (RepNotify.empty() ? "nullptr" : Quote(RepNotify)) + ", " + Meta(MetaData) + ", " + Number(MetaData);
 		}
 
 		std::string Properties()
@@ -182,7 +183,8 @@ namespace
 				{
 					Place.Size = "sizeof(" + Resolved.Text + ")";
 					Place.SetBit = "&SetBit_" + Property.Name;
-					Members += "\tstatic void SetBit_" + Property.Name + "(void* Container) { static_cast<" + Owner + "*>(Container)->" + Property.Name + " = 1; }\n";
+					Members += "\tstatic void SetBit_" + Property.Name + "(void* Container) { static_cast<" + Owner + "*>(Container)->" + Property.Name
+						+ " = 1; }\n";
 				}
 				else
 				{
@@ -208,8 +210,7 @@ namespace
 		{
 			std::vector<std::string> Elements;
 			std::vector<std::string> Flags = Function.Flags;
-			const auto Add = [&](const std::string& Name, const FResolvedType& Resolved, const FMetaList& MetaData)
-			{
+			const auto Add = [&](const std::string& Name, const FResolvedType& Resolved, const FMetaList& MetaData) {
 				Elements.push_back(Property(Name, Resolved, { "offsetof(" + Parms + ", " + Name + ")", "sizeof(" + Parms + "::" + Name + ")" }, "", MetaData));
 			};
 			bool HasOut = false;
@@ -239,7 +240,7 @@ namespace
 				Add("ReturnValue", Resolved, {});
 			}
 			for (const auto& [Condition, Flag] : { std::pair(HasOut, "FUNC_HasOutParms"), std::pair(Function.IsConst, "FUNC_Const"),
-				std::pair(Function.IsStatic, "FUNC_Static"), std::pair(!Function.IsVirtual && !Function.IsEvent() && !IsDelegate(), "FUNC_Final") })
+					 std::pair(Function.IsStatic, "FUNC_Static"), std::pair(!Function.IsVirtual && !Function.IsEvent() && !IsDelegate(), "FUNC_Final") })
 			{
 				if (Condition)
 				{
@@ -247,8 +248,8 @@ namespace
 				}
 			}
 			const std::string Table = Array("FProperty", Elements);
-			return Quote(Function.Name) + ", " + JoinFlags(Flags, "FUNC_None") + ", " + (Elements.empty() ? "0" : "sizeof(" + Parms + ")") + ", " + Table
-				+ ", " + Number(Elements) + ", " + Number(Function.Meta) + ", " + Meta(Function.Meta) + ", " + Invoke + ", " + Validate;
+			return Quote(Function.Name) + ", " + JoinFlags(Flags, "FUNC_None") + ", " + (Elements.empty() ? "0" : "sizeof(" + Parms + ")") + ", " + Table + ", "
+				+ Number(Elements) + ", " + Number(Function.Meta) + ", " + Meta(Function.Meta) + ", " + Invoke + ", " + Validate;
 		}
 
 		/** Where names of delegates are looked up. */
@@ -300,8 +301,8 @@ namespace
 			{
 				Call += "static_cast<" + Native() + "*>(Object)->" + Target;
 			}
-			Members += std::string("\tstatic ") + (IsValidation ? "bool " : "void ") + Name + "(UObject* Object, void* Parms)\n\t{\n" + Body
-				+ "\t\t" + Call + "(" + Arguments + ");\n\t}\n";
+			Members += std::string("\tstatic ") + (IsValidation ? "bool " : "void ") + Name + "(UObject* Object, void* Parms)\n\t{\n" + Body + "\t\t" + Call
+				+ "(" + Arguments + ");\n\t}\n";
 			return "&" + Name;
 		}
 
@@ -359,8 +360,7 @@ namespace
 			std::string Body = "\tstatic const FName Name(TEXT(\"" + Function.Name + "\"));\n";
 			if (Function.IsRemote())
 			{
-				Body += (HasParms(Function) ? "\t" + Pack(Function) : "")
-					+ "\tReflectedTypes::CallEvent(this, FindFunctionChecked(Name), " + Parms + ");\n";
+				Body += (HasParms(Function) ? "\t" + Pack(Function) : "") + "\tReflectedTypes::CallEvent(this, FindFunctionChecked(Name), " + Parms + ");\n";
 			}
 			else
 			{
@@ -369,7 +369,8 @@ namespace
 				Body += "\t}\n";
 				if (Function.HasImplementation())
 				{
-					Body += std::string("\t") + (Function.Return.IsVoid() ? "" : "return ") + Function.Name + "_Implementation(" + ArgumentList(Function, "") + ");\n";
+					Body += std::string("\t") + (Function.Return.IsVoid() ? "" : "return ") + Function.Name + "_Implementation(" + ArgumentList(Function, "")
+						+ ");\n";
 				}
 				else if (!Function.Return.IsVoid())
 				{
@@ -399,15 +400,15 @@ namespace
 			Body += "\tif (UFunction* Body = ReflectedTypes::FindContentBody(O, Name))\n\t{\n" + ContentCall("O", Function, Parms) + "\t}\n";
 			if (Function.HasImplementation())
 			{
-				Body += "\tif (" + Native() + "* Self = ReflectedTypes::NativeInterface<" + Native() + ">(O))\n\t{\n\t\treturn Self->"
-					+ Function.Name + "_Implementation(" + ArgumentList(Function, "") + ");\n\t}\n";
+				Body += "\tif (" + Native() + "* Self = ReflectedTypes::NativeInterface<" + Native() + ">(O))\n\t{\n\t\treturn Self->" + Function.Name
+					+ "_Implementation(" + ArgumentList(Function, "") + ");\n\t}\n";
 			}
 			Functions += "\n" + Return + " " + Native() + "::Execute_" + Function.Name + "(" + (Function.IsConst ? "const " : "") + "UObject* O"
 				+ (Parameters.empty() ? "" : ", " + Parameters) + ")\n{\n" + Body + Default + "}\n";
 
 			// Calling it on the I part would pass by content's body.
-			Functions += "\n" + Return + " " + Native() + "::" + Function.Name + "(" + Parameters + ")" + Const + "\n{\n\tReflectedTypes::RefuseDirectCall(TEXT(\""
-				+ Native() + "::" + Function.Name + "\"));\n" + Default + "}\n";
+			Functions += "\n" + Return + " " + Native() + "::" + Function.Name + "(" + Parameters + ")" + Const
+				+ "\n{\n\tReflectedTypes::RefuseDirectCall(TEXT(\"" + Native() + "::" + Function.Name + "\"));\n" + Default + "}\n";
 			if (Function.HasImplementation() && !Type.Declares(Function.Name + "_Implementation"))
 			{
 				Functions += "\n" + Return + " " + Native() + "::" + Function.Name + "_Implementation(" + Parameters + ")" + Const + "\n{\n" + Default + "}\n";
@@ -457,12 +458,13 @@ namespace
 			const std::vector<std::string> InterfaceList = Interfaces();
 			const std::string InterfaceTable = Array("FInterface", InterfaceList);
 			const std::string MetaTable = Meta(Type.Meta);
-			Single("FClass", Quote(Name.substr(1)) + ", " + Quote(Header.Package) + ", sizeof(" + Name + "), alignof(" + Name + "), " + JoinFlags(Flags, "CLASS_None")
-				+ ",\n\t" + Getter(Types.Find(Type.Info.Base)) + ", " + Getter(Types.Find(Type.Within)) + ", "
-				+ (Type.ConfigName.empty() ? "nullptr" : Quote(Type.ConfigName)) + ", " + Constructor + ", "
-				+ (Type.HasReferencedObjects ? "&" + Name + "::AddReferencedObjects" : "nullptr") + ",\n\t"
-				+ InterfaceTable + ", " + PropertyList + ", " + FunctionList + ", " + MetaTable + ", "
-				+ Number(InterfaceList) + ", " + Number(Type.Properties) + ", " + Number(Type.Functions) + ", " + Number(Type.Meta));
+			Single("FClass",
+				Quote(Name.substr(1)) + ", " + Quote(Header.Package) + ", sizeof(" + Name + "), alignof(" + Name + "), " + JoinFlags(Flags, "CLASS_None")
+					+ ",\n\t" + Getter(Types.Find(Type.Info.Base)) + ", " + Getter(Types.Find(Type.Within)) + ", "
+					+ (Type.ConfigName.empty() ? "nullptr" : Quote(Type.ConfigName)) + ", " + Constructor + ", "
+					+ (Type.HasReferencedObjects ? "&" + Name + "::AddReferencedObjects" : "nullptr") + ",\n\t" + InterfaceTable + ", " + PropertyList + ", "
+					+ FunctionList + ", " + MetaTable + ", " + Number(InterfaceList) + ", " + Number(Type.Properties) + ", " + Number(Type.Functions) + ", "
+					+ Number(Type.Meta));
 			if (!Type.IsNoExport())
 			{
 				Functions += "\nUClass* " + Name + "::StaticClass()\n{\n\treturn static_cast<UClass*>(" + Type.Info.Getter() + "());\n}\n";
@@ -476,9 +478,10 @@ namespace
 			const std::string& Name = Type.Info.Name;
 			const std::string PropertyList = Properties();
 			const std::string MetaTable = Meta(Type.Meta);
-			Single("FStruct", Quote(Name.substr(1)) + ", " + Quote(Header.Package) + ", sizeof(" + Name + "), alignof(" + Name + "), " + JoinFlags(Flags, "")
-				+ ",\n\t" + Getter(Types.Find(Type.Info.Base)) + ", &ReflectedTypes::StructOps<" + Name + ">, " + PropertyList + ", "
-				+ MetaTable + ", " + Number(Type.Properties) + ", " + Number(Type.Meta));
+			Single("FStruct",
+				Quote(Name.substr(1)) + ", " + Quote(Header.Package) + ", sizeof(" + Name + "), alignof(" + Name + "), " + JoinFlags(Flags, "") + ",\n\t"
+					+ Getter(Types.Find(Type.Info.Base)) + ", &ReflectedTypes::StructOps<" + Name + ">, " + PropertyList + ", " + MetaTable + ", "
+					+ Number(Type.Properties) + ", " + Number(Type.Meta));
 			const std::string Owner = Type.IsNoExport() ? "TBaseStructure<" + Name + ">::Get" : Name + "::StaticStruct";
 			Functions += "\nUScriptStruct* " + Owner + "()\n{\n\treturn static_cast<UScriptStruct*>(" + Type.Info.Getter() + "());\n}\n";
 		}
@@ -489,27 +492,23 @@ namespace
 			const std::string Scope = Type.Form == EEnumForm::Scoped ? Type.CppType + "::" : Type.Form == EEnumForm::Namespaced ? Type.Info.Name + "::" : "";
 			for (const FEnumeratorDecl& Enumerator : Type.Enumerators)
 			{
-				Elements.push_back(Quote(Enumerator.Name) + ", int64(" + Scope + Enumerator.Name + "), " + Meta(Enumerator.Meta) + ", " + Number(Enumerator.Meta));
+				Elements.push_back(
+					Quote(Enumerator.Name) + ", int64(" + Scope + Enumerator.Name + "), " + Meta(Enumerator.Meta) + ", " + Number(Enumerator.Meta));
 			}
 			const std::string Table = Array("FEnumerator", Elements);
 			const char* Form = Type.Form == EEnumForm::Scoped ? "Scoped" : Type.Form == EEnumForm::Namespaced ? "Namespaced" : "Regular";
 			const std::string MetaTable = Meta(Type.Meta);
-			Single("FEnum", Quote(Type.Info.Name) + ", " + Quote(Type.CppType) + ", " + Quote(Header.Package) + ", ReflectedTypes::EEnumForm::" + Form + ", "
-				+ (Type.HasFlag("Flags") ? "true" : "false") + ", " + Table + ", " + MetaTable + ", "
-				+ Number(Type.Enumerators) + ", " + Number(Type.Meta));
+			Single("FEnum",
+				Quote(Type.Info.Name) + ", " + Quote(Type.CppType) + ", " + Quote(Header.Package) + ", ReflectedTypes::EEnumForm::" + Form + ", "
+					+ (Type.HasFlag("Flags") ? "true" : "false") + ", " + Table + ", " + MetaTable + ", " + Number(Type.Enumerators) + ", "
+					+ Number(Type.Meta));
 		}
 
-		void Delegate()
-		{
-			Single("FFunction", Function(Type.Functions[0], Type.Info.Name + "::FParms", "nullptr", "nullptr"));
-		}
+		void Delegate() { Single("FFunction", Function(Type.Functions[0], Type.Info.Name + "::FParms", "nullptr", "nullptr")); }
 	};
 
 	/** Scoped enumerations and those with a given width can be declared before their header defines them. */
-	bool IsForwardDeclarable(const FTypeDecl& Type)
-	{
-		return Type.Form == EEnumForm::Scoped || !Type.Underlying.empty();
-	}
+	bool IsForwardDeclarable(const FTypeDecl& Type) { return Type.Form == EEnumForm::Scoped || !Type.Underlying.empty(); }
 
 	std::string StaticEnumDefinition(const FTypeDecl& Type)
 	{
@@ -518,9 +517,10 @@ namespace
 }
 
 FHeaderWriter::FHeaderWriter(const FHeader& InHeader, const FTypeTable& InTypes, std::string InModule)
-	: Header(InHeader), Types(InTypes), Module(std::move(InModule))
-{
-}
+	: Header(InHeader)
+	, Types(InTypes)
+	, Module(std::move(InModule))
+{}
 
 std::string FHeaderWriter::GeneratedSource() const
 {
@@ -591,7 +591,8 @@ namespace
 			const std::string Parameters = "(" + ParameterList(Function) + ")";
 			if (Function.HasImplementation() && !Type.Declares(Function.Name + "_Implementation"))
 			{
-				Lines.push_back("virtual " + Function.Return.FullText() + " " + Function.Name + "_Implementation" + Parameters + (Function.IsConst ? " const;" : ";"));
+				Lines.push_back(
+					"virtual " + Function.Return.FullText() + " " + Function.Name + "_Implementation" + Parameters + (Function.IsConst ? " const;" : ";"));
 			}
 			if (Function.HasFlag("FUNC_NetValidate") && !Type.Declares(Function.Name + "_Validate"))
 			{
@@ -619,9 +620,10 @@ namespace
 		const std::string& Name = Type.Info.Name;
 		std::vector<std::string> Lines = { "friend struct " + Type.Info.Getter() + "_Tables;" };
 		DeclareDelegates(Name, Header, Lines);
-		Lines.insert(Lines.end(), { "using Super = " + Type.Info.Base + ";", "using ThisClass = " + Name + ";", "static UClass* StaticClass();",
-			"static constexpr EClassFlags StaticClassFlags = EClassFlags(" + JoinFlags(Type.Flags, "CLASS_None") + ");",
-			"static const TCHAR* StaticPackage() { return TEXT(\"" + Header.Package + "\"); }" });
+		Lines.insert(Lines.end(),
+			{ "using Super = " + Type.Info.Base + ";", "using ThisClass = " + Name + ";", "static UClass* StaticClass();",
+				"static constexpr EClassFlags StaticClassFlags = EClassFlags(" + JoinFlags(Type.Flags, "CLASS_None") + ");",
+				"static const TCHAR* StaticPackage() { return TEXT(\"" + Header.Package + "\"); }" });
 		if (Type.Info.Kind == ETypeKind::Class)
 		{
 			DeclareImplementations(Type, Lines);
@@ -629,11 +631,12 @@ namespace
 			{
 				Lines.push_back("class " + Type.Within + "* GetOuter" + Type.Within + "() const { return (class " + Type.Within + "*)GetOuter(); }");
 			}
-			const bool HasInterface = std::any_of(Type.Bases.begin(), Type.Bases.end(), [&](const std::string& Base)
-			{
-				const FTypeInfo* Interface = Base[0] == 'I' ? Types.Find("U" + Base.substr(1)) : nullptr;
-				return Interface && Interface->Kind == ETypeKind::Interface;
-			});
+			const bool HasInterface = std::any_of(Type.Bases.begin(), Type.Bases.end(),
+				[&](const std::string& Base)
+				{
+					const FTypeInfo* Interface = Base[0] == 'I' ? Types.Find("U" + Base.substr(1)) : nullptr;
+					return Interface && Interface->Kind == ETypeKind::Interface;
+				});
 			if (HasInterface && !Type.Declares("_getUObject"))
 			{
 				Lines.push_back("virtual UObject* _getUObject() const override { return const_cast<" + Name + "*>(this); }");
@@ -680,14 +683,16 @@ std::string FHeaderWriter::GeneratedHeader() const
 {
 	const std::string FileId = "FID_" + Module + "_" + Header.Name;
 	std::string Result = "// Written by the header tool.\n#pragma once\n\n#include \"UObject/ObjectMacros.h\"\n#include \"UObject/ScriptDelegates.h\"\n\n"
-		"#undef CURRENT_FILE_ID\n#define CURRENT_FILE_ID " + FileId + "\n";
+						 "#undef CURRENT_FILE_ID\n#define CURRENT_FILE_ID "
+		+ FileId + "\n";
 	for (const FTypeDecl& Type : Header.Types)
 	{
 		if (Type.Info.Kind == ETypeKind::Enum && IsForwardDeclarable(Type))
 		{
 			const std::string Width = Type.Underlying.empty() ? "" : " : " + Type.Underlying;
 			const std::string Name = Type.CppType.substr(Type.CppType.rfind(':') + 1);
-			Result += Type.Form == EEnumForm::Namespaced ? "\nnamespace " + Type.Info.Name + " { enum " + Name + Width + "; }\n"
+			Result += Type.Form == EEnumForm::Namespaced
+				? "\nnamespace " + Type.Info.Name + " { enum " + Name + Width + "; }\n"
 				: "\nenum " + std::string(Type.Form == EEnumForm::Scoped ? "class " : "") + Type.CppType + Width + ";\n";
 			Result += "template <> UEnum* StaticEnum<" + Type.CppType + ">();\n";
 			if (Type.Form == EEnumForm::Scoped)

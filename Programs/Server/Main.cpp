@@ -32,7 +32,7 @@ namespace
 	enum EExitCode
 	{
 		Exit_Success = 0,
-		Exit_StartFailed = 1,		// an unknown map, a library that does not load
+		Exit_StartFailed = 1, // an unknown map, a library that does not load
 		Exit_WrongUsage = 2,
 		Exit_BrokenContent = 3,
 	};
@@ -43,7 +43,9 @@ namespace
 	class FTerminal final : public FOutputDevice
 	{
 	public:
-		explicit FTerminal(ELogVerbosity::Type InLeastVerbosity) : LeastVerbosity(InLeastVerbosity) {}
+		explicit FTerminal(ELogVerbosity::Type InLeastVerbosity)
+			: LeastVerbosity(InLeastVerbosity)
+		{}
 
 		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override
 		{
@@ -64,10 +66,7 @@ namespace
 	class FConsoleAnswer final : public FOutputDevice
 	{
 	public:
-		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override
-		{
-			UE_LOG(LogConsoleResponse, Display, TEXT("%s"), V);
-		}
+		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override { UE_LOG(LogConsoleResponse, Display, TEXT("%s"), V); }
 	};
 
 	/** The commands that the game mode answers, with what they take: "TriggerWorldSave saveGameName". */
@@ -94,11 +93,13 @@ namespace
 		{
 			AddGameCommands(*GameMode, Part, Lines);
 		}
-		IConsoleManager::Get().ForEachConsoleObjectThatContains([&Lines](const TCHAR* Name, IConsoleObject* Object)
-		{
-			const IConsoleVariable* Variable = Object->AsVariable();
-			Lines.Add(Variable ? FString(Name) + TEXT(" = ") + Variable->GetString() : FString(Name));
-		}, *Part);
+		IConsoleManager::Get().ForEachConsoleObjectThatContains(
+			[&Lines](const TCHAR* Name, IConsoleObject* Object)
+			{
+				const IConsoleVariable* Variable = Object->AsVariable();
+				Lines.Add(Variable ? FString(Name) + TEXT(" = ") + Variable->GetString() : FString(Name));
+			},
+			*Part);
 
 		if (Lines.IsEmpty())
 		{
@@ -117,7 +118,7 @@ namespace
 
 	void DeleteOldLogs(const FString& Filename)
 	{
-		TArray<FString> Names;		// the time in their names sorts them
+		TArray<FString> Names; // the time in their names sorts them
 		IFileManager::Get().FindFiles(Names, *(FPaths::GetBaseFilename(Filename, false) + TEXT("-backup-*")), true, false);
 		Names.Sort();
 		for (int32 Index = 0; Index < Names.Num() - MaxOldLogs; ++Index)
@@ -126,10 +127,7 @@ namespace
 		}
 	}
 
-	UWorld* GetWorld()
-	{
-		return Cast<UGameEngine>(GEngine)->GetGameWorld();
-	}
+	UWorld* GetWorld() { return Cast<UGameEngine>(GEngine)->GetGameWorld(); }
 
 	void RunCommand(const FString& Command)
 	{
@@ -198,7 +196,7 @@ namespace
 			GEngineLoop.Tick();
 			if (FPlatformTime::Seconds() - LastFlush > 1.0)
 			{
-				GLog->Flush();		// somebody may follow the file
+				GLog->Flush(); // somebody may follow the file
 				LastFlush = FPlatformTime::Seconds();
 			}
 		}

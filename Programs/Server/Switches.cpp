@@ -7,19 +7,19 @@
 
 FServerSwitches::FServerSwitches()
 	: Switches({
-		{TEXT("help"), TEXT(""), TEXT("shows this text")},
-		{TEXT("port"), TEXT("NUMBER"), TEXT("where players connect")},
-		{TEXT("tickrate"), TEXT("NUMBER"), TEXT("frames in a second; 't.TickRate' changes it later")},
-		{TEXT("project"), TEXT("FOLDER"), TEXT("where Config and Content are")},
-		{TEXT("userdir"), TEXT("FOLDER"), TEXT("where the folder Saved is, for saves, settings and logs")},
-		{TEXT("saveddir"), TEXT("FOLDER"), TEXT("the folder Saved itself")},
-		{TEXT("customconfig"), TEXT("NAME"), TEXT("lays Config/Custom/NAME over the configuration")},
-		{TEXT("dpcvars"), TEXT("NAME=VALUE,..."), TEXT("sets console variables")},
-		{TEXT("logcmds"), TEXT("\"CATEGORY LEVEL,...\""), TEXT("sets how much each category logs")},
-		{TEXT("log"), TEXT(""), TEXT("shows the whole log on the terminal, not only what matters to an operator")},
-		{TEXT("launcherid"), TEXT("NAME"), TEXT("the store that starts the server")},
-		{TEXT("launcherartifact"), TEXT("NAME"), TEXT("the release channel that it starts")},
-		{TEXT("allowbrokencontent"), TEXT(""), TEXT("starts although content files have mistakes")},
+		{ TEXT("help"), TEXT(""), TEXT("shows this text") },
+		{ TEXT("port"), TEXT("NUMBER"), TEXT("where players connect") },
+		{ TEXT("tickrate"), TEXT("NUMBER"), TEXT("frames in a second; 't.TickRate' changes it later") },
+		{ TEXT("project"), TEXT("FOLDER"), TEXT("where Config and Content are") },
+		{ TEXT("userdir"), TEXT("FOLDER"), TEXT("where the folder Saved is, for saves, settings and logs") },
+		{ TEXT("saveddir"), TEXT("FOLDER"), TEXT("the folder Saved itself") },
+		{ TEXT("customconfig"), TEXT("NAME"), TEXT("lays Config/Custom/NAME over the configuration") },
+		{ TEXT("dpcvars"), TEXT("NAME=VALUE,..."), TEXT("sets console variables") },
+		{ TEXT("logcmds"), TEXT("\"CATEGORY LEVEL,...\""), TEXT("sets how much each category logs") },
+		{ TEXT("log"), TEXT(""), TEXT("shows the whole log on the terminal, not only what matters to an operator") },
+		{ TEXT("launcherid"), TEXT("NAME"), TEXT("the store that starts the server") },
+		{ TEXT("launcherartifact"), TEXT("NAME"), TEXT("the release channel that it starts") },
+		{ TEXT("allowbrokencontent"), TEXT(""), TEXT("starts although content files have mistakes") },
 	})
 {
 	TArray<FString> Lines;
@@ -115,7 +115,8 @@ bool FServerSwitches::CheckSwitch(const FString& Word, FString& OutError) const
 
 FString FServerSwitches::GetUsage() const
 {
-	FString Usage = TEXT("Server [MAP[?OPTION=VALUE...]] [-SWITCH...]\n\nWithout a map the configuration's default is opened. Console commands are read from standard input; 'quit' ends the server.\n\n");
+	FString Usage = TEXT(
+		"Server [MAP[?OPTION=VALUE...]] [-SWITCH...]\n\nWithout a map the configuration's default is opened. Console commands are read from standard input; 'quit' ends the server.\n\n");
 	for (const FServerSwitch& Switch : Switches)
 	{
 		const FString Form = TEXT("-") + Switch.Name + (Switch.Value.IsEmpty() ? TEXT("") : TEXT("=")) + Switch.Value;

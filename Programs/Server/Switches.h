@@ -7,7 +7,7 @@
 struct FServerSwitch
 {
 	FString Name;
-	FString Value;		// what stands behind the '=', or nothing: "FOLDER", "NUMBER"
+	FString Value; // what stands behind the '=', or nothing: "FOLDER", "NUMBER"
 	FString Help;
 };
 

@@ -23,17 +23,15 @@
 
 namespace
 {
-	std::string Say(const FString& Text)
-	{
-		return TCHAR_TO_UTF8(*Text);
-	}
+	std::string Say(const FString& Text) { return TCHAR_TO_UTF8(*Text); }
 
 	/** A folder of content files that lives as long as the test. */
 	class FContentFolder
 	{
 	public:
 		explicit FContentFolder(const TCHAR* InRoot)
-			: Root(InRoot), Folder(FPaths::ConvertRelativePathToFull(FPaths::CreateTempFilename(*FPaths::ProjectIntermediateDir(), TEXT("Content"), TEXT(""))))
+			: Root(InRoot)
+			, Folder(FPaths::ConvertRelativePathToFull(FPaths::CreateTempFilename(*FPaths::ProjectIntermediateDir(), TEXT("Content"), TEXT(""))))
 		{
 			FPackageName::RegisterMountPoint(Root, Folder);
 		}
@@ -42,13 +40,10 @@ namespace
 		{
 			FPackageName::UnRegisterMountPoint(Root, Folder);
 			IFileManager::Get().DeleteDirectory(*Folder, false, true);
-			CollectGarbage(RF_NoFlags);		// another test may bring files of the same names
+			CollectGarbage(RF_NoFlags); // another test may bring files of the same names
 		}
 
-		void Write(const TCHAR* Name, const TCHAR* Text) const
-		{
-			EXPECT_TRUE(FFileHelper::SaveStringToFile(Text, *(Folder / Name + TEXT(".txt"))));
-		}
+		void Write(const TCHAR* Name, const TCHAR* Text) const { EXPECT_TRUE(FFileHelper::SaveStringToFile(Text, *(Folder / Name + TEXT(".txt")))); }
 
 	private:
 		FString Root;
@@ -110,7 +105,7 @@ MadeFrom=/Classes/Ore.Ore_C
 	EXPECT_EQ(OreDefaults->Tag.ToString(), TEXT("Item.Ore"));
 
 	const UContentItem* const IngotDefaults = GetDefault<UContentItem>(Ingot);
-	EXPECT_EQ(IngotDefaults->DisplayName.ToString(), TEXT("Iron Ore"));		// from its parent
+	EXPECT_EQ(IngotDefaults->DisplayName.ToString(), TEXT("Iron Ore")); // from its parent
 	EXPECT_EQ(IngotDefaults->StackSize, 200);
 	EXPECT_EQ(IngotDefaults->Labels.Num(), 0);
 	EXPECT_EQ(IngotDefaults->MadeFrom, Ore);
@@ -137,7 +132,8 @@ RelativeLocation=(X=1,Y=2,Z=3)
 	Folder.Write(TEXT("BigCrane"), TEXT("[Class /Parts/Crane.Crane_C]\n[Component Arm]\nRelativeScale3D=(X=2,Y=2,Z=2)\n"));
 
 	UWorld* const World = UWorld::CreateWorld(EWorldType::Game, false);
-	const AActor* const Actors[] = { World->SpawnActor(LoadClass<AActor>(nullptr, TEXT("/Parts/BigCrane.BigCrane_C"))), World->SpawnActor(LoadClass<AActor>(nullptr, TEXT("/Parts/Crane.Crane_C"))) };
+	const AActor* const Actors[] = { World->SpawnActor(LoadClass<AActor>(nullptr, TEXT("/Parts/BigCrane.BigCrane_C"))),
+		World->SpawnActor(LoadClass<AActor>(nullptr, TEXT("/Parts/Crane.Crane_C"))) };
 	for (const AActor* Actor : Actors)
 	{
 		ASSERT_TRUE(Actor);
@@ -201,8 +197,7 @@ RowStruct=/Script/TestContent.ContentRow
 
 	FContentLog Log;
 	const int32 NumMistakes = FContentFiles::Get().LoadAll(TEXT("/Broken/"));
-	const TCHAR* const Expected[] =
-	{
+	const TCHAR* const Expected[] = {
 		TEXT("Broken.txt(1): expected a heading like"),
 		TEXT("Broken.txt(3): StackSize: expected a whole number from -2147483648 to 2147483647, found 'many'"),
 		TEXT("Broken.txt(4): Broken_C has no property 'Colour'"),
@@ -282,7 +277,8 @@ TEST(Content, RegistryKnowsFilesWithoutLoadingThem)
 
 	Assets.Empty();
 	Registry.GetAssetsByClass(UDataAsset::StaticClass()->GetClassPathName(), Assets, true);
-	EXPECT_TRUE(Assets.ContainsByPredicate([](const FAssetData& Asset) { return Asset.AssetName == TEXT("Asset") && Asset.TagsAndValues.ContainsKeyValue(TEXT("Group"), TEXT("tools")); }));
+	EXPECT_TRUE(Assets.ContainsByPredicate(
+		[](const FAssetData& Asset) { return Asset.AssetName == TEXT("Asset") && Asset.TagsAndValues.ContainsKeyValue(TEXT("Group"), TEXT("tools")); }));
 
 	TArray<FPrimaryAssetId> Ids;
 	EXPECT_TRUE(UAssetManager::Get().GetPrimaryAssetIdList(TEXT("ContentAsset"), Ids));

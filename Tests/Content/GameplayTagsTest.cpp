@@ -4,7 +4,8 @@
 #include <gtest/gtest.h>
 
 // Before main, and so before the manager exists
-static FNativeGameplayTag TagIronOre(FName(), TEXT("TestContent"), TEXT("TagTest.Ore.Iron"), TEXT("(Native) Iron"), ENativeGameplayTagToken::PRIVATE_USE_MACRO_INSTEAD);
+static FNativeGameplayTag TagIronOre(
+	FName(), TEXT("TestContent"), TEXT("TagTest.Ore.Iron"), TEXT("(Native) Iron"), ENativeGameplayTagToken::PRIVATE_USE_MACRO_INSTEAD);
 static FNativeGameplayTag TagWood(FName(), TEXT("TestContent"), TEXT("TagTest.Wood"), TEXT(""), ENativeGameplayTagToken::PRIVATE_USE_MACRO_INSTEAD);
 
 TEST(GameplayTags, ParentsMatch)
@@ -40,14 +41,16 @@ TEST(GameplayTags, ContainersAndQueries)
 	EXPECT_TRUE(Tags.AddLeafTag(TagIronOre));
 
 	using FExpr = FGameplayTagQueryExpression;
-	const FGameplayTagQuery Query = FGameplayTagQuery::BuildQuery(FExpr().AllExprMatch().AddExpr(FExpr().AnyTagsMatch().AddTag(Ore).AddTag(TagWood)).AddExpr(FExpr().NoTagsMatch().AddTag(TagWood)));
+	const FGameplayTagQuery Query = FGameplayTagQuery::BuildQuery(
+		FExpr().AllExprMatch().AddExpr(FExpr().AnyTagsMatch().AddTag(Ore).AddTag(TagWood)).AddExpr(FExpr().NoTagsMatch().AddTag(TagWood)));
 	EXPECT_TRUE(Query.Matches(Tags));
 	Tags.AddTag(TagWood);
 	EXPECT_FALSE(Query.Matches(Tags));
 	EXPECT_FALSE(FGameplayTagQuery().Matches(Tags));
 
 	// Both ways to write them
-	for (const TCHAR* Text : { TEXT("(TagTest.Ore.Iron,\"TagTest.Wood\")"), TEXT("(GameplayTags=((TagName=\"TagTest.Ore.Iron\"),(TagName=\"TagTest.Wood\")))") })
+	for (const TCHAR* Text :
+		{ TEXT("(TagTest.Ore.Iron,\"TagTest.Wood\")"), TEXT("(GameplayTags=((TagName=\"TagTest.Ore.Iron\"),(TagName=\"TagTest.Wood\")))") })
 	{
 		FGameplayTagContainer Read;
 		EXPECT_TRUE(FGameplayTagContainer::StaticStruct()->ImportText(Text, &Read, nullptr, 0, nullptr, TEXT("Tags")));
@@ -57,7 +60,7 @@ TEST(GameplayTags, ContainersAndQueries)
 
 TEST(GameplayTags, DoneIsToldOnce)
 {
-	UGameplayTagsManager& Manager = *NewObject<UGameplayTagsManager>();		// that of the process is done only once
+	UGameplayTagsManager& Manager = *NewObject<UGameplayTagsManager>(); // that of the process is done only once
 	int32 NumCalls = 0;
 	const FSimpleDelegate Count = FSimpleDelegate::CreateLambda([&NumCalls] { ++NumCalls; });
 	Manager.CallOrRegister_OnDoneAddingNativeTagsDelegate(Count);

@@ -70,7 +70,7 @@ TEST(Archive, ReadsWhatItWroteInTheExpectedForm)
 
 TEST(Archive, KeepsItsFirstErrorAndReadsNothingAfterIt)
 {
-	const TArray<uint8> Bytes = {2, 0, 0, 0, 9, 9};
+	const TArray<uint8> Bytes = { 2, 0, 0, 0, 9, 9 };
 	FMemoryReader Reader(Bytes);
 	bool Flag = false;
 	Reader << Flag;
@@ -91,7 +91,7 @@ TEST(Archive, KeepsItsFirstErrorAndReadsNothingAfterIt)
 	EXPECT_FALSE(Counts.CheckCount(int64(1) << 40));
 	EXPECT_TRUE(Counts.IsError());
 
-	const TArray<uint8> Endless = {255, 255, 255, 255, 255, 255, 255};
+	const TArray<uint8> Endless = { 255, 255, 255, 255, 255, 255, 255 };
 	FMemoryReader Packed(Endless);
 	uint32 Value = 1;
 	Packed.SerializeIntPacked(Value);
@@ -108,12 +108,12 @@ TEST(Archive, WriterFillsTheGapItSoughtAcross)
 	Writer << One;
 	Writer.Seek(0);
 	Writer << One;
-	EXPECT_EQ(Bytes, (TArray64<uint8>{1, 0, 0, 1}));
+	EXPECT_EQ(Bytes, (TArray64<uint8>{ 1, 0, 0, 1 }));
 }
 
 TEST(Archive, ProxiesShareErrorsAndTheEngineVersionWithWhatTheyWrap)
 {
-	const TArray<uint8> Bytes = {1, 2};
+	const TArray<uint8> Bytes = { 1, 2 };
 	FMemoryReader Inner(Bytes);
 	Inner.ArIsSaveGame = true;
 	FArchiveProxy Outer(Inner);
@@ -159,7 +159,7 @@ TEST(Archive, TellsTheVersionOfEachKindOfData)
 
 TEST(CompressedArchive, KeepsEveryLengthAroundTheChunkSize)
 {
-	for (const int32 Length : {0, 1, GSavingCompressionChunkSize, GSavingCompressionChunkSize + 1, 3 * GSavingCompressionChunkSize - 7})
+	for (const int32 Length : { 0, 1, GSavingCompressionChunkSize, GSavingCompressionChunkSize + 1, 3 * GSavingCompressionChunkSize - 7 })
 	{
 		TArray<uint8> Plain = MakeBytes(Length);
 		TArray<uint8> Compressed;
@@ -226,13 +226,13 @@ TEST(BitArchive, WritesAnyMixtureAndReadsItBack)
 	for (int32 Index = 0; Index < 2000; ++Index)
 	{
 		const uint32 Max = Index % 7 == 0 ? 0xffffffff : 1 + uint32(Random()) % (1u << (Index % 31));
-		Values.Add({uint32(Random()) % Max, Max});
+		Values.Add({ uint32(Random()) % Max, Max });
 	}
 	for (FValue& Entry : Values)
 	{
 		Writer.SerializeInt(Entry.Value, Entry.Max);
 		Writer.WriteBit(Entry.Value & 1);
-		uint8 Bytes[3] = {uint8(Entry.Value), 2, 3};
+		uint8 Bytes[3] = { uint8(Entry.Value), 2, 3 };
 		Writer.SerializeBits(Bytes, 19);
 		Writer.SerializeIntPacked(Entry.Value);
 	}
@@ -243,7 +243,7 @@ TEST(BitArchive, WritesAnyMixtureAndReadsItBack)
 	{
 		EXPECT_EQ(Reader.ReadInt(Entry.Max), Entry.Value);
 		EXPECT_EQ(Reader.ReadBit(), Entry.Value & 1);
-		uint8 Bytes[3] = {0xff, 0xff, 0xff};
+		uint8 Bytes[3] = { 0xff, 0xff, 0xff };
 		Reader.SerializeBits(Bytes, 19);
 		EXPECT_EQ(Bytes[0], uint8(Entry.Value));
 		EXPECT_EQ(Bytes[2], 3);
@@ -265,7 +265,7 @@ TEST(BitArchive, TakesBackPatchesAndAppends)
 	uint8 Placeholder = 0;
 	Writer.SerializeBits(&Placeholder, 8);
 	const FBitWriterMark Body(Writer);
-	uint32 TooMuch[2] = {~0u, ~0u};
+	uint32 TooMuch[2] = { ~0u, ~0u };
 	Writer.SetAllowOverflow(true);
 	Writer.SerializeBits(TooMuch, 64);
 	EXPECT_TRUE(Writer.IsOverflowed());

@@ -33,7 +33,7 @@ TEST(Console, ChangesOwnedAndBoundVariables)
 	EXPECT_TRUE(Enter(TEXT("Test.Radius 12.5")));
 	EXPECT_EQ(TestRadius, 12.5f);
 
-	TestRadius = 3.f;	// its owner may write it too
+	TestRadius = 3.f; // its owner may write it too
 	EXPECT_EQ(CVarRadius->GetFloat(), 3.f);
 
 	FString Answer;
@@ -118,11 +118,9 @@ TEST(Console, CallsSinksOnceAfterAnyNumberOfChanges)
 TEST(Console, CommandsGetTheirWordsWorldAndOutput)
 {
 	UWorld* const World = reinterpret_cast<UWorld*>(&TestRadius);
-	FAutoConsoleCommand Command(TEXT("Test.Say"), TEXT("Says it"), FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
-		[World](const TArray<FString>& Args, UWorld* InWorld, FOutputDevice& Output)
-		{
-			Output.Logf(TEXT("%s %d"), *FString::Join(Args, TEXT("|")), InWorld == World);
-		}));
+	FAutoConsoleCommand Command(TEXT("Test.Say"), TEXT("Says it"),
+		FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda([World](const TArray<FString>& Args, UWorld* InWorld, FOutputDevice& Output)
+			{ Output.Logf(TEXT("%s %d"), *FString::Join(Args, TEXT("|")), InWorld == World); }));
 	FStringOutputDevice Output;
 	IConsoleManager::Get().ProcessUserConsoleInput(TEXT("test.say one \"two three\""), Output, World);
 	EXPECT_EQ(static_cast<const FString&>(Output), TEXT("one|two three 1"));

@@ -10,8 +10,7 @@
 
 namespace
 {
-	template<typename T>
-	bool RoundTrip(T& Value, T& OutRead)
+	template<typename T> bool RoundTrip(T& Value, T& OutRead)
 	{
 		TArray<uint8> Bytes;
 		FMemoryWriter Writer(Bytes);
@@ -31,7 +30,7 @@ TEST(ContainerBytes, ComeBackAsTheyWere)
 	TMap<FString, TArray<FString>> Map = { { TEXT("b"), { TEXT("1") } }, { TEXT("a"), {} } }, MapRead;
 	EXPECT_TRUE(RoundTrip(Map, MapRead));
 	EXPECT_TRUE(Map.OrderIndependentCompareEqual(MapRead));
-	EXPECT_EQ(MapRead.begin()->Key, TEXT("b"));	// in the same order
+	EXPECT_EQ(MapRead.begin()->Key, TEXT("b")); // in the same order
 
 	TSet<int64> Set = { 5, 4, 3 }, SetRead;
 	EXPECT_TRUE(RoundTrip(Set, SetRead));
@@ -69,7 +68,7 @@ TEST(ContainerBytes, FalseCountsAreErrorsAndTakeNoMemory)
 		EXPECT_TRUE(Refuses(TArray<FString>())) << Count;
 		EXPECT_TRUE(Refuses(TSet<int32>())) << Count;
 		EXPECT_TRUE(Refuses(TMap<int32, FString>())) << Count;
-		EXPECT_EQ(Refuses(TBitArray<>()), Count != 9) << Count;	// nine bits do fit
+		EXPECT_EQ(Refuses(TBitArray<>()), Count != 9) << Count; // nine bits do fit
 	}
 }
 
@@ -79,7 +78,8 @@ TEST(ContainerBytes, AnyBytesEndWell)
 	for (int32 Round = 0; Round < 2000; ++Round)
 	{
 		TArray<uint8> Bytes;
-		for (uint32 Length = Random() % 60; Length > 0; --Length) Bytes.Add(uint8(Random() % 4 ? 0 : Random() % 8));
+		for (uint32 Length = Random() % 60; Length > 0; --Length)
+			Bytes.Add(uint8(Random() % 4 ? 0 : Random() % 8));
 		FMemoryReader Reader(Bytes);
 		TMap<FString, TArray<TSet<FString>>> Value;
 		Reader << Value;

@@ -22,18 +22,31 @@ namespace
 	struct FTracked
 	{
 		static inline int32 NumAlive = 0;
-		FTracked(int32 InValue = 0) : Value(new int32(InValue)) { ++NumAlive; }
-		FTracked(const FTracked& Other) : FTracked(*Other.Value) {}
-		FTracked& operator=(const FTracked& Other) { *Value = *Other.Value; return *this; }
-		~FTracked() { delete Value; --NumAlive; }
+		FTracked(int32 InValue = 0)
+			: Value(new int32(InValue))
+		{
+			++NumAlive;
+		}
+		FTracked(const FTracked& Other)
+			: FTracked(*Other.Value)
+		{}
+		FTracked& operator=(const FTracked& Other)
+		{
+			*Value = *Other.Value;
+			return *this;
+		}
+		~FTracked()
+		{
+			delete Value;
+			--NumAlive;
+		}
 		bool operator==(const FTracked& Other) const { return *Value == *Other.Value; }
 		bool operator<(const FTracked& Other) const { return *Value < *Other.Value; }
-		friend uint32 GetTypeHash(const FTracked& Tracked) { return uint32(*Tracked.Value) / 4; }	// collides on purpose
+		friend uint32 GetTypeHash(const FTracked& Tracked) { return uint32(*Tracked.Value) / 4; } // collides on purpose
 		int32* Value;
 	};
 
-	template<typename ArrayType>
-	void CompareWithVector(uint32 Seed)
+	template<typename ArrayType> void CompareWithVector(uint32 Seed)
 	{
 		std::mt19937 Random(Seed);
 		ArrayType Array;
@@ -44,19 +57,64 @@ namespace
 			const int32 Index = Model.empty() ? 0 : int32(Random() % Model.size());
 			switch (Random() % 11)
 			{
-			case 0: case 1: case 2: Array.Add(Value); Model.push_back(Value); break;
-			case 3: Array.Insert(FTracked(Value), Index); Model.insert(Model.begin() + Index, Value); break;
-			case 4: if (!Model.empty()) { Array.RemoveAt(Index); Model.erase(Model.begin() + Index); } break;
-			case 5: if (!Model.empty()) { Array.RemoveAtSwap(Index); Model[Index] = Model.back(); Model.pop_back(); } break;
+			case 0:
+			case 1:
+			case 2:
+				Array.Add(Value);
+				Model.push_back(Value);
+				break;
+			case 3:
+				Array.Insert(FTracked(Value), Index);
+				Model.insert(Model.begin() + Index, Value);
+				break;
+			case 4:
+				if (!Model.empty())
+				{
+					Array.RemoveAt(Index);
+					Model.erase(Model.begin() + Index);
+				}
+				break;
+			case 5:
+				if (!Model.empty())
+				{
+					Array.RemoveAtSwap(Index);
+					Model[Index] = Model.back();
+					Model.pop_back();
+				}
+				break;
 			case 6: EXPECT_EQ(Array.Remove(Value), int32(std::erase(Model, Value))); break;
-			case 7: if (!Model.empty()) { Array.Add(Array[Index]); Model.push_back(Model[Index]); } break;
-			case 8: { ArrayType Copy(Array); Array = MoveTemp(Copy); break; }
-			case 9: if (Array.Num() > 20) { Array.SetNum(10); Model.resize(10); } break;
-			case 10: if (!Model.empty()) { Array.Insert(Array[Index], 0); Model.insert(Model.begin(), int32(Model[Index])); } break;
+			case 7:
+				if (!Model.empty())
+				{
+					Array.Add(Array[Index]);
+					Model.push_back(Model[Index]);
+				}
+				break;
+			case 8:
+			{
+				ArrayType Copy(Array);
+				Array = MoveTemp(Copy);
+				break;
+			}
+			case 9:
+				if (Array.Num() > 20)
+				{
+					Array.SetNum(10);
+					Model.resize(10);
+				}
+				break;
+			case 10:
+				if (!Model.empty())
+				{
+					Array.Insert(Array[Index], 0);
+					Model.insert(Model.begin(), int32(Model[Index]));
+				}
+				break;
 			}
 			ASSERT_EQ(Array.Num(), int32(Model.size()));
 		}
-		for (int32 Index = 0; Index < Array.Num(); ++Index) EXPECT_EQ(*Array[Index].Value, Model[Index]);
+		for (int32 Index = 0; Index < Array.Num(); ++Index)
+			EXPECT_EQ(*Array[Index].Value, Model[Index]);
 	}
 }
 
@@ -107,7 +165,8 @@ TEST(Containers, SortSurvivesCarelessComparators)
 		for (int32 Kind = 0; Kind < 4; ++Kind)
 		{
 			TArray<int32> Array;
-			for (int32 Index = 0; Index < Num; ++Index) Array.Add(Kind == 0 ? int32(Random() % 1000) : Kind == 1 ? Index : Kind == 2 ? -Index : 7);
+			for (int32 Index = 0; Index < Num; ++Index)
+				Array.Add(Kind == 0 ? int32(Random() % 1000) : Kind == 1 ? Index : Kind == 2 ? -Index : 7);
 			std::vector<int32> Expected(Array.begin(), Array.end());
 			std::sort(Expected.begin(), Expected.end());
 
@@ -122,10 +181,14 @@ TEST(Containers, SortSurvivesCarelessComparators)
 			for (int32 Careless = 0; Careless < 4; ++Careless)
 			{
 				Sorted = Array;
-				if (Careless == 0) Sorted.Sort(IsLessOrEqual);
-				else if (Careless == 1) Sorted.Sort(IsAnything);
-				else if (Careless == 2) Sorted.StableSort(IsAnything);
-				else Sorted.HeapSort(IsAnything);
+				if (Careless == 0)
+					Sorted.Sort(IsLessOrEqual);
+				else if (Careless == 1)
+					Sorted.Sort(IsAnything);
+				else if (Careless == 2)
+					Sorted.StableSort(IsAnything);
+				else
+					Sorted.HeapSort(IsAnything);
 				Sorted.Sort();
 				EXPECT_EQ(Sorted, TArray<int32>(Expected.data(), Num));
 			}
@@ -137,7 +200,8 @@ TEST(Containers, StableSortKeepsEqualsInOrder)
 {
 	std::mt19937 Random(5);
 	TArray<TPair<int32, FTracked>> Array;
-	for (int32 Index = 0; Index < 2000; ++Index) Array.Emplace(int32(Random() % 20), FTracked(Index));
+	for (int32 Index = 0; Index < 2000; ++Index)
+		Array.Emplace(int32(Random() % 20), FTracked(Index));
 	Array.StableSort([](const auto& A, const auto& B) { return A.Key < B.Key; });
 	for (int32 Index = 1; Index < Array.Num(); ++Index)
 	{
@@ -157,8 +221,10 @@ TEST(Containers, HeapGivesTheLeastFirst)
 {
 	std::mt19937 Random(6);
 	TArray<int32> Heap;
-	for (int32 Index = 0; Index < 500; ++Index) Heap.HeapPush(int32(Random() % 1000));
-	for (int32 Index = 0; Index < 100; ++Index) Heap.HeapRemoveAt(int32(Random() % Heap.Num()));
+	for (int32 Index = 0; Index < 500; ++Index)
+		Heap.HeapPush(int32(Random() % 1000));
+	for (int32 Index = 0; Index < 100; ++Index)
+		Heap.HeapRemoveAt(int32(Random() % Heap.Num()));
 	int32 Last = -1;
 	while (!Heap.IsEmpty())
 	{
@@ -179,15 +245,43 @@ TEST(Containers, MapBehavesLikeAMap)
 		const int32 Key = int32(Random() % 300);
 		switch (Random() % 8)
 		{
-		case 0: case 1: Map.Add(Key, Step); Model[Key] = Step; break;
-		case 2: Map.FindOrAdd(Key) = FTracked(Step); Model[Key] = Step; break;
-		case 3: case 4: EXPECT_EQ(Map.Remove(Key), int32(Model.erase(Key))); break;
-		case 5: { const FTracked* Found = Map.Find(Key); ASSERT_EQ(Found != nullptr, Model.contains(Key)); if (Found) { EXPECT_EQ(*Found->Value, Model[Key]); } break; }
-		case 6: if (Random() % 50 == 0) { TMap<FTracked, FTracked> Copy(Map); EXPECT_TRUE(Copy.OrderIndependentCompareEqual(Map)); Map = MoveTemp(Copy); Map.Compact(); Map.Shrink(); } break;
+		case 0:
+		case 1:
+			Map.Add(Key, Step);
+			Model[Key] = Step;
+			break;
+		case 2:
+			Map.FindOrAdd(Key) = FTracked(Step);
+			Model[Key] = Step;
+			break;
+		case 3:
+		case 4: EXPECT_EQ(Map.Remove(Key), int32(Model.erase(Key))); break;
+		case 5:
+		{
+			const FTracked* Found = Map.Find(Key);
+			ASSERT_EQ(Found != nullptr, Model.contains(Key));
+			if (Found)
+			{
+				EXPECT_EQ(*Found->Value, Model[Key]);
+			}
+			break;
+		}
+		case 6:
+			if (Random() % 50 == 0)
+			{
+				TMap<FTracked, FTracked> Copy(Map);
+				EXPECT_TRUE(Copy.OrderIndependentCompareEqual(Map));
+				Map = MoveTemp(Copy);
+				Map.Compact();
+				Map.Shrink();
+			}
+			break;
 		case 7:
 			if (Random() % 100 == 0)
 			{
-				for (auto It = Map.CreateIterator(); It; ++It) if (*It.Key().Value % 3 == 0) It.RemoveCurrent();
+				for (auto It = Map.CreateIterator(); It; ++It)
+					if (*It.Key().Value % 3 == 0)
+						It.RemoveCurrent();
 				std::erase_if(Model, [](const auto& Pair) { return Pair.first % 3 == 0; });
 			}
 			break;
@@ -211,10 +305,16 @@ TEST(Containers, MapsAndSetsKeepTheOrderOfInsertion)
 	TMap<int32, int32> Map;
 	TSet<int32> Set;
 	TArray<int32> Keys;
-	for (uint32 Index = 0; Index < 1000; ++Index) Keys.Add(int32(Index * 2654435761u));
+	for (uint32 Index = 0; Index < 1000; ++Index)
+		Keys.Add(int32(Index * 2654435761u));
 	for (int32 Round = 0; Round < 2; ++Round)
 	{
-		for (int32 Key : Keys) { Map.Add(Key, 1); Set.Add(Key); Map.FindOrAdd(Key, 2); }
+		for (int32 Key : Keys)
+		{
+			Map.Add(Key, 1);
+			Set.Add(Key);
+			Map.FindOrAdd(Key, 2);
+		}
 		TArray<int32> Walked;
 		Map.GetKeys(Walked);
 		EXPECT_EQ(Walked, Keys);
@@ -223,7 +323,12 @@ TEST(Containers, MapsAndSetsKeepTheOrderOfInsertion)
 		EXPECT_EQ(Copy.Array(), Keys);
 
 		// Whatever way it is emptied, the order begins anew.
-		if (Round == 0) for (int32 Key : Keys) { Map.Remove(Key); Set.Remove(Key); }
+		if (Round == 0)
+			for (int32 Key : Keys)
+			{
+				Map.Remove(Key);
+				Set.Remove(Key);
+			}
 	}
 	Set.Remove(Keys[3]);
 	Set.CompactStable();
@@ -233,18 +338,24 @@ TEST(Containers, MapsAndSetsKeepTheOrderOfInsertion)
 
 TEST(Containers, MapKeysMayLieInTheMapItself)
 {
-	TMap<std::string*, int32> Unused;	// pointers to const are good for look-ups
+	TMap<std::string*, int32> Unused; // pointers to const are good for look-ups
 	const std::string* Key = nullptr;
 	EXPECT_FALSE(Unused.Contains(Key));
 
 	TMap<FTracked, FTracked> Map;
 	Map.Add(0, 0);
-	for (int32 Index = 1; Index < 200; ++Index) Map.Add(FTracked(Index), *Map.Find(Index - 1));	// grows while it refers to itself
+	for (int32 Index = 1; Index < 200; ++Index)
+		Map.Add(FTracked(Index), *Map.Find(Index - 1)); // grows while it refers to itself
 	EXPECT_EQ(*Map[199].Value, 0);
-	while (!Map.IsEmpty()) Map.Remove(Map.begin()->Key);
+	while (!Map.IsEmpty())
+		Map.Remove(Map.begin()->Key);
 
 	TMultiMap<int32, int32> Multi;
-	for (int32 Value = 0; Value < 5; ++Value) { Multi.Add(1, Value); Multi.Add(2, Value); }
+	for (int32 Value = 0; Value < 5; ++Value)
+	{
+		Multi.Add(1, Value);
+		Multi.Add(2, Value);
+	}
 	TArray<int32> Values;
 	Multi.MultiFind(1, Values, true);
 	EXPECT_EQ(Values, (TArray<int32>{ 0, 1, 2, 3, 4 }));
@@ -276,7 +387,8 @@ TEST(Containers, UntypedContainersShareTheMemory)
 	{
 		TMap<FTracked, uint8> Map;
 		FScriptMap& Script = reinterpret_cast<FScriptMap&>(Map);
-		for (int32 Key = 0; Key < 100; ++Key) Map.Add(Key, uint8(Key));
+		for (int32 Key = 0; Key < 100; ++Key)
+			Map.Add(Key, uint8(Key));
 		Map.Remove(50);
 		EXPECT_EQ(Script.Num(), 99);
 		EXPECT_FALSE(Script.IsValidIndex(50));
@@ -314,8 +426,14 @@ TEST(Containers, SparseAndBitArrays)
 		std::map<int32, int32> Model;
 		for (int32 Step = 0; Step < 2000; ++Step)
 		{
-			if (Random() % 3 || Model.empty()) Model[Sparse.Add(Step)] = Step;
-			else { const int32 Index = Model.begin()->first; Sparse.RemoveAt(Index); Model.erase(Index); }
+			if (Random() % 3 || Model.empty())
+				Model[Sparse.Add(Step)] = Step;
+			else
+			{
+				const int32 Index = Model.begin()->first;
+				Sparse.RemoveAt(Index);
+				Model.erase(Index);
+			}
 		}
 		const TSparseArray<FTracked> Copy = Sparse;
 		Sparse.Empty();
@@ -344,7 +462,8 @@ TEST(Containers, SparseAndBitArrays)
 	Bits.BitwiseNOT();
 	EXPECT_EQ(Bits.CountSetBits(), 50);
 	int32 NumWalked = 0;
-	for (TConstSetBitIterator<> It(Bits); It; ++It) ++NumWalked;
+	for (TConstSetBitIterator<> It(Bits); It; ++It)
+		++NumWalked;
 	EXPECT_EQ(NumWalked, 50);
 }
 
@@ -358,14 +477,35 @@ TEST(Containers, DequeWrapsAround)
 		{
 			switch (Random() % 4)
 			{
-			case 0: Deque.PushLast(Step); Model.push_back(Step); break;
-			case 1: Deque.PushFirst(Step); Model.insert(Model.begin(), Step); break;
-			case 2: if (!Model.empty()) { Deque.PopFirst(); Model.erase(Model.begin()); } break;
-			case 3: if (!Model.empty()) { Deque.PushLast(Deque.First()); Model.push_back(int32(Model.front())); Deque.PopLast(); Model.pop_back(); } break;
+			case 0:
+				Deque.PushLast(Step);
+				Model.push_back(Step);
+				break;
+			case 1:
+				Deque.PushFirst(Step);
+				Model.insert(Model.begin(), Step);
+				break;
+			case 2:
+				if (!Model.empty())
+				{
+					Deque.PopFirst();
+					Model.erase(Model.begin());
+				}
+				break;
+			case 3:
+				if (!Model.empty())
+				{
+					Deque.PushLast(Deque.First());
+					Model.push_back(int32(Model.front()));
+					Deque.PopLast();
+					Model.pop_back();
+				}
+				break;
 			}
 		}
 		ASSERT_EQ(Deque.Num(), int32(Model.size()));
-		for (int32 Index = 0; Index < Deque.Num(); ++Index) EXPECT_EQ(*Deque[Index].Value, Model[Index]);
+		for (int32 Index = 0; Index < Deque.Num(); ++Index)
+			EXPECT_EQ(*Deque[Index].Value, Model[Index]);
 	}
 	EXPECT_EQ(FTracked::NumAlive, 0);
 }
@@ -377,7 +517,12 @@ TEST(Containers, QueueTakesFromManyProducers)
 	std::vector<std::thread> Producers;
 	for (int32 Producer = 0; Producer < NumProducers; ++Producer)
 	{
-		Producers.emplace_back([&Queue, Producer] { for (int32 Item = 0; Item < NumItems; ++Item) Queue.Enqueue({ Producer, Item }); });
+		Producers.emplace_back(
+			[&Queue, Producer]
+			{
+				for (int32 Item = 0; Item < NumItems; ++Item)
+					Queue.Enqueue({ Producer, Item });
+			});
 	}
 	int32 Next[NumProducers] = {};
 	for (int32 Taken = 0; Taken < NumProducers * NumItems;)
@@ -389,7 +534,8 @@ TEST(Containers, QueueTakesFromManyProducers)
 			++Taken;
 		}
 	}
-	for (std::thread& Producer : Producers) Producer.join();
+	for (std::thread& Producer : Producers)
+		Producer.join();
 	EXPECT_TRUE(Queue.IsEmpty());
 }
 
@@ -445,7 +591,7 @@ TEST(Functions, OwnWhatTheyCall)
 		EXPECT_FALSE(Big);
 		EXPECT_EQ(Copy(1), 4);
 		EXPECT_EQ(Other(2), 5);
-		EXPECT_FALSE((TFunction<int64(int32)>(Big)));	// an empty function makes an empty one
+		EXPECT_FALSE((TFunction<int64(int32)>(Big))); // an empty function makes an empty one
 		EXPECT_DEATH(Big(1), "empty function");
 
 		TFunction<void()> Self;

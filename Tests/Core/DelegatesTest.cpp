@@ -9,19 +9,39 @@
 #include <vector>
 
 // The objects live in a library above: here is just as much of them as delegates use.
-class FName { public: FName(const char* InText) : Text(InText) {} std::string Text; };
-struct UFunction { std::string Name; };
+class FName
+{
+public:
+	FName(const char* InText)
+		: Text(InText)
+	{}
+	std::string Text;
+};
+struct UFunction
+{
+	std::string Name;
+};
 class UObject
 {
 public:
 	virtual ~UObject() = default;
 	bool bGarbage = false;
 
-	UFunction* FindFunctionChecked(const FName& Name) { Function.Name = Name.Text; return &Function; }
+	UFunction* FindFunctionChecked(const FName& Name)
+	{
+		Function.Name = Name.Text;
+		return &Function;
+	}
 	void ProcessEvent(UFunction* InFunction, void* Parms)
 	{
 		// int32 Test(uint8 A, double& B, int32 C)
-		struct FParms { uint8 A; double B; int32 C; int32 Result; };
+		struct FParms
+		{
+			uint8 A;
+			double B;
+			int32 C;
+			int32 Result;
+		};
 		FParms& Block = *static_cast<FParms*>(Parms);
 		Block.Result = int32(Block.A + Block.B + Block.C) + int32(InFunction->Name.size());
 		Block.B = 0.5;
@@ -32,18 +52,22 @@ private:
 };
 struct FWeakObjectPtr
 {
-	FWeakObjectPtr(const UObject* InObject) : Object(const_cast<UObject*>(InObject)) {}
+	FWeakObjectPtr(const UObject* InObject)
+		: Object(const_cast<UObject*>(InObject))
+	{}
 	UObject* Get() const { return Object->bGarbage ? nullptr : Object; }
 	UObject* Object;
 };
 
 namespace
 {
-	DECLARE_DELEGATE_RetVal_TwoParams(int32, FSum, int32, int32)
-	DECLARE_MULTICAST_DELEGATE_OneParam(FOnValue, int32)
-	DECLARE_TS_MULTICAST_DELEGATE_OneParam(FOnValueFromAnywhere, int32)
+	DECLARE_DELEGATE_RetVal_TwoParams(int32, FSum, int32, int32) DECLARE_MULTICAST_DELEGATE_OneParam(FOnValue, int32)
+		DECLARE_TS_MULTICAST_DELEGATE_OneParam(FOnValueFromAnywhere, int32)
 
-	int32 AddAll(int32 A, int32 B, int32 C) { return A + B + C; }
+			int32 AddAll(int32 A, int32 B, int32 C)
+	{
+		return A + B + C;
+	}
 
 	struct FListener : UObject, TSharedFromThis<FListener>
 	{
@@ -54,7 +78,8 @@ namespace
 		int32 Base = 100;
 		int32 Sum = 0;
 	};
-	struct FDerivedListener : FListener {};
+	struct FDerivedListener : FListener
+	{};
 }
 
 TEST(Delegates, CallWhatTheyAreBoundTo)
@@ -87,8 +112,13 @@ TEST(Delegates, CallWhatTheyAreBoundTo)
 	FSimpleDelegate Simple;
 	EXPECT_FALSE(Simple.ExecuteIfBound());
 	int32 Calls = 0;
-	Simple.BindLambda([&Simple, &Calls, Text = std::string(100, 'x')] { Simple.Unbind(); Calls += int32(Text.size()); });
-	EXPECT_TRUE(Simple.ExecuteIfBound());	// the function outlives its own unbinding
+	Simple.BindLambda(
+		[&Simple, &Calls, Text = std::string(100, 'x')]
+		{
+			Simple.Unbind();
+			Calls += int32(Text.size());
+		});
+	EXPECT_TRUE(Simple.ExecuteIfBound()); // the function outlives its own unbinding
 	EXPECT_EQ(Calls, 100);
 	EXPECT_FALSE(Simple.IsBound());
 }
@@ -100,7 +130,7 @@ TEST(Delegates, CallReflectedFunctionsByName)
 	Delegate.BindUFunction(&Listener, "Test", 30);
 	double Value = 2.0;
 	EXPECT_EQ(Delegate.Execute(1, Value), 37);
-	EXPECT_EQ(Value, 0.5);	// what the function wrote comes back
+	EXPECT_EQ(Value, 0.5); // what the function wrote comes back
 }
 
 TEST(Delegates, MulticastReachesTheLivingOnly)
@@ -131,15 +161,18 @@ TEST(Delegates, ListenersMayChangeTheListTheyAreIn)
 	FDelegateHandle First, Second;
 	// The latest binding is called first.
 	First = OnValue.AddLambda([&](int32) { Calls += "1"; });
-	Second = OnValue.AddLambda([&, Text = std::string(50, 'x')](int32 Depth)
-	{
-		Calls += "2";
-		OnValue.Remove(Second);		// itself
-		OnValue.Remove(First);		// one that would come later
-		for (int32 Index = 0; Index < 100; ++Index) OnValue.AddLambda([&](int32) { Calls += "n"; });
-		if (Depth == 0) OnValue.Broadcast(1);
-		EXPECT_EQ(Text.size(), 50u);
-	});
+	Second = OnValue.AddLambda(
+		[&, Text = std::string(50, 'x')](int32 Depth)
+		{
+			Calls += "2";
+			OnValue.Remove(Second); // itself
+			OnValue.Remove(First); // one that would come later
+			for (int32 Index = 0; Index < 100; ++Index)
+				OnValue.AddLambda([&](int32) { Calls += "n"; });
+			if (Depth == 0)
+				OnValue.Broadcast(1);
+			EXPECT_EQ(Text.size(), 50u);
+		});
 	OnValue.AddLambda([&](int32) { Calls += "3"; });
 	OnValue.Broadcast(0);
 	// The inner broadcast reaches the new ones, the outer does not; nobody removed is called.
@@ -184,16 +217,18 @@ TEST(Delegates, ThreadSafeMulticast)
 	std::vector<std::thread> Threads;
 	for (int32 Thread = 0; Thread < 4; ++Thread)
 	{
-		Threads.emplace_back([&]
-		{
-			for (int32 Round = 0; Round < 500; ++Round)
+		Threads.emplace_back(
+			[&]
 			{
-				const FDelegateHandle Handle = OnValue.AddLambda([](int32) {});
-				OnValue.Broadcast(1);
-				OnValue.Remove(Handle);
-			}
-		});
+				for (int32 Round = 0; Round < 500; ++Round)
+				{
+					const FDelegateHandle Handle = OnValue.AddLambda([](int32) {});
+					OnValue.Broadcast(1);
+					OnValue.Remove(Handle);
+				}
+			});
 	}
-	for (std::thread& Thread : Threads) Thread.join();
+	for (std::thread& Thread : Threads)
+		Thread.join();
 	EXPECT_EQ(Sum, 2000);
 }

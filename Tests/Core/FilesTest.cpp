@@ -53,12 +53,18 @@ namespace
 		class FHandle final : public IFileHandle
 		{
 		public:
-			explicit FHandle(IFileHandle* InInner) : Inner(InInner) {}
+			explicit FHandle(IFileHandle* InInner)
+				: Inner(InInner)
+			{}
 			int64 Tell() override { return Inner->Tell(); }
 			bool Seek(int64 Position) override { return Inner->Seek(Position); }
 			bool SeekFromEnd(int64 Position) override { return Inner->SeekFromEnd(Position); }
 			bool Read(uint8* Destination, int64 Num) override { return Inner->Read(Destination, Num); }
-			bool Write(const uint8* Source, int64 Num) override { Inner->Write(Source, Num / 2); return false; }
+			bool Write(const uint8* Source, int64 Num) override
+			{
+				Inner->Write(Source, Num / 2);
+				return false;
+			}
 			bool Flush(bool) override { return true; }
 			bool Truncate(int64 Size) override { return Inner->Truncate(Size); }
 			int64 Size() override { return Inner->Size(); }
@@ -118,16 +124,16 @@ TEST_F(Files, MovesCopiesAndDeletesOnlyWhatItMay)
 
 TEST_F(Files, FindsFilesInAFixedOrder)
 {
-	for (const TCHAR* Name : {TEXT("c.sav"), TEXT("a.SAV"), TEXT("b.txt"), TEXT("Sub/d.sav")})
+	for (const TCHAR* Name : { TEXT("c.sav"), TEXT("a.SAV"), TEXT("b.txt"), TEXT("Sub/d.sav") })
 	{
 		Save(Name, TEXT("x"));
 	}
 	TArray<FString> Found;
 	Manager.FindFiles(Found, *Root, TEXT(".sav"));
-	EXPECT_EQ(Found, (TArray<FString>{TEXT("a.SAV"), TEXT("c.sav")}));
+	EXPECT_EQ(Found, (TArray<FString>{ TEXT("a.SAV"), TEXT("c.sav") }));
 	Found.Reset();
 	Manager.FindFiles(Found, *(Root + TEXT("*")), false, true);
-	EXPECT_EQ(Found, TArray<FString>{TEXT("Sub")});
+	EXPECT_EQ(Found, TArray<FString>{ TEXT("Sub") });
 	Manager.FindFilesRecursive(Found, *Root, TEXT("*.sav"), true, false);
 	EXPECT_EQ(Found.Num(), 3);
 	EXPECT_EQ(Found[0], Root + TEXT("Sub/d.sav"));
@@ -162,7 +168,7 @@ TEST_F(Files, ReadersSeekAndStopAtTheEnd)
 	ASSERT_TRUE(FFileHelper::SaveArrayToFile(Bytes, *Path));
 	const std::unique_ptr<FArchive> Reader(Manager.CreateFileReader(*Path));
 	ASSERT_TRUE(Reader);
-	for (const int32 Place : {0, 70'000, 3, 199'998, 65'535})
+	for (const int32 Place : { 0, 70'000, 3, 199'998, 65'535 })
 	{
 		uint16 Value = 0;
 		Reader->Seek(Place);
@@ -184,7 +190,7 @@ TEST_F(Files, TextKeepsItsCharactersInEveryEncoding)
 {
 	const FString Text = TEXT("Ångström → 東京\nend");
 	using EEncoding = FFileHelper::EEncodingOptions;
-	for (const EEncoding Encoding : {EEncoding::AutoDetect, EEncoding::ForceUnicode, EEncoding::ForceUTF8, EEncoding::ForceUTF8WithoutBOM})
+	for (const EEncoding Encoding : { EEncoding::AutoDetect, EEncoding::ForceUnicode, EEncoding::ForceUTF8, EEncoding::ForceUTF8WithoutBOM })
 	{
 		ASSERT_TRUE(FFileHelper::SaveStringToFile(Text, *(Root + TEXT("t")), Encoding));
 		EXPECT_TRUE(Load(Root + TEXT("t")).Equals(Text));
@@ -211,7 +217,7 @@ TEST(Paths, NamesAreValidOnEverySystem)
 	EXPECT_EQ(FPaths::MakeValidFileName(TEXT("../My <World>: 1?\n")), TEXT("..My World 1"));
 	EXPECT_EQ(FPaths::MakeValidFileName(TEXT("a/b"), u'_'), TEXT("a_b"));
 	EXPECT_TRUE(FPaths::ValidatePath(TEXT("C:/Saves/My World.sav")));
-	for (const TCHAR* Bad : {TEXT("what?"), TEXT("Saves/con.sav"), TEXT("LPT3"), TEXT("tab\tname")})
+	for (const TCHAR* Bad : { TEXT("what?"), TEXT("Saves/con.sav"), TEXT("LPT3"), TEXT("tab\tname") })
 	{
 		EXPECT_FALSE(FPaths::ValidatePath(Bad));
 	}
@@ -225,14 +231,16 @@ TEST(CommandLine, HidesSecretsFromTheLog)
 	FCommandLine::Set(*Before);
 
 	char Program[] = "server", Map[] = "Map?Name=My World?listen", Name[] = "-Name=My World", Flag[] = "-log";
-	char* Arguments[] = {Program, Map, Name, Flag};
+	char* Arguments[] = { Program, Map, Name, Flag };
 	EXPECT_TRUE(FCommandLine::BuildFromArgV(nullptr, 4, Arguments, nullptr).Equals(TEXT("\"Map?Name=My World?listen\" -Name=\"My World\" -log")));
 }
 
 TEST_F(Config, LaysFilesOverEachOther)
 {
 	Save(TEXT("Engine/Config/BaseGame.ini"), TEXT("[S]\nKey=Base\nOther=1\n+List=a\n+List=b\n"));
-	Save(TEXT("Config/DefaultGame.ini"), TEXT("; comment\r\n[S]\r\nKey = Project \r\n+List=b\r\n.List=b\r\n-List=a\r\n+List=(X=1,Y=\"q;r\")\r\n!Gone=ClearArray\r\nQuoted=\" a\\\"b \"\r\nLong=1,\\\r\n  2\r\n"));
+	Save(TEXT("Config/DefaultGame.ini"),
+		TEXT(
+			"; comment\r\n[S]\r\nKey = Project \r\n+List=b\r\n.List=b\r\n-List=a\r\n+List=(X=1,Y=\"q;r\")\r\n!Gone=ClearArray\r\nQuoted=\" a\\\"b \"\r\nLong=1,\\\r\n  2\r\n"));
 	FString Value;
 	EXPECT_TRUE(GConfig->GetString(TEXT("S"), TEXT("key"), Value, GGameIni));
 	EXPECT_EQ(Value, TEXT("Project"));
@@ -245,7 +253,7 @@ TEST_F(Config, LaysFilesOverEachOther)
 	EXPECT_EQ(Number, 1);
 	TArray<FString> List;
 	GConfig->GetArray(TEXT("S"), TEXT("List"), List, GGameIni);
-	EXPECT_EQ(List, (TArray<FString>{TEXT("b"), TEXT("b"), TEXT("(X=1,Y=\"q;r\")")}));
+	EXPECT_EQ(List, (TArray<FString>{ TEXT("b"), TEXT("b"), TEXT("(X=1,Y=\"q;r\")") }));
 	EXPECT_FALSE(GConfig->GetString(TEXT("S"), TEXT("Gone"), Value, GGameIni));
 }
 
@@ -253,7 +261,7 @@ TEST_F(Config, SavesOnlyWhatDiffersFromTheDefaults)
 {
 	Save(TEXT("Config/DefaultGame.ini"), TEXT("[S]\nKept=1\nChanged=1\nRemoved=1\n+List=a\n+List=b\n[T]\nX=1\n"));
 	GConfig->SetString(TEXT("S"), TEXT("Changed"), TEXT(" two\nlines "), GGameIni);
-	GConfig->SetArray(TEXT("S"), TEXT("List"), {TEXT("c"), TEXT("c")}, GGameIni);
+	GConfig->SetArray(TEXT("S"), TEXT("List"), { TEXT("c"), TEXT("c") }, GGameIni);
 	GConfig->SetString(TEXT("S"), TEXT("Kept"), TEXT("1"), GGameIni);
 	GConfig->RemoveKey(TEXT("S"), TEXT("Removed"), GGameIni);
 	GConfig->EmptySection(TEXT("T"), GGameIni);
@@ -264,7 +272,7 @@ TEST_F(Config, SavesOnlyWhatDiffersFromTheDefaults)
 
 	TArray<FString> Lines;
 	GConfig->GetSection(TEXT("S"), Lines, GGameIni);
-	EXPECT_EQ(Lines, (TArray<FString>{TEXT("Kept=1"), TEXT("Changed= two\nlines "), TEXT("List=c"), TEXT("List=c")}));
+	EXPECT_EQ(Lines, (TArray<FString>{ TEXT("Kept=1"), TEXT("Changed= two\nlines "), TEXT("List=c"), TEXT("List=c") }));
 	FString Value;
 	EXPECT_FALSE(GConfig->GetString(TEXT("T"), TEXT("X"), Value, GGameIni));
 }

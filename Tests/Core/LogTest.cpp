@@ -42,7 +42,7 @@ TEST(Log, WritesDownToTheVerbosityThatIsWanted)
 	UE_LOG(LogCoreTest, Warning, TEXT("%d of %s"), Evaluate(), TEXT("two"));
 	UE_LOG(LogCoreTest, Verbose, TEXT("%d"), Evaluate());
 	UE_CLOG(false, LogCoreTest, Error, TEXT("%d"), Evaluate());
-	EXPECT_EQ(Capture.Lines, TArray<FString>{TEXT("Warning 1 of two")});
+	EXPECT_EQ(Capture.Lines, TArray<FString>{ TEXT("Warning 1 of two") });
 	EXPECT_EQ(NumEvaluations, 1) << "arguments of a line that nobody wants cost nothing";
 
 	FLogSuppressionInterface::Get().ProcessCmdString(TEXT("LogCoreTest VeryVerbose, LogNobody Off"));
@@ -59,13 +59,14 @@ TEST(Log, TakesLinesFromEveryThread)
 	std::vector<std::thread> Threads;
 	for (int32 Thread = 0; Thread < 8; ++Thread)
 	{
-		Threads.emplace_back([Thread]
-		{
-			for (int32 Index = 0; Index < 200; ++Index)
+		Threads.emplace_back(
+			[Thread]
 			{
-				UE_LOG(LogCoreTest, Log, TEXT("%d"), Thread);
-			}
-		});
+				for (int32 Index = 0; Index < 200; ++Index)
+				{
+					UE_LOG(LogCoreTest, Log, TEXT("%d"), Thread);
+				}
+			});
 	}
 	for (std::thread& Thread : Threads)
 	{
@@ -76,7 +77,7 @@ TEST(Log, TakesLinesFromEveryThread)
 
 TEST(Assertions, EnsureReportsOncePerPlaceAndGoesOn)
 {
-	static int32 NumReports = 0;		// the place remembers it for the life of the process
+	static int32 NumReports = 0; // the place remembers it for the life of the process
 	FCapture Capture;
 	int32 NumPassed = 0;
 	for (int32 Index = 0; Index < 3; ++Index)

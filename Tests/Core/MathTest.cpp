@@ -11,18 +11,22 @@
 
 namespace
 {
-struct FRounding { double Value; int64 Rounded; };
+	struct FRounding
+	{
+		double Value;
+		int64 Rounded;
+	};
 
-FTransform RandomTransform(FRandomStream& Random, bool bMirrored)
-{
-	const FVector Scale(Random.FRandRange(0.5f, 2.f), Random.FRandRange(0.5f, 2.f), Random.FRandRange(0.5f, 2.f));
-	return FTransform(FQuat(Random.VRand(), Random.FRandRange(-3.f, 3.f)), Random.VRand() * 1000, FVector(bMirrored ? -Scale.X : Scale.X));
-}
+	FTransform RandomTransform(FRandomStream& Random, bool bMirrored)
+	{
+		const FVector Scale(Random.FRandRange(0.5f, 2.f), Random.FRandRange(0.5f, 2.f), Random.FRandRange(0.5f, 2.f));
+		return FTransform(FQuat(Random.VRand(), Random.FRandRange(-3.f, 3.f)), Random.VRand() * 1000, FVector(bMirrored ? -Scale.X : Scale.X));
+	}
 }
 
 TEST(Math, RoundsHalvesUpwards)
 {
-	for (const FRounding& Case : {FRounding{0.5, 1}, {-0.5, 0}, {1.5, 2}, {2.5, 3}, {-1.5, -1}, {-2.51, -3}, {2.49, 2}})
+	for (const FRounding& Case : { FRounding{ 0.5, 1 }, { -0.5, 0 }, { 1.5, 2 }, { 2.5, 3 }, { -1.5, -1 }, { -2.51, -3 }, { 2.49, 2 } })
 	{
 		EXPECT_EQ(FMath::RoundToInt(Case.Value), Case.Rounded) << Case.Value;
 		EXPECT_EQ(FMath::RoundToInt((float)Case.Value), Case.Rounded) << Case.Value;
@@ -49,7 +53,7 @@ TEST(Math, RandomFractionIsTheLowBitsOfTheOneSource)
 	{
 		Seen.insert(FMath::RandRange(-2, 2));
 	}
-	EXPECT_EQ(Seen, (std::set<int32>{-2, -1, 0, 1, 2}));
+	EXPECT_EQ(Seen, (std::set<int32>{ -2, -1, 0, 1, 2 }));
 
 	const FRandomStream A(42), B(42);
 	EXPECT_EQ(A.GetUnsignedInt(), 42u * 196314165u + 907633515u);
@@ -75,7 +79,7 @@ TEST(Math, RotatorQuaternionAndMatrixAgree)
 		EXPECT_TRUE(R.Quaternion().ToMatrix().ToQuat().Equals(R.Quaternion(), 1e-9)) << I;
 		EXPECT_TRUE(FQuat::FindBetweenNormals(V, R.Vector()).RotateVector(V).Equals(R.Vector(), 1e-6)) << I;
 	}
-	for (const double Pitch : {90.0, -90.0})	// straight up and down: the turn survives, told as yaw
+	for (const double Pitch : { 90.0, -90.0 }) // straight up and down: the turn survives, told as yaw
 	{
 		const FRotator R(Pitch, 30, 0);
 		EXPECT_TRUE(R.Quaternion().Rotator().Quaternion().Equals(R.Quaternion(), 1e-5));
@@ -85,9 +89,18 @@ TEST(Math, RotatorQuaternionAndMatrixAgree)
 TEST(Math, RotationFromAxesKeepsTheFirst)
 {
 	const FVector A = FVector(1, 2, 3).GetSafeNormal(), B(0, -1, 0.5);
-	const struct { FMatrix Matrix; EAxis::Type Kept; EAxis::Type Side; } Cases[] = {
-		{FRotationMatrix::MakeFromXY(A, B), EAxis::X, EAxis::Y}, {FRotationMatrix::MakeFromXZ(A, B), EAxis::X, EAxis::Z}, {FRotationMatrix::MakeFromYX(A, B), EAxis::Y, EAxis::X},
-		{FRotationMatrix::MakeFromYZ(A, B), EAxis::Y, EAxis::Z}, {FRotationMatrix::MakeFromZX(A, B), EAxis::Z, EAxis::X}, {FRotationMatrix::MakeFromZY(A, B), EAxis::Z, EAxis::Y},
+	const struct
+	{
+		FMatrix Matrix;
+		EAxis::Type Kept;
+		EAxis::Type Side;
+	} Cases[] = {
+		{ FRotationMatrix::MakeFromXY(A, B), EAxis::X, EAxis::Y },
+		{ FRotationMatrix::MakeFromXZ(A, B), EAxis::X, EAxis::Z },
+		{ FRotationMatrix::MakeFromYX(A, B), EAxis::Y, EAxis::X },
+		{ FRotationMatrix::MakeFromYZ(A, B), EAxis::Y, EAxis::Z },
+		{ FRotationMatrix::MakeFromZX(A, B), EAxis::Z, EAxis::X },
+		{ FRotationMatrix::MakeFromZY(A, B), EAxis::Z, EAxis::Y },
 	};
 	for (const auto& Case : Cases)
 	{
@@ -96,7 +109,7 @@ TEST(Math, RotationFromAxesKeepsTheFirst)
 		EXPECT_NEAR(Case.Matrix.Determinant(), 1, 1e-9);
 	}
 	EXPECT_TRUE(FRotationMatrix::MakeFromX(FVector(1, 0, 0)).Equals(FMatrix::Identity));
-	EXPECT_NEAR(FRotationMatrix::MakeFromXZ(A, A * 2).Determinant(), 1, 1e-9);	// parallel axes
+	EXPECT_NEAR(FRotationMatrix::MakeFromXZ(A, A * 2).Determinant(), 1, 1e-9); // parallel axes
 }
 
 TEST(Math, TransformProducts)
@@ -158,7 +171,7 @@ TEST(Math, TextForms)
 TEST(Math, CurvesPassTheirPointsWithoutABend)
 {
 	FInterpCurveVector Curve;
-	for (const FVector& P : {FVector(0, 0, 0), FVector(100, 0, 0), FVector(100, 100, 50), FVector(0, 200, 0)})
+	for (const FVector& P : { FVector(0, 0, 0), FVector(100, 0, 0), FVector(100, 100, 50), FVector(0, 200, 0) })
 	{
 		const int32 Index = Curve.AddPoint((float)Curve.Points.Num(), P);
 		Curve.Points[Index].InterpMode = CIM_CurveAuto;
@@ -182,17 +195,26 @@ TEST(Math, CurvesPassTheirPointsWithoutABend)
 
 namespace
 {
-struct FItem { int32 Name; FBox Box; };
+	struct FItem
+	{
+		int32 Name;
+		FBox Box;
+	};
 
-struct FItemSemantics
-{
-	enum { MaxElementsPerLeaf = 10, MinInclusiveElementsPerNode = 7, MaxNodeDepth = 12 };
-	using ElementAllocator = FDefaultAllocator;
-	static FBoxCenterAndExtent GetBoundingBox(const FItem& Item) { return FBoxCenterAndExtent(Item.Box); }
-	static bool AreElementsEqual(const FItem& A, const FItem& B) { return A.Name == B.Name; }
-	static void SetElementId(const FItem& Item, FOctreeElementId2 Id) { Ids[Item.Name] = Id; }
-	static inline std::map<int32, FOctreeElementId2> Ids;
-};
+	struct FItemSemantics
+	{
+		enum
+		{
+			MaxElementsPerLeaf = 10,
+			MinInclusiveElementsPerNode = 7,
+			MaxNodeDepth = 12
+		};
+		using ElementAllocator = FDefaultAllocator;
+		static FBoxCenterAndExtent GetBoundingBox(const FItem& Item) { return FBoxCenterAndExtent(Item.Box); }
+		static bool AreElementsEqual(const FItem& A, const FItem& B) { return A.Name == B.Name; }
+		static void SetElementId(const FItem& Item, FOctreeElementId2 Id) { Ids[Item.Name] = Id; }
+		static inline std::map<int32, FOctreeElementId2> Ids;
+	};
 }
 
 TEST(Math, OctreeFindsWhatASearchThroughAllFinds)
@@ -206,7 +228,8 @@ TEST(Math, OctreeFindsWhatASearchThroughAllFinds)
 		if (Step < 3000 ? Random.RandRange(0, 3) != 0 : Random.RandRange(0, 3) == 0)
 		{
 			// Some lie outside the root, some are larger than most cells.
-			const FItem Item{Step, FBox::BuildAABB(Random.VRand() * Random.FRandRange(0.f, 12000.f), FVector(Random.FRandRange(1.f, Step % 50 == 0 ? 4000.f : 200.f)))};
+			const FItem Item{ Step,
+				FBox::BuildAABB(Random.VRand() * Random.FRandRange(0.f, 12000.f), FVector(Random.FRandRange(1.f, Step % 50 == 0 ? 4000.f : 200.f))) };
 			Octree.AddElement(Item);
 			All.emplace(Step, Item);
 		}
@@ -251,7 +274,8 @@ TEST(Math, GeometryByHand)
 	EXPECT_EQ(Hit, FVector(-2, 0, 0));
 	EXPECT_EQ(Normal, FVector(-1, 0, 0));
 	EXPECT_FLOAT_EQ(Time, 0.4f);
-	EXPECT_EQ(FBox(FVector(-1, -2, -3), FVector(1, 2, 3)).TransformBy(FTransform(FRotator(0, 90, 0), FVector(10, 0, 0))).ToString(), FBox(FVector(8, -1, -3), FVector(12, 1, 3)).ToString());
+	EXPECT_EQ(FBox(FVector(-1, -2, -3), FVector(1, 2, 3)).TransformBy(FTransform(FRotator(0, 90, 0), FVector(10, 0, 0))).ToString(),
+		FBox(FVector(8, -1, -3), FVector(12, 1, 3)).ToString());
 	EXPECT_FALSE(FBox(FVector(0), FVector(1)).Overlap(FBox(FVector(2), FVector(3))).IsValid);
 	EXPECT_EQ(FMath::ClampAngle(200.0, -90.0, 90.0), -90.0);
 	EXPECT_EQ(FMath::UnwindDegrees(540.0), 180.0);

@@ -18,7 +18,11 @@ namespace
 		virtual ~FBase() { --NumAlive; }
 		int32 Value = 1;
 	};
-	struct FOther { virtual ~FOther() = default; int64 Pad = 0; };
+	struct FOther
+	{
+		virtual ~FOther() = default;
+		int64 Pad = 0;
+	};
 	struct FDerived : FOther, FBase, TSharedFromThis<FDerived>
 	{
 		TSharedRef<FDerived> Me() { return SharedThis(this); }
@@ -30,7 +34,7 @@ TEST(SmartPointers, ShareAndWatchAnObject)
 	TWeakPtr<FBase> Weak;
 	{
 		TSharedRef<FDerived> Derived = MakeShared<FDerived>();
-		TSharedPtr<FBase> Base = Derived;	// at another address than the object
+		TSharedPtr<FBase> Base = Derived; // at another address than the object
 		Weak = Base;
 		EXPECT_EQ(Derived->Me(), Derived);
 		EXPECT_EQ(StaticCastSharedPtr<FDerived>(Base), Derived);
@@ -39,7 +43,7 @@ TEST(SmartPointers, ShareAndWatchAnObject)
 		Base.Reset();
 		EXPECT_EQ(*Member, 1);
 		TSharedRef<FDerived> Moved = MoveTemp(Derived);
-		EXPECT_EQ(Derived->Value, 1);	// a reference never becomes null
+		EXPECT_EQ(Derived->Value, 1); // a reference never becomes null
 		EXPECT_TRUE(Weak.IsValid());
 	}
 	EXPECT_FALSE(Weak.IsValid());
@@ -67,16 +71,21 @@ TEST(SmartPointers, AreSafeAcrossThreads)
 		std::vector<std::thread> Threads;
 		for (int32 Thread = 0; Thread < 4; ++Thread)
 		{
-			Threads.emplace_back([Weak]
-			{
-				for (int32 Try = 0; Try < 50; ++Try)
+			Threads.emplace_back(
+				[Weak]
 				{
-					if (TSharedPtr<FBase> Pinned = Weak.Pin()) { EXPECT_EQ(Pinned->Value, 1); }
-				}
-			});
+					for (int32 Try = 0; Try < 50; ++Try)
+					{
+						if (TSharedPtr<FBase> Pinned = Weak.Pin())
+						{
+							EXPECT_EQ(Pinned->Value, 1);
+						}
+					}
+				});
 		}
 		Shared.Reset();
-		for (std::thread& Thread : Threads) Thread.join();
+		for (std::thread& Thread : Threads)
+			Thread.join();
 		EXPECT_FALSE(Weak.IsValid());
 	}
 	EXPECT_EQ(FBase::NumAlive, 0);
@@ -92,7 +101,8 @@ TEST(SmartPointers, UniqueCountedAndOptional)
 		TUniquePtr<FBase[]> Several = MakeUnique<FBase[]>(3);
 		EXPECT_EQ(Several[2].Value, 1);
 
-		struct FCounted : FRefCountBase, FBase {};
+		struct FCounted : FRefCountBase, FBase
+		{};
 		TRefCountPtr<FCounted> Counted = new FCounted;
 		TRefCountPtr<FCounted> Second = Counted;
 		EXPECT_EQ(Counted->GetRefCount(), 2u);

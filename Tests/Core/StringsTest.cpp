@@ -65,7 +65,13 @@ TEST(String, SearchesSplitsAndReplaces)
 	EXPECT_EQ(Value, TEXT("a=b"));
 	EXPECT_FALSE(Text.Split(TEXT("="), &Text, &Value));
 
-	struct { const TCHAR* Text; const TCHAR* Delimiter; bool bCull; int32 Num; } const Cases[] = {
+	struct
+	{
+		const TCHAR* Text;
+		const TCHAR* Delimiter;
+		bool bCull;
+		int32 Num;
+	} const Cases[] = {
 		{ TEXT(""), TEXT(","), true, 0 },
 		{ TEXT(""), TEXT(","), false, 0 },
 		{ TEXT("a"), TEXT(","), true, 1 },
@@ -93,7 +99,8 @@ TEST(String, SearchesSplitsAndReplaces)
 TEST(String, FormatsTypedArguments)
 {
 	EXPECT_EQ(FString::Printf(TEXT("%s %i %u %lld %02d %.2f%%"), TEXT("x"), -1, 2u, 1ll << 40, 7, 0.125), TEXT("x -1 2 1099511627776 07 0.12%"));
-	EXPECT_EQ(FString::Printf(TEXT("[%5s|%-5s|%.1s|%*d|%c|%x|%X]"), TEXT("ab"), TEXT("ab"), TEXT("ab"), 4, 42, u'ö', 255, uint8(255)), TEXT("[   ab|ab   |a|  42|ö|ff|FF]"));
+	EXPECT_EQ(FString::Printf(TEXT("[%5s|%-5s|%.1s|%*d|%c|%x|%X]"), TEXT("ab"), TEXT("ab"), TEXT("ab"), 4, 42, u'ö', 255, uint8(255)),
+		TEXT("[   ab|ab   |a|  42|ö|ff|FF]"));
 	EXPECT_EQ(FString::Printf(TEXT("%u %d %hs %g"), -1, 4000000000u, "narrow", 1e20), TEXT("4294967295 -294967296 narrow 1e+20"));
 	EXPECT_EQ(FString::Printf(TEXT("%s"), static_cast<const TCHAR*>(nullptr)), TEXT("(null)"));
 	EXPECT_EQ(FString::Printf(TEXT("%.0f"), 1e308).Len(), 309);
@@ -108,9 +115,22 @@ TEST(String, FormatsTypedArguments)
 
 TEST(String, ReadsAndWritesNumbers)
 {
-	struct { double Number; int32 MinDigits; const TCHAR* Text; } const Cases[] = {
-		{ 1.0, 1, TEXT("1.0") }, { 4.0, 0, TEXT("4") }, { 2.5, 0, TEXT("2.5") }, { -0.0, 1, TEXT("0.0") }, { 1e21, 1, TEXT("1000000000000000000000.0") },
-		{ 0.1, 3, TEXT("0.100") }, { 1.0 / 3.0, 0, TEXT("0.333333") }, { -1e-9, 1, TEXT("0.0") }, { 0.1f, 1, TEXT("0.1") }, { -100, 0, TEXT("-100") },
+	struct
+	{
+		double Number;
+		int32 MinDigits;
+		const TCHAR* Text;
+	} const Cases[] = {
+		{ 1.0, 1, TEXT("1.0") },
+		{ 4.0, 0, TEXT("4") },
+		{ 2.5, 0, TEXT("2.5") },
+		{ -0.0, 1, TEXT("0.0") },
+		{ 1e21, 1, TEXT("1000000000000000000000.0") },
+		{ 0.1, 3, TEXT("0.100") },
+		{ 1.0 / 3.0, 0, TEXT("0.333333") },
+		{ -1e-9, 1, TEXT("0.0") },
+		{ 0.1f, 1, TEXT("0.1") },
+		{ -100, 0, TEXT("-100") },
 	};
 	for (const auto& Case : Cases)
 	{
@@ -184,7 +204,8 @@ TEST(String, KeepsItsFormInArchives)
 	EXPECT_TRUE(RoundTrip(TEXT("Åbc"), 12).Equals(TEXT("Åbc")));
 
 	// Counts that lie, and a text without its end.
-	for (const TArray<uint8>& Bytes : { TArray<uint8>{ 0xff, 0xff, 0xff, 0x7f, 'a' }, TArray<uint8>{ 0, 0, 0, 0x80 }, TArray<uint8>{ 2, 0, 0, 0, 'a', 'b' }, TArray<uint8>{ 2, 0 } })
+	for (const TArray<uint8>& Bytes :
+		{ TArray<uint8>{ 0xff, 0xff, 0xff, 0x7f, 'a' }, TArray<uint8>{ 0, 0, 0, 0x80 }, TArray<uint8>{ 2, 0, 0, 0, 'a', 'b' }, TArray<uint8>{ 2, 0 } })
 	{
 		FMemoryReader Reader(Bytes);
 		FString Read(TEXT("old"));
@@ -206,7 +227,8 @@ TEST(Name, KeepsItsSpellingAndItsNumber)
 	EXPECT_EQ(Name.GetPlainNameString(), TEXT("Light"));
 	EXPECT_EQ(FName(Name, 0), FName(TEXT("Light")));
 
-	for (const TCHAR* Text : { TEXT("Light_012"), TEXT("Light_0"), TEXT("_1"), TEXT("Light_"), TEXT("7"), TEXT("Light_99999999999"), TEXT("Light_2147483646"), TEXT("Light_2147483647"), TEXT("a_1_2") })
+	for (const TCHAR* Text : { TEXT("Light_012"), TEXT("Light_0"), TEXT("_1"), TEXT("Light_"), TEXT("7"), TEXT("Light_99999999999"), TEXT("Light_2147483646"),
+			 TEXT("Light_2147483647"), TEXT("a_1_2") })
 	{
 		const FName Each(Text);
 		EXPECT_TRUE(Each.ToString().Equals(Text));
@@ -239,18 +261,19 @@ TEST(Name, IsOneNameWhicheverThreadMadeIt)
 	std::thread Threads[NumThreads];
 	for (int32 Thread = 0; Thread < NumThreads; ++Thread)
 	{
-		Threads[Thread] = std::thread([Thread, &List = Names[Thread]]
-		{
-			for (int32 Index = 0; Index < NumNames; ++Index)
+		Threads[Thread] = std::thread(
+			[Thread, &List = Names[Thread]]
 			{
-				const FString Text = FString::Printf(TEXT("%s%dx"), Thread % 2 ? TEXT("Worker") : TEXT("WORKER"), Index);
-				List.Add(FName(Text));
-				if (!List.Last().ToString().Equals(Text))
+				for (int32 Index = 0; Index < NumNames; ++Index)
 				{
-					ADD_FAILURE() << "spelling lost";
+					const FString Text = FString::Printf(TEXT("%s%dx"), Thread % 2 ? TEXT("Worker") : TEXT("WORKER"), Index);
+					List.Add(FName(Text));
+					if (!List.Last().ToString().Equals(Text))
+					{
+						ADD_FAILURE() << "spelling lost";
+					}
 				}
-			}
-		});
+			});
 	}
 	for (std::thread& Thread : Threads)
 	{

@@ -42,7 +42,11 @@ namespace
 TEST(Text, PutsArgumentsIntoPatterns)
 {
 	const FText Name = INVTEXT("Iron Plate");
-	struct { const TCHAR* Pattern; const TCHAR* Expected; } const Cases[] = {
+	struct
+	{
+		const TCHAR* Pattern;
+		const TCHAR* Expected;
+	} const Cases[] = {
 		{ TEXT("{0}: {1}"), TEXT("Iron Plate: 1,234") },
 		{ TEXT("{1}{1} {0"), TEXT("1,2341,234 {0") },
 		{ TEXT("`{0`} {0} {2} {x}"), TEXT("{0} Iron Plate {2} {x}") },
@@ -86,17 +90,18 @@ TEST(Text, FollowsStringTablesWhateverWasLoadedFirst)
 
 	// What was once handed out stays, also when another thread reads while the table changes.
 	const FString& Old = Filled.ToString();
-	std::thread Reader([&Filled]
-	{
-		for (int32 Round = 0; Round < 2000; ++Round)
+	std::thread Reader(
+		[&Filled]
 		{
-			if (!FText(Filled).ToString().EndsWith(TEXT("Ada")) && Round > 0)
+			for (int32 Round = 0; Round < 2000; ++Round)
 			{
-				// Either of the two forms is whole.
-				EXPECT_TRUE(Filled.ToString().Contains(TEXT("Ada")));
+				if (!FText(Filled).ToString().EndsWith(TEXT("Ada")) && Round > 0)
+				{
+					// Either of the two forms is whole.
+					EXPECT_TRUE(Filled.ToString().Contains(TEXT("Ada")));
+				}
 			}
-		}
-	});
+		});
 	for (int32 Round = 0; Round < 200; ++Round)
 	{
 		FStringTableRegistry::Get().Internal_SetLocTableEntry(TEXT("TextTest_UI"), TEXT("Greeting/Pattern"), FString::Printf(TEXT("%d {0}"), Round));
@@ -122,7 +127,12 @@ TEST(Text, WritesNumbersAsTheCultureDoes)
 	EXPECT_EQ(FText::AsNumber(~0ull).ToString(), TEXT("18,446,744,073,709,551,615"));
 	EXPECT_EQ(FText::AsMemory(1536).ToString(), TEXT("1.5 KiB"));
 
-	struct { double Value; FNumberFormattingOptions Options; const TCHAR* Expected; } const Cases[] = {
+	struct
+	{
+		double Value;
+		FNumberFormattingOptions Options;
+		const TCHAR* Expected;
+	} const Cases[] = {
 		{ 2.5, FNumberFormattingOptions().SetMaximumFractionalDigits(0), TEXT("2") },
 		{ 2.5, FNumberFormattingOptions().SetMaximumFractionalDigits(0).SetRoundingMode(HalfFromZero), TEXT("3") },
 		{ -2.1, FNumberFormattingOptions().SetMaximumFractionalDigits(0).SetRoundingMode(ToNegativeInfinity), TEXT("-3") },
@@ -199,14 +209,23 @@ TEST(Text, KeepsItsOriginInArchivesAndInConfiguration)
 {
 	const FNumberFormattingOptions Options = FNumberFormattingOptions().SetMinimumFractionalDigits(2);
 	const FText Texts[] = {
-		FText(), FText::FromString(TEXT("plain \"ö\"\n")), INVTEXT("x"), NSLOCTEXT("N", "K", "S"), LOCTABLE("T", "K"), FText::AsNumber(5, &Options), FText::AsPercent(0.5),
-		FText::FormatNamed(NSLOCTEXT("N", "K", "{A} {B}"), TEXT("A"), 1.5f, TEXT("B"), LOCTABLE("T", "K")), FText::Format(INVTEXT("{0}"), -1),
-		FText::AsDateTime(FDateTime(2020, 2, 29), EDateTimeStyle::Long), INVTEXT("abc").ToUpper(),
+		FText(),
+		FText::FromString(TEXT("plain \"ö\"\n")),
+		INVTEXT("x"),
+		NSLOCTEXT("N", "K", "S"),
+		LOCTABLE("T", "K"),
+		FText::AsNumber(5, &Options),
+		FText::AsPercent(0.5),
+		FText::FormatNamed(NSLOCTEXT("N", "K", "{A} {B}"), TEXT("A"), 1.5f, TEXT("B"), LOCTABLE("T", "K")),
+		FText::Format(INVTEXT("{0}"), -1),
+		FText::AsDateTime(FDateTime(2020, 2, 29), EDateTimeStyle::Long),
+		INVTEXT("abc").ToUpper(),
 	};
 	for (const FText& Text : Texts)
 	{
 		const FText Read = RoundTrip(Text);
-		EXPECT_TRUE(Read.IdenticalTo(Text, ETextIdenticalModeFlags::DeepCompare | ETextIdenticalModeFlags::LexicalCompareInvariants)) << FTCHARToUTF8(*Text.ToString()).Get();
+		EXPECT_TRUE(Read.IdenticalTo(Text, ETextIdenticalModeFlags::DeepCompare | ETextIdenticalModeFlags::LexicalCompareInvariants))
+			<< FTCHARToUTF8(*Text.ToString()).Get();
 		EXPECT_EQ(Read.ToString(), Text.ToString());
 	}
 	for (const FText& Text : TArrayView<const FText>(Texts, 5))

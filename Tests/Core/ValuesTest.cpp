@@ -66,7 +66,11 @@ TEST(DateTime, ReadsWhatItWrites)
 		EXPECT_FALSE(FDateTime::ParseIso8601(Bad, Read));
 	}
 
-	struct { FTimespan Span; const TCHAR* Text; } const Spans[] = {
+	struct
+	{
+		FTimespan Span;
+		const TCHAR* Text;
+	} const Spans[] = {
 		{ FTimespan(1, 2, 3), TEXT("+01:02:03.000") },
 		{ -(FTimespan(2, 1, 2, 3) + FTimespan::FromSeconds(0.25)), TEXT("-2.01:02:03.250") },
 	};
@@ -92,7 +96,11 @@ TEST(DateTime, ComesFromTheTimeSource)
 TEST(Guid, ReadsEveryFormItWrites)
 {
 	const FGuid Guid(0x01234567, 0x89abcdef, 0xfedcba98, 0x76543210);
-	struct { EGuidFormats Format; const TCHAR* Text; } const Cases[] = {
+	struct
+	{
+		EGuidFormats Format;
+		const TCHAR* Text;
+	} const Cases[] = {
 		{ EGuidFormats::Digits, TEXT("0123456789ABCDEFFEDCBA9876543210") },
 		{ EGuidFormats::DigitsLower, TEXT("0123456789abcdeffedcba9876543210") },
 		{ EGuidFormats::DigitsWithHyphens, TEXT("01234567-89AB-CDEF-FEDC-BA9876543210") },
@@ -136,7 +144,12 @@ TEST(Digests, GiveTheKnownSums)
 	EXPECT_EQ(FCrc::StrCrc32("Name"), FCrc::StrCrc32(TEXT("Name")));
 	EXPECT_EQ(FCrc::Strihash_DEPRECATED(TEXT("Name")), FCrc::Strihash_DEPRECATED(TEXT("nAME")));
 
-	struct { const TCHAR* Plain; const TCHAR* Encoded; } const Cases[] = { { TEXT(""), TEXT("") }, { TEXT("f"), TEXT("Zg==") }, { TEXT("fo"), TEXT("Zm8=") }, { TEXT("foo"), TEXT("Zm9v") }, { TEXT("ö?>"), TEXT("w7Y/Pg==") } };
+	struct
+	{
+		const TCHAR* Plain;
+		const TCHAR* Encoded;
+	} const Cases[] = { { TEXT(""), TEXT("") }, { TEXT("f"), TEXT("Zg==") }, { TEXT("fo"), TEXT("Zm8=") }, { TEXT("foo"), TEXT("Zm9v") },
+		{ TEXT("ö?>"), TEXT("w7Y/Pg==") } };
 	for (const auto& Case : Cases)
 	{
 		FString Decoded;
@@ -159,7 +172,7 @@ TEST(Parse, ReadsCommandLines)
 	int32 Number = 7;
 	float Ratio = 0;
 	EXPECT_TRUE(FParse::Value(Line, TEXT("port="), Number));
-	EXPECT_EQ(Number, 16);	// not that of "ServerQueryPort"
+	EXPECT_EQ(Number, 16); // not that of "ServerQueryPort"
 	EXPECT_TRUE(FParse::Value(Line, TEXT("MultiHome="), Text));
 	EXPECT_EQ(Text, TEXT("10.0.0.1, b"));
 	EXPECT_TRUE(FParse::Value(Line, TEXT("Ratio="), Ratio));
@@ -201,9 +214,20 @@ TEST(Parse, ReadsCommandLines)
 
 TEST(Parse, WorksOutExpressions)
 {
-	struct { const TCHAR* Expression; double Expected; } const Good[] = {
-		{ TEXT("2+3*4"), 14 }, { TEXT("(2+3)*-4"), -20 }, { TEXT(" 10 - 4 - 3 "), 3 }, { TEXT("2^3^2"), 512 }, { TEXT("-2^2"), -4 }, { TEXT("`16+1"), 5 },
-		{ TEXT("7%4"), 3 }, { TEXT("*=3"), 30 }, { TEXT(".5"), 0.5 },
+	struct
+	{
+		const TCHAR* Expression;
+		double Expected;
+	} const Good[] = {
+		{ TEXT("2+3*4"), 14 },
+		{ TEXT("(2+3)*-4"), -20 },
+		{ TEXT(" 10 - 4 - 3 "), 3 },
+		{ TEXT("2^3^2"), 512 },
+		{ TEXT("-2^2"), -4 },
+		{ TEXT("`16+1"), 5 },
+		{ TEXT("7%4"), 3 },
+		{ TEXT("*=3"), 30 },
+		{ TEXT(".5"), 0.5 },
 	};
 	for (const auto& Case : Good)
 	{
@@ -211,7 +235,8 @@ TEST(Parse, WorksOutExpressions)
 		ASSERT_TRUE(Result.IsValid()) << FTCHARToUTF8(Case.Expression).Get();
 		EXPECT_EQ(Result.GetValue(), Case.Expected);
 	}
-	for (const FString& Bad : { FString(TEXT("2+")), FString(TEXT("")), FString(TEXT("(1")), FString(TEXT("1)")), FString(TEXT("1/0")), FString(TEXT("x")), FString(TEXT("1 2")), FString::ChrN(1000000, u'(') })
+	for (const FString& Bad : { FString(TEXT("2+")), FString(TEXT("")), FString(TEXT("(1")), FString(TEXT("1)")), FString(TEXT("1/0")), FString(TEXT("x")),
+			 FString(TEXT("1 2")), FString::ChrN(1000000, u'(') })
 	{
 		EXPECT_FALSE(FBasicMathExpressionEvaluator().Evaluate(*Bad).IsValid());
 	}

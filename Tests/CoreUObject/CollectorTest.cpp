@@ -19,11 +19,20 @@
 
 TEST(Collector, FollowsEveryKindOfReference)
 {
-	const struct { const char* Name; TFunction<void(UTestNode*, UObject*)> Refer; } Ways[] = {
+	const struct
+	{
+		const char* Name;
+		TFunction<void(UTestNode*, UObject*)> Refer;
+	} Ways[] = {
 		{ "member", [](UTestNode* From, UObject* To) { From->Direct = To; } },
 		{ "fixed array", [](UTestNode* From, UObject* To) { From->Fixed[2] = To; } },
 		{ "structure", [](UTestNode* From, UObject* To) { From->Holder.Held = To; } },
-		{ "array in a structure in an array", [](UTestNode* From, UObject* To) { From->Holders.AddDefaulted(2); From->Holders[1].More.Add(To); } },
+		{ "array in a structure in an array",
+			[](UTestNode* From, UObject* To)
+			{
+				From->Holders.AddDefaulted(2);
+				From->Holders[1].More.Add(To);
+			} },
 		{ "set", [](UTestNode* From, UObject* To) { From->Set.Add(To); } },
 		{ "structure in a map", [](UTestNode* From, UObject* To) { From->Map.Add(TEXT("Key")).Held = To; } },
 		{ "key of a map", [](UTestNode* From, UObject* To) { From->Keys.Add(To, 1); } },
@@ -45,7 +54,7 @@ TEST(Collector, FollowsEveryKindOfReference)
 
 TEST(Collector, TakesCirclesAndLeavesTheirIndexToOthers)
 {
-	CollectGarbage(RF_NoFlags);		// what other tests have left
+	CollectGarbage(RF_NoFlags); // what other tests have left
 	UTestNode* First = NewObject<UTestNode>();
 	UTestNode* Second = NewObject<UTestNode>(First);
 	First->Direct = Second;
@@ -78,7 +87,7 @@ TEST(Collector, GarbageKeepsItsMemoryUntilTheNextCollection)
 
 	CollectGarbage(RF_NoFlags);
 	EXPECT_EQ(Root->Direct, nullptr);
-	EXPECT_EQ(Root->Holder.More, TArray<TObjectPtr<UObject>>{nullptr});
+	EXPECT_EQ(Root->Holder.More, TArray<TObjectPtr<UObject>>{ nullptr });
 	EXPECT_EQ(Weak.Get(true), nullptr);
 }
 
@@ -144,15 +153,16 @@ TEST(Threads, MakeAndFindObjectsSideBySide)
 		std::vector<std::thread> Threads;
 		for (TArray<TWeakObjectPtr<UTestNode>>& Own : Made)
 		{
-			Threads.emplace_back([&]
-			{
-				for (int32 Index = 0; Index < NumObjects; ++Index)
+			Threads.emplace_back(
+				[&]
 				{
-					UTestNode* Node = NewObject<UTestNode>(Outer.Get());
-					Own.Add(Node);
-					NumLost += StaticFindObjectFast(nullptr, Outer.Get(), Node->GetFName()) != Node || Own[Index / 2].Get() == nullptr;
-				}
-			});
+					for (int32 Index = 0; Index < NumObjects; ++Index)
+					{
+						UTestNode* Node = NewObject<UTestNode>(Outer.Get());
+						Own.Add(Node);
+						NumLost += StaticFindObjectFast(nullptr, Outer.Get(), Node->GetFName()) != Node || Own[Index / 2].Get() == nullptr;
+					}
+				});
 		}
 		for (std::thread& Thread : Threads)
 		{

@@ -63,7 +63,11 @@ public:
 	UPROPERTY() TSet<TScriptInterface<IKeyInterface>> Interfaces;
 
 	UFUNCTION()
-	int32 Measure(uint8 Small, double Large, FString& Text) { Text += TEXT("!"); return Small + int32(Large) + Text.Len(); }
+	int32 Measure(uint8 Small, double Large, FString& Text)
+	{
+		Text += TEXT("!");
+		return Small + int32(Large) + Text.Len();
+	}
 
 	void OnValue(int32 Value) { Sum += Value; }
 	int32 Sum = 0;

@@ -8,8 +8,7 @@
 namespace
 {
 	/** What the one side adds the other finds: both must agree on hash and equality. */
-	template<typename T>
-	void BothSidesFind(UKeyObject* Object, TSet<T>& Set, const TCHAR* Member, std::initializer_list<T> Elements)
+	template<typename T> void BothSidesFind(UKeyObject* Object, TSet<T>& Set, const TCHAR* Member, std::initializer_list<T> Elements)
 	{
 		const FSetProperty* Property = FindFProperty<FSetProperty>(UKeyObject::StaticClass(), Member);
 		ASSERT_TRUE(Property) << TCHAR_TO_UTF8(Member);

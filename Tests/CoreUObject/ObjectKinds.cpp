@@ -20,12 +20,10 @@ void UTestPart::PostLoad()
 	++NumPostLoads;
 }
 
-UTestDeepPart::UTestDeepPart()
-{
-	Inner = CreateDefaultSubobject<UTestPart>(TEXT("Inner"));
-}
+UTestDeepPart::UTestDeepPart() { Inner = CreateDefaultSubobject<UTestPart>(TEXT("Inner")); }
 
-UTestOwner::UTestOwner(const FObjectInitializer& ObjectInitializer) : Super(ObjectInitializer)
+UTestOwner::UTestOwner(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
 {
 	Left = CreateDefaultSubobject<UTestPart>(TEXT("Left"));
 	Right = ObjectInitializer.CreateDefaultSubobject<UTestPart>(this, TEXT("Right"));
@@ -40,15 +38,9 @@ int32 UTestOwner::Describe_Implementation(const FString& Text, int32 Limit, FStr
 	return Text.Len() / Limit;
 }
 
-bool UTestOwner::Server_Pay_Validate(int32 Amount)
-{
-	return Amount >= 0;
-}
+bool UTestOwner::Server_Pay_Validate(int32 Amount) { return Amount >= 0; }
 
-void UTestOwner::Server_Pay_Implementation(int32 Amount)
-{
-	Count -= Amount;
-}
+void UTestOwner::Server_Pay_Implementation(int32 Amount) { Count -= Amount; }
 
 void UTestOwner::HandleEvent(int32 Amount, UObject* Sender)
 {
@@ -63,9 +55,10 @@ bool UTestOwner::CallRemoteFunction(UFunction* Function, void* Parms, FOutParmRe
 }
 
 UTestChild::UTestChild(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer.SetDefaultSubobjectClass<UTestOtherPart>(TEXT("Right")).DoNotCreateDefaultSubobject(TEXT("Extra")).SetNestedDefaultSubobjectClass(TEXT("Deep.Inner"), UTestOtherPart::StaticClass()))
-{
-}
+	: Super(ObjectInitializer.SetDefaultSubobjectClass<UTestOtherPart>(TEXT("Right"))
+				.DoNotCreateDefaultSubobject(TEXT("Extra"))
+				.SetNestedDefaultSubobjectClass(TEXT("Deep.Inner"), UTestOtherPart::StaticClass()))
+{}
 
 int32 UTestBodies::DescribeLoudly(UTestOwner* Self, const FString& Text, int32 Limit, FString& OutText)
 {

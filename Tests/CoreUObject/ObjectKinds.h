@@ -55,7 +55,7 @@ public:
 	UPROPERTY()
 	TMap<TObjectPtr<UObject>, int32> Keys;
 
-	TArray<UObject*> Native;	// told by AddReferencedObjects only
+	TArray<UObject*> Native; // told by AddReferencedObjects only
 
 	static inline int32 NumDestroyed = 0;
 	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector);
@@ -163,7 +163,11 @@ public:
 	int32 Describe(const FString& Text, int32 Limit, FString& OutText);
 
 	UFUNCTION(Exec)
-	void SetCount(int32 NewCount, const FString& Why) { Count = NewCount; Title = Why; }
+	void SetCount(int32 NewCount, const FString& Why)
+	{
+		Count = NewCount;
+		Title = Why;
+	}
 
 	UFUNCTION(Server, Reliable, WithValidation)
 	void Server_Pay(int32 Amount);

@@ -15,10 +15,7 @@
 
 namespace
 {
-	UObject* MakeOuter(const TCHAR* Name)
-	{
-		return CreatePackage(Name);
-	}
+	UObject* MakeOuter(const TCHAR* Name) { return CreatePackage(Name); }
 }
 
 TEST(Parts, AreMadeByTheConstructorAndBelongToTheirObject)
@@ -34,7 +31,7 @@ TEST(Parts, AreMadeByTheConstructorAndBelongToTheirObject)
 
 	TArray<UObject*> Parts;
 	Owner->GetDefaultSubobjects(Parts);
-	EXPECT_EQ(Parts, (TArray<UObject*>{Owner->Left, Owner->Right, Owner->Extra, Owner->Deep}));
+	EXPECT_EQ(Parts, (TArray<UObject*>{ Owner->Left, Owner->Right, Owner->Extra, Owner->Deep }));
 }
 
 TEST(Parts, CanBeReplacedAndLeftOutByASubclass)
@@ -51,21 +48,22 @@ TEST(Parts, CanBeReplacedAndLeftOutByASubclass)
 TEST(Defaults, OfContentWinOverTheConstructorAndReachEveryPart)
 {
 	FContentClassBuilder Builder(MakeOuter(TEXT("/Game/Defaults")), TEXT("Owner_C"), UTestOwner::StaticClass());
-	UClass* Class = Builder.Finish([](UObject* Object)
-	{
-		UTestOwner* Defaults = static_cast<UTestOwner*>(Object);
-		Defaults->Title = TEXT("content");
-		Defaults->Left->Value = 50;
-		Defaults->Deep->Inner->Value = 60;
-		// Instanced objects that no constructor makes, deep inside a structure and an array.
-		Defaults->Lists.AddDefaulted(2);
-		UTestPart* Listed = NewObject<UTestPart>(Defaults, TEXT("Listed"));
-		Listed->Value = 70;
-		Listed->Neighbour = NewObject<UTestPart>(Listed, TEXT("Nested"));
-		Defaults->Lists[1].Parts.Add(Listed);
-		// What lies outside of the defaults is shared.
-		Defaults->Lists[0].Parts.Add(NewObject<UTestPart>(CreatePackage(TEXT("/Game/Defaults")), TEXT("Shared")));
-	});
+	UClass* Class = Builder.Finish(
+		[](UObject* Object)
+		{
+			UTestOwner* Defaults = static_cast<UTestOwner*>(Object);
+			Defaults->Title = TEXT("content");
+			Defaults->Left->Value = 50;
+			Defaults->Deep->Inner->Value = 60;
+			// Instanced objects that no constructor makes, deep inside a structure and an array.
+			Defaults->Lists.AddDefaulted(2);
+			UTestPart* Listed = NewObject<UTestPart>(Defaults, TEXT("Listed"));
+			Listed->Value = 70;
+			Listed->Neighbour = NewObject<UTestPart>(Listed, TEXT("Nested"));
+			Defaults->Lists[1].Parts.Add(Listed);
+			// What lies outside of the defaults is shared.
+			Defaults->Lists[0].Parts.Add(NewObject<UTestPart>(CreatePackage(TEXT("/Game/Defaults")), TEXT("Shared")));
+		});
 
 	const UTestOwner* Defaults = GetDefault<UTestOwner>(Class);
 	EXPECT_EQ(Defaults->GetPathName(), TEXT("/Game/Defaults.Default__Owner_C"));
@@ -75,7 +73,7 @@ TEST(Defaults, OfContentWinOverTheConstructorAndReachEveryPart)
 	FContentClassBuilder ChildBuilder(MakeOuter(TEXT("/Game/Defaults")), TEXT("Child_C"), Class);
 	UClass* ChildClass = ChildBuilder.Finish([](UObject* Object) { static_cast<UTestOwner*>(Object)->Count = 99; });
 
-	for (UClass* Each : {Class, ChildClass})
+	for (UClass* Each : { Class, ChildClass })
 	{
 		UTestOwner* Owner = NewObject<UTestOwner>(GetTransientPackage(), Each);
 		EXPECT_EQ(Owner->Title, TEXT("content"));
@@ -151,7 +149,7 @@ TEST(Names, GeneratedOnesNeverMeetRestoredOnes)
 	const FName First = NewObject<UTestNode>(Outer)->GetFName();
 	const FName Restored(First, First.GetNumber() + 3);
 	UTestNode* Old = NewObject<UTestNode>(Outer, Restored);
-	TSet<FName> Names{First, Restored};
+	TSet<FName> Names{ First, Restored };
 	for (int32 Index = 0; Index < 10; ++Index)
 	{
 		bool bKnown = false;
@@ -167,14 +165,14 @@ TEST(Names, GeneratedOnesNeverMeetRestoredOnes)
 
 TEST(Names, RedirectsAndMissingObjects)
 {
-	const FCoreRedirect Redirects[] = {
-		{ECoreRedirectFlags::Type_Class, TEXT("/Script/OldGame.OldNode"), TEXT("/Script/TestCoreUObject.TestNode")},
-		{ECoreRedirectFlags::Type_Package, TEXT("/Game/OldPlace"), TEXT("/Game/NewPlace")}};
+	const FCoreRedirect Redirects[] = { { ECoreRedirectFlags::Type_Class, TEXT("/Script/OldGame.OldNode"), TEXT("/Script/TestCoreUObject.TestNode") },
+		{ ECoreRedirectFlags::Type_Package, TEXT("/Game/OldPlace"), TEXT("/Game/NewPlace") } };
 	FCoreRedirects::AddRedirectList(MakeArrayView(Redirects), TEXT("Test"));
 	UObject* Asset = NewObject<UTestNode>(MakeOuter(TEXT("/Game/NewPlace")), TEXT("Asset"));
 	EXPECT_EQ(LoadObject<UClass>(nullptr, TEXT("/Script/OldGame.OldNode")), UTestNode::StaticClass());
 	EXPECT_EQ(LoadObject<UObject>(nullptr, TEXT("/Game/OldPlace.Asset")), Asset);
-	EXPECT_EQ(FCoreRedirects::GetRedirectedName(ECoreRedirectFlags::Type_Object, FCoreRedirectObjectName(TEXT("/Game/Map.Map:Level.Thing"))).ToString(), TEXT("/Game/Map.Map:Level.Thing"));
+	EXPECT_EQ(FCoreRedirects::GetRedirectedName(ECoreRedirectFlags::Type_Object, FCoreRedirectObjectName(TEXT("/Game/Map.Map:Level.Thing"))).ToString(),
+		TEXT("/Game/Map.Map:Level.Thing"));
 
 	const FCoreRedirectObjectName Gone(TEXT("/Game/Gone.Gone_C"));
 	EXPECT_EQ(LoadClass<UObject>(nullptr, TEXT("/Game/Gone.Gone_C"), nullptr, LOAD_Quiet), nullptr);
@@ -214,7 +212,7 @@ TEST(Functions, NetworkCallsGoWhereTheObjectSays)
 	Owner->Callspace = FunctionCallspace::Remote;
 	Owner->Server_Pay(1);
 	EXPECT_EQ(Owner->Count, 10);
-	EXPECT_EQ(Owner->RemoteCalls, TArray<FName>{TEXT("Server_Pay")});
+	EXPECT_EQ(Owner->RemoteCalls, TArray<FName>{ TEXT("Server_Pay") });
 
 	Owner->Callspace = FunctionCallspace::Local;
 	Owner->Server_Pay(1);

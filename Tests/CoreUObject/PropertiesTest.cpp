@@ -16,10 +16,7 @@
 
 namespace
 {
-	std::string Say(const FString& Text)
-	{
-		return TCHAR_TO_UTF8(*Text);
-	}
+	std::string Say(const FString& Text) { return TCHAR_TO_UTF8(*Text); }
 
 	/** A value for each member, in the form of configuration and content. */
 	struct FKindText
@@ -27,8 +24,7 @@ namespace
 		const TCHAR* Member;
 		const TCHAR* Text;
 	};
-	const FKindText KindTexts[] =
-	{
+	const FKindText KindTexts[] = {
 		{ TEXT("Int8"), TEXT("-128") },
 		{ TEXT("Int16"), TEXT("-32768") },
 		{ TEXT("Int32"), TEXT("0x7fffffff") },
@@ -112,7 +108,9 @@ namespace
 	/** The same form straight in memory, where tags are written and compared as whole pieces. */
 	template<class TBase> struct TDirect : public TBase
 	{
-		template<class TBytes> TDirect(TBytes& Bytes, bool bSaveGame) : TBase(Bytes)
+		template<class TBytes>
+		TDirect(TBytes& Bytes, bool bSaveGame)
+			: TBase(Bytes)
 		{
 			this->SetIsPersistent(true);
 			this->ArIsSaveGame = bSaveGame;
@@ -161,9 +159,10 @@ TEST(Properties, EveryKindSurvivesTextBytesAndCopies)
 		{
 			FString Text;
 			It->ExportTextItem_Direct(Text, It->ContainerPtrToValuePtr<void>(Filled, Index), nullptr, Filled, PPF_InstanceSubobjects);
-			if (!It->IsA<FInterfaceProperty>() && !It->IsA<FDelegateProperty>())	// these name an object inside the first one
+			if (!It->IsA<FInterfaceProperty>() && !It->IsA<FDelegateProperty>()) // these name an object inside the first one
 			{
-				EXPECT_TRUE(It->ImportText_Direct(*Text, It->ContainerPtrToValuePtr<void>(FromText, Index), FromText, PPF_None)) << Say(It->GetName() + TEXT("=") + Text);
+				EXPECT_TRUE(It->ImportText_Direct(*Text, It->ContainerPtrToValuePtr<void>(FromText, Index), FromText, PPF_None))
+					<< Say(It->GetName() + TEXT("=") + Text);
 			}
 		}
 	}
@@ -231,7 +230,7 @@ TEST(Properties, SaveGameFilterWorksInsideContainers)
 	Loaded->Struct.Scratch = 1;
 	EXPECT_TRUE(ReadLasting(Loaded, Bytes, true));
 	EXPECT_EQ(Loaded->Struct.Amount, 2);
-	EXPECT_EQ(Loaded->Struct.Scratch, 1);		// what is not saved stays as it is
+	EXPECT_EQ(Loaded->Struct.Scratch, 1); // what is not saved stays as it is
 	EXPECT_EQ(Loaded->Array[0].Amount, 3);
 	EXPECT_EQ(Loaded->Array[0].Scratch, 5);
 	EXPECT_EQ(Loaded->Map[TEXT("Key")].Amount, 4);
@@ -300,9 +299,9 @@ TEST(Properties, OlderDataIsReadAsFarAsItFits)
 
 	UKindNew* const New = NewObject<UKindNew>();
 	EXPECT_TRUE(ReadLasting(New, Bytes, true));
-	EXPECT_EQ(New->Widened, -4.0);						// another kind of number
-	EXPECT_EQ(New->Replaced.Num(), 0);					// other structures are not misread
-	EXPECT_EQ(New->Renamed, FName(TEXT("Copper")));		// another kind of text
+	EXPECT_EQ(New->Widened, -4.0); // another kind of number
+	EXPECT_EQ(New->Replaced.Num(), 0); // other structures are not misread
+	EXPECT_EQ(New->Renamed, FName(TEXT("Copper"))); // another kind of text
 	EXPECT_EQ(New->Other, FVector(1, 2, 3));
 	EXPECT_EQ(New->Came, 11);
 	EXPECT_EQ(New->Last, 10);
@@ -322,8 +321,7 @@ TEST(Properties, MistakesInTextAreNamed)
 		const TCHAR* Member;
 		const TCHAR* Text;
 		const TCHAR* Message;
-	} Cases[] =
-	{
+	} Cases[] = {
 		{ TEXT("Int8"), TEXT("200"), TEXT("Int8: expected a whole number from -128 to 127, found '200'") },
 		{ TEXT("UInt32"), TEXT("-1"), TEXT("UInt32: expected a whole number from 0 to 4294967295, found '-1'") },
 		{ TEXT("Float"), TEXT("fast"), TEXT("Float: expected a number, found 'fast'") },

@@ -68,7 +68,10 @@ struct FKindOpaque
 
 template<> struct TStructOpsTypeTraits<FKindOpaque> : public TStructOpsTypeTraitsBase2<FKindOpaque>
 {
-	enum { WithSerializer = true };
+	enum
+	{
+		WithSerializer = true
+	};
 };
 
 UINTERFACE()
@@ -142,7 +145,10 @@ public:
 	UPROPERTY(SaveGame) FKindEvent Event;
 	UPROPERTY(SaveGame) FKindEvents Events;
 
-	UKindObject() : bBitA(false), bBitB(false) {}
+	UKindObject()
+		: bBitA(false)
+		, bBitB(false)
+	{}
 
 	UFUNCTION()
 	void HandleEvent() {}

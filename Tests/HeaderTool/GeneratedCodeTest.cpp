@@ -9,10 +9,7 @@
 #include "UObject/UObjectGlobals.h"
 #include "UObject/UnrealType.h"
 
-static UMarkup* MakeMarkup()
-{
-	return NewObject<UMarkup>(GetTransientPackage());
-}
+static UMarkup* MakeMarkup() { return NewObject<UMarkup>(GetTransientPackage()); }
 
 /** Every member is found where the compiler put it, as the kind and with the flags that the markup says. */
 TEST(GeneratedCode, DescribesMembers)
@@ -21,8 +18,8 @@ TEST(GeneratedCode, DescribesMembers)
 	{
 		const TCHAR* Name;
 		const TCHAR* Kind;
-		const void* Place;		// in Object
-		uint64 Flags;			// that must be set
+		const void* Place; // in Object
+		uint64 Flags; // that must be set
 	};
 	UMarkup* Object = MakeMarkup();
 	const FCase Cases[] = {
@@ -57,7 +54,7 @@ TEST(GeneratedCode, DescribesMembers)
 	EXPECT_EQ(Class->FindPropertyByName(TEXT("Mode"))->RepNotifyFunc, FName(TEXT("OnRep_Mode")));
 	EXPECT_FALSE(Class->FindPropertyByName(TEXT("OnlyInTheEditor")));
 	EXPECT_FALSE(Class->FindPropertyByName(TEXT("Shouted")));
-	const FProperty* Secret = Class->FindPropertyByName(TEXT("Secret"));		// private
+	const FProperty* Secret = Class->FindPropertyByName(TEXT("Secret")); // private
 	EXPECT_EQ(*Secret->ContainerPtrToValuePtr<int32>(Object), 42);
 }
 
@@ -176,7 +173,7 @@ TEST(GeneratedCode, CallsInterfaces)
 	EXPECT_EQ(IMarkupTalker::Execute_Talk(Object, TEXT("hello"), Lengths), 1);
 	EXPECT_EQ(Lengths, TArray<int32>{ 5 });
 	EXPECT_FALSE(IMarkupTalker::Execute_Listen(Object, nullptr));
-	EXPECT_EQ(IMarkupTalker::Execute_Talk(UMarkup::StaticClass(), TEXT("hello"), Lengths), 0);		// implements nothing
+	EXPECT_EQ(IMarkupTalker::Execute_Talk(UMarkup::StaticClass(), TEXT("hello"), Lengths), 0); // implements nothing
 }
 
 /** The caller sees what content's answer returned and wrote to its references. */

@@ -29,10 +29,7 @@ namespace
 		void SetUp() override { fs::create_directories(Folder / "Module/Public"); }
 		void TearDown() override { fs::remove_all(Folder); }
 
-		void Write(const std::string& Name, const std::string& Text) const
-		{
-			std::ofstream(Folder / "Module/Public" / Name) << Text;
-		}
+		void Write(const std::string& Name, const std::string& Text) const { std::ofstream(Folder / "Module/Public" / Name) << Text; }
 
 		std::string Read(const std::string& Name) const
 		{
@@ -67,7 +64,7 @@ namespace
 	};
 
 	const std::string Include = "#include \"X.generated.h\"\n";
-	const std::string Begin = Include + "UCLASS()\nclass UX : public UObject {\nGENERATED_BODY()\n";		// the next line is line 5
+	const std::string Begin = Include + "UCLASS()\nclass UX : public UObject {\nGENERATED_BODY()\n"; // the next line is line 5
 	const std::string BeginStruct = Include + "USTRUCT()\nstruct FX {\nGENERATED_BODY()\n";
 }
 
@@ -170,7 +167,7 @@ TEST_F(HeaderTool, RewritesOnlyWhatChanged)
 		fs::last_write_time(File, Old);
 		++Files;
 	}
-	EXPECT_EQ(Files, 9u);	// two for each header, two shared units and the list of types
+	EXPECT_EQ(Files, 9u); // two for each header, two shared units and the list of types
 
 	Write("B.h", "#include \"B.generated.h\"\nUSTRUCT()\nstruct FB { GENERATED_BODY()\nUPROPERTY() int32 Count; };");
 	ASSERT_EQ(Run({ "A.h", "B.h", "Plain.h" }).ExitCode, 0);
@@ -194,13 +191,15 @@ TEST_F(HeaderTool, PutsTablesIntoTheirSource)
 /** A module above knows the types, bases and functions of those below it by their lists alone. */
 TEST_F(HeaderTool, ReadsTheTypesOfOtherModules)
 {
-	Write("Low.h", "#include \"Low.generated.h\"\nDECLARE_DYNAMIC_DELEGATE(FOnLow);\n"
+	Write("Low.h",
+		"#include \"Low.generated.h\"\nDECLARE_DYNAMIC_DELEGATE(FOnLow);\n"
 		"UCLASS()\nclass ULow : public UObject {\nGENERATED_BODY()\npublic:\nDECLARE_DYNAMIC_MULTICAST_DELEGATE(FOnInner);\nUFUNCTION()\nvoid OnRep_Low();\n};");
 	ASSERT_EQ(Run({ "Low.h" }).ExitCode, 0);
 	const fs::path Types = Folder / "Low.types";
 	fs::rename(Folder / "out/Module.types", Types);
 
-	Write("High.h", "#include \"High.generated.h\"\nUCLASS()\nclass UHigh : public ULow {\nGENERATED_BODY()\n"
+	Write("High.h",
+		"#include \"High.generated.h\"\nUCLASS()\nclass UHigh : public ULow {\nGENERATED_BODY()\n"
 		"UPROPERTY(ReplicatedUsing = OnRep_Low)\nFOnLow Low;\nUPROPERTY()\nFOnInner Inner;\n};");
 	const FRun Result = Run({ "High.h" }, {}, " --types " + Types.string());
 	EXPECT_EQ(Result.ExitCode, 0) << Result.Output;

@@ -2,12 +2,9 @@
 
 UMarkupBase::UMarkupBase(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-{
-}
+{}
 
-UMarkup::UMarkup()
-{
-}
+UMarkup::UMarkup() {}
 
 int32 UMarkup::Talk_Implementation(const FString& Words, TArray<int32>& OutLengths) const
 {
@@ -30,20 +27,11 @@ bool UMarkup::Decide_Implementation(const FMarkupItem& Item, TArray<FMarkupItem>
 	return Items.Num() > 1;
 }
 
-void UMarkup::Server_Set_Implementation(int32 Value, const TArray<FMarkupItem>& Items)
-{
-	Secret = Value + Items.Num();
-}
+void UMarkup::Server_Set_Implementation(int32 Value, const TArray<FMarkupItem>& Items) { Secret = Value + Items.Num(); }
 
-bool UMarkup::Server_Set_Validate(int32 Value, const TArray<FMarkupItem>& Items)
-{
-	return Value >= 0;
-}
+bool UMarkup::Server_Set_Validate(int32 Value, const TArray<FMarkupItem>& Items) { return Value >= 0; }
 
-void UMarkup::Multicast_Nothing_Implementation()
-{
-	++Secret;
-}
+void UMarkup::Multicast_Nothing_Implementation() { ++Secret; }
 
 bool UMarkupAnswers::Decide(UMarkup* Self, const FMarkupItem& Item, TArray<FMarkupItem>& Items, UMarkup*& OutOther)
 {

@@ -20,10 +20,10 @@ struct FMarkupItem;
 UENUM(BlueprintType)
 enum class EMarkupMode : uint8
 {
-	Slow			UMETA(DisplayName = "Slow, \"very\""),
+	Slow UMETA(DisplayName = "Slow, \"very\""),
 	Fast = 5,
 	Faster = (Fast + 1),
-	Max				UMETA(Hidden),
+	Max UMETA(Hidden),
 };
 
 UENUM(meta = (Bitflags))
@@ -47,8 +47,8 @@ namespace EMarkupSpace
 
 DECLARE_DYNAMIC_DELEGATE(FMarkupNoParams);
 DECLARE_DYNAMIC_DELEGATE_RetVal_OneParam(bool, FMarkupQuestion, FName, Subject);
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_NineParams(FMarkupNine, int32, A, float, B, UMarkup*, C, const FString&, D, EMarkupMode, E, bool, F, const TArray<int32>&, G,
-	FName, H, double, I);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_NineParams(
+	FMarkupNine, int32, A, float, B, UMarkup*, C, const FString&, D, EMarkupMode, E, bool, F, const TArray<int32>&, G, FName, H, double, I);
 
 USTRUCT(BlueprintType)
 struct FMarkupItem
@@ -177,10 +177,9 @@ public:
 	TArray<TObjectPtr<class UMarkup>> Owned;
 
 	UPROPERTY(Transient, DuplicateTransient)
-	TMap<
-		TObjectPtr<UObject>,	// a comment between
-		FMarkupItem
-	> PerObject;
+	TMap<TObjectPtr<UObject>, // a comment between
+		FMarkupItem>
+		PerObject;
 
 	UPROPERTY(CustomSerialization)
 	int32 Fixed[4] = { 1, 2, 3, 4 };
@@ -240,5 +239,9 @@ public:
 	static int32 Answer(const UMarkup* Self, FName Question) { return Self->GetSecret(); }
 
 	UFUNCTION()
-	static int32 Talk(const UObject* Self, const FString& Words, TArray<int32>& OutLengths) { OutLengths.Add(-1); return 99; }
+	static int32 Talk(const UObject* Self, const FString& Words, TArray<int32>& OutLengths)
+	{
+		OutLengths.Add(-1);
+		return 99;
+	}
 };

@@ -14,7 +14,8 @@ public:
 	/** A stack like "TinOre 20"; '-' is none. */
 	FInventoryStack Parse(const FString& Text) const
 	{
-		const TPair<const TCHAR*, FItemClass> Kinds[] = {{TEXT("TinOre"), TinOre}, {TEXT("Clay"), Clay}, {TEXT("TinPlate"), TinPlate}, {TEXT("Pitchblende"), Pitchblende}, {TEXT("Keepsake"), Keepsake}, {TEXT("Lantern"), Lantern}};
+		const TPair<const TCHAR*, FItemClass> Kinds[] = { { TEXT("TinOre"), TinOre }, { TEXT("Clay"), Clay }, { TEXT("TinPlate"), TinPlate },
+			{ TEXT("Pitchblende"), Pitchblende }, { TEXT("Keepsake"), Keepsake }, { TEXT("Lantern"), Lantern } };
 		FString Name, Num;
 		if (Text.Split(TEXT(" "), &Name, &Num))
 		{
@@ -52,15 +53,14 @@ TEST_F(FInventory, AddsFillStacksFirstThenEmptySlots)
 		int32 NumAdded;
 		const TCHAR* After;
 	};
-	const FCase Cases[] =
-	{
-		{TEXT("-|-|-"), TEXT("TinOre 150"), 150, TEXT("Tin Ore 100|Tin Ore 50|-")},
-		{TEXT("-|Clay 5|TinOre 90"), TEXT("TinOre 30"), 30, TEXT("Tin Ore 20|Clay 5|Tin Ore 100")},
-		{TEXT("TinOre 100|TinOre 60"), TEXT("TinOre 50"), 40, TEXT("Tin Ore 100|Tin Ore 100")},
-		{TEXT("TinOre 100|-"), TEXT("TinOre 0"), 0, TEXT("Tin Ore 100|-")},
-		{TEXT("Clay 1|Clay 1"), TEXT("TinOre 1"), 0, TEXT("Clay 1|Clay 1")},
-		{TEXT("-"), TEXT("TinOre -3"), 0, TEXT("-")},
-		{TEXT("-"), TEXT("-"), 0, TEXT("-")},
+	const FCase Cases[] = {
+		{ TEXT("-|-|-"), TEXT("TinOre 150"), 150, TEXT("Tin Ore 100|Tin Ore 50|-") },
+		{ TEXT("-|Clay 5|TinOre 90"), TEXT("TinOre 30"), 30, TEXT("Tin Ore 20|Clay 5|Tin Ore 100") },
+		{ TEXT("TinOre 100|TinOre 60"), TEXT("TinOre 50"), 40, TEXT("Tin Ore 100|Tin Ore 100") },
+		{ TEXT("TinOre 100|-"), TEXT("TinOre 0"), 0, TEXT("Tin Ore 100|-") },
+		{ TEXT("Clay 1|Clay 1"), TEXT("TinOre 1"), 0, TEXT("Clay 1|Clay 1") },
+		{ TEXT("-"), TEXT("TinOre -3"), 0, TEXT("-") },
+		{ TEXT("-"), TEXT("-"), 0, TEXT("-") },
 	};
 	FTestWorld& World = Open();
 	UTestInventory* Inventory = MakeInventory(World, 3);
@@ -91,7 +91,7 @@ TEST_F(FInventory, OverfullSlotTakesAndLosesNothing)
 	UTestInventory* Inventory = MakeInventory(World, 2);
 	Inventory->AddArbitrarySlotSize(0, 500);
 	EXPECT_EQ(Inventory->AddStack(FInventoryStack(400, TinOre)), 400);
-	EXPECT_EQ(Inventory->AddStack(FInventoryStack(50, TinOre)), 50);		// the override counts, not the stack size
+	EXPECT_EQ(Inventory->AddStack(FInventoryStack(50, TinOre)), 50); // the override counts, not the stack size
 	EXPECT_EQ(Contents(Inventory), TEXT("Tin Ore 450|-"));
 	Inventory->AddArbitrarySlotSize(0, 30);
 
@@ -114,13 +114,13 @@ TEST_F(FInventory, OverfullSlotTakesAndLosesNothing)
 
 TEST_F(FInventory, RandomAddsRemovesAndMovesLoseAndGainNothing)
 {
-	UE_SET_LOG_VERBOSITY(LogInventory, Error);		// most of what follows is refused
+	UE_SET_LOG_VERBOSITY(LogInventory, Error); // most of what follows is refused
 	ON_SCOPE_EXIT { UE_SET_LOG_VERBOSITY(LogInventory, Log); };
 	FTestWorld& World = Open();
-	const FItemClass Kinds[] = {TinOre, Clay, TinPlate, Pitchblende, Keepsake, Lantern};
+	const FItemClass Kinds[] = { TinOre, Clay, TinPlate, Pitchblende, Keepsake, Lantern };
 	constexpr int32 NumKinds = std::size(Kinds);
 	TArray<UTestInventory*> Inventories;
-	for (const int32 NumSlots : {1, 4, 9, 16})
+	for (const int32 NumSlots : { 1, 4, 9, 16 })
 	{
 		Inventories.Add(MakeInventory(World, NumSlots));
 	}
@@ -134,7 +134,7 @@ TEST_F(FInventory, RandomAddsRemovesAndMovesLoseAndGainNothing)
 	{
 		UTestInventory* Inventory = Inventories[Random.RandHelper(Inventories.Num())];
 		UTestInventory* Other = Inventories[Random.RandHelper(Inventories.Num())];
-		const int32 Index = Random.RandHelper(Inventory->GetSizeLinear() + 1) - 1;		// sometimes none
+		const int32 Index = Random.RandHelper(Inventory->GetSizeLinear() + 1) - 1; // sometimes none
 		const int32 Kind = Random.RandHelper(NumKinds);
 		FInventoryStack Stack(Random.RandRange(-1, 250), Kinds[Kind]);
 		if (Kinds[Kind] == Lantern && Random.RandHelper(2))
@@ -143,38 +143,38 @@ TEST_F(FInventory, RandomAddsRemovesAndMovesLoseAndGainNothing)
 		}
 		switch (Random.RandHelper(12))
 		{
-			case 0:
-			case 1:
+		case 0:
+		case 1:
+		{
+			const bool bFits = Inventory->HasEnoughSpaceForStack(Stack);
+			const int32 NumAdded = Inventory->AddStack(Stack, true);
+			EXPECT_EQ(bFits, NumAdded == Stack.NumItems && (NumAdded > 0 || bFits)) << Step;
+			Expected[Kind] += NumAdded;
+			break;
+		}
+		case 2: Expected[Kind] += Inventory->AddStackToIndex(Index, Stack, Random.RandHelper(2) == 0, Other); break;
+		case 3:
+		{
+			const int32 NumBefore = Inventory->GetNumItems(Kinds[Kind]);
+			Inventory->Remove(Kinds[Kind], Stack.NumItems);
+			Expected[Kind] -= FMath::Clamp(Stack.NumItems, 0, NumBefore);
+			break;
+		}
+		case 4:
+			if (Inventory->IsValidIndex(Index) && Inventory->IsSomethingOnIndex(Index))
 			{
-				const bool bFits = Inventory->HasEnoughSpaceForStack(Stack);
-				const int32 NumAdded = Inventory->AddStack(Stack, true);
-				EXPECT_EQ(bFits, NumAdded == Stack.NumItems && (NumAdded > 0 || bFits)) << Step;
-				Expected[Kind] += NumAdded;
-				break;
-			}
-			case 2: Expected[Kind] += Inventory->AddStackToIndex(Index, Stack, Random.RandHelper(2) == 0, Other); break;
-			case 3:
-			{
-				const int32 NumBefore = Inventory->GetNumItems(Kinds[Kind]);
-				Inventory->Remove(Kinds[Kind], Stack.NumItems);
-				Expected[Kind] -= FMath::Clamp(Stack.NumItems, 0, NumBefore);
-				break;
-			}
-			case 4:
-				if (Inventory->IsValidIndex(Index) && Inventory->IsSomethingOnIndex(Index))
+				const FInventoryStack There = Inventory->GetStackFromIndex(Index);
+				const int32 Num = Random.RandRange(0, There.NumItems);
+				Inventory->RemoveFromIndex(Index, Num);
+				for (int32 Each = 0; Each < NumKinds; ++Each)
 				{
-					const FInventoryStack There = Inventory->GetStackFromIndex(Index);
-					const int32 Num = Random.RandRange(0, There.NumItems);
-					Inventory->RemoveFromIndex(Index, Num);
-					for (int32 Each = 0; Each < NumKinds; ++Each)
-					{
-						Expected[Each] -= Kinds[Each].Get() == There.Item.ItemClass.Get() ? Num : 0;
-					}
+					Expected[Each] -= Kinds[Each].Get() == There.Item.ItemClass.Get() ? Num : 0;
 				}
-				break;
-			case 5: Inventory->SplitStackAtIdx(Index, Random.RandRange(-1, 60)); break;
-			case 6: Inventory->SortInventory(); break;
-			default: UKRInventoryLibrary::MoveInventoryItem(Inventory, Index, Other, Random.RandHelper(Other->GetSizeLinear())); break;
+			}
+			break;
+		case 5: Inventory->SplitStackAtIdx(Index, Random.RandRange(-1, 60)); break;
+		case 6: Inventory->SortInventory(); break;
+		default: UKRInventoryLibrary::MoveInventoryItem(Inventory, Index, Other, Random.RandHelper(Other->GetSizeLinear())); break;
 		}
 		for (int32 Each = 0; Each < NumKinds; ++Each)
 		{
@@ -201,11 +201,11 @@ TEST_F(FInventory, RandomAddsRemovesAndMovesLoseAndGainNothing)
 /** The answer is what would happen, also when stacks need the same room. */
 TEST_F(FInventory, SpaceForSeveralStacksIsWhatAddingThemNeeds)
 {
-	UE_SET_LOG_VERBOSITY(LogInventory, Error);		// most of what follows is refused
+	UE_SET_LOG_VERBOSITY(LogInventory, Error); // most of what follows is refused
 	ON_SCOPE_EXIT { UE_SET_LOG_VERBOSITY(LogInventory, Log); };
 	FTestWorld& World = Open();
 	UTestInventory* Inventory = MakeInventory(World, 5);
-	const FItemClass Kinds[] = {TinOre, Clay, Lantern};
+	const FItemClass Kinds[] = { TinOre, Clay, Lantern };
 	FRandomStream Random(5);
 	int32 NumFitting = 0;
 	for (int32 Try = 0; Try < 3000; ++Try)
@@ -249,15 +249,16 @@ TEST_F(FInventory, SortingJoinsStacksAndGivesTheSameOrderAgain)
 	FTestWorld& World = Open();
 	UTestInventory* Inventory = MakeInventory(World, 1);
 	Fill(Inventory, TEXT("TinPlate 30|-|Pitchblende 40|TinPlate 190|Clay 5|Lantern 1|Keepsake 3|TinOre 60|TinOre 60|-|Lantern 1|Lantern 1"));
-	Inventory->SetStateOnIndex(5, FLanternState{0.5f});
-	Inventory->SetStateOnIndex(11, FLanternState{0.7f});
+	Inventory->SetStateOnIndex(5, FLanternState{ 0.5f });
+	Inventory->SetStateOnIndex(11, FLanternState{ 0.7f });
 	UItemListener* Listener = NewObject<UItemListener>();
 	Listener->AddToRoot();
 	Listener->ListenTo(Inventory);
 	Tick();
 
 	Inventory->SortInventory();
-	const TCHAR* Sorted = TEXT("Old Keepsake 3|Lantern 1 (0.50)|Lantern 1|Lantern 1 (0.70)|Tin Plate 200|Tin Plate 20|Clay 5|Pitchblende 40|Tin Ore 100|Tin Ore 20|-|-");
+	const TCHAR* Sorted = TEXT(
+		"Old Keepsake 3|Lantern 1 (0.50)|Lantern 1|Lantern 1 (0.70)|Tin Plate 200|Tin Plate 20|Clay 5|Pitchblende 40|Tin Ore 100|Tin Ore 20|-|-");
 	EXPECT_EQ(Contents(Inventory), Sorted);
 	EXPECT_TRUE(Listener->Events.Contains(TEXT("#0")));
 	EXPECT_EQ(Inventory->Reordered.Num(), 12);
@@ -305,16 +306,15 @@ TEST_F(FInventory, MovesJoinLikeStacksAndSwapOthers)
 		bool bDone;
 		const TCHAR* After;
 	};
-	const FCase Cases[] =
-	{
-		{TEXT("TinOre 80|TinOre 70|-"), 0, 1, true, TEXT("Tin Ore 50|Tin Ore 100|-")},
-		{TEXT("TinOre 80|TinOre 70|-"), 0, 2, true, TEXT("-|Tin Ore 70|Tin Ore 80")},
-		{TEXT("TinOre 80|Clay 70|-"), 0, 1, true, TEXT("Clay 70|Tin Ore 80|-")},
-		{TEXT("TinOre 80|TinOre 100|-"), 0, 1, true, TEXT("Tin Ore 80|Tin Ore 100|-")},
-		{TEXT("TinOre 80|-|-"), 0, 0, false, TEXT("Tin Ore 80|-|-")},
-		{TEXT("TinOre 80|-|-"), 1, 0, false, TEXT("Tin Ore 80|-|-")},
-		{TEXT("TinOre 80|-|-"), 0, 3, false, TEXT("Tin Ore 80|-|-")},
-		{TEXT("TinOre 80|-|-"), -1, 0, false, TEXT("Tin Ore 80|-|-")},
+	const FCase Cases[] = {
+		{ TEXT("TinOre 80|TinOre 70|-"), 0, 1, true, TEXT("Tin Ore 50|Tin Ore 100|-") },
+		{ TEXT("TinOre 80|TinOre 70|-"), 0, 2, true, TEXT("-|Tin Ore 70|Tin Ore 80") },
+		{ TEXT("TinOre 80|Clay 70|-"), 0, 1, true, TEXT("Clay 70|Tin Ore 80|-") },
+		{ TEXT("TinOre 80|TinOre 100|-"), 0, 1, true, TEXT("Tin Ore 80|Tin Ore 100|-") },
+		{ TEXT("TinOre 80|-|-"), 0, 0, false, TEXT("Tin Ore 80|-|-") },
+		{ TEXT("TinOre 80|-|-"), 1, 0, false, TEXT("Tin Ore 80|-|-") },
+		{ TEXT("TinOre 80|-|-"), 0, 3, false, TEXT("Tin Ore 80|-|-") },
+		{ TEXT("TinOre 80|-|-"), -1, 0, false, TEXT("Tin Ore 80|-|-") },
 	};
 	FTestWorld& World = Open();
 	UTestInventory* Inventory = MakeInventory(World, 3);
@@ -329,7 +329,7 @@ TEST_F(FInventory, MovesJoinLikeStacksAndSwapOthers)
 	UTestInventory* Small = MakeInventory(World, 1);
 	Small->AddArbitrarySlotSize(0, 10);
 	Fill(Inventory, TEXT("TinOre 80|Lantern 1|-"));
-	Inventory->SetStateOnIndex(1, FLanternState{0.3f});
+	Inventory->SetStateOnIndex(1, FLanternState{ 0.3f });
 	Small->AddStack(FInventoryStack(5, Clay));
 	EXPECT_FALSE(UKRInventoryLibrary::MoveInventoryItem(Inventory, 0, Small, 0));
 	EXPECT_TRUE(UKRInventoryLibrary::MoveInventoryItem(Inventory, 1, Small, 0));
@@ -395,7 +395,7 @@ TEST_F(FInventory, NativeEventsComeWithinTheChangeScriptEventsLater)
 	Inventory->SetSuppressOnItemAddedDelegate(false);
 	Inventory->AddStack(FInventoryStack(1, TinOre));
 	EXPECT_EQ(NumNative, 126);
-	Inventory->GetOwner()->Destroy();		// nobody is left to tell
+	Inventory->GetOwner()->Destroy(); // nobody is left to tell
 	Tick();
 	EXPECT_TRUE(Listener->Events.IsEmpty());
 	Listener->RemoveFromRoot();
@@ -432,7 +432,8 @@ TEST_F(FInventory, RefusalsAreToldAndChangeNothing)
 		EXPECT_TRUE(Lines.Contains(Message)) << testing::PrintToString(FString(Message));
 		EXPECT_EQ(Contents(Inventory), TEXT("Tin Ore 100|Clay 3")) << testing::PrintToString(FString(Message));
 	};
-	Refuses(TEXT("Add failed cause InventoryItemClass was null, num 5, component 'Inventory'"), [&] { EXPECT_EQ(Inventory->AddStack(FInventoryStack(5, nullptr)), 0); });
+	Refuses(TEXT("Add failed cause InventoryItemClass was null, num 5, component 'Inventory'"),
+		[&] { EXPECT_EQ(Inventory->AddStack(FInventoryStack(5, nullptr)), 0); });
 	Refuses(TEXT("Add failed cause NumItems was '-2'"), [&] { EXPECT_EQ(Inventory->AddStack(FInventoryStack(-2, Clay)), 0); });
 	Refuses(TEXT("AddToIndex failed cause invalid index (2) passed"), [&] { EXPECT_EQ(Inventory->AddStackToIndex(2, FInventoryStack(1, Clay)), 0); });
 	Refuses(TEXT("is not the same as"), [&] { EXPECT_EQ(Inventory->AddStackToIndex(0, FInventoryStack(1, Clay)), 0); });
@@ -450,7 +451,8 @@ TEST_F(FInventory, RefusalsAreToldAndChangeNothing)
 	Refuses(TEXT("SetStateOnIndex failed"), [&] { Inventory->SetStateOnIndex(9, FLanternState()); });
 
 	Inventory->SetLocked(true);
-	Refuses(TEXT("Item not allowed because IsLocked was true, component 'Inventory'"), [&] { EXPECT_EQ(Inventory->AddStackToIndex(1, FInventoryStack(1, Clay)), 0); });
+	Refuses(TEXT("Item not allowed because IsLocked was true, component 'Inventory'"),
+		[&] { EXPECT_EQ(Inventory->AddStackToIndex(1, FInventoryStack(1, Clay)), 0); });
 	Refuses(TEXT("SortInventory failed"), [&] { Inventory->SortInventory(); });
 	Inventory->SetLocked(false);
 
@@ -468,7 +470,7 @@ TEST_F(FInventory, SlotsTakeWhatTheirRulesSay)
 	FTestWorld& World = Open();
 	UTestInventory* Inventory = MakeInventory(World, 3);
 	Inventory->SetAllowedItemOnIndex(0, Clay);
-	Inventory->SetAllowedItemOnIndex(1, TinOre->GetSuperClass());		// exactly that, and none below it
+	Inventory->SetAllowedItemOnIndex(1, TinOre->GetSuperClass()); // exactly that, and none below it
 	Inventory->mClassFilter.BindLambda([this](TSubclassOf<UObject> Item, int32) { return Item.Get() != Keepsake.Get(); });
 	Inventory->mFormFilter.BindLambda([](FItemClass Item, int32 Index) { return Index != 2 || UKRItemDescriptor::GetForm(Item) == EResourceForm::RF_LIQUID; });
 	EXPECT_EQ(Inventory->AddStack(FInventoryStack(1, Keepsake), true), 0);
@@ -505,10 +507,10 @@ TEST_F(FInventory, QueriesFindTheirSlots)
 	Inventory->Remove(Keepsake, 50);
 	EXPECT_EQ(Inventory->GetFullestStackIndex(), 2);
 
-	EXPECT_EQ(Inventory->GetRelevantStackIndexes({TinOre}, 2, true), (TArray<int32>{3, 5}));
-	EXPECT_EQ(Inventory->GetRelevantStackIndexes({Resource, Clay}, -1, false), (TArray<int32>{0, 2, 3, 5}));
-	EXPECT_EQ(Inventory->GetRelevantStackIndexes({TinOre, TinPlate}, 3, false), (TArray<int32>{0, 3, 4}));
-	EXPECT_TRUE(Inventory->GetRelevantStackIndexes({TinOre, nullptr}, 0, false).IsEmpty());
+	EXPECT_EQ(Inventory->GetRelevantStackIndexes({ TinOre }, 2, true), (TArray<int32>{ 3, 5 }));
+	EXPECT_EQ(Inventory->GetRelevantStackIndexes({ Resource, Clay }, -1, false), (TArray<int32>{ 0, 2, 3, 5 }));
+	EXPECT_EQ(Inventory->GetRelevantStackIndexes({ TinOre, TinPlate }, 3, false), (TArray<int32>{ 0, 3, 4 }));
+	EXPECT_TRUE(Inventory->GetRelevantStackIndexes({ TinOre, nullptr }, 0, false).IsEmpty());
 
 	EXPECT_TRUE(Inventory->CanSplitStackAtIdx(2));
 	EXPECT_FALSE(Inventory->CanSplitStackAtIdx(1));
@@ -516,7 +518,7 @@ TEST_F(FInventory, QueriesFindTheirSlots)
 	EXPECT_EQ(Inventory->GetStackFromIndex(3).NumItems, 10);
 	Inventory->SplitStackAtIdx(3, 4);
 	EXPECT_EQ(Contents(Inventory), TEXT("Tin Ore 50|Tin Ore 4|Clay 160|Tin Ore 6|Tin Plate 160|Tin Ore 30|-"));
-	Inventory->Remove(TinOre, 33);		// the last slots first
+	Inventory->Remove(TinOre, 33); // the last slots first
 	EXPECT_EQ(Contents(Inventory), TEXT("Tin Ore 50|Tin Ore 4|Clay 160|Tin Ore 3|Tin Plate 160|-|-"));
 }
 
@@ -527,7 +529,7 @@ TEST_F(FInventory, LoadedSlotsAreRepaired)
 	Fill(Inventory, TEXT("Lantern 1|Pitchblende 7|Clay 2"));
 	ATestLegacyState* OldState = World->SpawnActor<ATestLegacyState>();
 	Inventory->GetStackFromIndex(0).Item.LegacyItemStateActor = OldState;
-	Inventory->GetStackFromIndex(2).Item.ItemClass = UObject::StaticClass();	// a kind that is not there any more
+	Inventory->GetStackFromIndex(2).Item.ItemClass = UObject::StaticClass(); // a kind that is not there any more
 	IKRSaveInterface::Execute_PostLoadGame(Inventory, 42, 0);
 	EXPECT_EQ(Contents(Inventory), TEXT("Lantern 1 (0.25)|Pitchblende 7|-"));
 	EXPECT_EQ(Inventory->GetStackFromIndex(2).NumItems, 0);
@@ -554,15 +556,16 @@ TEST_F(FInventory, WorkersFillTheirOwnInventories)
 	UItemListener* Listener = NewObject<UItemListener>();
 	Listener->AddToRoot();
 	Listener->ListenTo(Inventories[5]);
-	ParallelFor(Inventories.Num(), [&](int32 Index)
-	{
-		UTestInventory* Inventory = Inventories[Index];
-		for (int32 Round = 0; Round < 50; ++Round)
+	ParallelFor(Inventories.Num(),
+		[&](int32 Index)
 		{
-			Inventory->AddStack(FInventoryStack(10, Round % 2 ? TinOre : Pitchblende), true);
-			Inventory->Remove(Pitchblende, 3);
-		}
-	});
+			UTestInventory* Inventory = Inventories[Index];
+			for (int32 Round = 0; Round < 50; ++Round)
+			{
+				Inventory->AddStack(FInventoryStack(10, Round % 2 ? TinOre : Pitchblende), true);
+				Inventory->Remove(Pitchblende, 3);
+			}
+		});
 	EXPECT_TRUE(Listener->Events.IsEmpty());
 	Tick();
 	EXPECT_FALSE(Listener->Events.IsEmpty());

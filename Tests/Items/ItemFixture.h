@@ -13,15 +13,16 @@ class FItemFixture : public FWorldFixture
 public:
 	FItemFixture()
 	{
-		const auto Load = [](const TCHAR* Name) -> FItemClass { return LoadClass<UKRItemDescriptor>(nullptr, *FString::Printf(TEXT("/Game/Items/Desc_%s.Desc_%s_C"), Name, Name)); };
-		TinOre = Load(TEXT("TinOre"));				// 100 in a stack
-		Clay = Load(TEXT("Clay"));					// 200
-		TinPlate = Load(TEXT("TinPlate"));			// 200
-		Water = Load(TEXT("Water"));				// 50000
-		Pitchblende = Load(TEXT("Pitchblende"));	// 100, radiates
-		Keepsake = Load(TEXT("Keepsake"));			// 50, without a category
-		Lantern = Load(TEXT("Lantern"));			// 1, with a state
-		for (const FItemClass& Class : {TinOre, Clay, TinPlate, Water, Pitchblende, Keepsake, Lantern})
+		const auto Load = [](const TCHAR* Name) -> FItemClass
+		{ return LoadClass<UKRItemDescriptor>(nullptr, *FString::Printf(TEXT("/Game/Items/Desc_%s.Desc_%s_C"), Name, Name)); };
+		TinOre = Load(TEXT("TinOre")); // 100 in a stack
+		Clay = Load(TEXT("Clay")); // 200
+		TinPlate = Load(TEXT("TinPlate")); // 200
+		Water = Load(TEXT("Water")); // 50000
+		Pitchblende = Load(TEXT("Pitchblende")); // 100, radiates
+		Keepsake = Load(TEXT("Keepsake")); // 50, without a category
+		Lantern = Load(TEXT("Lantern")); // 1, with a state
+		for (const FItemClass& Class : { TinOre, Clay, TinPlate, Water, Pitchblende, Keepsake, Lantern })
 		{
 			Kept.Add(TStrongObjectPtr<UClass>(Class.Get()));
 		}
@@ -39,7 +40,7 @@ public:
 	static FInventoryStack LanternWith(FItemClass Class, float Charge)
 	{
 		FInventoryStack Stack(1, Class);
-		Stack.Item.ItemState = FLanternState{Charge};
+		Stack.Item.ItemState = FLanternState{ Charge };
 		return Stack;
 	}
 
@@ -51,7 +52,8 @@ public:
 		{
 			const FInventoryStack& Stack = Inventory->GetStackFromIndex(Index);
 			Text += Index > 0 ? TEXT("|") : TEXT("");
-			Text += Stack.HasItems() ? FString::Printf(TEXT("%s %d"), *UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString(), Stack.NumItems) : FString(TEXT("-"));
+			Text += Stack.HasItems() ? FString::Printf(TEXT("%s %d"), *UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString(), Stack.NumItems)
+									 : FString(TEXT("-"));
 			const FLanternState* State = Stack.Item.ItemState.GetValueAs<FLanternState>();
 			Text += State ? FString::Printf(TEXT(" (%.2f)"), State->Charge) : FString();
 		}

@@ -43,7 +43,7 @@ TEST_F(FItems, SampleItemsAreWhatTheirFilesSay)
 	EXPECT_EQ(UKRItemDescriptor::GetStackSize(Endless), 3);
 	GetMutableDefault<UKRResourceSettings>()->mStackSizes.Add(EStackSize::SS_LAST_ENUM, 4);
 	EXPECT_EQ(UKRItemDescriptor::GetStackSize(Endless), 3);
-	Endless->GetDefaultObject()->PostInitProperties();		// forgets it for other tests
+	Endless->GetDefaultObject()->PostInitProperties(); // forgets it for other tests
 
 	EXPECT_EQ(UKRInventoryLibrary::GetAmountConvertedByForm(1999, EResourceForm::RF_LIQUID), 1.99f);
 	EXPECT_EQ(UKRInventoryLibrary::GetAmountConvertedByForm(1999, EResourceForm::RF_SOLID), 1999.f);
@@ -51,7 +51,7 @@ TEST_F(FItems, SampleItemsAreWhatTheirFilesSay)
 
 TEST_F(FItems, WhatIsNoItemAnswersItsDefault)
 {
-	for (UClass* Class : {(UClass*)nullptr, AActor::StaticClass()})
+	for (UClass* Class : { (UClass*)nullptr, AActor::StaticClass() })
 	{
 		FLogLines Lines(TEXT("LogGame"));
 		EXPECT_EQ(UKRItemDescriptor::GetForm(Class), EResourceForm::RF_INVALID);
@@ -82,7 +82,7 @@ TEST_F(FItems, WhatIsNoItemAnswersItsDefault)
 TEST_F(FItems, BuildingItemsAnswerForTheirBuilding)
 {
 	const TSubclassOf<UKRBuildingDescriptor> LampItem = UTestLampItem::StaticClass(), TurbineItem = UTestTurbineItem::StaticClass(),
-		AcceleratorItem = UTestAcceleratorItem::StaticClass(), Homeless = UTestHomelessItem::StaticClass();
+											 AcceleratorItem = UTestAcceleratorItem::StaticClass(), Homeless = UTestHomelessItem::StaticClass();
 	EXPECT_EQ(UKRItemDescriptor::GetItemName(LampItem).ToString(), TEXT("Lamp"));
 	EXPECT_EQ(UKRItemDescriptor::GetForm(LampItem), EResourceForm::RF_INVALID);
 	EXPECT_FALSE(UKRItemDescriptor::CanItemBePickedup(LampItem));
@@ -104,7 +104,7 @@ TEST_F(FItems, BuildingItemsAnswerForTheirBuilding)
 	EXPECT_TRUE(Lines.Contains(TEXT("KRBuildingDescriptor::GetPowerConsumption: 'TestHomelessItem' has no Buildable Class set.")));
 	EXPECT_EQ(UKRItemDescriptor::GetItemName(UKRVehicleDescriptor::StaticClass()).ToString(), TEXT("N/A"));
 
-	for (const auto& [Wanted, Found] : {std::pair(150.f, 100.f), std::pair(160.f, 200.f), std::pair(900.f, 300.f), std::pair(-5.f, 100.f)})
+	for (const auto& [Wanted, Found] : { std::pair(150.f, 100.f), std::pair(160.f, 200.f), std::pair(900.f, 300.f), std::pair(-5.f, 100.f) })
 	{
 		EXPECT_EQ(UKRPoleDescriptor::FindBestHeightMesh(UTestPoleItem::StaticClass(), Wanted).Height, Found);
 	}
@@ -116,7 +116,7 @@ TEST_F(FItems, BuildingItemsAnswerForTheirBuilding)
 
 TEST_F(FItems, LootFollowsFromItsSeed)
 {
-	const auto Amount = [](int32 Min, int32 Max, uint32 Seed) { return FItemDrop{FItemClass(), FInt32Interval(Min, Max)}.GetRandomItemAmount(Seed); };
+	const auto Amount = [](int32 Min, int32 Max, uint32 Seed) { return FItemDrop{ FItemClass(), FInt32Interval(Min, Max) }.GetRandomItemAmount(Seed); };
 	EXPECT_EQ(Amount(3, 1, 7), 3);
 	EXPECT_EQ(Amount(4, 4, 7), 4);
 	TSet<int32> Amounts;
@@ -124,9 +124,9 @@ TEST_F(FItems, LootFollowsFromItsSeed)
 	for (uint32 Seed = 0; Seed < 1000; ++Seed)
 	{
 		Amounts.Add(Amount(2, 5, Seed * 2654435761u));
-		EXPECT_FALSE((FItemDropWithChance{0.f, {}}.ShouldDrop(Seed)));
-		EXPECT_TRUE((FItemDropWithChance{1.f, {}}.ShouldDrop(Seed)));
-		NumDropped += FItemDropWithChance{0.25f, {}}.ShouldDrop(Seed * 2654435761u);
+		EXPECT_FALSE((FItemDropWithChance{ 0.f, {} }.ShouldDrop(Seed)));
+		EXPECT_TRUE((FItemDropWithChance{ 1.f, {} }.ShouldDrop(Seed)));
+		NumDropped += FItemDropWithChance{ 0.25f, {} }.ShouldDrop(Seed * 2654435761u);
 	}
 	EXPECT_EQ(Amounts.Num(), 4);
 	EXPECT_TRUE(Amounts.Contains(2) && Amounts.Contains(5));
@@ -151,7 +151,7 @@ TEST_F(FItems, DepositsAreRolledByChance)
 	const auto Count = [](bool bMayRadiate)
 	{
 		TArray<int32> Numbers;
-		Numbers.SetNumZeroed(5);	// the first for none
+		Numbers.SetNumZeroed(5); // the first for none
 		for (int32 Roll = 0; Roll < 4000; ++Roll)
 		{
 			int32 Index = 99;
@@ -161,20 +161,20 @@ TEST_F(FItems, DepositsAreRolledByChance)
 		return Numbers;
 	};
 	SetSeed(3);
-	SetTable({{1.f, TinOre}, {3.f, Clay}});
-	for (const bool bMayRadiate : {true, false})
+	SetTable({ { 1.f, TinOre }, { 3.f, Clay } });
+	for (const bool bMayRadiate : { true, false })
 	{
 		const TArray<int32> Numbers = Count(bMayRadiate);
 		EXPECT_NEAR(Numbers[1], 1000, 150);
 		EXPECT_EQ(Numbers[1] + Numbers[2], 4000);
 	}
-	SetTable({{1.f, TinOre}, {1.f, Pitchblende}, {2.f, Clay}});
+	SetTable({ { 1.f, TinOre }, { 1.f, Pitchblende }, { 2.f, Clay } });
 	EXPECT_EQ(Count(false)[1], 4000);
 	EXPECT_NEAR(Count(true)[2], 1000, 150);
 	// A roll into what the first kind leaves out, and a table of nothing else.
-	SetTable({{5.f, Pitchblende}, {1.f, Clay}});
+	SetTable({ { 5.f, Pitchblende }, { 1.f, Clay } });
 	EXPECT_EQ(Count(false)[2], 4000);
-	SetTable({{5.f, Pitchblende}});
+	SetTable({ { 5.f, Pitchblende } });
 	EXPECT_EQ(Count(false)[0], 4000);
 	SetTable({});
 	EXPECT_EQ(Count(true)[0], 4000);
@@ -182,7 +182,7 @@ TEST_F(FItems, DepositsAreRolledByChance)
 	int32 Index = 99;
 	UKRResourceSettings::GetResourceDepositDataFromClass(Clay.Get(), Index, nullptr);
 	EXPECT_EQ(Index, -1);
-	SetTable({{1.f, TinOre}, {3.f, Clay}});
+	SetTable({ { 1.f, TinOre }, { 3.f, Clay } });
 	EXPECT_EQ(UKRResourceSettings::GetResourceDepositDataFromClass(Clay.Get(), Index, nullptr).DropChance, 3.f);
 	EXPECT_EQ(Index, 1);
 	EXPECT_EQ(UKRResourceSettings::GetResourceDepositDataFromClass(Pitchblende.Get(), Index, nullptr).DropChance, 1.f);
@@ -192,13 +192,14 @@ TEST_F(FItems, DepositsAreRolledByChance)
 TEST_F(FItems, CategoriesSortByPriorityThenName)
 {
 	TArray<UKRCategory*> Categories;
-	for (const auto& [Name, Priority] : {std::pair(TEXT("b"), 3.f), std::pair(TEXT("b"), 1.f), std::pair(TEXT("a"), 1.f), std::pair(TEXT("B"), 1.f)})
+	for (const auto& [Name, Priority] : { std::pair(TEXT("b"), 3.f), std::pair(TEXT("b"), 1.f), std::pair(TEXT("a"), 1.f), std::pair(TEXT("B"), 1.f) })
 	{
-		UKRCategory* Category = NewObject<UKRItemCategory>(GetTransientPackage(), LoadClass<UKRItemCategory>(nullptr, TEXT("/Game/Items/Category_Raw.Category_Raw_C")));
+		UKRCategory* Category = NewObject<UKRItemCategory>(
+			GetTransientPackage(), LoadClass<UKRItemCategory>(nullptr, TEXT("/Game/Items/Category_Raw.Category_Raw_C")));
 		const FString Text = FString::Printf(TEXT("INVTEXT(\"%s\")"), Name);
 		Category->GetClass()->FindPropertyByName(TEXT("mDisplayName"))->ImportText_InContainer(*Text, Category, Category, 0);
 		Category->GetClass()->FindPropertyByName(TEXT("mMenuPriority"))->ImportText_InContainer(*FString::SanitizeFloat(Priority), Category, Category, 0);
-		Categories.Append({Category, nullptr});
+		Categories.Append({ Category, nullptr });
 	}
 	UKRCategory::SortInstancesByMenuPriority(Categories);
 	FString Order;
@@ -210,7 +211,7 @@ TEST_F(FItems, CategoriesSortByPriorityThenName)
 
 	UClass* Raw = LoadClass<UKRCategory>(nullptr, TEXT("/Game/Items/Category_Raw.Category_Raw_C"));
 	UClass* Parts = LoadClass<UKRCategory>(nullptr, TEXT("/Game/Items/Category_Parts.Category_Parts_C"));
-	TArray<TSubclassOf<UKRCategory>> Classes = {nullptr, Parts, Raw};
+	TArray<TSubclassOf<UKRCategory>> Classes = { nullptr, Parts, Raw };
 	UKRCategory::SortByMenuPriority(Classes);
 	EXPECT_TRUE(Classes[0] == Raw && Classes[1] == Parts && !Classes[2]);
 }

@@ -58,15 +58,9 @@ void UItemListener::Removed(TSubclassOf<UKRItemDescriptor> ItemClass, int32 Num,
 	Events.Add(FString::Printf(TEXT("-%d %s"), Num, *UKRItemDescriptor::GetItemName(ItemClass).ToString()));
 }
 
-void UItemListener::Resized(int32 OldSize, int32 NewSize)
-{
-	Events.Add(FString::Printf(TEXT("%d>%d"), OldSize, NewSize));
-}
+void UItemListener::Resized(int32 OldSize, int32 NewSize) { Events.Add(FString::Printf(TEXT("%d>%d"), OldSize, NewSize)); }
 
-void UItemListener::Updated(int32 Index)
-{
-	Events.Add(FString::Printf(TEXT("#%d"), Index));
-}
+void UItemListener::Updated(int32 Index) { Events.Add(FString::Printf(TEXT("#%d"), Index)); }
 
 ATestMachine::ATestMachine()
 {
@@ -83,7 +77,7 @@ void ATestMachine::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLife
 void ATestMachine::GetConditionalReplicatedProps(TArray<FKRCondReplicatedProperty>& OutProps) const
 {
 	OutProps.Emplace(StaticClass(), TEXT("Speed"), TEXT("OnRep_Speed"));
-	for (const TCHAR* Name : {TEXT("Place"), TEXT("Text"), TEXT("Pair"), TEXT("Numbers"), TEXT("Pairs"), TEXT("Names"), TEXT("Fast")})
+	for (const TCHAR* Name : { TEXT("Place"), TEXT("Text"), TEXT("Pair"), TEXT("Numbers"), TEXT("Pairs"), TEXT("Names"), TEXT("Fast") })
 	{
 		OutProps.Emplace(StaticClass(), Name);
 	}
@@ -96,14 +90,11 @@ bool ATestMachine::IsPropertyRelevantForConnection(UNetConnection* Connection, c
 	return bIsOpen || !Property || Property->GetFName() != TEXT("Secret");
 }
 
-FKRDynamicStruct ATestLegacyState::ConvertToItemState(TSubclassOf<UKRItemDescriptor> ItemClass) const
-{
-	return FLanternState{0.25f};
-}
+FKRDynamicStruct ATestLegacyState::ConvertToItemState(TSubclassOf<UKRItemDescriptor> ItemClass) const { return FLanternState{ 0.25f }; }
 
 UTestPoleItem::UTestPoleItem()
 {
-	for (const float Height : {100.f, 200.f, 300.f})
+	for (const float Height : { 100.f, 200.f, 300.f })
 	{
 		mHeightMeshes.AddDefaulted_GetRef().Height = Height;
 	}

@@ -105,7 +105,10 @@ struct FTestFastArray : public FFastArraySerializer
 
 template<> struct TStructOpsTypeTraits<FTestFastArray> : public TStructOpsTypeTraitsBase2<FTestFastArray>
 {
-	enum { WithNetDeltaSerializer = true };
+	enum
+	{
+		WithNetDeltaSerializer = true
+	};
 };
 
 /** Has a conditional property of every kind. */
@@ -172,7 +175,11 @@ class ATestLamp : public AKRBuildableLightSource
 {
 	GENERATED_BODY()
 public:
-	ATestLamp() { mPowerConsumption = 3.f; mDisplayName = FText::FromString(TEXT("Lamp")); }
+	ATestLamp()
+	{
+		mPowerConsumption = 3.f;
+		mDisplayName = FText::FromString(TEXT("Lamp"));
+	}
 };
 
 UCLASS()
@@ -180,7 +187,11 @@ class ATestTurbine : public AKRBuildableGenerator
 {
 	GENERATED_BODY()
 public:
-	ATestTurbine() { mPowerConsumption = 1.f; mPowerProduction = 75.f; }
+	ATestTurbine()
+	{
+		mPowerConsumption = 1.f;
+		mPowerProduction = 75.f;
+	}
 };
 
 UCLASS()
@@ -188,7 +199,12 @@ class ATestAccelerator : public AKRBuildableManufacturerVariablePower
 {
 	GENERATED_BODY()
 public:
-	ATestAccelerator() { mPowerConsumption = 50.f; mEstimatedMininumPowerConsumption = 10.f; mEstimatedMaximumPowerConsumption = 90.f; }
+	ATestAccelerator()
+	{
+		mPowerConsumption = 50.f;
+		mEstimatedMininumPowerConsumption = 10.f;
+		mEstimatedMaximumPowerConsumption = 90.f;
+	}
 };
 
 UCLASS()
@@ -234,7 +250,12 @@ class UTestShardItem : public UKRPowerShardDescriptor
 {
 	GENERATED_BODY()
 public:
-	UTestShardItem() { mPowerShardType = EPowerShardType::PST_Overclock; mExtraPotential = 0.5f; mExtraProductionBoost = 2.f; }
+	UTestShardItem()
+	{
+		mPowerShardType = EPowerShardType::PST_Overclock;
+		mExtraPotential = 0.5f;
+		mExtraProductionBoost = 2.f;
+	}
 };
 
 /** Has a size that the settings do not know. */

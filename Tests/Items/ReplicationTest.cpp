@@ -38,14 +38,14 @@ TEST_F(FItemReplication, ClientsSeeTheSlotsThatConcernThem)
 
 	UTestInventory* Inventory = MakeInventory(Server, 8);
 	ATestBox* Box = Inventory->GetOwner<ATestBox>();
-	Box->SetGuests({Connections[0]});
+	Box->SetGuests({ Connections[0] });
 	Inventory->SetReplicationRelevancyOwner(Box);
 	Advance(0.5);
 	ATestBox* Seen = FindActor<ATestBox>(Guest);
 	ATestBox* Closed = FindActor<ATestBox>(Stranger);
 	ASSERT_TRUE(Seen && Closed);
 
-	const FItemClass Kinds[] = {TinOre, Clay, Lantern, Keepsake};
+	const FItemClass Kinds[] = { TinOre, Clay, Lantern, Keepsake };
 	FRandomStream Random(9);
 	for (int32 Step = 0; Step < 400; ++Step)
 	{
@@ -53,14 +53,14 @@ TEST_F(FItemReplication, ClientsSeeTheSlotsThatConcernThem)
 		const int32 Index = Random.RandHelper(Inventory->GetSizeLinear());
 		switch (Random.RandHelper(10))
 		{
-			case 0: Inventory->Resize(Random.RandRange(3, 20)); break;
-			case 1: Inventory->AddArbitrarySlotSize(Index, Random.RandHelper(3) * 40); break;
-			case 2: Inventory->SetAllowedItemOnIndex(Index, Random.RandHelper(2) ? Kind : nullptr); break;
-			case 3: Inventory->Remove(Kind, Inventory->GetNumItems(Kind) / 2); break;
-			case 4: Inventory->SortInventory(); break;
-			case 5: UKRInventoryLibrary::MoveInventoryItem(Inventory, Index, Inventory, Random.RandHelper(Inventory->GetSizeLinear())); break;
-			case 6: Inventory->AddStack(LanternWith(Lantern, Random.GetFraction()), true); break;
-			default: Inventory->AddStack(FInventoryStack(Random.RandRange(1, 90), Kind), true); break;
+		case 0: Inventory->Resize(Random.RandRange(3, 20)); break;
+		case 1: Inventory->AddArbitrarySlotSize(Index, Random.RandHelper(3) * 40); break;
+		case 2: Inventory->SetAllowedItemOnIndex(Index, Random.RandHelper(2) ? Kind : nullptr); break;
+		case 3: Inventory->Remove(Kind, Inventory->GetNumItems(Kind) / 2); break;
+		case 4: Inventory->SortInventory(); break;
+		case 5: UKRInventoryLibrary::MoveInventoryItem(Inventory, Index, Inventory, Random.RandHelper(Inventory->GetSizeLinear())); break;
+		case 6: Inventory->AddStack(LanternWith(Lantern, Random.GetFraction()), true); break;
+		default: Inventory->AddStack(FInventoryStack(Random.RandRange(1, 90), Kind), true); break;
 		}
 		if (Step % 20 == 0)
 		{
@@ -80,7 +80,7 @@ TEST_F(FItemReplication, ClientsSeeTheSlotsThatConcernThem)
 	EXPECT_EQ(Contents(Closed->Inventory), TEXT("-"));
 
 	// Whoever may look in from now on sees what is there, though nothing changes any more.
-	Box->SetGuests({Connections[1]});
+	Box->SetGuests({ Connections[1] });
 	Advance(0.3);
 	EXPECT_EQ(Contents(Closed->Inventory), Contents(Inventory));
 	const FString Before = Contents(Inventory);
@@ -117,10 +117,10 @@ TEST_F(FItemReplication, ClientsOnBadLinesAndLateOnesEndWithTheSameSlots)
 	Inventory->AddStackToIndex(3, LanternWith(Lantern, 0.5f));
 	Inventory->AddArbitrarySlotSize(5, 30);
 	Inventory->SetAllowedItemOnIndex(6, Clay);
-	NetSockets::SetLocalConditions({.Delay = 0.04, .Jitter = 0.03, .Loss = 0.25, .Duplicates = 0.1});
+	NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.25, .Duplicates = 0.1 });
 
-	TArray<FTestWorld*> Clients = {&OpenClient(Server)};
-	const FItemClass Kinds[] = {TinOre, Clay, Keepsake};
+	TArray<FTestWorld*> Clients = { &OpenClient(Server) };
+	const FItemClass Kinds[] = { TinOre, Clay, Keepsake };
 	FRandomStream Random(4);
 	for (int32 Step = 0; Step < 300; ++Step)
 	{
@@ -139,7 +139,7 @@ TEST_F(FItemReplication, ClientsOnBadLinesAndLateOnesEndWithTheSameSlots)
 			Clients.Add(&OpenClient(Server));
 		}
 	}
-	Clients.Add(&OpenClient(Server));		// for whom nothing changes any more
+	Clients.Add(&OpenClient(Server)); // for whom nothing changes any more
 	Advance(5.0);
 	for (FTestWorld* Client : Clients)
 	{
@@ -236,7 +236,11 @@ class FAddressWriter : public FNetBitWriter
 public:
 	using FNetBitWriter::FNetBitWriter;
 	using FArchive::operator<<;
-	virtual FArchive& operator<<(UObject*& Value) override { Serialize(&Value, sizeof(Value)); return *this; }
+	virtual FArchive& operator<<(UObject*& Value) override
+	{
+		Serialize(&Value, sizeof(Value));
+		return *this;
+	}
 };
 
 class FAddressReader : public FNetBitReader
@@ -244,12 +248,16 @@ class FAddressReader : public FNetBitReader
 public:
 	using FNetBitReader::FNetBitReader;
 	using FArchive::operator<<;
-	virtual FArchive& operator<<(UObject*& Value) override { Serialize(&Value, sizeof(Value)); return *this; }
+	virtual FArchive& operator<<(UObject*& Value) override
+	{
+		Serialize(&Value, sizeof(Value));
+		return *this;
+	}
 };
 
 TEST_F(FItemReplication, SlotsAreSmallAndBrokenOnesAreRefused)
 {
-	TArray<FInventoryStack> Slots = {FInventoryStack(50, TinOre), FInventoryStack(), FInventoryStack(20, TinOre), FInventoryStack(0, Clay)};
+	TArray<FInventoryStack> Slots = { FInventoryStack(50, TinOre), FInventoryStack(), FInventoryStack(20, TinOre), FInventoryStack(0, Clay) };
 	FAddressWriter Writer(nullptr, 256);
 	FNetDeltaSerializeInfo WriteInfo = MakeInfo(&Writer, nullptr);
 	EXPECT_TRUE(UKRInventoryComponent::NetDeltaSerializeInventoryStacksFast(nullptr, &Slots, WriteInfo));
@@ -263,7 +271,7 @@ TEST_F(FItemReplication, SlotsAreSmallAndBrokenOnesAreRefused)
 		return UKRInventoryComponent::NetDeltaSerializeInventoryStacksFast(nullptr, &Out, Info) && !Reader.IsError();
 	};
 	const TArray<uint8> Bytes(Writer.GetData(), int32(Writer.GetNumBytes()));
-	TArray<FInventoryStack> Copy = {LanternWith(Lantern, 1.f)};		// its state goes
+	TArray<FInventoryStack> Copy = { LanternWith(Lantern, 1.f) }; // its state goes
 	EXPECT_TRUE(Read(Bytes, Writer.GetNumBits(), Copy));
 	ASSERT_EQ(Copy.Num(), 4);
 	EXPECT_EQ(Copy[0].Item.ItemClass, TinOre);
@@ -276,14 +284,14 @@ TEST_F(FItemReplication, SlotsAreSmallAndBrokenOnesAreRefused)
 	{
 		EXPECT_FALSE(Read(Bytes, NumBits, Copy)) << NumBits;
 	}
-	for (const int32 NumSlots : {-1, MAX_int32, 1 << 20})
+	for (const int32 NumSlots : { -1, MAX_int32, 1 << 20 })
 	{
 		TArray<uint8> Broken = Bytes;
 		FMemory::Memcpy(Broken.GetData(), &NumSlots, 4);
 		EXPECT_FALSE(Read(Broken, Writer.GetNumBits(), Copy)) << NumSlots;
 	}
 	TArray<uint8> Broken = Bytes;
-	Broken[16] = 9 << 1;		// a kind that is not in the list
+	Broken[16] = 9 << 1; // a kind that is not in the list
 	EXPECT_FALSE(Read(Broken, Writer.GetNumBits(), Copy));
 }
 
@@ -294,7 +302,7 @@ TEST_F(FItemReplication, ConditionalPropertiesOfAllKindsArrive)
 	ATestMachine* Machine = Server->SpawnActor<ATestMachine>();
 	ATestBox* Later = Server->SpawnActor<ATestBox>();
 	Later->bAlwaysRelevant = false;
-	Later->bOnlyRelevantToOwner = true;		// and it has none
+	Later->bOnlyRelevantToOwner = true; // and it has none
 	const auto Mark = [Machine](std::initializer_list<const TCHAR*> Names)
 	{
 		for (const TCHAR* Name : Names)
@@ -313,17 +321,17 @@ TEST_F(FItemReplication, ConditionalPropertiesOfAllKindsArrive)
 
 	Machine->Place = FVector(1.5, -2.25, 1e6);
 	Machine->Text = TEXT("Grüße");
-	Machine->Pair = {TEXT("Valve"), {1, 2}};
-	Machine->Numbers = {5, 6, 7};
-	Machine->Pairs = {{TEXT("A"), {1}}, {TEXT("B"), {}}};
-	Machine->Names = {TEXT("Left"), TEXT("Right")};
+	Machine->Pair = { TEXT("Valve"), { 1, 2 } };
+	Machine->Numbers = { 5, 6, 7 };
+	Machine->Pairs = { { TEXT("A"), { 1 } }, { TEXT("B"), {} } };
+	Machine->Names = { TEXT("Left"), TEXT("Right") };
 	Machine->Fast.Items.SetNum(2);
 	Machine->Fast.Items[1].Value = 8;
 	Machine->Fast.MarkArrayDirty();
 	Machine->Friend = Machine;
 	Advance(0.2);
-	EXPECT_EQ(Seen->Text, TEXT(""));		// nobody has marked it
-	Mark({TEXT("Place"), TEXT("Text"), TEXT("Pair"), TEXT("Numbers"), TEXT("Pairs"), TEXT("Names"), TEXT("Fast"), TEXT("Friend"), TEXT("Secret")});
+	EXPECT_EQ(Seen->Text, TEXT("")); // nobody has marked it
+	Mark({ TEXT("Place"), TEXT("Text"), TEXT("Pair"), TEXT("Numbers"), TEXT("Pairs"), TEXT("Names"), TEXT("Fast"), TEXT("Friend"), TEXT("Secret") });
 	Advance(0.3);
 	EXPECT_EQ(Seen->Place, Machine->Place);
 	EXPECT_EQ(Seen->Text, Machine->Text);
@@ -339,22 +347,22 @@ TEST_F(FItemReplication, ConditionalPropertiesOfAllKindsArrive)
 	EXPECT_GT(Seen->NumFriendNotifies, 0);
 	EXPECT_EQ(Seen->Secret, 0);
 
-	Machine->Numbers = {1};
+	Machine->Numbers = { 1 };
 	Machine->Fast.Items.RemoveAt(0);
 	Machine->Fast.MarkArrayDirty();
 	Machine->bIsOpen = true;
 	Machine->mPropertyReplicator.InvalidateRelevantPropertiesCache();
-	Mark({TEXT("Numbers"), TEXT("Fast")});
+	Mark({ TEXT("Numbers"), TEXT("Fast") });
 	const int32 NumSpeeds = Seen->OldSpeeds.Num();
 	Advance(0.3);
 	EXPECT_EQ(Seen->Numbers, Machine->Numbers);
 	EXPECT_EQ(Seen->Fast.Items.Num(), 1);
 	EXPECT_EQ(Seen->Secret, 7);
-	EXPECT_EQ(Seen->OldSpeeds.Num(), NumSpeeds);		// not sent again
+	EXPECT_EQ(Seen->OldSpeeds.Num(), NumSpeeds); // not sent again
 
 	// An object that the client does not have yet is put in when it comes.
 	Machine->Friend = Later;
-	Mark({TEXT("Friend")});
+	Mark({ TEXT("Friend") });
 	Advance(0.3);
 	EXPECT_FALSE(Seen->Friend);
 	Later->bAlwaysRelevant = true;

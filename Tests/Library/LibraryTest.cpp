@@ -22,17 +22,17 @@ namespace
 
 	// One of each sort: every kind of value, owned and bound, with every flag.
 	const FVariable Variables[] = {
-		{TEXT("KRGameMode.MinimumGameUptimeBeforeRestart"), TEXT("float"), TEXT("720.0"), ECVF_Default},
-		{TEXT("KRGameMode.PlayerStartOverride"), TEXT("string"), TEXT(""), ECVF_Cheat},
-		{TEXT("kr.ForceMouseAndKeyboardDeviceType"), TEXT("bool"), TEXT("true"), ECVF_Default},
-		{TEXT("Pooler.Enabled"), TEXT("int"), TEXT("1"), ECVF_Cheat | ECVF_RenderThreadSafe},
-		{TEXT("sg.PoolLightQuality"), TEXT("int"), TEXT("3"), ECVF_ScalabilityGroup},
-		{TEXT("pool.light.relevancyMultiplier"), TEXT("float"), TEXT("2.0"), ECVF_Scalability | ECVF_SetByScalability},
-		{TEXT("KR.AllowLightweightManagement"), TEXT("bool"), TEXT("true"), ECVF_Scalability},
-		{TEXT("KR.Lightweight.MaxNumTemporarySpawnsPerFrame"), TEXT("int"), TEXT("16"), ECVF_Default},
-		{TEXT("net.RepresentationManager.NetFrequency"), TEXT("float"), TEXT("30.0"), ECVF_Default},
-		{TEXT("Atmosphere.DebugVolumes"), TEXT("bool"), TEXT("false"), ECVF_Default},
-		{TEXT("SigMan.server.tickrate"), TEXT("float"), TEXT("0.5"), ECVF_Default},
+		{ TEXT("KRGameMode.MinimumGameUptimeBeforeRestart"), TEXT("float"), TEXT("720.0"), ECVF_Default },
+		{ TEXT("KRGameMode.PlayerStartOverride"), TEXT("string"), TEXT(""), ECVF_Cheat },
+		{ TEXT("kr.ForceMouseAndKeyboardDeviceType"), TEXT("bool"), TEXT("true"), ECVF_Default },
+		{ TEXT("Pooler.Enabled"), TEXT("int"), TEXT("1"), ECVF_Cheat | ECVF_RenderThreadSafe },
+		{ TEXT("sg.PoolLightQuality"), TEXT("int"), TEXT("3"), ECVF_ScalabilityGroup },
+		{ TEXT("pool.light.relevancyMultiplier"), TEXT("float"), TEXT("2.0"), ECVF_Scalability | ECVF_SetByScalability },
+		{ TEXT("KR.AllowLightweightManagement"), TEXT("bool"), TEXT("true"), ECVF_Scalability },
+		{ TEXT("KR.Lightweight.MaxNumTemporarySpawnsPerFrame"), TEXT("int"), TEXT("16"), ECVF_Default },
+		{ TEXT("net.RepresentationManager.NetFrequency"), TEXT("float"), TEXT("30.0"), ECVF_Default },
+		{ TEXT("Atmosphere.DebugVolumes"), TEXT("bool"), TEXT("false"), ECVF_Default },
+		{ TEXT("SigMan.server.tickrate"), TEXT("float"), TEXT("0.5"), ECVF_Default },
 	};
 
 	const TCHAR* KindOf(const IConsoleVariable& Variable)
@@ -68,14 +68,15 @@ TEST(Library, BringsItsNamesWhenItIsLoadedAndTakesThemWithIt)
 {
 	FModuleManager& Modules = FModuleManager::Get();
 	bool bWasAsked = false;
-	const FDelegateHandle BeforeStart = Modules.OnProcessLoadedObjectsCallback().AddLambda([&bWasAsked](FName Module, bool)
-	{
-		if (Module == TEXT("Tessellaris"))
+	const FDelegateHandle BeforeStart = Modules.OnProcessLoadedObjectsCallback().AddLambda(
+		[&bWasAsked](FName Module, bool)
 		{
-			bWasAsked = true;
-			ExpectEverythingIsThere();
-		}
-	});
+			if (Module == TEXT("Tessellaris"))
+			{
+				bWasAsked = true;
+				ExpectEverythingIsThere();
+			}
+		});
 
 	for (int32 Round = 0; Round < 2; ++Round)
 	{

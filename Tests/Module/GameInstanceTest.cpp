@@ -51,7 +51,7 @@ public:
 	/** A game of a player at this machine, without the module that opens a server's session. */
 	UTestGameInstance& OpenGame(ENetMode NetMode = NM_Standalone)
 	{
-		return *Cast<UTestGameInstance>(OpenWorld(TEXT("/Tests/Maps/Empty"), {NetMode, UTestGameInstance::StaticClass()}).GetGameInstance());
+		return *Cast<UTestGameInstance>(OpenWorld(TEXT("/Tests/Maps/Empty"), { NetMode, UTestGameInstance::StaticClass() }).GetGameInstance());
 	}
 
 private:
@@ -71,7 +71,10 @@ TEST_F(FGameInstance, MakesWhatLivesForTheWholeProcess)
 TEST_F(FGameInstance, LetsTheServerPluginOpenTheSession)
 {
 	FCommandLine::Set(TEXT("/Tests/Maps/Empty"));
-	const struct { bool bIsThere, bOpensSession, bIsMapOpened; } Cases[] = {{false, false, true}, {true, false, true}, {true, true, false}};
+	const struct
+	{
+		bool bIsThere, bOpensSession, bIsMapOpened;
+	} Cases[] = { { false, false, true }, { true, false, true }, { true, true, false } };
 	for (const auto& Case : Cases)
 	{
 		UTestServerPlugin::bIsThere = Case.bIsThere;
@@ -150,15 +153,17 @@ TEST_F(FGameInstance, QueuesNetworkErrorsAndForgetsTheOldest)
 
 TEST_F(FGameInstance, AsksTheServerPluginForKeys)
 {
-	for (const bool bIsThere : {false, true})
+	for (const bool bIsThere : { false, true })
 	{
 		UTestServerPlugin::bIsThere = bIsThere;
 		UTestGameInstance& Game = OpenGame();
 		FEncryptionKeyResponse Answer;
-		Game.ReceivedNetworkEncryptionToken(TEXT("token"), FOnEncryptionKeyResponse::CreateLambda([&Answer](const FEncryptionKeyResponse& Response) { Answer = Response; }));
+		Game.ReceivedNetworkEncryptionToken(
+			TEXT("token"), FOnEncryptionKeyResponse::CreateLambda([&Answer](const FEncryptionKeyResponse& Response) { Answer = Response; }));
 		EXPECT_EQ(Answer.Response, bIsThere ? EEncryptionResponse::Success : EEncryptionResponse::Failure);
 		EXPECT_EQ(Answer.EncryptionData.Identifier, bIsThere ? TEXT("token") : TEXT(""));
-		EXPECT_EQ(Game.ReceivedNetworkEncryptionFailure(nullptr), bIsThere ? EEncryptionFailureAction::RejectConnection : EEncryptionFailureAction::AllowConnection);
+		EXPECT_EQ(
+			Game.ReceivedNetworkEncryptionFailure(nullptr), bIsThere ? EEncryptionFailureAction::RejectConnection : EEncryptionFailureAction::AllowConnection);
 		Game.ReceivedNetworkEncryptionToken(TEXT("token"), FOnEncryptionKeyResponse());
 	}
 }
@@ -166,29 +171,37 @@ TEST_F(FGameInstance, AsksTheServerPluginForKeys)
 TEST_F(FGameInstance, HandsOutTheKeyThatBelongsToTheToken)
 {
 	UTestGameInstance& Game = OpenGame();
-	const struct { const TCHAR* URL; const TCHAR* Token; bool bHasKey, bSucceeds; } Cases[] = {
-		{TEXT("/Game/Map?EncryptionToken=Abc"), TEXT("aBC"), true, true},
-		{TEXT("/Game/Map?EncryptionToken=Abc"), TEXT("other"), true, false},
-		{TEXT("/Game/Map?EncryptionToken=Abc"), TEXT("Abc"), false, false},
-		{TEXT("/Game/Map"), TEXT(""), false, false}};
+	const struct
+	{
+		const TCHAR* URL;
+		const TCHAR* Token;
+		bool bHasKey, bSucceeds;
+	} Cases[] = { { TEXT("/Game/Map?EncryptionToken=Abc"), TEXT("aBC"), true, true }, { TEXT("/Game/Map?EncryptionToken=Abc"), TEXT("other"), true, false },
+		{ TEXT("/Game/Map?EncryptionToken=Abc"), TEXT("Abc"), false, false }, { TEXT("/Game/Map"), TEXT(""), false, false } };
 	for (const auto& Case : Cases)
 	{
-		Game.SetPendingConnectionEncryptionData({Case.Token, {Case.bHasKey ? TArray<uint8>{1, 2, 3} : TArray<uint8>(), {}, TEXT("id")}});
+		Game.SetPendingConnectionEncryptionData({ Case.Token, { Case.bHasKey ? TArray<uint8>{ 1, 2, 3 } : TArray<uint8>(), {}, TEXT("id") } });
 		UPendingNetGame* Pending = NewObject<UPendingNetGame>();
 		Pending->URL = FURL(Case.URL);
 		FEncryptionKeyResponse Answer;
-		Game.ReceivedNetworkEncryptionAck(FOnEncryptionKeyResponse::CreateWeakLambda(Pending, [&Answer](const FEncryptionKeyResponse& Response) { Answer = Response; }));
-		EXPECT_EQ(Answer.Response, Case.bSucceeds ? EEncryptionResponse::Success : EEncryptionResponse::Failure) << TCHAR_TO_UTF8(Case.URL) << TCHAR_TO_UTF8(Case.Token);
+		Game.ReceivedNetworkEncryptionAck(
+			FOnEncryptionKeyResponse::CreateWeakLambda(Pending, [&Answer](const FEncryptionKeyResponse& Response) { Answer = Response; }));
+		EXPECT_EQ(Answer.Response, Case.bSucceeds ? EEncryptionResponse::Success : EEncryptionResponse::Failure)
+			<< TCHAR_TO_UTF8(Case.URL) << TCHAR_TO_UTF8(Case.Token);
 		EXPECT_EQ(Answer.EncryptionData.Key.Num(), Case.bSucceeds ? 3 : 0);
 	}
 }
 
 TEST_F(FGameInstance, RunsTelemetryWithBothPlatformAndPlayerOrNeither)
 {
-	FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Empty"), {NM_DedicatedServer, UTestGameInstance::StaticClass()});
+	FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Empty"), { NM_DedicatedServer, UTestGameInstance::StaticClass() });
 	UTestGameInstance& Game = *Cast<UTestGameInstance>(World.GetGameInstance());
-	const struct { const TCHAR* Platform; const TCHAR* Player; bool bRuns; } Cases[] = {
-		{TEXT("steam"), TEXT(""), false}, {TEXT(""), TEXT("7"), false}, {TEXT("st\u00e9am"), TEXT("7"), true}, {TEXT(""), TEXT(""), true}};
+	const struct
+	{
+		const TCHAR* Platform;
+		const TCHAR* Player;
+		bool bRuns;
+	} Cases[] = { { TEXT("steam"), TEXT(""), false }, { TEXT(""), TEXT("7"), false }, { TEXT("st\u00e9am"), TEXT("7"), true }, { TEXT(""), TEXT(""), true } };
 	for (const auto& Case : Cases)
 	{
 		EXPECT_EQ(Game.InitTelemetry(TEXT("Game"), TEXT("1"), Case.Platform, Case.Player), Case.bRuns);
@@ -206,7 +219,7 @@ TEST_F(FGameInstance, RunsTelemetryWithBothPlatformAndPlayerOrNeither)
 	ASSERT_EQ(Telemetry->GetEvents().Num(), 1);
 	TArray<FString> Fields;
 	Telemetry->GetEvents()[0].Fields.GetKeys(Fields);
-	EXPECT_EQ(Fields, (TArray<FString>{TEXT("os_language"), TEXT("game_language"), TEXT("cpu"), TEXT("gpu"), TEXT("screen_res")}));
+	EXPECT_EQ(Fields, (TArray<FString>{ TEXT("os_language"), TEXT("game_language"), TEXT("cpu"), TEXT("gpu"), TEXT("screen_res") }));
 
 	Game.ShutdownGameAnalytics();
 	EXPECT_FALSE(UKRGameInstance::GetTelemetryInstanceFromWorld(World));
@@ -265,7 +278,8 @@ TEST_F(FGameInstance, TakesTheInputDevicesThatThePlayerWants)
 	Game.AddAndCallDeviceTypeChangedCallback(OnChanged);
 	Game.AddAndCallDeviceTypeChangedCallback(OnChanged);
 	Game.OnLastInputDeviceTypeChanged(EInputDeviceType::Gamepad);
-	EXPECT_EQ(Listener->DeviceTypes, (TArray<EInputDeviceType>{EInputDeviceType::MouseAndKeyboard, EInputDeviceType::MouseAndKeyboard})) << "the device is forced";
+	EXPECT_EQ(Listener->DeviceTypes, (TArray<EInputDeviceType>{ EInputDeviceType::MouseAndKeyboard, EInputDeviceType::MouseAndKeyboard }))
+		<< "the device is forced";
 
 	Game.SetInputDeviceMode(EInputDeviceMode::InputDeviceMode_MouseAndKeyboard);
 	EXPECT_EQ(Game.GetInputDeviceMode(), EInputDeviceMode::InputDeviceMode_MouseAndKeyboardAndGamepad);
@@ -297,7 +311,8 @@ TEST_F(FGameInstance, ShowsALoadingScreenToPlayersOnly)
 TEST_F(FGameInstance, ListsModsOnce)
 {
 	const FString Project = FPaths::ProjectSavedDir() + TEXT("ModProject/");
-	FFileHelper::SaveStringToFile(TEXT("{\"VersionName\":\"1.2\",\"CreatedBy\":\"Ada\",\"Description\":\"More belts\"}"), *(Project + TEXT("Plugins/MoreBelts/MoreBelts.uplugin")));
+	FFileHelper::SaveStringToFile(
+		TEXT("{\"VersionName\":\"1.2\",\"CreatedBy\":\"Ada\",\"Description\":\"More belts\"}"), *(Project + TEXT("Plugins/MoreBelts/MoreBelts.uplugin")));
 	FPaths::SetProjectDir(Project);
 	IPluginManager::Get().RefreshPluginsList();
 	FPaths::SetProjectDir(FString());
@@ -330,7 +345,7 @@ TEST_F(FGameInstance, AServerOpensOneNewSessionAtATime)
 	USessionMigrationSequence* Sequence = Server->CreateOnlineSession(Settings);
 	Sequence->Start();
 	EXPECT_FALSE(Server->CreateOnlineSession(Settings));
-	OpenGame();		// another game's map is not ours
+	OpenGame(); // another game's map is not ours
 	EXPECT_FALSE(Sequence->IsFinished());
 	EXPECT_TRUE(AdvanceUntil([Sequence] { return Sequence->IsFinished(); }));
 	EXPECT_TRUE(Sequence->HasSucceeded());
@@ -347,7 +362,12 @@ TEST_F(FGameInstance, AServerOpensOneNewSessionAtATime)
 TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
 {
 	const FString Folder = UKRSaveSystem::GetSaveDirectoryPath() + FKRSavePlatform::REL_COMMON_SERVER;
-	const struct { const TCHAR* Name; const TCHAR* Session; int32 Day; } Saves[] = {{TEXT("Old"), TEXT("Mine"), 1}, {TEXT("New"), TEXT("Mine"), 3}, {TEXT("Other"), TEXT("Yours"), 5}};
+	const struct
+	{
+		const TCHAR* Name;
+		const TCHAR* Session;
+		int32 Day;
+	} Saves[] = { { TEXT("Old"), TEXT("Mine"), 1 }, { TEXT("New"), TEXT("Mine"), 3 }, { TEXT("Other"), TEXT("Yours"), 5 } };
 	for (const auto& Save : Saves)
 	{
 		FSaveHeader Header;
@@ -364,11 +384,15 @@ TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
 		ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes, FKRSavePlatform::SaveNameToFileName(Folder, Save.Name), false, false));
 	}
 
-	FCommandLine::Set(TEXT("-port=0"));		// any that is free
+	FCommandLine::Set(TEXT("-port=0")); // any that is free
 	UDedicatedServerSettings* Settings = ChangeDefaults<UDedicatedServerSettings>();
-	const struct { const TCHAR* Session; bool bContinue; const TCHAR* Options; } Cases[] = {
-		{TEXT("Mine"), true, TEXT("?loadgame=New?DayLength=20")}, {TEXT(""), true, TEXT("?loadgame=Other?DayLength=20")},
-		{TEXT("Third"), true, TEXT("?sessionName=Third")}, {TEXT("Mine"), false, TEXT("?sessionName=Mine")}};
+	const struct
+	{
+		const TCHAR* Session;
+		bool bContinue;
+		const TCHAR* Options;
+	} Cases[] = { { TEXT("Mine"), true, TEXT("?loadgame=New?DayLength=20") }, { TEXT(""), true, TEXT("?loadgame=Other?DayLength=20") },
+		{ TEXT("Third"), true, TEXT("?sessionName=Third") }, { TEXT("Mine"), false, TEXT("?sessionName=Mine") } };
 	for (const auto& Case : Cases)
 	{
 		Settings->mSessionName = Case.Session;

@@ -29,8 +29,7 @@
 #include <new>
 
 class FModule : public FWorldFixture
-{
-};
+{};
 
 TEST_F(FModule, RegistersEveryCsvTableOfTheConfiguredFolder)
 {
@@ -63,8 +62,12 @@ TEST_F(FModule, GivesTheUserInterfaceItsNavigation)
 
 TEST_F(FModule, NamesNetModesAndEnumValues)
 {
-	const struct { int32 Mode; const TCHAR* Name; } Modes[] = {
-		{0, TEXT("NM_Standalone")}, {1, TEXT("NM_DedicatedServer")}, {2, TEXT("NM_ListenServer")}, {3, TEXT("NM_Client")}, {4, TEXT("NM_MAX")}, {-1, TEXT("NM_MAX")}};
+	const struct
+	{
+		int32 Mode;
+		const TCHAR* Name;
+	} Modes[] = { { 0, TEXT("NM_Standalone") }, { 1, TEXT("NM_DedicatedServer") }, { 2, TEXT("NM_ListenServer") }, { 3, TEXT("NM_Client") },
+		{ 4, TEXT("NM_MAX") }, { -1, TEXT("NM_MAX") } };
 	for (const auto& Mode : Modes)
 	{
 		EXPECT_EQ(FString(NetModeToString(Mode.Mode)), Mode.Name);
@@ -78,11 +81,14 @@ TEST_F(FModule, NamesNetModesAndEnumValues)
 TEST_F(FModule, ChoosesTheConveyorRendererFromSwitchOrSavedText)
 {
 	const FString Before = FCommandLine::Get();
-	const struct { const TCHAR* Switch; const TCHAR* Saved; bool bIsLegacy; } Cases[] = {
-		{TEXT(""), TEXT(""), false},
-		{TEXT(""), TEXT("((\"CONVEYOR.useExperimental\", 0),(\"r.Other\", 1))"), true},
-		{TEXT(""), TEXT("((\"conveyor.UseExperimental\", 1))"), false},
-		{TEXT("-UseLegacyConveyorBelts"), TEXT("((\"conveyor.UseExperimental\", 1))"), true}};
+	const struct
+	{
+		const TCHAR* Switch;
+		const TCHAR* Saved;
+		bool bIsLegacy;
+	} Cases[] = { { TEXT(""), TEXT(""), false }, { TEXT(""), TEXT("((\"CONVEYOR.useExperimental\", 0),(\"r.Other\", 1))"), true },
+		{ TEXT(""), TEXT("((\"conveyor.UseExperimental\", 1))"), false },
+		{ TEXT("-UseLegacyConveyorBelts"), TEXT("((\"conveyor.UseExperimental\", 1))"), true } };
 	for (const auto& Case : Cases)
 	{
 		FCommandLine::Set(Case.Switch);
@@ -158,10 +164,13 @@ TEST_F(FModule, InputTagsAreThereWithTheirSettings)
 
 TEST_F(FModule, KnowsTheReleaseChannelByTheLaunchersName)
 {
-	const struct { const TCHAR* Artifact; EGameVersion Version; } Cases[] = {
-		{TEXT("main"), EGameVersion::GV_Main}, {TEXT("BRASSMEADOWSea"), EGameVersion::GV_Main}, {TEXT("brassmeadows"), EGameVersion::GV_Main},
-		{TEXT("Experimental"), EGameVersion::GV_Experimental}, {TEXT("BrassmeadowsNightly"), EGameVersion::GV_Experimental},
-		{TEXT("somebody else's"), EGameVersion::GV_Other}, {TEXT(""), EGameVersion::GV_Other}};
+	const struct
+	{
+		const TCHAR* Artifact;
+		EGameVersion Version;
+	} Cases[] = { { TEXT("main"), EGameVersion::GV_Main }, { TEXT("BRASSMEADOWSea"), EGameVersion::GV_Main }, { TEXT("brassmeadows"), EGameVersion::GV_Main },
+		{ TEXT("Experimental"), EGameVersion::GV_Experimental }, { TEXT("BrassmeadowsNightly"), EGameVersion::GV_Experimental },
+		{ TEXT("somebody else's"), EGameVersion::GV_Other }, { TEXT(""), EGameVersion::GV_Other } };
 	for (const auto& Case : Cases)
 	{
 		GLauncherArtifact = Case.Artifact;
@@ -188,7 +197,7 @@ TEST_F(FModule, OnlyTheLatestCallerHearsOfTheKeyboard)
 	Entry->SetTextFromVirtualKeyboard(FText::FromString(TEXT("3456")), ETextEntryType::TextEntryAccepted);
 	Entry->SetTextFromVirtualKeyboard(FText::FromString(TEXT("")), ETextEntryType::TextEntryCanceled);
 	EXPECT_EQ(First->KeyboardTexts.Num(), 0);
-	EXPECT_EQ(Second->KeyboardTexts, (TArray<FString>{TEXT("accepted 3456"), TEXT("canceled ")}));
+	EXPECT_EQ(Second->KeyboardTexts, (TArray<FString>{ TEXT("accepted 3456"), TEXT("canceled ") }));
 	FSlateApplication::Shutdown();
 }
 

@@ -6,7 +6,7 @@ using FCalls = FNetFixture;
 
 TEST_F(FCalls, ReliableOnesArriveInOrderBothWays)
 {
-	NetSockets::SetLocalConditions({.Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Duplicates = 0.1, .Seed = 3});
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Duplicates = 0.1, .Seed = 3 });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ANetPlayerController* Here = PlayerOf(Client);
@@ -30,7 +30,7 @@ TEST_F(FCalls, ReliableOnesArriveInOrderBothWays)
 
 TEST_F(FCalls, LargeArgumentsAreSplitAndJoined)
 {
-	NetSockets::SetLocalConditions({.Delay = 0.02, .Jitter = 0.02, .Loss = 0.05, .Seed = 5});
+	NetSockets::SetLocalConditions({ .Delay = 0.02, .Jitter = 0.02, .Loss = 0.05, .Seed = 5 });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ANetPlayerController* Here = PlayerOf(Client);
@@ -49,7 +49,7 @@ TEST_F(FCalls, LargeArgumentsAreSplitAndJoined)
 
 TEST_F(FCalls, ArgumentsAreWrittenOnceForEachSend)
 {
-	NetSockets::SetLocalConditions({.Loss = 0.5, .Seed = 2});
+	NetSockets::SetLocalConditions({ .Loss = 0.5, .Seed = 2 });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();
@@ -69,7 +69,7 @@ TEST_F(FCalls, MulticastsReachEverybodyOnce)
 	Join(Server);
 	FTestWorld& Client = Join(Server);
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();
-	Actor->Multicast_Tell(TEXT("at once"));		// nobody knows the actor yet
+	Actor->Multicast_Tell(TEXT("at once")); // nobody knows the actor yet
 	Actor->Multicast_Hint(3);
 	Advance(0.2);
 	EXPECT_EQ(FNetEvents::Count(TEXT("client: told at once")), 2);
@@ -115,7 +115,7 @@ TEST_F(FCalls, ARefusedCallClosesThatConnectionOnly)
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
 	PlayerOf(Good)->Server_Number(1);
 	Advance(0.2);
-	EXPECT_EQ(PlayerAtServer(Server)->Numbers, TArray<int32>({1}));
+	EXPECT_EQ(PlayerAtServer(Server)->Numbers, TArray<int32>({ 1 }));
 }
 
 TEST_F(FCalls, ANewPartIsCalledBehindManyOtherCalls)

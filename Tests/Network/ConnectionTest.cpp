@@ -17,8 +17,8 @@ static FString Describe(UWorld* World)
 	TArray<FString> Lines;
 	for (TActorIterator<ANetActor> It(World); It; ++It)
 	{
-		FString Line = FString::Printf(TEXT("%s: %d %s %s %d %d friend %s items"), *It->GetActorLocation().ToString(), It->Number, *It->Text, *It->Place.ToString(), It->Pushed, It->Counter.Value,
-			It->Friend ? *It->Friend->GetActorLocation().ToString() : TEXT("none"));
+		FString Line = FString::Printf(TEXT("%s: %d %s %s %d %d friend %s items"), *It->GetActorLocation().ToString(), It->Number, *It->Text,
+			*It->Place.ToString(), It->Pushed, It->Counter.Value, It->Friend ? *It->Friend->GetActorLocation().ToString() : TEXT("none"));
 		TArray<FString> Items;
 		for (const FNetItem& Item : It->Items.Items)
 		{
@@ -38,20 +38,19 @@ static FString Describe(UWorld* World)
 
 /** The way in which the server chooses what its clients get. */
 class FBadLine : public FNetFixture, public testing::WithParamInterface<const char*>
-{
-};
+{};
 
 INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "Graph"), [](const auto& Info) { return std::string(Info.param); });
 
 TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 {
-	NetSockets::SetLocalConditions({.Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = 11});
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = 11 });
 	FTestWorld& Server = Open();
 	if (GetParam() == std::string("Graph"))
 	{
 		Server->GetNetDriver()->SetReplicationDriver(NewObject<UBasicReplicationGraph>(Server->GetNetDriver()));
 	}
-	Server->GetNetDriver()->RelevantTimeout = 0.3f;		// actors go and come back all the time
+	Server->GetNetDriver()->RelevantTimeout = 0.3f; // actors go and come back all the time
 	FTestWorld& First = Join(Server);
 	FTestWorld& Second = Join(Server);
 	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
@@ -73,7 +72,10 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 			case 0: Actor->Number = Frame; break;
 			case 1: Actor->Text = FString::Printf(TEXT("%d"), Frame); break;
 			case 2: Actor->Place.X = Frame; break;
-			case 3: Actor->Pushed = Frame; MARK_PROPERTY_DIRTY_FROM_NAME(ANetActor, Pushed, Actor); break;
+			case 3:
+				Actor->Pushed = Frame;
+				MARK_PROPERTY_DIRTY_FROM_NAME(ANetActor, Pushed, Actor);
+				break;
 			case 4: Actor->Counter.Value += Frame; break;
 			case 5: Actor->Friend = Actors[Random.RandHelper(Actors.Num())]; break;
 			case 6:
@@ -144,7 +146,7 @@ TEST_P(FBadLine, APlayerArrivesBeforeEverythingElse)
 	Server->SpawnActor<ANetActor>();
 	for (int32 Seed = 0; Seed < 10; ++Seed)
 	{
-		NetSockets::SetLocalConditions({.Delay = 0.05, .Loss = 0.4, .Seed = Seed});
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.4, .Seed = Seed });
 		FNetEvents::Events.Reset();
 		FTestWorld& Client = Join(Server);
 		ASSERT_TRUE(AdvanceUntil([&] { return Find<ANetActor>(Client) != nullptr; }));
@@ -160,7 +162,7 @@ TEST_F(FConnections, ALostPlayerTimesOutAndComesBack)
 	Server->GetNetDriver()->ConnectionTimeout = 5.f;
 	FTestWorld& Client = Join(Server);
 	ASSERT_TRUE(Client.GetPlayer());
-	NetSockets::SetLocalConditions({.Loss = 1.0});
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
 	Advance(4.0);
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
 	Advance(2.0);
@@ -179,7 +181,7 @@ TEST_F(FConnections, AShortSilenceLosesNothing)
 	FTestWorld& Client = Join(Server);
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();
 	Advance(0.2);
-	NetSockets::SetLocalConditions({.Loss = 1.0});
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
 	for (int32 Frame = 0; Frame < 1500; ++Frame)
 	{
 		Actor->Number = Frame;
@@ -205,7 +207,8 @@ TEST_F(FConnections, LeavingIsHeardAtOnce)
 
 	FTestWorld& Other = Join(Server);
 	int32 NumFailures = 0;
-	const FDelegateHandle Handle = GEngine->OnNetworkFailure().AddLambda([&NumFailures](UWorld*, UNetDriver*, ENetworkFailure::Type, const FString&) { ++NumFailures; });
+	const FDelegateHandle Handle = GEngine->OnNetworkFailure().AddLambda(
+		[&NumFailures](UWorld*, UNetDriver*, ENetworkFailure::Type, const FString&) { ++NumFailures; });
 	GEngine->ShutdownWorldNetDriver(Server);
 	Advance(0.1);
 	GEngine->OnNetworkFailure().Remove(Handle);
@@ -225,11 +228,11 @@ TEST_F(FConnections, TokensGiveKeysAndWrongOnesAreTurnedAway)
 		bool bEncrypts;
 	};
 	const FCase Cases[] = {
-		{TEXT("the right key"), TEXT("Gate7"), TEXT("secret of Gate7"), EEncryptionFailureAction::Default, true, true},
-		{TEXT("an unknown token"), TEXT("Gate8"), TEXT("secret of Gate7"), EEncryptionFailureAction::Default, false, false},
-		{TEXT("an unknown token, allowed"), TEXT("Gate8"), TEXT("secret of Gate7"), EEncryptionFailureAction::AllowConnection, true, false},
-		{TEXT("the token without the key"), TEXT("Gate7"), TEXT("a guess"), EEncryptionFailureAction::Default, false, true},
-		{TEXT("no token"), nullptr, TEXT(""), EEncryptionFailureAction::Default, true, false},
+		{ TEXT("the right key"), TEXT("Gate7"), TEXT("secret of Gate7"), EEncryptionFailureAction::Default, true, true },
+		{ TEXT("an unknown token"), TEXT("Gate8"), TEXT("secret of Gate7"), EEncryptionFailureAction::Default, false, false },
+		{ TEXT("an unknown token, allowed"), TEXT("Gate8"), TEXT("secret of Gate7"), EEncryptionFailureAction::AllowConnection, true, false },
+		{ TEXT("the token without the key"), TEXT("Gate7"), TEXT("a guess"), EEncryptionFailureAction::Default, false, true },
+		{ TEXT("no token"), nullptr, TEXT(""), EEncryptionFailureAction::Default, true, false },
 	};
 	FTestWorld::FOptions Options;
 	Options.GameInstanceClass = UNetGameInstance::StaticClass();
@@ -270,15 +273,17 @@ TEST_F(FConnections, TwoClientsPlayOverUdp)
 	Actor->Number = 3;
 	EXPECT_TRUE(AdvanceUntil([&] { return Find<ANetActor>(First) && Find<ANetActor>(Second); }, 5.0));
 	PlayerOf(Second)->Server_Number(9);
-	EXPECT_TRUE(AdvanceUntil([&]
-	{
-		int32 Sum = 0;
-		for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
+	EXPECT_TRUE(AdvanceUntil(
+		[&]
 		{
-			Sum += Cast<ANetPlayerController>(It->Get())->Numbers.Num();
-		}
-		return Sum == 1;
-	}, 5.0));
+			int32 Sum = 0;
+			for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
+			{
+				Sum += Cast<ANetPlayerController>(It->Get())->Numbers.Num();
+			}
+			return Sum == 1;
+		},
+		5.0));
 	EXPECT_EQ(First->GetGameState()->PlayerArray.Num(), 2);
 	EXPECT_EQ(Second.GetPlayer()->PlayerState->GetPlayerName(), TEXT("Grace"));
 }
@@ -288,7 +293,7 @@ TEST_F(FConnections, ThePlayersFollowTheServerToAnotherMap)
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ASSERT_TRUE(Client.GetPlayer());
-	const TWeakObjectPtr<UWorld> Before = Client.Get();		// the next world may lie at the same address
+	const TWeakObjectPtr<UWorld> Before = Client.Get(); // the next world may lie at the same address
 	ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty?Second")));
 	EXPECT_TRUE(AdvanceUntil([&] { return Client.Get() && !Before.IsValid() && Client.GetPlayer(); }));
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
@@ -296,7 +301,7 @@ TEST_F(FConnections, ThePlayersFollowTheServerToAnotherMap)
 
 TEST_F(FConnections, AHostPlaysHimself)
 {
-	FTestWorld& Host = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), {NM_Standalone, UGameInstance::StaticClass()});
+	FTestWorld& Host = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), { NM_Standalone, UGameInstance::StaticClass() });
 	FString Error;
 	ASSERT_TRUE(Host.GetGameInstance()->CreateLocalPlayer(0, Error, true)) << testing::PrintToString(Error);
 	EXPECT_EQ(Host->GetNetMode(), NM_Standalone);
@@ -312,7 +317,7 @@ TEST_F(FConnections, AHostPlaysHimself)
 
 	PlayerOf(Host)->Client_Number(1);
 	PlayerOf(Host)->Server_Number(2);
-	EXPECT_EQ(PlayerOf(Host)->Numbers, TArray<int32>({1, 2})) << "his own calls take no way";
+	EXPECT_EQ(PlayerOf(Host)->Numbers, TArray<int32>({ 1, 2 })) << "his own calls take no way";
 	PlayerOf(Guest)->Server_Number(3);
 	Advance(0.5);
 	EXPECT_EQ(PlayerOf(Host)->Numbers.Num(), 2);

@@ -47,7 +47,7 @@ TEST_F(FGraph, ClientsGetWhatIsNear)
 		SpawnAt(Index * 1000.0);
 	}
 	Advance(0.5);
-	EXPECT_EQ(CountActors(), 15);		// up to the cull distance of 15000, seen from a little above
+	EXPECT_EQ(CountActors(), 15); // up to the cull distance of 15000, seen from a little above
 	MoveViewerTo(49000.0);
 	Advance(1.0);
 	EXPECT_EQ(CountActors(), 16);

@@ -34,7 +34,7 @@ TEST_F(FHostile, DamagedAndRepeatedDatagrams)
 		FTestWorld& Bad = Join(Server);
 		ASSERT_TRUE(Bad.GetPlayer()) << Seed;
 		const int32 Port = Bad->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
-		NetSockets::SetLocalConditions({.Delay = 0.01, .Jitter = 0.05, .Loss = 0.05, .Duplicates = 0.2, .Damage = 0.5, .Port = Port, .Seed = Seed});
+		NetSockets::SetLocalConditions({ .Delay = 0.01, .Jitter = 0.05, .Loss = 0.05, .Duplicates = 0.2, .Damage = 0.5, .Port = Port, .Seed = Seed });
 		for (int32 Frame = 0; Frame < 60 && PlayerOf(Bad); ++Frame)
 		{
 			PlayerOf(Bad)->Server_Number(Frame);
@@ -72,7 +72,7 @@ TEST_F(FHostile, MessagesOfRandomBits)
 			}
 			else
 			{
-				Bunch.WriteIntWrapped(uint32(Random.RandHelper(10) ? 1 : Random.RandHelper(3)), 3);	// mostly calls
+				Bunch.WriteIntWrapped(uint32(Random.RandHelper(10) ? 1 : Random.RandHelper(3)), 3); // mostly calls
 				Bunch.WriteBit(uint8(Random.RandHelper(4) != 0));
 			}
 			for (int32 Left = Random.RandHelper(400); Left > 0; --Left)
@@ -99,7 +99,7 @@ TEST_F(FHostile, WhoeverReadsNothingIsLetGo)
 	UNetConnection* Deaf = Server->GetNetDriver()->ClientConnections[1];
 	const FString Text = FString::ChrN(1000000, TEXT('x'));
 	const int32 Port = Bad->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
-	NetSockets::SetLocalConditions({.Delay = 1000.0, .Port = Port});
+	NetSockets::SetLocalConditions({ .Delay = 1000.0, .Port = Port });
 	for (int32 Count = 0; Count < 100 && Deaf->GetConnectionState() != USOCK_Closed; ++Count)
 	{
 		Actor->Multicast_Tell(Text);
@@ -144,13 +144,13 @@ TEST_F(FHostile, LoginsThatNeverEndKeepNobodyOut)
 	{
 		FString Error;
 		INetSocket& Stranger = *Strangers.Add_GetRef(NetSockets::OpenLocal(0, Error));
-		uint8 Data[64] = {1, 'T', 'S', 'N', '1'};	// asks for a cookie
+		uint8 Data[64] = { 1, 'T', 'S', 'N', '1' }; // asks for a cookie
 		FMemory::Memcpy(Data + 9, &Nonce, sizeof(Nonce));
 		Stranger.SendTo(Address, Data, sizeof(Data));
 		Advance(0.1);
 		FNetAddress From;
 		ASSERT_EQ(Stranger.ReceiveFrom(From, Data, sizeof(Data)), int32(sizeof(Data)));
-		Data[0] = 3;	// and shows it
+		Data[0] = 3; // and shows it
 		Stranger.SendTo(Address, Data, sizeof(Data));
 	}
 	Advance(0.1);
@@ -190,7 +190,7 @@ TEST_F(FHostile, AServerCannotGiveAChannelASecondActor)
 	}
 	Bunch.Channel->SendBunch(Bunch);
 	Advance(0.1);
-	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 0);		// the client has left
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 0); // the client has left
 }
 
 TEST_F(FHostile, AClientOpensNoChannelOutsideOfItsList)
@@ -201,14 +201,14 @@ TEST_F(FHostile, AClientOpensNoChannelOutsideOfItsList)
 	uint8 Kind = 5, NumWords = 1;
 	uint32 Session = Connection->GetSessionId(), PacketId = uint32(Connection->OutTotalPackets) + 20, None = 0;
 	Writer << Kind << Session << PacketId << None << NumWords << None;
-	for (const uint8 Flag : {1, 1, 0})		// reliable, opens, does not close
+	for (const uint8 Flag : { 1, 1, 0 }) // reliable, opens, does not close
 	{
 		Writer.WriteBit(Flag);
 	}
 	uint32 ChIndex = 0xfffffff0;
 	Writer.SerializeIntPacked(ChIndex);
 	Writer.WriteIntWrapped(0, 1024);
-	for (const uint8 Flag : {1, 1, 0})		// first and last part, needs no names
+	for (const uint8 Flag : { 1, 1, 0 }) // first and last part, needs no names
 	{
 		Writer.WriteBit(Flag);
 	}

@@ -25,10 +25,7 @@ int32 FNetEvents::Count(const TCHAR* Text)
 	return Result;
 }
 
-void FNetItem::PostReplicatedChange(const FNetItemArray& Array)
-{
-	FNetEvents::Events.Add(FString::Printf(TEXT("client: item %d"), Value));
-}
+void FNetItem::PostReplicatedChange(const FNetItemArray& Array) { FNetEvents::Events.Add(FString::Printf(TEXT("client: item %d"), Value)); }
 
 bool FNetCounter::NetDeltaSerialize(FNetDeltaSerializeInfo& Params)
 {
@@ -66,15 +63,9 @@ bool FNetTicket::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess)
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-void UNetPart::OnRep_Level()
-{
-	FNetEvents::Add(this, FString::Printf(TEXT("part level %d"), Level));
-}
+void UNetPart::OnRep_Level() { FNetEvents::Add(this, FString::Printf(TEXT("part level %d"), Level)); }
 
-void UNetPart::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const
-{
-	DOREPLIFETIME(UNetPart, Level);
-}
+void UNetPart::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const { DOREPLIFETIME(UNetPart, Level); }
 
 int32 UNetPart::GetFunctionCallspace(UFunction* Function, FFrame* Stack)
 {
@@ -94,10 +85,7 @@ void UNetPart::Server_Raise_Implementation(int32 By)
 	Client_Raised(Level);
 }
 
-void UNetPart::Client_Raised_Implementation(int32 To)
-{
-	FNetEvents::Add(this, FString::Printf(TEXT("raised to %d"), To));
-}
+void UNetPart::Client_Raised_Implementation(int32 To) { FNetEvents::Add(this, FString::Printf(TEXT("raised to %d"), To)); }
 
 void UNetComponent::BeginPlay()
 {
@@ -135,7 +123,7 @@ void ANetActor::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetim
 	DOREPLIFETIME_CONDITION(ANetActor, OnlyForOwner, COND_OwnerOnly);
 	DOREPLIFETIME_CONDITION(ANetActor, NotForOwner, COND_SkipOwner);
 	DOREPLIFETIME_CONDITION(ANetActor, Switched, COND_Custom);
-	DOREPLIFETIME_WITH_PARAMS_FAST(ANetActor, Pushed, (FDoRepLifetimeParams{COND_None, REPNOTIFY_OnChanged, true}));
+	DOREPLIFETIME_WITH_PARAMS_FAST(ANetActor, Pushed, (FDoRepLifetimeParams{ COND_None, REPNOTIFY_OnChanged, true }));
 	DOREPLIFETIME(ANetActor, Items);
 	DOREPLIFETIME(ANetActor, Counter);
 	DOREPLIFETIME(ANetActor, Parts);
@@ -147,40 +135,19 @@ void ANetActor::PreReplication(IRepChangedPropertyTracker& ChangedPropertyTracke
 	DOREPLIFETIME_ACTIVE_OVERRIDE(ANetActor, Switched, bSendSwitched);
 }
 
-void ANetActor::OnRep_Number(int32 Before)
-{
-	FNetEvents::Add(this, FString::Printf(TEXT("number %d to %d with text %s"), Before, Number, *Text));
-}
+void ANetActor::OnRep_Number(int32 Before) { FNetEvents::Add(this, FString::Printf(TEXT("number %d to %d with text %s"), Before, Number, *Text)); }
 
-void ANetActor::OnRep_Text()
-{
-	FNetEvents::Add(this, TEXT("text ") + Text);
-}
+void ANetActor::OnRep_Text() { FNetEvents::Add(this, TEXT("text ") + Text); }
 
-void ANetActor::OnRep_Friend()
-{
-	FNetEvents::Add(this, FString::Printf(TEXT("friend %d"), Friend != nullptr));
-}
+void ANetActor::OnRep_Friend() { FNetEvents::Add(this, FString::Printf(TEXT("friend %d"), Friend != nullptr)); }
 
-void ANetActor::OnRep_Pushed()
-{
-	FNetEvents::Add(this, FString::Printf(TEXT("pushed %d"), Pushed));
-}
+void ANetActor::OnRep_Pushed() { FNetEvents::Add(this, FString::Printf(TEXT("pushed %d"), Pushed)); }
 
-void ANetActor::OnRep_Items()
-{
-	FNetEvents::Add(this, FString::Printf(TEXT("items %d"), Items.Items.Num()));
-}
+void ANetActor::OnRep_Items() { FNetEvents::Add(this, FString::Printf(TEXT("items %d"), Items.Items.Num())); }
 
-void ANetActor::Multicast_Tell_Implementation(const FString& What)
-{
-	FNetEvents::Add(this, TEXT("told ") + What);
-}
+void ANetActor::Multicast_Tell_Implementation(const FString& What) { FNetEvents::Add(this, TEXT("told ") + What); }
 
-void ANetActor::Multicast_Hint_Implementation(int32 What)
-{
-	FNetEvents::Add(this, FString::Printf(TEXT("hint %d"), What));
-}
+void ANetActor::Multicast_Hint_Implementation(int32 What) { FNetEvents::Add(this, FString::Printf(TEXT("hint %d"), What)); }
 
 UNetPart* ANetActor::AddPart(int32 Level)
 {
@@ -203,15 +170,9 @@ void ANetActor::EndPlay(const EEndPlayReason::Type EndPlayReason)
 	Super::EndPlay(EndPlayReason);
 }
 
-void ANetActor::TornOff()
-{
-	FNetEvents::Add(this, TEXT("torn off"));
-}
+void ANetActor::TornOff() { FNetEvents::Add(this, TEXT("torn off")); }
 
-void ANetActor::NotifyActorChannelClosedForNetConnection(UNetConnection* Connection)
-{
-	FNetEvents::Add(this, TEXT("channel closed"));
-}
+void ANetActor::NotifyActorChannelClosedForNetConnection(UNetConnection* Connection) { FNetEvents::Add(this, TEXT("channel closed")); }
 
 ANetPushActor::ANetPushActor()
 {
@@ -219,10 +180,7 @@ ANetPushActor::ANetPushActor()
 	RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root"));
 }
 
-void ANetPushActor::Multicast_Ping_Implementation()
-{
-	FNetEvents::Add(this, TEXT("ping"));
-}
+void ANetPushActor::Multicast_Ping_Implementation() { FNetEvents::Add(this, TEXT("ping")); }
 
 bool ANetPushActor::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags)
 {
@@ -238,7 +196,7 @@ void ANetPushActor::SetValue(int32 NewValue)
 void ANetPushActor::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const
 {
 	Super::GetLifetimeReplicatedProps(OutLifetimeProps);
-	DOREPLIFETIME_WITH_PARAMS_FAST(ANetPushActor, Value, (FDoRepLifetimeParams{COND_None, REPNOTIFY_OnChanged, true}));
+	DOREPLIFETIME_WITH_PARAMS_FAST(ANetPushActor, Value, (FDoRepLifetimeParams{ COND_None, REPNOTIFY_OnChanged, true }));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -249,32 +207,17 @@ void ANetPlayerController::BeginPlay()
 	FNetEvents::Add(this, TEXT("player begins"));
 }
 
-void ANetPlayerController::Server_Number_Implementation(int32 Number)
-{
-	Numbers.Add(Number);
-}
+void ANetPlayerController::Server_Number_Implementation(int32 Number) { Numbers.Add(Number); }
 
-bool ANetPlayerController::Server_Number_Validate(int32 Number)
-{
-	return Number >= 0;
-}
+bool ANetPlayerController::Server_Number_Validate(int32 Number) { return Number >= 0; }
 
-void ANetPlayerController::Server_Bytes_Implementation(const TArray<uint8>& InBytes)
-{
-	Bytes = InBytes;
-}
+void ANetPlayerController::Server_Bytes_Implementation(const TArray<uint8>& InBytes) { Bytes = InBytes; }
 
 void ANetPlayerController::Server_Use_Implementation(AActor* Actor, TSubclassOf<AActor> InClass, FNetTicket Ticket)
 {
 	FNetEvents::Add(this, FString::Printf(TEXT("uses %s, %s, %d"), *GetNameSafe(Actor), *GetNameSafe(*InClass), Ticket.Number));
 }
 
-void ANetPlayerController::Client_Number_Implementation(int32 Number)
-{
-	Numbers.Add(Number);
-}
+void ANetPlayerController::Client_Number_Implementation(int32 Number) { Numbers.Add(Number); }
 
-void ANetPlayerController::Client_Bytes_Implementation(const TArray<uint8>& InBytes)
-{
-	Bytes = InBytes;
-}
+void ANetPlayerController::Client_Bytes_Implementation(const TArray<uint8>& InBytes) { Bytes = InBytes; }

@@ -14,7 +14,10 @@ struct FNetEvents
 
 	static void Add(const UObject* Who, const FString& What);
 	static int32 Count(const TCHAR* Text);
-	static int32 Find(const TCHAR* Text) { return Events.IndexOfByPredicate([Text](const FString& Event) { return Event.Contains(Text); }); }
+	static int32 Find(const TCHAR* Text)
+	{
+		return Events.IndexOfByPredicate([Text](const FString& Event) { return Event.Contains(Text); });
+	}
 };
 
 USTRUCT()
@@ -45,10 +48,12 @@ struct FNetItemArray : public FFastArraySerializer
 	bool NetDeltaSerialize(FNetDeltaSerializeInfo& Params) { return FastArrayDeltaSerialize(Items, Params, *this); }
 };
 
-template<>
-struct TStructOpsTypeTraits<FNetItemArray> : public TStructOpsTypeTraitsBase2<FNetItemArray>
+template<> struct TStructOpsTypeTraits<FNetItemArray> : public TStructOpsTypeTraitsBase2<FNetItemArray>
 {
-	enum { WithNetDeltaSerializer = true };
+	enum
+	{
+		WithNetDeltaSerializer = true
+	};
 };
 
 /** Numbers that travel as the difference to the last ones: nothing of it can be missed. */
@@ -62,10 +67,12 @@ struct FNetCounter
 	bool NetDeltaSerialize(FNetDeltaSerializeInfo& Params);
 };
 
-template<>
-struct TStructOpsTypeTraits<FNetCounter> : public TStructOpsTypeTraitsBase2<FNetCounter>
+template<> struct TStructOpsTypeTraits<FNetCounter> : public TStructOpsTypeTraitsBase2<FNetCounter>
 {
-	enum { WithNetDeltaSerializer = true };
+	enum
+	{
+		WithNetDeltaSerializer = true
+	};
 };
 
 /** Counts how often it is written. */
@@ -80,10 +87,12 @@ struct FNetTicket
 	bool NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess);
 };
 
-template<>
-struct TStructOpsTypeTraits<FNetTicket> : public TStructOpsTypeTraitsBase2<FNetTicket>
+template<> struct TStructOpsTypeTraits<FNetTicket> : public TStructOpsTypeTraitsBase2<FNetTicket>
 {
-	enum { WithNetSerializer = true };
+	enum
+	{
+		WithNetSerializer = true
+	};
 };
 
 USTRUCT()

@@ -10,7 +10,7 @@
 class FNetFixture : public FWorldFixture
 {
 public:
-	const FTestWorld::FOptions PlainGame{NM_DedicatedServer, UGameInstance::StaticClass()};
+	const FTestWorld::FOptions PlainGame{ NM_DedicatedServer, UGameInstance::StaticClass() };
 
 	FNetFixture()
 	{
@@ -21,8 +21,7 @@ public:
 	FTestWorld& Open() { return OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), PlainGame); }
 	FTestWorld& Join(FTestWorld& Server) { return OpenClient(Server, FString(), PlainGame); }
 
-	template<class T>
-	static T* Find(UWorld* World)
+	template<class T> static T* Find(UWorld* World)
 	{
 		TActorIterator<T> It(World);
 		return It ? *It : nullptr;

@@ -14,10 +14,8 @@ static FEncryptionKeyResponse MakeResponse(const FString& Key)
 
 void UNetGameInstance::ReceivedNetworkEncryptionToken(const FString& EncryptionToken, const FOnEncryptionKeyResponse& Delegate)
 {
-	Delegate.Execute(EncryptionToken == TEXT("Gate7") ? MakeResponse(TEXT("secret of Gate7")) : FEncryptionKeyResponse(EEncryptionResponse::InvalidToken, TEXT("unknown")));
+	Delegate.Execute(
+		EncryptionToken == TEXT("Gate7") ? MakeResponse(TEXT("secret of Gate7")) : FEncryptionKeyResponse(EEncryptionResponse::InvalidToken, TEXT("unknown")));
 }
 
-void UNetGameInstance::ReceivedNetworkEncryptionAck(const FOnEncryptionKeyResponse& Delegate)
-{
-	Delegate.Execute(MakeResponse(ClientKey));
-}
+void UNetGameInstance::ReceivedNetworkEncryptionAck(const FOnEncryptionKeyResponse& Delegate) { Delegate.Execute(MakeResponse(ClientKey)); }

@@ -33,7 +33,7 @@ TEST_F(FReplication, InitialValuesComeBeforePlayBegins)
 	Actor->Number = 40;
 	Actor->Text = TEXT("Grüße");
 	Actor->Place = FVector(1.5, 2.25, -1e5);
-	Actor->Pairs = {{TEXT("A"), {1, 2, 3}, 9}, {TEXT("B"), {}, 9}};
+	Actor->Pairs = { { TEXT("A"), { 1, 2, 3 }, 9 }, { TEXT("B"), {}, 9 } };
 	Actor->Class = ANetPushActor::StaticClass();
 	Actor->Friend = Actor;
 	Actor->Row[1] = 5;
@@ -292,7 +292,7 @@ TEST_F(FReplication, ActorsSleepWakeVanishAndAreTornOff)
 
 TEST_F(FReplication, ANewOwnerGetsWhatIsHisOverABadLine)
 {
-	NetSockets::SetLocalConditions({.Delay = 0.05, .Loss = 0.4, .Seed = 6});
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.4, .Seed = 6 });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	for (int32 Index = 0; Index < 20; ++Index)
@@ -327,7 +327,7 @@ TEST_F(FReplication, WhatAnotherClientIsToldFirstReachesAll)
 	ASSERT_FALSE(Find<ANetPushActor>(Other));
 	Actor->SetValue(5);
 	Actor->bAlwaysRelevant = true;
-	Actor->Multicast_Ping();		// brings the actor to the other one at once
+	Actor->Multicast_Ping(); // brings the actor to the other one at once
 	Advance(0.2);
 	ASSERT_TRUE(Find<ANetPushActor>(Other));
 	EXPECT_EQ(Find<ANetPushActor>(Other)->Value, 5);
@@ -352,7 +352,7 @@ TEST_F(FReplication, PartsThatTheActorSendsByItselfComeChangeAndGo)
 
 TEST_F(FReplication, ATornOffActorGoesOnFromItsLastValues)
 {
-	NetSockets::SetLocalConditions({.Delay = 0.05, .Loss = 0.3, .Seed = 9});
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.3, .Seed = 9 });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();
@@ -382,7 +382,7 @@ TEST_F(FReplication, ATornOffActorGoesOnFromItsLastValues)
 
 TEST_F(FReplication, AnActorOfTheMapThatComesBackIsTheSameOne)
 {
-	NetSockets::SetLocalConditions({.Delay = 0.1, .Jitter = 0.1, .Loss = 0.4, .Seed = 12});
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.1, .Loss = 0.4, .Seed = 12 });
 	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Net"), PlainGame);
 	Server->GetNetDriver()->RelevantTimeout = 0.05f;
 	FTestWorld& Client = Join(Server);

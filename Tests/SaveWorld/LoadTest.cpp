@@ -45,7 +45,7 @@ TEST_F(FSaveWorld, ADamagedSaveIsLeftAloneAndAnotherSessionBegins)
 	};
 
 	// The file: cut, and changed where the compression notices.
-	for (const int64 Length : {int64(3), int64(60), WholeBytes.Num() / 2, WholeBytes.Num() - 1})
+	for (const int64 Length : { int64(3), int64(60), WholeBytes.Num() / 2, WholeBytes.Num() - 1 })
 	{
 		SCOPED_TRACE(Length);
 		TArray64<uint8> Bytes = WholeBytes;
@@ -94,7 +94,7 @@ TEST_F(FSaveWorld, ForeignBytesInABodyNeverStopTheServer)
 		FSaveFile File = Whole;
 		File.Body[Offset] ^= Offset % 2 ? 0x81 : 0xff;
 		WriteFile(TEXT("Changed"), File);
-		FTestWorld& Restored = Load(TEXT("Changed"));		// loaded or refused: both will do
+		FTestWorld& Restored = Load(TEXT("Changed")); // loaded or refused: both will do
 		Stream(Restored, true, true);
 		Advance(0.1);
 		Save(Restored, TEXT("Next"));
@@ -143,7 +143,9 @@ namespace
 	class FOldObjects
 	{
 	public:
-		explicit FOldObjects(int32 InSaveVersion) : SaveVersion(InSaveVersion) {}
+		explicit FOldObjects(int32 InSaveVersion)
+			: SaveVersion(InSaveVersion)
+		{}
 
 		void Add(ACrate* Crate)
 		{
@@ -154,7 +156,7 @@ namespace
 			Entry << Object;
 			TArray<uint8> Bytes;
 			FObjectWriterFName(Crate, Bytes, SaveVersion);
-			DataWriter << Bytes;		// no version of its own
+			DataWriter << Bytes; // no version of its own
 		}
 
 		static TArray<uint8> WithCount(int32 Count, const TArray64<uint8>& Bytes)
@@ -206,16 +208,17 @@ TEST_F(FSaveWorld, LevelsOfAnOldSaveCanStillBeReadAfterTheNextOne)
 		Find(World, TEXT("KeptLater"))->Number = 7;
 		Later.Add(Find(World, TEXT("KeptLater")));
 		Find(World, TEXT("KeptAlways"))->Number = 9;
-		Always.Add(Find(World, TEXT("KeptAlways")));		// the level came and went when the save was written
+		Always.Add(Find(World, TEXT("KeptAlways"))); // the level came and went when the save was written
 		Runtime.Add(Spawn(World, TEXT("Made"), 8));
 		Destroyed.Add(FObjectReferenceDisc(Find(World, TEXT("DoomedLater"))));
 		DestroyedAlways.Add(FObjectReferenceDisc(Find(World, TEXT("DoomedAlways"))));
 		CloseWorld(World);
 	}
-	FSaveFile File{MakeOldHeader(37), {}};
+	FSaveFile File{ MakeOldHeader(37), {} };
 	FMemoryWriter64 Body(File.Body);
 	int32 NumLevels = 2;
-	TArray<uint8> LaterTOC = Later.GetTOC(), LaterData = Later.GetData(), AlwaysTOC = Always.GetTOC(), AlwaysData = Always.GetData(), RuntimeTOC = Runtime.GetTOC(), RuntimeData = Runtime.GetData();
+	TArray<uint8> LaterTOC = Later.GetTOC(), LaterData = Later.GetData(), AlwaysTOC = Always.GetTOC(), AlwaysData = Always.GetData(),
+				  RuntimeTOC = Runtime.GetTOC(), RuntimeData = Runtime.GetData();
 	TMap<FString, TArray<FObjectReferenceDisc>> NoneDestroyed;
 	TArray<FObjectReferenceDisc> NoneUnresolved;
 	Body << NumLevels;
@@ -249,7 +252,7 @@ TEST_F(FSaveWorld, LevelsOfAnOldSaveCanStillBeReadAfterTheNextOne)
 
 TEST_F(FSaveWorld, TheOldestSavesHoldAllObjectsInOneRow)
 {
-	for (const int32 SaveVersion : {20, 28})
+	for (const int32 SaveVersion : { 20, 28 })
 	{
 		SCOPED_TRACE(SaveVersion);
 		FOldObjects Objects(SaveVersion);
@@ -265,7 +268,7 @@ TEST_F(FSaveWorld, TheOldestSavesHoldAllObjectsInOneRow)
 		FSaveHeader Header = MakeOldHeader(SaveVersion);
 		TArray64<uint8> Body, Bytes;
 		FMemoryWriter64 BodyWriter(Body), Writer(Bytes);
-		for (TArray<uint8> Part : {Objects.GetTOC(), Objects.GetData()})
+		for (TArray<uint8> Part : { Objects.GetTOC(), Objects.GetData() })
 		{
 			BodyWriter.Serialize(Part.GetData(), Part.Num());
 		}
@@ -287,17 +290,28 @@ TEST_F(FSaveWorld, TheOldestSavesHoldAllObjectsInOneRow)
 
 TEST_F(FSaveWorld, ASaveThatItsWorldCannotTakeIsRefusedWithTheReason)
 {
-	CloseWorld([this]() -> FTestWorld& { FTestWorld& World = Open(); Save(World, TEXT("Plain")); return World; }());
-	CloseWorld([this]() -> FTestWorld& { FTestWorld& World = Open(FString(), TEXT("/Tests/Maps/SaveWorldCells")); Save(World, TEXT("Cells")); return World; }());
+	CloseWorld(
+		[this]() -> FTestWorld&
+		{
+			FTestWorld& World = Open();
+			Save(World, TEXT("Plain"));
+			return World;
+		}());
+	CloseWorld(
+		[this]() -> FTestWorld&
+		{
+			FTestWorld& World = Open(FString(), TEXT("/Tests/Maps/SaveWorldCells"));
+			Save(World, TEXT("Cells"));
+			return World;
+		}());
 	const struct
 	{
 		const TCHAR* Save;
 		const TCHAR* Map;
 		const TCHAR* Reason;
-	} Cases[] =
-	{
-		{TEXT("Plain"), TEXT("/Tests/Maps/SaveWorldCells"), TEXT("cannot be divided anew")},
-		{TEXT("Cells"), TEXT("/Tests/Maps/SaveWorld"), TEXT("created for a partitioned world")},
+	} Cases[] = {
+		{ TEXT("Plain"), TEXT("/Tests/Maps/SaveWorldCells"), TEXT("cannot be divided anew") },
+		{ TEXT("Cells"), TEXT("/Tests/Maps/SaveWorld"), TEXT("created for a partitioned world") },
 	};
 	for (const auto& Case : Cases)
 	{

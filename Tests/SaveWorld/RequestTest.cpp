@@ -17,15 +17,16 @@ namespace
 
 		FOnSaveWorldComplete Listen(const TCHAR* Name, TFunction<void()> Then = nullptr)
 		{
-			return FOnSaveWorldComplete::CreateLambda([this, Name, Then](bool bSuccess, const FText& Error, void* UserData)
-			{
-				EXPECT_EQ(UserData, this);
-				Texts.Add(FString(Name) + (bSuccess ? TEXT(" saved") : TEXT(": ")) + Error.ToString());
-				if (Then)
+			return FOnSaveWorldComplete::CreateLambda(
+				[this, Name, Then](bool bSuccess, const FText& Error, void* UserData)
 				{
-					Then();
-				}
-			});
+					EXPECT_EQ(UserData, this);
+					Texts.Add(FString(Name) + (bSuccess ? TEXT(" saved") : TEXT(": ")) + Error.ToString());
+					if (Then)
+					{
+						Then();
+					}
+				});
 		}
 	};
 
@@ -43,12 +44,12 @@ TEST_F(FSaveWorld, OneSaveAtATimeAndAnAnswerForEveryone)
 	Session.SaveGame(TEXT("../Out"), Answers.Listen(TEXT("../Out")), &Answers);
 	Session.SaveGame(TEXT("One"), Answers.Listen(TEXT("One"), [&] { Session.SaveGame(TEXT("Within"), Answers.Listen(TEXT("Within")), &Answers); }), &Answers);
 	Session.SaveGame(TEXT("Two"), Answers.Listen(TEXT("Two")), &Answers);
-	EXPECT_EQ(Answers.Texts, TArray<FString>({FString(TEXT("../Out")) + Refused, FString(TEXT("Two")) + Refused}));
+	EXPECT_EQ(Answers.Texts, TArray<FString>({ FString(TEXT("../Out")) + Refused, FString(TEXT("Two")) + Refused }));
 	EXPECT_TRUE(ReadBytes(TEXT("One")).IsEmpty()) << "the frame has to end first";
 
 	Answers.Texts.Reset();
 	EXPECT_TRUE(AdvanceUntil([&] { return Answers.Texts.Num() == 2; }));
-	EXPECT_EQ(Answers.Texts, TArray<FString>({TEXT("One saved"), FString(TEXT("Within")) + Refused}));
+	EXPECT_EQ(Answers.Texts, TArray<FString>({ TEXT("One saved"), FString(TEXT("Within")) + Refused }));
 	EXPECT_EQ(NumChanges, 1);
 	EXPECT_FALSE(ReadBytes(TEXT("One")).IsEmpty());
 	EXPECT_TRUE(ReadBytes(TEXT("Two")).IsEmpty());
@@ -59,7 +60,7 @@ TEST_F(FSaveWorld, OneSaveAtATimeAndAnAnswerForEveryone)
 	Session.SaveWorldImplementation(TEXT("ByHand"));
 	Session.SaveWorldImplementation(TEXT("ByHand"));
 	EXPECT_TRUE(AdvanceUntil([&] { return Answers.Texts.Num() == 1; }));
-	EXPECT_EQ(Answers.Texts, TArray<FString>({TEXT("Three saved")}));
+	EXPECT_EQ(Answers.Texts, TArray<FString>({ TEXT("Three saved") }));
 	EXPECT_EQ(ReadFile(TEXT("ByHand")).Header.MapName, TEXT("SaveWorld"));
 
 	// Somebody has locked the file.
@@ -68,7 +69,7 @@ TEST_F(FSaveWorld, OneSaveAtATimeAndAnAnswerForEveryone)
 	IPlatformFile::GetPlatformPhysical().SetReadOnly(*GetPath(TEXT("Three")), true);
 	Session.SaveGame(TEXT("Three"), Answers.Listen(TEXT("Three")), &Answers);
 	EXPECT_TRUE(AdvanceUntil([&] { return Answers.Texts.Num() == 1; }));
-	EXPECT_EQ(Answers.Texts, TArray<FString>({TEXT("Three: The save is write-protected: ") + GetPath(TEXT("Three"))}));
+	EXPECT_EQ(Answers.Texts, TArray<FString>({ TEXT("Three: The save is write-protected: ") + GetPath(TEXT("Three")) }));
 	EXPECT_TRUE(ReadBytes(TEXT("Three")) == Before);
 	IPlatformFile::GetPlatformPhysical().SetReadOnly(*GetPath(TEXT("Three")), false);
 	UKRSaveSystem::OnSaveCollectionChanged.Remove(Handle);
@@ -81,21 +82,22 @@ TEST_F(FSaveWorld, ARequestOfTheLastFrameIsCarriedOut)
 	SessionOf(World).SaveGame(TEXT("Last"), FOnSaveWorldComplete(), nullptr);
 	World.Exec(TEXT("servertravel /Tests/Maps/SaveWorld?loadgame=Last"));
 	FAnswers Answers;
-	const FDelegateHandle Handle = FWorldDelegates::OnWorldCleanup.AddLambda([&, Session = &SessionOf(World)](UWorld* Ended, bool, bool)
-	{
-		Session->SaveWorldImplementation(TEXT("Last"));		// too late: half of the world is gone
-		Session->SaveGame(TEXT("Late"), Answers.Listen(TEXT("Late")), &Answers);
-	});
+	const FDelegateHandle Handle = FWorldDelegates::OnWorldCleanup.AddLambda(
+		[&, Session = &SessionOf(World)](UWorld* Ended, bool, bool)
+		{
+			Session->SaveWorldImplementation(TEXT("Last")); // too late: half of the world is gone
+			Session->SaveGame(TEXT("Late"), Answers.Listen(TEXT("Late")), &Answers);
+		});
 	Advance(0.1);
 	FWorldDelegates::OnWorldCleanup.Remove(Handle);
-	EXPECT_EQ(Answers.Texts, TArray<FString>({FString(TEXT("Late")) + Refused}));
+	EXPECT_EQ(Answers.Texts, TArray<FString>({ FString(TEXT("Late")) + Refused }));
 	EXPECT_TRUE(ModeOf(World).ShouldLoadSave());
 	EXPECT_TRUE(Find(World, TEXT("Made")));
 }
 
 TEST_F(FSaveWorld, TheWorldSavesItselfAndWarnsThePlayers)
 {
-	ChangeDefaults<UKRNotificationSettings>()->mAutoSaveNotificationTimings = {10.f, 300.f, 60.f, 30.f};
+	ChangeDefaults<UKRNotificationSettings>()->mAutoSaveNotificationTimings = { 10.f, 300.f, 60.f, 30.f };
 	FTestWorld& World = Open(TEXT("?sessionName=Har:bor/"));
 	const TStrongObjectPtr<UAutosaveListener> Listener(NewObject<UAutosaveListener>());
 	World->GetGameState<AKRGameState>()->mOnAutoSaveTimeNotification.AddDynamic(Listener.Get(), &UAutosaveListener::OnWarning);
@@ -122,7 +124,7 @@ TEST_F(FSaveWorld, TheWorldSavesItselfAndWarnsThePlayers)
 
 	Advance(250.0, 0.5f);
 	ExpectHeard(TEXT("60"));
-	SessionOf(World).SetAutosaveInterval(20);		// begins to count again, as a warning is on its way
+	SessionOf(World).SetAutosaveInterval(20); // begins to count again, as a warning is on its way
 	Advance(11.0, 0.5f);
 	ExpectHeard(TEXT("10"));
 	Advance(10.0, 0.5f);
@@ -138,8 +140,9 @@ TEST_F(FSaveWorld, TheWorldSavesItselfAndWarnsThePlayers)
 	TArray<FString> Names;
 	IFileManager::Get().FindFiles(Names, *GetPath(TEXT("*")), true, false);
 	Names.Sort();
-	EXPECT_EQ(Names, TArray<FString>({TEXT("Harbor_autosave_0.sav"), TEXT("Harbor_autosave_1.sav"), TEXT("Harbor_autosave_2.sav")}));
-	EXPECT_FALSE(IFileManager::Get().DirectoryExists(*UKRSaveSystem::GetBackupSaveDirectoryPath())) << "of what is replaced every few minutes nobody wants copies";
+	EXPECT_EQ(Names, TArray<FString>({ TEXT("Harbor_autosave_0.sav"), TEXT("Harbor_autosave_1.sav"), TEXT("Harbor_autosave_2.sav") }));
+	EXPECT_FALSE(IFileManager::Get().DirectoryExists(*UKRSaveSystem::GetBackupSaveDirectoryPath()))
+		<< "of what is replaced every few minutes nobody wants copies";
 }
 
 TEST_F(FSaveWorld, AnAutosaveThatFailsIsNoFinishedOne)
@@ -147,7 +150,7 @@ TEST_F(FSaveWorld, AnAutosaveThatFailsIsNoFinishedOne)
 	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));
 	const TStrongObjectPtr<UAutosaveListener> Listener(NewObject<UAutosaveListener>());
 	World->GetGameState<AKRGameState>()->mOnAutoSaveFinished.AddDynamic(Listener.Get(), &UAutosaveListener::OnFinished);
-	IFileManager::Get().MakeDirectory(*GetPath(TEXT("Harbor_autosave_0")), true);		// no file can be written there
+	IFileManager::Get().MakeDirectory(*GetPath(TEXT("Harbor_autosave_0")), true); // no file can be written there
 	FLogLines Log(TEXT("LogSave"));
 	SessionOf(World).Autosave();
 	EXPECT_TRUE(AdvanceUntil([&Log] { return Log.Contains(TEXT("The autosave has failed")); }));
@@ -173,7 +176,7 @@ TEST_F(FSaveWorld, AutosavesNeverTakeThePlaceOfAnotherSession)
 	CloseWorld(First);
 
 	// Started anew under the same name, or under one that makes the same file name.
-	for (const TCHAR* Name : {TEXT("Harbor"), TEXT("Har:bor")})
+	for (const TCHAR* Name : { TEXT("Harbor"), TEXT("Har:bor") })
 	{
 		FTestWorld& World = Open(FString(TEXT("?sessionName=")) + Name);
 		Autosave(World);
@@ -225,7 +228,7 @@ TEST_F(FSaveWorld, SavesAreListedBySessionAndDeleted)
 		const TCHAR* Name;
 		const TCHAR* Session;
 	};
-	const FCase Cases[] = {{TEXT("b"), TEXT("Alpha")}, {TEXT("A"), TEXT("Beta")}, {TEXT("c"), TEXT("alpha")}};
+	const FCase Cases[] = { { TEXT("b"), TEXT("Alpha") }, { TEXT("A"), TEXT("Beta") }, { TEXT("c"), TEXT("alpha") } };
 	FTestWorld& World = Open(TEXT("?sessionName=Beta"));
 	FDateTime Date(2025, 1, 1);
 	for (const FCase& Case : Cases)
@@ -253,10 +256,8 @@ TEST_F(FSaveWorld, SavesAreListedBySessionAndDeleted)
 	UKRSaveSystem* System = UKRSaveSystem::Get(World.Get());
 	EXPECT_TRUE(AdvanceUntil([System] { return System->IsSessionNameUsed(TEXT("ALPHA")); })) << "it lists by itself what is new";
 	FString Found;
-	System->NativeEnumerateSessionsAsync(FOnEnumerateSessionsComplete::CreateLambda([&](bool, const TArray<FSessionSaveStruct>& Sessions, int32 Current)
-	{
-		Found = FString::Printf(TEXT("%s%d"), *Describe(Sessions), Current);
-	}));
+	System->NativeEnumerateSessionsAsync(FOnEnumerateSessionsComplete::CreateLambda(
+		[&](bool, const TArray<FSessionSaveStruct>& Sessions, int32 Current) { Found = FString::Printf(TEXT("%s%d"), *Describe(Sessions), Current); }));
 	EXPECT_TRUE(AdvanceUntil([&Found] { return !Found.IsEmpty(); }));
 	EXPECT_TRUE(Found.StartsWith(TEXT("alpha:cb Beta:A 1")) || Found.StartsWith(TEXT("Alpha:cb Beta:A 1"))) << TCHAR_TO_UTF8(*Found);
 	EXPECT_EQ(System->GetLatestSaveGameVersion(), 46);
@@ -268,12 +269,11 @@ TEST_F(FSaveWorld, SavesAreListedBySessionAndDeleted)
 		ESaveSortDirection Direction;
 		const TCHAR* Saves;
 		const TCHAR* Sessions;
-	} Orders[] =
-	{
-		{ESaveSortMode::SSM_Name, ESaveSortDirection::SSD_Ascending, TEXT("Abc"), TEXT("A bc")},
-		{ESaveSortMode::SSM_Name, ESaveSortDirection::SSD_Descending, TEXT("cbA"), TEXT("cb A")},
-		{ESaveSortMode::SSM_Time, ESaveSortDirection::SSD_Ascending, TEXT("bAc"), TEXT("bc A")},
-		{ESaveSortMode::SSM_Time, ESaveSortDirection::SSD_Descending, TEXT("cAb"), TEXT("cb A")},
+	} Orders[] = {
+		{ ESaveSortMode::SSM_Name, ESaveSortDirection::SSD_Ascending, TEXT("Abc"), TEXT("A bc") },
+		{ ESaveSortMode::SSM_Name, ESaveSortDirection::SSD_Descending, TEXT("cbA"), TEXT("cb A") },
+		{ ESaveSortMode::SSM_Time, ESaveSortDirection::SSD_Ascending, TEXT("bAc"), TEXT("bc A") },
+		{ ESaveSortMode::SSM_Time, ESaveSortDirection::SSD_Descending, TEXT("cAb"), TEXT("cb A") },
 	};
 	for (const auto& Order : Orders)
 	{
@@ -310,11 +310,11 @@ TEST_F(FSaveWorld, SavesAreListedBySessionAndDeleted)
 	EXPECT_EQ(UKRSaveSystem::GetCachedSaveExists(Saves, TEXT("Nothing"), TEXT("Beta"), SessionName), ESaveExists::SE_DoesntExist);
 
 	TArray<bool> Results;
-	for (const TArray<FString>& Names : {TArray<FString>(), TArray<FString>({TEXT("A"), TEXT("Nothing"), TEXT("../server/b")})})
+	for (const TArray<FString>& Names : { TArray<FString>(), TArray<FString>({ TEXT("A"), TEXT("Nothing"), TEXT("../server/b") }) })
 	{
 		System->DeleteSaveFiles(Names, FOnDeleteSaveGameComplete::CreateLambda([&Results](bool bSuccess, void*) { Results.Add(bSuccess); }), nullptr);
 	}
-	EXPECT_EQ(Results, TArray<bool>({true, true}));
+	EXPECT_EQ(Results, TArray<bool>({ true, true }));
 	EXPECT_FALSE(System->SaveGameExistsSync(TEXT("A")));
 	EXPECT_FALSE(System->SaveGameExistsSync(TEXT("../server/b"))) << "a name is no path";
 	EXPECT_TRUE(System->SaveGameExistsSync(TEXT("b")));

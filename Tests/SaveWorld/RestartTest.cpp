@@ -9,7 +9,7 @@ namespace
 	/** The bytes with the last digits of the names of the game mode and the game state taken out. */
 	TArray64<uint8> WithoutNumbers(TArray64<uint8> Body)
 	{
-		for (const std::string_view Name : {"KRGameMode_", "KRGameState_"})
+		for (const std::string_view Name : { "KRGameMode_", "KRGameState_" })
 		{
 			const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
 			for (size_t Found = Text.find(Name); Found != Text.npos; Found = Text.find(Name, Found + 1))
@@ -50,7 +50,7 @@ namespace
 
 TEST_F(FSaveWorld, SavingARestoredWorldGivesTheSameBytes)
 {
-	for (const TCHAR* Map : {TEXT("/Tests/Maps/SaveWorld"), TEXT("/Tests/Maps/SaveWorldCells"), TEXT("/Game/Maps/Start")})
+	for (const TCHAR* Map : { TEXT("/Tests/Maps/SaveWorld"), TEXT("/Tests/Maps/SaveWorldCells"), TEXT("/Game/Maps/Start") })
 	{
 		SCOPED_TRACE(TCHAR_TO_UTF8(Map));
 		FTestWorld& World = Open(TEXT("?sessionName=Harbor"), Map);
@@ -101,10 +101,9 @@ TEST_F(FSaveWorld, DestroyedActorsStayDestroyed)
 		const TCHAR* Map;
 		TArray<const TCHAR*> Kept, Doomed;
 	};
-	const FCase Cases[] =
-	{
-		{TEXT("/Tests/Maps/SaveWorld"), {TEXT("Kept"), TEXT("KeptAlways")}, {TEXT("Doomed"), TEXT("DoomedAlways")}},
-		{TEXT("/Tests/Maps/SaveWorldCells"), {TEXT("Kept"), TEXT("KeptInCell")}, {TEXT("Doomed"), TEXT("DoomedInCell")}},
+	const FCase Cases[] = {
+		{ TEXT("/Tests/Maps/SaveWorld"), { TEXT("Kept"), TEXT("KeptAlways") }, { TEXT("Doomed"), TEXT("DoomedAlways") } },
+		{ TEXT("/Tests/Maps/SaveWorldCells"), { TEXT("Kept"), TEXT("KeptInCell") }, { TEXT("Doomed"), TEXT("DoomedInCell") } },
 	};
 	for (const FCase& Case : Cases)
 	{
@@ -158,8 +157,9 @@ TEST_F(FSaveWorld, ObjectsAreToldAfterAllAreThereAndBeforePlayBegins)
 	Hidden->Label = NewObject<UCrateLabel>(Hidden);
 	ACrate::Events.Reset();
 	Restart(World);
-	EXPECT_EQ(FString::Join(ACrate::Events, TEXT(", ")), TEXT("Kept loaded 46, Doomed loaded 46, Made loaded 46, KeptAlways loaded 46, DoomedAlways loaded 46, ")
-		TEXT("Kept begins play, Doomed begins play, KeptAlways begins play, DoomedAlways begins play, Made begins play"));
+	EXPECT_EQ(FString::Join(ACrate::Events, TEXT(", ")),
+		TEXT("Kept loaded 46, Doomed loaded 46, Made loaded 46, KeptAlways loaded 46, DoomedAlways loaded 46, ")
+			TEXT("Kept begins play, Doomed begins play, KeptAlways begins play, DoomedAlways begins play, Made begins play"));
 }
 
 TEST_F(FSaveWorld, NeighboursOfAVanishedClassStayWhole)
@@ -206,12 +206,12 @@ TEST_F(FSaveWorld, ALevelThatLeavesComesBackAsItWas)
 		EXPECT_EQ(Find(*World, TEXT("MadeLater"))->Number, 8);
 		EXPECT_EQ(Find(*World, TEXT("MadeLater"))->GetActorLocation(), FVector(1, 2, 3));
 	};
-	Stream(*World, false, false);		// out of memory
+	Stream(*World, false, false); // out of memory
 	EXPECT_FALSE(Find(*World, TEXT("KeptLater")));
 	Stream(*World, true, true);
 	ExpectState(7);
 
-	Stream(*World, true, false);		// out of sight only: nothing is restored when it returns
+	Stream(*World, true, false); // out of sight only: nothing is restored when it returns
 	ACrate::Events.Reset();
 	Stream(*World, true, true);
 	ExpectState(7);
@@ -219,7 +219,7 @@ TEST_F(FSaveWorld, ALevelThatLeavesComesBackAsItWas)
 	Find(*World, TEXT("KeptLater"))->Number = 9;
 
 	World = &Restart(*World);
-	World = &Restart(*World);			// nobody visits the level in between
+	World = &Restart(*World); // nobody visits the level in between
 	Stream(*World, true, true);
 	ExpectState(9);
 	World = &Restart(*World);
@@ -267,7 +267,7 @@ TEST_F(FSaveWorld, DestructionsWithoutAnActorAreKeptForEver)
 	Save(*World, TEXT("Old"));
 	CloseWorld(*World);
 	FSaveFile File = ReadFile(TEXT("Old"));
-	ReplaceText(File.Body, "Doomed", "Goomed");		// an actor that the map may have again some day
+	ReplaceText(File.Body, "Doomed", "Goomed"); // an actor that the map may have again some day
 	WriteFile(TEXT("Old"), File);
 
 	FLogLines Log(TEXT("LogSave"));

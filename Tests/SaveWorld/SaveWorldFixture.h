@@ -67,8 +67,7 @@ public:
 		UKRSaveSession::WaitForBackgroundSave();
 	}
 
-	template<class T = ACrate>
-	static T* Find(UWorld* World, const TCHAR* Name) { return FindActor<T>(World, Name); }
+	template<class T = ACrate> static T* Find(UWorld* World, const TCHAR* Name) { return FindActor<T>(World, Name); }
 
 	template<class T = ACrate>
 	static T* Spawn(UWorld* World, const TCHAR* Name, int32 Number, ULevel* Level = nullptr, const FVector& Location = FVector(0, 0, 50))

@@ -10,10 +10,7 @@
 TArray<FString> ACrate::Events;
 TFunction<void(ACrate&)> ACrate::OnLoaded;
 
-ACrate::ACrate()
-{
-	RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root"));
-}
+ACrate::ACrate() { RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root")); }
 
 void ACrate::BeginPlay()
 {
@@ -51,12 +48,6 @@ void ACrate::PostLoadGame_Implementation(int32 saveVersion, int32 gameVersion)
 	}
 }
 
-void UAutosaveListener::OnWarning(float TimeLeft)
-{
-	Heard.Add(FString::Printf(TEXT("%.0f"), TimeLeft));
-}
+void UAutosaveListener::OnWarning(float TimeLeft) { Heard.Add(FString::Printf(TEXT("%.0f"), TimeLeft)); }
 
-void UAutosaveListener::OnFinished()
-{
-	Heard.Add(TEXT("finished"));
-}
+void UAutosaveListener::OnFinished() { Heard.Add(TEXT("finished")); }

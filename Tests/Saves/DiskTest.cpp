@@ -21,7 +21,10 @@ namespace
 		class FHandle final : public IFileHandle
 		{
 		public:
-			FHandle(FFailingDisk& InDisk, IFileHandle* InInner) : Disk(InDisk), Inner(InInner) {}
+			FHandle(FFailingDisk& InDisk, IFileHandle* InInner)
+				: Disk(InDisk)
+				, Inner(InInner)
+			{}
 			int64 Tell() override { return Inner->Tell(); }
 			bool Seek(int64 Position) override { return Inner->Seek(Position); }
 			bool SeekFromEnd(int64 Position) override { return Inner->SeekFromEnd(Position); }
@@ -41,7 +44,12 @@ namespace
 			std::unique_ptr<IFileHandle> Inner;
 		};
 
-		FFailingDisk(int32 InNumWorking, bool bInForGood) : NumWorking(InNumWorking), bForGood(bInForGood) { FPlatformFileManager::Get().SetPlatformFile(*this); }
+		FFailingDisk(int32 InNumWorking, bool bInForGood)
+			: NumWorking(InNumWorking)
+			, bForGood(bInForGood)
+		{
+			FPlatformFileManager::Get().SetPlatformFile(*this);
+		}
 		~FFailingDisk() override { FPlatformFileManager::Get().SetPlatformFile(Inner); }
 
 		/** Whether everything has worked. */
@@ -94,7 +102,7 @@ namespace
 		FSaveFiles() { Clean(); }
 		virtual ~FSaveFiles() override
 		{
-			AdvanceUntil([] { return false; }, 0.1);		// messages of background work
+			AdvanceUntil([] { return false; }, 0.1); // messages of background work
 			Clean();
 		}
 
@@ -131,12 +139,11 @@ TEST_F(FSaveFiles, ReplacingASaveLeavesOneFileAndACopy)
 		bool bExists, bIsAutosave, bCreateBackup;
 		int32 NumBackups;
 	};
-	const FCase Cases[] =
-	{
-		{TEXT("by hand"), true, false, true, 1},
-		{TEXT("under a new name"), false, false, true, 0},
-		{TEXT("by itself"), true, true, true, 0},
-		{TEXT("without copies"), true, false, false, 0},
+	const FCase Cases[] = {
+		{ TEXT("by hand"), true, false, true, 1 },
+		{ TEXT("under a new name"), false, false, true, 0 },
+		{ TEXT("by itself"), true, true, true, 0 },
+		{ TEXT("without copies"), true, false, false, 0 },
 	};
 	SetDate(FDateTime(2024, 7, 3, 14, 5, 9));
 	for (const FCase& Case : Cases)
@@ -148,7 +155,7 @@ TEST_F(FSaveFiles, ReplacingASaveLeavesOneFileAndACopy)
 			ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("old"), Base, false, false));
 		}
 		EXPECT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("newer"), Base, Case.bIsAutosave, Case.bCreateBackup));
-		EXPECT_EQ(List(Folder), TArray<FString>{TEXT("Base.sav")});
+		EXPECT_EQ(List(Folder), TArray<FString>{ TEXT("Base.sav") });
 		EXPECT_EQ(Read(Base), TEXT("newer"));
 		const TArray<FString> Backups = List(UKRSaveSystem::GetBackupSaveDirectoryPath());
 		EXPECT_EQ(Backups.Num(), Case.NumBackups);
@@ -158,9 +165,9 @@ TEST_F(FSaveFiles, ReplacingASaveLeavesOneFileAndACopy)
 
 TEST_F(FSaveFiles, AWholeSaveIsThereWhateverFails)
 {
-	for (const bool bForGood : {false, true})
+	for (const bool bForGood : { false, true })
 	{
-		for (const bool bExists : {true, false})
+		for (const bool bExists : { true, false })
 		{
 			bool bIsWhole = false;
 			int32 NumWorking = 0;
@@ -215,7 +222,7 @@ TEST_F(FSaveFiles, LeftoversOfABrokenWriteAreKept)
 
 TEST_F(FSaveFiles, ListsHoldWhatCanBeRead)
 {
-	for (const TCHAR* Name : {TEXT("b"), TEXT("A")})
+	for (const TCHAR* Name : { TEXT("b"), TEXT("A") })
 	{
 		FSaveHeader Header;
 		Header.SaveVersion = 46;
@@ -230,13 +237,14 @@ TEST_F(FSaveFiles, ListsHoldWhatCanBeRead)
 	int32 NumCalls = 0;
 	TArray<FSaveHeader> Saves;
 	const TSharedPtr<FOnFindSaveGamesComplete> Delegate = MakeShared<FOnFindSaveGamesComplete>();
-	Delegate->AddLambda([&](bool bSuccess, const TArray<FSaveHeader>& Found)
-	{
-		++NumCalls;
-		Saves = Found;
-		Delegate->AddLambda([&](bool, const TArray<FSaveHeader>&) { NumCalls += 10; });
-	});
-	const TArray<FString> Folders = {Folder + TEXT("Nowhere/"), Folder};
+	Delegate->AddLambda(
+		[&](bool bSuccess, const TArray<FSaveHeader>& Found)
+		{
+			++NumCalls;
+			Saves = Found;
+			Delegate->AddLambda([&](bool, const TArray<FSaveHeader>&) { NumCalls += 10; });
+		});
+	const TArray<FString> Folders = { Folder + TEXT("Nowhere/"), Folder };
 	FKRSavePlatform::FindSaveGames(Folders, Delegate);
 	ASSERT_TRUE(AdvanceUntil([&] { return NumCalls > 0; }));
 	ASSERT_EQ(Saves.Num(), 2);
@@ -256,7 +264,7 @@ TEST_F(FSaveFiles, SavesLieInTheFolderOfTheServer)
 	ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("x"), Base, false, false));
 	TArray<FString> Folders;
 	UKRSaveSystem::GetSourceSaveDirectoriesPaths(World, Folders);
-	EXPECT_EQ(Folders, TArray<FString>{Folder});
+	EXPECT_EQ(Folders, TArray<FString>{ Folder });
 	EXPECT_TRUE(FKRSavePlatform::CheckSaveInCommon(World, TEXT("Base"))) << "there is no other folder to move it to";
 	EXPECT_EQ(UKRSaveSystem::CreateAbsolutePath(World, TEXT("Base"), false), Base);
 	FString Path;
@@ -282,7 +290,7 @@ TEST_F(FSaveFiles, SavesLieInTheFolderOfTheServer)
 TEST_F(FSaveFiles, OnlyTheNewestCopiesSurvive)
 {
 	const FString Backups = UKRSaveSystem::GetBackupSaveDirectoryPath();
-	const TCHAR* const Names[] = {TEXT("e.sav"), TEXT("d.sav"), TEXT("c.sav"), TEXT("b.sav"), TEXT("a.sav")};
+	const TCHAR* const Names[] = { TEXT("e.sav"), TEXT("d.sav"), TEXT("c.sav"), TEXT("b.sav"), TEXT("a.sav") };
 	for (int32 Index = 0; Index < 5; ++Index)
 	{
 		FFileHelper::SaveStringToFile(TEXT("x"), *(Backups + Names[Index]));
@@ -295,7 +303,7 @@ TEST_F(FSaveFiles, OnlyTheNewestCopiesSurvive)
 	EXPECT_EQ(List(Backups).Num(), 5) << "0 deletes nothing";
 	*Limit->ContainerPtrToValuePtr<int32>(System) = 3;
 	System->BackupSaveCleanup();
-	EXPECT_EQ(List(Backups), (TArray<FString>{TEXT("a.sav"), TEXT("b.sav"), TEXT("c.sav")}));
+	EXPECT_EQ(List(Backups), (TArray<FString>{ TEXT("a.sav"), TEXT("b.sav"), TEXT("c.sav") }));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -307,8 +315,8 @@ TEST(SaveNames, WrongNamesAreRefused)
 		const TCHAR* Name;
 		bool bIsValid;
 	};
-	for (const FCase& Case : {FCase{TEXT("Harbor"), true}, {TEXT(" Harbor 2"), true}, {TEXT("\u6e2f"), true}, {TEXT(""), false}, {TEXT("   "), false},
-		{TEXT("a:b"), false}, {TEXT("a/b"), false}, {TEXT("a\\b"), false}, {TEXT("../b"), false}, {TEXT("a*b"), false}})
+	for (const FCase& Case : { FCase{ TEXT("Harbor"), true }, { TEXT(" Harbor 2"), true }, { TEXT("\u6e2f"), true }, { TEXT(""), false },
+			 { TEXT("   "), false }, { TEXT("a:b"), false }, { TEXT("a/b"), false }, { TEXT("a\\b"), false }, { TEXT("../b"), false }, { TEXT("a*b"), false } })
 	{
 		EXPECT_EQ(UKRSaveSystem::IsValidSaveName(Case.Name), Case.bIsValid) << TCHAR_TO_UTF8(Case.Name);
 	}

@@ -12,9 +12,13 @@ namespace
 	struct FFile
 	{
 		TArray64<uint8> Bytes;
-		FMemoryWriter64 Writer{Bytes};
+		FMemoryWriter64 Writer{ Bytes };
 
-		template<typename T> FFile& operator<<(T Value) { Writer << Value; return *this; }
+		template<typename T> FFile& operator<<(T Value)
+		{
+			Writer << Value;
+			return *this;
+		}
 		FFile& operator<<(const TCHAR* Text) { return *this << FString(Text); }
 	};
 
@@ -40,17 +44,28 @@ TEST(SaveFormat, HeadersOfAllVersionsAreRead)
 		SCOPED_TRACE(Version);
 		FFile File;
 		File << Version << int32(46) << int32(123456) << TEXT("Map") << TEXT("?a=1");
-		if (Version == 2 || Version == 3) File << int32(4711);
-		if (Version >= 4) File << TEXT("Harbor");
-		if (Version >= 3) File << int32(3600);
-		if (Version >= 4) File << FDateTime(2024, 7, 3).GetTicks();
-		if (Version >= 5) File << uint8(9);
-		if (Version >= 7) File << int32(40);
-		if (Version >= 8) File << TEXT("{}") << uint32(1);
-		if (Version >= 10) File << TEXT("Line");
-		if (Version >= 11) File << uint32(1);
-		if (Version >= 12) File << uint32(0);
-		if (Version >= 13) File << uint32(1);
+		if (Version == 2 || Version == 3)
+			File << int32(4711);
+		if (Version >= 4)
+			File << TEXT("Harbor");
+		if (Version >= 3)
+			File << int32(3600);
+		if (Version >= 4)
+			File << FDateTime(2024, 7, 3).GetTicks();
+		if (Version >= 5)
+			File << uint8(9);
+		if (Version >= 7)
+			File << int32(40);
+		if (Version >= 8)
+			File << TEXT("{}") << uint32(1);
+		if (Version >= 10)
+			File << TEXT("Line");
+		if (Version >= 11)
+			File << uint32(1);
+		if (Version >= 12)
+			File << uint32(0);
+		if (Version >= 13)
+			File << uint32(1);
 
 		FKRMemoryReader64 Reader(File.Bytes);
 		FSaveHeader Header;
@@ -77,7 +92,8 @@ TEST(SaveFormat, ForeignAndTooOldHeadersAreRefused)
 		int32 HeaderVersion, SaveVersion;
 		bool bIsAccepted, bIsRead;
 	};
-	for (const FCase& Case : {FCase{0, 46, false, false}, FCase{14, 46, false, false}, FCase{-1, 46, false, false}, FCase{1, 9, false, true}, FCase{1, 10, true, true}})
+	for (const FCase& Case :
+		{ FCase{ 0, 46, false, false }, FCase{ 14, 46, false, false }, FCase{ -1, 46, false, false }, FCase{ 1, 9, false, true }, FCase{ 1, 10, true, true } })
 	{
 		SCOPED_TRACE(Case.HeaderVersion);
 		FFile File;
@@ -96,7 +112,7 @@ TEST(SaveFormat, StreamsAreCutIntoBlocks)
 		int64 Num;
 		int64 NumBlocks;
 	};
-	for (const FCase& Case : {FCase{0, 0}, FCase{1, 1}, FCase{131072, 1}, FCase{131073, 2}, FCase{1000000, 8}})
+	for (const FCase& Case : { FCase{ 0, 0 }, FCase{ 1, 1 }, FCase{ 131072, 1 }, FCase{ 131073, 2 }, FCase{ 1000000, 8 } })
 	{
 		SCOPED_TRACE(Case.Num);
 		TArray64<uint8> Plain = MakeBytes(Case.Num);
@@ -163,7 +179,7 @@ TEST(SaveFormat, BodiesOfOldSavesHaveShortLengths)
 
 TEST(SaveFormat, AFalseLengthTakesNoMemory)
 {
-	for (const int64 Length : {int64(1) << 60, int64(-1), int64(1) << 31})
+	for (const int64 Length : { int64(1) << 60, int64(-1), int64(1) << 31 })
 	{
 		TArray64<uint8> Compressed, Body;
 		{
@@ -179,8 +195,8 @@ TEST(SaveFormat, AFalseLengthTakesNoMemory)
 TEST(SaveFormat, RecordsOfLevelsKeepTheirForms)
 {
 	FPerLevelSaveData Level;
-	Level.TOCBlob64 = {1, 2, 3};
-	Level.DataBlob64 = {4};
+	Level.TOCBlob64 = { 1, 2, 3 };
+	Level.DataBlob64 = { 4 };
 	Level.DestroyedActors.AddDefaulted_GetRef().PathName = TEXT("Map:PersistentLevel.Gone");
 	FFile File;
 	File.Writer << Level;
@@ -200,7 +216,7 @@ TEST(SaveFormat, RecordsOfLevelsKeepTheirForms)
 	FKRMemoryReader64 OldReader(Old.Bytes);
 	OldReader.SetCustomVersion(FSaveCustomVersion::GUID, 40, TEXT("SaveVersion"));
 	OldReader << Read;
-	EXPECT_TRUE(OldReader.AtEnd() && Read.TOCBlob64 == (TArray64<uint8>{7, 8}) && Read.DataBlob64.IsEmpty());
+	EXPECT_TRUE(OldReader.AtEnd() && Read.TOCBlob64 == (TArray64<uint8>{ 7, 8 }) && Read.DataBlob64.IsEmpty());
 }
 
 /** Files outlive every build: what an object is stored as never changes. */
@@ -216,14 +232,17 @@ TEST_F(FSaves, ObjectsHaveTheirLastingForm)
 
 	FFile Expected;
 	Expected << TEXT("Name") << TEXT("NameProperty") << int32(4 + 6) << int32(0) << uint8(0) << TEXT("Box_5");
-	Expected << TEXT("Actor") << TEXT("ObjectProperty") << int32(4 + 6 + 4 + 29) << int32(0) << uint8(0) << TEXT("Saves") << TEXT("Saves:PersistentLevel.Placed");
-	Expected << TEXT("Soft") << TEXT("SoftObjectProperty") << int32(4 + 18 + 4 + 6 + 4 + 23) << int32(0) << uint8(0) << TEXT("/Tests/Maps/Saves") << TEXT("Saves") << TEXT("PersistentLevel.Placed");
+	Expected << TEXT("Actor") << TEXT("ObjectProperty") << int32(4 + 6 + 4 + 29) << int32(0) << uint8(0) << TEXT("Saves")
+			 << TEXT("Saves:PersistentLevel.Placed");
+	Expected << TEXT("Soft") << TEXT("SoftObjectProperty") << int32(4 + 18 + 4 + 6 + 4 + 23) << int32(0) << uint8(0) << TEXT("/Tests/Maps/Saves")
+			 << TEXT("Saves") << TEXT("PersistentLevel.Placed");
 	Expected << TEXT("None") << uint32(0);
 	EXPECT_EQ(TArray64<uint8>(Bytes), Expected.Bytes);
 
 	// The engine's previous generation wrote package and asset of a soft path as one.
 	FFile Old;
-	Old << TEXT("Soft") << TEXT("SoftObjectProperty") << int32(4 + 24 + 4 + 23) << int32(0) << uint8(0) << TEXT("/Tests/Maps/Saves.Saves") << TEXT("PersistentLevel.Placed");
+	Old << TEXT("Soft") << TEXT("SoftObjectProperty") << int32(4 + 24 + 4 + 23) << int32(0) << uint8(0) << TEXT("/Tests/Maps/Saves.Saves")
+		<< TEXT("PersistentLevel.Placed");
 	Old << TEXT("None") << uint32(0);
 	Placed->Soft = nullptr;
 	FObjectReaderFName(Placed, TArray<uint8>(Old.Bytes), 36, World, FPackageFileVersion(), false);
@@ -300,8 +319,8 @@ TEST_F(FDamagedSaves, EveryCutAndEveryFlippedBitIsNoticedOrHarmless)
 {
 	FTestWorld& World = Open();
 	ASavedActor* const Actor = Spawn(World, TEXT("Spawned"));
-	Actor->Notes = {{TEXT("A"), Actor}, {TEXT("B"), nullptr}};
-	const FSavedObjects Saved = Capture({Actor, NewObject<USavedThing>(Actor, TEXT("Thing"))});
+	Actor->Notes = { { TEXT("A"), Actor }, { TEXT("B"), nullptr } };
+	const FSavedObjects Saved = Capture({ Actor, NewObject<USavedThing>(Actor, TEXT("Thing")) });
 	RemoveSpawned(World);
 	const TArray64<uint8> File = MakeFile(Saved);
 	TArray<UObject*> Objects;
@@ -335,14 +354,14 @@ TEST_F(FDamagedSaves, DamagedObjectsStopNothing)
 	FTestWorld& World = Open();
 	ASavedActor* const Actor = Spawn(World, TEXT("Spawned"));
 	ASavedActor* const Placed = Find(World, TEXT("Placed"));
-	Actor->Notes = {{TEXT("A"), Actor}, {TEXT("B"), Placed}};
-	Actor->ByName = {{TEXT("a"), Placed}};
-	Actor->Several = {Placed};
-	const FSavedObjects Saved = Capture({Actor, Placed, NewObject<USavedThing>(Actor, TEXT("Thing")), Actor->Part});
+	Actor->Notes = { { TEXT("A"), Actor }, { TEXT("B"), Placed } };
+	Actor->ByName = { { TEXT("a"), Placed } };
+	Actor->Several = { Placed };
+	const FSavedObjects Saved = Capture({ Actor, Placed, NewObject<USavedThing>(Actor, TEXT("Thing")), Actor->Part });
 	RemoveSpawned(World);
 
 	TArray<UObject*> Objects;
-	for (TArray64<uint8> FSavedObjects::* Part : {&FSavedObjects::TOCBlob64, &FSavedObjects::DataBlob64})
+	for (TArray64<uint8> FSavedObjects::*Part : { &FSavedObjects::TOCBlob64, &FSavedObjects::DataBlob64 })
 	{
 		const int64 NumBytes = (Saved.*Part).Num();
 		for (int64 Num = 0; Num < NumBytes; ++Num)
@@ -354,7 +373,7 @@ TEST_F(FDamagedSaves, DamagedObjectsStopNothing)
 		}
 		for (int64 Index = 0; Index < NumBytes; ++Index)
 		{
-			for (const uint8 Mask : {0x01, 0x80, 0xff})
+			for (const uint8 Mask : { 0x01, 0x80, 0xff })
 			{
 				FSavedObjects Flipped = Saved;
 				(Flipped.*Part)[Index] ^= Mask;
@@ -379,16 +398,16 @@ TEST_F(FDamagedSaves, HostileEntriesChangeNoClassAndNoStranger)
 		const TCHAR* Path;
 		const TCHAR* Outer;
 	};
-	const FCase Cases[] =
-	{
-		{false, TEXT("/Script/TestSaves.SavedThing"), TEXT(""), TEXT("/Script/TestSaves.Default__SavedThing"), TEXT("")},		// a default object
-		{false, TEXT("/Script/TestSaves.SavedThing"), TEXT("Saves"), TEXT("Saves:PersistentLevel.PlayerStart"), TEXT("Saves:PersistentLevel")},	// never saved
-		{false, TEXT("/Script/TestSaves.SavedActor"), TEXT("Saves"), TEXT("Saves:PersistentLevel.Fake"), TEXT("Saves:PersistentLevel")},	// an actor that is none
-		{true, TEXT("/Script/TestSaves.SavedThing"), TEXT("Saves"), TEXT("Saves:PersistentLevel.Thing"), TEXT("")},
-		{true, TEXT("/Script/Tessellaris.KRSubsystem"), TEXT("Saves"), TEXT("Saves:PersistentLevel.Abstract"), TEXT("")},
-		{true, TEXT("/Script/TestSaves.SavedActor"), TEXT("Saves"), TEXT("Other:PersistentLevel.PlayerStart"), TEXT("")},			// a name that is taken
-		{true, TEXT("SavedActor"), TEXT("Saves"), TEXT("Saves:PersistentLevel.Short"), TEXT("")},
-		{true, TEXT("/Script/TestSaves.SavedActor"), TEXT(""), TEXT("Placed"), TEXT("")},										// from anywhere
+	const FCase Cases[] = {
+		{ false, TEXT("/Script/TestSaves.SavedThing"), TEXT(""), TEXT("/Script/TestSaves.Default__SavedThing"), TEXT("") }, // a default object
+		{ false, TEXT("/Script/TestSaves.SavedThing"), TEXT("Saves"), TEXT("Saves:PersistentLevel.PlayerStart"), TEXT("Saves:PersistentLevel") }, // never saved
+		{ false, TEXT("/Script/TestSaves.SavedActor"), TEXT("Saves"), TEXT("Saves:PersistentLevel.Fake"),
+			TEXT("Saves:PersistentLevel") }, // an actor that is none
+		{ true, TEXT("/Script/TestSaves.SavedThing"), TEXT("Saves"), TEXT("Saves:PersistentLevel.Thing"), TEXT("") },
+		{ true, TEXT("/Script/Tessellaris.KRSubsystem"), TEXT("Saves"), TEXT("Saves:PersistentLevel.Abstract"), TEXT("") },
+		{ true, TEXT("/Script/TestSaves.SavedActor"), TEXT("Saves"), TEXT("Other:PersistentLevel.PlayerStart"), TEXT("") }, // a name that is taken
+		{ true, TEXT("SavedActor"), TEXT("Saves"), TEXT("Saves:PersistentLevel.Short"), TEXT("") },
+		{ true, TEXT("/Script/TestSaves.SavedActor"), TEXT(""), TEXT("Placed"), TEXT("") }, // from anywhere
 	};
 	for (const FCase& Case : Cases)
 	{
@@ -398,7 +417,8 @@ TEST_F(FDamagedSaves, HostileEntriesChangeNoClassAndNoStranger)
 		if (Case.bIsActor)
 		{
 			File << false;
-			for (const float Value : {0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 1.f, 1.f, 1.f}) File << Value;
+			for (const float Value : { 0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 1.f, 1.f, 1.f })
+				File << Value;
 			File << false;
 		}
 		else
@@ -410,7 +430,7 @@ TEST_F(FDamagedSaves, HostileEntriesChangeNoClassAndNoStranger)
 		UObject* Object = World;
 		TOC << Object;
 		EXPECT_TRUE(Reader.AtEnd() && !Reader.IsError());
-		const bool bIsHarmless = FString(Case.Path) == TEXT("Placed");		// it has no level of its own: a new actor under the name
+		const bool bIsHarmless = FString(Case.Path) == TEXT("Placed"); // it has no level of its own: a new actor under the name
 		EXPECT_TRUE(!Object || bIsHarmless) << TCHAR_TO_UTF8(*GetFullNameSafe(Object));
 		RemoveSpawned(World);
 	}
@@ -419,15 +439,15 @@ TEST_F(FDamagedSaves, HostileEntriesChangeNoClassAndNoStranger)
 TEST_F(FDamagedSaves, TablesAndDataMustHaveAsManyObjects)
 {
 	FTestWorld& World = Open();
-	const FSavedObjects One = Capture({Spawn(World, TEXT("One"))});
-	FSavedObjects Two = Capture({Find(World, TEXT("One")), Spawn(World, TEXT("Two"))});
+	const FSavedObjects One = Capture({ Spawn(World, TEXT("One")) });
+	FSavedObjects Two = Capture({ Find(World, TEXT("One")), Spawn(World, TEXT("Two")) });
 	RemoveSpawned(World);
 	Two.DataBlob64 = One.DataBlob64;
 	TArray<UObject*> Objects;
 	EXPECT_FALSE(Restore(World, Two, Objects));
 	EXPECT_FALSE(Find(World, TEXT("One"))) << "nothing is made before";
 
-	Objects = {nullptr, nullptr};
+	Objects = { nullptr, nullptr };
 	FKRMemoryReader64 Reader(One.DataBlob64);
 	UKRSaveSession::SerializeObjectArrayInPlace(Reader, Objects);
 	EXPECT_TRUE(Reader.IsError());
@@ -443,7 +463,7 @@ TEST_F(FSaves, ASaveIsComparedWithTheCellsOfItsWorld)
 	Grid = {};
 	Grid.CellSize = 1000;
 	Grid.GridHash = 1;
-	Grid.CellHashes = {{TEXT("A"), 11}, {TEXT("B"), 12}};
+	Grid.CellHashes = { { TEXT("A"), 11 }, { TEXT("B"), 12 } };
 
 	struct FCase
 	{
@@ -454,13 +474,12 @@ TEST_F(FSaves, ASaveIsComparedWithTheCellsOfItsWorld)
 		int32 NumToRepack;
 		bool bMigrateAll;
 	};
-	const FCase Cases[] =
-	{
-		{TEXT("the same world"), 46, 1000, 1, 12, 0, false},
-		{TEXT("one cell has changed"), 46, 1000, 2, 13, 1, false},
-		{TEXT("another size of cells"), 46, 2000, 1, 12, 2, false},
-		{TEXT("a world without cells"), 46, 0, 0, 0, 0, true},
-		{TEXT("before there were cells"), 37, 0, 0, 0, 0, true},
+	const FCase Cases[] = {
+		{ TEXT("the same world"), 46, 1000, 1, 12, 0, false },
+		{ TEXT("one cell has changed"), 46, 1000, 2, 13, 1, false },
+		{ TEXT("another size of cells"), 46, 2000, 1, 12, 2, false },
+		{ TEXT("a world without cells"), 46, 0, 0, 0, 0, true },
+		{ TEXT("before there were cells"), 37, 0, 0, 0, 0, true },
 	};
 	for (const FCase& Case : Cases)
 	{
@@ -471,7 +490,7 @@ TEST_F(FSaves, ASaveIsComparedWithTheCellsOfItsWorld)
 			FWPGridValidationData& SavedGrid = Saved.Add(TEXT("Main"));
 			SavedGrid.CellSize = Case.CellSize;
 			SavedGrid.GridHash = Case.GridHash;
-			SavedGrid.CellHashes = {{TEXT("A"), 11}, {TEXT("B"), Case.HashOfB}};
+			SavedGrid.CellHashes = { { TEXT("A"), 11 }, { TEXT("B"), Case.HashOfB } };
 		}
 		FFile File;
 		File.Writer << Saved;

@@ -27,7 +27,7 @@ namespace
 		ThingInThing->Owner = Beside;
 		Spawned->Part->Number = 9;
 
-		for (ASavedActor* Actor : {Placed, Beside, Spawned, SpawnedBeside})
+		for (ASavedActor* Actor : { Placed, Beside, Spawned, SpawnedBeside })
 		{
 			Actor->Text = FString(TEXT("I am ")) + Actor->GetName() + TEXT(" \u00e9\u4e16");
 			Actor->Name = *(Actor->GetName() + TEXT("_5"));
@@ -38,13 +38,13 @@ namespace
 			Actor->ContentClass = LoadClass<UObject>(nullptr, TEXT("/Tests/MenuGameMode.MenuGameMode_C"));
 			Actor->Weak = Beside;
 			Actor->Soft = Spawned;
-			Actor->Note = {TEXT("Note"), Thing};
-			Actor->Notes = {{TEXT("First"), Placed}, {TEXT("None"), nullptr}, {TEXT("Class"), ASavedActor::StaticClass()}};
-			Actor->ByName = {{TEXT("a"), Beside}, {TEXT("b"), Spawned}};
-			Actor->Several = {Placed, SpawnedBeside};
+			Actor->Note = { TEXT("Note"), Thing };
+			Actor->Notes = { { TEXT("First"), Placed }, { TEXT("None"), nullptr }, { TEXT("Class"), ASavedActor::StaticClass() } };
+			Actor->ByName = { { TEXT("a"), Beside }, { TEXT("b"), Spawned } };
+			Actor->Several = { Placed, SpawnedBeside };
 			Actor->NotSaved = 5;
 		}
-		return {Placed, Spawned, Spawned->Part, Thing, ThingInThing, Beside, SpawnedBeside};
+		return { Placed, Spawned, Spawned->Part, Thing, ThingInThing, Beside, SpawnedBeside };
 	}
 }
 
@@ -77,7 +77,7 @@ TEST_F(FSaves, AGraphOfObjectsComesBackInAnotherWorld)
 	EXPECT_EQ(ThingInThing->Number, 8);
 	EXPECT_EQ(ThingInThing->Owner, Beside);
 
-	for (ASavedActor* Actor : {Placed, Beside, Spawned, SpawnedBeside})
+	for (ASavedActor* Actor : { Placed, Beside, Spawned, SpawnedBeside })
 	{
 		SCOPED_TRACE(TCHAR_TO_UTF8(*Actor->GetName()));
 		EXPECT_EQ(Actor->Text, FString(TEXT("I am ")) + Actor->GetName() + TEXT(" \u00e9\u4e16"));
@@ -119,7 +119,7 @@ TEST_F(FSaves, ObjectsInCellsKeepTheirReferences)
 	EXPECT_EQ(Reference.LevelName, OldHere->GetLevel()->GetWorldPartitionRuntimeCell()->GetName());
 	EXPECT_EQ(Reference.PathName, TEXT("SavesCells:PersistentLevel.Here"));
 	EXPECT_EQ(FObjectReferenceDisc(OldHere->Weak.Get()).LevelName, TEXT("SavesCells"));
-	const FSavedObjects Saved = Capture({OldHere});
+	const FSavedObjects Saved = Capture({ OldHere });
 	CloseWorld(Old);
 
 	FTestWorld& World = Open(TEXT("/Tests/Maps/SavesCells"));
@@ -128,7 +128,7 @@ TEST_F(FSaves, ObjectsInCellsKeepTheirReferences)
 	ASavedActor* const There = Find(World, TEXT("There"));
 	TArray<UObject*> Objects;
 	ASSERT_TRUE(Restore(World, Saved, Objects));
-	EXPECT_EQ(Objects, TArray<UObject*>{Here});
+	EXPECT_EQ(Objects, TArray<UObject*>{ Here });
 	EXPECT_EQ(Here->Actor, There);
 	EXPECT_EQ(Here->Weak, Find(World, TEXT("Everywhere")));
 
@@ -146,14 +146,14 @@ TEST_F(FSaves, WhatTheWorldLacksIsNullAndItsDataIsSkipped)
 {
 	FTestWorld& Old = Open();
 	TArray<UObject*> OldObjects;
-	for (const TCHAR* Name : {TEXT("First"), TEXT("Vanished"), TEXT("Last")})
+	for (const TCHAR* Name : { TEXT("First"), TEXT("Vanished"), TEXT("Last") })
 	{
 		ASavedActor* const Actor = Spawn(Old, Name);
 		Actor->Text = Name;
 		OldObjects.Add(Actor);
 	}
 	OldObjects.Insert(Find(Old, TEXT("Placed")), 1);
-	OldObjects.Insert(NewObject<USavedThing>(OldObjects[2], TEXT("Thing")), 3);		// lies in what will be gone
+	OldObjects.Insert(NewObject<USavedThing>(OldObjects[2], TEXT("Thing")), 3); // lies in what will be gone
 	FSavedObjects Saved = Capture(OldObjects);
 	CloseWorld(Old);
 
@@ -198,12 +198,11 @@ TEST_F(FSaves, PlacesThatNoActorCanHaveAreRepaired)
 		FTransform Expected;
 	};
 	const FVector Place(10, 20, 30);
-	const FCase Cases[] =
-	{
-		{FTransform(FQuat::Identity, Place, FVector(2, 2, 2)), FTransform(FQuat::Identity, Place, FVector(2, 2, 2))},
-		{FTransform(FQuat::Identity, Place, FVector::ZeroVector), FTransform(FQuat::Identity, Place, FVector::OneVector)},
-		{FTransform(FQuat::Identity, FVector(std::numeric_limits<double>::quiet_NaN(), 0, 0)), FTransform::Identity},
-		{FTransform(FQuat(1, 1, 1, 1), Place), FTransform::Identity},
+	const FCase Cases[] = {
+		{ FTransform(FQuat::Identity, Place, FVector(2, 2, 2)), FTransform(FQuat::Identity, Place, FVector(2, 2, 2)) },
+		{ FTransform(FQuat::Identity, Place, FVector::ZeroVector), FTransform(FQuat::Identity, Place, FVector::OneVector) },
+		{ FTransform(FQuat::Identity, FVector(std::numeric_limits<double>::quiet_NaN(), 0, 0)), FTransform::Identity },
+		{ FTransform(FQuat(1, 1, 1, 1), Place), FTransform::Identity },
 	};
 	FTestWorld& World = Open();
 	for (const FCase& Case : Cases)
@@ -235,7 +234,7 @@ TEST_F(FSaves, PlacesThatNoActorCanHaveAreRepaired)
 TEST_F(FSaves, AnActorComesBackBesideItsDestroyedNamesake)
 {
 	FTestWorld& World = Open();
-	const FSavedObjects Saved = Capture({Spawn(World, TEXT("Crate")), Spawn<ARootlessActor>(World, TEXT("Rootless"), FVector(7, 8, 9))});
+	const FSavedObjects Saved = Capture({ Spawn(World, TEXT("Crate")), Spawn<ARootlessActor>(World, TEXT("Rootless"), FVector(7, 8, 9)) });
 	Find(World, TEXT("Crate"))->Destroy();
 	Find<ARootlessActor>(World, TEXT("Rootless"))->Destroy();
 	TArray<UObject*> Objects;
@@ -248,7 +247,7 @@ TEST_F(FSaves, OldDataHasTheVersionOfItsSave)
 {
 	FTestWorld& World = Open();
 	ASavedActor* const Placed = Find(World, TEXT("Placed"));
-	for (const int32 Version : {37, 38})
+	for (const int32 Version : { 37, 38 })
 	{
 		FObjectSaveData Data;
 		Data.SaveVersion = 40;
@@ -319,15 +318,14 @@ TEST_F(FSaves, ReferencesTakeTheirPathsApart)
 		const TCHAR* SubPath;
 		const TCHAR* Name;
 	};
-	const FCase Cases[] =
-	{
-		{TEXT("Map:PersistentLevel.Train_12.Inventory"), TEXT("Train_12"), TEXT("PersistentLevel.Train_12.Inventory"), TEXT("Inventory")},
-		{TEXT("Map:persistentlevel.Actor"), TEXT("Actor"), TEXT("persistentlevel.Actor"), TEXT("Actor")},
-		{TEXT("Map:Sub.Actor"), TEXT(""), TEXT("Sub.Actor"), TEXT("Actor")},
-		{TEXT("Map:PersistentLevel"), TEXT(""), TEXT("PersistentLevel"), TEXT("Map:PersistentLevel")},
-		{TEXT("/Game/Item.Item_C"), TEXT(""), TEXT(""), TEXT("Item_C")},
-		{TEXT("Plain"), TEXT(""), TEXT(""), TEXT("Plain")},
-		{TEXT(""), TEXT(""), TEXT(""), TEXT("")},
+	const FCase Cases[] = {
+		{ TEXT("Map:PersistentLevel.Train_12.Inventory"), TEXT("Train_12"), TEXT("PersistentLevel.Train_12.Inventory"), TEXT("Inventory") },
+		{ TEXT("Map:persistentlevel.Actor"), TEXT("Actor"), TEXT("persistentlevel.Actor"), TEXT("Actor") },
+		{ TEXT("Map:Sub.Actor"), TEXT(""), TEXT("Sub.Actor"), TEXT("Actor") },
+		{ TEXT("Map:PersistentLevel"), TEXT(""), TEXT("PersistentLevel"), TEXT("Map:PersistentLevel") },
+		{ TEXT("/Game/Item.Item_C"), TEXT(""), TEXT(""), TEXT("Item_C") },
+		{ TEXT("Plain"), TEXT(""), TEXT(""), TEXT("Plain") },
+		{ TEXT(""), TEXT(""), TEXT(""), TEXT("") },
 	};
 	for (const FCase& Case : Cases)
 	{
@@ -350,7 +348,7 @@ TEST_F(FSaves, ReferencesTakeTheirPathsApart)
 	FTestWorld& World = Open();
 	ASavedActor* const Gone = Spawn(World, TEXT("Gone"));
 	Gone->Destroy();
-	for (const UObject* Object : {static_cast<const UObject*>(nullptr), static_cast<const UObject*>(Gone)})
+	for (const UObject* Object : { static_cast<const UObject*>(nullptr), static_cast<const UObject*>(Gone) })
 	{
 		Reference.Set(Object);
 		EXPECT_TRUE(Reference.IsNullptr() && !Reference.Valid());

@@ -27,7 +27,7 @@ public:
 
 	FTestWorld& Open(const TCHAR* Map = TEXT("/Tests/Maps/Saves"))
 	{
-		return OpenWorld(Map, FTestWorld::FOptions{NM_DedicatedServer, UGameInstance::StaticClass()});
+		return OpenWorld(Map, FTestWorld::FOptions{ NM_DedicatedServer, UGameInstance::StaticClass() });
 	}
 
 	/** In chunks on several threads, as a save does it. */
@@ -76,11 +76,9 @@ public:
 		return !Data.IsError();
 	}
 
-	template<class T = ASavedActor>
-	static T* Find(UWorld* World, const TCHAR* Name) { return FindActor<T>(World, Name); }
+	template<class T = ASavedActor> static T* Find(UWorld* World, const TCHAR* Name) { return FindActor<T>(World, Name); }
 
-	template<class T = ASavedActor>
-	static T* Spawn(UWorld* World, const TCHAR* Name, const FVector& Location = FVector::ZeroVector, ULevel* Level = nullptr)
+	template<class T = ASavedActor> static T* Spawn(UWorld* World, const TCHAR* Name, const FVector& Location = FVector::ZeroVector, ULevel* Level = nullptr)
 	{
 		FActorSpawnParameters Parameters;
 		Parameters.Name = Name;

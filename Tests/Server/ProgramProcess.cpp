@@ -51,7 +51,7 @@ FProgramProcess::FProgramProcess(const std::string& Name, std::vector<std::strin
 		dup2(In[0], STDIN_FILENO);
 		dup2(Out[1], STDOUT_FILENO);
 		dup2(Out[1], STDERR_FILENO);
-		std::signal(SIGINT, SIG_DFL);	// a shell's background jobs ignore it, and so would the program
+		std::signal(SIGINT, SIG_DFL); // a shell's background jobs ignore it, and so would the program
 		execv(Program.c_str(), ArgV.data());
 		_exit(127);
 	}
@@ -89,14 +89,11 @@ void FProgramProcess::CloseInput()
 	}
 }
 
-void FProgramProcess::Send(int Signal)
-{
-	kill(Process, Signal);
-}
+void FProgramProcess::Send(int Signal) { kill(Process, Signal); }
 
 bool FProgramProcess::Read()
 {
-	pollfd Poll{OutputPipe, POLLIN, 0};
+	pollfd Poll{ OutputPipe, POLLIN, 0 };
 	if (poll(&Poll, 1, 30000) <= 0)
 	{
 		return false;
@@ -143,9 +140,9 @@ std::string FProgramProcess::GetLogFile() const
 }
 
 FServerProcess::FServerProcess(std::vector<std::string> Arguments, const std::string& InPort)
-	: FProgramProcess("Server", (Arguments.push_back("-port=" + InPort), std::move(Arguments))), Port(InPort)
-{
-}
+	: FProgramProcess("Server", (Arguments.push_back("-port=" + InPort), std::move(Arguments)))
+	, Port(InPort)
+{}
 
 std::string FServerProcess::FindPort()
 {
@@ -162,7 +159,7 @@ std::string FServerProcess::FindPort()
 std::string FServerProcess::CopyProject()
 {
 	const std::string Folder = MakeFolder();
-	for (const char* Part : {"Config", "Content"})
+	for (const char* Part : { "Config", "Content" })
 	{
 		std::filesystem::copy(Part, Folder + "/" + Part, std::filesystem::copy_options::recursive);
 	}

@@ -38,7 +38,7 @@ private:
 
 	std::string SavedDir;
 	std::string Output;
-	size_t NumSeen = 0;		// of the output, by WaitFor
+	size_t NumSeen = 0; // of the output, by WaitFor
 	int Process = 0;
 	int Input = -1;
 	int OutputPipe = -1;
@@ -69,5 +69,6 @@ class FClientProcess : public FProgramProcess
 {
 public:
 	FClientProcess(const FServerProcess& Server, const std::string& LoginOptions)
-		: FProgramProcess("Client", {"127.0.0.1:" + Server.GetPort() + LoginOptions}) {}
+		: FProgramProcess("Client", { "127.0.0.1:" + Server.GetPort() + LoginOptions })
+	{}
 };

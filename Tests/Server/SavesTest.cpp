@@ -32,13 +32,13 @@ namespace
 TEST_F(FSavesOfServers, AStoppedServerGoesOnWhereItWas)
 {
 	{
-		FServerProcess Server(With({"-SaveOnStop"}));
+		FServerProcess Server(With({ "-SaveOnStop" }));
 		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
 		Server.Type("TriggerWorldSave ByHand");
 		EXPECT_TRUE(Server.WaitFor("SaveGames/server/ByHand.sav")) << Server.GetOutput();
 		Server.Type("TriggerWorldSave a/b");
 		EXPECT_TRUE(Server.WaitFor("invalid filename")) << Server.GetOutput();
-		Server.Type("TriggerWorldSave Last\nquit");		// it ends with a save under way, and another one to do
+		Server.Type("TriggerWorldSave Last\nquit"); // it ends with a save under way, and another one to do
 		EXPECT_EQ(Server.Wait(), 0);
 		EXPECT_TRUE(std::filesystem::exists(Folder + "/SaveGames/server/Last.sav"));
 		EXPECT_NE(Server.GetOutput().find("_continue.sav"), std::string::npos) << Server.GetOutput();
@@ -72,7 +72,7 @@ TEST_F(FSavesOfServers, ASecondServerLeavesTheFirstItsSession)
 TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves)
 {
 	const std::string Project = FServerProcess::CopyProject();
-	const std::vector<std::string> Arguments = With({"/Game/Maps/Start", "-SaveOnStop", "-project=" + Project});
+	const std::vector<std::string> Arguments = With({ "/Game/Maps/Start", "-SaveOnStop", "-project=" + Project });
 	const auto Play = [&Arguments](const std::string& Command)
 	{
 		FServerProcess Server(Arguments);
@@ -92,7 +92,7 @@ TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves
 	Map.insert(Map.find('\n', World) + 1, "mDefaultLoadSave=Begin\n");
 	std::ofstream(Project + "/Content/Maps/Start.txt") << Map;
 
-	for (const int NumSaves : {1, 2, 3})
+	for (const int NumSaves : { 1, 2, 3 })
 	{
 		const std::string Output = Play("");
 		EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Folder + "/SaveGames/server"), {}), NumSaves) << Output;

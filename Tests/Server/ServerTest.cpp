@@ -11,10 +11,7 @@
 
 namespace
 {
-	void Pause(int Milliseconds)
-	{
-		std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds));
-	}
+	void Pause(int Milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds)); }
 }
 
 TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
@@ -48,17 +45,18 @@ TEST(Server, FollowsTheSettingsOfItsOperator)
 {
 	const std::string Folder = FServerProcess::MakeFolder();
 	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
-	std::ofstream(Folder + "/Config/LinuxServer/GameUserSettings.ini") << "[/Script/Tessellaris.KRGameUserSettings]\n"
-		"mIntValues=((\"KR.SendGameplayData\", 1))\nmFloatValues=((\"KR.AutosaveInterval\", 120))\n";
+	std::ofstream(Folder + "/Config/LinuxServer/GameUserSettings.ini")
+		<< "[/Script/Tessellaris.KRGameUserSettings]\n"
+		   "mIntValues=((\"KR.SendGameplayData\", 1))\nmFloatValues=((\"KR.AutosaveInterval\", 120))\n";
 
-	FServerProcess Server({"-saveddir=" + Folder, "-log", "-logcmds=LogUserSetting Verbose"});
+	FServerProcess Server({ "-saveddir=" + Folder, "-log", "-logcmds=LogUserSetting Verbose" });
 	EXPECT_TRUE(Server.WaitFor("Telemetry, starting service.")) << Server.GetOutput();
 	Server.Type("KR.AutosaveInterval 34");
 	EXPECT_TRUE(Server.WaitFor("User setting (KR.AutosaveInterval) updated by cvar sink from 120.0 to 34.0")) << Server.GetOutput();
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0);
 
-	FServerProcess Next({"-saveddir=" + Folder});
+	FServerProcess Next({ "-saveddir=" + Folder });
 	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
 	Next.Type("KR.AutosaveInterval");
 	EXPECT_TRUE(Next.WaitFor("KR.AutosaveInterval = \"34.0\"")) << Next.GetOutput();
@@ -103,21 +101,21 @@ TEST(Server, HearsWhatItsPlayersType)
 
 TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 {
-	for (const int Signal : {SIGINT, SIGTERM})
+	for (const int Signal : { SIGINT, SIGTERM })
 	{
 		FServerProcess Server;
 		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
 		Server.CloseInput();
-		Pause(200);		// it runs on without a console
+		Pause(200); // it runs on without a console
 		Server.Send(Signal);
 		EXPECT_TRUE(Server.WaitFor("The server has ended")) << Server.GetOutput();
 		EXPECT_EQ(Server.Wait(), 0);
 	}
 
-	FServerProcess Busy({"-tickrate=0.2"});
+	FServerProcess Busy({ "-tickrate=0.2" });
 	ASSERT_TRUE(Busy.WaitFor(Ready)) << Busy.GetOutput();
 	Busy.Type("t.TickRate");
-	ASSERT_TRUE(Busy.WaitFor("t.TickRate = ")) << Busy.GetOutput();		// between frames: now it sleeps for a second
+	ASSERT_TRUE(Busy.WaitFor("t.TickRate = ")) << Busy.GetOutput(); // between frames: now it sleeps for a second
 	Busy.Send(SIGTERM);
 	Pause(300);
 	Busy.Send(SIGINT);
@@ -136,17 +134,17 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		int ExitCode;
 		const char* Line;
 	} Cases[] = {
-		{{"-NoSuchSwitch"}, 2, "unknown switch '-NoSuchSwitch'"},
-		{{"-port=many"}, 2, "'many' is no number for -port"},
-		{{"-tickrate"}, 2, "'-tickrate' needs a value"},
-		{{"One", "Two"}, 2, "'Two' stands behind 'One'"},
-		{{"-tickrate=20", "-TickRate=30"}, 2, "'-TickRate' is given twice"},
-		{{"-dpcvars=t.TickRate"}, 2, "'t.TickRate' is no NAME=VALUE"},
-		{{"-customconfig=Nothing"}, 2, "there is no folder Config/Custom/Nothing"},
-		{{"-NoAutoSave", "-project=/nowhere"}, 2, "there is no project in '/nowhere/'"},
-		{{"/Game/Maps/Nowhere"}, 1, "There is no map '/Game/Maps/Nowhere'"},
-		{{"NoMap", "-project=" + Project}, 1, "NoMap.txt does not begin with [World ...]"},
-		{{"Broken", "-project=" + Project}, 3, "Broken.txt"},
+		{ { "-NoSuchSwitch" }, 2, "unknown switch '-NoSuchSwitch'" },
+		{ { "-port=many" }, 2, "'many' is no number for -port" },
+		{ { "-tickrate" }, 2, "'-tickrate' needs a value" },
+		{ { "One", "Two" }, 2, "'Two' stands behind 'One'" },
+		{ { "-tickrate=20", "-TickRate=30" }, 2, "'-TickRate' is given twice" },
+		{ { "-dpcvars=t.TickRate" }, 2, "'t.TickRate' is no NAME=VALUE" },
+		{ { "-customconfig=Nothing" }, 2, "there is no folder Config/Custom/Nothing" },
+		{ { "-NoAutoSave", "-project=/nowhere" }, 2, "there is no project in '/nowhere/'" },
+		{ { "/Game/Maps/Nowhere" }, 1, "There is no map '/Game/Maps/Nowhere'" },
+		{ { "NoMap", "-project=" + Project }, 1, "NoMap.txt does not begin with [World ...]" },
+		{ { "Broken", "-project=" + Project }, 3, "Broken.txt" },
 	};
 	for (const auto& Case : Cases)
 	{
@@ -157,7 +155,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		EXPECT_EQ(Server.GetOutput().find(Case.Line, Found + 1), std::string::npos) << "said twice:\n" << Server.GetOutput();
 	}
 
-	FServerProcess Tolerant({"Broken", "-allowbrokencontent", "-project=" + Project});
+	FServerProcess Tolerant({ "Broken", "-allowbrokencontent", "-project=" + Project });
 	EXPECT_TRUE(Tolerant.WaitFor("Broken is open")) << Tolerant.GetOutput();
 	std::filesystem::remove_all(Project);
 }
@@ -183,7 +181,7 @@ TEST(Server, StartsLikeTheEngineWithoutTheModuleThatOpensTheSession)
 	Changed.erase(Changed.find(Line), Line.size());
 	std::ofstream(Config) << Changed;
 
-	FServerProcess Server({"-project=" + Project});
+	FServerProcess Server({ "-project=" + Project });
 	EXPECT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0);

@@ -37,7 +37,7 @@ namespace
 	/** What a reader makes of the bytes. */
 	struct FRead
 	{
-		FKRDynamicStruct Value = FTestOtherState();		// must go in any case
+		FKRDynamicStruct Value = FTestOtherState(); // must go in any case
 		int32 After = 0;
 		bool bResult = false;
 		bool bError = false;
@@ -67,16 +67,10 @@ namespace
 		return Number;
 	}
 
-	void SetNumber(TArray<uint8>& Bytes, int32 At, int32 Number)
-	{
-		FMemory::Memcpy(&Bytes[At], &Number, 4);
-	}
+	void SetNumber(TArray<uint8>& Bytes, int32 At, int32 Number) { FMemory::Memcpy(&Bytes[At], &Number, 4); }
 
 	/** As if the type were gone from the game. */
-	void ForgetType(TArray<uint8>& Bytes)
-	{
-		Bytes[FindSize(Bytes) - 2] = 'X';
-	}
+	void ForgetType(TArray<uint8>& Bytes) { Bytes[FindSize(Bytes) - 2] = 'X'; }
 }
 
 TEST(DynamicStruct, CopiesAreDeepAndMovesAreNot)
@@ -131,11 +125,12 @@ TEST(DynamicStruct, MovesWithItemsOnManyThreads)
 	const FKRDynamicStruct Shared = MakeState(0.5f, TEXT("a battery"));
 	TArray<FKRDynamicStruct> Belt;
 	Belt.SetNum(20000);
-	ParallelFor(Belt.Num(), [&](int32 Index)
-	{
-		FKRDynamicStruct Item = Index % 3 == 0 ? Shared : FKRDynamicStruct();
-		Belt[Index] = MoveTemp(Item);
-	});
+	ParallelFor(Belt.Num(),
+		[&](int32 Index)
+		{
+			FKRDynamicStruct Item = Index % 3 == 0 ? Shared : FKRDynamicStruct();
+			Belt[Index] = MoveTemp(Item);
+		});
 	for (int32 Index = 0; Index < Belt.Num(); ++Index)
 	{
 		ASSERT_EQ(Belt[Index].Identical(Shared, 0), Index % 3 == 0);
@@ -145,7 +140,7 @@ TEST(DynamicStruct, MovesWithItemsOnManyThreads)
 TEST(DynamicStruct, SavedBytesTellTheirSize)
 {
 	const TArray<uint8> Empty = Write(FKRDynamicStruct(), 5);
-	EXPECT_EQ(Empty, TArray<uint8>({0, 0, 0, 0, 5, 0, 0, 0}));
+	EXPECT_EQ(Empty, TArray<uint8>({ 0, 0, 0, 0, 5, 0, 0, 0 }));
 	const FRead FromEmpty(Empty);
 	EXPECT_TRUE(FromEmpty.bResult && !FromEmpty.Value.IsValid() && FromEmpty.After == 5);
 
@@ -175,13 +170,12 @@ TEST(DynamicStruct, DamagedOrForeignBytes)
 		bool bExpectValue;
 		const TCHAR* Line;
 	};
-	const FCase Cases[] =
-	{
-		{"type gone", true, Size, false, false, TEXT("Skipping over unknown KRDynamicStruct (serialized size: 0x")},
-		{"type gone, no size", true, -1, true, false, TEXT("Failed to deserialize unknown KRDynamicStruct. Archive '")},
-		{"no size", false, -1, false, true, nullptr},
-		{"more than the archive has", false, Size + 100, true, false, TEXT("ends within a KRDynamicStruct")},
-		{"type gone, more than the archive has", true, MAX_int32, true, false, TEXT("ends within a KRDynamicStruct")},
+	const FCase Cases[] = {
+		{ "type gone", true, Size, false, false, TEXT("Skipping over unknown KRDynamicStruct (serialized size: 0x") },
+		{ "type gone, no size", true, -1, true, false, TEXT("Failed to deserialize unknown KRDynamicStruct. Archive '") },
+		{ "no size", false, -1, false, true, nullptr },
+		{ "more than the archive has", false, Size + 100, true, false, TEXT("ends within a KRDynamicStruct") },
+		{ "type gone, more than the archive has", true, MAX_int32, true, false, TEXT("ends within a KRDynamicStruct") },
 	};
 	for (const FCase& Case : Cases)
 	{
@@ -203,7 +197,7 @@ TEST(DynamicStruct, DamagedOrForeignBytes)
 
 	// The type has lost its last members: their bytes are passed over.
 	TArray<uint8> Longer = Good;
-	Longer.Insert({1, 2, 3}, SizeAt + 4 + Size);
+	Longer.Insert({ 1, 2, 3 }, SizeAt + 4 + Size);
 	SetNumber(Longer, SizeAt, Size + 3);
 	const FRead Read(Longer);
 	EXPECT_TRUE(Read.Value.IsValid() && !Read.bError);
@@ -216,7 +210,7 @@ TEST(DynamicStruct, DamagedOrForeignBytes)
 
 TEST(DynamicStruct, BoxesInBoxesEndSomewhere)
 {
-	for (const int32 NumBoxes : {5, 500})
+	for (const int32 NumBoxes : { 5, 500 })
 	{
 		FKRDynamicStruct Value;
 		for (int32 Index = 0; Index < NumBoxes; ++Index)
@@ -252,7 +246,7 @@ TEST(DynamicStruct, HoldsWhatItsValueRefersTo)
 TEST(DynamicStruct, ATypeThatIsUnknownOverTheNetworkFailsTheRead)
 {
 	UPackageMap* Map = NewObject<UTestEmptyPackageMap>();
-	uint8 Bytes[] = {1, 0, 0, 0, 0, 0, 0, 0};
+	uint8 Bytes[] = { 1, 0, 0, 0, 0, 0, 0, 0 };
 	FNetBitReader Reader(Map, Bytes, 64);
 	FKRDynamicStruct Value = FTestItemState();
 	bool bSuccess = true;
@@ -268,8 +262,7 @@ TEST(DynamicStruct, ATypeThatIsUnknownOverTheNetworkFailsTheRead)
 }
 
 class FDynamicStructOnline : public FWorldFixture
-{
-};
+{};
 
 TEST_F(FDynamicStructOnline, ReachesTheClientWithItsTypeAndItsReferences)
 {
@@ -283,11 +276,12 @@ TEST_F(FDynamicStructOnline, ReachesTheClientWithItsTypeAndItsReferences)
 	Actor->State = State;
 
 	ATestStateActor* There = nullptr;
-	ASSERT_TRUE(AdvanceUntil([&]
-	{
-		There = FindActor<ATestStateActor>(Client);
-		return There && There->State.IsValid();
-	}));
+	ASSERT_TRUE(AdvanceUntil(
+		[&]
+		{
+			There = FindActor<ATestStateActor>(Client);
+			return There && There->State.IsValid();
+		}));
 	const FTestTunedItemState* Received = There->State.GetValueAs<FTestTunedItemState>();
 	ASSERT_TRUE(Received);
 	EXPECT_EQ(Received->Tuning, 12);

@@ -72,21 +72,20 @@ TEST_F(FSession, OptionsDecideHowANewSessionBegins)
 	struct FCase
 	{
 		const TCHAR* Options;
-		const TCHAR* SessionName;		// null for one that was made up
+		const TCHAR* SessionName; // null for one that was made up
 		const TCHAR* StartTag;
 		const TCHAR* MapOptions;
 		bool bCreativeMode;
 		float DayLength;
 	};
-	const FCase Cases[] =
-	{
-		{TEXT(""), nullptr, TEXT("None"), TEXT(""), false, -1.f},
-		{TEXT("?sessionName=B?startloc=Meadow"), TEXT("B"), TEXT("Meadow"), TEXT(""), false, -1.f},
-		{TEXT("?listen?LoadGame=x?DayLength=30?Foo=bar?Baz"), nullptr, TEXT("None"), TEXT("?DayLength=30?Foo=bar?Baz"), false, 30.f},
-		{TEXT("?loadgame=../Config/DefaultGame?SESSIONNAME=B?StartLoc=C"), TEXT("B"), TEXT("C"), TEXT(""), false, -1.f},
-		{TEXT("?advancedGameSettings=a=b,c=d,?sKipOnboarding?DayLength="), nullptr, TEXT("None"), TEXT("?sKipOnboarding?DayLength"), true, -1.f},
-		{TEXT("?enableAdvancedGameSettings?DayLength=12.5"), nullptr, TEXT("None"), TEXT("?DayLength=12.5"), false, 12.5f},
-		{TEXT("?allowPossessAny?Key=a=b?sessionName="), nullptr, TEXT("None"), TEXT("?Key=a=b"), false, -1.f},
+	const FCase Cases[] = {
+		{ TEXT(""), nullptr, TEXT("None"), TEXT(""), false, -1.f },
+		{ TEXT("?sessionName=B?startloc=Meadow"), TEXT("B"), TEXT("Meadow"), TEXT(""), false, -1.f },
+		{ TEXT("?listen?LoadGame=x?DayLength=30?Foo=bar?Baz"), nullptr, TEXT("None"), TEXT("?DayLength=30?Foo=bar?Baz"), false, 30.f },
+		{ TEXT("?loadgame=../Config/DefaultGame?SESSIONNAME=B?StartLoc=C"), TEXT("B"), TEXT("C"), TEXT(""), false, -1.f },
+		{ TEXT("?advancedGameSettings=a=b,c=d,?sKipOnboarding?DayLength="), nullptr, TEXT("None"), TEXT("?sKipOnboarding?DayLength"), true, -1.f },
+		{ TEXT("?enableAdvancedGameSettings?DayLength=12.5"), nullptr, TEXT("None"), TEXT("?DayLength=12.5"), false, 12.5f },
+		{ TEXT("?allowPossessAny?Key=a=b?sessionName="), nullptr, TEXT("None"), TEXT("?Key=a=b"), false, -1.f },
 	};
 	for (const FCase& Case : Cases)
 	{
@@ -123,11 +122,10 @@ TEST_F(FSession, ALoadedSaveKnowsItsSession)
 	ASSERT_TRUE(AdvanceUntil([&] { return UKRSaveSystem::Get(First.Get())->SaveGameExistsSync(TEXT("Kept")); }, 5.0));
 	CloseWorld(First);
 
-	const TPair<const TCHAR*, bool> Cases[] =
-	{
-		{TEXT("?sessionName=B?startloc=Shore?Foo=bar"), false},
-		{TEXT("?advancedGameSettings=a=b,?Foo=bar"), false},
-		{TEXT("?enableAdvancedGameSettings?Foo=bar"), true},
+	const TPair<const TCHAR*, bool> Cases[] = {
+		{ TEXT("?sessionName=B?startloc=Shore?Foo=bar"), false },
+		{ TEXT("?advancedGameSettings=a=b,?Foo=bar"), false },
+		{ TEXT("?enableAdvancedGameSettings?Foo=bar"), true },
 	};
 	for (const auto& [Options, bIsCreative] : Cases)
 	{
@@ -158,17 +156,45 @@ TEST_F(FSession, ADamagedSaveBeginsANewSessionAndKeepsItsFiles)
 
 TEST_F(FSession, SubsystemsComeInTheirOrderUnderTheirNames)
 {
-	const TArray<FString> Expected =
-	{
-		TEXT("FoliageRemovalSubsystem"), TEXT("AudioVolumeSubsystem"), TEXT("VoiceChatAudioMeterSubsystem"), TEXT("BuildableSubsystem"),
-		TEXT("LightweightBuildableSubsystem"), TEXT("PhotoModeManager"), TEXT("TimeSubsystem"),
+	const TArray<FString> Expected = {
+		TEXT("FoliageRemovalSubsystem"),
+		TEXT("AudioVolumeSubsystem"),
+		TEXT("VoiceChatAudioMeterSubsystem"),
+		TEXT("BuildableSubsystem"),
+		TEXT("LightweightBuildableSubsystem"),
+		TEXT("PhotoModeManager"),
+		TEXT("TimeSubsystem"),
 
-		TEXT("CircuitSubsystem"), TEXT("RailroadSubsystem"), TEXT("RecipeManager"), TEXT("EventSubsystem"), TEXT("SchematicManager"),
-		TEXT("GamePhaseManager"), TEXT("ResearchManager"), TEXT("ActorRepresentationManager"), TEXT("StorySubsystem"), TEXT("RadioactivitySubsystem"),
-		TEXT("TutorialIntroManager"), TEXT("ChatManager"), TEXT("CentralStorageSubsystem"), TEXT("MapManager"), TEXT("UnlockSubsystem"),
-		TEXT("PipeSubsystem"), TEXT("ResourceSinkSubsystem"), TEXT("ItemRegrowSubsystem"), TEXT("VehicleSubsystem"), TEXT("WorldGridSubsystem"),
-		TEXT("DroneSubsystem"), TEXT("StatisticsSubsystem"), TEXT("SignSubsystem"), TEXT("CreatureSubsystem"), TEXT("ScannableSubsystem"),
-		TEXT("BlueprintSubsystem"), TEXT("GameRulesSubsystem"), TEXT("IconDatabaseSubsystem"), TEXT("WorldEventSubsystem"), TEXT("ConveyorChainSubsystem"),
+		TEXT("CircuitSubsystem"),
+		TEXT("RailroadSubsystem"),
+		TEXT("RecipeManager"),
+		TEXT("EventSubsystem"),
+		TEXT("SchematicManager"),
+		TEXT("GamePhaseManager"),
+		TEXT("ResearchManager"),
+		TEXT("ActorRepresentationManager"),
+		TEXT("StorySubsystem"),
+		TEXT("RadioactivitySubsystem"),
+		TEXT("TutorialIntroManager"),
+		TEXT("ChatManager"),
+		TEXT("CentralStorageSubsystem"),
+		TEXT("MapManager"),
+		TEXT("UnlockSubsystem"),
+		TEXT("PipeSubsystem"),
+		TEXT("ResourceSinkSubsystem"),
+		TEXT("ItemRegrowSubsystem"),
+		TEXT("VehicleSubsystem"),
+		TEXT("WorldGridSubsystem"),
+		TEXT("DroneSubsystem"),
+		TEXT("StatisticsSubsystem"),
+		TEXT("SignSubsystem"),
+		TEXT("CreatureSubsystem"),
+		TEXT("ScannableSubsystem"),
+		TEXT("BlueprintSubsystem"),
+		TEXT("GameRulesSubsystem"),
+		TEXT("IconDatabaseSubsystem"),
+		TEXT("WorldEventSubsystem"),
+		TEXT("ConveyorChainSubsystem"),
 	};
 	FLogLines Log(TEXT("LogGame"));
 	FTestWorld& World = Open();
@@ -189,7 +215,8 @@ TEST_F(FSession, SubsystemsComeInTheirOrderUnderTheirNames)
 
 	AActor* const Anything = World->GetGameState();
 	EXPECT_EQ(AKRMapManager::Get(Anything)->GetName(), TEXT("MapManager"));
-	EXPECT_EQ(AKRBuildableSubsystem::Get(World.Get())->GetClass()->GetPathName(), TEXT("/Game/Subsystems/BuildableSubsystem.BuildableSubsystem_C")) << "content's class stands for the native one";
+	EXPECT_EQ(AKRBuildableSubsystem::Get(World.Get())->GetClass()->GetPathName(), TEXT("/Game/Subsystems/BuildableSubsystem.BuildableSubsystem_C"))
+		<< "content's class stands for the native one";
 	EXPECT_FALSE(AKRMapManager::Get(static_cast<UWorld*>(nullptr)));
 
 	EXPECT_FALSE(StateOf(World).mTestManager);
@@ -238,7 +265,8 @@ TEST_F(FSession, ALevelMayBringItsOwnClock)
 	EXPECT_EQ(AKRTimeOfDaySubsystem::Get(World.Get())->GetName(), TEXT("Clock"));
 
 	FLinearColor Corner, Size;
-	EXPECT_TRUE(World->GetParameterCollectionInstance(Parameters)->GetVectorParameterValue(TEXT("Min2D"), Corner)) << "the game tells the materials after each load";
+	EXPECT_TRUE(World->GetParameterCollectionInstance(Parameters)->GetVectorParameterValue(TEXT("Min2D"), Corner))
+		<< "the game tells the materials after each load";
 	World->GetParameterCollectionInstance(Parameters)->GetVectorParameterValue(TEXT("Bounds2D"), Size);
 	EXPECT_TRUE(Corner.Equals(FLinearColor(-1000.f, -2000.f, 0.f, 1.f)) && Size.Equals(FLinearColor(6000.f, 6000.f, 0.f, 1.f)));
 
@@ -252,7 +280,7 @@ TEST_F(FSession, ALevelMayBringItsOwnClock)
 
 TEST_F(FSession, RemoteCallObjectsAreFoundAlsoInContent)
 {
-	IAssetRegistry::GetChecked().ScanPathsSynchronous({TEXT("/Tests/RemoteCalls")}, true);
+	IAssetRegistry::GetChecked().ScanPathsSynchronous({ TEXT("/Tests/RemoteCalls") }, true);
 	FTestWorld& World = Open();
 	AKRGameMode& Mode = ModeOf(World);
 	TArray<FString> Paths;
@@ -262,7 +290,8 @@ TEST_F(FSession, RemoteCallObjectsAreFoundAlsoInContent)
 	}
 	EXPECT_TRUE(Paths.Contains(TEXT("/Tests/RemoteCalls/Asking.Asking_C")));
 	EXPECT_TRUE(Paths.Contains(TEXT("/Script/Tessellaris.KRGameStateRemoteCallObject")));
-	EXPECT_FALSE(Paths.ContainsByPredicate([](const FString& Path) { return Path.Contains(TEXT("SKEL_")) || Path.Contains(TEXT("Abstract")) || Path.Contains(TEXT("Late")); }));
+	EXPECT_FALSE(Paths.ContainsByPredicate(
+		[](const FString& Path) { return Path.Contains(TEXT("SKEL_")) || Path.Contains(TEXT("Abstract")) || Path.Contains(TEXT("Late")); }));
 	TArray<FString> Sorted = Paths;
 	Sorted.Sort();
 	EXPECT_EQ(Paths, Sorted);
@@ -311,7 +340,7 @@ TEST_F(FSession, APlayerWhoJoinsHasABodyAColourAndIsWelcomed)
 
 TEST_F(FSession, AClientIsToldOnceThatItsSubsystemsAreThere)
 {
-	NetSockets::SetLocalConditions({.Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Seed = 4});
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Seed = 4 });
 	FTestWorld& Server = Open();
 	USessionListener* AtServer = MakeListener();
 	StateOf(Server).mOnClientSubsystemsValid.AddDynamic(AtServer, &USessionListener::OnEvent);
@@ -346,7 +375,7 @@ TEST_F(FSession, AClientIsToldOnceThatItsSubsystemsAreThere)
 	}
 	EXPECT_EQ(NumClocks, 1);
 
-	StateOf(Client).Init();		// is not for clients
+	StateOf(Client).Init(); // is not for clients
 	EXPECT_FALSE(StateOf(Client).mStatisticsSubsystem);
 }
 
@@ -362,11 +391,12 @@ TEST_F(FSession, ACallRunsAtTheServerOnThePlayersOwnObject)
 	}
 	ASSERT_EQ(Heard.Num(), 2);
 	UAskingRemoteCallObject* Mouth = nullptr;
-	ASSERT_TRUE(AdvanceUntil([&]
-	{
-		Mouth = Cast<AKRPlayerController>(Bob.GetPlayer())->GetRemoteCallObjectOfClass<UAskingRemoteCallObject>();
-		return Mouth != nullptr;
-	}));
+	ASSERT_TRUE(AdvanceUntil(
+		[&]
+		{
+			Mouth = Cast<AKRPlayerController>(Bob.GetPlayer())->GetRemoteCallObjectOfClass<UAskingRemoteCallObject>();
+			return Mouth != nullptr;
+		}));
 	Mouth->Server_Ask(42);
 	EXPECT_TRUE(AdvanceUntil([&] { return Heard[1]->Heard == 42; }, 2.0));
 	EXPECT_EQ(Heard[0]->Heard, 0);
@@ -377,7 +407,7 @@ TEST_F(FSession, ACallRunsAtTheServerOnThePlayersOwnObject)
 	StateOf(Ada).SetCreativeModeEnabled();
 	EXPECT_TRUE(AdvanceUntil([&] { return StateOf(Server).IsCreativeModeEnabled() && StateOf(Bob).IsCreativeModeEnabled(); }, 2.0));
 
-	USessionListener* Each[] = {MakeListener(), MakeListener(), MakeListener()};
+	USessionListener* Each[] = { MakeListener(), MakeListener(), MakeListener() };
 	StateOf(Server).mOnRestartTimeNotification.AddDynamic(Each[0], &USessionListener::OnTime);
 	StateOf(Ada).mOnRestartTimeNotification.AddDynamic(Each[1], &USessionListener::OnTime);
 	StateOf(Bob).mOnRestartTimeNotification.AddDynamic(Each[2], &USessionListener::OnTime);
@@ -385,7 +415,7 @@ TEST_F(FSession, ACallRunsAtTheServerOnThePlayersOwnObject)
 	Advance(0.5);
 	for (const USessionListener* Listener : Each)
 	{
-		EXPECT_EQ(Listener->Times, TArray<float>({60.f}));
+		EXPECT_EQ(Listener->Times, TArray<float>({ 60.f }));
 	}
 }
 
@@ -404,8 +434,8 @@ TEST_F(FSession, TheMainMenuIsNoSession)
 TEST_F(FSession, ADedicatedServerTakesPart)
 {
 	USessionTestServer::bIsThere = true;
-	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start?Foo"), {NM_Standalone});
-	EXPECT_EQ(UTestServerComponent::Calls, TArray<FString>({TEXT("OnInitGame ?Foo"), TEXT("OnInitGame ?Foo"), TEXT("OnBeginPlay")}));
+	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start?Foo"), { NM_Standalone });
+	EXPECT_EQ(UTestServerComponent::Calls, TArray<FString>({ TEXT("OnInitGame ?Foo"), TEXT("OnInitGame ?Foo"), TEXT("OnBeginPlay") }));
 	EXPECT_TRUE(ModeOf(World).GameSession->IsA<ATestGameSession>());
 	EXPECT_TRUE(ModeOf(World).ShouldSkipOnboarding()) << "the component has the last word";
 	CloseWorld(World);
@@ -437,7 +467,8 @@ TEST_F(FSession, TheCommandLineMaySetTheServersDate)
 	FLogLines Log(TEXT("LogSeasonalEvents"));
 	FTestWorld& World = Open();
 	FCommandLine::Set(*CommandLine);
-	const int64 Ticks = FindFProperty<FInt64Property>(AKRGameState::StaticClass(), TEXT("mServerLocalDateTimeTicksAtInit"))->GetPropertyValue_InContainer(&StateOf(World));
+	const int64 Ticks =
+		FindFProperty<FInt64Property>(AKRGameState::StaticClass(), TEXT("mServerLocalDateTimeTicksAtInit"))->GetPropertyValue_InContainer(&StateOf(World));
 	EXPECT_EQ(FDateTime(Ticks), FDateTime(2020, 12, 31, 12)) << "the day is new, the hour stays";
 	EXPECT_EQ(Log.Count(TEXT("Server local date time was overridden by command line argument: ")), 1);
 }
@@ -462,26 +493,26 @@ TEST_F(FSession, PlayersWhoLeftAreHeldOnce)
 	APlayerState* Ada = World.Join()->PlayerState;
 	APlayerState* Bob = World.Join()->PlayerState;
 	AKRGameMode& Mode = ModeOf(World);
-	Mode.InactivePlayerArray = {Ada, nullptr, Ada};
+	Mode.InactivePlayerArray = { Ada, nullptr, Ada };
 
 	TArray<uint8> Bytes;
 	FMemoryWriter Writer(Bytes, true);
 	FObjectAndNameAsStringProxyArchive Saving(Writer, false);
 	Saving.ArIsSaveGame = true;
 	Mode.Serialize(Saving);
-	Mode.InactivePlayerArray = {Bob};
+	Mode.InactivePlayerArray = { Bob };
 	FMemoryReader Reader(Bytes, true);
 	FObjectAndNameAsStringProxyArchive Loading(Reader, false);
 	Loading.ArIsSaveGame = true;
 	Mode.Serialize(Loading);
-	EXPECT_EQ(Mode.InactivePlayerArray, TArray<TObjectPtr<APlayerState>>({Ada}));
+	EXPECT_EQ(Mode.InactivePlayerArray, TArray<TObjectPtr<APlayerState>>({ Ada }));
 
 	// Whoever the save brought back waits among them, and there only once.
 	ASSERT_EQ(World->GetGameState()->PlayerArray.Num(), 2);
 	World->GetGameState()->PlayerArray.Insert(nullptr, 0);
 	IKRSaveInterface::Execute_PostLoadGame(World->GetGameState(), 46, 0);
 	EXPECT_EQ(World->GetGameState()->PlayerArray.Num(), 0);
-	EXPECT_EQ(Mode.InactivePlayerArray, TArray<TObjectPtr<APlayerState>>({Ada, Bob}));
+	EXPECT_EQ(Mode.InactivePlayerArray, TArray<TObjectPtr<APlayerState>>({ Ada, Bob }));
 }
 
 TEST_F(FSession, RestartsAtTheNextSlotAfterTheMinimumUptime)

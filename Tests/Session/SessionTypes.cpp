@@ -23,10 +23,7 @@ void UAskingRemoteCallObject::GetLifetimeReplicatedProps(TArray<FLifetimePropert
 	DOREPLIFETIME(UAskingRemoteCallObject, mForceNetField_UAskingRemoteCallObject);
 }
 
-void UAskingRemoteCallObject::Server_Ask_Implementation(int32 Question)
-{
-	Heard = Question;
-}
+void UAskingRemoteCallObject::Server_Ask_Implementation(int32 Question) { Heard = Question; }
 
 void ALoadedGameState::Init()
 {
@@ -39,15 +36,9 @@ void ALoadedGameState::Init()
 TArray<FString> UTestServerComponent::Calls;
 bool USessionTestServer::bIsThere = false;
 
-void UTestServerComponent::OnInitGame(const FString& MapName, const FString& Options, FString& ErrorMessage)
-{
-	Calls.Add(TEXT("OnInitGame ") + Options);
-}
+void UTestServerComponent::OnInitGame(const FString& MapName, const FString& Options, FString& ErrorMessage) { Calls.Add(TEXT("OnInitGame ") + Options); }
 
-TSubclassOf<AGameSession> UTestServerComponent::GetGameSessionClass(TSubclassOf<AGameSession> ConfiguredClass) const
-{
-	return ATestGameSession::StaticClass();
-}
+TSubclassOf<AGameSession> UTestServerComponent::GetGameSessionClass(TSubclassOf<AGameSession> ConfiguredClass) const { return ATestGameSession::StaticClass(); }
 
 UKRDedicatedServerGameModeComponentInterface* USessionTestServer::GetGameModeComponent(AKRGameMode* GameMode)
 {

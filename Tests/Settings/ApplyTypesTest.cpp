@@ -14,8 +14,8 @@ class FApplyTypes : public FWorldFixture
 public:
 	static FString Say(const FVariant& Value) { return UKRUserSettingApplyType::VariantAsString(Value); }
 
-	TStrongObjectPtr<UTestOptionStore> Store{NewObject<UTestOptionStore>()};
-	TStrongObjectPtr<UTestSubscriber> Subscriber{NewObject<UTestSubscriber>()};
+	TStrongObjectPtr<UTestOptionStore> Store{ NewObject<UTestOptionStore>() };
+	TStrongObjectPtr<UTestSubscriber> Subscriber{ NewObject<UTestSubscriber>() };
 };
 
 /**
@@ -30,45 +30,83 @@ TEST_F(FApplyTypes, DecideWhenAChoiceCounts)
 		void (*Do)(UKRUserSettingApplyType& Setting);
 	};
 	static const auto Pick = [](UKRUserSettingApplyType& Setting) { Setting.SetValue(FVariant(7)); };
-	static const auto PickAndApply = [](UKRUserSettingApplyType& Setting) { Pick(Setting); Setting.OnApply(true); };
-	const FStep Steps[] = {
-		{TEXT("pick"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); }},
-		{TEXT("apply"), [](UKRUserSettingApplyType& Setting) { PickAndApply(Setting); }},
-		{TEXT("revert"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); Setting.ClearPendingChanges(); }},
-		{TEXT("reset"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); Setting.ResetToDefaultValue(false); }},
-		{TEXT("forced reset"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); Setting.ResetToDefaultValue(true); }},
-		{TEXT("end of the session"), [](UKRUserSettingApplyType& Setting) { PickAndApply(Setting); Setting.OnPreSessionRestart(); }},
-		{TEXT("new start"), [](UKRUserSettingApplyType& Setting)
-		{
-			PickAndApply(Setting);
-			const FVariant Saved = Setting.GetValueToSave();
-			Setting.Init(Setting.UserSetting);
-			Setting.LoadValue(Saved);
-		}},
-		{TEXT("reset until the end of the session"), [](UKRUserSettingApplyType& Setting) { Setting.ResetToDefaultValue(false); Setting.OnPreSessionRestart(); }},
-		{TEXT("force"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); Setting.ForceSetValue(FVariant(9), true); }},
-		{TEXT("force what is in force"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); Setting.ForceSetValue(FVariant(5), true); }}};
+	static const auto PickAndApply = [](UKRUserSettingApplyType& Setting)
+	{
+		Pick(Setting);
+		Setting.OnApply(true);
+	};
+	const FStep Steps[] = { { TEXT("pick"), [](UKRUserSettingApplyType& Setting) { Pick(Setting); } },
+		{ TEXT("apply"), [](UKRUserSettingApplyType& Setting) { PickAndApply(Setting); } },
+		{ TEXT("revert"),
+			[](UKRUserSettingApplyType& Setting)
+			{
+				Pick(Setting);
+				Setting.ClearPendingChanges();
+			} },
+		{ TEXT("reset"),
+			[](UKRUserSettingApplyType& Setting)
+			{
+				Pick(Setting);
+				Setting.ResetToDefaultValue(false);
+			} },
+		{ TEXT("forced reset"),
+			[](UKRUserSettingApplyType& Setting)
+			{
+				Pick(Setting);
+				Setting.ResetToDefaultValue(true);
+			} },
+		{ TEXT("end of the session"),
+			[](UKRUserSettingApplyType& Setting)
+			{
+				PickAndApply(Setting);
+				Setting.OnPreSessionRestart();
+			} },
+		{ TEXT("new start"),
+			[](UKRUserSettingApplyType& Setting)
+			{
+				PickAndApply(Setting);
+				const FVariant Saved = Setting.GetValueToSave();
+				Setting.Init(Setting.UserSetting);
+				Setting.LoadValue(Saved);
+			} },
+		{ TEXT("reset until the end of the session"),
+			[](UKRUserSettingApplyType& Setting)
+			{
+				Setting.ResetToDefaultValue(false);
+				Setting.OnPreSessionRestart();
+			} },
+		{ TEXT("force"),
+			[](UKRUserSettingApplyType& Setting)
+			{
+				Pick(Setting);
+				Setting.ForceSetValue(FVariant(9), true);
+			} },
+		{ TEXT("force what is in force"),
+			[](UKRUserSettingApplyType& Setting)
+			{
+				Pick(Setting);
+				Setting.ForceSetValue(FVariant(5), true);
+			} } };
 	const struct
 	{
 		UClass* Class;
 		bool bIsInMainMenu;
 		const TCHAR* Expected[UE_ARRAY_COUNT(Steps)];
-	} Types[] = {
-		{UKRUserSettingApplyType::StaticClass(), false,
-			{TEXT("5 7 5 5 ()"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)"),
-			TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()")}},
-		{UKRUserSettingApplyType_UpdateInstantly::StaticClass(), false,
-			{TEXT("7 7 5 7 (7)"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 (7 5)"), TEXT("1 1 Empty 1 (7 1)"), TEXT("1 1 Empty 1 (7 1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)"),
-			TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (7 9)"), TEXT("5 5 5 5 (7 5)")}},
-		{UKRUserSettingApplyType_RequireGameRestart::StaticClass(), false,
-			{TEXT("5 7 5 5 ()"), TEXT("5 7 7 5 ()"), TEXT("5 5 5 5 ()"), TEXT("5 1 1 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("5 7 7 5 ()"), TEXT("7 7 7 7 (7)"),
-			TEXT("5 1 1 5 ()"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()")}},
-		{UKRUserSettingApplyType_RequireSessionRestart::StaticClass(), false,
-			{TEXT("5 7 5 5 ()"), TEXT("5 7 7 5 ()"), TEXT("5 5 5 5 ()"), TEXT("5 1 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7)"),
-			TEXT("1 1 1 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()")}},
-		{UKRUserSettingApplyType_RequireSessionRestart::StaticClass(), true,
-			{TEXT("5 7 5 5 ()"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7 7)"),
-			TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()")}}};
+	} Types[] = { { UKRUserSettingApplyType::StaticClass(), false,
+					  { TEXT("5 7 5 5 ()"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"),
+						  TEXT("7 7 7 7 (7 7)"), TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()") } },
+		{ UKRUserSettingApplyType_UpdateInstantly::StaticClass(), false,
+			{ TEXT("7 7 5 7 (7)"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 (7 5)"), TEXT("1 1 Empty 1 (7 1)"), TEXT("1 1 Empty 1 (7 1)"), TEXT("7 7 7 7 (7)"),
+				TEXT("7 7 7 7 (7 7)"), TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (7 9)"), TEXT("5 5 5 5 (7 5)") } },
+		{ UKRUserSettingApplyType_RequireGameRestart::StaticClass(), false,
+			{ TEXT("5 7 5 5 ()"), TEXT("5 7 7 5 ()"), TEXT("5 5 5 5 ()"), TEXT("5 1 1 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("5 7 7 5 ()"), TEXT("7 7 7 7 (7)"),
+				TEXT("5 1 1 5 ()"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()") } },
+		{ UKRUserSettingApplyType_RequireSessionRestart::StaticClass(), false,
+			{ TEXT("5 7 5 5 ()"), TEXT("5 7 7 5 ()"), TEXT("5 5 5 5 ()"), TEXT("5 1 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"), TEXT("7 7 7 7 (7)"),
+				TEXT("1 1 1 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()") } },
+		{ UKRUserSettingApplyType_RequireSessionRestart::StaticClass(), true,
+			{ TEXT("5 7 5 5 ()"), TEXT("7 7 7 7 (7)"), TEXT("5 5 5 5 ()"), TEXT("1 1 Empty 1 (1)"), TEXT("1 1 Empty 1 (1)"), TEXT("7 7 7 7 (7)"),
+				TEXT("7 7 7 7 (7 7)"), TEXT("1 1 Empty 1 (1)"), TEXT("9 9 9 9 (9)"), TEXT("5 5 5 5 ()") } } };
 
 	for (const auto& Type : Types)
 	{
@@ -81,20 +119,23 @@ TEST_F(FApplyTypes, DecideWhenAChoiceCounts)
 			Setting.AddSubscriber(FOnOptionUpdated::CreateUObject(Told, &UTestSubscriber::OnUpdated));
 
 			Steps[Step].Do(Setting);
-			const FString Outcome = FString::Printf(TEXT("%s %s %s %d (%s)"), *Say(Setting.GetAppliedValue()), *Say(Setting.GetDisplayValue()), *Say(Setting.GetValueToSave()),
-				IConsoleManager::Get().FindConsoleVariable(TEXT("Test.Choice"))->GetInt(), *Told->Told);
-			EXPECT_EQ(Outcome, Type.Expected[Step]) << TCHAR_TO_UTF8(*Type.Class->GetName()) << (Type.bIsInMainMenu ? " in the main menu, " : ", ") << TCHAR_TO_UTF8(Steps[Step].Name);
+			const FString Outcome = FString::Printf(TEXT("%s %s %s %d (%s)"), *Say(Setting.GetAppliedValue()), *Say(Setting.GetDisplayValue()),
+				*Say(Setting.GetValueToSave()), IConsoleManager::Get().FindConsoleVariable(TEXT("Test.Choice"))->GetInt(), *Told->Told);
+			EXPECT_EQ(Outcome, Type.Expected[Step]) << TCHAR_TO_UTF8(*Type.Class->GetName()) << (Type.bIsInMainMenu ? " in the main menu, " : ", ")
+													<< TCHAR_TO_UTF8(Steps[Step].Name);
 		}
 	}
 }
 
 TEST_F(FApplyTypes, RecordWhatWaitsForARestart)
 {
-	const struct { UClass* Class; bool bGame, bSession; } Cases[] = {
-		{UKRUserSettingApplyType::StaticClass(), false, false},
-		{UKRUserSettingApplyType_UpdateInstantly::StaticClass(), false, false},
-		{UKRUserSettingApplyType_RequireGameRestart::StaticClass(), true, false},
-		{UKRUserSettingApplyType_RequireSessionRestart::StaticClass(), false, true}};
+	const struct
+	{
+		UClass* Class;
+		bool bGame, bSession;
+	} Cases[] = { { UKRUserSettingApplyType::StaticClass(), false, false }, { UKRUserSettingApplyType_UpdateInstantly::StaticClass(), false, false },
+		{ UKRUserSettingApplyType_RequireGameRestart::StaticClass(), true, false },
+		{ UKRUserSettingApplyType_RequireSessionRestart::StaticClass(), false, true } };
 	for (const auto& Case : Cases)
 	{
 		UKRUserSettingApplyType& Setting = *Store->Add(TEXT("Test.Restart"), FVariant(1), Case.Class);
@@ -119,21 +160,18 @@ TEST_F(FApplyTypes, RecordWhatWaitsForARestart)
 TEST_F(FApplyTypes, KeepTheTypeOfTheSetting)
 {
 	const float Infinite = std::numeric_limits<float>::infinity();
-	const struct { FVariant Default, Given; const TCHAR* InForce; } Cases[] = {
-		{FVariant(300.f), FVariant(120), TEXT("120.0")},
-		{FVariant(300.f), FVariant(true), TEXT("1.0")},
-		{FVariant(300.f), FVariant(Infinite), TEXT("300.0")},
-		{FVariant(300.f), FVariant(TEXT("120")), TEXT("300.0")},
-		{FVariant(300.f), FVariant(), TEXT("300.0")},
-		{FVariant(4), FVariant(2.f), TEXT("2")},
-		{FVariant(4), FVariant(2.5f), TEXT("4")},
-		{FVariant(4), FVariant(3e9f), TEXT("4")},
-		{FVariant(4), FVariant(true), TEXT("1")},
-		{FVariant(false), FVariant(7), TEXT("True")},
-		{FVariant(true), FVariant(0.f), TEXT("False")}};
+	const struct
+	{
+		FVariant Default, Given;
+		const TCHAR* InForce;
+	} Cases[] = { { FVariant(300.f), FVariant(120), TEXT("120.0") }, { FVariant(300.f), FVariant(true), TEXT("1.0") },
+		{ FVariant(300.f), FVariant(Infinite), TEXT("300.0") }, { FVariant(300.f), FVariant(TEXT("120")), TEXT("300.0") },
+		{ FVariant(300.f), FVariant(), TEXT("300.0") }, { FVariant(4), FVariant(2.f), TEXT("2") }, { FVariant(4), FVariant(2.5f), TEXT("4") },
+		{ FVariant(4), FVariant(3e9f), TEXT("4") }, { FVariant(4), FVariant(true), TEXT("1") }, { FVariant(false), FVariant(7), TEXT("True") },
+		{ FVariant(true), FVariant(0.f), TEXT("False") } };
 	for (const auto& Case : Cases)
 	{
-		for (const bool bForced : {true, false})
+		for (const bool bForced : { true, false })
 		{
 			UKRUserSettingApplyType& Setting = *Store->Add(TEXT("Test.Type"), Case.Default);
 			if (bForced)
@@ -205,7 +243,7 @@ TEST_F(FApplyTypes, TellThoseWhoListenedWhenTheChangeBegan)
 	};
 	Setting.ForceSetValue(FVariant(2), true);
 	EXPECT_EQ(Subscriber->Told, TEXT("2"));
-	EXPECT_EQ(Subscriber->DynamicKeys, TArray<FString>({TEXT("Test.Told")}));
+	EXPECT_EQ(Subscriber->DynamicKeys, TArray<FString>({ TEXT("Test.Told") }));
 
 	Subscriber->Reaction = nullptr;
 	Setting.ForceSetValue(FVariant(3), true);
@@ -247,9 +285,12 @@ TEST_F(FApplyTypes, FollowTheConsoleAndNotTheirOwnRounding)
 TEST_F(FApplyTypes, AnswerTypedQuestionsAndRefuseOtherTypes)
 {
 	Store->Add(TEXT("Test.Number"), FVariant(4));
-	const struct { const TCHAR* Key; const TCHAR* Line; } Cases[] = {
-		{TEXT("Test.Number"), TEXT("Attempt to access option 'Test.Number' value as type '10' but it's type was '14' on Option Interface")},
-		{TEXT("Test.Nothing"), TEXT("Attempt to access non-existent option 'Test.Nothing' on Option Interface")}};
+	const struct
+	{
+		const TCHAR* Key;
+		const TCHAR* Line;
+	} Cases[] = { { TEXT("Test.Number"), TEXT("Attempt to access option 'Test.Number' value as type '10' but it's type was '14' on Option Interface") },
+		{ TEXT("Test.Nothing"), TEXT("Attempt to access non-existent option 'Test.Nothing' on Option Interface") } };
 	for (const auto& Case : Cases)
 	{
 		const FLogLines Log;

@@ -40,7 +40,7 @@ public:
 	}
 
 	void Write(const TCHAR* Name, const FString& Text) const { EXPECT_TRUE(FFileHelper::SaveStringToFile(Text, *(Folder / Name + TEXT(".txt")))); }
-	static void Scan() { FModuleManager::LoadModuleChecked<FAssetRegistryModule>("AssetRegistry").Get().ScanPathsSynchronous({TEXT("/Gathered/")}, true); }
+	static void Scan() { FModuleManager::LoadModuleChecked<FAssetRegistryModule>("AssetRegistry").Get().ScanPathsSynchronous({ TEXT("/Gathered/") }, true); }
 
 	/** Keys in the order of the menu. */
 	FString Gather() const
@@ -62,20 +62,22 @@ TEST_F(FGathering, GivesTheOrderOfTheMenuAndLeavesOutWhatCannotWork)
 	Write(TEXT("Late"), TEXT("[Class /Script/Tessellaris.KRUserSettingCategory]\nmMenuPriority=10\n"));
 	const auto Setting = [](const TCHAR* Name, const TCHAR* Values)
 	{
-		return FString::Printf(TEXT("[Object %s Class=/Script/Tessellaris.KRUserSetting]\nStrId=%s\nDisplayName=\"%s\"\nManagerTypeAvailability=/Script/TestSettings.TestOptionStore\n%s\n\n"), Name, Name, Name, Values);
+		return FString::Printf(
+			TEXT(
+				"[Object %s Class=/Script/Tessellaris.KRUserSetting]\nStrId=%s\nDisplayName=\"%s\"\nManagerTypeAvailability=/Script/TestSettings.TestOptionStore\n%s\n\n"),
+			Name, Name, Name, Values);
 	};
 	const TCHAR* const Early = TEXT("CategoryClass=/Gathered/Early.Early_C\n");
 	const TCHAR* const Late = TEXT("CategoryClass=/Gathered/Late.Late_C\n");
-	Write(TEXT("All"), Setting(TEXT("Late1"), *(FString(Late) + TEXT("MenuPriority=1")))
-		+ Setting(TEXT("LateB"), Late) + Setting(TEXT("LateA"), Late)
-		+ Setting(TEXT("Early9"), *(FString(Early) + TEXT("MenuPriority=9")))
-		+ Setting(TEXT("EarlySub"), *(FString(Early) + TEXT("SubCategoryClass=/Gathered/Early.Early_C\nMenuPriority=0")))
-		+ Setting(TEXT("Option2"), TEXT("SubOptionTo=/Gathered/All.LateB\nMenuPriority=2"))
-		+ Setting(TEXT("Option1"), TEXT("SubOptionTo=/Gathered/All.LateB\nMenuPriority=1"))
-		+ Setting(TEXT("OptionOfOption"), TEXT("SubOptionTo=/Gathered/All.Option1"))
-		+ Setting(TEXT("NoApplyType"), TEXT("ApplyType=/Script/Engine.Actor"))
-		+ Setting(TEXT("OfAnother"), TEXT("ManagerTypeAvailability=/Script/Tessellaris.KRGameUserSettings"))
-		+ Setting(TEXT("OfNobody"), TEXT("ManagerTypeAvailability=None")));
+	Write(TEXT("All"),
+		Setting(TEXT("Late1"), *(FString(Late) + TEXT("MenuPriority=1"))) + Setting(TEXT("LateB"), Late) + Setting(TEXT("LateA"), Late)
+			+ Setting(TEXT("Early9"), *(FString(Early) + TEXT("MenuPriority=9")))
+			+ Setting(TEXT("EarlySub"), *(FString(Early) + TEXT("SubCategoryClass=/Gathered/Early.Early_C\nMenuPriority=0")))
+			+ Setting(TEXT("Option2"), TEXT("SubOptionTo=/Gathered/All.LateB\nMenuPriority=2"))
+			+ Setting(TEXT("Option1"), TEXT("SubOptionTo=/Gathered/All.LateB\nMenuPriority=1"))
+			+ Setting(TEXT("OptionOfOption"), TEXT("SubOptionTo=/Gathered/All.Option1")) + Setting(TEXT("NoApplyType"), TEXT("ApplyType=/Script/Engine.Actor"))
+			+ Setting(TEXT("OfAnother"), TEXT("ManagerTypeAvailability=/Script/Tessellaris.KRGameUserSettings"))
+			+ Setting(TEXT("OfNobody"), TEXT("ManagerTypeAvailability=None")));
 	Scan();
 	const FLogLines Log;
 	EXPECT_EQ(Gather(), TEXT("Early9 EarlySub LateA LateB Option1 Option2 Late1"));
@@ -91,12 +93,14 @@ TEST_F(FGathering, SaysWhenThereAreNoSettings)
 
 TEST_F(FGathering, FindsTheStoreOfOldAssets)
 {
-	const struct { int32 Version; EUserSettingManagers Manager; UClass* Store; } Cases[] = {
-		{0, EUserSettingManagers::USM_None, UKRGameUserSettings::StaticClass()},
-		{1, EUserSettingManagers::USM_None, nullptr},
-		{1, EUserSettingManagers::USM_OptionsMenu, UKRGameUserSettings::StaticClass()},
-		{1, EUserSettingManagers::USM_Advanced, UKRAdvancedGameSettings::StaticClass()},
-		{1, EUserSettingManagers::USM_PhotoMode, nullptr}};
+	const struct
+	{
+		int32 Version;
+		EUserSettingManagers Manager;
+		UClass* Store;
+	} Cases[] = { { 0, EUserSettingManagers::USM_None, UKRGameUserSettings::StaticClass() }, { 1, EUserSettingManagers::USM_None, nullptr },
+		{ 1, EUserSettingManagers::USM_OptionsMenu, UKRGameUserSettings::StaticClass() },
+		{ 1, EUserSettingManagers::USM_Advanced, UKRAdvancedGameSettings::StaticClass() }, { 1, EUserSettingManagers::USM_PhotoMode, nullptr } };
 	for (const auto& Case : Cases)
 	{
 		TArray<uint8> Bytes;
@@ -117,8 +121,10 @@ TEST_F(FGathering, FindsTheStoreOfOldAssets)
 
 TEST_F(FGathering, KnowsDefaultsAndRows)
 {
-	const struct { float Min, Max, MinDisplay, MaxDisplay, Shown, Default; } Sliders[] = {
-		{0, 7200, 0, 120, 5, 300}, {0, 1, 0, 100, 150, 1}, {10, 20, 0, 0, 0, 20}, {10, 20, 0, 0, -1, 10}, {1, 0, 0, 10, 2.5f, 0.75f}};
+	const struct
+	{
+		float Min, Max, MinDisplay, MaxDisplay, Shown, Default;
+	} Sliders[] = { { 0, 7200, 0, 120, 5, 300 }, { 0, 1, 0, 100, 150, 1 }, { 10, 20, 0, 0, 0, 20 }, { 10, 20, 0, 0, -1, 10 }, { 1, 0, 0, 10, 2.5f, 0.75f } };
 	for (const auto& Case : Sliders)
 	{
 		UKRUserSetting_Slider* Slider = NewObject<UKRUserSetting_Slider>();
@@ -151,10 +157,13 @@ TEST_F(FGathering, ShowsSettingsWhereTheyBelong)
 {
 	FTestWorld::FOptions Listening;
 	Listening.NetMode = NM_ListenServer;
-	const struct { const TCHAR* URL; FTestWorld::FOptions Options; int32 Mask; } Cases[] = {
-		{TEXT("/Game/Maps/Start"), {}, 1 + 8 + 64},
-		{TEXT("/Game/Maps/Start?game=/Tests/MenuGameMode.MenuGameMode_C"), {}, 1 + 4 + 64},
-		{TEXT("/Game/Maps/Start"), Listening, 1 + 8 + 32 + 64}};
+	const struct
+	{
+		const TCHAR* URL;
+		FTestWorld::FOptions Options;
+		int32 Mask;
+	} Cases[] = { { TEXT("/Game/Maps/Start"), {}, 1 + 8 + 64 }, { TEXT("/Game/Maps/Start?game=/Tests/MenuGameMode.MenuGameMode_C"), {}, 1 + 4 + 64 },
+		{ TEXT("/Game/Maps/Start"), Listening, 1 + 8 + 32 + 64 } };
 	for (const auto& Case : Cases)
 	{
 		FTestWorld& World = OpenWorld(Case.URL, Case.Options);
@@ -171,12 +180,15 @@ TEST_F(FGathering, ShowsSettingsWhereTheyBelong)
 
 TEST_F(FGathering, GivesTheFieldOfViewToTheMaterialsOfAWorld)
 {
-	Write(TEXT("View"), TEXT("[Object View Class=/Script/Tessellaris.KRUserSetting]\nStrId=KR.FirstPersonFOVModifier\nDisplayName=\"View\"\n"
-		"CategoryClass=/Game/Settings/Category_Gameplay.Category_Gameplay_C\nManagerTypeAvailability=/Script/Tessellaris.KRGameUserSettings\nShowInBuilds=IIB_PublicBuilds\n"
-		"ValueSelector=/Script/Tessellaris.KRUserSetting_Slider(MinValue=0,MaxValue=1,MinDisplayValue=0,MaxDisplayValue=1,MaxFractionalDigits=2,DefaultSliderValue=0.5)\n"));
+	Write(TEXT("View"),
+		TEXT(
+			"[Object View Class=/Script/Tessellaris.KRUserSetting]\nStrId=KR.FirstPersonFOVModifier\nDisplayName=\"View\"\n"
+			"CategoryClass=/Game/Settings/Category_Gameplay.Category_Gameplay_C\nManagerTypeAvailability=/Script/Tessellaris.KRGameUserSettings\nShowInBuilds=IIB_PublicBuilds\n"
+			"ValueSelector=/Script/Tessellaris.KRUserSetting_Slider(MinValue=0,MaxValue=1,MinDisplayValue=0,MaxDisplayValue=1,MaxFractionalDigits=2,DefaultSliderValue=0.5)\n"));
 	Scan();
 	const TStrongObjectPtr<UMaterialParameterCollection> Collection(NewObject<UMaterialParameterCollection>());
-	const TGuardValue<TObjectPtr<UMaterialParameterCollection>> Guard(UKRGlobalSettings::GetFactorySettingsCDO()->mPaniniProjectionCollection, Collection.Get());
+	const TGuardValue<TObjectPtr<UMaterialParameterCollection>> Guard(
+		UKRGlobalSettings::GetFactorySettingsCDO()->mPaniniProjectionCollection, Collection.Get());
 	const TStrongObjectPtr<UKRGameUserSettings> Settings(NewObject<UKRGameUserSettings>());
 	Settings->LoadSettings();
 	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start"));

@@ -49,15 +49,19 @@ TEST_F(FSessionRules, HoldInTheSessionThatIsOpenedWithThem)
 
 TEST_F(FSessionRules, SkipWhatCannotBeRead)
 {
-	const struct { const TCHAR* Text; const TCHAR* Rules; int32 NumWarnings; } Cases[] = {
-		{TEXT(""), TEXT(""), 0},
-		{TEXT("kr.gamerules.nopower==AgAAAAQAAAABAAAA,"), TEXT("KR.GameRules.NoPower=True "), 0},
-		{TEXT("KR.GameRules.NoPower,=,KR.GameRules.NoPower=A=B,KR.Nothing=AgAAAAQAAAABAAAA,KR.GameRules.StartingTier=DgAAAAQAAAACAAAA"), TEXT("KR.GameRules.StartingTier=2 "), 4},
-		{TEXT("KR.GameRules.NoPower=!!!!,KR.GameRules.NoPower=AgAA"), TEXT(""), 2},
-		{TEXT("KR.GameRules.NoPower=DgAAAAQAAAABAAAA"), TEXT(""), 1},					// a number for a truth value
-		{TEXT("KR.GameRules.StartingTier=DgAAAAEAAAAC"), TEXT(""), 1},					// of one byte
-		{TEXT("KR.GameRules.StartingTier=DgAAAP///38CAAAA"), TEXT(""), 1},				// of two thousand million bytes
-		{TEXT("KR.GameRules.NoPower=AgAAAAQAAAAJAAAA"), TEXT(""), 1}};					// neither true nor false
+	const struct
+	{
+		const TCHAR* Text;
+		const TCHAR* Rules;
+		int32 NumWarnings;
+	} Cases[] = { { TEXT(""), TEXT(""), 0 }, { TEXT("kr.gamerules.nopower==AgAAAAQAAAABAAAA,"), TEXT("KR.GameRules.NoPower=True "), 0 },
+		{ TEXT("KR.GameRules.NoPower,=,KR.GameRules.NoPower=A=B,KR.Nothing=AgAAAAQAAAABAAAA,KR.GameRules.StartingTier=DgAAAAQAAAACAAAA"),
+			TEXT("KR.GameRules.StartingTier=2 "), 4 },
+		{ TEXT("KR.GameRules.NoPower=!!!!,KR.GameRules.NoPower=AgAA"), TEXT(""), 2 },
+		{ TEXT("KR.GameRules.NoPower=DgAAAAQAAAABAAAA"), TEXT(""), 1 }, // a number for a truth value
+		{ TEXT("KR.GameRules.StartingTier=DgAAAAEAAAAC"), TEXT(""), 1 }, // of one byte
+		{ TEXT("KR.GameRules.StartingTier=DgAAAP///38CAAAA"), TEXT(""), 1 }, // of two thousand million bytes
+		{ TEXT("KR.GameRules.NoPower=AgAAAAQAAAAJAAAA"), TEXT(""), 1 } }; // neither true nor false
 	for (const auto& Case : Cases)
 	{
 		FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start"));
@@ -73,7 +77,11 @@ TEST_F(FSessionRules, MakeAGameCreativeUnlessItOnlyStartsInTheFirstTier)
 {
 	FTestWorld& Menu = OpenMenu();
 	UKRAdvancedGameSettings& Rules = RulesOf(Menu);
-	const struct { int32 Tier; const TCHAR* InMap; } Cases[] = {{0, nullptr}, {1, nullptr}, {2, TEXT("2")}};
+	const struct
+	{
+		int32 Tier;
+		const TCHAR* InMap;
+	} Cases[] = { { 0, nullptr }, { 1, nullptr }, { 2, TEXT("2") } };
 	for (const auto& Case : Cases)
 	{
 		Rules.SetIntOptionValue(TEXT("KR.GameRules.StartingTier"), Case.Tier);
@@ -87,7 +95,7 @@ TEST_F(FSessionRules, MakeAGameCreativeUnlessItOnlyStartsInTheFirstTier)
 
 	FTestWorld& Session = OpenWorld(TEXT("/Game/Maps/Start"));
 	const AKRGameState& State = *Session->GetGameState<AKRGameState>();
-	RulesOf(Session).ApplySettingsFromMap({{TEXT("kr.gamerules.nopower"), TEXT("True")}, {TEXT("KR.Nothing"), TEXT("1")}});
+	RulesOf(Session).ApplySettingsFromMap({ { TEXT("kr.gamerules.nopower"), TEXT("True") }, { TEXT("KR.Nothing"), TEXT("1") } });
 	EXPECT_EQ(ChangedIn(Session), TEXT(""));
 	EXPECT_FALSE(State.IsCreativeModeEnabled());
 	RulesOf(Session).ApplyChanges();

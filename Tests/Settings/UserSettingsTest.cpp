@@ -114,7 +114,7 @@ TEST_F(FUserSettings, FollowTheVideoQualityWhereNothingWasChosen)
 	// A preset that names a setting, and a variable without one
 	IConsoleManager& Console = IConsoleManager::Get();
 	IConsoleVariable* Plain = Console.RegisterConsoleVariable(TEXT("Test.PresetVariable"), 1, TEXT(""));
-	for (const TCHAR* Preset : {TEXT("VideoQuality@0"), TEXT("VideoQuality@2")})
+	for (const TCHAR* Preset : { TEXT("VideoQuality@0"), TEXT("VideoQuality@2") })
 	{
 		SetConfig(Preset, TEXT("KR.AutosaveInterval"), TEXT("77"), GScalabilityIni);
 		SetConfig(Preset, TEXT("Test.PresetVariable"), TEXT("5"), GScalabilityIni);
@@ -145,7 +145,8 @@ TEST_F(FUserSettings, WriteTheNetworkQualityWhereTheEngineReadsIt)
 	EXPECT_TRUE(Log.Contains(TEXT("Couldn't udpate network quality value: (Nonsense=1)")));
 	EXPECT_EQ(GConfig->GetStr(TEXT("/Script/OnlineSubsystemUtils.IpNetDriver"), TEXT("MaxClientRate"), GEngineIni), TEXT("123456"));
 	EXPECT_EQ(GConfig->GetStr(TEXT("/Script/Engine.GameNetworkManager"), TEXT("MaxDynamicBandwidth"), GGameIni), TEXT("654"));
-	for (const TCHAR* Driver : {TEXT("/Script/OnlineSubsystemUtils.IpNetDriver"), TEXT("/Script/SocketSubsystemEOS.NetDriverEOSBase"), TEXT("/Script/SteamSockets.SteamSocketsNetDriver")})
+	for (const TCHAR* Driver : { TEXT("/Script/OnlineSubsystemUtils.IpNetDriver"), TEXT("/Script/SocketSubsystemEOS.NetDriverEOSBase"),
+			 TEXT("/Script/SteamSockets.SteamSocketsNetDriver") })
 	{
 		GConfig->RemoveKey(Driver, TEXT("MaxClientRate"), GEngineIni);
 	}

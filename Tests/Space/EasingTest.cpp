@@ -5,11 +5,25 @@
 
 TEST(Easing, LeadsFromStartToEnd)
 {
-	struct { EEasingFunc::Type Function; double AtQuarter; } const Cases[] = {
-		{ EEasingFunc::Linear, 0.25 }, { EEasingFunc::Step, 1. / 3 }, { EEasingFunc::SinusoidalIn, 0.0761205 }, { EEasingFunc::SinusoidalOut, 0.3826834 },
-		{ EEasingFunc::SinusoidalInOut, 0.1464466 }, { EEasingFunc::EaseIn, 0.015625 }, { EEasingFunc::EaseOut, 0.578125 }, { EEasingFunc::EaseInOut, 0.0625 },
-		{ EEasingFunc::ExpoIn, 0.0055243 }, { EEasingFunc::ExpoOut, 0.8232233 }, { EEasingFunc::ExpoInOut, 0.015625 },
-		{ EEasingFunc::CircularIn, 0.0317542 }, { EEasingFunc::CircularOut, 0.6614378 }, { EEasingFunc::CircularInOut, 0.0669873 },
+	struct
+	{
+		EEasingFunc::Type Function;
+		double AtQuarter;
+	} const Cases[] = {
+		{ EEasingFunc::Linear, 0.25 },
+		{ EEasingFunc::Step, 1. / 3 },
+		{ EEasingFunc::SinusoidalIn, 0.0761205 },
+		{ EEasingFunc::SinusoidalOut, 0.3826834 },
+		{ EEasingFunc::SinusoidalInOut, 0.1464466 },
+		{ EEasingFunc::EaseIn, 0.015625 },
+		{ EEasingFunc::EaseOut, 0.578125 },
+		{ EEasingFunc::EaseInOut, 0.0625 },
+		{ EEasingFunc::ExpoIn, 0.0055243 },
+		{ EEasingFunc::ExpoOut, 0.8232233 },
+		{ EEasingFunc::ExpoInOut, 0.015625 },
+		{ EEasingFunc::CircularIn, 0.0317542 },
+		{ EEasingFunc::CircularOut, 0.6614378 },
+		{ EEasingFunc::CircularInOut, 0.0669873 },
 	};
 	for (const auto& Case : Cases)
 	{

@@ -8,88 +8,97 @@
 
 namespace
 {
-constexpr uint8 Static = 0, Dynamic = 1, Pawn = 2;
+	constexpr uint8 Static = 0, Dynamic = 1, Pawn = 2;
 
-FSpatialBodyInfo Info(uint32 Owner, uint8 ObjectType = Static, ESpatialResponse Response = ESpatialResponse::Block)
-{
-	FSpatialBodyInfo Result;
-	Result.OwnerId = Owner;
-	Result.ComponentId = Owner * 10;
-	Result.ObjectType = ObjectType;
-	Result.Responses = FSpatialResponses::All(Response);
-	return Result;
-}
-
-TSharedPtr<const FCollisionGeometry> One(const FCollisionElement& Element) { return FCollisionGeometry::Make(TArray<FCollisionElement>{Element}); }
-
-TSharedPtr<const FConvexHull> BoxHull(const FVector& Extent)
-{
-	TArray<FVector> Points{FVector::ZeroVector};	// one point inside, to be left out
-	for (int32 I = 0; I < 8; ++I)
+	FSpatialBodyInfo Info(uint32 Owner, uint8 ObjectType = Static, ESpatialResponse Response = ESpatialResponse::Block)
 	{
-		Points.Add(FVector(I & 1 ? Extent.X : -Extent.X, I & 2 ? Extent.Y : -Extent.Y, I & 4 ? Extent.Z : -Extent.Z));
+		FSpatialBodyInfo Result;
+		Result.OwnerId = Owner;
+		Result.ComponentId = Owner * 10;
+		Result.ObjectType = ObjectType;
+		Result.Responses = FSpatialResponses::All(Response);
+		return Result;
 	}
-	return FConvexHull::Make(Points);
-}
 
-struct FCase
-{
-	const char* Name;
-	FCollisionElement Body;
-	FTransform Place;
-	FCollisionShape Shape;
-	FVector Start, End;
-	double Distance;			// negative: no hit
-	FVector Point, Normal, SurfaceNormal;
-	bool bInside = false;
-	double Depth = 0;
-};
+	TSharedPtr<const FCollisionGeometry> One(const FCollisionElement& Element) { return FCollisionGeometry::Make(TArray<FCollisionElement>{ Element }); }
+
+	TSharedPtr<const FConvexHull> BoxHull(const FVector& Extent)
+	{
+		TArray<FVector> Points{ FVector::ZeroVector }; // one point inside, to be left out
+		for (int32 I = 0; I < 8; ++I)
+		{
+			Points.Add(FVector(I & 1 ? Extent.X : -Extent.X, I & 2 ? Extent.Y : -Extent.Y, I & 4 ? Extent.Z : -Extent.Z));
+		}
+		return FConvexHull::Make(Points);
+	}
+
+	struct FCase
+	{
+		const char* Name;
+		FCollisionElement Body;
+		FTransform Place;
+		FCollisionShape Shape;
+		FVector Start, End;
+		double Distance; // negative: no hit
+		FVector Point, Normal, SurfaceNormal;
+		bool bInside = false;
+		double Depth = 0;
+	};
 }
 
 TEST(Space, AnswersByHand)
 {
 	const FCollisionElement Box = FCollisionElement::Box(FVector(100)), Sphere = FCollisionElement::Sphere(50), Capsule = FCollisionElement::Capsule(40, 90);
 	const FCollisionElement Hull = FCollisionElement::Convex(BoxHull(FVector(50)));
-	const FCollisionElement Ground = FCollisionElement::Ground(FHeightField::Make(3, 3, TArray<float>{0, 0, 0, 0, 0, 0, 1, 1, 1}));	// flat, then rising with Y
+	const FCollisionElement Ground = FCollisionElement::Ground(
+		FHeightField::Make(3, 3, TArray<float>{ 0, 0, 0, 0, 0, 0, 1, 1, 1 })); // flat, then rising with Y
 	const FVector Up(0, 0, 1), Down(0, 0, -1), Back(-1, 0, 0), None(0, 0, 0);
-	const FTransform Here, Turned(FRotator(0, 45, 0)), Big(FQuat::Identity, None, FVector(2, 2, 4)), Cells(FQuat::Identity, FVector(-100, -100, 0), FVector(100, 100, 100));
+	const FTransform Here, Turned(FRotator(0, 45, 0)), Big(FQuat::Identity, None, FVector(2, 2, 4)),
+		Cells(FQuat::Identity, FVector(-100, -100, 0), FVector(100, 100, 100));
 	const FTransform Mirror(FQuat::Identity, None, FVector(-1, 1, 1)), Flat(FQuat::Identity, None, FVector(1, 1, 0));
 	const double Slope = std::sqrt(0.5);
 	const FCase Cases[] = {
-		{"line, box", Box, Here, {}, {-500, 10, 0}, {500, 10, 0}, 400, {-100, 10, 0}, Back, Back},
-		{"line past a box", Box, Here, {}, {-500, 100.5, 0}, {500, 100.5, 0}, -1, None, None, None},
-		{"line ends before the box", Box, Here, {}, {-500, 0, 0}, {-101, 0, 0}, -1, None, None, None},
-		{"line from inside", Box, Here, {}, {0, 0, 0}, {500, 0, 0}, 0, None, Back, Back, true},
-		{"line, turned box", Box, Turned, {}, {-500, 0, 0}, {500, 0, 0}, 500 - 100 * std::sqrt(2.0), {-100 * std::sqrt(2.0), 0, 0}, None, None},
-		{"line, sphere", Sphere, Here, {}, {0, 0, 500}, {0, 0, -500}, 450, {0, 0, 50}, Up, Up},
-		{"line, capsule's end", Capsule, Here, {}, {0, 0, 500}, {0, 0, -500}, 410, {0, 0, 90}, Up, Up},
-		{"line, capsule's side", Capsule, Here, {}, {-500, 0, 20}, {500, 0, 20}, 460, {-40, 0, 20}, Back, Back},
-		{"line, scaled hull", Hull, Big, {}, {0, 0, 500}, {0, 0, -500}, 300, {0, 0, 200}, Up, Up},
-		{"line, ground", Ground, Cells, {}, {-50, -50, 500}, {-50, -50, -500}, 500, {-50, -50, 0}, Up, Up},
-		{"line, slope", Ground, Cells, {}, {50, 50, 500}, {50, 50, -500}, 450, {50, 50, 50}, FVector(0, -Slope, Slope), FVector(0, -Slope, Slope)},
-		{"line beside the ground", Ground, Cells, {}, {101, 0, 500}, {101, 0, -500}, -1, None, None, None},
-		{"line, plane", FCollisionElement::Plane(), Here, {}, {1e6, 0, 100}, {1e6, 0, -100}, 100, {1e6, 0, 0}, Up, Up},
-		{"sphere, box", Box, Here, FCollisionShape::MakeSphere(30), {-500, 0, 0}, {500, 0, 0}, 370, {-100, 0, 0}, Back, Back},
-		{"sphere on the edge of a box", Box, Here, FCollisionShape::MakeSphere(30), {-500, 0, 100 + 30 * Slope}, {500, 0, 100 + 30 * Slope}, 400 - 30 * Slope, {-100, 0, 100}, FVector(-Slope, 0, Slope), Back},
-		{"sphere over the box", Box, Here, FCollisionShape::MakeSphere(30), {-500, 0, 131}, {500, 0, 131}, -1, None, None, None},
-		{"sphere gliding on the box", Box, Here, FCollisionShape::MakeSphere(30), {-50, 0, 130}, {50, 0, 130}, -1, None, None, None},
-		{"sphere on the box, pressed down", Box, Here, FCollisionShape::MakeSphere(30), {0, 0, 130}, {0, 0, 30}, 0, {0, 0, 100}, Up, Up},
-		{"sphere stuck in the box", Box, Here, FCollisionShape::MakeSphere(30), {0, 0, 120}, {0, 0, 500}, 0, None, Up, Up, true, 10},
-		{"sphere's middle in the box", Box, Here, FCollisionShape::MakeSphere(30), {0, 95, 0}, {500, 0, 0}, 0, None, FVector(0, 1, 0), FVector(0, 1, 0), true, 35},
-		{"box, box", Box, Here, FCollisionShape::MakeBox(FVector(10)), {0, 0, 500}, {0, 0, -500}, 390, None, Up, Up},
-		{"box stuck in a box", Box, Here, FCollisionShape::MakeBox(FVector(10)), {0, -107, 0}, {0, 0, 500}, 0, None, FVector(0, -1, 0), FVector(0, -1, 0), true, 3},
-		{"capsule, sphere", Sphere, Here, FCollisionShape::MakeCapsule(30, 80), {-500, 0, 0}, {500, 0, 0}, 420, {-50, 0, 0}, Back, Back},
-		{"capsule down to the slope", Ground, Cells, FCollisionShape::MakeCapsule(30, 80), {50, 50, 500}, {50, 50, -500}, 500 - 80 - (50 + 30 * (std::sqrt(2.0) - 1)), None, FVector(0, -Slope, Slope), FVector(0, -Slope, Slope)},
-		{"capsule, plane", FCollisionElement::Plane(), Here, FCollisionShape::MakeCapsule(30, 80), {0, 0, 500}, {0, 0, -500}, 420, {0, 0, 0}, Up, Up},
-		{"box stands on its corner", FCollisionElement::Plane(), Here, FCollisionShape::MakeBox(FVector(10)), {0, 0, 5}, {0, 0, 500}, 0, None, Up, Up, true, 5},
-		{"two people at one place part to the side", FCollisionElement::Capsule(30, 80), Here, FCollisionShape::MakeCapsule(30, 80), {0, 0, 10}, {500, 0, 10}, 0, None, None, None, true, 60},
-		{"line, turned box in a mirror", FCollisionElement::Box(FVector(100, 10, 10), None, FRotator(0, 45, 0).Quaternion()), Mirror, {}, {-50, 50, 500}, {-50, 50, -500}, 490, None, Up, Up},
-		{"line, hull pressed flat", Hull, Flat, {}, {0, 0, 500}, {0, 0, -500}, 500, None, Up, Up},
-		{"line beside a hull pressed flat", Hull, Flat, {}, {-500, 0, 10}, {500, 0, 10}, -1, None, None, None},
-		{"line, sphere without a size", FCollisionElement::Sphere(0), Here, {}, {-500, 0, 0}, {500, 0, 0}, 500, None, Back, Back},
+		{ "line, box", Box, Here, {}, { -500, 10, 0 }, { 500, 10, 0 }, 400, { -100, 10, 0 }, Back, Back },
+		{ "line past a box", Box, Here, {}, { -500, 100.5, 0 }, { 500, 100.5, 0 }, -1, None, None, None },
+		{ "line ends before the box", Box, Here, {}, { -500, 0, 0 }, { -101, 0, 0 }, -1, None, None, None },
+		{ "line from inside", Box, Here, {}, { 0, 0, 0 }, { 500, 0, 0 }, 0, None, Back, Back, true },
+		{ "line, turned box", Box, Turned, {}, { -500, 0, 0 }, { 500, 0, 0 }, 500 - 100 * std::sqrt(2.0), { -100 * std::sqrt(2.0), 0, 0 }, None, None },
+		{ "line, sphere", Sphere, Here, {}, { 0, 0, 500 }, { 0, 0, -500 }, 450, { 0, 0, 50 }, Up, Up },
+		{ "line, capsule's end", Capsule, Here, {}, { 0, 0, 500 }, { 0, 0, -500 }, 410, { 0, 0, 90 }, Up, Up },
+		{ "line, capsule's side", Capsule, Here, {}, { -500, 0, 20 }, { 500, 0, 20 }, 460, { -40, 0, 20 }, Back, Back },
+		{ "line, scaled hull", Hull, Big, {}, { 0, 0, 500 }, { 0, 0, -500 }, 300, { 0, 0, 200 }, Up, Up },
+		{ "line, ground", Ground, Cells, {}, { -50, -50, 500 }, { -50, -50, -500 }, 500, { -50, -50, 0 }, Up, Up },
+		{ "line, slope", Ground, Cells, {}, { 50, 50, 500 }, { 50, 50, -500 }, 450, { 50, 50, 50 }, FVector(0, -Slope, Slope), FVector(0, -Slope, Slope) },
+		{ "line beside the ground", Ground, Cells, {}, { 101, 0, 500 }, { 101, 0, -500 }, -1, None, None, None },
+		{ "line, plane", FCollisionElement::Plane(), Here, {}, { 1e6, 0, 100 }, { 1e6, 0, -100 }, 100, { 1e6, 0, 0 }, Up, Up },
+		{ "sphere, box", Box, Here, FCollisionShape::MakeSphere(30), { -500, 0, 0 }, { 500, 0, 0 }, 370, { -100, 0, 0 }, Back, Back },
+		{ "sphere on the edge of a box", Box, Here, FCollisionShape::MakeSphere(30), { -500, 0, 100 + 30 * Slope }, { 500, 0, 100 + 30 * Slope },
+			400 - 30 * Slope, { -100, 0, 100 }, FVector(-Slope, 0, Slope), Back },
+		{ "sphere over the box", Box, Here, FCollisionShape::MakeSphere(30), { -500, 0, 131 }, { 500, 0, 131 }, -1, None, None, None },
+		{ "sphere gliding on the box", Box, Here, FCollisionShape::MakeSphere(30), { -50, 0, 130 }, { 50, 0, 130 }, -1, None, None, None },
+		{ "sphere on the box, pressed down", Box, Here, FCollisionShape::MakeSphere(30), { 0, 0, 130 }, { 0, 0, 30 }, 0, { 0, 0, 100 }, Up, Up },
+		{ "sphere stuck in the box", Box, Here, FCollisionShape::MakeSphere(30), { 0, 0, 120 }, { 0, 0, 500 }, 0, None, Up, Up, true, 10 },
+		{ "sphere's middle in the box", Box, Here, FCollisionShape::MakeSphere(30), { 0, 95, 0 }, { 500, 0, 0 }, 0, None, FVector(0, 1, 0), FVector(0, 1, 0),
+			true, 35 },
+		{ "box, box", Box, Here, FCollisionShape::MakeBox(FVector(10)), { 0, 0, 500 }, { 0, 0, -500 }, 390, None, Up, Up },
+		{ "box stuck in a box", Box, Here, FCollisionShape::MakeBox(FVector(10)), { 0, -107, 0 }, { 0, 0, 500 }, 0, None, FVector(0, -1, 0), FVector(0, -1, 0),
+			true, 3 },
+		{ "capsule, sphere", Sphere, Here, FCollisionShape::MakeCapsule(30, 80), { -500, 0, 0 }, { 500, 0, 0 }, 420, { -50, 0, 0 }, Back, Back },
+		{ "capsule down to the slope", Ground, Cells, FCollisionShape::MakeCapsule(30, 80), { 50, 50, 500 }, { 50, 50, -500 },
+			500 - 80 - (50 + 30 * (std::sqrt(2.0) - 1)), None, FVector(0, -Slope, Slope), FVector(0, -Slope, Slope) },
+		{ "capsule, plane", FCollisionElement::Plane(), Here, FCollisionShape::MakeCapsule(30, 80), { 0, 0, 500 }, { 0, 0, -500 }, 420, { 0, 0, 0 }, Up, Up },
+		{ "box stands on its corner", FCollisionElement::Plane(), Here, FCollisionShape::MakeBox(FVector(10)), { 0, 0, 5 }, { 0, 0, 500 }, 0, None, Up, Up,
+			true, 5 },
+		{ "two people at one place part to the side", FCollisionElement::Capsule(30, 80), Here, FCollisionShape::MakeCapsule(30, 80), { 0, 0, 10 },
+			{ 500, 0, 10 }, 0, None, None, None, true, 60 },
+		{ "line, turned box in a mirror", FCollisionElement::Box(FVector(100, 10, 10), None, FRotator(0, 45, 0).Quaternion()), Mirror, {}, { -50, 50, 500 },
+			{ -50, 50, -500 }, 490, None, Up, Up },
+		{ "line, hull pressed flat", Hull, Flat, {}, { 0, 0, 500 }, { 0, 0, -500 }, 500, None, Up, Up },
+		{ "line beside a hull pressed flat", Hull, Flat, {}, { -500, 0, 10 }, { 500, 0, 10 }, -1, None, None, None },
+		{ "line, sphere without a size", FCollisionElement::Sphere(0), Here, {}, { -500, 0, 0 }, { 500, 0, 0 }, 500, None, Back, Back },
 	};
 	// The same answers far from the middle of the world.
-	for (const FVector& Shift : {FVector(0, 0, 0), FVector(400000, -400000, 30000)})
+	for (const FVector& Shift : { FVector(0, 0, 0), FVector(400000, -400000, 30000) })
 	{
 		for (const FCase& Case : Cases)
 		{
@@ -100,7 +109,8 @@ TEST(Space, AnswersByHand)
 			Place.AddToTranslation(Shift);
 			Scene.AddBody(One(Case.Body), Place, Info(1));
 			FSpatialHit Hit;
-			const bool bHit = Case.Shape.IsLine() ? Scene.LineTraceSingle(Hit, Case.Start + Shift, Case.End + Shift, {})
+			const bool bHit = Case.Shape.IsLine()
+				? Scene.LineTraceSingle(Hit, Case.Start + Shift, Case.End + Shift, {})
 				: Scene.SweepSingle(Hit, *FCollisionGeometry::Make(Case.Shape), Case.Start + Shift, Case.End + Shift, FQuat::Identity, FVector::OneVector, {});
 			EXPECT_EQ(bHit, Case.Distance >= 0);
 			if (!bHit || Case.Distance < 0)
@@ -165,22 +175,22 @@ TEST(Space, ChannelsTypesAndIgnoreLists)
 	};
 	using FOwners = std::vector<uint32>;
 	FSpatialFilter Filter;
-	EXPECT_EQ(Owners(Filter, true), (FOwners{2, 3}));
+	EXPECT_EQ(Owners(Filter, true), (FOwners{ 2, 3 }));
 	Filter.Channel = Pawn;
-	EXPECT_EQ(Owners(Filter, true), (FOwners{1, 2, 3}));
-	Filter.Responses.Set(Static, ESpatialResponse::Overlap);		// the weaker of both sides holds
-	EXPECT_EQ(Owners(Filter, false), (FOwners{1, 2, 3, 4}));
-	const uint32 Three[] = {3}, Forty[] = {40};
+	EXPECT_EQ(Owners(Filter, true), (FOwners{ 1, 2, 3 }));
+	Filter.Responses.Set(Static, ESpatialResponse::Overlap); // the weaker of both sides holds
+	EXPECT_EQ(Owners(Filter, false), (FOwners{ 1, 2, 3, 4 }));
+	const uint32 Three[] = { 3 }, Forty[] = { 40 };
 	Filter.IgnoredOwners = Three;
 	Filter.IgnoredComponents = Forty;
-	EXPECT_EQ(Owners(Filter, false), (FOwners{1, 2}));
+	EXPECT_EQ(Owners(Filter, false), (FOwners{ 1, 2 }));
 
 	FSpatialFilter Types;
 	Types.Kind = FSpatialFilter::ByObjectType;
 	Types.ObjectTypes = 1u << Dynamic;
-	EXPECT_EQ(Owners(Types, true), (FOwners{1, 2}));		// types ask for no responses
+	EXPECT_EQ(Owners(Types, true), (FOwners{ 1, 2 })); // types ask for no responses
 	Types.ObjectTypes = 0xFFFFFFFF;
-	EXPECT_EQ(Owners(Types, true), (FOwners{1, 2, 3, 4}));
+	EXPECT_EQ(Owners(Types, true), (FOwners{ 1, 2, 3, 4 }));
 
 	FSpatialHit Hit;
 	FSpatialFilter Single;
@@ -191,7 +201,9 @@ TEST(Space, ChannelsTypesAndIgnoreLists)
 	EXPECT_EQ(Scene.GetInfo(Hit.Body).OwnerId, 4u);
 
 	// Of a body with two parts, the one around the start is left out alone.
-	Scene.AddBody(FCollisionGeometry::Make(TArray<FCollisionElement>{FCollisionElement::Box(FVector(10)), FCollisionElement::Box(FVector(10), FVector(50, 0, 0))}), FTransform(FVector(0, 500, 0)), Info(5));
+	Scene.AddBody(
+		FCollisionGeometry::Make(TArray<FCollisionElement>{ FCollisionElement::Box(FVector(10)), FCollisionElement::Box(FVector(10), FVector(50, 0, 0)) }),
+		FTransform(FVector(0, 500, 0)), Info(5));
 	ASSERT_TRUE(Scene.LineTraceSingle(Hit, FVector(0, 500, 0), FVector(100, 500, 0), Single));
 	EXPECT_NEAR(Hit.Time, 0.4, 1e-9);
 	EXPECT_EQ(Hit.Element, 1);
@@ -226,86 +238,95 @@ TEST(Space, EqualDistancesComeInOrderOfAge)
 
 namespace
 {
-/** The same bodies without a tree and without the general method: every distance has its own formula. */
-struct FModelBody
-{
-	int32 Kind;		// 0 box, 1 sphere, 2 capsule, 3 hull of a box
-	FTransform Place;
-	FVector Size;
+	/** The same bodies without a tree and without the general method: every distance has its own formula. */
+	struct FModelBody
+	{
+		int32 Kind; // 0 box, 1 sphere, 2 capsule, 3 hull of a box
+		FTransform Place;
+		FVector Size;
 
-	double Distance(const FVector& Point) const
-	{
-		const FVector P = Place.GetRotation().UnrotateVector(Point - Place.GetTranslation());
-		const FVector S = Size * Place.GetScale3D();
-		switch (Kind)
+		double Distance(const FVector& Point) const
 		{
-		case 1: return P.Size() - S.X;
-		case 2: return (P - FVector(0, 0, FMath::Clamp(P.Z, -(S.Z - S.X), S.Z - S.X))).Size() - S.X;
-		default: return (P.GetAbs() - S).ComponentMax(FVector::ZeroVector).Size();
-		}
-	}
-	FCollisionElement Element() const
-	{
-		return Kind == 0 ? FCollisionElement::Box(Size) : Kind == 1 ? FCollisionElement::Sphere(Size.X) : Kind == 2 ? FCollisionElement::Capsule(Size.X, Size.Z) : FCollisionElement::Convex(BoxHull(Size));
-	}
-	/** Marches by the distance itself: never too far. -1 without a hit. */
-	double Sweep(double Radius, const FVector& Start, const FVector& End) const
-	{
-		const double Length = (End - Start).Size();
-		for (double Way = 0; Way <= Length;)
-		{
-			const double Gap = Distance(Start + (End - Start) * (Way / Length)) - Radius;
-			if (Gap < 1e-8)
+			const FVector P = Place.GetRotation().UnrotateVector(Point - Place.GetTranslation());
+			const FVector S = Size * Place.GetScale3D();
+			switch (Kind)
 			{
-				return Way;
-			}
-			Way += Gap;
-		}
-		return -1;
-	}
-};
-
-struct FRandomWorld
-{
-	FSpatialScene Scene;
-	std::vector<FModelBody> Model;
-	std::vector<int32> Bodies;
-
-	FRandomWorld(int32 Num, double Size, const FVector& Middle)
-	{
-		FRandomStream Random(11);
-		for (int32 I = 0; I < Num; ++I)
-		{
-			Model.push_back(Draw(Random, I, Size, Middle));
-			Bodies.push_back(Scene.AddBody(One(Model.back().Element()), Model.back().Place, Info((uint32)I + 1)));
-		}
-		for (int32 I = 0; I < Num; I += 3)	// some move, some go and come back
-		{
-			const FModelBody New = Draw(Random, Model[I].Kind, Size, Middle);
-			Model[I].Place = New.Place;
-			if (I % 2 == 0)
-			{
-				Scene.MoveBody(Bodies[I], New.Place);
-			}
-			else
-			{
-				Scene.RemoveBody(Bodies[I]);
-				Bodies[I] = Scene.AddBody(One(Model[I].Element()), New.Place, Info((uint32)I + 1));
+			case 1: return P.Size() - S.X;
+			case 2: return (P - FVector(0, 0, FMath::Clamp(P.Z, -(S.Z - S.X), S.Z - S.X))).Size() - S.X;
+			default: return (P.GetAbs() - S).ComponentMax(FVector::ZeroVector).Size();
 			}
 		}
-	}
-	static FModelBody Draw(FRandomStream& Random, int32 Kind, double Size, const FVector& Middle)
+		FCollisionElement Element() const
+		{
+			return Kind == 0 ? FCollisionElement::Box(Size)
+				: Kind == 1  ? FCollisionElement::Sphere(Size.X)
+				: Kind == 2  ? FCollisionElement::Capsule(Size.X, Size.Z)
+							 : FCollisionElement::Convex(BoxHull(Size));
+		}
+		/** Marches by the distance itself: never too far. -1 without a hit. */
+		double Sweep(double Radius, const FVector& Start, const FVector& End) const
+		{
+			const double Length = (End - Start).Size();
+			for (double Way = 0; Way <= Length;)
+			{
+				const double Gap = Distance(Start + (End - Start) * (Way / Length)) - Radius;
+				if (Gap < 1e-8)
+				{
+					return Way;
+				}
+				Way += Gap;
+			}
+			return -1;
+		}
+	};
+
+	struct FRandomWorld
 	{
-		const double Thick = Random.FRandRange(20.f, 100.f);
-		const FVector Extent = Kind % 4 == 2 ? FVector(Thick, Thick, Thick * 2) : Kind % 4 == 1 ? FVector(Thick) : FVector(Thick, Random.FRandRange(20.f, 300.f), Random.FRandRange(5.f, 100.f));
-		return {Kind % 4, FTransform(FQuat(Random.VRand(), Random.FRandRange(-3.f, 3.f)), Middle + FVector(Random.FRandRange(-Size, Size), Random.FRandRange(-Size, Size), Random.FRandRange(-Size, Size)), FVector(Random.FRandRange(0.5f, 2.f))), Extent};
-	}
-};
+		FSpatialScene Scene;
+		std::vector<FModelBody> Model;
+		std::vector<int32> Bodies;
+
+		FRandomWorld(int32 Num, double Size, const FVector& Middle)
+		{
+			FRandomStream Random(11);
+			for (int32 I = 0; I < Num; ++I)
+			{
+				Model.push_back(Draw(Random, I, Size, Middle));
+				Bodies.push_back(Scene.AddBody(One(Model.back().Element()), Model.back().Place, Info((uint32)I + 1)));
+			}
+			for (int32 I = 0; I < Num; I += 3) // some move, some go and come back
+			{
+				const FModelBody New = Draw(Random, Model[I].Kind, Size, Middle);
+				Model[I].Place = New.Place;
+				if (I % 2 == 0)
+				{
+					Scene.MoveBody(Bodies[I], New.Place);
+				}
+				else
+				{
+					Scene.RemoveBody(Bodies[I]);
+					Bodies[I] = Scene.AddBody(One(Model[I].Element()), New.Place, Info((uint32)I + 1));
+				}
+			}
+		}
+		static FModelBody Draw(FRandomStream& Random, int32 Kind, double Size, const FVector& Middle)
+		{
+			const double Thick = Random.FRandRange(20.f, 100.f);
+			const FVector Extent = Kind % 4 == 2 ? FVector(Thick, Thick, Thick * 2)
+				: Kind % 4 == 1                  ? FVector(Thick)
+												 : FVector(Thick, Random.FRandRange(20.f, 300.f), Random.FRandRange(5.f, 100.f));
+			return { Kind % 4,
+				FTransform(FQuat(Random.VRand(), Random.FRandRange(-3.f, 3.f)),
+					Middle + FVector(Random.FRandRange(-Size, Size), Random.FRandRange(-Size, Size), Random.FRandRange(-Size, Size)),
+					FVector(Random.FRandRange(0.5f, 2.f))),
+				Extent };
+		}
+	};
 }
 
 TEST(Space, RandomQueriesAgreeWithTheModel)
 {
-	for (const FVector& Middle : {FVector(0, 0, 0), FVector(400000, 400000, 0)})
+	for (const FVector& Middle : { FVector(0, 0, 0), FVector(400000, 400000, 0) })
 	{
 		FRandomWorld World(600, 3000, Middle);
 		FRandomStream Random(12);
@@ -330,7 +351,8 @@ TEST(Space, RandomQueriesAgreeWithTheModel)
 			}
 			const auto Ball = One(FCollisionElement::Sphere(Radius));
 			FSpatialHit Hit;
-			const bool bHit = Radius == 0 ? World.Scene.LineTraceSingle(Hit, Start, End, {}) : World.Scene.SweepSingle(Hit, *Ball, Start, End, FQuat::Identity, FVector::OneVector, {});
+			const bool bHit = Radius == 0 ? World.Scene.LineTraceSingle(Hit, Start, End, {})
+										  : World.Scene.SweepSingle(Hit, *Ball, Start, End, FQuat::Identity, FVector::OneVector, {});
 			ASSERT_EQ(bHit, Nearest >= 0) << Query;
 			if (bHit)
 			{
@@ -402,7 +424,8 @@ TEST(Space, BoxesMeetAsTheirAxesTell)
 	for (int32 I = 0; I < 5000; ++I)
 	{
 		const FVector SizeA(Random.FRandRange(0.f, 100.f), Random.FRandRange(1.f, 100.f), Random.FRandRange(1.f, 300.f)), SizeB(Random.FRandRange(1.f, 100.f));
-		const FTransform A(FQuat(Random.VRand(), Random.FRandRange(-3.f, 3.f))), B(FQuat(Random.VRand(), Random.FRandRange(-3.f, 3.f)), Random.VRand() * Random.FRandRange(0.f, 400.f));
+		const FTransform A(FQuat(Random.VRand(), Random.FRandRange(-3.f, 3.f))),
+			B(FQuat(Random.VRand(), Random.FRandRange(-3.f, 3.f)), Random.VRand() * Random.FRandRange(0.f, 400.f));
 		FSpatialScene Scene;
 		Scene.AddBody(One(I % 2 ? FCollisionElement::Box(SizeA) : FCollisionElement::Convex(BoxHull(SizeA.ComponentMax(FVector(1))))), A, Info(1));
 		const double Gap = Apart(A, I % 2 ? SizeA : SizeA.ComponentMax(FVector(1)), B, SizeB);
@@ -411,7 +434,10 @@ TEST(Space, BoxesMeetAsTheirAxesTell)
 		Meetings += bMeet;
 
 		FSpatialHit Hit;
-		if (bMeet && Scene.SweepSingle(Hit, *One(FCollisionElement::Box(SizeB)), B.GetTranslation(), B.GetTranslation() + FVector(1, 0, 0), B.GetRotation(), FVector::OneVector, {}) && Hit.bStartPenetrating)
+		if (bMeet
+			&& Scene.SweepSingle(
+				Hit, *One(FCollisionElement::Box(SizeB)), B.GetTranslation(), B.GetTranslation() + FVector(1, 0, 0), B.GetRotation(), FVector::OneVector, {})
+			&& Hit.bStartPenetrating)
 		{
 			ASSERT_NEAR(Hit.PenetrationDepth, -Gap, 1e-6) << I;
 		}
@@ -458,13 +484,14 @@ TEST(Space, EightThreadsGetTheAnswersOfOne)
 	std::vector<std::thread> Threads;
 	for (int32 Thread = 0; Thread < 8; ++Thread)
 	{
-		Threads.emplace_back([&, Thread]
-		{
-			for (int32 Query = Thread; Query < NumQueries; Query += 8)
+		Threads.emplace_back(
+			[&, Thread]
 			{
-				Together[Query] = Ask(Query);
-			}
-		});
+				for (int32 Query = Thread; Query < NumQueries; Query += 8)
+				{
+					Together[Query] = Ask(Query);
+				}
+			});
 	}
 	for (std::thread& Thread : Threads)
 	{
@@ -485,5 +512,5 @@ TEST(Space, RefusesWhatIsNoPlace)
 	EXPECT_FALSE(Scene.LineTraceSingle(Hit, FVector(0, 0, Nan), FVector(100, 0, 0), {}));
 	EXPECT_TRUE(Scene.LineTraceSingle(Hit, FVector(0, 0, 0), FVector(100, 0, 0), {}));
 	EXPECT_FALSE(Scene.LineTraceSingle(Hit, FVector(0, 0, 0), FVector(0, 0, 0), {}));
-	EXPECT_EQ(FConvexHull::Make(TArray<FVector>{FVector(0, 0, 0), FVector(1, 0, 0), FVector(0, 1, 0), FVector(1, 1, 0)}), nullptr);
+	EXPECT_EQ(FConvexHull::Make(TArray<FVector>{ FVector(0, 0, 0), FVector(1, 0, 0), FVector(0, 1, 0), FVector(1, 1, 0) }), nullptr);
 }

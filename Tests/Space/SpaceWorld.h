@@ -32,7 +32,8 @@ public:
 	virtual void NotifyActorEndOverlap(AActor* OtherActor) override { Events.Add(TEXT("actor-") + OtherActor->GetName()); }
 
 	UFUNCTION()
-	void OnBegin(UPrimitiveComponent* OverlappedComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex, bool bFromSweep, const FHitResult& SweepResult)
+	void OnBegin(UPrimitiveComponent* OverlappedComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex, bool bFromSweep,
+		const FHitResult& SweepResult)
 	{
 		Events.Add(TEXT("+") + OtherComp->GetName());
 	}
@@ -51,7 +52,10 @@ public:
 	void OnVolume(APhysicsVolume* NewVolume) { Events.Add(TEXT("in ") + NewVolume->GetName()); }
 
 	UFUNCTION()
-	void OnHit(UPrimitiveComponent* HitComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, FVector NormalImpulse, const FHitResult& Hit) { Events.Add(TEXT("hit ") + OtherComp->GetName()); }
+	void OnHit(UPrimitiveComponent* HitComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, FVector NormalImpulse, const FHitResult& Hit)
+	{
+		Events.Add(TEXT("hit ") + OtherComp->GetName());
+	}
 };
 
 /** A world in play without a game in it. */
@@ -68,8 +72,7 @@ struct FSpaceWorld
 	~FSpaceWorld() { World->DestroyWorld(false); }
 	UWorld* operator->() const { return World; }
 
-	template<class T = AActor>
-	T* Spawn(const TCHAR* Name)
+	template<class T = AActor> T* Spawn(const TCHAR* Name)
 	{
 		FActorSpawnParameters Parameters;
 		Parameters.Name = Name;
@@ -78,7 +81,8 @@ struct FSpaceWorld
 	}
 	/** The first component of an actor becomes its root. */
 	template<class T>
-	T* Add(AActor* Actor, const TCHAR* Name, FName Profile, const FVector& Location, TFunctionRef<void(T*)> Prepare = [](T*) {})
+	T* Add(
+		AActor* Actor, const TCHAR* Name, FName Profile, const FVector& Location, TFunctionRef<void(T*)> Prepare = [](T*) {})
 	{
 		T* Component = NewObject<T>(Actor, Name);
 		Component->SetMobility(EComponentMobility::Movable);
@@ -100,6 +104,7 @@ struct FSpaceWorld
 	/** A cube with two metres to a side, on an actor of its own. */
 	UBoxComponent* Cube(const TCHAR* Name, FName Profile, const FVector& Location)
 	{
-		return Add<UBoxComponent>(Spawn(*(FString(Name) + TEXT("_Actor"))), Name, Profile, Location, [](UBoxComponent* Box) { Box->InitBoxExtent(FVector(100)); });
+		return Add<UBoxComponent>(
+			Spawn(*(FString(Name) + TEXT("_Actor"))), Name, Profile, Location, [](UBoxComponent* Box) { Box->InitBoxExtent(FVector(100)); });
 	}
 };

@@ -9,45 +9,59 @@
 
 namespace
 {
-USplineComponent* MakeSpline(const TArray<FSplinePoint>& Points)
-{
-	USplineComponent* Spline = NewObject<USplineComponent>();
-	Spline->ClearSplinePoints(false);
-	Spline->AddPoints(Points);
-	return Spline;
-}
-
-/** Many short straight steps, from key to key. */
-double Integrate(const USplineComponent* Spline, double From, double To)
-{
-	constexpr int32 Steps = 20000;
-	double Length = 0;
-	FVector Last = Spline->GetLocationAtSplineInputKey((float)From, ESplineCoordinateSpace::World);
-	for (int32 Step = 1; Step <= Steps; ++Step)
+	USplineComponent* MakeSpline(const TArray<FSplinePoint>& Points)
 	{
-		const FVector Next = Spline->GetLocationAtSplineInputKey((float)(From + (To - From) * Step / Steps), ESplineCoordinateSpace::World);
-		Length += (Next - Last).Size();
-		Last = Next;
+		USplineComponent* Spline = NewObject<USplineComponent>();
+		Spline->ClearSplinePoints(false);
+		Spline->AddPoints(Points);
+		return Spline;
 	}
-	return Length;
-}
 
-/** A belt: two points with tangents, as the build gun sets them. */
-const TArray<FSplinePoint> Belt{
-	FSplinePoint(0, FVector(0, 0, 0), FVector(500, 0, 0), FVector(1200, 0, 0)),
-	FSplinePoint(1, FVector(1000, 800, 300), FVector(0, 1500, 0), FVector(0, 900, 0)),
-	FSplinePoint(2, FVector(1000, 2000, 300), FVector(0, 1200, 0), FVector(0, 500, 0)),
-};
+	/** Many short straight steps, from key to key. */
+	double Integrate(const USplineComponent* Spline, double From, double To)
+	{
+		constexpr int32 Steps = 20000;
+		double Length = 0;
+		FVector Last = Spline->GetLocationAtSplineInputKey((float)From, ESplineCoordinateSpace::World);
+		for (int32 Step = 1; Step <= Steps; ++Step)
+		{
+			const FVector Next = Spline->GetLocationAtSplineInputKey((float)(From + (To - From) * Step / Steps), ESplineCoordinateSpace::World);
+			Length += (Next - Last).Size();
+			Last = Next;
+		}
+		return Length;
+	}
+
+	/** A belt: two points with tangents, as the build gun sets them. */
+	const TArray<FSplinePoint> Belt{
+		FSplinePoint(0, FVector(0, 0, 0), FVector(500, 0, 0), FVector(1200, 0, 0)),
+		FSplinePoint(1, FVector(1000, 800, 300), FVector(0, 1500, 0), FVector(0, 900, 0)),
+		FSplinePoint(2, FVector(1000, 2000, 300), FVector(0, 1200, 0), FVector(0, 500, 0)),
+	};
 }
 
 TEST(Spline, LengthsAreThoseOfTheLine)
 {
-	const struct { const char* Name; TArray<FSplinePoint> Points; bool bClosed; } Cases[] = {
-		{"a belt with tangents", Belt, false},
-		{"a road with automatic tangents", {FSplinePoint(0, FVector(0, 0, 0)), FSplinePoint(1, FVector(1000, 200, 0)), FSplinePoint(2, FVector(1500, 1500, 100)), FSplinePoint(3, FVector(0, 2000, -100))}, false},
-		{"a closed road", {FSplinePoint(0, FVector(0, 0, 0)), FSplinePoint(1, FVector(1000, 200, 0)), FSplinePoint(2, FVector(1500, 1500, 100))}, true},
-		{"straight lines", {FSplinePoint(0, FVector(0, 0, 0), ESplinePointType::Linear), FSplinePoint(1, FVector(300, 400, 0), ESplinePointType::Linear), FSplinePoint(2, FVector(300, 400, 500), ESplinePointType::Linear)}, false},
-		{"keys of its own, below zero and uneven", {FSplinePoint(-2, FVector(0, 0, 0)), FSplinePoint(-1, FVector(800, 0, 0)), FSplinePoint(0, FVector(800, 800, 0)), FSplinePoint(3, FVector(-400, 800, 0))}, false},
+	const struct
+	{
+		const char* Name;
+		TArray<FSplinePoint> Points;
+		bool bClosed;
+	} Cases[] = {
+		{ "a belt with tangents", Belt, false },
+		{ "a road with automatic tangents",
+			{ FSplinePoint(0, FVector(0, 0, 0)), FSplinePoint(1, FVector(1000, 200, 0)), FSplinePoint(2, FVector(1500, 1500, 100)),
+				FSplinePoint(3, FVector(0, 2000, -100)) },
+			false },
+		{ "a closed road", { FSplinePoint(0, FVector(0, 0, 0)), FSplinePoint(1, FVector(1000, 200, 0)), FSplinePoint(2, FVector(1500, 1500, 100)) }, true },
+		{ "straight lines",
+			{ FSplinePoint(0, FVector(0, 0, 0), ESplinePointType::Linear), FSplinePoint(1, FVector(300, 400, 0), ESplinePointType::Linear),
+				FSplinePoint(2, FVector(300, 400, 500), ESplinePointType::Linear) },
+			false },
+		{ "keys of its own, below zero and uneven",
+			{ FSplinePoint(-2, FVector(0, 0, 0)), FSplinePoint(-1, FVector(800, 0, 0)), FSplinePoint(0, FVector(800, 800, 0)),
+				FSplinePoint(3, FVector(-400, 800, 0)) },
+			false },
 	};
 	for (const auto& Case : Cases)
 	{
@@ -60,7 +74,8 @@ TEST(Spline, LengthsAreThoseOfTheLine)
 		EXPECT_NEAR(Spline->GetSplineLength(), Length, Length * 1e-3);
 		for (int32 Point = 0; Point <= Last; ++Point)
 		{
-			EXPECT_NEAR(Spline->GetDistanceAlongSplineAtSplinePoint(Point), Integrate(Spline, First, Spline->GetInputKeyValueAtSplinePoint(Point)), Length * 1e-3);
+			EXPECT_NEAR(
+				Spline->GetDistanceAlongSplineAtSplinePoint(Point), Integrate(Spline, First, Spline->GetInputKeyValueAtSplinePoint(Point)), Length * 1e-3);
 			if (Point < Spline->GetNumberOfSplinePoints())
 			{
 				EXPECT_EQ(Spline->GetSplinePointAtDistanceAlongSpline(Spline->GetDistanceAlongSplineAtSplinePoint(Point)), Point);

@@ -9,17 +9,14 @@ FLogLines::FLogLines(FName InCategory)
 	FOutputDeviceRedirector::Get()->AddOutputDevice(this);
 }
 
-FLogLines::~FLogLines()
-{
-	FOutputDeviceRedirector::Get()->RemoveOutputDevice(this);
-}
+FLogLines::~FLogLines() { FOutputDeviceRedirector::Get()->RemoveOutputDevice(this); }
 
 void FLogLines::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& InCategory)
 {
 	if (Category.IsNone() || Category == InCategory)
 	{
 		FScopeLock Scope(&Lock);
-		Lines.Add({InCategory, Verbosity, V});
+		Lines.Add({ InCategory, Verbosity, V });
 	}
 }
 

@@ -19,6 +19,6 @@ public:
 	virtual int64 GetLocalOffsetTicks(int64 UtcTicks) override { return 0; }
 
 private:
-	std::atomic<int64> Passed{0};
-	std::atomic<int64> Offset{0};
+	std::atomic<int64> Passed{ 0 };
+	std::atomic<int64> Offset{ 0 };
 };

@@ -27,7 +27,7 @@ int main(int argc, char** argv)
 
 	const FString SavedDir = FString::Printf(TEXT("%sTessellaris-%u/"), FPlatformProcess::UserTempDir(), FPlatformProcess::GetCurrentProcessId());
 	FPaths::SetProjectSavedDir(SavedDir);
-	FPlatformMisc::SetEnvironmentVar(TEXT("XDG_CONFIG_HOME"), *(SavedDir + TEXT("Settings")));		// saves of games lie there
+	FPlatformMisc::SetEnvironmentVar(TEXT("XDG_CONFIG_HOME"), *(SavedDir + TEXT("Settings"))); // saves of games lie there
 	FPackageName::RegisterMountPoint(TEXT("/Tests/"), FPaths::ProjectDir() + TEXT("Tests/Support/Content/"));
 
 	int Result = GEngineLoop.PreInit(TEXT("Tests"));

@@ -50,20 +50,11 @@ FTestWorld::~FTestWorld()
 	GameInstance->MarkAsGarbage();
 }
 
-FWorldContext& FTestWorld::GetContext() const
-{
-	return *GameInstance->GetWorldContext();
-}
+FWorldContext& FTestWorld::GetContext() const { return *GameInstance->GetWorldContext(); }
 
-UWorld* FTestWorld::Get() const
-{
-	return GetContext().World();
-}
+UWorld* FTestWorld::Get() const { return GetContext().World(); }
 
-APlayerController* FTestWorld::GetPlayer() const
-{
-	return Get() ? GameInstance->GetFirstLocalPlayerController(Get()) : nullptr;
-}
+APlayerController* FTestWorld::GetPlayer() const { return Get() ? GameInstance->GetFirstLocalPlayerController(Get()) : nullptr; }
 
 APlayerController* FTestWorld::Join(const FString& LoginOptions, const FString& AccountId)
 {
@@ -77,10 +68,7 @@ APlayerController* FTestWorld::Join(const FString& LoginOptions, const FString& 
 	return Get()->SpawnPlayActor(Player, ROLE_AutonomousProxy, FURL(nullptr, *LoginOptions, TRAVEL_Absolute), UniqueId, Error);
 }
 
-void FTestWorld::Leave(APlayerController* Controller)
-{
-	Controller->OnNetCleanup(nullptr);
-}
+void FTestWorld::Leave(APlayerController* Controller) { Controller->OnNetCleanup(nullptr); }
 
 FString FTestWorld::Exec(const TCHAR* Command)
 {
@@ -98,13 +86,14 @@ FWorldFixture::FWorldFixture()
 {
 	FTestClock::Get().SetDate(FDateTime(2025, 6, 2, 12));
 	SetSeed(1);
-	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith([this](const TCHAR* Name, IConsoleObject* Object)
-	{
-		if (const IConsoleVariable* Variable = Object->AsVariable())
+	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith(
+		[this](const TCHAR* Name, IConsoleObject* Object)
 		{
-			ConsoleVariables.Add(Name, Variable->GetString());
-		}
-	});
+			if (const IConsoleVariable* Variable = Object->AsVariable())
+			{
+				ConsoleVariables.Add(Name, Variable->GetString());
+			}
+		});
 }
 
 FWorldFixture::~FWorldFixture()
@@ -136,15 +125,16 @@ FWorldFixture::~FWorldFixture()
 			FMemory::Free(Value);
 		}
 	}
-	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith([this](const TCHAR* Name, IConsoleObject* Object)
-	{
-		IConsoleVariable* Variable = Object->AsVariable();
-		const FString* Before = Variable ? ConsoleVariables.Find(Name) : nullptr;
-		if (Before && !Variable->GetString().Equals(*Before, ESearchCase::CaseSensitive))
+	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith(
+		[this](const TCHAR* Name, IConsoleObject* Object)
 		{
-			Variable->SetWithCurrentPriority(**Before);
-		}
-	});
+			IConsoleVariable* Variable = Object->AsVariable();
+			const FString* Before = Variable ? ConsoleVariables.Find(Name) : nullptr;
+			if (Before && !Variable->GetString().Equals(*Before, ESearchCase::CaseSensitive))
+			{
+				Variable->SetWithCurrentPriority(**Before);
+			}
+		});
 	// The next test finds no saves, and as much time as this one until the engine collects by itself.
 	IFileManager::Get().DeleteDirectory(*(FPaths::ProjectSavedDir() + TEXT("Settings")), false, true);
 	GEngine->ForceGarbageCollection();
@@ -200,10 +190,7 @@ bool FWorldFixture::AdvanceUntil(TFunctionRef<bool()> Condition, double MaxSecon
 	return true;
 }
 
-void FWorldFixture::SetDate(const FDateTime& UtcNow)
-{
-	FTestClock::Get().SetDate(UtcNow);
-}
+void FWorldFixture::SetDate(const FDateTime& UtcNow) { FTestClock::Get().SetDate(UtcNow); }
 
 void FWorldFixture::SetSeed(int32 Seed)
 {
@@ -233,7 +220,7 @@ void FWorldFixture::SetConsoleVariable(const TCHAR* Name, const TCHAR* Value)
 
 void FWorldFixture::SetConfig(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value, const FString& Filename)
 {
-	FRememberedConfig Remembered{Section, Key, Filename, FString(), false};
+	FRememberedConfig Remembered{ Section, Key, Filename, FString(), false };
 	Remembered.bExisted = GConfig->GetString(Section, Key, Remembered.Value, Filename);
 	RememberedConfig.push_back(Remembered);
 	GConfig->SetString(Section, Key, Value, Filename);

@@ -74,7 +74,8 @@ public:
 	 * Opens a world as a client of another one, with URL options like "?Name=Ada". It has its player's controller on return, or
 	 * the time has run out. NetSockets::SetLocalConditions makes the line a bad one.
 	 */
-	FTestWorld& OpenClient(FTestWorld& Server, const FString& LoginOptions = FString(), const FTestWorld::FOptions& Options = FTestWorld::FOptions(), double MaxSeconds = 30.0);
+	FTestWorld& OpenClient(
+		FTestWorld& Server, const FString& LoginOptions = FString(), const FTestWorld::FOptions& Options = FTestWorld::FOptions(), double MaxSeconds = 30.0);
 	void CloseWorld(FTestWorld& World);
 
 	/** One frame of all worlds. */
@@ -89,8 +90,7 @@ public:
 	void SetSeed(int32 Seed);
 
 	/** A default object to be changed by this test. */
-	template<class T>
-	T* ChangeDefaults(UClass* Class = T::StaticClass())
+	template<class T> T* ChangeDefaults(UClass* Class = T::StaticClass())
 	{
 		T* Defaults = GetMutableDefault<T>(Class);
 		RememberValues(Defaults);

@@ -13,10 +13,7 @@
 
 namespace
 {
-	void PumpGameThread()
-	{
-		FTaskGraphInterface::Get().ProcessThreadUntilIdle(ENamedThreads::GameThread);
-	}
+	void PumpGameThread() { FTaskGraphInterface::Get().ProcessThreadUntilIdle(ENamedThreads::GameThread); }
 
 	struct FLoopCase
 	{
@@ -25,43 +22,45 @@ namespace
 		EParallelForFlags Flags;
 	};
 
-	class ParallelLoops : public testing::TestWithParam<FLoopCase> {};
+	class ParallelLoops : public testing::TestWithParam<FLoopCase>
+	{};
 
 	TEST_P(ParallelLoops, VisitEveryIndexOnceBeforeTheyReturn)
 	{
 		const FLoopCase Case = GetParam();
 		for (int32 Round = 0; Round < 200; ++Round)
 		{
-			std::vector<int32> Visits(Case.Num, 0);	// plain memory: the sanitizer sees whether the return orders it
-			ParallelFor(TEXT("Test"), Case.Num, Case.MinBatch, [&Visits](int32 Index) { ++Visits[Index]; }, Case.Flags);
+			std::vector<int32> Visits(Case.Num, 0); // plain memory: the sanitizer sees whether the return orders it
+			ParallelFor(
+				TEXT("Test"), Case.Num, Case.MinBatch, [&Visits](int32 Index) { ++Visits[Index]; }, Case.Flags);
 			ASSERT_EQ(std::count(Visits.begin(), Visits.end(), 1), Case.Num);
 		}
 	}
 
-	INSTANTIATE_TEST_SUITE_P(Sizes, ParallelLoops, testing::Values(
-		FLoopCase{0, 1, EParallelForFlags::None},
-		FLoopCase{1, 1, EParallelForFlags::None},
-		FLoopCase{16, 1, EParallelForFlags::None},
-		FLoopCase{1000, 7, EParallelForFlags::None},
-		FLoopCase{100, 1, EParallelForFlags::Unbalanced},
-		FLoopCase{100, 1, EParallelForFlags::ForceSingleThread}));
+	INSTANTIATE_TEST_SUITE_P(Sizes, ParallelLoops,
+		testing::Values(FLoopCase{ 0, 1, EParallelForFlags::None }, FLoopCase{ 1, 1, EParallelForFlags::None }, FLoopCase{ 16, 1, EParallelForFlags::None },
+			FLoopCase{ 1000, 7, EParallelForFlags::None }, FLoopCase{ 100, 1, EParallelForFlags::Unbalanced },
+			FLoopCase{ 100, 1, EParallelForFlags::ForceSingleThread }));
 
 	TEST(ParallelLoop, AscendsOnTheCallerInSingleThreadMode)
 	{
 		std::vector<int32> Order;
 		const uint32 Caller = FPlatformTLS::GetCurrentThreadId();
-		ParallelFor(100, [&](int32 Index)
-		{
-			EXPECT_EQ(FPlatformTLS::GetCurrentThreadId(), Caller);
-			Order.push_back(Index);
-		}, EParallelForFlags::ForceSingleThread);
+		ParallelFor(
+			100,
+			[&](int32 Index)
+			{
+				EXPECT_EQ(FPlatformTLS::GetCurrentThreadId(), Caller);
+				Order.push_back(Index);
+			},
+			EParallelForFlags::ForceSingleThread);
 		ASSERT_EQ(Order.size(), 100u);
 		EXPECT_TRUE(std::is_sorted(Order.begin(), Order.end()));
 	}
 
 	TEST(ParallelLoop, MayHoldOthers)
 	{
-		std::atomic<int32> Sum{0};
+		std::atomic<int32> Sum{ 0 };
 		ParallelFor(20, [&Sum](int32) { ParallelFor(20, [&Sum](int32) { ++Sum; }); });
 		EXPECT_EQ(Sum, 400);
 	}
@@ -83,31 +82,36 @@ namespace
 		std::vector<int32> Order;
 		for (int32 Index = 0; Index < 5; ++Index)
 		{
-			AsyncTask(ENamedThreads::GameThread, [&Order, Index]
-			{
-				Order.push_back(Index);
-				AsyncTask(ENamedThreads::GameThread, [&Order, Index] { Order.push_back(10 + Index); });
-			});
+			AsyncTask(ENamedThreads::GameThread,
+				[&Order, Index]
+				{
+					Order.push_back(Index);
+					AsyncTask(ENamedThreads::GameThread, [&Order, Index] { Order.push_back(10 + Index); });
+				});
 		}
 		EXPECT_TRUE(Order.empty());
 		PumpGameThread();
-		EXPECT_EQ(Order, (std::vector<int32>{0, 1, 2, 3, 4}));	// what a task posts waits for the next frame
+		EXPECT_EQ(Order, (std::vector<int32>{ 0, 1, 2, 3, 4 })); // what a task posts waits for the next frame
 		PumpGameThread();
-		EXPECT_EQ(Order, (std::vector<int32>{0, 1, 2, 3, 4, 10, 11, 12, 13, 14}));
+		EXPECT_EQ(Order, (std::vector<int32>{ 0, 1, 2, 3, 4, 10, 11, 12, 13, 14 }));
 	}
 
 	TEST(GameThreadTasks, WaitWhileTheGameThreadIsInALoop)
 	{
-		int32 Ran = 0;	// only the game thread touches it
-		ParallelFor(64, [&Ran](int32)
-		{
-			AsyncTask(ENamedThreads::GameThread, [&Ran]
+		int32 Ran = 0; // only the game thread touches it
+		ParallelFor(
+			64,
+			[&Ran](int32)
 			{
-				EXPECT_TRUE(IsInGameThread());
-				++Ran;
-			});
-			std::this_thread::sleep_for(std::chrono::microseconds(50));
-		}, EParallelForFlags::Unbalanced);
+				AsyncTask(ENamedThreads::GameThread,
+					[&Ran]
+					{
+						EXPECT_TRUE(IsInGameThread());
+						++Ran;
+					});
+				std::this_thread::sleep_for(std::chrono::microseconds(50));
+			},
+			EParallelForFlags::Unbalanced);
 		EXPECT_EQ(Ran, 0);
 		PumpGameThread();
 		EXPECT_EQ(Ran, 64);
@@ -122,12 +126,13 @@ namespace
 			First.Add(FFunctionGraphTask::CreateAndDispatchWhenReady([] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }));
 		}
 		const FGraphEventRef Second = FFunctionGraphTask::CreateAndDispatchWhenReady([&Order] { Order.push_back(2); }, TStatId(), &First);
-		const FGraphEventRef Third = FFunctionGraphTask::CreateAndDispatchWhenReady([&Order] { Order.push_back(3); }, TStatId(), Second, ENamedThreads::GameThread);
+		const FGraphEventRef Third = FFunctionGraphTask::CreateAndDispatchWhenReady(
+			[&Order] { Order.push_back(3); }, TStatId(), Second, ENamedThreads::GameThread);
 		const FGraphEventRef Last = FFunctionGraphTask::CreateAndDispatchWhenReady([&Order] { Order.push_back(4); }, TStatId(), Third);
 
 		// The game thread has to lend a hand here, or nothing would ever come to an end.
 		FTaskGraphInterface::Get().WaitUntilTaskCompletes(Last);
-		EXPECT_EQ(Order, (std::vector<int32>{2, 3, 4}));
+		EXPECT_EQ(Order, (std::vector<int32>{ 2, 3, 4 }));
 	}
 
 	TEST(GraphTasks, LeaveOtherGameThreadTasksAloneWhileWaitingForWorkers)
@@ -143,17 +148,20 @@ namespace
 	TEST(GraphTasks, MayNeedTheGameThreadWhileItWaitsForThem)
 	{
 		bool bRan = false;
-		FTaskGraphInterface::Get().WaitUntilTaskCompletes(FTaskGraphInterface::Get().Dispatch([&bRan](ENamedThreads::Type, const FGraphEventRef& Event)
-		{
-			std::this_thread::sleep_for(std::chrono::milliseconds(20));	// the game thread sleeps by now
-			Event->DontCompleteUntil(FFunctionGraphTask::CreateAndDispatchWhenReady([&bRan] { bRan = true; }, TStatId(), nullptr, ENamedThreads::GameThread));
-		}, nullptr, ENamedThreads::AnyThread));
+		FTaskGraphInterface::Get().WaitUntilTaskCompletes(FTaskGraphInterface::Get().Dispatch(
+			[&bRan](ENamedThreads::Type, const FGraphEventRef& Event)
+			{
+				std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the game thread sleeps by now
+				Event->DontCompleteUntil(
+					FFunctionGraphTask::CreateAndDispatchWhenReady([&bRan] { bRan = true; }, TStatId(), nullptr, ENamedThreads::GameThread));
+			},
+			nullptr, ENamedThreads::AnyThread));
 		EXPECT_TRUE(bRan);
 	}
 
 	TEST(Futures, CarryValuesBetweenThreads)
 	{
-		for (const EAsyncExecution Execution : {EAsyncExecution::TaskGraph, EAsyncExecution::Thread, EAsyncExecution::ThreadPool})
+		for (const EAsyncExecution Execution : { EAsyncExecution::TaskGraph, EAsyncExecution::Thread, EAsyncExecution::ThreadPool })
 		{
 			TFuture<FString> Future = Async(Execution, [] { return 20; }).Next([](int32 Value) { return FString::Printf(TEXT("%i"), Value + 1); });
 			EXPECT_TRUE(Future.Get() == TEXT("21"));
@@ -174,7 +182,9 @@ namespace
 	struct FAddTask
 	{
 		std::atomic<int32>* Sum;
-		explicit FAddTask(std::atomic<int32>* InSum) : Sum(InSum) {}
+		explicit FAddTask(std::atomic<int32>* InSum)
+			: Sum(InSum)
+		{}
 		void DoWork() { ++*Sum; }
 		bool CanAbandon() const { return false; }
 		void Abandon() {}
@@ -182,7 +192,7 @@ namespace
 
 	TEST(AsyncTasks, RunOnceAndCanBeRestarted)
 	{
-		std::atomic<int32> Sum{0};
+		std::atomic<int32> Sum{ 0 };
 		FAsyncTask<FAddTask> Task(&Sum);
 		for (int32 Round = 1; Round <= 100; ++Round)
 		{
@@ -200,7 +210,9 @@ namespace
 	class FWaiter final : public FRunnable
 	{
 	public:
-		explicit FWaiter(bool bInStarts) : bStarts(bInStarts) {}
+		explicit FWaiter(bool bInStarts)
+			: bStarts(bInStarts)
+		{}
 		virtual bool Init() override { return bStarts; }
 		virtual uint32 Run() override
 		{

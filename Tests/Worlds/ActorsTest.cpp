@@ -10,7 +10,7 @@ namespace
 	class Actors : public FWorldFixture
 	{
 	protected:
-		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Empty"), {NM_DedicatedServer, UGameInstance::StaticClass()});
+		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Empty"), { NM_DedicatedServer, UGameInstance::StaticClass() });
 
 		ARecorder* Spawn(const TCHAR* Name, const FVector& Location = FVector::ZeroVector)
 		{
@@ -91,11 +91,11 @@ namespace
 		FRecord::Events.Reset();
 
 		EXPECT_TRUE(Actor->Destroy());
-		EXPECT_EQ(FRecord::Events, (TArray<FString>{TEXT("Ending ends play: 0"), TEXT("Ending component ends play")}));
+		EXPECT_EQ(FRecord::Events, (TArray<FString>{ TEXT("Ending ends play: 0"), TEXT("Ending component ends play") }));
 		EXPECT_FALSE(IsValid(Actor));
 		EXPECT_FALSE(Weak.IsValid());
 		EXPECT_TRUE(Actor->IsPendingKillPending());
-		EXPECT_EQ(Actor->Value, 0);		// still there to be read
+		EXPECT_EQ(Actor->Value, 0); // still there to be read
 		EXPECT_TRUE(Actor->GetName() == TEXT("Ending"));
 		EXPECT_FALSE(Actor->Destroy());
 		EXPECT_FALSE(Owned->GetOwner());
@@ -120,10 +120,14 @@ namespace
 		// By their own tick, by another's tick of the same frame, and by their life span.
 		ARecorder* Killer = Spawn(TEXT("Killer"));
 		ARecorder* Victim = Spawn(TEXT("Victim"));
-		Killer->InTick = [=] { Victim->Destroy(); Killer->Destroy(); };
+		Killer->InTick = [=]
+		{
+			Victim->Destroy();
+			Killer->Destroy();
+		};
 		ARecorder* Mayfly = Spawn(TEXT("Mayfly"));
 		Mayfly->SetLifeSpan(1.f);
-		Mayfly->SetLifeSpan(2.f);	// the later call counts
+		Mayfly->SetLifeSpan(2.f); // the later call counts
 		Tick();
 		EXPECT_FALSE(IsValid(Killer) || IsValid(Victim));
 		EXPECT_EQ(Victim->NumTicks, 0);
@@ -135,11 +139,12 @@ namespace
 		// By whoever is told of it.
 		ARecorder* Last = Spawn(TEXT("Last"));
 		int32 NumTold = 0;
-		const FDelegateHandle Handle = World->AddOnActorDestroyedHandler(FOnActorDestroyedInWorld::FDelegate::CreateLambda([&NumTold](AActor* Actor)
-		{
-			++NumTold;
-			Actor->GetWorld()->DestroyActor(Actor);
-		}));
+		const FDelegateHandle Handle = World->AddOnActorDestroyedHandler(FOnActorDestroyedInWorld::FDelegate::CreateLambda(
+			[&NumTold](AActor* Actor)
+			{
+				++NumTold;
+				Actor->GetWorld()->DestroyActor(Actor);
+			}));
 		EXPECT_TRUE(Last->Destroy());
 		World->RemoveOnActorDestroyededHandler(Handle);
 		EXPECT_EQ(NumTold, 1);
@@ -148,15 +153,15 @@ namespace
 	TEST_F(Actors, KeepTheirComponentsInTheOrderOfTheirMaking)
 	{
 		ARecorder* Actor = Spawn(TEXT("Owner"), FVector(100, 0, 0));
-		TArray<URecorderComponent*> Made{Actor->Part};
-		for (const TCHAR* Name : {TEXT("B"), TEXT("A"), TEXT("C")})
+		TArray<URecorderComponent*> Made{ Actor->Part };
+		for (const TCHAR* Name : { TEXT("B"), TEXT("A"), TEXT("C") })
 		{
 			URecorderComponent* Component = NewObject<URecorderComponent>(Actor, Name);
 			Component->SetupAttachment(Made.Last());
 			Component->SetRelativeLocation(FVector(10, 0, 0));
 			EXPECT_FALSE(Component->HasBegunPlay());
 			Component->RegisterComponent();
-			EXPECT_TRUE(Component->HasBeenInitialized() && Component->HasBegunPlay());		// it catches up with its actor
+			EXPECT_TRUE(Component->HasBeenInitialized() && Component->HasBegunPlay()); // it catches up with its actor
 			Made.Add(Component);
 		}
 		TArray<URecorderComponent*> Found;
@@ -166,10 +171,10 @@ namespace
 		EXPECT_EQ(Made[3]->GetComponentLocation(), FVector(130, 0, 0));
 
 		Made[1]->DestroyComponent();
-		Made[1]->DestroyComponent();	// harmless
+		Made[1]->DestroyComponent(); // harmless
 		Actor->GetComponents(Found);
 		EXPECT_EQ(Found.Num(), 3);
-		EXPECT_EQ(Made[2]->GetComponentLocation(), FVector(120, 0, 0));		// its child stays where it was
+		EXPECT_EQ(Made[2]->GetComponentLocation(), FVector(120, 0, 0)); // its child stays where it was
 	}
 
 	TEST_F(Actors, FollowTheirParentsThroughEveryAttachment)
@@ -183,17 +188,17 @@ namespace
 			FTransform World;
 		};
 		const FCase Cases[] = {
-			{FAttachmentTransformRules::KeepWorldTransform, Before},
-			{FAttachmentTransformRules::KeepRelativeTransform, Before * Parent->GetActorTransform()},
-			{FAttachmentTransformRules::SnapToTargetIncludingScale, Parent->GetActorTransform()},
-			{FAttachmentTransformRules::SnapToTargetNotIncludingScale, FTransform(FRotator(0, 90, 0), FVector(100, 0, 0), FVector(3))},
+			{ FAttachmentTransformRules::KeepWorldTransform, Before },
+			{ FAttachmentTransformRules::KeepRelativeTransform, Before * Parent->GetActorTransform() },
+			{ FAttachmentTransformRules::SnapToTargetIncludingScale, Parent->GetActorTransform() },
+			{ FAttachmentTransformRules::SnapToTargetNotIncludingScale, FTransform(FRotator(0, 90, 0), FVector(100, 0, 0), FVector(3)) },
 		};
 		for (const FCase& Case : Cases)
 		{
 			ARecorder* Child = World->SpawnActor<ARecorder>(ARecorder::StaticClass(), Before);
 			ASSERT_TRUE(Child->AttachToActor(Parent, Case.Rules));
 			EXPECT_TRUE(Child->GetActorTransform().Equals(Case.World, 1e-6)) << testing::PrintToString(Child->GetActorTransform().ToString());
-			EXPECT_FALSE(Parent->AttachToActor(Child, Case.Rules));		// no circles
+			EXPECT_FALSE(Parent->AttachToActor(Child, Case.Rules)); // no circles
 			Child->DetachFromActor(FDetachmentTransformRules::KeepWorldTransform);
 			EXPECT_TRUE(Child->GetActorTransform().Equals(Case.World, 1e-6));
 		}

@@ -12,7 +12,7 @@ namespace
 	class Players : public FWorldFixture
 	{
 	protected:
-		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Order"), {NM_DedicatedServer, UGameInstance::StaticClass()});
+		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Order"), { NM_DedicatedServer, UGameInstance::StaticClass() });
 
 		TArray<FString> GetNames() const
 		{
@@ -31,7 +31,7 @@ namespace
 		APlayerController* Bo = World.Join(TEXT("?Name=Bo"));
 		APlayerController* Cy = World.Join(TEXT("?Name=Cy"));
 		ASSERT_TRUE(Ada && Bo && Cy);
-		EXPECT_EQ(GetNames(), (TArray<FString>{TEXT("Ada"), TEXT("Bo"), TEXT("Cy")}));
+		EXPECT_EQ(GetNames(), (TArray<FString>{ TEXT("Ada"), TEXT("Bo"), TEXT("Cy") }));
 		ASSERT_TRUE(Ada->GetPawn());
 		EXPECT_EQ(Ada->GetPawn()->GetController(), Ada);
 		EXPECT_EQ(Ada->GetPawn()->GetPlayerState(), Ada->PlayerState);
@@ -41,7 +41,7 @@ namespace
 		EXPECT_EQ(World->GetNumPlayerControllers(), 3);
 
 		World.Leave(Bo);
-		EXPECT_EQ(GetNames(), (TArray<FString>{TEXT("Ada"), TEXT("Cy")}));
+		EXPECT_EQ(GetNames(), (TArray<FString>{ TEXT("Ada"), TEXT("Cy") }));
 	}
 
 	TEST_F(Players, CannotWriteIntoTheLogWithTheirName)
@@ -73,7 +73,7 @@ namespace
 		Ada = World.Join(TEXT("?Name=Ada"), TEXT("account-1"));
 		EXPECT_EQ(Ada->PlayerState->GetScore(), 12.f);
 		EXPECT_EQ(GameMode->InactivePlayerArray.Num(), 0);
-		EXPECT_EQ(GetNames(), (TArray<FString>{TEXT("Bo"), TEXT("Ada")}));
+		EXPECT_EQ(GetNames(), (TArray<FString>{ TEXT("Bo"), TEXT("Ada") }));
 		EXPECT_EQ(GameMode->GetNumPlayers(), 2);
 	}
 
@@ -107,10 +107,10 @@ namespace
 
 	TEST_F(Players, WaitForAMatchThatWaitsForThem)
 	{
-		FTestWorld& Waiting = OpenWorld(TEXT("/Tests/Maps/Order?Wait"), {NM_DedicatedServer, UGameInstance::StaticClass()});
+		FTestWorld& Waiting = OpenWorld(TEXT("/Tests/Maps/Order?Wait"), { NM_DedicatedServer, UGameInstance::StaticClass() });
 		AGameMode* GameMode = Waiting->GetAuthGameMode<AGameMode>();
 		EXPECT_EQ(GameMode->GetMatchState(), MatchState::WaitingToStart);
-		EXPECT_TRUE(Waiting->HasBegunPlay());		// the actors play already
+		EXPECT_TRUE(Waiting->HasBegunPlay()); // the actors play already
 		APlayerController* Player = Waiting.Join();
 		EXPECT_EQ(GameMode->GetMatchState(), MatchState::InProgress);
 		EXPECT_TRUE(Player->GetPawn());
@@ -130,15 +130,15 @@ namespace
 			const TCHAR* Result;
 		};
 		const FCase Cases[] = {
-			{TEXT("/Game/Maps/Next"), TRAVEL_Absolute, TEXT("/Game/Maps/Next")},
-			{TEXT("Next?A=1"), TRAVEL_Absolute, TEXT("Next?A=1")},
-			{TEXT("/Game/Maps/Next"), TRAVEL_Relative, TEXT("/Game/Maps/Next?Mode=Hard?Listen#North")},
-			{TEXT("?mode=Easy?loadgame=a_continue"), TRAVEL_Relative, TEXT("/Game/Maps/Start?mode=Easy?Listen?loadgame=a_continue#North")},
-			{TEXT("?-Listen#South"), TRAVEL_Relative, TEXT("/Game/Maps/Start?Mode=Hard#South")},
-			{TEXT("192.168.0.7:7000/Game/Maps/Next"), TRAVEL_Absolute, TEXT("192.168.0.7:7000/Game/Maps/Next")},
-			{TEXT("play.example.org"), TRAVEL_Absolute, TEXT("play.example.org/")},
-			{TEXT("[::1]:7000"), TRAVEL_Absolute, TEXT("[::1]:7000/")},
-			{TEXT("http://example.org/x"), TRAVEL_Absolute, TEXT("http://example.org/x")},
+			{ TEXT("/Game/Maps/Next"), TRAVEL_Absolute, TEXT("/Game/Maps/Next") },
+			{ TEXT("Next?A=1"), TRAVEL_Absolute, TEXT("Next?A=1") },
+			{ TEXT("/Game/Maps/Next"), TRAVEL_Relative, TEXT("/Game/Maps/Next?Mode=Hard?Listen#North") },
+			{ TEXT("?mode=Easy?loadgame=a_continue"), TRAVEL_Relative, TEXT("/Game/Maps/Start?mode=Easy?Listen?loadgame=a_continue#North") },
+			{ TEXT("?-Listen#South"), TRAVEL_Relative, TEXT("/Game/Maps/Start?Mode=Hard#South") },
+			{ TEXT("192.168.0.7:7000/Game/Maps/Next"), TRAVEL_Absolute, TEXT("192.168.0.7:7000/Game/Maps/Next") },
+			{ TEXT("play.example.org"), TRAVEL_Absolute, TEXT("play.example.org/") },
+			{ TEXT("[::1]:7000"), TRAVEL_Absolute, TEXT("[::1]:7000/") },
+			{ TEXT("http://example.org/x"), TRAVEL_Absolute, TEXT("http://example.org/x") },
 		};
 		for (const FCase& Case : Cases)
 		{

@@ -134,10 +134,7 @@ void ARecorderWorldSettings::PreInitializeComponents()
 	}
 }
 
-ARecorderGameMode::ARecorderGameMode()
-{
-	PlayerStateClass = APlayerState::StaticClass();
-}
+ARecorderGameMode::ARecorderGameMode() { PlayerStateClass = APlayerState::StaticClass(); }
 
 void ARecorderGameMode::InitGame(const FString& MapName, const FString& Options, FString& ErrorMessage)
 {

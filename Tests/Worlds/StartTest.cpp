@@ -16,7 +16,7 @@
 
 namespace
 {
-	const FTestWorld::FOptions PlainGame{NM_DedicatedServer, UGameInstance::StaticClass()};
+	const FTestWorld::FOptions PlainGame{ NM_DedicatedServer, UGameInstance::StaticClass() };
 
 	ARecorder* FindRecorder(UWorld* World, const TCHAR* Name) { return FindActor<ARecorder>(World, Name); }
 
@@ -28,9 +28,12 @@ namespace
 		FWorldListener()
 		{
 			FRecord::Events.Reset();
-			Initialised = FWorldDelegates::OnWorldInitializedActors.AddLambda([](const FWorldDelegates::FActorsInitializedParams&) { FRecord::Events.Add(TEXT("actors initialised")); });
-			Added = FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddLambda([](ULevel* Level, UWorld*) { FRecord::Events.Add(TEXT("level added: ") + Level->GetOuter()->GetName()); });
-			Removed = FWorldDelegates::PreLevelRemovedFromWorld.AddLambda([](ULevel* Level, UWorld*) { FRecord::Events.Add(TEXT("level removed: ") + Level->GetOuter()->GetName()); });
+			Initialised = FWorldDelegates::OnWorldInitializedActors.AddLambda(
+				[](const FWorldDelegates::FActorsInitializedParams&) { FRecord::Events.Add(TEXT("actors initialised")); });
+			Added = FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddLambda(
+				[](ULevel* Level, UWorld*) { FRecord::Events.Add(TEXT("level added: ") + Level->GetOuter()->GetName()); });
+			Removed = FWorldDelegates::PreLevelRemovedFromWorld.AddLambda(
+				[](ULevel* Level, UWorld*) { FRecord::Events.Add(TEXT("level removed: ") + Level->GetOuter()->GetName()); });
 		}
 
 		~FWorldListener()
@@ -52,7 +55,8 @@ namespace
 		}
 	}
 
-	class WorldStart : public FWorldFixture {};
+	class WorldStart : public FWorldFixture
+	{};
 
 	TEST_F(WorldStart, GoesInTheOrderThatGamesRelyOn)
 	{
@@ -61,26 +65,29 @@ namespace
 		ASSERT_TRUE(World.GetError().IsEmpty()) << testing::PrintToString(World.GetError());
 
 		// The whole.
-		ExpectOrder({TEXT("InitGame"), TEXT("WorldSettings pre-initialised"), TEXT("InitGameState"), TEXT("save restored"), TEXT("actors initialised"), TEXT("Placed begins play")});
+		ExpectOrder({ TEXT("InitGame"), TEXT("WorldSettings pre-initialised"), TEXT("InitGameState"), TEXT("save restored"), TEXT("actors initialised"),
+			TEXT("Placed begins play") });
 
 		// In the level: it has its values, also the saved ones, before it is initialised.
-		ExpectOrder({TEXT("Placed loaded"), TEXT("InitGame"), TEXT("save restored"), TEXT("Placed component initialised"), TEXT("Placed initialised"),
-			TEXT("actors initialised"), TEXT("Placed component begins play"), TEXT("Placed begins play")});
+		ExpectOrder({ TEXT("Placed loaded"), TEXT("InitGame"), TEXT("save restored"), TEXT("Placed component initialised"), TEXT("Placed initialised"),
+			TEXT("actors initialised"), TEXT("Placed component begins play"), TEXT("Placed begins play") });
 		EXPECT_EQ(FRecord::Find(TEXT("Placed constructed")), -1);
 		EXPECT_EQ(FindRecorder(World, TEXT("Placed"))->ValueAtBeginPlay, 8);
 
 		// In a level that is always loaded: the same.
-		ExpectOrder({TEXT("PlacedBeside loaded"), TEXT("level added: OrderAlways"), TEXT("InitGame"), TEXT("save restored"), TEXT("PlacedBeside initialised"),
-			TEXT("actors initialised"), TEXT("PlacedBeside begins play")});
+		ExpectOrder({ TEXT("PlacedBeside loaded"), TEXT("level added: OrderAlways"), TEXT("InitGame"), TEXT("save restored"), TEXT("PlacedBeside initialised"),
+			TEXT("actors initialised"), TEXT("PlacedBeside begins play") });
 
 		// Restored at run time: initialised within its spawn, then it gets its values.
-		ExpectOrder({TEXT("InitGameState"), TEXT("Restored created"), TEXT("Restored constructed"), TEXT("Restored pre-initialised"), TEXT("Restored component initialised"), TEXT("Restored initialised"),
-			TEXT("save restored"), TEXT("actors initialised"), TEXT("PlacedBeside begins play"), TEXT("Restored begins play")});
+		ExpectOrder({ TEXT("InitGameState"), TEXT("Restored created"), TEXT("Restored constructed"), TEXT("Restored pre-initialised"),
+			TEXT("Restored component initialised"), TEXT("Restored initialised"), TEXT("save restored"), TEXT("actors initialised"),
+			TEXT("PlacedBeside begins play"), TEXT("Restored begins play") });
 		EXPECT_EQ(FindRecorder(World, TEXT("Restored"))->ValueAtBeginPlay, 7);
 
 		// Made by the world settings, before there is a game state; and by the game state.
-		ExpectOrder({TEXT("InitGame"), TEXT("WorldSettings pre-initialised"), TEXT("EarlySubsystem initialised"), TEXT("InitGameState"), TEXT("LateSubsystem initialised"),
-			TEXT("actors initialised"), TEXT("Placed begins play"), TEXT("EarlySubsystem begins play"), TEXT("LateSubsystem begins play")});
+		ExpectOrder({ TEXT("InitGame"), TEXT("WorldSettings pre-initialised"), TEXT("EarlySubsystem initialised"), TEXT("InitGameState"),
+			TEXT("LateSubsystem initialised"), TEXT("actors initialised"), TEXT("Placed begins play"), TEXT("EarlySubsystem begins play"),
+			TEXT("LateSubsystem begins play") });
 	}
 
 	TEST_F(WorldStart, InitialisesWhatPreInitialisationSpawnsOnce)
@@ -98,7 +105,8 @@ namespace
 			World->SpawnActor<ARecorder>(Inner);
 		};
 		Outer->FinishSpawning(FTransform::Identity);
-		ExpectOrder({TEXT("Outer pre-initialised"), TEXT("Inner initialised"), TEXT("Inner begins play"), TEXT("Outer initialised"), TEXT("Outer begins play")});
+		ExpectOrder(
+			{ TEXT("Outer pre-initialised"), TEXT("Inner initialised"), TEXT("Inner begins play"), TEXT("Outer initialised"), TEXT("Outer begins play") });
 	}
 
 	TEST_F(WorldStart, BringsLevelsInAndTakesThemOut)
@@ -112,7 +120,7 @@ namespace
 		Streaming->SetShouldBeLoaded(true);
 		Streaming->SetShouldBeVisible(true);
 		World->BlockTillLevelStreamingCompleted();
-		ExpectOrder({TEXT("PlacedLater loaded"), TEXT("PlacedLater initialised"), TEXT("level added: OrderLater"), TEXT("PlacedLater begins play")});
+		ExpectOrder({ TEXT("PlacedLater loaded"), TEXT("PlacedLater initialised"), TEXT("level added: OrderLater"), TEXT("PlacedLater begins play") });
 		ARecorder* Placed = FindRecorder(World, TEXT("PlacedLater"));
 		ASSERT_TRUE(Placed);
 		EXPECT_EQ(Placed->Value, 5);
@@ -122,7 +130,7 @@ namespace
 		Streaming->SetShouldBeVisible(false);
 		Streaming->SetShouldBeLoaded(false);
 		World->BlockTillLevelStreamingCompleted();
-		ExpectOrder({TEXT("level removed: OrderLater"), TEXT("PlacedLater ends play: 3")});	// RemovedFromWorld
+		ExpectOrder({ TEXT("level removed: OrderLater"), TEXT("PlacedLater ends play: 3") }); // RemovedFromWorld
 		EXPECT_FALSE(IsValid(Placed));
 		EXPECT_FALSE(FindRecorder(World, TEXT("PlacedLater")));
 
@@ -156,40 +164,46 @@ namespace
 			}
 			return Count;
 		};
-		EXPECT_EQ(CountStarts(), 1);	// nobody is there to see the others
+		EXPECT_EQ(CountStarts(), 1); // nobody is there to see the others
 
 		TArray<FString> ActivatedAtEvent;
-		const FDelegateHandle Handle = FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddLambda([&](ULevel* Level, UWorld*)
-		{
-			const UWorldPartitionRuntimeCell* Cell = Level->GetWorldPartitionRuntimeCell();
-			if (Cell && Cell->GetCurrentState() == EWorldPartitionRuntimeCellState::Activated && Cell->GetLevel() == Level)
+		const FDelegateHandle Handle = FWorldDelegates::LevelAddedToWorldPreBeginPlay.AddLambda(
+			[&](ULevel* Level, UWorld*)
 			{
-				ActivatedAtEvent.Add(Cell->GetName());
-			}
-		});
+				const UWorldPartitionRuntimeCell* Cell = Level->GetWorldPartitionRuntimeCell();
+				if (Cell && Cell->GetCurrentState() == EWorldPartitionRuntimeCellState::Activated && Cell->GetLevel() == Level)
+				{
+					ActivatedAtEvent.Add(Cell->GetName());
+				}
+			});
 		APlayerController* Player = World.Join();
 		ASSERT_TRUE(Player);
 		World->BlockTillLevelStreamingCompleted();
-		EXPECT_EQ(CountStarts(), 3);	// the near one and the stand-in
+		EXPECT_EQ(CountStarts(), 3); // the near one and the stand-in
 		EXPECT_EQ(ActivatedAtEvent.Num(), 2);
 		FWorldDelegates::LevelAddedToWorldPreBeginPlay.Remove(Handle);
 
 		Player->GetPawn()->SetActorLocation(FVector(20000, 0, 0));
 		World->BlockTillLevelStreamingCompleted();
-		EXPECT_EQ(CountStarts(), 3);	// another near one
+		EXPECT_EQ(CountStarts(), 3); // another near one
 		World.Exec(TEXT("wp.Runtime.OverrideRuntimeSpatialHashLoadingRange -grid=0 -range=30000"));
 		World->BlockTillLevelStreamingCompleted();
 		EXPECT_EQ(CountStarts(), 4);
 
 		int32 NumLOD = 0;
-		World->GetWorldPartition()->RuntimeHash->ForEachStreamingCells([&NumLOD](const UWorldPartitionRuntimeCell* Cell) { NumLOD += Cell->GetIsHLOD(); return true; });
+		World->GetWorldPartition()->RuntimeHash->ForEachStreamingCells(
+			[&NumLOD](const UWorldPartitionRuntimeCell* Cell)
+			{
+				NumLOD += Cell->GetIsHLOD();
+				return true;
+			});
 		EXPECT_EQ(NumLOD, 1);
 	}
 
 	TEST_F(WorldStart, KeepsWorldsApart)
 	{
 		FTestWorld& First = OpenWorld(TEXT("/Tests/Maps/Empty"), PlainGame);
-		FTestWorld& Second = OpenWorld(TEXT("/Tests/Maps/Empty"), {NM_Standalone, UGameInstance::StaticClass()});
+		FTestWorld& Second = OpenWorld(TEXT("/Tests/Maps/Empty"), { NM_Standalone, UGameInstance::StaticClass() });
 		EXPECT_NE(First.Get(), Second.Get());
 		EXPECT_EQ(First->GetNetMode(), NM_DedicatedServer);
 		EXPECT_EQ(Second->GetNetMode(), NM_Standalone);
@@ -220,7 +234,7 @@ namespace
 		FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Nowhere"), PlainGame);
 		EXPECT_TRUE(World.GetError().Contains(TEXT("/Game/Maps/Nowhere")));
 		EXPECT_TRUE(Log.Contains(TEXT("There is no map '/Game/Maps/Nowhere'")));
-		ASSERT_TRUE(World.Get());	// the one it stands in until it has a map
+		ASSERT_TRUE(World.Get()); // the one it stands in until it has a map
 		Tick();
 	}
 
@@ -232,14 +246,16 @@ namespace
 			const TCHAR* Message;
 		};
 		const FCase Cases[] = {
-			{TEXT("[Actor A Class=/Script/Engine.NoSuchActor]"), TEXT("Broken.txt(2): A: expected Class= and an actor class that exists, found '/Script/Engine.NoSuchActor'")},
-			{TEXT("[Actor A Class=/Script/Engine.Pawn Location=1,2]"), TEXT("Broken.txt(2): Location: expected three numbers with commas between them, found '1,2'")},
-			{TEXT("[Actor A Class=/Script/Engine.Pawn]\nColour=Red"), TEXT("Broken.txt(3): Pawn has no property 'Colour'")},
-			{TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Actor A Class=/Script/Engine.PlayerStart]"), TEXT("Broken.txt(3): A: expected a new name")},
-			{TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Component Nose]"), TEXT("Broken.txt(3): A has no component 'Nose'")},
-			{TEXT("[Actor A Class=/Script/Engine.PlayerStart Grid=None]\n[Grid Some]"), TEXT("Broken.txt(2): A: there is no [Grid None]")},
-			{TEXT("[Level /Tests/Maps/Nowhere]"), TEXT("Broken.txt(2): expected a map that exists")},
-			{TEXT("[Grid Some CellSize=-5]"), TEXT("Broken.txt(2): expected a CellSize of 100 or more")},
+			{ TEXT("[Actor A Class=/Script/Engine.NoSuchActor]"),
+				TEXT("Broken.txt(2): A: expected Class= and an actor class that exists, found '/Script/Engine.NoSuchActor'") },
+			{ TEXT("[Actor A Class=/Script/Engine.Pawn Location=1,2]"),
+				TEXT("Broken.txt(2): Location: expected three numbers with commas between them, found '1,2'") },
+			{ TEXT("[Actor A Class=/Script/Engine.Pawn]\nColour=Red"), TEXT("Broken.txt(3): Pawn has no property 'Colour'") },
+			{ TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Actor A Class=/Script/Engine.PlayerStart]"), TEXT("Broken.txt(3): A: expected a new name") },
+			{ TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Component Nose]"), TEXT("Broken.txt(3): A has no component 'Nose'") },
+			{ TEXT("[Actor A Class=/Script/Engine.PlayerStart Grid=None]\n[Grid Some]"), TEXT("Broken.txt(2): A: there is no [Grid None]") },
+			{ TEXT("[Level /Tests/Maps/Nowhere]"), TEXT("Broken.txt(2): expected a map that exists") },
+			{ TEXT("[Grid Some CellSize=-5]"), TEXT("Broken.txt(2): expected a CellSize of 100 or more") },
 		};
 		const FString Folder = FPaths::ProjectSavedDir() + TEXT("Maps/");
 		FPackageName::RegisterMountPoint(TEXT("/Broken/"), Folder);
@@ -269,7 +285,7 @@ namespace
 		Tick();
 		EXPECT_FALSE(Before.IsValid());
 		EXPECT_TRUE(World->GetAuthGameMode()->OptionsString == TEXT("?Mode=Easy?Name=a=b"));
-		ExpectOrder({TEXT("Placed ends play: 1"), TEXT("InitGame"), TEXT("Placed begins play")});	// LevelTransition
+		ExpectOrder({ TEXT("Placed ends play: 1"), TEXT("InitGame"), TEXT("Placed begins play") }); // LevelTransition
 		EXPECT_TRUE(World->GetOutermost()->GetName() == TEXT("/Tests/Maps/Order"));
 
 		// What is no map costs nobody his world.

@@ -14,7 +14,7 @@ namespace
 	class WorldTime : public FWorldFixture
 	{
 	protected:
-		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Empty"), {NM_Standalone, UGameInstance::StaticClass()});
+		FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Empty"), { NM_Standalone, UGameInstance::StaticClass() });
 
 		ARecorder* Spawn(const TCHAR* Name, ETickingGroup Group = TG_PrePhysics)
 		{
@@ -38,11 +38,14 @@ namespace
 		ARecorder* Other = Spawn(TEXT("Other"));
 		Other->Part->SetComponentTickEnabled(true);
 		FTimerHandle Handle;
-		World->GetTimerManager().SetTimer(Handle, [] { FRecord::Events.Add(TEXT("timer")); }, 0.01f);
+		World->GetTimerManager().SetTimer(
+			Handle, [] { FRecord::Events.Add(TEXT("timer")); }, 0.01f);
 
 		FRecord::Events.Reset();
 		Tick();
-		EXPECT_EQ(FRecord::Events, (TArray<FString>{TEXT("Early ticks"), TEXT("Other ticks"), TEXT("Factory ticks"), TEXT("Other component ticks"), TEXT("Post ticks"), TEXT("timer"), TEXT("Late ticks")}));
+		EXPECT_EQ(FRecord::Events,
+			(TArray<FString>{ TEXT("Early ticks"), TEXT("Other ticks"), TEXT("Factory ticks"), TEXT("Other component ticks"), TEXT("Post ticks"), TEXT("timer"),
+				TEXT("Late ticks") }));
 	}
 
 	TEST_F(WorldTime, PutsPrerequisitesFirst)
@@ -53,14 +56,14 @@ namespace
 		A->AddTickPrerequisiteActor(B);
 		FRecord::Events.Reset();
 		Tick();
-		EXPECT_EQ(FRecord::Events, (TArray<FString>{TEXT("B ticks"), TEXT("A ticks"), TEXT("C ticks")}));
+		EXPECT_EQ(FRecord::Events, (TArray<FString>{ TEXT("B ticks"), TEXT("A ticks"), TEXT("C ticks") }));
 
-		B->AddTickPrerequisiteActor(C);		// takes both along into its group
+		B->AddTickPrerequisiteActor(C); // takes both along into its group
 		FRecord::Events.Reset();
 		Tick();
-		EXPECT_EQ(FRecord::Events, (TArray<FString>{TEXT("C ticks"), TEXT("B ticks"), TEXT("A ticks")}));
+		EXPECT_EQ(FRecord::Events, (TArray<FString>{ TEXT("C ticks"), TEXT("B ticks"), TEXT("A ticks") }));
 
-		C->AddTickPrerequisiteActor(A);		// a circle still ticks everybody once
+		C->AddTickPrerequisiteActor(A); // a circle still ticks everybody once
 		B->Destroy();
 		FRecord::Events.Reset();
 		Tick();
@@ -108,11 +111,12 @@ namespace
 		ARecorder* Killer = Spawn(TEXT("Killer"));
 		ARecorder* Child = nullptr;
 		ARecorder* Victim = nullptr;
-		World->GetTimerManager().SetTimerForNextTick([&]
-		{
-			Child = Spawn(TEXT("Child"));
-			Victim = Spawn(TEXT("Victim"));
-		});
+		World->GetTimerManager().SetTimerForNextTick(
+			[&]
+			{
+				Child = Spawn(TEXT("Child"));
+				Victim = Spawn(TEXT("Victim"));
+			});
 		Tick();
 		ASSERT_TRUE(Child && Victim);
 		EXPECT_EQ(Child->NumTicks, 1);
@@ -130,7 +134,8 @@ namespace
 		Awake->SetTickableWhenPaused(true);
 		int32 NumCalls = 0;
 		FTimerHandle Handle;
-		World->GetTimerManager().SetTimer(Handle, [&NumCalls] { ++NumCalls; }, 0.1f, true);
+		World->GetTimerManager().SetTimer(
+			Handle, [&NumCalls] { ++NumCalls; }, 0.1f, true);
 
 		ASSERT_TRUE(Player->SetPause(true));
 		const double Before = World->GetTimeSeconds();
@@ -175,7 +180,8 @@ namespace
 			int32 CallsAfterOneSecond;
 			int32 CallsAfterThree;
 		};
-		for (const FCase& Case : {FCase{0.5f, false, -1.f, 1, 1}, FCase{0.5f, true, -1.f, 2, 6}, FCase{0.5f, true, 0.f, 3, 7}, FCase{1.f, true, 2.5f, 0, 1}, FCase{0.f, true, -1.f, 0, 0}})
+		for (const FCase& Case : { FCase{ 0.5f, false, -1.f, 1, 1 }, FCase{ 0.5f, true, -1.f, 2, 6 }, FCase{ 0.5f, true, 0.f, 3, 7 },
+				 FCase{ 1.f, true, 2.5f, 0, 1 }, FCase{ 0.f, true, -1.f, 0, 0 } })
 		{
 			Target->NumCalls = 0;
 			Manager.SetTimer(Handle, Target, &UCallTarget::Call, Case.Rate, Case.bLoop, Case.FirstDelay);
@@ -191,11 +197,14 @@ namespace
 	TEST_F(Timers, ExistWhileTheyCall)
 	{
 		bool bExisted = false, bActive = false;
-		Manager.SetTimer(Handle, [&]
-		{
-			bExisted = Manager.TimerExists(Handle);
-			bActive = Manager.IsTimerPending(Handle);
-		}, 0.1f);
+		Manager.SetTimer(
+			Handle,
+			[&]
+			{
+				bExisted = Manager.TimerExists(Handle);
+				bActive = Manager.IsTimerPending(Handle);
+			},
+			0.1f);
 		Advance(0.2);
 		EXPECT_TRUE(bExisted && bActive);
 		EXPECT_FALSE(Manager.TimerExists(Handle));
@@ -215,7 +224,14 @@ namespace
 		Advance(1.0);
 		EXPECT_EQ(NumCalls, 3);
 
-		Manager.SetTimer(Handle, [&] { ++NumCalls; Manager.ClearTimer(Handle); }, 0.1f, true);
+		Manager.SetTimer(
+			Handle,
+			[&]
+			{
+				++NumCalls;
+				Manager.ClearTimer(Handle);
+			},
+			0.1f, true);
 		Advance(1.0);
 		EXPECT_EQ(NumCalls, 4);
 	}
@@ -245,7 +261,7 @@ namespace
 
 	TEST_F(Timers, ForTheNextTickNeverFireInTheSame)
 	{
-		for (FTimerManager* Each : {&Manager, &World->GetGameInstance()->GetTimerManager()})
+		for (FTimerManager* Each : { &Manager, &World->GetGameInstance()->GetTimerManager() })
 		{
 			uint64 SetIn = 0, FiredIn = 0;
 			ARecorder* Actor = Spawn(TEXT("Setter"));
@@ -311,11 +327,11 @@ namespace
 			Latent.AddNewAction(Target, UUID, new FDelayAction(Seconds, Info));
 		};
 		Delay(1, 100, 0.5f);
-		Delay(2, 100, 0.1f);	// the first one is still under way
+		Delay(2, 100, 0.1f); // the first one is still under way
 		Delay(3, 101, 0.2f);
 		EXPECT_EQ(Latent.GetNumActionsForObject(Target), 2);
 		Advance(1.0, 0.1f);
-		EXPECT_EQ(Target->Links, (TArray<int32>{3, 1}));
+		EXPECT_EQ(Target->Links, (TArray<int32>{ 3, 1 }));
 		EXPECT_EQ(Latent.GetNumActionsForObject(Target), 0);
 
 		Delay(4, 100, 0.5f);
@@ -328,7 +344,10 @@ namespace
 	{
 		struct FEndsItsActor final : public FPendingLatentAction
 		{
-			FEndsItsActor(AActor* InActor, int32& InNumDeleted) : Actor(InActor), NumDeleted(InNumDeleted) {}
+			FEndsItsActor(AActor* InActor, int32& InNumDeleted)
+				: Actor(InActor)
+				, NumDeleted(InNumDeleted)
+			{}
 			~FEndsItsActor() override { ++NumDeleted; }
 			void UpdateOperation(FLatentResponse& Response) override
 			{

@@ -14,9 +14,11 @@ const FName FBlueprintTags::NativeParentClassPath = TEXT("NativeParentClass");
 // ---------------------------------------------------------------------------------------------------------------------
 
 FAssetData::FAssetData(FName InPackageName, FName InAssetName, const FTopLevelAssetPath& InClassPath)
-	: PackageName(InPackageName), PackagePath(*FPackageName::GetLongPackagePath(InPackageName.ToString())), AssetName(InAssetName), AssetClassPath(InClassPath)
-{
-}
+	: PackageName(InPackageName)
+	, PackagePath(*FPackageName::GetLongPackagePath(InPackageName.ToString()))
+	, AssetName(InAssetName)
+	, AssetClassPath(InClassPath)
+{}
 
 FAssetData::FAssetData(const UObject* InAsset)
 {
@@ -26,10 +28,7 @@ FAssetData::FAssetData(const UObject* InAsset)
 	}
 }
 
-UClass* FAssetData::GetClass() const
-{
-	return Cast<UClass>(StaticLoadObject(UClass::StaticClass(), nullptr, *AssetClassPath.ToString()));
-}
+UClass* FAssetData::GetClass() const { return Cast<UClass>(StaticLoadObject(UClass::StaticClass(), nullptr, *AssetClassPath.ToString())); }
 
 bool FAssetData::IsInstanceOf(const UClass* BaseClass) const
 {
@@ -37,20 +36,11 @@ bool FAssetData::IsInstanceOf(const UClass* BaseClass) const
 	return Class && Class->IsChildOf(BaseClass);
 }
 
-UObject* FAssetData::FastGetAsset(bool bLoad) const
-{
-	return !IsValid() ? nullptr : bLoad ? ToSoftObjectPath().TryLoad() : ToSoftObjectPath().ResolveObject();
-}
+UObject* FAssetData::FastGetAsset(bool bLoad) const { return !IsValid() ? nullptr : bLoad ? ToSoftObjectPath().TryLoad() : ToSoftObjectPath().ResolveObject(); }
 
-UObject* FAssetData::GetAsset() const
-{
-	return FastGetAsset(true);
-}
+UObject* FAssetData::GetAsset() const { return FastGetAsset(true); }
 
-UPackage* FAssetData::GetPackage() const
-{
-	return IsValid() ? LoadPackage(nullptr, *PackageName.ToString()) : nullptr;
-}
+UPackage* FAssetData::GetPackage() const { return IsValid() ? LoadPackage(nullptr, *PackageName.ToString()) : nullptr; }
 
 bool FAssetData::GetTagValue(FName InTagName, FString& OutTagValue) const
 {
@@ -89,7 +79,8 @@ bool IAssetRegistry::GetAssetsByClass(FTopLevelAssetPath ClassPathName, TArray<F
 	return GetAssets(Filter, OutAssetData);
 }
 
-bool IAssetRegistry::GetAssetsByPackageName(FName PackageName, TArray<FAssetData>& OutAssetData, bool bIncludeOnlyOnDiskAssets, bool bSkipARFilteredAssets) const
+bool IAssetRegistry::GetAssetsByPackageName(
+	FName PackageName, TArray<FAssetData>& OutAssetData, bool bIncludeOnlyOnDiskAssets, bool bSkipARFilteredAssets) const
 {
 	FARFilter Filter;
 	Filter.PackageNames.Add(PackageName);
@@ -189,7 +180,7 @@ namespace
 			{
 				if (OutAncestorClassNames.Contains(*Parent))
 				{
-					return true;	// a circle of files
+					return true; // a circle of files
 				}
 				Path = *Parent;
 				OutAncestorClassNames.Add(Path);
@@ -202,7 +193,8 @@ namespace
 			return Native || OutAncestorClassNames.Num() > Before;
 		}
 
-		void GetDerivedClassNames(const TArray<FTopLevelAssetPath>& ClassNames, const TSet<FTopLevelAssetPath>& ExcludedClassNames, TSet<FTopLevelAssetPath>& OutDerivedClassNames) const override
+		void GetDerivedClassNames(const TArray<FTopLevelAssetPath>& ClassNames, const TSet<FTopLevelAssetPath>& ExcludedClassNames,
+			TSet<FTopLevelAssetPath>& OutDerivedClassNames) const override
 		{
 			EnsureScanned();
 			TArray<FTopLevelAssetPath> Open = ClassNames;
@@ -253,7 +245,7 @@ namespace
 		}
 
 	private:
-		TArray<FAssetData> Assets;		// sorted by path
+		TArray<FAssetData> Assets; // sorted by path
 		TMap<FTopLevelAssetPath, FTopLevelAssetPath> ContentParents;
 		bool bScanned = false;
 
@@ -276,10 +268,9 @@ namespace
 				return false;
 			}
 			const FString AssetPath = Filter.PackagePaths.Num() ? Asset.PackagePath.ToString() : FString();
-			if (Filter.PackagePaths.Num() && !Filter.PackagePaths.ContainsByPredicate([&](const FName& Path)
-				{
-					return Filter.bRecursivePaths ? IsBelow(AssetPath, Path.ToString()) : Path == Asset.PackagePath;
-				}))
+			if (Filter.PackagePaths.Num()
+				&& !Filter.PackagePaths.ContainsByPredicate(
+					[&](const FName& Path) { return Filter.bRecursivePaths ? IsBelow(AssetPath, Path.ToString()) : Path == Asset.PackagePath; }))
 			{
 				return false;
 			}
@@ -341,7 +332,8 @@ namespace
 				}
 			}
 			Assets.Append(Found);
-			Assets.StableSort([](const FAssetData& A, const FAssetData& B) { return A.PackageName != B.PackageName && A.PackageName.LexicalLess(B.PackageName); });
+			Assets.StableSort(
+				[](const FAssetData& A, const FAssetData& B) { return A.PackageName != B.PackageName && A.PackageName.LexicalLess(B.PackageName); });
 
 			for (const FAssetData& Asset : Gone)
 			{
@@ -358,7 +350,8 @@ namespace
 
 		void AddClassTags(FAssetData& Asset) const
 		{
-			const auto Export = [](const FTopLevelAssetPath& ClassOfClass, const FTopLevelAssetPath& Path) { return ClassOfClass.ToString() + TEXT("'") + Path.ToString() + TEXT("'"); };
+			const auto Export = [](const FTopLevelAssetPath& ClassOfClass, const FTopLevelAssetPath& Path)
+			{ return ClassOfClass.ToString() + TEXT("'") + Path.ToString() + TEXT("'"); };
 			const FTopLevelAssetPath NativeClass(TEXT("/Script/CoreUObject"), TEXT("Class"));
 			const FTopLevelAssetPath Own(Asset.PackageName, Asset.AssetName);
 

@@ -8,17 +8,8 @@
 #define BRANCH_NAME "main"
 #endif
 
-int BuildSettings::GetCurrentChangelist()
-{
-	return BUILT_FROM_CHANGELIST;
-}
+int BuildSettings::GetCurrentChangelist() { return BUILT_FROM_CHANGELIST; }
 
-const TCHAR* BuildSettings::GetBranchName()
-{
-	return TEXT("") BRANCH_NAME;
-}
+const TCHAR* BuildSettings::GetBranchName() { return TEXT("") BRANCH_NAME; }
 
-const TCHAR* BuildSettings::GetBuildVersion()
-{
-	return TEXT("") BRANCH_NAME "-CL-" PREPROCESSOR_TO_STRING(BUILT_FROM_CHANGELIST);
-}
+const TCHAR* BuildSettings::GetBuildVersion() { return TEXT("") BRANCH_NAME "-CL-" PREPROCESSOR_TO_STRING(BUILT_FROM_CHANGELIST); }

@@ -43,12 +43,6 @@ void RequestEngineExit(const FString& Reason)
 	}
 }
 
-bool IsEngineExitRequested()
-{
-	return bExitRequested;
-}
+bool IsEngineExitRequested() { return bExitRequested; }
 
-void ResetEngineExitRequest()
-{
-	bExitRequested = false;
-}
+void ResetEngineExitRequest() { bExitRequested = false; }

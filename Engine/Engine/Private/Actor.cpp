@@ -16,21 +16,54 @@ DEFINE_LOG_CATEGORY_STATIC(LogActor, Log, All);
 
 AActor::AActor(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, bNetTemporary(false), bNetStartup(false), bOnlyRelevantToOwner(false), bAlwaysRelevant(false), bReplicateMovement(false)
-	, bCallPreReplication(true), bNetLoadOnClient(true), bNetUseOwnerRelevancy(false), bReplicateUsingRegisteredSubObjectList(false)
-	, bTearOff(false), bForceNetAddressable(false), bRelevantForNetworkReplays(true)
-	, NetDormancy(DORM_Awake), NetDriverName(TEXT("GameNetDriver")), NetCullDistanceSquared(225000000.f), NetTag(0)
-	, NetUpdateFrequency(100.f), MinNetUpdateFrequency(2.f), NetPriority(1.f)
-	, bHidden(false), bCanBeDamaged(true), bBlockInput(false), bCollideWhenPlacing(false), bGenerateOverlapEventsDuringLevelStreaming(false)
-	, bFindCameraComponentWhenViewTarget(true), bAllowReceiveTickEventOnDedicatedServer(true), bAutoDestroyWhenFinished(false), bDeferBeginPlay(false)
-	, CustomTimeDilation(1.f), InitialLifeSpan(0.f), SpawnCollisionHandlingMethod(ESpawnActorCollisionHandlingMethod::AlwaysSpawn)
-	, AutoReceiveInput(EAutoReceiveInput::Disabled), InputPriority(0)
-	, bReplicates(false), bActorEnableCollision(true)
-	, bActorInitialized(false), bActorIsBeingDestroyed(false), bActorBeginningPlayFromLevelStreaming(false), bHasFinishedSpawning(false)
-	, bHasRegisteredAllComponents(false), bTickFunctionsRegistered(false), bHoldsBeginPlay(false), bWantsDestroyDuringBeginPlay(false)
+	, bNetTemporary(false)
+	, bNetStartup(false)
+	, bOnlyRelevantToOwner(false)
+	, bAlwaysRelevant(false)
+	, bReplicateMovement(false)
+	, bCallPreReplication(true)
+	, bNetLoadOnClient(true)
+	, bNetUseOwnerRelevancy(false)
+	, bReplicateUsingRegisteredSubObjectList(false)
+	, bTearOff(false)
+	, bForceNetAddressable(false)
+	, bRelevantForNetworkReplays(true)
+	, NetDormancy(DORM_Awake)
+	, NetDriverName(TEXT("GameNetDriver"))
+	, NetCullDistanceSquared(225000000.f)
+	, NetTag(0)
+	, NetUpdateFrequency(100.f)
+	, MinNetUpdateFrequency(2.f)
+	, NetPriority(1.f)
+	, bHidden(false)
+	, bCanBeDamaged(true)
+	, bBlockInput(false)
+	, bCollideWhenPlacing(false)
+	, bGenerateOverlapEventsDuringLevelStreaming(false)
+	, bFindCameraComponentWhenViewTarget(true)
+	, bAllowReceiveTickEventOnDedicatedServer(true)
+	, bAutoDestroyWhenFinished(false)
+	, bDeferBeginPlay(false)
+	, CustomTimeDilation(1.f)
+	, InitialLifeSpan(0.f)
+	, SpawnCollisionHandlingMethod(ESpawnActorCollisionHandlingMethod::AlwaysSpawn)
+	, AutoReceiveInput(EAutoReceiveInput::Disabled)
+	, InputPriority(0)
+	, bReplicates(false)
+	, bActorEnableCollision(true)
+	, bActorInitialized(false)
+	, bActorIsBeingDestroyed(false)
+	, bActorBeginningPlayFromLevelStreaming(false)
+	, bHasFinishedSpawning(false)
+	, bHasRegisteredAllComponents(false)
+	, bTickFunctionsRegistered(false)
+	, bHoldsBeginPlay(false)
+	, bWantsDestroyDuringBeginPlay(false)
 	, ActorHasBegunPlay(EActorBeginPlayState::HasNotBegunPlay)
-	, RemoteRole(ROLE_None), Role(ROLE_Authority)
-	, CreationTime(0.0), LevelIndex(INDEX_NONE)
+	, RemoteRole(ROLE_None)
+	, Role(ROLE_Authority)
+	, CreationTime(0.0)
+	, LevelIndex(INDEX_NONE)
 {
 	PrimaryActorTick.bStartWithTickEnabled = true;
 	PrimaryActorTick.TickGroup = TG_PrePhysics;
@@ -64,7 +97,8 @@ void AActor::AddReferencedObjects(UObject* InThis, FReferenceCollector& Collecto
 // ---------------------------------------------------------------------------------------------------------------------
 // Spawning
 
-void AActor::PostSpawnInitialize(const FTransform& SpawnTransform, AActor* InOwner, APawn* InInstigator, bool bNoFail, bool bDeferConstruction, ESpawnActorScaleMethod ScaleMethod)
+void AActor::PostSpawnInitialize(
+	const FTransform& SpawnTransform, AActor* InOwner, APawn* InInstigator, bool bNoFail, bool bDeferConstruction, ESpawnActorScaleMethod ScaleMethod)
 {
 	UWorld* World = GetWorld();
 	CreationTime = World->GetTimeSeconds();
@@ -111,7 +145,7 @@ void AActor::FinishSpawning(const FTransform& Transform, bool bIsDefaultTransfor
 	PostActorConstruction();
 	if (UWorld* World = GetWorld())
 	{
-		World->AddNetworkActor(this);	// with its place and the values that it was given
+		World->AddNetworkActor(this); // with its place and the values that it was given
 	}
 }
 
@@ -167,7 +201,7 @@ void AActor::PostActorConstruction()
 	UWorld* World = GetWorld();
 	if (!IsValid(this) || !World->AreActorsInitialized())
 	{
-		return;		// the world's start does the rest
+		return; // the world's start does the rest
 	}
 	PreInitializeComponents();
 	if (IsPendingKillPending())
@@ -208,9 +242,7 @@ void AActor::DeferredBeginPlay()
 // ---------------------------------------------------------------------------------------------------------------------
 // Play
 
-void AActor::PreInitializeComponents()
-{
-}
+void AActor::PreInitializeComponents() {}
 
 void AActor::PostInitializeComponents()
 {
@@ -235,7 +267,7 @@ void AActor::DispatchBeginPlay(bool bFromLevelStreaming)
 	bActorBeginningPlayFromLevelStreaming = false;
 	if (!IsPendingKillPending() && (!bFromLevelStreaming || bGenerateOverlapEventsDuringLevelStreaming))
 	{
-		UpdateOverlaps();	// it may have come into the midst of something
+		UpdateOverlaps(); // it may have come into the midst of something
 	}
 	checkf(ActorHasBegunPlay != EActorBeginPlayState::BeginningPlay, TEXT("%s does not call the base class in BeginPlay"), *GetFullName());
 
@@ -312,10 +344,7 @@ bool AActor::Destroy(bool bNetForce, bool bShouldModifyLevel)
 	return !IsPendingKillPending() && World && World->DestroyActor(this, bNetForce, bShouldModifyLevel);
 }
 
-void AActor::K2_DestroyActor()
-{
-	Destroy();
-}
+void AActor::K2_DestroyActor() { Destroy(); }
 
 void AActor::Destroyed()
 {
@@ -324,10 +353,7 @@ void AActor::Destroyed()
 	OnDestroyed.Broadcast(this);
 }
 
-bool AActor::IsPendingKillPending() const
-{
-	return bActorIsBeingDestroyed || !IsValid(this);
-}
+bool AActor::IsPendingKillPending() const { return bActorIsBeingDestroyed || !IsValid(this); }
 
 float AActor::GetGameTimeSinceCreation() const
 {
@@ -340,7 +366,7 @@ void AActor::SetLifeSpan(float InLifespan)
 	InitialLifeSpan = InLifespan;
 	if (UWorld* World = GetWorld(); World && (Role == ROLE_Authority || bTearOff) && IsValid(this))
 	{
-		World->GetTimerManager().SetTimer(TimerHandle_LifeSpanExpired, this, &AActor::LifeSpanExpired, InLifespan);	// 0 only clears it
+		World->GetTimerManager().SetTimer(TimerHandle_LifeSpanExpired, this, &AActor::LifeSpanExpired, InLifespan); // 0 only clears it
 	}
 }
 
@@ -351,14 +377,9 @@ float AActor::GetLifeSpan() const
 	return Left < 0.f ? 0.f : Left;
 }
 
-void AActor::LifeSpanExpired()
-{
-	Destroy();
-}
+void AActor::LifeSpanExpired() { Destroy(); }
 
-void AActor::Reset()
-{
-}
+void AActor::Reset() {}
 
 void AActor::FellOutOfWorld(const UDamageType& DmgType)
 {
@@ -370,10 +391,7 @@ void AActor::FellOutOfWorld(const UDamageType& DmgType)
 	}
 }
 
-void AActor::OutsideWorldBounds()
-{
-	Destroy();
-}
+void AActor::OutsideWorldBounds() { Destroy(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Ticking
@@ -417,20 +435,11 @@ void AActor::SetActorTickEnabled(bool bEnabled)
 	}
 }
 
-bool AActor::IsActorTickEnabled() const
-{
-	return PrimaryActorTick.IsTickFunctionEnabled();
-}
+bool AActor::IsActorTickEnabled() const { return PrimaryActorTick.IsTickFunctionEnabled(); }
 
-void AActor::SetActorTickInterval(float TickInterval)
-{
-	PrimaryActorTick.UpdateTickIntervalAndCoolDown(TickInterval);
-}
+void AActor::SetActorTickInterval(float TickInterval) { PrimaryActorTick.UpdateTickIntervalAndCoolDown(TickInterval); }
 
-float AActor::GetActorTickInterval() const
-{
-	return PrimaryActorTick.TickInterval;
-}
+float AActor::GetActorTickInterval() const { return PrimaryActorTick.TickInterval; }
 
 void AActor::RegisterActorTickFunctions(bool bRegister)
 {
@@ -509,10 +518,7 @@ UGameInstance* AActor::GetGameInstance() const
 	return World ? World->GetGameInstance() : nullptr;
 }
 
-FTimerManager& AActor::GetWorldTimerManager() const
-{
-	return GetWorld()->GetTimerManager();
-}
+FTimerManager& AActor::GetWorldTimerManager() const { return GetWorld()->GetTimerManager(); }
 
 AWorldSettings* AActor::GetWorldSettings() const
 {
@@ -576,15 +582,9 @@ bool AActor::IsOwnedBy(const AActor* TestOwner) const
 	return false;
 }
 
-bool AActor::IsBasedOnActor(const AActor* Other) const
-{
-	return IsOwnedBy(Other);
-}
+bool AActor::IsBasedOnActor(const AActor* Other) const { return IsOwnedBy(Other); }
 
-AController* AActor::GetInstigatorController() const
-{
-	return Instigator ? Instigator->GetController() : nullptr;
-}
+AController* AActor::GetInstigatorController() const { return Instigator ? Instigator->GetController() : nullptr; }
 
 void AActor::EnableInput(APlayerController* PlayerController)
 {

@@ -12,7 +12,7 @@ void AActor::SetActorEnableCollision(bool bNewActorEnableCollision)
 	if (bActorEnableCollision != bNewActorEnableCollision)
 	{
 		bActorEnableCollision = bNewActorEnableCollision;
-		for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false))	// a copy: who is told of an overlap may change them
+		for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false)) // a copy: who is told of an overlap may change them
 		{
 			Component->OnActorEnableCollisionChanged();
 		}
@@ -30,18 +30,19 @@ void AActor::UpdateOverlaps(bool bDoNotifies)
 void AActor::GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter) const
 {
 	OverlappingActors.Reset();
-	ForEachComponent<UPrimitiveComponent>(false, [&](const UPrimitiveComponent* Component)
-	{
-		TArray<AActor*> Found;
-		Component->GetOverlappingActors(Found, ClassFilter);
-		for (AActor* Other : Found)
+	ForEachComponent<UPrimitiveComponent>(false,
+		[&](const UPrimitiveComponent* Component)
 		{
-			if (Other != this)
+			TArray<AActor*> Found;
+			Component->GetOverlappingActors(Found, ClassFilter);
+			for (AActor* Other : Found)
 			{
-				OverlappingActors.AddUnique(Other);
+				if (Other != this)
+				{
+					OverlappingActors.AddUnique(Other);
+				}
 			}
-		}
-	});
+		});
 }
 
 void AActor::GetOverlappingActors(TSet<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter) const
@@ -55,15 +56,16 @@ void AActor::GetOverlappingActors(TSet<AActor*>& OverlappingActors, TSubclassOf<
 void AActor::GetOverlappingComponents(TArray<UPrimitiveComponent*>& OverlappingComponents) const
 {
 	OverlappingComponents.Reset();
-	ForEachComponent<UPrimitiveComponent>(false, [&](const UPrimitiveComponent* Component)
-	{
-		TArray<UPrimitiveComponent*> Found;
-		Component->GetOverlappingComponents(Found);
-		for (UPrimitiveComponent* Other : Found)
+	ForEachComponent<UPrimitiveComponent>(false,
+		[&](const UPrimitiveComponent* Component)
 		{
-			OverlappingComponents.AddUnique(Other);
-		}
-	});
+			TArray<UPrimitiveComponent*> Found;
+			Component->GetOverlappingComponents(Found);
+			for (UPrimitiveComponent* Other : Found)
+			{
+				OverlappingComponents.AddUnique(Other);
+			}
+		});
 }
 
 bool AActor::IsOverlappingActor(const AActor* Other) const
@@ -105,7 +107,8 @@ bool AActor::TeleportTo(const FVector& DestLocation, const FRotator& DestRotatio
 	{
 		return false;
 	}
-	if (!bIsATest && !SetActorLocationAndRotation(Location, DestRotation, false, nullptr, ETeleportType::TeleportPhysics) && !GetActorLocation().Equals(Location, 0.1))
+	if (!bIsATest && !SetActorLocationAndRotation(Location, DestRotation, false, nullptr, ETeleportType::TeleportPhysics)
+		&& !GetActorLocation().Equals(Location, 0.1))
 	{
 		return false;
 	}
@@ -113,17 +116,12 @@ bool AActor::TeleportTo(const FVector& DestLocation, const FRotator& DestRotatio
 	return true;
 }
 
-void AActor::NotifyActorBeginOverlap(AActor* OtherActor)
-{
-	ReceiveActorBeginOverlap(OtherActor);
-}
+void AActor::NotifyActorBeginOverlap(AActor* OtherActor) { ReceiveActorBeginOverlap(OtherActor); }
 
-void AActor::NotifyActorEndOverlap(AActor* OtherActor)
-{
-	ReceiveActorEndOverlap(OtherActor);
-}
+void AActor::NotifyActorEndOverlap(AActor* OtherActor) { ReceiveActorEndOverlap(OtherActor); }
 
-void AActor::NotifyHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveComponent* OtherComp, bool bSelfMoved, FVector HitLocation, FVector HitNormal, FVector NormalImpulse, const FHitResult& Hit)
+void AActor::NotifyHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveComponent* OtherComp, bool bSelfMoved, FVector HitLocation, FVector HitNormal,
+	FVector NormalImpulse, const FHitResult& Hit)
 {
 	ReceiveHit(MyComp, Other, OtherComp, bSelfMoved, HitLocation, HitNormal, NormalImpulse, Hit);
 }
@@ -138,7 +136,8 @@ float AActor::TakeDamage(float DamageAmount, const FDamageEvent& DamageEvent, AC
 		const FPointDamageEvent& Point = static_cast<const FPointDamageEvent&>(DamageEvent);
 		if (ActualDamage != 0.f)
 		{
-			OnTakePointDamage.Broadcast(this, ActualDamage, EventInstigator, Point.HitInfo.ImpactPoint, Point.HitInfo.GetComponent(), Point.HitInfo.BoneName, Point.ShotDirection, DamageType, DamageCauser);
+			OnTakePointDamage.Broadcast(this, ActualDamage, EventInstigator, Point.HitInfo.ImpactPoint, Point.HitInfo.GetComponent(), Point.HitInfo.BoneName,
+				Point.ShotDirection, DamageType, DamageCauser);
 		}
 	}
 	else if (DamageEvent.IsOfType(FRadialDamageEvent::ClassID))
@@ -178,9 +177,11 @@ float AActor::TakeDamage(float DamageAmount, const FDamageEvent& DamageEvent, AC
 }
 
 UDamageType::UDamageType(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bCausedByWorld(false), bScaleMomentumByMass(true), bRadialDamageVelChange(false)
-{
-}
+	: Super(ObjectInitializer)
+	, bCausedByWorld(false)
+	, bScaleMomentumByMass(true)
+	, bRadialDamageVelChange(false)
+{}
 
 void FDamageEvent::GetBestHitInfo(const AActor* HitActor, const AActor* HitInstigator, FHitResult& OutHitInfo, FVector& OutImpulseDir) const
 {

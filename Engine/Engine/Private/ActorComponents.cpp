@@ -8,10 +8,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 
-UObject* AActor::AsObject(UActorComponent* Component)
-{
-	return Component;
-}
+UObject* AActor::AsObject(UActorComponent* Component) { return Component; }
 
 void AActor::AddOwnedComponent(UActorComponent* Component)
 {
@@ -31,10 +28,7 @@ void AActor::RemoveOwnedComponent(UActorComponent* Component)
 	}
 }
 
-bool AActor::OwnsComponent(UActorComponent* Component) const
-{
-	return OwnedComponents.Contains(Component);
-}
+bool AActor::OwnsComponent(UActorComponent* Component) const { return OwnedComponents.Contains(Component); }
 
 void AActor::AddInstanceComponent(UActorComponent* Component)
 {
@@ -42,10 +36,7 @@ void AActor::AddInstanceComponent(UActorComponent* Component)
 	InstanceComponents.AddUnique(Component);
 }
 
-void AActor::RemoveInstanceComponent(UActorComponent* Component)
-{
-	InstanceComponents.Remove(Component);
-}
+void AActor::RemoveInstanceComponent(UActorComponent* Component) { InstanceComponents.Remove(Component); }
 
 TArray<UActorComponent*, TInlineAllocator<24>> AActor::GetOwnedComponentsIncludingChildActors(bool bIncludeFromChildActors) const
 {
@@ -83,10 +74,7 @@ UActorComponent* AActor::FindComponentByClass(const TSubclassOf<UActorComponent>
 	return nullptr;
 }
 
-UActorComponent* AActor::GetComponentByClass(TSubclassOf<UActorComponent> ComponentClass) const
-{
-	return FindComponentByClass(ComponentClass);
-}
+UActorComponent* AActor::GetComponentByClass(TSubclassOf<UActorComponent> ComponentClass) const { return FindComponentByClass(ComponentClass); }
 
 UActorComponent* AActor::FindComponentByInterface(const TSubclassOf<UInterface> Interface) const
 {
@@ -140,7 +128,8 @@ TArray<UActorComponent*> AActor::GetComponentsByInterface(TSubclassOf<UInterface
 	return Result;
 }
 
-UActorComponent* AActor::AddComponentByClass(TSubclassOf<UActorComponent> Class, bool bManualAttachment, const FTransform& RelativeTransform, bool bDeferredFinish)
+UActorComponent* AActor::AddComponentByClass(
+	TSubclassOf<UActorComponent> Class, bool bManualAttachment, const FTransform& RelativeTransform, bool bDeferredFinish)
 {
 	if (!Class || Class->HasAnyClassFlags(CLASS_Abstract))
 	{
@@ -196,7 +185,7 @@ void AActor::RegisterAllComponents()
 	{
 		RegisterComponentAndParents(RootComponent);
 	}
-	for (int32 Index = 0; Index < OwnedComponents.Num(); ++Index)	// a component may bring others
+	for (int32 Index = 0; Index < OwnedComponents.Num(); ++Index) // a component may bring others
 	{
 		RegisterComponentAndParents(OwnedComponents[Index]);
 	}
@@ -222,10 +211,7 @@ void AActor::ReregisterAllComponents()
 	RegisterAllComponents();
 }
 
-bool AActor::HasValidRootComponent() const
-{
-	return RootComponent && RootComponent->IsRegistered();
-}
+bool AActor::HasValidRootComponent() const { return RootComponent && RootComponent->IsRegistered(); }
 
 void AActor::InitializeComponents()
 {
@@ -278,13 +264,14 @@ void AActor::UpdateComponentTransforms()
 FBox AActor::GetComponentsBoundingBox(bool bNonColliding, bool bIncludeFromChildActors) const
 {
 	FBox Box(ForceInit);
-	ForEachComponent<UPrimitiveComponent>(bIncludeFromChildActors, [&Box, bNonColliding](const UPrimitiveComponent* Component)
-	{
-		if (Component->IsRegistered() && (bNonColliding || Component->IsCollisionEnabled()))
+	ForEachComponent<UPrimitiveComponent>(bIncludeFromChildActors,
+		[&Box, bNonColliding](const UPrimitiveComponent* Component)
 		{
-			Box += Component->Bounds.GetBox();
-		}
-	});
+			if (Component->IsRegistered() && (bNonColliding || Component->IsCollisionEnabled()))
+			{
+				Box += Component->Bounds.GetBox();
+			}
+		});
 	return Box;
 }
 
@@ -292,13 +279,14 @@ FBox AActor::CalculateComponentsBoundingBoxInLocalSpace(bool bNonColliding, bool
 {
 	FBox Box(ForceInit);
 	const FTransform ToActor = ActorToWorld().Inverse();
-	ForEachComponent<UPrimitiveComponent>(bIncludeFromChildActors, [&](const UPrimitiveComponent* Component)
-	{
-		if (Component->IsRegistered() && (bNonColliding || Component->IsCollisionEnabled()))
+	ForEachComponent<UPrimitiveComponent>(bIncludeFromChildActors,
+		[&](const UPrimitiveComponent* Component)
 		{
-			Box += Component->CalcBounds(Component->GetComponentTransform() * ToActor).GetBox();
-		}
-	});
+			if (Component->IsRegistered() && (bNonColliding || Component->IsCollisionEnabled()))
+			{
+				Box += Component->CalcBounds(Component->GetComponentTransform() * ToActor).GetBox();
+			}
+		});
 	return Box;
 }
 

@@ -8,15 +8,9 @@
 #include "GameFramework/PlayerController.h"
 #include "Net/Core/PushModel/PushModel.h"
 
-const FTransform& AActor::ActorToWorld() const
-{
-	return RootComponent ? RootComponent->GetComponentTransform() : TransformWithoutRoot;
-}
+const FTransform& AActor::ActorToWorld() const { return RootComponent ? RootComponent->GetComponentTransform() : TransformWithoutRoot; }
 
-FVector AActor::GetVelocity() const
-{
-	return RootComponent ? RootComponent->GetComponentVelocity() : FVector::ZeroVector;
-}
+FVector AActor::GetVelocity() const { return RootComponent ? RootComponent->GetComponentVelocity() : FVector::ZeroVector; }
 
 bool AActor::SetRootComponent(USceneComponent* NewRootComponent)
 {
@@ -33,10 +27,7 @@ bool AActor::SetActorLocation(const FVector& NewLocation, bool bSweep, FHitResul
 	return SetActorLocationAndRotation(NewLocation, GetActorQuat(), bSweep, OutSweepHitResult, Teleport);
 }
 
-bool AActor::SetActorRotation(FRotator NewRotation, ETeleportType Teleport)
-{
-	return SetActorRotation(NewRotation.Quaternion(), Teleport);
-}
+bool AActor::SetActorRotation(FRotator NewRotation, ETeleportType Teleport) { return SetActorRotation(NewRotation.Quaternion(), Teleport); }
 
 bool AActor::SetActorRotation(const FQuat& NewRotation, ETeleportType Teleport)
 {
@@ -118,10 +109,7 @@ void AActor::SetActorRelativeScale3D(FVector NewRelativeScale)
 	}
 }
 
-FVector AActor::GetActorRelativeScale3D() const
-{
-	return RootComponent ? RootComponent->GetRelativeScale3D() : FVector::OneVector;
-}
+FVector AActor::GetActorRelativeScale3D() const { return RootComponent ? RootComponent->GetRelativeScale3D() : FVector::OneVector; }
 
 void AActor::AddActorWorldOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
@@ -187,20 +175,11 @@ float AActor::GetDotProductTo(const AActor* OtherActor) const
 	return static_cast<float>(FVector::DotProduct(GetActorForwardVector(), (OtherActor->GetActorLocation() - GetActorLocation()).GetSafeNormal()));
 }
 
-bool AActor::IsRootComponentStatic() const
-{
-	return RootComponent && RootComponent->Mobility == EComponentMobility::Static;
-}
+bool AActor::IsRootComponentStatic() const { return RootComponent && RootComponent->Mobility == EComponentMobility::Static; }
 
-bool AActor::IsRootComponentStationary() const
-{
-	return RootComponent && RootComponent->Mobility == EComponentMobility::Stationary;
-}
+bool AActor::IsRootComponentStationary() const { return RootComponent && RootComponent->Mobility == EComponentMobility::Stationary; }
 
-bool AActor::IsRootComponentMovable() const
-{
-	return RootComponent && RootComponent->Mobility == EComponentMobility::Movable;
-}
+bool AActor::IsRootComponentMovable() const { return RootComponent && RootComponent->Mobility == EComponentMobility::Movable; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Attachment
@@ -227,13 +206,14 @@ void AActor::DetachAllSceneComponents(USceneComponent* InParentComponent, const 
 {
 	if (InParentComponent)
 	{
-		ForEachComponent<USceneComponent>(false, [&](USceneComponent* Component)
-		{
-			if (Component->GetAttachParent() == InParentComponent)
+		ForEachComponent<USceneComponent>(false,
+			[&](USceneComponent* Component)
 			{
-				Component->DetachFromComponent(DetachmentRules);
-			}
-		});
+				if (Component->GetAttachParent() == InParentComponent)
+				{
+					Component->DetachFromComponent(DetachmentRules);
+				}
+			});
 	}
 }
 
@@ -243,10 +223,7 @@ AActor* AActor::GetAttachParentActor() const
 	return Parent ? Parent->GetOwner() : nullptr;
 }
 
-FName AActor::GetAttachParentSocketName() const
-{
-	return RootComponent ? RootComponent->GetAttachSocketName() : FName();
-}
+FName AActor::GetAttachParentSocketName() const { return RootComponent ? RootComponent->GetAttachSocketName() : FName(); }
 
 void AActor::ForEachAttachedActors(TFunctionRef<bool(AActor*)> Functor) const
 {
@@ -314,23 +291,13 @@ void AActor::GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) 
 	OutRotation = GetActorRotation();
 }
 
-FVector AActor::GetTargetLocation(AActor* RequestedBy) const
-{
-	return GetActorLocation();
-}
+FVector AActor::GetTargetLocation(AActor* RequestedBy) const { return GetActorLocation(); }
 
-void AActor::CalcCamera(float DeltaTime, FMinimalViewInfo& OutResult)
-{
-	GetActorEyesViewPoint(OutResult.Location, OutResult.Rotation);
-}
+void AActor::CalcCamera(float DeltaTime, FMinimalViewInfo& OutResult) { GetActorEyesViewPoint(OutResult.Location, OutResult.Rotation); }
 
-void AActor::BecomeViewTarget(APlayerController* PC)
-{
-}
+void AActor::BecomeViewTarget(APlayerController* PC) {}
 
-void AActor::EndViewTarget(APlayerController* PC)
-{
-}
+void AActor::EndViewTarget(APlayerController* PC) {}
 
 void AActor::SetActorHiddenInGame(bool bNewHidden)
 {
@@ -344,5 +311,5 @@ void AActor::SetActorHiddenInGame(bool bNewHidden)
 
 bool AActor::WasRecentlyRendered(float Tolerance) const
 {
-	return false;	// nothing is drawn here
+	return false; // nothing is drawn here
 }

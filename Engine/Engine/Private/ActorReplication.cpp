@@ -133,15 +133,9 @@ bool AActor::HasLocalNetOwner() const
 	return Controller && Controller->IsLocalController();
 }
 
-UPlayer* AActor::GetNetOwningPlayer()
-{
-	return Role == ROLE_Authority && Owner ? Owner->GetNetOwningPlayer() : nullptr;
-}
+UPlayer* AActor::GetNetOwningPlayer() { return Role == ROLE_Authority && Owner ? Owner->GetNetOwningPlayer() : nullptr; }
 
-UNetConnection* AActor::GetNetConnection() const
-{
-	return Owner ? Owner->GetNetConnection() : nullptr;
-}
+UNetConnection* AActor::GetNetConnection() const { return Owner ? Owner->GetNetConnection() : nullptr; }
 
 UPlayer* APawn::GetNetOwningPlayer()
 {
@@ -154,20 +148,11 @@ UNetConnection* APawn::GetNetConnection() const
 	return Controller && Controller->GetNetConnection() ? Controller->GetNetConnection() : Super::GetNetConnection();
 }
 
-UPlayer* APlayerController::GetNetOwningPlayer()
-{
-	return Player;
-}
+UPlayer* APlayerController::GetNetOwningPlayer() { return Player; }
 
-UNetConnection* APlayerController::GetNetConnection() const
-{
-	return Player ? NetConnection.Get() : nullptr;
-}
+UNetConnection* APlayerController::GetNetConnection() const { return Player ? NetConnection.Get() : nullptr; }
 
-FString APlayerController::GetPlayerNetworkAddress()
-{
-	return NetConnection ? NetConnection->LowLevelGetRemoteAddress(true) : FString();
-}
+FString APlayerController::GetPlayerNetworkAddress() { return NetConnection ? NetConnection->LowLevelGetRemoteAddress(true) : FString(); }
 
 FString APlayerController::GetServerNetworkAddress()
 {
@@ -201,14 +186,11 @@ void APlayerController::OnActorChannelOpen(FInBunch& InBunch, UNetConnection* Co
 	InBunch << NetPlayerIndex;
 	if (NetPlayerIndex == 0 && Connection == Connection->Driver->ServerConnection)
 	{
-		Connection->HandleClientPlayer(this, Connection);	// only his own controller comes to a client
+		Connection->HandleClientPlayer(this, Connection); // only his own controller comes to a client
 	}
 }
 
-void APlayerController::OnSerializeNewActor(FOutBunch& OutBunch)
-{
-	OutBunch << NetPlayerIndex;
-}
+void APlayerController::OnSerializeNewActor(FOutBunch& OutBunch) { OutBunch << NetPlayerIndex; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Calls
@@ -267,10 +249,7 @@ ENetMode UNetDriver::GetNetMode() const
 // ---------------------------------------------------------------------------------------------------------------------
 // Relevance
 
-bool AActor::IsRelevancyOwnerFor(const AActor* ReplicatedActor, const AActor* ActorOwner, const AActor* ConnectionActor) const
-{
-	return ActorOwner == this;
-}
+bool AActor::IsRelevancyOwnerFor(const AActor* ReplicatedActor, const AActor* ActorOwner, const AActor* ConnectionActor) const { return ActorOwner == this; }
 
 bool AActor::IsWithinNetRelevancyDistance(const FVector& SrcLocation) const
 {
@@ -307,7 +286,8 @@ bool APawn::IsNetRelevantFor(const AActor* RealViewer, const AActor* ViewTarget,
 	return (RealViewer && RealViewer == Controller) || Super::IsNetRelevantFor(RealViewer, ViewTarget, SrcLocation);
 }
 
-float AActor::GetNetPriority(const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth)
+float AActor::GetNetPriority(
+	const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth)
 {
 	if (bNetUseOwnerRelevancy && Owner)
 	{
@@ -334,7 +314,8 @@ float AActor::GetNetPriority(const FVector& ViewPos, const FVector& ViewDir, AAc
 	return NetPriority * Time;
 }
 
-bool AActor::GetNetDormancy(const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth)
+bool AActor::GetNetDormancy(
+	const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth)
 {
 	return false;
 }
@@ -386,7 +367,7 @@ void AActor::FlushNetDormancy()
 	const bool bWasInitial = NetDormancy == DORM_Initial;
 	if (bWasInitial)
 	{
-		NetDormancy = DORM_DormantAll;		// it has something to tell now, and is asleep like any other afterwards
+		NetDormancy = DORM_DormantAll; // it has something to tell now, and is asleep like any other afterwards
 	}
 	if (bReplicates)
 	{
@@ -413,16 +394,13 @@ bool AActor::IsNameStableForNetworking() const
 // ---------------------------------------------------------------------------------------------------------------------
 // Replicated state
 
-bool AActor::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags)
-{
-	return false;
-}
+bool AActor::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags) { return false; }
 
 void AActor::AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCondition)
 {
 	if (SubObject && !ReplicatedSubObjects.ContainsByPredicate([SubObject](const FReplicatedSubObject& Each) { return Each.Object == SubObject; }))
 	{
-		ReplicatedSubObjects.Add({SubObject, NetCondition});
+		ReplicatedSubObjects.Add({ SubObject, NetCondition });
 		if (HasAuthority() && GetNetDriver())
 		{
 			GetNetDriver()->ForceNetUpdate(this);
@@ -449,31 +427,19 @@ void AActor::AddComponentForReplication(UActorComponent* Component)
 	}
 }
 
-void AActor::RemoveReplicatedComponent(UActorComponent* Component)
-{
-	ReplicatedComponents.Remove(Component);
-}
+void AActor::RemoveReplicatedComponent(UActorComponent* Component) { ReplicatedComponents.Remove(Component); }
 
-void AActor::PreReplication(IRepChangedPropertyTracker& ChangedPropertyTracker)
-{
-	GatherCurrentMovement();
-}
+void AActor::PreReplication(IRepChangedPropertyTracker& ChangedPropertyTracker) { GatherCurrentMovement(); }
 
-void AActor::GetReplicatedCustomConditionState(FCustomPropertyConditionState& OutActiveState) const
-{
-}
+void AActor::GetReplicatedCustomConditionState(FCustomPropertyConditionState& OutActiveState) const {}
 
-void AActor::PreNetReceive()
-{
-}
+void AActor::PreNetReceive() {}
 
-void AActor::PostNetReceive()
-{
-}
+void AActor::PostNetReceive() {}
 
 void AActor::PostNetInit()
 {
-	DeferredBeginPlay();	// its initial values are here
+	DeferredBeginPlay(); // its initial values are here
 }
 
 void AActor::GatherCurrentMovement()
@@ -514,14 +480,9 @@ FRepMovement& AActor::GetReplicatedMovement_Mutable()
 	return ReplicatedMovement;
 }
 
-void AActor::SetReplicatedMovement(const FRepMovement& InReplicatedMovement)
-{
-	GetReplicatedMovement_Mutable() = InReplicatedMovement;
-}
+void AActor::SetReplicatedMovement(const FRepMovement& InReplicatedMovement) { GetReplicatedMovement_Mutable() = InReplicatedMovement; }
 
-void AActor::OnRep_ReplicateMovement()
-{
-}
+void AActor::OnRep_ReplicateMovement() {}
 
 void AActor::OnRep_ReplicatedMovement()
 {
@@ -532,16 +493,13 @@ void AActor::OnRep_ReplicatedMovement()
 	}
 }
 
-void AActor::PostNetReceiveLocationAndRotation()
-{
-	SetActorLocationAndRotation(ReplicatedMovement.Location, ReplicatedMovement.Rotation);
-}
+void AActor::PostNetReceiveLocationAndRotation() { SetActorLocationAndRotation(ReplicatedMovement.Location, ReplicatedMovement.Rotation); }
 
 void APawn::PostNetReceiveLocationAndRotation()
 {
 	if (GetLocalRole() == ROLE_SimulatedProxy)
 	{
-		Super::PostNetReceiveLocationAndRotation();		// a player's own client moves its body by itself
+		Super::PostNetReceiveLocationAndRotation(); // a player's own client moves its body by itself
 	}
 }
 
@@ -556,7 +514,8 @@ void AActor::OnRep_AttachmentReplication()
 		USceneComponent* Component = AttachmentReplication.AttachComponent ? AttachmentReplication.AttachComponent.Get() : Parent->GetRootComponent();
 		if (Component && RootComponent->AttachToComponent(Component, FAttachmentTransformRules::KeepRelativeTransform, AttachmentReplication.AttachSocket))
 		{
-			RootComponent->SetRelativeTransform(FTransform(AttachmentReplication.RotationOffset, AttachmentReplication.LocationOffset, AttachmentReplication.RelativeScale3D));
+			RootComponent->SetRelativeTransform(
+				FTransform(AttachmentReplication.RotationOffset, AttachmentReplication.LocationOffset, AttachmentReplication.RelativeScale3D));
 		}
 	}
 	else
@@ -579,23 +538,14 @@ void AActor::OnRep_TearOff()
 	}
 }
 
-void AActor::OnRep_Hidden()
-{
-	MarkComponentsRenderStateDirty();
-}
+void AActor::OnRep_Hidden() { MarkComponentsRenderStateDirty(); }
 
-void AActor::OnRep_Owner()
-{
-	JoinOwner();
-}
+void AActor::OnRep_Owner() { JoinOwner(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Components
 
-ENetRole UActorComponent::GetOwnerRole() const
-{
-	return OwnerPrivate ? OwnerPrivate->GetLocalRole() : ROLE_None;
-}
+ENetRole UActorComponent::GetOwnerRole() const { return OwnerPrivate ? OwnerPrivate->GetLocalRole() : ROLE_None; }
 
 ENetMode UActorComponent::GetNetMode() const
 {
@@ -603,10 +553,7 @@ ENetMode UActorComponent::GetNetMode() const
 	return World ? World->GetNetMode() : NM_Standalone;
 }
 
-bool UActorComponent::IsNetSimulating() const
-{
-	return bReplicates && GetOwnerRole() != ROLE_Authority;
-}
+bool UActorComponent::IsNetSimulating() const { return bReplicates && GetOwnerRole() != ROLE_Authority; }
 
 void UActorComponent::SetIsReplicated(bool ShouldReplicate)
 {
@@ -632,15 +579,9 @@ bool UActorComponent::IsNameStableForNetworking() const
 	return bNetAddressable || IsDefaultSubobject() || CreationMethod == EComponentCreationMethod::SimpleConstructionScript;
 }
 
-bool UActorComponent::IsSupportedForNetworking() const
-{
-	return bReplicates || IsNameStableForNetworking();
-}
+bool UActorComponent::IsSupportedForNetworking() const { return bReplicates || IsNameStableForNetworking(); }
 
-bool UActorComponent::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags)
-{
-	return false;
-}
+bool UActorComponent::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags) { return false; }
 
 void UActorComponent::AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCondition)
 {
@@ -658,7 +599,4 @@ void UActorComponent::RemoveReplicatedSubObject(UObject* SubObject)
 	}
 }
 
-void UActorComponent::OnRep_IsActive()
-{
-	SetComponentTickEnabled(bIsActive);
-}
+void UActorComponent::OnRep_IsActive() { SetComponentTickEnabled(bIsActive); }

@@ -20,7 +20,10 @@ void FBodyInstance::SetCollisionProfileName(FName InCollisionProfileName)
 	LoadProfileData();
 }
 
-FName FBodyInstance::GetCollisionProfileName() const { return CollisionProfileName.IsNone() ? UCollisionProfile::CustomCollisionProfileName : CollisionProfileName; }
+FName FBodyInstance::GetCollisionProfileName() const
+{
+	return CollisionProfileName.IsNone() ? UCollisionProfile::CustomCollisionProfileName : CollisionProfileName;
+}
 
 void FBodyInstance::LoadProfileData()
 {

@@ -68,7 +68,8 @@ TSharedPtr<const FCollisionGeometry> UBodySetup::GetGeometry() const
 
 UStaticMeshSocket* UStaticMesh::FindSocket(FName InSocketName) const
 {
-	const TObjectPtr<UStaticMeshSocket>* Socket = InSocketName.IsNone() ? nullptr
+	const TObjectPtr<UStaticMeshSocket>* Socket = InSocketName.IsNone()
+		? nullptr
 		: Sockets.FindByPredicate([&](const TObjectPtr<UStaticMeshSocket>& Each) { return Each && Each->SocketName == InSocketName; });
 	return Socket ? Socket->Get() : nullptr;
 }
@@ -81,7 +82,7 @@ TSharedPtr<const FCollisionGeometry> UStaticMesh::GetCollisionGeometry() const
 	}
 	if (!BoxGeometry && !LocalBox.GetExtent().IsNearlyZero())
 	{
-		BoxGeometry = FCollisionGeometry::Make(TArray<FCollisionElement>{FCollisionElement::Box(LocalBox.GetExtent(), LocalBox.GetCenter())});
+		BoxGeometry = FCollisionGeometry::Make(TArray<FCollisionElement>{ FCollisionElement::Box(LocalBox.GetExtent(), LocalBox.GetCenter()) });
 	}
 	return BoxGeometry;
 }

@@ -17,15 +17,24 @@ const FName UCollisionProfile::CustomCollisionProfileName(TEXT("Custom"));
 // Responses
 
 /** Needed before any object exists: plain bytes, block for all. */
-static uint8 GDefaultResponses[32] = {2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2};
+static uint8 GDefaultResponses[32] = { 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2 };
 
 FCollisionResponseContainer::FCollisionResponseContainer() { FMemory::Memcpy(EnumArray, GDefaultResponses, sizeof(EnumArray)); }
 
 const FCollisionResponseContainer& FCollisionResponseContainer::GetDefaultResponseContainer() { return UCollisionProfile::Get()->GetDefaultResponses(); }
 
-ECollisionChannel UEngineTypes::ConvertToCollisionChannel(ETraceTypeQuery TraceType) { return UCollisionProfile::Get()->ConvertToCollisionChannel(true, TraceType); }
-ECollisionChannel UEngineTypes::ConvertToCollisionChannel(EObjectTypeQuery ObjectType) { return UCollisionProfile::Get()->ConvertToCollisionChannel(false, ObjectType); }
-EObjectTypeQuery UEngineTypes::ConvertToObjectType(ECollisionChannel CollisionChannel) { return UCollisionProfile::Get()->ConvertToObjectType(CollisionChannel); }
+ECollisionChannel UEngineTypes::ConvertToCollisionChannel(ETraceTypeQuery TraceType)
+{
+	return UCollisionProfile::Get()->ConvertToCollisionChannel(true, TraceType);
+}
+ECollisionChannel UEngineTypes::ConvertToCollisionChannel(EObjectTypeQuery ObjectType)
+{
+	return UCollisionProfile::Get()->ConvertToCollisionChannel(false, ObjectType);
+}
+EObjectTypeQuery UEngineTypes::ConvertToObjectType(ECollisionChannel CollisionChannel)
+{
+	return UCollisionProfile::Get()->ConvertToObjectType(CollisionChannel);
+}
 ETraceTypeQuery UEngineTypes::ConvertToTraceType(ECollisionChannel CollisionChannel) { return UCollisionProfile::Get()->ConvertToTraceType(CollisionChannel); }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -51,7 +60,8 @@ void UCollisionProfile::LoadProfileConfig(bool bForceInit)
 	bLoaded = true;
 
 	// The engine's own channels, then those that the game names.
-	static const TCHAR* const EngineNames[] = {TEXT("WorldStatic"), TEXT("WorldDynamic"), TEXT("Pawn"), TEXT("Visibility"), TEXT("Camera"), TEXT("PhysicsBody"), TEXT("Vehicle"), TEXT("Destructible")};
+	static const TCHAR* const EngineNames[] = { TEXT("WorldStatic"), TEXT("WorldDynamic"), TEXT("Pawn"), TEXT("Visibility"), TEXT("Camera"),
+		TEXT("PhysicsBody"), TEXT("Vehicle"), TEXT("Destructible") };
 	DefaultResponses.SetAllChannels(ECR_Block);
 	ObjectTypes.Reset();
 	TraceTypes.Reset();
@@ -60,9 +70,9 @@ void UCollisionProfile::LoadProfileConfig(bool bForceInit)
 	{
 		ChannelNames[Channel] = Channel < (int32)UE_ARRAY_COUNT(EngineNames) ? FName(EngineNames[Channel])
 			: Channel < ECC_GameTraceChannel1 ? FName(*FString::Printf(TEXT("EngineTraceChannel%d"), Channel - ECC_EngineTraceChannel1 + 1))
-			: FName(*FString::Printf(TEXT("GameTraceChannel%d"), Channel - ECC_GameTraceChannel1 + 1));
+											  : FName(*FString::Printf(TEXT("GameTraceChannel%d"), Channel - ECC_GameTraceChannel1 + 1));
 	}
-	for (const ECollisionChannel Channel : {ECC_WorldStatic, ECC_WorldDynamic, ECC_Pawn, ECC_PhysicsBody, ECC_Vehicle, ECC_Destructible})
+	for (const ECollisionChannel Channel : { ECC_WorldStatic, ECC_WorldDynamic, ECC_Pawn, ECC_PhysicsBody, ECC_Vehicle, ECC_Destructible })
 	{
 		ObjectTypes.Add(Channel);
 	}
@@ -90,7 +100,8 @@ void UCollisionProfile::LoadProfileConfig(bool bForceInit)
 		const int32 Channel = ReturnContainerIndexFromChannelName(TypeName);
 		if (Channel == INDEX_NONE)
 		{
-			UE_LOG(LogCollisionProfile, Warning, TEXT("Profile \"%s\": there is no object type \"%s\""), *Profile.Name.ToString(), *Profile.ObjectTypeName.ToString());
+			UE_LOG(LogCollisionProfile, Warning, TEXT("Profile \"%s\": there is no object type \"%s\""), *Profile.Name.ToString(),
+				*Profile.ObjectTypeName.ToString());
 		}
 		Profile.ObjectType = static_cast<ECollisionChannel>(Channel == INDEX_NONE ? ECC_WorldStatic : Channel);
 		Profile.ResponseToChannels = DefaultResponses;
@@ -153,7 +164,10 @@ bool UCollisionProfile::GetChannelAndResponseParams(FName ProfileName, ECollisio
 	return false;
 }
 
-FName UCollisionProfile::ReturnChannelNameFromContainerIndex(int32 ContainerIndex) const { return ContainerIndex >= 0 && ContainerIndex < 32 ? ChannelNames[ContainerIndex] : NAME_None; }
+FName UCollisionProfile::ReturnChannelNameFromContainerIndex(int32 ContainerIndex) const
+{
+	return ContainerIndex >= 0 && ContainerIndex < 32 ? ChannelNames[ContainerIndex] : NAME_None;
+}
 
 int32 UCollisionProfile::ReturnContainerIndexFromChannelName(FName& InOutDisplayName) const
 {

@@ -11,7 +11,8 @@ FCollisionResponseParams FCollisionResponseParams::DefaultResponseParam;
 FCollisionObjectQueryParams FCollisionObjectQueryParams::DefaultObjectQueryParam;
 
 FCollisionQueryParams::FCollisionQueryParams(FName InTraceTag, bool bInTraceComplex, const AActor* InIgnoreActor)
-	: TraceTag(InTraceTag), bTraceComplex(bInTraceComplex)
+	: TraceTag(InTraceTag)
+	, bTraceComplex(bInTraceComplex)
 {
 	AddIgnoredActor(InIgnoreActor);
 	if (InIgnoreActor)
@@ -104,7 +105,8 @@ FOverlapInfo::FOverlapInfo(UPrimitiveComponent* InComponent, int32 InBodyIndex)
 	OverlapInfo.Item = InBodyIndex;
 }
 
-FHitResult::FHitResult(AActor* InActor, UPrimitiveComponent* InComponent, const FVector& HitLoc, const FVector& HitNorm) : FHitResult()
+FHitResult::FHitResult(AActor* InActor, UPrimitiveComponent* InComponent, const FVector& HitLoc, const FVector& HitNorm)
+	: FHitResult()
 {
 	Location = ImpactPoint = HitLoc;
 	Normal = ImpactNormal = HitNorm;

@@ -42,7 +42,8 @@ void FWorldContext::SetCurrentWorld(UWorld* World)
 }
 
 UEngine::UEngine(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bSmoothFrameRate(false)
+	: Super(ObjectInitializer)
+	, bSmoothFrameRate(false)
 {
 	LocalPlayerClassName = FSoftClassPath(TEXT("/Script/Engine.LocalPlayer"));
 	WorldSettingsClassName = FSoftClassPath(TEXT("/Script/Engine.WorldSettings"));
@@ -91,22 +92,18 @@ void UEngine::PreExit()
 	bIsInitialized = false;
 }
 
-UGameUserSettings* UEngine::GetGameUserSettings() const
+UGameUserSettings* UEngine::GetGameUserSettings() const { return GameUserSettings; }
+
+float UEngine::GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing) const { return FixedFrameRate; }
+
+void UEngine::AddOnScreenDebugMessage(
+	int32 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop, const FVector2D& TextScale)
 {
-	return GameUserSettings;
+	UE_LOG(LogEngine, Display, TEXT("%s"), *DebugMessage); // there is no screen
 }
 
-float UEngine::GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing) const
-{
-	return FixedFrameRate;
-}
-
-void UEngine::AddOnScreenDebugMessage(int32 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop, const FVector2D& TextScale)
-{
-	UE_LOG(LogEngine, Display, TEXT("%s"), *DebugMessage);	// there is no screen
-}
-
-void UEngine::AddOnScreenDebugMessage(uint64 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop, const FVector2D& TextScale)
+void UEngine::AddOnScreenDebugMessage(
+	uint64 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop, const FVector2D& TextScale)
 {
 	AddOnScreenDebugMessage(static_cast<int32>(Key), TimeToDisplay, DisplayColor, DebugMessage, bNewerOnTop, TextScale);
 }
@@ -193,10 +190,7 @@ FWorldContext* UEngine::GetWorldContextFromWorld(const UWorld* InWorld)
 	return nullptr;
 }
 
-const FWorldContext* UEngine::GetWorldContextFromWorld(const UWorld* InWorld) const
-{
-	return const_cast<UEngine*>(this)->GetWorldContextFromWorld(InWorld);
-}
+const FWorldContext* UEngine::GetWorldContextFromWorld(const UWorld* InWorld) const { return const_cast<UEngine*>(this)->GetWorldContextFromWorld(InWorld); }
 
 FWorldContext& UEngine::GetWorldContextFromWorldChecked(const UWorld* InWorld)
 {
@@ -261,7 +255,7 @@ UWorld* UEngine::GetCurrentPlayWorld(UWorld* PossiblePlayWorld) const
 		{
 			if (Result)
 			{
-				return nullptr;		// there is no saying which is meant
+				return nullptr; // there is no saying which is meant
 			}
 			Result = Context.World();
 		}
@@ -309,7 +303,7 @@ EBrowseReturnVal::Type UEngine::Browse(FWorldContext& WorldContext, FURL URL, FS
 	}
 	if (URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("closed")))
 	{
-		URL = FURL(*UGameMapsSettings::GetGameDefaultMap());	// the connection is gone: back to the start
+		URL = FURL(*UGameMapsSettings::GetGameDefaultMap()); // the connection is gone: back to the start
 	}
 	if (URL.HasOption(TEXT("restart")))
 	{
@@ -339,9 +333,9 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	if (!MakeSureMapNameIsValid(URL.Map))
 	{
 		Error = FString::Printf(TEXT("There is no map '%s'"), *AskedFor);
-		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error);	// whoever asked for the map tells it
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error); // whoever asked for the map tells it
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::PackageMissing, Error);
-		return false;		// the world at hand stays
+		return false; // the world at hand stays
 	}
 	if (!FMapFile::IsMap(URL.Map, Error))
 	{
@@ -362,7 +356,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	UWorld* World = UWorld::LoadWorld(URL.Map, WorldContext.WorldType, Error);
 	if (!World)
 	{
-		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error);	// whoever asked for the map tells it
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error); // whoever asked for the map tells it
 		BroadcastTravelFailure(nullptr, ETravelFailure::LoadMapFailure, Error);
 		return false;
 	}
@@ -494,10 +488,7 @@ ULocalPlayer* UEngine::GetGamePlayer(const UWorld* InWorld, int32 InPlayer) cons
 	return GameInstance ? GameInstance->GetLocalPlayerByIndex(InPlayer) : nullptr;
 }
 
-ULocalPlayer* UEngine::GetFirstGamePlayer(const UWorld* InWorld) const
-{
-	return GetGamePlayer(InWorld, 0);
-}
+ULocalPlayer* UEngine::GetFirstGamePlayer(const UWorld* InWorld) const { return GetGamePlayer(InWorld, 0); }
 
 int32 UEngine::GetNumGamePlayers(const UWorld* InWorld) const
 {
@@ -527,8 +518,7 @@ ULocalPlayer* UEngine::GetLocalPlayerFromControllerId(const UWorld* InWorld, int
 
 UGameEngine::UGameEngine(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-{
-}
+{}
 
 void UGameEngine::Init(IEngineLoop* InEngineLoop)
 {
@@ -600,10 +590,7 @@ float UGameEngine::GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing
 	return NetRate > 0 ? static_cast<float>(NetRate) : Super::GetMaxTickRate(DeltaTime, bAllowFrameRateSmoothing);
 }
 
-UWorld* UGameEngine::GetGameWorld() const
-{
-	return GameInstance ? GameInstance->GetWorld() : nullptr;
-}
+UWorld* UGameEngine::GetGameWorld() const { return GameInstance ? GameInstance->GetWorld() : nullptr; }
 
 bool UGameEngine::IsGameWorldPaused() const
 {

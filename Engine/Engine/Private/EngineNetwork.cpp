@@ -19,7 +19,7 @@ DEFINE_LOG_CATEGORY_STATIC(LogEngineNetwork, Log, All);
 EBrowseReturnVal::Type UEngine::BrowseToServer(FWorldContext& WorldContext, const FURL& URL, FString& Error)
 {
 	CancelPending(WorldContext);
-	ShutdownWorldNetDriver(WorldContext.World());	// the server at hand sees him leave
+	ShutdownWorldNetDriver(WorldContext.World()); // the server at hand sees him leave
 
 	UPendingNetGame* Pending = NewObject<UPendingNetGame>(this);
 	Pending->URL = URL;
@@ -68,7 +68,7 @@ void UEngine::TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds
 		{
 			Pending->SendJoin();
 			WorldContext.LastRemoteURL = Pending->URL;
-			Pending->NetDriver = nullptr;		// it is the world's now
+			Pending->NetDriver = nullptr; // it is the world's now
 			WorldContext.PendingNetGame = nullptr;
 			Pending->RemoveFromRoot();
 			return;
@@ -111,7 +111,8 @@ void UEngine::SetClientTravel(UPendingNetGame* PendingNetGame, const TCHAR* Next
 
 UNetDriver* UEngine::MakeNetDriver(UObject* Outer, FName Definition)
 {
-	const FNetDriverDefinition* Entry = NetDriverDefinitions.FindByPredicate([Definition](const FNetDriverDefinition& Each) { return Each.DefName == Definition; });
+	const FNetDriverDefinition* Entry = NetDriverDefinitions.FindByPredicate(
+		[Definition](const FNetDriverDefinition& Each) { return Each.DefName == Definition; });
 	UClass* Class = UIpNetDriver::StaticClass();
 	if (Entry)
 	{
@@ -121,15 +122,12 @@ UNetDriver* UEngine::MakeNetDriver(UObject* Outer, FName Definition)
 	UNetDriver* Driver = Class ? NewObject<UNetDriver>(Outer, Class) : nullptr;
 	if (Driver)
 	{
-		Driver->LoadConfig();		// settings write there while the game runs
+		Driver->LoadConfig(); // settings write there while the game runs
 	}
 	return Driver;
 }
 
-UNetDriver* UEngine::FindNamedNetDriver(const UWorld* InWorld, FName NetDriverName)
-{
-	return InWorld ? InWorld->GetNetDriver() : nullptr;
-}
+UNetDriver* UEngine::FindNamedNetDriver(const UWorld* InWorld, FName NetDriverName) { return InWorld ? InWorld->GetNetDriver() : nullptr; }
 
 bool UEngine::CreateNamedNetDriver(UWorld* InWorld, FName NetDriverName, FName NetDriverDefinition)
 {
@@ -151,10 +149,7 @@ void UEngine::DestroyNamedNetDriver(UWorld* InWorld, FName NetDriverName)
 	}
 }
 
-void UEngine::ShutdownWorldNetDriver(UWorld* InWorld)
-{
-	DestroyNamedNetDriver(InWorld, FName());
-}
+void UEngine::ShutdownWorldNetDriver(UWorld* InWorld) { DestroyNamedNetDriver(InWorld, FName()); }
 
 bool UWorld::Listen(FURL& InURL)
 {

@@ -19,9 +19,9 @@
 DEFINE_LOG_CATEGORY_STATIC(LogGameInstance, Log, All);
 
 UGameInstance::UGameInstance(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), TimerManager(MakeUnique<FTimerManager>(this))
-{
-}
+	: Super(ObjectInitializer)
+	, TimerManager(MakeUnique<FTimerManager>(this))
+{}
 
 void UGameInstance::InitializeStandalone(const FName InPackageName, UPackage* InWorldPackage)
 {
@@ -156,35 +156,17 @@ void UGameInstance::ReturnToMainMenu()
 	}
 }
 
-bool UGameInstance::HandleOpenCommand(const TCHAR* Cmd, FOutputDevice& Ar, UWorld* InWorld)
-{
-	return false;
-}
+bool UGameInstance::HandleOpenCommand(const TCHAR* Cmd, FOutputDevice& Ar, UWorld* InWorld) { return false; }
 
-bool UGameInstance::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
-{
-	return ProcessConsoleExec(Cmd, Ar, nullptr);
-}
+bool UGameInstance::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar) { return ProcessConsoleExec(Cmd, Ar, nullptr); }
 
-TSubclassOf<UOnlineSession> UGameInstance::GetOnlineSessionClass()
-{
-	return UOnlineSession::StaticClass();
-}
+TSubclassOf<UOnlineSession> UGameInstance::GetOnlineSessionClass() { return UOnlineSession::StaticClass(); }
 
-UEngine* UGameInstance::GetEngine() const
-{
-	return GetTypedOuter<UEngine>();
-}
+UEngine* UGameInstance::GetEngine() const { return GetTypedOuter<UEngine>(); }
 
-UWorld* UGameInstance::GetWorld() const
-{
-	return WorldContext ? WorldContext->World() : nullptr;
-}
+UWorld* UGameInstance::GetWorld() const { return WorldContext ? WorldContext->World() : nullptr; }
 
-bool UGameInstance::IsDedicatedServerInstance() const
-{
-	return WorldContext && WorldContext->RunAsDedicated;
-}
+bool UGameInstance::IsDedicatedServerInstance() const { return WorldContext && WorldContext->RunAsDedicated; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Players
@@ -273,7 +255,7 @@ bool UPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 	{
 		UObject* Pawn = PlayerController->GetPawn();
 		UObject* Cheats = PlayerController->CheatManager;
-		for (UObject* Object : {static_cast<UObject*>(PlayerController), Pawn, Cheats, InWorld ? static_cast<UObject*>(InWorld->GetAuthGameMode()) : nullptr})
+		for (UObject* Object : { static_cast<UObject*>(PlayerController), Pawn, Cheats, InWorld ? static_cast<UObject*>(InWorld->GetAuthGameMode()) : nullptr })
 		{
 			if (Object && Object->ProcessConsoleExec(Cmd, Ar, Pawn))
 			{
@@ -306,16 +288,13 @@ void ULocalPlayer::PlayerAdded(UGameViewportClient* InViewportClient, int32 InCo
 	SubsystemCollection.Initialize(this);
 }
 
-void ULocalPlayer::PlayerRemoved()
-{
-	SubsystemCollection.Deinitialize();
-}
+void ULocalPlayer::PlayerRemoved() { SubsystemCollection.Deinitialize(); }
 
 bool ULocalPlayer::SpawnPlayActor(const FString& URL, FString& OutError, UWorld* InWorld)
 {
 	if (!InWorld->IsServer())
 	{
-		return true;	// the server sends the controller
+		return true; // the server sends the controller
 	}
 	FURL PlayerURL(nullptr, *URL, TRAVEL_Absolute);
 	if (!GetNickname().IsEmpty())
@@ -327,24 +306,19 @@ bool ULocalPlayer::SpawnPlayActor(const FString& URL, FString& OutError, UWorld*
 	{
 		PlayerURL = FURL(&PlayerURL, *(TEXT("?") + LoginOptions), TRAVEL_Relative);
 	}
-	PlayerController = InWorld->SpawnPlayActor(this, ROLE_SimulatedProxy, PlayerURL, GetPreferredUniqueNetId(), OutError, static_cast<uint8>(FMath::Max(0, GetLocalPlayerIndex())));
+	PlayerController = InWorld->SpawnPlayActor(
+		this, ROLE_SimulatedProxy, PlayerURL, GetPreferredUniqueNetId(), OutError, static_cast<uint8>(FMath::Max(0, GetLocalPlayerIndex())));
 	return PlayerController != nullptr;
 }
 
-UWorld* ULocalPlayer::GetWorld() const
-{
-	return OwningGameInstance ? OwningGameInstance->GetWorld() : nullptr;
-}
+UWorld* ULocalPlayer::GetWorld() const { return OwningGameInstance ? OwningGameInstance->GetWorld() : nullptr; }
 
 int32 ULocalPlayer::GetLocalPlayerIndex() const
 {
 	return OwningGameInstance ? OwningGameInstance->GetLocalPlayers().Find(const_cast<ULocalPlayer*>(this)) : INDEX_NONE;
 }
 
-bool ULocalPlayer::IsPrimaryPlayer() const
-{
-	return GetLocalPlayerIndex() == 0;
-}
+bool ULocalPlayer::IsPrimaryPlayer() const { return GetLocalPlayerIndex() == 0; }
 
 void ULocalPlayer::SwitchController(APlayerController* PC)
 {

@@ -67,7 +67,7 @@ void FLatentActionManager::AddNewAction(UObject* InActionObject, int32 UUID, FPe
 {
 	if (FindAction(InActionObject, UUID))
 	{
-		delete NewAction;	// the one under way stays
+		delete NewAction; // the one under way stays
 		return;
 	}
 	TUniquePtr<FObjectActions>& Object = ObjectToActions.FindOrAdd(InActionObject);
@@ -75,7 +75,7 @@ void FLatentActionManager::AddNewAction(UObject* InActionObject, int32 UUID, FPe
 	{
 		Object = MakeUnique<FObjectActions>();
 	}
-	Object->Actions.Add({UUID, NewAction});
+	Object->Actions.Add({ UUID, NewAction });
 }
 
 void FLatentActionManager::RemoveActionsForObject(TWeakObjectPtr<UObject> InObject)
@@ -127,7 +127,7 @@ void FLatentActionManager::ProcessObject(const TWeakObjectPtr<UObject>& Object, 
 	{
 		return;
 	}
-	FObjectActions& Actions = **Found;	// keeps its place while others are added
+	FObjectActions& Actions = **Found; // keeps its place while others are added
 	Actions.bProcessedThisFrame = true;
 
 	if (!Object.IsValid())
@@ -142,13 +142,13 @@ void FLatentActionManager::ProcessObject(const TWeakObjectPtr<UObject>& Object, 
 	}
 
 	FLatentResponse AllLinks(DeltaTime);
-	const int32 Num = Actions.Actions.Num();	// actions that these start begin with the next frame
+	const int32 Num = Actions.Actions.Num(); // actions that these start begin with the next frame
 	TArray<FPendingLatentAction*, TInlineAllocator<4>> Done;
 	for (int32 Index = 0; Index < Num && Index < Actions.Actions.Num(); ++Index)
 	{
 		FPendingLatentAction* Action = Actions.Actions[Index].Action;
 		FLatentResponse Response(DeltaTime);
-		FRunningAction Running{Action, RunningAction};
+		FRunningAction Running{ Action, RunningAction };
 		RunningAction = &Running;
 		Action->UpdateOperation(Response);
 		RunningAction = Running.Outer;

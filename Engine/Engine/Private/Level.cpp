@@ -10,20 +10,16 @@
 
 ULevel::ULevel(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, bIsVisible(false), bIsAssociatingLevel(false), bIsBeingRemoved(false)
-	, bAreComponentsCurrentlyRegistered(false), bAlreadyInitializedActors(false)
-{
-}
+	, bIsVisible(false)
+	, bIsAssociatingLevel(false)
+	, bIsBeingRemoved(false)
+	, bAreComponentsCurrentlyRegistered(false)
+	, bAlreadyInitializedActors(false)
+{}
 
-bool ULevel::IsPersistentLevel() const
-{
-	return OwningWorld && OwningWorld->PersistentLevel == this;
-}
+bool ULevel::IsPersistentLevel() const { return OwningWorld && OwningWorld->PersistentLevel == this; }
 
-bool ULevel::IsCurrentLevel() const
-{
-	return OwningWorld && OwningWorld->GetCurrentLevel() == this;
-}
+bool ULevel::IsCurrentLevel() const { return OwningWorld && OwningWorld->GetCurrentLevel() == this; }
 
 AWorldSettings* ULevel::GetWorldSettings(bool bChecked) const
 {
@@ -34,19 +30,14 @@ AWorldSettings* ULevel::GetWorldSettings(bool bChecked) const
 	return WorldSettings;
 }
 
-void ULevel::SetWorldSettings(AWorldSettings* NewWorldSettings)
-{
-	WorldSettings = NewWorldSettings;
-}
+void ULevel::SetWorldSettings(AWorldSettings* NewWorldSettings) { WorldSettings = NewWorldSettings; }
 
-void ULevel::AddActor(AActor* Actor)
-{
-	Actor->LevelIndex = Actors.Add(Actor);
-}
+void ULevel::AddActor(AActor* Actor) { Actor->LevelIndex = Actors.Add(Actor); }
 
 AActor* ULevel::PlaceActor(UClass* Class, FName Name, const FTransform& Transform, TFunctionRef<void(AActor*)> SetValues)
 {
-	if (!Class || !Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated) || IsValid(StaticFindObjectFast(nullptr, this, Name)))
+	if (!Class || !Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated)
+		|| IsValid(StaticFindObjectFast(nullptr, this, Name)))
 	{
 		return nullptr;
 	}
@@ -127,7 +118,7 @@ void ULevel::InitializeNetworkActors()
 		}
 		if (!Actor->bNetLoadOnClient && bIsClient)
 		{
-			OwningWorld->DestroyActor(Actor, true);	// the server sends it if it is wanted
+			OwningWorld->DestroyActor(Actor, true); // the server sends it if it is wanted
 			continue;
 		}
 		Actor->bNetStartup = true;
@@ -142,7 +133,8 @@ void ULevel::InitializeNetworkActors()
 void ULevel::RouteActorInitialize()
 {
 	// Places are only added meanwhile. Who was spawned by another's turn is initialised already, who still waits for the end of his spawn will be.
-	const auto IsWaiting = [](const AActor* Actor) { return Actor && !Actor->IsActorInitialized() && Actor->IsFinishedSpawning() && !Actor->IsPendingKillPending(); };
+	const auto IsWaiting = [](const AActor* Actor)
+	{ return Actor && !Actor->IsActorInitialized() && Actor->IsFinishedSpawning() && !Actor->IsPendingKillPending(); };
 	for (int32 Index = 0; Index < Actors.Num(); ++Index)
 	{
 		if (AActor* Actor = Actors[Index]; IsWaiting(Actor))
@@ -156,7 +148,8 @@ void ULevel::RouteActorInitialize()
 		{
 			Actor->InitializeComponents();
 			Actor->PostInitializeComponents();
-			checkf(Actor->IsActorInitialized() || Actor->IsPendingKillPending(), TEXT("%s does not call the base class in PostInitializeComponents"), *Actor->GetFullName());
+			checkf(Actor->IsActorInitialized() || Actor->IsPendingKillPending(), TEXT("%s does not call the base class in PostInitializeComponents"),
+				*Actor->GetFullName());
 		}
 	}
 	bAlreadyInitializedActors = true;
@@ -185,9 +178,6 @@ void ULevel::Discard()
 	}
 }
 
-void ULevel::ResetRouteActorInitializationState()
-{
-	bAlreadyInitializedActors = false;
-}
+void ULevel::ResetRouteActorInitializationState() { bAlreadyInitializedActors = false; }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(Level)

@@ -16,14 +16,15 @@
 DEFINE_LOG_CATEGORY_STATIC(LogLevelStreaming, Log, All);
 
 ULevelStreaming::ULevelStreaming(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bShouldBlockOnLoad(false), bShouldBlockOnUnload(false), bShouldBeVisible(true), bShouldBeLoaded(true), bIsRequestingUnloadAndRemoval(false)
-{
-}
+	: Super(ObjectInitializer)
+	, bShouldBlockOnLoad(false)
+	, bShouldBlockOnUnload(false)
+	, bShouldBeVisible(true)
+	, bShouldBeLoaded(true)
+	, bIsRequestingUnloadAndRemoval(false)
+{}
 
-UWorld* ULevelStreaming::GetWorld() const
-{
-	return HasAnyFlags(RF_ClassDefaultObject) ? nullptr : GetTypedOuter<UWorld>();
-}
+UWorld* ULevelStreaming::GetWorld() const { return HasAnyFlags(RF_ClassDefaultObject) ? nullptr : GetTypedOuter<UWorld>(); }
 
 void ULevelStreaming::SetWorldAsset(const TSoftObjectPtr<UWorld>& NewWorldAsset)
 {
@@ -34,20 +35,11 @@ void ULevelStreaming::SetWorldAsset(const TSoftObjectPtr<UWorld>& NewWorldAsset)
 	}
 }
 
-FString ULevelStreaming::GetWorldAssetPackageName() const
-{
-	return WorldAsset.GetLongPackageName();
-}
+FString ULevelStreaming::GetWorldAssetPackageName() const { return WorldAsset.GetLongPackageName(); }
 
-FName ULevelStreaming::GetWorldAssetPackageFName() const
-{
-	return FName(*GetWorldAssetPackageName());
-}
+FName ULevelStreaming::GetWorldAssetPackageFName() const { return FName(*GetWorldAssetPackageName()); }
 
-bool ULevelStreaming::IsLevelVisible() const
-{
-	return LoadedLevel && LoadedLevel->bIsVisible;
-}
+bool ULevelStreaming::IsLevelVisible() const { return LoadedLevel && LoadedLevel->bIsVisible; }
 
 bool ULevelStreaming::IsStreamingStatePending() const
 {
@@ -72,25 +64,13 @@ EStreamingStatus ULevelStreaming::GetLevelStreamingStatus() const
 	return CurrentState == ELevelStreamingState::FailedToLoad ? LEVEL_FailedToLoad : LEVEL_Unloaded;
 }
 
-void ULevelStreaming::SetShouldBeLoaded(bool bInShouldBeLoaded)
-{
-	bShouldBeLoaded = bInShouldBeLoaded;
-}
+void ULevelStreaming::SetShouldBeLoaded(bool bInShouldBeLoaded) { bShouldBeLoaded = bInShouldBeLoaded; }
 
-void ULevelStreaming::SetShouldBeVisible(bool bInShouldBeVisible)
-{
-	bShouldBeVisible = bInShouldBeVisible;
-}
+void ULevelStreaming::SetShouldBeVisible(bool bInShouldBeVisible) { bShouldBeVisible = bInShouldBeVisible; }
 
-void ULevelStreaming::SetIsRequestingUnloadAndRemoval(bool bInIsRequestingUnloadAndRemoval)
-{
-	bIsRequestingUnloadAndRemoval = bInIsRequestingUnloadAndRemoval;
-}
+void ULevelStreaming::SetIsRequestingUnloadAndRemoval(bool bInIsRequestingUnloadAndRemoval) { bIsRequestingUnloadAndRemoval = bInIsRequestingUnloadAndRemoval; }
 
-ULevelStreaming* ULevelStreaming::FindStreamingLevel(const ULevel* Level)
-{
-	return Level ? Level->GetLevelStreaming() : nullptr;
-}
+ULevelStreaming* ULevelStreaming::FindStreamingLevel(const ULevel* Level) { return Level ? Level->GetLevelStreaming() : nullptr; }
 
 ULevel* ULevelStreaming::CreateLevel()
 {
@@ -103,10 +83,12 @@ ULevel* ULevelStreaming::CreateLevel()
 		return nullptr;
 	}
 	// Each world has a copy of its own; so may a map that one world uses several times.
-	FString PackageName = FPackageName::GetLongPackagePath(MapName) / GetWorld()->StreamingLevelsPrefix + FPackageName::GetShortName(PackageNameToLoad.ToString());
+	FString PackageName = FPackageName::GetLongPackagePath(MapName) / GetWorld()->StreamingLevelsPrefix
+		+ FPackageName::GetShortName(PackageNameToLoad.ToString());
 	for (int32 Number = 2; FindPackage(nullptr, *PackageName); ++Number)
 	{
-		PackageName = FString::Printf(TEXT("%s/%s%s_%d"), *FPackageName::GetLongPackagePath(MapName), *GetWorld()->StreamingLevelsPrefix, *FPackageName::GetShortName(PackageNameToLoad.ToString()), Number);
+		PackageName = FString::Printf(TEXT("%s/%s%s_%d"), *FPackageName::GetLongPackagePath(MapName), *GetWorld()->StreamingLevelsPrefix,
+			*FPackageName::GetShortName(PackageNameToLoad.ToString()), Number);
 	}
 	return Map->MakeLevel(*GetWorld(), PackageName);
 }
@@ -168,11 +150,13 @@ void ULevelStreaming::Unload()
 }
 
 ULevelStreamingDynamic::ULevelStreamingDynamic(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bInitiallyLoaded(true), bInitiallyVisible(true)
-{
-}
+	: Super(ObjectInitializer)
+	, bInitiallyLoaded(true)
+	, bInitiallyVisible(true)
+{}
 
-ULevelStreamingDynamic* ULevelStreamingDynamic::LoadLevelInstance(UObject* WorldContextObject, FString LevelName, FVector Location, FRotator Rotation, bool& bOutSuccess)
+ULevelStreamingDynamic* ULevelStreamingDynamic::LoadLevelInstance(
+	UObject* WorldContextObject, FString LevelName, FVector Location, FRotator Rotation, bool& bOutSuccess)
 {
 	UWorld* World = GEngine->GetWorldFromContextObject(WorldContextObject, EGetWorldErrorMode::LogAndReturnNull);
 	bOutSuccess = World && FPackageName::DoesPackageExist(LevelName);
@@ -208,15 +192,9 @@ void UWorld::AddStreamingLevel(ULevelStreaming* StreamingLevelToAdd)
 	}
 }
 
-void UWorld::AddUniqueStreamingLevel(ULevelStreaming* StreamingLevelToAdd)
-{
-	StreamingLevels.AddUnique(StreamingLevelToAdd);
-}
+void UWorld::AddUniqueStreamingLevel(ULevelStreaming* StreamingLevelToAdd) { StreamingLevels.AddUnique(StreamingLevelToAdd); }
 
-bool UWorld::RemoveStreamingLevel(ULevelStreaming* StreamingLevelToRemove)
-{
-	return StreamingLevels.Remove(StreamingLevelToRemove) > 0;
-}
+bool UWorld::RemoveStreamingLevel(ULevelStreaming* StreamingLevelToRemove) { return StreamingLevels.Remove(StreamingLevelToRemove) > 0; }
 
 bool UWorld::RemoveStreamingLevelAt(int32 IndexToRemove)
 {
@@ -228,10 +206,7 @@ bool UWorld::RemoveStreamingLevelAt(int32 IndexToRemove)
 	return false;
 }
 
-void UWorld::ClearStreamingLevels()
-{
-	StreamingLevels.Reset();
-}
+void UWorld::ClearStreamingLevels() { StreamingLevels.Reset(); }
 
 ULevelStreaming* UWorld::GetLevelStreamingForPackageName(FName PackageName) const
 {
@@ -257,7 +232,7 @@ void UWorld::AddToWorld(ULevel* Level, const FTransform& LevelTransform, bool bC
 	Level->UpdateLevelComponents();
 	Level->InitializeNetworkActors();
 	Level->bIsVisible = true;
-	if (AreActorsInitialized() && !bStartup)		// otherwise the start does it
+	if (AreActorsInitialized() && !bStartup) // otherwise the start does it
 	{
 		Level->RouteActorInitialize();
 	}
@@ -292,7 +267,7 @@ void UWorld::RemoveFromWorld(ULevel* Level, bool bAllowIncrementalRemoval)
 			Actor->RouteEndPlay(EEndPlayReason::RemovedFromWorld);
 		}
 	}
-	for (int32 Index = 0; Index < Level->Actors.Num(); ++Index)		// the end of an overlap may spawn something
+	for (int32 Index = 0; Index < Level->Actors.Num(); ++Index) // the end of an overlap may spawn something
 	{
 		if (AActor* Actor = Level->Actors[Index])
 		{
@@ -323,10 +298,13 @@ void UWorld::UpdateLevelStreaming()
 		if (Streaming && Streaming->IsStreamingStatePending())
 		{
 			// What is to block does not wait for the next frame.
-			while (Streaming->UpdateStreamingState() && (Streaming->bShouldBlockOnLoad || Streaming->bShouldBlockOnUnload)) {}
+			while (Streaming->UpdateStreamingState() && (Streaming->bShouldBlockOnLoad || Streaming->bShouldBlockOnUnload))
+			{
+			}
 		}
 	}
-	StreamingLevels.RemoveAll([](const ULevelStreaming* Streaming) { return !Streaming || (Streaming->GetIsRequestingUnloadAndRemoval() && !Streaming->HasLoadedLevel()); });
+	StreamingLevels.RemoveAll(
+		[](const ULevelStreaming* Streaming) { return !Streaming || (Streaming->GetIsRequestingUnloadAndRemoval() && !Streaming->HasLoadedLevel()); });
 }
 
 void UWorld::FlushLevelStreaming()
@@ -334,14 +312,10 @@ void UWorld::FlushLevelStreaming()
 	do
 	{
 		UpdateLevelStreaming();
-	}
-	while (IsVisibilityRequestPending() && !bIsLevelStreamingFrozen && !bIsTearingDown);
+	} while (IsVisibilityRequestPending() && !bIsLevelStreamingFrozen && !bIsTearingDown);
 }
 
-void UWorld::BlockTillLevelStreamingCompleted()
-{
-	FlushLevelStreaming();
-}
+void UWorld::BlockTillLevelStreamingCompleted() { FlushLevelStreaming(); }
 
 bool UWorld::IsVisibilityRequestPending() const
 {
@@ -350,7 +324,8 @@ bool UWorld::IsVisibilityRequestPending() const
 
 bool UWorld::AreAlwaysLoadedLevelsLoaded() const
 {
-	return !StreamingLevels.ContainsByPredicate([](const ULevelStreaming* Streaming) { return Streaming && Streaming->ShouldBeAlwaysLoaded() && !Streaming->IsLevelVisible(); });
+	return !StreamingLevels.ContainsByPredicate(
+		[](const ULevelStreaming* Streaming) { return Streaming && Streaming->ShouldBeAlwaysLoaded() && !Streaming->IsLevelVisible(); });
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(LevelStreaming)

@@ -52,7 +52,7 @@ bool FMapFile::IsMap(const FString& MapPackageName, FString& OutError)
 	}
 	FString Text;
 	FContentFile File;
-	TArray<FContentFile::FMistake> Mistakes;	// told when the map is loaded
+	TArray<FContentFile::FMistake> Mistakes; // told when the map is loaded
 	const bool bRead = FFileHelper::LoadFileToString(Text, *Filename);
 	File.Parse(Text, Mistakes);
 	return BeginsAsMap(bRead ? &File : nullptr, PackageName, Filename, OutError);
@@ -98,16 +98,15 @@ UWorld* FMapFile::MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld
 	return World;
 }
 
-void FMapFile::ApplyWorldValues(const ULevel& Level) const
-{
-	FContentFiles::Get().ApplyLines(*File, File->Sections[0], Level.GetWorldSettings());
-}
+void FMapFile::ApplyWorldValues(const ULevel& Level) const { FContentFiles::Get().ApplyLines(*File, File->Sections[0], Level.GetWorldSettings()); }
 
 UWorld* FMapFile::MakeWorld(const FString& PackageName, EWorldType::Type WorldType) const
 {
 	UWorld* World = MakeEmptyWorld(PackageName, nullptr);
 	World->WorldType = WorldType;
-	World->StreamingLevelsPrefix = PackageName == File->PackageName ? FString() : FPackageName::GetShortName(PackageName).LeftChop(FPackageName::GetShortName(File->PackageName).Len());
+	World->StreamingLevelsPrefix = PackageName == File->PackageName
+		? FString()
+		: FPackageName::GetShortName(PackageName).LeftChop(FPackageName::GetShortName(File->PackageName).Len());
 	World->AddPersistentLevel();
 	for (int32 Index = 1; Index < File->Sections.Num(); ++Index)
 	{
@@ -198,26 +197,28 @@ void FMapFile::PlaceActor(ULevel& Level, int32 SectionIndex) const
 	const FContentSection& Section = File->Sections[SectionIndex];
 	const FString ClassPath = Section.FindWord(TEXT("Class"));
 	UClass* Class = StaticLoadClass(AActor::StaticClass(), nullptr, *ClassPath);
-	const AActor* Actor = Level.PlaceActor(Class, FName(*Section.Name), ReadPlace(Section), [&](AActor* NewActor)
-	{
-		Files.ApplyLines(*File, Section, NewActor);
-		for (int32 Index = SectionIndex + 1; Index < File->Sections.Num() && File->Sections[Index].Kind == TEXT("Component"); ++Index)
+	const AActor* Actor = Level.PlaceActor(Class, FName(*Section.Name), ReadPlace(Section),
+		[&](AActor* NewActor)
 		{
-			const FContentSection& Part = File->Sections[Index];
-			if (UActorComponent* Component = FindObjectFast<UActorComponent>(NewActor, FName(*Part.Name)))
+			Files.ApplyLines(*File, Section, NewActor);
+			for (int32 Index = SectionIndex + 1; Index < File->Sections.Num() && File->Sections[Index].Kind == TEXT("Component"); ++Index)
 			{
-				Files.ApplyLines(*File, Part, Component);
+				const FContentSection& Part = File->Sections[Index];
+				if (UActorComponent* Component = FindObjectFast<UActorComponent>(NewActor, FName(*Part.Name)))
+				{
+					Files.ApplyLines(*File, Part, Component);
+				}
+				else
+				{
+					Files.Report(*File, Part.Line, FString::Printf(TEXT("%s has no component '%s'"), *Section.Name, *Part.Name));
+				}
 			}
-			else
-			{
-				Files.Report(*File, Part.Line, FString::Printf(TEXT("%s has no component '%s'"), *Section.Name, *Part.Name));
-			}
-		}
-	});
+		});
 	if (!Actor)
 	{
-		Files.Report(*File, Section.Line, Class ? FString::Printf(TEXT("%s: expected a new name and a class that actors can be made of, found '%s'"), *Section.Name, *ClassPath)
-			: FString::Printf(TEXT("%s: expected Class= and an actor class that exists, found '%s'"), *Section.Name, *ClassPath));
+		Files.Report(*File, Section.Line,
+			Class ? FString::Printf(TEXT("%s: expected a new name and a class that actors can be made of, found '%s'"), *Section.Name, *ClassPath)
+				  : FString::Printf(TEXT("%s: expected Class= and an actor class that exists, found '%s'"), *Section.Name, *ClassPath));
 	}
 }
 
@@ -227,10 +228,12 @@ void FMapFile::AddStreamingLevel(UWorld& World, const FContentSection& Section) 
 	const bool bAlways = Load.IsEmpty() || Load == TEXT("Always");
 	if (!FPackageName::DoesPackageExist(Section.Name) || !(bAlways || Load == TEXT("Now") || Load == TEXT("Later")))
 	{
-		FContentFiles::Get().Report(*File, Section.Line, FString::Printf(TEXT("expected a map that exists, and Load=Always, Now or Later, found '%s' and '%s'"), *Section.Name, *Load));
+		FContentFiles::Get().Report(
+			*File, Section.Line, FString::Printf(TEXT("expected a map that exists, and Load=Always, Now or Later, found '%s' and '%s'"), *Section.Name, *Load));
 		return;
 	}
-	ULevelStreaming* Streaming = bAlways ? static_cast<ULevelStreaming*>(NewObject<ULevelStreamingAlwaysLoaded>(&World)) : NewObject<ULevelStreamingDynamic>(&World);
+	ULevelStreaming* Streaming = bAlways ? static_cast<ULevelStreaming*>(NewObject<ULevelStreamingAlwaysLoaded>(&World))
+										 : NewObject<ULevelStreamingDynamic>(&World);
 	Streaming->SetWorldAsset(TSoftObjectPtr<UWorld>(FSoftObjectPath(Section.Name + TEXT(".") + FPackageName::GetShortName(Section.Name))));
 	Streaming->LevelTransform = ReadPlace(Section);
 	Streaming->SetShouldBeLoaded(bAlways || Load == TEXT("Now"));
@@ -247,7 +250,8 @@ void FMapFile::AddPartition(UWorld& World) const
 	}
 	const FContentSection& Head = File->Sections[0];
 	const FString HashPath = Head.FindWord(TEXT("Hash"));
-	UClass* HashClass = HashPath.IsEmpty() ? UWorldPartitionRuntimeSpatialHash::StaticClass() : StaticLoadClass(UWorldPartitionRuntimeSpatialHash::StaticClass(), nullptr, *HashPath);
+	UClass* HashClass = HashPath.IsEmpty() ? UWorldPartitionRuntimeSpatialHash::StaticClass()
+										   : StaticLoadClass(UWorldPartitionRuntimeSpatialHash::StaticClass(), nullptr, *HashPath);
 	if (!HashClass)
 	{
 		Files.Report(*File, Head.Line, FString::Printf(TEXT("Hash: expected a class of runtime hashes, found '%s'"), *HashPath));
@@ -294,7 +298,8 @@ void FMapFile::AddPartition(UWorld& World) const
 		{
 			continue;
 		}
-		FSpatialHashStreamingGrid* Grid = Hash->StreamingGrids.FindByPredicate([&GridName](const FSpatialHashStreamingGrid& Each) { return Each.GridName == FName(*GridName); });
+		FSpatialHashStreamingGrid* Grid = Hash->StreamingGrids.FindByPredicate(
+			[&GridName](const FSpatialHashStreamingGrid& Each) { return Each.GridName == FName(*GridName); });
 		if (!Grid)
 		{
 			Files.Report(*File, Section.Line, FString::Printf(TEXT("%s: there is no [Grid %s]"), *Section.Name, *GridName));
@@ -304,7 +309,7 @@ void FMapFile::AddPartition(UWorld& World) const
 		const FVector Location = ReadPlace(Section).GetLocation();
 		const FSquare2DGridHelper::FGridLevel Geometry = Grid->GetGridHelper().Levels[0];
 		FIntVector2 Coords;
-		verify(Geometry.GetCellCoords(FVector2D(Location), Coords));	// the bounds hold all these actors
+		verify(Geometry.GetCellCoords(FVector2D(Location), Coords)); // the bounds hold all these actors
 		const FName CellName(*FString::Printf(TEXT("%s_%s_L0_X%d_Y%d"), *World.GetName(), *GridName, Coords.X, Coords.Y));
 		UWorldPartitionRuntimeLevelStreamingCell* Cell = FindObjectFast<UWorldPartitionRuntimeLevelStreamingCell>(Hash, CellName);
 		if (!Cell)
@@ -314,7 +319,8 @@ void FMapFile::AddPartition(UWorld& World) const
 			const FBox2D Square = Geometry.GetCellBounds(Coords);
 			Cell->CellBounds = FBox(FVector(Square.Min, -HALF_WORLD_MAX), FVector(Square.Max, HALF_WORLD_MAX));
 			Cell->ContentBounds = FBox(ForceInit);
-			Cell->SetIsHLOD(File->Sections.ContainsByPredicate([&GridName](const FContentSection& Each) { return Each.Kind == TEXT("Grid") && Each.Name == GridName && Each.FindWord(TEXT("LOD")).ToBool(); }));
+			Cell->SetIsHLOD(File->Sections.ContainsByPredicate([&GridName](const FContentSection& Each)
+				{ return Each.Kind == TEXT("Grid") && Each.Name == GridName && Each.FindWord(TEXT("LOD")).ToBool(); }));
 			Grid->AddCell(Cell, 0, Coords);
 		}
 		Cell->ActorSections.Add(Index);

@@ -27,7 +27,7 @@ bool FVector_NetQuantize::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOu
 {
 	// Whole units, as many bytes as they need.
 	bOutSuccess = true;
-	for (double* Value : {&X, &Y, &Z})
+	for (double* Value : { &X, &Y, &Z })
 	{
 		const int64 Rounded = Ar.IsSaving() ? static_cast<int64>(FMath::Clamp(FMath::RoundToDouble(*Value), -1e15, 1e15)) : 0;
 		uint64 Packed = (uint64(Rounded) << 1) ^ uint64(Rounded >> 63);

@@ -66,19 +66,21 @@ bool FPhysicsScene::TraceTest(const FVector& Start, const FVector& End, const FQ
 {
 	FSpatialHit Hit;
 	return Shape.IsNearlyZero() ? Spatial.LineTraceSingle(Hit, Start, End, Filter)
-		: Spatial.SweepSingle(Hit, *FCollisionGeometry::Make(Shape), Start, End, Rotation, FVector::OneVector, Filter);
+								: Spatial.SweepSingle(Hit, *FCollisionGeometry::Make(Shape), Start, End, Rotation, FVector::OneVector, Filter);
 }
 
-bool FPhysicsScene::TraceSingle(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape, const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const
+bool FPhysicsScene::TraceSingle(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape,
+	const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const
 {
 	FSpatialHit Hit;
 	const bool bHit = Shape.IsNearlyZero() ? Spatial.LineTraceSingle(Hit, Start, End, Filter)
-		: Spatial.SweepSingle(Hit, *FCollisionGeometry::Make(Shape), Start, End, Rotation, FVector::OneVector, Filter);
+										   : Spatial.SweepSingle(Hit, *FCollisionGeometry::Make(Shape), Start, End, Rotation, FVector::OneVector, Filter);
 	OutHit = bHit ? MakeHit(Hit, Start, End, Params.bReturnPhysicalMaterial) : FHitResult(Start, End);
 	return bHit;
 }
 
-bool FPhysicsScene::TraceMulti(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape, const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const
+bool FPhysicsScene::TraceMulti(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape,
+	const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const
 {
 	if (!Shape.IsNearlyZero())
 	{
@@ -94,7 +96,8 @@ bool FPhysicsScene::TraceMulti(TArray<FHitResult>& OutHits, const FVector& Start
 	return bBlocked;
 }
 
-bool FPhysicsScene::SweepMulti(TArray<FHitResult>& OutHits, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End, const FQuat& Rotation, const FVector& Scale, const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const
+bool FPhysicsScene::SweepMulti(TArray<FHitResult>& OutHits, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End, const FQuat& Rotation,
+	const FVector& Scale, const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const
 {
 	TArray<FSpatialHit> Hits;
 	const bool bBlocked = Spatial.SweepMulti(Hits, Geometry, Start, End, Rotation, Scale, Filter);
@@ -106,7 +109,8 @@ bool FPhysicsScene::SweepMulti(TArray<FHitResult>& OutHits, const FCollisionGeom
 	return bBlocked;
 }
 
-bool FPhysicsScene::OverlapMulti(TArray<FOverlapResult>& OutOverlaps, const FCollisionGeometry& Geometry, const FTransform& Transform, const FSpatialFilter& Filter) const
+bool FPhysicsScene::OverlapMulti(
+	TArray<FOverlapResult>& OutOverlaps, const FCollisionGeometry& Geometry, const FTransform& Transform, const FSpatialFilter& Filter) const
 {
 	TArray<FSpatialOverlap> Overlaps;
 	const bool bBlocking = Spatial.OverlapMulti(Overlaps, Geometry, Transform, Filter);
@@ -143,8 +147,10 @@ void FPhysicsScene::Answer(FPending& Question) const
 	const bool bByType = Question.Objects.IsValid();
 	if (Question.bOverlap)
 	{
-		const FSpatialFilter Filter = bByType ? MakeFilter(Question.Objects, Question.Params) : MakeFilter(Question.Overlap.TraceChannel, Question.Params, Question.Responses);
-		OverlapMulti(Question.Overlap.OutOverlaps, *FCollisionGeometry::Make(Question.Overlap.CollisionShape), FTransform(Question.Overlap.Rot, Question.Overlap.Pos), Filter);
+		const FSpatialFilter Filter = bByType ? MakeFilter(Question.Objects, Question.Params)
+											  : MakeFilter(Question.Overlap.TraceChannel, Question.Params, Question.Responses);
+		OverlapMulti(Question.Overlap.OutOverlaps, *FCollisionGeometry::Make(Question.Overlap.CollisionShape),
+			FTransform(Question.Overlap.Rot, Question.Overlap.Pos), Filter);
 		return;
 	}
 	FTraceDatum& Trace = Question.Trace;

@@ -20,7 +20,7 @@ bool FRepMovement::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSucces
 	bool bRead = true;
 	QuantizedLocation.NetSerialize(Ar, Map, bRead);
 	bOutSuccess &= bRead;
-	uint8 Angles[3] = {FRotator::CompressAxisToByte(Rotation.Pitch), FRotator::CompressAxisToByte(Rotation.Yaw), FRotator::CompressAxisToByte(Rotation.Roll)};
+	uint8 Angles[3] = { FRotator::CompressAxisToByte(Rotation.Pitch), FRotator::CompressAxisToByte(Rotation.Yaw), FRotator::CompressAxisToByte(Rotation.Roll) };
 	Ar << Angles[0] << Angles[1] << Angles[2];
 	QuantizedVelocity.NetSerialize(Ar, Map, bRead);
 	bOutSuccess &= bRead;
@@ -35,7 +35,8 @@ bool FRepMovement::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSucces
 	{
 		Location = QuantizedLocation;
 		LinearVelocity = QuantizedVelocity;
-		Rotation = FRotator(FRotator::DecompressAxisFromByte(Angles[0]), FRotator::DecompressAxisFromByte(Angles[1]), FRotator::DecompressAxisFromByte(Angles[2]));
+		Rotation = FRotator(
+			FRotator::DecompressAxisFromByte(Angles[0]), FRotator::DecompressAxisFromByte(Angles[1]), FRotator::DecompressAxisFromByte(Angles[2]));
 	}
 	return true;
 }

@@ -11,8 +11,7 @@
 
 FSubsystemCollectionBase::FSubsystemCollectionBase(UClass* InBaseType)
 	: BaseType(InBaseType)
-{
-}
+{}
 
 FSubsystemCollectionBase::~FSubsystemCollectionBase() = default;
 
@@ -63,7 +62,8 @@ USubsystem* FSubsystemCollectionBase::AddAndInitializeSubsystem(UClass* Subsyste
 			return Subsystem;
 		}
 	}
-	if (!Outer || SubsystemClass->HasAnyClassFlags(CLASS_Abstract | CLASS_NewerVersionExists) || !GetDefault<USubsystem>(SubsystemClass)->ShouldCreateSubsystem(Outer))
+	if (!Outer || SubsystemClass->HasAnyClassFlags(CLASS_Abstract | CLASS_NewerVersionExists)
+		|| !GetDefault<USubsystem>(SubsystemClass)->ShouldCreateSubsystem(Outer))
 	{
 		return nullptr;
 	}
@@ -94,24 +94,18 @@ USubsystem* FSubsystemCollectionBase::GetSubsystemInternal(UClass* SubsystemClas
 			Result = Subsystem;
 		}
 	}
-	if (IsInGameThread())		// others only read
+	if (IsInGameThread()) // others only read
 	{
 		Found.Add(SubsystemClass, Result);
 	}
 	return Result;
 }
 
-void FSubsystemCollectionBase::AddReferencedObjects(FReferenceCollector& Collector)
-{
-	Collector.AddReferencedObjects(Subsystems);
-}
+void FSubsystemCollectionBase::AddReferencedObjects(FReferenceCollector& Collector) { Collector.AddReferencedObjects(Subsystems); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-UGameInstance* UGameInstanceSubsystem::GetGameInstance() const
-{
-	return GetTypedOuter<UGameInstance>();
-}
+UGameInstance* UGameInstanceSubsystem::GetGameInstance() const { return GetTypedOuter<UGameInstance>(); }
 
 UWorld* UGameInstanceSubsystem::GetWorld() const
 {
@@ -119,20 +113,11 @@ UWorld* UGameInstanceSubsystem::GetWorld() const
 	return GameInstance ? GameInstance->GetWorld() : nullptr;
 }
 
-ULocalPlayer* ULocalPlayerSubsystem::GetLocalPlayer() const
-{
-	return GetTypedOuter<ULocalPlayer>();
-}
+ULocalPlayer* ULocalPlayerSubsystem::GetLocalPlayer() const { return GetTypedOuter<ULocalPlayer>(); }
 
-UWorld* UWorldSubsystem::GetWorld() const
-{
-	return GetTypedOuter<UWorld>();
-}
+UWorld* UWorldSubsystem::GetWorld() const { return GetTypedOuter<UWorld>(); }
 
-UWorld& UWorldSubsystem::GetWorldRef() const
-{
-	return *GetWorld();
-}
+UWorld& UWorldSubsystem::GetWorldRef() const { return *GetWorld(); }
 
 bool UWorldSubsystem::ShouldCreateSubsystem(UObject* Outer) const
 {
@@ -145,10 +130,7 @@ bool UWorldSubsystem::DoesSupportWorldType(const EWorldType::Type WorldType) con
 	return WorldType == EWorldType::Game || WorldType == EWorldType::Editor || WorldType == EWorldType::PIE;
 }
 
-ETickableTickType UTickableWorldSubsystem::GetTickableTickType() const
-{
-	return IsTemplate() ? ETickableTickType::Never : ETickableTickType::Always;
-}
+ETickableTickType UTickableWorldSubsystem::GetTickableTickType() const { return IsTemplate() ? ETickableTickType::Never : ETickableTickType::Always; }
 
 void UTickableWorldSubsystem::Initialize(FSubsystemCollectionBase& Collection)
 {

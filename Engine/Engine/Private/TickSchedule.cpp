@@ -52,7 +52,7 @@ void FTickSchedule::BeginFrame(float DeltaSeconds, ELevelTick TickType, bool bPa
 			}
 		}
 	}
-	for (const bool bHighPriority : {true, false})
+	for (const bool bHighPriority : { true, false })
 	{
 		for (FTickFunction* Function : Enabled)
 		{
@@ -69,7 +69,7 @@ ETickingGroup FTickSchedule::Queue(FTickFunction& Function)
 	FTickFunction::FRegistration& State = *Function.Registration;
 	if (State.QueuedFrame == Frame)
 	{
-		return State.QueueGroup;	// also ends a circle of prerequisites
+		return State.QueueGroup; // also ends a circle of prerequisites
 	}
 	State.QueuedFrame = Frame;
 	State.QueueGroup = FMath::Max<ETickingGroup>(Function.TickGroup, CurrentGroup);
@@ -106,7 +106,7 @@ void FTickSchedule::Unqueue(FTickFunction& Function)
 void FTickSchedule::RunGroup(ETickingGroup Group)
 {
 	CurrentGroup = Group;
-	for (int32 Index = 0; Index < Queues[Group].Num(); ++Index)	// grows while functions enable others
+	for (int32 Index = 0; Index < Queues[Group].Num(); ++Index) // grows while functions enable others
 	{
 		if (FTickFunction* Function = Queues[Group][Index])
 		{
@@ -114,7 +114,7 @@ void FTickSchedule::RunGroup(ETickingGroup Group)
 		}
 	}
 	Queues[Group].Reset();
-	CurrentGroup = static_cast<ETickingGroup>(Group + 1);	// what timers enable between two groups runs with the next one
+	CurrentGroup = static_cast<ETickingGroup>(Group + 1); // what timers enable between two groups runs with the next one
 }
 
 void FTickSchedule::Execute(FTickFunction& Function)
@@ -126,7 +126,8 @@ void FTickSchedule::Execute(FTickFunction& Function)
 	for (int32 Index = 0; Index < Function.Prerequisites.Num(); ++Index)
 	{
 		FTickFunction* Prerequisite = Function.Prerequisites[Index].Get();
-		if (Prerequisite && Prerequisite->Registration && Prerequisite->Registration->Schedule.Get() == this && Prerequisite->Registration->QueueIndex != INDEX_NONE)
+		if (Prerequisite && Prerequisite->Registration && Prerequisite->Registration->Schedule.Get() == this
+			&& Prerequisite->Registration->QueueIndex != INDEX_NONE)
 		{
 			Execute(*Prerequisite);
 			if (!Function.Registration || !Function.bEnabled)
@@ -150,13 +151,10 @@ void FTickSchedule::Execute(FTickFunction& Function)
 	State.LastTime = Time;
 
 	static const FGraphEventRef NoEvent;
-	Function.ExecuteTick(FunctionDelta, Type, ENamedThreads::GameThread, NoEvent);	// may destroy the function
+	Function.ExecuteTick(FunctionDelta, Type, ENamedThreads::GameThread, NoEvent); // may destroy the function
 }
 
-void FTickSchedule::EndFrame()
-{
-	CurrentGroup = TG_MAX;
-}
+void FTickSchedule::EndFrame() { CurrentGroup = TG_MAX; }
 
 void FTickSchedule::Register(FTickFunction& Function)
 {
@@ -206,12 +204,19 @@ void FTickSchedule::SetInterval(FTickFunction& Function, float Interval)
 }
 
 FTickFunction::FTickFunction()
-	: TickGroup(TG_PrePhysics), EndTickGroup(TG_PrePhysics), bTickEvenWhenPaused(false), bCanEverTick(false), bStartWithTickEnabled(false)
-	, bAllowTickOnDedicatedServer(true), bHighPriority(false), bRunOnAnyThread(false), TickInterval(0.f)
-{
-}
+	: TickGroup(TG_PrePhysics)
+	, EndTickGroup(TG_PrePhysics)
+	, bTickEvenWhenPaused(false)
+	, bCanEverTick(false)
+	, bStartWithTickEnabled(false)
+	, bAllowTickOnDedicatedServer(true)
+	, bHighPriority(false)
+	, bRunOnAnyThread(false)
+	, TickInterval(0.f)
+{}
 
-FTickFunction::FTickFunction(const FTickFunction& Other) : FTickFunction()
+FTickFunction::FTickFunction(const FTickFunction& Other)
+	: FTickFunction()
 {
 	*this = Other;
 }
@@ -230,17 +235,14 @@ FTickFunction& FTickFunction::operator=(const FTickFunction& Other)
 	return *this;
 }
 
-FTickFunction::~FTickFunction()
-{
-	UnRegisterTickFunction();
-}
+FTickFunction::~FTickFunction() { UnRegisterTickFunction(); }
 
 void FTickFunction::RegisterTickFunction(ULevel* Level)
 {
 	if (!Registration && Level && Level->OwningWorld && (bAllowTickOnDedicatedServer || Level->OwningWorld->GetNetMode() != NM_DedicatedServer))
 	{
 		FTickSchedule& Schedule = Level->OwningWorld->GetTickSchedule();
-		const bool bStart = bStartWithTickEnabled || bEnabled;	// it may have been enabled ahead of the registration
+		const bool bStart = bStartWithTickEnabled || bEnabled; // it may have been enabled ahead of the registration
 		Schedule.Register(*this);
 		Schedule.SetEnabled(*this, bStart);
 	}
@@ -310,15 +312,9 @@ void FTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThre
 	checkf(false, TEXT("A tick function without a body ran"));
 }
 
-FString FTickFunction::DiagnosticMessage()
-{
-	return TEXT("FTickFunction");
-}
+FString FTickFunction::DiagnosticMessage() { return TEXT("FTickFunction"); }
 
-FName FTickFunction::DiagnosticContext(bool bDetailed)
-{
-	return NAME_None;
-}
+FName FTickFunction::DiagnosticContext(bool bDetailed) { return NAME_None; }
 
 void FActorTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent)
 {
@@ -328,17 +324,12 @@ void FActorTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickType, EName
 	}
 }
 
-FString FActorTickFunction::DiagnosticMessage()
-{
-	return GetFullNameSafe(Target) + TEXT("[TickActor]");
-}
+FString FActorTickFunction::DiagnosticMessage() { return GetFullNameSafe(Target) + TEXT("[TickActor]"); }
 
-FName FActorTickFunction::DiagnosticContext(bool bDetailed)
-{
-	return Target ? Target->GetClass()->GetFName() : FName();
-}
+FName FActorTickFunction::DiagnosticContext(bool bDetailed) { return Target ? Target->GetClass()->GetFName() : FName(); }
 
-void FActorComponentTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent)
+void FActorComponentTickFunction::ExecuteTick(
+	float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent)
 {
 	if (IsValid(Target) && Target->IsRegistered())
 	{
@@ -347,12 +338,6 @@ void FActorComponentTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickTy
 	}
 }
 
-FString FActorComponentTickFunction::DiagnosticMessage()
-{
-	return GetFullNameSafe(Target) + TEXT("[TickComponent]");
-}
+FString FActorComponentTickFunction::DiagnosticMessage() { return GetFullNameSafe(Target) + TEXT("[TickComponent]"); }
 
-FName FActorComponentTickFunction::DiagnosticContext(bool bDetailed)
-{
-	return Target ? Target->GetClass()->GetFName() : FName();
-}
+FName FActorComponentTickFunction::DiagnosticContext(bool bDetailed) { return Target ? Target->GetClass()->GetFName() : FName(); }

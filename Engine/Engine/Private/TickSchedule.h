@@ -24,13 +24,13 @@ private:
 	void Unqueue(FTickFunction& Function);
 	void Execute(FTickFunction& Function);
 
-	TArray<FTickFunction*> Enabled;				// in the order of enabling; gone ones leave holes until the next frame
+	TArray<FTickFunction*> Enabled; // in the order of enabling; gone ones leave holes until the next frame
 	TArray<FTickFunction*> Queues[TG_NewlySpawned];
 	int32 NumHoles = 0;
 	uint32 Frame = 0;
 	double Time = 0.0;
 	float Delta = 0.f;
 	ELevelTick Type = LEVELTICK_All;
-	ETickingGroup CurrentGroup = TG_MAX;		// TG_MAX between frames
+	ETickingGroup CurrentGroup = TG_MAX; // TG_MAX between frames
 	bool bPausedFrame = false;
 };

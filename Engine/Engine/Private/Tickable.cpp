@@ -18,10 +18,7 @@ namespace
 	};
 }
 
-FTickableGameObject::FTickableGameObject()
-{
-	FTickableList::Get().Objects.Add(this);
-}
+FTickableGameObject::FTickableGameObject() { FTickableList::Get().Objects.Add(this); }
 
 FTickableGameObject::~FTickableGameObject()
 {
@@ -41,7 +38,7 @@ void FTickableGameObject::TickObjects(UWorld* World, ELevelTick TickType, bool b
 {
 	FTickableList& List = FTickableList::Get();
 	++List.Depth;
-	const int32 Num = List.Objects.Num();	// new ones begin with the next frame
+	const int32 Num = List.Objects.Num(); // new ones begin with the next frame
 	for (int32 Index = 0; Index < Num; ++Index)
 	{
 		FTickableGameObject* Object = List.Objects[Index];

@@ -9,18 +9,12 @@ namespace
 	// Frame times add up to a rate with small errors; a call may come this much early.
 	constexpr double ExpireTolerance = 1e-5;
 
-	uint64 LastTimerHandle = 0;	// shared by all managers: a handle never fits the timer of another world
+	uint64 LastTimerHandle = 0; // shared by all managers: a handle never fits the timer of another world
 }
 
-bool FTimerManager::FCallback::IsBound() const
-{
-	return Function || Delegate.IsBound() || Dynamic.IsBound();
-}
+bool FTimerManager::FCallback::IsBound() const { return Function || Delegate.IsBound() || Dynamic.IsBound(); }
 
-bool FTimerManager::FCallback::IsBoundToObject(const void* Object) const
-{
-	return Delegate.IsBoundToObject(Object) || Dynamic.IsBoundToObject(Object);
-}
+bool FTimerManager::FCallback::IsBoundToObject(const void* Object) const { return Delegate.IsBoundToObject(Object) || Dynamic.IsBoundToObject(Object); }
 
 void FTimerManager::FCallback::Execute()
 {
@@ -30,7 +24,7 @@ void FTimerManager::FCallback::Execute()
 	}
 	else if (Delegate.IsBound())
 	{
-		FTimerDelegate(Delegate).Execute();		// a copy: the call may set or clear this timer
+		FTimerDelegate(Delegate).Execute(); // a copy: the call may set or clear this timer
 	}
 	else if (Dynamic.IsBound())
 	{
@@ -38,9 +32,7 @@ void FTimerManager::FCallback::Execute()
 	}
 }
 
-FTimerManager::FTimerManager(UGameInstance* GameInstance)
-{
-}
+FTimerManager::FTimerManager(UGameInstance* GameInstance) {}
 
 FTimerManager::~FTimerManager() = default;
 
@@ -78,7 +70,7 @@ void FTimerManager::Activate(FTimer& Timer, double Delay)
 	{
 		Timer.Status = EStatus::Active;
 		Timer.ExpireTime = InternalTime + Delay;
-		ActiveHeap.HeapPush(FHeapEntry{Timer.ExpireTime, Timer.Handle});
+		ActiveHeap.HeapPush(FHeapEntry{ Timer.ExpireTime, Timer.Handle });
 	}
 	else
 	{
@@ -139,13 +131,13 @@ void FTimerManager::Call(const TSharedPtr<FTimer>& Timer)
 
 	if (Timer->Status != EStatus::Executing || !Timers.Contains(Timer->Handle))
 	{
-		return;	// its own call has paused or cleared it
+		return; // its own call has paused or cleared it
 	}
 	if (Timer->bLoop)
 	{
 		Timer->Status = EStatus::Active;
 		Timer->ExpireTime += double(NumCalls) * Timer->Rate;
-		ActiveHeap.HeapPush(FHeapEntry{Timer->ExpireTime, Timer->Handle});
+		ActiveHeap.HeapPush(FHeapEntry{ Timer->ExpireTime, Timer->Handle });
 	}
 	else
 	{
@@ -197,12 +189,9 @@ double FTimerManager::GetTimeLeft(const FTimer& Timer) const
 {
 	switch (Timer.Status)
 	{
-	case EStatus::Active:
-		return FMath::Max(0.0, Timer.ExpireTime - InternalTime);
-	case EStatus::Executing:
-		return 0.0;
-	default:
-		return Timer.ExpireTime;
+	case EStatus::Active: return FMath::Max(0.0, Timer.ExpireTime - InternalTime);
+	case EStatus::Executing: return 0.0;
+	default: return Timer.ExpireTime;
 	}
 }
 
@@ -255,6 +244,7 @@ void FTimerManager::ListTimers() const
 	UE_LOG(LogTimerManager, Log, TEXT("%d timers"), Timers.Num());
 	for (const auto& Pair : Timers)
 	{
-		UE_LOG(LogTimerManager, Log, TEXT("%llu: rate %.3f, %.3f left%s"), Pair.Key, Pair.Value->Rate, GetTimeLeft(*Pair.Value), Pair.Value->bLoop ? TEXT(", looping") : TEXT(""));
+		UE_LOG(LogTimerManager, Log, TEXT("%llu: rate %.3f, %.3f left%s"), Pair.Key, Pair.Value->Rate, GetTimeLeft(*Pair.Value),
+			Pair.Value->bLoop ? TEXT(", looping") : TEXT(""));
 	}
 }

@@ -61,15 +61,11 @@ void FURL::FUrlConfig::Init()
 	}
 }
 
-void FURL::StaticInit()
-{
-	UrlConfig.Init();
-}
+void FURL::StaticInit() { UrlConfig.Init(); }
 
 FURL::FURL(const TCHAR* Filename)
 	: FURL(nullptr, Filename ? Filename : TEXT(""), TRAVEL_Absolute)
-{
-}
+{}
 
 namespace
 {
@@ -113,7 +109,10 @@ namespace
 }
 
 FURL::FURL(const FURL* Base, const TCHAR* TextURL, ETravelType Type)
-	: Protocol(UrlConfig.DefaultProtocol), Host(UrlConfig.DefaultHost), Port(UrlConfig.DefaultPort), Portal(UrlConfig.DefaultPortal)
+	: Protocol(UrlConfig.DefaultProtocol)
+	, Host(UrlConfig.DefaultHost)
+	, Port(UrlConfig.DefaultPort)
+	, Portal(UrlConfig.DefaultPortal)
 {
 	if (Base && Type != TRAVEL_Absolute)
 	{
@@ -240,10 +239,7 @@ const TCHAR* FURL::GetOption(const TCHAR* Match, const TCHAR* Default) const
 	return Default;
 }
 
-bool FURL::HasOption(const TCHAR* Test) const
-{
-	return GetOption(Test, nullptr) != nullptr;
-}
+bool FURL::HasOption(const TCHAR* Test) const { return GetOption(Test, nullptr) != nullptr; }
 
 FString FURL::GetOptionsText() const
 {
@@ -256,20 +252,11 @@ FString FURL::GetOptionsText() const
 	return Result;
 }
 
-bool FURL::IsInternal() const
-{
-	return Protocol == UrlConfig.DefaultProtocol || Protocol == TEXT("local");
-}
+bool FURL::IsInternal() const { return Protocol == UrlConfig.DefaultProtocol || Protocol == TEXT("local"); }
 
-bool FURL::IsLocalInternal() const
-{
-	return IsInternal() && Host.IsEmpty();
-}
+bool FURL::IsLocalInternal() const { return IsInternal() && Host.IsEmpty(); }
 
-FString FURL::GetHostPortString() const
-{
-	return FString::Printf(TEXT("%s:%d"), *Host, Port);
-}
+FString FURL::GetHostPortString() const { return FString::Printf(TEXT("%s:%d"), *Host, Port); }
 
 FString FURL::ToString(bool bFullyQualified) const
 {

@@ -51,7 +51,10 @@ bool AVolume::EncompassesPoint(FVector Point, float SphereRadius, float* OutDist
 	return Distance >= 0.0 && Distance <= SphereRadius;
 }
 
-FBoxSphereBounds AVolume::GetBounds() const { return GetBrushComponent() ? GetBrushComponent()->CalcBounds(GetBrushComponent()->GetComponentTransform()) : FBoxSphereBounds(ForceInit); }
+FBoxSphereBounds AVolume::GetBounds() const
+{
+	return GetBrushComponent() ? GetBrushComponent()->CalcBounds(GetBrushComponent()->GetComponentTransform()) : FBoxSphereBounds(ForceInit);
+}
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(Brush)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(BrushComponent)

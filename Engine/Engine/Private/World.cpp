@@ -48,19 +48,24 @@ FWorldDelegates::FOnWorldTickStart FWorldDelegates::OnWorldPreActorTick;
 FWorldDelegates::FGameInstanceEvent FWorldDelegates::OnStartGameInstance;
 
 UWorld::UWorld(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), WorldType(EWorldType::None)
-	, bInTick(false), bIsTearingDown(false), bIsWorldInitialized(false), bShouldTick(true), bIsLevelStreamingFrozen(false), bMatchStarted(false)
-	, TimerManager(MakeUnique<FTimerManager>()), TickSchedule(MakeShared<FTickSchedule>())
-	, bActorsInitialized(false), bBegunPlay(false), bStartup(false)
-{
-}
+	: Super(ObjectInitializer)
+	, WorldType(EWorldType::None)
+	, bInTick(false)
+	, bIsTearingDown(false)
+	, bIsWorldInitialized(false)
+	, bShouldTick(true)
+	, bIsLevelStreamingFrozen(false)
+	, bMatchStarted(false)
+	, TimerManager(MakeUnique<FTimerManager>())
+	, TickSchedule(MakeShared<FTickSchedule>())
+	, bActorsInitialized(false)
+	, bBegunPlay(false)
+	, bStartup(false)
+{}
 
 UWorld::~UWorld() = default;
 
-void UWorld::AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector)
-{
-	Super::AddReferencedObjects(InThis, Collector);
-}
+void UWorld::AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector) { Super::AddReferencedObjects(InThis, Collector); }
 
 void UWorld::BeginDestroy()
 {
@@ -93,7 +98,8 @@ UWorld* UWorld::CreateWorld(const EWorldType::Type InWorldType, bool bInformEngi
 
 	FActorSpawnParameters Params;
 	Params.Name = TEXT("WorldSettings");
-	World->PersistentLevel->SetWorldSettings(World->SpawnActor<AWorldSettings>(GEngine && GEngine->WorldSettingsClass ? *GEngine->WorldSettingsClass : AWorldSettings::StaticClass(), Params));
+	World->PersistentLevel->SetWorldSettings(
+		World->SpawnActor<AWorldSettings>(GEngine && GEngine->WorldSettingsClass ? *GEngine->WorldSettingsClass : AWorldSettings::StaticClass(), Params));
 	FWorldDelegates::OnPostWorldCreation.Broadcast(World);
 	World->InitWorld();
 	return World;
@@ -110,7 +116,7 @@ UWorld* UWorld::LoadWorld(const FString& MapPackageName, EWorldType::Type InWorl
 	FString PackageName = PlainName;
 	for (int32 Instance = 1; FindPackage(nullptr, *PackageName); ++Instance)
 	{
-		PackageName = ConvertToPIEPackageName(PlainName, Instance);		// another world is in this map
+		PackageName = ConvertToPIEPackageName(PlainName, Instance); // another world is in this map
 	}
 	UWorld* World = Map->MakeWorld(PackageName, InWorldType);
 	World->AddToRoot();
@@ -172,20 +178,21 @@ void UWorld::CleanupWorld(bool bSessionEnded, bool bCleanupResources, UWorld* Ne
 		bIsTearingDown = true;
 		FWorldDelegates::OnWorldBeginTearDown.Broadcast(this);
 	}
-	EndPlayOfAllActors(IsEngineExitRequested() ? EEndPlayReason::Quit : EEndPlayReason::LevelTransition);	// whoever still plays
+	EndPlayOfAllActors(IsEngineExitRequested() ? EEndPlayReason::Quit : EEndPlayReason::LevelTransition); // whoever still plays
 	FWorldDelegates::OnWorldCleanup.Broadcast(this, bSessionEnded, bCleanupResources);
 
 	if (UWorldPartition* Partition = GetWorldPartition())
 	{
 		Partition->Uninitialize();
 	}
-	SubsystemCollection.ForEachSubsystem([this](UWorldSubsystem* Subsystem)
-	{
-		if (bBegunPlay)
+	SubsystemCollection.ForEachSubsystem(
+		[this](UWorldSubsystem* Subsystem)
 		{
-			Subsystem->OnWorldEndPlay(*this);
-		}
-	});
+			if (bBegunPlay)
+			{
+				Subsystem->OnWorldEndPlay(*this);
+			}
+		});
 	SubsystemCollection.Deinitialize();
 	for (FActorIterator It(this); It; ++It)
 	{
@@ -221,10 +228,7 @@ void UWorld::DestroyWorld(bool bInformEngineOfWorld, UWorld* NewWorld)
 // ---------------------------------------------------------------------------------------------------------------------
 // Identity
 
-const FString UWorld::GetMapName() const
-{
-	return FPackageName::GetShortName(GetOutermost()->GetName());
-}
+const FString UWorld::GetMapName() const { return FPackageName::GetShortName(GetOutermost()->GetName()); }
 
 FString UWorld::RemovePIEPrefix(const FString& Source, int32* OutPIEInstanceID)
 {
@@ -251,17 +255,12 @@ FString UWorld::ConvertToPIEPackageName(const FString& PackageName, int32 PIEIns
 UWorld* UWorld::FindWorldInPackage(UPackage* Package)
 {
 	UWorld* Result = nullptr;
-	ForEachObjectWithOuter(Package, [&Result](UObject* Object)
-	{
-		Result = Result ? Result : Cast<UWorld>(Object);
-	}, false);
+	ForEachObjectWithOuter(
+		Package, [&Result](UObject* Object) { Result = Result ? Result : Cast<UWorld>(Object); }, false);
 	return Result;
 }
 
-ENetMode UWorld::GetNetMode() const
-{
-	return NetDriver ? NetDriver->GetNetMode() : NetModeWithoutDriver;
-}
+ENetMode UWorld::GetNetMode() const { return NetDriver ? NetDriver->GetNetMode() : NetModeWithoutDriver; }
 
 AWorldSettings* UWorld::GetWorldSettings(bool bCheckStreamingPersistent, bool bChecked) const
 {
@@ -317,10 +316,7 @@ UMaterialParameterCollectionInstance* UWorld::GetParameterCollectionInstance(con
 // ---------------------------------------------------------------------------------------------------------------------
 // Players
 
-void UWorld::SetGameState(AGameStateBase* NewGameState)
-{
-	GameState = NewGameState;
-}
+void UWorld::SetGameState(AGameStateBase* NewGameState) { GameState = NewGameState; }
 
 void UWorld::CopyGameState(AGameModeBase* FromGameMode, AGameStateBase* FromGameState)
 {
@@ -364,7 +360,8 @@ void UWorld::RemoveController(AController* Controller)
 	}
 }
 
-APlayerController* UWorld::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const FURL& InURL, const FUniqueNetIdRepl& UniqueId, FString& Error, uint8 InNetPlayerIndex)
+APlayerController* UWorld::SpawnPlayActor(
+	UPlayer* Player, ENetRole RemoteRole, const FURL& InURL, const FUniqueNetIdRepl& UniqueId, FString& Error, uint8 InNetPlayerIndex)
 {
 	Error.Empty();
 	AGameModeBase* GameMode = GetAuthGameMode();
@@ -399,10 +396,7 @@ void UWorld::AddPhysicsVolume(APhysicsVolume* Volume)
 	}
 }
 
-void UWorld::RemovePhysicsVolume(APhysicsVolume* Volume)
-{
-	NonDefaultPhysicsVolumeList.Remove(Volume);
-}
+void UWorld::RemovePhysicsVolume(APhysicsVolume* Volume) { NonDefaultPhysicsVolumeList.Remove(Volume); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Start
@@ -418,15 +412,9 @@ bool UWorld::SetGameMode(const FURL& InURL)
 	return false;
 }
 
-bool UWorld::AreActorsInitialized() const
-{
-	return bActorsInitialized && PersistentLevel && PersistentLevel->Actors.Num() > 0;
-}
+bool UWorld::AreActorsInitialized() const { return bActorsInitialized && PersistentLevel && PersistentLevel->Actors.Num() > 0; }
 
-bool UWorld::HasBegunPlay() const
-{
-	return bBegunPlay && PersistentLevel && PersistentLevel->Actors.Num() > 0;
-}
+bool UWorld::HasBegunPlay() const { return bBegunPlay && PersistentLevel && PersistentLevel->Actors.Num() > 0; }
 
 void UWorld::SetBegunPlay(bool bHasBegunPlay)
 {
@@ -468,13 +456,13 @@ void UWorld::InitializeActorsForPlay(const FURL& InURL, bool bResetTime)
 			AuthorityGameMode->InitGame(FPaths::GetBaseFilename(InURL.Map), InURL.GetOptionsText(), Error);
 			UE_CLOG(!Error.IsEmpty(), LogWorld, Error, TEXT("InitGame of %s failed: %s"), *GetPathName(), *Error);
 		}
-		for (int32 Index = 0; Index < Levels.Num(); ++Index)	// the game state may bring in levels that are always loaded
+		for (int32 Index = 0; Index < Levels.Num(); ++Index) // the game state may bring in levels that are always loaded
 		{
 			Levels[Index]->RouteActorInitialize();
 		}
 		bStartup = false;
 	}
-	FWorldDelegates::OnWorldInitializedActors.Broadcast({this, bResetTime});
+	FWorldDelegates::OnWorldInitializedActors.Broadcast({ this, bResetTime });
 }
 
 void UWorld::BeginPlay()

@@ -17,98 +17,123 @@ FPhysicsScene* UWorld::GetPhysicsScene() const
 
 namespace
 {
-/** A profile as channel and responses; an unknown one finds nothing. */
-struct FProfileQuery
-{
-	ECollisionChannel Channel = ECC_MAX;
-	FCollisionResponseParams Responses;
+	/** A profile as channel and responses; an unknown one finds nothing. */
+	struct FProfileQuery
+	{
+		ECollisionChannel Channel = ECC_MAX;
+		FCollisionResponseParams Responses;
 
-	explicit FProfileQuery(FName ProfileName) { UCollisionProfile::GetChannelAndResponseParams(ProfileName, Channel, Responses); }
-};
+		explicit FProfileQuery(FName ProfileName) { UCollisionProfile::GetChannelAndResponseParams(ProfileName, Channel, Responses); }
+	};
 
-const FCollisionShape Line;
+	const FCollisionShape Line;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // By channel
 
-bool UWorld::LineTraceTestByChannel(const FVector& Start, const FVector& End, ECollisionChannel Channel, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::LineTraceTestByChannel(
+	const FVector& Start, const FVector& End, ECollisionChannel Channel, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
 	return SweepTestByChannel(Start, End, FQuat::Identity, Channel, Line, Params, Responses);
 }
-bool UWorld::LineTraceSingleByChannel(FHitResult& OutHit, const FVector& Start, const FVector& End, ECollisionChannel Channel, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::LineTraceSingleByChannel(FHitResult& OutHit, const FVector& Start, const FVector& End, ECollisionChannel Channel,
+	const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
 	return SweepSingleByChannel(OutHit, Start, End, FQuat::Identity, Channel, Line, Params, Responses);
 }
-bool UWorld::LineTraceMultiByChannel(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, ECollisionChannel Channel, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::LineTraceMultiByChannel(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, ECollisionChannel Channel,
+	const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
 	return SweepMultiByChannel(OutHits, Start, End, FQuat::Identity, Channel, Line, Params, Responses);
 }
-bool UWorld::SweepTestByChannel(const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::SweepTestByChannel(const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape,
+	const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
 	return PhysicsScene && PhysicsScene->TraceTest(Start, End, Rot, Shape, FPhysicsScene::MakeFilter(Channel, Params, Responses));
 }
-bool UWorld::SweepSingleByChannel(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::SweepSingleByChannel(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
 	OutHit = FHitResult(Start, End);
 	return PhysicsScene && PhysicsScene->TraceSingle(OutHit, Start, End, Rot, Shape, FPhysicsScene::MakeFilter(Channel, Params, Responses), Params);
 }
-bool UWorld::SweepMultiByChannel(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::SweepMultiByChannel(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
 	OutHits.Reset();
 	return PhysicsScene && PhysicsScene->TraceMulti(OutHits, Start, End, Rot, Shape, FPhysicsScene::MakeFilter(Channel, Params, Responses), Params);
 }
-bool UWorld::OverlapBlockingTestByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::OverlapBlockingTestByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape,
+	const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
-	return PhysicsScene && PhysicsScene->Spatial.OverlapAny(*FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Channel, Params, Responses), true);
+	return PhysicsScene
+		&& PhysicsScene->Spatial.OverlapAny(
+			*FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Channel, Params, Responses), true);
 }
-bool UWorld::OverlapAnyTestByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::OverlapAnyTestByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape,
+	const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
-	return PhysicsScene && PhysicsScene->Spatial.OverlapAny(*FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Channel, Params, Responses), false);
+	return PhysicsScene
+		&& PhysicsScene->Spatial.OverlapAny(
+			*FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Channel, Params, Responses), false);
 }
-bool UWorld::OverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
+bool UWorld::OverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses) const
 {
 	OutOverlaps.Reset();
-	return PhysicsScene && PhysicsScene->OverlapMulti(OutOverlaps, *FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Channel, Params, Responses));
+	return PhysicsScene
+		&& PhysicsScene->OverlapMulti(
+			OutOverlaps, *FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Channel, Params, Responses));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // By object type
 
-bool UWorld::LineTraceTestByObjectType(const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params) const
+bool UWorld::LineTraceTestByObjectType(
+	const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params) const
 {
 	return SweepTestByObjectType(Start, End, FQuat::Identity, Objects, Line, Params);
 }
-bool UWorld::LineTraceSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params) const
+bool UWorld::LineTraceSingleByObjectType(
+	FHitResult& OutHit, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params) const
 {
 	return SweepSingleByObjectType(OutHit, Start, End, FQuat::Identity, Objects, Line, Params);
 }
-bool UWorld::LineTraceMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params) const
+bool UWorld::LineTraceMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects,
+	const FCollisionQueryParams& Params) const
 {
 	return SweepMultiByObjectType(OutHits, Start, End, FQuat::Identity, Objects, Line, Params);
 }
-bool UWorld::SweepTestByObjectType(const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::SweepTestByObjectType(const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& Objects,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	return PhysicsScene && PhysicsScene->TraceTest(Start, End, Rot, Shape, FPhysicsScene::MakeFilter(Objects, Params));
 }
-bool UWorld::SweepSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::SweepSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& Objects,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	OutHit = FHitResult(Start, End);
 	return PhysicsScene && PhysicsScene->TraceSingle(OutHit, Start, End, Rot, Shape, FPhysicsScene::MakeFilter(Objects, Params), Params);
 }
-bool UWorld::SweepMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::SweepMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot,
+	const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	OutHits.Reset();
 	return PhysicsScene && PhysicsScene->TraceMulti(OutHits, Start, End, Rot, Shape, FPhysicsScene::MakeFilter(Objects, Params), Params);
 }
-bool UWorld::OverlapAnyTestByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::OverlapAnyTestByObjectType(
+	const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
-	return PhysicsScene && PhysicsScene->Spatial.OverlapAny(*FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Objects, Params), false);
+	return PhysicsScene
+		&& PhysicsScene->Spatial.OverlapAny(*FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Objects, Params), false);
 }
-bool UWorld::OverlapMultiByObjectType(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::OverlapMultiByObjectType(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	OutOverlaps.Reset();
-	return PhysicsScene && PhysicsScene->OverlapMulti(OutOverlaps, *FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Objects, Params));
+	return PhysicsScene
+		&& PhysicsScene->OverlapMulti(OutOverlaps, *FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Objects, Params));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -119,42 +144,50 @@ bool UWorld::LineTraceTestByProfile(const FVector& Start, const FVector& End, FN
 	const FProfileQuery Query(ProfileName);
 	return LineTraceTestByChannel(Start, End, Query.Channel, Params, Query.Responses);
 }
-bool UWorld::LineTraceSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params) const
+bool UWorld::LineTraceSingleByProfile(
+	FHitResult& OutHit, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return LineTraceSingleByChannel(OutHit, Start, End, Query.Channel, Params, Query.Responses);
 }
-bool UWorld::LineTraceMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params) const
+bool UWorld::LineTraceMultiByProfile(
+	TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return LineTraceMultiByChannel(OutHits, Start, End, Query.Channel, Params, Query.Responses);
 }
-bool UWorld::SweepTestByProfile(const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::SweepTestByProfile(
+	const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return SweepTestByChannel(Start, End, Rot, Query.Channel, Shape, Params, Query.Responses);
 }
-bool UWorld::SweepSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::SweepSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return SweepSingleByChannel(OutHit, Start, End, Rot, Query.Channel, Shape, Params, Query.Responses);
 }
-bool UWorld::SweepMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::SweepMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return SweepMultiByChannel(OutHits, Start, End, Rot, Query.Channel, Shape, Params, Query.Responses);
 }
-bool UWorld::OverlapBlockingTestByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::OverlapBlockingTestByProfile(
+	const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return OverlapBlockingTestByChannel(Pos, Rot, Query.Channel, Shape, Params, Query.Responses);
 }
-bool UWorld::OverlapAnyTestByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::OverlapAnyTestByProfile(
+	const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return OverlapAnyTestByChannel(Pos, Rot, Query.Channel, Shape, Params, Query.Responses);
 }
-bool UWorld::OverlapMultiByProfile(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
+bool UWorld::OverlapMultiByProfile(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape,
+	const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return OverlapMultiByChannel(OutOverlaps, Pos, Rot, Query.Channel, Shape, Params, Query.Responses);
@@ -163,7 +196,8 @@ bool UWorld::OverlapMultiByProfile(TArray<FOverlapResult>& OutOverlaps, const FV
 // ---------------------------------------------------------------------------------------------------------------------
 // With a component's own shape
 
-bool UWorld::ComponentSweepMulti(TArray<FHitResult>& OutHits, UPrimitiveComponent* PrimComp, const FVector& Start, const FVector& End, const FQuat& Rot, const FComponentQueryParams& Params) const
+bool UWorld::ComponentSweepMulti(TArray<FHitResult>& OutHits, UPrimitiveComponent* PrimComp, const FVector& Start, const FVector& End, const FQuat& Rot,
+	const FComponentQueryParams& Params) const
 {
 	OutHits.Reset();
 	const TSharedPtr<const FCollisionGeometry> Geometry = PrimComp ? PrimComp->GetCollisionGeometry() : nullptr;
@@ -177,12 +211,14 @@ bool UWorld::ComponentSweepMulti(TArray<FHitResult>& OutHits, UPrimitiveComponen
 	return PhysicsScene->SweepMulti(OutHits, *Geometry, Start, End, Rot, PrimComp->GetBodyScale(), Filter, Query);
 }
 
-bool UWorld::ComponentOverlapMulti(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot, const FComponentQueryParams& Params, const FCollisionObjectQueryParams& ObjectQueryParams) const
+bool UWorld::ComponentOverlapMulti(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot,
+	const FComponentQueryParams& Params, const FCollisionObjectQueryParams& ObjectQueryParams) const
 {
 	return PrimComp && ComponentOverlapMultiByChannel(OutOverlaps, PrimComp, Pos, Rot, PrimComp->GetCollisionObjectType(), Params, ObjectQueryParams);
 }
 
-bool UWorld::ComponentOverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FComponentQueryParams& Params, const FCollisionObjectQueryParams& ObjectQueryParams) const
+bool UWorld::ComponentOverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot,
+	ECollisionChannel TraceChannel, const FComponentQueryParams& Params, const FCollisionObjectQueryParams& ObjectQueryParams) const
 {
 	OutOverlaps.Reset();
 	const TSharedPtr<const FCollisionGeometry> Geometry = PrimComp ? PrimComp->GetCollisionGeometry() : nullptr;
@@ -193,14 +229,15 @@ bool UWorld::ComponentOverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps,
 	FComponentQueryParams Query = Params;
 	Query.AddIgnoredComponent(PrimComp);
 	const FSpatialFilter Filter = ObjectQueryParams.IsValid() ? FPhysicsScene::MakeFilter(ObjectQueryParams, Query)
-		: FPhysicsScene::MakeFilter(TraceChannel, Query, PrimComp->GetCollisionResponseToChannels());
+															  : FPhysicsScene::MakeFilter(TraceChannel, Query, PrimComp->GetCollisionResponseToChannels());
 	return PhysicsScene->OverlapMulti(OutOverlaps, *Geometry, FTransform(Rot, Pos, PrimComp->GetBodyScale()), Filter);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Later answers
 
-static FPhysicsScene::FPending TraceQuestion(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
+static FPhysicsScene::FPending TraceQuestion(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionShape& Shape,
+	const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
 {
 	FPhysicsScene::FPending Question;
 	Question.Params = Params;
@@ -217,7 +254,8 @@ static FPhysicsScene::FPending TraceQuestion(EAsyncTraceType Type, const FVector
 	return Question;
 }
 
-static FPhysicsScene::FPending OverlapQuestion(const FVector& Pos, const FQuat& Rot, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FOverlapDelegate* Delegate, uint32 UserData)
+static FPhysicsScene::FPending OverlapQuestion(
+	const FVector& Pos, const FQuat& Rot, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FOverlapDelegate* Delegate, uint32 UserData)
 {
 	FPhysicsScene::FPending Question;
 	Question.bOverlap = true;
@@ -233,50 +271,61 @@ static FPhysicsScene::FPending OverlapQuestion(const FVector& Pos, const FQuat& 
 	return Question;
 }
 
-FTraceHandle UWorld::AsyncLineTraceByChannel(EAsyncTraceType Type, const FVector& Start, const FVector& End, ECollisionChannel Channel, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses, const FTraceDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncLineTraceByChannel(EAsyncTraceType Type, const FVector& Start, const FVector& End, ECollisionChannel Channel,
+	const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses, const FTraceDelegate* Delegate, uint32 UserData)
 {
 	return AsyncSweepByChannel(Type, Start, End, FQuat::Identity, Channel, Line, Params, Responses, Delegate, UserData);
 }
-FTraceHandle UWorld::AsyncLineTraceByObjectType(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncLineTraceByObjectType(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects,
+	const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
 {
 	return AsyncSweepByObjectType(Type, Start, End, FQuat::Identity, Objects, Line, Params, Delegate, UserData);
 }
-FTraceHandle UWorld::AsyncLineTraceByProfile(EAsyncTraceType Type, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncLineTraceByProfile(EAsyncTraceType Type, const FVector& Start, const FVector& End, FName ProfileName,
+	const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
 {
 	return AsyncSweepByProfile(Type, Start, End, FQuat::Identity, ProfileName, Line, Params, Delegate, UserData);
 }
-FTraceHandle UWorld::AsyncSweepByChannel(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses, const FTraceDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncSweepByChannel(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses, const FTraceDelegate* Delegate,
+	uint32 UserData)
 {
 	FPhysicsScene::FPending Question = TraceQuestion(Type, Start, End, Rot, Shape, Params, Delegate, UserData);
 	Question.Trace.TraceChannel = Channel;
 	Question.Responses = Responses;
 	return GetPhysicsScene()->Ask(MoveTemp(Question));
 }
-FTraceHandle UWorld::AsyncSweepByObjectType(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncSweepByObjectType(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot,
+	const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate,
+	uint32 UserData)
 {
 	FPhysicsScene::FPending Question = TraceQuestion(Type, Start, End, Rot, Shape, Params, Delegate, UserData);
 	Question.Objects = Objects;
 	return GetPhysicsScene()->Ask(MoveTemp(Question));
 }
-FTraceHandle UWorld::AsyncSweepByProfile(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncSweepByProfile(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
+	const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
 {
 	const FProfileQuery Query(ProfileName);
 	return AsyncSweepByChannel(Type, Start, End, Rot, Query.Channel, Shape, Params, Query.Responses, Delegate, UserData);
 }
-FTraceHandle UWorld::AsyncOverlapByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses, const FOverlapDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncOverlapByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape,
+	const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses, const FOverlapDelegate* Delegate, uint32 UserData)
 {
 	FPhysicsScene::FPending Question = OverlapQuestion(Pos, Rot, Shape, Params, Delegate, UserData);
 	Question.Overlap.TraceChannel = Channel;
 	Question.Responses = Responses;
 	return GetPhysicsScene()->Ask(MoveTemp(Question));
 }
-FTraceHandle UWorld::AsyncOverlapByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FOverlapDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncOverlapByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape,
+	const FCollisionQueryParams& Params, const FOverlapDelegate* Delegate, uint32 UserData)
 {
 	FPhysicsScene::FPending Question = OverlapQuestion(Pos, Rot, Shape, Params, Delegate, UserData);
 	Question.Objects = Objects;
 	return GetPhysicsScene()->Ask(MoveTemp(Question));
 }
-FTraceHandle UWorld::AsyncOverlapByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FOverlapDelegate* Delegate, uint32 UserData)
+FTraceHandle UWorld::AsyncOverlapByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape,
+	const FCollisionQueryParams& Params, const FOverlapDelegate* Delegate, uint32 UserData)
 {
 	const FProfileQuery Query(ProfileName);
 	return AsyncOverlapByChannel(Pos, Rot, Query.Channel, Shape, Params, Query.Responses, Delegate, UserData);

@@ -10,9 +10,13 @@
 DEFINE_LOG_CATEGORY_STATIC(LogSpawn, Log, All);
 
 FActorSpawnParameters::FActorSpawnParameters()
-	: ObjectFlags(RF_NoFlags), bNoFail(false), bDeferConstruction(false), bAllowDuringConstructionScript(true), bForceGloballyUniqueName(false), bRemoteOwned(false)
-{
-}
+	: ObjectFlags(RF_NoFlags)
+	, bNoFail(false)
+	, bDeferConstruction(false)
+	, bAllowDuringConstructionScript(true)
+	, bForceGloballyUniqueName(false)
+	, bRemoteOwned(false)
+{}
 
 AActor* UWorld::SpawnActor(UClass* Class, const FVector* Location, const FRotator* Rotation, const FActorSpawnParameters& SpawnParameters)
 {
@@ -50,10 +54,8 @@ bool UWorld::CanPlaceActor(const AActor* Template, ESpawnActorCollisionHandlingM
 		}
 		InOutTransform.SetLocation(Location);
 		return true;
-	case ESpawnActorCollisionHandlingMethod::DontSpawnIfColliding:
-		return !EncroachingBlockingGeometry(Template, Location, Rotation);
-	default:
-		return true;
+	case ESpawnActorCollisionHandlingMethod::DontSpawnIfColliding: return !EncroachingBlockingGeometry(Template, Location, Rotation);
+	default: return true;
 	}
 }
 
@@ -70,12 +72,14 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	}
 	if (!Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated))
 	{
-		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because %s is %s"), *Class->GetPathName(), Class->IsChildOf(AActor::StaticClass()) ? TEXT("abstract or deprecated") : TEXT("not an actor class"));
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because %s is %s"), *Class->GetPathName(),
+			Class->IsChildOf(AActor::StaticClass()) ? TEXT("abstract or deprecated") : TEXT("not an actor class"));
 		return nullptr;
 	}
 	if (SpawnParameters.Template && SpawnParameters.Template->GetClass() != Class)
 	{
-		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the template is a %s, not a %s"), *SpawnParameters.Template->GetClass()->GetName(), *Class->GetName());
+		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the template is a %s, not a %s"), *SpawnParameters.Template->GetClass()->GetName(),
+			*Class->GetName());
 		return nullptr;
 	}
 	if (bIsTearingDown)
@@ -83,7 +87,9 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor of %s failed because the world is ending"), *Class->GetName());
 		return nullptr;
 	}
-	ULevel* Level = SpawnParameters.OverrideLevel ? SpawnParameters.OverrideLevel : SpawnParameters.Owner ? SpawnParameters.Owner->GetLevel() : PersistentLevel.Get();
+	ULevel* Level = SpawnParameters.OverrideLevel ? SpawnParameters.OverrideLevel
+		: SpawnParameters.Owner                   ? SpawnParameters.Owner->GetLevel()
+												  : PersistentLevel.Get();
 	if (!ensureMsgf(Level && Level->OwningWorld == this, TEXT("%s was to be spawned in a level of another world"), *Class->GetName()))
 	{
 		return nullptr;
@@ -103,27 +109,26 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 		{
 			switch (SpawnParameters.NameMode)
 			{
-			case FActorSpawnParameters::ESpawnActorNameMode::Requested:
-				Name = MakeUniqueObjectName(Level, Class, Name);
-				break;
+			case FActorSpawnParameters::ESpawnActorNameMode::Requested: Name = MakeUniqueObjectName(Level, Class, Name); break;
 			case FActorSpawnParameters::ESpawnActorNameMode::Required_Fatal:
 				UE_LOG(LogSpawn, Fatal, TEXT("Cannot generate unique name for '%s' in level '%s'."), *Name.ToString(), *Level->GetFullName());
 				return nullptr;
 			case FActorSpawnParameters::ESpawnActorNameMode::Required_ErrorAndReturnNull:
 				UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the name '%s' is taken in level '%s'."), *Name.ToString(), *Level->GetFullName());
 				return nullptr;
-			case FActorSpawnParameters::ESpawnActorNameMode::Required_ReturnNull:
-				return nullptr;
+			case FActorSpawnParameters::ESpawnActorNameMode::Required_ReturnNull: return nullptr;
 			}
 		}
 	}
 
 	const AActor* Template = SpawnParameters.Template ? SpawnParameters.Template : GetDefault<AActor>(Class);
 	const ESpawnActorCollisionHandlingMethod Method = SpawnParameters.SpawnCollisionHandlingOverride != ESpawnActorCollisionHandlingMethod::Undefined
-		? SpawnParameters.SpawnCollisionHandlingOverride : Template->SpawnCollisionHandlingMethod;
+		? SpawnParameters.SpawnCollisionHandlingOverride
+		: Template->SpawnCollisionHandlingMethod;
 	if (!SpawnParameters.bNoFail && !CanPlaceActor(Template, Method, Transform))
 	{
-		UE_LOG(LogSpawn, Log, TEXT("SpawnActor failed because of collision at the spawn location [%s] for [%s]"), *Transform.GetLocation().ToString(), *Class->GetName());
+		UE_LOG(LogSpawn, Log, TEXT("SpawnActor failed because of collision at the spawn location [%s] for [%s]"), *Transform.GetLocation().ToString(),
+			*Class->GetName());
 		return nullptr;
 	}
 
@@ -135,14 +140,15 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	}
 	if (!SpawnParameters.Name.IsNone() && SpawnParameters.NameMode != FActorSpawnParameters::ESpawnActorNameMode::Requested)
 	{
-		Actor->SetNetAddressable();		// who gives a name means the actor that has it on each machine
+		Actor->SetNetAddressable(); // who gives a name means the actor that has it on each machine
 	}
 	if (SpawnParameters.bRemoteOwned)
 	{
 		Actor->ExchangeNetRoles(true);
 	}
 	OnActorPreSpawnInitialization.Broadcast(Actor);
-	Actor->PostSpawnInitialize(Transform, SpawnParameters.Owner, SpawnParameters.Instigator, SpawnParameters.bNoFail, SpawnParameters.bDeferConstruction, SpawnParameters.TransformScaleMethod);
+	Actor->PostSpawnInitialize(Transform, SpawnParameters.Owner, SpawnParameters.Instigator, SpawnParameters.bNoFail, SpawnParameters.bDeferConstruction,
+		SpawnParameters.TransformScaleMethod);
 
 	if (Actor->IsPendingKillPending() && !SpawnParameters.bNoFail)
 	{
@@ -165,7 +171,7 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	}
 	if (!bNetForce && GetNetMode() == NM_Client && Actor->GetLocalRole() != ROLE_Authority && !Actor->bNetTemporary && !Actor->bTearOff)
 	{
-		return false;	// the server decides about it
+		return false; // the server decides about it
 	}
 	if (Actor->DestroyNetworkActorHandled())
 	{
@@ -173,11 +179,11 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	}
 	if (Actor->IsActorBeginningPlay())
 	{
-		Actor->bWantsDestroyDuringBeginPlay = true;		// play has to have begun before it can end
+		Actor->bWantsDestroyDuringBeginPlay = true; // play has to have begun before it can end
 		return true;
 	}
 
-	Actor->bActorIsBeingDestroyed = true;	// ahead of all calls: whoever is told may destroy it too
+	Actor->bActorIsBeingDestroyed = true; // ahead of all calls: whoever is told may destroy it too
 	OnActorDestroyed.Broadcast(Actor);
 	Actor->Destroyed();
 

@@ -35,7 +35,9 @@ struct ENGINE_API FCollisionQueryParams
 
 	FCollisionQueryParams() = default;
 	FCollisionQueryParams(FName InTraceTag, bool bInTraceComplex = false, const AActor* InIgnoreActor = nullptr);
-	FCollisionQueryParams(FName InTraceTag, const struct TStatId& InStatId, bool bInTraceComplex = false, const AActor* InIgnoreActor = nullptr) : FCollisionQueryParams(InTraceTag, bInTraceComplex, InIgnoreActor) {}
+	FCollisionQueryParams(FName InTraceTag, const struct TStatId& InStatId, bool bInTraceComplex = false, const AActor* InIgnoreActor = nullptr)
+		: FCollisionQueryParams(InTraceTag, bInTraceComplex, InIgnoreActor)
+	{}
 
 	static FCollisionQueryParams DefaultQueryParam;
 
@@ -70,8 +72,12 @@ struct ENGINE_API FCollisionResponseParams
 {
 	FCollisionResponseContainer CollisionResponse = FCollisionResponseContainer(ECR_Block);
 
-	FCollisionResponseParams(ECollisionResponse DefaultResponse = ECR_Block) : CollisionResponse(DefaultResponse) {}
-	FCollisionResponseParams(const FCollisionResponseContainer& ResponseContainer) : CollisionResponse(ResponseContainer) {}
+	FCollisionResponseParams(ECollisionResponse DefaultResponse = ECR_Block)
+		: CollisionResponse(DefaultResponse)
+	{}
+	FCollisionResponseParams(const FCollisionResponseContainer& ResponseContainer)
+		: CollisionResponse(ResponseContainer)
+	{}
 
 	static FCollisionResponseParams DefaultResponseParam;
 };
@@ -86,14 +92,16 @@ struct ENGINE_API FCollisionObjectQueryParams
 		AllDynamicObjects,
 	};
 
-	int32 ObjectTypesToQuery = 0;	// a bit for each channel
+	int32 ObjectTypesToQuery = 0; // a bit for each channel
 	uint8 IgnoreMask = 0;
 
 	FCollisionObjectQueryParams() = default;
 	FCollisionObjectQueryParams(ECollisionChannel QueryChannel) { AddObjectTypesToQuery(QueryChannel); }
 	FCollisionObjectQueryParams(const TArray<TEnumAsByte<EObjectTypeQuery>>& ObjectTypes);
 	FCollisionObjectQueryParams(InitType QueryType);
-	explicit FCollisionObjectQueryParams(int32 InObjectTypesToQuery) : ObjectTypesToQuery(InObjectTypesToQuery) {}
+	explicit FCollisionObjectQueryParams(int32 InObjectTypesToQuery)
+		: ObjectTypesToQuery(InObjectTypesToQuery)
+	{}
 
 	void AddObjectTypesToQuery(ECollisionChannel QueryChannel) { ObjectTypesToQuery |= static_cast<int32>(1u << QueryChannel); }
 	void RemoveObjectTypesToQuery(ECollisionChannel QueryChannel) { ObjectTypesToQuery &= ~static_cast<int32>(1u << QueryChannel); }

@@ -13,9 +13,11 @@ public:
 	TWeakObjectPtr<UObject> CallbackTarget;
 
 	FDelayAction(float Duration, const FLatentActionInfo& LatentInfo)
-		: TimeRemaining(Duration), ExecutionFunction(LatentInfo.ExecutionFunction), OutputLink(LatentInfo.Linkage), CallbackTarget(LatentInfo.CallbackTarget)
-	{
-	}
+		: TimeRemaining(Duration)
+		, ExecutionFunction(LatentInfo.ExecutionFunction)
+		, OutputLink(LatentInfo.Linkage)
+		, CallbackTarget(LatentInfo.CallbackTarget)
+	{}
 
 	virtual void UpdateOperation(FLatentResponse& Response) override
 	{

@@ -18,13 +18,16 @@ ENUM_CLASS_FLAGS(EActorIteratorFlags)
  * Walks over the actors of a class in the levels that take part in the play of a world, in the order of the levels and of the
  * actors in them. Actors that arrive meanwhile in the levels still ahead are met too.
  */
-template<class ActorType = AActor>
-class TActorIterator
+template<class ActorType = AActor> class TActorIterator
 {
 public:
-	explicit TActorIterator(const UWorld* InWorld, TSubclassOf<ActorType> InClass = ActorType::StaticClass(), EActorIteratorFlags InFlags = EActorIteratorFlags::OnlyActiveLevels | EActorIteratorFlags::SkipPendingKill)
-		: World(InWorld), Class(InClass ? *InClass : ActorType::StaticClass()), bAnyClass(Class == AActor::StaticClass())
-		, bSkipDead(EnumHasAnyFlags(InFlags, EActorIteratorFlags::SkipPendingKill)), bOnlyVisible(EnumHasAnyFlags(InFlags, EActorIteratorFlags::OnlyActiveLevels))
+	explicit TActorIterator(const UWorld* InWorld, TSubclassOf<ActorType> InClass = ActorType::StaticClass(),
+		EActorIteratorFlags InFlags = EActorIteratorFlags::OnlyActiveLevels | EActorIteratorFlags::SkipPendingKill)
+		: World(InWorld)
+		, Class(InClass ? *InClass : ActorType::StaticClass())
+		, bAnyClass(Class == AActor::StaticClass())
+		, bSkipDead(EnumHasAnyFlags(InFlags, EActorIteratorFlags::SkipPendingKill))
+		, bOnlyVisible(EnumHasAnyFlags(InFlags, EActorIteratorFlags::OnlyActiveLevels))
 	{
 		if (World)
 		{
@@ -77,14 +80,14 @@ private:
 
 using FActorIterator = TActorIterator<AActor>;
 
-template<class ActorType>
-class TActorRange
+template<class ActorType> class TActorRange
 {
 public:
-	explicit TActorRange(const UWorld* InWorld, TSubclassOf<ActorType> InClass = ActorType::StaticClass(), EActorIteratorFlags InFlags = EActorIteratorFlags::OnlyActiveLevels | EActorIteratorFlags::SkipPendingKill)
-		: First(InWorld, InClass, InFlags), Last(nullptr)
-	{
-	}
+	explicit TActorRange(const UWorld* InWorld, TSubclassOf<ActorType> InClass = ActorType::StaticClass(),
+		EActorIteratorFlags InFlags = EActorIteratorFlags::OnlyActiveLevels | EActorIteratorFlags::SkipPendingKill)
+		: First(InWorld, InClass, InFlags)
+		, Last(nullptr)
+	{}
 	const TActorIterator<ActorType>& begin() const { return First; }
 	const TActorIterator<ActorType>& end() const { return Last; }
 

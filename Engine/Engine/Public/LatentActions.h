@@ -8,7 +8,9 @@ struct FLatentActionInfo;
 /** What an action answers when it is advanced: whether it is done, and which scripts go on. */
 struct ENGINE_API FLatentResponse
 {
-	explicit FLatentResponse(float InDeltaTime) : DeltaTime(InDeltaTime) {}
+	explicit FLatentResponse(float InDeltaTime)
+		: DeltaTime(InDeltaTime)
+	{}
 
 	FLatentResponse& DoneIf(bool Condition)
 	{
@@ -17,7 +19,7 @@ struct ENGINE_API FLatentResponse
 	}
 	FLatentResponse& TriggerLink(FName ExecutionFunction, int32 LinkID, TWeakObjectPtr<UObject> CallbackTarget)
 	{
-		LinksToExecute.Add({ExecutionFunction, LinkID, CallbackTarget});
+		LinksToExecute.Add({ ExecutionFunction, LinkID, CallbackTarget });
 		return *this;
 	}
 	FLatentResponse& FinishAndTriggerIf(bool Condition, FName ExecutionFunction, int32 LinkID, TWeakObjectPtr<UObject> CallbackTarget)

@@ -6,7 +6,7 @@
 
 enum class ETickableTickType : uint8
 {
-	Conditional,	// asks IsTickable each time
+	Conditional, // asks IsTickable each time
 	Always,
 	Never,
 	NewObject,

@@ -40,23 +40,26 @@ public:
 
 	/** Sets a timer, in place of the one that the handle names. A rate of 0 or less only clears it. @param InFirstDelay replaces the rate once, if not negative. */
 	template<class UserClass>
-	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method, float Rate, bool bLoop = false, float FirstDelay = -1.f)
+	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method, float Rate, bool bLoop = false,
+		float FirstDelay = -1.f)
 	{
-		InternalSetTimer(InOutHandle, FCallback(FTimerDelegate::CreateUObject(Object, Method)), Rate, FTimerManagerTimerParameters{bLoop, false, FirstDelay});
+		InternalSetTimer(InOutHandle, FCallback(FTimerDelegate::CreateUObject(Object, Method)), Rate, FTimerManagerTimerParameters{ bLoop, false, FirstDelay });
 	}
 	template<class UserClass>
-	void SetTimer(FTimerHandle& InOutHandle, const UserClass* Object, std::type_identity_t<void (UserClass::*)() const> Method, float Rate, bool bLoop = false, float FirstDelay = -1.f)
+	void SetTimer(FTimerHandle& InOutHandle, const UserClass* Object, std::type_identity_t<void (UserClass::*)() const> Method, float Rate, bool bLoop = false,
+		float FirstDelay = -1.f)
 	{
-		InternalSetTimer(InOutHandle, FCallback(FTimerDelegate::CreateUObject(Object, Method)), Rate, FTimerManagerTimerParameters{bLoop, false, FirstDelay});
+		InternalSetTimer(InOutHandle, FCallback(FTimerDelegate::CreateUObject(Object, Method)), Rate, FTimerManagerTimerParameters{ bLoop, false, FirstDelay });
 	}
 	template<class UserClass>
-	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method, float Rate, const FTimerManagerTimerParameters& Parameters)
+	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method, float Rate,
+		const FTimerManagerTimerParameters& Parameters)
 	{
 		InternalSetTimer(InOutHandle, FCallback(FTimerDelegate::CreateUObject(Object, Method)), Rate, Parameters);
 	}
 	void SetTimer(FTimerHandle& InOutHandle, const FTimerDelegate& Delegate, float Rate, bool bLoop = false, float FirstDelay = -1.f)
 	{
-		InternalSetTimer(InOutHandle, FCallback(Delegate), Rate, FTimerManagerTimerParameters{bLoop, false, FirstDelay});
+		InternalSetTimer(InOutHandle, FCallback(Delegate), Rate, FTimerManagerTimerParameters{ bLoop, false, FirstDelay });
 	}
 	void SetTimer(FTimerHandle& InOutHandle, const FTimerDelegate& Delegate, float Rate, const FTimerManagerTimerParameters& Parameters)
 	{
@@ -64,21 +67,25 @@ public:
 	}
 	void SetTimer(FTimerHandle& InOutHandle, const FTimerDynamicDelegate& Delegate, float Rate, bool bLoop = false, float FirstDelay = -1.f)
 	{
-		InternalSetTimer(InOutHandle, FCallback(Delegate), Rate, FTimerManagerTimerParameters{bLoop, false, FirstDelay});
+		InternalSetTimer(InOutHandle, FCallback(Delegate), Rate, FTimerManagerTimerParameters{ bLoop, false, FirstDelay });
 	}
 	void SetTimer(FTimerHandle& InOutHandle, float Rate, bool bLoop = false, float FirstDelay = -1.f)
 	{
-		InternalSetTimer(InOutHandle, FCallback(), Rate, FTimerManagerTimerParameters{bLoop, false, FirstDelay});
+		InternalSetTimer(InOutHandle, FCallback(), Rate, FTimerManagerTimerParameters{ bLoop, false, FirstDelay });
 	}
 	void SetTimer(FTimerHandle& InOutHandle, TFunction<void()>&& Callback, float Rate, bool bLoop = false, float FirstDelay = -1.f)
 	{
-		InternalSetTimer(InOutHandle, FCallback(MoveTemp(Callback)), Rate, FTimerManagerTimerParameters{bLoop, false, FirstDelay});
+		InternalSetTimer(InOutHandle, FCallback(MoveTemp(Callback)), Rate, FTimerManagerTimerParameters{ bLoop, false, FirstDelay });
 	}
 
-	template<class UserClass>
-	FTimerHandle SetTimerForNextTick(UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method) { return InternalSetTimerForNextTick(FCallback(FTimerDelegate::CreateUObject(Object, Method))); }
-	template<class UserClass>
-	FTimerHandle SetTimerForNextTick(const UserClass* Object, std::type_identity_t<void (UserClass::*)() const> Method) { return InternalSetTimerForNextTick(FCallback(FTimerDelegate::CreateUObject(Object, Method))); }
+	template<class UserClass> FTimerHandle SetTimerForNextTick(UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method)
+	{
+		return InternalSetTimerForNextTick(FCallback(FTimerDelegate::CreateUObject(Object, Method)));
+	}
+	template<class UserClass> FTimerHandle SetTimerForNextTick(const UserClass* Object, std::type_identity_t<void (UserClass::*)() const> Method)
+	{
+		return InternalSetTimerForNextTick(FCallback(FTimerDelegate::CreateUObject(Object, Method)));
+	}
 	FTimerHandle SetTimerForNextTick(const FTimerDelegate& Delegate) { return InternalSetTimerForNextTick(FCallback(Delegate)); }
 	FTimerHandle SetTimerForNextTick(const FTimerDynamicDelegate& Delegate) { return InternalSetTimerForNextTick(FCallback(Delegate)); }
 	FTimerHandle SetTimerForNextTick(TFunction<void()>&& Callback) { return InternalSetTimerForNextTick(FCallback(MoveTemp(Callback))); }
@@ -114,9 +121,15 @@ private:
 		TFunction<void()> Function;
 
 		FCallback() = default;
-		explicit FCallback(const FTimerDelegate& InDelegate) : Delegate(InDelegate) {}
-		explicit FCallback(const FTimerDynamicDelegate& InDynamic) : Dynamic(InDynamic) {}
-		explicit FCallback(TFunction<void()>&& InFunction) : Function(MoveTemp(InFunction)) {}
+		explicit FCallback(const FTimerDelegate& InDelegate)
+			: Delegate(InDelegate)
+		{}
+		explicit FCallback(const FTimerDynamicDelegate& InDynamic)
+			: Dynamic(InDynamic)
+		{}
+		explicit FCallback(TFunction<void()>&& InFunction)
+			: Function(MoveTemp(InFunction))
+		{}
 
 		bool IsBound() const;
 		bool IsBoundToObject(const void* Object) const;
@@ -125,7 +138,7 @@ private:
 
 	enum class EStatus : uint8
 	{
-		Pending,		// set in this frame; runs after the next tick
+		Pending, // set in this frame; runs after the next tick
 		Active,
 		Paused,
 		Executing,
@@ -135,7 +148,7 @@ private:
 	{
 		FCallback Callback;
 		uint64 Handle = 0;
-		double ExpireTime = 0.0;	// while it is paused or pending: seconds left
+		double ExpireTime = 0.0; // while it is paused or pending: seconds left
 		float Rate = 0.f;
 		EStatus Status = EStatus::Pending;
 		bool bLoop = false;
@@ -159,7 +172,7 @@ private:
 	double GetTimeLeft(const FTimer& Timer) const;
 
 	TMap<uint64, TSharedPtr<FTimer>> Timers;
-	TArray<FHeapEntry> ActiveHeap;		// entries that do not fit their timer any more are skipped
+	TArray<FHeapEntry> ActiveHeap; // entries that do not fit their timer any more are skipped
 	TArray<uint64> PendingTimers;
 	double InternalTime = 0.0;
 	bool bTickedThisFrame = true;

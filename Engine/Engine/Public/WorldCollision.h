@@ -8,7 +8,7 @@
 /** What a later answer is to hold. */
 enum class EAsyncTraceType : uint8
 {
-	Test,		// only whether something blocks: one hit without details, or none
+	Test, // only whether something blocks: one hit without details, or none
 	Single,
 	Multi,
 };

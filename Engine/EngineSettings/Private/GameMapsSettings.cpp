@@ -8,10 +8,7 @@ FString UGameMapsSettings::GetGameDefaultMap()
 	return (IsRunningDedicatedServer() && Settings->ServerDefaultMap.IsValid() ? Settings->ServerDefaultMap : Settings->GameDefaultMap).GetLongPackageName();
 }
 
-FString UGameMapsSettings::GetGlobalDefaultGameMode()
-{
-	return GetDefault<UGameMapsSettings>()->GlobalDefaultGameMode.ToString();
-}
+FString UGameMapsSettings::GetGlobalDefaultGameMode() { return GetDefault<UGameMapsSettings>()->GlobalDefaultGameMode.ToString(); }
 
 FString UGameMapsSettings::GetGameModeForName(const FString& GameModeName)
 {

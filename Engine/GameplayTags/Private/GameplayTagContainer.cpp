@@ -18,13 +18,16 @@ namespace
 		TCHAR Text[FName::StringBufferSize];
 		int32 Length;
 
-		explicit FTagText(const FName& Name) : Length(int32(Name.ToString(Text))) {}
+		explicit FTagText(const FName& Name)
+			: Length(int32(Name.ToString(Text)))
+		{}
 	};
 
 	/** Two parts separated by dots, none of them empty. */
 	bool IsWellFormed(const FString& Text)
 	{
-		return !Text.IsEmpty() && !Text.StartsWith(TEXT(".")) && !Text.EndsWith(TEXT(".")) && !Text.Contains(TEXT("..")) && FName::IsValidXName(FStringView(*Text, Text.Len()), TEXT("\"',()= \t\r\n"));
+		return !Text.IsEmpty() && !Text.StartsWith(TEXT(".")) && !Text.EndsWith(TEXT(".")) && !Text.Contains(TEXT(".."))
+			&& FName::IsValidXName(FStringView(*Text, Text.Len()), TEXT("\"',()= \t\r\n"));
 	}
 
 	const TCHAR* ReadTagName(const TCHAR* Buffer, FString& OutName)
@@ -127,10 +130,7 @@ bool FGameplayTag::MatchesAny(const FGameplayTagContainer& ContainerToCheck) con
 	return false;
 }
 
-bool FGameplayTag::MatchesAnyExact(const FGameplayTagContainer& ContainerToCheck) const
-{
-	return ContainerToCheck.HasTagExact(*this);
-}
+bool FGameplayTag::MatchesAnyExact(const FGameplayTagContainer& ContainerToCheck) const { return ContainerToCheck.HasTagExact(*this); }
 
 FGameplayTagContainer FGameplayTag::GetGameplayTagParents() const
 {
@@ -142,10 +142,7 @@ FGameplayTagContainer FGameplayTag::GetGameplayTagParents() const
 	return Result;
 }
 
-FGameplayTagContainer FGameplayTag::GetSingleTagContainer() const
-{
-	return FGameplayTagContainer(*this);
-}
+FGameplayTagContainer FGameplayTag::GetSingleTagContainer() const { return FGameplayTagContainer(*this); }
 
 FGameplayTag FGameplayTag::RequestDirectParent() const
 {
@@ -160,10 +157,7 @@ FGameplayTag FGameplayTag::RequestDirectParent() const
 	return FGameplayTag();
 }
 
-FArchive& operator<<(FArchive& Ar, FGameplayTag& Tag)
-{
-	return Ar << Tag.TagName;
-}
+FArchive& operator<<(FArchive& Ar, FGameplayTag& Tag) { return Ar << Tag.TagName; }
 
 bool FGameplayTag::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess)
 {
@@ -246,10 +240,7 @@ bool FGameplayTagContainer::HasAllExact(const FGameplayTagContainer& ContainerTo
 	return !ContainerToCheck.GameplayTags.ContainsByPredicate([this](const FGameplayTag& Tag) { return !HasTagExact(Tag); });
 }
 
-bool FGameplayTagContainer::MatchesQuery(const FGameplayTagQuery& Query) const
-{
-	return Query.Matches(*this);
-}
+bool FGameplayTagContainer::MatchesQuery(const FGameplayTagQuery& Query) const { return Query.Matches(*this); }
 
 FGameplayTagContainer FGameplayTagContainer::Filter(const FGameplayTagContainer& OtherContainer) const
 {
@@ -319,19 +310,18 @@ void FGameplayTagContainer::AppendTags(const FGameplayTagContainer& Other)
 	}
 }
 
-void FGameplayTagContainer::AppendMatchingTags(const FGameplayTagContainer& OtherA, const FGameplayTagContainer& OtherB)
-{
-	AppendTags(OtherA.Filter(OtherB));
-}
+void FGameplayTagContainer::AppendMatchingTags(const FGameplayTagContainer& OtherA, const FGameplayTagContainer& OtherB) { AppendTags(OtherA.Filter(OtherB)); }
 
 FString FGameplayTagContainer::ToStringSimple(bool bQuoted) const
 {
-	return FString::JoinBy(GameplayTags, TEXT(", "), [bQuoted](const FGameplayTag& Tag) { return bQuoted ? TEXT("\"") + Tag.ToString() + TEXT("\"") : Tag.ToString(); });
+	return FString::JoinBy(
+		GameplayTags, TEXT(", "), [bQuoted](const FGameplayTag& Tag) { return bQuoted ? TEXT("\"") + Tag.ToString() + TEXT("\"") : Tag.ToString(); });
 }
 
 FString FGameplayTagContainer::ToString() const
 {
-	return TEXT("(GameplayTags=(") + FString::JoinBy(GameplayTags, TEXT(","), [](const FGameplayTag& Tag) { return TEXT("(TagName=\"") + Tag.ToString() + TEXT("\")"); }) + TEXT("))");
+	return TEXT("(GameplayTags=(")
+		+ FString::JoinBy(GameplayTags, TEXT(","), [](const FGameplayTag& Tag) { return TEXT("(TagName=\"") + Tag.ToString() + TEXT("\")"); }) + TEXT("))");
 }
 
 bool FGameplayTagContainer::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess)
@@ -350,7 +340,7 @@ bool FGameplayTagContainer::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& b
 	}
 	if (Ar.IsLoading())
 	{
-		GameplayTags.RemoveAll([](const FGameplayTag& Tag) { return !Tag.IsValid(); });	// unknown here
+		GameplayTags.RemoveAll([](const FGameplayTag& Tag) { return !Tag.IsValid(); }); // unknown here
 	}
 	return true;
 }

@@ -176,7 +176,9 @@ namespace
 }
 
 FNativeGameplayTag::FNativeGameplayTag(FName InPluginName, FName InModuleName, FName TagName, const FString& TagDevComment, ENativeGameplayTagToken)
-	: DeveloperComment(TagDevComment), PluginName(InPluginName), ModuleName(InModuleName)
+	: DeveloperComment(TagDevComment)
+	, PluginName(InPluginName)
+	, ModuleName(InModuleName)
 {
 	InternalTag.FromExportString(TagName.ToString());
 	GetNativeTags().Add(this);
@@ -195,9 +197,6 @@ FNativeGameplayTag::~FNativeGameplayTag()
 	}
 }
 
-const TArray<const FNativeGameplayTag*>& FNativeGameplayTag::GetRegisteredNativeTags()
-{
-	return GetNativeTags();
-}
+const TArray<const FNativeGameplayTag*>& FNativeGameplayTag::GetRegisteredNativeTags() { return GetNativeTags(); }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(GameplayTagsManager)

@@ -53,7 +53,9 @@ struct GAMEPLAYTAGS_API FGameplayTag
 	void FromExportString(const FString& ExportString, int32 PortFlags = 0);
 
 protected:
-	explicit FGameplayTag(const FName& InTagName) : TagName(InTagName) {}
+	explicit FGameplayTag(const FName& InTagName)
+		: TagName(InTagName)
+	{}
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, SaveGame)
 	FName TagName;
@@ -64,7 +66,12 @@ protected:
 
 template<> struct TStructOpsTypeTraits<FGameplayTag> : public TStructOpsTypeTraitsBase2<FGameplayTag>
 {
-	enum { WithIdenticalViaEquality = true, WithNetSerializer = true, WithImportTextItem = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithNetSerializer = true,
+		WithImportTextItem = true
+	};
 };
 
 /** A set of tags, in the order in which they were added. */
@@ -133,7 +140,12 @@ protected:
 
 template<> struct TStructOpsTypeTraits<FGameplayTagContainer> : public TStructOpsTypeTraitsBase2<FGameplayTagContainer>
 {
-	enum { WithIdenticalViaEquality = true, WithNetSerializer = true, WithImportTextItem = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithNetSerializer = true,
+		WithImportTextItem = true
+	};
 };
 
 UENUM()
@@ -202,15 +214,31 @@ struct GAMEPLAYTAGS_API FGameplayTagQueryExpression
 	FGameplayTagQueryExpression& AllExprMatch() { return SetType(EGameplayTagQueryExprType::AllExprMatch); }
 	FGameplayTagQueryExpression& NoExprMatch() { return SetType(EGameplayTagQueryExprType::NoExprMatch); }
 
-	FGameplayTagQueryExpression& AddTag(const FGameplayTag& Tag) { TagSet.Add(Tag); return *this; }
+	FGameplayTagQueryExpression& AddTag(const FGameplayTag& Tag)
+	{
+		TagSet.Add(Tag);
+		return *this;
+	}
 	FGameplayTagQueryExpression& AddTag(FName TagName) { return AddTag(FGameplayTag::RequestGameplayTag(TagName)); }
-	FGameplayTagQueryExpression& AddTags(const FGameplayTagContainer& Tags) { TagSet.Append(Tags.GetGameplayTagArray()); return *this; }
-	FGameplayTagQueryExpression& AddExpr(const FGameplayTagQueryExpression& Expr) { ExprSet.Add(Expr); return *this; }
+	FGameplayTagQueryExpression& AddTags(const FGameplayTagContainer& Tags)
+	{
+		TagSet.Append(Tags.GetGameplayTagArray());
+		return *this;
+	}
+	FGameplayTagQueryExpression& AddExpr(const FGameplayTagQueryExpression& Expr)
+	{
+		ExprSet.Add(Expr);
+		return *this;
+	}
 
 	bool UsesTagSet() const { return ExprType >= EGameplayTagQueryExprType::AnyTagsMatch && ExprType <= EGameplayTagQueryExprType::NoTagsMatch; }
 
 private:
-	FGameplayTagQueryExpression& SetType(EGameplayTagQueryExprType Type) { ExprType = Type; return *this; }
+	FGameplayTagQueryExpression& SetType(EGameplayTagQueryExprType Type)
+	{
+		ExprType = Type;
+		return *this;
+	}
 	void Emit(FGameplayTagQuery& Query) const;
 	friend struct FGameplayTagQuery;
 };

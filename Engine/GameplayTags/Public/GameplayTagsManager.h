@@ -37,8 +37,8 @@ struct FGameplayTagNode
 {
 	FGameplayTag Tag;
 	FString DevComment;
-	bool bIsNative = false;		// added by code
-	bool bIsExplicit = false;	// and not only the parent of another
+	bool bIsNative = false; // added by code
+	bool bIsExplicit = false; // and not only the parent of another
 
 	const FGameplayTag& GetCompleteTag() const { return Tag; }
 	FName GetCompleteTagName() const { return Tag.GetTagName(); }
@@ -71,7 +71,10 @@ public:
 	void CallOrRegister_OnDoneAddingNativeTagsDelegate(const FSimpleDelegate& Delegate);
 
 	FGameplayTag RequestGameplayTag(FName TagName, bool ErrorIfNotFound = true) const;
-	bool IsValidGameplayTagString(const FString& TagString, FText* OutError = nullptr, FString* OutFixedString = nullptr) const { return FGameplayTag::IsValidGameplayTagString(TagString, OutError, OutFixedString); }
+	bool IsValidGameplayTagString(const FString& TagString, FText* OutError = nullptr, FString* OutFixedString = nullptr) const
+	{
+		return FGameplayTag::IsValidGameplayTagString(TagString, OutError, OutFixedString);
+	}
 	void RequestAllGameplayTags(FGameplayTagContainer& TagContainer, bool OnlyIncludeDictionaryTags) const;
 	/** All below the tag, without itself. */
 	FGameplayTagContainer RequestGameplayTagChildren(const FGameplayTag& GameplayTag) const;

@@ -2,7 +2,10 @@
 
 #include "GameplayTagContainer.h"
 
-enum class ENativeGameplayTagToken { PRIVATE_USE_MACRO_INSTEAD };
+enum class ENativeGameplayTagToken
+{
+	PRIVATE_USE_MACRO_INSTEAD
+};
 
 /** A tag that code names: registered while the object lives, also if that is before the engine starts. */
 class GAMEPLAYTAGS_API FNativeGameplayTag
@@ -29,6 +32,8 @@ private:
 };
 
 #define UE_DECLARE_GAMEPLAY_TAG_EXTERN(TagName) extern FNativeGameplayTag TagName;
-#define UE_DEFINE_GAMEPLAY_TAG_COMMENT(TagName, Tag, Comment) FNativeGameplayTag TagName(FName(), UE_MODULE_NAME, Tag, TEXT(Comment), ENativeGameplayTagToken::PRIVATE_USE_MACRO_INSTEAD);
+#define UE_DEFINE_GAMEPLAY_TAG_COMMENT(TagName, Tag, Comment) \
+	FNativeGameplayTag TagName(FName(), UE_MODULE_NAME, Tag, TEXT(Comment), ENativeGameplayTagToken::PRIVATE_USE_MACRO_INSTEAD);
 #define UE_DEFINE_GAMEPLAY_TAG(TagName, Tag) UE_DEFINE_GAMEPLAY_TAG_COMMENT(TagName, Tag, "")
-#define UE_DEFINE_GAMEPLAY_TAG_STATIC(TagName, Tag) static FNativeGameplayTag TagName(FName(), UE_MODULE_NAME, Tag, TEXT(""), ENativeGameplayTagToken::PRIVATE_USE_MACRO_INSTEAD);
+#define UE_DEFINE_GAMEPLAY_TAG_STATIC(TagName, Tag) \
+	static FNativeGameplayTag TagName(FName(), UE_MODULE_NAME, Tag, TEXT(""), ENativeGameplayTagToken::PRIVATE_USE_MACRO_INSTEAD);

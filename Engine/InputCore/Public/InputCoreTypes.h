@@ -10,8 +10,12 @@ struct ENGINE_API FKey
 	GENERATED_BODY()
 
 	FKey() = default;
-	FKey(const FName InName) : KeyName(InName) {}
-	FKey(const TCHAR* InName) : KeyName(InName) {}
+	FKey(const FName InName)
+		: KeyName(InName)
+	{}
+	FKey(const TCHAR* InName)
+		: KeyName(InName)
+	{}
 
 	bool IsValid() const { return !KeyName.IsNone(); }
 	FName GetFName() const { return KeyName; }

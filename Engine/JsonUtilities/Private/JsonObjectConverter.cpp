@@ -34,13 +34,11 @@ namespace
 				const FString Name = UTF8_TO_TCHAR(Key.c_str());
 				Text += Text.IsEmpty() ? TEXT("") : TEXT(",");
 				Text += bIsMap ? TEXT("(") + ToPropertyText(FJson(Key), false) + TEXT(",") + ToPropertyText(Element, false) + TEXT(")")
-					: Name + TEXT("=") + ToPropertyText(Element, false);
+							   : Name + TEXT("=") + ToPropertyText(Element, false);
 			}
 			return TEXT("(") + Text + TEXT(")");
-		case FJson::value_t::null:
-			return TEXT("None");
-		default:
-			return UTF8_TO_TCHAR(Value.dump().c_str());		// numbers and truth values read the same
+		case FJson::value_t::null: return TEXT("None");
+		default: return UTF8_TO_TCHAR(Value.dump().c_str()); // numbers and truth values read the same
 		}
 	}
 }

@@ -9,8 +9,7 @@ class ENGINE_API FJsonObjectConverter
 {
 public:
 	/** @return false, and the reason in the log, when the text is no JSON object or does not fit. */
-	template<typename StructType>
-	static bool JsonObjectStringToUStruct(const FString& JsonString, StructType* OutStruct)
+	template<typename StructType> static bool JsonObjectStringToUStruct(const FString& JsonString, StructType* OutStruct)
 	{
 		return JsonObjectStringToUStruct(JsonString, StructType::StaticStruct(), OutStruct);
 	}

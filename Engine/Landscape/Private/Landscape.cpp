@@ -53,14 +53,13 @@ ALandscapeProxy::ALandscapeProxy(const FObjectInitializer& ObjectInitializer)
 	Ground->HeightField.Origin = FVector(-50000, -50000, 0);
 	Ground->HeightField.CellSize = 100000.f;
 	Ground->HeightField.NumX = 2;
-	Ground->HeightField.Heights = {0.f, 0.f, 0.f, 0.f};
+	Ground->HeightField.Heights = { 0.f, 0.f, 0.f, 0.f };
 	RootComponent = Ground;
 }
 
 ALandscape::ALandscape(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-{
-}
+{}
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(Landscape)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(LandscapeProxy)

@@ -10,19 +10,19 @@
 TArray<FString> FConsoleInput::ReadLines()
 {
 	TArray<FString> Lines;
-	pollfd Input{STDIN_FILENO, POLLIN, 0};
+	pollfd Input{ STDIN_FILENO, POLLIN, 0 };
 	while (bIsOpen && poll(&Input, 1, 0) > 0)
 	{
 		char Buffer[4096];
 		const ssize_t NumRead = read(STDIN_FILENO, Buffer, sizeof(Buffer));
 		if (NumRead < 0)
 		{
-			bIsOpen = errno == EINTR || errno == EAGAIN || errno == EIO;	// EIO: a process in the background
+			bIsOpen = errno == EINTR || errno == EAGAIN || errno == EIO; // EIO: a process in the background
 			break;
 		}
 		if (NumRead == 0)
 		{
-			bIsOpen = false;		// whoever reads it runs on without a console
+			bIsOpen = false; // whoever reads it runs on without a console
 			Pending += Pending.empty() ? "" : "\n";
 		}
 		Pending.append(Buffer, static_cast<size_t>(NumRead));

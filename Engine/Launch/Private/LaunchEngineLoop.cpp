@@ -20,8 +20,7 @@
 DEFINE_LOG_CATEGORY_STATIC(LogLaunch, Log, All);
 
 static TAutoConsoleVariable<float> CVarTickRate(
-	TEXT("t.TickRate"), 0.f,
-	TEXT("Frames in a second. 0 leaves it to the net driver and the engine's configuration."));
+	TEXT("t.TickRate"), 0.f, TEXT("Frames in a second. 0 leaves it to the net driver and the engine's configuration."));
 
 FEngineLoop GEngineLoop;
 
@@ -112,7 +111,7 @@ void FEngineLoop::Tick(float DeltaSeconds)
 
 void FEngineLoop::ProcessFrame(float DeltaSeconds)
 {
-	std::atomic_ref(GFrameCounter).fetch_add(1, std::memory_order_relaxed);		// any thread may log and tell it
+	std::atomic_ref(GFrameCounter).fetch_add(1, std::memory_order_relaxed); // any thread may log and tell it
 	++GFrameNumber;
 	FCoreDelegates::OnBeginFrame.Broadcast();
 	IConsoleManager::Get().CallAllConsoleVariableSinks();

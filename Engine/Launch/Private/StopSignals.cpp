@@ -5,7 +5,7 @@
 
 namespace
 {
-	constexpr int Signals[] = {SIGINT, SIGTERM, SIGHUP};
+	constexpr int Signals[] = { SIGINT, SIGTERM, SIGHUP };
 	std::atomic<int> Received = 0;
 
 	void OnSignal(int Signal)
@@ -24,11 +24,11 @@ void StopSignals::Catch()
 	{
 		if (std::signal(Signal, OnSignal) == SIG_IGN)
 		{
-			std::signal(Signal, SIG_IGN);	// "nohup" wants it so
+			std::signal(Signal, SIG_IGN); // "nohup" wants it so
 		}
 	}
-	std::signal(SIGPIPE, SIG_IGN);		// whoever read the log or sat at the other end of a socket may go away
-	std::signal(SIGTTIN, SIG_IGN);		// in the background the terminal's input is not ours
+	std::signal(SIGPIPE, SIG_IGN); // whoever read the log or sat at the other end of a socket may go away
+	std::signal(SIGTTIN, SIG_IGN); // in the background the terminal's input is not ours
 }
 
 const char* StopSignals::GetReceived()

@@ -17,5 +17,5 @@ private:
 
 	std::string Pending;
 	bool bIsOpen = true;
-	bool bIsSkipping = false;		// until the end of a line that was too long
+	bool bIsSkipping = false; // until the end of a line that was too long
 };

@@ -44,7 +44,8 @@ void ULevelSequencePlayer::Initialize(ULevelSequence* InLevelSequence, const FMo
 	}
 }
 
-ULevelSequencePlayer* ULevelSequencePlayer::CreateLevelSequencePlayer(UObject* WorldContextObject, ULevelSequence* LevelSequence, FMovieSceneSequencePlaybackSettings Settings, ALevelSequenceActor*& OutActor)
+ULevelSequencePlayer* ULevelSequencePlayer::CreateLevelSequencePlayer(
+	UObject* WorldContextObject, ULevelSequence* LevelSequence, FMovieSceneSequencePlaybackSettings Settings, ALevelSequenceActor*& OutActor)
 {
 	OutActor = nullptr;
 	UWorld* World = GEngine->GetWorldFromContextObject(WorldContextObject, EGetWorldErrorMode::LogAndReturnNull);

@@ -14,7 +14,8 @@ class LEVELSEQUENCE_API ULevelSequencePlayer : public UMovieSceneSequencePlayer
 
 public:
 	/** Spawns the actor that the player lives in. Both are null without a world or a sequence. */
-	static ULevelSequencePlayer* CreateLevelSequencePlayer(UObject* WorldContextObject, ULevelSequence* LevelSequence, FMovieSceneSequencePlaybackSettings Settings, ALevelSequenceActor*& OutActor);
+	static ULevelSequencePlayer* CreateLevelSequencePlayer(
+		UObject* WorldContextObject, ULevelSequence* LevelSequence, FMovieSceneSequencePlaybackSettings Settings, ALevelSequenceActor*& OutActor);
 
 	void Initialize(ULevelSequence* InLevelSequence, const FMovieSceneSequencePlaybackSettings& InSettings);
 	ULevelSequence* GetSequence() const { return Sequence; }

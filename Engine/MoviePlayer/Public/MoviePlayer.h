@@ -16,7 +16,7 @@ struct FLoadingScreenAttributes
 {
 	TSharedPtr<SWidget> WidgetLoadingScreen;
 	TArray<FString> MoviePaths;
-	float MinimumLoadingScreenDisplayTime = -1.f;	// seconds
+	float MinimumLoadingScreenDisplayTime = -1.f; // seconds
 	bool bAutoCompleteWhenLoadingCompletes = true;
 	bool bMoviesAreSkippable = true;
 	bool bWaitForManualStop = false;

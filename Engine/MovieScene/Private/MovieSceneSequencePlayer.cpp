@@ -51,15 +51,9 @@ void UMovieSceneSequencePlayer::SetPlaybackPosition(FMovieSceneSequencePlaybackP
 	Position = FMath::Clamp<double>(PlaybackParams.Time, 0.0, Duration);
 }
 
-FQualifiedFrameTime UMovieSceneSequencePlayer::GetCurrentTime() const
-{
-	return FQualifiedFrameTime(Rate.AsFrameTime(Position), Rate);
-}
+FQualifiedFrameTime UMovieSceneSequencePlayer::GetCurrentTime() const { return FQualifiedFrameTime(Rate.AsFrameTime(Position), Rate); }
 
-FQualifiedFrameTime UMovieSceneSequencePlayer::GetDuration() const
-{
-	return FQualifiedFrameTime(Rate.AsFrameTime(Duration), Rate);
-}
+FQualifiedFrameTime UMovieSceneSequencePlayer::GetDuration() const { return FQualifiedFrameTime(Rate.AsFrameTime(Duration), Rate); }
 
 void UMovieSceneSequencePlayer::Update(float DeltaSeconds)
 {

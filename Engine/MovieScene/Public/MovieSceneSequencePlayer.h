@@ -11,7 +11,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE(FOnMovieSceneSequencePlayerEvent);
 UENUM(BlueprintType)
 enum class EUpdatePositionMethod : uint8
 {
-	Play,	// as if it had been played up to there
+	Play, // as if it had been played up to there
 	Jump,
 	Scrub,
 };
@@ -48,7 +48,10 @@ struct FMovieSceneSequencePlaybackSettings
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Playback)
 	float StartTime = 0.f;
 
-	FMovieSceneSequencePlaybackSettings() : bAutoPlay(false), bPauseAtEnd(false) {}
+	FMovieSceneSequencePlaybackSettings()
+		: bAutoPlay(false)
+		, bPauseAtEnd(false)
+	{}
 };
 
 /** A position to go to. */
@@ -65,7 +68,10 @@ struct FMovieSceneSequencePlaybackParams
 	EUpdatePositionMethod UpdateMethod = EUpdatePositionMethod::Play;
 
 	FMovieSceneSequencePlaybackParams() = default;
-	FMovieSceneSequencePlaybackParams(float InTime, EUpdatePositionMethod InUpdateMethod) : Time(InTime), UpdateMethod(InUpdateMethod) {}
+	FMovieSceneSequencePlaybackParams(float InTime, EUpdatePositionMethod InUpdateMethod)
+		: Time(InTime)
+		, UpdateMethod(InUpdateMethod)
+	{}
 };
 
 /** Lets the time of a sequence pass and tells when it is over. What the sequence shows is no concern of a server. */

@@ -21,13 +21,15 @@ namespace UEPushModelPrivate
 	}
 
 	FDirtyMarks::FDirtyMarks(const UObject* InObject, int32 NumProperties, std::atomic<FDirtyMarks*>& InQueue)
-		: Queue(InQueue), WordCount((NumProperties + 63) / 64), ObjectIndex(InObject->GetUniqueID())
+		: Queue(InQueue)
+		, WordCount((NumProperties + 63) / 64)
+		, ObjectIndex(InObject->GetUniqueID())
 	{
 		Words = new std::atomic<uint64>[WordCount]();
 		std::atomic<FPlace*>& Chunk = Chunks[ObjectIndex / ChunkSize];
 		if (!Chunk.load(std::memory_order_relaxed))
 		{
-			Chunk.store(new FPlace[ChunkSize](), std::memory_order_release);	// only the game thread comes here
+			Chunk.store(new FPlace[ChunkSize](), std::memory_order_release); // only the game thread comes here
 		}
 		FindPlace(ObjectIndex)->store(this, std::memory_order_release);
 	}
@@ -35,7 +37,7 @@ namespace UEPushModelPrivate
 	FDirtyMarks::~FDirtyMarks()
 	{
 		FDirtyMarks* Self = this;
-		FindPlace(ObjectIndex)->compare_exchange_strong(Self, nullptr);	// a later object may have the index by now
+		FindPlace(ObjectIndex)->compare_exchange_strong(Self, nullptr); // a later object may have the index by now
 		if (bIsQueued.load())
 		{
 			// Rare: take it out of the middle of the queue. Nobody marks while objects are let go.

@@ -3,37 +3,36 @@
 namespace UE::Online
 {
 
-const TCHAR* LexToString(EOnlineServices Value)
-{
-	switch (Value)
+	const TCHAR* LexToString(EOnlineServices Value)
 	{
-	case EOnlineServices::Null: return TEXT("Null");
-	case EOnlineServices::Epic: return TEXT("Epic");
-	case EOnlineServices::Xbox: return TEXT("Xbox");
-	case EOnlineServices::PSN: return TEXT("PSN");
-	case EOnlineServices::Nintendo: return TEXT("Nintendo");
-	case EOnlineServices::Steam: return TEXT("Steam");
-	case EOnlineServices::Google: return TEXT("Google");
-	case EOnlineServices::GooglePlay: return TEXT("GooglePlay");
-	case EOnlineServices::Apple: return TEXT("Apple");
-	case EOnlineServices::AppleGameKit: return TEXT("AppleGameKit");
-	case EOnlineServices::Samsung: return TEXT("Samsung");
-	case EOnlineServices::Oculus: return TEXT("Oculus");
-	case EOnlineServices::Tencent: return TEXT("Tencent");
-	case EOnlineServices::Platform: return TEXT("Platform");
-	case EOnlineServices::Default: return TEXT("Default");
-	default: return TEXT("None");
+		switch (Value)
+		{
+		case EOnlineServices::Null: return TEXT("Null");
+		case EOnlineServices::Epic: return TEXT("Epic");
+		case EOnlineServices::Xbox: return TEXT("Xbox");
+		case EOnlineServices::PSN: return TEXT("PSN");
+		case EOnlineServices::Nintendo: return TEXT("Nintendo");
+		case EOnlineServices::Steam: return TEXT("Steam");
+		case EOnlineServices::Google: return TEXT("Google");
+		case EOnlineServices::GooglePlay: return TEXT("GooglePlay");
+		case EOnlineServices::Apple: return TEXT("Apple");
+		case EOnlineServices::AppleGameKit: return TEXT("AppleGameKit");
+		case EOnlineServices::Samsung: return TEXT("Samsung");
+		case EOnlineServices::Oculus: return TEXT("Oculus");
+		case EOnlineServices::Tencent: return TEXT("Tencent");
+		case EOnlineServices::Platform: return TEXT("Platform");
+		case EOnlineServices::Default: return TEXT("Default");
+		default: return TEXT("None");
+		}
 	}
-}
 
-FString ToString(const FAccountId& Id)
-{
-	return Id.IsValid() ? FString::Printf(TEXT("%s:%s"), LexToString(Id.GetOnlineServicesType()), *BytesToHex(Id.GetReplicationData().GetData(), Id.GetReplicationData().Num())) : FString();
-}
+	FString ToString(const FAccountId& Id)
+	{
+		return Id.IsValid() ? FString::Printf(
+				   TEXT("%s:%s"), LexToString(Id.GetOnlineServicesType()), *BytesToHex(Id.GetReplicationData().GetData(), Id.GetReplicationData().Num()))
+							: FString();
+	}
 
-FString ToLogString(const FAccountId& Id)
-{
-	return Id.IsValid() ? ToString(Id) : FString(TEXT("Invalid"));
-}
+	FString ToLogString(const FAccountId& Id) { return Id.IsValid() ? ToString(Id) : FString(TEXT("Invalid")); }
 
 } // namespace UE::Online

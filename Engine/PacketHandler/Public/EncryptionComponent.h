@@ -6,7 +6,7 @@
 struct FEncryptionData
 {
 	TArray<uint8> Key;
-	TArray<uint8> Fingerprint;	// of the other side
+	TArray<uint8> Fingerprint; // of the other side
 	FString Identifier;
 };
 
@@ -28,7 +28,10 @@ struct FEncryptionKeyResponse
 	FEncryptionData EncryptionData;
 
 	FEncryptionKeyResponse() = default;
-	FEncryptionKeyResponse(EEncryptionResponse InResponse, const FString& InErrorMsg) : Response(InResponse), ErrorMsg(InErrorMsg) {}
+	FEncryptionKeyResponse(EEncryptionResponse InResponse, const FString& InErrorMsg)
+		: Response(InResponse)
+		, ErrorMsg(InErrorMsg)
+	{}
 };
 
 /** What becomes of a connection whose encryption failed. */

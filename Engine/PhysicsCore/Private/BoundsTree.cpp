@@ -2,7 +2,7 @@
 
 void FBoundsTree::FBounds::Set(const FBox& Box)
 {
-	constexpr double Limit = 1.e18;		// areas beyond it are no numbers any more, and would spoil the whole tree
+	constexpr double Limit = 1.e18; // areas beyond it are no numbers any more, and would spoil the whole tree
 	for (int32 Axis = 0; Axis < 3; ++Axis)
 	{
 		Min[Axis] = std::nextafter((float)FMath::Clamp(Box.Min[Axis], -Limit, Limit), -std::numeric_limits<float>::infinity());
@@ -33,10 +33,7 @@ bool FBoundsTree::Holds(int32 Item, const FBox& Box) const
 	return true;
 }
 
-int32 FBoundsTree::NewNode()
-{
-	return FreeNodes.Num() > 0 ? FreeNodes.Pop() : Nodes.AddDefaulted();
-}
+int32 FBoundsTree::NewNode() { return FreeNodes.Num() > 0 ? FreeNodes.Pop() : Nodes.AddDefaulted(); }
 
 void FBoundsTree::SetChild(int32 Node, int32 Slot, int32 Child, const FBounds& Bounds)
 {
@@ -49,7 +46,7 @@ void FBoundsTree::SetChild(int32 Node, int32 Slot, int32 Child, const FBounds& B
 	}
 	else if (Child != Empty)
 	{
-		Places[~Child] = {Node, Slot};
+		Places[~Child] = { Node, Slot };
 	}
 }
 
@@ -103,7 +100,7 @@ void FBoundsTree::Insert(int32 Item, const FBox& Box)
 		Node = Here.Child[Slot];
 	}
 
-	const int32 Pair = NewNode();	// may move the nodes
+	const int32 Pair = NewNode(); // may move the nodes
 	const int32 Sibling = Nodes[Node].Child[Slot];
 	const FBounds SiblingBounds = Nodes[Node].Bounds[Slot];
 	SetChild(Pair, 0, Sibling, SiblingBounds);
@@ -196,10 +193,10 @@ void FBoundsTree::Rotate(int32 Node)
 int32 FBoundsTree::GetDepth() const
 {
 	int32 Deepest = 0;
-	TArray<FStep> Stack;	// the time stands for the depth
+	TArray<FStep> Stack; // the time stands for the depth
 	if (Nodes.Num() > 0)
 	{
-		Stack.Add({0, 1});
+		Stack.Add({ 0, 1 });
 	}
 	while (Stack.Num() > 0)
 	{
@@ -209,7 +206,7 @@ int32 FBoundsTree::GetDepth() const
 		{
 			if (Child >= 0)
 			{
-				Stack.Add({Child, Step.Time + 1});
+				Stack.Add({ Child, Step.Time + 1 });
 			}
 		}
 	}

@@ -20,8 +20,7 @@ public:
 	int32 GetDepth() const;
 
 	/** Calls Func(item) for each item whose box meets the box. */
-	template<typename FuncType>
-	void Search(const FBox& Box, const FuncType& Func) const;
+	template<typename FuncType> void Search(const FBox& Box, const FuncType& Func) const;
 
 	/**
 	 * Sends a box with the given half size along Delta. Calls Func(item, MaxTime) for the items on its way, near ones first as far
@@ -44,14 +43,20 @@ private:
 			const float X = Max[0] - Min[0], Y = Max[1] - Min[1], Z = Max[2] - Min[2];
 			return X * Y + Y * Z + Z * X;
 		}
-		static FBounds Union(const FBounds& A, const FBounds& B) { FBounds Result = A; Result.Include(B); return Result; }
+		static FBounds Union(const FBounds& A, const FBounds& B)
+		{
+			FBounds Result = A;
+			Result.Include(B);
+			return Result;
+		}
 		bool Meets(const FBounds& Other) const
 		{
-			return Min[0] <= Other.Max[0] && Other.Min[0] <= Max[0] && Min[1] <= Other.Max[1] && Other.Min[1] <= Max[1] && Min[2] <= Other.Max[2] && Other.Min[2] <= Max[2];
+			return Min[0] <= Other.Max[0] && Other.Min[0] <= Max[0] && Min[1] <= Other.Max[1] && Other.Min[1] <= Max[1] && Min[2] <= Other.Max[2]
+				&& Other.Min[2] <= Max[2];
 		}
 	};
 
-	static constexpr int32 Empty = MIN_int32;	// a child that is not there: only at the root
+	static constexpr int32 Empty = MIN_int32; // a child that is not there: only at the root
 
 	/** A child is a node (0 and above), an item (~item) or Empty. */
 	struct alignas(64) FNode
@@ -81,12 +86,11 @@ private:
 
 	TArray<FNode> Nodes;
 	TArray<int32> FreeNodes;
-	TArray<FPlace> Places;		// of each item
+	TArray<FPlace> Places; // of each item
 };
 
 /** Room on the caller's stack for the usual tree, and more on the heap for an unusual one. */
-template<typename T>
-class TSearchStack
+template<typename T> class TSearchStack
 {
 public:
 	void Push(const T& Value)
@@ -115,8 +119,7 @@ private:
 	TArray<T> More;
 };
 
-template<typename FuncType>
-void FBoundsTree::Search(const FBox& Box, const FuncType& Func) const
+template<typename FuncType> void FBoundsTree::Search(const FBox& Box, const FuncType& Func) const
 {
 	if (Nodes.Num() == 0)
 	{
@@ -155,9 +158,7 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 		return;
 	}
 	// A direction of zero becomes a very steep one: the place alone decides.
-	const FVector Inverse(
-		1.0 / (std::fabs(Delta.X) > 1.e-290 ? Delta.X : 1.e-290),
-		1.0 / (std::fabs(Delta.Y) > 1.e-290 ? Delta.Y : 1.e-290),
+	const FVector Inverse(1.0 / (std::fabs(Delta.X) > 1.e-290 ? Delta.X : 1.e-290), 1.0 / (std::fabs(Delta.Y) > 1.e-290 ? Delta.Y : 1.e-290),
 		1.0 / (std::fabs(Delta.Z) > 1.e-290 ? Delta.Z : 1.e-290));
 	const auto Enter = [&](const FBounds& Bounds, double& OutTime)
 	{
@@ -174,7 +175,7 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 	};
 
 	TSearchStack<FStep> Stack;
-	Stack.Push({0, 0});
+	Stack.Push({ 0, 0 });
 	while (!Stack.IsEmpty())
 	{
 		const FStep Step = Stack.Pop();
@@ -188,7 +189,7 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 			continue;
 		}
 		const FNode& Node = Nodes[Step.Node];
-		for (const int32 Child : Node.Child)	// the way through a large tree is mostly waiting for memory
+		for (const int32 Child : Node.Child) // the way through a large tree is mostly waiting for memory
 		{
 			if (Child >= 0)
 			{
@@ -202,11 +203,11 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 			bMeets[Slot] = Node.Child[Slot] != Empty && Enter(Node.Bounds[Slot], Times[Slot]);
 		}
 		const int32 Far = bMeets[0] && bMeets[1] && Times[0] > Times[1] ? 0 : 1;
-		for (const int32 Slot : {Far, 1 - Far})		// the near one is popped first
+		for (const int32 Slot : { Far, 1 - Far }) // the near one is popped first
 		{
 			if (bMeets[Slot])
 			{
-				Stack.Push({Node.Child[Slot], Times[Slot]});
+				Stack.Push({ Node.Child[Slot], Times[Slot] });
 			}
 		}
 	}

@@ -25,7 +25,7 @@ TSharedPtr<const FConvexHull> FConvexHull::Make(const TArray<FVector>& Points)
 	const TSharedPtr<FConvexHull> Hull = MakeShared<FConvexHull>();
 	for (int Index = 0; Index < Computer.vertices.size(); ++Index)
 	{
-		Hull->Vertices.Add(Points[Computer.original_vertex_index[Index]]);	// the computer rounds its own copies
+		Hull->Vertices.Add(Points[Computer.original_vertex_index[Index]]); // the computer rounds its own copies
 	}
 
 	for (int Face = 0; Face < Computer.faces.size(); ++Face)
@@ -62,7 +62,7 @@ TSharedPtr<const FConvexHull> FConvexHull::Make(const TArray<FVector>& Points)
 		{
 			return nullptr;
 		}
-		const FPlane Plane(Base + Normal * High, Normal);	// no point lies outside
+		const FPlane Plane(Base + Normal * High, Normal); // no point lies outside
 		if (!Hull->Faces.ContainsByPredicate([&Plane](const FPlane& Other) { return Other.Equals(Plane, 1.e-6); }))
 		{
 			Hull->Faces.Add(Plane);

@@ -51,7 +51,12 @@ FConvexCore::FConvexCore(const FCollisionElement& Element, const FTransform& Own
 }
 
 FConvexCore::FConvexCore(const FVector (&Triangle)[3])
-	: Kind(Points), Center(0, 0, 0), Axes{FVector(1, 0, 0), FVector(0, 1, 0), FVector(0, 0, 1)}, Vertices(Triangle), NumVertices(3) {}
+	: Kind(Points)
+	, Center(0, 0, 0)
+	, Axes{ FVector(1, 0, 0), FVector(0, 1, 0), FVector(0, 0, 1) }
+	, Vertices(Triangle)
+	, NumVertices(3)
+{}
 
 FVector FConvexCore::SupportOfPoints(const FVector& Direction) const
 {
@@ -71,10 +76,7 @@ FVector FConvexCore::SupportOfPoints(const FVector& Direction) const
 	return Center + Axes[0] * V.X + Axes[1] * V.Y + Axes[2] * V.Z;
 }
 
-bool FConvexCore::IsFlat() const
-{
-	return FMath::Min3(Axes[0].SizeSquared(), Axes[1].SizeSquared(), Axes[2].SizeSquared()) <= MinAxisSquare;
-}
+bool FConvexCore::IsFlat() const { return FMath::Min3(Axes[0].SizeSquared(), Axes[1].SizeSquared(), Axes[2].SizeSquared()) <= MinAxisSquare; }
 
 /** Normals go with the inverse of the scale. */
 FVector FConvexCore::FaceNormal(const FVector& Normal) const
@@ -87,7 +89,7 @@ FVector FConvexCore::FaceNormal(const FVector& Normal) const
 		{
 			Result += Axes[Axis] * (Normal[Axis] / Square);
 		}
-		else if (std::fabs(Normal[Axis]) > 1.e-9)	// pressed flat: all that is left of the face looks along this axis
+		else if (std::fabs(Normal[Axis]) > 1.e-9) // pressed flat: all that is left of the face looks along this axis
 		{
 			return (Axes[(Axis + 1) % 3] ^ Axes[(Axis + 2) % 3]).GetSafeNormal(1.e-30);
 		}
@@ -100,172 +102,167 @@ FBox FConvexCore::GetBounds() const
 	FVector Size(Radius);
 	switch (Kind)
 	{
-	case Box:
-		Size += Axes[0].GetAbs() * Extent.X + Axes[1].GetAbs() * Extent.Y + Axes[2].GetAbs() * Extent.Z;
-		break;
-	case Segment:
-		Size += Axes[2].GetAbs() * Extent.Z;
-		break;
+	case Box: Size += Axes[0].GetAbs() * Extent.X + Axes[1].GetAbs() * Extent.Y + Axes[2].GetAbs() * Extent.Z; break;
+	case Segment: Size += Axes[2].GetAbs() * Extent.Z; break;
 	case Points:
 	{
 		const FVector High(Support(FVector(1, 0, 0)).X, Support(FVector(0, 1, 0)).Y, Support(FVector(0, 0, 1)).Z);
 		const FVector Low(Support(FVector(-1, 0, 0)).X, Support(FVector(0, -1, 0)).Y, Support(FVector(0, 0, -1)).Z);
 		return FBox(Low, High);
 	}
-	default:
-		break;
+	default: break;
 	}
 	return FBox(Center - Size, Center + Size);
 }
 
 namespace
 {
-/** Up to four points of the difference of two bodies, with the points of the second that made them. */
-struct FSimplex
-{
-	FVector W[4];
-	FVector B[4];
-	double Weight[4];
-	FVector Nearest;	// to the origin
-	int32 Num = 0;
-
-	void Keep(std::initializer_list<int32> Indices, std::initializer_list<double> Weights)
+	/** Up to four points of the difference of two bodies, with the points of the second that made them. */
+	struct FSimplex
 	{
-		FSimplex Result;
-		Result.Nearest = FVector::ZeroVector;
-		const double* WeightIt = Weights.begin();
-		for (const int32 Index : Indices)
-		{
-			Result.W[Result.Num] = W[Index];
-			Result.B[Result.Num] = B[Index];
-			Result.Nearest += W[Index] * *WeightIt;
-			Result.Weight[Result.Num++] = *WeightIt++;
-		}
-		*this = Result;
-	}
-	FVector ClosestOnB() const
-	{
-		FVector Result(0, 0, 0);
-		for (int32 I = 0; I < Num; ++I)
-		{
-			Result += B[I] * Weight[I];
-		}
-		return Result;
-	}
+		FVector W[4];
+		FVector B[4];
+		double Weight[4];
+		FVector Nearest; // to the origin
+		int32 Num = 0;
 
-	void ReduceSegment(int32 I, int32 J)
-	{
-		const FVector Line = W[J] - W[I];
-		const double Along = -(W[I] | Line), Square = Line.SizeSquared();
-		if (Along <= 0)
+		void Keep(std::initializer_list<int32> Indices, std::initializer_list<double> Weights)
 		{
-			Keep({I}, {1});
-		}
-		else if (Along >= Square)
-		{
-			Keep({J}, {1});
-		}
-		else
-		{
-			Keep({I, J}, {1 - Along / Square, Along / Square});
-		}
-	}
-
-	/** Region by region, as for the closest point of a triangle; the point is the origin. */
-	void ReduceTriangle(int32 I, int32 J, int32 K)
-	{
-		const FVector &A = W[I], &B0 = W[J], &C = W[K];
-		const FVector AB = B0 - A, AC = C - A;
-		const double D1 = -(AB | A), D2 = -(AC | A);
-		if (D1 <= 0 && D2 <= 0)
-		{
-			return Keep({I}, {1});
-		}
-		const double D3 = -(AB | B0), D4 = -(AC | B0);
-		if (D3 >= 0 && D4 <= D3)
-		{
-			return Keep({J}, {1});
-		}
-		const double VC = D1 * D4 - D3 * D2;
-		if (VC <= 0 && D1 >= 0 && D3 <= 0)
-		{
-			const double T = D1 - D3 > 0 ? D1 / (D1 - D3) : 0;
-			return Keep({I, J}, {1 - T, T});
-		}
-		const double D5 = -(AB | C), D6 = -(AC | C);
-		if (D6 >= 0 && D5 <= D6)
-		{
-			return Keep({K}, {1});
-		}
-		const double VB = D5 * D2 - D1 * D6;
-		if (VB <= 0 && D2 >= 0 && D6 <= 0)
-		{
-			const double T = D2 - D6 > 0 ? D2 / (D2 - D6) : 0;
-			return Keep({I, K}, {1 - T, T});
-		}
-		const double VA = D3 * D6 - D5 * D4;
-		if (VA <= 0 && D4 - D3 >= 0 && D5 - D6 >= 0)
-		{
-			const double Sum = (D4 - D3) + (D5 - D6);
-			const double T = Sum > 0 ? (D4 - D3) / Sum : 0;
-			return Keep({J, K}, {1 - T, T});
-		}
-
-		const FVector Normal = AB ^ AC;
-		const double Square = Normal.SizeSquared();	// also the sum of the three
-		if (Square <= 1.e-20 * AB.SizeSquared() * AC.SizeSquared())
-		{
-			ReduceSliver(I, J, K);
-			return;
-		}
-		// By the normal: the weighted points of a long triangle leave nothing but rounding errors of a short way.
-		const FVector OnPlane = Normal * ((A | Normal) / Square);
-		const double Sum = VA + VB + VC;
-		Keep({I, J, K}, {VA / Sum, VB / Sum, VC / Sum});
-		Nearest = OnPlane;
-	}
-
-	/** A triangle without an area is its sides. */
-	void ReduceSliver(int32 I, int32 J, int32 K)
-	{
-		FSimplex Sides[3] = {*this, *this, *this};
-		Sides[0].ReduceSegment(I, J);
-		Sides[1].ReduceSegment(J, K);
-		Sides[2].ReduceSegment(K, I);
-		*this = *std::min_element(Sides, Sides + 3, [](const FSimplex& A, const FSimplex& B) { return A.Nearest.SizeSquared() < B.Nearest.SizeSquared(); });
-	}
-
-	/** False where the origin lies inside. */
-	bool ReduceTetrahedron()
-	{
-		static constexpr int32 Faces[4][4] = {{0, 1, 2, 3}, {0, 2, 3, 1}, {0, 3, 1, 2}, {1, 3, 2, 0}};
-		FSimplex Best;
-		double BestSquare = 0;
-		for (const int32 (&Face)[4] : Faces)
-		{
-			const FVector Normal = (W[Face[1]] - W[Face[0]]) ^ (W[Face[2]] - W[Face[0]]);
-			const double Origin = -(W[Face[0]] | Normal), Other = (W[Face[3]] - W[Face[0]]) | Normal;
-			// A flat tetrahedron has no inside: all its faces are asked.
-			if (Origin * Other < 0 || std::fabs(Other) <= 1.e-12 * Normal.Size() * (1.0 + W[Face[3]].GetAbsMax()))
+			FSimplex Result;
+			Result.Nearest = FVector::ZeroVector;
+			const double* WeightIt = Weights.begin();
+			for (const int32 Index : Indices)
 			{
-				FSimplex Candidate = *this;
-				Candidate.ReduceTriangle(Face[0], Face[1], Face[2]);
-				const double Square = Candidate.Nearest.SizeSquared();
-				if (Best.Num == 0 || Square < BestSquare)
-				{
-					Best = Candidate;
-					BestSquare = Square;
-				}
+				Result.W[Result.Num] = W[Index];
+				Result.B[Result.Num] = B[Index];
+				Result.Nearest += W[Index] * *WeightIt;
+				Result.Weight[Result.Num++] = *WeightIt++;
+			}
+			*this = Result;
+		}
+		FVector ClosestOnB() const
+		{
+			FVector Result(0, 0, 0);
+			for (int32 I = 0; I < Num; ++I)
+			{
+				Result += B[I] * Weight[I];
+			}
+			return Result;
+		}
+
+		void ReduceSegment(int32 I, int32 J)
+		{
+			const FVector Line = W[J] - W[I];
+			const double Along = -(W[I] | Line), Square = Line.SizeSquared();
+			if (Along <= 0)
+			{
+				Keep({ I }, { 1 });
+			}
+			else if (Along >= Square)
+			{
+				Keep({ J }, { 1 });
+			}
+			else
+			{
+				Keep({ I, J }, { 1 - Along / Square, Along / Square });
 			}
 		}
-		if (Best.Num == 0)
+
+		/** Region by region, as for the closest point of a triangle; the point is the origin. */
+		void ReduceTriangle(int32 I, int32 J, int32 K)
 		{
-			return false;
+			const FVector &A = W[I], &B0 = W[J], &C = W[K];
+			const FVector AB = B0 - A, AC = C - A;
+			const double D1 = -(AB | A), D2 = -(AC | A);
+			if (D1 <= 0 && D2 <= 0)
+			{
+				return Keep({ I }, { 1 });
+			}
+			const double D3 = -(AB | B0), D4 = -(AC | B0);
+			if (D3 >= 0 && D4 <= D3)
+			{
+				return Keep({ J }, { 1 });
+			}
+			const double VC = D1 * D4 - D3 * D2;
+			if (VC <= 0 && D1 >= 0 && D3 <= 0)
+			{
+				const double T = D1 - D3 > 0 ? D1 / (D1 - D3) : 0;
+				return Keep({ I, J }, { 1 - T, T });
+			}
+			const double D5 = -(AB | C), D6 = -(AC | C);
+			if (D6 >= 0 && D5 <= D6)
+			{
+				return Keep({ K }, { 1 });
+			}
+			const double VB = D5 * D2 - D1 * D6;
+			if (VB <= 0 && D2 >= 0 && D6 <= 0)
+			{
+				const double T = D2 - D6 > 0 ? D2 / (D2 - D6) : 0;
+				return Keep({ I, K }, { 1 - T, T });
+			}
+			const double VA = D3 * D6 - D5 * D4;
+			if (VA <= 0 && D4 - D3 >= 0 && D5 - D6 >= 0)
+			{
+				const double Sum = (D4 - D3) + (D5 - D6);
+				const double T = Sum > 0 ? (D4 - D3) / Sum : 0;
+				return Keep({ J, K }, { 1 - T, T });
+			}
+
+			const FVector Normal = AB ^ AC;
+			const double Square = Normal.SizeSquared(); // also the sum of the three
+			if (Square <= 1.e-20 * AB.SizeSquared() * AC.SizeSquared())
+			{
+				ReduceSliver(I, J, K);
+				return;
+			}
+			// By the normal: the weighted points of a long triangle leave nothing but rounding errors of a short way.
+			const FVector OnPlane = Normal * ((A | Normal) / Square);
+			const double Sum = VA + VB + VC;
+			Keep({ I, J, K }, { VA / Sum, VB / Sum, VC / Sum });
+			Nearest = OnPlane;
 		}
-		*this = Best;
-		return true;
-	}
-};
+
+		/** A triangle without an area is its sides. */
+		void ReduceSliver(int32 I, int32 J, int32 K)
+		{
+			FSimplex Sides[3] = { *this, *this, *this };
+			Sides[0].ReduceSegment(I, J);
+			Sides[1].ReduceSegment(J, K);
+			Sides[2].ReduceSegment(K, I);
+			*this = *std::min_element(Sides, Sides + 3, [](const FSimplex& A, const FSimplex& B) { return A.Nearest.SizeSquared() < B.Nearest.SizeSquared(); });
+		}
+
+		/** False where the origin lies inside. */
+		bool ReduceTetrahedron()
+		{
+			static constexpr int32 Faces[4][4] = { { 0, 1, 2, 3 }, { 0, 2, 3, 1 }, { 0, 3, 1, 2 }, { 1, 3, 2, 0 } };
+			FSimplex Best;
+			double BestSquare = 0;
+			for (const int32(&Face)[4] : Faces)
+			{
+				const FVector Normal = (W[Face[1]] - W[Face[0]]) ^ (W[Face[2]] - W[Face[0]]);
+				const double Origin = -(W[Face[0]] | Normal), Other = (W[Face[3]] - W[Face[0]]) | Normal;
+				// A flat tetrahedron has no inside: all its faces are asked.
+				if (Origin * Other < 0 || std::fabs(Other) <= 1.e-12 * Normal.Size() * (1.0 + W[Face[3]].GetAbsMax()))
+				{
+					FSimplex Candidate = *this;
+					Candidate.ReduceTriangle(Face[0], Face[1], Face[2]);
+					const double Square = Candidate.Nearest.SizeSquared();
+					if (Best.Num == 0 || Square < BestSquare)
+					{
+						Best = Candidate;
+						BestSquare = Square;
+					}
+				}
+			}
+			if (Best.Num == 0)
+			{
+				return false;
+			}
+			*this = Best;
+			return true;
+		}
+	};
 }
 
 FSeparation ConvexQueries::Separate(const FConvexCore& A, const FConvexCore& B, FVector V)
@@ -324,7 +321,7 @@ FSeparation ConvexQueries::Separate(const FConvexCore& A, const FConvexCore& B, 
 		{
 			return Result;
 		}
-		if (Square >= BestSquare)	// rounding errors have the last word: keep the better answer
+		if (Square >= BestSquare) // rounding errors have the last word: keep the better answer
 		{
 			Simplex = Before;
 			break;
@@ -371,10 +368,7 @@ double ConvexQueries::Penetrate(const FConvexCore& A, const FConvexCore& B, cons
 	};
 	B.ForEachFace(Try);
 	A.ForEachFace(Try);
-	A.ForEachEdge([&](const FVector& EdgeA)
-	{
-		B.ForEachEdge([&](const FVector& EdgeB) { Try((EdgeA ^ EdgeB).GetSafeNormal(1.e-12)); });
-	});
+	A.ForEachEdge([&](const FVector& EdgeA) { B.ForEachEdge([&](const FVector& EdgeB) { Try((EdgeA ^ EdgeB).GetSafeNormal(1.e-12)); }); });
 	if (Best == TNumericLimits<double>::Max())
 	{
 		// Points and parallel lines, as between two people at one place: to the side.
@@ -406,7 +400,7 @@ bool ConvexQueries::Sweep(const FConvexCore& InA, const FConvexCore& B, const FV
 	FSeparation S = Separate(A, B, A.Center - B.Center);
 	double Time = 0;
 
-	if (S.Distance - Radii <= Skin)	// in touch at the start
+	if (S.Distance - Radii <= Skin) // in touch at the start
 	{
 		FVector Normal;
 		const double Depth = Penetrate(A, B, S, Normal);
@@ -463,7 +457,7 @@ bool ConvexQueries::Sweep(const FConvexCore& InA, const FConvexCore& B, const FV
 		}
 		A.Center = InA.Center + Delta * Time;
 		const FSeparation Next = Separate(A, B, S.Normal);
-		if (Next.Distance <= 0)	// cannot be, but for rounding: the last separation tells the side
+		if (Next.Distance <= 0) // cannot be, but for rounding: the last separation tells the side
 		{
 			Out.bStartPenetrating = false;
 			Out.Time = Time;
@@ -496,7 +490,7 @@ static bool RaySphere(const FVector& Center, double Radius, const FVector& Start
 	{
 		return false;
 	}
-	const double Time = C / (-B + std::sqrt(Discriminant));	// the form that keeps its precision for far starts
+	const double Time = C / (-B + std::sqrt(Discriminant)); // the form that keeps its precision for far starts
 	if (Time > MaxTime)
 	{
 		return false;
@@ -535,7 +529,7 @@ static bool RayCapsule(const FConvexCore& Capsule, const FVector& Start, const F
 			MaxTime = Time;
 		}
 	}
-	for (const double End : {-Half, Half})
+	for (const double End : { -Half, Half })
 	{
 		ConvexQueries::FRayHit Hit;
 		if (RaySphere(Capsule.Center + Axis * End, Capsule.Radius, Start, Delta, MaxTime, Hit))
@@ -556,7 +550,9 @@ struct FRayClipper
 	FVector EnterNormal = FVector::ZeroVector;
 	bool bOutsideAtStart = false;
 
-	explicit FRayClipper(double MaxTime) : Leave(MaxTime) {}
+	explicit FRayClipper(double MaxTime)
+		: Leave(MaxTime)
+	{}
 
 	/** Inside is where Distance + Approach * Time is not above zero. */
 	bool Clip(double Distance, double Approach, const FVector& Normal)
@@ -600,7 +596,7 @@ bool ConvexQueries::RayTriangle(const FVector (&T)[3], const FVector& Start, con
 	}
 	const FVector M = Start - T[0], Q = M ^ E1;
 	const double U = (M | P) / Det, V = (Delta | Q) / Det, Time = (E2 | Q) / Det;
-	constexpr double Edge = 1.e-9;	// a ray along the common edge of two triangles meets one of them
+	constexpr double Edge = 1.e-9; // a ray along the common edge of two triangles meets one of them
 	if (U < -Edge || V < -Edge || U + V > 1 + Edge || Time < 0 || Time > MaxTime)
 	{
 		return false;
@@ -615,10 +611,8 @@ bool ConvexQueries::RayCast(const FConvexCore& B, const FVector& Start, const FV
 {
 	switch (B.Kind)
 	{
-	case FConvexCore::Point:
-		return RaySphere(B.Center, B.Radius, Start, Delta, MaxTime, Out);
-	case FConvexCore::Segment:
-		return RayCapsule(B, Start, Delta, MaxTime, Out);
+	case FConvexCore::Point: return RaySphere(B.Center, B.Radius, Start, Delta, MaxTime, Out);
+	case FConvexCore::Segment: return RayCapsule(B, Start, Delta, MaxTime, Out);
 	case FConvexCore::Box:
 	{
 		FRayClipper Clipper(MaxTime);
@@ -637,7 +631,7 @@ bool ConvexQueries::RayCast(const FConvexCore& B, const FVector& Start, const FV
 	{
 		if (!B.Hull)
 		{
-			const FVector (&Triangle)[3] = *reinterpret_cast<const FVector (*)[3]>(B.Vertices);
+			const FVector(&Triangle)[3] = *reinterpret_cast<const FVector(*)[3]>(B.Vertices);
 			return RayTriangle(Triangle, Start - B.Center, Delta, MaxTime, Out);
 		}
 		if (B.IsFlat())
@@ -696,13 +690,14 @@ FVector ConvexQueries::SurfaceNormal(const FConvexCore& B, const FVector& Point,
 		}
 	};
 	const bool bTwoSided = B.Kind == FConvexCore::Box || !B.Hull;
-	B.ForEachFace([&](const FVector& Normal)
-	{
-		Try(Normal);
-		if (bTwoSided)
+	B.ForEachFace(
+		[&](const FVector& Normal)
 		{
-			Try(-Normal);
-		}
-	});
+			Try(Normal);
+			if (bTwoSided)
+			{
+				Try(-Normal);
+			}
+		});
 	return Best;
 }

@@ -8,16 +8,22 @@
  */
 struct FConvexCore
 {
-	enum EKind : uint8 { Point, Segment, Box, Points };
+	enum EKind : uint8
+	{
+		Point,
+		Segment,
+		Box,
+		Points
+	};
 
 	EKind Kind = Point;
 	double Radius = 0;
 	FVector Center;
-	FVector Axes[3];					// box: unit axes; points: the axes of their space with its scale; line: Z
-	FVector Extent;						// half the size along the axes
+	FVector Axes[3]; // box: unit axes; points: the axes of their space with its scale; line: Z
+	FVector Extent; // half the size along the axes
 	const FVector* Vertices = nullptr;
 	int32 NumVertices = 0;
-	const FConvexHull* Hull = nullptr;	// null for a triangle
+	const FConvexHull* Hull = nullptr; // null for a triangle
 
 	FConvexCore() = default;
 	/** Not for planes and height fields. */
@@ -39,12 +45,9 @@ struct FConvexCore
 			}
 			return Result;
 		}
-		case Segment:
-			return Center + Axes[2] * ((Axes[2] | Direction) >= 0 ? Extent.Z : -Extent.Z);
-		case Points:
-			return SupportOfPoints(Direction);
-		default:
-			return Center;
+		case Segment: return Center + Axes[2] * ((Axes[2] | Direction) >= 0 ? Extent.Z : -Extent.Z);
+		case Points: return SupportOfPoints(Direction);
+		default: return Center;
 		}
 	}
 	FBox GetBounds() const;
@@ -66,46 +69,45 @@ private:
 /** What lies between two bodies. */
 struct FSeparation
 {
-	double Distance = 0;	// between the cores; zero where they meet
-	FVector Normal;			// from the second body to the first; only with a distance
-	FVector PointOnB;		// nearest point of the second core
+	double Distance = 0; // between the cores; zero where they meet
+	FVector Normal; // from the second body to the first; only with a distance
+	FVector PointOnB; // nearest point of the second core
 };
 
 namespace ConvexQueries
 {
-/** How near counts as touching, in units of length. */
-constexpr double Skin = 1.e-4;
+	/** How near counts as touching, in units of length. */
+	constexpr double Skin = 1.e-4;
 
-struct FRayHit
-{
-	double Time = 0;
-	FVector Normal;
-	bool bInside = false;
-};
+	struct FRayHit
+	{
+		double Time = 0;
+		FVector Normal;
+		bool bInside = false;
+	};
 
-struct FSweepHit
-{
-	double Time = 0;
-	FVector Point;			// on the second body
-	FVector Normal;			// from the second body to the first
-	double Depth = 0;		// how far they were in each other at the start
-	bool bStartPenetrating = false;
-};
+	struct FSweepHit
+	{
+		double Time = 0;
+		FVector Point; // on the second body
+		FVector Normal; // from the second body to the first
+		double Depth = 0; // how far they were in each other at the start
+		bool bStartPenetrating = false;
+	};
 
-FSeparation Separate(const FConvexCore& A, const FConvexCore& B, FVector InitialDirection);
-/** The shortest way to push A out of B. Also right where the cores do not meet but the skins do. */
-double Penetrate(const FConvexCore& A, const FConvexCore& B, const FSeparation& Separation, FVector& OutNormal);
-bool Overlap(const FConvexCore& A, const FConvexCore& B);
-/** Moves A by Delta; Time is the share of the way, up to MaxTime. */
-bool Sweep(const FConvexCore& A, const FConvexCore& B, const FVector& Delta, double MaxTime, FSweepHit& Out);
-bool RayCast(const FConvexCore& B, const FVector& Start, const FVector& Delta, double MaxTime, FRayHit& Out);
-/** The normal of the surface at a point of the body: on an edge, that of the face which looks most against the direction. */
-FVector SurfaceNormal(const FConvexCore& B, const FVector& Point, const FVector& Direction, const FVector& ContactNormal);
-bool RayTriangle(const FVector (&Triangle)[3], const FVector& Start, const FVector& Delta, double MaxTime, FRayHit& Out);
+	FSeparation Separate(const FConvexCore& A, const FConvexCore& B, FVector InitialDirection);
+	/** The shortest way to push A out of B. Also right where the cores do not meet but the skins do. */
+	double Penetrate(const FConvexCore& A, const FConvexCore& B, const FSeparation& Separation, FVector& OutNormal);
+	bool Overlap(const FConvexCore& A, const FConvexCore& B);
+	/** Moves A by Delta; Time is the share of the way, up to MaxTime. */
+	bool Sweep(const FConvexCore& A, const FConvexCore& B, const FVector& Delta, double MaxTime, FSweepHit& Out);
+	bool RayCast(const FConvexCore& B, const FVector& Start, const FVector& Delta, double MaxTime, FRayHit& Out);
+	/** The normal of the surface at a point of the body: on an edge, that of the face which looks most against the direction. */
+	FVector SurfaceNormal(const FConvexCore& B, const FVector& Point, const FVector& Direction, const FVector& ContactNormal);
+	bool RayTriangle(const FVector (&Triangle)[3], const FVector& Start, const FVector& Delta, double MaxTime, FRayHit& Out);
 }
 
-template<typename FaceFunc>
-void FConvexCore::ForEachFace(const FaceFunc& Func) const
+template<typename FaceFunc> void FConvexCore::ForEachFace(const FaceFunc& Func) const
 {
 	if (Kind == Box)
 	{
@@ -126,8 +128,7 @@ void FConvexCore::ForEachFace(const FaceFunc& Func) const
 	}
 }
 
-template<typename EdgeFunc>
-void FConvexCore::ForEachEdge(const EdgeFunc& Func) const
+template<typename EdgeFunc> void FConvexCore::ForEachEdge(const EdgeFunc& Func) const
 {
 	if (Kind == Box)
 	{

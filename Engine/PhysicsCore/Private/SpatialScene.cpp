@@ -7,389 +7,399 @@
 
 namespace
 {
-/** A body as the scene keeps it. */
-struct FBody
-{
-	FTransform Transform;
-	TSharedPtr<const FCollisionGeometry> Geometry;
-	FSpatialBodyInfo Info;
-	uint32 Order = 0;
-	bool bUsed = false;
-};
-
-ESpatialResponse Decide(const FSpatialBodyInfo& Info, const FSpatialFilter& Filter)
-{
-	for (const uint32 Id : Filter.IgnoredOwners)
+	/** A body as the scene keeps it. */
+	struct FBody
 	{
-		if (Id == Info.OwnerId)
+		FTransform Transform;
+		TSharedPtr<const FCollisionGeometry> Geometry;
+		FSpatialBodyInfo Info;
+		uint32 Order = 0;
+		bool bUsed = false;
+	};
+
+	ESpatialResponse Decide(const FSpatialBodyInfo& Info, const FSpatialFilter& Filter)
+	{
+		for (const uint32 Id : Filter.IgnoredOwners)
+		{
+			if (Id == Info.OwnerId)
+			{
+				return ESpatialResponse::Ignore;
+			}
+		}
+		for (const uint32 Id : Filter.IgnoredComponents)
+		{
+			if (Id == Info.ComponentId)
+			{
+				return ESpatialResponse::Ignore;
+			}
+		}
+		if (Info.bMovable ? Filter.bIgnoreMovable : Filter.bIgnoreStatic)
 		{
 			return ESpatialResponse::Ignore;
 		}
-	}
-	for (const uint32 Id : Filter.IgnoredComponents)
-	{
-		if (Id == Info.ComponentId)
+		if (Filter.Kind == FSpatialFilter::ByObjectType)
+		{
+			return (Filter.ObjectTypes >> Info.ObjectType) & 1 ? ESpatialResponse::Block : ESpatialResponse::Ignore;
+		}
+		const ESpatialResponse Response = FMath::Min(Info.Responses.Get(Filter.Channel), Filter.Responses.Get(Info.ObjectType));
+		if ((Response == ESpatialResponse::Overlap && Filter.bIgnoreOverlaps) || (Response == ESpatialResponse::Block && Filter.bIgnoreBlocks))
 		{
 			return ESpatialResponse::Ignore;
 		}
+		return Response;
 	}
-	if (Info.bMovable ? Filter.bIgnoreMovable : Filter.bIgnoreStatic)
-	{
-		return ESpatialResponse::Ignore;
-	}
-	if (Filter.Kind == FSpatialFilter::ByObjectType)
-	{
-		return (Filter.ObjectTypes >> Info.ObjectType) & 1 ? ESpatialResponse::Block : ESpatialResponse::Ignore;
-	}
-	const ESpatialResponse Response = FMath::Min(Info.Responses.Get(Filter.Channel), Filter.Responses.Get(Info.ObjectType));
-	if ((Response == ESpatialResponse::Overlap && Filter.bIgnoreOverlaps) || (Response == ESpatialResponse::Block && Filter.bIgnoreBlocks))
-	{
-		return ESpatialResponse::Ignore;
-	}
-	return Response;
-}
 
-/** Nearer first; then what holds the start; then the older body. */
-bool IsBefore(const FSpatialHit& A, const FSpatialHit& B)
-{
-	if (A.Time != B.Time)
+	/** Nearer first; then what holds the start; then the older body. */
+	bool IsBefore(const FSpatialHit& A, const FSpatialHit& B)
 	{
-		return A.Time < B.Time;
-	}
-	if (A.bStartPenetrating != B.bStartPenetrating)
-	{
-		return A.bStartPenetrating;
-	}
-	return A.Order != B.Order ? A.Order < B.Order : A.Element < B.Element;
-}
-
-/** The cells of a height field under a box in the field's own space. */
-struct FCellRange
-{
-	int32 X0, Y0, X1, Y1;
-
-	FCellRange(const FHeightField& Field, const FBox& Local)
-		: X0(Clamp(Local.Min.X, Field.GetNumX())), Y0(Clamp(Local.Min.Y, Field.GetNumY())), X1(Clamp(Local.Max.X, Field.GetNumX())), Y1(Clamp(Local.Max.Y, Field.GetNumY())) {}
-
-	static int32 Clamp(double Place, int32 Num) { return (int32)FMath::Clamp(std::floor(Place), 0.0, (double)(Num - 2)); }
-};
-
-/** The moved or resting shape of a query, its parts placed relative to an origin near it. */
-struct FQueryShape
-{
-	TArray<FConvexCore, TInlineAllocator<1>> Cores;
-	FBox Bounds{ForceInit};		// relative to the origin
-
-	FQueryShape(const FCollisionGeometry& Geometry, const FTransform& Transform, const FVector& Origin)
-	{
-		for (const FCollisionElement& Element : Geometry.GetElements())
+		if (A.Time != B.Time)
 		{
-			if (Element.Kind != ECollisionElement::HeightField && Element.Kind != ECollisionElement::Plane)	// ground does not move
+			return A.Time < B.Time;
+		}
+		if (A.bStartPenetrating != B.bStartPenetrating)
+		{
+			return A.bStartPenetrating;
+		}
+		return A.Order != B.Order ? A.Order < B.Order : A.Element < B.Element;
+	}
+
+	/** The cells of a height field under a box in the field's own space. */
+	struct FCellRange
+	{
+		int32 X0, Y0, X1, Y1;
+
+		FCellRange(const FHeightField& Field, const FBox& Local)
+			: X0(Clamp(Local.Min.X, Field.GetNumX()))
+			, Y0(Clamp(Local.Min.Y, Field.GetNumY()))
+			, X1(Clamp(Local.Max.X, Field.GetNumX()))
+			, Y1(Clamp(Local.Max.Y, Field.GetNumY()))
+		{}
+
+		static int32 Clamp(double Place, int32 Num) { return (int32)FMath::Clamp(std::floor(Place), 0.0, (double)(Num - 2)); }
+	};
+
+	/** The moved or resting shape of a query, its parts placed relative to an origin near it. */
+	struct FQueryShape
+	{
+		TArray<FConvexCore, TInlineAllocator<1>> Cores;
+		FBox Bounds{ ForceInit }; // relative to the origin
+
+		FQueryShape(const FCollisionGeometry& Geometry, const FTransform& Transform, const FVector& Origin)
+		{
+			for (const FCollisionElement& Element : Geometry.GetElements())
 			{
-				Cores.Emplace(Element, Transform, Origin);
-				Bounds += Cores.Last().GetBounds();
+				if (Element.Kind != ECollisionElement::HeightField && Element.Kind != ECollisionElement::Plane) // ground does not move
+				{
+					Cores.Emplace(Element, Transform, Origin);
+					Bounds += Cores.Last().GetBounds();
+				}
 			}
 		}
-	}
-};
+	};
 
-/** One body against one shape: the scene's tree has already brought them together. */
-struct FNarrowPhase
-{
-	const FBody& Body;
-	const FVector Origin;		// where the query's numbers start
-	FTransform Local;			// the body relative to it
-	const bool bFindStart;		// elements around the start of a way count
-
-	FNarrowPhase(const FBody& InBody, const FVector& InOrigin, bool bInFindStart = true)
-		: Body(InBody), Origin(InOrigin), Local(InBody.Transform), bFindStart(bInFindStart)
+	/** One body against one shape: the scene's tree has already brought them together. */
+	struct FNarrowPhase
 	{
-		Local.SetTranslation(InBody.Transform.GetTranslation() - InOrigin);
-	}
+		const FBody& Body;
+		const FVector Origin; // where the query's numbers start
+		FTransform Local; // the body relative to it
+		const bool bFindStart; // elements around the start of a way count
 
-	/** Calls Func(triangle) for the triangles of a height field near a box; true ends the walk. */
-	template<typename FuncType>
-	bool ForEachTriangle(const FCollisionElement& Element, const FBox& Box, const FuncType& Func) const
-	{
-		const FHeightField& Field = *Element.HeightField;
-		const FTransform Place = GroundTransform(Element);
-		const FCellRange Range(Field, Box.InverseTransformBy(Place));
-		for (int32 Y = Range.Y0; Y <= Range.Y1; ++Y)
+		FNarrowPhase(const FBody& InBody, const FVector& InOrigin, bool bInFindStart = true)
+			: Body(InBody)
+			, Origin(InOrigin)
+			, Local(InBody.Transform)
+			, bFindStart(bInFindStart)
 		{
-			for (int32 X = Range.X0; X <= Range.X1; ++X)
+			Local.SetTranslation(InBody.Transform.GetTranslation() - InOrigin);
+		}
+
+		/** Calls Func(triangle) for the triangles of a height field near a box; true ends the walk. */
+		template<typename FuncType> bool ForEachTriangle(const FCollisionElement& Element, const FBox& Box, const FuncType& Func) const
+		{
+			const FHeightField& Field = *Element.HeightField;
+			const FTransform Place = GroundTransform(Element);
+			const FCellRange Range(Field, Box.InverseTransformBy(Place));
+			for (int32 Y = Range.Y0; Y <= Range.Y1; ++Y)
 			{
-				FVector Triangles[2][3];
-				Field.GetTriangles(X, Y, Triangles);
-				for (FVector (&Triangle)[3] : Triangles)
+				for (int32 X = Range.X0; X <= Range.X1; ++X)
 				{
-					FBox Bounds(ForceInit);
-					for (FVector& Point : Triangle)
+					FVector Triangles[2][3];
+					Field.GetTriangles(X, Y, Triangles);
+					for (FVector(&Triangle)[3] : Triangles)
 					{
-						Point = Place.TransformPosition(Point);
-						Bounds += Point;
-					}
-					if (Bounds.Intersect(Box) && Func(Triangle))
-					{
-						return true;
+						FBox Bounds(ForceInit);
+						for (FVector& Point : Triangle)
+						{
+							Point = Place.TransformPosition(Point);
+							Bounds += Point;
+						}
+						if (Bounds.Intersect(Box) && Func(Triangle))
+						{
+							return true;
+						}
 					}
 				}
 			}
-		}
-		return false;
-	}
-
-	FTransform GroundTransform(const FCollisionElement& Element) const { return FTransform(Element.Rotation, Element.Center, Element.Size) * Local; }
-
-	FPlane GroundPlane(const FCollisionElement& Element) const
-	{
-		const FQuat Rotation = Local.GetRotation() * Element.Rotation;
-		return FPlane(Local.TransformPosition(Element.Center), Rotation.GetAxisZ());
-	}
-
-	bool Overlaps(const FQueryShape& Shape) const
-	{
-		for (const FCollisionElement& Element : Body.Geometry->GetElements())
-		{
-			for (const FConvexCore& Core : Shape.Cores)
-			{
-				if (Element.Kind == ECollisionElement::Plane)
-				{
-					const FPlane Plane = GroundPlane(Element);
-					if (Plane.PlaneDot(Core.Support(-Plane.GetNormal())) <= Core.Radius)
-					{
-						return true;
-					}
-				}
-				else if (Element.Kind == ECollisionElement::HeightField)
-				{
-					if (ForEachTriangle(Element, Core.GetBounds(), [&](const FVector (&Triangle)[3]) { return ConvexQueries::Overlap(Core, FConvexCore(Triangle)); }))
-					{
-						return true;
-					}
-				}
-				else if (ConvexQueries::Overlap(Core, FConvexCore(Element, Local, FVector::ZeroVector)))
-				{
-					return true;
-				}
-			}
-		}
-		return false;
-	}
-
-	void TakeRayHit(FSpatialHit& Hit, bool& bFound, const ConvexQueries::FRayHit& Ray, int32 Element, const FVector& Delta) const
-	{
-		const double Time = Ray.bInside ? 0 : Ray.Time;
-		if ((Ray.bInside && !bFindStart) || (bFound && (Time > Hit.Time || (Time == Hit.Time && !(Ray.bInside && !Hit.bStartPenetrating)))))
-		{
-			return;
-		}
-		bFound = true;
-		Hit.Element = Element;
-		Hit.Time = Time;
-		Hit.bStartPenetrating = Ray.bInside;
-		Hit.PenetrationDepth = 0;
-		Hit.Normal = Hit.ImpactNormal = Ray.bInside ? -Delta.GetSafeNormal() : Ray.Normal;
-	}
-
-	/** The ray starts at the origin. */
-	bool RayCast(const FVector& Delta, double MaxTime, FSpatialHit& OutHit) const
-	{
-		bool bFound = false;
-		const TArray<FCollisionElement>& Elements = Body.Geometry->GetElements();
-		for (int32 Index = 0; Index < Elements.Num(); ++Index)
-		{
-			const FCollisionElement& Element = Elements[Index];
-			ConvexQueries::FRayHit Ray;
-			if (Element.Kind == ECollisionElement::Plane)
-			{
-				const FPlane Plane = GroundPlane(Element);
-				const double Distance = -Plane.W, Approach = -(Delta | Plane.GetNormal());
-				Ray.bInside = Distance <= 0;
-				Ray.Time = Ray.bInside ? 0 : Approach > 0 ? Distance / Approach : MAX_dbl;
-				Ray.Normal = Plane.GetNormal();
-				if (Ray.Time <= MaxTime)
-				{
-					TakeRayHit(OutHit, bFound, Ray, Index, Delta);
-				}
-			}
-			else if (Element.Kind == ECollisionElement::HeightField)
-			{
-				if (RayCastGround(Element, Delta, MaxTime, Ray))
-				{
-					TakeRayHit(OutHit, bFound, Ray, Index, Delta);
-				}
-			}
-			else if (ConvexQueries::RayCast(FConvexCore(Element, Local, FVector::ZeroVector), FVector::ZeroVector, Delta, MaxTime, Ray))
-			{
-				TakeRayHit(OutHit, bFound, Ray, Index, Delta);
-			}
-		}
-		return bFound;
-	}
-
-	/** Walks from cell to cell below the ray. */
-	bool RayCastGround(const FCollisionElement& Element, const FVector& Delta, double MaxTime, ConvexQueries::FRayHit& Out) const
-	{
-		const FHeightField& Field = *Element.HeightField;
-		const FTransform Place = GroundTransform(Element);
-		const FVector Start = Place.InverseTransformPosition(FVector::ZeroVector), Way = Place.InverseTransformVector(Delta);
-		const FBox Bounds = Field.GetBounds();
-		double Time = 0, Last = MaxTime;
-		for (int32 Axis = 0; Axis < 3; ++Axis)
-		{
-			const double Room = 1.e-6 * (1.0 + std::fabs(Start[Axis]));
-			const double Low = Bounds.Min[Axis] - Room - Start[Axis], High = Bounds.Max[Axis] + Room - Start[Axis];
-			if (std::fabs(Way[Axis]) < 1.e-30)
-			{
-				if (Low > 0 || High < 0)
-				{
-					return false;
-				}
-				continue;
-			}
-			const double A = Low / Way[Axis], B = High / Way[Axis];
-			Time = FMath::Max(Time, FMath::Min(A, B));
-			Last = FMath::Min(Last, FMath::Max(A, B));
-		}
-		if (Time > Last)
-		{
 			return false;
 		}
 
-		const FVector Enter = Start + Way * Time;
-		int32 X = FCellRange::Clamp(Enter.X, Field.GetNumX()), Y = FCellRange::Clamp(Enter.Y, Field.GetNumY());
-		while (Time <= Last)
+		FTransform GroundTransform(const FCollisionElement& Element) const { return FTransform(Element.Rotation, Element.Center, Element.Size) * Local; }
+
+		FPlane GroundPlane(const FCollisionElement& Element) const
 		{
-			FVector Triangles[2][3];
-			Field.GetTriangles(X, Y, Triangles);
-			bool bFound = false;
-			double Best = MaxTime;
-			for (const FVector (&Triangle)[3] : Triangles)
+			const FQuat Rotation = Local.GetRotation() * Element.Rotation;
+			return FPlane(Local.TransformPosition(Element.Center), Rotation.GetAxisZ());
+		}
+
+		bool Overlaps(const FQueryShape& Shape) const
+		{
+			for (const FCollisionElement& Element : Body.Geometry->GetElements())
 			{
-				ConvexQueries::FRayHit Ray;
-				if (ConvexQueries::RayTriangle(Triangle, Start, Way, Best, Ray))
+				for (const FConvexCore& Core : Shape.Cores)
 				{
-					Best = Ray.Time;
-					Out = Ray;
-					bFound = true;
+					if (Element.Kind == ECollisionElement::Plane)
+					{
+						const FPlane Plane = GroundPlane(Element);
+						if (Plane.PlaneDot(Core.Support(-Plane.GetNormal())) <= Core.Radius)
+						{
+							return true;
+						}
+					}
+					else if (Element.Kind == ECollisionElement::HeightField)
+					{
+						if (ForEachTriangle(
+								Element, Core.GetBounds(), [&](const FVector(&Triangle)[3]) { return ConvexQueries::Overlap(Core, FConvexCore(Triangle)); }))
+						{
+							return true;
+						}
+					}
+					else if (ConvexQueries::Overlap(Core, FConvexCore(Element, Local, FVector::ZeroVector)))
+					{
+						return true;
+					}
 				}
 			}
-			if (bFound)
-			{
-				const FVector Recip = FTransform::GetSafeScaleReciprocal(Place.GetScale3D());
-				Out.Normal = Place.GetRotation().RotateVector(Out.Normal * Recip).GetSafeNormal(1.e-30);
-				return true;
-			}
-			const double NextX = Way.X > 0 ? (X + 1 - Start.X) / Way.X : Way.X < 0 ? (X - Start.X) / Way.X : MAX_dbl;
-			const double NextY = Way.Y > 0 ? (Y + 1 - Start.Y) / Way.Y : Way.Y < 0 ? (Y - Start.Y) / Way.Y : MAX_dbl;
-			if (NextX < NextY)
-			{
-				X += Way.X > 0 ? 1 : -1;
-				Time = NextX;
-			}
-			else
-			{
-				Y += Way.Y > 0 ? 1 : -1;
-				Time = NextY;
-			}
-			if (Time == MAX_dbl || X < 0 || Y < 0 || X > Field.GetNumX() - 2 || Y > Field.GetNumY() - 2)
-			{
-				return false;
-			}
+			return false;
 		}
-		return false;
-	}
 
-	void TakeSweepHit(FSpatialHit& Hit, bool& bFound, const ConvexQueries::FSweepHit& Sweep, int32 Element, const FVector& SurfaceNormal) const
-	{
-		if (Sweep.bStartPenetrating && !bFindStart)
+		void TakeRayHit(FSpatialHit& Hit, bool& bFound, const ConvexQueries::FRayHit& Ray, int32 Element, const FVector& Delta) const
 		{
-			return;
-		}
-		if (bFound)
-		{
-			const bool bDeeper = Sweep.bStartPenetrating && (!Hit.bStartPenetrating || Sweep.Depth > Hit.PenetrationDepth);
-			if (Sweep.Time > Hit.Time || (Sweep.Time == Hit.Time && !bDeeper))
+			const double Time = Ray.bInside ? 0 : Ray.Time;
+			if ((Ray.bInside && !bFindStart) || (bFound && (Time > Hit.Time || (Time == Hit.Time && !(Ray.bInside && !Hit.bStartPenetrating)))))
 			{
 				return;
 			}
+			bFound = true;
+			Hit.Element = Element;
+			Hit.Time = Time;
+			Hit.bStartPenetrating = Ray.bInside;
+			Hit.PenetrationDepth = 0;
+			Hit.Normal = Hit.ImpactNormal = Ray.bInside ? -Delta.GetSafeNormal() : Ray.Normal;
 		}
-		bFound = true;
-		Hit.Element = Element;
-		Hit.Time = Sweep.Time;
-		Hit.bStartPenetrating = Sweep.bStartPenetrating;
-		Hit.PenetrationDepth = Sweep.Depth;
-		Hit.ImpactPoint = Sweep.Point + Origin;
-		Hit.Normal = Sweep.Normal;
-		Hit.ImpactNormal = SurfaceNormal;
-	}
 
-	bool Sweep(const FQueryShape& Shape, const FVector& Delta, double MaxTime, FSpatialHit& OutHit) const
-	{
-		bool bFound = false;
-		const TArray<FCollisionElement>& Elements = Body.Geometry->GetElements();
-		for (int32 Index = 0; Index < Elements.Num(); ++Index)
+		/** The ray starts at the origin. */
+		bool RayCast(const FVector& Delta, double MaxTime, FSpatialHit& OutHit) const
 		{
-			const FCollisionElement& Element = Elements[Index];
-			for (const FConvexCore& Core : Shape.Cores)
+			bool bFound = false;
+			const TArray<FCollisionElement>& Elements = Body.Geometry->GetElements();
+			for (int32 Index = 0; Index < Elements.Num(); ++Index)
 			{
-				const auto Test = [&](const FConvexCore& Other)
-				{
-					ConvexQueries::FSweepHit Hit;
-					if (ConvexQueries::Sweep(Core, Other, Delta, MaxTime, Hit))
-					{
-						TakeSweepHit(OutHit, bFound, Hit, Index, Hit.bStartPenetrating ? Hit.Normal : ConvexQueries::SurfaceNormal(Other, Hit.Point, Delta.GetSafeNormal(1.e-30), Hit.Normal));
-					}
-				};
+				const FCollisionElement& Element = Elements[Index];
+				ConvexQueries::FRayHit Ray;
 				if (Element.Kind == ECollisionElement::Plane)
 				{
 					const FPlane Plane = GroundPlane(Element);
-					const FVector Lowest = Core.Support(-Plane.GetNormal());
-					const double Gap = Plane.PlaneDot(Lowest) - Core.Radius, Approach = -(Delta | Plane.GetNormal());
-					ConvexQueries::FSweepHit Hit;
-					Hit.bStartPenetrating = Gap < -ConvexQueries::Skin;
-					if (!Hit.bStartPenetrating && (Approach <= 0 || Gap > Approach * MaxTime))
+					const double Distance = -Plane.W, Approach = -(Delta | Plane.GetNormal());
+					Ray.bInside = Distance <= 0;
+					Ray.Time = Ray.bInside ? 0 : Approach > 0 ? Distance / Approach : MAX_dbl;
+					Ray.Normal = Plane.GetNormal();
+					if (Ray.Time <= MaxTime)
 					{
-						continue;
+						TakeRayHit(OutHit, bFound, Ray, Index, Delta);
 					}
-					Hit.Time = Hit.bStartPenetrating ? 0 : FMath::Max(Gap, 0.0) / Approach;
-					Hit.Depth = Hit.bStartPenetrating ? -Gap : 0;
-					Hit.Normal = Plane.GetNormal();
-					Hit.Point = Lowest + Delta * Hit.Time - Plane.GetNormal() * Core.Radius;
-					TakeSweepHit(OutHit, bFound, Hit, Index, Hit.Normal);
 				}
 				else if (Element.Kind == ECollisionElement::HeightField)
 				{
-					const FBox Start = Core.GetBounds();
-					const FBox Way = (Start + Start.ShiftBy(Delta * MaxTime)).ExpandBy(ConvexQueries::Skin);
-					ForEachTriangle(Element, Way, [&](const FVector (&Triangle)[3])
+					if (RayCastGround(Element, Delta, MaxTime, Ray))
 					{
-						FVector Location, Normal;
-						float Time;
-						const FBox Bounds = FBox(Triangle, 3).ExpandBy(ConvexQueries::Skin);
-						if (FMath::LineExtentBoxIntersection(Bounds, Start.GetCenter(), Start.GetCenter() + Delta * MaxTime, Start.GetExtent(), Location, Normal, Time))
-						{
-							Test(FConvexCore(Triangle));
-						}
+						TakeRayHit(OutHit, bFound, Ray, Index, Delta);
+					}
+				}
+				else if (ConvexQueries::RayCast(FConvexCore(Element, Local, FVector::ZeroVector), FVector::ZeroVector, Delta, MaxTime, Ray))
+				{
+					TakeRayHit(OutHit, bFound, Ray, Index, Delta);
+				}
+			}
+			return bFound;
+		}
+
+		/** Walks from cell to cell below the ray. */
+		bool RayCastGround(const FCollisionElement& Element, const FVector& Delta, double MaxTime, ConvexQueries::FRayHit& Out) const
+		{
+			const FHeightField& Field = *Element.HeightField;
+			const FTransform Place = GroundTransform(Element);
+			const FVector Start = Place.InverseTransformPosition(FVector::ZeroVector), Way = Place.InverseTransformVector(Delta);
+			const FBox Bounds = Field.GetBounds();
+			double Time = 0, Last = MaxTime;
+			for (int32 Axis = 0; Axis < 3; ++Axis)
+			{
+				const double Room = 1.e-6 * (1.0 + std::fabs(Start[Axis]));
+				const double Low = Bounds.Min[Axis] - Room - Start[Axis], High = Bounds.Max[Axis] + Room - Start[Axis];
+				if (std::fabs(Way[Axis]) < 1.e-30)
+				{
+					if (Low > 0 || High < 0)
+					{
 						return false;
-					});
+					}
+					continue;
+				}
+				const double A = Low / Way[Axis], B = High / Way[Axis];
+				Time = FMath::Max(Time, FMath::Min(A, B));
+				Last = FMath::Min(Last, FMath::Max(A, B));
+			}
+			if (Time > Last)
+			{
+				return false;
+			}
+
+			const FVector Enter = Start + Way * Time;
+			int32 X = FCellRange::Clamp(Enter.X, Field.GetNumX()), Y = FCellRange::Clamp(Enter.Y, Field.GetNumY());
+			while (Time <= Last)
+			{
+				FVector Triangles[2][3];
+				Field.GetTriangles(X, Y, Triangles);
+				bool bFound = false;
+				double Best = MaxTime;
+				for (const FVector(&Triangle)[3] : Triangles)
+				{
+					ConvexQueries::FRayHit Ray;
+					if (ConvexQueries::RayTriangle(Triangle, Start, Way, Best, Ray))
+					{
+						Best = Ray.Time;
+						Out = Ray;
+						bFound = true;
+					}
+				}
+				if (bFound)
+				{
+					const FVector Recip = FTransform::GetSafeScaleReciprocal(Place.GetScale3D());
+					Out.Normal = Place.GetRotation().RotateVector(Out.Normal * Recip).GetSafeNormal(1.e-30);
+					return true;
+				}
+				const double NextX = Way.X > 0 ? (X + 1 - Start.X) / Way.X : Way.X < 0 ? (X - Start.X) / Way.X : MAX_dbl;
+				const double NextY = Way.Y > 0 ? (Y + 1 - Start.Y) / Way.Y : Way.Y < 0 ? (Y - Start.Y) / Way.Y : MAX_dbl;
+				if (NextX < NextY)
+				{
+					X += Way.X > 0 ? 1 : -1;
+					Time = NextX;
 				}
 				else
 				{
-					Test(FConvexCore(Element, Local, FVector::ZeroVector));
+					Y += Way.Y > 0 ? 1 : -1;
+					Time = NextY;
+				}
+				if (Time == MAX_dbl || X < 0 || Y < 0 || X > Field.GetNumX() - 2 || Y > Field.GetNumY() - 2)
+				{
+					return false;
 				}
 			}
+			return false;
 		}
-		return bFound;
-	}
-};
+
+		void TakeSweepHit(FSpatialHit& Hit, bool& bFound, const ConvexQueries::FSweepHit& Sweep, int32 Element, const FVector& SurfaceNormal) const
+		{
+			if (Sweep.bStartPenetrating && !bFindStart)
+			{
+				return;
+			}
+			if (bFound)
+			{
+				const bool bDeeper = Sweep.bStartPenetrating && (!Hit.bStartPenetrating || Sweep.Depth > Hit.PenetrationDepth);
+				if (Sweep.Time > Hit.Time || (Sweep.Time == Hit.Time && !bDeeper))
+				{
+					return;
+				}
+			}
+			bFound = true;
+			Hit.Element = Element;
+			Hit.Time = Sweep.Time;
+			Hit.bStartPenetrating = Sweep.bStartPenetrating;
+			Hit.PenetrationDepth = Sweep.Depth;
+			Hit.ImpactPoint = Sweep.Point + Origin;
+			Hit.Normal = Sweep.Normal;
+			Hit.ImpactNormal = SurfaceNormal;
+		}
+
+		bool Sweep(const FQueryShape& Shape, const FVector& Delta, double MaxTime, FSpatialHit& OutHit) const
+		{
+			bool bFound = false;
+			const TArray<FCollisionElement>& Elements = Body.Geometry->GetElements();
+			for (int32 Index = 0; Index < Elements.Num(); ++Index)
+			{
+				const FCollisionElement& Element = Elements[Index];
+				for (const FConvexCore& Core : Shape.Cores)
+				{
+					const auto Test = [&](const FConvexCore& Other)
+					{
+						ConvexQueries::FSweepHit Hit;
+						if (ConvexQueries::Sweep(Core, Other, Delta, MaxTime, Hit))
+						{
+							TakeSweepHit(OutHit, bFound, Hit, Index,
+								Hit.bStartPenetrating ? Hit.Normal : ConvexQueries::SurfaceNormal(Other, Hit.Point, Delta.GetSafeNormal(1.e-30), Hit.Normal));
+						}
+					};
+					if (Element.Kind == ECollisionElement::Plane)
+					{
+						const FPlane Plane = GroundPlane(Element);
+						const FVector Lowest = Core.Support(-Plane.GetNormal());
+						const double Gap = Plane.PlaneDot(Lowest) - Core.Radius, Approach = -(Delta | Plane.GetNormal());
+						ConvexQueries::FSweepHit Hit;
+						Hit.bStartPenetrating = Gap < -ConvexQueries::Skin;
+						if (!Hit.bStartPenetrating && (Approach <= 0 || Gap > Approach * MaxTime))
+						{
+							continue;
+						}
+						Hit.Time = Hit.bStartPenetrating ? 0 : FMath::Max(Gap, 0.0) / Approach;
+						Hit.Depth = Hit.bStartPenetrating ? -Gap : 0;
+						Hit.Normal = Plane.GetNormal();
+						Hit.Point = Lowest + Delta * Hit.Time - Plane.GetNormal() * Core.Radius;
+						TakeSweepHit(OutHit, bFound, Hit, Index, Hit.Normal);
+					}
+					else if (Element.Kind == ECollisionElement::HeightField)
+					{
+						const FBox Start = Core.GetBounds();
+						const FBox Way = (Start + Start.ShiftBy(Delta * MaxTime)).ExpandBy(ConvexQueries::Skin);
+						ForEachTriangle(Element, Way,
+							[&](const FVector(&Triangle)[3])
+							{
+								FVector Location, Normal;
+								float Time;
+								const FBox Bounds = FBox(Triangle, 3).ExpandBy(ConvexQueries::Skin);
+								if (FMath::LineExtentBoxIntersection(
+										Bounds, Start.GetCenter(), Start.GetCenter() + Delta * MaxTime, Start.GetExtent(), Location, Normal, Time))
+								{
+									Test(FConvexCore(Triangle));
+								}
+								return false;
+							});
+					}
+					else
+					{
+						Test(FConvexCore(Element, Local, FVector::ZeroVector));
+					}
+				}
+			}
+			return bFound;
+		}
+	};
 }
 
 struct FSpatialScene::FImpl
 {
 	TArray<FBody> Bodies;
 	TArray<int32> FreeBodies;
-	TArray<int32> Unbounded;	// bodies that no box holds
+	TArray<int32> Unbounded; // bodies that no box holds
 	FBoundsTree Tree;
 	uint32 NextOrder = 1;
 
@@ -425,7 +435,8 @@ struct FSpatialScene::FImpl
 
 	/** Calls Test(body, response, MaxTime, hit) for the bodies on the way; it returns whether there is a hit. Keeps the nearest block. */
 	template<typename TestType>
-	bool FindSingle(FSpatialHit& Best, const FVector& Center, const FVector& Delta, const FVector& HalfSize, const FSpatialFilter& Filter, const TestType& Test) const
+	bool FindSingle(
+		FSpatialHit& Best, const FVector& Center, const FVector& Delta, const FVector& HalfSize, const FSpatialFilter& Filter, const TestType& Test) const
 	{
 		bool bFound = false;
 		const auto Visit = [&](int32 Index, double MaxTime)
@@ -455,10 +466,11 @@ struct FSpatialScene::FImpl
 	}
 
 	template<typename TestType>
-	bool FindMulti(TArray<FSpatialHit>& OutHits, const FVector& Center, const FVector& Delta, const FVector& HalfSize, const FSpatialFilter& Filter, const TestType& Test) const
+	bool FindMulti(TArray<FSpatialHit>& OutHits, const FVector& Center, const FVector& Delta, const FVector& HalfSize, const FSpatialFilter& Filter,
+		const TestType& Test) const
 	{
 		OutHits.Reset();
-		const bool bAll = Filter.bThroughBlocks || Filter.Kind == FSpatialFilter::ByObjectType;	// types have no "overlap": nothing stops the search
+		const bool bAll = Filter.bThroughBlocks || Filter.Kind == FSpatialFilter::ByObjectType; // types have no "overlap": nothing stops the search
 		bool bBlocked = false;
 		double FirstBlock = 1;
 		const auto Visit = [&](int32 Index, double MaxTime)
@@ -503,7 +515,7 @@ struct FSpatialScene::FImpl
 				}
 			}
 			OutHits.SetNum(Kept);
-			if (bBlockKept)	// the block stands last, also among equals
+			if (bBlockKept) // the block stands last, also among equals
 			{
 				std::stable_partition(OutHits.GetData(), OutHits.GetData() + OutHits.Num(), [](const FSpatialHit& Hit) { return !Hit.bBlocking; });
 			}
@@ -539,7 +551,9 @@ struct FSpatialScene::FImpl
 	}
 };
 
-FSpatialScene::FSpatialScene() : Impl(MakeUnique<FImpl>()) {}
+FSpatialScene::FSpatialScene()
+	: Impl(MakeUnique<FImpl>())
+{}
 FSpatialScene::~FSpatialScene() = default;
 
 int32 FSpatialScene::AddBody(const TSharedPtr<const FCollisionGeometry>& Geometry, const FTransform& Transform, const FSpatialBodyInfo& Info)
@@ -598,10 +612,7 @@ const FCollisionGeometry& FSpatialScene::GetGeometry(int32 Index) const { return
 int32 FSpatialScene::Num() const { return Impl->Bodies.Num() - Impl->FreeBodies.Num(); }
 SIZE_T FSpatialScene::GetAllocatedSize() const { return Impl->Bodies.GetAllocatedSize() + Impl->FreeBodies.GetAllocatedSize() + Impl->Tree.GetAllocatedSize(); }
 
-static void FinishRay(FSpatialHit& Hit, const FVector& Start, const FVector& Delta)
-{
-	Hit.Location = Hit.ImpactPoint = Start + Delta * Hit.Time;
-}
+static void FinishRay(FSpatialHit& Hit, const FVector& Start, const FVector& Delta) { Hit.Location = Hit.ImpactPoint = Start + Delta * Hit.Time; }
 
 bool FSpatialScene::LineTraceSingle(FSpatialHit& OutHit, const FVector& Start, const FVector& End, const FSpatialFilter& Filter) const
 {
@@ -611,7 +622,8 @@ bool FSpatialScene::LineTraceSingle(FSpatialHit& OutHit, const FVector& Start, c
 		return false;
 	}
 	const bool bFound = Impl->FindSingle(OutHit, Start, Delta, FVector::ZeroVector, Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).RayCast(Delta, MaxTime, Hit); });
+		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit)
+		{ return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).RayCast(Delta, MaxTime, Hit); });
 	if (bFound)
 	{
 		FinishRay(OutHit, Start, Delta);
@@ -628,7 +640,8 @@ bool FSpatialScene::LineTraceMulti(TArray<FSpatialHit>& OutHits, const FVector& 
 		return false;
 	}
 	const bool bBlocked = Impl->FindMulti(OutHits, Start, Delta, FVector::ZeroVector, Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).RayCast(Delta, MaxTime, Hit); });
+		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit)
+		{ return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).RayCast(Delta, MaxTime, Hit); });
 	for (FSpatialHit& Hit : OutHits)
 	{
 		FinishRay(Hit, Start, Delta);
@@ -636,7 +649,8 @@ bool FSpatialScene::LineTraceMulti(TArray<FSpatialHit>& OutHits, const FVector& 
 	return bBlocked;
 }
 
-bool FSpatialScene::SweepSingle(FSpatialHit& OutHit, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End, const FQuat& Rotation, const FVector& Scale, const FSpatialFilter& Filter) const
+bool FSpatialScene::SweepSingle(FSpatialHit& OutHit, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End, const FQuat& Rotation,
+	const FVector& Scale, const FSpatialFilter& Filter) const
 {
 	const FQueryShape Shape(Geometry, FTransform(Rotation, Start, Scale), Start);
 	const FVector Delta = End - Start;
@@ -645,7 +659,8 @@ bool FSpatialScene::SweepSingle(FSpatialHit& OutHit, const FCollisionGeometry& G
 		return false;
 	}
 	const bool bFound = Impl->FindSingle(OutHit, Start + Shape.Bounds.GetCenter(), Delta, Shape.Bounds.GetExtent() + FVector(ConvexQueries::Skin), Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).Sweep(Shape, Delta, MaxTime, Hit); });
+		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit)
+		{ return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).Sweep(Shape, Delta, MaxTime, Hit); });
 	if (bFound)
 	{
 		OutHit.Location = Start + Delta * OutHit.Time;
@@ -653,7 +668,8 @@ bool FSpatialScene::SweepSingle(FSpatialHit& OutHit, const FCollisionGeometry& G
 	return bFound;
 }
 
-bool FSpatialScene::SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End, const FQuat& Rotation, const FVector& Scale, const FSpatialFilter& Filter) const
+bool FSpatialScene::SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End,
+	const FQuat& Rotation, const FVector& Scale, const FSpatialFilter& Filter) const
 {
 	const FQueryShape Shape(Geometry, FTransform(Rotation, Start, Scale), Start);
 	const FVector Delta = End - Start;
@@ -663,7 +679,8 @@ bool FSpatialScene::SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeo
 		return false;
 	}
 	const bool bBlocked = Impl->FindMulti(OutHits, Start + Shape.Bounds.GetCenter(), Delta, Shape.Bounds.GetExtent() + FVector(ConvexQueries::Skin), Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit) { return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).Sweep(Shape, Delta, MaxTime, Hit); });
+		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit)
+		{ return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).Sweep(Shape, Delta, MaxTime, Hit); });
 	for (FSpatialHit& Hit : OutHits)
 	{
 		Hit.Location = Start + Delta * Hit.Time;
@@ -671,28 +688,32 @@ bool FSpatialScene::SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeo
 	return bBlocked;
 }
 
-bool FSpatialScene::OverlapMulti(TArray<FSpatialOverlap>& OutOverlaps, const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter) const
+bool FSpatialScene::OverlapMulti(
+	TArray<FSpatialOverlap>& OutOverlaps, const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter) const
 {
 	OutOverlaps.Reset();
 	bool bBlocking = false;
-	Impl->ForEachOverlap(Shape, Transform, Filter, [&](int32 Index, ESpatialResponse Response)
-	{
-		OutOverlaps.Add({Index, Impl->Bodies[Index].Order, Response == ESpatialResponse::Block});
-		bBlocking |= Response == ESpatialResponse::Block;
-		return true;
-	});
-	std::sort(OutOverlaps.GetData(), OutOverlaps.GetData() + OutOverlaps.Num(), [](const FSpatialOverlap& A, const FSpatialOverlap& B) { return A.Order < B.Order; });
+	Impl->ForEachOverlap(Shape, Transform, Filter,
+		[&](int32 Index, ESpatialResponse Response)
+		{
+			OutOverlaps.Add({ Index, Impl->Bodies[Index].Order, Response == ESpatialResponse::Block });
+			bBlocking |= Response == ESpatialResponse::Block;
+			return true;
+		});
+	std::sort(
+		OutOverlaps.GetData(), OutOverlaps.GetData() + OutOverlaps.Num(), [](const FSpatialOverlap& A, const FSpatialOverlap& B) { return A.Order < B.Order; });
 	return bBlocking;
 }
 
 bool FSpatialScene::OverlapAny(const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter, bool bBlockingOnly) const
 {
 	bool bFound = false;
-	Impl->ForEachOverlap(Shape, Transform, Filter, [&](int32, ESpatialResponse Response)
-	{
-		bFound = !bBlockingOnly || Response == ESpatialResponse::Block;
-		return !bFound;
-	});
+	Impl->ForEachOverlap(Shape, Transform, Filter,
+		[&](int32, ESpatialResponse Response)
+		{
+			bFound = !bBlockingOnly || Response == ESpatialResponse::Block;
+			return !bFound;
+		});
 	return bFound;
 }
 
@@ -716,7 +737,8 @@ bool FSpatialScene::LineTraceBody(int32 Index, FSpatialHit& OutHit, const FVecto
 	return true;
 }
 
-bool FSpatialScene::SweepBody(int32 Index, FSpatialHit& OutHit, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End, const FQuat& Rotation, const FVector& Scale) const
+bool FSpatialScene::SweepBody(int32 Index, FSpatialHit& OutHit, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End,
+	const FQuat& Rotation, const FVector& Scale) const
 {
 	const FBody& Body = Impl->Bodies[Index];
 	const FQueryShape Shape(Geometry, FTransform(Rotation, Start, Scale), Start);

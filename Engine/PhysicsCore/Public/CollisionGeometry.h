@@ -50,10 +50,10 @@ enum class ECollisionElement : uint8
 {
 	Box,
 	Sphere,
-	Capsule,		// along Z
+	Capsule, // along Z
 	Convex,
 	HeightField,
-	Plane,			// everything below Z = 0
+	Plane, // everything below Z = 0
 };
 
 /** One simple body in the space of its owner. */
@@ -62,20 +62,38 @@ struct FCollisionElement
 	ECollisionElement Kind = ECollisionElement::Box;
 	FVector Center = FVector::ZeroVector;
 	FQuat Rotation = FQuat::Identity;
-	FVector Size = FVector::ZeroVector;		// half extents; X is a radius, Z half the height of a capsule with its round ends; the scale of ground
+	FVector Size = FVector::ZeroVector; // half extents; X is a radius, Z half the height of a capsule with its round ends; the scale of ground
 	TSharedPtr<const FConvexHull> Hull;
 	TSharedPtr<const FHeightField> HeightField;
 
-	static FCollisionElement Box(const FVector& HalfExtent, const FVector& Center = FVector::ZeroVector, const FQuat& Rotation = FQuat::Identity) { return {ECollisionElement::Box, Center, Rotation, HalfExtent, nullptr, nullptr}; }
-	static FCollisionElement Sphere(double Radius, const FVector& Center = FVector::ZeroVector) { return {ECollisionElement::Sphere, Center, FQuat::Identity, FVector(Radius), nullptr, nullptr}; }
-	static FCollisionElement Capsule(double Radius, double HalfHeight, const FVector& Center = FVector::ZeroVector, const FQuat& Rotation = FQuat::Identity) { return {ECollisionElement::Capsule, Center, Rotation, FVector(Radius, Radius, HalfHeight), nullptr, nullptr}; }
-	static FCollisionElement Convex(TSharedPtr<const FConvexHull> Hull) { FCollisionElement E; E.Kind = ECollisionElement::Convex; E.Hull = MoveTemp(Hull); return E; }
+	static FCollisionElement Box(const FVector& HalfExtent, const FVector& Center = FVector::ZeroVector, const FQuat& Rotation = FQuat::Identity)
+	{
+		return { ECollisionElement::Box, Center, Rotation, HalfExtent, nullptr, nullptr };
+	}
+	static FCollisionElement Sphere(double Radius, const FVector& Center = FVector::ZeroVector)
+	{
+		return { ECollisionElement::Sphere, Center, FQuat::Identity, FVector(Radius), nullptr, nullptr };
+	}
+	static FCollisionElement Capsule(double Radius, double HalfHeight, const FVector& Center = FVector::ZeroVector, const FQuat& Rotation = FQuat::Identity)
+	{
+		return { ECollisionElement::Capsule, Center, Rotation, FVector(Radius, Radius, HalfHeight), nullptr, nullptr };
+	}
+	static FCollisionElement Convex(TSharedPtr<const FConvexHull> Hull)
+	{
+		FCollisionElement E;
+		E.Kind = ECollisionElement::Convex;
+		E.Hull = MoveTemp(Hull);
+		return E;
+	}
 	/** @param CellSize the real length of a unit, in all three directions */
 	static FCollisionElement Ground(TSharedPtr<const FHeightField> HeightField, const FVector& Corner = FVector::ZeroVector, double CellSize = 1)
 	{
-		return {ECollisionElement::HeightField, Corner, FQuat::Identity, FVector(CellSize), nullptr, MoveTemp(HeightField)};
+		return { ECollisionElement::HeightField, Corner, FQuat::Identity, FVector(CellSize), nullptr, MoveTemp(HeightField) };
 	}
-	static FCollisionElement Plane(const FVector& Center = FVector::ZeroVector, const FQuat& Rotation = FQuat::Identity) { return {ECollisionElement::Plane, Center, Rotation, FVector::ZeroVector, nullptr, nullptr}; }
+	static FCollisionElement Plane(const FVector& Center = FVector::ZeroVector, const FQuat& Rotation = FQuat::Identity)
+	{
+		return { ECollisionElement::Plane, Center, Rotation, FVector::ZeroVector, nullptr, nullptr };
+	}
 };
 
 /** The simple bodies that stand for one component or mesh. Never changes after it was made, and is shared by all that look alike. */

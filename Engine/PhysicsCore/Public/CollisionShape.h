@@ -4,13 +4,13 @@
 
 namespace ECollisionShape
 {
-enum Type
-{
-	Line,
-	Box,
-	Sphere,
-	Capsule,
-};
+	enum Type
+	{
+		Line,
+		Box,
+		Sphere,
+		Capsule,
+	};
 }
 
 /** What a query sends through the world. A body without size is a line. */
@@ -20,22 +20,68 @@ struct FCollisionShape
 
 	union
 	{
-		struct { float HalfExtentX, HalfExtentY, HalfExtentZ; } Box;
-		struct { float Radius; } Sphere;
-		struct { float Radius, HalfHeight; } Capsule;	// the half height counts the round ends
+		struct
+		{
+			float HalfExtentX, HalfExtentY, HalfExtentZ;
+		} Box;
+		struct
+		{
+			float Radius;
+		} Sphere;
+		struct
+		{
+			float Radius, HalfHeight;
+		} Capsule; // the half height counts the round ends
 	};
 
-	FCollisionShape() : Box{0, 0, 0} {}
+	FCollisionShape()
+		: Box{ 0, 0, 0 }
+	{}
 
-	static FCollisionShape MakeBox(const FVector& HalfExtent) { FCollisionShape S; S.SetBox(FVector3f(HalfExtent)); return S; }
-	static FCollisionShape MakeBox(const FVector3f& HalfExtent) { FCollisionShape S; S.SetBox(HalfExtent); return S; }
-	static FCollisionShape MakeSphere(const float Radius) { FCollisionShape S; S.SetSphere(Radius); return S; }
-	static FCollisionShape MakeCapsule(const float Radius, const float HalfHeight) { FCollisionShape S; S.SetCapsule(Radius, HalfHeight); return S; }
+	static FCollisionShape MakeBox(const FVector& HalfExtent)
+	{
+		FCollisionShape S;
+		S.SetBox(FVector3f(HalfExtent));
+		return S;
+	}
+	static FCollisionShape MakeBox(const FVector3f& HalfExtent)
+	{
+		FCollisionShape S;
+		S.SetBox(HalfExtent);
+		return S;
+	}
+	static FCollisionShape MakeSphere(const float Radius)
+	{
+		FCollisionShape S;
+		S.SetSphere(Radius);
+		return S;
+	}
+	static FCollisionShape MakeCapsule(const float Radius, const float HalfHeight)
+	{
+		FCollisionShape S;
+		S.SetCapsule(Radius, HalfHeight);
+		return S;
+	}
 	static FCollisionShape MakeCapsule(const FVector& Extent) { return MakeCapsule((float)Extent.X, (float)Extent.Z); }
 
-	void SetBox(const FVector3f& HalfExtent) { ShapeType = ECollisionShape::Box; Box.HalfExtentX = HalfExtent.X; Box.HalfExtentY = HalfExtent.Y; Box.HalfExtentZ = HalfExtent.Z; }
-	void SetSphere(const float Radius) { ShapeType = ECollisionShape::Sphere; Sphere.Radius = Radius; }
-	void SetCapsule(const float Radius, const float HalfHeight) { ShapeType = ECollisionShape::Capsule; Capsule.Radius = Radius; Capsule.HalfHeight = HalfHeight; }
+	void SetBox(const FVector3f& HalfExtent)
+	{
+		ShapeType = ECollisionShape::Box;
+		Box.HalfExtentX = HalfExtent.X;
+		Box.HalfExtentY = HalfExtent.Y;
+		Box.HalfExtentZ = HalfExtent.Z;
+	}
+	void SetSphere(const float Radius)
+	{
+		ShapeType = ECollisionShape::Sphere;
+		Sphere.Radius = Radius;
+	}
+	void SetCapsule(const float Radius, const float HalfHeight)
+	{
+		ShapeType = ECollisionShape::Capsule;
+		Capsule.Radius = Radius;
+		Capsule.HalfHeight = HalfHeight;
+	}
 
 	bool IsLine() const { return ShapeType == ECollisionShape::Line; }
 	bool IsBox() const { return ShapeType == ECollisionShape::Box; }

@@ -17,7 +17,7 @@ struct FSpatialResponses
 {
 	uint64 Bits = 0;
 
-	static FSpatialResponses All(ESpatialResponse Response) { return {0x5555555555555555ull * (uint64)Response}; }
+	static FSpatialResponses All(ESpatialResponse Response) { return { 0x5555555555555555ull * (uint64)Response }; }
 	ESpatialResponse Get(uint8 Channel) const { return (ESpatialResponse)((Bits >> (Channel * 2)) & 3); }
 	void Set(uint8 Channel, ESpatialResponse Response) { Bits = (Bits & ~(3ull << (Channel * 2))) | ((uint64)Response << (Channel * 2)); }
 	bool operator==(const FSpatialResponses&) const = default;
@@ -26,9 +26,9 @@ struct FSpatialResponses
 /** What a body is to others. */
 struct FSpatialBodyInfo
 {
-	uint32 OwnerId = 0;			// for ignore lists; 0 for nobody
+	uint32 OwnerId = 0; // for ignore lists; 0 for nobody
 	uint32 ComponentId = 0;
-	int32 Item = INDEX_NONE;	// number of the instance within its component
+	int32 Item = INDEX_NONE; // number of the instance within its component
 	uint8 ObjectType = 0;
 	bool bMovable = false;
 	FSpatialResponses Responses;
@@ -38,17 +38,21 @@ struct FSpatialBodyInfo
 /** What a query asks for. Either a channel with its own responses, or a set of object types. */
 struct FSpatialFilter
 {
-	enum EKind : uint8 { ByChannel, ByObjectType };
+	enum EKind : uint8
+	{
+		ByChannel,
+		ByObjectType
+	};
 
 	EKind Kind = ByChannel;
 	uint8 Channel = 0;
-	bool bIgnoreOverlaps = false;		// only blocking bodies
-	bool bIgnoreBlocks = false;			// only overlapping ones
-	bool bFindInitialOverlaps = true;	// bodies around the start
-	bool bThroughBlocks = false;		// a search for many goes on behind the first block
+	bool bIgnoreOverlaps = false; // only blocking bodies
+	bool bIgnoreBlocks = false; // only overlapping ones
+	bool bFindInitialOverlaps = true; // bodies around the start
+	bool bThroughBlocks = false; // a search for many goes on behind the first block
 	bool bIgnoreMovable = false;
 	bool bIgnoreStatic = false;
-	uint32 ObjectTypes = 0;				// a bit for each
+	uint32 ObjectTypes = 0; // a bit for each
 	FSpatialResponses Responses = FSpatialResponses::All(ESpatialResponse::Block);
 	TArrayView<const uint32> IgnoredOwners;
 	TArrayView<const uint32> IgnoredComponents;
@@ -57,16 +61,16 @@ struct FSpatialFilter
 struct FSpatialHit
 {
 	int32 Body = INDEX_NONE;
-	uint32 Order = 0;				// age of the body: decides between equal distances
-	int32 Element = 0;				// of the body's geometry
+	uint32 Order = 0; // age of the body: decides between equal distances
+	int32 Element = 0; // of the body's geometry
 	bool bBlocking = false;
 	bool bStartPenetrating = false;
-	double Time = 1;				// share of the way
+	double Time = 1; // share of the way
 	double PenetrationDepth = 0;
-	FVector Location;				// of the moved shape
+	FVector Location; // of the moved shape
 	FVector ImpactPoint;
-	FVector Normal;					// of the touch
-	FVector ImpactNormal;			// of the surface that was met
+	FVector Normal; // of the touch
+	FVector ImpactNormal; // of the surface that was met
 };
 
 struct FSpatialOverlap
@@ -104,8 +108,10 @@ public:
 	bool LineTraceSingle(FSpatialHit& OutHit, const FVector& Start, const FVector& End, const FSpatialFilter& Filter) const;
 	/** Overlaps up to the first block, and the block; by object type everything on the way. Sorted by distance. True with a block. */
 	bool LineTraceMulti(TArray<FSpatialHit>& OutHits, const FVector& Start, const FVector& End, const FSpatialFilter& Filter) const;
-	bool SweepSingle(FSpatialHit& OutHit, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation, const FVector& Scale, const FSpatialFilter& Filter) const;
-	bool SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation, const FVector& Scale, const FSpatialFilter& Filter) const;
+	bool SweepSingle(FSpatialHit& OutHit, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation,
+		const FVector& Scale, const FSpatialFilter& Filter) const;
+	bool SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation,
+		const FVector& Scale, const FSpatialFilter& Filter) const;
 	/** Everything that the shape meets, oldest body first. True with a blocking one. */
 	bool OverlapMulti(TArray<FSpatialOverlap>& OutOverlaps, const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter) const;
 	/** Only whether there is one; any kind, or only blocking ones. */
@@ -114,7 +120,8 @@ public:
 	/** Whether a shape meets one certain body, whatever its responses are. */
 	bool OverlapBody(int32 Body, const FCollisionGeometry& Shape, const FTransform& Transform) const;
 	bool LineTraceBody(int32 Body, FSpatialHit& OutHit, const FVector& Start, const FVector& End) const;
-	bool SweepBody(int32 Body, FSpatialHit& OutHit, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation, const FVector& Scale) const;
+	bool SweepBody(int32 Body, FSpatialHit& OutHit, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation,
+		const FVector& Scale) const;
 	/** Distance from a point to the body's surface, zero inside; negative where the body has no simple distance (ground and planes). */
 	double DistanceToBody(int32 Body, const FVector& Point, FVector& OutClosest) const;
 

@@ -56,7 +56,8 @@ void IPluginManager::ReadDescriptor(const FString& Filename)
 	Descriptor.Description = GetText("Description");
 	Descriptor.CreatedBy = GetText("CreatedBy");
 
-	const TSharedRef<IPlugin> Plugin = MakeShared<IPlugin>(FPaths::GetBaseFilename(Filename), FPaths::GetPath(Filename), EPluginLoadedFrom::Project, Descriptor);
+	const TSharedRef<IPlugin> Plugin = MakeShared<IPlugin>(
+		FPaths::GetBaseFilename(Filename), FPaths::GetPath(Filename), EPluginLoadedFrom::Project, Descriptor);
 	Plugins.Add(Plugin);
 	FPackageName::RegisterMountPoint(Plugin->GetMountedAssetPath(), Plugin->GetContentDir());
 }

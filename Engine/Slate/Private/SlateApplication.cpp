@@ -2,15 +2,9 @@
 
 TSharedPtr<FSlateApplication> FSlateApplication::CurrentApplication;
 
-void FSlateApplication::Create()
-{
-	CurrentApplication = MakeShared<FSlateApplication>();
-}
+void FSlateApplication::Create() { CurrentApplication = MakeShared<FSlateApplication>(); }
 
-void FSlateApplication::Shutdown()
-{
-	CurrentApplication.Reset();
-}
+void FSlateApplication::Shutdown() { CurrentApplication.Reset(); }
 
 void FSlateApplication::SetLastInputDeviceType(EInputDeviceType InType)
 {

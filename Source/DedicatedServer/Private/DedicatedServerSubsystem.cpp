@@ -48,7 +48,8 @@ namespace
 			}
 			Newest = Save;
 		}
-		UE_CLOG( IsAnyPlayed, LogDedicatedServer, Warning, TEXT( "Another server plays a session of the same folder, which is left to it: -saveddir gives each server a folder of its own" ) );
+		UE_CLOG( IsAnyPlayed, LogDedicatedServer, Warning,
+			TEXT( "Another server plays a session of the same folder, which is left to it: -saveddir gives each server a folder of its own" ) );
 		return Newest;
 	}
 
@@ -88,7 +89,7 @@ void UServerSessionSequence::Run()
 
 void UServerSessionSequence::BeginDestroy()
 {
-	FCoreUObjectDelegates::PostLoadMapWithWorld.RemoveAll( this );		// the process may end on the way to the map
+	FCoreUObjectDelegates::PostLoadMapWithWorld.RemoveAll( this ); // the process may end on the way to the map
 	Super::BeginDestroy();
 }
 
@@ -102,7 +103,7 @@ void UServerSessionSequence::OnMapLoaded( UWorld* World )
 
 void UServerSessionSequence::OnTravelFailed( UWorld* World, ETravelFailure::Type FailureType, const FString& Error )
 {
-	End( false );		// the engine has told why
+	End( false ); // the engine has told why
 }
 
 void UServerSessionSequence::End( bool HasSucceeded )
@@ -112,10 +113,7 @@ void UServerSessionSequence::End( bool HasSucceeded )
 	Finish( HasSucceeded );
 }
 
-bool UDedicatedServerSubsystem::ShouldCreateSubsystem( UObject* Outer ) const
-{
-	return CastChecked<UGameInstance>( Outer )->IsDedicatedServerInstance();
-}
+bool UDedicatedServerSubsystem::ShouldCreateSubsystem( UObject* Outer ) const { return CastChecked<UGameInstance>( Outer )->IsDedicatedServerInstance(); }
 
 void UDedicatedServerSubsystem::Initialize( FSubsystemCollectionBase& Collection )
 {

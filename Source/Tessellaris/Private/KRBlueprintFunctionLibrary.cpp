@@ -53,7 +53,4 @@ void UKRBlueprintFunctionLibrary::ChangeLanguage( FString target )
 	GConfig->SetString( TEXT( "Internationalization" ), TEXT( "Culture" ), *target, GEngineIni );
 }
 
-FString UKRBlueprintFunctionLibrary::GetLanguage()
-{
-	return FInternationalization::Get().GetCurrentCulture()->GetName();
-}
+FString UKRBlueprintFunctionLibrary::GetLanguage() { return FInternationalization::Get().GetCurrentCulture()->GetName(); }

@@ -5,288 +5,237 @@
 
 // --- Game framework ---
 
-static TAutoConsoleVariable<FString> CVarKRGameModePlayerStartOverride(
-	TEXT( "KRGameMode.PlayerStartOverride" ), FString(),
-	TEXT( "Name of the player start to use when spawning the player. This completely trumps the spawn location selection, but still respects PIE camera spawn. Useful for testing spawn location specific bugs." ), ECVF_Cheat );
+static TAutoConsoleVariable<FString> CVarKRGameModePlayerStartOverride( TEXT( "KRGameMode.PlayerStartOverride" ), FString(),
+	TEXT(
+		"Name of the player start to use when spawning the player. This completely trumps the spawn location selection, but still respects PIE camera spawn. Useful for testing spawn location specific bugs." ),
+	ECVF_Cheat );
 
-static TAutoConsoleVariable<int32> CVarPoolerEnabled(
-	TEXT( "Pooler.Enabled" ), 1,
-	TEXT( "0 = Off, 1 = True" ), ECVF_Cheat | ECVF_RenderThreadSafe );
+static TAutoConsoleVariable<int32> CVarPoolerEnabled( TEXT( "Pooler.Enabled" ), 1, TEXT( "0 = Off, 1 = True" ), ECVF_Cheat | ECVF_RenderThreadSafe );
 
-static TAutoConsoleVariable<int32> CVarPoolEnvironmentAware(
-	TEXT( "pool.EnvironmentAware" ), 0,
-	TEXT( "" ), ECVF_Cheat );
+static TAutoConsoleVariable<int32> CVarPoolEnvironmentAware( TEXT( "pool.EnvironmentAware" ), 0, TEXT( "" ), ECVF_Cheat );
 
-static TAutoConsoleVariable<int32> CVarPoolForceDirty(
-	TEXT( "pool.ForceDirty" ), 0,
-	TEXT( "" ), ECVF_Cheat );
+static TAutoConsoleVariable<int32> CVarPoolForceDirty( TEXT( "pool.ForceDirty" ), 0, TEXT( "" ), ECVF_Cheat );
 
-static TAutoConsoleVariable<int32> CVarPoolShowDebug(
-	TEXT( "pool.ShowDebug" ), 0,
-	TEXT( "0 off, 1 on" ), ECVF_Cheat );
+static TAutoConsoleVariable<int32> CVarPoolShowDebug( TEXT( "pool.ShowDebug" ), 0, TEXT( "0 off, 1 on" ), ECVF_Cheat );
 
-static TAutoConsoleVariable<int32> CVarPoolDebugSimple(
-	TEXT( "pool.Debug.Simple" ), 0,
-	TEXT( "0 off, 1 on" ), ECVF_Cheat );
+static TAutoConsoleVariable<int32> CVarPoolDebugSimple( TEXT( "pool.Debug.Simple" ), 0, TEXT( "0 off, 1 on" ), ECVF_Cheat );
 
-static TAutoConsoleVariable<int32> CVarPoolerDebugDistance(
-	TEXT( "Pooler.Debug.Distance" ), 10000,
-	TEXT( "" ), ECVF_Cheat );
+static TAutoConsoleVariable<int32> CVarPoolerDebugDistance( TEXT( "Pooler.Debug.Distance" ), 10000, TEXT( "" ), ECVF_Cheat );
 
-static TAutoConsoleVariable<int32> CVarPoolLightQuality(
-	TEXT( "sg.PoolLightQuality" ), 3,
-	TEXT( "Scalability quality state (internally used by scalability system, ini load/save or using SCALABILITY console command)\n 0:low, 1:med, 2:Reasonble, 3:High, 4:Ultra, default: 3" ), ECVF_ScalabilityGroup );
+static TAutoConsoleVariable<int32> CVarPoolLightQuality( TEXT( "sg.PoolLightQuality" ), 3,
+	TEXT(
+		"Scalability quality state (internally used by scalability system, ini load/save or using SCALABILITY console command)\n 0:low, 1:med, 2:Reasonble, 3:High, 4:Ultra, default: 3" ),
+	ECVF_ScalabilityGroup );
 
 static TAutoConsoleVariable<int32> CVarPoolLightLightshaftCount(
-	TEXT( "pool.light.lightshaft.count" ), 100,
-	TEXT( "QVT: number of light shaft instances allowed" ), ECVF_Scalability | ECVF_SetByScalability );
+	TEXT( "pool.light.lightshaft.count" ), 100, TEXT( "QVT: number of light shaft instances allowed" ), ECVF_Scalability | ECVF_SetByScalability );
 
 static TAutoConsoleVariable<float> CVarPoolLightLightshaftRelevancy(
-	TEXT( "pool.light.lightshaft.relevancy" ), 10.f,
-	TEXT( "" ), ECVF_Scalability | ECVF_SetByScalability );
+	TEXT( "pool.light.lightshaft.relevancy" ), 10.f, TEXT( "" ), ECVF_Scalability | ECVF_SetByScalability );
 
 static TAutoConsoleVariable<int32> CVarPoolFogplanesCount(
-	TEXT( "pool.fogplanes.count" ), 100,
-	TEXT( "QVT: Number of active fog planes allowed" ), ECVF_Scalability | ECVF_SetByScalability );
+	TEXT( "pool.fogplanes.count" ), 100, TEXT( "QVT: Number of active fog planes allowed" ), ECVF_Scalability | ECVF_SetByScalability );
 
 static TAutoConsoleVariable<int32> CVarPoolLightCount(
-	TEXT( "pool.light.count" ), 50,
-	TEXT( "QVT: number of lights in the pool system" ), ECVF_Scalability | ECVF_SetByScalability );
+	TEXT( "pool.light.count" ), 50, TEXT( "QVT: number of lights in the pool system" ), ECVF_Scalability | ECVF_SetByScalability );
 
-static TAutoConsoleVariable<float> CVarPoolLightRelevancyMultiplier(
-	TEXT( "pool.light.relevancyMultiplier" ), 2.f,
+static TAutoConsoleVariable<float> CVarPoolLightRelevancyMultiplier( TEXT( "pool.light.relevancyMultiplier" ), 2.f,
 	TEXT( "QVT: Relevancy mulitpler, the higher the longer lights will appear." ), ECVF_Scalability | ECVF_SetByScalability );
 
-static TAutoConsoleVariable<int32> CVarPoolLightShadowquality(
-	TEXT( "pool.light.shadowquality" ), 2,
+static TAutoConsoleVariable<int32> CVarPoolLightShadowquality( TEXT( "pool.light.shadowquality" ), 2,
 	TEXT( "QVT: 0: No Shadows\n 1 : Distance field shadows\n 2 Cacsaded shadows " ), ECVF_Scalability | ECVF_SetByScalability );
 
 // --- Buildables and lightweight buildables ---
 
 static bool GAllowLightweightManagement = true;
-static FAutoConsoleVariableRef CVarAllowLightweightManagement(
-	TEXT( "KR.AllowLightweightManagement" ), GAllowLightweightManagement,
-	TEXT( "If true the lightweight management subsystem will be invoked for eligiable buildables. False and it will just treat them as buildables" ), ECVF_Scalability );
+static FAutoConsoleVariableRef CVarAllowLightweightManagement( TEXT( "KR.AllowLightweightManagement" ), GAllowLightweightManagement,
+	TEXT( "If true the lightweight management subsystem will be invoked for eligiable buildables. False and it will just treat them as buildables" ),
+	ECVF_Scalability );
 
-static TAutoConsoleVariable<float> CVarLightweightDefaultInstanceConverterRadius(
-	TEXT( "KR.Lightweight.DefaultInstanceConverterRadius" ), 800.f,
+static TAutoConsoleVariable<float> CVarLightweightDefaultInstanceConverterRadius( TEXT( "KR.Lightweight.DefaultInstanceConverterRadius" ), 800.f,
 	TEXT( "The radius given to each instance converter created by the subsytem for its overlap checks \n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
 
-static TAutoConsoleVariable<int32> CVarLightweightMaxNumReliableSends(
-	TEXT( "KR.Lightweight.MaxNumReliableSends" ), 3,
-	TEXT( "The maximum number of reliable packets we sent to client from the ligghtweight subsystem (more = faster join but more risk for reliable overflow) \n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
+static TAutoConsoleVariable<int32> CVarLightweightMaxNumReliableSends( TEXT( "KR.Lightweight.MaxNumReliableSends" ), 3,
+	TEXT(
+		"The maximum number of reliable packets we sent to client from the ligghtweight subsystem (more = faster join but more risk for reliable overflow) \n" ),
+	ECVF_RenderThreadSafe | ECVF_Scalability );
 
-static TAutoConsoleVariable<int32> CVarLightweightMaxNumConstructDataPerSend(
-	TEXT( "KR.Lightweight.MaxNumConstructDataPerSend" ), 256,
+static TAutoConsoleVariable<int32> CVarLightweightMaxNumConstructDataPerSend( TEXT( "KR.Lightweight.MaxNumConstructDataPerSend" ), 256,
 	TEXT( "The maximum number of construct data items we sent to client in a single RPC \n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
 
 static int32 GLightweightForceDisallowRefreshTemporaries = 0;
-static FAutoConsoleVariableRef CVarLightweightForceDisallowRefreshTemporaries(
-	TEXT( "KR.Lightweight.ForceDisallowRefreshTemporaries" ), GLightweightForceDisallowRefreshTemporaries,
-	TEXT( "If true temporary buildables won't be saved from culling even if inside an instigator radius. Used for debugging. \n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
+static FAutoConsoleVariableRef CVarLightweightForceDisallowRefreshTemporaries( TEXT( "KR.Lightweight.ForceDisallowRefreshTemporaries" ),
+	GLightweightForceDisallowRefreshTemporaries,
+	TEXT( "If true temporary buildables won't be saved from culling even if inside an instigator radius. Used for debugging. \n" ),
+	ECVF_RenderThreadSafe | ECVF_Scalability );
 
 static int32 GLightweightMaxNumTemporarySpawnsPerFrame = 16;
-static FAutoConsoleVariableRef CVarLightweightMaxNumTemporarySpawnsPerFrame(
-	TEXT( "KR.Lightweight.MaxNumTemporarySpawnsPerFrame" ), GLightweightMaxNumTemporarySpawnsPerFrame,
-	TEXT( "The maximum number of new temporary buildables to spawn per frame \n" ) );
+static FAutoConsoleVariableRef CVarLightweightMaxNumTemporarySpawnsPerFrame( TEXT( "KR.Lightweight.MaxNumTemporarySpawnsPerFrame" ),
+	GLightweightMaxNumTemporarySpawnsPerFrame, TEXT( "The maximum number of new temporary buildables to spawn per frame \n" ) );
 
 static int32 GLightweightMaxNumTemporaryDeletionsPerFrame = 4;
-static FAutoConsoleVariableRef CVarLightweightMaxNumTemporaryDeletionsPerFrame(
-	TEXT( "KR.Lightweight.MaxNumTemporaryDeletionsPerFrame" ), GLightweightMaxNumTemporaryDeletionsPerFrame,
-	TEXT( "The maximum number of new temporary buildables to destroy per frame \n" ) );
+static FAutoConsoleVariableRef CVarLightweightMaxNumTemporaryDeletionsPerFrame( TEXT( "KR.Lightweight.MaxNumTemporaryDeletionsPerFrame" ),
+	GLightweightMaxNumTemporaryDeletionsPerFrame, TEXT( "The maximum number of new temporary buildables to destroy per frame \n" ) );
 
 static float GLightweightTimeBetweenCullTemporaries = 1.f;
-static FAutoConsoleVariableRef CVarLightweightTimeBetweenCullTemporaries(
-	TEXT( "KR.Lightweight.TimeBetweenCullTemporaries" ), GLightweightTimeBetweenCullTemporaries,
-	TEXT( "Every X amount of time attempt to remove stale temporaries " ) );
+static FAutoConsoleVariableRef CVarLightweightTimeBetweenCullTemporaries( TEXT( "KR.Lightweight.TimeBetweenCullTemporaries" ),
+	GLightweightTimeBetweenCullTemporaries, TEXT( "Every X amount of time attempt to remove stale temporaries " ) );
 
 static int32 GLightweightPreallocatePoolSize = 20;
-static FAutoConsoleVariableRef CVarLightweightPreallocatePoolSize(
-	TEXT( "KR.Lightweight.PreallocatePoolSize" ), GLightweightPreallocatePoolSize,
+static FAutoConsoleVariableRef CVarLightweightPreallocatePoolSize( TEXT( "KR.Lightweight.PreallocatePoolSize" ), GLightweightPreallocatePoolSize,
 	TEXT( "The number of each buildable class to spawn on game start to anticipate need " ), ECVF_Scalability );
 
-static TAutoConsoleVariable<bool> CVarLightweightForceDisableTemporaries(
-	TEXT( "KR.Lightweight.ForceDisableTemporaries" ), false,
-	TEXT( "True if lightweight temporaries creation should be disabled. This will break code that depends on them, such as hologram snapping and dismantle mode, but allows testing lightweights without temporaries affecting their behavior." ) );
+static TAutoConsoleVariable<bool> CVarLightweightForceDisableTemporaries( TEXT( "KR.Lightweight.ForceDisableTemporaries" ), false,
+	TEXT(
+		"True if lightweight temporaries creation should be disabled. This will break code that depends on them, such as hologram snapping and dismantle mode, but allows testing lightweights without temporaries affecting their behavior." ) );
 
 static int32 GLightweightGrowPoolSize = 10;
-static FAutoConsoleVariableRef CVarLightweightGrowPoolSize(
-	TEXT( "KR.Lightweight.GrowPoolSize" ), GLightweightGrowPoolSize,
+static FAutoConsoleVariableRef CVarLightweightGrowPoolSize( TEXT( "KR.Lightweight.GrowPoolSize" ), GLightweightGrowPoolSize,
 	TEXT( "When a buildable is unavailable from the pool we will grow the pool and spawn this number of new buildables for use" ), ECVF_Scalability );
 
 static bool GLightweightUseBuildablePool = true;
-static FAutoConsoleVariableRef CVarLightweightUseBuildablePool(
-	TEXT( "KR.Lightweight.UseBuildablePool" ), GLightweightUseBuildablePool,
+static FAutoConsoleVariableRef CVarLightweightUseBuildablePool( TEXT( "KR.Lightweight.UseBuildablePool" ), GLightweightUseBuildablePool,
 	TEXT( "Lightweight temporaries will be pooled and reused rather than spawned and deleted" ), ECVF_Scalability );
 
 static TAutoConsoleVariable<int32> CVarLightweightDebugDrawInstanceInstigators(
-	TEXT( "KR.Lightweight.DebugDrawInstanceInstigators" ), 0,
-	TEXT( "Visualize instance instigators \n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
+	TEXT( "KR.Lightweight.DebugDrawInstanceInstigators" ), 0, TEXT( "Visualize instance instigators \n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
 
-static TAutoConsoleVariable<int32> CVarLightweightDebugDrawInstanceTemporaries(
-	TEXT( "KR.Lightweight.DebugDrawInstanceTemporaries" ), 0,
+static TAutoConsoleVariable<int32> CVarLightweightDebugDrawInstanceTemporaries( TEXT( "KR.Lightweight.DebugDrawInstanceTemporaries" ), 0,
 	TEXT( "Visualize instances that have been converted to temporaries \n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
 
 // --- Pipes ---
 
 static TAutoConsoleVariable<int32> CVarUseParallelPipeSimulation(
-	TEXT( "t.UseParallelPipeSimulation" ), 1,
-	TEXT( "QVT: Enable / Disable All Pipe Simulation Parallelization\n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
+	TEXT( "t.UseParallelPipeSimulation" ), 1, TEXT( "QVT: Enable / Disable All Pipe Simulation Parallelization\n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
 
 // --- Equipment and the build gun ---
 
-static TAutoConsoleVariable<float> CVarKRBuildGunBuildDebugPendingConstruction(
-	TEXT( "KRBuildGunBuild.DebugPendingConstruction" ), 0.f,
-	TEXT( "When set to a value above zero, allows delaying the construction of the hologram on the server side to be able to verify the state of the pending construction hologram." ), ECVF_Cheat );
+static TAutoConsoleVariable<float> CVarKRBuildGunBuildDebugPendingConstruction( TEXT( "KRBuildGunBuild.DebugPendingConstruction" ), 0.f,
+	TEXT(
+		"When set to a value above zero, allows delaying the construction of the hologram on the server side to be able to verify the state of the pending construction hologram." ),
+	ECVF_Cheat );
 
-static TAutoConsoleVariable<bool> CVarKRBuildGunBuildDebugServerHologramCorrection(
-	TEXT( "KRBuildGunBuild.DebugServerHologramCorrection" ), false,
-	TEXT( "When set to 1, makes the server stop simulating the hologram placement, and trust the client building the hologram to replicate the correct data using the construction message." ), ECVF_Cheat );
+static TAutoConsoleVariable<bool> CVarKRBuildGunBuildDebugServerHologramCorrection( TEXT( "KRBuildGunBuild.DebugServerHologramCorrection" ), false,
+	TEXT(
+		"When set to 1, makes the server stop simulating the hologram placement, and trust the client building the hologram to replicate the correct data using the construction message." ),
+	ECVF_Cheat );
 
 static TAutoConsoleVariable<float> CVarHoldTimeHologramLocking(
-	TEXT( "kr.HoldTimeHologramLocking" ), 0.3f,
-	TEXT( "Used to decide how long build can be hold to enable Holo locking." ), ECVF_Cheat );
+	TEXT( "kr.HoldTimeHologramLocking" ), 0.3f, TEXT( "Used to decide how long build can be hold to enable Holo locking." ), ECVF_Cheat );
 
 static float GLightweightHologramInstanceConverterRadius = 1150.f;
-static FAutoConsoleVariableRef CVarLightweightHologramInstanceConverterRadius(
-	TEXT( "KR.Lightweight.HologramInstanceConverterRadius" ), GLightweightHologramInstanceConverterRadius,
+static FAutoConsoleVariableRef CVarLightweightHologramInstanceConverterRadius( TEXT( "KR.Lightweight.HologramInstanceConverterRadius" ),
+	GLightweightHologramInstanceConverterRadius,
 	TEXT( "The radius each hologram has to convert Lightweight Buildable instances into full buildable actors." ) );
 
 static float GLightweightDismantleInstigatorRadius = 1150.f;
-static FAutoConsoleVariableRef CVarLightweightDismantleInstigatorRadius(
-	TEXT( "KR.Lightweight.DismantleInstigatorRadius" ), GLightweightDismantleInstigatorRadius,
-	TEXT( "The radius given to the dismantle instance converter created while in dismantle mode \n" ), ECVF_Scalability );
+static FAutoConsoleVariableRef CVarLightweightDismantleInstigatorRadius( TEXT( "KR.Lightweight.DismantleInstigatorRadius" ),
+	GLightweightDismantleInstigatorRadius, TEXT( "The radius given to the dismantle instance converter created while in dismantle mode \n" ),
+	ECVF_Scalability );
 
-static TAutoConsoleVariable<bool> CVarDismantleTopologicalSort(
-	TEXT( "KR.DismantleTopologicalSort" ), true,
+static TAutoConsoleVariable<bool> CVarDismantleTopologicalSort( TEXT( "KR.DismantleTopologicalSort" ), true,
 	TEXT( "1 = topologically sort buildings that have dismantle dependencies; 0 = legacy behavior (no sorting)" ) );
 
-static TAutoConsoleVariable<bool> CVarKREquipmentAlwaysShowStinger(
-	TEXT( "KREquipment.AlwaysShowStinger" ), false,
+static TAutoConsoleVariable<bool> CVarKREquipmentAlwaysShowStinger( TEXT( "KREquipment.AlwaysShowStinger" ), false,
 	TEXT( "When true, the equip animation will always play the stinger variant, aka first time equipped variant" ) );
 
 static TAutoConsoleVariable<bool> CVarKREquipmentStunSpearDebug(
-	TEXT( "KREquipmentStunSpear.Debug" ), false,
-	TEXT( "Controls whenever the debug drawing for stun spear weapons is enabled or not" ) );
+	TEXT( "KREquipmentStunSpear.Debug" ), false, TEXT( "Controls whenever the debug drawing for stun spear weapons is enabled or not" ) );
 
 static TAutoConsoleVariable<bool> CVarKREquipmentStunSpearDisableClientCoolDown(
-	TEXT( "KREquipmentStunSpear.DisableClientCoolDown" ), false,
-	TEXT( "When true, disables any kind of swing cooldown checks on the client" ) );
+	TEXT( "KREquipmentStunSpear.DisableClientCoolDown" ), false, TEXT( "When true, disables any kind of swing cooldown checks on the client" ) );
 
 static TAutoConsoleVariable<int32> CVarHoverPackDebug(
-	TEXT( "HoverPack.Debug" ), 0,
-	TEXT( "Enable / Disable HoverPack debug information\n" ), ECVF_Scalability );
+	TEXT( "HoverPack.Debug" ), 0, TEXT( "Enable / Disable HoverPack debug information\n" ), ECVF_Scalability );
 
 static TAutoConsoleVariable<int32> CVarKRWeaponDebug(
-	TEXT( "KRWeapon.Debug" ), 0,
-	TEXT( "Enable / Disable KRWeapon / Ammo debug information\n" ), ECVF_Scalability );
+	TEXT( "KRWeapon.Debug" ), 0, TEXT( "Enable / Disable KRWeapon / Ammo debug information\n" ), ECVF_Scalability );
 
 static TAutoConsoleVariable<int32> CVarKRDamageTypeShowRange(
-	TEXT( "KRDamageType.ShowRange" ), 0,
-	TEXT( "Enable / Disable KRDamageType range debug information\n" ), ECVF_Scalability );
+	TEXT( "KRDamageType.ShowRange" ), 0, TEXT( "Enable / Disable KRDamageType range debug information\n" ), ECVF_Scalability );
 
 // --- Player controller ---
 
-static TAutoConsoleVariable<float> CVarKRPlayerControllerDebugStallPlayerRespawn(
-	TEXT( "KRPlayerController.DebugStallPlayerRespawn" ), 0.f,
+static TAutoConsoleVariable<float> CVarKRPlayerControllerDebugStallPlayerRespawn( TEXT( "KRPlayerController.DebugStallPlayerRespawn" ), 0.f,
 	TEXT( "When set to non-zero, the player respawn will be stalled by the provided amount of seconds" ), ECVF_Cheat );
 
 static TAutoConsoleVariable<bool> CVarKRPlayerControllerDebugSkipWaitForLevelStreamingForPlayerRespawn(
 	TEXT( "KRPlayerController.DebugSkipWaitForLevelStreamingForPlayerRespawn" ), false,
-	TEXT( "When set to 1, the player controller will not wait for the level streaming to complete before initiating the respawn. This will result in players falling through the ground or, more likely, taking fall damage." ), ECVF_Cheat );
+	TEXT(
+		"When set to 1, the player controller will not wait for the level streaming to complete before initiating the respawn. This will result in players falling through the ground or, more likely, taking fall damage." ),
+	ECVF_Cheat );
 
 // --- Creatures ---
 
-static TAutoConsoleVariable<int32> CVarKRActionDebug(
-	TEXT( "KRAction.Debug" ), 0,
-	TEXT( "Enable / Disable KRAction debug information\n" ), ECVF_Scalability );
+static TAutoConsoleVariable<int32> CVarKRActionDebug( TEXT( "KRAction.Debug" ), 0, TEXT( "Enable / Disable KRAction debug information\n" ), ECVF_Scalability );
 
 static TAutoConsoleVariable<int32> CVarKRCreatureDebug(
-	TEXT( "KRCreature.Debug" ), 0,
-	TEXT( "Enable / Disable KRCreature debug information\n" ), ECVF_Scalability );
+	TEXT( "KRCreature.Debug" ), 0, TEXT( "Enable / Disable KRCreature debug information\n" ), ECVF_Scalability );
 
-static TAutoConsoleVariable<int32> CVarKRCreatureVisionDebug(
-	TEXT( "KRCreature.Vision.Debug" ), 0,
+static TAutoConsoleVariable<int32> CVarKRCreatureVisionDebug( TEXT( "KRCreature.Vision.Debug" ), 0,
 	TEXT( "Show KRCreature vision debug information. 0 to disable, 1 for visibility, 2 for aggro. \n" ), ECVF_Scalability );
 
 static TAutoConsoleVariable<int32> CVarKRCreatureSpawnerDebug(
-	TEXT( "KRCreatureSpawner.Debug" ), 0,
-	TEXT( "Enable / Disable KRCreatureSpawner debug information\n" ), ECVF_Scalability );
+	TEXT( "KRCreatureSpawner.Debug" ), 0, TEXT( "Enable / Disable KRCreatureSpawner debug information\n" ), ECVF_Scalability );
 
-static TAutoConsoleVariable<int32> CVarKRNoiseDebug(
-	TEXT( "KRNoise.Debug" ), 0,
-	TEXT( "Enable / Disable KRNoise debug information\n" ), ECVF_Scalability );
+static TAutoConsoleVariable<int32> CVarKRNoiseDebug( TEXT( "KRNoise.Debug" ), 0, TEXT( "Enable / Disable KRNoise debug information\n" ), ECVF_Scalability );
 
 // --- World objects ---
 
 static TAutoConsoleVariable<int32> CVarQaAutoDestroyGasPillars(
-	TEXT( "qvt.qa.AutoDestroyGasPillars" ), 0,
-	TEXT( "Auto destroy pillars on load after 10sec" ), ECVF_Cheat );
+	TEXT( "qvt.qa.AutoDestroyGasPillars" ), 0, TEXT( "Auto destroy pillars on load after 10sec" ), ECVF_Cheat );
 
 // --- Map and representations ---
 
-static TAutoConsoleVariable<float> CVarRepresentationManagerNetFrequency(
-	TEXT( "net.RepresentationManager.NetFrequency" ), 30.f,
+static TAutoConsoleVariable<float> CVarRepresentationManagerNetFrequency( TEXT( "net.RepresentationManager.NetFrequency" ), 30.f,
 	TEXT( "How many times per second should representations be updated for the clients. Larger values result in faster representation updates." ) );
 
-static TAutoConsoleVariable<float> CVarRepresentationManagerMovingUpdateInterval(
-	TEXT( "net.RepresentationManager.MovingUpdateInterval" ), 1.f,
+static TAutoConsoleVariable<float> CVarRepresentationManagerMovingUpdateInterval( TEXT( "net.RepresentationManager.MovingUpdateInterval" ), 1.f,
 	TEXT( "How frequently (in seconds) should the representations that are moving be updated and sent to the clients" ) );
 
-static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxUpdatesPerUpdate(
-	TEXT( "net.RepresentationManager.MaxUpdatesPerUpdate" ), 32,
-	TEXT( "Maximum amount of representation updates that we should attempt to replicate each network tick (per connection). Values above 100 are not recommended." ) );
+static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxUpdatesPerUpdate( TEXT( "net.RepresentationManager.MaxUpdatesPerUpdate" ), 32,
+	TEXT(
+		"Maximum amount of representation updates that we should attempt to replicate each network tick (per connection). Values above 100 are not recommended." ) );
 
-static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxRemovalsPerUpdate(
-	TEXT( "net.RepresentationManager.MaxRemovalsPerUpdate" ), 64,
+static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxRemovalsPerUpdate( TEXT( "net.RepresentationManager.MaxRemovalsPerUpdate" ), 64,
 	TEXT( "Maximum amount of representation removals that we should attempt to replicate each network tick (per connection)" ) );
 
-static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxPositionUpdatesPerUpdate(
-	TEXT( "net.RepresentationManager.MaxPositionUpdatesPerUpdate" ), 64,
+static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxPositionUpdatesPerUpdate( TEXT( "net.RepresentationManager.MaxPositionUpdatesPerUpdate" ), 64,
 	TEXT( "Maximum amount of representation location/rotation that we should attempt to replicate each network tick (per connection)" ) );
 
 static TAutoConsoleVariable<bool> CVarEnableASyncFOWCalculations(
-	TEXT( "Map.EnableASyncFOWCalculations" ), false,
-	TEXT( "Controls if the fog of war calculations is done in an async task or not" ) );
+	TEXT( "Map.EnableASyncFOWCalculations" ), false, TEXT( "Controls if the fog of war calculations is done in an async task or not" ) );
 
 static TAutoConsoleVariable<bool> CVarForceSingleThreadedFOWCalculations(
-	TEXT( "Map.ForceSingleThreadedFOWCalculations" ), false,
-	TEXT( "Controls if fog of war pixel by pixel calculations are done in a parallellFor or not" ) );
+	TEXT( "Map.ForceSingleThreadedFOWCalculations" ), false, TEXT( "Controls if fog of war pixel by pixel calculations are done in a parallellFor or not" ) );
 
 // --- Debug tools ---
 
-static TAutoConsoleVariable<bool> CVarDebugMenuActive(
-	TEXT( "DebugMenuActive" ), false,
-	TEXT( "Enables the debug menu\n" ) );
+static TAutoConsoleVariable<bool> CVarDebugMenuActive( TEXT( "DebugMenuActive" ), false, TEXT( "Enables the debug menu\n" ) );
 
 // --- Significance ---
 
 static TAutoConsoleVariable<float> CVarServerTickrate(
-	TEXT( "SigMan.server.tickrate" ), 0.5f,
-	TEXT( "Tick frequency(sec)\n @NOTE Needs session restart to apply." ) );
+	TEXT( "SigMan.server.tickrate" ), 0.5f, TEXT( "Tick frequency(sec)\n @NOTE Needs session restart to apply." ) );
 
 // --- User interface ---
 
-static TAutoConsoleVariable<float> CVarGameplayTestFinishDelay(
-	TEXT( "KRTestManager.GameplayTestFinishDelay" ), 3.f,
-	TEXT( "Amount of time to wait until transitioning test from Finished state to Ended state. Can be used to view the results of the test before it is discarded. Ignored on Build Machines and when running Automation Tests." ) );
+static TAutoConsoleVariable<float> CVarGameplayTestFinishDelay( TEXT( "KRTestManager.GameplayTestFinishDelay" ), 3.f,
+	TEXT(
+		"Amount of time to wait until transitioning test from Finished state to Ended state. Can be used to view the results of the test before it is discarded. Ignored on Build Machines and when running Automation Tests." ) );
 
 static TAutoConsoleVariable<float> CVarRadialMenuClearSelectionDuration(
-	TEXT( "RadialMenu.ClearSelectionDuration" ), 0.5f,
-	TEXT( "The time in seconds between a release of the stick and the deselection of the current item" ) );
+	TEXT( "RadialMenu.ClearSelectionDuration" ), 0.5f, TEXT( "The time in seconds between a release of the stick and the deselection of the current item" ) );
 
-static TAutoConsoleVariable<float> CVarRadialMenuLookInputActivationDelay(
-	TEXT( "RadialMenu.LookInputActivationDelay" ), 0.35f,
+static TAutoConsoleVariable<float> CVarRadialMenuLookInputActivationDelay( TEXT( "RadialMenu.LookInputActivationDelay" ), 0.35f,
 	TEXT( "The time in seconds between closing the radial menus (HandheldSelectionRadial & HotbarRadial) and re-activation of the look input" ) );
 
 static TAutoConsoleVariable<float> CVarRadialMenuDeadZone(
-	TEXT( "RadialMenu.DeadZone" ), 0.6f,
-	TEXT( "The threshold above which the right stick movement triggers the Radial Menu selection" ) );
+	TEXT( "RadialMenu.DeadZone" ), 0.6f, TEXT( "The threshold above which the right stick movement triggers the Radial Menu selection" ) );
 
 static TAutoConsoleVariable<float> CVarOverclockingDeadZone(
-	TEXT( "Overclocking.DeadZone" ), 0.3f,
-	TEXT( "The threshold above which the right stick movement triggers the overclocking in production widgets." ) );
+	TEXT( "Overclocking.DeadZone" ), 0.3f, TEXT( "The threshold above which the right stick movement triggers the overclocking in production widgets." ) );
 
-static TAutoConsoleVariable<float> CVarTreeNavigationClosenessFactor(
-	TEXT( "UI.TreeNavigationClosenessFactor" ), 1.5f,
-	TEXT( "A value that determines which tree node gets focus on D-Pad navigation in the MAM research trees. Larger values give closeness more influence over direction angle. Should be larger than 1. Good range: 1.3 - 1.7" ) );
+static TAutoConsoleVariable<float> CVarTreeNavigationClosenessFactor( TEXT( "UI.TreeNavigationClosenessFactor" ), 1.5f,
+	TEXT(
+		"A value that determines which tree node gets focus on D-Pad navigation in the MAM research trees. Larger values give closeness more influence over direction angle. Should be larger than 1. Good range: 1.3 - 1.7" ) );

@@ -152,7 +152,7 @@ void FKRDynamicStruct::Save( FArchive& Ar )
 	}
 	Size = int32( DataEnd - DataStart );
 	Ar.Seek( SizePosition );
-	if( Ar.Tell() == SizePosition )		// streams of bits do not go back
+	if( Ar.Tell() == SizePosition ) // streams of bits do not go back
 	{
 		Ar << Size;
 	}
@@ -202,7 +202,8 @@ bool FKRDynamicStruct::Load( FArchive& Ar )
 		Type->SerializeItem( Ar, StructInstance, nullptr );
 		if( KnowsEnd && !Ar.IsError() && Ar.Tell() != DataEnd )
 		{
-			UE_LOG( LogSerialization, Warning, TEXT( "A KRDynamicStruct of type %s took %lld bytes and has %d: going on after it" ), *Type->GetName(), Ar.Tell() - DataStart, Size );
+			UE_LOG( LogSerialization, Warning, TEXT( "A KRDynamicStruct of type %s took %lld bytes and has %d: going on after it" ), *Type->GetName(),
+				Ar.Tell() - DataStart, Size );
 			Ar.Seek( DataEnd );
 		}
 		return true;
@@ -213,7 +214,8 @@ bool FKRDynamicStruct::Load( FArchive& Ar )
 		Ar.Seek( DataEnd );
 		return true;
 	}
-	UE_LOG( LogSerialization, Error, TEXT( "Failed to deserialize unknown KRDynamicStruct. Archive '%s' does not support Seeking, so recovery is not possible" ), *Ar.GetArchiveName() );
+	UE_LOG( LogSerialization, Error,
+		TEXT( "Failed to deserialize unknown KRDynamicStruct. Archive '%s' does not support Seeking, so recovery is not possible" ), *Ar.GetArchiveName() );
 	Ar.SetError();
 	return false;
 }
@@ -242,7 +244,8 @@ bool FKRDynamicStruct::NetSerialize( FArchive& Ar, UPackageMap* Map, bool& bOutS
 		UScriptStruct* const Struct = Cast<UScriptStruct>( Type );
 		if( !::IsValid( Struct ) || Nesting.IsTooDeep() )
 		{
-			UE_LOG( LogGame, Error, TEXT( "Failed to deserialize KRDynamicStruct type over the network. This is non-recoverable and connection will be closed." ) );
+			UE_LOG(
+				LogGame, Error, TEXT( "Failed to deserialize KRDynamicStruct type over the network. This is non-recoverable and connection will be closed." ) );
 			bOutSuccess = false;
 			return true;
 		}
@@ -259,8 +262,8 @@ bool FKRDynamicStruct::NetSerialize( FArchive& Ar, UPackageMap* Map, bool& bOutS
 	UPackageMapClient* const MapClient = Cast<UPackageMapClient>( Map );
 	check( ::IsValid( MapClient ) );
 	UNetConnection* const NetConnection = MapClient->GetConnection();
-	const TSharedPtr<FRepLayout> RepLayout = NetConnection && NetConnection->GetDriver()
-		? NetConnection->GetDriver()->GetStructRepLayout( ScriptStruct ) : FRepLayout::CreateFromStruct( ScriptStruct );
+	const TSharedPtr<FRepLayout> RepLayout = NetConnection && NetConnection->GetDriver() ? NetConnection->GetDriver()->GetStructRepLayout( ScriptStruct )
+																						 : FRepLayout::CreateFromStruct( ScriptStruct );
 	check( RepLayout.IsValid() );
 	bool HasUnmapped = false;
 	RepLayout->SerializePropertiesForStruct( ScriptStruct, static_cast<FBitArchive&>( Ar ), Map, StructInstance, HasUnmapped );

@@ -14,16 +14,13 @@ namespace
 	{
 		int32 Width;
 		int32 Height;
-		int64 Size;		// bytes in memory
+		int64 Size; // bytes in memory
 		int32 LODGroup;
 		FString Name;
 		FString Type;
 	};
 
-	double ToMegabytes( int64 Bytes )
-	{
-		return double( Bytes ) / 1024.0 / 1024.0;
-	}
+	double ToMegabytes( int64 Bytes ) { return double( Bytes ) / 1024.0 / 1024.0; }
 
 	TArray<FTextureRecord> GatherHiddenTextures()
 	{

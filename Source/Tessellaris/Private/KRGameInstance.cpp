@@ -84,10 +84,7 @@ void UKRGameInstance::LoadComplete( const float LoadTime, const FString& MapName
 	}
 }
 
-TSubclassOf<UOnlineSession> UKRGameInstance::GetOnlineSessionClass()
-{
-	return UOnlineIntegrationSession::StaticClass();
-}
+TSubclassOf<UOnlineSession> UKRGameInstance::GetOnlineSessionClass() { return UOnlineIntegrationSession::StaticClass(); }
 
 IKRDedicatedServerInterface* UKRGameInstance::GetDedicatedServerInterface() const
 {

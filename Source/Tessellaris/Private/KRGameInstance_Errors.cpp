@@ -38,15 +38,9 @@ void UKRGameInstance::PushError( TSubclassOf<UKRErrorMessage> errorMessage )
 	}
 }
 
-UKRErrorMessage* UKRGameInstance::GetNextError()
-{
-	return mErrorList.Num() ? mErrorList.Pop().Get() : nullptr;
-}
+UKRErrorMessage* UKRGameInstance::GetNextError() { return mErrorList.Num() ? mErrorList.Pop().Get() : nullptr; }
 
-UKRErrorMessage* UKRGameInstance::PeekNextError() const
-{
-	return mErrorList.Num() ? mErrorList.Last().Get() : nullptr;
-}
+UKRErrorMessage* UKRGameInstance::PeekNextError() const { return mErrorList.Num() ? mErrorList.Last().Get() : nullptr; }
 
 void UKRGameInstance::PushError( UObject* worldContext, TSubclassOf<UKRErrorMessage> errorMessage )
 {

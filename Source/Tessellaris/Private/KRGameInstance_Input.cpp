@@ -10,12 +10,10 @@
 #include "UI/KRUISettings.h"
 
 static TAutoConsoleVariable<bool> CVarForceMouseAndKeyboardDeviceType(
-	TEXT( "kr.ForceMouseAndKeyboardDeviceType" ), true,
-	TEXT( "Forces the device type to be Mouse and Keyboard rather than gamepad.\n" ) );
+	TEXT( "kr.ForceMouseAndKeyboardDeviceType" ), true, TEXT( "Forces the device type to be Mouse and Keyboard rather than gamepad.\n" ) );
 
 static TAutoConsoleVariable<bool> CVarForceGamepadDeviceType(
-	TEXT( "kr.ForceGamepadDeviceType" ), false,
-	TEXT( "Forces the device type to be only Gamepad rather than Keyboard and Mouse.\n" ) );
+	TEXT( "kr.ForceGamepadDeviceType" ), false, TEXT( "Forces the device type to be only Gamepad rather than Keyboard and Mouse.\n" ) );
 
 EInputDeviceType UKRGameInstance::GetActiveInputDeviceType()
 {
@@ -81,7 +79,8 @@ bool UKRGameInstance::GetConsoleVariableBool( const char* Name )
 	return Variable && Variable->GetBool();
 }
 
-void UKRGameInstance::OnFocusChanged( const FFocusEvent& FocusEvent, const FWeakWidgetPath& OldPath, const TSharedPtr<SWidget>& OldWidget, const FWidgetPath& NewPath, const TSharedPtr<SWidget>& NewWidget )
+void UKRGameInstance::OnFocusChanged( const FFocusEvent& FocusEvent, const FWeakWidgetPath& OldPath, const TSharedPtr<SWidget>& OldWidget,
+	const FWidgetPath& NewPath, const TSharedPtr<SWidget>& NewWidget )
 {
 	if( const UWorld* World = GetWorld() )
 	{

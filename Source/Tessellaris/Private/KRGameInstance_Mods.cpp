@@ -11,15 +11,10 @@ bool UKRGameInstance::FindModPackages()
 {
 	TArray<FString> Roots;
 	FPackageName::QueryRootContentPaths( Roots );
-	Roots.RemoveAll( []( const FString& Root )
-	{
-		return Root == TEXT( "/Engine/" ) || Root == TEXT( "/Game/" ) || Root == TEXT( "/Paper2D/" );
-	} );
+	Roots.RemoveAll( []( const FString& Root ) { return Root == TEXT( "/Engine/" ) || Root == TEXT( "/Game/" ) || Root == TEXT( "/Paper2D/" ); } );
 
 	const auto FindPackage = [ this ]( const FString& Path )
-	{
-		return ModPackages.FindByPredicate( [ &Path ]( const FKRModPackage& Package ) { return Package.ModPath == FName( *Path ); } );
-	};
+	{ return ModPackages.FindByPredicate( [ &Path ]( const FKRModPackage& Package ) { return Package.ModPath == FName( *Path ); } ); };
 	for( const FString& Root : Roots )
 	{
 		if( !FindPackage( Root ) )

@@ -52,7 +52,8 @@ bool UKRGameInstance::JoinSession( ULocalPlayer* LocalPlayer, const FOnlineSessi
 	}
 
 	LoadJoinSessionWidget();
-	UE_LOG( LogGame, Warning, TEXT( "The way into the session %s is prepared, but no online service takes part that leads there" ), *SearchResult.GetSessionIdStr() );
+	UE_LOG( LogGame, Warning, TEXT( "The way into the session %s is prepared, but no online service takes part that leads there" ),
+		*SearchResult.GetSessionIdStr() );
 	return true;
 }
 

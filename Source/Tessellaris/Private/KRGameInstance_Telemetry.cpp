@@ -92,8 +92,7 @@ bool UKRGameInstance::InitTelemetry( const FString& GameName, const FString& Ver
 	}
 	else if( !Platform.IsEmpty() && !PlayerId.IsEmpty() )
 	{
-		if( mTelemetryInstance->SetOnlinePlatformIdentifier( ToAscii( Platform ) )
-			&& mTelemetryInstance->SetOnlinePlatformUserId( ToAscii( PlayerId ) )
+		if( mTelemetryInstance->SetOnlinePlatformIdentifier( ToAscii( Platform ) ) && mTelemetryInstance->SetOnlinePlatformUserId( ToAscii( PlayerId ) )
 			&& mTelemetryInstance->Start( GameName, Version ) )
 		{
 			UE_LOG( LogGame, Log, TEXT( "Telemetry instance started with a valid platform '%s'." ), *Platform );

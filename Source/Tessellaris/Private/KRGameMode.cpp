@@ -29,8 +29,8 @@ const FString AKRGameMode::AllowPossessAnyOption = TEXT( "allowPossessAny" );
 const FString AKRGameMode::EnableAdvancedGameSettingsOption = TEXT( "enableAdvancedGameSettings" );
 const FString AKRGameMode::AdvancedGameSettingsOption = TEXT( "advancedGameSettings" );
 const FString AKRGameMode::SkipOnboarding = TEXT( "skiponboarding" );
-const TSet<FString> AKRGameMode::MapOptionsToNeverSave = {
-	TEXT( "listen" ), LoadGameOption, SessionNameOption, StartLocationOption, AdvancedGameSettingsOption, EnableAdvancedGameSettingsOption, AllowPossessAnyOption };
+const TSet<FString> AKRGameMode::MapOptionsToNeverSave = { TEXT( "listen" ), LoadGameOption, SessionNameOption, StartLocationOption, AdvancedGameSettingsOption,
+	EnableAdvancedGameSettingsOption, AllowPossessAnyOption };
 
 /** Leaves the value alone when the option is missing or empty. */
 static void ReadFloatOption( const FString& Options, const TCHAR* Key, float& Value )
@@ -98,7 +98,8 @@ void AKRGameMode::InitGame( const FString& MapName, const FString& Options, FStr
 
 	if( UKRGameUserSettings* const UserSettings = UKRGameUserSettings::GetKRGameUserSettings() )
 	{
-		UserSettings->SubscribeToOptionUpdate( KRServerRestartTimeSlotKey, TDelegate<void( FString, FVariant )>::CreateUObject( this, &AKRGameMode::OnSessionRestartTimeSlotUpdated ) );
+		UserSettings->SubscribeToOptionUpdate(
+			KRServerRestartTimeSlotKey, TDelegate<void( FString, FVariant )>::CreateUObject( this, &AKRGameMode::OnSessionRestartTimeSlotUpdated ) );
 	}
 	mSessionStartTime = FDateTime::Now();
 	RecalculateSessionRestartTime();
@@ -141,14 +142,14 @@ void AKRGameMode::ReadSaveOptions( const FString& Options )
 
 	if( mShouldLoadSave )
 	{
-		return;		// the save knows its session and its starting area
+		return; // the save knows its session and its starting area
 	}
 	if( UGameplayStatics::HasOption( Options, StartLocationOption ) )
 	{
 		mStartingPointTagName = FName( UGameplayStatics::ParseOption( Options, StartLocationOption ) );
 	}
 	mSaveSessionName = UGameplayStatics::ParseOption( Options, SessionNameOption );
-	if( mSaveSessionName.IsEmpty() && SaveSystem )		// sessions without a name would write over each other's saves
+	if( mSaveSessionName.IsEmpty() && SaveSystem ) // sessions without a name would write over each other's saves
 	{
 		mSaveSessionName = SaveSystem->GenerateNewSessionName( GetWorld() );
 	}
@@ -314,10 +315,7 @@ void AKRGameMode::SetSaveSessionName( const FString& name )
 // ---------------------------------------------------------------------------------------------------------------------
 // Saves
 
-void AKRGameMode::GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects )
-{
-	checkNoEntry();
-}
+void AKRGameMode::GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) { checkNoEntry(); }
 
 void AKRGameMode::Serialize( FArchive& Ar )
 {
@@ -391,10 +389,7 @@ FName UKRGameModeStatics::GetStartingAreaNameFromOptions( const TMap<FString, FS
 	return Name ? FName( *Name ) : NAME_None;
 }
 
-bool UKRGameModeStatics::HasSkipOnboardingOption( const TMap<FString, FString>& options )
-{
-	return options.Contains( AKRGameMode::SkipOnboarding );
-}
+bool UKRGameModeStatics::HasSkipOnboardingOption( const TMap<FString, FString>& options ) { return options.Contains( AKRGameMode::SkipOnboarding ); }
 
 bool UKRGameModeStatics::HasAdvancedGameSettings( const TMap<FString, FString>& options )
 {

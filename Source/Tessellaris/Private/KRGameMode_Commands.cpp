@@ -17,7 +17,8 @@ void AKRGameMode::BuildFoundationsBro( int32 howMany )
 	UGameInstance* const GameInstance = GetGameInstance();
 	if( UGameplayEventsSubsystem* const Events = GameInstance->GetSubsystem<UGameplayEventsSubsystem>() )
 	{
-		Events->DispatchGameplayEvent( FGameplayEvent( KRGameplayEventTags::FoundationPlaced, GameInstance->GetFirstLocalPlayerController( GetWorld() ), howMany ) );
+		Events->DispatchGameplayEvent(
+			FGameplayEvent( KRGameplayEventTags::FoundationPlaced, GameInstance->GetFirstLocalPlayerController( GetWorld() ), howMany ) );
 	}
 }
 

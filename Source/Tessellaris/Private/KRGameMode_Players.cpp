@@ -64,11 +64,12 @@ void AKRGameMode::DiscoverDefaultRemoteCallObjects()
 	IAssetRegistry::GetChecked().GetDerivedClassNames( NativePaths, TSet<FTopLevelAssetPath>(), FoundPaths );
 
 	TArray<FTopLevelAssetPath> Paths = FoundPaths.Array();
-	Paths.StableSort( []( const FTopLevelAssetPath& A, const FTopLevelAssetPath& B )
-	{
-		const int32 Packages = A.GetPackageName().Compare( B.GetPackageName() );
-		return Packages != 0 ? Packages < 0 : A.GetAssetName().Compare( B.GetAssetName() ) < 0;
-	} );
+	Paths.StableSort(
+		[]( const FTopLevelAssetPath& A, const FTopLevelAssetPath& B )
+		{
+			const int32 Packages = A.GetPackageName().Compare( B.GetPackageName() );
+			return Packages != 0 ? Packages < 0 : A.GetAssetName().Compare( B.GetAssetName() ) < 0;
+		} );
 
 	mRemoteCallObjectsClassNames.Empty();
 	for( const FTopLevelAssetPath& Path : Paths )

@@ -4,13 +4,12 @@
 #include "KRConstants.h"
 #include "Settings/KRGameUserSettings.h"
 
-static TAutoConsoleVariable<float> CVarMinimumDedicatedServerUptimeBeforeRestart(
-	TEXT( "KRGameMode.MinimumDedicatedServerUptimeBeforeRestart" ), 30.f,
+static TAutoConsoleVariable<float> CVarMinimumDedicatedServerUptimeBeforeRestart( TEXT( "KRGameMode.MinimumDedicatedServerUptimeBeforeRestart" ), 30.f,
 	TEXT( "Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Dedicated Servers." ) );
 
-static TAutoConsoleVariable<float> CVarMinimumGameUptimeBeforeRestart(
-	TEXT( "KRGameMode.MinimumGameUptimeBeforeRestart" ), 720.f,
-	TEXT( "Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Single Player/Listen Server." ) );
+static TAutoConsoleVariable<float> CVarMinimumGameUptimeBeforeRestart( TEXT( "KRGameMode.MinimumGameUptimeBeforeRestart" ), 720.f,
+	TEXT(
+		"Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Single Player/Listen Server." ) );
 
 /** The minutes come from an operator: more than a year of them does not fit a calendar for sure. */
 static FTimespan FromMinutes( double Minutes )
@@ -21,8 +20,8 @@ static FTimespan FromMinutes( double Minutes )
 
 void AKRGameMode::RecalculateSessionRestartTime()
 {
-	const float MinimumUptime = mDedicatedServerInterface
-		? CVarMinimumDedicatedServerUptimeBeforeRestart.GetValueOnGameThread() : CVarMinimumGameUptimeBeforeRestart.GetValueOnGameThread();
+	const float MinimumUptime = mDedicatedServerInterface ? CVarMinimumDedicatedServerUptimeBeforeRestart.GetValueOnGameThread()
+														  : CVarMinimumGameUptimeBeforeRestart.GetValueOnGameThread();
 	const FDateTime Earliest = FMath::Max( FDateTime::Now(), mSessionStartTime + FromMinutes( MinimumUptime ) );
 
 	const FTimespan Day( ETimespan::TicksPerDay );
@@ -38,7 +37,4 @@ void AKRGameMode::RecalculateSessionRestartTime()
 	}
 }
 
-void AKRGameMode::OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value )
-{
-	RecalculateSessionRestartTime();
-}
+void AKRGameMode::OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value ) { RecalculateSessionRestartTime(); }

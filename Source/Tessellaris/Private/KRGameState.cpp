@@ -27,10 +27,7 @@ AKRGameState* AKRGameState::Get( const UObject* worldContext )
 	return Get( static_cast<const UWorld*>( GEngine->GetWorldFromContextObject( worldContext, EGetWorldErrorMode::ReturnNull ) ) );
 }
 
-AKRGameState* AKRGameState::Get( const UWorld* world )
-{
-	return IsValid( world ) ? world->GetGameState<AKRGameState>() : nullptr;
-}
+AKRGameState* AKRGameState::Get( const UWorld* world ) { return IsValid( world ) ? world->GetGameState<AKRGameState>() : nullptr; }
 
 void AKRGameState::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -150,10 +147,7 @@ void AKRGameState::SetCreativeModeEnabled()
 	}
 }
 
-void AKRGameState::OnRep_CreativeModeEnabled()
-{
-	mOnCreativeModeEnabledChanged.Broadcast( mIsCreativeModeEnabled );
-}
+void AKRGameState::OnRep_CreativeModeEnabled() { mOnCreativeModeEnabledChanged.Broadcast( mIsCreativeModeEnabled ); }
 
 void AKRGameState::ClaimPlayerColor( AKRPlayerState* playerState )
 {
@@ -184,7 +178,4 @@ void AKRGameState::OnRep_BuildableLightColorSlots()
 	}
 }
 
-void AKRGameState::OnRep_TetrominoLeaderBoard()
-{
-	mOnTetrominoLeaderBoardUpdated.Broadcast();
-}
+void AKRGameState::OnRep_TetrominoLeaderBoard() { mOnTetrominoLeaderBoardUpdated.Broadcast(); }

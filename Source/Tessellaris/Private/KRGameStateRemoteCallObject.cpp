@@ -60,7 +60,8 @@ static void ForEachRemotePlayer( const UWorld* World, TFunctionRef<void( UKRGame
 	{
 		const AKRPlayerController* const Controller = Cast<AKRPlayerController>( It->Get() );
 		UKRGameStateRemoteCallObject* const RemoteCalls = Controller && !Controller->IsLocalController()
-			? Controller->GetRemoteCallObjectOfClass<UKRGameStateRemoteCallObject>() : nullptr;
+			? Controller->GetRemoteCallObjectOfClass<UKRGameStateRemoteCallObject>()
+			: nullptr;
 		if( RemoteCalls )
 		{
 			Call( *RemoteCalls );
@@ -71,7 +72,8 @@ static void ForEachRemotePlayer( const UWorld* World, TFunctionRef<void( UKRGame
 void AKRGameState::BroadcastAutoSaveTimeNotification( float timeLeft ) const
 {
 	mOnAutoSaveTimeNotification.Broadcast( timeLeft );
-	ForEachRemotePlayer( GetWorld(), [ timeLeft ]( UKRGameStateRemoteCallObject& RemoteCalls ) { RemoteCalls.Client_SendAutoSaveTimeNotification( timeLeft ); } );
+	ForEachRemotePlayer(
+		GetWorld(), [ timeLeft ]( UKRGameStateRemoteCallObject& RemoteCalls ) { RemoteCalls.Client_SendAutoSaveTimeNotification( timeLeft ); } );
 }
 
 void AKRGameState::BroadcastAutoSaveFinishedNotification() const
@@ -83,5 +85,6 @@ void AKRGameState::BroadcastAutoSaveFinishedNotification() const
 void AKRGameState::BroadcastServerRestartTimeNotification( float timeLeft ) const
 {
 	mOnRestartTimeNotification.Broadcast( timeLeft );
-	ForEachRemotePlayer( GetWorld(), [ timeLeft ]( UKRGameStateRemoteCallObject& RemoteCalls ) { RemoteCalls.Client_SendRestartTimeNotification( timeLeft ); } );
+	ForEachRemotePlayer(
+		GetWorld(), [ timeLeft ]( UKRGameStateRemoteCallObject& RemoteCalls ) { RemoteCalls.Client_SendRestartTimeNotification( timeLeft ); } );
 }

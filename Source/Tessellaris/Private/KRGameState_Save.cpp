@@ -5,10 +5,7 @@
 #include "GameFramework/PlayerState.h"
 #include "KRLogCategories.h"
 
-int32 AKRGameState::GetTotalPlayDuration() const
-{
-	return int32( mPlayDurationWhenLoaded + GetServerWorldTimeSeconds() );
-}
+int32 AKRGameState::GetTotalPlayDuration() const { return int32( mPlayDurationWhenLoaded + GetServerWorldTimeSeconds() ); }
 
 void AKRGameState::PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
@@ -16,10 +13,7 @@ void AKRGameState::PreSaveGame_Implementation( int32 saveVersion, int32 gameVers
 	mPlayDurationWhenLoaded = GetTotalPlayDuration();
 }
 
-void AKRGameState::PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
-{
-	mPlayDurationWhenLoaded = mPlayDurationBeforeSave;
-}
+void AKRGameState::PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) { mPlayDurationWhenLoaded = mPlayDurationBeforeSave; }
 
 void AKRGameState::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {

@@ -76,8 +76,7 @@ void AKRGameState::Init()
 	OnRep_BuildableLightColorSlots();
 }
 
-template<class T>
-void AKRGameState::SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSoftClassPtr<AKRSubsystem> spawnClass, FName spawnName )
+template<class T> void AKRGameState::SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSoftClassPtr<AKRSubsystem> spawnClass, FName spawnName )
 {
 	SpawnSubsystemFor( this, TEXT( "AKRGameState" ), out_spawnedSubsystem, spawnClass, spawnName );
 }
@@ -127,12 +126,10 @@ void AKRGameState::SpawnSubsystems()
 
 bool AKRGameState::AreClientSubsystemsValid() const
 {
-	return mStorySubsystem && mRailroadSubsystem && mCircuitSubsystem && mRecipeManager && mSchematicManager
-		&& mGamePhaseManager && mResearchManager && mTutorialIntroManager && mActorRepresentationManager
-		&& mMapManager && mChatManager && mCentralStorageSubsystem && mPipeSubsystem && mResourceSinkSubsystem
-		&& mEventSubsystem && mVehicleSubsystem && mDroneSubsystem && mSignSubsystem && mCreatureSubsystem
-		&& mScannableSubsystem && mBlueprintSubsystem && mGameRulesSubsystem && mIconDatabaseSubsystem
-		&& mWorldEventSubsystem;
+	return mStorySubsystem && mRailroadSubsystem && mCircuitSubsystem && mRecipeManager && mSchematicManager && mGamePhaseManager && mResearchManager
+		&& mTutorialIntroManager && mActorRepresentationManager && mMapManager && mChatManager && mCentralStorageSubsystem && mPipeSubsystem
+		&& mResourceSinkSubsystem && mEventSubsystem && mVehicleSubsystem && mDroneSubsystem && mSignSubsystem && mCreatureSubsystem && mScannableSubsystem
+		&& mBlueprintSubsystem && mGameRulesSubsystem && mIconDatabaseSubsystem && mWorldEventSubsystem;
 }
 
 void AKRGameState::CheckClientSubsystemsValid()

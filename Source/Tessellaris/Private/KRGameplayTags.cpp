@@ -56,7 +56,8 @@ void FKRGameplayTags::AddInputTags( UGameplayTagsManager& Manager )
 void FKRGameplayTags::AddInputPhotoModeTags( UGameplayTagsManager& Manager )
 {
 	Input.PhotoMode_FOVScrollAxis = AddTag( Manager, TEXT( "Input.PhotoMode.FOVScrollAxis" ), TEXT( "FOV Scroll Axis input." ) );
-	Input.PhotoMode_ToggleInstructionWidgetVisibility = AddTag( Manager, TEXT( "Input.PhotoMode.ToggleInstructionWidgetVisibility" ), TEXT( "Toggle Instruction Widget Visibility input." ) );
+	Input.PhotoMode_ToggleInstructionWidgetVisibility = AddTag(
+		Manager, TEXT( "Input.PhotoMode.ToggleInstructionWidgetVisibility" ), TEXT( "Toggle Instruction Widget Visibility input." ) );
 	Input.PhotoMode_ToggleHiRes = AddTag( Manager, TEXT( "Input.PhotoMode.ToggleHiRes" ), TEXT( "Toggle Hi Res input." ) );
 	Input.PhotoMode_ToggleAdvancedPhotoMode = AddTag( Manager, TEXT( "Input.PhotoMode.ToggleAdvancedPhotoMode" ), TEXT( "Toggle Advanced Photo Mode input." ) );
 	Input.PhotoMode_TogglePhotoModeDebug = AddTag( Manager, TEXT( "Input.PhotoMode.TogglePhotoModeDebug" ), TEXT( "Toggle Photo Mode Debug input." ) );
@@ -80,8 +81,10 @@ void FKRGameplayTags::AddInputPlayerMovementTags( UGameplayTagsManager& Manager 
 	Input.PlayerMovement_Jump = AddTag( Manager, TEXT( "Input.PlayerMovement.Jump" ), TEXT( "Jump input." ) );
 	Input.PlayerMovement_Sprint = AddTag( Manager, TEXT( "Input.PlayerMovement.Sprint" ), TEXT( "Sprint input." ) );
 	Input.PlayerMovement_Crouch = AddTag( Manager, TEXT( "Input.PlayerMovement.Crouch" ), TEXT( "Crouch input." ) );
-	Input.PlayerMovement_RadialMenuDirectionAxis = AddTag( Manager, TEXT( "Input.PlayerMovement.RadialMenuDirectionAxis" ), TEXT( "Radial Menu Direction Axis input." ) );
-	Input.PlayerMovement_RadialMenuDirectionCursor = AddTag( Manager, TEXT( "Input.PlayerMovement.RadialMenuDirectionCursor" ), TEXT( "Radial Menu Direction Cursor input." ) );
+	Input.PlayerMovement_RadialMenuDirectionAxis = AddTag(
+		Manager, TEXT( "Input.PlayerMovement.RadialMenuDirectionAxis" ), TEXT( "Radial Menu Direction Axis input." ) );
+	Input.PlayerMovement_RadialMenuDirectionCursor = AddTag(
+		Manager, TEXT( "Input.PlayerMovement.RadialMenuDirectionCursor" ), TEXT( "Radial Menu Direction Cursor input." ) );
 }
 
 void FKRGameplayTags::AddInputPlayerActionTags( UGameplayTagsManager& Manager )
@@ -102,9 +105,12 @@ void FKRGameplayTags::AddInputPlayerActionTags( UGameplayTagsManager& Manager )
 	Input.PlayerActions_Hotbar_Shortcut9 = AddTag( Manager, TEXT( "Input.PlayerActions.Hotbar.Shortcut9" ), TEXT( "Shortcut9 input." ) );
 	Input.PlayerActions_Hotbar_Shortcut10 = AddTag( Manager, TEXT( "Input.PlayerActions.Hotbar.Shortcut10" ), TEXT( "Shortcut10 input." ) );
 	Input.PlayerActions_Hotbar_RadialMenu = AddTag( Manager, TEXT( "Input.PlayerActions.Hotbar.RadialMenu" ), TEXT( "Radial Menu input." ) );
-	Input.PlayerActions_Hotbar_RadialMenuPageDown = AddTag( Manager, TEXT( "Input.PlayerActions.Hotbar.RadialMenuPageDown" ), TEXT( "Radial Menu Page Down input." ) );
-	Input.PlayerActions_Hotbar_RadialMenuPageUp = AddTag( Manager, TEXT( "Input.PlayerActions.Hotbar.RadialMenuPageUp" ), TEXT( "Radial Menu Page Up input." ) );
-	Input.PlayerActions_HandheldSelectionRadialMenu = AddTag( Manager, TEXT( "Input.PlayerActions.HandheldSelectionRadialMenu" ), TEXT( "Handheld Selection Radial Menu input." ) );
+	Input.PlayerActions_Hotbar_RadialMenuPageDown = AddTag(
+		Manager, TEXT( "Input.PlayerActions.Hotbar.RadialMenuPageDown" ), TEXT( "Radial Menu Page Down input." ) );
+	Input.PlayerActions_Hotbar_RadialMenuPageUp = AddTag(
+		Manager, TEXT( "Input.PlayerActions.Hotbar.RadialMenuPageUp" ), TEXT( "Radial Menu Page Up input." ) );
+	Input.PlayerActions_HandheldSelectionRadialMenu = AddTag(
+		Manager, TEXT( "Input.PlayerActions.HandheldSelectionRadialMenu" ), TEXT( "Handheld Selection Radial Menu input." ) );
 	Input.PlayerActions_EmoteWheel = AddTag( Manager, TEXT( "Input.PlayerActions.EmoteWheel" ), TEXT( "Emote Wheel input." ) );
 	Input.PlayerActions_SampleBuilding = AddTag( Manager, TEXT( "Input.PlayerActions.SampleBuilding" ), TEXT( "Sample Building input." ) );
 	Input.PlayerActions_CycleHotbarAxis = AddTag( Manager, TEXT( "Input.PlayerActions.CycleHotbarAxis" ), TEXT( "Cycle Hotbar Axis input." ) );
@@ -131,13 +137,20 @@ void FKRGameplayTags::AddInputBuildGunTags( UGameplayTagsManager& Manager )
 	Input.Equipment_BuildGun_SecondaryFire = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.SecondaryFire" ), TEXT( "BuildGun SecondaryFire input." ) );
 	Input.Equipment_BuildGun_ModeSelect = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.ModeSelect" ), TEXT( "BuildGun ModeSelect input." ) );
 	Input.Equipment_BuildGun_Scroll = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.Scroll" ), TEXT( "BuildGun Scroll input." ) );
-	Input.Equipment_BuildGun_BuildState_HologramLock = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.BuildState.HologramLock" ), TEXT( "BuildGunBuild HologramLock input." ) );
-	Input.Equipment_BuildGun_BuildState_HologramNudgeAxis = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.BuildState.HologramNudgeAxis" ), TEXT( "BuildGunBuild HologramNudgeAxis input." ) );
-	Input.Equipment_BuildGun_BuildState_SnapToGuidelines = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.BuildState.SnapToGuidelines" ), TEXT( "BuildGunBuild SnapToGuidelines input." ) );
-	Input.Equipment_BuildGun_BuildState_HotbarSample = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.BuildState.HotbarSample" ), TEXT( "BuildGunBuild HotbarSample input." ) );
-	Input.Equipment_BuildGun_DismantleState_ToggleMultiSelect = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.DismantleState.ToggleMultiSelect" ), TEXT( "BuildGunDismantle ToggleMultiSelect input." ) );
-	Input.Equipment_BuildGun_DismantleState_SetDismantleFilter = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.DismantleState.SetDismantleFilter" ), TEXT( "BuildGunDismantle SetDismantleFilter input." ) );
-	Input.Equipment_BuildGun_PaintState_SetCustomizeFilter = AddTag( Manager, TEXT( "Input.Equipment.BuildGun.PaintState.SetCustomizeFilter" ), TEXT( "BuildGunPaint SetCustomizeFilter input." ) );
+	Input.Equipment_BuildGun_BuildState_HologramLock = AddTag(
+		Manager, TEXT( "Input.Equipment.BuildGun.BuildState.HologramLock" ), TEXT( "BuildGunBuild HologramLock input." ) );
+	Input.Equipment_BuildGun_BuildState_HologramNudgeAxis = AddTag(
+		Manager, TEXT( "Input.Equipment.BuildGun.BuildState.HologramNudgeAxis" ), TEXT( "BuildGunBuild HologramNudgeAxis input." ) );
+	Input.Equipment_BuildGun_BuildState_SnapToGuidelines = AddTag(
+		Manager, TEXT( "Input.Equipment.BuildGun.BuildState.SnapToGuidelines" ), TEXT( "BuildGunBuild SnapToGuidelines input." ) );
+	Input.Equipment_BuildGun_BuildState_HotbarSample = AddTag(
+		Manager, TEXT( "Input.Equipment.BuildGun.BuildState.HotbarSample" ), TEXT( "BuildGunBuild HotbarSample input." ) );
+	Input.Equipment_BuildGun_DismantleState_ToggleMultiSelect = AddTag(
+		Manager, TEXT( "Input.Equipment.BuildGun.DismantleState.ToggleMultiSelect" ), TEXT( "BuildGunDismantle ToggleMultiSelect input." ) );
+	Input.Equipment_BuildGun_DismantleState_SetDismantleFilter = AddTag(
+		Manager, TEXT( "Input.Equipment.BuildGun.DismantleState.SetDismantleFilter" ), TEXT( "BuildGunDismantle SetDismantleFilter input." ) );
+	Input.Equipment_BuildGun_PaintState_SetCustomizeFilter = AddTag(
+		Manager, TEXT( "Input.Equipment.BuildGun.PaintState.SetCustomizeFilter" ), TEXT( "BuildGunPaint SetCustomizeFilter input." ) );
 }
 
 void FKRGameplayTags::AddInputObjectScannerTags( UGameplayTagsManager& Manager )
@@ -167,7 +180,8 @@ void FKRGameplayTags::AddInputVehicleTags( UGameplayTagsManager& Manager )
 	Input.Vehicle_ToggleCamera = AddTag( Manager, TEXT( "Input.Vehicle.ToggleCamera" ), TEXT( "Toggle Camera input." ) );
 	Input.Vehicle_ToggleLights = AddTag( Manager, TEXT( "Input.Vehicle.ToggleLights" ), TEXT( "Toggle Lights input." ) );
 	Input.Vehicle_WheeledVehicle_OpenRecorder = AddTag( Manager, TEXT( "Input.Vehicle.WheeledVehicle.OpenRecorder" ), TEXT( "Open Recorder input." ) );
-	Input.Vehicle_WheeledVehicle_ThrottleSteerAxis = AddTag( Manager, TEXT( "Input.Vehicle.WheeledVehicle.ThrottleSteerAxis" ), TEXT( "Throttle / Steer Axis input." ) );
+	Input.Vehicle_WheeledVehicle_ThrottleSteerAxis = AddTag(
+		Manager, TEXT( "Input.Vehicle.WheeledVehicle.ThrottleSteerAxis" ), TEXT( "Throttle / Steer Axis input." ) );
 	Input.Vehicle_WheeledVehicle_GamepadThrottle = AddTag( Manager, TEXT( "Input.Vehicle.WheeledVehicle.GamepadThrottle" ), TEXT( "Gamepad Throttle input." ) );
 	Input.Vehicle_WheeledVehicle_GamepadBrake = AddTag( Manager, TEXT( "Input.Vehicle.WheeledVehicle.GamepadBrake" ), TEXT( "Gamepad Break Axis input." ) );
 	Input.Vehicle_WheeledVehicle_GamepadSteer = AddTag( Manager, TEXT( "Input.Vehicle.WheeledVehicle.GamepadSteer" ), TEXT( "Gamepad Steer input." ) );

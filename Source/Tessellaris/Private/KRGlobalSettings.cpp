@@ -10,13 +10,13 @@
 namespace
 {
 	/** The default object of the class that a setting names, kept from the garbage collector. */
-	template<typename SettingsType>
-	SettingsType* GetRootedDefaults( const TSoftClassPtr<SettingsType>& Setting )
+	template<typename SettingsType> SettingsType* GetRootedDefaults( const TSoftClassPtr<SettingsType>& Setting )
 	{
 		UClass* Class = Setting.LoadSynchronous();
 		if( !Class || !Class->IsChildOf( SettingsType::StaticClass() ) )
 		{
-			UE_CLOG( !Setting.IsNull(), LogGame, Error, TEXT( "'%s' is no class of %s, using the defaults" ), *Setting.ToString(), *SettingsType::StaticClass()->GetName() );
+			UE_CLOG( !Setting.IsNull(), LogGame, Error, TEXT( "'%s' is no class of %s, using the defaults" ), *Setting.ToString(),
+				*SettingsType::StaticClass()->GetName() );
 			Class = SettingsType::StaticClass();
 		}
 
@@ -29,22 +29,10 @@ namespace
 	}
 }
 
-UKRFactorySettings* UKRGlobalSettings::GetFactorySettingsCDO()
-{
-	return GetRootedDefaults( GetDefault<UKRGlobalSettings>()->mFactorySettings );
-}
+UKRFactorySettings* UKRGlobalSettings::GetFactorySettingsCDO() { return GetRootedDefaults( GetDefault<UKRGlobalSettings>()->mFactorySettings ); }
 
-UKRDropPodSettings* UKRGlobalSettings::GetDropPodSettingsCDO()
-{
-	return GetRootedDefaults( GetDefault<UKRGlobalSettings>()->mDropPodSettings );
-}
+UKRDropPodSettings* UKRGlobalSettings::GetDropPodSettingsCDO() { return GetRootedDefaults( GetDefault<UKRGlobalSettings>()->mDropPodSettings ); }
 
-UKRHardDriveSettings* UKRGlobalSettings::GetHardDriveSettingsCDO()
-{
-	return GetRootedDefaults( GetDefault<UKRGlobalSettings>()->mHardDriveSettings );
-}
+UKRHardDriveSettings* UKRGlobalSettings::GetHardDriveSettingsCDO() { return GetRootedDefaults( GetDefault<UKRGlobalSettings>()->mHardDriveSettings ); }
 
-UKREnvironmentSettings* UKRGlobalSettings::GetEnvironmentSettingsCDO()
-{
-	return GetRootedDefaults( GetDefault<UKRGlobalSettings>()->mEnvironmentSettings );
-}
+UKREnvironmentSettings* UKRGlobalSettings::GetEnvironmentSettingsCDO() { return GetRootedDefaults( GetDefault<UKRGlobalSettings>()->mEnvironmentSettings ); }

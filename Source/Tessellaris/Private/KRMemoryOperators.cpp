@@ -8,10 +8,7 @@
 
 namespace
 {
-	void* Allocate( std::size_t Size, std::size_t Alignment = 16 )
-	{
-		return FMemory::Malloc( Size ? Size : 1, uint32( Alignment ) );
-	}
+	void* Allocate( std::size_t Size, std::size_t Alignment = 16 ) { return FMemory::Malloc( Size ? Size : 1, uint32( Alignment ) ); }
 }
 
 void* operator new( std::size_t Size ) { return Allocate( Size ); }

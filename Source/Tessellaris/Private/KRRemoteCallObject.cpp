@@ -57,10 +57,7 @@ bool UKRRemoteCallObject::CallRemoteFunction( UFunction* Function, void* Paramet
 	return true;
 }
 
-bool UKRRemoteCallObject::ShouldRegisterRemoteCallObject( const AKRGameMode* GameMode ) const
-{
-	return !GameMode->IsMainMenuGameMode();
-}
+bool UKRRemoteCallObject::ShouldRegisterRemoteCallObject( const AKRGameMode* GameMode ) const { return !GameMode->IsMainMenuGameMode(); }
 
 FPrimaryAssetId UKRRemoteCallObject::GetPrimaryAssetId() const
 {

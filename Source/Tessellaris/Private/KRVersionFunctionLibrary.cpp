@@ -4,10 +4,7 @@
 #include "Misc/EngineVersion.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRVersionFunctionLibrary)
 
-FString UKRVersionFunctionLibrary::GetVersionString()
-{
-	return FString::Printf( TEXT( "CL#%i" ), int32( FEngineVersion::Current().GetChangelist() ) );
-}
+FString UKRVersionFunctionLibrary::GetVersionString() { return FString::Printf( TEXT( "CL#%i" ), int32( FEngineVersion::Current().GetChangelist() ) ); }
 
 EGameVersion UKRVersionFunctionLibrary::GetGameVersion()
 {

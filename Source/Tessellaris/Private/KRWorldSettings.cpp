@@ -61,8 +61,7 @@ void AKRWorldSettings::PreInitializeComponents()
 	}
 }
 
-template<class T>
-void AKRWorldSettings::SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSubclassOf<AInfo> spawnClass, FName spawnName )
+template<class T> void AKRWorldSettings::SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSubclassOf<AInfo> spawnClass, FName spawnName )
 {
 	const ULevel* const Level = GetLevel();
 	if( Level && Level == GetWorld()->PersistentLevel )
@@ -92,10 +91,7 @@ void AKRWorldSettings::NotifyBeginPlay()
 	}
 }
 
-void AKRWorldSettings::GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects )
-{
-	checkNoEntry();
-}
+void AKRWorldSettings::GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) { checkNoEntry(); }
 
 void AKRWorldSettings::Serialize( FArchive& Ar )
 {
@@ -131,8 +127,7 @@ void AKRWorldSettings::UpdateWorldBounds()
 }
 
 /** Looks among the loaded actors, and remembers what it found. */
-template<class T>
-static T* ResolveLevelActor( const TSoftObjectPtr<T>& Reference, TWeakObjectPtr<T>& Cache )
+template<class T> static T* ResolveLevelActor( const TSoftObjectPtr<T>& Reference, TWeakObjectPtr<T>& Cache )
 {
 	if( T* const Cached = Cache.Get() )
 	{
@@ -143,17 +138,8 @@ static T* ResolveLevelActor( const TSoftObjectPtr<T>& Reference, TWeakObjectPtr<
 	return IsValid( Actor ) ? Actor : nullptr;
 }
 
-AExponentialHeightFog* AKRWorldSettings::GetExponentialHeightFog() const
-{
-	return ResolveLevelActor( mExponentialHeightFog, mCachedExponentialHeightFog );
-}
+AExponentialHeightFog* AKRWorldSettings::GetExponentialHeightFog() const { return ResolveLevelActor( mExponentialHeightFog, mCachedExponentialHeightFog ); }
 
-ASkyAtmosphere* AKRWorldSettings::GetSkyAtmosphere() const
-{
-	return ResolveLevelActor( mSkyAtmosphere, mCachedSkyAtmosphere );
-}
+ASkyAtmosphere* AKRWorldSettings::GetSkyAtmosphere() const { return ResolveLevelActor( mSkyAtmosphere, mCachedSkyAtmosphere ); }
 
-AKRSkySphere* AKRWorldSettings::GetSkySphere() const
-{
-	return ResolveLevelActor( mSkySphere, mCachedSkySphere );
-}
+AKRSkySphere* AKRWorldSettings::GetSkySphere() const { return ResolveLevelActor( mSkySphere, mCachedSkySphere ); }

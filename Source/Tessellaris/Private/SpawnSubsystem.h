@@ -21,6 +21,7 @@ void SpawnSubsystemFor( AActor* owner, const TCHAR* ownerName, TObjectPtr<T>& ou
 	FActorSpawnParameters Parameters;
 	Parameters.Name = spawnName;
 	Parameters.Owner = owner;
-	out_spawnedSubsystem = CastChecked<T>( owner->GetWorld()->SpawnActor( spawnClass.LoadSynchronous(), nullptr, nullptr, Parameters ), ECastCheckedType::NullAllowed );
+	out_spawnedSubsystem = CastChecked<T>(
+		owner->GetWorld()->SpawnActor( spawnClass.LoadSynchronous(), nullptr, nullptr, Parameters ), ECastCheckedType::NullAllowed );
 	check( out_spawnedSubsystem );
 }

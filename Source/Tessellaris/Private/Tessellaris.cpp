@@ -36,26 +36,27 @@ void FTessellarisModule::RegisterStringTables()
 	const FString ProjectFolder = FPaths::ProjectDir();
 	const FString Folder = FPaths::Combine( FPaths::ProjectContentDir(), FolderSetting );
 
-	IFileManager::Get().IterateDirectoryRecursively( *Folder, [&]( const TCHAR* FileName, bool bIsDirectory )
-	{
-		if( bIsDirectory || !FPaths::GetExtension( FileName ).Equals( TEXT( "csv" ), ESearchCase::IgnoreCase ) )
+	IFileManager::Get().IterateDirectoryRecursively( *Folder,
+		[ & ]( const TCHAR* FileName, bool bIsDirectory )
 		{
+			if( bIsDirectory || !FPaths::GetExtension( FileName ).Equals( TEXT( "csv" ), ESearchCase::IgnoreCase ) )
+			{
+				return true;
+			}
+
+			// "Menus/Players.csv" in the folder is the table "Menus/Players".
+			FString TableId = FileName;
+			TableId.RemoveFromStart( Folder / TEXT( "" ), ESearchCase::IgnoreCase );
+			TableId = FPaths::GetBaseFilename( TableId, false );
+			UE_LOG( LogLocaTools, Log, TEXT( "Loading up stringtable as %s at: %s" ), *TableId, FileName );
+
+			FString RelativeFileName = FileName;
+			FPaths::MakePathRelativeTo( RelativeFileName, *ProjectFolder );
+			UE_LOG( LogLocaTools, Log, TEXT( "Loading up stringtable: %s" ), *RelativeFileName );
+
+			FStringTableRegistry::Get().Internal_LocTableFromFile( FName( *TableId ), TableId, RelativeFileName, ProjectFolder );
 			return true;
-		}
-
-		// "Menus/Players.csv" in the folder is the table "Menus/Players".
-		FString TableId = FileName;
-		TableId.RemoveFromStart( Folder / TEXT( "" ), ESearchCase::IgnoreCase );
-		TableId = FPaths::GetBaseFilename( TableId, false );
-		UE_LOG( LogLocaTools, Log, TEXT( "Loading up stringtable as %s at: %s" ), *TableId, FileName );
-
-		FString RelativeFileName = FileName;
-		FPaths::MakePathRelativeTo( RelativeFileName, *ProjectFolder );
-		UE_LOG( LogLocaTools, Log, TEXT( "Loading up stringtable: %s" ), *RelativeFileName );
-
-		FStringTableRegistry::Get().Internal_LocTableFromFile( FName( *TableId ), TableId, RelativeFileName, ProjectFolder );
-		return true;
-	} );
+		} );
 }
 
 const TCHAR* NetModeToString( int32 NetMode )
@@ -70,10 +71,7 @@ const TCHAR* NetModeToString( int32 NetMode )
 	}
 }
 
-FString EnumToStringInternal( const UEnum* Enum, int64 Value )
-{
-	return Enum->GetNameStringByValue( Value );
-}
+FString EnumToStringInternal( const UEnum* Enum, int64 Value ) { return Enum->GetNameStringByValue( Value ); }
 
 int64 StringToEnumInternal( const UEnum* Enum, const FString& Name, int64 DefaultValue )
 {

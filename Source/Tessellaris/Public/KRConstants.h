@@ -97,7 +97,7 @@ namespace KRName
 	inline const FName Bone( TEXT( "bone" ) );
 	inline const FName StaticMeshInstance( TEXT( "SMInstance" ) );
 	inline const FName Unset( TEXT( "UNSET" ) );
-	inline const FName AssetRegistry( TEXT( "AssetRegistry" ) );	// the engine's module
+	inline const FName AssetRegistry( TEXT( "AssetRegistry" ) ); // the engine's module
 }
 
 /** How the names of a building's main meshes begin. */
@@ -175,7 +175,7 @@ namespace KRUserSettingName
 namespace KRFileName
 {
 	inline constexpr const TCHAR* SaveExtension = TEXT( ".sav" );
-	inline constexpr const TCHAR* BackupSuffix = TEXT( "_BACK" );	// before the extension
+	inline constexpr const TCHAR* BackupSuffix = TEXT( "_BACK" ); // before the extension
 	inline constexpr const TCHAR* BlueprintFolder = TEXT( "blueprints/" );
 	inline constexpr const TCHAR* BlueprintExtension = TEXT( ".sbp" );
 	inline constexpr const TCHAR* BlueprintConfigExtension = TEXT( ".sbpcfg" );

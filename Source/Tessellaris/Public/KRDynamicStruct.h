@@ -26,13 +26,19 @@ struct TESSELLARIS_API FKRDynamicStruct
 			InitializeAsRaw( Other.ScriptStruct, Other.StructInstance );
 		}
 	}
-	FKRDynamicStruct( FKRDynamicStruct&& Other ) noexcept : ScriptStruct( Other.ScriptStruct ), StructInstance( Other.StructInstance )
+	FKRDynamicStruct( FKRDynamicStruct&& Other ) noexcept
+		: ScriptStruct( Other.ScriptStruct )
+		, StructInstance( Other.StructInstance )
 	{
 		Other.ScriptStruct = nullptr;
 		Other.StructInstance = nullptr;
 	}
-	template<typename T> requires( !std::is_base_of_v<FKRDynamicStruct, T> )
-	FKRDynamicStruct( const T& Value ) { InitializeAsRaw( TBaseStructure<T>::Get(), &Value ); }
+	template<typename T>
+		requires( !std::is_base_of_v<FKRDynamicStruct, T> )
+	FKRDynamicStruct( const T& Value )
+	{
+		InitializeAsRaw( TBaseStructure<T>::Get(), &Value );
+	}
 
 	~FKRDynamicStruct()
 	{
@@ -83,7 +89,7 @@ private:
 	void Save( FArchive& Ar );
 
 	UScriptStruct* ScriptStruct = nullptr;
-	void* StructInstance = nullptr;		// owned; there whenever a type is
+	void* StructInstance = nullptr; // owned; there whenever a type is
 };
 
 template<> struct TStructOpsTypeTraits<FKRDynamicStruct> : public TStructOpsTypeTraitsBase2<FKRDynamicStruct>

@@ -211,7 +211,8 @@ public:
 	static bool GetConsoleVariableBool( const char* Name );
 
 	/** Listeners hear of the new focus one tick later, when it has settled. */
-	void OnFocusChanged( const FFocusEvent& FocusEvent, const FWeakWidgetPath& OldPath, const TSharedPtr<SWidget>& OldWidget, const FWidgetPath& NewPath, const TSharedPtr<SWidget>& NewWidget );
+	void OnFocusChanged( const FFocusEvent& FocusEvent, const FWeakWidgetPath& OldPath, const TSharedPtr<SWidget>& OldWidget, const FWidgetPath& NewPath,
+		const TSharedPtr<SWidget>& NewWidget );
 
 	/** Made on the first request; null when the settings name no usable class. */
 	UKRDebugOverlayWidget* GetDebugOverlayWidget();
@@ -272,12 +273,12 @@ private:
 	void OnPreLoadMap( const FString& MapName );
 	void BroadcastFocusChanged() { mOnFocusChangedDelegate.Broadcast(); }
 
-	FDelegateHandle mFocusChangedHandle;	// at the Slate application
+	FDelegateHandle mFocusChangedHandle; // at the Slate application
 
 	UPROPERTY( Transient )
 	TObjectPtr<UKRSaveSystem> mSaveSystem;
 
-	TArray<FKRGameNetworkErrorMsg> mNetworkErrorMessages;	// oldest first
+	TArray<FKRGameNetworkErrorMsg> mNetworkErrorMessages; // oldest first
 
 	UZUZedivodav* mTelemetryInstance = nullptr;
 
@@ -295,7 +296,7 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<UKRMusicManager> mMusicManager;
 
-	bool mHasSeenAlphaInfoScreen = false;	// in this process
+	bool mHasSeenAlphaInfoScreen = false; // in this process
 
 	UPROPERTY( Transient )
 	TObjectPtr<UKRDebugOverlayWidget> mDebugOverlayWidget;

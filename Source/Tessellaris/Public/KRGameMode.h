@@ -30,8 +30,8 @@ public:
 	static const FString SessionNameOption;
 	static const FString StartLocationOption;
 	static const FString AllowPossessAnyOption;
-	static const FString EnableAdvancedGameSettingsOption;	// for a loaded game
-	static const FString AdvancedGameSettingsOption;		// for a new one: their text
+	static const FString EnableAdvancedGameSettingsOption; // for a loaded game
+	static const FString AdvancedGameSettingsOption; // for a new one: their text
 	static const FString SkipOnboarding;
 	/** Options that are for one start of the session only. */
 	static const TSet<FString> MapOptionsToNeverSave;
@@ -154,7 +154,7 @@ private:
 	FName mStartingPointTagName;
 
 	bool mAllowPossessAny = false;
-	FName mDebugStartingPointTagName;	// of a cheat
+	FName mDebugStartingPointTagName; // of a cheat
 
 	UPROPERTY( Transient )
 	TArray<TSubclassOf<UKRRemoteCallObject>> mRemoteCallObjectsClassNames;

@@ -87,7 +87,7 @@ public:
 	static AKRGameState* Get( const UWorld* world );
 
 	/** For the static Get of a subsystem that the game state keeps. */
-	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRGameState::* subsystem )
+	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRGameState::*subsystem )
 	{
 		AKRGameState* const GameState = Get( worldContext );
 		return GameState ? ( GameState->*subsystem ).Get() : nullptr;
@@ -350,7 +350,7 @@ private:
 	bool mColorSlotsInitialized = false;
 
 	TArray<FPlayerColorData> mAllPlayerColors;
-	TArray<FPlayerColorData> mAvailablePlayerColors;	// the first is the next to be given
+	TArray<FPlayerColorData> mAvailablePlayerColors; // the first is the next to be given
 
 	UPROPERTY( Replicated, SaveGame )
 	bool mCheatNoCost = false;

@@ -41,7 +41,7 @@ public:
 	static AKRWorldSettings* Get( const UWorld* world );
 
 	/** For the static Get of a subsystem that the world settings keep. */
-	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRWorldSettings::* subsystem )
+	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRWorldSettings::*subsystem )
 	{
 		AKRWorldSettings* const Settings = Get( worldContext );
 		return Settings ? ( Settings->*subsystem ).Get() : nullptr;

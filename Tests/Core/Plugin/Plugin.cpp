@@ -12,7 +12,8 @@ namespace
 	FAutoConsoleVariableRef CVarState(TEXT("Plugin.State"), State, TEXT("0 loaded, 1 started"));
 
 	// Shared with the test, which changes it after this library has gone.
-	TAutoConsoleVariable<int32> CVarIsShutDown(TEXT("Test.PluginIsShutDown"), 0, TEXT(""), FConsoleVariableDelegate::CreateLambda([](IConsoleVariable*) { ++State; }));
+	TAutoConsoleVariable<int32> CVarIsShutDown(
+		TEXT("Test.PluginIsShutDown"), 0, TEXT(""), FConsoleVariableDelegate::CreateLambda([](IConsoleVariable*) { ++State; }));
 
 	class FTestPlugin final : public FDefaultModuleImpl
 	{

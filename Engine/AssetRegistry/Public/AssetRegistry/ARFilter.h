@@ -15,7 +15,7 @@ struct FARFilter
 	TArray<FSoftObjectPath> SoftObjectPaths;
 	TArray<FTopLevelAssetPath> ClassPaths;
 	TSet<FTopLevelAssetPath> RecursiveClassPathsExclusionSet;
-	TMap<FName, TOptional<FString>> TagsAndValues;	// without a value the tag need only be there
+	TMap<FName, TOptional<FString>> TagsAndValues; // without a value the tag need only be there
 	bool bRecursivePaths = false;
 	bool bRecursiveClasses = false;
 	bool bIncludeOnlyOnDiskAssets = false;

@@ -21,9 +21,9 @@ public:
 /** What is known of an asset, or of a content class, without loading it. */
 struct ENGINE_API FAssetData
 {
-	FName PackageName;					// "/Game/Items/Ore"
-	FName PackagePath;					// "/Game/Items"
-	FName AssetName;					// "Ore_C" of a class
+	FName PackageName; // "/Game/Items/Ore"
+	FName PackagePath; // "/Game/Items"
+	FName AssetName; // "Ore_C" of a class
 	FTopLevelAssetPath AssetClassPath;
 	FAssetDataTagMap TagsAndValues;
 	uint32 PackageFlags = 0;
@@ -69,7 +69,7 @@ struct ENGINE_API FAssetData
 /** Names of the tags of content classes. Their values are written Class'Path'. */
 struct ENGINE_API FBlueprintTags
 {
-	static const FName GeneratedClassPath;		// the class itself
+	static const FName GeneratedClassPath; // the class itself
 	static const FName ParentClassPath;
-	static const FName NativeParentClassPath;	// the nearest base that is not content
+	static const FName NativeParentClassPath; // the nearest base that is not content
 };

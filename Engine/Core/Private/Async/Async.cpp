@@ -8,7 +8,9 @@ namespace
 	class FFunctionWork final : public IQueuedWork
 	{
 	public:
-		explicit FFunctionWork(TUniqueFunction<void()>&& InFunction) : Function(MoveTemp(InFunction)) {}
+		explicit FFunctionWork(TUniqueFunction<void()>&& InFunction)
+			: Function(MoveTemp(InFunction))
+		{}
 
 		virtual void DoThreadedWork() override
 		{
@@ -28,18 +30,10 @@ void AsyncImpl::Run(EAsyncExecution Execution, TUniqueFunction<void()>&& Functio
 {
 	switch (Execution)
 	{
-	case EAsyncExecution::TaskGraph:
-		AsyncTask(ENamedThreads::AnyThread, MoveTemp(Function));
-		break;
-	case EAsyncExecution::TaskGraphMainThread:
-		AsyncTask(ENamedThreads::GameThread, MoveTemp(Function));
-		break;
+	case EAsyncExecution::TaskGraph: AsyncTask(ENamedThreads::AnyThread, MoveTemp(Function)); break;
+	case EAsyncExecution::TaskGraphMainThread: AsyncTask(ENamedThreads::GameThread, MoveTemp(Function)); break;
 	case EAsyncExecution::Thread:
-	case EAsyncExecution::ThreadIfForkSafe:
-		std::thread([Function = MoveTemp(Function)]() mutable { Function(); }).detach();
-		break;
-	case EAsyncExecution::ThreadPool:
-		GThreadPool->AddQueuedWork(new FFunctionWork(MoveTemp(Function)));
-		break;
+	case EAsyncExecution::ThreadIfForkSafe: std::thread([Function = MoveTemp(Function)]() mutable { Function(); }).detach(); break;
+	case EAsyncExecution::ThreadPool: GThreadPool->AddQueuedWork(new FFunctionWork(MoveTemp(Function))); break;
 	}
 }

@@ -11,7 +11,11 @@ namespace
 	public:
 		using FBody = TFunctionRef<void(int32, int32, int32)>;
 
-		FRangeLoop(int32 InNum, int32 InBatchSize, const FBody& InBody) : Num(InNum), BatchSize(InBatchSize), Body(InBody) {}
+		FRangeLoop(int32 InNum, int32 InBatchSize, const FBody& InBody)
+			: Num(InNum)
+			, BatchSize(InBatchSize)
+			, Body(InBody)
+		{}
 
 		virtual void Work() override
 		{
@@ -23,17 +27,14 @@ namespace
 			}
 		}
 
-		virtual bool HasWorkLeft() const override
-		{
-			return Next.load(std::memory_order_relaxed) < Num;
-		}
+		virtual bool HasWorkLeft() const override { return Next.load(std::memory_order_relaxed) < Num; }
 
 	private:
 		const int64 Num;
 		const int32 BatchSize;
 		const FBody& Body;
-		std::atomic<int64> Next{0};
-		std::atomic<int32> Participants{0};
+		std::atomic<int64> Next{ 0 };
+		std::atomic<int32> Participants{ 0 };
 	};
 
 	int32 GetNumHelpers(int32 Num, int32 MinBatchSize, EParallelForFlags Flags)

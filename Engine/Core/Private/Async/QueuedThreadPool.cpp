@@ -13,7 +13,9 @@ namespace
 	class FThreadPool final : public FQueuedThreadPool
 	{
 	public:
-		explicit FThreadPool(uint32 InNumThreads = 0) : NumThreads(InNumThreads) {}
+		explicit FThreadPool(uint32 InNumThreads = 0)
+			: NumThreads(InNumThreads)
+		{}
 		virtual ~FThreadPool() override { FThreadPool::Destroy(); }
 
 		virtual bool Create(uint32 NumQueuedThreads, uint32, EThreadPriority, const TCHAR*) override
@@ -124,10 +126,7 @@ namespace
 	};
 }
 
-FQueuedThreadPool* FQueuedThreadPool::Allocate()
-{
-	return new FThreadPool;
-}
+FQueuedThreadPool* FQueuedThreadPool::Allocate() { return new FThreadPool; }
 
 // Lives as long as the process: its threads may still wait in it at the very end.
 FQueuedThreadPool* const GThreadPool = new FThreadPool(4);

@@ -24,20 +24,20 @@ FScheduler& FScheduler::Get()
 
 FScheduler::FScheduler()
 	: NumWorkers(std::max(1, static_cast<int32>(std::thread::hardware_concurrency()) - 1))
-{
-}
+{}
 
 void FScheduler::StartWorkers()
 {
-	std::call_once(Started, [this]
-	{
-		for (int32 Index = 0; Index < NumWorkers; ++Index)
+	std::call_once(Started,
+		[this]
 		{
-			std::thread Thread([this] { WorkerMain(); });
-			pthread_setname_np(Thread.native_handle(), "Worker");
-			Thread.detach();
-		}
-	});
+			for (int32 Index = 0; Index < NumWorkers; ++Index)
+			{
+				std::thread Thread([this] { WorkerMain(); });
+				pthread_setname_np(Thread.native_handle(), "Worker");
+				Thread.detach();
+			}
+		});
 }
 
 void FScheduler::Post(TUniqueFunction<void()>&& Task, bool bUrgent)
@@ -74,7 +74,7 @@ void FScheduler::Run(FLoop& Loop)
 	}
 	if (bWake)
 	{
-		WorkAdded.notify_one();	// each worker that joins wakes the next, so the caller pays for one only
+		WorkAdded.notify_one(); // each worker that joins wakes the next, so the caller pays for one only
 	}
 
 	Loop.Work();
@@ -139,7 +139,7 @@ void FScheduler::WorkerMain()
 				++RunningTasks;
 				Lock.unlock();
 				Task();
-			}	// what the task held is released outside of the lock
+			} // what the task held is released outside of the lock
 			Lock.lock();
 			if (--RunningTasks == 0 && Tasks.empty())
 			{

@@ -32,7 +32,7 @@ public:
 
 	private:
 		friend FScheduler;
-		std::atomic<int32> Helpers{0};
+		std::atomic<int32> Helpers{ 0 };
 		bool bOwnerSleeps = false;
 	};
 
@@ -59,5 +59,5 @@ private:
 	std::deque<TUniqueFunction<void()>> Tasks;
 	int32 RunningTasks = 0;
 	int32 Sleepers = 0;
-	std::atomic<uint32> Additions{0};	// lets an idle worker look for new work without the lock
+	std::atomic<uint32> Additions{ 0 }; // lets an idle worker look for new work without the lock
 };

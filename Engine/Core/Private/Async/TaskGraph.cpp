@@ -34,11 +34,12 @@ namespace
 		void RunUntil(const FGraphEventRef& Event)
 		{
 			// The event wakes the wait below like a task does.
-			Event->OnComplete([this]
-			{
-				std::lock_guard Lock(Mutex);
-				Added.notify_all();
-			});
+			Event->OnComplete(
+				[this]
+				{
+					std::lock_guard Lock(Mutex);
+					Added.notify_all();
+				});
 			std::unique_lock Lock(Mutex);
 			while (!Event->IsComplete())
 			{
@@ -53,7 +54,7 @@ namespace
 			}
 		}
 
-		std::atomic<int32> Depth{0};
+		std::atomic<int32> Depth{ 0 };
 
 	private:
 		void RunFirst(std::unique_lock<std::mutex>& Lock)
@@ -82,15 +83,12 @@ namespace
 		}
 		else
 		{
-			FGameThreadTasks::Get().Post(MoveTemp(Task));	// there is no rendering thread: its tasks are the game thread's
+			FGameThreadTasks::Get().Post(MoveTemp(Task)); // there is no rendering thread: its tasks are the game thread's
 		}
 	}
 }
 
-FGraphEventRef FGraphEvent::CreateGraphEvent()
-{
-	return FGraphEventRef(new FGraphEvent);
-}
+FGraphEventRef FGraphEvent::CreateGraphEvent() { return FGraphEventRef(new FGraphEvent); }
 
 uint32 FGraphEvent::Release()
 {
@@ -108,7 +106,7 @@ void FGraphEvent::DontCompleteUntil(const FGraphEventRef& Event)
 	if (Event->NeedsGameThread())
 	{
 		SetNeedsGameThread();
-		Completed.notify_all();	// the game thread may wait here already
+		Completed.notify_all(); // the game thread may wait here already
 	}
 	MustComplete.Add(Event);
 }
@@ -184,10 +182,12 @@ FTaskGraphInterface& FTaskGraphInterface::Get()
 	return Graph;
 }
 
-FGraphEventRef FTaskGraphInterface::Dispatch(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)>&& Task, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread)
+FGraphEventRef FTaskGraphInterface::Dispatch(
+	TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)>&& Task, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread)
 {
 	FGraphEventRef Event = FGraphEvent::CreateGraphEvent();
-	const ENamedThreads::Type Thread = ENamedThreads::GetThreadIndex(DesiredThread) == ENamedThreads::AnyThread ? ENamedThreads::AnyThread : ENamedThreads::GameThread;
+	const ENamedThreads::Type Thread = ENamedThreads::GetThreadIndex(DesiredThread) == ENamedThreads::AnyThread ? ENamedThreads::AnyThread
+																												: ENamedThreads::GameThread;
 	if (Thread == ENamedThreads::GameThread)
 	{
 		Event->SetNeedsGameThread();
@@ -195,7 +195,7 @@ FGraphEventRef FTaskGraphInterface::Dispatch(TUniqueFunction<void(ENamedThreads:
 	TUniqueFunction<void()> Run = [Task = MoveTemp(Task), Event, Thread]() mutable
 	{
 		Task(Thread, Event);
-		Task = nullptr;	// what it holds is released before those who wait go on
+		Task = nullptr; // what it holds is released before those who wait go on
 		Event->DispatchSubsequents();
 	};
 	if (!Prerequisites || Prerequisites->Num() == 0)
@@ -209,7 +209,7 @@ FGraphEventRef FTaskGraphInterface::Dispatch(TUniqueFunction<void(ENamedThreads:
 		TUniqueFunction<void()> Run;
 		std::atomic<int32> Left;
 	};
-	FPending* Pending = new FPending{MoveTemp(Run), {Prerequisites->Num()}};
+	FPending* Pending = new FPending{ MoveTemp(Run), { Prerequisites->Num() } };
 	for (const FGraphEventRef& Prerequisite : *Prerequisites)
 	{
 		if (Prerequisite && Prerequisite->NeedsGameThread())
@@ -239,15 +239,9 @@ FGraphEventRef FTaskGraphInterface::Dispatch(TUniqueFunction<void(ENamedThreads:
 	return Event;
 }
 
-void FTaskGraphInterface::ProcessThreadUntilIdle(ENamedThreads::Type CurrentThread)
-{
-	FGameThreadTasks::Get().Run();
-}
+void FTaskGraphInterface::ProcessThreadUntilIdle(ENamedThreads::Type CurrentThread) { FGameThreadTasks::Get().Run(); }
 
-void FTaskGraphInterface::WaitUntilTaskCompletes(const FGraphEventRef& Task, ENamedThreads::Type CurrentThreadIfKnown)
-{
-	Task->Wait(CurrentThreadIfKnown);
-}
+void FTaskGraphInterface::WaitUntilTaskCompletes(const FGraphEventRef& Task, ENamedThreads::Type CurrentThreadIfKnown) { Task->Wait(CurrentThreadIfKnown); }
 
 void FTaskGraphInterface::WaitUntilTasksComplete(const FGraphEventArray& Tasks, ENamedThreads::Type CurrentThreadIfKnown)
 {
@@ -257,38 +251,33 @@ void FTaskGraphInterface::WaitUntilTasksComplete(const FGraphEventArray& Tasks, 
 	}
 }
 
-void FTaskGraphInterface::WaitUntilWorkersAreIdle()
-{
-	FScheduler::Get().WaitUntilIdle();
-}
+void FTaskGraphInterface::WaitUntilWorkersAreIdle() { FScheduler::Get().WaitUntilIdle(); }
 
-int32 FTaskGraphInterface::GetNumWorkerThreads() const
-{
-	return FScheduler::Get().GetNumWorkers();
-}
+int32 FTaskGraphInterface::GetNumWorkerThreads() const { return FScheduler::Get().GetNumWorkers(); }
 
 bool FTaskGraphInterface::IsThreadProcessingTasks(ENamedThreads::Type Thread) const
 {
 	return ENamedThreads::GetThreadIndex(Thread) == ENamedThreads::GameThread && FGameThreadTasks::Get().Depth > 0;
 }
 
-FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(TUniqueFunction<void()> Function, TStatId StatId, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread)
+FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(
+	TUniqueFunction<void()> Function, TStatId StatId, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread)
 {
-	return FTaskGraphInterface::Get().Dispatch([Function = MoveTemp(Function)](ENamedThreads::Type, const FGraphEventRef&) { Function(); }, Prerequisites, DesiredThread);
+	return FTaskGraphInterface::Get().Dispatch(
+		[Function = MoveTemp(Function)](ENamedThreads::Type, const FGraphEventRef&) { Function(); }, Prerequisites, DesiredThread);
 }
 
-FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(TUniqueFunction<void()> Function, TStatId StatId, const FGraphEventRef& Prerequisite, ENamedThreads::Type DesiredThread)
+FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(
+	TUniqueFunction<void()> Function, TStatId StatId, const FGraphEventRef& Prerequisite, ENamedThreads::Type DesiredThread)
 {
-	const FGraphEventArray Prerequisites{Prerequisite};
+	const FGraphEventArray Prerequisites{ Prerequisite };
 	return CreateAndDispatchWhenReady(MoveTemp(Function), StatId, &Prerequisites, DesiredThread);
 }
 
-FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)> Function, TStatId StatId, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread)
+FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)> Function, TStatId StatId,
+	const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread)
 {
 	return FTaskGraphInterface::Get().Dispatch(MoveTemp(Function), Prerequisites, DesiredThread);
 }
 
-void AsyncTask(ENamedThreads::Type Thread, TUniqueFunction<void()> Function)
-{
-	Send(MoveTemp(Function), Thread);
-}
+void AsyncTask(ENamedThreads::Type Thread, TUniqueFunction<void()> Function) { Send(MoveTemp(Function), Thread); }

@@ -59,7 +59,8 @@ void FScriptArray::Remove(int32 Index, int32 Count, int32 NumBytesPerElement, ui
 	{
 		UE::Core::Private::OnInvalidIndex(int64(Index) + Count - 1, ArrayNum);
 	}
-	FMemory::Memmove(GetElement(Index, NumBytesPerElement), GetElement(Index + Count, NumBytesPerElement), SIZE_T(ArrayNum - Index - Count) * NumBytesPerElement);
+	FMemory::Memmove(
+		GetElement(Index, NumBytesPerElement), GetElement(Index + Count, NumBytesPerElement), SIZE_T(ArrayNum - Index - Count) * NumBytesPerElement);
 	ArrayNum -= Count;
 	if (bAllowShrinking)
 	{
@@ -81,10 +82,7 @@ void FScriptArray::Reserve(int32 Number, int32 NumBytesPerElement, uint32 Alignm
 	}
 }
 
-void FScriptArray::Shrink(int32 NumBytesPerElement, uint32 AlignmentOfElement)
-{
-	ResizeTo(ArrayNum, NumBytesPerElement, AlignmentOfElement);
-}
+void FScriptArray::Shrink(int32 NumBytesPerElement, uint32 AlignmentOfElement) { ResizeTo(ArrayNum, NumBytesPerElement, AlignmentOfElement); }
 
 void FScriptArray::SetNumUninitialized(int32 NewNum, int32 NumBytesPerElement, uint32 AlignmentOfElement, bool bAllowShrinking)
 {

@@ -32,12 +32,14 @@ void FScriptSet::Rehash(const FScriptSetLayout& Layout, TFunctionRef<uint32(cons
 	Slots.Rehash(Layout);
 }
 
-int32 FScriptSet::FindIndex(const void* Element, const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash, TFunctionRef<bool(const void*, const void*)> EqualityFn) const
+int32 FScriptSet::FindIndex(const void* Element, const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
+	TFunctionRef<bool(const void*, const void*)> EqualityFn) const
 {
 	return Slots.Num() > 0 ? FindIndexByHash(Element, Layout, GetKeyHash(Element), EqualityFn) : INDEX_NONE;
 }
 
-int32 FScriptSet::FindIndexByHash(const void* Element, const FScriptSetLayout& Layout, uint32 KeyHash, TFunctionRef<bool(const void*, const void*)> EqualityFn) const
+int32 FScriptSet::FindIndexByHash(
+	const void* Element, const FScriptSetLayout& Layout, uint32 KeyHash, TFunctionRef<bool(const void*, const void*)> EqualityFn) const
 {
 	int32 Index = Slots.FirstInBucket(KeyHash);
 	while (Index != INDEX_NONE)
@@ -52,7 +54,8 @@ int32 FScriptSet::FindIndexByHash(const void* Element, const FScriptSetLayout& L
 	return Index;
 }
 
-int32 FScriptSet::FindOrAdd(const void* Element, const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash, TFunctionRef<bool(const void*, const void*)> EqualityFn, TFunctionRef<void(void*)> ConstructFn)
+int32 FScriptSet::FindOrAdd(const void* Element, const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
+	TFunctionRef<bool(const void*, const void*)> EqualityFn, TFunctionRef<void(void*)> ConstructFn)
 {
 	const uint32 KeyHash = GetKeyHash(Element);
 	int32 Index = FindIndexByHash(Element, Layout, KeyHash, EqualityFn);
@@ -65,7 +68,8 @@ int32 FScriptSet::FindOrAdd(const void* Element, const FScriptSetLayout& Layout,
 	return Index;
 }
 
-void FScriptSet::Add(const void* Element, const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash, TFunctionRef<bool(const void*, const void*)> EqualityFn, TFunctionRef<void(void*)> ConstructFn, TFunctionRef<void(void*)> DestructFn)
+void FScriptSet::Add(const void* Element, const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
+	TFunctionRef<bool(const void*, const void*)> EqualityFn, TFunctionRef<void(void*)> ConstructFn, TFunctionRef<void(void*)> DestructFn)
 {
 	const int32 OldNum = Slots.Num();
 	const int32 Index = FindOrAdd(Element, Layout, GetKeyHash, EqualityFn, ConstructFn);
@@ -76,43 +80,43 @@ void FScriptSet::Add(const void* Element, const FScriptSetLayout& Layout, TFunct
 	}
 }
 
-void FScriptMap::Rehash(const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash)
-{
-	Pairs.Rehash(Layout.SetLayout, GetKeyHash);
-}
+void FScriptMap::Rehash(const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash) { Pairs.Rehash(Layout.SetLayout, GetKeyHash); }
 
-int32 FScriptMap::FindPairIndex(const void* Key, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash, TFunctionRef<bool(const void*, const void*)> KeyEqualityFn) const
+int32 FScriptMap::FindPairIndex(const void* Key, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
+	TFunctionRef<bool(const void*, const void*)> KeyEqualityFn) const
 {
 	return Pairs.FindIndex(Key, Layout.SetLayout, GetKeyHash, KeyEqualityFn);
 }
 
-uint8* FScriptMap::FindValue(const void* Key, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash, TFunctionRef<bool(const void*, const void*)> KeyEqualityFn)
+uint8* FScriptMap::FindValue(
+	const void* Key, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash, TFunctionRef<bool(const void*, const void*)> KeyEqualityFn)
 {
 	const int32 Index = FindPairIndex(Key, Layout, GetKeyHash, KeyEqualityFn);
 	return Index != INDEX_NONE ? static_cast<uint8*>(GetData(Index, Layout)) + Layout.ValueOffset : nullptr;
 }
 
-void FScriptMap::Add(const void* Key, const void* Value, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash, TFunctionRef<bool(const void*, const void*)> KeyEqualityFn,
-	TFunctionRef<void(void*)> KeyConstructAndAssignFn, TFunctionRef<void(void*)> ValueConstructAndAssignFn, TFunctionRef<void(void*)> ValueAssignFn,
-	TFunctionRef<void(void*)> DestructKeyFn, TFunctionRef<void(void*)> DestructValueFn)
+void FScriptMap::Add(const void* Key, const void* Value, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
+	TFunctionRef<bool(const void*, const void*)> KeyEqualityFn, TFunctionRef<void(void*)> KeyConstructAndAssignFn,
+	TFunctionRef<void(void*)> ValueConstructAndAssignFn, TFunctionRef<void(void*)> ValueAssignFn, TFunctionRef<void(void*)> DestructKeyFn,
+	TFunctionRef<void(void*)> DestructValueFn)
 {
 	const int32 OldNum = Pairs.Num();
-	void* ValuePtr = FindOrAdd(Key, Layout, GetKeyHash, KeyEqualityFn, [&](void* NewKey, void* NewValue)
-	{
-		KeyConstructAndAssignFn(NewKey);
-		ValueConstructAndAssignFn(NewValue);
-	});
+	void* ValuePtr = FindOrAdd(Key, Layout, GetKeyHash, KeyEqualityFn,
+		[&](void* NewKey, void* NewValue)
+		{
+			KeyConstructAndAssignFn(NewKey);
+			ValueConstructAndAssignFn(NewValue);
+		});
 	if (Pairs.Num() == OldNum)
 	{
 		ValueAssignFn(ValuePtr);
 	}
 }
 
-void* FScriptMap::FindOrAdd(const void* Key, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash, TFunctionRef<bool(const void*, const void*)> KeyEqualityFn, TFunctionRef<void(void*, void*)> ConstructPairFn)
+void* FScriptMap::FindOrAdd(const void* Key, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
+	TFunctionRef<bool(const void*, const void*)> KeyEqualityFn, TFunctionRef<void(void*, void*)> ConstructPairFn)
 {
-	const int32 Index = Pairs.FindOrAdd(Key, Layout.SetLayout, GetKeyHash, KeyEqualityFn, [&](void* Pair)
-	{
-		ConstructPairFn(Pair, static_cast<uint8*>(Pair) + Layout.ValueOffset);
-	});
+	const int32 Index = Pairs.FindOrAdd(
+		Key, Layout.SetLayout, GetKeyHash, KeyEqualityFn, [&](void* Pair) { ConstructPairFn(Pair, static_cast<uint8*>(Pair) + Layout.ValueOffset); });
 	return static_cast<uint8*>(GetData(Index, Layout)) + Layout.ValueOffset;
 }

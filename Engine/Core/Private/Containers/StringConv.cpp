@@ -16,8 +16,7 @@ TStringConversion<ToType>::TStringConversion(TStringConversion&& Other)
 	Other.Text = nullptr;
 }
 
-template<typename ToType>
-TStringConversion<ToType>::~TStringConversion()
+template<typename ToType> TStringConversion<ToType>::~TStringConversion()
 {
 	if (Text != Inline)
 	{
@@ -25,8 +24,7 @@ TStringConversion<ToType>::~TStringConversion()
 	}
 }
 
-template<typename ToType>
-ToType* TStringConversion<ToType>::Allocate(int32 Length)
+template<typename ToType> ToType* TStringConversion<ToType>::Allocate(int32 Length)
 {
 	const SIZE_T Bytes = (static_cast<SIZE_T>(Length) + 1) * sizeof(ToType);
 	Text = Bytes <= sizeof(Inline) ? Inline : static_cast<ToType*>(std::malloc(Bytes));
@@ -44,8 +42,7 @@ namespace
 	constexpr uint32 Replacement = 0xfffd;
 
 	/** Calls Emit with each code point. */
-	template<typename EmitType>
-	void DecodeUtf16(const TCHAR* Text, int32 Length, EmitType Emit)
+	template<typename EmitType> void DecodeUtf16(const TCHAR* Text, int32 Length, EmitType Emit)
 	{
 		for (int32 Index = 0; Index < Length; ++Index)
 		{
@@ -58,8 +55,7 @@ namespace
 		}
 	}
 
-	template<typename EmitType>
-	void DecodeUtf8(const ANSICHAR* Text, int32 Length, EmitType Emit)
+	template<typename EmitType> void DecodeUtf8(const ANSICHAR* Text, int32 Length, EmitType Emit)
 	{
 		const uint8* Bytes = reinterpret_cast<const uint8*>(Text);
 		for (int32 Index = 0; Index < Length;)
@@ -83,10 +79,7 @@ namespace
 		}
 	}
 
-	int32 Utf8Size(uint32 Code)
-	{
-		return Code < 0x80 ? 1 : Code < 0x800 ? 2 : Code < 0x10000 ? 3 : 4;
-	}
+	int32 Utf8Size(uint32 Code) { return Code < 0x80 ? 1 : Code < 0x800 ? 2 : Code < 0x10000 ? 3 : 4; }
 
 	TCHAR* PutUtf16(TCHAR* Out, uint32 Code)
 	{
@@ -110,22 +103,23 @@ FTCHARToUTF8::FTCHARToUTF8(const TCHAR* Source, int32 SourceLength)
 	int32 Length = 0;
 	DecodeUtf16(Source, SourceLength, [&Length](uint32 Code) { Length += Utf8Size(Code); });
 	ANSICHAR* Out = Allocate(Length);
-	DecodeUtf16(Source, SourceLength, [&Out](uint32 Code)
-	{
-		const int32 Bytes = Utf8Size(Code);
-		if (Bytes == 1)
+	DecodeUtf16(Source, SourceLength,
+		[&Out](uint32 Code)
 		{
-			*Out++ = static_cast<ANSICHAR>(Code);
-			return;
-		}
-		constexpr uint8 Leads[] = { 0, 0, 0xc0, 0xe0, 0xf0 };
-		for (int32 Index = Bytes - 1; Index > 0; --Index, Code >>= 6)
-		{
-			Out[Index] = static_cast<ANSICHAR>(0x80 | (Code & 0x3f));
-		}
-		Out[0] = static_cast<ANSICHAR>(Leads[Bytes] | Code);
-		Out += Bytes;
-	});
+			const int32 Bytes = Utf8Size(Code);
+			if (Bytes == 1)
+			{
+				*Out++ = static_cast<ANSICHAR>(Code);
+				return;
+			}
+			constexpr uint8 Leads[] = { 0, 0, 0xc0, 0xe0, 0xf0 };
+			for (int32 Index = Bytes - 1; Index > 0; --Index, Code >>= 6)
+			{
+				Out[Index] = static_cast<ANSICHAR>(0x80 | (Code & 0x3f));
+			}
+			Out[0] = static_cast<ANSICHAR>(Leads[Bytes] | Code);
+			Out += Bytes;
+		});
 }
 
 FUTF8ToTCHAR::FUTF8ToTCHAR(const ANSICHAR* Source, int32 SourceLength)
@@ -185,7 +179,11 @@ FWCharToTCHAR::FWCharToTCHAR(const wchar_t* Source)
 	{
 		return;
 	}
-	const auto CodeAt = [](wchar_t Char) { const uint32 Code = static_cast<uint32>(Char); return Code > 0x10ffff ? Replacement : Code; };
+	const auto CodeAt = [](wchar_t Char)
+	{
+		const uint32 Code = static_cast<uint32>(Char);
+		return Code > 0x10ffff ? Replacement : Code;
+	};
 	int32 Length = 0;
 	for (const wchar_t* At = Source; *At; ++At)
 	{

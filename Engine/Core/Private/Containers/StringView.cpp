@@ -22,8 +22,7 @@ namespace
 		return Four | ((FromA & ~BehindZ & ~Four & Top) >> 10);
 	}
 
-	template<typename CharType>
-	int32 CompareSpans(const CharType* A, int32 LengthA, const CharType* B, int32 LengthB, ESearchCase::Type Case)
+	template<typename CharType> int32 CompareSpans(const CharType* A, int32 LengthA, const CharType* B, int32 LengthB, ESearchCase::Type Case)
 	{
 		const int32 Common = LengthA < LengthB ? LengthA : LengthB;
 		for (int32 Index = 0; Index < Common; ++Index)
@@ -43,7 +42,8 @@ namespace
 
 	bool IsAt(const TCHAR* Text, const TCHAR* Find, int32 FindLength, ESearchCase::Type Case)
 	{
-		return Case == ESearchCase::CaseSensitive ? std::memcmp(Text, Find, FindLength * sizeof(TCHAR)) == 0 : UE::Core::Private::EqualsIgnoringCase(Text, Find, FindLength);
+		return Case == ESearchCase::CaseSensitive ? std::memcmp(Text, Find, FindLength * sizeof(TCHAR)) == 0
+												  : UE::Core::Private::EqualsIgnoringCase(Text, Find, FindLength);
 	}
 }
 
@@ -51,7 +51,8 @@ namespace UE::Core::Private
 {
 	int32 CompareText(const TCHAR* A, int32 LengthA, const TCHAR* B, int32 LengthB, ESearchCase::Type Case)
 	{
-		if (LengthA == LengthB && (Case == ESearchCase::CaseSensitive ? LengthA == 0 || std::memcmp(A, B, LengthA * sizeof(TCHAR)) == 0 : EqualsIgnoringCase(A, B, LengthA)))
+		if (LengthA == LengthB
+			&& (Case == ESearchCase::CaseSensitive ? LengthA == 0 || std::memcmp(A, B, LengthA * sizeof(TCHAR)) == 0 : EqualsIgnoringCase(A, B, LengthA)))
 		{
 			return 0;
 		}

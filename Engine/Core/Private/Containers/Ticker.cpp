@@ -64,10 +64,6 @@ void FTSTicker::Reset()
 
 FTSTickerObjectBase::FTSTickerObjectBase(float InDelay, FTSTicker& InTicker)
 	: TickHandle(InTicker.AddTicker(FTickerDelegate::CreateLambda([this](float DeltaTime) { return Tick(DeltaTime); }), InDelay))
-{
-}
+{}
 
-FTSTickerObjectBase::~FTSTickerObjectBase()
-{
-	FTSTicker::RemoveTicker(TickHandle);
-}
+FTSTickerObjectBase::~FTSTickerObjectBase() { FTSTicker::RemoveTicker(TickHandle); }

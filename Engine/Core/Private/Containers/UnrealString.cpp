@@ -32,15 +32,9 @@ FString::FString(const UTF8CHAR* Text)
 	}
 }
 
-FString::FString(int32 Length, const TCHAR* Text)
-{
-	Append(Text, Length);
-}
+FString::FString(int32 Length, const TCHAR* Text) { Append(Text, Length); }
 
-FString::FString(int32 Length, const ANSICHAR* Text)
-{
-	Append(Text, Length);
-}
+FString::FString(int32 Length, const ANSICHAR* Text) { Append(Text, Length); }
 
 FString::FString(const FString& Other, int32 ExtraSlack)
 {
@@ -48,10 +42,7 @@ FString::FString(const FString& Other, int32 ExtraSlack)
 	Append(Other);
 }
 
-FString& FString::operator=(const TCHAR* Text)
-{
-	return Assign(Text, Text ? FCString::Strlen(Text) : 0);
-}
+FString& FString::operator=(const TCHAR* Text) { return Assign(Text, Text ? FCString::Strlen(Text) : 0); }
 
 FString& FString::Assign(const TCHAR* Text, int32 Length)
 {
@@ -268,8 +259,9 @@ bool FString::MatchesWildcard(FStringView Wildcard, ESearchCase::Type Case) cons
 			StarPattern = Pattern++;
 			StarText = At;
 		}
-		else if (Pattern < Wildcard.Len() && (Wildcard[Pattern] == u'?' || Wildcard[Pattern] == Text[At]
-			|| (Case == ESearchCase::IgnoreCase && FChar::ToLower(Wildcard[Pattern]) == FChar::ToLower(Text[At]))))
+		else if (Pattern < Wildcard.Len()
+			&& (Wildcard[Pattern] == u'?' || Wildcard[Pattern] == Text[At]
+				|| (Case == ESearchCase::IgnoreCase && FChar::ToLower(Wildcard[Pattern]) == FChar::ToLower(Text[At]))))
 		{
 			++Pattern;
 			++At;
@@ -408,15 +400,9 @@ void FString::TrimCharInline(TCHAR Char, bool* bOutRemoved)
 	}
 }
 
-FString FString::LeftPad(int32 Length) const
-{
-	return Length > Len() ? ChrN(Length - Len(), u' ') + *this : *this;
-}
+FString FString::LeftPad(int32 Length) const { return Length > Len() ? ChrN(Length - Len(), u' ') + *this : *this; }
 
-FString FString::RightPad(int32 Length) const
-{
-	return Length > Len() ? *this + ChrN(Length - Len(), u' ') : *this;
-}
+FString FString::RightPad(int32 Length) const { return Length > Len() ? *this + ChrN(Length - Len(), u' ') : *this; }
 
 FString FString::Replace(const TCHAR* From, const TCHAR* To, ESearchCase::Type Case) const
 {
@@ -489,7 +475,7 @@ FString FString::ReplaceCharWithEscapedChar() const
 	for (const TCHAR Char : *this)
 	{
 		TCHAR Letter = 0;
-		for (const TCHAR (&Escape)[2] : Escapes)
+		for (const TCHAR(&Escape)[2] : Escapes)
 		{
 			Letter = Escape[0] == Char ? Escape[1] : Letter;
 		}
@@ -512,7 +498,7 @@ FString FString::ReplaceEscapedCharWithChar() const
 		TCHAR Char = Text[At];
 		if (Char == u'\\' && At + 1 < Text.Len())
 		{
-			for (const TCHAR (&Escape)[2] : Escapes)
+			for (const TCHAR(&Escape)[2] : Escapes)
 			{
 				if (Escape[1] == Text[At + 1])
 				{
@@ -563,10 +549,7 @@ void FString::ReverseInline()
 	}
 }
 
-FString FString::FromInt(int64 Number)
-{
-	return LexToString(Number);
-}
+FString FString::FromInt(int64 Number) { return LexToString(Number); }
 
 FString FString::FormatAsNumber(int32 Number)
 {
@@ -589,7 +572,7 @@ FString FString::SanitizeFloat(double Number, int32 MinFractionalDigits)
 	int32 Point;
 	if (!Result.FindChar(u'.', Point))
 	{
-		return Result;	// infinite or not a number
+		return Result; // infinite or not a number
 	}
 	int32 Length = Result.Len();
 	while (Length > Point + 1 && Result[Length - 1] == u'0')
@@ -659,10 +642,7 @@ bool FString::ToBlob(const FString& Source, uint8* Dest, uint32 DestSize)
 	return true;
 }
 
-FString FString::FromHexBlob(const uint8* Bytes, uint32 Count)
-{
-	return BytesToHex(Bytes, static_cast<int32>(Count));
-}
+FString FString::FromHexBlob(const uint8* Bytes, uint32 Count) { return BytesToHex(Bytes, static_cast<int32>(Count)); }
 
 bool FString::ToHexBlob(const FString& Source, uint8* Dest, uint32 DestSize)
 {
@@ -789,10 +769,7 @@ uint8 TCharToNibble(TCHAR Hex)
 	return FChar::IsHexDigit(Hex) ? static_cast<uint8>((Hex | 0x20) - u'a' + 10) : 0;
 }
 
-bool CheckTCharIsHex(TCHAR Char)
-{
-	return FChar::IsHexDigit(Char);
-}
+bool CheckTCharIsHex(TCHAR Char) { return FChar::IsHexDigit(Char); }
 
 int32 HexToBytes(const FString& HexString, uint8* OutBytes)
 {
@@ -824,62 +801,31 @@ namespace
 	}
 }
 
-void ByteToHex(uint8 Byte, FString& Result)
-{
-	Result += ToHex(&Byte, 1, "0123456789ABCDEF");
-}
+void ByteToHex(uint8 Byte, FString& Result) { Result += ToHex(&Byte, 1, "0123456789ABCDEF"); }
 
-FString BytesToHex(const uint8* Bytes, int32 Count)
-{
-	return ToHex(Bytes, Count, "0123456789ABCDEF");
-}
+FString BytesToHex(const uint8* Bytes, int32 Count) { return ToHex(Bytes, Count, "0123456789ABCDEF"); }
 
-FString BytesToHexLower(const uint8* Bytes, int32 Count)
-{
-	return ToHex(Bytes, Count, "0123456789abcdef");
-}
+FString BytesToHexLower(const uint8* Bytes, int32 Count) { return ToHex(Bytes, Count, "0123456789abcdef"); }
 
-FString LexToString(bool Value)
-{
-	return Value ? TEXT("true") : TEXT("false");
-}
+FString LexToString(bool Value) { return Value ? TEXT("true") : TEXT("false"); }
 
 namespace
 {
-	template<typename T>
-	FString IntegerToString(T Value)
+	template<typename T> FString IntegerToString(T Value)
 	{
 		char Digits[24];
 		return FString(static_cast<int32>(std::to_chars(Digits, Digits + sizeof(Digits), Value).ptr - Digits), Digits);
 	}
 }
 
-FString LexToString(int64 Value)
-{
-	return IntegerToString(Value);
-}
+FString LexToString(int64 Value) { return IntegerToString(Value); }
 
-FString LexToString(uint64 Value)
-{
-	return IntegerToString(Value);
-}
+FString LexToString(uint64 Value) { return IntegerToString(Value); }
 
-FString LexToString(float Value)
-{
-	return FString::Printf(TEXT("%f"), Value);
-}
+FString LexToString(float Value) { return FString::Printf(TEXT("%f"), Value); }
 
-FString LexToString(double Value)
-{
-	return FString::Printf(TEXT("%f"), Value);
-}
+FString LexToString(double Value) { return FString::Printf(TEXT("%f"), Value); }
 
-FString LexToSanitizedString(float Value)
-{
-	return FString::SanitizeFloat(Value);
-}
+FString LexToSanitizedString(float Value) { return FString::SanitizeFloat(Value); }
 
-FString LexToSanitizedString(double Value)
-{
-	return FString::SanitizeFloat(Value);
-}
+FString LexToSanitizedString(double Value) { return FString::SanitizeFloat(Value); }

@@ -4,6 +4,6 @@
 
 uint64 FDelegateHandle::GenerateNewID()
 {
-	static std::atomic<uint64> LastID{0};
+	static std::atomic<uint64> LastID{ 0 };
 	return ++LastID;
 }

@@ -21,9 +21,22 @@ namespace
 	}
 
 	// "on", "yes" and "true" are 1 for a number too.
-	void FromText(const TCHAR* Text, float& Value) { Value = FCString::Atof(Text); Value = Value == 0.f && FCString::ToBool(Text) ? 1.f : Value; }
-	void FromText(const TCHAR* Text, int32& Value) { Value = FCString::Atoi(Text); Value = Value == 0 && FCString::ToBool(Text) ? 1 : Value; }
-	void FromText(const TCHAR* Text, bool& Value) { float Number; FromText(Text, Number); Value = Number != 0.f; }
+	void FromText(const TCHAR* Text, float& Value)
+	{
+		Value = FCString::Atof(Text);
+		Value = Value == 0.f && FCString::ToBool(Text) ? 1.f : Value;
+	}
+	void FromText(const TCHAR* Text, int32& Value)
+	{
+		Value = FCString::Atoi(Text);
+		Value = Value == 0 && FCString::ToBool(Text) ? 1 : Value;
+	}
+	void FromText(const TCHAR* Text, bool& Value)
+	{
+		float Number;
+		FromText(Text, Number);
+		Value = Number != 0.f;
+	}
 	void FromText(const TCHAR* Text, FString& Value) { Value = Text; }
 
 	FString ToText(int32 Value) { return FString::FromInt(Value); }
@@ -37,8 +50,7 @@ namespace
 	FString ToText(bool Value) { return Value ? TEXT("true") : TEXT("false"); }
 	FString ToText(const FString& Value) { return Value; }
 
-	template<typename T>
-	bool AreSame(const T& A, const T& B)
+	template<typename T> bool AreSame(const T& A, const T& B)
 	{
 		if constexpr (std::is_same_v<T, FString>)
 		{
@@ -51,16 +63,14 @@ namespace
 	}
 
 	/** Name, help and flags, which all console objects have. */
-	template<typename BaseType>
-	class TNamedConsoleObject : public BaseType
+	template<typename BaseType> class TNamedConsoleObject : public BaseType
 	{
 	public:
 		TNamedConsoleObject(const TCHAR* InName, const TCHAR* InHelp, uint32 InFlags)
 			: Name(InName)
 			, Help(InHelp ? InHelp : TEXT(""))
 			, Flags(InFlags)
-		{
-		}
+		{}
 
 		const FString& GetName() const override { return Name; }
 		const TCHAR* GetHelp() const override { return *Help; }
@@ -105,15 +115,9 @@ const TCHAR* GetConsoleVariableSetByName(EConsoleVariableFlags InSetBy)
 	}
 }
 
-void IConsoleVariable::Set(int32 InValue, EConsoleVariableFlags SetBy)
-{
-	Set(*ToText(InValue), SetBy);
-}
+void IConsoleVariable::Set(int32 InValue, EConsoleVariableFlags SetBy) { Set(*ToText(InValue), SetBy); }
 
-void IConsoleVariable::Set(float InValue, EConsoleVariableFlags SetBy)
-{
-	Set(*ToText(InValue), SetBy);
-}
+void IConsoleVariable::Set(float InValue, EConsoleVariableFlags SetBy) { Set(*ToText(InValue), SetBy); }
 
 namespace
 {
@@ -121,23 +125,22 @@ namespace
 }
 
 /** A variable of one type, with its own storage and any number of globals that are kept equal to it. */
-template<typename T>
-class TConsoleVariable final : public TNamedConsoleObject<IConsoleVariable>
+template<typename T> class TConsoleVariable final : public TNamedConsoleObject<IConsoleVariable>
 {
 public:
 	TConsoleVariable(const TCHAR* InName, const T& InDefaultValue, const TCHAR* InHelp, uint32 InFlags)
 		: TNamedConsoleObject(InName, InHelp, InFlags)
 		, DefaultValue(InDefaultValue)
 		, Data(InDefaultValue)
-	{
-	}
+	{}
 
 	using IConsoleVariable::Set;
 	void Set(const TCHAR* InValue, EConsoleVariableFlags SetBy) override
 	{
 		if (PriorityOf(SetBy) < PriorityOf(Flags))
 		{
-			UE_LOG(LogCore, Verbose, TEXT("%s stays as it is: %s does not change what %s has set"), *Name, GetConsoleVariableSetByName(SetBy), GetConsoleVariableSetByName(GetFlags()));
+			UE_LOG(LogCore, Verbose, TEXT("%s stays as it is: %s does not change what %s has set"), *Name, GetConsoleVariableSetByName(SetBy),
+				GetConsoleVariableSetByName(GetFlags()));
 			return;
 		}
 		Flags = (Flags & ~uint32(ECVF_SetByMask)) | PriorityOf(SetBy);
@@ -206,7 +209,7 @@ public:
 
 	void Unbind(const void* Global)
 	{
-		Data.SetValue(GetValue());	// the global may have been written by its owner
+		Data.SetValue(GetValue()); // the global may have been written by its owner
 		BoundGlobals.RemoveAll([Global](const T* Bound) { return Bound == Global; });
 	}
 
@@ -238,13 +241,12 @@ private:
 			}
 			else
 			{
-				std::atomic_ref<T>(*Global).store(Value, std::memory_order_relaxed);	// workers read it meanwhile
+				std::atomic_ref<T>(*Global).store(Value, std::memory_order_relaxed); // workers read it meanwhile
 			}
 		}
 	}
 
-	template<typename Other>
-	TConsoleVariableData<Other>* GetDataAs()
+	template<typename Other> TConsoleVariableData<Other>* GetDataAs()
 	{
 		if constexpr (std::is_same_v<T, Other>)
 		{
@@ -271,12 +273,11 @@ namespace
 		FConsoleCommand(const TCHAR* InName, const TCHAR* InHelp, uint32 InFlags, const FConsoleCommandWithWorldArgsAndOutputDeviceDelegate& InCommand)
 			: TNamedConsoleObject(InName, InHelp, InFlags)
 			, Command(InCommand)
-		{
-		}
+		{}
 
 		bool Execute(const TArray<FString>& Args, UWorld* InWorld, FOutputDevice& OutputDevice) override
 		{
-			const auto Kept = Command;	// the command may end its own registration
+			const auto Kept = Command; // the command may end its own registration
 			return Kept.ExecuteIfBound(Args, InWorld, OutputDevice);
 		}
 
@@ -287,22 +288,47 @@ namespace
 	class FConsoleManager final : public IConsoleManager
 	{
 	public:
-		IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, bool DefaultValue, const TCHAR* Help, uint32 Flags) override { return Register<bool>(Name, DefaultValue, Help, Flags); }
-		IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, int32 DefaultValue, const TCHAR* Help, uint32 Flags) override { return Register<int32>(Name, DefaultValue, Help, Flags); }
-		IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, float DefaultValue, const TCHAR* Help, uint32 Flags) override { return Register<float>(Name, DefaultValue, Help, Flags); }
-		IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, const FString& DefaultValue, const TCHAR* Help, uint32 Flags) override { return Register<FString>(Name, DefaultValue, Help, Flags); }
+		IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, bool DefaultValue, const TCHAR* Help, uint32 Flags) override
+		{
+			return Register<bool>(Name, DefaultValue, Help, Flags);
+		}
+		IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, int32 DefaultValue, const TCHAR* Help, uint32 Flags) override
+		{
+			return Register<int32>(Name, DefaultValue, Help, Flags);
+		}
+		IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, float DefaultValue, const TCHAR* Help, uint32 Flags) override
+		{
+			return Register<float>(Name, DefaultValue, Help, Flags);
+		}
+		IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, const FString& DefaultValue, const TCHAR* Help, uint32 Flags) override
+		{
+			return Register<FString>(Name, DefaultValue, Help, Flags);
+		}
 
-		IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, bool& RefValue, const TCHAR* Help, uint32 Flags) override { return Register<bool>(Name, RefValue, Help, Flags, &RefValue); }
-		IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, int32& RefValue, const TCHAR* Help, uint32 Flags) override { return Register<int32>(Name, RefValue, Help, Flags, &RefValue); }
-		IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, float& RefValue, const TCHAR* Help, uint32 Flags) override { return Register<float>(Name, RefValue, Help, Flags, &RefValue); }
-		IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, FString& RefValue, const TCHAR* Help, uint32 Flags) override { return Register<FString>(Name, RefValue, Help, Flags, &RefValue); }
+		IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, bool& RefValue, const TCHAR* Help, uint32 Flags) override
+		{
+			return Register<bool>(Name, RefValue, Help, Flags, &RefValue);
+		}
+		IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, int32& RefValue, const TCHAR* Help, uint32 Flags) override
+		{
+			return Register<int32>(Name, RefValue, Help, Flags, &RefValue);
+		}
+		IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, float& RefValue, const TCHAR* Help, uint32 Flags) override
+		{
+			return Register<float>(Name, RefValue, Help, Flags, &RefValue);
+		}
+		IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, FString& RefValue, const TCHAR* Help, uint32 Flags) override
+		{
+			return Register<FString>(Name, RefValue, Help, Flags, &RefValue);
+		}
 
 		using IConsoleManager::RegisterConsoleCommand;
-		IConsoleCommand* RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldArgsAndOutputDeviceDelegate& Command, uint32 Flags) override
+		IConsoleCommand* RegisterConsoleCommand(
+			const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldArgsAndOutputDeviceDelegate& Command, uint32 Flags) override
 		{
 			FScopeLock Guard(&Lock);
 			FConsoleCommand* Object = new FConsoleCommand(Name, Help, Flags, Command);
-			Objects.FindOrAdd(Name).Add({Object, 1});
+			Objects.FindOrAdd(Name).Add({ Object, 1 });
 			return Object;
 		}
 
@@ -374,7 +400,7 @@ namespace
 		FConsoleVariableSinkHandle RegisterConsoleVariableSink_Handle(const FConsoleCommandDelegate& Command) override
 		{
 			FScopeLock Guard(&Lock);
-			Sinks.Add({{++LastSinkId}, Command});
+			Sinks.Add({ { ++LastSinkId }, Command });
 			bHaveVariablesChanged = true;
 			return Sinks.Last().Handle;
 		}
@@ -482,8 +508,7 @@ namespace
 			FConsoleCommandDelegate Command;
 		};
 
-		template<typename T>
-		IConsoleVariable* Register(const TCHAR* Name, const T& DefaultValue, const TCHAR* Help, uint32 Flags, T* Global = nullptr)
+		template<typename T> IConsoleVariable* Register(const TCHAR* Name, const T& DefaultValue, const TCHAR* Help, uint32 Flags, T* Global = nullptr)
 		{
 			FScopeLock Guard(&Lock);
 			TArray<FEntry>& Entries = Objects.FindOrAdd(Name);
@@ -505,7 +530,7 @@ namespace
 			}
 
 			TConsoleVariable<T>* Variable = new TConsoleVariable<T>(Name, DefaultValue, Help, Flags);
-			Entries.Add({Variable, 1, PriorityOf(Flags)});
+			Entries.Add({ Variable, 1, PriorityOf(Flags) });
 			if (Global)
 			{
 				Variable->Bind(*Global);
@@ -543,8 +568,7 @@ namespace
 			}
 		}
 
-		template<typename PredicateType>
-		void VisitSorted(TFunctionRef<void(const TCHAR*, IConsoleObject*)> Visitor, PredicateType Predicate) const
+		template<typename PredicateType> void VisitSorted(TFunctionRef<void(const TCHAR*, IConsoleObject*)> Visitor, PredicateType Predicate) const
 		{
 			TArray<IConsoleObject*> Found;
 			{
@@ -557,7 +581,8 @@ namespace
 					}
 				}
 			}
-			std::sort(Found.GetData(), Found.GetData() + Found.Num(), [](const IConsoleObject* A, const IConsoleObject* B) { return A->GetName() < B->GetName(); });
+			std::sort(
+				Found.GetData(), Found.GetData() + Found.Num(), [](const IConsoleObject* A, const IConsoleObject* B) { return A->GetName() < B->GetName(); });
 			for (IConsoleObject* Object : Found)
 			{
 				Visitor(*Object->GetName(), Object);
@@ -575,8 +600,8 @@ namespace
 		}
 
 		mutable FCriticalSection Lock;
-		TMap<FString, TArray<FEntry>> Objects;			// the last of a name is the one that is found
-		TMap<FString, FRemembered> Remembered;			// values for variables that are not registered now
+		TMap<FString, TArray<FEntry>> Objects; // the last of a name is the one that is found
+		TMap<FString, FRemembered> Remembered; // values for variables that are not registered now
 		TArray<FSink> Sinks;
 		int32 LastSinkId = 0;
 	};
@@ -591,32 +616,44 @@ IConsoleManager& IConsoleManager::Get()
 
 IConsoleCommand* IConsoleManager::RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandDelegate& Command, uint32 Flags)
 {
-	return RegisterConsoleCommand(Name, Help, FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
-		[Command](const TArray<FString>&, UWorld*, FOutputDevice&) { Command.ExecuteIfBound(); }), Flags);
+	return RegisterConsoleCommand(Name, Help,
+		FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
+			[Command](const TArray<FString>&, UWorld*, FOutputDevice&) { Command.ExecuteIfBound(); }),
+		Flags);
 }
 
 IConsoleCommand* IConsoleManager::RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithArgsDelegate& Command, uint32 Flags)
 {
-	return RegisterConsoleCommand(Name, Help, FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
-		[Command](const TArray<FString>& Args, UWorld*, FOutputDevice&) { Command.ExecuteIfBound(Args); }), Flags);
+	return RegisterConsoleCommand(Name, Help,
+		FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
+			[Command](const TArray<FString>& Args, UWorld*, FOutputDevice&) { Command.ExecuteIfBound(Args); }),
+		Flags);
 }
 
 IConsoleCommand* IConsoleManager::RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldDelegate& Command, uint32 Flags)
 {
-	return RegisterConsoleCommand(Name, Help, FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
-		[Command](const TArray<FString>&, UWorld* World, FOutputDevice&) { Command.ExecuteIfBound(World); }), Flags);
+	return RegisterConsoleCommand(Name, Help,
+		FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
+			[Command](const TArray<FString>&, UWorld* World, FOutputDevice&) { Command.ExecuteIfBound(World); }),
+		Flags);
 }
 
-IConsoleCommand* IConsoleManager::RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldAndArgsDelegate& Command, uint32 Flags)
+IConsoleCommand* IConsoleManager::RegisterConsoleCommand(
+	const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldAndArgsDelegate& Command, uint32 Flags)
 {
-	return RegisterConsoleCommand(Name, Help, FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
-		[Command](const TArray<FString>& Args, UWorld* World, FOutputDevice&) { Command.ExecuteIfBound(Args, World); }), Flags);
+	return RegisterConsoleCommand(Name, Help,
+		FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
+			[Command](const TArray<FString>& Args, UWorld* World, FOutputDevice&) { Command.ExecuteIfBound(Args, World); }),
+		Flags);
 }
 
-IConsoleCommand* IConsoleManager::RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithOutputDeviceDelegate& Command, uint32 Flags)
+IConsoleCommand* IConsoleManager::RegisterConsoleCommand(
+	const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithOutputDeviceDelegate& Command, uint32 Flags)
 {
-	return RegisterConsoleCommand(Name, Help, FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
-		[Command](const TArray<FString>&, UWorld*, FOutputDevice& Ar) { Command.ExecuteIfBound(Ar); }), Flags);
+	return RegisterConsoleCommand(Name, Help,
+		FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda(
+			[Command](const TArray<FString>&, UWorld*, FOutputDevice& Ar) { Command.ExecuteIfBound(Ar); }),
+		Flags);
 }
 
 IConsoleVariable* IConsoleManager::FindConsoleVariable(const TCHAR* Name, bool bTrackFrequentCalls) const
@@ -649,10 +686,7 @@ TConsoleVariableData<FString>* IConsoleManager::FindTConsoleVariableDataString(c
 	return Variable ? Variable->AsVariableString() : nullptr;
 }
 
-FAutoConsoleObject::~FAutoConsoleObject()
-{
-	IConsoleManager::Get().UnregisterConsoleObject(Target, true, BoundValue);
-}
+FAutoConsoleObject::~FAutoConsoleObject() { IConsoleManager::Get().UnregisterConsoleObject(Target, true, BoundValue); }
 
 FAutoConsoleVariableRef::~FAutoConsoleVariableRef()
 {
@@ -664,6 +698,4 @@ FAutoConsoleVariableRef::~FAutoConsoleVariableRef()
 
 static FAutoConsoleCommand LogCommand(TEXT("Log"), TEXT("Changes what is logged: list [text] | reset | <category|global> <verbosity>"),
 	FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateLambda([](const TArray<FString>& Args, UWorld*, FOutputDevice& Ar)
-	{
-		FLogSuppressionInterface::Get().ProcessCmdString(FString::Join(Args, TEXT(" ")), &Ar);
-	}));
+		{ FLogSuppressionInterface::Get().ProcessCmdString(FString::Join(Args, TEXT(" ")), &Ar); }));

@@ -12,10 +12,7 @@ namespace
 {
 	constexpr int32 BufferSize = 64 * 1024;
 
-	IPlatformFile& Files()
-	{
-		return FPlatformFileManager::Get().GetPlatformFile();
-	}
+	IPlatformFile& Files() { return FPlatformFileManager::Get().GetPlatformFile(); }
 
 	/** Reads a file through a buffer. */
 	class FFileReader final : public FArchive
@@ -351,10 +348,7 @@ bool IFileManager::Move(const TCHAR* Dest, const TCHAR* Src, bool Replace, bool 
 	return Files().MoveFile(Dest, Src) || Report(bDoNotRetryOrError, TEXT("cannot be moved"), Src);
 }
 
-bool IFileManager::MakeDirectory(const TCHAR* Path, bool Tree)
-{
-	return Tree ? Files().CreateDirectoryTree(Path) : Files().CreateDirectory(Path);
-}
+bool IFileManager::MakeDirectory(const TCHAR* Path, bool Tree) { return Tree ? Files().CreateDirectoryTree(Path) : Files().CreateDirectory(Path); }
 
 bool IFileManager::DeleteDirectory(const TCHAR* Path, bool RequireExists, bool Tree)
 {
@@ -369,15 +363,16 @@ void IFileManager::FindFiles(TArray<FString>& FileNames, const TCHAR* Filename, 
 {
 	const FString Directory = FPaths::GetPath(Filename);
 	const FString Pattern = FPaths::GetCleanFilename(Filename);
-	IterateDirectory(*Directory, [&](const TCHAR* Path, bool bIsDirectory)
-	{
-		const FString Name = FPaths::GetCleanFilename(Path);
-		if ((bIsDirectory ? Directories : bFiles) && (Pattern.IsEmpty() || Name.MatchesWildcard(Pattern)))
+	IterateDirectory(*Directory,
+		[&](const TCHAR* Path, bool bIsDirectory)
 		{
-			FileNames.Add(Name);
-		}
-		return true;
-	});
+			const FString Name = FPaths::GetCleanFilename(Path);
+			if ((bIsDirectory ? Directories : bFiles) && (Pattern.IsEmpty() || Name.MatchesWildcard(Pattern)))
+			{
+				FileNames.Add(Name);
+			}
+			return true;
+		});
 }
 
 void IFileManager::FindFiles(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension)
@@ -390,28 +385,45 @@ void IFileManager::FindFiles(TArray<FString>& FoundFiles, const TCHAR* Directory
 	}
 }
 
-void IFileManager::FindFilesRecursive(TArray<FString>& FileNames, const TCHAR* StartDirectory, const TCHAR* Filename, bool bFiles, bool Directories, bool bClearFileNames)
+void IFileManager::FindFilesRecursive(
+	TArray<FString>& FileNames, const TCHAR* StartDirectory, const TCHAR* Filename, bool bFiles, bool Directories, bool bClearFileNames)
 {
 	if (bClearFileNames)
 	{
 		FileNames.Reset();
 	}
-	IterateDirectoryRecursively(StartDirectory, [&](const TCHAR* Path, bool bIsDirectory)
-	{
-		if ((bIsDirectory ? Directories : bFiles) && FPaths::GetCleanFilename(Path).MatchesWildcard(FString(Filename)))
+	IterateDirectoryRecursively(StartDirectory,
+		[&](const TCHAR* Path, bool bIsDirectory)
 		{
-			FileNames.Add(Path);
-		}
-		return true;
-	});
+			if ((bIsDirectory ? Directories : bFiles) && FPaths::GetCleanFilename(Path).MatchesWildcard(FString(Filename)))
+			{
+				FileNames.Add(Path);
+			}
+			return true;
+		});
 }
 
 bool IFileManager::IterateDirectory(const TCHAR* Directory, IPlatformFile::FDirectoryVisitor& Visitor) { return Files().IterateDirectory(Directory, Visitor); }
-bool IFileManager::IterateDirectory(const TCHAR* Directory, IPlatformFile::FDirectoryVisitorFunc Visitor) { return Files().IterateDirectory(Directory, Visitor); }
-bool IFileManager::IterateDirectoryRecursively(const TCHAR* Directory, IPlatformFile::FDirectoryVisitor& Visitor) { return Files().IterateDirectoryRecursively(Directory, Visitor); }
-bool IFileManager::IterateDirectoryRecursively(const TCHAR* Directory, IPlatformFile::FDirectoryVisitorFunc Visitor) { return Files().IterateDirectoryRecursively(Directory, Visitor); }
-bool IFileManager::IterateDirectoryStat(const TCHAR* Directory, IPlatformFile::FDirectoryStatVisitor& Visitor) { return Files().IterateDirectoryStat(Directory, Visitor); }
-bool IFileManager::IterateDirectoryStat(const TCHAR* Directory, IPlatformFile::FDirectoryStatVisitorFunc Visitor) { return Files().IterateDirectoryStat(Directory, Visitor); }
+bool IFileManager::IterateDirectory(const TCHAR* Directory, IPlatformFile::FDirectoryVisitorFunc Visitor)
+{
+	return Files().IterateDirectory(Directory, Visitor);
+}
+bool IFileManager::IterateDirectoryRecursively(const TCHAR* Directory, IPlatformFile::FDirectoryVisitor& Visitor)
+{
+	return Files().IterateDirectoryRecursively(Directory, Visitor);
+}
+bool IFileManager::IterateDirectoryRecursively(const TCHAR* Directory, IPlatformFile::FDirectoryVisitorFunc Visitor)
+{
+	return Files().IterateDirectoryRecursively(Directory, Visitor);
+}
+bool IFileManager::IterateDirectoryStat(const TCHAR* Directory, IPlatformFile::FDirectoryStatVisitor& Visitor)
+{
+	return Files().IterateDirectoryStat(Directory, Visitor);
+}
+bool IFileManager::IterateDirectoryStat(const TCHAR* Directory, IPlatformFile::FDirectoryStatVisitorFunc Visitor)
+{
+	return Files().IterateDirectoryStat(Directory, Visitor);
+}
 
 double IFileManager::GetFileAgeSeconds(const TCHAR* Filename)
 {

@@ -15,18 +15,17 @@
 
 namespace
 {
-	constexpr mode_t NewFileMode = 0666;	// less what the process's mask takes away
+	constexpr mode_t NewFileMode = 0666; // less what the process's mask takes away
 	constexpr mode_t NewDirectoryMode = 0777;
 
-	FDateTime ToDateTime(const timespec& Time)
-	{
-		return FDateTime::FromUnixTimestamp(Time.tv_sec) + FTimespan(Time.tv_nsec / 100);
-	}
+	FDateTime ToDateTime(const timespec& Time) { return FDateTime::FromUnixTimestamp(Time.tv_sec) + FTimespan(Time.tv_nsec / 100); }
 
 	class FUnixFileHandle final : public IFileHandle
 	{
 	public:
-		explicit FUnixFileHandle(int InFile) : File(InFile) {}
+		explicit FUnixFileHandle(int InFile)
+			: File(InFile)
+		{}
 		~FUnixFileHandle() override { close(File); }
 
 		int64 Tell() override { return lseek(File, 0, SEEK_CUR); }
@@ -53,8 +52,7 @@ namespace
 		}
 
 	private:
-		template<typename FunctionType>
-		static bool Transfer(int64 Wanted, FunctionType Step)
+		template<typename FunctionType> static bool Transfer(int64 Wanted, FunctionType Step)
 		{
 			for (int64 Done = 0; Done < Wanted;)
 			{
@@ -174,7 +172,7 @@ namespace
 			struct stat Info = {};
 			if (Handle && (!Stat(Filename, Info) || S_ISDIR(Info.st_mode)))
 			{
-				delete Handle;	// a folder opens, but holds no bytes
+				delete Handle; // a folder opens, but holds no bytes
 				return nullptr;
 			}
 			return Handle;
@@ -249,7 +247,9 @@ namespace
 	class FVisitorAdapter final : public IPlatformFile::FDirectoryVisitor
 	{
 	public:
-		explicit FVisitorAdapter(IPlatformFile::FDirectoryVisitorFunc InFunction) : Function(InFunction) {}
+		explicit FVisitorAdapter(IPlatformFile::FDirectoryVisitorFunc InFunction)
+			: Function(InFunction)
+		{}
 		bool Visit(const TCHAR* Path, bool bIsDirectory) override { return Function(Path, bIsDirectory); }
 
 	private:
@@ -259,7 +259,9 @@ namespace
 	class FStatVisitorAdapter final : public IPlatformFile::FDirectoryStatVisitor
 	{
 	public:
-		explicit FStatVisitorAdapter(IPlatformFile::FDirectoryStatVisitorFunc InFunction) : Function(InFunction) {}
+		explicit FStatVisitorAdapter(IPlatformFile::FDirectoryStatVisitorFunc InFunction)
+			: Function(InFunction)
+		{}
 		bool Visit(const TCHAR* Path, const FFileStatData& StatData) override { return Function(Path, StatData); }
 
 	private:
@@ -329,13 +331,14 @@ bool IPlatformFile::CreateDirectoryTree(const TCHAR* Directory)
 bool IPlatformFile::DeleteDirectoryRecursively(const TCHAR* Directory)
 {
 	bool bAllGone = true;
-	IterateDirectory(Directory, [this, &bAllGone](const TCHAR* Path, bool bIsDirectory)
-	{
-		// A link to a folder is deleted and not followed.
-		const bool bGone = DeleteFile(Path) || (bIsDirectory && DeleteDirectoryRecursively(Path));
-		bAllGone &= bGone;
-		return true;
-	});
+	IterateDirectory(Directory,
+		[this, &bAllGone](const TCHAR* Path, bool bIsDirectory)
+		{
+			// A link to a folder is deleted and not followed.
+			const bool bGone = DeleteFile(Path) || (bIsDirectory && DeleteDirectoryRecursively(Path));
+			bAllGone &= bGone;
+			return true;
+		});
 	return DeleteDirectory(Directory) && bAllGone;
 }
 
@@ -346,17 +349,16 @@ bool IPlatformFile::IterateDirectoryStat(const TCHAR* Directory, FDirectoryStatV
 
 bool IPlatformFile::IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitor& Visitor)
 {
-	constexpr int32 MaxDepth = 128;	// links may lead in circles
+	constexpr int32 MaxDepth = 128; // links may lead in circles
 	static thread_local int32 Depth = 0;
 	if (Depth >= MaxDepth)
 	{
 		return false;
 	}
 	++Depth;
-	const bool bFinished = IterateDirectory(Directory, [this, &Visitor](const TCHAR* Path, bool bIsDirectory)
-	{
-		return Visitor.Visit(Path, bIsDirectory) && (!bIsDirectory || IterateDirectoryRecursively(Path, Visitor));
-	});
+	const bool bFinished = IterateDirectory(Directory,
+		[this, &Visitor](const TCHAR* Path, bool bIsDirectory)
+		{ return Visitor.Visit(Path, bIsDirectory) && (!bIsDirectory || IterateDirectoryRecursively(Path, Visitor)); });
 	--Depth;
 	return bFinished;
 }
@@ -381,26 +383,28 @@ bool IPlatformFile::IterateDirectoryRecursively(const TCHAR* Directory, FDirecto
 
 void IPlatformFile::FindFiles(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension)
 {
-	IterateDirectory(Directory, [&](const TCHAR* Path, bool bIsDirectory)
-	{
-		if (!bIsDirectory && HasExtension(Path, FileExtension))
+	IterateDirectory(Directory,
+		[&](const TCHAR* Path, bool bIsDirectory)
 		{
-			FoundFiles.Add(Path);
-		}
-		return true;
-	});
+			if (!bIsDirectory && HasExtension(Path, FileExtension))
+			{
+				FoundFiles.Add(Path);
+			}
+			return true;
+		});
 }
 
 void IPlatformFile::FindFilesRecursively(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension)
 {
-	IterateDirectoryRecursively(Directory, [&](const TCHAR* Path, bool bIsDirectory)
-	{
-		if (!bIsDirectory && HasExtension(Path, FileExtension))
+	IterateDirectoryRecursively(Directory,
+		[&](const TCHAR* Path, bool bIsDirectory)
 		{
-			FoundFiles.Add(Path);
-		}
-		return true;
-	});
+			if (!bIsDirectory && HasExtension(Path, FileExtension))
+			{
+				FoundFiles.Add(Path);
+			}
+			return true;
+		});
 }
 
 namespace
@@ -420,7 +424,4 @@ IPlatformFile& FPlatformFileManager::GetPlatformFile()
 	return Topmost ? *Topmost : IPlatformFile::GetPlatformPhysical();
 }
 
-void FPlatformFileManager::SetPlatformFile(IPlatformFile& NewTopmostPlatformFile)
-{
-	TopmostFile = &NewTopmostPlatformFile;
-}
+void FPlatformFileManager::SetPlatformFile(IPlatformFile& NewTopmostPlatformFile) { TopmostFile = &NewTopmostPlatformFile; }

@@ -27,15 +27,9 @@ void FPlatformProcess::Sleep(float Seconds)
 	}
 }
 
-void FPlatformProcess::YieldThread()
-{
-	sched_yield();
-}
+void FPlatformProcess::YieldThread() { sched_yield(); }
 
-uint32 FPlatformProcess::GetCurrentProcessId()
-{
-	return uint32(getpid());
-}
+uint32 FPlatformProcess::GetCurrentProcessId() { return uint32(getpid()); }
 
 const TCHAR* FPlatformProcess::ComputerName()
 {
@@ -144,10 +138,7 @@ void FPlatformProcess::FreeDllHandle(void* DllHandle)
 	}
 }
 
-void* FPlatformProcess::GetDllExport(void* DllHandle, const TCHAR* ProcName)
-{
-	return dlsym(DllHandle, FTCHARToUTF8(ProcName).Get());
-}
+void* FPlatformProcess::GetDllExport(void* DllHandle, const TCHAR* ProcName) { return dlsym(DllHandle, FTCHARToUTF8(ProcName).Get()); }
 
 bool FPlatformProcess::IsLibraryMapped(const TCHAR* Filename)
 {
@@ -180,10 +171,7 @@ void FPlatformProcess::LaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* 
 	}
 }
 
-void FPlatformMisc::RequestExit(bool bForce)
-{
-	RequestExitWithStatus(bForce, 0);
-}
+void FPlatformMisc::RequestExit(bool bForce) { RequestExitWithStatus(bForce, 0); }
 
 void FPlatformMisc::RequestExitWithStatus(bool bForce, uint8 ReturnCode)
 {
@@ -199,20 +187,14 @@ namespace
 {
 	FString& TargetName()
 	{
-		static FString& Name = *new FString();	// set and asked by static objects
+		static FString& Name = *new FString(); // set and asked by static objects
 		return Name;
 	}
 }
 
-const TCHAR* FPlatformMisc::GetUBTTargetName()
-{
-	return *TargetName();
-}
+const TCHAR* FPlatformMisc::GetUBTTargetName() { return *TargetName(); }
 
-void FPlatformMisc::SetUBTTargetName(const TCHAR* InTargetName)
-{
-	TargetName() = InTargetName;
-}
+void FPlatformMisc::SetUBTTargetName(const TCHAR* InTargetName) { TargetName() = InTargetName; }
 
 FString FPlatformMisc::GetEnvironmentVariable(const TCHAR* VariableName)
 {
@@ -263,26 +245,17 @@ int32 FPlatformMisc::NumberOfCoresIncludingHyperthreads()
 	return Num > 0 ? Num : 1;
 }
 
-int32 FPlatformMisc::NumberOfCores()
-{
-	return NumberOfCoresIncludingHyperthreads();
-}
+int32 FPlatformMisc::NumberOfCores() { return NumberOfCoresIncludingHyperthreads(); }
 
 int32 FPlatformMisc::NumberOfWorkerThreadsToSpawn()
 {
-	const int32 Num = NumberOfCores() - 1;	// the game thread works too
+	const int32 Num = NumberOfCores() - 1; // the game thread works too
 	return Num > 0 ? Num : 1;
 }
 
-FString FPlatformMisc::GetCPUVendor()
-{
-	return ReadSystemValue("/proc/cpuinfo", "vendor_id", ':');
-}
+FString FPlatformMisc::GetCPUVendor() { return ReadSystemValue("/proc/cpuinfo", "vendor_id", ':'); }
 
-FString FPlatformMisc::GetCPUBrand()
-{
-	return ReadSystemValue("/proc/cpuinfo", "model name", ':');
-}
+FString FPlatformMisc::GetCPUBrand() { return ReadSystemValue("/proc/cpuinfo", "model name", ':'); }
 
 void FPlatformMisc::GetOSVersions(FString& OutOSVersionLabel, FString& OutOSSubVersionLabel)
 {
@@ -303,7 +276,7 @@ FString FPlatformMisc::GetOSVersion()
 
 FString FPlatformMisc::GetDefaultLocale()
 {
-	for (const TCHAR* Variable : {TEXT("LC_ALL"), TEXT("LC_MESSAGES"), TEXT("LANG")})
+	for (const TCHAR* Variable : { TEXT("LC_ALL"), TEXT("LC_MESSAGES"), TEXT("LANG") })
 	{
 		FString Locale = GetEnvironmentVariable(Variable);
 		int32 End = 0;
@@ -340,7 +313,4 @@ FString FPlatformMisc::GetLoginId()
 	return Id;
 }
 
-void FPlatformMisc::LocalPrint(const TCHAR* Message)
-{
-	std::fputs(FTCHARToUTF8(Message).Get(), stdout);
-}
+void FPlatformMisc::LocalPrint(const TCHAR* Message) { std::fputs(FTCHARToUTF8(Message).Get(), stdout); }

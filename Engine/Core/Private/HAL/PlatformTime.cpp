@@ -47,7 +47,7 @@ namespace
 	{
 		const FDateTime Moment(Ticks);
 		Moment.GetDate(Year, Month, Day);
-		DayOfWeek = (int32(Moment.GetDayOfWeek()) + 1) % 7;	// counted from Sunday
+		DayOfWeek = (int32(Moment.GetDayOfWeek()) + 1) % 7; // counted from Sunday
 		Hour = Moment.GetHour();
 		Min = Moment.GetMinute();
 		Sec = Moment.GetSecond();
@@ -67,10 +67,7 @@ ITimeSource& ITimeSource::Get()
 	return Source ? *Source : GetMachine();
 }
 
-void ITimeSource::Set(ITimeSource* Source)
-{
-	CurrentSource.store(Source, std::memory_order_release);
-}
+void ITimeSource::Set(ITimeSource* Source) { CurrentSource.store(Source, std::memory_order_release); }
 
 int64 FPlatformTime::LocalTicks()
 {

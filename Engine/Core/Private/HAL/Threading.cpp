@@ -13,10 +13,7 @@
 
 uint32 GGameThreadId = FPlatformTLS::GetCurrentThreadId();
 
-bool IsInGameThread()
-{
-	return FPlatformTLS::GetCurrentThreadId() == GGameThreadId;
-}
+bool IsInGameThread() { return FPlatformTLS::GetCurrentThreadId() == GGameThreadId; }
 
 uint32 FPlatformTLS::GetCurrentThreadId()
 {
@@ -34,20 +31,11 @@ uint32 FPlatformTLS::AllocTlsSlot()
 	return pthread_key_create(&Key, nullptr) == 0 ? Key : InvalidTlsSlot;
 }
 
-void FPlatformTLS::FreeTlsSlot(uint32 Slot)
-{
-	pthread_key_delete(Slot);
-}
+void FPlatformTLS::FreeTlsSlot(uint32 Slot) { pthread_key_delete(Slot); }
 
-void FPlatformTLS::SetTlsValue(uint32 Slot, void* Value)
-{
-	pthread_setspecific(Slot, Value);
-}
+void FPlatformTLS::SetTlsValue(uint32 Slot, void* Value) { pthread_setspecific(Slot, Value); }
 
-void* FPlatformTLS::GetTlsValue(uint32 Slot)
-{
-	return pthread_getspecific(Slot);
-}
+void* FPlatformTLS::GetTlsValue(uint32 Slot) { return pthread_getspecific(Slot); }
 
 bool FEvent::Create(bool bInManualReset)
 {
@@ -99,8 +87,8 @@ bool FEvent::Wait(const FTimespan& WaitTime, bool bIgnoreThreadIdleStats)
 	return Wait(Milliseconds >= double(~0u) ? ~0u : static_cast<uint32>(Milliseconds), bIgnoreThreadIdleStats);
 }
 
-FRunnableThread* FRunnableThread::Create(FRunnable* Runnable, const TCHAR* ThreadName, uint32 StackSize, EThreadPriority Priority,
-	uint64 AffinityMask, uint32 CreateFlags)
+FRunnableThread* FRunnableThread::Create(
+	FRunnable* Runnable, const TCHAR* ThreadName, uint32 StackSize, EThreadPriority Priority, uint64 AffinityMask, uint32 CreateFlags)
 {
 	FRunnableThread* Result = new FRunnableThread;
 	Result->Runnable = Runnable;
@@ -109,25 +97,26 @@ FRunnableThread* FRunnableThread::Create(FRunnable* Runnable, const TCHAR* Threa
 
 	FEvent Started;
 	bool bInitialised = false;
-	Result->Thread = std::thread([Result, Runnable, &Started, &bInitialised]
-	{
-		Result->ThreadId = FPlatformTLS::GetCurrentThreadId();
-		char ShortName[16] = {};	// the system's limit
-		for (int32 Index = 0; Index < 15 && Index < Result->Name.Len(); ++Index)
+	Result->Thread = std::thread(
+		[Result, Runnable, &Started, &bInitialised]
 		{
-			ShortName[Index] = static_cast<char>(Result->Name[Index]);
-		}
-		pthread_setname_np(pthread_self(), ShortName);
+			Result->ThreadId = FPlatformTLS::GetCurrentThreadId();
+			char ShortName[16] = {}; // the system's limit
+			for (int32 Index = 0; Index < 15 && Index < Result->Name.Len(); ++Index)
+			{
+				ShortName[Index] = static_cast<char>(Result->Name[Index]);
+			}
+			pthread_setname_np(pthread_self(), ShortName);
 
-		const bool bRuns = Runnable->Init();
-		bInitialised = bRuns;
-		Started.Trigger();
-		if (bRuns)
-		{
-			Runnable->Run();
-			Runnable->Exit();
-		}
-	});
+			const bool bRuns = Runnable->Init();
+			bInitialised = bRuns;
+			Started.Trigger();
+			if (bRuns)
+			{
+				Runnable->Run();
+				Runnable->Exit();
+			}
+		});
 	Started.Wait();
 	if (!bInitialised)
 	{
@@ -138,10 +127,7 @@ FRunnableThread* FRunnableThread::Create(FRunnable* Runnable, const TCHAR* Threa
 	return Result;
 }
 
-FRunnableThread::~FRunnableThread()
-{
-	Kill(true);
-}
+FRunnableThread::~FRunnableThread() { Kill(true); }
 
 bool FRunnableThread::Kill(bool bShouldWait)
 {

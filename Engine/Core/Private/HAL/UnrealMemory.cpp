@@ -6,10 +6,7 @@
 #include <cstdio>
 #include <malloc.h>
 
-SIZE_T FMemory::GetAllocSize(void* Original)
-{
-	return Original ? malloc_usable_size(Original) : 0;
-}
+SIZE_T FMemory::GetAllocSize(void* Original) { return Original ? malloc_usable_size(Original) : 0; }
 
 void FMemory::Memswap(void* Ptr1, void* Ptr2, SIZE_T Size)
 {

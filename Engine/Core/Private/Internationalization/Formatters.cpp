@@ -18,8 +18,7 @@
 namespace
 {
 	/** Calls a function that writes into a buffer and returns the length it needs. */
-	template<typename FunctionType>
-	FString ReadText(FunctionType Function)
+	template<typename FunctionType> FString ReadText(FunctionType Function)
 	{
 		UErrorCode Error = U_ZERO_ERROR;
 		UChar Small[256];
@@ -52,7 +51,8 @@ namespace
 		{
 			Skeleton += u"." + std::u16string(MinFraction, u'0') + std::u16string(MaxFraction - MinFraction, u'#');
 		}
-		Skeleton += u" integer-width/" + (MaxIntegral ? std::u16string(MaxIntegral - MinIntegral, u'#') : std::u16string(u"*")) + std::u16string(MinIntegral, u'0');
+		Skeleton += u" integer-width/" + (MaxIntegral ? std::u16string(MaxIntegral - MinIntegral, u'#') : std::u16string(u"*"))
+			+ std::u16string(MinIntegral, u'0');
 		Skeleton += Options.AlwaysSign ? u" sign-always" : u" sign-negative";
 		if (!Options.UseGrouping)
 		{
@@ -69,10 +69,7 @@ namespace
 	}
 }
 
-FFormatters::FFormatters(const char* InLocale)
-{
-	std::snprintf(Locale, sizeof(Locale), "%s", InLocale);
-}
+FFormatters::FFormatters(const char* InLocale) { std::snprintf(Locale, sizeof(Locale), "%s", InLocale); }
 
 UNumberFormatter* FFormatters::FindNumberForm(const FNumberFormattingOptions& Options, bool bPercent)
 {
@@ -94,7 +91,7 @@ UNumberFormatter* FFormatters::FindNumberForm(const FNumberFormattingOptions& Op
 			return Found;
 		}
 	}
-	constexpr size_t MaxForms = 100;	// a game needs a few, texts from outside can ask for any
+	constexpr size_t MaxForms = 100; // a game needs a few, texts from outside can ask for any
 	const std::unique_lock Lock(NumberMutex);
 	if (UNumberFormatter* Found = Find())
 	{
@@ -123,26 +120,26 @@ FString FFormatters::Number(const FFormatArgumentValue& Value, const FNumberForm
 	UFormattedNumber* Result = unumf_openResult(&Error);
 	switch (Value.GetType())
 	{
-	case FFormatArgumentValue::EType::Int:
-		unumf_formatInt(Formatter, Value.GetIntValue(), Result, &Error);
-		break;
+	case FFormatArgumentValue::EType::Int: unumf_formatInt(Formatter, Value.GetIntValue(), Result, &Error); break;
 	case FFormatArgumentValue::EType::UInt:
-		{
-			char Digits[24];
-			const int32 Length = std::snprintf(Digits, sizeof(Digits), "%llu", Value.GetUIntValue());
-			unumf_formatDecimal(Formatter, Digits, Length, Result, &Error);
-			break;
-		}
-	default:
-		unumf_formatDouble(Formatter, Value.GetDoubleValue(), Result, &Error);
+	{
+		char Digits[24];
+		const int32 Length = std::snprintf(Digits, sizeof(Digits), "%llu", Value.GetUIntValue());
+		unumf_formatDecimal(Formatter, Digits, Length, Result, &Error);
+		break;
 	}
-	const FString Text = U_FAILURE(Error) ? FString() : ReadText([Result](UChar* Out, int32 Size, UErrorCode* Fault) { return unumf_resultToString(Result, Out, Size, Fault); });
+	default: unumf_formatDouble(Formatter, Value.GetDoubleValue(), Result, &Error);
+	}
+	const FString Text = U_FAILURE(Error)
+		? FString()
+		: ReadText([Result](UChar* Out, int32 Size, UErrorCode* Fault) { return unumf_resultToString(Result, Out, Size, Fault); });
 	unumf_closeResult(Result);
 	unumf_close(Own);
 	return Text;
 }
 
-FString FFormatters::Date(const FDateTime& DateTime, EDateTimeStyle::Type DateStyle, EDateTimeStyle::Type TimeStyle, bool bDate, bool bTime, const FString& TimeZone)
+FString FFormatters::Date(
+	const FDateTime& DateTime, EDateTimeStyle::Type DateStyle, EDateTimeStyle::Type TimeStyle, bool bDate, bool bTime, const FString& TimeZone)
 {
 	// The machine's own zone comes from the process's clock, which can be replaced.
 	FDateTime Shown = DateTime;
@@ -161,7 +158,8 @@ FString FFormatters::Date(const FDateTime& DateTime, EDateTimeStyle::Type DateSt
 		return Shown.ToString();
 	}
 	const UDate Milliseconds = static_cast<double>((Shown.GetTicks() - FDateTime::FromUnixTimestamp(0).GetTicks()) / ETimespan::TicksPerMillisecond);
-	const FString Text = ReadText([Format, Milliseconds](UChar* Out, int32 Size, UErrorCode* Fault) { return udat_format(Format, Milliseconds, Out, Size, nullptr, Fault); });
+	const FString Text = ReadText(
+		[Format, Milliseconds](UChar* Out, int32 Size, UErrorCode* Fault) { return udat_format(Format, Milliseconds, Out, Size, nullptr, Fault); });
 	udat_close(Format);
 	return Text;
 }

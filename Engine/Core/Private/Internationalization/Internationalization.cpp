@@ -72,25 +72,13 @@ FInternationalization& FInternationalization::Get()
 	return Instance;
 }
 
-FCulturePtr FInternationalization::GetCulture(const FString& Name)
-{
-	return Name.IsEmpty() ? nullptr : FCultureRegistry::Get().Find(Name);
-}
+FCulturePtr FInternationalization::GetCulture(const FString& Name) { return Name.IsEmpty() ? nullptr : FCultureRegistry::Get().Find(Name); }
 
-FCultureRef FInternationalization::GetCurrentCulture() const
-{
-	return FCultureRegistry::Get().Current.load(std::memory_order_acquire);
-}
+FCultureRef FInternationalization::GetCurrentCulture() const { return FCultureRegistry::Get().Current.load(std::memory_order_acquire); }
 
-FCultureRef FInternationalization::GetDefaultCulture() const
-{
-	return FCultureRegistry::Get().Default;
-}
+FCultureRef FInternationalization::GetDefaultCulture() const { return FCultureRegistry::Get().Default; }
 
-FCultureRef FInternationalization::GetInvariantCulture() const
-{
-	return FCultureRegistry::Get().Invariant;
-}
+FCultureRef FInternationalization::GetInvariantCulture() const { return FCultureRegistry::Get().Invariant; }
 
 bool FInternationalization::SetCurrentCulture(const FString& Name)
 {
@@ -107,20 +95,11 @@ bool FInternationalization::SetCurrentCulture(const FString& Name)
 	return true;
 }
 
-FString FCulture::GetDisplayName() const
-{
-	return FInternationalization::Get().GetCurrentCulture()->Formatters->DisplayName(Formatters->GetLocale());
-}
+FString FCulture::GetDisplayName() const { return FInternationalization::Get().GetCurrentCulture()->Formatters->DisplayName(Formatters->GetLocale()); }
 
-FString FCulture::GetEnglishName() const
-{
-	return FInternationalization::Get().GetInvariantCulture()->Formatters->DisplayName(Formatters->GetLocale());
-}
+FString FCulture::GetEnglishName() const { return FInternationalization::Get().GetInvariantCulture()->Formatters->DisplayName(Formatters->GetLocale()); }
 
-FString FCulture::GetNativeName() const
-{
-	return Formatters->DisplayName(Formatters->GetLocale());
-}
+FString FCulture::GetNativeName() const { return Formatters->DisplayName(Formatters->GetLocale()); }
 
 FString FCulture::GetTwoLetterISOLanguageName() const
 {

@@ -9,10 +9,7 @@
 
 DEFINE_LOG_CATEGORY_STATIC(LogStringTable, Log, All);
 
-FStringTableRef FStringTable::NewStringTable()
-{
-	return MakeShared<FStringTable, ESPMode::ThreadSafe>();
-}
+FStringTableRef FStringTable::NewStringTable() { return MakeShared<FStringTable, ESPMode::ThreadSafe>(); }
 
 FString FStringTable::GetNamespace() const
 {
@@ -87,9 +84,7 @@ bool FStringTable::ImportStrings(const FString& Filename)
 	const FCsvParser Parser(MoveTemp(Text));
 	const FCsvParser::FRows& Rows = Parser.GetRows();
 	const auto FindColumn = [&Rows](const TCHAR* Name)
-	{
-		return Rows.IsEmpty() ? INDEX_NONE : Rows[0].IndexOfByPredicate([Name](const TCHAR* Cell) { return FCString::Stricmp(Cell, Name) == 0; });
-	};
+	{ return Rows.IsEmpty() ? INDEX_NONE : Rows[0].IndexOfByPredicate([Name](const TCHAR* Cell) { return FCString::Stricmp(Cell, Name) == 0; }); };
 	const int32 KeyColumn = FindColumn(TEXT("Key"));
 	const int32 SourceColumn = FindColumn(TEXT("SourceString"));
 	if (KeyColumn == INDEX_NONE || SourceColumn == INDEX_NONE)
@@ -123,11 +118,12 @@ bool FStringTable::ExportStrings(const FString& Filename) const
 {
 	const auto Cell = [](const FString& Text) { return TEXT("\"") + Text.ReplaceCharWithEscapedChar().Replace(TEXT("\""), TEXT("\"\"")) + TEXT("\""); };
 	FString Text(TEXT("Key,SourceString\n"));
-	EnumerateSourceStrings([&](const FString& Key, const FString& SourceString)
-	{
-		Text += Cell(Key) + TEXT(",") + Cell(SourceString) + TEXT("\n");
-		return true;
-	});
+	EnumerateSourceStrings(
+		[&](const FString& Key, const FString& SourceString)
+		{
+			Text += Cell(Key) + TEXT(",") + Cell(SourceString) + TEXT("\n");
+			return true;
+		});
 	return FFileHelper::SaveStringToFile(Text, *Filename, FFileHelper::EEncodingOptions::ForceUTF8WithoutBOM);
 }
 

@@ -17,10 +17,7 @@ namespace
 	constexpr uint32 Invariant = static_cast<uint32>(ETextFlag::CultureInvariant);
 	constexpr uint32 FromCode = static_cast<uint32>(ETextFlag::InitializedFromString);
 
-	FFormatters& FormattersOf(FCulturePtr Culture)
-	{
-		return (Culture ? Culture : FInternationalization::Get().GetCurrentCulture())->GetFormatters();
-	}
+	FFormatters& FormattersOf(FCulturePtr Culture) { return (Culture ? Culture : FInternationalization::Get().GetCurrentCulture())->GetFormatters(); }
 }
 
 FText::FText(const FText& Other)
@@ -53,25 +50,13 @@ const FText& FText::GetEmpty()
 	return Empty;
 }
 
-FText FText::FromString(FString Text)
-{
-	return Text.IsEmpty() ? FText() : FText(new FPlainText(MoveTemp(Text), Transient | FromCode));
-}
+FText FText::FromString(FString Text) { return Text.IsEmpty() ? FText() : FText(new FPlainText(MoveTemp(Text), Transient | FromCode)); }
 
-FText FText::AsCultureInvariant(FString Text)
-{
-	return Text.IsEmpty() ? FText() : FText(new FPlainText(MoveTemp(Text), Invariant));
-}
+FText FText::AsCultureInvariant(FString Text) { return Text.IsEmpty() ? FText() : FText(new FPlainText(MoveTemp(Text), Invariant)); }
 
-FText FText::AsCultureInvariant(FText Text)
-{
-	return Text.IsCultureInvariant() ? Text : AsCultureInvariant(Text.ToString());
-}
+FText FText::AsCultureInvariant(FText Text) { return Text.IsCultureInvariant() ? Text : AsCultureInvariant(Text.ToString()); }
 
-FText FText::FromStringTable(FName TableId, const FString& Key, EStringTableLoadingPolicy LoadingPolicy)
-{
-	return FText(new FStringTableText(TableId, Key));
-}
+FText FText::FromStringTable(FName TableId, const FString& Key, EStringTableLoadingPolicy LoadingPolicy) { return FText(new FStringTableText(TableId, Key)); }
 
 FText FText::AsLocalizable_Advanced(const TCHAR* Namespace, const TCHAR* Key, const TCHAR* Source)
 {
@@ -84,25 +69,13 @@ const FString& FText::ToString() const
 	return Data ? Data->GetDisplayString() : Empty;
 }
 
-FString FText::BuildSourceString() const
-{
-	return Data ? Data->BuildSourceString() : FString();
-}
+FString FText::BuildSourceString() const { return Data ? Data->BuildSourceString() : FString(); }
 
-bool FText::IsEmptyOrWhitespace() const
-{
-	return FStringView(ToString()).TrimStart().IsEmpty();
-}
+bool FText::IsEmptyOrWhitespace() const { return FStringView(ToString()).TrimStart().IsEmpty(); }
 
-FText FText::ToLower() const
-{
-	return Data ? FText(new FTransformedText(*this, false)) : FText();
-}
+FText FText::ToLower() const { return Data ? FText(new FTransformedText(*this, false)) : FText(); }
 
-FText FText::ToUpper() const
-{
-	return Data ? FText(new FTransformedText(*this, true)) : FText();
-}
+FText FText::ToUpper() const { return Data ? FText(new FTransformedText(*this, true)) : FText(); }
 
 FText FText::TrimPreceding(const FText& Text)
 {
@@ -116,10 +89,7 @@ FText FText::TrimTrailing(const FText& Text)
 	return Trimmed.Len() == Text.ToString().Len() ? Text : FromString(Trimmed);
 }
 
-FText FText::TrimPrecedingAndTrailing(const FText& Text)
-{
-	return TrimPreceding(TrimTrailing(Text));
-}
+FText FText::TrimPrecedingAndTrailing(const FText& Text) { return TrimPreceding(TrimTrailing(Text)); }
 
 int32 FText::CompareTo(const FText& Other, ETextComparisonLevel Level) const
 {
@@ -139,15 +109,9 @@ bool FText::IdenticalTo(const FText& Other, ETextIdenticalModeFlags Flags) const
 	return Data->Kind == Other.Data->Kind && Data->IsSameOrigin(*Other.Data, Flags);
 }
 
-bool FText::IsFromStringTable() const
-{
-	return Data && Data->Kind == ETextKind::StringTableEntry;
-}
+bool FText::IsFromStringTable() const { return Data && Data->Kind == ETextKind::StringTableEntry; }
 
-bool FText::HasFlag(ETextFlag Flag) const
-{
-	return Data && (Data->Flags & static_cast<uint32>(Flag));
-}
+bool FText::HasFlag(ETextFlag Flag) const { return Data && (Data->Flags & static_cast<uint32>(Flag)); }
 
 FText FText::NumberText(bool bPercent, const FFormatArgumentValue& Value, const FNumberFormattingOptions* Options, FCulturePtr Culture)
 {
@@ -187,10 +151,7 @@ FText FText::AsDateTime(const FDateTime& DateTime, EDateTimeStyle::Type DateStyl
 	return FText(new FDateText(ETextKind::DateTime, DateTime, DateStyle, TimeStyle, TimeZone, Culture));
 }
 
-FString FText::GetInvariantTimeZone()
-{
-	return TEXT("Etc/Unknown");
-}
+FString FText::GetInvariantTimeZone() { return TEXT("Etc/Unknown"); }
 
 FText FText::AsTimespan(const FTimespan& Timespan, FCulturePtr Culture)
 {
@@ -200,7 +161,8 @@ FText FText::AsTimespan(const FTimespan& Timespan, FCulturePtr Culture)
 	const FText Minutes = AsNumber(Length.GetMinutes(), &TwoDigits, Culture);
 	const FText Seconds = AsNumber(Length.GetSeconds(), &TwoDigits, Culture);
 	const FText Sign = AsCultureInvariant(Timespan < FTimespan::Zero() ? TEXT("-") : TEXT(""));
-	return Hours > 0 ? Format(INVTEXT("{0}{1}:{2}:{3}"), Sign, AsNumber(Hours, &TwoDigits, Culture), Minutes, Seconds) : Format(INVTEXT("{0}{1}:{2}"), Sign, Minutes, Seconds);
+	return Hours > 0 ? Format(INVTEXT("{0}{1}:{2}:{3}"), Sign, AsNumber(Hours, &TwoDigits, Culture), Minutes, Seconds)
+					 : Format(INVTEXT("{0}{1}:{2}"), Sign, Minutes, Seconds);
 }
 
 FText FText::Format(const FText& Pattern, const FFormatNamedArguments& Arguments)
@@ -220,10 +182,7 @@ FText FText::Format(const FText& Pattern, const FFormatOrderedArguments& Argumen
 	return FText(new FFormattedText(Pattern, TArray<FString>(), TArray<FFormatArgumentValue>(Arguments), false));
 }
 
-void FText::GetFormatPatternParameters(const FText& Pattern, TArray<FString>& OutNames)
-{
-	GetTextPatternParameters(Pattern.ToString(), OutNames);
-}
+void FText::GetFormatPatternParameters(const FText& Pattern, TArray<FString>& OutNames) { GetTextPatternParameters(Pattern.ToString(), OutNames); }
 
 FText FText::Join(const FText& Delimiter, const TArray<FText>& Parts)
 {
@@ -349,14 +308,13 @@ FFormattedText::FFormattedText(const FText& InPattern, TArray<FString>&& InNames
 	, Pattern(InPattern)
 	, Names(MoveTemp(InNames))
 	, Values(MoveTemp(InValues))
-{
-}
+{}
 
 bool FFormattedText::IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const
 {
 	const FFormattedText& OtherText = static_cast<const FFormattedText&>(Other);
-	if (!EnumHasAnyFlags(Mode, ETextIdenticalModeFlags::DeepCompare) || !Pattern.IdenticalTo(OtherText.Pattern, Mode)
-		|| Names != OtherText.Names || Values.Num() != OtherText.Values.Num())
+	if (!EnumHasAnyFlags(Mode, ETextIdenticalModeFlags::DeepCompare) || !Pattern.IdenticalTo(OtherText.Pattern, Mode) || Names != OtherText.Names
+		|| Values.Num() != OtherText.Values.Num())
 	{
 		return false;
 	}
@@ -405,19 +363,16 @@ FNumberText::FNumberText(bool bPercent, const FFormatArgumentValue& InValue, con
 	, bHasOptions(InOptions != nullptr)
 	, Options(InOptions ? *InOptions : FNumberFormattingOptions().SetMaximumFractionalDigits(bPercent ? 0 : 3))
 	, Culture(InCulture)
-{
-}
+{}
 
 bool FNumberText::IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const
 {
 	const FNumberText& OtherText = static_cast<const FNumberText&>(Other);
-	return EnumHasAnyFlags(Mode, ETextIdenticalModeFlags::DeepCompare) && Value.IdenticalTo(OtherText.Value, Mode) && Options == OtherText.Options && Culture == OtherText.Culture;
+	return EnumHasAnyFlags(Mode, ETextIdenticalModeFlags::DeepCompare) && Value.IdenticalTo(OtherText.Value, Mode) && Options == OtherText.Options
+		&& Culture == OtherText.Culture;
 }
 
-FString FNumberText::Build(bool bSource) const
-{
-	return FormattersOf(Culture).Number(Value, Options, Kind == ETextKind::Percent);
-}
+FString FNumberText::Build(bool bSource) const { return FormattersOf(Culture).Number(Value, Options, Kind == ETextKind::Percent); }
 
 bool FDateText::IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const
 {
@@ -459,10 +414,7 @@ const FString* FTextInspector::GetKey(const FText& Text)
 	return Text.Data && Text.Data->Kind == ETextKind::Localized ? &static_cast<const FLocalizedText*>(Text.Data)->Key : nullptr;
 }
 
-const FString* FTextInspector::GetSourceString(const FText& Text)
-{
-	return &Text.ToString();
-}
+const FString* FTextInspector::GetSourceString(const FText& Text) { return &Text.ToString(); }
 
 bool FTextInspector::GetTableIdAndKey(const FText& Text, FName& OutTableId, FString& OutKey)
 {
@@ -476,27 +428,15 @@ bool FTextInspector::GetTableIdAndKey(const FText& Text, FName& OutTableId, FStr
 	return true;
 }
 
-uint32 FTextInspector::GetFlags(const FText& Text)
-{
-	return Text.Data ? Text.Data->Flags : 0;
-}
+uint32 FTextInspector::GetFlags(const FText& Text) { return Text.Data ? Text.Data->Flags : 0; }
 
 void FTextBuilder::AppendLine(const FText& Text)
 {
 	Lines.Add(IndentCount ? FText::Format(INVTEXT("{0}{1}"), FText::AsCultureInvariant(FString::ChrN(IndentCount * 4, u' ')), Text) : Text);
 }
 
-FText FTextBuilder::ToText() const
-{
-	return FText::Join(FText::AsCultureInvariant(TEXT("\n")), Lines);
-}
+FText FTextBuilder::ToText() const { return FText::Join(FText::AsCultureInvariant(TEXT("\n")), Lines); }
 
-FString LexToString(const FText& Text)
-{
-	return Text.ToString();
-}
+FString LexToString(const FText& Text) { return Text.ToString(); }
 
-void LexFromString(FText& Out, const TCHAR* Text)
-{
-	Out = FText::FromString(Text);
-}
+void LexFromString(FText& Out, const TCHAR* Text) { Out = FText::FromString(Text); }

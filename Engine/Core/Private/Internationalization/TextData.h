@@ -27,7 +27,10 @@ enum class ETextKind : int8
 class FTextData
 {
 public:
-	FTextData(ETextKind InKind, uint32 InFlags) : Kind(InKind), Flags(InFlags) {}
+	FTextData(ETextKind InKind, uint32 InFlags)
+		: Kind(InKind)
+		, Flags(InFlags)
+	{}
 	FTextData(const FTextData&) = delete;
 	virtual ~FTextData() = default;
 
@@ -60,7 +63,10 @@ private:
 class FPlainText final : public FTextData
 {
 public:
-	FPlainText(FString&& InText, uint32 InFlags) : FTextData(ETextKind::None, InFlags), Text(MoveTemp(InText)) {}
+	FPlainText(FString&& InText, uint32 InFlags)
+		: FTextData(ETextKind::None, InFlags)
+		, Text(MoveTemp(InText))
+	{}
 
 	const FString& GetDisplayString() const override { return Text; }
 	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
@@ -75,9 +81,11 @@ class FLocalizedText final : public FTextData
 {
 public:
 	FLocalizedText(const TCHAR* InNamespace, const TCHAR* InKey, const TCHAR* InSource)
-		: FTextData(ETextKind::Localized, 0), Namespace(InNamespace), Key(InKey), Source(InSource)
-	{
-	}
+		: FTextData(ETextKind::Localized, 0)
+		, Namespace(InNamespace)
+		, Key(InKey)
+		, Source(InSource)
+	{}
 
 	const FString& GetDisplayString() const override { return Source; }
 	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
@@ -118,7 +126,11 @@ private:
 class FStringTableText final : public FGeneratedText
 {
 public:
-	FStringTableText(FName InTableId, const FString& InKey) : FGeneratedText(ETextKind::StringTableEntry, 0), TableId(InTableId), Key(InKey) {}
+	FStringTableText(FName InTableId, const FString& InKey)
+		: FGeneratedText(ETextKind::StringTableEntry, 0)
+		, TableId(InTableId)
+		, Key(InKey)
+	{}
 
 	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
 	void Save(FArchive& Ar) const override;
@@ -169,10 +181,15 @@ private:
 class FDateText final : public FGeneratedText
 {
 public:
-	FDateText(ETextKind InKind, const FDateTime& InDateTime, EDateTimeStyle::Type InDateStyle, EDateTimeStyle::Type InTimeStyle, const FString& InTimeZone, FCulturePtr InCulture)
-		: FGeneratedText(InKind, static_cast<uint32>(ETextFlag::Transient)), DateTime(InDateTime), DateStyle(InDateStyle), TimeStyle(InTimeStyle), TimeZone(InTimeZone), Culture(InCulture)
-	{
-	}
+	FDateText(ETextKind InKind, const FDateTime& InDateTime, EDateTimeStyle::Type InDateStyle, EDateTimeStyle::Type InTimeStyle, const FString& InTimeZone,
+		FCulturePtr InCulture)
+		: FGeneratedText(InKind, static_cast<uint32>(ETextFlag::Transient))
+		, DateTime(InDateTime)
+		, DateStyle(InDateStyle)
+		, TimeStyle(InTimeStyle)
+		, TimeZone(InTimeZone)
+		, Culture(InCulture)
+	{}
 
 	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
 	void Save(FArchive& Ar) const override;
@@ -193,9 +210,10 @@ class FTransformedText final : public FGeneratedText
 {
 public:
 	FTransformedText(const FText& InSource, bool bInUpper)
-		: FGeneratedText(ETextKind::Transform, static_cast<uint32>(ETextFlag::Transient)), Source(InSource), bUpper(bInUpper)
-	{
-	}
+		: FGeneratedText(ETextKind::Transform, static_cast<uint32>(ETextFlag::Transient))
+		, Source(InSource)
+		, bUpper(bInUpper)
+	{}
 
 	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
 	void Save(FArchive& Ar) const override;

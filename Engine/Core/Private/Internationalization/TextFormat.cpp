@@ -10,7 +10,8 @@ namespace
 
 	bool IsEscape(FStringView Pattern, int32 At)
 	{
-		return Pattern[At] == u'`' && At + 1 < Pattern.Len() && (Pattern[At + 1] == u'{' || Pattern[At + 1] == u'}' || Pattern[At + 1] == u'`' || Pattern[At + 1] == u'|');
+		return Pattern[At] == u'`' && At + 1 < Pattern.Len()
+			&& (Pattern[At + 1] == u'{' || Pattern[At + 1] == u'}' || Pattern[At + 1] == u'`' || Pattern[At + 1] == u'|');
 	}
 
 	/** Reads "{Name}". */
@@ -80,10 +81,7 @@ namespace
 		return true;
 	}
 
-	FStringView Unquote(FStringView Text)
-	{
-		return Text.Len() >= 2 && Text.StartsWith(u'"') && Text.EndsWith(u'"') ? Text.Mid(1, Text.Len() - 2) : Text;
-	}
+	FStringView Unquote(FStringView Text) { return Text.Len() >= 2 && Text.StartsWith(u'"') && Text.EndsWith(u'"') ? Text.Mid(1, Text.Len() - 2) : Text; }
 
 	/** The form that fits the argument, or null if the modifier is unknown or lacks it. */
 	bool ChooseForm(FStringView Modifier, FStringView Arguments, const FFormatArgumentValue& Value, FStringView& OutForm)
@@ -108,7 +106,8 @@ namespace
 			return false;
 		}
 		const double Number = Value.GetType() == FFormatArgumentValue::EType::Int ? static_cast<double>(Value.GetIntValue())
-			: Value.GetType() == FFormatArgumentValue::EType::UInt ? static_cast<double>(Value.GetUIntValue()) : Value.GetDoubleValue();
+			: Value.GetType() == FFormatArgumentValue::EType::UInt                ? static_cast<double>(Value.GetUIntValue())
+																				  : Value.GetDoubleValue();
 		const FString Wanted = FInternationalization::Get().GetCurrentCulture()->GetFormatters().PluralForm(Number, bOrdinal);
 		bool bFound = false;
 		while (TakeArgument(Arguments, Argument))

@@ -16,29 +16,18 @@ namespace
 		~FDepthGuard() { --LoadDepth; }
 	};
 
-	template<typename T>
-	void Write(FArchive& Ar, T Value)
-	{
-		Ar << Value;
-	}
+	template<typename T> void Write(FArchive& Ar, T Value) { Ar << Value; }
 
-	template<typename T>
-	T Read(FArchive& Ar)
+	template<typename T> T Read(FArchive& Ar)
 	{
 		T Value{};
 		Ar << Value;
 		return Value;
 	}
 
-	void WriteCulture(FArchive& Ar, FCulturePtr Culture)
-	{
-		Write(Ar, Culture ? Culture->GetName() : FString());
-	}
+	void WriteCulture(FArchive& Ar, FCulturePtr Culture) { Write(Ar, Culture ? Culture->GetName() : FString()); }
 
-	FCulturePtr ReadCulture(FArchive& Ar)
-	{
-		return FInternationalization::Get().GetCulture(Read<FString>(Ar));
-	}
+	FCulturePtr ReadCulture(FArchive& Ar) { return FInternationalization::Get().GetCulture(Read<FString>(Ar)); }
 
 	FTextData* LoadFormat(FArchive& Ar, bool bNamed)
 	{
@@ -85,41 +74,38 @@ namespace
 			Ar.SetError();
 			return nullptr;
 		}
-		return new FDateText(Kind, DateTime, static_cast<EDateTimeStyle::Type>(DateStyle), static_cast<EDateTimeStyle::Type>(TimeStyle), TimeZone, ReadCulture(Ar));
+		return new FDateText(
+			Kind, DateTime, static_cast<EDateTimeStyle::Type>(DateStyle), static_cast<EDateTimeStyle::Type>(TimeStyle), TimeZone, ReadCulture(Ar));
 	}
 
 	FTextData* LoadData(FArchive& Ar, ETextKind Kind, uint32 Flags)
 	{
 		switch (Kind)
 		{
-		case ETextKind::None:
-			return Read<bool>(Ar) ? new FPlainText(Read<FString>(Ar), Flags) : nullptr;
+		case ETextKind::None: return Read<bool>(Ar) ? new FPlainText(Read<FString>(Ar), Flags) : nullptr;
 		case ETextKind::Localized:
-			{
-				const FString Namespace = Read<FString>(Ar);
-				const FString Key = Read<FString>(Ar);
-				return new FLocalizedText(*Namespace, *Key, *Read<FString>(Ar));
-			}
+		{
+			const FString Namespace = Read<FString>(Ar);
+			const FString Key = Read<FString>(Ar);
+			return new FLocalizedText(*Namespace, *Key, *Read<FString>(Ar));
+		}
 		case ETextKind::NamedFormat:
-		case ETextKind::OrderedFormat:
-			return LoadFormat(Ar, Kind == ETextKind::NamedFormat);
+		case ETextKind::OrderedFormat: return LoadFormat(Ar, Kind == ETextKind::NamedFormat);
 		case ETextKind::Number:
-		case ETextKind::Percent:
-			return LoadNumber(Ar, Kind == ETextKind::Percent);
+		case ETextKind::Percent: return LoadNumber(Ar, Kind == ETextKind::Percent);
 		case ETextKind::Date:
 		case ETextKind::Time:
-		case ETextKind::DateTime:
-			return LoadDate(Ar, Kind);
+		case ETextKind::DateTime: return LoadDate(Ar, Kind);
 		case ETextKind::Transform:
-			{
-				const FText Source = Read<FText>(Ar);
-				return new FTransformedText(Source, Read<uint8>(Ar) == 1);
-			}
+		{
+			const FText Source = Read<FText>(Ar);
+			return new FTransformedText(Source, Read<uint8>(Ar) == 1);
+		}
 		case ETextKind::StringTableEntry:
-			{
-				const FName TableId = Read<FName>(Ar);
-				return new FStringTableText(TableId, Read<FString>(Ar));
-			}
+		{
+			const FName TableId = Read<FName>(Ar);
+			return new FStringTableText(TableId, Read<FString>(Ar));
+		}
 		}
 		Ar.SetError();
 		return nullptr;
@@ -236,26 +222,23 @@ FArchive& operator<<(FArchive& Ar, FFormatArgumentValue& Value)
 	Value.Type = static_cast<FFormatArgumentValue::EType>(Type);
 	switch (Value.Type)
 	{
-	case FFormatArgumentValue::EType::Text:
-		return Ar << Value.Text;
+	case FFormatArgumentValue::EType::Text: return Ar << Value.Text;
 	case FFormatArgumentValue::EType::Float:
-		{
-			float Number = Value.GetFloatValue();
-			Ar << Number;
-			Value.Number.Double = Number;
-			return Ar;
-		}
-	case FFormatArgumentValue::EType::Double:
-		return Ar << Value.Number.Double;
+	{
+		float Number = Value.GetFloatValue();
+		Ar << Number;
+		Value.Number.Double = Number;
+		return Ar;
+	}
+	case FFormatArgumentValue::EType::Double: return Ar << Value.Number.Double;
 	case FFormatArgumentValue::EType::Gender:
-		{
-			uint8 Gender = static_cast<uint8>(Value.Number.UInt);
-			Ar << Gender;
-			Value.Number.UInt = Gender;
-			return Ar;
-		}
-	default:
-		return Ar << Value.Number.UInt;
+	{
+		uint8 Gender = static_cast<uint8>(Value.Number.UInt);
+		Ar << Gender;
+		Value.Number.UInt = Gender;
+		return Ar;
+	}
+	default: return Ar << Value.Number.UInt;
 	}
 }
 
@@ -335,10 +318,7 @@ namespace
 		return *At == u')' ? At + 1 : nullptr;
 	}
 
-	FString Quote(const FString& Text)
-	{
-		return TEXT("\"") + Text.ReplaceCharWithEscapedChar() + TEXT("\"");
-	}
+	FString Quote(const FString& Text) { return TEXT("\"") + Text.ReplaceCharWithEscapedChar() + TEXT("\""); }
 }
 
 bool FTextStringHelper::IsComplexText(const TCHAR* Buffer)
@@ -353,7 +333,8 @@ bool FTextStringHelper::IsComplexText(const TCHAR* Buffer)
 	return false;
 }
 
-const TCHAR* FTextStringHelper::ReadFromBuffer(const TCHAR* Buffer, FText& OutValue, const TCHAR* TextNamespace, const TCHAR* PackageNamespace, bool bRequiresQuotes)
+const TCHAR* FTextStringHelper::ReadFromBuffer(
+	const TCHAR* Buffer, FText& OutValue, const TCHAR* TextNamespace, const TCHAR* PackageNamespace, bool bRequiresQuotes)
 {
 	Buffer = SkipSpaces(Buffer);
 	FString Parts[3];
@@ -404,7 +385,8 @@ bool FTextStringHelper::WriteToBuffer(FString& Buffer, const FText& Value, bool 
 	}
 	else if (const FString* Namespace = FTextInspector::GetNamespace(Value))
 	{
-		Buffer += TEXT("NSLOCTEXT(") + Quote(*Namespace) + TEXT(", ") + Quote(*FTextInspector::GetKey(Value)) + TEXT(", ") + Quote(Value.ToString()) + TEXT(")");
+		Buffer += TEXT("NSLOCTEXT(") + Quote(*Namespace) + TEXT(", ") + Quote(*FTextInspector::GetKey(Value)) + TEXT(", ") + Quote(Value.ToString())
+			+ TEXT(")");
 	}
 	else if (Value.IsCultureInvariant())
 	{

@@ -16,7 +16,8 @@
 
 namespace
 {
-	constexpr const TCHAR* VerbosityNames[] = {TEXT("NoLogging"), TEXT("Fatal"), TEXT("Error"), TEXT("Warning"), TEXT("Display"), TEXT("Log"), TEXT("Verbose"), TEXT("VeryVerbose")};
+	constexpr const TCHAR* VerbosityNames[] = { TEXT("NoLogging"), TEXT("Fatal"), TEXT("Error"), TEXT("Warning"), TEXT("Display"), TEXT("Log"), TEXT("Verbose"),
+		TEXT("VeryVerbose") };
 
 	// Lives on past the last static category.
 	struct FLogCategories
@@ -69,10 +70,7 @@ FLogCategoryBase::FLogCategoryBase(const TCHAR* InCategoryName, ELogVerbosity::T
 	FLogSuppressionInterface::Get().AssociateSuppress(this);
 }
 
-FLogCategoryBase::~FLogCategoryBase()
-{
-	FLogSuppressionInterface::Get().DisassociateSuppress(this);
-}
+FLogCategoryBase::~FLogCategoryBase() { FLogSuppressionInterface::Get().DisassociateSuppress(this); }
 
 void FLogCategoryBase::SetVerbosity(ELogVerbosity::Type NewVerbosity)
 {
@@ -120,7 +118,8 @@ void FLogSuppressionInterface::SetVerbosity(const FName& Category, ELogVerbosity
 
 void FLogSuppressionInterface::ProcessConfigAndCommandLine()
 {
-	GConfig->ForEachEntry([this](const TCHAR* Key, const TCHAR* Value) { SetVerbosity(FName(Key), ParseLogVerbosityFromString(Value)); }, TEXT("Core.Log"), GEngineIni);
+	GConfig->ForEachEntry(
+		[this](const TCHAR* Key, const TCHAR* Value) { SetVerbosity(FName(Key), ParseLogVerbosityFromString(Value)); }, TEXT("Core.Log"), GEngineIni);
 	FString Commands;
 	if (FParse::Value(FCommandLine::Get(), TEXT("LogCmds="), Commands, false))
 	{

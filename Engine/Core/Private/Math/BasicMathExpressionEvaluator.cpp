@@ -8,7 +8,9 @@ namespace
 	class FExpressionReader
 	{
 	public:
-		explicit FExpressionReader(const TCHAR* Expression) : At(Expression) {}
+		explicit FExpressionReader(const TCHAR* Expression)
+			: At(Expression)
+		{}
 
 		double Sum()
 		{

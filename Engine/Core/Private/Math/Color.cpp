@@ -57,23 +57,52 @@ static uint8 LightToSRGBByte(float Light)
 static float Saturate(float V) { return V > 0.f ? FMath::Min(V, 1.f) : 0.f; }
 
 FLinearColor::FLinearColor(const FColor& Color)
-	: R(FSRGBTable::Get().Values[Color.R]), G(FSRGBTable::Get().Values[Color.G]), B(FSRGBTable::Get().Values[Color.B]), A(Color.A / 255.f) {}
-FLinearColor::FLinearColor(const FVector& V) : R((float)V.X), G((float)V.Y), B((float)V.Z), A(1.f) {}
-FLinearColor::FLinearColor(const FVector3f& V) : R(V.X), G(V.Y), B(V.Z), A(1.f) {}
-FLinearColor::FLinearColor(const FVector4& V) : R((float)V.X), G((float)V.Y), B((float)V.Z), A((float)V.W) {}
+	: R(FSRGBTable::Get().Values[Color.R])
+	, G(FSRGBTable::Get().Values[Color.G])
+	, B(FSRGBTable::Get().Values[Color.B])
+	, A(Color.A / 255.f)
+{}
+FLinearColor::FLinearColor(const FVector& V)
+	: R((float)V.X)
+	, G((float)V.Y)
+	, B((float)V.Z)
+	, A(1.f)
+{}
+FLinearColor::FLinearColor(const FVector3f& V)
+	: R(V.X)
+	, G(V.Y)
+	, B(V.Z)
+	, A(1.f)
+{}
+FLinearColor::FLinearColor(const FVector4& V)
+	: R((float)V.X)
+	, G((float)V.Y)
+	, B((float)V.Z)
+	, A((float)V.W)
+{}
 
-FColor FLinearColor::QuantizeFloor() const { return FColor((uint8)(Saturate(R) * 255.f), (uint8)(Saturate(G) * 255.f), (uint8)(Saturate(B) * 255.f), (uint8)(Saturate(A) * 255.f)); }
-FColor FLinearColor::QuantizeRound() const { return FColor((uint8)(Saturate(R) * 255.f + 0.5f), (uint8)(Saturate(G) * 255.f + 0.5f), (uint8)(Saturate(B) * 255.f + 0.5f), (uint8)(Saturate(A) * 255.f + 0.5f)); }
-FColor FLinearColor::ToFColorSRGB() const { return FColor(LightToSRGBByte(Saturate(R)), LightToSRGBByte(Saturate(G)), LightToSRGBByte(Saturate(B)), (uint8)(Saturate(A) * 255.f + 0.5f)); }
+FColor FLinearColor::QuantizeFloor() const
+{
+	return FColor((uint8)(Saturate(R) * 255.f), (uint8)(Saturate(G) * 255.f), (uint8)(Saturate(B) * 255.f), (uint8)(Saturate(A) * 255.f));
+}
+FColor FLinearColor::QuantizeRound() const
+{
+	return FColor(
+		(uint8)(Saturate(R) * 255.f + 0.5f), (uint8)(Saturate(G) * 255.f + 0.5f), (uint8)(Saturate(B) * 255.f + 0.5f), (uint8)(Saturate(A) * 255.f + 0.5f));
+}
+FColor FLinearColor::ToFColorSRGB() const
+{
+	return FColor(LightToSRGBByte(Saturate(R)), LightToSRGBByte(Saturate(G)), LightToSRGBByte(Saturate(B)), (uint8)(Saturate(A) * 255.f + 0.5f));
+}
 FColor FLinearColor::ToFColor(bool bSRGB) const { return bSRGB ? ToFColorSRGB() : QuantizeRound(); }
 
 FLinearColor FLinearColor::LinearRGBToHSV() const
 {
 	const float Min = FMath::Min3(R, G, B), Max = FMath::Max3(R, G, B), Range = Max - Min;
 	const float Hue = Max == Min ? 0.f
-		: Max == R ? std::fmod((G - B) / Range * 60.f + 360.f, 360.f)
-		: Max == G ? (B - R) / Range * 60.f + 120.f
-		: (R - G) / Range * 60.f + 240.f;
+		: Max == R               ? std::fmod((G - B) / Range * 60.f + 360.f, 360.f)
+		: Max == G               ? (B - R) / Range * 60.f + 120.f
+								 : (R - G) / Range * 60.f + 240.f;
 	return FLinearColor(Hue, Max == 0.f ? 0.f : Range / Max, Max, A);
 }
 
@@ -96,7 +125,7 @@ FLinearColor FLinearColor::LerpUsingHSV(const FLinearColor& From, const FLinearC
 {
 	const FLinearColor A = From.LinearRGBToHSV(), B = To.LinearRGBToHSV();
 	float FromHue = A.R, ToHue = B.R;
-	if (std::fabs(FromHue - ToHue) > 180.f)	// the short way round
+	if (std::fabs(FromHue - ToHue) > 180.f) // the short way round
 	{
 		(ToHue > FromHue ? FromHue : ToHue) += 360.f;
 	}
@@ -136,10 +165,21 @@ FString FColor::ToHex() const { return FString::Printf(TEXT("%02X%02X%02X%02X"),
 
 namespace UE::Math
 {
-template<typename T> TVector<T>::TVector(const FLinearColor& Color) : X(Color.R), Y(Color.G), Z(Color.B) {}
-template<typename T> TVector4<T>::TVector4(const FLinearColor& Color) : X(Color.R), Y(Color.G), Z(Color.B), W(Color.A) {}
-template TVector<float>::TVector(const FLinearColor&);
-template TVector<double>::TVector(const FLinearColor&);
-template TVector4<float>::TVector4(const FLinearColor&);
-template TVector4<double>::TVector4(const FLinearColor&);
+	template<typename T>
+	TVector<T>::TVector(const FLinearColor& Color)
+		: X(Color.R)
+		, Y(Color.G)
+		, Z(Color.B)
+	{}
+	template<typename T>
+	TVector4<T>::TVector4(const FLinearColor& Color)
+		: X(Color.R)
+		, Y(Color.G)
+		, Z(Color.B)
+		, W(Color.A)
+	{}
+	template TVector<float>::TVector(const FLinearColor&);
+	template TVector<double>::TVector(const FLinearColor&);
+	template TVector4<float>::TVector4(const FLinearColor&);
+	template TVector4<double>::TVector4(const FLinearColor&);
 }

@@ -26,7 +26,7 @@ bool FMath::SegmentPlaneIntersection(const FVector& Start, const FVector& End, c
 {
 	const FVector Line = End - Start;
 	const double T = (Plane.W - (Start | Plane.GetNormal())) / (Line | Plane.GetNormal());
-	if (T > -UE_KINDA_SMALL_NUMBER && T < 1.0 + UE_KINDA_SMALL_NUMBER)	// false for a segment along the plane
+	if (T > -UE_KINDA_SMALL_NUMBER && T < 1.0 + UE_KINDA_SMALL_NUMBER) // false for a segment along the plane
 	{
 		Out = Start + Line * T;
 		return true;
@@ -48,7 +48,8 @@ bool FMath::SegmentIntersection2D(const FVector& StartA, const FVector& EndA, co
 	return false;
 }
 
-bool FMath::SegmentTriangleIntersection(const FVector& Start, const FVector& End, const FVector& A, const FVector& B, const FVector& C, FVector& OutPoint, FVector& OutNormal)
+bool FMath::SegmentTriangleIntersection(
+	const FVector& Start, const FVector& End, const FVector& A, const FVector& B, const FVector& C, FVector& OutPoint, FVector& OutNormal)
 {
 	const FVector Normal = ((B - A) ^ (C - A)).GetSafeNormal();
 	FVector Point;
@@ -91,7 +92,8 @@ bool FMath::LineBoxIntersection(const FBox& Box, const FVector& Start, const FVe
 	return Enter <= Leave;
 }
 
-bool FMath::LineExtentBoxIntersection(const FBox& InBox, const FVector& Start, const FVector& End, const FVector& Extent, FVector& HitLocation, FVector& HitNormal, float& HitTime)
+bool FMath::LineExtentBoxIntersection(
+	const FBox& InBox, const FVector& Start, const FVector& End, const FVector& Extent, FVector& HitLocation, FVector& HitNormal, float& HitTime)
 {
 	const FBox Box = InBox.ExpandBy(Extent);
 	const FVector Dir = End - Start;
@@ -138,7 +140,10 @@ bool FMath::LineSphereIntersection(const FVector& Start, const FVector& Dir, dou
 	return PointDistToSegmentSquared(Origin, Start, Start + Dir * Length) <= Square(Radius);
 }
 
-bool FMath::SphereAABBIntersection(const FVector& Center, double RadiusSquared, const FBox& Box) { return Box.ComputeSquaredDistanceToPoint(Center) <= RadiusSquared; }
+bool FMath::SphereAABBIntersection(const FVector& Center, double RadiusSquared, const FBox& Box)
+{
+	return Box.ComputeSquaredDistanceToPoint(Center) <= RadiusSquared;
+}
 bool FMath::SphereAABBIntersection(const FSphere& Sphere, const FBox& Box) { return SphereAABBIntersection(Sphere.Center, Square(Sphere.W), Box); }
 
 bool FMath::SphereConeIntersection(const FVector& Center, float Radius, const FVector& ConeAxis, float Sin, float Cos)
@@ -157,7 +162,10 @@ bool FMath::SphereConeIntersection(const FVector& Center, float Radius, const FV
 
 bool FMath::PointBoxIntersection(const FVector& Point, const FBox& Box) { return Box.IsInsideOrOn(Point); }
 
-FVector FMath::ClosestPointOnLine(const FVector& LineStart, const FVector& LineEnd, const FVector& Point) { return ClosestPointOnSegment(Point, LineStart, LineEnd); }
+FVector FMath::ClosestPointOnLine(const FVector& LineStart, const FVector& LineEnd, const FVector& Point)
+{
+	return ClosestPointOnSegment(Point, LineStart, LineEnd);
+}
 
 FVector FMath::ClosestPointOnInfiniteLine(const FVector& LineStart, const FVector& LineEnd, const FVector& Point)
 {
@@ -231,8 +239,14 @@ double FMath::PointDistToLine(const FVector& Point, const FVector& Direction, co
 	return PointDistToLine(Point, Direction, Origin, Closest);
 }
 
-double FMath::PointDistToSegment(const FVector& Point, const FVector& Start, const FVector& End) { return std::sqrt(PointDistToSegmentSquared(Point, Start, End)); }
-double FMath::PointDistToSegmentSquared(const FVector& Point, const FVector& Start, const FVector& End) { return (Point - ClosestPointOnSegment(Point, Start, End)).SizeSquared(); }
+double FMath::PointDistToSegment(const FVector& Point, const FVector& Start, const FVector& End)
+{
+	return std::sqrt(PointDistToSegmentSquared(Point, Start, End));
+}
+double FMath::PointDistToSegmentSquared(const FVector& Point, const FVector& Start, const FVector& End)
+{
+	return (Point - ClosestPointOnSegment(Point, Start, End)).SizeSquared();
+}
 
 void FMath::SegmentDistToSegment(const FVector& A1, const FVector& B1, const FVector& A2, const FVector& B2, FVector& Out1, FVector& Out2)
 {
@@ -318,78 +332,84 @@ FVector2D FMath::GetAzimuthAndElevation(const FVector& Direction, const FVector&
 	return FVector2D(Acos(Flat | AxisX) * Sign, Asin(Dir | AxisZ));
 }
 
-void FMath::CartesianToPolar(float X, float Y, float& OutRad, float& OutAng) { OutRad = std::sqrt(X * X + Y * Y); OutAng = std::atan2(Y, X); }
-void FMath::PolarToCartesian(float Rad, float Ang, float& OutX, float& OutY) { OutX = Rad * std::cos(Ang); OutY = Rad * std::sin(Ang); }
+void FMath::CartesianToPolar(float X, float Y, float& OutRad, float& OutAng)
+{
+	OutRad = std::sqrt(X * X + Y * Y);
+	OutAng = std::atan2(Y, X);
+}
+void FMath::PolarToCartesian(float Rad, float Ang, float& OutX, float& OutY)
+{
+	OutX = Rad * std::cos(Ang);
+	OutY = Rad * std::sin(Ang);
+}
 
 // ---- Boxes and spheres
 
 namespace UE::Math
 {
-template<typename T>
-TBox<T> TBox<T>::TransformBy(const TMatrix<T>& M) const
-{
-	if (!IsValid)
+	template<typename T> TBox<T> TBox<T>::TransformBy(const TMatrix<T>& M) const
 	{
-		return TBox(ForceInit);
-	}
-	const TVector<T> Extent = GetExtent(), Center = M.TransformPosition(GetCenter());
-	const TVector<T> X = M.GetScaledAxis(EAxis::X), Y = M.GetScaledAxis(EAxis::Y), Z = M.GetScaledAxis(EAxis::Z);
-	const TVector<T> Size = X.GetAbs() * Extent.X + Y.GetAbs() * Extent.Y + Z.GetAbs() * Extent.Z;
-	return TBox(Center - Size, Center + Size);
-}
-
-template<typename T>
-TBox<T> TBox<T>::TransformBy(const TTransform<T>& M) const { return TransformBy(M.ToMatrixWithScale()); }
-
-template<typename T>
-TBox<T> TBox<T>::InverseTransformBy(const TTransform<T>& M) const
-{
-	TVector<T> Vertices[8];
-	GetVertices(Vertices);
-	for (TVector<T>& V : Vertices)
-	{
-		V = M.InverseTransformPosition(V);
-	}
-	return TBox(Vertices, 8);
-}
-
-template<typename T>
-TSphere<T>::TSphere(const TVector<T>* Points, int32 Count) : Center(0, 0, 0), W(0)
-{
-	if (Count > 0)
-	{
-		const TBox<T> Box(Points, Count);
-		Center = Box.GetCenter();
-		for (int32 I = 0; I < Count; ++I)
+		if (!IsValid)
 		{
-			W = FMath::Max(W, (Points[I] - Center).SizeSquared());
+			return TBox(ForceInit);
 		}
-		W = std::sqrt(W) * T(1.001);
+		const TVector<T> Extent = GetExtent(), Center = M.TransformPosition(GetCenter());
+		const TVector<T> X = M.GetScaledAxis(EAxis::X), Y = M.GetScaledAxis(EAxis::Y), Z = M.GetScaledAxis(EAxis::Z);
+		const TVector<T> Size = X.GetAbs() * Extent.X + Y.GetAbs() * Extent.Y + Z.GetAbs() * Extent.Z;
+		return TBox(Center - Size, Center + Size);
 	}
-}
 
-template<typename T>
-TSphere<T>& TSphere<T>::operator+=(const TSphere& Other)
-{
-	if (W == 0)
+	template<typename T> TBox<T> TBox<T>::TransformBy(const TTransform<T>& M) const { return TransformBy(M.ToMatrixWithScale()); }
+
+	template<typename T> TBox<T> TBox<T>::InverseTransformBy(const TTransform<T>& M) const
 	{
-		return *this = Other;
+		TVector<T> Vertices[8];
+		GetVertices(Vertices);
+		for (TVector<T>& V : Vertices)
+		{
+			V = M.InverseTransformPosition(V);
+		}
+		return TBox(Vertices, 8);
 	}
-	if (Other.W == 0 || Other.IsInside(*this))
+
+	template<typename T>
+	TSphere<T>::TSphere(const TVector<T>* Points, int32 Count)
+		: Center(0, 0, 0)
+		, W(0)
 	{
+		if (Count > 0)
+		{
+			const TBox<T> Box(Points, Count);
+			Center = Box.GetCenter();
+			for (int32 I = 0; I < Count; ++I)
+			{
+				W = FMath::Max(W, (Points[I] - Center).SizeSquared());
+			}
+			W = std::sqrt(W) * T(1.001);
+		}
+	}
+
+	template<typename T> TSphere<T>& TSphere<T>::operator+=(const TSphere& Other)
+	{
+		if (W == 0)
+		{
+			return *this = Other;
+		}
+		if (Other.W == 0 || Other.IsInside(*this))
+		{
+			return *this;
+		}
+		if (IsInside(Other))
+		{
+			return *this = Other;
+		}
+		const TVector<T> Between = Other.Center - Center;
+		const T Distance = Between.Size();
+		const T Radius = (Distance + Other.W + W) * T(0.5);
+		Center = Center + Between * ((Radius - W) / Distance);
+		W = Radius;
 		return *this;
 	}
-	if (IsInside(Other))
-	{
-		return *this = Other;
-	}
-	const TVector<T> Between = Other.Center - Center;
-	const T Distance = Between.Size();
-	const T Radius = (Distance + Other.W + W) * T(0.5);
-	Center = Center + Between * ((Radius - W) / Distance);
-	W = Radius;
-	return *this;
-}
 
 #define INSTANTIATE_BODIES(T) \
 	template TBox<T> TBox<T>::TransformBy(const TMatrix<T>&) const; \
@@ -397,6 +417,6 @@ TSphere<T>& TSphere<T>::operator+=(const TSphere& Other)
 	template TBox<T> TBox<T>::InverseTransformBy(const TTransform<T>&) const; \
 	template TSphere<T>::TSphere(const TVector<T>*, int32); \
 	template TSphere<T>& TSphere<T>::operator+=(const TSphere&);
-INSTANTIATE_BODIES(float)
-INSTANTIATE_BODIES(double)
+	INSTANTIATE_BODIES(float)
+	INSTANTIATE_BODIES(double)
 }

@@ -5,10 +5,9 @@
 
 // ---- Angles and ranges
 
-template<typename T>
-static T ClampAngleImpl(T Angle, T MinAngle, T MaxAngle)
+template<typename T> static T ClampAngleImpl(T Angle, T MinAngle, T MaxAngle)
 {
-	const T MaxDelta = UE::Math::TRotator<T>::ClampAxis(MaxAngle - MinAngle) * T(0.5);	// half the allowed arc
+	const T MaxDelta = UE::Math::TRotator<T>::ClampAxis(MaxAngle - MinAngle) * T(0.5); // half the allowed arc
 	const T Center = UE::Math::TRotator<T>::ClampAxis(MinAngle + MaxDelta);
 	const T Delta = UE::Math::TRotator<T>::NormalizeAxis(Angle - Center);
 	if (Delta > MaxDelta)
@@ -26,8 +25,7 @@ float FMath::ClampAngle(float Angle, float MinAngle, float MaxAngle) { return Cl
 double FMath::ClampAngle(double Angle, double MinAngle, double MaxAngle) { return ClampAngleImpl(Angle, MinAngle, MaxAngle); }
 
 /** Into [-Half, Half]; an angle within stays as it is, and half a turn keeps its sign. */
-template<typename T>
-static T Unwind(T A, T Half)
+template<typename T> static T Unwind(T A, T Half)
 {
 	if (A >= -Half && A <= Half)
 	{
@@ -42,8 +40,7 @@ double FMath::UnwindRadians(double A) { return Unwind(A, UE_DOUBLE_PI); }
 float FMath::UnwindDegrees(float A) { return Unwind(A, 180.f); }
 double FMath::UnwindDegrees(double A) { return Unwind(A, 180.); }
 
-template<typename T>
-static T GetRangePctImpl(T MinValue, T MaxValue, T Value)
+template<typename T> static T GetRangePctImpl(T MinValue, T MaxValue, T Value)
 {
 	const T Divisor = MaxValue - MinValue;
 	if (FMath::IsNearlyZero(Divisor))
@@ -59,8 +56,14 @@ double FMath::GetRangePct(const FVector2D& Range, double Value) { return GetRang
 float FMath::GetRangePct(const FVector2f& Range, float Value) { return GetRangePctImpl(Range.X, Range.Y, Value); }
 double FMath::GetRangeValue(const FVector2D& Range, double Pct) { return Lerp(Range.X, Range.Y, Pct); }
 float FMath::GetRangeValue(const FVector2f& Range, float Pct) { return Lerp(Range.X, Range.Y, Pct); }
-double FMath::GetMappedRangeValueClamped(const FVector2D& In, const FVector2D& Out, double Value) { return GetRangeValue(Out, Clamp(GetRangePct(In, Value), 0., 1.)); }
-float FMath::GetMappedRangeValueClamped(const FVector2f& In, const FVector2f& Out, float Value) { return GetRangeValue(Out, Clamp(GetRangePct(In, Value), 0.f, 1.f)); }
+double FMath::GetMappedRangeValueClamped(const FVector2D& In, const FVector2D& Out, double Value)
+{
+	return GetRangeValue(Out, Clamp(GetRangePct(In, Value), 0., 1.));
+}
+float FMath::GetMappedRangeValueClamped(const FVector2f& In, const FVector2f& Out, float Value)
+{
+	return GetRangeValue(Out, Clamp(GetRangePct(In, Value), 0.f, 1.f));
+}
 double FMath::GetMappedRangeValueUnclamped(const FVector2D& In, const FVector2D& Out, double Value) { return GetRangeValue(Out, GetRangePct(In, Value)); }
 float FMath::GetMappedRangeValueUnclamped(const FVector2f& In, const FVector2f& Out, float Value) { return GetRangeValue(Out, GetRangePct(In, Value)); }
 
@@ -83,8 +86,7 @@ int32 FMath::LeastCommonMultiplier(int32 A, int32 B)
 
 // ---- Interpolation
 
-template<typename T>
-static T SmoothStepImpl(T A, T B, T X)
+template<typename T> static T SmoothStepImpl(T A, T B, T X)
 {
 	if (X < A)
 	{
@@ -101,8 +103,7 @@ static T SmoothStepImpl(T A, T B, T X)
 float FMath::SmoothStep(float A, float B, float X) { return SmoothStepImpl(A, B, X); }
 double FMath::SmoothStep(double A, double B, double X) { return SmoothStepImpl(A, B, X); }
 
-template<typename T>
-static T FInterpToImpl(T Current, T Target, T DeltaTime, T Speed)
+template<typename T> static T FInterpToImpl(T Current, T Target, T DeltaTime, T Speed)
 {
 	const T Dist = Target - Current;
 	if (Speed <= 0 || Dist * Dist < T(UE_SMALL_NUMBER))
@@ -112,8 +113,7 @@ static T FInterpToImpl(T Current, T Target, T DeltaTime, T Speed)
 	return Current + Dist * FMath::Clamp(DeltaTime * Speed, T(0), T(1));
 }
 
-template<typename T>
-static T FInterpConstantToImpl(T Current, T Target, T DeltaTime, T Speed)
+template<typename T> static T FInterpConstantToImpl(T Current, T Target, T DeltaTime, T Speed)
 {
 	const T Dist = Target - Current;
 	if (Dist * Dist < T(UE_SMALL_NUMBER))
@@ -127,10 +127,12 @@ static T FInterpConstantToImpl(T Current, T Target, T DeltaTime, T Speed)
 float FMath::FInterpTo(float Current, float Target, float DeltaTime, float Speed) { return FInterpToImpl(Current, Target, DeltaTime, Speed); }
 double FMath::FInterpTo(double Current, double Target, double DeltaTime, double Speed) { return FInterpToImpl(Current, Target, DeltaTime, Speed); }
 float FMath::FInterpConstantTo(float Current, float Target, float DeltaTime, float Speed) { return FInterpConstantToImpl(Current, Target, DeltaTime, Speed); }
-double FMath::FInterpConstantTo(double Current, double Target, double DeltaTime, double Speed) { return FInterpConstantToImpl(Current, Target, DeltaTime, Speed); }
+double FMath::FInterpConstantTo(double Current, double Target, double DeltaTime, double Speed)
+{
+	return FInterpConstantToImpl(Current, Target, DeltaTime, Speed);
+}
 
-template<typename V>
-static V VectorInterpTo(const V& Current, const V& Target, float DeltaTime, float Speed)
+template<typename V> static V VectorInterpTo(const V& Current, const V& Target, float DeltaTime, float Speed)
 {
 	const V Dist = Target - Current;
 	if (Speed <= 0.f || Dist.SizeSquared() < UE_KINDA_SMALL_NUMBER)
@@ -140,8 +142,7 @@ static V VectorInterpTo(const V& Current, const V& Target, float DeltaTime, floa
 	return Current + Dist * FMath::Clamp(DeltaTime * Speed, 0.f, 1.f);
 }
 
-template<typename V>
-static V VectorInterpConstantTo(const V& Current, const V& Target, float DeltaTime, float Speed)
+template<typename V> static V VectorInterpConstantTo(const V& Current, const V& Target, float DeltaTime, float Speed)
 {
 	const V Delta = Target - Current;
 	const double Length = Delta.Size();
@@ -149,10 +150,22 @@ static V VectorInterpConstantTo(const V& Current, const V& Target, float DeltaTi
 	return Length > MaxStep ? (MaxStep > 0 ? Current + Delta * (MaxStep / Length) : Current) : Target;
 }
 
-FVector FMath::VInterpTo(const FVector& Current, const FVector& Target, float DeltaTime, float Speed) { return VectorInterpTo(Current, Target, DeltaTime, Speed); }
-FVector FMath::VInterpConstantTo(const FVector& Current, const FVector& Target, float DeltaTime, float Speed) { return VectorInterpConstantTo(Current, Target, DeltaTime, Speed); }
-FVector2D FMath::Vector2DInterpTo(const FVector2D& Current, const FVector2D& Target, float DeltaTime, float Speed) { return VectorInterpTo(Current, Target, DeltaTime, Speed); }
-FVector2D FMath::Vector2DInterpConstantTo(const FVector2D& Current, const FVector2D& Target, float DeltaTime, float Speed) { return VectorInterpConstantTo(Current, Target, DeltaTime, Speed); }
+FVector FMath::VInterpTo(const FVector& Current, const FVector& Target, float DeltaTime, float Speed)
+{
+	return VectorInterpTo(Current, Target, DeltaTime, Speed);
+}
+FVector FMath::VInterpConstantTo(const FVector& Current, const FVector& Target, float DeltaTime, float Speed)
+{
+	return VectorInterpConstantTo(Current, Target, DeltaTime, Speed);
+}
+FVector2D FMath::Vector2DInterpTo(const FVector2D& Current, const FVector2D& Target, float DeltaTime, float Speed)
+{
+	return VectorInterpTo(Current, Target, DeltaTime, Speed);
+}
+FVector2D FMath::Vector2DInterpConstantTo(const FVector2D& Current, const FVector2D& Target, float DeltaTime, float Speed)
+{
+	return VectorInterpConstantTo(Current, Target, DeltaTime, Speed);
+}
 
 FVector FMath::VInterpNormalRotationTo(const FVector& Current, const FVector& Target, float DeltaTime, float RotationSpeedDegrees)
 {
@@ -240,7 +253,7 @@ int64 FMath::RandHelper64(int64 A)
 	return (int64)(Bits % (uint64)A);
 }
 
-static std::atomic<uint32> GSRandSeed{0};
+static std::atomic<uint32> GSRandSeed{ 0 };
 
 void FMath::SRandInit(int32 Seed) { GSRandSeed = (uint32)Seed; }
 int32 FMath::GetRandSeed() { return (int32)GSRandSeed.load(); }
@@ -256,8 +269,7 @@ float FMath::SRand()
 }
 
 /** Points of the cube are drawn until one lies in the ball: that is uniform on the sphere. */
-template<typename FractionType>
-static FVector DrawUnitVector(FractionType Fraction)
+template<typename FractionType> static FVector DrawUnitVector(FractionType Fraction)
 {
 	for (;;)
 	{
@@ -271,8 +283,7 @@ static FVector DrawUnitVector(FractionType Fraction)
 	}
 }
 
-template<typename FractionType>
-static FVector DrawInCone(FractionType Fraction, const FVector& Dir, float HorizontalHalfAngle, float VerticalHalfAngle)
+template<typename FractionType> static FVector DrawInCone(FractionType Fraction, const FVector& Dir, float HorizontalHalfAngle, float VerticalHalfAngle)
 {
 	if (HorizontalHalfAngle <= 0.f || VerticalHalfAngle <= 0.f)
 	{
@@ -284,7 +295,9 @@ static FVector DrawInCone(FractionType Fraction, const FVector& Dir, float Horiz
 
 	// The cone's own half angle in this direction: the radius of an ellipse.
 	const double H = HorizontalHalfAngle, W = VerticalHalfAngle;
-	const double Limit = H == W ? H : std::atan2(std::sin(H) * std::sin(W) , std::sqrt(FMath::Square(std::sin(W) * std::cos(Theta)) + FMath::Square(std::sin(H) * std::sin(Theta))));
+	const double Limit = H == W
+		? H
+		: std::atan2(std::sin(H) * std::sin(W), std::sqrt(FMath::Square(std::sin(W) * std::cos(Theta)) + FMath::Square(std::sin(H) * std::sin(Theta))));
 	Phi = std::fmod(Phi, Limit);
 
 	const FMatrix Directions = FRotationMatrix::Make(Dir.Rotation());
@@ -292,9 +305,18 @@ static FVector DrawInCone(FractionType Fraction, const FVector& Dir, float Horiz
 	return Z.RotateAngleAxisRad(Phi, Y).RotateAngleAxisRad(Theta, Z).GetSafeNormal();
 }
 
-FVector FMath::VRand() { return DrawUnitVector([] { return FRand(); }); }
-FVector FMath::VRandCone(const FVector& Dir, float HalfAngle) { return DrawInCone([] { return FRand(); }, Dir, HalfAngle, HalfAngle); }
-FVector FMath::VRandCone(const FVector& Dir, float Horizontal, float Vertical) { return DrawInCone([] { return FRand(); }, Dir, Horizontal, Vertical); }
+FVector FMath::VRand()
+{
+	return DrawUnitVector([] { return FRand(); });
+}
+FVector FMath::VRandCone(const FVector& Dir, float HalfAngle)
+{
+	return DrawInCone([] { return FRand(); }, Dir, HalfAngle, HalfAngle);
+}
+FVector FMath::VRandCone(const FVector& Dir, float Horizontal, float Vertical)
+{
+	return DrawInCone([] { return FRand(); }, Dir, Horizontal, Vertical);
+}
 
 FVector2D FMath::RandPointInCircle(float CircleRadius)
 {
@@ -314,9 +336,18 @@ FVector FMath::RandPointInBox(const FBox& Box)
 	return FVector(X, Y, Z);
 }
 
-FVector FRandomStream::GetUnitVector() const { return DrawUnitVector([this] { return GetFraction(); }); }
-FVector FRandomStream::VRandCone(const FVector& Dir, float HalfAngle) const { return DrawInCone([this] { return GetFraction(); }, Dir, HalfAngle, HalfAngle); }
-FVector FRandomStream::VRandCone(const FVector& Dir, float Horizontal, float Vertical) const { return DrawInCone([this] { return GetFraction(); }, Dir, Horizontal, Vertical); }
+FVector FRandomStream::GetUnitVector() const
+{
+	return DrawUnitVector([this] { return GetFraction(); });
+}
+FVector FRandomStream::VRandCone(const FVector& Dir, float HalfAngle) const
+{
+	return DrawInCone([this] { return GetFraction(); }, Dir, HalfAngle, HalfAngle);
+}
+FVector FRandomStream::VRandCone(const FVector& Dir, float Horizontal, float Vertical) const
+{
+	return DrawInCone([this] { return GetFraction(); }, Dir, Horizontal, Vertical);
+}
 
 FVector FRandomStream::RandPointInBox(const FBox& Box) const
 {
@@ -331,7 +362,8 @@ struct FNoisePermutation
 {
 	uint8 Values[512];
 
-	constexpr FNoisePermutation() : Values()
+	constexpr FNoisePermutation()
+		: Values()
 	{
 		for (int32 I = 0; I < 256; ++I)
 		{
@@ -384,8 +416,10 @@ float FMath::PerlinNoise3D(const FVector& Location)
 	const int32 A = P[Xi] + Yi, AA = P[A & 255] + Zi, AB = P[(A + 1) & 255] + Zi;
 	const int32 B = P[Xi + 1] + Yi, BA = P[B & 255] + Zi, BB = P[(B + 1) & 255] + Zi;
 	const float U = NoiseFade(X), V = NoiseFade(Y), W = NoiseFade(Z);
-	return Clamp(Lerp(
-		Lerp(Lerp(NoiseGradient(P[AA], X, Y, Z), NoiseGradient(P[BA], X - 1, Y, Z), U), Lerp(NoiseGradient(P[AB], X, Y - 1, Z), NoiseGradient(P[BB], X - 1, Y - 1, Z), U), V),
-		Lerp(Lerp(NoiseGradient(P[AA + 1], X, Y, Z - 1), NoiseGradient(P[BA + 1], X - 1, Y, Z - 1), U), Lerp(NoiseGradient(P[AB + 1], X, Y - 1, Z - 1), NoiseGradient(P[BB + 1], X - 1, Y - 1, Z - 1), U), V),
-		W), -1.f, 1.f);
+	return Clamp(Lerp(Lerp(Lerp(NoiseGradient(P[AA], X, Y, Z), NoiseGradient(P[BA], X - 1, Y, Z), U),
+						  Lerp(NoiseGradient(P[AB], X, Y - 1, Z), NoiseGradient(P[BB], X - 1, Y - 1, Z), U), V),
+					 Lerp(Lerp(NoiseGradient(P[AA + 1], X, Y, Z - 1), NoiseGradient(P[BA + 1], X - 1, Y, Z - 1), U),
+						 Lerp(NoiseGradient(P[AB + 1], X, Y - 1, Z - 1), NoiseGradient(P[BB + 1], X - 1, Y - 1, Z - 1), U), V),
+					 W),
+		-1.f, 1.f);
 }

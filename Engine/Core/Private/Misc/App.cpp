@@ -24,30 +24,15 @@ namespace
 	}
 }
 
-const TCHAR* FApp::GetProjectName()
-{
-	return *ProjectName();
-}
+const TCHAR* FApp::GetProjectName() { return *ProjectName(); }
 
-void FApp::SetProjectName(const TCHAR* Name)
-{
-	ProjectName() = Name;
-}
+void FApp::SetProjectName(const TCHAR* Name) { ProjectName() = Name; }
 
-const TCHAR* FApp::GetBuildVersion()
-{
-	return BuildSettings::GetBuildVersion();
-}
+const TCHAR* FApp::GetBuildVersion() { return BuildSettings::GetBuildVersion(); }
 
-FString FApp::GetBranchName()
-{
-	return BuildSettings::GetBranchName();
-}
+FString FApp::GetBranchName() { return BuildSettings::GetBranchName(); }
 
-EBuildConfiguration FApp::GetBuildConfiguration()
-{
-	return UE_BUILD_SHIPPING ? EBuildConfiguration::Shipping : EBuildConfiguration::Development;
-}
+EBuildConfiguration FApp::GetBuildConfiguration() { return UE_BUILD_SHIPPING ? EBuildConfiguration::Shipping : EBuildConfiguration::Development; }
 
 FGuid FApp::GetInstanceId()
 {
@@ -55,12 +40,6 @@ FGuid FApp::GetInstanceId()
 	return Id;
 }
 
-FString FApp::GetGraphicsRHI()
-{
-	return GraphicsRHI();
-}
+FString FApp::GetGraphicsRHI() { return GraphicsRHI(); }
 
-void FApp::SetGraphicsRHI(const FString& Name)
-{
-	GraphicsRHI() = Name;
-}
+void FApp::SetGraphicsRHI(const FString& Name) { GraphicsRHI() = Name; }

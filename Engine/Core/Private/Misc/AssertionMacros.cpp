@@ -32,10 +32,7 @@ namespace
 	}
 }
 
-void FDebug::CheckFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line)
-{
-	CheckFailed(Expression, File, Line, nullptr);
-}
+void FDebug::CheckFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line) { CheckFailed(Expression, File, Line, nullptr); }
 
 void FDebug::CheckFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line, const TCHAR* Message)
 {
@@ -43,10 +40,7 @@ void FDebug::CheckFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32
 	FMsg::Fatal(File, Line, LogCore.GetCategoryName(), Describe(TEXT("Assertion failed: "), Expression, File, Line, Message));
 }
 
-bool FDebug::EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line)
-{
-	return EnsureFailed(Expression, File, Line, nullptr);
-}
+bool FDebug::EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line) { return EnsureFailed(Expression, File, Line, nullptr); }
 
 bool FDebug::EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line, const TCHAR* Message)
 {
@@ -55,7 +49,4 @@ bool FDebug::EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int3
 	return false;
 }
 
-int32 FDebug::GetNumEnsureFailures()
-{
-	return NumEnsureFailures;
-}
+int32 FDebug::GetNumEnsureFailures() { return NumEnsureFailures; }

@@ -47,7 +47,8 @@ FString FBase64::Encode(const uint8* Source, uint32 Length, EBase64Mode Mode)
 	{
 		const uint32 Left = Length - Index;
 		const uint32 Three = Source[Index] << 16 | (Left > 1 ? Source[Index + 1] << 8 : 0) | (Left > 2 ? Source[Index + 2] : 0);
-		const TCHAR Four[] = { Digit(Three >> 18, Mode), Digit(Three >> 12, Mode), Left > 1 ? Digit(Three >> 6, Mode) : u'=', Left > 2 ? Digit(Three, Mode) : u'=' };
+		const TCHAR Four[] = { Digit(Three >> 18, Mode), Digit(Three >> 12, Mode), Left > 1 ? Digit(Three >> 6, Mode) : u'=',
+			Left > 2 ? Digit(Three, Mode) : u'=' };
 		Result.Append(Four, 4);
 	}
 	return Result;
@@ -102,7 +103,4 @@ bool FBase64::Decode(const FString& Source, FString& OutDest, EBase64Mode Mode)
 	return true;
 }
 
-uint32 FBase64::GetDecodedDataSize(const FString& Source)
-{
-	return static_cast<uint32>(WithoutPadding(Source).Len()) * 3 / 4;
-}
+uint32 FBase64::GetDecodedDataSize(const FString& Source) { return static_cast<uint32>(WithoutPadding(Source).Len()) * 3 / 4; }

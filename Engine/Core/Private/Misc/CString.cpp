@@ -9,20 +9,17 @@
 
 namespace
 {
-	template<typename CharType>
-	int32 Difference(CharType A, CharType B)
+	template<typename CharType> int32 Difference(CharType A, CharType B)
 	{
 		return static_cast<int32>(TChar<CharType>::ToUnsigned(A)) - static_cast<int32>(TChar<CharType>::ToUnsigned(B));
 	}
 
-	template<typename CharType>
-	int32 LowerDifference(CharType A, CharType B)
+	template<typename CharType> int32 LowerDifference(CharType A, CharType B)
 	{
 		return A == B ? 0 : Difference(TChar<CharType>::ToLower(A), TChar<CharType>::ToLower(B));
 	}
 
-	template<typename CharType>
-	const CharType* SkipWhitespace(const CharType* Text)
+	template<typename CharType> const CharType* SkipWhitespace(const CharType* Text)
 	{
 		while (TChar<CharType>::IsWhitespace(*Text))
 		{
@@ -32,8 +29,7 @@ namespace
 	}
 
 	/** Reads digits into a magnitude that stays at the largest value instead of wrapping. */
-	template<typename CharType>
-	uint64 ReadMagnitude(const CharType*& Text, int32 Base, bool& bNegative, bool& bAny)
+	template<typename CharType> uint64 ReadMagnitude(const CharType*& Text, int32 Base, bool& bNegative, bool& bAny)
 	{
 		using FCharOf = TChar<CharType>;
 		const CharType* At = SkipWhitespace(Text);
@@ -72,8 +68,7 @@ namespace
 	}
 
 	/** Copies what may belong to a number, so that the standard library can read it. */
-	template<typename NumberType, typename CharType>
-	NumberType ReadReal(const CharType* Text)
+	template<typename NumberType, typename CharType> NumberType ReadReal(const CharType* Text)
 	{
 		Text = SkipWhitespace(Text);
 		Text += *Text == '+' && Text[1] != '-';
@@ -93,7 +88,8 @@ namespace
 			const bool bNegative = Buffer[0] == '-';
 			const std::string_view Number(Buffer, Read.ptr - Buffer);
 			const size_t Exponent = Number.find_first_of("eE");
-			const bool bTiny = Exponent != std::string_view::npos ? Number.find('-', Exponent) != std::string_view::npos : Number.find_first_of("123456789") > Number.find('.');
+			const bool bTiny = Exponent != std::string_view::npos ? Number.find('-', Exponent) != std::string_view::npos
+																  : Number.find_first_of("123456789") > Number.find('.');
 			Result = bTiny ? 0 : std::numeric_limits<NumberType>::infinity();
 			Result = bNegative ? -Result : Result;
 		}
@@ -101,8 +97,7 @@ namespace
 	}
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Strlen(const CharType* Text)
+template<typename CharType> int32 TCString<CharType>::Strlen(const CharType* Text)
 {
 	const CharType* End = Text;
 	while (*End)
@@ -112,8 +107,7 @@ int32 TCString<CharType>::Strlen(const CharType* Text)
 	return static_cast<int32>(End - Text);
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Strnlen(const CharType* Text, SIZE_T MaxLength)
+template<typename CharType> int32 TCString<CharType>::Strnlen(const CharType* Text, SIZE_T MaxLength)
 {
 	SIZE_T Length = 0;
 	while (Length < MaxLength && Text[Length])
@@ -123,14 +117,9 @@ int32 TCString<CharType>::Strnlen(const CharType* Text, SIZE_T MaxLength)
 	return static_cast<int32>(Length);
 }
 
-template<typename CharType>
-bool TCString<CharType>::IsPureAnsi(const CharType* Text)
-{
-	return IsPureAnsi(Text, Strlen(Text));
-}
+template<typename CharType> bool TCString<CharType>::IsPureAnsi(const CharType* Text) { return IsPureAnsi(Text, Strlen(Text)); }
 
-template<typename CharType>
-bool TCString<CharType>::IsPureAnsi(const CharType* Text, SIZE_T Length)
+template<typename CharType> bool TCString<CharType>::IsPureAnsi(const CharType* Text, SIZE_T Length)
 {
 	uint32 All = 0;
 	for (SIZE_T Index = 0; Index < Length; ++Index)
@@ -140,8 +129,7 @@ bool TCString<CharType>::IsPureAnsi(const CharType* Text, SIZE_T Length)
 	return All < 0x80;
 }
 
-template<typename CharType>
-bool TCString<CharType>::IsNumeric(const CharType* Text)
+template<typename CharType> bool TCString<CharType>::IsNumeric(const CharType* Text)
 {
 	Text += *Text == '-' || *Text == '+';
 	bool bHasPoint = false;
@@ -164,8 +152,7 @@ bool TCString<CharType>::IsNumeric(const CharType* Text)
 	return bHasDigit;
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Strcmp(const CharType* A, const CharType* B)
+template<typename CharType> int32 TCString<CharType>::Strcmp(const CharType* A, const CharType* B)
 {
 	while (*A && *A == *B)
 	{
@@ -175,8 +162,7 @@ int32 TCString<CharType>::Strcmp(const CharType* A, const CharType* B)
 	return Difference(*A, *B);
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Strncmp(const CharType* A, const CharType* B, SIZE_T Count)
+template<typename CharType> int32 TCString<CharType>::Strncmp(const CharType* A, const CharType* B, SIZE_T Count)
 {
 	for (; Count; --Count, ++A, ++B)
 	{
@@ -188,8 +174,7 @@ int32 TCString<CharType>::Strncmp(const CharType* A, const CharType* B, SIZE_T C
 	return 0;
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Stricmp(const CharType* A, const CharType* B)
+template<typename CharType> int32 TCString<CharType>::Stricmp(const CharType* A, const CharType* B)
 {
 	for (;; ++A, ++B)
 	{
@@ -201,8 +186,7 @@ int32 TCString<CharType>::Stricmp(const CharType* A, const CharType* B)
 	}
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Strnicmp(const CharType* A, const CharType* B, SIZE_T Count)
+template<typename CharType> int32 TCString<CharType>::Strnicmp(const CharType* A, const CharType* B, SIZE_T Count)
 {
 	for (; Count; --Count, ++A, ++B)
 	{
@@ -215,8 +199,7 @@ int32 TCString<CharType>::Strnicmp(const CharType* A, const CharType* B, SIZE_T 
 	return 0;
 }
 
-template<typename CharType>
-CharType* TCString<CharType>::Strncpy(CharType* Dest, const CharType* Source, SIZE_T Size)
+template<typename CharType> CharType* TCString<CharType>::Strncpy(CharType* Dest, const CharType* Source, SIZE_T Size)
 {
 	if (Size)
 	{
@@ -227,30 +210,26 @@ CharType* TCString<CharType>::Strncpy(CharType* Dest, const CharType* Source, SI
 	return Dest;
 }
 
-template<typename CharType>
-CharType* TCString<CharType>::Strncat(CharType* Dest, const CharType* Source, SIZE_T Size)
+template<typename CharType> CharType* TCString<CharType>::Strncat(CharType* Dest, const CharType* Source, SIZE_T Size)
 {
 	const SIZE_T Length = Strnlen(Dest, Size);
 	Strncpy(Dest + Length, Source, Size - Length);
 	return Dest;
 }
 
-template<typename CharType>
-CharType* TCString<CharType>::Strcpy(CharType* Dest, const CharType* Source)
+template<typename CharType> CharType* TCString<CharType>::Strcpy(CharType* Dest, const CharType* Source)
 {
 	std::memmove(Dest, Source, (Strlen(Source) + 1) * sizeof(CharType));
 	return Dest;
 }
 
-template<typename CharType>
-CharType* TCString<CharType>::Strcat(CharType* Dest, const CharType* Source)
+template<typename CharType> CharType* TCString<CharType>::Strcat(CharType* Dest, const CharType* Source)
 {
 	Strcpy(Dest + Strlen(Dest), Source);
 	return Dest;
 }
 
-template<typename CharType>
-CharType* TCString<CharType>::Strupr(CharType* Text)
+template<typename CharType> CharType* TCString<CharType>::Strupr(CharType* Text)
 {
 	for (CharType* At = Text; *At; ++At)
 	{
@@ -259,8 +238,7 @@ CharType* TCString<CharType>::Strupr(CharType* Text)
 	return Text;
 }
 
-template<typename CharType>
-CharType* TCString<CharType>::Strlwr(CharType* Text)
+template<typename CharType> CharType* TCString<CharType>::Strlwr(CharType* Text)
 {
 	for (CharType* At = Text; *At; ++At)
 	{
@@ -269,14 +247,12 @@ CharType* TCString<CharType>::Strlwr(CharType* Text)
 	return Text;
 }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Strstr(const CharType* Text, const CharType* Find)
+template<typename CharType> const CharType* TCString<CharType>::Strstr(const CharType* Text, const CharType* Find)
 {
 	return Strnstr(Text, Strlen(Text), Find, Strlen(Find));
 }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Strnstr(const CharType* Text, SIZE_T Length, const CharType* Find, SIZE_T FindLength)
+template<typename CharType> const CharType* TCString<CharType>::Strnstr(const CharType* Text, SIZE_T Length, const CharType* Find, SIZE_T FindLength)
 {
 	for (; Length >= FindLength; ++Text, --Length)
 	{
@@ -288,8 +264,7 @@ const CharType* TCString<CharType>::Strnstr(const CharType* Text, SIZE_T Length,
 	return nullptr;
 }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Stristr(const CharType* Text, const CharType* Find)
+template<typename CharType> const CharType* TCString<CharType>::Stristr(const CharType* Text, const CharType* Find)
 {
 	const int32 FindLength = Strlen(Find);
 	for (int32 Length = Strlen(Text); Length >= FindLength; ++Text, --Length)
@@ -323,20 +298,17 @@ namespace
 	}
 }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Strfind(const CharType* Text, const CharType* Find, bool bSkipQuoted)
+template<typename CharType> const CharType* TCString<CharType>::Strfind(const CharType* Text, const CharType* Find, bool bSkipQuoted)
 {
 	return FindWord(Text, Find, bSkipQuoted, &TCString::Strncmp);
 }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Strifind(const CharType* Text, const CharType* Find, bool bSkipQuoted)
+template<typename CharType> const CharType* TCString<CharType>::Strifind(const CharType* Text, const CharType* Find, bool bSkipQuoted)
 {
 	return FindWord(Text, Find, bSkipQuoted, &TCString::Strnicmp);
 }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Strchr(const CharType* Text, CharType Char)
+template<typename CharType> const CharType* TCString<CharType>::Strchr(const CharType* Text, CharType Char)
 {
 	for (;; ++Text)
 	{
@@ -351,8 +323,7 @@ const CharType* TCString<CharType>::Strchr(const CharType* Text, CharType Char)
 	}
 }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Strrchr(const CharType* Text, CharType Char)
+template<typename CharType> const CharType* TCString<CharType>::Strrchr(const CharType* Text, CharType Char)
 {
 	const CharType* Found = nullptr;
 	for (;; ++Text)
@@ -368,8 +339,7 @@ const CharType* TCString<CharType>::Strrchr(const CharType* Text, CharType Char)
 	}
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Strspn(const CharType* Text, const CharType* Mask)
+template<typename CharType> int32 TCString<CharType>::Strspn(const CharType* Text, const CharType* Mask)
 {
 	int32 Count = 0;
 	while (Text[Count] && Strchr(Mask, Text[Count]))
@@ -379,8 +349,7 @@ int32 TCString<CharType>::Strspn(const CharType* Text, const CharType* Mask)
 	return Count;
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Strcspn(const CharType* Text, const CharType* Mask)
+template<typename CharType> int32 TCString<CharType>::Strcspn(const CharType* Text, const CharType* Mask)
 {
 	int32 Count = 0;
 	while (Text[Count] && !Strchr(Mask, Text[Count]))
@@ -390,32 +359,15 @@ int32 TCString<CharType>::Strcspn(const CharType* Text, const CharType* Mask)
 	return Count;
 }
 
-template<typename CharType>
-int32 TCString<CharType>::Atoi(const CharType* Text)
-{
-	return Strtoi(Text, nullptr, 10);
-}
+template<typename CharType> int32 TCString<CharType>::Atoi(const CharType* Text) { return Strtoi(Text, nullptr, 10); }
 
-template<typename CharType>
-int64 TCString<CharType>::Atoi64(const CharType* Text)
-{
-	return Strtoi64(Text, nullptr, 10);
-}
+template<typename CharType> int64 TCString<CharType>::Atoi64(const CharType* Text) { return Strtoi64(Text, nullptr, 10); }
 
-template<typename CharType>
-float TCString<CharType>::Atof(const CharType* Text)
-{
-	return ReadReal<float>(Text);
-}
+template<typename CharType> float TCString<CharType>::Atof(const CharType* Text) { return ReadReal<float>(Text); }
 
-template<typename CharType>
-double TCString<CharType>::Atod(const CharType* Text)
-{
-	return ReadReal<double>(Text);
-}
+template<typename CharType> double TCString<CharType>::Atod(const CharType* Text) { return ReadReal<double>(Text); }
 
-template<typename CharType>
-int32 TCString<CharType>::Strtoi(const CharType* Text, CharType** End, int32 Base)
+template<typename CharType> int32 TCString<CharType>::Strtoi(const CharType* Text, CharType** End, int32 Base)
 {
 	const int64 Value = Strtoi64(Text, End, Base);
 	constexpr int64 Lowest = std::numeric_limits<int32>::min();
@@ -423,8 +375,7 @@ int32 TCString<CharType>::Strtoi(const CharType* Text, CharType** End, int32 Bas
 	return static_cast<int32>(Value < Lowest ? Lowest : Value > Highest ? Highest : Value);
 }
 
-template<typename CharType>
-int64 TCString<CharType>::Strtoi64(const CharType* Text, CharType** End, int32 Base)
+template<typename CharType> int64 TCString<CharType>::Strtoi64(const CharType* Text, CharType** End, int32 Base)
 {
 	bool bNegative, bAny;
 	const uint64 Magnitude = ReadMagnitude(Text, Base, bNegative, bAny);
@@ -440,8 +391,7 @@ int64 TCString<CharType>::Strtoi64(const CharType* Text, CharType** End, int32 B
 	return static_cast<int64>(Magnitude > Highest ? Highest : Magnitude);
 }
 
-template<typename CharType>
-uint64 TCString<CharType>::Strtoui64(const CharType* Text, CharType** End, int32 Base)
+template<typename CharType> uint64 TCString<CharType>::Strtoui64(const CharType* Text, CharType** End, int32 Base)
 {
 	bool bNegative, bAny;
 	const uint64 Magnitude = ReadMagnitude(Text, Base, bNegative, bAny);
@@ -452,8 +402,7 @@ uint64 TCString<CharType>::Strtoui64(const CharType* Text, CharType** End, int32
 	return bNegative ? 0 - Magnitude : Magnitude;
 }
 
-template<typename CharType>
-bool TCString<CharType>::ToBool(const CharType* Text)
+template<typename CharType> bool TCString<CharType>::ToBool(const CharType* Text)
 {
 	const auto Is = [Text](const char* Word)
 	{
@@ -472,12 +421,14 @@ bool TCString<CharType>::ToBool(const CharType* Text)
 
 namespace
 {
-	template<typename CharType, char Char>
-	const CharType* Filler(int32 Count)
+	template<typename CharType, char Char> const CharType* Filler(int32 Count)
 	{
 		static const auto Text = []
 		{
-			struct { CharType Characters[256]; } Result;
+			struct
+			{
+				CharType Characters[256];
+			} Result;
 			for (CharType& Each : Result.Characters)
 			{
 				Each = Char;
@@ -489,20 +440,11 @@ namespace
 	}
 }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Spc(int32 Count)
-{
-	return Filler<CharType, ' '>(Count);
-}
+template<typename CharType> const CharType* TCString<CharType>::Spc(int32 Count) { return Filler<CharType, ' '>(Count); }
 
-template<typename CharType>
-const CharType* TCString<CharType>::Tab(int32 Count)
-{
-	return Filler<CharType, '\t'>(Count);
-}
+template<typename CharType> const CharType* TCString<CharType>::Tab(int32 Count) { return Filler<CharType, '\t'>(Count); }
 
-template<typename CharType>
-int32 TCString<CharType>::SnprintfImpl(TCHAR* Dest, SIZE_T Size, const TCHAR* Format, const FPrintfArgument* Args, int32 NumArgs)
+template<typename CharType> int32 TCString<CharType>::SnprintfImpl(TCHAR* Dest, SIZE_T Size, const TCHAR* Format, const FPrintfArgument* Args, int32 NumArgs)
 {
 	FString Text;
 	Text.AppendFormatted(Format, Args, NumArgs);

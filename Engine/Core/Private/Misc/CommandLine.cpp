@@ -23,7 +23,7 @@ namespace
 	/** Words whose value is nobody's business. */
 	bool IsSecret(const FString& Key)
 	{
-		for (const TCHAR* Word : {TEXT("password"), TEXT("token"), TEXT("secret"), TEXT("auth"), TEXT("apikey"), TEXT("encryptionkey")})
+		for (const TCHAR* Word : { TEXT("password"), TEXT("token"), TEXT("secret"), TEXT("auth"), TEXT("apikey"), TEXT("encryptionkey") })
 		{
 			if (Key.Contains(Word))
 			{
@@ -64,25 +64,13 @@ namespace
 	}
 }
 
-const TCHAR* FCommandLine::Get()
-{
-	return *State().Current;
-}
+const TCHAR* FCommandLine::Get() { return *State().Current; }
 
-const TCHAR* FCommandLine::GetOriginal()
-{
-	return *State().Original;
-}
+const TCHAR* FCommandLine::GetOriginal() { return *State().Original; }
 
-const TCHAR* FCommandLine::GetForLogging()
-{
-	return *State().ForLogging;
-}
+const TCHAR* FCommandLine::GetForLogging() { return *State().ForLogging; }
 
-bool FCommandLine::IsInitialized()
-{
-	return State().bIsInitialized;
-}
+bool FCommandLine::IsInitialized() { return State().bIsInitialized; }
 
 bool FCommandLine::Set(const TCHAR* NewCommandLine)
 {
@@ -97,15 +85,9 @@ bool FCommandLine::Set(const TCHAR* NewCommandLine)
 	return true;
 }
 
-void FCommandLine::Append(const TCHAR* AppendString)
-{
-	Set(*(State().Current + AppendString));
-}
+void FCommandLine::Append(const TCHAR* AppendString) { Set(*(State().Current + AppendString)); }
 
-void FCommandLine::Reset()
-{
-	State() = FCommandLineState();
-}
+void FCommandLine::Reset() { State() = FCommandLineState(); }
 
 FString FCommandLine::BuildFromArgV(const TCHAR* Prefix, int32 ArgC, char* ArgV[], const TCHAR* Suffix)
 {

@@ -5,18 +5,14 @@
 namespace
 {
 	// zlib's own numbers for the kind of wrapping around the same data.
-	int32 GetWindowBits(FName Format)
-	{
-		return Format == NAME_Zlib ? MAX_WBITS : Format == NAME_Gzip ? MAX_WBITS + 16 : 0;
-	}
+	int32 GetWindowBits(FName Format) { return Format == NAME_Zlib ? MAX_WBITS : Format == NAME_Gzip ? MAX_WBITS + 16 : 0; }
 
 	int32 GetLevel(ECompressionFlags Flags)
 	{
 		return (Flags & COMPRESS_BiasSpeed) ? Z_BEST_SPEED : (Flags & COMPRESS_BiasSize) ? Z_BEST_COMPRESSION : Z_DEFAULT_COMPRESSION;
 	}
 
-	template<typename Function>
-	bool RunWhole(z_stream& Stream, void* Out, int32 OutSize, const void* In, int32 InSize, Function Run)
+	template<typename Function> bool RunWhole(z_stream& Stream, void* Out, int32 OutSize, const void* In, int32 InSize, Function Run)
 	{
 		Stream.next_in = static_cast<Bytef*>(const_cast<void*>(In));
 		Stream.avail_in = uInt(InSize);
@@ -26,10 +22,7 @@ namespace
 	}
 }
 
-bool FCompression::IsFormatValid(FName FormatName)
-{
-	return GetWindowBits(FormatName) != 0;
-}
+bool FCompression::IsFormatValid(FName FormatName) { return GetWindowBits(FormatName) != 0; }
 
 int32 FCompression::CompressMemoryBound(FName FormatName, int32 UncompressedSize, ECompressionFlags Flags, int32 CompressionData)
 {

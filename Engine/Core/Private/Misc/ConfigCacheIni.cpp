@@ -38,10 +38,7 @@ TArray<FName> FConfigSection::GetKeys() const
 	return Keys;
 }
 
-void FConfigSection::AddUnique(FName Key, const FConfigValue& Value)
-{
-	Entries.AddUnique({Key, Value});
-}
+void FConfigSection::AddUnique(FName Key, const FConfigValue& Value) { Entries.AddUnique({ Key, Value }); }
 
 void FConfigSection::Set(FName Key, const FConfigValue& Value)
 {
@@ -51,7 +48,7 @@ void FConfigSection::Set(FName Key, const FConfigValue& Value)
 		Add(Key, Value);
 		return;
 	}
-	Entries[Index].Value = Value;	// keeps its place
+	Entries[Index].Value = Value; // keeps its place
 	for (int32 Other = Entries.Num() - 1; Other > Index; --Other)
 	{
 		if (Entries[Other].Key == Key)
@@ -77,7 +74,7 @@ int32 FConfigSection::Remove(FName Key)
 
 int32 FConfigSection::RemoveSingle(FName Key, const FConfigValue& Value)
 {
-	const int32 Index = Entries.Find({Key, Value});
+	const int32 Index = Entries.Find({ Key, Value });
 	if (Index != INDEX_NONE)
 	{
 		Entries.RemoveAt(Index);
@@ -254,7 +251,7 @@ void FConfigFile::WriteToString(FString& Text, const FConfigFile* Below) const
 		TArray<FName> Keys = Mine->GetKeys();
 		for (const FName Key : Base->GetKeys())
 		{
-			Keys.AddUnique(Key);	// one that was removed must be told so
+			Keys.AddUnique(Key); // one that was removed must be told so
 		}
 		FString Lines;
 		for (const FName Key : Keys)
@@ -286,10 +283,7 @@ bool FConfigFile::Write(const FString& Filename, const FConfigFile* Below) const
 	return FFileHelper::SaveStringToFile(Text, *Filename, FFileHelper::EEncodingOptions::ForceUTF8WithoutBOM);
 }
 
-FConfigSection* FConfigFile::FindOrAddSection(const FString& SectionName)
-{
-	return &Sections.FindOrAdd(SectionName);
-}
+FConfigSection* FConfigFile::FindOrAddSection(const FString& SectionName) { return &Sections.FindOrAdd(SectionName); }
 
 bool FConfigFile::RemoveSection(const FString& SectionName)
 {
@@ -311,8 +305,7 @@ bool FConfigFile::GetString(const TCHAR* Section, const TCHAR* Key, FString& Val
 
 namespace
 {
-	template<typename T>
-	bool GetAs(const FConfigFile& File, const TCHAR* Section, const TCHAR* Key, T& Value)
+	template<typename T> bool GetAs(const FConfigFile& File, const TCHAR* Section, const TCHAR* Key, T& Value)
 	{
 		FString Text;
 		if (!File.GetString(Section, Key, Text))
@@ -382,7 +375,7 @@ void FConfigFile::SetBool(const TCHAR* Section, const TCHAR* Key, bool Value) { 
 
 struct FConfigCacheIni::FBranch
 {
-	FConfigFile Defaults;	// what the saved file is laid over
+	FConfigFile Defaults; // what the saved file is laid over
 	FConfigFile Current;
 	FString SavedPath;
 };
@@ -533,11 +526,26 @@ void FConfigCacheIni::SetString(const TCHAR* Section, const TCHAR* Key, const TC
 	FindBranch(Filename, true)->Current.SetString(Section, Key, Value);
 }
 
-void FConfigCacheIni::SetInt(const TCHAR* Section, const TCHAR* Key, int32 Value, const FString& Filename) { SetString(Section, Key, *LexToString(Value), Filename); }
-void FConfigCacheIni::SetInt64(const TCHAR* Section, const TCHAR* Key, int64 Value, const FString& Filename) { SetString(Section, Key, *LexToString(Value), Filename); }
-void FConfigCacheIni::SetFloat(const TCHAR* Section, const TCHAR* Key, float Value, const FString& Filename) { SetString(Section, Key, *FString::SanitizeFloat(Value), Filename); }
-void FConfigCacheIni::SetDouble(const TCHAR* Section, const TCHAR* Key, double Value, const FString& Filename) { SetString(Section, Key, *FString::SanitizeFloat(Value), Filename); }
-void FConfigCacheIni::SetBool(const TCHAR* Section, const TCHAR* Key, bool Value, const FString& Filename) { SetString(Section, Key, Value ? TEXT("True") : TEXT("False"), Filename); }
+void FConfigCacheIni::SetInt(const TCHAR* Section, const TCHAR* Key, int32 Value, const FString& Filename)
+{
+	SetString(Section, Key, *LexToString(Value), Filename);
+}
+void FConfigCacheIni::SetInt64(const TCHAR* Section, const TCHAR* Key, int64 Value, const FString& Filename)
+{
+	SetString(Section, Key, *LexToString(Value), Filename);
+}
+void FConfigCacheIni::SetFloat(const TCHAR* Section, const TCHAR* Key, float Value, const FString& Filename)
+{
+	SetString(Section, Key, *FString::SanitizeFloat(Value), Filename);
+}
+void FConfigCacheIni::SetDouble(const TCHAR* Section, const TCHAR* Key, double Value, const FString& Filename)
+{
+	SetString(Section, Key, *FString::SanitizeFloat(Value), Filename);
+}
+void FConfigCacheIni::SetBool(const TCHAR* Section, const TCHAR* Key, bool Value, const FString& Filename)
+{
+	SetString(Section, Key, Value ? TEXT("True") : TEXT("False"), Filename);
+}
 
 void FConfigCacheIni::SetArray(const TCHAR* Section, const TCHAR* Key, const TArray<FString>& Value, const FString& Filename)
 {
@@ -567,7 +575,7 @@ bool FConfigCacheIni::EmptySection(const TCHAR* Section, const FString& Filename
 
 bool FConfigCacheIni::ForEachEntry(TFunctionRef<void(const TCHAR* Key, const TCHAR* Value)> Visitor, const TCHAR* Section, const FString& Filename)
 {
-	FConfigSection Copy;	// the visitor may change the section
+	FConfigSection Copy; // the visitor may change the section
 	{
 		FScopeLock Guard(&Lock);
 		const FConfigSection* Found = GetSection(Section, false, Filename);
@@ -609,10 +617,7 @@ bool FConfigCacheIni::GetSectionNames(const FString& Filename, TArray<FString>& 
 	return File != nullptr;
 }
 
-bool FConfigCacheIni::DoesSectionExist(const TCHAR* Section, const FString& Filename)
-{
-	return GetSection(Section, false, Filename) != nullptr;
-}
+bool FConfigCacheIni::DoesSectionExist(const TCHAR* Section, const FString& Filename) { return GetSection(Section, false, Filename) != nullptr; }
 
 bool FConfigCacheIni::Flush(bool bRead, const FString& Filename)
 {
@@ -646,7 +651,7 @@ bool FConfigCacheIni::Flush(bool bRead, const FString& Filename)
 			{
 				UE_LOG(LogConfig, Error, TEXT("The configuration %s cannot be written"), *(*Found)->SavedPath);
 				bAllWritten = false;
-				continue;	// what was changed stays in memory
+				continue; // what was changed stays in memory
 			}
 		}
 		if (bRead)
@@ -694,24 +699,28 @@ void FConfigCacheIni::LoadConsoleVariablesFromINI()
 void UE::ConfigUtilities::ForEachCVarInSectionFromIni(const TCHAR* InSectionName, const TCHAR* InIniBaseName,
 	TFunction<void(IConsoleVariable* CVar, const FString& KeyString, const FString& ValueString)> InEvaluationFunction)
 {
-	GConfig->ForEachEntry([&InEvaluationFunction](const TCHAR* Key, const TCHAR* Value)
-	{
-		if (IConsoleVariable* Variable = IConsoleManager::Get().FindConsoleVariable(Key))
+	GConfig->ForEachEntry(
+		[&InEvaluationFunction](const TCHAR* Key, const TCHAR* Value)
 		{
-			InEvaluationFunction(Variable, Key, Value);
-		}
-	}, InSectionName, InIniBaseName);
+			if (IConsoleVariable* Variable = IConsoleManager::Get().FindConsoleVariable(Key))
+			{
+				InEvaluationFunction(Variable, Key, Value);
+			}
+		},
+		InSectionName, InIniBaseName);
 }
 
 void UE::ConfigUtilities::ApplyCVarSettingsFromIni(const TCHAR* InSectionBaseName, const TCHAR* InIniFilename, uint32 SetBy, bool bAllowCheating)
 {
-	GConfig->ForEachEntry([SetBy, bAllowCheating](const TCHAR* Key, const TCHAR* Value)
-	{
-		IConsoleManager& Console = IConsoleManager::Get();
-		const IConsoleVariable* Variable = Console.FindConsoleVariable(Key);
-		if (bAllowCheating || !Variable || !Variable->TestFlags(ECVF_Cheat))
+	GConfig->ForEachEntry(
+		[SetBy, bAllowCheating](const TCHAR* Key, const TCHAR* Value)
 		{
-			Console.SetOrRemember(Key, Value, EConsoleVariableFlags(SetBy));
-		}
-	}, InSectionBaseName, InIniFilename);
+			IConsoleManager& Console = IConsoleManager::Get();
+			const IConsoleVariable* Variable = Console.FindConsoleVariable(Key);
+			if (bAllowCheating || !Variable || !Variable->TestFlags(ECVF_Cheat))
+			{
+				Console.SetOrRemember(Key, Value, EConsoleVariableFlags(SetBy));
+			}
+		},
+		InSectionBaseName, InIniFilename);
 }

@@ -42,10 +42,7 @@ uint32 FCrc::MemCrc_DEPRECATED(const void* Data, int32 Length, uint32 Crc)
 	return ~Crc;
 }
 
-uint32 FCrc::Strihash_DEPRECATED(const TCHAR* Text)
-{
-	return Strihash_DEPRECATED(FCString::Strlen(Text), Text);
-}
+uint32 FCrc::Strihash_DEPRECATED(const TCHAR* Text) { return Strihash_DEPRECATED(FCString::Strlen(Text), Text); }
 
 uint32 FCrc::Strihash_DEPRECATED(int32 Length, const TCHAR* Text)
 {
@@ -59,7 +56,4 @@ uint32 FCrc::Strihash_DEPRECATED(int32 Length, const TCHAR* Text)
 	return Hash;
 }
 
-uint32 FCrc::StrCrc_DEPRECATED(const TCHAR* Text)
-{
-	return MemCrc_DEPRECATED(Text, FCString::Strlen(Text) * static_cast<int32>(sizeof(TCHAR)));
-}
+uint32 FCrc::StrCrc_DEPRECATED(const TCHAR* Text) { return MemCrc_DEPRECATED(Text, FCString::Strlen(Text) * static_cast<int32>(sizeof(TCHAR))); }

@@ -8,14 +8,17 @@
 namespace
 {
 	constexpr int32 DaysBeforeMonth[] = { 0, 31, 59, 90, 120, 151, 181, 212, 243, 273, 304, 334, 365 };
-	const TCHAR* const MonthNames[] = { TEXT("Jan"), TEXT("Feb"), TEXT("Mar"), TEXT("Apr"), TEXT("May"), TEXT("Jun"), TEXT("Jul"), TEXT("Aug"), TEXT("Sep"), TEXT("Oct"), TEXT("Nov"), TEXT("Dec") };
+	const TCHAR* const MonthNames[] = { TEXT("Jan"), TEXT("Feb"), TEXT("Mar"), TEXT("Apr"), TEXT("May"), TEXT("Jun"), TEXT("Jul"), TEXT("Aug"), TEXT("Sep"),
+		TEXT("Oct"), TEXT("Nov"), TEXT("Dec") };
 	const TCHAR* const DayNames[] = { TEXT("Mon"), TEXT("Tue"), TEXT("Wed"), TEXT("Thu"), TEXT("Fri"), TEXT("Sat"), TEXT("Sun") };
 
 	/** Reads fixed forms from the front of a text; after the first mistake everything fails. */
 	class FTextScanner
 	{
 	public:
-		explicit FTextScanner(FStringView InText) : Text(InText) {}
+		explicit FTextScanner(FStringView InText)
+			: Text(InText)
+		{}
 
 		bool IsGood() const { return bGood; }
 		bool IsAtEnd() const { return Text.IsEmpty(); }
@@ -80,30 +83,22 @@ namespace
 
 FDateTime::FDateTime(int32 Year, int32 Month, int32 Day, int32 Hour, int32 Minute, int32 Second, int32 Millisecond)
 {
-	if (!ensureMsgf(Validate(Year, Month, Day, Hour, Minute, Second, Millisecond), TEXT("No such date: %d-%d-%d %d:%d:%d.%d"), Year, Month, Day, Hour, Minute, Second, Millisecond))
+	if (!ensureMsgf(Validate(Year, Month, Day, Hour, Minute, Second, Millisecond), TEXT("No such date: %d-%d-%d %d:%d:%d.%d"), Year, Month, Day, Hour, Minute,
+			Second, Millisecond))
 	{
 		return;
 	}
 	const int64 Past = Year - 1;
 	const int64 Days = Past * 365 + Past / 4 - Past / 100 + Past / 400 + DaysBeforeMonth[Month - 1] + (Month > 2 && IsLeapYear(Year)) + Day - 1;
-	Ticks = Days * ETimespan::TicksPerDay + Hour * ETimespan::TicksPerHour + Minute * ETimespan::TicksPerMinute
-		+ Second * ETimespan::TicksPerSecond + Millisecond * ETimespan::TicksPerMillisecond;
+	Ticks = Days * ETimespan::TicksPerDay + Hour * ETimespan::TicksPerHour + Minute * ETimespan::TicksPerMinute + Second * ETimespan::TicksPerSecond
+		+ Millisecond * ETimespan::TicksPerMillisecond;
 }
 
-FDateTime FDateTime::Now()
-{
-	return FDateTime(FPlatformTime::LocalTicks());
-}
+FDateTime FDateTime::Now() { return FDateTime(FPlatformTime::LocalTicks()); }
 
-FDateTime FDateTime::UtcNow()
-{
-	return FDateTime(FPlatformTime::UtcTicks());
-}
+FDateTime FDateTime::UtcNow() { return FDateTime(FPlatformTime::UtcTicks()); }
 
-FDateTime FDateTime::FromJulianDay(double JulianDay)
-{
-	return FDateTime(FTimespan::FromDays(JulianDay - 1721425.5).GetTicks());
-}
+FDateTime FDateTime::FromJulianDay(double JulianDay) { return FDateTime(FTimespan::FromDays(JulianDay - 1721425.5).GetTicks()); }
 
 void FDateTime::GetDate(int32& OutYear, int32& OutMonth, int32& OutDay) const
 {
@@ -154,14 +149,11 @@ int32 FDateTime::DaysInMonth(int32 Year, int32 Month)
 
 bool FDateTime::Validate(int32 Year, int32 Month, int32 Day, int32 Hour, int32 Minute, int32 Second, int32 Millisecond)
 {
-	return Year >= 1 && Year <= 9999 && Day >= 1 && Day <= DaysInMonth(Year, Month) && Hour >= 0 && Hour <= 23
-		&& Minute >= 0 && Minute <= 59 && Second >= 0 && Second <= 59 && Millisecond >= 0 && Millisecond <= 999;
+	return Year >= 1 && Year <= 9999 && Day >= 1 && Day <= DaysInMonth(Year, Month) && Hour >= 0 && Hour <= 23 && Minute >= 0 && Minute <= 59 && Second >= 0
+		&& Second <= 59 && Millisecond >= 0 && Millisecond <= 999;
 }
 
-FString FDateTime::ToString() const
-{
-	return ToString(TEXT("%Y.%m.%d-%H.%M.%S"));
-}
+FString FDateTime::ToString() const { return ToString(TEXT("%Y.%m.%d-%H.%M.%S")); }
 
 FString FDateTime::ToString(const TCHAR* Format) const
 {
@@ -197,15 +189,9 @@ FString FDateTime::ToString(const TCHAR* Format) const
 	return Result;
 }
 
-FString FDateTime::ToIso8601() const
-{
-	return ToString(TEXT("%Y-%m-%dT%H:%M:%S.%sZ"));
-}
+FString FDateTime::ToIso8601() const { return ToString(TEXT("%Y-%m-%dT%H:%M:%S.%sZ")); }
 
-FString FDateTime::ToHttpDate() const
-{
-	return ToString(TEXT("%x, %d %b %Y %H:%M:%S GMT"));
-}
+FString FDateTime::ToHttpDate() const { return ToString(TEXT("%x, %d %b %Y %H:%M:%S GMT")); }
 
 bool FDateTime::Parse(const FString& Text, FDateTime& OutDateTime)
 {
@@ -355,15 +341,9 @@ bool FDateTime::Serialize(FArchive& Ar)
 	return true;
 }
 
-FArchive& operator<<(FArchive& Ar, FDateTime& DateTime)
-{
-	return Ar << DateTime.Ticks;
-}
+FArchive& operator<<(FArchive& Ar, FDateTime& DateTime) { return Ar << DateTime.Ticks; }
 
-FString FTimespan::ToString() const
-{
-	return GetDays() ? ToString(TEXT("%d.%h:%m:%s.%f")) : ToString(TEXT("%h:%m:%s.%f"));
-}
+FString FTimespan::ToString() const { return GetDays() ? ToString(TEXT("%d.%h:%m:%s.%f")) : ToString(TEXT("%h:%m:%s.%f")); }
 
 FString FTimespan::ToString(const TCHAR* Format) const
 {
@@ -445,7 +425,4 @@ bool FTimespan::Serialize(FArchive& Ar)
 	return true;
 }
 
-FArchive& operator<<(FArchive& Ar, FTimespan& Timespan)
-{
-	return Ar << Timespan.Ticks;
-}
+FArchive& operator<<(FArchive& Ar, FTimespan& Timespan) { return Ar << Timespan.Ticks; }

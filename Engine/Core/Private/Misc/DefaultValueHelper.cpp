@@ -2,10 +2,7 @@
 
 namespace
 {
-	bool IsHexadecimal(FStringView Text)
-	{
-		return Text.StartsWith(TEXT("0x"), ESearchCase::IgnoreCase);
-	}
+	bool IsHexadecimal(FStringView Text) { return Text.StartsWith(TEXT("0x"), ESearchCase::IgnoreCase); }
 }
 
 bool FDefaultValueHelper::IsStringValidInteger(const FString& Source)

@@ -8,7 +8,10 @@
 EVersionComparison FEngineVersionBase::GetNewest(const FEngineVersionBase& First, const FEngineVersionBase& Second, EVersionComponent* OutComponent)
 {
 	const uint32 Parts[][2] = {
-		{ First.Major, Second.Major }, { First.Minor, Second.Minor }, { First.Patch, Second.Patch }, { First.GetChangelist(), Second.GetChangelist() },
+		{ First.Major, Second.Major },
+		{ First.Minor, Second.Minor },
+		{ First.Patch, Second.Patch },
+		{ First.GetChangelist(), Second.GetChangelist() },
 	};
 	for (int32 Index = 0; Index < 4; ++Index)
 	{
@@ -44,10 +47,7 @@ namespace
 	}
 }
 
-const FEngineVersion& FEngineVersion::Current()
-{
-	return MutableCurrent();
-}
+const FEngineVersion& FEngineVersion::Current() { return MutableCurrent(); }
 
 bool FEngineVersion::OverrideCurrentVersionChangelist(int32 NewChangelist)
 {
@@ -104,7 +104,8 @@ bool FEngineVersion::Parse(const FString& Text, FEngineVersion& OutVersion)
 			return false;
 		}
 	}
-	OutVersion.Set(static_cast<uint16>(Number(Parts[0])), static_cast<uint16>(Number(Parts[1])), static_cast<uint16>(Number(Parts[2])), Number(Changelist), Branch);
+	OutVersion.Set(
+		static_cast<uint16>(Number(Parts[0])), static_cast<uint16>(Number(Parts[1])), static_cast<uint16>(Number(Parts[2])), Number(Changelist), Branch);
 	return true;
 }
 
@@ -122,23 +123,15 @@ namespace
 	}
 }
 
-void FNetworkVersion::SetProjectVersion(const TCHAR* Version)
-{
-	ProjectVersion() = Version;
-}
+void FNetworkVersion::SetProjectVersion(const TCHAR* Version) { ProjectVersion() = Version; }
 
-const FString& FNetworkVersion::GetProjectVersion()
-{
-	return ProjectVersion();
-}
+const FString& FNetworkVersion::GetProjectVersion() { return ProjectVersion(); }
 
 uint32 FNetworkVersion::GetLocalNetworkVersion(bool bAllowOverrideDelegate)
 {
-	const FString Version = FString::Printf(TEXT("%s, NetCL: %u, Protocol: %u"), *ProjectVersion(), GetNetworkCompatibleChangelist(), GetEngineNetworkProtocolVersion());
+	const FString Version = FString::Printf(
+		TEXT("%s, NetCL: %u, Protocol: %u"), *ProjectVersion(), GetNetworkCompatibleChangelist(), GetEngineNetworkProtocolVersion());
 	return FCrc::StrCrc32(*Version.ToLower());
 }
 
-uint32 FNetworkVersion::GetNetworkCompatibleChangelist()
-{
-	return FEngineVersion::CompatibleWith().GetChangelist();
-}
+uint32 FNetworkVersion::GetNetworkCompatibleChangelist() { return FEngineVersion::CompatibleWith().GetChangelist(); }

@@ -13,8 +13,7 @@
 
 namespace
 {
-	template<typename ArrayType>
-	bool Load(ArrayType& Result, const TCHAR* Filename, uint32 Flags)
+	template<typename ArrayType> bool Load(ArrayType& Result, const TCHAR* Filename, uint32 Flags)
 	{
 		using SizeType = typename ArrayType::SizeType;
 		Result.Reset();
@@ -79,15 +78,9 @@ namespace
 	}
 }
 
-bool FFileHelper::LoadFileToArray(TArray<uint8>& Result, const TCHAR* Filename, uint32 Flags)
-{
-	return Load(Result, Filename, Flags);
-}
+bool FFileHelper::LoadFileToArray(TArray<uint8>& Result, const TCHAR* Filename, uint32 Flags) { return Load(Result, Filename, Flags); }
 
-bool FFileHelper::LoadFileToArray(TArray64<uint8>& Result, const TCHAR* Filename, uint32 Flags)
-{
-	return Load(Result, Filename, Flags);
-}
+bool FFileHelper::LoadFileToArray(TArray64<uint8>& Result, const TCHAR* Filename, uint32 Flags) { return Load(Result, Filename, Flags); }
 
 void FFileHelper::BufferToString(FString& Result, const uint8* Buffer, int32 Size)
 {
@@ -145,7 +138,7 @@ bool FFileHelper::LoadFileToStringArrayWithPredicate(TArray<FString>& Result, co
 	Text.ParseIntoArrayLines(Lines, false);
 	if (Lines.Num() > 0 && Lines.Last().IsEmpty())
 	{
-		Lines.Pop();	// behind the last line's end
+		Lines.Pop(); // behind the last line's end
 	}
 	for (FString& Line : Lines)
 	{
@@ -177,7 +170,7 @@ bool FFileHelper::SaveStringToFile(const FString& String, const TCHAR* Filename,
 	const bool bHasContent = !String.IsEmpty();
 	if (EncodingOptions == EEncodingOptions::ForceUnicode || (EncodingOptions == EEncodingOptions::AutoDetect && !String.IsPureAnsi()))
 	{
-		TArray<uint8> Bytes = {0xff, 0xfe};
+		TArray<uint8> Bytes = { 0xff, 0xfe };
 		Bytes.Append(reinterpret_cast<const uint8*>(*String), String.Len() * int32(sizeof(TCHAR)));
 		return Save(Bytes.GetData(), Bytes.Num(), Filename, WriteFlags);
 	}
@@ -185,7 +178,7 @@ bool FFileHelper::SaveStringToFile(const FString& String, const TCHAR* Filename,
 	TArray<uint8> Bytes;
 	if (EncodingOptions == EEncodingOptions::ForceUTF8)
 	{
-		Bytes = {0xef, 0xbb, 0xbf};
+		Bytes = { 0xef, 0xbb, 0xbf };
 	}
 	if (bHasContent)
 	{
@@ -194,7 +187,8 @@ bool FFileHelper::SaveStringToFile(const FString& String, const TCHAR* Filename,
 	return Save(Bytes.GetData(), Bytes.Num(), Filename, WriteFlags);
 }
 
-bool FFileHelper::SaveStringArrayToFile(const TArray<FString>& Lines, const TCHAR* Filename, EEncodingOptions EncodingOptions, IFileManager* FileManager, uint32 WriteFlags)
+bool FFileHelper::SaveStringArrayToFile(
+	const TArray<FString>& Lines, const TCHAR* Filename, EEncodingOptions EncodingOptions, IFileManager* FileManager, uint32 WriteFlags)
 {
 	FString Text;
 	for (const FString& Line : Lines)

@@ -20,8 +20,7 @@ namespace
 		}
 	}
 
-	template<typename CharType>
-	void AppendText(FString& Out, const FPrintfDirective& Directive, const CharType* Text)
+	template<typename CharType> void AppendText(FString& Out, const FPrintfDirective& Directive, const CharType* Text)
 	{
 		if (!Text)
 		{
@@ -32,17 +31,31 @@ namespace
 	}
 
 	/** Lets the C library do the numbers: rebuilds the directive for the widest type. */
-	template<typename ValueType>
-	void AppendNumber(FString& Out, const FPrintfDirective& Directive, const char* Modifier, ValueType Value)
+	template<typename ValueType> void AppendNumber(FString& Out, const FPrintfDirective& Directive, const char* Modifier, ValueType Value)
 	{
 		char Format[24];
 		char* At = Format;
 		*At++ = '%';
-		if (Directive.bLeft) { *At++ = '-'; }
-		if (Directive.bPlus) { *At++ = '+'; }
-		if (Directive.bSpace) { *At++ = ' '; }
-		if (Directive.bAlternate) { *At++ = '#'; }
-		if (Directive.bZero) { *At++ = '0'; }
+		if (Directive.bLeft)
+		{
+			*At++ = '-';
+		}
+		if (Directive.bPlus)
+		{
+			*At++ = '+';
+		}
+		if (Directive.bSpace)
+		{
+			*At++ = ' ';
+		}
+		if (Directive.bAlternate)
+		{
+			*At++ = '#';
+		}
+		if (Directive.bZero)
+		{
+			*At++ = '0';
+		}
 		*At++ = '*';
 		*At++ = '.';
 		*At++ = '*';
@@ -68,10 +81,7 @@ namespace
 		Out.Append(Large.GetData(), Length);
 	}
 
-	uint64 CutToSize(const FPrintfArgument& Arg)
-	{
-		return Arg.Size >= 8 ? Arg.Integer : Arg.Integer & ((1ull << (Arg.Size * 8)) - 1);
-	}
+	uint64 CutToSize(const FPrintfArgument& Arg) { return Arg.Size >= 8 ? Arg.Integer : Arg.Integer & ((1ull << (Arg.Size * 8)) - 1); }
 
 	int64 SignedValue(const FPrintfArgument& Arg)
 	{
@@ -99,20 +109,16 @@ namespace
 		case u'u':
 		case u'x':
 		case u'X':
-		case u'o':
-			return AppendNumber(Out, Directive, "ll", CutToSize(Arg));
-		case u'c':
-			return AppendPadded(Out, Directive, 1, [&] { Out.AppendChar(static_cast<TCHAR>(Arg.Integer)); });
-		case u's':
-			return Directive.bAnsi ? AppendText(Out, Directive, Arg.Ansi) : AppendText(Out, Directive, Arg.Text);
+		case u'o': return AppendNumber(Out, Directive, "ll", CutToSize(Arg));
+		case u'c': return AppendPadded(Out, Directive, 1, [&] { Out.AppendChar(static_cast<TCHAR>(Arg.Integer)); });
+		case u's': return Directive.bAnsi ? AppendText(Out, Directive, Arg.Ansi) : AppendText(Out, Directive, Arg.Text);
 		case u'p':
-			{
-				ANSICHAR Address[24];
-				std::snprintf(Address, sizeof(Address), "0x%016llx", reinterpret_cast<uint64>(Arg.Address));
-				return AppendText(Out, Directive, Address);
-			}
-		default:
-			return AppendNumber(Out, Directive, "", Arg.Real);
+		{
+			ANSICHAR Address[24];
+			std::snprintf(Address, sizeof(Address), "0x%016llx", reinterpret_cast<uint64>(Arg.Address));
+			return AppendText(Out, Directive, Address);
+		}
+		default: return AppendNumber(Out, Directive, "", Arg.Real);
 		}
 	}
 

@@ -12,10 +12,7 @@ namespace
 {
 	using FWide = unsigned __int128;
 
-	FWide ToWide(const FGuid& Guid)
-	{
-		return static_cast<FWide>(Guid.A) << 96 | static_cast<FWide>(Guid.B) << 64 | static_cast<FWide>(Guid.C) << 32 | Guid.D;
-	}
+	FWide ToWide(const FGuid& Guid) { return static_cast<FWide>(Guid.A) << 96 | static_cast<FWide>(Guid.B) << 64 | static_cast<FWide>(Guid.C) << 32 | Guid.D; }
 
 	FGuid FromWide(FWide Wide)
 	{
@@ -28,38 +25,28 @@ namespace
 		switch (Format)
 		{
 		case EGuidFormats::Digits:
-		case EGuidFormats::DigitsLower:
-			return TEXT("00000000000000000000000000000000");
+		case EGuidFormats::DigitsLower: return TEXT("00000000000000000000000000000000");
 		case EGuidFormats::DigitsWithHyphens:
-		case EGuidFormats::DigitsWithHyphensLower:
-			return TEXT("00000000-0000-0000-0000-000000000000");
-		case EGuidFormats::DigitsWithHyphensInBraces:
-			return TEXT("{00000000-0000-0000-0000-000000000000}");
-		case EGuidFormats::DigitsWithHyphensInParentheses:
-			return TEXT("(00000000-0000-0000-0000-000000000000)");
-		case EGuidFormats::HexValuesInBraces:
-			return TEXT("{0x00000000,0x0000,0x0000,{0x00,0x00,0x00,0x00,0x00,0x00,0x00,0x00}}");
-		case EGuidFormats::UniqueObjectGuid:
-			return TEXT("00000000-00000000-00000000-00000000");
-		default:
-			return nullptr;
+		case EGuidFormats::DigitsWithHyphensLower: return TEXT("00000000-0000-0000-0000-000000000000");
+		case EGuidFormats::DigitsWithHyphensInBraces: return TEXT("{00000000-0000-0000-0000-000000000000}");
+		case EGuidFormats::DigitsWithHyphensInParentheses: return TEXT("(00000000-0000-0000-0000-000000000000)");
+		case EGuidFormats::HexValuesInBraces: return TEXT("{0x00000000,0x0000,0x0000,{0x00,0x00,0x00,0x00,0x00,0x00,0x00,0x00}}");
+		case EGuidFormats::UniqueObjectGuid: return TEXT("00000000-00000000-00000000-00000000");
+		default: return nullptr;
 		}
 	}
 
 	bool IsPrefixZero(const TCHAR* At) { return At[0] == u'0' && At[1] == u'x'; }
 }
 
-FGuid::FGuid(const FString& Text)
-{
-	Parse(Text, *this);
-}
+FGuid::FGuid(const FString& Text) { Parse(Text, *this); }
 
 FGuid FGuid::NewGuid()
 {
 	FGuid Result;
 	if (getrandom(&Result, sizeof(Result), 0) != static_cast<ssize_t>(sizeof(Result)))
 	{
-		std::abort();	// never happens for so few bytes, and a guess would not be unique
+		std::abort(); // never happens for so few bytes, and a guess would not be unique
 	}
 	// Version 4, variant 1.
 	Result.B = (Result.B & 0xffff0fff) | 0x00004000;
@@ -122,8 +109,9 @@ void FGuid::AppendString(FString& Out, EGuidFormats Format) const
 
 bool FGuid::Parse(const FString& Text, FGuid& OutGuid)
 {
-	for (const EGuidFormats Format : { EGuidFormats::Digits, EGuidFormats::DigitsWithHyphens, EGuidFormats::DigitsWithHyphensInBraces,
-		EGuidFormats::DigitsWithHyphensInParentheses, EGuidFormats::HexValuesInBraces, EGuidFormats::UniqueObjectGuid, EGuidFormats::Short, EGuidFormats::Base36Encoded })
+	for (const EGuidFormats Format :
+		{ EGuidFormats::Digits, EGuidFormats::DigitsWithHyphens, EGuidFormats::DigitsWithHyphensInBraces, EGuidFormats::DigitsWithHyphensInParentheses,
+			EGuidFormats::HexValuesInBraces, EGuidFormats::UniqueObjectGuid, EGuidFormats::Short, EGuidFormats::Base36Encoded })
 	{
 		if (ParseExact(Text, Format, OutGuid))
 		{
@@ -229,17 +217,8 @@ bool FGuid::Serialize(FArchive& Ar)
 	return true;
 }
 
-FArchive& operator<<(FArchive& Ar, FGuid& Guid)
-{
-	return Ar << Guid.A << Guid.B << Guid.C << Guid.D;
-}
+FArchive& operator<<(FArchive& Ar, FGuid& Guid) { return Ar << Guid.A << Guid.B << Guid.C << Guid.D; }
 
-FString LexToString(const FGuid& Guid)
-{
-	return Guid.ToString();
-}
+FString LexToString(const FGuid& Guid) { return Guid.ToString(); }
 
-void LexFromString(FGuid& Out, const TCHAR* Text)
-{
-	Out = FGuid(FString(Text));
-}
+void LexFromString(FGuid& Out, const TCHAR* Text) { Out = FGuid(FString(Text)); }

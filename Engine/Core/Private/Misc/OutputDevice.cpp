@@ -13,10 +13,7 @@
 
 #include <atomic>
 
-void FOutputDevice::Log(const FText& T)
-{
-	Log(T.ToString());
-}
+void FOutputDevice::Log(const FText& T) { Log(T.ToString()); }
 
 FString FOutputDeviceHelper::FormatLogLine(ELogVerbosity::Type Verbosity, const FName& Category, const TCHAR* Message, bool bWithTime)
 {
@@ -102,7 +99,7 @@ void FOutputDeviceRedirector::Serialize(const TCHAR* V, ELogVerbosity::Type Verb
 		// Before the host has set up its devices, and in programs that have none.
 		PrintLine(stderr, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V));
 	}
-	for (int32 Index = 0; Index < Devices.All.Num(); ++Index)	// a device may take itself out
+	for (int32 Index = 0; Index < Devices.All.Num(); ++Index) // a device may take itself out
 	{
 		Devices.All[Index]->Serialize(V, Verbosity, Category);
 	}
@@ -138,7 +135,8 @@ FOutputDeviceFile::FOutputDeviceFile(const TCHAR* InFilename, bool bDisableBacku
 	Files.MakeDirectory(*FPaths::GetPath(Filename), true);
 	if (!bDisableBackup && Files.FileSize(*Filename) > 0)
 	{
-		const FString Backup = FPaths::GetBaseFilename(Filename, false) + Files.GetTimeStamp(*Filename).ToString(TEXT("-backup-%Y.%m.%d-%H.%M.%S")) + FPaths::GetExtension(Filename, true);
+		const FString Backup = FPaths::GetBaseFilename(Filename, false) + Files.GetTimeStamp(*Filename).ToString(TEXT("-backup-%Y.%m.%d-%H.%M.%S"))
+			+ FPaths::GetExtension(Filename, true);
 		Files.Move(*Backup, *Filename);
 	}
 	File = std::fopen(FTCHARToUTF8(*Filename).Get(), "wb");
@@ -157,7 +155,7 @@ void FOutputDeviceFile::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity,
 		PrintLine(File, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true));
 		if (Verbosity <= ELogVerbosity::Warning)
 		{
-			std::fflush(File);	// what went wrong shall be there after a crash
+			std::fflush(File); // what went wrong shall be there after a crash
 		}
 	}
 }
@@ -187,7 +185,4 @@ void FOutputDeviceStdOutput::Serialize(const TCHAR* V, ELogVerbosity::Type Verbo
 	}
 }
 
-void FOutputDeviceStdOutput::Flush()
-{
-	std::fflush(stdout);
-}
+void FOutputDeviceStdOutput::Flush() { std::fflush(stdout); }

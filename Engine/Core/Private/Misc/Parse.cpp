@@ -94,8 +94,7 @@ bool FParse::Value(const TCHAR* Stream, const TCHAR* Match, FGuid& Value)
 
 namespace
 {
-	template<typename T>
-	bool ReadNumber(const TCHAR* Stream, const TCHAR* Match, T& Value)
+	template<typename T> bool ReadNumber(const TCHAR* Stream, const TCHAR* Match, T& Value)
 	{
 		FString Text;
 		if (!FParse::Value(Stream, Match, Text))
@@ -110,7 +109,8 @@ namespace
 		{
 			// A leading zero does not make a number octal.
 			const int32 Base = Text.StartsWith(TEXT("0x")) || Text.StartsWith(TEXT("-0x")) ? 16 : 10;
-			Value = static_cast<T>(std::is_signed_v<T> ? FCString::Strtoi64(*Text, nullptr, Base) : static_cast<int64>(FCString::Strtoui64(*Text, nullptr, Base)));
+			Value = static_cast<T>(
+				std::is_signed_v<T> ? FCString::Strtoi64(*Text, nullptr, Base) : static_cast<int64>(FCString::Strtoui64(*Text, nullptr, Base)));
 		}
 		return true;
 	}
@@ -310,20 +310,11 @@ bool FParse::QuotedString(const TCHAR* Stream, FString& Value, int32* OutNumChar
 	return true;
 }
 
-int32 FParse::HexDigit(TCHAR Char)
-{
-	return TCharToNibble(Char);
-}
+int32 FParse::HexDigit(TCHAR Char) { return TCharToNibble(Char); }
 
-uint32 FParse::HexNumber(const TCHAR* HexString)
-{
-	return static_cast<uint32>(HexNumber64(HexString));
-}
+uint32 FParse::HexNumber(const TCHAR* HexString) { return static_cast<uint32>(HexNumber64(HexString)); }
 
-uint64 FParse::HexNumber64(const TCHAR* HexString)
-{
-	return FCString::Strtoui64(HexString, nullptr, 16);
-}
+uint64 FParse::HexNumber64(const TCHAR* HexString) { return FCString::Strtoui64(HexString, nullptr, 16); }
 
 bool FParse::Resolution(const TCHAR* Text, uint32& OutX, uint32& OutY)
 {

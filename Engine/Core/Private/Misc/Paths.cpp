@@ -40,7 +40,7 @@ namespace
 	FString GetFromCommandLine(const TCHAR* Key)
 	{
 		FString Directory;
-		FParse::Value(FCommandLine::Get(), Key, Directory, false);	// a folder's name may hold a comma
+		FParse::Value(FCommandLine::Get(), Key, Directory, false); // a folder's name may hold a comma
 		return Directory.IsEmpty() ? FString() : AsDirectory(FPaths::ConvertRelativePathToFull(Directory));
 	}
 
@@ -57,7 +57,7 @@ namespace
 			// A project may be named by its file.
 			return FPaths::FileExists(Given.LeftChop(1)) ? AsDirectory(FPaths::GetPath(Given.LeftChop(1))) : Given;
 		}
-		for (const FString& Start : {FPaths::LaunchDir(), FString(FPlatformProcess::BaseDir())})
+		for (const FString& Start : { FPaths::LaunchDir(), FString(FPlatformProcess::BaseDir()) })
 		{
 			for (FString Directory = Start; Directory.Len() > 1; Directory = AsDirectory(FPaths::GetPath(Directory.LeftChop(1))))
 			{
@@ -83,15 +83,9 @@ namespace
 	}
 }
 
-FString FPaths::RootDir()
-{
-	return ProjectDir();
-}
+FString FPaths::RootDir() { return ProjectDir(); }
 
-FString FPaths::EngineDir()
-{
-	return ProjectDir() + TEXT("Engine/");
-}
+FString FPaths::EngineDir() { return ProjectDir() + TEXT("Engine/"); }
 
 FString FPaths::LaunchDir()
 {
@@ -163,10 +157,7 @@ FString FPaths::GetExtension(const FString& InPath, bool bIncludeDot)
 	return Dot == INDEX_NONE ? FString() : InPath.Mid(bIncludeDot ? Dot : Dot + 1);
 }
 
-FString FPaths::GetCleanFilename(const FString& InPath)
-{
-	return InPath.Mid(FindLastSeparator(InPath) + 1);
-}
+FString FPaths::GetCleanFilename(const FString& InPath) { return InPath.Mid(FindLastSeparator(InPath) + 1); }
 
 FString FPaths::GetBaseFilename(const FString& InPath, bool bRemovePath)
 {
@@ -202,22 +193,16 @@ FString FPaths::SetExtension(const FString& InPath, const FString& InNewExtensio
 
 bool FPaths::SplitPath(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart)
 {
-	const FString Path = InPath;	// may be one of the parts
+	const FString Path = InPath; // may be one of the parts
 	PathPart = GetPath(Path);
 	FilenamePart = GetBaseFilename(Path);
 	ExtensionPart = GetExtension(Path);
 	return !FilenamePart.IsEmpty();
 }
 
-bool FPaths::FileExists(const FString& InPath)
-{
-	return IFileManager::Get().FileExists(*InPath);
-}
+bool FPaths::FileExists(const FString& InPath) { return IFileManager::Get().FileExists(*InPath); }
 
-bool FPaths::DirectoryExists(const FString& InPath)
-{
-	return IFileManager::Get().DirectoryExists(*InPath);
-}
+bool FPaths::DirectoryExists(const FString& InPath) { return IFileManager::Get().DirectoryExists(*InPath); }
 
 bool FPaths::IsRelative(const FString& InPath)
 {
@@ -245,10 +230,7 @@ bool FPaths::IsUnderDirectory(const FString& InPath, const FString& InDirectory)
 	return CollapseRelativeDirectories(Path) && Path.StartsWith(AsDirectory(ConvertRelativePathToFull(InDirectory)), ESearchCase::CaseSensitive);
 }
 
-void FPaths::NormalizeFilename(FString& InPath)
-{
-	InPath.ReplaceCharInline(u'\\', u'/');
-}
+void FPaths::NormalizeFilename(FString& InPath) { InPath.ReplaceCharInline(u'\\', u'/'); }
 
 void FPaths::NormalizeDirectoryName(FString& InPath)
 {
@@ -331,10 +313,7 @@ bool FPaths::MakePathRelativeTo(FString& InPath, const TCHAR* InRelativeTo)
 	return true;
 }
 
-FString FPaths::ConvertRelativePathToFull(const FString& InPath)
-{
-	return ConvertRelativePathToFull(LaunchDir(), InPath);
-}
+FString FPaths::ConvertRelativePathToFull(const FString& InPath) { return ConvertRelativePathToFull(LaunchDir(), InPath); }
 
 FString FPaths::ConvertRelativePathToFull(const FString& BasePath, const FString& InPath)
 {
@@ -349,8 +328,7 @@ FString FPaths::CreateTempFilename(const TCHAR* Path, const TCHAR* Prefix, const
 	do
 	{
 		Filename = Combine(Path, Prefix + FGuid::NewGuid().ToString() + Extension);
-	}
-	while (FileExists(Filename));
+	} while (FileExists(Filename));
 	return Filename;
 }
 
@@ -405,7 +383,7 @@ bool FPaths::ValidatePath(const FString& InPath, FText* OutReason)
 		}
 		// Names of devices on some systems, with any extension.
 		const FString Base = GetBaseFilename(Part);
-		for (const TCHAR* Reserved : {TEXT("CON"), TEXT("PRN"), TEXT("AUX"), TEXT("NUL"), TEXT("CLOCK$"), TEXT("NONE")})
+		for (const TCHAR* Reserved : { TEXT("CON"), TEXT("PRN"), TEXT("AUX"), TEXT("NUL"), TEXT("CLOCK$"), TEXT("NONE") })
 		{
 			if (Base == Reserved)
 			{

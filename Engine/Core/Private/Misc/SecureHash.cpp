@@ -19,15 +19,9 @@ namespace UE::Core::Private
 		EVP_DigestInit_ex(static_cast<EVP_MD_CTX*>(Context), static_cast<const EVP_MD*>(Method), nullptr);
 	}
 
-	FDigest::~FDigest()
-	{
-		EVP_MD_CTX_free(static_cast<EVP_MD_CTX*>(Context));
-	}
+	FDigest::~FDigest() { EVP_MD_CTX_free(static_cast<EVP_MD_CTX*>(Context)); }
 
-	void FDigest::Update(const void* Data, uint64 Size)
-	{
-		EVP_DigestUpdate(static_cast<EVP_MD_CTX*>(Context), Data, Size);
-	}
+	void FDigest::Update(const void* Data, uint64 Size) { EVP_DigestUpdate(static_cast<EVP_MD_CTX*>(Context), Data, Size); }
 
 	void FDigest::Final(uint8* OutDigest)
 	{
@@ -105,10 +99,7 @@ uint32 GetTypeHash(const FMD5Hash& Hash)
 	return Result;
 }
 
-FString LexToString(const FMD5Hash& Hash)
-{
-	return Hash.bIsValid ? BytesToHexLower(Hash.Bytes, 16) : FString();
-}
+FString LexToString(const FMD5Hash& Hash) { return Hash.bIsValid ? BytesToHexLower(Hash.Bytes, 16) : FString(); }
 
 void LexFromString(FMD5Hash& Out, const TCHAR* Text)
 {
@@ -116,10 +107,7 @@ void LexFromString(FMD5Hash& Out, const TCHAR* Text)
 	Out.bIsValid = FCString::Strlen(Text) == 32 && FString::ToHexBlob(Text, Out.Bytes, 16);
 }
 
-FString FSHAHash::ToString() const
-{
-	return BytesToHex(Hash, sizeof(Hash));
-}
+FString FSHAHash::ToString() const { return BytesToHex(Hash, sizeof(Hash)); }
 
 void FSHAHash::FromString(const FString& Source)
 {
@@ -142,10 +130,7 @@ uint32 GetTypeHash(const FSHAHash& Hash)
 	return Result;
 }
 
-void FSHA1::HashBuffer(const void* Data, uint64 Size, uint8* OutHash)
-{
-	std::memcpy(OutHash, HashBuffer(Data, Size).Hash, DigestSize);
-}
+void FSHA1::HashBuffer(const void* Data, uint64 Size, uint8* OutHash) { std::memcpy(OutHash, HashBuffer(Data, Size).Hash, DigestSize); }
 
 FSHAHash FSHA1::HashBuffer(const void* Data, uint64 Size)
 {

@@ -2,8 +2,7 @@
 
 #include "HAL/UnrealMemory.h"
 
-template<typename CharType>
-TStringBuilderBase<CharType>::~TStringBuilderBase()
+template<typename CharType> TStringBuilderBase<CharType>::~TStringBuilderBase()
 {
 	if (Base != Fixed)
 	{
@@ -11,8 +10,7 @@ TStringBuilderBase<CharType>::~TStringBuilderBase()
 	}
 }
 
-template<typename CharType>
-void TStringBuilderBase<CharType>::Grow(int32 Extra)
+template<typename CharType> void TStringBuilderBase<CharType>::Grow(int32 Extra)
 {
 	const int32 Length = Len();
 	const SIZE_T Capacity = (static_cast<SIZE_T>(Length) + Extra) * 2 + 1;

@@ -3,8 +3,7 @@
 namespace
 {
 	/** Replaces "{Name}" where Find knows the name, and leaves everything else. */
-	template<typename FindType>
-	FString FormatBraces(FStringView Format, FindType Find)
+	template<typename FindType> FString FormatBraces(FStringView Format, FindType Find)
 	{
 		FString Result;
 		for (int32 At = 0; At < Format.Len();)
@@ -15,7 +14,9 @@ namespace
 				Result.AppendChar(Format[At + 1]);
 				At += 2;
 			}
-			else if (const FStringFormatArg* Arg = Format[At] == u'{' && Format.RightChop(At).FindChar(u'}', Length) ? Find(Format.Mid(At + 1, Length - 1).TrimStartAndEnd()) : nullptr)
+			else if (const FStringFormatArg* Arg = Format[At] == u'{' && Format.RightChop(At).FindChar(u'}', Length)
+					? Find(Format.Mid(At + 1, Length - 1).TrimStartAndEnd())
+					: nullptr)
 			{
 				Result += Arg->Text;
 				At += Length + 1;
@@ -36,10 +37,11 @@ FString FString::Format(const TCHAR* Format, const FStringFormatNamedArguments& 
 
 FString FString::Format(const TCHAR* Format, const FStringFormatOrderedArguments& OrderedArguments)
 {
-	return FormatBraces(FStringView(Format), [&](FStringView Name) -> const FStringFormatArg*
-	{
-		const FString Digits(Name);
-		const int32 Index = Digits.IsNumeric() ? FCString::Atoi(*Digits) : INDEX_NONE;
-		return OrderedArguments.IsValidIndex(Index) ? &OrderedArguments[Index] : nullptr;
-	});
+	return FormatBraces(FStringView(Format),
+		[&](FStringView Name) -> const FStringFormatArg*
+		{
+			const FString Digits(Name);
+			const int32 Index = Digits.IsNumeric() ? FCString::Atoi(*Digits) : INDEX_NONE;
+			return OrderedArguments.IsValidIndex(Index) ? &OrderedArguments[Index] : nullptr;
+		});
 }

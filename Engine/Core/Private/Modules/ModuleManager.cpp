@@ -20,10 +20,7 @@ FModuleManager::FRegistrant::FRegistrant(const TCHAR* InName, FInitializer InIni
 	FModuleManager::Get().Registrants.Add(this);
 }
 
-FModuleManager::FRegistrant::~FRegistrant()
-{
-	FModuleManager::Get().Registrants.Remove(this);
-}
+FModuleManager::FRegistrant::~FRegistrant() { FModuleManager::Get().Registrants.Remove(this); }
 
 const FModuleManager::FRegistrant* FModuleManager::FindRegistrant(FName InModuleName) const
 {
@@ -68,10 +65,7 @@ void FModuleManager::AddBinariesDirectory(const TCHAR* InDirectory, bool bIsGame
 	BinariesDirectories.AddUnique(FPaths::ConvertRelativePathToFull(InDirectory));
 }
 
-bool FModuleManager::ModuleExists(const TCHAR* ModuleName) const
-{
-	return FindRegistrant(FName(ModuleName)) || !FindLibrary(FName(ModuleName)).IsEmpty();
-}
+bool FModuleManager::ModuleExists(const TCHAR* ModuleName) const { return FindRegistrant(FName(ModuleName)) || !FindLibrary(FName(ModuleName)).IsEmpty(); }
 
 FString FModuleManager::GetModuleFilename(FName InModuleName) const
 {
@@ -170,7 +164,7 @@ bool FModuleManager::UnloadModule(FName InModuleName, bool bIsShutdown)
 	delete Info.Module;
 	if (!Info.Handle || bIsShutdown)
 	{
-		return true;	// at the end of the process the library stays: something may still hold a callback of it
+		return true; // at the end of the process the library stays: something may still hold a callback of it
 	}
 
 	GLog->Flush();
@@ -191,17 +185,8 @@ void FModuleManager::UnloadModulesAtShutdown()
 	}
 }
 
-FTargetNameRegistration::FTargetNameRegistration(const TCHAR* TargetName)
-{
-	FPlatformMisc::SetUBTTargetName(TargetName);
-}
+FTargetNameRegistration::FTargetNameRegistration(const TCHAR* TargetName) { FPlatformMisc::SetUBTTargetName(TargetName); }
 
-FSigningKeyRegistration::FSigningKeyRegistration(FCallback Callback)
-{
-	FCoreDelegates::GetPakSigningKeysDelegate().BindStatic(Callback);
-}
+FSigningKeyRegistration::FSigningKeyRegistration(FCallback Callback) { FCoreDelegates::GetPakSigningKeysDelegate().BindStatic(Callback); }
 
-FSigningKeyRegistration::~FSigningKeyRegistration()
-{
-	FCoreDelegates::GetPakSigningKeysDelegate().Unbind();
-}
+FSigningKeyRegistration::~FSigningKeyRegistration() { FCoreDelegates::GetPakSigningKeysDelegate().Unbind(); }

@@ -4,15 +4,9 @@
 #include "Internationalization/Text.h"
 #include "Serialization/CustomVersion.h"
 
-FArchiveState::FArchiveState()
-{
-	FArchiveState::Reset();
-}
+FArchiveState::FArchiveState() { FArchiveState::Reset(); }
 
-FArchiveState::FArchiveState(const FArchiveState& Other)
-{
-	CopyTrivialFArchiveStatusMembers(Other);
-}
+FArchiveState::FArchiveState(const FArchiveState& Other) { CopyTrivialFArchiveStatusMembers(Other); }
 
 FArchiveState& FArchiveState::operator=(const FArchiveState& Other)
 {
@@ -23,10 +17,7 @@ FArchiveState& FArchiveState::operator=(const FArchiveState& Other)
 	return *this;
 }
 
-FArchiveState::~FArchiveState()
-{
-	delete CustomVersions;
-}
+FArchiveState::~FArchiveState() { delete CustomVersions; }
 
 void FArchiveState::Reset()
 {
@@ -98,13 +89,9 @@ void FArchiveState::CopyTrivialFArchiveStatusMembers(const FArchiveState& Other)
 	bVersionsAreComplete = Other.bVersionsAreComplete;
 }
 
-FString FArchiveState::GetArchiveName() const
-{
-	return TEXT("FArchive");
-}
+FString FArchiveState::GetArchiveName() const { return TEXT("FArchive"); }
 
-template<typename FunctionType>
-void FArchiveState::ForEachState(FunctionType Function)
+template<typename FunctionType> void FArchiveState::ForEachState(FunctionType Function)
 {
 	FArchiveState& Innermost = GetInnermostState();
 	Function(Innermost);
@@ -191,15 +178,12 @@ int32 FArchiveState::CustomVer(const FGuid& Key) const
 	}
 	if (IsLoading())
 	{
-		MakeCustomVersions().SetVersion(Key, Registered.Version, Registered.FriendlyName);	// the next question needs no lock
+		MakeCustomVersions().SetVersion(Key, Registered.Version, Registered.FriendlyName); // the next question needs no lock
 	}
 	return Registered.Version;
 }
 
-void FArchiveState::SetCustomVersion(const FGuid& Key, int32 Version, FName FriendlyName)
-{
-	MakeCustomVersions().SetVersion(Key, Version, FriendlyName);
-}
+void FArchiveState::SetCustomVersion(const FGuid& Key, int32 Version, FName FriendlyName) { MakeCustomVersions().SetVersion(Key, Version, FriendlyName); }
 
 void FArchiveState::SetCustomVersions(const FCustomVersionContainer& Versions)
 {
@@ -246,7 +230,11 @@ namespace
 }
 
 FArchive& FArchive::operator<<(FName& Value) { return Refuse(*this, TEXT("names")); }
-FArchive& FArchive::operator<<(FText& Value) { FText::SerializeText(*this, Value); return *this; }
+FArchive& FArchive::operator<<(FText& Value)
+{
+	FText::SerializeText(*this, Value);
+	return *this;
+}
 FArchive& FArchive::operator<<(UObject*& Value) { return Refuse(*this, TEXT("objects")); }
 FArchive& FArchive::operator<<(FField*& Value) { return Refuse(*this, TEXT("fields")); }
 FArchive& FArchive::operator<<(FLazyObjectPtr& Value) { return Refuse(*this, TEXT("lazy object pointers")); }
@@ -277,8 +265,7 @@ void FArchive::SerializeInt(uint32& Value, uint32 Max)
 namespace
 {
 	// Each byte holds seven bits of the value, lowest first; its own lowest bit says whether another byte follows.
-	template<typename T>
-	void SerializePacked(FArchive& Ar, T& Value)
+	template<typename T> void SerializePacked(FArchive& Ar, T& Value)
 	{
 		constexpr int32 MaxBytes = (sizeof(T) * 8 + 6) / 7;
 		uint8 Bytes[MaxBytes];
@@ -292,8 +279,7 @@ namespace
 				const uint8 Low = Rest & 0x7f;
 				Rest >>= 7;
 				Bytes[Num++] = uint8((Low << 1) | (Rest != 0));
-			}
-			while (Rest != 0);
+			} while (Rest != 0);
 			Ar.Serialize(Bytes, Num);
 			return;
 		}
@@ -307,7 +293,7 @@ namespace
 			const int32 Shift = Index * 7;
 			if (Ar.IsError() || T(Part << Shift) >> Shift != Part)
 			{
-				break;	// ended early, or does not fit the value
+				break; // ended early, or does not fit the value
 			}
 			Value |= T(Part << Shift);
 			if (!(Byte & 1))
@@ -320,15 +306,9 @@ namespace
 	}
 }
 
-void FArchive::SerializeIntPacked(uint32& Value)
-{
-	SerializePacked(*this, Value);
-}
+void FArchive::SerializeIntPacked(uint32& Value) { SerializePacked(*this, Value); }
 
-void FArchive::SerializeIntPacked64(uint64& Value)
-{
-	SerializePacked(*this, Value);
-}
+void FArchive::SerializeIntPacked64(uint64& Value) { SerializePacked(*this, Value); }
 
 void FArchive::SerializeBool(bool& Value)
 {
@@ -383,14 +363,11 @@ FArchive& FArchive::SerializeByteOrderSwapped(void* V, int32 Length)
 	}
 	else
 	{
-		ByteSwap(V, Length);	// the caller's value is turned back after it was written
+		ByteSwap(V, Length); // the caller's value is turned back after it was written
 		Serialize(V, Length);
 		ByteSwap(V, Length);
 	}
 	return *this;
 }
 
-FArchive& operator<<(FArchive& Ar, FPackageFileVersion& Version)
-{
-	return Ar << Version.FileVersionUE4 << Version.FileVersionUE5;
-}
+FArchive& operator<<(FArchive& Ar, FPackageFileVersion& Version) { return Ar << Version.FileVersionUE4 << Version.FileVersionUE5; }

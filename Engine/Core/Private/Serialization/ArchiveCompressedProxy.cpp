@@ -16,10 +16,7 @@ FArchiveSaveCompressedProxy::FArchiveSaveCompressedProxy(TArray<uint8>& InCompre
 	Pending.Reserve(GSavingCompressionChunkSize);
 }
 
-FArchiveSaveCompressedProxy::~FArchiveSaveCompressedProxy()
-{
-	FArchiveSaveCompressedProxy::Flush();
-}
+FArchiveSaveCompressedProxy::~FArchiveSaveCompressedProxy() { FArchiveSaveCompressedProxy::Flush(); }
 
 void FArchiveSaveCompressedProxy::Serialize(void* Data, int64 Count)
 {
@@ -112,7 +109,7 @@ void FArchiveLoadCompressedProxy::Serialize(void* Data, int64 Count)
 	{
 		return;
 	}
-	uint8* Bytes = static_cast<uint8*>(Data);	// null skips
+	uint8* Bytes = static_cast<uint8*>(Data); // null skips
 	if (bSerializingCompressedBytes)
 	{
 		if (IsError() || Count > CompressedData.Num() - CurrentIndex)
@@ -153,7 +150,7 @@ void FArchiveLoadCompressedProxy::Seek(int64 InPosition)
 {
 	if (bSerializingCompressedBytes || InPosition < UncompressedPosition)
 	{
-		SetError();	// what was expanded is gone
+		SetError(); // what was expanded is gone
 		return;
 	}
 	Serialize(nullptr, InPosition - UncompressedPosition);

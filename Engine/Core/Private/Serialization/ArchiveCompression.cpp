@@ -15,7 +15,7 @@ namespace
 
 	enum class EStoredFormat : uint8
 	{
-		Custom,		// its name follows
+		Custom, // its name follows
 		None,
 		Oodle,
 		Zlib,
@@ -66,8 +66,7 @@ namespace
 		FPlainSide(void* V, bool bIsArchive)
 			: Memory(bIsArchive ? nullptr : static_cast<uint8*>(V))
 			, Archive(bIsArchive ? static_cast<FArchive*>(V) : nullptr)
-		{
-		}
+		{}
 
 		/** The next bytes to be compressed. */
 		const uint8* Take(int64 Num)
@@ -177,7 +176,7 @@ namespace
 		}
 		if (ChunkSize == OldTag)
 		{
-			ChunkSize = LOADING_COMPRESSION_CHUNK_SIZE;	// some old files repeat the tag here
+			ChunkSize = LOADING_COMPRESSION_CHUNK_SIZE; // some old files repeat the tag here
 		}
 
 		FChunkSizes Whole;
@@ -245,8 +244,8 @@ void FArchive::SerializeCompressed(void* V, int64 Length, FName CompressionForma
 	SerializeCompressedNew(V, Length, CompressionFormat, CompressionFormat, Flags, bTreatBufferAsFileReader);
 }
 
-void FArchive::SerializeCompressedNew(void* V, int64 Length, FName CompressionFormat, FName OldFormat, ECompressionFlags Flags,
-	bool bTreatBufferAsFileReader, int64* OutPartialReadLength)
+void FArchive::SerializeCompressedNew(
+	void* V, int64 Length, FName CompressionFormat, FName OldFormat, ECompressionFlags Flags, bool bTreatBufferAsFileReader, int64* OutPartialReadLength)
 {
 	const FPlainSide Plain(V, bTreatBufferAsFileReader);
 	if (IsLoading())

@@ -10,15 +10,9 @@ FArchiveProxy::FArchiveProxy(FArchive& InInnerArchive)
 	LinkProxy(InnerArchive.GetInnermostState(), *this);
 }
 
-FArchiveProxy::~FArchiveProxy()
-{
-	UnlinkProxy(InnerArchive.GetInnermostState(), *this);
-}
+FArchiveProxy::~FArchiveProxy() { UnlinkProxy(InnerArchive.GetInnermostState(), *this); }
 
-FString FArchiveProxy::GetArchiveName() const
-{
-	return InnerArchive.GetArchiveName();
-}
+FString FArchiveProxy::GetArchiveName() const { return InnerArchive.GetArchiveName(); }
 
 void FArchiveProxy::SetSerializedProperty(FProperty* InProperty)
 {

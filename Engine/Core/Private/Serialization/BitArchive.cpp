@@ -8,10 +8,7 @@
 namespace
 {
 	/** Bits that SerializeInt may take for values below Max. */
-	int64 GetMaxIntBits(uint32 Max)
-	{
-		return Max > 1 ? std::bit_width(Max - 1) : 0;
-	}
+	int64 GetMaxIntBits(uint32 Max) { return Max > 1 ? std::bit_width(Max - 1) : 0; }
 
 	bool GetBit(const uint8* Bits, int64 Index) { return (Bits[Index >> 3] >> (Index & 7)) & 1; }
 
@@ -51,10 +48,7 @@ namespace
 	}
 }
 
-void appBitsCpy(uint8* Dest, int32 DestBit, const uint8* Src, int32 SrcBit, int32 BitCount)
-{
-	CopyBits(Dest, DestBit, Src, SrcBit, BitCount);
-}
+void appBitsCpy(uint8* Dest, int32 DestBit, const uint8* Src, int32 SrcBit, int32 BitCount) { CopyBits(Dest, DestBit, Src, SrcBit, BitCount); }
 
 FBitArchive::FBitArchive()
 {
@@ -138,15 +132,12 @@ void FBitReader::SerializeBits(void* Dest, int64 LengthBits)
 		return;
 	}
 	uint8* Bytes = static_cast<uint8*>(Dest);
-	Bytes[LengthBytes - 1] = 0;	// the bits behind the last one are clear
+	Bytes[LengthBytes - 1] = 0; // the bits behind the last one are clear
 	CopyBits(Bytes, 0, Buffer.GetData(), Position, LengthBits);
 	Position += LengthBits;
 }
 
-void FBitReader::Serialize(void* Dest, int64 LengthBytes)
-{
-	SerializeBits(Dest, LengthBytes * 8);
-}
+void FBitReader::Serialize(void* Dest, int64 LengthBytes) { SerializeBits(Dest, LengthBytes * 8); }
 
 void FBitReader::SerializeInt(uint32& OutValue, uint32 ValueMax)
 {
@@ -207,10 +198,7 @@ void FBitReaderMark::Copy(const FBitReader& Reader, TArray<uint8>& OutBuffer) co
 
 // Writer
 
-FBitWriter::FBitWriter()
-{
-	SetIsSaving(true);
-}
+FBitWriter::FBitWriter() { SetIsSaving(true); }
 
 FBitWriter::FBitWriter(int64 InMaxBits, bool bInAllowResize)
 	: MaxBits(InMaxBits)
@@ -274,10 +262,7 @@ void FBitWriter::SerializeBits(void* Src, int64 LengthBits)
 	}
 }
 
-void FBitWriter::Serialize(void* Src, int64 LengthBytes)
-{
-	SerializeBits(Src, LengthBytes * 8);
-}
+void FBitWriter::Serialize(void* Src, int64 LengthBytes) { SerializeBits(Src, LengthBytes * 8); }
 
 void FBitWriter::SerializeInt(uint32& Value, uint32 Max)
 {
@@ -320,10 +305,7 @@ void FBitWriter::WriteAlign()
 	SerializeBits(&Nothing, -NumBits & 7);
 }
 
-void FBitWriter::Append(const FBitWriter& Other)
-{
-	SerializeBits(const_cast<uint8*>(Other.GetData()), Other.GetNumBits());
-}
+void FBitWriter::Append(const FBitWriter& Other) { SerializeBits(const_cast<uint8*>(Other.GetData()), Other.GetNumBits()); }
 
 void FBitWriterMark::Pop(FBitWriter& Writer) const
 {

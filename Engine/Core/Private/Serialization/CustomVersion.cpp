@@ -48,7 +48,7 @@ FCustomVersionRegistration::FCustomVersionRegistration(const FGuid& InKey, int32
 		}
 		return;
 	}
-	Registry.Versions.Add({FCustomVersion(InKey, Version, InFriendlyName)});
+	Registry.Versions.Add({ FCustomVersion(InKey, Version, InFriendlyName) });
 }
 
 FCustomVersionRegistration::~FCustomVersionRegistration()
@@ -92,10 +92,7 @@ int32 FCurrentCustomVersions::GetVersionNumber(const FGuid& CustomKey, int32 IfU
 	return Find(CustomKey, Version) ? Version.Version : IfUnknown;
 }
 
-FArchive& operator<<(FArchive& Ar, FCustomVersion& Version)
-{
-	return Ar << Version.Key << Version.Version;
-}
+FArchive& operator<<(FArchive& Ar, FCustomVersion& Version) { return Ar << Version.Key << Version.Version; }
 
 const FCustomVersion* FCustomVersionContainer::GetVersion(const FGuid& CustomKey) const
 {
@@ -157,7 +154,7 @@ void FCustomVersionContainer::Serialize(FArchive& Ar, ECustomVersionSerializatio
 
 	Versions.Empty();
 	constexpr int64 StoredSize = sizeof(FGuid) + sizeof(int32);
-	constexpr int32 MaxKinds = 4096;	// far beyond what all libraries together register
+	constexpr int32 MaxKinds = 4096; // far beyond what all libraries together register
 	if (!Ar.CheckCount(Num, StoredSize) || Num > MaxKinds)
 	{
 		Ar.SetError();

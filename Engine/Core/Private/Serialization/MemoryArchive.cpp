@@ -52,7 +52,7 @@ namespace
 	{
 		struct
 		{
-			int32 Count;		// with the terminator; negative for two bytes each
+			int32 Count; // with the terminator; negative for two bytes each
 			ANSICHAR Text[FName::StringBufferSize];
 		} Narrow;
 
@@ -67,7 +67,7 @@ namespace
 			const int64 Length = Narrow.Count < 0 ? -int64(Narrow.Count) : Narrow.Count;
 			if (Length > FName::StringBufferSize)
 			{
-				Ar.SetError();	// no name is so long
+				Ar.SetError(); // no name is so long
 				return Ar;
 			}
 			if (Narrow.Count > 0)
@@ -115,15 +115,9 @@ namespace
 	}
 }
 
-FArchive& FMemoryArchive::operator<<(FName& Name)
-{
-	return SerializeNameAsText(*this, Name);
-}
+FArchive& FMemoryArchive::operator<<(FName& Name) { return SerializeNameAsText(*this, Name); }
 
-FArchive& FNameAsStringProxyArchive::operator<<(FName& Name)
-{
-	return SerializeNameAsText(*this, Name);
-}
+FArchive& FNameAsStringProxyArchive::operator<<(FName& Name) { return SerializeNameAsText(*this, Name); }
 
 FMemoryReaderView::FMemoryReaderView(const void* InData, int64 InSize, bool bIsPersistent)
 	: Data(static_cast<const uint8*>(InData))
@@ -158,7 +152,7 @@ void FMemoryReaderView::Serialize(void* V, int64 Length)
 	if (IsError() || Length > FMemoryReaderView::TotalSize() - Offset)
 	{
 		SetError();
-		std::memset(V, 0, SIZE_T(Length));	// callers may use what they read before they ask for errors
+		std::memset(V, 0, SIZE_T(Length)); // callers may use what they read before they ask for errors
 		return;
 	}
 	CopyBytes(V, Data + Offset, Length);

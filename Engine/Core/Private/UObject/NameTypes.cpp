@@ -12,10 +12,10 @@ namespace
 	/** One spelling. Never changes and never moves. */
 	struct FNameEntry
 	{
-		uint32 ComparisonId;	// of the first spelling of this name
-		uint32 Hash;			// without regard to case
+		uint32 ComparisonId; // of the first spelling of this name
+		uint32 Hash; // without regard to case
 		uint32 Length;
-		TCHAR Text[1];			// terminated
+		TCHAR Text[1]; // terminated
 
 		FStringView View() const { return FStringView(Text, static_cast<int32>(Length)); }
 	};
@@ -51,10 +51,7 @@ namespace
 			return *reinterpret_cast<const FNameEntry*>(Block + (Id & ((1 << BlockBits) - 1)) * Stride);
 		}
 
-		FFound Find(FStringView Text, uint32 Hash) const
-		{
-			return Find(Shards[Hash % NumShards].Slots.load(std::memory_order_acquire), Text, Hash);
-		}
+		FFound Find(FStringView Text, uint32 Hash) const { return Find(Shards[Hash % NumShards].Slots.load(std::memory_order_acquire), Text, Hash); }
 
 		FFound FindOrAdd(FStringView Text, uint32 Hash)
 		{
@@ -92,9 +89,9 @@ namespace
 	private:
 		struct FSlots
 		{
-			const FSlots* Smaller;			// the table before, for readers who are still in it
+			const FSlots* Smaller; // the table before, for readers who are still in it
 			uint32 Mask;
-			std::atomic<uint64> Slots[1];	// hash above, id + 1 below; 0 is free
+			std::atomic<uint64> Slots[1]; // hash above, id + 1 below; 0 is free
 		};
 
 		struct FShard
@@ -177,7 +174,7 @@ namespace
 				{
 					if (NumBlocks == MaxBlocks)
 					{
-						std::abort();	// 16 GiB of names: something makes them without end
+						std::abort(); // 16 GiB of names: something makes them without end
 					}
 					Blocks[NumBlocks].store(static_cast<uint8*>(std::malloc(BlockSize)), std::memory_order_release);
 					++NumBlocks;
@@ -206,7 +203,9 @@ namespace
 	// Never destroyed, and ready before any constructor runs: static objects make and read names.
 	union FNameTableHolder
 	{
-		constexpr FNameTableHolder() : Table() {}
+		constexpr FNameTableHolder()
+			: Table()
+		{}
 		~FNameTableHolder() {}
 		FNameTable Table;
 	};
@@ -266,8 +265,7 @@ FName::FName(EName Name, int32 InNumber)
 	: ComparisonIndex(KnownNames.Ids[static_cast<uint32>(Name)])
 	, Number(static_cast<uint32>(InNumber))
 	, DisplayIndex(ComparisonIndex)
-{
-}
+{}
 
 FName::FName(FStringView Text, EFindName FindType)
 {
@@ -300,8 +298,7 @@ FName::FName(FAnsiStringView Text, EFindName FindType)
 
 FName::FName(const TCHAR* Text, int32 InNumber)
 	: FName(FStringView(Text), InNumber)
-{
-}
+{}
 
 FName::FName(FStringView Text, int32 InNumber)
 {
@@ -315,15 +312,9 @@ FName::FName(FStringView Text, int32 InNumber)
 	Number = static_cast<uint32>(InNumber);
 }
 
-FStringView FName::GetPlainNameView() const
-{
-	return Table.Get(DisplayIndex).View();
-}
+FStringView FName::GetPlainNameView() const { return Table.Get(DisplayIndex).View(); }
 
-FString FName::GetPlainNameString() const
-{
-	return FString(GetPlainNameView());
-}
+FString FName::GetPlainNameString() const { return FString(GetPlainNameView()); }
 
 void FName::AppendString(FString& Out) const
 {
@@ -428,10 +419,7 @@ FString FName::NameToDisplayString(const FString& Name, bool bIsBool)
 	return Result;
 }
 
-SIZE_T FName::GetNameTableMemorySize()
-{
-	return Table.GetMemorySize();
-}
+SIZE_T FName::GetNameTableMemorySize() { return Table.GetMemorySize(); }
 
 const FString& FName::DefaultInvalidCharacters()
 {
@@ -439,15 +427,9 @@ const FString& FName::DefaultInvalidCharacters()
 	return Characters;
 }
 
-FString LexToString(const FName& Name)
-{
-	return Name.ToString();
-}
+FString LexToString(const FName& Name) { return Name.ToString(); }
 
-void LexFromString(FName& Out, const TCHAR* Text)
-{
-	Out = FName(Text);
-}
+void LexFromString(FName& Out, const TCHAR* Text) { Out = FName(Text); }
 
 bool FName::IsValidXName(FStringView Name, FStringView InvalidChars, FText* OutReason)
 {
@@ -462,7 +444,8 @@ bool FName::IsValidXName(FStringView Name, FStringView InvalidChars, FText* OutR
 	}
 	if (OutReason && !Found.IsEmpty())
 	{
-		*OutReason = FText::Format(NSLOCTEXT("Core", "NameContainsInvalidCharacters", "Name may not contain the following characters: {0}"), FText::FromString(Found));
+		*OutReason = FText::Format(
+			NSLOCTEXT("Core", "NameContainsInvalidCharacters", "Name may not contain the following characters: {0}"), FText::FromString(Found));
 	}
 	return Found.IsEmpty();
 }
@@ -472,12 +455,6 @@ bool FName::IsValidXName(const FName& Name, const FString& InvalidChars, FText* 
 	return IsValidXName(FStringView(Name.ToString()), FStringView(InvalidChars), OutReason);
 }
 
-bool FName::IsValidXName(const FString& InvalidChars, FText* OutReason) const
-{
-	return IsValidXName(*this, InvalidChars, OutReason);
-}
+bool FName::IsValidXName(const FString& InvalidChars, FText* OutReason) const { return IsValidXName(*this, InvalidChars, OutReason); }
 
-bool FName::IsValidObjectName(FText& OutReason) const
-{
-	return IsValidXName(INVALID_OBJECTNAME_CHARACTERS, &OutReason);
-}
+bool FName::IsValidObjectName(FText& OutReason) const { return IsValidXName(INVALID_OBJECTNAME_CHARACTERS, &OutReason); }

@@ -6,13 +6,17 @@ namespace Algo
 {
 	template<typename RangeType> bool AllOf(const RangeType& Range)
 	{
-		for (const auto& Element : Range) if (!Element) return false;
+		for (const auto& Element : Range)
+			if (!Element)
+				return false;
 		return true;
 	}
 	/** True for an empty range. */
 	template<typename RangeType, typename ProjectionType> bool AllOf(const RangeType& Range, ProjectionType Projection)
 	{
-		for (const auto& Element : Range) if (!Invoke(Projection, Element)) return false;
+		for (const auto& Element : Range)
+			if (!Invoke(Projection, Element))
+				return false;
 		return true;
 	}
 }

@@ -8,7 +8,8 @@ namespace Algo
 	// For ranges that are sorted by the same projection and predicate.
 
 	/** Index of the first element that is not before the value. */
-	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType> int32 LowerBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
+	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType>
+	int32 LowerBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
 	{
 		int64 First = 0;
 		const auto* Data = Private::GetData(Range);
@@ -20,30 +21,67 @@ namespace Algo
 				First += Half + 1;
 				Num -= Half + 1;
 			}
-			else Num = Half;
+			else
+				Num = Half;
 		}
 		return int32(First);
 	}
-	template<typename RangeType, typename ValueType, typename ProjectionType> int32 LowerBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection) { return LowerBoundBy(Range, Value, Projection, TLess<>()); }
-	template<typename RangeType, typename ValueType, typename PredicateType> int32 LowerBound(const RangeType& Range, const ValueType& Value, PredicateType SortPredicate) { return LowerBoundBy(Range, Value, FIdentityFunctor(), SortPredicate); }
-	template<typename RangeType, typename ValueType> int32 LowerBound(const RangeType& Range, const ValueType& Value) { return LowerBound(Range, Value, TLess<>()); }
+	template<typename RangeType, typename ValueType, typename ProjectionType>
+	int32 LowerBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection)
+	{
+		return LowerBoundBy(Range, Value, Projection, TLess<>());
+	}
+	template<typename RangeType, typename ValueType, typename PredicateType>
+	int32 LowerBound(const RangeType& Range, const ValueType& Value, PredicateType SortPredicate)
+	{
+		return LowerBoundBy(Range, Value, FIdentityFunctor(), SortPredicate);
+	}
+	template<typename RangeType, typename ValueType> int32 LowerBound(const RangeType& Range, const ValueType& Value)
+	{
+		return LowerBound(Range, Value, TLess<>());
+	}
 
 	/** Index of the first element that is behind the value. */
-	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType> int32 UpperBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
+	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType>
+	int32 UpperBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
 	{
-		return LowerBoundBy(Range, Value, Projection, [&SortPredicate](const auto& Element, const auto& InValue) { return !Invoke(SortPredicate, InValue, Element); });
+		return LowerBoundBy(
+			Range, Value, Projection, [&SortPredicate](const auto& Element, const auto& InValue) { return !Invoke(SortPredicate, InValue, Element); });
 	}
-	template<typename RangeType, typename ValueType, typename ProjectionType> int32 UpperBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection) { return UpperBoundBy(Range, Value, Projection, TLess<>()); }
-	template<typename RangeType, typename ValueType, typename PredicateType> int32 UpperBound(const RangeType& Range, const ValueType& Value, PredicateType SortPredicate) { return UpperBoundBy(Range, Value, FIdentityFunctor(), SortPredicate); }
-	template<typename RangeType, typename ValueType> int32 UpperBound(const RangeType& Range, const ValueType& Value) { return UpperBound(Range, Value, TLess<>()); }
+	template<typename RangeType, typename ValueType, typename ProjectionType>
+	int32 UpperBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection)
+	{
+		return UpperBoundBy(Range, Value, Projection, TLess<>());
+	}
+	template<typename RangeType, typename ValueType, typename PredicateType>
+	int32 UpperBound(const RangeType& Range, const ValueType& Value, PredicateType SortPredicate)
+	{
+		return UpperBoundBy(Range, Value, FIdentityFunctor(), SortPredicate);
+	}
+	template<typename RangeType, typename ValueType> int32 UpperBound(const RangeType& Range, const ValueType& Value)
+	{
+		return UpperBound(Range, Value, TLess<>());
+	}
 
 	/** Index of an equal element, or INDEX_NONE. */
-	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType> int32 BinarySearchBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
+	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType>
+	int32 BinarySearchBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
 	{
 		const int32 Index = LowerBoundBy(Range, Value, Projection, SortPredicate);
 		return Index < Private::GetNum(Range) && !Invoke(SortPredicate, Value, Invoke(Projection, Private::GetData(Range)[Index])) ? Index : INDEX_NONE;
 	}
-	template<typename RangeType, typename ValueType, typename ProjectionType> int32 BinarySearchBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection) { return BinarySearchBy(Range, Value, Projection, TLess<>()); }
-	template<typename RangeType, typename ValueType, typename PredicateType> int32 BinarySearch(const RangeType& Range, const ValueType& Value, PredicateType SortPredicate) { return BinarySearchBy(Range, Value, FIdentityFunctor(), SortPredicate); }
-	template<typename RangeType, typename ValueType> int32 BinarySearch(const RangeType& Range, const ValueType& Value) { return BinarySearch(Range, Value, TLess<>()); }
+	template<typename RangeType, typename ValueType, typename ProjectionType>
+	int32 BinarySearchBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection)
+	{
+		return BinarySearchBy(Range, Value, Projection, TLess<>());
+	}
+	template<typename RangeType, typename ValueType, typename PredicateType>
+	int32 BinarySearch(const RangeType& Range, const ValueType& Value, PredicateType SortPredicate)
+	{
+		return BinarySearchBy(Range, Value, FIdentityFunctor(), SortPredicate);
+	}
+	template<typename RangeType, typename ValueType> int32 BinarySearch(const RangeType& Range, const ValueType& Value)
+	{
+		return BinarySearch(Range, Value, TLess<>());
+	}
 }

@@ -7,19 +7,23 @@ namespace Algo
 	template<typename RangeType, typename ValueType> SIZE_T Count(const RangeType& Range, const ValueType& Value)
 	{
 		SIZE_T Result = 0;
-		for (const auto& Element : Range) Result += Element == Value ? 1 : 0;
+		for (const auto& Element : Range)
+			Result += Element == Value ? 1 : 0;
 		return Result;
 	}
 	template<typename RangeType, typename PredicateType> SIZE_T CountIf(const RangeType& Range, PredicateType Predicate)
 	{
 		SIZE_T Result = 0;
-		for (const auto& Element : Range) Result += Invoke(Predicate, Element) ? 1 : 0;
+		for (const auto& Element : Range)
+			Result += Invoke(Predicate, Element) ? 1 : 0;
 		return Result;
 	}
-	template<typename RangeType, typename ValueType, typename ProjectionType> SIZE_T CountBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection)
+	template<typename RangeType, typename ValueType, typename ProjectionType>
+	SIZE_T CountBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection)
 	{
 		SIZE_T Result = 0;
-		for (const auto& Element : Range) Result += Invoke(Projection, Element) == Value ? 1 : 0;
+		for (const auto& Element : Range)
+			Result += Invoke(Projection, Element) == Value ? 1 : 0;
 		return Result;
 	}
 }

@@ -10,7 +10,8 @@ namespace Algo
 	{
 		for (auto& Element : Range)
 		{
-			if (Invoke(Pred, Element)) return &Element;
+			if (Invoke(Pred, Element))
+				return &Element;
 		}
 		return static_cast<decltype(&*Range.begin())>(nullptr);
 	}

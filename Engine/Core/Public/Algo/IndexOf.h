@@ -9,7 +9,8 @@ namespace Algo
 		int32 Index = 0;
 		for (const auto& Element : Range)
 		{
-			if (Invoke(Pred, Element)) return Index;
+			if (Invoke(Pred, Element))
+				return Index;
 			++Index;
 		}
 		return INDEX_NONE;
@@ -18,7 +19,8 @@ namespace Algo
 	{
 		return IndexOfByPredicate(Range, [&Value](const auto& Element) { return Element == Value; });
 	}
-	template<typename RangeType, typename ValueType, typename ProjectionType> int32 IndexOfBy(const RangeType& Range, const ValueType& Value, ProjectionType Proj)
+	template<typename RangeType, typename ValueType, typename ProjectionType>
+	int32 IndexOfBy(const RangeType& Range, const ValueType& Value, ProjectionType Proj)
 	{
 		return IndexOfByPredicate(Range, [&Value, &Proj](const auto& Element) { return Invoke(Proj, Element) == Value; });
 	}

@@ -10,7 +10,8 @@ namespace Algo
 		const auto* Data = Num ? Private::GetData(Range) : nullptr;
 		for (int64 Index = 1; Index < Num; ++Index)
 		{
-			if (Invoke(Pred, Data[Index], Data[Index - 1])) return false;
+			if (Invoke(Pred, Data[Index], Data[Index - 1]))
+				return false;
 		}
 		return true;
 	}

@@ -5,5 +5,8 @@
 namespace Algo
 {
 	template<typename RangeType> bool NoneOf(const RangeType& Range) { return !AnyOf(Range); }
-	template<typename RangeType, typename ProjectionType> bool NoneOf(const RangeType& Range, ProjectionType Projection) { return !AnyOf(Range, MoveTemp(Projection)); }
+	template<typename RangeType, typename ProjectionType> bool NoneOf(const RangeType& Range, ProjectionType Projection)
+	{
+		return !AnyOf(Range, MoveTemp(Projection));
+	}
 }

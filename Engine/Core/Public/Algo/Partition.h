@@ -14,7 +14,8 @@ namespace Algo
 		{
 			if (Invoke(Predicate, Data[Index]))
 			{
-				if (Index != First) Swap(Data[First], Data[Index]);
+				if (Index != First)
+					Swap(Data[First], Data[Index]);
 				++First;
 			}
 		}

@@ -14,7 +14,8 @@ namespace Algo
 		{
 			if (!Invoke(Predicate, Data[Index]))
 			{
-				if (Kept != Index) Data[Kept] = MoveTemp(Data[Index]);
+				if (Kept != Index)
+					Data[Kept] = MoveTemp(Data[Index]);
 				++Kept;
 			}
 		}

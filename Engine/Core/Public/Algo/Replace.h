@@ -8,14 +8,16 @@ namespace Algo
 	{
 		for (auto& Element : Range)
 		{
-			if (Element == OldValue) Element = NewValue;
+			if (Element == OldValue)
+				Element = NewValue;
 		}
 	}
 	template<typename RangeType, typename ValueType, typename PredicateType> void ReplaceIf(RangeType&& Range, PredicateType Pred, const ValueType& NewValue)
 	{
 		for (auto& Element : Range)
 		{
-			if (Invoke(Pred, Element)) Element = NewValue;
+			if (Invoke(Pred, Element))
+				Element = NewValue;
 		}
 	}
 }

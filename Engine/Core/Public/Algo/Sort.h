@@ -8,7 +8,8 @@ namespace Algo
 	/** Unlike the arrays' own sorting, pointers are compared as pointers. */
 	template<typename RangeType, typename PredicateType> void Sort(RangeType&& Range, PredicateType Pred)
 	{
-		if (const int64 Num = Private::GetNum(Range)) UE::Core::Private::UnstableSort(Private::GetData(Range), Num, [&Pred](const auto& A, const auto& B) { return Invoke(Pred, A, B); });
+		if (const int64 Num = Private::GetNum(Range))
+			UE::Core::Private::UnstableSort(Private::GetData(Range), Num, [&Pred](const auto& A, const auto& B) { return Invoke(Pred, A, B); });
 	}
 	template<typename RangeType> void Sort(RangeType&& Range) { Sort(Range, TLess<>()); }
 	template<typename RangeType, typename ProjectionType, typename PredicateType> void SortBy(RangeType&& Range, ProjectionType Proj, PredicateType Pred)

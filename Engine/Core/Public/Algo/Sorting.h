@@ -8,8 +8,7 @@
  */
 namespace UE::Core::Private
 {
-	template<typename T, typename Less>
-	void InsertionSort(T* Data, int64 Num, Less& IsLess)
+	template<typename T, typename Less> void InsertionSort(T* Data, int64 Num, Less& IsLess)
 	{
 		for (int64 Index = 1; Index < Num; ++Index)
 		{
@@ -29,8 +28,7 @@ namespace UE::Core::Private
 	}
 
 	/** Lets the element at Index sink in a heap whose least element is the first. */
-	template<typename T, typename Less>
-	void HeapSiftDown(T* Heap, int64 Index, int64 Num, Less& IsLess)
+	template<typename T, typename Less> void HeapSiftDown(T* Heap, int64 Index, int64 Num, Less& IsLess)
 	{
 		for (int64 Child = Index * 2 + 1; Child < Num; Child = Index * 2 + 1)
 		{
@@ -47,8 +45,7 @@ namespace UE::Core::Private
 		}
 	}
 
-	template<typename T, typename Less>
-	int64 HeapSiftUp(T* Heap, int64 Root, int64 Index, Less& IsLess)
+	template<typename T, typename Less> int64 HeapSiftUp(T* Heap, int64 Root, int64 Index, Less& IsLess)
 	{
 		while (Index > Root)
 		{
@@ -63,8 +60,7 @@ namespace UE::Core::Private
 		return Index;
 	}
 
-	template<typename T, typename Less>
-	void HeapifyRange(T* Heap, int64 Num, Less& IsLess)
+	template<typename T, typename Less> void HeapifyRange(T* Heap, int64 Num, Less& IsLess)
 	{
 		for (int64 Index = Num / 2 - 1; Index >= 0; --Index)
 		{
@@ -72,8 +68,7 @@ namespace UE::Core::Private
 		}
 	}
 
-	template<typename T, typename Less>
-	void HeapSortRange(T* Data, int64 Num, Less& IsLess)
+	template<typename T, typename Less> void HeapSortRange(T* Data, int64 Num, Less& IsLess)
 	{
 		auto IsGreater = [&IsLess](const T& A, const T& B) { return IsLess(B, A); };
 		HeapifyRange(Data, Num, IsGreater);
@@ -84,8 +79,7 @@ namespace UE::Core::Private
 		}
 	}
 
-	template<typename T, typename Less>
-	void IntroSort(T* Data, int64 Num, Less& IsLess, int32 Depth)
+	template<typename T, typename Less> void IntroSort(T* Data, int64 Num, Less& IsLess, int32 Depth)
 	{
 		while (Num > 24)
 		{
@@ -98,11 +92,13 @@ namespace UE::Core::Private
 			// The median of three goes to the front and is the pivot.
 			T* Middle = Data + Num / 2;
 			T* Last = Data + Num - 1;
-			if (IsLess(*Middle, *Data)) Swap(*Middle, *Data);
+			if (IsLess(*Middle, *Data))
+				Swap(*Middle, *Data);
 			if (IsLess(*Last, *Middle))
 			{
 				Swap(*Last, *Middle);
-				if (IsLess(*Middle, *Data)) Swap(*Middle, *Data);
+				if (IsLess(*Middle, *Data))
+					Swap(*Middle, *Data);
 			}
 			Swap(*Data, *Middle);
 
@@ -110,8 +106,10 @@ namespace UE::Core::Private
 			T* Right = Last;
 			for (;;)
 			{
-				while (Left <= Right && IsLess(*Left, *Data)) ++Left;
-				while (Left <= Right && IsLess(*Data, *Right)) --Right;
+				while (Left <= Right && IsLess(*Left, *Data))
+					++Left;
+				while (Left <= Right && IsLess(*Data, *Right))
+					--Right;
 				if (Left >= Right)
 				{
 					break;
@@ -138,8 +136,7 @@ namespace UE::Core::Private
 		InsertionSort(Data, Num, IsLess);
 	}
 
-	template<typename T, typename Less>
-	void UnstableSort(T* Data, int64 Num, Less&& IsLess)
+	template<typename T, typename Less> void UnstableSort(T* Data, int64 Num, Less&& IsLess)
 	{
 		if (Num > 1)
 		{
@@ -148,8 +145,7 @@ namespace UE::Core::Private
 	}
 
 	/** Scratch holds the bytes of the left half while it is merged: elements are moved as bytes, never twice alive. */
-	template<typename T, typename Less>
-	void MergeSort(T* Data, int64 Num, Less& IsLess, uint8* Scratch)
+	template<typename T, typename Less> void MergeSort(T* Data, int64 Num, Less& IsLess, uint8* Scratch)
 	{
 		if (Num <= 12)
 		{
@@ -181,8 +177,7 @@ namespace UE::Core::Private
 		FMemory::Memcpy(static_cast<void*>(Out), Left, (LeftEnd - Left) * sizeof(T));
 	}
 
-	template<typename T, typename Less>
-	void StableSort(T* Data, int64 Num, Less&& IsLess)
+	template<typename T, typename Less> void StableSort(T* Data, int64 Num, Less&& IsLess)
 	{
 		if (Num > 1)
 		{
@@ -193,18 +188,20 @@ namespace UE::Core::Private
 	}
 
 	/** Containers of pointers are sorted by what the pointers show to, unless the comparator wants the pointers. */
-	template<typename T, typename Predicate>
-	struct TSortPredicate
+	template<typename T, typename Predicate> struct TSortPredicate
 	{
 		const Predicate& IsLess;
 		bool operator()(const T& A, const T& B) const
 		{
 			if constexpr (TIsSortedByTarget<T>)
 			{
-				if constexpr (std::is_invocable_v<const Predicate&, decltype(*A), decltype(*B)>) return IsLess(*A, *B);
-				else return const_cast<Predicate&>(IsLess)(A, B);
+				if constexpr (std::is_invocable_v<const Predicate&, decltype(*A), decltype(*B)>)
+					return IsLess(*A, *B);
+				else
+					return const_cast<Predicate&>(IsLess)(A, B);
 			}
-			else return const_cast<Predicate&>(IsLess)(A, B);
+			else
+				return const_cast<Predicate&>(IsLess)(A, B);
 		}
 	};
 }

@@ -7,7 +7,8 @@ namespace Algo
 {
 	template<typename RangeType, typename PredicateType> void StableSort(RangeType&& Range, PredicateType Pred)
 	{
-		if (const int64 Num = Private::GetNum(Range)) UE::Core::Private::StableSort(Private::GetData(Range), Num, [&Pred](const auto& A, const auto& B) { return Invoke(Pred, A, B); });
+		if (const int64 Num = Private::GetNum(Range))
+			UE::Core::Private::StableSort(Private::GetData(Range), Num, [&Pred](const auto& A, const auto& B) { return Invoke(Pred, A, B); });
 	}
 	template<typename RangeType> void StableSort(RangeType&& Range) { StableSort(Range, TLess<>()); }
 	template<typename RangeType, typename ProjectionType, typename PredicateType> void StableSortBy(RangeType&& Range, ProjectionType Proj, PredicateType Pred)

@@ -8,7 +8,7 @@ namespace Algo
 	enum class ETopologicalSort
 	{
 		None,
-		AllowCycles		// a cycle is broken at its first element; otherwise it ends the sort
+		AllowCycles // a cycle is broken at its first element; otherwise it ends the sort
 	};
 
 	/**
@@ -28,7 +28,8 @@ namespace Algo
 
 		TMap<ElementType, int32> Indices;
 		Indices.Reserve(Num);
-		for (int32 Index = 0; Index < Num; ++Index) Indices.Add(Data[Index], Index);
+		for (int32 Index = 0; Index < Num; ++Index)
+			Indices.Add(Data[Index], Index);
 
 		TArray<TArray<int32>> Dependents;
 		TArray<int32> NumMissing;
@@ -51,7 +52,8 @@ namespace Algo
 		TArray<int32> Ready;
 		for (int32 Index = 0; Index < Num; ++Index)
 		{
-			if (NumMissing[Index] == 0) Ready.HeapPush(Index);
+			if (NumMissing[Index] == 0)
+				Ready.HeapPush(Index);
 		}
 		TArray<int32> Order;
 		Order.Reserve(Num);
@@ -65,7 +67,8 @@ namespace Algo
 			}
 			else if (Flags == ETopologicalSort::AllowCycles)
 			{
-				while (NumMissing[FirstOpen] <= 0) ++FirstOpen;
+				while (NumMissing[FirstOpen] <= 0)
+					++FirstOpen;
 				Next = FirstOpen;
 			}
 			else
@@ -76,14 +79,17 @@ namespace Algo
 			Order.Add(Next);
 			for (int32 Dependent : Dependents[Next])
 			{
-				if (NumMissing[Dependent] > 0 && --NumMissing[Dependent] == 0) Ready.HeapPush(Dependent);
+				if (NumMissing[Dependent] > 0 && --NumMissing[Dependent] == 0)
+					Ready.HeapPush(Dependent);
 			}
 		}
 
 		TArray<ElementType> Sorted;
 		Sorted.Reserve(Num);
-		for (int32 Index : Order) Sorted.Add(MoveTemp(Data[Index]));
-		for (int32 Index = 0; Index < Num; ++Index) Data[Index] = MoveTemp(Sorted[Index]);
+		for (int32 Index : Order)
+			Sorted.Add(MoveTemp(Data[Index]));
+		for (int32 Index = 0; Index < Num; ++Index)
+			Data[Index] = MoveTemp(Sorted[Index]);
 		return true;
 	}
 	template<typename RangeType, typename GetElementDependenciesType>

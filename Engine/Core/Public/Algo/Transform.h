@@ -7,13 +7,16 @@ namespace Algo
 	/** Adds what Trans makes of each element to the output. */
 	template<typename InputType, typename OutputType, typename TransformType> void Transform(InputType&& Input, OutputType&& Output, TransformType Trans)
 	{
-		for (auto&& Value : Input) Output.Add(Invoke(Trans, Value));
+		for (auto&& Value : Input)
+			Output.Add(Invoke(Trans, Value));
 	}
-	template<typename InputType, typename OutputType, typename PredicateType, typename TransformType> void TransformIf(InputType&& Input, OutputType&& Output, PredicateType Predicate, TransformType Trans)
+	template<typename InputType, typename OutputType, typename PredicateType, typename TransformType>
+	void TransformIf(InputType&& Input, OutputType&& Output, PredicateType Predicate, TransformType Trans)
 	{
 		for (auto&& Value : Input)
 		{
-			if (Invoke(Predicate, Value)) Output.Add(Invoke(Trans, Value));
+			if (Invoke(Predicate, Value))
+				Output.Add(Invoke(Trans, Value));
 		}
 	}
 }

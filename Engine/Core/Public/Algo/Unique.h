@@ -12,9 +12,13 @@ namespace Algo
 		int64 Last = 0;
 		for (int64 Index = 1; Index < Num; ++Index)
 		{
-			if (!Invoke(Predicate, Data[Last], Data[Index]) && ++Last != Index) Data[Last] = MoveTemp(Data[Index]);
+			if (!Invoke(Predicate, Data[Last], Data[Index]) && ++Last != Index)
+				Data[Last] = MoveTemp(Data[Index]);
 		}
 		return int32(Num ? Last + 1 : 0);
 	}
-	template<typename RangeType> int32 Unique(RangeType&& Range) { return Unique(Range, [](const auto& A, const auto& B) { return A == B; }); }
+	template<typename RangeType> int32 Unique(RangeType&& Range)
+	{
+		return Unique(Range, [](const auto& A, const auto& B) { return A == B; });
+	}
 }

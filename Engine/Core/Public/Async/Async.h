@@ -5,11 +5,11 @@
 
 enum class EAsyncExecution
 {
-	TaskGraph,				// a worker
-	TaskGraphMainThread,	// the game thread, when it is pumped next
-	Thread,					// a thread of its own
+	TaskGraph, // a worker
+	TaskGraphMainThread, // the game thread, when it is pumped next
+	Thread, // a thread of its own
 	ThreadIfForkSafe,
-	ThreadPool,				// GThreadPool: may block
+	ThreadPool, // GThreadPool: may block
 };
 
 /** Runs the function later on the thread named; never inside of this call. */
@@ -22,24 +22,25 @@ namespace AsyncImpl
 
 /** Runs the function elsewhere and promises its result. The completion callback runs on the same thread afterwards. */
 template<typename CallableType>
-auto Async(EAsyncExecution Execution, CallableType&& Callable, TUniqueFunction<void()> CompletionCallback = nullptr) -> TFuture<std::invoke_result_t<std::decay_t<CallableType>&>>
+auto Async(EAsyncExecution Execution, CallableType&& Callable, TUniqueFunction<void()> CompletionCallback = nullptr)
+	-> TFuture<std::invoke_result_t<std::decay_t<CallableType>&>>
 {
 	using ResultType = std::invoke_result_t<std::decay_t<CallableType>&>;
 	TPromise<ResultType> Promise;
 	TFuture<ResultType> Future = Promise.GetFuture();
-	AsyncImpl::Run(Execution, [Function = std::decay_t<CallableType>(Forward<CallableType>(Callable)), Promise = MoveTemp(Promise), Callback = MoveTemp(CompletionCallback)]() mutable
-	{
-		SetPromise(Promise, Function);
-		if (Callback)
+	AsyncImpl::Run(Execution,
+		[Function = std::decay_t<CallableType>(Forward<CallableType>(Callable)), Promise = MoveTemp(Promise), Callback = MoveTemp(CompletionCallback)]() mutable
 		{
-			Callback();
-		}
-	});
+			SetPromise(Promise, Function);
+			if (Callback)
+			{
+				Callback();
+			}
+		});
 	return Future;
 }
 
-template<typename CallableType>
-auto AsyncThread(CallableType&& Callable, uint32 StackSize = 0, TUniqueFunction<void()> CompletionCallback = nullptr)
+template<typename CallableType> auto AsyncThread(CallableType&& Callable, uint32 StackSize = 0, TUniqueFunction<void()> CompletionCallback = nullptr)
 {
 	return Async(EAsyncExecution::Thread, Forward<CallableType>(Callable), MoveTemp(CompletionCallback));
 }

@@ -15,15 +15,19 @@ public:
 };
 
 /** Runs a task on a pool and deletes itself afterwards. */
-template<typename TaskType>
-class FAutoDeleteAsyncTask final : private IQueuedWork
+template<typename TaskType> class FAutoDeleteAsyncTask final : private IQueuedWork
 {
 public:
 	template<typename... ArgTypes>
-	explicit FAutoDeleteAsyncTask(ArgTypes&&... Args) : Task(Forward<ArgTypes>(Args)...) {}
+	explicit FAutoDeleteAsyncTask(ArgTypes&&... Args)
+		: Task(Forward<ArgTypes>(Args)...)
+	{}
 
 	void StartSynchronousTask() { DoThreadedWork(); }
-	void StartBackgroundTask(FQueuedThreadPool* Pool = GThreadPool, EQueuedWorkPriority Priority = EQueuedWorkPriority::Normal) { Pool->AddQueuedWork(this, Priority); }
+	void StartBackgroundTask(FQueuedThreadPool* Pool = GThreadPool, EQueuedWorkPriority Priority = EQueuedWorkPriority::Normal)
+	{
+		Pool->AddQueuedWork(this, Priority);
+	}
 
 private:
 	virtual void DoThreadedWork() override
@@ -49,12 +53,13 @@ private:
 };
 
 /** Runs a task on a pool for an owner who asks for the result, and may start it again. */
-template<typename TaskType>
-class FAsyncTask final : private IQueuedWork
+template<typename TaskType> class FAsyncTask final : private IQueuedWork
 {
 public:
 	template<typename... ArgTypes>
-	explicit FAsyncTask(ArgTypes&&... Args) : Task(Forward<ArgTypes>(Args)...) {}
+	explicit FAsyncTask(ArgTypes&&... Args)
+		: Task(Forward<ArgTypes>(Args)...)
+	{}
 	virtual ~FAsyncTask() override { EnsureCompletion(); }
 
 	TaskType& GetTask() { return Task; }
@@ -114,7 +119,7 @@ private:
 	void Finish()
 	{
 		bWorking.store(false, std::memory_order_release);
-		Done.Trigger();	// the owner may destroy the task from here on
+		Done.Trigger(); // the owner may destroy the task from here on
 	}
 
 	virtual void DoThreadedWork() override
@@ -137,8 +142,8 @@ private:
 	}
 
 	TaskType Task;
-	FEvent Done{true};
+	FEvent Done{ true };
 	FQueuedThreadPool* Pool = nullptr;
-	std::atomic<bool> bWorking{false};
+	std::atomic<bool> bWorking{ false };
 	bool bStarted = false;
 };

@@ -7,8 +7,7 @@
 #include "Templates/SharedPointer.h"
 
 /** What a promise and its futures share. */
-template<typename ResultType>
-class TFutureState
+template<typename ResultType> class TFutureState
 {
 public:
 	using StoredType = std::conditional_t<std::is_void_v<ResultType>, uint8,
@@ -22,7 +21,7 @@ public:
 
 	bool WaitFor(const FTimespan& Duration) const
 	{
-		constexpr double Longest = 1.e15;	// thirty years: the clock overflows where "for ever" is added to it
+		constexpr double Longest = 1.e15; // thirty years: the clock overflows where "for ever" is added to it
 		const double Microseconds = Duration.GetTotalMicroseconds();
 		std::unique_lock Lock(Mutex);
 		return Completed.wait_for(Lock, std::chrono::microseconds(int64(Microseconds < Longest ? Microseconds : Longest)), [this] { return bComplete; });
@@ -34,15 +33,14 @@ public:
 		Completed.wait(Lock, [this] { return bComplete; });
 	}
 
-	template<typename... ArgTypes>
-	void Set(ArgTypes&&... Args)
+	template<typename... ArgTypes> void Set(ArgTypes&&... Args)
 	{
 		TUniqueFunction<void()> Then;
 		{
 			std::lock_guard Lock(Mutex);
 			if (bComplete)
 			{
-				return;	// the first value stands
+				return; // the first value stands
 			}
 			Value.Emplace(Forward<ArgTypes>(Args)...);
 			bComplete = true;
@@ -82,14 +80,15 @@ private:
 template<typename ResultType> class TSharedFuture;
 
 /** A value that arrives later, for one reader. */
-template<typename ResultType>
-class TFuture
+template<typename ResultType> class TFuture
 {
 public:
 	using FState = TFutureState<ResultType>;
 
 	TFuture() = default;
-	explicit TFuture(const TSharedPtr<FState, ESPMode::ThreadSafe>& InState) : State(InState) {}
+	explicit TFuture(const TSharedPtr<FState, ESPMode::ThreadSafe>& InState)
+		: State(InState)
+	{}
 	TFuture(TFuture&&) = default;
 	TFuture& operator=(TFuture&&) = default;
 
@@ -100,7 +99,9 @@ public:
 	void Reset() { State.Reset(); }
 
 	/** Waits. The value stays with the future. */
-	std::conditional_t<std::is_void_v<ResultType>, void, std::add_lvalue_reference_t<std::conditional_t<std::is_reference_v<ResultType>, ResultType, const ResultType>>> Get() const
+	std::conditional_t<std::is_void_v<ResultType>, void,
+		std::add_lvalue_reference_t<std::conditional_t<std::is_reference_v<ResultType>, ResultType, const ResultType>>>
+	Get() const
 	{
 		State->Wait();
 		if constexpr (std::is_reference_v<ResultType>)
@@ -130,24 +131,23 @@ public:
 	}
 
 	/** Calls with the completed future, on the thread that completes it, or at once. This future becomes empty. */
-	template<typename Func>
-	auto Then(Func Continuation);
+	template<typename Func> auto Then(Func Continuation);
 	/** Calls with the value. */
-	template<typename Func>
-	auto Next(Func Continuation)
+	template<typename Func> auto Next(Func Continuation)
 	{
-		return Then([Continuation = MoveTemp(Continuation)](TFuture Self) mutable
-		{
-			if constexpr (std::is_void_v<ResultType>)
+		return Then(
+			[Continuation = MoveTemp(Continuation)](TFuture Self) mutable
 			{
-				Self.Consume();
-				return Continuation();
-			}
-			else
-			{
-				return Continuation(Self.Consume());
-			}
-		});
+				if constexpr (std::is_void_v<ResultType>)
+				{
+					Self.Consume();
+					return Continuation();
+				}
+				else
+				{
+					return Continuation(Self.Consume());
+				}
+			});
 	}
 
 	TSharedFuture<ResultType> Share();
@@ -157,12 +157,13 @@ private:
 };
 
 /** The same, for any number of readers. */
-template<typename ResultType>
-class TSharedFuture
+template<typename ResultType> class TSharedFuture
 {
 public:
 	TSharedFuture() = default;
-	explicit TSharedFuture(TFuture<ResultType>&& Future) : Inner(MakeShared<TFuture<ResultType>, ESPMode::ThreadSafe>(MoveTemp(Future))) {}
+	explicit TSharedFuture(TFuture<ResultType>&& Future)
+		: Inner(MakeShared<TFuture<ResultType>, ESPMode::ThreadSafe>(MoveTemp(Future)))
+	{}
 
 	bool IsValid() const { return Inner.IsValid() && Inner->IsValid(); }
 	bool IsReady() const { return IsValid() && Inner->IsReady(); }
@@ -174,28 +175,28 @@ private:
 	TSharedPtr<TFuture<ResultType>, ESPMode::ThreadSafe> Inner;
 };
 
-template<typename ResultType>
-TSharedFuture<ResultType> TFuture<ResultType>::Share()
-{
-	return TSharedFuture<ResultType>(MoveTemp(*this));
-}
+template<typename ResultType> TSharedFuture<ResultType> TFuture<ResultType>::Share() { return TSharedFuture<ResultType>(MoveTemp(*this)); }
 
 /** The writing end of a future. */
-template<typename ResultType>
-class TPromise
+template<typename ResultType> class TPromise
 {
 public:
 	using FState = TFutureState<ResultType>;
 
-	TPromise() : State(MakeShared<FState, ESPMode::ThreadSafe>()) {}
-	explicit TPromise(TUniqueFunction<void()>&& CompletionCallback) : TPromise() { State->SetContinuation(MoveTemp(CompletionCallback)); }
+	TPromise()
+		: State(MakeShared<FState, ESPMode::ThreadSafe>())
+	{}
+	explicit TPromise(TUniqueFunction<void()>&& CompletionCallback)
+		: TPromise()
+	{
+		State->SetContinuation(MoveTemp(CompletionCallback));
+	}
 	TPromise(TPromise&&) = default;
 	TPromise& operator=(TPromise&&) = default;
 
 	TFuture<ResultType> GetFuture() { return TFuture<ResultType>(State); }
 
-	template<typename ValueType = ResultType>
-	void SetValue(ValueType&& Value)
+	template<typename ValueType = ResultType> void SetValue(ValueType&& Value)
 	{
 		if constexpr (std::is_reference_v<ResultType>)
 		{
@@ -206,17 +207,19 @@ public:
 			State->Set(Forward<ValueType>(Value));
 		}
 	}
-	void SetValue() requires std::is_void_v<ResultType> { State->Set(uint8(0)); }
-	template<typename... ArgTypes>
-	void EmplaceValue(ArgTypes&&... Args) { State->Set(Forward<ArgTypes>(Args)...); }
+	void SetValue()
+		requires std::is_void_v<ResultType>
+	{
+		State->Set(uint8(0));
+	}
+	template<typename... ArgTypes> void EmplaceValue(ArgTypes&&... Args) { State->Set(Forward<ArgTypes>(Args)...); }
 
 private:
 	TSharedPtr<FState, ESPMode::ThreadSafe> State;
 };
 
 /** Gives the promise what the function returns. */
-template<typename ResultType, typename Func, typename... ArgTypes>
-void SetPromise(TPromise<ResultType>& Promise, Func& Function, ArgTypes&&... Args)
+template<typename ResultType, typename Func, typename... ArgTypes> void SetPromise(TPromise<ResultType>& Promise, Func& Function, ArgTypes&&... Args)
 {
 	if constexpr (std::is_void_v<ResultType>)
 	{
@@ -229,9 +232,7 @@ void SetPromise(TPromise<ResultType>& Promise, Func& Function, ArgTypes&&... Arg
 	}
 }
 
-template<typename ResultType>
-template<typename Func>
-auto TFuture<ResultType>::Then(Func Continuation)
+template<typename ResultType> template<typename Func> auto TFuture<ResultType>::Then(Func Continuation)
 {
 	using NextType = std::invoke_result_t<Func&, TFuture>;
 	TPromise<NextType> Promise;
@@ -239,14 +240,11 @@ auto TFuture<ResultType>::Then(Func Continuation)
 	TSharedPtr<FState, ESPMode::ThreadSafe> Shared = MoveTemp(State);
 	State.Reset();
 	Shared->SetContinuation([Shared, Promise = MoveTemp(Promise), Continuation = MoveTemp(Continuation)]() mutable
-	{
-		SetPromise(Promise, Continuation, TFuture(MoveTemp(Shared)));
-	});
+		{ SetPromise(Promise, Continuation, TFuture(MoveTemp(Shared))); });
 	return Result;
 }
 
-template<typename ResultType>
-TFuture<std::decay_t<ResultType>> MakeFulfilledPromiseFuture(ResultType&& Value)
+template<typename ResultType> TFuture<std::decay_t<ResultType>> MakeFulfilledPromiseFuture(ResultType&& Value)
 {
 	TPromise<std::decay_t<ResultType>> Promise;
 	Promise.SetValue(Forward<ResultType>(Value));

@@ -6,8 +6,8 @@
 enum class EParallelForFlags
 {
 	None = 0,
-	ForceSingleThread = 1,		// on the caller, in ascending order
-	Unbalanced = 2,				// the items take very different times: hand them out one by one
+	ForceSingleThread = 1, // on the caller, in ascending order
+	Unbalanced = 2, // the items take very different times: hand them out one by one
 	PumpRenderingThread = 4,
 	BackgroundPriority = 8,
 };
@@ -26,15 +26,19 @@ namespace ParallelForImpl
  * Runs the body for 0 to Num - 1, on the caller and on whatever workers are free. Everything is done on return. A caller that
  * waits runs nothing else meanwhile, in particular no task that was posted to the game thread.
  */
-inline void ParallelFor(const TCHAR* DebugName, int32 Num, int32 MinBatchSize, TFunctionRef<void(int32)> Body, EParallelForFlags Flags = EParallelForFlags::None)
+inline void ParallelFor(
+	const TCHAR* DebugName, int32 Num, int32 MinBatchSize, TFunctionRef<void(int32)> Body, EParallelForFlags Flags = EParallelForFlags::None)
 {
-	ParallelForImpl::Run(Num, MinBatchSize, [&Body](int32 Begin, int32 End, int32)
-	{
-		for (int32 Index = Begin; Index < End; ++Index)
+	ParallelForImpl::Run(
+		Num, MinBatchSize,
+		[&Body](int32 Begin, int32 End, int32)
 		{
-			Body(Index);
-		}
-	}, Flags);
+			for (int32 Index = Begin; Index < End; ++Index)
+			{
+				Body(Index);
+			}
+		},
+		Flags);
 }
 
 inline void ParallelFor(int32 Num, TFunctionRef<void(int32)> Body, EParallelForFlags Flags = EParallelForFlags::None)
@@ -54,17 +58,21 @@ void ParallelForWithTaskContext(const TCHAR* DebugName, TArray<ContextType, Cont
 {
 	OutContexts.Reset();
 	OutContexts.AddDefaulted(ParallelForImpl::GetMaxParticipants(Num, MinBatchSize, Flags));
-	ParallelForImpl::Run(Num, MinBatchSize, [&Body, &OutContexts](int32 Begin, int32 End, int32 Participant)
-	{
-		for (int32 Index = Begin; Index < End; ++Index)
+	ParallelForImpl::Run(
+		Num, MinBatchSize,
+		[&Body, &OutContexts](int32 Begin, int32 End, int32 Participant)
 		{
-			Body(OutContexts[Participant], Index);
-		}
-	}, Flags);
+			for (int32 Index = Begin; Index < End; ++Index)
+			{
+				Body(OutContexts[Participant], Index);
+			}
+		},
+		Flags);
 }
 
 template<typename ContextType, typename ContextAllocatorType, typename BodyType>
-void ParallelForWithTaskContext(TArray<ContextType, ContextAllocatorType>& OutContexts, int32 Num, const BodyType& Body, EParallelForFlags Flags = EParallelForFlags::None)
+void ParallelForWithTaskContext(
+	TArray<ContextType, ContextAllocatorType>& OutContexts, int32 Num, const BodyType& Body, EParallelForFlags Flags = EParallelForFlags::None)
 {
 	ParallelForWithTaskContext(TEXT("ParallelFor Task"), OutContexts, Num, 1, Body, Flags);
 }

@@ -78,9 +78,9 @@ private:
 	std::condition_variable Completed;
 	TArray<TUniqueFunction<void()>> Subsequents;
 	FGraphEventArray MustComplete;
-	std::atomic<uint32> References{0};
-	std::atomic<bool> bComplete{false};
-	std::atomic<bool> bNeedsGameThread{false};
+	std::atomic<uint32> References{ 0 };
+	std::atomic<bool> bComplete{ false };
+	std::atomic<bool> bNeedsGameThread{ false };
 };
 
 /**
@@ -96,7 +96,8 @@ public:
 	static bool IsRunning() { return true; }
 
 	/** Dispatches once all prerequisites are complete. */
-	FGraphEventRef Dispatch(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)>&& Task, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread);
+	FGraphEventRef Dispatch(
+		TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)>&& Task, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread);
 
 	/** Runs the tasks that were posted to the game thread up to now; those that they post themselves wait for the next time. */
 	void ProcessThreadUntilIdle(ENamedThreads::Type CurrentThread = ENamedThreads::GameThread);
@@ -114,22 +115,19 @@ public:
 };
 
 /** A task class that says by itself where it runs and what it does. */
-template<typename TaskType>
-class TGraphTask
+template<typename TaskType> class TGraphTask
 {
 public:
 	class FConstructor
 	{
 	public:
-		template<typename... ArgTypes>
-		FGraphEventRef ConstructAndDispatchWhenReady(ArgTypes&&... Args)
+		template<typename... ArgTypes> FGraphEventRef ConstructAndDispatchWhenReady(ArgTypes&&... Args)
 		{
 			TUniquePtr<TaskType> Task(new TaskType(Forward<ArgTypes>(Args)...));
 			const ENamedThreads::Type Thread = Task->GetDesiredThread();
 			return FTaskGraphInterface::Get().Dispatch([Task = MoveTemp(Task)](ENamedThreads::Type CurrentThread, const FGraphEventRef& Event)
-			{
-				Task->DoTask(CurrentThread, Event);
-			}, Prerequisites, Thread);
+				{ Task->DoTask(CurrentThread, Event); },
+				Prerequisites, Thread);
 		}
 
 		const FGraphEventArray* Prerequisites;
@@ -137,7 +135,7 @@ public:
 
 	static FConstructor CreateTask(const FGraphEventArray* Prerequisites = nullptr, ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread)
 	{
-		return FConstructor{Prerequisites};
+		return FConstructor{ Prerequisites };
 	}
 };
 
@@ -147,8 +145,8 @@ class CORE_API FFunctionGraphTask
 public:
 	static FGraphEventRef CreateAndDispatchWhenReady(TUniqueFunction<void()> Function, TStatId StatId = TStatId(),
 		const FGraphEventArray* Prerequisites = nullptr, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
-	static FGraphEventRef CreateAndDispatchWhenReady(TUniqueFunction<void()> Function, TStatId StatId,
-		const FGraphEventRef& Prerequisite, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
+	static FGraphEventRef CreateAndDispatchWhenReady(
+		TUniqueFunction<void()> Function, TStatId StatId, const FGraphEventRef& Prerequisite, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
 	static FGraphEventRef CreateAndDispatchWhenReady(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)> Function, TStatId StatId = TStatId(),
 		const FGraphEventArray* Prerequisites = nullptr, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
 };

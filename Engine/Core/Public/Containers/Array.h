@@ -7,20 +7,27 @@
 
 class FArchive;
 
-enum class EAllowShrinking : uint8 { No, Yes };
+enum class EAllowShrinking : uint8
+{
+	No,
+	Yes
+};
 
 namespace UE::Core::Private
 {
 	/** Takes the old flag and the newer enumeration. */
 	struct FAllowShrinking
 	{
-		constexpr FAllowShrinking(bool bInAllow) : bAllow(bInAllow) {}
-		constexpr FAllowShrinking(EAllowShrinking InAllow) : bAllow(InAllow == EAllowShrinking::Yes) {}
+		constexpr FAllowShrinking(bool bInAllow)
+			: bAllow(bInAllow)
+		{}
+		constexpr FAllowShrinking(EAllowShrinking InAllow)
+			: bAllow(InAllow == EAllowShrinking::Yes)
+		{}
 		bool bAllow;
 	};
 
-	template<typename T>
-	FORCEINLINE void ConstructDefault(T* Data, int64 Num)
+	template<typename T> FORCEINLINE void ConstructDefault(T* Data, int64 Num)
 	{
 		if constexpr (TIsZeroConstructType<T>::Value)
 		{
@@ -28,21 +35,21 @@ namespace UE::Core::Private
 		}
 		else
 		{
-			for (; Num > 0; --Num, ++Data) new (static_cast<void*>(Data)) T();
+			for (; Num > 0; --Num, ++Data)
+				new (static_cast<void*>(Data)) T();
 		}
 	}
 
-	template<typename T>
-	FORCEINLINE void Destruct(T* Data, int64 Num)
+	template<typename T> FORCEINLINE void Destruct(T* Data, int64 Num)
 	{
 		if constexpr (!std::is_trivially_destructible_v<T>)
 		{
-			for (; Num > 0; --Num, ++Data) Data->~T();
+			for (; Num > 0; --Num, ++Data)
+				Data->~T();
 		}
 	}
 
-	template<typename T, typename U>
-	FORCEINLINE void ConstructCopies(T* Data, const U* Source, int64 Num)
+	template<typename T, typename U> FORCEINLINE void ConstructCopies(T* Data, const U* Source, int64 Num)
 	{
 		if constexpr (std::is_same_v<T, std::remove_cv_t<U>> && std::is_trivially_copy_constructible_v<T>)
 		{
@@ -50,12 +57,12 @@ namespace UE::Core::Private
 		}
 		else
 		{
-			for (; Num > 0; --Num, ++Data, ++Source) new (static_cast<void*>(Data)) T(*Source);
+			for (; Num > 0; --Num, ++Data, ++Source)
+				new (static_cast<void*>(Data)) T(*Source);
 		}
 	}
 
-	template<typename T, typename U>
-	bool ElementsEqual(const T* A, const U* B, int64 Num)
+	template<typename T, typename U> bool ElementsEqual(const T* A, const U* B, int64 Num)
 	{
 		if constexpr (std::is_same_v<T, U> && (std::is_integral_v<T> || std::is_pointer_v<T> || std::is_enum_v<T>))
 		{
@@ -65,7 +72,8 @@ namespace UE::Core::Private
 		{
 			for (; Num > 0; --Num, ++A, ++B)
 			{
-				if (!(*A == *B)) return false;
+				if (!(*A == *B))
+					return false;
 			}
 			return true;
 		}
@@ -75,18 +83,45 @@ namespace UE::Core::Private
 }
 
 /** Walks an array by index, so that elements may be removed and added on the way. */
-template<typename ContainerType, typename ElementType, typename SizeType>
-class TIndexedContainerIterator
+template<typename ContainerType, typename ElementType, typename SizeType> class TIndexedContainerIterator
 {
 public:
-	TIndexedContainerIterator(ContainerType& InContainer, SizeType StartIndex = 0) : Container(InContainer), Index(StartIndex) {}
+	TIndexedContainerIterator(ContainerType& InContainer, SizeType StartIndex = 0)
+		: Container(InContainer)
+		, Index(StartIndex)
+	{}
 
-	TIndexedContainerIterator& operator++() { ++Index; return *this; }
-	TIndexedContainerIterator operator++(int) { TIndexedContainerIterator Tmp(*this); ++Index; return Tmp; }
-	TIndexedContainerIterator& operator--() { --Index; return *this; }
-	TIndexedContainerIterator& operator+=(SizeType Offset) { Index += Offset; return *this; }
-	TIndexedContainerIterator& operator-=(SizeType Offset) { Index -= Offset; return *this; }
-	TIndexedContainerIterator operator+(SizeType Offset) const { TIndexedContainerIterator Tmp(*this); return Tmp += Offset; }
+	TIndexedContainerIterator& operator++()
+	{
+		++Index;
+		return *this;
+	}
+	TIndexedContainerIterator operator++(int)
+	{
+		TIndexedContainerIterator Tmp(*this);
+		++Index;
+		return Tmp;
+	}
+	TIndexedContainerIterator& operator--()
+	{
+		--Index;
+		return *this;
+	}
+	TIndexedContainerIterator& operator+=(SizeType Offset)
+	{
+		Index += Offset;
+		return *this;
+	}
+	TIndexedContainerIterator& operator-=(SizeType Offset)
+	{
+		Index -= Offset;
+		return *this;
+	}
+	TIndexedContainerIterator operator+(SizeType Offset) const
+	{
+		TIndexedContainerIterator Tmp(*this);
+		return Tmp += Offset;
+	}
 
 	ElementType& operator*() const { return Container[Index]; }
 	ElementType* operator->() const { return &Container[Index]; }
@@ -94,8 +129,16 @@ public:
 	SizeType GetIndex() const { return Index; }
 	void Reset() { Index = 0; }
 	void SetToEnd() { Index = Container.Num(); }
-	void RemoveCurrent() { Container.RemoveAt(Index); --Index; }
-	void RemoveCurrentSwap() { Container.RemoveAtSwap(Index); --Index; }
+	void RemoveCurrent()
+	{
+		Container.RemoveAt(Index);
+		--Index;
+	}
+	void RemoveCurrentSwap()
+	{
+		Container.RemoveAtSwap(Index);
+		--Index;
+	}
 
 	bool operator==(const TIndexedContainerIterator& Other) const { return &Container == &Other.Container && Index == Other.Index; }
 
@@ -105,8 +148,7 @@ private:
 };
 
 /** A growing row of elements. Moves its elements as bytes, like everything that holds elements here. */
-template<typename InElementType, typename InAllocator>
-class TArray
+template<typename InElementType, typename InAllocator> class TArray
 {
 public:
 	using ElementType = InElementType;
@@ -126,13 +168,24 @@ public:
 
 	/** Other allocators, views, and arrays whose elements convert. */
 	template<typename RangeType> requires (!std::is_same_v<std::remove_cvref_t<RangeType>, TArray> && requires(const RangeType& Range) { ElementType(*Range.GetData()); Range.Num(); })
-	explicit TArray(const RangeType& Other) { CopyFrom(Other.GetData(), SizeType(Other.Num())); }
-	template<typename OtherElement, typename OtherAllocator> requires (!std::is_same_v<TArray<OtherElement, OtherAllocator>, TArray> && std::is_constructible_v<ElementType, const OtherElement&>)
-	TArray(const TArray<OtherElement, OtherAllocator>& Other) { CopyFrom(Other.GetData(), SizeType(Other.Num())); }
+	explicit TArray(const RangeType& Other)
+	{
+		CopyFrom(Other.GetData(), SizeType(Other.Num()));
+	}
+	template<typename OtherElement, typename OtherAllocator>
+		requires(!std::is_same_v<TArray<OtherElement, OtherAllocator>, TArray> && std::is_constructible_v<ElementType, const OtherElement&>)
+	TArray(const TArray<OtherElement, OtherAllocator>& Other)
+	{
+		CopyFrom(Other.GetData(), SizeType(Other.Num()));
+	}
 
 	~TArray() { UE::Core::Private::Destruct(GetData(), ArrayNum); }
 
-	TArray& operator=(std::initializer_list<ElementType> InitList) { Assign(InitList.begin(), SizeType(InitList.size())); return *this; }
+	TArray& operator=(std::initializer_list<ElementType> InitList)
+	{
+		Assign(InitList.begin(), SizeType(InitList.size()));
+		return *this;
+	}
 	TArray& operator=(const TArray& Other)
 	{
 		if (this != &Other)
@@ -141,8 +194,11 @@ public:
 		}
 		return *this;
 	}
-	template<typename OtherAllocator>
-	TArray& operator=(const TArray<ElementType, OtherAllocator>& Other) { Assign(Other.GetData(), SizeType(Other.Num())); return *this; }
+	template<typename OtherAllocator> TArray& operator=(const TArray<ElementType, OtherAllocator>& Other)
+	{
+		Assign(Other.GetData(), SizeType(Other.Num()));
+		return *this;
+	}
 	TArray& operator=(TArray&& Other) noexcept
 	{
 		if (this != &Other)
@@ -171,8 +227,16 @@ public:
 			UE::Core::Private::OnInvalidIndex(Index, ArrayNum);
 		}
 	}
-	FORCEINLINE ElementType& operator[](SizeType Index) { RangeCheck(Index); return GetData()[Index]; }
-	FORCEINLINE const ElementType& operator[](SizeType Index) const { RangeCheck(Index); return GetData()[Index]; }
+	FORCEINLINE ElementType& operator[](SizeType Index)
+	{
+		RangeCheck(Index);
+		return GetData()[Index];
+	}
+	FORCEINLINE const ElementType& operator[](SizeType Index) const
+	{
+		RangeCheck(Index);
+		return GetData()[Index];
+	}
 	FORCEINLINE ElementType& Last(SizeType IndexFromTheEnd = 0) { return (*this)[ArrayNum - IndexFromTheEnd - 1]; }
 	FORCEINLINE const ElementType& Last(SizeType IndexFromTheEnd = 0) const { return (*this)[ArrayNum - IndexFromTheEnd - 1]; }
 	FORCEINLINE ElementType& Top() { return Last(); }
@@ -192,12 +256,17 @@ public:
 
 	SizeType Find(const ElementType& Item) const { return IndexOfByKey(Item); }
 	bool Find(const ElementType& Item, SizeType& Index) const { return (Index = Find(Item)) != INDEX_NONE; }
-	SizeType FindLast(const ElementType& Item) const { return FindLastByPredicate([&Item](const ElementType& Other) { return Other == Item; }); }
+	SizeType FindLast(const ElementType& Item) const
+	{
+		return FindLastByPredicate([&Item](const ElementType& Other) { return Other == Item; });
+	}
 	bool FindLast(const ElementType& Item, SizeType& Index) const { return (Index = FindLast(Item)) != INDEX_NONE; }
 	template<typename Predicate> SizeType FindLastByPredicate(Predicate Pred, SizeType Count) const
 	{
 		const ElementType* Data = GetData();
-		while (--Count >= 0 && !Pred(Data[Count])) {}
+		while (--Count >= 0 && !Pred(Data[Count]))
+		{
+		}
 		return Count < 0 ? INDEX_NONE : Count;
 	}
 	template<typename Predicate> SizeType FindLastByPredicate(Predicate Pred) const { return FindLastByPredicate(Pred, ArrayNum); }
@@ -206,7 +275,8 @@ public:
 		const ElementType* Data = GetData();
 		for (SizeType Index = 0; Index < ArrayNum; ++Index)
 		{
-			if (Data[Index] == Key) return Index;
+			if (Data[Index] == Key)
+				return Index;
 		}
 		return INDEX_NONE;
 	}
@@ -215,20 +285,30 @@ public:
 		const ElementType* Data = GetData();
 		for (SizeType Index = 0; Index < ArrayNum; ++Index)
 		{
-			if (Pred(Data[Index])) return Index;
+			if (Pred(Data[Index]))
+				return Index;
 		}
 		return INDEX_NONE;
 	}
-	template<typename KeyType> const ElementType* FindByKey(const KeyType& Key) const { const SizeType Index = IndexOfByKey(Key); return Index == INDEX_NONE ? nullptr : GetData() + Index; }
+	template<typename KeyType> const ElementType* FindByKey(const KeyType& Key) const
+	{
+		const SizeType Index = IndexOfByKey(Key);
+		return Index == INDEX_NONE ? nullptr : GetData() + Index;
+	}
 	template<typename KeyType> ElementType* FindByKey(const KeyType& Key) { return const_cast<ElementType*>(AsConst(*this).FindByKey(Key)); }
-	template<typename Predicate> const ElementType* FindByPredicate(Predicate Pred) const { const SizeType Index = IndexOfByPredicate(Pred); return Index == INDEX_NONE ? nullptr : GetData() + Index; }
+	template<typename Predicate> const ElementType* FindByPredicate(Predicate Pred) const
+	{
+		const SizeType Index = IndexOfByPredicate(Pred);
+		return Index == INDEX_NONE ? nullptr : GetData() + Index;
+	}
 	template<typename Predicate> ElementType* FindByPredicate(Predicate Pred) { return const_cast<ElementType*>(AsConst(*this).FindByPredicate(Pred)); }
 	template<typename Predicate> TArray FilterByPredicate(Predicate Pred) const
 	{
 		TArray Result;
 		for (const ElementType& Element : *this)
 		{
-			if (Pred(Element)) Result.Add(Element);
+			if (Pred(Element))
+				Result.Add(Element);
 		}
 		return Result;
 	}
@@ -281,16 +361,32 @@ public:
 		FMemory::Memzero(static_cast<void*>(GetData() + Index), SIZE_T(Count) * sizeof(ElementType));
 		return Index;
 	}
-	ElementType& AddZeroed_GetRef() { AddZeroed(); return Last(); }
+	ElementType& AddZeroed_GetRef()
+	{
+		AddZeroed();
+		return Last();
+	}
 	SizeType AddDefaulted(SizeType Count = 1)
 	{
 		const SizeType Index = AddUninitialized(Count);
 		UE::Core::Private::ConstructDefault(GetData() + Index, Count);
 		return Index;
 	}
-	ElementType& AddDefaulted_GetRef() { AddDefaulted(); return Last(); }
-	SizeType AddUnique(ElementType&& Item) { const SizeType Index = Find(Item); return Index != INDEX_NONE ? Index : Emplace(MoveTempIfPossible(Item)); }
-	SizeType AddUnique(const ElementType& Item) { const SizeType Index = Find(Item); return Index != INDEX_NONE ? Index : Emplace(Item); }
+	ElementType& AddDefaulted_GetRef()
+	{
+		AddDefaulted();
+		return Last();
+	}
+	SizeType AddUnique(ElementType&& Item)
+	{
+		const SizeType Index = Find(Item);
+		return Index != INDEX_NONE ? Index : Emplace(MoveTempIfPossible(Item));
+	}
+	SizeType AddUnique(const ElementType& Item)
+	{
+		const SizeType Index = Find(Item);
+		return Index != INDEX_NONE ? Index : Emplace(Item);
+	}
 
 	void Append(const ElementType* Ptr, SizeType Count)
 	{
@@ -316,7 +412,11 @@ public:
 		Source.SetNumUnsafeInternal(0);
 		Source.Empty();
 	}
-	template<typename RangeType> requires requires(const RangeType& Range) { ElementType(*Range.GetData()); Range.Num(); }
+	template<typename RangeType>
+		requires requires(const RangeType& Range) {
+			ElementType(*Range.GetData());
+			Range.Num();
+		}
 	void Append(const RangeType& Source)
 	{
 		if constexpr (std::is_same_v<std::remove_cvref_t<decltype(*Source.GetData())>, ElementType>)
@@ -329,9 +429,21 @@ public:
 			UE::Core::Private::ConstructCopies(GetData() + Index, Source.GetData(), Source.Num());
 		}
 	}
-	template<typename OtherAllocator> TArray& operator+=(TArray<ElementType, OtherAllocator>&& Other) { Append(MoveTemp(Other)); return *this; }
-	template<typename OtherAllocator> TArray& operator+=(const TArray<ElementType, OtherAllocator>& Other) { Append(Other); return *this; }
-	TArray& operator+=(std::initializer_list<ElementType> InitList) { Append(InitList); return *this; }
+	template<typename OtherAllocator> TArray& operator+=(TArray<ElementType, OtherAllocator>&& Other)
+	{
+		Append(MoveTemp(Other));
+		return *this;
+	}
+	template<typename OtherAllocator> TArray& operator+=(const TArray<ElementType, OtherAllocator>& Other)
+	{
+		Append(Other);
+		return *this;
+	}
+	TArray& operator+=(std::initializer_list<ElementType> InitList)
+	{
+		Append(InitList);
+		return *this;
+	}
 
 	// Inserting
 
@@ -347,10 +459,21 @@ public:
 		return Data;
 	}
 	void InsertUninitialized(SizeType Index, SizeType Count = 1) { InsertUninitialized_GetData(Index, Count); }
-	void InsertZeroed(SizeType Index, SizeType Count = 1) { FMemory::Memzero(static_cast<void*>(InsertUninitialized_GetData(Index, Count)), SIZE_T(Count) * sizeof(ElementType)); }
-	ElementType& InsertZeroed_GetRef(SizeType Index) { InsertZeroed(Index); return GetData()[Index]; }
+	void InsertZeroed(SizeType Index, SizeType Count = 1)
+	{
+		FMemory::Memzero(static_cast<void*>(InsertUninitialized_GetData(Index, Count)), SIZE_T(Count) * sizeof(ElementType));
+	}
+	ElementType& InsertZeroed_GetRef(SizeType Index)
+	{
+		InsertZeroed(Index);
+		return GetData()[Index];
+	}
 	void InsertDefaulted(SizeType Index, SizeType Count = 1) { UE::Core::Private::ConstructDefault(InsertUninitialized_GetData(Index, Count), Count); }
-	ElementType& InsertDefaulted_GetRef(SizeType Index) { InsertDefaulted(Index); return GetData()[Index]; }
+	ElementType& InsertDefaulted_GetRef(SizeType Index)
+	{
+		InsertDefaulted(Index);
+		return GetData()[Index];
+	}
 	template<typename... ArgsType> ElementType& EmplaceAt_GetRef(SizeType Index, ArgsType&&... Args)
 	{
 		// Made first: the arguments may lie in this array.
@@ -361,8 +484,16 @@ public:
 		return *Data;
 	}
 	template<typename... ArgsType> void EmplaceAt(SizeType Index, ArgsType&&... Args) { EmplaceAt_GetRef(Index, Forward<ArgsType>(Args)...); }
-	SizeType Insert(ElementType&& Item, SizeType Index) { EmplaceAt(Index, MoveTempIfPossible(Item)); return Index; }
-	SizeType Insert(const ElementType& Item, SizeType Index) { EmplaceAt(Index, Item); return Index; }
+	SizeType Insert(ElementType&& Item, SizeType Index)
+	{
+		EmplaceAt(Index, MoveTempIfPossible(Item));
+		return Index;
+	}
+	SizeType Insert(const ElementType& Item, SizeType Index)
+	{
+		EmplaceAt(Index, Item);
+		return Index;
+	}
 	ElementType& Insert_GetRef(ElementType&& Item, SizeType Index) { return EmplaceAt_GetRef(Index, MoveTempIfPossible(Item)); }
 	ElementType& Insert_GetRef(const ElementType& Item, SizeType Index) { return EmplaceAt_GetRef(Index, Item); }
 	SizeType Insert(const ElementType* Ptr, SizeType Count, SizeType Index)
@@ -380,13 +511,17 @@ public:
 		return Index;
 	}
 	SizeType Insert(std::initializer_list<ElementType> InitList, SizeType Index) { return Insert(InitList.begin(), SizeType(InitList.size()), Index); }
-	template<typename OtherAllocator> SizeType Insert(const TArray<ElementType, OtherAllocator>& Items, SizeType Index) { return Insert(Items.GetData(), SizeType(Items.Num()), Index); }
+	template<typename OtherAllocator> SizeType Insert(const TArray<ElementType, OtherAllocator>& Items, SizeType Index)
+	{
+		return Insert(Items.GetData(), SizeType(Items.Num()), Index);
+	}
 
 	// Removing
 
 	void RemoveAt(SizeType Index) { RemoveAt(Index, 1); }
 	/** Keeps the order of the rest. */
-	template<typename CountType> requires std::is_integral_v<CountType>
+	template<typename CountType>
+		requires std::is_integral_v<CountType>
 	void RemoveAt(SizeType Index, CountType InCount, AllowShrinking Shrinking = true)
 	{
 		const SizeType Count = SizeType(InCount);
@@ -405,7 +540,8 @@ public:
 
 	void RemoveAtSwap(SizeType Index) { RemoveAtSwap(Index, 1); }
 	/** Fills the gap with the last elements. */
-	template<typename CountType> requires std::is_integral_v<CountType>
+	template<typename CountType>
+		requires std::is_integral_v<CountType>
 	void RemoveAtSwap(SizeType Index, CountType InCount, AllowShrinking Shrinking = true)
 	{
 		const SizeType Count = SizeType(InCount);
@@ -452,8 +588,10 @@ public:
 		const SizeType OldNum = ArrayNum;
 		for (SizeType Index = 0; Index < ArrayNum;)
 		{
-			if (const_cast<Predicate&>(Pred)(GetData()[Index])) RemoveAtSwap(Index, 1, false);
-			else ++Index;
+			if (const_cast<Predicate&>(Pred)(GetData()[Index]))
+				RemoveAtSwap(Index, 1, false);
+			else
+				++Index;
 		}
 		if (OldNum != ArrayNum)
 		{
@@ -541,18 +679,24 @@ public:
 
 	void SetNum(SizeType NewNum, AllowShrinking Shrinking = true)
 	{
-		if (NewNum > ArrayNum) AddDefaulted(NewNum - ArrayNum);
-		else TrimTo(NewNum, Shrinking);
+		if (NewNum > ArrayNum)
+			AddDefaulted(NewNum - ArrayNum);
+		else
+			TrimTo(NewNum, Shrinking);
 	}
 	void SetNumZeroed(SizeType NewNum, AllowShrinking Shrinking = true)
 	{
-		if (NewNum > ArrayNum) AddZeroed(NewNum - ArrayNum);
-		else TrimTo(NewNum, Shrinking);
+		if (NewNum > ArrayNum)
+			AddZeroed(NewNum - ArrayNum);
+		else
+			TrimTo(NewNum, Shrinking);
 	}
 	void SetNumUninitialized(SizeType NewNum, AllowShrinking Shrinking = true)
 	{
-		if (NewNum > ArrayNum) AddUninitialized(NewNum - ArrayNum);
-		else TrimTo(NewNum, Shrinking);
+		if (NewNum > ArrayNum)
+			AddUninitialized(NewNum - ArrayNum);
+		else
+			TrimTo(NewNum, Shrinking);
 	}
 	/** Neither makes nor ends elements: for who did that himself. */
 	void SetNumUnsafeInternal(SizeType NewNum) { ArrayNum = NewNum; }
@@ -560,18 +704,29 @@ public:
 	{
 		const ElementType Copy(Element);
 		Empty(Number);
-		for (SizeType Index = 0; Index < Number; ++Index) Emplace(Copy);
+		for (SizeType Index = 0; Index < Number; ++Index)
+			Emplace(Copy);
 	}
 
 	void SwapMemory(SizeType A, SizeType B) { FMemory::Memswap(&(*this)[A], &(*this)[B], sizeof(ElementType)); }
-	void Swap(SizeType A, SizeType B) { if (A != B) SwapMemory(A, B); }
+	void Swap(SizeType A, SizeType B)
+	{
+		if (A != B)
+			SwapMemory(A, B);
+	}
 
 	// Order
 
 	void Sort() { Sort(TLess<>()); }
-	template<typename Predicate> void Sort(const Predicate& Pred) { UE::Core::Private::UnstableSort(GetData(), ArrayNum, UE::Core::Private::TSortPredicate<ElementType, Predicate>{ Pred }); }
+	template<typename Predicate> void Sort(const Predicate& Pred)
+	{
+		UE::Core::Private::UnstableSort(GetData(), ArrayNum, UE::Core::Private::TSortPredicate<ElementType, Predicate>{ Pred });
+	}
 	void StableSort() { StableSort(TLess<>()); }
-	template<typename Predicate> void StableSort(const Predicate& Pred) { UE::Core::Private::StableSort(GetData(), ArrayNum, UE::Core::Private::TSortPredicate<ElementType, Predicate>{ Pred }); }
+	template<typename Predicate> void StableSort(const Predicate& Pred)
+	{
+		UE::Core::Private::StableSort(GetData(), ArrayNum, UE::Core::Private::TSortPredicate<ElementType, Predicate>{ Pred });
+	}
 
 	// A heap with the least element first
 
@@ -581,11 +736,20 @@ public:
 		UE::Core::Private::TSortPredicate<ElementType, Predicate> IsLess{ Pred };
 		UE::Core::Private::HeapifyRange(GetData(), ArrayNum, IsLess);
 	}
-	template<typename Predicate> SizeType HeapPush(ElementType&& Item, const Predicate& Pred) { Emplace(MoveTempIfPossible(Item)); return SiftLastUp(Pred); }
-	template<typename Predicate> SizeType HeapPush(const ElementType& Item, const Predicate& Pred) { Emplace(Item); return SiftLastUp(Pred); }
+	template<typename Predicate> SizeType HeapPush(ElementType&& Item, const Predicate& Pred)
+	{
+		Emplace(MoveTempIfPossible(Item));
+		return SiftLastUp(Pred);
+	}
+	template<typename Predicate> SizeType HeapPush(const ElementType& Item, const Predicate& Pred)
+	{
+		Emplace(Item);
+		return SiftLastUp(Pred);
+	}
 	SizeType HeapPush(ElementType&& Item) { return HeapPush(MoveTempIfPossible(Item), TLess<>()); }
 	SizeType HeapPush(const ElementType& Item) { return HeapPush(Item, TLess<>()); }
-	template<typename Predicate> requires (!std::is_convertible_v<Predicate, AllowShrinking>)
+	template<typename Predicate>
+		requires(!std::is_convertible_v<Predicate, AllowShrinking>)
 	void HeapPop(ElementType& OutItem, const Predicate& Pred, AllowShrinking Shrinking = true)
 	{
 		RangeCheck(0);
@@ -593,7 +757,8 @@ public:
 		HeapPopDiscard(Pred, Shrinking);
 	}
 	void HeapPop(ElementType& OutItem, AllowShrinking Shrinking = true) { HeapPop(OutItem, TLess<>(), Shrinking); }
-	template<typename Predicate> requires (!std::is_convertible_v<Predicate, AllowShrinking>)
+	template<typename Predicate>
+		requires(!std::is_convertible_v<Predicate, AllowShrinking>)
 	void HeapPopDiscard(const Predicate& Pred, AllowShrinking Shrinking = true)
 	{
 		RemoveAtSwap(0, 1, Shrinking);
@@ -603,7 +768,8 @@ public:
 	void HeapPopDiscard(AllowShrinking Shrinking = true) { HeapPopDiscard(TLess<>(), Shrinking); }
 	const ElementType& HeapTop() const { return (*this)[0]; }
 	ElementType& HeapTop() { return (*this)[0]; }
-	template<typename Predicate> requires (!std::is_convertible_v<Predicate, AllowShrinking>)
+	template<typename Predicate>
+		requires(!std::is_convertible_v<Predicate, AllowShrinking>)
 	void HeapRemoveAt(SizeType Index, const Predicate& Pred, AllowShrinking Shrinking = true)
 	{
 		RemoveAtSwap(Index, 1, Shrinking);
@@ -736,10 +902,19 @@ private:
 	SizeType ArrayMax = ElementAllocatorType::GetInitialCapacity();
 };
 
-template<typename T, typename Allocator> struct TIsZeroConstructType<TArray<T, Allocator>> { static constexpr bool Value = Allocator::IsHeap; };
+template<typename T, typename Allocator> struct TIsZeroConstructType<TArray<T, Allocator>>
+{
+	static constexpr bool Value = Allocator::IsHeap;
+};
 
-template<typename T> struct TIsTArray { static constexpr bool Value = false; };
-template<typename T, typename A> struct TIsTArray<TArray<T, A>> { static constexpr bool Value = true; };
+template<typename T> struct TIsTArray
+{
+	static constexpr bool Value = false;
+};
+template<typename T, typename A> struct TIsTArray<TArray<T, A>>
+{
+	static constexpr bool Value = true;
+};
 
 template<typename T, typename Allocator> uint32 GetTypeHash(const TArray<T, Allocator>& Array)
 {
@@ -753,8 +928,7 @@ template<typename T, typename Allocator> uint32 GetTypeHash(const TArray<T, Allo
 
 namespace UE::Core::Private
 {
-	template<typename ArchiveType, typename ArrayType>
-	void SerializeArray(ArchiveType& Ar, ArrayType& Array)
+	template<typename ArchiveType, typename ArrayType> void SerializeArray(ArchiveType& Ar, ArrayType& Array)
 	{
 		using ElementType = typename ArrayType::ElementType;
 		using SizeType = typename ArrayType::SizeType;
@@ -767,11 +941,13 @@ namespace UE::Core::Private
 		{
 			if (bBulk)
 			{
-				if (Num > 0) Ar.Serialize(Array.GetData(), int64(Num) * int64(sizeof(ElementType)));
+				if (Num > 0)
+					Ar.Serialize(Array.GetData(), int64(Num) * int64(sizeof(ElementType)));
 			}
 			else
 			{
-				for (SizeType Index = 0; Index < Num; ++Index) Ar << Array[Index];
+				for (SizeType Index = 0; Index < Num; ++Index)
+					Ar << Array[Index];
 			}
 			return;
 		}
@@ -784,8 +960,10 @@ namespace UE::Core::Private
 		if (bBulk)
 		{
 			Array.SetNumUninitialized(Num, false);
-			if (Num > 0) Ar.Serialize(Array.GetData(), int64(Num) * int64(sizeof(ElementType)));
-			if (Ar.IsError()) Array.Reset();
+			if (Num > 0)
+				Ar.Serialize(Array.GetData(), int64(Num) * int64(sizeof(ElementType)));
+			if (Ar.IsError())
+				Array.Reset();
 		}
 		else
 		{
@@ -806,7 +984,14 @@ template<typename T, typename Allocator> FArchive& operator<<(FArchive& Ar, TArr
 	return Ar;
 }
 
-template<typename T, typename Allocator> void* operator new(std::size_t Size, TArray<T, Allocator>& Array) { return Array.GetData() + Array.AddUninitialized(1); }
-template<typename T, typename Allocator> void* operator new(std::size_t Size, TArray<T, Allocator>& Array, typename Allocator::SizeType Index) { Array.InsertUninitialized(Index); return Array.GetData() + Index; }
+template<typename T, typename Allocator> void* operator new(std::size_t Size, TArray<T, Allocator>& Array)
+{
+	return Array.GetData() + Array.AddUninitialized(1);
+}
+template<typename T, typename Allocator> void* operator new(std::size_t Size, TArray<T, Allocator>& Array, typename Allocator::SizeType Index)
+{
+	Array.InsertUninitialized(Index);
+	return Array.GetData() + Index;
+}
 
 #include "Containers/ScriptArray.h"

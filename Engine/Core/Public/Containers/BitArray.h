@@ -6,12 +6,23 @@
 class FBitReference
 {
 public:
-	FBitReference(uint32& InData, uint32 InMask) : Data(InData), Mask(InMask) {}
+	FBitReference(uint32& InData, uint32 InMask)
+		: Data(InData)
+		, Mask(InMask)
+	{}
 	operator bool() const { return (Data & Mask) != 0; }
 	void operator=(bool NewValue) { Data = NewValue ? Data | Mask : Data & ~Mask; }
 	void operator=(const FBitReference& Other) { *this = bool(Other); }
-	void operator|=(bool NewValue) { if (NewValue) Data |= Mask; }
-	void operator&=(bool NewValue) { if (!NewValue) Data &= ~Mask; }
+	void operator|=(bool NewValue)
+	{
+		if (NewValue)
+			Data |= Mask;
+	}
+	void operator&=(bool NewValue)
+	{
+		if (!NewValue)
+			Data &= ~Mask;
+	}
 
 private:
 	uint32& Data;
@@ -19,13 +30,16 @@ private:
 };
 
 /** A growing row of bits. */
-template<typename Allocator>
-class TBitArray
+template<typename Allocator> class TBitArray
 {
 public:
 	TBitArray() = default;
 	explicit TBitArray(bool bValue, int32 InNumBits) { Init(bValue, InNumBits); }
-	TBitArray(std::initializer_list<bool> List) { for (bool bValue : List) Add(bValue); }
+	TBitArray(std::initializer_list<bool> List)
+	{
+		for (bool bValue : List)
+			Add(bValue);
+	}
 
 	int32 Num() const { return NumBits; }
 	bool IsEmpty() const { return NumBits == 0; }
@@ -34,8 +48,16 @@ public:
 	const uint32* GetData() const { return Words.GetData(); }
 	SIZE_T GetAllocatedSize() const { return Words.GetAllocatedSize(); }
 
-	FBitReference operator[](int32 Index) { Check(Index); return FBitReference(Words[Index / 32], 1u << (Index & 31)); }
-	bool operator[](int32 Index) const { Check(Index); return (Words[Index / 32] >> (Index & 31)) & 1; }
+	FBitReference operator[](int32 Index)
+	{
+		Check(Index);
+		return FBitReference(Words[Index / 32], 1u << (Index & 31));
+	}
+	bool operator[](int32 Index) const
+	{
+		Check(Index);
+		return (Words[Index / 32] >> (Index & 31)) & 1;
+	}
 
 	int32 Add(bool bValue) { return Add(bValue, 1); }
 	int32 Add(bool bValue, int32 NumToAdd)
@@ -44,20 +66,31 @@ public:
 		SetNum(NumBits + NumToAdd, bValue);
 		return First;
 	}
-	void Init(bool bValue, int32 InNumBits) { Reset(); SetNum(InNumBits, bValue); }
+	void Init(bool bValue, int32 InNumBits)
+	{
+		Reset();
+		SetNum(InNumBits, bValue);
+	}
 	void SetNum(int32 InNumBits, bool bValue)
 	{
 		const int32 OldNum = NumBits;
 		Words.SetNumZeroed((InNumBits + 31) / 32, false);
 		NumBits = InNumBits;
-		if (InNumBits > OldNum) SetRange(OldNum, InNumBits - OldNum, bValue);
-		else ClearBehindEnd();
+		if (InNumBits > OldNum)
+			SetRange(OldNum, InNumBits - OldNum, bValue);
+		else
+			ClearBehindEnd();
 	}
 	void SetNumUninitialized(int32 InNumBits) { SetNum(InNumBits, false); }
-	void PadToNum(int32 InNumBits, bool bPadValue) { if (InNumBits > NumBits) SetNum(InNumBits, bPadValue); }
+	void PadToNum(int32 InNumBits, bool bPadValue)
+	{
+		if (InNumBits > NumBits)
+			SetNum(InNumBits, bPadValue);
+	}
 	void SetRange(int32 Index, int32 NumBitsToSet, bool bValue)
 	{
-		if (Index < 0 || NumBitsToSet < 0 || NumBitsToSet > NumBits - Index) UE::Core::Private::OnInvalidIndex(int64(Index) + NumBitsToSet, NumBits);
+		if (Index < 0 || NumBitsToSet < 0 || NumBitsToSet > NumBits - Index)
+			UE::Core::Private::OnInvalidIndex(int64(Index) + NumBitsToSet, NumBits);
 		for (; NumBitsToSet > 0;)
 		{
 			const int32 Bit = Index & 31;
@@ -73,22 +106,33 @@ public:
 	void Insert(bool bValue, int32 Index, int32 NumToInsert)
 	{
 		const int32 OldNum = Add(false, NumToInsert);
-		for (int32 Bit = OldNum - 1; Bit >= Index; --Bit) (*this)[Bit + NumToInsert] = bool((*this)[Bit]);
+		for (int32 Bit = OldNum - 1; Bit >= Index; --Bit)
+			(*this)[Bit + NumToInsert] = bool((*this)[Bit]);
 		SetRange(Index, NumToInsert, bValue);
 	}
 	void RemoveAt(int32 Index, int32 NumToRemove = 1)
 	{
-		for (int32 Bit = Index + NumToRemove; Bit < NumBits; ++Bit) (*this)[Bit - NumToRemove] = bool((*this)[Bit]);
+		for (int32 Bit = Index + NumToRemove; Bit < NumBits; ++Bit)
+			(*this)[Bit - NumToRemove] = bool((*this)[Bit]);
 		SetNum(NumBits - NumToRemove, false);
 	}
 	void RemoveAtSwap(int32 Index, int32 NumToRemove = 1)
 	{
-		for (int32 Bit = 0; Bit < NumToRemove && Index + NumToRemove + Bit < NumBits; ++Bit) (*this)[Index + Bit] = bool((*this)[NumBits - 1 - Bit]);
+		for (int32 Bit = 0; Bit < NumToRemove && Index + NumToRemove + Bit < NumBits; ++Bit)
+			(*this)[Index + Bit] = bool((*this)[NumBits - 1 - Bit]);
 		SetNum(NumBits - NumToRemove, false);
 	}
-	void Empty(int32 ExpectedNumBits = 0) { Words.Empty((ExpectedNumBits + 31) / 32); NumBits = 0; }
+	void Empty(int32 ExpectedNumBits = 0)
+	{
+		Words.Empty((ExpectedNumBits + 31) / 32);
+		NumBits = 0;
+	}
 	void Reserve(int32 Number) { Words.Reserve((Number + 31) / 32); }
-	void Reset() { Words.Reset(); NumBits = 0; }
+	void Reset()
+	{
+		Words.Reset();
+		NumBits = 0;
+	}
 
 	/** Index of the first bit with the value at or behind StartIndex, or INDEX_NONE. */
 	int32 FindFrom(bool bValue, int32 StartIndex) const
@@ -97,7 +141,8 @@ public:
 		for (int32 Word = StartIndex / 32; Word < Words.Num(); ++Word)
 		{
 			uint32 Bits = Words[Word] ^ Flip;
-			if (Word == StartIndex / 32) Bits &= ~0u << (StartIndex & 31);
+			if (Word == StartIndex / 32)
+				Bits &= ~0u << (StartIndex & 31);
 			if (Bits)
 			{
 				const int32 Index = Word * 32 + __builtin_ctz(Bits);
@@ -111,18 +156,32 @@ public:
 	{
 		for (int32 Index = NumBits - 1; Index >= 0; --Index)
 		{
-			if ((*this)[Index] == bValue) return Index;
+			if ((*this)[Index] == bValue)
+				return Index;
 		}
 		return INDEX_NONE;
 	}
 	bool Contains(bool bValue) const { return Find(bValue) != INDEX_NONE; }
-	int32 FindAndSetFirstZeroBit(int32 ConservativeStartIndex = 0) { const int32 Index = FindFrom(false, ConservativeStartIndex); if (Index != INDEX_NONE) (*this)[Index] = true; return Index; }
-	int32 FindAndSetLastZeroBit() { const int32 Index = FindLast(false); if (Index != INDEX_NONE) (*this)[Index] = true; return Index; }
+	int32 FindAndSetFirstZeroBit(int32 ConservativeStartIndex = 0)
+	{
+		const int32 Index = FindFrom(false, ConservativeStartIndex);
+		if (Index != INDEX_NONE)
+			(*this)[Index] = true;
+		return Index;
+	}
+	int32 FindAndSetLastZeroBit()
+	{
+		const int32 Index = FindLast(false);
+		if (Index != INDEX_NONE)
+			(*this)[Index] = true;
+		return Index;
+	}
 	int32 CountSetBits(int32 FromIndex = 0, int32 ToIndex = INDEX_NONE) const
 	{
 		const int32 End = ToIndex == INDEX_NONE ? NumBits : ToIndex;
 		int32 Count = 0;
-		for (int32 Index = FindFrom(true, FromIndex); Index != INDEX_NONE && Index < End; Index = FindFrom(true, Index + 1)) ++Count;
+		for (int32 Index = FindFrom(true, FromIndex); Index != INDEX_NONE && Index < End; Index = FindFrom(true, Index + 1))
+			++Count;
 		return Count;
 	}
 
@@ -130,21 +189,25 @@ public:
 	void CombineWithBitwiseOR(const TBitArray& Other)
 	{
 		PadToNum(Other.NumBits, false);
-		for (int32 Word = 0; Word < Other.Words.Num(); ++Word) Words[Word] |= Other.Words[Word];
+		for (int32 Word = 0; Word < Other.Words.Num(); ++Word)
+			Words[Word] |= Other.Words[Word];
 	}
 	void CombineWithBitwiseAND(const TBitArray& Other)
 	{
 		PadToNum(Other.NumBits, false);
-		for (int32 Word = 0; Word < Words.Num(); ++Word) Words[Word] &= Word < Other.Words.Num() ? Other.Words[Word] : 0;
+		for (int32 Word = 0; Word < Words.Num(); ++Word)
+			Words[Word] &= Word < Other.Words.Num() ? Other.Words[Word] : 0;
 	}
 	void CombineWithBitwiseXOR(const TBitArray& Other)
 	{
 		PadToNum(Other.NumBits, false);
-		for (int32 Word = 0; Word < Other.Words.Num(); ++Word) Words[Word] ^= Other.Words[Word];
+		for (int32 Word = 0; Word < Other.Words.Num(); ++Word)
+			Words[Word] ^= Other.Words[Word];
 	}
 	void BitwiseNOT()
 	{
-		for (uint32& Word : Words) Word = ~Word;
+		for (uint32& Word : Words)
+			Word = ~Word;
 		ClearBehindEnd();
 	}
 
@@ -153,9 +216,16 @@ public:
 	class FConstIterator
 	{
 	public:
-		FConstIterator(const TBitArray& InArray, int32 InIndex) : Array(InArray), Index(InIndex) {}
+		FConstIterator(const TBitArray& InArray, int32 InIndex)
+			: Array(InArray)
+			, Index(InIndex)
+		{}
 		bool operator*() const { return Array[Index]; }
-		FConstIterator& operator++() { ++Index; return *this; }
+		FConstIterator& operator++()
+		{
+			++Index;
+			return *this;
+		}
 		bool operator!=(const FConstIterator& Other) const { return Index != Other.Index; }
 		explicit operator bool() const { return Index < Array.Num(); }
 		int32 GetIndex() const { return Index; }
@@ -175,17 +245,27 @@ public:
 		{
 			Reset();
 			// Each word of 32 bits takes four bytes.
-			if (Ar.IsError() || !Ar.CheckCount(Bits < 0 ? -1 : int32((int64(Bits) + 31) / 32), 4)) return;
+			if (Ar.IsError() || !Ar.CheckCount(Bits < 0 ? -1 : int32((int64(Bits) + 31) / 32), 4))
+				return;
 			SetNum(Bits, false);
 		}
-		for (uint32& Word : Words) Ar << Word;
+		for (uint32& Word : Words)
+			Ar << Word;
 		ClearBehindEnd();
 	}
 
 private:
-	void Check(int32 Index) const { if (UNLIKELY(!IsValidIndex(Index))) UE::Core::Private::OnInvalidIndex(Index, NumBits); }
+	void Check(int32 Index) const
+	{
+		if (UNLIKELY(!IsValidIndex(Index)))
+			UE::Core::Private::OnInvalidIndex(Index, NumBits);
+	}
 	/** Unused bits are always zero: whole words can be compared and searched. */
-	void ClearBehindEnd() { if (NumBits & 31) Words[NumBits / 32] &= (1u << (NumBits & 31)) - 1; }
+	void ClearBehindEnd()
+	{
+		if (NumBits & 31)
+			Words[NumBits / 32] &= (1u << (NumBits & 31)) - 1;
+	}
 
 	TArray<uint32> Words;
 	int32 NumBits = 0;
@@ -198,12 +278,18 @@ template<typename Allocator> FArchive& operator<<(FArchive& Ar, TBitArray<Alloca
 }
 
 /** Walks the indices of the bits that are set. */
-template<typename Allocator = FDefaultBitArrayAllocator>
-class TConstSetBitIterator
+template<typename Allocator = FDefaultBitArrayAllocator> class TConstSetBitIterator
 {
 public:
-	explicit TConstSetBitIterator(const TBitArray<Allocator>& InArray, int32 StartIndex = 0) : Array(InArray), Index(InArray.FindFrom(true, StartIndex)) {}
-	TConstSetBitIterator& operator++() { Index = Array.FindFrom(true, Index + 1); return *this; }
+	explicit TConstSetBitIterator(const TBitArray<Allocator>& InArray, int32 StartIndex = 0)
+		: Array(InArray)
+		, Index(InArray.FindFrom(true, StartIndex))
+	{}
+	TConstSetBitIterator& operator++()
+	{
+		Index = Array.FindFrom(true, Index + 1);
+		return *this;
+	}
 	explicit operator bool() const { return Index != INDEX_NONE; }
 	int32 GetIndex() const { return Index; }
 

@@ -3,15 +3,17 @@
 #include "Containers/Array.h"
 
 /** Storage of a fixed power of two, whose indices wrap. */
-template<typename ElementType>
-class TCircularBuffer
+template<typename ElementType> class TCircularBuffer
 {
 public:
-	explicit TCircularBuffer(uint32 InCapacity) : TCircularBuffer(InCapacity, ElementType()) {}
+	explicit TCircularBuffer(uint32 InCapacity)
+		: TCircularBuffer(InCapacity, ElementType())
+	{}
 	TCircularBuffer(uint32 InCapacity, const ElementType& InitialValue)
 	{
 		uint32 Size = 1;
-		while (Size < InCapacity) Size *= 2;
+		while (Size < InCapacity)
+			Size *= 2;
 		Elements.Init(InitialValue, int32(Size));
 		IndexMask = Size - 1;
 	}

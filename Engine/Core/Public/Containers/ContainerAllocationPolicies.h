@@ -11,8 +11,7 @@ namespace UE::Core::Private
 	[[noreturn]] CORE_API void OnMissingKey();
 
 	/** Room for the next growth: half as much again, so that a heap can reuse what was given back. */
-	template<typename SizeType>
-	constexpr SizeType SlackForGrow(SizeType NumElements, SizeType NumAllocated)
+	template<typename SizeType> constexpr SizeType SlackForGrow(SizeType NumElements, SizeType NumAllocated)
 	{
 		const uint64 Grown = uint64(NumAllocated) + uint64(NumAllocated) / 2 + 4;
 		constexpr uint64 Limit = sizeof(SizeType) == 4 ? 0x7fffffffu : 0x7fffffffffffffffull;
@@ -20,8 +19,7 @@ namespace UE::Core::Private
 	}
 
 	/** Keeps memory that a shrinking array is likely to want again. */
-	template<typename SizeType>
-	constexpr SizeType SlackForShrink(SizeType NumElements, SizeType NumAllocated, SIZE_T BytesPerElement)
+	template<typename SizeType> constexpr SizeType SlackForShrink(SizeType NumElements, SizeType NumAllocated, SIZE_T BytesPerElement)
 	{
 		const uint64 Unused = uint64(NumAllocated - NumElements);
 		const bool bTooMuch = (Unused * BytesPerElement >= 16384 || 3 * uint64(NumElements) < 2 * uint64(NumAllocated)) && (Unused > 64 || NumElements == 0);
@@ -30,15 +28,13 @@ namespace UE::Core::Private
 }
 
 /** Elements on the heap. The array's memory is then a pointer and two counts, which FScriptArray shares. */
-template<int IndexSize>
-class TSizedDefaultAllocator
+template<int IndexSize> class TSizedDefaultAllocator
 {
 public:
 	using SizeType = std::conditional_t<IndexSize == 64, int64, int32>;
 	static constexpr bool IsHeap = true;
 
-	template<typename ElementType>
-	class ForElementType
+	template<typename ElementType> class ForElementType
 	{
 	public:
 		ForElementType() = default;
@@ -82,15 +78,13 @@ public:
 using FHeapAllocator = FDefaultAllocator;
 
 /** The first elements lie inside the array itself, more of them on the heap. */
-template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator>
-class TInlineAllocator
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator> class TInlineAllocator
 {
 public:
 	using SizeType = typename SecondaryAllocator::SizeType;
 	static constexpr bool IsHeap = false;
 
-	template<typename ElementType>
-	class ForElementType
+	template<typename ElementType> class ForElementType
 	{
 	public:
 		ForElementType() = default;
@@ -143,18 +137,17 @@ public:
 	};
 };
 template<uint32 NumInlineElements> using TInlineAllocator64 = TInlineAllocator<NumInlineElements, FDefaultAllocator64>;
-template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator> using TNonRelocatableInlineAllocator = TInlineAllocator<NumInlineElements, SecondaryAllocator>;
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator>
+using TNonRelocatableInlineAllocator = TInlineAllocator<NumInlineElements, SecondaryAllocator>;
 
 /** All elements lie inside the array; asking for more is a fault of the caller. */
-template<uint32 NumInlineElements>
-class TFixedAllocator
+template<uint32 NumInlineElements> class TFixedAllocator
 {
 public:
 	using SizeType = int32;
 	static constexpr bool IsHeap = false;
 
-	template<typename ElementType>
-	class ForElementType
+	template<typename ElementType> class ForElementType
 	{
 	public:
 		ForElementType() = default;
@@ -180,11 +173,19 @@ public:
 };
 
 /** Sets, maps, bit and sparse arrays always keep their elements on the heap; the names below are accepted and mean the same. */
-class FDefaultSetAllocator {};
-class FDefaultSparseArrayAllocator {};
-class FDefaultBitArrayAllocator {};
-template<typename SparseArrayAllocator = FDefaultSparseArrayAllocator, typename HashAllocator = FDefaultAllocator, uint32 AverageNumberOfElementsPerHashBucket = 2, uint32 BaseNumberOfHashBuckets = 8, uint32 MinNumberOfHashedElements = 4>
-class TSetAllocator {};
-template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultSetAllocator> class TInlineSetAllocator {};
-template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultSparseArrayAllocator> class TInlineSparseArrayAllocator {};
-template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultBitArrayAllocator> class TInlineBitArrayAllocator {};
+class FDefaultSetAllocator
+{};
+class FDefaultSparseArrayAllocator
+{};
+class FDefaultBitArrayAllocator
+{};
+template<typename SparseArrayAllocator = FDefaultSparseArrayAllocator, typename HashAllocator = FDefaultAllocator,
+	uint32 AverageNumberOfElementsPerHashBucket = 2, uint32 BaseNumberOfHashBuckets = 8, uint32 MinNumberOfHashedElements = 4>
+class TSetAllocator
+{};
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultSetAllocator> class TInlineSetAllocator
+{};
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultSparseArrayAllocator> class TInlineSparseArrayAllocator
+{};
+template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultBitArrayAllocator> class TInlineBitArrayAllocator
+{};

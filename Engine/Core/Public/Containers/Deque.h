@@ -3,22 +3,27 @@
 #include "Containers/Array.h"
 
 /** Elements that are cheaply added and removed at both ends. */
-template<typename InElementType, typename InAllocator = FDefaultAllocator>
-class TDeque
+template<typename InElementType, typename InAllocator = FDefaultAllocator> class TDeque
 {
 public:
 	using ElementType = InElementType;
 
-	template<bool bConst>
-	class TBaseIterator
+	template<bool bConst> class TBaseIterator
 	{
 		using DequeType = std::conditional_t<bConst, const TDeque, TDeque>;
 
 	public:
-		TBaseIterator(DequeType& InDeque, int32 InIndex) : Deque(&InDeque), Index(InIndex) {}
+		TBaseIterator(DequeType& InDeque, int32 InIndex)
+			: Deque(&InDeque)
+			, Index(InIndex)
+		{}
 		auto& operator*() const { return (*Deque)[Index]; }
 		auto* operator->() const { return &(*Deque)[Index]; }
-		TBaseIterator& operator++() { ++Index; return *this; }
+		TBaseIterator& operator++()
+		{
+			++Index;
+			return *this;
+		}
 		bool operator==(const TBaseIterator& Other) const { return Index == Other.Index; }
 		explicit operator bool() const { return Index < Deque->Num(); }
 
@@ -28,11 +33,27 @@ public:
 	};
 
 	TDeque() = default;
-	TDeque(std::initializer_list<ElementType> List) { for (const ElementType& Element : List) PushLast(Element); }
-	TDeque(const TDeque& Other) { for (const ElementType& Element : Other) PushLast(Element); }
+	TDeque(std::initializer_list<ElementType> List)
+	{
+		for (const ElementType& Element : List)
+			PushLast(Element);
+	}
+	TDeque(const TDeque& Other)
+	{
+		for (const ElementType& Element : Other)
+			PushLast(Element);
+	}
 	TDeque(TDeque&& Other) { Swap(Other); }
-	TDeque& operator=(TDeque Other) { Swap(Other); return *this; }
-	~TDeque() { Reset(); FMemory::Free(Data); }
+	TDeque& operator=(TDeque Other)
+	{
+		Swap(Other);
+		return *this;
+	}
+	~TDeque()
+	{
+		Reset();
+		FMemory::Free(Data);
+	}
 
 	int32 Num() const { return Count; }
 	int32 Max() const { return Capacity; }
@@ -40,7 +61,8 @@ public:
 	bool IsValidIndex(int32 Index) const { return Index >= 0 && Index < Count; }
 	ElementType& operator[](int32 Index)
 	{
-		if (UNLIKELY(!IsValidIndex(Index))) UE::Core::Private::OnInvalidIndex(Index, Count);
+		if (UNLIKELY(!IsValidIndex(Index)))
+			UE::Core::Private::OnInvalidIndex(Index, Count);
 		return Data[Wrap(int64(Head) + Index)];
 	}
 	const ElementType& operator[](int32 Index) const { return const_cast<TDeque&>(*this)[Index]; }
@@ -69,23 +91,39 @@ public:
 	void PushFirst(const ElementType& Element) { EmplaceFirst(Element); }
 	void PushFirst(ElementType&& Element) { EmplaceFirst(MoveTempIfPossible(Element)); }
 
-	void PopFirst() { First().~ElementType(); Head = Wrap(int64(Head) + 1); --Count; }
-	void PopLast() { Last().~ElementType(); --Count; }
+	void PopFirst()
+	{
+		First().~ElementType();
+		Head = Wrap(int64(Head) + 1);
+		--Count;
+	}
+	void PopLast()
+	{
+		Last().~ElementType();
+		--Count;
+	}
 	bool TryPopFirst(ElementType& OutValue)
 	{
-		if (IsEmpty()) return false;
+		if (IsEmpty())
+			return false;
 		OutValue = MoveTemp(First());
 		PopFirst();
 		return true;
 	}
 	bool TryPopLast(ElementType& OutValue)
 	{
-		if (IsEmpty()) return false;
+		if (IsEmpty())
+			return false;
 		OutValue = MoveTemp(Last());
 		PopLast();
 		return true;
 	}
-	void Reset() { while (Count > 0) PopLast(); Head = 0; }
+	void Reset()
+	{
+		while (Count > 0)
+			PopLast();
+		Head = 0;
+	}
 	void Empty(int32 InCapacity = 0)
 	{
 		Reset();
@@ -96,7 +134,8 @@ public:
 	}
 	void Reserve(int32 InCapacity)
 	{
-		if (InCapacity <= Capacity) return;
+		if (InCapacity <= Capacity)
+			return;
 		ElementType* NewData = static_cast<ElementType*>(FMemory::Malloc(SIZE_T(InCapacity) * sizeof(ElementType), alignof(ElementType)));
 		const int32 NumToEnd = Capacity - Head < Count ? Capacity - Head : Count;
 		FMemory::Memcpy(static_cast<void*>(NewData), Data + Head, SIZE_T(NumToEnd) * sizeof(ElementType));
@@ -109,10 +148,12 @@ public:
 
 	bool operator==(const TDeque& Other) const
 	{
-		if (Count != Other.Count) return false;
+		if (Count != Other.Count)
+			return false;
 		for (int32 Index = 0; Index < Count; ++Index)
 		{
-			if (!((*this)[Index] == Other[Index])) return false;
+			if (!((*this)[Index] == Other[Index]))
+				return false;
 		}
 		return true;
 	}
@@ -124,7 +165,11 @@ public:
 
 private:
 	int32 Wrap(int64 Index) const { return int32(Index >= Capacity ? Index - Capacity : Index); }
-	void Grow() { if (Count == Capacity) Reserve(UE::Core::Private::SlackForGrow(Count + 1, Capacity)); }
+	void Grow()
+	{
+		if (Count == Capacity)
+			Reserve(UE::Core::Private::SlackForGrow(Count + 1, Capacity));
+	}
 	void Swap(TDeque& Other) { FMemory::Memswap(this, &Other, sizeof(TDeque)); }
 
 	ElementType* Data = nullptr;

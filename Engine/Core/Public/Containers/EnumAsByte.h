@@ -5,8 +5,7 @@
 #include <type_traits>
 
 /** Keeps a plain enumeration in one byte. */
-template<class TEnum>
-class TEnumAsByte
+template<class TEnum> class TEnumAsByte
 {
 	static_assert(std::is_enum_v<TEnum>);
 
@@ -14,9 +13,15 @@ public:
 	using EnumType = TEnum;
 
 	TEnumAsByte() = default;
-	constexpr TEnumAsByte(TEnum InValue) : Value(static_cast<uint8>(InValue)) {}
-	explicit constexpr TEnumAsByte(int32 InValue) : Value(static_cast<uint8>(InValue)) {}
-	explicit constexpr TEnumAsByte(uint8 InValue) : Value(InValue) {}
+	constexpr TEnumAsByte(TEnum InValue)
+		: Value(static_cast<uint8>(InValue))
+	{}
+	explicit constexpr TEnumAsByte(int32 InValue)
+		: Value(static_cast<uint8>(InValue))
+	{}
+	explicit constexpr TEnumAsByte(uint8 InValue)
+		: Value(InValue)
+	{}
 
 	constexpr operator TEnum() const { return static_cast<TEnum>(Value); }
 	constexpr TEnum GetValue() const { return static_cast<TEnum>(Value); }

@@ -10,7 +10,12 @@ public:
 	FSetElementId() = default;
 	bool IsValidId() const { return Index != INDEX_NONE; }
 	int32 AsInteger() const { return Index; }
-	static FSetElementId FromInteger(int32 Integer) { FSetElementId Id; Id.Index = Integer; return Id; }
+	static FSetElementId FromInteger(int32 Integer)
+	{
+		FSetElementId Id;
+		Id.Index = Integer;
+		return Id;
+	}
 	bool operator==(const FSetElementId& Other) const = default;
 
 private:
@@ -27,7 +32,7 @@ struct FHashedSlots
 {
 	struct FSlotLink
 	{
-		int32 Next;		// in the chain of its hash, INDEX_NONE at the end; below that the slot is free, see FreeLink
+		int32 Next; // in the chain of its hash, INDEX_NONE at the end; below that the slot is free, see FreeLink
 		uint32 Hash;
 		bool IsFree() const { return Next < INDEX_NONE; }
 	};
@@ -50,18 +55,21 @@ struct FHashedSlots
 	// All zero is an empty set: it may be made by clearing memory.
 	uint8* Slots = nullptr;
 	int32* Buckets = nullptr;
-	int32 NumSlots = 0;			// used or free
+	int32 NumSlots = 0; // used or free
 	int32 MaxSlots = 0;
 	int32 NumFree = 0;
-	int32 FirstFree = 0;		// only if there is one
-	int32 BucketShift = 0;		// 32 - log2 of the number of buckets
-	int32 SlotSize = 0;			// the layout in use, for those who do not know it
+	int32 FirstFree = 0; // only if there is one
+	int32 BucketShift = 0; // 32 - log2 of the number of buckets
+	int32 SlotSize = 0; // the layout in use, for those who do not know it
 	int32 LinkOffset = 0;
 
 	static constexpr int32 FreeLink(int32 NextFree) { return -2 - NextFree; }
 
 	FORCEINLINE uint8* GetSlot(int32 Index, const FLayout& Layout) const { return Slots + SIZE_T(Index) * Layout.Size; }
-	FORCEINLINE FSlotLink& GetLink(int32 Index, const FLayout& Layout) const { return *reinterpret_cast<FSlotLink*>(GetSlot(Index, Layout) + Layout.LinkOffset); }
+	FORCEINLINE FSlotLink& GetLink(int32 Index, const FLayout& Layout) const
+	{
+		return *reinterpret_cast<FSlotLink*>(GetSlot(Index, Layout) + Layout.LinkOffset);
+	}
 	FORCEINLINE bool IsAllocated(int32 Index, const FLayout& Layout) const { return uint32(Index) < uint32(NumSlots) && !GetLink(Index, Layout).IsFree(); }
 	FORCEINLINE bool IsAllocated(int32 Index) const { return IsAllocated(Index, { LinkOffset, SlotSize, 0 }); }
 	FORCEINLINE int32 Num() const { return NumSlots - NumFree; }

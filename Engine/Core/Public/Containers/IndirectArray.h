@@ -4,8 +4,7 @@
 #include "Templates/UniquePtr.h"
 
 /** Owns elements that keep their place in memory while the array grows. */
-template<typename T, typename Allocator = FDefaultAllocator>
-class TIndirectArray
+template<typename T, typename Allocator = FDefaultAllocator> class TIndirectArray
 {
 public:
 	int32 Num() const { return Elements.Num(); }
@@ -19,19 +18,22 @@ public:
 	void RemoveAt(int32 Index) { Elements.RemoveAt(Index); }
 	void Empty() { Elements.Empty(); }
 
-	template<typename ArrayType, typename ElementType>
-	struct TIterator
+	template<typename ArrayType, typename ElementType> struct TIterator
 	{
 		ArrayType* Array;
 		int32 Index;
 		ElementType& operator*() const { return (*Array)[Index]; }
-		TIterator& operator++() { ++Index; return *this; }
+		TIterator& operator++()
+		{
+			++Index;
+			return *this;
+		}
 		bool operator!=(const TIterator& Other) const { return Index != Other.Index; }
 	};
-	TIterator<TIndirectArray, T> begin() { return {this, 0}; }
-	TIterator<TIndirectArray, T> end() { return {this, Num()}; }
-	TIterator<const TIndirectArray, const T> begin() const { return {this, 0}; }
-	TIterator<const TIndirectArray, const T> end() const { return {this, Num()}; }
+	TIterator<TIndirectArray, T> begin() { return { this, 0 }; }
+	TIterator<TIndirectArray, T> end() { return { this, Num() }; }
+	TIterator<const TIndirectArray, const T> begin() const { return { this, 0 }; }
+	TIterator<const TIndirectArray, const T> end() const { return { this, Num() }; }
 
 private:
 	TArray<TUniquePtr<T>, Allocator> Elements;

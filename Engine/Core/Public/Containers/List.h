@@ -3,12 +3,13 @@
 #include "Templates/UnrealTemplate.h"
 
 /** An element of a chain that knows who shows to it, so that it can take itself out. */
-template<class ElementType>
-class TLinkedList : private FNoncopyable
+template<class ElementType> class TLinkedList : private FNoncopyable
 {
 public:
 	TLinkedList() = default;
-	explicit TLinkedList(const ElementType& InElement) : Element(InElement) {}
+	explicit TLinkedList(const ElementType& InElement)
+		: Element(InElement)
+	{}
 	~TLinkedList() { Unlink(); }
 
 	void LinkHead(TLinkedList*& Head)
@@ -16,15 +17,18 @@ public:
 		Unlink();
 		PrevLink = &Head;
 		NextLink = Head;
-		if (NextLink) NextLink->PrevLink = &NextLink;
+		if (NextLink)
+			NextLink->PrevLink = &NextLink;
 		Head = this;
 	}
 	void LinkAfter(TLinkedList* After) { LinkHead(After->NextLink); }
 	void LinkBefore(TLinkedList* Before) { LinkHead(*Before->PrevLink); }
 	void Unlink()
 	{
-		if (NextLink) NextLink->PrevLink = PrevLink;
-		if (PrevLink) *PrevLink = NextLink;
+		if (NextLink)
+			NextLink->PrevLink = PrevLink;
+		if (PrevLink)
+			*PrevLink = NextLink;
 		NextLink = nullptr;
 		PrevLink = nullptr;
 	}
@@ -38,9 +42,15 @@ public:
 	class TIterator
 	{
 	public:
-		explicit TIterator(TLinkedList* FirstLink) : CurrentLink(FirstLink) {}
+		explicit TIterator(TLinkedList* FirstLink)
+			: CurrentLink(FirstLink)
+		{}
 		void Next() { CurrentLink = CurrentLink->NextLink; }
-		TIterator& operator++() { Next(); return *this; }
+		TIterator& operator++()
+		{
+			Next();
+			return *this;
+		}
 		explicit operator bool() const { return CurrentLink != nullptr; }
 		ElementType& operator*() const { return CurrentLink->Element; }
 		ElementType* operator->() const { return &CurrentLink->Element; }
@@ -57,14 +67,15 @@ private:
 };
 
 /** A chain that owns its nodes and is walked both ways. */
-template<class ElementType>
-class TDoubleLinkedList : private FNoncopyable
+template<class ElementType> class TDoubleLinkedList : private FNoncopyable
 {
 public:
 	class TDoubleLinkedListNode
 	{
 	public:
-		explicit TDoubleLinkedListNode(const ElementType& InValue) : Value(InValue) {}
+		explicit TDoubleLinkedListNode(const ElementType& InValue)
+			: Value(InValue)
+		{}
 		const ElementType& GetValue() const { return Value; }
 		ElementType& GetValue() { return Value; }
 		TDoubleLinkedListNode* GetNextNode() const { return NextNode; }
@@ -81,10 +92,20 @@ public:
 	class TIterator
 	{
 	public:
-		explicit TIterator(FNode* StartingNode) : CurrentNode(StartingNode) {}
+		explicit TIterator(FNode* StartingNode)
+			: CurrentNode(StartingNode)
+		{}
 		explicit operator bool() const { return CurrentNode != nullptr; }
-		TIterator& operator++() { CurrentNode = CurrentNode->GetNextNode(); return *this; }
-		TIterator& operator--() { CurrentNode = CurrentNode->GetPrevNode(); return *this; }
+		TIterator& operator++()
+		{
+			CurrentNode = CurrentNode->GetNextNode();
+			return *this;
+		}
+		TIterator& operator--()
+		{
+			CurrentNode = CurrentNode->GetPrevNode();
+			return *this;
+		}
 		ElementType& operator*() const { return CurrentNode->GetValue(); }
 		ElementType* operator->() const { return &CurrentNode->GetValue(); }
 		FNode* GetNode() const { return CurrentNode; }
@@ -105,7 +126,8 @@ public:
 	bool InsertNode(const ElementType& InElement, FNode* NodeToInsertBefore = nullptr) { return InsertNode(new FNode(InElement), NodeToInsertBefore); }
 	bool InsertNode(FNode* NewNode, FNode* NodeToInsertBefore = nullptr)
 	{
-		if (!NewNode) return false;
+		if (!NewNode)
+			return false;
 		NewNode->NextNode = NodeToInsertBefore;
 		NewNode->PrevNode = NodeToInsertBefore ? NodeToInsertBefore->PrevNode : TailNode;
 		(NewNode->PrevNode ? NewNode->PrevNode->NextNode : HeadNode) = NewNode;
@@ -113,24 +135,35 @@ public:
 		++ListSize;
 		return true;
 	}
-	void RemoveNode(const ElementType& InElement) { if (FNode* Node = FindNode(InElement)) RemoveNode(Node); }
+	void RemoveNode(const ElementType& InElement)
+	{
+		if (FNode* Node = FindNode(InElement))
+			RemoveNode(Node);
+	}
 	void RemoveNode(FNode* Node, bool bDeleteNode = true)
 	{
-		if (!Node) return;
+		if (!Node)
+			return;
 		(Node->PrevNode ? Node->PrevNode->NextNode : HeadNode) = Node->NextNode;
 		(Node->NextNode ? Node->NextNode->PrevNode : TailNode) = Node->PrevNode;
 		Node->NextNode = Node->PrevNode = nullptr;
 		--ListSize;
-		if (bDeleteNode) delete Node;
+		if (bDeleteNode)
+			delete Node;
 	}
-	void Empty() { while (HeadNode) RemoveNode(HeadNode); }
+	void Empty()
+	{
+		while (HeadNode)
+			RemoveNode(HeadNode);
+	}
 
 	FNode* GetHead() const { return HeadNode; }
 	FNode* GetTail() const { return TailNode; }
 	FNode* FindNode(const ElementType& InElement) const
 	{
 		FNode* Node = HeadNode;
-		while (Node && !(Node->GetValue() == InElement)) Node = Node->NextNode;
+		while (Node && !(Node->GetValue() == InElement))
+			Node = Node->NextNode;
 		return Node;
 	}
 	bool Contains(const ElementType& InElement) const { return FindNode(InElement) != nullptr; }

@@ -4,8 +4,7 @@
 #include "Templates/Tuple.h"
 
 /** What maps and multi maps have in common: a set of pairs, found by key. */
-template<typename InKeyType, typename InValueType, typename SetAllocator, typename KeyFuncs>
-class TMapBase
+template<typename InKeyType, typename InValueType, typename SetAllocator, typename KeyFuncs> class TMapBase
 {
 public:
 	using KeyType = InKeyType;
@@ -15,13 +14,18 @@ public:
 	using KeyInitType = typename KeyFuncs::KeyInitType;
 	using KeyConstPointerType = KeyInitType;
 
-	template<typename SetIterator, bool bConst>
-	class TPairIterator : public SetIterator
+	template<typename SetIterator, bool bConst> class TPairIterator : public SetIterator
 	{
 	public:
 		using SetIterator::SetIterator;
-		TPairIterator(const SetIterator& It) : SetIterator(It) {}
-		TPairIterator& operator++() { SetIterator::operator++(); return *this; }
+		TPairIterator(const SetIterator& It)
+			: SetIterator(It)
+		{}
+		TPairIterator& operator++()
+		{
+			SetIterator::operator++();
+			return *this;
+		}
 		const KeyType& Key() const { return (**this).Key; }
 		std::conditional_t<bConst, const ValueType, ValueType>& Value() const { return (**this).Value; }
 		std::conditional_t<bConst, const ElementType, ElementType>& Pair() const { return **this; }
@@ -56,27 +60,55 @@ public:
 		return Pairs[Pairs.Add(ElementType(Forward<InitKeyType>(InKey), Forward<InitValueType>(InValue)))].Value;
 	}
 	template<typename InitKeyType> ValueType& Emplace(InitKeyType&& InKey) { return Emplace(Forward<InitKeyType>(InKey), ValueType()); }
-	ValueType& AddByHash(uint32 KeyHash, const KeyType& InKey, const ValueType& InValue) { return Pairs[Pairs.AddByHash(KeyHash, ElementType(InKey, InValue))].Value; }
+	ValueType& AddByHash(uint32 KeyHash, const KeyType& InKey, const ValueType& InValue)
+	{
+		return Pairs[Pairs.AddByHash(KeyHash, ElementType(InKey, InValue))].Value;
+	}
 
 	int32 Remove(KeyConstPointerType InKey) { return Pairs.Remove(InKey); }
 	template<typename ComparableKey> int32 RemoveByHash(uint32 KeyHash, const ComparableKey& Key) { return Pairs.RemoveByHash(KeyHash, Key); }
 
-	ValueType* Find(KeyConstPointerType Key) { ElementType* Pair = Pairs.Find(Key); return Pair ? &Pair->Value : nullptr; }
-	const ValueType* Find(KeyConstPointerType Key) const { const ElementType* Pair = Pairs.Find(Key); return Pair ? &Pair->Value : nullptr; }
-	template<typename ComparableKey> ValueType* FindByHash(uint32 KeyHash, const ComparableKey& Key) { ElementType* Pair = Pairs.FindByHash(KeyHash, Key); return Pair ? &Pair->Value : nullptr; }
-	template<typename ComparableKey> const ValueType* FindByHash(uint32 KeyHash, const ComparableKey& Key) const { const ElementType* Pair = Pairs.FindByHash(KeyHash, Key); return Pair ? &Pair->Value : nullptr; }
+	ValueType* Find(KeyConstPointerType Key)
+	{
+		ElementType* Pair = Pairs.Find(Key);
+		return Pair ? &Pair->Value : nullptr;
+	}
+	const ValueType* Find(KeyConstPointerType Key) const
+	{
+		const ElementType* Pair = Pairs.Find(Key);
+		return Pair ? &Pair->Value : nullptr;
+	}
+	template<typename ComparableKey> ValueType* FindByHash(uint32 KeyHash, const ComparableKey& Key)
+	{
+		ElementType* Pair = Pairs.FindByHash(KeyHash, Key);
+		return Pair ? &Pair->Value : nullptr;
+	}
+	template<typename ComparableKey> const ValueType* FindByHash(uint32 KeyHash, const ComparableKey& Key) const
+	{
+		const ElementType* Pair = Pairs.FindByHash(KeyHash, Key);
+		return Pair ? &Pair->Value : nullptr;
+	}
 	ElementType* FindPairByKey(KeyConstPointerType Key) { return Pairs.Find(Key); }
 	bool Contains(KeyConstPointerType Key) const { return Pairs.Contains(Key); }
 	template<typename ComparableKey> bool ContainsByHash(uint32 KeyHash, const ComparableKey& Key) const { return Pairs.ContainsByHash(KeyHash, Key); }
 	/** The value, or a default one. */
-	ValueType FindRef(KeyConstPointerType Key) const { const ValueType* Value = Find(Key); return Value ? *Value : ValueType(); }
-	ValueType FindRef(KeyConstPointerType Key, ValueType DefaultValue) const { const ValueType* Value = Find(Key); return Value ? *Value : DefaultValue; }
+	ValueType FindRef(KeyConstPointerType Key) const
+	{
+		const ValueType* Value = Find(Key);
+		return Value ? *Value : ValueType();
+	}
+	ValueType FindRef(KeyConstPointerType Key, ValueType DefaultValue) const
+	{
+		const ValueType* Value = Find(Key);
+		return Value ? *Value : DefaultValue;
+	}
 	/** The first key that has the value; looks at all pairs. */
 	const KeyType* FindKey(const ValueType& Value) const
 	{
 		for (const ElementType& Pair : Pairs)
 		{
-			if (Pair.Value == Value) return &Pair.Key;
+			if (Pair.Value == Value)
+				return &Pair.Key;
 		}
 		return nullptr;
 	}
@@ -91,12 +123,14 @@ public:
 	template<typename OtherAllocator> void GenerateKeyArray(TArray<KeyType, OtherAllocator>& OutArray) const
 	{
 		OutArray.Empty(Num());
-		for (const ElementType& Pair : Pairs) OutArray.Add(Pair.Key);
+		for (const ElementType& Pair : Pairs)
+			OutArray.Add(Pair.Key);
 	}
 	template<typename OtherAllocator> void GenerateValueArray(TArray<ValueType, OtherAllocator>& OutArray) const
 	{
 		OutArray.Empty(Num());
-		for (const ElementType& Pair : Pairs) OutArray.Add(Pair.Value);
+		for (const ElementType& Pair : Pairs)
+			OutArray.Add(Pair.Value);
 	}
 	/** Each key once. */
 	template<typename OtherAllocator> int32 GetKeys(TArray<KeyType, OtherAllocator>& OutKeys) const
@@ -104,7 +138,8 @@ public:
 		TSet<KeyType> Seen;
 		GetKeys(Seen);
 		OutKeys.Reset();
-		for (const KeyType& Key : Seen) OutKeys.Add(Key);
+		for (const KeyType& Key : Seen)
+			OutKeys.Add(Key);
 		return OutKeys.Num();
 	}
 	template<typename OtherKeyFuncs, typename OtherAllocator> int32 GetKeys(TSet<KeyType, OtherKeyFuncs, OtherAllocator>& OutKeys) const
@@ -112,7 +147,8 @@ public:
 		OutKeys.Reset();
 		for (const ElementType& Pair : Pairs)
 		{
-			if (!OutKeys.Contains(Pair.Key)) OutKeys.Add(Pair.Key);
+			if (!OutKeys.Contains(Pair.Key))
+				OutKeys.Add(Pair.Key);
 		}
 		return OutKeys.Num();
 	}
@@ -126,7 +162,8 @@ public:
 		for (const ElementType& Pair : Pairs)
 		{
 			const ValueType* OtherValue = Other.Find(Pair.Key);
-			if (!OtherValue || !(*OtherValue == Pair.Value)) return false;
+			if (!OtherValue || !(*OtherValue == Pair.Value))
+				return false;
 		}
 		return true;
 	}
@@ -163,8 +200,10 @@ protected:
 			return Pair->Value;
 		}
 		int32 Index;
-		if constexpr (sizeof...(Args) == 0) Index = Pairs.InsertNew(Hash, Forward<InitKeyType>(Key), ValueType());
-		else Index = Pairs.InsertNew(Hash, Forward<InitKeyType>(Key), Forward<ArgsType>(Args)...);
+		if constexpr (sizeof...(Args) == 0)
+			Index = Pairs.InsertNew(Hash, Forward<InitKeyType>(Key), ValueType());
+		else
+			Index = Pairs.InsertNew(Hash, Forward<InitKeyType>(Key), Forward<ArgsType>(Args)...);
 		return Pairs.GetSlots()[Index].Value.Value;
 	}
 
@@ -194,12 +233,31 @@ public:
 
 	TMap() = default;
 	TMap(std::initializer_list<ElementType> InitList) { Append(InitList); }
-	TMap& operator=(std::initializer_list<ElementType> InitList) { this->Reset(); Append(InitList); return *this; }
-	template<typename OtherAllocator, typename OtherKeyFuncs> requires (!std::is_same_v<TMap<KeyType, ValueType, OtherAllocator, OtherKeyFuncs>, TMap>)
-	TMap(const TMap<KeyType, ValueType, OtherAllocator, OtherKeyFuncs>& Other) { Append(Other); }
+	TMap& operator=(std::initializer_list<ElementType> InitList)
+	{
+		this->Reset();
+		Append(InitList);
+		return *this;
+	}
+	template<typename OtherAllocator, typename OtherKeyFuncs>
+		requires(!std::is_same_v<TMap<KeyType, ValueType, OtherAllocator, OtherKeyFuncs>, TMap>)
+	TMap(const TMap<KeyType, ValueType, OtherAllocator, OtherKeyFuncs>& Other)
+	{
+		Append(Other);
+	}
 
-	ValueType& FindChecked(KeyConstPointerType Key) { ValueType* Value = this->Find(Key); CheckFound(Value); return *Value; }
-	const ValueType& FindChecked(KeyConstPointerType Key) const { const ValueType* Value = this->Find(Key); CheckFound(Value); return *Value; }
+	ValueType& FindChecked(KeyConstPointerType Key)
+	{
+		ValueType* Value = this->Find(Key);
+		CheckFound(Value);
+		return *Value;
+	}
+	const ValueType& FindChecked(KeyConstPointerType Key) const
+	{
+		const ValueType* Value = this->Find(Key);
+		CheckFound(Value);
+		return *Value;
+	}
 	ValueType& operator[](KeyConstPointerType Key) { return FindChecked(Key); }
 	const ValueType& operator[](KeyConstPointerType Key) const { return FindChecked(Key); }
 
@@ -228,7 +286,8 @@ public:
 		TMap Result;
 		for (const ElementType& Pair : *this)
 		{
-			if (Pred(Pair)) Result.Add(Pair);
+			if (Pred(Pair))
+				Result.Add(Pair);
 		}
 		return Result;
 	}
@@ -236,17 +295,20 @@ public:
 	void Append(std::initializer_list<ElementType> InitList)
 	{
 		this->Reserve(this->Num() + int32(InitList.size()));
-		for (const ElementType& Pair : InitList) this->Add(Pair);
+		for (const ElementType& Pair : InitList)
+			this->Add(Pair);
 	}
 	template<typename OtherAllocator, typename OtherKeyFuncs> void Append(const TMap<KeyType, ValueType, OtherAllocator, OtherKeyFuncs>& Other)
 	{
 		this->Reserve(this->Num() + Other.Num());
-		for (const ElementType& Pair : Other) this->Add(Pair);
+		for (const ElementType& Pair : Other)
+			this->Add(Pair);
 	}
 	template<typename OtherAllocator, typename OtherKeyFuncs> void Append(TMap<KeyType, ValueType, OtherAllocator, OtherKeyFuncs>&& Other)
 	{
 		this->Reserve(this->Num() + Other.Num());
-		for (ElementType& Pair : Other) this->Add(MoveTemp(Pair));
+		for (ElementType& Pair : Other)
+			this->Add(MoveTemp(Pair));
 		Other.Reset();
 	}
 
@@ -271,21 +333,28 @@ public:
 	using ElementType = TPair<KeyType, ValueType>;
 
 	TMultiMap() = default;
-	TMultiMap(std::initializer_list<ElementType> InitList) { for (const ElementType& Pair : InitList) this->Add(Pair); }
+	TMultiMap(std::initializer_list<ElementType> InitList)
+	{
+		for (const ElementType& Pair : InitList)
+			this->Add(Pair);
+	}
 
 	/** The latest value first, unless the order of insertion is asked for. */
 	template<typename OtherAllocator> void MultiFind(KeyConstPointerType Key, TArray<ValueType, OtherAllocator>& OutValues, bool bMaintainOrder = false) const
 	{
 		const int32 First = OutValues.Num();
-		for (auto It = this->CreateConstKeyIterator(Key); It; ++It) OutValues.Add(It.Value());
+		for (auto It = this->CreateConstKeyIterator(Key); It; ++It)
+			OutValues.Add(It.Value());
 		if (bMaintainOrder)
 		{
-			for (int32 A = First, B = OutValues.Num() - 1; A < B; ++A, --B) OutValues.Swap(A, B);
+			for (int32 A = First, B = OutValues.Num() - 1; A < B; ++A, --B)
+				OutValues.Swap(A, B);
 		}
 	}
 	template<typename OtherAllocator> void MultiFindPointer(KeyConstPointerType Key, TArray<const ValueType*, OtherAllocator>& OutValues) const
 	{
-		for (auto It = this->CreateConstKeyIterator(Key); It; ++It) OutValues.Add(&It.Value());
+		for (auto It = this->CreateConstKeyIterator(Key); It; ++It)
+			OutValues.Add(&It.Value());
 	}
 	ValueType& AddUnique(const KeyType& InKey, const ValueType& InValue)
 	{
@@ -296,7 +365,8 @@ public:
 	{
 		for (auto It = this->CreateKeyIterator(InKey); It; ++It)
 		{
-			if (It.Value() == InValue) return &It.Value();
+			if (It.Value() == InValue)
+				return &It.Value();
 		}
 		return nullptr;
 	}
@@ -310,13 +380,15 @@ public:
 	int32 Num(KeyConstPointerType Key) const
 	{
 		int32 Count = 0;
-		for (auto It = this->CreateConstKeyIterator(Key); It; ++It) ++Count;
+		for (auto It = this->CreateConstKeyIterator(Key); It; ++It)
+			++Count;
 		return Count;
 	}
 
 	template<typename OtherAllocator, typename OtherKeyFuncs> void Append(const TMultiMap<KeyType, ValueType, OtherAllocator, OtherKeyFuncs>& Other)
 	{
-		for (const ElementType& Pair : Other) this->Add(Pair);
+		for (const ElementType& Pair : Other)
+			this->Add(Pair);
 	}
 
 private:
@@ -329,7 +401,8 @@ private:
 			{
 				It.RemoveCurrent();
 				++NumRemoved;
-				if (bOne) break;
+				if (bOne)
+					break;
 			}
 		}
 		return NumRemoved;
@@ -347,7 +420,16 @@ template<typename K, typename V, typename A, typename F> FArchive& operator<<(FA
 	return Ar;
 }
 
-template<typename K, typename V, typename A, typename F> struct TIsZeroConstructType<TMap<K, V, A, F>> { static constexpr bool Value = true; };
+template<typename K, typename V, typename A, typename F> struct TIsZeroConstructType<TMap<K, V, A, F>>
+{
+	static constexpr bool Value = true;
+};
 
-template<typename T> struct TIsTMap { static constexpr bool Value = false; };
-template<typename K, typename V, typename A, typename F> struct TIsTMap<TMap<K, V, A, F>> { static constexpr bool Value = true; };
+template<typename T> struct TIsTMap
+{
+	static constexpr bool Value = false;
+};
+template<typename K, typename V, typename A, typename F> struct TIsTMap<TMap<K, V, A, F>>
+{
+	static constexpr bool Value = true;
+};

@@ -4,19 +4,21 @@
 
 enum class EQueueMode : uint8
 {
-	Mpsc,				// any thread adds, one takes
-	Spsc,				// one thread adds, one takes
+	Mpsc, // any thread adds, one takes
+	Spsc, // one thread adds, one takes
 	SingleThreaded
 };
 
 /** A queue without locks. Items come out in the order of each producer. */
-template<typename InElementType, EQueueMode Mode = EQueueMode::Spsc>
-class TQueue : private FNoncopyable
+template<typename InElementType, EQueueMode Mode = EQueueMode::Spsc> class TQueue : private FNoncopyable
 {
 public:
 	using FElementType = InElementType;
 
-	TQueue() : Head(new FNode), Tail(Head) {}
+	TQueue()
+		: Head(new FNode)
+		, Tail(Head)
+	{}
 	~TQueue()
 	{
 		Empty();
@@ -25,7 +27,12 @@ public:
 
 	bool Enqueue(const FElementType& Item) { return Link(new FNode(Item)); }
 	bool Enqueue(FElementType&& Item) { return Link(new FNode(MoveTempIfPossible(Item))); }
-	template<typename... ArgTypes> bool Enqueue(ArgTypes&&... Args) requires (sizeof...(ArgTypes) > 1) { return Link(new FNode(FElementType(Forward<ArgTypes>(Args)...))); }
+	template<typename... ArgTypes>
+	bool Enqueue(ArgTypes&&... Args)
+		requires(sizeof...(ArgTypes) > 1)
+	{
+		return Link(new FNode(FElementType(Forward<ArgTypes>(Args)...)));
+	}
 
 	// Only the consumer calls what follows.
 
@@ -43,17 +50,28 @@ public:
 	bool Pop()
 	{
 		FNode* Next = GetNext();
-		if (Next) DropFirst(Next);
+		if (Next)
+			DropFirst(Next);
 		return Next != nullptr;
 	}
-	void Empty() { while (Pop()) {} }
+	void Empty()
+	{
+		while (Pop())
+		{
+		}
+	}
 	bool IsEmpty() const { return GetNext() == nullptr; }
-	FElementType* Peek() { FNode* Next = GetNext(); return Next ? Next->Item.GetTypedPtr() : nullptr; }
+	FElementType* Peek()
+	{
+		FNode* Next = GetNext();
+		return Next ? Next->Item.GetTypedPtr() : nullptr;
+	}
 	const FElementType* Peek() const { return const_cast<TQueue*>(this)->Peek(); }
 	bool Peek(FElementType& OutItem) const
 	{
 		const FElementType* Item = Peek();
-		if (Item) OutItem = *Item;
+		if (Item)
+			OutItem = *Item;
 		return Item != nullptr;
 	}
 
@@ -91,6 +109,6 @@ private:
 		delete Old;
 	}
 
-	alignas(PLATFORM_CACHE_LINE_SIZE) FNode* Head;	// where is added
-	alignas(PLATFORM_CACHE_LINE_SIZE) FNode* Tail;	// where is taken
+	alignas(PLATFORM_CACHE_LINE_SIZE) FNode* Head; // where is added
+	alignas(PLATFORM_CACHE_LINE_SIZE) FNode* Tail; // where is taken
 };

@@ -5,8 +5,7 @@
 #include "Containers/SetUtilities.h"
 
 /** Elements found by hash. Walked in order of insertion as long as nothing was removed. */
-template<typename InElementType, typename KeyFuncs, typename Allocator>
-class TSet
+template<typename InElementType, typename KeyFuncs, typename Allocator> class TSet
 {
 	struct FSlot
 	{
@@ -20,27 +19,44 @@ public:
 	using KeyInitType = typename KeyFuncs::KeyInitType;
 
 private:
-	template<bool bConst>
-	class TBaseIterator
+	template<bool bConst> class TBaseIterator
 	{
 		using SetType = std::conditional_t<bConst, const TSet, TSet>;
 		using ItElementType = std::conditional_t<bConst, const ElementType, ElementType>;
 
 	public:
-		explicit TBaseIterator(SetType& InSet, int32 StartIndex = 0) : Set(&InSet), Index(StartIndex) { SkipFree(); }
+		explicit TBaseIterator(SetType& InSet, int32 StartIndex = 0)
+			: Set(&InSet)
+			, Index(StartIndex)
+		{
+			SkipFree();
+		}
 
-		TBaseIterator& operator++() { ++Index; SkipFree(); return *this; }
+		TBaseIterator& operator++()
+		{
+			++Index;
+			SkipFree();
+			return *this;
+		}
 		ItElementType& operator*() const { return Set->GetSlots()[Index].Value; }
 		ItElementType* operator->() const { return &Set->GetSlots()[Index].Value; }
 		explicit operator bool() const { return Index < Set->Slots.NumSlots; }
 		FSetElementId GetId() const { return FSetElementId::FromInteger(Index); }
 		/** The walk goes on with the next element. */
-		void RemoveCurrent() requires (!bConst) { Set->Remove(GetId()); }
+		void RemoveCurrent()
+			requires(!bConst)
+		{
+			Set->Remove(GetId());
+		}
 
 		bool operator==(const TBaseIterator& Other) const { return Index == Other.Index || (!*this && !Other); }
 
 	private:
-		void SkipFree() { while (Index < Set->Slots.NumSlots && Set->GetSlots()[Index].Link.IsFree()) ++Index; }
+		void SkipFree()
+		{
+			while (Index < Set->Slots.NumSlots && Set->GetSlots()[Index].Link.IsFree())
+				++Index;
+		}
 		SetType* Set;
 		int32 Index;
 	};
@@ -50,19 +66,33 @@ public:
 	using TConstIterator = TBaseIterator<true>;
 
 	/** Walks the elements of one key. */
-	template<bool bConst>
-	class TBaseKeyIterator
+	template<bool bConst> class TBaseKeyIterator
 	{
 		using SetType = std::conditional_t<bConst, const TSet, TSet>;
 		using ItElementType = std::conditional_t<bConst, const ElementType, ElementType>;
 
 	public:
-		TBaseKeyIterator(SetType& InSet, KeyInitType InKey) : Set(InSet), Key(InKey), Hash(KeyFuncs::GetKeyHash(InKey)) { Find(Set.Slots.FirstInBucket(Hash)); }
-		TBaseKeyIterator& operator++() { Find(Next); return *this; }
+		TBaseKeyIterator(SetType& InSet, KeyInitType InKey)
+			: Set(InSet)
+			, Key(InKey)
+			, Hash(KeyFuncs::GetKeyHash(InKey))
+		{
+			Find(Set.Slots.FirstInBucket(Hash));
+		}
+		TBaseKeyIterator& operator++()
+		{
+			Find(Next);
+			return *this;
+		}
 		ItElementType& operator*() const { return Set.GetSlots()[Index].Value; }
 		ItElementType* operator->() const { return &Set.GetSlots()[Index].Value; }
 		explicit operator bool() const { return Index != INDEX_NONE; }
-		void RemoveCurrent() requires (!bConst) { Set.Remove(FSetElementId::FromInteger(Index)); Index = INDEX_NONE; }
+		void RemoveCurrent()
+			requires(!bConst)
+		{
+			Set.Remove(FSetElementId::FromInteger(Index));
+			Index = INDEX_NONE;
+		}
 
 	private:
 		void Find(int32 From)
@@ -85,7 +115,11 @@ public:
 	TSet(std::initializer_list<ElementType> InitList) { Append(InitList); }
 	template<typename OtherAllocator> explicit TSet(const TArray<ElementType, OtherAllocator>& InArray) { Append(InArray); }
 	template<typename OtherAllocator> explicit TSet(TArray<ElementType, OtherAllocator>&& InArray) { Append(MoveTemp(InArray)); }
-	~TSet() { DestructAll(); Slots.ReleaseMemory(); }
+	~TSet()
+	{
+		DestructAll();
+		Slots.ReleaseMemory();
+	}
 
 	TSet& operator=(const TSet& Other)
 	{
@@ -106,15 +140,28 @@ public:
 		}
 		return *this;
 	}
-	TSet& operator=(std::initializer_list<ElementType> InitList) { Reset(); Append(InitList); return *this; }
+	TSet& operator=(std::initializer_list<ElementType> InitList)
+	{
+		Reset();
+		Append(InitList);
+		return *this;
+	}
 
 	FORCEINLINE int32 Num() const { return Slots.Num(); }
 	FORCEINLINE bool IsEmpty() const { return Slots.Num() == 0; }
 	int32 GetMaxIndex() const { return Slots.NumSlots; }
 	SIZE_T GetAllocatedSize() const { return Slots.GetAllocatedSize(Layout); }
 
-	void Empty(int32 ExpectedNumElements = 0) { DestructAll(); Slots.Empty(ExpectedNumElements, Layout); }
-	void Reset() { DestructAll(); Slots.Reset(); }
+	void Empty(int32 ExpectedNumElements = 0)
+	{
+		DestructAll();
+		Slots.Empty(ExpectedNumElements, Layout);
+	}
+	void Reset()
+	{
+		DestructAll();
+		Slots.Reset();
+	}
 	void Shrink() { Slots.Shrink(Layout); }
 	void Compact() { Slots.Compact(Layout); }
 	void CompactStable() { Slots.Compact(Layout); }
@@ -122,13 +169,24 @@ public:
 	void Relax() {}
 
 	bool IsValidId(FSetElementId Id) const { return Slots.IsAllocated(Id.AsInteger(), Layout); }
-	ElementType& operator[](FSetElementId Id) { CheckId(Id); return GetSlots()[Id.AsInteger()].Value; }
-	const ElementType& operator[](FSetElementId Id) const { CheckId(Id); return GetSlots()[Id.AsInteger()].Value; }
+	ElementType& operator[](FSetElementId Id)
+	{
+		CheckId(Id);
+		return GetSlots()[Id.AsInteger()].Value;
+	}
+	const ElementType& operator[](FSetElementId Id) const
+	{
+		CheckId(Id);
+		return GetSlots()[Id.AsInteger()].Value;
+	}
 	ElementType& Get(FSetElementId Id) { return (*this)[Id]; }
 	const ElementType& Get(FSetElementId Id) const { return (*this)[Id]; }
 
 	/** An element that is there already is replaced. */
-	FSetElementId Add(const ElementType& Element, bool* bIsAlreadyInSetPtr = nullptr) { return AddByHash(KeyFuncs::GetKeyHash(KeyFuncs::GetSetKey(Element)), Element, bIsAlreadyInSetPtr); }
+	FSetElementId Add(const ElementType& Element, bool* bIsAlreadyInSetPtr = nullptr)
+	{
+		return AddByHash(KeyFuncs::GetKeyHash(KeyFuncs::GetSetKey(Element)), Element, bIsAlreadyInSetPtr);
+	}
 	FSetElementId Add(ElementType&& Element, bool* bIsAlreadyInSetPtr = nullptr)
 	{
 		const uint32 Hash = KeyFuncs::GetKeyHash(KeyFuncs::GetSetKey(Element));
@@ -153,7 +211,10 @@ public:
 		return FSetElementId::FromInteger(Index);
 	}
 	template<typename... ArgsType> FSetElementId Emplace(ArgsType&&... Args) { return Add(ElementType(Forward<ArgsType>(Args)...)); }
-	template<typename ArgsType> FSetElementId Emplace(ArgsType&& Args, bool* bIsAlreadyInSetPtr) { return Add(ElementType(Forward<ArgsType>(Args)), bIsAlreadyInSetPtr); }
+	template<typename ArgsType> FSetElementId Emplace(ArgsType&& Args, bool* bIsAlreadyInSetPtr)
+	{
+		return Add(ElementType(Forward<ArgsType>(Args)), bIsAlreadyInSetPtr);
+	}
 	ElementType& FindOrAdd(const ElementType& Element, bool* bIsAlreadyInSetPtr = nullptr) { return FindOrAddImpl(Element, bIsAlreadyInSetPtr); }
 	ElementType& FindOrAdd(ElementType&& Element, bool* bIsAlreadyInSetPtr = nullptr) { return FindOrAddImpl(MoveTempIfPossible(Element), bIsAlreadyInSetPtr); }
 
@@ -179,30 +240,40 @@ public:
 	void Append(std::initializer_list<ElementType> InitList)
 	{
 		Reserve(Num() + int32(InitList.size()));
-		for (const ElementType& Element : InitList) Add(Element);
+		for (const ElementType& Element : InitList)
+			Add(Element);
 	}
 	template<typename OtherAllocator> void Append(const TArray<ElementType, OtherAllocator>& InElements)
 	{
 		Reserve(Num() + int32(InElements.Num()));
-		for (const ElementType& Element : InElements) Add(Element);
+		for (const ElementType& Element : InElements)
+			Add(Element);
 	}
 	template<typename OtherAllocator> void Append(TArray<ElementType, OtherAllocator>&& InElements)
 	{
 		Reserve(Num() + int32(InElements.Num()));
-		for (ElementType& Element : InElements) Add(MoveTemp(Element));
+		for (ElementType& Element : InElements)
+			Add(MoveTemp(Element));
 		InElements.Reset();
 	}
 	template<typename OtherKeyFuncs, typename OtherAllocator> void Append(const TSet<ElementType, OtherKeyFuncs, OtherAllocator>& OtherSet)
 	{
 		Reserve(Num() + OtherSet.Num());
-		for (const ElementType& Element : OtherSet) Add(Element);
+		for (const ElementType& Element : OtherSet)
+			Add(Element);
 	}
 
 	FSetElementId FindId(KeyInitType Key) const { return FindIdByHash(KeyFuncs::GetKeyHash(Key), Key); }
-	template<typename ComparableKey> FSetElementId FindIdByHash(uint32 KeyHash, const ComparableKey& Key) const { return FSetElementId::FromInteger(FindFrom(Slots.FirstInBucket(KeyHash), KeyHash, Key)); }
+	template<typename ComparableKey> FSetElementId FindIdByHash(uint32 KeyHash, const ComparableKey& Key) const
+	{
+		return FSetElementId::FromInteger(FindFrom(Slots.FirstInBucket(KeyHash), KeyHash, Key));
+	}
 	ElementType* Find(KeyInitType Key) { return FindByHash(KeyFuncs::GetKeyHash(Key), Key); }
 	const ElementType* Find(KeyInitType Key) const { return FindByHash(KeyFuncs::GetKeyHash(Key), Key); }
-	template<typename ComparableKey> ElementType* FindByHash(uint32 KeyHash, const ComparableKey& Key) { return const_cast<ElementType*>(AsConst(*this).FindByHash(KeyHash, Key)); }
+	template<typename ComparableKey> ElementType* FindByHash(uint32 KeyHash, const ComparableKey& Key)
+	{
+		return const_cast<ElementType*>(AsConst(*this).FindByHash(KeyHash, Key));
+	}
 	template<typename ComparableKey> const ElementType* FindByHash(uint32 KeyHash, const ComparableKey& Key) const
 	{
 		const int32 Index = FindFrom(Slots.FirstInBucket(KeyHash), KeyHash, Key);
@@ -228,7 +299,8 @@ public:
 		{
 			// The key may lie in the element itself: look for the next one first.
 			const int32 Next = KeyFuncs::bAllowDuplicateKeys ? FindFrom(GetSlots()[Index].Link.Next, KeyHash, Key) : INDEX_NONE;
-			const bool bHoldsKey = Next != INDEX_NONE && static_cast<const void*>(&Key) >= &GetSlots()[Index] && static_cast<const void*>(&Key) < &GetSlots()[Index + 1];
+			const bool bHoldsKey = Next != INDEX_NONE && static_cast<const void*>(&Key) >= &GetSlots()[Index]
+				&& static_cast<const void*>(&Key) < &GetSlots()[Index + 1];
 			if (bHoldsKey)
 			{
 				std::remove_cv_t<std::remove_reference_t<ComparableKey>> Copy(Key);
@@ -249,14 +321,16 @@ public:
 		TSet Result;
 		for (const ElementType& Element : Smaller)
 		{
-			if (Larger.Contains(KeyFuncs::GetSetKey(Element))) Result.Add(Element);
+			if (Larger.Contains(KeyFuncs::GetSetKey(Element)))
+				Result.Add(Element);
 		}
 		return Result;
 	}
 	TSet Union(const TSet& OtherSet) const
 	{
 		TSet Result(*this);
-		for (const ElementType& Element : OtherSet) Result.Add(Element);
+		for (const ElementType& Element : OtherSet)
+			Result.Add(Element);
 		return Result;
 	}
 	TSet Difference(const TSet& OtherSet) const
@@ -264,7 +338,8 @@ public:
 		TSet Result;
 		for (const ElementType& Element : *this)
 		{
-			if (!OtherSet.Contains(KeyFuncs::GetSetKey(Element))) Result.Add(Element);
+			if (!OtherSet.Contains(KeyFuncs::GetSetKey(Element)))
+				Result.Add(Element);
 		}
 		return Result;
 	}
@@ -272,7 +347,8 @@ public:
 	{
 		for (const ElementType& Element : OtherSet)
 		{
-			if (!Contains(KeyFuncs::GetSetKey(Element))) return false;
+			if (!Contains(KeyFuncs::GetSetKey(Element)))
+				return false;
 		}
 		return true;
 	}
@@ -281,7 +357,8 @@ public:
 	{
 		TArray<ElementType> Result;
 		Result.Reserve(Num());
-		for (const ElementType& Element : *this) Result.Add(Element);
+		for (const ElementType& Element : *this)
+			Result.Add(Element);
 		return Result;
 	}
 
@@ -308,7 +385,8 @@ public:
 		}
 		for (TConstIterator ItA(A), ItB(B); ItA; ++ItA, ++ItB)
 		{
-			if (!(*ItA == *ItB)) return false;
+			if (!(*ItA == *ItB))
+				return false;
 		}
 		return true;
 	}
@@ -372,7 +450,8 @@ private:
 	{
 		if constexpr (!std::is_trivially_destructible_v<ElementType>)
 		{
-			for (ElementType& Element : *this) Element.~ElementType();
+			for (ElementType& Element : *this)
+				Element.~ElementType();
 		}
 	}
 	/** Takes over ids and order. */
@@ -414,7 +493,8 @@ namespace UE::Core::Private
 		Ar << Num;
 		if (!Ar.IsLoading())
 		{
-			for (auto& Element : Container) Ar << Element;
+			for (auto& Element : Container)
+				Ar << Element;
 			return;
 		}
 		Container.Reset();
@@ -441,9 +521,18 @@ template<typename ElementType, typename KeyFuncs, typename Allocator> FArchive& 
 	return Ar;
 }
 
-template<typename T, typename KeyFuncs, typename Allocator> struct TIsZeroConstructType<TSet<T, KeyFuncs, Allocator>> { static constexpr bool Value = true; };
+template<typename T, typename KeyFuncs, typename Allocator> struct TIsZeroConstructType<TSet<T, KeyFuncs, Allocator>>
+{
+	static constexpr bool Value = true;
+};
 
-template<typename T> struct TIsTSet { static constexpr bool Value = false; };
-template<typename T, typename K, typename A> struct TIsTSet<TSet<T, K, A>> { static constexpr bool Value = true; };
+template<typename T> struct TIsTSet
+{
+	static constexpr bool Value = false;
+};
+template<typename T, typename K, typename A> struct TIsTSet<TSet<T, K, A>>
+{
+	static constexpr bool Value = true;
+};
 
 #include "Containers/ScriptSet.h"

@@ -5,8 +5,7 @@
 #include "Templates/UnrealTypeTraits.h"
 
 /** How a set finds the key in an element, compares and hashes it. */
-template<typename ElementType, typename InKeyType, bool bInAllowDuplicateKeys>
-struct BaseKeyFuncs
+template<typename ElementType, typename InKeyType, bool bInAllowDuplicateKeys> struct BaseKeyFuncs
 {
 	using KeyType = InKeyType;
 	using KeyInitType = typename TTypeTraits<InKeyType>::ConstPointerType;
@@ -14,8 +13,7 @@ struct BaseKeyFuncs
 	static constexpr bool bAllowDuplicateKeys = bInAllowDuplicateKeys;
 };
 
-template<typename ElementType, bool bInAllowDuplicateKeys>
-struct DefaultKeyFuncs : BaseKeyFuncs<ElementType, ElementType, bInAllowDuplicateKeys>
+template<typename ElementType, bool bInAllowDuplicateKeys> struct DefaultKeyFuncs : BaseKeyFuncs<ElementType, ElementType, bInAllowDuplicateKeys>
 {
 	using KeyInitType = typename TTypeTraits<ElementType>::ConstPointerType;
 	static FORCEINLINE const ElementType& GetSetKey(const ElementType& Element) { return Element; }
@@ -35,4 +33,5 @@ struct TDefaultMapKeyFuncs : BaseKeyFuncs<TPair<KeyType, ValueType>, KeyType, bI
 };
 
 template<typename KeyType, typename ValueType, bool bInAllowDuplicateKeys>
-struct TDefaultMapHashableKeyFuncs : TDefaultMapKeyFuncs<KeyType, ValueType, bInAllowDuplicateKeys> {};
+struct TDefaultMapHashableKeyFuncs : TDefaultMapKeyFuncs<KeyType, ValueType, bInAllowDuplicateKeys>
+{};

@@ -9,29 +9,45 @@ struct FSparseArrayAllocationInfo
 };
 
 /** Elements whose index stays the same until they are removed. Freed indices are used again, the latest first. */
-template<typename InElementType, typename Allocator>
-class TSparseArray
+template<typename InElementType, typename Allocator> class TSparseArray
 {
 public:
 	using ElementType = InElementType;
 
-	template<bool bConst>
-	class TBaseIterator
+	template<bool bConst> class TBaseIterator
 	{
 		using ArrayType = std::conditional_t<bConst, const TSparseArray, TSparseArray>;
 
 	public:
-		TBaseIterator(ArrayType& InArray, int32 StartIndex) : Array(&InArray), Index(StartIndex) { Skip(); }
-		TBaseIterator& operator++() { ++Index; Skip(); return *this; }
+		TBaseIterator(ArrayType& InArray, int32 StartIndex)
+			: Array(&InArray)
+			, Index(StartIndex)
+		{
+			Skip();
+		}
+		TBaseIterator& operator++()
+		{
+			++Index;
+			Skip();
+			return *this;
+		}
 		auto& operator*() const { return (*Array)[Index]; }
 		auto* operator->() const { return &(*Array)[Index]; }
 		explicit operator bool() const { return Index < Array->GetMaxIndex(); }
 		int32 GetIndex() const { return Index; }
-		void RemoveCurrent() requires (!bConst) { Array->RemoveAt(Index); }
+		void RemoveCurrent()
+			requires(!bConst)
+		{
+			Array->RemoveAt(Index);
+		}
 		bool operator==(const TBaseIterator& Other) const { return Index == Other.Index || (!*this && !Other); }
 
 	private:
-		void Skip() { while (Index < Array->GetMaxIndex() && !Array->IsAllocated(Index)) ++Index; }
+		void Skip()
+		{
+			while (Index < Array->GetMaxIndex() && !Array->IsAllocated(Index))
+				++Index;
+		}
 		ArrayType* Array;
 		int32 Index;
 	};
@@ -67,8 +83,16 @@ public:
 	bool IsAllocated(int32 Index) const { return Allocated[Index]; }
 	bool IsValidIndex(int32 Index) const { return Allocated.IsValidIndex(Index) && Allocated[Index]; }
 	SIZE_T GetAllocatedSize() const { return Slots.GetAllocatedSize() + Allocated.GetAllocatedSize(); }
-	ElementType& operator[](int32 Index) { Check(Index); return *Slots[Index].GetTypedPtr(); }
-	const ElementType& operator[](int32 Index) const { Check(Index); return *Slots[Index].GetTypedPtr(); }
+	ElementType& operator[](int32 Index)
+	{
+		Check(Index);
+		return *Slots[Index].GetTypedPtr();
+	}
+	const ElementType& operator[](int32 Index) const
+	{
+		Check(Index);
+		return *Slots[Index].GetTypedPtr();
+	}
 
 	FSparseArrayAllocationInfo AddUninitialized()
 	{
@@ -107,7 +131,8 @@ public:
 			Allocated.Add(false);
 			PushFree(Slots.Num() - 1);
 		}
-		if (Allocated[Index]) UE::Core::Private::OnInvalidIndex(Index, Slots.Num());
+		if (Allocated[Index])
+			UE::Core::Private::OnInvalidIndex(Index, Slots.Num());
 		for (int32* Link = &FirstFree;; Link = &reinterpret_cast<int32&>(Slots[*Link]))
 		{
 			if (*Link == Index)
@@ -130,9 +155,25 @@ public:
 			PushFree(Index);
 		}
 	}
-	void Empty(int32 ExpectedNumElements = 0) { DestructAll(); Slots.Empty(ExpectedNumElements); Allocated.Empty(ExpectedNumElements); NumFree = 0; }
-	void Reset() { DestructAll(); Slots.Reset(); Allocated.Reset(); NumFree = 0; }
-	void Reserve(int32 Number) { Slots.Reserve(Number); Allocated.Reserve(Number); }
+	void Empty(int32 ExpectedNumElements = 0)
+	{
+		DestructAll();
+		Slots.Empty(ExpectedNumElements);
+		Allocated.Empty(ExpectedNumElements);
+		NumFree = 0;
+	}
+	void Reset()
+	{
+		DestructAll();
+		Slots.Reset();
+		Allocated.Reset();
+		NumFree = 0;
+	}
+	void Reserve(int32 Number)
+	{
+		Slots.Reserve(Number);
+		Allocated.Reserve(Number);
+	}
 
 	TIterator CreateIterator() { return TIterator(*this, 0); }
 	TConstIterator CreateConstIterator() const { return TConstIterator(*this, 0); }
@@ -143,24 +184,31 @@ public:
 
 	bool operator==(const TSparseArray& Other) const
 	{
-		if (!(Allocated == Other.Allocated)) return false;
+		if (!(Allocated == Other.Allocated))
+			return false;
 		for (TConstIterator It(*this, 0); It; ++It)
 		{
-			if (!(*It == Other[It.GetIndex()])) return false;
+			if (!(*It == Other[It.GetIndex()]))
+				return false;
 		}
 		return true;
 	}
 
 private:
 	/** An element, or the index of the next free one. */
-	using FSlot = TTypeCompatibleBytes<std::conditional_t<(sizeof(ElementType) < sizeof(int32) || alignof(ElementType) < alignof(int32)), TAlignedBytes<((int32(sizeof(ElementType)) + 3) & ~3), 4>, ElementType>>;
+	using FSlot = TTypeCompatibleBytes<std::conditional_t<(sizeof(ElementType) < sizeof(int32) || alignof(ElementType) < alignof(int32)),
+		TAlignedBytes<((int32(sizeof(ElementType)) + 3) & ~3), 4>, ElementType>>;
 	struct FTypedSlot : FSlot
 	{
 		ElementType* GetTypedPtr() { return reinterpret_cast<ElementType*>(this); }
 		const ElementType* GetTypedPtr() const { return reinterpret_cast<const ElementType*>(this); }
 	};
 
-	void Check(int32 Index) const { if (UNLIKELY(!IsValidIndex(Index))) UE::Core::Private::OnInvalidIndex(Index, Slots.Num()); }
+	void Check(int32 Index) const
+	{
+		if (UNLIKELY(!IsValidIndex(Index)))
+			UE::Core::Private::OnInvalidIndex(Index, Slots.Num());
+	}
 	void PushFree(int32 Index)
 	{
 		reinterpret_cast<int32&>(Slots[Index]) = FirstFree;
@@ -171,7 +219,8 @@ private:
 	{
 		if constexpr (!std::is_trivially_destructible_v<ElementType>)
 		{
-			for (ElementType& Element : *this) Element.~ElementType();
+			for (ElementType& Element : *this)
+				Element.~ElementType();
 		}
 	}
 	void CopyFrom(const TSparseArray& Other)
@@ -180,7 +229,8 @@ private:
 		Allocated = Other.Allocated;
 		FirstFree = Other.FirstFree;
 		NumFree = Other.NumFree;
-		for (TConstIterator It(Other, 0); It; ++It) new (static_cast<void*>(&Slots[It.GetIndex()])) ElementType(*It);
+		for (TConstIterator It(Other, 0); It; ++It)
+			new (static_cast<void*>(&Slots[It.GetIndex()])) ElementType(*It);
 	}
 	void Take(TSparseArray& Other)
 	{
@@ -194,6 +244,6 @@ private:
 
 	TArray<FTypedSlot> Slots;
 	TBitArray<> Allocated;
-	int32 FirstFree = 0;	// only if there is one
+	int32 FirstFree = 0; // only if there is one
 	int32 NumFree = 0;
 };

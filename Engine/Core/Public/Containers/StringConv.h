@@ -7,8 +7,7 @@
  *
  * What a target cannot hold becomes '?'; broken UTF-8 and lone surrogates become the replacement character.
  */
-template<typename ToType>
-class CORE_API TStringConversion
+template<typename ToType> class CORE_API TStringConversion
 {
 public:
 	TStringConversion(const TStringConversion&) = delete;
@@ -37,31 +36,45 @@ extern template class TStringConversion<wchar_t>;
 class CORE_API FTCHARToUTF8 : public TStringConversion<ANSICHAR>
 {
 public:
-	FTCHARToUTF8(const TCHAR* Source) : FTCHARToUTF8(Source, FStringView(Source).Len()) {}
+	FTCHARToUTF8(const TCHAR* Source)
+		: FTCHARToUTF8(Source, FStringView(Source).Len())
+	{}
 	FTCHARToUTF8(const TCHAR* Source, int32 SourceLength);
-	explicit FTCHARToUTF8(FStringView Source) : FTCHARToUTF8(Source.GetData(), Source.Len()) {}
+	explicit FTCHARToUTF8(FStringView Source)
+		: FTCHARToUTF8(Source.GetData(), Source.Len())
+	{}
 };
 
 class CORE_API FUTF8ToTCHAR : public TStringConversion<TCHAR>
 {
 public:
-	FUTF8ToTCHAR(const ANSICHAR* Source) : FUTF8ToTCHAR(Source, FAnsiStringView(Source).Len()) {}
-	FUTF8ToTCHAR(const UTF8CHAR* Source) : FUTF8ToTCHAR(reinterpret_cast<const ANSICHAR*>(Source)) {}
+	FUTF8ToTCHAR(const ANSICHAR* Source)
+		: FUTF8ToTCHAR(Source, FAnsiStringView(Source).Len())
+	{}
+	FUTF8ToTCHAR(const UTF8CHAR* Source)
+		: FUTF8ToTCHAR(reinterpret_cast<const ANSICHAR*>(Source))
+	{}
 	FUTF8ToTCHAR(const ANSICHAR* Source, int32 SourceLength);
-	explicit FUTF8ToTCHAR(FAnsiStringView Source) : FUTF8ToTCHAR(Source.GetData(), Source.Len()) {}
+	explicit FUTF8ToTCHAR(FAnsiStringView Source)
+		: FUTF8ToTCHAR(Source.GetData(), Source.Len())
+	{}
 };
 
 class CORE_API FTCHARToANSI : public TStringConversion<ANSICHAR>
 {
 public:
-	FTCHARToANSI(const TCHAR* Source) : FTCHARToANSI(Source, FStringView(Source).Len()) {}
+	FTCHARToANSI(const TCHAR* Source)
+		: FTCHARToANSI(Source, FStringView(Source).Len())
+	{}
 	FTCHARToANSI(const TCHAR* Source, int32 SourceLength);
 };
 
 class CORE_API FANSIToTCHAR : public TStringConversion<TCHAR>
 {
 public:
-	FANSIToTCHAR(const ANSICHAR* Source) : FANSIToTCHAR(Source, FAnsiStringView(Source).Len()) {}
+	FANSIToTCHAR(const ANSICHAR* Source)
+		: FANSIToTCHAR(Source, FAnsiStringView(Source).Len())
+	{}
 	FANSIToTCHAR(const ANSICHAR* Source, int32 SourceLength);
 };
 
@@ -88,24 +101,34 @@ public:
 namespace UE::Core::Private
 {
 	template<typename To, typename From> struct TStringConversionFor;
-	template<> struct TStringConversionFor<ANSICHAR, TCHAR> { using Type = FTCHARToANSI; };
-	template<> struct TStringConversionFor<TCHAR, ANSICHAR> { using Type = FANSIToTCHAR; };
-	template<> struct TStringConversionFor<TCHAR, UTF8CHAR> { using Type = FUTF8ToTCHAR; };
+	template<> struct TStringConversionFor<ANSICHAR, TCHAR>
+	{
+		using Type = FTCHARToANSI;
+	};
+	template<> struct TStringConversionFor<TCHAR, ANSICHAR>
+	{
+		using Type = FANSIToTCHAR;
+	};
+	template<> struct TStringConversionFor<TCHAR, UTF8CHAR>
+	{
+		using Type = FUTF8ToTCHAR;
+	};
 
-	template<typename T>
-	struct TSameText
+	template<typename T> struct TSameText
 	{
 		const T* Text;
 		int32 Size;
 		const T* Get() const { return Text; }
 		int32 Length() const { return Size; }
 	};
-	template<typename T> struct TStringConversionFor<T, T> { using Type = TSameText<T>; };
+	template<typename T> struct TStringConversionFor<T, T>
+	{
+		using Type = TSameText<T>;
+	};
 }
 
 /** StringCast<ANSICHAR>(Text).Get() */
-template<typename To, typename From>
-auto StringCast(const From* Text)
+template<typename To, typename From> auto StringCast(const From* Text)
 {
 	if constexpr (std::is_same_v<To, From>)
 	{

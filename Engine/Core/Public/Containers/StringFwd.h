@@ -19,10 +19,18 @@ template<int32 BufferSize> using TAnsiStringBuilder = TStringBuilderWithBuffer<A
 
 namespace ESearchCase
 {
-	enum Type { CaseSensitive, IgnoreCase };
+	enum Type
+	{
+		CaseSensitive,
+		IgnoreCase
+	};
 }
 
 namespace ESearchDir
 {
-	enum Type { FromStart, FromEnd };
+	enum Type
+	{
+		FromStart,
+		FromEnd
+	};
 }

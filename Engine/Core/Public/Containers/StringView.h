@@ -19,8 +19,7 @@ namespace UE::Core::Private
 }
 
 /** Characters that belong to someone else; not necessarily terminated. Compares without regard to case unless told otherwise. */
-template<typename CharType>
-class TStringView
+template<typename CharType> class TStringView
 {
 public:
 	using ElementType = CharType;
@@ -28,7 +27,8 @@ public:
 	constexpr TStringView() = default;
 	constexpr TStringView(std::nullptr_t) {}
 
-	template<typename T> requires (std::is_same_v<T, const CharType*> || std::is_same_v<T, CharType*>)
+	template<typename T>
+		requires(std::is_same_v<T, const CharType*> || std::is_same_v<T, CharType*>)
 	constexpr TStringView(T Text)
 		: Data(Text)
 	{
@@ -38,7 +38,10 @@ public:
 		}
 	}
 
-	constexpr TStringView(const CharType* Text, int32 Length) : Data(Text), Size(Length) {}
+	constexpr TStringView(const CharType* Text, int32 Length)
+		: Data(Text)
+		, Size(Length)
+	{}
 
 	constexpr const CharType* GetData() const { return Data; }
 	constexpr int32 Len() const { return Size; }
@@ -96,10 +99,7 @@ public:
 		return UE::Core::Private::CompareText(Data, Size, Other.Data, Other.Size, Case);
 	}
 
-	bool Equals(TStringView Other, ESearchCase::Type Case = ESearchCase::CaseSensitive) const
-	{
-		return Size == Other.Size && Compare(Other, Case) == 0;
-	}
+	bool Equals(TStringView Other, ESearchCase::Type Case = ESearchCase::CaseSensitive) const { return Size == Other.Size && Compare(Other, Case) == 0; }
 
 	bool StartsWith(TStringView Prefix, ESearchCase::Type Case = ESearchCase::CaseSensitive) const
 	{
@@ -146,7 +146,11 @@ public:
 
 	friend bool operator==(TStringView A, TStringView B) { return A.Equals(B, ESearchCase::IgnoreCase); }
 	friend std::weak_ordering operator<=>(TStringView A, TStringView B) { return A.Compare(B, ESearchCase::IgnoreCase) <=> 0; }
-	friend uint32 GetTypeHash(TStringView View) requires std::is_same_v<CharType, TCHAR> { return UE::Core::Private::HashIgnoringCase(View.Data, View.Size); }
+	friend uint32 GetTypeHash(TStringView View)
+		requires std::is_same_v<CharType, TCHAR>
+	{
+		return UE::Core::Private::HashIgnoringCase(View.Data, View.Size);
+	}
 
 private:
 	constexpr int32 Clamp(int32 Count) const { return Count < 0 ? 0 : Count > Size ? Size : Count; }

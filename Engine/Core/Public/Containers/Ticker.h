@@ -8,8 +8,8 @@
 /** Receives the time since the last frame; answers whether it wants to be called again. */
 DECLARE_DELEGATE_RetVal_OneParam(bool, FTickerDelegate, float)
 
-/** Calls back once in each frame of the process, whatever worlds there are. Any thread may add and remove. */
-class CORE_API FTSTicker : private FNoncopyable
+	/** Calls back once in each frame of the process, whatever worlds there are. Any thread may add and remove. */
+	class CORE_API FTSTicker : private FNoncopyable
 {
 	struct FElement
 	{

@@ -31,8 +31,12 @@ public:
 	/** Of one-byte characters as they stand; UTF-8 goes through UTF8_TO_TCHAR. */
 	FString(const ANSICHAR* Text);
 	explicit FString(const UTF8CHAR* Text);
-	explicit FString(FStringView View) : FString(View.Len(), View.GetData()) {}
-	explicit FString(FAnsiStringView View) : FString(View.Len(), View.GetData()) {}
+	explicit FString(FStringView View)
+		: FString(View.Len(), View.GetData())
+	{}
+	explicit FString(FAnsiStringView View)
+		: FString(View.Len(), View.GetData())
+	{}
 	FString(int32 Length, const TCHAR* Text);
 	FString(int32 Length, const ANSICHAR* Text);
 	/** Reserves room for more characters. */
@@ -73,8 +77,7 @@ public:
 	FString& AppendChar(TCHAR Char) { return Append(&Char, 1); }
 	FString& AppendChars(const TCHAR* Text, int32 Length) { return Append(Text, Length); }
 	void AppendInt(int32 Number);
-	template<typename... Types>
-	FString& Appendf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
+	template<typename... Types> FString& Appendf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
 	{
 		const FPrintfArgument Arguments[] = { Args..., FPrintfArgument() };
 		return AppendFormatted(Format.Text, Arguments, sizeof...(Types));
@@ -96,7 +99,11 @@ public:
 
 	/** Joins with exactly one slash between. */
 	void PathAppend(const TCHAR* Text, int32 Length);
-	FString& operator/=(FStringView Path) { PathAppend(Path.GetData(), Path.Len()); return *this; }
+	FString& operator/=(FStringView Path)
+	{
+		PathAppend(Path.GetData(), Path.Len());
+		return *this;
+	}
 
 	// Parts: counts out of range are clamped.
 	[[nodiscard]] FString Left(int32 Count) const { return FString(View().Left(Count)); }
@@ -112,12 +119,15 @@ public:
 
 	// Search
 	/** @param StartPosition from the end: only matches that end before it count. INDEX_NONE searches everything. */
-	int32 Find(FStringView Text, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart, int32 StartPosition = INDEX_NONE) const;
-	bool Contains(FStringView Text, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart) const { return Find(Text, Case, Direction) != INDEX_NONE; }
+	int32 Find(FStringView Text, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart,
+		int32 StartPosition = INDEX_NONE) const;
+	bool Contains(FStringView Text, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart) const
+	{
+		return Find(Text, Case, Direction) != INDEX_NONE;
+	}
 	bool FindChar(TCHAR Char, int32& OutIndex) const { return View().FindChar(Char, OutIndex); }
 	bool FindLastChar(TCHAR Char, int32& OutIndex) const { return View().FindLastChar(Char, OutIndex); }
-	template<typename Predicate>
-	int32 FindLastCharByPredicate(Predicate Pred, int32 Count) const
+	template<typename Predicate> int32 FindLastCharByPredicate(Predicate Pred, int32 Count) const
 	{
 		int32 Index = (Count < Len() ? Count : Len()) - 1;
 		while (Index >= 0 && !Pred(Data[Index]))
@@ -126,8 +136,7 @@ public:
 		}
 		return Index;
 	}
-	template<typename Predicate>
-	int32 FindLastCharByPredicate(Predicate Pred) const { return FindLastCharByPredicate(Pred, Len()); }
+	template<typename Predicate> int32 FindLastCharByPredicate(Predicate Pred) const { return FindLastCharByPredicate(Pred, Len()); }
 	bool StartsWith(FStringView Prefix, ESearchCase::Type Case = ESearchCase::IgnoreCase) const { return View().StartsWith(Prefix, Case); }
 	bool EndsWith(FStringView Suffix, ESearchCase::Type Case = ESearchCase::IgnoreCase) const { return View().EndsWith(Suffix, Case); }
 	/** '*' stands for any characters, '?' for exactly one. */
@@ -137,10 +146,7 @@ public:
 	bool Equals(const FString& Other, ESearchCase::Type Case = ESearchCase::CaseSensitive) const { return View().Equals(Other, Case); }
 	int32 Compare(const FString& Other, ESearchCase::Type Case = ESearchCase::CaseSensitive) const { return View().Compare(Other, Case); }
 
-	friend bool operator==(const FString& A, const FString& B)
-	{
-		return A.Len() == B.Len() && UE::Core::Private::EqualsIgnoringCase(*A, *B, A.Len());
-	}
+	friend bool operator==(const FString& A, const FString& B) { return A.Len() == B.Len() && UE::Core::Private::EqualsIgnoringCase(*A, *B, A.Len()); }
 	friend bool operator==(const FString& A, const TCHAR* B) { return FCString::Stricmp(*A, B ? B : TEXT("")) == 0; }
 	friend std::weak_ordering operator<=>(const FString& A, const FString& B) { return A.Compare(B, ESearchCase::IgnoreCase) <=> 0; }
 	friend std::weak_ordering operator<=>(const FString& A, const TCHAR* B) { return FCString::Stricmp(*A, B ? B : TEXT("")) <=> 0; }
@@ -148,8 +154,12 @@ public:
 
 	// Splitting and joining
 	/** Splits at the first (or last) separator; without one both outputs keep their values. An output may be this text. */
-	bool Split(FStringView Separator, FString* Left, FString* Right, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart) const;
-	bool Split(FStringView Separator, FString* Left, FString* Right, ESearchDir::Type Direction) const { return Split(Separator, Left, Right, ESearchCase::IgnoreCase, Direction); }
+	bool Split(FStringView Separator, FString* Left, FString* Right, ESearchCase::Type Case = ESearchCase::IgnoreCase,
+		ESearchDir::Type Direction = ESearchDir::FromStart) const;
+	bool Split(FStringView Separator, FString* Left, FString* Right, ESearchDir::Type Direction) const
+	{
+		return Split(Separator, Left, Right, ESearchCase::IgnoreCase, Direction);
+	}
 	/** Each returns the number of parts. Culling leaves out empty ones. */
 	int32 ParseIntoArray(TArray<FString>& OutArray, const TCHAR* Delimiter, bool bCullEmpty = true) const;
 	int32 ParseIntoArray(TArray<FString>& OutArray, const TCHAR* const* Delimiters, int32 NumDelimiters, bool bCullEmpty = true) const;
@@ -157,8 +167,7 @@ public:
 	int32 ParseIntoArrayLines(TArray<FString>& OutArray, bool bCullEmpty = true) const;
 	static int32 CullArray(TArray<FString>* Array);
 
-	template<typename RangeType>
-	[[nodiscard]] static FString Join(const RangeType& Range, const TCHAR* Separator)
+	template<typename RangeType> [[nodiscard]] static FString Join(const RangeType& Range, const TCHAR* Separator)
 	{
 		return JoinBy(Range, Separator, [](const auto& Element) -> const auto& { return Element; });
 	}
@@ -180,8 +189,18 @@ public:
 	}
 
 	// Changed copies, and the same in place
-	[[nodiscard]] FString ToUpper() const& { FString Result(*this); Result.ToUpperInline(); return Result; }
-	[[nodiscard]] FString ToLower() const& { FString Result(*this); Result.ToLowerInline(); return Result; }
+	[[nodiscard]] FString ToUpper() const&
+	{
+		FString Result(*this);
+		Result.ToUpperInline();
+		return Result;
+	}
+	[[nodiscard]] FString ToLower() const&
+	{
+		FString Result(*this);
+		Result.ToLowerInline();
+		return Result;
+	}
 	void ToUpperInline();
 	void ToLowerInline();
 	[[nodiscard]] FString TrimStart() const { return FString(View().TrimStart()); }
@@ -192,7 +211,12 @@ public:
 	void TrimStartAndEndInline() { Keep(View().TrimStartAndEnd(), false); }
 	/** Removes one character from each end if it is there. */
 	void TrimCharInline(TCHAR Char, bool* bOutRemoved = nullptr);
-	[[nodiscard]] FString TrimChar(TCHAR Char, bool* bOutRemoved = nullptr) const { FString Result(*this); Result.TrimCharInline(Char, bOutRemoved); return Result; }
+	[[nodiscard]] FString TrimChar(TCHAR Char, bool* bOutRemoved = nullptr) const
+	{
+		FString Result(*this);
+		Result.TrimCharInline(Char, bOutRemoved);
+		return Result;
+	}
 	[[nodiscard]] FString TrimQuotes(bool* bOutRemoved = nullptr) const { return TrimChar(u'"', bOutRemoved); }
 	[[nodiscard]] FString LeftPad(int32 Length) const;
 	[[nodiscard]] FString RightPad(int32 Length) const;
@@ -227,8 +251,7 @@ public:
 	static bool ToHexBlob(const FString& Source, uint8* Dest, uint32 DestSize);
 
 	// Formatting
-	template<typename... Types>
-	[[nodiscard]] static FString Printf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
+	template<typename... Types> [[nodiscard]] static FString Printf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
 	{
 		const FPrintfArgument Arguments[] = { Args..., FPrintfArgument() };
 		FString Result;
@@ -247,10 +270,26 @@ public:
 	friend FString operator+(const FString& A, FStringView B) { return Concat(A, B); }
 	friend FString operator+(const FString& A, const TCHAR* B) { return Concat(A, B); }
 	friend FString operator+(const FString& A, TCHAR B) { return Concat(A, FStringView(&B, 1)); }
-	friend FString operator+(FString&& A, const FString& B) { A.Append(B); return static_cast<FString&&>(A); }
-	friend FString operator+(FString&& A, FStringView B) { A.Append(B); return static_cast<FString&&>(A); }
-	friend FString operator+(FString&& A, const TCHAR* B) { A.Append(B); return static_cast<FString&&>(A); }
-	friend FString operator+(FString&& A, TCHAR B) { A.AppendChar(B); return static_cast<FString&&>(A); }
+	friend FString operator+(FString&& A, const FString& B)
+	{
+		A.Append(B);
+		return static_cast<FString&&>(A);
+	}
+	friend FString operator+(FString&& A, FStringView B)
+	{
+		A.Append(B);
+		return static_cast<FString&&>(A);
+	}
+	friend FString operator+(FString&& A, const TCHAR* B)
+	{
+		A.Append(B);
+		return static_cast<FString&&>(A);
+	}
+	friend FString operator+(FString&& A, TCHAR B)
+	{
+		A.AppendChar(B);
+		return static_cast<FString&&>(A);
+	}
 	friend FString operator+(FStringView A, const FString& B) { return Concat(A, B); }
 	friend FString operator+(const TCHAR* A, const FString& B) { return Concat(A, B); }
 	friend FString operator+(TCHAR A, const FString& B) { return Concat(FStringView(&A, 1), B); }
@@ -285,7 +324,8 @@ CORE_API FString BytesToHexLower(const uint8* Bytes, int32 Count);
 CORE_API FString LexToString(bool Value);
 CORE_API FString LexToString(int64 Value);
 CORE_API FString LexToString(uint64 Value);
-template<typename T> requires (std::is_integral_v<T> && !std::is_same_v<T, bool>)
+template<typename T>
+	requires(std::is_integral_v<T> && !std::is_same_v<T, bool>)
 FString LexToString(T Value)
 {
 	if constexpr (std::is_signed_v<T>)
@@ -309,7 +349,8 @@ inline void LexFromString(bool& Out, const TCHAR* Text) { Out = FCString::ToBool
 inline void LexFromString(float& Out, const TCHAR* Text) { Out = FCString::Atof(Text); }
 inline void LexFromString(double& Out, const TCHAR* Text) { Out = FCString::Atod(Text); }
 inline void LexFromString(FString& Out, const TCHAR* Text) { Out = Text; }
-template<typename T> requires std::is_integral_v<T>
+template<typename T>
+	requires std::is_integral_v<T>
 void LexFromString(T& Out, const TCHAR* Text)
 {
 	if constexpr (std::is_signed_v<T>)
@@ -323,8 +364,7 @@ void LexFromString(T& Out, const TCHAR* Text)
 }
 
 /** Unlike LexFromString it says whether the text is a number, and leaves Out alone if not. */
-template<typename T>
-bool LexTryParseString(T& Out, const TCHAR* Text)
+template<typename T> bool LexTryParseString(T& Out, const TCHAR* Text)
 {
 	if constexpr (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>)
 	{

@@ -3,19 +3,21 @@
 #include "Containers/Array.h"
 #include "Delegates/DelegateInstances.h"
 
-struct FDefaultDelegateUserPolicy {};
+struct FDefaultDelegateUserPolicy
+{};
 /** For multicast delegates that any thread may bind and broadcast. */
-struct FDefaultTSDelegateUserPolicy {};
+struct FDefaultTSDelegateUserPolicy
+{};
 
 template<typename Signature, typename UserPolicy = FDefaultDelegateUserPolicy> class TDelegate;
 template<typename Signature, typename UserPolicy = FDefaultDelegateUserPolicy> class TMulticastDelegate;
 
 /** Calls one function that was bound to it. */
-template<typename Ret, typename... Params, typename UserPolicy>
-class TDelegate<Ret(Params...), UserPolicy>
+template<typename Ret, typename... Params, typename UserPolicy> class TDelegate<Ret(Params...), UserPolicy>
 {
 	using FInstance = UE::Core::Private::TDelegateInstance<Ret, Params...>;
-	template<typename UserClass, typename... VarTypes> using TMethod = std::type_identity_t<UE::Core::Private::TDelegateMethod<UserClass, Ret, Params..., std::decay_t<VarTypes>...>>;
+	template<typename UserClass, typename... VarTypes>
+	using TMethod = std::type_identity_t<UE::Core::Private::TDelegateMethod<UserClass, Ret, Params..., std::decay_t<VarTypes>...>>;
 	template<typename... VarTypes> using TFreeFunction = std::type_identity_t<Ret (*)(Params..., std::decay_t<VarTypes>...)>;
 
 public:
@@ -23,10 +25,27 @@ public:
 	using TFuncType = Ret(Params...);
 
 	TDelegate(TYPE_OF_NULLPTR = nullptr) {}
-	TDelegate(const TDelegate& Other) : Instance(Other.Instance) { if (Instance) Instance->AddReference(); }
-	TDelegate(TDelegate&& Other) noexcept : Instance(Other.Instance) { Other.Instance = nullptr; }
-	~TDelegate() { if (Instance) Instance->Release(); }
-	TDelegate& operator=(TDelegate Other) noexcept { Swap(Instance, Other.Instance); return *this; }
+	TDelegate(const TDelegate& Other)
+		: Instance(Other.Instance)
+	{
+		if (Instance)
+			Instance->AddReference();
+	}
+	TDelegate(TDelegate&& Other) noexcept
+		: Instance(Other.Instance)
+	{
+		Other.Instance = nullptr;
+	}
+	~TDelegate()
+	{
+		if (Instance)
+			Instance->Release();
+	}
+	TDelegate& operator=(TDelegate Other) noexcept
+	{
+		Swap(Instance, Other.Instance);
+		return *this;
+	}
 
 	template<typename... VarTypes> static TDelegate CreateStatic(TFreeFunction<VarTypes...> InFunc, VarTypes&&... Vars)
 	{
@@ -37,63 +56,117 @@ public:
 		return Make<false>(UE::Core::Private::FUnboundOwner(), Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...);
 	}
 	/** Is not called any more when the object has died. */
-	template<typename UserClass, typename FunctorType, typename... VarTypes> static TDelegate CreateWeakLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
+	template<typename UserClass, typename FunctorType, typename... VarTypes>
+	static TDelegate CreateWeakLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
 	{
 		return Make<false>(UE::Core::Private::TObjectOwner<UserClass>(InUserObject), Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...);
 	}
 	/** The caller answers for the object's life. */
-	template<typename UserClass, typename... VarTypes> static TDelegate CreateRaw(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	template<typename UserClass, typename... VarTypes>
+	static TDelegate CreateRaw(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
 	{
 		return Make<true>(UE::Core::Private::TRawOwner<UserClass>{ InUserObject }, InFunc, Forward<VarTypes>(Vars)...);
 	}
-	template<typename UserClass, ESPMode Mode, typename... VarTypes> static TDelegate CreateSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	template<typename UserClass, ESPMode Mode, typename... VarTypes>
+	static TDelegate CreateSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
 	{
 		return Make<true>(UE::Core::Private::TSharedOwner<UserClass, Mode>{ InUserObject, &InUserObject.Get() }, InFunc, Forward<VarTypes>(Vars)...);
 	}
-	template<typename UserClass, typename... VarTypes> static TDelegate CreateSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	template<typename UserClass, typename... VarTypes>
+	static TDelegate CreateSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
 	{
 		return CreateSP(StaticCastSharedRef<UserClass>(InUserObject->AsShared()), InFunc, Forward<VarTypes>(Vars)...);
 	}
-	template<typename UserClass, typename FunctorType, typename... VarTypes> static TDelegate CreateSPLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
+	template<typename UserClass, typename FunctorType, typename... VarTypes>
+	static TDelegate CreateSPLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
 	{
 		auto Shared = StaticCastSharedRef<UserClass>(InUserObject->AsShared());
-		return Make<false>(UE::Core::Private::TSharedOwner<UserClass, decltype(Shared)::Mode>{ Shared, InUserObject }, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...);
+		return Make<false>(UE::Core::Private::TSharedOwner<UserClass, decltype(Shared)::Mode>{ Shared, InUserObject }, Forward<FunctorType>(InFunctor),
+			Forward<VarTypes>(Vars)...);
 	}
-	template<typename UserClass, ESPMode Mode, typename... VarTypes> static TDelegate CreateThreadSafeSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	template<typename UserClass, ESPMode Mode, typename... VarTypes>
+	static TDelegate CreateThreadSafeSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
 	{
 		return CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...);
 	}
-	template<typename UserClass, typename... VarTypes> static TDelegate CreateThreadSafeSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	template<typename UserClass, typename... VarTypes>
+	static TDelegate CreateThreadSafeSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
 	{
 		return CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...);
 	}
-	template<typename UserClass, typename... VarTypes> static TDelegate CreateUObject(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	template<typename UserClass, typename... VarTypes>
+	static TDelegate CreateUObject(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
 	{
 		return Make<true>(UE::Core::Private::TObjectOwner<UserClass>(InUserObject), InFunc, Forward<VarTypes>(Vars)...);
 	}
-	template<typename UserClass, typename... VarTypes> static TDelegate CreateUObject(const TObjectPtr<UserClass>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	template<typename UserClass, typename... VarTypes>
+	static TDelegate CreateUObject(const TObjectPtr<UserClass>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
 	{
 		return CreateUObject(InUserObject.Get(), InFunc, Forward<VarTypes>(Vars)...);
 	}
 	/** Calls a reflected function by its name. */
-	template<typename UserClass, typename NameType, typename... VarTypes> static TDelegate CreateUFunction(UserClass* InUserObject, const NameType& InFunctionName, VarTypes&&... Vars)
+	template<typename UserClass, typename NameType, typename... VarTypes>
+	static TDelegate CreateUFunction(UserClass* InUserObject, const NameType& InFunctionName, VarTypes&&... Vars)
 	{
 		using FCall = UE::Core::Private::TReflectedCall<UserClass, Ret, Params..., std::decay_t<VarTypes>...>;
 		return Make<true>(UE::Core::Private::TObjectOwner<UserClass>(InUserObject), FCall{ InFunctionName }, Forward<VarTypes>(Vars)...);
 	}
 
-	template<typename... VarTypes> void BindStatic(TFreeFunction<VarTypes...> InFunc, VarTypes&&... Vars) { *this = CreateStatic(InFunc, Forward<VarTypes>(Vars)...); }
-	template<typename FunctorType, typename... VarTypes> void BindLambda(FunctorType&& InFunctor, VarTypes&&... Vars) { *this = CreateLambda(Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, typename FunctorType, typename... VarTypes> void BindWeakLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars) { *this = CreateWeakLambda(InUserObject, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, typename FunctorType, typename... VarTypes> void BindSPLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars) { *this = CreateSPLambda(InUserObject, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, typename... VarTypes> void BindRaw(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { *this = CreateRaw(InUserObject, InFunc, Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, ESPMode Mode, typename... VarTypes> void BindSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { *this = CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, typename... VarTypes> void BindSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { *this = CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, ESPMode Mode, typename... VarTypes> void BindThreadSafeSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { *this = CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, typename... VarTypes> void BindThreadSafeSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { *this = CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, typename... VarTypes> void BindUObject(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { *this = CreateUObject(InUserObject, InFunc, Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, typename... VarTypes> void BindUObject(const TObjectPtr<UserClass>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { *this = CreateUObject(InUserObject.Get(), InFunc, Forward<VarTypes>(Vars)...); }
-	template<typename UserClass, typename NameType, typename... VarTypes> void BindUFunction(UserClass* InUserObject, const NameType& InFunctionName, VarTypes&&... Vars) { *this = CreateUFunction(InUserObject, InFunctionName, Forward<VarTypes>(Vars)...); }
+	template<typename... VarTypes> void BindStatic(TFreeFunction<VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		*this = CreateStatic(InFunc, Forward<VarTypes>(Vars)...);
+	}
+	template<typename FunctorType, typename... VarTypes> void BindLambda(FunctorType&& InFunctor, VarTypes&&... Vars)
+	{
+		*this = CreateLambda(Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, typename FunctorType, typename... VarTypes>
+	void BindWeakLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
+	{
+		*this = CreateWeakLambda(InUserObject, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, typename FunctorType, typename... VarTypes>
+	void BindSPLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
+	{
+		*this = CreateSPLambda(InUserObject, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, typename... VarTypes> void BindRaw(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		*this = CreateRaw(InUserObject, InFunc, Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, ESPMode Mode, typename... VarTypes>
+	void BindSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		*this = CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, typename... VarTypes> void BindSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		*this = CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, ESPMode Mode, typename... VarTypes>
+	void BindThreadSafeSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		*this = CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, typename... VarTypes>
+	void BindThreadSafeSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		*this = CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, typename... VarTypes> void BindUObject(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		*this = CreateUObject(InUserObject, InFunc, Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, typename... VarTypes>
+	void BindUObject(const TObjectPtr<UserClass>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		*this = CreateUObject(InUserObject.Get(), InFunc, Forward<VarTypes>(Vars)...);
+	}
+	template<typename UserClass, typename NameType, typename... VarTypes>
+	void BindUFunction(UserClass* InUserObject, const NameType& InFunctionName, VarTypes&&... Vars)
+	{
+		*this = CreateUFunction(InUserObject, InFunctionName, Forward<VarTypes>(Vars)...);
+	}
 
 	bool IsBound() const { return Instance && Instance->IsSafeToExecute(); }
 	void Unbind() { *this = TDelegate(); }
@@ -107,7 +180,8 @@ public:
 		const TDelegate Keep(*this);
 		return Keep.Instance->Execute(Forward<Params>(Args)...);
 	}
-	bool ExecuteIfBound(Params... Args) const requires std::is_void_v<Ret>
+	bool ExecuteIfBound(Params... Args) const
+		requires std::is_void_v<Ret>
 	{
 		if (!Instance)
 		{
@@ -127,8 +201,8 @@ private:
 	static TDelegate Make(OwnerType&& Owner, FunctorType&& Functor, VarTypes&&... Vars)
 	{
 		TDelegate Result;
-		Result.Instance = new UE::Core::Private::TBoundDelegateInstance<Ret(Params...), bPassOwner, std::decay_t<OwnerType>, std::decay_t<FunctorType>, std::decay_t<VarTypes>...>(
-			MoveTempIfPossible(Owner), Forward<FunctorType>(Functor), Forward<VarTypes>(Vars)...);
+		Result.Instance = new UE::Core::Private::TBoundDelegateInstance<Ret(Params...), bPassOwner, std::decay_t<OwnerType>, std::decay_t<FunctorType>,
+			std::decay_t<VarTypes>...>(MoveTempIfPossible(Owner), Forward<FunctorType>(Functor), Forward<VarTypes>(Vars)...);
 		return Result;
 	}
 
@@ -139,10 +213,10 @@ private:
  * Calls any number of functions, the latest binding first. Functions may bind, unbind and broadcast while they are called:
  * what was bound during a broadcast is not called by it, what was unbound is not called any more.
  */
-template<typename... Params, typename UserPolicy>
-class TMulticastDelegate<void(Params...), UserPolicy>
+template<typename... Params, typename UserPolicy> class TMulticastDelegate<void(Params...), UserPolicy>
 {
-	template<typename UserClass, typename... VarTypes> using TMethod = std::type_identity_t<UE::Core::Private::TDelegateMethod<UserClass, void, Params..., std::decay_t<VarTypes>...>>;
+	template<typename UserClass, typename... VarTypes>
+	using TMethod = std::type_identity_t<UE::Core::Private::TDelegateMethod<UserClass, void, Params..., std::decay_t<VarTypes>...>>;
 	template<typename... VarTypes> using TFreeFunction = std::type_identity_t<void (*)(Params..., std::decay_t<VarTypes>...)>;
 	static constexpr bool bThreadSafe = std::is_same_v<UserPolicy, FDefaultTSDelegateUserPolicy>;
 
@@ -152,7 +226,11 @@ public:
 
 	TMulticastDelegate() = default;
 	TMulticastDelegate(const TMulticastDelegate& Other) { CopyFrom(Other); }
-	TMulticastDelegate(TMulticastDelegate&& Other) { CopyFrom(Other); Other.Clear(); }
+	TMulticastDelegate(TMulticastDelegate&& Other)
+	{
+		CopyFrom(Other);
+		Other.Clear();
+	}
 	TMulticastDelegate& operator=(const TMulticastDelegate& Other)
 	{
 		if (this != &Other)
@@ -168,7 +246,7 @@ public:
 		const FDelegateHandle Handle = InNewDelegate.GetHandle();
 		if (Handle.IsValid())
 		{
-			TArray<FEntry> Dead;	// ends last, when the list is in order again: a destructor may come back here
+			TArray<FEntry> Dead; // ends last, when the list is in order again: a destructor may come back here
 			FGuard Guard(*this);
 			if (NumBroadcasts == 0 && Entries.Num() >= CompactAt)
 			{
@@ -180,18 +258,64 @@ public:
 		}
 		return Handle;
 	}
-	template<typename... VarTypes> FDelegateHandle AddStatic(TFreeFunction<VarTypes...> InFunc, VarTypes&&... Vars) { return Add(FDelegate::CreateStatic(InFunc, Forward<VarTypes>(Vars)...)); }
-	template<typename FunctorType, typename... VarTypes> FDelegateHandle AddLambda(FunctorType&& InFunctor, VarTypes&&... Vars) { return Add(FDelegate::CreateLambda(Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, typename FunctorType, typename... VarTypes> FDelegateHandle AddWeakLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars) { return Add(FDelegate::CreateWeakLambda(InUserObject, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, typename FunctorType, typename... VarTypes> FDelegateHandle AddSPLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars) { return Add(FDelegate::CreateSPLambda(InUserObject, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, typename... VarTypes> FDelegateHandle AddRaw(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { return Add(FDelegate::CreateRaw(InUserObject, InFunc, Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, ESPMode Mode, typename... VarTypes> FDelegateHandle AddSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { return Add(FDelegate::CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, typename... VarTypes> FDelegateHandle AddSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { return Add(FDelegate::CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, ESPMode Mode, typename... VarTypes> FDelegateHandle AddThreadSafeSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { return Add(FDelegate::CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, typename... VarTypes> FDelegateHandle AddThreadSafeSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { return Add(FDelegate::CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, typename... VarTypes> FDelegateHandle AddUObject(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { return Add(FDelegate::CreateUObject(InUserObject, InFunc, Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, typename... VarTypes> FDelegateHandle AddUObject(const TObjectPtr<UserClass>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars) { return Add(FDelegate::CreateUObject(InUserObject.Get(), InFunc, Forward<VarTypes>(Vars)...)); }
-	template<typename UserClass, typename NameType, typename... VarTypes> FDelegateHandle AddUFunction(UserClass* InUserObject, const NameType& InFunctionName, VarTypes&&... Vars) { return Add(FDelegate::CreateUFunction(InUserObject, InFunctionName, Forward<VarTypes>(Vars)...)); }
+	template<typename... VarTypes> FDelegateHandle AddStatic(TFreeFunction<VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateStatic(InFunc, Forward<VarTypes>(Vars)...));
+	}
+	template<typename FunctorType, typename... VarTypes> FDelegateHandle AddLambda(FunctorType&& InFunctor, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateLambda(Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, typename FunctorType, typename... VarTypes>
+	FDelegateHandle AddWeakLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateWeakLambda(InUserObject, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, typename FunctorType, typename... VarTypes>
+	FDelegateHandle AddSPLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateSPLambda(InUserObject, Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, typename... VarTypes>
+	FDelegateHandle AddRaw(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateRaw(InUserObject, InFunc, Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, ESPMode Mode, typename... VarTypes>
+	FDelegateHandle AddSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, typename... VarTypes>
+	FDelegateHandle AddSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, ESPMode Mode, typename... VarTypes>
+	FDelegateHandle AddThreadSafeSP(const TSharedRef<UserClass, Mode>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, typename... VarTypes>
+	FDelegateHandle AddThreadSafeSP(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateSP(InUserObject, InFunc, Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, typename... VarTypes>
+	FDelegateHandle AddUObject(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateUObject(InUserObject, InFunc, Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, typename... VarTypes>
+	FDelegateHandle AddUObject(const TObjectPtr<UserClass>& InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateUObject(InUserObject.Get(), InFunc, Forward<VarTypes>(Vars)...));
+	}
+	template<typename UserClass, typename NameType, typename... VarTypes>
+	FDelegateHandle AddUFunction(UserClass* InUserObject, const NameType& InFunctionName, VarTypes&&... Vars)
+	{
+		return Add(FDelegate::CreateUFunction(InUserObject, InFunctionName, Forward<VarTypes>(Vars)...));
+	}
 
 	bool Remove(FDelegateHandle InHandle)
 	{
@@ -201,10 +325,19 @@ public:
 	{
 		return RemoveWhere([InUserObject](const FDelegate& Delegate) { return Delegate.IsBoundToObject(InUserObject); }, false);
 	}
-	void Clear() { RemoveWhere([](const FDelegate&) { return true; }, false); }
+	void Clear()
+	{
+		RemoveWhere([](const FDelegate&) { return true; }, false);
+	}
 
-	bool IsBound() const { return Contains([](const FDelegate& Delegate) { return Delegate.IsBound(); }); }
-	bool IsBoundToObject(const void* InUserObject) const { return Contains([InUserObject](const FDelegate& Delegate) { return Delegate.IsBoundToObject(InUserObject); }); }
+	bool IsBound() const
+	{
+		return Contains([](const FDelegate& Delegate) { return Delegate.IsBound(); });
+	}
+	bool IsBoundToObject(const void* InUserObject) const
+	{
+		return Contains([InUserObject](const FDelegate& Delegate) { return Delegate.IsBoundToObject(InUserObject); });
+	}
 
 	void Broadcast(Params... Args) const
 	{
@@ -247,22 +380,30 @@ public:
 private:
 	struct FEntry
 	{
-		explicit FEntry(FDelegate&& InDelegate) : Delegate(MoveTemp(InDelegate)) {}
+		explicit FEntry(FDelegate&& InDelegate)
+			: Delegate(MoveTemp(InDelegate))
+		{}
 		FDelegate Delegate;
-		bool bRemoved = false;	// during a broadcast, which still needs the place
+		bool bRemoved = false; // during a broadcast, which still needs the place
 	};
 
 	/** Shuts out other threads, where they are expected. */
 	struct FGuard : private FNoncopyable
 	{
-		explicit FGuard(const TMulticastDelegate& InOwner) : Owner(InOwner)
+		explicit FGuard(const TMulticastDelegate& InOwner)
+			: Owner(InOwner)
 		{
 			if constexpr (bThreadSafe)
 			{
-				while (__atomic_exchange_n(&Owner.bLocked, true, __ATOMIC_ACQUIRE)) __builtin_ia32_pause();
+				while (__atomic_exchange_n(&Owner.bLocked, true, __ATOMIC_ACQUIRE))
+					__builtin_ia32_pause();
 			}
 		}
-		~FGuard() { if constexpr (bThreadSafe) __atomic_store_n(&Owner.bLocked, false, __ATOMIC_RELEASE); }
+		~FGuard()
+		{
+			if constexpr (bThreadSafe)
+				__atomic_store_n(&Owner.bLocked, false, __ATOMIC_RELEASE);
+		}
 		const TMulticastDelegate& Owner;
 	};
 

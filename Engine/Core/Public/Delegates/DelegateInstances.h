@@ -15,8 +15,7 @@ namespace UE::Core::Private
 	[[noreturn]] CORE_API void OnUnboundFunction();
 
 	/** What a delegate calls. Shared by the delegate's copies, and kept while a call of it runs. */
-	template<typename Ret, typename... Params>
-	class TDelegateInstance : private FNoncopyable
+	template<typename Ret, typename... Params> class TDelegateInstance : private FNoncopyable
 	{
 	public:
 		virtual bool IsSafeToExecute() const = 0;
@@ -31,14 +30,15 @@ namespace UE::Core::Private
 		void AddReference() const { __atomic_fetch_add(&NumReferences, 1, __ATOMIC_RELAXED); }
 		void Release() const
 		{
-			if (__atomic_fetch_sub(&NumReferences, 1, __ATOMIC_ACQ_REL) == 1) delete this;
+			if (__atomic_fetch_sub(&NumReferences, 1, __ATOMIC_ACQ_REL) == 1)
+				delete this;
 		}
 
 	protected:
 		virtual ~TDelegateInstance() = default;
 
 	private:
-		const FDelegateHandle Handle{FDelegateHandle::GenerateNewHandle};
+		const FDelegateHandle Handle{ FDelegateHandle::GenerateNewHandle };
 		mutable int32 NumReferences = 1;
 	};
 
@@ -51,8 +51,7 @@ namespace UE::Core::Private
 		UObject* GetUObject() const { return nullptr; }
 	};
 
-	template<typename UserClass>
-	struct TRawOwner
+	template<typename UserClass> struct TRawOwner
 	{
 		UserClass* Object;
 		UserClass* Lock() const { return Object; }
@@ -60,8 +59,7 @@ namespace UE::Core::Private
 		UObject* GetUObject() const { return nullptr; }
 	};
 
-	template<typename UserClass, ESPMode Mode>
-	struct TSharedOwner
+	template<typename UserClass, ESPMode Mode> struct TSharedOwner
 	{
 		TWeakPtr<UserClass, Mode> Object;
 		const void* Identity;
@@ -70,11 +68,13 @@ namespace UE::Core::Private
 		UObject* GetUObject() const { return nullptr; }
 	};
 
-	template<typename UserClass>
-	struct TObjectOwner
+	template<typename UserClass> struct TObjectOwner
 	{
 		using FWeakPointer = typename TDependentType<FWeakObjectPtr, UserClass>::Result;
-		explicit TObjectOwner(UserClass* InObject) : Object(InObject), Weak(InObject) {}
+		explicit TObjectOwner(UserClass* InObject)
+			: Object(InObject)
+			, Weak(InObject)
+		{}
 		UserClass* Lock() const { return Weak.Get() ? Object : nullptr; }
 		const void* GetIdentity() const { return Object; }
 		UObject* GetUObject() const { return Weak.Get(); }
@@ -84,13 +84,17 @@ namespace UE::Core::Private
 	};
 
 	/** A method of UserClass, constant or not. */
-	template<typename UserClass, typename Ret, typename... Args>
-	struct TDelegateMethod
+	template<typename UserClass, typename Ret, typename... Args> struct TDelegateMethod
 	{
 		using FClass = std::remove_const_t<UserClass>;
 		using FFunction = Ret (FClass::*)(Args...);
-		TDelegateMethod(Ret (FClass::*InFunction)(Args...)) requires (!std::is_const_v<UserClass>) : Function(InFunction) {}
-		TDelegateMethod(Ret (FClass::*InFunction)(Args...) const) : Function(reinterpret_cast<FFunction>(InFunction)) {}
+		TDelegateMethod(Ret (FClass::*InFunction)(Args...))
+			requires(!std::is_const_v<UserClass>)
+			: Function(InFunction)
+		{}
+		TDelegateMethod(Ret (FClass::*InFunction)(Args...) const)
+			: Function(reinterpret_cast<FFunction>(InFunction))
+		{}
 
 		template<typename... CallArgs> Ret operator()(UserClass& Object, CallArgs&&... InArgs) const
 		{
@@ -107,9 +111,10 @@ namespace UE::Core::Private
 	public:
 		template<typename InFunctor, typename... InPayload>
 		TBoundDelegateInstance(OwnerType&& InOwner, InFunctor&& InFunction, InPayload&&... InVars)
-			: Owner(MoveTemp(InOwner)), Functor(Forward<InFunctor>(InFunction)), Payload(Forward<InPayload>(InVars)...)
-		{
-		}
+			: Owner(MoveTemp(InOwner))
+			, Functor(Forward<InFunctor>(InFunction))
+			, Payload(Forward<InPayload>(InVars)...)
+		{}
 
 		bool IsSafeToExecute() const override { return bool(Owner.Lock()); }
 		const void* GetBoundObject() const override { return Owner.GetIdentity(); }
@@ -137,12 +142,14 @@ namespace UE::Core::Private
 		}
 
 	private:
-		template<typename LockType, uint32... Indices>
-		Ret Call(LockType& Lock, std::integer_sequence<uint32, Indices...>, Params&&... Args) const
+		template<typename LockType, uint32... Indices> Ret Call(LockType& Lock, std::integer_sequence<uint32, Indices...>, Params&&... Args) const
 		{
-			if constexpr (bPassOwner) return Functor(*Lock, Forward<Params>(Args)..., Payload.template Get<Indices>()...);
-			else if constexpr (std::is_void_v<Ret>) Functor(Forward<Params>(Args)..., Payload.template Get<Indices>()...);
-			else return Functor(Forward<Params>(Args)..., Payload.template Get<Indices>()...);
+			if constexpr (bPassOwner)
+				return Functor(*Lock, Forward<Params>(Args)..., Payload.template Get<Indices>()...);
+			else if constexpr (std::is_void_v<Ret>)
+				Functor(Forward<Params>(Args)..., Payload.template Get<Indices>()...);
+			else
+				return Functor(Forward<Params>(Args)..., Payload.template Get<Indices>()...);
 		}
 
 		OwnerType Owner;
@@ -151,8 +158,7 @@ namespace UE::Core::Private
 	};
 
 	/** Calls a reflected function by name: its arguments lie in one block, in order, each at its natural alignment. */
-	template<typename UserClass, typename Ret, typename... Args>
-	struct TReflectedCall
+	template<typename UserClass, typename Ret, typename... Args> struct TReflectedCall
 	{
 		typename TDependentType<FName, UserClass>::Result Name;
 
@@ -182,8 +188,10 @@ namespace UE::Core::Private
 		static constexpr SIZE_T Size() { return (0 + ... + (sizeof(std::decay_t<Args>) + alignof(std::decay_t<Args>))) + ReturnSize() + 1; }
 		static constexpr SIZE_T ReturnSize()
 		{
-			if constexpr (std::is_void_v<Ret>) return 0;
-			else return sizeof(Ret) + alignof(Ret);
+			if constexpr (std::is_void_v<Ret>)
+				return 0;
+			else
+				return sizeof(Ret) + alignof(Ret);
 		}
 		template<typename T> static SIZE_T Next(SIZE_T& Offset)
 		{
@@ -203,7 +211,8 @@ namespace UE::Core::Private
 			{
 				using FValue = std::decay_t<T>;
 				FValue* Stored = reinterpret_cast<FValue*>(Block + Next<FValue>(Offset));
-				if constexpr (std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>) Value = MoveTemp(*Stored);
+				if constexpr (std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>)
+					Value = MoveTemp(*Stored);
 				Stored->~FValue();
 			};
 			(One(std::type_identity<Args>(), Out), ...);

@@ -6,10 +6,15 @@
 class FDelegateHandle
 {
 public:
-	enum EGenerateNewHandleType { GenerateNewHandle };
+	enum EGenerateNewHandleType
+	{
+		GenerateNewHandle
+	};
 
 	FDelegateHandle() = default;
-	explicit FDelegateHandle(EGenerateNewHandleType) : ID(GenerateNewID()) {}
+	explicit FDelegateHandle(EGenerateNewHandleType)
+		: ID(GenerateNewID())
+	{}
 
 	bool IsValid() const { return ID != 0; }
 	void Reset() { ID = 0; }

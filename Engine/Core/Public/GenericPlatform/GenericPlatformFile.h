@@ -11,7 +11,7 @@ struct FFileStatData
 	FDateTime CreationTime = FDateTime::MinValue();
 	FDateTime AccessTime = FDateTime::MinValue();
 	FDateTime ModificationTime = FDateTime::MinValue();
-	int64 FileSize = -1;	// -1 for folders
+	int64 FileSize = -1; // -1 for folders
 	bool bIsDirectory = false;
 	bool bIsReadOnly = false;
 	bool bIsValid = false;

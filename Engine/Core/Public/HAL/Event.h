@@ -10,7 +10,9 @@ struct FTimespan;
 class CORE_API FEvent
 {
 public:
-	explicit FEvent(bool bInManualReset = false) : bManualReset(bInManualReset) {}
+	explicit FEvent(bool bInManualReset = false)
+		: bManualReset(bInManualReset)
+	{}
 	FEvent(const FEvent&) = delete;
 	FEvent& operator=(const FEvent&) = delete;
 
@@ -41,7 +43,9 @@ enum class EEventMode
 class FEventRef
 {
 public:
-	explicit FEventRef(EEventMode Mode = EEventMode::AutoReset) : Event(Mode == EEventMode::ManualReset) {}
+	explicit FEventRef(EEventMode Mode = EEventMode::AutoReset)
+		: Event(Mode == EEventMode::ManualReset)
+	{}
 
 	FEvent* operator->() { return &Event; }
 	FEvent* Get() { return &Event; }

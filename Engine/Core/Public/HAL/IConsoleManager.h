@@ -18,8 +18,8 @@ enum EConsoleVariableFlags : uint32
 {
 	ECVF_FlagMask = 0x0000ffff,
 	ECVF_Default = 0x0,
-	ECVF_Cheat = 0x1,				// a shipped build does not let the console change it
-	ECVF_ReadOnly = 0x4,			// the console may not change it, code may
+	ECVF_Cheat = 0x1, // a shipped build does not let the console change it
+	ECVF_ReadOnly = 0x4, // the console may not change it, code may
 	ECVF_RenderThreadSafe = 0x20,
 	ECVF_Scalability = 0x40,
 	ECVF_ScalabilityGroup = 0x80,
@@ -68,11 +68,12 @@ public:
 };
 
 /** The storage of a variable that the console manager owns. Any thread may read it; the game thread writes. */
-template<typename T>
-class TConsoleVariableData final
+template<typename T> class TConsoleVariableData final
 {
 public:
-	explicit TConsoleVariableData(T DefaultValue) : Value(DefaultValue) {}
+	explicit TConsoleVariableData(T DefaultValue)
+		: Value(DefaultValue)
+	{}
 
 	T GetValueOnGameThread() const { return Value.load(std::memory_order_relaxed); }
 	T GetValueOnRenderThread() const { return GetValueOnGameThread(); }
@@ -86,11 +87,12 @@ private:
 	std::atomic<T> Value;
 };
 
-template<>
-class CORE_API TConsoleVariableData<FString>
+template<> class CORE_API TConsoleVariableData<FString>
 {
 public:
-	explicit TConsoleVariableData(const FString& DefaultValue) : Value(DefaultValue) {}
+	explicit TConsoleVariableData(const FString& DefaultValue)
+		: Value(DefaultValue)
+	{}
 
 	FString GetValueOnGameThread() const;
 	FString GetValueOnRenderThread() const { return GetValueOnGameThread(); }
@@ -116,8 +118,7 @@ public:
 	void Set(const FString& InValue, EConsoleVariableFlags SetBy = ECVF_SetByCode) { Set(*InValue, SetBy); }
 
 	/** Sets the value in the name of whoever set it last. */
-	template<typename T>
-	void SetWithCurrentPriority(const T& InValue) { Set(InValue, EConsoleVariableFlags(uint32(GetFlags()) & ECVF_SetByMask)); }
+	template<typename T> void SetWithCurrentPriority(const T& InValue) { Set(InValue, EConsoleVariableFlags(uint32(GetFlags()) & ECVF_SetByMask)); }
 
 	virtual bool GetBool() const = 0;
 	virtual int32 GetInt() const = 0;
@@ -185,12 +186,15 @@ public:
 	virtual IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, FString& RefValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 
 	/** A command that is registered again hides the earlier one until it goes. */
-	virtual IConsoleCommand* RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldArgsAndOutputDeviceDelegate& Command, uint32 Flags = ECVF_Default) = 0;
+	virtual IConsoleCommand* RegisterConsoleCommand(
+		const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldArgsAndOutputDeviceDelegate& Command, uint32 Flags = ECVF_Default) = 0;
 	IConsoleCommand* RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandDelegate& Command, uint32 Flags = ECVF_Default);
 	IConsoleCommand* RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithArgsDelegate& Command, uint32 Flags = ECVF_Default);
 	IConsoleCommand* RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldDelegate& Command, uint32 Flags = ECVF_Default);
-	IConsoleCommand* RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldAndArgsDelegate& Command, uint32 Flags = ECVF_Default);
-	IConsoleCommand* RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithOutputDeviceDelegate& Command, uint32 Flags = ECVF_Default);
+	IConsoleCommand* RegisterConsoleCommand(
+		const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldAndArgsDelegate& Command, uint32 Flags = ECVF_Default);
+	IConsoleCommand* RegisterConsoleCommand(
+		const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithOutputDeviceDelegate& Command, uint32 Flags = ECVF_Default);
 
 	/**
 	 * Takes one registration back; the last one takes the object with it. With bKeepState the value waits for the next
@@ -207,7 +211,8 @@ public:
 	bool IsNameRegistered(const TCHAR* Name) const { return FindConsoleObject(Name, false) != nullptr; }
 
 	/** In the order of their names. */
-	virtual void ForEachConsoleObjectThatStartsWith(TFunctionRef<void(const TCHAR* Name, IConsoleObject* Object)> Visitor, const TCHAR* ThatStartsWith = TEXT("")) const = 0;
+	virtual void ForEachConsoleObjectThatStartsWith(
+		TFunctionRef<void(const TCHAR* Name, IConsoleObject* Object)> Visitor, const TCHAR* ThatStartsWith = TEXT("")) const = 0;
 	virtual void ForEachConsoleObjectThatContains(TFunctionRef<void(const TCHAR* Name, IConsoleObject* Object)> Visitor, const TCHAR* ThatContains) const = 0;
 
 	/** Sets a variable by name. One that does not exist yet takes the value when it is registered. */
@@ -231,7 +236,10 @@ public:
 	FAutoConsoleObject& operator=(const FAutoConsoleObject&) = delete;
 
 protected:
-	explicit FAutoConsoleObject(IConsoleObject* InTarget, const void* InBoundValue = nullptr) : Target(InTarget), BoundValue(InBoundValue) {}
+	explicit FAutoConsoleObject(IConsoleObject* InTarget, const void* InBoundValue = nullptr)
+		: Target(InTarget)
+		, BoundValue(InBoundValue)
+	{}
 	~FAutoConsoleObject();
 
 	IConsoleObject* Target;
@@ -241,15 +249,13 @@ private:
 };
 
 /** A variable whose value the console manager holds: bool, int32, float or FString. */
-template<typename T>
-class TAutoConsoleVariable : public FAutoConsoleObject
+template<typename T> class TAutoConsoleVariable : public FAutoConsoleObject
 {
 public:
 	TAutoConsoleVariable(const TCHAR* Name, const T& DefaultValue, const TCHAR* Help, uint32 Flags = ECVF_Default)
 		: FAutoConsoleObject(IConsoleManager::Get().RegisterConsoleVariable(Name, DefaultValue, Help, Flags))
 		, Ref(FindData(Target->AsVariable()))
-	{
-	}
+	{}
 
 	TAutoConsoleVariable(const TCHAR* Name, const T& DefaultValue, const TCHAR* Help, const FConsoleVariableDelegate& Callback, uint32 Flags = ECVF_Default)
 		: TAutoConsoleVariable(Name, DefaultValue, Help, Flags)
@@ -276,10 +282,22 @@ public:
 private:
 	static TConsoleVariableData<T>* FindData(IConsoleVariable* Variable)
 	{
-		if constexpr (std::is_same_v<T, bool>) { return Variable->AsVariableBool(); }
-		else if constexpr (std::is_same_v<T, int32>) { return Variable->AsVariableInt(); }
-		else if constexpr (std::is_same_v<T, float>) { return Variable->AsVariableFloat(); }
-		else { return Variable->AsVariableString(); }
+		if constexpr (std::is_same_v<T, bool>)
+		{
+			return Variable->AsVariableBool();
+		}
+		else if constexpr (std::is_same_v<T, int32>)
+		{
+			return Variable->AsVariableInt();
+		}
+		else if constexpr (std::is_same_v<T, float>)
+		{
+			return Variable->AsVariableFloat();
+		}
+		else
+		{
+			return Variable->AsVariableString();
+		}
 	}
 
 	TConsoleVariableData<T>* Ref;
@@ -293,8 +311,7 @@ public:
 	template<typename T>
 	FAutoConsoleVariableRef(const TCHAR* Name, T& RefValue, const TCHAR* Help, uint32 Flags = ECVF_Default)
 		: FAutoConsoleObject(IConsoleManager::Get().RegisterConsoleVariableRef(Name, RefValue, Help, Flags), &RefValue)
-	{
-	}
+	{}
 
 	template<typename T>
 	FAutoConsoleVariableRef(const TCHAR* Name, T& RefValue, const TCHAR* Help, const FConsoleVariableDelegate& Callback, uint32 Flags = ECVF_Default)
@@ -319,8 +336,7 @@ public:
 	template<typename DelegateType>
 	FAutoConsoleCommand(const TCHAR* Name, const TCHAR* Help, const DelegateType& Command, uint32 Flags = ECVF_Default)
 		: FAutoConsoleObject(IConsoleManager::Get().RegisterConsoleCommand(Name, Help, Command, Flags))
-	{
-	}
+	{}
 };
 using FAutoConsoleCommandWithWorld = FAutoConsoleCommand;
 using FAutoConsoleCommandWithWorldAndArgs = FAutoConsoleCommand;
@@ -331,7 +347,9 @@ using FAutoConsoleCommandWithWorldArgsAndOutputDevice = FAutoConsoleCommand;
 class FAutoConsoleVariableSink
 {
 public:
-	explicit FAutoConsoleVariableSink(const FConsoleCommandDelegate& Command) : Handle(IConsoleManager::Get().RegisterConsoleVariableSink_Handle(Command)) {}
+	explicit FAutoConsoleVariableSink(const FConsoleCommandDelegate& Command)
+		: Handle(IConsoleManager::Get().RegisterConsoleVariableSink_Handle(Command))
+	{}
 	~FAutoConsoleVariableSink() { IConsoleManager::Get().UnregisterConsoleVariableSink_Handle(Handle); }
 	FAutoConsoleVariableSink(const FAutoConsoleVariableSink&) = delete;
 	FAutoConsoleVariableSink& operator=(const FAutoConsoleVariableSink&) = delete;

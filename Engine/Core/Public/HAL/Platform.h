@@ -74,6 +74,16 @@ using UTF32CHAR = char32_t;
 #define WITH_ENGINE 1
 #define CPP 1
 
-enum EForceInit { ForceInit, ForceInitToZero };
-enum ENoInit { NoInit };
-enum EInPlace { InPlace };
+enum EForceInit
+{
+	ForceInit,
+	ForceInitToZero
+};
+enum ENoInit
+{
+	NoInit
+};
+enum EInPlace
+{
+	InPlace
+};

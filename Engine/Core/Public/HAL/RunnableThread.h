@@ -31,7 +31,7 @@ private:
 
 	FRunnable* Runnable = nullptr;
 	FString Name;
-	std::atomic<EThreadPriority> Priority{TPri_Normal};
-	std::atomic<uint32> ThreadId{0};
+	std::atomic<EThreadPriority> Priority{ TPri_Normal };
+	std::atomic<uint32> ThreadId{ 0 };
 	std::thread Thread;
 };

@@ -32,8 +32,7 @@ public:
 	explicit FManualTimeSource(int64 InUtcTicks, int64 InLocalOffsetTicks = 0)
 		: Start(InUtcTicks)
 		, LocalOffset(InLocalOffsetTicks)
-	{
-	}
+	{}
 
 	void Advance(double Seconds) { Passed += int64(Seconds * TicksPerSecond + 0.5); }
 

@@ -5,7 +5,10 @@
 #include <cstdlib>
 #include <cstring>
 
-enum { DEFAULT_ALIGNMENT = 0 };
+enum
+{
+	DEFAULT_ALIGNMENT = 0
+};
 
 /** The process's own heap: memory may be allocated in one library and freed in another, and sanitizers see all of it. */
 struct FMemory

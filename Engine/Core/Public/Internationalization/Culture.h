@@ -20,7 +20,10 @@ public:
 
 private:
 	friend class FCultureRegistry;
-	FCulture(const FString& InName, class FFormatters* InFormatters) : Name(InName), Formatters(InFormatters) {}
+	FCulture(const FString& InName, class FFormatters* InFormatters)
+		: Name(InName)
+		, Formatters(InFormatters)
+	{}
 
 	FString Name;
 	class FFormatters* Formatters;

@@ -21,7 +21,10 @@ public:
 	/** Registers a table and fills it from a CSV file. A file that cannot be read is logged and leaves the table empty. */
 	void Internal_LocTableFromFile(FName TableId, const FString& Namespace, const FString& FilePath, const FString& RootPath);
 	void Internal_SetLocTableEntry(FName TableId, const FString& Key, const FString& SourceString);
-	FText Internal_FindLocTableEntry(FName TableId, const FString& Key, EStringTableLoadingPolicy Policy) const { return FText::FromStringTable(TableId, Key, Policy); }
+	FText Internal_FindLocTableEntry(FName TableId, const FString& Key, EStringTableLoadingPolicy Policy) const
+	{
+		return FText::FromStringTable(TableId, Key, Policy);
+	}
 
 private:
 	FStringTableRegistry() = default;
@@ -31,5 +34,7 @@ private:
 };
 
 #define LOCTABLE_NEW(InTableId, InNamespace) FStringTableRegistry::Get().Internal_NewLocTable(TEXT(InTableId), TEXT(InNamespace))
-#define LOCTABLE_SETSTRING(InTableId, InKey, InSourceString) FStringTableRegistry::Get().Internal_SetLocTableEntry(TEXT(InTableId), TEXT(InKey), TEXT(InSourceString))
-#define LOCTABLE_FROMFILE_GAME(InTableId, InNamespace, InFilePath) FStringTableRegistry::Get().Internal_LocTableFromFile(TEXT(InTableId), TEXT(InNamespace), TEXT(InFilePath), FPaths::ProjectContentDir())
+#define LOCTABLE_SETSTRING(InTableId, InKey, InSourceString) \
+	FStringTableRegistry::Get().Internal_SetLocTableEntry(TEXT(InTableId), TEXT(InKey), TEXT(InSourceString))
+#define LOCTABLE_FROMFILE_GAME(InTableId, InNamespace, InFilePath) \
+	FStringTableRegistry::Get().Internal_LocTableFromFile(TEXT(InTableId), TEXT(InNamespace), TEXT(InFilePath), FPaths::ProjectContentDir())

@@ -18,48 +18,71 @@ using FCultureRef = const FCulture*;
 enum class ETextFlag
 {
 	None = 0,
-	Transient = 1 << 0,			// made at run time: has no key to translate by
+	Transient = 1 << 0, // made at run time: has no key to translate by
 	CultureInvariant = 1 << 1,
 	InitializedFromString = 1 << 4,
 };
 
 enum class ETextComparisonLevel
 {
-	Default,	// that of the culture, which is Tertiary nearly everywhere
-	Primary,	// letters
-	Secondary,	// and accents
-	Tertiary,	// and cases
-	Quaternary,	// and punctuation
-	Quinary,	// every difference
+	Default, // that of the culture, which is Tertiary nearly everywhere
+	Primary, // letters
+	Secondary, // and accents
+	Tertiary, // and cases
+	Quaternary, // and punctuation
+	Quinary, // every difference
 };
 
 enum class ETextIdenticalModeFlags : uint8
 {
 	None = 0,
-	DeepCompare = 1 << 0,				// generated texts are the same if their arguments are
-	LexicalCompareInvariants = 1 << 1,	// texts without a key are the same if they read the same
+	DeepCompare = 1 << 0, // generated texts are the same if their arguments are
+	LexicalCompareInvariants = 1 << 1, // texts without a key are the same if they read the same
 };
 constexpr ETextIdenticalModeFlags operator|(ETextIdenticalModeFlags A, ETextIdenticalModeFlags B) { return ETextIdenticalModeFlags(uint8(A) | uint8(B)); }
 constexpr bool EnumHasAnyFlags(ETextIdenticalModeFlags Flags, ETextIdenticalModeFlags Contains) { return (uint8(Flags) & uint8(Contains)) != 0; }
 
-enum class EStringTableLoadingPolicy : uint8 { Find, FindOrLoad, FindOrFullyLoad };
+enum class EStringTableLoadingPolicy : uint8
+{
+	Find,
+	FindOrLoad,
+	FindOrFullyLoad
+};
 
-enum class ETextGender : uint8 { Masculine, Feminine, Neuter };
+enum class ETextGender : uint8
+{
+	Masculine,
+	Feminine,
+	Neuter
+};
 
 enum class EMemoryUnitStandard : uint8
 {
-	IEC,	// 1024 bytes to the kibibyte
-	SI,		// 1000 bytes to the kilobyte
+	IEC, // 1024 bytes to the kibibyte
+	SI, // 1000 bytes to the kilobyte
 };
 
 namespace EDateTimeStyle
 {
-	enum Type { Default, Short, Medium, Long, Full };
+	enum Type
+	{
+		Default,
+		Short,
+		Medium,
+		Long,
+		Full
+	};
 }
 
 enum ERoundingMode : int
 {
-	HalfToEven, HalfFromZero, HalfToZero, FromZero, ToZero, ToNegativeInfinity, ToPositiveInfinity,
+	HalfToEven,
+	HalfFromZero,
+	HalfToZero,
+	FromZero,
+	ToZero,
+	ToNegativeInfinity,
+	ToPositiveInfinity,
 };
 
 /** How a number becomes text. */
@@ -73,13 +96,41 @@ struct CORE_API FNumberFormattingOptions
 	int32 MinimumFractionalDigits = 0;
 	int32 MaximumFractionalDigits = 3;
 
-	FNumberFormattingOptions& SetAlwaysSign(bool Value) { AlwaysSign = Value; return *this; }
-	FNumberFormattingOptions& SetUseGrouping(bool Value) { UseGrouping = Value; return *this; }
-	FNumberFormattingOptions& SetRoundingMode(ERoundingMode Value) { RoundingMode = Value; return *this; }
-	FNumberFormattingOptions& SetMinimumIntegralDigits(int32 Value) { MinimumIntegralDigits = Value; return *this; }
-	FNumberFormattingOptions& SetMaximumIntegralDigits(int32 Value) { MaximumIntegralDigits = Value; return *this; }
-	FNumberFormattingOptions& SetMinimumFractionalDigits(int32 Value) { MinimumFractionalDigits = Value; return *this; }
-	FNumberFormattingOptions& SetMaximumFractionalDigits(int32 Value) { MaximumFractionalDigits = Value; return *this; }
+	FNumberFormattingOptions& SetAlwaysSign(bool Value)
+	{
+		AlwaysSign = Value;
+		return *this;
+	}
+	FNumberFormattingOptions& SetUseGrouping(bool Value)
+	{
+		UseGrouping = Value;
+		return *this;
+	}
+	FNumberFormattingOptions& SetRoundingMode(ERoundingMode Value)
+	{
+		RoundingMode = Value;
+		return *this;
+	}
+	FNumberFormattingOptions& SetMinimumIntegralDigits(int32 Value)
+	{
+		MinimumIntegralDigits = Value;
+		return *this;
+	}
+	FNumberFormattingOptions& SetMaximumIntegralDigits(int32 Value)
+	{
+		MaximumIntegralDigits = Value;
+		return *this;
+	}
+	FNumberFormattingOptions& SetMinimumFractionalDigits(int32 Value)
+	{
+		MinimumFractionalDigits = Value;
+		return *this;
+	}
+	FNumberFormattingOptions& SetMaximumFractionalDigits(int32 Value)
+	{
+		MaximumFractionalDigits = Value;
+		return *this;
+	}
 
 	static const FNumberFormattingOptions& DefaultWithGrouping();
 	static const FNumberFormattingOptions& DefaultNoGrouping();
@@ -104,11 +155,19 @@ class CORE_API FText
 public:
 	FText() = default;
 	FText(const FText& Other);
-	FText(FText&& Other) noexcept : Data(std::exchange(Other.Data, nullptr)) {}
+	FText(FText&& Other) noexcept
+		: Data(std::exchange(Other.Data, nullptr))
+	{}
 	FText& operator=(const FText& Other);
-	FText& operator=(FText&& Other) noexcept { std::swap(Data, Other.Data); return *this; }
+	FText& operator=(FText&& Other) noexcept
+	{
+		std::swap(Data, Other.Data);
+		return *this;
+	}
 	~FText();
-	explicit FText(FTextData* InData) : Data(InData) {}
+	explicit FText(FTextData* InData)
+		: Data(InData)
+	{}
 
 	static const FText& GetEmpty();
 	static FText FromString(FString Text);
@@ -149,19 +208,30 @@ public:
 	bool ShouldGatherForLocalization() const { return !IsTransient() && !IsCultureInvariant() && !IsEmpty(); }
 
 	// Numbers: any arithmetic type. No culture means the current one.
-	template<typename T> requires std::is_arithmetic_v<T>
-	static FText AsNumber(T Value, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr) { return NumberText(false, Value, Options, Culture); }
+	template<typename T>
+		requires std::is_arithmetic_v<T>
+	static FText AsNumber(T Value, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr)
+	{
+		return NumberText(false, Value, Options, Culture);
+	}
 	/** 0.5 is "50%". */
-	template<typename T> requires std::is_floating_point_v<T>
-	static FText AsPercent(T Value, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr) { return NumberText(true, Value, Options, Culture); }
-	static FText AsMemory(uint64 NumBytes, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr, EMemoryUnitStandard Standard = EMemoryUnitStandard::IEC);
+	template<typename T>
+		requires std::is_floating_point_v<T>
+	static FText AsPercent(T Value, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr)
+	{
+		return NumberText(true, Value, Options, Culture);
+	}
+	static FText AsMemory(uint64 NumBytes, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr,
+		EMemoryUnitStandard Standard = EMemoryUnitStandard::IEC);
 	static FText AsMemory(uint64 NumBytes, EMemoryUnitStandard Standard) { return AsMemory(NumBytes, nullptr, nullptr, Standard); }
 
 	// Moments are given in UTC and shown in a time zone: the machine's, unless named ("Europe/Stockholm", GetInvariantTimeZone for none).
-	static FText AsDate(const FDateTime& DateTime, EDateTimeStyle::Type Style = EDateTimeStyle::Default, const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
-	static FText AsTime(const FDateTime& DateTime, EDateTimeStyle::Type Style = EDateTimeStyle::Default, const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
-	static FText AsDateTime(const FDateTime& DateTime, EDateTimeStyle::Type DateStyle = EDateTimeStyle::Default, EDateTimeStyle::Type TimeStyle = EDateTimeStyle::Default,
-		const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
+	static FText AsDate(
+		const FDateTime& DateTime, EDateTimeStyle::Type Style = EDateTimeStyle::Default, const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
+	static FText AsTime(
+		const FDateTime& DateTime, EDateTimeStyle::Type Style = EDateTimeStyle::Default, const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
+	static FText AsDateTime(const FDateTime& DateTime, EDateTimeStyle::Type DateStyle = EDateTimeStyle::Default,
+		EDateTimeStyle::Type TimeStyle = EDateTimeStyle::Default, const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
 	static FString GetInvariantTimeZone();
 	/** "hh:mm:ss", without hours below one. */
 	static FText AsTimespan(const FTimespan& Timespan, FCulturePtr Culture = nullptr);
@@ -173,13 +243,15 @@ public:
 	 */
 	static FText Format(const FText& Pattern, const FFormatNamedArguments& Arguments);
 	static FText Format(const FText& Pattern, const FFormatOrderedArguments& Arguments);
-	template<typename... ArgTypes> requires (std::is_constructible_v<FFormatArgumentValue, ArgTypes> && ...)
-	static FText Format(const FText& Pattern, ArgTypes&&... Args) { return FormatOrdered(Pattern, std::forward<ArgTypes>(Args)...); }
 	template<typename... ArgTypes>
-	static FText FormatOrdered(const FText& Pattern, ArgTypes&&... Args);
+		requires(std::is_constructible_v<FFormatArgumentValue, ArgTypes> && ...)
+	static FText Format(const FText& Pattern, ArgTypes&&... Args)
+	{
+		return FormatOrdered(Pattern, std::forward<ArgTypes>(Args)...);
+	}
+	template<typename... ArgTypes> static FText FormatOrdered(const FText& Pattern, ArgTypes&&... Args);
 	/** Name, value, name, value... */
-	template<typename... ArgTypes>
-	static FText FormatNamed(const FText& Pattern, ArgTypes&&... Args);
+	template<typename... ArgTypes> static FText FormatNamed(const FText& Pattern, ArgTypes&&... Args);
 	static void GetFormatPatternParameters(const FText& Pattern, TArray<FString>& OutNames);
 
 	static FText Join(const FText& Delimiter, const TArray<FText>& Parts);
@@ -194,17 +266,26 @@ private:
 	bool HasFlag(ETextFlag Flag) const;
 	static FText NumberText(bool bPercent, const FFormatArgumentValue& Value, const FNumberFormattingOptions* Options, FCulturePtr Culture);
 
-	FTextData* Data = nullptr;	// null for the empty text; counts its owners
+	FTextData* Data = nullptr; // null for the empty text; counts its owners
 };
 
 /** What can be put into a pattern: a number, a text or a grammatical gender. */
 class CORE_API FFormatArgumentValue
 {
 public:
-	enum class EType : int8 { Int, UInt, Float, Double, Text, Gender };
+	enum class EType : int8
+	{
+		Int,
+		UInt,
+		Float,
+		Double,
+		Text,
+		Gender
+	};
 
 	FFormatArgumentValue() = default;
-	template<typename T> requires std::is_arithmetic_v<T>
+	template<typename T>
+		requires std::is_arithmetic_v<T>
 	FFormatArgumentValue(T Value)
 	{
 		if constexpr (std::is_same_v<T, float>)
@@ -228,8 +309,15 @@ public:
 			Number.UInt = Value;
 		}
 	}
-	FFormatArgumentValue(FText Value) : Type(EType::Text), Text(std::move(Value)) {}
-	FFormatArgumentValue(ETextGender Value) : Type(EType::Gender) { Number.UInt = static_cast<uint64>(Value); }
+	FFormatArgumentValue(FText Value)
+		: Type(EType::Text)
+		, Text(std::move(Value))
+	{}
+	FFormatArgumentValue(ETextGender Value)
+		: Type(EType::Gender)
+	{
+		Number.UInt = static_cast<uint64>(Value);
+	}
 
 	EType GetType() const { return Type; }
 	int64 GetIntValue() const { return Number.Int; }
@@ -266,15 +354,13 @@ namespace UE::Core::Private
 	inline FStringView FormatArgumentName(const TCHAR* Name) { return Name; }
 }
 
-template<typename... ArgTypes>
-FText FText::FormatOrdered(const FText& Pattern, ArgTypes&&... Args)
+template<typename... ArgTypes> FText FText::FormatOrdered(const FText& Pattern, ArgTypes&&... Args)
 {
 	const FFormatArgumentValue Arguments[] = { FFormatArgumentValue(std::forward<ArgTypes>(Args))..., FFormatArgumentValue() };
 	return UE::Core::Private::FormatOrdered(Pattern, Arguments, sizeof...(Args));
 }
 
-template<typename... ArgTypes>
-FText FText::FormatNamed(const FText& Pattern, ArgTypes&&... Args)
+template<typename... ArgTypes> FText FText::FormatNamed(const FText& Pattern, ArgTypes&&... Args)
 {
 	static_assert(sizeof...(Args) % 2 == 0, "Each argument has a name and a value");
 	constexpr int32 Num = sizeof...(Args) / 2;
@@ -318,7 +404,8 @@ class CORE_API FTextStringHelper
 {
 public:
 	/** @return behind what was read, or null if it is no text */
-	static const TCHAR* ReadFromBuffer(const TCHAR* Buffer, FText& OutValue, const TCHAR* TextNamespace = nullptr, const TCHAR* PackageNamespace = nullptr, bool bRequiresQuotes = false);
+	static const TCHAR* ReadFromBuffer(
+		const TCHAR* Buffer, FText& OutValue, const TCHAR* TextNamespace = nullptr, const TCHAR* PackageNamespace = nullptr, bool bRequiresQuotes = false);
 	static bool WriteToBuffer(FString& Buffer, const FText& Value, bool bRequiresQuotes = false, bool bStripPackageNamespace = false);
 	static bool IsComplexText(const TCHAR* Buffer);
 };
@@ -332,8 +419,10 @@ public:
 	void AppendLine() { AppendLine(FText()); }
 	void AppendLine(const FText& Text);
 	void AppendLine(const FString& Text) { AppendLine(FText::FromString(Text)); }
-	template<typename... ArgTypes>
-	void AppendLineFormat(const FText& Pattern, ArgTypes&&... Args) { AppendLine(FText::Format(Pattern, std::forward<ArgTypes>(Args)...)); }
+	template<typename... ArgTypes> void AppendLineFormat(const FText& Pattern, ArgTypes&&... Args)
+	{
+		AppendLine(FText::Format(Pattern, std::forward<ArgTypes>(Args)...));
+	}
 	void Clear() { Lines.Empty(); }
 	bool IsEmpty() const { return Lines.IsEmpty(); }
 	int32 GetNumLines() const { return Lines.Num(); }

@@ -24,17 +24,18 @@ public:
 	const FName& GetCategoryName() const { return CategoryName; }
 
 private:
-	uint8 Verbosity;	// read by all threads. <atomic> would cost every file more than all other headers
+	uint8 Verbosity; // read by all threads. <atomic> would cost every file more than all other headers
 	const ELogVerbosity::Type DefaultVerbosity;
 	const ELogVerbosity::Type MaxVerbosity;
 	const FName CategoryName;
 };
 
-template<ELogVerbosity::Type InDefaultVerbosity, ELogVerbosity::Type InCompileTimeVerbosity>
-class FLogCategory : public FLogCategoryBase
+template<ELogVerbosity::Type InDefaultVerbosity, ELogVerbosity::Type InCompileTimeVerbosity> class FLogCategory : public FLogCategoryBase
 {
 public:
 	static constexpr ELogVerbosity::Type CompileTimeVerbosity = InCompileTimeVerbosity;
 
-	explicit FLogCategory(const TCHAR* InCategoryName) : FLogCategoryBase(InCategoryName, InDefaultVerbosity, InCompileTimeVerbosity) {}
+	explicit FLogCategory(const TCHAR* InCategoryName)
+		: FLogCategoryBase(InCategoryName, InDefaultVerbosity, InCompileTimeVerbosity)
+	{}
 };

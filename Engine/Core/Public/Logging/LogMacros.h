@@ -18,7 +18,9 @@ struct CORE_API FMsg
 	extern class FLogCategory##CategoryName : public FLogCategory<ELogVerbosity::DefaultVerbosity, ELogVerbosity::CompileTimeVerbosity> \
 	{ \
 	public: \
-		FLogCategory##CategoryName() : FLogCategory(TEXT(#CategoryName)) {} \
+		FLogCategory##CategoryName() \
+			: FLogCategory(TEXT(#CategoryName)) \
+		{} \
 	} CategoryName
 
 #define DEFINE_LOG_CATEGORY(CategoryName) FLogCategory##CategoryName CategoryName
@@ -27,7 +29,9 @@ struct CORE_API FMsg
 	static class FLogCategory##CategoryName : public FLogCategory<ELogVerbosity::DefaultVerbosity, ELogVerbosity::CompileTimeVerbosity> \
 	{ \
 	public: \
-		FLogCategory##CategoryName() : FLogCategory(TEXT(#CategoryName)) {} \
+		FLogCategory##CategoryName() \
+			: FLogCategory(TEXT(#CategoryName)) \
+		{} \
 	} CategoryName
 
 #define DECLARE_LOG_CATEGORY_CLASS(CategoryName, DefaultVerbosity, CompileTimeVerbosity) \
@@ -35,7 +39,7 @@ struct CORE_API FMsg
 #define DEFINE_LOG_CATEGORY_CLASS(Class, CategoryName) Class::FLogCategory##CategoryName Class::CategoryName
 
 /** Writes a line with printf arguments. They are evaluated only when the line is wanted. */
-#define UE_LOG(CategoryName, Verbosity, Format, ...) UE_CLOG(true, CategoryName, Verbosity, Format __VA_OPT__(,) __VA_ARGS__)
+#define UE_LOG(CategoryName, Verbosity, Format, ...) UE_CLOG(true, CategoryName, Verbosity, Format __VA_OPT__(, ) __VA_ARGS__)
 
 /** The same, under a condition that is asked last. */
 #define UE_CLOG(Condition, CategoryName, Verbosity, Format, ...) \
@@ -45,20 +49,21 @@ struct CORE_API FMsg
 		{ \
 			if (Condition) \
 			{ \
-				FMsg::Fatal(__FILE__, __LINE__, (CategoryName).GetCategoryName(), FString::Printf(Format __VA_OPT__(,) __VA_ARGS__)); \
+				FMsg::Fatal(__FILE__, __LINE__, (CategoryName).GetCategoryName(), FString::Printf(Format __VA_OPT__(, ) __VA_ARGS__)); \
 			} \
 		} \
 		else if constexpr (ELogVerbosity::Verbosity <= std::remove_reference_t<decltype(CategoryName)>::CompileTimeVerbosity) \
 		{ \
 			if (!(CategoryName).IsSuppressed(ELogVerbosity::Verbosity) && (Condition)) \
 			{ \
-				FMsg::Log(__FILE__, __LINE__, (CategoryName), ELogVerbosity::Verbosity, FString::Printf(Format __VA_OPT__(,) __VA_ARGS__)); \
+				FMsg::Log(__FILE__, __LINE__, (CategoryName), ELogVerbosity::Verbosity, FString::Printf(Format __VA_OPT__(, ) __VA_ARGS__)); \
 			} \
 		} \
 	} while (false)
 
 #define UE_LOG_ACTIVE(CategoryName, Verbosity) \
-	(ELogVerbosity::Verbosity <= std::remove_reference_t<decltype(CategoryName)>::CompileTimeVerbosity && !(CategoryName).IsSuppressed(ELogVerbosity::Verbosity))
+	(ELogVerbosity::Verbosity <= std::remove_reference_t<decltype(CategoryName)>::CompileTimeVerbosity \
+		&& !(CategoryName).IsSuppressed(ELogVerbosity::Verbosity))
 #define UE_GET_LOG_VERBOSITY(CategoryName) (CategoryName).GetVerbosity()
 #define UE_SET_LOG_VERBOSITY(CategoryName, Verbosity) (CategoryName).SetVerbosity(ELogVerbosity::Verbosity)
 

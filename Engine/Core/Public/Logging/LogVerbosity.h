@@ -8,10 +8,10 @@ namespace ELogVerbosity
 	enum Type : uint8
 	{
 		NoLogging = 0,
-		Fatal,			// the process ends after it
+		Fatal, // the process ends after it
 		Error,
 		Warning,
-		Display,		// shown on the console too
+		Display, // shown on the console too
 		Log,
 		Verbose,
 		VeryVerbose,

@@ -5,11 +5,11 @@
 /** Names one of the three axes. */
 namespace EAxis
 {
-enum Type
-{
-	None,
-	X,
-	Y,
-	Z,
-};
+	enum Type
+	{
+		None,
+		X,
+		Y,
+		Z,
+	};
 }

@@ -10,8 +10,18 @@ struct CORE_API FLinearColor
 	float R, G, B, A;
 
 	FLinearColor() = default;
-	explicit constexpr FLinearColor(EForceInit) : R(0), G(0), B(0), A(0) {}
-	constexpr FLinearColor(float InR, float InG, float InB, float InA = 1.f) : R(InR), G(InG), B(InB), A(InA) {}
+	explicit constexpr FLinearColor(EForceInit)
+		: R(0)
+		, G(0)
+		, B(0)
+		, A(0)
+	{}
+	constexpr FLinearColor(float InR, float InG, float InB, float InA = 1.f)
+		: R(InR)
+		, G(InG)
+		, B(InB)
+		, A(InA)
+	{}
 	/** Reads the bytes through the sRGB curve; alpha has no curve. */
 	FLinearColor(const FColor& Color);
 	explicit FLinearColor(const FVector& V);
@@ -43,14 +53,25 @@ struct CORE_API FLinearColor
 		return std::fabs(R - C.R) < Tolerance && std::fabs(G - C.G) < Tolerance && std::fabs(B - C.B) < Tolerance && std::fabs(A - C.A) < Tolerance;
 	}
 	FLinearColor CopyWithNewOpacity(float NewOpacity) const { return FLinearColor(R, G, B, NewOpacity); }
-	FLinearColor GetClamped(float InMin = 0.f, float InMax = 1.f) const { return FLinearColor(FMath::Clamp(R, InMin, InMax), FMath::Clamp(G, InMin, InMax), FMath::Clamp(B, InMin, InMax), FMath::Clamp(A, InMin, InMax)); }
+	FLinearColor GetClamped(float InMin = 0.f, float InMax = 1.f) const
+	{
+		return FLinearColor(FMath::Clamp(R, InMin, InMax), FMath::Clamp(G, InMin, InMax), FMath::Clamp(B, InMin, InMax), FMath::Clamp(A, InMin, InMax));
+	}
 	float GetMax() const { return FMath::Max(FMath::Max3(R, G, B), A); }
 	float GetMin() const { return FMath::Min(FMath::Min3(R, G, B), A); }
 	bool IsAlmostBlack() const { return R * R < UE_DELTA && G * G < UE_DELTA && B * B < UE_DELTA; }
 	float GetLuminance() const { return R * 0.3f + G * 0.59f + B * 0.11f; }
 	float ComputeLuminance() const { return GetLuminance(); }
-	FLinearColor Desaturate(float Desaturation) const { const float L = GetLuminance(); return *this + (FLinearColor(L, L, L, 0.f) - FLinearColor(R, G, B, 0.f)) * Desaturation; }
-	static float Dist(const FLinearColor& A, const FLinearColor& B) { const FLinearColor D = A - B; return std::sqrt(D.R * D.R + D.G * D.G + D.B * D.B + D.A * D.A); }
+	FLinearColor Desaturate(float Desaturation) const
+	{
+		const float L = GetLuminance();
+		return *this + (FLinearColor(L, L, L, 0.f) - FLinearColor(R, G, B, 0.f)) * Desaturation;
+	}
+	static float Dist(const FLinearColor& A, const FLinearColor& B)
+	{
+		const FLinearColor D = A - B;
+		return std::sqrt(D.R * D.R + D.G * D.G + D.B * D.B + D.A * D.A);
+	}
 
 	/** Hue in degrees (R), saturation (G) and value (B). */
 	FLinearColor LinearRGBToHSV() const;
@@ -79,21 +100,47 @@ struct CORE_API FColor
 	uint8 G, R, A;
 
 	FColor() = default;
-	explicit constexpr FColor(EForceInit) : B(0), G(0), R(0), A(0) {}
-	constexpr FColor(uint8 InR, uint8 InG, uint8 InB, uint8 InA = 255) : B(InB), G(InG), R(InR), A(InA) {}
+	explicit constexpr FColor(EForceInit)
+		: B(0)
+		, G(0)
+		, R(0)
+		, A(0)
+	{}
+	constexpr FColor(uint8 InR, uint8 InG, uint8 InB, uint8 InA = 255)
+		: B(InB)
+		, G(InG)
+		, R(InR)
+		, A(InA)
+	{}
 	/** 0xAARRGGBB */
-	explicit constexpr FColor(uint32 Color) : B((uint8)Color), G((uint8)(Color >> 8)), R((uint8)(Color >> 16)), A((uint8)(Color >> 24)) {}
+	explicit constexpr FColor(uint32 Color)
+		: B((uint8)Color)
+		, G((uint8)(Color >> 8))
+		, R((uint8)(Color >> 16))
+		, A((uint8)(Color >> 24))
+	{}
 
 	static const FColor White, Black, Transparent, Red, Green, Blue, Yellow, Cyan, Magenta, Orange, Purple, Turquoise, Silver, Emerald;
 
-	uint32 DWColor() const { uint32 Bits; std::memcpy(&Bits, this, 4); return Bits; }
+	uint32 DWColor() const
+	{
+		uint32 Bits;
+		std::memcpy(&Bits, this, 4);
+		return Bits;
+	}
 	uint32 ToPackedARGB() const { return uint32(A) << 24 | uint32(R) << 16 | uint32(G) << 8 | B; }
 	uint32 ToPackedRGBA() const { return uint32(R) << 24 | uint32(G) << 16 | uint32(B) << 8 | A; }
 	uint32 ToPackedABGR() const { return uint32(A) << 24 | uint32(B) << 16 | uint32(G) << 8 | R; }
 	uint32 ToPackedBGRA() const { return uint32(B) << 24 | uint32(G) << 16 | uint32(R) << 8 | A; }
 	constexpr bool operator==(const FColor& C) const { return B == C.B && G == C.G && R == C.R && A == C.A; }
 	constexpr bool operator!=(const FColor& C) const { return !(*this == C); }
-	void operator+=(const FColor& C) { R = (uint8)FMath::Min(R + C.R, 255); G = (uint8)FMath::Min(G + C.G, 255); B = (uint8)FMath::Min(B + C.B, 255); A = (uint8)FMath::Min(A + C.A, 255); }
+	void operator+=(const FColor& C)
+	{
+		R = (uint8)FMath::Min(R + C.R, 255);
+		G = (uint8)FMath::Min(G + C.G, 255);
+		B = (uint8)FMath::Min(B + C.B, 255);
+		A = (uint8)FMath::Min(A + C.A, 255);
+	}
 	FColor WithAlpha(uint8 Alpha) const { return FColor(R, G, B, Alpha); }
 	/** The bytes over 255, without a curve. */
 	FLinearColor ReinterpretAsLinear() const { return FLinearColor(R / 255.f, G / 255.f, B / 255.f, A / 255.f); }

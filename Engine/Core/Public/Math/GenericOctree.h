@@ -12,14 +12,20 @@ public:
 	FVector4 Extent;
 
 	FBoxCenterAndExtent() = default;
-	FBoxCenterAndExtent(const FVector& InCenter, const FVector& InExtent) : Center(InCenter, 0), Extent(InExtent, 0) {}
-	explicit FBoxCenterAndExtent(const FBox& Box) : FBoxCenterAndExtent(Box.GetCenter(), Box.GetExtent()) {}
-	FBoxCenterAndExtent(const FBoxSphereBounds& Bounds) : FBoxCenterAndExtent(Bounds.Origin, Bounds.BoxExtent) {}
+	FBoxCenterAndExtent(const FVector& InCenter, const FVector& InExtent)
+		: Center(InCenter, 0)
+		, Extent(InExtent, 0)
+	{}
+	explicit FBoxCenterAndExtent(const FBox& Box)
+		: FBoxCenterAndExtent(Box.GetCenter(), Box.GetExtent())
+	{}
+	FBoxCenterAndExtent(const FBoxSphereBounds& Bounds)
+		: FBoxCenterAndExtent(Bounds.Origin, Bounds.BoxExtent)
+	{}
 	FBox GetBox() const { return FBox(FVector(Center) - FVector(Extent), FVector(Center) + FVector(Extent)); }
 	friend bool Intersect(const FBoxCenterAndExtent& A, const FBoxCenterAndExtent& B)
 	{
-		return std::fabs(A.Center.X - B.Center.X) <= A.Extent.X + B.Extent.X
-			&& std::fabs(A.Center.Y - B.Center.Y) <= A.Extent.Y + B.Extent.Y
+		return std::fabs(A.Center.X - B.Center.X) <= A.Extent.X + B.Extent.X && std::fabs(A.Center.Y - B.Center.Y) <= A.Extent.Y + B.Extent.Y
 			&& std::fabs(A.Center.Z - B.Center.Z) <= A.Extent.Z + B.Extent.Z;
 	}
 };
@@ -30,14 +36,16 @@ public:
  * OctreeSemantics tells MaxElementsPerLeaf, MinInclusiveElementsPerNode, MaxNodeDepth, ElementAllocator,
  * GetBoundingBox(Element), AreElementsEqual(A, B) and SetElementId([Octree,] Element, Id).
  */
-template<typename ElementType, typename OctreeSemantics>
-class TOctree2
+template<typename ElementType, typename OctreeSemantics> class TOctree2
 {
 public:
 	using ElementArrayType = TArray<ElementType, typename OctreeSemantics::ElementAllocator>;
 
-	TOctree2() : TOctree2(FVector::ZeroVector, 0) {}
-	TOctree2(const FVector& InOrigin, double InExtent) : Root{InOrigin, InExtent}
+	TOctree2()
+		: TOctree2(FVector::ZeroVector, 0)
+	{}
+	TOctree2(const FVector& InOrigin, double InExtent)
+		: Root{ InOrigin, InExtent }
 	{
 		Nodes.AddDefaulted();
 		Elements.AddDefaulted();
@@ -106,16 +114,18 @@ public:
 	}
 
 	/** Calls Func(Element) for each element whose box meets the box; cell by cell, always in the same order. */
-	template<typename FuncType>
-	void FindElementsWithBoundsTest(const FBoxCenterAndExtent& Box, const FuncType& Func) const
+	template<typename FuncType> void FindElementsWithBoundsTest(const FBoxCenterAndExtent& Box, const FuncType& Func) const
 	{
-		Visit(0, Root, Box, [&Func](const ElementType& Element) { Func(Element); return true; });
+		Visit(0, Root, Box,
+			[&Func](const ElementType& Element)
+			{
+				Func(Element);
+				return true;
+			});
 	}
 	/** The same until Func returns false. */
-	template<typename FuncType>
-	void FindFirstElementWithBoundsTest(const FBoxCenterAndExtent& Box, const FuncType& Func) const { Visit(0, Root, Box, Func); }
-	template<typename FuncType>
-	void FindAllElements(const FuncType& Func) const
+	template<typename FuncType> void FindFirstElementWithBoundsTest(const FBoxCenterAndExtent& Box, const FuncType& Func) const { Visit(0, Root, Box, Func); }
+	template<typename FuncType> void FindAllElements(const FuncType& Func) const
 	{
 		for (const ElementArrayType& Here : Elements)
 		{
@@ -132,8 +142,8 @@ private:
 	struct FNode
 	{
 		int32 Parent = INDEX_NONE;
-		uint32 FirstChild = 0;		// of eight neighbours; 0 for a leaf
-		int32 NumInclusive = 0;		// here and below
+		uint32 FirstChild = 0; // of eight neighbours; 0 for a leaf
+		int32 NumInclusive = 0; // here and below
 	};
 
 	struct FCell
@@ -146,7 +156,7 @@ private:
 		FCell Child(int32 Index) const
 		{
 			const double Half = Extent * 0.5;
-			return {Center + FVector(Index & 1 ? Half : -Half, Index & 2 ? Half : -Half, Index & 4 ? Half : -Half), Half};
+			return { Center + FVector(Index & 1 ? Half : -Half, Index & 2 ? Half : -Half, Index & 4 ? Half : -Half), Half };
 		}
 		/** The child that holds the whole box; INDEX_NONE where none does. */
 		int32 ChildFor(const FBoxCenterAndExtent& Box) const
@@ -154,8 +164,8 @@ private:
 			const int32 Index = (Box.Center.X > Center.X ? 1 : 0) | (Box.Center.Y > Center.Y ? 2 : 0) | (Box.Center.Z > Center.Z ? 4 : 0);
 			const FCell Cell = Child(Index);
 			const double Size = Cell.LooseExtent();
-			const bool bInside = std::fabs(Box.Center.X - Cell.Center.X) + Box.Extent.X <= Size && std::fabs(Box.Center.Y - Cell.Center.Y) + Box.Extent.Y <= Size
-				&& std::fabs(Box.Center.Z - Cell.Center.Z) + Box.Extent.Z <= Size;
+			const bool bInside = std::fabs(Box.Center.X - Cell.Center.X) + Box.Extent.X <= Size
+				&& std::fabs(Box.Center.Y - Cell.Center.Y) + Box.Extent.Y <= Size && std::fabs(Box.Center.Z - Cell.Center.Z) + Box.Extent.Z <= Size;
 			return bInside ? Index : INDEX_NONE;
 		}
 		FBoxCenterAndExtent Bounds() const { return FBoxCenterAndExtent(Center, FVector(LooseExtent())); }
@@ -213,7 +223,7 @@ private:
 		}
 		for (uint32 I = 0; I < 8; ++I)
 		{
-			Nodes[First + I] = FNode{(int32)Node, 0, 0};
+			Nodes[First + I] = FNode{ (int32)Node, 0, 0 };
 		}
 		Nodes[Node].FirstChild = First;
 
@@ -257,8 +267,7 @@ private:
 		}
 	}
 
-	template<typename FuncType>
-	bool Visit(uint32 Node, const FCell& Cell, const FBoxCenterAndExtent& Box, const FuncType& Func) const
+	template<typename FuncType> bool Visit(uint32 Node, const FCell& Cell, const FBoxCenterAndExtent& Box, const FuncType& Func) const
 	{
 		for (const ElementType& Element : Elements[Node])
 		{
@@ -286,6 +295,6 @@ private:
 
 	FCell Root;
 	TArray<FNode> Nodes;
-	TArray<ElementArrayType> Elements;	// beside the nodes, by the same index
-	TArray<uint32> FreeBlocks;			// first of eight nodes that no cell uses
+	TArray<ElementArrayType> Elements; // beside the nodes, by the same index
+	TArray<uint32> FreeBlocks; // first of eight nodes that no cell uses
 };

@@ -7,7 +7,10 @@ class FOctreeElementId2
 {
 public:
 	FOctreeElementId2() = default;
-	FOctreeElementId2(uint32 InNodeIndex, int32 InElementIndex) : NodeIndex(InNodeIndex), ElementIndex(InElementIndex) {}
+	FOctreeElementId2(uint32 InNodeIndex, int32 InElementIndex)
+		: NodeIndex(InNodeIndex)
+		, ElementIndex(InElementIndex)
+	{}
 	bool IsValidId() const { return ElementIndex != INDEX_NONE; }
 	bool operator==(const FOctreeElementId2&) const = default;
 

@@ -4,13 +4,12 @@
 #include "Math/InterpCurvePoint.h"
 
 /** Values over a key, with a cubic, a line or a step between neighbours. */
-template<class T>
-class FInterpCurve
+template<class T> class FInterpCurve
 {
 public:
-	TArray<FInterpCurvePoint<T>> Points;	// sorted by key
+	TArray<FInterpCurvePoint<T>> Points; // sorted by key
 	bool bIsLooped = false;
-	float LoopKeyOffset = 0.f;				// from the last point back to the first
+	float LoopKeyOffset = 0.f; // from the last point back to the first
 
 	/** Adds a linear point behind those with the same key. */
 	int32 AddPoint(const float InVal, const T& OutVal)
@@ -40,7 +39,7 @@ public:
 	void SetLoopKey(float InLoopKey)
 	{
 		const float Last = Points.Num() > 0 ? Points[Points.Num() - 1].InVal : 0.f;
-		bIsLooped = Points.Num() > 0 && InLoopKey > Last;	// a loop needs room for its last segment
+		bIsLooped = Points.Num() > 0 && InLoopKey > Last; // a loop needs room for its last segment
 		LoopKeyOffset = bIsLooped ? InLoopKey - Last : 0.f;
 	}
 	void ClearLoopKey() { bIsLooped = false; }
@@ -86,7 +85,10 @@ public:
 		FSegment S;
 		if (FindSegment(InVal, Default, S))
 		{
-			return Points.Num() == 0 ? Default : InVal < Points[0].InVal ? Points[0].LeaveTangent : bIsLooped ? Points[0].ArriveTangent : Points[Points.Num() - 1].ArriveTangent;
+			return Points.Num() == 0      ? Default
+				: InVal < Points[0].InVal ? Points[0].LeaveTangent
+				: bIsLooped               ? Points[0].ArriveTangent
+										  : Points[Points.Num() - 1].ArriveTangent;
 		}
 		if (S.Diff <= 0.f || S.Prev->InterpMode == CIM_Constant)
 		{
@@ -104,11 +106,16 @@ public:
 		{
 			return FInterpCurvePoint<T>::Zero();
 		}
-		return FMath::CubicInterpSecondDerivative(S.Prev->OutVal, S.Prev->LeaveTangent * S.Diff, S.Next->OutVal, S.Next->ArriveTangent * S.Diff, S.Alpha) / (S.Diff * S.Diff);
+		return FMath::CubicInterpSecondDerivative(S.Prev->OutVal, S.Prev->LeaveTangent * S.Diff, S.Next->OutVal, S.Next->ArriveTangent * S.Diff, S.Alpha)
+			/ (S.Diff * S.Diff);
 	}
 
 	/** The key whose value lies nearest to a place. */
-	float FindNearest(const T& PointInSpace, float& OutDistanceSq) const { float Segment; return FindNearest(PointInSpace, OutDistanceSq, Segment); }
+	float FindNearest(const T& PointInSpace, float& OutDistanceSq) const
+	{
+		float Segment;
+		return FindNearest(PointInSpace, OutDistanceSq, Segment);
+	}
 	float FindNearest(const T& PointInSpace, float& OutDistanceSq, float& OutSegment) const
 	{
 		OutDistanceSq = 0.f;
@@ -163,9 +170,7 @@ public:
 
 		// The distance to a cubic has several valleys: walk it in steps, then halve the room around the lowest.
 		const auto DistanceAt = [&](double Alpha)
-		{
-			return SquaredDistance(PointInSpace, FMath::CubicInterp(Prev.OutVal, Prev.LeaveTangent * Diff, Next.OutVal, Next.ArriveTangent * Diff, Alpha));
-		};
+		{ return SquaredDistance(PointInSpace, FMath::CubicInterp(Prev.OutVal, Prev.LeaveTangent * Diff, Next.OutVal, Next.ArriveTangent * Diff, Alpha)); };
 		constexpr int32 NumSteps = 16;
 		double BestAlpha = 0, Best = DistanceAt(0);
 		for (int32 Step = 1; Step <= NumSteps; ++Step)
@@ -179,7 +184,7 @@ public:
 		}
 		for (double Room = 0.5 / NumSteps; Room > 1.e-7; Room *= 0.5)
 		{
-			for (const double Alpha : {FMath::Max(BestAlpha - Room, 0.0), FMath::Min(BestAlpha + Room, 1.0)})
+			for (const double Alpha : { FMath::Max(BestAlpha - Room, 0.0), FMath::Min(BestAlpha + Room, 1.0) })
 			{
 				const double Distance = DistanceAt(Alpha);
 				if (Distance < Best)
@@ -216,9 +221,10 @@ public:
 				{
 					const float PrevTime = bIsLooped && Index == 0 ? Point.InVal - LoopKeyOffset : Prev.InVal;
 					const float NextTime = bIsLooped && Index == Last ? Point.InVal + LoopKeyOffset : Next.InVal;
-					Point.ArriveTangent = Point.LeaveTangent = ComputeTangent(PrevTime, Prev.OutVal, Point.InVal, Point.OutVal, NextTime, Next.OutVal, Tension, Point.InterpMode == CIM_CurveAutoClamped);
+					Point.ArriveTangent = Point.LeaveTangent = ComputeTangent(
+						PrevTime, Prev.OutVal, Point.InVal, Point.OutVal, NextTime, Next.OutVal, Tension, Point.InterpMode == CIM_CurveAutoClamped);
 				}
-				else	// goes on from a line or a step without a bend
+				else // goes on from a line or a step without a bend
 				{
 					Point.ArriveTangent = Prev.ArriveTangent;
 					Point.LeaveTangent = Prev.LeaveTangent;
@@ -236,7 +242,10 @@ public:
 		}
 	}
 
-	friend bool operator==(const FInterpCurve& A, const FInterpCurve& B) { return A.Points == B.Points && A.bIsLooped == B.bIsLooped && (!A.bIsLooped || A.LoopKeyOffset == B.LoopKeyOffset); }
+	friend bool operator==(const FInterpCurve& A, const FInterpCurve& B)
+	{
+		return A.Points == B.Points && A.bIsLooped == B.bIsLooped && (!A.bIsLooped || A.LoopKeyOffset == B.LoopKeyOffset);
+	}
 	friend FArchive& operator<<(FArchive& Ar, FInterpCurve& Curve) { return Ar << Curve.Points << Curve.bIsLooped << Curve.LoopKeyOffset; }
 
 private:
@@ -291,7 +300,11 @@ private:
 			return A | B;
 		}
 	}
-	static double SquaredDistance(const T& A, const T& B) { const T D = A - B; return Dot(D, D); }
+	static double SquaredDistance(const T& A, const T& B)
+	{
+		const T D = A - B;
+		return Dot(D, D);
+	}
 
 	static T ComputeTangent(float PrevTime, const T& PrevPoint, float Time, const T& Point, float NextTime, const T& NextPoint, float Tension, bool bClamp)
 	{
@@ -309,7 +322,10 @@ private:
 				{
 					return ClampTangent(PrevPoint, PrevTime, Point, Time, NextPoint, NextTime);
 				}
-				else if constexpr (requires(T V) { V.X; V[0]; })
+				else if constexpr (requires(T V) {
+									   V.X;
+									   V[0];
+								   })
 				{
 					T Result = FInterpCurvePoint<T>::Zero();
 					for (int32 I = 0; I < (int32)(sizeof(T) / sizeof(typename T::FReal)); ++I)
@@ -324,8 +340,7 @@ private:
 	}
 
 	/** Level at a hill or a valley, and never so steep that the curve leaves the room between its neighbours. */
-	template<typename U>
-	static U ClampTangent(U PrevValue, float PrevTime, U Value, float Time, U NextValue, float NextTime)
+	template<typename U> static U ClampTangent(U PrevValue, float PrevTime, U Value, float Time, U NextValue, float NextTime)
 	{
 		const U PrevToNext = NextValue - PrevValue, PrevToHere = Value - PrevValue, HereToNext = NextValue - Value;
 		if (PrevToHere * HereToNext <= U(0))

@@ -17,8 +17,7 @@ enum EInterpCurveMode : int
 };
 
 /** A point of a curve: its key, its value and how the curve comes and goes. */
-template<class T>
-struct FInterpCurvePoint
+template<class T> struct FInterpCurvePoint
 {
 	float InVal = 0.f;
 	T OutVal;
@@ -26,15 +25,33 @@ struct FInterpCurvePoint
 	T LeaveTangent;
 	TEnumAsByte<EInterpCurveMode> InterpMode = CIM_Linear;
 
-	FInterpCurvePoint() : OutVal(Zero()), ArriveTangent(Zero()), LeaveTangent(Zero()) {}
-	FInterpCurvePoint(float In, const T& Out) : InVal(In), OutVal(Out), ArriveTangent(Zero()), LeaveTangent(Zero()) {}
+	FInterpCurvePoint()
+		: OutVal(Zero())
+		, ArriveTangent(Zero())
+		, LeaveTangent(Zero())
+	{}
+	FInterpCurvePoint(float In, const T& Out)
+		: InVal(In)
+		, OutVal(Out)
+		, ArriveTangent(Zero())
+		, LeaveTangent(Zero())
+	{}
 	FInterpCurvePoint(float In, const T& Out, const T& InArriveTangent, const T& InLeaveTangent, EInterpCurveMode InInterpMode)
-		: InVal(In), OutVal(Out), ArriveTangent(InArriveTangent), LeaveTangent(InLeaveTangent), InterpMode(InInterpMode) {}
+		: InVal(In)
+		, OutVal(Out)
+		, ArriveTangent(InArriveTangent)
+		, LeaveTangent(InLeaveTangent)
+		, InterpMode(InInterpMode)
+	{}
 
-	bool IsCurveKey() const { return InterpMode == CIM_CurveAuto || InterpMode == CIM_CurveAutoClamped || InterpMode == CIM_CurveUser || InterpMode == CIM_CurveBreak; }
+	bool IsCurveKey() const
+	{
+		return InterpMode == CIM_CurveAuto || InterpMode == CIM_CurveAutoClamped || InterpMode == CIM_CurveUser || InterpMode == CIM_CurveBreak;
+	}
 	friend bool operator==(const FInterpCurvePoint& A, const FInterpCurvePoint& B)
 	{
-		return A.InVal == B.InVal && A.OutVal == B.OutVal && A.ArriveTangent == B.ArriveTangent && A.LeaveTangent == B.LeaveTangent && A.InterpMode == B.InterpMode;
+		return A.InVal == B.InVal && A.OutVal == B.OutVal && A.ArriveTangent == B.ArriveTangent && A.LeaveTangent == B.LeaveTangent
+			&& A.InterpMode == B.InterpMode;
 	}
 	friend FArchive& operator<<(FArchive& Ar, FInterpCurvePoint& P) { return Ar << P.InVal << P.OutVal << P.ArriveTangent << P.LeaveTangent << P.InterpMode; }
 

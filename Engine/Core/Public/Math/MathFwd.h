@@ -9,22 +9,22 @@ class UPackageMap;
 /** The mathematical types, single and double. The names without a suffix are double. */
 namespace UE::Math
 {
-template<typename T> struct TVector;
-template<typename T> struct TVector2;
-template<typename T> struct TVector4;
-template<typename T> struct TQuat;
-template<typename T> struct TRotator;
-template<typename T> struct TMatrix;
-template<typename T> struct TTransform;
-template<typename T> struct TPlane;
-template<typename T> struct TSphere;
-template<typename T> struct TBox;
-template<typename T> struct TBox2;
-template<typename T, typename TExtent = T> struct TBoxSphereBounds;
-template<typename T> struct TRay;
-template<typename IntType> struct TIntVector2;
-template<typename IntType> struct TIntVector3;
-template<typename IntType> struct TIntPoint;
+	template<typename T> struct TVector;
+	template<typename T> struct TVector2;
+	template<typename T> struct TVector4;
+	template<typename T> struct TQuat;
+	template<typename T> struct TRotator;
+	template<typename T> struct TMatrix;
+	template<typename T> struct TTransform;
+	template<typename T> struct TPlane;
+	template<typename T> struct TSphere;
+	template<typename T> struct TBox;
+	template<typename T> struct TBox2;
+	template<typename T, typename TExtent = T> struct TBoxSphereBounds;
+	template<typename T> struct TRay;
+	template<typename IntType> struct TIntVector2;
+	template<typename IntType> struct TIntVector3;
+	template<typename IntType> struct TIntPoint;
 }
 
 using FVector = UE::Math::TVector<double>;

@@ -26,8 +26,7 @@
 #define MAX_dbl (1.7976931348623158e+308)
 
 /** Limits of a number type. As everywhere in this code, Min of a floating type is its smallest positive value; Lowest is the other end. */
-template<typename NumericType>
-struct TNumericLimits
+template<typename NumericType> struct TNumericLimits
 {
 	using Limits = std::numeric_limits<NumericType>;
 	static constexpr NumericType Min() { return Limits::min(); }

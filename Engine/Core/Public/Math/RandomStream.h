@@ -8,10 +8,17 @@ class FName;
 struct CORE_API FRandomStream
 {
 	FRandomStream() = default;
-	FRandomStream(int32 InSeed) : InitialSeed(InSeed), Seed((uint32)InSeed) {}
+	FRandomStream(int32 InSeed)
+		: InitialSeed(InSeed)
+		, Seed((uint32)InSeed)
+	{}
 	FRandomStream(FName InName);
 
-	void Initialize(int32 InSeed) { InitialSeed = InSeed; Seed = (uint32)InSeed; }
+	void Initialize(int32 InSeed)
+	{
+		InitialSeed = InSeed;
+		Seed = (uint32)InSeed;
+	}
 	void Initialize(FName InName);
 	void Reset() const { Seed = (uint32)InitialSeed; }
 	/** A new seed from the process's random source. */
@@ -29,7 +36,11 @@ struct CORE_API FRandomStream
 		return Result - 1.f;
 	}
 	float FRand() const { return GetFraction(); }
-	uint32 GetUnsignedInt() const { MutateSeed(); return Seed; }
+	uint32 GetUnsignedInt() const
+	{
+		MutateSeed();
+		return Seed;
+	}
 	/** Uniform in [0, A). */
 	int32 RandHelper(int32 A) const { return A > 0 ? FMath::Min(FMath::TruncToInt32(GetFraction() * (float)A), A - 1) : 0; }
 	/** Uniform in [Min, Max], both ends included. */
@@ -45,7 +56,11 @@ struct CORE_API FRandomStream
 
 	FString ToString() const;
 	bool Serialize(FArchive& Ar);
-	friend FArchive& operator<<(FArchive& Ar, FRandomStream& Stream) { Stream.Serialize(Ar); return Ar; }
+	friend FArchive& operator<<(FArchive& Ar, FRandomStream& Stream)
+	{
+		Stream.Serialize(Ar);
+		return Ar;
+	}
 	bool operator==(const FRandomStream& Other) const { return InitialSeed == Other.InitialSeed && Seed == Other.Seed; }
 
 	// Public for the description of the type.

@@ -4,19 +4,31 @@
 
 namespace ERangeBoundTypes
 {
-enum Type { Exclusive, Inclusive, Open };
+	enum Type
+	{
+		Exclusive,
+		Inclusive,
+		Open
+	};
 }
 
 /** One end of a range: with its value, without it, or none. */
-template<typename ElementType>
-struct TRangeBound
+template<typename ElementType> struct TRangeBound
 {
 	ERangeBoundTypes::Type Type = ERangeBoundTypes::Open;
 	ElementType Value{};
 
 	TRangeBound() = default;
-	TRangeBound(const ElementType& InValue) : Type(ERangeBoundTypes::Inclusive), Value(InValue) {}
-	static TRangeBound Exclusive(const ElementType& V) { TRangeBound B(V); B.Type = ERangeBoundTypes::Exclusive; return B; }
+	TRangeBound(const ElementType& InValue)
+		: Type(ERangeBoundTypes::Inclusive)
+		, Value(InValue)
+	{}
+	static TRangeBound Exclusive(const ElementType& V)
+	{
+		TRangeBound B(V);
+		B.Type = ERangeBoundTypes::Exclusive;
+		return B;
+	}
 	static TRangeBound Inclusive(const ElementType& V) { return TRangeBound(V); }
 	static TRangeBound Open() { return TRangeBound(); }
 	const ElementType& GetValue() const { return Value; }
@@ -28,18 +40,28 @@ struct TRangeBound
 };
 
 /** A range whose lower end is included and whose upper end is not, unless its bounds say otherwise. */
-template<typename ElementType>
-struct TRange
+template<typename ElementType> struct TRange
 {
 	using BoundsType = TRangeBound<ElementType>;
 
 	BoundsType LowerBound;
 	BoundsType UpperBound;
 
-	TRange() : TRange(ElementType(), ElementType()) {}
-	explicit TRange(const ElementType& A) : LowerBound(A), UpperBound(A) {}
-	TRange(const ElementType& A, const ElementType& B) : LowerBound(BoundsType::Inclusive(A)), UpperBound(BoundsType::Exclusive(B)) {}
-	TRange(const BoundsType& InLower, const BoundsType& InUpper) : LowerBound(InLower), UpperBound(InUpper) {}
+	TRange()
+		: TRange(ElementType(), ElementType())
+	{}
+	explicit TRange(const ElementType& A)
+		: LowerBound(A)
+		, UpperBound(A)
+	{}
+	TRange(const ElementType& A, const ElementType& B)
+		: LowerBound(BoundsType::Inclusive(A))
+		, UpperBound(BoundsType::Exclusive(B))
+	{}
+	TRange(const BoundsType& InLower, const BoundsType& InUpper)
+		: LowerBound(InLower)
+		, UpperBound(InUpper)
+	{}
 	static TRange All() { return TRange(BoundsType::Open(), BoundsType::Open()); }
 	static TRange Empty() { return TRange(); }
 	const BoundsType& GetLowerBound() const { return LowerBound; }
@@ -50,7 +72,8 @@ struct TRange
 	bool HasUpperBound() const { return UpperBound.IsClosed(); }
 	bool IsEmpty() const
 	{
-		return HasLowerBound() && HasUpperBound() && (UpperBound.Value < LowerBound.Value || (UpperBound.Value == LowerBound.Value && !(LowerBound.IsInclusive() && UpperBound.IsInclusive())));
+		return HasLowerBound() && HasUpperBound()
+			&& (UpperBound.Value < LowerBound.Value || (UpperBound.Value == LowerBound.Value && !(LowerBound.IsInclusive() && UpperBound.IsInclusive())));
 	}
 	bool Contains(const ElementType& E) const
 	{
@@ -58,8 +81,7 @@ struct TRange
 			&& (UpperBound.IsOpen() || E < UpperBound.Value || (UpperBound.IsInclusive() && UpperBound.Value == E));
 	}
 	bool operator==(const TRange& R) const { return (IsEmpty() && R.IsEmpty()) || (LowerBound == R.LowerBound && UpperBound == R.UpperBound); }
-	template<typename T = ElementType>
-	T Size() const { return UpperBound.Value - LowerBound.Value; }
+	template<typename T = ElementType> T Size() const { return UpperBound.Value - LowerBound.Value; }
 };
 
 using FInt32Range = TRange<int32>;

@@ -12,7 +12,9 @@ struct CORE_API FRotationTranslationMatrix : FMatrix
 /** Rotations from one or two axes: the first named axis is kept, the second only shows the side. */
 struct CORE_API FRotationMatrix : FRotationTranslationMatrix
 {
-	explicit FRotationMatrix(const FRotator& Rotation) : FRotationTranslationMatrix(Rotation, FVector::ZeroVector) {}
+	explicit FRotationMatrix(const FRotator& Rotation)
+		: FRotationTranslationMatrix(Rotation, FVector::ZeroVector)
+	{}
 	static FMatrix Make(const FRotator& Rotation) { return FRotationMatrix(Rotation); }
 	static FMatrix Make(const FQuat& Rotation) { return Rotation.ToMatrix(); }
 	static FMatrix MakeFromX(const FVector& XAxis);
@@ -28,24 +30,41 @@ struct CORE_API FRotationMatrix : FRotationTranslationMatrix
 
 struct CORE_API FQuatRotationTranslationMatrix : FMatrix
 {
-	FQuatRotationTranslationMatrix(const FQuat& Rotation, const FVector& Origin) : FMatrix(Rotation.ToMatrix()) { SetOrigin(Origin); }
+	FQuatRotationTranslationMatrix(const FQuat& Rotation, const FVector& Origin)
+		: FMatrix(Rotation.ToMatrix())
+	{
+		SetOrigin(Origin);
+	}
 };
 
 struct CORE_API FTranslationMatrix : FMatrix
 {
-	explicit FTranslationMatrix(const FVector& Delta) : FMatrix(FMatrix::Identity) { SetOrigin(Delta); }
+	explicit FTranslationMatrix(const FVector& Delta)
+		: FMatrix(FMatrix::Identity)
+	{
+		SetOrigin(Delta);
+	}
 	static FMatrix Make(const FVector& Delta) { return FTranslationMatrix(Delta); }
 };
 
 struct CORE_API FScaleMatrix : FMatrix
 {
-	explicit FScaleMatrix(double Scale) : FScaleMatrix(FVector(Scale)) {}
-	explicit FScaleMatrix(const FVector& Scale) : FMatrix(FMatrix::Identity) { M[0][0] = Scale.X; M[1][1] = Scale.Y; M[2][2] = Scale.Z; }
+	explicit FScaleMatrix(double Scale)
+		: FScaleMatrix(FVector(Scale))
+	{}
+	explicit FScaleMatrix(const FVector& Scale)
+		: FMatrix(FMatrix::Identity)
+	{
+		M[0][0] = Scale.X;
+		M[1][1] = Scale.Y;
+		M[2][2] = Scale.Z;
+	}
 	static FMatrix Make(const FVector& Scale) { return FScaleMatrix(Scale); }
 };
 
 struct CORE_API FScaleRotationTranslationMatrix : FMatrix
 {
 	FScaleRotationTranslationMatrix(const FVector& Scale, const FRotator& Rotation, const FVector& Origin)
-		: FMatrix(FScaleMatrix(Scale) * FRotationTranslationMatrix(Rotation, Origin)) {}
+		: FMatrix(FScaleMatrix(Scale) * FRotationTranslationMatrix(Rotation, Origin))
+	{}
 };

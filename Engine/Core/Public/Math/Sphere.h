@@ -4,32 +4,50 @@
 
 namespace UE::Math
 {
-template<typename T>
-struct TSphere
-{
-	TVector<T> Center;
-	T W;	// radius
-
-	TSphere() = default;
-	explicit constexpr TSphere(EForceInit) : Center(0, 0, 0), W(0) {}
-	explicit constexpr TSphere(T InW) : Center(0, 0, 0), W(InW) {}
-	constexpr TSphere(const TVector<T>& InCenter, T InW) : Center(InCenter), W(InW) {}
-	/** A small sphere around all the points. */
-	TSphere(const TVector<T>* Points, int32 Count);
-
-	bool Equals(const TSphere& S, T Tolerance = UE_KINDA_SMALL_NUMBER) const { return Center.Equals(S.Center, Tolerance) && std::fabs(W - S.W) <= Tolerance; }
-	bool IsInside(const TSphere& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const
+	template<typename T> struct TSphere
 	{
-		return W <= Other.W + Tolerance && (Center - Other.Center).SizeSquared() <= FMath::Square(Other.W + Tolerance - W);
-	}
-	bool IsInside(const TVector<T>& P, T Tolerance = UE_KINDA_SMALL_NUMBER) const { return (Center - P).SizeSquared() <= FMath::Square(W + Tolerance); }
-	bool Intersects(const TSphere& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const { return (Center - Other.Center).SizeSquared() <= FMath::Square(FMath::Max(T(0), Other.W + W + Tolerance)); }
-	TSphere TransformBy(const TTransform<T>& M) const { return TSphere(M.TransformPosition(Center), W * M.GetMaximumAxisScale()); }
-	T GetVolume() const { return T(4. / 3. * UE_DOUBLE_PI) * W * W * W; }
-	TSphere& operator+=(const TSphere& Other);
-	TSphere operator+(const TSphere& Other) const { return TSphere(*this) += Other; }
-	bool Serialize(FArchive& Ar) { Ar << *this; return true; }
-};
+		TVector<T> Center;
+		T W; // radius
 
-template<typename T> CORE_API FArchive& operator<<(FArchive& Ar, TSphere<T>& S);
+		TSphere() = default;
+		explicit constexpr TSphere(EForceInit)
+			: Center(0, 0, 0)
+			, W(0)
+		{}
+		explicit constexpr TSphere(T InW)
+			: Center(0, 0, 0)
+			, W(InW)
+		{}
+		constexpr TSphere(const TVector<T>& InCenter, T InW)
+			: Center(InCenter)
+			, W(InW)
+		{}
+		/** A small sphere around all the points. */
+		TSphere(const TVector<T>* Points, int32 Count);
+
+		bool Equals(const TSphere& S, T Tolerance = UE_KINDA_SMALL_NUMBER) const
+		{
+			return Center.Equals(S.Center, Tolerance) && std::fabs(W - S.W) <= Tolerance;
+		}
+		bool IsInside(const TSphere& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const
+		{
+			return W <= Other.W + Tolerance && (Center - Other.Center).SizeSquared() <= FMath::Square(Other.W + Tolerance - W);
+		}
+		bool IsInside(const TVector<T>& P, T Tolerance = UE_KINDA_SMALL_NUMBER) const { return (Center - P).SizeSquared() <= FMath::Square(W + Tolerance); }
+		bool Intersects(const TSphere& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const
+		{
+			return (Center - Other.Center).SizeSquared() <= FMath::Square(FMath::Max(T(0), Other.W + W + Tolerance));
+		}
+		TSphere TransformBy(const TTransform<T>& M) const { return TSphere(M.TransformPosition(Center), W * M.GetMaximumAxisScale()); }
+		T GetVolume() const { return T(4. / 3. * UE_DOUBLE_PI) * W * W * W; }
+		TSphere& operator+=(const TSphere& Other);
+		TSphere operator+(const TSphere& Other) const { return TSphere(*this) += Other; }
+		bool Serialize(FArchive& Ar)
+		{
+			Ar << *this;
+			return true;
+		}
+	};
+
+	template<typename T> CORE_API FArchive& operator<<(FArchive& Ar, TSphere<T>& S);
 }

@@ -63,8 +63,7 @@
 /** The mathematical functions. Mixed single and double arguments give a double. */
 struct CORE_API FMath
 {
-	template<typename A, typename B>
-	static constexpr bool bMixedFloats = std::is_floating_point_v<A> && std::is_floating_point_v<B> && !std::is_same_v<A, B>;
+	template<typename A, typename B> static constexpr bool bMixedFloats = std::is_floating_point_v<A> && std::is_floating_point_v<B> && !std::is_same_v<A, B>;
 
 	template<typename A, typename B>
 	static constexpr bool bFloatAndInt = (std::is_floating_point_v<A> && std::is_integral_v<B>) || (std::is_integral_v<A> && std::is_floating_point_v<B>);
@@ -132,8 +131,12 @@ struct CORE_API FMath
 	/** Remainder with the sign of X; a divisor near zero gives zero. */
 	static float Fmod(float X, float Y) { return std::fabs(Y) <= 1.e-8f ? 0.f : std::fmod(X, Y); }
 	static double Fmod(double X, double Y) { return std::fabs(Y) <= 1.e-8 ? 0. : std::fmod(X, Y); }
-	template<typename A, typename B> requires bMixedFloats<A, B>
-	static double Fmod(A X, B Y) { return Fmod((double)X, (double)Y); }
+	template<typename A, typename B>
+		requires bMixedFloats<A, B>
+	static double Fmod(A X, B Y)
+	{
+		return Fmod((double)X, (double)Y);
+	}
 
 	// Powers, logarithms and angles.
 
@@ -149,8 +152,12 @@ struct CORE_API FMath
 	static double Log2(double V) { return std::log2(V); }
 	static float Pow(float A, float B) { return std::pow(A, B); }
 	static double Pow(double A, double B) { return std::pow(A, B); }
-	template<typename A, typename B> requires (bMixedFloats<A, B> || bFloatAndInt<A, B> || (std::is_integral_v<A> && std::is_integral_v<B>))
-	static double Pow(A X, B Y) { return std::pow((double)X, (double)Y); }
+	template<typename A, typename B>
+		requires(bMixedFloats<A, B> || bFloatAndInt<A, B> || (std::is_integral_v<A> && std::is_integral_v<B>))
+	static double Pow(A X, B Y)
+	{
+		return std::pow((double)X, (double)Y);
+	}
 	static float Sqrt(float V) { return std::sqrt(V); }
 	static double Sqrt(double V) { return std::sqrt(V); }
 	static float InvSqrt(float V) { return 1.f / std::sqrt(V); }
@@ -176,11 +183,22 @@ struct CORE_API FMath
 	static double Atan(double V) { return std::atan(V); }
 	static float Atan2(float Y, float X) { return std::atan2(Y, X); }
 	static double Atan2(double Y, double X) { return std::atan2(Y, X); }
-	template<typename A, typename B> requires bMixedFloats<A, B>
-	static double Atan2(A Y, B X) { return std::atan2((double)Y, (double)X); }
-	template<typename T>
-	static void SinCos(T* OutSin, T* OutCos, std::type_identity_t<T> V) { *OutSin = std::sin(V); *OutCos = std::cos(V); }
-	static void SinCos(double* OutSin, double* OutCos, double V) { *OutSin = std::sin(V); *OutCos = std::cos(V); }
+	template<typename A, typename B>
+		requires bMixedFloats<A, B>
+	static double Atan2(A Y, B X)
+	{
+		return std::atan2((double)Y, (double)X);
+	}
+	template<typename T> static void SinCos(T* OutSin, T* OutCos, std::type_identity_t<T> V)
+	{
+		*OutSin = std::sin(V);
+		*OutCos = std::cos(V);
+	}
+	static void SinCos(double* OutSin, double* OutCos, double V)
+	{
+		*OutSin = std::sin(V);
+		*OutCos = std::cos(V);
+	}
 
 	static constexpr float RadiansToDegrees(float V) { return V * (180.f / UE_PI); }
 	static constexpr double RadiansToDegrees(double V) { return V * (180. / UE_DOUBLE_PI); }
@@ -223,42 +241,49 @@ struct CORE_API FMath
 	static constexpr uint32 RoundUpToPowerOfTwo(uint32 V) { return 1u << CeilLogTwo(V); }
 	static constexpr uint64 RoundUpToPowerOfTwo64(uint64 V) { return uint64(1) << CeilLogTwo64(V); }
 	static constexpr uint32 RoundDownToPowerOfTwo(uint32 V) { return 1u << FloorLog2(V); }
-	template<typename T>
-	static constexpr bool IsPowerOfTwo(T V) { return (V & (V - 1)) == T(0); }
+	template<typename T> static constexpr bool IsPowerOfTwo(T V) { return (V & (V - 1)) == T(0); }
 
 	// Comparison.
 
-	template<typename T>
-	static constexpr T Abs(const T A) { return A < T(0) ? -A : std::is_floating_point_v<T> ? A + T(0) : A; }
-	template<typename T>
-	static constexpr T Sign(const T A) { return A > T(0) ? T(1) : A < T(0) ? T(-1) : T(0); }
-	template<typename T>
-	static constexpr T Max(const T A, const T B) { return B <= A ? A : B; }
-	template<typename T>
-	static constexpr T Min(const T A, const T B) { return A <= B ? A : B; }
-	template<typename A, typename B> requires bMixedFloats<A, B>
-	static constexpr double Max(const A X, const B Y) { return Max((double)X, (double)Y); }
-	template<typename A, typename B> requires bMixedFloats<A, B>
-	static constexpr double Min(const A X, const B Y) { return Min((double)X, (double)Y); }
-	template<typename T>
-	static constexpr T Max3(const T A, const T B, const T C) { return Max(Max(A, B), C); }
-	template<typename T>
-	static constexpr T Min3(const T A, const T B, const T C) { return Min(Min(A, B), C); }
-	template<typename T>
-	static constexpr T Clamp(const T X, const T MinValue, const T MaxValue) { return Max(Min(X, MaxValue), MinValue); }
+	template<typename T> static constexpr T Abs(const T A) { return A < T(0) ? -A : std::is_floating_point_v<T> ? A + T(0) : A; }
+	template<typename T> static constexpr T Sign(const T A) { return A > T(0) ? T(1) : A < T(0) ? T(-1) : T(0); }
+	template<typename T> static constexpr T Max(const T A, const T B) { return B <= A ? A : B; }
+	template<typename T> static constexpr T Min(const T A, const T B) { return A <= B ? A : B; }
+	template<typename A, typename B>
+		requires bMixedFloats<A, B>
+	static constexpr double Max(const A X, const B Y)
+	{
+		return Max((double)X, (double)Y);
+	}
+	template<typename A, typename B>
+		requires bMixedFloats<A, B>
+	static constexpr double Min(const A X, const B Y)
+	{
+		return Min((double)X, (double)Y);
+	}
+	template<typename T> static constexpr T Max3(const T A, const T B, const T C) { return Max(Max(A, B), C); }
+	template<typename T> static constexpr T Min3(const T A, const T B, const T C) { return Min(Min(A, B), C); }
+	template<typename T> static constexpr T Clamp(const T X, const T MinValue, const T MaxValue) { return Max(Min(X, MaxValue), MinValue); }
 	/** Mixed kinds give the wider one; signed with unsigned is refused. */
 	template<typename A, typename B, typename C, typename T = std::common_type_t<A, B, C>>
-		requires (std::is_arithmetic_v<A> && !(std::is_same_v<A, B> && std::is_same_v<A, C>)
-			&& (std::is_floating_point_v<T> || (std::is_signed_v<A> == std::is_signed_v<T> && std::is_signed_v<B> == std::is_signed_v<T> && std::is_signed_v<C> == std::is_signed_v<T>)
+		requires(std::is_arithmetic_v<A> && !(std::is_same_v<A, B> && std::is_same_v<A, C>)
+			&& (std::is_floating_point_v<T>
+				|| (std::is_signed_v<A> == std::is_signed_v<T> && std::is_signed_v<B> == std::is_signed_v<T> && std::is_signed_v<C> == std::is_signed_v<T>)
 				|| (sizeof(A) < 4 && std::is_signed_v<T>)))
-	static constexpr T Clamp(const A X, const B MinValue, const C MaxValue) { return Max(Min((T)X, (T)MaxValue), (T)MinValue); }
-	template<typename T>
-	static constexpr bool IsWithin(const T& V, const std::type_identity_t<T>& MinValue, const std::type_identity_t<T>& MaxValue) { return V >= MinValue && V < MaxValue; }
-	template<typename T>
-	static constexpr bool IsWithinInclusive(const T& V, const std::type_identity_t<T>& MinValue, const std::type_identity_t<T>& MaxValue) { return V >= MinValue && V <= MaxValue; }
+	static constexpr T Clamp(const A X, const B MinValue, const C MaxValue)
+	{
+		return Max(Min((T)X, (T)MaxValue), (T)MinValue);
+	}
+	template<typename T> static constexpr bool IsWithin(const T& V, const std::type_identity_t<T>& MinValue, const std::type_identity_t<T>& MaxValue)
+	{
+		return V >= MinValue && V < MaxValue;
+	}
+	template<typename T> static constexpr bool IsWithinInclusive(const T& V, const std::type_identity_t<T>& MinValue, const std::type_identity_t<T>& MaxValue)
+	{
+		return V >= MinValue && V <= MaxValue;
+	}
 	/** Wraps a value into a range whose two ends are both allowed. */
-	template<typename T>
-	static constexpr T Wrap(const T X, const T MinValue, const T MaxValue)
+	template<typename T> static constexpr T Wrap(const T X, const T MinValue, const T MaxValue)
 	{
 		const T Size = MaxValue - MinValue;
 		if (Size == T(0))
@@ -279,8 +304,12 @@ struct CORE_API FMath
 
 	static bool IsNearlyEqual(float A, float B, float Tolerance = UE_SMALL_NUMBER) { return std::fabs(A - B) <= Tolerance; }
 	static bool IsNearlyEqual(double A, double B, double Tolerance = UE_DOUBLE_SMALL_NUMBER) { return std::fabs(A - B) <= Tolerance; }
-	template<typename A, typename B, typename C = double> requires (bMixedFloats<A, B> || bFloatAndInt<A, B>)
-	static bool IsNearlyEqual(A X, B Y, C Tolerance = UE_DOUBLE_SMALL_NUMBER) { return std::fabs((double)X - (double)Y) <= (double)Tolerance; }
+	template<typename A, typename B, typename C = double>
+		requires(bMixedFloats<A, B> || bFloatAndInt<A, B>)
+	static bool IsNearlyEqual(A X, B Y, C Tolerance = UE_DOUBLE_SMALL_NUMBER)
+	{
+		return std::fabs((double)X - (double)Y) <= (double)Tolerance;
+	}
 	static bool IsNearlyZero(float V, float Tolerance = UE_SMALL_NUMBER) { return std::fabs(V) <= Tolerance; }
 	static bool IsNearlyZero(double V, double Tolerance = UE_DOUBLE_SMALL_NUMBER) { return std::fabs(V) <= Tolerance; }
 	static bool IsNaN(float V) { return std::isnan(V); }
@@ -290,67 +319,70 @@ struct CORE_API FMath
 	static bool IsNegativeOrNegativeZero(float V) { return std::signbit(V); }
 	static bool IsNegativeOrNegativeZero(double V) { return std::signbit(V); }
 
-	template<typename T>
-	static constexpr T Square(const T A) { return A * A; }
-	template<typename T>
-	static constexpr T Cube(const T A) { return A * A * A; }
-	template<typename T>
-	static constexpr T DivideAndRoundUp(T Dividend, T Divisor) { return (Dividend + Divisor - 1) / Divisor; }
-	template<typename T>
-	static constexpr T DivideAndRoundDown(T Dividend, T Divisor) { return Dividend / Divisor; }
-	template<typename T>
-	static constexpr T DivideAndRoundNearest(T Dividend, T Divisor)
+	template<typename T> static constexpr T Square(const T A) { return A * A; }
+	template<typename T> static constexpr T Cube(const T A) { return A * A * A; }
+	template<typename T> static constexpr T DivideAndRoundUp(T Dividend, T Divisor) { return (Dividend + Divisor - 1) / Divisor; }
+	template<typename T> static constexpr T DivideAndRoundDown(T Dividend, T Divisor) { return Dividend / Divisor; }
+	template<typename T> static constexpr T DivideAndRoundNearest(T Dividend, T Divisor)
 	{
 		return Dividend >= 0 ? (Dividend + Divisor / 2) / Divisor : (Dividend - Divisor / 2 + 1) / Divisor;
 	}
-	template<typename T> requires std::is_floating_point_v<T>
+	template<typename T>
+		requires std::is_floating_point_v<T>
 	static T GridSnap(T Location, std::type_identity_t<T> Grid)
 	{
 		return Grid == T(0) ? Location : std::floor((Location + Grid / T(2)) / Grid) * Grid;
 	}
-	template<typename T>
-	static T FloatSelect(T Comparand, T ValueGEZero, T ValueLTZero) { return Comparand >= T(0) ? ValueGEZero : ValueLTZero; }
+	template<typename T> static T FloatSelect(T Comparand, T ValueGEZero, T ValueLTZero) { return Comparand >= T(0) ? ValueGEZero : ValueLTZero; }
 
 	static int32 GreatestCommonDivisor(int32 A, int32 B);
 	static int32 LeastCommonMultiplier(int32 A, int32 B);
 
 	// Interpolation.
 
-	template<typename T, typename U> requires (!std::is_arithmetic_v<T>)
-	static T Lerp(const T& A, const T& B, const U& Alpha) { return (T)(A + (B - A) * Alpha); }
-	template<typename T, typename U> requires (std::is_arithmetic_v<T>)
-	static constexpr T Lerp(const T A, const T B, const U Alpha) { return (T)(A + Alpha * (B - A)); }
-	template<typename A, typename B, typename U> requires bMixedFloats<A, B>
-	static constexpr double Lerp(const A X, const B Y, const U Alpha) { return Lerp((double)X, (double)Y, (double)Alpha); }
+	template<typename T, typename U>
+		requires(!std::is_arithmetic_v<T>)
+	static T Lerp(const T& A, const T& B, const U& Alpha)
+	{
+		return (T)(A + (B - A) * Alpha);
+	}
+	template<typename T, typename U>
+		requires(std::is_arithmetic_v<T>)
+	static constexpr T Lerp(const T A, const T B, const U Alpha)
+	{
+		return (T)(A + Alpha * (B - A));
+	}
+	template<typename A, typename B, typename U>
+		requires bMixedFloats<A, B>
+	static constexpr double Lerp(const A X, const B Y, const U Alpha)
+	{
+		return Lerp((double)X, (double)Y, (double)Alpha);
+	}
 	template<typename T, typename U> static UE::Math::TQuat<T> Lerp(const UE::Math::TQuat<T>& A, const UE::Math::TQuat<T>& B, const U& Alpha);
 	template<typename T, typename U> static UE::Math::TRotator<T> Lerp(const UE::Math::TRotator<T>& A, const UE::Math::TRotator<T>& B, const U& Alpha);
 	template<typename T, typename U> static UE::Math::TRotator<T> LerpRange(const UE::Math::TRotator<T>& A, const UE::Math::TRotator<T>& B, const U& Alpha);
-	template<typename T>
-	static T LerpStable(const T& A, const T& B, double Alpha) { return (T)(A * (1.0 - Alpha) + B * Alpha); }
-	template<typename T, typename U>
-	static T BiLerp(const T& P00, const T& P10, const T& P01, const T& P11, const U& FracX, const U& FracY)
+	template<typename T> static T LerpStable(const T& A, const T& B, double Alpha) { return (T)(A * (1.0 - Alpha) + B * Alpha); }
+	template<typename T, typename U> static T BiLerp(const T& P00, const T& P10, const T& P01, const T& P11, const U& FracX, const U& FracY)
 	{
 		return Lerp(Lerp(P00, P10, FracX), Lerp(P01, P11, FracX), FracY);
 	}
-	template<typename T, typename U>
-	static T CubicInterp(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
+	template<typename T, typename U> static T CubicInterp(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
 	{
 		const U A2 = A * A;
 		const U A3 = A2 * A;
 		return (T)((((2 * A3) - (3 * A2) + 1) * P0) + ((A3 - (2 * A2) + A) * T0) + ((A3 - A2) * T1) + (((-2 * A3) + (3 * A2)) * P1));
 	}
 	template<typename T, typename U>
-	static UE::Math::TQuat<T> CubicInterp(const UE::Math::TQuat<T>& P0, const UE::Math::TQuat<T>& T0, const UE::Math::TQuat<T>& P1, const UE::Math::TQuat<T>& T1, const U& A);
-	template<typename T, typename U>
-	static T CubicInterpDerivative(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
+	static UE::Math::TQuat<T> CubicInterp(
+		const UE::Math::TQuat<T>& P0, const UE::Math::TQuat<T>& T0, const UE::Math::TQuat<T>& P1, const UE::Math::TQuat<T>& T1, const U& A);
+	template<typename T, typename U> static T CubicInterpDerivative(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
 	{
 		const T a = 6.f * P0 + 3.f * T0 + 3.f * T1 - 6.f * P1;
 		const T b = -6.f * P0 - 4.f * T0 - 2.f * T1 + 6.f * P1;
 		const T c = T0;
 		return (a * (A * A)) + (b * A) + c;
 	}
-	template<typename T, typename U>
-	static T CubicInterpSecondDerivative(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
+	template<typename T, typename U> static T CubicInterpSecondDerivative(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
 	{
 		const T a = 12.f * P0 + 6.f * T0 + 6.f * T1 - 12.f * P1;
 		const T b = -6.f * P0 - 4.f * T0 - 2.f * T1 + 6.f * P1;
@@ -374,13 +406,17 @@ struct CORE_API FMath
 	/** Moves towards a target, faster the farther it is. A speed of zero or less jumps there. */
 	static float FInterpTo(float Current, float Target, float DeltaTime, float InterpSpeed);
 	static double FInterpTo(double Current, double Target, double DeltaTime, double InterpSpeed);
-	template<typename A, typename B, typename C, typename D>
-	static auto FInterpTo(A Current, B Target, C DeltaTime, D InterpSpeed) { return FInterpTo((double)Current, (double)Target, (double)DeltaTime, (double)InterpSpeed); }
+	template<typename A, typename B, typename C, typename D> static auto FInterpTo(A Current, B Target, C DeltaTime, D InterpSpeed)
+	{
+		return FInterpTo((double)Current, (double)Target, (double)DeltaTime, (double)InterpSpeed);
+	}
 	/** Moves towards a target with a steady speed. */
 	static float FInterpConstantTo(float Current, float Target, float DeltaTime, float InterpSpeed);
 	static double FInterpConstantTo(double Current, double Target, double DeltaTime, double InterpSpeed);
-	template<typename A, typename B, typename C, typename D>
-	static auto FInterpConstantTo(A Current, B Target, C DeltaTime, D InterpSpeed) { return FInterpConstantTo((double)Current, (double)Target, (double)DeltaTime, (double)InterpSpeed); }
+	template<typename A, typename B, typename C, typename D> static auto FInterpConstantTo(A Current, B Target, C DeltaTime, D InterpSpeed)
+	{
+		return FInterpConstantTo((double)Current, (double)Target, (double)DeltaTime, (double)InterpSpeed);
+	}
 	static FVector VInterpTo(const FVector& Current, const FVector& Target, float DeltaTime, float InterpSpeed);
 	static FVector VInterpConstantTo(const FVector& Current, const FVector& Target, float DeltaTime, float InterpSpeed);
 	static FVector VInterpNormalRotationTo(const FVector& Current, const FVector& Target, float DeltaTime, float RotationSpeedDegrees);
@@ -409,12 +445,20 @@ struct CORE_API FMath
 	static int64 RandRange(int64 MinValue, int64 MaxValue) { return MinValue + RandHelper64((MaxValue - MinValue) + 1); }
 	static float RandRange(float MinValue, float MaxValue) { return FRandRange(MinValue, MaxValue); }
 	static double RandRange(double MinValue, double MaxValue) { return FRandRange(MinValue, MaxValue); }
-	template<typename A, typename B> requires bMixedFloats<A, B>
-	static double RandRange(A MinValue, B MaxValue) { return FRandRange((double)MinValue, (double)MaxValue); }
+	template<typename A, typename B>
+		requires bMixedFloats<A, B>
+	static double RandRange(A MinValue, B MaxValue)
+	{
+		return FRandRange((double)MinValue, (double)MaxValue);
+	}
 	static float FRandRange(float MinValue, float MaxValue) { return MinValue + (MaxValue - MinValue) * FRand(); }
 	static double FRandRange(double MinValue, double MaxValue) { return MinValue + (MaxValue - MinValue) * FRand(); }
-	template<typename A, typename B> requires (bMixedFloats<A, B> || bFloatAndInt<A, B>)
-	static double FRandRange(A MinValue, B MaxValue) { return FRandRange((double)MinValue, (double)MaxValue); }
+	template<typename A, typename B>
+		requires(bMixedFloats<A, B> || bFloatAndInt<A, B>)
+	static double FRandRange(A MinValue, B MaxValue)
+	{
+		return FRandRange((double)MinValue, (double)MaxValue);
+	}
 	static bool RandBool() { return RandRange(0, 1) == 1; }
 	/** A second source, for sequences that must repeat: its own seed, uniform in [0, 1). */
 	static void SRandInit(int32 Seed);
@@ -434,12 +478,15 @@ struct CORE_API FMath
 	static FVector LinePlaneIntersection(const FVector& Point1, const FVector& Point2, const FPlane& Plane);
 	static FVector RayPlaneIntersection(const FVector& RayOrigin, const FVector& RayDirection, const FPlane& Plane);
 	static bool SegmentPlaneIntersection(const FVector& StartPoint, const FVector& EndPoint, const FPlane& Plane, FVector& OutIntersectionPoint);
-	static bool SegmentIntersection2D(const FVector& SegmentStartA, const FVector& SegmentEndA, const FVector& SegmentStartB, const FVector& SegmentEndB, FVector& OutIntersectionPoint);
-	static bool SegmentTriangleIntersection(const FVector& StartPoint, const FVector& EndPoint, const FVector& A, const FVector& B, const FVector& C, FVector& OutIntersectPoint, FVector& OutTriangleNormal);
+	static bool SegmentIntersection2D(
+		const FVector& SegmentStartA, const FVector& SegmentEndA, const FVector& SegmentStartB, const FVector& SegmentEndB, FVector& OutIntersectionPoint);
+	static bool SegmentTriangleIntersection(const FVector& StartPoint, const FVector& EndPoint, const FVector& A, const FVector& B, const FVector& C,
+		FVector& OutIntersectPoint, FVector& OutTriangleNormal);
 	static bool LineBoxIntersection(const FBox& Box, const FVector& Start, const FVector& End, const FVector& Direction);
 	static bool LineBoxIntersection(const FBox& Box, const FVector& Start, const FVector& End, const FVector& Direction, const FVector& OneOverDirection);
 	/** Sweeps a box of the given half size along the segment; the hit is where its centre then is, the time its share of the way. */
-	static bool LineExtentBoxIntersection(const FBox& Box, const FVector& Start, const FVector& End, const FVector& Extent, FVector& HitLocation, FVector& HitNormal, float& HitTime);
+	static bool LineExtentBoxIntersection(
+		const FBox& Box, const FVector& Start, const FVector& End, const FVector& Extent, FVector& HitLocation, FVector& HitNormal, float& HitTime);
 	static bool LineSphereIntersection(const FVector& Start, const FVector& Direction, double Length, const FVector& Origin, double Radius);
 	static bool SphereAABBIntersection(const FVector& SphereCenter, double RadiusSquared, const FBox& Box);
 	static bool SphereAABBIntersection(const FSphere& Sphere, const FBox& Box);
@@ -455,7 +502,10 @@ struct CORE_API FMath
 	static double PointDistToSegment(const FVector& Point, const FVector& StartPoint, const FVector& EndPoint);
 	static double PointDistToSegmentSquared(const FVector& Point, const FVector& StartPoint, const FVector& EndPoint);
 	static void SegmentDistToSegment(const FVector& A1, const FVector& B1, const FVector& A2, const FVector& B2, FVector& OutP1, FVector& OutP2);
-	static void SegmentDistToSegmentSafe(const FVector& A1, const FVector& B1, const FVector& A2, const FVector& B2, FVector& OutP1, FVector& OutP2) { SegmentDistToSegment(A1, B1, A2, B2, OutP1, OutP2); }
+	static void SegmentDistToSegmentSafe(const FVector& A1, const FVector& B1, const FVector& A2, const FVector& B2, FVector& OutP1, FVector& OutP2)
+	{
+		SegmentDistToSegment(A1, B1, A2, B2, OutP1, OutP2);
+	}
 	static bool PointsAreCoplanar(const FVector* Points, int32 NumPoints, float Tolerance = 0.1f);
 	static FVector ComputeBaryCentric2D(const FVector& Point, const FVector& A, const FVector& B, const FVector& C);
 	static FVector GetBaryCentric2D(const FVector& Point, const FVector& A, const FVector& B, const FVector& C);

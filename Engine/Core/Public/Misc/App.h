@@ -3,7 +3,15 @@
 #include "Containers/UnrealString.h"
 #include "Misc/Guid.h"
 
-enum class EBuildConfiguration : uint8 { Unknown, Debug, DebugGame, Development, Shipping, Test };
+enum class EBuildConfiguration : uint8
+{
+	Unknown,
+	Debug,
+	DebugGame,
+	Development,
+	Shipping,
+	Test
+};
 
 /** What the process is, and the time of its current frame. The host writes it, on the game thread. */
 class CORE_API FApp

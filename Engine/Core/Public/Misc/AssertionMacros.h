@@ -25,39 +25,82 @@ struct CORE_API FDebug
 };
 
 // The formatted forms build their message with FString::Printf, only when it is needed: their users include the strings.
-#define UE_CHECK_IMPL(expr) { if (UNLIKELY(!(expr))) { FDebug::CheckFailed(#expr, __FILE__, __LINE__); } }
+#define UE_CHECK_IMPL(expr) \
+	{ \
+		if (UNLIKELY(!(expr))) \
+		{ \
+			FDebug::CheckFailed(#expr, __FILE__, __LINE__); \
+		} \
+	}
 #define UE_CHECK_F_IMPL(expr, format, ...) \
-	{ if (UNLIKELY(!(expr))) { FDebug::CheckFailed(#expr, __FILE__, __LINE__, *FString::Printf(format __VA_OPT__(,) __VA_ARGS__)); } }
+	{ \
+		if (UNLIKELY(!(expr))) \
+		{ \
+			FDebug::CheckFailed(#expr, __FILE__, __LINE__, *FString::Printf(format __VA_OPT__(, ) __VA_ARGS__)); \
+		} \
+	}
 
 #if DO_CHECK
 #define check(expr) UE_CHECK_IMPL(expr)
-#define checkf(expr, format, ...) UE_CHECK_F_IMPL(expr, format __VA_OPT__(,) __VA_ARGS__)
+#define checkf(expr, format, ...) UE_CHECK_F_IMPL(expr, format __VA_OPT__(, ) __VA_ARGS__)
 #define verify(expr) UE_CHECK_IMPL(expr)
-#define verifyf(expr, format, ...) UE_CHECK_F_IMPL(expr, format __VA_OPT__(,) __VA_ARGS__)
-#define checkCode(Code) do { Code; } while (false);
+#define verifyf(expr, format, ...) UE_CHECK_F_IMPL(expr, format __VA_OPT__(, ) __VA_ARGS__)
+#define checkCode(Code) \
+	do \
+	{ \
+		Code; \
+	} while (false);
 #define checkNoEntry() FDebug::CheckFailed("Enclosing block should never be called", __FILE__, __LINE__)
 #define checkNoReentry() \
-	{ static bool bBeenHere = false; check(!bBeenHere); bBeenHere = true; }
+	{ \
+		static bool bBeenHere = false; \
+		check(!bBeenHere); \
+		bBeenHere = true; \
+	}
 #define unimplemented() FDebug::CheckFailed("Unimplemented function called", __FILE__, __LINE__)
 #else
-#define check(expr) { (void)sizeof(!(expr)); }
-#define checkf(expr, format, ...) { (void)sizeof(!(expr)); }
-#define verify(expr) { (void)(expr); }
-#define verifyf(expr, format, ...) { (void)(expr); }
-#define checkCode(Code) {}
-#define checkNoEntry() {}
-#define checkNoReentry() {}
+#define check(expr) \
+	{ \
+		(void)sizeof(!(expr)); \
+	}
+#define checkf(expr, format, ...) \
+	{ \
+		(void)sizeof(!(expr)); \
+	}
+#define verify(expr) \
+	{ \
+		(void)(expr); \
+	}
+#define verifyf(expr, format, ...) \
+	{ \
+		(void)(expr); \
+	}
+#define checkCode(Code) \
+	{}
+#define checkNoEntry() \
+	{}
+#define checkNoReentry() \
+	{}
 #define unimplemented() FDebug::CheckFailed("Unimplemented function called", __FILE__, __LINE__)
 #endif
 
 #if DO_GUARD_SLOW
 #define checkSlow(expr) check(expr)
-#define checkfSlow(expr, format, ...) checkf(expr, format __VA_OPT__(,) __VA_ARGS__)
+#define checkfSlow(expr, format, ...) checkf(expr, format __VA_OPT__(, ) __VA_ARGS__)
 #define verifySlow(expr) verify(expr)
 #else
-#define checkSlow(expr) { (void)sizeof(!(expr)); }
-#define checkfSlow(expr, format, ...) { (void)sizeof(!(expr)); }
-#define verifySlow(expr) { (void)(expr); }
+#define checkSlow(expr) \
+	{ \
+		(void)sizeof(!(expr)); \
+	}
+#define checkfSlow(expr, format, ...) \
+	{ \
+		(void)sizeof(!(expr)); \
+	}
+#define verifySlow(expr) \
+	{ \
+		(void)(expr); \
+	}
 #endif
 
 // An ensure is an expression with the tested value. It reports once for each place, the Always forms each time.
@@ -74,9 +117,9 @@ struct CORE_API FDebug
 
 #if DO_ENSURE
 #define ensure(expr) UE_ENSURE_IMPL(true, expr)
-#define ensureMsgf(expr, format, ...) UE_ENSURE_IMPL(true, expr, format __VA_OPT__(,) __VA_ARGS__)
+#define ensureMsgf(expr, format, ...) UE_ENSURE_IMPL(true, expr, format __VA_OPT__(, ) __VA_ARGS__)
 #define ensureAlways(expr) UE_ENSURE_IMPL(false, expr)
-#define ensureAlwaysMsgf(expr, format, ...) UE_ENSURE_IMPL(false, expr, format __VA_OPT__(,) __VA_ARGS__)
+#define ensureAlwaysMsgf(expr, format, ...) UE_ENSURE_IMPL(false, expr, format __VA_OPT__(, ) __VA_ARGS__)
 #else
 #define ensure(expr) (LIKELY(!!(expr)))
 #define ensureMsgf(expr, format, ...) (LIKELY(!!(expr)))
@@ -87,4 +130,8 @@ struct CORE_API FDebug
 #define UE_DEBUG_BREAK() __builtin_trap()
 
 /** The body of a function that subclasses have to override, in a class that must be constructible all the same. */
-#define PURE_VIRTUAL(Function, ...) { FDebug::CheckFailed("Pure virtual not implemented: " #Function, __FILE__, __LINE__); __VA_ARGS__ }
+#define PURE_VIRTUAL(Function, ...) \
+	{ \
+		FDebug::CheckFailed("Pure virtual not implemented: " #Function, __FILE__, __LINE__); \
+		__VA_ARGS__ \
+	}

@@ -5,7 +5,7 @@
 enum class EBase64Mode : uint8
 {
 	Standard,
-	UrlSafe,	// '-' and '_' in place of '+' and '/'
+	UrlSafe, // '-' and '_' in place of '+' and '/'
 };
 
 /** Bytes as 64 printable characters, padded with '='. */

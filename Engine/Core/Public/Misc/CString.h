@@ -4,8 +4,7 @@
 #include "Misc/FormatString.h"
 
 /** Functions on zero-terminated texts. Cases are folded for ASCII letters only; numbers are read and written without a locale. */
-template<typename CharType>
-struct CORE_API TCString
+template<typename CharType> struct CORE_API TCString
 {
 	static int32 Strlen(const CharType* Text);
 	static int32 Strnlen(const CharType* Text, SIZE_T MaxLength);
@@ -24,10 +23,8 @@ struct CORE_API TCString
 	static CharType* Strncat(CharType* Dest, const CharType* Source, SIZE_T Size);
 	static CharType* Strcpy(CharType* Dest, const CharType* Source);
 	static CharType* Strcat(CharType* Dest, const CharType* Source);
-	template<SIZE_T Size>
-	static CharType* Strcpy(CharType (&Dest)[Size], const CharType* Source) { return Strncpy(Dest, Source, Size); }
-	template<SIZE_T Size>
-	static CharType* Strcat(CharType (&Dest)[Size], const CharType* Source) { return Strncat(Dest, Source, Size); }
+	template<SIZE_T Size> static CharType* Strcpy(CharType (&Dest)[Size], const CharType* Source) { return Strncpy(Dest, Source, Size); }
+	template<SIZE_T Size> static CharType* Strcat(CharType (&Dest)[Size], const CharType* Source) { return Strncat(Dest, Source, Size); }
 	static CharType* Strupr(CharType* Text);
 	static CharType* Strlwr(CharType* Text);
 
@@ -63,22 +60,19 @@ struct CORE_API TCString
 	static const CharType* Tab(int32 Count);
 
 	/** @return the length written, or -1 if the text was cut to Size - 1 characters */
-	template<typename... Types>
-	static int32 Snprintf(TCHAR* Dest, SIZE_T Size, TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
+	template<typename... Types> static int32 Snprintf(TCHAR* Dest, SIZE_T Size, TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
 	{
 		const FPrintfArgument Arguments[] = { Args..., FPrintfArgument() };
 		return SnprintfImpl(Dest, Size, Format.Text, Arguments, sizeof...(Types));
 	}
 
-	template<typename... Types>
-	static int32 Snprintf(ANSICHAR* Dest, SIZE_T Size, const ANSICHAR* Format, Types... Args)
+	template<typename... Types> static int32 Snprintf(ANSICHAR* Dest, SIZE_T Size, const ANSICHAR* Format, Types... Args)
 	{
 		const int32 Length = __builtin_snprintf(Dest, Size, Format, Args...);
 		return Length < static_cast<int32>(Size) ? Length : -1;
 	}
 
-	template<SIZE_T Size, typename... Types>
-	static int32 Sprintf(CharType (&Dest)[Size], TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
+	template<SIZE_T Size, typename... Types> static int32 Sprintf(CharType (&Dest)[Size], TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
 	{
 		return Snprintf<Types...>(Dest, Size, Format, Args...);
 	}

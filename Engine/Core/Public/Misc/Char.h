@@ -3,13 +3,9 @@
 #include "CoreTypes.h"
 
 /** Questions about one character. Letters, digits and cases are those of ASCII, so no answer depends on a locale. */
-template<typename CharType>
-struct TChar
+template<typename CharType> struct TChar
 {
-	static constexpr uint32 ToUnsigned(CharType Char)
-	{
-		return sizeof(CharType) == 1 ? static_cast<uint8>(Char) : static_cast<uint32>(Char);
-	}
+	static constexpr uint32 ToUnsigned(CharType Char) { return sizeof(CharType) == 1 ? static_cast<uint8>(Char) : static_cast<uint32>(Char); }
 
 	static constexpr CharType ToUpper(CharType Char) { return static_cast<CharType>(IsLower(Char) ? Char - 32 : Char); }
 	static constexpr CharType ToLower(CharType Char) { return static_cast<CharType>(IsUpper(Char) ? Char + 32 : Char); }

@@ -6,7 +6,7 @@
 enum ECompressionFlags : uint32
 {
 	COMPRESS_None = 0x00,
-	COMPRESS_ZLIB = 0x01,	// old files name the format here
+	COMPRESS_ZLIB = 0x01, // old files name the format here
 	COMPRESS_GZIP = 0x02,
 	COMPRESS_Custom = 0x04,
 	COMPRESS_DeprecatedFormatFlagsMask = 0x0F,

@@ -13,8 +13,12 @@
 struct FConfigValue
 {
 	FConfigValue() = default;
-	FConfigValue(const FString& InValue) : Value(InValue) {}
-	FConfigValue(const TCHAR* InValue) : Value(InValue) {}
+	FConfigValue(const FString& InValue)
+		: Value(InValue)
+	{}
+	FConfigValue(const TCHAR* InValue)
+		: Value(InValue)
+	{}
 
 	const FString& GetValue() const { return Value; }
 	const FString& GetSavedValue() const { return Value; }
@@ -42,7 +46,7 @@ public:
 	int32 Num() const { return Entries.Num(); }
 	TArray<FName> GetKeys() const;
 
-	void Add(FName Key, const FConfigValue& Value) { Entries.Add({Key, Value}); }
+	void Add(FName Key, const FConfigValue& Value) { Entries.Add({ Key, Value }); }
 	void AddUnique(FName Key, const FConfigValue& Value);
 	/** One value in the place of all that the key had. */
 	void Set(FName Key, const FConfigValue& Value);
@@ -68,8 +72,8 @@ private:
 class CORE_API FConfigFile
 {
 public:
-	bool Dirty = false;		// differs from what is on disk
-	bool NoSave = false;	// never written
+	bool Dirty = false; // differs from what is on disk
+	bool NoSave = false; // never written
 	FName Name;
 
 	/** Lays a file over what is there. False when it cannot be read; lines that make no sense are logged and skipped. */

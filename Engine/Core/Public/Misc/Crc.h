@@ -9,8 +9,7 @@ struct CORE_API FCrc
 	static uint32 MemCrc32(const void* Data, int32 Length, uint32 Crc = 0);
 
 	/** Every character counts as four bytes, so narrow and wide texts agree. */
-	template<typename CharType>
-	static uint32 StrCrc32(const CharType* Text, uint32 Crc = 0)
+	template<typename CharType> static uint32 StrCrc32(const CharType* Text, uint32 Crc = 0)
 	{
 		for (; *Text; ++Text)
 		{

@@ -2,15 +2,40 @@
 
 #include "Misc/Timespan.h"
 
-enum class EDayOfWeek { Monday, Tuesday, Wednesday, Thursday, Friday, Saturday, Sunday };
+enum class EDayOfWeek
+{
+	Monday,
+	Tuesday,
+	Wednesday,
+	Thursday,
+	Friday,
+	Saturday,
+	Sunday
+};
 
-enum class EMonthOfYear { January = 1, February, March, April, May, June, July, August, September, October, November, December };
+enum class EMonthOfYear
+{
+	January = 1,
+	February,
+	March,
+	April,
+	May,
+	June,
+	July,
+	August,
+	September,
+	October,
+	November,
+	December
+};
 
 /** A moment of the Gregorian calendar: steps of 100 ns since the start of the year 1. It carries no time zone. */
 struct CORE_API FDateTime
 {
 	constexpr FDateTime() = default;
-	constexpr explicit FDateTime(int64 InTicks) : Ticks(InTicks) {}
+	constexpr explicit FDateTime(int64 InTicks)
+		: Ticks(InTicks)
+	{}
 	/** Asks for a date that exists: see Validate. */
 	FDateTime(int32 Year, int32 Month, int32 Day, int32 Hour = 0, int32 Minute = 0, int32 Second = 0, int32 Millisecond = 0);
 

@@ -4,16 +4,33 @@
 
 class FArchive;
 
-enum class EVersionComponent { Major, Minor, Patch, Changelist, Branch };
+enum class EVersionComponent
+{
+	Major,
+	Minor,
+	Patch,
+	Changelist,
+	Branch
+};
 
-enum class EVersionComparison { Neither, First, Second };
+enum class EVersionComparison
+{
+	Neither,
+	First,
+	Second
+};
 
 /** Three numbers and the changelist that a build was made from. A build from a working copy has changelist 0. */
 class CORE_API FEngineVersionBase
 {
 public:
 	FEngineVersionBase() = default;
-	FEngineVersionBase(uint16 InMajor, uint16 InMinor, uint16 InPatch = 0, uint32 InChangelist = 0) : Major(InMajor), Minor(InMinor), Patch(InPatch), Changelist(InChangelist) {}
+	FEngineVersionBase(uint16 InMajor, uint16 InMinor, uint16 InPatch = 0, uint32 InChangelist = 0)
+		: Major(InMajor)
+		, Minor(InMinor)
+		, Patch(InPatch)
+		, Changelist(InChangelist)
+	{}
 
 	uint16 GetMajor() const { return Major; }
 	uint16 GetMinor() const { return Minor; }
@@ -39,7 +56,10 @@ class CORE_API FEngineVersion : public FEngineVersionBase
 {
 public:
 	FEngineVersion() = default;
-	FEngineVersion(uint16 InMajor, uint16 InMinor, uint16 InPatch, uint32 InChangelist, const FString& InBranch) { Set(InMajor, InMinor, InPatch, InChangelist, InBranch); }
+	FEngineVersion(uint16 InMajor, uint16 InMinor, uint16 InPatch, uint32 InChangelist, const FString& InBranch)
+	{
+		Set(InMajor, InMinor, InPatch, InChangelist, InBranch);
+	}
 
 	void Set(uint16 InMajor, uint16 InMinor, uint16 InPatch, uint32 InChangelist, const FString& InBranch);
 	void Empty() { *this = FEngineVersion(); }

@@ -23,32 +23,27 @@
 	friend constexpr Enum& operator&=(Enum& A, Enum B); \
 	friend constexpr Enum& operator^=(Enum& A, Enum B);
 
-template <typename Enum>
-constexpr bool EnumHasAllFlags(Enum Flags, Enum Contains)
+template<typename Enum> constexpr bool EnumHasAllFlags(Enum Flags, Enum Contains)
 {
 	return (std::underlying_type_t<Enum>(Flags) & std::underlying_type_t<Enum>(Contains)) == std::underlying_type_t<Enum>(Contains);
 }
 
-template <typename Enum>
-constexpr bool EnumHasAnyFlags(Enum Flags, Enum Contains)
+template<typename Enum> constexpr bool EnumHasAnyFlags(Enum Flags, Enum Contains)
 {
 	return (std::underlying_type_t<Enum>(Flags) & std::underlying_type_t<Enum>(Contains)) != 0;
 }
 
-template <typename Enum>
-constexpr bool EnumOnlyContainsFlags(Enum Flags, Enum Contains)
+template<typename Enum> constexpr bool EnumOnlyContainsFlags(Enum Flags, Enum Contains)
 {
 	return (std::underlying_type_t<Enum>(Flags) & ~std::underlying_type_t<Enum>(Contains)) == 0;
 }
 
-template <typename Enum>
-constexpr void EnumAddFlags(Enum& Flags, Enum Added)
+template<typename Enum> constexpr void EnumAddFlags(Enum& Flags, Enum Added)
 {
 	Flags = Enum(std::underlying_type_t<Enum>(Flags) | std::underlying_type_t<Enum>(Added));
 }
 
-template <typename Enum>
-constexpr void EnumRemoveFlags(Enum& Flags, Enum Removed)
+template<typename Enum> constexpr void EnumRemoveFlags(Enum& Flags, Enum Removed)
 {
 	Flags = Enum(std::underlying_type_t<Enum>(Flags) & ~std::underlying_type_t<Enum>(Removed));
 }

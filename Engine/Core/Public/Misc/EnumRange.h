@@ -6,8 +6,7 @@
 template<typename EnumType> struct NEnumRangeTraits;
 
 /** All values of an enumeration, for a loop. */
-template<typename EnumType>
-class TEnumRange
+template<typename EnumType> class TEnumRange
 {
 	using FTraits = NEnumRangeTraits<EnumType>;
 
@@ -15,9 +14,15 @@ public:
 	class FIterator
 	{
 	public:
-		explicit FIterator(int64 InIndex) : Index(InIndex) {}
+		explicit FIterator(int64 InIndex)
+			: Index(InIndex)
+		{}
 		EnumType operator*() const { return FTraits::Get(Index); }
-		FIterator& operator++() { ++Index; return *this; }
+		FIterator& operator++()
+		{
+			++Index;
+			return *this;
+		}
 		bool operator==(const FIterator& Other) const = default;
 
 	private:

@@ -9,11 +9,16 @@
 /** Whole files in one call. A saved file replaces the old one in one step, so a failure never leaves half a file. */
 struct CORE_API FFileHelper
 {
-	enum class EHashOptions { None, EnableVerify, ErrorMissingHash };
+	enum class EHashOptions
+	{
+		None,
+		EnableVerify,
+		ErrorMissingHash
+	};
 
 	enum class EEncodingOptions
 	{
-		AutoDetect,		// plain ASCII where possible, else UTF-16
+		AutoDetect, // plain ASCII where possible, else UTF-16
 		ForceAnsi,
 		ForceUnicode,
 		ForceUTF8,

@@ -7,21 +7,29 @@
 /** One argument of a printf-like call, with its kind. */
 struct FPrintfArgument
 {
-	enum EKind : uint8 { None, Signed, Unsigned, Float, String, AnsiString, Pointer };
+	enum EKind : uint8
+	{
+		None,
+		Signed,
+		Unsigned,
+		Float,
+		String,
+		AnsiString,
+		Pointer
+	};
 
 	EKind Kind = None;
-	uint8 Size = 0;		// bytes of an integer
+	uint8 Size = 0; // bytes of an integer
 	union
 	{
-		uint64 Integer = 0;	// sign-extended
+		uint64 Integer = 0; // sign-extended
 		double Real;
 		const TCHAR* Text;
 		const ANSICHAR* Ansi;
 		const void* Address;
 	};
 
-	template<typename T>
-	static constexpr EKind KindOf()
+	template<typename T> static constexpr EKind KindOf()
 	{
 		if constexpr (std::is_same_v<T, TCHAR*> || std::is_same_v<T, const TCHAR*>)
 		{
@@ -45,7 +53,8 @@ struct FPrintfArgument
 		}
 		else
 		{
-			static_assert(std::is_integral_v<T>, "Only numbers, enumerations and pointers can be formatted: pass *String for an FString, *Name.ToString() for an FName");
+			static_assert(
+				std::is_integral_v<T>, "Only numbers, enumerations and pointers can be formatted: pass *String for an FString, *Name.ToString() for an FName");
 			return std::is_signed_v<T> ? Signed : Unsigned;
 		}
 	}
@@ -94,12 +103,12 @@ struct FPrintfDirective
 {
 	static constexpr int32 FromArgument = -2;
 
-	const TCHAR* End = nullptr;		// behind the letter
+	const TCHAR* End = nullptr; // behind the letter
 	int32 Width = -1;
 	int32 Precision = -1;
 	bool bLeft = false, bPlus = false, bSpace = false, bAlternate = false, bZero = false;
-	bool bAnsi = false;				// %hs and %S
-	TCHAR Conversion = 0;			// 0: the text ended before
+	bool bAnsi = false; // %hs and %S
+	TCHAR Conversion = 0; // 0: the text ended before
 
 	static constexpr const TCHAR* ReadNumber(const TCHAR* At, int32& Number)
 	{
@@ -122,12 +131,30 @@ struct FPrintfDirective
 		FPrintfDirective Result;
 		for (;; ++At)
 		{
-			if (*At == u'-') { Result.bLeft = true; }
-			else if (*At == u'+') { Result.bPlus = true; }
-			else if (*At == u' ') { Result.bSpace = true; }
-			else if (*At == u'#') { Result.bAlternate = true; }
-			else if (*At == u'0') { Result.bZero = true; }
-			else { break; }
+			if (*At == u'-')
+			{
+				Result.bLeft = true;
+			}
+			else if (*At == u'+')
+			{
+				Result.bPlus = true;
+			}
+			else if (*At == u' ')
+			{
+				Result.bSpace = true;
+			}
+			else if (*At == u'#')
+			{
+				Result.bAlternate = true;
+			}
+			else if (*At == u'0')
+			{
+				Result.bZero = true;
+			}
+			else
+			{
+				break;
+			}
 		}
 		At = ReadNumber(At, Result.Width);
 		if (*At == u'.')
@@ -153,16 +180,24 @@ struct FPrintfDirective
 	{
 		switch (Conversion)
 		{
-		case u'd': case u'i': case u'u': case u'x': case u'X': case u'o': case u'c':
-			return Kind == FPrintfArgument::Signed || Kind == FPrintfArgument::Unsigned;
-		case u'f': case u'F': case u'e': case u'E': case u'g': case u'G': case u'a': case u'A':
-			return Kind == FPrintfArgument::Float;
-		case u's':
-			return Kind == (bAnsi ? FPrintfArgument::AnsiString : FPrintfArgument::String);
-		case u'p':
-			return Kind >= FPrintfArgument::String;
-		default:
-			return false;
+		case u'd':
+		case u'i':
+		case u'u':
+		case u'x':
+		case u'X':
+		case u'o':
+		case u'c': return Kind == FPrintfArgument::Signed || Kind == FPrintfArgument::Unsigned;
+		case u'f':
+		case u'F':
+		case u'e':
+		case u'E':
+		case u'g':
+		case u'G':
+		case u'a':
+		case u'A': return Kind == FPrintfArgument::Float;
+		case u's': return Kind == (bAnsi ? FPrintfArgument::AnsiString : FPrintfArgument::String);
+		case u'p': return Kind >= FPrintfArgument::String;
+		default: return false;
 		}
 	}
 };
@@ -177,8 +212,7 @@ struct FPrintfDirective
  *		const FString Line = FString::Printf<Types...>(Format, Args...);
  *	}
  */
-template<typename... Types>
-struct TFormatString
+template<typename... Types> struct TFormatString
 {
 	const TCHAR* Text;
 
@@ -220,8 +254,11 @@ struct TFormatString
 		}
 	}
 
-	template<typename T> requires (std::is_same_v<T, const TCHAR*> || std::is_same_v<T, TCHAR*>)
-	TFormatString(T Runtime) : Text(Runtime) {}
+	template<typename T>
+		requires(std::is_same_v<T, const TCHAR*> || std::is_same_v<T, TCHAR*>)
+	TFormatString(T Runtime)
+		: Text(Runtime)
+	{}
 
 private:
 	// Not constant expressions: calling one stops the compiler at the faulty format.

@@ -6,7 +6,10 @@
 struct FFrameRate
 {
 	constexpr FFrameRate() = default;
-	constexpr FFrameRate(uint32 InNumerator, uint32 InDenominator) : Numerator(static_cast<int32>(InNumerator)), Denominator(static_cast<int32>(InDenominator)) {}
+	constexpr FFrameRate(uint32 InNumerator, uint32 InDenominator)
+		: Numerator(static_cast<int32>(InNumerator))
+		, Denominator(static_cast<int32>(InDenominator))
+	{}
 
 	constexpr bool IsValid() const { return Denominator > 0; }
 	constexpr double AsDecimal() const { return static_cast<double>(Numerator) / Denominator; }
@@ -16,7 +19,9 @@ struct FFrameRate
 	constexpr FFrameNumber AsFrameNumber(double Seconds) const { return AsFrameTime(Seconds).FloorToFrame(); }
 	static constexpr FFrameTime TransformTime(FFrameTime Time, FFrameRate From, FFrameRate To)
 	{
-		return From == To ? Time : FFrameTime::FromDecimal(Time.AsDecimal() * To.Numerator * From.Denominator / (static_cast<double>(To.Denominator) * From.Numerator));
+		return From == To
+			? Time
+			: FFrameTime::FromDecimal(Time.AsDecimal() * To.Numerator * From.Denominator / (static_cast<double>(To.Denominator) * From.Numerator));
 	}
 
 	friend constexpr bool operator==(FFrameRate, FFrameRate) = default;

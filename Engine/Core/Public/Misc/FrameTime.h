@@ -8,9 +8,16 @@ struct FFrameTime
 	static constexpr float MaxSubframe = 0.99999994f;
 
 	constexpr FFrameTime() = default;
-	constexpr FFrameTime(int32 InFrameNumber) : FrameNumber(InFrameNumber) {}
-	constexpr FFrameTime(FFrameNumber InFrameNumber) : FrameNumber(InFrameNumber) {}
-	constexpr FFrameTime(FFrameNumber InFrameNumber, float InSubFrame) : FrameNumber(InFrameNumber), SubFrame(Clamp(InSubFrame)) {}
+	constexpr FFrameTime(int32 InFrameNumber)
+		: FrameNumber(InFrameNumber)
+	{}
+	constexpr FFrameTime(FFrameNumber InFrameNumber)
+		: FrameNumber(InFrameNumber)
+	{}
+	constexpr FFrameTime(FFrameNumber InFrameNumber, float InSubFrame)
+		: FrameNumber(InFrameNumber)
+		, SubFrame(Clamp(InSubFrame))
+	{}
 
 	static constexpr FFrameTime FromDecimal(double Frames)
 	{
@@ -48,8 +55,7 @@ struct FFrameTime
 	constexpr FFrameTime& operator+=(FFrameTime Other) { return *this = *this + Other; }
 	constexpr FFrameTime& operator-=(FFrameTime Other) { return *this = *this - Other; }
 
-	template<typename ArchiveType>
-	friend ArchiveType& operator<<(ArchiveType& Ar, FFrameTime& Time)
+	template<typename ArchiveType> friend ArchiveType& operator<<(ArchiveType& Ar, FFrameTime& Time)
 	{
 		Ar << Time.FrameNumber;
 		Ar << Time.SubFrame;

@@ -9,23 +9,28 @@ class FString;
 
 enum class EGuidFormats
 {
-	Digits,							// 32 digits
+	Digits, // 32 digits
 	DigitsLower,
-	DigitsWithHyphens,				// 00000000-0000-0000-0000-000000000000
+	DigitsWithHyphens, // 00000000-0000-0000-0000-000000000000
 	DigitsWithHyphensLower,
-	DigitsWithHyphensInBraces,		// {00000000-0000-0000-0000-000000000000}
-	DigitsWithHyphensInParentheses,	// (00000000-0000-0000-0000-000000000000)
-	HexValuesInBraces,				// {0x00000000,0x0000,0x0000,{0x00,0x00,0x00,0x00,0x00,0x00,0x00,0x00}}
-	UniqueObjectGuid,				// 00000000-00000000-00000000-00000000
-	Short,							// 22 characters of URL-safe Base64
-	Base36Encoded,					// 25 digits and upper-case letters
+	DigitsWithHyphensInBraces, // {00000000-0000-0000-0000-000000000000}
+	DigitsWithHyphensInParentheses, // (00000000-0000-0000-0000-000000000000)
+	HexValuesInBraces, // {0x00000000,0x0000,0x0000,{0x00,0x00,0x00,0x00,0x00,0x00,0x00,0x00}}
+	UniqueObjectGuid, // 00000000-00000000-00000000-00000000
+	Short, // 22 characters of URL-safe Base64
+	Base36Encoded, // 25 digits and upper-case letters
 };
 
 /** A globally unique id of 128 bits. All zero means none. */
 struct CORE_API FGuid
 {
 	constexpr FGuid() = default;
-	constexpr FGuid(uint32 InA, uint32 InB, uint32 InC, uint32 InD) : A(InA), B(InB), C(InC), D(InD) {}
+	constexpr FGuid(uint32 InA, uint32 InB, uint32 InC, uint32 InD)
+		: A(InA)
+		, B(InB)
+		, C(InC)
+		, D(InD)
+	{}
 	/** None if the text is no guid. */
 	explicit FGuid(const FString& Text);
 

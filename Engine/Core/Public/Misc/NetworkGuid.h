@@ -9,11 +9,13 @@ class FNetworkGUID
 public:
 	uint64 ObjectId = 0;
 
-	static constexpr uint64 StaticBit = 1;	// the object is found by its path
-	static constexpr uint64 ClientBit = 2;	// the client of the connection gave this number
+	static constexpr uint64 StaticBit = 1; // the object is found by its path
+	static constexpr uint64 ClientBit = 2; // the client of the connection gave this number
 
 	FNetworkGUID() = default;
-	explicit FNetworkGUID(uint64 InObjectId) : ObjectId(InObjectId) {}
+	explicit FNetworkGUID(uint64 InObjectId)
+		: ObjectId(InObjectId)
+	{}
 	static FNetworkGUID Make(uint64 Index, bool bIsStatic, bool bIsFromClient)
 	{
 		return FNetworkGUID(Index << 2 | (bIsFromClient ? ClientBit : 0) | (bIsStatic ? StaticBit : 0));

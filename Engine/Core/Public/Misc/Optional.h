@@ -5,14 +5,19 @@
 
 class FArchive;
 
-struct FNullOpt { explicit constexpr FNullOpt(int) {} };
-inline constexpr FNullOpt NullOpt{0};
+struct FNullOpt
+{
+	explicit constexpr FNullOpt(int) {}
+};
+inline constexpr FNullOpt NullOpt{ 0 };
 
-namespace UE::Core::Private { [[noreturn]] CORE_API void OnUnsetOptional(); }
+namespace UE::Core::Private
+{
+	[[noreturn]] CORE_API void OnUnsetOptional();
+}
 
 /** A value or nothing. The value lies first, then the flag. */
-template<typename OptionalType>
-struct TOptional
+template<typename OptionalType> struct TOptional
 {
 	using ElementType = OptionalType;
 
@@ -21,16 +26,26 @@ struct TOptional
 	TOptional(const OptionalType& InValue) { Emplace(InValue); }
 	TOptional(OptionalType&& InValue) { Emplace(MoveTempIfPossible(InValue)); }
 	template<typename... ArgTypes> explicit TOptional(EInPlace, ArgTypes&&... Args) { Emplace(Forward<ArgTypes>(Args)...); }
-	TOptional(const TOptional& Other) { if (Other.bIsSet) Emplace(*Other.Value.GetTypedPtr()); }
-	TOptional(TOptional&& Other) { if (Other.bIsSet) Emplace(MoveTemp(*Other.Value.GetTypedPtr())); }
+	TOptional(const TOptional& Other)
+	{
+		if (Other.bIsSet)
+			Emplace(*Other.Value.GetTypedPtr());
+	}
+	TOptional(TOptional&& Other)
+	{
+		if (Other.bIsSet)
+			Emplace(MoveTemp(*Other.Value.GetTypedPtr()));
+	}
 	~TOptional() { Reset(); }
 
 	TOptional& operator=(const TOptional& Other)
 	{
 		if (this != &Other)
 		{
-			if (Other.bIsSet) *this = *Other.Value.GetTypedPtr();
-			else Reset();
+			if (Other.bIsSet)
+				*this = *Other.Value.GetTypedPtr();
+			else
+				Reset();
 		}
 		return *this;
 	}
@@ -38,14 +53,30 @@ struct TOptional
 	{
 		if (this != &Other)
 		{
-			if (Other.bIsSet) *this = MoveTemp(*Other.Value.GetTypedPtr());
-			else Reset();
+			if (Other.bIsSet)
+				*this = MoveTemp(*Other.Value.GetTypedPtr());
+			else
+				Reset();
 		}
 		return *this;
 	}
-	TOptional& operator=(const OptionalType& InValue) { if (&InValue != Value.GetTypedPtr()) Emplace(InValue); return *this; }
-	TOptional& operator=(OptionalType&& InValue) { if (&InValue != Value.GetTypedPtr()) Emplace(MoveTempIfPossible(InValue)); return *this; }
-	TOptional& operator=(FNullOpt) { Reset(); return *this; }
+	TOptional& operator=(const OptionalType& InValue)
+	{
+		if (&InValue != Value.GetTypedPtr())
+			Emplace(InValue);
+		return *this;
+	}
+	TOptional& operator=(OptionalType&& InValue)
+	{
+		if (&InValue != Value.GetTypedPtr())
+			Emplace(MoveTempIfPossible(InValue));
+		return *this;
+	}
+	TOptional& operator=(FNullOpt)
+	{
+		Reset();
+		return *this;
+	}
 
 	template<typename... ArgsType> OptionalType& Emplace(ArgsType&&... Args)
 	{
@@ -65,8 +96,16 @@ struct TOptional
 
 	bool IsSet() const { return bIsSet; }
 	explicit operator bool() const { return bIsSet; }
-	OptionalType& GetValue() { CheckSet(); return *Value.GetTypedPtr(); }
-	const OptionalType& GetValue() const { CheckSet(); return *Value.GetTypedPtr(); }
+	OptionalType& GetValue()
+	{
+		CheckSet();
+		return *Value.GetTypedPtr();
+	}
+	const OptionalType& GetValue() const
+	{
+		CheckSet();
+		return *Value.GetTypedPtr();
+	}
 	OptionalType* operator->() { return &GetValue(); }
 	const OptionalType* operator->() const { return &GetValue(); }
 	OptionalType& operator*() { return GetValue(); }
@@ -80,7 +119,11 @@ struct TOptional
 	friend uint32 GetTypeHash(const TOptional& Optional) { return Optional.bIsSet ? GetTypeHashHelper(*Optional.Value.GetTypedPtr()) : 0; }
 
 private:
-	void CheckSet() const { if (UNLIKELY(!bIsSet)) UE::Core::Private::OnUnsetOptional(); }
+	void CheckSet() const
+	{
+		if (UNLIKELY(!bIsSet))
+			UE::Core::Private::OnUnsetOptional();
+	}
 
 	TTypeCompatibleBytes<OptionalType> Value;
 	bool bIsSet = false;
@@ -88,15 +131,16 @@ private:
 
 namespace UE::Core::Private
 {
-	template<typename ArchiveType, typename T>
-	void SerializeOptional(ArchiveType& Ar, TOptional<T>& Optional)
+	template<typename ArchiveType, typename T> void SerializeOptional(ArchiveType& Ar, TOptional<T>& Optional)
 	{
 		bool bIsSet = Optional.IsSet();
 		Ar << bIsSet;
 		if (Ar.IsLoading())
 		{
-			if (bIsSet && !Ar.IsError()) Ar << Optional.Emplace();
-			else Optional.Reset();
+			if (bIsSet && !Ar.IsError())
+				Ar << Optional.Emplace();
+			else
+				Optional.Reset();
 		}
 		else if (bIsSet)
 		{

@@ -24,8 +24,7 @@ public:
 	void Log(const FName& Category, ELogVerbosity::Type Verbosity, const TCHAR* V) { Serialize(V, Verbosity, Category); }
 	void Log(const FName& Category, ELogVerbosity::Type Verbosity, const FString& S) { Serialize(*S, Verbosity, Category); }
 
-	template<typename... Types>
-	void Logf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
+	template<typename... Types> void Logf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
 	{
 		Log(FString::Printf<Types...>(Format, Args...));
 	}

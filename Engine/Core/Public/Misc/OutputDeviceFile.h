@@ -27,7 +27,9 @@ private:
 class CORE_API FOutputDeviceStdOutput : public FOutputDevice
 {
 public:
-	explicit FOutputDeviceStdOutput(ELogVerbosity::Type InLeastVerbosity = ELogVerbosity::Display) : LeastVerbosity(InLeastVerbosity) {}
+	explicit FOutputDeviceStdOutput(ELogVerbosity::Type InLeastVerbosity = ELogVerbosity::Display)
+		: LeastVerbosity(InLeastVerbosity)
+	{}
 
 	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
 	void Flush() override;

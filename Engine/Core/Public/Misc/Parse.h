@@ -15,7 +15,8 @@ struct CORE_API FParse
 	 * space. Unless told otherwise, ',' and ')' end a text without quotes too. What is not found leaves Value alone.
 	 */
 	static bool Value(const TCHAR* Stream, const TCHAR* Match, FString& Value, bool bShouldStopOnSeparator = true, const TCHAR** OptStreamGotTo = nullptr);
-	static bool Value(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, int32 MaxLen, bool bShouldStopOnSeparator = true, const TCHAR** OptStreamGotTo = nullptr);
+	static bool Value(
+		const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, int32 MaxLen, bool bShouldStopOnSeparator = true, const TCHAR** OptStreamGotTo = nullptr);
 	static bool Value(const TCHAR* Stream, const TCHAR* Match, FName& Value);
 	static bool Value(const TCHAR* Stream, const TCHAR* Match, FText& Value, const TCHAR* Namespace = nullptr);
 	static bool Value(const TCHAR* Stream, const TCHAR* Match, FGuid& Value);

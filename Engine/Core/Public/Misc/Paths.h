@@ -46,7 +46,10 @@ public:
 	static FString ChangeExtension(const FString& InPath, const FString& InNewExtension);
 	static FString SetExtension(const FString& InPath, const FString& InNewExtension);
 	static bool SplitPath(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart);
-	static void Split(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart) { SplitPath(InPath, PathPart, FilenamePart, ExtensionPart); }
+	static void Split(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart)
+	{
+		SplitPath(InPath, PathPart, FilenamePart, ExtensionPart);
+	}
 
 	static bool FileExists(const FString& InPath);
 	static bool DirectoryExists(const FString& InPath);
@@ -73,8 +76,7 @@ public:
 	static FString MakeValidFileName(const FString& InString, TCHAR InReplacementChar = 0);
 	static bool ValidatePath(const FString& InPath, FText* OutReason = nullptr);
 
-	template<typename... PathTypes>
-	static FString Combine(const PathTypes&... InPaths)
+	template<typename... PathTypes> static FString Combine(const PathTypes&... InPaths)
 	{
 		FString Result;
 		(AppendPath(Result, FString(InPaths)), ...);

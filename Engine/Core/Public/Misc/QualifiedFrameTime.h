@@ -9,7 +9,10 @@ struct FQualifiedFrameTime
 	FFrameRate Rate;
 
 	constexpr FQualifiedFrameTime() = default;
-	constexpr FQualifiedFrameTime(const FFrameTime& InTime, const FFrameRate& InRate) : Time(InTime), Rate(InRate) {}
+	constexpr FQualifiedFrameTime(const FFrameTime& InTime, const FFrameRate& InRate)
+		: Time(InTime)
+		, Rate(InRate)
+	{}
 
 	constexpr double AsSeconds() const { return Rate.AsSeconds(Time); }
 	constexpr FFrameTime ConvertTo(FFrameRate DesiredRate) const { return FFrameRate::TransformTime(Time, Rate, DesiredRate); }

@@ -9,7 +9,8 @@ class CORE_API FQueuedThreadPool
 public:
 	virtual ~FQueuedThreadPool() = default;
 
-	virtual bool Create(uint32 NumQueuedThreads, uint32 StackSize = 32 * 1024, EThreadPriority ThreadPriority = TPri_Normal, const TCHAR* Name = TEXT("Pool")) = 0;
+	virtual bool Create(
+		uint32 NumQueuedThreads, uint32 StackSize = 32 * 1024, EThreadPriority ThreadPriority = TPri_Normal, const TCHAR* Name = TEXT("Pool")) = 0;
 	/** Abandons what is queued and waits for what is running. */
 	virtual void Destroy() = 0;
 	virtual void AddQueuedWork(IQueuedWork* Work, EQueuedWorkPriority Priority = EQueuedWorkPriority::Normal) = 0;

@@ -4,11 +4,12 @@
 
 namespace ScopeExitSupport
 {
-	template<typename FuncType>
-	class TScopeGuard : private FNoncopyable
+	template<typename FuncType> class TScopeGuard : private FNoncopyable
 	{
 	public:
-		explicit TScopeGuard(FuncType&& InFunc) : Func(MoveTemp(InFunc)) {}
+		explicit TScopeGuard(FuncType&& InFunc)
+			: Func(MoveTemp(InFunc))
+		{}
 		~TScopeGuard() { Func(); }
 
 	private:

@@ -3,12 +3,17 @@
 #include "HAL/CriticalSection.h"
 
 /** Holds a lock until the end of the scope, or until Unlock. */
-template<typename MutexType>
-class TScopeLock
+template<typename MutexType> class TScopeLock
 {
 public:
-	explicit TScopeLock(MutexType* InMutex) : Mutex(InMutex) { Mutex->Lock(); }
-	explicit TScopeLock(MutexType& InMutex) : TScopeLock(&InMutex) {}
+	explicit TScopeLock(MutexType* InMutex)
+		: Mutex(InMutex)
+	{
+		Mutex->Lock();
+	}
+	explicit TScopeLock(MutexType& InMutex)
+		: TScopeLock(&InMutex)
+	{}
 	~TScopeLock() { Unlock(); }
 	TScopeLock(const TScopeLock&) = delete;
 	TScopeLock& operator=(const TScopeLock&) = delete;
@@ -32,7 +37,8 @@ using FScopeLock = TScopeLock<FCriticalSection>;
 class FScopeUnlock
 {
 public:
-	explicit FScopeUnlock(FCriticalSection* InMutex) : Mutex(InMutex)
+	explicit FScopeUnlock(FCriticalSection* InMutex)
+		: Mutex(InMutex)
 	{
 		if (Mutex)
 		{

@@ -6,7 +6,11 @@
 class FReadScopeLock
 {
 public:
-	explicit FReadScopeLock(FRWLock& InLock) : Lock(InLock) { Lock.ReadLock(); }
+	explicit FReadScopeLock(FRWLock& InLock)
+		: Lock(InLock)
+	{
+		Lock.ReadLock();
+	}
 	~FReadScopeLock() { Lock.ReadUnlock(); }
 	FReadScopeLock(const FReadScopeLock&) = delete;
 	FReadScopeLock& operator=(const FReadScopeLock&) = delete;
@@ -19,7 +23,11 @@ private:
 class FWriteScopeLock
 {
 public:
-	explicit FWriteScopeLock(FRWLock& InLock) : Lock(InLock) { Lock.WriteLock(); }
+	explicit FWriteScopeLock(FRWLock& InLock)
+		: Lock(InLock)
+	{
+		Lock.WriteLock();
+	}
 	~FWriteScopeLock() { Lock.WriteUnlock(); }
 	FWriteScopeLock(const FWriteScopeLock&) = delete;
 	FWriteScopeLock& operator=(const FWriteScopeLock&) = delete;
@@ -38,7 +46,9 @@ enum FRWScopeLockType
 class FRWScopeLock
 {
 public:
-	FRWScopeLock(FRWLock& InLock, FRWScopeLockType InType) : Lock(InLock), Type(InType)
+	FRWScopeLock(FRWLock& InLock, FRWScopeLockType InType)
+		: Lock(InLock)
+		, Type(InType)
 	{
 		if (Type == SLT_ReadOnly)
 		{

@@ -29,7 +29,9 @@ namespace UE::Core::Private
 class CORE_API FMD5
 {
 public:
-	FMD5() : Digest("MD5") {}
+	FMD5()
+		: Digest("MD5")
+	{}
 
 	void Update(const uint8* Input, uint64 Size) { Digest.Update(Input, Size); }
 	/** 16 bytes. */
@@ -84,17 +86,30 @@ public:
 class CORE_API FSHA1
 {
 public:
-	enum { DigestSize = 20 };
+	enum
+	{
+		DigestSize = 20
+	};
 
-	FSHA1() : Digest("SHA1") {}
+	FSHA1()
+		: Digest("SHA1")
+	{}
 
-	void Reset() { uint8 Unused[DigestSize]; Digest.Final(Unused); }
+	void Reset()
+	{
+		uint8 Unused[DigestSize];
+		Digest.Final(Unused);
+	}
 	void Update(const uint8* Input, uint64 Size) { Digest.Update(Input, Size); }
 	void UpdateWithString(const TCHAR* Text, uint32 Length) { Digest.Update(Text, Length * sizeof(TCHAR)); }
 	void Final() { Digest.Final(Result.Hash); }
 	/** After Final: 20 bytes. */
 	void GetHash(uint8* OutHash) const { __builtin_memcpy(OutHash, Result.Hash, DigestSize); }
-	FSHAHash Finalize() { Final(); return Result; }
+	FSHAHash Finalize()
+	{
+		Final();
+		return Result;
+	}
 
 	static void HashBuffer(const void* Data, uint64 Size, uint8* OutHash);
 	static FSHAHash HashBuffer(const void* Data, uint64 Size);

@@ -4,18 +4,28 @@
 #include "UObject/NameTypes.h"
 
 /** Puts a text together in a buffer that is given, and moves to the heap only when that is full. */
-template<typename CharType>
-class CORE_API TStringBuilderBase
+template<typename CharType> class CORE_API TStringBuilderBase
 {
 public:
 	using ElementType = CharType;
 	using ViewType = TStringView<CharType>;
 
-	TStringBuilderBase(CharType* Buffer, int32 Capacity) : Base(Buffer), End(Buffer), Limit(Buffer + Capacity - 1), Fixed(Buffer) { *End = 0; }
+	TStringBuilderBase(CharType* Buffer, int32 Capacity)
+		: Base(Buffer)
+		, End(Buffer)
+		, Limit(Buffer + Capacity - 1)
+		, Fixed(Buffer)
+	{
+		*End = 0;
+	}
 	~TStringBuilderBase();
 	TStringBuilderBase(const TStringBuilderBase&) = delete;
 	TStringBuilderBase& operator=(const TStringBuilderBase&) = delete;
-	TStringBuilderBase& operator=(ViewType Text) { Reset(); return Append(Text); }
+	TStringBuilderBase& operator=(ViewType Text)
+	{
+		Reset();
+		return Append(Text);
+	}
 
 	int32 Len() const { return static_cast<int32>(End - Base); }
 	bool IsEmpty() const { return End == Base; }
@@ -28,8 +38,16 @@ public:
 	operator ViewType() const { return ToView(); }
 	const CharType& LastChar() const { return End[-1]; }
 
-	void Reset() { End = Base; *End = 0; }
-	void RemoveSuffix(int32 Count) { End -= Count < Len() ? Count : Len(); *End = 0; }
+	void Reset()
+	{
+		End = Base;
+		*End = 0;
+	}
+	void RemoveSuffix(int32 Count)
+	{
+		End -= Count < Len() ? Count : Len();
+		*End = 0;
+	}
 
 	TStringBuilderBase& Append(const CharType* Text, int32 Length)
 	{
@@ -52,13 +70,13 @@ public:
 		}
 		return *this;
 	}
-	template<typename... Types> requires std::is_same_v<CharType, TCHAR>
+	template<typename... Types>
+		requires std::is_same_v<CharType, TCHAR>
 	TStringBuilderBase& Appendf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)
 	{
 		return Append(FString::Printf<Types...>(Format, Args...));
 	}
-	template<typename RangeType>
-	TStringBuilderBase& Join(const RangeType& Range, ViewType Delimiter)
+	template<typename RangeType> TStringBuilderBase& Join(const RangeType& Range, ViewType Delimiter)
 	{
 		bool bFirst = true;
 		for (const auto& Element : Range)
@@ -76,7 +94,8 @@ public:
 	friend TStringBuilderBase& operator<<(TStringBuilderBase& Builder, ViewType Text) { return Builder.Append(Text); }
 	friend TStringBuilderBase& operator<<(TStringBuilderBase& Builder, const CharType* Text) { return Builder.Append(ViewType(Text)); }
 	friend TStringBuilderBase& operator<<(TStringBuilderBase& Builder, CharType Char) { return Builder.AppendChar(Char); }
-	template<typename T> requires (std::is_integral_v<T> && !std::is_same_v<T, CharType> && !std::is_same_v<T, bool>)
+	template<typename T>
+		requires(std::is_integral_v<T> && !std::is_same_v<T, CharType> && !std::is_same_v<T, bool>)
 	friend TStringBuilderBase& operator<<(TStringBuilderBase& Builder, T Number)
 	{
 		for (const TCHAR Char : LexToString(Number))
@@ -91,18 +110,19 @@ private:
 
 	CharType* Base;
 	CharType* End;
-	CharType* Limit;	// room for the terminator lies behind it
+	CharType* Limit; // room for the terminator lies behind it
 	CharType* Fixed;
 };
 
 extern template class TStringBuilderBase<TCHAR>;
 extern template class TStringBuilderBase<ANSICHAR>;
 
-template<typename CharType, int32 BufferSize>
-class TStringBuilderWithBuffer : public TStringBuilderBase<CharType>
+template<typename CharType, int32 BufferSize> class TStringBuilderWithBuffer : public TStringBuilderBase<CharType>
 {
 public:
-	TStringBuilderWithBuffer() : TStringBuilderBase<CharType>(Buffer, BufferSize) {}
+	TStringBuilderWithBuffer()
+		: TStringBuilderBase<CharType>(Buffer, BufferSize)
+	{}
 	using TStringBuilderBase<CharType>::operator=;
 
 private:

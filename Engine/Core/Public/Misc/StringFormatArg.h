@@ -6,7 +6,8 @@
 /** A number or a text for FString::Format. */
 struct FStringFormatArg
 {
-	template<typename T> requires std::is_arithmetic_v<T>
+	template<typename T>
+		requires std::is_arithmetic_v<T>
 	FStringFormatArg(T Number)
 	{
 		if constexpr (std::is_floating_point_v<T>)
@@ -18,10 +19,18 @@ struct FStringFormatArg
 			Text = LexToString(Number);
 		}
 	}
-	FStringFormatArg(FString InText) : Text(MoveTemp(InText)) {}
-	FStringFormatArg(FStringView InText) : Text(InText) {}
-	FStringFormatArg(const TCHAR* InText) : Text(InText) {}
-	FStringFormatArg(const ANSICHAR* InText) : Text(InText) {}
+	FStringFormatArg(FString InText)
+		: Text(MoveTemp(InText))
+	{}
+	FStringFormatArg(FStringView InText)
+		: Text(InText)
+	{}
+	FStringFormatArg(const TCHAR* InText)
+		: Text(InText)
+	{}
+	FStringFormatArg(const ANSICHAR* InText)
+		: Text(InText)
+	{}
 
 	FString Text;
 };

@@ -6,7 +6,9 @@
 class FStringOutputDevice : public FString, public FOutputDevice
 {
 public:
-	explicit FStringOutputDevice(const TCHAR* OutputDeviceName = TEXT("")) : FString(OutputDeviceName) {}
+	explicit FStringOutputDevice(const TCHAR* OutputDeviceName = TEXT(""))
+		: FString(OutputDeviceName)
+	{}
 
 	void SetAutoEmitLineTerminator(bool bInAutoEmitLineTerminator) { bAutoEmitLineTerminator = bInAutoEmitLineTerminator; }
 

@@ -3,14 +3,17 @@
 #include "Containers/ContainerAllocationPolicies.h"
 #include "Templates/Invoke.h"
 
-template<typename T> struct TInPlaceType {};
+template<typename T> struct TInPlaceType
+{};
 
 /** What a variant holds that has no value to hold. */
-struct FEmptyVariantState { bool operator==(const FEmptyVariantState&) const = default; };
+struct FEmptyVariantState
+{
+	bool operator==(const FEmptyVariantState&) const = default;
+};
 
 /** One value of one of several types; the first type at the beginning. */
-template<typename T, typename... Ts>
-class TVariant
+template<typename T, typename... Ts> class TVariant
 {
 	static constexpr SIZE_T MaxSize()
 	{
@@ -23,21 +26,33 @@ class TVariant
 		constexpr bool Matches[] = { std::is_same_v<U, T>, std::is_same_v<U, Ts>... };
 		for (SIZE_T Index = 0; Index < sizeof(Matches); ++Index)
 		{
-			if (Matches[Index]) return Index;
+			if (Matches[Index])
+				return Index;
 		}
 		return SIZE_T(-1);
 	}
 
 public:
-	template<typename U> static constexpr SIZE_T IndexOfType() { static_assert(FindIndex<U>() != SIZE_T(-1), "the variant does not know this type"); return FindIndex<U>(); }
+	template<typename U> static constexpr SIZE_T IndexOfType()
+	{
+		static_assert(FindIndex<U>() != SIZE_T(-1), "the variant does not know this type");
+		return FindIndex<U>();
+	}
 
 	TVariant() { new (static_cast<void*>(Storage)) T(); }
-	template<typename U, typename... ArgTypes> explicit TVariant(TInPlaceType<U>, ArgTypes&&... Args) : TypeIndex(uint8(IndexOfType<U>())) { new (static_cast<void*>(Storage)) U(Forward<ArgTypes>(Args)...); }
-	TVariant(const TVariant& Other) : TypeIndex(Other.TypeIndex)
+	template<typename U, typename... ArgTypes>
+	explicit TVariant(TInPlaceType<U>, ArgTypes&&... Args)
+		: TypeIndex(uint8(IndexOfType<U>()))
+	{
+		new (static_cast<void*>(Storage)) U(Forward<ArgTypes>(Args)...);
+	}
+	TVariant(const TVariant& Other)
+		: TypeIndex(Other.TypeIndex)
 	{
 		Other.VisitValue([this]<typename U>(const U& Value) { new (static_cast<void*>(Storage)) U(Value); });
 	}
-	TVariant(TVariant&& Other) : TypeIndex(Other.TypeIndex)
+	TVariant(TVariant&& Other)
+		: TypeIndex(Other.TypeIndex)
 	{
 		Other.VisitValue([this]<typename U>(U& Value) { new (static_cast<void*>(Storage)) U(MoveTemp(Value)); });
 	}
@@ -54,9 +69,20 @@ public:
 	}
 
 	template<typename U> bool IsType() const { return TypeIndex == IndexOfType<U>(); }
-	template<typename U> U& Get() { Check<U>(); return *reinterpret_cast<U*>(Storage); }
-	template<typename U> const U& Get() const { Check<U>(); return *reinterpret_cast<const U*>(Storage); }
-	template<typename U> const U& Get(const std::type_identity_t<U>& DefaultValue) const { return IsType<U>() ? *reinterpret_cast<const U*>(Storage) : DefaultValue; }
+	template<typename U> U& Get()
+	{
+		Check<U>();
+		return *reinterpret_cast<U*>(Storage);
+	}
+	template<typename U> const U& Get() const
+	{
+		Check<U>();
+		return *reinterpret_cast<const U*>(Storage);
+	}
+	template<typename U> const U& Get(const std::type_identity_t<U>& DefaultValue) const
+	{
+		return IsType<U>() ? *reinterpret_cast<const U*>(Storage) : DefaultValue;
+	}
 	template<typename U> U* TryGet() { return IsType<U>() ? reinterpret_cast<U*>(Storage) : nullptr; }
 	template<typename U> const U* TryGet() const { return IsType<U>() ? reinterpret_cast<const U*>(Storage) : nullptr; }
 	template<typename U> void Set(std::type_identity_t<U>&& Value) { *this = TVariant(TInPlaceType<U>(), MoveTempIfPossible(Value)); }
@@ -77,15 +103,26 @@ private:
 	{
 		if constexpr (sizeof...(Rest) > 0)
 		{
-			if (TypeIndex != Index) return VisitAs<Index + 1, Rest...>(Func, Data);
+			if (TypeIndex != Index)
+				return VisitAs<Index + 1, Rest...>(Func, Data);
 		}
 		return Func(*reinterpret_cast<First*>(Data));
 	}
-	void Destroy() { VisitValue([]<typename U>(U& Value) { Value.~U(); }); }
-	template<typename U> void Check() const { if (UNLIKELY(!IsType<U>())) UE::Core::Private::OnInvalidIndex(IndexOfType<U>(), TypeIndex); }
+	void Destroy()
+	{
+		VisitValue([]<typename U>(U& Value) { Value.~U(); });
+	}
+	template<typename U> void Check() const
+	{
+		if (UNLIKELY(!IsType<U>()))
+			UE::Core::Private::OnInvalidIndex(IndexOfType<U>(), TypeIndex);
+	}
 
 	alignas(T) alignas(Ts...) uint8 Storage[MaxSize()];
 	uint8 TypeIndex = 0;
 };
 
-template<typename Functor, typename VariantType> decltype(auto) Visit(Functor&& Callable, VariantType&& Variant) { return Variant.VisitValue(Forward<Functor>(Callable)); }
+template<typename Functor, typename VariantType> decltype(auto) Visit(Functor&& Callable, VariantType&& Variant)
+{
+	return Variant.VisitValue(Forward<Functor>(Callable));
+}

@@ -25,14 +25,19 @@ namespace ETimespan
 struct CORE_API FTimespan
 {
 	constexpr FTimespan() = default;
-	constexpr explicit FTimespan(int64 InTicks) : Ticks(InTicks) {}
-	constexpr FTimespan(int32 Hours, int32 Minutes, int32 Seconds) : FTimespan(0, Hours, Minutes, Seconds, 0) {}
-	constexpr FTimespan(int32 Days, int32 Hours, int32 Minutes, int32 Seconds) : FTimespan(Days, Hours, Minutes, Seconds, 0) {}
+	constexpr explicit FTimespan(int64 InTicks)
+		: Ticks(InTicks)
+	{}
+	constexpr FTimespan(int32 Hours, int32 Minutes, int32 Seconds)
+		: FTimespan(0, Hours, Minutes, Seconds, 0)
+	{}
+	constexpr FTimespan(int32 Days, int32 Hours, int32 Minutes, int32 Seconds)
+		: FTimespan(Days, Hours, Minutes, Seconds, 0)
+	{}
 	constexpr FTimespan(int32 Days, int32 Hours, int32 Minutes, int32 Seconds, int32 FractionNano)
-		: Ticks(Days * ETimespan::TicksPerDay + Hours * ETimespan::TicksPerHour + Minutes * ETimespan::TicksPerMinute
-			+ Seconds * ETimespan::TicksPerSecond + FractionNano / ETimespan::NanosecondsPerTick)
-	{
-	}
+		: Ticks(Days * ETimespan::TicksPerDay + Hours * ETimespan::TicksPerHour + Minutes * ETimespan::TicksPerMinute + Seconds * ETimespan::TicksPerSecond
+			+ FractionNano / ETimespan::NanosecondsPerTick)
+	{}
 
 	static constexpr FTimespan FromDays(double Days) { return FromTicks(Days, ETimespan::TicksPerDay); }
 	static constexpr FTimespan FromHours(double Hours) { return FromTicks(Hours, ETimespan::TicksPerHour); }

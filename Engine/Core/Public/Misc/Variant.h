@@ -15,17 +15,55 @@ struct FRandomStream;
 /** The values are stored: none ever changes. */
 enum class EVariantTypes : int32
 {
-	Empty = 0, Ansichar = 1, Bool = 2, Box = 3, BoxSphereBounds = 4, ByteArray = 5, Color = 6, DateTime = 7, Double = 8, Enum = 9,
-	Float = 10, Guid = 11, Int8 = 12, Int16 = 13, Int32 = 14, Int64 = 15, IntRect = 16, LinearColor = 17, Matrix = 18, Name = 19,
-	Plane = 20, Quat = 21, RandomStream = 22, Rotator = 23, String = 24, Widechar = 25, Timespan = 26, Transform = 27, TwoVectors = 28,
-	UInt8 = 29, UInt16 = 30, UInt32 = 31, UInt64 = 32, Vector = 33, Vector2d = 34, Vector4 = 35, IntPoint = 36, IntVector = 37,
+	Empty = 0,
+	Ansichar = 1,
+	Bool = 2,
+	Box = 3,
+	BoxSphereBounds = 4,
+	ByteArray = 5,
+	Color = 6,
+	DateTime = 7,
+	Double = 8,
+	Enum = 9,
+	Float = 10,
+	Guid = 11,
+	Int8 = 12,
+	Int16 = 13,
+	Int32 = 14,
+	Int64 = 15,
+	IntRect = 16,
+	LinearColor = 17,
+	Matrix = 18,
+	Name = 19,
+	Plane = 20,
+	Quat = 21,
+	RandomStream = 22,
+	Rotator = 23,
+	String = 24,
+	Widechar = 25,
+	Timespan = 26,
+	Transform = 27,
+	TwoVectors = 28,
+	UInt8 = 29,
+	UInt16 = 30,
+	UInt32 = 31,
+	UInt64 = 32,
+	Vector = 33,
+	Vector2d = 34,
+	Vector4 = 35,
+	IntPoint = 36,
+	IntVector = 37,
 	NetworkGUID = 38,
-	Custom = 0x40,	// the first value for types of one's own
+	Custom = 0x40, // the first value for types of one's own
 };
 
 template<typename T> struct TVariantTraits;
 
-#define DECLARE_VARIANT_TYPE(Type, Code) template<> struct TVariantTraits<Type> { static constexpr EVariantTypes GetType() { return EVariantTypes::Code; } };
+#define DECLARE_VARIANT_TYPE(Type, Code) \
+	template<> struct TVariantTraits<Type> \
+	{ \
+		static constexpr EVariantTypes GetType() { return EVariantTypes::Code; } \
+	};
 DECLARE_VARIANT_TYPE(ANSICHAR, Ansichar)
 DECLARE_VARIANT_TYPE(WIDECHAR, Widechar)
 DECLARE_VARIANT_TYPE(bool, Bool)
@@ -67,10 +105,17 @@ class FVariant
 {
 public:
 	FVariant() = default;
-	FVariant(const TCHAR* Text) : FVariant(FString(Text)) {}
-	template<typename T> requires requires { TVariantTraits<T>::GetType(); }
-	FVariant(const T& Value) { Store(Value); }
-	template<typename EnumType> requires std::is_enum_v<EnumType>
+	FVariant(const TCHAR* Text)
+		: FVariant(FString(Text))
+	{}
+	template<typename T>
+		requires requires { TVariantTraits<T>::GetType(); }
+	FVariant(const T& Value)
+	{
+		Store(Value);
+	}
+	template<typename EnumType>
+		requires std::is_enum_v<EnumType>
 	FVariant(EnumType Value)
 	{
 		Store(static_cast<std::underlying_type_t<EnumType>>(Value));
@@ -84,8 +129,7 @@ public:
 	void Empty() { *this = FVariant(); }
 
 	/** The value, or a default one if the variant is empty or holds another type. */
-	template<typename T>
-	T GetValue() const
+	template<typename T> T GetValue() const
 	{
 		T Result{};
 		if constexpr (std::is_enum_v<T> || (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>))
@@ -110,8 +154,7 @@ public:
 
 	friend bool operator==(const FVariant& A, const FVariant& B) { return A.Type == B.Type && A.Value == B.Value; }
 
-	template<typename ArchiveType>
-	friend ArchiveType& operator<<(ArchiveType& Ar, FVariant& Variant)
+	template<typename ArchiveType> friend ArchiveType& operator<<(ArchiveType& Ar, FVariant& Variant)
 	{
 		Ar << reinterpret_cast<int32&>(Variant.Type);
 		Ar << Variant.Value;
@@ -119,8 +162,7 @@ public:
 	}
 
 private:
-	template<typename T>
-	static constexpr EVariantTypes TypeOf()
+	template<typename T> static constexpr EVariantTypes TypeOf()
 	{
 		if constexpr (std::is_enum_v<T>)
 		{
@@ -132,12 +174,11 @@ private:
 		}
 	}
 
-	template<typename T>
-	void Store(const T& NewValue)
+	template<typename T> void Store(const T& NewValue)
 	{
 		Type = TVariantTraits<T>::GetType();
 		FMemoryWriter Writer(Value, true);
-		Writer << const_cast<T&>(NewValue);	// writing leaves the value alone
+		Writer << const_cast<T&>(NewValue); // writing leaves the value alone
 	}
 
 	EVariantTypes Type = EVariantTypes::Empty;

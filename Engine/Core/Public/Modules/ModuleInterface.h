@@ -20,8 +20,7 @@ public:
 };
 
 class FDefaultModuleImpl : public IModuleInterface
-{
-};
+{};
 
 class FDefaultGameModuleImpl : public FDefaultModuleImpl
 {

@@ -12,15 +12,15 @@
 enum class EModuleLoadResult
 {
 	Success,
-	FileNotFound,			// no library of that name
-	CouldNotBeLoadedByOS,	// the log says why
-	FailedToInitialize		// the library has no module of that name
+	FileNotFound, // no library of that name
+	CouldNotBeLoadedByOS, // the log says why
+	FailedToInitialize // the library has no module of that name
 };
 
 enum class EModuleChangeReason
 {
-	ModuleLoaded,		// after StartupModule
-	ModuleUnloaded		// after ShutdownModule, while the library is still there
+	ModuleLoaded, // after StartupModule
+	ModuleUnloaded // after ShutdownModule, while the library is still there
 };
 
 DECLARE_MULTICAST_DELEGATE_TwoParams(FModulesChangedEvent, FName, EModuleChangeReason);
@@ -59,17 +59,25 @@ public:
 	/** After a library has been loaded and before its module starts: its types can be built now. */
 	FProcessLoadedObjectsEvent& OnProcessLoadedObjectsCallback() { return ProcessLoadedObjectsEvent; }
 
-	template<typename TModuleInterface>
-	static TModuleInterface* GetModulePtr(FName ModuleName) { return static_cast<TModuleInterface*>(Get().GetModule(ModuleName)); }
+	template<typename TModuleInterface> static TModuleInterface* GetModulePtr(FName ModuleName)
+	{
+		return static_cast<TModuleInterface*>(Get().GetModule(ModuleName));
+	}
 
-	template<typename TModuleInterface>
-	static TModuleInterface& GetModuleChecked(FName ModuleName) { return static_cast<TModuleInterface&>(Get().GetModuleOrStop(ModuleName)); }
+	template<typename TModuleInterface> static TModuleInterface& GetModuleChecked(FName ModuleName)
+	{
+		return static_cast<TModuleInterface&>(Get().GetModuleOrStop(ModuleName));
+	}
 
-	template<typename TModuleInterface>
-	static TModuleInterface& LoadModuleChecked(FName ModuleName) { return static_cast<TModuleInterface&>(Get().LoadModuleChecked(ModuleName)); }
+	template<typename TModuleInterface> static TModuleInterface& LoadModuleChecked(FName ModuleName)
+	{
+		return static_cast<TModuleInterface&>(Get().LoadModuleChecked(ModuleName));
+	}
 
-	template<typename TModuleInterface>
-	static TModuleInterface* LoadModulePtr(FName ModuleName) { return static_cast<TModuleInterface*>(Get().LoadModule(ModuleName)); }
+	template<typename TModuleInterface> static TModuleInterface* LoadModulePtr(FName ModuleName)
+	{
+		return static_cast<TModuleInterface*>(Get().LoadModule(ModuleName));
+	}
 
 	using FInitializer = IModuleInterface* (*)();
 
@@ -88,7 +96,7 @@ private:
 	{
 		FName Name;
 		IModuleInterface* Module = nullptr;
-		void* Handle = nullptr;		// the library, when it was loaded for this module
+		void* Handle = nullptr; // the library, when it was loaded for this module
 		FString Filename;
 	};
 
@@ -99,7 +107,7 @@ private:
 	const FRegistrant* FindRegistrant(FName InModuleName) const;
 
 	TArray<const FRegistrant*> Registrants;
-	TArray<FModuleInfo> Modules;	// in the order of loading
+	TArray<FModuleInfo> Modules; // in the order of loading
 	TArray<FString> BinariesDirectories;
 	FModulesChangedEvent ModulesChangedEvent;
 	FProcessLoadedObjectsEvent ProcessLoadedObjectsEvent;

@@ -6,7 +6,10 @@
 class FDurationTimer
 {
 public:
-	explicit FDurationTimer(double& InAccumulator) : StartTime(FPlatformTime::Seconds()), Accumulator(InAccumulator) {}
+	explicit FDurationTimer(double& InAccumulator)
+		: StartTime(FPlatformTime::Seconds())
+		, Accumulator(InAccumulator)
+	{}
 
 	double Start() { return StartTime = FPlatformTime::Seconds(); }
 	double Stop()
@@ -26,7 +29,9 @@ private:
 class FScopedDurationTimer
 {
 public:
-	explicit FScopedDurationTimer(double& InAccumulator) : Timer(InAccumulator) {}
+	explicit FScopedDurationTimer(double& InAccumulator)
+		: Timer(InAccumulator)
+	{}
 	~FScopedDurationTimer() { Timer.Stop(); }
 
 private:

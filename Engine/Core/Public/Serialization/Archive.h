@@ -39,7 +39,11 @@ public:
 	virtual FString GetArchiveName() const;
 	virtual int64 TotalSize() { return INDEX_NONE; }
 	virtual int64 Tell() { return INDEX_NONE; }
-	virtual bool AtEnd() { const int64 Position = Tell(); return Position != INDEX_NONE && Position >= TotalSize(); }
+	virtual bool AtEnd()
+	{
+		const int64 Position = Tell();
+		return Position != INDEX_NONE && Position >= TotalSize();
+	}
 
 	bool IsLoading() const { return ArIsLoading; }
 	bool IsSaving() const { return ArIsSaving; }
@@ -120,10 +124,10 @@ public:
 	uint8 ArForceUnicode : 1;
 	uint8 ArIsPersistent : 1;
 	uint8 ArForceByteSwapping : 1;
-	uint8 ArIsSaveGame : 1;						// only properties marked as saved take part
+	uint8 ArIsSaveGame : 1; // only properties marked as saved take part
 	uint8 ArIsNetArchive : 1;
 	uint8 ArIgnoreArchetypeRef : 1;
-	uint8 ArNoDelta : 1;						// values equal to the defaults are written too
+	uint8 ArNoDelta : 1; // values equal to the defaults are written too
 	uint8 ArNoIntraPropertyDelta : 1;
 	uint8 ArIgnoreOuterRef : 1;
 	uint8 ArIgnoreClassRef : 1;
@@ -151,7 +155,7 @@ private:
 
 	uint8 ArIsError : 1;
 	uint8 ArIsCriticalError : 1;
-	mutable uint8 bVersionsAreComplete : 1;	// what is missing did not exist; otherwise the registered version holds
+	mutable uint8 bVersionsAreComplete : 1; // what is missing did not exist; otherwise the registered version holds
 	FPackageFileVersion ArUEVer;
 	int32 ArLicenseeUEVer;
 	FProperty* SerializedProperty = nullptr;
@@ -160,7 +164,12 @@ private:
 };
 
 /** The bytes of a name in an archive. Memory: as it is in this process. Other: anything else, it may depend on what was written before. */
-enum class ENameBytes : uint8 { Text, Memory, Other };
+enum class ENameBytes : uint8
+{
+	Text,
+	Memory,
+	Other
+};
 
 /**
  * Reads or writes values in one order, through one operator. Everything read is taken as hostile: a count goes through
@@ -206,7 +215,11 @@ public:
 	virtual bool HasNamesAsText() const { return false; }
 
 	/** What Serialize will read next, as far as it lies in memory. */
-	virtual const uint8* GetBytesAhead(int64& OutNum) { OutNum = 0; return nullptr; }
+	virtual const uint8* GetBytesAhead(int64& OutNum)
+	{
+		OutNum = 0;
+		return nullptr;
+	}
 	/** Instead of a call of Serialize: the place in memory of the next bytes, which the caller fills at once. Null if there is none. */
 	virtual uint8* AddBytes(int64 Num) { return nullptr; }
 
@@ -238,10 +251,26 @@ public:
 	void SerializeCompressedNew(void* V, int64 Length, FName CompressionFormat, FName OldFormat, ECompressionFlags Flags = COMPRESS_NoFlags,
 		bool bTreatBufferAsFileReader = false, int64* OutPartialReadLength = nullptr);
 
-	friend FArchive& operator<<(FArchive& Ar, ANSICHAR& Value) { Ar.Serialize(&Value, 1); return Ar; }
-	friend FArchive& operator<<(FArchive& Ar, UTF8CHAR& Value) { Ar.Serialize(&Value, 1); return Ar; }
-	friend FArchive& operator<<(FArchive& Ar, uint8& Value) { Ar.Serialize(&Value, 1); return Ar; }
-	friend FArchive& operator<<(FArchive& Ar, int8& Value) { Ar.Serialize(&Value, 1); return Ar; }
+	friend FArchive& operator<<(FArchive& Ar, ANSICHAR& Value)
+	{
+		Ar.Serialize(&Value, 1);
+		return Ar;
+	}
+	friend FArchive& operator<<(FArchive& Ar, UTF8CHAR& Value)
+	{
+		Ar.Serialize(&Value, 1);
+		return Ar;
+	}
+	friend FArchive& operator<<(FArchive& Ar, uint8& Value)
+	{
+		Ar.Serialize(&Value, 1);
+		return Ar;
+	}
+	friend FArchive& operator<<(FArchive& Ar, int8& Value)
+	{
+		Ar.Serialize(&Value, 1);
+		return Ar;
+	}
 	friend FArchive& operator<<(FArchive& Ar, WIDECHAR& Value) { return Ar.ByteOrderSerialize(&Value, sizeof(Value)); }
 	friend FArchive& operator<<(FArchive& Ar, UTF32CHAR& Value) { return Ar.ByteOrderSerialize(&Value, sizeof(Value)); }
 	friend FArchive& operator<<(FArchive& Ar, uint16& Value) { return Ar.ByteOrderSerialize(&Value, sizeof(Value)); }
@@ -255,16 +284,20 @@ public:
 	friend FArchive& operator<<(FArchive& Ar, float& Value) { return Ar.ByteOrderSerialize(&Value, sizeof(Value)); }
 	friend FArchive& operator<<(FArchive& Ar, double& Value) { return Ar.ByteOrderSerialize(&Value, sizeof(Value)); }
 	/** 32 bits on disk: 0 or 1, anything else is an error and reads as true. */
-	friend FArchive& operator<<(FArchive& Ar, bool& Value) { Ar.SerializeBool(Value); return Ar; }
+	friend FArchive& operator<<(FArchive& Ar, bool& Value)
+	{
+		Ar.SerializeBool(Value);
+		return Ar;
+	}
 
-	template<typename EnumType> requires std::is_enum_v<EnumType>
+	template<typename EnumType>
+		requires std::is_enum_v<EnumType>
 	friend FArchive& operator<<(FArchive& Ar, EnumType& Value)
 	{
 		return Ar << reinterpret_cast<std::underlying_type_t<EnumType>&>(Value);
 	}
 
-	template<class TEnum>
-	friend FArchive& operator<<(FArchive& Ar, TEnumAsByte<TEnum>& Value)
+	template<class TEnum> friend FArchive& operator<<(FArchive& Ar, TEnumAsByte<TEnum>& Value)
 	{
 		Ar.Serialize(&Value, 1);
 		return Ar;

@@ -64,7 +64,9 @@ protected:
 struct FBitReaderMark
 {
 	FBitReaderMark() = default;
-	explicit FBitReaderMark(const FBitReader& Reader) : Position(Reader.GetPosBits()) {}
+	explicit FBitReaderMark(const FBitReader& Reader)
+		: Position(Reader.GetPosBits())
+	{}
 
 	int64 GetPos() const { return Position; }
 	CORE_API void Pop(FBitReader& Reader) const;

@@ -47,7 +47,7 @@ private:
 	int64 NumBits = 0;
 	int64 MaxBits = 0;
 	bool bAllowResize = false;
-	bool bAllowOverflow = false;	// overflowing is expected and not worth a line in the log
+	bool bAllowOverflow = false; // overflowing is expected and not worth a line in the log
 };
 
 /** Remembers a place in a writer, to go back to it or to write over what stands there. */

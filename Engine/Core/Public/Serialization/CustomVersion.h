@@ -14,7 +14,11 @@ struct FCustomVersion
 	FName FriendlyName;
 
 	FCustomVersion() = default;
-	FCustomVersion(const FGuid& InKey, int32 InVersion, FName InFriendlyName) : Key(InKey), Version(InVersion), FriendlyName(InFriendlyName) {}
+	FCustomVersion(const FGuid& InKey, int32 InVersion, FName InFriendlyName)
+		: Key(InKey)
+		, Version(InVersion)
+		, FriendlyName(InFriendlyName)
+	{}
 
 	FName GetFriendlyName() const { return FriendlyName; }
 	bool operator==(const FCustomVersion& Other) const { return Key == Other.Key; }
@@ -29,7 +33,7 @@ struct ECustomVersionSerializationFormat
 {
 	enum Type
 	{
-		Guids,		// with the names of the kinds
+		Guids, // with the names of the kinds
 		Optimized,
 		Latest = Optimized
 	};

@@ -9,7 +9,9 @@ class CORE_API FMemoryReaderView : public FMemoryArchive
 {
 public:
 	FMemoryReaderView(const void* InData, int64 InSize, bool bIsPersistent = false);
-	explicit FMemoryReaderView(TArrayView<const uint8> InBytes, bool bIsPersistent = false) : FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent) {}
+	explicit FMemoryReaderView(TArrayView<const uint8> InBytes, bool bIsPersistent = false)
+		: FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent)
+	{}
 
 	FString GetArchiveName() const override { return TEXT("FMemoryReader"); }
 	int64 TotalSize() override { return LimitSize < Size ? LimitSize : Size; }
@@ -29,11 +31,15 @@ protected:
 class FMemoryReader : public FMemoryReaderView
 {
 public:
-	explicit FMemoryReader(const TArray<uint8>& InBytes, bool bIsPersistent = false) : FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent) {}
+	explicit FMemoryReader(const TArray<uint8>& InBytes, bool bIsPersistent = false)
+		: FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent)
+	{}
 };
 
 class FMemoryReader64 : public FMemoryReaderView
 {
 public:
-	explicit FMemoryReader64(const TArray64<uint8>& InBytes, bool bIsPersistent = false) : FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent) {}
+	explicit FMemoryReader64(const TArray64<uint8>& InBytes, bool bIsPersistent = false)
+		: FMemoryReaderView(InBytes.GetData(), InBytes.Num(), bIsPersistent)
+	{}
 };

@@ -4,8 +4,7 @@
 #include "Serialization/MemoryArchive.h"
 
 /** Writes into a byte array, which grows as needed and must outlive the writer. */
-template<typename ArrayType>
-class TMemoryWriterBase : public FMemoryArchive
+template<typename ArrayType> class TMemoryWriterBase : public FMemoryArchive
 {
 public:
 	explicit TMemoryWriterBase(ArrayType& InBytes, bool bIsPersistent = false, bool bSetOffset = false, const FName InArchiveName = FName())
@@ -33,7 +32,7 @@ public:
 		using SizeType = typename ArrayType::SizeType;
 		if (LIKELY(Offset == Bytes.Num() && Num <= Bytes.GetSlack() && !IsError()))
 		{
-			Offset += Num;	// mostly bytes come at the end, where there is room
+			Offset += Num; // mostly bytes come at the end, where there is room
 			Bytes.SetNumUnsafeInternal(SizeType(Offset));
 			return Bytes.GetData() + (Offset - Num);
 		}
@@ -43,7 +42,7 @@ public:
 		}
 		if (Offset < 0 || Num > int64(TNumericMax<SizeType>()) - Offset)
 		{
-			SetError();	// the array cannot count so far
+			SetError(); // the array cannot count so far
 			return nullptr;
 		}
 		const int64 Missing = Offset + Num - Bytes.Num();
@@ -53,7 +52,7 @@ public:
 			Bytes.AddUninitialized(SizeType(Missing));
 			if (Offset > OldNum)
 			{
-				std::memset(Bytes.GetData() + OldNum, 0, SIZE_T(Offset - OldNum));	// sought beyond the end
+				std::memset(Bytes.GetData() + OldNum, 0, SIZE_T(Offset - OldNum)); // sought beyond the end
 			}
 		}
 		Offset += Num;
@@ -68,8 +67,7 @@ protected:
 	const FName ArchiveName;
 
 private:
-	template<typename SizeType>
-	static constexpr SizeType TNumericMax() { return SizeType(~(SizeType(1) << (sizeof(SizeType) * 8 - 1))); }
+	template<typename SizeType> static constexpr SizeType TNumericMax() { return SizeType(~(SizeType(1) << (sizeof(SizeType) * 8 - 1))); }
 };
 
 using FMemoryWriter = TMemoryWriterBase<TArray<uint8>>;

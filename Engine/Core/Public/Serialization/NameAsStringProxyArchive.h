@@ -5,7 +5,9 @@
 /** Stores names as their text. */
 struct CORE_API FNameAsStringProxyArchive : public FArchiveProxy
 {
-	explicit FNameAsStringProxyArchive(FArchive& InInnerArchive) : FArchiveProxy(InInnerArchive) {}
+	explicit FNameAsStringProxyArchive(FArchive& InInnerArchive)
+		: FArchiveProxy(InInnerArchive)
+	{}
 
 	using FArchiveProxy::operator<<;
 	FArchive& operator<<(FName& Name) override;

@@ -4,20 +4,29 @@
 
 #include "CoreTypes.h"
 
-enum class EMemoryOrder { Relaxed, SequentiallyConsistent };
+enum class EMemoryOrder
+{
+	Relaxed,
+	SequentiallyConsistent
+};
 
 /** A value that threads share. Add and the like answer the value before. */
-template<typename T>
-class TAtomic
+template<typename T> class TAtomic
 {
 public:
 	TAtomic() = default;
-	constexpr TAtomic(T Arg) : Value(Arg) {}
+	constexpr TAtomic(T Arg)
+		: Value(Arg)
+	{}
 	TAtomic(const TAtomic&) = delete;
 	TAtomic& operator=(const TAtomic&) = delete;
 
 	operator T() const { return Value.load(); }
-	T operator=(T Arg) { Value.store(Arg); return Arg; }
+	T operator=(T Arg)
+	{
+		Value.store(Arg);
+		return Arg;
+	}
 	T Load(EMemoryOrder Order = EMemoryOrder::SequentiallyConsistent) const { return Value.load(Convert(Order)); }
 	void Store(T Arg, EMemoryOrder Order = EMemoryOrder::SequentiallyConsistent) { Value.store(Arg, Convert(Order)); }
 	T Exchange(T Arg) { return Value.exchange(Arg); }
@@ -35,6 +44,9 @@ public:
 	T DecrementExchange() { return Value--; }
 
 private:
-	static constexpr std::memory_order Convert(EMemoryOrder Order) { return Order == EMemoryOrder::Relaxed ? std::memory_order_relaxed : std::memory_order_seq_cst; }
+	static constexpr std::memory_order Convert(EMemoryOrder Order)
+	{
+		return Order == EMemoryOrder::Relaxed ? std::memory_order_relaxed : std::memory_order_seq_cst;
+	}
 	std::atomic<T> Value{};
 };

@@ -12,25 +12,30 @@ namespace UE::Core::Private
 	template<typename F> inline constexpr bool TIsFunctionObject<TUniqueFunction<F>> = true;
 
 	/** Whether a callable can be empty: such a one makes an empty function. */
-	template<typename T>
-	FORCEINLINE bool IsCallableBound(const T& Callable)
+	template<typename T> FORCEINLINE bool IsCallableBound(const T& Callable)
 	{
-		if constexpr (std::is_pointer_v<T> || std::is_member_pointer_v<T>) return Callable != nullptr;
-		else if constexpr (TIsFunctionObject<T>) return bool(Callable);
-		else return true;
+		if constexpr (std::is_pointer_v<T> || std::is_member_pointer_v<T>)
+			return Callable != nullptr;
+		else if constexpr (TIsFunctionObject<T>)
+			return bool(Callable);
+		else
+			return true;
 	}
 
 	/**
 	 * A callable of any type. Small plain ones lie inside, all others on the heap, so that the object itself can always be
 	 * moved as bytes.
 	 */
-	template<bool bCopyable, typename Ret, typename... Params>
-	class TFunctionStorage
+	template<bool bCopyable, typename Ret, typename... Params> class TFunctionStorage
 	{
 	public:
 		TFunctionStorage() = default;
 		TFunctionStorage(TFunctionStorage&& Other) noexcept { Take(Other); }
-		TFunctionStorage(const TFunctionStorage& Other) requires bCopyable { Copy(Other); }
+		TFunctionStorage(const TFunctionStorage& Other)
+			requires bCopyable
+		{
+			Copy(Other);
+		}
 		~TFunctionStorage() { Reset(); }
 		TFunctionStorage& operator=(TFunctionStorage&& Other) noexcept
 		{
@@ -42,7 +47,11 @@ namespace UE::Core::Private
 			}
 			return *this;
 		}
-		TFunctionStorage& operator=(const TFunctionStorage& Other) requires bCopyable { return *this = TFunctionStorage(Other); }
+		TFunctionStorage& operator=(const TFunctionStorage& Other)
+			requires bCopyable
+		{
+			return *this = TFunctionStorage(Other);
+		}
 
 		template<typename Callable> void Bind(Callable&& InCallable)
 		{
@@ -54,7 +63,8 @@ namespace UE::Core::Private
 			if constexpr (TIsInline<FCallable>)
 			{
 				new (static_cast<void*>(&Data)) FCallable(Forward<Callable>(InCallable));
-				Call = [](const FData& InData, Params&&... Args) -> Ret { return Run(*reinterpret_cast<FCallable*>(const_cast<uint8*>(InData.Inline)), Forward<Params>(Args)...); };
+				Call = [](const FData& InData, Params&&... Args) -> Ret
+				{ return Run(*reinterpret_cast<FCallable*>(const_cast<uint8*>(InData.Inline)), Forward<Params>(Args)...); };
 			}
 			else
 			{
@@ -67,8 +77,10 @@ namespace UE::Core::Private
 						delete static_cast<FCallable*>(Heap);
 						return nullptr;
 					}
-					if constexpr (bCopyable) return new FCallable(*static_cast<const FCallable*>(Heap));
-					else return nullptr;
+					if constexpr (bCopyable)
+						return new FCallable(*static_cast<const FCallable*>(Heap));
+					else
+						return nullptr;
 				};
 			}
 		}
@@ -99,12 +111,16 @@ namespace UE::Core::Private
 			void* Heap;
 			alignas(8) uint8 Inline[32];
 		};
-		template<typename T> static constexpr bool TIsInline = sizeof(T) <= sizeof(FData) && alignof(T) <= 8 && std::is_trivially_copyable_v<T> && std::is_trivially_destructible_v<T>;
+		template<typename T>
+		static constexpr bool TIsInline = sizeof(T) <= sizeof(FData) && alignof(T) <= 8
+			&& std::is_trivially_copyable_v<T> && std::is_trivially_destructible_v<T>;
 
 		template<typename FCallable> static FORCEINLINE Ret Run(FCallable& Callable, Params&&... Args)
 		{
-			if constexpr (std::is_void_v<Ret>) ::Invoke(Callable, Forward<Params>(Args)...);
-			else return ::Invoke(Callable, Forward<Params>(Args)...);
+			if constexpr (std::is_void_v<Ret>)
+				::Invoke(Callable, Forward<Params>(Args)...);
+			else
+				return ::Invoke(Callable, Forward<Params>(Args)...);
 		}
 		void Take(TFunctionStorage& Other)
 		{
@@ -132,22 +148,30 @@ namespace UE::Core::Private
 
 	template<typename Callable, typename Ret, typename... Params>
 	concept CCallable = requires(std::decay_t<Callable>& F) { ::Invoke(F, std::declval<Params>()...); }
-		&& (std::is_void_v<Ret> || requires(std::decay_t<Callable>& F) { requires std::is_convertible_v<decltype(::Invoke(F, std::declval<Params>()...)), Ret>; });
+		&& (std::is_void_v<Ret>
+			|| requires(std::decay_t<Callable>& F) { requires std::is_convertible_v<decltype(::Invoke(F, std::declval<Params>()...)), Ret>; });
 }
 
 /** Owns a copy of any callable with the signature. */
-template<typename Ret, typename... Params>
-class TFunction<Ret(Params...)>
+template<typename Ret, typename... Params> class TFunction<Ret(Params...)>
 {
 public:
 	TFunction(TYPE_OF_NULLPTR = nullptr) {}
 	TFunction(const TFunction&) = default;
 	TFunction(TFunction&&) = default;
-	template<typename Callable> requires (!std::is_same_v<std::decay_t<Callable>, TFunction> && UE::Core::Private::CCallable<Callable, Ret, Params...>)
-	TFunction(Callable&& InCallable) { Storage.Bind(Forward<Callable>(InCallable)); }
+	template<typename Callable>
+		requires(!std::is_same_v<std::decay_t<Callable>, TFunction> && UE::Core::Private::CCallable<Callable, Ret, Params...>)
+	TFunction(Callable&& InCallable)
+	{
+		Storage.Bind(Forward<Callable>(InCallable));
+	}
 	TFunction& operator=(const TFunction&) = default;
 	TFunction& operator=(TFunction&&) = default;
-	TFunction& operator=(TYPE_OF_NULLPTR) { Storage.Reset(); return *this; }
+	TFunction& operator=(TYPE_OF_NULLPTR)
+	{
+		Storage.Reset();
+		return *this;
+	}
 
 	Ret operator()(Params... Args) const { return Storage.Invoke(Forward<Params>(Args)...); }
 	explicit operator bool() const { return Storage.IsBound(); }
@@ -160,16 +184,23 @@ private:
 };
 
 /** Like TFunction for callables that can only be moved. */
-template<typename Ret, typename... Params>
-class TUniqueFunction<Ret(Params...)>
+template<typename Ret, typename... Params> class TUniqueFunction<Ret(Params...)>
 {
 public:
 	TUniqueFunction(TYPE_OF_NULLPTR = nullptr) {}
 	TUniqueFunction(TUniqueFunction&&) = default;
-	template<typename Callable> requires (!std::is_same_v<std::decay_t<Callable>, TUniqueFunction> && UE::Core::Private::CCallable<Callable, Ret, Params...>)
-	TUniqueFunction(Callable&& InCallable) { Storage.Bind(Forward<Callable>(InCallable)); }
+	template<typename Callable>
+		requires(!std::is_same_v<std::decay_t<Callable>, TUniqueFunction> && UE::Core::Private::CCallable<Callable, Ret, Params...>)
+	TUniqueFunction(Callable&& InCallable)
+	{
+		Storage.Bind(Forward<Callable>(InCallable));
+	}
 	TUniqueFunction& operator=(TUniqueFunction&&) = default;
-	TUniqueFunction& operator=(TYPE_OF_NULLPTR) { Storage.Reset(); return *this; }
+	TUniqueFunction& operator=(TYPE_OF_NULLPTR)
+	{
+		Storage.Reset();
+		return *this;
+	}
 
 	Ret operator()(Params... Args) const { return Storage.Invoke(Forward<Params>(Args)...); }
 	explicit operator bool() const { return Storage.IsBound(); }
@@ -182,11 +213,11 @@ private:
 };
 
 /** Refers to a callable that outlives it: for parameters. */
-template<typename Ret, typename... Params>
-class TFunctionRef<Ret(Params...)>
+template<typename Ret, typename... Params> class TFunctionRef<Ret(Params...)>
 {
 public:
-	template<typename Callable> requires (!std::is_same_v<std::decay_t<Callable>, TFunctionRef> && UE::Core::Private::CCallable<Callable, Ret, Params...>)
+	template<typename Callable>
+		requires(!std::is_same_v<std::decay_t<Callable>, TFunctionRef> && UE::Core::Private::CCallable<Callable, Ret, Params...>)
 	TFunctionRef(Callable&& InCallable)
 	{
 		using FCallable = std::remove_reference_t<Callable>;
@@ -200,8 +231,10 @@ public:
 			Target = const_cast<void*>(static_cast<const void*>(&InCallable));
 			Call = [](void* InTarget, Params&&... Args) -> Ret
 			{
-				if constexpr (std::is_void_v<Ret>) ::Invoke(*static_cast<FCallable*>(InTarget), Forward<Params>(Args)...);
-				else return ::Invoke(*static_cast<FCallable*>(InTarget), Forward<Params>(Args)...);
+				if constexpr (std::is_void_v<Ret>)
+					::Invoke(*static_cast<FCallable*>(InTarget), Forward<Params>(Args)...);
+				else
+					return ::Invoke(*static_cast<FCallable*>(InTarget), Forward<Params>(Args)...);
 			};
 		}
 	}

@@ -11,19 +11,27 @@ FORCEINLINE decltype(auto) Invoke(FuncType&& Func, ArgTypes&&... Args)
 
 /** A pointer to a member, applied to an object, a pointer or a smart pointer. */
 template<typename MemberType, typename ObjType, typename TargetType, typename... ArgTypes>
-FORCEINLINE decltype(auto) Invoke(MemberType ObjType::* Member, TargetType&& Target, ArgTypes&&... Args)
+FORCEINLINE decltype(auto) Invoke(MemberType ObjType::*Member, TargetType&& Target, ArgTypes&&... Args)
 {
 	auto& Object = [&]() -> auto&
 	{
-		if constexpr (std::is_base_of_v<ObjType, std::remove_cvref_t<TargetType>>) return Target;
-		else return *Target;
+		if constexpr (std::is_base_of_v<ObjType, std::remove_cvref_t<TargetType>>)
+			return Target;
+		else
+			return *Target;
 	}();
-	if constexpr (std::is_function_v<MemberType>) return (Object.*Member)(Forward<ArgTypes>(Args)...);
-	else return (Object.*Member);
+	if constexpr (std::is_function_v<MemberType>)
+		return (Object.*Member)(Forward<ArgTypes>(Args)...);
+	else
+		return (Object.*Member);
 }
 
-template<typename FuncType, typename... ArgTypes> struct TInvokeResult { using Type = decltype(Invoke(std::declval<FuncType>(), std::declval<ArgTypes>()...)); };
+template<typename FuncType, typename... ArgTypes> struct TInvokeResult
+{
+	using Type = decltype(Invoke(std::declval<FuncType>(), std::declval<ArgTypes>()...));
+};
 template<typename FuncType, typename... ArgTypes> using TInvokeResult_T = typename TInvokeResult<FuncType, ArgTypes...>::Type;
 
 #define PROJECTION(FuncName) [](auto&&... Args) -> decltype(auto) { return FuncName(Forward<decltype(Args)>(Args)...); }
-#define PROJECTION_MEMBER(Type, FuncName) [](auto&& Obj, auto&&... Args) -> decltype(auto) { return Forward<decltype(Obj)>(Obj).FuncName(Forward<decltype(Args)>(Args)...); }
+#define PROJECTION_MEMBER(Type, FuncName) \
+	[](auto&& Obj, auto&&... Args) -> decltype(auto) { return Forward<decltype(Obj)>(Obj).FuncName(Forward<decltype(Args)>(Args)...); }

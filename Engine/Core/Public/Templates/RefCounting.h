@@ -27,7 +27,8 @@ public:
 	uint32 Release() const
 	{
 		const uint32 Refs = uint32(FPlatformAtomics::InterlockedDecrement(&NumRefs));
-		if (Refs == 0) delete this;
+		if (Refs == 0)
+			delete this;
 		return Refs;
 	}
 	uint32 GetRefCount() const { return uint32(FPlatformAtomics::AtomicRead(&NumRefs)); }
@@ -39,18 +40,39 @@ using FRefCountedObject = FRefCountBase;
 using FThreadSafeRefCountedObject = FRefCountBase;
 
 /** An owner of an object that counts them. */
-template<typename ReferencedType>
-class TRefCountPtr
+template<typename ReferencedType> class TRefCountPtr
 {
 public:
 	TRefCountPtr(TYPE_OF_NULLPTR = nullptr) {}
-	TRefCountPtr(ReferencedType* InReference, bool bAddRef = true) : Reference(InReference) { if (Reference && bAddRef) Reference->AddRef(); }
-	TRefCountPtr(const TRefCountPtr& Copy) : TRefCountPtr(Copy.Reference) {}
-	TRefCountPtr(TRefCountPtr&& Move) : Reference(Move.Reference) { Move.Reference = nullptr; }
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ReferencedType*>
-	TRefCountPtr(const TRefCountPtr<OtherType>& Copy) : TRefCountPtr(static_cast<ReferencedType*>(Copy.GetReference())) {}
-	~TRefCountPtr() { if (Reference) Reference->Release(); }
-	TRefCountPtr& operator=(TRefCountPtr Other) { ::Swap(Reference, Other.Reference); return *this; }
+	TRefCountPtr(ReferencedType* InReference, bool bAddRef = true)
+		: Reference(InReference)
+	{
+		if (Reference && bAddRef)
+			Reference->AddRef();
+	}
+	TRefCountPtr(const TRefCountPtr& Copy)
+		: TRefCountPtr(Copy.Reference)
+	{}
+	TRefCountPtr(TRefCountPtr&& Move)
+		: Reference(Move.Reference)
+	{
+		Move.Reference = nullptr;
+	}
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ReferencedType*>
+	TRefCountPtr(const TRefCountPtr<OtherType>& Copy)
+		: TRefCountPtr(static_cast<ReferencedType*>(Copy.GetReference()))
+	{}
+	~TRefCountPtr()
+	{
+		if (Reference)
+			Reference->Release();
+	}
+	TRefCountPtr& operator=(TRefCountPtr Other)
+	{
+		::Swap(Reference, Other.Reference);
+		return *this;
+	}
 
 	ReferencedType* operator->() const { return Reference; }
 	ReferencedType& operator*() const { return *Reference; }

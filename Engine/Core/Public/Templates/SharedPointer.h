@@ -9,8 +9,7 @@ namespace SharedPointerInternals
 	[[noreturn]] CORE_API void OnNullReference();
 
 	/** Counts the owners of an object. All owners together hold one weak count. */
-	template<ESPMode Mode>
-	class TReferenceController : private FNoncopyable
+	template<ESPMode Mode> class TReferenceController : private FNoncopyable
 	{
 	public:
 		virtual ~TReferenceController() = default;
@@ -27,11 +26,13 @@ namespace SharedPointerInternals
 				int32 Count = Load(SharedCount);
 				while (Count != 0)
 				{
-					if (__atomic_compare_exchange_n(&SharedCount, &Count, Count + 1, true, __ATOMIC_RELAXED, __ATOMIC_RELAXED)) return true;
+					if (__atomic_compare_exchange_n(&SharedCount, &Count, Count + 1, true, __ATOMIC_RELAXED, __ATOMIC_RELAXED))
+						return true;
 				}
 				return false;
 			}
-			else return SharedCount != 0 && ++SharedCount;
+			else
+				return SharedCount != 0 && ++SharedCount;
 		}
 		void ReleaseShared()
 		{
@@ -52,24 +53,30 @@ namespace SharedPointerInternals
 	private:
 		static int32 Load(const int32& Count)
 		{
-			if constexpr (Mode == ESPMode::ThreadSafe) return __atomic_load_n(&Count, __ATOMIC_RELAXED);
-			else return Count;
+			if constexpr (Mode == ESPMode::ThreadSafe)
+				return __atomic_load_n(&Count, __ATOMIC_RELAXED);
+			else
+				return Count;
 		}
 		static int32 Add(int32& Count, int32 Change)
 		{
-			if constexpr (Mode == ESPMode::ThreadSafe) return __atomic_fetch_add(&Count, Change, __ATOMIC_ACQ_REL);
-			else return (Count += Change) - Change;
+			if constexpr (Mode == ESPMode::ThreadSafe)
+				return __atomic_fetch_add(&Count, Change, __ATOMIC_ACQ_REL);
+			else
+				return (Count += Change) - Change;
 		}
 
 		int32 SharedCount = 1;
 		int32 WeakCount = 1;
 	};
 
-	template<typename ObjectType, typename DeleterType, ESPMode Mode>
-	class TPointerController final : public TReferenceController<Mode>
+	template<typename ObjectType, typename DeleterType, ESPMode Mode> class TPointerController final : public TReferenceController<Mode>
 	{
 	public:
-		TPointerController(ObjectType* InObject, DeleterType&& InDeleter) : Object(InObject), Deleter(MoveTempIfPossible(InDeleter)) {}
+		TPointerController(ObjectType* InObject, DeleterType&& InDeleter)
+			: Object(InObject)
+			, Deleter(MoveTempIfPossible(InDeleter))
+		{}
 		void DestroyObject() override { Deleter(Object); }
 
 	private:
@@ -78,11 +85,13 @@ namespace SharedPointerInternals
 	};
 
 	/** The object lies beside its counts. */
-	template<typename ObjectType, ESPMode Mode>
-	class TIntrusiveController final : public TReferenceController<Mode>
+	template<typename ObjectType, ESPMode Mode> class TIntrusiveController final : public TReferenceController<Mode>
 	{
 	public:
-		template<typename... ArgTypes> explicit TIntrusiveController(ArgTypes&&... Args) { new (static_cast<void*>(&Storage)) ObjectType(Forward<ArgTypes>(Args)...); }
+		template<typename... ArgTypes> explicit TIntrusiveController(ArgTypes&&... Args)
+		{
+			new (static_cast<void*>(&Storage)) ObjectType(Forward<ArgTypes>(Args)...);
+		}
 		void DestroyObject() override { Storage.GetTypedPtr()->~ObjectType(); }
 		ObjectType* GetObjectPtr() { return Storage.GetTypedPtr(); }
 
@@ -90,17 +99,20 @@ namespace SharedPointerInternals
 		TTypeCompatibleBytes<ObjectType> Storage;
 	};
 
-	template<typename ObjectType> struct TDeleteObject { void operator()(ObjectType* Object) const { delete Object; } };
+	template<typename ObjectType> struct TDeleteObject
+	{
+		void operator()(ObjectType* Object) const { delete Object; }
+	};
 
 	/** What MakeShareable hands over: a pointer that a shared pointer will own. */
-	template<typename ObjectType, typename DeleterType>
-	struct TRawPtrProxy
+	template<typename ObjectType, typename DeleterType> struct TRawPtrProxy
 	{
 		ObjectType* Object;
 		DeleterType Deleter;
 	};
 
-	struct FAdopt {};	// the count was raised already
+	struct FAdopt
+	{}; // the count was raised already
 
 	template<ESPMode Mode, typename ObjectType, typename OtherType>
 	void EnableSharedFromThis(TReferenceController<Mode>* Controller, ObjectType* Object, const TSharedFromThis<OtherType, Mode>* Shareable);
@@ -108,8 +120,7 @@ namespace SharedPointerInternals
 }
 
 /** An owner among several; may be null. */
-template<class ObjectType, ESPMode InMode>
-class TSharedPtr
+template<class ObjectType, ESPMode InMode> class TSharedPtr
 {
 	using FController = SharedPointerInternals::TReferenceController<InMode>;
 
@@ -118,41 +129,109 @@ public:
 	static constexpr ESPMode Mode = InMode;
 
 	TSharedPtr(TYPE_OF_NULLPTR = nullptr) {}
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	explicit TSharedPtr(OtherType* InObject) : TSharedPtr(InObject, SharedPointerInternals::TDeleteObject<OtherType>()) {}
-	template<typename OtherType, typename DeleterType> requires std::is_convertible_v<OtherType*, ObjectType*>
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	explicit TSharedPtr(OtherType* InObject)
+		: TSharedPtr(InObject, SharedPointerInternals::TDeleteObject<OtherType>())
+	{}
+	template<typename OtherType, typename DeleterType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
 	TSharedPtr(OtherType* InObject, DeleterType&& InDeleter)
 		: Object(InObject)
-		, Controller(new SharedPointerInternals::TPointerController<OtherType, std::decay_t<DeleterType>, Mode>(InObject, std::decay_t<DeleterType>(Forward<DeleterType>(InDeleter))))
+		, Controller(new SharedPointerInternals::TPointerController<OtherType, std::decay_t<DeleterType>, Mode>(
+			  InObject, std::decay_t<DeleterType>(Forward<DeleterType>(InDeleter))))
 	{
 		SharedPointerInternals::EnableSharedFromThis(Controller, InObject, InObject);
 	}
-	template<typename OtherType, typename DeleterType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TSharedPtr(SharedPointerInternals::TRawPtrProxy<OtherType, DeleterType> Proxy) : TSharedPtr(Proxy.Object, MoveTemp(Proxy.Deleter)) {}
-	TSharedPtr(ObjectType* InObject, FController* InController, SharedPointerInternals::FAdopt) : Object(InObject), Controller(InController) {}
+	template<typename OtherType, typename DeleterType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TSharedPtr(SharedPointerInternals::TRawPtrProxy<OtherType, DeleterType> Proxy)
+		: TSharedPtr(Proxy.Object, MoveTemp(Proxy.Deleter))
+	{}
+	TSharedPtr(ObjectType* InObject, FController* InController, SharedPointerInternals::FAdopt)
+		: Object(InObject)
+		, Controller(InController)
+	{}
 
-	TSharedPtr(const TSharedPtr& Other) : Object(Other.Object), Controller(Other.Controller) { if (Controller) Controller->AddShared(); }
-	TSharedPtr(TSharedPtr&& Other) : Object(Other.Object), Controller(Other.Controller) { Other.Forget(); }
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TSharedPtr(const TSharedPtr<OtherType, Mode>& Other) : Object(Other.Object), Controller(Other.Controller) { if (Controller) Controller->AddShared(); }
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TSharedPtr(TSharedPtr<OtherType, Mode>&& Other) : Object(Other.Object), Controller(Other.Controller) { Other.Forget(); }
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TSharedPtr(const TSharedRef<OtherType, Mode>& Other) : TSharedPtr(Other.Pointer) {}
+	TSharedPtr(const TSharedPtr& Other)
+		: Object(Other.Object)
+		, Controller(Other.Controller)
+	{
+		if (Controller)
+			Controller->AddShared();
+	}
+	TSharedPtr(TSharedPtr&& Other)
+		: Object(Other.Object)
+		, Controller(Other.Controller)
+	{
+		Other.Forget();
+	}
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TSharedPtr(const TSharedPtr<OtherType, Mode>& Other)
+		: Object(Other.Object)
+		, Controller(Other.Controller)
+	{
+		if (Controller)
+			Controller->AddShared();
+	}
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TSharedPtr(TSharedPtr<OtherType, Mode>&& Other)
+		: Object(Other.Object)
+		, Controller(Other.Controller)
+	{
+		Other.Forget();
+	}
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TSharedPtr(const TSharedRef<OtherType, Mode>& Other)
+		: TSharedPtr(Other.Pointer)
+	{}
 	/** Shares the ownership of Other and shows to something inside it. */
 	template<typename OtherType>
-	TSharedPtr(const TSharedPtr<OtherType, Mode>& Other, ObjectType* InObject) : Object(InObject), Controller(Other.Controller) { if (Controller) Controller->AddShared(); }
-	~TSharedPtr() { if (Controller) Controller->ReleaseShared(); }
+	TSharedPtr(const TSharedPtr<OtherType, Mode>& Other, ObjectType* InObject)
+		: Object(InObject)
+		, Controller(Other.Controller)
+	{
+		if (Controller)
+			Controller->AddShared();
+	}
+	~TSharedPtr()
+	{
+		if (Controller)
+			Controller->ReleaseShared();
+	}
 
-	TSharedPtr& operator=(const TSharedPtr& Other) { TSharedPtr(Other).SwapWith(*this); return *this; }
-	TSharedPtr& operator=(TSharedPtr&& Other) { TSharedPtr(MoveTemp(Other)).SwapWith(*this); return *this; }
-	TSharedPtr& operator=(TYPE_OF_NULLPTR) { Reset(); return *this; }
+	TSharedPtr& operator=(const TSharedPtr& Other)
+	{
+		TSharedPtr(Other).SwapWith(*this);
+		return *this;
+	}
+	TSharedPtr& operator=(TSharedPtr&& Other)
+	{
+		TSharedPtr(MoveTemp(Other)).SwapWith(*this);
+		return *this;
+	}
+	TSharedPtr& operator=(TYPE_OF_NULLPTR)
+	{
+		Reset();
+		return *this;
+	}
 
 	ObjectType* Get() const { return Object; }
 	bool IsValid() const { return Object != nullptr; }
 	explicit operator bool() const { return Object != nullptr; }
-	ObjectType* operator->() const { CheckValid(); return Object; }
-	template<typename T = ObjectType> T& operator*() const { CheckValid(); return *Object; }
+	ObjectType* operator->() const
+	{
+		CheckValid();
+		return Object;
+	}
+	template<typename T = ObjectType> T& operator*() const
+	{
+		CheckValid();
+		return *Object;
+	}
 	void Reset() { TSharedPtr().SwapWith(*this); }
 	int32 GetSharedReferenceCount() const { return Controller ? Controller->GetSharedCount() : 0; }
 	bool IsUnique() const { return GetSharedReferenceCount() == 1; }
@@ -171,36 +250,72 @@ private:
 	template<class, ESPMode> friend class TSharedRef;
 	template<class, ESPMode> friend class TWeakPtr;
 
-	void CheckValid() const { if (UNLIKELY(!Object)) SharedPointerInternals::OnNullReference(); }
-	void Forget() { Object = nullptr; Controller = nullptr; }
-	void SwapWith(TSharedPtr& Other) { ::Swap(Object, Other.Object); ::Swap(Controller, Other.Controller); }
+	void CheckValid() const
+	{
+		if (UNLIKELY(!Object))
+			SharedPointerInternals::OnNullReference();
+	}
+	void Forget()
+	{
+		Object = nullptr;
+		Controller = nullptr;
+	}
+	void SwapWith(TSharedPtr& Other)
+	{
+		::Swap(Object, Other.Object);
+		::Swap(Controller, Other.Controller);
+	}
 
 	ObjectType* Object = nullptr;
 	FController* Controller = nullptr;
 };
 
 /** An owner among several that is never null. */
-template<class ObjectType, ESPMode InMode>
-class TSharedRef
+template<class ObjectType, ESPMode InMode> class TSharedRef
 {
 public:
 	using ElementType = ObjectType;
 	static constexpr ESPMode Mode = InMode;
 
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	explicit TSharedRef(OtherType* InObject) : Pointer(InObject) { CheckValid(); }
-	template<typename OtherType, typename DeleterType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TSharedRef(OtherType* InObject, DeleterType&& InDeleter) : Pointer(InObject, Forward<DeleterType>(InDeleter)) { CheckValid(); }
-	template<typename OtherType, typename DeleterType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TSharedRef(SharedPointerInternals::TRawPtrProxy<OtherType, DeleterType> Proxy) : Pointer(MoveTemp(Proxy)) { CheckValid(); }
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TSharedRef(const TSharedRef<OtherType, Mode>& Other) : Pointer(Other.Pointer) {}
 	template<typename OtherType>
-	TSharedRef(const TSharedRef<OtherType, Mode>& Other, ObjectType* InObject) : Pointer(Other.Pointer, InObject) { CheckValid(); }
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	explicit TSharedRef(OtherType* InObject)
+		: Pointer(InObject)
+	{
+		CheckValid();
+	}
+	template<typename OtherType, typename DeleterType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TSharedRef(OtherType* InObject, DeleterType&& InDeleter)
+		: Pointer(InObject, Forward<DeleterType>(InDeleter))
+	{
+		CheckValid();
+	}
+	template<typename OtherType, typename DeleterType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TSharedRef(SharedPointerInternals::TRawPtrProxy<OtherType, DeleterType> Proxy)
+		: Pointer(MoveTemp(Proxy))
+	{
+		CheckValid();
+	}
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TSharedRef(const TSharedRef<OtherType, Mode>& Other)
+		: Pointer(Other.Pointer)
+	{}
+	template<typename OtherType>
+	TSharedRef(const TSharedRef<OtherType, Mode>& Other, ObjectType* InObject)
+		: Pointer(Other.Pointer, InObject)
+	{
+		CheckValid();
+	}
 	// Moving copies: the source must not become null.
 	TSharedRef(const TSharedRef& Other) = default;
 	TSharedRef& operator=(const TSharedRef& Other) = default;
-	template<typename OtherType, typename DeleterType> TSharedRef& operator=(SharedPointerInternals::TRawPtrProxy<OtherType, DeleterType> Proxy) { return *this = TSharedRef(MoveTemp(Proxy)); }
+	template<typename OtherType, typename DeleterType> TSharedRef& operator=(SharedPointerInternals::TRawPtrProxy<OtherType, DeleterType> Proxy)
+	{
+		return *this = TSharedRef(MoveTemp(Proxy));
+	}
 
 	ObjectType& Get() const { return *Pointer.Object; }
 	ObjectType* operator->() const { return Pointer.Object; }
@@ -219,16 +334,27 @@ private:
 	template<class, ESPMode> friend class TSharedRef;
 	template<class, ESPMode> friend class TWeakPtr;
 
-	explicit TSharedRef(const TSharedPtr<ObjectType, Mode>& InPointer) : Pointer(InPointer) { CheckValid(); }
-	explicit TSharedRef(TSharedPtr<ObjectType, Mode>&& InPointer) : Pointer(MoveTemp(InPointer)) { CheckValid(); }
-	void CheckValid() const { if (UNLIKELY(!Pointer.Object)) SharedPointerInternals::OnNullReference(); }
+	explicit TSharedRef(const TSharedPtr<ObjectType, Mode>& InPointer)
+		: Pointer(InPointer)
+	{
+		CheckValid();
+	}
+	explicit TSharedRef(TSharedPtr<ObjectType, Mode>&& InPointer)
+		: Pointer(MoveTemp(InPointer))
+	{
+		CheckValid();
+	}
+	void CheckValid() const
+	{
+		if (UNLIKELY(!Pointer.Object))
+			SharedPointerInternals::OnNullReference();
+	}
 
 	TSharedPtr<ObjectType, Mode> Pointer;
 };
 
 /** Knows an object without owning it. */
-template<class ObjectType, ESPMode InMode>
-class TWeakPtr
+template<class ObjectType, ESPMode InMode> class TWeakPtr
 {
 	using FController = SharedPointerInternals::TReferenceController<InMode>;
 
@@ -237,17 +363,43 @@ public:
 	static constexpr ESPMode Mode = InMode;
 
 	TWeakPtr(TYPE_OF_NULLPTR = nullptr) {}
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TWeakPtr(const TSharedPtr<OtherType, Mode>& Other) : TWeakPtr(Other.Object, Other.Controller) {}
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TWeakPtr(const TSharedRef<OtherType, Mode>& Other) : TWeakPtr(Other.Pointer.Object, Other.Pointer.Controller) {}
-	template<typename OtherType> requires std::is_convertible_v<OtherType*, ObjectType*>
-	TWeakPtr(const TWeakPtr<OtherType, Mode>& Other) : TWeakPtr(Other.Object, Other.Controller) {}
-	TWeakPtr(const TWeakPtr& Other) : TWeakPtr(Other.Object, Other.Controller) {}
-	TWeakPtr(TWeakPtr&& Other) : Object(Other.Object), Controller(Other.Controller) { Other.Object = nullptr; Other.Controller = nullptr; }
-	~TWeakPtr() { if (Controller) Controller->ReleaseWeak(); }
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TWeakPtr(const TSharedPtr<OtherType, Mode>& Other)
+		: TWeakPtr(Other.Object, Other.Controller)
+	{}
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TWeakPtr(const TSharedRef<OtherType, Mode>& Other)
+		: TWeakPtr(Other.Pointer.Object, Other.Pointer.Controller)
+	{}
+	template<typename OtherType>
+		requires std::is_convertible_v<OtherType*, ObjectType*>
+	TWeakPtr(const TWeakPtr<OtherType, Mode>& Other)
+		: TWeakPtr(Other.Object, Other.Controller)
+	{}
+	TWeakPtr(const TWeakPtr& Other)
+		: TWeakPtr(Other.Object, Other.Controller)
+	{}
+	TWeakPtr(TWeakPtr&& Other)
+		: Object(Other.Object)
+		, Controller(Other.Controller)
+	{
+		Other.Object = nullptr;
+		Other.Controller = nullptr;
+	}
+	~TWeakPtr()
+	{
+		if (Controller)
+			Controller->ReleaseWeak();
+	}
 
-	TWeakPtr& operator=(TWeakPtr Other) { ::Swap(Object, Other.Object); ::Swap(Controller, Other.Controller); return *this; }
+	TWeakPtr& operator=(TWeakPtr Other)
+	{
+		::Swap(Object, Other.Object);
+		::Swap(Controller, Other.Controller);
+		return *this;
+	}
 
 	TSharedPtr<ObjectType, Mode> Pin() const
 	{
@@ -269,17 +421,23 @@ private:
 	template<class, ESPMode> friend class TWeakPtr;
 	template<class, ESPMode> friend class TSharedFromThis;
 	template<ESPMode OtherMode, typename A, typename B>
-	friend void SharedPointerInternals::EnableSharedFromThis(SharedPointerInternals::TReferenceController<OtherMode>*, A*, const TSharedFromThis<B, OtherMode>*);
+	friend void SharedPointerInternals::EnableSharedFromThis(
+		SharedPointerInternals::TReferenceController<OtherMode>*, A*, const TSharedFromThis<B, OtherMode>*);
 
-	TWeakPtr(ObjectType* InObject, FController* InController) : Object(InObject), Controller(InController) { if (Controller) Controller->AddWeak(); }
+	TWeakPtr(ObjectType* InObject, FController* InController)
+		: Object(InObject)
+		, Controller(InController)
+	{
+		if (Controller)
+			Controller->AddWeak();
+	}
 
 	ObjectType* Object = nullptr;
 	FController* Controller = nullptr;
 };
 
 /** Base of objects that can hand out owners of themselves. Not usable in their constructor. */
-template<class ObjectType, ESPMode Mode>
-class TSharedFromThis
+template<class ObjectType, ESPMode Mode> class TSharedFromThis
 {
 public:
 	TSharedRef<ObjectType, Mode> AsShared() { return WeakThis.Pin().ToSharedRef(); }
@@ -290,7 +448,10 @@ public:
 
 protected:
 	template<class OtherType> static TSharedRef<OtherType, Mode> SharedThis(OtherType* ThisPtr) { return StaticCastSharedRef<OtherType>(ThisPtr->AsShared()); }
-	template<class OtherType> static TSharedRef<const OtherType, Mode> SharedThis(const OtherType* ThisPtr) { return StaticCastSharedRef<const OtherType>(ThisPtr->AsShared()); }
+	template<class OtherType> static TSharedRef<const OtherType, Mode> SharedThis(const OtherType* ThisPtr)
+	{
+		return StaticCastSharedRef<const OtherType>(ThisPtr->AsShared());
+	}
 
 	TSharedFromThis() = default;
 	TSharedFromThis(const TSharedFromThis&) {}
@@ -299,7 +460,8 @@ protected:
 
 private:
 	template<ESPMode OtherMode, typename A, typename B>
-	friend void SharedPointerInternals::EnableSharedFromThis(SharedPointerInternals::TReferenceController<OtherMode>*, A*, const TSharedFromThis<B, OtherMode>*);
+	friend void SharedPointerInternals::EnableSharedFromThis(
+		SharedPointerInternals::TReferenceController<OtherMode>*, A*, const TSharedFromThis<B, OtherMode>*);
 	mutable TWeakPtr<ObjectType, Mode> WeakThis;
 };
 
@@ -312,19 +474,37 @@ void SharedPointerInternals::EnableSharedFromThis(TReferenceController<Mode>* Co
 	}
 }
 
-template<class To, class From, ESPMode Mode> TSharedPtr<To, Mode> StaticCastSharedPtr(const TSharedPtr<From, Mode>& In) { return TSharedPtr<To, Mode>(In, static_cast<To*>(In.Get())); }
-template<class To, class From, ESPMode Mode> TSharedRef<To, Mode> StaticCastSharedRef(const TSharedRef<From, Mode>& In) { return TSharedRef<To, Mode>(In, static_cast<To*>(&In.Get())); }
-template<class To, class From, ESPMode Mode> TSharedPtr<To, Mode> ConstCastSharedPtr(const TSharedPtr<From, Mode>& In) { return TSharedPtr<To, Mode>(In, const_cast<To*>(In.Get())); }
-template<class To, class From, ESPMode Mode> TSharedRef<To, Mode> ConstCastSharedRef(const TSharedRef<From, Mode>& In) { return TSharedRef<To, Mode>(In, const_cast<To*>(&In.Get())); }
+template<class To, class From, ESPMode Mode> TSharedPtr<To, Mode> StaticCastSharedPtr(const TSharedPtr<From, Mode>& In)
+{
+	return TSharedPtr<To, Mode>(In, static_cast<To*>(In.Get()));
+}
+template<class To, class From, ESPMode Mode> TSharedRef<To, Mode> StaticCastSharedRef(const TSharedRef<From, Mode>& In)
+{
+	return TSharedRef<To, Mode>(In, static_cast<To*>(&In.Get()));
+}
+template<class To, class From, ESPMode Mode> TSharedPtr<To, Mode> ConstCastSharedPtr(const TSharedPtr<From, Mode>& In)
+{
+	return TSharedPtr<To, Mode>(In, const_cast<To*>(In.Get()));
+}
+template<class To, class From, ESPMode Mode> TSharedRef<To, Mode> ConstCastSharedRef(const TSharedRef<From, Mode>& In)
+{
+	return TSharedRef<To, Mode>(In, const_cast<To*>(&In.Get()));
+}
 template<class To, class From, ESPMode Mode> TWeakPtr<To, Mode> StaticCastWeakPtr(const TWeakPtr<From, Mode>& In) { return StaticCastSharedPtr<To>(In.Pin()); }
 
-template<typename ObjectType> auto MakeShareable(ObjectType* InObject) { return SharedPointerInternals::TRawPtrProxy<ObjectType, SharedPointerInternals::TDeleteObject<ObjectType>>{ InObject, {} }; }
-template<typename ObjectType, typename DeleterType> auto MakeShareable(ObjectType* InObject, DeleterType&& InDeleter) { return SharedPointerInternals::TRawPtrProxy<ObjectType, std::decay_t<DeleterType>>{ InObject, Forward<DeleterType>(InDeleter) }; }
+template<typename ObjectType> auto MakeShareable(ObjectType* InObject)
+{
+	return SharedPointerInternals::TRawPtrProxy<ObjectType, SharedPointerInternals::TDeleteObject<ObjectType>>{ InObject, {} };
+}
+template<typename ObjectType, typename DeleterType> auto MakeShareable(ObjectType* InObject, DeleterType&& InDeleter)
+{
+	return SharedPointerInternals::TRawPtrProxy<ObjectType, std::decay_t<DeleterType>>{ InObject, Forward<DeleterType>(InDeleter) };
+}
 
-template<typename ObjectType, ESPMode Mode = ESPMode::ThreadSafe, typename... ArgTypes>
-TSharedRef<ObjectType, Mode> MakeShared(ArgTypes&&... Args)
+template<typename ObjectType, ESPMode Mode = ESPMode::ThreadSafe, typename... ArgTypes> TSharedRef<ObjectType, Mode> MakeShared(ArgTypes&&... Args)
 {
 	auto* Controller = new SharedPointerInternals::TIntrusiveController<ObjectType, Mode>(Forward<ArgTypes>(Args)...);
-	SharedPointerInternals::EnableSharedFromThis(static_cast<SharedPointerInternals::TReferenceController<Mode>*>(Controller), Controller->GetObjectPtr(), Controller->GetObjectPtr());
+	SharedPointerInternals::EnableSharedFromThis(
+		static_cast<SharedPointerInternals::TReferenceController<Mode>*>(Controller), Controller->GetObjectPtr(), Controller->GetObjectPtr());
 	return TSharedPtr<ObjectType, Mode>(Controller->GetObjectPtr(), Controller, SharedPointerInternals::FAdopt()).ToSharedRef();
 }

@@ -4,7 +4,7 @@
 
 enum class ESPMode : uint8
 {
-	NotThreadSafe,	// the counts are plain numbers
+	NotThreadSafe, // the counts are plain numbers
 	Fast = NotThreadSafe,
 	ThreadSafe
 };

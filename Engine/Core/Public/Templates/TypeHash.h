@@ -7,15 +7,33 @@ inline constexpr uint32 HashCombine(uint32 A, uint32 C)
 {
 	uint32 B = 0x9e3779b9;
 	A += B;
-	A -= B; A -= C; A ^= (C >> 13);
-	B -= C; B -= A; B ^= (A << 8);
-	C -= A; C -= B; C ^= (B >> 13);
-	A -= B; A -= C; A ^= (C >> 12);
-	B -= C; B -= A; B ^= (A << 16);
-	C -= A; C -= B; C ^= (B >> 5);
-	A -= B; A -= C; A ^= (C >> 3);
-	B -= C; B -= A; B ^= (A << 10);
-	C -= A; C -= B; C ^= (B >> 15);
+	A -= B;
+	A -= C;
+	A ^= (C >> 13);
+	B -= C;
+	B -= A;
+	B ^= (A << 8);
+	C -= A;
+	C -= B;
+	C ^= (B >> 13);
+	A -= B;
+	A -= C;
+	A ^= (C >> 12);
+	B -= C;
+	B -= A;
+	B ^= (A << 16);
+	C -= A;
+	C -= B;
+	C ^= (B >> 5);
+	A -= B;
+	A -= C;
+	A ^= (C >> 3);
+	B -= C;
+	B -= A;
+	B ^= (A << 10);
+	C -= A;
+	C -= B;
+	C ^= (B >> 15);
 	return C;
 }
 
@@ -59,8 +77,12 @@ inline uint32 GetTypeHash(double Value) { return GetTypeHash(__builtin_bit_cast(
 inline uint32 GetTypeHash(const void* A) { return PointerHash(A); }
 inline uint32 GetTypeHash(void* A) { return PointerHash(A); }
 
-template<typename EnumType> requires std::is_enum_v<EnumType>
-constexpr uint32 GetTypeHash(EnumType E) { return GetTypeHash(static_cast<std::underlying_type_t<EnumType>>(E)); }
+template<typename EnumType>
+	requires std::is_enum_v<EnumType>
+constexpr uint32 GetTypeHash(EnumType E)
+{
+	return GetTypeHash(static_cast<std::underlying_type_t<EnumType>>(E));
+}
 
 /** Calls the GetTypeHash that belongs to T, from inside classes that have one of their own. */
 template<typename T> FORCEINLINE uint32 GetTypeHashHelper(const T& V) { return GetTypeHash(V); }

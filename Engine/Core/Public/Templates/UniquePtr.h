@@ -6,8 +6,15 @@
 template<typename T> struct TDefaultDelete
 {
 	TDefaultDelete() = default;
-	template<typename U> requires std::is_convertible_v<U*, T*> TDefaultDelete(const TDefaultDelete<U>&) {}
-	void operator()(T* Ptr) const { static_assert(sizeof(T) > 0, "the type must be complete here"); delete Ptr; }
+	template<typename U>
+		requires std::is_convertible_v<U*, T*>
+	TDefaultDelete(const TDefaultDelete<U>&)
+	{}
+	void operator()(T* Ptr) const
+	{
+		static_assert(sizeof(T) > 0, "the type must be complete here");
+		delete Ptr;
+	}
 };
 template<typename T> struct TDefaultDelete<T[]>
 {
@@ -15,8 +22,7 @@ template<typename T> struct TDefaultDelete<T[]>
 };
 
 /** The only owner of an object. */
-template<typename T, typename Deleter = TDefaultDelete<T>>
-class TUniquePtr : private Deleter
+template<typename T, typename Deleter = TDefaultDelete<T>> class TUniquePtr : private Deleter
 {
 	template<typename, typename> friend class TUniquePtr;
 	using ElementPtr = std::remove_extent_t<T>*;
@@ -25,12 +31,28 @@ public:
 	using ElementType = std::remove_extent_t<T>;
 
 	TUniquePtr(TYPE_OF_NULLPTR = nullptr) {}
-	explicit TUniquePtr(ElementPtr InPtr) : Ptr(InPtr) {}
-	TUniquePtr(ElementPtr InPtr, Deleter InDeleter) : Deleter(MoveTemp(InDeleter)), Ptr(InPtr) {}
-	TUniquePtr(TUniquePtr&& Other) : Deleter(MoveTemp(Other.GetDeleter())), Ptr(Other.Release()) {}
-	template<typename OtherT, typename OtherDeleter> requires (!std::is_array_v<OtherT> && std::is_convertible_v<OtherT*, ElementPtr>)
-	TUniquePtr(TUniquePtr<OtherT, OtherDeleter>&& Other) : Deleter(MoveTemp(Other.GetDeleter())), Ptr(Other.Release()) {}
-	~TUniquePtr() { if (Ptr) GetDeleter()(Ptr); }
+	explicit TUniquePtr(ElementPtr InPtr)
+		: Ptr(InPtr)
+	{}
+	TUniquePtr(ElementPtr InPtr, Deleter InDeleter)
+		: Deleter(MoveTemp(InDeleter))
+		, Ptr(InPtr)
+	{}
+	TUniquePtr(TUniquePtr&& Other)
+		: Deleter(MoveTemp(Other.GetDeleter()))
+		, Ptr(Other.Release())
+	{}
+	template<typename OtherT, typename OtherDeleter>
+		requires(!std::is_array_v<OtherT> && std::is_convertible_v<OtherT*, ElementPtr>)
+	TUniquePtr(TUniquePtr<OtherT, OtherDeleter>&& Other)
+		: Deleter(MoveTemp(Other.GetDeleter()))
+		, Ptr(Other.Release())
+	{}
+	~TUniquePtr()
+	{
+		if (Ptr)
+			GetDeleter()(Ptr);
+	}
 
 	TUniquePtr& operator=(TUniquePtr&& Other)
 	{
@@ -41,22 +63,40 @@ public:
 		}
 		return *this;
 	}
-	template<typename OtherT, typename OtherDeleter> requires (!std::is_array_v<OtherT> && std::is_convertible_v<OtherT*, ElementPtr>)
+	template<typename OtherT, typename OtherDeleter>
+		requires(!std::is_array_v<OtherT> && std::is_convertible_v<OtherT*, ElementPtr>)
 	TUniquePtr& operator=(TUniquePtr<OtherT, OtherDeleter>&& Other)
 	{
 		Reset(Other.Release());
 		GetDeleter() = MoveTemp(Other.GetDeleter());
 		return *this;
 	}
-	TUniquePtr& operator=(TYPE_OF_NULLPTR) { Reset(); return *this; }
+	TUniquePtr& operator=(TYPE_OF_NULLPTR)
+	{
+		Reset();
+		return *this;
+	}
 
 	bool IsValid() const { return Ptr != nullptr; }
 	explicit operator bool() const { return Ptr != nullptr; }
 	ElementPtr operator->() const { return Ptr; }
-	ElementType& operator*() const requires (!std::is_void_v<ElementType>) { return *Ptr; }
-	ElementType& operator[](SIZE_T Index) const requires std::is_array_v<T> { return Ptr[Index]; }
+	ElementType& operator*() const
+		requires(!std::is_void_v<ElementType>)
+	{
+		return *Ptr;
+	}
+	ElementType& operator[](SIZE_T Index) const
+		requires std::is_array_v<T>
+	{
+		return Ptr[Index];
+	}
 	ElementPtr Get() const { return Ptr; }
-	ElementPtr Release() { ElementPtr Result = Ptr; Ptr = nullptr; return Result; }
+	ElementPtr Release()
+	{
+		ElementPtr Result = Ptr;
+		Ptr = nullptr;
+		return Result;
+	}
 	void Reset(ElementPtr InPtr = nullptr)
 	{
 		if (Ptr != InPtr)
@@ -64,7 +104,8 @@ public:
 			// First the new value: ending the old object may look at this pointer.
 			ElementPtr OldPtr = Ptr;
 			Ptr = InPtr;
-			if (OldPtr) GetDeleter()(OldPtr);
+			if (OldPtr)
+				GetDeleter()(OldPtr);
 		}
 	}
 	Deleter& GetDeleter() { return *this; }
@@ -79,7 +120,15 @@ private:
 
 template<typename T, typename D> uint32 GetTypeHash(const TUniquePtr<T, D>& Pointer) { return PointerHash(Pointer.Get()); }
 
-template<typename T, typename... ArgTypes> requires (!std::is_array_v<T>)
-TUniquePtr<T> MakeUnique(ArgTypes&&... Args) { return TUniquePtr<T>(new T(Forward<ArgTypes>(Args)...)); }
-template<typename T> requires std::is_unbounded_array_v<T>
-TUniquePtr<T> MakeUnique(SIZE_T Size) { return TUniquePtr<T>(new std::remove_extent_t<T>[Size]()); }
+template<typename T, typename... ArgTypes>
+	requires(!std::is_array_v<T>)
+TUniquePtr<T> MakeUnique(ArgTypes&&... Args)
+{
+	return TUniquePtr<T>(new T(Forward<ArgTypes>(Args)...));
+}
+template<typename T>
+	requires std::is_unbounded_array_v<T>
+TUniquePtr<T> MakeUnique(SIZE_T Size)
+{
+	return TUniquePtr<T>(new std::remove_extent_t<T>[Size]());
+}

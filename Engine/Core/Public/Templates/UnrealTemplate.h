@@ -65,14 +65,20 @@ protected:
 	FNoncopyable& operator=(const FNoncopyable&) = delete;
 };
 #define UE_NONCOPYABLE(TypeName) \
-	TypeName(TypeName&&) = delete; TypeName(const TypeName&) = delete; \
-	TypeName& operator=(const TypeName&) = delete; TypeName& operator=(TypeName&&) = delete;
+	TypeName(TypeName&&) = delete; \
+	TypeName(const TypeName&) = delete; \
+	TypeName& operator=(const TypeName&) = delete; \
+	TypeName& operator=(TypeName&&) = delete;
 
 /** Sets a variable for the length of a scope. */
-template<typename RefType, typename AssignedType = RefType>
-struct TGuardValue : private FNoncopyable
+template<typename RefType, typename AssignedType = RefType> struct TGuardValue : private FNoncopyable
 {
-	TGuardValue(RefType& ReferenceValue, const AssignedType& NewValue) : RefValue(ReferenceValue), OriginalValue(ReferenceValue) { RefValue = NewValue; }
+	TGuardValue(RefType& ReferenceValue, const AssignedType& NewValue)
+		: RefValue(ReferenceValue)
+		, OriginalValue(ReferenceValue)
+	{
+		RefValue = NewValue;
+	}
 	~TGuardValue() { RefValue = OriginalValue; }
 	const AssignedType& operator*() const { return OriginalValue; }
 	const AssignedType& GetOriginalValue() const { return OriginalValue; }
@@ -83,10 +89,13 @@ private:
 };
 
 /** Raises a counter for the length of a scope. */
-template<typename Type>
-struct TScopeCounter : private FNoncopyable
+template<typename Type> struct TScopeCounter : private FNoncopyable
 {
-	explicit TScopeCounter(Type& ReferenceValue) : RefValue(ReferenceValue) { ++RefValue; }
+	explicit TScopeCounter(Type& ReferenceValue)
+		: RefValue(ReferenceValue)
+	{
+		++RefValue;
+	}
 	~TScopeCounter() { --RefValue; }
 
 private:
@@ -94,15 +103,17 @@ private:
 };
 
 /** Room for a T that is made and ended by hand. */
-template<typename ElementType>
-struct TTypeCompatibleBytes
+template<typename ElementType> struct TTypeCompatibleBytes
 {
 	using ElementTypeAlias_NatVisHelper = ElementType;
 	ElementType* GetTypedPtr() { return reinterpret_cast<ElementType*>(Pad); }
 	const ElementType* GetTypedPtr() const { return reinterpret_cast<const ElementType*>(Pad); }
 	alignas(ElementType) uint8 Pad[sizeof(ElementType)];
 };
-template<int32 Size, uint32 Alignment> struct TAlignedBytes { alignas(Alignment) uint8 Pad[Size]; };
+template<int32 Size, uint32 Alignment> struct TAlignedBytes
+{
+	alignas(Alignment) uint8 Pad[Size];
+};
 
 /** Marks a parameter that is written to. */
 template<typename T> FORCEINLINE T& OutParam(T& Value) { return Value; }

@@ -5,17 +5,28 @@
 
 namespace UE::Core::Private
 {
-	template<typename T> struct TValueArgument { T Value; };
-	template<typename T> struct TErrorArgument { T Error; };
+	template<typename T> struct TValueArgument
+	{
+		T Value;
+	};
+	template<typename T> struct TErrorArgument
+	{
+		T Error;
+	};
 }
 
 /** The result of something that can fail, or why it did. */
-template<typename ValueType, typename ErrorType>
-class TValueOrError
+template<typename ValueType, typename ErrorType> class TValueOrError
 {
 public:
-	template<typename T> TValueOrError(UE::Core::Private::TValueArgument<T>&& Argument) : Value(MoveTemp(Argument.Value)) {}
-	template<typename T> TValueOrError(UE::Core::Private::TErrorArgument<T>&& Argument) : Error(MoveTemp(Argument.Error)) {}
+	template<typename T>
+	TValueOrError(UE::Core::Private::TValueArgument<T>&& Argument)
+		: Value(MoveTemp(Argument.Value))
+	{}
+	template<typename T>
+	TValueOrError(UE::Core::Private::TErrorArgument<T>&& Argument)
+		: Error(MoveTemp(Argument.Error))
+	{}
 
 	bool IsValid() const { return Value.IsSet(); }
 	bool HasValue() const { return Value.IsSet(); }
@@ -32,8 +43,6 @@ private:
 	TOptional<ErrorType> Error;
 };
 
-template<typename T>
-UE::Core::Private::TValueArgument<std::decay_t<T>> MakeValue(T&& Value) { return { Forward<T>(Value) }; }
+template<typename T> UE::Core::Private::TValueArgument<std::decay_t<T>> MakeValue(T&& Value) { return { Forward<T>(Value) }; }
 
-template<typename T>
-UE::Core::Private::TErrorArgument<std::decay_t<T>> MakeError(T&& Error) { return { Forward<T>(Error) }; }
+template<typename T> UE::Core::Private::TErrorArgument<std::decay_t<T>> MakeError(T&& Error) { return { Forward<T>(Error) }; }

@@ -8,18 +8,25 @@
 class FArchive;
 class FString;
 
-enum { NAME_SIZE = 1024 };
+enum
+{
+	NAME_SIZE = 1024
+};
 
 enum EFindName
 {
-	FNAME_Find,		// gives the none name if nobody made it yet
+	FNAME_Find, // gives the none name if nobody made it yet
 	FNAME_Add,
 };
 
-enum class ENameCase : uint8 { CaseSensitive, IgnoreCase };
+enum class ENameCase : uint8
+{
+	CaseSensitive,
+	IgnoreCase
+};
 
 // "Light_0" is kept as "Light" with number 1, so that 0 can say "no number".
-#define NAME_INTERNAL_TO_EXTERNAL(Number) ((Number) - 1)
+#define NAME_INTERNAL_TO_EXTERNAL(Number) ((Number)-1)
 #define NAME_EXTERNAL_TO_INTERNAL(Number) ((Number) + 1)
 #define NAME_NO_NUMBER_INTERNAL 0
 #define NAME_NO_NUMBER 0
@@ -61,15 +68,25 @@ public:
 		}
 	}
 	FName(EName Name, int32 InNumber);
-	FName(const TCHAR* Text, EFindName FindType = FNAME_Add) : FName(FStringView(Text), FindType) {}
-	FName(const ANSICHAR* Text, EFindName FindType = FNAME_Add) : FName(FAnsiStringView(Text), FindType) {}
-	FName(int32 Length, const TCHAR* Text, EFindName FindType = FNAME_Add) : FName(FStringView(Text, Length), FindType) {}
+	FName(const TCHAR* Text, EFindName FindType = FNAME_Add)
+		: FName(FStringView(Text), FindType)
+	{}
+	FName(const ANSICHAR* Text, EFindName FindType = FNAME_Add)
+		: FName(FAnsiStringView(Text), FindType)
+	{}
+	FName(int32 Length, const TCHAR* Text, EFindName FindType = FNAME_Add)
+		: FName(FStringView(Text, Length), FindType)
+	{}
 	explicit FName(FStringView Text, EFindName FindType = FNAME_Add);
 	explicit FName(FAnsiStringView Text, EFindName FindType = FNAME_Add);
 	/** The text as it stands, with a number in its internal form. */
 	FName(const TCHAR* Text, int32 InNumber);
 	FName(FStringView Text, int32 InNumber);
-	FName(FName Other, int32 InNumber) : FName(Other) { Number = static_cast<uint32>(InNumber); }
+	FName(FName Other, int32 InNumber)
+		: FName(Other)
+	{
+		Number = static_cast<uint32>(InNumber);
+	}
 
 	bool IsNone() const { return ComparisonIndex == 0 && Number == 0; }
 	bool IsValid() const { return true; }
@@ -83,8 +100,7 @@ public:
 	void AppendString(FString& Out) const;
 	/** Writes the text with its terminator. @return its length */
 	uint32 ToString(TCHAR* Out, uint32 OutSize) const;
-	template<int32 Size>
-	uint32 ToString(TCHAR (&Out)[Size]) const { return ToString(Out, Size); }
+	template<int32 Size> uint32 ToString(TCHAR (&Out)[Size]) const { return ToString(Out, Size); }
 	/** Without the number. */
 	FString GetPlainNameString() const;
 	FStringView GetPlainNameView() const;

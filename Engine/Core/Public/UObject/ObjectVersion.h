@@ -16,8 +16,8 @@ enum EUnrealEngineObjectUE4Version
 enum class EUnrealEngineObjectUE5Version : uint32
 {
 	INITIAL_VERSION = 1000,
-	LARGE_WORLD_COORDINATES = 1004,	// vectors and transforms are stored in double precision
-	FSOFTOBJECTPATH_REMOVE_ASSET_PATH_FNAMES = 1007,	// soft paths name package and asset apart
+	LARGE_WORLD_COORDINATES = 1004, // vectors and transforms are stored in double precision
+	FSOFTOBJECTPATH_REMOVE_ASSET_PATH_FNAMES = 1007, // soft paths name package and asset apart
 	AUTOMATIC_VERSION = 1009
 };
 
@@ -31,8 +31,7 @@ struct FPackageFileVersion
 	constexpr FPackageFileVersion(int32 UE4Version, EUnrealEngineObjectUE5Version UE5Version)
 		: FileVersionUE4(UE4Version)
 		, FileVersionUE5(int32(UE5Version))
-	{
-	}
+	{}
 
 	static constexpr FPackageFileVersion CreateUE4Version(int32 Version)
 	{

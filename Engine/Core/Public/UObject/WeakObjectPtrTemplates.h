@@ -10,24 +10,36 @@ struct FWeakObjectPtr;
 // The objects live in CoreUObject: this header only lets delegates of Core name a weak reference. Users include UObject/WeakObjectPtr.h.
 
 /** A weak reference to a T. */
-template<class T = UObject, class TWeakObjectPtrBase = FWeakObjectPtr>
-struct TWeakObjectPtr : private TWeakObjectPtrBase
+template<class T = UObject, class TWeakObjectPtrBase = FWeakObjectPtr> struct TWeakObjectPtr : private TWeakObjectPtrBase
 {
 	using ElementType = T;
 
 	TWeakObjectPtr() = default;
 	TWeakObjectPtr(TYPE_OF_NULLPTR) {}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TWeakObjectPtr(U* Object) : TWeakObjectPtrBase((const UObject*)Object) {}
+	TWeakObjectPtr(U* Object)
+		: TWeakObjectPtrBase((const UObject*)Object)
+	{}
 	template<class U, class B, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TWeakObjectPtr(const TWeakObjectPtr<U, B>& Other) : TWeakObjectPtrBase(Other.GetBase()) {}
+	TWeakObjectPtr(const TWeakObjectPtr<U, B>& Other)
+		: TWeakObjectPtrBase(Other.GetBase())
+	{}
 	// TObjectPtr and other pointer-like members.
 	template<class P, std::enable_if_t<!std::is_pointer_v<P> && std::is_convertible_v<P, T*>, int> = 0, typename = typename P::ElementType>
-	TWeakObjectPtr(const P& Object) : TWeakObjectPtrBase((const UObject*)static_cast<T*>(Object)) {}
+	TWeakObjectPtr(const P& Object)
+		: TWeakObjectPtrBase((const UObject*)static_cast<T*>(Object))
+	{}
 
-	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TWeakObjectPtr& operator=(U* Object) { TWeakObjectPtrBase::operator=((const UObject*)Object); return *this; }
-	TWeakObjectPtr& operator=(TYPE_OF_NULLPTR) { Reset(); return *this; }
+	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0> TWeakObjectPtr& operator=(U* Object)
+	{
+		TWeakObjectPtrBase::operator=((const UObject*)Object);
+		return *this;
+	}
+	TWeakObjectPtr& operator=(TYPE_OF_NULLPTR)
+	{
+		Reset();
+		return *this;
+	}
 
 	using TWeakObjectPtrBase::Reset;
 	using TWeakObjectPtrBase::IsValid;
@@ -46,7 +58,10 @@ struct TWeakObjectPtr : private TWeakObjectPtrBase
 
 	template<class U, class B> bool operator==(const TWeakObjectPtr<U, B>& Other) const { return GetBase() == Other.GetBase(); }
 	template<class U, std::enable_if_t<std::is_convertible_v<const U*, const UObject*> || std::is_base_of_v<T, U> || std::is_base_of_v<U, T>, int> = 0>
-	bool operator==(U* Other) const { return (const void*)Get() == (const void*)Other; }
+	bool operator==(U* Other) const
+	{
+		return (const void*)Get() == (const void*)Other;
+	}
 	bool operator==(TYPE_OF_NULLPTR) const { return !IsValid(); }
 
 	friend uint32 GetTypeHash(const TWeakObjectPtr& Value) { return GetTypeHash(Value.GetBase()); }

@@ -10,8 +10,8 @@ namespace
 {
 	struct FMountPoint
 	{
-		FString Root;		// "/Game/"
-		FString Folder;		// "…/Content/"
+		FString Root; // "/Game/"
+		FString Folder; // "…/Content/"
 	};
 
 	struct FMountPoints
@@ -36,10 +36,7 @@ namespace
 		return Result;
 	}
 
-	FString WithSlash(const FString& Path)
-	{
-		return Path.EndsWith(TEXT("/")) ? Path : Path + TEXT("/");
-	}
+	FString WithSlash(const FString& Path) { return Path.EndsWith(TEXT("/")) ? Path : Path + TEXT("/"); }
 }
 
 const FString& FPackageName::GetAssetPackageExtension()
@@ -54,10 +51,7 @@ FString FPackageName::GetShortName(const FString& LongName)
 	return LongName.FindLastChar('/', Slash) ? LongName.Mid(Slash + 1) : LongName;
 }
 
-FString FPackageName::GetShortName(const UPackage* Package)
-{
-	return Package ? GetShortName(Package->GetName()) : FString();
-}
+FString FPackageName::GetShortName(const UPackage* Package) { return Package ? GetShortName(Package->GetName()) : FString(); }
 
 FString FPackageName::GetLongPackagePath(const FString& LongPackageName)
 {
@@ -95,7 +89,8 @@ FString FPackageName::ExportTextPathToObjectPath(const FString& ExportTextPath)
 
 bool FPackageName::IsValidLongPackageName(const FString& LongPackageName, bool bIncludeReadOnlyRoots)
 {
-	if (LongPackageName.Contains(TEXT("//")) || LongPackageName.EndsWith(TEXT("/")) || !FName::IsValidXName(FStringView(*LongPackageName, LongPackageName.Len()), INVALID_LONGPACKAGE_CHARACTERS))
+	if (LongPackageName.Contains(TEXT("//")) || LongPackageName.EndsWith(TEXT("/"))
+		|| !FName::IsValidXName(FStringView(*LongPackageName, LongPackageName.Len()), INVALID_LONGPACKAGE_CHARACTERS))
 	{
 		return false;
 	}
@@ -114,7 +109,7 @@ void FPackageName::RegisterMountPoint(const FString& RootPath, const FString& Co
 		FScopeLock Lock(&MountPoints.Lock);
 		MountPoints.Points.Add({ WithSlash(RootPath), WithSlash(ContentPath) });
 	}
-	ForgetMissingObjects();		// what was asked for too early may be there now
+	ForgetMissingObjects(); // what was asked for too early may be there now
 }
 
 void FPackageName::UnRegisterMountPoint(const FString& RootPath, const FString& ContentPath)
@@ -169,7 +164,8 @@ bool FPackageName::DoesPackageExist(const FString& LongPackageName, FString* Out
 {
 	FString Filename;
 	// A name with ".." would lead out of the content folder.
-	if (!IsValidLongPackageName(LongPackageName) || !TryConvertLongPackageNameToFilename(LongPackageName, Filename, GetAssetPackageExtension()) || !IFileManager::Get().FileExists(*Filename))
+	if (!IsValidLongPackageName(LongPackageName) || !TryConvertLongPackageNameToFilename(LongPackageName, Filename, GetAssetPackageExtension())
+		|| !IFileManager::Get().FileExists(*Filename))
 	{
 		return false;
 	}

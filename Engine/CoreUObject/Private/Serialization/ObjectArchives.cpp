@@ -22,10 +22,7 @@ FArchive& FArchiveUObject::SerializeLazyObjectPtr(FArchive& Ar, FLazyObjectPtr& 
 	return Ar;
 }
 
-FArchive& FArchiveUObject::SerializeObjectPtr(FArchive& Ar, FObjectPtr& Value)
-{
-	return Ar << Value.Object;
-}
+FArchive& FArchiveUObject::SerializeObjectPtr(FArchive& Ar, FObjectPtr& Value) { return Ar << Value.Object; }
 
 FArchive& FArchiveUObject::SerializeSoftObjectPtr(FArchive& Ar, FSoftObjectPtr& Value)
 {
@@ -70,9 +67,12 @@ FArchive& FArchiveUObject::SerializeWeakObjectPtr(FArchive& Ar, FWeakObjectPtr& 
 
 IMPLEMENT_REFERENCE_OPERATORS(FObjectWriter)
 
-FObjectWriter::FObjectWriter(TArray<uint8>& InBytes) : FMemoryWriter(InBytes) {}
+FObjectWriter::FObjectWriter(TArray<uint8>& InBytes)
+	: FMemoryWriter(InBytes)
+{}
 
-FObjectWriter::FObjectWriter(UObject* Obj, TArray<uint8>& InBytes, bool bIgnoreClassRef, bool bIgnoreArchetypeRef, bool bDoDelta, uint32 AdditionalPortFlags) : FMemoryWriter(InBytes)
+FObjectWriter::FObjectWriter(UObject* Obj, TArray<uint8>& InBytes, bool bIgnoreClassRef, bool bIgnoreArchetypeRef, bool bDoDelta, uint32 AdditionalPortFlags)
+	: FMemoryWriter(InBytes)
 {
 	ArIgnoreClassRef = bIgnoreClassRef;
 	ArIgnoreArchetypeRef = bIgnoreArchetypeRef;
@@ -101,9 +101,12 @@ FArchive& FObjectWriter::operator<<(UObject*& Value)
 
 IMPLEMENT_REFERENCE_OPERATORS(FObjectReader)
 
-FObjectReader::FObjectReader(const TArray<uint8>& InBytes) : FMemoryReader(InBytes) {}
+FObjectReader::FObjectReader(const TArray<uint8>& InBytes)
+	: FMemoryReader(InBytes)
+{}
 
-FObjectReader::FObjectReader(UObject* Obj, const TArray<uint8>& InBytes, bool bIgnoreClassRef, bool bIgnoreArchetypeRef) : FMemoryReader(InBytes)
+FObjectReader::FObjectReader(UObject* Obj, const TArray<uint8>& InBytes, bool bIgnoreClassRef, bool bIgnoreArchetypeRef)
+	: FMemoryReader(InBytes)
 {
 	ArIgnoreClassRef = bIgnoreClassRef;
 	ArIgnoreArchetypeRef = bIgnoreArchetypeRef;
@@ -142,7 +145,9 @@ FArchive& FObjectAndNameAsStringProxyArchive::operator<<(UObject*& Value)
 	{
 		FString Path;
 		InnerArchive << Path;
-		Value = Path.IsEmpty() ? nullptr : bLoadIfFindFails ? StaticLoadObject(UObject::StaticClass(), nullptr, *Path) : StaticFindObject(UObject::StaticClass(), nullptr, *Path);
+		Value = Path.IsEmpty() ? nullptr
+			: bLoadIfFindFails ? StaticLoadObject(UObject::StaticClass(), nullptr, *Path)
+							   : StaticFindObject(UObject::StaticClass(), nullptr, *Path);
 	}
 	else
 	{

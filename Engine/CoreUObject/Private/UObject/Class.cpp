@@ -24,21 +24,12 @@ namespace
 		return nullptr;
 	}
 
-	FString ToText(const char* Value)
-	{
-		return Value ? FString(UTF8_TO_TCHAR(Value)) : FString();
-	}
+	FString ToText(const char* Value) { return Value ? FString(UTF8_TO_TCHAR(Value)) : FString(); }
 }
 
-const char* UField::FindMetaData(const TCHAR* Key) const
-{
-	return FindMetaDataIn(MetaData, NumMetaData, Key);
-}
+const char* UField::FindMetaData(const TCHAR* Key) const { return FindMetaDataIn(MetaData, NumMetaData, Key); }
 
-FString UField::GetMetaData(const TCHAR* Key) const
-{
-	return ToText(FindMetaData(Key));
-}
+FString UField::GetMetaData(const TCHAR* Key) const { return ToText(FindMetaData(Key)); }
 
 bool UField::GetBoolMetaData(const TCHAR* Key) const
 {
@@ -46,10 +37,7 @@ bool UField::GetBoolMetaData(const TCHAR* Key) const
 	return Value && !FString(Value).Equals(TEXT("false"), ESearchCase::IgnoreCase);
 }
 
-int32 UField::GetIntMetaData(const TCHAR* Key) const
-{
-	return FCString::Atoi(*GetMetaData(Key));
-}
+int32 UField::GetIntMetaData(const TCHAR* Key) const { return FCString::Atoi(*GetMetaData(Key)); }
 
 FText UField::GetDisplayNameText() const
 {
@@ -115,10 +103,7 @@ void UStruct::SetSuperStruct(UStruct* NewSuperStruct)
 	Bases[Depth] = this;
 }
 
-FTopLevelAssetPath UStruct::GetStructPathNameAsAssetPath() const
-{
-	return FTopLevelAssetPath(this);
-}
+FTopLevelAssetPath UStruct::GetStructPathNameAsAssetPath() const { return FTopLevelAssetPath(this); }
 
 FProperty* UStruct::FindPropertyByName(FName InName) const
 {
@@ -132,10 +117,7 @@ FProperty* UStruct::FindPropertyByName(FName InName) const
 	return nullptr;
 }
 
-FString UStruct::GetAuthoredNameForField(const FField* Field) const
-{
-	return Field ? Field->GetName() : FString();
-}
+FString UStruct::GetAuthoredNameForField(const FField* Field) const { return Field ? Field->GetName() : FString(); }
 
 void UStruct::InitializeStruct(void* Dest, int32 ArrayDim) const
 {
@@ -191,9 +173,7 @@ void UScriptStruct::DestroyStruct(void* Dest, int32 ArrayDim) const
 // ---------------------------------------------------------------------------------------------------------------------
 // UClass
 
-UClass::~UClass()
-{
-}
+UClass::~UClass() {}
 
 void UClass::FinishDestroy()
 {
@@ -217,10 +197,7 @@ const TCHAR* UClass::GetPrefixCPP() const
 	return TEXT("U");
 }
 
-FName UClass::GetDefaultObjectName() const
-{
-	return FName(*(TEXT("Default__") + GetName()));
-}
+FName UClass::GetDefaultObjectName() const { return FName(*(TEXT("Default__") + GetName())); }
 
 UObject* UClass::GetDefaultSubobjectByName(FName ToFind) const
 {
@@ -228,10 +205,7 @@ UObject* UClass::GetDefaultSubobjectByName(FName ToFind) const
 	return Defaults ? Defaults->GetDefaultSubobjectByName(ToFind) : nullptr;
 }
 
-UObject* UClass::FindArchetype(const UClass* ArchetypeClass, FName ArchetypeName) const
-{
-	return nullptr;
-}
+UObject* UClass::FindArchetype(const UClass* ArchetypeClass, FName ArchetypeName) const { return nullptr; }
 
 void UClass::InheritFunctions()
 {
@@ -316,10 +290,7 @@ UClass* UClass::FindCommonBase(UClass* InClassA, UClass* InClassB)
 	return Common;
 }
 
-bool UClass::HasProperty(const FProperty* InProperty) const
-{
-	return InProperty && IsChildOf(InProperty->GetOwnerStruct());
-}
+bool UClass::HasProperty(const FProperty* InProperty) const { return InProperty && IsChildOf(InProperty->GetOwnerStruct()); }
 
 void UClass::SetUpRuntimeReplicationData()
 {
@@ -335,7 +306,7 @@ void UClass::SetUpRuntimeReplicationData()
 			Property->RepIndex = uint16(ClassReps.Num());
 			for (int32 Index = 0; Index < Property->ArrayDim; ++Index)
 			{
-				ClassReps.Add({Property, Index});
+				ClassReps.Add({ Property, Index });
 			}
 		}
 	}
@@ -356,10 +327,7 @@ void UClass::SetUpRuntimeReplicationData()
 
 namespace SubclassOfDetail
 {
-	bool IsChildOf(const UClass* Class, const UClass* Base)
-	{
-		return Class->IsChildOf(Base) || Class->ImplementsInterface(Base);
-	}
+	bool IsChildOf(const UClass* Class, const UClass* Base) { return Class->IsChildOf(Base) || Class->ImplementsInterface(Base); }
 
 	UClass* AsChildOf(UObject* Object, const UClass* Base)
 	{
@@ -367,13 +335,7 @@ namespace SubclassOfDetail
 		return Class && IsChildOf(Class, Base) ? Class : nullptr;
 	}
 
-	UObject* GetDefaultObject(UClass* Class)
-	{
-		return Class->GetDefaultObject();
-	}
+	UObject* GetDefaultObject(UClass* Class) { return Class->GetDefaultObject(); }
 }
 
-void CastLogError(const UObject* From, const UClass* To)
-{
-	checkf(false, TEXT("%s is no %s"), *GetFullNameSafe(From), *To->GetName());
-}
+void CastLogError(const UObject* From, const UClass* To) { checkf(false, TEXT("%s is no %s"), *GetFullNameSafe(From), *To->GetName()); }

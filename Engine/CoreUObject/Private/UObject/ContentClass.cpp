@@ -20,7 +20,7 @@ UObject* UContentClass::CreateDefaultObject()
 	UObject* Object = Super::CreateDefaultObject();
 	for (const FConstructionNode& Node : ConstructionNodes)
 	{
-		Node.Template->ConditionalPostLoad();	// for whoever sets their values without loading them
+		Node.Template->ConditionalPostLoad(); // for whoever sets their values without loading them
 	}
 	return Object;
 }
@@ -64,11 +64,14 @@ bool FContentClassBuilder::AddFunction(FName EventName, const FString& BodyPath,
 	}
 	const FField* Given = Self->Next;
 	const FField* Wanted = Event->ChildProperties;
-	for (; Given && Wanted && static_cast<const FProperty*>(Wanted)->SameType(static_cast<const FProperty*>(Given)); Given = Given->Next, Wanted = Wanted->Next) {}
+	for (; Given && Wanted && static_cast<const FProperty*>(Wanted)->SameType(static_cast<const FProperty*>(Given)); Given = Given->Next, Wanted = Wanted->Next)
+	{
+	}
 	if (Given || Wanted)
 	{
 		OutError = FString::Printf(TEXT("%s does not fit the event %s: %s"), *BodyPath, *EventName.ToString(),
-			Wanted ? *FString::Printf(TEXT("it needs %s %s here"), *static_cast<const FProperty*>(Wanted)->GetCPPType(), *Wanted->GetName()) : *FString::Printf(TEXT("%s is too much"), *Given->GetName()));
+			Wanted ? *FString::Printf(TEXT("it needs %s %s here"), *static_cast<const FProperty*>(Wanted)->GetCPPType(), *Wanted->GetName())
+				   : *FString::Printf(TEXT("%s is too much"), *Given->GetName()));
 		return false;
 	}
 
@@ -110,7 +113,8 @@ UObject* FContentClassBuilder::OverrideConstructionNode(FName VariableName)
 		return nullptr;
 	}
 	FConstructionNode Node = *Base->FindConstructionNode(VariableName);
-	Node.Template = NewObject<UObject>(Class, Node.Template->GetClass(), Node.Template->GetFName(), EObjectFlags(RF_Public | RF_ArchetypeObject | RF_WasLoaded | RF_NeedPostLoad));
+	Node.Template = NewObject<UObject>(
+		Class, Node.Template->GetClass(), Node.Template->GetFName(), EObjectFlags(RF_Public | RF_ArchetypeObject | RF_WasLoaded | RF_NeedPostLoad));
 	Class->ConstructionNodes.Add(Node);
 	return Node.Template;
 }
@@ -119,7 +123,7 @@ void FContentClassBuilder::AddInterface(UClass* Interface)
 {
 	if (!Class->GetSuperClass()->ImplementsInterface(Interface))
 	{
-		Class->Interfaces.Add({Interface, 0, true});
+		Class->Interfaces.Add({ Interface, 0, true });
 	}
 }
 

@@ -111,7 +111,10 @@ bool FContentFile::ParseHeading(const FString& Line, FContentSection& Out, FStri
 	Out.Name = ReadWord();
 	if (!bKnown || Out.Name.IsEmpty())
 	{
-		OutMistake = FString::Printf(TEXT("expected [Class Parent], [Component Name], [Event Name] or [Object Name], or in a map [World Settings], [Level Package], [Grid Name] or [Actor Name], found '%s'"), *Line);
+		OutMistake = FString::Printf(
+			TEXT(
+				"expected [Class Parent], [Component Name], [Event Name] or [Object Name], or in a map [World Settings], [Level Package], [Grid Name] or [Actor Name], found '%s'"),
+			*Line);
 		return false;
 	}
 	Out.Kind = Kind;

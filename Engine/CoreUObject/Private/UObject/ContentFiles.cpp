@@ -20,7 +20,11 @@ DEFINE_LOG_CATEGORY_STATIC(LogContent, Log, All);
 class FContentErrors : public FOutputDevice
 {
 public:
-	FContentErrors(FContentFiles& InFiles, const FContentFile& InFile, int32 InLine) : Files(InFiles), File(InFile), Line(InLine) {}
+	FContentErrors(FContentFiles& InFiles, const FContentFile& InFile, int32 InLine)
+		: Files(InFiles)
+		, File(InFile)
+		, Line(InLine)
+	{}
 
 	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override { Files.Report(File, Line, V); }
 
@@ -54,7 +58,8 @@ bool FContentFiles::LoadPackage(const FString& PackageName)
 	bool bHasObjects = false;
 	if (Package)
 	{
-		ForEachObjectWithOuter(Package, [&bHasObjects](UObject*) { bHasObjects = true; }, false);
+		ForEachObjectWithOuter(
+			Package, [&bHasObjects](UObject*) { bHasObjects = true; }, false);
 	}
 	// What was made of classes that went with their library is made again.
 	if ((!bHasObjects || !Package->IsFullyLoaded()) && !PackagesInReading.Contains(Name))
@@ -97,7 +102,7 @@ void FContentFiles::ReadFile(const FString& PackageName, const FString& Filename
 	const TSharedPtr<FContentFile> File = ParseFile(PackageName, Filename);
 	if (!File || (File->Sections.Num() > 0 && File->Sections[0].Kind == TEXT("World")))
 	{
-		return;		// a map is made anew for each world that opens it
+		return; // a map is made anew for each world that opens it
 	}
 	UPackage* const Package = CreatePackage(*PackageName);
 
@@ -183,7 +188,8 @@ void FContentFiles::MakeClass(const TSharedPtr<FContentFile>& File, int32 Sectio
 				Report(*File, Part.Line, FString::Printf(TEXT("%s: expected a class that objects can be made of, found '%s'"), *Part.Name, *Path));
 				continue;
 			}
-			UObject* const Template = Builder.AddConstructionNode(FName(*Part.Name), PartClass, FName(*Part.FindWord(TEXT("Parent"))), FName(*Part.FindWord(TEXT("Socket"))));
+			UObject* const Template = Builder.AddConstructionNode(
+				FName(*Part.Name), PartClass, FName(*Part.FindWord(TEXT("Parent"))), FName(*Part.FindWord(TEXT("Socket"))));
 			if (Template)
 			{
 				PendingValues.Add({ File, Index, Template });
@@ -211,7 +217,7 @@ void FContentFiles::ApplyDefaults(const FContentFile& File, int32 SectionIndex, 
 		const UContentClass* const Class = Cast<UContentClass>(Defaults->GetClass());
 		if (Class && Class->FindConstructionNode(FName(*Part.Name)))
 		{
-			continue;		// its template has the values
+			continue; // its template has the values
 		}
 		if (UObject* const Subobject = Defaults->GetDefaultSubobjectByName(FName(*Part.Name)))
 		{
@@ -219,7 +225,8 @@ void FContentFiles::ApplyDefaults(const FContentFile& File, int32 SectionIndex, 
 		}
 		else
 		{
-			Report(File, Part.Line, FString::Printf(TEXT("expected Class=, %s has no component '%s' to change"), *Defaults->GetClass()->GetSuperClass()->GetName(), *Part.Name));
+			Report(File, Part.Line,
+				FString::Printf(TEXT("expected Class=, %s has no component '%s' to change"), *Defaults->GetClass()->GetSuperClass()->GetName(), *Part.Name));
 		}
 	}
 }
@@ -231,7 +238,8 @@ void FContentFiles::MakeObject(const TSharedPtr<FContentFile>& File, int32 Secti
 	UClass* const Class = StaticLoadClass(UObject::StaticClass(), nullptr, *ClassPath);
 	if (!Class || Class->HasAnyClassFlags(CLASS_Abstract))
 	{
-		Report(*File, Section.Line, FString::Printf(TEXT("%s: expected Class= and a class that objects can be made of, found '%s'"), *Section.Name, *ClassPath));
+		Report(
+			*File, Section.Line, FString::Printf(TEXT("%s: expected Class= and a class that objects can be made of, found '%s'"), *Section.Name, *ClassPath));
 		return;
 	}
 	UPackage* const Package = FindPackage(nullptr, *File->PackageName);
@@ -307,12 +315,8 @@ void FContentFiles::ApplyLines(const FContentFile& File, const FContentSection& 
 		{
 		case '+':
 		case '.':
-		case '-':
-			Property->ImportChangedList(*Line.Value, Value, Line.Sign, Object, PPF_None, &Errors);
-			break;
-		case '!':
-			Property->ClearElement(Value);
-			break;
+		case '-': Property->ImportChangedList(*Line.Value, Value, Line.Sign, Object, PPF_None, &Errors); break;
+		case '!': Property->ClearElement(Value); break;
 		default:
 			const TCHAR* const End = Property->ImportText_Direct(*Line.Value, Value, Object, PPF_None, &Errors);
 			if (End && *FPropertyTextReader::SkipSpace(End))

@@ -11,20 +11,11 @@ static thread_local FString LastFailedReason;
 INetDeltaBaseState::~INetDeltaBaseState() = default;
 INetSerializeCB::~INetSerializeCB() = default;
 
-void RPC_ResetLastFailedReason()
-{
-	LastFailedReason.Reset();
-}
+void RPC_ResetLastFailedReason() { LastFailedReason.Reset(); }
 
-void RPC_ValidateFailed(const TCHAR* Reason)
-{
-	LastFailedReason = Reason;
-}
+void RPC_ValidateFailed(const TCHAR* Reason) { LastFailedReason = Reason; }
 
-const TCHAR* RPC_GetLastFailedReason()
-{
-	return LastFailedReason.IsEmpty() ? nullptr : *LastFailedReason;
-}
+const TCHAR* RPC_GetLastFailedReason() { return LastFailedReason.IsEmpty() ? nullptr : *LastFailedReason; }
 
 bool FNetReferences::HasMissing() const
 {
@@ -113,9 +104,21 @@ namespace
 }
 
 #define DEFINE_NET_ARCHIVE(Archive) \
-	FArchive& Archive::operator<<(FName& Value) { SerializeNetName(*this, PackageMap, Value); return *this; } \
-	FArchive& Archive::operator<<(UObject*& Value) { SerializeNetObject(*this, PackageMap, Value); return *this; } \
-	FArchive& Archive::operator<<(FSoftObjectPath& Value) { SerializeNetPath(*this, Value); return *this; } \
+	FArchive& Archive::operator<<(FName& Value) \
+	{ \
+		SerializeNetName(*this, PackageMap, Value); \
+		return *this; \
+	} \
+	FArchive& Archive::operator<<(UObject*& Value) \
+	{ \
+		SerializeNetObject(*this, PackageMap, Value); \
+		return *this; \
+	} \
+	FArchive& Archive::operator<<(FSoftObjectPath& Value) \
+	{ \
+		SerializeNetPath(*this, Value); \
+		return *this; \
+	} \
 	FArchive& Archive::operator<<(FObjectPtr& Value) \
 	{ \
 		UObject* Object = Value.Get(); \
@@ -141,16 +144,20 @@ namespace
 DEFINE_NET_ARCHIVE(FNetBitWriter)
 DEFINE_NET_ARCHIVE(FNetBitReader)
 
-FNetBitWriter::FNetBitWriter() : FNetBitWriter(nullptr, 0)
-{
-}
+FNetBitWriter::FNetBitWriter()
+	: FNetBitWriter(nullptr, 0)
+{}
 
-FNetBitWriter::FNetBitWriter(UPackageMap* InPackageMap, int64 InMaxBits) : FBitWriter(InMaxBits, true), PackageMap(InPackageMap)
+FNetBitWriter::FNetBitWriter(UPackageMap* InPackageMap, int64 InMaxBits)
+	: FBitWriter(InMaxBits, true)
+	, PackageMap(InPackageMap)
 {
 	ArIsNetArchive = true;
 }
 
-FNetBitReader::FNetBitReader(UPackageMap* InPackageMap, const uint8* Src, int64 CountBits) : FBitReader(Src, CountBits), PackageMap(InPackageMap)
+FNetBitReader::FNetBitReader(UPackageMap* InPackageMap, const uint8* Src, int64 CountBits)
+	: FBitReader(Src, CountBits)
+	, PackageMap(InPackageMap)
 {
 	ArIsNetArchive = true;
 	ArMaxSerializeSize = MaxNetString;

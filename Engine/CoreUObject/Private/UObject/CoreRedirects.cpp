@@ -33,9 +33,9 @@ FCoreRedirectObjectName::FCoreRedirectObjectName(const FString& Path)
 	ObjectName = FName(*Inner.Mid(Last + 1));
 }
 
-FCoreRedirectObjectName::FCoreRedirectObjectName(const UObject* Object) : FCoreRedirectObjectName(GetPathNameSafe(Object))
-{
-}
+FCoreRedirectObjectName::FCoreRedirectObjectName(const UObject* Object)
+	: FCoreRedirectObjectName(GetPathNameSafe(Object))
+{}
 
 FString FCoreRedirectObjectName::CombineObjectName(FName NewPackageName, FName NewOuterName, FName NewObjectName)
 {
@@ -78,8 +78,8 @@ namespace
 	bool Matches(const FCoreRedirect& Redirect, ECoreRedirectFlags Type, const FCoreRedirectObjectName& From, const FCoreRedirectObjectName& Name)
 	{
 		const auto Fits = [](FName Wanted, FName Given) { return Wanted.IsNone() || Wanted == Given; };
-		return EnumHasAnyFlags(Redirect.RedirectFlags, Type & ECoreRedirectFlags::Type_AllMask) && From.IsValid()
-			&& Fits(From.ObjectName, Name.ObjectName) && Fits(From.OuterName, Name.OuterName) && Fits(From.PackageName, Name.PackageName);
+		return EnumHasAnyFlags(Redirect.RedirectFlags, Type & ECoreRedirectFlags::Type_AllMask) && From.IsValid() && Fits(From.ObjectName, Name.ObjectName)
+			&& Fits(From.OuterName, Name.OuterName) && Fits(From.PackageName, Name.PackageName);
 	}
 
 	FCoreRedirectObjectName Replace(const FCoreRedirectObjectName& Name, const FCoreRedirectObjectName& With)
@@ -101,8 +101,11 @@ void FCoreRedirects::Initialize()
 		Table.bInitialized = true;
 	}
 
-	const struct { const TCHAR* Key; ECoreRedirectFlags Type; } Kinds[] = {
-		{ TEXT("ObjectRedirects"), ECoreRedirectFlags::Type_Object }, { TEXT("ClassRedirects"), ECoreRedirectFlags::Type_Class },
+	const struct
+	{
+		const TCHAR* Key;
+		ECoreRedirectFlags Type;
+	} Kinds[] = { { TEXT("ObjectRedirects"), ECoreRedirectFlags::Type_Object }, { TEXT("ClassRedirects"), ECoreRedirectFlags::Type_Class },
 		{ TEXT("StructRedirects"), ECoreRedirectFlags::Type_Struct }, { TEXT("EnumRedirects"), ECoreRedirectFlags::Type_Enum },
 		{ TEXT("FunctionRedirects"), ECoreRedirectFlags::Type_Function }, { TEXT("PropertyRedirects"), ECoreRedirectFlags::Type_Property },
 		{ TEXT("PackageRedirects"), ECoreRedirectFlags::Type_Package } };
@@ -133,9 +136,10 @@ FCoreRedirectObjectName FCoreRedirects::GetRedirectedName(ECoreRedirectFlags Typ
 	FRedirectTable& Table = GetTable();
 	std::shared_lock Guard(Table.Lock);
 	FCoreRedirectObjectName Name = OldObjectName;
-	for (int32 Step = 0; Step < 16; ++Step)	// a circle of redirects ends somewhere
+	for (int32 Step = 0; Step < 16; ++Step) // a circle of redirects ends somewhere
 	{
-		const FCoreRedirect* Next = Table.Redirects.FindByPredicate([&](const FCoreRedirect& Redirect) { return Matches(Redirect, Type, Redirect.OldName, Name); });
+		const FCoreRedirect* Next = Table.Redirects.FindByPredicate(
+			[&](const FCoreRedirect& Redirect) { return Matches(Redirect, Type, Redirect.OldName, Name); });
 		if (!Next || Replace(Name, Next->NewName) == Name)
 		{
 			break;

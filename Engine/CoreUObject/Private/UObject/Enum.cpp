@@ -43,47 +43,27 @@ int32 UEnum::GetIndexByNameString(const FString& SearchString, int32 Flags) cons
 {
 	const int32 Colons = SearchString.Find(TEXT("::"), ESearchCase::CaseSensitive, ESearchDir::FromEnd);
 	const FString Short = Colons == INDEX_NONE ? SearchString : SearchString.Mid(Colons + 2);
-	if (Colons != INDEX_NONE && !SearchString.Left(Colons).Equals(GetName(), ESearchCase::IgnoreCase) && !SearchString.Left(Colons).Equals(CppType, ESearchCase::IgnoreCase))
+	if (Colons != INDEX_NONE && !SearchString.Left(Colons).Equals(GetName(), ESearchCase::IgnoreCase)
+		&& !SearchString.Left(Colons).Equals(CppType, ESearchCase::IgnoreCase))
 	{
 		return INDEX_NONE;
 	}
 	return ShortNames.IndexOfByPredicate([&Short](const FString& Name) { return Name.Equals(Short, ESearchCase::IgnoreCase); });
 }
 
-int64 UEnum::GetValueByIndex(int32 Index) const
-{
-	return Names.IsValidIndex(Index) ? Names[Index].Value : INDEX_NONE;
-}
+int64 UEnum::GetValueByIndex(int32 Index) const { return Names.IsValidIndex(Index) ? Names[Index].Value : INDEX_NONE; }
 
-int64 UEnum::GetValueByName(FName InName, int32 Flags) const
-{
-	return GetValueByIndex(GetIndexByName(InName, Flags));
-}
+int64 UEnum::GetValueByName(FName InName, int32 Flags) const { return GetValueByIndex(GetIndexByName(InName, Flags)); }
 
-int64 UEnum::GetValueByNameString(const FString& SearchString, int32 Flags) const
-{
-	return GetValueByIndex(GetIndexByNameString(SearchString, Flags));
-}
+int64 UEnum::GetValueByNameString(const FString& SearchString, int32 Flags) const { return GetValueByIndex(GetIndexByNameString(SearchString, Flags)); }
 
-FName UEnum::GetNameByIndex(int32 Index) const
-{
-	return Names.IsValidIndex(Index) ? Names[Index].Key : FName();
-}
+FName UEnum::GetNameByIndex(int32 Index) const { return Names.IsValidIndex(Index) ? Names[Index].Key : FName(); }
 
-FName UEnum::GetNameByValue(int64 InValue) const
-{
-	return GetNameByIndex(GetIndexByValue(InValue));
-}
+FName UEnum::GetNameByValue(int64 InValue) const { return GetNameByIndex(GetIndexByValue(InValue)); }
 
-FString UEnum::GetNameStringByIndex(int32 Index) const
-{
-	return ShortNames.IsValidIndex(Index) ? ShortNames[Index] : FString();
-}
+FString UEnum::GetNameStringByIndex(int32 Index) const { return ShortNames.IsValidIndex(Index) ? ShortNames[Index] : FString(); }
 
-FString UEnum::GetNameStringByValue(int64 InValue) const
-{
-	return GetNameStringByIndex(GetIndexByValue(InValue));
-}
+FString UEnum::GetNameStringByValue(int64 InValue) const { return GetNameStringByIndex(GetIndexByValue(InValue)); }
 
 FString UEnum::GetValueOrBitfieldAsString(int64 InValue) const
 {
@@ -133,10 +113,7 @@ FText UEnum::GetDisplayNameTextByIndex(int32 Index) const
 	return FText::FromString(Given.IsEmpty() ? FName::NameToDisplayString(GetNameStringByIndex(Index), false) : Given);
 }
 
-FText UEnum::GetDisplayNameTextByValue(int64 InValue) const
-{
-	return GetDisplayNameTextByIndex(GetIndexByValue(InValue));
-}
+FText UEnum::GetDisplayNameTextByValue(int64 InValue) const { return GetDisplayNameTextByIndex(GetIndexByValue(InValue)); }
 
 FText UEnum::GetToolTipTextByIndex(int32 Index) const
 {

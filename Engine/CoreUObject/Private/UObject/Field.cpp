@@ -6,22 +6,22 @@
 #include "UObject/Class.h"
 
 FFieldClass::FFieldClass(const TCHAR* InName, uint64 InCastFlags, FFieldClass* InSuper)
-	: Name(InName), Id(InCastFlags), CastFlags(InCastFlags | (InSuper ? InSuper->CastFlags : 0)), Super(InSuper)
-{
-}
+	: Name(InName)
+	, Id(InCastFlags)
+	, CastFlags(InCastFlags | (InSuper ? InSuper->CastFlags : 0))
+	, Super(InSuper)
+{}
 
-FFieldVariant::FFieldVariant(const UField* InObject) : Object(const_cast<UField*>(InObject)) {}
-FFieldVariant::FFieldVariant(const UStruct* InObject) : Object(const_cast<UStruct*>(InObject)) {}
+FFieldVariant::FFieldVariant(const UField* InObject)
+	: Object(const_cast<UField*>(InObject))
+{}
+FFieldVariant::FFieldVariant(const UStruct* InObject)
+	: Object(const_cast<UStruct*>(InObject))
+{}
 
-FName FFieldVariant::GetFName() const
-{
-	return Object ? Object->GetFName() : Field ? Field->GetFName() : FName();
-}
+FName FFieldVariant::GetFName() const { return Object ? Object->GetFName() : Field ? Field->GetFName() : FName(); }
 
-FString FFieldVariant::GetName() const
-{
-	return GetFName().ToString();
-}
+FString FFieldVariant::GetName() const { return GetFName().ToString(); }
 
 FFieldClass* FField::StaticClass()
 {
@@ -35,10 +35,7 @@ FString FField::GetPathName() const
 	return Owner.IsUObject() ? OwnerPath + TEXT(":") + GetName() : OwnerPath + TEXT(".") + GetName();
 }
 
-FString FField::GetFullName() const
-{
-	return GetClass()->GetName() + TEXT(" ") + GetPathName();
-}
+FString FField::GetFullName() const { return GetClass()->GetName() + TEXT(" ") + GetPathName(); }
 
 UObject* FField::GetOwnerUObject() const
 {
@@ -50,10 +47,7 @@ UObject* FField::GetOwnerUObject() const
 	return Field->Owner.ToUObject();
 }
 
-UStruct* FField::GetOwnerStruct() const
-{
-	return Cast<UStruct>(GetOwnerUObject());
-}
+UStruct* FField::GetOwnerStruct() const { return Cast<UStruct>(GetOwnerUObject()); }
 
 UClass* FField::GetOwnerClass() const
 {
@@ -90,20 +84,11 @@ FString FField::GetMetaData(const TCHAR* Key) const
 	return Entry && Entry->Value ? FString(UTF8_TO_TCHAR(Entry->Value)) : FString();
 }
 
-bool FField::GetBoolMetaData(const TCHAR* Key) const
-{
-	return HasMetaData(Key) && !GetMetaData(Key).Equals(TEXT("false"), ESearchCase::IgnoreCase);
-}
+bool FField::GetBoolMetaData(const TCHAR* Key) const { return HasMetaData(Key) && !GetMetaData(Key).Equals(TEXT("false"), ESearchCase::IgnoreCase); }
 
-int32 FField::GetIntMetaData(const TCHAR* Key) const
-{
-	return FCString::Atoi(*GetMetaData(Key));
-}
+int32 FField::GetIntMetaData(const TCHAR* Key) const { return FCString::Atoi(*GetMetaData(Key)); }
 
-float FField::GetFloatMetaData(const TCHAR* Key) const
-{
-	return FCString::Atof(*GetMetaData(Key));
-}
+float FField::GetFloatMetaData(const TCHAR* Key) const { return FCString::Atof(*GetMetaData(Key)); }
 
 void FailFieldCast(const FField* Field, const FFieldClass* Wanted)
 {

@@ -75,7 +75,8 @@ void UFunction::InvokeContentBody(UObject* Object, void* Parms) const
 		const FProperty* Property = static_cast<const FProperty*>(Own);
 		if (Property->HasAnyPropertyFlags(CPF_OutParm | CPF_ReturnParm) && !Property->HasAnyPropertyFlags(CPF_ConstParm))
 		{
-			Property->CopyCompleteValue(Property->ContainerPtrToValuePtr<void>(Parms), static_cast<const FProperty*>(Field)->ContainerPtrToValuePtr<void>(BodyParms));
+			Property->CopyCompleteValue(
+				Property->ContainerPtrToValuePtr<void>(Parms), static_cast<const FProperty*>(Field)->ContainerPtrToValuePtr<void>(BodyParms));
 		}
 	}
 	ContentBody->DestroyStruct(BodyParms);

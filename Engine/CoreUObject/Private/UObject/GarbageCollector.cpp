@@ -24,7 +24,7 @@ class FGCObjectList
 public:
 	static FGCObjectList& Get()
 	{
-		static FGCObjectList& List = *new FGCObjectList;	// static objects may still let go at exit
+		static FGCObjectList& List = *new FGCObjectList; // static objects may still let go at exit
 		return List;
 	}
 
@@ -57,7 +57,7 @@ public:
 			Collector.AddReferencedObject(Object);
 			if (!Object)
 			{
-				It.RemoveCurrent();		// it goes with its library all the same
+				It.RemoveCurrent(); // it goes with its library all the same
 			}
 		}
 		Collector.AllowEliminatingReferences(true);
@@ -68,20 +68,11 @@ public:
 	TMap<const UObject*, int32> StrongReferences;
 };
 
-FGCObject::FGCObject()
-{
-	FGCObjectList::Get().Add(this);
-}
+FGCObject::FGCObject() { FGCObjectList::Get().Add(this); }
 
-FGCObject::FGCObject(const FGCObject&)
-{
-	FGCObjectList::Get().Add(this);
-}
+FGCObject::FGCObject(const FGCObject&) { FGCObjectList::Get().Add(this); }
 
-FGCObject::~FGCObject()
-{
-	FGCObjectList::Get().Remove(this);
-}
+FGCObject::~FGCObject() { FGCObjectList::Get().Remove(this); }
 
 void StrongObjectPtrDetail::AddReference(const UObject* Object)
 {
@@ -119,7 +110,8 @@ void StrongObjectPtrDetail::RemoveReference(const UObject* Object)
 class FReferenceMarker final : public FReferenceCollector
 {
 public:
-	explicit FReferenceMarker(bool bInForgetKeptGarbage) : bForgetKeptGarbage(bInForgetKeptGarbage)
+	explicit FReferenceMarker(bool bInForgetKeptGarbage)
+		: bForgetKeptGarbage(bInForgetKeptGarbage)
 	{
 		Marks.AddZeroed(GUObjectArray.GetObjectArrayNum() / 32 + 1);
 		Open.Reserve(1024);
@@ -191,7 +183,7 @@ public:
 			{
 				Follow(Oldest);
 			}
-			Oldest = {Object, &Reference};
+			Oldest = { Object, &Reference };
 		}
 	}
 
@@ -237,7 +229,7 @@ private:
 		UObject** Reference;
 	};
 	static constexpr uint32 QueueSize = 32;
-	static constexpr int32 Ahead = 4;		// objects fetched before their turn
+	static constexpr int32 Ahead = 4; // objects fetched before their turn
 
 	/** False if the object was met before. */
 	FORCEINLINE bool Mark(const UObjectBase* Object)
@@ -281,7 +273,7 @@ private:
 	}
 
 	TArray<uint32> Marks;
-	TArray<UObject*> Open;		// met, but their own references were not followed yet
+	TArray<UObject*> Open; // met, but their own references were not followed yet
 	FWaiting Queue[QueueSize] = {};
 	uint32 Next = 0;
 	const bool bForgetKeptGarbage;
@@ -300,7 +292,8 @@ void FGarbageCollector::Collect(EObjectFlags KeepFlags, TArray<UObject*>& OutUnr
 {
 	FReferenceMarker Marker(bForgetKeptGarbage);
 	const int32 Num = GUObjectArray.GetObjectArrayNum();
-	constexpr EInternalObjectFlags Roots = EInternalObjectFlags(int32(EInternalObjectFlags::RootSet) | int32(EInternalObjectFlags::Native) | int32(EInternalObjectFlags::Async));
+	constexpr EInternalObjectFlags Roots = EInternalObjectFlags(
+		int32(EInternalObjectFlags::RootSet) | int32(EInternalObjectFlags::Native) | int32(EInternalObjectFlags::Async));
 	for (int32 Index = 0; Index < Num; ++Index)
 	{
 		const FUObjectItem& Item = GUObjectArray.Item(Index);
@@ -347,7 +340,7 @@ void FGarbageCollector::Collect(EObjectFlags KeepFlags)
 
 void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 {
-	constexpr int32 Ahead = 16;	// objects fetched in advance
+	constexpr int32 Ahead = 16; // objects fetched in advance
 	const int32 Num = Objects.Num();
 	const auto ForEach = [&](auto&& Operation)
 	{
@@ -362,40 +355,36 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 	};
 
 	const UClass* const TypeClass = UField::StaticClass();
-	ForEach([&](UObject* Object)
-	{
-		Object->ConditionalBeginDestroy();
-	});
+	ForEach([&](UObject* Object) { Object->ConditionalBeginDestroy(); });
 	FCoreUObjectDelegates::PostGarbageCollectConditionalBeginDestroy.Broadcast();
-	ForEach([&](UObject* Object)
-	{
-		while (!Object->IsReadyForFinishDestroy())
+	ForEach(
+		[&](UObject* Object)
 		{
-			std::this_thread::sleep_for(std::chrono::milliseconds(1));	// some other thread still works with it
-		}
-		Object->ConditionalFinishDestroy();
-	});
+			while (!Object->IsReadyForFinishDestroy())
+			{
+				std::this_thread::sleep_for(std::chrono::milliseconds(1)); // some other thread still works with it
+			}
+			Object->ConditionalFinishDestroy();
+		});
 	{
 		std::lock_guard Guard(GUObjectArray.Lock);
-		ForEach([&](UObject* Object)
-		{
-			GUObjectArray.Remove(Object);
-		});
+		ForEach([&](UObject* Object) { GUObjectArray.Remove(Object); });
 	}
 	// Types last: the others need them to the end.
 	TArray<UObject*> Types;
-	ForEach([&](UObject* Object)
-	{
-		if (Object->GetClass()->IsChildOf(TypeClass))
+	ForEach(
+		[&](UObject* Object)
 		{
-			Types.Add(Object);
-		}
-		else
-		{
-			Object->~UObject();
-			FMemory::Free(Object);
-		}
-	});
+			if (Object->GetClass()->IsChildOf(TypeClass))
+			{
+				Types.Add(Object);
+			}
+			else
+			{
+				Object->~UObject();
+				FMemory::Free(Object);
+			}
+		});
 	for (int32 Index = Types.Num() - 1; Index >= 0; --Index)
 	{
 		Types[Index]->~UObject();
@@ -444,7 +433,8 @@ void FGarbageCollector::DestroyObjectsOfClasses(const TSet<UClass*>& Classes)
 			continue;
 		}
 		// Objects of the classes, and content classes made on them.
-		if (Classes.Contains(Object->GetClass()) || (!Object->IsNative() && Object->IsA(UClass::StaticClass()) && Classes.Contains(static_cast<UClass*>(Object))))
+		if (Classes.Contains(Object->GetClass())
+			|| (!Object->IsNative() && Object->IsA(UClass::StaticClass()) && Classes.Contains(static_cast<UClass*>(Object))))
 		{
 			bAny = true;
 			Doom(Object);
@@ -478,19 +468,14 @@ bool TryCollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge)
 	return true;
 }
 
-bool IsGarbageCollecting()
-{
-	return FGarbageCollector::Get().IsCollecting();
-}
+bool IsGarbageCollecting() { return FGarbageCollector::Get().IsCollecting(); }
 
 bool IsIncrementalPurgePending()
 {
-	return false;	// a collection ends what it finds at once
+	return false; // a collection ends what it finds at once
 }
 
-void IncrementalPurgeGarbage(bool bUseTimeLimit, double TimeLimit)
-{
-}
+void IncrementalPurgeGarbage(bool bUseTimeLimit, double TimeLimit) {}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Other walks over references
@@ -518,17 +503,21 @@ void FReferenceCollector::AddPropertyReferences(const UStruct* Struct, void* Ins
 		}
 		FReferenceCollector& GetCollector() { return Collector; }
 	};
-	FVisitor Visitor{*this, ReferencingObject};
+	FVisitor Visitor{ *this, ReferencingObject };
 	FReferenceSchema::Of(Struct).Visit(Instance, Visitor);
 }
 
 void FReferenceCollector::AddPropertyReferencesWithStructARO(const UScriptStruct* Struct, void* Instance, const UObject* ReferencingObject)
 {
-	AddPropertyReferences(Struct, Instance, ReferencingObject);		// the schema of a structure has its own reports too
+	AddPropertyReferences(Struct, Instance, ReferencingObject); // the schema of a structure has its own reports too
 }
 
-FReferenceFinder::FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InOuter, bool bInRequireDirectOuter, bool bInShouldIgnoreArchetype, bool bInSerializeRecursively, bool bInShouldIgnoreTransient)
-	: ObjectArray(InObjectArray), LimitOuter(InOuter), bRequireDirectOuter(bInRequireDirectOuter), bSerializeRecursively(bInSerializeRecursively)
+FReferenceFinder::FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InOuter, bool bInRequireDirectOuter, bool bInShouldIgnoreArchetype,
+	bool bInSerializeRecursively, bool bInShouldIgnoreTransient)
+	: ObjectArray(InObjectArray)
+	, LimitOuter(InOuter)
+	, bRequireDirectOuter(bInRequireDirectOuter)
+	, bSerializeRecursively(bInSerializeRecursively)
 {
 	bMayClear = false;
 	for (const UObject* Known : InObjectArray)

@@ -24,7 +24,7 @@ public:
 
 private:
 	bool bCollecting = false;
-	bool bForgetKeptGarbage = false;	// also references that cannot be cleared do not keep garbage
+	bool bForgetKeptGarbage = false; // also references that cannot be cleared do not keep garbage
 
 	void Collect(EObjectFlags KeepFlags, TArray<UObject*>& OutUnreachable);
 	void CollectAndForget();

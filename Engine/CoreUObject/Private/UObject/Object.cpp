@@ -25,15 +25,9 @@ UObject* UObject::CreateDefaultSubobject(FName SubobjectFName, UClass* ReturnTyp
 // ---------------------------------------------------------------------------------------------------------------------
 // Life
 
-void UObject::PostLoad()
-{
-	ClearFlags(RF_NeedPostLoad);
-}
+void UObject::PostLoad() { ClearFlags(RF_NeedPostLoad); }
 
-void UObject::PostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph)
-{
-	ClearFlags(RF_NeedPostLoadSubobjects);
-}
+void UObject::PostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph) { ClearFlags(RF_NeedPostLoadSubobjects); }
 
 void UObject::ConditionalPostLoad()
 {
@@ -52,15 +46,9 @@ void UObject::ConditionalPostLoadSubobjects(FObjectInstancingGraph* OuterInstanc
 	}
 }
 
-void UObject::BeginDestroy()
-{
-	SetFlags(RF_BeginDestroyed);
-}
+void UObject::BeginDestroy() { SetFlags(RF_BeginDestroyed); }
 
-void UObject::FinishDestroy()
-{
-	SetFlags(RF_FinishDestroyed);
-}
+void UObject::FinishDestroy() { SetFlags(RF_FinishDestroyed); }
 
 bool UObject::ConditionalBeginDestroy()
 {
@@ -152,10 +140,7 @@ UObject* UObject::GetArchetypeFromRequiredInfo(const UClass* Class, const UObjec
 	return Class->GetDefaultObject();
 }
 
-UObject* UObject::GetArchetype() const
-{
-	return GetArchetypeFromRequiredInfo(GetClass(), GetOuter(), GetFName(), GetFlags());
-}
+UObject* UObject::GetArchetype() const { return GetArchetypeFromRequiredInfo(GetClass(), GetOuter(), GetFName(), GetFlags()); }
 
 bool UObject::IsBasedOnArchetype(const UObject* const SomeObject) const
 {
@@ -192,13 +177,16 @@ bool UObject::IsInBlueprint() const
 void UObject::GetDefaultSubobjects(TArray<UObject*>& OutDefaultSubobjects) const
 {
 	OutDefaultSubobjects.Empty();
-	ForEachObjectWithOuter(this, [&](UObject* Part)
-	{
-		if (Part->IsDefaultSubobject())
+	ForEachObjectWithOuter(
+		this,
+		[&](UObject* Part)
 		{
-			OutDefaultSubobjects.Add(Part);
-		}
-	}, false);
+			if (Part->IsDefaultSubobject())
+			{
+				OutDefaultSubobjects.Add(Part);
+			}
+		},
+		false);
 }
 
 UObject* UObject::GetDefaultSubobjectByName(FName ToFind) const
@@ -215,7 +203,8 @@ void UObject::InstanceSubobjectTemplates(FObjectInstancingGraph* InstanceGraph)
 	{
 		if (Property->ContainsInstancedObjectProperty())
 		{
-			Property->InstanceSubobjects(Property->ContainerPtrToValuePtr<void>(this), Property->ContainerPtrToValuePtr<void>(Archetype), this, InstanceGraph ? InstanceGraph : &OwnGraph);
+			Property->InstanceSubobjects(Property->ContainerPtrToValuePtr<void>(this), Property->ContainerPtrToValuePtr<void>(Archetype), this,
+				InstanceGraph ? InstanceGraph : &OwnGraph);
 		}
 	}
 }
@@ -258,9 +247,7 @@ void UObject::SerializeScriptProperties(FArchive& Ar) const
 	}
 }
 
-void UObject::PreSave(FObjectPreSaveContext SaveContext)
-{
-}
+void UObject::PreSave(FObjectPreSaveContext SaveContext) {}
 
 void UObject::GetAssetRegistryTags(TArray<FAssetRegistryTag>& OutTags) const
 {
@@ -275,10 +262,7 @@ void UObject::GetAssetRegistryTags(TArray<FAssetRegistryTag>& OutTags) const
 	}
 }
 
-FPrimaryAssetId UObject::GetPrimaryAssetId() const
-{
-	return FPrimaryAssetId();
-}
+FPrimaryAssetId UObject::GetPrimaryAssetId() const { return FPrimaryAssetId(); }
 
 FPrimaryAssetId FPrimaryAssetId::ParseTypeAndName(const TCHAR* TypeAndName)
 {
@@ -289,16 +273,14 @@ FPrimaryAssetId FPrimaryAssetId::ParseTypeAndName(const TCHAR* TypeAndName)
 
 bool UObject::IsAsset() const
 {
-	return GetOuter() && GetOuter()->GetClass() == UPackage::StaticClass() && HasAnyFlags(RF_Public) && !HasAnyFlags(EObjectFlags(RF_Transient | RF_ClassDefaultObject));
+	return GetOuter() && GetOuter()->GetClass() == UPackage::StaticClass() && HasAnyFlags(RF_Public)
+		&& !HasAnyFlags(EObjectFlags(RF_Transient | RF_ClassDefaultObject));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // World and network
 
-UWorld* UObject::GetWorld() const
-{
-	return GetOuter() ? GetOuter()->GetWorld() : nullptr;
-}
+UWorld* UObject::GetWorld() const { return GetOuter() ? GetOuter()->GetWorld() : nullptr; }
 
 UWorld* UObject::GetWorldChecked(bool& bSupported) const
 {
@@ -307,33 +289,21 @@ UWorld* UObject::GetWorldChecked(bool& bSupported) const
 	return World;
 }
 
-bool UObject::ImplementsGetWorld() const
-{
-	return true;
-}
+bool UObject::ImplementsGetWorld() const { return true; }
 
 bool UObject::IsNameStableForNetworking() const
 {
 	return HasAnyFlags(EObjectFlags(RF_WasLoaded | RF_DefaultSubObject | RF_ClassDefaultObject)) || IsNative() || GetClass() == UPackage::StaticClass();
 }
 
-bool UObject::IsFullNameStableForNetworking() const
-{
-	return IsNameStableForNetworking() && (!GetOuter() || GetOuter()->IsFullNameStableForNetworking());
-}
+bool UObject::IsFullNameStableForNetworking() const { return IsNameStableForNetworking() && (!GetOuter() || GetOuter()->IsFullNameStableForNetworking()); }
 
-bool UObject::IsSupportedForNetworking() const
-{
-	return IsFullNameStableForNetworking();
-}
+bool UObject::IsSupportedForNetworking() const { return IsFullNameStableForNetworking(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Functions
 
-UFunction* UObject::FindFunction(FName InName) const
-{
-	return GetClass()->FindFunctionByName(InName);
-}
+UFunction* UObject::FindFunction(FName InName) const { return GetClass()->FindFunctionByName(InName); }
 
 UFunction* UObject::FindFunctionChecked(FName InName) const
 {
@@ -363,10 +333,7 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms)
 	Function->Invoke(this, Parms);
 }
 
-bool UObject::ProcessConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor)
-{
-	return CallFunctionByNameWithArguments(Cmd, Ar, Executor);
-}
+bool UObject::ProcessConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor) { return CallFunctionByNameWithArguments(Cmd, Ar, Executor); }
 
 bool UObject::CallFunctionByNameWithArguments(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor, bool bForceCallWithNonExec)
 {

@@ -13,7 +13,10 @@ namespace
 	class FConfigErrors : public FOutputDevice
 	{
 	public:
-		FConfigErrors(const FString& InFile, const FString& InSection) : File(InFile), Section(InSection) {}
+		FConfigErrors(const FString& InFile, const FString& InSection)
+			: File(InFile)
+			, Section(InSection)
+		{}
 
 		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override
 		{
@@ -25,10 +28,7 @@ namespace
 		const FString& Section;
 	};
 
-	bool IsList(const FProperty* Property)
-	{
-		return Property->IsA<FArrayProperty>() || Property->IsA<FSetProperty>() || Property->IsA<FMapProperty>();
-	}
+	bool IsList(const FProperty* Property) { return Property->IsA<FArrayProperty>() || Property->IsA<FSetProperty>() || Property->IsA<FMapProperty>(); }
 
 	FString GetKey(const FProperty* Property, int32 Index)
 	{
@@ -197,10 +197,7 @@ void UObject::SaveConfig(uint64 RequiredPropertyFlags, const TCHAR* Filename, FC
 	}
 }
 
-FString UObject::GetDefaultConfigFilename() const
-{
-	return FPaths::ProjectConfigDir() / TEXT("Default") + GetClass()->GetConfigName() + TEXT(".ini");
-}
+FString UObject::GetDefaultConfigFilename() const { return FPaths::ProjectConfigDir() / TEXT("Default") + GetClass()->GetConfigName() + TEXT(".ini"); }
 
 bool UObject::TryUpdateDefaultConfigFile(const FString& SpecificFileLocation, bool bWarnIfFail)
 {

@@ -55,7 +55,9 @@ void FObjectFactory::NoteName(FName Name)
 	{
 		std::atomic<uint32>& Counter = GetNameCounter(Name.GetComparisonIndex());
 		uint32 Last = Counter.load(std::memory_order_relaxed);
-		while (Last < Number && !Counter.compare_exchange_weak(Last, Number)) {}
+		while (Last < Number && !Counter.compare_exchange_weak(Last, Number))
+		{
+		}
 	}
 }
 
@@ -94,15 +96,9 @@ FName FObjectFactory::MakeName(UObject* Outer, const UClass* Class, FName Base)
 	}
 }
 
-FName MakeUniqueObjectName(UObject* Outer, const UClass* Class, FName BaseName)
-{
-	return FObjectFactory::MakeName(Outer, Class, BaseName);
-}
+FName MakeUniqueObjectName(UObject* Outer, const UClass* Class, FName BaseName) { return FObjectFactory::MakeName(Outer, Class, BaseName); }
 
-void ReserveObjectName(FName Name)
-{
-	FObjectFactory::NoteName(Name);
-}
+void ReserveObjectName(FName Name) { FObjectFactory::NoteName(Name); }
 
 void FObjectFactory::MakeRoom(UClass* Class, UObject* Outer, FName Name)
 {
@@ -116,7 +112,8 @@ void FObjectFactory::MakeRoom(UClass* Class, UObject* Outer, FName Name)
 // ---------------------------------------------------------------------------------------------------------------------
 // Making objects
 
-UObject* FObjectFactory::Allocate(UClass* Class, SIZE_T Size, uint32 Alignment, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags)
+UObject* FObjectFactory::Allocate(
+	UClass* Class, SIZE_T Size, uint32 Alignment, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags)
 {
 	UObjectBase* Object = static_cast<UObjectBase*>(FMemory::MallocZeroed(Size, Alignment));
 	Object->ObjectFlags = Flags;
@@ -131,7 +128,8 @@ UObject* FObjectFactory::Allocate(UClass* Class, SIZE_T Size, uint32 Alignment, 
 	return static_cast<UObject*>(Object);
 }
 
-UObject* FObjectFactory::Construct(UClass* Class, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags, UObject* Archetype, bool bCopyTransients, FObjectInstancingGraph* Graph)
+UObject* FObjectFactory::Construct(UClass* Class, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags, UObject* Archetype,
+	bool bCopyTransients, FObjectInstancingGraph* Graph)
 {
 	UObject* Object = Allocate(Class, Class->PropertiesSize, Class->MinAlignment, Outer, Name, EObjectFlags(Flags | RF_NeedInitialization), InternalFlags);
 	if (Graph && Archetype)
@@ -148,11 +146,13 @@ UObject* StaticConstructObject_Internal(const FStaticConstructObjectParameters& 
 	UClass* Class = const_cast<UClass*>(Params.Class);
 	checkf(Class, TEXT("An object needs a class"));
 	UObject* Outer = Params.Outer ? Params.Outer : Class == UPackage::StaticClass() ? nullptr : GetTransientPackage();
-	if (!ensureMsgf(!Class->HasAnyClassFlags(CLASS_Abstract) && Class->ClassConstructor, TEXT("%s is abstract: no object of it can be made"), *Class->GetPathName()))
+	if (!ensureMsgf(
+			!Class->HasAnyClassFlags(CLASS_Abstract) && Class->ClassConstructor, TEXT("%s is abstract: no object of it can be made"), *Class->GetPathName()))
 	{
 		return nullptr;
 	}
-	ensureMsgf(!Class->ClassWithin || !Outer || Outer->IsA(Class->ClassWithin) || Outer->IsTemplate(), TEXT("%s must be made inside a %s, not inside %s"), *Class->GetName(), *Class->ClassWithin->GetName(), *Outer->GetFullName());
+	ensureMsgf(!Class->ClassWithin || !Outer || Outer->IsA(Class->ClassWithin) || Outer->IsTemplate(), TEXT("%s must be made inside a %s, not inside %s"),
+		*Class->GetName(), *Class->ClassWithin->GetName(), *Outer->GetFullName());
 
 	FName Name = Params.Name;
 	if (Name.IsNone())
@@ -165,7 +165,8 @@ UObject* StaticConstructObject_Internal(const FStaticConstructObjectParameters& 
 		FObjectFactory::NoteName(Name);
 	}
 	UObject* Archetype = Params.Template ? Params.Template : Class->GetDefaultObject();
-	return FObjectFactory::Construct(Class, Outer, Name, Params.SetFlags, Params.InternalSetFlags, Archetype, Params.bCopyTransientsFromClassDefaults, Params.InstanceGraph);
+	return FObjectFactory::Construct(
+		Class, Outer, Name, Params.SetFlags, Params.InternalSetFlags, Archetype, Params.bCopyTransientsFromClassDefaults, Params.InstanceGraph);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -232,14 +233,17 @@ void FObjectFactory::CopyValues(UObject* Dest, UObject* Source, UObject* Transie
 		const bool bTransient = TransientSource && Property->HasAnyPropertyFlags(CPF_Transient | CPF_DuplicateTransient | CPF_NonPIEDuplicateTransient);
 		CopyValue(Property, Dest, bTransient ? TransientSource : Source, Graph);
 	}
-	ForEachObjectWithOuter(Dest, [&](UObject* Part)
-	{
-		UObject* SourcePart = Part->IsDefaultSubobject() ? StaticFindObjectFast(nullptr, Source, Part->GetFName()) : nullptr;
-		if (SourcePart && !SourcePart->GetClass()->IsChildOf(UStruct::StaticClass()))
+	ForEachObjectWithOuter(
+		Dest,
+		[&](UObject* Part)
 		{
-			CopyValues(Part, SourcePart, nullptr, Graph);
-		}
-	}, false);
+			UObject* SourcePart = Part->IsDefaultSubobject() ? StaticFindObjectFast(nullptr, Source, Part->GetFName()) : nullptr;
+			if (SourcePart && !SourcePart->GetClass()->IsChildOf(UStruct::StaticClass()))
+			{
+				CopyValues(Part, SourcePart, nullptr, Graph);
+			}
+		},
+		false);
 }
 
 void UClass::FindCopiedProperties()
@@ -277,36 +281,37 @@ void UClass::FindContentValues()
 		}
 	}
 
-	ForEachObjectWithOuter(Defaults, [&](UObject* Part)
-	{
-		if (!Part->IsDefaultSubobject())
+	ForEachObjectWithOuter(Defaults,
+		[&](UObject* Part)
 		{
-			return;
-		}
-		// The matching part of the native defaults, also deeper inside.
-		TArray<FName, TInlineAllocator<4>> Path;
-		for (const UObject* Inner = Part; Inner != Defaults; Inner = Inner->GetOuter())
-		{
-			Path.Add(Inner->GetFName());
-		}
-		UObject* NativePart = const_cast<UObject*>(NativeDefaults);
-		while (NativePart && Path.Num() > 0)
-		{
-			NativePart = StaticFindObjectFast(nullptr, NativePart, Path.Pop());
-		}
-		FChangedPart Changed{Part, {}};
-		for (FProperty* Property = Part->GetClass()->PropertyLink; Property; Property = Property->PropertyLinkNext)
-		{
-			if (!NativePart || NativePart->GetClass() != Part->GetClass() || !IsIdentical(Property, Part, NativePart))
+			if (!Part->IsDefaultSubobject())
 			{
-				Changed.Properties.Add(Property);
+				return;
 			}
-		}
-		if (Changed.Properties.Num() > 0)
-		{
-			ChangedParts.Add(MoveTemp(Changed));
-		}
-	});
+			// The matching part of the native defaults, also deeper inside.
+			TArray<FName, TInlineAllocator<4>> Path;
+			for (const UObject* Inner = Part; Inner != Defaults; Inner = Inner->GetOuter())
+			{
+				Path.Add(Inner->GetFName());
+			}
+			UObject* NativePart = const_cast<UObject*>(NativeDefaults);
+			while (NativePart && Path.Num() > 0)
+			{
+				NativePart = StaticFindObjectFast(nullptr, NativePart, Path.Pop());
+			}
+			FChangedPart Changed{ Part, {} };
+			for (FProperty* Property = Part->GetClass()->PropertyLink; Property; Property = Property->PropertyLinkNext)
+			{
+				if (!NativePart || NativePart->GetClass() != Part->GetClass() || !IsIdentical(Property, Part, NativePart))
+				{
+					Changed.Properties.Add(Property);
+				}
+			}
+			if (Changed.Properties.Num() > 0)
+			{
+				ChangedParts.Add(MoveTemp(Changed));
+			}
+		});
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -318,7 +323,11 @@ namespace
 }
 
 FObjectInitializer::FObjectInitializer(UObject* InObject, UObject* InArchetype, bool bInCopyTransients, FObjectInstancingGraph* InInstanceGraph)
-	: Object(InObject), Archetype(InArchetype), bCopyTransients(bInCopyTransients), InstanceGraph(InInstanceGraph), Previous(CurrentInitializer)
+	: Object(InObject)
+	, Archetype(InArchetype)
+	, bCopyTransients(bInCopyTransients)
+	, InstanceGraph(InInstanceGraph)
+	, Previous(CurrentInitializer)
 {
 	CurrentInitializer = this;
 }
@@ -335,15 +344,9 @@ FObjectInitializer& FObjectInitializer::Get()
 	return *CurrentInitializer;
 }
 
-bool FObjectInitializer::IsConstructing()
-{
-	return CurrentInitializer != nullptr;
-}
+bool FObjectInitializer::IsConstructing() { return CurrentInitializer != nullptr; }
 
-UClass* FObjectInitializer::GetClass() const
-{
-	return Object->GetClass();
-}
+UClass* FObjectInitializer::GetClass() const { return Object->GetClass(); }
 
 void FObjectInitializer::Finish()
 {
@@ -404,7 +407,7 @@ void FObjectInitializer::AddOverride(TArrayView<const FName> Path, const UClass*
 	{
 		if (Known.Path.Num() == Path.Num() && std::equal(Path.begin(), Path.end(), Known.Path.GetData()))
 		{
-			return;	// a more derived class has spoken
+			return; // a more derived class has spoken
 		}
 	}
 	FOverride& New = Overrides.AddDefaulted_GetRef();
@@ -437,13 +440,14 @@ const FObjectInitializer& FObjectInitializer::SetNestedDefaultSubobjectClass(TAr
 	return *this;
 }
 
-UObject* FObjectInitializer::CreateDefaultSubobject(UObject* Outer, FName SubobjectFName, const UClass* ReturnType, const UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient) const
+UObject* FObjectInitializer::CreateDefaultSubobject(
+	UObject* Outer, FName SubobjectFName, const UClass* ReturnType, const UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient) const
 {
 	checkf(CurrentInitializer == this, TEXT("Parts are made by the constructor of their object: %s is not under construction"), *GetPathNameSafe(Object));
 	checkf(!SubobjectFName.IsNone(), TEXT("A part of %s has no name"), *Object->GetFullName());
 
 	const UClass* Class = ClassToCreateByDefault;
-	TArray<FOverride> Inner;	// meant for parts of the part
+	TArray<FOverride> Inner; // meant for parts of the part
 	for (const FOverride& Override : Overrides)
 	{
 		if (Override.Path[0] != SubobjectFName)
@@ -462,7 +466,8 @@ UObject* FObjectInitializer::CreateDefaultSubobject(UObject* Outer, FName Subobj
 			{
 				return nullptr;
 			}
-			UE_LOG(LogUObjectGlobals, Error, TEXT("%s cannot do without its part %s: it is not optional"), *Object->GetClass()->GetName(), *SubobjectFName.ToString());
+			UE_LOG(LogUObjectGlobals, Error, TEXT("%s cannot do without its part %s: it is not optional"), *Object->GetClass()->GetName(),
+				*SubobjectFName.ToString());
 		}
 		else if (Override.Class->IsChildOf(ReturnType))
 		{
@@ -470,13 +475,15 @@ UObject* FObjectInitializer::CreateDefaultSubobject(UObject* Outer, FName Subobj
 		}
 		else
 		{
-			UE_LOG(LogUObjectGlobals, Error, TEXT("%s cannot be the class of part %s of %s: it is no %s"), *Override.Class->GetName(), *SubobjectFName.ToString(), *Object->GetClass()->GetName(), *ReturnType->GetName());
+			UE_LOG(LogUObjectGlobals, Error, TEXT("%s cannot be the class of part %s of %s: it is no %s"), *Override.Class->GetName(),
+				*SubobjectFName.ToString(), *Object->GetClass()->GetName(), *ReturnType->GetName());
 		}
 	}
 	if (Class->HasAnyClassFlags(CLASS_Abstract))
 	{
 		// A subclass is expected to name the real one; the default object of the base does without.
-		UE_CLOG(bIsRequired && !Object->IsTemplate(), LogUObjectGlobals, Error, TEXT("Part %s of %s has the abstract class %s"), *SubobjectFName.ToString(), *Object->GetClass()->GetName(), *Class->GetName());
+		UE_CLOG(bIsRequired && !Object->IsTemplate(), LogUObjectGlobals, Error, TEXT("Part %s of %s has the abstract class %s"), *SubobjectFName.ToString(),
+			*Object->GetClass()->GetName(), *Class->GetName());
 		return nullptr;
 	}
 	checkf(!StaticFindObjectFast(nullptr, Outer, SubobjectFName), TEXT("%s has a part %s already"), *Outer->GetFullName(), *SubobjectFName.ToString());
@@ -489,7 +496,8 @@ UObject* FObjectInitializer::CreateDefaultSubobject(UObject* Outer, FName Subobj
 
 	UClass* PartClass = const_cast<UClass*>(Class);
 	UObject* PartArchetype = PartClass->GetDefaultObject();
-	UObject* Part = FObjectFactory::Allocate(PartClass, PartClass->PropertiesSize, PartClass->MinAlignment, Outer, SubobjectFName, EObjectFlags(Flags | RF_NeedInitialization), EInternalObjectFlags::None);
+	UObject* Part = FObjectFactory::Allocate(PartClass, PartClass->PropertiesSize, PartClass->MinAlignment, Outer, SubobjectFName,
+		EObjectFlags(Flags | RF_NeedInitialization), EInternalObjectFlags::None);
 	FObjectInitializer PartInitializer(Part, PartArchetype, false, nullptr);
 	PartInitializer.Overrides = MoveTemp(Inner);
 	PartClass->ClassConstructor(PartInitializer);
@@ -509,7 +517,8 @@ UObject* UClass::CreateDefaultObject()
 	}
 
 	// Known before it is finished: constructors ask for the defaults of their own class.
-	UObject* Object = FObjectFactory::Allocate(this, PropertiesSize, MinAlignment, GetOuter(), GetDefaultObjectName(), EObjectFlags(RF_Public | RF_ClassDefaultObject | RF_ArchetypeObject | RF_NeedInitialization), EInternalObjectFlags::None);
+	UObject* Object = FObjectFactory::Allocate(this, PropertiesSize, MinAlignment, GetOuter(), GetDefaultObjectName(),
+		EObjectFlags(RF_Public | RF_ClassDefaultObject | RF_ArchetypeObject | RF_NeedInitialization), EInternalObjectFlags::None);
 	ClassDefaultObject = Object;
 	{
 		FObjectInitializer Initializer(Object, ParentDefaults, false, nullptr);
@@ -531,10 +540,7 @@ UObject* UClass::CreateDefaultObject()
 	return Object;
 }
 
-UObject* GetClassDefaultObject(const UClass* Class)
-{
-	return Class ? Class->GetDefaultObject() : nullptr;
-}
+UObject* GetClassDefaultObject(const UClass* Class) { return Class ? Class->GetDefaultObject() : nullptr; }
 
 UObject* StaticDuplicateObject(const UObject* SourceObject, UObject* DestOuter, FName DestName, EObjectFlags FlagMask, UClass* DestClass)
 {
@@ -543,7 +549,8 @@ UObject* StaticDuplicateObject(const UObject* SourceObject, UObject* DestOuter, 
 	{
 		return nullptr;
 	}
-	constexpr EObjectFlags NotCopied = EObjectFlags(RF_ClassDefaultObject | RF_ArchetypeObject | RF_MirroredGarbage | RF_Unreachable | RF_BeginDestroyed | RF_FinishDestroyed | RF_NeedInitialization | RF_NeedPostLoad | RF_MarkAsRootSet);
+	constexpr EObjectFlags NotCopied = EObjectFlags(RF_ClassDefaultObject | RF_ArchetypeObject | RF_MirroredGarbage | RF_Unreachable | RF_BeginDestroyed
+		| RF_FinishDestroyed | RF_NeedInitialization | RF_NeedPostLoad | RF_MarkAsRootSet);
 	const auto GetCopiedFlags = [&](const UObject* Object) { return EObjectFlags(Object->GetFlags() & FlagMask & ~NotCopied); };
 
 	// First all objects, then the values: references find their copies wherever they lie.

@@ -11,7 +11,8 @@ public:
 	static UObject* Allocate(UClass* Class, SIZE_T Size, uint32 Alignment, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags);
 
 	/** Allocates and constructs, up to PostInitProperties. */
-	static UObject* Construct(UClass* Class, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags, UObject* Archetype, bool bCopyTransients, FObjectInstancingGraph* Graph);
+	static UObject* Construct(UClass* Class, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags, UObject* Archetype,
+		bool bCopyTransients, FObjectInstancingGraph* Graph);
 
 	/** Values of Source, and of its parts, for an object of the same make. References into the source's tree lead to the matching parts. */
 	static void CopyValues(UObject* Dest, UObject* Source, UObject* TransientSource, FObjectInstancingGraph& Graph);

@@ -55,7 +55,8 @@ public:
 // ---------------------------------------------------------------------------------------------------------------------
 // By outer and by class
 
-void ForEachObjectWithOuter(const UObject* Outer, TFunctionRef<void(UObject*)> Operation, bool bIncludeNestedObjects, EObjectFlags ExclusionFlags, EInternalObjectFlags ExclusionInternalFlags)
+void ForEachObjectWithOuter(const UObject* Outer, TFunctionRef<void(UObject*)> Operation, bool bIncludeNestedObjects, EObjectFlags ExclusionFlags,
+	EInternalObjectFlags ExclusionInternalFlags)
 {
 	TArray<UObject*, TInlineAllocator<32>> Children;
 	if (Outer)
@@ -75,9 +76,11 @@ void ForEachObjectWithOuter(const UObject* Outer, TFunctionRef<void(UObject*)> O
 	}
 }
 
-void GetObjectsWithOuter(const UObject* Outer, TArray<UObject*>& Results, bool bIncludeNestedObjects, EObjectFlags ExclusionFlags, EInternalObjectFlags ExclusionInternalFlags)
+void GetObjectsWithOuter(
+	const UObject* Outer, TArray<UObject*>& Results, bool bIncludeNestedObjects, EObjectFlags ExclusionFlags, EInternalObjectFlags ExclusionInternalFlags)
 {
-	ForEachObjectWithOuter(Outer, [&Results](UObject* Object) { Results.Add(Object); }, bIncludeNestedObjects, ExclusionFlags, ExclusionInternalFlags);
+	ForEachObjectWithOuter(
+		Outer, [&Results](UObject* Object) { Results.Add(Object); }, bIncludeNestedObjects, ExclusionFlags, ExclusionInternalFlags);
 }
 
 UObject* FindObjectWithOuter(const UObject* Outer, const UClass* ClassToLookFor, FName NameToLookFor)
@@ -92,7 +95,8 @@ UObject* FindObjectWithOuter(const UObject* Outer, const UClass* ClassToLookFor,
 	return Found ? *Found : nullptr;
 }
 
-void ForEachObjectOfClass(const UClass* ClassToLookFor, TFunctionRef<void(UObject*)> Operation, bool bIncludeDerivedClasses, EObjectFlags ExcludeFlags, EInternalObjectFlags ExclusionInternalFlags)
+void ForEachObjectOfClass(const UClass* ClassToLookFor, TFunctionRef<void(UObject*)> Operation, bool bIncludeDerivedClasses, EObjectFlags ExcludeFlags,
+	EInternalObjectFlags ExclusionInternalFlags)
 {
 	FTypeRegistry::BuildAnnounced();
 	const EObjectFlags Excluded = EObjectFlags(ExcludeFlags | RF_Unreachable | RF_BeginDestroyed);
@@ -107,9 +111,11 @@ void ForEachObjectOfClass(const UClass* ClassToLookFor, TFunctionRef<void(UObjec
 	}
 }
 
-void GetObjectsOfClass(const UClass* ClassToLookFor, TArray<UObject*>& Results, bool bIncludeDerivedClasses, EObjectFlags ExcludeFlags, EInternalObjectFlags ExclusionInternalFlags)
+void GetObjectsOfClass(const UClass* ClassToLookFor, TArray<UObject*>& Results, bool bIncludeDerivedClasses, EObjectFlags ExcludeFlags,
+	EInternalObjectFlags ExclusionInternalFlags)
 {
-	ForEachObjectOfClass(ClassToLookFor, [&Results](UObject* Object) { Results.Add(Object); }, bIncludeDerivedClasses, ExcludeFlags, ExclusionInternalFlags);
+	ForEachObjectOfClass(
+		ClassToLookFor, [&Results](UObject* Object) { Results.Add(Object); }, bIncludeDerivedClasses, ExcludeFlags, ExclusionInternalFlags);
 }
 
 void GetDerivedClasses(const UClass* ClassToLookFor, TArray<UClass*>& Results, bool bRecursive)
@@ -135,10 +141,7 @@ UObject* StaticFindObjectFast(UClass* Class, UObject* InOuter, FName Name, bool 
 
 namespace
 {
-	bool IsPathDelimiter(TCHAR Char)
-	{
-		return Char == TEXT('.') || Char == TEXT(':');
-	}
+	bool IsPathDelimiter(TCHAR Char) { return Char == TEXT('.') || Char == TEXT(':'); }
 
 	/** "Class'/Path.Object'" names its class for people; the path is enough. */
 	FStringView StripClass(FStringView Path)
@@ -160,7 +163,7 @@ namespace
 			const FName Name(Path.Left(End), FNAME_Find);
 			if (Name.IsNone())
 			{
-				return nullptr;	// a name that nobody ever used
+				return nullptr; // a name that nobody ever used
 			}
 			const bool bLast = End >= Path.Len();
 			Outer = StaticFindObjectFast(bLast ? Class : nullptr, Outer, Name, bLast && bExactClass);
@@ -175,16 +178,17 @@ namespace
 
 	ECoreRedirectFlags GetRedirectType(const UClass* Class)
 	{
-		return Class && Class->IsChildOf(UClass::StaticClass()) ? ECoreRedirectFlags::Type_Class | ECoreRedirectFlags::Type_Package
+		return Class && Class->IsChildOf(UClass::StaticClass())       ? ECoreRedirectFlags::Type_Class | ECoreRedirectFlags::Type_Package
 			: Class && Class->IsChildOf(UScriptStruct::StaticClass()) ? ECoreRedirectFlags::Type_Struct | ECoreRedirectFlags::Type_Package
-			: Class && Class->IsChildOf(UEnum::StaticClass()) ? ECoreRedirectFlags::Type_Enum | ECoreRedirectFlags::Type_Package
+			: Class && Class->IsChildOf(UEnum::StaticClass())
+			? ECoreRedirectFlags::Type_Enum | ECoreRedirectFlags::Type_Package
 			: ECoreRedirectFlags::Type_Object | ECoreRedirectFlags::Type_Class | ECoreRedirectFlags::Type_Package;
 	}
 
 	/** The present path of a renamed object, or an empty text. */
 	FString FindRedirect(const UClass* Class, FStringView Path)
 	{
-		const FCoreRedirectObjectName Old{FString(Path)};
+		const FCoreRedirectObjectName Old{ FString(Path) };
 		const FCoreRedirectObjectName New = FCoreRedirects::GetRedirectedName(GetRedirectType(Class), Old);
 		return New == Old ? FString() : New.ToString();
 	}
@@ -230,7 +234,8 @@ UObject* StaticFindFirstObject(UClass* Class, const TCHAR* Name, bool ExactClass
 	for (int32 Index = 0; !Wanted.IsNone() && Index < GUObjectArray.GetObjectArrayNum(); ++Index)
 	{
 		UObject* Object = static_cast<UObject*>(GUObjectArray.Item(Index).Object);
-		if (Object && Object->GetFName() == Wanted && !Object->HasAnyFlags(RF_Unreachable) && (!Class || (ExactClass ? Object->GetClass() == Class : Object->IsA(Class))))
+		if (Object && Object->GetFName() == Wanted && !Object->HasAnyFlags(RF_Unreachable)
+			&& (!Class || (ExactClass ? Object->GetClass() == Class : Object->IsA(Class))))
 		{
 			return Object;
 		}
@@ -265,7 +270,8 @@ UPackage* CreatePackage(const TCHAR* PackageName)
 	{
 		return Known;
 	}
-	return static_cast<UPackage*>(FObjectFactory::Construct(UPackage::StaticClass(), nullptr, FName(PackageName), RF_Public, EInternalObjectFlags::None, nullptr, false, nullptr));
+	return static_cast<UPackage*>(
+		FObjectFactory::Construct(UPackage::StaticClass(), nullptr, FName(PackageName), RF_Public, EInternalObjectFlags::None, nullptr, false, nullptr));
 }
 
 UPackage* LoadPackage(UPackage* InOuter, const TCHAR* InLongPackageName, uint32 LoadFlags)
@@ -292,13 +298,16 @@ UPackage* LoadPackage(UPackage* InOuter, const TCHAR* InLongPackageName, uint32 
 UObject* UPackage::FindAssetInPackage(EObjectFlags RequiredTopLevelFlags) const
 {
 	UObject* Asset = nullptr;
-	ForEachObjectWithOuter(this, [&](UObject* Object)
-	{
-		if (!Asset && Object->IsAsset() && Object->HasAllFlags(RequiredTopLevelFlags))
+	ForEachObjectWithOuter(
+		this,
+		[&](UObject* Object)
 		{
-			Asset = Object;
-		}
-	}, false);
+			if (!Asset && Object->IsAsset() && Object->HasAllFlags(RequiredTopLevelFlags))
+			{
+				Asset = Object;
+			}
+		},
+		false);
 	return Asset;
 }
 
@@ -351,10 +360,7 @@ UClass* StaticLoadClass(UClass* BaseClass, UObject* InOuter, const TCHAR* Name, 
 	return Class;
 }
 
-void ForgetMissingObjects()
-{
-	FCoreRedirects::ClearKnownMissing(ECoreRedirectFlags::Type_AllMask);
-}
+void ForgetMissingObjects() { FCoreRedirects::ClearKnownMissing(ECoreRedirectFlags::Type_AllMask); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 

@@ -9,13 +9,12 @@ namespace
 	/** Names as they are in memory. */
 	struct FMemoryNameWriter : public FObjectWriter
 	{
-		explicit FMemoryNameWriter(TArray<uint8>& Bytes) : FObjectWriter(Bytes) {}
+		explicit FMemoryNameWriter(TArray<uint8>& Bytes)
+			: FObjectWriter(Bytes)
+		{}
 	};
 
-	ENameBytes GetNameBytes(const FArchive& Ar)
-	{
-		return Ar.IsByteSwapping() || Ar.IsForcingUnicode() ? ENameBytes::Other : Ar.GetNameBytes();
-	}
+	ENameBytes GetNameBytes(const FArchive& Ar) { return Ar.IsByteSwapping() || Ar.IsForcingUnicode() ? ENameBytes::Other : Ar.GetNameBytes(); }
 }
 
 void FPreparedTag::Prepare()
@@ -30,10 +29,7 @@ void FPreparedTag::Prepare()
 	Memory.ChangingOffset = int32(FPropertyTag::Write(MemoryWriter, 0, 0));
 }
 
-FPreparedTag::FPreparedTag()
-{
-	Prepare();
-}
+FPreparedTag::FPreparedTag() { Prepare(); }
 
 FPreparedTag::FPreparedTag(const FProperty* Property)
 	: FPropertyTag(Property)
@@ -51,7 +47,10 @@ const FPreparedTag& FPreparedTag::End()
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FTagWriter::FTagWriter(FArchive& InAr) : Ar(InAr), Names(GetNameBytes(InAr)) {}
+FTagWriter::FTagWriter(FArchive& InAr)
+	: Ar(InAr)
+	, Names(GetNameBytes(InAr))
+{}
 
 int32 FTagWriter::WriteUnprepared(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number)
 {
@@ -85,7 +84,9 @@ void FTagWriter::EndValue(const FValue& Value)
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FTagReader::FTagReader(FArchive& InAr) : Ar(InAr), Names(GetNameBytes(InAr))
+FTagReader::FTagReader(FArchive& InAr)
+	: Ar(InAr)
+	, Names(GetNameBytes(InAr))
 {
 	Resume();
 }

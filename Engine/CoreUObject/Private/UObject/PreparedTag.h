@@ -95,7 +95,11 @@ public:
 	/** Whether the data goes on with this tag and a value that is there as a whole. If not, nothing is read. */
 	bool Read(const FPreparedTag& Tag, FPreparedTag::FChanging& Changing);
 
-	bool ReadEnd() { FPreparedTag::FChanging None; return Read(FPreparedTag::End(), None); }
+	bool ReadEnd()
+	{
+		FPreparedTag::FChanging None;
+		return Read(FPreparedTag::End(), None);
+	}
 
 	/** The value behind the tag, and the way past it. */
 	const uint8* GetValue() const { return At; }

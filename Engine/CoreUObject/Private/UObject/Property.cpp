@@ -35,10 +35,7 @@ FProperty::FProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Tab
 	NumMetaData = Table.NumMeta;
 }
 
-bool FProperty::SameType(const FProperty* Other) const
-{
-	return Other && GetClass() == Other->GetClass();
-}
+bool FProperty::SameType(const FProperty* Other) const { return Other && GetClass() == Other->GetClass(); }
 
 void FProperty::ClearElement(void* Value) const
 {
@@ -105,7 +102,8 @@ const TCHAR* FProperty::ImportText_Direct(const TCHAR* Buffer, void* Value, UObj
 	return Reader.GetNumMistakes() == 0 ? End : nullptr;
 }
 
-FPropertyTempValue::FPropertyTempValue(const FProperty* InProperty) : Property(InProperty)
+FPropertyTempValue::FPropertyTempValue(const FProperty* InProperty)
+	: Property(InProperty)
 {
 	const bool bFits = Property->ElementSize <= int32(sizeof(Inline)) && Property->GetMinAlignment() <= 16;
 	Value = bFits ? Inline : FMemory::Malloc(Property->ElementSize, Property->GetMinAlignment());

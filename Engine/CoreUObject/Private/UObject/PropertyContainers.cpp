@@ -45,7 +45,7 @@ namespace
 			End = FPropertyTextReader::SkipSpace(End ? End : FPropertyTextReader::SkipValue(At));
 			if (bMistake && !*End)
 			{
-				return nullptr;		// the rest is part of the same mistake
+				return nullptr; // the rest is part of the same mistake
 			}
 			if (*End == ',')
 			{
@@ -160,10 +160,7 @@ void FScriptArrayHelper::Resize(int32 Count)
 	}
 }
 
-int32 FScriptArrayHelper::AddValue()
-{
-	return AddValues(1);
-}
+int32 FScriptArrayHelper::AddValue() { return AddValues(1); }
 
 int32 FScriptArrayHelper::AddValues(int32 Count)
 {
@@ -220,22 +217,19 @@ bool FScriptArrayHelper::ExpandForIndex(int32 Index)
 	return true;
 }
 
-FArrayProperty::FArrayProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), Inner(CreateElementProperty(this, Table)) {}
+FArrayProperty::FArrayProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FProperty(InOwner, Table)
+	, Inner(CreateElementProperty(this, Table))
+{}
 
-FString FArrayProperty::GetCPPType() const
-{
-	return TEXT("TArray<") + Inner->GetCPPType() + TEXT(">");
-}
+FString FArrayProperty::GetCPPType() const { return TEXT("TArray<") + Inner->GetCPPType() + TEXT(">"); }
 
 bool FArrayProperty::SameType(const FProperty* Other) const
 {
 	return Super::SameType(Other) && Inner->SameType(static_cast<const FArrayProperty*>(Other)->Inner);
 }
 
-void FArrayProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FScriptArray();
-}
+void FArrayProperty::InitializeElement(void* Value) const { ::new (Value) FScriptArray(); }
 
 void FArrayProperty::DestroyElement(void* Value) const
 {
@@ -388,19 +382,21 @@ const TCHAR* FArrayProperty::ImportElement(const TCHAR* Buffer, void* Value, FPr
 	{
 		return Buffer;
 	}
-	return ImportList(Buffer, Reader, TEXT("a list like (A,B)"), [&](const TCHAR* At)
-	{
-		const int32 Index = Array.AddValue();
-		const TCHAR* const End = Inner->ImportElement(At, Array.GetRawPtr(Index), Reader);
-		if (!End)
+	return ImportList(Buffer, Reader, TEXT("a list like (A,B)"),
+		[&](const TCHAR* At)
 		{
-			Array.RemoveValues(Index);
-		}
-		return End;
-	});
+			const int32 Index = Array.AddValue();
+			const TCHAR* const End = Inner->ImportElement(At, Array.GetRawPtr(Index), Reader);
+			if (!End)
+			{
+				Array.RemoveValues(Index);
+			}
+			return End;
+		});
 }
 
-void FArrayProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FArrayProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	const FScriptArrayHelper Array(this, Value);
 	ValueStr.AppendChar('(');
@@ -419,7 +415,8 @@ void FArrayProperty::AppendReferences(FReferenceSchema& Schema, int32 Offset) co
 {
 	if (const FReferenceSchema* Elements = Schema.OfElement(Inner))
 	{
-		Schema.Add({ .Offset = uint32(Offset), .Kind = FReferenceSchema::EKind::Array, .Size = uint32(Inner->ElementSize), .Property = this, .Elements = Elements });
+		Schema.Add(
+			{ .Offset = uint32(Offset), .Kind = FReferenceSchema::EKind::Array, .Size = uint32(Inner->ElementSize), .Property = this, .Elements = Elements });
 	}
 }
 
@@ -441,17 +438,22 @@ void FArrayProperty::InstanceSubobjects(void* Data, const void* DefaultData, UOb
 void FScriptSetHelper::AddElement(const void* Element)
 {
 	const int32 Size = ElementProp->ElementSize;
-	Set->Add(Element, SetLayout,
-		[this](const void* Key) { return ElementProp->GetValueTypeHash(Key); },
+	Set->Add(
+		Element, SetLayout, [this](const void* Key) { return ElementProp->GetValueTypeHash(Key); },
 		[this](const void* A, const void* B) { return ElementProp->Identical(A, B, 0); },
-		[this, Element, Size](void* New) { FMemory::Memzero(New, Size); ElementProp->InitializeElement(New); ElementProp->CopySingleValue(New, Element); },
+		[this, Element, Size](void* New)
+		{
+			FMemory::Memzero(New, Size);
+			ElementProp->InitializeElement(New);
+			ElementProp->CopySingleValue(New, Element);
+		},
 		[this](void* Old) { ElementProp->DestroyElement(Old); });
 }
 
 int32 FScriptSetHelper::FindElementIndex(const void* Element) const
 {
-	return Set->FindIndex(Element, SetLayout,
-		[this](const void* Key) { return ElementProp->GetValueTypeHash(Key); },
+	return Set->FindIndex(
+		Element, SetLayout, [this](const void* Key) { return ElementProp->GetValueTypeHash(Key); },
 		[this](const void* A, const void* B) { return ElementProp->Identical(A, B, 0); });
 }
 
@@ -492,23 +494,16 @@ FSetProperty::FSetProperty(FFieldVariant InOwner, const ReflectedTypes::FPropert
 	: FProperty(InOwner, Table)
 	, ElementProp(CreateElementProperty(this, Table))
 	, SetLayout(FScriptSet::GetScriptLayout(ElementProp->ElementSize, ElementProp->GetMinAlignment()))
-{
-}
+{}
 
-FString FSetProperty::GetCPPType() const
-{
-	return TEXT("TSet<") + ElementProp->GetCPPType() + TEXT(">");
-}
+FString FSetProperty::GetCPPType() const { return TEXT("TSet<") + ElementProp->GetCPPType() + TEXT(">"); }
 
 bool FSetProperty::SameType(const FProperty* Other) const
 {
 	return Super::SameType(Other) && ElementProp->SameType(static_cast<const FSetProperty*>(Other)->ElementProp);
 }
 
-void FSetProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FScriptSet();
-}
+void FSetProperty::InitializeElement(void* Value) const { ::new (Value) FScriptSet(); }
 
 void FSetProperty::DestroyElement(void* Value) const
 {
@@ -559,7 +554,7 @@ bool FSetProperty::Identical(const void* A, const void* B, uint32 PortFlags) con
 void FSetProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
 	FScriptSetHelper Set(this, Value);
-	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr;		// the same for writers and readers
+	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr; // the same for writers and readers
 	if (Ar.IsLoading())
 	{
 		// What was removed from the defaults, then what was added to them.
@@ -622,19 +617,21 @@ const TCHAR* FSetProperty::ImportElement(const TCHAR* Buffer, void* Value, FProp
 	{
 		return Buffer;
 	}
-	return ImportList(Buffer, Reader, TEXT("a list like (A,B)"), [&](const TCHAR* At)
-	{
-		const FPropertyTempValue Element(ElementProp);
-		const TCHAR* const End = ElementProp->ImportElement(At, Element.Get(), Reader);
-		if (End)
+	return ImportList(Buffer, Reader, TEXT("a list like (A,B)"),
+		[&](const TCHAR* At)
 		{
-			Set.AddElement(Element.Get());
-		}
-		return End;
-	});
+			const FPropertyTempValue Element(ElementProp);
+			const TCHAR* const End = ElementProp->ImportElement(At, Element.Get(), Reader);
+			if (End)
+			{
+				Set.AddElement(Element.Get());
+			}
+			return End;
+		});
 }
 
-void FSetProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FSetProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	const FScriptSetHelper Set(this, Value);
 	ValueStr.AppendChar('(');
@@ -683,15 +680,12 @@ void FSetProperty::InstanceSubobjects(void* Data, const void* DefaultData, UObje
 // ---------------------------------------------------------------------------------------------------------------------
 // Maps
 
-void FScriptMapHelper::AddPair(const void* Key, const void* Value)
-{
-	ValueProp->CopySingleValue(FindOrAdd(Key), Value);
-}
+void FScriptMapHelper::AddPair(const void* Key, const void* Value) { ValueProp->CopySingleValue(FindOrAdd(Key), Value); }
 
 int32 FScriptMapHelper::FindMapIndexWithKey(const void* Key) const
 {
-	return Map->FindPairIndex(Key, MapLayout,
-		[this](const void* Other) { return KeyProp->GetValueTypeHash(Other); },
+	return Map->FindPairIndex(
+		Key, MapLayout, [this](const void* Other) { return KeyProp->GetValueTypeHash(Other); },
 		[this](const void* A, const void* B) { return KeyProp->Identical(A, B, 0); });
 }
 
@@ -703,8 +697,8 @@ uint8* FScriptMapHelper::FindValueFromHash(const void* Key) const
 
 uint8* FScriptMapHelper::FindOrAdd(const void* Key)
 {
-	return static_cast<uint8*>(Map->FindOrAdd(Key, MapLayout,
-		[this](const void* Other) { return KeyProp->GetValueTypeHash(Other); },
+	return static_cast<uint8*>(Map->FindOrAdd(
+		Key, MapLayout, [this](const void* Other) { return KeyProp->GetValueTypeHash(Other); },
 		[this](const void* A, const void* B) { return KeyProp->Identical(A, B, 0); },
 		[this, Key](void* NewKey, void* NewValue)
 		{
@@ -756,23 +750,17 @@ FMapProperty::FMapProperty(FFieldVariant InOwner, const ReflectedTypes::FPropert
 	, KeyProp(CreateElementProperty(this, Table))
 	, ValueProp(CreateElementProperty(this, Table, 1))
 	, MapLayout(FScriptMap::GetScriptLayout(KeyProp->ElementSize, KeyProp->GetMinAlignment(), ValueProp->ElementSize, ValueProp->GetMinAlignment()))
-{
-}
+{}
 
-FString FMapProperty::GetCPPType() const
-{
-	return TEXT("TMap<") + KeyProp->GetCPPType() + TEXT(",") + ValueProp->GetCPPType() + TEXT(">");
-}
+FString FMapProperty::GetCPPType() const { return TEXT("TMap<") + KeyProp->GetCPPType() + TEXT(",") + ValueProp->GetCPPType() + TEXT(">"); }
 
 bool FMapProperty::SameType(const FProperty* Other) const
 {
-	return Super::SameType(Other) && KeyProp->SameType(static_cast<const FMapProperty*>(Other)->KeyProp) && ValueProp->SameType(static_cast<const FMapProperty*>(Other)->ValueProp);
+	return Super::SameType(Other) && KeyProp->SameType(static_cast<const FMapProperty*>(Other)->KeyProp)
+		&& ValueProp->SameType(static_cast<const FMapProperty*>(Other)->ValueProp);
 }
 
-void FMapProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FScriptMap();
-}
+void FMapProperty::InitializeElement(void* Value) const { ::new (Value) FScriptMap(); }
 
 void FMapProperty::DestroyElement(void* Value) const
 {
@@ -827,7 +815,7 @@ bool FMapProperty::Identical(const void* A, const void* B, uint32 PortFlags) con
 void FMapProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
 	FScriptMapHelper Map(this, Value);
-	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr;		// the same for writers and readers
+	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr; // the same for writers and readers
 	if (Ar.IsLoading())
 	{
 		// The keys that were removed from the defaults, then the pairs that differ from them.
@@ -943,7 +931,8 @@ const TCHAR* FMapProperty::ImportElement(const TCHAR* Buffer, void* Value, FProp
 	return ImportList(Buffer, Reader, TEXT("a list of pairs like ((Key,Value))"), [&](const TCHAR* At) { return ImportPair(At, Value, Reader); });
 }
 
-void FMapProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FMapProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	const FScriptMapHelper Map(this, Value);
 	ValueStr.AppendChar('(');
@@ -969,8 +958,11 @@ void FMapProperty::AppendReferences(FReferenceSchema& Schema, int32 Offset) cons
 	const FReferenceSchema* const Values = Schema.OfElement(ValueProp);
 	if (Keys || Values)
 	{
-		FReferenceSchema::FEntry Entry{ .Offset = uint32(Offset), .Kind = FReferenceSchema::EKind::Map, .Property = this,
-			.Elements = Keys ? Keys : &FReferenceSchema::Nothing(), .Values = Values ? Values : &FReferenceSchema::Nothing() };
+		FReferenceSchema::FEntry Entry{ .Offset = uint32(Offset),
+			.Kind = FReferenceSchema::EKind::Map,
+			.Property = this,
+			.Elements = Keys ? Keys : &FReferenceSchema::Nothing(),
+			.Values = Values ? Values : &FReferenceSchema::Nothing() };
 		Entry.MapLayout = &MapLayout;
 		Schema.Add(Entry);
 	}
@@ -999,7 +991,10 @@ void FMapProperty::InstanceSubobjects(void* Data, const void* DefaultData, UObje
 // ---------------------------------------------------------------------------------------------------------------------
 // Optionals
 
-FOptionalProperty::FOptionalProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), ValueProperty(CreateElementProperty(this, Table)) {}
+FOptionalProperty::FOptionalProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FProperty(InOwner, Table)
+	, ValueProperty(CreateElementProperty(this, Table))
+{}
 
 void* FOptionalProperty::MarkSetAndGetInitializedValuePointerToReplace(void* Value) const
 {
@@ -1021,25 +1016,16 @@ void FOptionalProperty::MarkUnset(void* Value) const
 	}
 }
 
-FString FOptionalProperty::GetCPPType() const
-{
-	return TEXT("TOptional<") + ValueProperty->GetCPPType() + TEXT(">");
-}
+FString FOptionalProperty::GetCPPType() const { return TEXT("TOptional<") + ValueProperty->GetCPPType() + TEXT(">"); }
 
 bool FOptionalProperty::SameType(const FProperty* Other) const
 {
 	return Super::SameType(Other) && ValueProperty->SameType(static_cast<const FOptionalProperty*>(Other)->ValueProperty);
 }
 
-void FOptionalProperty::InitializeElement(void* Value) const
-{
-	static_cast<uint8*>(Value)[ValueProperty->ElementSize] = 0;
-}
+void FOptionalProperty::InitializeElement(void* Value) const { static_cast<uint8*>(Value)[ValueProperty->ElementSize] = 0; }
 
-void FOptionalProperty::DestroyElement(void* Value) const
-{
-	MarkUnset(Value);
-}
+void FOptionalProperty::DestroyElement(void* Value) const { MarkUnset(Value); }
 
 void FOptionalProperty::CopySingleValue(void* Dest, const void* Src) const
 {
@@ -1107,7 +1093,8 @@ const TCHAR* FOptionalProperty::ImportElement(const TCHAR* Buffer, void* Value, 
 	return At + 1;
 }
 
-void FOptionalProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FOptionalProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	ValueStr.AppendChar('(');
 	if (IsSet(Value))
@@ -1121,7 +1108,11 @@ void FOptionalProperty::AppendReferences(FReferenceSchema& Schema, int32 Offset)
 {
 	if (const FReferenceSchema* Elements = Schema.OfElement(ValueProperty))
 	{
-		Schema.Add({ .Offset = uint32(Offset), .Kind = FReferenceSchema::EKind::Optional, .Size = uint32(ValueProperty->ElementSize), .Property = this, .Elements = Elements });
+		Schema.Add({ .Offset = uint32(Offset),
+			.Kind = FReferenceSchema::EKind::Optional,
+			.Size = uint32(ValueProperty->ElementSize),
+			.Property = this,
+			.Elements = Elements });
 	}
 }
 

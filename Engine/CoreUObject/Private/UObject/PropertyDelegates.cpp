@@ -62,37 +62,25 @@ namespace
 	}
 }
 
-FDelegateProperty::FDelegateProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), SignatureFunction(Table.Type) {}
+FDelegateProperty::FDelegateProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FProperty(InOwner, Table)
+	, SignatureFunction(Table.Type)
+{}
 
-FString FDelegateProperty::GetCPPType() const
-{
-	return TEXT("FScriptDelegate");
-}
+FString FDelegateProperty::GetCPPType() const { return TEXT("FScriptDelegate"); }
 
 bool FDelegateProperty::SameType(const FProperty* Other) const
 {
 	return Super::SameType(Other) && static_cast<const FDelegateProperty*>(Other)->SignatureFunction.Get() == SignatureFunction.Get();
 }
 
-int32 FDelegateProperty::GetMinAlignment() const
-{
-	return alignof(FScriptDelegate);
-}
+int32 FDelegateProperty::GetMinAlignment() const { return alignof(FScriptDelegate); }
 
-void FDelegateProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FScriptDelegate();
-}
+void FDelegateProperty::InitializeElement(void* Value) const { ::new (Value) FScriptDelegate(); }
 
-void FDelegateProperty::DestroyElement(void* Value) const
-{
-	static_cast<FScriptDelegate*>(Value)->~FScriptDelegate();
-}
+void FDelegateProperty::DestroyElement(void* Value) const { static_cast<FScriptDelegate*>(Value)->~FScriptDelegate(); }
 
-void FDelegateProperty::CopySingleValue(void* Dest, const void* Src) const
-{
-	*static_cast<FScriptDelegate*>(Dest) = *static_cast<const FScriptDelegate*>(Src);
-}
+void FDelegateProperty::CopySingleValue(void* Dest, const void* Src) const { *static_cast<FScriptDelegate*>(Dest) = *static_cast<const FScriptDelegate*>(Src); }
 
 bool FDelegateProperty::Identical(const void* A, const void* B, uint32 PortFlags) const
 {
@@ -100,17 +88,15 @@ bool FDelegateProperty::Identical(const void* A, const void* B, uint32 PortFlags
 	return B ? DelegateA == *static_cast<const FScriptDelegate*>(B) : !DelegateA.IsBound();
 }
 
-void FDelegateProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
-{
-	SerializeBinding(Ar, *static_cast<FScriptDelegate*>(Value));
-}
+void FDelegateProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const { SerializeBinding(Ar, *static_cast<FScriptDelegate*>(Value)); }
 
 const TCHAR* FDelegateProperty::ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const
 {
 	return ImportBinding(Buffer, *static_cast<FScriptDelegate*>(Value), Reader);
 }
 
-void FDelegateProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FDelegateProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	const FScriptDelegate& Delegate = *static_cast<const FScriptDelegate*>(Value);
 	ExportBinding(ValueStr, Delegate.GetUObject(), Delegate.GetFunctionName());
@@ -118,32 +104,23 @@ void FDelegateProperty::ExportElement(FString& ValueStr, const void* Value, cons
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FMulticastDelegateProperty::FMulticastDelegateProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), SignatureFunction(Table.Type) {}
+FMulticastDelegateProperty::FMulticastDelegateProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FProperty(InOwner, Table)
+	, SignatureFunction(Table.Type)
+{}
 
-FString FMulticastDelegateProperty::GetCPPType() const
-{
-	return TEXT("FMulticastScriptDelegate");
-}
+FString FMulticastDelegateProperty::GetCPPType() const { return TEXT("FMulticastScriptDelegate"); }
 
 bool FMulticastDelegateProperty::SameType(const FProperty* Other) const
 {
 	return Super::SameType(Other) && static_cast<const FMulticastDelegateProperty*>(Other)->SignatureFunction.Get() == SignatureFunction.Get();
 }
 
-int32 FMulticastDelegateProperty::GetMinAlignment() const
-{
-	return alignof(FMulticastScriptDelegate);
-}
+int32 FMulticastDelegateProperty::GetMinAlignment() const { return alignof(FMulticastScriptDelegate); }
 
-void FMulticastDelegateProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FMulticastScriptDelegate();
-}
+void FMulticastDelegateProperty::InitializeElement(void* Value) const { ::new (Value) FMulticastScriptDelegate(); }
 
-void FMulticastDelegateProperty::DestroyElement(void* Value) const
-{
-	static_cast<FMulticastScriptDelegate*>(Value)->~FMulticastScriptDelegate();
-}
+void FMulticastDelegateProperty::DestroyElement(void* Value) const { static_cast<FMulticastScriptDelegate*>(Value)->~FMulticastScriptDelegate(); }
 
 void FMulticastDelegateProperty::CopySingleValue(void* Dest, const void* Src) const
 {
@@ -206,7 +183,8 @@ const TCHAR* FMulticastDelegateProperty::ImportElement(const TCHAR* Buffer, void
 	return At + 1;
 }
 
-void FMulticastDelegateProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FMulticastDelegateProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	ValueStr.AppendChar('(');
 	bool bFirst = true;

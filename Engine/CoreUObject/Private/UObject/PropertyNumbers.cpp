@@ -26,16 +26,26 @@ namespace
 {
 	template<class T> const TCHAR* CppName()
 	{
-		if constexpr (std::is_same_v<T, float>) return TEXT("float");
-		else if constexpr (std::is_same_v<T, double>) return TEXT("double");
-		else if constexpr (std::is_same_v<T, int8>) return TEXT("int8");
-		else if constexpr (std::is_same_v<T, int16>) return TEXT("int16");
-		else if constexpr (std::is_same_v<T, int32>) return TEXT("int32");
-		else if constexpr (std::is_same_v<T, int64>) return TEXT("int64");
-		else if constexpr (std::is_same_v<T, uint8>) return TEXT("uint8");
-		else if constexpr (std::is_same_v<T, uint16>) return TEXT("uint16");
-		else if constexpr (std::is_same_v<T, uint32>) return TEXT("uint32");
-		else return TEXT("uint64");
+		if constexpr (std::is_same_v<T, float>)
+			return TEXT("float");
+		else if constexpr (std::is_same_v<T, double>)
+			return TEXT("double");
+		else if constexpr (std::is_same_v<T, int8>)
+			return TEXT("int8");
+		else if constexpr (std::is_same_v<T, int16>)
+			return TEXT("int16");
+		else if constexpr (std::is_same_v<T, int32>)
+			return TEXT("int32");
+		else if constexpr (std::is_same_v<T, int64>)
+			return TEXT("int64");
+		else if constexpr (std::is_same_v<T, uint8>)
+			return TEXT("uint8");
+		else if constexpr (std::is_same_v<T, uint16>)
+			return TEXT("uint16");
+		else if constexpr (std::is_same_v<T, uint32>)
+			return TEXT("uint32");
+		else
+			return TEXT("uint64");
 	}
 
 	template<class T> FString NumberToText(T Value)
@@ -60,7 +70,8 @@ namespace
 		explicit FNumberText(const TCHAR* Buffer)
 		{
 			const bool bPlus = *Buffer == '+';
-			for (Buffer += bPlus; Length < int32(sizeof(Text)) && (FChar::IsAlnum(*Buffer) || *Buffer == '.' || *Buffer == '-' || *Buffer == '+') && *Buffer < 128; ++Buffer)
+			for (Buffer += bPlus;
+				 Length < int32(sizeof(Text)) && (FChar::IsAlnum(*Buffer) || *Buffer == '.' || *Buffer == '-' || *Buffer == '+') && *Buffer < 128; ++Buffer)
 			{
 				Text[Length++] = char(*Buffer);
 			}
@@ -99,7 +110,8 @@ namespace
 		if constexpr (std::is_floating_point_v<T>)
 		{
 			int32 Length = Number.Length;
-			if (Length > 1 && (Number.Text[Length - 1] == 'f' || Number.Text[Length - 1] == 'F') && (FChar::IsDigit(Number.Text[Length - 2]) || Number.Text[Length - 2] == '.'))
+			if (Length > 1 && (Number.Text[Length - 1] == 'f' || Number.Text[Length - 1] == 'F')
+				&& (FChar::IsDigit(Number.Text[Length - 2]) || Number.Text[Length - 2] == '.'))
 			{
 				--Length;
 			}
@@ -166,16 +178,26 @@ bool FNumericProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArch
 
 	static const FName BoolType = TEXT("BoolProperty");
 	const FName Type = Tag.Type;
-	if (Type == FIntProperty::StaticClass()->GetFName()) return ReadWhole(int32());
-	if (Type == FFloatProperty::StaticClass()->GetFName()) return ReadFraction(float());
-	if (Type == FDoubleProperty::StaticClass()->GetFName()) return ReadFraction(double());
-	if (Type == FByteProperty::StaticClass()->GetFName() && Tag.EnumName.IsNone()) return ReadWhole(uint8());
-	if (Type == FInt64Property::StaticClass()->GetFName()) return ReadWhole(int64());
-	if (Type == FUInt32Property::StaticClass()->GetFName()) return ReadWhole(uint32());
-	if (Type == FUInt64Property::StaticClass()->GetFName()) return ReadWhole(uint64());
-	if (Type == FInt8Property::StaticClass()->GetFName()) return ReadWhole(int8());
-	if (Type == FInt16Property::StaticClass()->GetFName()) return ReadWhole(int16());
-	if (Type == FUInt16Property::StaticClass()->GetFName()) return ReadWhole(uint16());
+	if (Type == FIntProperty::StaticClass()->GetFName())
+		return ReadWhole(int32());
+	if (Type == FFloatProperty::StaticClass()->GetFName())
+		return ReadFraction(float());
+	if (Type == FDoubleProperty::StaticClass()->GetFName())
+		return ReadFraction(double());
+	if (Type == FByteProperty::StaticClass()->GetFName() && Tag.EnumName.IsNone())
+		return ReadWhole(uint8());
+	if (Type == FInt64Property::StaticClass()->GetFName())
+		return ReadWhole(int64());
+	if (Type == FUInt32Property::StaticClass()->GetFName())
+		return ReadWhole(uint32());
+	if (Type == FUInt64Property::StaticClass()->GetFName())
+		return ReadWhole(uint64());
+	if (Type == FInt8Property::StaticClass()->GetFName())
+		return ReadWhole(int8());
+	if (Type == FInt16Property::StaticClass()->GetFName())
+		return ReadWhole(int16());
+	if (Type == FUInt16Property::StaticClass()->GetFName())
+		return ReadWhole(uint16());
 	if (Type == BoolType)
 	{
 		SetIntPropertyValue(Value, int64(Tag.BoolVal != 0));
@@ -184,20 +206,11 @@ bool FNumericProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArch
 	return false;
 }
 
-template<class T> FString TNumericProperty<T>::GetCPPType() const
-{
-	return CppName<T>();
-}
+template<class T> FString TNumericProperty<T>::GetCPPType() const { return CppName<T>(); }
 
-template<class T> uint32 TNumericProperty<T>::GetValueTypeHash(const void* Value) const
-{
-	return GetTypeHash(*static_cast<const T*>(Value));
-}
+template<class T> uint32 TNumericProperty<T>::GetValueTypeHash(const void* Value) const { return GetTypeHash(*static_cast<const T*>(Value)); }
 
-template<class T> void TNumericProperty<T>::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
-{
-	Ar << *static_cast<T*>(Value);
-}
+template<class T> void TNumericProperty<T>::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const { Ar << *static_cast<T*>(Value); }
 
 template<class T> const TCHAR* TNumericProperty<T>::ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const
 {
@@ -212,13 +225,16 @@ template<class T> const TCHAR* TNumericProperty<T>::ImportElement(const TCHAR* B
 		}
 		else
 		{
-			return Reader.Fail(Buffer, TEXT("a whole number from ") + NumberToText(std::numeric_limits<T>::min()) + TEXT(" to ") + NumberToText(std::numeric_limits<T>::max()));
+			return Reader.Fail(Buffer,
+				TEXT("a whole number from ") + NumberToText(std::numeric_limits<T>::min()) + TEXT(" to ") + NumberToText(std::numeric_limits<T>::max()));
 		}
 	}
 	return Buffer + Number.NumRead + (bQuoted ? 2 : 0);
 }
 
-template<class T> void TNumericProperty<T>::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+template<class T>
+void TNumericProperty<T>::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	ValueStr += NumberToText(*static_cast<const T*>(Value));
 }
@@ -317,12 +333,12 @@ namespace
 	}
 }
 
-FByteProperty::FByteProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table, UEnum* InEnum) : TNumericProperty<uint8>(InOwner, Table), Enum(InEnum) {}
+FByteProperty::FByteProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table, UEnum* InEnum)
+	: TNumericProperty<uint8>(InOwner, Table)
+	, Enum(InEnum)
+{}
 
-FString FByteProperty::GetCPPType() const
-{
-	return Enum ? TEXT("TEnumAsByte<") + Enum->CppType + TEXT(">") : FString(TEXT("uint8"));
-}
+FString FByteProperty::GetCPPType() const { return Enum ? TEXT("TEnumAsByte<") + Enum->CppType + TEXT(">") : FString(TEXT("uint8")); }
 
 bool FByteProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const
 {
@@ -369,7 +385,8 @@ const TCHAR* FByteProperty::ImportElement(const TCHAR* Buffer, void* Value, FPro
 	return End;
 }
 
-void FByteProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FByteProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	if (Enum)
 	{
@@ -381,31 +398,27 @@ void FByteProperty::ExportElement(FString& ValueStr, const void* Value, const vo
 	}
 }
 
-FEnumProperty::FEnumProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table, UEnum* InEnum) : FProperty(InOwner, Table), Enum(InEnum)
+FEnumProperty::FEnumProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table, UEnum* InEnum)
+	: FProperty(InOwner, Table)
+	, Enum(InEnum)
 {
 	using ReflectedTypes::EPropertyKind;
 	ReflectedTypes::FProperty Underlying{};
 	Underlying.Name = "UnderlyingType";
 	Underlying.Size = Table.Size;
 	Underlying.ArrayDim = 1;
-	Underlying.Kind = Table.Size == 1 ? EPropertyKind::UInt8 : Table.Size == 2 ? EPropertyKind::UInt16 : Table.Size == 4 ? EPropertyKind::Int32 : EPropertyKind::Int64;
+	Underlying.Kind = Table.Size == 1 ? EPropertyKind::UInt8
+		: Table.Size == 2             ? EPropertyKind::UInt16
+		: Table.Size == 4             ? EPropertyKind::Int32
+									  : EPropertyKind::Int64;
 	UnderlyingProp = static_cast<FNumericProperty*>(CreateProperty(this, Underlying));
 }
 
-FEnumProperty::~FEnumProperty()
-{
-	delete UnderlyingProp;
-}
+FEnumProperty::~FEnumProperty() { delete UnderlyingProp; }
 
-FString FEnumProperty::GetCPPType() const
-{
-	return Enum->CppType;
-}
+FString FEnumProperty::GetCPPType() const { return Enum->CppType; }
 
-bool FEnumProperty::SameType(const FProperty* Other) const
-{
-	return Super::SameType(Other) && static_cast<const FEnumProperty*>(Other)->Enum == Enum;
-}
+bool FEnumProperty::SameType(const FProperty* Other) const { return Super::SameType(Other) && static_cast<const FEnumProperty*>(Other)->Enum == Enum; }
 
 void FEnumProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
@@ -452,14 +465,16 @@ const TCHAR* FEnumProperty::ImportElement(const TCHAR* Buffer, void* Value, FPro
 	return End;
 }
 
-void FEnumProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FEnumProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	ExportEnum(Enum, UnderlyingProp->GetSignedIntPropertyValue(Value), ValueStr);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FBoolProperty::FBoolProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table)
+FBoolProperty::FBoolProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FProperty(InOwner, Table)
 {
 	ElementSize = 1;
 	if (!Table.SetBit)
@@ -484,10 +499,7 @@ FBoolProperty::FBoolProperty(FFieldVariant InOwner, const ReflectedTypes::FPrope
 	FMemory::Free(Container);
 }
 
-FString FBoolProperty::GetCPPType() const
-{
-	return IsNativeBool() ? TEXT("bool") : TEXT("uint8");
-}
+FString FBoolProperty::GetCPPType() const { return IsNativeBool() ? TEXT("bool") : TEXT("uint8"); }
 
 void FBoolProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
@@ -531,7 +543,8 @@ const TCHAR* FBoolProperty::ImportElement(const TCHAR* Buffer, void* Value, FPro
 	return End + bQuoted;
 }
 
-void FBoolProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FBoolProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	ValueStr += GetPropertyValue(Value) ? TEXT("True") : TEXT("False");
 }

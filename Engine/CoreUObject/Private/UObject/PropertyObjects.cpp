@@ -18,10 +18,7 @@ IMPLEMENT_FIELD(FInterfaceProperty, TEXT("InterfaceProperty"))
 
 namespace
 {
-	bool IsWordEnd(TCHAR Char)
-	{
-		return !Char || Char == ',' || Char == ')' || FChar::IsWhitespace(Char);
-	}
+	bool IsWordEnd(TCHAR Char) { return !Char || Char == ',' || Char == ')' || FChar::IsWhitespace(Char); }
 
 	/** The object of a path in property text, loaded if need be. Names without a path are looked up in the owner first. */
 	UObject* FindNamedObject(const FString& Path, const FPropertyTextReader& Reader)
@@ -51,7 +48,7 @@ namespace
 	FName MakeInstancedName(UObject* Outer, const UClass* Class)
 	{
 		const FName Base = Class->GetFName();
-		for (int32 Number = 0; ; ++Number)
+		for (int32 Number = 0;; ++Number)
 		{
 			const FName Name(Base, NAME_EXTERNAL_TO_INTERNAL(Number));
 			if (!StaticFindObjectFast(UObject::StaticClass(), Outer, Name))
@@ -75,17 +72,14 @@ namespace
 	}
 }
 
-FObjectPropertyBase::FObjectPropertyBase(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), PropertyClass(Table.Type) {}
+FObjectPropertyBase::FObjectPropertyBase(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FProperty(InOwner, Table)
+	, PropertyClass(Table.Type)
+{}
 
-bool FObjectPropertyBase::Accepts(const UObject* Object) const
-{
-	return !Object || !PropertyClass || Object->IsA(PropertyClass);
-}
+bool FObjectPropertyBase::Accepts(const UObject* Object) const { return !Object || !PropertyClass || Object->IsA(PropertyClass); }
 
-FString FObjectPropertyBase::DescribeExpected() const
-{
-	return TEXT("a ") + (PropertyClass ? PropertyClass->GetName() : FString(TEXT("Object")));
-}
+FString FObjectPropertyBase::DescribeExpected() const { return TEXT("a ") + (PropertyClass ? PropertyClass->GetName() : FString(TEXT("Object"))); }
 
 bool FObjectPropertyBase::SameType(const FProperty* Other) const
 {
@@ -121,10 +115,7 @@ bool FObjectPropertyBase::Identical(const void* A, const void* B, uint32 PortFla
 	return true;
 }
 
-uint32 FObjectPropertyBase::GetValueTypeHash(const void* Value) const
-{
-	return GetTypeHash(TObjectPtr<UObject>(GetObjectPropertyValue(Value)));
-}
+uint32 FObjectPropertyBase::GetValueTypeHash(const void* Value) const { return GetTypeHash(TObjectPtr<UObject>(GetObjectPropertyValue(Value))); }
 
 void FObjectPropertyBase::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
@@ -225,7 +216,8 @@ const TCHAR* FObjectPropertyBase::ImportElement(const TCHAR* Buffer, void* Value
 		UClass* const Class = Cast<UClass>(Object);
 		if (!Class || Class->HasAnyClassFlags(CLASS_Abstract) || !Class->IsChildOf(PropertyClass) || !HasAnyPropertyFlags(CPF_InstancedReference))
 		{
-			return Reader.Fail(Buffer, HasAnyPropertyFlags(CPF_InstancedReference) ? TEXT("a class to make ") + DescribeExpected() + TEXT(" of") : DescribeExpected());
+			return Reader.Fail(
+				Buffer, HasAnyPropertyFlags(CPF_InstancedReference) ? TEXT("a class to make ") + DescribeExpected() + TEXT(" of") : DescribeExpected());
 		}
 		UObject* Instance;
 		const TCHAR* const InstanceEnd = ImportInstance(End, Class, Instance, Reader);
@@ -257,7 +249,8 @@ FString FObjectPropertyBase::GetExportPath(const UObject* Object, const UObject*
 	return Object->GetClass()->GetPathName() + TEXT("'") + Object->GetPathName() + TEXT("'");
 }
 
-void FObjectPropertyBase::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FObjectPropertyBase::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	UObject* const Object = GetObjectPropertyValue(Value);
 	if (Object && HasAnyPropertyFlags(CPF_InstancedReference) && !Object->HasAnyFlags(RF_DefaultSubObject) && (PortFlags & PPF_InstanceSubobjects))
@@ -271,10 +264,7 @@ void FObjectPropertyBase::ExportElement(FString& ValueStr, const void* Value, co
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FString FObjectProperty::GetCPPType() const
-{
-	return TEXT("TObjectPtr<") + FString(PropertyClass->GetPrefixCPP()) + PropertyClass->GetName() + TEXT(">");
-}
+FString FObjectProperty::GetCPPType() const { return TEXT("TObjectPtr<") + FString(PropertyClass->GetPrefixCPP()) + PropertyClass->GetName() + TEXT(">"); }
 
 void FObjectProperty::AppendReferences(FReferenceSchema& Schema, int32 Offset) const
 {
@@ -317,7 +307,8 @@ void FObjectProperty::InstanceSubobjects(void* Data, const void* DefaultData, UO
 bool FObjectProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const
 {
 	// References of all strong kinds are stored alike; the class is checked as for any other value.
-	if (Tag.Type == FObjectProperty::StaticClass()->GetFName() || Tag.Type == FClassProperty::StaticClass()->GetFName() || Tag.Type == FInterfaceProperty::StaticClass()->GetFName())
+	if (Tag.Type == FObjectProperty::StaticClass()->GetFName() || Tag.Type == FClassProperty::StaticClass()->GetFName()
+		|| Tag.Type == FInterfaceProperty::StaticClass()->GetFName())
 	{
 		SerializeItem(Ar, Value, nullptr);
 		return true;
@@ -325,14 +316,17 @@ bool FObjectProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchi
 	return false;
 }
 
-FClassProperty::FClassProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FObjectProperty(InOwner, Table), MetaClass(Table.Type)
+FClassProperty::FClassProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FObjectProperty(InOwner, Table)
+	, MetaClass(Table.Type)
 {
 	PropertyClass = TTypeReference<UClass>([]() -> UField* { return UClass::StaticClass(); });
 }
 
 FString FClassProperty::GetCPPType() const
 {
-	return MetaClass && MetaClass != UObject::StaticClass() ? TEXT("TSubclassOf<") + FString(MetaClass->GetPrefixCPP()) + MetaClass->GetName() + TEXT(">") : FString(TEXT("UClass*"));
+	return MetaClass && MetaClass != UObject::StaticClass() ? TEXT("TSubclassOf<") + FString(MetaClass->GetPrefixCPP()) + MetaClass->GetName() + TEXT(">")
+															: FString(TEXT("UClass*"));
 }
 
 bool FClassProperty::SameType(const FProperty* Other) const
@@ -340,15 +334,9 @@ bool FClassProperty::SameType(const FProperty* Other) const
 	return Super::SameType(Other) && static_cast<const FClassProperty*>(Other)->MetaClass.Get() == MetaClass.Get();
 }
 
-bool FClassProperty::Accepts(const UObject* Object) const
-{
-	return !Object || IsClassOf(Object, MetaClass);
-}
+bool FClassProperty::Accepts(const UObject* Object) const { return !Object || IsClassOf(Object, MetaClass); }
 
-FString FClassProperty::DescribeExpected() const
-{
-	return TEXT("a class of ") + (MetaClass ? MetaClass->GetName() : FString(TEXT("Object")));
-}
+FString FClassProperty::DescribeExpected() const { return TEXT("a class of ") + (MetaClass ? MetaClass->GetName() : FString(TEXT("Object"))); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
@@ -357,30 +345,15 @@ FString FWeakObjectProperty::GetCPPType() const
 	return TEXT("TWeakObjectPtr<") + FString(PropertyClass->GetPrefixCPP()) + PropertyClass->GetName() + TEXT(">");
 }
 
-void FWeakObjectProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FWeakObjectPtr();
-}
+void FWeakObjectProperty::InitializeElement(void* Value) const { ::new (Value) FWeakObjectPtr(); }
 
-uint32 FWeakObjectProperty::GetValueTypeHash(const void* Value) const
-{
-	return GetTypeHash(*static_cast<const FWeakObjectPtr*>(Value));
-}
+uint32 FWeakObjectProperty::GetValueTypeHash(const void* Value) const { return GetTypeHash(*static_cast<const FWeakObjectPtr*>(Value)); }
 
-void FWeakObjectProperty::CopySingleValue(void* Dest, const void* Src) const
-{
-	*static_cast<FWeakObjectPtr*>(Dest) = *static_cast<const FWeakObjectPtr*>(Src);
-}
+void FWeakObjectProperty::CopySingleValue(void* Dest, const void* Src) const { *static_cast<FWeakObjectPtr*>(Dest) = *static_cast<const FWeakObjectPtr*>(Src); }
 
-UObject* FWeakObjectProperty::GetObjectPropertyValue(const void* Value) const
-{
-	return static_cast<const FWeakObjectPtr*>(Value)->Get();
-}
+UObject* FWeakObjectProperty::GetObjectPropertyValue(const void* Value) const { return static_cast<const FWeakObjectPtr*>(Value)->Get(); }
 
-void FWeakObjectProperty::SetObjectPropertyValue(void* Value, UObject* Object) const
-{
-	*static_cast<FWeakObjectPtr*>(Value) = Object;
-}
+void FWeakObjectProperty::SetObjectPropertyValue(void* Value, UObject* Object) const { *static_cast<FWeakObjectPtr*>(Value) = Object; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
@@ -391,25 +364,13 @@ FString FSoftObjectProperty::GetCPPType() const
 	return TEXT("TSoftObjectPtr<") + FString(PropertyClass->GetPrefixCPP()) + PropertyClass->GetName() + TEXT(">");
 }
 
-int32 FSoftObjectProperty::GetMinAlignment() const
-{
-	return alignof(FSoftObjectPtr);
-}
+int32 FSoftObjectProperty::GetMinAlignment() const { return alignof(FSoftObjectPtr); }
 
-void FSoftObjectProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FSoftObjectPtr();
-}
+void FSoftObjectProperty::InitializeElement(void* Value) const { ::new (Value) FSoftObjectPtr(); }
 
-void FSoftObjectProperty::DestroyElement(void* Value) const
-{
-	static_cast<FSoftObjectPtr*>(Value)->~FSoftObjectPtr();
-}
+void FSoftObjectProperty::DestroyElement(void* Value) const { static_cast<FSoftObjectPtr*>(Value)->~FSoftObjectPtr(); }
 
-void FSoftObjectProperty::CopySingleValue(void* Dest, const void* Src) const
-{
-	*static_cast<FSoftObjectPtr*>(Dest) = *static_cast<const FSoftObjectPtr*>(Src);
-}
+void FSoftObjectProperty::CopySingleValue(void* Dest, const void* Src) const { *static_cast<FSoftObjectPtr*>(Dest) = *static_cast<const FSoftObjectPtr*>(Src); }
 
 bool FSoftObjectProperty::Identical(const void* A, const void* B, uint32 PortFlags) const
 {
@@ -417,25 +378,13 @@ bool FSoftObjectProperty::Identical(const void* A, const void* B, uint32 PortFla
 	return B ? Path == static_cast<const FSoftObjectPtr*>(B)->ToSoftObjectPath() : Path.IsNull();
 }
 
-uint32 FSoftObjectProperty::GetValueTypeHash(const void* Value) const
-{
-	return GetTypeHash(static_cast<const FSoftObjectPtr*>(Value)->ToSoftObjectPath());
-}
+uint32 FSoftObjectProperty::GetValueTypeHash(const void* Value) const { return GetTypeHash(static_cast<const FSoftObjectPtr*>(Value)->ToSoftObjectPath()); }
 
-UObject* FSoftObjectProperty::GetObjectPropertyValue(const void* Value) const
-{
-	return static_cast<const FSoftObjectPtr*>(Value)->Get();
-}
+UObject* FSoftObjectProperty::GetObjectPropertyValue(const void* Value) const { return static_cast<const FSoftObjectPtr*>(Value)->Get(); }
 
-void FSoftObjectProperty::SetObjectPropertyValue(void* Value, UObject* Object) const
-{
-	*static_cast<FSoftObjectPtr*>(Value) = FSoftObjectPtr(Object);
-}
+void FSoftObjectProperty::SetObjectPropertyValue(void* Value, UObject* Object) const { *static_cast<FSoftObjectPtr*>(Value) = FSoftObjectPtr(Object); }
 
-void FSoftObjectProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
-{
-	Ar << *static_cast<FSoftObjectPtr*>(Value);
-}
+void FSoftObjectProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const { Ar << *static_cast<FSoftObjectPtr*>(Value); }
 
 bool FSoftObjectProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const
 {
@@ -477,7 +426,8 @@ const TCHAR* FSoftObjectProperty::ImportElement(const TCHAR* Buffer, void* Value
 	return End;
 }
 
-void FSoftObjectProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FSoftObjectProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	const FSoftObjectPath& Path = static_cast<const FSoftObjectPtr*>(Value)->ToSoftObjectPath();
 	if (Path.IsNull())
@@ -490,34 +440,30 @@ void FSoftObjectProperty::ExportElement(FString& ValueStr, const void* Value, co
 	}
 }
 
-FSoftClassProperty::FSoftClassProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FSoftObjectProperty(InOwner, Table), MetaClass(Table.Type)
+FSoftClassProperty::FSoftClassProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FSoftObjectProperty(InOwner, Table)
+	, MetaClass(Table.Type)
 {
 	PropertyClass = TTypeReference<UClass>([]() -> UField* { return UClass::StaticClass(); });
 }
 
-FString FSoftClassProperty::GetCPPType() const
-{
-	return TEXT("TSoftClassPtr<") + FString(MetaClass->GetPrefixCPP()) + MetaClass->GetName() + TEXT(">");
-}
+FString FSoftClassProperty::GetCPPType() const { return TEXT("TSoftClassPtr<") + FString(MetaClass->GetPrefixCPP()) + MetaClass->GetName() + TEXT(">"); }
 
 bool FSoftClassProperty::SameType(const FProperty* Other) const
 {
 	return Super::SameType(Other) && static_cast<const FSoftClassProperty*>(Other)->MetaClass.Get() == MetaClass.Get();
 }
 
-bool FSoftClassProperty::Accepts(const UObject* Object) const
-{
-	return !Object || IsClassOf(Object, MetaClass);
-}
+bool FSoftClassProperty::Accepts(const UObject* Object) const { return !Object || IsClassOf(Object, MetaClass); }
 
-FString FSoftClassProperty::DescribeExpected() const
-{
-	return TEXT("a class of ") + (MetaClass ? MetaClass->GetName() : FString(TEXT("Object")));
-}
+FString FSoftClassProperty::DescribeExpected() const { return TEXT("a class of ") + (MetaClass ? MetaClass->GetName() : FString(TEXT("Object"))); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FInterfaceProperty::FInterfaceProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), InterfaceClass(Table.Type) {}
+FInterfaceProperty::FInterfaceProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FProperty(InOwner, Table)
+	, InterfaceClass(Table.Type)
+{}
 
 void FInterfaceProperty::SetObject(void* Value, UObject* Object) const
 {
@@ -527,20 +473,14 @@ void FInterfaceProperty::SetObject(void* Value, UObject* Object) const
 	Interface.SetInterface(bFits && InterfaceClass ? Object->GetNativeInterfaceAddress(InterfaceClass) : nullptr);
 }
 
-FString FInterfaceProperty::GetCPPType() const
-{
-	return TEXT("TScriptInterface<I") + InterfaceClass->GetName() + TEXT(">");
-}
+FString FInterfaceProperty::GetCPPType() const { return TEXT("TScriptInterface<I") + InterfaceClass->GetName() + TEXT(">"); }
 
 bool FInterfaceProperty::SameType(const FProperty* Other) const
 {
 	return Super::SameType(Other) && static_cast<const FInterfaceProperty*>(Other)->InterfaceClass.Get() == InterfaceClass.Get();
 }
 
-void FInterfaceProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FScriptInterface();
-}
+void FInterfaceProperty::InitializeElement(void* Value) const { ::new (Value) FScriptInterface(); }
 
 void FInterfaceProperty::CopySingleValue(void* Dest, const void* Src) const
 {
@@ -595,7 +535,8 @@ const TCHAR* FInterfaceProperty::ImportElement(const TCHAR* Buffer, void* Value,
 	return End;
 }
 
-void FInterfaceProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FInterfaceProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	ValueStr += FObjectPropertyBase::GetExportPath(static_cast<const FScriptInterface*>(Value)->GetObject(), Parent, PortFlags);
 }

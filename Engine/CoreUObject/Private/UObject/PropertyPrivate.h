@@ -14,7 +14,8 @@
 const TCHAR* ImportMembers(const TCHAR* Buffer, const UStruct* Type, void* Container, FPropertyTextReader& Reader);
 
 /** Writes the members that differ from the defaults, or all if there are none. */
-void ExportMembers(FString& ValueStr, const UStruct* Type, const void* Container, const void* Defaults, UObject* Parent, int32 PortFlags, UObject* ExportRootScope);
+void ExportMembers(
+	FString& ValueStr, const UStruct* Type, const void* Container, const void* Defaults, UObject* Parent, int32 PortFlags, UObject* ExportRootScope);
 
 /** Memory for one value of a property: a default value, destroyed at the end of the scope. */
 class FPropertyTempValue

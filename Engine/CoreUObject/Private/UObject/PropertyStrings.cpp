@@ -32,8 +32,10 @@ namespace
 
 	void ExportString(const FString& Text, FString& ValueStr, int32 PortFlags)
 	{
-		const bool bNeedsQuotes = (PortFlags & PPF_Delimited) || (!Text.IsEmpty()
-			&& (Text[0] == '"' || FChar::IsWhitespace(Text[0]) || FChar::IsWhitespace(Text[Text.Len() - 1]) || Text.Contains(TEXT("\n")) || Text.Contains(TEXT("\r"))));
+		const bool bNeedsQuotes = (PortFlags & PPF_Delimited)
+			|| (!Text.IsEmpty()
+				&& (Text[0] == '"' || FChar::IsWhitespace(Text[0]) || FChar::IsWhitespace(Text[Text.Len() - 1]) || Text.Contains(TEXT("\n"))
+					|| Text.Contains(TEXT("\r"))));
 		ValueStr += bNeedsQuotes ? FPropertyTextReader::Quote(Text) : Text;
 	}
 
@@ -63,25 +65,13 @@ namespace
 	}
 }
 
-FString FNameProperty::GetCPPType() const
-{
-	return TEXT("FName");
-}
+FString FNameProperty::GetCPPType() const { return TEXT("FName"); }
 
-bool FNameProperty::Identical(const void* A, const void* B, uint32 PortFlags) const
-{
-	return GetPropertyValue(A) == (B ? GetPropertyValue(B) : FName());
-}
+bool FNameProperty::Identical(const void* A, const void* B, uint32 PortFlags) const { return GetPropertyValue(A) == (B ? GetPropertyValue(B) : FName()); }
 
-uint32 FNameProperty::GetValueTypeHash(const void* Value) const
-{
-	return GetTypeHash(GetPropertyValue(Value));
-}
+uint32 FNameProperty::GetValueTypeHash(const void* Value) const { return GetTypeHash(GetPropertyValue(Value)); }
 
-void FNameProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
-{
-	Ar << *static_cast<FName*>(Value);
-}
+void FNameProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const { Ar << *static_cast<FName*>(Value); }
 
 bool FNameProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const
 {
@@ -111,32 +101,24 @@ const TCHAR* FNameProperty::ImportElement(const TCHAR* Buffer, void* Value, FPro
 	return End;
 }
 
-void FNameProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FNameProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	ExportString(GetPropertyValue(Value).ToString(), ValueStr, PortFlags);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FString FStrProperty::GetCPPType() const
-{
-	return TEXT("FString");
-}
+FString FStrProperty::GetCPPType() const { return TEXT("FString"); }
 
 bool FStrProperty::Identical(const void* A, const void* B, uint32 PortFlags) const
 {
 	return B ? GetPropertyValue(A).Equals(GetPropertyValue(B), ESearchCase::CaseSensitive) : GetPropertyValue(A).IsEmpty();
 }
 
-uint32 FStrProperty::GetValueTypeHash(const void* Value) const
-{
-	return GetTypeHash(GetPropertyValue(Value));
-}
+uint32 FStrProperty::GetValueTypeHash(const void* Value) const { return GetTypeHash(GetPropertyValue(Value)); }
 
-void FStrProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
-{
-	Ar << *static_cast<FString*>(Value);
-}
+void FStrProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const { Ar << *static_cast<FString*>(Value); }
 
 bool FStrProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const
 {
@@ -148,52 +130,33 @@ const TCHAR* FStrProperty::ImportElement(const TCHAR* Buffer, void* Value, FProp
 	return ImportString(Buffer, *static_cast<FString*>(Value), Reader);
 }
 
-void FStrProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FStrProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	ExportString(GetPropertyValue(Value), ValueStr, PortFlags);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-void FTextProperty::SetPropertyValue(void* Value, const FText& NewValue)
-{
-	*static_cast<FText*>(Value) = NewValue;
-}
+void FTextProperty::SetPropertyValue(void* Value, const FText& NewValue) { *static_cast<FText*>(Value) = NewValue; }
 
-FString FTextProperty::GetCPPType() const
-{
-	return TEXT("FText");
-}
+FString FTextProperty::GetCPPType() const { return TEXT("FText"); }
 
-int32 FTextProperty::GetMinAlignment() const
-{
-	return alignof(FText);
-}
+int32 FTextProperty::GetMinAlignment() const { return alignof(FText); }
 
-void FTextProperty::InitializeElement(void* Value) const
-{
-	::new (Value) FText();
-}
+void FTextProperty::InitializeElement(void* Value) const { ::new (Value) FText(); }
 
-void FTextProperty::DestroyElement(void* Value) const
-{
-	static_cast<FText*>(Value)->~FText();
-}
+void FTextProperty::DestroyElement(void* Value) const { static_cast<FText*>(Value)->~FText(); }
 
-void FTextProperty::CopySingleValue(void* Dest, const void* Src) const
-{
-	*static_cast<FText*>(Dest) = *static_cast<const FText*>(Src);
-}
+void FTextProperty::CopySingleValue(void* Dest, const void* Src) const { *static_cast<FText*>(Dest) = *static_cast<const FText*>(Src); }
 
 bool FTextProperty::Identical(const void* A, const void* B, uint32 PortFlags) const
 {
-	return B ? GetPropertyValue(A).IdenticalTo(GetPropertyValue(B), ETextIdenticalModeFlags::DeepCompare | ETextIdenticalModeFlags::LexicalCompareInvariants) : GetPropertyValue(A).IsEmpty();
+	return B ? GetPropertyValue(A).IdenticalTo(GetPropertyValue(B), ETextIdenticalModeFlags::DeepCompare | ETextIdenticalModeFlags::LexicalCompareInvariants)
+			 : GetPropertyValue(A).IsEmpty();
 }
 
-void FTextProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
-{
-	Ar << *static_cast<FText*>(Value);
-}
+void FTextProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const { Ar << *static_cast<FText*>(Value); }
 
 bool FTextProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const
 {
@@ -222,7 +185,8 @@ const TCHAR* FTextProperty::ImportElement(const TCHAR* Buffer, void* Value, FPro
 	return End;
 }
 
-void FTextProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FTextProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	const FText& Text = GetPropertyValue(Value);
 	const bool bHasKey = Text.IsFromStringTable() || FTextInspector::GetKey(Text);

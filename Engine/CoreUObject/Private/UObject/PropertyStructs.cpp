@@ -53,7 +53,7 @@ const TCHAR* ImportMembers(const TCHAR* Buffer, const UStruct* Type, void* Conta
 			End = FPropertyTextReader::SkipSpace(ValueEnd ? ValueEnd : FPropertyTextReader::SkipValue(End));
 			if (!ValueEnd && !*End)
 			{
-				return nullptr;		// the rest is part of the same mistake
+				return nullptr; // the rest is part of the same mistake
 			}
 		}
 
@@ -73,7 +73,8 @@ const TCHAR* ImportMembers(const TCHAR* Buffer, const UStruct* Type, void* Conta
 	return At + 1;
 }
 
-void ExportMembers(FString& ValueStr, const UStruct* Type, const void* Container, const void* Defaults, UObject* Parent, int32 PortFlags, UObject* ExportRootScope)
+void ExportMembers(
+	FString& ValueStr, const UStruct* Type, const void* Container, const void* Defaults, UObject* Parent, int32 PortFlags, UObject* ExportRootScope)
 {
 	ValueStr.AppendChar('(');
 	bool bFirst = true;
@@ -100,8 +101,8 @@ void ExportMembers(FString& ValueStr, const UStruct* Type, const void* Container
 				ValueStr += FString::Printf(TEXT("[%d]"), Index);
 			}
 			ValueStr.AppendChar('=');
-			Property->ExportElement(ValueStr, Property->ContainerPtrToValuePtr<void>(Container, Index), Defaults ? Property->ContainerPtrToValuePtr<void>(Defaults, Index) : nullptr,
-				Parent, PortFlags | PPF_Delimited, ExportRootScope);
+			Property->ExportElement(ValueStr, Property->ContainerPtrToValuePtr<void>(Container, Index),
+				Defaults ? Property->ContainerPtrToValuePtr<void>(Defaults, Index) : nullptr, Parent, PortFlags | PPF_Delimited, ExportRootScope);
 		}
 	}
 	ValueStr.AppendChar(')');
@@ -204,7 +205,8 @@ void UScriptStruct::SerializeItem(FArchive& Ar, void* Value, const void* Default
 	}
 }
 
-const TCHAR* UScriptStruct::ImportText(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText, const FString& StructName, bool bAllowNativeOverride) const
+const TCHAR* UScriptStruct::ImportText(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText,
+	const FString& StructName, bool bAllowNativeOverride) const
 {
 	FPropertyTextReader Reader(OwnerObject, PortFlags, ErrorText);
 	FPropertyTextReader::FScope Scope(Reader, FName(*StructName));
@@ -221,7 +223,8 @@ const TCHAR* UScriptStruct::ImportText(const TCHAR* Buffer, void* Value, UObject
 	return Reader.GetNumMistakes() == 0 ? End : nullptr;
 }
 
-void UScriptStruct::ExportText(FString& ValueStr, const void* Value, const void* Defaults, UObject* OwnerObject, int32 PortFlags, UObject* ExportRootScope, bool bAllowNativeOverride) const
+void UScriptStruct::ExportText(FString& ValueStr, const void* Value, const void* Defaults, UObject* OwnerObject, int32 PortFlags, UObject* ExportRootScope,
+	bool bAllowNativeOverride) const
 {
 	if (!bAllowNativeOverride || !CppStructOps || !CppStructOps->ExportTextItem(ValueStr, Value, Defaults, OwnerObject, PortFlags, ExportRootScope))
 	{
@@ -233,42 +236,27 @@ void UScriptStruct::ExportText(FString& ValueStr, const void* Value, const void*
 // ---------------------------------------------------------------------------------------------------------------------
 // Properties that are structures
 
-FStructProperty::FStructProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table) : FProperty(InOwner, Table), Struct(Table.Type) {}
+FStructProperty::FStructProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
+	: FProperty(InOwner, Table)
+	, Struct(Table.Type)
+{}
 
-FString FStructProperty::GetCPPType() const
-{
-	return Struct->GetStructCPPName();
-}
+FString FStructProperty::GetCPPType() const { return Struct->GetStructCPPName(); }
 
 bool FStructProperty::SameType(const FProperty* Other) const
 {
 	return Super::SameType(Other) && static_cast<const FStructProperty*>(Other)->Struct.Get() == Struct.Get();
 }
 
-int32 FStructProperty::GetMinAlignment() const
-{
-	return Struct->GetMinAlignment();
-}
+int32 FStructProperty::GetMinAlignment() const { return Struct->GetMinAlignment(); }
 
-void FStructProperty::InitializeElement(void* Value) const
-{
-	Struct->InitializeStruct(Value);
-}
+void FStructProperty::InitializeElement(void* Value) const { Struct->InitializeStruct(Value); }
 
-void FStructProperty::DestroyElement(void* Value) const
-{
-	Struct->DestroyStruct(Value);
-}
+void FStructProperty::DestroyElement(void* Value) const { Struct->DestroyStruct(Value); }
 
-void FStructProperty::CopySingleValue(void* Dest, const void* Src) const
-{
-	Struct->CopyScriptStruct(Dest, Src);
-}
+void FStructProperty::CopySingleValue(void* Dest, const void* Src) const { Struct->CopyScriptStruct(Dest, Src); }
 
-void FStructProperty::ClearElement(void* Value) const
-{
-	Struct->ClearScriptStruct(Value);
-}
+void FStructProperty::ClearElement(void* Value) const { Struct->ClearScriptStruct(Value); }
 
 bool FStructProperty::Identical(const void* A, const void* B, uint32 PortFlags) const
 {
@@ -280,20 +268,11 @@ bool FStructProperty::Identical(const void* A, const void* B, uint32 PortFlags) 
 	return Struct->CompareScriptStruct(A, Default.Get(), PortFlags);
 }
 
-bool FStructProperty::HasValueTypeHash() const
-{
-	return true;
-}
+bool FStructProperty::HasValueTypeHash() const { return true; }
 
-uint32 FStructProperty::GetValueTypeHash(const void* Value) const
-{
-	return Struct->GetStructTypeHash(Value);
-}
+uint32 FStructProperty::GetValueTypeHash(const void* Value) const { return Struct->GetStructTypeHash(Value); }
 
-void FStructProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
-{
-	Struct->SerializeItem(Ar, Value, Defaults);
-}
+void FStructProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const { Struct->SerializeItem(Ar, Value, Defaults); }
 
 bool FStructProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const
 {
@@ -343,20 +322,15 @@ const TCHAR* FStructProperty::ImportElement(const TCHAR* Buffer, void* Value, FP
 	return ImportMembers(Buffer, Struct, Value, Reader);
 }
 
-void FStructProperty::ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+void FStructProperty::ExportElement(
+	FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
 	Struct->ExportText(ValueStr, Value, DefaultValue, Parent, PortFlags, ExportRootScope);
 }
 
-void FStructProperty::AppendReferences(FReferenceSchema& Schema, int32 Offset) const
-{
-	Schema.AddMembers(Struct, Offset);
-}
+void FStructProperty::AppendReferences(FReferenceSchema& Schema, int32 Offset) const { Schema.AddMembers(Struct, Offset); }
 
-bool FStructProperty::ContainsObjectReference() const
-{
-	return !FReferenceSchema::Of(Struct).IsEmpty();
-}
+bool FStructProperty::ContainsObjectReference() const { return !FReferenceSchema::Of(Struct).IsEmpty(); }
 
 bool FStructProperty::ContainsInstancedObjectProperty() const
 {
@@ -385,7 +359,8 @@ void FStructProperty::InstanceSubobjects(void* Data, const void* DefaultData, UO
 		const uint8* const Default = DefaultData ? static_cast<const uint8*>(DefaultData) + Index * ElementSize : nullptr;
 		for (const FProperty* Property = Struct->PropertyLink; Property; Property = Property->PropertyLinkNext)
 		{
-			Property->InstanceSubobjects(Property->ContainerPtrToValuePtr<void>(Value), Default ? Property->ContainerPtrToValuePtr<void>(Default) : nullptr, InOwner, InstanceGraph);
+			Property->InstanceSubobjects(
+				Property->ContainerPtrToValuePtr<void>(Value), Default ? Property->ContainerPtrToValuePtr<void>(Default) : nullptr, InOwner, InstanceGraph);
 		}
 	}
 }

@@ -61,10 +61,7 @@ void FPropertyTextReader::Warn(const FString& Message)
 	}
 }
 
-bool FPropertyTextReader::IsWholeValue() const
-{
-	return NumBrackets == 0 && !(PortFlags & PPF_Delimited);
-}
+bool FPropertyTextReader::IsWholeValue() const { return NumBrackets == 0 && !(PortFlags & PPF_Delimited); }
 
 const TCHAR* FPropertyTextReader::SkipSpace(const TCHAR* Buffer)
 {
@@ -161,9 +158,7 @@ const TCHAR* FPropertyTextReader::ReadText(const TCHAR* Buffer, FString& Out)
 		case '\\':
 		case '"':
 		case '\'': Out.AppendChar(*Buffer); break;
-		default:
-			Out.AppendChar('\\');
-			Out.AppendChar(*Buffer);
+		default: Out.AppendChar('\\'); Out.AppendChar(*Buffer);
 		}
 	}
 	return Buffer + 1;
@@ -189,7 +184,7 @@ FString FPropertyTextReader::Quote(const FString& Text)
 	{
 		switch (Char)
 		{
-		case 0: break;		// the terminator, where a string hands it out
+		case 0: break; // the terminator, where a string hands it out
 		case '\n': Result += TEXT("\\n"); break;
 		case '\r': Result += TEXT("\\r"); break;
 		case '\t': Result += TEXT("\\t"); break;

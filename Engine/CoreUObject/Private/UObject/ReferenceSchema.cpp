@@ -110,7 +110,4 @@ FReferenceSchema::~FReferenceSchema()
 	}
 }
 
-void FReferenceSchema::ReportNative(ICppStructOps* Ops, void* Value, FReferenceCollector& Collector)
-{
-	Ops->AddStructReferencedObjects(Value, Collector);
-}
+void FReferenceSchema::ReportNative(ICppStructOps* Ops, void* Value, FReferenceCollector& Collector) { Ops->AddStructReferencedObjects(Value, Collector); }

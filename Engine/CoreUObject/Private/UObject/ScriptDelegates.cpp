@@ -41,12 +41,14 @@ bool FMulticastScriptDelegate::IsBound() const
 
 bool FMulticastScriptDelegate::Contains(const UObject* Object, FName FunctionName) const
 {
-	return InvocationList.ContainsByPredicate([&](const FScriptDelegate& Delegate) { return Delegate.GetFunctionName() == FunctionName && Delegate.IsBoundToObject(Object); });
+	return InvocationList.ContainsByPredicate(
+		[&](const FScriptDelegate& Delegate) { return Delegate.GetFunctionName() == FunctionName && Delegate.IsBoundToObject(Object); });
 }
 
 void FMulticastScriptDelegate::Add(const FScriptDelegate& Delegate)
 {
-	if (ensureMsgf(Delegate.IsBound(), TEXT("%s.%s is no described function: it is never called"), *GetPathNameSafe(Delegate.GetUObject()), *Delegate.GetFunctionName().ToString()))
+	if (ensureMsgf(Delegate.IsBound(), TEXT("%s.%s is no described function: it is never called"), *GetPathNameSafe(Delegate.GetUObject()),
+			*Delegate.GetFunctionName().ToString()))
 	{
 		Compact();
 		InvocationList.Add(Delegate);
@@ -76,7 +78,8 @@ void FMulticastScriptDelegate::Remove(const UObject* Object, FName FunctionName)
 
 void FMulticastScriptDelegate::RemoveAll(const UObject* Object)
 {
-	InvocationList.RemoveAll([Object](const FScriptDelegate& Delegate) { return Delegate.IsCompactable() || Delegate.GetUObjectEvenIfUnreachable() == Object; });
+	InvocationList.RemoveAll(
+		[Object](const FScriptDelegate& Delegate) { return Delegate.IsCompactable() || Delegate.GetUObjectEvenIfUnreachable() == Object; });
 }
 
 void FMulticastScriptDelegate::Compact()

@@ -67,10 +67,7 @@ int32 FTopLevelAssetPath::Compare(const FTopLevelAssetPath& Other) const
 	return Packages != 0 ? Packages : AssetName.Compare(Other.AssetName);
 }
 
-FArchive& operator<<(FArchive& Ar, FTopLevelAssetPath& Path)
-{
-	return Ar << Path.PackageName << Path.AssetName;
-}
+FArchive& operator<<(FArchive& Ar, FTopLevelAssetPath& Path) { return Ar << Path.PackageName << Path.AssetName; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // FSoftObjectPath
@@ -129,10 +126,7 @@ void FSoftObjectPath::AppendString(FString& Out) const
 	}
 }
 
-UObject* FSoftObjectPath::ResolveObject() const
-{
-	return IsNull() ? nullptr : StaticFindObject(nullptr, nullptr, *ToString());
-}
+UObject* FSoftObjectPath::ResolveObject() const { return IsNull() ? nullptr : StaticFindObject(nullptr, nullptr, *ToString()); }
 
 UObject* FSoftObjectPath::TryLoad() const
 {
@@ -207,19 +201,13 @@ bool FSoftObjectPath::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchi
 // ---------------------------------------------------------------------------------------------------------------------
 // FSoftClassPath and FSoftObjectPtr
 
-FSoftClassPath::FSoftClassPath(const UClass* InClass) : FSoftObjectPath(static_cast<const UObject*>(InClass))
-{
-}
+FSoftClassPath::FSoftClassPath(const UClass* InClass)
+	: FSoftObjectPath(static_cast<const UObject*>(InClass))
+{}
 
-UClass* FSoftClassPath::ResolveClass() const
-{
-	return Cast<UClass>(ResolveObject());
-}
+UClass* FSoftClassPath::ResolveClass() const { return Cast<UClass>(ResolveObject()); }
 
-UClass* FSoftClassPath::LoadDerivedClass(UClass* Base) const
-{
-	return IsNull() ? nullptr : StaticLoadClass(Base, nullptr, *ToString());
-}
+UClass* FSoftClassPath::LoadDerivedClass(UClass* Base) const { return IsNull() ? nullptr : StaticLoadClass(Base, nullptr, *ToString()); }
 
 UObject* FSoftObjectPtr::Get() const
 {

@@ -36,10 +36,7 @@ namespace
 	}
 }
 
-FProperty::~FProperty()
-{
-	delete Tag;
-}
+FProperty::~FProperty() { delete Tag; }
 
 const FPreparedTag& FProperty::MakeTag() const
 {
@@ -47,13 +44,15 @@ const FPreparedTag& FProperty::MakeTag() const
 	const FPreparedTag* Known = nullptr;
 	if (!__atomic_compare_exchange_n(&Tag, &Known, New, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE))
 	{
-		delete New;		// another thread was faster
+		delete New; // another thread was faster
 		return *Known;
 	}
 	return *New;
 }
 
-FPropertyTag::FPropertyTag(const FProperty* Property) : Name(Property->GetFName()), Type(Property->GetID())
+FPropertyTag::FPropertyTag(const FProperty* Property)
+	: Name(Property->GetFName())
+	, Type(Property->GetID())
 {
 	const FTagTypes& Types = FTagTypes::Get();
 	if (Type == Types.Struct)
@@ -152,7 +151,7 @@ void FPropertyTag::Serialize(FArchive& Ar)
 
 int64 FPropertyTag::Write(FArchive& Ar, int32 InSize, int32 InArrayIndex, uint8 InBoolVal) const
 {
-	FPropertyTag& This = const_cast<FPropertyTag&>(*this);	// operators take what they write by reference
+	FPropertyTag& This = const_cast<FPropertyTag&>(*this); // operators take what they write by reference
 	Ar << This.Name;
 	if (Name.IsNone())
 	{
@@ -269,13 +268,13 @@ namespace
 
 	/** The members of a type that an archive can want. */
 	FProperty* GetFirstMember(const UStruct* Type, const FArchive& Ar) { return Ar.IsSaveGame() ? Type->SaveGameLink : Type->PropertyLink; }
-	FProperty* GetNextMember(const FProperty* Property, const FArchive& Ar) { return Ar.IsSaveGame() ? Property->SaveGameLinkNext : Property->PropertyLinkNext; }
+	FProperty* GetNextMember(const FProperty* Property, const FArchive& Ar)
+	{
+		return Ar.IsSaveGame() ? Property->SaveGameLinkNext : Property->PropertyLinkNext;
+	}
 }
 
-bool FProperty::ShouldSerializeValue(FArchive& Ar) const
-{
-	return IsWanted(this, Ar);
-}
+bool FProperty::ShouldSerializeValue(FArchive& Ar) const { return IsWanted(this, Ar); }
 
 void UStruct::SerializeBin(FArchive& Ar, void* Data) const
 {
@@ -297,7 +296,10 @@ namespace
 	/** The archive is told whose value comes. Afterwards it is again that of the property which holds all these members. */
 	struct FSerializedPropertyScope
 	{
-		explicit FSerializedPropertyScope(FArchive& InAr) : Ar(InAr), Outer(InAr.GetSerializedProperty()) {}
+		explicit FSerializedPropertyScope(FArchive& InAr)
+			: Ar(InAr)
+			, Outer(InAr.GetSerializedProperty())
+		{}
 		~FSerializedPropertyScope() { Ar.SetSerializedProperty(Outer); }
 
 		FArchive& Ar;
@@ -352,11 +354,13 @@ namespace
 	{
 	public:
 		FTaggedReader(const UStruct* InType, FArchive& InAr, uint8* InData, const UStruct* DefaultsType, const uint8* InDefaults)
-			: Type(InType), Ar(InAr), Data(InData), Defaults(InDefaults)
+			: Type(InType)
+			, Ar(InAr)
+			, Data(InData)
+			, Defaults(InDefaults)
 			, DefaultsSize(InDefaults && DefaultsType ? DefaultsType->GetPropertiesSize() : 0)
 			, Next(GetFirstMember(InType, InAr))
-		{
-		}
+		{}
 
 		void Read()
 		{
@@ -436,7 +440,8 @@ namespace
 			{
 				if (!Property->SerializeFromMismatchedTag(Tag, Ar, Value))
 				{
-					UE_LOG(LogTaggedProperties, Verbose, TEXT("%s was stored as %s and is left at its default"), *Property->GetFullName(), *Tag.Type.ToString());
+					UE_LOG(
+						LogTaggedProperties, Verbose, TEXT("%s was stored as %s and is left at its default"), *Property->GetFullName(), *Tag.Type.ToString());
 				}
 				return EndValue(Property, End);
 			}
@@ -473,7 +478,8 @@ namespace
 		{
 			const bool bHasDefault = Property->GetOffset_ForInternal() + Property->GetSize() <= DefaultsSize;
 			Ar.SetSerializedProperty(Property);
-			Property->SerializeItem(Ar, Property->ContainerPtrToValuePtr<uint8>(Data, Index), bHasDefault ? Property->ContainerPtrToValuePtr<uint8>(Defaults, Index) : nullptr);
+			Property->SerializeItem(
+				Ar, Property->ContainerPtrToValuePtr<uint8>(Data, Index), bHasDefault ? Property->ContainerPtrToValuePtr<uint8>(Defaults, Index) : nullptr);
 			return EndValue(Property, End);
 		}
 
@@ -503,7 +509,7 @@ namespace
 		FArchive& Ar;
 		uint8* Data;
 		const uint8* Defaults;
-		int32 DefaultsSize;		// they may be of a base, which lacks the members of this type
+		int32 DefaultsSize; // they may be of a base, which lacks the members of this type
 		FProperty* Next;
 	};
 

@@ -37,7 +37,7 @@ namespace
 
 	template<typename T> void ConstructType(const FObjectInitializer& Initializer)
 	{
-		new (static_cast<void*>(Initializer.GetObj())) T;	// no (): that would zero the class and the name
+		new (static_cast<void*>(Initializer.GetObj())) T; // no (): that would zero the class and the name
 	}
 
 	/** What was loaded together goes together: a package that is in memory has all its assets. */
@@ -46,13 +46,16 @@ namespace
 		const UPackage* Package = static_cast<const UPackage*>(Object);
 		if (Package->IsFullyLoaded() && !Package->IsNative())
 		{
-			ForEachObjectWithOuter(Package, [&Collector](UObject* Asset)
-			{
-				if (Asset->HasAnyFlags(RF_Standalone))
+			ForEachObjectWithOuter(
+				Package,
+				[&Collector](UObject* Asset)
 				{
-					Collector.AddReferencedObject(Asset);
-				}
-			}, false);
+					if (Asset->HasAnyFlags(RF_Standalone))
+					{
+						Collector.AddReferencedObject(Asset);
+					}
+				},
+				false);
 		}
 	}
 
@@ -81,9 +84,14 @@ namespace
 
 #define BUILT_IN_TYPE(TClass, ClassName, SuperGetter, ClassFlags) \
 	UField* Z_##TClass(); \
-	static const FClass TClass##Table = { \
-		.Name = ClassName, .Package = "/Script/CoreUObject", .Size = sizeof(TClass), .Alignment = alignof(TClass), .Flags = CLASS_Native | CLASS_Intrinsic | ClassFlags, \
-		.Super = SuperGetter, .Construct = ConstructType<TClass>, .AddReferencedObjects = AddTypeReferences }; \
+	static const FClass TClass##Table = { .Name = ClassName, \
+		.Package = "/Script/CoreUObject", \
+		.Size = sizeof(TClass), \
+		.Alignment = alignof(TClass), \
+		.Flags = CLASS_Native | CLASS_Intrinsic | ClassFlags, \
+		.Super = SuperGetter, \
+		.Construct = ConstructType<TClass>, \
+		.AddReferencedObjects = AddTypeReferences }; \
 	UField* Z_##TClass() \
 	{ \
 		static UField* Type; \
@@ -92,9 +100,13 @@ namespace
 	UClass* TClass::StaticClass() { return static_cast<UClass*>(Z_##TClass()); }
 
 UField* Z_UObject();
-static const FClass UObjectTable = {
-	.Name = "Object", .Package = "/Script/CoreUObject", .Size = sizeof(UObject), .Alignment = alignof(UObject), .Flags = CLASS_Native | CLASS_Intrinsic | CLASS_Abstract,
-	.ConfigName = "Engine", .Construct = ConstructType<UObject> };
+static const FClass UObjectTable = { .Name = "Object",
+	.Package = "/Script/CoreUObject",
+	.Size = sizeof(UObject),
+	.Alignment = alignof(UObject),
+	.Flags = CLASS_Native | CLASS_Intrinsic | CLASS_Abstract,
+	.ConfigName = "Engine",
+	.Construct = ConstructType<UObject> };
 UField* Z_UObject()
 {
 	static UField* Type;
@@ -112,9 +124,14 @@ BUILT_IN_TYPE(UClass, "Class", Z_UStruct, CLASS_None)
 #undef BUILT_IN_TYPE
 #define BUILT_IN_CLASS(TClass, ClassName, ClassFlags, References) \
 	UField* Z_##TClass(); \
-	static const FClass TClass##Table = { \
-		.Name = ClassName, .Package = "/Script/CoreUObject", .Size = sizeof(TClass), .Alignment = alignof(TClass), .Flags = CLASS_Native | CLASS_Intrinsic | ClassFlags, \
-		.Super = Z_UObject, .Construct = ConstructType<TClass>, .AddReferencedObjects = References }; \
+	static const FClass TClass##Table = { .Name = ClassName, \
+		.Package = "/Script/CoreUObject", \
+		.Size = sizeof(TClass), \
+		.Alignment = alignof(TClass), \
+		.Flags = CLASS_Native | CLASS_Intrinsic | ClassFlags, \
+		.Super = Z_UObject, \
+		.Construct = ConstructType<TClass>, \
+		.AddReferencedObjects = References }; \
 	UField* Z_##TClass() \
 	{ \
 		static UField* Type; \
@@ -128,17 +145,16 @@ BUILT_IN_CLASS(UInterface, "Interface", CLASS_Abstract | CLASS_Interface, nullpt
 static const FTypeGetter BuiltInTypes[] = { Z_UObject, Z_UField, Z_UStruct, Z_UScriptStruct, Z_UEnum, Z_UFunction, Z_UClass, Z_UPackage, Z_UInterface };
 static FRegistration BuiltInRegistration("/Script/CoreUObject", BuiltInTypes, UE_ARRAY_COUNT(BuiltInTypes));
 
-UObject* IInterface::_getUObject() const
-{
-	return dynamic_cast<UObject*>(const_cast<IInterface*>(this));
-}
+UObject* IInterface::_getUObject() const { return dynamic_cast<UObject*>(const_cast<IInterface*>(this)); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Building
 
 struct FTypeRegistry::FBuildScope
 {
-	explicit FBuildScope(FTypeRegistry& InRegistry) : Registry(InRegistry), Guard(InRegistry.Lock)
+	explicit FBuildScope(FTypeRegistry& InRegistry)
+		: Registry(InRegistry)
+		, Guard(InRegistry.Lock)
 	{
 		++Registry.BuildDepth;
 		Registry.Start();
@@ -177,14 +193,15 @@ FTypeRegistry& FTypeRegistry::Get()
 	static FTypeRegistry& Registry = []() -> FTypeRegistry&
 	{
 		// Objects of a module end while its library is whole: their destructors may use what it holds.
-		FModuleManager::Get().OnModulesChanged().AddLambda([](FName Module, EModuleChangeReason Reason)
-		{
-			if (Reason == EModuleChangeReason::ModuleUnloaded)
+		FModuleManager::Get().OnModulesChanged().AddLambda(
+			[](FName Module, EModuleChangeReason Reason)
 			{
-				UnloadScriptPackage(*(TEXT("/Script/") + Module.ToString()));
-			}
-		});
-		return *new FTypeRegistry;	// static objects of any library may still need it at exit
+				if (Reason == EModuleChangeReason::ModuleUnloaded)
+				{
+					UnloadScriptPackage(*(TEXT("/Script/") + Module.ToString()));
+				}
+			});
+		return *new FTypeRegistry; // static objects of any library may still need it at exit
 	}();
 	return Registry;
 }
@@ -203,8 +220,10 @@ void FTypeRegistry::Start()
 	{
 		const FName CoreName(TEXT("/Script/CoreUObject"));
 		CorePackage = new (FObjectFactory::Allocate(nullptr, sizeof(UPackage), alignof(UPackage), nullptr, CoreName, RF_Public, NativeType)) UPackage;
-		ClassOfClasses = new (FObjectFactory::Allocate(nullptr, sizeof(UClass), alignof(UClass), CorePackage, FName(TEXT("Class")), RF_Public, NativeType)) UClass;
-		ClassOfPackages = new (FObjectFactory::Allocate(ClassOfClasses, sizeof(UClass), alignof(UClass), CorePackage, FName(TEXT("Package")), RF_Public, NativeType)) UClass;
+		ClassOfClasses = new (FObjectFactory::Allocate(nullptr, sizeof(UClass), alignof(UClass), CorePackage, FName(TEXT("Class")), RF_Public, NativeType))
+			UClass;
+		ClassOfPackages = new (
+			FObjectFactory::Allocate(ClassOfClasses, sizeof(UClass), alignof(UClass), CorePackage, FName(TEXT("Package")), RF_Public, NativeType)) UClass;
 		static_cast<UObjectBase*>(ClassOfClasses)->ClassPrivate = ClassOfClasses;
 		static_cast<UObjectBase*>(CorePackage)->ClassPrivate = ClassOfPackages;
 		Z_UClass();
@@ -246,7 +265,7 @@ UField* FTypeRegistry::Build(const FClass& Table)
 	UClass* Super = Table.Super ? static_cast<UClass*>(Table.Super()) : nullptr;
 	if (UField* const* Known = Built.Find(&Table))
 	{
-		return *Known;	// the base needed this class
+		return *Known; // the base needed this class
 	}
 
 	UClass* Class = &Table == &UClassTable ? ClassOfClasses : &Table == &UPackageTable ? ClassOfPackages : MakeType<UClass>(Table.Name, Package, NativeType);
@@ -271,7 +290,7 @@ UField* FTypeRegistry::Build(const FClass& Table)
 	Class->ClassWithin = Table.Within ? static_cast<UClass*>(Table.Within()) : nullptr;
 	for (uint16 Index = 0; Index < Table.NumInterfaces; ++Index)
 	{
-		Class->Interfaces.Add({static_cast<UClass*>(Table.Interfaces[Index].Type()), Table.Interfaces[Index].Offset, false});
+		Class->Interfaces.Add({ static_cast<UClass*>(Table.Interfaces[Index].Type()), Table.Interfaces[Index].Offset, false });
 	}
 	LinkClass(Class);
 	Unfinished.Add(Class);
@@ -395,7 +414,9 @@ UField* FTypeRegistry::Build(const FEnum& Table)
 	UEnum* Enum = MakeType<UEnum>(Table.Name, FindOrMakePackage(FName(Table.Package)), NativeType);
 	Built.Add(&Table, Enum);
 	Enum->CppType = Table.CppType;
-	Enum->CppForm = Table.Form == EEnumForm::Scoped ? UEnum::ECppForm::EnumClass : Table.Form == EEnumForm::Namespaced ? UEnum::ECppForm::Namespaced : UEnum::ECppForm::Regular;
+	Enum->CppForm = Table.Form == EEnumForm::Scoped ? UEnum::ECppForm::EnumClass
+		: Table.Form == EEnumForm::Namespaced       ? UEnum::ECppForm::Namespaced
+													: UEnum::ECppForm::Regular;
 	Enum->bIsFlags = Table.IsFlags;
 	Enum->Enumerators = Table.Enumerators;
 	Enum->NumEnumerators = Table.NumEnumerators;
@@ -438,7 +459,7 @@ void FTypeRegistry::MarkInstancedMembers(UStruct* Type)
 		}
 		else if (FStructProperty* Struct = CastField<FStructProperty>(Property))
 		{
-			Struct->Struct.Get();	// then its members are looked at as well, before anybody asks what it contains
+			Struct->Struct.Get(); // then its members are looked at as well, before anybody asks what it contains
 		}
 		else if (FArrayProperty* Array = CastField<FArrayProperty>(Property))
 		{
@@ -472,15 +493,15 @@ namespace ReflectedTypes
 	UField* Build(const FFunction& DelegateSignature, const char* Package) { return FTypeRegistry::Get().Build(DelegateSignature, Package); }
 
 	FRegistration::FRegistration(const char* InPackage, const FTypeGetter* InTypes, int32 InNumTypes)
-		: Package(InPackage), Types(InTypes), NumTypes(InNumTypes), Next(nullptr)
+		: Package(InPackage)
+		, Types(InTypes)
+		, NumTypes(InNumTypes)
+		, Next(nullptr)
 	{
 		FTypeRegistry::Add(this);
 	}
 
-	FRegistration::~FRegistration()
-	{
-		FTypeRegistry::Remove(this);
-	}
+	FRegistration::~FRegistration() { FTypeRegistry::Remove(this); }
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -490,7 +511,9 @@ void FTypeRegistry::Add(FRegistration* Registration)
 {
 	// Static objects run before anything else may: only the list is touched.
 	Registration->Next = Announced.load();
-	while (!Announced.compare_exchange_weak(Registration->Next, Registration)) {}
+	while (!Announced.compare_exchange_weak(Registration->Next, Registration))
+	{
+	}
 }
 
 void FTypeRegistry::BuildAnnounced()
@@ -541,7 +564,7 @@ void FTypeRegistry::Remove(FRegistration* Registration)
 		}
 		return;
 	}
-	BuildAnnounced();	// then all registrations stand in one list
+	BuildAnnounced(); // then all registrations stand in one list
 	FRegistration** Place = &Registry.Loaded;
 	while (*Place && *Place != Registration)
 	{
@@ -598,17 +621,8 @@ void FTypeRegistry::RemoveTypes(FName Package)
 	FGarbageCollector::Get().DestroyTypes(Types);
 }
 
-void ProcessNewlyLoadedUObjects()
-{
-	FTypeRegistry::BuildAnnounced();
-}
+void ProcessNewlyLoadedUObjects() { FTypeRegistry::BuildAnnounced(); }
 
-bool UObjectInitialized()
-{
-	return CorePackage != nullptr;
-}
+bool UObjectInitialized() { return CorePackage != nullptr; }
 
-void UnloadScriptPackage(const TCHAR* PackageName)
-{
-	FTypeRegistry::Get().DestroyInstances(FName(PackageName));
-}
+void UnloadScriptPackage(const TCHAR* PackageName) { FTypeRegistry::Get().DestroyInstances(FName(PackageName)); }

@@ -37,11 +37,11 @@ public:
 
 private:
 	std::recursive_mutex Lock;
-	TMap<const void*, UField*> Built;			// by table, also those under construction
-	TArray<UStruct*> Unfinished;				// built, but members of other types were not looked at yet
+	TMap<const void*, UField*> Built; // by table, also those under construction
+	TArray<UStruct*> Unfinished; // built, but members of other types were not looked at yet
 	int32 BuildDepth = 0;
 	ReflectedTypes::FRegistration* Loaded = nullptr;
-	static std::atomic<ReflectedTypes::FRegistration*> Announced;	// filled by static objects, before anything else runs
+	static std::atomic<ReflectedTypes::FRegistration*> Announced; // filled by static objects, before anything else runs
 
 	struct FBuildScope;
 	void Start();

@@ -10,10 +10,7 @@ UObjectBase::~UObjectBase()
 	// Only a static object or one on the stack gets here without the collector, and neither is in the array.
 }
 
-bool UObjectBase::IsValidLowLevel() const
-{
-	return GUObjectArray.IsValid(this) && ClassPrivate;
-}
+bool UObjectBase::IsValidLowLevel() const { return GUObjectArray.IsValid(this) && ClassPrivate; }
 
 void UObjectBaseUtility::MarkAsGarbage()
 {
@@ -28,40 +25,19 @@ void UObjectBaseUtility::ClearGarbage()
 	ClearInternalFlags(EInternalObjectFlags::Garbage);
 }
 
-void UObjectBaseUtility::AddToRoot()
-{
-	SetInternalFlags(EInternalObjectFlags::RootSet);
-}
+void UObjectBaseUtility::AddToRoot() { SetInternalFlags(EInternalObjectFlags::RootSet); }
 
-void UObjectBaseUtility::RemoveFromRoot()
-{
-	ClearInternalFlags(EInternalObjectFlags::RootSet);
-}
+void UObjectBaseUtility::RemoveFromRoot() { ClearInternalFlags(EInternalObjectFlags::RootSet); }
 
-bool UObjectBaseUtility::IsRooted() const
-{
-	return HasAnyInternalFlags(EInternalObjectFlags::RootSet);
-}
+bool UObjectBaseUtility::IsRooted() const { return HasAnyInternalFlags(EInternalObjectFlags::RootSet); }
 
-bool UObjectBaseUtility::IsNative() const
-{
-	return HasAnyInternalFlags(EInternalObjectFlags::Native);
-}
+bool UObjectBaseUtility::IsNative() const { return HasAnyInternalFlags(EInternalObjectFlags::Native); }
 
-bool UObjectBaseUtility::HasAnyInternalFlags(EInternalObjectFlags Flags) const
-{
-	return GUObjectArray.ObjectToObjectItem(this)->HasAnyFlags(Flags);
-}
+bool UObjectBaseUtility::HasAnyInternalFlags(EInternalObjectFlags Flags) const { return GUObjectArray.ObjectToObjectItem(this)->HasAnyFlags(Flags); }
 
-void UObjectBaseUtility::SetInternalFlags(EInternalObjectFlags Flags) const
-{
-	GUObjectArray.ObjectToObjectItem(this)->SetFlags(Flags);
-}
+void UObjectBaseUtility::SetInternalFlags(EInternalObjectFlags Flags) const { GUObjectArray.ObjectToObjectItem(this)->SetFlags(Flags); }
 
-void UObjectBaseUtility::ClearInternalFlags(EInternalObjectFlags Flags) const
-{
-	GUObjectArray.ObjectToObjectItem(this)->ClearFlags(Flags);
-}
+void UObjectBaseUtility::ClearInternalFlags(EInternalObjectFlags Flags) const { GUObjectArray.ObjectToObjectItem(this)->ClearFlags(Flags); }
 
 FString UObjectBaseUtility::GetFullName(const UObject* StopOuter) const
 {
@@ -89,16 +65,14 @@ void UObjectBaseUtility::GetPathName(const UObject* StopOuter, FString& ResultSt
 	{
 		OuterPrivate->GetPathName(StopOuter, ResultString);
 		// What lies in an asset is set off from the asset's own path.
-		const bool bInAsset = OuterPrivate->GetClass() != UPackage::StaticClass() && OuterPrivate->OuterPrivate && OuterPrivate->OuterPrivate->GetClass() == UPackage::StaticClass();
+		const bool bInAsset = OuterPrivate->GetClass() != UPackage::StaticClass() && OuterPrivate->OuterPrivate
+			&& OuterPrivate->OuterPrivate->GetClass() == UPackage::StaticClass();
 		ResultString += bInAsset ? TEXT(':') : TEXT('.');
 	}
 	NamePrivate.AppendString(ResultString);
 }
 
-FString UObjectBaseUtility::GetClassName() const
-{
-	return ClassPrivate->GetName();
-}
+FString UObjectBaseUtility::GetClassName() const { return ClassPrivate->GetName(); }
 
 FString UObjectBaseUtility::GetFullGroupName(bool bStartWithOuter) const
 {
@@ -150,15 +124,9 @@ bool UObjectBaseUtility::IsIn(const UObject* SomeOuter) const
 	return false;
 }
 
-bool UObjectBaseUtility::IsInPackage(const UPackage* SomePackage) const
-{
-	return SomePackage && GetOutermost() == SomePackage;
-}
+bool UObjectBaseUtility::IsInPackage(const UPackage* SomePackage) const { return SomePackage && GetOutermost() == SomePackage; }
 
-bool UObjectBaseUtility::RootPackageHasAnyFlags(uint32 CheckFlagMask) const
-{
-	return GetOutermost()->HasAnyPackageFlags(CheckFlagMask);
-}
+bool UObjectBaseUtility::RootPackageHasAnyFlags(uint32 CheckFlagMask) const { return GetOutermost()->HasAnyPackageFlags(CheckFlagMask); }
 
 bool UObjectBaseUtility::IsTemplate(EObjectFlags TemplateTypes) const
 {
@@ -177,10 +145,7 @@ UClass* UObjectBaseUtility::FindNearestCommonBaseClass(const UClass* TestClass) 
 	return UClass::FindCommonBase(GetClass(), const_cast<UClass*>(TestClass));
 }
 
-bool UObjectBaseUtility::IsA(const UClass* SomeBase) const
-{
-	return ClassPrivate->IsChildOf(SomeBase);
-}
+bool UObjectBaseUtility::IsA(const UClass* SomeBase) const { return ClassPrivate->IsChildOf(SomeBase); }
 
 void* UObjectBaseUtility::GetInterfaceAddress(UClass* InterfaceClass)
 {
@@ -211,17 +176,8 @@ bool UObjectBaseUtility::MarkPackageDirty() const
 	return true;
 }
 
-FString GetPathNameSafe(const UObjectBaseUtility* Object)
-{
-	return Object ? Object->GetPathName() : FString(TEXT("None"));
-}
+FString GetPathNameSafe(const UObjectBaseUtility* Object) { return Object ? Object->GetPathName() : FString(TEXT("None")); }
 
-FString GetNameSafe(const UObjectBaseUtility* Object)
-{
-	return Object ? Object->GetName() : FString(TEXT("None"));
-}
+FString GetNameSafe(const UObjectBaseUtility* Object) { return Object ? Object->GetName() : FString(TEXT("None")); }
 
-FString GetFullNameSafe(const UObjectBaseUtility* Object)
-{
-	return Object ? Object->GetFullName() : FString(TEXT("None"));
-}
+FString GetFullNameSafe(const UObjectBaseUtility* Object) { return Object ? Object->GetFullName() : FString(TEXT("None")); }

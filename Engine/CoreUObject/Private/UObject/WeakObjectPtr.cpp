@@ -25,7 +25,8 @@ namespace
 	UObject* Resolve(int32 Index, int32 SerialNumber, EInternalObjectFlags Unwanted)
 	{
 		const FUObjectItem* Item = SerialNumber != 0 ? GUObjectArray.IndexToObject(Index) : nullptr;
-		return Item && Item->SerialNumber.load(std::memory_order_acquire) == SerialNumber && !Item->HasAnyFlags(Unwanted) ? static_cast<UObject*>(Item->Object) : nullptr;
+		return Item && Item->SerialNumber.load(std::memory_order_acquire) == SerialNumber && !Item->HasAnyFlags(Unwanted) ? static_cast<UObject*>(Item->Object)
+																														  : nullptr;
 	}
 }
 
@@ -35,10 +36,7 @@ UObject* FWeakObjectPtr::Get(bool bEvenIfGarbage) const
 	return Resolve(ObjectIndex, ObjectSerialNumber, bEvenIfGarbage ? EInternalObjectFlags::Unreachable : Gone);
 }
 
-UObject* FWeakObjectPtr::GetEvenIfUnreachable() const
-{
-	return Resolve(ObjectIndex, ObjectSerialNumber, EInternalObjectFlags::None);
-}
+UObject* FWeakObjectPtr::GetEvenIfUnreachable() const { return Resolve(ObjectIndex, ObjectSerialNumber, EInternalObjectFlags::None); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 

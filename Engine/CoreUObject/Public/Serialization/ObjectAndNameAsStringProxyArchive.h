@@ -6,7 +6,10 @@
 struct COREUOBJECT_API FObjectAndNameAsStringProxyArchive : public FNameAsStringProxyArchive
 {
 	/** With bInLoadIfFindFails objects that are not in memory are loaded while reading. */
-	FObjectAndNameAsStringProxyArchive(FArchive& InInnerArchive, bool bInLoadIfFindFails) : FNameAsStringProxyArchive(InInnerArchive), bLoadIfFindFails(bInLoadIfFindFails) {}
+	FObjectAndNameAsStringProxyArchive(FArchive& InInnerArchive, bool bInLoadIfFindFails)
+		: FNameAsStringProxyArchive(InInnerArchive)
+		, bLoadIfFindFails(bInLoadIfFindFails)
+	{}
 
 	bool bLoadIfFindFails;
 	bool bResolveRedirectors = false;

@@ -12,7 +12,8 @@ class UObject;
 class COREUOBJECT_API FObjectWriter : public FMemoryWriter
 {
 public:
-	FObjectWriter(UObject* Obj, TArray<uint8>& InBytes, bool bIgnoreClassRef = false, bool bIgnoreArchetypeRef = false, bool bDoDelta = true, uint32 AdditionalPortFlags = 0);
+	FObjectWriter(UObject* Obj, TArray<uint8>& InBytes, bool bIgnoreClassRef = false, bool bIgnoreArchetypeRef = false, bool bDoDelta = true,
+		uint32 AdditionalPortFlags = 0);
 
 	using FMemoryWriter::operator<<;
 	FArchive& operator<<(FName& Value) override;

@@ -12,8 +12,21 @@ class UObject;
 template<class T> class TSubclassOf;
 
 /** Tells the native part of an interface (IFoo) from object classes, also from those that implement one. */
-template<typename T, typename = void> struct TIsIInterface { enum { Value = false }; };
-template<typename T> struct TIsIInterface<T, std::void_t<typename T::UClassType>> { enum { Value = !std::is_convertible_v<T*, const UObject*> }; };
+template<typename T, typename = void> struct TIsIInterface
+{
+	enum
+	{
+		Value = false
+	};
+};
+template<typename T> struct TIsIInterface<T, std::void_t<typename T::UClassType>>
+{
+	enum
+	{
+		Value = !std::is_convertible_v < T*,
+		const UObject* >
+	};
+};
 
 COREUOBJECT_API void CastLogError(const UObject* From, const UClass* To);
 
@@ -55,14 +68,15 @@ template<typename To, typename From> FORCEINLINE To* Cast(From* Src)
 	}
 }
 
-template<typename To, typename From> FORCEINLINE const To* Cast(const From* Src)
-{
-	return Cast<To>(const_cast<From*>(Src));
-}
+template<typename To, typename From> FORCEINLINE const To* Cast(const From* Src) { return Cast<To>(const_cast<From*>(Src)); }
 
 namespace ECastCheckedType
 {
-	enum Type { NullAllowed, NullChecked };
+	enum Type
+	{
+		NullAllowed,
+		NullChecked
+	};
 }
 
 /** For an object that must be a To: anything else ends the process. */
@@ -89,7 +103,4 @@ template<typename To, typename From> const To* CastChecked(const From* Src, ECas
 }
 
 /** The object as a To if its class is exactly that one. */
-template<typename To, typename From> FORCEINLINE To* ExactCast(From* Src)
-{
-	return Src && Src->GetClass() == To::StaticClass() ? (To*)(Src) : nullptr;
-}
+template<typename To, typename From> FORCEINLINE To* ExactCast(From* Src) { return Src && Src->GetClass() == To::StaticClass() ? (To*)(Src) : nullptr; }

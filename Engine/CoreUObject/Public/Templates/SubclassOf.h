@@ -17,22 +17,40 @@ namespace SubclassOfDetail
 }
 
 /** A class that is T or derives from it. Anything else that is put in reads as null. */
-template<typename T>
-class TSubclassOf
+template<typename T> class TSubclassOf
 {
 public:
 	TSubclassOf() = default;
 	TSubclassOf(TYPE_OF_NULLPTR) {}
-	FORCEINLINE TSubclassOf(UClass* From) : Class(From) {}
+	FORCEINLINE TSubclassOf(UClass* From)
+		: Class(From)
+	{}
 	template<typename Other, std::enable_if_t<std::is_convertible_v<Other*, T*>, int> = 0>
-	TSubclassOf(const TSubclassOf<Other>& From) : Class(From.Class) {}
-	template<typename PtrType, std::enable_if_t<!std::is_pointer_v<PtrType> && std::is_convertible_v<PtrType, UClass*> && !std::is_base_of_v<TSubclassOf, PtrType>, int> = 0, typename = typename PtrType::ElementType>
-	TSubclassOf(const PtrType& From) : Class(static_cast<UClass*>(From)) {}
+	TSubclassOf(const TSubclassOf<Other>& From)
+		: Class(From.Class)
+	{}
+	template<typename PtrType,
+		std::enable_if_t<!std::is_pointer_v<PtrType> && std::is_convertible_v<PtrType, UClass*> && !std::is_base_of_v<TSubclassOf, PtrType>, int> = 0,
+		typename = typename PtrType::ElementType>
+	TSubclassOf(const PtrType& From)
+		: Class(static_cast<UClass*>(From))
+	{}
 
-	TSubclassOf& operator=(UClass* From) { Class = From; return *this; }
-	TSubclassOf& operator=(TYPE_OF_NULLPTR) { Class = nullptr; return *this; }
-	template<typename Other, std::enable_if_t<std::is_convertible_v<Other*, T*>, int> = 0>
-	TSubclassOf& operator=(const TSubclassOf<Other>& From) { Class = From.Class; return *this; }
+	TSubclassOf& operator=(UClass* From)
+	{
+		Class = From;
+		return *this;
+	}
+	TSubclassOf& operator=(TYPE_OF_NULLPTR)
+	{
+		Class = nullptr;
+		return *this;
+	}
+	template<typename Other, std::enable_if_t<std::is_convertible_v<Other*, T*>, int> = 0> TSubclassOf& operator=(const TSubclassOf<Other>& From)
+	{
+		Class = From.Class;
+		return *this;
+	}
 
 	/** The class, or null if it is not derived from T. */
 	UClass* Get() const { return Class && SubclassOfDetail::IsChildOf(Class, T::StaticClass()) ? Class : nullptr; }

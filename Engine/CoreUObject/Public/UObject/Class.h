@@ -24,7 +24,7 @@ public:
 	using ThisClass = UField;
 	static UClass* StaticClass();
 
-	UField* Next = nullptr;		// the next function of the same class
+	UField* Next = nullptr; // the next function of the same class
 
 	UClass* GetOwnerClass() const;
 	UStruct* GetOwnerStruct() const;
@@ -40,7 +40,7 @@ public:
 	FText GetToolTipText(bool bShortTooltip = false) const;
 
 protected:
-	const ReflectedTypes::FMetaData* MetaData = nullptr;	// the header tool's table
+	const ReflectedTypes::FMetaData* MetaData = nullptr; // the header tool's table
 	uint16 NumMetaData = 0;
 
 	const char* FindMetaData(const TCHAR* Key) const;
@@ -55,14 +55,14 @@ public:
 	using ThisClass = UStruct;
 	static UClass* StaticClass();
 
-	UField* Children = nullptr;				// functions, in declaration order
-	FField* ChildProperties = nullptr;		// own properties, in declaration order
+	UField* Children = nullptr; // functions, in declaration order
+	FField* ChildProperties = nullptr; // own properties, in declaration order
 	int32 PropertiesSize = 0;
 	int32 MinAlignment = 1;
 
-	FProperty* PropertyLink = nullptr;		// all properties, from the most derived type to the base: PropertyLinkNext
-	FProperty* SaveGameLink = nullptr;		// those of them that saved games hold, which are few: SaveGameLinkNext
-	FReferenceSchemaSlot ReferenceSchema;	// see FReferenceSchema::Of
+	FProperty* PropertyLink = nullptr; // all properties, from the most derived type to the base: PropertyLinkNext
+	FProperty* SaveGameLink = nullptr; // those of them that saved games hold, which are few: SaveGameLinkNext
+	FReferenceSchemaSlot ReferenceSchema; // see FReferenceSchema::Of
 
 	~UStruct() override;
 
@@ -70,10 +70,7 @@ public:
 	UStruct* GetInheritanceSuper() const { return SuperStruct; }
 	void SetSuperStruct(UStruct* NewSuperStruct);
 
-	FORCEINLINE bool IsChildOf(const UStruct* SomeBase) const
-	{
-		return SomeBase && SomeBase->Depth <= Depth && Bases[SomeBase->Depth] == SomeBase;
-	}
+	FORCEINLINE bool IsChildOf(const UStruct* SomeBase) const { return SomeBase && SomeBase->Depth <= Depth && Bases[SomeBase->Depth] == SomeBase; }
 	template<class T> bool IsChildOf() const { return IsChildOf(T::StaticClass()); }
 
 	int32 GetStructureSize() const { return Align(PropertiesSize, MinAlignment); }
@@ -94,12 +91,13 @@ public:
 	/** Plain members, one after the other, without names. */
 	virtual void SerializeBin(FArchive& Ar, void* Data) const;
 	/** Name, type, size and value of each member that differs from Defaults, ended by a none name. */
-	virtual void SerializeTaggedProperties(FArchive& Ar, uint8* Data, UStruct* DefaultsStruct, uint8* Defaults, const UObject* BreakRecursionIfFullyLoad = nullptr) const;
+	virtual void SerializeTaggedProperties(
+		FArchive& Ar, uint8* Data, UStruct* DefaultsStruct, uint8* Defaults, const UObject* BreakRecursionIfFullyLoad = nullptr) const;
 
 private:
 	UStruct* SuperStruct = nullptr;
 	int32 Depth = 0;
-	const UStruct** Bases = nullptr;		// from the root down to this
+	const UStruct** Bases = nullptr; // from the root down to this
 
 	friend class FTypeRegistry;
 	friend class FGarbageCollector;
@@ -131,8 +129,10 @@ public:
 
 	/** Writes or reads one value: by the structure's own serializer, or its properties. */
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const;
-	const TCHAR* ImportText(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText, const FString& StructName, bool bAllowNativeOverride = true) const;
-	void ExportText(FString& ValueStr, const void* Value, const void* Defaults, UObject* OwnerObject, int32 PortFlags, UObject* ExportRootScope, bool bAllowNativeOverride = true) const;
+	const TCHAR* ImportText(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText, const FString& StructName,
+		bool bAllowNativeOverride = true) const;
+	void ExportText(FString& ValueStr, const void* Value, const void* Defaults, UObject* OwnerObject, int32 PortFlags, UObject* ExportRootScope,
+		bool bAllowNativeOverride = true) const;
 
 private:
 	ICppStructOps* CppStructOps = nullptr;
@@ -147,7 +147,12 @@ public:
 	using ThisClass = UEnum;
 	static UClass* StaticClass();
 
-	enum class ECppForm { Regular, Namespaced, EnumClass };
+	enum class ECppForm
+	{
+		Regular,
+		Namespaced,
+		EnumClass
+	};
 
 	FString CppType;
 
@@ -193,8 +198,14 @@ public:
 
 	template<typename EnumType> static FString GetValueAsString(EnumType Value) { return StaticEnum<EnumType>()->GetNameByValue(int64(Value)).ToString(); }
 	template<typename EnumType> static FName GetValueAsName(EnumType Value) { return StaticEnum<EnumType>()->GetNameByValue(int64(Value)); }
-	template<typename EnumType, typename TextType = FText> static TextType GetDisplayValueAsText(EnumType Value) { return StaticEnum<EnumType>()->GetDisplayNameTextByValue(int64(Value)); }
-	template<typename EnumType> static FString GetValueOrBitfieldAsString(EnumType Value) { return StaticEnum<EnumType>()->GetValueOrBitfieldAsString(int64(Value)); }
+	template<typename EnumType, typename TextType = FText> static TextType GetDisplayValueAsText(EnumType Value)
+	{
+		return StaticEnum<EnumType>()->GetDisplayNameTextByValue(int64(Value));
+	}
+	template<typename EnumType> static FString GetValueOrBitfieldAsString(EnumType Value)
+	{
+		return StaticEnum<EnumType>()->GetValueOrBitfieldAsString(int64(Value));
+	}
 
 private:
 	TArray<TPair<FName, int64>> Names;
@@ -218,9 +229,9 @@ public:
 	static UClass* StaticClass();
 
 	EFunctionFlags FunctionFlags = FUNC_None;
-	uint8 NumParms = 0;						// with the return value
+	uint8 NumParms = 0; // with the return value
 	uint16 ParmsSize = 0;
-	uint16 ReturnValueOffset = MAX_uint16;	// MAX_uint16 if it returns nothing
+	uint16 ReturnValueOffset = MAX_uint16; // MAX_uint16 if it returns nothing
 	uint16 RPCId = 0;
 
 	bool HasAnyFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) != 0; }
@@ -241,7 +252,7 @@ public:
 private:
 	void (*NativeBody)(UObject* Object, void* Parms) = nullptr;
 	bool (*Validate)(UObject* Object, void* Parms) = nullptr;
-	UFunction* ContentBody = nullptr;		// a static function whose first parameter is the object
+	UFunction* ContentBody = nullptr; // a static function whose first parameter is the object
 	UFunction* SuperFunction = nullptr;
 	const ReflectedTypes::FFunction* Table = nullptr;
 
@@ -286,7 +297,7 @@ public:
 	FName ClassConfigName = TEXT("Engine");
 	TArray<FImplementedInterface> Interfaces;
 	TObjectPtr<UObject> ClassDefaultObject;
-	std::atomic<UObject*> FinishedDefaultObject{nullptr};	// the same, once it has all its values: what other threads may see
+	std::atomic<UObject*> FinishedDefaultObject{ nullptr }; // the same, once it has all its values: what other threads may see
 
 	/** Replicated properties, from the base to this class, element by element; and network functions. */
 	TArray<FRepRecord> ClassReps;
@@ -344,24 +355,24 @@ protected:
 	virtual UObject* CreateDefaultObject();
 
 private:
-	TMap<FName, UFunction*> FunctionMap;			// with those of bases and interfaces; complete before the class is used
+	TMap<FName, UFunction*> FunctionMap; // with those of bases and interfaces; complete before the class is used
 	TArray<UClass*> Subclasses;
-	TArray<FProperty*> ConfigProperties;			// with those of the bases
-	TArray<FProperty*> CopiedProperties;			// which a new object takes from the default object
+	TArray<FProperty*> ConfigProperties; // with those of the bases
+	TArray<FProperty*> CopiedProperties; // which a new object takes from the default object
 	/** A part of the default object that content changed, and the members it changed. */
 	struct FChangedPart
 	{
 		UObject* Template;
 		TArray<FProperty*> Properties;
 	};
-	TArray<FChangedPart> ChangedParts;				// outer parts first
-	std::atomic<std::atomic<uint32>*> NameCounter = nullptr;		// last number given to an object that is named after the class
+	TArray<FChangedPart> ChangedParts; // outer parts first
+	std::atomic<std::atomic<uint32>*> NameCounter = nullptr; // last number given to an object that is named after the class
 	std::atomic<bool> bCopiedPropertiesKnown = false;
-	TFunction<void(UObject*)> ApplyContentDefaults;	// content's values, over those of the constructor
+	TFunction<void(UObject*)> ApplyContentDefaults; // content's values, over those of the constructor
 
 	void FindCopiedProperties();
 	void FindContentValues();
-	void InheritFunctions();						// after own functions and interfaces are there
+	void InheritFunctions(); // after own functions and interfaces are there
 	friend class FTypeRegistry;
 	friend class FObjectFactory;
 	friend class FObjectInitializer;
@@ -387,4 +398,3 @@ template<class T> T* FindUField(const UStruct* Owner, FName FieldName)
 	}
 	return nullptr;
 }
-

@@ -6,21 +6,23 @@
 /** Finds assets and classes while a constructor runs. A missing one is told once, and null. */
 struct ConstructorHelpers
 {
-	template<class T>
-	struct FObjectFinder
+	template<class T> struct FObjectFinder
 	{
 		T* Object;
 
-		explicit FObjectFinder(const TCHAR* ObjectToFind, uint32 LoadFlags = LOAD_None) : Object(LoadObject<T>(nullptr, ObjectToFind, nullptr, LoadFlags)) {}
+		explicit FObjectFinder(const TCHAR* ObjectToFind, uint32 LoadFlags = LOAD_None)
+			: Object(LoadObject<T>(nullptr, ObjectToFind, nullptr, LoadFlags))
+		{}
 		bool Succeeded() const { return Object != nullptr; }
 	};
 
-	template<class T>
-	struct FClassFinder
+	template<class T> struct FClassFinder
 	{
 		TSubclassOf<T> Class;
 
-		explicit FClassFinder(const TCHAR* ClassToFind) : Class(LoadClass<T>(nullptr, ClassToFind)) {}
+		explicit FClassFinder(const TCHAR* ClassToFind)
+			: Class(LoadClass<T>(nullptr, ClassToFind))
+		{}
 		bool Succeeded() const { return Class.Get() != nullptr; }
 	};
 };

@@ -9,9 +9,9 @@
 struct FContentLine
 {
 	int32 Number;
-	TCHAR Sign;			// + . - ! or =
+	TCHAR Sign; // + . - ! or =
 	FString Key;
-	int32 Index;		// of Key[2]=
+	int32 Index; // of Key[2]=
 	FString Value;
 };
 
@@ -19,9 +19,9 @@ struct FContentLine
 struct COREUOBJECT_API FContentSection
 {
 	int32 Line;
-	FString Kind;		// Class, Component, Event or Object; in a map World, Level, Grid, Actor or Component
+	FString Kind; // Class, Component, Event or Object; in a map World, Level, Grid, Actor or Component
 	FString Name;
-	TArray<TPair<FName, FString>> Words;	// Name=Value in the heading
+	TArray<TPair<FName, FString>> Words; // Name=Value in the heading
 	TArray<FContentLine> Lines;
 
 	FString FindWord(const TCHAR* Word) const;

@@ -17,10 +17,10 @@ struct FContentSection;
 struct FContentEntry
 {
 	FName PackageName;
-	FName ObjectName;		// "Desc_Iron_C" of a class
-	FString ClassPath;		// of the object; of a class that of its parent
+	FName ObjectName; // "Desc_Iron_C" of a class
+	FString ClassPath; // of the object; of a class that of its parent
 	bool bIsClass = false;
-	TMap<FName, FString> Tags;	// other words of the heading, as Name=Value
+	TMap<FName, FString> Tags; // other words of the heading, as Name=Value
 };
 
 /**
@@ -90,7 +90,7 @@ private:
 		TSharedPtr<FContentFile> File;
 		int32 Section;
 		UObject* Object;
-		const UObject* Base = nullptr;	// whose values it has first
+		const UObject* Base = nullptr; // whose values it has first
 	};
 
 	void ReadFile(const FString& PackageName, const FString& Filename);
@@ -103,7 +103,7 @@ private:
 	TArray<FPendingValues> PendingValues;
 	TArray<UObject*> PendingPostLoads;
 	UClass* (*MetaClass)() = nullptr;
-	TArray<FName> PackagesInReading;	// a package can ask for others, and they for it
+	TArray<FName> PackagesInReading; // a package can ask for others, and they for it
 	bool bApplyingValues = false;
 	int32 NumMistakes = 0;
 

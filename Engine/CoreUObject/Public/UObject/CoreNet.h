@@ -31,13 +31,16 @@ public:
 	uint16 RepIndex = 0;
 	ELifetimeCondition Condition = COND_None;
 	ELifetimeRepNotifyCondition RepNotifyCondition = REPNOTIFY_OnChanged;
-	bool bIsPushBased = false;		// looked at only after it was marked dirty
+	bool bIsPushBased = false; // looked at only after it was marked dirty
 
 	FLifetimeProperty() = default;
-	explicit FLifetimeProperty(int32 InRepIndex, ELifetimeCondition InCondition = COND_None, ELifetimeRepNotifyCondition InRepNotifyCondition = REPNOTIFY_OnChanged, bool bInIsPushBased = false)
-		: RepIndex(uint16(InRepIndex)), Condition(InCondition), RepNotifyCondition(InRepNotifyCondition), bIsPushBased(bInIsPushBased)
-	{
-	}
+	explicit FLifetimeProperty(int32 InRepIndex, ELifetimeCondition InCondition = COND_None,
+		ELifetimeRepNotifyCondition InRepNotifyCondition = REPNOTIFY_OnChanged, bool bInIsPushBased = false)
+		: RepIndex(uint16(InRepIndex))
+		, Condition(InCondition)
+		, RepNotifyCondition(InRepNotifyCondition)
+		, bIsPushBased(bInIsPushBased)
+	{}
 	bool operator==(const FLifetimeProperty& Other) const { return RepIndex == Other.RepIndex; }
 };
 
@@ -72,7 +75,11 @@ public:
 	virtual bool IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const { return false; }
 
 	// While a value is read: the references in it that may lead elsewhere later. Then the value is to be read again.
-	void ResetTrackedGuids(bool bShouldTrack) { TrackedReferences = FNetReferences(); bTracksReferences = bShouldTrack; }
+	void ResetTrackedGuids(bool bShouldTrack)
+	{
+		TrackedReferences = FNetReferences();
+		bTracksReferences = bShouldTrack;
+	}
 	const FNetReferences& GetTrackedReferences() const { return TrackedReferences; }
 
 protected:
@@ -85,7 +92,9 @@ class COREUOBJECT_API FNetBitWriter : public FBitWriter
 {
 public:
 	FNetBitWriter();
-	explicit FNetBitWriter(int64 InMaxBits) : FNetBitWriter(nullptr, InMaxBits) {}
+	explicit FNetBitWriter(int64 InMaxBits)
+		: FNetBitWriter(nullptr, InMaxBits)
+	{}
 	/** Grows beyond the given size when it has to. */
 	FNetBitWriter(UPackageMap* InPackageMap, int64 InMaxBits);
 
@@ -143,8 +152,8 @@ struct FNetDeltaSerializeInfo
 {
 	FBitWriter* Writer = nullptr;
 	FBitReader* Reader = nullptr;
-	TSharedPtr<INetDeltaBaseState>* NewState = nullptr;		// writing: receives what OldState will be the next time
-	INetDeltaBaseState* OldState = nullptr;					// writing: null for the first time, and after a loss
+	TSharedPtr<INetDeltaBaseState>* NewState = nullptr; // writing: receives what OldState will be the next time
+	INetDeltaBaseState* OldState = nullptr; // writing: null for the first time, and after a loss
 	UPackageMap* Map = nullptr;
 	UNetConnection* Connection = nullptr;
 	void* Data = nullptr;
@@ -155,5 +164,5 @@ struct FNetDeltaSerializeInfo
 	/** No bytes: references that were missing may be there now. */
 	bool bUpdateUnmappedObjects = false;
 	bool bOutSomeObjectsWereMapped = false;
-	bool bOutHasMoreUnmapped = false;						// or some that are there now, but may go and come back
+	bool bOutHasMoreUnmapped = false; // or some that are there now, but may go and come back
 };

@@ -11,18 +11,18 @@ class UObject;
 /** What a redirect is about. */
 enum class ECoreRedirectFlags : uint32
 {
-	None				= 0,
-	Type_Object			= 0x00000001,
-	Type_Class			= 0x00000002,
-	Type_Struct			= 0x00000004,
-	Type_Enum			= 0x00000008,
-	Type_Function		= 0x00000010,
-	Type_Property		= 0x00000020,
-	Type_Package		= 0x00000040,
-	Type_Asset			= 0x00000080,
-	Type_AllMask		= 0x0000ffff,
+	None = 0,
+	Type_Object = 0x00000001,
+	Type_Class = 0x00000002,
+	Type_Struct = 0x00000004,
+	Type_Enum = 0x00000008,
+	Type_Function = 0x00000010,
+	Type_Property = 0x00000020,
+	Type_Package = 0x00000040,
+	Type_Asset = 0x00000080,
+	Type_AllMask = 0x0000ffff,
 	Category_InstanceOnly = 0x00010000,
-	Category_Removed	= 0x00020000,
+	Category_Removed = 0x00020000,
 	Option_MatchSubstring = 0x01000000,
 };
 ENUM_CLASS_FLAGS(ECoreRedirectFlags)
@@ -31,11 +31,15 @@ ENUM_CLASS_FLAGS(ECoreRedirectFlags)
 struct COREUOBJECT_API FCoreRedirectObjectName
 {
 	FName ObjectName;
-	FName OuterName;		// "Map:PersistentLevel" of "/Game/Map.Map:PersistentLevel.Actor"
+	FName OuterName; // "Map:PersistentLevel" of "/Game/Map.Map:PersistentLevel.Actor"
 	FName PackageName;
 
 	FCoreRedirectObjectName() = default;
-	FCoreRedirectObjectName(FName InObjectName, FName InOuterName, FName InPackageName) : ObjectName(InObjectName), OuterName(InOuterName), PackageName(InPackageName) {}
+	FCoreRedirectObjectName(FName InObjectName, FName InOuterName, FName InPackageName)
+		: ObjectName(InObjectName)
+		, OuterName(InOuterName)
+		, PackageName(InPackageName)
+	{}
 	/** A text without package and outer is an object name; one that starts with "/" and has no "." is a package. */
 	explicit FCoreRedirectObjectName(const FString& Path);
 	explicit FCoreRedirectObjectName(const UObject* Object);
@@ -45,7 +49,10 @@ struct COREUOBJECT_API FCoreRedirectObjectName
 	bool IsValid() const { return !ObjectName.IsNone() || !PackageName.IsNone(); }
 
 	bool operator==(const FCoreRedirectObjectName& Other) const = default;
-	friend uint32 GetTypeHash(const FCoreRedirectObjectName& Name) { return GetTypeHash(Name.ObjectName) ^ (GetTypeHash(Name.OuterName) * 31) ^ (GetTypeHash(Name.PackageName) * 961); }
+	friend uint32 GetTypeHash(const FCoreRedirectObjectName& Name)
+	{
+		return GetTypeHash(Name.ObjectName) ^ (GetTypeHash(Name.OuterName) * 31) ^ (GetTypeHash(Name.PackageName) * 961);
+	}
 };
 
 /** One renaming. */
@@ -56,8 +63,16 @@ struct COREUOBJECT_API FCoreRedirect
 	FCoreRedirectObjectName NewName;
 
 	FCoreRedirect() = default;
-	FCoreRedirect(ECoreRedirectFlags InFlags, const FString& InOldName, const FString& InNewName) : RedirectFlags(InFlags), OldName(InOldName), NewName(InNewName) {}
-	FCoreRedirect(ECoreRedirectFlags InFlags, const FCoreRedirectObjectName& InOldName, const FCoreRedirectObjectName& InNewName) : RedirectFlags(InFlags), OldName(InOldName), NewName(InNewName) {}
+	FCoreRedirect(ECoreRedirectFlags InFlags, const FString& InOldName, const FString& InNewName)
+		: RedirectFlags(InFlags)
+		, OldName(InOldName)
+		, NewName(InNewName)
+	{}
+	FCoreRedirect(ECoreRedirectFlags InFlags, const FCoreRedirectObjectName& InOldName, const FCoreRedirectObjectName& InNewName)
+		: RedirectFlags(InFlags)
+		, OldName(InOldName)
+		, NewName(InNewName)
+	{}
 };
 
 /**

@@ -26,7 +26,7 @@ public:
 private:
 	FName Name;
 	uint64 Id;
-	uint64 CastFlags;	// own bit and those of all bases
+	uint64 CastFlags; // own bit and those of all bases
 	FFieldClass* Super;
 };
 
@@ -36,8 +36,12 @@ class COREUOBJECT_API FFieldVariant
 public:
 	FFieldVariant() = default;
 	FFieldVariant(TYPE_OF_NULLPTR) {}
-	FFieldVariant(const FField* InField) : Field(const_cast<FField*>(InField)) {}
-	FFieldVariant(const UObject* InObject) : Object(const_cast<UObject*>(InObject)) {}
+	FFieldVariant(const FField* InField)
+		: Field(const_cast<FField*>(InField))
+	{}
+	FFieldVariant(const UObject* InObject)
+		: Object(const_cast<UObject*>(InObject))
+	{}
 	FFieldVariant(const UField* InObject);
 	FFieldVariant(const UStruct* InObject);
 
@@ -59,39 +63,39 @@ private:
 // The bit of each kind of field, see FFieldClass.
 enum EFieldCastFlags : uint64
 {
-	FIELDCAST_FField				= 1ull << 0,
-	FIELDCAST_FProperty				= 1ull << 1,
-	FIELDCAST_FNumericProperty		= 1ull << 2,
-	FIELDCAST_FInt8Property			= 1ull << 3,
-	FIELDCAST_FInt16Property		= 1ull << 4,
-	FIELDCAST_FIntProperty			= 1ull << 5,
-	FIELDCAST_FInt64Property		= 1ull << 6,
-	FIELDCAST_FByteProperty			= 1ull << 7,
-	FIELDCAST_FUInt16Property		= 1ull << 8,
-	FIELDCAST_FUInt32Property		= 1ull << 9,
-	FIELDCAST_FUInt64Property		= 1ull << 10,
-	FIELDCAST_FFloatProperty		= 1ull << 11,
-	FIELDCAST_FDoubleProperty		= 1ull << 12,
-	FIELDCAST_FBoolProperty			= 1ull << 13,
-	FIELDCAST_FNameProperty			= 1ull << 14,
-	FIELDCAST_FStrProperty			= 1ull << 15,
-	FIELDCAST_FTextProperty			= 1ull << 16,
-	FIELDCAST_FEnumProperty			= 1ull << 17,
-	FIELDCAST_FObjectPropertyBase	= 1ull << 18,
-	FIELDCAST_FObjectProperty		= 1ull << 19,
-	FIELDCAST_FClassProperty		= 1ull << 20,
-	FIELDCAST_FWeakObjectProperty	= 1ull << 21,
-	FIELDCAST_FSoftObjectProperty	= 1ull << 23,
-	FIELDCAST_FSoftClassProperty	= 1ull << 24,
-	FIELDCAST_FInterfaceProperty	= 1ull << 25,
-	FIELDCAST_FStructProperty		= 1ull << 26,
-	FIELDCAST_FArrayProperty		= 1ull << 27,
-	FIELDCAST_FSetProperty			= 1ull << 28,
-	FIELDCAST_FMapProperty			= 1ull << 29,
-	FIELDCAST_FOptionalProperty		= 1ull << 30,
-	FIELDCAST_FDelegateProperty		= 1ull << 31,
-	FIELDCAST_FMulticastDelegateProperty		= 1ull << 32,
-	FIELDCAST_FMulticastInlineDelegateProperty	= 1ull << 33,
+	FIELDCAST_FField = 1ull << 0,
+	FIELDCAST_FProperty = 1ull << 1,
+	FIELDCAST_FNumericProperty = 1ull << 2,
+	FIELDCAST_FInt8Property = 1ull << 3,
+	FIELDCAST_FInt16Property = 1ull << 4,
+	FIELDCAST_FIntProperty = 1ull << 5,
+	FIELDCAST_FInt64Property = 1ull << 6,
+	FIELDCAST_FByteProperty = 1ull << 7,
+	FIELDCAST_FUInt16Property = 1ull << 8,
+	FIELDCAST_FUInt32Property = 1ull << 9,
+	FIELDCAST_FUInt64Property = 1ull << 10,
+	FIELDCAST_FFloatProperty = 1ull << 11,
+	FIELDCAST_FDoubleProperty = 1ull << 12,
+	FIELDCAST_FBoolProperty = 1ull << 13,
+	FIELDCAST_FNameProperty = 1ull << 14,
+	FIELDCAST_FStrProperty = 1ull << 15,
+	FIELDCAST_FTextProperty = 1ull << 16,
+	FIELDCAST_FEnumProperty = 1ull << 17,
+	FIELDCAST_FObjectPropertyBase = 1ull << 18,
+	FIELDCAST_FObjectProperty = 1ull << 19,
+	FIELDCAST_FClassProperty = 1ull << 20,
+	FIELDCAST_FWeakObjectProperty = 1ull << 21,
+	FIELDCAST_FSoftObjectProperty = 1ull << 23,
+	FIELDCAST_FSoftClassProperty = 1ull << 24,
+	FIELDCAST_FInterfaceProperty = 1ull << 25,
+	FIELDCAST_FStructProperty = 1ull << 26,
+	FIELDCAST_FArrayProperty = 1ull << 27,
+	FIELDCAST_FSetProperty = 1ull << 28,
+	FIELDCAST_FMapProperty = 1ull << 29,
+	FIELDCAST_FOptionalProperty = 1ull << 30,
+	FIELDCAST_FDelegateProperty = 1ull << 31,
+	FIELDCAST_FMulticastDelegateProperty = 1ull << 32,
+	FIELDCAST_FMulticastInlineDelegateProperty = 1ull << 33,
 };
 
 /** A described part of a type that is no object of its own: in practice a property. */
@@ -102,10 +106,13 @@ public:
 	static FFieldClass* StaticClass();
 
 	FFieldVariant Owner;
-	FField* Next = nullptr;		// the next one that the owner declares
+	FField* Next = nullptr; // the next one that the owner declares
 	FName NamePrivate;
 
-	FField(FFieldVariant InOwner, const FName& InName) : Owner(InOwner), NamePrivate(InName) {}
+	FField(FFieldVariant InOwner, const FName& InName)
+		: Owner(InOwner)
+		, NamePrivate(InName)
+	{}
 	virtual ~FField() = default;
 	FField(const FField&) = delete;
 	FField& operator=(const FField&) = delete;
@@ -137,27 +144,18 @@ public:
 	float GetFloatMetaData(const TCHAR* Key) const;
 
 protected:
-	uint64 CastFlags = 0;	// those of the class, set when the field is complete
-	const ReflectedTypes::FMetaData* MetaData = nullptr;	// the header tool's table
+	uint64 CastFlags = 0; // those of the class, set when the field is complete
+	const ReflectedTypes::FMetaData* MetaData = nullptr; // the header tool's table
 	uint16 NumMetaData = 0;
 
 	const ReflectedTypes::FMetaData* FindMetaDataEntry(const TCHAR* Key) const;
 };
 
-template<class T> T* CastField(FField* Field)
-{
-	return Field && Field->IsA<T>() ? static_cast<T*>(Field) : nullptr;
-}
+template<class T> T* CastField(FField* Field) { return Field && Field->IsA<T>() ? static_cast<T*>(Field) : nullptr; }
 
-template<class T> const T* CastField(const FField* Field)
-{
-	return Field && Field->IsA<T>() ? static_cast<const T*>(Field) : nullptr;
-}
+template<class T> const T* CastField(const FField* Field) { return Field && Field->IsA<T>() ? static_cast<const T*>(Field) : nullptr; }
 
-template<class T> T* ExactCastField(FField* Field)
-{
-	return Field && Field->GetClass() == T::StaticClass() ? static_cast<T*>(Field) : nullptr;
-}
+template<class T> T* ExactCastField(FField* Field) { return Field && Field->GetClass() == T::StaticClass() ? static_cast<T*>(Field) : nullptr; }
 
 template<class T> const T* ExactCastField(const FField* Field)
 {
@@ -177,12 +175,6 @@ template<class T> T* CastFieldChecked(FField* Field)
 	return Result;
 }
 
-template<class T> const T* CastFieldChecked(const FField* Field)
-{
-	return CastFieldChecked<T>(const_cast<FField*>(Field));
-}
+template<class T> const T* CastFieldChecked(const FField* Field) { return CastFieldChecked<T>(const_cast<FField*>(Field)); }
 
-template<class T> T* FField::GetOwner() const
-{
-	return CastField<T>(Owner.ToField());
-}
+template<class T> T* FField::GetOwner() const { return CastField<T>(Owner.ToField()); }

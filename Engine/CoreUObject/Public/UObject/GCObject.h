@@ -17,6 +17,6 @@ public:
 	virtual FString GetReferencerName() const = 0;
 
 private:
-	int32 Index;	// in the list of all
+	int32 Index; // in the list of all
 	friend class FGCObjectList;
 };

@@ -15,8 +15,7 @@
 #include "UObject/UObjectGlobals.h"
 
 // Where an interface lies in the objects of a class. A macro, because the compiler folds it: the tables need no start-up code.
-#define REFLECTED_INTERFACE_OFFSET(Class, Interface) \
-	int32(reinterpret_cast<PTRINT>(static_cast<Interface*>(reinterpret_cast<Class*>(0x1000))) - 0x1000)
+#define REFLECTED_INTERFACE_OFFSET(Class, Interface) int32(reinterpret_cast<PTRINT>(static_cast<Interface*>(reinterpret_cast<Class*>(0x1000))) - 0x1000)
 
 namespace ReflectedTypes
 {
@@ -33,27 +32,19 @@ namespace ReflectedTypes
 	}
 
 	/** Lets ProcessEvent run on the object of a const call. */
-	inline void CallEvent(const UObject* Object, UFunction* Function, void* Parms)
-	{
-		const_cast<UObject*>(Object)->ProcessEvent(Function, Parms);
-	}
+	inline void CallEvent(const UObject* Object, UFunction* Function, void* Parms) { const_cast<UObject*>(Object)->ProcessEvent(Function, Parms); }
 
 	/** The I part of an object whose class implements the interface natively, else null. */
-	template <typename InterfaceType>
-	InterfaceType* NativeInterface(const UObject* Object)
+	template<typename InterfaceType> InterfaceType* NativeInterface(const UObject* Object)
 	{
 		return static_cast<InterfaceType*>(const_cast<UObject*>(Object)->GetNativeInterfaceAddress(InterfaceType::UClassType::StaticClass()));
 	}
 
 	/** Answers a call of an interface's event that would pass by content's body. */
-	inline void RefuseDirectCall(const TCHAR* Function)
-	{
-		checkf(false, TEXT("%s is an event: call it by its Execute_ function"), Function);
-	}
+	inline void RefuseDirectCall(const TCHAR* Function) { checkf(false, TEXT("%s is an event: call it by its Execute_ function"), Function); }
 
 	/** How values of a structure are made, copied, compared and serialised. Never destroyed: types outlive static objects. */
-	template <typename StructType>
-	ICppStructOps* StructOps()
+	template<typename StructType> ICppStructOps* StructOps()
 	{
 		alignas(TCppStructOps<StructType>) static char Memory[sizeof(TCppStructOps<StructType>)];
 		static ICppStructOps* const Ops = ::new (Memory) TCppStructOps<StructType>();

@@ -23,44 +23,55 @@ namespace ReflectedTypes
 	struct FMetaData
 	{
 		const char* Key;
-		const char* Value;	// UTF-8
+		const char* Value; // UTF-8
 	};
 
 	enum class EPropertyKind : uint8
 	{
-		Int8, Int16, Int32, Int64,
-		UInt8, UInt16, UInt32, UInt64,
-		Float, Double,
-		Bool,				// a bool of its own byte
-		BitBool,			// one bit of a bit field: SetBit finds it
-		Name, String, Text,
-		Enum,				// an enumeration, scoped or TEnumAsByte: Type; Size tells the width
-		Object,				// T* and TObjectPtr<T>: Type
-		Class,				// UClass* and TSubclassOf<T>: Type is the base class that a value must have
-		WeakObject, SoftObject, SoftClass,
-		Interface,			// TScriptInterface<I>: Type is the U class of the interface
-		Struct,				// Type
-		Array,				// Inner[0]
-		Set,				// Inner[0]
-		Map,				// Inner[0] the key, Inner[1] the value
-		Optional,			// Inner[0]
-		Delegate,			// Type is the signature
-		MulticastDelegate,	// Type is the signature
+		Int8,
+		Int16,
+		Int32,
+		Int64,
+		UInt8,
+		UInt16,
+		UInt32,
+		UInt64,
+		Float,
+		Double,
+		Bool, // a bool of its own byte
+		BitBool, // one bit of a bit field: SetBit finds it
+		Name,
+		String,
+		Text,
+		Enum, // an enumeration, scoped or TEnumAsByte: Type; Size tells the width
+		Object, // T* and TObjectPtr<T>: Type
+		Class, // UClass* and TSubclassOf<T>: Type is the base class that a value must have
+		WeakObject,
+		SoftObject,
+		SoftClass,
+		Interface, // TScriptInterface<I>: Type is the U class of the interface
+		Struct, // Type
+		Array, // Inner[0]
+		Set, // Inner[0]
+		Map, // Inner[0] the key, Inner[1] the value
+		Optional, // Inner[0]
+		Delegate, // Type is the signature
+		MulticastDelegate, // Type is the signature
 	};
 
 	/** A member of a class or structure, a parameter of a function, or the element of a container. */
 	struct FProperty
 	{
 		const char* Name;
-		uint64 Flags;							// EPropertyFlags
-		uint32 Offset;							// in its class, structure or parameter block; 0 for elements
-		uint32 Size;							// bytes of one element
-		uint16 ArrayDim;						// 1, or N for a member declared [N]
+		uint64 Flags; // EPropertyFlags
+		uint32 Offset; // in its class, structure or parameter block; 0 for elements
+		uint32 Size; // bytes of one element
+		uint16 ArrayDim; // 1, or N for a member declared [N]
 		EPropertyKind Kind;
-		FTypeGetter Type;						// null where the kind has none
-		const FProperty* Inner;					// elements of containers
-		void (*SetBit)(void* Container);		// bit fields only: sets the member in a zeroed container
-		const char* RepNotify;					// function to call after a replicated value arrived, or null
+		FTypeGetter Type; // null where the kind has none
+		const FProperty* Inner; // elements of containers
+		void (*SetBit)(void* Container); // bit fields only: sets the member in a zeroed container
+		const char* RepNotify; // function to call after a replicated value arrived, or null
 		const FMetaData* Meta;
 		uint16 NumMeta;
 	};
@@ -69,34 +80,35 @@ namespace ReflectedTypes
 	struct FFunction
 	{
 		const char* Name;
-		uint32 Flags;							// EFunctionFlags
+		uint32 Flags; // EFunctionFlags
 		uint32 ParmsSize;
 		const FProperty* Parms;
 		uint16 NumParms;
 		uint16 NumMeta;
 		const FMetaData* Meta;
-		void (*Invoke)(UObject* Object, void* Parms);	// the native body; for calls over the network and native events the _Implementation; null if there is none
-		bool (*Validate)(UObject* Object, void* Parms);	// WithValidation only
+		void (*Invoke)(
+			UObject* Object, void* Parms); // the native body; for calls over the network and native events the _Implementation; null if there is none
+		bool (*Validate)(UObject* Object, void* Parms); // WithValidation only
 	};
 
 	struct FInterface
 	{
-		FTypeGetter Type;						// the U class of the interface
-		int32 Offset;							// of the I part in the object
+		FTypeGetter Type; // the U class of the interface
+		int32 Offset; // of the I part in the object
 	};
 
 	struct FClass
 	{
-		const char* Name;						// without the prefix letter
-		const char* Package;					// "/Script/Tessellaris"
+		const char* Name; // without the prefix letter
+		const char* Package; // "/Script/Tessellaris"
 		uint32 Size;
 		uint32 Alignment;
-		uint32 Flags;							// EClassFlags
-		FTypeGetter Super;						// null for UObject only
-		FTypeGetter Within;						// the class that an outer must have, or null
-		const char* ConfigName;					// "Game", or null to inherit
-		void (*Construct)(const FObjectInitializer& Initializer);				// null for interfaces
-		void (*AddReferencedObjects)(UObject* Object, FReferenceCollector& Collector);	// the class's own static one, or null
+		uint32 Flags; // EClassFlags
+		FTypeGetter Super; // null for UObject only
+		FTypeGetter Within; // the class that an outer must have, or null
+		const char* ConfigName; // "Game", or null to inherit
+		void (*Construct)(const FObjectInitializer& Initializer); // null for interfaces
+		void (*AddReferencedObjects)(UObject* Object, FReferenceCollector& Collector); // the class's own static one, or null
 		const FInterface* Interfaces;
 		const FProperty* Properties;
 		const FFunction* Functions;
@@ -106,13 +118,13 @@ namespace ReflectedTypes
 
 	struct FStruct
 	{
-		const char* Name;						// without the prefix letter
+		const char* Name; // without the prefix letter
 		const char* Package;
 		uint32 Size;
 		uint32 Alignment;
-		uint32 Flags;							// EStructFlags
-		FTypeGetter Super;						// or null
-		ICppStructOps* (*Ops)();				// constructs, copies, compares and serialises values
+		uint32 Flags; // EStructFlags
+		FTypeGetter Super; // or null
+		ICppStructOps* (*Ops)(); // constructs, copies, compares and serialises values
 		const FProperty* Properties;
 		const FMetaData* Meta;
 		uint16 NumProperties, NumMeta;
@@ -120,18 +132,23 @@ namespace ReflectedTypes
 
 	struct FEnumerator
 	{
-		const char* Name;						// as written: "Value" of a scoped enumeration, "SS_Value" of a plain one
+		const char* Name; // as written: "Value" of a scoped enumeration, "SS_Value" of a plain one
 		int64 Value;
 		const FMetaData* Meta;
 		uint16 NumMeta;
 	};
 
-	enum class EEnumForm : uint8 { Regular, Namespaced, Scoped };
+	enum class EEnumForm : uint8
+	{
+		Regular,
+		Namespaced,
+		Scoped
+	};
 
 	struct FEnum
 	{
-		const char* Name;						// with its E
-		const char* CppType;					// "ESlot", or "ESlot::Type" for a namespaced one
+		const char* Name; // with its E
+		const char* CppType; // "ESlot", or "ESlot::Type" for a namespaced one
 		const char* Package;
 		EEnumForm Form;
 		bool IsFlags;

@@ -11,7 +11,9 @@ public:
 	static UClass* StaticClass();
 
 	UInterface() {}
-	UInterface(const FObjectInitializer& ObjectInitializer) : UObject(ObjectInitializer) {}
+	UInterface(const FObjectInitializer& ObjectInitializer)
+		: UObject(ObjectInitializer)
+	{}
 };
 
 /** The base of every native interface. */

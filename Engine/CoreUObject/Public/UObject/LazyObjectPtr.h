@@ -15,7 +15,11 @@ struct COREUOBJECT_API FLazyObjectPtr
 	const FGuid& GetUniqueID() const { return ObjectID; }
 	bool IsValid() const { return Get() != nullptr; }
 	bool IsNull() const { return !ObjectID.IsValid(); }
-	void Reset() { WeakPtr.Reset(); ObjectID.Invalidate(); }
+	void Reset()
+	{
+		WeakPtr.Reset();
+		ObjectID.Invalidate();
+	}
 
 	bool operator==(const FLazyObjectPtr& Other) const { return ObjectID == Other.ObjectID; }
 	friend uint32 GetTypeHash(const FLazyObjectPtr& Value) { return GetTypeHash(Value.ObjectID); }
@@ -25,12 +29,17 @@ private:
 	FGuid ObjectID;
 };
 
-template<class T = UObject>
-struct TLazyObjectPtr : public FLazyObjectPtr
+template<class T = UObject> struct TLazyObjectPtr : public FLazyObjectPtr
 {
 	TLazyObjectPtr() = default;
-	TLazyObjectPtr(T* Object) : FLazyObjectPtr(Object) {}
-	TLazyObjectPtr& operator=(T* Object) { FLazyObjectPtr::operator=(Object); return *this; }
+	TLazyObjectPtr(T* Object)
+		: FLazyObjectPtr(Object)
+	{}
+	TLazyObjectPtr& operator=(T* Object)
+	{
+		FLazyObjectPtr::operator=(Object);
+		return *this;
+	}
 	T* Get() const { return Cast<T>(FLazyObjectPtr::Get()); }
 	T* operator->() const { return Get(); }
 	explicit operator bool() const { return IsValid(); }

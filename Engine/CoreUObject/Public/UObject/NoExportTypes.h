@@ -29,107 +29,224 @@
 
 template<> struct TStructOpsTypeTraits<FVector> : public TStructOpsTypeTraitsBase2<FVector>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithNetSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true,
+		WithNetSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FVector3f> : public TStructOpsTypeTraitsBase2<FVector3f>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithNetSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true,
+		WithNetSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FVector2D> : public TStructOpsTypeTraitsBase2<FVector2D>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithNetSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true,
+		WithNetSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FVector2f> : public TStructOpsTypeTraitsBase2<FVector2f>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithNetSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true,
+		WithNetSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FVector4> : public TStructOpsTypeTraitsBase2<FVector4>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FPlane> : public TStructOpsTypeTraitsBase2<FPlane>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FRotator> : public TStructOpsTypeTraitsBase2<FRotator>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithNetSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true,
+		WithNetSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FQuat> : public TStructOpsTypeTraitsBase2<FQuat>
 {
-	enum { WithIdenticalViaEquality = true, WithSerializer = true, WithNetSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithSerializer = true,
+		WithNetSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FIntPoint> : public TStructOpsTypeTraitsBase2<FIntPoint>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FIntVector> : public TStructOpsTypeTraitsBase2<FIntVector>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FBox> : public TStructOpsTypeTraitsBase2<FBox>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FBox2D> : public TStructOpsTypeTraitsBase2<FBox2D>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FColor> : public TStructOpsTypeTraitsBase2<FColor>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FLinearColor> : public TStructOpsTypeTraitsBase2<FLinearColor>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FRandomStream> : public TStructOpsTypeTraitsBase2<FRandomStream>
 {
-	enum { WithSerializer = true };
+	enum
+	{
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FGuid> : public TStructOpsTypeTraitsBase2<FGuid>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithExportTextItem = true, WithImportTextItem = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true,
+		WithExportTextItem = true,
+		WithImportTextItem = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FDateTime> : public TStructOpsTypeTraitsBase2<FDateTime>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithExportTextItem = true, WithImportTextItem = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true,
+		WithExportTextItem = true,
+		WithImportTextItem = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FTimespan> : public TStructOpsTypeTraitsBase2<FTimespan>
 {
-	enum { WithIdenticalViaEquality = true, WithZeroConstructor = true, WithSerializer = true, WithExportTextItem = true, WithImportTextItem = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithZeroConstructor = true,
+		WithSerializer = true,
+		WithExportTextItem = true,
+		WithImportTextItem = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FTopLevelAssetPath> : public TStructOpsTypeTraitsBase2<FTopLevelAssetPath>
 {
-	enum { WithIdenticalViaEquality = true, WithSerializer = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithSerializer = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FSoftObjectPath> : public TStructOpsTypeTraitsBase2<FSoftObjectPath>
 {
-	enum { WithIdenticalViaEquality = true, WithSerializer = true, WithExportTextItem = true, WithImportTextItem = true, WithSerializeFromMismatchedTag = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithSerializer = true,
+		WithExportTextItem = true,
+		WithImportTextItem = true,
+		WithSerializeFromMismatchedTag = true
+	};
 };
 
 template<> struct TStructOpsTypeTraits<FSoftClassPath> : public TStructOpsTypeTraitsBase2<FSoftClassPath>
 {
-	enum { WithIdenticalViaEquality = true, WithSerializer = true, WithExportTextItem = true, WithImportTextItem = true, WithSerializeFromMismatchedTag = true };
+	enum
+	{
+		WithIdenticalViaEquality = true,
+		WithSerializer = true,
+		WithExportTextItem = true,
+		WithImportTextItem = true,
+		WithSerializeFromMismatchedTag = true
+	};
 };
 
 // For the header tool: the compiler sees the real types.
@@ -371,8 +488,7 @@ struct FInt32Interval
 
 USTRUCT(noexport, BlueprintType)
 struct FRandomStream
-{
-};
+{};
 
 USTRUCT(noexport, BlueprintType)
 struct FGuid
@@ -392,13 +508,11 @@ struct FGuid
 
 USTRUCT(noexport, BlueprintType)
 struct FDateTime
-{
-};
+{};
 
 USTRUCT(noexport, BlueprintType)
 struct FTimespan
-{
-};
+{};
 
 USTRUCT(noexport, BlueprintType)
 struct FTopLevelAssetPath
@@ -412,12 +526,10 @@ struct FTopLevelAssetPath
 
 USTRUCT(noexport, BlueprintType)
 struct FSoftObjectPath
-{
-};
+{};
 
 USTRUCT(noexport, BlueprintType)
 struct FSoftClassPath
-{
-};
+{};
 
 #endif

@@ -48,7 +48,8 @@ public:
 	}
 	template<class TReturnType, class TClassToConstructByDefault> TReturnType* CreateDefaultSubobject(FName SubobjectName, bool bTransient = false)
 	{
-		return static_cast<TReturnType*>(CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), true, bTransient));
+		return static_cast<TReturnType*>(
+			CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), true, bTransient));
 	}
 	/** A part that subclasses may leave out: null then. */
 	template<class TReturnType> TReturnType* CreateOptionalDefaultSubobject(FName SubobjectName, bool bTransient = false)
@@ -57,7 +58,8 @@ public:
 	}
 	template<class TReturnType, class TClassToConstructByDefault> TReturnType* CreateOptionalDefaultSubobject(FName SubobjectName, bool bTransient = false)
 	{
-		return static_cast<TReturnType*>(CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), false, bTransient));
+		return static_cast<TReturnType*>(
+			CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), false, bTransient));
 	}
 	/** No editor here: always null. */
 	template<class TReturnType> TReturnType* CreateEditorOnlyDefaultSubobject(FName SubobjectName, bool bTransient = false) { return nullptr; }
@@ -123,7 +125,14 @@ public:
 	/** What the asset registry knows of an asset that is not loaded. */
 	struct FAssetRegistryTag
 	{
-		enum ETagType { TT_Hidden, TT_Alphabetical, TT_Numerical, TT_Dimensional, TT_Chronological };
+		enum ETagType
+		{
+			TT_Hidden,
+			TT_Alphabetical,
+			TT_Numerical,
+			TT_Dimensional,
+			TT_Chronological
+		};
 
 		FName Name;
 		FString Value;
@@ -139,7 +148,8 @@ public:
 	/** Reads the config properties of the object, from the sections of its class and, for inherited ones, of the bases. */
 	void LoadConfig(UClass* ConfigClass = nullptr, const TCHAR* Filename = nullptr, uint32 PropagationFlags = 0, FProperty* PropertyToLoad = nullptr);
 	void ReloadConfig(UClass* ConfigClass = nullptr, const TCHAR* Filename = nullptr, uint32 PropagationFlags = 0, FProperty* PropertyToLoad = nullptr);
-	void SaveConfig(uint64 RequiredPropertyFlags = CPF_Config, const TCHAR* Filename = nullptr, FConfigCacheIni* Config = nullptr, bool bAllowCopyToDefaultObject = true);
+	void SaveConfig(
+		uint64 RequiredPropertyFlags = CPF_Config, const TCHAR* Filename = nullptr, FConfigCacheIni* Config = nullptr, bool bAllowCopyToDefaultObject = true);
 	bool TryUpdateDefaultConfigFile(const FString& SpecificFileLocation = FString(), bool bWarnIfFail = true);
 	void UpdateDefaultConfigFile(const FString& SpecificFileLocation = FString()) { TryUpdateDefaultConfigFile(SpecificFileLocation); }
 	FString GetDefaultConfigFilename() const;
@@ -189,15 +199,9 @@ protected:
 };
 
 /** False for null, for objects marked as garbage and for those that the collector has given up. */
-FORCEINLINE bool IsValid(const UObject* Test)
-{
-	return Test && !Test->HasAnyFlags(EObjectFlags(RF_MirroredGarbage | RF_Unreachable | RF_BeginDestroyed));
-}
+FORCEINLINE bool IsValid(const UObject* Test) { return Test && !Test->HasAnyFlags(EObjectFlags(RF_MirroredGarbage | RF_Unreachable | RF_BeginDestroyed)); }
 
-template<typename T> T* UObject::GetDefaultSubobjectByName(FName ToFind) const
-{
-	return Cast<T>(GetDefaultSubobjectByName(ToFind));
-}
+template<typename T> T* UObject::GetDefaultSubobjectByName(FName ToFind) const { return Cast<T>(GetDefaultSubobjectByName(ToFind)); }
 
 /** References to objects of any class. How they are stored is the archive's affair. */
 template<typename T, std::enable_if_t<std::is_convertible_v<T*, UObject*> && !std::is_same_v<UObject, T>, int> = 0>
@@ -207,7 +211,4 @@ FArchive& operator<<(FArchive& Ar, T*& Value)
 }
 
 /** The object if it is valid, else null. */
-template<typename T> FORCEINLINE T* GetValid(T* Test)
-{
-	return IsValid(Test) ? Test : nullptr;
-}
+template<typename T> FORCEINLINE T* GetValid(T* Test) { return IsValid(Test) ? Test : nullptr; }

@@ -6,8 +6,13 @@
 struct FObjectKey
 {
 	FObjectKey() = default;
-	FObjectKey(const UObject* Object) : Weak(Object) {}
-	template<typename U> FObjectKey(const TWeakObjectPtr<U>& Object) : Weak(Object.GetBase()) {}
+	FObjectKey(const UObject* Object)
+		: Weak(Object)
+	{}
+	template<typename U>
+	FObjectKey(const TWeakObjectPtr<U>& Object)
+		: Weak(Object.GetBase())
+	{}
 
 	bool operator==(const FObjectKey& Other) const { return Weak.HasSameIndexAndSerialNumber(Other.Weak); }
 	bool operator<(const FObjectKey& Other) const
@@ -23,14 +28,18 @@ private:
 	FWeakObjectPtr Weak;
 };
 
-template<typename T>
-struct TObjectKey
+template<typename T> struct TObjectKey
 {
 	using ElementType = T;
 
 	TObjectKey() = default;
-	TObjectKey(const T* Object) : Key(Object) {}
-	template<typename U> TObjectKey(const TWeakObjectPtr<U>& Object) : Key(Object) {}
+	TObjectKey(const T* Object)
+		: Key(Object)
+	{}
+	template<typename U>
+	TObjectKey(const TWeakObjectPtr<U>& Object)
+		: Key(Object)
+	{}
 
 	bool operator==(const TObjectKey& Other) const { return Key == Other.Key; }
 	bool operator<(const TObjectKey& Other) const { return Key < Other.Key; }

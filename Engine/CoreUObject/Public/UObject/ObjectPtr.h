@@ -10,31 +10,49 @@ class UClass;
 class UObject;
 
 /** A strong reference held by a member. As large and as fast as a pointer. */
-template<typename T>
-struct TObjectPtr
+template<typename T> struct TObjectPtr
 {
 	using ElementType = T;
 
 	TObjectPtr() = default;
 	constexpr TObjectPtr(TYPE_OF_NULLPTR) {}
-	FORCEINLINE TObjectPtr(T* InObject) : Object(InObject) {}
+	FORCEINLINE TObjectPtr(T* InObject)
+		: Object(InObject)
+	{}
 	template<typename U, std::enable_if_t<!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>, int> = 0>
-	TObjectPtr(const TObjectPtr<U>& Other) : Object(Other.Get()) {}
+	TObjectPtr(const TObjectPtr<U>& Other)
+		: Object(Other.Get())
+	{}
 	template<typename U, std::enable_if_t<!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>, int> = 0>
-	TObjectPtr(U* InObject) : Object(InObject) {}
+	TObjectPtr(U* InObject)
+		: Object(InObject)
+	{}
 
-	FORCEINLINE TObjectPtr& operator=(T* InObject) { Object = InObject; return *this; }
-	FORCEINLINE TObjectPtr& operator=(TYPE_OF_NULLPTR) { Object = nullptr; return *this; }
-	template<typename U, std::enable_if_t<!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>, int> = 0>
-	TObjectPtr& operator=(const TObjectPtr<U>& Other) { Object = Other.Get(); return *this; }
+	FORCEINLINE TObjectPtr& operator=(T* InObject)
+	{
+		Object = InObject;
+		return *this;
+	}
+	FORCEINLINE TObjectPtr& operator=(TYPE_OF_NULLPTR)
+	{
+		Object = nullptr;
+		return *this;
+	}
+	template<typename U, std::enable_if_t<!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>, int> = 0> TObjectPtr& operator=(const TObjectPtr<U>& Other)
+	{
+		Object = Other.Get();
+		return *this;
+	}
 
 	FORCEINLINE T* Get() const { return Object; }
 	FORCEINLINE T* operator->() const { return Object; }
 	FORCEINLINE T& operator*() const { return *Object; }
 	FORCEINLINE operator T*() const { return Object; }
 	explicit operator UPTRINT() const { return reinterpret_cast<UPTRINT>(Object); }
-	template<typename U, std::enable_if_t<!std::is_convertible_v<T*, U*> && std::is_base_of_v<T, U>, int> = 0>
-	explicit operator U*() const { return static_cast<U*>(Object); }
+	template<typename U, std::enable_if_t<!std::is_convertible_v<T*, U*> && std::is_base_of_v<T, U>, int> = 0> explicit operator U*() const
+	{
+		return static_cast<U*>(Object);
+	}
 
 	bool operator!() const { return !Object; }
 	explicit operator bool() const { return Object != nullptr; }
@@ -44,8 +62,12 @@ struct TObjectPtr
 	template<typename U> friend bool operator==(const TObjectPtr& A, const TObjectPtr<U>& B) { return (const void*)A.Get() == (const void*)B.Get(); }
 	template<typename U> friend bool operator==(const TObjectPtr& A, U* B) { return A.Object == B; }
 	friend bool operator==(const TObjectPtr& A, TYPE_OF_NULLPTR) { return !A.Object; }
-	template<typename WeakType> requires requires(const WeakType& Weak) { Weak.GetEvenIfUnreachable(); }
-	friend bool operator==(const TObjectPtr& A, const WeakType& B) { return (const void*)A.Object == (const void*)B.Get(); }
+	template<typename WeakType>
+		requires requires(const WeakType& Weak) { Weak.GetEvenIfUnreachable(); }
+	friend bool operator==(const TObjectPtr& A, const WeakType& B)
+	{
+		return (const void*)A.Object == (const void*)B.Get();
+	}
 
 	friend uint32 GetTypeHash(const TObjectPtr& Value) { return PointerHash(Value.Object); }
 
@@ -65,8 +87,20 @@ template<typename T> struct TTypeTraits<TObjectPtr<T>>
 };
 template<typename T> inline constexpr bool TIsSortedByTarget<TObjectPtr<T>> = true;
 
-template<typename T> struct TIsTObjectPtr { enum { Value = false }; };
-template<typename T> struct TIsTObjectPtr<TObjectPtr<T>> { enum { Value = true }; };
+template<typename T> struct TIsTObjectPtr
+{
+	enum
+	{
+		Value = false
+	};
+};
+template<typename T> struct TIsTObjectPtr<TObjectPtr<T>>
+{
+	enum
+	{
+		Value = true
+	};
+};
 
 /** The same without its type, for archives. */
 struct FObjectPtr
@@ -76,10 +110,7 @@ struct FObjectPtr
 	UObject* Get() const { return Object; }
 };
 
-template<typename T> FArchive& operator<<(FArchive& Ar, TObjectPtr<T>& Value)
-{
-	return Ar << reinterpret_cast<UObject*&>(Value);
-}
+template<typename T> FArchive& operator<<(FArchive& Ar, TObjectPtr<T>& Value) { return Ar << reinterpret_cast<UObject*&>(Value); }
 
 template<typename T> FORCEINLINE TObjectPtr<std::remove_reference_t<T>> ToObjectPtr(T* Object) { return Object; }
 template<typename T> FORCEINLINE TObjectPtr<T> MakeObjectPtr(T* Object) { return Object; }

@@ -4,14 +4,14 @@
 
 enum EPackageFlags : uint32
 {
-	PKG_None			= 0x00000000,
-	PKG_NewlyCreated	= 0x00000001,
-	PKG_ClientOptional	= 0x00000002,
-	PKG_ServerSideOnly	= 0x00000004,
-	PKG_CompiledIn		= 0x00000010,	// holds the types of a library
-	PKG_EditorOnly		= 0x00000040,
-	PKG_ContainsMap		= 0x00020000,
-	PKG_PlayInEditor	= 0x10000000,
+	PKG_None = 0x00000000,
+	PKG_NewlyCreated = 0x00000001,
+	PKG_ClientOptional = 0x00000002,
+	PKG_ServerSideOnly = 0x00000004,
+	PKG_CompiledIn = 0x00000010, // holds the types of a library
+	PKG_EditorOnly = 0x00000040,
+	PKG_ContainsMap = 0x00020000,
+	PKG_PlayInEditor = 0x10000000,
 };
 
 /** The outermost object of a path: all that one file or one library holds. */

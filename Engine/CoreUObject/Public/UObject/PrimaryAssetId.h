@@ -7,9 +7,15 @@
 struct FPrimaryAssetType
 {
 	FPrimaryAssetType() = default;
-	FPrimaryAssetType(FName InName) : Name(InName) {}
-	FPrimaryAssetType(EName InName) : Name(InName) {}
-	FPrimaryAssetType(const TCHAR* InName) : Name(InName) {}
+	FPrimaryAssetType(FName InName)
+		: Name(InName)
+	{}
+	FPrimaryAssetType(EName InName)
+		: Name(InName)
+	{}
+	FPrimaryAssetType(const TCHAR* InName)
+		: Name(InName)
+	{}
 
 	FName GetName() const { return Name; }
 	operator FName() const { return Name; }
@@ -30,9 +36,16 @@ struct COREUOBJECT_API FPrimaryAssetId
 	FName PrimaryAssetName;
 
 	FPrimaryAssetId() = default;
-	FPrimaryAssetId(FPrimaryAssetType InType, FName InName) : PrimaryAssetType(InType), PrimaryAssetName(InName) {}
-	FPrimaryAssetId(const FString& TypeAndName) : FPrimaryAssetId(ParseTypeAndName(*TypeAndName)) {}
-	explicit FPrimaryAssetId(const TCHAR* TypeAndName) : FPrimaryAssetId(ParseTypeAndName(TypeAndName)) {}
+	FPrimaryAssetId(FPrimaryAssetType InType, FName InName)
+		: PrimaryAssetType(InType)
+		, PrimaryAssetName(InName)
+	{}
+	FPrimaryAssetId(const FString& TypeAndName)
+		: FPrimaryAssetId(ParseTypeAndName(*TypeAndName))
+	{}
+	explicit FPrimaryAssetId(const TCHAR* TypeAndName)
+		: FPrimaryAssetId(ParseTypeAndName(TypeAndName))
+	{}
 
 	/** Without a ":" there is no id. */
 	static FPrimaryAssetId ParseTypeAndName(const TCHAR* TypeAndName);

@@ -10,15 +10,15 @@ class FProperty;
 struct COREUOBJECT_API FPropertyTag
 {
 	FName Name;
-	FName Type;				// "IntProperty"
-	int32 Size = 0;			// bytes of the value
+	FName Type; // "IntProperty"
+	int32 Size = 0; // bytes of the value
 	int32 ArrayIndex = 0;
-	uint8 BoolVal = 0;		// the value itself, of a boolean
+	uint8 BoolVal = 0; // the value itself, of a boolean
 	FName StructName;
 	FGuid StructGuid;
 	FName EnumName;
-	FName InnerType;		// elements of arrays, sets and optionals; keys of maps
-	FName ValueType;		// values of maps
+	FName InnerType; // elements of arrays, sets and optionals; keys of maps
+	FName ValueType; // values of maps
 	bool HasPropertyGuid = false;
 	FGuid PropertyGuid;
 
@@ -29,12 +29,17 @@ struct COREUOBJECT_API FPropertyTag
 	bool HasSameType(const FPropertyTag& Other) const
 	{
 		// A byte that became an enumeration, or ceased to be one, is stored differently; an enumeration may change its name.
-		return Type == Other.Type && StructName == Other.StructName && InnerType == Other.InnerType && ValueType == Other.ValueType && EnumName.IsNone() == Other.EnumName.IsNone();
+		return Type == Other.Type && StructName == Other.StructName && InnerType == Other.InnerType && ValueType == Other.ValueType
+			&& EnumName.IsNone() == Other.EnumName.IsNone();
 	}
 
 	/** Reads or writes the tag. A none name ends the data, and has nothing behind it. */
 	void Serialize(FArchive& Ar);
-	friend FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag) { Tag.Serialize(Ar); return Ar; }
+	friend FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag)
+	{
+		Tag.Serialize(Ar);
+		return Ar;
+	}
 
 	/**
 	 * Writes the tag of one value. Returns where the size stands: WriteSize fills it in once the value was written, which began at Begin.

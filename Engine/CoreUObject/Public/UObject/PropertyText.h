@@ -17,15 +17,25 @@ class UObject;
 class COREUOBJECT_API FPropertyTextReader
 {
 public:
-	UObject* const Owner;		// outer of instanced objects, and the start of relative object names
+	UObject* const Owner; // outer of instanced objects, and the start of relative object names
 	const int32 PortFlags;
 
-	FPropertyTextReader(UObject* InOwner, int32 InPortFlags, FOutputDevice* InErrors) : Owner(InOwner), PortFlags(InPortFlags), Errors(InErrors) {}
+	FPropertyTextReader(UObject* InOwner, int32 InPortFlags, FOutputDevice* InErrors)
+		: Owner(InOwner)
+		, PortFlags(InPortFlags)
+		, Errors(InErrors)
+	{}
 
 	int32 GetNumMistakes() const { return NumMistakes; }
 
 	/** For the members of an object that the value makes: the same place and errors, but its own outer. */
-	FPropertyTextReader Inside(UObject* NewOwner) const { FPropertyTextReader Result(NewOwner, PortFlags, Errors); Result.Path = Path; Result.NumBrackets = NumBrackets; return Result; }
+	FPropertyTextReader Inside(UObject* NewOwner) const
+	{
+		FPropertyTextReader Result(NewOwner, PortFlags, Errors);
+		Result.Path = Path;
+		Result.NumBrackets = NumBrackets;
+		return Result;
+	}
 	void TakeMistakes(const FPropertyTextReader& Other) { NumMistakes += Other.NumMistakes; }
 
 	/** Reports what is wrong at this place. Returns null, for "return Reader.Fail(…)". */
@@ -38,8 +48,16 @@ public:
 	class COREUOBJECT_API FScope
 	{
 	public:
-		FScope(FPropertyTextReader& InReader, const FName& Member) : Reader(InReader) { Reader.Path.Add({ Member, INDEX_NONE }); }
-		FScope(FPropertyTextReader& InReader, int32 Element) : Reader(InReader) { Reader.Path.Add({ FName(), Element }); }
+		FScope(FPropertyTextReader& InReader, const FName& Member)
+			: Reader(InReader)
+		{
+			Reader.Path.Add({ Member, INDEX_NONE });
+		}
+		FScope(FPropertyTextReader& InReader, int32 Element)
+			: Reader(InReader)
+		{
+			Reader.Path.Add({ FName(), Element });
+		}
 		~FScope() { Reader.Path.Pop(); }
 
 	private:
@@ -50,7 +68,11 @@ public:
 	class COREUOBJECT_API FBrackets
 	{
 	public:
-		explicit FBrackets(FPropertyTextReader& InReader) : Reader(InReader) { ++Reader.NumBrackets; }
+		explicit FBrackets(FPropertyTextReader& InReader)
+			: Reader(InReader)
+		{
+			++Reader.NumBrackets;
+		}
 		~FBrackets() { --Reader.NumBrackets; }
 
 	private:

@@ -33,19 +33,27 @@ public:
 	 */
 	template<class TVisitor> void Visit(void* Value, TVisitor& Visitor) const;
 
-	enum class EKind : uint8 { Object, Array, Set, Map, Optional, Native };
+	enum class EKind : uint8
+	{
+		Object,
+		Array,
+		Set,
+		Map,
+		Optional,
+		Native
+	};
 
 	struct FEntry
 	{
 		uint32 Offset;
 		EKind Kind;
-		uint32 Size;						// of one element; where the "is set" byte lies of an optional
+		uint32 Size; // of one element; where the "is set" byte lies of an optional
 		const FProperty* Property;
-		const FReferenceSchema* Elements;	// of containers: where their elements, or the keys of a map, refer to objects
-		const FReferenceSchema* Values;		// of maps
+		const FReferenceSchema* Elements; // of containers: where their elements, or the keys of a map, refer to objects
+		const FReferenceSchema* Values; // of maps
 		union
 		{
-			ICppStructOps* Ops;				// Native: the structure reports by itself
+			ICppStructOps* Ops; // Native: the structure reports by itself
 			const FScriptSetLayout* SetLayout;
 			const FScriptMapLayout* MapLayout;
 		};
@@ -84,13 +92,13 @@ private:
 	static const FReferenceSchema* Make(const UStruct* Type);
 
 	TArray<FEntry> Entries;
-	TArray<const FReferenceSchema*> Owned;	// schemas of elements that are no structures
+	TArray<const FReferenceSchema*> Owned; // schemas of elements that are no structures
 };
 
 /** Where a type keeps its schema: UStruct has a member ReferenceSchema of this kind. */
 struct COREUOBJECT_API FReferenceSchemaSlot
 {
-	mutable std::atomic<const FReferenceSchema*> Schema{nullptr};
+	mutable std::atomic<const FReferenceSchema*> Schema{ nullptr };
 
 	FReferenceSchemaSlot() = default;
 	~FReferenceSchemaSlot() { delete Schema.load(); }
@@ -103,9 +111,7 @@ template<class TVisitor> void FReferenceSchema::Visit(void* Value, TVisitor& Vis
 		uint8* const Place = static_cast<uint8*>(Value) + Entry.Offset;
 		switch (Entry.Kind)
 		{
-		case EKind::Object:
-			Visitor.HandleReference(*reinterpret_cast<UObject**>(Place), Entry.Property);
-			break;
+		case EKind::Object: Visitor.HandleReference(*reinterpret_cast<UObject**>(Place), Entry.Property); break;
 		case EKind::Array:
 		{
 			const FScriptArray& Array = *reinterpret_cast<const FScriptArray*>(Place);
@@ -150,9 +156,7 @@ template<class TVisitor> void FReferenceSchema::Visit(void* Value, TVisitor& Vis
 				Entry.Elements->Visit(Place, Visitor);
 			}
 			break;
-		case EKind::Native:
-			ReportNative(Entry.Ops, Place, Visitor.GetCollector());
-			break;
+		case EKind::Native: ReportNative(Entry.Ops, Place, Visitor.GetCollector()); break;
 		}
 	}
 }

@@ -7,7 +7,10 @@
 class FScriptInterface
 {
 public:
-	FScriptInterface(UObject* InObject = nullptr, void* InInterface = nullptr) : ObjectPointer(InObject), InterfacePointer(InInterface) {}
+	FScriptInterface(UObject* InObject = nullptr, void* InInterface = nullptr)
+		: ObjectPointer(InObject)
+		, InterfacePointer(InInterface)
+	{}
 
 	UObject* GetObject() const { return ObjectPointer; }
 	UObject*& GetObjectRef() { return ObjectPointer; }
@@ -32,25 +35,33 @@ private:
 };
 
 /** A strong reference to an object that implements the interface. */
-template<typename InterfaceType>
-class TScriptInterface : public FScriptInterface
+template<typename InterfaceType> class TScriptInterface : public FScriptInterface
 {
 public:
 	TScriptInterface() = default;
 	TScriptInterface(TYPE_OF_NULLPTR) {}
-	template<typename U, std::enable_if_t<std::is_convertible_v<U*, InterfaceType*> || std::is_base_of_v<UObject, U>, int> = 0>
-	TScriptInterface(U* Source) { Set(Source); }
+	template<typename U, std::enable_if_t<std::is_convertible_v<U*, InterfaceType*> || std::is_base_of_v<UObject, U>, int> = 0> TScriptInterface(U* Source)
+	{
+		Set(Source);
+	}
 	template<typename U> TScriptInterface(const TObjectPtr<U>& Source) { Set(Source.Get()); }
-	template<typename U, std::enable_if_t<std::is_convertible_v<U*, InterfaceType*>, int> = 0>
-	TScriptInterface(const TScriptInterface<U>& Other)
+	template<typename U, std::enable_if_t<std::is_convertible_v<U*, InterfaceType*>, int> = 0> TScriptInterface(const TScriptInterface<U>& Other)
 	{
 		SetObject(Other.GetObject());
 		SetInterface(static_cast<InterfaceType*>(Other.GetInterface()));
 	}
 
-	TScriptInterface& operator=(TYPE_OF_NULLPTR) { SetObject(nullptr); return *this; }
+	TScriptInterface& operator=(TYPE_OF_NULLPTR)
+	{
+		SetObject(nullptr);
+		return *this;
+	}
 	template<typename U, std::enable_if_t<std::is_convertible_v<U*, InterfaceType*> || std::is_base_of_v<UObject, U>, int> = 0>
-	TScriptInterface& operator=(U* Source) { Set(Source); return *this; }
+	TScriptInterface& operator=(U* Source)
+	{
+		Set(Source);
+		return *this;
+	}
 
 	InterfaceType* GetInterface() const { return static_cast<InterfaceType*>(FScriptInterface::GetInterface()); }
 	void SetInterface(InterfaceType* InInterface) { FScriptInterface::SetInterface(InInterface); }

@@ -19,7 +19,10 @@ struct COREUOBJECT_API FSoftObjectPath
 	explicit FSoftObjectPath(FStringView Path) { SetPath(Path); }
 	explicit FSoftObjectPath(const TCHAR* Path) { SetPath(FStringView(Path)); }
 	explicit FSoftObjectPath(FName Path) { SetPath(Path.ToString()); }
-	FSoftObjectPath(const FTopLevelAssetPath& InAssetPath, const FString& InSubPathString = FString()) : AssetPath(InAssetPath), SubPathString(InSubPathString) {}
+	FSoftObjectPath(const FTopLevelAssetPath& InAssetPath, const FString& InSubPathString = FString())
+		: AssetPath(InAssetPath)
+		, SubPathString(InSubPathString)
+	{}
 	FSoftObjectPath(const UObject* InObject);
 
 	FString ToString() const;
@@ -38,7 +41,11 @@ struct COREUOBJECT_API FSoftObjectPath
 	void SetPath(FStringView Path);
 	void SetPath(const FString& Path) { SetPath(FStringView(Path)); }
 	void SetSubPathString(const FString& InSubPathString) { SubPathString = InSubPathString; }
-	void Reset() { AssetPath.Reset(); SubPathString.Reset(); }
+	void Reset()
+	{
+		AssetPath.Reset();
+		SubPathString.Reset();
+	}
 
 	/** The object if it is in memory. */
 	UObject* ResolveObject() const;
@@ -50,10 +57,19 @@ struct COREUOBJECT_API FSoftObjectPath
 	bool IsAsset() const { return IsValid() && SubPathString.IsEmpty(); }
 	bool IsSubobject() const { return IsValid() && !SubPathString.IsEmpty(); }
 
-	bool operator==(const FSoftObjectPath& Other) const { return AssetPath == Other.AssetPath && SubPathString.Equals(Other.SubPathString, ESearchCase::IgnoreCase); }
+	bool operator==(const FSoftObjectPath& Other) const
+	{
+		return AssetPath == Other.AssetPath && SubPathString.Equals(Other.SubPathString, ESearchCase::IgnoreCase);
+	}
 	bool LexicalLess(const FSoftObjectPath& Other) const { return ToString().Compare(Other.ToString(), ESearchCase::IgnoreCase) < 0; }
-	bool FastLess(const FSoftObjectPath& Other) const { return AssetPath == Other.AssetPath ? SubPathString.Compare(Other.SubPathString, ESearchCase::IgnoreCase) < 0 : AssetPath.FastLess(Other.AssetPath); }
-	friend uint32 GetTypeHash(const FSoftObjectPath& Path) { return GetTypeHash(Path.AssetPath) ^ (Path.SubPathString.IsEmpty() ? 0 : GetTypeHash(Path.SubPathString)); }
+	bool FastLess(const FSoftObjectPath& Other) const
+	{
+		return AssetPath == Other.AssetPath ? SubPathString.Compare(Other.SubPathString, ESearchCase::IgnoreCase) < 0 : AssetPath.FastLess(Other.AssetPath);
+	}
+	friend uint32 GetTypeHash(const FSoftObjectPath& Path)
+	{
+		return GetTypeHash(Path.AssetPath) ^ (Path.SubPathString.IsEmpty() ? 0 : GetTypeHash(Path.SubPathString));
+	}
 
 	/** Package, asset, and the path within it. Archives that store paths in another way do not come here. */
 	void SerializePath(FArchive& Ar);

@@ -12,11 +12,26 @@ struct COREUOBJECT_API FSoftObjectPtr
 {
 	FSoftObjectPtr() = default;
 	FSoftObjectPtr(TYPE_OF_NULLPTR) {}
-	explicit FSoftObjectPtr(const FSoftObjectPath& Path) : ObjectID(Path) {}
-	explicit FSoftObjectPtr(const UObject* Object) : WeakPtr(Object), ObjectID(Object) {}
+	explicit FSoftObjectPtr(const FSoftObjectPath& Path)
+		: ObjectID(Path)
+	{}
+	explicit FSoftObjectPtr(const UObject* Object)
+		: WeakPtr(Object)
+		, ObjectID(Object)
+	{}
 
-	FSoftObjectPtr& operator=(const FSoftObjectPath& Path) { WeakPtr.Reset(); ObjectID = Path; return *this; }
-	FSoftObjectPtr& operator=(const UObject* Object) { WeakPtr = Object; ObjectID = FSoftObjectPath(Object); return *this; }
+	FSoftObjectPtr& operator=(const FSoftObjectPath& Path)
+	{
+		WeakPtr.Reset();
+		ObjectID = Path;
+		return *this;
+	}
+	FSoftObjectPtr& operator=(const UObject* Object)
+	{
+		WeakPtr = Object;
+		ObjectID = FSoftObjectPath(Object);
+		return *this;
+	}
 
 	/** The object if it is in memory. */
 	UObject* Get() const;
@@ -35,7 +50,11 @@ struct COREUOBJECT_API FSoftObjectPtr
 	bool IsPending() const { return !IsNull() && !Get(); }
 	bool IsStale() const { return WeakPtr.IsStale(); }
 	bool IsNull() const { return ObjectID.IsNull(); }
-	void Reset() { WeakPtr.Reset(); ObjectID.Reset(); }
+	void Reset()
+	{
+		WeakPtr.Reset();
+		ObjectID.Reset();
+	}
 	void ResetWeakPtr() { WeakPtr.Reset(); }
 
 	bool operator==(const FSoftObjectPtr& Other) const { return ObjectID == Other.ObjectID; }
@@ -64,31 +83,54 @@ public:
 
 protected:
 	FTypedSoftPtrBase() = default;
-	template<class SourceType> explicit FTypedSoftPtrBase(const SourceType& Source) : Ptr(Source) {}
+	template<class SourceType>
+	explicit FTypedSoftPtrBase(const SourceType& Source)
+		: Ptr(Source)
+	{}
 
 	FSoftObjectPtr Ptr;
 };
 
-template<class T = UObject>
-struct TSoftObjectPtr : public FTypedSoftPtrBase
+template<class T = UObject> struct TSoftObjectPtr : public FTypedSoftPtrBase
 {
 	using ElementType = T;
 
 	TSoftObjectPtr() = default;
 	TSoftObjectPtr(TYPE_OF_NULLPTR) {}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftObjectPtr(const TSoftObjectPtr<U>& Other) : FTypedSoftPtrBase(Other.ToSoftObjectPath()) {}
+	TSoftObjectPtr(const TSoftObjectPtr<U>& Other)
+		: FTypedSoftPtrBase(Other.ToSoftObjectPath())
+	{}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftObjectPtr(U* Object) : FTypedSoftPtrBase((const UObject*)Object) {}
+	TSoftObjectPtr(U* Object)
+		: FTypedSoftPtrBase((const UObject*)Object)
+	{}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftObjectPtr(const TObjectPtr<U>& Object) : FTypedSoftPtrBase((const UObject*)Object.Get()) {}
-	explicit TSoftObjectPtr(const FSoftObjectPath& Path) : FTypedSoftPtrBase(Path) {}
-	explicit TSoftObjectPtr(const FSoftObjectPtr& Other) : FTypedSoftPtrBase(Other) {}
+	TSoftObjectPtr(const TObjectPtr<U>& Object)
+		: FTypedSoftPtrBase((const UObject*)Object.Get())
+	{}
+	explicit TSoftObjectPtr(const FSoftObjectPath& Path)
+		: FTypedSoftPtrBase(Path)
+	{}
+	explicit TSoftObjectPtr(const FSoftObjectPtr& Other)
+		: FTypedSoftPtrBase(Other)
+	{}
 
-	TSoftObjectPtr& operator=(TYPE_OF_NULLPTR) { Ptr.Reset(); return *this; }
-	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftObjectPtr& operator=(U* Object) { Ptr = (const UObject*)Object; return *this; }
-	TSoftObjectPtr& operator=(const FSoftObjectPath& Path) { Ptr = Path; return *this; }
+	TSoftObjectPtr& operator=(TYPE_OF_NULLPTR)
+	{
+		Ptr.Reset();
+		return *this;
+	}
+	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0> TSoftObjectPtr& operator=(U* Object)
+	{
+		Ptr = (const UObject*)Object;
+		return *this;
+	}
+	TSoftObjectPtr& operator=(const FSoftObjectPath& Path)
+	{
+		Ptr = Path;
+		return *this;
+	}
 
 	T* Get() const { return Cast<T>(Ptr.Get()); }
 	T* LoadSynchronous() const { return Cast<T>(Ptr.LoadSynchronous()); }
@@ -105,8 +147,7 @@ struct TSoftObjectPtr : public FTypedSoftPtrBase
 	friend FArchive& operator<<(FArchive& Ar, TSoftObjectPtr& Value) { return Ar << Value.Ptr; }
 };
 
-template<class T = UObject>
-class TSoftClassPtr : public FTypedSoftPtrBase
+template<class T = UObject> class TSoftClassPtr : public FTypedSoftPtrBase
 {
 public:
 	using ElementType = T;
@@ -114,15 +155,35 @@ public:
 	TSoftClassPtr() = default;
 	TSoftClassPtr(TYPE_OF_NULLPTR) {}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftClassPtr(const TSoftClassPtr<U>& Other) : FTypedSoftPtrBase(Other.ToSoftObjectPath()) {}
+	TSoftClassPtr(const TSoftClassPtr<U>& Other)
+		: FTypedSoftPtrBase(Other.ToSoftObjectPath())
+	{}
 	template<class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TSoftClassPtr(const TSubclassOf<U>& Class) : FTypedSoftPtrBase((const UObject*)Class.Get()) {}
-	TSoftClassPtr(const UClass* Class) : FTypedSoftPtrBase((const UObject*)Class) {}
-	explicit TSoftClassPtr(const FSoftObjectPath& Path) : FTypedSoftPtrBase(Path) {}
+	TSoftClassPtr(const TSubclassOf<U>& Class)
+		: FTypedSoftPtrBase((const UObject*)Class.Get())
+	{}
+	TSoftClassPtr(const UClass* Class)
+		: FTypedSoftPtrBase((const UObject*)Class)
+	{}
+	explicit TSoftClassPtr(const FSoftObjectPath& Path)
+		: FTypedSoftPtrBase(Path)
+	{}
 
-	TSoftClassPtr& operator=(TYPE_OF_NULLPTR) { Ptr.Reset(); return *this; }
-	TSoftClassPtr& operator=(const UClass* Class) { Ptr = (const UObject*)Class; return *this; }
-	TSoftClassPtr& operator=(const FSoftObjectPath& Path) { Ptr = Path; return *this; }
+	TSoftClassPtr& operator=(TYPE_OF_NULLPTR)
+	{
+		Ptr.Reset();
+		return *this;
+	}
+	TSoftClassPtr& operator=(const UClass* Class)
+	{
+		Ptr = (const UObject*)Class;
+		return *this;
+	}
+	TSoftClassPtr& operator=(const FSoftObjectPath& Path)
+	{
+		Ptr = Path;
+		return *this;
+	}
 
 	/** The class if it is in memory and derives from T. */
 	UClass* Get() const { return Checked(Ptr.Get()); }

@@ -10,8 +10,7 @@ namespace StrongObjectPtrDetail
 }
 
 /** Keeps an object alive from outside the reflected world. */
-template<typename T>
-class TStrongObjectPtr
+template<typename T> class TStrongObjectPtr
 {
 public:
 	using ElementType = T;
@@ -20,12 +19,19 @@ public:
 	TStrongObjectPtr(TYPE_OF_NULLPTR) {}
 	explicit TStrongObjectPtr(T* InObject) { Reset(InObject); }
 	TStrongObjectPtr(const TStrongObjectPtr& Other) { Reset(Other.Object); }
-	TStrongObjectPtr(TStrongObjectPtr&& Other) : Object(Other.Object) { Other.Object = nullptr; }
-	template<typename U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
-	TStrongObjectPtr(const TStrongObjectPtr<U>& Other) { Reset(Other.Get()); }
+	TStrongObjectPtr(TStrongObjectPtr&& Other)
+		: Object(Other.Object)
+	{
+		Other.Object = nullptr;
+	}
+	template<typename U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0> TStrongObjectPtr(const TStrongObjectPtr<U>& Other) { Reset(Other.Get()); }
 	~TStrongObjectPtr() { Reset(); }
 
-	TStrongObjectPtr& operator=(const TStrongObjectPtr& Other) { Reset(Other.Object); return *this; }
+	TStrongObjectPtr& operator=(const TStrongObjectPtr& Other)
+	{
+		Reset(Other.Object);
+		return *this;
+	}
 	TStrongObjectPtr& operator=(TStrongObjectPtr&& Other)
 	{
 		if (this != &Other)

@@ -10,7 +10,11 @@ public:
 	FStructOnScope() = default;
 	explicit FStructOnScope(const UStruct* InStruct) { Initialize(InStruct); }
 	/** Looks at memory that somebody else owns. */
-	FStructOnScope(const UStruct* InStruct, uint8* InData) : Struct(InStruct), Memory(InData), bOwnsMemory(false) {}
+	FStructOnScope(const UStruct* InStruct, uint8* InData)
+		: Struct(InStruct)
+		, Memory(InData)
+		, bOwnsMemory(false)
+	{}
 	FStructOnScope(FStructOnScope&& Other) { *this = MoveTemp(Other); }
 	FStructOnScope(const FStructOnScope&) = delete;
 	FStructOnScope& operator=(const FStructOnScope&) = delete;

@@ -20,29 +20,31 @@ template<class CPPSTRUCT> struct TStructOpsTypeTraitsBase2
 {
 	enum
 	{
-		WithZeroConstructor = false,					// all bytes zero is a valid default value
+		WithZeroConstructor = false, // all bytes zero is a valid default value
 		WithNoInitConstructor = false,
 		WithNoDestructor = false,
-		WithCopy = !std::is_trivially_copyable_v<CPPSTRUCT>,	// operator=
-		WithIdenticalViaEquality = false,				// operator==
-		WithIdentical = false,							// bool Identical(const T* Other, uint32 PortFlags) const
-		WithExportTextItem = false,						// bool ExportTextItem(FString& ValueStr, T const& DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
-		WithImportTextItem = false,						// bool ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject* Parent, FOutputDevice* ErrorText)
-		WithAddStructReferencedObjects = false,			// void AddStructReferencedObjects(FReferenceCollector& Collector)
-		WithSerializer = false,							// bool Serialize(FArchive& Ar): false leaves it to the members
+		WithCopy = !std::is_trivially_copyable_v<CPPSTRUCT>, // operator=
+		WithIdenticalViaEquality = false, // operator==
+		WithIdentical = false, // bool Identical(const T* Other, uint32 PortFlags) const
+		WithExportTextItem =
+			false, // bool ExportTextItem(FString& ValueStr, T const& DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
+		WithImportTextItem = false, // bool ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject* Parent, FOutputDevice* ErrorText)
+		WithAddStructReferencedObjects = false, // void AddStructReferencedObjects(FReferenceCollector& Collector)
+		WithSerializer = false, // bool Serialize(FArchive& Ar): false leaves it to the members
 		WithStructuredSerializer = false,
-		WithPostSerialize = false,						// void PostSerialize(const FArchive& Ar)
-		WithNetSerializer = false,						// bool NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess)
-		WithNetDeltaSerializer = false,					// bool NetDeltaSerialize(FNetDeltaSerializeInfo& DeltaParms)
+		WithPostSerialize = false, // void PostSerialize(const FArchive& Ar)
+		WithNetSerializer = false, // bool NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess)
+		WithNetDeltaSerializer = false, // bool NetDeltaSerialize(FNetDeltaSerializeInfo& DeltaParms)
 		WithNetSharedSerialization = false,
-		WithSerializeFromMismatchedTag = false,			// bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar)
+		WithSerializeFromMismatchedTag = false, // bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar)
 		WithStructuredSerializeFromMismatchedTag = false,
 		WithPostScriptConstruct = false,
 		WithPureVirtual = false,
 	};
 };
 
-template<class CPPSTRUCT> struct TStructOpsTypeTraits : public TStructOpsTypeTraitsBase2<CPPSTRUCT> {};
+template<class CPPSTRUCT> struct TStructOpsTypeTraits : public TStructOpsTypeTraitsBase2<CPPSTRUCT>
+{};
 
 /** The C++ side of a reflected structure: works on untyped values of it. */
 struct COREUOBJECT_API ICppStructOps
@@ -66,7 +68,11 @@ struct COREUOBJECT_API ICppStructOps
 		bool IsPlainOldData = false;
 	};
 
-	ICppStructOps(int32 InSize, int32 InAlignment, const FCapabilities& InCapabilities) : Capabilities(InCapabilities), Size(InSize), Alignment(InAlignment) {}
+	ICppStructOps(int32 InSize, int32 InAlignment, const FCapabilities& InCapabilities)
+		: Capabilities(InCapabilities)
+		, Size(InSize)
+		, Alignment(InAlignment)
+	{}
 	virtual ~ICppStructOps();
 
 	const FCapabilities& GetCapabilities() const { return Capabilities; }
@@ -96,7 +102,8 @@ struct COREUOBJECT_API ICppStructOps
 	/** Each of the following returns false, and does nothing, if the structure lacks the capability. */
 	virtual bool Copy(void* Dest, const void* Src, int32 ArrayDim) = 0;
 	virtual bool Identical(const void* A, const void* B, uint32 PortFlags, bool& bOutResult) = 0;
-	virtual bool ExportTextItem(FString& ValueStr, const void* PropertyValue, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) = 0;
+	virtual bool ExportTextItem(
+		FString& ValueStr, const void* PropertyValue, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) = 0;
 	virtual bool ImportTextItem(const TCHAR*& Buffer, void* Data, int32 PortFlags, UObject* OwnerObject, FOutputDevice* ErrorText) = 0;
 	virtual bool Serialize(FArchive& Ar, void* Data) = 0;
 	virtual void PostSerialize(const FArchive& Ar, void* Data) = 0;
@@ -118,7 +125,9 @@ template<class CPPSTRUCT> struct TCppStructOps final : public ICppStructOps
 	using TTraits = TStructOpsTypeTraits<CPPSTRUCT>;
 	static constexpr bool bHasTypeHash = requires(const CPPSTRUCT& Value) { GetTypeHash(Value); };
 
-	TCppStructOps() : ICppStructOps(sizeof(CPPSTRUCT), alignof(CPPSTRUCT), MakeCapabilities()) {}
+	TCppStructOps()
+		: ICppStructOps(sizeof(CPPSTRUCT), alignof(CPPSTRUCT), MakeCapabilities())
+	{}
 
 	static constexpr FCapabilities MakeCapabilities()
 	{
@@ -156,10 +165,7 @@ template<class CPPSTRUCT> struct TCppStructOps final : public ICppStructOps
 		}
 	}
 
-	void Destruct(void* Dest) override
-	{
-		static_cast<CPPSTRUCT*>(Dest)->~CPPSTRUCT();
-	}
+	void Destruct(void* Dest) override { static_cast<CPPSTRUCT*>(Dest)->~CPPSTRUCT(); }
 
 	bool Copy(void* Dest, const void* Src, int32 ArrayDim) override
 	{
@@ -189,7 +195,8 @@ template<class CPPSTRUCT> struct TCppStructOps final : public ICppStructOps
 		return false;
 	}
 
-	bool ExportTextItem(FString& ValueStr, const void* PropertyValue, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) override
+	bool ExportTextItem(
+		FString& ValueStr, const void* PropertyValue, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) override
 	{
 		if constexpr (TTraits::WithExportTextItem)
 		{
@@ -213,7 +220,11 @@ template<class CPPSTRUCT> struct TCppStructOps final : public ICppStructOps
 		if constexpr (TTraits::WithSerializer)
 		{
 			CPPSTRUCT& Value = *static_cast<CPPSTRUCT*>(Data);
-			if constexpr (requires { { Value.Serialize(Ar) } -> std::same_as<bool>; })
+			if constexpr (requires {
+							  {
+								  Value.Serialize(Ar)
+							  } -> std::same_as<bool>;
+						  })
 			{
 				return Value.Serialize(Ar);
 			}

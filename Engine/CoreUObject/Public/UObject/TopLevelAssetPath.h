@@ -11,7 +11,10 @@ struct COREUOBJECT_API FTopLevelAssetPath
 {
 	FTopLevelAssetPath() = default;
 	FTopLevelAssetPath(TYPE_OF_NULLPTR) {}
-	FTopLevelAssetPath(FName InPackageName, FName InAssetName) : PackageName(InPackageName), AssetName(InAssetName) {}
+	FTopLevelAssetPath(FName InPackageName, FName InAssetName)
+		: PackageName(InPackageName)
+		, AssetName(InAssetName)
+	{}
 	explicit FTopLevelAssetPath(const UObject* InObject) { TrySetPath(InObject); }
 	explicit FTopLevelAssetPath(const FString& Path) { TrySetPath(Path); }
 	explicit FTopLevelAssetPath(const TCHAR* Path) { TrySetPath(FString(Path)); }
@@ -33,7 +36,10 @@ struct COREUOBJECT_API FTopLevelAssetPath
 	void AppendString(FString& Out) const;
 
 	bool operator==(const FTopLevelAssetPath& Other) const = default;
-	bool FastLess(const FTopLevelAssetPath& Other) const { return PackageName == Other.PackageName ? AssetName.FastLess(Other.AssetName) : PackageName.FastLess(Other.PackageName); }
+	bool FastLess(const FTopLevelAssetPath& Other) const
+	{
+		return PackageName == Other.PackageName ? AssetName.FastLess(Other.AssetName) : PackageName.FastLess(Other.PackageName);
+	}
 	int32 Compare(const FTopLevelAssetPath& Other) const;
 	friend uint32 GetTypeHash(const FTopLevelAssetPath& Path) { return GetTypeHash(Path.PackageName) * 31 + GetTypeHash(Path.AssetName); }
 	friend COREUOBJECT_API FArchive& operator<<(FArchive& Ar, FTopLevelAssetPath& Path);

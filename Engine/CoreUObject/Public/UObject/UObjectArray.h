@@ -9,8 +9,8 @@
 struct FUObjectItem
 {
 	UObjectBase* Object = nullptr;
-	std::atomic<int32> SerialNumber{0};		// given when a weak pointer first asks; 0 again when the object goes
-	std::atomic<int32> Flags{0};			// EInternalObjectFlags
+	std::atomic<int32> SerialNumber{ 0 }; // given when a weak pointer first asks; 0 again when the object goes
+	std::atomic<int32> Flags{ 0 }; // EInternalObjectFlags
 
 	bool HasAnyFlags(EInternalObjectFlags Wanted) const { return (Flags.load(std::memory_order_relaxed) & int32(Wanted)) != 0; }
 	void SetFlags(EInternalObjectFlags Added) { Flags.fetch_or(int32(Added), std::memory_order_relaxed); }
@@ -29,7 +29,7 @@ class COREUOBJECT_API FUObjectArray
 {
 public:
 	static constexpr int32 ChunkSize = 64 * 1024;
-	static constexpr int32 MaxChunks = 1024;	// 67 million objects
+	static constexpr int32 MaxChunks = 1024; // 67 million objects
 
 	/** What ties an object to the others, kept out of the object: following a chain touches little memory. */
 	struct FLinks
@@ -46,10 +46,7 @@ public:
 	int32 GetObjectArrayNum() const { return NumIndices.load(std::memory_order_acquire); }
 	int32 GetObjectArrayNumMinusAvailable() const { return NumObjects.load(std::memory_order_relaxed); }
 
-	FORCEINLINE FUObjectItem* IndexToObject(int32 Index) const
-	{
-		return uint32(Index) < uint32(GetObjectArrayNum()) ? &Item(Index) : nullptr;
-	}
+	FORCEINLINE FUObjectItem* IndexToObject(int32 Index) const { return uint32(Index) < uint32(GetObjectArrayNum()) ? &Item(Index) : nullptr; }
 	FORCEINLINE FUObjectItem* ObjectToObjectItem(const UObjectBase* Object) const { return &Item(Object->InternalIndex); }
 	FORCEINLINE int32 ObjectToIndex(const UObjectBase* Object) const { return Object->InternalIndex; }
 	bool IsValid(const UObjectBase* Object) const;
@@ -69,17 +66,17 @@ private:
 	};
 
 	FChunk* Chunks[MaxChunks] = {};
-	std::atomic<int32> NumIndices{0};
-	std::atomic<int32> NumObjects{0};
-	std::atomic<int32> NextSerialNumber{1000};
-	int32 FirstFree = -1;					// free indices are chained through HashNext
+	std::atomic<int32> NumIndices{ 0 };
+	std::atomic<int32> NumObjects{ 0 };
+	std::atomic<int32> NextSerialNumber{ 1000 };
+	int32 FirstFree = -1; // free indices are chained through HashNext
 
-	int32* Buckets = nullptr;				// first object of each hash
+	int32* Buckets = nullptr; // first object of each hash
 	uint32 NumBuckets = 0;
 	mutable std::mutex Lock;
 
 	static uint32 HashName(const UObjectBase* Outer, FName Name);
-	void Add(UObjectBase* Object);			// gives the object its index and makes it known by name and outer
+	void Add(UObjectBase* Object); // gives the object its index and makes it known by name and outer
 	void Remove(UObjectBase* Object);
 	void LinkName(int32 Index);
 	void UnlinkName(int32 Index);

@@ -36,7 +36,7 @@ private:
 	UClass* ClassPrivate;
 	union
 	{
-		FName NamePrivate;	// in a union, so that its constructor does not run
+		FName NamePrivate; // in a union, so that its constructor does not run
 	};
 	UObject* OuterPrivate;
 

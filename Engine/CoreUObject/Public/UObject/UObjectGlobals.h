@@ -25,14 +25,16 @@ struct FStaticConstructObjectParameters
 {
 	const UClass* Class;
 	UObject* Outer = nullptr;
-	FName Name;								// none: a unique one is made
+	FName Name; // none: a unique one is made
 	EObjectFlags SetFlags = RF_NoFlags;
 	EInternalObjectFlags InternalSetFlags = EInternalObjectFlags::None;
 	bool bCopyTransientsFromClassDefaults = false;
-	UObject* Template = nullptr;			// values to start from; the class's default object without one
+	UObject* Template = nullptr; // values to start from; the class's default object without one
 	FObjectInstancingGraph* InstanceGraph = nullptr;
 
-	explicit FStaticConstructObjectParameters(const UClass* InClass) : Class(InClass) {}
+	explicit FStaticConstructObjectParameters(const UClass* InClass)
+		: Class(InClass)
+	{}
 };
 
 COREUOBJECT_API UObject* StaticConstructObject_Internal(const FStaticConstructObjectParameters& Params);
@@ -40,7 +42,9 @@ COREUOBJECT_API UObject* StaticConstructObject_Internal(const FStaticConstructOb
 /** The package for what is never saved. */
 COREUOBJECT_API UPackage* GetTransientPackage();
 
-template<class T> T* NewObject(UObject* Outer, const UClass* Class, FName Name = NAME_None, EObjectFlags Flags = RF_NoFlags, UObject* Template = nullptr, bool bCopyTransientsFromClassDefaults = false, FObjectInstancingGraph* InInstanceGraph = nullptr)
+template<class T>
+T* NewObject(UObject* Outer, const UClass* Class, FName Name = NAME_None, EObjectFlags Flags = RF_NoFlags, UObject* Template = nullptr,
+	bool bCopyTransientsFromClassDefaults = false, FObjectInstancingGraph* InInstanceGraph = nullptr)
 {
 	FStaticConstructObjectParameters Params(Class);
 	Params.Outer = Outer;
@@ -59,18 +63,18 @@ template<class T> T* NewObject(UObject* Outer)
 	return static_cast<T*>(StaticConstructObject_Internal(Params));
 }
 
-template<class T> T* NewObject()
-{
-	return NewObject<T>(reinterpret_cast<UObject*>(GetTransientPackage()));
-}
+template<class T> T* NewObject() { return NewObject<T>(reinterpret_cast<UObject*>(GetTransientPackage())); }
 
-template<class T> T* NewObject(UObject* Outer, FName Name, EObjectFlags Flags = RF_NoFlags, UObject* Template = nullptr, bool bCopyTransientsFromClassDefaults = false, FObjectInstancingGraph* InInstanceGraph = nullptr)
+template<class T>
+T* NewObject(UObject* Outer, FName Name, EObjectFlags Flags = RF_NoFlags, UObject* Template = nullptr, bool bCopyTransientsFromClassDefaults = false,
+	FObjectInstancingGraph* InInstanceGraph = nullptr)
 {
 	return NewObject<T>(Outer, T::StaticClass(), Name, Flags, Template, bCopyTransientsFromClassDefaults, InInstanceGraph);
 }
 
 /** Copies an object with everything inside it. References among the copied objects lead to the copies. */
-COREUOBJECT_API UObject* StaticDuplicateObject(const UObject* SourceObject, UObject* DestOuter, FName DestName = NAME_None, EObjectFlags FlagMask = RF_AllFlags, UClass* DestClass = nullptr);
+COREUOBJECT_API UObject* StaticDuplicateObject(
+	const UObject* SourceObject, UObject* DestOuter, FName DestName = NAME_None, EObjectFlags FlagMask = RF_AllFlags, UClass* DestClass = nullptr);
 
 template<typename T> T* DuplicateObject(const T* SourceObject, UObject* Outer, const FName Name = NAME_None)
 {
@@ -105,10 +109,7 @@ template<class T> T* FindObject(UObject* Outer, const TCHAR* Name, bool ExactCla
 {
 	return static_cast<T*>(StaticFindObject(T::StaticClass(), Outer, Name, ExactClass));
 }
-template<class T> T* FindObject(UObject* Outer, const FString& Name, bool ExactClass = false)
-{
-	return FindObject<T>(Outer, *Name, ExactClass);
-}
+template<class T> T* FindObject(UObject* Outer, const FString& Name, bool ExactClass = false) { return FindObject<T>(Outer, *Name, ExactClass); }
 template<class T> T* FindObjectChecked(UObject* Outer, const TCHAR* Name, bool ExactClass = false)
 {
 	return static_cast<T*>(StaticFindObjectChecked(T::StaticClass(), Outer, Name, ExactClass));
@@ -121,18 +122,12 @@ template<class T> T* FindObjectFast(UObject* Outer, FName Name, bool ExactClass 
 {
 	return static_cast<T*>(StaticFindObjectFast(T::StaticClass(), Outer, Name, ExactClass, ExclusiveFlags));
 }
-template<class T> T* FindFirstObject(const TCHAR* Name)
-{
-	return static_cast<T*>(StaticFindFirstObject(T::StaticClass(), Name));
-}
+template<class T> T* FindFirstObject(const TCHAR* Name) { return static_cast<T*>(StaticFindFirstObject(T::StaticClass(), Name)); }
 template<class T> T* LoadObject(UObject* Outer, const TCHAR* Name, const TCHAR* Filename = nullptr, uint32 LoadFlags = LOAD_None)
 {
 	return static_cast<T*>(StaticLoadObject(T::StaticClass(), Outer, Name, Filename, LoadFlags));
 }
-template<class T> T* LoadObject(UObject* Outer, const FString& Name)
-{
-	return LoadObject<T>(Outer, *Name);
-}
+template<class T> T* LoadObject(UObject* Outer, const FString& Name) { return LoadObject<T>(Outer, *Name); }
 template<class T> UClass* LoadClass(UObject* Outer, const TCHAR* Name, const TCHAR* Filename = nullptr, uint32 LoadFlags = LOAD_None)
 {
 	return StaticLoadClass(T::StaticClass(), Outer, Name, Filename, LoadFlags);
@@ -142,22 +137,10 @@ template<class T> UClass* LoadClass(UObject* Outer, const TCHAR* Name, const TCH
 
 COREUOBJECT_API UObject* GetClassDefaultObject(const UClass* Class);
 
-template<class T> const T* GetDefault()
-{
-	return static_cast<const T*>(GetClassDefaultObject(T::StaticClass()));
-}
-template<class T> const T* GetDefault(const UClass* Class)
-{
-	return static_cast<const T*>(GetClassDefaultObject(Class));
-}
-template<class T> T* GetMutableDefault()
-{
-	return static_cast<T*>(GetClassDefaultObject(T::StaticClass()));
-}
-template<class T> T* GetMutableDefault(const UClass* Class)
-{
-	return static_cast<T*>(GetClassDefaultObject(Class));
-}
+template<class T> const T* GetDefault() { return static_cast<const T*>(GetClassDefaultObject(T::StaticClass())); }
+template<class T> const T* GetDefault(const UClass* Class) { return static_cast<const T*>(GetClassDefaultObject(Class)); }
+template<class T> T* GetMutableDefault() { return static_cast<T*>(GetClassDefaultObject(T::StaticClass())); }
+template<class T> T* GetMutableDefault(const UClass* Class) { return static_cast<T*>(GetClassDefaultObject(Class)); }
 
 /**
  * Handed to constructors: makes the parts of the object under construction, and lets a subclass leave out a part of its base, or
@@ -180,22 +163,32 @@ public:
 
 	template<class TReturnType> TReturnType* CreateDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const
 	{
-		return static_cast<TReturnType*>(CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TReturnType::StaticClass(), true, bTransient));
+		return static_cast<TReturnType*>(
+			CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TReturnType::StaticClass(), true, bTransient));
 	}
-	template<class TReturnType, class TClassToConstructByDefault> TReturnType* CreateDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const
+	template<class TReturnType, class TClassToConstructByDefault>
+	TReturnType* CreateDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const
 	{
-		return static_cast<TReturnType*>(CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), true, bTransient));
+		return static_cast<TReturnType*>(
+			CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), true, bTransient));
 	}
 	template<class TReturnType> TReturnType* CreateOptionalDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const
 	{
-		return static_cast<TReturnType*>(CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TReturnType::StaticClass(), false, bTransient));
+		return static_cast<TReturnType*>(
+			CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TReturnType::StaticClass(), false, bTransient));
 	}
-	template<class TReturnType, class TClassToConstructByDefault> TReturnType* CreateOptionalDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const
+	template<class TReturnType, class TClassToConstructByDefault>
+	TReturnType* CreateOptionalDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const
 	{
-		return static_cast<TReturnType*>(CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), false, bTransient));
+		return static_cast<TReturnType*>(
+			CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), false, bTransient));
 	}
-	template<class TReturnType> TReturnType* CreateEditorOnlyDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const { return nullptr; }
-	UObject* CreateDefaultSubobject(UObject* Outer, FName SubobjectFName, const UClass* ReturnType, const UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient) const;
+	template<class TReturnType> TReturnType* CreateEditorOnlyDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const
+	{
+		return nullptr;
+	}
+	UObject* CreateDefaultSubobject(
+		UObject* Outer, FName SubobjectFName, const UClass* ReturnType, const UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient) const;
 
 	/** For use in `Super(ObjectInitializer.SetDefaultSubobjectClass<UMine>(TEXT("Part")))`. The most derived class has the last word. A name "A.B" means part B of part A. */
 	template<class T> const FObjectInitializer& SetDefaultSubobjectClass(FName SubobjectName) const
@@ -215,14 +208,14 @@ private:
 	struct FOverride
 	{
 		TArray<FName, TInlineAllocator<2>> Path;
-		const UClass* Class;		// null: leave it out
+		const UClass* Class; // null: leave it out
 	};
 
 	UObject* Object;
 	UObject* Archetype;
 	bool bCopyTransients;
 	FObjectInstancingGraph* InstanceGraph;
-	FObjectInitializer* Previous;	// the one of the object around this
+	FObjectInitializer* Previous; // the one of the object around this
 	mutable TArray<FOverride> Overrides;
 
 	void AddOverride(TArrayView<const FName> Path, const UClass* Class) const;
@@ -235,7 +228,10 @@ private:
 struct COREUOBJECT_API FObjectInstancingGraph
 {
 	FObjectInstancingGraph() = default;
-	explicit FObjectInstancingGraph(UObject* InDestinationRoot, UObject* InSourceRoot = nullptr) : SourceRoot(InSourceRoot), DestinationRoot(InDestinationRoot) {}
+	explicit FObjectInstancingGraph(UObject* InDestinationRoot, UObject* InSourceRoot = nullptr)
+		: SourceRoot(InSourceRoot)
+		, DestinationRoot(InDestinationRoot)
+	{}
 
 	void AddNewObject(UObject* New, UObject* Source) { Instances.Add(Source, New); }
 	/** What stands for an object of the template: the one that was made for it, or that of the same name and place. Null if there is none. */
@@ -270,7 +266,8 @@ public:
 	{
 		HandleObjectReference(reinterpret_cast<UObject*&>(const_cast<std::remove_const_t<T>*&>(Object)), ReferencingObject, ReferencingProperty);
 	}
-	template<class T> void AddReferencedObject(TObjectPtr<T>& Object, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
+	template<class T>
+	void AddReferencedObject(TObjectPtr<T>& Object, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
 	{
 		HandleObjectReference(reinterpret_cast<UObject*&>(Object), ReferencingObject, ReferencingProperty);
 	}
@@ -278,21 +275,25 @@ public:
 	template<class T> void AddStableReference(TObjectPtr<T>* Object) { AddReferencedObject(*Object); }
 
 	/** Arrays and sets of references, and maps with references as keys or values. */
-	template<class T, class Allocator> void AddReferencedObjects(TArray<T, Allocator>& Objects, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
+	template<class T, class Allocator>
+	void AddReferencedObjects(TArray<T, Allocator>& Objects, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
 	{
 		for (T& Object : Objects)
 		{
 			AddReferencedObject(Object, ReferencingObject, ReferencingProperty);
 		}
 	}
-	template<class T, class KeyFuncs, class Allocator> void AddReferencedObjects(TSet<T, KeyFuncs, Allocator>& Objects, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
+	template<class T, class KeyFuncs, class Allocator>
+	void AddReferencedObjects(TSet<T, KeyFuncs, Allocator>& Objects, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
 	{
 		for (T& Object : Objects)
 		{
 			AddKeptObject(Object, ReferencingObject);
 		}
 	}
-	template<class Key, class Value, class Allocator, class KeyFuncs> void AddReferencedObjects(TMap<Key, Value, Allocator, KeyFuncs>& Map, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
+	template<class Key, class Value, class Allocator, class KeyFuncs>
+	void AddReferencedObjects(
+		TMap<Key, Value, Allocator, KeyFuncs>& Map, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
 	{
 		for (auto& Pair : Map)
 		{
@@ -343,7 +344,8 @@ private:
 class COREUOBJECT_API FReferenceFinder : public FReferenceCollector
 {
 public:
-	FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InOuter = nullptr, bool bInRequireDirectOuter = false, bool bInShouldIgnoreArchetype = false, bool bInSerializeRecursively = false, bool bInShouldIgnoreTransient = false);
+	FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InOuter = nullptr, bool bInRequireDirectOuter = false, bool bInShouldIgnoreArchetype = false,
+		bool bInSerializeRecursively = false, bool bInShouldIgnoreTransient = false);
 
 	void FindReferences(UObject* Object, UObject* ReferencingObject = nullptr, FProperty* ReferencingProperty = nullptr);
 

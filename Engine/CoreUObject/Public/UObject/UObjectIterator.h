@@ -5,19 +5,28 @@
 #include "UObject/UObjectArray.h"
 
 /** Walks the objects that are of a class. Objects made meanwhile may or may not be met; garbage is passed over. */
-template<class T>
-class TObjectIterator
+template<class T> class TObjectIterator
 {
 public:
-	enum EEndTagType { EndTag };
+	enum EEndTagType
+	{
+		EndTag
+	};
 
-	explicit TObjectIterator(EObjectFlags AdditionalExclusionFlags = RF_ClassDefaultObject, bool bIncludeDerivedClasses = true, EInternalObjectFlags InternalExclusionFlags = EInternalObjectFlags::None)
-		: Class(T::StaticClass()), ExcludedFlags(EObjectFlags(AdditionalExclusionFlags | RF_MirroredGarbage | RF_Unreachable | RF_BeginDestroyed)), bExact(!bIncludeDerivedClasses)
+	explicit TObjectIterator(EObjectFlags AdditionalExclusionFlags = RF_ClassDefaultObject, bool bIncludeDerivedClasses = true,
+		EInternalObjectFlags InternalExclusionFlags = EInternalObjectFlags::None)
+		: Class(T::StaticClass())
+		, ExcludedFlags(EObjectFlags(AdditionalExclusionFlags | RF_MirroredGarbage | RF_Unreachable | RF_BeginDestroyed))
+		, bExact(!bIncludeDerivedClasses)
 	{
 		ProcessNewlyLoadedUObjects();
 		Advance();
 	}
-	TObjectIterator(EEndTagType, const TObjectIterator& Begin) : Class(Begin.Class), ExcludedFlags(Begin.ExcludedFlags), bExact(Begin.bExact) {}
+	TObjectIterator(EEndTagType, const TObjectIterator& Begin)
+		: Class(Begin.Class)
+		, ExcludedFlags(Begin.ExcludedFlags)
+		, bExact(Begin.bExact)
+	{}
 
 	void operator++() { Advance(); }
 	T* operator*() const { return static_cast<T*>(Object); }
@@ -50,11 +59,12 @@ private:
 };
 
 /** For range-based loops over the objects of a class. */
-template<class T>
-struct TObjectRange
+template<class T> struct TObjectRange
 {
-	explicit TObjectRange(EObjectFlags AdditionalExclusionFlags = RF_ClassDefaultObject, bool bIncludeDerivedClasses = true, EInternalObjectFlags InternalExclusionFlags = EInternalObjectFlags::None)
-		: Begin(AdditionalExclusionFlags, bIncludeDerivedClasses, InternalExclusionFlags) {}
+	explicit TObjectRange(EObjectFlags AdditionalExclusionFlags = RF_ClassDefaultObject, bool bIncludeDerivedClasses = true,
+		EInternalObjectFlags InternalExclusionFlags = EInternalObjectFlags::None)
+		: Begin(AdditionalExclusionFlags, bIncludeDerivedClasses, InternalExclusionFlags)
+	{}
 
 	TObjectIterator<T> begin() const { return Begin; }
 	TObjectIterator<T> end() const { return TObjectIterator<T>(TObjectIterator<T>::EndTag, Begin); }

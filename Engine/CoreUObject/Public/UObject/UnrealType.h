@@ -29,7 +29,9 @@ struct FPropertyTag;
 template<class T> class COREUOBJECT_API TTypeReference
 {
 public:
-	TTypeReference(ReflectedTypes::FTypeGetter InGetter) : Getter(InGetter) {}
+	TTypeReference(ReflectedTypes::FTypeGetter InGetter)
+		: Getter(InGetter)
+	{}
 
 	T* Get() const
 	{
@@ -64,13 +66,13 @@ class COREUOBJECT_API FProperty : public FField
 	DECLARE_FIELD(FProperty, FField)
 
 public:
-	int32 ArrayDim;					// 1, or N for a member declared [N]
+	int32 ArrayDim; // 1, or N for a member declared [N]
 	int32 ElementSize;
 	EPropertyFlags PropertyFlags;
 	uint16 RepIndex = 0;
-	FName RepNotifyFunc;			// called after a replicated value arrived
-	FProperty* PropertyLinkNext = nullptr;	// the next one of the class, then those of its base
-	FProperty* SaveGameLinkNext = nullptr;	// the next one that saved games hold
+	FName RepNotifyFunc; // called after a replicated value arrived
+	FProperty* PropertyLinkNext = nullptr; // the next one of the class, then those of its base
+	FProperty* SaveGameLinkNext = nullptr; // the next one that saved games hold
 
 	FProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 	~FProperty() override;
@@ -118,7 +120,7 @@ public:
 	virtual void DestroyElement(void* Value) const {}
 	virtual void CopySingleValue(void* Dest, const void* Src) const = 0;
 	virtual void ClearElement(void* Value) const;
-	virtual bool Identical(const void* A, const void* B, uint32 PortFlags = 0) const = 0;	// B may be null: the type's empty value
+	virtual bool Identical(const void* A, const void* B, uint32 PortFlags = 0) const = 0; // B may be null: the type's empty value
 	virtual uint32 GetValueTypeHash(const void* Value) const;
 	virtual bool HasValueTypeHash() const { return false; }
 
@@ -138,7 +140,10 @@ public:
 	{
 		return Identical(ContainerPtrToValuePtr<void>(A, ArrayIndex), B ? ContainerPtrToValuePtr<void>(B, ArrayIndex) : nullptr, PortFlags);
 	}
-	template<class T> void GetValue_InContainer(const void* Container, T* OutValue) const { CopyCompleteValue(OutValue, ContainerPtrToValuePtr<void>(Container)); }
+	template<class T> void GetValue_InContainer(const void* Container, T* OutValue) const
+	{
+		CopyCompleteValue(OutValue, ContainerPtrToValuePtr<void>(Container));
+	}
 	template<class T> void SetValue_InContainer(void* Container, const T& Value) const { CopyCompleteValue(ContainerPtrToValuePtr<void>(Container), &Value); }
 
 	/** Reads or writes one value, without a tag. Only what differs from the defaults is written of structures. */
@@ -173,18 +178,23 @@ public:
 	 * Changes an array, set or map by one element or pair, as "+Member=Value" in configuration and content does: '+' adds it if no
 	 * equal one is there, '.' adds it in any case, '-' takes away all that are equal.
 	 */
-	const TCHAR* ImportChangedList(const TCHAR* Buffer, void* Value, TCHAR Sign, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText = nullptr) const;
+	const TCHAR* ImportChangedList(
+		const TCHAR* Buffer, void* Value, TCHAR Sign, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText = nullptr) const;
 
-	void ExportTextItem_Direct(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope = nullptr) const
+	void ExportTextItem_Direct(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope = nullptr) const
 	{
 		ExportElement(ValueStr, Value, DefaultValue, Parent, PortFlags, ExportRootScope);
 	}
-	void ExportTextItem_InContainer(FString& ValueStr, const void* Container, const void* DefaultContainer, UObject* Parent, int32 PortFlags, UObject* ExportRootScope = nullptr) const
+	void ExportTextItem_InContainer(
+		FString& ValueStr, const void* Container, const void* DefaultContainer, UObject* Parent, int32 PortFlags, UObject* ExportRootScope = nullptr) const
 	{
-		ExportElement(ValueStr, ContainerPtrToValuePtr<void>(Container), DefaultContainer ? ContainerPtrToValuePtr<void>(DefaultContainer) : nullptr, Parent, PortFlags, ExportRootScope);
+		ExportElement(ValueStr, ContainerPtrToValuePtr<void>(Container), DefaultContainer ? ContainerPtrToValuePtr<void>(DefaultContainer) : nullptr, Parent,
+			PortFlags, ExportRootScope);
 	}
 	virtual const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const = 0;
-	virtual void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const = 0;
+	virtual void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const = 0;
 
 	/** Describes where a value at this offset keeps objects alive. */
 	virtual void AppendReferences(FReferenceSchema& Schema, int32 Offset) const {}
@@ -215,8 +225,14 @@ public:
 
 	static const T& GetPropertyValue(const void* Value) { return *static_cast<const T*>(Value); }
 	static void SetPropertyValue(void* Value, const T& NewValue) { *static_cast<T*>(Value) = NewValue; }
-	T GetPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const { return GetPropertyValue(this->template ContainerPtrToValuePtr<void>(Container, ArrayIndex)); }
-	void SetPropertyValue_InContainer(void* Container, const T& NewValue, int32 ArrayIndex = 0) const { SetPropertyValue(this->template ContainerPtrToValuePtr<void>(Container, ArrayIndex), NewValue); }
+	T GetPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const
+	{
+		return GetPropertyValue(this->template ContainerPtrToValuePtr<void>(Container, ArrayIndex));
+	}
+	void SetPropertyValue_InContainer(void* Container, const T& NewValue, int32 ArrayIndex = 0) const
+	{
+		SetPropertyValue(this->template ContainerPtrToValuePtr<void>(Container, ArrayIndex), NewValue);
+	}
 
 	int32 GetMinAlignment() const override { return alignof(T); }
 	void InitializeElement(void* Value) const override { ::new (Value) T(); }
@@ -271,12 +287,16 @@ public:
 	void SetFloatingPointPropertyValue(void* Data, double Value) const override { *static_cast<T*>(Data) = T(Value); }
 
 	FString GetCPPType() const override;
-	bool Identical(const void* A, const void* B, uint32 PortFlags) const override { return *static_cast<const T*>(A) == (B ? *static_cast<const T*>(B) : T(0)); }
+	bool Identical(const void* A, const void* B, uint32 PortFlags) const override
+	{
+		return *static_cast<const T*>(A) == (B ? *static_cast<const T*>(B) : T(0));
+	}
 	bool HasValueTypeHash() const override { return true; }
 	uint32 GetValueTypeHash(const void* Value) const override;
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 };
 
 extern template class TNumericProperty<int8>;
@@ -325,7 +345,8 @@ public:
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 };
 
 /** A scoped enumeration of any width. */
@@ -352,7 +373,8 @@ public:
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 
 private:
 	UEnum* Enum;
@@ -375,8 +397,14 @@ public:
 		uint8& Byte = *static_cast<uint8*>(Value);
 		Byte = uint8((Byte & ~Mask) | (NewValue ? SetBits : 0));
 	}
-	bool GetPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const { return GetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex)); }
-	void SetPropertyValue_InContainer(void* Container, bool NewValue, int32 ArrayIndex = 0) const { SetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), NewValue); }
+	bool GetPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const
+	{
+		return GetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex));
+	}
+	void SetPropertyValue_InContainer(void* Container, bool NewValue, int32 ArrayIndex = 0) const
+	{
+		SetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), NewValue);
+	}
 	bool IsNativeBool() const { return Mask == 0xff; }
 
 	FString GetCPPType() const override;
@@ -390,11 +418,12 @@ public:
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 
 private:
-	uint8 Mask = 0xff;		// the bits that belong to the value
-	uint8 SetBits = 1;		// the bits that stand for true
+	uint8 Mask = 0xff; // the bits that belong to the value
+	uint8 SetBits = 1; // the bits that stand for true
 };
 
 #define DECLARE_TEXT_VALUE_PROPERTY(TClass, TCppValue, bHashes) \
@@ -410,7 +439,8 @@ private:
 		void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override; \
 		bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const override; \
 		const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override; \
-		void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override; \
+		void ExportElement( \
+			FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override; \
 	};
 
 DECLARE_TEXT_VALUE_PROPERTY(FNameProperty, FName, true)
@@ -427,8 +457,14 @@ public:
 
 	static const FText& GetPropertyValue(const void* Value) { return *static_cast<const FText*>(Value); }
 	static void SetPropertyValue(void* Value, const FText& NewValue);
-	const FText& GetPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const { return GetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex)); }
-	void SetPropertyValue_InContainer(void* Container, const FText& NewValue, int32 ArrayIndex = 0) const { SetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), NewValue); }
+	const FText& GetPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const
+	{
+		return GetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex));
+	}
+	void SetPropertyValue_InContainer(void* Container, const FText& NewValue, int32 ArrayIndex = 0) const
+	{
+		SetPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), NewValue);
+	}
 
 	FString GetCPPType() const override;
 	int32 GetMinAlignment() const override;
@@ -439,7 +475,8 @@ public:
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 };
 
 /** Everything that refers to an object, strongly, weakly or by path. */
@@ -448,15 +485,21 @@ class COREUOBJECT_API FObjectPropertyBase : public FProperty
 	DECLARE_FIELD(FObjectPropertyBase, FProperty)
 
 public:
-	TTypeReference<UClass> PropertyClass;	// what the object must be
+	TTypeReference<UClass> PropertyClass; // what the object must be
 
 	FObjectPropertyBase(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 
 	/** The object, if it is in memory. */
 	virtual UObject* GetObjectPropertyValue(const void* Value) const = 0;
 	virtual void SetObjectPropertyValue(void* Value, UObject* Object) const = 0;
-	UObject* GetObjectPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const { return GetObjectPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex)); }
-	void SetObjectPropertyValue_InContainer(void* Container, UObject* Object, int32 ArrayIndex = 0) const { SetObjectPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), Object); }
+	UObject* GetObjectPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const
+	{
+		return GetObjectPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex));
+	}
+	void SetObjectPropertyValue_InContainer(void* Container, UObject* Object, int32 ArrayIndex = 0) const
+	{
+		SetObjectPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), Object);
+	}
 
 	/** Whether the object may be the value: its class, or for class references the class itself, must fit. Null may. */
 	virtual bool Accepts(const UObject* Object) const;
@@ -469,7 +512,8 @@ public:
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 
 	/** The object's name in property text. */
 	static FString GetExportPath(const UObject* Object, const UObject* Parent, int32 PortFlags);
@@ -505,7 +549,7 @@ class COREUOBJECT_API FClassProperty : public FObjectProperty
 	DECLARE_FIELD(FClassProperty, FObjectProperty)
 
 public:
-	TTypeReference<UClass> MetaClass;		// the class that a value must derive from
+	TTypeReference<UClass> MetaClass; // the class that a value must derive from
 
 	FClassProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 	FString GetCPPType() const override;
@@ -524,7 +568,7 @@ public:
 	FString GetCPPType() const override;
 	int32 GetMinAlignment() const override { return alignof(int32); }
 	void InitializeElement(void* Value) const override;
-	uint32 GetValueTypeHash(const void* Value) const override;	// as the typed pointer hashes itself
+	uint32 GetValueTypeHash(const void* Value) const override; // as the typed pointer hashes itself
 	void CopySingleValue(void* Dest, const void* Src) const override;
 	UObject* GetObjectPropertyValue(const void* Value) const override;
 	void SetObjectPropertyValue(void* Value, UObject* Object) const override;
@@ -551,7 +595,8 @@ public:
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 };
 
 class COREUOBJECT_API FSoftClassProperty : public FSoftObjectProperty
@@ -591,7 +636,8 @@ public:
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 	void AppendReferences(FReferenceSchema& Schema, int32 Offset) const override;
 	bool ContainsObjectReference() const override { return true; }
 };
@@ -619,7 +665,8 @@ public:
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 	void AppendReferences(FReferenceSchema& Schema, int32 Offset) const override;
 	bool ContainsObjectReference() const override;
 	bool ContainsInstancedObjectProperty() const override;
@@ -646,7 +693,8 @@ public:
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 	void AppendReferences(FReferenceSchema& Schema, int32 Offset) const override;
 	bool ContainsObjectReference() const override { return Inner->ContainsObjectReference(); }
 	bool ContainsInstancedObjectProperty() const override { return Inner->ContainsInstancedObjectProperty(); }
@@ -675,7 +723,8 @@ public:
 	bool Identical(const void* A, const void* B, uint32 PortFlags) const override;
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 	void AppendReferences(FReferenceSchema& Schema, int32 Offset) const override;
 	bool ContainsObjectReference() const override { return ElementProp->ContainsObjectReference(); }
 	bool ContainsInstancedObjectProperty() const override { return ElementProp->ContainsInstancedObjectProperty(); }
@@ -692,7 +741,11 @@ public:
 	FScriptMapLayout MapLayout;
 
 	FMapProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
-	~FMapProperty() override { delete KeyProp; delete ValueProp; }
+	~FMapProperty() override
+	{
+		delete KeyProp;
+		delete ValueProp;
+	}
 
 	FProperty* GetKeyProperty() const { return KeyProp; }
 	FProperty* GetValueProperty() const { return ValueProp; }
@@ -709,7 +762,8 @@ public:
 	bool Identical(const void* A, const void* B, uint32 PortFlags) const override;
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 	void AppendReferences(FReferenceSchema& Schema, int32 Offset) const override;
 	bool ContainsObjectReference() const override { return KeyProp->ContainsObjectReference() || ValueProp->ContainsObjectReference(); }
 	bool ContainsInstancedObjectProperty() const override { return KeyProp->ContainsInstancedObjectProperty() || ValueProp->ContainsInstancedObjectProperty(); }
@@ -744,7 +798,8 @@ public:
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override;
 	bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData) const override;
 	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override;
-	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	void ExportElement(
+		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 	void AppendReferences(FReferenceSchema& Schema, int32 Offset) const override;
 	bool ContainsObjectReference() const override { return ValueProperty->ContainsObjectReference(); }
 	bool ContainsInstancedObjectProperty() const override { return ValueProperty->ContainsInstancedObjectProperty(); }
@@ -752,16 +807,17 @@ public:
 };
 
 #define DECLARE_DELEGATE_PROPERTY_MEMBERS() \
-		FString GetCPPType() const override; \
-		bool SameType(const FProperty* Other) const override; \
-		int32 GetMinAlignment() const override; \
-		void InitializeElement(void* Value) const override; \
-		void DestroyElement(void* Value) const override; \
-		void CopySingleValue(void* Dest, const void* Src) const override; \
-		bool Identical(const void* A, const void* B, uint32 PortFlags) const override; \
-		void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override; \
-		const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override; \
-		void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
+	FString GetCPPType() const override; \
+	bool SameType(const FProperty* Other) const override; \
+	int32 GetMinAlignment() const override; \
+	void InitializeElement(void* Value) const override; \
+	void DestroyElement(void* Value) const override; \
+	void CopySingleValue(void* Dest, const void* Src) const override; \
+	bool Identical(const void* A, const void* B, uint32 PortFlags) const override; \
+	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const override; \
+	const TCHAR* ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const override; \
+	void ExportElement(FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) \
+		const override;
 
 /** A dynamic delegate: an object and the name of its function. */
 class COREUOBJECT_API FDelegateProperty : public FProperty
@@ -810,7 +866,11 @@ class COREUOBJECT_API FScriptArrayHelper
 {
 public:
 	FScriptArrayHelper(const FArrayProperty* InProperty, const void* InArray)
-		: InnerProperty(InProperty->Inner), Array(static_cast<FScriptArray*>(const_cast<void*>(InArray))), ElementSize(InnerProperty->ElementSize), ElementAlignment(InnerProperty->GetMinAlignment()) {}
+		: InnerProperty(InProperty->Inner)
+		, Array(static_cast<FScriptArray*>(const_cast<void*>(InArray)))
+		, ElementSize(InnerProperty->ElementSize)
+		, ElementAlignment(InnerProperty->GetMinAlignment())
+	{}
 
 	int32 Num() const { return Array->Num(); }
 	bool IsValidIndex(int32 Index) const { return Index >= 0 && Index < Num(); }
@@ -818,12 +878,16 @@ public:
 	uint8* GetElementPtr(int32 Index = 0) const { return GetRawPtr(Index); }
 
 	void Resize(int32 Count);
-	int32 AddValue();						// a default value; returns its index
+	int32 AddValue(); // a default value; returns its index
 	int32 AddValues(int32 Count);
 	void InsertValues(int32 Index, int32 Count = 1);
 	void RemoveValues(int32 Index, int32 Count = 1);
 	void EmptyValues(int32 Slack = 0);
-	void EmptyAndAddValues(int32 Count) { EmptyValues(Count); AddValues(Count); }
+	void EmptyAndAddValues(int32 Count)
+	{
+		EmptyValues(Count);
+		AddValues(Count);
+	}
 	bool ExpandForIndex(int32 Index);
 	void SwapValues(int32 A, int32 B) { Array->SwapMemory(A, B, ElementSize); }
 
@@ -839,7 +903,8 @@ class COREUOBJECT_API FScriptArrayHelper_InContainer : public FScriptArrayHelper
 {
 public:
 	FScriptArrayHelper_InContainer(const FArrayProperty* InProperty, const void* InContainer, int32 FixedArrayIndex = 0)
-		: FScriptArrayHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex)) {}
+		: FScriptArrayHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex))
+	{}
 };
 
 /** A set of any element type. Elements lie at indices that may have gaps. */
@@ -847,14 +912,17 @@ class COREUOBJECT_API FScriptSetHelper
 {
 public:
 	FScriptSetHelper(const FSetProperty* InProperty, const void* InSet)
-		: ElementProp(InProperty->ElementProp), Set(static_cast<FScriptSet*>(const_cast<void*>(InSet))), SetLayout(InProperty->SetLayout) {}
+		: ElementProp(InProperty->ElementProp)
+		, Set(static_cast<FScriptSet*>(const_cast<void*>(InSet)))
+		, SetLayout(InProperty->SetLayout)
+	{}
 
 	int32 Num() const { return Set->Num(); }
 	int32 GetMaxIndex() const { return Set->GetMaxIndex(); }
 	bool IsValidIndex(int32 Index) const { return Set->IsValidIndex(Index); }
 	uint8* GetElementPtr(int32 Index) const { return static_cast<uint8*>(Set->GetData(Index, SetLayout)); }
 
-	void AddElement(const void* Element);	// a copy, unless an equal one is there
+	void AddElement(const void* Element); // a copy, unless an equal one is there
 	int32 FindElementIndex(const void* Element) const;
 	void RemoveAt(int32 Index, int32 Count = 1);
 	void EmptyElements(int32 Slack = 0);
@@ -871,7 +939,8 @@ class COREUOBJECT_API FScriptSetHelper_InContainer : public FScriptSetHelper
 {
 public:
 	FScriptSetHelper_InContainer(const FSetProperty* InProperty, const void* InContainer, int32 FixedArrayIndex = 0)
-		: FScriptSetHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex)) {}
+		: FScriptSetHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex))
+	{}
 };
 
 /** A map of any key and value types. Pairs lie at indices that may have gaps. */
@@ -879,7 +948,11 @@ class COREUOBJECT_API FScriptMapHelper
 {
 public:
 	FScriptMapHelper(const FMapProperty* InProperty, const void* InMap)
-		: KeyProp(InProperty->KeyProp), ValueProp(InProperty->ValueProp), Map(static_cast<FScriptMap*>(const_cast<void*>(InMap))), MapLayout(InProperty->MapLayout) {}
+		: KeyProp(InProperty->KeyProp)
+		, ValueProp(InProperty->ValueProp)
+		, Map(static_cast<FScriptMap*>(const_cast<void*>(InMap)))
+		, MapLayout(InProperty->MapLayout)
+	{}
 
 	int32 Num() const { return Map->Num(); }
 	int32 GetMaxIndex() const { return Map->GetMaxIndex(); }
@@ -888,10 +961,10 @@ public:
 	uint8* GetKeyPtr(int32 Index) const { return GetPairPtr(Index); }
 	uint8* GetValuePtr(int32 Index) const { return GetPairPtr(Index) + MapLayout.ValueOffset; }
 
-	void AddPair(const void* Key, const void* Value);	// replaces the value of an equal key
+	void AddPair(const void* Key, const void* Value); // replaces the value of an equal key
 	int32 FindMapIndexWithKey(const void* Key) const;
-	uint8* FindValueFromHash(const void* Key) const;	// null if the key is not there
-	uint8* FindOrAdd(const void* Key);					// the value; a default one if the key is new
+	uint8* FindValueFromHash(const void* Key) const; // null if the key is not there
+	uint8* FindOrAdd(const void* Key); // the value; a default one if the key is new
 	void RemoveAt(int32 Index, int32 Count = 1);
 	void EmptyValues(int32 Slack = 0);
 	void Rehash();
@@ -908,17 +981,26 @@ class COREUOBJECT_API FScriptMapHelper_InContainer : public FScriptMapHelper
 {
 public:
 	FScriptMapHelper_InContainer(const FMapProperty* InProperty, const void* InContainer, int32 FixedArrayIndex = 0)
-		: FScriptMapHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex)) {}
+		: FScriptMapHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex))
+	{}
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Walking the members of a type
 
-enum class EFieldIteratorFlags : uint8 { None = 0 };
+enum class EFieldIteratorFlags : uint8
+{
+	None = 0
+};
 
 namespace EFieldIterationFlags
 {
-	enum Type : uint8 { None = 0, IncludeSuper = 1, Default = IncludeSuper };
+	enum Type : uint8
+	{
+		None = 0,
+		IncludeSuper = 1,
+		Default = IncludeSuper
+	};
 }
 
 /** The fields of a type, class by class from the most derived to the base, each in the order of declaration. T is a kind of property, or UFunction. */
@@ -929,7 +1011,8 @@ template<class T> class TFieldIterator
 
 public:
 	explicit TFieldIterator(const UStruct* InStruct, EFieldIterationFlags::Type InFlags = EFieldIterationFlags::Default)
-		: Struct(InStruct), bIncludeSuper(InFlags & EFieldIterationFlags::IncludeSuper)
+		: Struct(InStruct)
+		, bIncludeSuper(InFlags & EFieldIterationFlags::IncludeSuper)
 	{
 		Field = Struct ? First() : nullptr;
 		SkipToMatch();
@@ -999,7 +1082,10 @@ private:
 template<class T> class TFieldRange
 {
 public:
-	explicit TFieldRange(const UStruct* InStruct, EFieldIterationFlags::Type InFlags = EFieldIterationFlags::Default) : Begin(InStruct, InFlags), End(nullptr) {}
+	explicit TFieldRange(const UStruct* InStruct, EFieldIterationFlags::Type InFlags = EFieldIterationFlags::Default)
+		: Begin(InStruct, InFlags)
+		, End(nullptr)
+	{}
 	TFieldIterator<T> begin() const { return Begin; }
 	TFieldIterator<T> end() const { return End; }
 
@@ -1021,7 +1107,4 @@ template<class T> T* FindFProperty(const UStruct* Owner, const FName& Name)
 	return nullptr;
 }
 
-template<class T> T* FindFProperty(const UStruct* Owner, const TCHAR* Name)
-{
-	return FindFProperty<T>(Owner, FName(Name));
-}
+template<class T> T* FindFProperty(const UStruct* Owner, const TCHAR* Name) { return FindFProperty<T>(Owner, FName(Name)); }

@@ -3,12 +3,14 @@
 #include "UObject/WeakObjectPtr.h"
 
 /** A weak reference to an object by its native interface. */
-template<typename T>
-struct TWeakInterfacePtr
+template<typename T> struct TWeakInterfacePtr
 {
 	TWeakInterfacePtr() = default;
 	TWeakInterfacePtr(const T* InInterface) { *this = InInterface; }
-	TWeakInterfacePtr(UObject* Object) : Object(Object), Interface(Cast<T>(Object)) {}
+	TWeakInterfacePtr(UObject* Object)
+		: Object(Object)
+		, Interface(Cast<T>(Object))
+	{}
 
 	TWeakInterfacePtr& operator=(const T* InInterface)
 	{
@@ -23,7 +25,11 @@ struct TWeakInterfacePtr
 	UObject* GetObject() const { return Object.Get(); }
 	bool IsValid() const { return Interface && Object.IsValid(); }
 	explicit operator bool() const { return IsValid(); }
-	void Reset() { Object.Reset(); Interface = nullptr; }
+	void Reset()
+	{
+		Object.Reset();
+		Interface = nullptr;
+	}
 
 	bool operator==(const TWeakInterfacePtr& Other) const { return Object == Other.Object; }
 	bool operator==(const T* Other) const { return Get() == Other; }

@@ -12,9 +12,17 @@ struct COREUOBJECT_API FWeakObjectPtr
 	FWeakObjectPtr(const UObject* Object) { *this = Object; }
 
 	FWeakObjectPtr& operator=(const UObject* Object);
-	FWeakObjectPtr& operator=(TYPE_OF_NULLPTR) { Reset(); return *this; }
+	FWeakObjectPtr& operator=(TYPE_OF_NULLPTR)
+	{
+		Reset();
+		return *this;
+	}
 
-	void Reset() { ObjectIndex = -1; ObjectSerialNumber = 0; }
+	void Reset()
+	{
+		ObjectIndex = -1;
+		ObjectSerialNumber = 0;
+	}
 
 	UObject* Get() const { return Get(false); }
 	/** With bEvenIfGarbage also an object that is marked, as long as its memory is there. */
@@ -26,7 +34,10 @@ struct COREUOBJECT_API FWeakObjectPtr
 	/** True if it once referred to an object that is gone now. */
 	bool IsStale(bool bIncludingGarbage = true, bool bThreadsafeTest = false) const { return ObjectSerialNumber != 0 && Get(!bIncludingGarbage) == nullptr; }
 	bool IsExplicitlyNull() const { return ObjectSerialNumber == 0; }
-	bool HasSameIndexAndSerialNumber(const FWeakObjectPtr& Other) const { return ObjectIndex == Other.ObjectIndex && ObjectSerialNumber == Other.ObjectSerialNumber; }
+	bool HasSameIndexAndSerialNumber(const FWeakObjectPtr& Other) const
+	{
+		return ObjectIndex == Other.ObjectIndex && ObjectSerialNumber == Other.ObjectSerialNumber;
+	}
 
 	bool operator==(const FWeakObjectPtr& Other) const { return HasSameIndexAndSerialNumber(Other) || (!IsValid() && !Other.IsValid()); }
 

@@ -10,11 +10,25 @@ DEFINE_LOG_CATEGORY_STATIC(LogActorComponent, Log, All);
 UActorComponent::UActorComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
 	, CreationMethod(EComponentCreationMethod::Native)
-	, bWantsInitializeComponent(false), bAutoRegister(true), bTickInEditor(false), bNeverNeedsRenderUpdate(false), bNavigationRelevant(false)
-	, bNetAddressable(false), bAutoActivate(false), bEditableWhenInherited(true)
-	, bPhysicsStateCreated(false), bRenderStateDirty(false), bReplicates(false)
-	, bIsActive(false), bRegistered(false), bHasBeenCreated(false), bHasBeenInitialized(false), bHasBegunPlay(false), bIsBeingDestroyed(false)
-	, bIsReadyForReplication(false), bTickFunctionsRegistered(false)
+	, bWantsInitializeComponent(false)
+	, bAutoRegister(true)
+	, bTickInEditor(false)
+	, bNeverNeedsRenderUpdate(false)
+	, bNavigationRelevant(false)
+	, bNetAddressable(false)
+	, bAutoActivate(false)
+	, bEditableWhenInherited(true)
+	, bPhysicsStateCreated(false)
+	, bRenderStateDirty(false)
+	, bReplicates(false)
+	, bIsActive(false)
+	, bRegistered(false)
+	, bHasBeenCreated(false)
+	, bHasBeenInitialized(false)
+	, bHasBegunPlay(false)
+	, bIsBeingDestroyed(false)
+	, bIsReadyForReplication(false)
+	, bTickFunctionsRegistered(false)
 {
 	PrimaryComponentTick.TickGroup = TG_DuringPhysics;
 	PrimaryComponentTick.bStartWithTickEnabled = true;
@@ -28,7 +42,7 @@ void UActorComponent::PostInitProperties()
 	{
 		if (!HasAnyFlags(RF_DefaultSubObject) && CreationMethod == EComponentCreationMethod::Native)
 		{
-			CreationMethod = EComponentCreationMethod::Instance;	// made at run time; whoever knows better says so
+			CreationMethod = EComponentCreationMethod::Instance; // made at run time; whoever knows better says so
 		}
 		OwnerPrivate->AddOwnedComponent(this);
 	}
@@ -49,15 +63,9 @@ UWorld* UActorComponent::GetWorld() const
 	return OwnerPrivate ? OwnerPrivate->GetWorld() : nullptr;
 }
 
-ULevel* UActorComponent::GetComponentLevel() const
-{
-	return OwnerPrivate ? OwnerPrivate->GetLevel() : GetTypedOuter<ULevel>();
-}
+ULevel* UActorComponent::GetComponentLevel() const { return OwnerPrivate ? OwnerPrivate->GetLevel() : GetTypedOuter<ULevel>(); }
 
-bool UActorComponent::ComponentIsInLevel(const ULevel* TestLevel) const
-{
-	return GetComponentLevel() == TestLevel;
-}
+bool UActorComponent::ComponentIsInLevel(const ULevel* TestLevel) const { return GetComponentLevel() == TestLevel; }
 
 bool UActorComponent::ComponentIsInPersistentLevel(bool bIncludeLevelStreamingPersistent) const
 {
@@ -65,10 +73,7 @@ bool UActorComponent::ComponentIsInPersistentLevel(bool bIncludeLevelStreamingPe
 	return Level && Level->IsPersistentLevel();
 }
 
-FString UActorComponent::GetReadableName() const
-{
-	return GetNameSafe(OwnerPrivate) + TEXT(".") + GetName();
-}
+FString UActorComponent::GetReadableName() const { return GetNameSafe(OwnerPrivate) + TEXT(".") + GetName(); }
 
 bool UActorComponent::IsCreatedByConstructionScript() const
 {
@@ -181,14 +186,9 @@ void UActorComponent::OnRegister()
 	}
 }
 
-void UActorComponent::OnUnregister()
-{
-}
+void UActorComponent::OnUnregister() {}
 
-void UActorComponent::OnComponentCreated()
-{
-	bHasBeenCreated = true;
-}
+void UActorComponent::OnComponentCreated() { bHasBeenCreated = true; }
 
 void UActorComponent::CreatePhysicsState(bool bAllowDeferral)
 {
@@ -218,15 +218,9 @@ void UActorComponent::RecreatePhysicsState()
 // ---------------------------------------------------------------------------------------------------------------------
 // Play
 
-void UActorComponent::InitializeComponent()
-{
-	bHasBeenInitialized = true;
-}
+void UActorComponent::InitializeComponent() { bHasBeenInitialized = true; }
 
-void UActorComponent::UninitializeComponent()
-{
-	bHasBeenInitialized = false;
-}
+void UActorComponent::UninitializeComponent() { bHasBeenInitialized = false; }
 
 void UActorComponent::BeginPlay()
 {
@@ -335,15 +329,9 @@ void UActorComponent::SetComponentTickEnabled(bool bEnabled)
 	}
 }
 
-bool UActorComponent::IsComponentTickEnabled() const
-{
-	return PrimaryComponentTick.IsTickFunctionEnabled();
-}
+bool UActorComponent::IsComponentTickEnabled() const { return PrimaryComponentTick.IsTickFunctionEnabled(); }
 
-void UActorComponent::SetComponentTickInterval(float TickInterval)
-{
-	PrimaryComponentTick.UpdateTickIntervalAndCoolDown(TickInterval);
-}
+void UActorComponent::SetComponentTickInterval(float TickInterval) { PrimaryComponentTick.UpdateTickIntervalAndCoolDown(TickInterval); }
 
 bool UActorComponent::SetupActorComponentTickFunction(FTickFunction* TickFunction)
 {

@@ -84,7 +84,8 @@ void UInstancedStaticMeshComponent::OnUpdateTransform(EUpdateTransformFlags Upda
 	}
 }
 
-bool UInstancedStaticMeshComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
+bool UInstancedStaticMeshComponent::UpdateOverlapsImpl(
+	const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
 {
 	if (GetGenerateOverlapEvents() && IsQueryCollisionEnabled())
 	{
@@ -123,7 +124,8 @@ int32 UInstancedStaticMeshComponent::AddInstance(const FTransform& InstanceTrans
 	return Index;
 }
 
-TArray<int32> UInstancedStaticMeshComponent::AddInstances(const TArray<FTransform>& InstanceTransforms, bool bShouldReturnIndices, bool bWorldSpace, bool bUpdateNavigation)
+TArray<int32> UInstancedStaticMeshComponent::AddInstances(
+	const TArray<FTransform>& InstanceTransforms, bool bShouldReturnIndices, bool bWorldSpace, bool bUpdateNavigation)
 {
 	TArray<int32> Indices;
 	PreAllocateInstancesMemory(InstanceTransforms.Num());
@@ -138,7 +140,8 @@ TArray<int32> UInstancedStaticMeshComponent::AddInstances(const TArray<FTransfor
 	return Indices;
 }
 
-bool UInstancedStaticMeshComponent::UpdateInstanceTransform(int32 InstanceIndex, const FTransform& NewInstanceTransform, bool bWorldSpace, bool bMarkRenderStateDirty, bool bTeleport)
+bool UInstancedStaticMeshComponent::UpdateInstanceTransform(
+	int32 InstanceIndex, const FTransform& NewInstanceTransform, bool bWorldSpace, bool bMarkRenderStateDirty, bool bTeleport)
 {
 	if (!Instances.IsValidIndex(InstanceIndex))
 	{
@@ -153,7 +156,8 @@ bool UInstancedStaticMeshComponent::UpdateInstanceTransform(int32 InstanceIndex,
 	return true;
 }
 
-bool UInstancedStaticMeshComponent::BatchUpdateInstancesTransforms(int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace, bool bMarkRenderStateDirty, bool bTeleport)
+bool UInstancedStaticMeshComponent::BatchUpdateInstancesTransforms(
+	int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace, bool bMarkRenderStateDirty, bool bTeleport)
 {
 	if (StartInstanceIndex < 0 || StartInstanceIndex + NewInstancesTransforms.Num() > Instances.Num())
 	{
@@ -179,7 +183,7 @@ bool UInstancedStaticMeshComponent::RemoveInstance(int32 InstanceIndex)
 	if (Bodies.IsValidIndex(InstanceIndex))
 	{
 		Bodies.RemoveAt(InstanceIndex);
-		for (int32 Index = InstanceIndex; Index < Bodies.Num(); ++Index)	// they have new numbers
+		for (int32 Index = InstanceIndex; Index < Bodies.Num(); ++Index) // they have new numbers
 		{
 			if (Bodies[Index] != INDEX_NONE)
 			{

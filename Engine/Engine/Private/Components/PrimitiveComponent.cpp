@@ -9,8 +9,14 @@
 
 UPrimitiveComponent::UPrimitiveComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, CastShadow(false), bCastContactShadow(true), bOnlyOwnerSee(false), bOwnerNoSee(false), bRenderCustomDepth(false), bReceivesDecals(true)
-	, CanCharacterStepUpOn(ECB_Yes), bGenerateOverlapEvents(true)
+	, CastShadow(false)
+	, bCastContactShadow(true)
+	, bOnlyOwnerSee(false)
+	, bOwnerNoSee(false)
+	, bRenderCustomDepth(false)
+	, bReceivesDecals(true)
+	, CanCharacterStepUpOn(ECB_Yes)
+	, bGenerateOverlapEvents(true)
 {
 	static const FName BlockAllDynamic(TEXT("BlockAllDynamic"));
 	BodyInstance.SetCollisionProfileName(BlockAllDynamic);
@@ -56,7 +62,7 @@ bool UPrimitiveComponent::WasRecentlyRendered(float Tolerance) const
 void UPrimitiveComponent::PostLoad()
 {
 	Super::PostLoad();
-	BodyInstance.LoadProfileData();		// content may have set the name alone
+	BodyInstance.LoadProfileData(); // content may have set the name alone
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -126,7 +132,7 @@ void UPrimitiveComponent::OnCreatePhysicsState()
 {
 	Super::OnCreatePhysicsState();
 	UpdateBodies(true);
-	if (GetOwner() && GetOwner()->HasActorBegunPlay())		// else the start of play does it, once for the whole actor
+	if (GetOwner() && GetOwner()->HasActorBegunPlay()) // else the start of play does it, once for the whole actor
 	{
 		UpdateOverlaps();
 	}
@@ -225,7 +231,9 @@ void UPrimitiveComponent::SetCollisionResponseToChannels(const FCollisionRespons
 
 ECollisionResponse UPrimitiveComponent::GetCollisionResponseToComponent(const UPrimitiveComponent* OtherComponent) const
 {
-	return OtherComponent ? FMath::Min(GetCollisionResponseToChannel(OtherComponent->GetCollisionObjectType()), OtherComponent->GetCollisionResponseToChannel(GetCollisionObjectType())) : ECR_Ignore;
+	return OtherComponent ? FMath::Min(
+			   GetCollisionResponseToChannel(OtherComponent->GetCollisionObjectType()), OtherComponent->GetCollisionResponseToChannel(GetCollisionObjectType()))
+						  : ECR_Ignore;
 }
 
 void UPrimitiveComponent::SetGenerateOverlapEvents(bool bInGenerateOverlapEvents)
@@ -242,13 +250,9 @@ void UPrimitiveComponent::SetGenerateOverlapEvents(bool bInGenerateOverlapEvents
 
 UPhysicalMaterial* UPrimitiveComponent::GetPhysicalMaterial() const { return BodyInstance.PhysMaterialOverride; }
 
-bool UPrimitiveComponent::CanCharacterStepUp(APawn* Pawn) const
-{
-	return CanCharacterStepUpOn == ECB_Yes || (CanCharacterStepUpOn == ECB_Owner && GetOwner());
-}
+bool UPrimitiveComponent::CanCharacterStepUp(APawn* Pawn) const { return CanCharacterStepUpOn == ECB_Yes || (CanCharacterStepUpOn == ECB_Owner && GetOwner()); }
 
-template<typename T>
-static void SetIgnored(TArray<TObjectPtr<T>>& List, T* Object, bool bShouldIgnore)
+template<typename T> static void SetIgnored(TArray<TObjectPtr<T>>& List, T* Object, bool bShouldIgnore)
 {
 	List.RemoveAllSwap([](const TObjectPtr<T>& Each) { return !IsValid(Each.Get()); });
 	if (Object)
@@ -265,7 +269,10 @@ static void SetIgnored(TArray<TObjectPtr<T>>& List, T* Object, bool bShouldIgnor
 }
 
 void UPrimitiveComponent::IgnoreActorWhenMoving(AActor* Actor, bool bShouldIgnore) { SetIgnored(MoveIgnoreActors, Actor, bShouldIgnore); }
-void UPrimitiveComponent::IgnoreComponentWhenMoving(UPrimitiveComponent* Component, bool bShouldIgnore) { SetIgnored(MoveIgnoreComponents, Component, bShouldIgnore); }
+void UPrimitiveComponent::IgnoreComponentWhenMoving(UPrimitiveComponent* Component, bool bShouldIgnore)
+{
+	SetIgnored(MoveIgnoreComponents, Component, bShouldIgnore);
+}
 
 TArray<AActor*> UPrimitiveComponent::CopyArrayOfMoveIgnoreActors()
 {
@@ -295,11 +302,13 @@ bool UPrimitiveComponent::LineTraceComponent(FHitResult& OutHit, const FVector S
 	return true;
 }
 
-bool UPrimitiveComponent::SweepComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation, const FCollisionShape& CollisionShape, bool bTraceComplex)
+bool UPrimitiveComponent::SweepComponent(
+	FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation, const FCollisionShape& CollisionShape, bool bTraceComplex)
 {
 	FSpatialHit Hit;
 	OutHit = FHitResult(Start, End);
-	if (Body == INDEX_NONE || !GetPhysicsScene()->Spatial.SweepBody(Body, Hit, *FCollisionGeometry::Make(CollisionShape), Start, End, ShapeWorldRotation, FVector::OneVector))
+	if (Body == INDEX_NONE
+		|| !GetPhysicsScene()->Spatial.SweepBody(Body, Hit, *FCollisionGeometry::Make(CollisionShape), Start, End, ShapeWorldRotation, FVector::OneVector))
 	{
 		return false;
 	}
@@ -367,7 +376,8 @@ void UPrimitiveComponent::SweepForMove(TArray<FHitResult>& OutHits, const FVecto
 
 	const FPhysicsScene* Scene = GetPhysicsScene();
 	const FVector Direction = (End - Start).GetSafeNormal();
-	const auto IsLeft = [&](const FHitResult& Hit) { return Hit.bStartPenetrating && !(MoveFlags & MOVECOMP_NeverIgnoreBlockingOverlaps) && (Hit.Normal | Direction) > 0.0; };
+	const auto IsLeft = [&](const FHitResult& Hit)
+	{ return Hit.bStartPenetrating && !(MoveFlags & MOVECOMP_NeverIgnoreBlockingOverlaps) && (Hit.Normal | Direction) > 0.0; };
 	FSpatialFilter Filter = FPhysicsScene::MakeFilter(GetCollisionObjectType(), Params, GetCollisionResponseToChannels());
 	Scene->SweepMulti(OutHits, *Geometry, Start, End, GetComponentQuat(), GetBodyScale(), Filter, Params);
 	const FHitResult* First = FHitResult::GetFirstBlockingHit(OutHits);
@@ -380,7 +390,8 @@ void UPrimitiveComponent::SweepForMove(TArray<FHitResult>& OutHits, const FVecto
 	}
 }
 
-bool UPrimitiveComponent::MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* OutHit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
+bool UPrimitiveComponent::MoveComponentImpl(
+	const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* OutHit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
 {
 	if (!IsValid(this))
 	{
@@ -479,7 +490,7 @@ bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* Pending
 	if (bGenerateOverlapEvents && IsQueryCollisionEnabled() && GetCollisionGeometry())
 	{
 		bCanSkip = false;
-		if (PendingOverlaps)	// met on the way, perhaps left again
+		if (PendingOverlaps) // met on the way, perhaps left again
 		{
 			for (const FOverlapInfo& Overlap : *PendingOverlaps)
 			{
@@ -602,15 +613,16 @@ void UPrimitiveComponent::EndComponentOverlap(const FOverlapInfo& OtherOverlap, 
 	TArray<int32, TInlineAllocator<4>> LeftBodies;
 	if (!IsOverlappingComponent(Other))
 	{
-		Other->OverlappingComponents.RemoveAll([this, &LeftBodies](const FOverlapInfo& Overlap)
-		{
-			const bool bIsThis = Overlap.OverlapInfo.Component == this;
-			if (bIsThis)
+		Other->OverlappingComponents.RemoveAll(
+			[this, &LeftBodies](const FOverlapInfo& Overlap)
 			{
-				LeftBodies.Add(Overlap.GetBodyIndex());
-			}
-			return bIsThis;
-		});
+				const bool bIsThis = Overlap.OverlapInfo.Component == this;
+				if (bIsThis)
+				{
+					LeftBodies.Add(Overlap.GetBodyIndex());
+				}
+				return bIsThis;
+			});
 	}
 	if (!bDoNotifies)
 	{
@@ -679,11 +691,13 @@ bool UPrimitiveComponent::IsOverlappingComponent(const UPrimitiveComponent* Othe
 
 bool UPrimitiveComponent::IsOverlappingActor(const AActor* Other) const
 {
-	return Other && OverlappingComponents.ContainsByPredicate([Other](const FOverlapInfo& Overlap)
-	{
-		const UPrimitiveComponent* Component = Overlap.OverlapInfo.Component.Get(true);
-		return Component && Component->GetOwner() == Other;
-	});
+	return Other
+		&& OverlappingComponents.ContainsByPredicate(
+			[Other](const FOverlapInfo& Overlap)
+			{
+				const UPrimitiveComponent* Component = Overlap.OverlapInfo.Component.Get(true);
+				return Component && Component->GetOwner() == Other;
+			});
 }
 
 void UPrimitiveComponent::GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter) const

@@ -9,7 +9,8 @@ DEFINE_LOG_CATEGORY_STATIC(LogSceneComponent, Log, All);
 
 FAttachmentTransformRules FAttachmentTransformRules::KeepRelativeTransform(EAttachmentRule::KeepRelative, false);
 FAttachmentTransformRules FAttachmentTransformRules::KeepWorldTransform(EAttachmentRule::KeepWorld, false);
-FAttachmentTransformRules FAttachmentTransformRules::SnapToTargetNotIncludingScale(EAttachmentRule::SnapToTarget, EAttachmentRule::SnapToTarget, EAttachmentRule::KeepWorld, false);
+FAttachmentTransformRules FAttachmentTransformRules::SnapToTargetNotIncludingScale(
+	EAttachmentRule::SnapToTarget, EAttachmentRule::SnapToTarget, EAttachmentRule::KeepWorld, false);
 FAttachmentTransformRules FAttachmentTransformRules::SnapToTargetIncludingScale(EAttachmentRule::SnapToTarget, false);
 FDetachmentTransformRules FDetachmentTransformRules::KeepRelativeTransform(EDetachmentRule::KeepRelative, true);
 FDetachmentTransformRules FDetachmentTransformRules::KeepWorldTransform(EDetachmentRule::KeepWorld, true);
@@ -19,26 +20,32 @@ FDetachmentTransformRules::FDetachmentTransformRules(const FAttachmentTransformR
 	, RotationRule(AttachmentRules.RotationRule == EAttachmentRule::KeepRelative ? EDetachmentRule::KeepRelative : EDetachmentRule::KeepWorld)
 	, ScaleRule(AttachmentRules.ScaleRule == EAttachmentRule::KeepRelative ? EDetachmentRule::KeepRelative : EDetachmentRule::KeepWorld)
 	, bCallModify(bInCallModify)
-{
-}
+{}
 
 USceneComponent::USceneComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, Mobility(EComponentMobility::Movable), bHiddenInGame(false), bUseAttachParentBound(false), bWantsOnUpdateTransform(false), bShouldUpdatePhysicsVolume(false)
-	, Bounds(FVector::ZeroVector, FVector::ZeroVector, 0.0), ComponentVelocity(FVector::ZeroVector)
-	, RelativeQuatCache(FQuat::Identity), RelativeQuatCacheOf(FRotator::ZeroRotator)
-	, RelativeLocation(FVector::ZeroVector), RelativeRotation(FRotator::ZeroRotator), RelativeScale3D(FVector::OneVector)
-	, bAbsoluteLocation(false), bAbsoluteRotation(false), bAbsoluteScale(false), bVisible(true)
-{
-}
+	, Mobility(EComponentMobility::Movable)
+	, bHiddenInGame(false)
+	, bUseAttachParentBound(false)
+	, bWantsOnUpdateTransform(false)
+	, bShouldUpdatePhysicsVolume(false)
+	, Bounds(FVector::ZeroVector, FVector::ZeroVector, 0.0)
+	, ComponentVelocity(FVector::ZeroVector)
+	, RelativeQuatCache(FQuat::Identity)
+	, RelativeQuatCacheOf(FRotator::ZeroRotator)
+	, RelativeLocation(FVector::ZeroVector)
+	, RelativeRotation(FRotator::ZeroRotator)
+	, RelativeScale3D(FVector::OneVector)
+	, bAbsoluteLocation(false)
+	, bAbsoluteRotation(false)
+	, bAbsoluteScale(false)
+	, bVisible(true)
+{}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Transform
 
-FQuat USceneComponent::GetRelativeQuat() const
-{
-	return RelativeRotation == RelativeQuatCacheOf ? RelativeQuatCache : RelativeRotation.Quaternion();
-}
+FQuat USceneComponent::GetRelativeQuat() const { return RelativeRotation == RelativeQuatCacheOf ? RelativeQuatCache : RelativeRotation.Quaternion(); }
 
 void USceneComponent::KeepRelativeQuat(const FQuat& NewQuat)
 {
@@ -98,14 +105,9 @@ void USceneComponent::UpdateComponentToWorld(EUpdateTransformFlags UpdateTransfo
 	UpdateToWorld(GetRelativeQuat(), UpdateTransformFlags, Teleport);
 }
 
-void USceneComponent::ConditionalUpdateComponentToWorld()
-{
-	UpdateComponentToWorld();
-}
+void USceneComponent::ConditionalUpdateComponentToWorld() { UpdateComponentToWorld(); }
 
-void USceneComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
-{
-}
+void USceneComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport) {}
 
 bool USceneComponent::InternalSetWorldLocationAndRotation(FVector NewLocation, const FQuat& NewQuat, bool bNoPhysics, ETeleportType Teleport)
 {
@@ -128,7 +130,7 @@ bool USceneComponent::InternalSetWorldLocationAndRotation(FVector NewLocation, c
 	{
 		if (!ComponentToWorld.GetLocation().Equals(NewLocation, UE_SMALL_NUMBER) || !ComponentToWorld.GetRotation().Equals(NewQuat, UE_SMALL_NUMBER))
 		{
-			UpdateComponentToWorld(EUpdateTransformFlags::None, Teleport);	// the values stood there already, without effect
+			UpdateComponentToWorld(EUpdateTransformFlags::None, Teleport); // the values stood there already, without effect
 		}
 		return false;
 	}
@@ -138,23 +140,27 @@ bool USceneComponent::InternalSetWorldLocationAndRotation(FVector NewLocation, c
 	return true;
 }
 
-bool USceneComponent::MoveComponent(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* Hit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
+bool USceneComponent::MoveComponent(
+	const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* Hit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
 {
 	return MoveComponentImpl(Delta, NewRotation, bSweep, Hit, MoveFlags, Teleport);
 }
 
-bool USceneComponent::MoveComponent(const FVector& Delta, const FRotator& NewRotation, bool bSweep, FHitResult* Hit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
+bool USceneComponent::MoveComponent(
+	const FVector& Delta, const FRotator& NewRotation, bool bSweep, FHitResult* Hit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
 {
 	return MoveComponentImpl(Delta, NewRotation.Quaternion(), bSweep, Hit, MoveFlags, Teleport);
 }
 
-bool USceneComponent::MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* OutHit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
+bool USceneComponent::MoveComponentImpl(
+	const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* OutHit, EMoveComponentFlags MoveFlags, ETeleportType Teleport)
 {
 	if (OutHit)
 	{
-		*OutHit = FHitResult(1.f);		// nothing without a shape is ever in the way
+		*OutHit = FHitResult(1.f); // nothing without a shape is ever in the way
 	}
-	const bool bMoved = InternalSetWorldLocationAndRotation(GetComponentLocation() + Delta, NewRotation, EnumHasAnyFlags(MoveFlags, MOVECOMP_SkipPhysicsMove), Teleport);
+	const bool bMoved = InternalSetWorldLocationAndRotation(
+		GetComponentLocation() + Delta, NewRotation, EnumHasAnyFlags(MoveFlags, MOVECOMP_SkipPhysicsMove), Teleport);
 	if (bMoved && IsRegistered())
 	{
 		UpdateOverlaps();
@@ -182,7 +188,8 @@ void USceneComponent::SetWorldLocationAndRotation(FVector NewLocation, FRotator 
 	SetWorldLocationAndRotation(NewLocation, NewRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
 }
 
-void USceneComponent::SetWorldLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+void USceneComponent::SetWorldLocationAndRotation(
+	FVector NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
 	MoveComponent(NewLocation - GetComponentLocation(), NewRotation, bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
 }
@@ -231,7 +238,8 @@ void USceneComponent::AddWorldRotation(const FQuat& DeltaRotation, bool bSweep, 
 
 void USceneComponent::AddWorldTransform(const FTransform& DeltaTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
-	SetWorldLocationAndRotation(GetComponentLocation() + DeltaTransform.GetLocation(), DeltaTransform.GetRotation() * GetComponentQuat(), bSweep, OutSweepHitResult, Teleport);
+	SetWorldLocationAndRotation(
+		GetComponentLocation() + DeltaTransform.GetLocation(), DeltaTransform.GetRotation() * GetComponentQuat(), bSweep, OutSweepHitResult, Teleport);
 }
 
 void USceneComponent::SetRelativeLocation(FVector NewLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
@@ -249,12 +257,14 @@ void USceneComponent::SetRelativeRotation(const FQuat& NewRotation, bool bSweep,
 	SetRelativeLocationAndRotation(RelativeLocation, NewRotation, bSweep, OutSweepHitResult, Teleport);
 }
 
-void USceneComponent::SetRelativeLocationAndRotation(FVector NewLocation, FRotator NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+void USceneComponent::SetRelativeLocationAndRotation(
+	FVector NewLocation, FRotator NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
 	SetRelativeLocationAndRotation(NewLocation, NewRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
 }
 
-void USceneComponent::SetRelativeLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
+void USceneComponent::SetRelativeLocationAndRotation(
+	FVector NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
 	const FTransform Desired = CalcNewComponentToWorld(FTransform(NewRotation, NewLocation, RelativeScale3D));
 	MoveComponent(Desired.GetLocation() - GetComponentLocation(), Desired.GetRotation(), bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
@@ -327,7 +337,10 @@ void USceneComponent::SetAbsolute(bool bNewAbsoluteLocation, bool bNewAbsoluteRo
 
 void USceneComponent::SetupAttachment(USceneComponent* InParent, FName InSocketName)
 {
-	if (ensureMsgf(!IsRegistered(), TEXT("SetupAttachment should only be used to initialize AttachParent and AttachSocketName for a future AttachToComponent. Once a component is registered you must use AttachToComponent. (%s)"), *GetFullName())
+	if (ensureMsgf(!IsRegistered(),
+			TEXT(
+				"SetupAttachment should only be used to initialize AttachParent and AttachSocketName for a future AttachToComponent. Once a component is registered you must use AttachToComponent. (%s)"),
+			*GetFullName())
 		&& ensureMsgf(InParent != this, TEXT("Cannot attach a component to itself. (%s)"), *GetFullName()))
 	{
 		AttachParent = InParent;
@@ -341,7 +354,7 @@ void USceneComponent::JoinParent()
 	{
 		if (ListedBy)
 		{
-			ListedBy->AttachChildren.Remove(this);	// the attachment changed by itself, as a replicated value does
+			ListedBy->AttachChildren.Remove(this); // the attachment changed by itself, as a replicated value does
 			ListedBy->OnChildDetached(this);
 		}
 		ListedBy = AttachParent;
@@ -389,8 +402,8 @@ bool USceneComponent::AttachToComponent(USceneComponent* InParent, const FAttach
 		UE_LOG(LogSceneComponent, Warning, TEXT("AttachTo: '%s' already has '%s' below it: cannot attach it there"), *GetFullName(), *InParent->GetFullName());
 		return false;
 	}
-	if (AttachParent == InParent && AttachSocketName == InSocketName && ListedBy == InParent
-		&& AttachmentRules.LocationRule != EAttachmentRule::SnapToTarget && AttachmentRules.RotationRule != EAttachmentRule::SnapToTarget && AttachmentRules.ScaleRule != EAttachmentRule::SnapToTarget)
+	if (AttachParent == InParent && AttachSocketName == InSocketName && ListedBy == InParent && AttachmentRules.LocationRule != EAttachmentRule::SnapToTarget
+		&& AttachmentRules.RotationRule != EAttachmentRule::SnapToTarget && AttachmentRules.ScaleRule != EAttachmentRule::SnapToTarget)
 	{
 		return true;
 	}
@@ -501,27 +514,18 @@ USceneComponent* USceneComponent::GetAttachmentRoot() const
 	return const_cast<USceneComponent*>(Top);
 }
 
-AActor* USceneComponent::GetAttachmentRootActor() const
-{
-	return GetAttachmentRoot()->GetOwner();
-}
+AActor* USceneComponent::GetAttachmentRootActor() const { return GetAttachmentRoot()->GetOwner(); }
 
-AActor* USceneComponent::GetAttachParentActor() const
-{
-	return AttachParent ? AttachParent->GetOwner() : nullptr;
-}
+AActor* USceneComponent::GetAttachParentActor() const { return AttachParent ? AttachParent->GetOwner() : nullptr; }
 
 FTransform USceneComponent::GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace) const
 {
 	switch (TransformSpace)
 	{
-	case RTS_Actor:
-		return GetOwner() ? ComponentToWorld.GetRelativeTransform(GetOwner()->GetTransform()) : GetRelativeTransform();
+	case RTS_Actor: return GetOwner() ? ComponentToWorld.GetRelativeTransform(GetOwner()->GetTransform()) : GetRelativeTransform();
 	case RTS_Component:
-	case RTS_ParentBoneSpace:
-		return FTransform::Identity;
-	default:
-		return ComponentToWorld;
+	case RTS_ParentBoneSpace: return FTransform::Identity;
+	default: return ComponentToWorld;
 	}
 }
 
@@ -536,10 +540,7 @@ void USceneComponent::OnRegister()
 	Super::OnRegister();
 }
 
-void USceneComponent::OnUnregister()
-{
-	Super::OnUnregister();
-}
+void USceneComponent::OnUnregister() { Super::OnUnregister(); }
 
 void USceneComponent::DestroyComponent(bool bPromoteChildren)
 {
@@ -597,10 +598,7 @@ FBoxSphereBounds USceneComponent::CalcBounds(const FTransform& LocalToWorld) con
 	return FBoxSphereBounds(LocalToWorld.GetLocation(), FVector::ZeroVector, 0.0);
 }
 
-void USceneComponent::UpdateBounds()
-{
-	Bounds = bUseAttachParentBound && AttachParent ? AttachParent->Bounds : CalcBounds(ComponentToWorld);
-}
+void USceneComponent::UpdateBounds() { Bounds = bUseAttachParentBound && AttachParent ? AttachParent->Bounds : CalcBounds(ComponentToWorld); }
 
 void USceneComponent::CalcBoundingCylinder(float& CylinderRadius, float& CylinderHalfHeight) const
 {
@@ -608,10 +606,7 @@ void USceneComponent::CalcBoundingCylinder(float& CylinderRadius, float& Cylinde
 	CylinderHalfHeight = static_cast<float>(Bounds.BoxExtent.Z);
 }
 
-bool USceneComponent::IsVisible() const
-{
-	return bVisible && !bHiddenInGame && !(GetOwner() && GetOwner()->IsHidden());
-}
+bool USceneComponent::IsVisible() const { return bVisible && !bHiddenInGame && !(GetOwner() && GetOwner()->IsHidden()); }
 
 void USceneComponent::SetVisibility(bool bNewVisibility, bool bPropagateToChildren)
 {
@@ -729,10 +724,7 @@ void USceneComponent::UpdatePhysicsVolume(bool bTriggerNotifiers)
 // ---------------------------------------------------------------------------------------------------------------------
 // Arrival of replicated values
 
-void USceneComponent::OnRep_Transform()
-{
-	UpdateComponentToWorld();
-}
+void USceneComponent::OnRep_Transform() { UpdateComponentToWorld(); }
 
 void USceneComponent::OnRep_AttachParent()
 {
@@ -741,10 +733,7 @@ void USceneComponent::OnRep_AttachParent()
 	OnAttachmentChanged();
 }
 
-void USceneComponent::OnRep_AttachSocketName()
-{
-	UpdateComponentToWorld();
-}
+void USceneComponent::OnRep_AttachSocketName() { UpdateComponentToWorld(); }
 
 void USceneComponent::OnRep_Visibility(bool OldValue)
 {

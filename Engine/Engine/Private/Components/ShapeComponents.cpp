@@ -5,7 +5,9 @@
 #include "Engine/CollisionProfile.h"
 
 UShapeComponent::UShapeComponent(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bDrawOnlyIfSelected(false), bDynamicObstacle(false)
+	: Super(ObjectInitializer)
+	, bDrawOnlyIfSelected(false)
+	, bDynamicObstacle(false)
 {
 	static const FName OverlapAllDynamic(TEXT("OverlapAllDynamic"));
 	BodyInstance.SetCollisionProfileName(OverlapAllDynamic);
@@ -18,7 +20,7 @@ TSharedPtr<const FCollisionGeometry> UShapeComponent::GetCollisionGeometry() con
 {
 	if (!Geometry)
 	{
-		Geometry = FCollisionGeometry::Make(GetUnscaledShape());	// the body brings the scale
+		Geometry = FCollisionGeometry::Make(GetUnscaledShape()); // the body brings the scale
 	}
 	return Geometry;
 }
@@ -65,7 +67,10 @@ void USphereComponent::SetSphereRadius(float InSphereRadius, bool bUpdateOverlap
 	ShapeChanged(bUpdateOverlaps);
 }
 
-FCollisionShape USphereComponent::GetCollisionShape(float Inflation) const { return FCollisionShape::MakeSphere(FMath::Max(0.f, GetScaledSphereRadius() + Inflation)); }
+FCollisionShape USphereComponent::GetCollisionShape(float Inflation) const
+{
+	return FCollisionShape::MakeSphere(FMath::Max(0.f, GetScaledSphereRadius() + Inflation));
+}
 
 FBoxSphereBounds USphereComponent::CalcBounds(const FTransform& LocalToWorld) const
 {
@@ -73,15 +78,19 @@ FBoxSphereBounds USphereComponent::CalcBounds(const FTransform& LocalToWorld) co
 	return FBoxSphereBounds(LocalToWorld.GetLocation(), FVector(Radius), Radius);
 }
 
-void USphereComponent::CalcBoundingCylinder(float& CylinderRadius, float& CylinderHalfHeight) const { CylinderRadius = CylinderHalfHeight = GetScaledSphereRadius(); }
+void USphereComponent::CalcBoundingCylinder(float& CylinderRadius, float& CylinderHalfHeight) const
+{
+	CylinderRadius = CylinderHalfHeight = GetScaledSphereRadius();
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Capsule
 
 UCapsuleComponent::UCapsuleComponent(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), CapsuleHalfHeight(44.f), CapsuleRadius(22.f)
-{
-}
+	: Super(ObjectInitializer)
+	, CapsuleHalfHeight(44.f)
+	, CapsuleRadius(22.f)
+{}
 
 void UCapsuleComponent::InitCapsuleSize(float InRadius, float InHalfHeight)
 {

@@ -23,7 +23,8 @@ void FReferenceSkeleton::Build(const TArray<FMeshBoneInfo>& InBones, const FStri
 		Bone.ParentIndex = FindBoneIndex(Bone.ParentName);
 		if (Bone.ParentIndex == INDEX_NONE && Bones.Num() > 0)
 		{
-			UE_LOG(LogTemp, Warning, TEXT("%s: the parent \"%s\" of the bone \"%s\" does not stand before it"), *OwnerName, *Bone.ParentName.ToString(), *Bone.Name.ToString());
+			UE_LOG(LogTemp, Warning, TEXT("%s: the parent \"%s\" of the bone \"%s\" does not stand before it"), *OwnerName, *Bone.ParentName.ToString(),
+				*Bone.Name.ToString());
 			Bone.ParentIndex = 0;
 		}
 		LocalPose.Add(Bone.RefPose);
@@ -46,17 +47,21 @@ void USkeletalMesh::PostLoad()
 {
 	Super::PostLoad();
 	bSkeletonBuilt = false;
-	GetRefSkeleton();		// now, so that workers only read it
+	GetRefSkeleton(); // now, so that workers only read it
 }
 
 USkeletalMeshSocket* USkeletalMesh::FindSocket(FName InSocketName) const
 {
-	const TObjectPtr<USkeletalMeshSocket>* Socket = InSocketName.IsNone() ? nullptr
+	const TObjectPtr<USkeletalMeshSocket>* Socket = InSocketName.IsNone()
+		? nullptr
 		: Sockets.FindByPredicate([&](const TObjectPtr<USkeletalMeshSocket>& Each) { return Each && Each->SocketName == InSocketName; });
 	return Socket ? Socket->Get() : nullptr;
 }
 
-FTransform USkeletalMeshSocket::GetSocketTransform(const USkeletalMeshComponent* SkelComp) const { return GetSocketLocalTransform() * SkelComp->GetBoneTransform(BoneName); }
+FTransform USkeletalMeshSocket::GetSocketTransform(const USkeletalMeshComponent* SkelComp) const
+{
+	return GetSocketLocalTransform() * SkelComp->GetBoneTransform(BoneName);
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The component
@@ -69,8 +74,7 @@ USkinnedMeshComponent::USkinnedMeshComponent(const FObjectInitializer& ObjectIni
 
 USkeletalMeshComponent::USkeletalMeshComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-{
-}
+{}
 
 void USkinnedMeshComponent::SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose)
 {
@@ -89,7 +93,10 @@ void USkinnedMeshComponent::SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinit
 
 int32 USkinnedMeshComponent::GetNumBones() const { return SkeletalMesh ? SkeletalMesh->GetRefSkeleton().GetNum() : 0; }
 int32 USkinnedMeshComponent::GetBoneIndex(FName BoneName) const { return SkeletalMesh ? SkeletalMesh->GetRefSkeleton().FindBoneIndex(BoneName) : INDEX_NONE; }
-FName USkinnedMeshComponent::GetBoneName(int32 BoneIndex) const { return BoneIndex >= 0 && BoneIndex < GetNumBones() ? SkeletalMesh->GetRefSkeleton().GetBoneName(BoneIndex) : NAME_None; }
+FName USkinnedMeshComponent::GetBoneName(int32 BoneIndex) const
+{
+	return BoneIndex >= 0 && BoneIndex < GetNumBones() ? SkeletalMesh->GetRefSkeleton().GetBoneName(BoneIndex) : NAME_None;
+}
 
 FName USkinnedMeshComponent::GetParentBone(FName BoneName) const
 {
@@ -127,18 +134,25 @@ FTransform USkinnedMeshComponent::GetBoneInComponent(int32 BoneIndex) const
 	return BoneIndex >= 0 && BoneIndex < GetNumBones() ? SkeletalMesh->GetRefSkeleton().GetRefBonePoseInMesh()[BoneIndex] : FTransform::Identity;
 }
 
-FTransform USkinnedMeshComponent::GetBoneTransform(int32 BoneIndex, const FTransform& LocalToWorld) const { return GetBoneInComponent(BoneIndex) * LocalToWorld; }
+FTransform USkinnedMeshComponent::GetBoneTransform(int32 BoneIndex, const FTransform& LocalToWorld) const
+{
+	return GetBoneInComponent(BoneIndex) * LocalToWorld;
+}
 
 FVector USkinnedMeshComponent::GetBoneLocation(FName BoneName, EBoneSpaces::Type Space) const
 {
 	const int32 Index = GetBoneIndex(BoneName);
-	return Index == INDEX_NONE ? FVector::ZeroVector : Space == EBoneSpaces::WorldSpace ? GetBoneTransform(Index).GetLocation() : GetBoneInComponent(Index).GetLocation();
+	return Index == INDEX_NONE             ? FVector::ZeroVector
+		: Space == EBoneSpaces::WorldSpace ? GetBoneTransform(Index).GetLocation()
+										   : GetBoneInComponent(Index).GetLocation();
 }
 
 FQuat USkinnedMeshComponent::GetBoneQuaternion(FName BoneName, EBoneSpaces::Type Space) const
 {
 	const int32 Index = GetBoneIndex(BoneName);
-	return Index == INDEX_NONE ? FQuat::Identity : Space == EBoneSpaces::WorldSpace ? GetBoneTransform(Index).GetRotation() : GetBoneInComponent(Index).GetRotation();
+	return Index == INDEX_NONE             ? FQuat::Identity
+		: Space == EBoneSpaces::WorldSpace ? GetBoneTransform(Index).GetRotation()
+										   : GetBoneInComponent(Index).GetRotation();
 }
 
 FName USkinnedMeshComponent::FindClosestBone(FVector TestLocation, FVector* BoneLocation, float IgnoreScale, bool bRequirePhysicsAsset) const
@@ -149,7 +163,8 @@ FName USkinnedMeshComponent::FindClosestBone(FVector TestLocation, FVector* Bone
 	{
 		const FTransform Bone = GetBoneTransform(Index);
 		const UPhysicsAsset* Bodies = SkeletalMesh->GetPhysicsAsset();
-		if ((IgnoreScale > 0.f && Bone.GetScale3D().GetMin() < IgnoreScale) || (bRequirePhysicsAsset && (!Bodies || Bodies->FindBodyIndex(GetBoneName(Index)) == INDEX_NONE)))
+		if ((IgnoreScale > 0.f && Bone.GetScale3D().GetMin() < IgnoreScale)
+			|| (bRequirePhysicsAsset && (!Bodies || Bodies->FindBodyIndex(GetBoneName(Index)) == INDEX_NONE)))
 		{
 			continue;
 		}
@@ -167,7 +182,10 @@ FName USkinnedMeshComponent::FindClosestBone(FVector TestLocation, FVector* Bone
 	return GetBoneName(Best);
 }
 
-USkeletalMeshSocket const* USkinnedMeshComponent::GetSocketByName(FName InSocketName) const { return SkeletalMesh ? SkeletalMesh->FindSocket(InSocketName) : nullptr; }
+USkeletalMeshSocket const* USkinnedMeshComponent::GetSocketByName(FName InSocketName) const
+{
+	return SkeletalMesh ? SkeletalMesh->FindSocket(InSocketName) : nullptr;
+}
 
 FName USkinnedMeshComponent::GetSocketBoneName(FName InSocketName) const
 {
@@ -180,7 +198,9 @@ int32 USkinnedMeshComponent::GetNumMaterials() const { return SkeletalMesh ? Ske
 UMaterialInterface* USkinnedMeshComponent::GetMaterial(int32 MaterialIndex) const
 {
 	UMaterialInterface* Override = Super::GetMaterial(MaterialIndex);
-	return Override ? Override : SkeletalMesh && SkeletalMesh->Materials.IsValidIndex(MaterialIndex) ? SkeletalMesh->Materials[MaterialIndex].MaterialInterface.Get() : nullptr;
+	return Override                                                           ? Override
+		: SkeletalMesh && SkeletalMesh->Materials.IsValidIndex(MaterialIndex) ? SkeletalMesh->Materials[MaterialIndex].MaterialInterface.Get()
+																			  : nullptr;
 }
 
 bool USkinnedMeshComponent::DoesSocketExist(FName InSocketName) const { return !GetSocketBoneName(InSocketName).IsNone(); }

@@ -60,7 +60,7 @@ void USplineComponent::OnRegister()
 void USplineComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
 {
 	Super::OnUpdateTransform(UpdateTransformFlags, Teleport);
-	if (MeasuredScale != GetComponentScale())	// distances are those of the world
+	if (MeasuredScale != GetComponentScale()) // distances are those of the world
 	{
 		UpdateSpline();
 	}
@@ -85,7 +85,8 @@ void USplineComponent::AddPoint(const FSplinePoint& Point, bool bUpdateSpline)
 	const int32 Index = SplineCurves.Position.GetPointIndexForInputValue(Point.InputKey) + 1;
 	const EInterpCurveMode Mode = ToMode(Point.Type);
 	SplineCurves.Position.Points.Insert(FInterpCurvePoint<FVector>(Point.InputKey, Point.Position, Point.ArriveTangent, Point.LeaveTangent, Mode), Index);
-	SplineCurves.Rotation.Points.Insert(FInterpCurvePoint<FQuat>(Point.InputKey, Point.Rotation.Quaternion(), FQuat::Identity, FQuat::Identity, CIM_CurveAuto), Index);
+	SplineCurves.Rotation.Points.Insert(
+		FInterpCurvePoint<FQuat>(Point.InputKey, Point.Rotation.Quaternion(), FQuat::Identity, FQuat::Identity, CIM_CurveAuto), Index);
 	SplineCurves.Scale.Points.Insert(FInterpCurvePoint<FVector>(Point.InputKey, Point.Scale, FVector::ZeroVector, FVector::ZeroVector, CIM_CurveAuto), Index);
 	UpdateIf(bUpdateSpline);
 }
@@ -171,7 +172,8 @@ void USplineComponent::SetLocationAtSplinePoint(int32 PointIndex, const FVector&
 	}
 }
 
-void USplineComponent::SetTangentsAtSplinePoint(int32 PointIndex, const FVector& InArriveTangent, const FVector& InLeaveTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline)
+void USplineComponent::SetTangentsAtSplinePoint(
+	int32 PointIndex, const FVector& InArriveTangent, const FVector& InLeaveTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline)
 {
 	if (SplineCurves.Position.Points.IsValidIndex(PointIndex))
 	{
@@ -187,7 +189,9 @@ void USplineComponent::SetQuaternionAtSplinePoint(int32 PointIndex, const FQuat&
 {
 	if (SplineCurves.Rotation.Points.IsValidIndex(PointIndex))
 	{
-		SplineCurves.Rotation.Points[PointIndex].OutVal = CoordinateSpace == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformRotation(InQuaternion) : InQuaternion;
+		SplineCurves.Rotation.Points[PointIndex].OutVal = CoordinateSpace == ESplineCoordinateSpace::World
+			? GetComponentTransform().InverseTransformRotation(InQuaternion)
+			: InQuaternion;
 		UpdateIf(bUpdateSpline);
 	}
 }
@@ -253,17 +257,15 @@ void USplineComponent::SetSplinePointType(int32 PointIndex, ESplinePointType::Ty
 	}
 }
 
-int32 USplineComponent::GetNumberOfSplineSegments() const
-{
-	return bClosedLoop ? GetNumberOfSplinePoints() : FMath::Max(0, GetNumberOfSplinePoints() - 1);
-}
+int32 USplineComponent::GetNumberOfSplineSegments() const { return bClosedLoop ? GetNumberOfSplinePoints() : FMath::Max(0, GetNumberOfSplinePoints() - 1); }
 
 FSplinePoint USplineComponent::GetSplinePointAt(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
 {
 	const int32 Index = NearestPoint(PointIndex);
-	return Index < 0 ? FSplinePoint() : FSplinePoint(GetInputKeyValueAtSplinePoint(Index), GetLocationAtSplinePoint(Index, CoordinateSpace),
-		GetArriveTangentAtSplinePoint(Index, CoordinateSpace), GetLeaveTangentAtSplinePoint(Index, CoordinateSpace),
-		GetRotationAtSplinePoint(Index, CoordinateSpace), GetScaleAtSplinePoint(Index), GetSplinePointType(Index));
+	return Index < 0 ? FSplinePoint()
+					 : FSplinePoint(GetInputKeyValueAtSplinePoint(Index), GetLocationAtSplinePoint(Index, CoordinateSpace),
+						 GetArriveTangentAtSplinePoint(Index, CoordinateSpace), GetLeaveTangentAtSplinePoint(Index, CoordinateSpace),
+						 GetRotationAtSplinePoint(Index, CoordinateSpace), GetScaleAtSplinePoint(Index), GetSplinePointType(Index));
 }
 
 void USplineComponent::SetClosedLoop(bool bInClosedLoop, bool bUpdateSpline)
@@ -289,7 +291,7 @@ float USplineComponent::GetInputKeyAtDistanceAlongSpline(float Distance) const {
 float USplineComponent::GetInputKeyValueAtSplinePoint(int32 PointIndex) const
 {
 	const int32 Last = GetNumberOfSplinePoints() - 1;
-	if (bClosedLoop && Last >= 0 && PointIndex == Last + 1)	// the first point again
+	if (bClosedLoop && Last >= 0 && PointIndex == Last + 1) // the first point again
 	{
 		return SplineCurves.Position.Points[Last].InVal + SplineCurves.Position.LoopKeyOffset;
 	}
@@ -329,7 +331,10 @@ float USplineComponent::GetDistanceAlongSplineAtLocation(const FVector& InLocati
 	return GetDistanceAlongSplineAtSplineInputKey(SplineCurves.Position.FindNearest(ToLocal(InLocation, CoordinateSpace), DistanceSq));
 }
 
-float USplineComponent::GetSegmentLength(const int32 Index, const float Param) const { return SplineCurves.GetSegmentLength(Index, Param, bClosedLoop, GetComponentScale()); }
+float USplineComponent::GetSegmentLength(const int32 Index, const float Param) const
+{
+	return SplineCurves.GetSegmentLength(Index, Param, bClosedLoop, GetComponentScale());
+}
 
 float USplineComponent::GetTimeAtDistanceAlongSpline(float Distance) const
 {
@@ -380,16 +385,28 @@ FQuat USplineComponent::GetQuaternionAtSplineInputKey(float InKey, ESplineCoordi
 	return CoordinateSpace == ESplineCoordinateSpace::World ? GetComponentTransform().GetRotation() * Rotation : Rotation;
 }
 
-FRotator USplineComponent::GetRotationAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(InKey, CoordinateSpace).Rotator(); }
-FVector USplineComponent::GetUpVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(InKey, CoordinateSpace).GetUpVector(); }
-FVector USplineComponent::GetRightVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(InKey, CoordinateSpace).GetRightVector(); }
-float USplineComponent::GetRollAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const { return static_cast<float>(GetRotationAtSplineInputKey(InKey, CoordinateSpace).Roll); }
+FRotator USplineComponent::GetRotationAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const
+{
+	return GetQuaternionAtSplineInputKey(InKey, CoordinateSpace).Rotator();
+}
+FVector USplineComponent::GetUpVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const
+{
+	return GetQuaternionAtSplineInputKey(InKey, CoordinateSpace).GetUpVector();
+}
+FVector USplineComponent::GetRightVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const
+{
+	return GetQuaternionAtSplineInputKey(InKey, CoordinateSpace).GetRightVector();
+}
+float USplineComponent::GetRollAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const
+{
+	return static_cast<float>(GetRotationAtSplineInputKey(InKey, CoordinateSpace).Roll);
+}
 FVector USplineComponent::GetScaleAtSplineInputKey(float InKey) const { return SplineCurves.Scale.Eval(InKey, FVector::OneVector); }
 
 FTransform USplineComponent::GetTransformAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale) const
 {
-	const FTransform Transform(GetQuaternionAtSplineInputKey(InKey, ESplineCoordinateSpace::Local), GetLocationAtSplineInputKey(InKey, ESplineCoordinateSpace::Local),
-		bUseScale ? GetScaleAtSplineInputKey(InKey) : FVector::OneVector);
+	const FTransform Transform(GetQuaternionAtSplineInputKey(InKey, ESplineCoordinateSpace::Local),
+		GetLocationAtSplineInputKey(InKey, ESplineCoordinateSpace::Local), bUseScale ? GetScaleAtSplineInputKey(InKey) : FVector::OneVector);
 	return CoordinateSpace == ESplineCoordinateSpace::World ? Transform * GetComponentTransform() : Transform;
 }
 
@@ -412,7 +429,8 @@ FVector USplineComponent::GetLeaveTangentAtSplinePoint(int32 PointIndex, ESpline
 	return CoordinateSpace == ESplineCoordinateSpace::World ? GetComponentTransform().TransformVector(Tangent) : Tangent;
 }
 
-void USplineComponent::GetLocationAndTangentAtSplinePoint(int32 PointIndex, FVector& Location, FVector& Tangent, ESplineCoordinateSpace::Type CoordinateSpace) const
+void USplineComponent::GetLocationAndTangentAtSplinePoint(
+	int32 PointIndex, FVector& Location, FVector& Tangent, ESplineCoordinateSpace::Type CoordinateSpace) const
 {
 	Location = GetLocationAtSplinePoint(PointIndex, CoordinateSpace);
 	Tangent = GetLeaveTangentAtSplinePoint(PointIndex, CoordinateSpace);

@@ -19,13 +19,13 @@ float FSplineCurves::GetSegmentLength(const int32 Index, const float Param, bool
 	}
 	if (Start.InterpMode == CIM_Constant)
 	{
-		return 0.f;	// it jumps at the end
+		return 0.f; // it jumps at the end
 	}
 
 	// The speed along the cubic, summed up by the Gauss-Legendre rule with five points. A long bend is cut in two halves, so that
 	// the sum stays right where the speed changes much.
-	static constexpr double Abscissas[] = {0.0, -0.538469310105683, 0.538469310105683, -0.906179845938664, 0.906179845938664};
-	static constexpr double Weights[] = {0.568888888888889, 0.478628670499366, 0.478628670499366, 0.236926885056189, 0.236926885056189};
+	static constexpr double Abscissas[] = { 0.0, -0.538469310105683, 0.538469310105683, -0.906179845938664, 0.906179845938664 };
+	static constexpr double Weights[] = { 0.568888888888889, 0.478628670499366, 0.478628670499366, 0.236926885056189, 0.236926885056189 };
 	const FVector T0 = Start.LeaveTangent * Span, T1 = End.ArriveTangent * Span;
 	const FVector A = ((P0 - P1) * 2.0 + T0 + T1) * 3.0, B = (P1 - P0) * 6.0 - T0 * 4.0 - T1 * 2.0, C = T0;
 	double Length = 0;
@@ -42,7 +42,8 @@ float FSplineCurves::GetSegmentLength(const int32 Index, const float Param, bool
 	return static_cast<float>(Length * Half);
 }
 
-void FSplineCurves::UpdateSpline(bool bClosedLoop, bool bStationaryEndpoints, int32 ReparamStepsPerSegment, bool bLoopPositionOverride, float LoopPosition, const FVector& Scale3D)
+void FSplineCurves::UpdateSpline(
+	bool bClosedLoop, bool bStationaryEndpoints, int32 ReparamStepsPerSegment, bool bLoopPositionOverride, float LoopPosition, const FVector& Scale3D)
 {
 	const int32 NumPoints = Position.Points.Num();
 	const int32 Steps = FMath::Max(ReparamStepsPerSegment, 1);

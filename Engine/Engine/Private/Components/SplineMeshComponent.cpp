@@ -6,8 +6,7 @@
 
 USplineMeshComponent::USplineMeshComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-{
-}
+{}
 
 void USplineMeshComponent::SetStartAndEnd(FVector StartPos, FVector StartTangent, FVector EndPos, FVector EndTangent, bool bUpdateMesh)
 {
@@ -59,10 +58,12 @@ TSharedPtr<const FCollisionGeometry> USplineMeshComponent::GetCollisionGeometry(
 		for (int32 Piece = 0; Piece < NumPieces; ++Piece)
 		{
 			const FTransform Slice = CalcSliceTransformAtSplineOffset((Piece + 0.5f) / NumPieces);
-			const FVector From = CalcSliceTransformAtSplineOffset((float)Piece / NumPieces).GetLocation(), To = CalcSliceTransformAtSplineOffset((Piece + 1.f) / NumPieces).GetLocation();
+			const FVector From = CalcSliceTransformAtSplineOffset((float)Piece / NumPieces).GetLocation(),
+						  To = CalcSliceTransformAtSplineOffset((Piece + 1.f) / NumPieces).GetLocation();
 			const FQuat Rotation = FRotationMatrix::MakeFromXZ(To - From, Slice.GetUnitAxis(EAxis::Z)).ToQuat();
 			const FVector Scale = Slice.GetScale3D();
-			Elements.Add(FCollisionElement::Box(Size * Scale + FVector((To - From).Size() * 0.5, 0, 0), (From + To) * 0.5 + Rotation.RotateVector(Side * Scale), Rotation));
+			Elements.Add(FCollisionElement::Box(
+				Size * Scale + FVector((To - From).Size() * 0.5, 0, 0), (From + To) * 0.5 + Rotation.RotateVector(Side * Scale), Rotation));
 		}
 		Geometry = FCollisionGeometry::Make(MoveTemp(Elements));
 	}

@@ -10,7 +10,9 @@
 // ---------------------------------------------------------------------------------------------------------------------
 // Any mesh
 
-UMeshComponent::UMeshComponent(const FObjectInitializer& ObjectInitializer) : Super(ObjectInitializer) {}
+UMeshComponent::UMeshComponent(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{}
 
 TArray<UMaterialInterface*> UMeshComponent::GetMaterials() const
 {
@@ -41,7 +43,9 @@ void UMeshComponent::SetMaterialByName(FName MaterialSlotName, UMaterialInterfac
 // Static mesh
 
 UStaticMeshComponent::UStaticMeshComponent(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bUseDefaultCollision(false), bEvaluateWorldPositionOffset(true)
+	: Super(ObjectInitializer)
+	, bUseDefaultCollision(false)
+	, bEvaluateWorldPositionOffset(true)
 {
 	CastShadow = true;
 }
@@ -51,7 +55,7 @@ bool UStaticMeshComponent::SetStaticMesh(UStaticMesh* NewMesh)
 	const AActor* Owner = GetOwner();
 	if (NewMesh == StaticMesh || (Mobility == EComponentMobility::Static && HasBeenCreated() && Owner && Owner->HasActorBegunPlay() && IsRegistered()))
 	{
-		return false;	// what does not move does not change either while the game runs
+		return false; // what does not move does not change either while the game runs
 	}
 	StaticMesh = NewMesh;
 	MeshChanged();

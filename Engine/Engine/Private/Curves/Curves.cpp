@@ -112,7 +112,7 @@ void FRichCurve::AutoSetTangents(float Tension)
 		{
 			continue;
 		}
-		float Slope = 0.f;		// the ends are level
+		float Slope = 0.f; // the ends are level
 		if (Index > 0 && Index < Keys.Num() - 1)
 		{
 			const float Length = Keys[Index + 1].Time - Keys[Index - 1].Time;
@@ -179,9 +179,7 @@ float FRichCurve::Eval(float InTime, float InDefaultValue) const
 	}
 
 	const auto Extrapolate = [&](const FRichCurveKey& Key, int32 Extrapolation, float Slope)
-	{
-		return Extrapolation == RCCE_Linear ? Key.Value + Slope * (InTime - Key.Time) : Key.Value;
-	};
+	{ return Extrapolation == RCCE_Linear ? Key.Value + Slope * (InTime - Key.Time) : Key.Value; };
 	const int32 Num = Keys.Num();
 	const auto SlopeBetween = [&](int32 From, int32 To)
 	{
@@ -230,10 +228,7 @@ FLinearColor UCurveLinearColor::Evaluate(const FRichCurve (&Curves)[4], float In
 	return FLinearColor(Curves[0].Eval(InTime), Curves[1].Eval(InTime), Curves[2].Eval(InTime), Curves[3].Eval(InTime, 1.f));
 }
 
-FLinearColor UCurveLinearColor::GetLinearColorValue(float InTime) const
-{
-	return Evaluate(FloatCurves, InTime);
-}
+FLinearColor UCurveLinearColor::GetLinearColorValue(float InTime) const { return Evaluate(FloatCurves, InTime); }
 
 void UCurveLinearColor::GetTimeRange(float& MinTime, float& MaxTime) const
 {

@@ -18,26 +18,26 @@ struct FDataTableLines
 {
 	FDataTableLines()
 	{
-		FContentFiles::Get().AddMemberReader(TEXT("/Script/Engine.DataTable"), [](UObject* Object, const FString& Key, TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
-		{
-			return Key == TEXT("Rows") && static_cast<UDataTable*>(Object)->ReadRow(Sign, Value, Errors);
-		});
+		FContentFiles::Get().AddMemberReader(TEXT("/Script/Engine.DataTable"),
+			[](UObject* Object, const FString& Key, TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
+			{ return Key == TEXT("Rows") && static_cast<UDataTable*>(Object)->ReadRow(Sign, Value, Errors); });
 
 		// Rows end while the library that knows how is still there.
-		FModuleManager::Get().OnModulesChanged().AddLambda([](FName Module, EModuleChangeReason Reason)
-		{
-			const FString Package = TEXT("/Script/") + Module.ToString();
-			for (TObjectIterator<UDataTable> Table; Table && Reason == EModuleChangeReason::ModuleUnloaded; ++Table)
+		FModuleManager::Get().OnModulesChanged().AddLambda(
+			[](FName Module, EModuleChangeReason Reason)
 			{
-				if (Table->RowStruct && Table->RowStruct->GetOutermost()->GetName() == Package)
+				const FString Package = TEXT("/Script/") + Module.ToString();
+				for (TObjectIterator<UDataTable> Table; Table && Reason == EModuleChangeReason::ModuleUnloaded; ++Table)
 				{
-					Table->EmptyTable();
-					Table->RowStruct = nullptr;
-					Table->RemoveFromRoot();
-					Table->MarkAsGarbage();
+					if (Table->RowStruct && Table->RowStruct->GetOutermost()->GetName() == Package)
+					{
+						Table->EmptyTable();
+						Table->RowStruct = nullptr;
+						Table->RemoveFromRoot();
+						Table->MarkAsGarbage();
+					}
 				}
-			}
-		});
+			});
 	}
 };
 static const FDataTableLines DataTableLines;
@@ -122,7 +122,8 @@ bool UDataTable::CheckType(const UScriptStruct* Wanted, const TCHAR* ContextStri
 	const bool bFits = RowStruct && RowStruct->IsChildOf(Wanted);
 	if (!bFits)
 	{
-		UE_LOG(LogDataTable, Error, TEXT("%s: rows of %s are %s, not %s"), ContextString, *GetPathName(), RowStruct ? *RowStruct->GetName() : TEXT("of no type"), *Wanted->GetName());
+		UE_LOG(LogDataTable, Error, TEXT("%s: rows of %s are %s, not %s"), ContextString, *GetPathName(),
+			RowStruct ? *RowStruct->GetName() : TEXT("of no type"), *Wanted->GetName());
 	}
 	return bFits;
 }

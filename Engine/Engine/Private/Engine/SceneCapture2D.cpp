@@ -3,7 +3,8 @@
 #include "Components/SceneCaptureComponent2D.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(SceneCapture2D)
 
-ASceneCapture2D::ASceneCapture2D(const FObjectInitializer& ObjectInitializer) : Super(ObjectInitializer)
+ASceneCapture2D::ASceneCapture2D(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
 {
 	CaptureComponent2D = CreateDefaultSubobject<USceneCaptureComponent2D>(TEXT("NewSceneCaptureComponent2D"));
 	RootComponent = CaptureComponent2D;

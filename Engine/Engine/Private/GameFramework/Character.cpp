@@ -32,10 +32,7 @@ ACharacter::ACharacter(const FObjectInitializer& ObjectInitializer)
 	}
 }
 
-UPawnMovementComponent* ACharacter::GetMovementComponent() const
-{
-	return CharacterMovement;
-}
+UPawnMovementComponent* ACharacter::GetMovementComponent() const { return CharacterMovement; }
 
 float ACharacter::GetDefaultHalfHeight() const
 {

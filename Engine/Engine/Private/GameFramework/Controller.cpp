@@ -15,7 +15,10 @@
 DEFINE_LOG_CATEGORY_STATIC(LogController, Log, All);
 
 AController::AController(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), ControlRotation(FRotator::ZeroRotator), bAttachToPawn(false), bIsPlayerController(false)
+	: Super(ObjectInitializer)
+	, ControlRotation(FRotator::ZeroRotator)
+	, bAttachToPawn(false)
+	, bIsPlayerController(false)
 {
 	PrimaryActorTick.bCanEverTick = true;
 	bHidden = true;
@@ -24,7 +27,7 @@ AController::AController(const FObjectInitializer& ObjectInitializer)
 
 	USceneComponent* Place = CreateDefaultSubobject<USceneComponent>(TEXT("TransformComponent0"));
 	RootComponent = Place;
-	Place->SetAbsolute(false, true, false);		// a controller turns by itself, also while it follows a pawn
+	Place->SetAbsolute(false, true, false); // a controller turns by itself, also while it follows a pawn
 }
 
 void AController::PostInitializeComponents()
@@ -89,7 +92,7 @@ void AController::Possess(APawn* InPawn)
 		return;
 	}
 	APawn* Before = Pawn;
-	const bool bAssignedOnly = Before && !Before->GetController();	// by SetPawn: nobody has been told yet
+	const bool bAssignedOnly = Before && !Before->GetController(); // by SetPawn: nobody has been told yet
 	OnPossess(InPawn);
 	if (Pawn != Before || bAssignedOnly)
 	{
@@ -123,7 +126,7 @@ void AController::UnPossess()
 	APawn* Before = Pawn;
 	if (!Before)
 	{
-		return;		// one that is assigned only has nobody to leave either
+		return; // one that is assigned only has nobody to leave either
 	}
 	OnUnPossess();
 	if (Pawn != Before)
@@ -150,7 +153,7 @@ void AController::PawnPendingDestroy(APawn* InPawn)
 		ChangeState(NAME_Inactive);
 		if (!PlayerState)
 		{
-			Destroy();		// a mind without a player is of no use without its body
+			Destroy(); // a mind without a player is of no use without its body
 		}
 	}
 }
@@ -224,10 +227,7 @@ void AController::OnRep_Pawn()
 // ---------------------------------------------------------------------------------------------------------------------
 // View
 
-FRotator AController::GetControlRotation() const
-{
-	return ControlRotation;
-}
+FRotator AController::GetControlRotation() const { return ControlRotation; }
 
 void AController::SetControlRotation(const FRotator& NewRotation)
 {
@@ -284,23 +284,18 @@ bool AController::LineOfSightTo(const AActor* Other, FVector ViewPoint, bool bAl
 	return Sees(Other->GetTargetLocation(GetPawn())) || Sees(Other->GetActorLocation() + FVector(0.0, 0.0, Other->GetSimpleCollisionHalfHeight()));
 }
 
-AActor* AController::GetViewTarget() const
-{
-	return Pawn ? static_cast<AActor*>(Pawn.Get()) : const_cast<AController*>(this);
-}
+AActor* AController::GetViewTarget() const { return Pawn ? static_cast<AActor*>(Pawn.Get()) : const_cast<AController*>(this); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // State
 
-bool AController::IsPlayerController() const
-{
-	return bIsPlayerController;
-}
+bool AController::IsPlayerController() const { return bIsPlayerController; }
 
 bool AController::IsLocalController() const
 {
 	const ENetMode NetMode = GetNetMode();
-	return NetMode == NM_Standalone || (NetMode == NM_Client && GetLocalRole() == ROLE_AutonomousProxy) || (GetRemoteRole() != ROLE_AutonomousProxy && HasAuthority());
+	return NetMode == NM_Standalone || (NetMode == NM_Client && GetLocalRole() == ROLE_AutonomousProxy)
+		|| (GetRemoteRole() != ROLE_AutonomousProxy && HasAuthority());
 }
 
 void AController::ChangeState(FName NewState)
@@ -319,10 +314,7 @@ void AController::ChangeState(FName NewState)
 	}
 }
 
-void AController::FailedToSpawnPawn()
-{
-	ChangeState(NAME_Inactive);
-}
+void AController::FailedToSpawnPawn() { ChangeState(NAME_Inactive); }
 
 void AController::StopMovement()
 {

@@ -21,7 +21,9 @@ namespace MatchState
 }
 
 AGameMode::AGameMode(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bDelayedStart(false), MatchState(MatchState::EnteringMap)
+	: Super(ObjectInitializer)
+	, bDelayedStart(false)
+	, MatchState(MatchState::EnteringMap)
 {
 	PrimaryActorTick.bCanEverTick = true;
 	PrimaryActorTick.TickGroup = TG_PrePhysics;
@@ -67,30 +69,15 @@ void AGameMode::Tick(float DeltaSeconds)
 	}
 }
 
-bool AGameMode::ReadyToStartMatch_Implementation()
-{
-	return !bDelayedStart && MatchState == MatchState::WaitingToStart && NumPlayers + NumBots > 0;
-}
+bool AGameMode::ReadyToStartMatch_Implementation() { return !bDelayedStart && MatchState == MatchState::WaitingToStart && NumPlayers + NumBots > 0; }
 
-bool AGameMode::ReadyToEndMatch_Implementation()
-{
-	return false;
-}
+bool AGameMode::ReadyToEndMatch_Implementation() { return false; }
 
-bool AGameMode::IsMatchInProgress() const
-{
-	return MatchState == MatchState::InProgress;
-}
+bool AGameMode::IsMatchInProgress() const { return MatchState == MatchState::InProgress; }
 
-bool AGameMode::HasMatchStarted() const
-{
-	return MatchState != MatchState::EnteringMap && MatchState != MatchState::WaitingToStart;
-}
+bool AGameMode::HasMatchStarted() const { return MatchState != MatchState::EnteringMap && MatchState != MatchState::WaitingToStart; }
 
-bool AGameMode::HasMatchEnded() const
-{
-	return MatchState == MatchState::WaitingPostMatch || MatchState == MatchState::LeavingMap;
-}
+bool AGameMode::HasMatchEnded() const { return MatchState == MatchState::WaitingPostMatch || MatchState == MatchState::LeavingMap; }
 
 void AGameMode::StartMatch()
 {
@@ -116,10 +103,7 @@ void AGameMode::RestartGame()
 	}
 }
 
-void AGameMode::AbortMatch()
-{
-	SetMatchState(MatchState::Aborted);
-}
+void AGameMode::AbortMatch() { SetMatchState(MatchState::Aborted); }
 
 void AGameMode::SetMatchState(FName NewState)
 {
@@ -188,18 +172,11 @@ void AGameMode::HandleMatchHasStarted()
 	GetWorldSettings()->NotifyMatchStarted();
 }
 
-void AGameMode::HandleMatchHasEnded()
-{
-	GameSession->HandleMatchHasEnded();
-}
+void AGameMode::HandleMatchHasEnded() { GameSession->HandleMatchHasEnded(); }
 
-void AGameMode::HandleLeavingMap()
-{
-}
+void AGameMode::HandleLeavingMap() {}
 
-void AGameMode::HandleMatchAborted()
-{
-}
+void AGameMode::HandleMatchAborted() {}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Players
@@ -270,14 +247,11 @@ void AGameMode::HandleStartingNewPlayer_Implementation(APlayerController* NewPla
 	}
 	else if (MatchState == MatchState::WaitingToStart && ReadyToStartMatch())
 	{
-		StartMatch();	// not only with the next tick
+		StartMatch(); // not only with the next tick
 	}
 }
 
-bool AGameMode::PlayerCanRestart_Implementation(APlayerController* Player)
-{
-	return IsMatchInProgress() && Super::PlayerCanRestart_Implementation(Player);
-}
+bool AGameMode::PlayerCanRestart_Implementation(APlayerController* Player) { return IsMatchInProgress() && Super::PlayerCanRestart_Implementation(Player); }
 
 void AGameMode::AddInactivePlayer(APlayerState* PlayerState, APlayerController* PC)
 {
@@ -290,7 +264,7 @@ void AGameMode::AddInactivePlayer(APlayerState* PlayerState, APlayerController* 
 	{
 		return;
 	}
-	GameState->RemovePlayerState(Kept);		// its spawn has added it
+	GameState->RemovePlayerState(Kept); // its spawn has added it
 	Kept->SetReplicates(false);
 	Kept->SetLifeSpan(InactivePlayerStateLifeSpan);
 
@@ -348,7 +322,7 @@ bool AGameMode::FindInactivePlayer(APlayerController* PC)
 			GameState->AddPlayerState(Old);
 			InactivePlayerArray.RemoveAt(Index);
 			Fresh->SetIsInactive(true);
-			Fresh->SetUniqueId(FUniqueNetIdRepl());		// the seat in the session is the old state's now
+			Fresh->SetUniqueId(FUniqueNetIdRepl()); // the seat in the session is the old state's now
 			Fresh->Destroy();
 			Old->OnReactivated();
 			return true;
@@ -357,23 +331,14 @@ bool AGameMode::FindInactivePlayer(APlayerController* PC)
 	return false;
 }
 
-void AGameMode::OverridePlayerState(APlayerController* PC, APlayerState* OldPlayerState)
-{
-	PC->PlayerState->DispatchOverrideWith(OldPlayerState);
-}
+void AGameMode::OverridePlayerState(APlayerController* PC, APlayerState* OldPlayerState) { PC->PlayerState->DispatchOverrideWith(OldPlayerState); }
 
-void AGameMode::HandleDisconnect(UWorld* World, UNetDriver* NetDriver)
-{
-	AbortMatch();
-}
+void AGameMode::HandleDisconnect(UWorld* World, UNetDriver* NetDriver) { AbortMatch(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Travel and talk
 
-bool AGameMode::CanServerTravel(const FString& URL, bool bAbsolute)
-{
-	return Super::CanServerTravel(URL, bAbsolute);
-}
+bool AGameMode::CanServerTravel(const FString& URL, bool bAbsolute) { return Super::CanServerTravel(URL, bAbsolute); }
 
 void AGameMode::ProcessServerTravel(const FString& URL, bool bAbsolute)
 {
@@ -381,10 +346,7 @@ void AGameMode::ProcessServerTravel(const FString& URL, bool bAbsolute)
 	Super::ProcessServerTravel(URL, bAbsolute);
 }
 
-void AGameMode::Say(const FString& Msg)
-{
-	Broadcast(nullptr, Msg, NAME_None);
-}
+void AGameMode::Say(const FString& Msg) { Broadcast(nullptr, Msg, NAME_None); }
 
 void AGameMode::Broadcast(AActor* Sender, const FString& Msg, FName Type)
 {

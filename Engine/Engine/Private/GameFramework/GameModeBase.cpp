@@ -24,7 +24,10 @@ FGameModeEvents::FGameModeLogoutEvent FGameModeEvents::GameModeLogoutEvent;
 FGameModeEvents::FGameModeMatchStateSetEvent FGameModeEvents::GameModeMatchStateSetEvent;
 
 AGameModeBase::AGameModeBase(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bUseSeamlessTravel(false), bStartPlayersAsSpectators(false), bPauseable(true)
+	: Super(ObjectInitializer)
+	, bUseSeamlessTravel(false)
+	, bStartPlayersAsSpectators(false)
+	, bPauseable(true)
 {
 	GameStateClass = AGameStateBase::StaticClass();
 	PlayerControllerClass = APlayerController::StaticClass();
@@ -56,7 +59,7 @@ namespace
 	{
 		FActorSpawnParameters Params;
 		Params.Instigator = Spawner.GetInstigator();
-		Params.ObjectFlags = RF_Transient;		// the game makes it anew each time
+		Params.ObjectFlags = RF_Transient; // the game makes it anew each time
 		return Params;
 	}
 }
@@ -101,15 +104,9 @@ void AGameModeBase::InitGameState()
 	GameState->ReceivedSpectatorClass();
 }
 
-void AGameModeBase::StartPlay()
-{
-	GameState->HandleBeginPlay();
-}
+void AGameModeBase::StartPlay() { GameState->HandleBeginPlay(); }
 
-bool AGameModeBase::HasMatchStarted() const
-{
-	return GameState->HasMatchStarted();
-}
+bool AGameModeBase::HasMatchStarted() const { return GameState->HasMatchStarted(); }
 
 TSubclassOf<AGameSession> AGameModeBase::GetGameSessionClass() const
 {
@@ -122,10 +119,7 @@ void AGameModeBase::Reset()
 	InitGameState();
 }
 
-bool AGameModeBase::ShouldReset_Implementation(AActor* ActorToReset)
-{
-	return true;
-}
+bool AGameModeBase::ShouldReset_Implementation(AActor* ActorToReset) { return true; }
 
 void AGameModeBase::ResetLevel()
 {
@@ -154,7 +148,8 @@ void AGameModeBase::PreLogin(const FString& Options, const FString& Address, con
 	FGameModeEvents::GameModePreLoginEvent.Broadcast(this, UniqueId, ErrorMessage);
 }
 
-APlayerController* AGameModeBase::Login(UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage)
+APlayerController* AGameModeBase::Login(
+	UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage)
 {
 	if (!GameSession)
 	{
@@ -187,7 +182,8 @@ APlayerController* AGameModeBase::SpawnPlayerController(ENetRole InRemoteRole, c
 	return SpawnPlayerControllerCommon(InRemoteRole, FVector::ZeroVector, FRotator::ZeroRotator, PlayerControllerClass);
 }
 
-APlayerController* AGameModeBase::SpawnPlayerControllerCommon(ENetRole InRemoteRole, const FVector& SpawnLocation, const FRotator& SpawnRotation, TSubclassOf<APlayerController> InPlayerControllerClass)
+APlayerController* AGameModeBase::SpawnPlayerControllerCommon(
+	ENetRole InRemoteRole, const FVector& SpawnLocation, const FRotator& SpawnRotation, TSubclassOf<APlayerController> InPlayerControllerClass)
 {
 	FActorSpawnParameters Params = MakeSpawnParameters(*this);
 	Params.bDeferConstruction = true;
@@ -246,9 +242,7 @@ void AGameModeBase::GenericPlayerInitialization(AController* C)
 	}
 }
 
-void AGameModeBase::InitializeHUDForPlayer_Implementation(APlayerController* NewPlayer)
-{
-}
+void AGameModeBase::InitializeHUDForPlayer_Implementation(APlayerController* NewPlayer) {}
 
 void AGameModeBase::Logout(AController* Exiting)
 {
@@ -300,10 +294,7 @@ bool AGameModeBase::MustSpectate_Implementation(APlayerController* NewPlayerCont
 	return NewPlayerController && NewPlayerController->PlayerState && NewPlayerController->PlayerState->IsOnlyASpectator();
 }
 
-bool AGameModeBase::CanSpectate_Implementation(APlayerController* Viewer, APlayerState* ViewTarget)
-{
-	return true;
-}
+bool AGameModeBase::CanSpectate_Implementation(APlayerController* Viewer, APlayerState* ViewTarget) { return true; }
 
 int32 AGameModeBase::GetNumPlayers()
 {
@@ -415,7 +406,7 @@ void AGameModeBase::FinishRestartPlayer(AController* NewPlayer, const FRotator& 
 	NewPlayer->Possess(NewPlayer->GetPawn());
 	if (!IsValid(NewPlayer->GetPawn()))
 	{
-		FailedToRestartPlayer(NewPlayer);	// the possession has cost him his body
+		FailedToRestartPlayer(NewPlayer); // the possession has cost him his body
 		return;
 	}
 	NewPlayer->ClientSetRotation(NewPlayer->GetPawn()->GetActorRotation(), true);
@@ -423,15 +414,9 @@ void AGameModeBase::FinishRestartPlayer(AController* NewPlayer, const FRotator& 
 	SetPlayerDefaults(NewPlayer->GetPawn());
 }
 
-void AGameModeBase::FailedToRestartPlayer(AController* NewPlayer)
-{
-	NewPlayer->FailedToSpawnPawn();
-}
+void AGameModeBase::FailedToRestartPlayer(AController* NewPlayer) { NewPlayer->FailedToSpawnPawn(); }
 
-UClass* AGameModeBase::GetDefaultPawnClassForController_Implementation(AController* InController)
-{
-	return DefaultPawnClass;
-}
+UClass* AGameModeBase::GetDefaultPawnClassForController_Implementation(AController* InController) { return DefaultPawnClass; }
 
 APawn* AGameModeBase::SpawnDefaultPawnFor_Implementation(AController* NewPlayer, AActor* StartSpot)
 {
@@ -443,7 +428,8 @@ APawn* AGameModeBase::SpawnDefaultPawnAtTransform_Implementation(AController* Ne
 {
 	UClass* PawnClass = GetDefaultPawnClassForController(NewPlayer);
 	APawn* Pawn = GetWorld()->SpawnActor<APawn>(PawnClass, SpawnTransform, MakeSpawnParameters(*this));
-	UE_CLOG(!Pawn, LogGameMode, Warning, TEXT("SpawnDefaultPawnAtTransform: Couldn't spawn Pawn of type %s at %s"), *GetNameSafe(PawnClass), *SpawnTransform.ToHumanReadableString());
+	UE_CLOG(!Pawn, LogGameMode, Warning, TEXT("SpawnDefaultPawnAtTransform: Couldn't spawn Pawn of type %s at %s"), *GetNameSafe(PawnClass),
+		*SpawnTransform.ToHumanReadableString());
 	return Pawn;
 }
 
@@ -494,17 +480,12 @@ AActor* AGameModeBase::FindPlayerStart_Implementation(AController* Player, const
 		return Best;
 	}
 	UE_LOG(LogGameMode, Log, TEXT("FindPlayerStart: PATHS NOT DEFINED or NO PLAYERSTART with positive rating"));
-	return GetWorld()->GetWorldSettings();	// the middle of the world is better than nowhere
+	return GetWorld()->GetWorldSettings(); // the middle of the world is better than nowhere
 }
 
-void AGameModeBase::InitStartSpot_Implementation(AActor* StartSpot, AController* NewPlayer)
-{
-}
+void AGameModeBase::InitStartSpot_Implementation(AActor* StartSpot, AController* NewPlayer) {}
 
-bool AGameModeBase::ShouldSpawnAtStartSpot(AController* Player)
-{
-	return Player && Player->StartSpot.IsValid();
-}
+bool AGameModeBase::ShouldSpawnAtStartSpot(AController* Player) { return Player && Player->StartSpot.IsValid(); }
 
 bool AGameModeBase::UpdatePlayerStartSpot(AController* Player, const FString& Portal, FString& OutErrorMessage)
 {
@@ -519,18 +500,12 @@ bool AGameModeBase::UpdatePlayerStartSpot(AController* Player, const FString& Po
 	return false;
 }
 
-void AGameModeBase::SetPlayerDefaults(APawn* PlayerPawn)
-{
-	PlayerPawn->SetPlayerDefaults();
-}
+void AGameModeBase::SetPlayerDefaults(APawn* PlayerPawn) { PlayerPawn->SetPlayerDefaults(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Pause
 
-bool AGameModeBase::AllowPausing(APlayerController* PC)
-{
-	return bPauseable || GetNetMode() == NM_Standalone;
-}
+bool AGameModeBase::AllowPausing(APlayerController* PC) { return bPauseable || GetNetMode() == NM_Standalone; }
 
 bool AGameModeBase::SetPause(APlayerController* PC, FCanUnpause CanUnpauseDelegate)
 {
@@ -573,15 +548,9 @@ void AGameModeBase::ForceClearUnpauseDelegates(AActor* PauseActor)
 	}
 }
 
-bool AGameModeBase::IsPaused() const
-{
-	return GetWorldSettings()->GetPauserPlayerState() != nullptr;
-}
+bool AGameModeBase::IsPaused() const { return GetWorldSettings()->GetPauserPlayerState() != nullptr; }
 
-bool AGameModeBase::AllowCheats(APlayerController* P)
-{
-	return GetNetMode() == NM_Standalone;
-}
+bool AGameModeBase::AllowCheats(APlayerController* P) { return GetNetMode() == NM_Standalone; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Travel

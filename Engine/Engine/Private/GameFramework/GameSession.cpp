@@ -11,13 +11,13 @@
 DEFINE_LOG_CATEGORY_STATIC(LogGameSession, Log, All);
 
 AGameSession::AGameSession(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), SessionName(TEXT("GameSession"))
-{
-}
+	: Super(ObjectInitializer)
+	, SessionName(TEXT("GameSession"))
+{}
 
 int32 AGameSession::GetNextPlayerID()
 {
-	static int32 Last = 255;	// smaller ones were once given to seats at one machine
+	static int32 Last = 255; // smaller ones were once given to seats at one machine
 	return ++Last;
 }
 
@@ -88,10 +88,7 @@ bool AGameSession::KickPlayer(APlayerController* KickedPlayer, const FText& Kick
 	return true;
 }
 
-bool AGameSession::BanPlayer(APlayerController* BannedPlayer, const FText& BanReason)
-{
-	return KickPlayer(BannedPlayer, BanReason);
-}
+bool AGameSession::BanPlayer(APlayerController* BannedPlayer, const FText& BanReason) { return KickPlayer(BannedPlayer, BanReason); }
 
 void AGameSession::ReturnToMainMenuHost()
 {
@@ -110,14 +107,11 @@ void AGameSession::ReturnToMainMenuHost()
 	}
 	if (Local)
 	{
-		Local->ClientReturnToMainMenuWithTextReason(FText::GetEmpty());	// last: it takes the session along
+		Local->ClientReturnToMainMenuWithTextReason(FText::GetEmpty()); // last: it takes the session along
 	}
 }
 
-void UOnlineSession::HandleDisconnect(UWorld* World, UNetDriver* NetDriver)
-{
-	GEngine->HandleDisconnect(World, NetDriver);
-}
+void UOnlineSession::HandleDisconnect(UWorld* World, UNetDriver* NetDriver) { GEngine->HandleDisconnect(World, NetDriver); }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(GameSession)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(OnlineSession)

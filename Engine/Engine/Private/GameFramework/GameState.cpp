@@ -14,10 +14,7 @@ AGameStateBase::AGameStateBase(const FObjectInitializer& ObjectInitializer)
 	bAlwaysRelevant = true;
 }
 
-const AGameModeBase* AGameStateBase::GetDefaultGameMode() const
-{
-	return GameModeClass ? GetDefault<AGameModeBase>(GameModeClass) : nullptr;
-}
+const AGameModeBase* AGameStateBase::GetDefaultGameMode() const { return GameModeClass ? GetDefault<AGameModeBase>(GameModeClass) : nullptr; }
 
 double AGameStateBase::GetServerWorldTimeSeconds() const
 {
@@ -31,10 +28,7 @@ bool AGameStateBase::HasBegunPlay() const
 	return World && World->GetBegunPlay();
 }
 
-bool AGameStateBase::HasMatchStarted() const
-{
-	return bReplicatedHasBegunPlay;
-}
+bool AGameStateBase::HasMatchStarted() const { return bReplicatedHasBegunPlay; }
 
 float AGameStateBase::GetPlayerStartTime(AController* Controller) const
 {
@@ -55,10 +49,7 @@ void AGameStateBase::AddPlayerState(APlayerState* PlayerState)
 	}
 }
 
-void AGameStateBase::RemovePlayerState(APlayerState* PlayerState)
-{
-	PlayerArray.Remove(PlayerState);
-}
+void AGameStateBase::RemovePlayerState(APlayerState* PlayerState) { PlayerArray.Remove(PlayerState); }
 
 void AGameStateBase::HandleBeginPlay()
 {
@@ -75,7 +66,8 @@ void AGameStateBase::PostInitializeComponents()
 	if (HasAuthority() && ServerWorldTimeSecondsUpdateFrequency > 0.f)
 	{
 		UpdateServerTimeSeconds();
-		World->GetTimerManager().SetTimer(TimerHandle_UpdateServerTimeSeconds, this, &AGameStateBase::UpdateServerTimeSeconds, ServerWorldTimeSecondsUpdateFrequency, true);
+		World->GetTimerManager().SetTimer(
+			TimerHandle_UpdateServerTimeSeconds, this, &AGameStateBase::UpdateServerTimeSeconds, ServerWorldTimeSecondsUpdateFrequency, true);
 	}
 	// Those who arrived ahead of the game state.
 	for (FConstControllerIterator It = World->GetControllerIterator(); It; ++It)
@@ -87,15 +79,9 @@ void AGameStateBase::PostInitializeComponents()
 	}
 }
 
-void AGameStateBase::UpdateServerTimeSeconds()
-{
-	ReplicatedWorldTimeSecondsDouble = GetWorld()->GetTimeSeconds();
-}
+void AGameStateBase::UpdateServerTimeSeconds() { ReplicatedWorldTimeSecondsDouble = GetWorld()->GetTimeSeconds(); }
 
-void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble()
-{
-	ServerWorldTimeSecondsDelta = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds();
-}
+void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble() { ServerWorldTimeSecondsDelta = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds(); }
 
 void AGameStateBase::OnRep_ReplicatedHasBegunPlay()
 {
@@ -109,9 +95,10 @@ void AGameStateBase::OnRep_ReplicatedHasBegunPlay()
 // ---------------------------------------------------------------------------------------------------------------------
 
 AGameState::AGameState(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), MatchState(MatchState::EnteringMap), PreviousMatchState(MatchState::EnteringMap)
-{
-}
+	: Super(ObjectInitializer)
+	, MatchState(MatchState::EnteringMap)
+	, PreviousMatchState(MatchState::EnteringMap)
+{}
 
 void AGameState::PostInitializeComponents()
 {
@@ -127,27 +114,18 @@ void AGameState::DefaultTimer()
 	}
 }
 
-bool AGameState::IsMatchInProgress() const
-{
-	return MatchState == MatchState::InProgress;
-}
+bool AGameState::IsMatchInProgress() const { return MatchState == MatchState::InProgress; }
 
-bool AGameState::HasMatchStarted() const
-{
-	return MatchState != MatchState::EnteringMap && MatchState != MatchState::WaitingToStart;
-}
+bool AGameState::HasMatchStarted() const { return MatchState != MatchState::EnteringMap && MatchState != MatchState::WaitingToStart; }
 
-bool AGameState::HasMatchEnded() const
-{
-	return MatchState == MatchState::WaitingPostMatch || MatchState == MatchState::LeavingMap;
-}
+bool AGameState::HasMatchEnded() const { return MatchState == MatchState::WaitingPostMatch || MatchState == MatchState::LeavingMap; }
 
 void AGameState::SetMatchState(FName NewState)
 {
 	if (HasAuthority())
 	{
 		MatchState = NewState;
-		OnRep_MatchState();		// the server has no other way to hear of it
+		OnRep_MatchState(); // the server has no other way to hear of it
 	}
 }
 
@@ -176,7 +154,7 @@ void AGameState::HandleMatchIsWaitingToStart()
 {
 	if (!HasAuthority())
 	{
-		GetWorldSettings()->NotifyBeginPlay();	// the server's game mode does it there
+		GetWorldSettings()->NotifyBeginPlay(); // the server's game mode does it there
 	}
 }
 

@@ -2,10 +2,7 @@
 
 #include "Engine/Engine.h"
 
-UGameUserSettings* UGameUserSettings::GetGameUserSettings()
-{
-	return GEngine ? GEngine->GetGameUserSettings() : nullptr;
-}
+UGameUserSettings* UGameUserSettings::GetGameUserSettings() { return GEngine ? GEngine->GetGameUserSettings() : nullptr; }
 
 void UGameUserSettings::LoadSettings(bool bForceReload)
 {
@@ -20,10 +17,7 @@ void UGameUserSettings::LoadSettings(bool bForceReload)
 	ValidateSettings();
 }
 
-void UGameUserSettings::SaveSettings()
-{
-	SaveConfig();
-}
+void UGameUserSettings::SaveSettings() { SaveConfig(); }
 
 void UGameUserSettings::ApplySettings(bool bCheckForCommandLineOverrides)
 {

@@ -29,9 +29,20 @@ AInfo::AInfo(const FObjectInitializer& ObjectInitializer)
 
 AWorldSettings::AWorldSettings(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, KillZ(-HALF_WORLD_MAX1), bEnableWorldBoundsChecks(true), bWorldGravitySet(false), bGlobalGravitySet(false), WorldGravityZ(0.f), GlobalGravityZ(0.f)
-	, WorldToMeters(100.f), TimeDilation(1.f), CinematicTimeDilation(1.f), MinGlobalTimeDilation(0.0001f), MaxGlobalTimeDilation(20.f)
-	, MinUndilatedFrameTime(0.f), MaxUndilatedFrameTime(0.f), bHighPriorityLoading(false)
+	, KillZ(-HALF_WORLD_MAX1)
+	, bEnableWorldBoundsChecks(true)
+	, bWorldGravitySet(false)
+	, bGlobalGravitySet(false)
+	, WorldGravityZ(0.f)
+	, GlobalGravityZ(0.f)
+	, WorldToMeters(100.f)
+	, TimeDilation(1.f)
+	, CinematicTimeDilation(1.f)
+	, MinGlobalTimeDilation(0.0001f)
+	, MaxGlobalTimeDilation(20.f)
+	, MinUndilatedFrameTime(0.f)
+	, MaxUndilatedFrameTime(0.f)
+	, bHighPriorityLoading(false)
 {
 	KillZDamageType = UDamageType::StaticClass();
 	DefaultPhysicsVolumeClass = ADefaultPhysicsVolume::StaticClass();
@@ -39,10 +50,7 @@ AWorldSettings::AWorldSettings(const FObjectInitializer& ObjectInitializer)
 	bAlwaysRelevant = true;
 }
 
-float AWorldSettings::GetGravityZ() const
-{
-	return bGlobalGravitySet ? GlobalGravityZ : GetWorld()->GetDefaultGravityZ();
-}
+float AWorldSettings::GetGravityZ() const { return bGlobalGravitySet ? GlobalGravityZ : GetWorld()->GetDefaultGravityZ(); }
 
 float AWorldSettings::SetTimeDilation(float NewTimeDilation)
 {
@@ -64,7 +72,7 @@ void AWorldSettings::NotifyBeginPlay()
 		return;
 	}
 	// What the map placed comes before whatever was restored or spawned.
-	for (const bool bPlaced : {true, false})
+	for (const bool bPlaced : { true, false })
 	{
 		for (FActorIterator It(World); It; ++It)
 		{
@@ -100,11 +108,11 @@ ANavigationObjectBase::ANavigationObjectBase(const FObjectInitializer& ObjectIni
 
 APlayerStart::APlayerStart(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-{
-}
+{}
 
 AHUD::AHUD(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bShowHUD(true)
+	: Super(ObjectInitializer)
+	, bShowHUD(true)
 {
 	PrimaryActorTick.TickGroup = TG_DuringPhysics;
 	PrimaryActorTick.bCanEverTick = true;
@@ -118,10 +126,7 @@ void AHUD::PostInitializeComponents()
 	PlayerOwner = Cast<APlayerController>(GetOwner());
 }
 
-APawn* AHUD::GetOwningPawn() const
-{
-	return PlayerOwner ? PlayerOwner->GetPawn() : nullptr;
-}
+APawn* AHUD::GetOwningPawn() const { return PlayerOwner ? PlayerOwner->GetPawn() : nullptr; }
 
 APlayerCameraManager::APlayerCameraManager(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
@@ -132,10 +137,7 @@ APlayerCameraManager::APlayerCameraManager(const FObjectInitializer& ObjectIniti
 	SetCanBeDamaged(false);
 }
 
-APlayerController* UCheatManager::GetOuterAPlayerController() const
-{
-	return GetTypedOuter<APlayerController>();
-}
+APlayerController* UCheatManager::GetOuterAPlayerController() const { return GetTypedOuter<APlayerController>(); }
 
 UWorld* UCheatManager::GetWorld() const
 {

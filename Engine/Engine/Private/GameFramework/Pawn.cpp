@@ -19,10 +19,18 @@ DEFINE_LOG_CATEGORY_STATIC(LogPawn, Log, All);
 
 APawn::APawn(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, bUseControllerRotationPitch(false), bUseControllerRotationYaw(false), bUseControllerRotationRoll(false), bCanAffectNavigationGeneration(false)
-	, bInputEnabled(true), bProcessingOutsideWorldBounds(false), BaseEyeHeight(64.f)
-	, AutoPossessAI(EAutoPossessAI::PlacedInWorld), AutoPossessPlayer(EAutoReceiveInput::Disabled), RemoteViewPitch(0)
-	, ControlInputVector(FVector::ZeroVector), LastControlInputVector(FVector::ZeroVector)
+	, bUseControllerRotationPitch(false)
+	, bUseControllerRotationYaw(false)
+	, bUseControllerRotationRoll(false)
+	, bCanAffectNavigationGeneration(false)
+	, bInputEnabled(true)
+	, bProcessingOutsideWorldBounds(false)
+	, BaseEyeHeight(64.f)
+	, AutoPossessAI(EAutoPossessAI::PlacedInWorld)
+	, AutoPossessPlayer(EAutoReceiveInput::Disabled)
+	, RemoteViewPitch(0)
+	, ControlInputVector(FVector::ZeroVector)
+	, LastControlInputVector(FVector::ZeroVector)
 {
 	PrimaryActorTick.bCanEverTick = true;
 	PrimaryActorTick.TickGroup = TG_PrePhysics;
@@ -57,10 +65,7 @@ void APawn::PostInitializeComponents()
 	}
 }
 
-void APawn::PostRegisterAllComponents()
-{
-	Super::PostRegisterAllComponents();
-}
+void APawn::PostRegisterAllComponents() { Super::PostRegisterAllComponents(); }
 
 void APawn::EndPlay(const EEndPlayReason::Type EndPlayReason)
 {
@@ -261,20 +266,11 @@ void APawn::TurnOff()
 	}
 }
 
-bool APawn::IsPlayerControlled() const
-{
-	return PlayerState && !PlayerState->IsABot();
-}
+bool APawn::IsPlayerControlled() const { return PlayerState && !PlayerState->IsABot(); }
 
-bool APawn::IsBotControlled() const
-{
-	return PlayerState && PlayerState->IsABot();
-}
+bool APawn::IsBotControlled() const { return PlayerState && PlayerState->IsABot(); }
 
-bool APawn::IsLocallyControlled() const
-{
-	return Controller && Controller->IsLocalController();
-}
+bool APawn::IsLocallyControlled() const { return Controller && Controller->IsLocalController(); }
 
 APlayerController* APawn::GetLocalViewingPlayerController() const
 {
@@ -301,7 +297,7 @@ void APawn::OnRep_Controller()
 		{
 			if (APlayerController* PlayerController = Cast<APlayerController>(Controller); PlayerController && PlayerController->IsLocalController())
 			{
-				PlayerController->ServerCheckClientPossession();	// the two words crossed on their way
+				PlayerController->ServerCheckClientPossession(); // the two words crossed on their way
 			}
 		}
 		bChanged = PreviousController != Controller;
@@ -320,10 +316,7 @@ void APawn::OnRep_Controller()
 	}
 }
 
-void APawn::OnRep_PlayerState()
-{
-	SetPlayerState(PlayerState);
-}
+void APawn::OnRep_PlayerState() { SetPlayerState(PlayerState); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // View
@@ -333,17 +326,12 @@ void APawn::FaceRotation(FRotator NewControlRotation, float DeltaTime)
 	if (bUseControllerRotationPitch || bUseControllerRotationYaw || bUseControllerRotationRoll)
 	{
 		const FRotator Current = GetActorRotation();
-		SetActorRotation(FRotator(
-			bUseControllerRotationPitch ? NewControlRotation.Pitch : Current.Pitch,
-			bUseControllerRotationYaw ? NewControlRotation.Yaw : Current.Yaw,
-			bUseControllerRotationRoll ? NewControlRotation.Roll : Current.Roll));
+		SetActorRotation(FRotator(bUseControllerRotationPitch ? NewControlRotation.Pitch : Current.Pitch,
+			bUseControllerRotationYaw ? NewControlRotation.Yaw : Current.Yaw, bUseControllerRotationRoll ? NewControlRotation.Roll : Current.Roll));
 	}
 }
 
-FRotator APawn::GetControlRotation() const
-{
-	return Controller ? Controller->GetControlRotation() : FRotator::ZeroRotator;
-}
+FRotator APawn::GetControlRotation() const { return Controller ? Controller->GetControlRotation() : FRotator::ZeroRotator; }
 
 FRotator APawn::GetViewRotation() const
 {
@@ -354,10 +342,7 @@ FRotator APawn::GetViewRotation() const
 	return GetActorRotation();
 }
 
-FVector APawn::GetPawnViewLocation() const
-{
-	return GetActorLocation() + FVector(0.0, 0.0, BaseEyeHeight);
-}
+FVector APawn::GetPawnViewLocation() const { return GetActorLocation() + FVector(0.0, 0.0, BaseEyeHeight); }
 
 FRotator APawn::GetBaseAimRotation() const
 {
@@ -371,20 +356,14 @@ FRotator APawn::GetBaseAimRotation() const
 	FRotator Rotation = GetActorRotation();
 	if (FMath::IsNearlyZero(Rotation.Pitch))
 	{
-		Rotation.Pitch = FRotator::DecompressAxisFromByte(RemoteViewPitch);		// a remote player's body is all there is here
+		Rotation.Pitch = FRotator::DecompressAxisFromByte(RemoteViewPitch); // a remote player's body is all there is here
 	}
 	return Rotation;
 }
 
-void APawn::SetRemoteViewPitch(float NewRemoteViewPitch)
-{
-	RemoteViewPitch = FRotator::CompressAxisToByte(NewRemoteViewPitch);
-}
+void APawn::SetRemoteViewPitch(float NewRemoteViewPitch) { RemoteViewPitch = FRotator::CompressAxisToByte(NewRemoteViewPitch); }
 
-void APawn::RecalculateBaseEyeHeight()
-{
-	BaseEyeHeight = GetDefault<APawn>(GetClass())->BaseEyeHeight;
-}
+void APawn::RecalculateBaseEyeHeight() { BaseEyeHeight = GetDefault<APawn>(GetClass())->BaseEyeHeight; }
 
 void APawn::GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) const
 {
@@ -392,18 +371,12 @@ void APawn::GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) c
 	OutRotation = GetViewRotation();
 }
 
-void APawn::BecomeViewTarget(APlayerController* PC)
-{
-	Super::BecomeViewTarget(PC);
-}
+void APawn::BecomeViewTarget(APlayerController* PC) { Super::BecomeViewTarget(PC); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Movement and damage
 
-UPawnMovementComponent* APawn::GetMovementComponent() const
-{
-	return FindComponentByClass<UPawnMovementComponent>();
-}
+UPawnMovementComponent* APawn::GetMovementComponent() const { return FindComponentByClass<UPawnMovementComponent>(); }
 
 AActor* APawn::GetMovementBaseActor(const APawn* Pawn)
 {
@@ -411,20 +384,11 @@ AActor* APawn::GetMovementBaseActor(const APawn* Pawn)
 	return Base ? Base->GetOwner() : nullptr;
 }
 
-float APawn::GetDefaultHalfHeight() const
-{
-	return GetDefault<APawn>(GetClass())->GetSimpleCollisionHalfHeight();
-}
+float APawn::GetDefaultHalfHeight() const { return GetDefault<APawn>(GetClass())->GetSimpleCollisionHalfHeight(); }
 
-APhysicsVolume* APawn::GetPawnPhysicsVolume() const
-{
-	return RootComponent ? RootComponent->GetPhysicsVolume() : GetWorld()->GetDefaultPhysicsVolume();
-}
+APhysicsVolume* APawn::GetPawnPhysicsVolume() const { return RootComponent ? RootComponent->GetPhysicsVolume() : GetWorld()->GetDefaultPhysicsVolume(); }
 
-FVector APawn::GetGravityDirection()
-{
-	return FVector(0.0, 0.0, -1.0);
-}
+FVector APawn::GetGravityDirection() { return FVector(0.0, 0.0, -1.0); }
 
 FVector APawn::GetVelocity() const
 {
@@ -440,10 +404,7 @@ void APawn::AddMovementInput(FVector WorldDirection, float ScaleValue, bool bFor
 	}
 }
 
-bool APawn::IsMoveInputIgnored() const
-{
-	return Controller && Controller->IsMoveInputIgnored();
-}
+bool APawn::IsMoveInputIgnored() const { return Controller && Controller->IsMoveInputIgnored(); }
 
 FVector APawn::ConsumeMovementInputVector()
 {
@@ -476,10 +437,7 @@ void APawn::AddControllerRollInput(float Val)
 	}
 }
 
-void APawn::TeleportSucceeded(bool bIsATest)
-{
-	Super::TeleportSucceeded(bIsATest);
-}
+void APawn::TeleportSucceeded(bool bIsATest) { Super::TeleportSucceeded(bIsATest); }
 
 bool APawn::ShouldTakeDamage(float Damage, const FDamageEvent& DamageEvent, AController* EventInstigator, AActor* DamageCauser) const
 {

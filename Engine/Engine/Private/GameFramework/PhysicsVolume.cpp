@@ -12,7 +12,9 @@ ADefaultPhysicsVolume::ADefaultPhysicsVolume(const FObjectInitializer& ObjectIni
 }
 
 APhysicsVolume::APhysicsVolume(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bWaterVolume(false), bPhysicsOnContact(false)
+	: Super(ObjectInitializer)
+	, bWaterVolume(false)
+	, bPhysicsOnContact(false)
 {
 	SetCanBeDamaged(false);
 }
@@ -29,10 +31,7 @@ void APhysicsVolume::EndPlay(const EEndPlayReason::Type EndPlayReason)
 	Super::EndPlay(EndPlayReason);
 }
 
-float APhysicsVolume::GetGravityZ() const
-{
-	return GetWorld()->GetGravityZ();
-}
+float APhysicsVolume::GetGravityZ() const { return GetWorld()->GetGravityZ(); }
 
 bool APhysicsVolume::IsOverlapInVolume(const USceneComponent& TestComponent) const
 {

@@ -22,9 +22,17 @@ DEFINE_LOG_CATEGORY_STATIC(LogPlayerController, Log, All);
 
 APlayerController::APlayerController(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
-	, bPlayerIsWaiting(false), bShowMouseCursor(false), bEnableClickEvents(false), bEnableMouseOverEvents(false), bAutoManageActiveCameraTarget(true)
-	, bShouldPerformFullTickWhenPaused(false), bShortConnectTimeOut(false), SpawnLocation(FVector::ZeroVector)
-	, RotationInput(FRotator::ZeroRotator), RemoteViewLocation(FVector::ZeroVector), RemoteViewRotation(FRotator::ZeroRotator)
+	, bPlayerIsWaiting(false)
+	, bShowMouseCursor(false)
+	, bEnableClickEvents(false)
+	, bEnableMouseOverEvents(false)
+	, bAutoManageActiveCameraTarget(true)
+	, bShouldPerformFullTickWhenPaused(false)
+	, bShortConnectTimeOut(false)
+	, SpawnLocation(FVector::ZeroVector)
+	, RotationInput(FRotator::ZeroRotator)
+	, RemoteViewLocation(FVector::ZeroVector)
+	, RemoteViewRotation(FRotator::ZeroRotator)
 {
 	bIsPlayerController = true;
 	bReplicates = true;
@@ -66,10 +74,7 @@ void APlayerController::CleanupPlayerState()
 	PlayerState = nullptr;
 }
 
-void APlayerController::PostNetInit()
-{
-	Super::PostNetInit();
-}
+void APlayerController::PostNetInit() { Super::PostNetInit(); }
 
 void APlayerController::Destroyed()
 {
@@ -107,7 +112,7 @@ void APlayerController::Destroyed()
 
 void APlayerController::PawnLeavingGame()
 {
-	UnPossess();	// the body stays where it was left
+	UnPossess(); // the body stays where it was left
 }
 
 void APlayerController::SetPlayer(UPlayer* InPlayer)
@@ -132,10 +137,7 @@ void APlayerController::SetPlayer(UPlayer* InPlayer)
 	ReceivedPlayer();
 }
 
-ULocalPlayer* APlayerController::GetLocalPlayer() const
-{
-	return Cast<ULocalPlayer>(Player);
-}
+ULocalPlayer* APlayerController::GetLocalPlayer() const { return Cast<ULocalPlayer>(Player); }
 
 bool APlayerController::IsLocalController() const
 {
@@ -152,15 +154,13 @@ bool APlayerController::IsPrimaryPlayer() const
 	return LocalPlayer && LocalPlayer->IsPrimaryPlayer();
 }
 
-bool APlayerController::CanRestartPlayer()
-{
-	return PlayerState && !PlayerState->IsOnlyASpectator() && HasClientLoadedCurrentWorld();
-}
+bool APlayerController::CanRestartPlayer() { return PlayerState && !PlayerState->IsOnlyASpectator() && HasClientLoadedCurrentWorld(); }
 
 bool APlayerController::HasClientLoadedCurrentWorld()
 {
 	const UNetConnection* Connection = GetNetConnection();
-	return !Connection || Connection->ClientWorldPackageName.IsNone() || Connection->ClientWorldPackageName == FName(*UWorld::RemovePIEPrefix(GetWorld()->GetOutermost()->GetName()));
+	return !Connection || Connection->ClientWorldPackageName.IsNone()
+		|| Connection->ClientWorldPackageName == FName(*UWorld::RemovePIEPrefix(GetWorld()->GetOutermost()->GetName()));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -188,10 +188,7 @@ void APlayerController::TickActor(float DeltaTime, ELevelTick TickType, FActorTi
 	RotationInput = FRotator::ZeroRotator;
 }
 
-bool APlayerController::ShouldPerformFullTickWhenPaused() const
-{
-	return bShouldPerformFullTickWhenPaused;
-}
+bool APlayerController::ShouldPerformFullTickWhenPaused() const { return bShouldPerformFullTickWhenPaused; }
 
 void APlayerController::PlayerTick(float DeltaTime)
 {
@@ -214,20 +211,11 @@ void APlayerController::UpdateRotation(float DeltaTime)
 	}
 }
 
-void APlayerController::AddPitchInput(float Val)
-{
-	RotationInput.Pitch += IsLookInputIgnored() ? 0.f : Val;
-}
+void APlayerController::AddPitchInput(float Val) { RotationInput.Pitch += IsLookInputIgnored() ? 0.f : Val; }
 
-void APlayerController::AddYawInput(float Val)
-{
-	RotationInput.Yaw += IsLookInputIgnored() ? 0.f : Val;
-}
+void APlayerController::AddYawInput(float Val) { RotationInput.Yaw += IsLookInputIgnored() ? 0.f : Val; }
 
-void APlayerController::AddRollInput(float Val)
-{
-	RotationInput.Roll += IsLookInputIgnored() ? 0.f : Val;
-}
+void APlayerController::AddRollInput(float Val) { RotationInput.Roll += IsLookInputIgnored() ? 0.f : Val; }
 
 void APlayerController::PushInputComponent(UInputComponent* Input)
 {
@@ -243,10 +231,7 @@ void APlayerController::PushInputComponent(UInputComponent* Input)
 	}
 }
 
-bool APlayerController::PopInputComponent(UInputComponent* Input)
-{
-	return Input && CurrentInputStack.Remove(Input) > 0;
-}
+bool APlayerController::PopInputComponent(UInputComponent* Input) { return Input && CurrentInputStack.Remove(Input) > 0; }
 
 void APlayerController::UpdateStateInputComponents()
 {
@@ -283,7 +268,7 @@ void APlayerController::OnPossess(APawn* PawnToPossess)
 	AcknowledgedPawn = nullptr;
 	if (!IsLocalController())
 	{
-		PawnToPossess->DispatchRestart(false);	// a local player gets it with ClientRestart
+		PawnToPossess->DispatchRestart(false); // a local player gets it with ClientRestart
 	}
 	ClientRestart(GetPawn());
 	ChangeState(NAME_Playing);
@@ -426,10 +411,7 @@ void APlayerController::DestroySpectatorPawn()
 	}
 }
 
-APawn* APlayerController::GetPawnOrSpectator() const
-{
-	return GetPawn() ? GetPawn() : GetSpectatorPawn();
-}
+APawn* APlayerController::GetPawnOrSpectator() const { return GetPawn() ? GetPawn() : GetSpectatorPawn(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // View
@@ -440,7 +422,8 @@ void APlayerController::SpawnPlayerCameraManager()
 	Params.Owner = this;
 	Params.Instigator = GetInstigator();
 	Params.ObjectFlags = RF_Transient;
-	PlayerCameraManager = GetWorld()->SpawnActor<APlayerCameraManager>(PlayerCameraManagerClass ? *PlayerCameraManagerClass : APlayerCameraManager::StaticClass(), Params);
+	PlayerCameraManager = GetWorld()->SpawnActor<APlayerCameraManager>(
+		PlayerCameraManagerClass ? *PlayerCameraManagerClass : APlayerCameraManager::StaticClass(), Params);
 	if (PlayerCameraManager)
 	{
 		PlayerCameraManager->InitializeFor(this);
@@ -469,10 +452,7 @@ void APlayerController::GetPlayerViewPoint(FVector& OutLocation, FRotator& OutRo
 	Super::GetPlayerViewPoint(OutLocation, OutRotation);
 }
 
-AActor* APlayerController::GetViewTarget() const
-{
-	return IsValid(ViewTarget) ? ViewTarget.Get() : const_cast<APlayerController*>(this);
-}
+AActor* APlayerController::GetViewTarget() const { return IsValid(ViewTarget) ? ViewTarget.Get() : const_cast<APlayerController*>(this); }
 
 void APlayerController::SetViewTarget(AActor* NewViewTarget)
 {
@@ -499,10 +479,7 @@ void APlayerController::SetViewTarget(AActor* NewViewTarget)
 	}
 }
 
-void APlayerController::SetViewTargetWithBlend(AActor* NewViewTarget, float BlendTime)
-{
-	SetViewTarget(NewViewTarget);
-}
+void APlayerController::SetViewTargetWithBlend(AActor* NewViewTarget, float BlendTime) { SetViewTarget(NewViewTarget); }
 
 void APlayerController::AutoManageActiveCameraTarget(AActor* SuggestedTarget)
 {
@@ -560,10 +537,7 @@ bool APlayerController::SetPause(bool bPause, TDelegate<bool()> CanUnpauseDelega
 	return false;
 }
 
-bool APlayerController::IsPaused() const
-{
-	return GetWorldSettings()->GetPauserPlayerState() != nullptr;
-}
+bool APlayerController::IsPaused() const { return GetWorldSettings()->GetPauserPlayerState() != nullptr; }
 
 void APlayerController::SetName(const FString& S)
 {
@@ -596,10 +570,7 @@ void APlayerController::ClientTravelInternal_Implementation(const FString& URL, 
 	GEngine->SetClientTravel(GetWorld(), *URL, TravelType);
 }
 
-void APlayerController::ClientReturnToMainMenuWithText(const FText& ReturnReason)
-{
-	ClientReturnToMainMenuWithTextReason(ReturnReason);
-}
+void APlayerController::ClientReturnToMainMenuWithText(const FText& ReturnReason) { ClientReturnToMainMenuWithTextReason(ReturnReason); }
 
 void APlayerController::ClientReturnToMainMenuWithTextReason_Implementation(const FText& ReturnReason)
 {
@@ -617,15 +588,9 @@ void APlayerController::ClientWasKicked_Implementation(const FText& KickReason)
 // ---------------------------------------------------------------------------------------------------------------------
 // Calls over the network
 
-void APlayerController::ClientMessage_Implementation(const FString& S, FName Type, float MsgLifeTime)
-{
-	UE_LOG(LogPlayerController, Display, TEXT("%s"), *S);
-}
+void APlayerController::ClientMessage_Implementation(const FString& S, FName Type, float MsgLifeTime) { UE_LOG(LogPlayerController, Display, TEXT("%s"), *S); }
 
-void APlayerController::ClientGotoState_Implementation(FName NewState)
-{
-	ChangeState(NewState);
-}
+void APlayerController::ClientGotoState_Implementation(FName NewState) { ChangeState(NewState); }
 
 void APlayerController::ClientRestart_Implementation(APawn* NewPawn)
 {
@@ -668,15 +633,9 @@ void APlayerController::ClientSetViewTarget_Implementation(AActor* A, float Blen
 	SetViewTarget(A);
 }
 
-void APlayerController::ClientIgnoreMoveInput_Implementation(bool bIgnore)
-{
-	SetIgnoreMoveInput(bIgnore);
-}
+void APlayerController::ClientIgnoreMoveInput_Implementation(bool bIgnore) { SetIgnoreMoveInput(bIgnore); }
 
-void APlayerController::ClientIgnoreLookInput_Implementation(bool bIgnore)
-{
-	SetIgnoreLookInput(bIgnore);
-}
+void APlayerController::ClientIgnoreLookInput_Implementation(bool bIgnore) { SetIgnoreLookInput(bIgnore); }
 
 void APlayerController::ClientCapBandwidth_Implementation(int32 Cap)
 {
@@ -686,19 +645,11 @@ void APlayerController::ClientCapBandwidth_Implementation(int32 Cap)
 	}
 }
 
-void APlayerController::ClientEnableNetworkVoice_Implementation(bool bEnable)
-{
-}
+void APlayerController::ClientEnableNetworkVoice_Implementation(bool bEnable) {}
 
-void APlayerController::ServerAcknowledgePossession_Implementation(APawn* P)
-{
-	AcknowledgedPawn = P;
-}
+void APlayerController::ServerAcknowledgePossession_Implementation(APawn* P) { AcknowledgedPawn = P; }
 
-bool APlayerController::ServerAcknowledgePossession_Validate(APawn* P)
-{
-	return true;
-}
+bool APlayerController::ServerAcknowledgePossession_Validate(APawn* P) { return true; }
 
 void APlayerController::ServerCheckClientPossession_Implementation()
 {
@@ -708,10 +659,7 @@ void APlayerController::ServerCheckClientPossession_Implementation()
 	}
 }
 
-bool APlayerController::ServerCheckClientPossession_Validate()
-{
-	return true;
-}
+bool APlayerController::ServerCheckClientPossession_Validate() { return true; }
 
 void APlayerController::ServerRestartPlayer_Implementation()
 {
@@ -722,20 +670,11 @@ void APlayerController::ServerRestartPlayer_Implementation()
 	}
 }
 
-bool APlayerController::ServerRestartPlayer_Validate()
-{
-	return true;
-}
+bool APlayerController::ServerRestartPlayer_Validate() { return true; }
 
-void APlayerController::ServerPause_Implementation()
-{
-	SetPause(!IsPaused());
-}
+void APlayerController::ServerPause_Implementation() { SetPause(!IsPaused()); }
 
-bool APlayerController::ServerPause_Validate()
-{
-	return true;
-}
+bool APlayerController::ServerPause_Validate() { return true; }
 
 void APlayerController::ServerChangeName_Implementation(const FString& S)
 {
@@ -745,10 +684,7 @@ void APlayerController::ServerChangeName_Implementation(const FString& S)
 	}
 }
 
-bool APlayerController::ServerChangeName_Validate(const FString& S)
-{
-	return !S.IsEmpty();
-}
+bool APlayerController::ServerChangeName_Validate(const FString& S) { return !S.IsEmpty(); }
 
 void APlayerController::ServerNotifyLoadedWorld_Implementation(FName WorldPackageName)
 {
@@ -763,22 +699,17 @@ void APlayerController::ServerNotifyLoadedWorld_Implementation(FName WorldPackag
 	}
 }
 
-bool APlayerController::ServerNotifyLoadedWorld_Validate(FName WorldPackageName)
-{
-	return true;
-}
+bool APlayerController::ServerNotifyLoadedWorld_Validate(FName WorldPackageName) { return true; }
 
 void APlayerController::ServerUpdateCamera_Implementation(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw)
 {
 	RemoteViewLocation = CamLoc;
-	RemoteViewRotation = FRotator(FRotator::DecompressAxisFromShort(CamPitchAndYaw & 0xffff), FRotator::DecompressAxisFromShort((CamPitchAndYaw >> 16) & 0xffff), 0.0);
+	RemoteViewRotation = FRotator(
+		FRotator::DecompressAxisFromShort(CamPitchAndYaw & 0xffff), FRotator::DecompressAxisFromShort((CamPitchAndYaw >> 16) & 0xffff), 0.0);
 	bHasRemoteView = true;
 }
 
-bool APlayerController::ServerUpdateCamera_Validate(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw)
-{
-	return !CamLoc.ContainsNaN();
-}
+bool APlayerController::ServerUpdateCamera_Validate(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw) { return !CamLoc.ContainsNaN(); }
 
 void APlayerController::ServerExec_Implementation(const FString& Msg)
 {
@@ -790,9 +721,6 @@ void APlayerController::ServerExec_Implementation(const FString& Msg)
 	}
 }
 
-bool APlayerController::ServerExec_Validate(const FString& Msg)
-{
-	return Msg.Len() <= 128;
-}
+bool APlayerController::ServerExec_Validate(const FString& Msg) { return Msg.Len() <= 128; }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PlayerController)

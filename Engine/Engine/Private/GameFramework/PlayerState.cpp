@@ -6,7 +6,12 @@
 #include "GameFramework/PlayerController.h"
 
 APlayerState::APlayerState(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bIsSpectator(false), bOnlySpectator(false), bIsABot(false), bIsInactive(false), bFromPreviousLevel(false)
+	: Super(ObjectInitializer)
+	, bIsSpectator(false)
+	, bOnlySpectator(false)
+	, bIsABot(false)
+	, bIsInactive(false)
+	, bFromPreviousLevel(false)
 {
 	bReplicates = true;
 	bAlwaysRelevant = true;
@@ -75,14 +80,11 @@ void APlayerState::OnRep_bIsInactive()
 	if (AGameStateBase* GameState = GetWorld()->GetGameState())
 	{
 		GameState->RemovePlayerState(this);
-		GameState->AddPlayerState(this);	// leaves out inactive ones
+		GameState->AddPlayerState(this); // leaves out inactive ones
 	}
 }
 
-void APlayerState::OnRep_UniqueId()
-{
-	OnSetUniqueId();
-}
+void APlayerState::OnRep_UniqueId() { OnSetUniqueId(); }
 
 void APlayerState::SetPawnPrivate(APawn* InPawn)
 {
@@ -111,20 +113,11 @@ void APlayerState::OnPawnPrivateDestroyed(AActor* InActor)
 	}
 }
 
-APlayerController* APlayerState::GetPlayerController() const
-{
-	return Cast<APlayerController>(GetOwner());
-}
+APlayerController* APlayerState::GetPlayerController() const { return Cast<APlayerController>(GetOwner()); }
 
-AController* APlayerState::GetOwningController() const
-{
-	return Cast<AController>(GetOwner());
-}
+AController* APlayerState::GetOwningController() const { return Cast<AController>(GetOwner()); }
 
-void APlayerState::ClientInitialize(AController* C)
-{
-	SetOwner(C);
-}
+void APlayerState::ClientInitialize(AController* C) { SetOwner(C); }
 
 void APlayerState::CopyProperties(APlayerState* PlayerState)
 {
@@ -169,12 +162,9 @@ APlayerState* APlayerState::Duplicate()
 
 void APlayerState::OnDeactivated()
 {
-	Destroy();		// the game mode has a copy for the one who may come back
+	Destroy(); // the game mode has a copy for the one who may come back
 }
 
-bool APlayerState::ShouldBroadCastWelcomeMessage(bool bExiting)
-{
-	return !IsInactive() && GetNetMode() != NM_Standalone;
-}
+bool APlayerState::ShouldBroadCastWelcomeMessage(bool bExiting) { return !IsInactive() && GetNetMode() != NM_Standalone; }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PlayerState)

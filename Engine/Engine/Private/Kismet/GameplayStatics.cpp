@@ -182,7 +182,8 @@ AActor* UGameplayStatics::BeginDeferredActorSpawnFromClass(const UObject* WorldC
 	ESpawnActorCollisionHandlingMethod CollisionHandlingOverride, AActor* Owner, ESpawnActorScaleMethod TransformScaleMethod)
 {
 	UWorld* World = FindWorld(WorldContextObject);
-	return World && ActorClass ? World->SpawnActorDeferred<AActor>(ActorClass, SpawnTransform, Owner, nullptr, CollisionHandlingOverride, TransformScaleMethod) : nullptr;
+	return World && ActorClass ? World->SpawnActorDeferred<AActor>(ActorClass, SpawnTransform, Owner, nullptr, CollisionHandlingOverride, TransformScaleMethod)
+							   : nullptr;
 }
 
 AActor* UGameplayStatics::FinishSpawningActor(AActor* Actor, const FTransform& SpawnTransform, ESpawnActorScaleMethod TransformScaleMethod)
@@ -196,13 +197,16 @@ AActor* UGameplayStatics::FinishSpawningActor(AActor* Actor, const FTransform& S
 
 UObject* UGameplayStatics::SpawnObject(TSubclassOf<UObject> ObjectClass, UObject* Outer)
 {
-	return ObjectClass && Outer && !ObjectClass->HasAnyClassFlags(CLASS_Abstract) && !ObjectClass->IsChildOf(AActor::StaticClass()) ? NewObject<UObject>(Outer, ObjectClass) : nullptr;
+	return ObjectClass && Outer && !ObjectClass->HasAnyClassFlags(CLASS_Abstract) && !ObjectClass->IsChildOf(AActor::StaticClass())
+		? NewObject<UObject>(Outer, ObjectClass)
+		: nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Damage
 
-float UGameplayStatics::ApplyDamage(AActor* DamagedActor, float BaseDamage, AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass)
+float UGameplayStatics::ApplyDamage(
+	AActor* DamagedActor, float BaseDamage, AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass)
 {
 	if (!DamagedActor || BaseDamage == 0.f)
 	{
@@ -212,13 +216,15 @@ float UGameplayStatics::ApplyDamage(AActor* DamagedActor, float BaseDamage, ACon
 	return DamagedActor->TakeDamage(BaseDamage, Event, EventInstigator, DamageCauser);
 }
 
-float UGameplayStatics::ApplyPointDamage(AActor* DamagedActor, float BaseDamage, const FVector& HitFromDirection, const FHitResult& HitInfo, AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass)
+float UGameplayStatics::ApplyPointDamage(AActor* DamagedActor, float BaseDamage, const FVector& HitFromDirection, const FHitResult& HitInfo,
+	AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass)
 {
 	if (!DamagedActor || BaseDamage == 0.f)
 	{
 		return 0.f;
 	}
-	const FPointDamageEvent Event(BaseDamage, HitInfo, HitFromDirection, DamageTypeClass ? DamageTypeClass : TSubclassOf<UDamageType>(UDamageType::StaticClass()));
+	const FPointDamageEvent Event(
+		BaseDamage, HitInfo, HitFromDirection, DamageTypeClass ? DamageTypeClass : TSubclassOf<UDamageType>(UDamageType::StaticClass()));
 	return DamagedActor->TakeDamage(BaseDamage, Event, EventInstigator, DamageCauser);
 }
 
@@ -335,9 +341,6 @@ int32 UGameplayStatics::GetIntOption(const FString& Options, const FString& Key,
 	return Value.IsEmpty() ? DefaultValue : FCString::Atoi(*Value);
 }
 
-FString UGameplayStatics::GetPlatformName()
-{
-	return TEXT("Linux");
-}
+FString UGameplayStatics::GetPlatformName() { return TEXT("Linux"); }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(GameplayStatics)

@@ -4,20 +4,15 @@
 
 namespace
 {
-	double StepAlpha(double Alpha, int32 Steps)
-	{
-		return Steps <= 1 || Alpha <= 0 ? 0 : Alpha >= 1 ? 1 : FMath::FloorToDouble(Alpha * Steps) / (Steps - 1);
-	}
+	double StepAlpha(double Alpha, int32 Steps) { return Steps <= 1 || Alpha <= 0 ? 0 : Alpha >= 1 ? 1 : FMath::FloorToDouble(Alpha * Steps) / (Steps - 1); }
 
 	double ExpoIn(double Alpha) { return Alpha == 0 ? 0 : FMath::Pow(2., 10 * (Alpha - 1)); }
 	double CircularIn(double Alpha) { return 1 - FMath::Sqrt(FMath::Max(1 - Alpha * Alpha, 0.)); }
 
 	/** The way out is the way in, seen from the end. */
-	template<double (*In)(double)>
-	double Out(double Alpha) { return 1 - In(1 - Alpha); }
+	template<double (*In)(double)> double Out(double Alpha) { return 1 - In(1 - Alpha); }
 
-	template<double (*In)(double)>
-	double InOut(double Alpha) { return Alpha < 0.5 ? In(Alpha * 2) * 0.5 : Out<In>(Alpha * 2 - 1) * 0.5 + 0.5; }
+	template<double (*In)(double)> double InOut(double Alpha) { return Alpha < 0.5 ? In(Alpha * 2) * 0.5 : Out<In>(Alpha * 2 - 1) * 0.5 + 0.5; }
 
 	double EaseAlpha(double Alpha, EEasingFunc::Type EasingFunc, double BlendExp, int32 Steps)
 	{

@@ -1,7 +1,6 @@
 #include "Materials/MaterialParameterCollectionInstance.h"
 
-template<class T>
-static bool FindParameter(const TMap<FName, T>& Values, FName Name, T& OutValue)
+template<class T> static bool FindParameter(const TMap<FName, T>& Values, FName Name, T& OutValue)
 {
 	const T* Value = Values.Find(Name);
 	if (Value)

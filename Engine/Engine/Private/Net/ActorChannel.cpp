@@ -12,9 +12,9 @@
 #include "RemoteCall.h"
 #include "NetPrivate.h"
 
-UActorChannel::UActorChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpenedLocally) : UChannel(InConnection, InChIndex, bInOpenedLocally)
-{
-}
+UActorChannel::UActorChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpenedLocally)
+	: UChannel(InConnection, InChIndex, bInOpenedLocally)
+{}
 
 UActorChannel::~UActorChannel() = default;
 
@@ -30,10 +30,7 @@ void UActorChannel::SetChannelActor(AActor* InActor)
 	}
 }
 
-void UActorChannel::AddReferencedObjects(FReferenceCollector& Collector)
-{
-	Collector.AddReferencedObjects(CreatedParts);
-}
+void UActorChannel::AddReferencedObjects(FReferenceCollector& Collector) { Collector.AddReferencedObjects(CreatedParts); }
 
 FObjectReplicator* UActorChannel::FindReplicator(const UObject* Object) const
 {
@@ -204,7 +201,7 @@ void UActorChannel::WriteNewActor(FOutBunch& Bunch)
 	const FVector Location = Place.GetLocation();
 	const FRotator Rotation = Place.Rotator();
 	const FVector Scale = Place.GetScale3D();
-	const auto WriteValues = [&Bunch](const double (&Values)[3], double Default)
+	const auto WriteValues = [&Bunch](const double(&Values)[3], double Default)
 	{
 		const bool bIsSet = Values[0] != Default || Values[1] != Default || Values[2] != Default;
 		Bunch.WriteBit(bIsSet);
@@ -218,9 +215,9 @@ void UActorChannel::WriteNewActor(FOutBunch& Bunch)
 			}
 		}
 	};
-	WriteValues({Location.X, Location.Y, Location.Z}, 0.0);
-	WriteValues({Rotation.Pitch, Rotation.Yaw, Rotation.Roll}, 0.0);
-	WriteValues({Scale.X, Scale.Y, Scale.Z}, 1.0);
+	WriteValues({ Location.X, Location.Y, Location.Z }, 0.0);
+	WriteValues({ Rotation.Pitch, Rotation.Yaw, Rotation.Roll }, 0.0);
+	WriteValues({ Scale.X, Scale.Y, Scale.Z }, 1.0);
 	Target->OnSerializeNewActor(Bunch);
 }
 
@@ -265,13 +262,13 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 		}
 	}
 	const bool bHasValues = Replicator.Write(Payload, Flags, bBunchIsReliable);
-	bBunchIsReliable |= bHasValues && !Replicator.bIsKnown;		// what goes out at first only is not told again
+	bBunchIsReliable |= bHasValues && !Replicator.bIsKnown; // what goes out at first only is not told again
 	if (!bHasValues && !bTellsRole && !bTellsClass)
 	{
 		Replicator.bIsKnown = true;
 		return false;
 	}
-	PendingUpdates.Add({INDEX_NONE, Object, VersionBefore});
+	PendingUpdates.Add({ INDEX_NONE, Object, VersionBefore });
 
 	BeginBlock(Bunch, EBlock::Values, Object);
 	if (!bIsActor)
@@ -296,7 +293,7 @@ bool UActorChannel::ReplicateSubobject(UObject* Obj, FOutBunch& Bunch, FReplicat
 	FNetworkObjectInfo* Info = Connection->Driver->FindNetworkObjectInfo(Actor.Get());
 	if (Info && !Info->bHasUnregisteredParts)
 	{
-		Info->bHasUnregisteredParts = true;		// from now on the actor itself has to be asked
+		Info->bHasUnregisteredParts = true; // from now on the actor itself has to be asked
 		Connection->Driver->ForceNetUpdate(Actor.Get());
 	}
 	return WriteObject(Bunch, Obj, RepFlags);
@@ -389,7 +386,7 @@ void UActorChannel::Close(EChannelCloseReason Reason)
 		Connection->Driver->NotifyChannel(ActorKey, Connection, nullptr);
 		if (AActor* Target = Actor.Get())
 		{
-			Target->NotifyActorChannelClosedForNetConnection(Connection);	// before it can have another one
+			Target->NotifyActorChannelClosedForNetConnection(Connection); // before it can have another one
 		}
 	}
 	UChannel::Close(Reason);
@@ -450,9 +447,9 @@ void UActorChannel::RemoveCreatedParts()
 {
 	for (UObject* Part : CreatedParts)
 	{
-		if (Part)		// otherwise it ended here before, and has been collected
+		if (Part) // otherwise it ended here before, and has been collected
 		{
-			Part->MarkAsGarbage();		// the actor may come back before they are collected, and gets new ones
+			Part->MarkAsGarbage(); // the actor may come back before they are collected, and gets new ones
 		}
 	}
 	CreatedParts.Reset();
@@ -470,8 +467,8 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 	Bunch.PackageMap->SerializeObject(Bunch, AActor::StaticClass(), Object, &Guid);
 	Bunch.PackageMap->SerializeObject(Bunch, UClass::StaticClass(), Class);
 	Bunch.PackageMap->SerializeObject(Bunch, ULevel::StaticClass(), Level);
-	double Values[3][3] = {{0, 0, 0}, {0, 0, 0}, {1, 1, 1}};
-	for (double (&Group)[3] : Values)
+	double Values[3][3] = { { 0, 0, 0 }, { 0, 0, 0 }, { 1, 1, 1 } };
+	for (double(&Group)[3] : Values)
 	{
 		const bool bIsSet = Bunch.ReadBit() != 0;
 		for (double& Value : Group)
@@ -498,7 +495,7 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 	const UActorChannel* Other = Connection->FindActorChannelRef(Target);
 	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class) && !(Other && Other->GetActor() == Target))
 	{
-		Target->ExchangeNetRoles(true);		// both sides made it; the server's word counts
+		Target->ExchangeNetRoles(true); // both sides made it; the server's word counts
 	}
 	else
 	{
@@ -520,11 +517,12 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 		}
 		Params.CustomPreSpawnInitalization = [this, &Guid](AActor* New)
 		{
-			New->bDeferBeginPlay = true;	// until the initial values are here
+			New->bDeferBeginPlay = true; // until the initial values are here
 			New->bForceNetAddressable = Guid.IsStatic();
 			Connection->Driver->GuidCache->RegisterObject(Guid, New);
 		};
-		const FTransform Place(FRotator(Values[1][0], Values[1][1], Values[1][2]), FVector(Values[0][0], Values[0][1], Values[0][2]), FVector(Values[2][0], Values[2][1], Values[2][2]));
+		const FTransform Place(FRotator(Values[1][0], Values[1][1], Values[1][2]), FVector(Values[0][0], Values[0][1], Values[0][2]),
+			FVector(Values[2][0], Values[2][1], Values[2][2]));
 		Target = World->SpawnActorAbsolute(ActorClass, Place, Params);
 		if (!Target)
 		{
@@ -587,7 +585,7 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 {
 	if (Bunch.bOpen && (ActorKey || !Connection->GetWorld()))
 	{
-		Bunch.SetError();		// a channel has one actor, and that has a world
+		Bunch.SetError(); // a channel has one actor, and that has a world
 		return;
 	}
 	if (Bunch.bOpen && !ReadNewActor(Bunch))
@@ -597,7 +595,7 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 	}
 	if (!Actor.IsValid())
 	{
-		return;		// it was destroyed here, and the other end does not know yet
+		return; // it was destroyed here, and the other end does not know yet
 	}
 
 	TArray<FObjectReplicator*, TInlineAllocator<8>> Touched;
@@ -608,7 +606,7 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 		const bool bIsActor = Bunch.ReadBit() != 0;
 		if (Kind != EBlock::Call && Connection->Driver->IsServer())
 		{
-			Bunch.SetError();		// clients have no values to tell
+			Bunch.SetError(); // clients have no values to tell
 			return;
 		}
 		UObject* Object = bIsActor ? Actor.Get() : ReadPart(Bunch, Kind);
@@ -729,7 +727,7 @@ void UActorChannel::ReadCall(FNetBitReader& Reader, UObject* Target)
 	UFunction* Function = NetCalls::ReadFunction(Reader, Target);
 	if (!Function || Function->HasAnyFunctionFlags(FUNC_NetServer) != bAtServer)
 	{
-		Reader.SetError();		// no such call goes this way
+		Reader.SetError(); // no such call goes this way
 		return;
 	}
 	if (bAtServer && Actor->GetNetConnection() != Connection)
@@ -741,6 +739,6 @@ void UActorChannel::ReadCall(FNetBitReader& Reader, UObject* Target)
 	NetCalls::ReadAndInvoke(Reader, Target, Function, Refusal);
 	if (!Refusal.IsEmpty())
 	{
-		Connection->Close({ENetCloseResult::ValidationFailure, FString::Printf(TEXT("the arguments of %s were refused"), *Function->GetName())});
+		Connection->Close({ ENetCloseResult::ValidationFailure, FString::Printf(TEXT("the arguments of %s were refused"), *Function->GetName()) });
 	}
 }

@@ -5,25 +5,33 @@
 #include "Engine/PackageMapClient.h"
 #include "NetPrivate.h"
 
-FOutBunch::FOutBunch(UChannel* InChannel, bool bInClose) : FNetBitWriter(InChannel->Connection->PackageMap, 1024), Channel(InChannel), bClose(bInClose), bReliable(bInClose)
-{
-}
+FOutBunch::FOutBunch(UChannel* InChannel, bool bInClose)
+	: FNetBitWriter(InChannel->Connection->PackageMap, 1024)
+	, Channel(InChannel)
+	, bClose(bInClose)
+	, bReliable(bInClose)
+{}
 
-FInBunch::FInBunch(UNetConnection* InConnection, const uint8* Src, int64 CountBits) : FNetBitReader(InConnection->PackageMap, Src, CountBits), Connection(InConnection)
-{
-}
+FInBunch::FInBunch(UNetConnection* InConnection, const uint8* Src, int64 CountBits)
+	: FNetBitReader(InConnection->PackageMap, Src, CountBits)
+	, Connection(InConnection)
+{}
 
 UChannel::UChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpenedLocally)
-	: Connection(InConnection), ChIndex(InChIndex), OpenedLocally(bInOpenedLocally), Closing(false), Broken(false)
-{
-}
+	: Connection(InConnection)
+	, ChIndex(InChIndex)
+	, OpenedLocally(bInOpenedLocally)
+	, Closing(false)
+	, Broken(false)
+{}
 
 UChannel::~UChannel() = default;
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Out
 
-static void WriteBunchHeader(FBitWriter& Writer, const FOutBunch& Bunch, int32 ChIndex, int32 Sequence, bool bFirst, bool bLast, int64 NumBits, uint32 RequiredExports)
+static void WriteBunchHeader(
+	FBitWriter& Writer, const FOutBunch& Bunch, int32 ChIndex, int32 Sequence, bool bFirst, bool bLast, int64 NumBits, uint32 RequiredExports)
 {
 	// The open and close flags stand with the part that they take effect with.
 	const bool bReliable = Sequence != INDEX_NONE;
@@ -75,14 +83,13 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 			const int64 PartBits = FMath::Min(NumBits - FirstBit, NetLimits::MaxPartBits);
 			AddReliable(Bunch, FirstBit, PartBits, RequiredExports);
 			FirstBit += PartBits;
-		}
-		while (FirstBit < NumBits);
+		} while (FirstBit < NumBits);
 		return true;
 	}
 
 	if (!Connection->HasRoom())
 	{
-		return false;		// lost before it is sent
+		return false; // lost before it is sent
 	}
 	FBitWriter Writer(NumBits + 256);
 	WriteBunchHeader(Writer, Bunch, ChIndex, INDEX_NONE, true, true, NumBits, RequiredExports);
@@ -213,7 +220,7 @@ void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 		}
 		if (Place > 0 && In.Early[Place - 1]->Sequence == Bunch->Sequence)
 		{
-			Connection->Close({ENetCloseResult::CorruptData, TEXT("a reliable message came twice")});
+			Connection->Close({ ENetCloseResult::CorruptData, TEXT("a reliable message came twice") });
 			return;
 		}
 		Connection->Hold(Bunch->GetNumBytes());
@@ -236,7 +243,8 @@ void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 bool UChannel::CanRead(const FInBunch& Bunch) const
 {
 	// The first channel after the one for control brings the client's player. The others wait for him.
-	return Bunch.RequiredExports <= Connection->GetPackageMap()->GetNumPathsReceived() && (ChIndex <= 1 || Connection->bHasPlayer || Connection->Driver->IsServer());
+	return Bunch.RequiredExports <= Connection->GetPackageMap()->GetNumPathsReceived()
+		&& (ChIndex <= 1 || Connection->bHasPlayer || Connection->Driver->IsServer());
 }
 
 void UChannel::ReceivedInOrder(TUniquePtr<FInBunch> Bunch)
@@ -279,7 +287,7 @@ void UChannel::Join(FInBunch& Bunch)
 	}
 	if (Bunch.bPartialInitial == In.bHasPartial || In.Partial.GetNumBytes() + Bunch.GetNumBytes() > NetLimits::MaxBunchBytes)
 	{
-		Connection->Close({ENetCloseResult::CorruptData, TEXT("parts of a message do not fit")});
+		Connection->Close({ ENetCloseResult::CorruptData, TEXT("parts of a message do not fit") });
 		return;
 	}
 	if (Bunch.bPartialInitial)
@@ -315,7 +323,7 @@ void UChannel::Dispatch(FInBunch& Bunch)
 		ReceivedBunch(Bunch);
 		if (Bunch.IsError())
 		{
-			Connection->Close({ENetCloseResult::CorruptData, FString::Printf(TEXT("a message on channel %d does not read"), ChIndex)});
+			Connection->Close({ ENetCloseResult::CorruptData, FString::Printf(TEXT("a message on channel %d does not read"), ChIndex) });
 			return;
 		}
 	}

@@ -33,7 +33,7 @@ void UControlChannel::ReceivedBunch(FInBunch& Bunch)
 	{
 		if (Connection->Driver->IsServer() && Connection->GetClientLoginState() != EClientLoginState::ReceivedJoin)
 		{
-			Bunch.SetError();		// names stay in memory: not for everybody who knocks
+			Bunch.SetError(); // names stay in memory: not for everybody who knocks
 			return;
 		}
 		Connection->GetPackageMap()->ReceivedPaths(Bunch);
@@ -100,7 +100,7 @@ void UControlChannel::Refuse(ENetCloseResult Result, const FString& Reason)
 {
 	UE_LOG(LogNet, Log, TEXT("%s is turned away: %s"), *Connection->LowLevelDescribe(), *Reason);
 	Send(ENetMessage::Failure, Reason);
-	Connection->Close({Result, Reason});
+	Connection->Close({ Result, Reason });
 }
 
 void UControlChannel::ReceivedHello(FInBunch& Bunch)
@@ -127,34 +127,35 @@ void UControlChannel::ReceivedHello(FInBunch& Bunch)
 	// The game may ask elsewhere for the key; the player may be gone by then.
 	UGameInstance* GameInstance = Connection->GetWorld()->GetGameInstance();
 	const TWeakObjectPtr<UNetConnection> WeakConnection = Connection;
-	const FOnEncryptionKeyResponse OnResponse = FOnEncryptionKeyResponse::CreateLambda([WeakConnection](const FEncryptionKeyResponse& Response)
-	{
-		UNetConnection* Client = WeakConnection.Get();
-		if (!Client || Client->GetConnectionState() == USOCK_Closed)
+	const FOnEncryptionKeyResponse OnResponse = FOnEncryptionKeyResponse::CreateLambda(
+		[WeakConnection](const FEncryptionKeyResponse& Response)
 		{
-			return;
-		}
-		UControlChannel* Channel = Client->GetControlChannel();
-		if (Response.Response == EEncryptionResponse::Success && Response.EncryptionData.Key.Num() > 0)
-		{
-			TArray<uint8> Salt;
-			Salt.AddZeroed(16);
-			MakeNetRandom(Salt.GetData(), Salt.Num());
-			Client->EnableEncryption(Response.EncryptionData, Salt);
-			Channel->Send(ENetMessage::EncryptionAck, Salt);		// the login goes on when the client encrypts too
-			return;
-		}
-		UGameInstance* Game = Client->GetWorld()->GetGameInstance();
-		const EEncryptionFailureAction Action = Game ? Game->ReceivedNetworkEncryptionFailure(Client) : EEncryptionFailureAction::Default;
-		if (Action == EEncryptionFailureAction::AllowConnection)
-		{
-			Channel->SendChallenge();
-		}
-		else
-		{
-			Channel->Refuse(ENetCloseResult::EncryptionFailure, TEXT("The encryption token was refused"));
-		}
-	});
+			UNetConnection* Client = WeakConnection.Get();
+			if (!Client || Client->GetConnectionState() == USOCK_Closed)
+			{
+				return;
+			}
+			UControlChannel* Channel = Client->GetControlChannel();
+			if (Response.Response == EEncryptionResponse::Success && Response.EncryptionData.Key.Num() > 0)
+			{
+				TArray<uint8> Salt;
+				Salt.AddZeroed(16);
+				MakeNetRandom(Salt.GetData(), Salt.Num());
+				Client->EnableEncryption(Response.EncryptionData, Salt);
+				Channel->Send(ENetMessage::EncryptionAck, Salt); // the login goes on when the client encrypts too
+				return;
+			}
+			UGameInstance* Game = Client->GetWorld()->GetGameInstance();
+			const EEncryptionFailureAction Action = Game ? Game->ReceivedNetworkEncryptionFailure(Client) : EEncryptionFailureAction::Default;
+			if (Action == EEncryptionFailureAction::AllowConnection)
+			{
+				Channel->SendChallenge();
+			}
+			else
+			{
+				Channel->Refuse(ENetCloseResult::EncryptionFailure, TEXT("The encryption token was refused"));
+			}
+		});
 	if (GameInstance)
 	{
 		GameInstance->ReceivedNetworkEncryptionToken(Token, OnResponse);
@@ -284,7 +285,6 @@ void UControlChannel::ReceivedFromServer(ENetMessage Message, FInBunch& Bunch)
 		}
 		return;
 	}
-	default:
-		Bunch.SetError();
+	default: Bunch.SetError();
 	}
 }

@@ -7,18 +7,18 @@
 enum class ENetMessage : uint8
 {
 	// In the order of a login
-	Hello,			// client: its version, and a token if it wants to be encrypted
-	EncryptionAck,	// server: the key of the token holds from now on
-	Challenge,		// server
-	Login,			// client: who he is and what he asks for
-	Welcome,		// server: the map
-	NetSpeed,		// client: what his line takes
-	Join,			// client: the map is loaded
-	Failure,		// server: why not
+	Hello, // client: its version, and a token if it wants to be encrypted
+	EncryptionAck, // server: the key of the token holds from now on
+	Challenge, // server
+	Login, // client: who he is and what he asks for
+	Welcome, // server: the map
+	NetSpeed, // client: what his line takes
+	Join, // client: the map is loaded
+	Failure, // server: why not
 
-	Paths,			// what numbers of objects stand for
-	LevelVisible,	// client: a level is there, or gone
-	Destroyed,		// server: an actor that came with the map is gone
+	Paths, // what numbers of objects stand for
+	LevelVisible, // client: a level is there, or gone
+	Destroyed, // server: an actor that came with the map is gone
 
 	MAX
 };
@@ -27,7 +27,9 @@ enum class ENetMessage : uint8
 class UControlChannel final : public UChannel
 {
 public:
-	UControlChannel(UNetConnection* InConnection, int32 InChIndex) : UChannel(InConnection, InChIndex, true) {}
+	UControlChannel(UNetConnection* InConnection, int32 InChIndex)
+		: UChannel(InConnection, InChIndex, true)
+	{}
 
 	FOutBunch MakeMessage(ENetMessage Message);
 	template<typename... Types> void Send(ENetMessage Message, Types... Values)

@@ -37,7 +37,8 @@ const TCHAR* UE::Net::LexToString(ENetCloseResult Result)
 	}
 }
 
-UNetConnection::UNetConnection(const FObjectInitializer& ObjectInitializer) : SendBuffer(NetLimits::MaxPayloadBytes * 8)
+UNetConnection::UNetConnection(const FObjectInitializer& ObjectInitializer)
+	: SendBuffer(NetLimits::MaxPayloadBytes * 8)
 {
 	Sent.SetNum(2 * Window);
 }
@@ -50,7 +51,8 @@ UNetConnection::~UNetConnection()
 	}
 }
 
-void UNetConnection::InitBase(UNetDriver* InDriver, const FNetAddress& InAddress, uint32 InSessionId, TConstArrayView<uint8> InSessionSecret, EConnectionState InState)
+void UNetConnection::InitBase(
+	UNetDriver* InDriver, const FNetAddress& InAddress, uint32 InSessionId, TConstArrayView<uint8> InSessionSecret, EConnectionState InState)
 {
 	Driver = InDriver;
 	RemoteAddress = InAddress;
@@ -73,7 +75,7 @@ void UNetConnection::AddReferencedObjects(UObject* InThis, FReferenceCollector& 
 	UNetConnection* This = static_cast<UNetConnection*>(InThis);
 	for (UChannel* Channel : This->Channels)
 	{
-		if (Channel && !Channel->OpenedLocally)		// only clients make parts, in the channels that their server opens
+		if (Channel && !Channel->OpenedLocally) // only clients make parts, in the channels that their server opens
 		{
 			static_cast<UActorChannel*>(Channel)->AddReferencedObjects(Collector);
 		}
@@ -81,15 +83,9 @@ void UNetConnection::AddReferencedObjects(UObject* InThis, FReferenceCollector& 
 	Super::AddReferencedObjects(InThis, Collector);
 }
 
-UWorld* UNetConnection::GetWorld() const
-{
-	return Driver ? Driver->GetWorld() : nullptr;
-}
+UWorld* UNetConnection::GetWorld() const { return Driver ? Driver->GetWorld() : nullptr; }
 
-UPackageMapClient* UNetConnection::GetPackageMap() const
-{
-	return static_cast<UPackageMapClient*>(PackageMap.Get());
-}
+UPackageMapClient* UNetConnection::GetPackageMap() const { return static_cast<UPackageMapClient*>(PackageMap.Get()); }
 
 FString UNetConnection::LowLevelDescribe()
 {
@@ -107,7 +103,7 @@ void UNetConnection::Close(const UE::Net::FNetResult& CloseReason)
 	}
 	UE_LOG(LogNet, Log, TEXT("Closing the connection to %s: %s"), *LowLevelDescribe(), *CloseReason.ToString());
 	CloseResult = CloseReason;
-	FlushNet();		// what was called before still counts
+	FlushNet(); // what was called before still counts
 	SendGoodbye();
 	State = USOCK_Closed;
 }
@@ -145,11 +141,11 @@ void UNetConnection::Tick(float DeltaSeconds)
 	const double Silence = Driver->GetElapsedTime() - LastReceiveTime;
 	if (State != USOCK_Closed && Silence > (State == USOCK_Open ? Driver->ConnectionTimeout : Driver->InitialConnectTimeout))
 	{
-		Close({ENetCloseResult::ConnectionTimeout, FString()});
+		Close({ ENetCloseResult::ConnectionTimeout, FString() });
 	}
 	else if (State != USOCK_Closed && QueuedBytes > NetLimits::MaxQueuedBytes)
 	{
-		Close({ENetCloseResult::ReliableBufferOverflow, FString()});
+		Close({ ENetCloseResult::ReliableBufferOverflow, FString() });
 	}
 }
 
@@ -202,7 +198,7 @@ void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
 	if (!bIsVisible)
 	{
 		ClientVisibleLevelNames.Remove(PackageName);
-		TArray<UActorChannel*> Lost;		// their actors went with the level, and start anew when it comes back
+		TArray<UActorChannel*> Lost; // their actors went with the level, and start anew when it comes back
 		for (const auto& [Key, Channel] : ActorChannels)
 		{
 			const AActor* Actor = Channel->GetActor();
@@ -286,7 +282,7 @@ void UNetConnection::DeleteChannel(UChannel* Channel, EChannelCloseReason Reason
 	Channel->ReleaseAll();
 	if (Channel->OpenedLocally && Index > 0)
 	{
-		FreeChannels.PushLast({Index, Driver->GetElapsedTime()});
+		FreeChannels.PushLast({ Index, Driver->GetElapsedTime() });
 	}
 	delete Channel;
 }
@@ -316,10 +312,7 @@ void UNetConnection::DispatchWaitingChannels()
 // ---------------------------------------------------------------------------------------------------------------------
 // Out
 
-uint32 UNetConnection::RequireExports()
-{
-	return GetPackageMap()->TakeRequiredPaths();
-}
+uint32 UNetConnection::RequireExports() { return GetPackageMap()->TakeRequiredPaths(); }
 
 void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChIndex, int32 Sequence)
 {
@@ -328,7 +321,7 @@ void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChInde
 		SendPacket();
 	}
 	SendBuffer.SerializeBits(const_cast<uint8*>(Bits), NumBits);
-	Current.Bunches.Add({ChIndex, Sequence});
+	Current.Bunches.Add({ ChIndex, Sequence });
 	if (Sequence == INDEX_NONE)
 	{
 		Channels[ChIndex]->WrotePacket(NextOutPacket);
@@ -339,11 +332,11 @@ void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain)
 {
 	if (bAgain)
 	{
-		SendQueue.PushFirst({ChIndex, Sequence});
+		SendQueue.PushFirst({ ChIndex, Sequence });
 	}
 	else
 	{
-		SendQueue.PushLast({ChIndex, Sequence});
+		SendQueue.PushLast({ ChIndex, Sequence });
 	}
 }
 
@@ -361,7 +354,7 @@ void UNetConnection::SendQueued()
 		}
 		if (Item.Sequence - Channel->GetFirstUnacked() >= NetLimits::SequenceRange / 2)
 		{
-			SendQueue.PushLast(Item);		// until older ones have arrived
+			SendQueue.PushLast(Item); // until older ones have arrived
 			continue;
 		}
 		SendRawBunch(Record->Bits.GetData(), Record->NumBits, Item.ChIndex, Item.Sequence);
@@ -383,7 +376,7 @@ void UNetConnection::SendGoodbye()
 	Current.Bunches.Reset();
 	uint8 Result = uint8(CloseResult.GetResult());
 	FString Text = CloseResult.GetErrorContext().Left(300);
-	for (int32 Copy = 0; Copy < 3 && Driver->GetSocket(); ++Copy)		// nobody answers to it
+	for (int32 Copy = 0; Copy < 3 && Driver->GetSocket(); ++Copy) // nobody answers to it
 	{
 		SendBuffer << Result << Text;
 		SendDatagram(ENetDatagram::Goodbye);
@@ -394,7 +387,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 {
 	if (NextOutPacket - FirstUnacked >= 2 * Window)
 	{
-		return;		// nothing has been heard for very long
+		return; // nothing has been heard for very long
 	}
 	// The client encrypts as soon as it has the key, the server when it sees that the client does.
 	const bool bSealed = Seal && (bPeerEncrypts || !Driver->IsServer());
@@ -431,7 +424,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	}
 	const int32 HeaderSize = int32(End - Datagram);
 
-	SendBuffer.WriteBit(1);		// the last bit that is set ends the payload
+	SendBuffer.WriteBit(1); // the last bit that is set ends the payload
 	const int32 PayloadSize = int32(SendBuffer.GetNumBytes());
 	FMemory::Memcpy(End, SendBuffer.GetData(), PayloadSize);
 	End += PayloadSize;
@@ -457,10 +450,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	SendBuffer.Reset();
 }
 
-bool UNetConnection::IsNetReady(bool Saturate) const
-{
-	return SendCredit > 0.0 && SendQueue.Num() < 256 && NextOutPacket - FirstUnacked < Window - 16;
-}
+bool UNetConnection::IsNetReady(bool Saturate) const { return SendCredit > 0.0 && SendQueue.Num() < 256 && NextOutPacket - FirstUnacked < Window - 16; }
 
 void UNetConnection::FlushNet(bool bIgnoreSimulation)
 {
@@ -488,7 +478,7 @@ void UNetConnection::Hold(int64 NumBytes)
 	HeldBytes += NumBytes;
 	if (Driver->IsServer() && HeldBytes > NetLimits::MaxHeldBytes)
 	{
-		Close({ENetCloseResult::CorruptData, TEXT("too much is to be kept for the client")});
+		Close({ ENetCloseResult::CorruptData, TEXT("too much is to be kept for the client") });
 	}
 }
 
@@ -534,7 +524,7 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 	}
 	else if (bPeerEncrypts)
 	{
-		return;		// somebody else
+		return; // somebody else
 	}
 
 	// Numbers that nobody could have sent. Replayed packets end here too.
@@ -568,7 +558,7 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 		uint8 Result = 0;
 		FString Text;
 		Reader << Result << Text;
-		CloseResult = {ENetCloseResult(Result), Text};
+		CloseResult = { ENetCloseResult(Result), Text };
 		UE_LOG(LogNet, Log, TEXT("%s has closed the connection: %s"), *LowLevelDescribe(), *CloseResult.ToString());
 		State = USOCK_Closed;
 		return;
@@ -591,7 +581,7 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 	{
 		return;
 	}
-	EarlyPackets.Insert({PacketId, LastReceiveTime, NumBits, TArray<uint8>(At, PayloadSize)}, Place);
+	EarlyPackets.Insert({ PacketId, LastReceiveTime, NumBits, TArray<uint8>(At, PayloadSize) }, Place);
 	DeliverEarly();
 }
 
@@ -604,7 +594,7 @@ void UNetConnection::DeliverEarly()
 		{
 			if (Driver->GetElapsedTime() - EarlyPackets[0].Arrival < ReorderWait)
 			{
-				return;		// the missing ones may still come
+				return; // the missing ones may still come
 			}
 			for (uint32 Missing = InPacket + 1; Missing != PacketId; ++Missing)
 			{
@@ -657,7 +647,7 @@ void UNetConnection::ReceivedBunches(FBitReader& Reader)
 		Reader.SerializeIntPacked(NumBits);
 		if (Reader.IsError() || NumBits > Reader.GetBitsLeft() || (Driver->IsServer() && (Bunch->bOpen || Bunch->bClose)))
 		{
-			Close({ENetCloseResult::CorruptData, TEXT("a packet does not read")});
+			Close({ ENetCloseResult::CorruptData, TEXT("a packet does not read") });
 			return;
 		}
 		Bunch->SetData(Reader, NumBits);

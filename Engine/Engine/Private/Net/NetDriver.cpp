@@ -22,7 +22,7 @@
 struct UNetDriver::FHandshake
 {
 	static constexpr uint32 Protocol = 0x314E5354;
-	static constexpr int32 MinSize = 64;			// a question is never smaller than the answer
+	static constexpr int32 MinSize = 64; // a question is never smaller than the answer
 	static constexpr double CookieLife = 15.0;
 	static constexpr double RetryInterval = 0.5;
 
@@ -51,8 +51,8 @@ struct UNetDriver::FHandshake
 		}
 	};
 
-	uint8 Key[32];				// the server's
-	FNetAddress ServerAddress;	// the client's
+	uint8 Key[32]; // the server's
+	FNetAddress ServerAddress; // the client's
 	FMessage Last;
 	ENetDatagram Step = ENetDatagram::Hello;
 	double LastSend = -RetryInterval;
@@ -92,7 +92,8 @@ struct UNetDriver::FHandshake
 	}
 };
 
-UNetDriver::UNetDriver(const FObjectInitializer& ObjectInitializer) : Super(ObjectInitializer)
+UNetDriver::UNetDriver(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
 {
 	GuidCache = MakeShared<FNetGUIDCache>(this);
 }
@@ -247,7 +248,7 @@ void UNetDriver::TickDispatch(float DeltaTime)
 	Socket->SetTime(ElapsedTime);
 	uint8 Data[INetSocket::MaxDatagram];
 	FNetAddress Address;
-	constexpr int32 MaxDatagrams = 20000;		// in a frame: a flood must not stop the game
+	constexpr int32 MaxDatagrams = 20000; // in a frame: a flood must not stop the game
 	for (int32 Num = 0, Count = 0; Socket && Count < MaxDatagrams && (Num = Socket->ReceiveFrom(Address, Data, sizeof(Data))) >= 0; ++Count)
 	{
 		if (Num == 0)
@@ -269,7 +270,7 @@ void UNetDriver::TickDispatch(float DeltaTime)
 	}
 	if (!Socket)
 	{
-		return;		// what came in ended the world
+		return; // what came in ended the world
 	}
 	if (!IsServer() && !ServerConnection)
 	{
@@ -344,7 +345,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		}
 		if (Known)
 		{
-			(*Known)->Close({ENetCloseResult::Disconnect, TEXT("the player has come back")});
+			(*Known)->Close({ ENetCloseResult::Disconnect, TEXT("the player has come back") });
 		}
 		UNetConnection* Connection = NewObject<UNetConnection>(this);
 		while (ClientConnections.ContainsByPredicate([Connection](const TObjectPtr<UNetConnection>& Each) { return Each->Slot == Connection->Slot; }))
@@ -365,7 +366,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 
 bool UNetDriver::MakeRoomForLogin()
 {
-	TMap<FNetAddress, TArray<UNetConnection*>> LoginsByHost;	// the longest waiting first
+	TMap<FNetAddress, TArray<UNetConnection*>> LoginsByHost; // the longest waiting first
 	int32 NumLogins = 0;
 	for (UNetConnection* Connection : ClientConnections)
 	{
@@ -393,7 +394,7 @@ bool UNetDriver::MakeRoomForLogin()
 	{
 		return false;
 	}
-	(*Most)[0]->Close({ENetCloseResult::ConnectionTimeout, TEXT("others wait for the place")});
+	(*Most)[0]->Close({ ENetCloseResult::ConnectionTimeout, TEXT("others wait for the place") });
 	return true;
 }
 
@@ -445,9 +446,11 @@ void UNetDriver::RemoveClosedConnections()
 		bToldLoss = true;
 		UE_LOG(LogNet, Log, TEXT("The connection to the server has ended: %s"), *Reason.ToString());
 		const FWorldContext* Context = GEngine && World ? GEngine->GetWorldContextFromWorld(World) : nullptr;
-		if (Context && Context->TravelURL.IsEmpty())		// otherwise the server has told where to go
+		if (Context && Context->TravelURL.IsEmpty()) // otherwise the server has told where to go
 		{
-			GEngine->BroadcastNetworkFailure(World, this, Reason.GetResult() == ENetCloseResult::ConnectionTimeout ? ENetworkFailure::ConnectionTimeout : ENetworkFailure::ConnectionLost, Reason.ToString());
+			GEngine->BroadcastNetworkFailure(World, this,
+				Reason.GetResult() == ENetCloseResult::ConnectionTimeout ? ENetworkFailure::ConnectionTimeout : ENetworkFailure::ConnectionLost,
+				Reason.ToString());
 			GEngine->HandleDisconnect(World, this);
 		}
 	}
@@ -461,10 +464,7 @@ void UNetDriver::NotifyPeerEncrypts(UNetConnection* Connection)
 	}
 }
 
-void UNetDriver::NotifyWaiting(UActorChannel* Channel)
-{
-	WaitingChannels.Add(Channel->ChIndex);
-}
+void UNetDriver::NotifyWaiting(UActorChannel* Channel) { WaitingChannels.Add(Channel->ChIndex); }
 
 void UNetDriver::ReadArrivedReferences()
 {
@@ -586,9 +586,6 @@ TSharedPtr<FRepLayout> UNetDriver::GetRepLayout(UClass* Class)
 	return Layout;
 }
 
-TSharedPtr<FRepLayout> UNetDriver::GetStructRepLayout(UStruct* Struct)
-{
-	return FRepLayout::CreateFromStruct(Struct);
-}
+TSharedPtr<FRepLayout> UNetDriver::GetStructRepLayout(UStruct* Struct) { return FRepLayout::CreateFromStruct(Struct); }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(NetDriver)

@@ -15,7 +15,10 @@
 #include "Net/RepLayout.h"
 #include "NetPrivate.h"
 
-FNetViewer::FNetViewer(UNetConnection* InConnection) : Connection(InConnection), InViewer(InConnection->OwningActor), ViewTarget(InConnection->OwningActor)
+FNetViewer::FNetViewer(UNetConnection* InConnection)
+	: Connection(InConnection)
+	, InViewer(InConnection->OwningActor)
+	, ViewTarget(InConnection->OwningActor)
 {
 	if (const APlayerController* Controller = InConnection->PlayerController)
 	{
@@ -46,12 +49,13 @@ void UNetDriver::AddNetworkActor(AActor* Actor)
 	FNetworkObjectInfo* Info = new FNetworkObjectInfo;
 	Info->Actor = Actor;
 	Info->Index = NetworkObjects.Add(Info);
-	UpdateTimes.Add(MAX_dbl);		// until a client knows it
+	UpdateTimes.Add(MAX_dbl); // until a client knows it
 	NetworkObjectsByActor.Add(Actor, Info);
 	NewActors.Add(Actor);
 	if (Actor->IsNetStartupActor())
 	{
-		if (TSet<FName>* Names = DestroyedStartupActors.Find(Actor->GetLevel()->IsPersistentLevel() ? FName() : GuidCache->GetSharedPackageName(Actor->GetLevel())))
+		if (TSet<FName>* Names = DestroyedStartupActors.Find(
+				Actor->GetLevel()->IsPersistentLevel() ? FName() : GuidCache->GetSharedPackageName(Actor->GetLevel())))
 		{
 			Names->Remove(Actor->GetFName());
 		}
@@ -84,7 +88,9 @@ void UNetDriver::RemoveNetworkActor(AActor* Actor)
 	{
 		if (UActorChannel* Channel = Connection->FindActorChannelRef(Actor))
 		{
-			Channel->Close(Actor->bTearOff ? EChannelCloseReason::TearOff : Actor->IsPendingKillPending() ? EChannelCloseReason::Destroyed : EChannelCloseReason::Relevancy);
+			Channel->Close(Actor->bTearOff          ? EChannelCloseReason::TearOff
+					: Actor->IsPendingKillPending() ? EChannelCloseReason::Destroyed
+													: EChannelCloseReason::Relevancy);
 		}
 	}
 	ReplicatedObjects.Remove(Actor);
@@ -111,7 +117,8 @@ void UNetDriver::NotifyActorDestroyed(AActor* Actor, bool IsSeamlessTravel)
 		DestroyedStartupActors.FindOrAdd(LevelName).Add(Actor->GetFName());
 		for (UNetConnection* Connection : ClientConnections)
 		{
-			if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && !Connection->FindActorChannelRef(Actor) && Connection->ClientHasInitializedLevel(Actor->GetLevel()))
+			if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && !Connection->FindActorChannelRef(Actor)
+				&& Connection->ClientHasInitializedLevel(Actor->GetLevel()))
 			{
 				SendDestroyed(Connection, LevelName, Actor->GetFName());
 			}
@@ -137,10 +144,7 @@ void UNetDriver::NotifyLevelVisible(UNetConnection* Connection, FName PackageNam
 	}
 }
 
-void UNetDriver::NotifyActorLevelUnloaded(AActor* Actor)
-{
-	RemoveNetworkActor(Actor);
-}
+void UNetDriver::NotifyActorLevelUnloaded(AActor* Actor) { RemoveNetworkActor(Actor); }
 
 void UNetDriver::ForceNetUpdate(AActor* Actor)
 {
@@ -157,7 +161,7 @@ void UNetDriver::ForceNetUpdate(AActor* Actor)
 
 void UNetDriver::NotifyActorDormancyChange(AActor* Actor, ENetDormancy OldDormancyState)
 {
-	ForceNetUpdate(Actor);		// what it has to tell before it sleeps, or after it has slept
+	ForceNetUpdate(Actor); // what it has to tell before it sleeps, or after it has slept
 	if (ReplicationDriver)
 	{
 		ReplicationDriver->NotifyActorDormancyChange(Actor, OldDormancyState);
@@ -208,7 +212,7 @@ void UNetDriver::NotifyChannel(const AActor* Actor, const UNetConnection* Connec
 TSharedPtr<FReplicatedObject> UNetDriver::FindOrAddReplicatedObject(UObject* Object, AActor* Actor)
 {
 	TSharedPtr<FReplicatedObject>& Known = ReplicatedObjects.FindOrAdd(Object);
-	if (!Known || Known->GetWeak().Get(true) != Object)		// the address may have had another owner
+	if (!Known || Known->GetWeak().Get(true) != Object) // the address may have had another owner
 	{
 		Known = nullptr;
 		Known = MakeShared<FReplicatedObject>(Object, GetRepLayout(Object->GetClass()), DirtyObjects);
@@ -225,7 +229,9 @@ namespace
 	/** Passes what PreReplication says of custom conditions on. */
 	struct FConditionTracker final : public IRepChangedPropertyTracker
 	{
-		explicit FConditionTracker(FReplicatedObject& InObject) : Object(InObject) {}
+		explicit FConditionTracker(FReplicatedObject& InObject)
+			: Object(InObject)
+		{}
 		void SetCustomIsActiveOverride(UObject* OwningObject, const uint16 RepIndex, const bool bIsActive) override { Object.SetActive(RepIndex, bIsActive); }
 
 		FReplicatedObject& Object;
@@ -259,7 +265,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	const bool bWasForced = Info.bForceUpdate;
 	if (Info.NumChannels == 0 || (Actor->NetDormancy > DORM_Awake && Actor->NetDormancy != DORM_DormantPartial && !bWasForced))
 	{
-		UpdateTimes[Info.Index] = MAX_dbl;		// somebody will wake it
+		UpdateTimes[Info.Index] = MAX_dbl; // somebody will wake it
 		return;
 	}
 	Info.bForceUpdate = false;
@@ -270,7 +276,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	const bool bLookAtWatched = bWasForced || Info.NextWatchTime <= ElapsedTime;
 	if (bLookAtWatched)
 	{
-		Info.NextWatchTime = ElapsedTime + WatchPeriod * (1.0 + Info.Index % 64 / 64.0);	// not all at once
+		Info.NextWatchTime = ElapsedTime + WatchPeriod * (1.0 + Info.Index % 64 / 64.0); // not all at once
 	}
 
 	bool bChanged = bWasForced || Info.bHasUnregisteredParts;
@@ -283,7 +289,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		const TSharedPtr<FReplicatedObject>* Known = ReplicatedObjects.Find(Object);
 		if (!Known || (*Known)->GetWeak().Get(true) != Object)
 		{
-			bChanged = true;	// a new part
+			bChanged = true; // a new part
 			return;
 		}
 		bIsPushBased &= (*Known)->GetLayout().IsPushBased();
@@ -292,13 +298,14 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		(*Known)->Update(ReplicationFrame, bLookAtWatched);
 		bChanged |= (*Known)->TakeNews();
 	};
-	Look(Actor, [Actor](IRepChangedPropertyTracker& Tracker)
-	{
-		if (Actor->bCallPreReplication)
+	Look(Actor,
+		[Actor](IRepChangedPropertyTracker& Tracker)
 		{
-			Actor->PreReplication(Tracker);
-		}
-	});
+			if (Actor->bCallPreReplication)
+			{
+				Actor->PreReplication(Tracker);
+			}
+		});
 	for (const TObjectPtr<UActorComponent>& Component : Actor->GetComponents())
 	{
 		if (Component->GetIsReplicated() && Component->GetComponentClassCanReplicate())
@@ -315,7 +322,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		}
 	}
 	Actor->ForgetGoneSubObjects();
-	bChanged |= Parts != Info.Parts;		// one may be gone: clients have to hear of it
+	bChanged |= Parts != Info.Parts; // one may be gone: clients have to hear of it
 	Info.Parts = Parts;
 	UpdateTimes[Info.Index] = bIsPushBased ? FMath::Max(Info.NextWatchTime, Info.NextUpdateTime) : Info.NextUpdateTime;
 
@@ -358,7 +365,8 @@ void UNetDriver::ServerReplicateActors(float DeltaSeconds)
 	}
 	for (UNetConnection* Connection : ClientConnections)
 	{
-		if (!ReplicationDriver && Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetConnectionState() == USOCK_Open && Connection->OwningActor)
+		if (!ReplicationDriver && Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetConnectionState() == USOCK_Open
+			&& Connection->OwningActor)
 		{
 			const FNetViewer Viewer(Connection);
 			ChooseActors(Connection, Viewer, DeltaSeconds);
@@ -385,7 +393,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 	// All actors take their turn within half a second, as far as there is time for it; new ones at once.
 	constexpr double Round = 0.5;
 	constexpr int32 MinTurn = 1000;
-	constexpr int32 MaxTurns = 20000;	// in a frame, for all connections together
+	constexpr int32 MaxTurns = 20000; // in a frame, for all connections together
 	struct FCandidate
 	{
 		AActor* Actor;
@@ -406,7 +414,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 		}
 		if (Actor->NetDormancy == DORM_Initial && Actor->IsNetStartupActor() && !Channel)
 		{
-			return;		// the client has all of it from the map
+			return; // the client has all of it from the map
 		}
 		const bool bIsRelevant = IsLevelInitializedForActor(Actor, Connection)
 			&& (Actor == Viewer.InViewer || Actor == Viewer.ViewTarget || Actor->IsNetRelevantFor(Viewer.InViewer, Viewer.ViewTarget, Viewer.ViewLocation));
@@ -423,12 +431,13 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 		}
 		else if (bIsRelevant && (!Actor->bNetTemporary || Info.bIsNew) && !Connection->IsClosing(Actor))
 		{
-			Candidates.Add({Actor, Actor->GetNetPriority(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, nullptr, 1.f, false)});
+			Candidates.Add({ Actor, Actor->GetNetPriority(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, nullptr, 1.f, false) });
 		}
 	};
 
 	const int32 Num = NetworkObjects.Num();
-	const int32 Turn = FMath::Min(Num, FMath::Clamp(FMath::CeilToInt32(Num * DeltaSeconds / Round), MinTurn, FMath::Max(MinTurn, MaxTurns / ClientConnections.Num())));
+	const int32 Turn = FMath::Min(
+		Num, FMath::Clamp(FMath::CeilToInt32(Num * DeltaSeconds / Round), MinTurn, FMath::Max(MinTurn, MaxTurns / ClientConnections.Num())));
 	for (int32 Count = 0; Count < Turn; ++Count)
 	{
 		Connection->NextConsidered = Connection->NextConsidered + 1 < Num ? Connection->NextConsidered + 1 : 0;
@@ -451,7 +460,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 	{
 		if (!Connection->IsNetReady())
 		{
-			Connection->NextConsidered = FMath::Max(Connection->NextConsidered - Turn, 0);		// they get another chance at once
+			Connection->NextConsidered = FMath::Max(Connection->NextConsidered - Turn, 0); // they get another chance at once
 			return;
 		}
 		if (!Connection->FindActorChannelRef(Candidate.Actor))
@@ -497,11 +506,12 @@ void UNetDriver::SendQueuedChannels(UNetConnection* Connection, const FNetViewer
 		Channel->bIsQueued = false;
 		Channel->Prefetch();
 		const float Waited = float(ElapsedTime - Channel->LastUpdateTime);
-		if (Actor->NetDormancy == DORM_DormantPartial && Actor->GetNetDormancy(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, Channel, Waited, false))
+		if (Actor->NetDormancy == DORM_DormantPartial
+			&& Actor->GetNetDormancy(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, Channel, Waited, false))
 		{
 			continue;
 		}
-		Entries.Add({Channel, Actor->GetNetPriority(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, Channel, Waited, false)});
+		Entries.Add({ Channel, Actor->GetNetPriority(Viewer.ViewLocation, Viewer.ViewDir, Viewer.InViewer, Viewer.ViewTarget, Channel, Waited, false) });
 	}
 	Entries.StableSort([](const FEntry& A, const FEntry& B) { return A.Priority > B.Priority; });
 	for (const FEntry& Entry : Entries)
@@ -541,7 +551,7 @@ bool UNetDriver::SendCallTo(UNetConnection* Connection, AActor* Actor, UObject* 
 	// The client needs the object before the call.
 	if (!Channel)
 	{
-		AddNetworkActor(Actor);		// it may still be in the middle of its spawn
+		AddNetworkActor(Actor); // it may still be in the middle of its spawn
 		if (!FindNetworkObjectInfo(Actor) || Actor->bTearOff || Connection->IsClosing(Actor) || !IsLevelInitializedForActor(Actor, Connection))
 		{
 			return false;

@@ -7,26 +7,26 @@
 namespace NetLimits
 {
 	constexpr int32 MaxHeaderBytes = 80;
-	constexpr int32 MaxPayloadBytes = INetSocket::MaxDatagram - MaxHeaderBytes - 16;	// the seal's tag comes behind
-	constexpr int64 MaxPartBits = (MaxPayloadBytes - 32) * 8;	// of a bunch; its header takes the rest
+	constexpr int32 MaxPayloadBytes = INetSocket::MaxDatagram - MaxHeaderBytes - 16; // the seal's tag comes behind
+	constexpr int64 MaxPartBits = (MaxPayloadBytes - 32) * 8; // of a bunch; its header takes the rest
 	constexpr int64 MaxBunchBytes = 4 * 1024 * 1024;
 
-	constexpr int32 SequenceRange = 1024;		// of reliable bunches in a channel; half of it may be on the way
+	constexpr int32 SequenceRange = 1024; // of reliable bunches in a channel; half of it may be on the way
 
 	constexpr int32 MaxChannels = 1024 * 1024;
 
-	constexpr int64 MaxHeldBytes = 8 * 1024 * 1024;		// of messages that came too early or in parts, for each client
-	constexpr int64 MaxQueuedBytes = 64 * 1024 * 1024;	// of reliable messages that a peer has not taken in
-	constexpr int32 MaxPendingConnections = 64;			// whose login is not through
-	constexpr int32 MaxClientPaths = 64 * 1024;			// that one client may tell
+	constexpr int64 MaxHeldBytes = 8 * 1024 * 1024; // of messages that came too early or in parts, for each client
+	constexpr int64 MaxQueuedBytes = 64 * 1024 * 1024; // of reliable messages that a peer has not taken in
+	constexpr int32 MaxPendingConnections = 64; // whose login is not through
+	constexpr int32 MaxClientPaths = 64 * 1024; // that one client may tell
 }
 
 /** The first byte of a datagram. */
 enum class ENetDatagram : uint8
 {
-	Hello = 1,		// a client asks for a cookie
+	Hello = 1, // a client asks for a cookie
 	Cookie,
-	Response,		// and shows it
+	Response, // and shows it
 	Accepted,
 	Packet,
 	SealedPacket,

@@ -13,10 +13,7 @@ void MakeNetDigest(TConstArrayView<uint8> Key, TConstArrayView<uint8> Data, uint
 	HMAC(EVP_sha256(), Key.GetData(), Key.Num(), Data.GetData(), size_t(Data.Num()), OutDigest, &Size);
 }
 
-void MakeNetRandom(uint8* Data, int32 Num)
-{
-	verify(RAND_bytes(Data, Num) == 1);
-}
+void MakeNetRandom(uint8* Data, int32 Num) { verify(RAND_bytes(Data, Num) == 1); }
 
 static EVP_CIPHER_CTX* MakeCipher(TConstArrayView<uint8> Key, TConstArrayView<uint8> Session, uint8 Direction, bool bEncrypts)
 {
@@ -34,9 +31,9 @@ static EVP_CIPHER_CTX* MakeCipher(TConstArrayView<uint8> Key, TConstArrayView<ui
 }
 
 FNetSeal::FNetSeal(TConstArrayView<uint8> Key, TConstArrayView<uint8> Session, bool bIsServer)
-	: Out(MakeCipher(Key, Session, bIsServer, true)), In(MakeCipher(Key, Session, !bIsServer, false))
-{
-}
+	: Out(MakeCipher(Key, Session, bIsServer, true))
+	, In(MakeCipher(Key, Session, !bIsServer, false))
+{}
 
 FNetSeal::~FNetSeal()
 {

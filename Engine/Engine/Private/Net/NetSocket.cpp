@@ -27,7 +27,9 @@ namespace
 	class FUdpSocket final : public INetSocket
 	{
 	public:
-		explicit FUdpSocket(int InHandle) : Handle(InHandle) {}
+		explicit FUdpSocket(int InHandle)
+			: Handle(InHandle)
+		{}
 		~FUdpSocket() override { close(Handle); }
 
 		FNetAddress GetLocalAddress() const override
@@ -45,7 +47,8 @@ namespace
 			System.sin6_port = htons(Address.Port);
 			FMemory::Memcpy(&System.sin6_addr, Address.Bytes, sizeof(Address.Bytes));
 			// What the system does not take is lost, like any datagram.
-			[[maybe_unused]] const ssize_t Sent = sendto(Handle, Data, size_t(Num), MSG_DONTWAIT | MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&System), sizeof(System));
+			[[maybe_unused]] const ssize_t Sent = sendto(
+				Handle, Data, size_t(Num), MSG_DONTWAIT | MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&System), sizeof(System));
 		}
 
 		int32 ReceiveFrom(FNetAddress& OutAddress, uint8* Data, int32 MaxNum) override
@@ -57,11 +60,11 @@ namespace
 				const ssize_t Num = recvfrom(Handle, Data, size_t(MaxNum), MSG_DONTWAIT | MSG_TRUNC, reinterpret_cast<sockaddr*>(&System), &Size);
 				if (Num < 0 && errno == ECONNREFUSED)
 				{
-					continue;	// an earlier datagram found nobody
+					continue; // an earlier datagram found nobody
 				}
 				if (Num > MaxNum)
 				{
-					continue;	// larger than anything that is ever sent
+					continue; // larger than anything that is ever sent
 				}
 				OutAddress = FromSystem(System);
 				return int32(Num);
@@ -157,7 +160,7 @@ namespace
 		}
 
 	private:
-		static constexpr int32 MaxWaiting = 16384;	// a real socket's buffer has an end too
+		static constexpr int32 MaxWaiting = 16384; // a real socket's buffer has an end too
 
 		struct FDatagram
 		{
@@ -223,7 +226,7 @@ TUniquePtr<INetSocket> NetSockets::OpenUdp(int32 Port, FString& OutError)
 	}
 	const int Off = 0;
 	setsockopt(Handle, IPPROTO_IPV6, IPV6_V6ONLY, &Off, sizeof(Off));
-	const int BufferSize = 4 * 1024 * 1024;		// a joining player's world comes in bursts
+	const int BufferSize = 4 * 1024 * 1024; // a joining player's world comes in bursts
 	setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &BufferSize, sizeof(BufferSize));
 	setsockopt(Handle, SOL_SOCKET, SO_SNDBUF, &BufferSize, sizeof(BufferSize));
 

@@ -34,7 +34,9 @@ namespace
 }
 
 FObjectReplicator::FObjectReplicator(UObject* InObject, UActorChannel* InChannel)
-	: Object(InObject), Channel(InChannel), Layout(InChannel->Connection->Driver->GetRepLayout(InObject->GetClass()))
+	: Object(InObject)
+	, Channel(InChannel)
+	, Layout(InChannel->Connection->Driver->GetRepLayout(InObject->GetClass()))
 {
 	Guid = Channel->Connection->GetPackageMap()->GetNetGUIDFromObject(InObject);
 }
@@ -43,7 +45,7 @@ FObjectReplicator::~FObjectReplicator()
 {
 	for (const FNotify& Notify : Notifies)
 	{
-		ForgetOldValue(Notify);		// of a message that did not read to its end
+		ForgetOldValue(Notify); // of a message that did not read to its end
 	}
 }
 
@@ -59,25 +61,19 @@ void FObjectReplicator::MakeInfo(FNetDeltaSerializeInfo& Info, int32 Item) const
 	Info.NetSerializeCB = &StructSerializer;
 }
 
-static ICppStructOps* GetOps(const FRepLayout::FItem& Item)
-{
-	return CastField<FStructProperty>(Item.Property)->Struct->GetCppStructOps();
-}
+static ICppStructOps* GetOps(const FRepLayout::FItem& Item) { return CastField<FStructProperty>(Item.Property)->Struct->GetCppStructOps(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Server. A message is a list of handles with values, a zero, and a list of handles with custom deltas and their sizes.
 
-bool FObjectReplicator::HasChanges() const
-{
-	return Shared->GetVersion() > SentVersion;
-}
+bool FObjectReplicator::HasChanges() const { return Shared->GetVersion() > SentVersion; }
 
 bool FObjectReplicator::Write(FNetBitWriter& Writer, const FReplicationFlags& Flags, bool& bOutReliable)
 {
 	const uint32 Conditions = Flags.GetConditions();
 	if (ConditionsDiffer(Flags))
 	{
-		SentVersion = 0;	// what did not concern this connection before does now
+		SentVersion = 0; // what did not concern this connection before does now
 	}
 	SentConditions = Conditions;
 
@@ -92,9 +88,10 @@ bool FObjectReplicator::Write(FNetBitWriter& Writer, const FReplicationFlags& Fl
 		for (int32 Index = 0; Index < Layout->GetItems().Num(); ++Index)
 		{
 			const FRepLayout::FItem& Item = Layout->GetItems()[Index];
-			if (Item.bIsCustomDelta && Shared->GetChange(Index) > Since && (Conditions >> Item.Condition & 1) && Shared->IsActive(Item) && WriteCustomDelta(Writer, Index))
+			if (Item.bIsCustomDelta && Shared->GetChange(Index) > Since && (Conditions >> Item.Condition & 1) && Shared->IsActive(Item)
+				&& WriteCustomDelta(Writer, Index))
 			{
-				bWrote = bOutReliable = true;	// its state has gone on: the bytes have to arrive
+				bWrote = bOutReliable = true; // its state has gone on: the bytes have to arrive
 			}
 		}
 	}
@@ -152,7 +149,7 @@ void FObjectReplicator::KeepOldValue(int32 Item)
 	uint8* OldValue = static_cast<uint8*>(FMemory::Malloc(Entry.Property->ElementSize, FMath::Max(Entry.Property->GetMinAlignment(), 8)));
 	Entry.Property->InitializeElement(OldValue);
 	Entry.Property->CopySingleValue(OldValue, reinterpret_cast<uint8*>(Object.Get()) + Entry.Offset);
-	Notifies.Add({Item, OldValue});
+	Notifies.Add({ Item, OldValue });
 }
 
 void FObjectReplicator::ForgetOldValue(const FNotify& Notify) const
@@ -297,7 +294,7 @@ bool FObjectReplicator::ReadArrived()
 		}
 		else if (Notifies.Num() > NumNotifies)
 		{
-			ForgetOldValue(Notifies.Pop());		// still nothing to tell
+			ForgetOldValue(Notifies.Pop()); // still nothing to tell
 		}
 	}
 	return bIsReceiving;

@@ -11,10 +11,7 @@
 // ---------------------------------------------------------------------------------------------------------------------
 // Numbers
 
-FName FNetGUIDCache::GetSharedPackageName(const ULevel* Level) const
-{
-	return FName(*UWorld::RemovePIEPrefix(Level->GetOutermost()->GetName()));
-}
+FName FNetGUIDCache::GetSharedPackageName(const ULevel* Level) const { return FName(*UWorld::RemovePIEPrefix(Level->GetOutermost()->GetName())); }
 
 UPackage* FNetGUIDCache::FindLevelPackage(FName Name) const
 {
@@ -128,7 +125,7 @@ UObject* FNetGUIDCache::GetObjectFromNetGUID(const FNetworkGUID& Guid)
 		{
 			return nullptr;
 		}
-		Path = Paths.Find(Guid);	// loading may have brought others
+		Path = Paths.Find(Guid); // loading may have brought others
 	}
 	UObject* Object = Resolve(*Path, Outer);
 	if (Object)
@@ -320,7 +317,7 @@ bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*&
 	}
 	if (InClass && !Obj->IsA(InClass) && !Obj->GetClass()->ImplementsInterface(InClass))
 	{
-		constexpr int32 MaxToldMismatches = 10;		// a peer could fill the disk with them
+		constexpr int32 MaxToldMismatches = 10; // a peer could fill the disk with them
 		if (NumToldMismatches < MaxToldMismatches)
 		{
 			++NumToldMismatches;
@@ -334,15 +331,9 @@ bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*&
 // ---------------------------------------------------------------------------------------------------------------------
 // Telling paths
 
-TArray<FNetworkGUID> UPackageMapClient::TakeReferenced()
-{
-	return MoveTemp(Referenced);
-}
+TArray<FNetworkGUID> UPackageMapClient::TakeReferenced() { return MoveTemp(Referenced); }
 
-FNetObjectPath* UPackageMapClient::FindPath(const FNetworkGUID& Guid)
-{
-	return Guid.IsFromClient() ? ClientPaths.Find(Guid) : GuidCache->FindPath(Guid);
-}
+FNetObjectPath* UPackageMapClient::FindPath(const FNetworkGUID& Guid) { return Guid.IsFromClient() ? ClientPaths.Find(Guid) : GuidCache->FindPath(Guid); }
 
 uint32 UPackageMapClient::TellPath(const FNetworkGUID& Guid)
 {
@@ -353,7 +344,7 @@ uint32 UPackageMapClient::TellPath(const FNetworkGUID& Guid)
 	const FNetObjectPath* Path = FindPath(Guid);
 	if (!Path || Path->Name.IsNone() || (!Guid.IsFromClient() && !Connection->Driver->IsServer()))
 	{
-		return 0;		// the other end knows it already
+		return 0; // the other end knows it already
 	}
 	if (Path->Outer.IsStatic())
 	{
@@ -404,7 +395,7 @@ void UPackageMapClient::SendPaths()
 	}
 	Pending.Reset();
 	Connection->GetControlChannel()->SendBunch(Bunch);
-	SentPaths.Add({Connection->GetControlChannel()->GetLastSent(), NumTold});
+	SentPaths.Add({ Connection->GetControlChannel()->GetLastSent(), NumTold });
 }
 
 void UPackageMapClient::ReceivedPaths(FInBunch& Bunch)

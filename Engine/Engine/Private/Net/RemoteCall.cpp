@@ -31,8 +31,7 @@ namespace
 		return false;
 	}
 
-	template<typename FunctionType>
-	void ForEachArgument(const UFunction* Function, FunctionType Visit)
+	template<typename FunctionType> void ForEachArgument(const UFunction* Function, FunctionType Visit)
 	{
 		for (const FField* Field = Function->ChildProperties; Field; Field = Field->Next)
 		{
@@ -53,21 +52,22 @@ bool NetCalls::Write(FNetBitWriter& Writer, UObject* Target, UFunction* Function
 		return false;
 	}
 	Writer.SerializeIntPacked(Number);
-	ForEachArgument(Function, [&Writer, Parms](const FProperty* Property, int32 Index)
-	{
-		void* const Value = Property->ContainerPtrToValuePtr<void>(Parms, Index);
-		const bool bIsBool = Property->IsA<FBoolProperty>();
-		if (!bIsBool)
+	ForEachArgument(Function,
+		[&Writer, Parms](const FProperty* Property, int32 Index)
 		{
-			const bool bIsEmpty = Property->Identical(Value, nullptr);
-			Writer.WriteBit(!bIsEmpty);
-			if (bIsEmpty)
+			void* const Value = Property->ContainerPtrToValuePtr<void>(Parms, Index);
+			const bool bIsBool = Property->IsA<FBoolProperty>();
+			if (!bIsBool)
 			{
-				return;
+				const bool bIsEmpty = Property->Identical(Value, nullptr);
+				Writer.WriteBit(!bIsEmpty);
+				if (bIsEmpty)
+				{
+					return;
+				}
 			}
-		}
-		Property->NetSerializeItem(Writer, Writer.PackageMap, Value);
-	});
+			Property->NetSerializeItem(Writer, Writer.PackageMap, Value);
+		});
 	return !Writer.IsError();
 }
 
@@ -95,13 +95,14 @@ void NetCalls::ReadAndInvoke(FNetBitReader& Reader, UObject* Target, UFunction* 
 {
 	void* const Parms = __builtin_alloca_with_align(Function->ParmsSize + 1, 16 * 8);
 	Function->InitializeStruct(Parms);
-	ForEachArgument(Function, [&Reader, Parms](const FProperty* Property, int32 Index)
-	{
-		if (!Reader.IsError() && (Property->IsA<FBoolProperty>() || Reader.ReadBit()))
+	ForEachArgument(Function,
+		[&Reader, Parms](const FProperty* Property, int32 Index)
 		{
-			Property->NetSerializeItem(Reader, Reader.PackageMap, Property->ContainerPtrToValuePtr<void>(Parms, Index));
-		}
-	});
+			if (!Reader.IsError() && (Property->IsA<FBoolProperty>() || Reader.ReadBit()))
+			{
+				Property->NetSerializeItem(Reader, Reader.PackageMap, Property->ContainerPtrToValuePtr<void>(Parms, Index));
+			}
+		});
 	if (!Reader.IsError())
 	{
 		RPC_ResetLastFailedReason();

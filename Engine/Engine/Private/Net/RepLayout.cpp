@@ -33,7 +33,8 @@ void RegisterReplicatedLifetimeProperty(const FProperty* ReplicatedProperty, TAr
 	}
 }
 
-void ResetReplicatedLifetimeProperty(const UClass* ThisClass, const UClass* PropertyClass, FName PropertyName, ELifetimeCondition LifetimeCondition, TArray<FLifetimeProperty>& OutLifetimeProps)
+void ResetReplicatedLifetimeProperty(
+	const UClass* ThisClass, const UClass* PropertyClass, FName PropertyName, ELifetimeCondition LifetimeCondition, TArray<FLifetimeProperty>& OutLifetimeProps)
 {
 	const FProperty* Property = GetReplicatedProperty(ThisClass, PropertyClass, PropertyName);
 	for (int32 Index = 0; Index < Property->ArrayDim; ++Index)
@@ -60,9 +61,9 @@ uint32 FReplicationFlags::GetConditions() const
 	const auto Bit = [](ELifetimeCondition Condition, bool bHolds) { return bHolds ? 1u << Condition : 0u; };
 	return Bit(COND_None, true) | Bit(COND_Custom, true) | Bit(COND_SkipReplay, true) | Bit(COND_Dynamic, true) | Bit(COND_NetGroup, true)
 		| Bit(COND_InitialOnly, bNetInitial) | Bit(COND_OwnerOnly, bNetOwner) | Bit(COND_SkipOwner, !bNetOwner) | Bit(COND_ReplayOrOwner, bNetOwner)
-		| Bit(COND_InitialOrOwner, bNetInitial || bNetOwner)
-		| Bit(COND_SimulatedOnly, bNetSimulated) | Bit(COND_SimulatedOnlyNoReplay, bNetSimulated) | Bit(COND_AutonomousOnly, !bNetSimulated)
-		| Bit(COND_SimulatedOrPhysics, bNetSimulated || bRepPhysics) | Bit(COND_SimulatedOrPhysicsNoReplay, bNetSimulated || bRepPhysics);
+		| Bit(COND_InitialOrOwner, bNetInitial || bNetOwner) | Bit(COND_SimulatedOnly, bNetSimulated) | Bit(COND_SimulatedOnlyNoReplay, bNetSimulated)
+		| Bit(COND_AutonomousOnly, !bNetSimulated) | Bit(COND_SimulatedOrPhysics, bNetSimulated || bRepPhysics)
+		| Bit(COND_SimulatedOrPhysicsNoReplay, bNetSimulated || bRepPhysics);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -137,7 +138,7 @@ TSharedPtr<FRepLayout> FRepLayout::CreateFromClass(UClass* Class)
 
 TSharedPtr<FRepLayout> FRepLayout::CreateFromStruct(UStruct* Struct)
 {
-	return MakeShared<FRepLayout>();	// the members are written one after the other
+	return MakeShared<FRepLayout>(); // the members are written one after the other
 }
 
 void FRepLayout::SerializePropertiesForStruct(UStruct* Struct, FBitArchive& Ar, UPackageMap* Map, void* Data, bool& bHasUnmapped) const
@@ -154,13 +155,14 @@ void FRepLayout::SerializePropertiesForStruct(UStruct* Struct, FBitArchive& Ar, 
 // ---------------------------------------------------------------------------------------------------------------------
 // The server's side, for all connections
 
-static void* ValueOf(UObject* Object, const FRepLayout::FItem& Item)
-{
-	return reinterpret_cast<uint8*>(Object) + Item.Offset;
-}
+static void* ValueOf(UObject* Object, const FRepLayout::FItem& Item) { return reinterpret_cast<uint8*>(Object) + Item.Offset; }
 
 FReplicatedObject::FReplicatedObject(UObject* InObject, TSharedPtr<FRepLayout> InLayout, std::atomic<UEPushModelPrivate::FDirtyMarks*>& MarksQueue)
-	: Object(InObject), Weak(InObject), Layout(InLayout), CustomConditions(InLayout->GetNumRepIndices()), Marks(InObject, InLayout->GetNumRepIndices(), MarksQueue)
+	: Object(InObject)
+	, Weak(InObject)
+	, Layout(InLayout)
+	, CustomConditions(InLayout->GetNumRepIndices())
+	, Marks(InObject, InLayout->GetNumRepIndices(), MarksQueue)
 {
 	Marks.Owner = this;
 	Shadow = static_cast<uint8*>(FMemory::Malloc(FMath::Max(Layout->GetShadowSize(), 1)));
@@ -208,7 +210,7 @@ void FReplicatedObject::SetActive(uint16 RepIndex, bool bIsActive)
 		CustomConditions.SetActiveState(RepIndex, bIsActive);
 		if (const int32 Index = Layout->FindItem(RepIndex); Index != INDEX_NONE && bIsActive)
 		{
-			Changes[Index] = ++Version;		// nobody heard of what happened meanwhile
+			Changes[Index] = ++Version; // nobody heard of what happened meanwhile
 		}
 	}
 }

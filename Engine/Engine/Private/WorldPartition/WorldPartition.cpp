@@ -6,9 +6,10 @@
 #include "WorldPartition/WorldPartitionRuntimeHash.h"
 
 UWorldPartition::UWorldPartition(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), bEnableStreaming(true), bEnableServerStreaming(false)
-{
-}
+	: Super(ObjectInitializer)
+	, bEnableStreaming(true)
+	, bEnableServerStreaming(false)
+{}
 
 void UWorldPartition::Initialize(UWorld* InWorld, const FTransform& InTransform)
 {
@@ -22,15 +23,9 @@ void UWorldPartition::Uninitialize()
 	StreamingSources.Reset();
 }
 
-UWorld* UWorldPartition::GetWorld() const
-{
-	return World.IsValid() ? World.Get() : GetTypedOuter<UWorld>();
-}
+UWorld* UWorldPartition::GetWorld() const { return World.IsValid() ? World.Get() : GetTypedOuter<UWorld>(); }
 
-bool UWorldPartition::IsServerStreamingEnabled() const
-{
-	return bEnableStreaming && bEnableServerStreaming;
-}
+bool UWorldPartition::IsServerStreamingEnabled() const { return bEnableStreaming && bEnableServerStreaming; }
 
 void UWorldPartition::GatherStreamingSources()
 {
@@ -56,30 +51,32 @@ void UWorldPartition::UpdateStreamingState()
 	TMap<const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState> Wanted;
 	if (!bEverything)
 	{
-		RuntimeHash->ForEachStreamingCellsSources(StreamingSources, [&Wanted](const UWorldPartitionRuntimeCell* Cell, EStreamingSourceTargetState State)
+		RuntimeHash->ForEachStreamingCellsSources(StreamingSources,
+			[&Wanted](const UWorldPartitionRuntimeCell* Cell, EStreamingSourceTargetState State)
+			{
+				EStreamingSourceTargetState& Most = Wanted.FindOrAdd(Cell, State);
+				Most = FMath::Max(Most, State);
+				return true;
+			});
+	}
+	RuntimeHash->ForEachStreamingCells(
+		[&](const UWorldPartitionRuntimeCell* Cell)
 		{
-			EStreamingSourceTargetState& Most = Wanted.FindOrAdd(Cell, State);
-			Most = FMath::Max(Most, State);
+			const EStreamingSourceTargetState* State = Wanted.Find(Cell);
+			if (bEverything || Cell->IsAlwaysLoaded() || (State && *State == EStreamingSourceTargetState::Activated))
+			{
+				Cell->Activate();
+			}
+			else if (State)
+			{
+				Cell->Load();
+			}
+			else
+			{
+				Cell->Unload();
+			}
 			return true;
 		});
-	}
-	RuntimeHash->ForEachStreamingCells([&](const UWorldPartitionRuntimeCell* Cell)
-	{
-		const EStreamingSourceTargetState* State = Wanted.Find(Cell);
-		if (bEverything || Cell->IsAlwaysLoaded() || (State && *State == EStreamingSourceTargetState::Activated))
-		{
-			Cell->Activate();
-		}
-		else if (State)
-		{
-			Cell->Load();
-		}
-		else
-		{
-			Cell->Unload();
-		}
-		return true;
-	});
 }
 
 bool UWorldPartition::IsStreamingCompleted(const TArray<FWorldPartitionStreamingSource>* InStreamingSources) const

@@ -8,9 +8,10 @@
 #include "WorldPartition/WorldPartitionRuntimeLevelStreamingCell.h"
 
 UWorldPartitionRuntimeCell::UWorldPartitionRuntimeCell(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer), ContentBounds(ForceInit), CellBounds(ForceInit)
-{
-}
+	: Super(ObjectInitializer)
+	, ContentBounds(ForceInit)
+	, CellBounds(ForceInit)
+{}
 
 UWorldPartitionLevelStreamingDynamic* UWorldPartitionRuntimeLevelStreamingCell::GetOrCreateLevelStreaming() const
 {
@@ -23,15 +24,14 @@ UWorldPartitionLevelStreamingDynamic* UWorldPartitionRuntimeLevelStreamingCell::
 	return LevelStreaming;
 }
 
-ULevel* UWorldPartitionRuntimeLevelStreamingCell::GetLevel() const
-{
-	return LevelStreaming ? LevelStreaming->GetLoadedLevel() : nullptr;
-}
+ULevel* UWorldPartitionRuntimeLevelStreamingCell::GetLevel() const { return LevelStreaming ? LevelStreaming->GetLoadedLevel() : nullptr; }
 
 EWorldPartitionRuntimeCellState UWorldPartitionRuntimeLevelStreamingCell::GetCurrentState() const
 {
 	const ULevel* Level = GetLevel();
-	return !Level ? EWorldPartitionRuntimeCellState::Unloaded : Level->bIsVisible ? EWorldPartitionRuntimeCellState::Activated : EWorldPartitionRuntimeCellState::Loaded;
+	return !Level           ? EWorldPartitionRuntimeCellState::Unloaded
+		: Level->bIsVisible ? EWorldPartitionRuntimeCellState::Activated
+							: EWorldPartitionRuntimeCellState::Loaded;
 }
 
 EStreamingStatus UWorldPartitionRuntimeLevelStreamingCell::GetStreamingStatus() const
@@ -53,7 +53,7 @@ void UWorldPartitionRuntimeLevelStreamingCell::Activate() const
 {
 	if (LevelStreaming && LevelStreaming->ShouldBeLoaded() && LevelStreaming->ShouldBeVisible())
 	{
-		return;		// asked for in each frame
+		return; // asked for in each frame
 	}
 	if (UWorldPartitionLevelStreamingDynamic* Streaming = GetOrCreateLevelStreaming())
 	{

@@ -7,15 +7,9 @@
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
 #include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
 
-UWorld* UWorldPartitionRuntimeHash::GetWorld() const
-{
-	return GetTypedOuter<UWorld>();
-}
+UWorld* UWorldPartitionRuntimeHash::GetWorld() const { return GetTypedOuter<UWorld>(); }
 
-UWorldPartition* UWorldPartitionRuntimeHash::GetOuterUWorldPartition() const
-{
-	return GetTypedOuter<UWorldPartition>();
-}
+UWorldPartition* UWorldPartitionRuntimeHash::GetOuterUWorldPartition() const { return GetTypedOuter<UWorldPartition>(); }
 
 bool UWorldPartitionRuntimeHash::InjectExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject)
 {
@@ -40,12 +34,13 @@ bool UWorldPartitionRuntimeHash::RemoveExternalStreamingObject(URuntimeHashExter
 // ---------------------------------------------------------------------------------------------------------------------
 
 FSquare2DGridHelper::FSquare2DGridHelper(const FBox& InWorldBounds, const FVector& InOrigin, int64 InCellSize)
-	: Origin(InOrigin), CellSize(InCellSize)
+	: Origin(InOrigin)
+	, CellSize(InCellSize)
 {
-	double Reach = 0.0;		// from the origin to the farthest side
+	double Reach = 0.0; // from the origin to the farthest side
 	if (InWorldBounds.IsValid)
 	{
-		for (const FVector& Corner : {InWorldBounds.Min, InWorldBounds.Max})
+		for (const FVector& Corner : { InWorldBounds.Min, InWorldBounds.Max })
 		{
 			Reach = FMath::Max(Reach, FMath::Max(FMath::Abs(Corner.X - InOrigin.X), FMath::Abs(Corner.Y - InOrigin.Y)));
 		}
@@ -58,7 +53,7 @@ FSquare2DGridHelper::FSquare2DGridHelper(const FBox& InWorldBounds, const FVecto
 	for (int32 Level = 0; Level < NumLevels; ++Level)
 	{
 		// One more than a power of 2, so that the edges of the levels do not lie on each other.
-		Levels.Add({Origin, CellSize << Level, Level == NumLevels - 1 ? 1 : (int64(1) << (NumLevels - 1 - Level)) + 1});
+		Levels.Add({ Origin, CellSize << Level, Level == NumLevels - 1 ? 1 : (int64(1) << (NumLevels - 1 - Level)) + 1 });
 	}
 }
 
@@ -111,20 +106,22 @@ void FSpatialHashStreamingGrid::ForEachRuntimeCell(TFunctionRef<bool(const UWorl
 	}
 }
 
-void FSpatialHashStreamingGrid::GetCells(const FWorldPartitionStreamingQuerySource& QuerySource, TSet<const UWorldPartitionRuntimeCell*>& OutCells, bool bEnableZCulling) const
+void FSpatialHashStreamingGrid::GetCells(
+	const FWorldPartitionStreamingQuerySource& QuerySource, TSet<const UWorldPartitionRuntimeCell*>& OutCells, bool bEnableZCulling) const
 {
 	const double Radius = QuerySource.bUseGridLoadingRange ? GetLoadingRange() : QuerySource.Radius;
 	const FVector2D Centre(QuerySource.Location);
-	ForEachRuntimeCell([&](const UWorldPartitionRuntimeCell* Cell)
-	{
-		const FBox& Bounds = Cell->GetCellBounds();
-		const FVector2D Nearest(FMath::Clamp(Centre.X, Bounds.Min.X, Bounds.Max.X), FMath::Clamp(Centre.Y, Bounds.Min.Y, Bounds.Max.Y));
-		if (FVector2D::DistSquared(Nearest, Centre) <= Radius * Radius)
+	ForEachRuntimeCell(
+		[&](const UWorldPartitionRuntimeCell* Cell)
 		{
-			OutCells.Add(Cell);
-		}
-		return true;
-	});
+			const FBox& Bounds = Cell->GetCellBounds();
+			const FVector2D Nearest(FMath::Clamp(Centre.X, Bounds.Min.X, Bounds.Max.X), FMath::Clamp(Centre.Y, Bounds.Min.Y, Bounds.Max.Y));
+			if (FVector2D::DistSquared(Nearest, Centre) <= Radius * Radius)
+			{
+				OutCells.Add(Cell);
+			}
+			return true;
+		});
 }
 
 void UWorldPartitionRuntimeSpatialHash::ForEachStreamingGrid(TFunctionRef<void(const FSpatialHashStreamingGrid&)> Func) const
@@ -164,7 +161,8 @@ void UWorldPartitionRuntimeSpatialHash::ForEachStreamingCells(TFunctionRef<bool(
 	}
 }
 
-void UWorldPartitionRuntimeSpatialHash::ForEachStreamingCellsQuery(const FWorldPartitionStreamingQuerySource& QuerySource, TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const
+void UWorldPartitionRuntimeSpatialHash::ForEachStreamingCellsQuery(
+	const FWorldPartitionStreamingQuerySource& QuerySource, TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const
 {
 	TSet<const UWorldPartitionRuntimeCell*> Cells;
 	for (const FSpatialHashStreamingGrid& Grid : StreamingGrids)
@@ -183,36 +181,37 @@ void UWorldPartitionRuntimeSpatialHash::ForEachStreamingCellsQuery(const FWorldP
 	}
 }
 
-void UWorldPartitionRuntimeSpatialHash::ForEachStreamingCellsSources(const TArray<FWorldPartitionStreamingSource>& Sources, TFunctionRef<bool(const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState)> Func) const
+void UWorldPartitionRuntimeSpatialHash::ForEachStreamingCellsSources(
+	const TArray<FWorldPartitionStreamingSource>& Sources, TFunctionRef<bool(const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState)> Func) const
 {
 	bool bGoOn = true;
 	for (int32 Index = 0; bGoOn && Index < Sources.Num(); ++Index)
 	{
-		ForEachStreamingCellsQuery(FWorldPartitionStreamingQuerySource(Sources[Index].Location), [&](const UWorldPartitionRuntimeCell* Cell)
-		{
-			return bGoOn = Func(Cell, Sources[Index].TargetState);
-		});
+		ForEachStreamingCellsQuery(FWorldPartitionStreamingQuerySource(Sources[Index].Location),
+			[&](const UWorldPartitionRuntimeCell* Cell) { return bGoOn = Func(Cell, Sources[Index].TargetState); });
 	}
 }
 
 namespace
 {
-	FAutoConsoleCommandWithWorldAndArgs OverrideLoadingRange(
-		TEXT("wp.Runtime.OverrideRuntimeSpatialHashLoadingRange"),
+	FAutoConsoleCommandWithWorldAndArgs OverrideLoadingRange(TEXT("wp.Runtime.OverrideRuntimeSpatialHashLoadingRange"),
 		TEXT("Sets the loading range of a grid of the partitioned world. -grid=[index] -range=[range, negative for the map's own]"),
-		FConsoleCommandWithWorldAndArgsDelegate::CreateStatic([](const TArray<FString>& Args, UWorld* World)
-		{
-			const UWorldPartition* Partition = World ? World->GetWorldPartition() : nullptr;
-			UWorldPartitionRuntimeSpatialHash* Hash = Partition ? Cast<UWorldPartitionRuntimeSpatialHash>(Partition->RuntimeHash) : nullptr;
-			const FString Line = FString::Join(Args, TEXT(" "));
-			int32 GridIndex = 0;
-			float Range = 0.f;
-			FSpatialHashStreamingGrid* Grid = Hash && FParse::Value(*Line, TEXT("grid="), GridIndex) && FParse::Value(*Line, TEXT("range="), Range) ? Hash->GetStreamingGridByIndex(GridIndex) : nullptr;
-			if (Grid)
+		FConsoleCommandWithWorldAndArgsDelegate::CreateStatic(
+			[](const TArray<FString>& Args, UWorld* World)
 			{
-				Grid->OverrideLoadingRange = Range;
-			}
-		}));
+				const UWorldPartition* Partition = World ? World->GetWorldPartition() : nullptr;
+				UWorldPartitionRuntimeSpatialHash* Hash = Partition ? Cast<UWorldPartitionRuntimeSpatialHash>(Partition->RuntimeHash) : nullptr;
+				const FString Line = FString::Join(Args, TEXT(" "));
+				int32 GridIndex = 0;
+				float Range = 0.f;
+				FSpatialHashStreamingGrid* Grid = Hash && FParse::Value(*Line, TEXT("grid="), GridIndex) && FParse::Value(*Line, TEXT("range="), Range)
+					? Hash->GetStreamingGridByIndex(GridIndex)
+					: nullptr;
+				if (Grid)
+				{
+					Grid->OverrideLoadingRange = Range;
+				}
+			}));
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(WorldPartitionRuntimeHash)

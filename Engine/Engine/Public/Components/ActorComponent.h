@@ -65,8 +65,7 @@ public:
 
 	UFUNCTION(BlueprintCallable, Category="Components")
 	AActor* GetOwner() const { return OwnerPrivate; }
-	template<class T>
-	T* GetOwner() const { return Cast<T>(OwnerPrivate); }
+	template<class T> T* GetOwner() const { return Cast<T>(OwnerPrivate); }
 	ENetRole GetOwnerRole() const;
 	virtual UWorld* GetWorld() const override final;
 	class ULevel* GetComponentLevel() const;
@@ -220,6 +219,6 @@ private:
 	uint8 bIsReadyForReplication : 1;
 	uint8 bTickFunctionsRegistered : 1;
 
-	AActor* OwnerPrivate = nullptr;		// the outer actor; it keeps the component alive, not the other way round
-	UWorld* WorldPrivate = nullptr;		// while registered
+	AActor* OwnerPrivate = nullptr; // the outer actor; it keeps the component alive, not the other way round
+	UWorld* WorldPrivate = nullptr; // while registered
 };

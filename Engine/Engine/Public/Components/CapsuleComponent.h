@@ -19,11 +19,19 @@ public:
 	void SetCapsuleRadius(float Radius, bool bUpdateOverlaps = true) { SetCapsuleSize(Radius, CapsuleHalfHeight, bUpdateOverlaps); }
 	float GetUnscaledCapsuleRadius() const { return CapsuleRadius; }
 	float GetUnscaledCapsuleHalfHeight() const { return CapsuleHalfHeight; }
-	void GetUnscaledCapsuleSize(float& OutRadius, float& OutHalfHeight) const { OutRadius = CapsuleRadius; OutHalfHeight = CapsuleHalfHeight; }
+	void GetUnscaledCapsuleSize(float& OutRadius, float& OutHalfHeight) const
+	{
+		OutRadius = CapsuleRadius;
+		OutHalfHeight = CapsuleHalfHeight;
+	}
 	float GetShapeScale() const;
 	float GetScaledCapsuleRadius() const { return CapsuleRadius * GetShapeScale(); }
 	float GetScaledCapsuleHalfHeight() const { return CapsuleHalfHeight * GetShapeScale(); }
-	void GetScaledCapsuleSize(float& OutRadius, float& OutHalfHeight) const { OutRadius = GetScaledCapsuleRadius(); OutHalfHeight = GetScaledCapsuleHalfHeight(); }
+	void GetScaledCapsuleSize(float& OutRadius, float& OutHalfHeight) const
+	{
+		OutRadius = GetScaledCapsuleRadius();
+		OutHalfHeight = GetScaledCapsuleHalfHeight();
+	}
 
 	virtual FCollisionShape GetCollisionShape(float Inflation = 0.f) const override;
 	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;

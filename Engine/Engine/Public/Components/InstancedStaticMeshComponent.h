@@ -27,9 +27,12 @@ public:
 
 	/** The number of the new instance. */
 	virtual int32 AddInstance(const FTransform& InstanceTransform, bool bWorldSpace = false);
-	virtual TArray<int32> AddInstances(const TArray<FTransform>& InstanceTransforms, bool bShouldReturnIndices, bool bWorldSpace = false, bool bUpdateNavigation = true);
-	virtual bool UpdateInstanceTransform(int32 InstanceIndex, const FTransform& NewInstanceTransform, bool bWorldSpace = false, bool bMarkRenderStateDirty = false, bool bTeleport = false);
-	bool BatchUpdateInstancesTransforms(int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace = false, bool bMarkRenderStateDirty = false, bool bTeleport = false);
+	virtual TArray<int32> AddInstances(
+		const TArray<FTransform>& InstanceTransforms, bool bShouldReturnIndices, bool bWorldSpace = false, bool bUpdateNavigation = true);
+	virtual bool UpdateInstanceTransform(
+		int32 InstanceIndex, const FTransform& NewInstanceTransform, bool bWorldSpace = false, bool bMarkRenderStateDirty = false, bool bTeleport = false);
+	bool BatchUpdateInstancesTransforms(int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace = false,
+		bool bMarkRenderStateDirty = false, bool bTeleport = false);
 	/** The instances behind it move up by one. */
 	virtual bool RemoveInstance(int32 InstanceIndex);
 	virtual bool RemoveInstances(const TArray<int32>& InstancesToRemove);
@@ -42,7 +45,11 @@ public:
 	virtual bool SetCustomDataValue(int32 InstanceIndex, int32 CustomDataIndex, float CustomDataValue, bool bMarkRenderStateDirty = false);
 	virtual bool SetCustomData(int32 InstanceIndex, TArrayView<const float> CustomDataFloats, bool bMarkRenderStateDirty = false);
 	void SetNumCustomDataFloats(int32 InNumCustomDataFloats);
-	void SetCullDistances(int32 StartCullDistance, int32 EndCullDistance) { InstanceStartCullDistance = StartCullDistance; InstanceEndCullDistance = EndCullDistance; }
+	void SetCullDistances(int32 StartCullDistance, int32 EndCullDistance)
+	{
+		InstanceStartCullDistance = StartCullDistance;
+		InstanceEndCullDistance = EndCullDistance;
+	}
 	/** By the bounds of each instance, in ascending order. */
 	TArray<int32> GetInstancesOverlappingSphere(const FVector& Center, float Radius, bool bSphereInWorldSpace = true) const;
 	TArray<int32> GetInstancesOverlappingBox(const FBox& Box, bool bBoxInWorldSpace = true) const;
@@ -53,7 +60,8 @@ public:
 protected:
 	virtual void OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport = ETeleportType::None) override;
 	virtual void UpdateBodies(bool bShapeChanged) override;
-	virtual bool UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr) override;
+	virtual bool UpdateOverlapsImpl(
+		const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr) override;
 	/** Removes by putting the last instance in its place. */
 	bool RemoveAtSwap(int32 InstanceIndex);
 
@@ -66,7 +74,7 @@ private:
 	void RemoveBody(int32 InstanceIndex);
 	void GrowBounds(int32 InstanceIndex);
 
-	TArray<int32> Bodies;		// of each instance, while they collide
-	mutable FBox LocalBounds = FBox(ForceInit);				// of all instances; does not shrink when one goes
-	mutable const UStaticMesh* MeasuredMesh = nullptr;		// that it was measured with, only to compare
+	TArray<int32> Bodies; // of each instance, while they collide
+	mutable FBox LocalBounds = FBox(ForceInit); // of all instances; does not shrink when one goes
+	mutable const UStaticMesh* MeasuredMesh = nullptr; // that it was measured with, only to compare
 };

@@ -23,7 +23,10 @@ public:
 	virtual TArray<FName> GetMaterialSlotNames() const { return {}; }
 	virtual void SetMaterial(int32 ElementIndex, UMaterialInterface* Material) override;
 	virtual void SetMaterialByName(FName MaterialSlotName, UMaterialInterface* Material);
-	virtual UMaterialInterface* GetMaterial(int32 ElementIndex) const override { return OverrideMaterials.IsValidIndex(ElementIndex) ? OverrideMaterials[ElementIndex].Get() : nullptr; }
+	virtual UMaterialInterface* GetMaterial(int32 ElementIndex) const override
+	{
+		return OverrideMaterials.IsValidIndex(ElementIndex) ? OverrideMaterials[ElementIndex].Get() : nullptr;
+	}
 	int32 GetNumOverrideMaterials() const { return OverrideMaterials.Num(); }
 	void EmptyOverrideMaterials() { OverrideMaterials.Reset(); }
 	void SetOverlayMaterial(UMaterialInterface* NewOverlayMaterial) { OverlayMaterial = NewOverlayMaterial; }

@@ -13,9 +13,12 @@ class UMaterialInstanceDynamic;
 class UMaterialInterface;
 class UPrimitiveComponent;
 
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FComponentHitSignature, UPrimitiveComponent*, HitComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp, FVector, NormalImpulse, const FHitResult&, Hit);
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_SixParams(FComponentBeginOverlapSignature, UPrimitiveComponent*, OverlappedComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp, int32, OtherBodyIndex, bool, bFromSweep, const FHitResult&, SweepResult);
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_FourParams(FComponentEndOverlapSignature, UPrimitiveComponent*, OverlappedComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp, int32, OtherBodyIndex);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FComponentHitSignature, UPrimitiveComponent*, HitComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp,
+	FVector, NormalImpulse, const FHitResult&, Hit);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_SixParams(FComponentBeginOverlapSignature, UPrimitiveComponent*, OverlappedComponent, AActor*, OtherActor,
+	UPrimitiveComponent*, OtherComp, int32, OtherBodyIndex, bool, bFromSweep, const FHitResult&, SweepResult);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_FourParams(
+	FComponentEndOverlapSignature, UPrimitiveComponent*, OverlappedComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp, int32, OtherBodyIndex);
 
 UENUM(BlueprintType)
 enum ECanBeCharacterBase : int
@@ -140,7 +143,10 @@ public:
 	const FWalkableSlopeOverride& GetWalkableSlopeOverride() const { return BodyInstance.GetWalkableSlopeOverride(); }
 	void SetWalkableSlopeOverride(const FWalkableSlopeOverride& NewOverride) { BodyInstance.SetWalkableSlopeOverride(NewOverride); }
 	virtual UBodySetup* GetBodySetup() { return nullptr; }
-	FBodyInstance* GetBodyInstance(FName BoneName = NAME_None, bool bGetWelded = true, int32 Index = INDEX_NONE) const { return const_cast<FBodyInstance*>(&BodyInstance); }
+	FBodyInstance* GetBodyInstance(FName BoneName = NAME_None, bool bGetWelded = true, int32 Index = INDEX_NONE) const
+	{
+		return const_cast<FBodyInstance*>(&BodyInstance);
+	}
 	virtual bool CanCharacterStepUp(class APawn* Pawn) const;
 	void SetCanEverAffectNavigation(bool bRelevant) { bNavigationRelevant = bRelevant; }
 	bool CanEverAffectNavigation() const { return bNavigationRelevant; }
@@ -154,14 +160,18 @@ public:
 	// --- Questions to this component alone ---
 
 	virtual bool LineTraceComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FCollisionQueryParams& Params);
-	virtual bool SweepComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation, const FCollisionShape& CollisionShape, bool bTraceComplex = false);
+	virtual bool SweepComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation,
+		const FCollisionShape& CollisionShape, bool bTraceComplex = false);
 	virtual bool OverlapComponent(const FVector& Pos, const FQuat& Rot, const FCollisionShape& CollisionShape) const;
 	bool ComponentOverlapComponent(UPrimitiveComponent* PrimComp, const FVector Pos, const FQuat& Rot, const FCollisionQueryParams& Params);
 	/** Above zero outside, zero inside; below zero where the component has no body. */
 	float GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName = NAME_None) const;
 	/** False where the component has no body. */
 	bool GetSquaredDistanceToCollision(const FVector& Point, float& OutSquaredDistance, FVector& OutClosestPointOnCollision) const;
-	float GetDistanceToCollision(const FVector& Point, FVector& ClosestPointOnCollision) const { return GetClosestPointOnCollision(Point, ClosestPointOnCollision); }
+	float GetDistanceToCollision(const FVector& Point, FVector& ClosestPointOnCollision) const
+	{
+		return GetClosestPointOnCollision(Point, ClosestPointOnCollision);
+	}
 	/** A simple shape around the component, for sweeps: a box, where a subclass knows nothing better. */
 	virtual FCollisionShape GetCollisionShape(float Inflation = 0.f) const;
 
@@ -197,8 +207,10 @@ protected:
 	virtual void OnCreatePhysicsState() override;
 	virtual void OnDestroyPhysicsState() override;
 	virtual void OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport = ETeleportType::None) override;
-	virtual bool MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* Hit = nullptr, EMoveComponentFlags MoveFlags = MOVECOMP_NoFlags, ETeleportType Teleport = ETeleportType::None) override;
-	virtual bool UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr) override;
+	virtual bool MoveComponentImpl(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* Hit = nullptr,
+		EMoveComponentFlags MoveFlags = MOVECOMP_NoFlags, ETeleportType Teleport = ETeleportType::None) override;
+	virtual bool UpdateOverlapsImpl(
+		const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr) override;
 
 	/** Brings the bodies in the world up to date after a change of shape, or of what decides about collisions. */
 	virtual void UpdateBodies(bool bShapeChanged);
@@ -219,6 +231,6 @@ private:
 	void SweepForMove(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, EMoveComponentFlags MoveFlags) const;
 
 	TArray<FOverlapInfo> OverlappingComponents;
-	int32 Body = INDEX_NONE;		// in the scene of the world
+	int32 Body = INDEX_NONE; // in the scene of the world
 	float LastRenderTime = -1000.f;
 };

@@ -8,11 +8,11 @@ class USkeletalMeshSocket;
 
 namespace EBoneSpaces
 {
-enum Type
-{
-	WorldSpace,
-	ComponentSpace,
-};
+	enum Type
+	{
+		WorldSpace,
+		ComponentSpace,
+	};
 }
 
 /** A mesh with bones. They stand as the mesh tells, until something poses them. */
@@ -66,5 +66,5 @@ private:
 	TObjectPtr<USkeletalMesh> SkeletalMesh;
 
 	mutable TSharedPtr<const FCollisionGeometry> Geometry;
-	mutable TArray<FName> ElementBones;		// of each element of the geometry
+	mutable TArray<FName> ElementBones; // of each element of the geometry
 };

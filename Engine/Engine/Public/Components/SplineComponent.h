@@ -10,7 +10,7 @@ namespace ESplinePointType
 	enum Type : int
 	{
 		Linear,
-		Curve,					// tangents from the neighbours
+		Curve, // tangents from the neighbours
 		Constant,
 		CurveClamped,
 		CurveCustomTangent,
@@ -55,12 +55,29 @@ struct ENGINE_API FSplinePoint
 	TEnumAsByte<ESplinePointType::Type> Type = ESplinePointType::Curve;
 
 	FSplinePoint() = default;
-	FSplinePoint(float InInputKey, const FVector& InPosition) : InputKey(InInputKey), Position(InPosition) {}
-	FSplinePoint(float InInputKey, const FVector& InPosition, ESplinePointType::Type InType, const FRotator& InRotation = FRotator::ZeroRotator, const FVector& InScale = FVector::OneVector)
-		: InputKey(InInputKey), Position(InPosition), Rotation(InRotation), Scale(InScale), Type(InType) {}
-	FSplinePoint(float InInputKey, const FVector& InPosition, const FVector& InArriveTangent, const FVector& InLeaveTangent, const FRotator& InRotation = FRotator::ZeroRotator,
-		const FVector& InScale = FVector::OneVector, ESplinePointType::Type InType = ESplinePointType::CurveCustomTangent)
-		: InputKey(InInputKey), Position(InPosition), ArriveTangent(InArriveTangent), LeaveTangent(InLeaveTangent), Rotation(InRotation), Scale(InScale), Type(InType) {}
+	FSplinePoint(float InInputKey, const FVector& InPosition)
+		: InputKey(InInputKey)
+		, Position(InPosition)
+	{}
+	FSplinePoint(float InInputKey, const FVector& InPosition, ESplinePointType::Type InType, const FRotator& InRotation = FRotator::ZeroRotator,
+		const FVector& InScale = FVector::OneVector)
+		: InputKey(InInputKey)
+		, Position(InPosition)
+		, Rotation(InRotation)
+		, Scale(InScale)
+		, Type(InType)
+	{}
+	FSplinePoint(float InInputKey, const FVector& InPosition, const FVector& InArriveTangent, const FVector& InLeaveTangent,
+		const FRotator& InRotation = FRotator::ZeroRotator, const FVector& InScale = FVector::OneVector,
+		ESplinePointType::Type InType = ESplinePointType::CurveCustomTangent)
+		: InputKey(InInputKey)
+		, Position(InPosition)
+		, ArriveTangent(InArriveTangent)
+		, LeaveTangent(InLeaveTangent)
+		, Rotation(InRotation)
+		, Scale(InScale)
+		, Type(InType)
+	{}
 };
 
 /** The curves of a spline, and the table from distance to input key. */
@@ -72,10 +89,11 @@ struct ENGINE_API FSplineCurves
 	FInterpCurveVector Position;
 	FInterpCurveQuat Rotation;
 	FInterpCurveVector Scale;
-	FInterpCurveFloat ReparamTable;		// distance to input key, in straight steps
+	FInterpCurveFloat ReparamTable; // distance to input key, in straight steps
 
 	/** Sets automatic tangents and measures anew. The same points always give the same table. */
-	void UpdateSpline(bool bClosedLoop = false, bool bStationaryEndpoints = false, int32 ReparamStepsPerSegment = 10, bool bLoopPositionOverride = false, float LoopPosition = 0.f, const FVector& Scale3D = FVector::OneVector);
+	void UpdateSpline(bool bClosedLoop = false, bool bStationaryEndpoints = false, int32 ReparamStepsPerSegment = 10, bool bLoopPositionOverride = false,
+		float LoopPosition = 0.f, const FVector& Scale3D = FVector::OneVector);
 	/** The length of a segment's first part, up to Param from 0 to 1. */
 	float GetSegmentLength(const int32 Index, const float Param, bool bClosedLoop = false, const FVector& Scale3D = FVector::OneVector) const;
 	float GetSplineLength() const { return ReparamTable.Points.Num() > 0 ? ReparamTable.Points.Last().InVal : 0.f; }
@@ -84,10 +102,13 @@ struct ENGINE_API FSplineCurves
 	bool operator==(const FSplineCurves& Other) const { return Position == Other.Position && Rotation == Other.Rotation && Scale == Other.Scale; }
 };
 
-template<>
-struct TStructOpsTypeTraits<FSplineCurves> : public TStructOpsTypeTraitsBase2<FSplineCurves>
+template<> struct TStructOpsTypeTraits<FSplineCurves> : public TStructOpsTypeTraitsBase2<FSplineCurves>
 {
-	enum { WithSerializer = true, WithIdenticalViaEquality = true };
+	enum
+	{
+		WithSerializer = true,
+		WithIdenticalViaEquality = true
+	};
 };
 
 /** A line through points in space, with a turn and a scale at each. Places on it are named by input key or by distance. */
@@ -144,9 +165,13 @@ public:
 	void SetSplineWorldPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::World); }
 	void ClearSplinePoints(bool bUpdateSpline = true);
 	void SetLocationAtSplinePoint(int32 PointIndex, const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
-	void SetTangentAtSplinePoint(int32 PointIndex, const FVector& InTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true) { SetTangentsAtSplinePoint(PointIndex, InTangent, InTangent, CoordinateSpace, bUpdateSpline); }
+	void SetTangentAtSplinePoint(int32 PointIndex, const FVector& InTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true)
+	{
+		SetTangentsAtSplinePoint(PointIndex, InTangent, InTangent, CoordinateSpace, bUpdateSpline);
+	}
 	/** Makes the point keep these tangents. */
-	void SetTangentsAtSplinePoint(int32 PointIndex, const FVector& InArriveTangent, const FVector& InLeaveTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	void SetTangentsAtSplinePoint(int32 PointIndex, const FVector& InArriveTangent, const FVector& InLeaveTangent, ESplineCoordinateSpace::Type CoordinateSpace,
+		bool bUpdateSpline = true);
 	void SetRotationAtSplinePoint(int32 PointIndex, const FRotator& InRotation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void SetQuaternionAtSplinePoint(int32 PointIndex, const FQuat& InQuaternion, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void SetScaleAtSplinePoint(int32 PointIndex, const FVector& InScaleVector, bool bUpdateSpline = true);
@@ -178,7 +203,10 @@ public:
 	float GetInputKeyValueAtDistanceAlongSpline(float Distance) const { return GetInputKeyAtDistanceAlongSpline(Distance); }
 	float GetInputKeyValueAtSplinePoint(int32 PointIndex) const;
 	/** The last point that does not lie behind a distance. */
-	int32 GetSplinePointAtDistanceAlongSpline(float Distance) const { return FMath::Max(SplineCurves.Position.GetPointIndexForInputValue(GetInputKeyAtDistanceAlongSpline(Distance)), 0); }
+	int32 GetSplinePointAtDistanceAlongSpline(float Distance) const
+	{
+		return FMath::Max(SplineCurves.Position.GetPointIndexForInputValue(GetInputKeyAtDistanceAlongSpline(Distance)), 0);
+	}
 	float GetDistanceAlongSplineAtSplinePoint(int32 PointIndex) const;
 	float GetDistanceAlongSplineAtSplineInputKey(float InKey) const;
 	float GetDistanceAlongSplineAtLocation(const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace) const;
@@ -202,16 +230,43 @@ public:
 
 	// --- By distance ---
 
-	FVector GetLocationAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetLocationAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
-	FVector GetDirectionAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetDirectionAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
-	FVector GetTangentAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetTangentAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
-	FQuat GetQuaternionAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
-	FRotator GetRotationAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRotationAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
-	FVector GetUpVectorAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetUpVectorAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
-	FVector GetRightVectorAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRightVectorAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
-	float GetRollAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRollAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace); }
+	FVector GetLocationAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetLocationAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
+	}
+	FVector GetDirectionAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetDirectionAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
+	}
+	FVector GetTangentAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetTangentAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
+	}
+	FQuat GetQuaternionAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetQuaternionAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
+	}
+	FRotator GetRotationAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetRotationAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
+	}
+	FVector GetUpVectorAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetUpVectorAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
+	}
+	FVector GetRightVectorAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetRightVectorAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
+	}
+	float GetRollAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetRollAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
+	}
 	FVector GetScaleAtDistanceAlongSpline(float Distance) const { return GetScaleAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance)); }
-	FTransform GetTransformAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const { return GetTransformAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace, bUseScale); }
+	FTransform GetTransformAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const
+	{
+		return GetTransformAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace, bUseScale);
+	}
 	FVector GetWorldLocationAtDistanceAlongSpline(float Distance) const { return GetLocationAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
 	FVector GetWorldDirectionAtDistanceAlongSpline(float Distance) const { return GetDirectionAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
 	FVector GetWorldTangentAtDistanceAlongSpline(float Distance) const { return GetTangentAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
@@ -221,39 +276,99 @@ public:
 
 	FVector GetLocationAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	FVector GetWorldLocationAtSplinePoint(int32 PointIndex) const { return GetLocationAtSplinePoint(PointIndex, ESplineCoordinateSpace::World); }
-	FVector GetDirectionAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetDirectionAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
-	FVector GetTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetLeaveTangentAtSplinePoint(PointIndex, CoordinateSpace); }
+	FVector GetDirectionAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetDirectionAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
+	}
+	FVector GetTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetLeaveTangentAtSplinePoint(PointIndex, CoordinateSpace);
+	}
 	FVector GetArriveTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	FVector GetLeaveTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	void GetLocationAndTangentAtSplinePoint(int32 PointIndex, FVector& Location, FVector& Tangent, ESplineCoordinateSpace::Type CoordinateSpace) const;
-	void GetLocalLocationAndTangentAtSplinePoint(int32 PointIndex, FVector& LocalLocation, FVector& LocalTangent) const { GetLocationAndTangentAtSplinePoint(PointIndex, LocalLocation, LocalTangent, ESplineCoordinateSpace::Local); }
-	FQuat GetQuaternionAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
-	FRotator GetRotationAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRotationAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
-	FVector GetUpVectorAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetUpVectorAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
-	FVector GetRightVectorAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRightVectorAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace); }
+	void GetLocalLocationAndTangentAtSplinePoint(int32 PointIndex, FVector& LocalLocation, FVector& LocalTangent) const
+	{
+		GetLocationAndTangentAtSplinePoint(PointIndex, LocalLocation, LocalTangent, ESplineCoordinateSpace::Local);
+	}
+	FQuat GetQuaternionAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetQuaternionAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
+	}
+	FRotator GetRotationAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetRotationAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
+	}
+	FVector GetUpVectorAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetUpVectorAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
+	}
+	FVector GetRightVectorAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetRightVectorAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
+	}
 	FVector GetScaleAtSplinePoint(int32 PointIndex) const { return GetScaleAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex)); }
-	FTransform GetTransformAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const { return GetTransformAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace, bUseScale); }
+	FTransform GetTransformAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const
+	{
+		return GetTransformAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace, bUseScale);
+	}
 
 	// --- By time: the share of Duration, as distance or as input key ---
 
 	float GetInputKeyAtTime(float Time, bool bUseConstantVelocity) const;
-	FVector GetLocationAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const { return GetLocationAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace); }
-	FVector GetDirectionAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const { return GetDirectionAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace); }
-	FRotator GetRotationAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const { return GetRotationAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace); }
-	FTransform GetTransformAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false, bool bUseScale = false) const { return GetTransformAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace, bUseScale); }
+	FVector GetLocationAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const
+	{
+		return GetLocationAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace);
+	}
+	FVector GetDirectionAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const
+	{
+		return GetDirectionAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace);
+	}
+	FRotator GetRotationAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const
+	{
+		return GetRotationAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace);
+	}
+	FTransform GetTransformAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false, bool bUseScale = false) const
+	{
+		return GetTransformAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace, bUseScale);
+	}
 
 	// --- Nearest to a place ---
 
 	float FindInputKeyClosestToWorldLocation(const FVector& WorldLocation) const;
 	float FindInputKeyOnSegmentClosestToWorldLocation(const FVector& WorldLocation, int32 PointIndex) const;
-	FVector FindLocationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetLocationAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
-	FVector FindDirectionClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetDirectionAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
-	FVector FindTangentClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetTangentAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
-	FQuat FindQuaternionClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetQuaternionAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
-	FRotator FindRotationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRotationAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
-	FVector FindUpVectorClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetUpVectorAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
-	FVector FindRightVectorClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const { return GetRightVectorAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace); }
-	FTransform FindTransformClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const { return GetTransformAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace, bUseScale); }
+	FVector FindLocationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetLocationAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
+	}
+	FVector FindDirectionClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetDirectionAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
+	}
+	FVector FindTangentClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetTangentAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
+	}
+	FQuat FindQuaternionClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetQuaternionAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
+	}
+	FRotator FindRotationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetRotationAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
+	}
+	FVector FindUpVectorClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetUpVectorAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
+	}
+	FVector FindRightVectorClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
+	{
+		return GetRightVectorAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
+	}
+	FTransform FindTransformClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const
+	{
+		return GetTransformAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace, bUseScale);
+	}
 
 	/** Whether a segment between two points with unit tangents runs straight: both tangents lie along the line between the points. */
 	static bool IsSegmentStraight(const FVector& Location0, const FVector& Tangent0, const FVector& Location1, const FVector& Tangent1);
@@ -266,12 +381,27 @@ protected:
 	virtual void OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport = ETeleportType::None) override;
 
 private:
-	FVector ToLocal(const FVector& Position, ESplineCoordinateSpace::Type Space) const { return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformPosition(Position) : Position; }
-	FVector VectorToLocal(const FVector& Vector, ESplineCoordinateSpace::Type Space) const { return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformVector(Vector) : Vector; }
+	FVector ToLocal(const FVector& Position, ESplineCoordinateSpace::Type Space) const
+	{
+		return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformPosition(Position) : Position;
+	}
+	FVector VectorToLocal(const FVector& Vector, ESplineCoordinateSpace::Type Space) const
+	{
+		return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformVector(Vector) : Vector;
+	}
 	/** INDEX_NONE without points. */
-	int32 NearestPoint(int32 PointIndex) const { return GetNumberOfSplinePoints() == 0 ? INDEX_NONE : FMath::Clamp(PointIndex, 0, GetNumberOfSplinePoints() - 1); }
+	int32 NearestPoint(int32 PointIndex) const
+	{
+		return GetNumberOfSplinePoints() == 0 ? INDEX_NONE : FMath::Clamp(PointIndex, 0, GetNumberOfSplinePoints() - 1);
+	}
 	void Renumber(int32 From, float Step);
-	void UpdateIf(bool bUpdateSpline) { if (bUpdateSpline) { UpdateSpline(); } }
+	void UpdateIf(bool bUpdateSpline)
+	{
+		if (bUpdateSpline)
+		{
+			UpdateSpline();
+		}
+	}
 
 	UPROPERTY(EditAnywhere, Category=Points)
 	bool bClosedLoop = false;
@@ -282,5 +412,5 @@ private:
 	UPROPERTY(EditAnywhere, Category=Points, meta=(EditCondition="bLoopPositionOverride"))
 	float LoopPosition = 0.f;
 
-	FVector MeasuredScale = FVector::OneVector;		// the world scale that the distances were measured with
+	FVector MeasuredScale = FVector::OneVector; // the world scale that the distances were measured with
 };

@@ -64,20 +64,56 @@ public:
 	TEnumAsByte<ESplineMeshAxis::Type> ForwardAxis = ESplineMeshAxis::X;
 
 	void SetStartAndEnd(FVector StartPos, FVector StartTangent, FVector EndPos, FVector EndTangent, bool bUpdateMesh = true);
-	void SetStartPosition(FVector StartPos, bool bUpdateMesh = true) { SetStartAndEnd(StartPos, SplineParams.StartTangent, SplineParams.EndPos, SplineParams.EndTangent, bUpdateMesh); }
-	void SetStartTangent(FVector StartTangent, bool bUpdateMesh = true) { SetStartAndEnd(SplineParams.StartPos, StartTangent, SplineParams.EndPos, SplineParams.EndTangent, bUpdateMesh); }
-	void SetEndPosition(FVector EndPos, bool bUpdateMesh = true) { SetStartAndEnd(SplineParams.StartPos, SplineParams.StartTangent, EndPos, SplineParams.EndTangent, bUpdateMesh); }
-	void SetEndTangent(FVector EndTangent, bool bUpdateMesh = true) { SetStartAndEnd(SplineParams.StartPos, SplineParams.StartTangent, SplineParams.EndPos, EndTangent, bUpdateMesh); }
+	void SetStartPosition(FVector StartPos, bool bUpdateMesh = true)
+	{
+		SetStartAndEnd(StartPos, SplineParams.StartTangent, SplineParams.EndPos, SplineParams.EndTangent, bUpdateMesh);
+	}
+	void SetStartTangent(FVector StartTangent, bool bUpdateMesh = true)
+	{
+		SetStartAndEnd(SplineParams.StartPos, StartTangent, SplineParams.EndPos, SplineParams.EndTangent, bUpdateMesh);
+	}
+	void SetEndPosition(FVector EndPos, bool bUpdateMesh = true)
+	{
+		SetStartAndEnd(SplineParams.StartPos, SplineParams.StartTangent, EndPos, SplineParams.EndTangent, bUpdateMesh);
+	}
+	void SetEndTangent(FVector EndTangent, bool bUpdateMesh = true)
+	{
+		SetStartAndEnd(SplineParams.StartPos, SplineParams.StartTangent, SplineParams.EndPos, EndTangent, bUpdateMesh);
+	}
 	FVector GetStartPosition() const { return SplineParams.StartPos; }
 	FVector GetStartTangent() const { return SplineParams.StartTangent; }
 	FVector GetEndPosition() const { return SplineParams.EndPos; }
 	FVector GetEndTangent() const { return SplineParams.EndTangent; }
-	void SetStartScale(FVector2D StartScale = FVector2D(1, 1), bool bUpdateMesh = true) { SplineParams.StartScale = StartScale; UpdateIf(bUpdateMesh); }
-	void SetEndScale(FVector2D EndScale = FVector2D(1, 1), bool bUpdateMesh = true) { SplineParams.EndScale = EndScale; UpdateIf(bUpdateMesh); }
-	void SetStartRoll(float StartRoll, bool bUpdateMesh = true) { SplineParams.StartRoll = StartRoll; UpdateIf(bUpdateMesh); }
-	void SetEndRoll(float EndRoll, bool bUpdateMesh = true) { SplineParams.EndRoll = EndRoll; UpdateIf(bUpdateMesh); }
-	void SetSplineUpDir(const FVector& InSplineUpDir, bool bUpdateMesh = true) { SplineUpDir = InSplineUpDir.GetSafeNormal(); UpdateIf(bUpdateMesh); }
-	void SetForwardAxis(ESplineMeshAxis::Type InForwardAxis, bool bUpdateMesh = true) { ForwardAxis = InForwardAxis; UpdateIf(bUpdateMesh); }
+	void SetStartScale(FVector2D StartScale = FVector2D(1, 1), bool bUpdateMesh = true)
+	{
+		SplineParams.StartScale = StartScale;
+		UpdateIf(bUpdateMesh);
+	}
+	void SetEndScale(FVector2D EndScale = FVector2D(1, 1), bool bUpdateMesh = true)
+	{
+		SplineParams.EndScale = EndScale;
+		UpdateIf(bUpdateMesh);
+	}
+	void SetStartRoll(float StartRoll, bool bUpdateMesh = true)
+	{
+		SplineParams.StartRoll = StartRoll;
+		UpdateIf(bUpdateMesh);
+	}
+	void SetEndRoll(float EndRoll, bool bUpdateMesh = true)
+	{
+		SplineParams.EndRoll = EndRoll;
+		UpdateIf(bUpdateMesh);
+	}
+	void SetSplineUpDir(const FVector& InSplineUpDir, bool bUpdateMesh = true)
+	{
+		SplineUpDir = InSplineUpDir.GetSafeNormal();
+		UpdateIf(bUpdateMesh);
+	}
+	void SetForwardAxis(ESplineMeshAxis::Type InForwardAxis, bool bUpdateMesh = true)
+	{
+		ForwardAxis = InForwardAxis;
+		UpdateIf(bUpdateMesh);
+	}
 	void UpdateMesh();
 	/** The place of a cross-section, by the share of the way. */
 	FTransform CalcSliceTransformAtSplineOffset(float Alpha) const;
@@ -87,7 +123,13 @@ public:
 	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;
 
 private:
-	void UpdateIf(bool bUpdate) { if (bUpdate) { UpdateMesh(); } }
+	void UpdateIf(bool bUpdate)
+	{
+		if (bUpdate)
+		{
+			UpdateMesh();
+		}
+	}
 
 	mutable TSharedPtr<const FCollisionGeometry> Geometry;
 };

@@ -41,5 +41,8 @@ struct ENGINE_API FRuntimeCurveLinearColor
 	UPROPERTY(EditAnywhere)
 	TObjectPtr<UCurveLinearColor> ExternalCurve;
 
-	FLinearColor GetLinearColorValue(float InTime) const { return UCurveLinearColor::Evaluate(ExternalCurve ? ExternalCurve->FloatCurves : ColorCurves, InTime); }
+	FLinearColor GetLinearColorValue(float InTime) const
+	{
+		return UCurveLinearColor::Evaluate(ExternalCurve ? ExternalCurve->FloatCurves : ColorCurves, InTime);
+	}
 };

@@ -21,7 +21,7 @@ enum ERichCurveTangentMode : int
 {
 	RCTM_Auto,
 	RCTM_User,
-	RCTM_Break,		// the two sides may differ
+	RCTM_Break, // the two sides may differ
 	RCTM_None,
 };
 
@@ -62,9 +62,17 @@ struct ENGINE_API FRichCurveKey
 	float LeaveTangent = 0.f;
 
 	FRichCurveKey() = default;
-	FRichCurveKey(float InTime, float InValue) : Time(InTime), Value(InValue) {}
+	FRichCurveKey(float InTime, float InValue)
+		: Time(InTime)
+		, Value(InValue)
+	{}
 	FRichCurveKey(float InTime, float InValue, float InArriveTangent, float InLeaveTangent, ERichCurveInterpMode InInterpMode)
-		: InterpMode(InInterpMode), Time(InTime), Value(InValue), ArriveTangent(InArriveTangent), LeaveTangent(InLeaveTangent) {}
+		: InterpMode(InInterpMode)
+		, Time(InTime)
+		, Value(InValue)
+		, ArriveTangent(InArriveTangent)
+		, LeaveTangent(InLeaveTangent)
+	{}
 	bool operator==(const FRichCurveKey& Other) const = default;
 };
 

@@ -31,7 +31,10 @@ public:
 	int64 ReplicateActor();
 	/** Within AActor::ReplicateSubobjects: sends a part that is registered nowhere. */
 	bool ReplicateSubobject(UObject* Obj, FOutBunch& Bunch, FReplicationFlags RepFlags);
-	bool ReplicateSubobject(UActorComponent* Component, FOutBunch& Bunch, FReplicationFlags RepFlags) { return ReplicateSubobject(reinterpret_cast<UObject*>(Component), Bunch, RepFlags); }
+	bool ReplicateSubobject(UActorComponent* Component, FOutBunch& Bunch, FReplicationFlags RepFlags)
+	{
+		return ReplicateSubobject(reinterpret_cast<UObject*>(Component), Bunch, RepFlags);
+	}
 	/** True each time the key is another one than the last time for this object. */
 	bool KeyNeedsToReplicate(int32 ObjID, int32 RepKey);
 	/** Lets the client go on with the actor by itself, with what it is now. */
@@ -53,9 +56,9 @@ public:
 	/** Whether the client has the object, or finds it by itself. */
 	bool Knows(const UObject* Object) const;
 
-	double RelevantTime = 0.0;		// when the client was last to know of the actor
+	double RelevantTime = 0.0; // when the client was last to know of the actor
 	double LastUpdateTime = 0.0;
-	bool bIsQueued = false;			// among those that the connection has to send
+	bool bIsQueued = false; // among those that the connection has to send
 
 	// Both
 
@@ -77,7 +80,13 @@ protected:
 private:
 	static constexpr int32 MaxUnackedUpdates = 64;
 
-	enum class EBlock : uint8 { Values, Call, Removed, MAX };
+	enum class EBlock : uint8
+	{
+		Values,
+		Call,
+		Removed,
+		MAX
+	};
 	struct FSentUpdate
 	{
 		int32 PacketId;
@@ -101,13 +110,13 @@ private:
 
 	TWeakObjectPtr<AActor> Actor;
 	const AActor* ActorKey = nullptr;
-	TArray<TUniquePtr<FObjectReplicator>, TInlineAllocator<1>> Replicators;		// the actor's own first
-	TArray<FSentUpdate, TInlineAllocator<1>> SentUpdates;	// unreliable ones on their way
-	TArray<FSentUpdate> PendingUpdates;						// of the bunch at hand
-	TArray<UObject*> CreatedParts;							// on a client; kept alive as long as the server has them
-	TArray<UObject*> NewParts;								// of the bunch at hand
+	TArray<TUniquePtr<FObjectReplicator>, TInlineAllocator<1>> Replicators; // the actor's own first
+	TArray<FSentUpdate, TInlineAllocator<1>> SentUpdates; // unreliable ones on their way
+	TArray<FSentUpdate> PendingUpdates; // of the bunch at hand
+	TArray<UObject*> CreatedParts; // on a client; kept alive as long as the server has them
+	TArray<UObject*> NewParts; // of the bunch at hand
 	TMap<int32, int32> RepKeys;
-	int32 LastMustArrive = 0;		// the last reliable bunch without which later ones make no sense
+	int32 LastMustArrive = 0; // the last reliable bunch without which later ones make no sense
 	uint8 SentRole = 0;
 	bool bHasOpened = false;
 	bool bBunchIsReliable = false;

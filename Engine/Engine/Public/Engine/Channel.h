@@ -23,8 +23,8 @@ public:
 	UNetConnection* Connection;
 	int32 ChIndex;
 	uint8 OpenedLocally : 1;
-	uint8 Closing : 1;		// the last bunch is on its way
-	uint8 Broken : 1;		// what still arrives is passed over
+	uint8 Closing : 1; // the last bunch is on its way
+	uint8 Broken : 1; // what still arrives is passed over
 
 	/** Splits what is too long for a packet; that, and what follows reliable bunches on their way, becomes reliable too. False if the bunch was refused. */
 	bool SendBunch(FOutBunch& Bunch);
@@ -53,14 +53,14 @@ private:
 		int32 Sequence;
 		bool bAcked = false;
 		int64 NumBits;
-		TArray<uint8> Bits;		// with the header
+		TArray<uint8> Bits; // with the header
 	};
 	/** What has come in and cannot be passed on yet. */
 	struct FIncoming
 	{
 		int32 NextSequence = 1;
-		TArray<TUniquePtr<FInBunch>> Early;		// reliable ones that overtook others
-		TArray<TUniquePtr<FInBunch>> Waiting;	// until what they build on is here
+		TArray<TUniquePtr<FInBunch>> Early; // reliable ones that overtook others
+		TArray<TUniquePtr<FInBunch>> Waiting; // until what they build on is here
 		FBitWriter Partial{ 0, true };
 		bool bHasPartial = false;
 		bool bPartialOpens = false;
@@ -82,7 +82,7 @@ private:
 	/** Passes on what waited for paths. True when nothing waits any more. */
 	bool DispatchWaiting();
 
-	TDeque<FOutRecord> OutReliable;		// in order of their sequence
+	TDeque<FOutRecord> OutReliable; // in order of their sequence
 	int32 NextOutSequence = 1;
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;
 	bool bPeerClosed = false;

@@ -23,9 +23,11 @@ struct ENGINE_API FPointDamageEvent : public FDamageEvent
 
 	FPointDamageEvent() = default;
 	FPointDamageEvent(float InDamage, const FHitResult& InHitInfo, const FVector& InShotDirection, TSubclassOf<UDamageType> InDamageTypeClass)
-		: FDamageEvent(InDamageTypeClass), Damage(InDamage), ShotDirection(InShotDirection), HitInfo(InHitInfo)
-	{
-	}
+		: FDamageEvent(InDamageTypeClass)
+		, Damage(InDamage)
+		, ShotDirection(InShotDirection)
+		, HitInfo(InHitInfo)
+	{}
 
 	virtual int32 GetTypeID() const override { return ClassID; }
 	virtual bool IsOfType(int32 InID) const override { return ClassID == InID || FDamageEvent::IsOfType(InID); }
@@ -55,13 +57,18 @@ struct ENGINE_API FRadialDamageParams
 
 	FRadialDamageParams() = default;
 	FRadialDamageParams(float InBaseDamage, float InInnerRadius, float InOuterRadius, float InDamageFalloff)
-		: BaseDamage(InBaseDamage), InnerRadius(InInnerRadius), OuterRadius(InOuterRadius), DamageFalloff(InDamageFalloff)
-	{
-	}
+		: BaseDamage(InBaseDamage)
+		, InnerRadius(InInnerRadius)
+		, OuterRadius(InOuterRadius)
+		, DamageFalloff(InDamageFalloff)
+	{}
 	FRadialDamageParams(float InBaseDamage, float InMinimumDamage, float InInnerRadius, float InOuterRadius, float InDamageFalloff)
-		: BaseDamage(InBaseDamage), MinimumDamage(InMinimumDamage), InnerRadius(InInnerRadius), OuterRadius(InOuterRadius), DamageFalloff(InDamageFalloff)
-	{
-	}
+		: BaseDamage(InBaseDamage)
+		, MinimumDamage(InMinimumDamage)
+		, InnerRadius(InInnerRadius)
+		, OuterRadius(InOuterRadius)
+		, DamageFalloff(InDamageFalloff)
+	{}
 
 	/** From 1 within the inner radius to 0 at the outer one. */
 	float GetDamageScale(float DistanceFromEpicenter) const;

@@ -41,14 +41,14 @@ struct ENGINE_API FWorldContext
 {
 	TEnumAsByte<EWorldType::Type> WorldType = EWorldType::None;
 	FName ContextHandle;
-	FString TravelURL;			// where a client is asked to go next, or nothing
+	FString TravelURL; // where a client is asked to go next, or nothing
 	ETravelType TravelType = TRAVEL_Absolute;
-	FURL LastURL;				// the map at hand, with its options
+	FURL LastURL; // the map at hand, with its options
 	FURL LastRemoteURL;
 	UPendingNetGame* PendingNetGame = nullptr;
 	UGameInstance* OwningGameInstance = nullptr;
 	UGameViewportClient* GameViewport = nullptr;
-	bool RunAsDedicated = false;	// its worlds are a dedicated server's, with or without a net driver
+	bool RunAsDedicated = false; // its worlds are a dedicated server's, with or without a net driver
 
 	UWorld* World() const { return ThisCurrentWorld; }
 	void SetCurrentWorld(UWorld* World);
@@ -63,7 +63,7 @@ namespace EBrowseReturnVal
 	{
 		Success,
 		Failure,
-		Pending,		// a connection is being made
+		Pending, // a connection is being made
 	};
 }
 
@@ -131,14 +131,16 @@ public:
 	virtual void Init(IEngineLoop* InEngineLoop);
 	virtual void Start() {}
 	virtual void PreExit();
-	virtual void Tick(float DeltaSeconds, bool bIdleMode) PURE_VIRTUAL(UEngine::Tick,);
+	virtual void Tick(float DeltaSeconds, bool bIdleMode) PURE_VIRTUAL(UEngine::Tick, );
 	bool IsInitialized() const { return bIsInitialized; }
 	/** The shortest frame that the engine asks for, as frames in a second; 0 for no limit. */
 	virtual float GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing = true) const;
 	/** Runs a command: the engine's own, the world's, or a console variable. @return whether anybody knew it. */
 	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar);
-	void AddOnScreenDebugMessage(int32 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true, const FVector2D& TextScale = FVector2D::UnitVector);
-	void AddOnScreenDebugMessage(uint64 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true, const FVector2D& TextScale = FVector2D::UnitVector);
+	void AddOnScreenDebugMessage(int32 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true,
+		const FVector2D& TextScale = FVector2D::UnitVector);
+	void AddOnScreenDebugMessage(uint64 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true,
+		const FVector2D& TextScale = FVector2D::UnitVector);
 	UGameUserSettings* GetGameUserSettings() const;
 	/** Collects at the end of the frame. */
 	void ForceGarbageCollection(bool bFullPurge = false) { bGarbageCollectionWanted = true; }
@@ -180,8 +182,14 @@ public:
 	DECLARE_EVENT_OneParam(UEngine, FWorldContextDestroyedEvent, FWorldContext&);
 	FOnNetworkFailure& OnNetworkFailure() { return NetworkFailureEvent; }
 	FOnTravelFailure& OnTravelFailure() { return TravelFailureEvent; }
-	void BroadcastNetworkFailure(UWorld* World, UNetDriver* NetDriver, ENetworkFailure::Type FailureType, const FString& ErrorString = FString()) { NetworkFailureEvent.Broadcast(World, NetDriver, FailureType, ErrorString); }
-	void BroadcastTravelFailure(UWorld* InWorld, ETravelFailure::Type FailureType, const FString& ErrorString = FString()) { TravelFailureEvent.Broadcast(InWorld, FailureType, ErrorString); }
+	void BroadcastNetworkFailure(UWorld* World, UNetDriver* NetDriver, ENetworkFailure::Type FailureType, const FString& ErrorString = FString())
+	{
+		NetworkFailureEvent.Broadcast(World, NetDriver, FailureType, ErrorString);
+	}
+	void BroadcastTravelFailure(UWorld* InWorld, ETravelFailure::Type FailureType, const FString& ErrorString = FString())
+	{
+		TravelFailureEvent.Broadcast(InWorld, FailureType, ErrorString);
+	}
 
 	// --- Net drivers: the bodies stand in EngineNetwork.cpp ---
 
@@ -200,9 +208,11 @@ public:
 
 	// --- Subsystems ---
 
-	UEngineSubsystem* GetEngineSubsystemBase(TSubclassOf<UEngineSubsystem> SubsystemClass) const { return EngineSubsystemCollection.GetSubsystem(SubsystemClass); }
-	template<class T>
-	T* GetEngineSubsystem() const { return EngineSubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
+	UEngineSubsystem* GetEngineSubsystemBase(TSubclassOf<UEngineSubsystem> SubsystemClass) const
+	{
+		return EngineSubsystemCollection.GetSubsystem(SubsystemClass);
+	}
+	template<class T> T* GetEngineSubsystem() const { return EngineSubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
 
 	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector);
 

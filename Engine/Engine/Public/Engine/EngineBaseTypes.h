@@ -18,7 +18,7 @@ enum ENetMode
 	NM_Standalone,
 	NM_DedicatedServer,
 	NM_ListenServer,
-	NM_Client,		// everything below has authority over its world
+	NM_Client, // everything below has authority over its world
 	NM_MAX,
 };
 
@@ -112,9 +112,9 @@ namespace ETravelFailure
 UENUM(BlueprintType)
 enum ETravelType : int
 {
-	TRAVEL_Absolute,	// nothing of the last URL is kept
-	TRAVEL_Partial,		// its host and port are kept
-	TRAVEL_Relative,	// its map and options are kept too, except where replaced
+	TRAVEL_Absolute, // nothing of the last URL is kept
+	TRAVEL_Partial, // its host and port are kept
+	TRAVEL_Relative, // its map and options are kept too, except where replaced
 	TRAVEL_MAX,
 };
 
@@ -137,8 +137,14 @@ namespace ENetworkFailure
 	};
 }
 
-namespace ETravelFailure { ENGINE_API const TCHAR* ToString(ETravelFailure::Type FailureType); }
-namespace ENetworkFailure { ENGINE_API const TCHAR* ToString(ENetworkFailure::Type FailureType); }
+namespace ETravelFailure
+{
+	ENGINE_API const TCHAR* ToString(ETravelFailure::Type FailureType);
+}
+namespace ENetworkFailure
+{
+	ENGINE_API const TCHAR* ToString(ENetworkFailure::Type FailureType);
+}
 
 /** A tick function that must have run before another one does. It is forgotten with its object. */
 USTRUCT()
@@ -150,8 +156,14 @@ struct ENGINE_API FTickPrerequisite
 	struct FTickFunction* PrerequisiteTickFunction = nullptr;
 
 	FTickPrerequisite() = default;
-	FTickPrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction) : PrerequisiteObject(TargetObject), PrerequisiteTickFunction(&TargetTickFunction) {}
-	bool operator==(const FTickPrerequisite& Other) const { return PrerequisiteObject == Other.PrerequisiteObject && PrerequisiteTickFunction == Other.PrerequisiteTickFunction; }
+	FTickPrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction)
+		: PrerequisiteObject(TargetObject)
+		, PrerequisiteTickFunction(&TargetTickFunction)
+	{}
+	bool operator==(const FTickPrerequisite& Other) const
+	{
+		return PrerequisiteObject == Other.PrerequisiteObject && PrerequisiteTickFunction == Other.PrerequisiteTickFunction;
+	}
 	FTickFunction* Get() const { return PrerequisiteObject.IsValid() ? PrerequisiteTickFunction : nullptr; }
 };
 
@@ -218,13 +230,13 @@ private:
 	/** What the world's schedule keeps for a registered function. Its times are the schedule's own, which goes on while the game is paused. */
 	struct FRegistration
 	{
-		TSharedPtr<FTickSchedule> Schedule;		// outlives its world for those who have not left it yet
+		TSharedPtr<FTickSchedule> Schedule; // outlives its world for those who have not left it yet
 		int32 EnabledIndex = INDEX_NONE;
-		int32 QueueIndex = INDEX_NONE;	// in the queue of QueueGroup, while it waits there
+		int32 QueueIndex = INDEX_NONE; // in the queue of QueueGroup, while it waits there
 		ETickingGroup QueueGroup = TG_MAX;
 		uint32 QueuedFrame = 0;
-		uint32 DoneFrame = 0;			// the frame in which it ran, or runs
-		double NextTime = 0.0;			// with an interval: the next call
+		uint32 DoneFrame = 0; // the frame in which it ran, or runs
+		double NextTime = 0.0; // with an interval: the next call
 		double LastTime = -1.0;
 	};
 
@@ -233,10 +245,12 @@ private:
 	bool bEnabled = false;
 };
 
-template<>
-struct TStructOpsTypeTraits<FTickFunction> : public TStructOpsTypeTraitsBase2<FTickFunction>
+template<> struct TStructOpsTypeTraits<FTickFunction> : public TStructOpsTypeTraitsBase2<FTickFunction>
 {
-	enum { WithCopy = false };
+	enum
+	{
+		WithCopy = false
+	};
 };
 
 /** Calls AActor::TickActor. */
@@ -252,10 +266,12 @@ struct ENGINE_API FActorTickFunction : public FTickFunction
 	virtual FName DiagnosticContext(bool bDetailed) override;
 };
 
-template<>
-struct TStructOpsTypeTraits<FActorTickFunction> : public TStructOpsTypeTraitsBase2<FActorTickFunction>
+template<> struct TStructOpsTypeTraits<FActorTickFunction> : public TStructOpsTypeTraitsBase2<FActorTickFunction>
 {
-	enum { WithCopy = false };
+	enum
+	{
+		WithCopy = false
+	};
 };
 
 /** Calls UActorComponent::TickComponent. */
@@ -271,10 +287,12 @@ struct ENGINE_API FActorComponentTickFunction : public FTickFunction
 	virtual FName DiagnosticContext(bool bDetailed) override;
 };
 
-template<>
-struct TStructOpsTypeTraits<FActorComponentTickFunction> : public TStructOpsTypeTraitsBase2<FActorComponentTickFunction>
+template<> struct TStructOpsTypeTraits<FActorComponentTickFunction> : public TStructOpsTypeTraitsBase2<FActorComponentTickFunction>
 {
-	enum { WithCopy = false };
+	enum
+	{
+		WithCopy = false
+	};
 };
 
 /**

@@ -21,11 +21,11 @@ namespace EEndPlayReason
 {
 	enum Type : int
 	{
-		Destroyed,				// Destroy was called on it
-		LevelTransition,		// its world makes way for the next one
+		Destroyed, // Destroy was called on it
+		LevelTransition, // its world makes way for the next one
 		EndPlayInEditor,
-		RemovedFromWorld,		// its level is streamed out
-		Quit,					// the process ends
+		RemovedFromWorld, // its level is streamed out
+		Quit, // the process ends
 	};
 }
 
@@ -46,7 +46,7 @@ enum ENetDormancy : int
 	DORM_Awake,
 	DORM_DormantAll,
 	DORM_DormantPartial,
-	DORM_Initial,			// asleep from the start: only for actors placed in a level
+	DORM_Initial, // asleep from the start: only for actors placed in a level
 	DORM_MAX,
 };
 
@@ -87,10 +87,10 @@ namespace EComponentMobility
 UENUM(BlueprintType)
 enum class EComponentCreationMethod : uint8
 {
-	Native,						// in a constructor
-	SimpleConstructionScript,	// from the content class's construction nodes
+	Native, // in a constructor
+	SimpleConstructionScript, // from the content class's construction nodes
 	UserConstructionScript,
-	Instance,					// at run time
+	Instance, // at run time
 };
 
 UENUM(BlueprintType)
@@ -300,10 +300,38 @@ struct ENGINE_API FCollisionResponseContainer
 UENUM(BlueprintType)
 enum EObjectTypeQuery : int
 {
-	ObjectTypeQuery1, ObjectTypeQuery2, ObjectTypeQuery3, ObjectTypeQuery4, ObjectTypeQuery5, ObjectTypeQuery6, ObjectTypeQuery7, ObjectTypeQuery8,
-	ObjectTypeQuery9, ObjectTypeQuery10, ObjectTypeQuery11, ObjectTypeQuery12, ObjectTypeQuery13, ObjectTypeQuery14, ObjectTypeQuery15, ObjectTypeQuery16,
-	ObjectTypeQuery17, ObjectTypeQuery18, ObjectTypeQuery19, ObjectTypeQuery20, ObjectTypeQuery21, ObjectTypeQuery22, ObjectTypeQuery23, ObjectTypeQuery24,
-	ObjectTypeQuery25, ObjectTypeQuery26, ObjectTypeQuery27, ObjectTypeQuery28, ObjectTypeQuery29, ObjectTypeQuery30, ObjectTypeQuery31, ObjectTypeQuery32,
+	ObjectTypeQuery1,
+	ObjectTypeQuery2,
+	ObjectTypeQuery3,
+	ObjectTypeQuery4,
+	ObjectTypeQuery5,
+	ObjectTypeQuery6,
+	ObjectTypeQuery7,
+	ObjectTypeQuery8,
+	ObjectTypeQuery9,
+	ObjectTypeQuery10,
+	ObjectTypeQuery11,
+	ObjectTypeQuery12,
+	ObjectTypeQuery13,
+	ObjectTypeQuery14,
+	ObjectTypeQuery15,
+	ObjectTypeQuery16,
+	ObjectTypeQuery17,
+	ObjectTypeQuery18,
+	ObjectTypeQuery19,
+	ObjectTypeQuery20,
+	ObjectTypeQuery21,
+	ObjectTypeQuery22,
+	ObjectTypeQuery23,
+	ObjectTypeQuery24,
+	ObjectTypeQuery25,
+	ObjectTypeQuery26,
+	ObjectTypeQuery27,
+	ObjectTypeQuery28,
+	ObjectTypeQuery29,
+	ObjectTypeQuery30,
+	ObjectTypeQuery31,
+	ObjectTypeQuery32,
 	ObjectTypeQuery_MAX,
 };
 
@@ -311,10 +339,38 @@ enum EObjectTypeQuery : int
 UENUM(BlueprintType)
 enum ETraceTypeQuery : int
 {
-	TraceTypeQuery1, TraceTypeQuery2, TraceTypeQuery3, TraceTypeQuery4, TraceTypeQuery5, TraceTypeQuery6, TraceTypeQuery7, TraceTypeQuery8,
-	TraceTypeQuery9, TraceTypeQuery10, TraceTypeQuery11, TraceTypeQuery12, TraceTypeQuery13, TraceTypeQuery14, TraceTypeQuery15, TraceTypeQuery16,
-	TraceTypeQuery17, TraceTypeQuery18, TraceTypeQuery19, TraceTypeQuery20, TraceTypeQuery21, TraceTypeQuery22, TraceTypeQuery23, TraceTypeQuery24,
-	TraceTypeQuery25, TraceTypeQuery26, TraceTypeQuery27, TraceTypeQuery28, TraceTypeQuery29, TraceTypeQuery30, TraceTypeQuery31, TraceTypeQuery32,
+	TraceTypeQuery1,
+	TraceTypeQuery2,
+	TraceTypeQuery3,
+	TraceTypeQuery4,
+	TraceTypeQuery5,
+	TraceTypeQuery6,
+	TraceTypeQuery7,
+	TraceTypeQuery8,
+	TraceTypeQuery9,
+	TraceTypeQuery10,
+	TraceTypeQuery11,
+	TraceTypeQuery12,
+	TraceTypeQuery13,
+	TraceTypeQuery14,
+	TraceTypeQuery15,
+	TraceTypeQuery16,
+	TraceTypeQuery17,
+	TraceTypeQuery18,
+	TraceTypeQuery19,
+	TraceTypeQuery20,
+	TraceTypeQuery21,
+	TraceTypeQuery22,
+	TraceTypeQuery23,
+	TraceTypeQuery24,
+	TraceTypeQuery25,
+	TraceTypeQuery26,
+	TraceTypeQuery27,
+	TraceTypeQuery28,
+	TraceTypeQuery29,
+	TraceTypeQuery30,
+	TraceTypeQuery31,
+	TraceTypeQuery32,
 	TraceTypeQuery_MAX,
 };
 
@@ -354,7 +410,10 @@ struct ENGINE_API FWalkableSlopeOverride
 	float WalkableSlopeAngle = 0.f;
 
 	FWalkableSlopeOverride() = default;
-	FWalkableSlopeOverride(EWalkableSlopeBehavior NewSlopeBehavior, float NewSlopeAngle) : WalkableSlopeBehavior(NewSlopeBehavior), WalkableSlopeAngle(NewSlopeAngle) {}
+	FWalkableSlopeOverride(EWalkableSlopeBehavior NewSlopeBehavior, float NewSlopeAngle)
+		: WalkableSlopeBehavior(NewSlopeBehavior)
+		, WalkableSlopeAngle(NewSlopeAngle)
+	{}
 	EWalkableSlopeBehavior GetWalkableSlopeBehavior() const { return WalkableSlopeBehavior; }
 	float GetWalkableSlopeAngle() const { return WalkableSlopeAngle; }
 	/** The least Z of a normal that may be walked on. */
@@ -381,12 +440,13 @@ struct ENGINE_API FAttachmentTransformRules
 
 	FAttachmentTransformRules(EAttachmentRule InRule, bool bInWeldSimulatedBodies)
 		: FAttachmentTransformRules(InRule, InRule, InRule, bInWeldSimulatedBodies)
-	{
-	}
+	{}
 	FAttachmentTransformRules(EAttachmentRule InLocationRule, EAttachmentRule InRotationRule, EAttachmentRule InScaleRule, bool bInWeldSimulatedBodies)
-		: LocationRule(InLocationRule), RotationRule(InRotationRule), ScaleRule(InScaleRule), bWeldSimulatedBodies(bInWeldSimulatedBodies)
-	{
-	}
+		: LocationRule(InLocationRule)
+		, RotationRule(InRotationRule)
+		, ScaleRule(InScaleRule)
+		, bWeldSimulatedBodies(bInWeldSimulatedBodies)
+	{}
 
 	EAttachmentRule LocationRule;
 	EAttachmentRule RotationRule;
@@ -400,11 +460,15 @@ struct ENGINE_API FDetachmentTransformRules
 	static FDetachmentTransformRules KeepRelativeTransform;
 	static FDetachmentTransformRules KeepWorldTransform;
 
-	FDetachmentTransformRules(EDetachmentRule InRule, bool bInCallModify) : FDetachmentTransformRules(InRule, InRule, InRule, bInCallModify) {}
+	FDetachmentTransformRules(EDetachmentRule InRule, bool bInCallModify)
+		: FDetachmentTransformRules(InRule, InRule, InRule, bInCallModify)
+	{}
 	FDetachmentTransformRules(EDetachmentRule InLocationRule, EDetachmentRule InRotationRule, EDetachmentRule InScaleRule, bool bInCallModify)
-		: LocationRule(InLocationRule), RotationRule(InRotationRule), ScaleRule(InScaleRule), bCallModify(bInCallModify)
-	{
-	}
+		: LocationRule(InLocationRule)
+		, RotationRule(InRotationRule)
+		, ScaleRule(InScaleRule)
+		, bCallModify(bInCallModify)
+	{}
 	FDetachmentTransformRules(const FAttachmentTransformRules& AttachmentRules, bool bInCallModify);
 
 	EDetachmentRule LocationRule;
@@ -437,16 +501,22 @@ struct ENGINE_API FRepMovement
 	UPROPERTY(Transient)
 	uint8 bRepPhysics : 1;
 
-	FRepMovement() : bSimulatedPhysicSleep(false), bRepPhysics(false) {}
+	FRepMovement()
+		: bSimulatedPhysicSleep(false)
+		, bRepPhysics(false)
+	{}
 	bool NetSerialize(FArchive& Ar, class UPackageMap* Map, bool& bOutSuccess);
 	bool operator==(const FRepMovement& Other) const;
 	bool operator!=(const FRepMovement& Other) const { return !(*this == Other); }
 };
 
-template<>
-struct TStructOpsTypeTraits<FRepMovement> : public TStructOpsTypeTraitsBase2<FRepMovement>
+template<> struct TStructOpsTypeTraits<FRepMovement> : public TStructOpsTypeTraitsBase2<FRepMovement>
 {
-	enum { WithNetSerializer = true, WithIdenticalViaEquality = true };
+	enum
+	{
+		WithNetSerializer = true,
+		WithIdenticalViaEquality = true
+	};
 };
 
 /** The attachment that a server tells its clients about. */
@@ -491,7 +561,11 @@ struct FLightingChannels
 	UPROPERTY(EditAnywhere)
 	uint8 bChannel2 : 1;
 
-	FLightingChannels() : bChannel0(true), bChannel1(false), bChannel2(false) {}
+	FLightingChannels()
+		: bChannel0(true)
+		, bChannel1(false)
+		, bChannel2(false)
+	{}
 };
 
 USTRUCT(BlueprintType)
@@ -524,7 +598,9 @@ struct ENGINE_API FDamageEvent
 	static const int32 ClassID = 0;
 
 	FDamageEvent() = default;
-	explicit FDamageEvent(TSubclassOf<UDamageType> InDamageTypeClass) : DamageTypeClass(InDamageTypeClass) {}
+	explicit FDamageEvent(TSubclassOf<UDamageType> InDamageTypeClass)
+		: DamageTypeClass(InDamageTypeClass)
+	{}
 	virtual ~FDamageEvent() = default;
 
 	virtual int32 GetTypeID() const { return ClassID; }

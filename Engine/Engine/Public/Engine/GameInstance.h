@@ -46,9 +46,16 @@ public:
 	virtual void ReturnToMainMenu();
 	virtual void PreloadContentForURL(FURL InURL) {}
 	virtual AGameModeBase* CreateGameModeForURL(FURL InURL, UWorld* InWorld);
-	virtual TSubclassOf<AGameModeBase> OverrideGameModeClass(TSubclassOf<AGameModeBase> GameModeClass, const FString& MapName, const FString& Options, const FString& Portal) const { return GameModeClass; }
+	virtual TSubclassOf<AGameModeBase> OverrideGameModeClass(
+		TSubclassOf<AGameModeBase> GameModeClass, const FString& MapName, const FString& Options, const FString& Portal) const
+	{
+		return GameModeClass;
+	}
 	virtual bool EnableListenServer(bool bEnable, int32 PortOverride = 0);
-	virtual void NotifyPreClientTravel(const FString& PendingURL, ETravelType TravelType, bool bIsSeamlessTravel) { NotifyPreClientTravelDelegates.Broadcast(PendingURL, TravelType, bIsSeamlessTravel); }
+	virtual void NotifyPreClientTravel(const FString& PendingURL, ETravelType TravelType, bool bIsSeamlessTravel)
+	{
+		NotifyPreClientTravelDelegates.Broadcast(PendingURL, TravelType, bIsSeamlessTravel);
+	}
 	virtual bool HandleOpenCommand(const TCHAR* Cmd, FOutputDevice& Ar, UWorld* InWorld);
 	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar);
 
@@ -72,13 +79,13 @@ public:
 	APlayerController* GetFirstLocalPlayerController(const UWorld* World = nullptr) const;
 	const TArray<ULocalPlayer*> GetLocalPlayers() const;
 
-	UGameInstanceSubsystem* GetSubsystemBase(TSubclassOf<UGameInstanceSubsystem> SubsystemClass) const { return SubsystemCollection.GetSubsystem(SubsystemClass); }
-	template<class T>
-	T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
-	template<class T>
-	static T* GetSubsystem(const UGameInstance* GameInstance) { return GameInstance ? GameInstance->GetSubsystem<T>() : nullptr; }
-	template<class T>
-	TArray<T*> GetSubsystemArrayCopy() const { return SubsystemCollection.GetSubsystemArrayCopy<T>(T::StaticClass()); }
+	UGameInstanceSubsystem* GetSubsystemBase(TSubclassOf<UGameInstanceSubsystem> SubsystemClass) const
+	{
+		return SubsystemCollection.GetSubsystem(SubsystemClass);
+	}
+	template<class T> T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
+	template<class T> static T* GetSubsystem(const UGameInstance* GameInstance) { return GameInstance ? GameInstance->GetSubsystem<T>() : nullptr; }
+	template<class T> TArray<T*> GetSubsystemArrayCopy() const { return SubsystemCollection.GetSubsystemArrayCopy<T>(T::StaticClass()); }
 
 	DECLARE_EVENT_ThreeParams(UGameInstance, FOnPreClientTravelDelegates, const FString&, ETravelType, bool);
 	FOnPreClientTravelDelegates& OnNotifyPreClientTravel() { return NotifyPreClientTravelDelegates; }

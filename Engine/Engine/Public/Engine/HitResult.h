@@ -80,10 +80,20 @@ struct ENGINE_API FHitResult
 	UPROPERTY()
 	FName MyBoneName;
 
-	FHitResult() : bBlockingHit(false), bStartPenetrating(false) {}
-	explicit FHitResult(float InTime) : FHitResult() { Time = InTime; }
-	explicit FHitResult(EForceInit) : FHitResult() {}
-	FHitResult(const FVector& Start, const FVector& End) : FHitResult()
+	FHitResult()
+		: bBlockingHit(false)
+		, bStartPenetrating(false)
+	{}
+	explicit FHitResult(float InTime)
+		: FHitResult()
+	{
+		Time = InTime;
+	}
+	explicit FHitResult(EForceInit)
+		: FHitResult()
+	{}
+	FHitResult(const FVector& Start, const FVector& End)
+		: FHitResult()
 	{
 		TraceStart = Start;
 		TraceEnd = End;

@@ -29,9 +29,11 @@ struct ENGINE_API FLatentActionInfo
 
 	FLatentActionInfo() = default;
 	FLatentActionInfo(int32 InLinkage, int32 InUUID, const TCHAR* InFunctionName, UObject* InCallbackTarget)
-		: Linkage(InLinkage), UUID(InUUID), ExecutionFunction(InFunctionName), CallbackTarget(InCallbackTarget)
-	{
-	}
+		: Linkage(InLinkage)
+		, UUID(InUUID)
+		, ExecutionFunction(InFunctionName)
+		, CallbackTarget(InCallbackTarget)
+	{}
 };
 
 /** Runs the actions of a world that take longer than the call that starts them. */
@@ -49,8 +51,10 @@ struct ENGINE_API FLatentActionManager
 	/** Advances the actions of one object, or of all that were not advanced in this frame. */
 	void ProcessLatentActions(UObject* InObject, float DeltaTime);
 
-	template<typename ActionType>
-	ActionType* FindExistingAction(UObject* InActionObject, int32 UUID) { return static_cast<ActionType*>(FindAction(InActionObject, UUID)); }
+	template<typename ActionType> ActionType* FindExistingAction(UObject* InActionObject, int32 UUID)
+	{
+		return static_cast<ActionType*>(FindAction(InActionObject, UUID));
+	}
 
 	/** The manager owns the action from here on. */
 	void AddNewAction(UObject* InActionObject, int32 UUID, FPendingLatentAction* NewAction);
@@ -75,8 +79,10 @@ private:
 	TMap<TWeakObjectPtr<UObject>, TUniquePtr<FObjectActions>> ObjectToActions;
 };
 
-template<>
-struct TStructOpsTypeTraits<FLatentActionManager> : public TStructOpsTypeTraitsBase2<FLatentActionManager>
+template<> struct TStructOpsTypeTraits<FLatentActionManager> : public TStructOpsTypeTraitsBase2<FLatentActionManager>
 {
-	enum { WithCopy = false };
+	enum
+	{
+		WithCopy = false
+	};
 };

@@ -44,11 +44,12 @@ public:
 	void SetCachedUniqueNetId(const FUniqueNetIdRepl& NewUniqueNetId) { CachedUniqueNetId = NewUniqueNetId; }
 	virtual void SwitchController(APlayerController* PC) override;
 
-	ULocalPlayerSubsystem* GetSubsystemBase(TSubclassOf<ULocalPlayerSubsystem> SubsystemClass) const { return SubsystemCollection.GetSubsystem(SubsystemClass); }
-	template<class T>
-	T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
-	template<class T>
-	static T* GetSubsystem(const ULocalPlayer* LocalPlayer) { return LocalPlayer ? LocalPlayer->GetSubsystem<T>() : nullptr; }
+	ULocalPlayerSubsystem* GetSubsystemBase(TSubclassOf<ULocalPlayerSubsystem> SubsystemClass) const
+	{
+		return SubsystemCollection.GetSubsystem(SubsystemClass);
+	}
+	template<class T> T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
+	template<class T> static T* GetSubsystem(const ULocalPlayer* LocalPlayer) { return LocalPlayer ? LocalPlayer->GetSubsystem<T>() : nullptr; }
 
 private:
 	FObjectSubsystemCollection<ULocalPlayerSubsystem> SubsystemCollection;

@@ -28,7 +28,7 @@ enum EConnectionState
 {
 	USOCK_Invalid,
 	USOCK_Closed,
-	USOCK_Pending,		// the login is under way
+	USOCK_Pending, // the login is under way
 	USOCK_Open,
 };
 
@@ -81,7 +81,7 @@ public:
 	TSet<FName> ClientVisibleLevelNames;
 
 	FURL URL;
-	FString RequestURL;			// what the client asked for, with its options
+	FString RequestURL; // what the client asked for, with its options
 	FUniqueNetIdRepl PlayerId;
 	FString Challenge;
 	FString ClientResponse;
@@ -143,10 +143,10 @@ public:
 
 	// For the driver
 
-	TArray<int32> QueuedChannels;	// with something to send
-	int32 NextConsidered = 0;		// the actor whose turn it was last
-	bool bHasPlayer = false;		// of a client: what came on the first channel has been read
-	int32 Slot = 0;					// its number among the driver's connections; free again when it is gone
+	TArray<int32> QueuedChannels; // with something to send
+	int32 NextConsidered = 0; // the actor whose turn it was last
+	bool bHasPlayer = false; // of a client: what came on the first channel has been read
+	int32 Slot = 0; // its number among the driver's connections; free again when it is gone
 
 	void InitBase(UNetDriver* InDriver, const FNetAddress& InAddress, uint32 InSessionId, TConstArrayView<uint8> InSessionSecret, EConnectionState InState);
 	void ReceivedDatagram(uint8* Data, int32 Num);
@@ -167,7 +167,7 @@ private:
 	struct FSentBunch
 	{
 		int32 ChIndex;
-		int32 Sequence;			// INDEX_NONE for unreliable ones
+		int32 Sequence; // INDEX_NONE for unreliable ones
 	};
 	struct FSentPacket
 	{
@@ -183,7 +183,7 @@ private:
 		TArray<uint8> Payload;
 	};
 
-	static constexpr uint32 Window = 512;		// packets on their way at most
+	static constexpr uint32 Window = 512; // packets on their way at most
 	static constexpr uint8 WantsAckBit = 0x80;
 
 	// Out
@@ -224,7 +224,7 @@ private:
 
 	// Channels by their index; the control channel is the first.
 	TArray<UChannel*> Channels;
-	TDeque<TPair<int32, double>> FreeChannels;		// with the moment when they became free
+	TDeque<TPair<int32, double>> FreeChannels; // with the moment when they became free
 	TMap<const AActor*, UActorChannel*> ActorChannels;
 	TSet<const AActor*> ClosingActors;
 	UControlChannel* ControlChannel = nullptr;
@@ -234,22 +234,22 @@ private:
 	// Out
 	FBitWriter SendBuffer;
 	FSentPacket Current;
-	TArray<FSentPacket> Sent;				// by packet number, modulo the window
+	TArray<FSentPacket> Sent; // by packet number, modulo the window
 	uint32 NextOutPacket = 1;
 	uint32 FirstUnacked = 1;
 	TDeque<FSentBunch> SendQueue;
-	int64 QueuedBytes = 0;					// in reliable bunches that have not arrived
-	double SendCredit = 0.0;				// bytes
+	int64 QueuedBytes = 0; // in reliable bunches that have not arrived
+	double SendCredit = 0.0; // bytes
 	double LastSendTime = 0.0;
-	uint32 KnownAck = 0;					// the highest number that the peer knows we have told
+	uint32 KnownAck = 0; // the highest number that the peer knows we have told
 	int32 NumUnackedWithBunches = 0;
 	bool bOwesAck = false;
 
 	// In
-	uint32 InPacket = 0;					// the last one that was passed on or over
-	uint32 InHistory[Window / 32] = {};		// which ones before it were passed on, as a ring
-	TArray<FEarlyPacket> EarlyPackets;		// in order
-	double ReorderWait = 0.0;				// seconds that a gap may hold up others
+	uint32 InPacket = 0; // the last one that was passed on or over
+	uint32 InHistory[Window / 32] = {}; // which ones before it were passed on, as a ring
+	TArray<FEarlyPacket> EarlyPackets; // in order
+	double ReorderWait = 0.0; // seconds that a gap may hold up others
 	double LastPassOver = 0.0;
 	int64 HeldBytes = 0;
 };

@@ -20,13 +20,16 @@ class UReplicationDriver;
 struct FFrame;
 struct FOutParmRec;
 struct FURL;
-namespace UEPushModelPrivate { class FDirtyMarks; }
+namespace UEPushModelPrivate
+{
+	class FDirtyMarks;
+}
 
 /** Through whose eyes a client sees the world. */
 struct ENGINE_API FNetViewer
 {
 	UNetConnection* Connection = nullptr;
-	AActor* InViewer = nullptr;		// the controller
+	AActor* InViewer = nullptr; // the controller
 	AActor* ViewTarget = nullptr;
 	FVector ViewLocation = FVector::ZeroVector;
 	FVector ViewDir = FVector::ForwardVector;
@@ -40,13 +43,13 @@ struct FNetworkObjectInfo
 {
 	AActor* Actor = nullptr;
 	int32 Index = 0;
-	TArray<UActorChannel*> Channels;	// by the connection's slot; null for a client that does not know the actor
+	TArray<UActorChannel*> Channels; // by the connection's slot; null for a client that does not know the actor
 	int32 NumChannels = 0;
-	double NextUpdateTime = 0.0;	// by its frequency
+	double NextUpdateTime = 0.0; // by its frequency
 	double NextWatchTime = 0.0;
-	uint32 Parts = 0;				// tells one set of replicated parts from another
-	bool bForceUpdate = false;		// at the next chance, with all values looked at
-	bool bIsNew = true;				// no connection has been asked yet whether it wants the actor
+	uint32 Parts = 0; // tells one set of replicated parts from another
+	bool bForceUpdate = false; // at the next chance, with all values looked at
+	bool bIsNew = true; // no connection has been asked yet whether it wants the actor
 	bool bHasUnregisteredParts = false;
 };
 
@@ -148,7 +151,8 @@ public:
 	/** Where a call runs. */
 	virtual int32 GetFunctionCallspace(const AActor* Actor, UFunction* Function);
 	/** Sends a call to whom it concerns. False if there is no way. */
-	virtual bool ProcessRemoteFunction(AActor* Actor, UFunction* Function, void* Parameters, FOutParmRec* OutParms = nullptr, FFrame* Stack = nullptr, UObject* SubObject = nullptr);
+	virtual bool ProcessRemoteFunction(
+		AActor* Actor, UFunction* Function, void* Parameters, FOutParmRec* OutParms = nullptr, FFrame* Stack = nullptr, UObject* SubObject = nullptr);
 
 	UReplicationDriver* GetReplicationDriver() const { return ReplicationDriver; }
 	void SetReplicationDriver(UReplicationDriver* NewReplicationDriver);
@@ -212,14 +216,14 @@ private:
 
 	TMap<const AActor*, FNetworkObjectInfo*> NetworkObjectsByActor;
 	TArray<FNetworkObjectInfo*> NetworkObjects;
-	TArray<double> UpdateTimes;							// of the same actors: when each is to be looked at
+	TArray<double> UpdateTimes; // of the same actors: when each is to be looked at
 	TArray<TWeakObjectPtr<AActor>> NewActors;
 	TMap<const UObject*, TSharedPtr<FReplicatedObject>> ReplicatedObjects;
-	std::atomic<UEPushModelPrivate::FDirtyMarks*> DirtyObjects{nullptr};
-	TMap<FName, TSet<FName>> DestroyedStartupActors;	// that clients may still load with their levels
+	std::atomic<UEPushModelPrivate::FDirtyMarks*> DirtyObjects{ nullptr };
+	TMap<FName, TSet<FName>> DestroyedStartupActors; // that clients may still load with their levels
 	TMap<UClass*, TSharedPtr<FRepLayout>> RepLayouts;
 
-	TSet<int32> WaitingChannels;		// of a client
+	TSet<int32> WaitingChannels; // of a client
 	bool bLostObjects = false;
 	bool bToldLoss = false;
 	int32 SeenArrivals = 0;

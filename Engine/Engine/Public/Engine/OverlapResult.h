@@ -22,7 +22,9 @@ struct ENGINE_API FOverlapResult
 	UPROPERTY()
 	uint32 bBlockingHit : 1;
 
-	FOverlapResult() : bBlockingHit(false) {}
+	FOverlapResult()
+		: bBlockingHit(false)
+	{}
 
 	AActor* GetActor() const { return OverlapObjectHandle.Get(); }
 	UPrimitiveComponent* GetComponent() const { return Component.Get(); }

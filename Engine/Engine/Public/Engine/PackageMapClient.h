@@ -16,7 +16,7 @@ struct FNetObjectPath
 {
 	FNetworkGUID Outer;
 	FName Name;
-	bool bMayLoad = false;		// content that one side may have in memory and the other not yet
+	bool bMayLoad = false; // content that one side may have in memory and the other not yet
 	bool bCannotLoad = false;
 	TWeakObjectPtr<UObject> Object;
 };
@@ -25,7 +25,9 @@ struct FNetObjectPath
 class ENGINE_API FNetGUIDCache
 {
 public:
-	explicit FNetGUIDCache(UNetDriver* InDriver) : Driver(InDriver) {}
+	explicit FNetGUIDCache(UNetDriver* InDriver)
+		: Driver(InDriver)
+	{}
 
 	/** On a server: gives the object a number if it has none. Invalid for what cannot travel. */
 	FNetworkGUID GetOrAssignNetGUID(const UObject* Object);
@@ -58,7 +60,7 @@ private:
 	UPackage* FindLevelPackage(FName Name) const;
 
 	UNetDriver* Driver;
-	TMap<FNetworkGUID, FNetObjectPath> Paths;		// of dynamic objects only the object
+	TMap<FNetworkGUID, FNetObjectPath> Paths; // of dynamic objects only the object
 	TMap<FObjectKey, FNetworkGUID> Guids;
 	uint64 NextIndex = FirstIndex;
 	int32 NumArrivals = 0;
@@ -109,11 +111,15 @@ private:
 	int32 NumToldMismatches = 0;
 
 	mutable TArray<FNetworkGUID> Referenced;
-	TMap<FNetworkGUID, uint32> Told;				// with the place among all that were told
+	TMap<FNetworkGUID, uint32> Told; // with the place among all that were told
 	TArray<FNetworkGUID> Pending;
 	uint32 NumTold = 0;
-	struct FSentPaths { int32 Sequence; uint32 NumTold; };
-	TArray<FSentPaths> SentPaths;					// messages whose arrival is not known
+	struct FSentPaths
+	{
+		int32 Sequence;
+		uint32 NumTold;
+	};
+	TArray<FSentPaths> SentPaths; // messages whose arrival is not known
 	uint32 NumToldAndArrived = 0;
 	uint32 NumPathsReceived = 0;
 };

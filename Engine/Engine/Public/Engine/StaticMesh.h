@@ -51,17 +51,26 @@ public:
 	void AddSocket(UStaticMeshSocket* Socket) { Sockets.Add(Socket); }
 	void RemoveSocket(UStaticMeshSocket* Socket) { Sockets.Remove(Socket); }
 	UBodySetup* GetBodySetup() const { return BodySetup; }
-	void SetBodySetup(UBodySetup* InBodySetup) { BodySetup = InBodySetup; BoxGeometry = nullptr; }
+	void SetBodySetup(UBodySetup* InBodySetup)
+	{
+		BodySetup = InBodySetup;
+		BoxGeometry = nullptr;
+	}
 	TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const;
 
 	const TArray<FStaticMaterial>& GetStaticMaterials() const { return StaticMaterials; }
-	UMaterialInterface* GetMaterial(int32 MaterialIndex) const { return StaticMaterials.IsValidIndex(MaterialIndex) ? StaticMaterials[MaterialIndex].MaterialInterface.Get() : nullptr; }
-	int32 GetMaterialIndex(FName MaterialSlotName) const { return StaticMaterials.IndexOfByPredicate([&](const FStaticMaterial& Material) { return Material.MaterialSlotName == MaterialSlotName; }); }
+	UMaterialInterface* GetMaterial(int32 MaterialIndex) const
+	{
+		return StaticMaterials.IsValidIndex(MaterialIndex) ? StaticMaterials[MaterialIndex].MaterialInterface.Get() : nullptr;
+	}
+	int32 GetMaterialIndex(FName MaterialSlotName) const
+	{
+		return StaticMaterials.IndexOfByPredicate([&](const FStaticMaterial& Material) { return Material.MaterialSlotName == MaterialSlotName; });
+	}
 	int32 GetNumSections(int32 InLOD) const { return InLOD == 0 ? StaticMaterials.Num() : 0; }
 	int32 GetNumLODs() const { return 1; }
 
-	template<class T>
-	T* GetAssetUserData() const { return Cast<T>(GetAssetUserDataOfClass(T::StaticClass())); }
+	template<class T> T* GetAssetUserData() const { return Cast<T>(GetAssetUserDataOfClass(T::StaticClass())); }
 	UAssetUserData* GetAssetUserDataOfClass(TSubclassOf<UAssetUserData> InUserDataClass) const;
 
 private:

@@ -41,22 +41,22 @@ struct ENGINE_API FActorSpawnParameters
 
 	enum class ESpawnActorNameMode : uint8
 	{
-		Required_Fatal,				// ends the process when the name is taken
+		Required_Fatal, // ends the process when the name is taken
 		Required_ErrorAndReturnNull,
 		Required_ReturnNull,
-		Requested,					// takes another one when it is taken
+		Requested, // takes another one when it is taken
 	};
 
 	FName Name;
-	AActor* Template = nullptr;		// its properties are copied
+	AActor* Template = nullptr; // its properties are copied
 	AActor* Owner = nullptr;
 	APawn* Instigator = nullptr;
-	ULevel* OverrideLevel = nullptr;	// otherwise the level of the owner, or the persistent one
+	ULevel* OverrideLevel = nullptr; // otherwise the level of the owner, or the persistent one
 	ESpawnActorNameMode NameMode = ESpawnActorNameMode::Required_Fatal;
 	ESpawnActorCollisionHandlingMethod SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::Undefined;
 	ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot;
 	EObjectFlags ObjectFlags;
-	TFunction<void(AActor*)> CustomPreSpawnInitalization;	// right after the constructor
+	TFunction<void(AActor*)> CustomPreSpawnInitalization; // right after the constructor
 
 	uint8 bNoFail : 1;
 	uint8 bDeferConstruction : 1;
@@ -69,11 +69,14 @@ struct ENGINE_API FActorSpawnParameters
 };
 
 /** Walks over actors that the world keeps a list of, skipping dead ones. */
-template<class ActorType>
-class TWorldActorIterator
+template<class ActorType> class TWorldActorIterator
 {
 public:
-	explicit TWorldActorIterator(const TArray<TWeakObjectPtr<ActorType>>& InActors) : Actors(&InActors) { SkipDead(); }
+	explicit TWorldActorIterator(const TArray<TWeakObjectPtr<ActorType>>& InActors)
+		: Actors(&InActors)
+	{
+		SkipDead();
+	}
 
 	explicit operator bool() const { return Index < Actors->Num(); }
 	TWorldActorIterator& operator++()
@@ -118,9 +121,21 @@ struct FWorldInitializationValues
 	bool bCreatePhysicsScene = true;
 	bool bCreateWorldParameterCollections = true;
 	TSubclassOf<AGameModeBase> DefaultGameMode;
-	FWorldInitializationValues& SetDefaultGameMode(TSubclassOf<AGameModeBase> GameMode) { DefaultGameMode = GameMode; return *this; }
-	FWorldInitializationValues& CreatePhysicsScene(bool bCreate) { bCreatePhysicsScene = bCreate; return *this; }
-	FWorldInitializationValues& AllowAudioPlayback(bool bAllow) { bAllowAudioPlayback = bAllow; return *this; }
+	FWorldInitializationValues& SetDefaultGameMode(TSubclassOf<AGameModeBase> GameMode)
+	{
+		DefaultGameMode = GameMode;
+		return *this;
+	}
+	FWorldInitializationValues& CreatePhysicsScene(bool bCreate)
+	{
+		bCreatePhysicsScene = bCreate;
+		return *this;
+	}
+	FWorldInitializationValues& AllowAudioPlayback(bool bAllow)
+	{
+		bAllowAudioPlayback = bAllow;
+		return *this;
+	}
 };
 
 /**
@@ -142,7 +157,8 @@ public:
 	/** Reads a map. Each call makes another world; the second of a map at a time has a package name with a prefix. Null, and the reason, when it cannot be read. */
 	static UWorld* LoadWorld(const FString& MapPackageName, EWorldType::Type InWorldType, FString& OutError);
 	/** An empty world with a persistent level and world settings, initialised but without play. */
-	static UWorld* CreateWorld(const EWorldType::Type InWorldType, bool bInformEngineOfWorld, FName WorldName = NAME_None, UPackage* InWorldPackage = nullptr, bool bAddToRoot = true);
+	static UWorld* CreateWorld(
+		const EWorldType::Type InWorldType, bool bInformEngineOfWorld, FName WorldName = NAME_None, UPackage* InWorldPackage = nullptr, bool bAddToRoot = true);
 	void InitWorld(const InitializationValues IVS = InitializationValues());
 	/** Ends what the world runs. @param bSessionEnded the actors' play is over for good. */
 	void CleanupWorld(bool bSessionEnded = true, bool bCleanupResources = true, UWorld* NewWorld = nullptr);
@@ -161,8 +177,8 @@ public:
 	TEnumAsByte<EWorldType::Type> WorldType;
 	FString StreamingLevelsPrefix;
 
-	double TimeSeconds = 0.0;			// stops while the game is paused, and follows the time dilation
-	double UnpausedTimeSeconds = 0.0;	// follows the time dilation
+	double TimeSeconds = 0.0; // stops while the game is paused, and follows the time dilation
+	double UnpausedTimeSeconds = 0.0; // follows the time dilation
 	double RealTimeSeconds = 0.0;
 	double AudioTimeSeconds = 0.0;
 	float DeltaTimeSeconds = 0.f;
@@ -180,7 +196,10 @@ public:
 	// --- Identity ---
 
 	virtual UWorld* GetWorld() const override { return const_cast<UWorld*>(this); }
-	bool IsGameWorld() const { return WorldType == EWorldType::Game || WorldType == EWorldType::PIE || WorldType == EWorldType::GamePreview || WorldType == EWorldType::GameRPC; }
+	bool IsGameWorld() const
+	{
+		return WorldType == EWorldType::Game || WorldType == EWorldType::PIE || WorldType == EWorldType::GamePreview || WorldType == EWorldType::GameRPC;
+	}
 	bool IsEditorWorld() const { return WorldType == EWorldType::Editor || WorldType == EWorldType::EditorPreview; }
 	bool IsPreviewWorld() const { return WorldType == EWorldType::EditorPreview || WorldType == EWorldType::GamePreview; }
 	bool IsPlayInEditor() const { return WorldType == EWorldType::PIE; }
@@ -231,22 +250,20 @@ public:
 
 	// --- Actors ---
 
-	AActor* SpawnActor(UClass* Class, const FVector* Location = nullptr, const FRotator* Rotation = nullptr, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters());
+	AActor* SpawnActor(UClass* Class, const FVector* Location = nullptr, const FRotator* Rotation = nullptr,
+		const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters());
 	AActor* SpawnActor(UClass* Class, const FTransform* Transform, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters());
 	AActor* SpawnActorAbsolute(UClass* Class, const FTransform& AbsoluteTransform, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters());
 
-	template<class T>
-	T* SpawnActor(const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	template<class T> T* SpawnActor(const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
 	{
 		return CastChecked<T>(SpawnActor(T::StaticClass(), nullptr, nullptr, SpawnParameters), ECastCheckedType::NullAllowed);
 	}
-	template<class T>
-	T* SpawnActor(const FVector& Location, const FRotator& Rotation, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	template<class T> T* SpawnActor(const FVector& Location, const FRotator& Rotation, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
 	{
 		return CastChecked<T>(SpawnActor(T::StaticClass(), &Location, &Rotation, SpawnParameters), ECastCheckedType::NullAllowed);
 	}
-	template<class T>
-	T* SpawnActor(UClass* Class, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	template<class T> T* SpawnActor(UClass* Class, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
 	{
 		return CastChecked<T>(SpawnActor(Class, nullptr, nullptr, SpawnParameters), ECastCheckedType::NullAllowed);
 	}
@@ -255,8 +272,7 @@ public:
 	{
 		return CastChecked<T>(SpawnActor(Class, &Location, &Rotation, SpawnParameters), ECastCheckedType::NullAllowed);
 	}
-	template<class T>
-	T* SpawnActor(UClass* Class, const FTransform& Transform, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
+	template<class T> T* SpawnActor(UClass* Class, const FTransform& Transform, const FActorSpawnParameters& SpawnParameters = FActorSpawnParameters())
 	{
 		return CastChecked<T>(SpawnActor(Class, &Transform, SpawnParameters), ECastCheckedType::NullAllowed);
 	}
@@ -289,26 +305,24 @@ public:
 
 	AWorldSettings* GetWorldSettings(bool bCheckStreamingPersistent = false, bool bChecked = true) const;
 	AGameModeBase* GetAuthGameMode() const { return AuthorityGameMode; }
-	template<class T>
-	T* GetAuthGameMode() const { return Cast<T>(AuthorityGameMode); }
+	template<class T> T* GetAuthGameMode() const { return Cast<T>(AuthorityGameMode); }
 	AGameStateBase* GetGameState() const { return GameState; }
-	template<class T>
-	T* GetGameState() const { return Cast<T>(GameState); }
+	template<class T> T* GetGameState() const { return Cast<T>(GameState); }
 	void SetGameState(AGameStateBase* NewGameState);
 	void CopyGameState(AGameModeBase* FromGameMode, AGameStateBase* FromGameState);
 
 	FConstControllerIterator GetControllerIterator() const { return FConstControllerIterator(ControllerList); }
 	FConstPlayerControllerIterator GetPlayerControllerIterator() const { return FConstPlayerControllerIterator(PlayerControllerList); }
 	APlayerController* GetFirstPlayerController() const;
-	template<class T>
-	T* GetFirstPlayerController() const { return Cast<T>(GetFirstPlayerController()); }
+	template<class T> T* GetFirstPlayerController() const { return Cast<T>(GetFirstPlayerController()); }
 	ULocalPlayer* GetFirstLocalPlayerFromController() const;
 	int32 GetNumControllers() const { return ControllerList.Num(); }
 	int32 GetNumPlayerControllers() const { return PlayerControllerList.Num(); }
 	void AddController(AController* Controller);
 	void RemoveController(AController* Controller);
 	/** Lets a player into the game: login, then PostLogin. Null and an error text when he is turned away. */
-	APlayerController* SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const FURL& InURL, const struct FUniqueNetIdRepl& UniqueId, FString& Error, uint8 InNetPlayerIndex = 0);
+	APlayerController* SpawnPlayActor(
+		UPlayer* Player, ENetRole RemoteRole, const FURL& InURL, const struct FUniqueNetIdRepl& UniqueId, FString& Error, uint8 InNetPlayerIndex = 0);
 	APhysicsVolume* GetDefaultPhysicsVolume() const { return DefaultPhysicsVolume; }
 	void AddPhysicsVolume(APhysicsVolume* Volume);
 	void RemovePhysicsVolume(APhysicsVolume* Volume);
@@ -319,10 +333,8 @@ public:
 	// --- Managers ---
 
 	UGameInstance* GetGameInstance() const { return OwningGameInstance; }
-	template<class T>
-	T* GetGameInstance() const { return Cast<T>(OwningGameInstance); }
-	template<class T>
-	T* GetGameInstanceChecked() const { return CastChecked<T>(OwningGameInstance); }
+	template<class T> T* GetGameInstance() const { return Cast<T>(OwningGameInstance); }
+	template<class T> T* GetGameInstanceChecked() const { return CastChecked<T>(OwningGameInstance); }
 	void SetGameInstance(UGameInstance* NewGI) { OwningGameInstance = NewGI; }
 
 	FTimerManager& GetTimerManager() const { return *TimerManager; }
@@ -330,14 +342,10 @@ public:
 	FTickSchedule& GetTickSchedule() const { return *TickSchedule; }
 
 	UWorldSubsystem* GetSubsystemBase(TSubclassOf<UWorldSubsystem> SubsystemClass) const { return SubsystemCollection.GetSubsystem(SubsystemClass); }
-	template<class T>
-	T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
-	template<class T>
-	static T* GetSubsystem(const UWorld* World) { return World ? World->GetSubsystem<T>() : nullptr; }
-	template<class T>
-	bool HasSubsystem() const { return GetSubsystem<T>() != nullptr; }
-	template<class T>
-	TArray<T*> GetSubsystemArrayCopy() const { return SubsystemCollection.GetSubsystemArrayCopy<T>(T::StaticClass()); }
+	template<class T> T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
+	template<class T> static T* GetSubsystem(const UWorld* World) { return World ? World->GetSubsystem<T>() : nullptr; }
+	template<class T> bool HasSubsystem() const { return GetSubsystem<T>() != nullptr; }
+	template<class T> TArray<T*> GetSubsystemArrayCopy() const { return SubsystemCollection.GetSubsystemArrayCopy<T>(T::StaticClass()); }
 
 	UMaterialParameterCollectionInstance* GetParameterCollectionInstance(const UMaterialParameterCollection* Collection) const;
 
@@ -387,52 +395,123 @@ public:
 	// responses of the component. Hits come by distance, equal ones in the order in which their bodies joined the world.
 	// Any number of threads may ask while the game thread waits.
 
-	bool LineTraceTestByChannel(const FVector& Start, const FVector& End, ECollisionChannel TraceChannel, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
-	bool LineTraceSingleByChannel(FHitResult& OutHit, const FVector& Start, const FVector& End, ECollisionChannel TraceChannel, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
-	bool LineTraceMultiByChannel(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, ECollisionChannel TraceChannel, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
-	bool SweepTestByChannel(const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
-	bool SweepSingleByChannel(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
-	bool SweepMultiByChannel(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
-	bool OverlapBlockingTestByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
-	bool OverlapAnyTestByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
-	bool OverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool LineTraceTestByChannel(const FVector& Start, const FVector& End, ECollisionChannel TraceChannel,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool LineTraceSingleByChannel(FHitResult& OutHit, const FVector& Start, const FVector& End, ECollisionChannel TraceChannel,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool LineTraceMultiByChannel(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, ECollisionChannel TraceChannel,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool SweepTestByChannel(const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool SweepSingleByChannel(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool SweepMultiByChannel(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool OverlapBlockingTestByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool OverlapAnyTestByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
+	bool OverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
 
-	bool LineTraceTestByObjectType(const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool LineTraceSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool LineTraceMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepTestByObjectType(const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool OverlapAnyTestByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool OverlapMultiByObjectType(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool LineTraceTestByObjectType(const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool LineTraceSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool LineTraceMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool SweepTestByObjectType(const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool SweepSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot,
+		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool SweepMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot,
+		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool OverlapAnyTestByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool OverlapMultiByObjectType(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot,
+		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 
-	bool LineTraceTestByProfile(const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool LineTraceSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool LineTraceMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepTestByProfile(const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool OverlapBlockingTestByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool OverlapAnyTestByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool OverlapMultiByProfile(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool LineTraceTestByProfile(
+		const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool LineTraceSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, FName ProfileName,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool LineTraceMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, FName ProfileName,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool SweepTestByProfile(const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool SweepSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool SweepMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool OverlapBlockingTestByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool OverlapAnyTestByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
+	bool OverlapMultiByProfile(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, FName ProfileName,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 
-	bool ComponentSweepMulti(TArray<FHitResult>& OutHits, UPrimitiveComponent* PrimComp, const FVector& Start, const FVector& End, const FQuat& Rot, const FComponentQueryParams& Params) const;
-	bool ComponentSweepMulti(TArray<FHitResult>& OutHits, UPrimitiveComponent* PrimComp, const FVector& Start, const FVector& End, const FRotator& Rot, const FComponentQueryParams& Params) const { return ComponentSweepMulti(OutHits, PrimComp, Start, End, Rot.Quaternion(), Params); }
-	bool ComponentOverlapMulti(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot, const FComponentQueryParams& Params = FComponentQueryParams::DefaultComponentQueryParams, const FCollisionObjectQueryParams& ObjectQueryParams = FCollisionObjectQueryParams::DefaultObjectQueryParam) const;
-	bool ComponentOverlapMulti(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FRotator& Rot, const FComponentQueryParams& Params = FComponentQueryParams::DefaultComponentQueryParams, const FCollisionObjectQueryParams& ObjectQueryParams = FCollisionObjectQueryParams::DefaultObjectQueryParam) const { return ComponentOverlapMulti(OutOverlaps, PrimComp, Pos, Rot.Quaternion(), Params, ObjectQueryParams); }
-	bool ComponentOverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FComponentQueryParams& Params = FComponentQueryParams::DefaultComponentQueryParams, const FCollisionObjectQueryParams& ObjectQueryParams = FCollisionObjectQueryParams::DefaultObjectQueryParam) const;
+	bool ComponentSweepMulti(TArray<FHitResult>& OutHits, UPrimitiveComponent* PrimComp, const FVector& Start, const FVector& End, const FQuat& Rot,
+		const FComponentQueryParams& Params) const;
+	bool ComponentSweepMulti(TArray<FHitResult>& OutHits, UPrimitiveComponent* PrimComp, const FVector& Start, const FVector& End, const FRotator& Rot,
+		const FComponentQueryParams& Params) const
+	{
+		return ComponentSweepMulti(OutHits, PrimComp, Start, End, Rot.Quaternion(), Params);
+	}
+	bool ComponentOverlapMulti(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot,
+		const FComponentQueryParams& Params = FComponentQueryParams::DefaultComponentQueryParams,
+		const FCollisionObjectQueryParams& ObjectQueryParams = FCollisionObjectQueryParams::DefaultObjectQueryParam) const;
+	bool ComponentOverlapMulti(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FRotator& Rot,
+		const FComponentQueryParams& Params = FComponentQueryParams::DefaultComponentQueryParams,
+		const FCollisionObjectQueryParams& ObjectQueryParams = FCollisionObjectQueryParams::DefaultObjectQueryParam) const
+	{
+		return ComponentOverlapMulti(OutOverlaps, PrimComp, Pos, Rot.Quaternion(), Params, ObjectQueryParams);
+	}
+	bool ComponentOverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const UPrimitiveComponent* PrimComp, const FVector& Pos, const FQuat& Rot,
+		ECollisionChannel TraceChannel, const FComponentQueryParams& Params = FComponentQueryParams::DefaultComponentQueryParams,
+		const FCollisionObjectQueryParams& ObjectQueryParams = FCollisionObjectQueryParams::DefaultObjectQueryParam) const;
 
 	// Questions that are answered at the start of the next frame. The answer can be fetched in that frame, and goes to the delegate.
 
-	FTraceHandle AsyncLineTraceByChannel(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, ECollisionChannel TraceChannel, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncLineTraceByObjectType(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncLineTraceByProfile(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncSweepByChannel(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncSweepByObjectType(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncSweepByProfile(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncOverlapByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncOverlapByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncOverlapByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
+	FTraceHandle AsyncLineTraceByChannel(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, ECollisionChannel TraceChannel,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FTraceDelegate* InDelegate = nullptr,
+		uint32 UserData = 0);
+	FTraceHandle AsyncLineTraceByObjectType(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End,
+		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
+	FTraceHandle AsyncLineTraceByProfile(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, FName ProfileName,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
+	FTraceHandle AsyncSweepByChannel(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FTraceDelegate* InDelegate = nullptr,
+		uint32 UserData = 0);
+	FTraceHandle AsyncSweepByObjectType(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot,
+		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
+	FTraceHandle AsyncSweepByProfile(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
+	FTraceHandle AsyncOverlapByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FOverlapDelegate* InDelegate = nullptr,
+		uint32 UserData = 0);
+	FTraceHandle AsyncOverlapByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams,
+		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
+		const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
+	FTraceHandle AsyncOverlapByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
+		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
 	/** Whether the answer is there, or still to come. */
 	bool IsTraceHandleValid(const FTraceHandle& Handle, bool bOverlapTrace) const;
 	bool QueryTraceData(const FTraceHandle& Handle, FTraceDatum& OutData) const;
@@ -561,7 +640,11 @@ public:
 	UWorld* GetReference() const { return World; }
 	operator UWorld*() const { return World; }
 	UWorld* operator->() const { return World; }
-	FWorldProxy& operator=(UWorld* InWorld) { World = InWorld; return *this; }
+	FWorldProxy& operator=(UWorld* InWorld)
+	{
+		World = InWorld;
+		return *this;
+	}
 
 private:
 	UWorld* World = nullptr;

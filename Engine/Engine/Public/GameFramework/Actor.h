@@ -30,9 +30,12 @@ struct FHitResult;
 struct FMinimalViewInfo;
 struct FNetViewer;
 
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FTakeAnyDamageSignature, AActor*, DamagedActor, float, Damage, const UDamageType*, DamageType, AController*, InstigatedBy, AActor*, DamageCauser);
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_NineParams(FTakePointDamageSignature, AActor*, DamagedActor, float, Damage, AController*, InstigatedBy, FVector, HitLocation, UPrimitiveComponent*, FHitComponent, FName, BoneName, FVector, ShotFromDirection, const UDamageType*, DamageType, AActor*, DamageCauser);
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_SevenParams(FTakeRadialDamageSignature, AActor*, DamagedActor, float, Damage, const UDamageType*, DamageType, FVector, Origin, const FHitResult&, HitInfo, AController*, InstigatedBy, AActor*, DamageCauser);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(
+	FTakeAnyDamageSignature, AActor*, DamagedActor, float, Damage, const UDamageType*, DamageType, AController*, InstigatedBy, AActor*, DamageCauser);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_NineParams(FTakePointDamageSignature, AActor*, DamagedActor, float, Damage, AController*, InstigatedBy, FVector, HitLocation,
+	UPrimitiveComponent*, FHitComponent, FName, BoneName, FVector, ShotFromDirection, const UDamageType*, DamageType, AActor*, DamageCauser);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_SevenParams(FTakeRadialDamageSignature, AActor*, DamagedActor, float, Damage, const UDamageType*, DamageType, FVector,
+	Origin, const FHitResult&, HitInfo, AController*, InstigatedBy, AActor*, DamageCauser);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FActorBeginOverlapSignature, AActor*, OverlappedActor, AActor*, OtherActor);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FActorEndOverlapSignature, AActor*, OverlappedActor, AActor*, OtherActor);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_FourParams(FActorHitSignature, AActor*, SelfActor, AActor*, OtherActor, FVector, NormalImpulse, const FHitResult&, Hit);
@@ -289,8 +292,7 @@ public:
 
 	virtual UWorld* GetWorld() const override final;
 	UGameInstance* GetGameInstance() const;
-	template<class T>
-	T* GetGameInstance() const { return Cast<T>(GetGameInstance()); }
+	template<class T> T* GetGameInstance() const { return Cast<T>(GetGameInstance()); }
 	FTimerManager& GetWorldTimerManager() const;
 	class AWorldSettings* GetWorldSettings() const;
 	UFUNCTION(BlueprintCallable, Category=Actor)
@@ -302,8 +304,7 @@ public:
 	virtual void SetOwner(AActor* NewOwner);
 	UFUNCTION(BlueprintCallable, Category=Actor)
 	AActor* GetOwner() const { return Owner; }
-	template<class T>
-	T* GetOwner() const { return Cast<T>(Owner); }
+	template<class T> T* GetOwner() const { return Cast<T>(Owner); }
 	bool HasLocalNetOwner() const;
 	bool IsOwnedBy(const AActor* TestOwner) const;
 	/** Whether the actor belongs to another one, directly or not. */
@@ -311,12 +312,10 @@ public:
 
 	UFUNCTION(BlueprintCallable, Category=Game)
 	APawn* GetInstigator() const { return Instigator; }
-	template<class T>
-	T* GetInstigator() const { return Cast<T>(Instigator); }
+	template<class T> T* GetInstigator() const { return Cast<T>(Instigator); }
 	UFUNCTION(BlueprintCallable, Category=Game)
 	AController* GetInstigatorController() const;
-	template<class T>
-	T* GetInstigatorController() const { return Cast<T>(GetInstigatorController()); }
+	template<class T> T* GetInstigatorController() const { return Cast<T>(GetInstigatorController()); }
 	void SetInstigator(APawn* InInstigator) { Instigator = InInstigator; }
 
 	UFUNCTION(BlueprintCallable, Category=Actor)
@@ -348,26 +347,39 @@ public:
 	FVector GetActorUpVector() const { return ActorToWorld().GetUnitAxis(EAxis::Z); }
 	virtual FVector GetVelocity() const;
 
-	bool SetActorLocation(const FVector& NewLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	bool SetActorLocation(
+		const FVector& NewLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	bool SetActorRotation(FRotator NewRotation, ETeleportType Teleport = ETeleportType::None);
 	bool SetActorRotation(const FQuat& NewRotation, ETeleportType Teleport = ETeleportType::None);
-	bool SetActorLocationAndRotation(FVector NewLocation, FRotator NewRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	bool SetActorLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	bool SetActorTransform(const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	bool SetActorLocationAndRotation(
+		FVector NewLocation, FRotator NewRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	bool SetActorLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr,
+		ETeleportType Teleport = ETeleportType::None);
+	bool SetActorTransform(
+		const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void SetActorScale3D(FVector NewScale3D);
-	void SetActorRelativeLocation(FVector NewRelativeLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void SetActorRelativeRotation(FRotator NewRelativeRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void SetActorRelativeRotation(const FQuat& NewRelativeRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void SetActorRelativeTransform(const FTransform& NewRelativeTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorRelativeLocation(
+		FVector NewRelativeLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorRelativeRotation(
+		FRotator NewRelativeRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorRelativeRotation(
+		const FQuat& NewRelativeRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void SetActorRelativeTransform(
+		const FTransform& NewRelativeTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void SetActorRelativeScale3D(FVector NewRelativeScale);
 	FVector GetActorRelativeScale3D() const;
 	void AddActorWorldOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorWorldRotation(FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorWorldRotation(const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorWorldRotation(
+		FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorWorldRotation(
+		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddActorLocalOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorLocalRotation(FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorLocalRotation(const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorLocalTransform(const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorLocalRotation(
+		FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorLocalRotation(
+		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
+	void AddActorLocalTransform(
+		const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	/** Moves to a place nearby that is free. @return false when there is none; the actor then stays. */
 	virtual bool TeleportTo(const FVector& DestLocation, const FRotator& DestRotation, bool bIsATest = false, bool bNoCheck = false);
 	virtual void TeleportSucceeded(bool bIsATest) {}
@@ -418,10 +430,8 @@ public:
 	UFUNCTION(BlueprintCallable, Category="Components", meta=(ComponentClass="/Script/Engine.ActorComponent", DeterminesOutputType="ComponentClass"))
 	UActorComponent* GetComponentByClass(TSubclassOf<UActorComponent> ComponentClass) const;
 	UActorComponent* FindComponentByClass(const TSubclassOf<UActorComponent> ComponentClass) const;
-	template<class T>
-	T* FindComponentByClass() const { return static_cast<T*>(FindComponentByClass(T::StaticClass())); }
-	template<class T>
-	T* GetComponentByClass() const { return FindComponentByClass<T>(); }
+	template<class T> T* FindComponentByClass() const { return static_cast<T*>(FindComponentByClass(T::StaticClass())); }
+	template<class T> T* GetComponentByClass() const { return FindComponentByClass<T>(); }
 	UActorComponent* FindComponentByInterface(const TSubclassOf<UInterface> Interface) const;
 	UActorComponent* FindComponentByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const;
 	TArray<UActorComponent*> GetComponentsByClass(TSubclassOf<UActorComponent> ComponentClass) const;
@@ -435,19 +445,20 @@ public:
 		ForEachComponent<std::remove_pointer_t<ComponentType>>(bIncludeFromChildActors, [&OutComponents](auto* Component) { OutComponents.Add(Component); });
 	}
 	template<class AllocatorType>
-	void GetComponents(TSubclassOf<UActorComponent> ComponentClass, TArray<UActorComponent*, AllocatorType>& OutComponents, bool bIncludeFromChildActors = false) const
+	void GetComponents(
+		TSubclassOf<UActorComponent> ComponentClass, TArray<UActorComponent*, AllocatorType>& OutComponents, bool bIncludeFromChildActors = false) const
 	{
 		OutComponents.Reset();
-		ForEachComponent<UActorComponent>(bIncludeFromChildActors, [&OutComponents, &ComponentClass](UActorComponent* Component)
-		{
-			if (AsObject(Component)->IsA(ComponentClass))
+		ForEachComponent<UActorComponent>(bIncludeFromChildActors,
+			[&OutComponents, &ComponentClass](UActorComponent* Component)
 			{
-				OutComponents.Add(Component);
-			}
-		});
+				if (AsObject(Component)->IsA(ComponentClass))
+				{
+					OutComponents.Add(Component);
+				}
+			});
 	}
-	template<class ComponentType, class Func>
-	void ForEachComponent(bool bIncludeFromChildActors, Func InFunc) const
+	template<class ComponentType, class Func> void ForEachComponent(bool bIncludeFromChildActors, Func InFunc) const
 	{
 		for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(bIncludeFromChildActors))
 		{
@@ -461,8 +472,10 @@ public:
 			}
 		}
 	}
-	template<class Func>
-	void ForEachComponent(bool bIncludeFromChildActors, Func InFunc) const { ForEachComponent<UActorComponent>(bIncludeFromChildActors, InFunc); }
+	template<class Func> void ForEachComponent(bool bIncludeFromChildActors, Func InFunc) const
+	{
+		ForEachComponent<UActorComponent>(bIncludeFromChildActors, InFunc);
+	}
 	const TArray<TObjectPtr<UActorComponent>>& GetComponents() const { return OwnedComponents; }
 
 	/** Makes a registered component of a class, at run time. */
@@ -523,14 +536,16 @@ public:
 	bool IsOverlappingActor(const AActor* Other) const;
 	virtual void NotifyActorBeginOverlap(AActor* OtherActor);
 	virtual void NotifyActorEndOverlap(AActor* OtherActor);
-	virtual void NotifyHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveComponent* OtherComp, bool bSelfMoved, FVector HitLocation, FVector HitNormal, FVector NormalImpulse, const FHitResult& Hit);
+	virtual void NotifyHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveComponent* OtherComp, bool bSelfMoved, FVector HitLocation, FVector HitNormal,
+		FVector NormalImpulse, const FHitResult& Hit);
 	void DispatchBlockingHit(UPrimitiveComponent* MyComp, UPrimitiveComponent* OtherComp, bool bSelfMoved, const FHitResult& Hit);
 	UFUNCTION(BlueprintImplementableEvent, Category=Collision)
 	void ReceiveActorBeginOverlap(AActor* OtherActor);
 	UFUNCTION(BlueprintImplementableEvent, Category=Collision)
 	void ReceiveActorEndOverlap(AActor* OtherActor);
 	UFUNCTION(BlueprintImplementableEvent, Category=Collision)
-	void ReceiveHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveComponent* OtherComp, bool bSelfMoved, FVector HitLocation, FVector HitNormal, FVector NormalImpulse, const FHitResult& Hit);
+	void ReceiveHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveComponent* OtherComp, bool bSelfMoved, FVector HitLocation, FVector HitNormal,
+		FVector NormalImpulse, const FHitResult& Hit);
 
 	// --- Damage ---
 
@@ -586,8 +601,10 @@ public:
 	virtual bool IsNetRelevantFor(const AActor* RealViewer, const AActor* ViewTarget, const FVector& SrcLocation) const;
 	bool IsWithinNetRelevancyDistance(const FVector& SrcLocation) const;
 	virtual bool IsRelevancyOwnerFor(const AActor* ReplicatedActor, const AActor* ActorOwner, const AActor* ConnectionActor) const;
-	virtual float GetNetPriority(const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth);
-	virtual bool GetNetDormancy(const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth);
+	virtual float GetNetPriority(
+		const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth);
+	virtual bool GetNetDormancy(
+		const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth);
 	virtual const AActor* GetNetOwner() const { return Owner; }
 	virtual class UPlayer* GetNetOwningPlayer();
 	virtual UNetConnection* GetNetConnection() const;
@@ -678,7 +695,8 @@ private:
 	static UObject* AsObject(UActorComponent* Component);
 	TArray<UActorComponent*, TInlineAllocator<24>> GetOwnedComponentsIncludingChildActors(bool bIncludeFromChildActors) const;
 
-	void PostSpawnInitialize(const FTransform& SpawnTransform, AActor* InOwner, APawn* InInstigator, bool bNoFail, bool bDeferConstruction, ESpawnActorScaleMethod ScaleMethod);
+	void PostSpawnInitialize(
+		const FTransform& SpawnTransform, AActor* InOwner, APawn* InInstigator, bool bNoFail, bool bDeferConstruction, ESpawnActorScaleMethod ScaleMethod);
 	void PostActorConstruction();
 	void ExecuteConstruction(const FTransform& Transform);
 	void CreateContentComponents();
@@ -732,15 +750,14 @@ private:
 	void NetOwnerChanged();
 
 	TArray<FReplicatedSubObject> ReplicatedSubObjects;
-	FTransform TransformWithoutRoot;		// the place of an actor without a root component
+	FTransform TransformWithoutRoot; // the place of an actor without a root component
 	FTimerHandle TimerHandle_LifeSpanExpired;
 	double CreationTime;
-	int32 LevelIndex;						// in ULevel::Actors
+	int32 LevelIndex; // in ULevel::Actors
 };
 
 /** A short list of an actor's components that needs no memory of its own. */
-template<class ComponentType, uint32 NumElements = 24>
-class TInlineComponentArray : public TArray<ComponentType, TInlineAllocator<NumElements>>
+template<class ComponentType, uint32 NumElements = 24> class TInlineComponentArray : public TArray<ComponentType, TInlineAllocator<NumElements>>
 {
 public:
 	TInlineComponentArray() = default;

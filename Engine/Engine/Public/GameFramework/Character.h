@@ -23,8 +23,7 @@ public:
 	USkeletalMeshComponent* GetMesh() const { return Mesh; }
 	UCapsuleComponent* GetCapsuleComponent() const { return CapsuleComponent; }
 	UCharacterMovementComponent* GetCharacterMovement() const { return CharacterMovement; }
-	template<class T>
-	T* GetCharacterMovement() const { return CastChecked<T>(CharacterMovement, ECastCheckedType::NullAllowed); }
+	template<class T> T* GetCharacterMovement() const { return CastChecked<T>(CharacterMovement, ECastCheckedType::NullAllowed); }
 	virtual UPawnMovementComponent* GetMovementComponent() const override;
 
 	virtual float GetDefaultHalfHeight() const override;

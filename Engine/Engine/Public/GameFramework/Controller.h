@@ -8,7 +8,8 @@ class ACharacter;
 class APawn;
 class APlayerState;
 
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FInstigatedAnyDamageSignature, float, Damage, const UDamageType*, DamageType, AActor*, DamagedActor, AActor*, DamageCauser, AController*, InstigatedBy);
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(
+	FInstigatedAnyDamageSignature, float, Damage, const UDamageType*, DamageType, AActor*, DamagedActor, AActor*, DamageCauser, AController*, InstigatedBy);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FOnPossessedPawnChanged, APawn*, OldPawn, APawn*, NewPawn);
 
 /** The mind that moves a pawn: a player or a program. */
@@ -35,13 +36,11 @@ public:
 	UPROPERTY(BlueprintAssignable)
 	FOnPossessedPawnChanged OnPossessedPawnChanged;
 
-	template<class T>
-	T* GetPlayerState() const { return Cast<T>(PlayerState); }
+	template<class T> T* GetPlayerState() const { return Cast<T>(PlayerState); }
 	UFUNCTION(BlueprintCallable, Category=Pawn)
 	APawn* K2_GetPawn() const { return Pawn; }
 	APawn* GetPawn() const { return Pawn; }
-	template<class T>
-	T* GetPawn() const { return Cast<T>(Pawn); }
+	template<class T> T* GetPawn() const { return Cast<T>(Pawn); }
 	ACharacter* GetCharacter() const { return Character; }
 	virtual void SetPawn(APawn* InPawn);
 	void SetPawnFromRep(APawn* InPawn);
@@ -89,7 +88,11 @@ public:
 	virtual bool IsLookInputIgnored() const { return IgnoreLookInput > 0; }
 	virtual void SetIgnoreLookInput(bool bNewLookInput) { IgnoreLookInput = FMath::Max(IgnoreLookInput + (bNewLookInput ? 1 : -1), 0); }
 	virtual void ResetIgnoreLookInput() { IgnoreLookInput = 0; }
-	virtual void ResetIgnoreInputFlags() { ResetIgnoreMoveInput(); ResetIgnoreLookInput(); }
+	virtual void ResetIgnoreInputFlags()
+	{
+		ResetIgnoreMoveInput();
+		ResetIgnoreLookInput();
+	}
 
 	virtual void InitPlayerState();
 	virtual void CleanupPlayerState();

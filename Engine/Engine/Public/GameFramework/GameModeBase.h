@@ -91,8 +91,7 @@ public:
 	virtual void ResetLevel();
 	UFUNCTION(BlueprintNativeEvent, Category=Game)
 	bool ShouldReset(AActor* ActorToReset);
-	template<class T>
-	T* GetGameState() const { return Cast<T>(GameState); }
+	template<class T> T* GetGameState() const { return Cast<T>(GameState); }
 	virtual TSubclassOf<AGameSession> GetGameSessionClass() const;
 
 	// --- Players ---
@@ -100,16 +99,19 @@ public:
 	/** Turns a player away before he has a controller, by an error message. */
 	virtual void PreLogin(const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage);
 	/** Makes the controller. Nothing is replicated yet; no call to the client is possible. */
-	virtual APlayerController* Login(UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage);
+	virtual APlayerController* Login(
+		UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage);
 	virtual void PostLogin(APlayerController* NewPlayer);
 	/** The player is gone. His body stays unless its class says otherwise. */
 	virtual void Logout(AController* Exiting);
-	virtual FString InitNewPlayer(APlayerController* NewPlayerController, const FUniqueNetIdRepl& UniqueId, const FString& Options, const FString& Portal = FString());
+	virtual FString InitNewPlayer(
+		APlayerController* NewPlayerController, const FUniqueNetIdRepl& UniqueId, const FString& Options, const FString& Portal = FString());
 	virtual void GenericPlayerInitialization(AController* C);
 	UFUNCTION(BlueprintNativeEvent, Category=Game)
 	void InitializeHUDForPlayer(APlayerController* NewPlayer);
 	virtual APlayerController* SpawnPlayerController(ENetRole InRemoteRole, const FString& Options);
-	virtual APlayerController* SpawnPlayerControllerCommon(ENetRole InRemoteRole, const FVector& SpawnLocation, const FRotator& SpawnRotation, TSubclassOf<APlayerController> InPlayerControllerClass);
+	virtual APlayerController* SpawnPlayerControllerCommon(
+		ENetRole InRemoteRole, const FVector& SpawnLocation, const FRotator& SpawnRotation, TSubclassOf<APlayerController> InPlayerControllerClass);
 	virtual void SwapPlayerControllers(APlayerController* OldPC, APlayerController* NewPC);
 	virtual void ChangeName(AController* Controller, const FString& NewName, bool bNameChange);
 	UFUNCTION(BlueprintNativeEvent, Category=Game)

@@ -48,7 +48,9 @@ public:
 	virtual bool ProcessAutoLogin() { return false; }
 	virtual void OnLoginComplete(int32 LocalUserNum, bool bWasSuccessful, const FString& Error) {}
 	virtual bool RequiresPushToTalk() const { return true; }
-	virtual void UpdateSessionJoinability(FName InSessionName, bool bPublicSearchable, bool bAllowInvites, bool bJoinViaPresence, bool bJoinViaPresenceFriendsOnly) {}
+	virtual void UpdateSessionJoinability(
+		FName InSessionName, bool bPublicSearchable, bool bAllowInvites, bool bJoinViaPresence, bool bJoinViaPresenceFriendsOnly)
+	{}
 
 	static int32 GetNextPlayerID();
 };

@@ -33,8 +33,7 @@ public:
 	TArray<TObjectPtr<APlayerState>> PlayerArray;
 
 	const AGameModeBase* GetDefaultGameMode() const;
-	template<class T>
-	const T* GetDefaultGameMode() const { return Cast<const T>(GetDefaultGameMode()); }
+	template<class T> const T* GetDefaultGameMode() const { return Cast<const T>(GetDefaultGameMode()); }
 
 	/** The server's game time: on clients estimated from what it last told them. */
 	UFUNCTION(BlueprintCallable, Category=GameState)

@@ -12,7 +12,10 @@ struct ENGINE_API FUniqueNetIdRepl
 	GENERATED_USTRUCT_BODY()
 
 	FUniqueNetIdRepl() = default;
-	FUniqueNetIdRepl(const FString& InId, FName InType) : Id(InId), Type(InType) {}
+	FUniqueNetIdRepl(const FString& InId, FName InType)
+		: Id(InId)
+		, Type(InType)
+	{}
 
 	bool IsValid() const { return !Id.IsEmpty(); }
 	FString ToString() const { return IsValid() ? Id : FString(TEXT("INVALID")); }
@@ -41,8 +44,12 @@ private:
 	FName Type;
 };
 
-template<>
-struct TStructOpsTypeTraits<FUniqueNetIdRepl> : public TStructOpsTypeTraitsBase2<FUniqueNetIdRepl>
+template<> struct TStructOpsTypeTraits<FUniqueNetIdRepl> : public TStructOpsTypeTraitsBase2<FUniqueNetIdRepl>
 {
-	enum { WithSerializer = true, WithNetSerializer = true, WithIdenticalViaEquality = true };
+	enum
+	{
+		WithSerializer = true,
+		WithNetSerializer = true,
+		WithIdenticalViaEquality = true
+	};
 };

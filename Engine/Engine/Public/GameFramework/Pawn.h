@@ -59,8 +59,7 @@ public:
 
 	UFUNCTION(BlueprintCallable, Category=Pawn)
 	AController* GetController() const { return Controller; }
-	template<class T>
-	T* GetController() const { return Cast<T>(Controller); }
+	template<class T> T* GetController() const { return Cast<T>(Controller); }
 	UFUNCTION(BlueprintCallable, Category=Pawn)
 	virtual bool IsPlayerControlled() const;
 	UFUNCTION(BlueprintCallable, Category=Pawn)
@@ -72,10 +71,13 @@ public:
 	APlayerController* GetLocalViewingPlayerController() const;
 
 	APlayerState* GetPlayerState() const { return PlayerState; }
-	template<class T>
-	T* GetPlayerState() const { return Cast<T>(PlayerState); }
+	template<class T> T* GetPlayerState() const { return Cast<T>(PlayerState); }
 	void SetPlayerState(APlayerState* NewPlayerState);
-	APlayerState* GetPlayerStateChecked() const { check(PlayerState); return PlayerState; }
+	APlayerState* GetPlayerStateChecked() const
+	{
+		check(PlayerState);
+		return PlayerState;
+	}
 
 	virtual void PossessedBy(AController* NewController);
 	virtual void UnPossessed();

@@ -113,8 +113,7 @@ public:
 	virtual void EnableCheats() { AddCheats(); }
 
 	AHUD* GetHUD() const { return MyHUD; }
-	template<class T>
-	T* GetHUD() const { return Cast<T>(MyHUD); }
+	template<class T> T* GetHUD() const { return Cast<T>(MyHUD); }
 	virtual void SpawnDefaultHUD() {}
 
 	virtual FString ConsoleCommand(const FString& Command, bool bWriteToLog = true);

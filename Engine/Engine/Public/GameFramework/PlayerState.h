@@ -57,8 +57,7 @@ public:
 	/** The body, or null. */
 	UFUNCTION(BlueprintCallable, Category=PlayerState)
 	APawn* GetPawn() const { return PawnPrivate; }
-	template<class T>
-	T* GetPawn() const { return Cast<T>(PawnPrivate); }
+	template<class T> T* GetPawn() const { return Cast<T>(PawnPrivate); }
 	void SetPawnPrivate(APawn* InPawn);
 	/** Known to the server, and to the player's own client. */
 	UFUNCTION(BlueprintCallable, Category=PlayerState)

@@ -16,8 +16,16 @@ public:
 	void SetCollection(UMaterialParameterCollection* InCollection, UWorld* InWorld);
 	const UMaterialParameterCollection* GetCollection() const { return Collection; }
 
-	bool SetScalarParameterValue(FName ParameterName, float ParameterValue) { ScalarParameterValues.Add(ParameterName, ParameterValue); return true; }
-	bool SetVectorParameterValue(FName ParameterName, const FLinearColor& ParameterValue) { VectorParameterValues.Add(ParameterName, ParameterValue); return true; }
+	bool SetScalarParameterValue(FName ParameterName, float ParameterValue)
+	{
+		ScalarParameterValues.Add(ParameterName, ParameterValue);
+		return true;
+	}
+	bool SetVectorParameterValue(FName ParameterName, const FLinearColor& ParameterValue)
+	{
+		VectorParameterValues.Add(ParameterName, ParameterValue);
+		return true;
+	}
 	/** False, and no value, for what was never set. */
 	bool GetScalarParameterValue(FName ParameterName, float& OutParameterValue) const;
 	bool GetVectorParameterValue(FName ParameterName, FLinearColor& OutParameterValue) const;

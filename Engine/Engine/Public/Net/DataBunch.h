@@ -8,9 +8,9 @@ class UNetConnection;
 /** Why a channel is closed: tells the other end what becomes of the actor. */
 enum class EChannelCloseReason : uint8
 {
-	Destroyed,		// the actor is gone
-	Relevancy,		// the client no longer needs to know of it
-	TearOff,		// it lives on by itself there
+	Destroyed, // the actor is gone
+	Relevancy, // the client no longer needs to know of it
+	TearOff, // it lives on by itself there
 	LevelUnloaded,
 	ConnectionClosed,
 	MAX
@@ -21,7 +21,9 @@ class ENGINE_API FOutBunch : public FNetBitWriter
 {
 public:
 	explicit FOutBunch(UChannel* InChannel, bool bInClose = false);
-	explicit FOutBunch(UPackageMap* InPackageMap, int64 InMaxBits = 1024) : FNetBitWriter(InPackageMap, InMaxBits) {}
+	explicit FOutBunch(UPackageMap* InPackageMap, int64 InMaxBits = 1024)
+		: FNetBitWriter(InPackageMap, InMaxBits)
+	{}
 
 	UChannel* Channel = nullptr;
 	bool bOpen = false;
@@ -44,6 +46,6 @@ public:
 	bool bPartialInitial = false;
 	bool bPartialFinal = false;
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;
-	int32 Sequence = 0;				// of reliable ones, within the channel
-	uint32 RequiredExports = 0;		// how many paths must have been told before the bunch can be read
+	int32 Sequence = 0; // of reliable ones, within the channel
+	uint32 RequiredExports = 0; // how many paths must have been told before the bunch can be read
 };

@@ -8,16 +8,16 @@ namespace UE::Net
 	enum class ENetCloseResult : uint32
 	{
 		Unknown,
-		Disconnect,				// one side left
+		Disconnect, // one side left
 		HostClosedConnection,
 		ConnectionTimeout,
 		PreLoginFailure,
 		JoinFailure,
 		EncryptionFailure,
 		OutdatedClient,
-		CorruptData,			// what came in does not read
-		ReliableBufferOverflow,	// the other side takes in nothing
-		ValidationFailure,		// a call's arguments were refused
+		CorruptData, // what came in does not read
+		ReliableBufferOverflow, // the other side takes in nothing
+		ValidationFailure, // a call's arguments were refused
 		Kicked,
 	};
 
@@ -27,7 +27,10 @@ namespace UE::Net
 	class FNetResult
 	{
 	public:
-		FNetResult(ENetCloseResult InResult = ENetCloseResult::Unknown, const FString& InErrorContext = FString()) : Result(InResult), ErrorContext(InErrorContext) {}
+		FNetResult(ENetCloseResult InResult = ENetCloseResult::Unknown, const FString& InErrorContext = FString())
+			: Result(InResult)
+			, ErrorContext(InErrorContext)
+		{}
 
 		ENetCloseResult GetResult() const { return Result; }
 		const FString& GetErrorContext() const { return ErrorContext; }

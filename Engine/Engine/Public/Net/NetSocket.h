@@ -30,7 +30,7 @@ struct ENGINE_API FNetAddress
 class INetSocket
 {
 public:
-	static constexpr int32 MaxDatagram = 1200;	// goes through any network in one piece
+	static constexpr int32 MaxDatagram = 1200; // goes through any network in one piece
 
 	virtual ~INetSocket() = default;
 	virtual FNetAddress GetLocalAddress() const = 0;
@@ -44,12 +44,12 @@ public:
 /** What a line inside the process does to datagrams. The same seed gives the same faults. */
 struct FNetLineConditions
 {
-	double Delay = 0.0;			// seconds, one way
-	double Jitter = 0.0;		// seconds added at random; later datagrams may overtake earlier ones
-	double Loss = 0.0;			// share of datagrams that never arrive
-	double Duplicates = 0.0;	// share that arrives twice
-	double Damage = 0.0;		// share that arrives cut short, or with other bits
-	int32 Port = 0;				// of the socket whose datagrams fare like this, in and out; 0 for all
+	double Delay = 0.0; // seconds, one way
+	double Jitter = 0.0; // seconds added at random; later datagrams may overtake earlier ones
+	double Loss = 0.0; // share of datagrams that never arrive
+	double Duplicates = 0.0; // share that arrives twice
+	double Damage = 0.0; // share that arrives cut short, or with other bits
+	int32 Port = 0; // of the socket whose datagrams fare like this, in and out; 0 for all
 	int32 Seed = 1;
 };
 

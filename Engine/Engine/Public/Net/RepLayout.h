@@ -23,7 +23,12 @@ struct FReplicationFlags
 	uint32 bNetSimulated : 1;
 	uint32 bRepPhysics : 1;
 
-	FReplicationFlags() : bNetOwner(false), bNetInitial(false), bNetSimulated(false), bRepPhysics(false) {}
+	FReplicationFlags()
+		: bNetOwner(false)
+		, bNetInitial(false)
+		, bNetSimulated(false)
+		, bRepPhysics(false)
+	{}
 	/** The conditions that hold, as bits. */
 	uint32 GetConditions() const;
 };
@@ -35,15 +40,15 @@ public:
 	struct FItem
 	{
 		FProperty* Property;
-		int32 Offset;					// in the object
+		int32 Offset; // in the object
 		int32 ShadowOffset;
 		uint16 RepIndex;
 		ELifetimeCondition Condition;
 		ELifetimeRepNotifyCondition NotifyCondition;
 		bool bIsPushBased;
-		bool bIsWatched;				// pushed, but looked at now and then: the engine's own, that not everybody marks
+		bool bIsWatched; // pushed, but looked at now and then: the engine's own, that not everybody marks
 		bool bIsCustomDelta;
-		bool bIsShared;					// all connections get the same bytes
+		bool bIsShared; // all connections get the same bytes
 	};
 
 	/** Made once for each class. */
@@ -95,7 +100,7 @@ public:
 	/** Writes what has changed since a version and may go where the conditions hold. False if that is nothing. */
 	bool Write(FNetBitWriter& Writer, uint32 Since, uint32 Conditions, UPackageMapClient& SharedMap);
 
-	const AActor* Actor = nullptr;	// a key only: it may be gone
+	const AActor* Actor = nullptr; // a key only: it may be gone
 
 private:
 	void WriteItem(FNetBitWriter& Writer, UPackageMap* Map, int32 Index) const;
@@ -154,7 +159,7 @@ public:
 	TWeakObjectPtr<UObject> Object;
 	FNetworkGUID Guid;
 	TSharedPtr<FReplicatedObject> Shared;
-	bool bIsKnown = false;			// the client has been told to make it
+	bool bIsKnown = false; // the client has been told to make it
 
 private:
 	struct FWaitingValue
@@ -183,7 +188,7 @@ private:
 	uint32 SentVersion = 0;
 	uint32 SentConditions = 0;
 	TMap<int32, TSharedPtr<INetDeltaBaseState>> CustomStates;
-	TMap<int32, FWaitingValue> Waiting;		// all with references that may lead elsewhere later
+	TMap<int32, FWaitingValue> Waiting; // all with references that may lead elsewhere later
 	TSet<int32> WaitingCustom;
 	TArray<FNotify> Notifies;
 	bool bIsReceiving = false;

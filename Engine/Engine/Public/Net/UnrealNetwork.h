@@ -16,17 +16,20 @@ struct FDoRepLifetimeParams
 /** Finds a replicated property; ends the process when it is missing or not marked as replicated. */
 ENGINE_API FProperty* GetReplicatedProperty(const UClass* CallingClass, const UClass* PropClass, const FName& PropName);
 /** One entry for each element. A property that is registered already must be so with the same condition. */
-ENGINE_API void RegisterReplicatedLifetimeProperty(const FProperty* ReplicatedProperty, TArray<FLifetimeProperty>& OutLifetimeProps, const FDoRepLifetimeParams& Params);
-ENGINE_API void ResetReplicatedLifetimeProperty(const UClass* ThisClass, const UClass* PropertyClass, FName PropertyName, ELifetimeCondition LifetimeCondition, TArray<FLifetimeProperty>& OutLifetimeProps);
-ENGINE_API void DisableReplicatedLifetimeProperty(const UClass* ThisClass, const UClass* PropertyClass, FName PropertyName, TArray<FLifetimeProperty>& OutLifetimeProps);
+ENGINE_API void RegisterReplicatedLifetimeProperty(
+	const FProperty* ReplicatedProperty, TArray<FLifetimeProperty>& OutLifetimeProps, const FDoRepLifetimeParams& Params);
+ENGINE_API void ResetReplicatedLifetimeProperty(const UClass* ThisClass, const UClass* PropertyClass, FName PropertyName, ELifetimeCondition LifetimeCondition,
+	TArray<FLifetimeProperty>& OutLifetimeProps);
+ENGINE_API void DisableReplicatedLifetimeProperty(
+	const UClass* ThisClass, const UClass* PropertyClass, FName PropertyName, TArray<FLifetimeProperty>& OutLifetimeProps);
 
 #define DOREPLIFETIME_WITH_PARAMS(c, v, params) \
 	RegisterReplicatedLifetimeProperty(GetReplicatedProperty(StaticClass(), c::StaticClass(), TEXT(#v)), OutLifetimeProps, params)
 #define DOREPLIFETIME_WITH_PARAMS_FAST(c, v, params) DOREPLIFETIME_WITH_PARAMS(c, v, params)
 #define DOREPLIFETIME_WITH_PARAMS_FAST_STATIC_ARRAY(c, v, params) DOREPLIFETIME_WITH_PARAMS(c, v, params)
 #define DOREPLIFETIME(c, v) DOREPLIFETIME_WITH_PARAMS(c, v, FDoRepLifetimeParams())
-#define DOREPLIFETIME_CONDITION(c, v, cond) DOREPLIFETIME_WITH_PARAMS(c, v, (FDoRepLifetimeParams{cond}))
-#define DOREPLIFETIME_CONDITION_NOTIFY(c, v, cond, rncond) DOREPLIFETIME_WITH_PARAMS(c, v, (FDoRepLifetimeParams{cond, rncond}))
+#define DOREPLIFETIME_CONDITION(c, v, cond) DOREPLIFETIME_WITH_PARAMS(c, v, (FDoRepLifetimeParams{ cond }))
+#define DOREPLIFETIME_CONDITION_NOTIFY(c, v, cond, rncond) DOREPLIFETIME_WITH_PARAMS(c, v, (FDoRepLifetimeParams{ cond, rncond }))
 
 /** In an override, after the base has registered the property. */
 #define RESET_REPLIFETIME_CONDITION(c, v, cond) ResetReplicatedLifetimeProperty(StaticClass(), c::StaticClass(), TEXT(#v), cond, OutLifetimeProps)
@@ -35,8 +38,7 @@ ENGINE_API void DisableReplicatedLifetimeProperty(const UClass* ThisClass, const
 #define DISABLE_REPLICATED_PRIVATE_PROPERTY(c, v) DISABLE_REPLICATED_PROPERTY(c, v)
 
 /** In PreReplication: whether a property with the condition COND_Custom goes out. */
-#define DOREPLIFETIME_ACTIVE_OVERRIDE(c, v, active) \
-	ChangedPropertyTracker.SetCustomIsActiveOverride(this, UE_REP_INDEX_OF(c, v), active)
+#define DOREPLIFETIME_ACTIVE_OVERRIDE(c, v, active) ChangedPropertyTracker.SetCustomIsActiveOverride(this, UE_REP_INDEX_OF(c, v), active)
 #define DOREPLIFETIME_ACTIVE_OVERRIDE_FAST(c, v, active) DOREPLIFETIME_ACTIVE_OVERRIDE(c, v, active)
 
 /** In GetReplicatedCustomConditionState: the same, as the object begins to replicate. */

@@ -9,7 +9,7 @@ class UPrimitiveComponent;
 class ENGINE_API FPhysicsScene
 {
 public:
-	FSpatialScene Spatial;		// the user data of a body is its component
+	FSpatialScene Spatial; // the user data of a body is its component
 
 	/** What a query with these parameters looks for. The filter refers to the parameters: they must outlive it. */
 	static FSpatialFilter MakeFilter(const FCollisionQueryParams& Params);
@@ -17,9 +17,12 @@ public:
 	static FSpatialFilter MakeFilter(const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params);
 
 	bool TraceTest(const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape, const FSpatialFilter& Filter) const;
-	bool TraceSingle(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape, const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const;
-	bool TraceMulti(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape, const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const;
-	bool SweepMulti(TArray<FHitResult>& OutHits, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End, const FQuat& Rotation, const FVector& Scale, const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const;
+	bool TraceSingle(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape,
+		const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const;
+	bool TraceMulti(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rotation, const FCollisionShape& Shape,
+		const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const;
+	bool SweepMulti(TArray<FHitResult>& OutHits, const FCollisionGeometry& Geometry, const FVector& Start, const FVector& End, const FQuat& Rotation,
+		const FVector& Scale, const FSpatialFilter& Filter, const FCollisionQueryParams& Params) const;
 	bool OverlapMulti(TArray<FOverlapResult>& OutOverlaps, const FCollisionGeometry& Geometry, const FTransform& Transform, const FSpatialFilter& Filter) const;
 
 	FHitResult MakeHit(const FSpatialHit& Hit, const FVector& Start, const FVector& End, bool bReturnPhysicalMaterial) const;
@@ -32,7 +35,7 @@ public:
 		FTraceHandle Handle;
 		FCollisionQueryParams Params;
 		FCollisionResponseParams Responses;
-		FCollisionObjectQueryParams Objects;	// instead of the channel, if valid
+		FCollisionObjectQueryParams Objects; // instead of the channel, if valid
 		FTraceDatum Trace;
 		FOverlapDatum Overlap;
 		FTraceDelegate TraceDelegate;
@@ -48,7 +51,7 @@ public:
 private:
 	void Answer(FPending& Question) const;
 
-	TArray<FPending> Questions;		// asked in this frame
-	TArray<FPending> Answers;		// of the frame before
+	TArray<FPending> Questions; // asked in this frame
+	TArray<FPending> Answers; // of the frame before
 	uint64 LastHandle = 0;
 };

@@ -129,7 +129,10 @@ struct ENGINE_API FKAggregateGeom
 	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
 	TArray<FKPlaneElem> PlaneElems;
 
-	int32 GetElementCount() const { return PlaneElems.Num() + SphereElems.Num() + BoxElems.Num() + SphylElems.Num() + ConvexElems.Num() + HeightFieldElems.Num(); }
+	int32 GetElementCount() const
+	{
+		return PlaneElems.Num() + SphereElems.Num() + BoxElems.Num() + SphylElems.Num() + ConvexElems.Num() + HeightFieldElems.Num();
+	}
 	void EmptyElements() { *this = FKAggregateGeom(); }
 	/** What is no body, such as a hull of points in one plane, is left out and told in the log. */
 	TSharedPtr<const FCollisionGeometry> MakeGeometry(const FString& OwnerName) const;

@@ -48,7 +48,12 @@ struct ENGINE_API FBodyInstance
 	UPROPERTY(EditAnywhere, Category=Physics)
 	float AngularDamping = 0.f;
 
-	FBodyInstance() : bSimulatePhysics(false), bEnableGravity(true), bNotifyRigidBodyCollision(false), bUseCCD(false) {}
+	FBodyInstance()
+		: bSimulatePhysics(false)
+		, bEnableGravity(true)
+		, bNotifyRigidBodyCollision(false)
+		, bUseCCD(false)
+	{}
 
 	/** An unknown profile is told once in the log and changes nothing but the name. */
 	void SetCollisionProfileName(FName InCollisionProfileName);
@@ -78,7 +83,10 @@ private:
 
 namespace UE::Space
 {
-inline bool HasQuery(ECollisionEnabled::Type Type) { return Type == ECollisionEnabled::QueryOnly || Type == ECollisionEnabled::QueryAndPhysics || Type == ECollisionEnabled::QueryAndProbe; }
-inline bool HasPhysics(ECollisionEnabled::Type Type) { return Type == ECollisionEnabled::PhysicsOnly || Type == ECollisionEnabled::QueryAndPhysics; }
-ENGINE_API FSpatialResponses ToSpatial(const FCollisionResponseContainer& Responses);
+	inline bool HasQuery(ECollisionEnabled::Type Type)
+	{
+		return Type == ECollisionEnabled::QueryOnly || Type == ECollisionEnabled::QueryAndPhysics || Type == ECollisionEnabled::QueryAndProbe;
+	}
+	inline bool HasPhysics(ECollisionEnabled::Type Type) { return Type == ECollisionEnabled::PhysicsOnly || Type == ECollisionEnabled::QueryAndPhysics; }
+	ENGINE_API FSpatialResponses ToSpatial(const FCollisionResponseContainer& Responses);
 }

@@ -14,7 +14,6 @@ class ENGINE_API ULocalPlayerSubsystem : public USubsystem
 
 public:
 	ULocalPlayer* GetLocalPlayer() const;
-	template<class T>
-	T* GetLocalPlayer() const { return Cast<T>(GetLocalPlayer()); }
+	template<class T> T* GetLocalPlayer() const { return Cast<T>(GetLocalPlayer()); }
 	virtual void PlayerControllerChanged(APlayerController* NewPlayerController) {}
 };

@@ -21,8 +21,10 @@ public:
 
 	/** Within a subsystem's Initialize: makes another one first. */
 	USubsystem* InitializeDependency(TSubclassOf<USubsystem> SubsystemClass);
-	template<typename SubsystemClass>
-	SubsystemClass* InitializeDependency() { return Cast<SubsystemClass>(InitializeDependency(SubsystemClass::StaticClass())); }
+	template<typename SubsystemClass> SubsystemClass* InitializeDependency()
+	{
+		return Cast<SubsystemClass>(InitializeDependency(SubsystemClass::StaticClass()));
+	}
 
 	virtual void AddReferencedObjects(FReferenceCollector& Collector) override;
 	virtual FString GetReferencerName() const override { return TEXT("FSubsystemCollectionBase"); }
@@ -43,11 +45,12 @@ private:
 	UObject* Outer = nullptr;
 };
 
-template<typename TBaseType>
-class FObjectSubsystemCollection : public FSubsystemCollectionBase
+template<typename TBaseType> class FObjectSubsystemCollection : public FSubsystemCollectionBase
 {
 public:
-	FObjectSubsystemCollection() : FSubsystemCollectionBase(nullptr) {}
+	FObjectSubsystemCollection()
+		: FSubsystemCollectionBase(nullptr)
+	{}
 
 	void Initialize(UObject* NewOuter)
 	{
@@ -55,11 +58,12 @@ public:
 		FSubsystemCollectionBase::Initialize(NewOuter);
 	}
 
-	template<typename SubsystemClass>
-	SubsystemClass* GetSubsystem(const TSubclassOf<SubsystemClass>& Class) const { return static_cast<SubsystemClass*>(GetSubsystemInternal(Class)); }
+	template<typename SubsystemClass> SubsystemClass* GetSubsystem(const TSubclassOf<SubsystemClass>& Class) const
+	{
+		return static_cast<SubsystemClass*>(GetSubsystemInternal(Class));
+	}
 
-	template<typename SubsystemClass>
-	TArray<SubsystemClass*> GetSubsystemArrayCopy(const TSubclassOf<SubsystemClass>& Class) const
+	template<typename SubsystemClass> TArray<SubsystemClass*> GetSubsystemArrayCopy(const TSubclassOf<SubsystemClass>& Class) const
 	{
 		TArray<SubsystemClass*> Result;
 		for (const TObjectPtr<USubsystem>& Subsystem : GetAll())
@@ -72,8 +76,7 @@ public:
 		return Result;
 	}
 
-	template<typename Func>
-	void ForEachSubsystem(Func&& Function) const
+	template<typename Func> void ForEachSubsystem(Func&& Function) const
 	{
 		for (int32 Index = 0; Index < GetAll().Num(); ++Index)
 		{
@@ -82,5 +85,4 @@ public:
 	}
 };
 
-template<typename TBaseType>
-using FSubsystemCollection = FObjectSubsystemCollection<TBaseType>;
+template<typename TBaseType> using FSubsystemCollection = FObjectSubsystemCollection<TBaseType>;

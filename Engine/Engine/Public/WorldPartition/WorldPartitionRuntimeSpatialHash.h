@@ -35,7 +35,7 @@ struct ENGINE_API FSquare2DGridHelper
 	{
 		FVector2D Origin;
 		int64 CellSize;
-		int64 GridSize;		// cells on each side
+		int64 GridSize; // cells on each side
 
 		/** @return false outside of the grid. */
 		bool GetCellCoords(const FVector2D& InPos, FIntVector2& OutCoords) const;
@@ -84,7 +84,8 @@ struct ENGINE_API FSpatialHashStreamingGrid
 	float GetLoadingRange() const { return OverrideLoadingRange >= 0.f ? OverrideLoadingRange : LoadingRange; }
 	FSquare2DGridHelper GetGridHelper() const { return FSquare2DGridHelper(WorldBounds, Origin, CellSize); }
 	/** The cells that touch a circle around the source. */
-	void GetCells(const FWorldPartitionStreamingQuerySource& QuerySource, TSet<const UWorldPartitionRuntimeCell*>& OutCells, bool bEnableZCulling = false) const;
+	void GetCells(
+		const FWorldPartitionStreamingQuerySource& QuerySource, TSet<const UWorldPartitionRuntimeCell*>& OutCells, bool bEnableZCulling = false) const;
 	void ForEachRuntimeCell(TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const;
 	void AddCell(UWorldPartitionRuntimeCell* Cell, int32 GridLevel, const FIntVector2& Coords);
 
@@ -99,8 +100,10 @@ class ENGINE_API UWorldPartitionRuntimeSpatialHash : public UWorldPartitionRunti
 
 public:
 	virtual void ForEachStreamingCells(TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const override;
-	virtual void ForEachStreamingCellsQuery(const FWorldPartitionStreamingQuerySource& QuerySource, TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const override;
-	virtual void ForEachStreamingCellsSources(const TArray<FWorldPartitionStreamingSource>& Sources, TFunctionRef<bool(const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState)> Func) const override;
+	virtual void ForEachStreamingCellsQuery(
+		const FWorldPartitionStreamingQuerySource& QuerySource, TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const override;
+	virtual void ForEachStreamingCellsSources(const TArray<FWorldPartitionStreamingSource>& Sources,
+		TFunctionRef<bool(const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState)> Func) const override;
 
 	/** Calls with each grid until the function returns false. */
 	void ForEachStreamingGrid(TFunctionRef<void(const FSpatialHashStreamingGrid&)> Func) const;

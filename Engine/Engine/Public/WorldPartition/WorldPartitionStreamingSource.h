@@ -31,9 +31,11 @@ struct ENGINE_API FWorldPartitionStreamingSource
 
 	FWorldPartitionStreamingSource() = default;
 	FWorldPartitionStreamingSource(FName InName, const FVector& InLocation, const FRotator& InRotation, EStreamingSourceTargetState InTargetState)
-		: Name(InName), Location(InLocation), Rotation(InRotation), TargetState(InTargetState)
-	{
-	}
+		: Name(InName)
+		, Location(InLocation)
+		, Rotation(InRotation)
+		, TargetState(InTargetState)
+	{}
 };
 
 /** Asks for the cells around a place, without loading anything. */
@@ -66,5 +68,7 @@ struct ENGINE_API FWorldPartitionStreamingQuerySource
 	TArray<FName> TargetGrids;
 
 	FWorldPartitionStreamingQuerySource() = default;
-	explicit FWorldPartitionStreamingQuerySource(const FVector& InLocation) : Location(InLocation) {}
+	explicit FWorldPartitionStreamingQuerySource(const FVector& InLocation)
+		: Location(InLocation)
+	{}
 };

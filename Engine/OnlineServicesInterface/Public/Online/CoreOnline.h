@@ -6,63 +6,67 @@
 namespace UE::Online
 {
 
-/** Who vouches for an account. The numbers are written to saves and sent over the network. */
-enum class EOnlineServices : uint8
-{
-	Null,
-	Epic,
-	Xbox,
-	PSN,
-	Nintendo,
-	Unused,
-	Steam,
-	Google,
-	GooglePlay,
-	Apple,
-	AppleGameKit,
-	Samsung,
-	Oculus,
-	Tencent,
-	None = 253,
-	Platform = 254,
-	Default = 255,
-};
+	/** Who vouches for an account. The numbers are written to saves and sent over the network. */
+	enum class EOnlineServices : uint8
+	{
+		Null,
+		Epic,
+		Xbox,
+		PSN,
+		Nintendo,
+		Unused,
+		Steam,
+		Google,
+		GooglePlay,
+		Apple,
+		AppleGameKit,
+		Samsung,
+		Oculus,
+		Tencent,
+		None = 253,
+		Platform = 254,
+		Default = 255,
+	};
 
-ONLINESERVICESINTERFACE_API const TCHAR* LexToString(EOnlineServices Value);
+	ONLINESERVICESINTERFACE_API const TCHAR* LexToString(EOnlineServices Value);
 
-namespace OnlineIdHandleTags
-{
-	struct FAccount {};
-	struct FSession {};
-}
+	namespace OnlineIdHandleTags
+	{
+		struct FAccount
+		{};
+		struct FSession
+		{};
+	}
 
-/** An id that only its service can read: it has no other meaning than being the same or not. */
-template<typename IdType>
-class TOnlineId
-{
-public:
-	TOnlineId() = default;
-	TOnlineId(EOnlineServices InServices, TArray<uint8> InData) : Data(MoveTemp(InData)), Services(InServices) {}
+	/** An id that only its service can read: it has no other meaning than being the same or not. */
+	template<typename IdType> class TOnlineId
+	{
+	public:
+		TOnlineId() = default;
+		TOnlineId(EOnlineServices InServices, TArray<uint8> InData)
+			: Data(MoveTemp(InData))
+			, Services(InServices)
+		{}
 
-	bool IsValid() const { return Data.Num() > 0; }
-	EOnlineServices GetOnlineServicesType() const { return Services; }
-	/** What goes into saves and over the network. */
-	const TArray<uint8>& GetReplicationData() const { return Data; }
+		bool IsValid() const { return Data.Num() > 0; }
+		EOnlineServices GetOnlineServicesType() const { return Services; }
+		/** What goes into saves and over the network. */
+		const TArray<uint8>& GetReplicationData() const { return Data; }
 
-	friend bool operator==(const TOnlineId& A, const TOnlineId& B) { return A.Services == B.Services && A.Data == B.Data; }
-	friend bool operator!=(const TOnlineId& A, const TOnlineId& B) { return !(A == B); }
-	friend uint32 GetTypeHash(const TOnlineId& Id) { return FCrc::MemCrc32(Id.Data.GetData(), Id.Data.Num(), uint32(Id.Services)); }
+		friend bool operator==(const TOnlineId& A, const TOnlineId& B) { return A.Services == B.Services && A.Data == B.Data; }
+		friend bool operator!=(const TOnlineId& A, const TOnlineId& B) { return !(A == B); }
+		friend uint32 GetTypeHash(const TOnlineId& Id) { return FCrc::MemCrc32(Id.Data.GetData(), Id.Data.Num(), uint32(Id.Services)); }
 
-private:
-	TArray<uint8> Data;
-	EOnlineServices Services = EOnlineServices::Null;
-};
+	private:
+		TArray<uint8> Data;
+		EOnlineServices Services = EOnlineServices::Null;
+	};
 
-using FAccountId = TOnlineId<OnlineIdHandleTags::FAccount>;
-using FOnlineSessionId = TOnlineId<OnlineIdHandleTags::FSession>;
+	using FAccountId = TOnlineId<OnlineIdHandleTags::FAccount>;
+	using FOnlineSessionId = TOnlineId<OnlineIdHandleTags::FSession>;
 
-/** "Epic:0011aabb"; nothing for an invalid id. */
-ONLINESERVICESINTERFACE_API FString ToString(const FAccountId& Id);
-ONLINESERVICESINTERFACE_API FString ToLogString(const FAccountId& Id);
+	/** "Epic:0011aabb"; nothing for an invalid id. */
+	ONLINESERVICESINTERFACE_API FString ToString(const FAccountId& Id);
+	ONLINESERVICESINTERFACE_API FString ToLogString(const FAccountId& Id);
 
 } // namespace UE::Online

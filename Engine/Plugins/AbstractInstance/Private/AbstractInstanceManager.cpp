@@ -116,7 +116,8 @@ AAbstractInstanceManager* AAbstractInstanceManager::FindOrCreate(const UObject* 
 
 AAbstractInstanceManager::FGroup& AAbstractInstanceManager::FindOrAddGroup(const FInstanceData& Data)
 {
-	uint32 Hash = HashCombine(GetTypeHash(Data.StaticMesh.Get()), HashCombine(GetTypeHash(Data.CollisionProfileName), static_cast<uint32>(Data.NumCustomDataFloats)));
+	uint32 Hash = HashCombine(
+		GetTypeHash(Data.StaticMesh.Get()), HashCombine(GetTypeHash(Data.CollisionProfileName), static_cast<uint32>(Data.NumCustomDataFloats)));
 	for (const TObjectPtr<UMaterialInterface>& Material : Data.OverridenMaterials)
 	{
 		Hash = HashCombine(Hash, GetTypeHash(Material.Get()));
@@ -125,8 +126,9 @@ AAbstractInstanceManager::FGroup& AAbstractInstanceManager::FindOrAddGroup(const
 	for (const int32 Index : Candidates)
 	{
 		const UHierarchicalInstancedStaticMeshComponent* Component = Components[Index];
-		if (Component->GetStaticMesh() == Data.StaticMesh && Component->GetCollisionProfileName() == Data.CollisionProfileName && Component->NumCustomDataFloats == Data.NumCustomDataFloats
-			&& Component->OverrideMaterials == Data.OverridenMaterials && Component->CastShadow == Data.bCastShadows && Component->LDMaxDrawDistance == Data.MaxDrawDistance)
+		if (Component->GetStaticMesh() == Data.StaticMesh && Component->GetCollisionProfileName() == Data.CollisionProfileName
+			&& Component->NumCustomDataFloats == Data.NumCustomDataFloats && Component->OverrideMaterials == Data.OverridenMaterials
+			&& Component->CastShadow == Data.bCastShadows && Component->LDMaxDrawDistance == Data.MaxDrawDistance)
 		{
 			return Groups[Index];
 		}
@@ -140,7 +142,7 @@ AAbstractInstanceManager::FGroup& AAbstractInstanceManager::FindOrAddGroup(const
 	Component->SetCollisionProfileName(Data.CollisionProfileName);
 	Component->SetCastShadow(Data.bCastShadows);
 	Component->LDMaxDrawDistance = Data.MaxDrawDistance;
-	Component->SetGenerateOverlapEvents(true);	// detectors look for buildings
+	Component->SetGenerateOverlapEvents(true); // detectors look for buildings
 	Component->SetupAttachment(RootComponent);
 	Component->RegisterComponent();
 
@@ -152,7 +154,8 @@ AAbstractInstanceManager::FGroup& AAbstractInstanceManager::FindOrAddGroup(const
 	return Groups[Index];
 }
 
-void AAbstractInstanceManager::SetInstancedStatic(AActor* OwnerActor, const FTransform& ActorTransform, const UAbstractInstanceDataObject* InstanceData, TArray<FInstanceHandle*>& OutHandles, bool bInitializeHidden)
+void AAbstractInstanceManager::SetInstancedStatic(AActor* OwnerActor, const FTransform& ActorTransform, const UAbstractInstanceDataObject* InstanceData,
+	TArray<FInstanceHandle*>& OutHandles, bool bInitializeHidden)
 {
 	if (InstanceData)
 	{
@@ -168,7 +171,8 @@ void AAbstractInstanceManager::SetInstancedStatic(AActor* OwnerActor, const FTra
 	}
 }
 
-void AAbstractInstanceManager::SetInstanceFromDataStatic(AActor* OwnerActor, const FTransform& ActorTransform, const FInstanceData& Data, FInstanceHandle*& OutHandle, bool bInitializeHidden)
+void AAbstractInstanceManager::SetInstanceFromDataStatic(
+	AActor* OwnerActor, const FTransform& ActorTransform, const FInstanceData& Data, FInstanceHandle*& OutHandle, bool bInitializeHidden)
 {
 	OutHandle = nullptr;
 	AAbstractInstanceManager* Manager = Data.StaticMesh ? FindOrCreate(OwnerActor) : nullptr;
@@ -204,7 +208,7 @@ void AAbstractInstanceManager::Free(FInstanceHandle* Handle)
 	FGroup& Group = Groups[*GroupIndex];
 	const int32 Index = Handle->InstanceIndex;
 	Group.Component->RemoveInstance(Index);
-	Group.Handles.RemoveAtSwap(Index);		// as the component does
+	Group.Handles.RemoveAtSwap(Index); // as the component does
 	if (Group.Handles.IsValidIndex(Index))
 	{
 		Group.Handles[Index]->InstanceIndex = Index;
@@ -261,8 +265,14 @@ bool AAbstractInstanceManager::Resolve(const AActor* HitActor, const UPrimitiveC
 	return OutHandle.Owner.IsValid();
 }
 
-bool AAbstractInstanceManager::ResolveHit(const FHitResult& Result, FInstanceHandle& OutHandle) { return Resolve(Result.GetActor(), Result.GetComponent(), Result.Item, OutHandle); }
-bool AAbstractInstanceManager::ResolveOverlap(const FOverlapResult& Result, FInstanceHandle& OutHandle) { return Resolve(Result.GetActor(), Result.GetComponent(), Result.ItemIndex, OutHandle); }
+bool AAbstractInstanceManager::ResolveHit(const FHitResult& Result, FInstanceHandle& OutHandle)
+{
+	return Resolve(Result.GetActor(), Result.GetComponent(), Result.Item, OutHandle);
+}
+bool AAbstractInstanceManager::ResolveOverlap(const FOverlapResult& Result, FInstanceHandle& OutHandle)
+{
+	return Resolve(Result.GetActor(), Result.GetComponent(), Result.ItemIndex, OutHandle);
+}
 
 int32 AAbstractInstanceManager::GetNumInstances() const
 {

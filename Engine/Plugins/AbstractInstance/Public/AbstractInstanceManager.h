@@ -25,9 +25,11 @@ public:
 	static AAbstractInstanceManager* GetInstanceManager(const UObject* WorldContext);
 
 	/** One instance for each entry of the data; the handles are appended. */
-	static void SetInstancedStatic(AActor* OwnerActor, const FTransform& ActorTransform, const UAbstractInstanceDataObject* InstanceData, TArray<FInstanceHandle*>& OutHandles, bool bInitializeHidden = false);
+	static void SetInstancedStatic(AActor* OwnerActor, const FTransform& ActorTransform, const UAbstractInstanceDataObject* InstanceData,
+		TArray<FInstanceHandle*>& OutHandles, bool bInitializeHidden = false);
 	/** Data without a mesh gives no instance and a null handle. */
-	static void SetInstanceFromDataStatic(AActor* OwnerActor, const FTransform& ActorTransform, const FInstanceData& InstanceData, FInstanceHandle*& OutHandle, bool bInitializeHidden = false);
+	static void SetInstanceFromDataStatic(
+		AActor* OwnerActor, const FTransform& ActorTransform, const FInstanceData& InstanceData, FInstanceHandle*& OutHandle, bool bInitializeHidden = false);
 	/** Frees the handles and empties the list. Handles of a world that has gone are harmless. */
 	static void RemoveInstances(const UObject* WorldContext, TArray<FInstanceHandle*>& Handles, bool bUpdate = true);
 	static void RemoveInstance(const UObject* WorldContext, FInstanceHandle*& Handle, bool bUpdate = true);
@@ -46,7 +48,7 @@ private:
 	struct FGroup
 	{
 		TWeakObjectPtr<UHierarchicalInstancedStaticMeshComponent> Component;
-		TArray<FInstanceHandle*> Handles;	// by the number of the instance
+		TArray<FInstanceHandle*> Handles; // by the number of the instance
 	};
 
 	static AAbstractInstanceManager* FindOrCreate(const UObject* WorldContext);
@@ -57,7 +59,7 @@ private:
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UHierarchicalInstancedStaticMeshComponent>> Components;
 
-	TArray<FGroup> Groups;						// beside the components
+	TArray<FGroup> Groups; // beside the components
 	TMap<uint32, TArray<int32>> GroupsByHash;
 	TMap<TWeakObjectPtr<const UPrimitiveComponent>, int32> GroupsByComponent;
 };

@@ -92,8 +92,7 @@ struct ABSTRACTINSTANCE_API FInstanceHandle
 	bool IsValid() const { return InstanceIndex != INDEX_NONE && InstancedComponent.IsValid(); }
 	int32 GetHandleID() const { return HandleID; }
 	AActor* GetOwner() const { return Owner.Get(); }
-	template<class T>
-	T* GetOwner() const { return Cast<T>(Owner.Get()); }
+	template<class T> T* GetOwner() const { return Cast<T>(Owner.Get()); }
 	void SetOwner(AActor* NewOwner) { Owner = NewOwner; }
 	UHierarchicalInstancedStaticMeshComponent* GetInstanceComponent() const { return InstancedComponent.Get(); }
 
@@ -110,8 +109,7 @@ struct ABSTRACTINSTANCE_API FInstanceHandle
 
 	void SetInstanceMetadata(TSharedPtr<FInstanceHandleMetadata> NewMetadata) { Metadata = MoveTemp(NewMetadata); }
 	/** Null where there is none, or one of another kind. */
-	template<class T>
-	TSharedPtr<T> GetInstanceMetadata() const { return dynamic_cast<T*>(Metadata.Get()) ? StaticCastSharedPtr<T>(Metadata) : nullptr; }
+	template<class T> TSharedPtr<T> GetInstanceMetadata() const { return dynamic_cast<T*>(Metadata.Get()) ? StaticCastSharedPtr<T>(Metadata) : nullptr; }
 
 private:
 	TSharedPtr<FInstanceHandleMetadata> Metadata;

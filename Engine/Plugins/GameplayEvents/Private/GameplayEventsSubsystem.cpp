@@ -3,7 +3,9 @@
 #include "GameFramework/PlayerController.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(GameplayEventsSubsystem)
 
-FGameplayEvent::FGameplayEvent(const FGameplayTag& InTag, APlayerController* Instigator, int32 InValue) : Tag(InTag), Value(InValue)
+FGameplayEvent::FGameplayEvent(const FGameplayTag& InTag, APlayerController* Instigator, int32 InValue)
+	: Tag(InTag)
+	, Value(InValue)
 {
 	if (Instigator)
 	{
@@ -11,7 +13,9 @@ FGameplayEvent::FGameplayEvent(const FGameplayTag& InTag, APlayerController* Ins
 	}
 }
 
-FGameplayEvent::FGameplayEvent(const FGameplayTag& InTag, const TArray<APlayerController*>& InInstigators, int32 InValue) : Tag(InTag), Value(InValue)
+FGameplayEvent::FGameplayEvent(const FGameplayTag& InTag, const TArray<APlayerController*>& InInstigators, int32 InValue)
+	: Tag(InTag)
+	, Value(InValue)
 {
 	Instigators.Append(InInstigators);
 }

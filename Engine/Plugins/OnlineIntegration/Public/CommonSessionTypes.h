@@ -42,7 +42,7 @@ public:
 
 protected:
 	/** Calls Finish, now or later. */
-	virtual void Run() PURE_VIRTUAL(USessionMigrationSequence::Run,);
+	virtual void Run() PURE_VIRTUAL(USessionMigrationSequence::Run, );
 	void Finish(bool bSucceeded);
 
 private:

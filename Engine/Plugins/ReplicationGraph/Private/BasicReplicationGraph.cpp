@@ -2,10 +2,7 @@
 
 #include "Engine/NetConnection.h"
 
-void UBasicReplicationGraph::InitGlobalActorClassSettings()
-{
-	Super::InitGlobalActorClassSettings();
-}
+void UBasicReplicationGraph::InitGlobalActorClassSettings() { Super::InitGlobalActorClassSettings(); }
 
 void UBasicReplicationGraph::InitGlobalGraphNodes()
 {

@@ -19,23 +19,21 @@ UReplicationGraph::UReplicationGraph()
 void UReplicationGraph::InitGlobalActorClassSettings()
 {
 	// Unless a game says otherwise, the class's own settings hold.
-	GlobalActorReplicationInfoMap.SetInitClassInfoFunc([this](UClass* Class, FClassReplicationInfo& ClassInfo)
-	{
-		const AActor* Defaults = GetDefault<AActor>(Class);
-		ClassInfo.SetCullDistanceSquared(Defaults->bAlwaysRelevant || Defaults->bOnlyRelevantToOwner ? 0.f : Defaults->NetCullDistanceSquared);
-		const int32 TickRate = NetDriver ? FMath::Max(NetDriver->GetNetServerMaxTickRate(), 1) : 30;
-		ClassInfo.ReplicationPeriodFrame = uint16(FMath::Clamp(FMath::RoundToInt32(float(TickRate) / FMath::Max(Defaults->NetUpdateFrequency, 0.01f)), 1, int32(MAX_uint16)));
-		return true;
-	});
+	GlobalActorReplicationInfoMap.SetInitClassInfoFunc(
+		[this](UClass* Class, FClassReplicationInfo& ClassInfo)
+		{
+			const AActor* Defaults = GetDefault<AActor>(Class);
+			ClassInfo.SetCullDistanceSquared(Defaults->bAlwaysRelevant || Defaults->bOnlyRelevantToOwner ? 0.f : Defaults->NetCullDistanceSquared);
+			const int32 TickRate = NetDriver ? FMath::Max(NetDriver->GetNetServerMaxTickRate(), 1) : 30;
+			ClassInfo.ReplicationPeriodFrame = uint16(
+				FMath::Clamp(FMath::RoundToInt32(float(TickRate) / FMath::Max(Defaults->NetUpdateFrequency, 0.01f)), 1, int32(MAX_uint16)));
+			return true;
+		});
 }
 
-void UReplicationGraph::InitGlobalGraphNodes()
-{
-}
+void UReplicationGraph::InitGlobalGraphNodes() {}
 
-void UReplicationGraph::InitConnectionGraphNodes(UNetReplicationGraphConnection* ConnectionManager)
-{
-}
+void UReplicationGraph::InitConnectionGraphNodes(UNetReplicationGraphConnection* ConnectionManager) {}
 
 void UReplicationGraph::RouteAddNetworkActorToNodes(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& GlobalInfo)
 {
@@ -90,10 +88,7 @@ void UReplicationGraph::LogGraph(FReplicationGraphDebugInfo& DebugInfo) const
 // ---------------------------------------------------------------------------------------------------------------------
 // What the net driver tells
 
-void UReplicationGraph::SetRepDriverWorld(UWorld* InWorld)
-{
-	GraphGlobals->World = InWorld;
-}
+void UReplicationGraph::SetRepDriverWorld(UWorld* InWorld) { GraphGlobals->World = InWorld; }
 
 void UReplicationGraph::InitForNetDriver(UNetDriver* InNetDriver)
 {
@@ -103,17 +98,13 @@ void UReplicationGraph::InitForNetDriver(UNetDriver* InNetDriver)
 	bIsInitialized = true;
 }
 
-void UReplicationGraph::InitializeActorsInWorld(UWorld* InWorld)
-{
-}
+void UReplicationGraph::InitializeActorsInWorld(UWorld* InWorld) {}
 
-void UReplicationGraph::ResetGameWorldState()
-{
-}
+void UReplicationGraph::ResetGameWorldState() {}
 
 UNetReplicationGraphConnection* UReplicationGraph::FindOrAddConnectionManager(UNetConnection* NetConnection)
 {
-	for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : {&Connections, &PendingConnections})
+	for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : { &Connections, &PendingConnections })
 	{
 		for (UNetReplicationGraphConnection* Manager : *List)
 		{
@@ -133,10 +124,7 @@ UNetReplicationGraphConnection* UReplicationGraph::FindOrAddConnectionManager(UN
 	return Manager;
 }
 
-void UReplicationGraph::AddClientConnection(UNetConnection* NetConnection)
-{
-	FindOrAddConnectionManager(NetConnection);
-}
+void UReplicationGraph::AddClientConnection(UNetConnection* NetConnection) { FindOrAddConnectionManager(NetConnection); }
 
 void UReplicationGraph::RemoveClientConnection(UNetConnection* NetConnection)
 {
@@ -144,7 +132,7 @@ void UReplicationGraph::RemoveClientConnection(UNetConnection* NetConnection)
 	{
 		Node->NotifyConnectionRemoved(static_cast<UNetReplicationGraphConnection*>(NetConnection->ReplicationConnectionDriver.Get()));
 	}
-	for (TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : {&Connections, &PendingConnections})
+	for (TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : { &Connections, &PendingConnections })
 	{
 		List->RemoveAll([NetConnection](const TObjectPtr<UNetReplicationGraphConnection>& Manager) { return Manager->NetConnection == NetConnection; });
 	}
@@ -168,7 +156,7 @@ void UReplicationGraph::RemoveNetworkActor(AActor* Actor)
 	{
 		RouteRemoveNetworkActorToNodes(FNewReplicatedActorInfo(Actor));
 		GlobalActorReplicationInfoMap.Remove(Actor);
-		for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : {&Connections, &PendingConnections})
+		for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : { &Connections, &PendingConnections })
 		{
 			for (UNetReplicationGraphConnection* Manager : *List)
 			{
@@ -202,10 +190,7 @@ void UReplicationGraph::FlushNetDormancy(AActor* Actor, bool bWasDormInitial)
 	}
 }
 
-void UReplicationGraph::NotifyActorTearOff(AActor* Actor)
-{
-	ForceNetUpdate(Actor);
-}
+void UReplicationGraph::NotifyActorTearOff(AActor* Actor) { ForceNetUpdate(Actor); }
 
 void UReplicationGraph::NotifyActorDormancyChange(AActor* Actor, ENetDormancy OldDormancyState)
 {
@@ -287,7 +272,8 @@ void UNetReplicationGraphConnection::TearDown()
 bool UReplicationGraph::IsConnectionReady(const UNetReplicationGraphConnection* Connection) const
 {
 	const UNetConnection* NetConnection = Connection->NetConnection;
-	return NetConnection && NetConnection->GetClientLoginState() == EClientLoginState::ReceivedJoin && NetConnection->GetConnectionState() == USOCK_Open && NetConnection->OwningActor;
+	return NetConnection && NetConnection->GetClientLoginState() == EClientLoginState::ReceivedJoin && NetConnection->GetConnectionState() == USOCK_Open
+		&& NetConnection->OwningActor;
 }
 
 int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
@@ -317,12 +303,13 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 	return NumReplicated;
 }
 
-void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, UNetReplicationGraphConnection& Manager, bool bIsDependent, TArray<FCandidate>& OutCandidates)
+void UReplicationGraph::Consider(
+	AActor* Actor, const FNetViewerArray& Viewers, UNetReplicationGraphConnection& Manager, bool bIsDependent, TArray<FCandidate>& OutCandidates)
 {
 	FConnectionReplicationActorInfo* Known = Manager.ActorInfoMap.Find(Actor);
 	if (!Known && !NetDriver->FindNetworkObjectInfo(Actor))
 	{
-		return;		// a list may still hold what is gone
+		return; // a list may still hold what is gone
 	}
 	FConnectionReplicationActorInfo& Info = Known ? *Known : Manager.ActorInfoMap.FindOrAdd(Actor);
 	if (Info.LastConsideredFrameNum == ReplicationGraphFrame || !IsActorValidForReplication(Actor))
@@ -340,7 +327,7 @@ void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, 
 		}
 		if (Nearest > Info.GetCullDistanceSquared())
 		{
-			return;		// another list may offer it for another reason
+			return; // another list may offer it for another reason
 		}
 		DistanceShare = float(FMath::Sqrt(Nearest / Info.GetCullDistanceSquared()));
 	}
@@ -365,13 +352,15 @@ void UReplicationGraph::Consider(AActor* Actor, const FNetViewerArray& Viewers, 
 		return;
 	}
 	const bool bForced = GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0;
-	if ((Info.NextReplicationFrameNum > ReplicationGraphFrame && !bForced) || (!Channel && Manager.NetConnection->IsClosing(Actor)) || !NetDriver->IsLevelInitializedForActor(Actor, Manager.NetConnection))
+	if ((Info.NextReplicationFrameNum > ReplicationGraphFrame && !bForced) || (!Channel && Manager.NetConnection->IsClosing(Actor))
+		|| !NetDriver->IsLevelInitializedForActor(Actor, Manager.NetConnection))
 	{
 		return;
 	}
 	const float FramesWaited = float(FMath::Min(ReplicationGraphFrame - Info.LastRepFrameNum, 100u));
-	const float Priority = FramesWaited * 0.1f * GlobalInfo.Settings.StarvationPriorityScale - DistanceShare * GlobalInfo.Settings.DistancePriorityScale + GlobalInfo.Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
-	OutCandidates.Add({Priority, Actor, &Info});
+	const float Priority = FramesWaited * 0.1f * GlobalInfo.Settings.StarvationPriorityScale - DistanceShare * GlobalInfo.Settings.DistancePriorityScale
+		+ GlobalInfo.Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
+	OutCandidates.Add({ Priority, Actor, &Info });
 }
 
 int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds)
@@ -382,7 +371,7 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 
 	FGatheredReplicationActorLists Gathered;
 	const FConnectionGatherActorListParameters Params(Viewers, Manager, Connection->ClientVisibleLevelNames, ReplicationGraphFrame, Gathered);
-	for (const TArray<TObjectPtr<UReplicationGraphNode>>* Nodes : {&GlobalGraphNodes, &Manager.ConnectionGraphNodes})
+	for (const TArray<TObjectPtr<UReplicationGraphNode>>* Nodes : { &GlobalGraphNodes, &Manager.ConnectionGraphNodes })
 	{
 		for (UReplicationGraphNode* Node : *Nodes)
 		{
@@ -434,7 +423,7 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 	{
 		if (const UActorChannel* Channel = Connection->FindActorChannel(Index); Channel && Channel->bIsQueued)
 		{
-			Connection->QueuedChannels.Add(Index);		// its turn has yet to come
+			Connection->QueuedChannels.Add(Index); // its turn has yet to come
 		}
 	}
 	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 8 == 0)

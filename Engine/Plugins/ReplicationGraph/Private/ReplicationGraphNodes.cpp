@@ -88,7 +88,8 @@ bool UReplicationGraphNode_ActorList::NotifyRemoveNetworkActor(const FNewReplica
 		return StreamingLevelCollection.RemoveActor(ActorInfo, bWarnIfNotFound, this);
 	}
 	const bool bRemoved = ReplicationActorList.RemoveFast(ActorInfo.Actor);
-	UE_CLOG(!bRemoved && bWarnIfNotFound, LogReplicationGraph, Warning, TEXT("Attempted to remove %s from list %s but it was not found. (StreamingLevelName == NAME_None)"), *GetNameSafe(ActorInfo.Actor), *GetFullName());
+	UE_CLOG(!bRemoved && bWarnIfNotFound, LogReplicationGraph, Warning,
+		TEXT("Attempted to remove %s from list %s but it was not found. (StreamingLevelName == NAME_None)"), *GetNameSafe(ActorInfo.Actor), *GetFullName());
 	return bRemoved;
 }
 
@@ -134,7 +135,7 @@ void UReplicationGraphNode_AlwaysRelevant_ForConnection::GatherActorListsForConn
 	for (const FNetViewer& Viewer : Params.Viewers)
 	{
 		const APlayerController* Controller = Cast<APlayerController>(Viewer.InViewer);
-		for (AActor* Actor : {Viewer.InViewer, Viewer.ViewTarget, Controller ? static_cast<AActor*>(Controller->GetPawn()) : nullptr})
+		for (AActor* Actor : { Viewer.InViewer, Viewer.ViewTarget, Controller ? static_cast<AActor*>(Controller->GetPawn()) : nullptr })
 		{
 			if (IsActorValidForReplicationGather(Actor))
 			{
@@ -153,9 +154,9 @@ UReplicationGraphNode_DynamicSpatialFrequency::FSettings UReplicationGraphNode_D
 {
 	FSettings Settings;
 	Settings.ZoneSettings = {
-		{-1.f, 0.05f, 0.4f, 15, 30},	// behind the viewer, as the last resort
-		{0.f, 0.05f, 0.4f, 5, 10},
-		{0.7f, 0.1f, 0.5f, 1, 5},
+		{ -1.f, 0.05f, 0.4f, 15, 30 }, // behind the viewer, as the last resort
+		{ 0.f, 0.05f, 0.4f, 5, 10 },
+		{ 0.7f, 0.1f, 0.5f, 1, 5 },
 	};
 	return Settings;
 }();
@@ -208,7 +209,8 @@ bool UReplicationGraphNode_ActorListFrequencyBuckets::NotifyRemoveNetworkActor(c
 			return true;
 		}
 	}
-	UE_CLOG(bWarnIfNotFound, LogReplicationGraph, Warning, TEXT("Attempted to remove %s from %s but it was not found."), *GetNameSafe(ActorInfo.Actor), *GetFullName());
+	UE_CLOG(bWarnIfNotFound, LogReplicationGraph, Warning, TEXT("Attempted to remove %s from %s but it was not found."), *GetNameSafe(ActorInfo.Actor),
+		*GetFullName());
 	return false;
 }
 
@@ -225,7 +227,8 @@ void UReplicationGraphNode_ActorListFrequencyBuckets::NotifyResetAllNetworkActor
 
 void UReplicationGraphNode_ActorListFrequencyBuckets::GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params)
 {
-	Params.OutGatheredReplicationLists.AddReplicationActorList(NonStreamingCollection[int32(Params.ReplicationFrameNum % uint32(NonStreamingCollection.Num()))]);
+	Params.OutGatheredReplicationLists.AddReplicationActorList(
+		NonStreamingCollection[int32(Params.ReplicationFrameNum % uint32(NonStreamingCollection.Num()))]);
 	StreamingLevelCollection.Gather(Params);
 }
 
@@ -247,7 +250,8 @@ uint32 UReplicationGraphNode_DynamicSpatialFrequency::CalcPeriod(const FVector& 
 			const FSpatializationZone& Zone = Zones[Index];
 			if (Dot >= Zone.MinDotProduct || Index == 0)
 			{
-				const double Share = FMath::Clamp((Distance / CullDistance - Zone.MinDistPct) / FMath::Max(Zone.MaxDistPct - Zone.MinDistPct, 0.001f), 0.0, 1.0);
+				const double Share = FMath::Clamp(
+					(Distance / CullDistance - Zone.MinDistPct) / FMath::Max(Zone.MaxDistPct - Zone.MinDistPct, 0.001f), 0.0, 1.0);
 				Best = FMath::Min(Best, Zone.MinRepPeriod + uint32(Share * (Zone.MaxRepPeriod - Zone.MinRepPeriod) + 0.5));
 				break;
 			}
@@ -290,10 +294,7 @@ void UReplicationGraphNode_DynamicSpatialFrequency::GatherActorListsForConnectio
 	Params.OutGatheredReplicationLists.AddReplicationActorList(*Due);
 }
 
-void UReplicationGraphNode_DynamicSpatialFrequency::NotifyConnectionRemoved(const UNetReplicationGraphConnection* Connection)
-{
-	DueActors.Remove(Connection);
-}
+void UReplicationGraphNode_DynamicSpatialFrequency::NotifyConnectionRemoved(const UNetReplicationGraphConnection* Connection) { DueActors.Remove(Connection); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Dormancy
@@ -422,7 +423,8 @@ UReplicationGraphNode* UReplicationGraphNode_GridCell::GetDynamicNode()
 	return DynamicNode;
 }
 
-void UReplicationGraphNode_GridCell::AddStaticActor(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bParentNodeHandlesDormancyChange)
+void UReplicationGraphNode_GridCell::AddStaticActor(
+	const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bParentNodeHandlesDormancyChange)
 {
 	if (!bParentNodeHandlesDormancyChange)
 	{
@@ -439,7 +441,8 @@ void UReplicationGraphNode_GridCell::AddStaticActor(const FNewReplicatedActorInf
 	OnStaticActorPutIntoCell(ActorInfo);
 }
 
-void UReplicationGraphNode_GridCell::RemoveStaticActor(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bWasAddedAsDormantActor)
+void UReplicationGraphNode_GridCell::RemoveStaticActor(
+	const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bWasAddedAsDormantActor)
 {
 	ActorRepInfo.Events.DormancyChange.RemoveAll(this);
 	if (bWasAddedAsDormantActor)
@@ -453,7 +456,8 @@ void UReplicationGraphNode_GridCell::RemoveStaticActor(const FNewReplicatedActor
 	OnStaticActorRemovedFromCell(ActorInfo);
 }
 
-void UReplicationGraphNode_GridCell::OnStaticActorNetDormancyChange(FActorRepListType Actor, FGlobalActorReplicationInfo& GlobalInfo, ENetDormancy NewValue, ENetDormancy OldValue)
+void UReplicationGraphNode_GridCell::OnStaticActorNetDormancyChange(
+	FActorRepListType Actor, FGlobalActorReplicationInfo& GlobalInfo, ENetDormancy NewValue, ENetDormancy OldValue)
 {
 	const bool bIsDormant = NewValue > DORM_Awake;
 	if (bIsDormant == (OldValue > DORM_Awake))
@@ -473,15 +477,9 @@ void UReplicationGraphNode_GridCell::OnStaticActorNetDormancyChange(FActorRepLis
 	}
 }
 
-void UReplicationGraphNode_GridCell::AddDynamicActor(const FNewReplicatedActorInfo& ActorInfo)
-{
-	GetDynamicNode()->NotifyAddNetworkActor(ActorInfo);
-}
+void UReplicationGraphNode_GridCell::AddDynamicActor(const FNewReplicatedActorInfo& ActorInfo) { GetDynamicNode()->NotifyAddNetworkActor(ActorInfo); }
 
-void UReplicationGraphNode_GridCell::RemoveDynamicActor(const FNewReplicatedActorInfo& ActorInfo)
-{
-	GetDynamicNode()->NotifyRemoveNetworkActor(ActorInfo);
-}
+void UReplicationGraphNode_GridCell::RemoveDynamicActor(const FNewReplicatedActorInfo& ActorInfo) { GetDynamicNode()->NotifyRemoveNetworkActor(ActorInfo); }
 
 FIntPoint UReplicationGraphNode_GridSpatialization2D::GetCoordinates(double X, double Y) const
 {
@@ -519,8 +517,7 @@ UReplicationGraphNode_GridCell* UReplicationGraphNode_GridSpatialization2D::Find
 	return Grid.FindRef(GetCoordinates(Location.X, Location.Y));
 }
 
-template<typename FunctionType>
-static void ForEachCell(const FIntRect& Cells, FunctionType Visit)
+template<typename FunctionType> static void ForEachCell(const FIntRect& Cells, FunctionType Visit)
 {
 	for (int32 Y = Cells.Min.Y; Y <= Cells.Max.Y; ++Y)
 	{
@@ -531,10 +528,11 @@ static void ForEachCell(const FIntRect& Cells, FunctionType Visit)
 	}
 }
 
-void UReplicationGraphNode_GridSpatialization2D::AddActorInternal_Static(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bHandlesDormancyChange)
+void UReplicationGraphNode_GridSpatialization2D::AddActorInternal_Static(
+	const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bHandlesDormancyChange)
 {
 	ActorRepInfo.WorldLocation = ActorInfo.Actor->GetActorLocation();
-	const FActorCells Entry{ActorInfo, &ActorRepInfo, GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance())};
+	const FActorCells Entry{ ActorInfo, &ActorRepInfo, GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance()) };
 	StaticActors.Add(ActorInfo.Actor, Entry);
 	ForEachCell(Entry.Cells, [&](const FIntPoint& Coordinates) { GetCell(Coordinates)->AddStaticActor(ActorInfo, ActorRepInfo, bHandlesDormancyChange); });
 }
@@ -542,7 +540,7 @@ void UReplicationGraphNode_GridSpatialization2D::AddActorInternal_Static(const F
 void UReplicationGraphNode_GridSpatialization2D::AddActor_Dynamic(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo)
 {
 	ActorRepInfo.WorldLocation = ActorInfo.Actor->GetActorLocation();
-	const FActorCells Entry{ActorInfo, &ActorRepInfo, GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance())};
+	const FActorCells Entry{ ActorInfo, &ActorRepInfo, GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance()) };
 	DynamicActors.Add(ActorInfo.Actor, Entry);
 	ForEachCell(Entry.Cells, [&](const FIntPoint& Coordinates) { GetCell(Coordinates)->AddDynamicActor(ActorInfo); });
 }
@@ -561,7 +559,8 @@ void UReplicationGraphNode_GridSpatialization2D::AddActor_Dormancy(const FNewRep
 	}
 }
 
-void UReplicationGraphNode_GridSpatialization2D::OnNetDormancyChange(FActorRepListType Actor, FGlobalActorReplicationInfo& GlobalInfo, ENetDormancy NewValue, ENetDormancy OldValue)
+void UReplicationGraphNode_GridSpatialization2D::OnNetDormancyChange(
+	FActorRepListType Actor, FGlobalActorReplicationInfo& GlobalInfo, ENetDormancy NewValue, ENetDormancy OldValue)
 {
 	const bool bIsDormant = NewValue > DORM_Awake;
 	if (bIsDormant == (OldValue > DORM_Awake))
@@ -576,7 +575,7 @@ void UReplicationGraphNode_GridSpatialization2D::OnNetDormancyChange(FActorRepLi
 	}
 	else
 	{
-		GlobalInfo.bWantsToBeDormant = true;	// as it was when it was put in
+		GlobalInfo.bWantsToBeDormant = true; // as it was when it was put in
 		RemoveActor_Static(ActorInfo);
 		GlobalInfo.bWantsToBeDormant = false;
 		AddActor_Dynamic(ActorInfo, GlobalInfo);
@@ -588,7 +587,8 @@ void UReplicationGraphNode_GridSpatialization2D::RemoveActor_Static(const FNewRe
 	if (const FActorCells* Entry = StaticActors.Find(ActorInfo.Actor))
 	{
 		FGlobalActorReplicationInfo& GlobalInfo = GraphGlobals->GlobalActorReplicationInfoMap->Get(ActorInfo.Actor);
-		ForEachCell(Entry->Cells, [&](const FIntPoint& Coordinates) { GetCell(Coordinates)->RemoveStaticActor(ActorInfo, GlobalInfo, GlobalInfo.bWantsToBeDormant); });
+		ForEachCell(
+			Entry->Cells, [&](const FIntPoint& Coordinates) { GetCell(Coordinates)->RemoveStaticActor(ActorInfo, GlobalInfo, GlobalInfo.bWantsToBeDormant); });
 		StaticActors.Remove(ActorInfo.Actor);
 	}
 }
@@ -638,21 +638,24 @@ void UReplicationGraphNode_GridSpatialization2D::PrepareForReplication()
 		{
 			continue;
 		}
-		const auto Holds = [](const FIntRect& Rect, const FIntPoint& Point) { return Point.X >= Rect.Min.X && Point.X <= Rect.Max.X && Point.Y >= Rect.Min.Y && Point.Y <= Rect.Max.Y; };
-		ForEachCell(Entry.Cells, [&](const FIntPoint& Coordinates)
-		{
-			if (!Holds(Cells, Coordinates))
+		const auto Holds = [](const FIntRect& Rect, const FIntPoint& Point)
+		{ return Point.X >= Rect.Min.X && Point.X <= Rect.Max.X && Point.Y >= Rect.Min.Y && Point.Y <= Rect.Max.Y; };
+		ForEachCell(Entry.Cells,
+			[&](const FIntPoint& Coordinates)
 			{
-				GetCell(Coordinates)->RemoveDynamicActor(Entry.Info);
-			}
-		});
-		ForEachCell(Cells, [&](const FIntPoint& Coordinates)
-		{
-			if (!Holds(Entry.Cells, Coordinates))
+				if (!Holds(Cells, Coordinates))
+				{
+					GetCell(Coordinates)->RemoveDynamicActor(Entry.Info);
+				}
+			});
+		ForEachCell(Cells,
+			[&](const FIntPoint& Coordinates)
 			{
-				GetCell(Coordinates)->AddDynamicActor(Entry.Info);
-			}
-		});
+				if (!Holds(Entry.Cells, Coordinates))
+				{
+					GetCell(Coordinates)->AddDynamicActor(Entry.Info);
+				}
+			});
 		Entry.Cells = Cells;
 	}
 }

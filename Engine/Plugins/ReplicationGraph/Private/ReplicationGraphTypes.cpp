@@ -6,10 +6,7 @@
 
 DEFINE_LOG_CATEGORY_STATIC(LogReplicationGraph, Log, All);
 
-bool IsActorValidForReplication(const FActorRepListType& In)
-{
-	return IsValid(In) && !In->IsActorBeingDestroyed() && In->GetIsReplicated();
-}
+bool IsActorValidForReplication(const FActorRepListType& In) { return IsValid(In) && !In->IsActorBeingDestroyed() && In->GetIsReplicated(); }
 
 bool IsActorValidForReplicationGather(const FActorRepListType& In)
 {
@@ -17,7 +14,9 @@ bool IsActorValidForReplicationGather(const FActorRepListType& In)
 	return IsActorValidForReplication(In) && !In->GetTearOff() && !(In->NetDormancy == DORM_Initial && In->IsNetStartupActor());
 }
 
-FNewReplicatedActorInfo::FNewReplicatedActorInfo(const FActorRepListType& InActor) : Actor(InActor), Class(InActor->GetClass())
+FNewReplicatedActorInfo::FNewReplicatedActorInfo(const FActorRepListType& InActor)
+	: Actor(InActor)
+	, Class(InActor->GetClass())
 {
 	const ULevel* Level = Actor->GetLevel();
 	if (Level && !Level->IsPersistentLevel())
@@ -163,16 +162,15 @@ bool FStreamingLevelActorListCollection::RemoveActor(const FNewReplicatedActorIn
 			return true;
 		}
 	}
-	UE_CLOG(bWarnIfNotFound, LogReplicationGraph, Warning, TEXT("Attempted to remove %s from list %s but it was not found. (StreamingLevelName == %s)"), *GetNameSafe(ActorInfo.Actor), *GetFullNameSafe(Outer), *ActorInfo.StreamingLevelName.ToString());
+	UE_CLOG(bWarnIfNotFound, LogReplicationGraph, Warning, TEXT("Attempted to remove %s from list %s but it was not found. (StreamingLevelName == %s)"),
+		*GetNameSafe(ActorInfo.Actor), *GetFullNameSafe(Outer), *ActorInfo.StreamingLevelName.ToString());
 	return false;
 }
 
 bool FStreamingLevelActorListCollection::Contains(const FNewReplicatedActorInfo& ActorInfo) const
 {
 	return StreamingLevelLists.ContainsByPredicate([&ActorInfo](const TUniquePtr<FStreamingLevelActors>& Level)
-	{
-		return Level->StreamingLevelName == ActorInfo.StreamingLevelName && Level->ReplicationActorList.Contains(ActorInfo.Actor);
-	});
+		{ return Level->StreamingLevelName == ActorInfo.StreamingLevelName && Level->ReplicationActorList.Contains(ActorInfo.Actor); });
 }
 
 void FStreamingLevelActorListCollection::Gather(const FConnectionGatherActorListParameters& Params) const

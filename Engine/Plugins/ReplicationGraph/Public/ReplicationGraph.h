@@ -38,8 +38,7 @@ public:
 	virtual void NotifyConnectionRemoved(const UNetReplicationGraphConnection* Connection);
 	virtual UWorld* GetWorld() const override { return GraphGlobals ? GraphGlobals->World : nullptr; }
 
-	template<class T>
-	T* CreateChildNode() { return static_cast<T*>(AddChildNode(T::StaticClass())); }
+	template<class T> T* CreateChildNode() { return static_cast<T*>(AddChildNode(T::StaticClass())); }
 	UReplicationGraphNode* AddChildNode(UClass* Class);
 	bool RemoveChildNode(UReplicationGraphNode* OutChildNode);
 	const TArray<TObjectPtr<UReplicationGraphNode>>& GetChildNodes() const { return AllChildNodes; }
@@ -86,7 +85,7 @@ public:
 		int32 ListSize = 12;
 	};
 	static FSettings DefaultSettings;
-	TSharedPtr<FSettings> Settings;		// this node's own, or none
+	TSharedPtr<FSettings> Settings; // this node's own, or none
 
 	UReplicationGraphNode_ActorListFrequencyBuckets() { SetNonStreamingCollectionSize(DefaultSettings.NumBuckets); }
 	void SetNonStreamingCollectionSize(const int32 NewSize);
@@ -110,10 +109,10 @@ class REPLICATIONGRAPH_API UReplicationGraphNode_DynamicSpatialFrequency : publi
 public:
 	struct FSpatializationZone
 	{
-		float MinDotProduct = 1.f;		// of the direction to the actor with that of the view; the first zone that holds counts
-		float MinDistPct = 0.f;			// shares of the cull distance between which the period grows
+		float MinDotProduct = 1.f; // of the direction to the actor with that of the view; the first zone that holds counts
+		float MinDistPct = 0.f; // shares of the cull distance between which the period grows
 		float MaxDistPct = 1.f;
-		uint32 MinRepPeriod = 1;		// frames
+		uint32 MinRepPeriod = 1; // frames
 		uint32 MaxRepPeriod = 10;
 	};
 	struct FSettings
@@ -121,7 +120,7 @@ public:
 		TArray<FSpatializationZone> ZoneSettings;
 	};
 	static FSettings DefaultSettings;
-	FSettings* Settings = nullptr;		// the defaults if none
+	FSettings* Settings = nullptr; // the defaults if none
 
 	FSettings& GetSettings() { return Settings ? *Settings : DefaultSettings; }
 	virtual void GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params) override;
@@ -159,7 +158,7 @@ public:
 	virtual void NotifyConnectionRemoved(const UNetReplicationGraphConnection* Connection) override;
 
 private:
-	TMap<const UNetReplicationGraphConnection*, UReplicationGraphNode_ConnectionDormancyNode*> ConnectionNodes;	// children
+	TMap<const UNetReplicationGraphConnection*, UReplicationGraphNode_ConnectionDormancyNode*> ConnectionNodes; // children
 };
 
 /** One square of a grid: what can be seen from within. */
@@ -211,7 +210,10 @@ public:
 	FVector2D SpatialBias = FVector2D::ZeroVector;
 	TFunction<UReplicationGraphNode_GridCell*(UReplicationGraphNode_GridSpatialization2D* Parent)> CreateCellNodeOverride;
 
-	void AddActor_Static(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo) { AddActorInternal_Static(ActorInfo, ActorRepInfo, false); }
+	void AddActor_Static(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo)
+	{
+		AddActorInternal_Static(ActorInfo, ActorRepInfo, false);
+	}
 	void AddActor_Dynamic(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo);
 	/** Counts as static while it sleeps, as dynamic while it is awake. */
 	void AddActor_Dormancy(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo);
@@ -234,7 +236,7 @@ private:
 	{
 		FNewReplicatedActorInfo Info;
 		FGlobalActorReplicationInfo* GlobalInfo;
-		FIntRect Cells;				// both ends belong to it
+		FIntRect Cells; // both ends belong to it
 	};
 
 	void AddActorInternal_Static(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bHandlesDormancyChange);
@@ -243,7 +245,7 @@ private:
 	FIntRect GetCellsThatSee(const FVector& Location, float CullDistance) const;
 	UReplicationGraphNode_GridCell* GetCell(const FIntPoint& Coordinates);
 
-	TMap<FIntPoint, UReplicationGraphNode_GridCell*> Grid;		// children
+	TMap<FIntPoint, UReplicationGraphNode_GridCell*> Grid; // children
 	TMap<AActor*, FActorCells> StaticActors;
 	TMap<AActor*, FActorCells> DynamicActors;
 	TSet<UClass*> ClassRebuildDenyList;
@@ -312,7 +314,7 @@ private:
 	UPROPERTY()
 	TObjectPtr<UReplicationGraph> Graph;
 
-	uint32 FramesForAll = 1;		// until every gathered actor has had its turn
+	uint32 FramesForAll = 1; // until every gathered actor has had its turn
 };
 
 /**
@@ -366,11 +368,13 @@ public:
 
 	// Building
 
-	template<class T>
-	T* CreateNewNode() { return static_cast<T*>(MakeNode(T::StaticClass())); }
+	template<class T> T* CreateNewNode() { return static_cast<T*>(MakeNode(T::StaticClass())); }
 	void AddGlobalGraphNode(UReplicationGraphNode* GraphNode) { GlobalGraphNodes.Add(GraphNode); }
 	void AddConnectionGraphNode(UReplicationGraphNode* GraphNode, UNetReplicationGraphConnection* ConnectionManager);
-	void AddConnectionGraphNode(UReplicationGraphNode* GraphNode, UNetConnection* NetConnection) { AddConnectionGraphNode(GraphNode, FindOrAddConnectionManager(NetConnection)); }
+	void AddConnectionGraphNode(UReplicationGraphNode* GraphNode, UNetConnection* NetConnection)
+	{
+		AddConnectionGraphNode(GraphNode, FindOrAddConnectionManager(NetConnection));
+	}
 	UNetReplicationGraphConnection* FindOrAddConnectionManager(UNetConnection* NetConnection);
 
 	uint32 GetReplicationGraphFrame() const { return ReplicationGraphFrame; }

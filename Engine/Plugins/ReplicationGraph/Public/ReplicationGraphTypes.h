@@ -65,16 +65,15 @@ struct REPLICATIONGRAPH_API FNewReplicatedActorInfo
 	AActor* GetActor() const { return Actor; }
 
 	AActor* Actor;
-	FName StreamingLevelName;	// none for the persistent level
+	FName StreamingLevelName; // none for the persistent level
 	UClass* Class;
 };
 
 /** Finds what is set for a class, or for its nearest base that has something, and remembers that. */
-template<typename ValueType>
-class TClassMap
+template<typename ValueType> class TClassMap
 {
 public:
-	TFunction<bool(UClass*, ValueType&)> InitNewElement;	// asked when neither the class nor a base has a value
+	TFunction<bool(UClass*, ValueType&)> InitNewElement; // asked when neither the class nor a base has a value
 
 	void Set(UClass* Class, const ValueType& Value)
 	{
@@ -109,7 +108,11 @@ public:
 		return *Value;
 	}
 	bool Contains(UClass* Class, bool bIncludeSuperClasses) { return bIncludeSuperClasses ? Get(Class) != nullptr : Own.Contains(Class); }
-	void Reset() { Own.Reset(); Found.Reset(); }
+	void Reset()
+	{
+		Own.Reset();
+		Found.Reset();
+	}
 
 private:
 	TMap<UClass*, ValueType> Own;
@@ -122,9 +125,9 @@ struct REPLICATIONGRAPH_API FClassReplicationInfo
 	float DistancePriorityScale = 1.f;
 	float StarvationPriorityScale = 1.f;
 	float AccumulatedNetPriorityBias = 0.f;
-	uint16 ReplicationPeriodFrame = 1;			// every so many frames at most
+	uint16 ReplicationPeriodFrame = 1; // every so many frames at most
 	uint16 FastPath_ReplicationPeriodFrame = 1;
-	uint16 ActorChannelFrameTimeout = 4;		// frames without being offered until the client forgets the actor; 0 for never
+	uint16 ActorChannelFrameTimeout = 4; // frames without being offered until the client forgets the actor; 0 for never
 	TFunction<bool(AActor*)> FastSharedReplicationFunc;
 
 	void SetCullDistanceSquared(float InCullDistanceSquared)
@@ -150,7 +153,9 @@ DECLARE_MULTICAST_DELEGATE_FourParams(FNotifyActorDormancyChange, FActorRepListT
 /** What the graph keeps of an actor for all connections. */
 struct FGlobalActorReplicationInfo
 {
-	explicit FGlobalActorReplicationInfo(const FClassReplicationInfo& ClassInfo) : Settings(ClassInfo) {}
+	explicit FGlobalActorReplicationInfo(const FClassReplicationInfo& ClassInfo)
+		: Settings(ClassInfo)
+	{}
 
 	uint32 ForceNetUpdateFrame = 0;
 	FVector WorldLocation = FVector::ZeroVector;
@@ -204,7 +209,9 @@ private:
 struct FConnectionReplicationActorInfo
 {
 	FConnectionReplicationActorInfo() = default;
-	explicit FConnectionReplicationActorInfo(FGlobalActorReplicationInfo& InGlobalInfo) : GlobalInfo(&InGlobalInfo), ReplicationPeriodFrame(InGlobalInfo.Settings.ReplicationPeriodFrame)
+	explicit FConnectionReplicationActorInfo(FGlobalActorReplicationInfo& InGlobalInfo)
+		: GlobalInfo(&InGlobalInfo)
+		, ReplicationPeriodFrame(InGlobalInfo.Settings.ReplicationPeriodFrame)
 	{
 		SetCullDistanceSquared(InGlobalInfo.Settings.GetCullDistanceSquared());
 	}
@@ -213,7 +220,7 @@ struct FConnectionReplicationActorInfo
 	UActorChannel* Channel = nullptr;
 	uint32 NextReplicationFrameNum = 0;
 	uint32 LastRepFrameNum = 0;
-	uint32 LastGatheredFrameNum = 0;		// when it was last near enough
+	uint32 LastGatheredFrameNum = 0; // when it was last near enough
 	uint32 LastConsideredFrameNum = 0;
 	uint16 ReplicationPeriodFrame = 1;
 	bool bDormantOnConnection = false;
@@ -253,7 +260,11 @@ struct FGatheredReplicationActorLists
 			NumActors += List.Num();
 		}
 	}
-	void Reset() { Lists.Reset(); NumActors = 0; }
+	void Reset()
+	{
+		Lists.Reset();
+		NumActors = 0;
+	}
 	const TArray<const FActorRepListRefView*>& GetLists(EActorRepListTypeFlags Flags = EActorRepListTypeFlags::Default) const { return Lists; }
 	int32 GetNumActors() const { return NumActors; }
 
@@ -265,12 +276,14 @@ private:
 /** For whom a node gathers, and where to. */
 struct FConnectionGatherActorListParameters
 {
-	FConnectionGatherActorListParameters(FNetViewerArray& InViewers, UNetReplicationGraphConnection& InConnectionManager, const TSet<FName>& InClientVisibleLevelNames, uint32 InReplicationFrameNum,
-		FGatheredReplicationActorLists& InOutGatheredReplicationLists)
-		: Viewers(InViewers), ConnectionManager(InConnectionManager), ReplicationFrameNum(InReplicationFrameNum), OutGatheredReplicationLists(InOutGatheredReplicationLists)
+	FConnectionGatherActorListParameters(FNetViewerArray& InViewers, UNetReplicationGraphConnection& InConnectionManager,
+		const TSet<FName>& InClientVisibleLevelNames, uint32 InReplicationFrameNum, FGatheredReplicationActorLists& InOutGatheredReplicationLists)
+		: Viewers(InViewers)
+		, ConnectionManager(InConnectionManager)
+		, ReplicationFrameNum(InReplicationFrameNum)
+		, OutGatheredReplicationLists(InOutGatheredReplicationLists)
 		, ClientVisibleLevelNamesRef(InClientVisibleLevelNames)
-	{
-	}
+	{}
 
 	FNetViewerArray& Viewers;
 	UNetReplicationGraphConnection& ConnectionManager;
@@ -298,13 +311,15 @@ struct REPLICATIONGRAPH_API FStreamingLevelActorListCollection
 	void Reset() { StreamingLevelLists.Reset(); }
 	int32 NumLevels() const { return StreamingLevelLists.Num(); }
 
-	TArray<TUniquePtr<FStreamingLevelActors>> StreamingLevelLists;	// their places must not move while they are gathered
+	TArray<TUniquePtr<FStreamingLevelActors>> StreamingLevelLists; // their places must not move while they are gathered
 };
 
 /** Writes the graph as indented text. */
 struct FReplicationGraphDebugInfo
 {
-	explicit FReplicationGraphDebugInfo(FOutputDevice& InAr) : Ar(InAr) {}
+	explicit FReplicationGraphDebugInfo(FOutputDevice& InAr)
+		: Ar(InAr)
+	{}
 
 	FOutputDevice& Ar;
 	const TCHAR* IndentString = TEXT("  ");

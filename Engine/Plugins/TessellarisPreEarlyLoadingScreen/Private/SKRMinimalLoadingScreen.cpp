@@ -2,5 +2,4 @@
 
 SKRMinimalLoadingScreen::SKRMinimalLoadingScreen()
 	: Text(NSLOCTEXT("LoadingScreen", "LoadingsScreenDefaultText", "Loading..."))
-{
-}
+{}

@@ -7,7 +7,9 @@ class TESSELLARISPREEARLYLOADINGSCREEN_API SKRMinimalLoadingScreen : public SWid
 {
 public:
 	SKRMinimalLoadingScreen();
-	explicit SKRMinimalLoadingScreen(const FText& InText) : Text(InText) {}
+	explicit SKRMinimalLoadingScreen(const FText& InText)
+		: Text(InText)
+	{}
 
 	const FText& GetText() const { return Text; }
 

@@ -4,15 +4,9 @@
 #include "Engine/World.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(ZUZedivodav)
 
-UDJSONObject* UDJSONObject::CreateJSONObject(UWorld* World)
-{
-	return World ? NewObject<UDJSONObject>(World, NAME_None, RF_Transient) : nullptr;
-}
+UDJSONObject* UDJSONObject::CreateJSONObject(UWorld* World) { return World ? NewObject<UDJSONObject>(World, NAME_None, RF_Transient) : nullptr; }
 
-UZUZedivodav* UZUZedivodav::CreateTelemetryInstance(UObject* Outer)
-{
-	return NewObject<UZUZedivodav>(Outer, NAME_None, RF_Transient);
-}
+UZUZedivodav* UZUZedivodav::CreateTelemetryInstance(UObject* Outer) { return NewObject<UZUZedivodav>(Outer, NAME_None, RF_Transient); }
 
 void UZUZedivodav::DestroyTelemetryInstance()
 {
@@ -59,5 +53,5 @@ void UZUZedivodav::SubmitJSONObject(const FString& EventName, const UDJSONObject
 	{
 		Events.RemoveAt(0);
 	}
-	Events.Add({EventName, Object->GetFields()});
+	Events.Add({ EventName, Object->GetFields() });
 }

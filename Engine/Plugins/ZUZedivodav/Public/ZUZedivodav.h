@@ -49,7 +49,7 @@ public:
 
 private:
 	TMap<FString, FString> States;
-	TArray<FTelemetryEvent> Events;		// oldest first
+	TArray<FTelemetryEvent> Events; // oldest first
 	FString PlatformIdentifier;
 	FString PlatformUserId;
 	bool bIsRunning = false;

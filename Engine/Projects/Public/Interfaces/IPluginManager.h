@@ -22,9 +22,11 @@ class IPlugin
 {
 public:
 	IPlugin(const FString& InName, const FString& InBaseDir, EPluginLoadedFrom InLoadedFrom, const FPluginDescriptor& InDescriptor)
-		: Name(InName), BaseDir(InBaseDir), Descriptor(InDescriptor), LoadedFrom(InLoadedFrom)
-	{
-	}
+		: Name(InName)
+		, BaseDir(InBaseDir)
+		, Descriptor(InDescriptor)
+		, LoadedFrom(InLoadedFrom)
+	{}
 
 	const FString& GetName() const { return Name; }
 	const FString& GetBaseDir() const { return BaseDir; }

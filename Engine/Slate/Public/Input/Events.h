@@ -6,7 +6,9 @@
 struct FKeyEvent
 {
 	FKeyEvent() = default;
-	explicit FKeyEvent(const FKey InKey) : Key(InKey) {}
+	explicit FKeyEvent(const FKey InKey)
+		: Key(InKey)
+	{}
 
 	FKey GetKey() const { return Key; }
 

@@ -7,9 +7,7 @@
 #include "KRWorldSettings.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRAtmosphereUpdater)
 
-static TAutoConsoleVariable<bool> CVarDebugVolumes(
-	TEXT( "Atmosphere.DebugVolumes" ), false,
-	TEXT( "Controls debugging of atmosphere volume blending" ) );
+static TAutoConsoleVariable<bool> CVarDebugVolumes( TEXT( "Atmosphere.DebugVolumes" ), false, TEXT( "Controls debugging of atmosphere volume blending" ) );
 
 UKRAtmosphereUpdater* UKRAtmosphereUpdater::AtmosphereUpdaterStatic = nullptr;
 
@@ -32,7 +30,8 @@ bool UKRAtmosphereUpdater::ShouldUpdateWorld( const UWorld* World )
 void UKRAtmosphereUpdater::UpdateWorld( UWorld* World )
 {
 	const AKRWorldSettings* const Settings = AKRWorldSettings::Get( World );
-	const bool HasAtmosphere = Settings && ( !Settings->mExponentialHeightFog.IsNull() || !Settings->mSkyAtmosphere.IsNull() || !Settings->mSkySphere.IsNull() );
+	const bool HasAtmosphere = Settings
+		&& ( !Settings->mExponentialHeightFog.IsNull() || !Settings->mSkyAtmosphere.IsNull() || !Settings->mSkySphere.IsNull() );
 	if( HasAtmosphere && !mIsStillnessLogged )
 	{
 		mIsStillnessLogged = true;

@@ -4,10 +4,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBlueprintSubsystem)
 
-AKRBlueprintSubsystem* AKRBlueprintSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mBlueprintSubsystem );
-}
+AKRBlueprintSubsystem* AKRBlueprintSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mBlueprintSubsystem ); }
 
 AKRBlueprintSubsystem* AKRBlueprintSubsystem::Get( const UObject* worldContext )
 {

@@ -4,10 +4,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCreatureSubsystem)
 
-AKRCreatureSubsystem* AKRCreatureSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mCreatureSubsystem );
-}
+AKRCreatureSubsystem* AKRCreatureSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mCreatureSubsystem ); }
 
 AKRCreatureSubsystem* AKRCreatureSubsystem::Get( const UObject* worldContext )
 {

@@ -15,7 +15,4 @@ AKRLightweightBuildableSubsystem* AKRLightweightBuildableSubsystem::Get( const U
 	return AKRWorldSettings::FindSubsystem( worldContext, &AKRWorldSettings::mLightweightBuildableSubsystem );
 }
 
-void AKRLightweightBuildableSubsystem::NotifyGamestateReceived()
-{
-	UE_LOG( LogBuilding, Verbose, TEXT( "The server tells of no buildings without actors" ) );
-}
+void AKRLightweightBuildableSubsystem::NotifyGamestateReceived() { UE_LOG( LogBuilding, Verbose, TEXT( "The server tells of no buildings without actors" ) ); }

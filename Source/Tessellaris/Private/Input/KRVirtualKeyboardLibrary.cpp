@@ -21,7 +21,8 @@ void FKRVirtualKeyboardEntry::SetTextFromVirtualKeyboard( const FText& InNewText
 	}
 }
 
-void UKRVirtualKeyboardLibrary::ShowVirtualKeyboard( const FText& InitialText, FKROnVirtualKeyboardClosedDelegate ClosedDelegate, EKRVirtualKeyboardType KeyboardType )
+void UKRVirtualKeyboardLibrary::ShowVirtualKeyboard(
+	const FText& InitialText, FKROnVirtualKeyboardClosedDelegate ClosedDelegate, EKRVirtualKeyboardType KeyboardType )
 {
 	static const TSharedRef<FKRVirtualKeyboardEntry> Entry = MakeShared<FKRVirtualKeyboardEntry>();
 	Entry->Begin( InitialText, ClosedDelegate, KeyboardType );

@@ -25,16 +25,12 @@ static bool IsRadioactive( TSubclassOf<UKRItemDescriptor> itemClass )
 }
 
 /** Whether any slot has a rule: an allowed kind, or a size. */
-template<class RuleType>
-static bool HasRule( const TArray<RuleType>& rules )
+template<class RuleType> static bool HasRule( const TArray<RuleType>& rules )
 {
 	return rules.ContainsByPredicate( []( const RuleType& rule ) { return rule ? true : false; } );
 }
 
-UKRInventoryComponent::UKRInventoryComponent()
-{
-	SetIsReplicatedByDefault( true );
-}
+UKRInventoryComponent::UKRInventoryComponent() { SetIsReplicatedByDefault( true ); }
 
 void UKRInventoryComponent::Serialize( FArchive& ar )
 {
@@ -73,7 +69,7 @@ void UKRInventoryComponent::PostLoadGame_Implementation( int32 saveVersion, int3
 		Stack.Item.LegacyItemStateActor = nullptr;
 		if( !Stack.Item.IsValid() )
 		{
-			Stack = FInventoryStack();	// a kind of item that is not there any more
+			Stack = FInventoryStack(); // a kind of item that is not there any more
 		}
 	}
 	ResizeSlotRules();
@@ -204,7 +200,8 @@ void UKRInventoryComponent::AddArbitrarySlotSize( int32 index, int32 arbitrarySl
 	}
 	if( arbitrarySlotSize < 0 )
 	{
-		UE_LOG( LogInventory, Warning, TEXT( "AddArbitrarySlotSize failed cause invalid invalid slot size %d in slot (%i) in component '%s'" ), arbitrarySlotSize, index, *GetName() );
+		UE_LOG( LogInventory, Warning, TEXT( "AddArbitrarySlotSize failed cause invalid invalid slot size %d in slot (%i) in component '%s'" ),
+			arbitrarySlotSize, index, *GetName() );
 		return;
 	}
 	mArbitrarySlotSizes[ index ] = arbitrarySlotSize;
@@ -286,21 +283,24 @@ int32 UKRInventoryComponent::GetSlotSizeForItem( int32 index, TSubclassOf<UKRIte
 
 /** Tells scripts of items that came or went, and of their slot, when the game thread has time. */
 template<class EventType>
-static void TellScripts( UKRInventoryComponent* inventory, EventType UKRInventoryComponent::* event, int32 idx, int32 num, UClass* itemClass, UKRInventoryComponent* otherInventory )
+static void TellScripts(
+	UKRInventoryComponent* inventory, EventType UKRInventoryComponent::*event, int32 idx, int32 num, UClass* itemClass, UKRInventoryComponent* otherInventory )
 {
 	if( !( inventory->*event ).IsBound() && !inventory->OnSlotUpdatedDelegate.IsBound() )
 	{
 		return;
 	}
 	// The class is held: the slot may have let go of the last one of its kind when the listeners are told.
-	AsyncTask( ENamedThreads::GameThread, [ Weak = TWeakObjectPtr<UKRInventoryComponent>( inventory ), Other = TWeakObjectPtr<UKRInventoryComponent>( otherInventory ), event, idx, num, ItemClass = TStrongObjectPtr<UClass>( itemClass ) ]()
-	{
-		if( UKRInventoryComponent* const Inventory = Weak.Get() )
+	AsyncTask( ENamedThreads::GameThread,
+		[ Weak = TWeakObjectPtr<UKRInventoryComponent>( inventory ), Other = TWeakObjectPtr<UKRInventoryComponent>( otherInventory ), event, idx, num,
+			ItemClass = TStrongObjectPtr<UClass>( itemClass ) ]()
 		{
-			( Inventory->*event ).Broadcast( ItemClass.Get(), num, Other.Get() );
-			Inventory->OnSlotUpdatedDelegate.Broadcast( idx );
-		}
-	} );
+			if( UKRInventoryComponent* const Inventory = Weak.Get() )
+			{
+				( Inventory->*event ).Broadcast( ItemClass.Get(), num, Other.Get() );
+				Inventory->OnSlotUpdatedDelegate.Broadcast( idx );
+			}
+		} );
 }
 
 void UKRInventoryComponent::OnItemsAdded( int32 idx, int32 num, UKRInventoryComponent* sourceInventory )
@@ -343,7 +343,8 @@ void UKRInventoryComponent::UpdateRadioactivity( int32 idx, TSubclassOf<UKRItemD
 	UObject* const Source = const_cast<UKRInventoryComponent*>( this );
 	if( mInventoryStacks.IsValidIndex( idx ) && mInventoryStacks[ idx ].HasItems() )
 	{
-		Subsystem->QueueSetEmitter( Source, GetOwner() ? GetOwner()->GetRootComponent() : nullptr, FVector::ZeroVector, itemClass, mInventoryStacks[ idx ].NumItems, idx );
+		Subsystem->QueueSetEmitter(
+			Source, GetOwner() ? GetOwner()->GetRootComponent() : nullptr, FVector::ZeroVector, itemClass, mInventoryStacks[ idx ].NumItems, idx );
 	}
 	else
 	{
@@ -442,7 +443,8 @@ void UKRInventoryComponent::CopyInTheseItemStacks( const TArray<FInventoryStack>
 {
 	if( stacks.Num() < mInventoryStacks.Num() )
 	{
-		UE_LOG( LogInventory, Warning, TEXT( "CopyInTheseItemStacks failed cause there are only %i stacks for %i slots, component '%s'" ), stacks.Num(), mInventoryStacks.Num(), *GetName() );
+		UE_LOG( LogInventory, Warning, TEXT( "CopyInTheseItemStacks failed cause there are only %i stacks for %i slots, component '%s'" ), stacks.Num(),
+			mInventoryStacks.Num(), *GetName() );
 		return;
 	}
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )

@@ -52,7 +52,8 @@ int32 UKRInventoryComponent::AddStack( const FInventoryStack& stack, bool allowP
 	}
 	if( stack.NumItems < 0 )
 	{
-		UE_LOG( LogInventory, Warning, TEXT( "Add failed cause NumItems was '%i' for item '%s', component '%s'" ), stack.NumItems, *ItemClass->GetName(), *GetName() );
+		UE_LOG( LogInventory, Warning, TEXT( "Add failed cause NumItems was '%i' for item '%s', component '%s'" ), stack.NumItems, *ItemClass->GetName(),
+			*GetName() );
 		return 0;
 	}
 
@@ -89,8 +90,9 @@ int32 UKRInventoryComponent::AddStack( const FInventoryStack& stack, bool allowP
 		}
 	}
 
-	UE_CLOG( NumLeft > 0 && !allowPartialAdd, LogInventory, Warning, TEXT( "Add failed cause there whas not enough space for %ix %s in component '%s'. There are %i left over items." ),
-		NumToAdd, *ItemClass->GetName(), *GetName(), NumLeft );
+	UE_CLOG( NumLeft > 0 && !allowPartialAdd, LogInventory, Warning,
+		TEXT( "Add failed cause there whas not enough space for %ix %s in component '%s'. There are %i left over items." ), NumToAdd, *ItemClass->GetName(),
+		*GetName(), NumLeft );
 	return NumToAdd - NumLeft;
 }
 
@@ -127,7 +129,8 @@ int32 UKRInventoryComponent::AddStackToIndex( int32 idx, const FInventoryStack& 
 	}
 	if( stack.NumItems < 0 )
 	{
-		UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed cause NumItems was '%i' for item '%s', component '%s'" ), stack.NumItems, *ItemClass->GetPathName(), *GetPathName() );
+		UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed cause NumItems was '%i' for item '%s', component '%s'" ), stack.NumItems,
+			*ItemClass->GetPathName(), *GetPathName() );
 		return 0;
 	}
 
@@ -136,22 +139,26 @@ int32 UKRInventoryComponent::AddStackToIndex( int32 idx, const FInventoryStack& 
 	{
 		if( Slot.Item.HasState() )
 		{
-			UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed cause item (%s) at index %i has a state and cannot stack, component '%s'" ), *GetPathNameSafe( Slot.Item.ItemClass ), idx, *GetPathName() );
+			UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed cause item (%s) at index %i has a state and cannot stack, component '%s'" ),
+				*GetPathNameSafe( Slot.Item.ItemClass ), idx, *GetPathName() );
 			return 0;
 		}
 		if( stack.Item.HasState() )
 		{
-			UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed to stack item (%s) as it has a state, component '%s'" ), *ItemClass->GetPathName(), *GetPathName() );
+			UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed to stack item (%s) as it has a state, component '%s'" ), *ItemClass->GetPathName(),
+				*GetPathName() );
 			return 0;
 		}
 		if( Slot.Item.ItemClass.Get() != ItemClass )
 		{
-			UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed cause item (%s) is not the same as (%s), index %i, component '%s'" ), *ItemClass->GetPathName(), *GetPathNameSafe( Slot.Item.ItemClass ), idx, *GetPathName() );
+			UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed cause item (%s) is not the same as (%s), index %i, component '%s'" ),
+				*ItemClass->GetPathName(), *GetPathNameSafe( Slot.Item.ItemClass ), idx, *GetPathName() );
 			return 0;
 		}
 		if( !allowPartialAdd && stack.NumItems > GetRoom( idx ) )
 		{
-			UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed to add (%s) cause not enough space at index %i, component '%s'" ), *ItemClass->GetPathName(), idx, *GetPathName() );
+			UE_LOG( LogInventory, Warning, TEXT( "AddToIndex failed to add (%s) cause not enough space at index %i, component '%s'" ),
+				*ItemClass->GetPathName(), idx, *GetPathName() );
 			return 0;
 		}
 	}
@@ -212,7 +219,8 @@ void UKRInventoryComponent::RemoveFromIndex( int32 idx, int32 num, UKRInventoryC
 	FInventoryStack& Slot = mInventoryStacks[ idx ];
 	if( !Slot.HasItems() )
 	{
-		UE_LOG( LogInventory, Warning, TEXT( "RemoveFromIndex failed, cannot remove %i item(s) from an already empty index (%i), component '%s'" ), num, idx, *GetName() );
+		UE_LOG( LogInventory, Warning, TEXT( "RemoveFromIndex failed, cannot remove %i item(s) from an already empty index (%i), component '%s'" ), num, idx,
+			*GetName() );
 		return;
 	}
 	if( num < 0 )
@@ -222,7 +230,9 @@ void UKRInventoryComponent::RemoveFromIndex( int32 idx, int32 num, UKRInventoryC
 	}
 	if( num > Slot.NumItems )
 	{
-		UE_LOG( LogInventory, Warning, TEXT( "RemoveFromIndex failed cause trying to remove more items (%i) than available (%i) from index (%i) in component '%s'" ), num, Slot.NumItems, idx, *GetName() );
+		UE_LOG( LogInventory, Warning,
+			TEXT( "RemoveFromIndex failed cause trying to remove more items (%i) than available (%i) from index (%i) in component '%s'" ), num, Slot.NumItems,
+			idx, *GetName() );
 		return;
 	}
 
@@ -249,7 +259,8 @@ void UKRInventoryComponent::RemoveAllFromIndex( int32 idx, UKRInventoryComponent
 	}
 	if( !mInventoryStacks[ idx ].HasItems() )
 	{
-		UE_LOG( LogInventory, Warning, TEXT( "RemoveAllFromIndex failed, cannot remove all from an already empty index (%i), component '%s'" ), idx, *GetName() );
+		UE_LOG(
+			LogInventory, Warning, TEXT( "RemoveAllFromIndex failed, cannot remove all from an already empty index (%i), component '%s'" ), idx, *GetName() );
 		return;
 	}
 	TakeOut( idx, targetInventory );
@@ -299,7 +310,8 @@ void UKRInventoryComponent::Remove( TSubclassOf<UKRItemDescriptor> itemClass, in
 		}
 		NumLeft -= TakeOut( Index, nullptr );
 	}
-	UE_CLOG( NumLeft > 0, LogInventory, Warning, TEXT( "Trying to remove more items (%i) than available (%i) from component '%s'. " ), num, num - NumLeft, *GetName() );
+	UE_CLOG( NumLeft > 0, LogInventory, Warning, TEXT( "Trying to remove more items (%i) than available (%i) from component '%s'. " ), num, num - NumLeft,
+		*GetName() );
 }
 
 void UKRInventoryComponent::Empty()
@@ -350,8 +362,8 @@ bool UKRInventoryComponent::HasEnoughSpaceForStack( const FInventoryStack& stack
 
 struct UKRInventoryComponent::FPlannedSlot
 {
-	const UClass* ItemClass;	// null when it is empty
-	int32 Room;					// for more of the same; none beside an item with a state
+	const UClass* ItemClass; // null when it is empty
+	int32 Room; // for more of the same; none beside an item with a state
 };
 
 bool UKRInventoryComponent::PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const

@@ -31,10 +31,7 @@ bool UKRInventoryComponent::IsIndexEmpty( int32 idx ) const
 	return !mInventoryStacks[ idx ].HasItems();
 }
 
-bool UKRInventoryComponent::IsEmpty() const
-{
-	return GetFirstIndexWithItem( 0 ) == INDEX_NONE;
-}
+bool UKRInventoryComponent::IsEmpty() const { return GetFirstIndexWithItem( 0 ) == INDEX_NONE; }
 
 int32 UKRInventoryComponent::FindEmptyIndex() const
 {
@@ -92,7 +89,8 @@ int32 UKRInventoryComponent::GetFullestStackIndex() const
 	return Fullest;
 }
 
-TArray<int32> UKRInventoryComponent::GetRelevantStackIndexes( const TArray<TSubclassOf<UKRItemDescriptor>>& relevantClasses, int32 stackLimit, bool sortResult ) const
+TArray<int32> UKRInventoryComponent::GetRelevantStackIndexes(
+	const TArray<TSubclassOf<UKRItemDescriptor>>& relevantClasses, int32 stackLimit, bool sortResult ) const
 {
 	TArray<TArray<int32>> Groups;
 	int32 Num = 0;

@@ -26,7 +26,8 @@ void UKRInventoryComponent::GetConditionalReplicatedProps( TArray<FKRCondReplica
 
 bool UKRInventoryComponent::IsPropertyRelevantForConnection( UNetConnection* connection, const FProperty* property ) const
 {
-	if( mReplicationRelevancyOwner && ::IsValid( mReplicationRelevancyOwner.GetObject() ) && !mReplicationRelevancyOwner->IsPropertyRelevantForConnection( connection, nullptr ) )
+	if( mReplicationRelevancyOwner && ::IsValid( mReplicationRelevancyOwner.GetObject() )
+		&& !mReplicationRelevancyOwner->IsPropertyRelevantForConnection( connection, nullptr ) )
 	{
 		return false;
 	}
@@ -38,7 +39,8 @@ bool UKRInventoryComponent::IsPropertyRelevantForConnection( UNetConnection* con
 
 void UKRInventoryComponent::SetReplicationRelevancyOwner( UObject* owner )
 {
-	checkf( !HasAnyFlags( RF_NeedInitialization ), TEXT( "UKRInventoryComponent::SetReplicationRelevancyOwner should not be called in the Object Constructor. Call it in BeginPlay instead." ) );
+	checkf( !HasAnyFlags( RF_NeedInitialization ),
+		TEXT( "UKRInventoryComponent::SetReplicationRelevancyOwner should not be called in the Object Constructor. Call it in BeginPlay instead." ) );
 	if( IsTemplate() || owner == mReplicationRelevancyOwner.GetObject() )
 	{
 		return;
@@ -51,14 +53,12 @@ void UKRInventoryComponent::SetReplicationRelevancyOwner( UObject* owner )
 	mPropertyReplicator.InvalidateRelevantPropertiesCache();
 	if( mReplicationRelevancyOwner )
 	{
-		mReplicationRelevancyOwner->OnInvalidateRelevantPropertiesCache().AddUObject( this, &UKRInventoryComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache );
+		mReplicationRelevancyOwner->OnInvalidateRelevantPropertiesCache().AddUObject(
+			this, &UKRInventoryComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache );
 	}
 }
 
-void UKRInventoryComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache()
-{
-	mPropertyReplicator.InvalidateRelevantPropertiesCache();
-}
+void UKRInventoryComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache() { mPropertyReplicator.InvalidateRelevantPropertiesCache(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Slots on the wire: their number, the number of kinds, the kinds; then for each slot 0, or the place of its kind from 1, the
@@ -231,8 +231,7 @@ void UKRInventoryComponent::OnRep_InventoryStacks( const TArray<FInventoryStack>
 }
 
 /** Tells of each slot whose rule is another one than before. A listener may be the last one: then nobody is told of the rest. */
-template<class RuleType>
-static void TellChangedRules( const FSlotUpdated& event, const TArray<RuleType>& previous, const TArray<RuleType>& rules )
+template<class RuleType> static void TellChangedRules( const FSlotUpdated& event, const TArray<RuleType>& previous, const TArray<RuleType>& rules )
 {
 	for( int32 Index = 0; event.IsBound() && Index < rules.Num(); ++Index )
 	{

@@ -4,15 +4,9 @@
 #include "Inventory/KRStackOrder.h"
 #include "KRLogCategories.h"
 
-bool UKRInventoryComponent::Server_SortInventory_Validate()
-{
-	return true;
-}
+bool UKRInventoryComponent::Server_SortInventory_Validate() { return true; }
 
-void UKRInventoryComponent::Server_SortInventory_Implementation()
-{
-	SortInventory();
-}
+void UKRInventoryComponent::Server_SortInventory_Implementation() { SortInventory(); }
 
 void UKRInventoryComponent::SortInventory()
 {
@@ -96,7 +90,7 @@ void UKRInventoryComponent::ReorderSlots( const TArray<int32>& sources )
 
 void UKRInventoryComponent::MergeStacks()
 {
-	TMap<UClass*, int32> PartialStacks;		// of each kind, the slot that is being filled
+	TMap<UClass*, int32> PartialStacks; // of each kind, the slot that is being filled
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
 	{
 		// Items with a state stay alone.

@@ -5,7 +5,8 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventoryLibrary)
 
 /** Puts a stack where there is room for it. What the slot refuses all the same is forced into the slot that it came from: nothing is lost. */
-static void PutStack( UKRInventoryComponent* target, int32 idx, const FInventoryStack& stack, bool allowPartialAdd, UKRInventoryComponent* source, UKRInventoryComponent* origin, int32 originIdx )
+static void PutStack( UKRInventoryComponent* target, int32 idx, const FInventoryStack& stack, bool allowPartialAdd, UKRInventoryComponent* source,
+	UKRInventoryComponent* origin, int32 originIdx )
 {
 	FInventoryStack Rest = stack;
 	Rest.NumItems -= target->AddStackToIndex( idx, stack, allowPartialAdd, source );
@@ -16,7 +17,8 @@ static void PutStack( UKRInventoryComponent* target, int32 idx, const FInventory
 	}
 }
 
-bool UKRInventoryLibrary::MoveInventoryItem( UKRInventoryComponent* sourceComponent, int32 sourceIdx, UKRInventoryComponent* destinationComponent, int32 destinationIdx )
+bool UKRInventoryLibrary::MoveInventoryItem(
+	UKRInventoryComponent* sourceComponent, int32 sourceIdx, UKRInventoryComponent* destinationComponent, int32 destinationIdx )
 {
 	UKRInventoryComponent* const Source = sourceComponent;
 	UKRInventoryComponent* const Destination = destinationComponent;

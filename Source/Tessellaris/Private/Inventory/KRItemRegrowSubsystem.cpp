@@ -4,10 +4,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemRegrowSubsystem)
 
-AKRItemRegrowSubsystem* AKRItemRegrowSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mItemRegrowSubsystem );
-}
+AKRItemRegrowSubsystem* AKRItemRegrowSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mItemRegrowSubsystem ); }
 
 AKRItemRegrowSubsystem* AKRItemRegrowSubsystem::Get( const UObject* worldContext )
 {

@@ -10,7 +10,8 @@ namespace
 	struct FSortKey
 	{
 		explicit FSortKey( const FInventoryStack& stack )
-			: NumItems( stack.NumItems ), ItemClass( stack.HasItems() ? stack.Item.ItemClass.Get() : nullptr )
+			: NumItems( stack.NumItems )
+			, ItemClass( stack.HasItems() ? stack.Item.ItemClass.Get() : nullptr )
 		{
 			if( !ItemClass )
 			{
@@ -23,7 +24,7 @@ namespace
 		}
 
 		int32 NumItems;
-		const UClass* ItemClass;	// null for an empty slot
+		const UClass* ItemClass; // null for an empty slot
 		FString Category;
 		FString Name;
 		bool IsEquipment = false;

@@ -7,10 +7,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRIconDatabaseSubsystem)
 
-AKRIconDatabaseSubsystem* AKRIconDatabaseSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mIconDatabaseSubsystem );
-}
+AKRIconDatabaseSubsystem* AKRIconDatabaseSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mIconDatabaseSubsystem ); }
 
 AKRIconDatabaseSubsystem* AKRIconDatabaseSubsystem::Get( const UObject* worldContext )
 {
@@ -20,7 +17,8 @@ AKRIconDatabaseSubsystem* AKRIconDatabaseSubsystem::Get( const UObject* worldCon
 void AKRIconDatabaseSubsystem::Init()
 {
 	ScanForIconLibraries();
-	UE_CLOG( !mGlobalIconLibraries.IsEmpty(), LogGame, Warning, TEXT( "Icons cannot be asked for: those of the %d icon libraries get no numbers" ), mGlobalIconLibraries.Num() );
+	UE_CLOG( !mGlobalIconLibraries.IsEmpty(), LogGame, Warning, TEXT( "Icons cannot be asked for: those of the %d icon libraries get no numbers" ),
+		mGlobalIconLibraries.Num() );
 }
 
 void AKRIconDatabaseSubsystem::ScanForIconLibraries()

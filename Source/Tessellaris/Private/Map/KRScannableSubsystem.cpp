@@ -4,10 +4,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRScannableSubsystem)
 
-AKRScannableSubsystem* AKRScannableSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mScannableSubsystem );
-}
+AKRScannableSubsystem* AKRScannableSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mScannableSubsystem ); }
 
 AKRScannableSubsystem* AKRScannableSubsystem::Get( const UObject* worldContext )
 {

@@ -241,12 +241,6 @@ static const TCHAR* const AssistantPuns[] = {
 };
 static_assert( UE_ARRAY_COUNT( AssistantPuns ) == 235 );
 
-TArrayView<const TCHAR* const> GetAssistantPuns()
-{
-	return AssistantPuns;
-}
+TArrayView<const TCHAR* const> GetAssistantPuns() { return AssistantPuns; }
 
-const TCHAR* PickAssistantPun()
-{
-	return AssistantPuns[ FMath::RandHelper( UE_ARRAY_COUNT( AssistantPuns ) ) ];
-}
+const TCHAR* PickAssistantPun() { return AssistantPuns[ FMath::RandHelper( UE_ARRAY_COUNT( AssistantPuns ) ) ]; }

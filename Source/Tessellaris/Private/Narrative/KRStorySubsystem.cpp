@@ -4,12 +4,6 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRStorySubsystem)
 
-AKRStorySubsystem* AKRStorySubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mStorySubsystem );
-}
+AKRStorySubsystem* AKRStorySubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mStorySubsystem ); }
 
-AKRStorySubsystem* AKRStorySubsystem::Get( const UObject* worldContext )
-{
-	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mStorySubsystem );
-}
+AKRStorySubsystem* AKRStorySubsystem::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mStorySubsystem ); }

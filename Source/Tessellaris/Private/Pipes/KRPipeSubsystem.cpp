@@ -4,12 +4,6 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPipeSubsystem)
 
-AKRPipeSubsystem* AKRPipeSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mPipeSubsystem );
-}
+AKRPipeSubsystem* AKRPipeSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mPipeSubsystem ); }
 
-AKRPipeSubsystem* AKRPipeSubsystem::Get( const UObject* worldContext )
-{
-	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mPipeSubsystem );
-}
+AKRPipeSubsystem* AKRPipeSubsystem::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mPipeSubsystem ); }

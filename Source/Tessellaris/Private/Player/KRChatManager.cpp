@@ -20,15 +20,9 @@ FChatMessageStruct::FChatMessageStruct( const FString& message, AKRPlayerState* 
 	}
 }
 
-AKRChatManager* AKRChatManager::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mChatManager );
-}
+AKRChatManager* AKRChatManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mChatManager ); }
 
-AKRChatManager* AKRChatManager::Get( const UObject* worldContext )
-{
-	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mChatManager );
-}
+AKRChatManager* AKRChatManager::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mChatManager ); }
 
 void AKRChatManager::Multicast_BroadcastChatMessage_Implementation( const FChatMessageStruct& newMessage )
 {
@@ -50,7 +44,8 @@ void AKRChatManager::AddChatMessageToReceived( const FChatMessageStruct& message
 	{
 		mReceivedMessages.RemoveAt( 0 );
 	}
-	const int32 Previous = mReceivedMessages.FindLastByPredicate( [ &message ]( const FChatMessageStruct& Other ) { return Other.ServerTimeStamp <= message.ServerTimeStamp; } );
+	const int32 Previous = mReceivedMessages.FindLastByPredicate(
+		[ &message ]( const FChatMessageStruct& Other ) { return Other.ServerTimeStamp <= message.ServerTimeStamp; } );
 	mReceivedMessages.Insert( message, Previous + 1 );
 	OnChatMessageAdded.Broadcast();
 }

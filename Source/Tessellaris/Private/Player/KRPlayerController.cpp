@@ -47,10 +47,7 @@ UKRRemoteCallObject* AKRPlayerController::GetRemoteCallObjectOfClass( TSubclassO
 	return nullptr;
 }
 
-AKRCharacterBase* AKRPlayerController::GetControlledCharacter() const
-{
-	return Cast<AKRCharacterBase>( GetPawn() );
-}
+AKRCharacterBase* AKRPlayerController::GetControlledCharacter() const { return Cast<AKRCharacterBase>( GetPawn() ); }
 
 void AKRPlayerController::Server_Respawn_Implementation()
 {

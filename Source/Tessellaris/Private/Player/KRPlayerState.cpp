@@ -17,7 +17,4 @@ void AKRPlayerState::SetPlayerColorData( const FPlayerColorData& newColorData )
 	OnRep_PlayerColorData();
 }
 
-void AKRPlayerState::OnRep_PlayerColorData()
-{
-	mOnColorDataUpdated.Broadcast( this );
-}
+void AKRPlayerState::OnRep_PlayerColorData() { mOnColorDataUpdated.Broadcast( this ); }

@@ -4,10 +4,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCircuitSubsystem)
 
-AKRCircuitSubsystem* AKRCircuitSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mCircuitSubsystem );
-}
+AKRCircuitSubsystem* AKRCircuitSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mCircuitSubsystem ); }
 
 AKRCircuitSubsystem* AKRCircuitSubsystem::Get( const UObject* worldContext )
 {

@@ -3,7 +3,4 @@
 #include "KRGameplayTags.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KROnboardingSettings)
 
-UKROnboardingSettings::UKROnboardingSettings()
-{
-	FKRGameplayTags::InitializeNativeTags();
-}
+UKROnboardingSettings::UKROnboardingSettings() { FKRGameplayTags::InitializeNativeTags(); }

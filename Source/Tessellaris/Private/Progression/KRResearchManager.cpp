@@ -4,10 +4,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRResearchManager)
 
-AKRResearchManager* AKRResearchManager::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mResearchManager );
-}
+AKRResearchManager* AKRResearchManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mResearchManager ); }
 
 AKRResearchManager* AKRResearchManager::Get( const UObject* worldContext )
 {

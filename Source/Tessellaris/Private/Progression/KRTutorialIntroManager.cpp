@@ -4,10 +4,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRTutorialIntroManager)
 
-AKRTutorialIntroManager* AKRTutorialIntroManager::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mTutorialIntroManager );
-}
+AKRTutorialIntroManager* AKRTutorialIntroManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mTutorialIntroManager ); }
 
 AKRTutorialIntroManager* AKRTutorialIntroManager::Get( const UObject* worldContext )
 {

@@ -6,10 +6,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRRailroadSubsystem)
 
-AKRRailroadSubsystem* AKRRailroadSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mRailroadSubsystem );
-}
+AKRRailroadSubsystem* AKRRailroadSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mRailroadSubsystem ); }
 
 AKRRailroadSubsystem* AKRRailroadSubsystem::Get( const UObject* worldContext )
 {

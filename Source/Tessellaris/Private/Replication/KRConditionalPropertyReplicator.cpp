@@ -14,7 +14,8 @@
 // What a class has to say
 
 FKRCondReplicatedProperty::FKRCondReplicatedProperty( UClass* inClass, FName propertyName, FName repNotifyName, FCustomSerializer customSerializer )
-	: Property( inClass->FindPropertyByName( propertyName ) ), CustomNetDeltaSerializer( MoveTemp( customSerializer ) )
+	: Property( inClass->FindPropertyByName( propertyName ) )
+	, CustomNetDeltaSerializer( MoveTemp( customSerializer ) )
 {
 	checkf( Property, TEXT( "%s has no property %s" ), *inClass->GetPathName(), *propertyName.ToString() );
 	if( !repNotifyName.IsNone() )
@@ -48,7 +49,7 @@ FKRCondPropsClassData& FKRCondPropsClassData::FindOrCreate( UClass* inClass )
 	{
 		if( !It.Key().ResolveObjectPtr() )
 		{
-			It.RemoveCurrent();		// the class has gone
+			It.RemoveCurrent(); // the class has gone
 		}
 	}
 	TSharedPtr<FKRCondPropsClassData>& Entry = ClassDatas.FindOrAdd( Key );
@@ -87,11 +88,14 @@ FStructProperty* FKRConditionalPropertyReplicatorState::ValidateReplicatorProper
 	if( Replicators.Num() > 1 )
 	{
 		const FString Names = FString::JoinBy( Replicators, TEXT( ", " ), []( const FStructProperty* property ) { return property->GetFullName(); } );
-		UE_LOG( LogNet, Fatal, TEXT( "Found multiple KRConditionalPropertyReplicator properties on Class '%s'. A class should only have one. Properties: %s" ), *ClassName, *Names );
+		UE_LOG( LogNet, Fatal, TEXT( "Found multiple KRConditionalPropertyReplicator properties on Class '%s'. A class should only have one. Properties: %s" ),
+			*ClassName, *Names );
 	}
 	if( Replicators.IsEmpty() )
 	{
-		UE_LOG( LogNet, Fatal, TEXT( "KRConditionalPropertyReplicator initialized for Class '%s' that does not have a single KRConditionalPropertyReplicator property." ), *ClassName );
+		UE_LOG( LogNet, Fatal,
+			TEXT( "KRConditionalPropertyReplicator initialized for Class '%s' that does not have a single KRConditionalPropertyReplicator property." ),
+			*ClassName );
 	}
 
 	FStructProperty* const Replicator = Replicators[ 0 ];
@@ -102,14 +106,21 @@ FStructProperty* FKRConditionalPropertyReplicatorState::ValidateReplicatorProper
 	}
 	TArray<FLifetimeProperty> LifetimeProperties;
 	inClass->GetDefaultObject()->GetLifetimeReplicatedProps( LifetimeProperties );
-	const FLifetimeProperty* const Lifetime = LifetimeProperties.FindByPredicate( [ Replicator ]( const FLifetimeProperty& each ) { return each.RepIndex == Replicator->RepIndex; } );
+	const FLifetimeProperty* const Lifetime = LifetimeProperties.FindByPredicate(
+		[ Replicator ]( const FLifetimeProperty& each ) { return each.RepIndex == Replicator->RepIndex; } );
 	if( !Lifetime || !Lifetime->bIsPushBased )
 	{
-		UE_LOG( LogNet, Fatal, TEXT( "KRConditionalPropertyReplicator Property '%s' on Class '%s' is not Push-Based Replicated. Replicator properties should be push-model based." ), *Name, *ClassName );
+		UE_LOG( LogNet, Fatal,
+			TEXT(
+				"KRConditionalPropertyReplicator Property '%s' on Class '%s' is not Push-Based Replicated. Replicator properties should be push-model based." ),
+			*Name, *ClassName );
 	}
 	if( Lifetime->Condition != COND_None )
 	{
-		UE_LOG( LogNet, Fatal, TEXT( "KRConditionalPropertyReplicator Property '%s' on Class '%s' has a Replication Condition '%d' set. Replicator properties should have no lifetime replication conditions (COND_None)." ), *Name, *ClassName, int32( Lifetime->Condition ) );
+		UE_LOG( LogNet, Fatal,
+			TEXT(
+				"KRConditionalPropertyReplicator Property '%s' on Class '%s' has a Replication Condition '%d' set. Replicator properties should have no lifetime replication conditions (COND_None)." ),
+			*Name, *ClassName, int32( Lifetime->Condition ) );
 	}
 	return Replicator;
 }
@@ -162,7 +173,7 @@ void FKRConditionalPropertyReplicatorState::InitializeDerivedDataForProperty( FK
 		property.InnerProperty = MakeShared<FKRCondReplicatedProperty>();
 		property.InnerProperty->Property = Array->Inner;
 		property.InnerElementSize = Array->Inner->ElementSize * Array->Inner->ArrayDim;
-		int32 NumInnerBaseStates = 0;	// elements have none
+		int32 NumInnerBaseStates = 0; // elements have none
 		InitializeDerivedDataForProperty( *property.InnerProperty, NumInnerBaseStates );
 		property.Kind = property.InnerProperty->Kind == EKRCondPropertyKind::Raw ? EKRCondPropertyKind::RawArray : EKRCondPropertyKind::ElementArray;
 	}
@@ -195,16 +206,19 @@ bool FKRConditionalPropertyReplicatorDeltaState::IsStateEqual( INetDeltaBaseStat
 // ---------------------------------------------------------------------------------------------------------------------
 // One object
 
-FKRConditionalPropertyReplicatorState::FKRConditionalPropertyReplicatorState( UObject* owner ) : mStateOwner( owner )
+FKRConditionalPropertyReplicatorState::FKRConditionalPropertyReplicatorState( UObject* owner )
+	: mStateOwner( owner )
 {
-	checkf( mStateOwner.GetInterface(), TEXT( "Object %s does not implement IKRConditionalReplicationInterface, but uses KRConditionalPropertyReplicator" ), *GetPathNameSafe( owner ) );
+	checkf( mStateOwner.GetInterface(), TEXT( "Object %s does not implement IKRConditionalReplicationInterface, but uses KRConditionalPropertyReplicator" ),
+		*GetPathNameSafe( owner ) );
 	mClassData = &FKRCondPropsClassData::FindOrCreate( owner->GetClass() );
 	mActiveChangelistNumbers.SetNumZeroed( mClassData->Properties.Num() );
 }
 
 void FKRConditionalPropertyReplicatorState::EnsureStateOwnerIsTheSame( const UObject* owner ) const
 {
-	checkf( mStateOwner.GetObject() == owner, TEXT( "KRConditionalPropertyReplicator called with invalid state owner object: Current State Owner is '%s', but Provided one is '%s'" ),
+	checkf( mStateOwner.GetObject() == owner,
+		TEXT( "KRConditionalPropertyReplicator called with invalid state owner object: Current State Owner is '%s', but Provided one is '%s'" ),
 		*GetFullNameSafe( mStateOwner.GetObject() ), *GetFullNameSafe( owner ) );
 }
 
@@ -224,16 +238,14 @@ void FKRConditionalPropertyReplicatorState::MarkPropertyDirty( FName propertyNam
 void FKRConditionalPropertyReplicatorState::InvalidateRelevantPropertiesCache()
 {
 	FPlatformAtomics::InterlockedIncrement( &mRelevancyCacheGeneration );
-	MarkReplicatorDirty();		// somebody may be waiting for values that will not change again
+	MarkReplicatorDirty(); // somebody may be waiting for values that will not change again
 	mOnInvalidateRelevantPropertiesCache.Broadcast();
 }
 
-void FKRConditionalPropertyReplicatorState::MarkReplicatorDirty() const
-{
-	MARK_PROPERTY_DIRTY( mStateOwner.GetObject(), mClassData->ReplicatorProperty );
-}
+void FKRConditionalPropertyReplicatorState::MarkReplicatorDirty() const { MARK_PROPERTY_DIRTY( mStateOwner.GetObject(), mClassData->ReplicatorProperty ); }
 
-bool FKRConditionalPropertyReplicatorState::IsPropertyRelevantForConnection( const FNetDeltaSerializeInfo& info, const FKRCondReplicatedProperty& property ) const
+bool FKRConditionalPropertyReplicatorState::IsPropertyRelevantForConnection(
+	const FNetDeltaSerializeInfo& info, const FKRCondReplicatedProperty& property ) const
 {
 	return mStateOwner->IsPropertyRelevantForConnection( info.Connection, property.Property );
 }
@@ -281,7 +293,8 @@ bool FKRConditionalPropertyReplicatorState::Write( FNetDeltaSerializeInfo& info 
 	for( int32 Index = 0; Index < mClassData->Properties.Num(); ++Index )
 	{
 		const int32 ChangelistNumber = FPlatformAtomics::AtomicRead( &mActiveChangelistNumbers[ Index ] );
-		if( !DeltaState.RelevantProperties[ Index ] || ( !DeltaState.PendingInitialSend[ Index ] && DeltaState.LastSentChangelistNumbers[ Index ] == ChangelistNumber ) )
+		if( !DeltaState.RelevantProperties[ Index ]
+			|| ( !DeltaState.PendingInitialSend[ Index ] && DeltaState.LastSentChangelistNumbers[ Index ] == ChangelistNumber ) )
 		{
 			continue;
 		}
@@ -343,7 +356,8 @@ bool FKRConditionalPropertyReplicatorState::ReadProperty( FNetDeltaSerializeInfo
 		Notify->InitializeStruct( Parameters );
 		if( const FProperty* const Parameter = static_cast<const FProperty*>( Notify->ChildProperties ) )
 		{
-			checkf( Parameter->SameType( Property.Property ), TEXT( "%s takes another type than that of %s" ), *Notify->GetPathName(), *Property.Property->GetName() );
+			checkf( Parameter->SameType( Property.Property ), TEXT( "%s takes another type than that of %s" ), *Notify->GetPathName(),
+				*Property.Property->GetName() );
 			Parameter->CopyCompleteValue( Parameter->ContainerPtrToValuePtr<void>( Parameters ), Value );
 		}
 	}
@@ -409,28 +423,25 @@ FNetDeltaSerializeInfo FKRConditionalPropertyReplicatorState::MakeChildDeltaSeri
 	return Child;
 }
 
-bool FKRConditionalPropertyReplicatorState::NetDeltaSerializeProperty( FNetDeltaSerializeInfo& info, const FKRCondReplicatedProperty& property, void* value, FKRConditionalPropertyReplicatorDeltaState* deltaState )
+bool FKRConditionalPropertyReplicatorState::NetDeltaSerializeProperty(
+	FNetDeltaSerializeInfo& info, const FKRCondReplicatedProperty& property, void* value, FKRConditionalPropertyReplicatorDeltaState* deltaState )
 {
 	FBitArchive& Ar = info.Writer ? static_cast<FBitArchive&>( *info.Writer ) : *info.Reader;
 	switch( property.Kind )
 	{
-		case EKRCondPropertyKind::Raw:
-			Ar.Serialize( value, property.Property->GetSize() );
-			return true;
+	case EKRCondPropertyKind::Raw: Ar.Serialize( value, property.Property->GetSize() ); return true;
 
-		case EKRCondPropertyKind::NetSerializeItem:
-			for( int32 Index = 0; Index < property.Property->ArrayDim; ++Index )
-			{
-				property.Property->NetSerializeItem( Ar, info.Map, static_cast<uint8*>( value ) + Index * property.Property->ElementSize );
-			}
-			return true;
+	case EKRCondPropertyKind::NetSerializeItem:
+		for( int32 Index = 0; Index < property.Property->ArrayDim; ++Index )
+		{
+			property.Property->NetSerializeItem( Ar, info.Map, static_cast<uint8*>( value ) + Index * property.Property->ElementSize );
+		}
+		return true;
 
-		case EKRCondPropertyKind::RawArray:
-		case EKRCondPropertyKind::ElementArray:
-			return NetDeltaSerializeArray( info, property, value );
+	case EKRCondPropertyKind::RawArray:
+	case EKRCondPropertyKind::ElementArray: return NetDeltaSerializeArray( info, property, value );
 
-		default:
-			break;
+	default: break;
 	}
 
 	FNetDeltaSerializeInfo Child = MakeChildDeltaSerializeInfo( info );
@@ -447,9 +458,8 @@ bool FKRConditionalPropertyReplicatorState::NetDeltaSerializeProperty( FNetDelta
 	TSharedPtr<INetDeltaBaseState> NewState;
 	Child.OldState = OldState.Get();
 	Child.NewState = &NewState;
-	const bool Done = property.Kind == EKRCondPropertyKind::CustomDelta
-		? property.CustomNetDeltaSerializer( property.Property, value, Child )
-		: property.Struct->GetCppStructOps()->NetDeltaSerialize( Child, value );
+	const bool Done = property.Kind == EKRCondPropertyKind::CustomDelta ? property.CustomNetDeltaSerializer( property.Property, value, Child )
+																		: property.Struct->GetCppStructOps()->NetDeltaSerialize( Child, value );
 	if( deltaState && NewState )
 	{
 		deltaState->NestedBaseStates[ property.NestedBaseStateIndex ] = NewState;
@@ -527,6 +537,9 @@ void FKRConditionalPropertyReplicator::AddReferencedObjects( FReferenceCollector
 
 FSimpleMulticastDelegate& FKRConditionalPropertyReplicator::GetOrComputeOnInvalidateRelevantPropertiesCache( UObject* owner ) const
 {
-	checkf( !owner->IsTemplate(), TEXT( "GetOrComputeOnInvalidateRelevantPropertiesCache called on the CDO/Archetype Object '%s'. This is incorrect and will result in the initialization order issues." ), *owner->GetFullName() );
+	checkf( !owner->IsTemplate(),
+		TEXT(
+			"GetOrComputeOnInvalidateRelevantPropertiesCache called on the CDO/Archetype Object '%s'. This is incorrect and will result in the initialization order issues." ),
+		*owner->GetFullName() );
 	return FindOrCreateState( owner ).mOnInvalidateRelevantPropertiesCache;
 }

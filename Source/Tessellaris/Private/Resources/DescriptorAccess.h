@@ -12,8 +12,7 @@ enum class EMissingClass
 };
 
 /** The default object of a descriptor or category class; null, and told in the log, for a class that is no T. */
-template<class T, EMissingClass Level = EMissingClass::Quiet>
-const T* FindDescriptor( const UClass* inClass, const TCHAR* accessor )
+template<class T, EMissingClass Level = EMissingClass::Quiet> const T* FindDescriptor( const UClass* inClass, const TCHAR* accessor )
 {
 	if( LIKELY( inClass && inClass->IsChildOf( T::StaticClass() ) ) )
 	{
@@ -32,7 +31,7 @@ const T* FindDescriptor( const UClass* inClass, const TCHAR* accessor )
 
 /** One value of the default object, or the other one for a class that is no T. */
 template<EMissingClass Level = EMissingClass::Quiet, class T, class V>
-V ReadDescriptor( const UClass* inClass, V T::* member, const std::type_identity_t<V>& missing, const TCHAR* accessor )
+V ReadDescriptor( const UClass* inClass, V T::*member, const std::type_identity_t<V>& missing, const TCHAR* accessor )
 {
 	const T* const Descriptor = FindDescriptor<T, Level>( inClass, accessor );
 	return Descriptor ? Descriptor->*member : V( missing );

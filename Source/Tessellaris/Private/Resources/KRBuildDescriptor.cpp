@@ -7,20 +7,19 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildDescriptor)
 
-UKRBuildDescriptor::UKRBuildDescriptor()
-{
-	mForm = EResourceForm::RF_INVALID;
-}
+UKRBuildDescriptor::UKRBuildDescriptor() { mForm = EResourceForm::RF_INVALID; }
 
 TSubclassOf<UKRBuildCategory> UKRBuildDescriptor::GetBuildCategory( TSubclassOf<UKRBuildDescriptor> inClass )
 {
-	const UKRBuildDescriptor* const Descriptor = FindDescriptor<UKRBuildDescriptor, EMissingClass::Warns>( inClass, TEXT( "KRBuildDescriptor::GetBuildCategory" ) );
+	const UKRBuildDescriptor* const Descriptor = FindDescriptor<UKRBuildDescriptor, EMissingClass::Warns>(
+		inClass, TEXT( "KRBuildDescriptor::GetBuildCategory" ) );
 	return Descriptor ? TSubclassOf<UKRBuildCategory>( Descriptor->mCategory.Get() ).Get() : nullptr;
 }
 
 float UKRBuildDescriptor::GetBuildMenuPriority( TSubclassOf<UKRBuildDescriptor> inClass )
 {
-	const UKRBuildDescriptor* const Descriptor = FindDescriptor<UKRBuildDescriptor, EMissingClass::Warns>( inClass, TEXT( "KRBuildDescriptor::GetBuildMenuPriority" ) );
+	const UKRBuildDescriptor* const Descriptor = FindDescriptor<UKRBuildDescriptor, EMissingClass::Warns>(
+		inClass, TEXT( "KRBuildDescriptor::GetBuildMenuPriority" ) );
 	return Descriptor ? Descriptor->mMenuPriority : 0.f;
 }
 
@@ -36,12 +35,6 @@ TSubclassOf<AActor> UKRBuildDescriptor::GetBuildClass( TSubclassOf<UKRBuildDescr
 	return Descriptor ? Descriptor->GetBuildClassInternal() : nullptr;
 }
 
-TSubclassOf<AKRHologram> UKRBuildDescriptor::GetHologramClassInternal() const
-{
-	return nullptr;
-}
+TSubclassOf<AKRHologram> UKRBuildDescriptor::GetHologramClassInternal() const { return nullptr; }
 
-TSubclassOf<AActor> UKRBuildDescriptor::GetBuildClassInternal() const
-{
-	return nullptr;
-}
+TSubclassOf<AActor> UKRBuildDescriptor::GetBuildClassInternal() const { return nullptr; }

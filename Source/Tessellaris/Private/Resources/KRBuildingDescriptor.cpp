@@ -18,10 +18,7 @@ UKRBuildingDescriptor::UKRBuildingDescriptor()
 	mDescription = mOverrideDisplayNameAndDescription;
 }
 
-const AKRBuildable* UKRBuildingDescriptor::GetBuilding() const
-{
-	return mBuildableClass.GetDefaultObject();
-}
+const AKRBuildable* UKRBuildingDescriptor::GetBuilding() const { return mBuildableClass.GetDefaultObject(); }
 
 FText UKRBuildingDescriptor::GetItemNameInternal() const
 {
@@ -41,10 +38,7 @@ TSubclassOf<AKRHologram> UKRBuildingDescriptor::GetHologramClassInternal() const
 	return Building ? Building->mHologramClass : nullptr;
 }
 
-TSubclassOf<AActor> UKRBuildingDescriptor::GetBuildClassInternal() const
-{
-	return mBuildableClass;
-}
+TSubclassOf<AActor> UKRBuildingDescriptor::GetBuildClassInternal() const { return mBuildableClass; }
 
 TSubclassOf<AKRBuildable> UKRBuildingDescriptor::GetBuildableClass( TSubclassOf<UKRBuildingDescriptor> inClass )
 {

@@ -8,7 +8,8 @@
 
 FText UKRCategory::GetCategoryName( TSubclassOf<UKRCategory> inClass )
 {
-	return ReadDescriptor<EMissingClass::Warns>( inClass, &UKRCategory::mDisplayName, FText::AsCultureInvariant( TEXT( "N/A" ) ), TEXT( "KRCategory::GetCategoryName" ) );
+	return ReadDescriptor<EMissingClass::Warns>(
+		inClass, &UKRCategory::mDisplayName, FText::AsCultureInvariant( TEXT( "N/A" ) ), TEXT( "KRCategory::GetCategoryName" ) );
 }
 
 float UKRCategory::GetMenuPriority( TSubclassOf<UKRCategory> inClass )
@@ -21,10 +22,7 @@ FSlateBrush UKRCategory::GetCategoryIcon( TSubclassOf<UKRCategory> inClass )
 	return ReadDescriptor<EMissingClass::Warns>( inClass, &UKRCategory::mCategoryIcon, FSlateBrush(), TEXT( "KRCategory::GetCategoryIcon" ) );
 }
 
-UTexture2D* UKRCategory::GetCategoryIconFromInstance() const
-{
-	return Cast<UTexture2D>( mCategoryIcon.GetResourceObject() );
-}
+UTexture2D* UKRCategory::GetCategoryIconFromInstance() const { return Cast<UTexture2D>( mCategoryIcon.GetResourceObject() ); }
 
 /** A strict order: equal ones are equal in both directions, and what is missing is behind everything else. */
 static bool ComesBefore( const UKRCategory* a, const UKRCategory* b )
@@ -42,10 +40,8 @@ static bool ComesBefore( const UKRCategory* a, const UKRCategory* b )
 
 void UKRCategory::SortByMenuPriority( TArray<TSubclassOf<UKRCategory>>& itemCategories )
 {
-	Algo::StableSort( itemCategories, []( const TSubclassOf<UKRCategory>& a, const TSubclassOf<UKRCategory>& b )
-	{
-		return ComesBefore( a.GetDefaultObject(), b.GetDefaultObject() );
-	} );
+	Algo::StableSort( itemCategories,
+		[]( const TSubclassOf<UKRCategory>& a, const TSubclassOf<UKRCategory>& b ) { return ComesBefore( a.GetDefaultObject(), b.GetDefaultObject() ); } );
 }
 
 void UKRCategory::SortInstancesByMenuPriority( TArray<UKRCategory*>& itemCategories )

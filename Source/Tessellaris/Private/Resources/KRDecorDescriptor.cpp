@@ -6,10 +6,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRDecorDescriptor)
 
-UKRDecorDescriptor::UKRDecorDescriptor()
-{
-	mBuildableClass = AKRBuildableDecor::StaticClass();
-}
+UKRDecorDescriptor::UKRDecorDescriptor() { mBuildableClass = AKRBuildableDecor::StaticClass(); }
 
 UStaticMesh* UKRDecorDescriptor::GetDecorMesh( TSubclassOf<UKRDecorDescriptor> inClass )
 {

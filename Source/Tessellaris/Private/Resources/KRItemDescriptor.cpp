@@ -21,10 +21,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemDescriptor)
 
-static FText NotAvailable()
-{
-	return FText::AsCultureInvariant( TEXT( "N/A" ) );
-}
+static FText NotAvailable() { return FText::AsCultureInvariant( TEXT( "N/A" ) ); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Loot
@@ -39,10 +36,7 @@ int32 FItemDrop::GetRandomItemAmount( uint32 seed ) const
 	return NumItems.Min + FMath::TruncToInt32( Fraction * float( int64( NumItems.Max ) - NumItems.Min + 1 ) );
 }
 
-bool FItemDropWithChance::ShouldDrop( uint32 seed ) const
-{
-	return DropChance > FRandomStream( int32( seed ) ).GetFraction();
-}
+bool FItemDropWithChance::ShouldDrop( uint32 seed ) const { return DropChance > FRandomStream( int32( seed ) ).GetFraction(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // What every item has
@@ -145,7 +139,8 @@ FText UKRItemDescriptor::GetItemName( TSubclassOf<UKRItemDescriptor> inClass )
 
 FText UKRItemDescriptor::GetItemDescription( TSubclassOf<UKRItemDescriptor> inClass )
 {
-	const UKRItemDescriptor* const Item = FindDescriptor<UKRItemDescriptor>( GEngine ? inClass.Get() : nullptr, TEXT( "KRItemDescriptor::GetItemDescription" ) );
+	const UKRItemDescriptor* const Item = FindDescriptor<UKRItemDescriptor>(
+		GEngine ? inClass.Get() : nullptr, TEXT( "KRItemDescriptor::GetItemDescription" ) );
 	if( !Item )
 	{
 		return NotAvailable();
@@ -197,7 +192,8 @@ void UKRItemDescriptor::GetDescriptorStatBars( TSubclassOf<UKRItemDescriptor> in
 	}
 }
 
-void UKRItemDescriptor::GetInventorySettingsWidget( TSubclassOf<UKRItemDescriptor> inClass, TSubclassOf<UKRInventorySettingsWidget>& out_InventorySettingsWidget )
+void UKRItemDescriptor::GetInventorySettingsWidget(
+	TSubclassOf<UKRItemDescriptor> inClass, TSubclassOf<UKRInventorySettingsWidget>& out_InventorySettingsWidget )
 {
 	if( const UKRItemDescriptor* const Item = FindDescriptor<UKRItemDescriptor>( inClass, TEXT( "KRItemDescriptor::GetInventorySettingsWidget" ) ) )
 	{
@@ -241,17 +237,17 @@ void UKRItemDescriptor::GetSubCategories( TSubclassOf<UKRItemDescriptor> inClass
 	}
 }
 
-TArray<TSubclassOf<UKRCategory>> UKRItemDescriptor::GetSubCategoriesOfClass( TSubclassOf<UKRItemDescriptor> inClass, TSubclassOf<UKRCategory> outputCategoryClass )
+TArray<TSubclassOf<UKRCategory>> UKRItemDescriptor::GetSubCategoriesOfClass(
+	TSubclassOf<UKRItemDescriptor> inClass, TSubclassOf<UKRCategory> outputCategoryClass )
 {
-	const UKRItemDescriptor* const Item = FindDescriptor<UKRItemDescriptor, EMissingClass::Warns>( inClass, TEXT( "KRItemDescriptor::GetSubCategoriesOfClass" ) );
+	const UKRItemDescriptor* const Item = FindDescriptor<UKRItemDescriptor, EMissingClass::Warns>(
+		inClass, TEXT( "KRItemDescriptor::GetSubCategoriesOfClass" ) );
 	if( !Item || !outputCategoryClass )
 	{
 		return {};
 	}
-	return Item->mSubCategories.FilterByPredicate( [ outputCategoryClass ]( const TSubclassOf<UKRCategory>& category )
-	{
-		return category && category->IsChildOf( outputCategoryClass );
-	} );
+	return Item->mSubCategories.FilterByPredicate(
+		[ outputCategoryClass ]( const TSubclassOf<UKRCategory>& category ) { return category && category->IsChildOf( outputCategoryClass ); } );
 }
 
 TSubclassOf<UKRQuickSwitchGroup> UKRItemDescriptor::GetQuickSwitchGroup( TSubclassOf<UKRItemDescriptor> inClass )

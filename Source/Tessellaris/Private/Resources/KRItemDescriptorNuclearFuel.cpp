@@ -6,10 +6,12 @@
 
 TSubclassOf<UKRItemDescriptor> UKRItemDescriptorNuclearFuel::GetSpentFuelClass( TSubclassOf<UKRItemDescriptorNuclearFuel> inClass )
 {
-	return ReadDescriptor<EMissingClass::Warns>( inClass, &UKRItemDescriptorNuclearFuel::mSpentFuelClass, nullptr, TEXT( "KRItemDescriptorNuclearFuel::GetSpentFuelClass" ) );
+	return ReadDescriptor<EMissingClass::Warns>(
+		inClass, &UKRItemDescriptorNuclearFuel::mSpentFuelClass, nullptr, TEXT( "KRItemDescriptorNuclearFuel::GetSpentFuelClass" ) );
 }
 
 int32 UKRItemDescriptorNuclearFuel::GetAmountWasteCreated( TSubclassOf<UKRItemDescriptorNuclearFuel> inClass )
 {
-	return ReadDescriptor<EMissingClass::Warns>( inClass, &UKRItemDescriptorNuclearFuel::mAmountOfWaste, 1, TEXT( "KRItemDescriptorNuclearFuel::GetAmountWasteCreated" ) );
+	return ReadDescriptor<EMissingClass::Warns>(
+		inClass, &UKRItemDescriptorNuclearFuel::mAmountOfWaste, 1, TEXT( "KRItemDescriptorNuclearFuel::GetAmountWasteCreated" ) );
 }

@@ -16,7 +16,8 @@ void UKRPoleDescriptor::GetHeightMeshes( TSubclassOf<UKRPoleDescriptor> inClass,
 
 FPoleHeightMesh UKRPoleDescriptor::FindBestHeightMesh( TSubclassOf<UKRPoleDescriptor> inClass, float height )
 {
-	const UKRPoleDescriptor* const Descriptor = FindDescriptor<UKRPoleDescriptor, EMissingClass::Warns>( inClass, TEXT( "KRPoleDescriptor::FindBestHeightMesh" ) );
+	const UKRPoleDescriptor* const Descriptor = FindDescriptor<UKRPoleDescriptor, EMissingClass::Warns>(
+		inClass, TEXT( "KRPoleDescriptor::FindBestHeightMesh" ) );
 	const FPoleHeightMesh* Best = nullptr;
 	for( int32 Index = 0; Descriptor && Index < Descriptor->mHeightMeshes.Num(); ++Index )
 	{

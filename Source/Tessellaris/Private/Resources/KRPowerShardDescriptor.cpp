@@ -13,8 +13,8 @@ float UKRPowerShardDescriptor::GetBoostValue( TSubclassOf<UKRPowerShardDescripto
 {
 	switch( GetPowerShardType( inClass ) )
 	{
-		case EPowerShardType::PST_Overclock: return inClass.GetDefaultObject()->mExtraPotential;
-		case EPowerShardType::PST_ProductionBoost: return inClass.GetDefaultObject()->mExtraProductionBoost;
-		default: return 0.f;
+	case EPowerShardType::PST_Overclock: return inClass.GetDefaultObject()->mExtraPotential;
+	case EPowerShardType::PST_ProductionBoost: return inClass.GetDefaultObject()->mExtraProductionBoost;
+	default: return 0.f;
 	}
 }

@@ -47,17 +47,13 @@ FResourceDepositPackage UKRResourceSettings::GetRandomResourceDepositData( int32
 	return Chosen != INDEX_NONE ? Table[ Chosen ] : FResourceDepositPackage();
 }
 
-FResourceDepositPackage UKRResourceSettings::GetResourceDepositDataFromClass( TSubclassOf<UKRResourceDescriptor> desiredResourceClass, int32& out_resourceDepositPackageIdx, UObject* worldContext )
+FResourceDepositPackage UKRResourceSettings::GetResourceDepositDataFromClass(
+	TSubclassOf<UKRResourceDescriptor> desiredResourceClass, int32& out_resourceDepositPackageIdx, UObject* worldContext )
 {
 	const TArray<FResourceDepositPackage>& Table = GetDefault<UKRResourceSettings>()->mResourceDepositTable;
 	out_resourceDepositPackageIdx = Table.IndexOfByPredicate( [ Desired = desiredResourceClass.Get() ]( const FResourceDepositPackage& package )
-	{
-		return TSubclassOf<UKRResourceDescriptor>( package.ResourceClass.Get() ).Get() == Desired;
-	} );
+		{ return TSubclassOf<UKRResourceDescriptor>( package.ResourceClass.Get() ).Get() == Desired; } );
 	return Table.IsEmpty() ? FResourceDepositPackage() : Table[ FMath::Max( out_resourceDepositPackageIdx, 0 ) ];
 }
 
-UStaticMesh* UKRResourceSettings::GetDefaultItemMesh() const
-{
-	return mDefaultItemMesh.LoadSynchronous();
-}
+UStaticMesh* UKRResourceSettings::GetDefaultItemMesh() const { return mDefaultItemMesh.LoadSynchronous(); }

@@ -38,10 +38,7 @@ TSubclassOf<AKRHologram> UKRVehicleDescriptor::GetHologramClassInternal() const
 	return Vehicle ? Vehicle->mHologramClass : nullptr;
 }
 
-TSubclassOf<AActor> UKRVehicleDescriptor::GetBuildClassInternal() const
-{
-	return mVehicleClass;
-}
+TSubclassOf<AActor> UKRVehicleDescriptor::GetBuildClassInternal() const { return mVehicleClass; }
 
 TSubclassOf<AKRVehicle> UKRVehicleDescriptor::GetVehicleClass( TSubclassOf<UKRVehicleDescriptor> inClass )
 {

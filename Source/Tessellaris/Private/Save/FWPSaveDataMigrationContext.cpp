@@ -7,15 +7,13 @@
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveSession.h"
 
-static TAutoConsoleVariable<bool> CVarForceFullMigration(
-	TEXT( "KR.WorldPartitionMigration.ForceFullMigration" ), false,
+static TAutoConsoleVariable<bool> CVarForceFullMigration( TEXT( "KR.WorldPartitionMigration.ForceFullMigration" ), false,
 	TEXT( "Whenever to force a full World Partition Migration for the save game data, even if no World Partition has changed" ) );
 
 FWPSaveDataMigrationContext::FWPSaveDataMigrationContext( AKRWorldSettings* worldSettings, const FSaveHeader& saveHeader )
 	: WorldSettings( worldSettings )
 	, SaveHeader( saveHeader )
-{
-}
+{}
 
 void FWPSaveDataMigrationContext::SaveValidationData( FArchive& ar, const UKRSaveSession* saveSession )
 {

@@ -83,15 +83,13 @@ void FArchiveSaveCompressedProxy64::Seek( int64 position )
 	CurrentIndex = position;
 }
 
-int64 FArchiveSaveCompressedProxy64::Tell()
-{
-	return bSerializingCompressedBytes ? CurrentIndex : UncompressedPosition;
-}
+int64 FArchiveSaveCompressedProxy64::Tell() { return bSerializingCompressedBytes ? CurrentIndex : UncompressedPosition; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Reading
 
-FArchiveLoadCompressedProxy64::FArchiveLoadCompressedProxy64( const TArray64<uint8>& compressedData, FName compressionFormat, ECompressionFlags compressionFlags )
+FArchiveLoadCompressedProxy64::FArchiveLoadCompressedProxy64(
+	const TArray64<uint8>& compressedData, FName compressionFormat, ECompressionFlags compressionFlags )
 	: CompressedData( compressedData )
 	, TempBufferStart( static_cast<uint8*>( FMemory::Malloc( BufferSize ) ) )
 	, TempBufferEnd( TempBufferStart + BufferSize )
@@ -104,10 +102,7 @@ FArchiveLoadCompressedProxy64::FArchiveLoadCompressedProxy64( const TArray64<uin
 	SetWantBinaryPropertySerialization( true );
 }
 
-FArchiveLoadCompressedProxy64::~FArchiveLoadCompressedProxy64()
-{
-	FMemory::Free( TempBufferStart );
-}
+FArchiveLoadCompressedProxy64::~FArchiveLoadCompressedProxy64() { FMemory::Free( TempBufferStart ); }
 
 void FArchiveLoadCompressedProxy64::Serialize( void* data, int64 length )
 {
@@ -170,7 +165,7 @@ void FArchiveLoadCompressedProxy64::Seek( int64 position )
 	if( bSerializingCompressedBytes || position < UncompressedPosition )
 	{
 		SetError();
-		TempBufferPos = TempBufferEnd;		// nothing more is read
+		TempBufferPos = TempBufferEnd; // nothing more is read
 		return;
 	}
 	Serialize( nullptr, position - UncompressedPosition );
@@ -178,7 +173,8 @@ void FArchiveLoadCompressedProxy64::Seek( int64 position )
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FKRMemoryReader64::FKRMemoryReader64( const TArray64<uint8>& bytes ) : mBytes( bytes )
+FKRMemoryReader64::FKRMemoryReader64( const TArray64<uint8>& bytes )
+	: mBytes( bytes )
 {
 	SetIsLoading( true );
 	SetIsPersistent( true );

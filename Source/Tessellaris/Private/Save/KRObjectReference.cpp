@@ -31,10 +31,7 @@ namespace
 		return World ? Cast<UPackage>( World->GetOuter() ) : nullptr;
 	}
 
-	FString GetNameOrNull( const UObject* object )
-	{
-		return object ? object->GetName() : FString( TEXT( "Null" ) );
-	}
+	FString GetNameOrNull( const UObject* object ) { return object ? object->GetName() : FString( TEXT( "Null" ) ); }
 }
 
 /** Where the objects of one reference are looked for. */
@@ -132,8 +129,9 @@ ULevel* FObjectReferenceDisc::FindOuterLevel( const UObject* object )
 
 bool FObjectReferenceDisc::IsNullptr() const
 {
-	return LevelName.IsEmpty() && ( PathName.IsEmpty()
-		|| ( PathName.EndsWith( ClassSuffix ) && FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Type_Class, FCoreRedirectObjectName( PathName ) ) ) );
+	return LevelName.IsEmpty()
+		&& ( PathName.IsEmpty()
+			|| ( PathName.EndsWith( ClassSuffix ) && FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Type_Class, FCoreRedirectObjectName( PathName ) ) ) );
 }
 
 const UWorldPartitionRuntimeCell* FObjectReferenceDisc::FindWorldPartitionCell( const UWorld* world, FName cellName )
@@ -146,11 +144,12 @@ const UWorldPartitionRuntimeCell* FObjectReferenceDisc::FindWorldPartitionCell( 
 	const UWorldPartitionRuntimeCell* Found = nullptr;
 	if( Hash )
 	{
-		Hash->ForEachStreamingCells( [&]( const UWorldPartitionRuntimeCell* cell )
-		{
-			Found = cell->GetFName() == cellName ? cell : nullptr;
-			return !Found;
-		} );
+		Hash->ForEachStreamingCells(
+			[ & ]( const UWorldPartitionRuntimeCell* cell )
+			{
+				Found = cell->GetFName() == cellName ? cell : nullptr;
+				return !Found;
+			} );
 	}
 	return Found;
 }
@@ -170,7 +169,9 @@ ULevel* FObjectReferenceDisc::InternalFindLevel( UWorld* world, const FString& l
 			{
 				return Cell->GetLevel();
 			}
-			UE_LOG( LogSave, Error, TEXT( "Object Reference '%s' is contained inside of the World Partition Cell '%s', that is currently Unloaded. References to it from the current level will not be resolved!" ),
+			UE_LOG( LogSave, Error,
+				TEXT(
+					"Object Reference '%s' is contained inside of the World Partition Cell '%s', that is currently Unloaded. References to it from the current level will not be resolved!" ),
 				*ToString(), *Cell->GetFullName() );
 			return nullptr;
 		}
@@ -425,18 +426,12 @@ FString FObjectReferenceDisc::GetTopLevelActorName() const
 	return Rest.FindChar( TEXT( '.' ), Dot ) ? Rest.Left( Dot ) : Rest;
 }
 
-FString FObjectReferenceDisc::ToString() const
-{
-	return FString::Printf( TEXT( "%s::%s" ), *LevelName, *PathName );
-}
+FString FObjectReferenceDisc::ToString() const { return FString::Printf( TEXT( "%s::%s" ), *LevelName, *PathName ); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Redirects
 
-void FObjectReferenceDisc::AddRedirector( const FString& oldPathName, const FString& newPathName )
-{
-	Redirects.Add( { oldPathName, newPathName } );
-}
+void FObjectReferenceDisc::AddRedirector( const FString& oldPathName, const FString& newPathName ) { Redirects.Add( { oldPathName, newPathName } ); }
 
 bool FObjectReferenceDisc::FindRedirect( const FString& pathName, FString& out_newPathName )
 {
@@ -451,10 +446,7 @@ bool FObjectReferenceDisc::FindRedirect( const FString& pathName, FString& out_n
 	return false;
 }
 
-void FObjectReferenceDisc::ClearRedirects()
-{
-	Redirects.Empty();
-}
+void FObjectReferenceDisc::ClearRedirects() { Redirects.Empty(); }
 
 bool FObjectReferenceDisc::BlueprintAttemptAutomaticRedirect()
 {
@@ -488,7 +480,7 @@ bool UKRMigratedActorsList::AddMigratedActor( TSubclassOf<UKRMigratedActorsList>
 		return false;
 	}
 	TArray<FMigratedActorFromTo>& List = GetMutableDefault<UKRMigratedActorsList>( listClass )->mMigratedActorData;
-	if( List.ContainsByPredicate( [&]( const FMigratedActorFromTo& entry ) { return entry.ActorName == actorName; } ) )
+	if( List.ContainsByPredicate( [ & ]( const FMigratedActorFromTo& entry ) { return entry.ActorName == actorName; } ) )
 	{
 		return false;
 	}

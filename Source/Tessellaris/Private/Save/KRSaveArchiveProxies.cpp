@@ -66,10 +66,7 @@ void FObjectBaseSaveHeader::Reset()
 	Reference.Reset();
 }
 
-FArchive& operator<<( FArchive& ar, FObjectBaseSaveHeader& header )
-{
-	return ar << header.ClassName << header.Reference;
-}
+FArchive& operator<<( FArchive& ar, FObjectBaseSaveHeader& header ) { return ar << header.ClassName << header.Reference; }
 
 void FObjectSaveHeader::Reset()
 {
@@ -77,10 +74,7 @@ void FObjectSaveHeader::Reset()
 	OuterPathName.Reset();
 }
 
-FArchive& operator<<( FArchive& ar, FObjectSaveHeader& header )
-{
-	return ar << header.BaseHeader << header.OuterPathName;
-}
+FArchive& operator<<( FArchive& ar, FObjectSaveHeader& header ) { return ar << header.BaseHeader << header.OuterPathName; }
 
 void FActorSaveHeader::Reset()
 {
@@ -107,7 +101,9 @@ FArchive& operator<<( FArchive& ar, FActorSaveHeader& header )
 	return ar;
 }
 
-FObjectSaveData::FObjectSaveData() : SaveVersion( FSaveCustomVersion::LatestVersion ) {}
+FObjectSaveData::FObjectSaveData()
+	: SaveVersion( FSaveCustomVersion::LatestVersion )
+{}
 
 void FObjectSaveData::Reset()
 {
@@ -134,7 +130,9 @@ FArchive& operator<<( FArchive& ar, FObjectSaveData& data )
 // ---------------------------------------------------------------------------------------------------------------------
 // Table of contents
 
-FArchiveObjectTOCProxy::FArchiveObjectTOCProxy( FArchive& innerArchive, UWorld* world ) : FArchiveProxy( innerArchive ), mWorld( world )
+FArchiveObjectTOCProxy::FArchiveObjectTOCProxy( FArchive& innerArchive, UWorld* world )
+	: FArchiveProxy( innerArchive )
+	, mWorld( world )
 {
 	InitProxy( *this, innerArchive );
 }
@@ -225,12 +223,14 @@ namespace
 	{
 		if( !IsTransformValid( transform ) )
 		{
-			UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. Object will have it's transform reset." ), *objectClass->GetName(), *transform.ToString() );
+			UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. Object will have it's transform reset." ), *objectClass->GetName(),
+				*transform.ToString() );
 			transform = FTransform3f::Identity;
 		}
 		else if( transform.GetScale3D().Size() < 1.e-8f )
 		{
-			UE_LOG( LogSave, Warning, TEXT( "Found Object [%s] with a strange transform, %s, trying to repair it by resetting scale to 1." ), *objectName, *transform.ToString() );
+			UE_LOG( LogSave, Warning, TEXT( "Found Object [%s] with a strange transform, %s, trying to repair it by resetting scale to 1." ), *objectName,
+				*transform.ToString() );
 			transform.SetScale3D( FVector3f::OneVector );
 		}
 		return FTransform( transform );
@@ -253,7 +253,9 @@ namespace
 		}
 		if( !Class->ImplementsInterface( UKRSaveInterface::StaticClass() ) )
 		{
-			UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of class [%s] that doesn't implement the save interface, must have been removed after save, discarding" ), *header.ToString(), *header.ClassName );
+			UE_LOG( LogSave, Warning,
+				TEXT( "Got object [%s] of class [%s] that doesn't implement the save interface, must have been removed after save, discarding" ),
+				*header.ToString(), *header.ClassName );
 			return nullptr;
 		}
 		return Class;
@@ -268,11 +270,13 @@ namespace
 		}
 		else
 		{
-			UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. It stays where it is." ), *objectClass->GetName(), *transform.ToString() );
+			UE_LOG(
+				LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. It stays where it is." ), *objectClass->GetName(), *transform.ToString() );
 		}
 	}
 
-	UObject* SpawnActor( UWorld* world, UClass* objectClass, const FActorSaveHeader& header, const FString& name, const UObject* found, UObject* outer, int32 saveVersion )
+	UObject* SpawnActor(
+		UWorld* world, UClass* objectClass, const FActorSaveHeader& header, const FString& name, const UObject* found, UObject* outer, int32 saveVersion )
 	{
 		FActorSpawnParameters Parameters;
 		Parameters.Name = FName( *name );
@@ -281,7 +285,9 @@ namespace
 		Parameters.NameMode = FActorSpawnParameters::ESpawnActorNameMode::Required_ErrorAndReturnNull;
 		if( found )
 		{
-			UE_LOG( LogSave, Warning, TEXT( "TOC: Spawn Actor %s: Actor Pending Kill or GC was found. Spawning a new actor. SaveVersion: %i :: SaveVersion: %i" ), *name, saveVersion, FSaveCustomVersion::LatestVersion );
+			UE_LOG( LogSave, Warning,
+				TEXT( "TOC: Spawn Actor %s: Actor Pending Kill or GC was found. Spawning a new actor. SaveVersion: %i :: SaveVersion: %i" ), *name, saveVersion,
+				FSaveCustomVersion::LatestVersion );
 			Parameters.NameMode = FActorSpawnParameters::ESpawnActorNameMode::Requested;
 		}
 		// Back into its own level: others refer to it there.
@@ -298,14 +304,16 @@ namespace
 	{
 		if( !IsValid( outer ) )
 		{
-			UE_LOG( LogSave, Log, TEXT( "Found Object [%s] whose outer (%s) was probably deleted by Level Designer" ), *header.BaseHeader.ToString(), *header.OuterPathName );
+			UE_LOG( LogSave, Log, TEXT( "Found Object [%s] whose outer (%s) was probably deleted by Level Designer" ), *header.BaseHeader.ToString(),
+				*header.OuterPathName );
 			return found;
 		}
-		const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() )
-			&& !outer->IsTemplate() && ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
+		const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() ) && !outer->IsTemplate()
+			&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
 		if( !CanBeMade || name.IsEmpty() )
 		{
-			UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(), *outer->GetPathName() );
+			UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(),
+				*outer->GetPathName() );
 			return found;
 		}
 		return NewObject<UObject>( outer, objectClass, FName( *name ) );
@@ -331,7 +339,7 @@ UObject* FArchiveObjectTOCProxy::Load()
 	}
 	if( IsError() )
 	{
-		return nullptr;		// nothing is made from half an entry
+		return nullptr; // nothing is made from half an entry
 	}
 	const FObjectBaseSaveHeader& Header = IsActor ? ActorHeader.ObjectHeader : ObjectHeader.BaseHeader;
 	const FObjectReferenceDisc& Reference = Header.Reference;
@@ -349,7 +357,7 @@ UObject* FArchiveObjectTOCProxy::Load()
 	UObject* Found = nullptr;
 	UObject* Outer = nullptr;
 	{
-		const FScopedSuppressResolveErrors IsExpected;		// most objects are made below
+		const FScopedSuppressResolveErrors IsExpected; // most objects are made below
 		if( !Reference.ResolveWithRedirect( mWorld, ObjectHeader.OuterPathName, Found, Outer ) )
 		{
 			UE_LOG( LogSave, Warning, TEXT( "Resolve With Redirect Failed. objectHeader.OuterPathName == %s" ), *ObjectHeader.OuterPathName );
@@ -358,7 +366,8 @@ UObject* FArchiveObjectTOCProxy::Load()
 	}
 	if( Found && ( Found->IsTemplate() || !Found->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() ) ) )
 	{
-		UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of class [%s], but [%s] is there, which is never saved" ), *Header.ToString(), *Header.ClassName, *Found->GetFullName() );
+		UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of class [%s], but [%s] is there, which is never saved" ), *Header.ToString(), *Header.ClassName,
+			*Found->GetFullName() );
 		return nullptr;
 	}
 	if( IsValid( Found ) )
@@ -378,15 +387,19 @@ UObject* FArchiveObjectTOCProxy::Load()
 	}
 	FString Name;
 	Reference.ParseObjectName( Name );
-	UObject* const Made = IsActor ? SpawnActor( mWorld, Class, ActorHeader, Name, Found, Outer, CustomVer( FSaveCustomVersion::GUID ) ) : CreateObject( Class, ObjectHeader, Name, Found, Outer );
-	UE_CLOG( IsValid( Made ), LogSave, Verbose, TEXT( "Spawned new object (%s) with outer/owner (%s)" ), *Made->GetFullName(), *( Outer ? Outer->GetPathName() : FString( TEXT( "nullptr" ) ) ) );
+	UObject* const Made = IsActor ? SpawnActor( mWorld, Class, ActorHeader, Name, Found, Outer, CustomVer( FSaveCustomVersion::GUID ) )
+								  : CreateObject( Class, ObjectHeader, Name, Found, Outer );
+	UE_CLOG( IsValid( Made ), LogSave, Verbose, TEXT( "Spawned new object (%s) with outer/owner (%s)" ), *Made->GetFullName(),
+		*( Outer ? Outer->GetPathName() : FString( TEXT( "nullptr" ) ) ) );
 	return Made;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Data
 
-FArchiveObjectDataProxy::FArchiveObjectDataProxy( FArchive& innerArchive, UWorld* world ) : FArchiveProxy( innerArchive ), mWorld( world )
+FArchiveObjectDataProxy::FArchiveObjectDataProxy( FArchive& innerArchive, UWorld* world )
+	: FArchiveProxy( innerArchive )
+	, mWorld( world )
 {
 	InitProxy( *this, innerArchive );
 }
@@ -430,7 +443,7 @@ void FArchiveObjectDataProxy::Load( UObject* object )
 	*this << Data;
 	if( IsError() )
 	{
-		return;		// nobody gets half of his values
+		return; // nobody gets half of his values
 	}
 	if( !object )
 	{
@@ -445,8 +458,8 @@ void FArchiveObjectDataProxy::Load( UObject* object )
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-void SerializeObjectChunk( int32 chunkIndex, int32 chunkSize, int32 numObjects, const TArray<UObject*>& objects,
-	TArray<TUniquePtr<TArray64<uint8>>>& tocChunks, TArray<TUniquePtr<TArray64<uint8>>>& dataChunks )
+void SerializeObjectChunk( int32 chunkIndex, int32 chunkSize, int32 numObjects, const TArray<UObject*>& objects, TArray<TUniquePtr<TArray64<uint8>>>& tocChunks,
+	TArray<TUniquePtr<TArray64<uint8>>>& dataChunks )
 {
 	FMemoryWriter64 TOCWriter( *tocChunks[ chunkIndex ] );
 	FMemoryWriter64 DataWriter( *dataChunks[ chunkIndex ] );

@@ -12,15 +12,9 @@
 FErrors FSaveErrors::Errors;
 FString FSaveErrors::CurrentLevel;
 
-void FSaveErrors::AddUnknownClass( const FString& className )
-{
-	Errors.UnknownClasses.FindOrAdd( className );
-}
+void FSaveErrors::AddUnknownClass( const FString& className ) { Errors.UnknownClasses.FindOrAdd( className ); }
 
-void FSaveErrors::AddUnknownLevel( const FString& levelName )
-{
-	Errors.UnknownLevels.FindOrAdd( levelName );
-}
+void FSaveErrors::AddUnknownLevel( const FString& levelName ) { Errors.UnknownLevels.FindOrAdd( levelName ); }
 
 void FSaveErrors::AddUnknownObject( const FObjectReferenceDisc& reference )
 {
@@ -31,10 +25,7 @@ void FSaveErrors::AddUnknownObject( const FObjectReferenceDisc& reference )
 	}
 }
 
-void FSaveErrors::SetCurrentLoadLevel( const ULevel* level )
-{
-	CurrentLevel = level ? level->GetPathName() : FString( TEXT( "Runtime Spawn" ) );
-}
+void FSaveErrors::SetCurrentLoadLevel( const ULevel* level ) { CurrentLevel = level ? level->GetPathName() : FString( TEXT( "Runtime Spawn" ) ); }
 
 void FSaveErrors::DumpSaveErrors()
 {
@@ -64,20 +55,11 @@ void FSaveErrors::DumpSaveErrors()
 	CurrentLevel.Empty();
 }
 
-FString FSaveErrors::GetSaveErrorDirectory()
-{
-	return FPaths::Combine( FPaths::ProjectSavedDir(), TEXT( "SaveErrors" ) );
-}
+FString FSaveErrors::GetSaveErrorDirectory() { return FPaths::Combine( FPaths::ProjectSavedDir(), TEXT( "SaveErrors" ) ); }
 
-FString FSaveErrors::GetSaveErrorFileName()
-{
-	return FPaths::Combine( GetSaveErrorDirectory(), TEXT( "Errors.json" ) );
-}
+FString FSaveErrors::GetSaveErrorFileName() { return FPaths::Combine( GetSaveErrorDirectory(), TEXT( "Errors.json" ) ); }
 
-bool FSaveErrors::IsAnyErrorsOnDisc()
-{
-	return IFileManager::Get().FileExists( *GetSaveErrorFileName() );
-}
+bool FSaveErrors::IsAnyErrorsOnDisc() { return IFileManager::Get().FileExists( *GetSaveErrorFileName() ); }
 
 bool FSaveErrors::GetErrorsFromDisc( FErrors& out_errors )
 {
@@ -86,7 +68,4 @@ bool FSaveErrors::GetErrorsFromDisc( FErrors& out_errors )
 		&& FJsonObjectConverter::JsonObjectStringToUStruct( Text, &out_errors );
 }
 
-void FSaveErrors::SetSaveErrors( const FErrors& errors, bool unused )
-{
-	Errors = errors;
-}
+void FSaveErrors::SetSaveErrors( const FErrors& errors, bool unused ) { Errors = errors; }

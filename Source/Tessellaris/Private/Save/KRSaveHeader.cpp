@@ -15,8 +15,7 @@ FSaveHeader::FSaveHeader()
 	, SaveDateTime( 0 )
 	, ModMetadata( TEXT( "INVALID_METADATA" ) )
 	, SaveIdentifier( FGuid::NewGuid().ToString( EGuidFormats::Short ) )
-{
-}
+{}
 
 FArchive& operator<<( FArchive& ar, FSaveHeader& header )
 {
@@ -68,7 +67,8 @@ FArchive& operator<<( FArchive& ar, FSaveHeader& header )
 		ar << header.SaveDataHash;
 		if( ar.IsLoading() && !ar.IsError() && !header.SaveDataHash.IsValid() )
 		{
-			UE_LOG( LogSave, Warning, TEXT( "Stored hash for save game data was null, save has been edited by a thrid party application, or it has been corrupted." ) );
+			UE_LOG( LogSave, Warning,
+				TEXT( "Stored hash for save game data was null, save has been edited by a thrid party application, or it has been corrupted." ) );
 			header.IsEditedSave = true;
 		}
 	}
@@ -81,7 +81,8 @@ FArchive& operator<<( FArchive& ar, FSaveHeader& header )
 
 bool FSaveHeader::NetSerialize( FArchive& Ar, UPackageMap* map, bool& out_success )
 {
-	Ar << SaveVersion << BuildVersion << MapName << MapOptions << SessionName << PlayDurationSeconds << SaveDateTime << SaveName << SaveIdentifier << IsPartitionedWorld << IsCreativeModeEnabled;
+	Ar << SaveVersion << BuildVersion << MapName << MapOptions << SessionName << PlayDurationSeconds << SaveDateTime << SaveName << SaveIdentifier
+	   << IsPartitionedWorld << IsCreativeModeEnabled;
 	return true;
 }
 

@@ -18,25 +18,13 @@
 const FString FKRSavePlatform::REL_COMMON_USER( TEXT( "common/" ) );
 const FString FKRSavePlatform::REL_COMMON_SERVER( TEXT( "server/" ) );
 
-bool FKRSavePlatform::ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data )
-{
-	return FFileHelper::LoadFileToArray( out_data, *fileName );
-}
+bool FKRSavePlatform::ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data ) { return FFileHelper::LoadFileToArray( out_data, *fileName ); }
 
-bool FKRSavePlatform::DeleteSaveGame( const FString& fileName )
-{
-	return IFileManager::Get().Delete( *fileName, true, false, true );
-}
+bool FKRSavePlatform::DeleteSaveGame( const FString& fileName ) { return IFileManager::Get().Delete( *fileName, true, false, true ); }
 
-bool FKRSavePlatform::SaveExists( const FString& fileName )
-{
-	return IFileManager::Get().FileExists( *fileName );
-}
+bool FKRSavePlatform::SaveExists( const FString& fileName ) { return IFileManager::Get().FileExists( *fileName ); }
 
-bool FKRSavePlatform::IsSaveReadOnly( const FString& fileName )
-{
-	return IFileManager::Get().IsReadOnly( *fileName );
-}
+bool FKRSavePlatform::IsSaveReadOnly( const FString& fileName ) { return IFileManager::Get().IsReadOnly( *fileName ); }
 
 bool FKRSavePlatform::IsDeprecatedSave( const FString& fileName )
 {
@@ -53,7 +41,7 @@ bool FKRSavePlatform::GetUserSaveDirectoryPath( UWorld* world, FString& out_path
 	bool HasAccount = KRGetLastLoginAccountId( AccountId );
 	if( !HasAccount )
 	{
-		const UGameInstance* const GameInstance = world ? world->GetGameInstance() : nullptr;	// none while maps change
+		const UGameInstance* const GameInstance = world ? world->GetGameInstance() : nullptr; // none while maps change
 		if( UKRLocalPlayer* const Player = GameInstance ? Cast<UKRLocalPlayer>( GameInstance->GetFirstGamePlayer() ) : nullptr )
 		{
 			Player->RefreshRecentRegisteredSocialAccountID();
@@ -64,21 +52,15 @@ bool FKRSavePlatform::GetUserSaveDirectoryPath( UWorld* world, FString& out_path
 	return !out_path.EndsWith( REL_COMMON_SERVER );
 }
 
-FString FKRSavePlatform::GetCommonSaveDirectoryPath( UWorld* world )
-{
-	return FPaths::Combine( UKRSaveSystem::GetSaveDirectoryPath(), REL_COMMON_SERVER );
-}
+FString FKRSavePlatform::GetCommonSaveDirectoryPath( UWorld* world ) { return FPaths::Combine( UKRSaveSystem::GetSaveDirectoryPath(), REL_COMMON_SERVER ); }
 
-FString FKRSavePlatform::SaveNameToFileName( const FString& directory, const FString& saveName )
-{
-	return directory + saveName + KRFileName::SaveExtension;
-}
+FString FKRSavePlatform::SaveNameToFileName( const FString& directory, const FString& saveName ) { return directory + saveName + KRFileName::SaveExtension; }
 
 ESaveLocationInfo FKRSavePlatform::ResolveSaveLocationForSaveDirectory( const FString& directory )
 {
-	return directory.EndsWith( REL_COMMON_USER ) ? ESaveLocationInfo::SLI_Common
+	return directory.EndsWith( REL_COMMON_USER )  ? ESaveLocationInfo::SLI_Common
 		: directory.EndsWith( REL_COMMON_SERVER ) ? ESaveLocationInfo::SLI_Server
-		: ESaveLocationInfo::SLI_Default;
+												  : ESaveLocationInfo::SLI_Default;
 }
 
 bool FKRSavePlatform::CheckSaveInCommon( UWorld* world, const FString& saveName )
@@ -123,17 +105,19 @@ TArray<FSaveHeader> FKRSavePlatform::FindSaveGamesSync( const TArray<FString>& d
 
 void FKRSavePlatform::FindSaveGames( const TArray<FString>& directories, TWeakPtr<FOnFindSaveGamesComplete> onComplete )
 {
-	AsyncTask( ENamedThreads::AnyThread, [ directories, onComplete ]()
-	{
-		AsyncTask( ENamedThreads::GameThread, [ onComplete, Saves = FindSaveGamesSync( directories ) ]()
+	AsyncTask( ENamedThreads::AnyThread,
+		[ directories, onComplete ]()
 		{
-			if( const TSharedPtr<FOnFindSaveGamesComplete> Delegate = onComplete.Pin() )
-			{
-				// Whoever binds himself while he is called waits for the next list.
-				const FOnFindSaveGamesComplete Listeners = *Delegate;
-				Delegate->Clear();
-				Listeners.Broadcast( true, Saves );
-			}
+			AsyncTask( ENamedThreads::GameThread,
+				[ onComplete, Saves = FindSaveGamesSync( directories ) ]()
+				{
+					if( const TSharedPtr<FOnFindSaveGamesComplete> Delegate = onComplete.Pin() )
+					{
+						// Whoever binds himself while he is called waits for the next list.
+						const FOnFindSaveGamesComplete Listeners = *Delegate;
+						Delegate->Clear();
+						Listeners.Broadcast( true, Saves );
+					}
+				} );
 		} );
-	} );
 }

@@ -21,13 +21,10 @@
 
 namespace
 {
-	constexpr int32 ExtensionLength = 4;	// of ".sav"
+	constexpr int32 ExtensionLength = 4; // of ".sav"
 	constexpr int32 NumMoveAsideNames = 1000;
 
-	IPlatformFile& Disk()
-	{
-		return FPlatformFileManager::Get().GetPlatformFile();
-	}
+	IPlatformFile& Disk() { return FPlatformFileManager::Get().GetPlatformFile(); }
 
 	FString InsertBeforeExtension( const FString& fileName, const FString& text )
 	{
@@ -36,13 +33,15 @@ namespace
 
 	void ShowOutcome( bool success )
 	{
-		AsyncTask( ENamedThreads::GameThread, [ success ]()
-		{
-			if( GEngine )
+		AsyncTask( ENamedThreads::GameThread,
+			[ success ]()
 			{
-				GEngine->AddOnScreenDebugMessage( -1, 5.f, success ? FColor::Green : FColor::Red, success ? TEXT( "save succeded" ) : TEXT( "save failed" ) );
-			}
-		} );
+				if( GEngine )
+				{
+					GEngine->AddOnScreenDebugMessage(
+						-1, 5.f, success ? FColor::Green : FColor::Red, success ? TEXT( "save succeded" ) : TEXT( "save failed" ) );
+				}
+			} );
 	}
 
 	/** All bytes have reached the disk on return, or it is false. */
@@ -80,7 +79,7 @@ namespace
 		}
 		if( errno != EEXIST && Disk().CopyFile( *newName, *fileName ) )
 		{
-			return true;		// some file systems know no links
+			return true; // some file systems know no links
 		}
 		return false;
 	}
@@ -103,11 +102,11 @@ namespace
 			}
 			else if( !Disk().FileExists( *Candidate ) )
 			{
-				break;		// no other name would do better
+				break; // no other name would do better
 			}
 			else
 			{
-				Disk().DeleteFile( *Candidate );		// half a copy
+				Disk().DeleteFile( *Candidate ); // half a copy
 				break;
 			}
 		}
@@ -118,7 +117,8 @@ namespace
 	void WriteBackupCopy( const TArray64<uint8>& data, const FString& fileName )
 	{
 		const FDateTime Now = FDateTime::Now();
-		const FString TimeStamp = FString::Printf( TEXT( "-%02d.%02d.%02d-%02d.%02d.%02d" ), Now.GetMonth(), Now.GetDay(), Now.GetYear() % 100, Now.GetHour(), Now.GetMinute(), Now.GetSecond() );
+		const FString TimeStamp = FString::Printf(
+			TEXT( "-%02d.%02d.%02d-%02d.%02d.%02d" ), Now.GetMonth(), Now.GetDay(), Now.GetYear() % 100, Now.GetHour(), Now.GetMinute(), Now.GetSecond() );
 		UE_LOG( LogGame, Log, TEXT( "%s" ), *TimeStamp );
 		const FString BackupName = InsertBeforeExtension( FPaths::GetCleanFilename( fileName ), TimeStamp );
 		if( FFileHelper::SaveArrayToFile( data, *( UKRSaveSystem::GetBackupSaveDirectoryPath() + BackupName ) ) )
@@ -137,7 +137,7 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 	const double StartTime = FPlatformTime::Seconds();
 	bool IsInPlace = false;
 	ON_SCOPE_EXIT { ShowOutcome( IsInPlace ); };
-	const FString NewFileName = fileName + TEXT( ".new" );		// no list of saves finds it
+	const FString NewFileName = fileName + TEXT( ".new" ); // no list of saves finds it
 	const FSystemWideCriticalSection Lock( FPaths::ConvertRelativePathToFull( fileName ), FTimespan::FromMinutes( 1 ) );
 	if( !Lock.IsValid() )
 	{

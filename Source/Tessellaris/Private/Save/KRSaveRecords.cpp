@@ -14,7 +14,7 @@ namespace
 			ar << blob;
 			return;
 		}
-		check( ar.IsLoading() );		// old forms are only read
+		check( ar.IsLoading() ); // old forms are only read
 		int32 Num = 0;
 		ar << Num;
 		blob.Reset();
@@ -62,23 +62,24 @@ namespace
 		FObjectSaveData Data;
 		int32 NumEntries = 0;
 		int32 NumData = 0;
-		const bool IsTOCWhole = ReadAll( toc, out_toc, SmallestEntry, NumEntries, [ & ]()
-		{
-			bool IsActor = false;
-			toc << IsActor;
-			if( out_toc )
+		const bool IsTOCWhole = ReadAll( toc, out_toc, SmallestEntry, NumEntries,
+			[ & ]()
 			{
-				*out_toc << IsActor;
-			}
-			if( IsActor )
-			{
-				Copy( toc, out_toc, Actor );
-			}
-			else
-			{
-				Copy( toc, out_toc, Object );
-			}
-		} );
+				bool IsActor = false;
+				toc << IsActor;
+				if( out_toc )
+				{
+					*out_toc << IsActor;
+				}
+				if( IsActor )
+				{
+					Copy( toc, out_toc, Actor );
+				}
+				else
+				{
+					Copy( toc, out_toc, Object );
+				}
+			} );
 		return IsTOCWhole && ReadAll( data, out_data, sizeof( int32 ), NumData, [ & ]() { Copy( data, out_data, Data ); } ) && NumEntries == NumData;
 	}
 }
@@ -93,7 +94,7 @@ bool FSavedObjects::IsWhole( int32 saveVersion ) const
 {
 	if( TOCBlob64.IsEmpty() && DataBlob64.IsEmpty() )
 	{
-		return true;		// nothing was ever taken from the level
+		return true; // nothing was ever taken from the level
 	}
 	FKRMemoryReader64 TOCReader( TOCBlob64 );
 	FKRMemoryReader64 DataReader( DataBlob64 );
@@ -126,8 +127,7 @@ void FSavedObjects::SerializeBlobs( FArchive& ar )
 FPerLevelSaveData::FPerLevelSaveData( bool isSavedWithPersistent )
 	: SaveVersion( FSaveCustomVersion::LatestVersion )
 	, IsSavedWithPersistent( isSavedWithPersistent )
-{
-}
+{}
 
 FArchive& operator<<( FArchive& ar, FPerLevelSaveData& data )
 {

@@ -80,10 +80,7 @@ void UKRSaveSession::BeginDestroy()
 	CleanupPerLevelData();
 }
 
-FString UKRSaveSession::GetFullMapName() const
-{
-	return GetWorld()->GetOutermost()->GetName();
-}
+FString UKRSaveSession::GetFullMapName() const { return GetWorld()->GetOutermost()->GetName(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Records of levels
@@ -194,7 +191,8 @@ TArray<AActor*> UKRSaveSession::GatherSaveActors( ULevel* level )
 	Actors.Reserve( level->Actors.Num() );
 	for( AActor* Actor : level->Actors )
 	{
-		if( IsValid( Actor ) && Actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() ) && ( WithWorldSettings || Actor != level->GetWorldSettings( false ) ) )
+		if( IsValid( Actor ) && Actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() )
+			&& ( WithWorldSettings || Actor != level->GetWorldSettings( false ) ) )
 		{
 			Actors.Add( Actor );
 		}
@@ -224,7 +222,7 @@ void UKRSaveSession::OnLevelPlacedActorDestroyed( AActor* destroyedActor )
 	check( Level );
 	if( Level->bIsBeingRemoved )
 	{
-		return;		// it only leaves with its level, and comes back with it
+		return; // it only leaves with its level, and comes back with it
 	}
 	FPerLevelSaveData* const Data = GetLevelSaveData( Level );
 	checkf( !Data->IsRuntimeData, TEXT( "[%s] thinks it resides in runtime level, but resides in [%s]" ), *destroyedActor->GetName(), *Level->GetFullName() );

@@ -94,15 +94,18 @@ void UKRSaveSession::Autosave()
 	{
 		int32 Id = 0;
 		const FString Name = MakeOwnSaveName( GenerateAutosaveName( Id, GameMode->GetSaveSessionName() ) );
-		SaveGame( Name, FOnSaveWorldComplete::CreateWeakLambda( this, [ this ]( bool success, const FText& error, void* )
-		{
-			const AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
-			if( success && GameState )
-			{
-				GameState->BroadcastAutoSaveFinishedNotification();
-			}
-			UE_CLOG( !success, LogSave, Warning, TEXT( "The autosave has failed: %s" ), *error.ToString() );
-		} ), nullptr );
+		SaveGame( Name,
+			FOnSaveWorldComplete::CreateWeakLambda( this,
+				[ this ]( bool success, const FText& error, void* )
+				{
+					const AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
+					if( success && GameState )
+					{
+						GameState->BroadcastAutoSaveFinishedNotification();
+					}
+					UE_CLOG( !success, LogSave, Warning, TEXT( "The autosave has failed: %s" ), *error.ToString() );
+				} ),
+			nullptr );
 		mIsAutosaving = mIsSaving;
 	}
 	SetupAutosave();

@@ -16,12 +16,10 @@
 #include "Save/KRSaveInterface.h"
 #include "Serialization/MemoryWriter.h"
 
-static TAutoConsoleVariable<bool> CVarEnableParallelSerialize(
-	TEXT( "KR.SaveSession.EnableParallelSerialize" ), true,
+static TAutoConsoleVariable<bool> CVarEnableParallelSerialize( TEXT( "KR.SaveSession.EnableParallelSerialize" ), true,
 	TEXT( "Whenever save data should be serialized in parallel. That tremendously decreases the saving time but might introduce instability." ) );
 
-static TAutoConsoleVariable<int32> CVarParallelSerializeChunkSize(
-	TEXT( "KR.SaveSession.ParallelSerializeChunkSize" ), 200,
+static TAutoConsoleVariable<int32> CVarParallelSerializeChunkSize( TEXT( "KR.SaveSession.ParallelSerializeChunkSize" ), 200,
 	TEXT( "When parallel serialization is enabled, this determines the size of a single serialization chunk." ) );
 
 namespace
@@ -58,10 +56,8 @@ namespace
 		out_bytes.SetNumUninitialized( Size );
 		FMemoryWriter64 Writer( out_bytes );
 		Writer << numObjects;
-		ParallelFor( TEXT( "JoinChunks" ), numChunks, 16, [ & ]( int32 index )
-		{
-			FMemory::Memcpy( out_bytes.GetData() + Offsets[ index ], chunks[ index ]->GetData(), chunks[ index ]->Num() );
-		} );
+		ParallelFor( TEXT( "JoinChunks" ), numChunks, 16,
+			[ & ]( int32 index ) { FMemory::Memcpy( out_bytes.GetData() + Offsets[ index ], chunks[ index ]->GetData(), chunks[ index ]->Num() ); } );
 	}
 
 	/** Tells how long each part of the work took. */
@@ -89,10 +85,10 @@ namespace
 		const int32 ChunkSize = FMath::Max( CVarParallelSerializeChunkSize.GetValueOnGameThread(), 1 );
 		const int32 NumChunks = int32( ( int64( objects.Num() ) + ChunkSize - 1 ) / ChunkSize );
 		Chunks.Prepare( NumChunks );
-		ParallelFor( TEXT( "SerializeObjects" ), NumChunks, 1, [ & ]( int32 index )
-		{
-			SerializeObjectChunk( index, ChunkSize, objects.Num(), objects, Chunks.TOC, Chunks.Data );
-		}, CVarEnableParallelSerialize.GetValueOnGameThread() ? EParallelForFlags::Unbalanced : EParallelForFlags::ForceSingleThread );
+		ParallelFor(
+			TEXT( "SerializeObjects" ), NumChunks, 1,
+			[ & ]( int32 index ) { SerializeObjectChunk( index, ChunkSize, objects.Num(), objects, Chunks.TOC, Chunks.Data ); },
+			CVarEnableParallelSerialize.GetValueOnGameThread() ? EParallelForFlags::Unbalanced : EParallelForFlags::ForceSingleThread );
 		UE_LOG( LogSave, Log, TEXT( "ObjectSerialize Complete: Took %.2f seconds" ), phases.End() );
 
 		JoinChunks( Chunks.TOC, NumChunks, objects.Num(), out_saved.TOCBlob64 );
@@ -124,7 +120,8 @@ void UKRSaveSession::GenerateRootSet( ULevel* level, TArray<UObject*>& out_roots
 {
 	if( !Cast<AKRWorldSettings>( level->GetWorldSettings( false ) ) )
 	{
-		UE_CLOG( !GatherSaveActors( level ).IsEmpty(), LogSave, Warning, TEXT( "%s is not saved: its world settings are not of this game" ), *level->GetFullName() );
+		UE_CLOG(
+			!GatherSaveActors( level ).IsEmpty(), LogSave, Warning, TEXT( "%s is not saved: its world settings are not of this game" ), *level->GetFullName() );
 		return;
 	}
 	for( AActor* Actor : GatherSaveActors( level ) )
@@ -143,7 +140,8 @@ void UKRSaveSession::CollectObjects( UWorld* world, ULevel* level, const TArray<
 
 /** Takes the roots, all that they lead to, and the destroyed actors into the record. */
 template<class DestroyedActorsType>
-static void CaptureState( UWorld* world, ULevel* level, const TArray<UObject*>& roots, DestroyedActorsType& destroyedActors, FSavedObjects& out_saved, FPhases& phases )
+static void CaptureState(
+	UWorld* world, ULevel* level, const TArray<UObject*>& roots, DestroyedActorsType& destroyedActors, FSavedObjects& out_saved, FPhases& phases )
 {
 	TArray<UObject*> Objects;
 	UKRSaveSession::CollectObjects( world, level, roots, Objects );

@@ -20,10 +20,7 @@
 
 namespace
 {
-	void ShowMessage( const TCHAR* text )
-	{
-		GEngine->AddOnScreenDebugMessage( INDEX_NONE, 5.f, FColor::Green, text );
-	}
+	void ShowMessage( const TCHAR* text ) { GEngine->AddOnScreenDebugMessage( INDEX_NONE, 5.f, FColor::Green, text ); }
 
 	/** Which version of the engine's own objects the save stems from. */
 	void LogEditorObjectVersion( const FSaveHeader& header )
@@ -113,7 +110,7 @@ bool UKRSaveSession::FLoadedState::Read( FArchive& ar, int32 saveVersion )
 bool UKRSaveSession::LoadGame( const FString& saveName )
 {
 	UE_LOG( LogSave, Log, TEXT( "LoadGame %s" ), *saveName );
-	WaitForBackgroundSave();		// it may be the one
+	WaitForBackgroundSave(); // it may be the one
 	FString Path;
 	if( !UKRSaveSystem::GetAbsolutePathForSaveGame( GetWorld(), saveName, Path ) )
 	{
@@ -156,7 +153,8 @@ static bool ReadHeader( TArray64<uint8>& data, FSaveHeader& out_header )
 	}
 	if( out_header.SaveVersion > FSaveCustomVersion::LatestVersion )
 	{
-		UE_LOG( LogSave, Error, TEXT( "The save has version %i and comes from a newer game: this one reads up to version %i" ), out_header.SaveVersion, FSaveCustomVersion::LatestVersion );
+		UE_LOG( LogSave, Error, TEXT( "The save has version %i and comes from a newer game: this one reads up to version %i" ), out_header.SaveVersion,
+			FSaveCustomVersion::LatestVersion );
 		return false;
 	}
 	data.RemoveAt( 0, Reader.Tell() );
@@ -204,7 +202,8 @@ bool UKRSaveSession::LoadCompressedFileFromDisk( const FString& saveName )
 		Hash.Set( Digest );
 		if( Hash != Header.SaveDataHash )
 		{
-			UE_LOG( LogSave, Warning, TEXT( "Hash for save game data mismatched, save has been edited by a thrid party application, or it has been corrupted." ) );
+			UE_LOG(
+				LogSave, Warning, TEXT( "Hash for save game data mismatched, save has been edited by a thrid party application, or it has been corrupted." ) );
 			Header.IsEditedSave = true;
 		}
 	}
@@ -231,7 +230,8 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 	const double StartTime = FPlatformTime::Seconds();
 	FObjectReferenceDisc::ClearRedirects();
 	FObjectReferenceDisc::IsModdingModuleLoaded = FModuleManager::Get().IsModuleLoaded( TEXT( "ZML" ) );
-	UE_CLOG( FObjectReferenceDisc::IsModdingModuleLoaded, LogGame, Log, TEXT( "--SerializeLoadedObjects using additional ZML StaticLoadObject() execution--" ) );
+	UE_CLOG(
+		FObjectReferenceDisc::IsModdingModuleLoaded, LogGame, Log, TEXT( "--SerializeLoadedObjects using additional ZML StaticLoadObject() execution--" ) );
 	mRedirectedSingletonCount = 0;
 	LogEditorObjectVersion( header );
 	ar.SetCustomVersion( FSaveCustomVersion::GUID, header.SaveVersion, TEXT( "SaveVersion" ) );
@@ -250,7 +250,8 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 	}
 	if( Migration.NeedsMigration() )
 	{
-		UE_LOG( LogSave, Error, TEXT( "The cells of %s have changed since the save was written, and its objects cannot be divided anew" ), *GetWorld()->GetMapName() );
+		UE_LOG( LogSave, Error, TEXT( "The cells of %s have changed since the save was written, and its objects cannot be divided anew" ),
+			*GetWorld()->GetMapName() );
 		return false;
 	}
 	if( header.SaveVersion < FSaveCustomVersion::LevelRecords )
@@ -274,7 +275,7 @@ void UKRSaveSession::UseLoadedState( FLoadedState& state, const FSaveHeader& hea
 	mSaveHeader = header;
 	if( UKRSaveSystem::mIsUsingBundledSaves )
 	{
-		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier;		// many sessions begin with the save of a map
+		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier; // many sessions begin with the save of a map
 	}
 	ClaimSaveIdentifier();
 	mModMetadata = header.ModMetadata;

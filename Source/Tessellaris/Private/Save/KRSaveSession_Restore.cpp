@@ -81,7 +81,7 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 		}
 		if( GetLevelSaveData( Level )->HasUnappliedState )
 		{
-			continue;		// it came and went when the save was written: its turn comes with its like
+			continue; // it came and went when the save was written: its turn comes with its like
 		}
 		LoadDestroyActors( Level );
 		TryResolveLegacyDestroyedActors( Level );
@@ -162,7 +162,8 @@ void UKRSaveSession::LoadDestroyActors( ULevel* level )
 		}
 		else if( !Reference.IsNullptr() )
 		{
-			UE_LOG( LogSave, Warning, TEXT( "Failed to find destroyed actor (%s) with idx [%i] when loading game (NOT EXPECTED)" ), *Reference.ToString(), Index );
+			UE_LOG(
+				LogSave, Warning, TEXT( "Failed to find destroyed actor (%s) with idx [%i] when loading game (NOT EXPECTED)" ), *Reference.ToString(), Index );
 			mUnresolvedDestroyedActors.Add( Reference );
 		}
 	}
@@ -236,7 +237,4 @@ void UKRSaveSession::DumpUnresolvedDestroyedActors() const
 	}
 }
 
-void UKRSaveSession::PurgeUnresolvedDestroyedActors()
-{
-	mUnresolvedDestroyedActors.Empty();
-}
+void UKRSaveSession::PurgeUnresolvedDestroyedActors() { mUnresolvedDestroyedActors.Empty(); }

@@ -25,20 +25,14 @@ namespace
 	/** The write under way. Two at once could meet in one file. Game thread only. */
 	FGraphEventRef BackgroundSave;
 
-	FText GetWarning( const TCHAR* name )
-	{
-		return FText::FromStringTable( TEXT( "Menus_UI" ), FString( TEXT( "Games/Savegames/Warnings/Save/" ) ) + name );
-	}
+	FText GetWarning( const TCHAR* name ) { return FText::FromStringTable( TEXT( "Menus_UI" ), FString( TEXT( "Games/Savegames/Warnings/Save/" ) ) + name ); }
 
 	constexpr int32 EditorObjectVersionOfSaves = 40;
 
 	/** Bytes of a save's name: a file name may have 255, and backups and new files add to it. */
 	constexpr int32 MaxSaveNameSize = 200;
 
-	FString GetLockName( const FString& saveIdentifier )
-	{
-		return TEXT( "Tessellaris session " ) + saveIdentifier;
-	}
+	FString GetLockName( const FString& saveIdentifier ) { return TEXT( "Tessellaris session " ) + saveIdentifier; }
 }
 
 /** What the worker needs to write a save. It shares nothing with the session. */
@@ -105,10 +99,7 @@ void UKRSaveSession::OnWorldBeginTearDown( UWorld* world )
 	mIsWorldEnding = true;
 }
 
-void UKRSaveSession::SaveWorldImplementation( const FString& saveName )
-{
-	SaveWorld( saveName, ESaveOrigin::Direct );
-}
+void UKRSaveSession::SaveWorldImplementation( const FString& saveName ) { SaveWorld( saveName, ESaveOrigin::Direct ); }
 
 void UKRSaveSession::BundledSaveWorldImplementation( const FString& saveName )
 {
@@ -202,17 +193,14 @@ void UKRSaveSession::ClaimSaveIdentifier()
 	}
 }
 
-bool UKRSaveSession::IsPlayed( const FString& saveIdentifier )
-{
-	return !FSystemWideCriticalSection( GetLockName( saveIdentifier ) ).IsValid();
-}
+bool UKRSaveSession::IsPlayed( const FString& saveIdentifier ) { return !FSystemWideCriticalSection( GetLockName( saveIdentifier ) ).IsValid(); }
 
 FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 {
 	FString BaseName = UKRSaveSystem::SanitizeSaveName( wantedName );
 	while( FTCHARToUTF8( *BaseName ).Length() > MaxSaveNameSize )
 	{
-		BaseName.RightChopInline( 1 );		// what tells the saves of a session apart stands at the end
+		BaseName.RightChopInline( 1 ); // what tells the saves of a session apart stands at the end
 	}
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	FString Name = BaseName;
@@ -237,7 +225,7 @@ void UKRSaveSession::WriteBody( TArray64<uint8>& out_body )
 			Size += Data->TOCBlob64.Num() + Data->DataBlob64.Num();
 		}
 	}
-	out_body.Reserve( Size + Size / 16 );		// names, destroyed actors and cells come on top
+	out_body.Reserve( Size + Size / 16 ); // names, destroyed actors and cells come on top
 
 	FMemoryWriter64 Writer( out_body );
 	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
@@ -263,8 +251,9 @@ void UKRSaveSession::StartBackgroundSave( const FString& savePath, TArray64<uint
 	check( IsInGameThread() );
 	WaitForBackgroundSave();
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
-	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady( FKRSaveSystemBackgroundSaveGameAsyncTask{
-		this, savePath, MoveTemp( body ), header, mIsAutosaving && origin == ESaveOrigin::Request, SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
+	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady(
+		FKRSaveSystemBackgroundSaveGameAsyncTask{ this, savePath, MoveTemp( body ), header, mIsAutosaving && origin == ESaveOrigin::Request,
+			SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
 }
 
 void UKRSaveSession::WaitForBackgroundSave()
@@ -277,7 +266,8 @@ void UKRSaveSession::WaitForBackgroundSave()
 	}
 }
 
-void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body, FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin )
+void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
+	FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin )
 {
 	if( FKRSavePlatform::IsSaveReadOnly( savePath ) )
 	{
@@ -316,13 +306,14 @@ void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr
 void UKRSaveSession::CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin )
 {
 	UE_CLOG( !success, LogSave, Error, TEXT( "The world is not saved: %s" ), *error.ToString() );
-	AsyncTask( ENamedThreads::GameThread, [ session, success, error, origin ]()
-	{
-		if( UKRSaveSession* const Session = session.Get() )
+	AsyncTask( ENamedThreads::GameThread,
+		[ session, success, error, origin ]()
 		{
-			Session->CompleteBackgroundSaveOnGameThread( success, error, origin );
-		}
-	} );
+			if( UKRSaveSession* const Session = session.Get() )
+			{
+				Session->CompleteBackgroundSaveOnGameThread( success, error, origin );
+			}
+		} );
 }
 
 void UKRSaveSession::CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin )

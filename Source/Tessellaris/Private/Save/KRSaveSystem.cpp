@@ -23,14 +23,11 @@ UKRSaveSystem* UKRSaveSystem::Get( const UObject* worldContext )
 	return World ? Get( World ) : nullptr;
 }
 
-UWorld* UKRSaveSystem::GetWorld() const
-{
-	return GetOuter() ? GetOuter()->GetWorld() : nullptr;
-}
+UWorld* UKRSaveSystem::GetWorld() const { return GetOuter() ? GetOuter()->GetWorld() : nullptr; }
 
 void UKRSaveSystem::Init()
 {
-	GetSaveDirectoryPath();		// from now on other threads may ask for it
+	GetSaveDirectoryPath(); // from now on other threads may ask for it
 	mOnEnumerateSaveGamesComplete = MakeShared<FOnFindSaveGamesComplete>();
 	GatherUsedSaveIdsAsync();
 	UE_LOG( LogGame, Log, TEXT( "MaxNumBackupsaves: %i" ), mMaxNumBackupSaves );
@@ -49,7 +46,7 @@ void UKRSaveSystem::OnSavesChanged()
 {
 	if( !GetWorld() )
 	{
-		return;		// its game has ended, and another one has saved
+		return; // its game has ended, and another one has saved
 	}
 	GatherUsedSaveIdsAsync();
 	mOnSavesChanged.Broadcast();
@@ -80,10 +77,7 @@ bool UKRSaveSystem::IsSessionNameUsed( const FString& sessionName ) const
 	return mUsedSessionNames.Contains( sessionName ) || mOwnSessionNames.Contains( sessionName );
 }
 
-void UKRSaveSystem::AddSessionNameToUsed( const FString& sessionName )
-{
-	mOwnSessionNames.Add( sessionName );
-}
+void UKRSaveSystem::AddSessionNameToUsed( const FString& sessionName ) { mOwnSessionNames.Add( sessionName ); }
 
 FString UKRSaveSystem::GenerateNewSessionName( const UWorld* world )
 {
@@ -94,8 +88,7 @@ FString UKRSaveSystem::GenerateNewSessionName( const UWorld* world )
 	do
 	{
 		Name = FString::Printf( TEXT( "SERVER-SESSION%d" ), FMath::Rand() );
-	}
-	while( IsSessionNameUsed( Name ) );
+	} while( IsSessionNameUsed( Name ) );
 	AddSessionNameToUsed( Name );
 	return Name;
 }

@@ -176,15 +176,17 @@ void UKRSaveSystem::MigrateSavesToNewLocation( UWorld* world, const FString& old
 			++NumMigrated;
 			if( Files.Copy( *NewPath, *OldPath, true, false ) != COPY_OK )
 			{
-				UE_LOG( LogSave, Warning, TEXT( "Failed to copy save file [%s] from old directory [%s] to backup folder [%s]" ), *FileName, *oldDirectory, *NewPath );
-				continue;		// it stays where it can still be found
+				UE_LOG( LogSave, Warning, TEXT( "Failed to copy save file [%s] from old directory [%s] to backup folder [%s]" ), *FileName, *oldDirectory,
+					*NewPath );
+				continue; // it stays where it can still be found
 			}
 		}
 		const FString KeptPath = BackupPath + FileName;
 		if( !Files.FileExists( *KeptPath ) )
 		{
 			++NumBackups;
-			UE_CLOG( !Files.Move( *KeptPath, *OldPath, true, false ), LogSave, Warning, TEXT( "Failed to backup save file [%s] from old directory [%s] to backup folder [%s]" ), *FileName, *oldDirectory, *KeptPath );
+			UE_CLOG( !Files.Move( *KeptPath, *OldPath, true, false ), LogSave, Warning,
+				TEXT( "Failed to backup save file [%s] from old directory [%s] to backup folder [%s]" ), *FileName, *oldDirectory, *KeptPath );
 		}
 	}
 	UE_LOG( LogSave, Display, TEXT( "Migrated %d save files from old save directory [%s] to new save directory [%s]" ), NumMigrated, *oldDirectory, *UserPath );

@@ -15,7 +15,8 @@ namespace
 
 	bool FindNewName( const TArray<FMapRedirector>& redirectors, const FString& oldName, FString& out_newName )
 	{
-		const FMapRedirector* const Found = redirectors.FindByPredicate( [ & ]( const FMapRedirector& redirector ) { return redirector.OldMapName == oldName; } );
+		const FMapRedirector* const Found = redirectors.FindByPredicate(
+			[ & ]( const FMapRedirector& redirector ) { return redirector.OldMapName == oldName; } );
 		if( Found )
 		{
 			out_newName = Found->NewMapName;
@@ -39,7 +40,8 @@ namespace
 bool UKRSaveSystem::IsValidSaveName( FString saveName )
 {
 	saveName.TrimStartInline();
-	return !saveName.IsEmpty() && FPaths::ValidatePath( saveName ) && !saveName.Contains( TEXT( ":" ) ) && !saveName.Contains( TEXT( "/" ) ) && !saveName.Contains( TEXT( "\\" ) );
+	return !saveName.IsEmpty() && FPaths::ValidatePath( saveName ) && !saveName.Contains( TEXT( ":" ) ) && !saveName.Contains( TEXT( "/" ) )
+		&& !saveName.Contains( TEXT( "\\" ) );
 }
 
 FString UKRSaveSystem::SanitizeSaveName( const FString& saveName )
@@ -91,5 +93,6 @@ bool UKRSaveSystem::AddBlueprintMapRedirector( FString oldMapName, FString newMa
 
 void UKRSaveSystem::RemoveBlueprintMapRedirector( FString oldMapName )
 {
-	mBlueprintMapRedirectors.RemoveAll( [ & ]( const FMapRedirector& redirector ) { return redirector.OldMapName.Equals( oldMapName, ESearchCase::CaseSensitive ); } );
+	mBlueprintMapRedirectors.RemoveAll(
+		[ & ]( const FMapRedirector& redirector ) { return redirector.OldMapName.Equals( oldMapName, ESearchCase::CaseSensitive ); } );
 }

@@ -42,7 +42,9 @@ void UKRSaveSystem::NativeEnumerateSessionsCallback( bool success, const TArray<
 	GroupSavesPerSession( saves, Sessions );
 	SortSessions( Sessions, ESaveSortMode::SSM_Time, ESaveSortDirection::SSD_Descending );
 	const AKRGameState* const GameState = AKRGameState::Get( this );
-	const int32 Current = !GameState ? INDEX_NONE : Sessions.IndexOfByPredicate( [ GameState ]( const FSessionSaveStruct& session ) { return session.SessionName == GameState->GetSessionName(); } );
+	const int32 Current = !GameState
+		? INDEX_NONE
+		: Sessions.IndexOfByPredicate( [ GameState ]( const FSessionSaveStruct& session ) { return session.SessionName == GameState->GetSessionName(); } );
 	onComplete.ExecuteIfBound( true, Sessions, Current );
 }
 
@@ -50,7 +52,8 @@ void UKRSaveSystem::GroupSavesPerSession( const TArray<FSaveHeader>& saves, TArr
 {
 	for( const FSaveHeader& Save : saves )
 	{
-		FSessionSaveStruct* Session = out_sessions.FindByPredicate( [ &Save ]( const FSessionSaveStruct& session ) { return session.SessionName == Save.SessionName; } );
+		FSessionSaveStruct* Session = out_sessions.FindByPredicate(
+			[ &Save ]( const FSessionSaveStruct& session ) { return session.SessionName == Save.SessionName; } );
 		if( !Session )
 		{
 			Session = &out_sessions.AddDefaulted_GetRef();
@@ -87,7 +90,8 @@ void UKRSaveSystem::SortSessions( TArray<FSessionSaveStruct>& sessions, ESaveSor
 	{
 		SortSaves( Session.SaveHeaders, sortMode, sortDirection );
 	}
-	sessions.Sort( [ sortMode ]( const FSessionSaveStruct& a, const FSessionSaveStruct& b ) { return IsBefore( a.SaveHeaders[ 0 ], b.SaveHeaders[ 0 ], sortMode ); } );
+	sessions.Sort(
+		[ sortMode ]( const FSessionSaveStruct& a, const FSessionSaveStruct& b ) { return IsBefore( a.SaveHeaders[ 0 ], b.SaveHeaders[ 0 ], sortMode ); } );
 	if( sortDirection == ESaveSortDirection::SSD_Ascending )
 	{
 		Algo::Reverse( sessions );
@@ -99,7 +103,7 @@ void UKRSaveSystem::SortSessions( TArray<FSessionSaveStruct>& sessions, ESaveSor
 
 bool UKRSaveSystem::SaveGameExistsSync( const FString& saveName ) const
 {
-	UKRSaveSession::WaitForBackgroundSave();		// it may be the one
+	UKRSaveSession::WaitForBackgroundSave(); // it may be the one
 	FString Path;
 	return GetAbsolutePathForSaveGame( GetWorld(), saveName, Path );
 }
@@ -158,7 +162,8 @@ ESaveModCheckResult UKRSaveSystem::CheckModdedSaveCompatibility( const FSaveHead
 	return save.IsModdedSave ? ESaveModCheckResult::MCR_Unknown : ESaveModCheckResult::MCR_Supported;
 }
 
-ESaveExists UKRSaveSystem::GetCachedSaveExists( const TArray<FSaveHeader>& cachedSaves, const FString& saveName, const FString& currentSessionName, FString& out_sessionName )
+ESaveExists UKRSaveSystem::GetCachedSaveExists(
+	const TArray<FSaveHeader>& cachedSaves, const FString& saveName, const FString& currentSessionName, FString& out_sessionName )
 {
 	const FSaveHeader* const Save = cachedSaves.FindByPredicate( [ &saveName ]( const FSaveHeader& save ) { return save.SaveName == saveName; } );
 	if( !Save )
@@ -172,15 +177,15 @@ ESaveExists UKRSaveSystem::GetCachedSaveExists( const TArray<FSaveHeader>& cache
 ESaveExists UKRSaveSystem::GetCachedSaveExistsInSessions( const TArray<FSessionSaveStruct>& sessions, const FString& saveName, int32 currentSessionIndex )
 {
 	const int32 Index = sessions.IndexOfByPredicate( [ &saveName ]( const FSessionSaveStruct& session )
-	{
-		return session.SaveHeaders.ContainsByPredicate( [ &saveName ]( const FSaveHeader& save ) { return save.SaveName == saveName; } );
-	} );
-	return Index == INDEX_NONE ? ESaveExists::SE_DoesntExist : Index == currentSessionIndex ? ESaveExists::SE_ExistsInSameSession : ESaveExists::SE_ExistsInOtherSession;
+		{ return session.SaveHeaders.ContainsByPredicate( [ &saveName ]( const FSaveHeader& save ) { return save.SaveName == saveName; } ); } );
+	return Index == INDEX_NONE         ? ESaveExists::SE_DoesntExist
+		: Index == currentSessionIndex ? ESaveExists::SE_ExistsInSameSession
+									   : ESaveExists::SE_ExistsInOtherSession;
 }
 
 void UKRSaveSystem::DeleteSaveFiles( const TArray<FString>& saveNames, FOnDeleteSaveGameComplete onComplete, void* userData )
 {
-	UKRSaveSession::WaitForBackgroundSave();		// or a deleted save would come back
+	UKRSaveSession::WaitForBackgroundSave(); // or a deleted save would come back
 	bool Success = true;
 	for( const FString& SaveName : saveNames )
 	{

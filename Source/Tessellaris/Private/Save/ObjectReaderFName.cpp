@@ -28,7 +28,8 @@ static void SetSaveVersion( FArchive& ar, int32 saveVersion )
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, int32 saveVersion ) : FObjectWriter( bytes )
+FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, int32 saveVersion )
+	: FObjectWriter( bytes )
 {
 	ArIgnoreClassRef = false;
 	ArIgnoreArchetypeRef = false;
@@ -47,7 +48,8 @@ FArchive& FObjectWriterFName::operator<<( UObject*& value )
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-FObjectReaderFName::FObjectReaderFName( UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup )
+FObjectReaderFName::FObjectReaderFName(
+	UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup )
 	: FObjectReader( bytes )
 	, mWorld( world )
 	, mNeedsPartitionedWorldFixup( needsPartitionedWorldFixup )

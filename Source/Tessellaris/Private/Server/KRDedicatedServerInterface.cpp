@@ -3,10 +3,7 @@
 #include "KRGameMode.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRDedicatedServerInterface)
 
-AKRGameMode* UKRDedicatedServerGameModeComponentInterface::GetOwnerGameMode() const
-{
-	return CastChecked<AKRGameMode>( GetOuter() );
-}
+AKRGameMode* UKRDedicatedServerGameModeComponentInterface::GetOwnerGameMode() const { return CastChecked<AKRGameMode>( GetOuter() ); }
 
 UWorld* UKRDedicatedServerGameModeComponentInterface::GetWorld() const
 {

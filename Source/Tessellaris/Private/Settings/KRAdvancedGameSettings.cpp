@@ -24,10 +24,7 @@ void UKRAdvancedGameSettings::Deinitialize()
 	Super::Deinitialize();
 }
 
-void UKRAdvancedGameSettings::OnPreLoadMap( const FString& mapName )
-{
-	TryInitAdvancedGameSettings();
-}
+void UKRAdvancedGameSettings::OnPreLoadMap( const FString& mapName ) { TryInitAdvancedGameSettings(); }
 
 void UKRAdvancedGameSettings::TryInitAdvancedGameSettings()
 {
@@ -46,10 +43,7 @@ void UKRAdvancedGameSettings::GetAllUserSettings( TArray<UKRUserSettingApplyType
 	}
 }
 
-UKRUserSettingApplyType* UKRAdvancedGameSettings::FindUserSetting( const FString& key ) const
-{
-	return mUserSettings.FindRef( key );
-}
+UKRUserSettingApplyType* UKRAdvancedGameSettings::FindUserSetting( const FString& key ) const { return mUserSettings.FindRef( key ); }
 
 IKROptionInterface* UKRAdvancedGameSettings::GetPrimaryOptionInterface( UWorld* world ) const
 {
@@ -102,7 +96,7 @@ void UKRAdvancedGameSettings::ApplyChanges()
 
 bool UKRAdvancedGameSettings::HasChangesThatShouldEnableCreativeMode() const
 {
-	for( const auto& [Key, Setting] : mUserSettings )
+	for( const auto& [ Key, Setting ] : mUserSettings )
 	{
 		if( !Setting->HasPendingChanges() && Setting->IsDefaultValueApplied() )
 		{

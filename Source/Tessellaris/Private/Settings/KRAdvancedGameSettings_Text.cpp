@@ -55,7 +55,7 @@ void IKRAdvancedGameSettingsInterface::SerializeSettingsToMap( TMap<FString, FSt
 
 void IKRAdvancedGameSettingsInterface::ApplySettingsFromMap( const TMap<FString, FString>& settings )
 {
-	for( const auto& [Key, Text] : settings )
+	for( const auto& [ Key, Text ] : settings )
 	{
 		UKRUserSettingApplyType* const Rule = FindUserSetting( Key );
 		FVariant Value;
@@ -88,11 +88,12 @@ void IKRAdvancedGameSettingsInterface::DeserializeSettingsFromString( const FStr
 	{
 		TArray<FString> Pieces;
 		Entry.ParseIntoArray( Pieces, TEXT( "=" ), true );
-		UKRUserSettingApplyType* const Rule = Pieces.Num() == 2 ? FindUserSetting( Pieces[0] ) : nullptr;
+		UKRUserSettingApplyType* const Rule = Pieces.Num() == 2 ? FindUserSetting( Pieces[ 0 ] ) : nullptr;
 		FVariant Value;
-		if( !Rule || !DecodeValue( Pieces[1], Rule->GetDefaultValue().GetType(), Value ) )
+		if( !Rule || !DecodeValue( Pieces[ 1 ], Rule->GetDefaultValue().GetType(), Value ) )
 		{
-			UE_LOG( LogUserSetting, Warning, TEXT( "The session's rules: '%s' is skipped, it is %s" ), *Entry.Left( 100 ), Rule ? TEXT( "no value of this rule" ) : TEXT( "no known rule" ) );
+			UE_LOG( LogUserSetting, Warning, TEXT( "The session's rules: '%s' is skipped, it is %s" ), *Entry.Left( 100 ),
+				Rule ? TEXT( "no value of this rule" ) : TEXT( "no known rule" ) );
 			continue;
 		}
 		Rule->ForceSetValue( Value, true );

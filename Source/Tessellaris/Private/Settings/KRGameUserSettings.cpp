@@ -15,20 +15,11 @@
 // ---------------------------------------------------------------------------------------------------------------------
 // Access
 
-UKRGameUserSettings* UKRGameUserSettings::GetKRGameUserSettings()
-{
-	return GEngine ? Cast<UKRGameUserSettings>( GEngine->GetGameUserSettings() ) : nullptr;
-}
+UKRGameUserSettings* UKRGameUserSettings::GetKRGameUserSettings() { return GEngine ? Cast<UKRGameUserSettings>( GEngine->GetGameUserSettings() ) : nullptr; }
 
-TScriptInterface<IKROptionInterface> UKRGameUserSettings::GetOptionInterface()
-{
-	return GetKRGameUserSettings();
-}
+TScriptInterface<IKROptionInterface> UKRGameUserSettings::GetOptionInterface() { return GetKRGameUserSettings(); }
 
-IKROptionInterface* UKRGameUserSettings::GetPrimaryOptionInterface( UWorld* world ) const
-{
-	return GetKRGameUserSettings();
-}
+IKROptionInterface* UKRGameUserSettings::GetPrimaryOptionInterface( UWorld* world ) const { return GetKRGameUserSettings(); }
 
 UWorld* UKRGameUserSettings::GetGameWorld()
 {
@@ -51,10 +42,7 @@ void UKRGameUserSettings::GetAllUserSettings( TArray<UKRUserSettingApplyType*>& 
 	}
 }
 
-UKRUserSettingApplyType* UKRGameUserSettings::FindUserSetting( const FString& key ) const
-{
-	return mUserSettings.FindRef( key );
-}
+UKRUserSettingApplyType* UKRGameUserSettings::FindUserSetting( const FString& key ) const { return mUserSettings.FindRef( key ); }
 
 bool UKRGameUserSettings::IsInMainMenu() const
 {
@@ -107,7 +95,7 @@ void UKRGameUserSettings::InitUserSettings()
 
 	if( mPrimaryLanguage.Equals( TEXT( "io" ), ESearchCase::CaseSensitive ) )
 	{
-		mPrimaryLanguage = TEXT( "en-US-POSIX" );	// another name for it in older builds
+		mPrimaryLanguage = TEXT( "en-US-POSIX" ); // another name for it in older builds
 	}
 	if( !mPrimaryLanguage.IsEmpty() && !mPrimaryLanguage.Equals( UKRBlueprintFunctionLibrary::GetLanguage(), ESearchCase::IgnoreCase ) )
 	{
@@ -142,7 +130,7 @@ void UKRGameUserSettings::PreSetup()
 
 void UKRGameUserSettings::InitSavedValues()
 {
-	const auto Load = [this]( const FString& Key, const FVariant& Value )
+	const auto Load = [ this ]( const FString& Key, const FVariant& Value )
 	{
 		if( UKRUserSettingApplyType* const Setting = FindUserSetting( Key ) )
 		{
@@ -153,11 +141,11 @@ void UKRGameUserSettings::InitSavedValues()
 			UE_LOG( LogUserSetting, Warning, TEXT( "There is no setting '%s': its saved value is forgotten" ), *Key );
 		}
 	};
-	for( const auto& [Key, Value] : mIntValues )
+	for( const auto& [ Key, Value ] : mIntValues )
 	{
 		Load( Key, FVariant( Value ) );
 	}
-	for( const auto& [Key, Value] : mFloatValues )
+	for( const auto& [ Key, Value ] : mFloatValues )
 	{
 		Load( Key, FVariant( Value ) );
 	}
@@ -173,7 +161,8 @@ bool UKRGameUserSettings::AwaitModuleLoadIfNeeded( FName moduleName )
 	{
 		mIsWaitingForModules = true;
 		FModuleManager::Get().OnModulesChanged().AddUObject( this, &UKRGameUserSettings::OnModuleChanged );
-		UE_LOG( LogUserSetting, Log, TEXT( "%s is supported but not loaded, waiting for the module to be loaded before initializing user settings" ), *moduleName.ToString() );
+		UE_LOG( LogUserSetting, Log, TEXT( "%s is supported but not loaded, waiting for the module to be loaded before initializing user settings" ),
+			*moduleName.ToString() );
 	}
 	return false;
 }

@@ -17,13 +17,11 @@ void UKRGameUserSettings::SetupBindings()
 	{
 		const TCHAR* Key;
 		const TCHAR* Function;
-	} Bindings[] = {
-		{ KRUserSettingName::ArachnophobiaMode, TEXT( "OnArachnophobiaModeUpdated" ) },
+	} Bindings[] = { { KRUserSettingName::ArachnophobiaMode, TEXT( "OnArachnophobiaModeUpdated" ) },
 		{ KRUserSettingName::FoliageQuality, TEXT( "OnFoliageQualityUpdated" ) },
 		{ KRUserSettingName::MotionBlurEnabled, TEXT( "OnMotionBlurEnabledUpdated" ) },
 		{ KRUserSettingName::PostProcessQuality, TEXT( "OnMotionBlurEnabledUpdated" ) },
-		{ KRUserSettingName::NetworkQuality, TEXT( "OnNetworkQualityUpdated" ) },
-		{ KRUserSettingName::PoolLightQuality, TEXT( "OnPoolLightQualityUpdated" ) },
+		{ KRUserSettingName::NetworkQuality, TEXT( "OnNetworkQualityUpdated" ) }, { KRUserSettingName::PoolLightQuality, TEXT( "OnPoolLightQualityUpdated" ) },
 		{ KRUserSettingName::CloudQuality, TEXT( "OnCloudQualityUpdated" ) } };
 	for( const auto& Binding : Bindings )
 	{
@@ -32,9 +30,11 @@ void UKRGameUserSettings::SetupBindings()
 		SubscribeToDynamicOptionUpdate( Binding.Key, Handler );
 	}
 
-	SubscribeToOptionUpdate( KRUserSettingName::AntiAliasingMethod, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnAntiAliasingMethodUpdated, false ) );
+	SubscribeToOptionUpdate(
+		KRUserSettingName::AntiAliasingMethod, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnAntiAliasingMethodUpdated, false ) );
 	SubscribeToOptionUpdate( KRUserSettingName::TSRPreset, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnUpscalingPresetUpdated ) );
-	SubscribeToOptionUpdate( KRUserSettingName::FoliageLoadDistance, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnFoliageLoadDistanceUpdated ) );
+	SubscribeToOptionUpdate(
+		KRUserSettingName::FoliageLoadDistance, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnFoliageLoadDistanceUpdated ) );
 	SubscribeToOptionUpdate( KRUserSettingName::VideoQuality, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnVideoQualityUpdated ) );
 	SubscribeToOptionUpdate( KRUserSettingName::FirstPersonFOVModifier, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnFOVScalingUpdated ) );
 	SubscribeToOptionUpdate( KRUserSettingName::ScreenPercentage, FOnOptionUpdated::CreateUObject( this, &UKRGameUserSettings::OnScreenPercentageUpdated ) );
@@ -56,19 +56,11 @@ void UKRGameUserSettings::OnArachnophobiaModeUpdated( FString updatedCvar )
 // ---------------------------------------------------------------------------------------------------------------------
 // Network quality
 
-const TMap<FString, int32> UKRGameUserSettings::NETWORK_QUALITY_CONFIG_MAPPINGS = {
-	{ TEXT( "ConfiguredInternetSpeed" ), 0 },
-	{ TEXT( "ConfiguredLanSpeed" ), 0 },
-	{ TEXT( "MaxClientRate" ), 1 },
-	{ TEXT( "MaxInternetClientRate" ), 1 },
-	{ TEXT( "TotalNetBandwidth" ), 2 },
-	{ TEXT( "MaxDynamicBandwidth" ), 2 },
-	{ TEXT( "MinDynamicBandwidth" ), 2 } };
+const TMap<FString, int32> UKRGameUserSettings::NETWORK_QUALITY_CONFIG_MAPPINGS = { { TEXT( "ConfiguredInternetSpeed" ), 0 },
+	{ TEXT( "ConfiguredLanSpeed" ), 0 }, { TEXT( "MaxClientRate" ), 1 }, { TEXT( "MaxInternetClientRate" ), 1 }, { TEXT( "TotalNetBandwidth" ), 2 },
+	{ TEXT( "MaxDynamicBandwidth" ), 2 }, { TEXT( "MinDynamicBandwidth" ), 2 } };
 
-void UKRGameUserSettings::OnNetworkQualityUpdated( FString updatedCvar )
-{
-	RefreshNetworkQualityValues();
-}
+void UKRGameUserSettings::OnNetworkQualityUpdated( FString updatedCvar ) { RefreshNetworkQualityValues(); }
 
 void UKRGameUserSettings::RefreshNetworkQualityValues()
 {
@@ -91,7 +83,8 @@ void UKRGameUserSettings::RefreshNetworkQualityValues()
 			UE_LOG( LogConfig, Verbose, TEXT( "Set Player value %s - %d" ), *Key, Value );
 			break;
 		case 1:
-			for( const TCHAR* Driver : { TEXT( "/Script/OnlineSubsystemUtils.IpNetDriver" ), TEXT( "/Script/SocketSubsystemEOS.NetDriverEOSBase" ), TEXT( "/Script/SteamSockets.SteamSocketsNetDriver" ) } )
+			for( const TCHAR* Driver : { TEXT( "/Script/OnlineSubsystemUtils.IpNetDriver" ), TEXT( "/Script/SocketSubsystemEOS.NetDriverEOSBase" ),
+					 TEXT( "/Script/SteamSockets.SteamSocketsNetDriver" ) } )
 			{
 				GConfig->SetInt( Driver, *Key, Value, GEngineIni );
 			}
@@ -114,10 +107,7 @@ void UKRGameUserSettings::SetPreferredOnlineIntegrationMode( EOnlineIntegrationM
 	OnOnlineIntegrationModeUpdated();
 }
 
-void UKRGameUserSettings::OnOnlineIntegrationModeUpdated()
-{
-	OnOnlineIntegrationModeChangedDelegate.Broadcast( mPreferredOnlineIntegrationMode );
-}
+void UKRGameUserSettings::OnOnlineIntegrationModeUpdated() { OnOnlineIntegrationModeChangedDelegate.Broadcast( mPreferredOnlineIntegrationMode ); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // First launch
@@ -198,7 +188,9 @@ void UKRGameUserSettings::UpdateAudioOption( FString updatedCvar )
 	FVariant Number;
 	if( !UKRUserSettingApplyType::ConvertValue( Value, EVariantTypes::Float, Number ) )
 	{
-		UE_LOG( LogUserSetting, Error, TEXT( "RTPC option '%s' has unsupported Type '%d'. Only Float, Int32 and Bool option types are supported for RTPC options." ), *updatedCvar, int32( Value.GetType() ) );
+		UE_LOG( LogUserSetting, Error,
+			TEXT( "RTPC option '%s' has unsupported Type '%d'. Only Float, Int32 and Bool option types are supported for RTPC options." ), *updatedCvar,
+			int32( Value.GetType() ) );
 		return;
 	}
 	updatedCvar.RemoveFromStart( KRUserSettingName::AudioParameterPrefix );

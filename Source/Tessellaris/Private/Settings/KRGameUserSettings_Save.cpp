@@ -31,25 +31,18 @@ void UKRGameUserSettings::SaveSettings()
 		mIntValues.Empty();
 		mFloatValues.Empty();
 	}
-	for( const auto& [Key, Setting] : mUserSettings )
+	for( const auto& [ Key, Setting ] : mUserSettings )
 	{
 		const FVariant& Value = Setting->GetValueToSave();
 		switch( Value.GetType() )
 		{
-		case EVariantTypes::Int32:
-			mIntValues.Add( Setting->GetKey(), Value.GetValue<int32>() );
-			break;
-		case EVariantTypes::Bool:
-			mIntValues.Add( Setting->GetKey(), Value.GetValue<bool>() );
-			break;
-		case EVariantTypes::Float:
-			mFloatValues.Add( Setting->GetKey(), Value.GetValue<float>() );
-			break;
-		default:
-			break;
+		case EVariantTypes::Int32: mIntValues.Add( Setting->GetKey(), Value.GetValue<int32>() ); break;
+		case EVariantTypes::Bool: mIntValues.Add( Setting->GetKey(), Value.GetValue<bool>() ); break;
+		case EVariantTypes::Float: mFloatValues.Add( Setting->GetKey(), Value.GetValue<float>() ); break;
+		default: break;
 		}
 	}
-	GConfig->Flush( false, GEngineIni );	// the language and the network quality
+	GConfig->Flush( false, GEngineIni ); // the language and the network quality
 	Super::SaveSettings();
 }
 
@@ -168,15 +161,9 @@ static void SetByName( const FString& Name, const FString& Value )
 	}
 }
 
-void UKRGameUserSettings::SetCvarValue( const FString& cvar, int32 value )
-{
-	SetByName( cvar, FString::Printf( TEXT( "%d" ), value ) );
-}
+void UKRGameUserSettings::SetCvarValue( const FString& cvar, int32 value ) { SetByName( cvar, FString::Printf( TEXT( "%d" ), value ) ); }
 
-void UKRGameUserSettings::SetCvarValue( const FString& cvar, float value )
-{
-	SetByName( cvar, FString::Printf( TEXT( "%g" ), value ) );
-}
+void UKRGameUserSettings::SetCvarValue( const FString& cvar, float value ) { SetByName( cvar, FString::Printf( TEXT( "%g" ), value ) ); }
 
 bool UKRGameUserSettings::ValidateCVar( FString cvar )
 {

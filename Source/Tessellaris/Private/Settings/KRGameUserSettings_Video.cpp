@@ -37,7 +37,7 @@ void UKRGameUserSettings::SanitizeResolution()
 	{
 		return;
 	}
-	const auto GetDistance = [this]( const FIntPoint& Size ) { return FMath::Abs( Size.X - ResolutionSizeX ) + FMath::Abs( Size.Y - ResolutionSizeY ); };
+	const auto GetDistance = [ this ]( const FIntPoint& Size ) { return FMath::Abs( Size.X - ResolutionSizeX ) + FMath::Abs( Size.Y - ResolutionSizeY ); };
 	FIntPoint Nearest( 0, 0 );
 	for( const FIntPoint& Resolution : Resolutions )
 	{
@@ -69,7 +69,8 @@ void UKRGameUserSettings::ConfirmStableVideoMode()
 
 bool UKRGameUserSettings::IsStableVideoModeDirty() const
 {
-	return mLatestStableFullscreenMode != FullscreenMode || mLatestStableResolutionSizeX != uint32( ResolutionSizeX ) || mLatestStableResolutionSizeY != uint32( ResolutionSizeY );
+	return mLatestStableFullscreenMode != FullscreenMode || mLatestStableResolutionSizeX != uint32( ResolutionSizeX )
+		|| mLatestStableResolutionSizeY != uint32( ResolutionSizeY );
 }
 
 void UKRGameUserSettings::ResetVideoModeToLatestStable()
@@ -79,10 +80,7 @@ void UKRGameUserSettings::ResetVideoModeToLatestStable()
 	ApplyResolutionSettings( true );
 }
 
-float UKRGameUserSettings::GetEffectiveFrameRateLimit()
-{
-	return GetValue<int32>( KRUserSettingName::MaxFPS, int32( FrameRateLimit ) );
-}
+float UKRGameUserSettings::GetEffectiveFrameRateLimit() { return GetValue<int32>( KRUserSettingName::MaxFPS, int32( FrameRateLimit ) ); }
 
 EGraphicsAPI UKRGameUserSettings::GetCurrentConfigGraphicsAPI() const
 {
@@ -121,22 +119,24 @@ FVariant UKRGameUserSettings::ReadScalabilityValue( const IConsoleVariable& cvar
 
 void UKRGameUserSettings::InitVideoQualityValues()
 {
-	const FString Section = Scalability::GetScalabilitySectionString( KRUserSettingName::VideoQualityGroup, GetValue<int32>( KRUserSettingName::VideoQuality ), NumQualityLevels );
-	UE::ConfigUtilities::ForEachCVarInSectionFromIni( *Section, *GScalabilityIni, [this]( IConsoleVariable* Cvar, const FString& Name, const FString& Text )
-	{
-		const FString ValidText = ValidateScalabilityValue( Name, Text );
-		UKRUserSettingApplyType* const Setting = FindUserSetting( Name );
-		if( !Setting )
+	const FString Section = Scalability::GetScalabilitySectionString(
+		KRUserSettingName::VideoQualityGroup, GetValue<int32>( KRUserSettingName::VideoQuality ), NumQualityLevels );
+	UE::ConfigUtilities::ForEachCVarInSectionFromIni( *Section, *GScalabilityIni,
+		[ this ]( IConsoleVariable* Cvar, const FString& Name, const FString& Text )
 		{
-			Cvar->SetWithCurrentPriority( *ValidText );
-			return;
-		}
-		const FVariant Value = Setting->GetValueToSave().IsEmpty() ? ReadScalabilityValue( *Cvar, ValidText, *Setting ) : FVariant();
-		if( !Value.IsEmpty() )
-		{
-			Setting->ForceSetValue( Value, true );
-		}
-	} );
+			const FString ValidText = ValidateScalabilityValue( Name, Text );
+			UKRUserSettingApplyType* const Setting = FindUserSetting( Name );
+			if( !Setting )
+			{
+				Cvar->SetWithCurrentPriority( *ValidText );
+				return;
+			}
+			const FVariant Value = Setting->GetValueToSave().IsEmpty() ? ReadScalabilityValue( *Cvar, ValidText, *Setting ) : FVariant();
+			if( !Value.IsEmpty() )
+			{
+				Setting->ForceSetValue( Value, true );
+			}
+		} );
 }
 
 void UKRGameUserSettings::OnVideoQualityUpdated( FString updatedCvar, FVariant value )
@@ -146,15 +146,16 @@ void UKRGameUserSettings::OnVideoQualityUpdated( FString updatedCvar, FVariant v
 		return;
 	}
 	const FString Section = Scalability::GetScalabilitySectionString( KRUserSettingName::VideoQualityGroup, value.GetValue<int32>(), NumQualityLevels );
-	UE::ConfigUtilities::ForEachCVarInSectionFromIni( *Section, *GScalabilityIni, [this]( IConsoleVariable* Cvar, const FString& Name, const FString& Text )
-	{
-		const UKRUserSettingApplyType* const Setting = FindUserSetting( Name );
-		const FVariant Value = Setting ? ReadScalabilityValue( *Cvar, ValidateScalabilityValue( Name, Text ), *Setting ) : FVariant();
-		if( !Value.IsEmpty() )
+	UE::ConfigUtilities::ForEachCVarInSectionFromIni( *Section, *GScalabilityIni,
+		[ this ]( IConsoleVariable* Cvar, const FString& Name, const FString& Text )
 		{
-			SetOptionValue( Name, Value );
-		}
-	} );
+			const UKRUserSettingApplyType* const Setting = FindUserSetting( Name );
+			const FVariant Value = Setting ? ReadScalabilityValue( *Cvar, ValidateScalabilityValue( Name, Text ), *Setting ) : FVariant();
+			if( !Value.IsEmpty() )
+			{
+				SetOptionValue( Name, Value );
+			}
+		} );
 }
 
 void UKRGameUserSettings::UpdateVideoQualityCvars( const FString& updatedCvar )
@@ -168,7 +169,8 @@ void UKRGameUserSettings::UpdateVideoQualityCvars( const FString& updatedCvar )
 int32 UKRGameUserSettings::GetDefaultPostProcessQualitySetting( FString settingName ) const
 {
 	TArray<FString> Lines;
-	GConfig->GetSection( *FString::Printf( TEXT( "PostProcessQuality@%d" ), GetValue<int32>( KRUserSettingName::PostProcessQuality ) ), Lines, GScalabilityIni );
+	GConfig->GetSection(
+		*FString::Printf( TEXT( "PostProcessQuality@%d" ), GetValue<int32>( KRUserSettingName::PostProcessQuality ) ), Lines, GScalabilityIni );
 	for( const FString& Line : Lines )
 	{
 		int32 Equals;
@@ -183,12 +185,14 @@ int32 UKRGameUserSettings::GetDefaultPostProcessQualitySetting( FString settingN
 
 void UKRGameUserSettings::SetGroupQualityLevel( const TCHAR* groupName, int32 level, int32 numLevels )
 {
-	UE::ConfigUtilities::ApplyCVarSettingsFromIni( *Scalability::GetScalabilitySectionString( groupName, level, numLevels ), *GScalabilityIni, SetByUserSettings, false );
+	UE::ConfigUtilities::ApplyCVarSettingsFromIni(
+		*Scalability::GetScalabilitySectionString( groupName, level, numLevels ), *GScalabilityIni, SetByUserSettings, false );
 }
 
 void UKRGameUserSettings::OnMotionBlurEnabledUpdated( FString updatedCvar )
 {
-	const int32 Quality = GetValue<bool>( KRUserSettingName::MotionBlurEnabled ) ? GetDefaultPostProcessQualitySetting( KRUserSettingName::MotionBlurQuality ) : 0;
+	const int32 Quality = GetValue<bool>( KRUserSettingName::MotionBlurEnabled ) ? GetDefaultPostProcessQualitySetting( KRUserSettingName::MotionBlurQuality )
+																				 : 0;
 	SetCvarValue( KRUserSettingName::MotionBlurQuality, Quality );
 }
 
@@ -218,7 +222,7 @@ void UKRGameUserSettings::OnCloudQualityUpdated( FString updatedCvar )
 void UKRGameUserSettings::OnAntiAliasingMethodUpdated( FString updatedCvar, FVariant value, bool force )
 {
 	const int32 Method = value.GetValue<int32>();
-	const bool IsUpscalerOn = GetValue<int32>( KRUserSettingName::UpScalingMethod ) >= 2;	// one that the engine does not bring
+	const bool IsUpscalerOn = GetValue<int32>( KRUserSettingName::UpScalingMethod ) >= 2; // one that the engine does not bring
 	const bool IsTemporal = Method == 4 || ( Method == 2 && IsUpscalerOn );
 
 	constexpr int32 NotInUse = 4;
@@ -272,7 +276,7 @@ void UKRGameUserSettings::OnFoliageLoadDistanceUpdated( FString updatedCvar, FVa
 {
 	constexpr int32 Ranges[] = { 38400, 51200, 76800, 102400, 204800 };
 	const int32 Level = value.GetValue<int32>();
-	const int32 Range = Level < 0 ? 51200 : Ranges[FMath::Min( Level, 4 )];
+	const int32 Range = Level < 0 ? 51200 : Ranges[ FMath::Min( Level, 4 ) ];
 	const FString Command = FString::Printf( TEXT( "wp.Runtime.OverrideRuntimeSpatialHashLoadingRange -grid=%d -range=%d" ), 3, Range );
 	for( const FWorldContext& Context : GEngine->GetWorldContexts() )
 	{
@@ -282,7 +286,7 @@ void UKRGameUserSettings::OnFoliageLoadDistanceUpdated( FString updatedCvar, FVa
 			GEngine->Exec( World, *Command, *GLog );
 			if( Level < 3 )
 			{
-				World->BlockTillLevelStreamingCompleted();	// the shorter range counts before play goes on
+				World->BlockTillLevelStreamingCompleted(); // the shorter range counts before play goes on
 			}
 		}
 	}

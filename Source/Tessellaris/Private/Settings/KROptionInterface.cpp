@@ -9,8 +9,7 @@
 // ---------------------------------------------------------------------------------------------------------------------
 // Typed access
 
-template<typename T>
-T IKROptionInterface::ReadValue( const FString& key, const FVariant* value, const T& defaultValue ) const
+template<typename T> T IKROptionInterface::ReadValue( const FString& key, const FVariant* value, const T& defaultValue ) const
 {
 	constexpr EVariantTypes Type = TVariantTraits<T>::GetType();
 	if( value && value->GetType() == Type )
@@ -23,28 +22,25 @@ T IKROptionInterface::ReadValue( const FString& key, const FVariant* value, cons
 	}
 	else
 	{
-		UE_LOG( LogGame, Error, TEXT( "Attempt to access option '%s' value as type '%d' but it's type was '%d' on Option Interface '%s'" ),
-			*key, int32( Type ), int32( value->GetType() ), *GetFullNameSafe( _getUObject() ) );
+		UE_LOG( LogGame, Error, TEXT( "Attempt to access option '%s' value as type '%d' but it's type was '%d' on Option Interface '%s'" ), *key, int32( Type ),
+			int32( value->GetType() ), *GetFullNameSafe( _getUObject() ) );
 	}
 	return defaultValue;
 }
 
-template<typename T>
-T IKROptionInterface::GetOptionValueTyped( const FString& key, const T& defaultValue ) const
+template<typename T> T IKROptionInterface::GetOptionValueTyped( const FString& key, const T& defaultValue ) const
 {
 	const UKRUserSettingApplyType* const Setting = FindUserSetting( key );
 	return ReadValue( key, Setting ? &Setting->GetAppliedValue() : nullptr, defaultValue );
 }
 
-template<typename T>
-T IKROptionInterface::GetOptionDisplayValueTyped( const FString& key, const T& defaultValue ) const
+template<typename T> T IKROptionInterface::GetOptionDisplayValueTyped( const FString& key, const T& defaultValue ) const
 {
 	const UKRUserSettingApplyType* const Setting = FindUserSetting( key );
 	return ReadValue( key, Setting ? &Setting->GetDisplayValue() : nullptr, defaultValue );
 }
 
-template<typename T>
-void IKROptionInterface::SetOptionValueTyped( const FString& key, const T& value )
+template<typename T> void IKROptionInterface::SetOptionValueTyped( const FString& key, const T& value )
 {
 	const FVariant Current = GetOptionDisplayValue( key, FVariant() );
 	constexpr EVariantTypes Type = TVariantTraits<T>::GetType();
@@ -58,8 +54,8 @@ void IKROptionInterface::SetOptionValueTyped( const FString& key, const T& value
 	}
 	else
 	{
-		UE_LOG( LogGame, Error, TEXT( "Attempt to set option '%s' value as type '%d' but it's type was '%d' on Option Interface '%s'" ),
-			*key, int32( Type ), int32( Current.GetType() ), *GetFullNameSafe( _getUObject() ) );
+		UE_LOG( LogGame, Error, TEXT( "Attempt to set option '%s' value as type '%d' but it's type was '%d' on Option Interface '%s'" ), *key, int32( Type ),
+			int32( Current.GetType() ), *GetFullNameSafe( _getUObject() ) );
 	}
 }
 

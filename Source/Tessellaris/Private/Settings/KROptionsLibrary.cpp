@@ -23,30 +23,29 @@ namespace
 			, Asset( applyType->UserSetting )
 			, CategoryPriority( GetPriority( Asset->CategoryClass ) )
 			, SubCategoryPriority( GetPriority( Asset->SubCategoryClass ) )
-		{
-		}
+		{}
 
-		static float GetPriority( TSubclassOf<UKRUserSettingCategory> category )
-		{
-			return category ? UKRCategory::GetMenuPriority( category ) : 0.f;
-		}
+		static float GetPriority( TSubclassOf<UKRUserSettingCategory> category ) { return category ? UKRCategory::GetMenuPriority( category ) : 0.f; }
 	};
 
 	void SortByPriorityAndName( TArray<FGatheredSetting>& Settings )
 	{
-		Settings.Sort( []( const FGatheredSetting& A, const FGatheredSetting& B )
-		{
-			return A.Asset->MenuPriority != B.Asset->MenuPriority
-				? A.Asset->MenuPriority < B.Asset->MenuPriority : A.Asset->DisplayName.CompareTo( B.Asset->DisplayName ) < 0;
-		} );
+		Settings.Sort(
+			[]( const FGatheredSetting& A, const FGatheredSetting& B )
+			{
+				return A.Asset->MenuPriority != B.Asset->MenuPriority ? A.Asset->MenuPriority < B.Asset->MenuPriority
+																	  : A.Asset->DisplayName.CompareTo( B.Asset->DisplayName ) < 0;
+			} );
 	}
 
 	void SortByCategory( TArray<FGatheredSetting>& Settings )
 	{
-		Settings.StableSort( []( const FGatheredSetting& A, const FGatheredSetting& B )
-		{
-			return A.Asset->CategoryClass.Get() != B.Asset->CategoryClass.Get() ? A.CategoryPriority < B.CategoryPriority : A.SubCategoryPriority < B.SubCategoryPriority;
-		} );
+		Settings.StableSort(
+			[]( const FGatheredSetting& A, const FGatheredSetting& B )
+			{
+				return A.Asset->CategoryClass.Get() != B.Asset->CategoryClass.Get() ? A.CategoryPriority < B.CategoryPriority
+																					: A.SubCategoryPriority < B.SubCategoryPriority;
+			} );
 	}
 
 	/** Those of the store; settings without a usable apply type are left out. */
@@ -78,7 +77,8 @@ namespace
 	}
 }
 
-void UKROptionsLibrary::GatherUserSettings( IKROptionInterface* owner, TMap<FString, TObjectPtr<UKRUserSettingApplyType>>& out_userSettings, UClass* managerClass, bool onlyDedicatedServerRelevant )
+void UKROptionsLibrary::GatherUserSettings(
+	IKROptionInterface* owner, TMap<FString, TObjectPtr<UKRUserSettingApplyType>>& out_userSettings, UClass* managerClass, bool onlyDedicatedServerRelevant )
 {
 	const UClass* const ManagerClass = managerClass ? managerClass : owner->_getUObject()->GetClass();
 	TArray<FGatheredSetting> Settings = MakeSettings( owner, ManagerClass, onlyDedicatedServerRelevant );

@@ -2,6 +2,4 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionsValueController)
 
-void UKROptionsValueController::OnOptionReverted_Implementation()
-{
-}
+void UKROptionsValueController::OnOptionReverted_Implementation() {}

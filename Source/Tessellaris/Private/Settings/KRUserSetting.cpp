@@ -15,8 +15,7 @@
 
 UKRUserSetting::UKRUserSetting()
 	: ApplyType( UKRUserSettingApplyType::StaticClass() )
-{
-}
+{}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Old assets
@@ -28,7 +27,7 @@ void UKRUserSetting::Serialize( FArchive& Ar )
 	if( Ar.IsLoading() && Ar.CustomVer( FFortniteMainBranchObjectVersion::GUID ) <= FFortniteMainBranchObjectVersion::BeforeCustomVersionWasAdded
 		&& ManagerAvailability == EUserSettingManagers::USM_None )
 	{
-		ManagerAvailability = EUserSettingManagers::USM_OptionsMenu;	// the default of that time, which assets do not store
+		ManagerAvailability = EUserSettingManagers::USM_OptionsMenu; // the default of that time, which assets do not store
 	}
 }
 
@@ -49,10 +48,7 @@ void UKRUserSetting::PostLoad()
 // ---------------------------------------------------------------------------------------------------------------------
 // Questions
 
-FVariant UKRUserSetting::GetDefaultValue() const
-{
-	return ValueSelector ? ValueSelector->GetDefaultValue() : FVariant();
-}
+FVariant UKRUserSetting::GetDefaultValue() const { return ValueSelector ? ValueSelector->GetDefaultValue() : FVariant(); }
 
 IKROptionInterface* UKRUserSetting::GetPrimaryOptionInterface( UWorld* world ) const
 {

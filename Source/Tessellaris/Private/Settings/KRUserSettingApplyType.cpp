@@ -32,15 +32,9 @@ void UKRUserSettingApplyType::Init( UKRUserSetting* setting )
 	TryRegisterCvarValue();
 }
 
-IKROptionInterface* UKRUserSettingApplyType::GetOwnerOptionInterface() const
-{
-	return CastChecked<IKROptionInterface>( GetOuter() );
-}
+IKROptionInterface* UKRUserSettingApplyType::GetOwnerOptionInterface() const { return CastChecked<IKROptionInterface>( GetOuter() ); }
 
-const FString& UKRUserSettingApplyType::GetKey() const
-{
-	return UserSetting->StrId;
-}
+const FString& UKRUserSettingApplyType::GetKey() const { return UserSetting->StrId; }
 
 void UKRUserSettingApplyType::TellRowOfNewValue() const
 {
@@ -70,8 +64,7 @@ void UKRUserSettingApplyType::TellRowOfReset() const
 // Types of values
 
 /** What reads back as itself: neither cut short nor out of range. */
-template<typename T>
-static bool Holds( const FVariant& Value )
+template<typename T> static bool Holds( const FVariant& Value )
 {
 	return Value.GetType() == TVariantTraits<T>::GetType() && FVariant( Value.GetValue<T>() ) == Value;
 }
@@ -101,17 +94,12 @@ bool UKRUserSettingApplyType::ConvertValue( const FVariant& value, EVariantTypes
 
 	switch( type )
 	{
-	case EVariantTypes::Bool:
-		out_value = FVariant( Number != 0.0 );
-		return true;
+	case EVariantTypes::Bool: out_value = FVariant( Number != 0.0 ); return true;
 	case EVariantTypes::Int32:
 		out_value = FVariant( int32( FMath::Clamp<double>( Number, MIN_int32, MAX_int32 ) ) );
 		return out_value.GetValue<int32>() == Number;
-	case EVariantTypes::Float:
-		out_value = value.GetType() == EVariantTypes::Float ? value : FVariant( float( Number ) );
-		return true;
-	default:
-		return false;
+	case EVariantTypes::Float: out_value = value.GetType() == EVariantTypes::Float ? value : FVariant( float( Number ) ); return true;
+	default: return false;
 	}
 }
 
@@ -123,8 +111,8 @@ bool UKRUserSettingApplyType::TakeOwnType( const FVariant& value, FVariant& out_
 	{
 		return true;
 	}
-	UE_LOG( LogUserSetting, Error, TEXT( "User setting (%s) keeps %s: %s (type %d) is no value of type %d" ),
-		*GetKey(), *VariantAsString( AppliedValue ), *VariantAsString( value ), int32( value.GetType() ), int32( Type ) );
+	UE_LOG( LogUserSetting, Error, TEXT( "User setting (%s) keeps %s: %s (type %d) is no value of type %d" ), *GetKey(), *VariantAsString( AppliedValue ),
+		*VariantAsString( value ), int32( value.GetType() ), int32( Type ) );
 	return false;
 }
 
@@ -132,20 +120,11 @@ bool UKRUserSettingApplyType::StringAsVariant( const FString& text, EVariantType
 {
 	switch( type )
 	{
-	case EVariantTypes::Empty:
-		out_value = FVariant();
-		return true;
-	case EVariantTypes::Bool:
-		out_value = FVariant( FCString::ToBool( *text ) );
-		return true;
-	case EVariantTypes::Float:
-		out_value = FVariant( FCString::Atof( *text ) );
-		return true;
-	case EVariantTypes::Int32:
-		out_value = FVariant( int32( FCString::Strtoi( *text, nullptr, 10 ) ) );
-		return true;
-	default:
-		return false;
+	case EVariantTypes::Empty: out_value = FVariant(); return true;
+	case EVariantTypes::Bool: out_value = FVariant( FCString::ToBool( *text ) ); return true;
+	case EVariantTypes::Float: out_value = FVariant( FCString::Atof( *text ) ); return true;
+	case EVariantTypes::Int32: out_value = FVariant( int32( FCString::Strtoi( *text, nullptr, 10 ) ) ); return true;
+	default: return false;
 	}
 }
 
@@ -153,16 +132,11 @@ FString UKRUserSettingApplyType::VariantAsString( const FVariant& value )
 {
 	switch( value.GetType() )
 	{
-	case EVariantTypes::Empty:
-		return TEXT( "Empty" );
-	case EVariantTypes::Bool:
-		return value.GetValue<bool>() ? TEXT( "True" ) : TEXT( "False" );
-	case EVariantTypes::Float:
-		return FString::SanitizeFloat( value.GetValue<float>(), 1 );
-	case EVariantTypes::Int32:
-		return FString::FromInt( value.GetValue<int32>() );
-	default:
-		return TEXT( "Unsupported" );
+	case EVariantTypes::Empty: return TEXT( "Empty" );
+	case EVariantTypes::Bool: return value.GetValue<bool>() ? TEXT( "True" ) : TEXT( "False" );
+	case EVariantTypes::Float: return FString::SanitizeFloat( value.GetValue<float>(), 1 );
+	case EVariantTypes::Int32: return FString::FromInt( value.GetValue<int32>() );
+	default: return TEXT( "Unsupported" );
 	}
 }
 
@@ -183,15 +157,17 @@ void UKRUserSettingApplyType::SetValue( const FVariant& value )
 {
 	if( value.GetType() != AppliedValue.GetType() )
 	{
-		UE_LOG( LogUserSetting, Error, TEXT( "Attempt to set pending value of User Setting '%s' on Option Interface '%s' to value '%s' (Type: %d), but it's type is %d" ),
-			*GetKey(), *GetFullName( GetOuter() ), *VariantAsString( value ), int32( value.GetType() ), int32( AppliedValue.GetType() ) );
+		UE_LOG( LogUserSetting, Error,
+			TEXT( "Attempt to set pending value of User Setting '%s' on Option Interface '%s' to value '%s' (Type: %d), but it's type is %d" ), *GetKey(),
+			*GetFullName( GetOuter() ), *VariantAsString( value ), int32( value.GetType() ), int32( AppliedValue.GetType() ) );
 	}
 	FVariant NewValue;
 	if( !TakeOwnType( value, NewValue ) || ( PendingValue.IsEmpty() && IsUnchanged( NewValue, GetPendingAppliedValue() ) ) )
 	{
 		return;
 	}
-	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) changed pending value from %s to %s" ), *GetKey(), *VariantAsString( PendingValue ), *VariantAsString( NewValue ) );
+	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) changed pending value from %s to %s" ), *GetKey(), *VariantAsString( PendingValue ),
+		*VariantAsString( NewValue ) );
 	PendingValue = NewValue;
 	TellRowOfNewValue();
 	TellRowOfRestart();
@@ -206,7 +182,8 @@ bool UKRUserSettingApplyType::OnApply( bool markUserValue )
 	const bool HasChanged = !PendingValue.IsEmpty() && PendingValue != AppliedValue;
 	if( HasChanged )
 	{
-		UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) changed applied value from %s to %s" ), *GetKey(), *VariantAsString( AppliedValue ), *VariantAsString( PendingValue ) );
+		UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) changed applied value from %s to %s" ), *GetKey(), *VariantAsString( AppliedValue ),
+			*VariantAsString( PendingValue ) );
 		AppliedValue = PendingValue;
 		TryUpdateCvarValue();
 		NotifySubscribers();
@@ -227,7 +204,8 @@ void UKRUserSettingApplyType::ForceSetValue( const FVariant& value, bool clearPe
 	{
 		return;
 	}
-	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) Force set value from %s to %s" ), *GetKey(), *VariantAsString( AppliedValue ), *VariantAsString( NewValue ) );
+	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) Force set value from %s to %s" ), *GetKey(), *VariantAsString( AppliedValue ),
+		*VariantAsString( NewValue ) );
 	const FVariant Known = GetAppliedValue();
 	const bool DropsPending = clearPending && !PendingValue.IsEmpty();
 	if( DropsPending )
@@ -269,7 +247,8 @@ void UKRUserSettingApplyType::ResetToDefaultValue( bool force )
 		&& ( force || !UserSetting->HasEditabilityDisqualifier( ESettingEditabilityDisqualifier::USED_NonReversible ) );
 	if( IsReset )
 	{
-		UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) restore to default value from %s to %s" ), *GetKey(), *VariantAsString( AppliedValue ), *VariantAsString( DefaultValue ) );
+		UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) restore to default value from %s to %s" ), *GetKey(), *VariantAsString( AppliedValue ),
+			*VariantAsString( DefaultValue ) );
 		AppliedValue = DefaultValue;
 	}
 	if( IsReset || GetAppliedValue() != Known )
@@ -297,7 +276,8 @@ void UKRUserSettingApplyType::OverrideDefaultValue( const FVariant& value )
 {
 	if( value.GetType() != DefaultValue.GetType() )
 	{
-		UE_LOG( LogUserSetting, Warning, TEXT( "Failed to set override value for %s from %s to %s" ), *GetKey(), *VariantAsString( AppliedValue ), *VariantAsString( value ) );
+		UE_LOG( LogUserSetting, Warning, TEXT( "Failed to set override value for %s from %s to %s" ), *GetKey(), *VariantAsString( AppliedValue ),
+			*VariantAsString( value ) );
 		return;
 	}
 	const FVariant Previous = DefaultValue;
@@ -307,18 +287,13 @@ void UKRUserSettingApplyType::OverrideDefaultValue( const FVariant& value )
 		AppliedValue = value;
 		TryUpdateCvarValue();
 	}
-	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) Override deault value from %s to %s" ), *GetKey(), *VariantAsString( Previous ), *VariantAsString( DefaultValue ) );
+	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) Override deault value from %s to %s" ), *GetKey(), *VariantAsString( Previous ),
+		*VariantAsString( DefaultValue ) );
 }
 
-const FVariant& UKRUserSettingApplyType::GetValueToSave() const
-{
-	return bHasUserValue ? AppliedValue : NoValue;
-}
+const FVariant& UKRUserSettingApplyType::GetValueToSave() const { return bHasUserValue ? AppliedValue : NoValue; }
 
-bool UKRUserSettingApplyType::HasPendingChanges() const
-{
-	return !AppliedValue.IsEmpty() && !PendingValue.IsEmpty() && AppliedValue != PendingValue;
-}
+bool UKRUserSettingApplyType::HasPendingChanges() const { return !AppliedValue.IsEmpty() && !PendingValue.IsEmpty() && AppliedValue != PendingValue; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Subscribers
@@ -346,7 +321,8 @@ void UKRUserSettingApplyType::NotifySubscribers()
 	{
 		if( Subscriber.IsBound() )
 		{
-			UE_LOG( LogUserSetting, VeryVerbose, TEXT( "User setting (%s) LegacyOptionUpdated called %s" ), *GetKey(), *GetNameSafe( Subscriber.GetUObject() ) );
+			UE_LOG(
+				LogUserSetting, VeryVerbose, TEXT( "User setting (%s) LegacyOptionUpdated called %s" ), *GetKey(), *GetNameSafe( Subscriber.GetUObject() ) );
 			Subscriber.Execute( GetKey() );
 		}
 	}
@@ -368,20 +344,22 @@ void UKRUserSettingApplyType::AddSubscriber( const FOptionUpdated& subscriber )
 
 static void LogRemoval( const FString& Key, int32 NumRemoved, const UObject* Object )
 {
-	UE_LOG( LogUserSetting, VeryVerbose, TEXT( "User setting (%s) subscriber %s removed %s" ), *Key, NumRemoved > 0 ? TEXT( "succesfully" ) : TEXT( "NOT succesfully" ), *GetNameSafe( Object ) );
+	UE_LOG( LogUserSetting, VeryVerbose, TEXT( "User setting (%s) subscriber %s removed %s" ), *Key,
+		NumRemoved > 0 ? TEXT( "succesfully" ) : TEXT( "NOT succesfully" ), *GetNameSafe( Object ) );
 }
 
 void UKRUserSettingApplyType::RemoveSubscriber( const FOnOptionUpdated& subscriber )
 {
 	PurgeDeadSubscribers();
 	const UObject* const Object = subscriber.GetUObject();
-	LogRemoval( GetKey(), OptionUpdatedSubscribers.RemoveAll( [Object]( const FOnOptionUpdated& Other ) { return Other.GetUObject() == Object; } ), Object );
+	LogRemoval( GetKey(), OptionUpdatedSubscribers.RemoveAll( [ Object ]( const FOnOptionUpdated& Other ) { return Other.GetUObject() == Object; } ), Object );
 }
 
 void UKRUserSettingApplyType::RemoveSubscriber( const FOptionUpdated& subscriber )
 {
 	PurgeDeadSubscribers();
-	LogRemoval( GetKey(), DynamicOptionUpdatedSubscribers.RemoveAll( [&subscriber]( const FOptionUpdated& Other ) { return Other == subscriber; } ), subscriber.GetUObject() );
+	LogRemoval( GetKey(), DynamicOptionUpdatedSubscribers.RemoveAll( [ &subscriber ]( const FOptionUpdated& Other ) { return Other == subscriber; } ),
+		subscriber.GetUObject() );
 }
 
 void UKRUserSettingApplyType::RemoveObjectAsSubscriber( UObject* object )
@@ -389,8 +367,8 @@ void UKRUserSettingApplyType::RemoveObjectAsSubscriber( UObject* object )
 	PurgeDeadSubscribers();
 	if( object )
 	{
-		OptionUpdatedSubscribers.RemoveAll( [object]( const FOnOptionUpdated& Subscriber ) { return Subscriber.IsBoundToObject( object ); } );
-		DynamicOptionUpdatedSubscribers.RemoveAll( [object]( const FOptionUpdated& Subscriber ) { return Subscriber.GetUObject() == object; } );
+		OptionUpdatedSubscribers.RemoveAll( [ object ]( const FOnOptionUpdated& Subscriber ) { return Subscriber.IsBoundToObject( object ); } );
+		DynamicOptionUpdatedSubscribers.RemoveAll( [ object ]( const FOptionUpdated& Subscriber ) { return Subscriber.GetUObject() == object; } );
 		OnRestartValueRecorded.RemoveAll( object );
 	}
 	UE_LOG( LogUserSetting, VeryVerbose, TEXT( "User setting (%s) subscriber removed %s" ), *GetKey(), *GetNameSafe( object ) );
@@ -401,8 +379,9 @@ void UKRUserSettingApplyType::RemoveObjectAsSubscriber( UObject* object )
 
 FString UKRUserSettingApplyType::GetCommonDebugData() const
 {
-	return FString::Printf( TEXT( "%s | applied: %s | pending: %s | default%s: %s" ), *GetKey(), *VariantAsString( AppliedValue ), *VariantAsString( PendingValue ),
-		DefaultValue == UserSetting->GetDefaultValue() ? TEXT( "" ) : TEXT( "(Overridden)" ), *VariantAsString( DefaultValue ) );
+	return FString::Printf( TEXT( "%s | applied: %s | pending: %s | default%s: %s" ), *GetKey(), *VariantAsString( AppliedValue ),
+		*VariantAsString( PendingValue ), DefaultValue == UserSetting->GetDefaultValue() ? TEXT( "" ) : TEXT( "(Overridden)" ),
+		*VariantAsString( DefaultValue ) );
 }
 
 void UKRUserSettingApplyType::GetDebugData( TArray<FString>& out_debugData ) const

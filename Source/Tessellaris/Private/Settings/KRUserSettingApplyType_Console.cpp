@@ -15,14 +15,10 @@ FVariant UKRUserSettingApplyType::ReadCvar( const IConsoleVariable& cvar ) const
 {
 	switch( AppliedValue.GetType() )
 	{
-	case EVariantTypes::Int32:
-		return FVariant( cvar.GetInt() );
-	case EVariantTypes::Float:
-		return FVariant( cvar.GetFloat() );
-	case EVariantTypes::Bool:
-		return FVariant( cvar.GetBool() );
-	default:
-		return FVariant();
+	case EVariantTypes::Int32: return FVariant( cvar.GetInt() );
+	case EVariantTypes::Float: return FVariant( cvar.GetFloat() );
+	case EVariantTypes::Bool: return FVariant( cvar.GetBool() );
+	default: return FVariant();
 	}
 }
 
@@ -43,18 +39,10 @@ void UKRUserSettingApplyType::TryRegisterCvarValue()
 	const uint32 Flags = ECVF_RenderThreadSafe | ECVF_Scalability;
 	switch( AppliedValue.GetType() )
 	{
-	case EVariantTypes::Bool:
-		Console.RegisterConsoleVariable( *GetKey(), AppliedValue.GetValue<bool>(), *Help, Flags );
-		break;
-	case EVariantTypes::Int32:
-		Console.RegisterConsoleVariable( *GetKey(), AppliedValue.GetValue<int32>(), *Help, Flags );
-		break;
-	case EVariantTypes::Float:
-		Console.RegisterConsoleVariable( *GetKey(), AppliedValue.GetValue<float>(), *Help, Flags );
-		break;
-	default:
-		UE_LOG( LogUserSetting, Warning, TEXT( "Trying to register console variable (%s) with unsupported type" ), *GetKey() );
-		return;
+	case EVariantTypes::Bool: Console.RegisterConsoleVariable( *GetKey(), AppliedValue.GetValue<bool>(), *Help, Flags ); break;
+	case EVariantTypes::Int32: Console.RegisterConsoleVariable( *GetKey(), AppliedValue.GetValue<int32>(), *Help, Flags ); break;
+	case EVariantTypes::Float: Console.RegisterConsoleVariable( *GetKey(), AppliedValue.GetValue<float>(), *Help, Flags ); break;
+	default: UE_LOG( LogUserSetting, Warning, TEXT( "Trying to register console variable (%s) with unsupported type" ), *GetKey() ); return;
 	}
 	// The command line may have a value waiting for the variable: it then differs from this one, and is taken over.
 	MirroredValue = AppliedValue;
@@ -72,17 +60,10 @@ void UKRUserSettingApplyType::TryUpdateCvarValue()
 	FString Text;
 	switch( AppliedValue.GetType() )
 	{
-	case EVariantTypes::Int32:
-		Text = FString::Printf( TEXT( "%d" ), Value.GetValue<int32>() );
-		break;
-	case EVariantTypes::Float:
-		Text = FString::Printf( TEXT( "%g" ), Value.GetValue<float>() );
-		break;
-	case EVariantTypes::Bool:
-		Text = Value.GetValue<bool>() ? TEXT( "1" ) : TEXT( "0" );
-		break;
-	default:
-		return;
+	case EVariantTypes::Int32: Text = FString::Printf( TEXT( "%d" ), Value.GetValue<int32>() ); break;
+	case EVariantTypes::Float: Text = FString::Printf( TEXT( "%g" ), Value.GetValue<float>() ); break;
+	case EVariantTypes::Bool: Text = Value.GetValue<bool>() ? TEXT( "1" ) : TEXT( "0" ); break;
+	default: return;
 	}
 	Cvar->SetWithCurrentPriority( *Text );
 	MirroredValue = ReadCvar( *Cvar );
@@ -96,8 +77,9 @@ bool UKRUserSettingApplyType::CheckCvarValueForUpdates()
 	{
 		return false;
 	}
-	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) updated by cvar sink from %s to %s" ), *GetKey(), *VariantAsString( GetAppliedValue() ), *VariantAsString( ConsoleValue ) );
+	UE_LOG( LogUserSetting, Verbose, TEXT( "User setting (%s) updated by cvar sink from %s to %s" ), *GetKey(), *VariantAsString( GetAppliedValue() ),
+		*VariantAsString( ConsoleValue ) );
 	ForceSetValue( ConsoleValue, true );
-	TryUpdateCvarValue();	// the variable does not keep a value that was refused
+	TryUpdateCvarValue(); // the variable does not keep a value that was refused
 	return true;
 }

@@ -16,7 +16,7 @@ bool UKRUserSettingApplyType_UpdateInstantly::OnApply( bool markUserValue )
 {
 	if( !PendingValue.IsEmpty() && PendingValue != AppliedValue )
 	{
-		AppliedValue = PendingValue;	// everybody knows it already
+		AppliedValue = PendingValue; // everybody knows it already
 		bHasUserValue |= markUserValue;
 	}
 	return Super::OnApply( markUserValue );

@@ -72,7 +72,8 @@ UKRUserSetting_IntSelector::UKRUserSetting_IntSelector()
 UClass* UKRUserSetting_IntSelector::GetValueSelectorWidgetClass() const
 {
 	const UKROptionsSettings* const Settings = GetDefault<UKROptionsSettings>();
-	return ShowAsDropdown ? UKROptionsSettings::LoadValueControllerClass( Settings->mDropDownWidgetClass ) : Settings->LoadValueControllerClass( EOptionType::OT_IntegerSelection );
+	return ShowAsDropdown ? UKROptionsSettings::LoadValueControllerClass( Settings->mDropDownWidgetClass )
+						  : Settings->LoadValueControllerClass( EOptionType::OT_IntegerSelection );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -86,8 +87,7 @@ UClass* UKRUserSetting_Slider::GetValueSelectorWidgetClass() const
 FVariant UKRUserSetting_Slider::GetDefaultValue() const
 {
 	const double Range = double( MaxDisplayValue ) - MinDisplayValue;
-	const double Fraction = FMath::Abs( Range ) <= 1e-8
-		? ( DefaultSliderValue >= MaxDisplayValue ? 1.0 : 0.0 )
-		: FMath::Clamp( ( double( DefaultSliderValue ) - MinDisplayValue ) / Range, 0.0, 1.0 );
+	const double Fraction = FMath::Abs( Range ) <= 1e-8 ? ( DefaultSliderValue >= MaxDisplayValue ? 1.0 : 0.0 )
+														: FMath::Clamp( ( double( DefaultSliderValue ) - MinDisplayValue ) / Range, 0.0, 1.0 );
 	return FVariant( float( MinValue + ( double( MaxValue ) - MinValue ) * Fraction ) );
 }

@@ -8,21 +8,14 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRTestManager)
 
-AKRTestManager* AKRTestManager::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mTestManager );
-}
+AKRTestManager* AKRTestManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mTestManager ); }
 
-AKRTestManager* AKRTestManager::Get( const UObject* worldContext )
-{
-	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mTestManager );
-}
+AKRTestManager* AKRTestManager::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mTestManager ); }
 
 bool AKRTestManager::ShouldSpawnForWorld( const UWorld* world )
 {
 	const TCHAR* const Switch = TEXT( "KREnableTestManager" );
-	return FParse::Param( FCommandLine::Get(), Switch ) || world->URL.HasOption( Switch )
-		|| *world->URL.GetOption( TEXT( "KRStartupTest=" ), TEXT( "" ) );
+	return FParse::Param( FCommandLine::Get(), Switch ) || world->URL.HasOption( Switch ) || *world->URL.GetOption( TEXT( "KRStartupTest=" ), TEXT( "" ) );
 }
 
 void AKRTestManager::BeginPlay()

@@ -4,10 +4,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleSubsystem)
 
-AKRVehicleSubsystem* AKRVehicleSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mVehicleSubsystem );
-}
+AKRVehicleSubsystem* AKRVehicleSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mVehicleSubsystem ); }
 
 AKRVehicleSubsystem* AKRVehicleSubsystem::Get( const UObject* worldContext )
 {

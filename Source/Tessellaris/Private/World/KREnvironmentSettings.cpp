@@ -12,7 +12,4 @@ UMaterialParameterCollection* UKREnvironmentSettings::GetWorldBoundsParameters()
 	return UKRGlobalSettings::GetEnvironmentSettingsCDO()->mWorldBoundsParameters;
 }
 
-UMaterialParameterCollection* UKREnvironmentSettings::GetWeatherParameters()
-{
-	return UKRGlobalSettings::GetEnvironmentSettingsCDO()->mWeatherParameters;
-}
+UMaterialParameterCollection* UKREnvironmentSettings::GetWeatherParameters() { return UKRGlobalSettings::GetEnvironmentSettingsCDO()->mWeatherParameters; }

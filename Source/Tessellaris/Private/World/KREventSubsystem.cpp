@@ -6,15 +6,9 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KREventSubsystem)
 
-AKREventSubsystem* AKREventSubsystem::Get( UWorld* world )
-{
-	return AKRGameState::FindSubsystem( world, &AKRGameState::mEventSubsystem );
-}
+AKREventSubsystem* AKREventSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mEventSubsystem ); }
 
-AKREventSubsystem* AKREventSubsystem::Get( const UObject* worldContext )
-{
-	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mEventSubsystem );
-}
+AKREventSubsystem* AKREventSubsystem::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mEventSubsystem ); }
 
 bool AKREventSubsystem::GetOverridenEventDateTime( EEvents event, FDateTime& out_dateTime )
 {

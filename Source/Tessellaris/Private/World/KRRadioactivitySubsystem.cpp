@@ -5,10 +5,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRRadioactivitySubsystem)
 
-AKRRadioactivitySubsystem::AKRRadioactivitySubsystem()
-{
-	PrimaryActorTick.bCanEverTick = true;
-}
+AKRRadioactivitySubsystem::AKRRadioactivitySubsystem() { PrimaryActorTick.bCanEverTick = true; }
 
 AKRRadioactivitySubsystem* AKRRadioactivitySubsystem::Get( UWorld* world )
 {
@@ -39,7 +36,8 @@ void AKRRadioactivitySubsystem::Tick( float deltaSeconds )
 	}
 }
 
-void AKRRadioactivitySubsystem::SetEmitter( UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id )
+void AKRRadioactivitySubsystem::SetEmitter(
+	UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id )
 {
 	if( amount == 0 || !itemClass )
 	{
@@ -48,7 +46,8 @@ void AKRRadioactivitySubsystem::SetEmitter( UObject* source, USceneComponent* at
 	}
 	FRadioactiveSource& Source = mSources.FindOrAdd( source );
 	Source.AttachRoot = attachRoot;
-	FRadioactiveEmitter* Emitter = id == INDEX_NONE ? nullptr : Source.Emitters.FindByPredicate( [ id ]( const FRadioactiveEmitter& each ) { return each.ID == id; } );
+	FRadioactiveEmitter* Emitter = id == INDEX_NONE ? nullptr
+													: Source.Emitters.FindByPredicate( [ id ]( const FRadioactiveEmitter& each ) { return each.ID == id; } );
 	if( !Emitter )
 	{
 		Emitter = &Source.Emitters.AddDefaulted_GetRef();
@@ -67,7 +66,8 @@ void AKRRadioactivitySubsystem::RemoveEmitter( UObject* source, int32 id )
 	}
 }
 
-void AKRRadioactivitySubsystem::QueueSetEmitter( UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id )
+void AKRRadioactivitySubsystem::QueueSetEmitter(
+	UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id )
 {
 	mPendingRequests.Enqueue( FRequest{ source, attachRoot, location, itemClass.Get(), amount, id } );
 }

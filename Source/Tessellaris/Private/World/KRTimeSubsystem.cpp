@@ -7,10 +7,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRTimeSubsystem)
 
-AKRTimeOfDaySubsystem* AKRTimeOfDaySubsystem::Get( UWorld* world )
-{
-	return AKRWorldSettings::FindSubsystem( world, &AKRWorldSettings::mTimeOfDaySubsystem );
-}
+AKRTimeOfDaySubsystem* AKRTimeOfDaySubsystem::Get( UWorld* world ) { return AKRWorldSettings::FindSubsystem( world, &AKRWorldSettings::mTimeOfDaySubsystem ); }
 
 AKRTimeOfDaySubsystem* AKRTimeOfDaySubsystem::Get( const UObject* worldContext )
 {

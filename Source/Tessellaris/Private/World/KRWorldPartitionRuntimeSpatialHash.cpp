@@ -33,12 +33,14 @@ const UWorldPartitionRuntimeCell* UKRWorldPartitionRuntimeSpatialHash::FindCellB
 void UKRWorldPartitionRuntimeSpatialHash::RebuildNameToCellMap() const
 {
 	mNameToCellMap.Reset();
-	ForEachStreamingCells( [ this ]( const UWorldPartitionRuntimeCell* cell )
-	{
-		const UWorldPartitionRuntimeCell* const Other = mNameToCellMap.FindRef( cell->GetFName() );
-		UE_CLOG( Other, LogGame, Fatal, TEXT( "World Partition Cells with Duplicate Names found: '%s' and '%s'" ), *cell->GetFullName(), *Other->GetFullName() );
-		mNameToCellMap.Add( cell->GetFName(), cell );
-		return true;
-	} );
+	ForEachStreamingCells(
+		[ this ]( const UWorldPartitionRuntimeCell* cell )
+		{
+			const UWorldPartitionRuntimeCell* const Other = mNameToCellMap.FindRef( cell->GetFName() );
+			UE_CLOG(
+				Other, LogGame, Fatal, TEXT( "World Partition Cells with Duplicate Names found: '%s' and '%s'" ), *cell->GetFullName(), *Other->GetFullName() );
+			mNameToCellMap.Add( cell->GetFName(), cell );
+			return true;
+		} );
 	UE_LOG( LogGame, Log, TEXT( "Built World Partition cell cache for World '%s', %d cells in cache." ), *GetPathNameSafe( GetWorld() ), mNameToCellMap.Num() );
 }

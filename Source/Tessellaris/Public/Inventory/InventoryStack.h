@@ -16,7 +16,9 @@ struct TESSELLARIS_API FInventoryItem
 	static const FInventoryItem NullInventoryItem;
 
 	FInventoryItem() = default;
-	explicit FInventoryItem( TSubclassOf<UKRItemDescriptor> itemClass ) : ItemClass( itemClass ) {}
+	explicit FInventoryItem( TSubclassOf<UKRItemDescriptor> itemClass )
+		: ItemClass( itemClass )
+	{}
 
 	void SetItemClass( TSubclassOf<UKRItemDescriptor> itemClass ) { ItemClass = itemClass; }
 	void SetItemState( const FKRDynamicStruct& itemState ) { ItemState = itemState; }
@@ -35,7 +37,11 @@ struct TESSELLARIS_API FInventoryItem
 
 	/** The kind and the state. */
 	bool Serialize( FArchive& ar );
-	friend FArchive& operator<<( FArchive& ar, FInventoryItem& item ) { item.Serialize( ar ); return ar; }
+	friend FArchive& operator<<( FArchive& ar, FInventoryItem& item )
+	{
+		item.Serialize( ar );
+		return ar;
+	}
 	void AddStructReferencedObjects( FReferenceCollector& collector ) { ItemState.AddStructReferencedObjects( collector ); }
 
 	/** After loading: turns the actor that old saves kept the state in into a state, and ends it. */
@@ -71,8 +77,14 @@ struct TESSELLARIS_API FInventoryStack
 	GENERATED_BODY()
 
 	FInventoryStack() = default;
-	explicit FInventoryStack( const FInventoryItem& item ) : Item( item ), NumItems( 1 ) {}
-	FInventoryStack( int32 numItems, TSubclassOf<UKRItemDescriptor> itemClass ) : Item( itemClass ), NumItems( numItems ) {}
+	explicit FInventoryStack( const FInventoryItem& item )
+		: Item( item )
+		, NumItems( 1 )
+	{}
+	FInventoryStack( int32 numItems, TSubclassOf<UKRItemDescriptor> itemClass )
+		: Item( itemClass )
+		, NumItems( numItems )
+	{}
 
 	bool HasItems() const { return NumItems > 0 && Item.IsValid(); }
 

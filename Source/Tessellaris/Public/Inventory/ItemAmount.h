@@ -12,7 +12,10 @@ struct TESSELLARIS_API FItemAmount
 	GENERATED_BODY()
 
 	FItemAmount() = default;
-	FItemAmount( TSubclassOf<UKRItemDescriptor> itemClass, int32 amount ) : ItemClass( itemClass ), Amount( amount ) {}
+	FItemAmount( TSubclassOf<UKRItemDescriptor> itemClass, int32 amount )
+		: ItemClass( itemClass )
+		, Amount( amount )
+	{}
 
 	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Item" )
 	TSubclassOf<UKRItemDescriptor> ItemClass;

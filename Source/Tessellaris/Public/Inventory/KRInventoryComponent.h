@@ -11,8 +11,10 @@ class AKRPlayerState;
 class UKRInventoryComponent;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FResizeInventory, int32, oldSize, int32, newSize );
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams( FItemAdded, TSubclassOf<UKRItemDescriptor>, itemClass, int32, numAdded, UKRInventoryComponent*, sourceInventory );
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams( FItemRemoved, TSubclassOf<UKRItemDescriptor>, itemClass, int32, numRemoved, UKRInventoryComponent*, targetInventory );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams(
+	FItemAdded, TSubclassOf<UKRItemDescriptor>, itemClass, int32, numAdded, UKRInventoryComponent*, sourceInventory );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams(
+	FItemRemoved, TSubclassOf<UKRItemDescriptor>, itemClass, int32, numRemoved, UKRInventoryComponent*, targetInventory );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FSlotUpdated, int32, index );
 DECLARE_MULTICAST_DELEGATE_ThreeParams( FItemAddedNative, TSubclassOf<UKRItemDescriptor>, int32, UKRInventoryComponent* );
 DECLARE_MULTICAST_DELEGATE_ThreeParams( FItemRemovedNative, TSubclassOf<UKRItemDescriptor>, int32, UKRInventoryComponent* );
@@ -56,7 +58,8 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	virtual int32 AddStackToIndex( int32 idx, const FInventoryStack& stack, bool allowPartialAdd = false, UKRInventoryComponent* sourceInventory = nullptr );
 	/** Without any question: for a caller that has asked them all. */
-	virtual int32 AddStackToIndex_Unsafe( int32 idx, const FInventoryStack& stack, bool allowPartialAdd = false, UKRInventoryComponent* sourceInventory = nullptr );
+	virtual int32 AddStackToIndex_Unsafe(
+		int32 idx, const FInventoryStack& stack, bool allowPartialAdd = false, UKRInventoryComponent* sourceInventory = nullptr );
 
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void RemoveFromIndex( int32 idx, int32 num, UKRInventoryComponent* targetInventory = nullptr );
@@ -125,7 +128,8 @@ public:
 	 * @param sortResult	the smallest stacks of each kind first.
 	 */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
-	TArray<int32> GetRelevantStackIndexes( const TArray<TSubclassOf<UKRItemDescriptor>>& relevantClasses, int32 stackLimit = -1, bool sortResult = false ) const;
+	TArray<int32> GetRelevantStackIndexes(
+		const TArray<TSubclassOf<UKRItemDescriptor>>& relevantClasses, int32 stackLimit = -1, bool sortResult = false ) const;
 
 	// --- Putting it in order ---
 

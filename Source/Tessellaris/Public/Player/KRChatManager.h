@@ -76,5 +76,5 @@ private:
 	int32 mMaxNumMessagesInHistory = 50;
 
 	UPROPERTY()
-	TArray<FChatMessageStruct> mReceivedMessages;	// by time stamp
+	TArray<FChatMessageStruct> mReceivedMessages; // by time stamp
 };

@@ -41,5 +41,5 @@ private:
 	TArray<TObjectPtr<UKRRemoteCallObject>> mRemoteCallObjects;
 
 	UPROPERTY( Replicated )
-	bool mIsRespawning = false;		// from the wish for a body until there is one
+	bool mIsRespawning = false; // from the wish for a body until there is one
 };

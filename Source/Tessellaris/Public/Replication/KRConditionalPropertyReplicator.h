@@ -15,13 +15,13 @@ class IKRConditionalReplicationInterface;
 /** How a conditional property is written. */
 enum class EKRCondPropertyKind : int32
 {
-	Raw,				// its bytes
-	NetSerializeItem,	// as the engine writes it
-	Struct,				// member by member
-	DeltaStruct,		// by the structure, which remembers what each connection has
-	CustomDelta,		// by a function of the class, in the same way
-	RawArray,			// a count, and the bytes of all elements
-	ElementArray,		// a count, and one element after the other
+	Raw, // its bytes
+	NetSerializeItem, // as the engine writes it
+	Struct, // member by member
+	DeltaStruct, // by the structure, which remembers what each connection has
+	CustomDelta, // by a function of the class, in the same way
+	RawArray, // a count, and the bytes of all elements
+	ElementArray, // a count, and one element after the other
 };
 
 /** One property that an object sends under conditions. The first members are the class's to fill, the others follow from them. */
@@ -41,7 +41,7 @@ struct TESSELLARIS_API FKRCondReplicatedProperty
 	EKRCondPropertyKind Kind = EKRCondPropertyKind::Raw;
 	UScriptStruct* Struct = nullptr;
 	int32 NestedBaseStateIndex = INDEX_NONE;
-	TSharedPtr<FKRCondReplicatedProperty> InnerProperty;	// of an array: its elements
+	TSharedPtr<FKRCondReplicatedProperty> InnerProperty; // of an array: its elements
 	int32 InnerElementSize = 0;
 };
 
@@ -66,7 +66,7 @@ public:
 	bool IsStateEqual( INetDeltaBaseState* otherState ) override;
 
 	TBitArray<TInlineAllocator<4>> RelevantProperties;
-	TBitArray<TInlineAllocator<4>> PendingInitialSend;		// to be sent whether or not they have changed
+	TBitArray<TInlineAllocator<4>> PendingInitialSend; // to be sent whether or not they have changed
 	TArray<int32, TInlineAllocator<16>> LastSentChangelistNumbers;
 	TArray<TSharedPtr<INetDeltaBaseState>> NestedBaseStates;
 	int32 RelevancyCacheGeneration = 0;
@@ -112,12 +112,13 @@ private:
 	/** Reads one value and tells the object of it. */
 	bool ReadProperty( FNetDeltaSerializeInfo& info, int32 propertyIndex );
 
-	static bool NetDeltaSerializeProperty( FNetDeltaSerializeInfo& info, const FKRCondReplicatedProperty& property, void* value, FKRConditionalPropertyReplicatorDeltaState* deltaState );
+	static bool NetDeltaSerializeProperty(
+		FNetDeltaSerializeInfo& info, const FKRCondReplicatedProperty& property, void* value, FKRConditionalPropertyReplicatorDeltaState* deltaState );
 	static bool NetDeltaSerializeArray( FNetDeltaSerializeInfo& info, const FKRCondReplicatedProperty& property, void* value );
 	static FNetDeltaSerializeInfo MakeChildDeltaSerializeInfo( const FNetDeltaSerializeInfo& info );
 
 	const FKRCondPropsClassData* mClassData;
-	TArray<int32, TInlineAllocator<16>> mActiveChangelistNumbers;	// one for each property; goes up with each mark, from any thread
+	TArray<int32, TInlineAllocator<16>> mActiveChangelistNumbers; // one for each property; goes up with each mark, from any thread
 	int32 mRelevancyCacheGeneration = 0;
 	TMap<int32, FWaitingValue> mWaitingValues;
 };

@@ -73,7 +73,8 @@ public:
 
 	/** The kind of deposit that holds the resource; the first kind, with the index -1, if there is none. */
 	UFUNCTION( BlueprintCallable, Category = "Resource" )
-	static FResourceDepositPackage GetResourceDepositDataFromClass( TSubclassOf<UKRResourceDescriptor> desiredResourceClass, int32& out_resourceDepositPackageIdx, UObject* worldContext );
+	static FResourceDepositPackage GetResourceDepositDataFromClass(
+		TSubclassOf<UKRResourceDescriptor> desiredResourceClass, int32& out_resourceDepositPackageIdx, UObject* worldContext );
 
 	/** The mesh of items that have none. Loads it. */
 	UStaticMesh* GetDefaultItemMesh() const;

@@ -34,7 +34,7 @@ private:
 	uint8* TempBufferStart;
 	uint8* TempBufferEnd;
 	uint8* TempBufferPos;
-	bool bSerializingCompressedBytes = false;	// the engine writes a block back through this archive
+	bool bSerializingCompressedBytes = false; // the engine writes a block back through this archive
 	int64 UncompressedPosition = 0;
 	FName CompressionFormat;
 	ECompressionFlags CompressionFlags;

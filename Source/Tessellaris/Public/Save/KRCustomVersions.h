@@ -17,10 +17,10 @@ struct TESSELLARIS_API FSaveCustomVersion
 
 	// The versions that changed how a save is built. What changed within an object, the object knows.
 	static constexpr int32 CompressedBody = 21;
-	static constexpr int32 LevelRecords = 29;			// before, one table held all objects
-	static constexpr int32 PresentEngine = 37;			// before, the engine's previous generation wrote the objects
-	static constexpr int32 DataWithVersion = 38;		// each object's data tells its own version, and a save tells of its world's cells
-	static constexpr int32 LongCounts = 41;				// bodies and blobs count their bytes in 64 bits
+	static constexpr int32 LevelRecords = 29; // before, one table held all objects
+	static constexpr int32 PresentEngine = 37; // before, the engine's previous generation wrote the objects
+	static constexpr int32 DataWithVersion = 38; // each object's data tells its own version, and a save tells of its world's cells
+	static constexpr int32 LongCounts = 41; // bodies and blobs count their bytes in 64 bits
 
 	static const FGuid GUID;
 };

@@ -34,6 +34,6 @@ private:
 
 	TArray<UObject*>& mObjects;
 	TSet<UObject*> mVisitedObjects;
-	TArray<const UObject*> mAllowedLevels;	// a handful
+	TArray<const UObject*> mAllowedLevels; // a handful
 	TMap<UClass*, bool> mClasses;
 };

@@ -89,7 +89,10 @@ struct TESSELLARIS_API FObjectReferenceDisc
 	static bool SuppressResolveErrors;
 
 	bool operator==( const FObjectReferenceDisc& other ) const { return LevelName == other.LevelName && PathName == other.PathName; }
-	friend uint32 GetTypeHash( const FObjectReferenceDisc& reference ) { return HashCombine( GetTypeHash( reference.LevelName ), GetTypeHash( reference.PathName ) ); }
+	friend uint32 GetTypeHash( const FObjectReferenceDisc& reference )
+	{
+		return HashCombine( GetTypeHash( reference.LevelName ), GetTypeHash( reference.PathName ) );
+	}
 	friend FArchive& operator<<( FArchive& ar, FObjectReferenceDisc& reference ) { return ar << reference.LevelName << reference.PathName; }
 
 private:

@@ -189,7 +189,11 @@ private:
 	// --- Saving ---
 
 	/** Saves that were asked for end with an answer. */
-	enum class ESaveOrigin { Request, Direct };
+	enum class ESaveOrigin
+	{
+		Request,
+		Direct
+	};
 
 	void SaveWorldEndOfFrame( UWorld* world, ELevelTick tickType, float deltaSeconds );
 	/** A request that the world's last frame has left is still carried out. */
@@ -204,7 +208,8 @@ private:
 	/** The same for all that is always there. */
 	void SavePersistentAndRuntimeState();
 	void StartBackgroundSave( const FString& savePath, TArray64<uint8>&& body, const FSaveHeader& header, ESaveOrigin origin );
-	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body, FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
+	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
+		FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
 	static void CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin );
 	void CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin );
 

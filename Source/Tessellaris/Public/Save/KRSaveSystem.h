@@ -34,9 +34,9 @@ UENUM( BlueprintType )
 enum class ESaveState : uint8
 {
 	SS_Unsupported,
-	SS_Volatile,		// so old that something may be lost
+	SS_Volatile, // so old that something may be lost
 	SS_Supported,
-	SS_Newer,			// written by a newer build
+	SS_Newer, // written by a newer build
 };
 
 /** Whether a save with modifications fits those that are active. */
@@ -133,7 +133,8 @@ public:
 	static FCheckModdedSaveCompatibility CheckModdedSaveCompatibilityDelegate;
 
 	UFUNCTION( BlueprintPure, Category = "Save" )
-	static ESaveExists GetCachedSaveExists( const TArray<FSaveHeader>& cachedSaves, const FString& saveName, const FString& currentSessionName, FString& out_sessionName );
+	static ESaveExists GetCachedSaveExists(
+		const TArray<FSaveHeader>& cachedSaves, const FString& saveName, const FString& currentSessionName, FString& out_sessionName );
 	UFUNCTION( BlueprintPure, Category = "Save" )
 	static ESaveExists GetCachedSaveExistsInSessions( const TArray<FSessionSaveStruct>& sessions, const FString& saveName, int32 currentSessionIndex );
 

@@ -16,7 +16,7 @@ public:
 	using FObjectWriter::operator<<;
 	FArchive& operator<<( FName& value ) override { return FMemoryArchive::operator<<( value ); }
 	FArchive& operator<<( UObject*& value ) override;
-	bool HasNamesAsText() const { return true; }	// an engine that asks can take the same names from memory again
+	bool HasNamesAsText() const { return true; } // an engine that asks can take the same names from memory again
 	FString GetArchiveName() const override { return TEXT( "FObjectWriterFName" ); }
 };
 
@@ -25,12 +25,13 @@ class TESSELLARIS_API FObjectReaderFName : public FObjectReader
 {
 public:
 	/** @param needsPartitionedWorldFixup the references are still those of a world that was not partitioned. */
-	FObjectReaderFName( UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup );
+	FObjectReaderFName(
+		UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup );
 
 	using FObjectReader::operator<<;
 	FArchive& operator<<( FName& value ) override { return FMemoryArchive::operator<<( value ); }
 	FArchive& operator<<( UObject*& value ) override;
-	bool HasNamesAsText() const { return true; }	// an engine that asks can take the same names from memory again
+	bool HasNamesAsText() const { return true; } // an engine that asks can take the same names from memory again
 	FString GetArchiveName() const override { return TEXT( "FObjectReaderFName" ); }
 
 	/** Reads a reference to a class or asset without looking for it. Other objects give an empty path. */

@@ -34,7 +34,10 @@ public:
 	virtual void OnInitGame( const FString& MapName, const FString& Options, FString& ErrorMessage ) {}
 
 	/** May refuse a player with a message. What it leaves in LoginDatum comes back when the login has succeeded. */
-	virtual bool OnLogin( UPlayer* NewPlayer, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage, TSharedPtr<void>& LoginDatum ) { return true; }
+	virtual bool OnLogin( UPlayer* NewPlayer, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage, TSharedPtr<void>& LoginDatum )
+	{
+		return true;
+	}
 	virtual void OnLoginSucceeded( APlayerController* NewPlayerController, const TSharedPtr<void>& LoginDatum ) {}
 	virtual void OnLogout( AController* Exiting ) {}
 

@@ -14,5 +14,6 @@ class TESSELLARIS_API UKROptionsLibrary : public UBlueprintFunctionLibrary
 
 public:
 	/** Makes all settings of a store, in the order of the menu. Without a manager class the owner's own decides which are its. */
-	static void GatherUserSettings( IKROptionInterface* owner, TMap<FString, TObjectPtr<UKRUserSettingApplyType>>& out_userSettings, UClass* managerClass, bool onlyDedicatedServerRelevant );
+	static void GatherUserSettings( IKROptionInterface* owner, TMap<FString, TObjectPtr<UKRUserSettingApplyType>>& out_userSettings, UClass* managerClass,
+		bool onlyDedicatedServerRelevant );
 };

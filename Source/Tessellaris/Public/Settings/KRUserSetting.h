@@ -35,7 +35,7 @@ UENUM( BlueprintType, meta=(Bitflags, UseEnumValuesAsMaskValuesInEditor="true") 
 enum class ESettingEditabilityDisqualifier : uint8
 {
 	USED_None = 0,
-	USED_NonReversible = 1		// what was once chosen stays
+	USED_NonReversible = 1 // what was once chosen stays
 };
 ENUM_CLASS_FLAGS( ESettingEditabilityDisqualifier )
 
@@ -68,7 +68,10 @@ public:
 	bool ShouldShowInCurrentConfig( ESettingVisiblityDisqualifier disqualifiers ) const;
 	bool ShouldShowInBuild() const { return ShowInBuilds >= EIncludeInBuilds::IIB_PublicBuilds; }
 	bool HasVisibilityDisqualifier( ESettingVisiblityDisqualifier disqualifiers ) const { return ( VisibilityDisqualifiers & uint8( disqualifiers ) ) != 0; }
-	bool HasEditabilityDisqualifier( ESettingEditabilityDisqualifier disqualifiers ) const { return ( EditabilityDisqualifiers & uint8( disqualifiers ) ) != 0; }
+	bool HasEditabilityDisqualifier( ESettingEditabilityDisqualifier disqualifiers ) const
+	{
+		return ( EditabilityDisqualifiers & uint8( disqualifiers ) ) != 0;
+	}
 
 	/** Empty when there is none. */
 	FVariant GetDefaultValue() const;

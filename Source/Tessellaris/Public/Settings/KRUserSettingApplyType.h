@@ -104,7 +104,7 @@ protected:
 	void TellRowOfReset() const;
 
 	FVariant AppliedValue;
-	FVariant PendingValue;		// empty when there is none
+	FVariant PendingValue; // empty when there is none
 	FVariant DefaultValue;
 
 private:

@@ -35,7 +35,7 @@ public:
 	void GetDebugData( TArray<FString>& out_debugData ) const override;
 
 private:
-	FVariant PendingGameRestartValue;	// empty when there is none
+	FVariant PendingGameRestartValue; // empty when there is none
 };
 
 /** Within a game a value takes effect when the session ends, in the main menu at once. */
@@ -57,5 +57,5 @@ public:
 	void GetDebugData( TArray<FString>& out_debugData ) const override;
 
 private:
-	FVariant PendingSessionRestartValue;	// empty when there is none
+	FVariant PendingSessionRestartValue; // empty when there is none
 };

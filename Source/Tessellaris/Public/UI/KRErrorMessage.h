@@ -8,9 +8,9 @@
 UENUM( BlueprintType )
 enum class EErrorResponse : uint8
 {
-	ER_NonIntrusivePopup	UMETA( DisplayName = "Non-intrusive popup" ),
-	ER_SendToMainMenu		UMETA( DisplayName = "Send to main menu" ),
-	ER_Quit					UMETA( DisplayName = "Quit" ),
+	ER_NonIntrusivePopup UMETA( DisplayName = "Non-intrusive popup" ),
+	ER_SendToMainMenu UMETA( DisplayName = "Send to main menu" ),
+	ER_Quit UMETA( DisplayName = "Quit" ),
 };
 
 /** One kind of error that a player is told about. Content derives a class for each; only their default objects are used. */

@@ -10,10 +10,10 @@ class USceneComponent;
 /** One place that radiates. */
 struct FRadioactiveEmitter
 {
-	int32 ID = INDEX_NONE;		// among those of its source; -1 for one without a name
-	float Decay = 0.f;			// of one item
-	int32 Amount = 0;			// items
-	FVector RelativeLocation = FVector::ZeroVector;		// to the source's attach root, if there is one
+	int32 ID = INDEX_NONE; // among those of its source; -1 for one without a name
+	float Decay = 0.f; // of one item
+	int32 Amount = 0; // items
+	FVector RelativeLocation = FVector::ZeroVector; // to the source's attach root, if there is one
 };
 
 /** Everything of one object that radiates. */
@@ -48,7 +48,8 @@ public:
 	void RemoveEmitter( UObject* source, int32 id );
 
 	// The same from any thread: it happens with the next tick, in the order of the calls.
-	void QueueSetEmitter( UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id );
+	void QueueSetEmitter(
+		UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id );
 	void QueueRemoveEmitter( UObject* source, int32 id );
 
 	/** Null for an object that never radiated. */
@@ -61,7 +62,7 @@ private:
 		TWeakObjectPtr<USceneComponent> AttachRoot;
 		FVector Location = FVector::ZeroVector;
 		TWeakObjectPtr<UClass> ItemClass;
-		int32 Amount = 0;		// none removes the emitter
+		int32 Amount = 0; // none removes the emitter
 		int32 ID = INDEX_NONE;
 	};
 

@@ -49,7 +49,7 @@ struct FFastArraySerializerItem
 class FNetFastTArrayBaseState : public INetDeltaBaseState
 {
 public:
-	TMap<int32, int32> IDToCLMap;			// ReplicationID to ReplicationKey
+	TMap<int32, int32> IDToCLMap; // ReplicationID to ReplicationKey
 	int32 ArrayReplicationKey = INDEX_NONE;
 
 	virtual bool IsStateEqual(INetDeltaBaseState* OtherState) override
@@ -76,8 +76,7 @@ struct NETCORE_API FFastArraySerializer
 	UPROPERTY(NotReplicated)
 	int32 ArrayReplicationKey = 0;
 
-	template<typename ItemType>
-	void MarkItemDirty(ItemType& Item)
+	template<typename ItemType> void MarkItemDirty(ItemType& Item)
 	{
 		if (Item.ReplicationID == INDEX_NONE)
 		{
@@ -140,8 +139,7 @@ bool FFastArraySerializer::FastArrayDeltaSerialize(TArray<Type>& Items, FNetDelt
 	return Parms.bUpdateUnmappedObjects ? UpdateWaiting(Items, Parms, ArraySerializer) : Read(Items, Parms, ArraySerializer);
 }
 
-template<typename Type, typename SerializerType>
-bool FFastArraySerializer::Write(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array)
+template<typename Type, typename SerializerType> bool FFastArraySerializer::Write(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array)
 {
 	const FNetFastTArrayBaseState* Old = static_cast<const FNetFastTArrayBaseState*>(Parms.OldState);
 	if (Old && Old->ArrayReplicationKey == Array.ArrayReplicationKey)
@@ -159,7 +157,7 @@ bool FFastArraySerializer::Write(TArray<Type>& Items, FNetDeltaSerializeInfo& Pa
 		Type& Item = Items[Index];
 		if (Item.ReplicationID == INDEX_NONE)
 		{
-			Item.ReplicationID = ++Array.IDCounter;		// added without a mark
+			Item.ReplicationID = ++Array.IDCounter; // added without a mark
 			Item.ReplicationKey = 0;
 		}
 		New->IDToCLMap.Add(Item.ReplicationID, Item.ReplicationKey);
@@ -207,8 +205,7 @@ bool FFastArraySerializer::Write(TArray<Type>& Items, FNetDeltaSerializeInfo& Pa
 	return true;
 }
 
-template<typename Type, typename SerializerType>
-bool FFastArraySerializer::Read(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array)
+template<typename Type, typename SerializerType> bool FFastArraySerializer::Read(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array)
 {
 	FBitReader& Reader = *Parms.Reader;
 	uint32 NumRemoved = 0;

@@ -45,7 +45,11 @@ public:
 	static void Create();
 	static void Shutdown();
 	static bool IsInitialized() { return CurrentApplication.IsValid(); }
-	static FSlateApplication& Get() { check(IsInitialized()); return *CurrentApplication; }
+	static FSlateApplication& Get()
+	{
+		check(IsInitialized());
+		return *CurrentApplication;
+	}
 
 	void SetNavigationConfig(TSharedRef<FNavigationConfig> InNavigationConfig) { NavigationConfig = InNavigationConfig; }
 	TSharedRef<FNavigationConfig> GetNavigationConfig() const { return NavigationConfig; }
@@ -62,11 +66,15 @@ public:
 	/** The user who moves the pointer. */
 	TSharedPtr<FSlateUser> GetCursorUser() const { return CursorUser; }
 
-	DECLARE_EVENT_FiveParams(FSlateApplication, FOnFocusChanging, const FFocusEvent&, const FWeakWidgetPath& /*Old*/, const TSharedPtr<SWidget>& /*Old*/, const FWidgetPath& /*New*/, const TSharedPtr<SWidget>& /*New*/);
+	DECLARE_EVENT_FiveParams(FSlateApplication, FOnFocusChanging, const FFocusEvent&, const FWeakWidgetPath& /*Old*/, const TSharedPtr<SWidget>& /*Old*/,
+		const FWidgetPath& /*New*/, const TSharedPtr<SWidget>& /*New*/);
 	FOnFocusChanging& OnFocusChanging() { return FocusChanging; }
 
 	/** The keyboard stays until its entry is told how it was closed. */
-	void ShowVirtualKeyboard(bool bShow, int32 UserIndex, TSharedPtr<IVirtualKeyboardEntry> TextEntryWidget = nullptr) { VirtualKeyboardEntry = bShow ? TextEntryWidget : nullptr; }
+	void ShowVirtualKeyboard(bool bShow, int32 UserIndex, TSharedPtr<IVirtualKeyboardEntry> TextEntryWidget = nullptr)
+	{
+		VirtualKeyboardEntry = bShow ? TextEntryWidget : nullptr;
+	}
 	TSharedPtr<IVirtualKeyboardEntry> GetVirtualKeyboardEntry() const { return VirtualKeyboardEntry; }
 
 private:

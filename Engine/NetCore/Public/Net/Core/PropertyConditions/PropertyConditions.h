@@ -8,7 +8,9 @@
 class FCustomPropertyConditionState
 {
 public:
-	explicit FCustomPropertyConditionState(int32 NumProperties = 0) : Inactive(false, NumProperties) {}
+	explicit FCustomPropertyConditionState(int32 NumProperties = 0)
+		: Inactive(false, NumProperties)
+	{}
 
 	void SetActiveState(uint16 RepIndex, bool bIsActive) { Inactive[RepIndex] = !bIsActive; }
 	bool GetActiveState(uint16 RepIndex) const { return !Inactive[RepIndex]; }

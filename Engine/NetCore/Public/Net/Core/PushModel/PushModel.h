@@ -53,14 +53,24 @@ namespace UEPushModelPrivate
 #define MARK_PROPERTY_DIRTY_STATIC_ARRAY_INDEX(Object, RepIndex, ArrayIndex) UEPushModelPrivate::MarkPropertyDirty(Object, RepIndex + ArrayIndex)
 
 #define UE_REP_INDEX_OF(ClassName, PropertyName) \
-	([]() { static const int32 Index = UEPushModelPrivate::FindRepIndex(ClassName::StaticClass(), TEXT(#PropertyName)); return Index; }())
+	( \
+		[]() \
+		{ \
+			static const int32 Index = UEPushModelPrivate::FindRepIndex(ClassName::StaticClass(), TEXT(#PropertyName)); \
+			return Index; \
+		}())
 
-#define MARK_PROPERTY_DIRTY_FROM_NAME(ClassName, PropertyName, Object) \
-	UEPushModelPrivate::MarkPropertyDirty(Object, UE_REP_INDEX_OF(ClassName, PropertyName))
+#define MARK_PROPERTY_DIRTY_FROM_NAME(ClassName, PropertyName, Object) UEPushModelPrivate::MarkPropertyDirty(Object, UE_REP_INDEX_OF(ClassName, PropertyName))
 #define MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY_INDEX(ClassName, PropertyName, ArrayIndex, Object) \
 	UEPushModelPrivate::MarkPropertyDirty(Object, UE_REP_INDEX_OF(ClassName, PropertyName) + (ArrayIndex))
 #define MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY(ClassName, PropertyName, Object) \
-	do { for (int32 Index_ = 0; Index_ < int32(std::size((Object)->PropertyName)); ++Index_) { MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY_INDEX(ClassName, PropertyName, Index_, Object); } } while (false)
+	do \
+	{ \
+		for (int32 Index_ = 0; Index_ < int32(std::size((Object)->PropertyName)); ++Index_) \
+		{ \
+			MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY_INDEX(ClassName, PropertyName, Index_, Object); \
+		} \
+	} while (false)
 
 /** Sets a value and marks it, if it differs. */
 #define COMPARE_ASSIGN_AND_MARK_PROPERTY_DIRTY(ClassName, PropertyName, NewValue, Object) \
