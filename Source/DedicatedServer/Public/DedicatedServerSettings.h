@@ -4,26 +4,26 @@
 #include "UObject/SoftObjectPath.h"
 #include "DedicatedServerSettings.generated.h"
 
-/** The session that a server opens by itself, when its command line names no map. */
+/** Describes the session that a server opens on its own when its command line names no map. */
 UCLASS( config=Game, defaultconfig )
 class DEDICATEDSERVER_API UDedicatedServerSettings : public UDeveloperSettings
 {
 	GENERATED_BODY()
 
 public:
-	/** Empty for the engine's default map. */
+	/** The map to open; empty for the engine's default map. */
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
 	FSoftObjectPath mMap;
 
-	/** Saves are grouped under it. Empty for a new name with each new session. */
+	/** The name under which the saves are grouped. If empty, each new session gets a generated name. */
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
 	FString mSessionName;
 
-	/** Goes on where the newest save of the session ends; without a name, the newest save of all. */
+	/** Whether to load the newest save of the session or, without a session name, the newest save of all. */
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
 	bool mContinueSession = true;
 
-	/** More options of the map, as "?Key=Value". */
+	/** Additional URL options for the map, written as "?Key=Value". */
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
 	FString mMapOptions;
 };

@@ -4,7 +4,7 @@
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "DedicatedServerSubsystem.generated.h"
 
-/** Takes the server's world to the map of a new session. */
+/** Makes the server travel to the map of a new session. */
 UCLASS()
 class DEDICATEDSERVER_API UServerSessionSequence : public USessionMigrationSequence
 {
@@ -24,7 +24,7 @@ private:
 	void End( bool HasSucceeded );
 };
 
-/** Opens the session of a server process, and new ones when an administrator wants them. */
+/** Opens the first session of a server process, and new sessions when an administrator asks for them. */
 UCLASS()
 class DEDICATEDSERVER_API UDedicatedServerSubsystem : public UGameInstanceSubsystem, public IKRDedicatedServerInterface
 {
@@ -42,10 +42,10 @@ public:
 	EEncryptionFailureAction GetEncryptionFailureAction() override { return EEncryptionFailureAction::RejectConnection; }
 
 private:
-	/** The world is still whole: saves it if the operator wants that. */
+	/** Saves the world before the process exits, if the operator has turned that on. */
 	void OnPreExit();
 
-	/** The session that is on its way, kept from the garbage collector. */
+	/** The sequence of the session that is being opened, referenced here so that it is not garbage collected. */
 	UPROPERTY( Transient )
 	TObjectPtr<USessionMigrationSequence> mSessionSequence;
 };

@@ -4,13 +4,13 @@
 #include "UObject/Class.h"
 #include "LanternState.generated.h"
 
-/** What a lantern remembers while nobody holds it. */
+/** The item state of a lantern, kept while it is not equipped. */
 USTRUCT( BlueprintType )
 struct FLanternState
 {
 	GENERATED_BODY()
 
-	/** From 0 to 1. */
+	/** The remaining charge, from 0 to 1. */
 	UPROPERTY( SaveGame )
 	float Charge = 1.f;
 };

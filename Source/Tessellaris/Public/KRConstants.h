@@ -69,7 +69,7 @@ namespace KRBlackboardKey
 	inline const FName TargetActor( TEXT( "TargetActor" ) );
 }
 
-/** Tags of the montages that fit what the character holds. */
+/** Tags that select the montages for the equipment that the character holds. */
 namespace KREquipmentMontageTag
 {
 	inline const FName None( TEXT( "EquipmentInHand_None" ) );
@@ -100,15 +100,15 @@ namespace KRName
 	inline const FName AssetRegistry( TEXT( "AssetRegistry" ) ); // the engine's module
 }
 
-/** How the names of a building's main meshes begin. */
+/** The prefixes of the names of a building's main meshes. */
 inline constexpr const TCHAR* KRMainMeshName = TEXT( "MainMesh" );
 
-/** Key under which a player's online presence carries the id of his session. */
+/** The key under which a player's online presence carries the session id. */
 inline constexpr const TCHAR* KRPresenceSessionIdKey = TEXT( "SES_QVT_SessionId" );
-/** The same for the id of the game that he plays. */
+/** The key under which a player's online presence carries the id of the game being played. */
 inline constexpr const TCHAR* KRPresenceProductIdKey = TEXT( "SES_QVT_ProductId" );
 
-/** Stands in log lines and telemetry where an object or class is missing. */
+/** The text written to logs and telemetry in place of a missing object or class. */
 inline constexpr const TCHAR* KRNullText = TEXT( "NULL" );
 
 /** Keys of the rules that a world is played by. */
@@ -135,10 +135,10 @@ namespace KRPlayerRules
 	inline constexpr const TCHAR* GodMode = TEXT( "KR.PlayerRules.GodMode" );
 }
 
-/** The user setting that says at which time of day a server may restart its session. */
+/** The key of the user setting for the time of day at which a server may restart its session. */
 inline constexpr const TCHAR* KRServerRestartTimeSlotKey = TEXT( "KR.ServerRestartTimeSlot" );
 
-/** User settings and the engine's variables that they set. A name that ends in Group is a group of the scalability system. */
+/** Keys of user settings and the console variables that they set. A name that ends in Group is a scalability group. */
 namespace KRUserSettingName
 {
 	inline constexpr const TCHAR* VideoQuality = TEXT( "KR.VideoQuality" );
@@ -183,7 +183,7 @@ namespace KRFileName
 	inline constexpr const TCHAR* EditorClientSessionFolder = TEXT( "_Dev_Client_PIE" );
 }
 
-/** Texts of the string table "Menus_UI" that code shows. They follow the language. */
+/** Texts of the string table "Menus_UI" that code shows. They change with the current language. */
 namespace KRText
 {
 	TESSELLARIS_API extern const FText YouGotKicked;

@@ -8,10 +8,9 @@ class FReferenceCollector;
 class UPackageMap;
 
 /**
- * Holds one value of any reflected structure, together with its type.
- *
- * It travels with every item that moves, also on worker threads: an empty one is two null pointers, and nothing is shared
- * between copies.
+ * Holds one value of any reflected struct, together with its type.
+ * 
+ * It is copied with every item that moves, also on worker threads. An empty one is just two null pointers, and copies share nothing.
  */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FKRDynamicStruct
@@ -56,7 +55,7 @@ struct TESSELLARIS_API FKRDynamicStruct
 		}
 		return *this;
 	}
-	/** The source is left with the old value. */
+	/** Swaps the two values, so Other is left with this struct's old value. */
 	FKRDynamicStruct& operator=( FKRDynamicStruct&& Other ) noexcept
 	{
 		Swap( ScriptStruct, Other.ScriptStruct );
@@ -64,14 +63,14 @@ struct TESSELLARIS_API FKRDynamicStruct
 		return *this;
 	}
 
-	/** Replaces the value by a copy of Data, or by the type's default value without it. Without a type it is empty. */
+	/** Replaces the value with a copy of Data, or with the type's default value if Data is null. A null Struct leaves it empty. */
 	void InitializeAsRaw( UScriptStruct* Struct, const void* Data );
 	void Destroy();
 
 	UScriptStruct* GetStruct() const { return ScriptStruct; }
 	bool IsValid() const { return ScriptStruct && StructInstance; }
 
-	/** Null unless the value is a T or derived from it. */
+	/** The typed getters return null unless the value is a T or derives from T. */
 	template<typename T> T* GetValueAs() { return Holds( TBaseStructure<T>::Get() ) ? static_cast<T*>( StructInstance ) : nullptr; }
 	template<typename T> const T* GetValueAs() const { return Holds( TBaseStructure<T>::Get() ) ? static_cast<const T*>( StructInstance ) : nullptr; }
 	const void* GetRawValue() const { return StructInstance; }
@@ -89,7 +88,7 @@ private:
 	void Save( FArchive& Ar );
 
 	UScriptStruct* ScriptStruct = nullptr;
-	void* StructInstance = nullptr; // owned; there whenever a type is
+	void* StructInstance = nullptr; // Owned; not null whenever ScriptStruct is set.
 };
 
 template<> struct TStructOpsTypeTraits<FKRDynamicStruct> : public TStructOpsTypeTraitsBase2<FKRDynamicStruct>

@@ -10,22 +10,22 @@ class UEngine;
 class UKRAtmosphereUpdater;
 class UWorld;
 
-/** What the game adds to the engine object, whichever engine class it runs in. */
+/** The game's additions to the engine object, shared by all engine classes that the game can run in. */
 USTRUCT()
 struct TESSELLARIS_API FKREngineCommon
 {
 	GENERATED_BODY()
 
-	/** Before the engine's own initialisation. */
+	/** Runs before the engine's own initialisation. */
 	void Init( UEngine* InEngine, IEngineLoop* EngineLoop );
 	void Start() {}
 	void PreExit() {}
 	void Tick( float DeltaSeconds );
 
-	/** @return whether the command was one of the game's. */
+	/** Executes a console command. Returns whether it was one of the game's commands. */
 	bool Exec( UWorld* World, const TCHAR* Command, FOutputDevice& Ar );
 
-	/** Lists the textures in memory that are no flat pictures, largest first, with totals for each texture group. */
+	/** Lists the loaded textures that are not plain 2D textures, largest first, with totals for each texture group. */
 	void HandleHiddenTextureStatsCommand( const TCHAR* Command, FOutputDevice& Ar );
 
 	UKRAtmosphereUpdater* GetAtmosphereUpdater() const { return AtmosphereUpdater; }

@@ -18,7 +18,7 @@ public:
 	void Tick( float DeltaSeconds, bool bIdleMode ) override;
 	bool LoadMap( FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pending, FString& Error ) override;
 
-	/** From the command line, or else from what the player has saved. */
+	/** Returns whether the command line, or else the player's saved settings, select the legacy conveyor renderer. */
 	static bool IsLegacyConveyorRendererChosen();
 
 protected:

@@ -40,7 +40,7 @@ struct FKRGameNetworkErrorMsg
 	FString errorMsg;
 };
 
-/** Where a join into an online session stands. */
+/** The progress of joining an online session. */
 UENUM( BlueprintType )
 enum class EJoinSessionState : uint8
 {
@@ -53,7 +53,7 @@ enum class EJoinSessionState : uint8
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRJoinSessionStateEvent, EJoinSessionState, newState );
 
-/** A join into an online session. */
+/** The state of an attempt to join an online session. */
 USTRUCT()
 struct TESSELLARIS_API FOnJoinSessionData
 {
@@ -66,11 +66,11 @@ struct TESSELLARIS_API FOnJoinSessionData
 	uint8 IsJoining : 1 = false;
 	EJoinSessionState JoinState = EJoinSessionState::JSS_NotJoiningSession;
 
-	/** Tells the listeners if it is a new state. */
+	/** Sets the state, and broadcasts OnStateUpdated if it has changed. */
 	void SetJoinState( EJoinSessionState NewState, const FKRJoinSessionStateEvent& OnStateUpdated );
 };
 
-/** What a client will need when the server asks for encryption. */
+/** The data that a client needs when the server asks it to encrypt the connection. */
 struct FKRPendingConnectionEncryptionData
 {
 	FString EncryptionToken;
@@ -86,13 +86,13 @@ enum class EInputDeviceMode : uint8
 	InputDeviceMode_Gamepad,
 };
 
-/** Content that neither the engine nor the game brought. */
+/** A content root that belongs to neither the engine nor the game. */
 USTRUCT( BlueprintType )
 struct FKRModPackage
 {
 	GENERATED_BODY()
 
-	/** Root of its packages: "/Name/". */
+	/** The root path of the mod's packages, as in "/Name/". */
 	UPROPERTY( BlueprintReadOnly, Category = "Mod" )
 	FName ModPath;
 
@@ -109,14 +109,14 @@ struct FKRModPackage
 	FString Description;
 };
 
-/** The one object of the game that lives for the whole process: it owns what must outlive the maps. Game thread only. */
+/** Lives as long as the process and owns everything that must survive map changes. Game thread only. */
 UCLASS()
 class TESSELLARIS_API UKRGameInstance : public UGameInstance
 {
 	GENERATED_BODY()
 
 public:
-	// --- Life ---
+	// --- Lifecycle ---
 
 	void Init() override;
 	void Shutdown() override;
@@ -124,7 +124,7 @@ public:
 	void LoadComplete( const float LoadTime, const FString& MapName ) override;
 	TSubclassOf<UOnlineSession> GetOnlineSessionClass() override;
 
-	/** The dedicated server that the game runs in, or null. */
+	/** Returns the dedicated server that the game runs in, or null. */
 	IKRDedicatedServerInterface* GetDedicatedServerInterface() const;
 
 	UKRSaveSystem* GetSaveSystem() const { return mSaveSystem; }
@@ -133,11 +133,11 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Persistence" )
 	UKRLocalPersistenceStore* GetLocalPersistenceStore() const { return mLocalPersistenceStore; }
 
-	// --- Errors: kept until the user interface has shown them, through map loads ---
+	// --- Errors, kept across map loads until the user interface has shown them ---
 
-	/** Queues an error once, and sends the player to the main menu or tells the listeners, as the error wants. */
+	/** Queues an error unless it is already queued. Depending on its response, sends the player to the main menu or broadcasts mOnNewError. */
 	void PushError( TSubclassOf<UKRErrorMessage> errorMessage );
-	/** Takes the newest error off, or gives null. */
+	/** Removes and returns the newest error; null if there is none. */
 	UKRErrorMessage* GetNextError();
 	UKRErrorMessage* PeekNextError() const;
 
@@ -150,14 +150,14 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Error", meta=(WorldContext="worldContext") )
 	static UKRErrorMessage* PeekNextError( UObject* worldContext );
 
-	/** The engine reports a failure. The newest MaxNetworkErrors are kept. */
+	/** Records a network failure that the engine reports. Only the newest MaxNetworkErrors are kept. */
 	void SendRecievedNetworkErrorOnDelegate( UWorld* World, UNetDriver* NetDriver, ENetworkFailure::Type FailureType, const FString& ErrorString );
 
-	/** Reads the oldest failure and leaves it there. */
+	/** Reads the oldest network failure without removing it. */
 	UFUNCTION( BlueprintPure, Category = "Network" )
 	bool GetLatestNetworkError( FKRGameNetworkErrorMsg& msg );
 
-	/** Drops the oldest failure. @return whether there are more. */
+	/** Removes the oldest network failure. Returns whether more are queued. */
 	UFUNCTION( BlueprintCallable, Category = "Network" )
 	bool PopLatestNetworkError();
 
@@ -175,13 +175,13 @@ public:
 	void ReceivedNetworkEncryptionToken( const FString& EncryptionToken, const FOnEncryptionKeyResponse& Delegate ) override;
 	void ReceivedNetworkEncryptionAck( const FOnEncryptionKeyResponse& Delegate ) override;
 	EEncryptionFailureAction ReceivedNetworkEncryptionFailure( UNetConnection* Connection ) override;
-	/** Before a client connects with the token. */
+	/** Stores the encryption data. Call it before the client connects with the token. */
 	void SetPendingConnectionEncryptionData( const FKRPendingConnectionEncryptionData& Data ) { mPendingConnectionEncryptionData = Data; }
 
 	// --- Telemetry ---
 
 	void InitGameAnalytics();
-	/** Platform and player belong together: both or none. @return whether telemetry runs. */
+	/** Starts telemetry and returns whether it runs. Platform and PlayerId must be both given or both empty. */
 	bool InitTelemetry( const FString& GameName, const FString& Version, const FString& Platform, const FString& PlayerId );
 	void ShutdownTelemetry();
 	void ShutdownGameAnalytics() { ShutdownTelemetry(); }
@@ -190,7 +190,7 @@ public:
 	void SubmitNetModeTelemetry( UWorld* world ) const;
 	void SubmitGameStartTelemetry() const;
 
-	/** Null when telemetry is off: whoever reports something must accept that. */
+	/** Returns the telemetry instance, or null when telemetry is off; callers must handle null. */
 	static UZUZedivodav* GetTelemetryInstanceFromWorld( UWorld* World );
 
 	// --- Input devices, focus, overlays ---
@@ -199,22 +199,22 @@ public:
 	EInputDeviceType GetActiveInputDeviceType();
 	void OnLastInputDeviceTypeChanged( EInputDeviceType NewType );
 
-	/** Tells the listener the device at once, and every change from now on. */
+	/** Calls the delegate at once with the current input device type, and again on every change. */
 	UFUNCTION( BlueprintCallable, Category = "Input" )
 	void AddAndCallDeviceTypeChangedCallback( FKRInputDeviceTypeChangedDelegate Delegate );
 
 	void SetInputDeviceMode( EInputDeviceMode Mode );
 	EInputDeviceMode GetInputDeviceMode() const { return mInputDeviceMode; }
 
-	/** Does nothing for an unknown variable. */
+	/** Sets a console variable; does nothing if there is no such variable. */
 	static void SetConsoleVariable( const char* Name, bool Value );
 	static bool GetConsoleVariableBool( const char* Name );
 
-	/** Listeners hear of the new focus one tick later, when it has settled. */
+	/** Broadcasts mOnFocusChangedDelegate one tick later, when the focus has settled. */
 	void OnFocusChanged( const FFocusEvent& FocusEvent, const FWeakWidgetPath& OldPath, const TSharedPtr<SWidget>& OldWidget, const FWidgetPath& NewPath,
 		const TSharedPtr<SWidget>& NewWidget );
 
-	/** Made on the first request; null when the settings name no usable class. */
+	/** Returns the debug overlay, creating it on the first call; null if the settings name no usable class. */
 	UKRDebugOverlayWidget* GetDebugOverlayWidget();
 
 	UFUNCTION( BlueprintPure, Category = "Menu" )
@@ -225,21 +225,21 @@ public:
 
 	// --- Mods ---
 
-	/** Lists the content roots that neither the engine nor the game brought. @return whether there are any. */
+	/** Lists the content roots that belong to neither the engine nor the game. Returns whether there are any. */
 	UFUNCTION( BlueprintCallable, Category = "Mod" )
 	bool FindModPackages();
 
-	/** Looks through the listed packages for classes and maps, and logs where it looked. */
+	/** Searches the mod packages for classes and maps, and logs the paths that it searched. */
 	UFUNCTION( BlueprintCallable, Category = "Mod" )
 	void GetKRUGC( UClass* WeaponClass, UClass* EnemyClass, UClass* BossClass, UClass* PlayerPawnClass );
 
 	// --- Events ---
 
-	/** The keyboard focus has moved, one tick ago. */
+	/** Broadcast one tick after the keyboard focus has moved. */
 	UPROPERTY( BlueprintAssignable, Category = "Input" )
 	FKRGameInstanceEvent mOnFocusChangedDelegate;
 
-	/** An error waits that does not interrupt the game. */
+	/** Broadcast when an error that does not interrupt the game was queued. */
 	UPROPERTY( BlueprintAssignable, Category = "Error" )
 	FKRGameInstanceEvent mOnNewError;
 
@@ -249,7 +249,7 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Online" )
 	FKRJoinSessionStateEvent mOnJoinSessionStateUpdated;
 
-	/** Widgets that show keys draw themselves anew. */
+	/** Broadcast when widgets that show key hints must refresh. */
 	UPROPERTY( BlueprintAssignable, Category = "Input" )
 	FKRGameInstanceEvent mOnKeyHintsChanged;
 
@@ -257,7 +257,7 @@ public:
 	FKRInputDeviceTypeEvent mOnActiveInputDeviceTypeChanged;
 
 protected:
-	// The steps of a client's way into a session. A server takes none.
+	// The steps by which a client joins a session. They do nothing on a server.
 	void JoinSession_Internal() {}
 	virtual void OnDestroyOldSessionComplete_JoinSession( FName SessionName, bool WasSuccessful ) {}
 	virtual void OnQueryFriendProductIdCompleted_JoinSession( bool WasSuccessful, FString EpicId, const FUniqueNetIdRepl& ProductUserId ) {}
@@ -273,7 +273,7 @@ private:
 	void OnPreLoadMap( const FString& MapName );
 	void BroadcastFocusChanged() { mOnFocusChangedDelegate.Broadcast(); }
 
-	FDelegateHandle mFocusChangedHandle; // at the Slate application
+	FDelegateHandle mFocusChangedHandle; // Registered with the Slate application.
 
 	UPROPERTY( Transient )
 	TObjectPtr<UKRSaveSystem> mSaveSystem;
@@ -282,11 +282,11 @@ private:
 
 	UZUZedivodav* mTelemetryInstance = nullptr;
 
-	/** The same object, held for the garbage collector. */
+	/** The telemetry instance again, referenced as a property so that it is not garbage collected. */
 	UPROPERTY( Transient )
 	TObjectPtr<UObject> mTelemetryInstanceObject;
 
-	/** Default objects; the newest is the next to be read. */
+	/** The default objects of the queued errors; the newest is read first. */
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<UKRErrorMessage>> mErrorList;
 
@@ -296,7 +296,7 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<UKRMusicManager> mMusicManager;
 
-	bool mHasSeenAlphaInfoScreen = false; // in this process
+	bool mHasSeenAlphaInfoScreen = false; // Not saved; lasts until the process ends.
 
 	UPROPERTY( Transient )
 	TObjectPtr<UKRDebugOverlayWidget> mDebugOverlayWidget;

@@ -12,10 +12,10 @@ class UKRRemoteCallObject;
 class UKRSaveSession;
 
 /**
- * The authority over a session: who may play, with which save, by which rules.
- *
- * The URL's options decide whether a save goes on or a new session begins. The save session belongs to the game mode; the
- * dedicated server takes part through a component.
+ * Runs a session on the server: decides who may join, which save is loaded and which rules apply.
+ * 
+ * The URL options decide whether a save is continued or a new session begins. The game mode owns the save session. A dedicated server hooks in
+ * through a component.
  */
 UCLASS( config=Game )
 class TESSELLARIS_API AKRGameMode : public AGameMode, public IKRSaveInterface
@@ -25,18 +25,18 @@ class TESSELLARIS_API AKRGameMode : public AGameMode, public IKRSaveInterface
 public:
 	AKRGameMode();
 
-	// The URL's options
+	// Names of URL options
 	static const FString LoadGameOption;
 	static const FString SessionNameOption;
 	static const FString StartLocationOption;
 	static const FString AllowPossessAnyOption;
-	static const FString EnableAdvancedGameSettingsOption; // for a loaded game
-	static const FString AdvancedGameSettingsOption; // for a new one: their text
+	static const FString EnableAdvancedGameSettingsOption; // Enables the settings in a loaded game.
+	static const FString AdvancedGameSettingsOption; // Carries the serialized settings of a new game.
 	static const FString SkipOnboarding;
-	/** Options that are for one start of the session only. */
+	/** URL options that apply to one start of the session only and are therefore never saved. */
 	static const TSet<FString> MapOptionsToNeverSave;
 
-	// --- Life ---
+	// --- Lifecycle ---
 
 	void InitGame( const FString& MapName, const FString& Options, FString& ErrorMessage ) override;
 	void InitGameState() override;
@@ -68,30 +68,30 @@ public:
 	void SetSaveSessionName( const FString& name );
 	const FString& GetSaveSessionName() const { return mSaveSessionName; }
 
-	/** The URL's options that a save keeps, as they were written. */
+	/** Returns the URL options that are stored in a save, as they were written in the URL. */
 	const FString& GetMapOptions() const { return mMapOptions; }
 	FName GetStartingPointTagName() const { return mStartingPointTagName; }
 	bool ShouldLoadSave() const { return mShouldLoadSave; }
 	bool GetAllowPossessAny() const { return mAllowPossessAny; }
 
-	/** Null in the main menu. */
+	/** Returns the save session; null in the main menu. */
 	UKRSaveSession* GetSaveSession() const { return mSaveSession; }
-	/** The slot that the next automatic save takes. */
+	/** Advances to the slot of the next autosave and returns it. */
 	uint8 GenerateNextAutoSaveId();
 
-	/** Minutes; -1 when the URL did not say. */
+	/** Return the lengths of day and night in minutes; -1 if the URL did not set them. */
 	float GetDayLength() const { return mDayLength; }
 	float GetNightLength() const { return mNightLength; }
 
 	// --- Remote call objects: every player's controller has one of each class ---
 
-	/** Adds a class, for the players who are here and for those who come. @return false for an abstract class or one that is there. */
+	/** Registers a class for all current and future players. Returns false for an abstract or already registered class. */
 	UFUNCTION( BlueprintCallable, Category = "Remote Call Object" )
 	bool RegisterRemoteCallObjectClass( TSubclassOf<UKRRemoteCallObject> inClass );
 
 	void RegisterCallObjectOnAllCurrentPlayers( TSubclassOf<UKRRemoteCallObject> inClass );
 
-	/** Finds all classes of the program and its content that want to take part. Always in the same order. */
+	/** Finds all native and content classes of remote call objects that want to be registered, always in the same order. */
 	void DiscoverDefaultRemoteCallObjects();
 
 	const TArray<TSubclassOf<UKRRemoteCallObject>>& GetRemoteCallObjectClasses() const { return mRemoteCallObjectsClassNames; }
@@ -104,9 +104,9 @@ public:
 	UFUNCTION( Exec )
 	void TriggerBundledWorldSave( const FString& saveGameName );
 
-	// For trying out
+	// Commands for testing
 
-	/** Tells that foundations were placed. */
+	/** Sends the gameplay event that howMany foundations were placed, without building any. */
 	UFUNCTION( Exec )
 	void BuildFoundationsBro( int32 howMany );
 
@@ -116,16 +116,16 @@ public:
 	UFUNCTION( Exec )
 	void PrintSessionId();
 
-	/** When the session ends for a restart: once a day, at the time that the operator chose. */
+	/** Returns when the session next restarts: once a day, at the time that the operator chose. */
 	FDateTime GetNextSessionRestartTime() const { return mNextSessionRestartTime; }
 	void RecalculateSessionRestartTime();
 
 private:
-	/** Null without a dedicated server. */
+	/** Asks the dedicated server for its game mode component; returns null if there is no dedicated server. */
 	UKRDedicatedServerGameModeComponentInterface* AskForDedicatedServerComponent();
 	void ReadSaveOptions( const FString& Options );
 	void ReadMapOptions( const FString& Options );
-	/** A damaged save must neither be played on nor be written over. */
+	/** Begins a new session under a new name when the save cannot be loaded, so that the damaged save is not overwritten. */
 	void AbandonSave();
 	void ApplyAdvancedGameSettings();
 	void PostActorsInitialized( const FWorldDelegates::FActorsInitializedParams& Params );
@@ -137,7 +137,7 @@ private:
 	bool mShouldLoadSave = false;
 	FString mSaveGameToLoad;
 
-	/** Saves are grouped under it. */
+	/** The name under which the session's saves are grouped. */
 	UPROPERTY( SaveGame )
 	FString mSaveSessionName;
 
@@ -149,36 +149,36 @@ private:
 	float mDayLength = -1.f;
 	float mNightLength = -1.f;
 
-	/** The starts of this session's players carry it. */
+	/** The tag of the player starts that this session uses. */
 	UPROPERTY( SaveGame )
 	FName mStartingPointTagName;
 
 	bool mAllowPossessAny = false;
-	FName mDebugStartingPointTagName; // of a cheat
+	FName mDebugStartingPointTagName; // Set by a cheat.
 
 	UPROPERTY( Transient )
 	TArray<TSubclassOf<UKRRemoteCallObject>> mRemoteCallObjectsClassNames;
 
 	bool mIsGameWorld = false;
 
-	// Local wall clock
+	// Both times are local wall clock times.
 	FDateTime mSessionStartTime;
 	FDateTime mNextSessionRestartTime;
 	int32 mNextRestartNotificationIndex = 100;
 	bool mIsRebootingSession = false;
 
-	/** This game mode runs the main menu: nothing is saved there. */
+	/** Whether this game mode runs the main menu, where nothing is saved. */
 	UPROPERTY( EditDefaultsOnly, Category = "Game" )
 	bool mIsMainMenu = false;
 
-	/** Null unless a dedicated server takes part. */
+	/** The dedicated server's component; null without a dedicated server. */
 	UPROPERTY( Transient )
 	TObjectPtr<UKRDedicatedServerGameModeComponentInterface> mDedicatedServerInterface;
 
 	FDelegateHandle mActorsInitializedHandle;
 };
 
-/** Reads the options of a session before there is one. Keys are found without regard to case. */
+/** Functions that read session options before the session exists. Keys are case-insensitive. */
 UCLASS()
 class TESSELLARIS_API UKRGameModeStatics : public UBlueprintFunctionLibrary
 {

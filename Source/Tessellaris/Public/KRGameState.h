@@ -70,9 +70,10 @@ struct TESSELLARIS_API FMiniGameResult
 };
 
 /**
- * What everybody may know about the session, and where the world's subsystems are found.
- *
- * The server makes the subsystems when the session starts; their pointers replicate, and a client says when all have arrived.
+ * Holds the session state that all players may know, and the pointers to the world's subsystems.
+ * 
+ * The server spawns the subsystems when the session starts. Their pointers replicate, and a client broadcasts mOnClientSubsystemsValid when all have
+ * arrived.
  */
 UCLASS()
 class TESSELLARIS_API AKRGameState : public AGameState, public IKRSaveInterface
@@ -82,21 +83,21 @@ class TESSELLARIS_API AKRGameState : public AGameState, public IKRSaveInterface
 public:
 	AKRGameState();
 
-	/** The game state of the object's world, or null. */
+	/** Returns the game state of the object's world, or null. */
 	static AKRGameState* Get( const UObject* worldContext );
 	static AKRGameState* Get( const UWorld* world );
 
-	/** For the static Get of a subsystem that the game state keeps. */
+	/** Returns a subsystem that the game state holds, or null. Subsystems implement their static Get with it. */
 	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRGameState::*subsystem )
 	{
 		AKRGameState* const GameState = Get( worldContext );
 		return GameState ? ( GameState->*subsystem ).Get() : nullptr;
 	}
 
-	/** Makes the subsystems. On the server, before a save is loaded. */
+	/** Spawns the subsystems. Called on the server before a save is loaded. */
 	virtual void Init();
 
-	/** Whether all subsystems that a client waits for are known here. */
+	/** Returns whether all subsystems that a client waits for have arrived. */
 	UFUNCTION( BlueprintPure, Category = "Subsystem" )
 	bool AreClientSubsystemsValid() const;
 
@@ -114,11 +115,11 @@ public:
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
 
-	/** Seconds that the world has been played, in all sessions. */
+	/** Returns the seconds that the world has been played, over all sessions. */
 	UFUNCTION( BlueprintPure, Category = "Session" )
 	int32 GetTotalPlayDuration() const;
 
-	// --- To every player: the listeners here, and those on the clients ---
+	// --- Notifications for all players, broadcast here and on the clients ---
 
 	void BroadcastAutoSaveTimeNotification( float timeLeft ) const;
 	void BroadcastAutoSaveFinishedNotification() const;
@@ -130,16 +131,16 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Session" )
 	const FString& GetSessionName() const { return mReplicatedSessionName; }
 
-	/** It stays on. A client asks the server for it. */
+	/** Turns creative mode on; it cannot be turned off. On a client, sends the request to the server. */
 	UFUNCTION( BlueprintCallable, Category = "Session" )
 	void SetCreativeModeEnabled();
 	UFUNCTION( BlueprintPure, Category = "Session" )
 	bool IsCreativeModeEnabled() const { return mIsCreativeModeEnabled; }
 
-	/** Gives the player the next free colour. With none left, all are free again. */
+	/** Gives the player the next free colour. When none is left, all colours become free again. */
 	void ClaimPlayerColor( AKRPlayerState* playerState );
 
-	/** Whether the cheat is on that lets everybody build for nothing. */
+	/** Returns whether the cheat that makes building free for everybody is on. */
 	UFUNCTION( BlueprintPure, Category = "Cheat" )
 	bool GetCheatNoCost() const { return mCheatNoCost; }
 
@@ -161,7 +162,7 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Map" )
 	FKRMapAreaVisited MapAreaVisistedDelegate;
 
-	/** For content. */
+	/** A multiplier that only content reads. */
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Game" )
 	float mTurboModeMultiplier = 0.f;
 
@@ -185,11 +186,11 @@ public:
 
 	FKRCreativeModeEnabledChanged mOnCreativeModeEnabledChanged;
 
-	/** Once on each client, when all subsystems that it waits for have arrived. Never on the server. */
+	/** Broadcast once on each client, when all subsystems that it waits for have arrived. Never broadcast on the server. */
 	UPROPERTY( BlueprintAssignable, Category = "Subsystem" )
 	FKRGameStateEvent mOnClientSubsystemsValid;
 
-	// --- The world's subsystems: others find them by the static Get of their class ---
+	// --- The world's subsystems. Other code finds them through the static Get of their class ---
 
 	UPROPERTY( Replicated, SaveGame )
 	TObjectPtr<AKRStorySubsystem> mStorySubsystem;
@@ -281,7 +282,7 @@ public:
 	UPROPERTY()
 	TObjectPtr<AKRTestManager> mTestManager;
 
-	/** The one of the world, or null. */
+	/** The world's project assembly, or null. */
 	UPROPERTY( Replicated, SaveGame )
 	TObjectPtr<AKRProjectAssembly> mProjectAssembly;
 
@@ -292,10 +293,10 @@ protected:
 	void HandleMatchHasStarted() override;
 
 private:
-	/** Makes one subsystem, unless it is there. A class that is none of T is a fault in the configuration and ends the server. */
+	/** Spawns one subsystem unless it already exists. A class that does not derive from T is a fatal configuration error. */
 	template<class T> void SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSoftClassPtr<AKRSubsystem> spawnClass, FName spawnName );
 	void SpawnSubsystems();
-	/** Looks again in each frame until all are there. */
+	/** Checks whether all subsystems have arrived, and repeats the check every frame until they have. */
 	void CheckClientSubsystemsValid();
 
 	UFUNCTION()
@@ -309,14 +310,14 @@ private:
 	UFUNCTION()
 	void OnRep_CreativeModeEnabled();
 
-	/** In the order of the first visits. */
+	/** The visited map areas, in the order of their first visits. */
 	UPROPERTY( ReplicatedUsing=OnRep_MapAreaVisited, SaveGame )
 	TArray<TSubclassOf<UKRMapArea>> mVisitedMapAreas;
 
 	UPROPERTY( Replicated, SaveGame )
 	TArray<TSubclassOf<UKRItemDescriptor>> mPickedUpItems;
 
-	/** Seconds that were played before this session; while a save is written, with those of this session. */
+	/** The seconds played before this session. While a save is being written, it includes the seconds of this session. */
 	UPROPERTY( Replicated, SaveGame )
 	int32 mPlayDurationWhenLoaded = 0;
 	int32 mPlayDurationBeforeSave = 0;
@@ -324,7 +325,7 @@ private:
 	UPROPERTY( Replicated, SaveGame )
 	FString mReplicatedSessionName;
 
-	/** The buildable subsystem saves them. */
+	/** The colour slots of buildings. They are saved by the buildable subsystem. */
 	UPROPERTY( Replicated, EditDefaultsOnly, Category = "Color" )
 	TArray<FFactoryCustomizationColorSlot> mBuildingColorSlots_Data;
 
@@ -340,7 +341,7 @@ private:
 	UPROPERTY( Replicated, SaveGame, EditDefaultsOnly, Category = "Color" )
 	TArray<FSwatchGroupData> mSwatchGroupDatum;
 
-	/** Stands in for entries of a save that are not usable any more. */
+	/** Replaces swatch group entries of a save that are no longer usable. */
 	UPROPERTY( EditDefaultsOnly, Category = "Color" )
 	TArray<FSwatchGroupData> mSwatchGroupFallbackDatum;
 
@@ -350,7 +351,7 @@ private:
 	bool mColorSlotsInitialized = false;
 
 	TArray<FPlayerColorData> mAllPlayerColors;
-	TArray<FPlayerColorData> mAvailablePlayerColors; // the first is the next to be given
+	TArray<FPlayerColorData> mAvailablePlayerColors; // The first is handed out next.
 
 	UPROPERTY( Replicated, SaveGame )
 	bool mCheatNoCost = false;
@@ -370,7 +371,7 @@ private:
 	UPROPERTY( Replicated, SaveGame )
 	bool mIsSpaceElevatorBuilt = false;
 
-	/** The server's wall clock as the session started, in 100 ns since the year 1. */
+	/** The server's local time when the session started, in ticks of 100 ns since the year 1. */
 	UPROPERTY( Replicated )
 	int64 mServerLocalDateTimeTicksAtInit = 0;
 

@@ -3,14 +3,14 @@
 #include "KRRemoteCallObject.h"
 #include "KRGameStateRemoteCallObject.generated.h"
 
-/** Carries what the game state and the players' clients tell each other. */
+/** Carries the remote calls between the game state and the players' clients. */
 UCLASS()
 class TESSELLARIS_API UKRGameStateRemoteCallObject : public UKRRemoteCallObject
 {
 	GENERATED_BODY()
 
 public:
-	/** That of the world's first player, or null: on a client its own. */
+	/** Returns the object of the world's first player controller, or null. On a client, that is the local player's. */
 	static UKRGameStateRemoteCallObject* Get( UWorld* world );
 
 	UFUNCTION( Server, Reliable )
@@ -28,7 +28,7 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 private:
-	/** Means nothing. An object travels only with a property that does. */
+	/** A dummy: an object replicates only if it has a replicated property. */
 	UPROPERTY( Replicated )
 	bool mForceNetField_UKRGameStateRemoteCallObject = false;
 };

@@ -141,7 +141,7 @@ struct TESSELLARIS_API FKRGameplayTags
 	static FInputTags Input;
 	static FOnboardingStepTags OnboardingStep;
 
-	/** Fills the fields, once for the process. Settings that hold such tags call it when they are made. */
+	/** Fills the tag fields; only the first call has an effect. Settings classes that hold such tags call it when they are constructed. */
 	static void InitializeNativeTags();
 
 	static void AddAllTags( UGameplayTagsManager& Manager ) { AddInputTags( Manager ); }

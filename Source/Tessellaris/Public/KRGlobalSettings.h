@@ -10,10 +10,10 @@ class UKRFactorySettings;
 class UKRHardDriveSettings;
 
 /**
- * Names the classes of content that hold the game's settings, and gives out their default objects.
- *
- * Each is loaded on first use and stays for the life of the process. Never null: without a usable class in the
- * configuration, the game's own class answers with its defaults.
+ * Names the content classes that hold the game's settings, and returns their default objects.
+ * 
+ * Each class is loaded on first use and stays loaded. The getters never return null: if the configuration names no usable class, they return the
+ * default object of the native class.
  */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Global Settings") )
 class TESSELLARIS_API UKRGlobalSettings : public UDeveloperSettings

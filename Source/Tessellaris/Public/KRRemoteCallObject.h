@@ -10,10 +10,10 @@ class AKRGameState;
 class AKRPlayerController;
 
 /**
- * Carries a player's requests to the server, about actors that are not his own.
- *
- * Each part of the game that needs such requests derives a class with its calls. Every player's controller owns one object
- * of each class, and the calls run on the object of the same controller at the other end.
+ * Carries a player's remote calls to the server for actors that the player does not own.
+ * 
+ * Each area of the game that needs such calls declares them in a subclass. Every player controller owns one object of each subclass, and a call runs
+ * on the matching object at the other end of the connection.
  */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRRemoteCallObject : public UObject
@@ -30,7 +30,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Remote Call Object" )
 	AKRGameState* GetGameState() const;
 
-	/** Asked on the default object: whether the players of such a game get one. */
+	/** Returns whether the players of this game mode get an object of this class. Called on the default object. */
 	virtual bool ShouldRegisterRemoteCallObject( const AKRGameMode* GameMode ) const;
 
 	bool IsSupportedForNetworking() const override { return true; }

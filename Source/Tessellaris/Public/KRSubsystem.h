@@ -4,9 +4,9 @@
 #include "KRSubsystem.generated.h"
 
 /**
- * Looks after one area of a world's state. There is one of each class in a world; code finds it by the class's static Get.
- *
- * Every client has it too, unless a subclass switches replication off.
+ * The base class of actors that manage one area of a world's state. A world has one of each class, found through the class's static Get.
+ * 
+ * A subsystem replicates to every client, unless its class turns replication off.
  */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRSubsystem : public AInfo

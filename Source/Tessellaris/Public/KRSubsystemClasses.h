@@ -40,7 +40,7 @@ class AKRVoiceChatAudioMeterSubsystem;
 class AKRWorldEventSubsystem;
 class AKRWorldGridSubsystem;
 
-/** Which class stands for each world subsystem: content derives its own from the native ones and sets their values. */
+/** Names the class to spawn for each world subsystem. Content derives these classes from the native ones to set their values. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Subsystem Classes") )
 class TESSELLARIS_API UKRSubsystemClasses : public UDeveloperSettings
 {

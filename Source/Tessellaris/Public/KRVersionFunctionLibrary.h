@@ -13,14 +13,14 @@ enum class EGameVersion : uint8
 	GV_Other,
 };
 
-/** Tells which build is running. */
+/** Functions that describe the running build. */
 UCLASS( config=Game, defaultconfig )
 class TESSELLARIS_API UKRVersionFunctionLibrary : public UBlueprintFunctionLibrary
 {
 	GENERATED_BODY()
 
 public:
-	/** As players see it: "CL#" and the changelist. */
+	/** Returns the version as players see it: "CL#" followed by the changelist. */
 	UFUNCTION( BlueprintPure, Category = "Version" )
 	static FString GetVersionString();
 
@@ -33,12 +33,12 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Version" )
 	static bool IsWatermarkVisible() { return false; }
 
-	/** The release channel, from the name that the launcher has for what it started. */
+	/** Returns the release channel, derived from the application name that the launcher passes. */
 	UFUNCTION( BlueprintPure, Category = "Version" )
 	static EGameVersion GetGameVersion();
 
 private:
-	/** Launchers know the channels by names that begin with it. */
+	/** The prefix of the names by which launchers know the release channels. */
 	UPROPERTY( config )
 	FString mProjectCodeName;
 };

@@ -25,10 +25,10 @@ class ASkyAtmosphere;
 class UAkAudioEvent;
 
 /**
- * What a map of the game says about its world.
- *
- * Those of the persistent level make the subsystems that must be there before the game state: on the server and on every
- * client alike, under the same names. A level with other world settings is not saved.
+ * The game's settings of one map.
+ * 
+ * The world settings of the persistent level spawn the subsystems that must exist before the game state, under the same names on the server and on
+ * every client. A level whose world settings are of another class is not saved.
  */
 UCLASS( config=Game )
 class TESSELLARIS_API AKRWorldSettings : public AWorldSettings, public IKRSaveInterface
@@ -36,11 +36,11 @@ class TESSELLARIS_API AKRWorldSettings : public AWorldSettings, public IKRSaveIn
 	GENERATED_BODY()
 
 public:
-	/** Those of the object's world, or null. */
+	/** Returns the world settings of the object's world, or null. */
 	static AKRWorldSettings* Get( const UObject* worldContext );
 	static AKRWorldSettings* Get( const UWorld* world );
 
-	/** For the static Get of a subsystem that the world settings keep. */
+	/** Returns a subsystem that the world settings hold, or null. Subsystems implement their static Get with it. */
 	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRWorldSettings::*subsystem )
 	{
 		AKRWorldSettings* const Settings = Get( worldContext );
@@ -51,11 +51,11 @@ public:
 	void NotifyBeginPlay() override;
 	void Serialize( FArchive& Ar ) override;
 
-	/** Gives the bounds of the map to the materials that draw it. After every map load. */
+	/** Passes the bounds of the map to the materials that draw it. Called after every map load. */
 	UFUNCTION( BlueprintCallable, Category = "World" )
 	void UpdateWorldBounds();
 
-	// Actors of the level: null while they are not loaded
+	// These return actors of the level, or null while the actor is not loaded.
 	AExponentialHeightFog* GetExponentialHeightFog() const;
 	ASkyAtmosphere* GetSkyAtmosphere() const;
 	AKRSkySphere* GetSkySphere() const;
@@ -63,7 +63,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Audio" )
 	UAkAudioEvent* GetLevelStartedAkEvent() const { return mLevelStartedEvent; }
 
-	/** For the editor. */
+	/** Does nothing outside the editor. */
 	UFUNCTION()
 	void RenameTimeSubsystem() {}
 
@@ -75,7 +75,7 @@ public:
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
 
-	// Volumes add and remove themselves.
+	// Volumes register and unregister themselves with these functions.
 
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<AKRAtmosphereVolume>> mFogVolumes;
@@ -89,11 +89,11 @@ public:
 	UPROPERTY( EditAnywhere, Category = "Atmosphere" )
 	FExponentialFogSettings mDefaultHeightFogSettings;
 
-	/** With these a save finds out which parts of the map have changed since. */
+	/** Describes the map's cells. A load compares it with the copy in the save to find the cells that have changed. */
 	UPROPERTY( EditAnywhere, Category = "Save" )
 	FWorldPartitionValidationData SaveGameValidationData;
 
-	/** By the name of the actor. */
+	/** The cell that holds each actor, keyed by the actor's name. */
 	UPROPERTY( EditAnywhere, Category = "Save" )
 	TMap<FString, FWPCellIdentifier> WPActorCellMapping;
 
@@ -110,22 +110,22 @@ public:
 	UPROPERTY( EditAnywhere, Category = "Map" )
 	TObjectPtr<AKRMinimapCaptureActor> mMinimapCaptureActor;
 
-	/** May be placed in the level. */
+	/** The time of day subsystem, which may be placed in the level. */
 	UPROPERTY( EditAnywhere, Category = "Time" )
 	TObjectPtr<AKRTimeOfDaySubsystem> mTimeOfDaySubsystem;
 
 	UPROPERTY( EditAnywhere, Category = "Audio" )
 	TObjectPtr<UAkAudioEvent> mLevelStartedEvent;
 
-	/** The save that is loaded when nobody names one. */
+	/** The save that is loaded when no other is named. */
 	UPROPERTY( EditAnywhere, Category = "Save" )
 	FString mDefaultLoadSave;
 
-	/** Hours. */
+	/** The time of day at which a new session starts, in hours. */
 	UPROPERTY( EditAnywhere, Category = "Time" )
 	float mStartTimeOfDay = 12.f;
 
-	// --- The world's early subsystems: others find them by the static Get of their class ---
+	// --- The subsystems that exist before the game state. Other code finds them through the static Get of their class ---
 
 	UPROPERTY( SaveGame )
 	TObjectPtr<AKRBuildableSubsystem> mBuildableSubsystem;
@@ -149,7 +149,7 @@ public:
 	TObjectPtr<AKRPhotoModeManager> mPhotoModeManager;
 
 private:
-	/** Only those of the persistent level make anything. */
+	/** Spawns a subsystem. Only the world settings of the persistent level spawn any. */
 	template<class T> void SpawnSubsystem( TObjectPtr<T>& out_spawnedSubsystem, TSubclassOf<AInfo> spawnClass, FName spawnName );
 
 	mutable TWeakObjectPtr<AExponentialHeightFog> mCachedExponentialHeightFog;

@@ -16,10 +16,10 @@ private:
 	static void RegisterStringTables();
 };
 
-/** Whether conveyor belts are drawn the old way: decided once, when the engine starts. */
+/** Whether conveyor belts are drawn with the legacy renderer. Decided once, when the engine starts. */
 extern TESSELLARIS_API bool GUseLegacyConveyorRenderer;
 
-/** "NM_Client" and so on; "NM_MAX" for what is no net mode. */
+/** Returns the name of a net mode, such as "NM_Client"; "NM_MAX" for an invalid value. */
 TESSELLARIS_API const TCHAR* NetModeToString( int32 NetMode );
 
 TESSELLARIS_API FString EnumToStringInternal( const UEnum* Enum, int64 Value );

@@ -4,18 +4,18 @@
 #include "UObject/Object.h"
 #include "KRAtmosphereUpdater.generated.h"
 
-/** Keeps the look of the sky and of the air in line with place and time, in every world of the engine. */
+/** Updates the sky and the atmosphere for the current location and time of day, in every world of the engine. */
 UCLASS()
 class TESSELLARIS_API UKRAtmosphereUpdater : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** Once per frame, after the worlds. */
+	/** Runs once per frame, after the worlds have ticked. */
 	void Tick( float DeltaSeconds );
 	void FinishDestroy() override;
 
-	/** The one updater of the process; the engine makes it. */
+	/** The only updater of the process, created by the engine object. */
 	static UKRAtmosphereUpdater* AtmosphereUpdaterStatic;
 
 private:

@@ -3,7 +3,7 @@
 #include "GameFramework/Volume.h"
 #include "KRAtmosphereVolume.generated.h"
 
-/** A part of the world with air of its own. */
+/** A volume with its own atmosphere settings. */
 UCLASS()
 class TESSELLARIS_API AKRAtmosphereVolume : public AVolume
 {

@@ -3,7 +3,7 @@
 #include "CoreMinimal.h"
 #include "KRExponentialFogSettings.generated.h"
 
-/** Height fog of one moment. Each value says whether it is set: only those that are take part when fog is blended. */
+/** A set of height fog values. Each has a flag that says whether it is set; only values that are set take part in blending. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FExponentialFogSettings
 {

@@ -3,7 +3,7 @@
 #include "GameFramework/Volume.h"
 #include "KRAmbientVolume.generated.h"
 
-/** A part of the world with sounds of its own. */
+/** A volume with its own ambient sounds. */
 UCLASS()
 class TESSELLARIS_API AKRAmbientVolume : public AVolume
 {

@@ -3,7 +3,7 @@
 #include "KRSubsystem.h"
 #include "KRAudioVolumeSubsystem.generated.h"
 
-/** Knows in which sound volumes the listener is. */
+/** Tracks which audio volumes the listener is in. */
 UCLASS()
 class TESSELLARIS_API AKRAudioVolumeSubsystem : public AKRSubsystem
 {

@@ -7,14 +7,14 @@
 
 class UKRGameInstance;
 
-/** Plays the music. Which and when, says the class of content that the configuration names. */
+/** Plays the music. The content subclass named in the configuration decides what is played and when. */
 UCLASS( Blueprintable, config=Engine )
 class TESSELLARIS_API UKRMusicManager : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** Of the configured class, or of this one when that cannot be used. */
+	/** Creates a music manager of the configured class, or of this class if the configured one cannot be used. */
 	static UKRMusicManager* CreateMusicManager( UKRGameInstance* GameInstance );
 
 protected:

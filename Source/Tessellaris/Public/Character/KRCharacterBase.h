@@ -3,7 +3,7 @@
 #include "GameFramework/Character.h"
 #include "KRCharacterBase.generated.h"
 
-/** What players and creatures have in common. */
+/** The base class of player characters and creatures. */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRCharacterBase : public ACharacter
 {

@@ -7,17 +7,17 @@
 
 class UPrimitiveComponent;
 
-/** What a player can do with the object that he looks at: the class says which state it is. */
+/** Describes what a player can do with the object being looked at. Each state is a subclass. */
 UCLASS( BlueprintType, Blueprintable )
 class TESSELLARIS_API UKRUseState : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** False for none. */
+	/** Returns whether the object can be used in this state; false for a null state. */
 	static bool CanUseInState( TSubclassOf<UKRUseState> state );
 
-	/** The state has details, in an object of its class. */
+	/** Whether the state carries additional data, in an instance of its class. */
 	UPROPERTY( EditDefaultsOnly, Category = "Use" )
 	bool mWantAdditonalData = false;
 
@@ -31,14 +31,14 @@ struct TESSELLARIS_API FUseState
 {
 	GENERATED_BODY()
 
-	/** The details are kept while the state stays the same, and new with each other state. */
+	/** Sets the state. AdditionalData is kept if the state stays the same, and replaced if it changes. */
 	void SetUseState( TSubclassOf<UKRUseState> newState );
 
-	/** Of the state's class; null if it wants none. */
+	/** An instance of the state's class; null if the state wants no additional data. */
 	UPROPERTY( BlueprintReadWrite, Category = "Use" )
 	TObjectPtr<UKRUseState> AdditionalData;
 
-	/** Where the player aims. */
+	/** The location that the player aims at. */
 	UPROPERTY( BlueprintReadWrite, Category = "Use" )
 	FVector UseLocation = FVector::ZeroVector;
 

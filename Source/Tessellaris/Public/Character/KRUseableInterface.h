@@ -14,13 +14,13 @@ class TESSELLARIS_API UKRUseableInterface : public UInterface
 	GENERATED_BODY()
 };
 
-/** What a player can look at and use. */
+/** Implemented by objects that a player can look at and use. */
 class TESSELLARIS_API IKRUseableInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** The player aims at this object: says what he can do with it now. */
+	/** Sets out_useState to what the player can do with this object now. Called while the player aims at it. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Use" )
 	void UpdateUseState( AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState );
 
@@ -44,7 +44,7 @@ public:
 	FText GetLookAtDecription( AKRCharacterPlayer* byCharacter, const FUseState& state ) const;
 	virtual FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const = 0;
 
-	// While a player has the object open
+	// The following functions concern players who have the object open.
 
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Use" )
 	void RegisterInteractingPlayer( AKRCharacterPlayer* player );

@@ -3,7 +3,7 @@
 #include "KRSubsystem.h"
 #include "KRBuildableSubsystem.generated.h"
 
-/** Knows every building of the world and lets the factory work. */
+/** Tracks every building of the world and ticks the factory. */
 UCLASS()
 class TESSELLARIS_API AKRBuildableSubsystem : public AKRSubsystem
 {
@@ -14,7 +14,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRBuildableSubsystem* Get( const UObject* worldContext );
 
-	/** The colours that lights of buildings take by their slot. */
+	/** Sets the colours of the light slots, from which the lights of buildings take their colour. */
 	void BuildableLightColorSlotsUpdated( const TArray<FLinearColor>& colorSlots ) { mBuildableLightColorSlots = colorSlots; }
 	const TArray<FLinearColor>& GetBuildableLightColorSlots() const { return mBuildableLightColorSlots; }
 

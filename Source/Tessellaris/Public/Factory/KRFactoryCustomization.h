@@ -5,7 +5,7 @@
 #include "Templates/SubclassOf.h"
 #include "KRFactoryCustomization.generated.h"
 
-/** What a colour slot paints with. */
+/** The paint of one colour slot. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FFactoryCustomizationColorSlot
 {
@@ -26,7 +26,7 @@ struct TESSELLARIS_API FFactoryCustomizationColorSlot
 	}
 };
 
-/** A colour that players can pick again. */
+/** A colour that players have saved to pick again. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FGlobalColorPreset
 {

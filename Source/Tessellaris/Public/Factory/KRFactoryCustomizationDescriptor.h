@@ -3,21 +3,21 @@
 #include "Resources/KRItemDescriptor.h"
 #include "KRFactoryCustomizationDescriptor.generated.h"
 
-/** Describes one way in which buildings can look. */
+/** Describes one customization of a building's appearance. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRFactoryCustomizationDescriptor : public UKRItemDescriptor
 {
 	GENERATED_BODY()
 };
 
-/** Paints with a colour slot. */
+/** Describes a swatch, which paints a building with the colours of a colour slot. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRFactoryCustomizationDescriptor_Swatch : public UKRFactoryCustomizationDescriptor
 {
 	GENERATED_BODY()
 };
 
-/** How paint shines. */
+/** Describes a paint finish: how glossy the paint is. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRFactoryCustomizationDescriptor_PaintFinish : public UKRFactoryCustomizationDescriptor
 {

@@ -5,14 +5,14 @@
 
 class UMaterialParameterCollection;
 
-/** What all buildings and holograms have in common. */
+/** Settings shared by all buildings and holograms. */
 UCLASS( Blueprintable )
 class TESSELLARIS_API UKRFactorySettings : public UKRSettings
 {
 	GENERATED_BODY()
 
 public:
-	/** Its "Scale" bends the picture of what a player holds in his hands. */
+	/** The collection whose "Scale" parameter sets the Panini projection of the equipment in the player's hands. */
 	UPROPERTY( EditDefaultsOnly, Category = "Rendering" )
 	TObjectPtr<UMaterialParameterCollection> mPaniniProjectionCollection;
 };

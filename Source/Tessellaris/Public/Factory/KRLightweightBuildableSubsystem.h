@@ -14,6 +14,6 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRLightweightBuildableSubsystem* Get( const UObject* worldContext );
 
-	/** On a client: buildings that came before the game state can be taken up. */
+	/** Called on a client when the game state has arrived, so that buildings that replicated before it can be processed. */
 	void NotifyGamestateReceived();
 };

@@ -3,7 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "KRHologram.generated.h"
 
-/** Shows where something will stand once it is built. */
+/** The preview that shows where something will stand once it is built. */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRHologram : public AActor
 {

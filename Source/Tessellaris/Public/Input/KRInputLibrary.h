@@ -5,14 +5,14 @@
 
 class APlayerController;
 
-/** Tells players which keys do what. */
+/** Functions that show players which keys are bound to which input actions. */
 UCLASS()
 class TESSELLARIS_API UKRInputLibrary : public UBlueprintFunctionLibrary
 {
 	GENERATED_BODY()
 
 public:
-	/** Puts the player's keys in place of the actions that the text names in braces: "Hold {Use}". */
+	/** Replaces the action names in braces, as in "Hold {Use}", with the keys that the player has bound to them. */
 	UFUNCTION( BlueprintPure, Category = "Input" )
 	static FText FormatStringWithInputActionNames( APlayerController* playerController, const FText& textToFormat, bool abbreviateKeyNames );
 };

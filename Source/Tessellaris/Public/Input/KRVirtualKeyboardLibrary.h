@@ -13,11 +13,11 @@ enum class EKRVirtualKeyboardType : uint8
 	NUMBER,
 };
 
-/** What the on-screen keyboard writes into: it keeps the text that it began with, and passes on how the keyboard was closed. */
+/** The text entry that the on-screen keyboard writes into. It keeps the initial text and reports how the keyboard was closed. */
 class TESSELLARIS_API FKRVirtualKeyboardEntry : public IVirtualKeyboardEntry
 {
 public:
-	/** An unknown type leaves the keyboard as it was the last time. */
+	/** Starts a new entry. An unknown keyboard type keeps the type of the previous entry. */
 	void Begin( const FText& InitialText, const FKROnVirtualKeyboardClosedDelegate& ClosedDelegate, EKRVirtualKeyboardType KeyboardType );
 
 	void SetTextFromVirtualKeyboard( const FText& InNewText, ETextEntryType TextEntryType ) override;
@@ -41,7 +41,7 @@ class TESSELLARIS_API UKRVirtualKeyboardLibrary : public UBlueprintFunctionLibra
 	GENERATED_BODY()
 
 public:
-	/** Only the latest caller is told when the keyboard closes. */
+	/** Opens the on-screen keyboard. Only the delegate of the latest call is executed when it closes. */
 	UFUNCTION( BlueprintCallable, Category = "Input" )
 	static void ShowVirtualKeyboard( const FText& InitialText, FKROnVirtualKeyboardClosedDelegate ClosedDelegate, EKRVirtualKeyboardType KeyboardType );
 };

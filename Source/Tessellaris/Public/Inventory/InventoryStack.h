@@ -6,13 +6,13 @@
 
 class AActor;
 
-/** One item: its kind, and a state if it has one of its own. */
+/** One item: its descriptor class and, if it has one, its own state. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FInventoryItem
 {
 	GENERATED_BODY()
 
-	/** What stands in an empty slot. */
+	/** The item of an empty slot. */
 	static const FInventoryItem NullInventoryItem;
 
 	FInventoryItem() = default;
@@ -23,19 +23,19 @@ struct TESSELLARIS_API FInventoryItem
 	void SetItemClass( TSubclassOf<UKRItemDescriptor> itemClass ) { ItemClass = itemClass; }
 	void SetItemState( const FKRDynamicStruct& itemState ) { ItemState = itemState; }
 
-	/** Machines ask this for every slot, in every tick. */
+	/** Returns whether the item has a valid descriptor class. Must stay cheap: machines call it for every slot in every tick. */
 	bool IsValid() const
 	{
 		static const UClass* const Base = UKRItemDescriptor::StaticClass();
 		const UClass* const Class = ItemClass.DebugAccessRawClassPtr();
 		return Class && Class->IsChildOf( Base );
 	}
-	/** Whether it is exactly of this kind, which must be one. */
+	/** Returns whether the item is of exactly this class. itemClass must be a valid item class. */
 	bool IsOf( const UClass* itemClass ) const { return ItemClass.DebugAccessRawClassPtr() == itemClass; }
 	/** Items with a state never share a stack with others. */
 	bool HasState() const { return ItemState.IsValid(); }
 
-	/** The kind and the state. */
+	/** Reads or writes the item's class and state. */
 	bool Serialize( FArchive& ar );
 	friend FArchive& operator<<( FArchive& ar, FInventoryItem& item )
 	{
@@ -44,10 +44,10 @@ struct TESSELLARIS_API FInventoryItem
 	}
 	void AddStructReferencedObjects( FReferenceCollector& collector ) { ItemState.AddStructReferencedObjects( collector ); }
 
-	/** After loading: turns the actor that old saves kept the state in into a state, and ends it. */
+	/** Converts the state actor of an item from an old save into an item state, and destroys the actor. Call it after loading. */
 	void Internal_ConvertLegacyItemState();
 
-	/** The stack size that an inventory found for this item; 0 and -1 if none did. It goes along with copies. */
+	/** The stack size that an inventory has looked up for this item; 0 or -1 if none has yet. It is copied with the item. */
 	mutable int32 CachedStackSize = INDEX_NONE;
 
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Inventory" )
@@ -56,7 +56,7 @@ struct TESSELLARIS_API FInventoryItem
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Inventory" )
 	FKRDynamicStruct ItemState;
 
-	/** Only for a moment, in items from old saves. */
+	/** The actor that held the item's state in an old save. Set only between loading and Internal_ConvertLegacyItemState. */
 	UPROPERTY( Transient )
 	TObjectPtr<AActor> LegacyItemStateActor;
 };
@@ -70,7 +70,7 @@ template<> struct TStructOpsTypeTraits<FInventoryItem> : public TStructOpsTypeTr
 	};
 };
 
-/** Equal items together: what one slot of an inventory holds. */
+/** A number of identical items: the contents of one inventory slot. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FInventoryStack
 {

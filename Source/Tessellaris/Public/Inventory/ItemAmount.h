@@ -5,7 +5,7 @@
 #include "Templates/SubclassOf.h"
 #include "ItemAmount.generated.h"
 
-/** A number of items of one kind, where nothing else about them matters: costs, ingredients, products. */
+/** An item class and a count, without any item state. Used for costs, ingredients and products. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FItemAmount
 {

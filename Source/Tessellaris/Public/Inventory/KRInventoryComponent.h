@@ -22,12 +22,13 @@ DECLARE_DELEGATE_RetVal_TwoParams( bool, FItemFilter, TSubclassOf<UObject>, int3
 DECLARE_DELEGATE_RetVal_TwoParams( bool, FFormFilter, TSubclassOf<UKRItemDescriptor>, int32 );
 
 /**
- * Slots that hold items, for any actor.
- *
- * The server changes them, on the game thread or, for a building in the factory tick, on a worker: nobody else may touch the same
- * inventory meanwhile. Clients see the slots if the inventory concerns them. What is refused is told in the log and changes nothing.
- *
- * Native events are called within the change; script events later, on the game thread, with the values of the change.
+ * An array of item slots that any actor can own.
+ * 
+ * Only the server changes the slots: on the game thread or, for a building in the factory tick, on a worker thread, during which no other thread may
+ * touch the same inventory. The slots replicate to the clients for which the inventory is relevant. A refused call is logged and changes nothing.
+ * 
+ * Native delegates are called during the change. Script delegates are broadcast later, on the game thread, with the values from the time of the
+ * change.
  */
 UCLASS( ClassGroup=( Custom ), meta=( BlueprintSpawnableComponent ) )
 class TESSELLARIS_API UKRInventoryComponent : public UActorComponent, public IKRSaveInterface, public IKRConditionalReplicationInterface
@@ -45,19 +46,19 @@ public:
 	// --- Adding and removing ---
 
 	/**
-	 * Fills stacks of the same kind first, then empty slots. Without allowPartialAdd the log tells of what was left over, but what
-	 * has found a place stays: ask HasEnoughSpaceForStack before.
-	 *
+	 * Adds items, filling stacks of the same item class first and then empty slots. Without allowPartialAdd, items that do not fit are logged, but
+	 * those already added stay: call HasEnoughSpaceForStack first.
+	 * 
 	 * @return the number of items that were added.
 	 */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	virtual int32 AddStack( const FInventoryStack& stack, bool allowPartialAdd = false );
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void AddStacks( const TArray<FInventoryStack>& stacks );
-	/** Into this slot only. Without allowPartialAdd all or nothing. */
+	/** Adds items to this slot only and returns how many were added. Without allowPartialAdd, adds all of them or none. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	virtual int32 AddStackToIndex( int32 idx, const FInventoryStack& stack, bool allowPartialAdd = false, UKRInventoryComponent* sourceInventory = nullptr );
-	/** Without any question: for a caller that has asked them all. */
+	/** Works like AddStackToIndex, but checks neither authority, index, filter nor item class: the caller must have done so. */
 	virtual int32 AddStackToIndex_Unsafe(
 		int32 idx, const FInventoryStack& stack, bool allowPartialAdd = false, UKRInventoryComponent* sourceInventory = nullptr );
 
@@ -65,21 +66,21 @@ public:
 	void RemoveFromIndex( int32 idx, int32 num, UKRInventoryComponent* targetInventory = nullptr );
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void RemoveAllFromIndex( int32 idx, UKRInventoryComponent* targetInventory = nullptr );
-	/** From wherever they are, the last slots first. What there is goes also when it is not enough. */
+	/** Removes num items of the class, starting with the last slot. If there are fewer, removes all that there are. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void Remove( TSubclassOf<UKRItemDescriptor> itemClass, int32 num );
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void Empty();
-	/** On the server, for a slot that holds items. */
+	/** Replaces the item state in a slot. Server only; the slot must hold items. */
 	void SetStateOnIndex( int32 idx, const FKRDynamicStruct& state );
 
-	/** Of exactly this kind; of all kinds for null. */
+	/** Counts the items of exactly this class, or all items if itemClass is null. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	int32 GetNumItems( TSubclassOf<UKRItemDescriptor> itemClass ) const;
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool HasItems( TSubclassOf<UKRItemDescriptor> itemClass, int32 num ) const { return GetNumItems( itemClass ) >= num; }
 
-	/** Whether all of them together would find a place. False when every slot is full, also for no stack at all. */
+	/** Returns whether all the stacks would fit together. Returns false when every slot is full, even for an empty array. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool HasEnoughSpaceForStacks( const TArray<FInventoryStack>& stacks ) const;
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
@@ -87,14 +88,14 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool HasEnoughSpaceForItem( const FInventoryItem& item ) const { return HasEnoughSpaceForStack( FInventoryStack( item ) ); }
 
-	// --- Looking into it ---
+	// --- Queries ---
 
-	/** False, and an empty stack, for a slot that is not there. */
+	/** Copies the stack of a slot. For an invalid index, returns false and gives an empty stack. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool GetStackFromIndex( int32 idx, FInventoryStack& out_stack ) const;
 	const FInventoryStack& GetStackFromIndex( int32 idx ) const { return mInventoryStacks[ idx ]; }
 	FInventoryStack& GetStackFromIndex( int32 idx ) { return mInventoryStacks[ idx ]; }
-	/** Adds copies of the slots to those that are there. */
+	/** Appends copies of the stacks to out_stacks. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	void GetInventoryStacks( TArray<FInventoryStack>& out_stacks, bool getEmptyStacks = false ) const;
 
@@ -109,29 +110,29 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool IsEmpty() const;
 
-	// These answer -1 when there is none.
+	// These return -1 when no slot matches.
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	int32 FindEmptyIndex() const;
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	int32 GetFirstIndexWithItem( int32 startIndex = 0 ) const;
-	/** Of exactly this kind; for null the first slot without a kind. */
+	/** Finds the first slot with items of exactly this class. For null, finds the first slot without an item class. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	int32 FindFirstIndexWithItemType( TSubclassOf<UKRItemDescriptor> itemClass, int32 startIndex = 0 ) const;
-	/** In relation to what its slot can hold. */
+	/** Finds the slot that is fullest in relation to its capacity. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	int32 GetFullestStackIndex() const;
 
 	/**
-	 * Slots with items of these kinds, or of kinds that derive from them.
-	 *
-	 * @param stackLimit	at most so many, evenly taken from the kinds; -1 for all.
-	 * @param sortResult	the smallest stacks of each kind first.
+	 * Returns the indices of the slots that hold items of these classes or of their subclasses.
+	 * 
+	 * @param stackLimit the most indices to return, spread evenly over the classes; -1 for no limit.
+	 * @param sortResult puts the smallest stacks of each class first.
 	 */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	TArray<int32> GetRelevantStackIndexes(
 		const TArray<TSubclassOf<UKRItemDescriptor>>& relevantClasses, int32 stackLimit = -1, bool sortResult = false ) const;
 
-	// --- Putting it in order ---
+	// --- Rearranging ---
 
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool CanSplitStackAtIdx( int32 idx ) const;
@@ -139,7 +140,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void SplitStackAtIdx( int32 idx, int32 numItemsToMove );
 
-	/** Joins what belongs together and puts it in the order of categories and names. A client asks the server for it. */
+	/** Merges stacks of the same item and sorts them by category and name. On a client, sends the request to the server. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void SortInventory();
 	UFUNCTION( Server, Reliable, WithValidation )
@@ -152,54 +153,54 @@ public:
 
 	// --- Size and rules ---
 
-	/** What the owner is designed with. A size that was set in play stays as much larger or smaller as it was. */
+	/** Sets the number of slots that the owner is designed with. Slots that Resize has added or removed are kept as a difference to it. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void SetDefaultSize( int32 newSize );
-	/** More than 0. What the last slots hold goes with them. */
+	/** Sets the number of slots, which must be above 0. Items in the slots that are cut off are lost. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void Resize( int32 newSize );
 
-	/** Whether the inventory takes such items, in this slot or, for -1, in any. */
+	/** Returns whether items of the class are allowed in this slot or, for index -1, in any slot. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool IsItemAllowed( TSubclassOf<UKRItemDescriptor> itemClass, int32 idx = -1 ) const;
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	TSubclassOf<UKRItemDescriptor> GetAllowedItemOnIndex( int32 idx ) const;
-	/** The slot then takes exactly this kind, and none that derives from it; any kind for null. */
+	/** Restricts a slot to exactly this item class, without its subclasses. Null lifts the restriction. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void SetAllowedItemOnIndex( int32 idx, TSubclassOf<UKRItemDescriptor> allowedItemClass );
 
-	/** The slot then holds so many items of every kind; 0 for as many as their stack size says. */
+	/** Sets the capacity of a slot regardless of the item class. With 0, the item's stack size applies again. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void AddArbitrarySlotSize( int32 index, int32 arbitrarySlotSize );
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void RemoveArbitrarySlotSize( int32 index );
-	/** How many items of a kind the slot can hold; without a kind, of what it holds now. */
+	/** Returns how many items of the class the slot can hold. Without a class, uses the class of the items now in the slot. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	int32 GetSlotSize( int32 index, TSubclassOf<UKRItemDescriptor> itemDesc = nullptr ) const;
-	/** The same, with the size that the item remembers. */
+	/** Works like GetSlotSize, but uses the stack size cached in item, and fills that cache if it is empty. */
 	int32 GetSlotSizeForItem( int32 index, TSubclassOf<UKRItemDescriptor> itemClass, const FInventoryItem* item ) const;
 
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool IsLocked() const { return mIsLocked; }
-	/** Nothing goes in any more: the owner is being taken down. */
+	/** Locks or unlocks the inventory. A locked inventory accepts no items; the owner locks it while it is being dismantled. */
 	void SetLocked( bool isLocked ) { mIsLocked = isLocked; }
 
-	/** While set, script events do not tell of items that come in. */
+	/** Turns the script delegate for added items off or on. */
 	void SetSuppressOnItemAddedDelegate( bool suppress ) { mSuppressItemAddedEvents = suppress; }
 	void SetSuppressOnItemRemovedDelegate( bool suppress ) { mSuppressItemRemovedEvents = suppress; }
 
 	// --- The owner ---
 
 	bool HasAuthority() const;
-	/** The player whose body has this inventory, or null. */
+	/** Returns the player state of the pawn that owns this inventory, or null. */
 	AKRPlayerState* GetOwningPlayerState() const;
-	/** Whether building costs nothing here. */
+	/** Returns whether building from this inventory costs nothing. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool GetNoBuildCost() const;
 
-	/** Takes over the slots, the rules and the listeners of another inventory. Mark the contents to have clients see them. */
+	/** Copies the slots, slot rules and delegates of another inventory. Call MarkInventoryContentsDirty afterwards to replicate the slots. */
 	void CopyFromOtherComponent( UKRInventoryComponent* other );
-	/** Overwrites every slot, without an event; there must be a stack for each. */
+	/** Overwrites every slot without calling any delegate. The array must have one stack for each slot. */
 	void CopyInTheseItemStacks( const TArray<FInventoryStack>& stacks );
 	void MarkInventoryContentsDirty() const { mPropertyReplicator.MarkPropertyDirty( mInventoryStacksPropertyName ); }
 
@@ -218,10 +219,10 @@ public:
 	void GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const override;
 	bool IsPropertyRelevantForConnection( UNetConnection* connection, const FProperty* property ) const override;
 
-	/** Lets another object decide whom this inventory concerns. Not in a constructor. */
+	/** Lets another object decide for which connections this inventory is relevant. Must not be called in a constructor. */
 	void SetReplicationRelevancyOwner( UObject* owner );
 
-	/** All slots: a table of the kinds of items, then each slot with its place in it. */
+	/** Serializes all slots for replication: first a table of the item classes, then each slot with an index into that table. */
 	static bool NetDeltaSerializeInventoryStacksFast( FProperty* property, void* data, FNetDeltaSerializeInfo& info );
 
 	// --- Events ---
@@ -237,22 +238,22 @@ public:
 
 	FItemRemovedNative OnItemRemovedNativeDelegate;
 
-	/** The contents or the rules of a slot have changed. */
+	/** Fires when the contents or the rules of a slot have changed. */
 	UPROPERTY( Transient, BlueprintAssignable, Category = "Inventory" )
 	FSlotUpdated OnSlotUpdatedDelegate;
 
 	FItemAddedNative OnItemAddedNativeDelegate;
 
-	// The owner's own rules. They get the slot, or -1.
+	// Filters that the owner can bind to refuse items. They receive the slot index, or -1 for any slot.
 	FItemFilter mClassFilter;
 	FFormFilter mFormFilter;
 
 protected:
-	/** After items came into a slot. An override may change the slot: whoever calls this holds no reference to it. */
+	/** Called after items were added to a slot. An override may change the slot, so the caller must not hold a reference to it. */
 	virtual void OnItemsAdded( int32 idx, int32 num, UKRInventoryComponent* sourceInventory );
-	/** After items have left a slot; item is what they were. */
+	/** Called after items were removed from a slot; item describes the removed items. */
 	virtual void OnItemsRemoved( int32 idx, int32 num, const FInventoryItem& item, UKRInventoryComponent* targetInventory );
-	/** After slots changed places without items coming or going: slot i holds what was in sources[i] before. */
+	/** Called after the slots were reordered without adding or removing items: slot i now holds what was in slot sources[i]. */
 	virtual void OnSlotsReordered( const TArray<int32>& sources ) {}
 
 	UFUNCTION()
@@ -263,32 +264,32 @@ protected:
 	void OnRep_ArbitrarySlotSizes( TArray<int32> previousArbitrarySlotSizes );
 
 private:
-	/** How many more items of what it holds the slot takes. */
+	/** Returns how many more of its current items the slot can take. */
 	int32 GetRoom( int32 idx ) const;
-	/** How many of these items the slot would take if it were empty. */
+	/** Returns how many of these items the slot could take if it were empty. */
 	int32 GetRoomWhenEmpty( int32 idx, const FInventoryItem& item ) const { return FMath::Max( GetSlotSizeForItem( idx, item.ItemClass, &item ), 0 ); }
-	/** A stack in this slot can take more of the item. */
+	/** Returns whether the item can be added to the stack that is in this slot. */
 	bool CanMerge( int32 idx, const FInventoryItem& item ) const;
 	bool IsEverySlotFull() const;
 	/** A slot as it would be after some stacks were added. */
 	struct FPlannedSlot;
-	/** Plays through what AddStack would do. @return whether all items would find a place. */
+	/** Simulates AddStack on the planned slots. Returns whether all items would fit. */
 	bool PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const;
 
 	void SetNumSlots( int32 numSlots );
 	void ResizeSlotRules();
 	void OnSlotRulesChanged();
 	void EmptySlot( int32 idx );
-	/** Empties a slot that holds items, and tells of it. @return how many they were. */
+	/** Empties a slot that holds items and reports their removal. Returns how many items it held. */
 	int32 TakeOut( int32 idx, UKRInventoryComponent* targetInventory );
 
 	void UpdateRadioactivity( int32 idx, TSubclassOf<UKRItemDescriptor> itemClass ) const;
-	/** After a slot got another stack without items coming or going. */
+	/** Updates the slot's radioactive emitter after its stack was replaced without items being added or removed. */
 	void RefreshRadioactivity( int32 idx, TSubclassOf<UKRItemDescriptor> oldItemClass ) const;
 
 	void MergeStacks();
 	TArray<int32> FindSortedOrder() const;
-	/** Slot i takes what is in sources[i]. */
+	/** Moves the contents of slot sources[i] to slot i, for every i. */
 	void ReorderSlots( const TArray<int32>& sources );
 
 	void OnRelevancyOwnerInvalidatedRelevantPropertiesCache();
@@ -296,7 +297,7 @@ private:
 	UPROPERTY( EditDefaultsOnly, Category = "Inventory" )
 	int32 mDefaultInventorySize = 1;
 
-	/** How many slots more than designed there are, since somebody set the size in play. */
+	/** The number of slots that Resize has added to the default size; negative if it has removed some. */
 	UPROPERTY( SaveGame )
 	int32 mAdjustedSizeDiff = 0;
 
@@ -304,11 +305,11 @@ private:
 	bool mSuppressItemRemovedEvents = false;
 	bool mIsLocked = false;
 
-	// Whether any slot has such a rule.
+	// Whether any slot currently has an allowed item class, or a capacity of its own.
 	bool mHasAllowedItemDescriptors = false;
 	bool mHasArbitrarySlotSizes = false;
 
-	// Whether any slot ever had one. Only then do the rules travel, and from then on: clients must hear that the last one went.
+	// Whether any slot ever had such a rule. The rules replicate only from then on, and keep replicating so that clients see the last one removed.
 	bool mHadAllowedItemDescriptors = false;
 	bool mHadArbitrarySlotSizes = false;
 
@@ -321,15 +322,15 @@ private:
 	UPROPERTY( SaveGame )
 	TArray<FInventoryStack> mInventoryStacks;
 
-	/** For each slot: how many items it holds, whatever they are; 0 for no such rule. */
+	/** The capacity of each slot regardless of the item class; 0 where the item's stack size applies. */
 	UPROPERTY( SaveGame )
 	TArray<int32> mArbitrarySlotSizes;
 
-	/** For each slot: the only kind that it takes, or null. */
+	/** The only item class that each slot accepts; null where any class is accepted. */
 	UPROPERTY( SaveGame )
 	TArray<TSubclassOf<UKRItemDescriptor>> mAllowedItemDescriptors;
 
-	/** Whether players may sort it. */
+	/** Whether players may sort the inventory. */
 	UPROPERTY( SaveGame )
 	bool mCanBeRearrange = true;
 

@@ -6,7 +6,7 @@
 
 class UKRInventoryComponent;
 
-/** What concerns several inventories, or items outside of any. */
+/** Functions that work on several inventories, or on items outside of any inventory. */
 UCLASS()
 class TESSELLARIS_API UKRInventoryLibrary : public UBlueprintFunctionLibrary
 {
@@ -14,14 +14,14 @@ class TESSELLARIS_API UKRInventoryLibrary : public UBlueprintFunctionLibrary
 
 public:
 	/**
-	 * Moves a stack to another slot, as far as it fits; unlike stacks change places. Both inventories may be the same.
-	 *
-	 * @return false when nothing could be done. A full slot that takes nothing is no failure.
+	 * Moves as much of a stack to another slot as fits; stacks of different items are swapped. Both inventories may be the same.
+	 * 
+	 * @return false when the move is not possible. A destination stack that is already full does not count as a failure.
 	 */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	static bool MoveInventoryItem( UKRInventoryComponent* sourceComponent, int32 sourceIdx, UKRInventoryComponent* destinationComponent, int32 destinationIdx );
 
-	/** In the units that players see: liquids and gases are counted in thousandths and shown with two decimals. */
+	/** Converts an amount to the units that players see: liquids and gases are counted in thousandths and shown with two decimals. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	static float GetAmountConvertedByForm( int32 amount, EResourceForm form );
 };

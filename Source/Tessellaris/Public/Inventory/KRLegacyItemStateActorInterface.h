@@ -13,12 +13,12 @@ class TESSELLARIS_API UKRLegacyItemStateActorInterface : public UInterface
 	GENERATED_BODY()
 };
 
-/** Actors that held the state of an item in old saves. */
+/** Implemented by the actors that held the state of an item in old saves. */
 class TESSELLARIS_API IKRLegacyItemStateActorInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** The same state as the value that the item itself holds now. */
+	/** Returns the actor's state as the struct that items now hold themselves. */
 	virtual FKRDynamicStruct ConvertToItemState( TSubclassOf<UKRItemDescriptor> itemClass ) const = 0;
 };

@@ -19,18 +19,18 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRIconDatabaseSubsystem* Get( const UObject* worldContext );
 
-	/** On the server, before a save is loaded. */
+	/** Initialises the database. Called on the server before a save is loaded. */
 	void Init();
-	/** Whether icons can be asked for. */
+	/** Returns whether icons can be looked up. */
 	UFUNCTION( BlueprintPure, Category = "Icon Database" )
 	bool IsInitialized() const { return false; }
 
-	/** Once, when icons can be asked for. */
+	/** Broadcast once, when icons can be looked up. */
 	UPROPERTY( BlueprintAssignable, Category = "Icon Database" )
 	FKROnIconDatabaseAvailable mOnDatabaseAvailable;
 
 private:
-	/** Adds the libraries that are not listed yet. The others keep their places: icon numbers depend on them. */
+	/** Appends the icon libraries that are not listed yet. Listed ones keep their positions, because icon numbers depend on them. */
 	void ScanForIconLibraries();
 
 	UPROPERTY( SaveGame )

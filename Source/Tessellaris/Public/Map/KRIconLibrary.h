@@ -3,7 +3,7 @@
 #include "UObject/Object.h"
 #include "KRIconLibrary.generated.h"
 
-/** Icons of content that belong together. */
+/** A set of related icons, defined by content. */
 UCLASS()
 class TESSELLARIS_API UKRIconLibrary : public UObject
 {

@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "KRMapArea.generated.h"
 
-/** A named region of the world. Told apart by class. */
+/** A named region of the world. Each area is a subclass. */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRMapArea : public UObject
 {

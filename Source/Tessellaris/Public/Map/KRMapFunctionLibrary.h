@@ -5,18 +5,18 @@
 
 class AKRMinimapCaptureActor;
 
-/** Where things of the world are on the map. */
+/** Functions that relate world locations to the map. */
 UCLASS()
 class TESSELLARIS_API UKRMapFunctionLibrary : public UBlueprintFunctionLibrary
 {
 	GENERATED_BODY()
 
 public:
-	/** The actor that marks the square of the map, or null. */
+	/** Returns the actor that marks the square of the world that the map shows, or null. */
 	UFUNCTION( BlueprintPure, Category = "Map", meta=(WorldContext="worldContext") )
 	static AKRMinimapCaptureActor* GetMinimapCaptureActor( const UObject* worldContext );
 
-	/** The corners of the world with the smallest and the largest coordinates; the unit square without a map. */
+	/** Gives the corners of the world with the smallest and the largest coordinates; the unit square if there is no map. */
 	UFUNCTION( BlueprintPure, Category = "Map", meta=(WorldContext="worldContext") )
 	static void GetWorldBounds( const UObject* worldContext, FVector2D& min, FVector2D& max );
 };

@@ -3,8 +3,8 @@
 #include "Containers/ArrayView.h"
 #include "CoreMinimal.h"
 
-/** What the in-world assistant answers when a player asks it for a pun. */
+/** Returns the puns with which the in-world assistant answers a player who asks for one. */
 TESSELLARIS_API TArrayView<const TCHAR* const> GetAssistantPuns();
 
-/** Any of them, each as likely as the others. */
+/** Picks one of the puns at random, each with the same probability. */
 TESSELLARIS_API const TCHAR* PickAssistantPun();

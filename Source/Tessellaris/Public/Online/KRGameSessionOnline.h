@@ -3,13 +3,13 @@
 #include "GameFramework/GameSession.h"
 #include "KRGameSessionOnline.generated.h"
 
-/** Who may take part, and what others read of the session online. */
+/** Decides who may join the session and what it publishes online. */
 UCLASS()
 class TESSELLARIS_API AKRGameSessionOnline : public AGameSession
 {
 	GENERATED_BODY()
 
 public:
-	/** The session has another name. It is published by nobody here. */
+	/** Called when the session's name has changed. Does nothing, because the name is not published here. */
 	void UpdateGameSession() {}
 };

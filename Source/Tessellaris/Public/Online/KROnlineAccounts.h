@@ -2,5 +2,5 @@
 
 #include "Containers/UnrealString.h"
 
-/** The account that was last used on this machine. Only builds for a store know one: others keep all saves in one folder. */
+/** Gets the id of the account last used on this machine. Only store builds have one; other builds keep all saves in one folder. */
 TESSELLARIS_API bool KRGetLastLoginAccountId( FString& out_accountId );

@@ -2,7 +2,7 @@
 
 #include "NativeGameplayTags.h"
 
-/** What an online session tells of itself beyond what the online service knows. */
+/** Tags of the custom attributes that an online session publishes. */
 namespace KRSessionAttributeTags
 {
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( SaveSessionName ) TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( IsCreativeModeEnabled ) TESSELLARIS_API

@@ -5,14 +5,14 @@
 
 class UKRSessionInformationModel;
 
-/** Keeps what the user interface shows of the session, through all maps. */
+/** Keeps the session information that the user interface shows, across map changes. */
 UCLASS()
 class TESSELLARIS_API UKRSessionGameSubsystem : public UGameInstanceSubsystem
 {
 	GENERATED_BODY()
 
 public:
-	/** Null where nobody looks. */
+	/** Returns the session information; null in a process without a user interface. */
 	UKRSessionInformationModel* GetSessionInformationModel() const { return mSessionInfoModel; }
 
 private:

@@ -26,14 +26,14 @@ struct TESSELLARIS_API FChatMessageStruct
 	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
 	FString MessageString;
 
-	/** The server's world time, as the sender knew it. Messages are listed by it. */
+	/** The server's world time as the sender knew it. Messages are sorted by it. */
 	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
 	float ServerTimeStamp = 0.f;
 
 	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
 	TObjectPtr<AKRPlayerState> Sender;
 
-	// The sender may be gone when somebody reads it.
+	// The sender's details are copied into the message, because the sender may have left when it is read.
 
 	UPROPERTY( BlueprintReadWrite, Category = "Chat" )
 	FString CachedPlayerName = TEXT( "NONAME" );
@@ -47,7 +47,7 @@ struct TESSELLARIS_API FChatMessageStruct
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE( FKRChatMessageAdded );
 
-/** Brings chat messages to everybody and remembers the last ones. */
+/** Sends chat messages to all players and keeps the most recent ones. */
 UCLASS()
 class TESSELLARIS_API AKRChatManager : public AKRSubsystem
 {
@@ -58,11 +58,11 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRChatManager* Get( const UObject* worldContext );
 
-	/** Who typed the message has it already. */
+	/** Delivers a message to all players except its sender, who already has it. */
 	UFUNCTION( NetMulticast, Reliable )
 	void Multicast_BroadcastChatMessage( const FChatMessageStruct& newMessage );
 
-	/** To the history of this machine. */
+	/** Adds a message to the chat history of this machine. */
 	void AddChatMessageToReceived( const FChatMessageStruct& message );
 
 	UFUNCTION( BlueprintCallable, Category = "Chat" )
@@ -76,5 +76,5 @@ private:
 	int32 mMaxNumMessagesInHistory = 50;
 
 	UPROPERTY()
-	TArray<FChatMessageStruct> mReceivedMessages; // by time stamp
+	TArray<FChatMessageStruct> mReceivedMessages; // Sorted by time stamp.
 };

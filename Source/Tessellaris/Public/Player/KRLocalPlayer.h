@@ -10,6 +10,6 @@ class TESSELLARIS_API UKRLocalPlayer : public ULocalPlayer
 	GENERATED_BODY()
 
 public:
-	/** Notes the account that the player is logged in with as the last one used. Only builds for a store know one. */
+	/** Records the player's logged-in account as the last one used. Only store builds have accounts. */
 	void RefreshRecentRegisteredSocialAccountID();
 };

@@ -6,27 +6,27 @@
 class AKRCharacterBase;
 class UKRRemoteCallObject;
 
-/** The controller of one player, and the owner of all through which his requests reach the server. */
+/** The controller of one player. It owns the remote call objects through which the player's requests reach the server. */
 UCLASS()
 class TESSELLARIS_API AKRPlayerController : public AKRPlayerControllerBase
 {
 	GENERATED_BODY()
 
 public:
-	/** The controller's object of the class, made if there is none. On the server. */
+	/** Returns the controller's remote call object of the class, creating it if there is none. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Remote Call Object" )
 	UKRRemoteCallObject* RegisterRemoteCallObjectClass( TSubclassOf<UKRRemoteCallObject> inClass );
 
-	/** The first object of the class or of one derived from it, or null. On a client they arrive from the server. */
+	/** Returns the first remote call object of the class or a subclass, or null. A client has them only once they have replicated. */
 	UFUNCTION( BlueprintCallable, Category = "Remote Call Object" )
 	UKRRemoteCallObject* GetRemoteCallObjectOfClass( TSubclassOf<UKRRemoteCallObject> inClass ) const;
 	template<class T> T* GetRemoteCallObjectOfClass() const { return static_cast<T*>( GetRemoteCallObjectOfClass( T::StaticClass() ) ); }
 
-	/** The body that the player walks in, or null. */
+	/** Returns the character that the player controls, or null. */
 	UFUNCTION( BlueprintPure, Category = "Character" )
 	AKRCharacterBase* GetControlledCharacter() const;
 
-	/** Gives the player a new body, unless the start of the player is about to do so. */
+	/** Restarts the player with a new pawn. A first request from a player without a pawn only sets mIsRespawning. */
 	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Respawn" )
 	void Server_Respawn();
 
@@ -41,5 +41,5 @@ private:
 	TArray<TObjectPtr<UKRRemoteCallObject>> mRemoteCallObjects;
 
 	UPROPERTY( Replicated )
-	bool mIsRespawning = false; // from the wish for a body until there is one
+	bool mIsRespawning = false; // True from the respawn request until the player has a pawn.
 };

@@ -3,7 +3,7 @@
 #include "GameFramework/PlayerController.h"
 #include "KRPlayerControllerBase.generated.h"
 
-/** What the controllers of the game and of its menus have in common. */
+/** The base class of the player controllers of the game and of its menus. */
 UCLASS()
 class TESSELLARIS_API AKRPlayerControllerBase : public APlayerController
 {

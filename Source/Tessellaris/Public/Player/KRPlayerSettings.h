@@ -4,7 +4,7 @@
 #include "Engine/DeveloperSettings.h"
 #include "KRPlayerSettings.generated.h"
 
-/** The colours by which players know each other. */
+/** The colours that identify a player to the others. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FPlayerColorData
 {
@@ -19,14 +19,14 @@ struct TESSELLARIS_API FPlayerColorData
 	friend bool operator==( const FPlayerColorData& A, const FPlayerColorData& B ) { return A.PingColor == B.PingColor && A.NametagColor == B.NametagColor; }
 };
 
-/** What every player gets. */
+/** Project settings that apply to every player. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Player Settings") )
 class TESSELLARIS_API UKRPlayerSettings : public UDeveloperSettings
 {
 	GENERATED_BODY()
 
 public:
-	/** Handed out in their order. */
+	/** The player colours, in the order in which they are handed out. */
 	UPROPERTY( config, EditAnywhere, Category = "Color" )
 	TArray<FPlayerColorData> mPlayerColors;
 };

@@ -27,7 +27,7 @@ struct TESSELLARIS_API FPlayerRules
 	bool GodMode = false;
 };
 
-/** What the session remembers of a player. */
+/** The state that the session keeps for one player. */
 UCLASS()
 class TESSELLARIS_API AKRPlayerState : public APlayerState
 {
@@ -35,11 +35,11 @@ class TESSELLARIS_API AKRPlayerState : public APlayerState
 
 public:
 	const FPlayerColorData& GetPlayerColorData() const { return mPlayerColorData; }
-	/** On the server. */
+	/** Sets the player's colours. Server only. */
 	void SetPlayerColorData( const FPlayerColorData& newColorData );
 
 	const FPlayerRules& GetPlayerRules() const { return mPlayerRules; }
-	/** On the server. */
+	/** Sets the player's rules. Server only. */
 	void SetPlayerRules( const FPlayerRules& newRules ) { mPlayerRules = newRules; }
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;

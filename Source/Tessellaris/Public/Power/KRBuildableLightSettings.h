@@ -4,7 +4,7 @@
 #include "Engine/DeveloperSettings.h"
 #include "KRBuildableLightSettings.generated.h"
 
-/** What lights of buildings start with. */
+/** The default settings of the lights of buildings. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Buildable Light Settings") )
 class TESSELLARIS_API UKRBuildableLightSettings : public UDeveloperSettings
 {

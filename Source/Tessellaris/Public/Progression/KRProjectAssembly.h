@@ -3,7 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "KRProjectAssembly.generated.h"
 
-/** What the players build together in space. One in a world. */
+/** The structure that the players build together in space. A world has one. */
 UCLASS()
 class TESSELLARIS_API AKRProjectAssembly : public AActor
 {

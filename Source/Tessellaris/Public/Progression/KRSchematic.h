@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "KRSchematic.generated.h"
 
-/** What the session can unlock together, at a cost. Told apart by class. */
+/** A set of unlocks that the players buy together for one cost. Each schematic is a subclass. */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRSchematic : public UObject
 {

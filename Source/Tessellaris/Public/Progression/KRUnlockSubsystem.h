@@ -14,6 +14,6 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRUnlockSubsystem* Get( const UObject* worldContext );
 
-	/** Once, when the schematic manager is there. */
+	/** Initialises the subsystem. Called once, when the schematic manager exists. */
 	void Init();
 };

@@ -16,7 +16,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRRailroadSubsystem* Get( const UObject* worldContext );
 
-	/** Once, before play begins. */
+	/** Initialises the subsystem. Called once, before play begins. */
 	void Init();
 
 private:

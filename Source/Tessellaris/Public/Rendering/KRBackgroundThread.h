@@ -4,10 +4,10 @@
 
 class UWorld;
 
-/** Looks after the pooled visuals of a client beside its game thread. A dedicated server starts none. */
+/** The thread that updates a client's pooled visuals beside the game thread. A dedicated server does not start it. */
 class TESSELLARIS_API FKRBackgroundThread
 {
 public:
-	/** The world is about to be replaced. */
+	/** Called before the world is replaced. */
 	static void Shutdown( UWorld* World ) {}
 };

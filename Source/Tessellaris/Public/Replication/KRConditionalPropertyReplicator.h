@@ -12,43 +12,43 @@
 class FReferenceCollector;
 class IKRConditionalReplicationInterface;
 
-/** How a conditional property is written. */
+/** How a conditional property is serialized. */
 enum class EKRCondPropertyKind : int32
 {
-	Raw, // its bytes
-	NetSerializeItem, // as the engine writes it
-	Struct, // member by member
-	DeltaStruct, // by the structure, which remembers what each connection has
-	CustomDelta, // by a function of the class, in the same way
-	RawArray, // a count, and the bytes of all elements
-	ElementArray, // a count, and one element after the other
+	Raw, // As its raw bytes.
+	NetSerializeItem, // By the property's own NetSerializeItem.
+	Struct, // Member by member.
+	DeltaStruct, // By the struct's delta serializer, which tracks what each connection has received.
+	CustomDelta, // By a delta serializer that the owning class supplies.
+	RawArray, // As a count followed by the raw bytes of all elements.
+	ElementArray, // As a count followed by each element in turn.
 };
 
-/** One property that an object sends under conditions. The first members are the class's to fill, the others follow from them. */
+/** Describes one conditionally replicated property. The owning class supplies the first three members; the others are derived from them. */
 struct TESSELLARIS_API FKRCondReplicatedProperty
 {
 	using FCustomSerializer = TFunction<bool( FProperty*, void*, FNetDeltaSerializeInfo& )>;
 
 	FKRCondReplicatedProperty() = default;
-	/** Finds the property, and the function that the client calls after each update, in the class that declares them. */
+	/** Looks up the property and its rep notify function in the class that declares them. */
 	FKRCondReplicatedProperty( UClass* inClass, FName propertyName, FName repNotifyName = NAME_None, FCustomSerializer customSerializer = nullptr );
 
 	FProperty* Property = nullptr;
-	/** May take the value from before. */
+	/** The function that the client calls after each update. It may take the previous value as its parameter. */
 	UFunction* RepNotifyFunction = nullptr;
 	FCustomSerializer CustomNetDeltaSerializer;
 
 	EKRCondPropertyKind Kind = EKRCondPropertyKind::Raw;
 	UScriptStruct* Struct = nullptr;
 	int32 NestedBaseStateIndex = INDEX_NONE;
-	TSharedPtr<FKRCondReplicatedProperty> InnerProperty; // of an array: its elements
+	TSharedPtr<FKRCondReplicatedProperty> InnerProperty; // For an array, describes its elements.
 	int32 InnerElementSize = 0;
 };
 
-/** What all objects of a class have in common. */
+/** The conditional properties of a class, shared by all its objects. */
 struct TESSELLARIS_API FKRCondPropsClassData
 {
-	/** Made when first asked for; from any thread. */
+	/** Returns the data of a class, creating it on first use. Safe on any thread. */
 	static FKRCondPropsClassData& FindOrCreate( UClass* inClass );
 
 	TArray<FKRCondReplicatedProperty> Properties;
@@ -57,7 +57,7 @@ struct TESSELLARIS_API FKRCondPropsClassData
 	FStructProperty* ReplicatorProperty = nullptr;
 };
 
-/** What one connection has of one object. */
+/** Records what one connection has received of one object. */
 class FKRConditionalPropertyReplicatorDeltaState final : public INetDeltaBaseState
 {
 public:
@@ -66,13 +66,13 @@ public:
 	bool IsStateEqual( INetDeltaBaseState* otherState ) override;
 
 	TBitArray<TInlineAllocator<4>> RelevantProperties;
-	TBitArray<TInlineAllocator<4>> PendingInitialSend; // to be sent whether or not they have changed
+	TBitArray<TInlineAllocator<4>> PendingInitialSend; // The properties to send even if they have not changed.
 	TArray<int32, TInlineAllocator<16>> LastSentChangelistNumbers;
 	TArray<TSharedPtr<INetDeltaBaseState>> NestedBaseStates;
 	int32 RelevancyCacheGeneration = 0;
 };
 
-/** The replicator's side of one object. It is made when the object first replicates, or when somebody follows its answers. */
+/** The replicator's state for one object. Created when the object first replicates, or when another object subscribes to its relevancy changes. */
 class TESSELLARIS_API FKRConditionalPropertyReplicatorState
 {
 public:
@@ -81,7 +81,7 @@ public:
 	void MarkPropertyDirty( int32 propertyIndex );
 	void MarkPropertyDirty( FName propertyName );
 	void InvalidateRelevantPropertiesCache();
-	/** Ends the process if the state is another object's. */
+	/** Ends the process with a fatal error if this state belongs to another object. */
 	void EnsureStateOwnerIsTheSame( const UObject* owner ) const;
 	bool NetDeltaSerialize( FNetDeltaSerializeInfo& info );
 
@@ -91,7 +91,7 @@ public:
 	FSimpleMulticastDelegate mOnInvalidateRelevantPropertiesCache;
 
 private:
-	/** What came with references to objects that are not here yet, or may go and come back. */
+	/** A received value that refers to objects that have not replicated yet, or that may disappear and replicate again. */
 	struct FWaitingValue
 	{
 		TArray<uint8> Bits;
@@ -109,7 +109,7 @@ private:
 	bool Write( FNetDeltaSerializeInfo& info );
 	bool Read( FNetDeltaSerializeInfo& info );
 	bool ReadArrived( FNetDeltaSerializeInfo& info );
-	/** Reads one value and tells the object of it. */
+	/** Reads one property and calls its rep notify function. */
 	bool ReadProperty( FNetDeltaSerializeInfo& info, int32 propertyIndex );
 
 	static bool NetDeltaSerializeProperty(
@@ -118,16 +118,17 @@ private:
 	static FNetDeltaSerializeInfo MakeChildDeltaSerializeInfo( const FNetDeltaSerializeInfo& info );
 
 	const FKRCondPropsClassData* mClassData;
-	TArray<int32, TInlineAllocator<16>> mActiveChangelistNumbers; // one for each property; goes up with each mark, from any thread
+	/** One counter for each property, incremented from any thread whenever the property is marked dirty. */
+	TArray<int32, TInlineAllocator<16>> mActiveChangelistNumbers;
 	int32 mRelevancyCacheGeneration = 0;
 	TMap<int32, FWaitingValue> mWaitingValues;
 };
 
 /**
- * Sends properties of its owner only to the connections that they concern, and only when they were marked.
- *
- * The owner has it as its one replicated property of this type, pushed and without a condition, and implements
- * IKRConditionalReplicationInterface. The conditional properties themselves are not replicated ones.
+ * Replicates properties of its owner only to the connections for which they are relevant, and only after they were marked dirty.
+ * 
+ * The owner declares exactly one replicated property of this type, push-based and without a condition, and implements
+ * IKRConditionalReplicationInterface. The conditional properties themselves are not declared as replicated.
  */
 USTRUCT()
 struct TESSELLARIS_API FKRConditionalPropertyReplicator
@@ -135,11 +136,11 @@ struct TESSELLARIS_API FKRConditionalPropertyReplicator
 	GENERATED_BODY()
 
 	FKRConditionalPropertyReplicator() = default;
-	// A copy of the owner's values is not the owner.
+	// Copying does not copy the state, which belongs to one owner only.
 	FKRConditionalPropertyReplicator( const FKRConditionalPropertyReplicator& ) {}
 	FKRConditionalPropertyReplicator& operator=( const FKRConditionalPropertyReplicator& ) { return *this; }
 
-	/** After every change of a conditional property. From any thread, for different objects. */
+	/** Marks a conditional property for replication; call it after every change. Safe on any thread, as long as the objects differ. */
 	void MarkPropertyDirty( FName propertyName ) const
 	{
 		if( mState )
@@ -147,7 +148,7 @@ struct TESSELLARIS_API FKRConditionalPropertyReplicator
 			mState->MarkPropertyDirty( propertyName );
 		}
 	}
-	/** Whenever the owner may answer otherwise to whom its properties concern. */
+	/** Discards the cached relevancy. Call it whenever the owner's IsPropertyRelevantForConnection may give a different result. */
 	void InvalidateRelevantPropertiesCache() const
 	{
 		if( mState )

@@ -15,25 +15,25 @@ class TESSELLARIS_API UKRConditionalReplicationInterface : public UInterface
 	GENERATED_BODY()
 };
 
-/** An object whose FKRConditionalPropertyReplicator sends some properties only to the connections that they concern. */
+/** Implemented by objects whose FKRConditionalPropertyReplicator sends some properties only to the connections for which they are relevant. */
 class TESSELLARIS_API IKRConditionalReplicationInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** Adds the properties of the class to those of its base. Asked once for each class, of its default object. */
+	/** Appends the conditional properties of the class to those of its base class. Called once for each class, on its default object. */
 	virtual void GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const {}
 
 	/**
-	 * Whether a property concerns the connection; null asks for the object as a whole.
-	 *
-	 * The answer is remembered until the object calls InvalidateRelevantPropertiesCache of its replicator.
+	 * Returns whether a property is relevant for the connection. A null property stands for the object as a whole.
+	 * 
+	 * The result is cached until the object calls InvalidateRelevantPropertiesCache on its replicator.
 	 */
 	virtual bool IsPropertyRelevantForConnection( UNetConnection* connection, const FProperty* property ) const { return true; }
 
-	/** The object's replicator. */
+	/** Returns the object's replicator. */
 	const FKRConditionalPropertyReplicator& GetConditionalPropertyReplicator() const;
 
-	/** Tells those whose answers follow this object's that the answers may have changed. */
+	/** Returns the delegate that is broadcast when this object's relevancy may have changed, for objects whose relevancy depends on it. */
 	FSimpleMulticastDelegate& OnInvalidateRelevantPropertiesCache() const;
 };

@@ -3,7 +3,7 @@
 #include "KRSubsystem.h"
 #include "KRActorRepresentationManager.generated.h"
 
-/** Keeps what stands for actors on the map and the compass. */
+/** Manages the representations of actors on the map and the compass. */
 UCLASS()
 class TESSELLARIS_API AKRActorRepresentationManager : public AKRSubsystem
 {

@@ -16,15 +16,15 @@ class TESSELLARIS_API UKRBuildDescriptor : public UKRItemDescriptor
 public:
 	UKRBuildDescriptor();
 
-	/** Null when the item's category is none of the build menu. */
+	/** Returns the item's category, or null if that is not a build category. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Build" )
 	static TSubclassOf<UKRBuildCategory> GetBuildCategory( TSubclassOf<UKRBuildDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Build" )
 	static float GetBuildMenuPriority( TSubclassOf<UKRBuildDescriptor> inClass );
-	/** What shows where it will stand. */
+	/** Returns the class of the hologram that previews the placement. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Build" )
 	static TSubclassOf<AKRHologram> GetHologramClass( TSubclassOf<UKRBuildDescriptor> inClass );
-	/** What stands there then. */
+	/** Returns the class of the actor that is built. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Build" )
 	static TSubclassOf<AActor> GetBuildClass( TSubclassOf<UKRBuildDescriptor> inClass );
 

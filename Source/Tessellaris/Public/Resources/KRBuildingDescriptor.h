@@ -5,7 +5,7 @@
 
 class AKRBuildable;
 
-/** Describes a building: its name, its description and its numbers are those of the building's class. */
+/** Describes a building. The name, the description and the power figures come from the buildable class. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRBuildingDescriptor : public UKRBuildDescriptor
 {
@@ -17,7 +17,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Building" )
 	static TSubclassOf<AKRBuildable> GetBuildableClass( TSubclassOf<UKRBuildingDescriptor> inClass );
 
-	// In megawatts
+	// Power is given in megawatts.
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Building" )
 	static float GetPowerConsumption( TSubclassOf<UKRBuildingDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Building" )
@@ -42,9 +42,9 @@ protected:
 
 private:
 	const AKRBuildable* GetBuilding() const;
-	/** The default object of the building; null, and told in the log, without one. */
+	/** Returns the default object of the buildable class. Logs and returns null if there is none. */
 	static const AKRBuildable* FindBuilding( const UClass* inClass, const TCHAR* accessor );
 
-	/** Stands in the fields of the item, which nobody reads. */
+	/** The placeholder for mDisplayName and mDescription, which are unused because the buildable class supplies both. */
 	static const FText mOverrideDisplayNameAndDescription;
 };

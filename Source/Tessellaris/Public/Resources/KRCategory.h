@@ -9,9 +9,9 @@
 class UTexture2D;
 
 /**
- * The base of every category. Categories are told apart by class; the default object holds the values.
- *
- * The static functions answer a neutral value for a class that is none, and log it.
+ * The base class of all categories. Each category is a subclass whose default object holds the values.
+ * 
+ * For a null or invalid class, the static functions log it and return a neutral value.
  */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRCategory : public UObject
@@ -21,16 +21,16 @@ class TESSELLARIS_API UKRCategory : public UObject
 public:
 	UFUNCTION( BlueprintPure, Category = "Category" )
 	static FText GetCategoryName( TSubclassOf<UKRCategory> inClass );
-	/** Lower ones come first in menus. */
+	/** Returns the menu priority; lower values come first. */
 	UFUNCTION( BlueprintPure, Category = "Category" )
 	static float GetMenuPriority( TSubclassOf<UKRCategory> inClass );
 	UFUNCTION( BlueprintPure, Category = "Category" )
 	static FSlateBrush GetCategoryIcon( TSubclassOf<UKRCategory> inClass );
 
-	/** The order of menus: by priority, then by name. What is no category comes last. */
+	/** Sorts categories by menu priority, then by name. Invalid classes come last. */
 	UFUNCTION( BlueprintCallable, Category = "Category" )
 	static void SortByMenuPriority( UPARAM( ref ) TArray<TSubclassOf<UKRCategory>>& itemCategories );
-	/** The same for objects; null ones come last. */
+	/** Sorts category objects like SortByMenuPriority. Null entries come last. */
 	UFUNCTION( BlueprintCallable, Category = "Category" )
 	static void SortInstancesByMenuPriority( UPARAM( ref ) TArray<UKRCategory*>& itemCategories );
 
@@ -40,7 +40,7 @@ public:
 	FString GetCategoryNameFromInstanceAsString() const { return mDisplayName.ToString(); }
 	UFUNCTION( BlueprintPure, Category = "Category" )
 	float GetMenuPriorityFromInstance() const { return mMenuPriority; }
-	/** Null when the icon is no texture. */
+	/** Returns the icon's texture, or null if the icon is not a texture. */
 	UFUNCTION( BlueprintPure, Category = "Category" )
 	UTexture2D* GetCategoryIconFromInstance() const;
 

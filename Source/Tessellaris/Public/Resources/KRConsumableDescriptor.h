@@ -14,7 +14,7 @@ class TESSELLARIS_API UKRConsumableDescriptor : public UKREquipmentDescriptor
 	GENERATED_BODY()
 
 public:
-	/** What it does to the player: content says so. */
+	/** Applies the item's effect to the player who consumed it. Implemented by content. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Consumable" )
 	void ConsumedBy( AKRCharacterPlayer* player ) const;
 
@@ -26,7 +26,7 @@ public:
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Consumable" )
 	TObjectPtr<UAkAudioEvent> mConsumeEvent;
 
-	// How it lies in the player's hands
+	// The transform of the mesh in the player's hands
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Consumable" )
 	float mCustomHandsMeshScale = 1.f;
 

@@ -3,7 +3,7 @@
 #include "Resources/KRBuildingDescriptor.h"
 #include "KRDecorDescriptor.generated.h"
 
-/** Describes a building that only looks nice. */
+/** Describes a purely decorative building. */
 UCLASS()
 class TESSELLARIS_API UKRDecorDescriptor : public UKRBuildingDescriptor
 {

@@ -13,7 +13,7 @@ class TESSELLARIS_API UKRDecorationDescriptor : public UKREquipmentDescriptor
 	GENERATED_BODY()
 
 public:
-	// A mesh that is not set is the one of items that have none. That may load it: game thread only.
+	// Where a mesh is not set, these return the default item mesh. They may have to load it, so they are for the game thread only.
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Decoration" )
 	static UStaticMesh* GetGroundMesh( TSubclassOf<UKRItemDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Decoration" )

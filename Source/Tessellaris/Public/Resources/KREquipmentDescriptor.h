@@ -12,7 +12,7 @@ class TESSELLARIS_API UKREquipmentDescriptor : public UKRItemDescriptor
 	GENERATED_BODY()
 
 public:
-	/** The actor that the item becomes in a player's slot. Null for items that are no equipment. */
+	/** Returns the class of the actor that is spawned when the item is equipped; null for items that are not equipment. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Equipment" )
 	static TSubclassOf<AKREquipment> GetEquipmentClass( TSubclassOf<UKRItemDescriptor> inClass );
 

@@ -24,10 +24,10 @@ public:
 	virtual bool CanBecomeOccupied() const = 0;
 	virtual bool HasAnyResources() const = 0;
 	virtual TSubclassOf<UKRResourceDescriptor> GetResourceClass() const = 0;
-	/** @return the amount that was really taken. */
+	/** Extracts up to amount of the resource and returns how much was extracted. */
 	virtual int32 ExtractResource( int32 amount ) = 0;
 	virtual float GetExtractionSpeedMultiplier() const = 0;
-	/** Where an extractor goes that is aimed at hitLocation. */
+	/** Returns where an extractor is placed when the player aims at hitLocation. */
 	virtual FVector GetPlacementLocation( const FVector& hitLocation ) const = 0;
 	virtual bool CanPlaceResourceExtractor() const = 0;
 };

@@ -29,7 +29,7 @@ enum class EResourceForm : uint8
 	RF_LAST_ENUM UMETA( Hidden ),
 };
 
-/** How many items fit in one slot: the resource settings give the numbers. */
+/** How many items fit in one slot. The resource settings map each size to a number. */
 UENUM( BlueprintType )
 enum class EStackSize : uint8
 {
@@ -103,7 +103,7 @@ struct TESSELLARIS_API FCompatibleItemDescriptors
 	TArray<TSubclassOf<UKRItemDescriptor>> CompatibleItemDescriptors;
 };
 
-/** Loot of one kind. */
+/** An amount of one item class that drops as loot. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FItemDrop
 {
@@ -115,31 +115,31 @@ struct TESSELLARIS_API FItemDrop
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Item" )
 	FInt32Interval NumItems{ 0, 0 };
 
-	/** The same for the same seed. */
+	/** Picks a random amount; the same seed gives the same amount. */
 	int32 GetRandomItemAmount( uint32 seed ) const;
 };
 
-/** Loot that may also not drop. */
+/** Loot that drops only with a certain probability. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FItemDropWithChance
 {
 	GENERATED_BODY()
 
-	/** From 0, never, to 1, always. */
+	/** The probability of the drop, from 0 (never) to 1 (always). */
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Item" )
 	float DropChance = 0.f;
 
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Item" )
 	FItemDrop Drop;
 
-	/** The same for the same seed. */
+	/** Decides at random whether the loot drops; the same seed gives the same result. */
 	bool ShouldDrop( uint32 seed ) const;
 };
 
 /**
- * Describes a kind of item. Items are told apart by this class; its default object holds the values, and there are no others.
- *
- * The static functions may be called from any thread. For a class that is none they answer a neutral value, and tell the log.
+ * Describes a type of item. Each type is a subclass whose default object holds the values; no other instances are created.
+ * 
+ * The static functions may be called from any thread unless noted. For a null or invalid class, they log it and return a neutral value.
  */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRItemDescriptor : public UObject
@@ -150,21 +150,21 @@ public:
 	void PostInitProperties() override;
 	void Serialize( FArchive& ar ) override;
 
-	// --- What every item has ---
+	// --- Basic properties ---
 
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static EResourceForm GetForm( TSubclassOf<UKRItemDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static EGasType GetGasType( TSubclassOf<UKRItemDescriptor> inClass );
-	/** Of one item, burnt as fuel: in megajoules. */
+	/** Returns the energy of one item burnt as fuel, in megajoules. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static float GetEnergyValue( TSubclassOf<UKRItemDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static float GetRadioactiveDecay( TSubclassOf<UKRItemDescriptor> inClass );
-	/** Items in one slot. -1 for a class that is none, or while the settings have no number for its size. */
+	/** Returns how many items fit in one slot; -1 for an invalid class, or while the resource settings have no number for its stack size. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static int32 GetStackSize( TSubclassOf<UKRItemDescriptor> inClass );
-	/** In the units that players see. */
+	/** Returns the stack size in the units that players see. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static float GetStackSizeConverted( TSubclassOf<UKRItemDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
@@ -173,7 +173,7 @@ public:
 	static bool RememberPickUp( TSubclassOf<UKRItemDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static bool IsAlienItem( TSubclassOf<UKRItemDescriptor> inClass );
-	/** Whether it can lie in the world and on conveyors. */
+	/** Returns whether the item can lie in the world and on conveyors. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static bool CanItemBePickedup( TSubclassOf<UKRItemDescriptor> inClass );
 	static bool CanItemBePickedup( const UKRItemDescriptor* inDescriptor ) { return inDescriptor && inDescriptor->CanItemBePickedupInternal(); }
@@ -186,23 +186,23 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static FText GetItemName( TSubclassOf<UKRItemDescriptor> inClass );
-	/** With the keys of the first player in place of the actions that it names. */
+	/** Returns the description, with the input actions that it names replaced by the first player's keys. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static FText GetItemDescription( TSubclassOf<UKRItemDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static FText GetAbbreviatedDisplayName( TSubclassOf<UKRItemDescriptor> inClass );
-	/** The big icon: the small one is only for GetSmallIconFromInstance. */
+	/** Returns the big icon, despite its name. Only GetSmallIconFromInstance returns the small one. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static UTexture2D* GetSmallIcon( TSubclassOf<UKRItemDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static UTexture2D* GetBigIcon( TSubclassOf<UKRItemDescriptor> inClass );
-	/** Loads it if need be: game thread only. */
+	/** Returns the crosshair material, loading it if necessary. Game thread only. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static UMaterialInterface* GetCrosshairMaterial( TSubclassOf<UKRItemDescriptor> inClass );
-	/** The mesh on conveyors and in the world. Loads the default one if need be: game thread only. */
+	/** Returns the mesh shown on conveyors and in the world. May load the default item mesh, so game thread only. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static UStaticMesh* GetItemMesh( TSubclassOf<UKRItemDescriptor> inClass );
-	/** Adds them to those that are there. */
+	/** Appends the item's stat bars to out_DescriptorStatBars. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static void GetDescriptorStatBars( TSubclassOf<UKRItemDescriptor> inClass, TArray<FDescriptorStatBar>& out_DescriptorStatBars );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
@@ -220,10 +220,10 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static TSubclassOf<UKRCategory> GetCategory( TSubclassOf<UKRItemDescriptor> inClass );
-	/** Adds them to those that are there. */
+	/** Appends the item's sub-categories to out_subCategories. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static void GetSubCategories( TSubclassOf<UKRItemDescriptor> inClass, TArray<TSubclassOf<UKRCategory>>& out_subCategories );
-	/** Those that derive from a class of categories. */
+	/** Returns the item's sub-categories that derive from outputCategoryClass. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	static TArray<TSubclassOf<UKRCategory>> GetSubCategoriesOfClass( TSubclassOf<UKRItemDescriptor> inClass, TSubclassOf<UKRCategory> outputCategoryClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
@@ -233,7 +233,7 @@ public:
 
 	// --- Scanners ---
 
-	/** The class of actors that a scanner looks for. Loads it if need be: game thread only. */
+	/** Returns the actor class that a scanner looks for, loading it if necessary. Game thread only. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Scanning" )
 	static TSubclassOf<AActor> GetClassToScanFor( TSubclassOf<UKRItemDescriptor> inClass );
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Scanning" )
@@ -247,7 +247,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Scanning" )
 	static FColor GetScannerLightColor( TSubclassOf<UKRItemDescriptor> inClass );
 
-	// --- The same for scripts that hold a default object ---
+	// --- Getters for scripts that hold a default object instead of a class ---
 
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Item" )
 	FText GetItemNameFromInstance() const { return GetItemNameInternal(); }
@@ -272,7 +272,7 @@ protected:
 	virtual UTexture2D* Internal_GetBigIcon() const { return mPersistentBigIcon; }
 	virtual bool CanItemBePickedupInternal() const { return mForm == EResourceForm::RF_SOLID; }
 
-	/** Off where another class gives the name and the description. */
+	/** False for descriptors whose name and description come from another class. */
 	UPROPERTY( Transient )
 	bool mUseDisplayNameAndDescription = true;
 
@@ -288,11 +288,11 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Item" )
 	EStackSize mStackSize = EStackSize::SS_MEDIUM;
 
-	/** Whether it may go into the trash slot. */
+	/** Whether the item may be put into the trash slot. */
 	UPROPERTY( EditDefaultsOnly, Category = "Item" )
 	bool mCanBeDiscarded = true;
 
-	/** The session remembers the first one that was picked up. */
+	/** Whether the session records that an item of this class has been picked up. */
 	UPROPERTY( EditDefaultsOnly, Category = "Item" )
 	bool mRememberPickUp = false;
 
@@ -314,7 +314,7 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Item" )
 	TObjectPtr<UTexture2D> mPersistentBigIcon;
 
-	/** Shown while the item is held. */
+	/** The crosshair shown while the item is held. */
 	UPROPERTY( EditDefaultsOnly, Category = "Item" )
 	TSoftObjectPtr<UMaterialInterface> mCrosshairMaterial;
 
@@ -363,7 +363,7 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Scanning" )
 	TSubclassOf<UKRSchematic> mRequiredSchematicToScan;
 
-	/** Scanners show mScannerDisplayText and not the name. */
+	/** Whether scanners show mScannerDisplayText instead of the item's name. */
 	UPROPERTY( EditDefaultsOnly, Category = "Scanning" )
 	bool mShouldOverrideScannerDisplayText = false;
 
@@ -377,16 +377,16 @@ protected:
 	bool mNeedsPickUpMarker = false;
 
 public:
-	/** Kept for the resource sink. */
+	/** The points that the resource sink gives for the item. */
 	UPROPERTY()
 	int32 mResourceSinkPoints = 0;
 
-	/** The item's place in the table of the conveyors' renderer, which sets it. */
+	/** The item's index in the table of the conveyor renderer, which sets it. */
 	UPROPERTY( Transient )
 	int32 mItemIndex = INDEX_NONE;
 
 private:
-	/** Filled by whichever thread asks first: all find the same number. */
+	/** The cached result of GetStackSize. Any thread may fill it, since all compute the same number. */
 	UPROPERTY( Transient )
 	mutable int32 mCachedStackSize = INDEX_NONE;
 };

@@ -12,7 +12,7 @@ class TESSELLARIS_API UKRItemDescriptorNuclearFuel : public UKRItemDescriptor
 public:
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Nuclear Fuel" )
 	static TSubclassOf<UKRItemDescriptor> GetSpentFuelClass( TSubclassOf<UKRItemDescriptorNuclearFuel> inClass );
-	/** Items of waste for each item of fuel. */
+	/** Returns how many waste items each fuel item leaves. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Nuclear Fuel" )
 	static int32 GetAmountWasteCreated( TSubclassOf<UKRItemDescriptorNuclearFuel> inClass );
 

@@ -12,7 +12,7 @@ struct TESSELLARIS_API FPoleHeightMesh
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Pole" )
 	TObjectPtr<UStaticMesh> Mesh;
 
-	/** In centimetres. */
+	/** The height of the pole, in centimetres. */
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Pole" )
 	float Height = 0.f;
 };
@@ -26,10 +26,10 @@ class TESSELLARIS_API UKRPoleDescriptor : public UKRBuildingDescriptor
 public:
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Pole" )
 	static void GetHeightMeshes( TSubclassOf<UKRPoleDescriptor> inClass, TArray<FPoleHeightMesh>& out_heightMeshes );
-	/** The one of the nearest height; the first of two that are as near. */
+	/** Returns the mesh whose height is nearest to the given one; the first of them in a tie. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Pole" )
 	static FPoleHeightMesh FindBestHeightMesh( TSubclassOf<UKRPoleDescriptor> inClass, float height );
-	/** -1 for a class that is none. */
+	/** Returns the number of height meshes; -1 for an invalid class. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Pole" )
 	static int32 NumHeightMeshes( TSubclassOf<UKRPoleDescriptor> inClass );
 

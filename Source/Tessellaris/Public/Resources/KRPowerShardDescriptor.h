@@ -3,7 +3,7 @@
 #include "Resources/KRItemDescriptor.h"
 #include "KRPowerShardDescriptor.generated.h"
 
-/** What a shard raises in a machine. */
+/** Which value of a machine a shard boosts. */
 UENUM( BlueprintType )
 enum class EPowerShardType : uint8
 {
@@ -12,7 +12,7 @@ enum class EPowerShardType : uint8
 	PST_ProductionBoost,
 };
 
-/** Describes an item that makes a machine do more. */
+/** Describes an item that boosts a machine. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRPowerShardDescriptor : public UKRItemDescriptor
 {
@@ -21,7 +21,7 @@ class TESSELLARIS_API UKRPowerShardDescriptor : public UKRItemDescriptor
 public:
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Power Shard" )
 	static EPowerShardType GetPowerShardType( TSubclassOf<UKRPowerShardDescriptor> inClass );
-	/** What one shard adds to the value that it raises: 0.5 is half of the machine's default. */
+	/** Returns what one shard adds to the boosted value, as a fraction of the machine's default: 0.5 adds half. */
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Power Shard" )
 	static float GetBoostValue( TSubclassOf<UKRPowerShardDescriptor> inClass );
 

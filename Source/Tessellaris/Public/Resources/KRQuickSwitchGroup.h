@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "KRQuickSwitchGroup.generated.h"
 
-/** Kinds of items that a player switches between with one key. Told apart by class. */
+/** A group of item classes that a player cycles through with one key. Each group is a subclass. */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRQuickSwitchGroup : public UObject
 {

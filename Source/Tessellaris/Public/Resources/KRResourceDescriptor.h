@@ -3,7 +3,7 @@
 #include "Resources/KRItemDescriptor.h"
 #include "KRResourceDescriptor.generated.h"
 
-/** An item that the world itself holds. */
+/** Describes a raw resource that occurs in the world. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRResourceDescriptor : public UKRItemDescriptor
 {

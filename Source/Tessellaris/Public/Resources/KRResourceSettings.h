@@ -11,7 +11,7 @@ class UCurveFloat;
 class UKRResourceDescriptor;
 class UStaticMesh;
 
-/** How much a resource node gives at a time. */
+/** The purity of a resource node, which decides how fast it can be extracted. */
 UENUM( BlueprintType )
 enum class EResourcePurity : uint8
 {
@@ -38,7 +38,7 @@ struct TESSELLARIS_API FResourceDepositPackage
 {
 	GENERATED_BODY()
 
-	/** In relation to the other kinds. */
+	/** The chance of this deposit type, as a weight relative to the other types. */
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Deposit" )
 	float DropChance = 0.f;
 
@@ -51,7 +51,7 @@ struct TESSELLARIS_API FResourceDepositPackage
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Deposit" )
 	int32 MaxAmount = 0;
 
-	/** What one strike gives. */
+	/** The number of items that one mining strike gives. */
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Deposit" )
 	int32 MiningAmount = 0;
 };
@@ -63,41 +63,41 @@ class TESSELLARIS_API UKRResourceSettings : public UDeveloperSettings
 	GENERATED_BODY()
 
 public:
-	/** Items in one slot, or -1 for a size without a number. */
+	/** Returns how many items fit in one slot, or -1 if no number is configured for the size. */
 	UFUNCTION( BlueprintPure, Category = "Resource" )
 	int32 GetStackSizeFromEnum( EStackSize stackSize ) const;
 
-	/** Rolls a kind of deposit. Without any that may be, the index is -1 and the package empty. */
+	/** Picks a deposit type at random, weighted by DropChance. If none qualifies, the index is -1 and the package is empty. */
 	UFUNCTION( BlueprintCallable, Category = "Resource" )
 	static FResourceDepositPackage GetRandomResourceDepositData( int32& out_resourceDepositPackageIdx, bool canBeRadioActive );
 
-	/** The kind of deposit that holds the resource; the first kind, with the index -1, if there is none. */
+	/** Finds the deposit type that holds the resource. If there is none, returns the first type and sets the index to -1. */
 	UFUNCTION( BlueprintCallable, Category = "Resource" )
 	static FResourceDepositPackage GetResourceDepositDataFromClass(
 		TSubclassOf<UKRResourceDescriptor> desiredResourceClass, int32& out_resourceDepositPackageIdx, UObject* worldContext );
 
-	/** The mesh of items that have none. Loads it. */
+	/** Loads and returns the mesh for items that have none of their own. */
 	UStaticMesh* GetDefaultItemMesh() const;
 
 	UPROPERTY( EditAnywhere, config, Category = "Deposit" )
 	TArray<FResourceDepositPackage> mResourceDepositTable;
 
-	/** By EResourceAmount, without the infinite one. */
+	/** The amount that a node holds, indexed by EResourceAmount. The infinite amount has no entry. */
 	UPROPERTY( EditAnywhere, config, Category = "Node" )
 	TArray<FInt32Interval> mResourceAmount;
 
-	/** By EResourcePurity: what the speed of extraction is divided by. */
+	/** The divisor of the extraction speed, indexed by EResourcePurity. */
 	UPROPERTY( EditAnywhere, config, Category = "Node" )
 	TArray<float> mPurityMultiplier;
 
-	/** What water volumes offer. */
+	/** The resource that is extracted from water volumes. */
 	UPROPERTY( EditAnywhere, config, Category = "Resource" )
 	TSoftClassPtr<UKRResourceDescriptor> mWaterResourceDescriptor;
 
 	UPROPERTY( EditAnywhere, config, Category = "Item" )
 	TSoftObjectPtr<UStaticMesh> mDefaultItemMesh;
 
-	/** Items in one slot. */
+	/** The number of items in one slot, for each stack size. */
 	UPROPERTY( EditAnywhere, config, Category = "Item" )
 	TMap<EStackSize, int32> mStackSizes;
 

@@ -5,7 +5,7 @@
 
 class AKRVehicle;
 
-/** Describes a vehicle: its name and its description are those of the vehicle's class. */
+/** Describes a vehicle. The name and the description come from the vehicle class. */
 UCLASS()
 class TESSELLARIS_API UKRVehicleDescriptor : public UKRBuildDescriptor
 {
@@ -29,6 +29,6 @@ protected:
 	TSubclassOf<AKRVehicle> mVehicleClass;
 
 private:
-	/** Stands in the fields of the item, which nobody reads. */
+	/** The placeholder for mDisplayName and mDescription, which are unused because the vehicle class supplies both. */
 	static const FText mOverrideDisplayNameAndDescription;
 };

@@ -6,23 +6,23 @@ class AKRWorldSettings;
 class UKRSaveSession;
 struct FSaveHeader;
 
-/** Finds out whether a save still fits the division of its world into cells. */
+/** Checks whether a save still matches the world partition cells of its map. */
 class TESSELLARIS_API FWPSaveDataMigrationContext
 {
 public:
 	FWPSaveDataMigrationContext( AKRWorldSettings* worldSettings, const FSaveHeader& saveHeader );
 
-	/** Writes what the world's map says about its cells. */
+	/** Writes the map's description of its cells to the archive. */
 	static void SaveValidationData( FArchive& ar, const UKRSaveSession* saveSession );
 
 	/**
-	 * Reads what the save says about the cells and compares it with the world.
-	 *
+	 * Reads the save's description of the cells and compares it with the world's.
+	 * 
 	 * @return false when the save cannot be loaded into this world.
 	 */
 	bool ValidateSaveData( FArchive& ar );
 
-	/** Whether the save must be divided anew before it can be loaded. */
+	/** Returns whether the save's objects must be redistributed over the cells before it can be loaded. */
 	bool NeedsMigration() const { return bMigrateAll || CellsToRepack.Num() > 0; }
 
 	/** Cells that have changed since the save. */

@@ -5,12 +5,12 @@
 #include "Serialization/MemoryArchive.h"
 
 /**
- * Compresses what is written to it into a byte array, which may grow beyond 2 GiB.
- *
- * The result is a row of blocks, each of at most 131,072 bytes before compression. A block of the engine is, in this order: int64
- * tag (0x222222229E2A83C1); int64 largest size of a chunk (131,072); uint8 format (3: zlib); int64 compressed and int64 plain
- * size of the whole block; the same two sizes for its single chunk; the chunk as a zlib stream. All numbers are little-endian.
- * Blocks of saves that the engine's previous generation wrote have another tag (0x9E2A83C1) and no format.
+ * An archive that compresses what is written to it into a byte array, which may grow beyond 2 GiB.
+ * 
+ * The output is a sequence of blocks, each of at most 131,072 bytes before compression. A block consists of, in this order: int64 tag
+ * (0x222222229E2A83C1); int64 maximum chunk size (131,072); uint8 format (3: zlib); int64 compressed and int64 uncompressed size of the whole block;
+ * the same two sizes for its single chunk; the chunk as a zlib stream. All numbers are little-endian. Blocks written by the engine's previous
+ * generation have another tag (0x9E2A83C1) and no format byte.
  */
 class TESSELLARIS_API FArchiveSaveCompressedProxy64 : public FArchive
 {
@@ -22,7 +22,7 @@ public:
 
 	using FArchive::operator<<;
 	void Serialize( void* data, int64 length ) override;
-	/** Before the compressed bytes are used. */
+	/** Compresses the bytes that are still buffered. Call it before using the compressed data. */
 	void Flush() override;
 	void Seek( int64 position ) override;
 	int64 Tell() override;
@@ -34,13 +34,13 @@ private:
 	uint8* TempBufferStart;
 	uint8* TempBufferEnd;
 	uint8* TempBufferPos;
-	bool bSerializingCompressedBytes = false; // the engine writes a block back through this archive
+	bool bSerializingCompressedBytes = false; // True while the engine writes a compressed block through this archive.
 	int64 UncompressedPosition = 0;
 	FName CompressionFormat;
 	ECompressionFlags CompressionFlags;
 };
 
-/** Expands what FArchiveSaveCompressedProxy64 has compressed, block by block. Reads forward only; the first mistake ends the read. */
+/** Decompresses the output of FArchiveSaveCompressedProxy64, block by block. It reads forward only and stops at the first error. */
 class TESSELLARIS_API FArchiveLoadCompressedProxy64 : public FArchive
 {
 public:
@@ -50,7 +50,7 @@ public:
 	FArchiveLoadCompressedProxy64& operator=( const FArchiveLoadCompressedProxy64& ) = delete;
 
 	using FArchive::operator<<;
-	/** Null data skips. */
+	/** Reads length bytes into data, or skips them if data is null. */
 	void Serialize( void* data, int64 length ) override;
 	void Seek( int64 position ) override;
 	int64 Tell() override { return UncompressedPosition; }
@@ -86,13 +86,13 @@ private:
 	int64 mLimitSize = INT64_MAX;
 };
 
-/** The body of a save as it stands in the file: its length and its bytes, compressed. */
+/** Compresses the body of a save into the form that it has in the file: its length followed by its bytes, both compressed. */
 TESSELLARIS_API void CompressSaveBody( const TArray64<uint8>& body, TArray64<uint8>& out_compressed );
 
 /**
- * The other way. The body grows with what is really there: a false length takes no memory.
- *
- * @param saveVersion up to 40 the length has 32 bits.
- * @return false when the data is cut or damaged.
+ * Reverses CompressSaveBody. The output grows only with the data actually read, so a forged length allocates no memory.
+ * 
+ * @param saveVersion up to version 40, the length is stored in 32 bits.
+ * @return false when the data is truncated or damaged.
  */
 TESSELLARIS_API bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, TArray64<uint8>& out_body );

@@ -7,13 +7,13 @@ class ULevel;
 class UWorld;
 
 /**
- * Finds what belongs in a save: from the roots along all references, but only through objects that are saved themselves and lie
- * in the allowed levels. Nearer ones come first. Game thread only.
+ * Collects the objects that belong in a save. It follows all references from the roots, breadth first, but only through objects that are saved
+ * themselves and are in the allowed levels. Game thread only.
  */
 class TESSELLARIS_API FFastSaveReferenceCollector : public FReferenceCollector
 {
 public:
-	/** @param level the only one allowed; null for all that are always there. */
+	/** @param level the only allowed level; null allows all levels that are always loaded. */
 	FFastSaveReferenceCollector( UWorld* world, ULevel* level, TArray<UObject*>& out_objects );
 
 	void CollectReferences( const TArray<UObject*>& roots );
@@ -21,7 +21,7 @@ public:
 	bool IsIgnoringArchetypeRef() const override { return true; }
 	bool IsIgnoringTransient() const override { return true; }
 
-	/** Objects of these are left out, and so is what only they lead to. */
+	/** Objects of these classes are left out, and so are objects that can only be reached through them. */
 	TArray<UClass*> mExcludedClasses;
 
 protected:
@@ -29,11 +29,11 @@ protected:
 
 private:
 	bool IsInAllowedLevel( const UObject* object ) const;
-	/** Whether any object of the class may be collected. */
+	/** Returns whether objects of the class may be collected. */
 	bool IsClassCollected( UClass* objectClass );
 
 	TArray<UObject*>& mObjects;
 	TSet<UObject*> mVisitedObjects;
-	TArray<const UObject*> mAllowedLevels; // a handful
+	TArray<const UObject*> mAllowedLevels; // Only a handful, so a linear search is enough.
 	TMap<UClass*, bool> mClasses;
 };

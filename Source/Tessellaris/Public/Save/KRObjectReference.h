@@ -10,7 +10,7 @@ class ULevel;
 class UWorld;
 class UWorldPartitionRuntimeCell;
 
-/** A path that saved references use, and the one that leads to the object today. */
+/** Maps an object path used in saved references to the path that the object has now. */
 struct FObjectRedirect
 {
 	FString OldPathName;
@@ -18,55 +18,55 @@ struct FObjectRedirect
 };
 
 /**
- * An object as saves and factory blueprints name it: by its level and its path within the level. Both texts compare without
- * regard to case.
- *
- * Finding objects happens on the game thread, naming them on any.
+ * A reference to an object as saves and factory blueprints store it: the name of its level and its path within that level. Both strings are compared
+ * case-insensitively.
+ * 
+ * A reference may be set on any thread, but resolved only on the game thread.
  */
 struct TESSELLARIS_API FObjectReferenceDisc
 {
 	/** The world or the cell that holds the object; empty for classes and assets. */
 	FString LevelName;
-	/** From the name of the level's world on, as in "Map:PersistentLevel.Crate_3"; the full path where there is no level. */
+	/** The path starting at the name of the level's world, as in "Map:PersistentLevel.Crate_3"; the full path for an object outside of levels. */
 	FString PathName;
 
 	FObjectReferenceDisc() = default;
 	explicit FObjectReferenceDisc( const UObject* object ) { Set( object ); }
 
-	/** Both texts keep their memory. */
+	/** Points the reference at the object, reusing the memory of both strings. */
 	void Set( const UObject* object );
 	void Reset();
 
-	/** Leads to a class or asset that is known to be gone, or nowhere. */
+	/** Returns whether the reference is empty, or names a class or asset that is known to be gone. */
 	bool IsNullptr() const;
 	bool Valid() const { return !PathName.IsEmpty(); }
 
 	/** Finds the object; classes and assets are loaded, levels never. May return an object that is marked as garbage. */
 	UObject* Resolve( UWorld* world ) const;
 	/**
-	 * Finds the object and what it lay in, both also under new names.
-	 *
-	 * @return whether the reference makes sense in this world, not whether the object is there.
+	 * Finds the object and its outer, following redirects for both.
+	 * 
+	 * @return whether the reference can be looked up in this world, not whether the object was found.
 	 */
 	bool ResolveWithRedirect( UWorld* world, const FString& outerName, UObject*& out_object, UObject*& out_outer ) const;
 
 	ULevel* FindLevel( UWorld* world ) const;
 	ULevel* InternalFindLevel( UWorld* world, const FString& levelName ) const;
 
-	/** Looks for the actor in another level; if it is there, the reference leads to it from now on. */
+	/** Looks for the actor in another level. If it is found there, the reference is changed to point to it. */
 	AActor* TryResolveActorWithNewLevel( UWorld* world, const ULevel* level );
 	FObjectReferenceDisc MigrateToNewLevel( const FString& newLevelName ) const;
 
-	/** Cut at the last '.'; without one the whole is the name. */
+	/** Splits the path at the last '.'. Without a '.', the whole path is the name. */
 	void ParseObjectNameAndPath( FString& out_path, FString& out_name ) const;
 	void ParseObjectName( FString& out_name ) const;
-	/** What follows the name of the world. */
+	/** Returns the part of the path after the world's name and its ':'. */
 	FString GetSubPathString() const;
-	/** The actor that is or holds the object. */
+	/** Returns the name of the actor that is, or contains, the object. */
 	FString GetTopLevelActorName() const;
 	FString ToString() const;
 
-	/** Rewrites the path by the redirects. @return whether there was one. */
+	/** Applies the redirects to the path. Returns whether one matched. */
 	bool BlueprintAttemptAutomaticRedirect();
 
 	static void GetRelativePath( const UObject* object, FString& out_path );
@@ -75,17 +75,17 @@ struct TESSELLARIS_API FObjectReferenceDisc
 	static UObject* StaticFindOrLoad( UClass* objectClass, UObject* outer, const FString& name, bool isClass );
 
 	static void AddRedirector( const FString& oldPathName, const FString& newPathName );
-	/** The oldest one of the path. */
+	/** Finds the oldest redirect for the path. */
 	static bool FindRedirect( const FString& pathName, FString& out_newPathName );
 	static void ClearRedirects();
 
-	// What holds while a save or a blueprint is read; game thread only.
+	// State that applies while a save or a blueprint is being read; game thread only.
 	static TArray<FObjectRedirect> Redirects;
-	/** The outer of an object is looked for under its new name first. */
+	/** If set, the outer of an object is looked up under its redirected name first. */
 	static bool ForceUseRedirects;
-	/** Modifications keep their content where only loading finds it. */
+	/** Whether the modding module is loaded. If so, lookups also try to load objects, because mod content can only be found that way. */
 	static bool IsModdingModuleLoaded;
-	/** Objects that are not found are no errors: set it through FScopedSuppressResolveErrors. */
+	/** If set, objects that are not found are not reported as errors. Set it through FScopedSuppressResolveErrors. */
 	static bool SuppressResolveErrors;
 
 	bool operator==( const FObjectReferenceDisc& other ) const { return LevelName == other.LevelName && PathName == other.PathName; }
@@ -102,7 +102,7 @@ private:
 	UObject* FindByNewName( const FSearch& search, UObject* found ) const;
 };
 
-/** While it lives, objects that are not found are expected to be missing. */
+/** Suppresses the errors for objects that are not found, until the end of the scope. */
 class FScopedSuppressResolveErrors
 {
 public:
@@ -135,7 +135,7 @@ class TESSELLARIS_API UKRMigratedActorsList : public UObject
 	GENERATED_BODY()
 
 public:
-	/** Into the list of the class. An actor is listed once. */
+	/** Adds an actor to the list in listClass, unless it is already listed. */
 	UFUNCTION( BlueprintCallable, Category = "Save" )
 	static bool AddMigratedActor( TSubclassOf<UKRMigratedActorsList> listClass, FString fromLevel, FString toLevel, FString actorName );
 

@@ -5,13 +5,13 @@
 
 class UWorld;
 
-/** What every entry of a table of contents begins with. */
+/** The fields that every entry of a table of contents begins with. */
 struct TESSELLARIS_API FObjectBaseSaveHeader
 {
 	FString ClassName;
 	FObjectReferenceDisc Reference;
 
-	/** Also by its new name. Null for a class that is gone. */
+	/** Loads the class, trying its redirected name if the saved one is not found. Returns null if the class no longer exists. */
 	UClass* ResolveClass() const;
 	FString ToString() const { return Reference.ToString(); }
 	void Reset();
@@ -19,7 +19,7 @@ struct TESSELLARIS_API FObjectBaseSaveHeader
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FObjectBaseSaveHeader& header );
 };
 
-/** The entry of an object that is no actor. */
+/** The table of contents entry of an object that is not an actor. */
 struct TESSELLARIS_API FObjectSaveHeader
 {
 	FObjectBaseSaveHeader BaseHeader;
@@ -31,13 +31,13 @@ struct TESSELLARIS_API FObjectSaveHeader
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FObjectSaveHeader& header );
 };
 
-/** The entry of an actor. The place is stored in single precision, and always. */
+/** The table of contents entry of an actor. The transform is always stored, in single precision. */
 struct TESSELLARIS_API FActorSaveHeader
 {
 	FObjectBaseSaveHeader ObjectHeader;
 	FTransform3f Transform;
 	bool NeedTransform = false;
-	/** It came with its level: it is never spawned from a save. */
+	/** Whether the actor was placed in its level. Such an actor is never spawned from a save. */
 	bool WasPlacedInLevel = false;
 
 	void Reset();
@@ -59,15 +59,15 @@ struct TESSELLARIS_API FObjectSaveData
 };
 
 /**
- * Saves objects as entries of a table of contents; reading an entry finds the object in the world, or makes it.
- *
- * The whole table is read before any data: only then all objects are there that others refer to. An entry that cannot be
- * restored gives null. Saving works on any thread, loading on the game thread.
+ * Writes objects as entries of a table of contents. Reading an entry finds the object in the world, or creates it.
+ * 
+ * The whole table is read before any object data, so that every referenced object exists by then. An entry that cannot be restored gives null. Saving
+ * works on any thread, loading only on the game thread.
  */
 class TESSELLARIS_API FArchiveObjectTOCProxy : public FArchiveProxy
 {
 public:
-	/** @param world not needed for saving. */
+	/** @param world the world to load into; not needed for saving. */
 	FArchiveObjectTOCProxy( FArchive& innerArchive, UWorld* world );
 
 	using FArchiveProxy::operator<<;
@@ -81,7 +81,7 @@ private:
 	UWorld* mWorld;
 };
 
-/** Saves the properties of objects; reading applies them to the objects that the table of contents gave. */
+/** Writes the properties of objects. Reading applies them to the objects that the table of contents has produced. */
 class TESSELLARIS_API FArchiveObjectDataProxy : public FArchiveProxy
 {
 public:
@@ -98,6 +98,6 @@ private:
 	UWorld* mWorld;
 };
 
-/** Writes the chunk's share of the objects into the chunk's own pair of buffers. Chunks may run side by side. */
+/** Serializes one chunk of the objects into that chunk's own pair of buffers. Different chunks may run in parallel. */
 TESSELLARIS_API void SerializeObjectChunk( int32 chunkIndex, int32 chunkSize, int32 numObjects, const TArray<UObject*>& objects,
 	TArray<TUniquePtr<TArray64<uint8>>>& tocChunks, TArray<TUniquePtr<TArray64<uint8>>>& dataChunks );

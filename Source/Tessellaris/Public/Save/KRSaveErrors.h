@@ -5,7 +5,7 @@
 
 class ULevel;
 
-/** What a save names and the game no longer has. */
+/** The classes, levels and objects that a save refers to but the game no longer has. */
 USTRUCT()
 struct TESSELLARIS_API FErrors
 {
@@ -20,7 +20,7 @@ struct TESSELLARIS_API FErrors
 	TSet<FString> UnknownClasses;
 };
 
-/** Collects what a load does not find, each name once, and tells of it at the end. Game thread only. */
+/** Collects the names that a load cannot find, each once, and logs a summary at the end. Game thread only. */
 class TESSELLARIS_API FSaveErrors
 {
 public:
@@ -28,18 +28,18 @@ public:
 	static void AddUnknownLevel( const FString& levelName );
 	static void AddUnknownObject( const FObjectReferenceDisc& reference );
 
-	/** Heads the next summary. Null: what was spawned at run time. */
+	/** Sets the level named in the heading of the next summary. Null stands for the objects spawned at run time. */
 	static void SetCurrentLoadLevel( const ULevel* level );
-	/** Writes the summary to the log and begins anew. */
+	/** Writes the summary to the log and clears the collected errors. */
 	static void DumpSaveErrors();
 
 	static FString GetSaveErrorDirectory();
 	static FString GetSaveErrorFileName();
 	static bool IsAnyErrorsOnDisc();
-	/** Reads what a tool has written; the objects are not in the file. */
+	/** Reads the error file that an external tool has written. The file does not list unknown objects. */
 	static bool GetErrorsFromDisc( FErrors& out_errors );
 	static void SetSaveErrors( const FErrors& errors, bool unused );
-	/** The file is the tool's: the game writes none. */
+	/** Does nothing: only the external tool writes the error file. */
 	static void DumpErrorsToFile() {}
 
 	static FErrors Errors;

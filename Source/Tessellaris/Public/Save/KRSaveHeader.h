@@ -17,13 +17,13 @@ enum class ESaveLocationInfo : uint8
 	SLI_Server
 };
 
-/** What a save tells of itself before its body: the unit of all lists of saves. */
+/** The metadata that precedes the body of a save. Lists of saves consist of these headers. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FSaveHeader
 {
 	GENERATED_BODY()
 
-	/** The layout of the header itself. Each optional field is there from a version on. */
+	/** The versions of the header's own layout. Each optional field exists from a certain version on. */
 	struct EVersion
 	{
 		static constexpr int32 Oldest = 1;
@@ -41,10 +41,10 @@ struct TESSELLARIS_API FSaveHeader
 	};
 	static const FGuid VersionGuid;
 
-	/** Saves below it can no longer be read. */
+	/** Saves with a lower version can no longer be read. */
 	static constexpr int32 OldestSupportedSaveVersion = 10;
 
-	/** Has an identifier of its own. */
+	/** Creates a header with a new, unique SaveIdentifier. */
 	FSaveHeader();
 
 	/** Version of the body and of all objects in it. */
@@ -55,18 +55,18 @@ struct TESSELLARIS_API FSaveHeader
 	UPROPERTY()
 	int32 BuildVersion = -1;
 
-	/** That of the file. */
+	/** The name of the save, taken from its file name. */
 	UPROPERTY()
 	FString SaveName;
 
-	/** Not stored. */
+	/** The kind of folder that the save was found in. Not stored in the file. */
 	UPROPERTY()
 	ESaveLocationInfo SaveLocationInfo = ESaveLocationInfo::SLI_Default;
 
 	UPROPERTY()
 	FString MapName;
 
-	/** With which the world was opened. */
+	/** The URL options with which the world was opened. */
 	UPROPERTY()
 	FString MapOptions;
 
@@ -76,7 +76,7 @@ struct TESSELLARIS_API FSaveHeader
 	UPROPERTY()
 	int32 PlayDurationSeconds = 0;
 
-	/** Universal time. */
+	/** When the save was written, in UTC. */
 	UPROPERTY()
 	FDateTime SaveDateTime;
 
@@ -86,18 +86,18 @@ struct TESSELLARIS_API FSaveHeader
 	UPROPERTY()
 	FString ModMetadata;
 
-	/** Modifications were active at some time. */
+	/** Whether mods were ever active in this save. */
 	UPROPERTY()
 	bool IsModdedSave = false;
 
-	/** Of the compressed body. */
+	/** The hash of the compressed body. */
 	FMD5Hash SaveDataHash;
 
-	/** Somebody else has changed the body. Not stored. */
+	/** Whether the body was changed outside the game. Not stored in the file. */
 	UPROPERTY()
 	bool IsEditedSave = false;
 
-	/** The same in all saves that follow from one another. */
+	/** Identifies the world: all saves that descend from one another have the same identifier. */
 	UPROPERTY()
 	FString SaveIdentifier;
 
@@ -107,10 +107,10 @@ struct TESSELLARIS_API FSaveHeader
 	UPROPERTY()
 	bool IsCreativeModeEnabled = false;
 
-	/** What lists of saves need on another machine. */
+	/** Serializes the fields that another machine needs to list the save. */
 	bool NetSerialize( FArchive& Ar, UPackageMap* map, bool& out_success );
 
-	/** Only the fields: UKRSaveSession::SerializeHeader reads and writes the whole. */
+	/** Serializes only the fields. Use UKRSaveSession::SerializeHeader to read or write a complete header. */
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& Ar, FSaveHeader& header );
 };
 

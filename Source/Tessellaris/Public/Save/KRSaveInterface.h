@@ -10,40 +10,40 @@ class TESSELLARIS_API UKRSaveInterface : public UInterface
 };
 
 /**
- * What every object answers whose state belongs in a save. Only its saved properties are stored.
- *
- * Callers use the Execute_ functions: content may answer too.
+ * Implemented by every object whose state belongs in a save. Only its SaveGame properties are stored.
+ * 
+ * Call these functions through their Execute_ wrappers, because content classes may implement them too.
  */
 class TESSELLARIS_API IKRSaveInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** Before any object of the level is written: make the state ready for it. */
+	/** Called before any object of the level is written, to prepare the state for saving. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	void PreSaveGame( int32 saveVersion, int32 gameVersion );
 
-	/** After all objects of the level were written. */
+	/** Called after all objects of the level were written. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	void PostSaveGame( int32 saveVersion, int32 gameVersion );
 
-	/** Just before the object's own state is read. */
+	/** Called just before the object's own state is read. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	void PreLoadGame( int32 saveVersion, int32 gameVersion );
 
-	/** All objects are there and hold their state: build what follows from it. */
+	/** Called when all objects exist and hold their saved state, to rebuild what is derived from it. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	void PostLoadGame( int32 saveVersion, int32 gameVersion );
 
-	/** Objects that this one depends on. */
+	/** Adds the objects that this one depends on. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	void GatherDependencies( TArray<UObject*>& out_dependentObjects );
 
-	/** Whether an actor is put back to where it stood. */
+	/** Returns whether the actor's saved transform is restored on load. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	bool NeedTransform();
 
-	/** Without it neither the object is saved nor what only it refers to. */
+	/** Returns whether the object is saved. If not, objects that only it refers to are not saved either. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	bool ShouldSave() const;
 };

@@ -13,13 +13,13 @@ class TESSELLARIS_API UKRSaveManagerInterface : public UInterface
 	GENERATED_BODY()
 };
 
-/** Looks after saves for somebody who need not know where they are kept. */
+/** Gives access to saves without the caller having to know where they are stored. */
 class TESSELLARIS_API IKRSaveManagerInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** Somebody who is bound twice hears of every change twice. */
+	/** Subscribes to changes of the saves. A delegate that is bound twice is called twice for every change. */
 	UFUNCTION( BlueprintCallable, Category = "Save Manager" )
 	virtual void BindOnSavesChanged( const FOnSaveManagerRefreshSaves& onRefreshSaves );
 

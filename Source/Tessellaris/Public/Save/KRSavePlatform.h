@@ -8,19 +8,19 @@ class UWorld;
 
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnFindSaveGamesComplete, bool /*success*/, const TArray<FSaveHeader>& /*saves*/ );
 
-/** Puts save files on the disk, and finds them again. A file is named by its full path, a folder ends with a slash. */
+/** Writes, reads and finds save files on disk. Files are given by their full path; folder paths end with a slash. */
 struct TESSELLARIS_API FKRSavePlatform
 {
-	// Folders below that of all saves.
+	// Folder names relative to the root folder of all saves.
 	static const FString REL_COMMON_USER;
 	static const FString REL_COMMON_SERVER;
 
 	/**
-	 * Writes a whole save. Whatever fails, and whenever the process ends: under the file's name lies the old save or the new one.
-	 *
-	 * Works on any thread, on one file at a time.
-	 *
-	 * @param createBackup keeps a dated copy where an older save was replaced; never of an autosave.
+	 * Writes a complete save atomically: even after a failure or a crash, the file holds either the old save or the new one.
+	 * 
+	 * May be called on any thread, for one file at a time.
+	 * 
+	 * @param createBackup keeps a dated backup copy when an older save is replaced; ignored for autosaves.
 	 */
 	static bool WriteSaveGame( const TArray64<uint8>& data, const FString& fileName, bool isAutosave, bool createBackup );
 	static bool ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data );
@@ -28,20 +28,20 @@ struct TESSELLARIS_API FKRSavePlatform
 
 	static bool SaveExists( const FString& fileName );
 	static bool IsSaveReadOnly( const FString& fileName );
-	/** Written before bodies were compressed. */
+	/** Returns whether the save was written before bodies were compressed. */
 	static bool IsDeprecatedSave( const FString& fileName );
 
-	/** Moves a save of the common folder to the user's own, if there is one. @return whether it is still in the common folder. */
+	/** Moves a save from the common folder to the user's folder, if the user has one. Returns whether the save is still in the common folder. */
 	static bool CheckSaveInCommon( UWorld* world, const FString& saveName );
 
-	/** @return whether the folder belongs to an account; otherwise it is the common one. */
+	/** Gets the user's save folder. Returns true if it belongs to an account, false if it is the common folder. */
 	static bool GetUserSaveDirectoryPath( UWorld* world, FString& out_path );
 	static FString GetCommonSaveDirectoryPath( UWorld* world );
 	static FString SaveNameToFileName( const FString& directory, const FString& saveName );
 	static ESaveLocationInfo ResolveSaveLocationForSaveDirectory( const FString& directory );
 
-	/** Reads the headers of all saves in the folders. Files that are no saves are left out. Any thread. */
+	/** Reads the headers of all saves in the folders, skipping files that are not saves. Safe on any thread. */
 	static TArray<FSaveHeader> FindSaveGamesSync( const TArray<FString>& directories );
-	/** The same in the background. Whoever is bound when it is done hears of it on the game thread, once. */
+	/** Runs FindSaveGamesSync in the background. The delegates that are bound when it finishes are called once, on the game thread. */
 	static void FindSaveGames( const TArray<FString>& directories, TWeakPtr<FOnFindSaveGamesComplete> onComplete );
 };

@@ -2,44 +2,44 @@
 
 #include "Save/KRObjectReference.h"
 
-/** The saved objects of a place: a table of contents and, in the same order, the data of each object. */
+/** A set of saved objects: a table of contents and, in the same order, the data of each object. */
 struct TESSELLARIS_API FSavedObjects
 {
 	TArray64<uint8> TOCBlob64;
 	TArray64<uint8> DataBlob64;
 
-	/** Keeps the memory: the next capture needs as much. */
+	/** Empties both blobs but keeps their memory, since the next save needs about as much. */
 	void ResetBlobs();
 
-	/** Whether both parts can be read to their ends and speak of the same number of objects. Ask before anything is made from them. */
+	/** Returns whether both blobs can be read to their ends and hold the same number of objects. Check this before creating objects from them. */
 	bool IsWhole( int32 saveVersion ) const;
 
 	/**
-	 * Takes over objects whose data does not tell its own version, and lets it do so from now on.
-	 *
+	 * Reads objects in the old format, whose data carries no version of its own, and stores them in the current format.
+	 * 
 	 * @return false when they cannot be read.
 	 */
 	bool ReadOldForm( FArchive& toc, FArchive& data );
 
 protected:
-	/** Saves below version 41 count their bytes in 32 bits. */
+	/** Reads or writes both blobs. Saves below version 41 store their sizes in 32 bits. */
 	void SerializeBlobs( FArchive& ar );
 };
 
 /** The saved state of one streamed level or cell. */
 struct TESSELLARIS_API FPerLevelSaveData : public FSavedObjects
 {
-	/** Actors that came with the level and are gone. */
+	/** The actors that were placed in the level and have been destroyed. */
 	TArray<FObjectReferenceDisc> DestroyedActors;
 
-	/** In which the blobs are written. */
+	/** The save version in which the blobs are written. */
 	int32 SaveVersion;
 
-	/** It comes from a file or from a level that has streamed out, and the level has not got it back yet. */
+	/** Whether the record holds state, from a file or from when the level streamed out, that has not been applied to the level yet. */
 	bool HasUnappliedState = false;
-	/** The level is always there: its objects are saved with the persistent level. */
+	/** Whether the level is always loaded, so that its objects are saved with the persistent level. */
 	bool IsSavedWithPersistent = false;
-	/** Stands for objects outside of all levels. */
+	/** Whether this is the record of the objects outside of all levels. */
 	bool IsRuntimeData = false;
 
 	explicit FPerLevelSaveData( bool isSavedWithPersistent = false );
@@ -47,10 +47,10 @@ struct TESSELLARIS_API FPerLevelSaveData : public FSavedObjects
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FPerLevelSaveData& data );
 };
 
-/** The saved state of what is always there: the persistent level, always loaded ones, and all that was spawned. */
+/** The saved state of everything that never streams out: the persistent level, the always loaded levels and all spawned actors. */
 struct TESSELLARIS_API FPersistentAndRuntimeSaveData : public FSavedObjects
 {
-	/** By the full name of the level. */
+	/** The destroyed actors of each level, keyed by the level's full name. */
 	TMap<FString, TArray<FObjectReferenceDisc>> LevelToDestroyedActorsMap;
 
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data );

@@ -18,9 +18,9 @@ DECLARE_DELEGATE_ThreeParams( FOnSaveWorldComplete, bool /*success*/, const FTex
 
 /**
  * Saves and restores one running world. The game mode owns it.
- *
- * It follows the levels: it knows which actors were destroyed, gives a level that arrives its saved state, and keeps the state of
- * one that leaves. Game thread only; a finished save is compressed and written in the background.
+ * 
+ * It tracks level streaming: it records which placed actors were destroyed, restores the state of a level that streams in, and keeps the state of one
+ * that streams out. Game thread only; a serialized save is compressed and written in the background.
  */
 UCLASS( config=Engine )
 class TESSELLARIS_API UKRSaveSession : public UObject
@@ -28,53 +28,53 @@ class TESSELLARIS_API UKRSaveSession : public UObject
 	GENERATED_BODY()
 
 public:
-	/** That of the world's game mode; null on a client. */
+	/** Returns the save session of the world's game mode; null on a client. */
 	static UKRSaveSession* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Save", meta=(WorldContext="worldContext") )
 	static UKRSaveSession* Get( const UObject* worldContext );
 
 	void Init( bool shouldLoadSave, AKRGameMode* gameMode );
-	/** When the world ends: it is followed no longer. */
+	/** Stops tracking the world. Called when the world ends. */
 	void Cleanup();
 	/** Forgets the saved state of all levels. */
 	void CleanupPerLevelData();
 	void BeginDestroy() override;
 	FString GetFullMapName() const;
 
-	/** Tells the worlds of different sessions apart. */
+	/** Returns the identifier that distinguishes this session's world from those of other sessions. */
 	const FString& GetSaveGameIdentifier() const { return mSaveHeader.SaveIdentifier; }
 	int32 GetNumRotatingAutosaves() const { return mNumRotatingAutosaves; }
 
-	/** After the destruction of an actor that came with its level was noted. */
+	/** Fires after the destruction of a level-placed actor has been recorded. */
 	FOnLevelPlacedActorDestroyed mOnLevelPlacedActorDestroyedDelegate;
 
 	// --- Saving ---
 
-	/** Saves at the end of the frame. Refused while another save is under way; the delegate hears of the outcome in any case. */
+	/** Saves at the end of the frame. Fails while another save is in progress. onComplete is called with the result in either case. */
 	void SaveGame( const FString& saveName, FOnSaveWorldComplete onComplete, void* userData );
-	/** Saves now, without an answer. */
+	/** Saves immediately, without reporting the result. */
 	void SaveWorldImplementation( const FString& saveName );
 	/** Saves into the folder of the bundled saves. */
 	void BundledSaveWorldImplementation( const FString& saveName );
-	/** Until the file that is being written, by whichever session, is whole. */
+	/** Blocks until the save file that any session is writing in the background is complete. */
 	static void WaitForBackgroundSave();
 	/**
-	 * For saves that nobody gave a name: the wanted one, made fit for a file. Where a save of another session has it, a number is
-	 * added, so that nothing of somebody else is ever written over unasked.
+	 * Turns wantedName into a valid file name, for saves that the user did not name. If a save of another session has that name, appends a number, so
+	 * that it is never overwritten unasked.
 	 */
 	FString MakeOwnSaveName( const FString& wantedName ) const;
-	/** Whether some server of this machine plays the session whose saves have the identifier. */
+	/** Returns whether any server process on this machine is playing the session with this save identifier. */
 	static bool IsPlayed( const FString& saveIdentifier );
 
 	// --- Loading ---
 
 	/**
-	 * Before the world's actors are initialised.
-	 *
-	 * @return whether the world is that of the save now. A save that cannot be read changes nothing, and is never written over.
+	 * Loads a save into the world. Call it before the world's actors are initialised.
+	 * 
+	 * @return whether the save was loaded. A save that cannot be read changes nothing and is never overwritten.
 	 */
 	bool LoadGame( const FString& saveName );
-	/** When all actors are initialised: tells those of an old save that they are restored. */
+	/** Calls PostLoadGame on the objects of a legacy save. Call it when all actors are initialised. */
 	void RoutePostLoadGame();
 	/** Reads only the header of a file. */
 	static bool PeekAtFileHeader( const FString& filePath, FSaveHeader& out_header );
@@ -84,7 +84,7 @@ public:
 	void SetupAutosave();
 	UFUNCTION()
 	void Autosave();
-	/** Waits for the next time at which the players are warned. */
+	/** Sets the timer for the next warning to the players about the coming autosave. */
 	void CheckAutoSaveNotificationTimer();
 	void SetAutosaveInterval( int32 newInterval );
 	UFUNCTION()
@@ -106,44 +106,44 @@ public:
 	UFUNCTION()
 	TArray<AActor*> GatherSaveActors( ULevel* level );
 
-	/** Never null; the session keeps it. Without a living level the record of what lies outside of all. */
+	/** Returns the level's record, creating it if necessary; the session owns it. For an invalid level, returns the record of the runtime objects. */
 	FPerLevelSaveData* GetLevelSaveData( ULevel* level );
 	FPerLevelSaveData* GetLevelSaveData( const FString& levelName, bool isSavedWithPersistent );
 
-	/** The name of the level's record: that of its cell, or its full name in a world without cells. */
+	/** Returns the key of the level's record: the name of its cell, or its full name in a world without cells. */
 	FString GetLevelKey( const ULevel* level ) const;
-	/** Whether the level is always there, so that its objects are saved with the persistent one. */
+	/** Returns whether the level is always loaded, so that its objects are saved with the persistent level. */
 	bool IsSavedWithPersistent( const ULevel* level ) const;
 
-	/** The actors of the level that want to be saved. */
+	/** Collects the actors of the level that want to be saved. */
 	void GenerateRootSet( ULevel* level, TArray<UObject*>& out_roots );
-	/** The roots and all that they lead to within the level; without one, within the levels that are always there. */
+	/** Collects the roots and the saved objects reachable from them within the level or, for a null level, within the always loaded levels. */
 	static void CollectObjects( UWorld* world, ULevel* level, const TArray<UObject*>& roots, TArray<UObject*>& out_objects );
 
-	// --- Destroyed actors that no level has had since ---
+	// --- Destroyed actors that have not been found in any level yet ---
 
 	void DumpUnresolvedDestroyedActors() const;
 	void PurgeUnresolvedDestroyedActors();
 
-	// --- The form of a save ---
+	// --- The save format ---
 
-	/** Reads or writes a header: the only way in. @return false when it cannot be read, or belongs to a save that is too old. */
+	/** Reads or writes a header; all code must go through it. Returns false if the header cannot be read or the save is too old. */
 	static bool SerializeHeader( FArchive& ar, FSaveHeader& header );
 
 	/**
-	 * Reads a table of contents through its proxy: a count, then the objects. Ends at the first mistake; what the table names and
-	 * the world lacks is null.
+	 * Reads a table of contents through its proxy: a count, then the objects. Stops at the first error. Entries that cannot be restored in this world
+	 * are null.
 	 */
 	static bool SerializeTableOfContents( FArchive& tocProxy, TArray<UObject*>& out_objects );
-	/** Reads or writes the data of objects that are already there. Another number of objects is a mistake. */
+	/** Reads or writes the data of objects that already exist. It is an error if the archive holds a different number of objects. */
 	static void SerializeObjectArrayInPlace( FArchive& ar, TArray<UObject*>& objects );
 
-	/** The same object in a world that has been divided into cells since. */
+	/** Converts a reference from before the world was partitioned into a reference to the same object in its cell. */
 	static FObjectReferenceDisc FixupObjectReferenceForPartitionedWorld( const FObjectReferenceDisc& reference, const AKRWorldSettings* worldSettings );
 
-	/** The versions in which the objects of the present load were written. */
+	/** The save version in which each object of the current load was written. */
 	static TMap<UObject*, int32> mObjectToSerailizedVersion;
-	/** How many game modes and game states of the present load were compared with those of the world. */
+	/** How many saved game modes and game states the current load has tried to match with those of the world. */
 	static int32 mRedirectedSingletonCount;
 
 	// --- For scripts ---
@@ -188,7 +188,7 @@ private:
 
 	// --- Saving ---
 
-	/** Saves that were asked for end with an answer. */
+	/** What started a save. A save that was requested reports its result to the caller. */
 	enum class ESaveOrigin
 	{
 		Request,
@@ -196,16 +196,16 @@ private:
 	};
 
 	void SaveWorldEndOfFrame( UWorld* world, ELevelTick tickType, float deltaSeconds );
-	/** A request that the world's last frame has left is still carried out. */
+	/** Carries out a save request that is still pending from the world's last frame. */
 	void OnWorldBeginTearDown( UWorld* world );
 	void SaveWorld( const FString& saveName, ESaveOrigin origin );
 	FSaveHeader MakeHeader() const;
-	/** From now on the saves of this session are told apart from those of all others. */
+	/** Claims the save identifier, which distinguishes this session's saves from those of all other sessions. */
 	void ClaimSaveIdentifier();
 	void WriteBody( TArray64<uint8>& out_body );
-	/** Takes the level's state into its record. A level that leaves has to get it back: it is then marked as not applied. */
+	/** Serializes the level's state into its record. Pass hasUnappliedState for a level that streams out and needs its state back later. */
 	void SaveLevelState( ULevel* level, bool hasUnappliedState );
-	/** The same for all that is always there. */
+	/** Serializes the persistent level, the always loaded levels and the spawned actors into their record. */
 	void SavePersistentAndRuntimeState();
 	void StartBackgroundSave( const FString& savePath, TArray64<uint8>&& body, const FSaveHeader& header, ESaveOrigin origin );
 	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
@@ -223,7 +223,7 @@ private:
 	void UseLoadedState( FLoadedState& state, const FSaveHeader& header );
 	void DeserializePersistentAndRuntimeState();
 	void DeserializeStreamingLevelState( ULevel* level );
-	/** Finds or makes the objects of a record and gives them their values. */
+	/** Finds or creates the objects of a record and restores their properties. */
 	void RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const;
 	void PostLoadObjects( const TArray<UObject*>& objects ) const;
 
@@ -239,24 +239,24 @@ private:
 
 	// --- Saved state ---
 
-	/** By GetLevelKey, without regard to case. Written in this order. */
+	/** The record of each level, keyed case-insensitively by GetLevelKey. Records are written in the order of this map. */
 	TMap<FString, TUniquePtr<FPerLevelSaveData>> mPerLevelDataMap;
 	FPerLevelSaveData mRuntimeLevelSaveData;
 	FPersistentAndRuntimeSaveData mPersistentAndRuntimeData;
-	/** No actor was found for them yet: they are saved again and again. */
+	/** Destroyed actors that no level has matched yet. They are carried over into every new save. */
 	TArray<FObjectReferenceDisc> mUnresolvedDestroyedActors;
-	/** That of the save that was loaded, with the date of the newest save since. */
+	/** The header of the loaded save, with the date of the newest save written since. */
 	FSaveHeader mSaveHeader;
-	/** Held while the world is played. */
+	/** A system-wide lock on the save identifier, held while the world is played. */
 	TOptional<FSystemWideCriticalSection> mSaveIdentifierLock;
-	/** Levels that have got their saved state. A level keeps the mark as long as it lives. */
+	/** The levels whose saved state has been applied. A level stays in the set as long as it exists. */
 	TSet<TWeakObjectPtr<ULevel>> mUpToDateLevels;
-	/** What is always there is being restored: levels that come now wait for it. */
+	/** True while the persistent state is being restored; levels that stream in meanwhile wait for it. */
 	bool mIsRestoring = false;
-	/** The save that could not be loaded: it may yet be repaired. */
+	/** The name of the save that could not be loaded. It is not overwritten, since it may still be repaired. */
 	FString mUnreadableSaveName;
 
-	/** Of an old save: they wait for RoutePostLoadGame. */
+	/** The objects of a legacy save that wait for RoutePostLoadGame. */
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<UObject>> mLegacyLoadedObjects;
 	TArray<FObjectReferenceDisc> mLegacyDestroyedActors;
@@ -271,17 +271,17 @@ private:
 	void* mSaveCompleteUserData = nullptr;
 	bool mIsSaving = false;
 	bool mIsAutosaving = false;
-	/** The world is no longer whole: a save would write over a good one. */
+	/** True once the world is being torn down, when saving would overwrite a good save with an incomplete one. */
 	bool mIsWorldEnding = false;
 
 	// --- Autosave ---
 
 	FTimerHandle mAutosaveTimerHandle;
 	FTimerHandle mAutosaveNotificationTimerHandle;
-	/** Seconds before the autosave that the next warning tells of. */
+	/** How many seconds before the autosave the next warning is given. */
 	float mNextAutosaveNotificationTime = 0.f;
 
-	/** Seconds; 0 or less for never. */
+	/** The seconds between autosaves; 0 or less turns them off. */
 	UPROPERTY( Transient )
 	float mAutosaveInterval = 0.f;
 
@@ -292,5 +292,5 @@ private:
 	int32 mNumRotatingAutosaves = 3;
 };
 
-/** Whether the level only holds stand-ins for what is far away: it is never saved. */
+/** Returns whether the level only holds low-detail proxies of distant objects. Such a level is never saved. */
 TESSELLARIS_API bool IsLODLevel( const ULevel* level );

@@ -7,7 +7,7 @@
 #include "UObject/Object.h"
 #include "KRSaveSystem.generated.h"
 
-/** A level that has another name since some saves were written. */
+/** Maps the old name of a renamed level, as older saves use it, to its new name. */
 USTRUCT()
 struct TESSELLARIS_API FMapRedirector
 {
@@ -20,7 +20,7 @@ struct TESSELLARIS_API FMapRedirector
 	FString NewMapName;
 };
 
-/** Where a save of the name is, seen from the session that is played. */
+/** Whether a save of a given name exists, and whether it belongs to the current session. */
 UENUM( BlueprintType )
 enum class ESaveExists : uint8
 {
@@ -34,12 +34,12 @@ UENUM( BlueprintType )
 enum class ESaveState : uint8
 {
 	SS_Unsupported,
-	SS_Volatile, // so old that something may be lost
+	SS_Volatile, // So old that some data may be lost.
 	SS_Supported,
 	SS_Newer, // written by a newer build
 };
 
-/** Whether a save with modifications fits those that are active. */
+/** Whether a modded save is compatible with the active mods. */
 UENUM( BlueprintType )
 enum class ESaveModCheckResult : uint8
 {
@@ -67,61 +67,61 @@ DECLARE_DELEGATE_ThreeParams( FOnEnumerateSessionsComplete, bool /*success*/, co
 DECLARE_DELEGATE_TwoParams( FOnDeleteSaveGameComplete, bool /*success*/, void* /*userData*/ );
 DECLARE_DELEGATE_RetVal_TwoParams( ESaveModCheckResult, FCheckModdedSaveCompatibility, const FSaveHeader&, FText& /*out_message*/ );
 
-/** Looks after the save files of the process: finds, sorts, backs up and removes them, and knows which names they may have. */
+/** Manages the save files: finds, sorts, backs up and deletes them, and validates their names. */
 UCLASS( config=Engine )
 class TESSELLARIS_API UKRSaveSystem : public UObject, public IKRSaveManagerInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** That of the world's game instance, or null. */
+	/** Returns the save system of the world's game instance, or null. */
 	static UKRSaveSystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Save", meta=(WorldContext="worldContext") )
 	static UKRSaveSystem* Get( const UObject* worldContext );
 
-	/** Once, right after it was made. */
+	/** Initialises the save system. Called once, right after it is created. */
 	virtual void Init();
 	void BeginDestroy() override;
 	UWorld* GetWorld() const override;
 
-	/** A save was written, or saves were deleted. Game thread. */
+	/** Broadcast on the game thread after a save was written or saves were deleted. */
 	static FSimpleMulticastDelegate OnSaveCollectionChanged;
 
-	// --- Session names. Case does not matter ---
+	// --- Session names, which are case-insensitive ---
 
-	/** A name that no session has had yet. */
+	/** Generates a session name that has not been used yet. */
 	FString GenerateNewSessionName( const UWorld* world );
 	void AddSessionNameToUsed( const FString& sessionName );
 	UFUNCTION( BlueprintPure, Category = "Save" )
 	bool IsSessionNameUsed( const FString& sessionName ) const;
-	/** Lists the saves in the background and learns from them. */
+	/** Lists the saves in the background to learn the used session names and the latest save version. */
 	void GatherUsedSaveIdsAsync();
-	/** The highest version among all saves; 0 while it is not known. */
+	/** Returns the highest version among all saves; 0 while it is not known. */
 	UFUNCTION( BlueprintPure, Category = "Save" )
 	int32 GetLatestSaveGameVersion() const { return mLatestSaveGameVersion; }
 
-	// --- Lists. Whoever asks while another list is on its way gets that one ---
+	// --- Listing saves. A request made while a listing is in progress shares its result ---
 
 	void NativeEnumerateSaveGamesAsync() const;
 	TArray<FSaveHeader> NativeEnumerateSaveGamesSync() const;
-	/** The saves by session, newest first, and which of the sessions is being played: -1 for none. */
+	/** Lists the saves grouped by session, newest first, with the index of the session being played, or -1 if there is none. */
 	void NativeEnumerateSessionsAsync( FOnEnumerateSessionsComplete onComplete );
 
-	/** Adds to the sessions that are there. */
+	/** Groups the saves by session, adding to the sessions already in out_sessions. */
 	UFUNCTION( BlueprintCallable, Category = "Save" )
 	static void GroupSavesPerSession( const TArray<FSaveHeader>& saves, TArray<FSessionSaveStruct>& out_sessions );
-	/** Descending is newest first, and from Z to A. */
+	/** Sorts saves by date or by name. Descending means newest first, or from Z to A. */
 	UFUNCTION( BlueprintCallable, Category = "Save" )
 	static void SortSaves( UPARAM( ref ) TArray<FSaveHeader>& saves, ESaveSortMode sortMode, ESaveSortDirection sortDirection );
-	/** By their first saves, once those are sorted. No session may be empty. */
+	/** Sorts the saves of each session, then the sessions by their first saves. No session may be empty. */
 	UFUNCTION( BlueprintCallable, Category = "Save" )
 	static void SortSessions( UPARAM( ref ) TArray<FSessionSaveStruct>& sessions, ESaveSortMode sortMode, ESaveSortDirection sortDirection );
 
 	// --- Single saves ---
 
-	/** Reads the disk. */
+	/** Checks on disk whether a save of this name exists. */
 	bool SaveGameExistsSync( const FString& saveName ) const;
-	/** @return whether there is a file of the name. If it is no save, the header stays as it is. */
+	/** Reads the header of a save and returns whether the file exists. If the file is not a save, out_header is left unchanged. */
 	bool LoadSaveGameHeaderSync( const FString& saveName, FSaveHeader& out_header ) const;
 	static bool ParseSaveGameHeader( const FString& saveName, const TArray<uint8>& data, FSaveHeader& out_header );
 
@@ -129,7 +129,7 @@ public:
 	static ESaveState GetSaveState( const FSaveHeader& save );
 	UFUNCTION( BlueprintCallable, Category = "Save" )
 	static ESaveModCheckResult CheckModdedSaveCompatibility( const FSaveHeader& save, FText& out_message );
-	/** For the module that knows modifications. */
+	/** Bound by the modding module to check whether a modded save fits the active mods. */
 	static FCheckModdedSaveCompatibility CheckModdedSaveCompatibilityDelegate;
 
 	UFUNCTION( BlueprintPure, Category = "Save" )
@@ -138,53 +138,53 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Save" )
 	static ESaveExists GetCachedSaveExistsInSessions( const TArray<FSessionSaveStruct>& sessions, const FString& saveName, int32 currentSessionIndex );
 
-	/** Up to the first that cannot be deleted. A name without a file is no failure. */
+	/** Deletes the saves, stopping at the first that cannot be deleted. A name without a file is not a failure. */
 	void DeleteSaveFiles( const TArray<FString>& saveNames, FOnDeleteSaveGameComplete onComplete, void* userData );
 
-	// --- Folders, all with a slash at their end ---
+	// --- Folders. All folder paths end with a slash ---
 
 	static FString GetSaveDirectoryPath();
 	static FString GetBackupSaveDirectoryPath();
-	/** The saves that belong to the maps. */
+	/** Returns the folder of the saves that are bundled with the maps. */
 	static FString GetBundledSaveDirectoryPath();
-	/** Where saves are looked for, in this order. */
+	/** Gives the folders that are searched for saves, in search order. */
 	static void GetSourceSaveDirectoriesPaths( UWorld* world, TArray<FString>& out_paths );
-	/** Where a save is written. */
+	/** Returns the path to which a save of this name is written. */
 	static FString CreateAbsolutePath( UWorld* world, const FString& saveName, bool useCommonFolder );
-	/** @return false, and the path unchanged, where there is no save of the name. */
+	/** Finds the path of an existing save. Returns false and leaves out_path unchanged if there is no save of this name. */
 	static bool GetAbsolutePathForSaveGame( UWorld* world, const FString& saveName, FString& out_path );
 	static bool SaveFileExistsInCommonSaveDirectory( UWorld* world, const FString& saveName );
-	/** From the common folder to the account's own. */
+	/** Moves a save from the common folder to the account's folder. */
 	static bool MoveSaveFileFromCommonToEpicLocation( UWorld* world, const FString& saveName );
 
-	/** Deletes all but the newest mMaxNumBackupSaves copies. */
+	/** Deletes all but the newest mMaxNumBackupSaves backups. */
 	void BackupSaveCleanup() const;
-	/** Copies the saves of an older place into the present one and keeps them beside their old folder. */
+	/** Copies the saves from an old folder into the current one, and keeps backups in a "_bak" folder beside the old one. */
 	void MigrateSavesToNewLocation( UWorld* world, const FString& oldDirectory );
 
 	int32 GetMaxNumBackupSaves() const { return mMaxNumBackupSaves; }
 
 	// --- Names ---
 
-	/** Whether a save may have the name: it must not lead out of its folder. */
+	/** Returns whether the name is allowed for a save. In particular, it must not lead out of the save folder. */
 	UFUNCTION( BlueprintPure, Category = "Save" )
 	static bool IsValidSaveName( FString saveName );
 	static FString SanitizeSaveName( const FString& saveName );
-	/** The short name of a map, without what running in the editor adds. */
+	/** Returns the short name of a map, without the prefix that playing in the editor adds. */
 	static FString SanitizeMapName( const FString& mapName );
 	static FString RemoveStandalonePrefix( const FString& mapName );
 
-	// Names that changed since a save was written. Each returns false, and leaves the new name alone, if there is none.
+	// These look up names that changed since a save was written. Each returns false and leaves its output unchanged if there is no new name.
 	static bool FindNewMapName( const FString& oldMapName, FString& out_newMapName );
 	static bool FindNewBlueprintWorldMapName( const FString& oldMapName, FString& out_newMapName );
 	static bool FindNewClassName( const FString& oldClassName, FString& out_newClassName );
 	static bool FindNewObjectName( const FString& oldObjectName, FString& out_newObjectName );
 
-	/** While a factory blueprint is read: its level is the one that it is built in. */
+	/** Redirects a factory blueprint's level to the level that it is built in, while the blueprint is read. */
 	static bool AddBlueprintMapRedirector( FString oldMapName, FString newMapName );
 	static void RemoveBlueprintMapRedirector( FString oldMapName );
 
-	/** Saves are read from and written to the folder of the bundled ones only. */
+	/** If set, saves are read from and written to the folder of the bundled saves only. */
 	static bool mIsUsingBundledSaves;
 
 private:
@@ -192,19 +192,19 @@ private:
 	void NativeEnumerateSessionsCallback( bool success, const TArray<FSaveHeader>& saves, FOnEnumerateSessionsComplete onComplete );
 	void OnSavesChanged();
 
-	/** Those of the last list. */
+	/** The session names found by the last listing of saves. */
 	TSet<FString> mUsedSessionNames;
-	/** Those of this process, which may have no save yet. */
+	/** The session names used by this process, which may have no save yet. */
 	TSet<FString> mOwnSessionNames;
 	int32 mLatestSaveGameVersion = 0;
 	FDelegateHandle mOnSaveCollectionChangedHandle;
-	/** Everybody who waits for a list. */
+	/** The callbacks that wait for the current listing of saves. */
 	TSharedPtr<FOnFindSaveGamesComplete> mOnEnumerateSaveGamesComplete;
 
 	UPROPERTY( config )
 	TArray<FMapRedirector> mMapRedirectors;
 
-	/** Copies of replaced saves that are kept; 0 for none. */
+	/** How many backups of replaced saves are kept; 0 for none. */
 	UPROPERTY( config )
 	int32 mMaxNumBackupSaves = 0;
 

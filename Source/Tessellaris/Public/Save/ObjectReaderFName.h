@@ -7,7 +7,7 @@
 class UWorld;
 struct FSoftObjectPath;
 
-/** Writes an object's saved properties in a form that lasts: names as text, objects as FObjectReferenceDisc. Any thread. */
+/** Writes an object's saved properties in a persistent form: names as strings, objects as FObjectReferenceDisc. Safe on any thread. */
 class TESSELLARIS_API FObjectWriterFName : public FObjectWriter
 {
 public:
@@ -16,25 +16,25 @@ public:
 	using FObjectWriter::operator<<;
 	FArchive& operator<<( FName& value ) override { return FMemoryArchive::operator<<( value ); }
 	FArchive& operator<<( UObject*& value ) override;
-	bool HasNamesAsText() const { return true; } // an engine that asks can take the same names from memory again
+	bool HasNamesAsText() const { return true; } // Lets an engine that checks for it reuse names that it has already seen.
 	FString GetArchiveName() const override { return TEXT( "FObjectWriterFName" ); }
 };
 
-/** Gives an object the properties that FObjectWriterFName wrote. Objects are looked for in the world. */
+/** Reads the properties that FObjectWriterFName wrote into an object. References are resolved in the given world. */
 class TESSELLARIS_API FObjectReaderFName : public FObjectReader
 {
 public:
-	/** @param needsPartitionedWorldFixup the references are still those of a world that was not partitioned. */
+	/** @param needsPartitionedWorldFixup whether the references were written before the world was partitioned. */
 	FObjectReaderFName(
 		UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup );
 
 	using FObjectReader::operator<<;
 	FArchive& operator<<( FName& value ) override { return FMemoryArchive::operator<<( value ); }
 	FArchive& operator<<( UObject*& value ) override;
-	bool HasNamesAsText() const { return true; } // an engine that asks can take the same names from memory again
+	bool HasNamesAsText() const { return true; } // Lets an engine that checks for it reuse names that it has already seen.
 	FString GetArchiveName() const override { return TEXT( "FObjectReaderFName" ); }
 
-	/** Reads a reference to a class or asset without looking for it. Other objects give an empty path. */
+	/** Reads a reference to a class or asset as a path, without loading it. References to other objects give an empty path. */
 	static void SerializeObjectWithoutLoading( FArchive& ar, FSoftObjectPath& out_path );
 
 private:
@@ -44,5 +44,5 @@ private:
 	bool mNeedsPartitionedWorldFixup;
 };
 
-/** Saves below version 37 were written by the engine's previous generation: sets the forms of that time. @return whether it did. */
+/** Sets the archive to the package version of the engine's previous generation if saveVersion is below 37. Returns whether it did. */
 TESSELLARIS_API bool SetPackageVersionOfOldSave( FArchive& ar, int32 saveVersion );

@@ -3,7 +3,7 @@
 #include "GameFramework/Info.h"
 #include "KRAdminInterface.generated.h"
 
-/** Through this an administrator's client speaks to the server. */
+/** The actor through which an administrator's client sends requests to the server. */
 UCLASS()
 class TESSELLARIS_API AKRAdminInterface : public AInfo
 {

@@ -15,9 +15,9 @@ class APlayerController;
 class UPlayer;
 
 /**
- * The game mode's side of the dedicated server: hooks into the life of a session and of its players.
- *
- * It belongs to its game mode. The hooks here let everything pass.
+ * The dedicated server's component of the game mode, with hooks into the lifecycle of a session and of its players.
+ * 
+ * The game mode owns it. The default implementations allow everything and change nothing.
  */
 UCLASS()
 class TESSELLARIS_API UKRDedicatedServerGameModeComponentInterface : public UObject
@@ -33,7 +33,7 @@ public:
 	virtual void OnTick( float DeltaSeconds ) {}
 	virtual void OnInitGame( const FString& MapName, const FString& Options, FString& ErrorMessage ) {}
 
-	/** May refuse a player with a message. What it leaves in LoginDatum comes back when the login has succeeded. */
+	/** Decides whether a player may log in, and sets ErrorMessage if not. LoginDatum is passed back once the login has succeeded. */
 	virtual bool OnLogin( UPlayer* NewPlayer, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage, TSharedPtr<void>& LoginDatum )
 	{
 		return true;
@@ -41,7 +41,7 @@ public:
 	virtual void OnLoginSucceeded( APlayerController* NewPlayerController, const TSharedPtr<void>& LoginDatum ) {}
 	virtual void OnLogout( AController* Exiting ) {}
 
-	// Each is given the game's answer and returns the one that holds.
+	// Each filter receives the game's own decision and returns the final one.
 	virtual bool FilterShouldSkipOnboarding( bool ShouldSkipOnboarding ) const { return ShouldSkipOnboarding; }
 	virtual bool FilterIsPaused( bool IsPaused ) const { return IsPaused; }
 	virtual TSubclassOf<AGameSession> GetGameSessionClass( TSubclassOf<AGameSession> ConfiguredClass ) const { return ConfiguredClass; }
@@ -53,22 +53,22 @@ class UKRDedicatedServerInterface : public UInterface
 	GENERATED_BODY()
 };
 
-/** What a dedicated server adds to the game. A subsystem of the game instance that implements it takes part by existing. */
+/** The dedicated server's extension of the game. The game uses any game instance subsystem that implements it, without registration. */
 class TESSELLARIS_API IKRDedicatedServerInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** @return true when the server has opened the first session itself; otherwise the engine opens its default map. */
+	/** Lets the server open the first session itself and returns whether it did. If not, the engine opens its default map. */
 	virtual bool HandleStartGameInstance() = 0;
 
-	/** Never null: every game mode gets one of its own. */
+	/** Returns a component for the game mode. Never null: every game mode gets its own. */
 	virtual UKRDedicatedServerGameModeComponentInterface* GetGameModeComponent( AKRGameMode* GameMode ) = 0;
 
-	/** The way into a new session; null when the server refuses. The caller starts it. */
+	/** Creates the sequence that opens a new session, or returns null if the server refuses. The caller starts the sequence. */
 	virtual USessionMigrationSequence* CreateOnlineSession( const FCommonSessionCreationSettings& Settings ) = 0;
 
-	/** The key that belongs to the token which a client has sent, or the reason why there is none. */
+	/** Returns the encryption key for the token that a client has sent, or the reason why there is none. */
 	virtual FEncryptionKeyResponse ProcessEncryptionToken( const FString& EncryptionToken ) = 0;
 	virtual EEncryptionFailureAction GetEncryptionFailureAction() = 0;
 };

@@ -3,7 +3,7 @@
 #include "Engine/DeveloperSettings.h"
 #include "KRNotificationSettings.generated.h"
 
-/** When players are warned of what will interrupt them. All times are seconds before it. */
+/** Sets when players are warned of an interruption. All times are in seconds before the interruption. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Notification Settings") )
 class TESSELLARIS_API UKRNotificationSettings : public UDeveloperSettings
 {
@@ -13,7 +13,7 @@ public:
 	UPROPERTY( EditAnywhere, config, Category = "Autosave" )
 	TArray<float> mAutoSaveNotificationTimings;
 
-	/** In ascending order. */
+	/** The times of the warnings before a server restart, in ascending order. */
 	UPROPERTY( EditAnywhere, config, Category = "Server Restart" )
 	TArray<float> mServerRestartNotificationTimings;
 };

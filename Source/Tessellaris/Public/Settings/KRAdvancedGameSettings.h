@@ -10,7 +10,7 @@ class UKRAdvancedGameSettingsInterface : public UKROptionInterfaceImpl
 	GENERATED_BODY()
 };
 
-/** A store of the rules that a session is played by. They travel as one text, or as a map of texts. */
+/** A settings store for the rules of a session. The rules can be serialized to one string or to a map of strings. */
 class TESSELLARIS_API IKRAdvancedGameSettingsInterface : public IKROptionInterfaceImpl
 {
 	GENERATED_BODY()
@@ -19,14 +19,14 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Advanced Game Settings" )
 	virtual bool HasChangesThatShouldEnableCreativeMode() const = 0;
 
-	/** The values become pending. Unknown keys are skipped. */
+	/** Sets the values of the map as pending changes. Unknown keys are skipped. */
 	void ApplySettingsFromMap( const TMap<FString, FString>& settings );
-	/** Adds the rules that are not at their default, if any of them calls for creative mode. */
+	/** Adds the rules that differ from their defaults to out_settings, but only if one of them requires creative mode. */
 	void SerializeSettingsToMap( TMap<FString, FString>& out_settings ) const;
 
-	/** The same rules as "key=value,key=value", each value in Base64; fit for an option of a URL. */
+	/** Serializes the same rules as SerializeSettingsToMap to "key=value,key=value", with Base64 values, for use as a URL option. */
 	FString SerializeSettingsToString() const;
-	/** Puts these rules in force. What cannot be read is logged, and the rest still counts. */
+	/** Applies the rules in the string. Entries that cannot be parsed are logged; the others are still applied. */
 	void DeserializeSettingsFromString( const FString& settings );
 };
 
@@ -40,11 +40,11 @@ public:
 	void Initialize( FSubsystemCollectionBase& Collection ) override;
 	void Deinitialize() override;
 
-	/** Finds the settings of the content, unless they have been found. */
+	/** Gathers the settings from the content, unless that has already been done. */
 	void TryInitAdvancedGameSettings();
 	void GetDebugData( TArray<FString>& out_debugData ) const;
 
-	// In the main menu rules are only chosen: they leave it with the session that is made there.
+	// In the main menu, changes are not applied: they stay pending and are passed to the session that is created there.
 	void ApplyChanges() override;
 	void RevertUnsavedChanges() override;
 	bool HasAnyUnsavedOptionValueChanges() const override;

@@ -26,7 +26,7 @@ enum class EGraphicsAPI : uint8
 	EGR_Vulkan
 };
 
-/** What the settings are busy with. */
+/** The operation that the user settings are currently performing. */
 UENUM()
 enum class EGameUserSettingsState : uint8
 {
@@ -36,7 +36,7 @@ enum class EGameUserSettingsState : uint8
 	EGUSS_Reset
 };
 
-/** The keys that a player has given an action. */
+/** The keys that a player has bound to an input action. */
 USTRUCT( BlueprintType )
 struct FKRCustomInputActionMapping
 {
@@ -48,7 +48,7 @@ struct FKRCustomInputActionMapping
 	UPROPERTY( BlueprintReadWrite, Category = "Input" )
 	FKey PrimaryKey;
 
-	/** Held together with it. */
+	/** The keys that must be held together with the main key. */
 	UPROPERTY( BlueprintReadWrite, Category = "Input" )
 	TArray<FKey> ModifierKeys;
 };
@@ -57,9 +57,10 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnArachnophobiaModeChanged, bool, 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnOnlineIntegrationModeChanged, EOnlineIntegrationMode, newMode );
 
 /**
- * What the player, or the server's operator, has chosen on this machine. The engine makes the one object of it.
- *
- * Only what was chosen is saved, at each apply, before each map, at the end, and when the console has changed a value.
+ * The settings that the player, or the server's operator, has chosen on this machine. The engine creates the only instance.
+ * 
+ * Only values that the user has chosen are saved. They are saved on each apply, before each map load, on exit, and when the console has changed a
+ * value.
  */
 UCLASS()
 class TESSELLARIS_API UKRGameUserSettings : public UGameUserSettings, public IKROptionInterfaceImpl
@@ -67,29 +68,29 @@ class TESSELLARIS_API UKRGameUserSettings : public UGameUserSettings, public IKR
 	GENERATED_BODY()
 
 public:
-	/** Null when the engine has none of this class. */
+	/** Returns the engine's user settings, or null if they are not of this class. */
 	static UKRGameUserSettings* GetKRGameUserSettings();
-	/** The same as an interface; empty when there is none. */
+	/** Returns the user settings as an option interface; empty if there are none. */
 	UFUNCTION( BlueprintPure, Category = "Settings" )
 	static TScriptInterface<IKROptionInterface> GetOptionInterface();
-	/** The first world that is played in. */
+	/** Returns the first game world. */
 	static UWorld* GetGameWorld();
 
 	// --- Start ---
 
 	void LoadSettings( bool bForceReload = false ) override;
 	void TryInitUserSettings() { InitUserSettings(); }
-	/** Once for each object. */
+	/** Initialises the settings. Runs once for each object. */
 	void InitUserSettings();
-	/** False while the module is not there, which is logged once. */
+	/** Returns whether the module is loaded. If it is not, logs that once. */
 	bool AwaitModuleLoadIfNeeded( FName moduleName );
-	/** Menus call these two before they show the video options: there is nothing to detect. */
+	/** Menus call these two before they show the video options. They do nothing, because there is no hardware to detect. */
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void TryAutoDetectSettings() {}
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void TestSavedValues() {}
 
-	/** The settings are there, with their values. Who needs them earlier waits for it. */
+	/** Broadcast when the settings exist and have their values. Code that runs earlier waits for it. */
 	TMulticastDelegate<void()> mOnUserSettingsInitialized;
 
 	// --- Save and apply ---
@@ -114,28 +115,28 @@ public:
 	void ResetAllSettingsToDefault() override;
 	void ResetAllSettingsInCategory( TSubclassOf<UKRUserSettingCategory> category, TSubclassOf<UKRUserSettingCategory> subCategory ) override;
 	bool IsGlobalManager() const override { return true; }
-	/** True also for a client: only the host knows the game mode. */
+	/** Returns true unless a game world has a game mode other than the main menu's. So it is also true on a client, which has no game mode. */
 	bool IsInMainMenu() const override;
 	IKROptionInterface* GetPrimaryOptionInterface( UWorld* world ) const override;
 
 	// --- Console variables ---
 
-	/** Takes over what the console has changed. */
+	/** Copies values that were changed through the console into the settings. */
 	void UpdateCvars();
 	void CheckForCvarOverrides();
 	static void SetCvarValue( const FString& cvar, int32 value );
 	static void SetCvarValue( const FString& cvar, float value );
-	/** False for a blank name. */
+	/** Returns whether the name of a console variable is usable; false for a blank name. */
 	static bool ValidateCVar( FString cvar );
 
-	// --- What single settings do ---
+	// --- Effects of individual settings ---
 
 	void SetupBindings();
 	UFUNCTION()
 	void OnArachnophobiaModeUpdated( FString updatedCvar );
 	UFUNCTION()
 	void OnNetworkQualityUpdated( FString updatedCvar );
-	/** Writes the chosen network quality into the configuration of players, net drivers and the bandwidth. */
+	/** Writes the chosen network quality into the configuration of players, net drivers and bandwidth limits. */
 	void RefreshNetworkQualityValues();
 
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
@@ -147,7 +148,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void MarkFirstLaunchPopUpScreenAccepted();
 
-	// --- Languages, by the names of their cultures ---
+	// --- Languages, identified by their culture names ---
 
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void SetPrimaryLanguage( const FString& language );
@@ -155,7 +156,7 @@ public:
 	void SetSecondaryLanguage( const FString& language ) { mSecondaryLanguage = language; }
 	UFUNCTION( BlueprintPure, Category = "Settings" )
 	FString GetSecondaryLanguage() const { return mSecondaryLanguage; }
-	/** From one to the other, until the program ends. */
+	/** Toggles between the primary and the secondary language. The switch is not saved. */
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void QuickSwitchLanguage();
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
@@ -167,23 +168,23 @@ public:
 
 	// --- Video ---
 
-	/** The graphics interface that the configuration asks for. */
+	/** Returns the graphics API that the configuration asks for. */
 	UFUNCTION( BlueprintPure, Category = "Settings" )
 	EGraphicsAPI GetCurrentConfigGraphicsAPI() const;
 
-	/** The video mode to return to when a new one is not confirmed. */
+	/** Returns whether the video mode differs from the last confirmed one, which is restored when a new mode is not confirmed. */
 	virtual bool IsStableVideoModeDirty() const;
 	virtual void ResetVideoModeToLatestStable();
 	virtual void ConfirmStableVideoMode();
 	void SanitizeResolution();
 
-	/** The preset's values become pending changes. */
+	/** Sets the values of the chosen video quality preset as pending changes. */
 	void OnVideoQualityUpdated( FString updatedCvar, FVariant value );
-	/** Tells the preset's row that other settings may have left it. */
+	/** Refreshes the menu row of the video quality preset, because other settings may no longer match the preset. */
 	void UpdateVideoQualityCvars( const FString& updatedCvar );
-	/** A preset never switches an upscaler on. */
+	/** Returns the value that a preset may set for a variable: a preset never turns an upscaler on. */
 	FString ValidateScalabilityValue( const FString& cvar, const FString& value ) const;
-	/** -1 when the chosen quality does not name the variable. */
+	/** Returns the variable's value in the chosen quality level, or -1 if that level does not set it. */
 	UFUNCTION( BlueprintPure, Category = "Settings" )
 	int32 GetDefaultPostProcessQualitySetting( FString settingName ) const;
 	/** Sets the console variables of a scalability group. */
@@ -200,7 +201,7 @@ public:
 	void OnFoliageLoadDistanceUpdated( FString updatedCvar, FVariant value );
 	void OnFOVScalingUpdated( FString updatedCvar, FVariant value ) { UpdatePaniniFOVScaling(); }
 	void OnScreenPercentageUpdated( FString updatedCvar, FVariant value );
-	/** Forced, the preset that suits the method is in force at once; else it is a pending change. */
+	/** Selects the preset that suits the anti-aliasing method: at once if force is set, otherwise as a pending change. */
 	void OnAntiAliasingMethodUpdated( FString updatedCvar, FVariant value, bool force );
 	void OnUpscalingPresetUpdated( FString updatedCvar, FVariant value );
 
@@ -211,13 +212,13 @@ public:
 	UFUNCTION()
 	void UpdateAudioOption( FString updatedCvar );
 
-	// --- What the settings change in a world that begins play ---
+	// --- Settings that are applied to a world when it begins play ---
 
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void ApplyHologramColoursToCollectionParameterInstance( UObject* worldContext );
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void UpdateFoliageLoadingDistance( UObject* worldContext );
-	/** In every game world. */
+	/** Updates the field of view scaling in every game world. */
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void UpdatePaniniFOVScaling();
 	void UpdateFOVScalingForWorld( UWorld* world );
@@ -232,15 +233,15 @@ protected:
 	/** Brings saved values of older builds up to date. */
 	void PreSetup();
 	void InitSavedValues();
-	/** Gives the settings that nobody has chosen the values of the video quality. */
+	/** Sets the settings that the user has not chosen to the values of the video quality preset. */
 	void InitVideoQualityValues();
 	void InitUpscalingPresetValue();
-	/** Upscalers and generated frames need no start here. */
+	/** Upscalers and frame generation need no initialisation here. */
 	void InitUpScalingMethod() {}
 	void InitFrameGeneration() {}
 
 private:
-	/** What a section says of a console variable, in the type that the setting of the same name has. Empty for texts. */
+	/** Parses a scalability section's value for a console variable, in the type of the setting of the same name. Returns an empty variant for strings. */
 	static FVariant ReadScalabilityValue( const IConsoleVariable& cvar, const FString& text, const UKRUserSettingApplyType& setting );
 
 	static void CVarSinkHandler();
@@ -248,10 +249,10 @@ private:
 
 	void OnPreMapLoad( const FString& mapName ) { OnExitToMainMenu(); }
 	void OnModuleChanged( FName moduleName, EModuleChangeReason reason ) {}
-	/** The value in force; without such a setting, or with one of another type, the default. */
+	/** Returns the applied value of a setting, or the default if there is no such setting or it has another type. */
 	template<typename T> T GetValue( const TCHAR* key, T defaultValue = T() ) const;
 
-	/** The keys of the network quality, each with the number of the place that it is written to. */
+	/** Maps each configuration key of the network quality to the number of the section that it is written to. */
 	static const TMap<FString, int32> NETWORK_QUALITY_CONFIG_MAPPINGS;
 
 	UPROPERTY( Transient )
@@ -263,7 +264,7 @@ private:
 	UPROPERTY()
 	FOptionUpdated OptionUpdatedDelegate;
 
-	/** Saved whole numbers and truth values. */
+	/** The saved values of integer and bool settings. */
 	UPROPERTY( config )
 	TMap<FString, int32> mIntValues;
 
@@ -306,7 +307,7 @@ private:
 	UPROPERTY( config )
 	EOnlineIntegrationMode mPreferredOnlineIntegrationMode = EOnlineIntegrationMode::Undefined;
 
-	/** As it was at the start. */
+	/** The graphics API that was configured when the process started. */
 	TOptional<EGraphicsAPI> mInitialConfigGraphicsAPI;
 
 	EGameUserSettingsState mUpdateState = EGameUserSettingsState::EGUSS_Default;

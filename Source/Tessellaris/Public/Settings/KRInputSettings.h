@@ -3,7 +3,7 @@
 #include "Engine/DeveloperSettings.h"
 #include "KRInputSettings.generated.h"
 
-/** Which input actions of content the game's code means. */
+/** Names the input action assets that the game's code uses. */
 UCLASS( config=Input, defaultconfig, meta=(DisplayName="Input Settings") )
 class TESSELLARIS_API UKRInputSettings : public UDeveloperSettings
 {

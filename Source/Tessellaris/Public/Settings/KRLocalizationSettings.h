@@ -7,7 +7,7 @@
 
 class UDataTable;
 
-/** Where the texts of the game lie. */
+/** Says where the game's localized texts are stored. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Localization Settings") )
 class TESSELLARIS_API UKRLocalizationSettings : public UDeveloperSettings
 {

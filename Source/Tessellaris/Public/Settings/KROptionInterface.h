@@ -14,7 +14,7 @@ class UUserWidget;
 class UWorld;
 struct FUserSettingCategoryMapping;
 
-/** Told of the key and the new value of an option. */
+/** Called with the key and the new value when an option changes. */
 using FOnOptionUpdated = TDelegate<void( FString, FVariant )>;
 
 DECLARE_DYNAMIC_DELEGATE_OneParam( FOptionUpdated, FString, updatedCvar );
@@ -26,22 +26,22 @@ class UKROptionInterface : public UInterface
 };
 
 /**
- * A store of settings. Each has a key, compared without regard to case, and a value of one type: bool, int32, float or name.
- *
- * A value that is set is pending until the changes are applied; the type of the setting decides when it takes effect. A typed read
- * is one look-up and takes no memory: who reads in every frame keeps the key as an FString.
+ * A store of settings. Each setting has a case-insensitive key and a value of one type: bool, int32, float or FName.
+ * 
+ * A value that is set stays pending until the changes are applied; the setting's apply type decides when it takes effect. A typed read is one lookup
+ * and does not allocate, so code that reads a setting every frame should keep the key as an FString.
  */
 class TESSELLARIS_API IKROptionInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** The value in force, or the default given when nobody knows the key. */
+	/** Returns the applied value, or defaultValue if the key is unknown. */
 	virtual FVariant GetOptionValue( const FString& key, const FVariant& defaultValue ) const = 0;
-	/** The value that a menu shows: the last one chosen, in force or not. */
+	/** Returns the value that a menu shows: the one chosen last, whether it is applied or not. */
 	virtual FVariant GetOptionDisplayValue( const FString& key, const FVariant& defaultValue ) const = 0;
 	virtual void SetOptionValue( const FString& key, const FVariant& value ) = 0;
-	/** The value is in force at once, and a pending one is dropped. */
+	/** Applies the value at once and discards any pending value. */
 	virtual void ForceSetOptionValue( const FString& key, const FVariant& value, const UObject* instigator ) = 0;
 	virtual void SubscribeToOptionUpdate( const FString& key, const FOnOptionUpdated& onOptionUpdated ) = 0;
 	/** Ends all subscriptions of the object that the delegate is bound to. */
@@ -53,7 +53,7 @@ public:
 	virtual void ApplyChanges() = 0;
 	UFUNCTION( BlueprintCallable, Category = "Option" )
 	virtual void ResetAllSettingsToDefault() = 0;
-	/** Without a sub-category those of all. */
+	/** Resets the settings of a sub-category to their defaults, or those of the whole category if subCategory is null. */
 	UFUNCTION( BlueprintCallable, Category = "Option" )
 	virtual void ResetAllSettingsInCategory( TSubclassOf<UKRUserSettingCategory> category, TSubclassOf<UKRUserSettingCategory> subCategory ) = 0;
 
@@ -97,27 +97,27 @@ public:
 	virtual void SubscribeToDynamicOptionUpdate( const FString& cvar, const FOptionUpdated& optionUpdatedDelegate ) = 0;
 	UFUNCTION( BlueprintCallable, Category = "Option" )
 	virtual void UnsubscribeToDynamicOptionUpdate( const FString& cvar, const FOptionUpdated& optionUpdatedDelegate ) = 0;
-	/** Ends every subscription of the object, of code and of scripts. */
+	/** Ends all subscriptions of the object, both native and script ones. */
 	UFUNCTION( BlueprintCallable, Category = "Option" )
 	virtual void UnsubscribeToAllDynamicOptionUpdate( UObject* boundObject ) = 0;
 
-	/** The rows of the options menu. */
+	/** Returns the rows of the options menu, grouped by category. */
 	UFUNCTION( BlueprintCallable, Category = "Option" )
 	virtual TArray<FUserSettingCategoryMapping> GetCategorizedSettingWidgets( UObject* worldContext, UUserWidget* owningWidget ) = 0;
 
-	/** The store of this class that serves the world; may be asked of a default object. */
+	/** Returns the store of this class that serves the world. May be called on a default object. */
 	virtual IKROptionInterface* GetPrimaryOptionInterface( UWorld* world ) const = 0;
-	/** There is one store for the process, so its settings have console variables. */
+	/** Returns whether this is the only store of its class in the process. Only such a store mirrors its settings in console variables. */
 	virtual bool IsGlobalManager() const { return false; }
 	virtual bool IsInMainMenu() const { return false; }
 
-	/** In the order of the menu. */
+	/** Gives all settings in menu order. */
 	virtual void GetAllUserSettings( TArray<UKRUserSettingApplyType*>& out_userSettings ) const = 0;
-	/** Null when nobody knows the key. */
+	/** Finds a setting by its key; null if the key is unknown. */
 	virtual UKRUserSettingApplyType* FindUserSetting( const FString& key ) const = 0;
 
-	// For bool, int32, float and FName. An unknown key or a value of another type is logged; a read then gives the default, and
-	// nothing is set.
+	// Typed access for bool, int32, float and FName. An unknown key or a mismatched type is logged; a read then returns the default, and a write does
+	// nothing.
 	template<typename T> T GetOptionValueTyped( const FString& key, const T& defaultValue = T() ) const;
 	template<typename T> T GetOptionDisplayValueTyped( const FString& key, const T& defaultValue = T() ) const;
 	template<typename T> void SetOptionValueTyped( const FString& key, const T& value );
@@ -132,7 +132,7 @@ class UKROptionInterfaceImpl : public UKROptionInterface
 	GENERATED_BODY()
 };
 
-/** A store that leaves everything to its settings; it only has to find them. */
+/** Implements the option interface by forwarding to the individual settings. A subclass only has to find them. */
 class TESSELLARIS_API IKROptionInterfaceImpl : public IKROptionInterface
 {
 	GENERATED_BODY()

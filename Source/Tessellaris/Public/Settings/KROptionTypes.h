@@ -30,7 +30,7 @@ enum class EOptionGamemodeType : uint8
 	OGT_OnlyInGame
 };
 
-/** Options that do not work with every graphics interface. */
+/** The graphics APIs with which an option works. */
 UENUM( BlueprintType )
 enum class EOptionRHIType : uint8
 {
@@ -38,7 +38,7 @@ enum class EOptionRHIType : uint8
 	ORT_DisableForVulkan
 };
 
-/** The builds in which something is shown: each value includes those above it. */
+/** The builds in which something is shown. Each value also includes the builds of the values listed before it. */
 UENUM( BlueprintType )
 enum class EIncludeInBuilds : uint8
 {
@@ -72,7 +72,7 @@ struct FFloatSelection
 	float Value = 0.f;
 };
 
-/** What a row of the options menu is made from. */
+/** The data from which a row of the options menu is built. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FOptionRowData
 {
@@ -111,7 +111,7 @@ struct TESSELLARIS_API FOptionRowData
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Option" )
 	bool ShowZeroAsOff = false;
 
-	/** In display units. */
+	/** The slider's default value, in display units. */
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Option" )
 	float DefaultSliderValue = 0.f;
 

@@ -6,14 +6,14 @@
 class IKROptionInterface;
 class UKRUserSettingApplyType;
 
-/** Makes stores and menus out of the settings that content holds. */
+/** Builds settings stores and menus from the setting assets of the content. */
 UCLASS()
 class TESSELLARIS_API UKROptionsLibrary : public UBlueprintFunctionLibrary
 {
 	GENERATED_BODY()
 
 public:
-	/** Makes all settings of a store, in the order of the menu. Without a manager class the owner's own decides which are its. */
+	/** Creates all settings that belong to managerClass, in menu order. If managerClass is null, the owner's class is used. */
 	static void GatherUserSettings( IKROptionInterface* owner, TMap<FString, TObjectPtr<UKRUserSettingApplyType>>& out_userSettings, UClass* managerClass,
 		bool onlyDedicatedServerRelevant );
 };

@@ -9,30 +9,30 @@ class UMaterialParameterCollection;
 class UKROptionsValueController;
 class UKRUserSettingCategory;
 
-/** What the options menu is made of. */
+/** Names the widget classes and assets that the options menu uses. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Options Settings") )
 class TESSELLARIS_API UKROptionsSettings : public UDeveloperSettings
 {
 	GENERATED_BODY()
 
 public:
-	/** Null when the type has none. */
+	/** Loads the value controller class for an option type; null if the type has none. */
 	UClass* LoadValueControllerClass( EOptionType optionType ) const;
-	/** Loads a value controller; null for every other class. */
+	/** Loads a value controller class; null if the loaded class is not a value controller. */
 	static UClass* LoadValueControllerClass( const TSoftClassPtr<UKROptionsValueController>& controllerClass );
 
 	UPROPERTY( EditAnywhere, config, Category = "Widgets" )
 	TMap<EOptionType, TSoftClassPtr<UKROptionsValueController>> mOptionTypeWidgetsClasses;
 
-	/** For selections that are shown as a list to drop down. */
+	/** The value controller for selections that are shown as a drop-down list. */
 	UPROPERTY( EditAnywhere, config, Category = "Widgets" )
 	TSoftClassPtr<UKROptionsValueController> mDropDownWidgetClass;
 
-	/** A reset of its settings brings the values of the chosen video quality back. */
+	/** The category whose reset restores the values of the chosen video quality preset. */
 	UPROPERTY( EditAnywhere, config, Category = "Video" )
 	TSoftClassPtr<UKRUserSettingCategory> mVideoQualityCategory;
 
-	/** Where the materials of holograms read their colours. */
+	/** The parameter collection from which hologram materials read their colours. */
 	UPROPERTY( EditAnywhere, config, Category = "Holograms" )
 	TSoftObjectPtr<UMaterialParameterCollection> mHologramColourParameterCollection;
 };

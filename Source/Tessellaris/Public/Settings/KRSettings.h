@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "KRSettings.generated.h"
 
-/** Base of settings that content holds: a class of content gives the values, its default object is read. */
+/** The base class of settings that are defined in content. A content subclass sets the values, and code reads its default object. */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRSettings : public UObject
 {

@@ -15,7 +15,7 @@ class UKRUserSettingCategory;
 class UKRUserSetting_ValueSelector;
 class UWorld;
 
-/** Where a setting is not shown. */
+/** The conditions under which a setting is hidden. */
 UENUM( BlueprintType, meta=(Bitflags, UseEnumValuesAsMaskValuesInEditor="true") )
 enum class ESettingVisiblityDisqualifier : uint8
 {
@@ -35,7 +35,7 @@ UENUM( BlueprintType, meta=(Bitflags, UseEnumValuesAsMaskValuesInEditor="true") 
 enum class ESettingEditabilityDisqualifier : uint8
 {
 	USED_None = 0,
-	USED_NonReversible = 1 // what was once chosen stays
+	USED_NonReversible = 1 // Once chosen, the value cannot be changed back.
 };
 ENUM_CLASS_FLAGS( ESettingEditabilityDisqualifier )
 
@@ -49,7 +49,7 @@ enum class EUserSettingManagers : uint8
 	USM_None
 };
 
-/** A setting: its key, its place in the menu, its default, and how a change takes effect. */
+/** The asset that defines a setting: its key, its position in the menu, its default, and how a change takes effect. */
 UCLASS( BlueprintType )
 class TESSELLARIS_API UKRUserSetting : public UPrimaryDataAsset
 {
@@ -63,7 +63,7 @@ public:
 
 	FOptionRowData ToOptionRowData() const;
 
-	/** All that hold in the world. */
+	/** Returns all visibility disqualifiers that apply in the world. */
 	static ESettingVisiblityDisqualifier GetVisibilityDisqualifiers( UWorld* world );
 	bool ShouldShowInCurrentConfig( ESettingVisiblityDisqualifier disqualifiers ) const;
 	bool ShouldShowInBuild() const { return ShowInBuilds >= EIncludeInBuilds::IIB_PublicBuilds; }
@@ -73,13 +73,13 @@ public:
 		return ( EditabilityDisqualifiers & uint8( disqualifiers ) ) != 0;
 	}
 
-	/** Empty when there is none. */
+	/** Returns the default value; an empty variant if there is none. */
 	FVariant GetDefaultValue() const;
-	/** The store that holds the setting in this world, or null. */
+	/** Returns the store that holds the setting in this world, or null. */
 	IKROptionInterface* GetPrimaryOptionInterface( UWorld* world ) const;
-	/** The class of the control that edits the setting, or null. */
+	/** Returns the widget class that edits the setting, or null. */
 	UClass* GetValueSelectorWidgetClass() const;
-	/** A console variable of the same name shows the value and changes it. */
+	/** Returns whether a console variable of the same name mirrors the value and can change it. */
 	bool ShouldUseCVar() const { return UseCVar || bRelevantForDedicatedServer; }
 	bool IsDedicatedServerRelevant() const { return bRelevantForDedicatedServer; }
 
@@ -93,7 +93,7 @@ public:
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Setting" )
 	bool bRelevantForDedicatedServer = false;
 
-	/** Help of the console variable; without it the tooltip is. */
+	/** The help text of the console variable. If empty, the tooltip is used. */
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Setting" )
 	FString DocString;
 
@@ -109,7 +109,7 @@ public:
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Setting" )
 	TSubclassOf<UKRUserSettingCategory> SubCategoryClass;
 
-	/** Smaller ones stand first. */
+	/** The position in the menu; lower values come first. */
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Setting" )
 	float MenuPriority = 0.f;
 
@@ -122,7 +122,7 @@ public:
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Instanced, Category = "Setting" )
 	TObjectPtr<UKRUserSetting_ValueSelector> ValueSelector;
 
-	/** Takes the place of the selector's control. */
+	/** A widget class that replaces the value selector's own. */
 	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Setting" )
 	TSoftClassPtr<UKROptionsValueController> CustomValueSelectorWidget;
 
@@ -143,7 +143,7 @@ public:
 	UPROPERTY( EditAnywhere, Category = "Setting" )
 	EIncludeInBuilds ShowInBuilds = EIncludeInBuilds::IIB_Development;
 
-	/** Read from old assets only; the class above has taken its place. */
+	/** Read from old assets only; ManagerTypeAvailability has replaced it. */
 	UPROPERTY()
 	EUserSettingManagers ManagerAvailability = EUserSettingManagers::USM_None;
 };

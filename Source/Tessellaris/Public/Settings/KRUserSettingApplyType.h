@@ -10,8 +10,8 @@ class UKRDynamicOptionsRow;
 class UKRUserSetting;
 
 /**
- * Holds the value of one setting in one store, its outer. A value that is set stays pending until the store applies its changes.
- * Classes derived from it say when a value takes effect otherwise. Every value has the type of the setting's default.
+ * Holds the value of one setting in one store, which is its outer. A value that is set stays pending until the store applies its changes; subclasses
+ * make it take effect at other times. Every value has the type of the setting's default.
  */
 UCLASS()
 class TESSELLARIS_API UKRUserSettingApplyType : public UObject
@@ -19,20 +19,20 @@ class TESSELLARIS_API UKRUserSettingApplyType : public UObject
 	GENERATED_BODY()
 
 public:
-	/** Null when the setting names no class of this kind. */
+	/** Creates the apply type object for a setting. Returns null if the setting names no valid apply type class. */
 	static UKRUserSettingApplyType* GetUserSettingApplyType( IKROptionInterface* owner, UKRUserSetting* setting );
 
 	virtual void Init( UKRUserSetting* setting );
-	/** True when the value in force has changed. */
+	/** Applies the pending value. Returns whether the applied value has changed. */
 	virtual bool OnApply( bool markUserValue );
 	virtual void OnPreSessionRestart() {}
 	virtual void OnPreRestartGame() {}
 	virtual void SetValue( const FVariant& value );
-	/** The value is in force at once. That alone does not make it the user's choice. */
+	/** Applies the value at once, without marking it as the user's choice. */
 	virtual void ForceSetValue( const FVariant& value, bool clearPending );
-	/** Takes a saved value: it is in force, and the user's choice. */
+	/** Applies a saved value and marks it as the user's choice. */
 	void LoadValue( const FVariant& value );
-	/** Records a value for after a restart; false when the setting needs none. */
+	/** Records a value that takes effect after a restart. Returns false if the setting needs no restart. */
 	virtual bool ForceSetPendingAppliedValue( const FVariant& value ) { return false; }
 	virtual void ResetToDefaultValue( bool force );
 	virtual void ClearPendingChanges();
@@ -41,9 +41,9 @@ public:
 	virtual const FVariant& GetPendingValue() const { return PendingValue; }
 	virtual const FVariant& GetDisplayValue() const { return PendingValue.IsEmpty() ? AppliedValue : PendingValue; }
 	virtual const FVariant& GetDefaultValue() const { return DefaultValue; }
-	/** Empty while the user has chosen nothing: the default then holds, also one of a later build. */
+	/** Returns the value to save. It is empty while the user has chosen nothing, so that the default applies, even if a later build changes it. */
 	virtual const FVariant& GetValueToSave() const;
-	/** The value that is in force now or after the restart. */
+	/** Returns the value that will be in effect after a restart; the applied value if none is waiting. */
 	virtual const FVariant& GetPendingAppliedValue() const { return AppliedValue; }
 	virtual bool HasPendingChanges() const;
 	virtual bool HasSessionRestartRequiredChanges() const { return false; }
@@ -51,16 +51,16 @@ public:
 	virtual bool IsDefaultValueApplied() const { return AppliedValue == DefaultValue; }
 	virtual void GetDebugData( TArray<FString>& out_debugData ) const;
 
-	// The console variable of the same name, where the setting has one
+	// These keep the console variable of the same name in step, if the setting has one.
 	void TryRegisterCvarValue();
 	void TryUpdateCvarValue();
-	/** Takes over what somebody else has written there; false when nobody has. */
+	/** Adopts a value that other code has written to the console variable. Returns false if the variable is unchanged. */
 	bool CheckCvarValueForUpdates();
 
-	/** Another default, also in force while the user has chosen nothing. */
+	/** Replaces the default value, and applies it if the user has chosen nothing. */
 	void OverrideDefaultValue( const FVariant& value );
 
-	/** Those that are subscribed now are told; what they change in the list holds from the next time on. */
+	/** Calls the current subscribers. Subscriptions that they add or remove take effect from the next notification on. */
 	void NotifySubscribers();
 	void PurgeDeadSubscribers();
 	void AddSubscriber( const FOnOptionUpdated& subscriber );
@@ -70,16 +70,16 @@ public:
 	void RemoveObjectAsSubscriber( UObject* object );
 
 	void SetOptionRowWidget( UKRDynamicOptionsRow* row ) { OptionRowWidget = row; }
-	/** Also when the row shows something that depends on another setting. */
+	/** Refreshes the setting's menu row. Also called when the row shows something that depends on another setting. */
 	void TellRowOfNewValue() const;
 	IKROptionInterface* GetOwnerOptionInterface() const;
 	bool IsInMainMenu() const { return GetOwnerOptionInterface()->IsInMainMenu(); }
 	const FString& GetKey() const;
 
-	/** False for a type that settings do not have. */
+	/** Parses text into a variant of the type. Returns false for a type that settings cannot have. */
 	static bool StringAsVariant( const FString& text, EVariantTypes type, FVariant& out_value );
 	static FString VariantAsString( const FVariant& value );
-	/** Brings a bool or a number to the type; false for what cannot be said in it, and for bytes that are no value. */
+	/** Converts a bool or a number to the type. Returns false if the type cannot represent the value, or if the variant's bytes are invalid. */
 	static bool ConvertValue( const FVariant& value, EVariantTypes type, FVariant& out_value );
 
 	UPROPERTY( Transient )
@@ -89,16 +89,16 @@ public:
 	UPROPERTY( Transient )
 	TObjectPtr<UKRDynamicOptionsRow> OptionRowWidget;
 
-	/** A value was recorded that takes effect after a restart. */
+	/** Broadcast when a value that takes effect after a restart has been recorded. */
 	TMulticastDelegate<void( const FString&, const FVariant& )> OnRestartValueRecorded;
 
-	/** The value in force is the user's choice, and is saved. */
+	/** Whether the applied value is the user's choice, and is therefore saved. */
 	bool bHasUserValue = false;
 
 protected:
-	/** The value in the setting's own type; false, and a line in the log, when it has none. */
+	/** Converts a value to the setting's own type. Logs and returns false if it cannot be converted. */
 	bool TakeOwnType( const FVariant& value, FVariant& out_value ) const;
-	/** The line that all types begin with, up to the default. */
+	/** Returns the start of the debug line that all apply types share: the key and the applied, pending and default values. */
 	FString GetCommonDebugData() const;
 	void TellRowOfRestart() const;
 	void TellRowOfReset() const;
@@ -114,6 +114,6 @@ private:
 	TArray<FOnOptionUpdated> OptionUpdatedSubscribers;
 	TArray<FOptionUpdated> DynamicOptionUpdatedSubscribers;
 
-	/** What the console variable held after the last write: it keeps fewer digits than the setting. */
+	/** The value of the console variable after the last write. Kept separately, because the variable stores fewer digits than the setting. */
 	FVariant MirroredValue;
 };

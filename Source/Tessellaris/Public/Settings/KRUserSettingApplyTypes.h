@@ -3,7 +3,7 @@
 #include "Settings/KRUserSettingApplyType.h"
 #include "KRUserSettingApplyTypes.generated.h"
 
-/** The console variable and the subscribers follow each choice at once; it is saved when the store applies its changes. */
+/** Updates the console variable and the subscribers as soon as a value is chosen. The value is saved when the store applies its changes. */
 UCLASS()
 class TESSELLARIS_API UKRUserSettingApplyType_UpdateInstantly : public UKRUserSettingApplyType
 {
@@ -16,7 +16,7 @@ public:
 	const FVariant& GetAppliedValue() const override { return GetDisplayValue(); }
 };
 
-/** Applying records the value, and the next start of the program loads it. */
+/** Only records the value when it is applied; it takes effect at the next start of the program. */
 UCLASS()
 class TESSELLARIS_API UKRUserSettingApplyType_RequireGameRestart : public UKRUserSettingApplyType
 {
@@ -38,7 +38,7 @@ private:
 	FVariant PendingGameRestartValue; // empty when there is none
 };
 
-/** Within a game a value takes effect when the session ends, in the main menu at once. */
+/** Defers a value until the session ends. In the main menu, the value takes effect at once. */
 UCLASS()
 class TESSELLARIS_API UKRUserSettingApplyType_RequireSessionRestart : public UKRUserSettingApplyType
 {

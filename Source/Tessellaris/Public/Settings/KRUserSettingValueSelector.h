@@ -5,17 +5,17 @@
 #include "UObject/Object.h"
 #include "KRUserSettingValueSelector.generated.h"
 
-/** How a setting's value is chosen, and the value that it has until then. */
+/** Defines how the user chooses a setting's value, and what its default is. */
 UCLASS( Abstract, EditInlineNew, DefaultToInstanced, CollapseCategories )
 class TESSELLARIS_API UKRUserSetting_ValueSelector : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** The class of the control, or null. */
+	/** Returns the widget class that edits the value, or null. */
 	virtual UClass* GetValueSelectorWidgetClass() const { return nullptr; }
 	virtual EOptionType GetOptionType() const { return EOptionType::OT_Custom; }
-	/** Empty when there is none. */
+	/** Returns the default value; an empty variant if there is none. */
 	virtual FVariant GetDefaultValue() const { return FVariant(); }
 };
 
@@ -32,7 +32,7 @@ public:
 	UPROPERTY( EditAnywhere, Category = "Option" )
 	bool DefaultCheckBoxValue = false;
 
-	/** Names of platforms that have another default. */
+	/** The defaults of platforms that differ from the general one, keyed by platform name. */
 	UPROPERTY( EditAnywhere, Category = "Option" )
 	TMap<FString, bool> PlatformDefaultCheckBoxValues;
 };
@@ -49,7 +49,7 @@ public:
 
 	UFUNCTION()
 	TArray<FString> GetEnumOptions() const;
-	/** Leaves the index alone when the default is none of the values. */
+	/** Returns the values to choose from. Leaves out_defaultIndex unchanged if the default is not among them. */
 	TArray<FIntegerSelection> GetIntegerSelectionValues( int32& out_defaultIndex ) const;
 
 	UPROPERTY( EditAnywhere, Category = "Option" )
@@ -87,7 +87,7 @@ public:
 	bool ShowAsDropdown = false;
 };
 
-/** A number within bounds, which may be shown in other units. */
+/** Offers a number within bounds, which may be displayed in other units. */
 UCLASS()
 class TESSELLARIS_API UKRUserSetting_Slider : public UKRUserSetting_ValueSelector
 {
@@ -116,12 +116,12 @@ public:
 	UPROPERTY( EditAnywhere, Category = "Option" )
 	bool ShowZeroAsOff = false;
 
-	/** In display units. */
+	/** The slider's default value, in display units. */
 	UPROPERTY( EditAnywhere, Category = "Option" )
 	float DefaultSliderValue = 0.f;
 };
 
-/** The setting brings a control of its own. */
+/** The selector of a setting that supplies its own widget. */
 UCLASS()
 class TESSELLARIS_API UKRUserSetting_Custom : public UKRUserSetting_ValueSelector
 {

@@ -3,7 +3,7 @@
 #include "KRSubsystem.h"
 #include "KRTestManager.generated.h"
 
-/** Runs gameplay tests in a living world. There only when asked for. */
+/** Runs gameplay tests in a running world. It is spawned only on request. */
 UCLASS()
 class TESSELLARIS_API AKRTestManager : public AKRSubsystem
 {
@@ -14,7 +14,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRTestManager* Get( const UObject* worldContext );
 
-	/** Whether the command line or the world's URL asks for gameplay tests. */
+	/** Returns whether the command line or the world's URL asks for gameplay tests. */
 	static bool ShouldSpawnForWorld( const UWorld* world );
 
 	void BeginPlay() override;

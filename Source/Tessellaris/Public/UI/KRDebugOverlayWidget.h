@@ -3,7 +3,7 @@
 #include "Blueprint/UserWidget.h"
 #include "KRDebugOverlayWidget.generated.h"
 
-/** Lines for developers over the running game. */
+/** Shows debug text for developers on top of the running game. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRDebugOverlayWidget : public UUserWidget
 {

@@ -3,7 +3,7 @@
 #include "GameFramework/HUD.h"
 #include "KRHUD.generated.h"
 
-/** What a player sees over the world. */
+/** The player's heads-up display. */
 UCLASS()
 class TESSELLARIS_API AKRHUD : public AHUD
 {

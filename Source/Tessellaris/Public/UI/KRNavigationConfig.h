@@ -2,7 +2,7 @@
 
 #include "Framework/Application/NavigationConfig.h"
 
-/** The user interface is walked through with tab and with the arrow keys. */
+/** Enables navigating the user interface with the tab and arrow keys. */
 class TESSELLARIS_API FKRNavigationConfig : public FNavigationConfig
 {
 public:
@@ -10,6 +10,6 @@ public:
 
 	EUINavigationAction GetNavigationActionFromKey( const FKeyEvent& keyEvent ) const override;
 
-	/** The cheat board calls it when it opens and closes: both ways stay open. */
+	/** Called when the cheat board opens and closes. Does nothing: tab and arrow key navigation always stay enabled. */
 	static void EnableTabAndNavKeys( bool enable ) {}
 };

@@ -6,14 +6,14 @@
 class AKRGameState;
 class APlayerController;
 
-/** What the user interface shows of a session. */
+/** The session information that the user interface shows. */
 UCLASS()
 class TESSELLARIS_API UKRSessionInformationModel : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** Follows the game state from now on. */
+	/** Sets the game state from which the information is read. */
 	void InitializeState( APlayerController* playerController, AKRGameState* gameState ) { mGameState = gameState; }
 
 private:

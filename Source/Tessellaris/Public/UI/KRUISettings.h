@@ -7,7 +7,7 @@
 class UKRDebugOverlayWidget;
 class UUserWidget;
 
-/** Which widgets of content the game's code opens. */
+/** Names the widget classes that the game's code opens. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="UI Settings") )
 class TESSELLARIS_API UKRUISettings : public UDeveloperSettings
 {

@@ -18,7 +18,7 @@ public:
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Vehicle" )
 	FText mDescription;
 
-	/** What shows where it will stand. */
+	/** The hologram that previews the vehicle's placement. */
 	UPROPERTY( EditDefaultsOnly, Category = "Vehicle" )
 	TSubclassOf<AKRHologram> mHologramClass;
 };

@@ -15,7 +15,7 @@ public:
 	static UMaterialParameterCollection* GetWorldBoundsParameters();
 	static UMaterialParameterCollection* GetWeatherParameters();
 
-	/** Parameters of the world bounds' collection: the corner with the smallest coordinates, and the size. */
+	/** The names of the parameters of the world bounds collection: the corner with the smallest coordinates, and the size. */
 	static const FName WorldBoundsMinName;
 	static const FName WorldBoundsExtentName;
 

@@ -27,6 +27,6 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKREventSubsystem* Get( const UObject* worldContext );
 
-	/** The date that the command line plays in place of today's. Only the winter event can be moved. */
+	/** Gets the date that the command line sets in place of today's. Only the winter event's date can be overridden. */
 	static bool GetOverridenEventDateTime( EEvents event, FDateTime& out_dateTime );
 };

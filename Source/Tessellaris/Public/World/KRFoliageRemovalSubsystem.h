@@ -14,6 +14,6 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRFoliageRemovalSubsystem* Get( const UObject* worldContext );
 
-	/** The world begins play. There is nothing to prepare. */
+	/** Called when the world begins play. Does nothing, since there is nothing to prepare. */
 	void Init() {}
 };

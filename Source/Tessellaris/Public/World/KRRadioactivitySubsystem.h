@@ -7,16 +7,16 @@
 
 class USceneComponent;
 
-/** One place that radiates. */
+/** One point that emits radiation. */
 struct FRadioactiveEmitter
 {
-	int32 ID = INDEX_NONE; // among those of its source; -1 for one without a name
-	float Decay = 0.f; // of one item
-	int32 Amount = 0; // items
-	FVector RelativeLocation = FVector::ZeroVector; // to the source's attach root, if there is one
+	int32 ID = INDEX_NONE; // Unique within its source; -1 for an anonymous emitter.
+	float Decay = 0.f; // The decay of one item.
+	int32 Amount = 0; // The number of items.
+	FVector RelativeLocation = FVector::ZeroVector; // Relative to the source's attach root, if it has one.
 };
 
-/** Everything of one object that radiates. */
+/** All emitters of one object. */
 USTRUCT()
 struct TESSELLARIS_API FRadioactiveSource
 {
@@ -28,7 +28,7 @@ struct TESSELLARIS_API FRadioactiveSource
 	TArray<FRadioactiveEmitter> Emitters;
 };
 
-/** Knows everything that radiates. On the server only. */
+/** Tracks all sources of radiation. Exists on the server only. */
 UCLASS()
 class TESSELLARIS_API AKRRadioactivitySubsystem : public AKRSubsystem
 {
@@ -43,16 +43,16 @@ public:
 
 	void Tick( float deltaSeconds ) override;
 
-	/** Sets or changes an emitter of a source. No items, or a class that is none, removes it. The identifier -1 always adds one. */
+	/** Adds or changes an emitter of a source. An amount of 0 or an invalid item class removes it. The id -1 always adds a new emitter. */
 	void SetEmitter( UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id );
 	void RemoveEmitter( UObject* source, int32 id );
 
-	// The same from any thread: it happens with the next tick, in the order of the calls.
+	// Thread-safe forms of SetEmitter and RemoveEmitter. The requests are carried out in the next tick, in the order of the calls.
 	void QueueSetEmitter(
 		UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id );
 	void QueueRemoveEmitter( UObject* source, int32 id );
 
-	/** Null for an object that never radiated. */
+	/** Finds the emitters of an object; null if it never had any. */
 	const FRadioactiveSource* FindSource( const UObject* source ) const { return mSources.Find( const_cast<UObject*>( source ) ); }
 
 private:
@@ -62,13 +62,13 @@ private:
 		TWeakObjectPtr<USceneComponent> AttachRoot;
 		FVector Location = FVector::ZeroVector;
 		TWeakObjectPtr<UClass> ItemClass;
-		int32 Amount = 0; // none removes the emitter
+		int32 Amount = 0; // 0 removes the emitter.
 		int32 ID = INDEX_NONE;
 	};
 
 	UPROPERTY()
 	TMap<TObjectPtr<UObject>, FRadioactiveSource> mSources;
 
-	/** One for both kinds of requests: an emitter that goes and comes back in one frame stays. */
+	/** One queue for both setting and removing, so that an emitter that is removed and set again in one frame stays. */
 	TQueue<FRequest, EQueueMode::Mpsc> mPendingRequests;
 };

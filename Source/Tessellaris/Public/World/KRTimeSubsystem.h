@@ -3,7 +3,7 @@
 #include "KRSubsystem.h"
 #include "KRTimeSubsystem.generated.h"
 
-/** Tells the time of the world's day. */
+/** Keeps the world's time of day. */
 UCLASS()
 class TESSELLARIS_API AKRTimeOfDaySubsystem : public AKRSubsystem
 {
@@ -16,6 +16,6 @@ public:
 
 	void BeginPlay() override;
 
-	/** Tells the clients the time now, not when its turn comes. */
+	/** Replicates the time to the clients now instead of at the next regular update. */
 	void ForceReplicateTimeToClients() { ForceNetUpdate(); }
 };

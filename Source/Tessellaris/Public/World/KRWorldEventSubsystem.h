@@ -3,7 +3,7 @@
 #include "KRSubsystem.h"
 #include "KRWorldEventSubsystem.generated.h"
 
-/** Lets things happen in the world from time to time. */
+/** Triggers events in the world from time to time. */
 UCLASS()
 class TESSELLARIS_API AKRWorldEventSubsystem : public AKRSubsystem
 {

@@ -3,7 +3,7 @@
 #include "KRSubsystem.h"
 #include "KRWorldGridSubsystem.generated.h"
 
-/** Divides the world into cells for others to look into. On the server only. */
+/** Divides the world into a grid of cells that other systems can query. Exists on the server only. */
 UCLASS()
 class TESSELLARIS_API AKRWorldGridSubsystem : public AKRSubsystem
 {

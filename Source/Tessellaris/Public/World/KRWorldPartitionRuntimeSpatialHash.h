@@ -3,7 +3,7 @@
 #include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
 #include "KRWorldPartitionRuntimeSpatialHash.generated.h"
 
-/** Finds the cells of a partitioned world also by their name, as saves know them. */
+/** A spatial hash that can also find cells by name, which is how saves refer to them. */
 UCLASS()
 class TESSELLARIS_API UKRWorldPartitionRuntimeSpatialHash : public UWorldPartitionRuntimeSpatialHash
 {
@@ -21,6 +21,6 @@ private:
 	UPROPERTY( Transient )
 	mutable TMap<FName, TObjectPtr<const UWorldPartitionRuntimeCell>> mNameToCellMap;
 
-	/** Cells have come or gone. */
+	/** Whether cells were added or removed since the map of names was built. */
 	mutable bool mNameToCellMapDirty = true;
 };

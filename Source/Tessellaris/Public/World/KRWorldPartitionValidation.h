@@ -34,7 +34,7 @@ struct TESSELLARIS_API FWPGridValidationData
 	friend FArchive& operator<<( FArchive& ar, FWPGridValidationData& grid ) { return ar << grid.CellSize << grid.GridHash << grid.CellHashes; }
 };
 
-/** Tells whether a save was made with the same division of the world. */
+/** Describes how a world is divided into cells, to check whether a save was made with the same division. */
 USTRUCT()
 struct TESSELLARIS_API FWorldPartitionValidationData
 {
