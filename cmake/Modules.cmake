@@ -27,6 +27,14 @@ function(add_module module)
 	endif()
 endfunction()
 
+# add_game_module(Name LINK ...): the library of the folder Source/Name. It exports only what its API macro marks.
+function(add_game_module module)
+	add_module(${module} REFLECTED FOLDERS Source/${module} ${ARGN})
+	set_target_properties(${module} PROPERTIES CXX_VISIBILITY_PRESET hidden)
+	precompile_headers(${module} PRIVATE ${GAME_PRECOMPILED_HEADERS})
+	merge_sources(${module})
+endfunction()
+
 function(add_program name)
 	file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Programs/${name}/*.cpp)
 	if(NOT sources)
@@ -36,6 +44,9 @@ function(add_program name)
 	target_link_libraries(${name} PRIVATE Engine)
 	add_dependencies(${name} Tessellaris SampleContent DedicatedServer)
 endfunction()
+
+# Test programs spend their time in the libraries, so their own code is not worth optimising. -fPIC lets them use a library's precompiled header.
+set(TEST_COMPILE_OPTIONS -O0 -fPIC)
 
 # Each folder of Tests/ is an area with a program of its own, run in shards. An area links everything, unless its file "links"
 # names less (the lowest areas must build while the upper libraries do not); a file "needs" names what else must be built for it,
@@ -52,6 +63,12 @@ function(add_test_areas)
 		target_link_libraries(TestSupport PUBLIC Tessellaris SampleContent DedicatedServer GTest::gtest GTest::gmock)
 		reflect_module(TestSupport FOLDERS Tests/Support LINK Tessellaris SampleContent DedicatedServer)
 	endif()
+
+	# All areas that use the fixtures share one precompiled header.
+	add_library(TestHeaders OBJECT ${CMAKE_SOURCE_DIR}/cmake/Empty.cpp)
+	target_link_libraries(TestHeaders PRIVATE Engine GTest::gtest GTest::gmock)
+	target_compile_options(TestHeaders PRIVATE ${TEST_COMPILE_OPTIONS})
+	precompile_headers(TestHeaders PRIVATE ${TEST_PRECOMPILED_HEADERS})
 
 	foreach(area ${areas})
 		file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Tests/${area}/*.cpp)
@@ -94,7 +111,10 @@ function(add_test_area area sources)
 	endif()
 	target_include_directories(Test${area} PRIVATE Tests/${area})
 	target_link_libraries(Test${area} PRIVATE ${links} GTest::gtest GTest::gmock)
-	if(NOT "TestSupport" IN_LIST links)
+	target_compile_options(Test${area} PRIVATE ${TEST_COMPILE_OPTIONS})
+	if("TestSupport" IN_LIST links)
+		precompile_headers(Test${area} REUSE_FROM TestHeaders)
+	else()
 		target_link_libraries(Test${area} PRIVATE GTest::gtest_main)
 	endif()
 	file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Tests/${area}/*.h)

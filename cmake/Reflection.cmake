@@ -3,8 +3,6 @@
 # For every header X.h the tool writes X.generated.h, and X.gen.cpp with the tables that describe its types. A .cpp that says
 # UE_INLINE_GENERATED_CPP_BY_NAME(X) includes the tables itself; the tables of all others are gathered in a few shared units.
 
-set(REFLECTION_SHARED_UNITS 4)
-
 # Lists the described modules among the given targets, with those below them, lowest last.
 function(described_modules result)
 	set(described "")
@@ -49,8 +47,14 @@ function(reflect_module module)
 		list(APPEND generated ${out}/${name}.generated.h ${out}/${name}.gen.cpp)
 	endforeach()
 	list(REMOVE_DUPLICATES generated)
+	# Each unit costs a compiler start, so only a module with many headers gets several.
+	list(LENGTH headers num_headers)
+	set(num_units 1)
+	if(num_headers GREATER 50)
+		set(num_units 4)
+	endif()
 	set(units "")
-	math(EXPR last "${REFLECTION_SHARED_UNITS} - 1")
+	math(EXPR last "${num_units} - 1")
 	foreach(index RANGE ${last})
 		list(APPEND units ${out}/${module}.${index}.gen.cpp)
 	endforeach()
@@ -75,7 +79,7 @@ function(reflect_module module)
 	add_custom_command(
 		OUTPUT ${out}/${module}.stamp
 		COMMAND HeaderTool --module ${module} --out ${out} --headers ${out}/${module}.headers --sources ${out}/${module}.sources
-			--units ${REFLECTION_SHARED_UNITS} ${roots} ${known}
+			--units ${num_units} ${roots} ${known}
 		COMMAND ${CMAKE_COMMAND} -E touch ${out}/${module}.stamp
 		DEPENDS HeaderTool ${types} ${headers} ${sources} ${out}/${module}.headers ${out}/${module}.sources
 		WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}

@@ -512,7 +512,7 @@ namespace
 
 	std::string StaticEnumDefinition(const FTypeDecl& Type)
 	{
-		return "\ntemplate <>\nUEnum* StaticEnum<" + Type.CppType + ">()\n{\n\treturn static_cast<UEnum*>(" + Type.Info.Getter() + "());\n}\n";
+		return "\ntemplate <>\nDLLEXPORT UEnum* StaticEnum<" + Type.CppType + ">()\n{\n\treturn static_cast<UEnum*>(" + Type.Info.Getter() + "());\n}\n";
 	}
 }
 
@@ -548,7 +548,7 @@ std::string FHeaderWriter::GeneratedSource() const
 	Result += "\n#pragma GCC diagnostic push\n#pragma GCC diagnostic ignored \"-Wdeprecated-declarations\"\n\n";
 	for (const std::string& Getter : Getters)
 	{
-		Result += "UField* " + Getter + "();\n";
+		Result += "DLLEXPORT UField* " + Getter + "();\n";
 	}
 	const std::string Name = Module + "_" + Header.Name;
 	Result += Body + "\nstatic constinit const ReflectedTypes::FTypeGetter Z_Types_" + Name + "[] = { " + List + " };\n"
@@ -564,7 +564,7 @@ std::string FHeaderWriter::SharedSource() const
 	{
 		if (Type.Info.Kind == ETypeKind::Enum && !IsForwardDeclarable(Type))
 		{
-			Result += "UField* " + Type.Info.Getter() + "();" + StaticEnumDefinition(Type);
+			Result += "DLLEXPORT UField* " + Type.Info.Getter() + "();" + StaticEnumDefinition(Type);
 		}
 	}
 	return Result.empty() ? "" : "#include \"UObject/Class.h\"\n" + Result;
@@ -621,7 +621,7 @@ namespace
 		std::vector<std::string> Lines = { "friend struct " + Type.Info.Getter() + "_Tables;" };
 		DeclareDelegates(Name, Header, Lines);
 		Lines.insert(Lines.end(),
-			{ "using Super = " + Type.Info.Base + ";", "using ThisClass = " + Name + ";", "static UClass* StaticClass();",
+			{ "using Super = " + Type.Info.Base + ";", "using ThisClass = " + Name + ";", "DLLEXPORT static UClass* StaticClass();",
 				"static constexpr EClassFlags StaticClassFlags = EClassFlags(" + JoinFlags(Type.Flags, "CLASS_None") + ");",
 				"static const TCHAR* StaticPackage() { return TEXT(\"" + Header.Package + "\"); }" });
 		if (Type.Info.Kind == ETypeKind::Class)
@@ -694,7 +694,7 @@ std::string FHeaderWriter::GeneratedHeader() const
 			Result += Type.Form == EEnumForm::Namespaced
 				? "\nnamespace " + Type.Info.Name + " { enum " + Name + Width + "; }\n"
 				: "\nenum " + std::string(Type.Form == EEnumForm::Scoped ? "class " : "") + Type.CppType + Width + ";\n";
-			Result += "template <> UEnum* StaticEnum<" + Type.CppType + ">();\n";
+			Result += "template <> DLLEXPORT UEnum* StaticEnum<" + Type.CppType + ">();\n";
 			if (Type.Form == EEnumForm::Scoped)
 			{
 				Result += "template <> struct TIsUEnumClass<" + Type.CppType + "> { enum { Value = true }; };\n";
@@ -706,7 +706,7 @@ std::string FHeaderWriter::GeneratedHeader() const
 		}
 		else if (Type.Info.Kind == ETypeKind::Struct)
 		{
-			std::vector<std::string> Lines = { "friend struct " + Type.Info.Getter() + "_Tables;", "static UScriptStruct* StaticStruct();" };
+			std::vector<std::string> Lines = { "friend struct " + Type.Info.Getter() + "_Tables;", "DLLEXPORT static UScriptStruct* StaticStruct();" };
 			if (!Type.Info.Base.empty())
 			{
 				Lines.push_back("using Super = " + Type.Info.Base + ";");

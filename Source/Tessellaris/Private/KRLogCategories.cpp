@@ -32,6 +32,22 @@ DEFINE_LOG_CATEGORY( LogUserSetting );
 DEFINE_LOG_CATEGORY( LogLatentCommands );
 DEFINE_LOG_CATEGORY( LogKRTestManager );
 DEFINE_LOG_CATEGORY( LogUI );
+DEFINE_LOG_CATEGORY( LogDrones );
+DEFINE_LOG_CATEGORY( LogDroneStation );
+DEFINE_LOG_CATEGORY( LogResourceSink );
+DEFINE_LOG_CATEGORY( LogNarrative );
+DEFINE_LOG_CATEGORY( LogRadarTower );
+DEFINE_LOG_CATEGORY( LogJumpPad );
+DEFINE_LOG_CATEGORY( LogCentralStorage );
+DEFINE_LOG_CATEGORY( LogWorldGrid );
+DEFINE_LOG_CATEGORY( LogWorldEvent );
+DEFINE_LOG_CATEGORY( LogFactoryReplicationGraph );
+DEFINE_LOG_CATEGORY( LogCheatManager );
+DEFINE_LOG_CATEGORY( LogScannableSubsystem );
+DEFINE_LOG_CATEGORY( LogAnimInstanceFactory );
+DEFINE_LOG_CATEGORY( LogColoredInstanceMeshProxy );
+DEFINE_LOG_CATEGORY( LogConveyorFrequencyNodes );
+DEFINE_LOG_CATEGORY( LogKRCharacterMovement );
 
 // Of the debug tools alone.
 DEFINE_LOG_CATEGORY_STATIC( LogDebugMenu, Log, VeryVerbose );

@@ -1,5 +1,6 @@
 #include "Misc/ConfigCacheIni.h"
 
+#include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigUtilities.h"
@@ -388,6 +389,18 @@ namespace
 		return !Filename.IsEmpty() && !Filename.FindChar(u'/', Ignored) && !Filename.FindChar(u'\\', Ignored) && !Filename.FindChar(u'.', Ignored);
 	}
 
+	/** Adds all .ini files of a folder in the order of their names. Each area of the game keeps its defaults in a file there. */
+	void CombineFolder(FConfigFile& File, const FString& Folder)
+	{
+		TArray<FString> FileNames;
+		IFileManager::Get().FindFiles(FileNames, *Folder, TEXT("ini"));
+		FileNames.Sort();
+		for (const FString& FileName : FileNames)
+		{
+			File.Combine(Folder / FileName);
+		}
+	}
+
 	/** The name by which a file is kept: "Engine" also for "Engine.ini" and for the path of its saved file. */
 	FString GetBranchName(const FString& Filename)
 	{
@@ -439,6 +452,7 @@ FConfigCacheIni::FBranch* FConfigCacheIni::FindBranch(const FString& Filename, b
 	{
 		Branch->Defaults.Combine(FPaths::EngineConfigDir() + TEXT("Base") + Name + TEXT(".ini"));
 		Branch->Defaults.Combine(FPaths::ProjectConfigDir() + TEXT("Default") + Name + TEXT(".ini"));
+		CombineFolder(Branch->Defaults, FPaths::ProjectConfigDir() + Name);
 		const FString Custom = FPaths::MakeValidFileName(GetCustomConfigString());
 		if (!Custom.IsEmpty())
 		{
