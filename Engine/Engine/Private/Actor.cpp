@@ -9,6 +9,7 @@
 #include "GameFramework/DamageType.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Misc/WorldAccessCheck.h"
 #include "TimerManager.h"
 #include "UObject/ContentClass.h"
 
@@ -126,6 +127,7 @@ void AActor::PostSpawnInitialize(
 
 void AActor::FinishSpawning(const FTransform& Transform, bool bIsDefaultTransform)
 {
+	CheckWorldAccess(TEXT("Spawning an actor"));
 	if (!ensureMsgf(!bHasFinishedSpawning, TEXT("%s has been spawned already"), *GetName()))
 	{
 		return;

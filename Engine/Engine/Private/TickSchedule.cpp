@@ -4,6 +4,7 @@
 #include "Engine/Level.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
+#include "Misc/WorldAccessCheck.h"
 
 namespace
 {
@@ -239,6 +240,7 @@ FTickFunction::~FTickFunction() { UnRegisterTickFunction(); }
 
 void FTickFunction::RegisterTickFunction(ULevel* Level)
 {
+	CheckWorldAccess(TEXT("Changing a tick function"));
 	if (!Registration && Level && Level->OwningWorld && (bAllowTickOnDedicatedServer || Level->OwningWorld->GetNetMode() != NM_DedicatedServer))
 	{
 		FTickSchedule& Schedule = Level->OwningWorld->GetTickSchedule();
@@ -250,6 +252,7 @@ void FTickFunction::RegisterTickFunction(ULevel* Level)
 
 void FTickFunction::UnRegisterTickFunction()
 {
+	CheckWorldAccessIf(IsTickFunctionRegistered(), TEXT("Changing a tick function"));
 	if (Registration)
 	{
 		const TSharedPtr<FTickSchedule> Schedule = Registration->Schedule;
@@ -259,6 +262,7 @@ void FTickFunction::UnRegisterTickFunction()
 
 void FTickFunction::SetTickFunctionEnable(bool bInEnabled)
 {
+	CheckWorldAccessIf(IsTickFunctionRegistered(), TEXT("Changing a tick function"));
 	if (Registration)
 	{
 		Registration->Schedule->SetEnabled(*this, bInEnabled);
@@ -272,6 +276,7 @@ void FTickFunction::SetTickFunctionEnable(bool bInEnabled)
 
 void FTickFunction::UpdateTickIntervalAndCoolDown(float NewTickInterval)
 {
+	CheckWorldAccessIf(IsTickFunctionRegistered(), TEXT("Changing a tick function"));
 	if (Registration)
 	{
 		Registration->Schedule->SetInterval(*this, NewTickInterval);
@@ -281,6 +286,7 @@ void FTickFunction::UpdateTickIntervalAndCoolDown(float NewTickInterval)
 
 void FTickFunction::SetPriorityIncludingPrerequisites(bool bInHighPriority)
 {
+	CheckWorldAccessIf(IsTickFunctionRegistered(), TEXT("Changing a tick function"));
 	if (bHighPriority != bInHighPriority)
 	{
 		bHighPriority = bInHighPriority;
@@ -296,6 +302,7 @@ void FTickFunction::SetPriorityIncludingPrerequisites(bool bInHighPriority)
 
 void FTickFunction::AddPrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction)
 {
+	CheckWorldAccessIf(IsTickFunctionRegistered(), TEXT("Changing a tick function"));
 	if (TargetTickFunction.bCanEverTick || TargetTickFunction.IsTickFunctionRegistered())
 	{
 		Prerequisites.AddUnique(FTickPrerequisite(TargetObject, TargetTickFunction));
@@ -304,6 +311,7 @@ void FTickFunction::AddPrerequisite(UObject* TargetObject, FTickFunction& Target
 
 void FTickFunction::RemovePrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction)
 {
+	CheckWorldAccessIf(IsTickFunctionRegistered(), TEXT("Changing a tick function"));
 	Prerequisites.RemoveSwap(FTickPrerequisite(TargetObject, TargetTickFunction));
 }
 

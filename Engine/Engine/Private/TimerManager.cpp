@@ -1,6 +1,7 @@
 #include "TimerManager.h"
 
 #include "Logging/LogMacros.h"
+#include "Misc/WorldAccessCheck.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogTimerManager, Log, All);
 
@@ -54,6 +55,7 @@ FTimerHandle FTimerManager::InternalSetTimerForNextTick(FCallback&& Callback)
 
 void FTimerManager::AddTimer(FTimerHandle& OutHandle, FCallback&& Callback, float Rate, float Delay, const FTimerManagerTimerParameters& Parameters)
 {
+	CheckWorldAccess(TEXT("Changing a timer"));
 	const TSharedPtr<FTimer> Timer = MakeShared<FTimer>();
 	Timer->Callback = MoveTemp(Callback);
 	Timer->Handle = OutHandle.Handle = ++LastTimerHandle;
@@ -147,12 +149,14 @@ void FTimerManager::Call(const TSharedPtr<FTimer>& Timer)
 
 void FTimerManager::ClearTimer(FTimerHandle& InHandle)
 {
+	CheckWorldAccess(TEXT("Changing a timer"));
 	Timers.Remove(InHandle.Handle);
 	InHandle.Invalidate();
 }
 
 void FTimerManager::ClearAllTimersForObject(const void* Object)
 {
+	CheckWorldAccess(TEXT("Changing a timer"));
 	if (Object)
 	{
 		for (auto It = Timers.CreateIterator(); It; ++It)
@@ -167,6 +171,7 @@ void FTimerManager::ClearAllTimersForObject(const void* Object)
 
 void FTimerManager::PauseTimer(const FTimerHandle& InHandle)
 {
+	CheckWorldAccess(TEXT("Changing a timer"));
 	const TSharedPtr<FTimer> Timer = FindTimer(InHandle);
 	if (Timer && Timer->Status != EStatus::Paused)
 	{
@@ -178,6 +183,7 @@ void FTimerManager::PauseTimer(const FTimerHandle& InHandle)
 
 void FTimerManager::UnPauseTimer(const FTimerHandle& InHandle)
 {
+	CheckWorldAccess(TEXT("Changing a timer"));
 	const TSharedPtr<FTimer> Timer = FindTimer(InHandle);
 	if (Timer && Timer->Status == EStatus::Paused)
 	{

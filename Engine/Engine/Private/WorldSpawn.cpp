@@ -5,6 +5,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "GameFramework/GameModeBase.h"
+#include "Misc/WorldAccessCheck.h"
 #include "UObject/Package.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogSpawn, Log, All);
@@ -61,6 +62,7 @@ bool UWorld::CanPlaceActor(const AActor* Template, ESpawnActorCollisionHandlingM
 
 AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const FActorSpawnParameters& SpawnParameters)
 {
+	CheckWorldAccess(TEXT("Spawning an actor"));
 	if (!Class && SpawnParameters.Template)
 	{
 		Class = SpawnParameters.Template->GetClass();
@@ -161,6 +163,7 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 
 bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel)
 {
+	CheckWorldAccess(TEXT("Destroying an actor"));
 	if (!Actor || !Actor->GetLevel())
 	{
 		return false;

@@ -1,5 +1,7 @@
 #include "Async/Async.h"
 #include "Async/TaskGraphInterfaces.h"
+#include "Misc/AssertionMacros.h"
+#include "ParallelBatch.h"
 #include "Scheduler.h"
 
 namespace
@@ -80,6 +82,10 @@ namespace
 		if (ENamedThreads::GetThreadIndex(Thread) == ENamedThreads::AnyThread)
 		{
 			FScheduler::Get().Post(MoveTemp(Task), (Thread & ENamedThreads::HighTaskPriority) != 0);
+		}
+		else if (FParallelBatch* Batch = FParallelBatch::GetCurrent())
+		{
+			Batch->GameThreadTasks.push_back(MoveTemp(Task));
 		}
 		else
 		{
@@ -165,6 +171,8 @@ void FGraphEvent::Wait(ENamedThreads::Type CurrentThreadIfKnown)
 	{
 		return;
 	}
+	// The tasks that a loop posts are held until it ends, so this wait would never end.
+	check(!(IsInParallelGameThread() && NeedsGameThread()));
 	const bool bInGameThread = IsInGameThread();
 	{
 		std::unique_lock Lock(Mutex);

@@ -25,6 +25,9 @@ namespace ParallelForImpl
 /**
  * Runs the body for 0 to Num - 1, on the caller and on whatever workers are free. Everything is done on return. A caller that
  * waits runs nothing else meanwhile, in particular no task that was posted to the game thread.
+ *
+ * The body must not change a world, not even on the calling thread. Tasks that it posts to the game thread are held until the
+ * loop ends and then queued in the order of the indices, so the body must not wait for them.
  */
 inline void ParallelFor(
 	const TCHAR* DebugName, int32 Num, int32 MinBatchSize, TFunctionRef<void(int32)> Body, EParallelForFlags Flags = EParallelForFlags::None)

@@ -6,6 +6,7 @@
 #include "Misc/Guid.h"
 #include "Misc/OutputDevice.h"
 #include "Misc/Parse.h"
+#include "Misc/WorldAccessCheck.h"
 #include "UObject/CoreNet.h"
 #include "UObject/ObjectSaveContext.h"
 #include "UObject/Package.h"
@@ -321,6 +322,8 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms)
 	if (Function->HasAnyFunctionFlags(FUNC_Net))
 	{
 		const int32 Callspace = GetFunctionCallspace(Function, nullptr);
+		// A multicast is checked even where nobody receives it, so that a world without clients already shows the fault.
+		CheckWorldAccessIf((Callspace & FunctionCallspace::Remote) || Function->HasAnyFunctionFlags(FUNC_NetMulticast), TEXT("Sending a remote call"));
 		if (Callspace & FunctionCallspace::Remote)
 		{
 			CallRemoteFunction(Function, Parms, nullptr, nullptr);

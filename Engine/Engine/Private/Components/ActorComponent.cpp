@@ -3,6 +3,7 @@
 #include "Engine/Level.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
+#include "Misc/WorldAccessCheck.h"
 #include "UObject/UObjectHash.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogActorComponent, Log, All);
@@ -94,6 +95,7 @@ void UActorComponent::RegisterComponent()
 
 void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 {
+	CheckWorldAccess(TEXT("Registering a component"));
 	if (bRegistered || !InWorld || !IsValid(this))
 	{
 		return;
@@ -155,6 +157,7 @@ void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 
 void UActorComponent::UnregisterComponent()
 {
+	CheckWorldAccessIf(bRegistered, TEXT("Unregistering a component"));
 	if (!bRegistered)
 	{
 		return;
@@ -236,6 +239,7 @@ void UActorComponent::EndPlay(const EEndPlayReason::Type EndPlayReason)
 
 void UActorComponent::DestroyComponent(bool bPromoteChildren)
 {
+	CheckWorldAccessIf(bRegistered, TEXT("Destroying a component"));
 	if (bIsBeingDestroyed)
 	{
 		return;

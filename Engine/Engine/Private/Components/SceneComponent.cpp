@@ -3,6 +3,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "GameFramework/PhysicsVolume.h"
+#include "Misc/WorldAccessCheck.h"
 #include "Net/Core/PushModel/PushModel.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogSceneComponent, Log, All);
@@ -78,6 +79,7 @@ FTransform USceneComponent::CalcNewComponentToWorld(const FTransform& NewRelativ
 
 void USceneComponent::UpdateToWorld(const FQuat& RelativeQuat, EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
 {
+	CheckWorldAccessIf(IsRegistered(), TEXT("Moving a component"));
 	const FTransform NewTransform = CalcNewComponentToWorld(FTransform(RelativeQuat, RelativeLocation, RelativeScale3D));
 	const bool bChanged = !ComponentToWorld.Equals(NewTransform, UE_SMALL_NUMBER);
 	if (bChanged)
@@ -111,6 +113,7 @@ void USceneComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFla
 
 bool USceneComponent::InternalSetWorldLocationAndRotation(FVector NewLocation, const FQuat& NewQuat, bool bNoPhysics, ETeleportType Teleport)
 {
+	CheckWorldAccessIf(IsRegistered(), TEXT("Moving a component"));
 	FTransform NewWorld(NewQuat, NewLocation, ComponentToWorld.GetScale3D());
 	FVector NewRelativeLocation = NewLocation;
 	FQuat NewRelativeQuat = NewQuat;

@@ -12,6 +12,7 @@
 #include "GameFramework/Actor.h"
 #include "GameFramework/PlayerController.h"
 #include "ControlChannel.h"
+#include "Misc/WorldAccessCheck.h"
 #include "Net/RepLayout.h"
 #include "NetPrivate.h"
 
@@ -568,6 +569,7 @@ bool UNetDriver::SendCallTo(UNetConnection* Connection, AActor* Actor, UObject* 
 
 bool UNetDriver::ProcessRemoteFunction(AActor* Actor, UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack, UObject* SubObject)
 {
+	CheckWorldAccess(TEXT("Sending a remote call"));
 	if (!Actor || !Socket || !World)
 	{
 		return false;

@@ -1,11 +1,11 @@
 #include "Inventory/KRInventoryComponent.h"
 
-#include "Async/Async.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "HAL/PlatformAtomics.h"
 #include "KRGameState.h"
+#include "KRGameThread.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerState.h"
 #include "Save/KRCustomVersions.h"
@@ -281,25 +281,22 @@ int32 UKRInventoryComponent::GetSlotSizeForItem( int32 index, TSubclassOf<UKRIte
 // ---------------------------------------------------------------------------------------------------------------------
 // Events
 
-/** Tells scripts of items that came or went, and of their slot, when the game thread has time. */
+/** Posts the broadcast of an added or removed item, and of the update of its slot, to the game thread. */
 template<class EventType>
-static void TellScripts(
+static void PostItemEvent(
 	UKRInventoryComponent* inventory, EventType UKRInventoryComponent::*event, int32 idx, int32 num, UClass* itemClass, UKRInventoryComponent* otherInventory )
 {
 	if( !( inventory->*event ).IsBound() && !inventory->OnSlotUpdatedDelegate.IsBound() )
 	{
 		return;
 	}
-	// The class is held: the slot may have let go of the last one of its kind when the listeners are told.
-	AsyncTask( ENamedThreads::GameThread,
-		[ Weak = TWeakObjectPtr<UKRInventoryComponent>( inventory ), Other = TWeakObjectPtr<UKRInventoryComponent>( otherInventory ), event, idx, num,
-			ItemClass = TStrongObjectPtr<UClass>( itemClass ) ]()
+	// The task keeps the class alive, because the slot may hold no item of it any more when the task runs.
+	KRGameThread::Post( inventory,
+		[ Other = TWeakObjectPtr<UKRInventoryComponent>( otherInventory ), event, idx, num, ItemClass = TStrongObjectPtr<UClass>( itemClass ) ](
+			UKRInventoryComponent& self )
 		{
-			if( UKRInventoryComponent* const Inventory = Weak.Get() )
-			{
-				( Inventory->*event ).Broadcast( ItemClass.Get(), num, Other.Get() );
-				Inventory->OnSlotUpdatedDelegate.Broadcast( idx );
-			}
+			( self.*event ).Broadcast( ItemClass.Get(), num, Other.Get() );
+			self.OnSlotUpdatedDelegate.Broadcast( idx );
 		} );
 }
 
@@ -309,7 +306,7 @@ void UKRInventoryComponent::OnItemsAdded( int32 idx, int32 num, UKRInventoryComp
 	check( ItemClass );
 	if( !mSuppressItemAddedEvents )
 	{
-		TellScripts( this, &UKRInventoryComponent::OnItemAddedDelegate, idx, num, ItemClass, sourceInventory );
+		PostItemEvent( this, &UKRInventoryComponent::OnItemAddedDelegate, idx, num, ItemClass, sourceInventory );
 	}
 	OnItemAddedNativeDelegate.Broadcast( ItemClass, num, sourceInventory );
 	UpdateRadioactivity( idx, ItemClass );
@@ -322,7 +319,7 @@ void UKRInventoryComponent::OnItemsRemoved( int32 idx, int32 num, const FInvento
 	check( ItemClass );
 	if( !mSuppressItemRemovedEvents )
 	{
-		TellScripts( this, &UKRInventoryComponent::OnItemRemovedDelegate, idx, num, ItemClass, targetInventory );
+		PostItemEvent( this, &UKRInventoryComponent::OnItemRemovedDelegate, idx, num, ItemClass, targetInventory );
 	}
 	OnItemRemovedNativeDelegate.Broadcast( ItemClass, num, targetInventory );
 	UpdateRadioactivity( idx, ItemClass );

@@ -1,5 +1,6 @@
 #include "Save/KRSaveRecords.h"
 
+#include "Save/KRArchiveCount.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveArchiveProxies.h"
@@ -18,7 +19,7 @@ namespace
 		int32 Num = 0;
 		ar << Num;
 		blob.Reset();
-		if( ar.CheckCount( Num ) )
+		if( CheckArchiveCount( ar, Num ) )
 		{
 			blob.SetNumUninitialized( Num );
 			ar.Serialize( blob.GetData(), Num );
@@ -29,7 +30,7 @@ namespace
 	template<class ReadType> bool ReadAll( FArchive& ar, FArchive* out_copy, int64 smallestSize, int32& out_num, ReadType&& read )
 	{
 		ar << out_num;
-		if( !ar.CheckCount( out_num, smallestSize ) )
+		if( !CheckArchiveCount( ar, out_num, smallestSize ) )
 		{
 			return false;
 		}

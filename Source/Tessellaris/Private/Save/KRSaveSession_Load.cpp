@@ -10,6 +10,7 @@
 #include "Misc/CoreDelegates.h"
 #include "Modules/ModuleManager.h"
 #include "Save/FWPSaveDataMigrationContext.h"
+#include "Save/KRArchiveCount.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveErrors.h"
@@ -90,7 +91,7 @@ bool UKRSaveSession::FLoadedState::Read( FArchive& ar, int32 saveVersion )
 	int32 NumLevels = 0;
 	ar << NumLevels;
 	UE_LOG( LogSave, Log, TEXT( "Serialize Loaded Object | PerLevelData count == %i" ), NumLevels );
-	if( !ar.CheckCount( NumLevels, SmallestLevel ) )
+	if( !CheckArchiveCount( ar, NumLevels, SmallestLevel ) )
 	{
 		return false;
 	}

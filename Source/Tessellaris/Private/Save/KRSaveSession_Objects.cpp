@@ -4,6 +4,7 @@
 
 #include "Engine/World.h"
 #include "KRWorldSettings.h"
+#include "Save/KRArchiveCount.h"
 
 TMap<UObject*, int32> UKRSaveSession::mObjectToSerailizedVersion;
 int32 UKRSaveSession::mRedirectedSingletonCount = 0;
@@ -22,7 +23,7 @@ bool UKRSaveSession::SerializeTableOfContents( FArchive& tocProxy, TArray<UObjec
 	out_objects.Reset();
 	int32 Num = 0;
 	tocProxy << Num;
-	if( !tocProxy.CheckCount( Num, SmallestEntry ) )
+	if( !CheckArchiveCount( tocProxy, Num, SmallestEntry ) )
 	{
 		return false;
 	}
