@@ -13,7 +13,7 @@ enum class EQueryMobilityType : uint8
 	Dynamic,
 };
 
-/** How a query is made, and whom it leaves out. */
+/** The options of a collision query, including the actors and components that it ignores. */
 struct ENGINE_API FCollisionQueryParams
 {
 	using IgnoreComponentsArrayType = TArray<uint32, TInlineAllocator<8>>;
@@ -22,9 +22,9 @@ struct ENGINE_API FCollisionQueryParams
 	FName TraceTag;
 	FName OwnerTag;
 
-	/** Detailed shapes; here every shape is a simple one. */
+	/** Asks for complex collision. It has no effect, because all shapes are simple. */
 	bool bTraceComplex = false;
-	/** Report what lies around the start. */
+	/** Whether to report bodies that already overlap the start of the query. */
 	bool bFindInitialOverlaps = true;
 	bool bReturnFaceIndex = false;
 	bool bReturnPhysicalMaterial = false;
@@ -59,7 +59,7 @@ private:
 	IgnoreActorsArrayType IgnoreActors;
 };
 
-/** For queries with a component's own shape. */
+/** The options of a query that uses a component's own shape. */
 struct ENGINE_API FComponentQueryParams : public FCollisionQueryParams
 {
 	using FCollisionQueryParams::FCollisionQueryParams;
@@ -67,7 +67,7 @@ struct ENGINE_API FComponentQueryParams : public FCollisionQueryParams
 	static FComponentQueryParams DefaultComponentQueryParams;
 };
 
-/** What the query itself makes of each object type; the weaker of both sides holds. */
+/** The query's own response to each object type. The weaker of this and the body's response applies. */
 struct ENGINE_API FCollisionResponseParams
 {
 	FCollisionResponseContainer CollisionResponse = FCollisionResponseContainer(ECR_Block);
@@ -82,7 +82,7 @@ struct ENGINE_API FCollisionResponseParams
 	static FCollisionResponseParams DefaultResponseParam;
 };
 
-/** The object types that a query looks for. Where none are named, as in the default, a query by object type finds all. */
+/** The object types that a query looks for. If none are named, which is the default, a query by object type finds all types. */
 struct ENGINE_API FCollisionObjectQueryParams
 {
 	enum InitType

@@ -15,8 +15,8 @@ enum class EActorIteratorFlags
 ENUM_CLASS_FLAGS(EActorIteratorFlags)
 
 /**
- * Walks over the actors of a class in the levels that take part in the play of a world, in the order of the levels and of the
- * actors in them. Actors that arrive meanwhile in the levels still ahead are met too.
+ * Iterates over the actors of a class in a world's visible levels, level by level and in the order of the actors in each. Actors that are spawned
+ * during the iteration in levels not yet reached are visited too.
  */
 template<class ActorType = AActor> class TActorIterator
 {

@@ -5,7 +5,7 @@
 
 struct FLatentActionInfo;
 
-/** What an action answers when it is advanced: whether it is done, and which scripts go on. */
+/** The result of updating a latent action: whether it is done, and which scripts resume. */
 struct ENGINE_API FLatentResponse
 {
 	explicit FLatentResponse(float InDeltaTime)
@@ -44,15 +44,15 @@ private:
 	float DeltaTime;
 };
 
-/** An action under way. */
+/** A latent action in progress. */
 class ENGINE_API FPendingLatentAction
 {
 public:
 	virtual ~FPendingLatentAction() = default;
 
 	virtual void UpdateOperation(FLatentResponse& Response) { Response.DoneIf(true); }
-	/** The object that started the action died. */
+	/** Called when the object that started the action was destroyed. */
 	virtual void NotifyObjectDestroyed() {}
-	/** Somebody ended the action. */
+	/** Called when the action was aborted. */
 	virtual void NotifyActionAborted() {}
 };

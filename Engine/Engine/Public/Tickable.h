@@ -12,7 +12,7 @@ enum class ETickableTickType : uint8
 	NewObject,
 };
 
-/** Something outside of the actors that wants to be called in each frame of its world, after the actors and the timers. */
+/** The base of objects other than actors that tick in every frame of their world, after the actors and the timers. */
 class ENGINE_API FTickableGameObject
 {
 public:
@@ -28,7 +28,7 @@ public:
 	virtual bool IsTickableWhenPaused() const { return false; }
 	virtual bool IsTickableInEditor() const { return false; }
 	virtual bool IsAllowedToTick() const { return true; }
-	/** The world whose frames it takes part in; null for those of the engine. */
+	/** Returns the world that ticks this object; null if the engine ticks it. */
 	virtual UWorld* GetTickableGameObjectWorld() const { return nullptr; }
 
 	static void TickObjects(UWorld* World, ELevelTick TickType, bool bIsPaused, float DeltaSeconds);

@@ -20,10 +20,10 @@ struct FTimerManagerTimerParameters
 };
 
 /**
- * Calls delegates after a time of the world that owns it.
+ * Calls delegates after a delay, measured in the time of the world that owns the manager.
  *
- * A timer exists until its last call has returned. One that is set during a frame never fires in that frame's tick if it was set
- * with SetTimerForNextTick. Timers of objects that died are dropped without a call.
+ * A timer exists until its last call has returned. A timer set with SetTimerForNextTick never fires in the frame in which it was set. Timers of
+ * destroyed objects are removed without being called.
  */
 class ENGINE_API FTimerManager
 {
@@ -33,12 +33,15 @@ public:
 	FTimerManager(const FTimerManager&) = delete;
 	FTimerManager& operator=(const FTimerManager&) = delete;
 
-	/** Timers that are set from here to the end of the next Tick begin to run after it: the time of that tick has already passed. */
+	/** Starts a frame. Timers set from now until the end of the next Tick start counting after it, because that tick's time has already passed. */
 	void BeginFrame() { bTickedThisFrame = false; }
 	void Tick(float DeltaTime);
 	bool HasBeenTickedThisFrame() const { return bTickedThisFrame; }
 
-	/** Sets a timer, in place of the one that the handle names. A rate of 0 or less only clears it. @param InFirstDelay replaces the rate once, if not negative. */
+	/**
+	 * Sets a timer, replacing the one that the handle refers to. A Rate of 0 or less only clears it. FirstDelay, if not negative, is the delay of the
+	 * first call.
+	 */
 	template<class UserClass>
 	void SetTimer(FTimerHandle& InOutHandle, UserClass* Object, std::type_identity_t<void (UserClass::*)()> Method, float Rate, bool bLoop = false,
 		float FirstDelay = -1.f)
@@ -90,16 +93,16 @@ public:
 	FTimerHandle SetTimerForNextTick(const FTimerDynamicDelegate& Delegate) { return InternalSetTimerForNextTick(FCallback(Delegate)); }
 	FTimerHandle SetTimerForNextTick(TFunction<void()>&& Callback) { return InternalSetTimerForNextTick(FCallback(MoveTemp(Callback))); }
 
-	/** Ends the timer, also from within its own call. The handle becomes invalid. */
+	/** Clears the timer and invalidates the handle. May be called from the timer's own callback. */
 	void ClearTimer(FTimerHandle& InHandle);
 	void ClearAllTimersForObject(const void* Object);
 
 	void PauseTimer(const FTimerHandle& InHandle);
 	void UnPauseTimer(const FTimerHandle& InHandle);
 
-	/** Seconds between two calls, or -1 without such a timer; likewise below. */
+	/** Returns the seconds between two calls, or -1 if there is no such timer. The other time getters also return -1 then. */
 	float GetTimerRate(const FTimerHandle& InHandle) const;
-	/** True for a timer that is not paused, also during its own call. */
+	/** Returns whether the timer exists and is not paused. It is also active during its own callback. */
 	bool IsTimerActive(const FTimerHandle& InHandle) const;
 	bool IsTimerPending(const FTimerHandle& InHandle) const { return IsTimerActive(InHandle); }
 	bool IsTimerPaused(const FTimerHandle& InHandle) const;
@@ -107,13 +110,13 @@ public:
 	float GetTimerElapsed(const FTimerHandle& InHandle) const;
 	float GetTimerRemaining(const FTimerHandle& InHandle) const;
 
-	/** Finds the timer of a dynamic delegate, for the script functions that know no handle. */
+	/** Finds the timer of a dynamic delegate, for script functions that have no handle. */
 	FTimerHandle FindTimerHandle(const FTimerDynamicDelegate& Delegate) const;
 
 	void ListTimers() const;
 
 private:
-	/** One of the forms that a callback may have. */
+	/** A timer's callback, in any of the supported forms. */
 	struct ENGINE_API FCallback
 	{
 		FTimerDelegate Delegate;
@@ -148,7 +151,7 @@ private:
 	{
 		FCallback Callback;
 		uint64 Handle = 0;
-		double ExpireTime = 0.0; // while it is paused or pending: seconds left
+		double ExpireTime = 0.0; // While the timer is paused or pending, the seconds that remain.
 		float Rate = 0.f;
 		EStatus Status = EStatus::Pending;
 		bool bLoop = false;
@@ -165,14 +168,14 @@ private:
 	void InternalSetTimer(FTimerHandle& InOutHandle, FCallback&& Callback, float Rate, const FTimerManagerTimerParameters& Parameters);
 	FTimerHandle InternalSetTimerForNextTick(FCallback&& Callback);
 	void AddTimer(FTimerHandle& OutHandle, FCallback&& Callback, float Rate, float Delay, const FTimerManagerTimerParameters& Parameters);
-	/** Shared with Tick, which holds on to the timer that it calls. */
+	/** Finds a timer. It is shared, so that Tick can keep it alive during its callback. */
 	TSharedPtr<FTimer> FindTimer(const FTimerHandle& InHandle) const { return Timers.FindRef(InHandle.Handle); }
 	void Activate(FTimer& Timer, double Delay);
 	void Call(const TSharedPtr<FTimer>& Timer);
 	double GetTimeLeft(const FTimer& Timer) const;
 
 	TMap<uint64, TSharedPtr<FTimer>> Timers;
-	TArray<FHeapEntry> ActiveHeap; // entries that do not fit their timer any more are skipped
+	TArray<FHeapEntry> ActiveHeap; // Entries that no longer match their timer are skipped.
 	TArray<uint64> PendingTimers;
 	double InternalTime = 0.0;
 	bool bTickedThisFrame = true;

@@ -5,7 +5,7 @@
 #include "Engine/HitResult.h"
 #include "Engine/OverlapResult.h"
 
-/** What a later answer is to hold. */
+/** Which hits an asynchronous trace reports. */
 enum class EAsyncTraceType : uint8
 {
 	Test, // only whether something blocks: one hit without details, or none
@@ -13,7 +13,7 @@ enum class EAsyncTraceType : uint8
 	Multi,
 };
 
-/** Names a question that is answered in a later frame. */
+/** Identifies an asynchronous query, whose result comes in a later frame. */
 struct FTraceHandle
 {
 	uint64 _Handle = 0;
@@ -24,7 +24,7 @@ struct FTraceHandle
 	friend uint32 GetTypeHash(const FTraceHandle& Handle) { return static_cast<uint32>(Handle._Handle); }
 };
 
-/** A question about a way, and its answer. */
+/** An asynchronous trace or sweep, and its result. */
 struct FTraceDatum
 {
 	FVector Start = FVector::ZeroVector;
@@ -37,7 +37,7 @@ struct FTraceDatum
 	TArray<FHitResult> OutHits;
 };
 
-/** A question about a place, and its answer. */
+/** An asynchronous overlap query, and its result. */
 struct FOverlapDatum
 {
 	FVector Pos = FVector::ZeroVector;

@@ -4,31 +4,31 @@
 #include "Containers/UnrealString.h"
 #include "UObject/NameTypes.h"
 
-/** Names of packages, and the files that hold them: "/Game/Items/Ore" is Content/Items/Ore.txt. */
+/** Converts between package names and the files that hold them: "/Game/Items/Ore" is Content/Items/Ore.txt. */
 class COREUOBJECT_API FPackageName
 {
 public:
-	/** The part behind the last slash. */
+	/** Returns the part of the name after the last slash. */
 	static FString GetShortName(const FString& LongName);
 	static FString GetShortName(const FName& LongName) { return GetShortName(LongName.ToString()); }
 	static FString GetShortName(const class UPackage* Package);
 	static FName GetShortFName(const FName& LongName) { return FName(*GetShortName(LongName)); }
 	static FName GetShortFName(const FString& LongName) { return FName(*GetShortName(LongName)); }
-	/** The part up to the last slash, without it. */
+	/** Returns the part of the name before the last slash. */
 	static FString GetLongPackagePath(const FString& LongPackageName);
 
-	/** "/Game/Items/Ore" of "/Game/Items/Ore.Ore_C". */
+	/** Returns the package of an object path: "/Game/Items/Ore" for "/Game/Items/Ore.Ore_C". */
 	static FString ObjectPathToPackageName(const FString& ObjectPath);
 	static FString ObjectPathToObjectName(const FString& ObjectPath);
-	/** The path in "Class'/Game/Items/Ore.Ore'", or the text itself. */
+	/** Extracts the path from "Class'/Game/Items/Ore.Ore'". Any other text is returned unchanged. */
 	static FString ExportTextPathToObjectPath(const FString& ExportTextPath);
 
 	static bool IsShortPackageName(const FString& PossiblyLongName) { return !PossiblyLongName.Contains(TEXT("/")); }
-	/** Starts with a known root and holds no letter that a package may not have. */
+	/** Returns whether the name starts with a known root and contains only characters that are allowed in package names. */
 	static bool IsValidLongPackageName(const FString& LongPackageName, bool bIncludeReadOnlyRoots = false);
 	static bool IsScriptPackage(const FString& LongPackageName) { return LongPackageName.StartsWith(TEXT("/Script/")); }
 
-	/** Packages below RootPath ("/Game/") lie in files below ContentPath. */
+	/** Maps the packages below RootPath, such as "/Game/", to the files below ContentPath. */
 	static void RegisterMountPoint(const FString& RootPath, const FString& ContentPath);
 	static void UnRegisterMountPoint(const FString& RootPath, const FString& ContentPath);
 	static void QueryRootContentPaths(TArray<FString>& OutRootContentPaths);
@@ -36,9 +36,9 @@ public:
 	static bool TryConvertLongPackageNameToFilename(const FString& LongPackageName, FString& OutFilename, const FString& Extension = FString());
 	static FString LongPackageNameToFilename(const FString& LongPackageName, const FString& Extension = FString());
 	static bool TryConvertFilenameToLongPackageName(const FString& Filename, FString& OutPackageName);
-	/** Whether a content file of this name exists. */
+	/** Returns whether a content file for this package exists. */
 	static bool DoesPackageExist(const FString& LongPackageName, FString* OutFilename = nullptr);
 
-	/** Content files are text. */
+	/** Returns the file extension of content files, which are text files. */
 	static const FString& GetAssetPackageExtension();
 };

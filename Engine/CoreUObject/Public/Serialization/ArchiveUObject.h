@@ -3,8 +3,8 @@
 #include "Serialization/Archive.h"
 
 /**
- * An archive that knows how references of all kinds are stored: strong and weak ones through its operator for objects, soft ones
- * as a path. The static functions do the same for archives that have another base.
+ * An archive that can serialize every type of object reference: strong and weak ones through its operator for objects, soft ones as a path. The
+ * static functions do the same for archives with another base class.
  */
 class COREUOBJECT_API FArchiveUObject : public FArchive
 {

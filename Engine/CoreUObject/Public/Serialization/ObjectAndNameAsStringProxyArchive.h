@@ -2,10 +2,10 @@
 
 #include "Serialization/NameAsStringProxyArchive.h"
 
-/** Stores names as their text and objects as their path, so that the data lasts. */
+/** Stores names as strings and objects as paths, so that another process can read the data. */
 struct COREUOBJECT_API FObjectAndNameAsStringProxyArchive : public FNameAsStringProxyArchive
 {
-	/** With bInLoadIfFindFails objects that are not in memory are loaded while reading. */
+	/** @param bInLoadIfFindFails whether reading loads the objects that are not in memory. */
 	FObjectAndNameAsStringProxyArchive(FArchive& InInnerArchive, bool bInLoadIfFindFails)
 		: FNameAsStringProxyArchive(InInnerArchive)
 		, bLoadIfFindFails(bInLoadIfFindFails)

@@ -4,7 +4,7 @@
 
 class UObject;
 
-/** Gives an object the properties that an FObjectWriter wrote in the same process. */
+/** Reads into an object the properties that an FObjectWriter wrote in the same process. */
 class COREUOBJECT_API FObjectReader : public FMemoryReader
 {
 public:
@@ -22,6 +22,6 @@ public:
 	FString GetArchiveName() const override { return TEXT("FObjectReader"); }
 
 protected:
-	/** Reads nothing yet. */
+	/** Creates the reader without reading an object; for subclasses. */
 	explicit FObjectReader(const TArray<uint8>& InBytes);
 };

@@ -6,8 +6,8 @@
 class UObject;
 
 /**
- * Writes an object's properties into a byte array, to be read back by FObjectReader in the same process: names and objects are
- * stored as they are in memory. Derived writers store them in a lasting form.
+ * Writes an object's properties into a byte array, to be read back by FObjectReader in the same process: names and objects are stored as they are in
+ * memory. Subclasses can store them in a persistent form.
  */
 class COREUOBJECT_API FObjectWriter : public FMemoryWriter
 {
@@ -27,6 +27,6 @@ public:
 	FString GetArchiveName() const override { return TEXT("FObjectWriter"); }
 
 protected:
-	/** Writes nothing yet. */
+	/** Creates the writer without writing an object; for subclasses. */
 	explicit FObjectWriter(TArray<uint8>& InBytes);
 };

@@ -11,7 +11,7 @@ class UObject;
 
 template<class T> class TSubclassOf;
 
-/** Tells the native part of an interface (IFoo) from object classes, also from those that implement one. */
+/** Detects native interface classes (IFoo). It is false for object classes, including those that implement an interface. */
 template<typename T, typename = void> struct TIsIInterface
 {
 	enum
@@ -45,7 +45,7 @@ namespace CastsDetail
 	}
 }
 
-/** The object as a To, or null if it is none. To may be a native interface. */
+/** Casts the object to To, or returns null if it is not a To. To may be a native interface. */
 template<typename To, typename From> FORCEINLINE To* Cast(From* Src)
 {
 	static_assert(sizeof(From) > 0 && sizeof(To) > 0, "Cast needs the whole type: include its header");
@@ -79,7 +79,7 @@ namespace ECastCheckedType
 	};
 }
 
-/** For an object that must be a To: anything else ends the process. */
+/** Casts an object that must be a To. Anything else is a fatal error. */
 template<typename To, typename From> To* CastChecked(From* Src, ECastCheckedType::Type CheckType = ECastCheckedType::NullChecked)
 {
 	To* Result = Cast<To>(Src);
@@ -102,5 +102,5 @@ template<typename To, typename From> const To* CastChecked(const From* Src, ECas
 	return CastChecked<To>(const_cast<From*>(Src), CheckType);
 }
 
-/** The object as a To if its class is exactly that one. */
+/** Casts the object to To only if that is exactly its class; otherwise returns null. */
 template<typename To, typename From> FORCEINLINE To* ExactCast(From* Src) { return Src && Src->GetClass() == To::StaticClass() ? (To*)(Src) : nullptr; }

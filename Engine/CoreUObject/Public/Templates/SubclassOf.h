@@ -11,12 +11,12 @@ class UObject;
 namespace SubclassOfDetail
 {
 	COREUOBJECT_API bool IsChildOf(const UClass* Class, const UClass* Base);
-	/** The object as a class, or null if it is none or not derived from Base. */
+	/** Returns the object as a class, or null if it is not a class derived from Base. */
 	COREUOBJECT_API UClass* AsChildOf(UObject* Object, const UClass* Base);
 	COREUOBJECT_API UObject* GetDefaultObject(UClass* Class);
 }
 
-/** A class that is T or derives from it. Anything else that is put in reads as null. */
+/** Holds a class that is T or derives from it. Any other class that is assigned reads back as null. */
 template<typename T> class TSubclassOf
 {
 public:
@@ -52,7 +52,7 @@ public:
 		return *this;
 	}
 
-	/** The class, or null if it is not derived from T. */
+	/** Returns the class, or null if it does not derive from T. */
 	UClass* Get() const { return Class && SubclassOfDetail::IsChildOf(Class, T::StaticClass()) ? Class : nullptr; }
 	UClass* DebugAccessRawClassPtr() const { return Class; }
 	UClass* operator*() const { return Get(); }

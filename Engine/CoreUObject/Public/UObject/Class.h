@@ -16,7 +16,7 @@ class FField;
 class FProperty;
 class FText;
 
-/** Describes the part of a type: the base of all type objects. */
+/** The base class of all objects that describe a type or a function. */
 class COREUOBJECT_API UField : public UObject
 {
 public:
@@ -29,7 +29,7 @@ public:
 	UClass* GetOwnerClass() const;
 	UStruct* GetOwnerStruct() const;
 
-	// What the markup says in "meta", and the comment as ToolTip
+	// Metadata: the "meta" entries of the markup, and the declaration's comment under the key ToolTip.
 	bool HasMetaData(const TCHAR* Key) const { return FindMetaData(Key) != nullptr; }
 	bool HasMetaData(const FName& Key) const { return HasMetaData(*Key.ToString()); }
 	FString GetMetaData(const TCHAR* Key) const;
@@ -60,8 +60,8 @@ public:
 	int32 PropertiesSize = 0;
 	int32 MinAlignment = 1;
 
-	FProperty* PropertyLink = nullptr; // all properties, from the most derived type to the base: PropertyLinkNext
-	FProperty* SaveGameLink = nullptr; // those of them that saved games hold, which are few: SaveGameLinkNext
+	FProperty* PropertyLink = nullptr; // All properties, from the most derived type to the base, linked by PropertyLinkNext.
+	FProperty* SaveGameLink = nullptr; // The few properties that saved games hold, linked by SaveGameLinkNext.
 	FReferenceSchemaSlot ReferenceSchema; // see FReferenceSchema::Of
 
 	~UStruct() override;
@@ -76,7 +76,7 @@ public:
 	int32 GetStructureSize() const { return Align(PropertiesSize, MinAlignment); }
 	int32 GetPropertiesSize() const { return PropertiesSize; }
 	int32 GetMinAlignment() const { return MinAlignment; }
-	/** "A", "U" or "F". */
+	/** Returns the prefix of the type's C++ name: "A", "U" or "F". */
 	virtual const TCHAR* GetPrefixCPP() const { return TEXT("F"); }
 	FString GetStructPathName() const { return GetPathName(); }
 	FTopLevelAssetPath GetStructPathNameAsAssetPath() const;
@@ -84,20 +84,20 @@ public:
 	FProperty* FindPropertyByName(FName InName) const;
 	FString GetAuthoredNameForField(const FField* Field) const;
 
-	/** Makes and ends values of this type in raw memory. */
+	/** Construct and destroy values of this type in raw memory. */
 	virtual void InitializeStruct(void* Dest, int32 ArrayDim = 1) const;
 	virtual void DestroyStruct(void* Dest, int32 ArrayDim = 1) const;
 
-	/** Plain members, one after the other, without names. */
+	/** Serializes the properties one after the other, without tags. */
 	virtual void SerializeBin(FArchive& Ar, void* Data) const;
-	/** Name, type, size and value of each member that differs from Defaults, ended by a none name. */
+	/** Serializes the name, type, size and value of each property that differs from Defaults. The name None ends the list. */
 	virtual void SerializeTaggedProperties(
 		FArchive& Ar, uint8* Data, UStruct* DefaultsStruct, uint8* Defaults, const UObject* BreakRecursionIfFullyLoad = nullptr) const;
 
 private:
 	UStruct* SuperStruct = nullptr;
 	int32 Depth = 0;
-	const UStruct** Bases = nullptr; // from the root down to this
+	const UStruct** Bases = nullptr; // The chain of base types, from the root down to this type.
 
 	friend class FTypeRegistry;
 	friend class FGarbageCollector;
@@ -123,11 +123,11 @@ public:
 	void DestroyStruct(void* Dest, int32 ArrayDim = 1) const override;
 	void CopyScriptStruct(void* Dest, const void* Src, int32 ArrayDim = 1) const;
 	void ClearScriptStruct(void* Dest, int32 ArrayDim = 1) const;
-	/** By the structure's own compare, else by its properties. Without either the values count as different. */
+	/** Compares two values with the struct's own comparison, or else property by property. With neither, the values count as different. */
 	bool CompareScriptStruct(const void* A, const void* B, uint32 PortFlags) const;
 	uint32 GetStructTypeHash(const void* Src) const;
 
-	/** Writes or reads one value: by the structure's own serializer, or its properties. */
+	/** Writes or reads one value with the struct's own serializer, or else property by property. */
 	void SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const;
 	const TCHAR* ImportText(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText, const FString& StructName,
 		bool bAllowNativeOverride = true) const;
@@ -160,7 +160,7 @@ public:
 	bool HasAnyEnumFlags(uint32) const { return bIsFlags; }
 	bool IsFlags() const { return bIsFlags; }
 
-	/** With the hidden last entry "_MAX". */
+	/** Returns the number of entries, including the hidden last entry "_MAX". */
 	int32 NumEnums() const { return Names.Num(); }
 	int64 GetMaxEnumValue() const;
 	bool IsValidEnumValue(int64 InValue) const { return GetIndexByValue(InValue) != INDEX_NONE; }
@@ -169,22 +169,22 @@ public:
 	bool ContainsExistingMax() const { return bHasOwnMax; }
 
 	int32 GetIndexByValue(int64 InValue) const;
-	/** Takes "EMode::Fast" and "Fast". */
+	/** Finds an entry by its name, with or without the scope: "EMode::Fast" or "Fast". */
 	int32 GetIndexByName(FName InName, int32 Flags = 0) const;
 	int32 GetIndexByNameString(const FString& SearchString, int32 Flags = 0) const;
 	int64 GetValueByIndex(int32 Index) const;
 	int64 GetValueByName(FName InName, int32 Flags = 0) const;
 	int64 GetValueByNameString(const FString& SearchString, int32 Flags = 0) const;
 
-	/** "EMode::Fast" of a scoped enumeration, "MODE_Fast" of a plain one. */
+	/** Returns the entry's full name: "EMode::Fast" in a scoped enumeration, "MODE_Fast" in a plain one. */
 	FName GetNameByIndex(int32 Index) const;
 	FName GetNameByValue(int64 InValue) const;
-	/** Without "EMode::". */
+	/** Returns the entry's name without the scope, such as "Fast". */
 	FString GetNameStringByIndex(int32 Index) const;
 	FString GetNameStringByValue(int64 InValue) const;
 	FString GetAuthoredNameStringByValue(int64 InValue) const { return GetNameStringByValue(InValue); }
 	FString GetAuthoredNameStringByIndex(int32 Index) const { return GetNameStringByIndex(Index); }
-	/** "Fast | Loud" */
+	/** Returns the name of the value, or the names of its bits, as in "Fast | Loud". */
 	FString GetValueOrBitfieldAsString(int64 InValue) const;
 	FText GetDisplayNameTextByIndex(int32 Index) const;
 	FText GetDisplayNameTextByValue(int64 InValue) const;
@@ -229,7 +229,7 @@ public:
 	static UClass* StaticClass();
 
 	EFunctionFlags FunctionFlags = FUNC_None;
-	uint8 NumParms = 0; // with the return value
+	uint8 NumParms = 0; // Includes the return value.
 	uint16 ParmsSize = 0;
 	uint16 ReturnValueOffset = MAX_uint16; // MAX_uint16 if it returns nothing
 	uint16 RPCId = 0;
@@ -237,16 +237,16 @@ public:
 	bool HasAnyFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) != 0; }
 	bool HasAllFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) == Flags; }
 	FProperty* GetReturnProperty() const;
-	/** The function of a base that this one answers in its place. */
+	/** Returns the function of a base class that this one overrides. */
 	UFunction* GetSuperFunction() const { return SuperFunction; }
 
-	/** Runs the body: the native one, or that which content bound. Asks for validation first where the markup wants it. */
+	/** Runs the native body, or the one that content has bound. Calls the validation function first if the markup asks for it. */
 	void Invoke(UObject* Object, void* Parms) const;
 	bool HasBody() const { return NativeBody != nullptr || ContentBody != nullptr; }
-	/** True if content answers this function. */
+	/** Returns whether content implements this function. */
 	bool IsContentFunction() const { return ContentBody != nullptr; }
 
-	/** Same parameters in the same order and places. */
+	/** Returns whether both functions have the same parameters, in the same order and at the same offsets. */
 	bool IsSignatureCompatibleWith(const UFunction* OtherFunction) const;
 
 private:
@@ -265,7 +265,7 @@ private:
 /** The signature of a dynamic delegate. */
 using UDelegateFunction = UFunction;
 
-/** An interface that a class implements: natively (PointerOffset leads to it) or by content only. */
+/** An interface that a class implements, either natively (at PointerOffset in the object) or only in content. */
 struct FImplementedInterface
 {
 	UClass* Class = nullptr;
@@ -273,14 +273,14 @@ struct FImplementedInterface
 	bool bImplementedByK2 = false;
 };
 
-/** A property, element by element, as the network counts it. */
+/** One element of a replicated property. A static array has one record for each element. */
 struct FRepRecord
 {
 	FProperty* Property;
 	int32 Index;
 };
 
-/** Describes a class and makes its objects. */
+/** Describes a class and constructs its objects. */
 class COREUOBJECT_API UClass : public UStruct
 {
 public:
@@ -297,9 +297,9 @@ public:
 	FName ClassConfigName = TEXT("Engine");
 	TArray<FImplementedInterface> Interfaces;
 	TObjectPtr<UObject> ClassDefaultObject;
-	std::atomic<UObject*> FinishedDefaultObject{ nullptr }; // the same, once it has all its values: what other threads may see
+	std::atomic<UObject*> FinishedDefaultObject{ nullptr }; // The default object, set only once it has all its values, so that other threads may read it.
 
-	/** Replicated properties, from the base to this class, element by element; and network functions. */
+	/** The replicated properties, element by element from the base to this class, and the network functions. */
 	TArray<FRepRecord> ClassReps;
 	TArray<UField*> NetFields;
 	int32 FirstOwnedClassRep = 0;
@@ -320,7 +320,7 @@ public:
 	EClassFlags GetClassFlags() const { return ClassFlags; }
 	bool IsNative() const { return HasAnyClassFlags(CLASS_Native); }
 
-	/** The object that carries the default values. Made when it is first asked for. */
+	/** Returns the class default object, creating it on first use. */
 	FORCEINLINE UObject* GetDefaultObject(bool bCreateIfNeeded = true) const
 	{
 		UObject* Object = FinishedDefaultObject.load(std::memory_order_acquire);
@@ -329,50 +329,50 @@ public:
 	template<class T> T* GetDefaultObject() const { return static_cast<T*>(GetDefaultObject()); }
 	FName GetDefaultObjectName() const;
 	UObject* GetDefaultSubobjectByName(FName ToFind) const;
-	/** Whoever changes the default values of a content class later tells it so, or new objects do not follow. */
+	/** Call this after changing the default values of a content class; otherwise new objects may not get the changed values. */
 	void DefaultsChanged() { bCopiedPropertiesKnown = false; }
-	/** The template of an object that content adds to those of this class, by its name. */
+	/** Finds, by name, the template of a subobject that content adds to the objects of this class. */
 	virtual UObject* FindArchetype(const UClass* ArchetypeClass, FName ArchetypeName) const;
 
-	/** The function of this name from the most derived class that has it: its outer tells whose it is. */
+	/** Finds the function of this name in the most derived class that has it. The function's outer is that class. */
 	UFunction* FindFunctionByName(FName InName, EIncludeSuperFlag IncludeSuper = EIncludeSuperFlag::IncludeSuper) const;
-	/** True if content answers the function. */
+	/** Returns whether content implements the function. */
 	bool IsFunctionImplementedInScript(FName InFunctionName) const;
-	/** Names of own functions. */
+	/** Lists the names of the functions that this class itself declares. */
 	void GenerateFunctionList(TArray<FName>& OutArray) const;
 
 	bool ImplementsInterface(const UClass* SomeInterface) const;
 	static UClass* FindCommonBase(UClass* InClassA, UClass* InClassB);
 	bool HasProperty(const FProperty* InProperty) const;
 
-	/** The configuration file of the class, such as "Game". */
+	/** Returns the name of the class's configuration file, such as "Game". */
 	FString GetConfigName() const { return ClassConfigName.ToString(); }
 
-	/** Direct subclasses that are loaded. */
+	/** Returns the direct subclasses that are loaded. */
 	const TArray<UClass*>& GetSubclasses() const { return Subclasses; }
 
 protected:
 	virtual UObject* CreateDefaultObject();
 
 private:
-	TMap<FName, UFunction*> FunctionMap; // with those of bases and interfaces; complete before the class is used
+	TMap<FName, UFunction*> FunctionMap; // Includes the functions of bases and interfaces; complete before the class is used.
 	TArray<UClass*> Subclasses;
-	TArray<FProperty*> ConfigProperties; // with those of the bases
-	TArray<FProperty*> CopiedProperties; // which a new object takes from the default object
-	/** A part of the default object that content changed, and the members it changed. */
+	TArray<FProperty*> ConfigProperties; // Includes those of the base classes.
+	TArray<FProperty*> CopiedProperties; // The properties that a new object copies from the default object.
+	/** A subobject of the default object that content has changed, with the properties that it changed. */
 	struct FChangedPart
 	{
 		UObject* Template;
 		TArray<FProperty*> Properties;
 	};
-	TArray<FChangedPart> ChangedParts; // outer parts first
+	TArray<FChangedPart> ChangedParts; // Outer subobjects come first.
 	std::atomic<std::atomic<uint32>*> NameCounter = nullptr; // last number given to an object that is named after the class
 	std::atomic<bool> bCopiedPropertiesKnown = false;
-	TFunction<void(UObject*)> ApplyContentDefaults; // content's values, over those of the constructor
+	TFunction<void(UObject*)> ApplyContentDefaults; // Applies the content's values over those of the constructor.
 
 	void FindCopiedProperties();
 	void FindContentValues();
-	void InheritFunctions(); // after own functions and interfaces are there
+	void InheritFunctions(); // Call it after the class's own functions and interfaces were added.
 	friend class FTypeRegistry;
 	friend class FObjectFactory;
 	friend class FObjectInitializer;

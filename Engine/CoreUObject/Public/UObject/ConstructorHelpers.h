@@ -3,7 +3,7 @@
 #include "UObject/Class.h"
 #include "UObject/UObjectGlobals.h"
 
-/** Finds assets and classes while a constructor runs. A missing one is told once, and null. */
+/** Finds assets and classes from within a constructor. A missing one is logged once and gives null. */
 struct ConstructorHelpers
 {
 	template<class T> struct FObjectFinder

@@ -5,7 +5,7 @@
 #include "UObject/Class.h"
 #include "ContentClass.generated.h"
 
-/** A part that content adds to the objects of a class: a template, the name it gets, and the part it hangs on. */
+/** A component that content adds to the objects of a class: its template, its name, and the component that it is attached to. */
 USTRUCT()
 struct COREUOBJECT_API FConstructionNode
 {
@@ -17,23 +17,23 @@ struct COREUOBJECT_API FConstructionNode
 	UPROPERTY()
 	FName VariableName;
 
-	/** Another node, or a part that the constructor made; none for the root. */
+	/** The name of another node, or of a component that the constructor creates; None for the root. */
 	UPROPERTY()
 	FName ParentName;
 
-	/** A socket of the parent. */
+	/** The socket of the parent to attach to. */
 	UPROPERTY()
 	FName AttachToName;
 };
 
-/** A class made from content data. Its values, parts and answers to events lie over those of its native base. */
+/** A class made from content data. Its values, components and event implementations are applied on top of its native base class. */
 UCLASS()
 class COREUOBJECT_API UContentClass : public UClass
 {
 	GENERATED_BODY()
 
 public:
-	/** Own nodes; those of a content base come from its class. A parent always stands before its children. */
+	/** Returns this class's own nodes, without those of a content base class. A parent always comes before its children. */
 	const TArray<FConstructionNode>& GetConstructionNodes() const { return ConstructionNodes; }
 	const FConstructionNode* FindConstructionNode(FName VariableName) const;
 	UObject* FindArchetype(const UClass* ArchetypeClass, FName ArchetypeName) const override;
@@ -49,36 +49,36 @@ private:
 };
 
 /**
- * Makes a content class step by step: functions first, then the parts, then the default values.
+ * Builds a content class step by step: first the functions, then the components, then the default values.
  *
- *	FContentClassBuilder Builder(CreatePackage(TEXT("/Game/Smelter")), TEXT("Smelter_C"), AFactory::StaticClass());
- *	Builder.AddFunction(TEXT("CanProduce"), TEXT("/Script/SampleContent.SmelterEvents:CanProduce"), Error);
- *	UContentClass* Class = Builder.Finish([&](UObject* Defaults) { ... });
+ *     FContentClassBuilder Builder(CreatePackage(TEXT("/Game/Smelter")), TEXT("Smelter_C"), AFactory::StaticClass());
+ *     Builder.AddFunction(TEXT("CanProduce"), TEXT("/Script/SampleContent.SmelterEvents:CanProduce"), Error);
+ *     UContentClass* Class = Builder.Finish([&](UObject* Defaults) { ... });
  */
 class COREUOBJECT_API FContentClassBuilder
 {
 public:
-	/** MetaClass: UContentClass or a class derived from it. */
+	/** @param MetaClass the class of the new class object: UContentClass or a subclass of it. */
 	FContentClassBuilder(UObject* Outer, FName Name, UClass* Parent, UClass* MetaClass = UContentClass::StaticClass());
 
 	UContentClass* GetClass() const { return Class; }
 
 	/**
-	 * Lets content answer an event of the parent. The body is a static native function that takes the object, then the parameters
-	 * of the event, and returns what the event returns. False, with the reason, if the event or the body is missing or does not fit.
+	 * Implements an event of the parent class. The body is a static native function that takes the object followed by the event's parameters, and has
+	 * the event's return type. Returns false, with the reason in OutError, if the event or the body is missing or their signatures do not match.
 	 */
 	bool AddFunction(FName EventName, const FString& BodyPath, FString& OutError);
 
-	/** Adds a part. Its template is made here, inside the class, and returned to have its values set. Null if a part of that name exists. */
+	/** Adds a component. Creates its template inside the class and returns it, so that its values can be set. Returns null if the name is taken. */
 	UObject* AddConstructionNode(FName VariableName, UClass* PartClass, FName ParentName = FName(), FName AttachToName = FName());
 
 	/**
-	 * Lets the class change a part that a content base adds. Its template is made here, to be given the base's values and then its
-	 * own. Null if no base adds such a part.
+	 * Overrides a component that a content base class adds. Creates and returns its template, which the caller gives the base's values and then its
+	 * own. Returns null if no base class adds such a component.
 	 */
 	UObject* OverrideConstructionNode(FName VariableName);
 
-	/** Says that the class implements an interface by its content functions. */
+	/** Declares that the class implements an interface with its content functions. */
 	void AddInterface(UClass* Interface);
 
 	/** Completes the class. ApplyDefaults sets the content's values on the default object, when that is first asked for. */

@@ -11,7 +11,7 @@ struct FContentLine
 	int32 Number;
 	TCHAR Sign; // + . - ! or =
 	FString Key;
-	int32 Index; // of Key[2]=
+	int32 Index; // The index in "Key[2]=".
 	FString Value;
 };
 
@@ -19,15 +19,15 @@ struct FContentLine
 struct COREUOBJECT_API FContentSection
 {
 	int32 Line;
-	FString Kind; // Class, Component, Event or Object; in a map World, Level, Grid, Actor or Component
+	FString Kind; // Class, Component, Event or Object; in a map: World, Level, Grid, Actor or Component.
 	FString Name;
-	TArray<TPair<FName, FString>> Words; // Name=Value in the heading
+	TArray<TPair<FName, FString>> Words; // The Name=Value pairs of the heading.
 	TArray<FContentLine> Lines;
 
 	FString FindWord(const TCHAR* Word) const;
 };
 
-/** A content file, taken apart into headings and lines. */
+/** A content file, parsed into headings and lines. */
 class COREUOBJECT_API FContentFile
 {
 public:
@@ -41,7 +41,7 @@ public:
 		FString Message;
 	};
 
-	/** Goes on behind each mistake. */
+	/** Parses the text. Errors are collected in OutMistakes, and parsing continues after each. */
 	void Parse(const FString& Text, TArray<FMistake>& OutMistakes);
 
 private:

@@ -13,75 +13,75 @@ class UClass;
 class UObject;
 struct FContentSection;
 
-/** What a content file holds, as its headings say. */
+/** One class or asset of a content file, as its heading describes it. */
 struct FContentEntry
 {
 	FName PackageName;
-	FName ObjectName; // "Desc_Iron_C" of a class
-	FString ClassPath; // of the object; of a class that of its parent
+	FName ObjectName; // For a class, with its suffix: "Desc_Iron_C".
+	FString ClassPath; // The object's class or, for a class, its parent class.
 	bool bIsClass = false;
-	TMap<FName, FString> Tags; // other words of the heading, as Name=Value
+	TMap<FName, FString> Tags; // The other Name=Value pairs of the heading.
 };
 
 /**
- * Classes and assets made from text files. Content/Items/Desc_Iron.txt is the package /Game/Items/Desc_Iron:
+ * Loads classes and assets from text files. Content/Items/Desc_Iron.txt is the package /Game/Items/Desc_Iron:
  *
- *	; the class Desc_Iron_C
- *	[Class /Script/Tessellaris.KRItemDescriptor]
- *	mDisplayName=NSLOCTEXT("Items", "Iron", "Iron Ore")
- *	+mTags=Ore
+ *     ; The class Desc_Iron_C.
+ *     [Class /Script/Tessellaris.KRItemDescriptor]
+ *     mDisplayName=NSLOCTEXT("Items", "Iron", "Iron Ore")
+ *     +mTags=Ore
  *
- *	; a part that its objects get, on another part. Without Class= the values go to a part that the parent makes or adds.
- *	[Component Mesh Class=/Script/Engine.StaticMeshComponent Parent=Root]
- *	RelativeLocation=(X=0,Y=0,Z=50)
+ *     ; A component of its objects, attached to another one. Without Class=, the values go to an inherited component.
+ *     [Component Mesh Class=/Script/Engine.StaticMeshComponent Parent=Root]
+ *     RelativeLocation=(X=0,Y=0,Z=50)
  *
- *	; an event that it answers, with a static native function
- *	[Event CanProduce Function=/Script/SampleContent.SmelterEvents:CanProduce]
+ *     ; An event that the class implements with a static native function.
+ *     [Event CanProduce Function=/Script/SampleContent.SmelterEvents:CanProduce]
  *
- *	; an asset of its own; several may stand in one file
- *	[Object Curve_Power Class=/Script/Engine.CurveFloat]
+ *     ; An asset. One file may hold several.
+ *     [Object Curve_Power Class=/Script/Engine.CurveFloat]
  *
- * Lines are those of configuration files: Key=Value, +Key= adds what is not there yet, .Key= adds in any case, -Key= takes away,
- * !Key empties; ';' begins a comment line and a backslash at the end continues a line. Values are property text; an object that
- * its owner owns is written Class(Member=Value,…). "Implements=" in the heading of a class names interfaces, separated by commas.
+ * Lines follow the syntax of configuration files: Key=Value sets, +Key= adds an element unless it is already there, .Key= always adds, -Key= removes
+ * and !Key empties. A ';' begins a comment line, and a backslash at the end continues a line. Values are property text; an instanced object is
+ * written Class(Member=Value,…). "Implements=" in the heading of a class lists interfaces, separated by commas.
  *
- * A package is read when somebody first asks for something in it. Files may refer to each other in circles. A mistake is reported
- * with file, line, property and what was expected, and leaves the rest as it is. Game thread only.
+ * A package is loaded when something in it is first requested. Files may refer to each other in cycles. An error is reported with the file, the line,
+ * the property and what was expected, and does not affect the rest of the file. Game thread only.
  */
 class COREUOBJECT_API FContentFiles
 {
 public:
 	static FContentFiles& Get();
 
-	/** Called by the object system when a package is wanted. False if there is no such file. */
+	/** Loads a package on behalf of the object system. Returns false if there is no such file. */
 	bool LoadPackage(const FString& PackageName);
 
-	/** Loads all packages below a root, with their default objects, and answers how many mistakes they have. */
+	/** Loads all packages below a root, including their default objects, and returns the number of errors in them. */
 	int32 LoadAll(const FString& Root);
 
-	/** Names of all packages below a root ("/Game/"), sorted. */
+	/** Lists the names of all packages below a root such as "/Game/", sorted. */
 	static void FindPackages(const FString& Root, TArray<FString>& OutPackageNames);
 
-	/** What the headings of a package say; nothing is loaded. */
+	/** Reads the headings of a package without loading it. */
 	static void ReadEntries(const FString& PackageName, TArray<FContentEntry>& OutEntries);
 
-	/** Mistakes found since the start. */
+	/** Returns the number of errors found since the process started. */
 	int32 GetNumMistakes() const { return NumMistakes; }
 
 	/**
-	 * Takes lines whose key is no property of the class: rows of a table, for example. Gets the sign before the key ('=' if there is
-	 * none), and returns false if the key means nothing to it. What is wrong with the value goes to Errors.
+	 * Handles lines whose key is not a property of the class, such as the rows of a table. It receives the sign before the key ('=' if there is none)
+	 * and returns false if it does not know the key. Errors in the value are written to Errors.
 	 */
 	using FMemberReader = TFunction<bool(UObject* Object, const FString& Key, TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)>;
 	void AddMemberReader(FName ClassPath, FMemberReader Reader) { MemberReaders.Add(ClassPath, Reader); }
 
-	/** Takes a file apart and tells its mistakes, for upper modules that make something of it themselves. Null if it cannot be read. */
+	/** Parses a file and reports its errors, for higher modules that interpret it themselves. Returns null if it cannot be read. */
 	TSharedPtr<FContentFile> ParseFile(const FString& PackageName, const FString& Filename);
-	/** Gives an object the values below a heading. */
+	/** Applies the lines of a section to an object's properties. */
 	void ApplyLines(const FContentFile& File, const FContentSection& Section, UObject* Object);
 	void Report(const FContentFile& File, int32 Line, const FString& Message);
 
-	/** The class of content classes, where an upper module has its own. */
+	/** Sets the class that content classes are instances of, for a higher module that has its own subclass. */
 	void SetMetaClass(UClass* (*InMetaClass)()) { MetaClass = InMetaClass; }
 
 private:
@@ -90,7 +90,7 @@ private:
 		TSharedPtr<FContentFile> File;
 		int32 Section;
 		UObject* Object;
-		const UObject* Base = nullptr; // whose values it has first
+		const UObject* Base = nullptr; // The object whose values are copied first.
 	};
 
 	void ReadFile(const FString& PackageName, const FString& Filename);
@@ -103,7 +103,7 @@ private:
 	TArray<FPendingValues> PendingValues;
 	TArray<UObject*> PendingPostLoads;
 	UClass* (*MetaClass)() = nullptr;
-	TArray<FName> PackagesInReading; // a package can ask for others, and they for it
+	TArray<FName> PackagesInReading; // The packages being loaded, which may request each other in cycles.
 	bool bApplyingValues = false;
 	int32 NumMistakes = 0;
 

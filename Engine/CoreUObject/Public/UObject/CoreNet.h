@@ -18,20 +18,20 @@ class UNetConnection;
 class UPackageMap;
 class UScriptStruct;
 
-/** Called by the generated code of a network function whose arguments were refused; the connection is closed for it. */
+/** Generated code uses these to record that the arguments of a remote call failed validation, which closes the connection. */
 COREUOBJECT_API void RPC_ResetLastFailedReason();
 COREUOBJECT_API void RPC_ValidateFailed(const TCHAR* Reason);
-/** Why the last call on this thread was refused, or null. */
+/** Returns why the last remote call on this thread failed validation, or null. */
 COREUOBJECT_API const TCHAR* RPC_GetLastFailedReason();
 
-/** How one replicated property travels; given by GetLifetimeReplicatedProps of the class. */
+/** Describes how one property replicates. A class lists these in GetLifetimeReplicatedProps. */
 class FLifetimeProperty
 {
 public:
 	uint16 RepIndex = 0;
 	ELifetimeCondition Condition = COND_None;
 	ELifetimeRepNotifyCondition RepNotifyCondition = REPNOTIFY_OnChanged;
-	bool bIsPushBased = false; // looked at only after it was marked dirty
+	bool bIsPushBased = false; // The property is compared only after it was marked dirty.
 
 	FLifetimeProperty() = default;
 	explicit FLifetimeProperty(int32 InRepIndex, ELifetimeCondition InCondition = COND_None,
@@ -44,37 +44,37 @@ public:
 	bool operator==(const FLifetimeProperty& Other) const { return RepIndex == Other.RepIndex; }
 };
 
-/** What the references in a value led to when it was read: objects come late, and those of a world go and come back as others. */
+/** Records how the object references in a received value were resolved. Objects may replicate late, or be destroyed and replicate again. */
 class COREUOBJECT_API FNetReferences
 {
 public:
 	void Add(const FNetworkGUID& Guid, const UObject* Object) { Objects.Add(Guid, Object); }
 	bool IsEmpty() const { return Objects.IsEmpty(); }
-	/** Something is not there, or not there any more. */
+	/** Returns whether a referenced object has not arrived yet, or no longer exists. */
 	bool HasMissing() const;
-	/** Something that was missing is there. */
+	/** Returns whether an object that was missing can now be resolved. */
 	bool HasArrivals(UPackageMap& Map) const;
 
 private:
 	TMap<FNetworkGUID, TWeakObjectPtr<const UObject>> Objects;
 };
 
-/** Stands between objects and the numbers that a connection knows them by. */
+/** Maps objects to the network GUIDs by which a connection knows them, and back. */
 UCLASS(Abstract, Transient)
 class COREUOBJECT_API UPackageMap : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** Writes or reads a reference. False, with a null object, if the object is not known here (yet). */
+	/** Writes or reads an object reference. Returns false and gives null if the object is not known here, or not yet. */
 	virtual bool SerializeObject(FArchive& Ar, UClass* InClass, UObject*& Obj, FNetworkGUID* OutNetGUID = nullptr) { return false; }
 	virtual bool SerializeName(FArchive& Ar, FName& InName);
-	/** Null if the object is not here, whether or not the number was ever told. */
+	/** Returns the object of a GUID, or null if it does not exist here, whether or not the GUID was ever received. */
 	virtual UObject* GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bool bIgnoreMustBeMapped) { return nullptr; }
 	virtual FNetworkGUID GetNetGUIDFromObject(const UObject* InObject) const { return FNetworkGUID(); }
 	virtual bool IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const { return false; }
 
-	// While a value is read: the references in it that may lead elsewhere later. Then the value is to be read again.
+	// While a value is read, these track the references in it that may resolve differently later, when the value must be read again.
 	void ResetTrackedGuids(bool bShouldTrack)
 	{
 		TrackedReferences = FNetReferences();
@@ -87,7 +87,7 @@ protected:
 	bool bTracksReferences = false;
 };
 
-/** Writes bits for one connection: references become the numbers that it knows. */
+/** Writes bits for one connection. Object references are written as the GUIDs that the connection knows. */
 class COREUOBJECT_API FNetBitWriter : public FBitWriter
 {
 public:
@@ -95,7 +95,7 @@ public:
 	explicit FNetBitWriter(int64 InMaxBits)
 		: FNetBitWriter(nullptr, InMaxBits)
 	{}
-	/** Grows beyond the given size when it has to. */
+	/** Creates a writer that grows beyond InMaxBits when necessary. */
 	FNetBitWriter(UPackageMap* InPackageMap, int64 InMaxBits);
 
 	UPackageMap* PackageMap = nullptr;
@@ -138,22 +138,22 @@ public:
 
 struct FNetDeltaSerializeInfo;
 
-/** Lets a custom delta serializer have a structure written or read member by member. */
+/** Lets a custom delta serializer write or read a struct member by member. */
 class COREUOBJECT_API INetSerializeCB
 {
 public:
 	virtual ~INetSerializeCB();
-	/** Info's Struct and Data say what; its Writer or Reader and Map, how. Tells in bOutHasMoreUnmapped about references that are missing. */
+	/** Serializes Params.Data, of type Params.Struct, with the Writer or Reader and the Map. Sets bOutHasMoreUnmapped if references are missing. */
 	virtual void NetSerializeStruct(FNetDeltaSerializeInfo& Params) = 0;
 };
 
-/** All that a custom delta serializer is given and gives back. One of Writer and Reader is set, or neither while references are filled in. */
+/** The inputs and outputs of a custom delta serializer. Either Writer or Reader is set, or neither while unmapped references are updated. */
 struct FNetDeltaSerializeInfo
 {
 	FBitWriter* Writer = nullptr;
 	FBitReader* Reader = nullptr;
-	TSharedPtr<INetDeltaBaseState>* NewState = nullptr; // writing: receives what OldState will be the next time
-	INetDeltaBaseState* OldState = nullptr; // writing: null for the first time, and after a loss
+	TSharedPtr<INetDeltaBaseState>* NewState = nullptr; // When writing, receives the state that will be OldState next time.
+	INetDeltaBaseState* OldState = nullptr; // When writing, null the first time and after a packet loss.
 	UPackageMap* Map = nullptr;
 	UNetConnection* Connection = nullptr;
 	void* Data = nullptr;
@@ -161,8 +161,8 @@ struct FNetDeltaSerializeInfo
 	UObject* Object = nullptr;
 	INetSerializeCB* NetSerializeCB = nullptr;
 
-	/** No bytes: references that were missing may be there now. */
+	/** Set for a call without data, which only retries the references that were missing. */
 	bool bUpdateUnmappedObjects = false;
 	bool bOutSomeObjectsWereMapped = false;
-	bool bOutHasMoreUnmapped = false; // or some that are there now, but may go and come back
+	bool bOutHasMoreUnmapped = false; // Also set for resolved objects that may disappear and replicate again.
 };

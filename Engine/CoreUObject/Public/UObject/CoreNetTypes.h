@@ -3,7 +3,7 @@
 #include "UObject/ObjectMacros.h"
 #include "CoreNetTypes.generated.h"
 
-/** To which connections a replicated property goes. */
+/** Selects the connections to which a property replicates. */
 UENUM(BlueprintType)
 enum ELifetimeCondition : int
 {

@@ -8,7 +8,7 @@
 
 class UObject;
 
-/** What a redirect is about. */
+/** The kind of name that a redirect applies to. */
 enum class ECoreRedirectFlags : uint32
 {
 	None = 0,
@@ -27,7 +27,7 @@ enum class ECoreRedirectFlags : uint32
 };
 ENUM_CLASS_FLAGS(ECoreRedirectFlags)
 
-/** A path in its three parts. Parts that are none match anything. */
+/** An object path split into package, outer and object name. A part that is None matches anything. */
 struct COREUOBJECT_API FCoreRedirectObjectName
 {
 	FName ObjectName;
@@ -40,7 +40,7 @@ struct COREUOBJECT_API FCoreRedirectObjectName
 		, OuterName(InOuterName)
 		, PackageName(InPackageName)
 	{}
-	/** A text without package and outer is an object name; one that starts with "/" and has no "." is a package. */
+	/** Parses a path. A bare name is an object name; a path that starts with "/" and has no "." is a package. */
 	explicit FCoreRedirectObjectName(const FString& Path);
 	explicit FCoreRedirectObjectName(const UObject* Object);
 
@@ -55,7 +55,7 @@ struct COREUOBJECT_API FCoreRedirectObjectName
 	}
 };
 
-/** One renaming. */
+/** One redirect from an old name to a new one. */
 struct COREUOBJECT_API FCoreRedirect
 {
 	ECoreRedirectFlags RedirectFlags = ECoreRedirectFlags::None;
@@ -76,15 +76,16 @@ struct COREUOBJECT_API FCoreRedirect
 };
 
 /**
- * Old names of classes, objects and packages that saved data may still use, and names that are known to lead nowhere.
+ * Redirects old names of classes, objects and packages that saved data may still use, and lists names that are known to be missing.
  *
- * Read from the section [CoreRedirects] of the engine's configuration: +ClassRedirects=(OldName="/Script/A.B",NewName="/Script/A.C")
+ * They are read from the section [CoreRedirects] of the engine's configuration:
+ * +ClassRedirects=(OldName="/Script/A.B",NewName="/Script/A.C")
  */
 struct COREUOBJECT_API FCoreRedirects
 {
 	static void Initialize();
 
-	/** The present name. Chains are followed; a name without a redirect comes back as it is. */
+	/** Returns the current name, following chains of redirects. A name without a redirect is returned unchanged. */
 	static FCoreRedirectObjectName GetRedirectedName(ECoreRedirectFlags Type, const FCoreRedirectObjectName& OldObjectName);
 	static bool FindPreviousNames(ECoreRedirectFlags Type, const FCoreRedirectObjectName& NewObjectName, TArray<FCoreRedirectObjectName>& PreviousNames);
 

@@ -10,7 +10,7 @@ class UField;
 class UObject;
 class UStruct;
 
-/** The run-time type of a field: what CastField goes by. */
+/** The run-time type of a field, which CastField checks. */
 class COREUOBJECT_API FFieldClass
 {
 public:
@@ -26,7 +26,7 @@ public:
 private:
 	FName Name;
 	uint64 Id;
-	uint64 CastFlags; // own bit and those of all bases
+	uint64 CastFlags; // The bit of this field class and those of all its bases.
 	FFieldClass* Super;
 };
 
@@ -60,7 +60,7 @@ private:
 	UObject* Object = nullptr;
 };
 
-// The bit of each kind of field, see FFieldClass.
+// One bit for each field class; see FFieldClass.
 enum EFieldCastFlags : uint64
 {
 	FIELDCAST_FField = 1ull << 0,
@@ -98,7 +98,7 @@ enum EFieldCastFlags : uint64
 	FIELDCAST_FMulticastInlineDelegateProperty = 1ull << 33,
 };
 
-/** A described part of a type that is no object of its own: in practice a property. */
+/** A reflected member of a type that is not a UObject itself. In practice, it is always a property. */
 class COREUOBJECT_API FField
 {
 public:
@@ -106,7 +106,7 @@ public:
 	static FFieldClass* StaticClass();
 
 	FFieldVariant Owner;
-	FField* Next = nullptr; // the next one that the owner declares
+	FField* Next = nullptr; // The next field that the owner declares.
 	FName NamePrivate;
 
 	FField(FFieldVariant InOwner, const FName& InName)
@@ -124,11 +124,11 @@ public:
 	FName GetFName() const { return NamePrivate; }
 	FString GetName() const { return NamePrivate.ToString(); }
 
-	/** "Field Owner.Field", up to the type, then the type's path. */
+	/** Returns the owner's path followed by the field's name, as in "/Script/Module.Type:Field". */
 	FString GetPathName() const;
 	FString GetFullName() const;
 
-	/** The type that owns the field, directly or as the element of a container. */
+	/** Returns the type that owns the field, directly or through a container property. */
 	UStruct* GetOwnerStruct() const;
 	UClass* GetOwnerClass() const;
 	UObject* GetOwnerUObject() const;
@@ -144,7 +144,7 @@ public:
 	float GetFloatMetaData(const TCHAR* Key) const;
 
 protected:
-	uint64 CastFlags = 0; // those of the class, set when the field is complete
+	uint64 CastFlags = 0; // A copy of the field class's flags, set when the field is complete.
 	const ReflectedTypes::FMetaData* MetaData = nullptr; // the header tool's table
 	uint16 NumMetaData = 0;
 
@@ -162,7 +162,7 @@ template<class T> const T* ExactCastField(const FField* Field)
 	return Field && Field->GetClass() == T::StaticClass() ? static_cast<const T*>(Field) : nullptr;
 }
 
-/** For a field that is known to be a T. Ends the process if it is not. */
+/** Reports the fatal error of a checked cast whose field is not of the wanted class. */
 COREUOBJECT_API void FailFieldCast(const FField* Field, const FFieldClass* Wanted);
 
 template<class T> T* CastFieldChecked(FField* Field)

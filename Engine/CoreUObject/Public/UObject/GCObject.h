@@ -3,7 +3,7 @@
 #include "Containers/UnrealString.h"
 #include "UObject/UObjectGlobals.h"
 
-/** For classes that are no objects themselves but keep objects alive. */
+/** The base of classes that are not UObjects but must keep objects from being garbage collected. */
 class COREUOBJECT_API FGCObject
 {
 public:
@@ -13,10 +13,10 @@ public:
 	FGCObject& operator=(const FGCObject&) { return *this; }
 
 	virtual void AddReferencedObjects(FReferenceCollector& Collector) = 0;
-	/** For those who look for what keeps an object. */
+	/** Returns a name for diagnostics that show what keeps an object alive. */
 	virtual FString GetReferencerName() const = 0;
 
 private:
-	int32 Index; // in the list of all
+	int32 Index; // The position in the list of all FGCObjects.
 	friend class FGCObjectList;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-// What generated code calls. Included by generated code only.
+// Helpers for generated code. Only generated code includes this header.
 
 #include <cstddef>
 #include <new>
@@ -14,12 +14,12 @@
 #include "UObject/StructOpsTypeTraits.h"
 #include "UObject/UObjectGlobals.h"
 
-// Where an interface lies in the objects of a class. A macro, because the compiler folds it: the tables need no start-up code.
+// The offset of an interface within the objects of a class. As a macro it is folded to a constant, so the tables need no start-up code.
 #define REFLECTED_INTERFACE_OFFSET(Class, Interface) int32(reinterpret_cast<PTRINT>(static_cast<Interface*>(reinterpret_cast<Class*>(0x1000))) - 0x1000)
 
 namespace ReflectedTypes
 {
-	/** The body that content gave an event, or null where the native one is to run. */
+	/** Returns the content implementation of an event, or null if the native one is to run. */
 	inline UFunction* FindContentBody(const UObject* Object, const FName& Name)
 	{
 		const UClass* Class = Object->GetClass();
@@ -31,19 +31,19 @@ namespace ReflectedTypes
 		return Function && !Function->GetOwnerClass()->HasAnyClassFlags(CLASS_Native) ? Function : nullptr;
 	}
 
-	/** Lets ProcessEvent run on the object of a const call. */
+	/** Calls ProcessEvent on behalf of a const member function. */
 	inline void CallEvent(const UObject* Object, UFunction* Function, void* Parms) { const_cast<UObject*>(Object)->ProcessEvent(Function, Parms); }
 
-	/** The I part of an object whose class implements the interface natively, else null. */
+	/** Returns the native interface pointer of an object, or null if its class does not implement the interface natively. */
 	template<typename InterfaceType> InterfaceType* NativeInterface(const UObject* Object)
 	{
 		return static_cast<InterfaceType*>(const_cast<UObject*>(Object)->GetNativeInterfaceAddress(InterfaceType::UClassType::StaticClass()));
 	}
 
-	/** Answers a call of an interface's event that would pass by content's body. */
+	/** Fails a check when an interface event is called directly, which would bypass a content implementation. */
 	inline void RefuseDirectCall(const TCHAR* Function) { checkf(false, TEXT("%s is an event: call it by its Execute_ function"), Function); }
 
-	/** How values of a structure are made, copied, compared and serialised. Never destroyed: types outlive static objects. */
+	/** Returns the operations that construct, copy, compare and serialize a struct. They are never destroyed, because types outlive static objects. */
 	template<typename StructType> ICppStructOps* StructOps()
 	{
 		alignas(TCppStructOps<StructType>) static char Memory[sizeof(TCppStructOps<StructType>)];

@@ -39,22 +39,22 @@ namespace ReflectedTypes
 		Float,
 		Double,
 		Bool, // a bool of its own byte
-		BitBool, // one bit of a bit field: SetBit finds it
+		BitBool, // One bit of a bit field, located with SetBit.
 		Name,
 		String,
 		Text,
-		Enum, // an enumeration, scoped or TEnumAsByte: Type; Size tells the width
-		Object, // T* and TObjectPtr<T>: Type
+		Enum, // A scoped enumeration or a TEnumAsByte. Type is the enumeration, Size its width.
+		Object, // T* or TObjectPtr<T>. Type is the class.
 		Class, // UClass* and TSubclassOf<T>: Type is the base class that a value must have
 		WeakObject,
 		SoftObject,
 		SoftClass,
 		Interface, // TScriptInterface<I>: Type is the U class of the interface
-		Struct, // Type
-		Array, // Inner[0]
-		Set, // Inner[0]
+		Struct, // Type is the struct.
+		Array, // Inner[0] is the element.
+		Set, // Inner[0] is the element.
 		Map, // Inner[0] the key, Inner[1] the value
-		Optional, // Inner[0]
+		Optional, // Inner[0] is the value.
 		Delegate, // Type is the signature
 		MulticastDelegate, // Type is the signature
 	};
@@ -68,7 +68,7 @@ namespace ReflectedTypes
 		uint32 Size; // bytes of one element
 		uint16 ArrayDim; // 1, or N for a member declared [N]
 		EPropertyKind Kind;
-		FTypeGetter Type; // null where the kind has none
+		FTypeGetter Type; // Null for kinds that refer to no type.
 		const FProperty* Inner; // elements of containers
 		void (*SetBit)(void* Container); // bit fields only: sets the member in a zeroed container
 		const char* RepNotify; // function to call after a replicated value arrived, or null
@@ -94,7 +94,7 @@ namespace ReflectedTypes
 	struct FInterface
 	{
 		FTypeGetter Type; // the U class of the interface
-		int32 Offset; // of the I part in the object
+		int32 Offset; // The offset of the native interface within the object.
 	};
 
 	struct FClass
@@ -147,7 +147,7 @@ namespace ReflectedTypes
 
 	struct FEnum
 	{
-		const char* Name; // with its E
+		const char* Name; // Includes the prefix E.
 		const char* CppType; // "ESlot", or "ESlot::Type" for a namespaced one
 		const char* Package;
 		EEnumForm Form;
@@ -164,8 +164,8 @@ namespace ReflectedTypes
 	COREUOBJECT_API UField* Build(const FFunction& DelegateSignature, const char* Package);
 
 	/**
-	 * Announces the types of one generated unit for as long as its library is loaded. A static object of each unit; no type is
-	 * built before the object system starts or somebody asks for it.
+	 * Registers the types of one generated source file for as long as its library is loaded. Each such file has one static instance. No type is built
+	 * before the object system starts or the type is first requested.
 	 */
 	class COREUOBJECT_API FRegistration
 	{

@@ -2,7 +2,7 @@
 
 #include "UObject/Object.h"
 
-/** The object side of an interface: only described, never made. */
+/** The base of the classes that describe interfaces to reflection. They are never instantiated. */
 class COREUOBJECT_API UInterface : public UObject
 {
 public:
@@ -22,7 +22,7 @@ class COREUOBJECT_API IInterface
 public:
 	using UClassType = UInterface;
 
-	/** The object that implements the interface. */
+	/** Returns the object that implements the interface. */
 	virtual UObject* _getUObject() const;
 
 protected:

@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "UObject/WeakObjectPtr.h"
 
-/** Refers to an object by a number of its own that stays the same when it is renamed. */
+/** Refers to an object by a unique id that stays the same when the object is renamed. */
 struct COREUOBJECT_API FLazyObjectPtr
 {
 	FLazyObjectPtr() = default;

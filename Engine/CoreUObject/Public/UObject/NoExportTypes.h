@@ -1,6 +1,6 @@
 #pragma once
 
-// The structures that lie below the object system, described for it: what they are made of, and what they do themselves.
+// Reflection data for the structs of modules below the object system: their members, and the operations that they implement themselves.
 
 #include "Math/Box.h"
 #include "Math/Box2D.h"
@@ -249,7 +249,7 @@ template<> struct TStructOpsTypeTraits<FSoftClassPath> : public TStructOpsTypeTr
 	};
 };
 
-// For the header tool: the compiler sees the real types.
+// These declarations are for the header tool only; the compiler sees the real types.
 #if !CPP
 
 USTRUCT(noexport, BlueprintType)

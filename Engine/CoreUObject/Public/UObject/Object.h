@@ -26,7 +26,7 @@ struct FOutParmRec;
 struct FPrimaryAssetId;
 struct FPropertyChangedEvent;
 
-/** The base of everything that is described, named, saved, replicated and collected. */
+/** The base class of all objects that are reflected, named, saved, replicated and garbage collected. */
 class COREUOBJECT_API UObject : public UObjectBaseUtility
 {
 public:
@@ -41,7 +41,7 @@ public:
 	UObject(const FObjectInitializer& ObjectInitializer) {}
 	~UObject() override {}
 
-	/** Makes a part of the object that is being constructed. Only in constructors. */
+	/** Creates a default subobject of the object under construction. May only be called in a constructor. */
 	template<class TReturnType> TReturnType* CreateDefaultSubobject(FName SubobjectName, bool bTransient = false)
 	{
 		return static_cast<TReturnType*>(CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TReturnType::StaticClass(), true, bTransient));
@@ -51,7 +51,7 @@ public:
 		return static_cast<TReturnType*>(
 			CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), true, bTransient));
 	}
-	/** A part that subclasses may leave out: null then. */
+	/** Creates a default subobject that subclasses may leave out, in which case it returns null. */
 	template<class TReturnType> TReturnType* CreateOptionalDefaultSubobject(FName SubobjectName, bool bTransient = false)
 	{
 		return static_cast<TReturnType*>(CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TReturnType::StaticClass(), false, bTransient));
@@ -61,18 +61,18 @@ public:
 		return static_cast<TReturnType*>(
 			CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), false, bTransient));
 	}
-	/** No editor here: always null. */
+	/** Always returns null, because there is no editor. */
 	template<class TReturnType> TReturnType* CreateEditorOnlyDefaultSubobject(FName SubobjectName, bool bTransient = false) { return nullptr; }
 	UObject* CreateDefaultSubobject(FName SubobjectFName, UClass* ReturnType, UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient);
 
-	// Life
+	// Lifecycle
 
-	/** After the constructor, with all default values, configuration and subobjects in place. */
+	/** Called after the constructor, when all default values, configuration and subobjects are in place. */
 	virtual void PostInitProperties() {}
 	virtual void PostReinitProperties() {}
-	/** After the default object of a class has its configuration. */
+	/** Called after the default object of a class has loaded its configuration. */
 	virtual void PostCDOContruct() {}
-	/** After saved or content values were applied. */
+	/** Called after saved or content values were applied. */
 	virtual void PostLoad();
 	virtual void PostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph);
 	virtual void PreSave(FObjectPreSaveContext SaveContext);
@@ -82,9 +82,9 @@ public:
 	virtual void PostEditImport() {}
 	virtual void ShutdownAfterError() {}
 
-	/** The collector gave the object up: let go of what others hold. Call the base last. */
+	/** Called when the garbage collector starts to destroy the object, to release its resources. Overrides call the base class last. */
 	virtual void BeginDestroy();
-	/** True when no other thread needs the object any more; FinishDestroy waits for it. */
+	/** Returns whether no other thread needs the object any more. FinishDestroy is not called until it does. */
 	virtual bool IsReadyForFinishDestroy() { return true; }
 	virtual void FinishDestroy();
 	virtual bool IsDestructionThreadSafe() const { return false; }
@@ -99,30 +99,30 @@ public:
 
 	virtual bool Rename(const TCHAR* NewName = nullptr, UObject* NewOuter = nullptr, uint32 Flags = 0);
 
-	/** The object that new ones like this take their values from: the matching part of the outer's archetype, or the class's default object. */
+	/** Returns the template that this object took its values from: the matching subobject of the outer's archetype, or the class default object. */
 	UObject* GetArchetype() const;
 	static UObject* GetArchetypeFromRequiredInfo(const UClass* Class, const UObject* Outer, FName Name, EObjectFlags ObjectFlags);
 	bool IsBasedOnArchetype(const UObject* const SomeObject) const;
 	bool IsInBlueprint() const;
 
-	// Parts
+	// Subobjects
 
 	void GetDefaultSubobjects(TArray<UObject*>& OutDefaultSubobjects) const;
 	UObject* GetDefaultSubobjectByName(FName ToFind) const;
 	template<typename T> T* GetDefaultSubobjectByName(FName ToFind) const;
 	void InstanceSubobjectTemplates(FObjectInstancingGraph* InstanceGraph = nullptr);
 
-	// Bytes and text
+	// Serialization
 
 	virtual void Serialize(FArchive& Ar);
-	/** The described properties: with tags, unless the archive wants them plain. */
+	/** Serializes the reflected properties, with tags unless the archive asks for the untagged form. */
 	void SerializeScriptProperties(FArchive& Ar) const;
 	virtual bool NeedsLoadForClient() const { return true; }
 	virtual bool NeedsLoadForServer() const { return true; }
 	virtual bool NeedsLoadForEditorGame() const { return false; }
 	virtual bool IsEditorOnly() const { return false; }
 	virtual bool IsAsset() const;
-	/** What the asset registry knows of an asset that is not loaded. */
+	/** A value that the asset registry knows of an asset without loading it. */
 	struct FAssetRegistryTag
 	{
 		enum ETagType
@@ -162,11 +162,11 @@ public:
 	UFunction* FindFunction(FName InName) const;
 	UFunction* FindFunctionChecked(FName InName) const;
 
-	/** Runs a function with its parameter block. A network function goes where GetFunctionCallspace says. */
+	/** Calls a function with its parameter block. A network function runs where GetFunctionCallspace says. */
 	virtual void ProcessEvent(UFunction* Function, void* Parms);
-	/** Whether a network function runs here, elsewhere or both. */
+	/** Returns whether a network function runs locally, remotely or both. */
 	virtual int32 GetFunctionCallspace(UFunction* Function, FFrame* Stack) { return FunctionCallspace::Local; }
-	/** Sends a call to the other side. False if there is no way. */
+	/** Sends a remote call to the other end of the connection. Returns false if it cannot be sent. */
 	virtual bool CallRemoteFunction(UFunction* Function, void* Parms, FOutParmRec* OutParms, FFrame* Stack) { return false; }
 
 	/** Runs "Function Arg1 Arg2" as typed on the console. Without bForceCallWithNonExec only functions marked exec. */
@@ -189,26 +189,26 @@ public:
 	virtual void PostRepNotifies() {}
 	virtual void PreDestroyFromReplication() {}
 
-	/** References that no property tells of. Classes with some declare a static function of the same name. */
+	/** Reports references that are not properties to the collector. A class that has some declares a static function of the same name. */
 	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector) {}
-	/** Calls that of the object's class. */
+	/** Calls the AddReferencedObjects of the object's class. */
 	void CallAddReferencedObjects(FReferenceCollector& Collector);
 
 protected:
 	virtual FString GetDetailedInfoInternal() const { return FString(); }
 };
 
-/** False for null, for objects marked as garbage and for those that the collector has given up. */
+/** Returns false for null, for objects marked as garbage, and for objects that the collector has found unreachable. */
 FORCEINLINE bool IsValid(const UObject* Test) { return Test && !Test->HasAnyFlags(EObjectFlags(RF_MirroredGarbage | RF_Unreachable | RF_BeginDestroyed)); }
 
 template<typename T> T* UObject::GetDefaultSubobjectByName(FName ToFind) const { return Cast<T>(GetDefaultSubobjectByName(ToFind)); }
 
-/** References to objects of any class. How they are stored is the archive's affair. */
+/** Serializes a reference to an object of any class. The archive decides how it is stored. */
 template<typename T, std::enable_if_t<std::is_convertible_v<T*, UObject*> && !std::is_same_v<UObject, T>, int> = 0>
 FArchive& operator<<(FArchive& Ar, T*& Value)
 {
 	return Ar << reinterpret_cast<UObject*&>(Value);
 }
 
-/** The object if it is valid, else null. */
+/** Returns the object if it is valid, otherwise null. */
 template<typename T> FORCEINLINE T* GetValid(T* Test) { return IsValid(Test) ? Test : nullptr; }

@@ -2,7 +2,7 @@
 
 #include "UObject/WeakObjectPtr.h"
 
-/** Stands for an object in a key: never equal to that of another object, also after the first is gone. */
+/** Identifies an object in a map or set. It never equals the key of another object, even after its own object is destroyed. */
 struct FObjectKey
 {
 	FObjectKey() = default;

@@ -10,7 +10,7 @@ class UField;
 class UObject;
 class UScriptStruct;
 
-// The markup. The compiler sees nothing of it; the header tool reads it.
+// The reflection markup. It expands to nothing for the compiler; the header tool reads it.
 #define UPROPERTY(...)
 #define UFUNCTION(...)
 #define UCLASS(...)
@@ -21,7 +21,7 @@ class UScriptStruct;
 #define UPARAM(...)
 #define UMETA(...)
 
-// The place where a marked type receives its generated members, found by file and line in X.generated.h.
+// Inserts the generated members of a reflected type, which X.generated.h defines under the file and line of the macro.
 #define BODY_MACRO_COMBINE_INNER(A, B, C, D) A##B##C##D
 #define BODY_MACRO_COMBINE(A, B, C, D) BODY_MACRO_COMBINE_INNER(A, B, C, D)
 #define GENERATED_BODY(...) BODY_MACRO_COMBINE(CURRENT_FILE_ID, _, __LINE__, _GENERATED_BODY)
@@ -31,10 +31,10 @@ class UScriptStruct;
 #define GENERATED_UINTERFACE_BODY(...) GENERATED_BODY_LEGACY()
 #define GENERATED_IINTERFACE_BODY(...) GENERATED_BODY_LEGACY()
 
-// The last include of X.cpp: the tables that describe the types of X.h.
+// Names the last include of X.cpp, which holds the reflection tables for the types of X.h.
 #define UE_INLINE_GENERATED_CPP_BY_NAME(Name) UE_STRINGIZE(Name.gen.cpp)
 
-/** What one object is and what happens to it. */
+/** Flags that describe an object and its state. */
 enum EObjectFlags : uint32
 {
 	RF_NoFlags = 0x00000000,
@@ -47,7 +47,7 @@ enum EObjectFlags : uint32
 	RF_Transient = 0x00000040, // never saved
 	RF_MarkAsRootSet = 0x00000080,
 	RF_TagGarbageTemp = 0x00000100,
-	RF_NeedInitialization = 0x00000200, // its constructor has not ended
+	RF_NeedInitialization = 0x00000200, // Its constructor has not finished.
 	RF_NeedLoad = 0x00000400,
 	RF_KeepForCooker = 0x00000800,
 	RF_NeedPostLoad = 0x00001000,
@@ -57,7 +57,7 @@ enum EObjectFlags : uint32
 	RF_FinishDestroyed = 0x00010000,
 	RF_BeingRegenerated = 0x00020000,
 	RF_DefaultSubObject = 0x00040000, // made by its owner's constructor, or copied from such an object
-	RF_WasLoaded = 0x00080000, // came with its level or package
+	RF_WasLoaded = 0x00080000, // Loaded with its level or package.
 	RF_TextExportTransient = 0x00100000,
 	RF_LoadCompleted = 0x00200000,
 	RF_InheritableComponentTemplate = 0x00400000,
@@ -66,8 +66,8 @@ enum EObjectFlags : uint32
 	RF_NonPIEDuplicateTransient = 0x02000000,
 	RF_WillBeLoaded = 0x08000000,
 	RF_HasExternalPackage = 0x10000000,
-	RF_Unreachable = 0x20000000, // given up by the running collection
-	RF_MirroredGarbage = 0x40000000, // marked as garbage: the next collection takes it
+	RF_Unreachable = 0x20000000, // Found unreachable by the running garbage collection.
+	RF_MirroredGarbage = 0x40000000, // Marked as garbage; the next collection destroys it.
 
 	RF_AllFlags = 0xffffffff,
 	RF_Load = RF_Public | RF_Standalone | RF_Transactional | RF_ClassDefaultObject | RF_ArchetypeObject | RF_DefaultSubObject | RF_TextExportTransient
@@ -76,7 +76,7 @@ enum EObjectFlags : uint32
 };
 ENUM_CLASS_FLAGS(EObjectFlags)
 
-/** Marks of the collector and the loader; game code only asks for them. */
+/** Flags that the garbage collector and the loader set. Game code only reads them. */
 enum class EInternalObjectFlags : int32
 {
 	None = 0,
@@ -115,10 +115,10 @@ enum EClassFlags : uint32
 	CLASS_PerPlatformConfig = 0x00008000,
 	CLASS_Const = 0x00010000,
 	CLASS_NeedsDeferredDependencyLoading = 0x00020000,
-	CLASS_CompiledFromBlueprint = 0x00040000, // made of content
+	CLASS_CompiledFromBlueprint = 0x00040000, // Defined by content.
 	CLASS_MinimalAPI = 0x00080000,
 	CLASS_RequiredAPI = 0x00100000,
-	CLASS_DefaultToInstanced = 0x00200000, // every reference to such an object owns it
+	CLASS_DefaultToInstanced = 0x00200000, // Every reference to such an object is an instanced reference.
 	CLASS_TokenStreamAssembled = 0x00400000,
 	CLASS_HasInstancedReference = 0x00800000,
 	CLASS_Hidden = 0x01000000,
@@ -154,7 +154,7 @@ enum EPropertyFlags : uint64
 	CPF_NonNullable = 0x0000000000001000,
 	CPF_Transient = 0x0000000000002000,
 	CPF_Config = 0x0000000000004000,
-	CPF_CustomSerialization = 0x0000000000008000, // travels in its owner's own construction data
+	CPF_CustomSerialization = 0x0000000000008000, // Replicated in its owner's own construction data.
 	CPF_DisableEditOnInstance = 0x0000000000010000,
 	CPF_EditConst = 0x0000000000020000,
 	CPF_GlobalConfig = 0x0000000000040000, // read from the section of the class that declares it
@@ -205,7 +205,7 @@ enum EFunctionFlags : uint32
 	FUNC_RequiredAPI = 0x00000002,
 	FUNC_BlueprintAuthorityOnly = 0x00000004,
 	FUNC_BlueprintCosmetic = 0x00000008,
-	FUNC_Net = 0x00000040, // may travel over the network
+	FUNC_Net = 0x00000040, // A remote call.
 	FUNC_NetReliable = 0x00000080,
 	FUNC_NetRequest = 0x00000100,
 	FUNC_Exec = 0x00000200, // may be called from the console
@@ -226,7 +226,7 @@ enum EFunctionFlags : uint32
 	FUNC_NetClient = 0x01000000,
 	FUNC_DLLImport = 0x02000000,
 	FUNC_BlueprintCallable = 0x04000000,
-	FUNC_BlueprintEvent = 0x08000000, // content may give it a body
+	FUNC_BlueprintEvent = 0x08000000, // Content may implement it.
 	FUNC_BlueprintPure = 0x10000000,
 	FUNC_EditorOnly = 0x20000000,
 	FUNC_Const = 0x40000000,
@@ -245,7 +245,7 @@ enum EStructFlags : uint32
 	STRUCT_IdenticalNative = 0x00000002,
 	STRUCT_HasInstancedReference = 0x00000004,
 	STRUCT_NoExport = 0x00000008,
-	STRUCT_Atomic = 0x00000010, // written whole, never as a difference
+	STRUCT_Atomic = 0x00000010, // Always serialized whole, never as a delta.
 	STRUCT_Immutable = 0x00000020,
 	STRUCT_AddStructReferencedObjects = 0x00000040,
 	STRUCT_RequiredAPI = 0x00000200,
@@ -279,7 +279,7 @@ enum ELoadFlags : uint32
 {
 	LOAD_None = 0x00000000,
 	LOAD_NoWarn = 0x00000002,
-	LOAD_Quiet = 0x00002000, // says nothing when the object does not exist
+	LOAD_Quiet = 0x00002000, // Logs nothing when the object does not exist.
 	LOAD_NoRedirects = 0x00100000,
 };
 
@@ -288,7 +288,7 @@ namespace FunctionCallspace
 {
 	enum Type : int32
 	{
-		Absorbed = 0x0, // nowhere
+		Absorbed = 0x0, // The call does not run anywhere.
 		Remote = 0x1,
 		Local = 0x2,
 	};
@@ -300,14 +300,14 @@ enum class EIncludeSuperFlag : uint8
 	IncludeSuper,
 };
 
-/** Defined by the generated code of every described enumeration. */
+/** Returns the UEnum of a reflected enumeration. Generated code defines it for each. */
 template<typename EnumType> UEnum* StaticEnum();
 
 template<typename ClassType> UClass* StaticClass() { return ClassType::StaticClass(); }
 
 template<typename StructType> UScriptStruct* StaticStruct() { return StructType::StaticStruct(); }
 
-/** The description of a structure, also of those of Core, which have no StaticStruct of their own (see UObject/NoExportTypes.h). */
+/** Gives the UScriptStruct of a struct, including those of Core, which have no StaticStruct (see UObject/NoExportTypes.h). */
 template<typename StructType> struct TBaseStructure
 {
 	static UScriptStruct* Get() { return StructType::StaticStruct(); }

@@ -9,7 +9,7 @@
 class UClass;
 class UObject;
 
-/** A strong reference held by a member. As large and as fast as a pointer. */
+/** A strong object reference for use as a member. It has the size and speed of a raw pointer. */
 template<typename T> struct TObjectPtr
 {
 	using ElementType = T;
@@ -79,7 +79,7 @@ private:
 
 static_assert(sizeof(TObjectPtr<UObject>) == sizeof(void*));
 
-/** Maps and sets of members are searched with plain pointers, also to constant objects. */
+/** Lets maps and sets of TObjectPtr be searched with raw pointers, including pointers to const. */
 template<typename T> struct TTypeTraits<TObjectPtr<T>>
 {
 	using ConstInitType = const TObjectPtr<T>&;
@@ -102,7 +102,7 @@ template<typename T> struct TIsTObjectPtr<TObjectPtr<T>>
 	};
 };
 
-/** The same without its type, for archives. */
+/** An untyped TObjectPtr, for archives. */
 struct FObjectPtr
 {
 	UObject* Object = nullptr;
@@ -117,7 +117,7 @@ template<typename T> FORCEINLINE TObjectPtr<T> MakeObjectPtr(T* Object) { return
 template<typename T> FORCEINLINE T* ToRawPtr(const TObjectPtr<T>& Ptr) { return Ptr.Get(); }
 template<typename T> FORCEINLINE T* ToRawPtr(T* Ptr) { return Ptr; }
 
-/** Lets functions that take pointers by reference work on members. */
+/** Lets a TObjectPtr member be passed to a function that takes a raw pointer by reference. */
 template<typename T> FORCEINLINE T*& MutableView(TObjectPtr<T>& Ptr) { return Ptr.GetRaw(); }
 template<typename ArrayType> FORCEINLINE decltype(auto) ObjectPtrDecay(ArrayType&& Array) { return Array; }
 template<typename T> FORCEINLINE T* ObjectPtrDecay(const TObjectPtr<T>& Ptr) { return Ptr.Get(); }

@@ -14,7 +14,7 @@ enum EPackageFlags : uint32
 	PKG_PlayInEditor = 0x10000000,
 };
 
-/** The outermost object of a path: all that one file or one library holds. */
+/** The outermost object of a path. It contains all objects of one file or one library. */
 class COREUOBJECT_API UPackage : public UObject
 {
 public:
@@ -33,7 +33,7 @@ public:
 	uint32 GetPackageFlags() const { return PackageFlags; }
 	bool ContainsMap() const { return HasAnyPackageFlags(PKG_ContainsMap); }
 
-	/** "/Game/Maps/Start" */
+	/** Returns the name of the package, such as "/Game/Maps/Start". */
 	FName GetLoadedPathName() const { return GetFName(); }
 	UObject* FindAssetInPackage(EObjectFlags RequiredTopLevelFlags = RF_NoFlags) const;
 

@@ -3,7 +3,7 @@
 #include "Containers/UnrealString.h"
 #include "UObject/NameTypes.h"
 
-/** The kind of an asset that is managed by itself, such as "Map". */
+/** The type of an asset that the asset manager lists, such as "Map". */
 struct FPrimaryAssetType
 {
 	FPrimaryAssetType() = default;
@@ -29,7 +29,7 @@ private:
 	FName Name;
 };
 
-/** Kind and name of a managed asset: "Map:Start". */
+/** The type and name of a primary asset, as in "Map:Start". */
 struct COREUOBJECT_API FPrimaryAssetId
 {
 	FPrimaryAssetType PrimaryAssetType;
@@ -47,7 +47,7 @@ struct COREUOBJECT_API FPrimaryAssetId
 		: FPrimaryAssetId(ParseTypeAndName(TypeAndName))
 	{}
 
-	/** Without a ":" there is no id. */
+	/** Parses "Type:Name". A text without ":" gives an invalid id. */
 	static FPrimaryAssetId ParseTypeAndName(const TCHAR* TypeAndName);
 	bool IsValid() const { return PrimaryAssetType.IsValid() && !PrimaryAssetName.IsNone(); }
 	FString ToString() const { return IsValid() ? PrimaryAssetType.ToString() + TEXT(":") + PrimaryAssetName.ToString() : FString(); }

@@ -6,14 +6,14 @@
 class FArchive;
 class FProperty;
 
-/** What stands before each value of tagged data: enough to find the member again, or to pass over the value. */
+/** The header before each value of tagged data. It holds enough to find the property again, or to skip the value. */
 struct COREUOBJECT_API FPropertyTag
 {
 	FName Name;
 	FName Type; // "IntProperty"
 	int32 Size = 0; // bytes of the value
 	int32 ArrayIndex = 0;
-	uint8 BoolVal = 0; // the value itself, of a boolean
+	uint8 BoolVal = 0; // The value itself, for a bool property.
 	FName StructName;
 	FGuid StructGuid;
 	FName EnumName;
@@ -25,7 +25,7 @@ struct COREUOBJECT_API FPropertyTag
 	FPropertyTag() = default;
 	explicit FPropertyTag(const FProperty* Property);
 
-	/** Whether the values behind both tags are stored alike. */
+	/** Returns whether the values of both tags are stored in the same format. */
 	bool HasSameType(const FPropertyTag& Other) const
 	{
 		// A byte that became an enumeration, or ceased to be one, is stored differently; an enumeration may change its name.
@@ -33,7 +33,7 @@ struct COREUOBJECT_API FPropertyTag
 			&& EnumName.IsNone() == Other.EnumName.IsNone();
 	}
 
-	/** Reads or writes the tag. A none name ends the data, and has nothing behind it. */
+	/** Reads or writes the tag. The name None ends the data and is not followed by any other field. */
 	void Serialize(FArchive& Ar);
 	friend FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag)
 	{
@@ -41,9 +41,7 @@ struct COREUOBJECT_API FPropertyTag
 		return Ar;
 	}
 
-	/**
-	 * Writes the tag of one value. Returns where the size stands: WriteSize fills it in once the value was written, which began at Begin.
-	 */
+	/** Writes the tag of one value and returns the offset of its size field. WriteSize fills that in after the value, starting at Begin, is written. */
 	int64 Write(FArchive& Ar, int32 InSize, int32 InArrayIndex, uint8 InBoolVal = 0) const;
 	static void WriteSize(FArchive& Ar, int64 SizeOffset, int64 Begin);
 

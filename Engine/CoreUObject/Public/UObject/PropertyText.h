@@ -8,11 +8,11 @@ class FOutputDevice;
 class UObject;
 
 /**
- * Reads the text of one value: what it may refer to, where it stands, and the mistakes found so far.
+ * The context for parsing the text of one value: its owner, the path of the current member, and the errors found so far.
  *
- * Configuration, content files, console lines and tests all use one grammar: words and numbers as they stand, "quoted texts" with
- * \ escapes, structures as (A=1,B=(C=2)), lists as (1,2,3), maps as ((Key,Value),…). A mistake is reported with the path of the
- * member and what was expected there; the rest of the value is still read.
+ * Configuration, content files, console lines and tests all use one grammar: bare words and numbers, "quoted texts" with \ escapes, structs as
+ * (A=1,B=(C=2)), lists as (1,2,3), maps as ((Key,Value),…). An error is reported with the path of the member and what was expected there; the rest of
+ * the value is still read.
  */
 class COREUOBJECT_API FPropertyTextReader
 {
@@ -28,7 +28,7 @@ public:
 
 	int32 GetNumMistakes() const { return NumMistakes; }
 
-	/** For the members of an object that the value makes: the same place and errors, but its own outer. */
+	/** Returns a reader for the members of an instanced object in the value. It has the same path and error output, but a new owner. */
 	FPropertyTextReader Inside(UObject* NewOwner) const
 	{
 		FPropertyTextReader Result(NewOwner, PortFlags, Errors);
@@ -38,13 +38,13 @@ public:
 	}
 	void TakeMistakes(const FPropertyTextReader& Other) { NumMistakes += Other.NumMistakes; }
 
-	/** Reports what is wrong at this place. Returns null, for "return Reader.Fail(…)". */
+	/** Reports a syntax error at Where. Returns null, so that callers can write "return Reader.Fail(…)". */
 	const TCHAR* Fail(const TCHAR* Where, const FString& Expected);
 
-	/** Reports something that does not fit and is passed over. */
+	/** Reports something that does not fit and is skipped. */
 	void Warn(const FString& Message);
 
-	/** Names the member or element that is read until the end of the scope. */
+	/** Adds a member or element to the path shown in errors, until the end of the scope. */
 	class COREUOBJECT_API FScope
 	{
 	public:
@@ -64,7 +64,7 @@ public:
 		FPropertyTextReader& Reader;
 	};
 
-	/** Stands for the brackets around members or elements, until the end of the scope. */
+	/** Counts one level of brackets around members or elements, until the end of the scope. */
 	class COREUOBJECT_API FBrackets
 	{
 	public:
@@ -79,25 +79,25 @@ public:
 		FPropertyTextReader& Reader;
 	};
 
-	/** A text that is the whole value needs no quotes and may hold any character. */
+	/** Returns whether the current text is the whole value. Such a text needs no quotes and may contain any character. */
 	bool IsWholeValue() const;
 
-	/** Lists and structures deeper than this are a mistake, not a stack overflow. */
+	/** The deepest allowed nesting of lists and structs. Anything deeper is reported as an error, so that it cannot overflow the stack. */
 	static constexpr int32 MaxDepth = 64;
 	bool IsTooDeep() const { return NumBrackets > MaxDepth; }
 
 	static const TCHAR* SkipSpace(const TCHAR* Buffer);
 
-	/** Passes over one value of any kind, up to the ',' or ')' that ends it. */
+	/** Skips one value of any type, up to the ',' or ')' that ends it. */
 	static const TCHAR* SkipValue(const TCHAR* Buffer);
 
 	/** Reads a "quoted text" with its escapes, or a bare word up to ',' ')' or the end. Null if a quote is not closed. */
 	static const TCHAR* ReadText(const TCHAR* Buffer, FString& Out);
 
-	/** Reads letters, digits and _ . Returns the start if there are none. */
+	/** Reads letters, digits and underscores. Returns Buffer unchanged if there are none. */
 	static const TCHAR* ReadIdentifier(const TCHAR* Buffer, FString& Out);
 
-	/** The text in quotes, with escapes, as ReadText takes it. */
+	/** Returns the text in quotes and with escapes, in the form that ReadText parses. */
 	static FString Quote(const FString& Text);
 
 private:

@@ -12,24 +12,24 @@ class UStruct;
 struct ICppStructOps;
 
 /**
- * Where values of a type refer to objects: made once for each type from its properties, then followed for each value.
+ * Lists where the values of a type hold object references. It is built once for each type from its properties, and then used for every value.
  *
- * The collector walks a million objects with it, so Visit is a template and the common entry, a plain pointer, comes first in its
- * switch. The order is that of TFieldIterator, on which the order of objects in saved data rests.
+ * The garbage collector walks a million objects with it, so Visit is a template and the most common entry, a raw pointer, comes first in its switch.
+ * Entries are in the order of TFieldIterator, on which the order of objects in saved data depends.
  */
 class COREUOBJECT_API FReferenceSchema
 {
 public:
-	/** The schema of a type, made on the first call. Any thread. */
+	/** Returns the schema of a type, building it on the first call. Safe on any thread. */
 	static const FReferenceSchema& Of(const UStruct* Type);
 
 	bool IsEmpty() const { return Entries.Num() == 0; }
 
 	/**
-	 * Shows every reference in the value, null ones too. The visitor has
+	 * Passes every reference in the value to the visitor, including null ones. The visitor must have:
 	 *   void HandleReference(UObject*& Reference, const FProperty* Property), which may change the reference,
 	 *   void HandleKeptReference(UObject* Reference, const FProperty* Property), for keys of maps and elements of sets, and
-	 *   FReferenceCollector& GetCollector(), for structures that report references of their own.
+	 *   FReferenceCollector& GetCollector(), for structs that report their own references.
 	 */
 	template<class TVisitor> void Visit(void* Value, TVisitor& Visitor) const;
 
@@ -47,13 +47,13 @@ public:
 	{
 		uint32 Offset;
 		EKind Kind;
-		uint32 Size; // of one element; where the "is set" byte lies of an optional
+		uint32 Size; // The size of one element; for an optional, the offset of its "is set" byte.
 		const FProperty* Property;
-		const FReferenceSchema* Elements; // of containers: where their elements, or the keys of a map, refer to objects
-		const FReferenceSchema* Values; // of maps
+		const FReferenceSchema* Elements; // For a container, the schema of its elements or of the keys of a map.
+		const FReferenceSchema* Values; // For a map, the schema of its values.
 		union
 		{
-			ICppStructOps* Ops; // Native: the structure reports by itself
+			ICppStructOps* Ops; // For a Native entry, the struct that reports its own references.
 			const FScriptSetLayout* SetLayout;
 			const FScriptMapLayout* MapLayout;
 		};
@@ -61,13 +61,13 @@ public:
 
 	void Add(const FEntry& Entry) { Entries.Add(Entry); }
 
-	/** Adds what a value of this type refers to, which begins at Offset. */
+	/** Adds the references of a value of this type that begins at Offset. */
 	void AddMembers(const UStruct* Type, int32 Offset);
 
-	/** For types that refer to no object. */
+	/** Returns the empty schema, for types that hold no references. */
 	static const FReferenceSchema& Nothing();
 
-	/** For the elements of a container in this schema: that of their structure, or one made for this property. Null if they refer to no object. */
+	/** Returns the schema of a container's elements: that of their struct, or one built for this property. Null if they hold no references. */
 	const FReferenceSchema* OfElement(const FProperty* Element);
 
 	FReferenceSchema() = default;
@@ -76,7 +76,7 @@ public:
 	FReferenceSchema& operator=(const FReferenceSchema&) = delete;
 
 private:
-	/** Hides from the visitor that it could change a hashed value. */
+	/** Wraps a visitor so that it cannot change hashed values. */
 	template<class TVisitor> struct TKeptVisitor
 	{
 		TVisitor& Visitor;
@@ -95,7 +95,7 @@ private:
 	TArray<const FReferenceSchema*> Owned; // schemas of elements that are no structures
 };
 
-/** Where a type keeps its schema: UStruct has a member ReferenceSchema of this kind. */
+/** The storage for a type's schema; the type of UStruct::ReferenceSchema. */
 struct COREUOBJECT_API FReferenceSchemaSlot
 {
 	mutable std::atomic<const FReferenceSchema*> Schema{ nullptr };

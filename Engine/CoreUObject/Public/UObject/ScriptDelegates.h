@@ -8,7 +8,7 @@
 #include "UObject/ObjectPtr.h"
 #include "UObject/WeakObjectPtr.h"
 
-/** An object, held weakly, and the name of one of its described functions. */
+/** A dynamic delegate: a weak reference to an object and the name of one of its reflected functions. */
 class COREUOBJECT_API FScriptDelegate
 {
 public:
@@ -20,16 +20,16 @@ public:
 	}
 	void Clear() { Unbind(); }
 
-	/** The object lives and has the function. */
+	/** Returns whether the object is alive and has the function. */
 	bool IsBound() const;
 	bool IsBoundToObject(const void* InUserObject) const { return InUserObject && (const void*)Object.Get() == InUserObject; }
-	/** The object is gone for good. */
+	/** Returns whether the delegate can never be called again, because it has no function or its object is destroyed. */
 	bool IsCompactable() const { return FunctionName.IsNone() || !Object.Get(true); }
 
 	UObject* GetUObject() const { return Object.Get(); }
 	UObject* GetUObjectEvenIfUnreachable() const { return Object.GetEvenIfUnreachable(); }
 	FName GetFunctionName() const { return FunctionName; }
-	/** "/Path/Of.Object.Function" */
+	/** Returns the binding as "/Path/Of.Object.Function". */
 	FString ToString() const;
 
 	/** Calls the function with its parameter block. False if it is not bound. */
@@ -44,7 +44,7 @@ private:
 	FName FunctionName;
 };
 
-/** Any number of objects and functions, called in the order they were added. They may change the list while it is called. */
+/** A list of dynamic delegates, called in the order in which they were added. They may change the list during a broadcast. */
 class COREUOBJECT_API FMulticastScriptDelegate
 {
 public:
@@ -77,16 +77,16 @@ private:
 
 namespace ScriptDelegateDetail
 {
-	/** "Func" of "&UFoo::Func". */
+	/** Extracts "Func" from "&UFoo::Func". */
 	COREUOBJECT_API FName FunctionName(const TCHAR* MethodText);
 
-	/** Puts off the question for the whole type until the delegate is used: headers may only know its name. */
+	/** Defers the need for the complete type until the delegate is used, so that headers can declare the type forward. */
 	template<int Later, typename T> struct TLater
 	{
 		using Type = std::decay_t<T>;
 	};
 
-	/** Hands back what a function wrote to a parameter by reference. */
+	/** Copies back to the caller what a function wrote to a reference parameter. */
 	template<typename T, typename V> void CopyBack(T&& Argument, V& Value)
 	{
 		if constexpr (std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>)

@@ -3,7 +3,7 @@
 #include "Templates/Casts.h"
 #include "UObject/ObjectPtr.h"
 
-/** An object, and the part of it that implements an interface. The latter is null where only content implements it. */
+/** An object together with its native interface pointer. The latter is null if only content implements the interface. */
 class FScriptInterface
 {
 public:

@@ -37,7 +37,7 @@ struct COREUOBJECT_API FSoftObjectPath
 	const FString& GetSubPathString() const { return SubPathString; }
 	FSoftObjectPath GetWithoutSubPath() const { return FSoftObjectPath(AssetPath); }
 
-	/** Takes "Class'/Path'" too. A text that is no path gives the null path. */
+	/** Sets the path; also accepts "Class'/Path'". A text that is not a path gives the null path. */
 	void SetPath(FStringView Path);
 	void SetPath(const FString& Path) { SetPath(FStringView(Path)); }
 	void SetSubPathString(const FString& InSubPathString) { SubPathString = InSubPathString; }
@@ -47,9 +47,9 @@ struct COREUOBJECT_API FSoftObjectPath
 		SubPathString.Reset();
 	}
 
-	/** The object if it is in memory. */
+	/** Returns the object if it is in memory, otherwise null. */
 	UObject* ResolveObject() const;
-	/** The object, loaded if need be. */
+	/** Returns the object, loading it if necessary. */
 	UObject* TryLoad() const;
 
 	bool IsValid() const { return AssetPath.IsValid(); }
@@ -71,14 +71,14 @@ struct COREUOBJECT_API FSoftObjectPath
 		return GetTypeHash(Path.AssetPath) ^ (Path.SubPathString.IsEmpty() ? 0 : GetTypeHash(Path.SubPathString));
 	}
 
-	/** Package, asset, and the path within it. Archives that store paths in another way do not come here. */
+	/** Serializes the package, the asset and the sub-path. Archives that store paths in another way do not call this. */
 	void SerializePath(FArchive& Ar);
 
-	// As a member. One text in text form.
+	// The struct operations used when the path is a property. In text form, the path is a single string.
 	bool Serialize(FArchive& Ar);
 	bool ExportTextItem(FString& ValueStr, const FSoftObjectPath& DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const;
 	bool ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject* Parent, FOutputDevice* ErrorText);
-	/** Reads what was an object reference or a text before. */
+	/** Reads a value that was saved as an object reference or as a string. */
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar);
 
 private:

@@ -33,9 +33,9 @@ struct COREUOBJECT_API FSoftObjectPtr
 		return *this;
 	}
 
-	/** The object if it is in memory. */
+	/** Returns the object if it is in memory, otherwise null. */
 	UObject* Get() const;
-	/** The object, loaded if need be. */
+	/** Returns the object, loading it if necessary. */
 	UObject* LoadSynchronous() const;
 
 	const FSoftObjectPath& ToSoftObjectPath() const { return ObjectID; }
@@ -46,7 +46,7 @@ struct COREUOBJECT_API FSoftObjectPtr
 	FString GetAssetName() const { return ObjectID.GetAssetName(); }
 
 	bool IsValid() const { return Get() != nullptr; }
-	/** A path whose object is not in memory. */
+	/** Returns whether the path is set but its object is not in memory. */
 	bool IsPending() const { return !IsNull() && !Get(); }
 	bool IsStale() const { return WeakPtr.IsStale(); }
 	bool IsNull() const { return ObjectID.IsNull(); }
@@ -65,7 +65,7 @@ private:
 	FSoftObjectPath ObjectID;
 };
 
-/** What soft references of every type have in common. */
+/** The base class shared by all typed soft references. */
 class FTypedSoftPtrBase
 {
 public:
@@ -185,7 +185,7 @@ public:
 		return *this;
 	}
 
-	/** The class if it is in memory and derives from T. */
+	/** Returns the class if it is in memory and derives from T, otherwise null. */
 	UClass* Get() const { return Checked(Ptr.Get()); }
 	UClass* LoadSynchronous() const { return Checked(Ptr.LoadSynchronous()); }
 	UClass* operator->() const { return Get(); }

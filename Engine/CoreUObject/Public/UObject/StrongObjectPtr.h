@@ -4,12 +4,12 @@
 
 namespace StrongObjectPtrDetail
 {
-	// Counted for each object; null is allowed.
+	// These count the strong references to each object. Null is allowed.
 	COREUOBJECT_API void AddReference(const UObject* Object);
 	COREUOBJECT_API void RemoveReference(const UObject* Object);
 }
 
-/** Keeps an object alive from outside the reflected world. */
+/** Keeps an object from being garbage collected, for code that cannot use a reflected property. */
 template<typename T> class TStrongObjectPtr
 {
 public:

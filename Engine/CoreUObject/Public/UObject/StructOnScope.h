@@ -3,13 +3,13 @@
 #include "HAL/UnrealMemory.h"
 #include "UObject/Class.h"
 
-/** A value of a described type, made and ended with its scope. */
+/** A value of a reflected type that is constructed and destroyed with this object. */
 class FStructOnScope
 {
 public:
 	FStructOnScope() = default;
 	explicit FStructOnScope(const UStruct* InStruct) { Initialize(InStruct); }
-	/** Looks at memory that somebody else owns. */
+	/** Wraps an existing value without taking ownership of it. */
 	FStructOnScope(const UStruct* InStruct, uint8* InData)
 		: Struct(InStruct)
 		, Memory(InData)

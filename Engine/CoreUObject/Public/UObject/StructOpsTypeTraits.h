@@ -15,7 +15,7 @@ class UPackageMap;
 struct FNetDeltaSerializeInfo;
 struct FPropertyTag;
 
-/** What a structure does itself, where the work member by member is not right. A structure overrides the ones it has. */
+/** Declares which operations a struct implements itself instead of member by member. A struct's traits override the flags that apply to it. */
 template<class CPPSTRUCT> struct TStructOpsTypeTraitsBase2
 {
 	enum
@@ -46,7 +46,7 @@ template<class CPPSTRUCT> struct TStructOpsTypeTraitsBase2
 template<class CPPSTRUCT> struct TStructOpsTypeTraits : public TStructOpsTypeTraitsBase2<CPPSTRUCT>
 {};
 
-/** The C++ side of a reflected structure: works on untyped values of it. */
+/** The C++ operations of a reflected struct, working on untyped pointers to its values. */
 struct COREUOBJECT_API ICppStructOps
 {
 	struct FCapabilities
@@ -95,7 +95,7 @@ struct COREUOBJECT_API ICppStructOps
 	bool HasGetTypeHash() const { return Capabilities.HasGetTypeHash; }
 	bool IsPlainOldData() const { return Capabilities.IsPlainOldData; }
 
-	/** Makes one default value in raw memory. */
+	/** Constructs one default value in raw memory. */
 	virtual void Construct(void* Dest) = 0;
 	virtual void Destruct(void* Dest) = 0;
 

@@ -22,9 +22,9 @@ struct COREUOBJECT_API FTopLevelAssetPath
 	FName GetPackageName() const { return PackageName; }
 	FName GetAssetName() const { return AssetName; }
 	bool TrySetPath(FName InPackageName, FName InAssetName);
-	/** False, and no path, for anything inside an object. */
+	/** Sets the path from an object. Returns false and leaves the path empty if the object is not directly in a package. */
 	bool TrySetPath(const UObject* InObject);
-	/** Takes "Class'/Package.Asset'" too. */
+	/** Sets the path from a string; also accepts "Class'/Package.Asset'". */
 	bool TrySetPath(const FString& Path);
 
 	bool IsValid() const { return !PackageName.IsNone(); }

@@ -5,11 +5,11 @@
 
 #include "UObject/UObjectBase.h"
 
-/** Place of one object in the process. */
+/** The entry of one object in the global object array. */
 struct FUObjectItem
 {
 	UObjectBase* Object = nullptr;
-	std::atomic<int32> SerialNumber{ 0 }; // given when a weak pointer first asks; 0 again when the object goes
+	std::atomic<int32> SerialNumber{ 0 }; // Assigned when a weak pointer first needs it; reset to 0 when the object is destroyed.
 	std::atomic<int32> Flags{ 0 }; // EInternalObjectFlags
 
 	bool HasAnyFlags(EInternalObjectFlags Wanted) const { return (Flags.load(std::memory_order_relaxed) & int32(Wanted)) != 0; }
@@ -21,9 +21,9 @@ struct FUObjectItem
 };
 
 /**
- * All objects of the process by their index, by outer and name, and by outer.
+ * All objects of the process, indexed by number, by outer and name, and by outer.
  *
- * Items never move, so a weak pointer is read without a lock on any thread. Making, finding and renaming take the lock.
+ * Items never move, so a weak pointer can be read on any thread without a lock. Creating, finding and renaming objects take the lock.
  */
 class COREUOBJECT_API FUObjectArray
 {
@@ -31,7 +31,7 @@ public:
 	static constexpr int32 ChunkSize = 64 * 1024;
 	static constexpr int32 MaxChunks = 1024; // 67 million objects
 
-	/** What ties an object to the others, kept out of the object: following a chain touches little memory. */
+	/** The links of an object's hash and outer chains. They are kept outside the object, so that following a chain touches little memory. */
 	struct FLinks
 	{
 		uint32 Hash;
@@ -42,7 +42,7 @@ public:
 		int32 PreviousSibling;
 	};
 
-	/** Indices are below this; some are free. */
+	/** Returns the upper bound of all object indices. Some indices below it are free. */
 	int32 GetObjectArrayNum() const { return NumIndices.load(std::memory_order_acquire); }
 	int32 GetObjectArrayNumMinusAvailable() const { return NumObjects.load(std::memory_order_relaxed); }
 
@@ -51,7 +51,7 @@ public:
 	FORCEINLINE int32 ObjectToIndex(const UObjectBase* Object) const { return Object->InternalIndex; }
 	bool IsValid(const UObjectBase* Object) const;
 
-	/** The number that tells this object from a later one of the same index. */
+	/** Returns the serial number that distinguishes this object from later ones with the same index, assigning it if necessary. */
 	int32 AllocateSerialNumber(int32 Index);
 	int32 GetSerialNumber(int32 Index) const { return Item(Index).SerialNumber.load(std::memory_order_acquire); }
 
@@ -76,7 +76,7 @@ private:
 	mutable std::mutex Lock;
 
 	static uint32 HashName(const UObjectBase* Outer, FName Name);
-	void Add(UObjectBase* Object); // gives the object its index and makes it known by name and outer
+	void Add(UObjectBase* Object); // Assigns the object's index and registers it by name and outer.
 	void Remove(UObjectBase* Object);
 	void LinkName(int32 Index);
 	void UnlinkName(int32 Index);
@@ -90,5 +90,5 @@ private:
 	friend class UObject;
 };
 
-/** Needs no construction: static objects may make objects before main, and let go of them after it. */
+/** The global object array. It needs no constructor, so static objects may create objects before main and release them after it. */
 extern COREUOBJECT_API FUObjectArray GUObjectArray;

@@ -7,7 +7,7 @@ class UClass;
 class UObject;
 class UPackage;
 
-/** What every object has: its class, name, outer, flags and place in the object array. */
+/** The data that every object has: its class, name, outer, flags and index in the object array. */
 class COREUOBJECT_API UObjectBase
 {
 public:
@@ -19,10 +19,10 @@ public:
 	FORCEINLINE UObject* GetOuter() const { return OuterPrivate; }
 	FORCEINLINE FName GetFName() const { return NamePrivate; }
 	FORCEINLINE EObjectFlags GetFlags() const { return ObjectFlags; }
-	/** Index in the object array; taken over by another object after this one is gone. */
+	/** Returns the index in the object array. Another object may reuse it after this one is destroyed. */
 	FORCEINLINE uint32 GetUniqueID() const { return uint32(InternalIndex); }
 
-	/** False for memory that holds no live object. For checks only. */
+	/** Returns false for memory that holds no live object. Use it in checks only. */
 	bool IsValidLowLevel() const;
 	bool IsValidLowLevelFast(bool bRecursive = true) const { return IsValidLowLevel(); }
 

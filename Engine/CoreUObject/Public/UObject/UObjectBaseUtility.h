@@ -3,7 +3,7 @@
 #include "Containers/UnrealString.h"
 #include "UObject/UObjectBase.h"
 
-/** Questions about flags, names, outers and classes that any object answers. */
+/** The functions of every object that deal with its flags, name, outers and class. */
 class COREUOBJECT_API UObjectBaseUtility : public UObjectBase
 {
 public:
@@ -13,14 +13,14 @@ public:
 	FORCEINLINE bool HasAllFlags(EObjectFlags Flags) const { return (ObjectFlags & Flags) == Flags; }
 	FORCEINLINE EObjectFlags GetMaskedFlags(EObjectFlags Mask = RF_AllFlags) const { return EObjectFlags(ObjectFlags & Mask); }
 
-	/** The next collection takes the object, also where it is still referred to. It must not be in the root set. */
+	/** Marks the object to be destroyed by the next garbage collection, even if it is still referenced. It must not be in the root set. */
 	void MarkAsGarbage();
 	void ClearGarbage();
 	FORCEINLINE bool IsGarbage() const { return HasAnyFlags(RF_MirroredGarbage); }
 	bool IsUnreachable() const { return HasAnyFlags(RF_Unreachable); }
 	bool IsPendingKillOrUnreachable() const { return IsGarbage() || IsUnreachable(); }
 
-	/** Objects of the root set, and all they refer to, are never collected. */
+	/** Adds the object to the root set. Such objects, and all that they refer to, are never collected. */
 	void AddToRoot();
 	void RemoveFromRoot();
 	bool IsRooted() const;
@@ -30,9 +30,9 @@ public:
 	void SetInternalFlags(EInternalObjectFlags Flags) const;
 	void ClearInternalFlags(EInternalObjectFlags Flags) const;
 
-	/** "Class Package.Outer:Name" */
+	/** Returns the class name and the path, as in "Class Package.Outer:Name". */
 	FString GetFullName(const UObject* StopOuter = nullptr) const;
-	/** "/Game/Map.Map:PersistentLevel.Actor_1.Component"; relative to StopOuter if that is given. */
+	/** Returns the path, as in "/Game/Map.Map:PersistentLevel.Actor_1.Component"; relative to StopOuter if that is given. */
 	FString GetPathName(const UObject* StopOuter = nullptr) const;
 	void GetPathName(const UObject* StopOuter, FString& ResultString) const;
 	FString GetName() const { return NamePrivate.ToString(); }
@@ -44,7 +44,7 @@ public:
 	UPackage* GetPackage() const { return GetOutermost(); }
 	UPackage* GetExternalPackage() const { return nullptr; }
 	UObject* GetOutermostObject() const;
-	/** The nearest outer of the given class. */
+	/** Returns the nearest outer of the given class, or null. */
 	UObject* GetTypedOuter(const UClass* Target) const;
 	template<typename T> T* GetTypedOuter() const { return static_cast<T*>(GetTypedOuter(T::StaticClass())); }
 	bool IsIn(const UObject* SomeOuter) const;
@@ -52,14 +52,14 @@ public:
 	bool IsInPackage(const UPackage* SomePackage) const;
 	bool RootPackageHasAnyFlags(uint32 CheckFlagMask) const;
 
-	/** Defaults and everything inside them, and other archetypes. */
+	/** Returns whether the object is a class default object or another archetype, or is inside one. */
 	bool IsTemplate(EObjectFlags TemplateTypes = EObjectFlags(RF_ArchetypeObject | RF_ClassDefaultObject)) const;
 	bool IsDefaultSubobject() const { return HasAnyFlags(RF_DefaultSubObject); }
 	UClass* FindNearestCommonBaseClass(const UClass* TestClass) const;
 
 	bool IsA(const UClass* SomeBase) const;
 	template<typename T> bool IsA() const { return IsA(T::StaticClass()); }
-	/** The part of the object that implements a native interface, or null. */
+	/** Returns the object's pointer to a native interface, or null if it does not implement it natively. */
 	void* GetInterfaceAddress(UClass* InterfaceClass);
 	void* GetNativeInterfaceAddress(UClass* InterfaceClass) { return GetInterfaceAddress(InterfaceClass); }
 

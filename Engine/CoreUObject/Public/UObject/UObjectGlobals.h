@@ -20,12 +20,12 @@ class UStruct;
 class UWorld;
 struct FObjectInstancingGraph;
 
-/** How StaticConstructObject_Internal makes an object. */
+/** The parameters of StaticConstructObject_Internal. */
 struct FStaticConstructObjectParameters
 {
 	const UClass* Class;
 	UObject* Outer = nullptr;
-	FName Name; // none: a unique one is made
+	FName Name; // With None, a unique name is generated.
 	EObjectFlags SetFlags = RF_NoFlags;
 	EInternalObjectFlags InternalSetFlags = EInternalObjectFlags::None;
 	bool bCopyTransientsFromClassDefaults = false;
@@ -39,7 +39,7 @@ struct FStaticConstructObjectParameters
 
 COREUOBJECT_API UObject* StaticConstructObject_Internal(const FStaticConstructObjectParameters& Params);
 
-/** The package for what is never saved. */
+/** Returns the package for objects that are never saved. */
 COREUOBJECT_API UPackage* GetTransientPackage();
 
 template<class T>
@@ -72,7 +72,7 @@ T* NewObject(UObject* Outer, FName Name, EObjectFlags Flags = RF_NoFlags, UObjec
 	return NewObject<T>(Outer, T::StaticClass(), Name, Flags, Template, bCopyTransientsFromClassDefaults, InInstanceGraph);
 }
 
-/** Copies an object with everything inside it. References among the copied objects lead to the copies. */
+/** Copies an object and all its subobjects. References among the copied objects point to the copies. */
 COREUOBJECT_API UObject* StaticDuplicateObject(
 	const UObject* SourceObject, UObject* DestOuter, FName DestName = NAME_None, EObjectFlags FlagMask = RF_AllFlags, UClass* DestClass = nullptr);
 
@@ -81,9 +81,9 @@ template<typename T> T* DuplicateObject(const T* SourceObject, UObject* Outer, c
 	return SourceObject ? static_cast<T*>(StaticDuplicateObject(SourceObject, Outer, Name)) : nullptr;
 }
 
-/** A name that no object in the outer has, had or was restored with. */
+/** Returns a name that no object in the outer has, has had or was restored with. */
 COREUOBJECT_API FName MakeUniqueObjectName(UObject* Outer, const UClass* Class, FName BaseName = NAME_None);
-/** Keeps a name that is about to be restored away from generated ones. */
+/** Reserves a name that is about to be restored, so that no generated name collides with it. */
 COREUOBJECT_API void ReserveObjectName(FName Name);
 
 // Finding. A path is "/Package/Path.Object:Subobject.Subobject"; a name without a package is looked for in Outer, or anywhere if that is null.
@@ -91,14 +91,14 @@ COREUOBJECT_API void ReserveObjectName(FName Name);
 COREUOBJECT_API UObject* StaticFindObject(UClass* Class, UObject* InOuter, const TCHAR* Name, bool ExactClass = false);
 COREUOBJECT_API UObject* StaticFindObjectChecked(UClass* Class, UObject* InOuter, const TCHAR* Name, bool ExactClass = false);
 COREUOBJECT_API UObject* StaticFindObjectSafe(UClass* Class, UObject* InOuter, const TCHAR* Name, bool ExactClass = false);
-/** The object of this name directly in Outer; packages have none. */
+/** Finds the object of this name directly in InOuter. Pass a null outer to find a package. */
 COREUOBJECT_API UObject* StaticFindObjectFast(UClass* Class, UObject* InOuter, FName Name, bool ExactClass = false, EObjectFlags ExclusiveFlags = RF_NoFlags);
 COREUOBJECT_API UObject* StaticFindFirstObject(UClass* Class, const TCHAR* Name, bool ExactClass = false);
 
-/** Finds, or loads with the loader of the package's kind (see FCoreUObjectDelegates::LoadObject). Missing ones are remembered, and told once. */
+/** Finds an object, or loads its package (see FCoreUObjectDelegates). A missing object is remembered and logged only once. */
 COREUOBJECT_API UObject* StaticLoadObject(UClass* Class, UObject* InOuter, const TCHAR* Name, const TCHAR* Filename = nullptr, uint32 LoadFlags = LOAD_None);
 COREUOBJECT_API UClass* StaticLoadClass(UClass* BaseClass, UObject* InOuter, const TCHAR* Name, const TCHAR* Filename = nullptr, uint32 LoadFlags = LOAD_None);
-/** Forgets which objects were found missing, after content was added. */
+/** Forgets which objects were found to be missing. Call it after content was added. */
 COREUOBJECT_API void ForgetMissingObjects();
 
 COREUOBJECT_API UPackage* FindPackage(UObject* InOuter, const TCHAR* PackageName);
@@ -143,8 +143,8 @@ template<class T> T* GetMutableDefault() { return static_cast<T*>(GetClassDefaul
 template<class T> T* GetMutableDefault(const UClass* Class) { return static_cast<T*>(GetClassDefaultObject(Class)); }
 
 /**
- * Handed to constructors: makes the parts of the object under construction, and lets a subclass leave out a part of its base, or
- * give it another class. When it ends, the object gets its default values, its configuration and its own copies of instanced parts.
+ * Passed to constructors. It creates the default subobjects of the object under construction, and lets a subclass leave out a subobject of its base
+ * class or change its class. When it is destroyed, the object gets its default values, its configuration and its own copies of instanced subobjects.
  */
 class COREUOBJECT_API FObjectInitializer
 {
@@ -154,7 +154,7 @@ public:
 	FObjectInitializer(const FObjectInitializer&) = delete;
 	FObjectInitializer& operator=(const FObjectInitializer&) = delete;
 
-	/** That of the innermost object that is being constructed on this thread. */
+	/** Returns the initializer of the innermost object under construction on this thread. */
 	static FObjectInitializer& Get();
 
 	UObject* GetObj() const { return Object; }
@@ -190,7 +190,10 @@ public:
 	UObject* CreateDefaultSubobject(
 		UObject* Outer, FName SubobjectFName, const UClass* ReturnType, const UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient) const;
 
-	/** For use in `Super(ObjectInitializer.SetDefaultSubobjectClass<UMine>(TEXT("Part")))`. The most derived class has the last word. A name "A.B" means part B of part A. */
+	/**
+	 * Changes the class of a default subobject, as in `Super(ObjectInitializer.SetDefaultSubobjectClass<UMine>(TEXT("Mesh")))`. The most derived
+	 * class's choice wins. The name "A.B" means subobject B of subobject A.
+	 */
 	template<class T> const FObjectInitializer& SetDefaultSubobjectClass(FName SubobjectName) const
 	{
 		return SetDefaultSubobjectClass(SubobjectName, T::StaticClass());
@@ -198,24 +201,24 @@ public:
 	const FObjectInitializer& SetDefaultSubobjectClass(FName SubobjectName, const UClass* Class) const;
 	const FObjectInitializer& SetNestedDefaultSubobjectClass(FStringView SubobjectName, const UClass* Class) const;
 	const FObjectInitializer& SetNestedDefaultSubobjectClass(TArrayView<const FName> SubobjectNames, const UClass* Class) const;
-	/** Leaves out a part that its base calls optional. */
+	/** Leaves out a default subobject that the base class creates as optional. */
 	const FObjectInitializer& DoNotCreateDefaultSubobject(FName SubobjectName) const { return SetDefaultSubobjectClass(SubobjectName, nullptr); }
 
-	/** Whether a constructor is running on this thread. */
+	/** Returns whether an object's constructor is running on this thread. */
 	static bool IsConstructing();
 
 private:
 	struct FOverride
 	{
 		TArray<FName, TInlineAllocator<2>> Path;
-		const UClass* Class; // null: leave it out
+		const UClass* Class; // Null leaves the subobject out.
 	};
 
 	UObject* Object;
 	UObject* Archetype;
 	bool bCopyTransients;
 	FObjectInstancingGraph* InstanceGraph;
-	FObjectInitializer* Previous; // the one of the object around this
+	FObjectInitializer* Previous; // The initializer of the enclosing construction.
 	mutable TArray<FOverride> Overrides;
 
 	void AddOverride(TArrayView<const FName> Path, const UClass* Class) const;
@@ -224,7 +227,7 @@ private:
 	friend class FObjectFactory;
 };
 
-/** Which new subobject stands for which one of the template, while an object and its parts are made. */
+/** Maps the subobjects of a template to their new instances while an object and its subobjects are created. */
 struct COREUOBJECT_API FObjectInstancingGraph
 {
 	FObjectInstancingGraph() = default;
@@ -234,9 +237,9 @@ struct COREUOBJECT_API FObjectInstancingGraph
 	{}
 
 	void AddNewObject(UObject* New, UObject* Source) { Instances.Add(Source, New); }
-	/** What stands for an object of the template: the one that was made for it, or that of the same name and place. Null if there is none. */
+	/** Returns the instance for a template object: the one created for it, or the one with the same name and outer. Null if there is none. */
 	UObject* GetDestinationObject(UObject* Source);
-	/** Only what lies inside the template is copied; other objects are shared. */
+	/** Returns whether Source is inside the template. Only such objects are copied; all others are shared. */
 	bool IsPartOfTemplate(const UObject* Source) const;
 
 	UObject* SourceRoot = nullptr;
@@ -246,9 +249,9 @@ private:
 	TMap<UObject*, UObject*> Instances;
 };
 
-// Collecting
+// Garbage collection
 
-/** Removes all objects that nothing refers to, and those marked as garbage. On the game thread, never inside a constructor. */
+/** Destroys all unreachable objects and those marked as garbage. Game thread only, and never inside a constructor. */
 COREUOBJECT_API void CollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge = true);
 COREUOBJECT_API bool TryCollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge = true);
 COREUOBJECT_API bool IsGarbageCollecting();
@@ -256,7 +259,7 @@ COREUOBJECT_API bool IsIncrementalPurgePending();
 COREUOBJECT_API void IncrementalPurgeGarbage(bool bUseTimeLimit, double TimeLimit = 0.002);
 #define GARBAGE_COLLECTION_KEEPFLAGS RF_NoFlags
 
-/** Takes the references that no property tells of: hands each to the running collection or search. */
+/** Receives the references that are not reflected properties, and passes each to the running garbage collection or search. */
 class COREUOBJECT_API FReferenceCollector
 {
 public:
@@ -274,7 +277,7 @@ public:
 	template<class T> void AddStableReference(T** Object) { AddReferencedObject(*Object); }
 	template<class T> void AddStableReference(TObjectPtr<T>* Object) { AddReferencedObject(*Object); }
 
-	/** Arrays and sets of references, and maps with references as keys or values. */
+	/** Reports arrays and sets of references, and maps with references as keys or values. */
 	template<class T, class Allocator>
 	void AddReferencedObjects(TArray<T, Allocator>& Objects, const UObject* ReferencingObject = nullptr, const FProperty* ReferencingProperty = nullptr)
 	{
@@ -307,7 +310,7 @@ public:
 			}
 		}
 	}
-	/** All references of a structure's properties. */
+	/** Reports all references in the properties of a struct. */
 	void AddPropertyReferencesWithStructARO(const UScriptStruct* Struct, void* Instance, const UObject* ReferencingObject = nullptr);
 	void AddPropertyReferences(const UStruct* Struct, void* Instance, const UObject* ReferencingObject = nullptr);
 	template<typename T> void AddStructReferences(T& Instance, const UObject* ReferencingObject = nullptr)
@@ -315,13 +318,13 @@ public:
 		AddPropertyReferencesWithStructARO(TBaseStructure<T>::Get(), &Instance, ReferencingObject);
 	}
 
-	/** Whether references to garbage may be set to null. */
+	/** Sets whether references to objects marked as garbage may be set to null. */
 	void AllowEliminatingReferences(bool bAllow) { bMayClear = bAllow; }
 	virtual bool IsIgnoringArchetypeRef() const { return false; }
 	virtual bool IsIgnoringTransient() const { return false; }
 
 protected:
-	/** A collection sets the reference to null if the object is marked as garbage. */
+	/** Handles one reference. A garbage collection sets it to null if the object is marked as garbage. */
 	virtual void HandleObjectReference(UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty) = 0;
 
 	bool bMayClear = true;
@@ -329,7 +332,7 @@ protected:
 private:
 	template<class T> static constexpr bool IsReference = std::is_pointer_v<T> || TIsTObjectPtr<T>::Value;
 
-	/** Hashed elements must not change under their container. */
+	/** Reports a reference without letting it be changed, because a hashed element must not change inside its container. */
 	template<class T> void AddKeptObject(const T& Object, const UObject* ReferencingObject)
 	{
 		T Copy = Object;
@@ -360,7 +363,7 @@ private:
 	TSet<const UObject*> Seen;
 };
 
-/** Moments of the object system that others wait for. */
+/** The global delegates of the object system. */
 struct COREUOBJECT_API FCoreUObjectDelegates
 {
 	DECLARE_MULTICAST_DELEGATE_OneParam(FPreLoadMapDelegate, const FString&);
@@ -374,19 +377,19 @@ struct COREUOBJECT_API FCoreUObjectDelegates
 
 	static FSimpleMulticastDelegate& GetPreGarbageCollectDelegate();
 	static FSimpleMulticastDelegate& GetPostGarbageCollect();
-	/** Everything reachable is marked; nothing has been destroyed yet. */
+	/** Broadcast when all reachable objects are marked, before any object is destroyed. */
 	static FSimpleMulticastDelegate PostReachabilityAnalysis;
 	static FSimpleMulticastDelegate PreGarbageCollectConditionalBeginDestroy;
 	static FSimpleMulticastDelegate PostGarbageCollectConditionalBeginDestroy;
 
-	/** Brings a package into memory that is no content file. Asked first. */
+	/** Loads a package that is not a content file. It is tried before the content files. */
 	DECLARE_DELEGATE_RetVal_OneParam(bool, FLoadPackageDelegate, const FString& /*PackageName*/);
 	static FLoadPackageDelegate LoadPackage;
 };
 
-/** Whether the object system is ready. It starts itself when the first type is asked for. */
+/** Returns whether the object system is initialised. It initialises itself when the first type is requested. */
 COREUOBJECT_API bool UObjectInitialized();
-/** Builds the types of libraries that were loaded since the last call. Lookups do so themselves. */
+/** Builds the types of the libraries that were loaded since the last call. Lookups call it automatically. */
 COREUOBJECT_API void ProcessNewlyLoadedUObjects();
-/** Destroys all objects of a script package's classes, and of content made on them, while its library is still whole. */
+/** Destroys all objects of a script package's classes, and of content classes derived from them, before its library is unloaded. */
 COREUOBJECT_API void UnloadScriptPackage(const TCHAR* PackageName);

@@ -8,18 +8,18 @@
 class UClass;
 class UObject;
 
-/** The objects whose outer is the given one, in the order they were made; also those inside them if asked. */
+/** Collects the objects whose outer is Outer, in the order of their creation, and optionally the objects nested in them. */
 COREUOBJECT_API void GetObjectsWithOuter(const UObject* Outer, TArray<UObject*>& Results, bool bIncludeNestedObjects = true,
 	EObjectFlags ExclusionFlags = RF_NoFlags, EInternalObjectFlags ExclusionInternalFlags = EInternalObjectFlags::None);
 COREUOBJECT_API void ForEachObjectWithOuter(const UObject* Outer, TFunctionRef<void(UObject*)> Operation, bool bIncludeNestedObjects = true,
 	EObjectFlags ExclusionFlags = RF_NoFlags, EInternalObjectFlags ExclusionInternalFlags = EInternalObjectFlags::None);
 COREUOBJECT_API UObject* FindObjectWithOuter(const UObject* Outer, const UClass* ClassToLookFor = nullptr, FName NameToLookFor = FName());
 
-/** All objects of a class, in no certain order. Defaults are left out. */
+/** Collects all objects of a class, in no particular order. Class default objects are left out by default. */
 COREUOBJECT_API void GetObjectsOfClass(const UClass* ClassToLookFor, TArray<UObject*>& Results, bool bIncludeDerivedClasses = true,
 	EObjectFlags ExcludeFlags = RF_ClassDefaultObject, EInternalObjectFlags ExclusionInternalFlags = EInternalObjectFlags::None);
 COREUOBJECT_API void ForEachObjectOfClass(const UClass* ClassToLookFor, TFunctionRef<void(UObject*)> Operation, bool bIncludeDerivedClasses = true,
 	EObjectFlags ExcludeFlags = RF_ClassDefaultObject, EInternalObjectFlags ExclusionInternalFlags = EInternalObjectFlags::None);
 
-/** The loaded subclasses, a base always before its children. */
+/** Collects the loaded subclasses. A base class always comes before its subclasses. */
 COREUOBJECT_API void GetDerivedClasses(const UClass* ClassToLookFor, TArray<UClass*>& Results, bool bRecursive = true);

@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "UObject/UObjectArray.h"
 
-/** Walks the objects that are of a class. Objects made meanwhile may or may not be met; garbage is passed over. */
+/** Iterates over the objects of a class, skipping garbage. Objects created during the iteration may or may not be visited. */
 template<class T> class TObjectIterator
 {
 public:

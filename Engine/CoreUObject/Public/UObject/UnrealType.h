@@ -25,7 +25,7 @@ class UScriptStruct;
 struct FObjectInstancingGraph;
 struct FPropertyTag;
 
-/** A type that a property refers to, found on its first use: types may refer to each other in circles. */
+/** A type that a property refers to. It is resolved on first use, because types may refer to each other in cycles. */
 template<class T> class COREUOBJECT_API TTypeReference
 {
 public:
@@ -60,7 +60,7 @@ public: \
 	static FFieldClass* StaticClass(); \
 	FFieldClass* GetClass() const override { return StaticClass(); }
 
-/** A member of a class or structure, a parameter, or an element of a container: all that can be done with its value without knowing its type. */
+/** Describes a member of a class or struct, a parameter, or a container element, and operates on its value without knowing the C++ type. */
 class COREUOBJECT_API FProperty : public FField
 {
 	DECLARE_FIELD(FProperty, FField)
@@ -71,13 +71,13 @@ public:
 	EPropertyFlags PropertyFlags;
 	uint16 RepIndex = 0;
 	FName RepNotifyFunc; // called after a replicated value arrived
-	FProperty* PropertyLinkNext = nullptr; // the next one of the class, then those of its base
-	FProperty* SaveGameLinkNext = nullptr; // the next one that saved games hold
+	FProperty* PropertyLinkNext = nullptr; // The next property of the class, followed by those of its base.
+	FProperty* SaveGameLinkNext = nullptr; // The next property that saved games hold.
 
 	FProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 	~FProperty() override;
 
-	/** The member's place in an object or structure. */
+	/** Returns the address of the property's value within an object or struct. */
 	template<class ValueType = void> ValueType* ContainerPtrToValuePtr(void* Container, int32 ArrayIndex = 0) const
 	{
 		return reinterpret_cast<ValueType*>(static_cast<uint8*>(Container) + Offset_Internal + ElementSize * ArrayIndex);
@@ -108,23 +108,23 @@ public:
 	bool HasAnyPropertyFlags(uint64 Flags) const { return (uint64(PropertyFlags) & Flags) != 0; }
 	bool HasAllPropertyFlags(uint64 Flags) const { return (uint64(PropertyFlags) & Flags) == Flags; }
 
-	/** The type's name in tagged data: "IntProperty". */
+	/** Returns the name of the property's type as tagged data stores it, such as "IntProperty". */
 	FName GetID() const { return GetClass()->GetFName(); }
 	virtual FString GetCPPType() const = 0;
 
-	/** Whether values of the other property can be copied to this one as they are. */
+	/** Returns whether values of the other property can be copied to this one without conversion. */
 	virtual bool SameType(const FProperty* Other) const;
 
-	// One value. Memory of a value is raw until it was initialised, and raw again after it was destroyed.
+	// Operations on a single element. Its memory is raw before it is initialised and after it is destroyed.
 	virtual void InitializeElement(void* Value) const = 0;
 	virtual void DestroyElement(void* Value) const {}
 	virtual void CopySingleValue(void* Dest, const void* Src) const = 0;
 	virtual void ClearElement(void* Value) const;
-	virtual bool Identical(const void* A, const void* B, uint32 PortFlags = 0) const = 0; // B may be null: the type's empty value
+	virtual bool Identical(const void* A, const void* B, uint32 PortFlags = 0) const = 0; // A null B stands for the type's empty value.
 	virtual uint32 GetValueTypeHash(const void* Value) const;
 	virtual bool HasValueTypeHash() const { return false; }
 
-	// All ArrayDim values.
+	// Operations on all ArrayDim elements.
 	void InitializeValue(void* Value) const;
 	void DestroyValue(void* Value) const;
 	void ClearValue(void* Value) const;
@@ -146,37 +146,37 @@ public:
 	}
 	template<class T> void SetValue_InContainer(void* Container, const T& Value) const { CopyCompleteValue(ContainerPtrToValuePtr<void>(Container), &Value); }
 
-	/** Reads or writes one value, without a tag. Only what differs from the defaults is written of structures. */
+	/** Reads or writes one value, without a tag. For a struct, only the members that differ from Defaults are written. */
 	virtual void SerializeItem(FArchive& Ar, void* Value, const void* Defaults = nullptr) const = 0;
 
-	/** The compact form for the network. False if something could not be resolved yet. */
+	/** Reads or writes one value in the compact network form. Returns false if a reference could not be resolved yet. */
 	virtual bool NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data, TArray<uint8>* MetaData = nullptr) const;
 
-	/** Bytes of a number, which SerializeItem stores as it is in memory; 0 for all other values. */
+	/** Returns the size of a number, which SerializeItem stores as it is in memory; 0 for all other values. */
 	virtual int32 GetFixedSerializedSize() const { return 0; }
 
-	/** What stands before the property's values in tagged data, but for their size and index. Any thread. */
+	/** Returns the tag that precedes the property's values in tagged data, without size and index. Safe on any thread. */
 	const FPreparedTag& GetTag() const
 	{
 		const FPreparedTag* const Known = __atomic_load_n(&Tag, __ATOMIC_ACQUIRE);
 		return LIKELY(Known != nullptr) ? *Known : MakeTag();
 	}
 
-	/** Reads a value that was written by a property of another type. False if it cannot be converted; the caller then passes over it. */
+	/** Reads a value that was written by a property of another type. Returns false if it cannot be converted; the caller then skips it. */
 	virtual bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const { return false; }
 
-	/** Whether the archive wants this member (save-game filter, transient, editor only, …). */
+	/** Returns whether the property passes the archive's filters (save game, transient, editor only and so on). */
 	bool ShouldSerializeValue(FArchive& Ar) const;
 
-	// Text, see FPropertyTextReader for the grammar. Import returns the place behind the value, or null after a mistake.
+	// Text import and export; see FPropertyTextReader for the grammar. Import returns the position after the value, or null after an error.
 	const TCHAR* ImportText_Direct(const TCHAR* Buffer, void* Value, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText = nullptr) const;
 	const TCHAR* ImportText_InContainer(const TCHAR* Buffer, void* Container, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText = nullptr) const
 	{
 		return ImportText_Direct(Buffer, ContainerPtrToValuePtr<void>(Container), OwnerObject, PortFlags, ErrorText);
 	}
 	/**
-	 * Changes an array, set or map by one element or pair, as "+Member=Value" in configuration and content does: '+' adds it if no
-	 * equal one is there, '.' adds it in any case, '-' takes away all that are equal.
+	 * Changes an array, set or map by one element or pair, as "+Member=Value" does in configuration and content: '+' adds it unless an equal one
+	 * exists, '.' always adds it, and '-' removes all equal ones.
 	 */
 	const TCHAR* ImportChangedList(
 		const TCHAR* Buffer, void* Value, TCHAR Sign, UObject* OwnerObject, int32 PortFlags, FOutputDevice* ErrorText = nullptr) const;
@@ -196,11 +196,11 @@ public:
 	virtual void ExportElement(
 		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const = 0;
 
-	/** Describes where a value at this offset keeps objects alive. */
+	/** Adds the object references of a value at this offset to the schema. */
 	virtual void AppendReferences(FReferenceSchema& Schema, int32 Offset) const {}
 	virtual bool ContainsObjectReference() const { return false; }
 
-	/** Whether a value can own objects that each new object needs a copy of. */
+	/** Returns whether a value can hold instanced objects, of which each new object needs its own copies. */
 	virtual bool ContainsInstancedObjectProperty() const { return false; }
 
 	/** Gives the owner its own copies of the instanced objects in the value. DefaultData is the template's value. */
@@ -328,7 +328,7 @@ DECLARE_NUMERIC_PROPERTY(FUInt64Property, uint64)
 DECLARE_NUMERIC_PROPERTY(FFloatProperty, float)
 DECLARE_NUMERIC_PROPERTY(FDoubleProperty, double)
 
-/** A byte, or the value of a plain enumeration, which is then known by its names. */
+/** A byte, or the value of a plain enumeration, which is then stored by name. */
 class COREUOBJECT_API FByteProperty : public TNumericProperty<uint8>
 {
 	DECLARE_FIELD(FByteProperty, FNumericProperty)
@@ -446,7 +446,7 @@ private:
 DECLARE_TEXT_VALUE_PROPERTY(FNameProperty, FName, true)
 DECLARE_TEXT_VALUE_PROPERTY(FStrProperty, FString, true)
 
-/** A text that is shown to players. Its header is not needed to know the property. */
+/** An FText property. It is declared so that this header need not include that of FText. */
 class COREUOBJECT_API FTextProperty : public FProperty
 {
 	DECLARE_FIELD(FTextProperty, FProperty)
@@ -479,17 +479,17 @@ public:
 		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 };
 
-/** Everything that refers to an object, strongly, weakly or by path. */
+/** The base of all properties that refer to an object: strongly, weakly or by path. */
 class COREUOBJECT_API FObjectPropertyBase : public FProperty
 {
 	DECLARE_FIELD(FObjectPropertyBase, FProperty)
 
 public:
-	TTypeReference<UClass> PropertyClass; // what the object must be
+	TTypeReference<UClass> PropertyClass; // The class that the object must have.
 
 	FObjectPropertyBase(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 
-	/** The object, if it is in memory. */
+	/** Returns the referenced object if it is in memory. */
 	virtual UObject* GetObjectPropertyValue(const void* Value) const = 0;
 	virtual void SetObjectPropertyValue(void* Value, UObject* Object) const = 0;
 	UObject* GetObjectPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const
@@ -501,7 +501,7 @@ public:
 		SetObjectPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), Object);
 	}
 
-	/** Whether the object may be the value: its class, or for class references the class itself, must fit. Null may. */
+	/** Returns whether the object is an allowed value: its class, or for a class reference the class itself, must match. Null is always allowed. */
 	virtual bool Accepts(const UObject* Object) const;
 	virtual FString DescribeExpected() const;
 
@@ -515,10 +515,10 @@ public:
 	void ExportElement(
 		FString& ValueStr, const void* Value, const void* DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const override;
 
-	/** The object's name in property text. */
+	/** Returns the object's name as it is written in property text. */
 	static FString GetExportPath(const UObject* Object, const UObject* Parent, int32 PortFlags);
 
-	/** Reads an object's name: None, a path, Class'Path', "path", or a name within the owner. Null for a syntax mistake only. */
+	/** Parses an object's name: None, a path, Class'Path', "path", or a name within the owner. Returns null only for a syntax error. */
 	static const TCHAR* ReadObjectPath(const TCHAR* Buffer, FString& OutPath, FPropertyTextReader& Reader);
 };
 
@@ -568,13 +568,13 @@ public:
 	FString GetCPPType() const override;
 	int32 GetMinAlignment() const override { return alignof(int32); }
 	void InitializeElement(void* Value) const override;
-	uint32 GetValueTypeHash(const void* Value) const override; // as the typed pointer hashes itself
+	uint32 GetValueTypeHash(const void* Value) const override; // Matches the hash of the typed pointer.
 	void CopySingleValue(void* Dest, const void* Src) const override;
 	UObject* GetObjectPropertyValue(const void* Value) const override;
 	void SetObjectPropertyValue(void* Value, UObject* Object) const override;
 };
 
-/** The value is a path that need not be in memory. */
+/** A soft reference: the path of an object that need not be in memory. */
 class COREUOBJECT_API FSoftObjectProperty : public FObjectPropertyBase
 {
 	DECLARE_FIELD(FSoftObjectProperty, FObjectPropertyBase)
@@ -613,7 +613,7 @@ public:
 	FString DescribeExpected() const override;
 };
 
-/** TScriptInterface<I>: the object, and its I part if it has a native one. */
+/** A TScriptInterface<I>: the object and, if it implements I natively, its interface pointer. */
 class COREUOBJECT_API FInterfaceProperty : public FProperty
 {
 	DECLARE_FIELD(FInterfaceProperty, FProperty)
@@ -770,7 +770,7 @@ public:
 	void InstanceSubobjects(void* Data, const void* DefaultData, UObject* InOwner, FObjectInstancingGraph* InstanceGraph) const override;
 };
 
-/** TOptional<T>: the value, then whether it is set. */
+/** A TOptional<T>, laid out as the value followed by its "is set" flag. */
 class COREUOBJECT_API FOptionalProperty : public FProperty
 {
 	DECLARE_FIELD(FOptionalProperty, FProperty)
@@ -784,7 +784,7 @@ public:
 	FProperty* GetValueProperty() const { return ValueProperty; }
 	bool IsSet(const void* Value) const { return static_cast<const uint8*>(Value)[ValueProperty->ElementSize] != 0; }
 
-	/** Makes the value be there, with its default if it was not. */
+	/** Marks the optional as set and returns its value, which is default-constructed if it was unset. */
 	void* MarkSetAndGetInitializedValuePointerToReplace(void* Value) const;
 	void MarkUnset(void* Value) const;
 
@@ -852,10 +852,10 @@ public:
 	using FMulticastDelegateProperty::FMulticastDelegateProperty;
 };
 
-/** Makes the property that a table describes. */
+/** Creates the property that a generated table entry describes. */
 COREUOBJECT_API FProperty* CreateProperty(FFieldVariant Owner, const ReflectedTypes::FProperty& Table);
 
-/** Makes all members of a type, in order, and links them before those of its base, which must be linked already. */
+/** Creates all properties of a type, in order, and links them before those of its base, which must already be linked. */
 COREUOBJECT_API void CreateProperties(UStruct* Owner, const ReflectedTypes::FProperty* Tables, int32 NumTables);
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -878,7 +878,7 @@ public:
 	uint8* GetElementPtr(int32 Index = 0) const { return GetRawPtr(Index); }
 
 	void Resize(int32 Count);
-	int32 AddValue(); // a default value; returns its index
+	int32 AddValue(); // Adds a default value and returns its index.
 	int32 AddValues(int32 Count);
 	void InsertValues(int32 Index, int32 Count = 1);
 	void RemoveValues(int32 Index, int32 Count = 1);
@@ -922,7 +922,7 @@ public:
 	bool IsValidIndex(int32 Index) const { return Set->IsValidIndex(Index); }
 	uint8* GetElementPtr(int32 Index) const { return static_cast<uint8*>(Set->GetData(Index, SetLayout)); }
 
-	void AddElement(const void* Element); // a copy, unless an equal one is there
+	void AddElement(const void* Element); // Adds a copy, unless an equal element exists.
 	int32 FindElementIndex(const void* Element) const;
 	void RemoveAt(int32 Index, int32 Count = 1);
 	void EmptyElements(int32 Slack = 0);
@@ -964,7 +964,7 @@ public:
 	void AddPair(const void* Key, const void* Value); // replaces the value of an equal key
 	int32 FindMapIndexWithKey(const void* Key) const;
 	uint8* FindValueFromHash(const void* Key) const; // null if the key is not there
-	uint8* FindOrAdd(const void* Key); // the value; a default one if the key is new
+	uint8* FindOrAdd(const void* Key); // Returns the value, adding a default one if the key is new.
 	void RemoveAt(int32 Index, int32 Count = 1);
 	void EmptyValues(int32 Slack = 0);
 	void Rehash();
@@ -1003,7 +1003,7 @@ namespace EFieldIterationFlags
 	};
 }
 
-/** The fields of a type, class by class from the most derived to the base, each in the order of declaration. T is a kind of property, or UFunction. */
+/** Iterates over the fields of a type, from the most derived class to the base, in declaration order. T is a property class or UFunction. */
 template<class T> class TFieldIterator
 {
 	static constexpr bool bWalksProperties = std::is_base_of_v<FField, T>;
@@ -1094,7 +1094,7 @@ private:
 	TFieldIterator<T> End;
 };
 
-/** The member of that name, of the type or a base, if it is a T. */
+/** Finds the field of this name in the type or its bases, if it is a T. */
 template<class T> T* FindFProperty(const UStruct* Owner, const FName& Name)
 {
 	for (TFieldIterator<T> It(Owner); It; ++It)

@@ -25,13 +25,13 @@ struct COREUOBJECT_API FWeakObjectPtr
 	}
 
 	UObject* Get() const { return Get(false); }
-	/** With bEvenIfGarbage also an object that is marked, as long as its memory is there. */
+	/** Returns the object, or null. With bEvenIfGarbage, also returns an object that is marked as garbage but not destroyed yet. */
 	UObject* Get(bool bEvenIfGarbage) const;
 	UObject* GetEvenIfUnreachable() const;
 
 	bool IsValid() const { return Get(false) != nullptr; }
 	bool IsValid(bool bEvenIfGarbage, bool bThreadsafeTest = false) const { return Get(bEvenIfGarbage) != nullptr; }
-	/** True if it once referred to an object that is gone now. */
+	/** Returns whether the pointer once referred to an object that no longer exists. */
 	bool IsStale(bool bIncludingGarbage = true, bool bThreadsafeTest = false) const { return ObjectSerialNumber != 0 && Get(!bIncludingGarbage) == nullptr; }
 	bool IsExplicitlyNull() const { return ObjectSerialNumber == 0; }
 	bool HasSameIndexAndSerialNumber(const FWeakObjectPtr& Other) const
@@ -41,7 +41,7 @@ struct COREUOBJECT_API FWeakObjectPtr
 
 	bool operator==(const FWeakObjectPtr& Other) const { return HasSameIndexAndSerialNumber(Other) || (!IsValid() && !Other.IsValid()); }
 
-	// Two that refer to the same object hash alike, also after it is gone.
+	// Pointers to the same object have the same hash, even after the object is destroyed.
 	friend uint32 GetTypeHash(const FWeakObjectPtr& Value) { return uint32(Value.ObjectIndex) ^ uint32(Value.ObjectSerialNumber); }
 
 private:

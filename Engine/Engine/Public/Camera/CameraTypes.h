@@ -16,7 +16,7 @@ struct FMinimalViewInfo
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Camera)
 	FRotator Rotation = FRotator::ZeroRotator;
 
-	/** Horizontal, in degrees. */
+	/** The horizontal field of view, in degrees. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Camera)
 	float FOV = 90.f;
 };

@@ -3,7 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "PlayerCameraManager.generated.h"
 
-/** Decides from where a player sees. On the server too: what a player looks at is asked for there. */
+/** Determines a player's point of view. It also exists on the server, which needs to know what a player looks at. */
 UCLASS(notplaceable, transient, BlueprintType, Blueprintable)
 class ENGINE_API APlayerCameraManager : public AActor
 {

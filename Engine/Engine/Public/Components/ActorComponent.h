@@ -17,9 +17,9 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FActorComponentActivatedSignature, 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam(FActorComponentDeactivateSignature, UActorComponent*, Component);
 
 /**
- * A part of an actor.
+ * The base class of an actor's components.
  *
- * Registered with its world it may tick; it is initialised once, before its actor begins play, and uninitialised when that ends.
+ * A component can tick while it is registered with its world. It is initialised once, before its actor begins play, and uninitialised when play ends.
  */
 UCLASS(DefaultToInstanced, BlueprintType, abstract, meta=(ShortTooltip="An ActorComponent is a reusable component that can be added to any actor."), config=Engine)
 class ENGINE_API UActorComponent : public UObject
@@ -45,7 +45,7 @@ public:
 	uint8 bNeverNeedsRenderUpdate : 1;
 	uint8 bNavigationRelevant : 1;
 
-	/** The component has a name that server and client agree on. */
+	/** Whether the component has the same name on server and client, so that it can be referenced by name. */
 	UPROPERTY()
 	uint8 bNetAddressable : 1;
 
@@ -61,7 +61,7 @@ public:
 	UPROPERTY(BlueprintAssignable, Category="Components|Activation")
 	FActorComponentDeactivateSignature OnComponentDeactivated;
 
-	// --- Life ---
+	// --- Lifecycle ---
 
 	UFUNCTION(BlueprintCallable, Category="Components")
 	AActor* GetOwner() const { return OwnerPrivate; }
@@ -72,14 +72,14 @@ public:
 	bool ComponentIsInLevel(const class ULevel* TestLevel) const;
 	bool ComponentIsInPersistentLevel(bool bIncludeLevelStreamingPersistent) const;
 
-	/** Joins the world of the owner. At run time a component is initialised and begins play with this as far as its owner has. */
+	/** Registers the component with its owner's world. At run time, it is also initialised and begins play if its owner already has. */
 	void RegisterComponent();
 	void RegisterComponentWithWorld(UWorld* InWorld);
 	void UnregisterComponent();
 	void ReregisterComponent();
 	bool IsRegistered() const { return bRegistered; }
 	virtual bool AllowReregistration() const { return true; }
-	/** Ends its play, leaves the owner and is marked. Harmless for a component that already ends. */
+	/** Ends the component's play, removes it from its owner and marks it as garbage. Does nothing if it is already being destroyed. */
 	virtual void DestroyComponent(bool bPromoteChildren = false);
 	UFUNCTION(BlueprintCallable, Category="Components", meta=(DisplayName="DestroyComponent"))
 	void K2_DestroyComponent(UObject* Object);
@@ -132,13 +132,13 @@ public:
 	void AddTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
 	void RemoveTickPrerequisiteActor(AActor* PrerequisiteActor);
 	void RemoveTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
-	/** Sets up one more tick function of a subclass. @return whether it may tick. */
+	/** Sets up an additional tick function of a subclass. Returns whether it can tick. */
 	bool SetupActorComponentTickFunction(FTickFunction* TickFunction);
 
 	UFUNCTION(BlueprintCallable, Category="Components")
 	bool ComponentHasTag(FName Tag) const { return !Tag.IsNone() && ComponentTags.Contains(Tag); }
 
-	// --- Rendering and physics: the state that the neighbours of this class keep ---
+	// --- Render and physics state, which subclasses keep ---
 
 	void MarkRenderStateDirty() { bRenderStateDirty = true; }
 	void MarkRenderTransformDirty() {}
@@ -153,7 +153,7 @@ public:
 	bool IsPhysicsStateCreated() const { return bPhysicsStateCreated; }
 	virtual void OnActorEnableCollisionChanged() {}
 
-	// --- Replication: the bodies stand in ActorReplication.cpp ---
+	// --- Replication, implemented in ActorReplication.cpp ---
 
 	UFUNCTION(BlueprintCallable, Category="Components|Replication")
 	void SetIsReplicated(bool ShouldReplicate);
@@ -219,6 +219,6 @@ private:
 	uint8 bIsReadyForReplication : 1;
 	uint8 bTickFunctionsRegistered : 1;
 
-	AActor* OwnerPrivate = nullptr; // the outer actor; it keeps the component alive, not the other way round
-	UWorld* WorldPrivate = nullptr; // while registered
+	AActor* OwnerPrivate = nullptr; // The outer actor. It keeps the component alive, not the other way round.
+	UWorld* WorldPrivate = nullptr; // Set while the component is registered.
 };

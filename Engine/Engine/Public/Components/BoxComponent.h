@@ -9,7 +9,7 @@ class ENGINE_API UBoxComponent : public UShapeComponent
 	GENERATED_BODY()
 
 public:
-	/** Half the size, without the component's scale. */
+	/** Sets the box's extent, which is half its size before the component's scale is applied. */
 	void SetBoxExtent(FVector InBoxExtent, bool bUpdateOverlaps = true);
 	void InitBoxExtent(const FVector& InBoxExtent) { BoxExtent = InBoxExtent; }
 	FVector GetScaledBoxExtent() const { return BoxExtent * GetComponentScale().GetAbs(); }

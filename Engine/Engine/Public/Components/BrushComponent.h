@@ -3,7 +3,7 @@
 #include "Components/PrimitiveComponent.h"
 #include "BrushComponent.generated.h"
 
-/** The shape of a volume: the simple bodies of its setup, or a cube of two metres. */
+/** The shape of a volume: the simple shapes of its body setup or, without one, a cube of two metres. */
 UCLASS(editinlinenew, MinimalAPI, hidecategories=(Physics, Lighting, Rendering), showcategories=(Mobility, "Rendering|Material"))
 class ENGINE_API UBrushComponent : public UPrimitiveComponent
 {

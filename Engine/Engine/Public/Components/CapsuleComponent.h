@@ -12,7 +12,7 @@ class ENGINE_API UCapsuleComponent : public UShapeComponent
 public:
 	UCapsuleComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** Both without the component's scale; the half height includes the sphere. */
+	/** Sets the radius and the half height, both unscaled. The half height includes the hemisphere. */
 	virtual void SetCapsuleSize(float InRadius, float InHalfHeight, bool bUpdateOverlaps = true);
 	void InitCapsuleSize(float InRadius, float InHalfHeight);
 	void SetCapsuleHalfHeight(float HalfHeight, bool bUpdateOverlaps = true) { SetCapsuleSize(CapsuleRadius, HalfHeight, bUpdateOverlaps); }

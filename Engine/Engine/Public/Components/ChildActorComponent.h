@@ -3,7 +3,7 @@
 #include "Components/SceneComponent.h"
 #include "ChildActorComponent.generated.h"
 
-/** Spawns an actor of its own that lives and moves with it. */
+/** Spawns a child actor that moves with the component and is destroyed with it. */
 UCLASS(ClassGroup=Utility, hidecategories=(Object, LOD, Physics, Lighting, TextureStreaming, Activation, "Components|Activation", Collision), meta=(BlueprintSpawnableComponent))
 class ENGINE_API UChildActorComponent : public USceneComponent
 {
@@ -12,7 +12,7 @@ class ENGINE_API UChildActorComponent : public USceneComponent
 public:
 	AActor* GetChildActor() const { return ChildActor; }
 	TSubclassOf<AActor> GetChildActorClass() const { return ChildActorClass; }
-	/** Replaces the child when there is one. */
+	/** Sets the class of the child actor, and replaces the child if one exists. */
 	void SetChildActorClass(TSubclassOf<AActor> InClass);
 	virtual void CreateChildActor();
 	void DestroyChildActor();

@@ -3,7 +3,7 @@
 #include "Components/InstancedStaticMeshComponent.h"
 #include "HierarchicalInstancedStaticMeshComponent.generated.h"
 
-/** Instances in large numbers. Removing one puts the last one in its place. */
+/** An instanced mesh for large numbers of instances. Removing an instance moves the last one to its index. */
 UCLASS(ClassGroup=Rendering, meta=(BlueprintSpawnableComponent))
 class ENGINE_API UHierarchicalInstancedStaticMeshComponent : public UInstancedStaticMeshComponent
 {

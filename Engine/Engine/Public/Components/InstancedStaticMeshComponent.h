@@ -3,7 +3,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "InstancedStaticMeshComponent.generated.h"
 
-/** Many copies of one mesh. Each collides by itself; a hit tells its number as the item. */
+/** Many instances of one mesh. Each collides separately; a hit result gives the instance's index as its Item. */
 UCLASS(ClassGroup=Rendering, meta=(BlueprintSpawnableComponent), Blueprintable)
 class ENGINE_API UInstancedStaticMeshComponent : public UStaticMeshComponent
 {
@@ -15,7 +15,7 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, AdvancedDisplay, Category=Instances)
 	int32 NumCustomDataFloats = 0;
 
-	/** NumCustomDataFloats for each instance. */
+	/** The custom data of all instances, NumCustomDataFloats values for each. */
 	UPROPERTY(EditAnywhere, EditFixedSize, AdvancedDisplay, Category=Instances)
 	TArray<float> PerInstanceSMCustomData;
 
@@ -25,7 +25,7 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Culling)
 	int32 InstanceEndCullDistance = 0;
 
-	/** The number of the new instance. */
+	/** Adds an instance and returns its index. */
 	virtual int32 AddInstance(const FTransform& InstanceTransform, bool bWorldSpace = false);
 	virtual TArray<int32> AddInstances(
 		const TArray<FTransform>& InstanceTransforms, bool bShouldReturnIndices, bool bWorldSpace = false, bool bUpdateNavigation = true);
@@ -33,7 +33,7 @@ public:
 		int32 InstanceIndex, const FTransform& NewInstanceTransform, bool bWorldSpace = false, bool bMarkRenderStateDirty = false, bool bTeleport = false);
 	bool BatchUpdateInstancesTransforms(int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace = false,
 		bool bMarkRenderStateDirty = false, bool bTeleport = false);
-	/** The instances behind it move up by one. */
+	/** Removes an instance. The indices of the later instances go down by one. */
 	virtual bool RemoveInstance(int32 InstanceIndex);
 	virtual bool RemoveInstances(const TArray<int32>& InstancesToRemove);
 	virtual void ClearInstances();
@@ -50,7 +50,7 @@ public:
 		InstanceStartCullDistance = StartCullDistance;
 		InstanceEndCullDistance = EndCullDistance;
 	}
-	/** By the bounds of each instance, in ascending order. */
+	/** Returns the indices of the instances whose bounds overlap the shape, in ascending order. */
 	TArray<int32> GetInstancesOverlappingSphere(const FVector& Center, float Radius, bool bSphereInWorldSpace = true) const;
 	TArray<int32> GetInstancesOverlappingBox(const FBox& Box, bool bBoxInWorldSpace = true) const;
 
@@ -62,10 +62,10 @@ protected:
 	virtual void UpdateBodies(bool bShapeChanged) override;
 	virtual bool UpdateOverlapsImpl(
 		const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr) override;
-	/** Removes by putting the last instance in its place. */
+	/** Removes an instance by moving the last one to its index. */
 	bool RemoveAtSwap(int32 InstanceIndex);
 
-	/** For content: where the instances stand, relative to the component. */
+	/** The instance transforms that content sets, relative to the component. */
 	UPROPERTY(EditAnywhere, Category=Instances, meta=(DisplayName="Instances"))
 	TArray<FTransform> Instances;
 
@@ -74,7 +74,7 @@ private:
 	void RemoveBody(int32 InstanceIndex);
 	void GrowBounds(int32 InstanceIndex);
 
-	TArray<int32> Bodies; // of each instance, while they collide
-	mutable FBox LocalBounds = FBox(ForceInit); // of all instances; does not shrink when one goes
-	mutable const UStaticMesh* MeasuredMesh = nullptr; // that it was measured with, only to compare
+	TArray<int32> Bodies; // The collision body of each instance, while collision is enabled.
+	mutable FBox LocalBounds = FBox(ForceInit); // The bounds of all instances; they do not shrink when one is removed.
+	mutable const UStaticMesh* MeasuredMesh = nullptr; // The mesh that LocalBounds was computed with; only compared, never dereferenced.
 };

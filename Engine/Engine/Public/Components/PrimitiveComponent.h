@@ -38,7 +38,7 @@ class ENGINE_API UPrimitiveComponent : public USceneComponent
 public:
 	UPrimitiveComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	// --- Look: kept for whoever asks ---
+	// --- Rendering settings, which are only stored ---
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Lighting)
 	uint8 CastShadow : 1;
@@ -78,14 +78,14 @@ public:
 	void SetReceivesDecals(bool bNewReceivesDecals) { bReceivesDecals = bNewReceivesDecals; }
 	void SetCachedMaxDrawDistance(const float NewCachedMaxDrawDistance) { CachedMaxDrawDistance = NewCachedMaxDrawDistance; }
 	void SetCullDistance(const float NewCullDistance) { LDMaxDrawDistance = CachedMaxDrawDistance = NewCullDistance; }
-	/** Grows the data as needed; what was never set is zero. */
+	/** Sets one value of the custom data, growing the array as needed. Values that were never set are zero. */
 	void SetCustomPrimitiveDataFloat(int32 DataIndex, float Value);
 	void SetCustomPrimitiveDataVector2(int32 DataIndex, FVector2D Value);
 	void SetCustomPrimitiveDataVector3(int32 DataIndex, FVector Value);
 	void SetCustomPrimitiveDataVector4(int32 DataIndex, FVector4 Value);
 	float GetCustomPrimitiveDataFloat(int32 DataIndex) const { return CustomPrimitiveData.IsValidIndex(DataIndex) ? CustomPrimitiveData[DataIndex] : 0.f; }
 
-	/** In world seconds; a test may say when it was. */
+	/** Sets the world time at which the component was last rendered. Tests use it, since nothing is rendered. */
 	void SetLastRenderTime(float InLastRenderTime) { LastRenderTime = InLastRenderTime; }
 	float GetLastRenderTime() const { return LastRenderTime; }
 	bool WasRecentlyRendered(float Tolerance = 0.2f) const;
@@ -111,7 +111,7 @@ public:
 	UPROPERTY(BlueprintAssignable, Category=Collision)
 	FComponentEndOverlapSignature OnComponentEndOverlap;
 
-	/** Left out while this component moves with a sweep. */
+	/** The actors that are ignored when this component moves with a sweep. */
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<AActor>> MoveIgnoreActors;
 
@@ -126,7 +126,7 @@ public:
 	virtual void SetCollisionResponseToAllChannels(ECollisionResponse NewResponse);
 	virtual void SetCollisionResponseToChannels(const FCollisionResponseContainer& NewReponses);
 	const FCollisionResponseContainer& GetCollisionResponseToChannels() const { return BodyInstance.GetResponseToChannels(); }
-	/** The owner may switch off the collision of all its components. */
+	/** Returns the effective collision setting, which is off if the owner has disabled collision for all its components. */
 	virtual ECollisionEnabled::Type GetCollisionEnabled() const override;
 	virtual ECollisionResponse GetCollisionResponseToChannel(ECollisionChannel Channel) const override { return BodyInstance.GetResponseToChannel(Channel); }
 	virtual ECollisionChannel GetCollisionObjectType() const override { return BodyInstance.GetObjectType(); }
@@ -138,7 +138,7 @@ public:
 	virtual void SetGenerateOverlapEvents(bool bInGenerateOverlapEvents);
 	void SetNotifyRigidBodyCollision(bool bNewNotifyRigidBodyCollision) { BodyInstance.bNotifyRigidBodyCollision = bNewNotifyRigidBodyCollision; }
 	virtual void SetPhysMaterialOverride(UPhysicalMaterial* NewPhysMaterial) { BodyInstance.SetPhysMaterialOverride(NewPhysMaterial); }
-	/** The component's own surface, or that of its body. */
+	/** Returns the component's own physical material, or else that of its body setup. */
 	virtual UPhysicalMaterial* GetPhysicalMaterial() const;
 	const FWalkableSlopeOverride& GetWalkableSlopeOverride() const { return BodyInstance.GetWalkableSlopeOverride(); }
 	void SetWalkableSlopeOverride(const FWalkableSlopeOverride& NewOverride) { BodyInstance.SetWalkableSlopeOverride(NewOverride); }
@@ -157,22 +157,22 @@ public:
 	void ClearMoveIgnoreActors() { MoveIgnoreActors.Empty(); }
 	const TArray<TObjectPtr<AActor>>& GetMoveIgnoreActors() const { return MoveIgnoreActors; }
 
-	// --- Questions to this component alone ---
+	// --- Collision queries against this component only ---
 
 	virtual bool LineTraceComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FCollisionQueryParams& Params);
 	virtual bool SweepComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation,
 		const FCollisionShape& CollisionShape, bool bTraceComplex = false);
 	virtual bool OverlapComponent(const FVector& Pos, const FQuat& Rot, const FCollisionShape& CollisionShape) const;
 	bool ComponentOverlapComponent(UPrimitiveComponent* PrimComp, const FVector Pos, const FQuat& Rot, const FCollisionQueryParams& Params);
-	/** Above zero outside, zero inside; below zero where the component has no body. */
+	/** Finds the closest point on the collision and returns its distance: zero inside, negative if the component has no body. */
 	float GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName = NAME_None) const;
-	/** False where the component has no body. */
+	/** Finds the closest point on the collision and its squared distance. Returns false if the component has no body. */
 	bool GetSquaredDistanceToCollision(const FVector& Point, float& OutSquaredDistance, FVector& OutClosestPointOnCollision) const;
 	float GetDistanceToCollision(const FVector& Point, FVector& ClosestPointOnCollision) const
 	{
 		return GetClosestPointOnCollision(Point, ClosestPointOnCollision);
 	}
-	/** A simple shape around the component, for sweeps: a box, where a subclass knows nothing better. */
+	/** Returns a simple shape around the component, for sweeps. It is a box unless a subclass overrides it. */
 	virtual FCollisionShape GetCollisionShape(float Inflation = 0.f) const;
 
 	// --- Overlaps ---
@@ -190,11 +190,11 @@ public:
 	void EndComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies = true, bool bSkipNotifySelf = false);
 	void ClearComponentOverlaps(bool bDoNotifies, bool bSkipNotifySelf);
 
-	/** The shape that stands for the component in the world, in its own space without scale; null for none. */
+	/** Returns the component's collision geometry in its local space, without scale; null if it has none. */
 	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const { return nullptr; }
-	/** The scale of that shape in the world. */
+	/** Returns the world scale of the collision geometry. */
 	FVector GetBodyScale() const { return GetBodyTransform().GetScale3D(); }
-	/** The bone that an element of the shape belongs to. */
+	/** Returns the bone that an element of the collision geometry belongs to. */
 	virtual FName GetBoneOfElement(int32 Element) const { return NAME_None; }
 
 	virtual void OnActorEnableCollisionChanged() override;
@@ -212,14 +212,14 @@ protected:
 	virtual bool UpdateOverlapsImpl(
 		const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr) override;
 
-	/** Brings the bodies in the world up to date after a change of shape, or of what decides about collisions. */
+	/** Updates the component's bodies in the physics scene after its shape or its collision settings have changed. */
 	virtual void UpdateBodies(bool bShapeChanged);
 	virtual FTransform GetBodyTransform() const { return GetComponentTransform(); }
-	/** What the world knows about a body of this component. */
+	/** Returns the description of one of this component's bodies for the spatial scene. */
 	FSpatialBodyInfo GetBodyInfo(int32 Item = INDEX_NONE) const;
 	FPhysicsScene* GetPhysicsScene() const;
 	void CollisionChanged(bool bShapeChanged = false);
-	/** Ends the overlaps of an instance that goes, and tells the others' new numbers to whoever overlaps them. */
+	/** Ends the overlaps of a removed instance, and updates the indices of the other instances in the overlapping components. */
 	void InstanceRemoved(int32 Item, TFunctionRef<int32(int32)> GetNewItem);
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision)
@@ -231,6 +231,6 @@ private:
 	void SweepForMove(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, EMoveComponentFlags MoveFlags) const;
 
 	TArray<FOverlapInfo> OverlappingComponents;
-	int32 Body = INDEX_NONE; // in the scene of the world
+	int32 Body = INDEX_NONE; // The id of the body in the world's physics scene.
 	float LastRenderTime = -1000.f;
 };

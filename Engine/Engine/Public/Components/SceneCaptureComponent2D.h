@@ -3,7 +3,7 @@
 #include "Components/SceneComponent.h"
 #include "SceneCaptureComponent2D.generated.h"
 
-/** Would take a flat picture of the scene. Only its place and its size count here. */
+/** A 2D scene capture. Nothing is rendered, so only its transform and its size matter. */
 UCLASS(hidecategories=(Collision, Object, Physics, SceneComponent), ClassGroup=Rendering, editinlinenew, meta=(BlueprintSpawnableComponent))
 class ENGINE_API USceneCaptureComponent2D : public USceneComponent
 {

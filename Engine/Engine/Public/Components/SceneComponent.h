@@ -13,7 +13,7 @@ struct FOverlapInfo;
 DECLARE_MULTICAST_DELEGATE_ThreeParams(FTransformUpdated, USceneComponent*, EUpdateTransformFlags, ETeleportType);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam(FPhysicsVolumeChanged, APhysicsVolume*, NewVolume);
 
-/** A component with a place, relative to the component that it is attached to. */
+/** A component with a transform, which is relative to the component that it is attached to. */
 UCLASS(ClassGroup=(Utility, Common), BlueprintType, hideCategories=(Trigger, PhysicsVolume), meta=(BlueprintSpawnableComponent))
 class ENGINE_API USceneComponent : public UActorComponent
 {
@@ -33,7 +33,7 @@ public:
 
 	uint8 bWantsOnUpdateTransform : 1;
 
-	/** Tells when the component comes into another physics volume. Set for what a movement component moves. */
+	/** Whether the component tracks and reports which physics volume it is in. Set for components that a movement component moves. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, AdvancedDisplay, Category=Physics)
 	uint8 bShouldUpdatePhysicsVolume : 1;
 
@@ -105,11 +105,11 @@ public:
 		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddLocalTransform(
 		const FTransform& DeltaTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	/** Sets the values alone; the world transform follows with the next update. */
+	/** These only set the value; the world transform follows at the next update. */
 	void SetRelativeLocation_Direct(const FVector& NewLocation) { RelativeLocation = NewLocation; }
 	void SetRelativeRotation_Direct(const FRotator& NewRotation) { RelativeRotation = NewRotation; }
 	void SetRelativeScale3D_Direct(const FVector& NewScale) { RelativeScale3D = NewScale; }
-	/** Location, rotation or scale are those of the world instead of the parent's space. */
+	/** Sets whether location, rotation and scale are in world space instead of relative to the parent. */
 	void SetAbsolute(bool bNewAbsoluteLocation = false, bool bNewAbsoluteRotation = false, bool bNewAbsoluteScale = false);
 	bool IsUsingAbsoluteLocation() const { return bAbsoluteLocation; }
 	bool IsUsingAbsoluteRotation() const { return bAbsoluteRotation; }
@@ -118,7 +118,7 @@ public:
 	void SetUsingAbsoluteRotation(bool bInAbsoluteRotation) { bAbsoluteRotation = bInAbsoluteRotation; }
 	void SetUsingAbsoluteScale(bool bInAbsoluteScale) { bAbsoluteScale = bInAbsoluteScale; }
 
-	/** Every change of place ends here. A sweep stops at the first thing that blocks. @return whether anything moved. */
+	/** Moves the component; every movement goes through here. A sweep stops at the first blocking hit. Returns whether the component moved. */
 	bool MoveComponent(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* Hit = nullptr, EMoveComponentFlags MoveFlags = MOVECOMP_NoFlags,
 		ETeleportType Teleport = ETeleportType::None);
 	bool MoveComponent(const FVector& Delta, const FRotator& NewRotation, bool bSweep, FHitResult* Hit = nullptr,
@@ -128,7 +128,7 @@ public:
 
 	// --- Attachment ---
 
-	/** For constructors: the attachment comes into force with the registration. */
+	/** Sets the parent from within a constructor. The attachment takes effect when the component is registered. */
 	void SetupAttachment(USceneComponent* InParent, FName InSocketName = NAME_None);
 	bool AttachToComponent(USceneComponent* InParent, const FAttachmentTransformRules& AttachmentRules, FName InSocketName = NAME_None);
 	virtual void DetachFromComponent(const FDetachmentTransformRules& DetachmentRules);
@@ -149,13 +149,13 @@ public:
 	virtual bool DoesSocketExist(FName InSocketName) const { return false; }
 	virtual bool HasAnySockets() const { return false; }
 	virtual TArray<FName> GetAllSocketNames() const { return {}; }
-	/** Without such a socket the transform of the component itself. */
+	/** Returns the transform of a socket, or of the component itself if there is no such socket. */
 	virtual FTransform GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace = RTS_World) const;
 	FVector GetSocketLocation(FName InSocketName) const { return GetSocketTransform(InSocketName).GetLocation(); }
 	FRotator GetSocketRotation(FName InSocketName) const { return GetSocketTransform(InSocketName).Rotator(); }
 	FQuat GetSocketQuaternion(FName InSocketName) const { return GetSocketTransform(InSocketName).GetRotation(); }
 
-	// --- Bounds, look and collision ---
+	// --- Bounds, visibility and collision ---
 
 	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const;
 	FBoxSphereBounds CalcLocalBounds() const { return CalcBounds(FTransform::Identity); }
@@ -183,7 +183,7 @@ public:
 	virtual ECollisionEnabled::Type GetCollisionEnabled() const { return ECollisionEnabled::NoCollision; }
 	virtual ECollisionResponse GetCollisionResponseToChannel(ECollisionChannel Channel) const { return ECR_MAX; }
 	virtual ECollisionChannel GetCollisionObjectType() const { return ECC_WorldStatic; }
-	/** Finds out anew what this component and its children overlap. @return whether nothing could have changed. */
+	/** Recomputes the overlaps of this component and of its children. */
 	void UpdateOverlaps(
 		const TArray<FOverlapInfo>* PendingOverlaps = nullptr, bool bDoNotifies = true, const TArray<FOverlapInfo>* OverlapsAtEndLocation = nullptr);
 	virtual APhysicsVolume* GetPhysicsVolume() const;
@@ -229,14 +229,14 @@ private:
 	FQuat GetRelativeQuat() const;
 	void KeepRelativeQuat(const FQuat& NewQuat);
 	void SetRelativeFromWorld(const FTransform& NewWorldTransform);
-	/** Brings the parents' lists of children into line with AttachParent. */
+	/** Updates the AttachChildren of the old and the new parent to match AttachParent. */
 	void JoinParent();
 	void LeaveParent();
 
 	FTransform ComponentToWorld;
-	TWeakObjectPtr<APhysicsVolume> ToldPhysicsVolume; // none stands for the world's default volume
+	TWeakObjectPtr<APhysicsVolume> ToldPhysicsVolume; // The volume last reported; null for the world's default volume.
 
-	// RelativeRotation as it was last given: the way over its angles loses some of the exact value.
+	// Caches the quaternion that RelativeRotation was last set from, because converting it to angles and back loses precision.
 	FQuat RelativeQuatCache;
 	FRotator RelativeQuatCacheOf;
 
@@ -249,7 +249,7 @@ private:
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<USceneComponent>> AttachChildren;
 
-	/** The component in whose AttachChildren this one stands. */
+	/** The component whose AttachChildren currently lists this one. */
 	UPROPERTY(Transient)
 	TObjectPtr<USceneComponent> ListedBy;
 

@@ -25,7 +25,7 @@ public:
 
 protected:
 	virtual FCollisionShape GetUnscaledShape() const { return FCollisionShape(); }
-	/** After every change of the size. */
+	/** Updates the component for a new size. Subclasses call it after every change of the size. */
 	void ShapeChanged(bool bUpdateOverlaps);
 
 private:

@@ -15,7 +15,7 @@ namespace EBoneSpaces
 	};
 }
 
-/** A mesh with bones. They stand as the mesh tells, until something poses them. */
+/** A mesh with bones. The bones stay in the mesh's reference pose until something poses them. */
 UCLASS(hidecategories=Object, config=Engine, editinlinenew, abstract)
 class ENGINE_API USkinnedMeshComponent : public UMeshComponent
 {
@@ -33,16 +33,16 @@ public:
 	FName GetParentBone(FName BoneName) const;
 	bool BoneIsChildOf(FName BoneName, FName ParentBoneName) const;
 	void GetBoneNames(TArray<FName>& BoneNames) const;
-	/** In the world; that of the component for a bone that is not there. */
+	/** Returns a bone's world transform, or that of the component if there is no such bone. */
 	FTransform GetBoneTransform(int32 BoneIndex) const { return GetBoneTransform(BoneIndex, GetComponentTransform()); }
 	FTransform GetBoneTransform(int32 BoneIndex, const FTransform& LocalToWorld) const;
 	FTransform GetBoneTransform(FName BoneName) const { return GetBoneTransform(GetBoneIndex(BoneName)); }
 	FVector GetBoneLocation(FName BoneName, EBoneSpaces::Type Space = EBoneSpaces::WorldSpace) const;
 	FQuat GetBoneQuaternion(FName BoneName, EBoneSpaces::Type Space = EBoneSpaces::WorldSpace) const;
-	/** The bone nearest to a place in the world; none without bones. */
+	/** Finds the bone nearest to a world location; None if there are no bones. */
 	FName FindClosestBone(FVector TestLocation, FVector* BoneLocation = nullptr, float IgnoreScale = 0.f, bool bRequirePhysicsAsset = false) const;
 	USkeletalMeshSocket const* GetSocketByName(FName InSocketName) const;
-	/** The bone of a socket, or the bone of this name. */
+	/** Returns the bone that a socket is attached to, or the bone of this name. */
 	FName GetSocketBoneName(FName InSocketName) const;
 
 	virtual int32 GetNumMaterials() const override;
@@ -56,7 +56,7 @@ public:
 	virtual FName GetBoneOfElement(int32 Element) const override { return ElementBones.IsValidIndex(Element) ? ElementBones[Element] : NAME_None; }
 
 protected:
-	/** To the component; the mesh's own pose where it is empty. */
+	/** The pose of the bones. If it is empty, the mesh's reference pose is used. */
 	TArray<FTransform> BoneSpaceTransforms;
 
 private:
@@ -66,5 +66,5 @@ private:
 	TObjectPtr<USkeletalMesh> SkeletalMesh;
 
 	mutable TSharedPtr<const FCollisionGeometry> Geometry;
-	mutable TArray<FName> ElementBones; // of each element of the geometry
+	mutable TArray<FName> ElementBones; // The bone of each element of the collision geometry.
 };

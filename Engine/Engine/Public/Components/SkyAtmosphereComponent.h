@@ -3,7 +3,7 @@
 #include "GameFramework/Info.h"
 #include "SkyAtmosphereComponent.generated.h"
 
-/** The air of a level. Nobody sees it here. */
+/** The atmosphere of a level. It is not rendered. */
 UCLASS(showcategories=(Movement, Rendering, Transformation), ClassGroup=Fog, MinimalAPI)
 class ENGINE_API ASkyAtmosphere : public AInfo
 {

@@ -9,7 +9,7 @@ class ENGINE_API USphereComponent : public UShapeComponent
 	GENERATED_BODY()
 
 public:
-	/** Without the component's scale, of which the smallest part counts. */
+	/** Sets the unscaled radius. The sphere is scaled by the smallest component of the scale. */
 	void SetSphereRadius(float InSphereRadius, bool bUpdateOverlaps = true);
 	void InitSphereRadius(float InSphereRadius) { SphereRadius = InSphereRadius; }
 	float GetUnscaledSphereRadius() const { return SphereRadius; }

@@ -10,7 +10,7 @@ namespace ESplinePointType
 	enum Type : int
 	{
 		Linear,
-		Curve, // tangents from the neighbours
+		Curve, // The tangents are computed from the neighbouring points.
 		Constant,
 		CurveClamped,
 		CurveCustomTangent,
@@ -27,7 +27,7 @@ namespace ESplineCoordinateSpace
 	};
 }
 
-/** A point as it is given to a spline. */
+/** The description of a point that is added to a spline. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FSplinePoint
 {
@@ -89,12 +89,12 @@ struct ENGINE_API FSplineCurves
 	FInterpCurveVector Position;
 	FInterpCurveQuat Rotation;
 	FInterpCurveVector Scale;
-	FInterpCurveFloat ReparamTable; // distance to input key, in straight steps
+	FInterpCurveFloat ReparamTable; // Maps distance to input key, with linear interpolation.
 
-	/** Sets automatic tangents and measures anew. The same points always give the same table. */
+	/** Computes the automatic tangents and rebuilds the distance table. The same points always give the same table. */
 	void UpdateSpline(bool bClosedLoop = false, bool bStationaryEndpoints = false, int32 ReparamStepsPerSegment = 10, bool bLoopPositionOverride = false,
 		float LoopPosition = 0.f, const FVector& Scale3D = FVector::OneVector);
-	/** The length of a segment's first part, up to Param from 0 to 1. */
+	/** Returns the length of a segment from its start up to Param, which runs from 0 to 1. */
 	float GetSegmentLength(const int32 Index, const float Param, bool bClosedLoop = false, const FVector& Scale3D = FVector::OneVector) const;
 	float GetSplineLength() const { return ReparamTable.Points.Num() > 0 ? ReparamTable.Points.Last().InVal : 0.f; }
 
@@ -111,7 +111,7 @@ template<> struct TStructOpsTypeTraits<FSplineCurves> : public TStructOpsTypeTra
 	};
 };
 
-/** A line through points in space, with a turn and a scale at each. Places on it are named by input key or by distance. */
+/** A curve through points in space, each with a rotation and a scale. Positions on it are given by input key or by distance. */
 UCLASS(ClassGroup=Utility, ShowCategories=(Mobility), HideCategories=(Physics, Collision, Lighting, Rendering, Mobile), meta=(BlueprintSpawnableComponent))
 class ENGINE_API USplineComponent : public UPrimitiveComponent
 {
@@ -123,15 +123,15 @@ public:
 	UPROPERTY()
 	FSplineCurves SplineCurves;
 
-	/** For content: replaces the points of the constructor. Where all input keys are zero, the points are numbered. */
+	/** Points that content sets to replace those of the constructor. If all input keys are zero, the points are numbered in order. */
 	UPROPERTY(EditAnywhere, Category=Points)
 	TArray<FSplinePoint> DefaultPoints;
 
-	/** How finely distances are measured. */
+	/** The number of steps per segment in the distance table; more steps give more accurate distances. */
 	UPROPERTY(EditAnywhere, AdvancedDisplay, Category=Spline)
 	int32 ReparamStepsPerSegment = 10;
 
-	/** Time to travel along the whole line. */
+	/** The time that it takes to travel along the whole spline. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, AdvancedDisplay, Category=Spline)
 	float Duration = 1.f;
 
@@ -169,7 +169,7 @@ public:
 	{
 		SetTangentsAtSplinePoint(PointIndex, InTangent, InTangent, CoordinateSpace, bUpdateSpline);
 	}
-	/** Makes the point keep these tangents. */
+	/** Sets a point's tangents, which are then no longer computed automatically. */
 	void SetTangentsAtSplinePoint(int32 PointIndex, const FVector& InArriveTangent, const FVector& InLeaveTangent, ESplineCoordinateSpace::Type CoordinateSpace,
 		bool bUpdateSpline = true);
 	void SetRotationAtSplinePoint(int32 PointIndex, const FRotator& InRotation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
@@ -202,7 +202,7 @@ public:
 	float GetInputKeyAtDistanceAlongSpline(float Distance) const;
 	float GetInputKeyValueAtDistanceAlongSpline(float Distance) const { return GetInputKeyAtDistanceAlongSpline(Distance); }
 	float GetInputKeyValueAtSplinePoint(int32 PointIndex) const;
-	/** The last point that does not lie behind a distance. */
+	/** Returns the index of the last point at or before the distance. */
 	int32 GetSplinePointAtDistanceAlongSpline(float Distance) const
 	{
 		return FMath::Max(SplineCurves.Position.GetPointIndexForInputValue(GetInputKeyAtDistanceAlongSpline(Distance)), 0);
@@ -211,7 +211,7 @@ public:
 	float GetDistanceAlongSplineAtSplineInputKey(float InKey) const;
 	float GetDistanceAlongSplineAtLocation(const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	float GetTimeAtDistanceAlongSpline(float Distance) const;
-	/** The length of a segment's first part. */
+	/** Returns the length of a segment from its start up to Param, which runs from 0 to 1. */
 	float GetSegmentLength(const int32 Index, const float Param = 1.f) const;
 
 	// --- By input key ---
@@ -223,7 +223,7 @@ public:
 	FQuat GetQuaternionAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	FVector GetUpVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	FVector GetRightVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
-	/** X follows the line, Z the turn of the points as far as it can. */
+	/** Returns the transform at an input key. Its X axis follows the spline, and its Z axis follows the points' rotation as closely as possible. */
 	FTransform GetTransformAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const;
 	float GetRollAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	FVector GetScaleAtSplineInputKey(float InKey) const;
@@ -313,7 +313,7 @@ public:
 		return GetTransformAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace, bUseScale);
 	}
 
-	// --- By time: the share of Duration, as distance or as input key ---
+	// --- By time, as a fraction of Duration that is mapped to a distance or an input key ---
 
 	float GetInputKeyAtTime(float Time, bool bUseConstantVelocity) const;
 	FVector GetLocationAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const
@@ -333,7 +333,7 @@ public:
 		return GetTransformAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace, bUseScale);
 	}
 
-	// --- Nearest to a place ---
+	// --- Closest to a location ---
 
 	float FindInputKeyClosestToWorldLocation(const FVector& WorldLocation) const;
 	float FindInputKeyOnSegmentClosestToWorldLocation(const FVector& WorldLocation, int32 PointIndex) const;
@@ -370,7 +370,7 @@ public:
 		return GetTransformAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace, bUseScale);
 	}
 
-	/** Whether a segment between two points with unit tangents runs straight: both tangents lie along the line between the points. */
+	/** Returns whether a segment is straight, that is, whether both unit tangents lie along the line between its two points. */
 	static bool IsSegmentStraight(const FVector& Location0, const FVector& Tangent0, const FVector& Location1, const FVector& Tangent1);
 
 	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
@@ -389,7 +389,7 @@ private:
 	{
 		return Space == ESplineCoordinateSpace::World ? GetComponentTransform().InverseTransformVector(Vector) : Vector;
 	}
-	/** INDEX_NONE without points. */
+	/** Clamps an index to the existing points. Returns INDEX_NONE if there are none. */
 	int32 NearestPoint(int32 PointIndex) const
 	{
 		return GetNumberOfSplinePoints() == 0 ? INDEX_NONE : FMath::Clamp(PointIndex, 0, GetNumberOfSplinePoints() - 1);

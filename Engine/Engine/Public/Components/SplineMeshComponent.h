@@ -14,7 +14,7 @@ namespace ESplineMeshAxis
 	};
 }
 
-/** The cubic that a mesh follows, in the space of its component. */
+/** The cubic curve that a spline mesh follows, in the space of its component. */
 USTRUCT()
 struct FSplineMeshParams
 {
@@ -45,7 +45,7 @@ struct FSplineMeshParams
 	float EndRoll = 0.f;
 };
 
-/** A mesh bent along a cubic. It collides as a row of boxes. */
+/** A mesh bent along a cubic curve. Its collision is a row of boxes. */
 UCLASS(ClassGroup=Rendering, hidecategories=(Physics), meta=(BlueprintSpawnableComponent))
 class ENGINE_API USplineMeshComponent : public UStaticMeshComponent
 {
@@ -115,7 +115,7 @@ public:
 		UpdateIf(bUpdateMesh);
 	}
 	void UpdateMesh();
-	/** The place of a cross-section, by the share of the way. */
+	/** Returns the transform of the cross-section at Alpha, which runs from 0 to 1 along the curve. */
 	FTransform CalcSliceTransformAtSplineOffset(float Alpha) const;
 
 	virtual bool SetStaticMesh(UStaticMesh* NewMesh) override;

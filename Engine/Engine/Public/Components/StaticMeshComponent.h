@@ -5,7 +5,7 @@
 
 class UStaticMesh;
 
-/** A mesh at a place in the world. */
+/** A component that places a static mesh in the world. */
 UCLASS(Blueprintable, ClassGroup=(Rendering, Common), hidecategories=(Object, Activation, "Components|Activation"), ShowCategories=(Mobility), editinlinenew, meta=(BlueprintSpawnableComponent))
 class ENGINE_API UStaticMeshComponent : public UMeshComponent
 {
@@ -14,7 +14,7 @@ class ENGINE_API UStaticMeshComponent : public UMeshComponent
 public:
 	UStaticMeshComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** Collides as the body of the mesh is set up, with the component's own channels. */
+	/** Asks for the collision settings of the mesh's body setup. The flag is only stored: the component's own settings apply. */
 	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Collision)
 	uint8 bUseDefaultCollision : 1;
 

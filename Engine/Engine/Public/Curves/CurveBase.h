@@ -3,7 +3,7 @@
 #include "UObject/Object.h"
 #include "CurveBase.generated.h"
 
-/** A curve that is an asset of its own. */
+/** The base class of curve assets. */
 UCLASS(Abstract)
 class ENGINE_API UCurveBase : public UObject
 {

@@ -21,7 +21,7 @@ public:
 	void PostLoad() override;
 };
 
-/** A curve of its own, or that of an asset. */
+/** A float curve that is either stored inline or taken from a curve asset. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FRuntimeFloatCurve
 {

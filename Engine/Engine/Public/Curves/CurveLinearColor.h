@@ -18,18 +18,18 @@ public:
 	UFUNCTION(BlueprintCallable)
 	FLinearColor GetLinearColorValue(float InTime) const;
 
-	/** With each component between 0 and 1. */
+	/** Returns the colour at a time, with each component clamped between 0 and 1. */
 	FLinearColor GetClampedLinearColorValue(float InTime) const { return GetLinearColorValue(InTime).GetClamped(); }
 
 	void GetTimeRange(float& MinTime, float& MaxTime) const override;
 	void GetValueRange(float& MinValue, float& MaxValue) const override;
 	void PostLoad() override;
 
-	/** A curve without alpha keys is opaque. */
+	/** Evaluates the four curves at a time. Without alpha keys, the colour is opaque. */
 	static FLinearColor Evaluate(const FRichCurve (&Curves)[4], float InTime);
 };
 
-/** Curves of its own, or those of an asset. */
+/** A colour curve that is either stored inline or taken from a curve asset. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FRuntimeCurveLinearColor
 {

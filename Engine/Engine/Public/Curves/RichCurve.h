@@ -5,7 +5,7 @@
 #include "UObject/ObjectMacros.h"
 #include "RichCurve.generated.h"
 
-/** How a curve runs from a key to the next. */
+/** How a curve is interpolated from one key to the next. */
 UENUM()
 enum ERichCurveInterpMode : int
 {
@@ -15,17 +15,17 @@ enum ERichCurveInterpMode : int
 	RCIM_None,
 };
 
-/** Who sets the tangents of a cubic key. */
+/** How the tangents of a cubic key are set. */
 UENUM()
 enum ERichCurveTangentMode : int
 {
 	RCTM_Auto,
 	RCTM_User,
-	RCTM_Break, // the two sides may differ
+	RCTM_Break, // The arrive and leave tangents may differ.
 	RCTM_None,
 };
 
-/** What holds before the first and behind the last key. */
+/** How a curve continues before its first and after its last key. */
 UENUM()
 enum ERichCurveExtrapolation : int
 {
@@ -54,7 +54,7 @@ struct ENGINE_API FRichCurveKey
 	UPROPERTY(SaveGame)
 	float Value = 0.f;
 
-	/** Slopes on both sides, in value for a unit of time. */
+	/** The slopes on both sides of the key, in value per unit of time. */
 	UPROPERTY(SaveGame)
 	float ArriveTangent = 0.f;
 
@@ -76,7 +76,7 @@ struct ENGINE_API FRichCurveKey
 	bool operator==(const FRichCurveKey& Other) const = default;
 };
 
-/** A number that changes over time, given by keys in the order of time. Reading is safe on any thread. */
+/** A value that changes over time, defined by keys that are sorted by time. Reading is safe on any thread. */
 USTRUCT()
 struct ENGINE_API FRichCurve
 {
@@ -88,7 +88,7 @@ struct ENGINE_API FRichCurve
 	UPROPERTY(SaveGame)
 	TEnumAsByte<ERichCurveExtrapolation> PostInfinityExtrap = RCCE_Constant;
 
-	/** Value of a curve without keys; MAX_flt if it has none. */
+	/** The value of a curve without keys; MAX_flt if it is not set. */
 	UPROPERTY(SaveGame)
 	float DefaultValue = 3.402823466e+38f;
 
@@ -97,7 +97,7 @@ struct ENGINE_API FRichCurve
 
 	float Eval(float InTime, float InDefaultValue = 0.f) const;
 
-	/** Puts a key in its place, and returns its index. */
+	/** Inserts a key at its sorted position and returns its index. */
 	int32 AddKey(float InTime, float InValue);
 	int32 UpdateOrAddKey(float InTime, float InValue, float KeyTimeTolerance = 1.e-4f);
 	void SetKeyInterpMode(int32 Index, ERichCurveInterpMode NewInterpMode);
@@ -112,16 +112,16 @@ struct ENGINE_API FRichCurve
 	const FRichCurveKey& GetFirstKey() const { return Keys[0]; }
 	const FRichCurveKey& GetLastKey() const { return Keys.Last(); }
 	void GetTimeRange(float& MinTime, float& MaxTime) const;
-	/** Of the curve between its keys, not only of the keys. */
+	/** Gives the smallest and the largest value of the curve, including the values between its keys. */
 	void GetValueRange(float& MinValue, float& MaxValue) const;
 
-	/** Sets the tangents of all keys that leave them to the curve. */
+	/** Computes the tangents of all keys whose tangent mode is automatic. */
 	void AutoSetTangents(float Tension = 0.f);
 
 	bool operator==(const FRichCurve& Other) const = default;
 
 private:
 	float EvalBetween(const FRichCurveKey& From, const FRichCurveKey& To, float InTime) const;
-	/** The time within the keys that stands for one outside of them, and what to add to the value there. */
+	/** Maps a time outside the keys to the equivalent time within them, and gives the offset to add to the value there. */
 	float Fold(float InTime, float& OutValueOffset) const;
 };

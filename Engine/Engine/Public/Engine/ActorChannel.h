@@ -11,10 +11,10 @@ class UActorComponent;
 class UFunction;
 
 /**
- * What one client knows of one actor: its values, its parts, and the calls on it.
+ * Replicates one actor to one client: its properties, its subobjects and its remote calls.
  *
- * A bunch holds blocks: the values of an object, a call on one, or word that one is gone. Each tells its size, so that a client
- * can pass over what it has no object for.
+ * A bunch consists of blocks, each holding an object's properties, a remote call, or the notice that an object was destroyed. Each block carries its
+ * size, so that a client can skip blocks for objects that it does not have.
  */
 class ENGINE_API UActorChannel : public UChannel
 {
@@ -27,21 +27,21 @@ public:
 
 	// Server
 
-	/** Sends what this client does not have yet, also if IsReady is false: a call may need it. @return the number of bits */
+	/** Sends what this client does not have yet, even if IsReady is false, since a remote call may depend on it. Returns the number of bits sent. */
 	int64 ReplicateActor();
-	/** Within AActor::ReplicateSubobjects: sends a part that is registered nowhere. */
+	/** Replicates a subobject that is not in a registered list. Call it from AActor::ReplicateSubobjects. */
 	bool ReplicateSubobject(UObject* Obj, FOutBunch& Bunch, FReplicationFlags RepFlags);
 	bool ReplicateSubobject(UActorComponent* Component, FOutBunch& Bunch, FReplicationFlags RepFlags)
 	{
 		return ReplicateSubobject(reinterpret_cast<UObject*>(Component), Bunch, RepFlags);
 	}
-	/** True each time the key is another one than the last time for this object. */
+	/** Returns whether RepKey differs from the last key that was passed for this ObjID. */
 	bool KeyNeedsToReplicate(int32 ObjID, int32 RepKey);
-	/** Lets the client go on with the actor by itself, with what it is now. */
+	/** Sends the actor's final state and closes the channel, so that the client's copy lives on by itself. Does nothing until IsReady. */
 	void TearOff();
-	/** Everything that the client is to know has been sent, and has arrived. */
+	/** Returns whether everything that the client should have was sent and acknowledged. */
 	bool IsInSync() const;
-	/** Has the values' records at hand for ReplicateActor, which is soon to be called. */
+	/** Prefetches the replication state into the processor's cache, shortly before ReplicateActor is called. */
 	void Prefetch() const
 	{
 		if (Replicators.Num() > 0)
@@ -51,20 +51,20 @@ public:
 		}
 	}
 	bool HasOpened() const { return bHasOpened; }
-	/** False while the client has enough to take in. */
+	/** Returns false while too many updates are unacknowledged. */
 	bool IsReady() const { return NumUnacked() < MaxUnackedUpdates; }
-	/** Whether the client has the object, or finds it by itself. */
+	/** Returns whether the client already has the object, or can find it by its stable name. */
 	bool Knows(const UObject* Object) const;
 
-	double RelevantTime = 0.0; // when the client was last to know of the actor
+	double RelevantTime = 0.0; // When the actor was last relevant to the client.
 	double LastUpdateTime = 0.0;
-	bool bIsQueued = false; // among those that the connection has to send
+	bool bIsQueued = false; // Whether the channel is in the connection's send queue.
 
-	// Both
+	// Server and client
 
-	/** Writes a call with its arguments, once, and sends it. */
+	/** Serializes a remote call with its arguments, once, and sends it. */
 	bool SendCall(UObject* Target, UFunction* Function, void* Parms);
-	/** References that have arrived meanwhile. */
+	/** Resolves the references whose objects have arrived since, and calls the rep notifies. */
 	void ReadArrived();
 	bool IsWaiting() const;
 	virtual void Close(EChannelCloseReason Reason) override;
@@ -110,13 +110,13 @@ private:
 
 	TWeakObjectPtr<AActor> Actor;
 	const AActor* ActorKey = nullptr;
-	TArray<TUniquePtr<FObjectReplicator>, TInlineAllocator<1>> Replicators; // the actor's own first
-	TArray<FSentUpdate, TInlineAllocator<1>> SentUpdates; // unreliable ones on their way
-	TArray<FSentUpdate> PendingUpdates; // of the bunch at hand
-	TArray<UObject*> CreatedParts; // on a client; kept alive as long as the server has them
-	TArray<UObject*> NewParts; // of the bunch at hand
+	TArray<TUniquePtr<FObjectReplicator>, TInlineAllocator<1>> Replicators; // The actor's own replicator comes first.
+	TArray<FSentUpdate, TInlineAllocator<1>> SentUpdates; // The unreliable updates that are not acknowledged yet.
+	TArray<FSentUpdate> PendingUpdates; // The updates in the bunch being written.
+	TArray<UObject*> CreatedParts; // Subobjects created on a client, kept alive as long as the server has them.
+	TArray<UObject*> NewParts; // The subobjects that are new in the current bunch.
 	TMap<int32, int32> RepKeys;
-	int32 LastMustArrive = 0; // the last reliable bunch without which later ones make no sense
+	int32 LastMustArrive = 0; // The last reliable bunch that later bunches depend on.
 	uint8 SentRole = 0;
 	bool bHasOpened = false;
 	bool bBunchIsReliable = false;

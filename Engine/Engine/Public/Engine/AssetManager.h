@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "AssetManager.generated.h"
 
-/** Lists assets and content classes by their primary type: "all schematics". Which type one is of, it says itself (GetPrimaryAssetId). */
+/** Lists assets and content classes by primary asset type, such as all schematics. Each declares its type in GetPrimaryAssetId. */
 UCLASS()
 class ENGINE_API UAssetManager : public UObject
 {
@@ -15,12 +15,12 @@ public:
 	static UAssetManager* GetIfInitialized() { return &Get(); }
 	static bool IsInitialized() { return true; }
 
-	/** In the order of their paths. False if there are none. */
+	/** Lists the assets of a type, sorted by path. Returns false if there are none. */
 	bool GetPrimaryAssetDataList(FPrimaryAssetType PrimaryAssetType, TArray<FAssetData>& AssetDataList) const;
 	bool GetPrimaryAssetIdList(FPrimaryAssetType PrimaryAssetType, TArray<FPrimaryAssetId>& PrimaryAssetIdList) const;
 	bool GetPrimaryAssetData(const FPrimaryAssetId& PrimaryAssetId, FAssetData& AssetData) const;
 	FSoftObjectPath GetPrimaryAssetPath(const FPrimaryAssetId& PrimaryAssetId) const;
-	/** The asset if it is loaded: the class, for a content class. */
+	/** Returns the asset if it is loaded, otherwise null. For a content class, returns the class. */
 	UObject* GetPrimaryAssetObject(const FPrimaryAssetId& PrimaryAssetId) const { return GetPrimaryAssetPath(PrimaryAssetId).ResolveObject(); }
 
 private:

@@ -3,7 +3,7 @@
 #include "UObject/Object.h"
 #include "AssetUserData.generated.h"
 
-/** Something that others hang on an asset. */
+/** The base class of custom data that can be attached to an asset. */
 UCLASS(DefaultToInstanced, abstract, editinlinenew)
 class ENGINE_API UAssetUserData : public UObject
 {

@@ -3,13 +3,13 @@
 #include "UObject/ContentClass.h"
 #include "BlueprintGeneratedClass.generated.h"
 
-/** The class of all classes that content makes. */
+/** The class of every class that is defined by content. */
 UCLASS()
 class ENGINE_API UBlueprintGeneratedClass : public UContentClass
 {
 	GENERATED_BODY()
 
 public:
-	/** The class and its content bases, most derived first. False if one of them is broken. */
+	/** Collects the class and its content base classes, most derived first. Always returns true. */
 	static bool GetGeneratedClassesHierarchy(const UClass* InClass, TArray<const UBlueprintGeneratedClass*>& OutBPGClasses);
 };

@@ -5,7 +5,7 @@
 
 class UBrushComponent;
 
-/** An actor that is a shape in space. */
+/** An actor that defines a shape in space. */
 UCLASS(hidecategories=(Object, Collision, Display, Rendering, Physics, Input, Blueprint), showcategories=("Input|MouseInput", "Input|TouchInput"), NotBlueprintable)
 class ENGINE_API ABrush : public AActor
 {

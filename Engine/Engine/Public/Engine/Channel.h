@@ -7,10 +7,10 @@
 class UNetConnection;
 
 /**
- * One stream of bunches within a connection. Reliable ones arrive in order and exactly once; others may be lost, and never
- * arrive after a later one.
+ * One stream of bunches within a connection. Reliable bunches arrive in order and exactly once; unreliable ones may be lost, but never arrive after a
+ * later one.
  *
- * Channels belong to their connection and are no objects: a server has one for each actor that each client knows.
+ * Channels are owned by their connection and are not UObjects, because a server has one for every actor on every client.
  */
 class ENGINE_API UChannel
 {
@@ -23,13 +23,16 @@ public:
 	UNetConnection* Connection;
 	int32 ChIndex;
 	uint8 OpenedLocally : 1;
-	uint8 Closing : 1; // the last bunch is on its way
-	uint8 Broken : 1; // what still arrives is passed over
+	uint8 Closing : 1; // The closing bunch has been sent.
+	uint8 Broken : 1; // Bunches that still arrive are ignored.
 
-	/** Splits what is too long for a packet; that, and what follows reliable bunches on their way, becomes reliable too. False if the bunch was refused. */
+	/**
+	 * Sends a bunch, and returns false if it was refused. A bunch that is too long for a packet is split and sent reliably. A bunch that follows
+	 * unacknowledged reliable ones may be sent reliably too.
+	 */
 	bool SendBunch(FOutBunch& Bunch);
 	virtual void Close(EChannelCloseReason Reason);
-	/** Reliable bunches whose arrival is not known. */
+	/** Returns the number of reliable bunches that are not acknowledged yet. */
 	int32 NumUnacked() const { return OutReliable.Num(); }
 	int32 GetLastSent() const { return NextOutSequence - 1; }
 	int32 GetFirstUnacked() const { return OutReliable.IsEmpty() ? NextOutSequence : OutReliable.First().Sequence; }
@@ -37,14 +40,14 @@ public:
 protected:
 	friend class UNetConnection;
 
-	/** A whole bunch, in order. */
+	/** Called for each complete bunch, in order. */
 	virtual void ReceivedBunch(FInBunch& Bunch) = 0;
-	// What became of a packet with unreliable bunches of this channel
+	// Called when a packet with unreliable bunches of this channel was acknowledged or lost.
 	virtual void ReceivedAck(int32 PacketId) {}
 	virtual void ReceivedNak(int32 PacketId) {}
-	/** An unreliable bunch went into this packet. */
+	/** Called when an unreliable bunch was written into this packet. */
 	virtual void WrotePacket(int32 PacketId) {}
-	/** Both ends are done with the channel; it is deleted after this. */
+	/** Called when both ends have closed the channel, just before it is deleted. */
 	virtual void CleanUp(EChannelCloseReason Reason) {}
 
 private:
@@ -55,12 +58,12 @@ private:
 		int64 NumBits;
 		TArray<uint8> Bits; // with the header
 	};
-	/** What has come in and cannot be passed on yet. */
+	/** The received bunches that cannot be dispatched yet. */
 	struct FIncoming
 	{
 		int32 NextSequence = 1;
-		TArray<TUniquePtr<FInBunch>> Early; // reliable ones that overtook others
-		TArray<TUniquePtr<FInBunch>> Waiting; // until what they build on is here
+		TArray<TUniquePtr<FInBunch>> Early; // Reliable bunches that arrived ahead of earlier ones.
+		TArray<TUniquePtr<FInBunch>> Waiting; // Bunches that wait for the data that they depend on.
 		FBitWriter Partial{ 0, true };
 		bool bHasPartial = false;
 		bool bPartialOpens = false;
@@ -73,13 +76,13 @@ private:
 
 	FIncoming& GetIncoming();
 	void ReceivedRawBunch(TUniquePtr<FInBunch> Bunch);
-	/** Everything that the bunch builds on is here. */
+	/** Returns whether everything that the bunch depends on has arrived. */
 	bool CanRead(const FInBunch& Bunch) const;
 	void ReceivedInOrder(TUniquePtr<FInBunch> Bunch);
 	void Join(FInBunch& Bunch);
 	void Dispatch(FInBunch& Bunch);
 	void ReleaseAll();
-	/** Passes on what waited for paths. True when nothing waits any more. */
+	/** Dispatches the bunches that waited for object paths. Returns true when none is waiting any more. */
 	bool DispatchWaiting();
 
 	TDeque<FOutRecord> OutReliable; // in order of their sequence

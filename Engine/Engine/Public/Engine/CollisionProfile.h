@@ -17,7 +17,7 @@ struct FResponseChannel
 	TEnumAsByte<ECollisionResponse> Response = ECR_Block;
 };
 
-/** A named set of everything that decides how a body collides. */
+/** A collision profile: a named set of all settings that decide how a body collides. */
 USTRUCT()
 struct ENGINE_API FCollisionResponseTemplate
 {
@@ -35,19 +35,19 @@ struct ENGINE_API FCollisionResponseTemplate
 	UPROPERTY()
 	FName ObjectTypeName;
 
-	/** Over the responses that the channels have by default. */
+	/** The responses that override the channels' default responses. */
 	UPROPERTY()
 	TArray<FResponseChannel> CustomResponses;
 
 	UPROPERTY()
 	FString HelpMessage;
 
-	// Found out from the names above.
+	// These are resolved from the names above.
 	TEnumAsByte<ECollisionChannel> ObjectType = ECC_WorldStatic;
 	FCollisionResponseContainer ResponseToChannels = FCollisionResponseContainer(ECR_Block);
 };
 
-/** A channel of the game. */
+/** A collision channel that the game defines. */
 USTRUCT()
 struct FCustomChannelSetup
 {
@@ -62,7 +62,7 @@ struct FCustomChannelSetup
 	UPROPERTY()
 	TEnumAsByte<ECollisionResponse> DefaultResponse = ECR_Block;
 
-	/** Only for traces: nothing is of this type. */
+	/** Whether the channel is for traces only, so that no object has it as its type. */
 	UPROPERTY()
 	bool bTraceType = false;
 
@@ -70,7 +70,7 @@ struct FCustomChannelSetup
 	bool bStaticObject = false;
 };
 
-/** Further responses for a profile that is set up elsewhere. */
+/** Additional responses for a profile that is defined elsewhere. */
 USTRUCT()
 struct FCustomProfile
 {
@@ -83,7 +83,7 @@ struct FCustomProfile
 	TArray<FResponseChannel> CustomResponses;
 };
 
-/** Channels and profiles, from the configuration. */
+/** The collision channels and profiles, loaded from the configuration. */
 UCLASS(config=Engine, defaultconfig, MinimalAPI)
 class ENGINE_API UCollisionProfile : public UObject
 {
@@ -101,16 +101,16 @@ public:
 
 	static UCollisionProfile* Get();
 
-	/** False, and nothing changed, for a name that the configuration lacks. */
+	/** Copies a profile. Returns false and leaves ProfileData unchanged if the configuration has no profile of this name. */
 	bool GetProfileTemplate(FName ProfileName, FCollisionResponseTemplate& ProfileData) const;
 	const FCollisionResponseTemplate* FindProfile(FName ProfileName) const;
-	/** What a trace by profile asks with. */
+	/** Gives the channel and the responses that a trace with this profile uses. */
 	static bool GetChannelAndResponseParams(FName ProfileName, ECollisionChannel& CollisionChannel, FCollisionResponseParams& ResponseParams);
 	int32 GetNumOfProfiles() const { return Profiles.Num(); }
 	const FCollisionResponseTemplate* GetProfileByIndex(int32 Index) const { return Profiles.IsValidIndex(Index) ? &Profiles[Index] : nullptr; }
 
 	FName ReturnChannelNameFromContainerIndex(int32 ContainerIndex) const;
-	/** INDEX_NONE for an unknown name. */
+	/** Returns the index of a channel, or INDEX_NONE for an unknown name. */
 	int32 ReturnContainerIndexFromChannelName(FName& InOutDisplayName) const;
 	const FCollisionResponseContainer& GetDefaultResponses() const { return DefaultResponses; }
 
@@ -119,7 +119,7 @@ public:
 	ETraceTypeQuery ConvertToTraceType(ECollisionChannel CollisionChannel) const;
 	uint32 GetStaticObjectTypes() const { return StaticObjectTypes; }
 
-	/** Finds out what the names of the configuration mean. Done by the first Get; forced again after the configuration has changed. */
+	/** Resolves the names in the configuration. The first Get calls it; call it with bForceInit after the configuration has changed. */
 	void LoadProfileConfig(bool bForceInit = false);
 
 private:

@@ -4,7 +4,7 @@
 #include "Engine/HitResult.h"
 #include "DamageEvents.generated.h"
 
-/** A blow at one place. */
+/** Damage that hits at a single point. */
 USTRUCT()
 struct ENGINE_API FPointDamageEvent : public FDamageEvent
 {
@@ -70,12 +70,12 @@ struct ENGINE_API FRadialDamageParams
 		, DamageFalloff(InDamageFalloff)
 	{}
 
-	/** From 1 within the inner radius to 0 at the outer one. */
+	/** Returns the damage scale at a distance: 1 within the inner radius, falling to 0 at the outer radius. */
 	float GetDamageScale(float DistanceFromEpicenter) const;
 	float GetMaxRadius() const { return FMath::Max(InnerRadius, OuterRadius); }
 };
 
-/** A blow around a place. */
+/** Damage that spreads from an origin within a radius. */
 USTRUCT()
 struct ENGINE_API FRadialDamageEvent : public FDamageEvent
 {

@@ -4,7 +4,7 @@
 #include "UObject/PrimaryAssetId.h"
 #include "DataAsset.generated.h"
 
-/** Values that are an asset of their own. */
+/** The base class of assets that only hold data. */
 UCLASS(Abstract, BlueprintType)
 class ENGINE_API UDataAsset : public UObject
 {
@@ -18,6 +18,6 @@ class ENGINE_API UPrimaryDataAsset : public UDataAsset
 	GENERATED_BODY()
 
 public:
-	/** An asset's type is its class. A content class that stands for an asset is of the type of the native class that it is made from. */
+	/** Returns the id, whose type is the asset's class. For a content class, the type is the native class that it derives from. */
 	FPrimaryAssetId GetPrimaryAssetId() const override;
 };

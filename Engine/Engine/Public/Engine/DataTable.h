@@ -15,7 +15,7 @@ struct ENGINE_API FTableRowBase
 	GENERATED_BODY()
 
 	virtual ~FTableRowBase() {}
-	/** After the row was read. */
+	/** Called after the row was imported. */
 	virtual void OnPostDataImport(const UDataTable* InDataTable, const FName InRowName, TArray<FString>& OutCollectedImportProblems) {}
 };
 
@@ -39,7 +39,7 @@ public:
 	TArray<FName> GetRowNames() const;
 	int32 NumRows() const { return RowMap.Num(); }
 
-	/** Null, with a message, if there is no such row or if it is no T. */
+	/** Finds a row. Logs and returns null if there is no such row or if it is not a T. */
 	template<class T> T* FindRow(FName RowName, const TCHAR* ContextString, bool bWarnIfRowMissing = true) const
 	{
 		return reinterpret_cast<T*>(FindRowOfType(RowName, T::StaticStruct(), ContextString, bWarnIfRowMissing));
@@ -71,7 +71,7 @@ public:
 	}
 	uint8* FindRowUnchecked(FName RowName) const { return RowMap.FindRef(RowName); }
 
-	/** Takes a copy; a row of the same name is replaced. */
+	/** Adds a copy of a row, replacing any row of the same name. */
 	void AddRow(FName RowName, const FTableRowBase& RowData) { AddRowInternal(RowName, reinterpret_cast<const uint8*>(&RowData)); }
 	void RemoveRow(FName RowName);
 	void EmptyTable();

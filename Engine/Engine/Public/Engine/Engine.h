@@ -20,7 +20,7 @@ class ULocalPlayer;
 class UNetDriver;
 class UPendingNetGame;
 
-/** What the driver of a net connection is called, and which class it has. */
+/** Maps the name of a net driver definition to the class of the driver. */
 USTRUCT()
 struct FNetDriverDefinition
 {
@@ -36,19 +36,19 @@ struct FNetDriverDefinition
 	FName DriverClassNameFallback;
 };
 
-/** The track of one world that is replaced by the next: its URLs and the players who go along. */
+/** The state that persists while one world is replaced by the next: the current world, its URLs and the local players. */
 struct ENGINE_API FWorldContext
 {
 	TEnumAsByte<EWorldType::Type> WorldType = EWorldType::None;
 	FName ContextHandle;
-	FString TravelURL; // where a client is asked to go next, or nothing
+	FString TravelURL; // The URL that a client is to travel to next; empty if there is none.
 	ETravelType TravelType = TRAVEL_Absolute;
-	FURL LastURL; // the map at hand, with its options
+	FURL LastURL; // The URL of the current map, with its options.
 	FURL LastRemoteURL;
 	UPendingNetGame* PendingNetGame = nullptr;
 	UGameInstance* OwningGameInstance = nullptr;
 	UGameViewportClient* GameViewport = nullptr;
-	bool RunAsDedicated = false; // its worlds are a dedicated server's, with or without a net driver
+	bool RunAsDedicated = false; // Whether its worlds run as a dedicated server, with or without a net driver.
 
 	UWorld* World() const { return ThisCurrentWorld; }
 	void SetCurrentWorld(UWorld* World);
@@ -77,7 +77,7 @@ enum class EGetWorldErrorMode
 DECLARE_MULTICAST_DELEGATE_FourParams(FOnNetworkFailure, UWorld*, UNetDriver*, ENetworkFailure::Type, const FString&);
 DECLARE_MULTICAST_DELEGATE_ThreeParams(FOnTravelFailure, UWorld*, ETravelFailure::Type, const FString&);
 
-/** The object above all worlds: it makes, ticks and replaces them. */
+/** The engine object, which creates, ticks and replaces the worlds. */
 UCLASS(abstract, config=Engine, defaultconfig, transient)
 class ENGINE_API UEngine : public UObject
 {
@@ -109,14 +109,14 @@ public:
 	UPROPERTY(config)
 	TArray<FNetDriverDefinition> NetDriverDefinitions;
 
-	/** Seconds between two collections of garbage; 0 or less for none. */
+	/** The seconds between garbage collections; 0 or less turns them off. */
 	UPROPERTY(config)
 	float TimeBetweenPurgingPendingKillObjects = 60.f;
 
 	UPROPERTY(config)
 	uint8 bSmoothFrameRate : 1;
 
-	/** Frames in a second at most, when no net driver says otherwise; 0 for no limit. */
+	/** The maximum frames per second, unless a net driver sets its own; 0 for no limit. */
 	UPROPERTY(config)
 	float FixedFrameRate = 0.f;
 
@@ -126,23 +126,23 @@ public:
 	UPROPERTY(transient)
 	TObjectPtr<UGameViewportClient> GameViewport;
 
-	// --- Life ---
+	// --- Lifecycle ---
 
 	virtual void Init(IEngineLoop* InEngineLoop);
 	virtual void Start() {}
 	virtual void PreExit();
 	virtual void Tick(float DeltaSeconds, bool bIdleMode) PURE_VIRTUAL(UEngine::Tick, );
 	bool IsInitialized() const { return bIsInitialized; }
-	/** The shortest frame that the engine asks for, as frames in a second; 0 for no limit. */
+	/** Returns the maximum frames per second; 0 for no limit. */
 	virtual float GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing = true) const;
-	/** Runs a command: the engine's own, the world's, or a console variable. @return whether anybody knew it. */
+	/** Executes a command of the engine or the world, or sets a console variable. Returns whether the command was handled. */
 	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar);
 	void AddOnScreenDebugMessage(int32 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true,
 		const FVector2D& TextScale = FVector2D::UnitVector);
 	void AddOnScreenDebugMessage(uint64 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true,
 		const FVector2D& TextScale = FVector2D::UnitVector);
 	UGameUserSettings* GetGameUserSettings() const;
-	/** Collects at the end of the frame. */
+	/** Requests a garbage collection at the end of the frame. */
 	void ForceGarbageCollection(bool bFullPurge = false) { bGarbageCollectionWanted = true; }
 	void ConditionalCollectGarbage(float DeltaSeconds);
 
@@ -163,14 +163,14 @@ public:
 
 	// --- Travel ---
 
-	/** Goes where the URL says: a map of this machine, or another server. */
+	/** Travels to the URL, which names either a local map or another server. */
 	virtual EBrowseReturnVal::Type Browse(FWorldContext& WorldContext, FURL URL, FString& Error);
-	/** Replaces the context's world: the old one ends its play first. */
+	/** Replaces the context's world with a newly loaded map. The old world ends play first. */
 	virtual bool LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pending, FString& Error);
 	virtual void SetClientTravel(UWorld* InWorld, const TCHAR* NextURL, ETravelType InTravelType);
 	void SetClientTravel(UPendingNetGame* PendingNetGame, const TCHAR* NextURL, ETravelType InTravelType);
 	virtual void TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds);
-	/** Ends the context's world and leaves it without one. */
+	/** Destroys the context's world and leaves the context without one. */
 	void EndWorld(FWorldContext& WorldContext);
 	virtual void CancelAllPending();
 	virtual void HandleDisconnect(UWorld* InWorld, UNetDriver* NetDriver);
@@ -191,7 +191,7 @@ public:
 		TravelFailureEvent.Broadcast(InWorld, FailureType, ErrorString);
 	}
 
-	// --- Net drivers: the bodies stand in EngineNetwork.cpp ---
+	// --- Net drivers, implemented in EngineNetwork.cpp ---
 
 	bool CreateNamedNetDriver(UWorld* InWorld, FName NetDriverName, FName NetDriverDefinition);
 	UNetDriver* FindNamedNetDriver(const UWorld* InWorld, FName NetDriverName);
@@ -218,7 +218,7 @@ public:
 
 protected:
 	virtual void TickWorld(FWorldContext& Context, float DeltaSeconds);
-	// In EngineNetwork.cpp too.
+	// These are also implemented in EngineNetwork.cpp.
 	virtual EBrowseReturnVal::Type BrowseToServer(FWorldContext& WorldContext, const FURL& URL, FString& Error);
 	void MovePendingLevel(FWorldContext& WorldContext, UPendingNetGame* Pending, UWorld* NewWorld);
 	void TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds);
@@ -237,5 +237,5 @@ protected:
 	bool bGarbageCollectionWanted = false;
 };
 
-/** The engine of the process; null before its start. */
+/** The engine object of the process; null until it is created. */
 extern ENGINE_API UEngine* GEngine;

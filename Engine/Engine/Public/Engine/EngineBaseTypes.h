@@ -18,7 +18,7 @@ enum ENetMode
 	NM_Standalone,
 	NM_DedicatedServer,
 	NM_ListenServer,
-	NM_Client, // everything below has authority over its world
+	NM_Client, // Every mode with a lower value has authority over its world.
 	NM_MAX,
 };
 
@@ -146,7 +146,7 @@ namespace ENetworkFailure
 	ENGINE_API const TCHAR* ToString(ENetworkFailure::Type FailureType);
 }
 
-/** A tick function that must have run before another one does. It is forgotten with its object. */
+/** A tick function that must run before another one. It is ignored once its object is destroyed. */
 USTRUCT()
 struct ENGINE_API FTickPrerequisite
 {
@@ -167,13 +167,13 @@ struct ENGINE_API FTickPrerequisite
 	FTickFunction* Get() const { return PrerequisiteObject.IsValid() ? PrerequisiteTickFunction : nullptr; }
 };
 
-/** Something that is called once in a frame, in its group. Copies take over the settings, never the registration. */
+/** A function that is called once per frame, in its tick group. A copy gets the settings, but never the registration. */
 USTRUCT()
 struct ENGINE_API FTickFunction
 {
 	GENERATED_USTRUCT_BODY()
 
-	/** The earliest group in which it runs; prerequisites of a later group postpone it. */
+	/** The earliest group in which the function runs. A prerequisite in a later group postpones it. */
 	UPROPERTY(EditDefaultsOnly, Category=Tick)
 	TEnumAsByte<ETickingGroup> TickGroup;
 
@@ -193,7 +193,7 @@ struct ENGINE_API FTickFunction
 	UPROPERTY(EditDefaultsOnly, Category=Tick)
 	uint8 bAllowTickOnDedicatedServer : 1;
 
-	/** Runs before the others of its group. */
+	/** Whether the function runs before the others of its group. */
 	uint8 bHighPriority : 1;
 	uint8 bRunOnAnyThread : 1;
 
@@ -212,7 +212,7 @@ struct ENGINE_API FTickFunction
 
 	void SetTickFunctionEnable(bool bInEnabled);
 	bool IsTickFunctionEnabled() const { return bEnabled; }
-	/** Changes the interval from now on; the next call comes after it at the latest. */
+	/** Changes the tick interval. The next call comes at most one new interval from now. */
 	void UpdateTickIntervalAndCoolDown(float NewTickInterval);
 
 	void SetPriorityIncludingPrerequisites(bool bInHighPriority);
@@ -227,16 +227,16 @@ struct ENGINE_API FTickFunction
 private:
 	friend class FTickSchedule;
 
-	/** What the world's schedule keeps for a registered function. Its times are the schedule's own, which goes on while the game is paused. */
+	/** The tick schedule's data for a registered function. Its times are on the schedule's own clock, which keeps running while the game is paused. */
 	struct FRegistration
 	{
-		TSharedPtr<FTickSchedule> Schedule; // outlives its world for those who have not left it yet
+		TSharedPtr<FTickSchedule> Schedule; // Shared, so that it outlives its world until all functions have unregistered.
 		int32 EnabledIndex = INDEX_NONE;
 		int32 QueueIndex = INDEX_NONE; // in the queue of QueueGroup, while it waits there
 		ETickingGroup QueueGroup = TG_MAX;
 		uint32 QueuedFrame = 0;
-		uint32 DoneFrame = 0; // the frame in which it ran, or runs
-		double NextTime = 0.0; // with an interval: the next call
+		uint32 DoneFrame = 0; // The frame in which the function last ran or is running.
+		double NextTime = 0.0; // The time of the next call, if there is an interval.
 		double LastTime = -1.0;
 	};
 
@@ -296,9 +296,9 @@ template<> struct TStructOpsTypeTraits<FActorComponentTickFunction> : public TSt
 };
 
 /**
- * Where a world comes from and how it is opened: "[protocol://][host[:port]/]map[?option[=value]]...[#portal]".
+ * Names the map or server to travel to, with its options: "[protocol://][host[:port]/]map[?option[=value]]...[#portal]".
  *
- * With the protocol "local" server and clients are in one process, and talk without the system's network.
+ * With the protocol "local", server and clients are in one process and communicate without the system's network.
  */
 USTRUCT(BlueprintType)
 struct ENGINE_API FURL
@@ -317,14 +317,14 @@ struct ENGINE_API FURL
 	UPROPERTY()
 	int32 Valid = 1;
 
-	/** Long package name. */
+	/** The long package name of the map. */
 	UPROPERTY()
 	FString Map;
 
 	UPROPERTY()
 	FString RedirectURL;
 
-	/** Each as "Key" or "Key=Value". */
+	/** The options, each written as "Key" or "Key=Value". */
 	UPROPERTY()
 	TArray<FString> Op;
 
@@ -348,7 +348,7 @@ struct ENGINE_API FURL
 
 	bool IsInternal() const;
 	bool IsLocalInternal() const;
-	/** Keys are found without regard to case; the value is what follows the first '='. @return the value, or null when there is no such option. */
+	/** Finds an option by its case-insensitive key. Returns its value, which follows the first '=', or Default if there is no such option. */
 	const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const;
 	bool HasOption(const TCHAR* Test) const;
 	void AddOption(const TCHAR* Str);
@@ -361,7 +361,7 @@ struct ENGINE_API FURL
 	static void StaticInit();
 };
 
-/** What happens to the part of a level that a component draws or collides with. */
+/** The stages that a streaming level goes through while it is loaded, shown, hidden and removed. */
 UENUM()
 enum class ELevelStreamingState : uint8
 {

@@ -22,7 +22,7 @@ namespace EEndPlayReason
 	enum Type : int
 	{
 		Destroyed, // Destroy was called on it
-		LevelTransition, // its world makes way for the next one
+		LevelTransition, // Its world is being replaced by the next one.
 		EndPlayInEditor,
 		RemovedFromWorld, // its level is streamed out
 		Quit, // the process ends
@@ -46,7 +46,7 @@ enum ENetDormancy : int
 	DORM_Awake,
 	DORM_DormantAll,
 	DORM_DormantPartial,
-	DORM_Initial, // asleep from the start: only for actors placed in a level
+	DORM_Initial, // Dormant from the start; only for actors placed in a level.
 	DORM_MAX,
 };
 
@@ -245,7 +245,7 @@ struct ENGINE_API FCollisionResponseContainer
 	UPROPERTY()
 	uint8 EnumArray[32];
 
-	/** What the configuration sets for each channel; blocks all until it is read. */
+	/** Starts with the configured default response of each channel. Until the configuration is read, that is to block everything. */
 	FCollisionResponseContainer();
 	FCollisionResponseContainer(ECollisionResponse DefaultResponse) { SetAllChannels(DefaultResponse); }
 
@@ -282,7 +282,7 @@ struct ENGINE_API FCollisionResponseContainer
 		return bChanged;
 	}
 	ECollisionResponse GetResponse(ECollisionChannel Channel) const { return Channel < 32 ? static_cast<ECollisionResponse>(EnumArray[Channel]) : ECR_Ignore; }
-	/** Channel by channel the weaker of both. */
+	/** Returns the weaker of the two responses for each channel. */
 	static FCollisionResponseContainer CreateMinContainer(const FCollisionResponseContainer& A, const FCollisionResponseContainer& B)
 	{
 		FCollisionResponseContainer Result = A;
@@ -374,7 +374,7 @@ enum ETraceTypeQuery : int
 	TraceTypeQuery_MAX,
 };
 
-/** Leads between the channels and their two lists. */
+/** Converts between collision channels and the lists of object types and trace types. */
 UCLASS(abstract, config=Engine)
 class ENGINE_API UEngineTypes : public UObject
 {
@@ -397,7 +397,7 @@ enum EWalkableSlopeBehavior : int
 	WalkableSlope_Max,
 };
 
-/** Lets a surface be steeper, or less steep, than characters usually walk. */
+/** Overrides, for one surface, the steepest slope that characters can walk on. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FWalkableSlopeOverride
 {
@@ -416,7 +416,7 @@ struct ENGINE_API FWalkableSlopeOverride
 	{}
 	EWalkableSlopeBehavior GetWalkableSlopeBehavior() const { return WalkableSlopeBehavior; }
 	float GetWalkableSlopeAngle() const { return WalkableSlopeAngle; }
-	/** The least Z of a normal that may be walked on. */
+	/** Returns the smallest Z of a surface normal that is walkable with this override. */
 	float ModifyWalkableFloorZ(float InWalkableFloorZ) const
 	{
 		const float Z = FMath::Cos(FMath::DegreesToRadians(WalkableSlopeAngle));
@@ -430,7 +430,7 @@ struct ENGINE_API FWalkableSlopeOverride
 	}
 };
 
-/** How a component's place relative to its parent comes about when it is attached. */
+/** Decides how a component's transform relative to its parent is computed when it is attached. */
 struct ENGINE_API FAttachmentTransformRules
 {
 	static FAttachmentTransformRules KeepRelativeTransform;
@@ -454,7 +454,7 @@ struct ENGINE_API FAttachmentTransformRules
 	bool bWeldSimulatedBodies;
 };
 
-/** What becomes of a component's place when it is detached. */
+/** Decides what happens to a component's transform when it is detached. */
 struct ENGINE_API FDetachmentTransformRules
 {
 	static FDetachmentTransformRules KeepRelativeTransform;
@@ -477,7 +477,7 @@ struct ENGINE_API FDetachmentTransformRules
 	bool bCallModify;
 };
 
-/** The movement that a server tells its clients about. */
+/** The movement of an actor, as it replicates to clients. */
 USTRUCT()
 struct ENGINE_API FRepMovement
 {
@@ -519,7 +519,7 @@ template<> struct TStructOpsTypeTraits<FRepMovement> : public TStructOpsTypeTrai
 	};
 };
 
-/** The attachment that a server tells its clients about. */
+/** The attachment of an actor, as it replicates to clients. */
 USTRUCT()
 struct FRepAttachment
 {
@@ -586,7 +586,7 @@ struct FFilePath
 	FString FilePath;
 };
 
-/** What a blow does, and how. Descendants tell more about a place or a range. */
+/** Describes one instance of damage. Derived structs add a hit point or a radius. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FDamageEvent
 {
@@ -605,7 +605,7 @@ struct ENGINE_API FDamageEvent
 
 	virtual int32 GetTypeID() const { return ClassID; }
 	virtual bool IsOfType(int32 InID) const { return ClassID == InID; }
-	/** Where the blow landed, and the direction in which it pushes. */
+	/** Gives where the damage hit, and the direction of its impulse. */
 	virtual void GetBestHitInfo(const AActor* HitActor, const AActor* HitInstigator, FHitResult& OutHitInfo, FVector& OutImpulseDir) const;
 };
 

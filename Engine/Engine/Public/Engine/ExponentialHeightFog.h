@@ -3,7 +3,7 @@
 #include "GameFramework/Info.h"
 #include "ExponentialHeightFog.generated.h"
 
-/** The fog of a level. Nobody sees it here. */
+/** The height fog of a level. It is not rendered. */
 UCLASS(showcategories=(Movement, Rendering, Transformation), ClassGroup=Fog, MinimalAPI)
 class ENGINE_API AExponentialHeightFog : public AInfo
 {

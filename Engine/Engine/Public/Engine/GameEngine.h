@@ -3,7 +3,7 @@
 #include "Engine/Engine.h"
 #include "GameEngine.generated.h"
 
-/** The engine of a process that plays. */
+/** The engine object of a process that runs a game. */
 UCLASS(config=Engine, transient)
 class ENGINE_API UGameEngine : public UEngine
 {
@@ -15,7 +15,7 @@ public:
 	UPROPERTY(transient)
 	TObjectPtr<UGameInstance> GameInstance;
 
-	/** Makes the game instance, its first context and its subsystems. */
+	/** Creates the game instance, its first world context and its subsystems. */
 	virtual void Init(IEngineLoop* InEngineLoop) override;
 	/** Lets the game instance open its map. */
 	virtual void Start() override;

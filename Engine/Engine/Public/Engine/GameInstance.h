@@ -19,7 +19,7 @@ struct FWorldContext;
 
 DECLARE_DELEGATE_OneParam(FOnEncryptionKeyResponse, const FEncryptionKeyResponse&);
 
-/** One running game: it owns the local players and outlives the worlds that it goes through. */
+/** One running game. It owns the local players and persists across map changes. */
 UCLASS(config=Game, transient, BlueprintType, Blueprintable, Within=Engine)
 class ENGINE_API UGameInstance : public UObject
 {
@@ -30,9 +30,9 @@ public:
 
 	virtual void Init();
 	virtual void Shutdown();
-	/** Makes the first world context, with an empty world; then calls Init. */
+	/** Creates the first world context with an empty world, then calls Init. */
 	void InitializeStandalone(const FName InPackageName = NAME_None, UPackage* InWorldPackage = nullptr);
-	/** The same, whatever the process is otherwise: several games may run in it side by side. */
+	/** Works like InitializeStandalone, but the caller chooses whether this is a dedicated server, so that several games can run in one process. */
 	void InitializeAs(bool bDedicatedServer, const FName InPackageName = NAME_None, UPackage* InWorldPackage = nullptr);
 	/** Opens the map that the command line or the configuration names. */
 	virtual void StartGameInstance();
@@ -59,7 +59,7 @@ public:
 	virtual bool HandleOpenCommand(const TCHAR* Cmd, FOutputDevice& Ar, UWorld* InWorld);
 	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar);
 
-	/** A client asks for an encrypted connection with this token. */
+	/** Called on the server when a client asks for an encrypted connection with this token. */
 	virtual void ReceivedNetworkEncryptionToken(const FString& EncryptionToken, const FOnEncryptionKeyResponse& Delegate);
 	virtual void ReceivedNetworkEncryptionAck(const FOnEncryptionKeyResponse& Delegate);
 	virtual EEncryptionFailureAction ReceivedNetworkEncryptionFailure(class UNetConnection* Connection) { return EEncryptionFailureAction::Default; }

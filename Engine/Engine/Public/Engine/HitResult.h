@@ -9,7 +9,7 @@ class AActor;
 class UPhysicalMaterial;
 class UPrimitiveComponent;
 
-/** Where a trace or a sweep met something, and what it was. */
+/** Describes where a trace or a sweep hit something, and what it hit. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FHitResult
 {
@@ -18,25 +18,25 @@ struct ENGINE_API FHitResult
 	UPROPERTY()
 	int32 FaceIndex = INDEX_NONE;
 
-	/** Part of the way, from 0 to 1. */
+	/** The fraction of the trace at which the hit occurred, from 0 to 1. */
 	UPROPERTY()
 	float Time = 1.f;
 
 	UPROPERTY()
 	float Distance = 0.f;
 
-	/** Where the swept shape's centre stopped; for a line the same as ImpactPoint. */
+	/** Where the centre of the swept shape stopped. For a line trace, it equals ImpactPoint. */
 	UPROPERTY()
 	FVector Location = FVector::ZeroVector;
 
 	UPROPERTY()
 	FVector ImpactPoint = FVector::ZeroVector;
 
-	/** Against the sweep; of the swept shape. */
+	/** The normal of the swept shape at the hit, pointing against the sweep. */
 	UPROPERTY()
 	FVector Normal = FVector::ZeroVector;
 
-	/** Of the surface that was hit. */
+	/** The normal of the surface that was hit. */
 	UPROPERTY()
 	FVector ImpactNormal = FVector::ZeroVector;
 
@@ -52,7 +52,7 @@ struct ENGINE_API FHitResult
 	UPROPERTY()
 	int32 MyItem = INDEX_NONE;
 
-	/** Which of the component's instances or bodies. */
+	/** The index of the component's instance or body that was hit. */
 	UPROPERTY()
 	int32 Item = INDEX_NONE;
 

@@ -7,7 +7,7 @@
 #include "UObject/WeakObjectPtr.h"
 #include "LatentActionManager.generated.h"
 
-/** Says where a script goes on when a latent action has finished. */
+/** Says where a script resumes when a latent action has finished. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FLatentActionInfo
 {
@@ -17,7 +17,7 @@ struct ENGINE_API FLatentActionInfo
 	UPROPERTY(meta=(NeedsLatentFixup=true))
 	int32 Linkage = INDEX_NONE;
 
-	/** Names the calling node: a target runs one action for each. */
+	/** Identifies the calling node. A target runs one action for each id. */
 	UPROPERTY()
 	int32 UUID = INDEX_NONE;
 
@@ -36,7 +36,7 @@ struct ENGINE_API FLatentActionInfo
 	{}
 };
 
-/** Runs the actions of a world that take longer than the call that starts them. */
+/** Runs a world's latent actions, which continue after the call that starts them. */
 USTRUCT()
 struct ENGINE_API FLatentActionManager
 {
@@ -56,7 +56,7 @@ struct ENGINE_API FLatentActionManager
 		return static_cast<ActionType*>(FindAction(InActionObject, UUID));
 	}
 
-	/** The manager owns the action from here on. */
+	/** Adds an action and takes ownership of it. */
 	void AddNewAction(UObject* InActionObject, int32 UUID, FPendingLatentAction* NewAction);
 	void RemoveActionsForObject(TWeakObjectPtr<UObject> InObject);
 	int32 GetNumActionsForObject(TWeakObjectPtr<UObject> InObject) const;

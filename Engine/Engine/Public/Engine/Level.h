@@ -11,7 +11,7 @@ class ULevelStreaming;
 class UWorld;
 class UWorldPartitionRuntimeCell;
 
-/** A set of actors that comes into a world and leaves it as one. */
+/** A set of actors that is added to a world and removed from it as a whole. */
 UCLASS()
 class ENGINE_API ULevel : public UObject
 {
@@ -20,17 +20,17 @@ class ENGINE_API ULevel : public UObject
 public:
 	ULevel(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** In the order of their arrival, the world settings first. The places of destroyed actors are empty until they are swept up. */
+	/** The actors in the order in which they were added, world settings first. Destroyed actors leave null entries until the array is compacted. */
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<AActor>> Actors;
 
-	/** The world that the level takes part in; its own one holds it as an object. */
+	/** The world that the level plays in. It can differ from the world that is the level's outer. */
 	UPROPERTY(Transient)
 	TObjectPtr<UWorld> OwningWorld;
 
 	FURL URL;
 
-	/** Part of the play of its world. */
+	/** Whether the level has been added to its world and takes part in play. */
 	uint8 bIsVisible : 1;
 	uint8 bIsAssociatingLevel : 1;
 	uint8 bIsBeingRemoved : 1;
@@ -46,23 +46,23 @@ public:
 	void SetWorldSettings(AWorldSettings* NewWorldSettings);
 	class ALevelScriptActor* GetLevelScriptActor() const { return nullptr; }
 
-	/** The cell of the partitioned world that this level holds the actors of, or null. */
+	/** Returns the world partition cell whose actors this level holds, or null. */
 	const UWorldPartitionRuntimeCell* GetWorldPartitionRuntimeCell() const { return WorldPartitionRuntimeCell; }
 	bool IsWorldPartitionRuntimeCell() const { return WorldPartitionRuntimeCell != nullptr; }
 	void SetWorldPartitionRuntimeCell(UWorldPartitionRuntimeCell* Cell) { WorldPartitionRuntimeCell = Cell; }
-	/** What streams this level in and out; null for the persistent one. */
+	/** Returns the object that streams this level in and out; null for the persistent level. */
 	ULevelStreaming* GetLevelStreaming() const { return LevelStreaming; }
 
 	void UpdateLevelComponents(bool bRerunConstructionScripts = false);
-	/** Runs the initialisation of every actor that had none, in the order that their world's start prescribes. */
+	/** Initialises all actors that are not initialised yet, in the same order as at the start of a world. */
 	void RouteActorInitialize();
 	void InitializeNetworkActors();
 	void ResetRouteActorInitializationState();
-	/** Gives the level and its actors up; its package's name is free at once. */
+	/** Discards the level and its actors. The name of its package can be reused at once. */
 	void Discard();
 	bool HasAnyActors() const { return Actors.Num() > 0; }
 
-	/** Makes an actor as part of the level: it counts as loaded with it. The function sets its values before PostLoad. Null if the class cannot be placed. */
+	/** Creates an actor as if it had been loaded with the level. SetValues runs before PostLoad. Returns null if the class cannot be placed. */
 	AActor* PlaceActor(UClass* Class, FName Name, const FTransform& Transform, TFunctionRef<void(AActor*)> SetValues);
 
 private:

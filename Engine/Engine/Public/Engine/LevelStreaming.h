@@ -28,7 +28,7 @@ enum class EStreamingStatus : uint8
 };
 using enum EStreamingStatus;
 
-/** Brings one level into a world and takes it out again, as it is asked to. The world advances it once in a frame. */
+/** Streams one level into and out of a world on request. The world updates it once per frame. */
 UCLASS(Abstract, EditInlineNew, BlueprintType, Within=World)
 class ENGINE_API ULevelStreaming : public UObject
 {
@@ -40,7 +40,7 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LevelStreaming)
 	FTransform LevelTransform;
 
-	/** The map that holds the level, once its package has been renamed for this world: otherwise the same as WorldAsset. */
+	/** The package to load the level from, if the level's own package was renamed for this world; otherwise the same as WorldAsset. */
 	UPROPERTY()
 	FName PackageNameToLoad;
 
@@ -66,7 +66,7 @@ public:
 	FLevelStreamingVisibilityStatus OnLevelHidden;
 
 	virtual UWorld* GetWorld() const override final;
-	/** The level, once it is in memory. */
+	/** Returns the level, or null while it is not in memory. */
 	UFUNCTION(BlueprintCallable, Category=Game)
 	ULevel* GetLoadedLevel() const { return LoadedLevel; }
 	bool HasLoadedLevel() const { return LoadedLevel != nullptr; }
@@ -94,13 +94,13 @@ public:
 	bool GetIsRequestingUnloadAndRemoval() const { return bIsRequestingUnloadAndRemoval; }
 	void SetIsRequestingUnloadAndRemoval(bool bInIsRequestingUnloadAndRemoval);
 
-	/** Takes the next step towards what is wanted. @return whether more steps are needed. */
+	/** Takes the next step towards the requested state. Returns whether more steps are needed. */
 	bool UpdateStreamingState();
 
 	static ULevelStreaming* FindStreamingLevel(const ULevel* Level);
 
 protected:
-	/** Makes the level, without its being part of the play yet. The default loads the map that WorldAsset names. */
+	/** Creates the level without adding it to the world. The default implementation loads the map that WorldAsset names. */
 	virtual ULevel* CreateLevel();
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LevelStreaming)

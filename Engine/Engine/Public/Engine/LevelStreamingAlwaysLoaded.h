@@ -3,7 +3,7 @@
 #include "Engine/LevelStreaming.h"
 #include "LevelStreamingAlwaysLoaded.generated.h"
 
-/** A level that is there as long as its world. */
+/** A streaming level that stays loaded as long as its world exists. */
 UCLASS(BlueprintType)
 class ENGINE_API ULevelStreamingAlwaysLoaded : public ULevelStreaming
 {

@@ -3,7 +3,7 @@
 #include "Engine/LevelStreaming.h"
 #include "LevelStreamingDynamic.generated.h"
 
-/** A level that the game streams by its own decision. */
+/** A streaming level that game code loads and unloads. */
 UCLASS(BlueprintType)
 class ENGINE_API ULevelStreamingDynamic : public ULevelStreaming
 {
@@ -18,7 +18,7 @@ public:
 	UPROPERTY(EditAnywhere, Category=LevelStreaming)
 	uint8 bInitiallyVisible : 1;
 
-	/** Brings a map into the world, as a level with a name of its own. */
+	/** Streams a map into the world as a level instance with a unique name. */
 	static ULevelStreamingDynamic* LoadLevelInstance(UObject* WorldContextObject, FString LevelName, FVector Location, FRotator Rotation, bool& bOutSuccess);
 
 	virtual void PostLoad() override;

@@ -9,7 +9,7 @@
 class UGameInstance;
 class UGameViewportClient;
 
-/** A player at this machine. It outlives his worlds. */
+/** A player on this machine. It persists across map changes. */
 UCLASS(Within=Engine, config=Engine, transient)
 class ENGINE_API ULocalPlayer : public UPlayer
 {

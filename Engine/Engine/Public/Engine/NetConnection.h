@@ -32,7 +32,7 @@ enum EConnectionState
 	USOCK_Open,
 };
 
-/** How far a client has come with its login; each message is taken in its turn only. */
+/** How far a client's login has progressed. Each login message is accepted only in its proper state. */
 enum class EClientLoginState : uint8
 {
 	Invalid,
@@ -42,10 +42,10 @@ enum class EClientLoginState : uint8
 };
 
 /**
- * One end of a line between two worlds: on the server the player at its other end.
+ * One end of a network connection between two worlds. On the server, it represents the remote player.
  *
- * Datagrams carry numbered packets. The receiver passes them on in order and tells which ones it has; a packet that it has passed
- * over never counts again. So the sender knows of each packet what became of it, and sends anew what must arrive.
+ * Datagrams carry numbered packets. The receiver dispatches them in order and acknowledges those that it has; a packet that it has skipped is never
+ * accepted later. So the sender learns the fate of every packet, and resends reliable data that was lost.
  */
 UCLASS(Transient, config=Engine)
 class ENGINE_API UNetConnection : public UPlayer
@@ -62,31 +62,31 @@ public:
 	UPROPERTY()
 	TObjectPtr<UPackageMap> PackageMap;
 
-	/** What the client looks at, or from. */
+	/** The actor from which the client views the world. */
 	UPROPERTY()
 	TObjectPtr<AActor> ViewTarget;
 
-	/** The controller, or what stands in for it until there is one. */
+	/** The player controller or, until there is one, the actor that takes its role. */
 	UPROPERTY()
 	TObjectPtr<AActor> OwningActor;
 
-	/** What the driver's replication driver keeps of this connection. */
+	/** The replication driver's state for this connection. */
 	UPROPERTY()
 	TObjectPtr<UReplicationConnectionDriver> ReplicationConnectionDriver;
 
-	/** The package of the world that the client has told to be in. */
+	/** The package of the world that the client has reported as loaded. */
 	FName ClientWorldPackageName;
 
-	/** Levels that the client can be told about, by package; the persistent one needs no entry. */
+	/** The packages of the levels whose actors may replicate to the client. The persistent level needs no entry. */
 	TSet<FName> ClientVisibleLevelNames;
 
 	FURL URL;
-	FString RequestURL; // what the client asked for, with its options
+	FString RequestURL; // The URL that the client asked for, with its options.
 	FUniqueNetIdRepl PlayerId;
 	FString Challenge;
 	FString ClientResponse;
 
-	/** Seconds from a packet to the word of its arrival, smoothed. */
+	/** The smoothed time from sending a packet to its acknowledgement, in seconds. */
 	double AvgLag = 0.0;
 	double LastReceiveTime = 0.0;
 	int64 InTotalBytes = 0;
@@ -109,17 +109,17 @@ public:
 	virtual FString Describe() { return LowLevelDescribe(); }
 	const FNetAddress& GetRemoteAddress() const { return RemoteAddress; }
 
-	/** Tells the other end why, and lets go of the player at the driver's next turn. */
+	/** Closes the connection and sends the reason to the other end. The player is removed in the driver's next tick. */
 	void Close(const UE::Net::FNetResult& CloseReason = UE::Net::ENetCloseResult::Disconnect);
 	const UE::Net::FNetResult& GetCloseReason() const { return CloseResult; }
 
-	/** Bytes in a second that may go out. */
+	/** Sets the maximum number of bytes to send per second. */
 	void SetNetSpeed(int32 BytesPerSecond);
-	/** False while the line has enough to do. */
+	/** Returns false while the connection is saturated. */
 	bool IsNetReady(bool Saturate = false) const;
 	void FlushNet(bool bIgnoreSimulation = false);
 
-	/** The client's own controller has arrived: it gets the local player. */
+	/** Called on a client when its own player controller has replicated. Assigns the local player to it. */
 	virtual void HandleClientPlayer(APlayerController* PC, UNetConnection* NetConnection);
 
 	/** Encrypts everything from here on. The peer does the same when it has the key. */
@@ -132,7 +132,10 @@ public:
 	// Channels
 
 	UActorChannel* FindActorChannelRef(const AActor* Actor) const { return ActorChannels.FindRef(Actor); }
-	/** The client has yet to hear that its last channel for the actor has ended. It gets no other one before that, or the two could arrive in the wrong order. */
+	/**
+	 * Returns whether the client has yet to acknowledge that the actor's last channel was closed. No new channel is opened for the actor before that,
+	 * or the two could arrive in the wrong order.
+	 */
 	bool IsClosing(const AActor* Actor) const { return ClosingActors.Contains(Actor); }
 	const TMap<const AActor*, UActorChannel*>& ActorChannelMap() const { return ActorChannels; }
 	UChannel* FindChannel(int32 ChIndex) const { return Channels.IsValidIndex(ChIndex) ? Channels[ChIndex] : nullptr; }
@@ -143,10 +146,10 @@ public:
 
 	// For the driver
 
-	TArray<int32> QueuedChannels; // with something to send
-	int32 NextConsidered = 0; // the actor whose turn it was last
-	bool bHasPlayer = false; // of a client: what came on the first channel has been read
-	int32 Slot = 0; // its number among the driver's connections; free again when it is gone
+	TArray<int32> QueuedChannels; // The channels that have something to send.
+	int32 NextConsidered = 0; // The position among the actors at which the driver continues.
+	bool bHasPlayer = false; // On a client, whether the bunch of the first actor channel has been read.
+	int32 Slot = 0; // The index among the driver's connections; reused after the connection is gone.
 
 	void InitBase(UNetDriver* InDriver, const FNetAddress& InAddress, uint32 InSessionId, TConstArrayView<uint8> InSessionSecret, EConnectionState InState);
 	void ReceivedDatagram(uint8* Data, int32 Num);
@@ -183,10 +186,10 @@ private:
 		TArray<uint8> Payload;
 	};
 
-	static constexpr uint32 Window = 512; // packets on their way at most
+	static constexpr uint32 Window = 512; // The maximum number of unacknowledged packets.
 	static constexpr uint8 WantsAckBit = 0x80;
 
-	// Out
+	// Sending
 	void SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChIndex, int32 Sequence);
 	void QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain);
 	void SendQueued();
@@ -196,8 +199,8 @@ private:
 	bool HasRoom() const { return NextOutPacket - FirstUnacked < Window; }
 	uint32 RequireExports();
 
-	// In
-	/** Counts bytes that are kept for a peer; one that asks for too much is let go. */
+	// Receiving
+	/** Counts bytes that are buffered for the peer. A server closes the connection of a client that exceeds the limit. */
 	void Hold(int64 NumBytes);
 	void Release(int64 NumBytes) { HeldBytes -= NumBytes; }
 	void ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWords);
@@ -224,32 +227,32 @@ private:
 
 	// Channels by their index; the control channel is the first.
 	TArray<UChannel*> Channels;
-	TDeque<TPair<int32, double>> FreeChannels; // with the moment when they became free
+	TDeque<TPair<int32, double>> FreeChannels; // Free channel indices, each with the time at which it became free.
 	TMap<const AActor*, UActorChannel*> ActorChannels;
 	TSet<const AActor*> ClosingActors;
 	UControlChannel* ControlChannel = nullptr;
 	TSet<int32> WaitingChannels;
 	TArray<int32> DoneChannels;
 
-	// Out
+	// Sending
 	FBitWriter SendBuffer;
 	FSentPacket Current;
 	TArray<FSentPacket> Sent; // by packet number, modulo the window
 	uint32 NextOutPacket = 1;
 	uint32 FirstUnacked = 1;
 	TDeque<FSentBunch> SendQueue;
-	int64 QueuedBytes = 0; // in reliable bunches that have not arrived
+	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
 	double SendCredit = 0.0; // bytes
 	double LastSendTime = 0.0;
-	uint32 KnownAck = 0; // the highest number that the peer knows we have told
+	uint32 KnownAck = 0; // The highest of our acknowledgements that the peer is known to have received.
 	int32 NumUnackedWithBunches = 0;
 	bool bOwesAck = false;
 
-	// In
-	uint32 InPacket = 0; // the last one that was passed on or over
-	uint32 InHistory[Window / 32] = {}; // which ones before it were passed on, as a ring
+	// Receiving
+	uint32 InPacket = 0; // The last packet that was dispatched or skipped.
+	uint32 InHistory[Window / 32] = {}; // A ring of bits that says which earlier packets were dispatched.
 	TArray<FEarlyPacket> EarlyPackets; // in order
-	double ReorderWait = 0.0; // seconds that a gap may hold up others
+	double ReorderWait = 0.0; // The seconds that later packets wait for a missing one.
 	double LastPassOver = 0.0;
 	int64 HeldBytes = 0;
 };

@@ -25,7 +25,7 @@ namespace UEPushModelPrivate
 	class FDirtyMarks;
 }
 
-/** Through whose eyes a client sees the world. */
+/** The viewpoint of a client, which decides what is relevant to it. */
 struct ENGINE_API FNetViewer
 {
 	UNetConnection* Connection = nullptr;
@@ -38,26 +38,26 @@ struct ENGINE_API FNetViewer
 	explicit FNetViewer(UNetConnection* InConnection);
 };
 
-/** What a driver keeps of an actor that it replicates. */
+/** The net driver's state for one replicated actor. */
 struct FNetworkObjectInfo
 {
 	AActor* Actor = nullptr;
 	int32 Index = 0;
-	TArray<UActorChannel*> Channels; // by the connection's slot; null for a client that does not know the actor
+	TArray<UActorChannel*> Channels; // Indexed by connection slot; null where the client does not have the actor.
 	int32 NumChannels = 0;
-	double NextUpdateTime = 0.0; // by its frequency
+	double NextUpdateTime = 0.0; // Follows from the actor's NetUpdateFrequency.
 	double NextWatchTime = 0.0;
-	uint32 Parts = 0; // tells one set of replicated parts from another
-	bool bForceUpdate = false; // at the next chance, with all values looked at
-	bool bIsNew = true; // no connection has been asked yet whether it wants the actor
+	uint32 Parts = 0; // Changes when the set of replicated subobjects changes.
+	bool bForceUpdate = false; // Update at the next chance, and compare all properties.
+	bool bIsNew = true; // The actor's relevancy has not been checked for any connection yet.
 	bool bHasUnregisteredParts = false;
 };
 
 /**
- * Joins one world with those at the other ends of its connections.
+ * Connects one world with the worlds at the other ends of its connections.
  *
- * On a server, what has changed is found once for all connections, and written once for all that have the same; a connection
- * costs time by what it gets, not by what there is.
+ * A server finds changes once for all connections, and serializes them once for all connections that are in the same state. So the cost of a
+ * connection depends on what it receives, not on how many actors exist.
  */
 UCLASS(transient, config=Engine)
 class ENGINE_API UNetDriver : public UObject
@@ -68,15 +68,15 @@ public:
 	UNetDriver(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 	virtual ~UNetDriver() override;
 
-	/** On a client: the way to the server. */
+	/** On a client, the connection to the server. */
 	UPROPERTY(Transient)
 	TObjectPtr<UNetConnection> ServerConnection;
 
-	/** On a client: who waits for the login to come through. */
+	/** On a client, the pending game that waits for the login to complete. */
 	UPROPERTY(Transient)
 	TObjectPtr<UPendingNetGame> PendingNetGame;
 
-	/** On a server: the ways to the clients. */
+	/** On a server, the connections to the clients. */
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UNetConnection>> ClientConnections;
 
@@ -85,29 +85,29 @@ public:
 
 	// Settings
 
-	/** Frames in a second that a server wants to make; 0 for no wish. */
+	/** The maximum frames per second of a server; 0 for no limit of its own. */
 	UPROPERTY(Config)
 	int32 NetServerMaxTickRate = 30;
 
-	/** Bytes in a second for each client at most. */
+	/** The maximum number of bytes per second sent to each client. */
 	UPROPERTY(Config)
 	int32 MaxClientRate = 1000000;
 
 	UPROPERTY(Config)
 	int32 MaxInternetClientRate = 1000000;
 
-	/** Seconds without a word from the other side until it counts as gone. */
+	/** The seconds without any packet from the other end after which a connection times out. */
 	UPROPERTY(Config)
 	float ConnectionTimeout = 60.f;
 
 	UPROPERTY(Config)
 	float InitialConnectTimeout = 60.f;
 
-	/** Seconds for which a client still knows an actor that does not concern him any more. */
+	/** The seconds for which a client keeps an actor that is no longer relevant to it. */
 	UPROPERTY(Config)
 	float RelevantTimeout = 5.f;
 
-	/** Takes the place of the driver's own choice of what a client gets, if it is given. */
+	/** The class of a replication driver that replaces the net driver's own choice of what each client gets; empty for none. */
 	UPROPERTY(Config)
 	FString ReplicationDriverClassName;
 
@@ -117,19 +117,19 @@ public:
 	virtual void SetWorld(UWorld* InWorld);
 	virtual ENetMode GetNetMode() const;
 	bool IsServer() const { return bIsServer; }
-	/** Seconds of real time that the driver has been ticked for. */
+	/** Returns the seconds of real time for which the driver has been ticked. */
 	double GetElapsedTime() const { return ElapsedTime; }
 
-	/** Begins to take clients. @return false with a reason if the port is taken */
+	/** Starts listening for clients. Returns false, with the reason in Error, if the port is taken. */
 	virtual bool InitListen(FURL& LocalURL, FString& Error);
 	/** Begins to connect to the host of the URL. */
 	virtual bool InitConnect(const FURL& ConnectURL, FString& Error);
 	virtual void Shutdown();
 	virtual void BeginDestroy() override;
 
-	/** Takes in what has arrived: before anything else of the frame. */
+	/** Receives and dispatches incoming packets. Runs first in the frame. */
 	virtual void TickDispatch(float DeltaTime);
-	/** Sends what has changed: after everything else of the frame. */
+	/** Replicates changes and sends outgoing packets. Runs last in the frame. */
 	virtual void TickFlush(float DeltaTime);
 
 	// Actors
@@ -146,18 +146,18 @@ public:
 	FNetworkObjectInfo* FindNetworkObjectInfo(const AActor* Actor) const { return NetworkObjectsByActor.FindRef(Actor); }
 	const TArray<FNetworkObjectInfo*>& GetNetworkObjects() const { return NetworkObjects; }
 
-	// Calls
+	// Remote calls
 
-	/** Where a call runs. */
+	/** Returns whether a remote call runs locally, remotely or both. */
 	virtual int32 GetFunctionCallspace(const AActor* Actor, UFunction* Function);
-	/** Sends a call to whom it concerns. False if there is no way. */
+	/** Sends a remote call to the connections that should receive it. Returns false if it cannot be sent. */
 	virtual bool ProcessRemoteFunction(
 		AActor* Actor, UFunction* Function, void* Parameters, FOutParmRec* OutParms = nullptr, FFrame* Stack = nullptr, UObject* SubObject = nullptr);
 
 	UReplicationDriver* GetReplicationDriver() const { return ReplicationDriver; }
 	void SetReplicationDriver(UReplicationDriver* NewReplicationDriver);
 
-	/** How a structure is written member by member. */
+	/** Returns the layout with which a struct is serialized member by member. */
 	TSharedPtr<FRepLayout> GetStructRepLayout(UStruct* Struct);
 
 	// For connections and channels
@@ -169,11 +169,11 @@ public:
 	TSharedPtr<FRepLayout> GetRepLayout(UClass* Class);
 	UPackageMapClient& GetSharedMap() const { return *SharedMap; }
 	TSharedPtr<FReplicatedObject> FindOrAddReplicatedObject(UObject* Object, AActor* Actor);
-	/** The channel has something to send. */
+	/** Queues a channel that has something to send. */
 	void QueueChannel(UActorChannel* Channel);
-	/** The channel has values that wait for objects. */
+	/** Registers a channel whose received values refer to objects that have not arrived yet. */
 	void NotifyWaiting(UActorChannel* Channel);
-	/** Objects have gone that values may refer to. They may come back. */
+	/** Records that objects were destroyed to which received values may refer. They may replicate again later. */
 	void NotifyLost() { bLostObjects = true; }
 	void NotifyPeerEncrypts(UNetConnection* Connection);
 	void NotifyLevelVisible(UNetConnection* Connection, FName PackageName);
@@ -185,13 +185,13 @@ private:
 
 	void ReceivedOutside(const FNetAddress& Address, const uint8* Data, int32 Num);
 	void TickHandshake();
-	/** Whether one more may log in. If all places are taken, the host that holds most of them gives one up: nobody can shut others out. */
+	/** Returns whether another login may start. If all login slots are taken, the host with the most loses one, so that no host can lock others out. */
 	bool MakeRoomForLogin();
 	void ReadArrivedReferences();
 	void TellVisibleLevels();
 	void UpdateActors();
 	void UpdateActor(FNetworkObjectInfo& Info);
-	/** Has the actor looked at in the next frame. */
+	/** Schedules the actor to be considered for replication in the next frame. */
 	void Wake(const FNetworkObjectInfo& Info) { UpdateTimes[Info.Index] = 0.0; }
 	void ServerReplicateActors(float DeltaSeconds);
 	void ForgetNewActors();
@@ -216,14 +216,14 @@ private:
 
 	TMap<const AActor*, FNetworkObjectInfo*> NetworkObjectsByActor;
 	TArray<FNetworkObjectInfo*> NetworkObjects;
-	TArray<double> UpdateTimes; // of the same actors: when each is to be looked at
+	TArray<double> UpdateTimes; // For each actor, when it is next considered for replication.
 	TArray<TWeakObjectPtr<AActor>> NewActors;
 	TMap<const UObject*, TSharedPtr<FReplicatedObject>> ReplicatedObjects;
 	std::atomic<UEPushModelPrivate::FDirtyMarks*> DirtyObjects{ nullptr };
-	TMap<FName, TSet<FName>> DestroyedStartupActors; // that clients may still load with their levels
+	TMap<FName, TSet<FName>> DestroyedStartupActors; // Destroyed actors that clients may still load with their levels.
 	TMap<UClass*, TSharedPtr<FRepLayout>> RepLayouts;
 
-	TSet<int32> WaitingChannels; // of a client
+	TSet<int32> WaitingChannels; // On a client, the channels that wait for referenced objects.
 	bool bLostObjects = false;
 	bool bToldLoss = false;
 	int32 SeenArrivals = 0;

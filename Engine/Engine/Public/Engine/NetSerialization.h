@@ -7,7 +7,7 @@
 
 class UPackageMap;
 
-/** A vector that travels in whole units. */
+/** A vector that is rounded to whole units for replication. */
 USTRUCT(meta=(HasNativeMake="", HasNativeBreak=""))
 struct ENGINE_API FVector_NetQuantize : public FVector
 {

@@ -2,7 +2,7 @@
 
 #include "Engine/HitResult.h"
 
-/** One thing that a component overlaps; the same component and instance are the same overlap. */
+/** One overlap of a component. Two overlaps are equal if they have the same component and instance. */
 struct ENGINE_API FOverlapInfo
 {
 	FOverlapInfo() = default;

@@ -4,7 +4,7 @@
 #include "UObject/WeakObjectPtr.h"
 #include "OverlapResult.generated.h"
 
-/** Something that a shape meets where it is. */
+/** One component that an overlap query has found. */
 USTRUCT()
 struct ENGINE_API FOverlapResult
 {
@@ -16,7 +16,7 @@ struct ENGINE_API FOverlapResult
 	UPROPERTY()
 	TWeakObjectPtr<UPrimitiveComponent> Component;
 
-	/** Which of the component's instances. */
+	/** The index of the component's instance that overlaps. */
 	int32 ItemIndex = INDEX_NONE;
 
 	UPROPERTY()

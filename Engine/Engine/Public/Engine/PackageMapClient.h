@@ -11,17 +11,17 @@ class ULevel;
 class UNetConnection;
 class UNetDriver;
 
-/** How an object is found: by name in its outer, which has a number of its own; a package has none. */
+/** Identifies an object by its name and the GUID of its outer. A package has no outer. */
 struct FNetObjectPath
 {
 	FNetworkGUID Outer;
 	FName Name;
-	bool bMayLoad = false; // content that one side may have in memory and the other not yet
+	bool bMayLoad = false; // Set for content, which one side may have loaded while the other has not.
 	bool bCannotLoad = false;
 	TWeakObjectPtr<UObject> Object;
 };
 
-/** The numbers of the objects that a driver's world shares with others. The server's holds for all of its connections. */
+/** The network GUIDs of the objects that a driver's world shares with others. A server uses one cache for all its connections. */
 class ENGINE_API FNetGUIDCache
 {
 public:
@@ -29,30 +29,30 @@ public:
 		: Driver(InDriver)
 	{}
 
-	/** On a server: gives the object a number if it has none. Invalid for what cannot travel. */
+	/** Returns the object's GUID, assigning one if it has none. Server only. The GUID is invalid for an object that cannot be referenced remotely. */
 	FNetworkGUID GetOrAssignNetGUID(const UObject* Object);
 	FNetworkGUID GetNetGUID(const UObject* Object) const;
-	/** Null if the object is not here (yet). Content is loaded for it. */
+	/** Returns the object of a GUID, loading content if necessary; null if the object does not exist here, or not yet. */
 	UObject* GetObjectFromNetGUID(const FNetworkGUID& Guid);
 	FNetObjectPath* FindPath(const FNetworkGUID& Guid) { return Paths.Find(Guid); }
-	/** Finds what a path leads to. @param Outer null for a package */
+	/** Finds the object of a path within Outer, which is null for a package. */
 	UObject* Resolve(FNetObjectPath& Path, UObject* Outer, bool bMayLoad = true) const;
 
-	/** On a client: an object that came over the network. */
+	/** Registers an object that has replicated to this client. */
 	void RegisterObject(const FNetworkGUID& Guid, UObject* Object);
 	void RegisterPath(const FNetworkGUID& Guid, const FNetObjectPath& Path);
-	/** Goes up whenever references that were missing may be there. */
+	/** Returns a counter that increases whenever missing references may have become resolvable. */
 	int32 GetNumArrivals() const { return NumArrivals; }
-	/** Forgets objects that are gone. */
+	/** Removes the entries of destroyed objects. */
 	void RemoveStale();
 
-	/** Describes an object by name and outer; false if it can only be known by number. */
+	/** Describes an object by its name and outer. Returns false if it can only be identified by its GUID. */
 	bool MakePath(const UObject* Object, FNetObjectPath& OutPath, const UObject*& OutOuter) const;
-	/** A level's package, as all machines call it, also where several worlds of a process are in the same map. */
+	/** Returns the name of a level's package that all machines share, even if several worlds of one process have loaded the same map. */
 	FName GetSharedPackageName(const ULevel* Level) const;
 
 private:
-	// Numbers that need no path: every world has one of these.
+	// Fixed GUIDs that need no path, because every world has exactly one of each of these objects.
 	static constexpr uint64 LevelIndex = 1;
 	static constexpr uint64 WorldIndex = 2;
 	static constexpr uint64 FirstIndex = 16;
@@ -60,36 +60,36 @@ private:
 	UPackage* FindLevelPackage(FName Name) const;
 
 	UNetDriver* Driver;
-	TMap<FNetworkGUID, FNetObjectPath> Paths; // of dynamic objects only the object
+	TMap<FNetworkGUID, FNetObjectPath> Paths; // For dynamic objects, only the object is set.
 	TMap<FObjectKey, FNetworkGUID> Guids;
 	uint64 NextIndex = FirstIndex;
 	int32 NumArrivals = 0;
 };
 
-/** The numbers as one connection knows them. Paths are told once, on the control channel; bunches that need them wait for them. */
+/** The GUIDs as one connection knows them. Each path is sent once, on the control channel; bunches that need a path wait for it. */
 UCLASS(Transient)
 class ENGINE_API UPackageMapClient : public UPackageMap
 {
 	GENERATED_BODY()
 
 public:
-	/** Without a connection: for bytes that several connections share. */
+	/** Initialises the map. InConnection is null for a map that writes bytes shared by several connections. */
 	void Initialize(UNetConnection* InConnection, TSharedPtr<FNetGUIDCache> InGuidCache);
 	UNetConnection* GetConnection() const { return Connection; }
 
 	virtual bool SerializeObject(FArchive& Ar, UClass* InClass, UObject*& Obj, FNetworkGUID* OutNetGUID = nullptr) override;
 	virtual UObject* GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bool bIgnoreMustBeMapped) override;
-	/** The number may be written by hand: the other end will know what it stands for. */
+	/** Returns the object's GUID. The caller may serialize it directly: the other end will be able to resolve it. */
 	virtual FNetworkGUID GetNetGUIDFromObject(const UObject* InObject) const override;
 	virtual bool IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const override;
 
-	/** The numbers written since the last call, whose paths the reader must know. */
+	/** Returns and clears the GUIDs written since the last call, whose paths the reader must know. */
 	TArray<FNetworkGUID> TakeReferenced();
 	void AddReferenced(const TArray<FNetworkGUID>& InGuids) { Referenced.Append(InGuids); }
 
 	// For the connection
 
-	/** How many paths the other end must have been told to read what was written since the last call. 0 if it has them. */
+	/** Returns how many paths the other end must have received to read what was written since the last call; 0 if it already has them. */
 	uint32 TakeRequiredPaths();
 	void SendPaths();
 	void ReceivedPaths(FInBunch& Bunch);
@@ -103,7 +103,7 @@ private:
 	UNetConnection* Connection = nullptr;
 	TSharedPtr<FNetGUIDCache> GuidCache;
 
-	// Numbers that this connection's client gave
+	// The GUIDs that this connection's client has assigned.
 	mutable TMap<FNetworkGUID, FNetObjectPath> ClientPaths;
 	mutable TMap<FObjectKey, FNetworkGUID> ClientGuids;
 	mutable uint64 NextClientIndex = 1;
@@ -111,7 +111,7 @@ private:
 	int32 NumToldMismatches = 0;
 
 	mutable TArray<FNetworkGUID> Referenced;
-	TMap<FNetworkGUID, uint32> Told; // with the place among all that were told
+	TMap<FNetworkGUID, uint32> Told; // The GUIDs whose paths were sent, each with its position in the sending order.
 	TArray<FNetworkGUID> Pending;
 	uint32 NumTold = 0;
 	struct FSentPaths
@@ -119,7 +119,7 @@ private:
 		int32 Sequence;
 		uint32 NumTold;
 	};
-	TArray<FSentPaths> SentPaths; // messages whose arrival is not known
+	TArray<FSentPaths> SentPaths; // The path messages that are not acknowledged yet.
 	uint32 NumToldAndArrived = 0;
 	uint32 NumPathsReceived = 0;
 };

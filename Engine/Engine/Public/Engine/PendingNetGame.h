@@ -10,7 +10,7 @@ class UNetConnection;
 class UNetDriver;
 struct FEncryptionKeyResponse;
 
-/** A connection to a server whose map is not open here yet. */
+/** A client's connection attempt to a server whose map it has not loaded yet. */
 UCLASS(transient)
 class ENGINE_API UPendingNetGame : public UObject
 {
@@ -25,7 +25,7 @@ public:
 
 	FURL URL;
 	FString ConnectionError;
-	/** The server has told the map, and waits for us to load it. */
+	/** Whether the server has sent the name of the map and waits for the client to load it. */
 	bool bSuccessfullyConnected = false;
 
 	bool InitNetDriver(FString& Error);
@@ -35,7 +35,7 @@ public:
 	void SendJoin();
 	void Cancel();
 
-	/** The server's word on encryption has come; the game gives the key. */
+	/** Called when the server has acknowledged encryption. Asks the game for the key. */
 	void ReceivedEncryptionAck(TArray<uint8> Salt);
 	void FinalizeEncryptedConnection(const FEncryptionKeyResponse& Response);
 

@@ -6,7 +6,7 @@
 
 class APlayerController;
 
-/** Somebody who plays: at this machine, or at the other end of a connection. */
+/** A player, either on this machine or at the other end of a connection. */
 UCLASS(MinimalAPI, transient, config=Engine)
 class ENGINE_API UPlayer : public UObject
 {
@@ -25,7 +25,7 @@ public:
 	UPROPERTY(GlobalConfig)
 	int32 ConfiguredLanSpeed = 100000;
 
-	/** Runs a command in the player's world and returns what it wrote. */
+	/** Executes a command in the player's world and returns its output. */
 	FString ConsoleCommand(const FString& Cmd, bool bWriteToLog = true);
 	virtual void SwitchController(APlayerController* PC);
 	APlayerController* GetPlayerController(const UWorld* InWorld) const;

@@ -11,7 +11,7 @@ class UNetConnection;
 class UNetDriver;
 class UReplicationDriver;
 
-/** What a replication driver keeps of one connection. */
+/** A replication driver's state for one connection. */
 UCLASS(abstract, transient, config=Engine)
 class ENGINE_API UReplicationConnectionDriver : public UObject
 {
@@ -24,19 +24,19 @@ public:
 	virtual void TearDown() {}
 };
 
-/** Decides what each client of a server gets, and when. */
+/** Decides which actors replicate to each client of a server, and when. */
 UCLASS(abstract, transient, config=Engine)
 class ENGINE_API UReplicationDriver : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** Makes the driver that the net driver's configuration names, or none. */
+	/** Creates the replication driver that the net driver's configuration names; null if it names none. */
 	static UReplicationDriver* CreateReplicationDriver(UNetDriver* NetDriver, UWorld* World);
 
 	virtual void SetRepDriverWorld(UWorld* InWorld) {}
 	virtual void InitForNetDriver(UNetDriver* InNetDriver) {}
-	/** The world is set; its actors follow with AddNetworkActor. */
+	/** Called when the world is set. Its actors are then added with AddNetworkActor. */
 	virtual void InitializeActorsInWorld(UWorld* InWorld) {}
 	virtual void ResetGameWorldState() {}
 	virtual void AddClientConnection(UNetConnection* NetConnection) {}
@@ -47,7 +47,7 @@ public:
 	virtual void FlushNetDormancy(AActor* Actor, bool bWasDormInitial) {}
 	virtual void NotifyActorTearOff(AActor* Actor) {}
 	virtual void NotifyActorDormancyChange(AActor* Actor, ENetDormancy OldDormancyState) {}
-	/** Sends one frame's share to all clients. @return the number of actors */
+	/** Replicates this frame's actors to all clients. Returns the number of actors. */
 	virtual int32 ServerReplicateActors(float DeltaSeconds) { return 0; }
 	virtual void TearDown() {}
 };

@@ -5,7 +5,7 @@
 
 class USceneCaptureComponent2D;
 
-/** A camera that is no player's. */
+/** A camera actor that captures the scene and belongs to no player. */
 UCLASS(hidecategories=(Collision, Material, Attachment, Actor), MinimalAPI)
 class ENGINE_API ASceneCapture2D : public AActor
 {

@@ -6,7 +6,7 @@
 
 class USkeletalMeshComponent;
 
-/** A bone as it stands when nothing moves it. */
+/** One bone in its reference pose. */
 USTRUCT(BlueprintType)
 struct FMeshBoneInfo
 {
@@ -15,11 +15,11 @@ struct FMeshBoneInfo
 	UPROPERTY(EditAnywhere, Category=Bone)
 	FName Name;
 
-	/** Stands before its children; none for the root. */
+	/** The name of the parent bone, which must be listed before its children; None for the root. */
 	UPROPERTY(EditAnywhere, Category=Bone)
 	FName ParentName;
 
-	/** To the parent. */
+	/** The transform relative to the parent bone. */
 	UPROPERTY(EditAnywhere, Category=Bone)
 	FTransform RefPose;
 
@@ -36,10 +36,10 @@ struct ENGINE_API FReferenceSkeleton
 	FName GetBoneName(int32 Index) const { return Bones[Index].Name; }
 	int32 GetParentIndex(int32 Index) const { return Bones[Index].ParentIndex; }
 	const TArray<FTransform>& GetRefBonePose() const { return LocalPose; }
-	/** To the mesh. */
+	/** Returns the reference pose of the bones, relative to the mesh. */
 	const TArray<FTransform>& GetRefBonePoseInMesh() const { return MeshPose; }
 
-	/** A bone whose parent does not stand before it hangs on the root, with a warning. */
+	/** Builds the skeleton. A bone whose parent is not listed before it is attached to the root, with a warning. */
 	void Build(const TArray<FMeshBoneInfo>& InBones, const FString& OwnerName);
 
 private:
@@ -48,7 +48,7 @@ private:
 	TArray<FTransform> MeshPose;
 };
 
-/** A named place on a bone. */
+/** A named attachment point on a bone. */
 UCLASS(EditInlineNew, MinimalAPI)
 class ENGINE_API USkeletalMeshSocket : public UObject
 {
@@ -74,7 +74,7 @@ public:
 	FTransform GetSocketTransform(const USkeletalMeshComponent* SkelComp) const;
 };
 
-/** A mesh with bones: its size, its bones at rest, places on them and what collides. */
+/** A mesh with bones. It holds its bounds, its reference skeleton, its sockets and its collision. */
 UCLASS(hidecategories=Object, BlueprintType)
 class ENGINE_API USkeletalMesh : public UStreamableRenderAsset
 {
@@ -97,7 +97,7 @@ public:
 	TArray<FStaticMaterial> Materials;
 
 	const FReferenceSkeleton& GetRefSkeleton() const;
-	/** After a change of the bones. */
+	/** Makes the reference skeleton be rebuilt. Call it after changing the bones. */
 	void InvalidateRefSkeleton() { bSkeletonBuilt = false; }
 	USkeletalMeshSocket* FindSocket(FName InSocketName) const;
 	UPhysicsAsset* GetPhysicsAsset() const { return PhysicsAsset; }

@@ -8,7 +8,7 @@ class UAssetUserData;
 class UMaterialInterface;
 class UStaticMeshSocket;
 
-/** The look of one section of a mesh. */
+/** The material of one section of a mesh. */
 USTRUCT(BlueprintType)
 struct FStaticMaterial
 {
@@ -21,14 +21,14 @@ struct FStaticMaterial
 	FName MaterialSlotName;
 };
 
-/** A mesh that does not bend: how large it is, where things can be put on it, and what it collides with. It has no triangles. */
+/** A rigid mesh. It holds its bounds, its sockets and its collision, but no triangles. */
 UCLASS(hidecategories=(Object), MinimalAPI, BlueprintType)
 class ENGINE_API UStaticMesh : public UStreamableRenderAsset
 {
 	GENERATED_BODY()
 
 public:
-	/** The size; content gives it as a box. */
+	/** The bounds of the mesh, which content gives as a box. */
 	UPROPERTY(EditAnywhere, Category=StaticMesh)
 	FBox LocalBox = FBox(FVector::ZeroVector, FVector::ZeroVector);
 
@@ -38,7 +38,7 @@ public:
 	UPROPERTY(EditAnywhere, Instanced, Category=StaticMesh)
 	TArray<TObjectPtr<UStaticMeshSocket>> Sockets;
 
-	/** Without one a box of the mesh's size collides. */
+	/** The collision shapes. Without them, the mesh collides as a box of its bounds. */
 	UPROPERTY(EditAnywhere, Instanced, Category=StaticMesh)
 	TObjectPtr<UBodySetup> BodySetup = nullptr;
 

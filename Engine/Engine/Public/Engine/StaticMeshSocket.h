@@ -5,7 +5,7 @@
 
 class UStaticMeshComponent;
 
-/** A named place on a mesh. */
+/** A named attachment point on a mesh. */
 UCLASS(EditInlineNew, MinimalAPI)
 class ENGINE_API UStaticMeshSocket : public UObject
 {

@@ -5,7 +5,7 @@
 #include "UObject/Object.h"
 #include "StreamableRenderAsset.generated.h"
 
-/** Something that is drawn and could be loaded bit by bit. */
+/** The base class of rendered assets whose data could be streamed in. */
 UCLASS(Abstract, MinimalAPI)
 class ENGINE_API UStreamableRenderAsset : public UObject
 {

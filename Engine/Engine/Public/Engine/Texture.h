@@ -18,7 +18,7 @@ enum TextureGroup : int
 	TEXTUREGROUP_MAX,
 };
 
-/** A picture for a material. Only its measures are known here. */
+/** An image for a material. Only its dimensions are stored, no pixels. */
 UCLASS(Abstract, BlueprintType)
 class ENGINE_API UTexture : public UObject
 {
@@ -30,7 +30,7 @@ public:
 
 	virtual float GetSurfaceWidth() const { return 0.f; }
 	virtual float GetSurfaceHeight() const { return 0.f; }
-	/** Bytes of what is in memory now. */
+	/** Returns the bytes that the texture currently occupies in memory. */
 	virtual int64 CalcTextureMemorySize() const { return 0; }
 
 	static const TArray<FString>& GetTextureGroupNames();

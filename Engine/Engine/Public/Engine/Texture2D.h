@@ -3,7 +3,7 @@
 #include "Engine/Texture.h"
 #include "Texture2D.generated.h"
 
-/** A flat picture. */
+/** A two-dimensional texture. */
 UCLASS(BlueprintType)
 class ENGINE_API UTexture2D : public UTexture
 {

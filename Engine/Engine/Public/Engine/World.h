@@ -34,41 +34,41 @@ class UNetDriver;
 class UPlayer;
 class UWorldPartition;
 
-/** How an actor is to come into the world. */
+/** The options for spawning an actor. */
 struct ENGINE_API FActorSpawnParameters
 {
 	FActorSpawnParameters();
 
 	enum class ESpawnActorNameMode : uint8
 	{
-		Required_Fatal, // ends the process when the name is taken
+		Required_Fatal, // A name that is already taken is a fatal error.
 		Required_ErrorAndReturnNull,
 		Required_ReturnNull,
-		Requested, // takes another one when it is taken
+		Requested, // Another name is generated if this one is taken.
 	};
 
 	FName Name;
 	AActor* Template = nullptr; // its properties are copied
 	AActor* Owner = nullptr;
 	APawn* Instigator = nullptr;
-	ULevel* OverrideLevel = nullptr; // otherwise the level of the owner, or the persistent one
+	ULevel* OverrideLevel = nullptr; // If null, the owner's level or else the persistent level is used.
 	ESpawnActorNameMode NameMode = ESpawnActorNameMode::Required_Fatal;
 	ESpawnActorCollisionHandlingMethod SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::Undefined;
 	ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot;
 	EObjectFlags ObjectFlags;
-	TFunction<void(AActor*)> CustomPreSpawnInitalization; // right after the constructor
+	TFunction<void(AActor*)> CustomPreSpawnInitalization; // Called right after the constructor.
 
 	uint8 bNoFail : 1;
 	uint8 bDeferConstruction : 1;
 	uint8 bAllowDuringConstructionScript : 1;
 	uint8 bForceGloballyUniqueName : 1;
-	/** The actor is a copy that a server told us to make. */
+	/** Whether the actor is a client's copy of an actor that the server replicates. */
 	uint8 bRemoteOwned : 1;
 
 	bool IsRemoteOwned() const { return bRemoteOwned; }
 };
 
-/** Walks over actors that the world keeps a list of, skipping dead ones. */
+/** Iterates over one of the world's actor lists, skipping destroyed actors. */
 template<class ActorType> class TWorldActorIterator
 {
 public:
@@ -114,7 +114,7 @@ using FConstPhysicsVolumeIterator = TWorldActorIterator<APhysicsVolume>;
 DECLARE_MULTICAST_DELEGATE_OneParam(FOnActorSpawned, AActor*);
 DECLARE_MULTICAST_DELEGATE_OneParam(FOnActorDestroyedInWorld, AActor*);
 
-/** What a new world is made with. */
+/** The options for initialising a new world. */
 struct FWorldInitializationValues
 {
 	bool bAllowAudioPlayback = false;
@@ -139,9 +139,9 @@ struct FWorldInitializationValues
 };
 
 /**
- * A place where actors live, with a clock, a net mode and subsystems of its own. Any number of them run side by side.
+ * Holds levels and their actors, with its own clock, net mode and subsystems. Any number of worlds can run side by side.
  *
- * A world is an asset as well: the map that it was loaded from. Its frames are driven from outside, with the time that has passed.
+ * A world is also an asset: the map that it was loaded from. Its owner ticks it, passing in the elapsed time.
  */
 UCLASS(config=Engine)
 class ENGINE_API UWorld final : public UObject
@@ -154,15 +154,18 @@ public:
 
 	using InitializationValues = FWorldInitializationValues;
 
-	/** Reads a map. Each call makes another world; the second of a map at a time has a package name with a prefix. Null, and the reason, when it cannot be read. */
+	/**
+	 * Loads a map into a new world. If the map is already loaded, the new world's package name gets a prefix. Returns null, with the reason in
+	 * OutError, if the map cannot be read.
+	 */
 	static UWorld* LoadWorld(const FString& MapPackageName, EWorldType::Type InWorldType, FString& OutError);
-	/** An empty world with a persistent level and world settings, initialised but without play. */
+	/** Creates an empty world with a persistent level and world settings. It is initialised, but has not begun play. */
 	static UWorld* CreateWorld(
 		const EWorldType::Type InWorldType, bool bInformEngineOfWorld, FName WorldName = NAME_None, UPackage* InWorldPackage = nullptr, bool bAddToRoot = true);
 	void InitWorld(const InitializationValues IVS = InitializationValues());
-	/** Ends what the world runs. @param bSessionEnded the actors' play is over for good. */
+	/** Ends the play of all actors and shuts down the world's subsystems. bSessionEnded says whether play is over for good. */
 	void CleanupWorld(bool bSessionEnded = true, bool bCleanupResources = true, UWorld* NewWorld = nullptr);
-	/** Ends the world altogether. */
+	/** Cleans up the world and destroys it. */
 	void DestroyWorld(bool bInformEngineOfWorld, UWorld* NewWorld = nullptr);
 
 	// --- State ---
@@ -203,7 +206,7 @@ public:
 	bool IsEditorWorld() const { return WorldType == EWorldType::Editor || WorldType == EWorldType::EditorPreview; }
 	bool IsPreviewWorld() const { return WorldType == EWorldType::EditorPreview || WorldType == EWorldType::GamePreview; }
 	bool IsPlayInEditor() const { return WorldType == EWorldType::PIE; }
-	/** The short name of the map. */
+	/** Returns the short name of the map. */
 	const FString GetMapName() const;
 	FString GetLocalURL() const { return URL.ToString(); }
 	FString GetAddressURL() const { return URL.GetHostPortString(); }
@@ -211,7 +214,7 @@ public:
 	static FString ConvertToPIEPackageName(const FString& PackageName, int32 PIEInstanceID);
 	static UWorld* FindWorldInPackage(UPackage* Package);
 
-	/** With a net driver its mode, otherwise the one that the world was given. */
+	/** Returns the net driver's mode or, without a net driver, the mode that the world was given. */
 	ENetMode GetNetMode() const;
 	bool IsNetMode(ENetMode Mode) const { return GetNetMode() == Mode; }
 	void SetNetModeWithoutDriver(ENetMode Mode) { NetModeWithoutDriver = Mode; }
@@ -233,7 +236,7 @@ public:
 
 	/** Spawns the game mode that the URL, the world settings or the configuration names, on a server. */
 	bool SetGameMode(const FURL& InURL);
-	/** Runs the initialisation of all actors; see AGameModeBase for the order of a start. */
+	/** Initialises all actors. See AGameModeBase for the order of the steps. */
 	void InitializeActorsForPlay(const FURL& InURL, bool bResetTime = true);
 	void BeginPlay();
 	bool AreActorsInitialized() const;
@@ -276,7 +279,7 @@ public:
 	{
 		return CastChecked<T>(SpawnActor(Class, &Transform, SpawnParameters), ECastCheckedType::NullAllowed);
 	}
-	/** The actor waits for FinishSpawning; what is set until then is there in BeginPlay. */
+	/** Spawns an actor that waits for FinishSpawning. Values that are set until then are in place for BeginPlay. */
 	template<class T>
 	T* SpawnActorDeferred(UClass* Class, const FTransform& Transform, AActor* Owner = nullptr, APawn* Instigator = nullptr,
 		ESpawnActorCollisionHandlingMethod CollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::Undefined,
@@ -320,7 +323,7 @@ public:
 	int32 GetNumPlayerControllers() const { return PlayerControllerList.Num(); }
 	void AddController(AController* Controller);
 	void RemoveController(AController* Controller);
-	/** Lets a player into the game: login, then PostLogin. Null and an error text when he is turned away. */
+	/** Logs a player in and spawns the player controller, calling Login and then PostLogin. Returns null and sets Error if the player is refused. */
 	APlayerController* SpawnPlayActor(
 		UPlayer* Player, ENetRole RemoteRole, const FURL& InURL, const struct FUniqueNetIdRepl& UniqueId, FString& Error, uint8 InNetPlayerIndex = 0);
 	APhysicsVolume* GetDefaultPhysicsVolume() const { return DefaultPhysicsVolume; }
@@ -364,13 +367,13 @@ public:
 	void ClearStreamingLevels();
 	ULevelStreaming* GetLevelStreamingForPackageName(FName PackageName) const;
 
-	/** Makes a level part of the play: components, the event, initialisation and, in a world that plays, BeginPlay. */
+	/** Adds a level to play: registers its components, initialises its actors, broadcasts the level events and, if the world plays, calls BeginPlay. */
 	void AddToWorld(ULevel* Level, const FTransform& LevelTransform = FTransform::Identity, bool bConsiderTimeLimit = true);
-	/** The event first, with the actors still whole; then their play ends. */
+	/** Removes a level from play: broadcasts PreLevelRemovedFromWorld while its actors are intact, then ends their play. */
 	void RemoveFromWorld(ULevel* Level, bool bAllowIncrementalRemoval = false);
-	/** Lets partition and streaming levels take their next steps. */
+	/** Advances the world partition and each streaming level by one step. */
 	void UpdateLevelStreaming();
-	/** Takes all steps at once. */
+	/** Completes all pending level streaming at once. */
 	void FlushLevelStreaming();
 	void BlockTillLevelStreamingCompleted();
 	bool IsVisibilityRequestPending() const;
@@ -382,7 +385,7 @@ public:
 
 	// --- Travel ---
 
-	/** Takes the server and its players to another map, at the end of the frame. */
+	/** Makes the server and its players travel to another map, at the end of the frame. */
 	bool ServerTravel(const FString& InURL, bool bAbsolute = false, bool bShouldSkipGameNotify = false);
 	void SeamlessTravel(const FString& InURL, bool bAbsolute = false);
 	bool IsInSeamlessTravel() const { return false; }
@@ -391,9 +394,9 @@ public:
 	ETravelType NextTravelType = TRAVEL_Absolute;
 
 	// --- Space: traces, sweeps and overlaps ---
-	// Each answers true when something blocks; by object type, when anything is found. A component's own shape goes with the
-	// responses of the component. Hits come by distance, equal ones in the order in which their bodies joined the world.
-	// Any number of threads may ask while the game thread waits.
+	// Each query returns true if something blocks; a query by object type returns true if anything is found. A query with a component's own shape uses that
+	// component's responses. Hits are sorted by distance, and equal ones by the order in which their bodies were added to the world. Any number of threads
+	// may run queries while the game thread waits.
 
 	bool LineTraceTestByChannel(const FVector& Start, const FVector& End, ECollisionChannel TraceChannel,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
@@ -482,7 +485,7 @@ public:
 		ECollisionChannel TraceChannel, const FComponentQueryParams& Params = FComponentQueryParams::DefaultComponentQueryParams,
 		const FCollisionObjectQueryParams& ObjectQueryParams = FCollisionObjectQueryParams::DefaultObjectQueryParam) const;
 
-	// Questions that are answered at the start of the next frame. The answer can be fetched in that frame, and goes to the delegate.
+	// Asynchronous queries, which run at the start of the next frame. The result is passed to the delegate and can be fetched during that frame.
 
 	FTraceHandle AsyncLineTraceByChannel(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, ECollisionChannel TraceChannel,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
@@ -512,19 +515,19 @@ public:
 		const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
 	FTraceHandle AsyncOverlapByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	/** Whether the answer is there, or still to come. */
+	/** Returns whether the query's result is available or still to come. */
 	bool IsTraceHandleValid(const FTraceHandle& Handle, bool bOverlapTrace) const;
 	bool QueryTraceData(const FTraceHandle& Handle, FTraceDatum& OutData) const;
 	bool QueryOverlapData(const FTraceHandle& Handle, FOverlapDatum& OutData) const;
-	/** The world calls it at the start of each frame. */
+	/** Runs the pending asynchronous queries. The world calls it at the start of each frame. */
 	void FinishAsyncTrace();
 
-	/** Whether an actor would stand in something that blocks it; the proposed move leads out of it where one is found. */
+	/** Returns whether the actor would overlap blocking geometry at this location. ProposedAdjustment receives a move out of it, if one is found. */
 	bool EncroachingBlockingGeometry(const AActor* TestActor, FVector TestLocation, FRotator TestRotation, FVector* ProposedAdjustment = nullptr);
-	/** Moves a place until the actor fits there; false where none is found nearby. */
+	/** Adjusts PlaceLocation until the actor fits there. Returns false if no free location is found nearby. */
 	bool FindTeleportSpot(const AActor* TestActor, FVector& PlaceLocation, FRotator PlaceRotation);
 
-	/** All bodies of this world; made when the first one joins. */
+	/** Returns the scene that holds the world's collision bodies. It is created when the first body is added. */
 	FPhysicsScene* GetPhysicsScene() const;
 
 	// --- UObject ---
@@ -586,7 +589,7 @@ private:
 	uint8 bStartup : 1;
 };
 
-/** What happens to the worlds of the process; each call names the world. */
+/** The delegates for events of all worlds of the process. Each broadcast passes the world. */
 class ENGINE_API FWorldDelegates
 {
 public:
@@ -596,7 +599,7 @@ public:
 	DECLARE_MULTICAST_DELEGATE_TwoParams(FOnLevelChanged, ULevel*, UWorld*);
 	DECLARE_MULTICAST_DELEGATE_ThreeParams(FOnWorldTickStart, UWorld*, ELevelTick, float);
 
-	/** All actors went through their initialisation. */
+	/** The parameters of the event that all actors of a world have been initialised. */
 	struct FActorsInitializedParams
 	{
 		UWorld* World;
@@ -613,16 +616,16 @@ public:
 	static FWorldCleanupEvent OnPostWorldCleanup;
 	static FOnWorldInitializedActors OnWorldInitializedActors;
 
-	/** The level's actors are initialised; none of them has begun play. A level of the start is told of before anything plays. */
+	/** Broadcast when a level's actors are initialised but have not begun play. For the initial levels, that is before any actor begins play. */
 	static FOnLevelChanged LevelAddedToWorldPreBeginPlay;
 	static FOnLevelChanged LevelAddedToWorld;
-	/** The level's actors are still whole. */
+	/** Broadcast before a level is removed, while its actors are still intact. */
 	static FOnLevelChanged PreLevelRemovedFromWorld;
 	static FOnLevelChanged LevelRemovedFromWorld;
 
 	static FOnWorldTickStart OnWorldTickStart;
 	static FOnWorldTickStart OnWorldTickEnd;
-	/** After the last tick group, before the net driver sends. */
+	/** Broadcast after the last tick group, before the net driver sends. */
 	static FOnWorldTickStart OnWorldPostActorTick;
 	static FOnWorldTickStart OnWorldPreActorTick;
 
@@ -630,7 +633,7 @@ public:
 	static FGameInstanceEvent OnStartGameInstance;
 };
 
-/** The world that is loaded last in this process. Prefer the world of the object at hand: there may be several. */
+/** The world that was loaded last in this process. Prefer an object's own GetWorld, since there may be several worlds. */
 extern ENGINE_API class FWorldProxy GWorld;
 
 /** Lets GWorld be used like a pointer. */

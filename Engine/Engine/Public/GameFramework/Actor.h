@@ -42,14 +42,14 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_FourParams(FActorHitSignature, AActor*, SelfA
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam(FActorDestroyedSignature, AActor*, DestroyedActor);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FActorEndPlaySignature, AActor*, Actor, EEndPlayReason::Type, EndPlayReason);
 
-/** A part of an actor that is replicated with it, though it is no component. */
+/** A subobject that replicates with its actor although it is not a component. */
 struct FReplicatedSubObject
 {
 	TWeakObjectPtr<UObject> Object;
 	TEnumAsByte<ELifetimeCondition> Condition;
 };
 
-/** How far an actor has come in its play. */
+/** How far an actor has progressed through BeginPlay. */
 enum class EActorBeginPlayState : uint8
 {
 	HasNotBegunPlay,
@@ -58,11 +58,11 @@ enum class EActorBeginPlayState : uint8
 };
 
 /**
- * Anything that can be placed or spawned in a level.
+ * The base class of everything that can be placed or spawned in a level.
  *
- * The life of a spawned actor: constructor, PostActorCreated, OnConstruction, PreInitializeComponents, InitializeComponent of
- * each component, PostInitializeComponents, BeginPlay, ticks, EndPlay. One that is loaded with its level gets PostLoad in place
- * of PostActorCreated. Between worlds that do not play, everything up to PostInitializeComponents waits.
+ * The lifecycle of a spawned actor is: constructor, PostActorCreated, OnConstruction, PreInitializeComponents, InitializeComponent of each component,
+ * PostInitializeComponents, BeginPlay, ticks, EndPlay. An actor that is loaded with its level gets PostLoad instead of PostActorCreated. In a world
+ * that has not initialised its actors yet, the steps from PreInitializeComponents on wait until it does.
  */
 UCLASS(BlueprintType, Blueprintable, config=Engine, meta=(ShortTooltip="An Actor is an object that can be placed or spawned in the world."))
 class ENGINE_API AActor : public UObject
@@ -75,9 +75,9 @@ public:
 	UPROPERTY(EditDefaultsOnly, Category=Tick)
 	FActorTickFunction PrimaryActorTick;
 
-	// --- Network: what the server tells its clients about this actor ---
+	// --- Network settings: how the server replicates this actor ---
 
-	/** Spawned on the clients, then left alone there. */
+	/** Whether the actor replicates only once, when it is spawned, and gets no updates afterwards. */
 	UPROPERTY()
 	uint8 bNetTemporary : 1;
 
@@ -105,7 +105,7 @@ public:
 	UPROPERTY(EditDefaultsOnly, Category=Replication, AdvancedDisplay)
 	uint8 bReplicateUsingRegisteredSubObjectList : 1;
 
-	/** The clients' copies live on by themselves. */
+	/** Whether replication has stopped and the clients' copies live on by themselves. */
 	UPROPERTY(ReplicatedUsing=OnRep_TearOff, BlueprintReadOnly, Category=Replication)
 	uint8 bTearOff : 1;
 
@@ -127,7 +127,7 @@ public:
 	UPROPERTY(Transient)
 	int32 NetTag;
 
-	/** Considered so many times in a second at most. */
+	/** The maximum number of times per second that the actor is considered for replication. */
 	UPROPERTY(Category=Replication, EditDefaultsOnly, BlueprintReadWrite)
 	float NetUpdateFrequency;
 
@@ -164,17 +164,17 @@ public:
 	uint8 bAutoDestroyWhenFinished : 1;
 
 	/**
-	 * Finishing its spawn leaves the actor initialised, but does not begin its play: DeferredBeginPlay does. Set it between
-	 * the deferred spawn and FinishSpawning.
+	 * If set, FinishSpawning initialises the actor but does not begin its play; DeferredBeginPlay does that later. Set it between the deferred spawn
+	 * and FinishSpawning.
 	 */
 	UPROPERTY(Transient)
 	uint8 bDeferBeginPlay : 1;
 
-	/** Factor on the time of the actor and its components. */
+	/** The factor by which time is scaled for the actor and its components. */
 	UPROPERTY(BlueprintReadWrite, AdvancedDisplay, Category=Actor)
 	float CustomTimeDilation;
 
-	/** Seconds after which it is destroyed; 0 for never. */
+	/** The seconds after which the actor is destroyed; 0 for never. */
 	UPROPERTY(EditDefaultsOnly, BlueprintReadOnly, Category=Actor)
 	float InitialLifeSpan;
 
@@ -220,17 +220,20 @@ public:
 	UPROPERTY(BlueprintAssignable, Category=Collision)
 	FActorHitSignature OnActorHit;
 
-	/** By a call of Destroy only. */
+	/** Broadcast only when the actor is explicitly destroyed with Destroy. */
 	UPROPERTY(BlueprintAssignable, Category=Game)
 	FActorDestroyedSignature OnDestroyed;
 
-	/** Whatever the reason. */
+	/** Broadcast when the actor ends play, for any reason. */
 	UPROPERTY(BlueprintAssignable, Category=Game)
 	FActorEndPlaySignature OnEndPlay;
 
-	// --- Life ---
+	// --- Lifecycle ---
 
-	/** Ends play and marks the actor; its memory stays valid until a later collection. A client destroys only what it has authority over, unless forced. */
+	/**
+	 * Ends the actor's play and marks it as garbage; its memory stays valid until a later collection. A client can destroy only actors that it has
+	 * authority over, unless bNetForce is set.
+	 */
 	bool Destroy(bool bNetForce = false, bool bShouldModifyLevel = true);
 	UFUNCTION(BlueprintCallable, Category=Actor, meta=(DisplayName="Destroy Actor"))
 	virtual void K2_DestroyActor();
@@ -241,20 +244,20 @@ public:
 	bool IsActorBeginningPlay() const { return ActorHasBegunPlay == EActorBeginPlayState::BeginningPlay; }
 	bool HasActorBegunPlay() const { return ActorHasBegunPlay == EActorBeginPlayState::HasBegunPlay; }
 	bool IsActorBeginningPlayFromLevelStreaming() const { return bActorBeginningPlayFromLevelStreaming; }
-	/** Seconds since the actor was created. */
+	/** Returns the seconds of game time since the actor was created. */
 	UFUNCTION(BlueprintCallable, Category=Actor)
 	float GetGameTimeSinceCreation() const;
 
-	/** Completes a deferred spawn. @param bIsDefaultTransform the transform is the one that the spawn was begun with. */
+	/** Completes a deferred spawn. bIsDefaultTransform says that Transform is the one that the spawn began with. */
 	void FinishSpawning(const FTransform& Transform, bool bIsDefaultTransform = false);
 	bool IsFinishedSpawning() const { return bHasFinishedSpawning; }
-	/** Begins the play that bDeferBeginPlay has held back. */
+	/** Begins play for an actor whose BeginPlay was held back by bDeferBeginPlay. */
 	void DeferredBeginPlay();
-	/** Begins play once, if the actor may; called by the world. */
+	/** Calls BeginPlay once, if the actor is ready for it. The world calls this. */
 	void DispatchBeginPlay(bool bFromLevelStreaming = false);
 	void RouteEndPlay(const EEndPlayReason::Type EndPlayReason);
 
-	/** A later call replaces the earlier one; 0 lets the actor live on. */
+	/** Destroys the actor after this many seconds. A later call replaces an earlier one, and 0 cancels it. */
 	UFUNCTION(BlueprintCallable, Category=Actor)
 	virtual void SetLifeSpan(float InLifespan);
 	UFUNCTION(BlueprintCallable, Category=Actor)
@@ -265,7 +268,7 @@ public:
 	virtual void TickActor(float DeltaTime, enum ELevelTick TickType, FActorTickFunction& ThisTickFunction);
 	virtual bool ShouldTickIfViewportsOnly() const { return false; }
 
-	/** Right after the constructor of a spawned actor. */
+	/** Called right after the constructor of a spawned actor. */
 	virtual void PostActorCreated() {}
 	virtual void OnConstruction(const FTransform& Transform) {}
 	virtual void PreRegisterAllComponents() {}
@@ -307,7 +310,7 @@ public:
 	template<class T> T* GetOwner() const { return Cast<T>(Owner); }
 	bool HasLocalNetOwner() const;
 	bool IsOwnedBy(const AActor* TestOwner) const;
-	/** Whether the actor belongs to another one, directly or not. */
+	/** Returns whether the actor is owned by Other, directly or indirectly. */
 	bool IsBasedOnActor(const AActor* Other) const;
 
 	UFUNCTION(BlueprintCallable, Category=Game)
@@ -321,7 +324,7 @@ public:
 	UFUNCTION(BlueprintCallable, Category=Actor)
 	bool ActorHasTag(FName Tag) const { return !Tag.IsNone() && Tags.Contains(Tag); }
 
-	// --- Place ---
+	// --- Transform ---
 
 	UFUNCTION(BlueprintCallable, Category=Transformation)
 	USceneComponent* K2_GetRootComponent() const { return RootComponent; }
@@ -329,7 +332,7 @@ public:
 	virtual USceneComponent* GetDefaultAttachComponent() const { return RootComponent; }
 	bool SetRootComponent(USceneComponent* NewRootComponent);
 
-	/** Without a root component the place that the actor was spawned at. */
+	/** Returns the root component's world transform or, without a root component, the transform that the actor was spawned with. */
 	const FTransform& GetTransform() const { return ActorToWorld(); }
 	const FTransform& ActorToWorld() const;
 	const FTransform& GetActorTransform() const { return ActorToWorld(); }
@@ -380,7 +383,7 @@ public:
 		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddActorLocalTransform(
 		const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	/** Moves to a place nearby that is free. @return false when there is none; the actor then stays. */
+	/** Teleports the actor to the destination or to a free location near it. Returns false, without moving it, if there is none. */
 	virtual bool TeleportTo(const FVector& DestLocation, const FRotator& DestRotation, bool bIsATest = false, bool bNoCheck = false);
 	virtual void TeleportSucceeded(bool bIsATest) {}
 
@@ -390,10 +393,10 @@ public:
 	float GetVerticalDistanceTo(const AActor* OtherActor) const;
 	float GetDotProductTo(const AActor* OtherActor) const;
 
-	/** Bounds of the colliding components, or of all. */
+	/** Returns the bounds of the colliding components or, with bNonColliding, of all components. */
 	virtual FBox GetComponentsBoundingBox(bool bNonColliding = false, bool bIncludeFromChildActors = false) const;
 	virtual FBox CalculateComponentsBoundingBoxInLocalSpace(bool bNonColliding = false, bool bIncludeFromChildActors = false) const;
-	/** Whether the bounds of the level count the actor. */
+	/** Returns whether the actor counts towards the bounds of its level. */
 	virtual bool IsLevelBoundsRelevant() const { return true; }
 	virtual void GetActorBounds(bool bOnlyCollidingComponents, FVector& Origin, FVector& BoxExtent, bool bIncludeFromChildActors = false) const;
 	virtual void GetSimpleCollisionCylinder(float& CollisionRadius, float& CollisionHalfHeight) const;
@@ -420,7 +423,7 @@ public:
 	void DetachAllSceneComponents(USceneComponent* InParentComponent, const FDetachmentTransformRules& DetachmentRules);
 	AActor* GetAttachParentActor() const;
 	FName GetAttachParentSocketName() const;
-	/** Calls with the actors attached to this one, until the function returns false. */
+	/** Calls Functor for each actor attached to this one, until it returns false. */
 	void ForEachAttachedActors(TFunctionRef<bool(AActor*)> Functor) const;
 	void GetAttachedActors(TArray<AActor*>& OutActors, bool bResetArray = true, bool bRecursivelyIncludeAttachedActors = false) const;
 	bool IsAttachedTo(const AActor* Other) const;
@@ -478,7 +481,7 @@ public:
 	}
 	const TArray<TObjectPtr<UActorComponent>>& GetComponents() const { return OwnedComponents; }
 
-	/** Makes a registered component of a class, at run time. */
+	/** Creates and registers a component of the class at run time. */
 	UFUNCTION(BlueprintCallable, Category="Components")
 	UActorComponent* AddComponentByClass(TSubclassOf<UActorComponent> Class, bool bManualAttachment, const FTransform& RelativeTransform, bool bDeferredFinish);
 	UFUNCTION(BlueprintCallable, Category="Components")
@@ -517,7 +520,7 @@ public:
 	void RemoveTickPrerequisiteActor(AActor* PrerequisiteActor);
 	void RemoveTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
 
-	// --- Look and collision ---
+	// --- Visibility and collision ---
 
 	UFUNCTION(BlueprintCallable, Category=Rendering)
 	virtual void SetActorHiddenInGame(bool bNewHidden);
@@ -549,7 +552,7 @@ public:
 
 	// --- Damage ---
 
-	/** @return the damage that was really taken. */
+	/** Applies damage to the actor and returns the amount that was actually taken. */
 	virtual float TakeDamage(float DamageAmount, const FDamageEvent& DamageEvent, AController* EventInstigator, AActor* DamageCauser);
 	bool CanBeDamaged() const { return bCanBeDamaged; }
 	void SetCanBeDamaged(bool bInCanBeDamaged) { bCanBeDamaged = bInCanBeDamaged; }
@@ -562,7 +565,7 @@ public:
 	virtual void DisableInput(APlayerController* PlayerController);
 	bool InputEnabled() const { return InputComponent != nullptr; }
 
-	// --- Replication: the bodies stand in ActorReplication.cpp ---
+	// --- Replication, implemented in ActorReplication.cpp ---
 
 	ENetRole GetLocalRole() const { return Role; }
 	ENetRole GetRemoteRole() const { return RemoteRole; }
@@ -622,7 +625,7 @@ public:
 	void RemoveReplicatedSubObject(UObject* SubObject);
 	const TArray<FReplicatedSubObject>& GetReplicatedSubObjects() const { return ReplicatedSubObjects; }
 	void ForgetGoneSubObjects();
-	/** The actor has the same name on server and clients: they are one. */
+	/** Declares that the actor has the same name on the server and the clients, so that it is matched by name. */
 	void SetNetAddressable() { bForceNetAddressable = true; }
 	void AddComponentForReplication(UActorComponent* Component);
 	void RemoveReplicatedComponent(UActorComponent* Component);
@@ -632,7 +635,7 @@ public:
 	virtual void PostNetReceive() override;
 	virtual void PostNetInit();
 	virtual void OnNetCleanup(UNetConnection* Connection) {}
-	/** A client, or the server, is no longer told of this actor: it left his view, or he left. */
+	/** Called when the actor's channel on a connection has closed, because the actor is no longer relevant there or the connection has ended. */
 	virtual void NotifyActorChannelClosedForNetConnection(UNetConnection* Connection) {}
 	virtual void OnActorChannelOpen(class FInBunch& InBunch, UNetConnection* Connection) {}
 	virtual void OnSerializeNewActor(class FOutBunch& OutBunch) {}
@@ -675,7 +678,7 @@ public:
 	FString GetActorLabel(bool bCreateIfNone = true) const { return GetName(); }
 
 protected:
-	/** Override this for the first moment of play. Overrides call the base class. */
+	/** Called when the actor begins play. Overrides must call the base class. */
 	virtual void BeginPlay();
 	virtual void EndPlay(const EEndPlayReason::Type EndPlayReason);
 	virtual void RegisterActorTickFunctions(bool bRegister);
@@ -701,7 +704,7 @@ private:
 	void ExecuteConstruction(const FTransform& Transform);
 	void CreateContentComponents();
 	void RegisterComponentAndParents(UActorComponent* Component);
-	/** Brings the owners' lists of children into line with Owner. */
+	/** Updates the Children of the old and the new owner to match Owner. */
 	void JoinOwner();
 
 	UPROPERTY(EditAnywhere, Category=Collision)
@@ -726,7 +729,7 @@ private:
 	UPROPERTY(ReplicatedUsing=OnRep_Owner)
 	TObjectPtr<AActor> Owner;
 
-	/** The actor among whose Children this one stands. */
+	/** The actor whose Children currently lists this one. */
 	UPROPERTY(Transient)
 	TObjectPtr<AActor> ListedBy;
 
@@ -746,17 +749,17 @@ private:
 	TArray<TObjectPtr<UActorComponent>> OwnedComponents;
 	TArray<TObjectPtr<UActorComponent>> ReplicatedComponents;
 
-	/** Other clients may own this actor, and what belongs to it, from now on. */
+	/** Forces this actor and the actors that it owns to be compared for replication again, since their owning connection may have changed. */
 	void NetOwnerChanged();
 
 	TArray<FReplicatedSubObject> ReplicatedSubObjects;
-	FTransform TransformWithoutRoot; // the place of an actor without a root component
+	FTransform TransformWithoutRoot; // The transform of an actor that has no root component.
 	FTimerHandle TimerHandle_LifeSpanExpired;
 	double CreationTime;
-	int32 LevelIndex; // in ULevel::Actors
+	int32 LevelIndex; // The index in ULevel::Actors.
 };
 
-/** A short list of an actor's components that needs no memory of its own. */
+/** An array of an actor's components with inline storage, so that a short list does not allocate. */
 template<class ComponentType, uint32 NumElements = 24> class TInlineComponentArray : public TArray<ComponentType, TInlineAllocator<NumElements>>
 {
 public:

@@ -7,7 +7,7 @@ class UCapsuleComponent;
 class UCharacterMovementComponent;
 class USkeletalMeshComponent;
 
-/** A pawn with a body that stands upright. */
+/** A pawn with an upright capsule as its body. */
 UCLASS(config=Game, BlueprintType, meta=(ShortTooltip="A character is a type of Pawn that includes the ability to walk around."))
 class ENGINE_API ACharacter : public APawn
 {

@@ -5,7 +5,7 @@
 
 class ACharacter;
 
-/** Knows the character that it belongs to, and lets him stand where he was put. */
+/** The movement component of a character. It simulates no movement: the character stays where it is put. */
 UCLASS()
 class ENGINE_API UCharacterMovementComponent : public UPawnMovementComponent
 {

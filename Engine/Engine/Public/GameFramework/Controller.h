@@ -12,7 +12,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(
 	FInstigatedAnyDamageSignature, float, Damage, const UDamageType*, DamageType, AActor*, DamagedActor, AActor*, DamageCauser, AController*, InstigatedBy);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FOnPossessedPawnChanged, APawn*, OldPawn, APawn*, NewPawn);
 
-/** The mind that moves a pawn: a player or a program. */
+/** Controls a pawn on behalf of a player or an AI. */
 UCLASS(abstract, notplaceable, NotBlueprintable, HideCategories=(Collision, Rendering, Transformation))
 class ENGINE_API AController : public AActor
 {
@@ -24,7 +24,7 @@ public:
 	UPROPERTY(ReplicatedUsing=OnRep_PlayerState, BlueprintReadOnly, Category=Controller)
 	TObjectPtr<APlayerState> PlayerState;
 
-	/** Where its bodies start. */
+	/** The actor at which this controller's pawns are spawned. */
 	TWeakObjectPtr<AActor> StartSpot;
 
 	UPROPERTY(BlueprintReadOnly, Category=Controller)
@@ -45,7 +45,7 @@ public:
 	virtual void SetPawn(APawn* InPawn);
 	void SetPawnFromRep(APawn* InPawn);
 
-	/** Takes over a pawn, from whoever had it. On the server only. */
+	/** Takes control of a pawn, removing it from its previous controller. Server only. */
 	UFUNCTION(BlueprintCallable, Category=Pawn)
 	virtual void Possess(APawn* InPawn) final;
 	UFUNCTION(BlueprintCallable, Category=Pawn)

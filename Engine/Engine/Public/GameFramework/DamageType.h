@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "DamageType.generated.h"
 
-/** A kind of damage. Nobody makes objects of it: the class default object says everything. */
+/** A type of damage. It is never instantiated: the class default object holds all values. */
 UCLASS(MinimalAPI, const, Blueprintable, BlueprintType)
 class ENGINE_API UDamageType : public UObject
 {

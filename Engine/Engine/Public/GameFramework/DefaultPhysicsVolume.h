@@ -3,7 +3,7 @@
 #include "GameFramework/PhysicsVolume.h"
 #include "DefaultPhysicsVolume.generated.h"
 
-/** Everywhere where no other volume is. */
+/** The physics volume that applies wherever no other one does. */
 UCLASS(notplaceable, transient, MinimalAPI)
 class ENGINE_API ADefaultPhysicsVolume : public APhysicsVolume
 {

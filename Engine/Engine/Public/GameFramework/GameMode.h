@@ -14,7 +14,7 @@ namespace MatchState
 	extern ENGINE_API const FName Aborted;
 }
 
-/** A game mode with a match: it waits, runs and ends, and remembers the players who left. */
+/** A game mode with a match that waits, runs and ends. It also remembers players who have left. */
 UCLASS(meta=(ShortTooltip="Game Mode defines the game being played."))
 class ENGINE_API AGameMode : public AGameModeBase
 {
@@ -56,11 +56,11 @@ public:
 	UPROPERTY()
 	int32 NumTravellingPlayers = 0;
 
-	/** The states of players who left, until they come back or their time is up. */
+	/** The player states of players who have left, kept until they return or their life span ends. */
 	UPROPERTY()
 	TArray<TObjectPtr<APlayerState>> InactivePlayerArray;
 
-	/** Seconds that an inactive state is kept; 0 for ever. */
+	/** The seconds for which an inactive player state is kept; 0 for no limit. */
 	UPROPERTY(EditAnywhere, Category=GameMode)
 	float InactivePlayerStateLifeSpan = 300.f;
 
@@ -90,7 +90,7 @@ public:
 
 	/** Keeps a copy of the state of a player who leaves. */
 	virtual void AddInactivePlayer(APlayerState* PlayerState, APlayerController* PC);
-	/** Gives a returning player the state that he left with. @return whether there was one. */
+	/** Gives a returning player the player state that they left with. Returns whether there was one. */
 	virtual bool FindInactivePlayer(APlayerController* PC);
 	virtual void OverridePlayerState(APlayerController* PC, APlayerState* OldPlayerState);
 	virtual void RemovePlayerControllerFromPlayerCount(APlayerController* PC);

@@ -21,11 +21,11 @@ class UPlayer;
 DECLARE_DELEGATE_RetVal(bool, FCanUnpause);
 
 /**
- * The rules of a world; on servers only.
+ * Defines the rules of a world. It exists on the server only.
  *
- * The order of a start: InitGame; the world settings and the placed actors are pre-initialised; PreInitializeComponents of the
- * game mode spawns the game state and calls InitGameState; all actors that were not yet are initialised; the world's event says
- * so; StartPlay begins play of everything.
+ * A world starts in this order: InitGame is called; the world settings and the placed actors are pre-initialised; the game mode's
+ * PreInitializeComponents spawns the game state and calls InitGameState; all remaining actors are initialised; the world broadcasts that its actors
+ * are initialised; StartPlay begins play for all actors.
  */
 UCLASS(config=Game, notplaceable, BlueprintType, Blueprintable, Transient, hideCategories=(Info, Rendering, MovementReplication, Replication, Actor), meta=(ShortTooltip="Game Mode Base defines the game being played."))
 class ENGINE_API AGameModeBase : public AInfo
@@ -35,7 +35,7 @@ class ENGINE_API AGameModeBase : public AInfo
 public:
 	AGameModeBase(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** The URL's options, each with its question mark. */
+	/** The URL's options, each preceded by its question mark. */
 	UPROPERTY(BlueprintReadOnly, Category=GameMode)
 	FString OptionsString;
 
@@ -80,7 +80,7 @@ public:
 
 	// --- Start ---
 
-	/** Before anything else of the world is initialised. An error message turns the start down. */
+	/** Called before anything else in the world is initialised. Setting ErrorMessage cancels the start. */
 	virtual void InitGame(const FString& MapName, const FString& Options, FString& ErrorMessage);
 	virtual void InitGameState();
 	virtual void PreInitializeComponents() override;
@@ -96,13 +96,13 @@ public:
 
 	// --- Players ---
 
-	/** Turns a player away before he has a controller, by an error message. */
+	/** Checks a player before a controller is spawned. Setting ErrorMessage refuses the player. */
 	virtual void PreLogin(const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage);
-	/** Makes the controller. Nothing is replicated yet; no call to the client is possible. */
+	/** Spawns the player controller. It has not replicated yet, so no remote call to the client is possible. */
 	virtual APlayerController* Login(
 		UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage);
 	virtual void PostLogin(APlayerController* NewPlayer);
-	/** The player is gone. His body stays unless its class says otherwise. */
+	/** Called when a player has left. It does not destroy the player's pawn. */
 	virtual void Logout(AController* Exiting);
 	virtual FString InitNewPlayer(
 		APlayerController* NewPlayerController, const FUniqueNetIdRepl& UniqueId, const FString& Options, const FString& Portal = FString());
@@ -127,11 +127,11 @@ public:
 	UFUNCTION(BlueprintImplementableEvent, Category=Game, meta=(DisplayName="OnLogout"))
 	void K2_OnLogout(AController* ExitingController);
 
-	// --- Bodies and starts ---
+	// --- Pawns and player starts ---
 
 	UFUNCTION(BlueprintNativeEvent, Category=Game)
 	bool PlayerCanRestart(APlayerController* Player);
-	/** Spawns and possesses a body at a start. */
+	/** Spawns a pawn at a player start and lets the controller possess it. */
 	UFUNCTION(BlueprintCallable, Category=Game)
 	virtual void RestartPlayer(AController* NewPlayer);
 	UFUNCTION(BlueprintCallable, Category=Game)
@@ -171,7 +171,7 @@ public:
 	UFUNCTION(BlueprintCallable, Category=Game)
 	virtual void ReturnToMainMenuHost();
 	virtual bool CanServerTravel(const FString& FURL, bool bAbsolute);
-	/** Sends every remote player after the server. */
+	/** Makes every remote player follow the server to the new map. */
 	virtual void ProcessServerTravel(const FString& URL, bool bAbsolute = false);
 	virtual APlayerController* ProcessClientTravel(FString& URL, bool bSeamless, bool bAbsolute);
 	virtual void GetSeamlessTravelActorList(bool bToTransition, TArray<AActor*>& ActorList) {}
@@ -185,7 +185,7 @@ protected:
 	TArray<FCanUnpause> Pausers;
 };
 
-/** Announces what game modes do, to whoever is not one. */
+/** Global delegates through which other code can follow the events of all game modes. */
 class ENGINE_API FGameModeEvents
 {
 public:

@@ -3,7 +3,7 @@
 #include "GameFramework/Info.h"
 #include "GameNetworkManager.generated.h"
 
-/** How much a server may send in all, in bytes for each second. */
+/** Holds the bandwidth limits of a server, in bytes per second. */
 UCLASS(config=Game, notplaceable)
 class ENGINE_API AGameNetworkManager : public AInfo
 {

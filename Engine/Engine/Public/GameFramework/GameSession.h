@@ -7,7 +7,7 @@
 class APlayerController;
 class APlayerState;
 
-/** Who may take part: seats, kicks and bans. On the server only. */
+/** Decides who may take part, through player limits, kicks and bans. It exists on the server only. */
 UCLASS(config=Game, notplaceable, BlueprintType, Blueprintable)
 class ENGINE_API AGameSession : public AInfo
 {
@@ -29,7 +29,7 @@ public:
 	FName SessionName;
 
 	virtual void InitOptions(const FString& Options);
-	/** @return an error text when the player may not come in, else nothing. */
+	/** Returns an error text if the player may not join, or an empty string if they may. */
 	virtual FString ApproveLogin(const FString& Options);
 	virtual void RegisterPlayer(APlayerController* NewPlayer, const FUniqueNetIdRepl& UniqueId, bool bWasFromInvite);
 	virtual void UnregisterPlayer(const APlayerController* ExitingPlayer) {}

@@ -3,7 +3,7 @@
 #include "GameFramework/GameStateBase.h"
 #include "GameState.generated.h"
 
-/** Tells everybody how far the match is. */
+/** A game state that replicates the state of the match to all players. */
 UCLASS()
 class ENGINE_API AGameState : public AGameStateBase
 {
@@ -18,7 +18,7 @@ public:
 	virtual bool HasMatchStarted() const override;
 	virtual bool HasMatchEnded() const override;
 
-	/** Seconds of the match so far. */
+	/** The seconds since the match started. */
 	UPROPERTY(ReplicatedUsing=OnRep_ElapsedTime, BlueprintReadOnly, Category=GameState)
 	int32 ElapsedTime = 0;
 

@@ -9,7 +9,7 @@ class AGameModeBase;
 class APlayerState;
 class ASpectatorPawn;
 
-/** What everybody in the world may know about the game. */
+/** The state of the game that replicates to all players. */
 UCLASS(config=Game, notplaceable, BlueprintType, Blueprintable)
 class ENGINE_API AGameStateBase : public AInfo
 {
@@ -21,21 +21,21 @@ public:
 	UPROPERTY(Transient, BlueprintReadOnly, Category=GameState, ReplicatedUsing=OnRep_GameModeClass)
 	TSubclassOf<AGameModeBase> GameModeClass;
 
-	/** On the server only. */
+	/** The game mode; set on the server only. */
 	UPROPERTY(Transient, BlueprintReadOnly, Category=GameState)
 	TObjectPtr<AGameModeBase> AuthorityGameMode;
 
 	UPROPERTY(Transient, BlueprintReadOnly, Category=GameState, ReplicatedUsing=OnRep_SpectatorClass)
 	TSubclassOf<ASpectatorPawn> SpectatorClass;
 
-	/** In the order of arrival; without the inactive ones. */
+	/** The states of the active players, in the order in which they joined. */
 	UPROPERTY(Transient, BlueprintReadOnly, Category=GameState)
 	TArray<TObjectPtr<APlayerState>> PlayerArray;
 
 	const AGameModeBase* GetDefaultGameMode() const;
 	template<class T> const T* GetDefaultGameMode() const { return Cast<const T>(GetDefaultGameMode()); }
 
-	/** The server's game time: on clients estimated from what it last told them. */
+	/** Returns the server's game time. A client estimates it from the last replicated value. */
 	UFUNCTION(BlueprintCallable, Category=GameState)
 	virtual double GetServerWorldTimeSeconds() const;
 	UFUNCTION(BlueprintCallable, Category=GameState)

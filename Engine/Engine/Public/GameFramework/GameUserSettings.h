@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "GameUserSettings.generated.h"
 
-/** What a player has chosen on this machine. */
+/** The settings that a player has chosen on this machine. */
 UCLASS(config=GameUserSettings, configdonotcheckdefaults, Blueprintable)
 class ENGINE_API UGameUserSettings : public UObject
 {
@@ -22,12 +22,12 @@ public:
 	virtual void ValidateSettings() {}
 	virtual bool IsDirty() const { return false; }
 
-	/** The video mode is one that the player can see. */
+	/** Confirms that the current video mode works. */
 	virtual void ConfirmVideoMode();
-	/** A machine without a screen measures nothing. */
+	/** Does nothing, because there is no graphics hardware to measure. */
 	virtual void RunHardwareBenchmark(int32 WorkScale = 10, float CPUMultiplier = 1.f, float GPUMultiplier = 1.f) {}
 	virtual void ApplyHardwareBenchmarkResults() {}
-	/** 0 for none. */
+	/** Returns the frame rate limit; 0 for no limit. */
 	virtual float GetEffectiveFrameRateLimit() { return FrameRateLimit; }
 
 	FIntPoint GetScreenResolution() const { return FIntPoint(ResolutionSizeX, ResolutionSizeY); }

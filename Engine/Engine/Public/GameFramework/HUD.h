@@ -3,7 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "HUD.generated.h"
 
-/** What a player sees over the world. */
+/** The base class of a player's heads-up display. */
 UCLASS(config=Game, hidecategories=(Rendering, Actor, Input, Replication), showcategories=("Input|MouseInput", "Input|TouchInput"), notplaceable, transient, BlueprintType, Blueprintable)
 class ENGINE_API AHUD : public AActor
 {

@@ -3,7 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "Info.generated.h"
 
-/** An actor without a place or a look: it only holds state. */
+/** An actor that only holds state and has no location or appearance. */
 UCLASS(abstract, hidecategories=(Input, Movement, Collision, Rendering, HLOD, WorldPartition, DataLayers, Transformation), showcategories=("Input|MouseInput", "Input|TouchInput"), MinimalAPI, NotBlueprintable)
 class ENGINE_API AInfo : public AActor
 {

@@ -3,7 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "NavigationObjectBase.generated.h"
 
-/** A marked place in a level. */
+/** An actor that marks a location in a level. */
 UCLASS(abstract)
 class ENGINE_API ANavigationObjectBase : public AActor
 {

@@ -5,7 +5,7 @@
 #include "UObject/ObjectMacros.h"
 #include "OnlineReplStructs.generated.h"
 
-/** Names a player's account over the network: the service that knows him, and his id there. */
+/** Identifies a player's account over the network, by the online service and the player's id there. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FUniqueNetIdRepl
 {

@@ -12,7 +12,7 @@ class UPawnMovementComponent;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams(FPawnControllerChangedSignature, APawn*, Pawn, AController*, OldController, AController*, NewController);
 
-/** An actor that a controller can move: a body, a vehicle. */
+/** An actor that a controller can possess, such as a character or a vehicle. */
 UCLASS(config=Game, BlueprintType, Blueprintable, hideCategories=(Navigation), meta=(ShortTooltip="A Pawn is an actor that can be possessed and receive input from a controller."))
 class ENGINE_API APawn : public AActor
 {
@@ -84,7 +84,7 @@ public:
 	virtual void NotifyControllerChanged();
 	virtual void SpawnDefaultController();
 	void DetachFromControllerPendingDestroy();
-	/** After a possession, on the server and on the player's client. */
+	/** Called after the pawn was possessed, on the server and on the owning client. */
 	virtual void Restart();
 	void DispatchRestart(bool bCallClientRestart);
 	virtual void PawnClientRestart();

@@ -15,7 +15,7 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=CharacterMovement)
 	float TerminalVelocity = 4000.f;
 
-	/** Where volumes overlap, the higher number counts. */
+	/** Where volumes overlap, the one with the higher priority applies. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=CharacterMovement)
 	int32 Priority = 0;
 
@@ -29,7 +29,7 @@ public:
 	uint8 bPhysicsOnContact : 1;
 
 	virtual float GetGravityZ() const;
-	/** Whether a component that reaches into the volume's bounds counts as in it: by its place, or by any touch. */
+	/** Returns whether an overlapping component counts as inside: always with bPhysicsOnContact, otherwise only if its location is in the volume. */
 	virtual bool IsOverlapInVolume(const USceneComponent& TestComponent) const;
 	virtual void ActorEnteredVolume(AActor* Other) {}
 	virtual void ActorLeavingVolume(AActor* Other) {}

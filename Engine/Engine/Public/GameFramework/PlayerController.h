@@ -16,7 +16,7 @@ class UPlayerInput;
 struct FInputKeyParams;
 struct FKey;
 
-/** A person's mind in the world: on the server one for each player, on a client only his own. */
+/** The controller of a human player. The server has one for each player; a client has only its own. */
 UCLASS(config=Game, BlueprintType, Blueprintable, meta=(ShortTooltip="A Player Controller is an actor responsible for controlling a Pawn used by the player."))
 class ENGINE_API APlayerController : public AController
 {
@@ -70,7 +70,7 @@ public:
 
 	uint8 bShortConnectTimeOut : 1;
 
-	/** Which of the connection's players this one is. */
+	/** The index of this player among the players of its connection. */
 	UPROPERTY()
 	uint8 NetPlayerIndex = 0;
 
@@ -83,7 +83,7 @@ public:
 	double LastMovementUpdateTime = 0.0;
 	double LastSpectatorStateSynchTime = 0.0;
 
-	/** Levels that the client has loaded and that it can therefore be told about. */
+	/** The levels that the client has loaded, and whose actors may therefore replicate to it. */
 	TSet<FName> ClientVisibleLevels;
 
 	virtual void SetPlayer(UPlayer* InPlayer);
@@ -157,7 +157,7 @@ public:
 	virtual void SeamlessTravelFrom(APlayerController* OldPC) {}
 	virtual void PreClientTravel(const FString& PendingURL, ETravelType TravelType, bool bIsSeamlessTravel) {}
 	virtual void PostSeamlessTravel() {}
-	/** Takes this player's own machine elsewhere. */
+	/** Makes this player's own machine travel to the URL. */
 	void ClientTravel(const FString& URL, ETravelType TravelType, bool bSeamless = false);
 	virtual void ClientReturnToMainMenuWithText(const FText& ReturnReason);
 
@@ -202,7 +202,7 @@ public:
 	UFUNCTION(Reliable, Server, WithValidation)
 	void ServerExec(const FString& Msg);
 
-	/** The server waits for the client's word that it has taken over this pawn. */
+	/** The pawn whose possession the client has acknowledged to the server. */
 	UPROPERTY()
 	TObjectPtr<APawn> AcknowledgedPawn;
 
@@ -232,7 +232,7 @@ protected:
 	FRotator RotationInput;
 	TArray<TWeakObjectPtr<UInputComponent>> CurrentInputStack;
 
-	/** What a remote player last told about his camera; the server traces from it. */
+	/** The camera location and rotation that a remote player last reported. The server traces from there. */
 	FVector RemoteViewLocation;
 	FRotator RemoteViewRotation;
 	bool bHasRemoteView = false;

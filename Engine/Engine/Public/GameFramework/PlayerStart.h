@@ -3,7 +3,7 @@
 #include "GameFramework/NavigationObjectBase.h"
 #include "PlayerStart.generated.h"
 
-/** A place where players come into the game. */
+/** A location at which players spawn. */
 UCLASS(ClassGroup=Common, hidecategories=Collision)
 class ENGINE_API APlayerStart : public ANavigationObjectBase
 {
@@ -12,7 +12,7 @@ class ENGINE_API APlayerStart : public ANavigationObjectBase
 public:
 	APlayerStart(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** The portal of a URL names a start by this. */
+	/** The name by which the portal of a URL selects this start. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Object)
 	FName PlayerStartTag;
 };

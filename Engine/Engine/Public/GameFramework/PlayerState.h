@@ -11,7 +11,7 @@ class APlayerState;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams(FOnPlayerStatePawnSet, APlayerState*, Player, APawn*, NewPawn, APawn*, OldPawn);
 
-/** What everybody may know about a player. It outlives his controller for a while. */
+/** The state of a player that replicates to everybody. It outlives the player's controller for a while. */
 UCLASS(BlueprintType, Blueprintable, notplaceable)
 class ENGINE_API APlayerState : public AInfo
 {
@@ -24,7 +24,7 @@ public:
 	void SetScore(float NewScore) { Score = NewScore; }
 	int32 GetPlayerId() const { return PlayerId; }
 	void SetPlayerId(int32 NewId) { PlayerId = NewId; }
-	/** Milliseconds, in steps of 4. */
+	/** Returns the ping in units of 4 milliseconds. */
 	uint8 GetCompressedPing() const { return CompressedPing; }
 	void SetCompressedPing(uint8 NewPing) { CompressedPing = NewPing; }
 	float GetPingInMilliseconds() const { return ExactPing > 0.f ? ExactPing : CompressedPing * 4.f; }
@@ -54,12 +54,12 @@ public:
 	FString GetOldPlayerName() const { return OldNamePrivate; }
 	virtual void HandleWelcomeMessage() {}
 
-	/** The body, or null. */
+	/** Returns the player's pawn, or null. */
 	UFUNCTION(BlueprintCallable, Category=PlayerState)
 	APawn* GetPawn() const { return PawnPrivate; }
 	template<class T> T* GetPawn() const { return Cast<T>(PawnPrivate); }
 	void SetPawnPrivate(APawn* InPawn);
-	/** Known to the server, and to the player's own client. */
+	/** Returns the player's controller, which exists only on the server and on the player's own client. */
 	UFUNCTION(BlueprintCallable, Category=PlayerState)
 	APlayerController* GetPlayerController() const;
 	AController* GetOwningController() const;
@@ -73,17 +73,17 @@ public:
 	float ExactPing = 0.f;
 
 	virtual void ClientInitialize(AController* C);
-	/** Called on the new state of somebody who travels or comes back. */
+	/** Copies this state's values to PlayerState, the new state of a player who travels or returns. */
 	virtual void CopyProperties(APlayerState* PlayerState);
 	virtual void OverrideWith(APlayerState* PlayerState);
 	virtual void SeamlessTravelTo(APlayerState* NewPlayerState);
 	void DispatchCopyProperties(APlayerState* PlayerState) { CopyProperties(PlayerState); }
 	void DispatchOverrideWith(APlayerState* PlayerState) { OverrideWith(PlayerState); }
-	/** A copy that stays when the controller goes. */
+	/** Creates a copy that is kept after the controller is destroyed. */
 	virtual APlayerState* Duplicate();
-	/** The player has gone. By default the state goes too. */
+	/** Called when the player has left. By default, destroys the state. */
 	virtual void OnDeactivated();
-	/** The player is back, and took up this state. */
+	/** Called when the player has returned and taken over this state. */
 	virtual void OnReactivated() {}
 	virtual bool ShouldBroadCastWelcomeMessage(bool bExiting = false);
 	virtual void RegisterPlayerWithSession(bool bWasFromInvite) {}
@@ -130,7 +130,7 @@ private:
 	UPROPERTY(Replicated)
 	uint8 bFromPreviousLevel : 1;
 
-	/** Server game time of his arrival. */
+	/** The server's game time at which the player joined. */
 	UPROPERTY(Replicated)
 	int32 StartTime = 0;
 

@@ -3,7 +3,7 @@
 #include "GameFramework/DefaultPawn.h"
 #include "SpectatorPawn.generated.h"
 
-/** The eyes of somebody who only watches. It never replicates. */
+/** The pawn of a player who only watches. It never replicates. */
 UCLASS(config=Game, Blueprintable, BlueprintType, notplaceable)
 class ENGINE_API ASpectatorPawn : public ADefaultPawn
 {

@@ -3,7 +3,7 @@
 #include "Engine/Brush.h"
 #include "Volume.generated.h"
 
-/** A part of space that says something about what is in it. */
+/** A region of space that affects or marks what is inside it. */
 UCLASS(abstract, hidecategories=(Brush, Physics), ConversionRoot)
 class ENGINE_API AVolume : public ABrush
 {
@@ -12,7 +12,7 @@ class ENGINE_API AVolume : public ABrush
 public:
 	AVolume(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** Whether a point, or a ball around it, lies in the volume or touches it; also where the volume does not collide. */
+	/** Returns whether a point, or a sphere around it, is inside the volume or touches it. Works even if the volume's collision is off. */
 	bool EncompassesPoint(FVector Point, float SphereRadius = 0.f, float* OutDistanceToPoint = nullptr) const;
 	FBoxSphereBounds GetBounds() const;
 };

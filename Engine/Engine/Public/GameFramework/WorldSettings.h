@@ -10,7 +10,7 @@ class APhysicsVolume;
 class APlayerState;
 class UWorldPartition;
 
-/** What a map says about its world. The first actor of every level. */
+/** The settings of a map. It is the first actor of every level. */
 UCLASS(config=Game, hidecategories=(Actor, Advanced, Display, Events, Object, Attachment, Info, Input, Blueprint, Layers, Tags, Replication), showcategories=(Rendering), notplaceable)
 class ENGINE_API AWorldSettings : public AInfo
 {
@@ -22,7 +22,7 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=GameMode, meta=(DisplayName="GameMode Override"))
 	TSubclassOf<AGameModeBase> DefaultGameMode;
 
-	/** Actors below are out of the world. */
+	/** Actors below this height count as having fallen out of the world. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=World, meta=(editcondition="bEnableWorldBoundsChecks"))
 	float KillZ;
 
@@ -62,7 +62,7 @@ public:
 	UPROPERTY(Config)
 	float MaxGlobalTimeDilation;
 
-	/** A frame's game time stays within these seconds after dilation. */
+	/** The limits, in seconds, to which FixupDeltaSeconds clamps the time of a frame. */
 	UPROPERTY(Config)
 	float MinUndilatedFrameTime;
 
@@ -77,10 +77,10 @@ public:
 	virtual void OnRep_WorldGravityZ() {}
 	virtual float GetEffectiveTimeDilation() const { return TimeDilation * CinematicTimeDilation; }
 	virtual float SetTimeDilation(float NewTimeDilation);
-	/** Clamps a frame's time and applies the dilation. */
+	/** Clamps a frame's time between MinUndilatedFrameTime and, if that is positive, MaxUndilatedFrameTime. */
 	virtual float FixupDeltaSeconds(float DeltaSeconds, float RealDeltaSeconds);
 
-	/** The player who paused the game, or null. */
+	/** Returns the state of the player who paused the game, or null. */
 	APlayerState* GetPauserPlayerState() const { return PauserPlayerState; }
 	virtual void SetPauserPlayerState(APlayerState* PlayerState) { PauserPlayerState = PlayerState; }
 
@@ -88,7 +88,7 @@ public:
 	void SetWorldPartition(UWorldPartition* InWorldPartition) { WorldPartition = InWorldPartition; }
 	bool IsPartitionedWorld() const { return WorldPartition != nullptr; }
 
-	/** Begins the play of everything in the world. */
+	/** Begins play for all actors of the world. */
 	virtual void NotifyBeginPlay();
 	virtual void NotifyMatchStarted();
 

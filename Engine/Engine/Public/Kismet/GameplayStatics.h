@@ -14,7 +14,7 @@ class APlayerController;
 class APlayerState;
 class UGameInstance;
 
-/** Common questions to a world, from any object in it. */
+/** Common gameplay functions that find their world through any object in it. */
 UCLASS()
 class ENGINE_API UGameplayStatics : public UBlueprintFunctionLibrary
 {
@@ -77,7 +77,7 @@ public:
 
 	// --- Damage ---
 
-	/** @return what was really taken. */
+	/** Applies damage to an actor and returns the amount that was actually taken. */
 	static float ApplyDamage(
 		AActor* DamagedActor, float BaseDamage, AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass);
 	static float ApplyPointDamage(AActor* DamagedActor, float BaseDamage, const FVector& HitFromDirection, const FHitResult& HitInfo,
@@ -94,7 +94,7 @@ public:
 
 	// --- URL options: "?Key=Value?Key". Keys are found without regard to case, values begin after the first '='. ---
 
-	/** Takes the first option off the text. @return false when there is none. */
+	/** Removes the first option from Options and gives it in ResultString. Returns false if there is none. */
 	static bool GrabOption(FString& Options, FString& ResultString);
 	static void GetKeyValue(const FString& Pair, FString& Key, FString& Value);
 	UFUNCTION(BlueprintPure, Category="Game Options")

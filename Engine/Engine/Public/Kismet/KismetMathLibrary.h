@@ -4,7 +4,7 @@
 #include "Kismet/BlueprintFunctionLibrary.h"
 #include "KismetMathLibrary.generated.h"
 
-/** How something moves from its start to its end. */
+/** The easing functions, which shape an interpolation from its start to its end. */
 UENUM(BlueprintType)
 namespace EEasingFunc
 {
@@ -27,14 +27,14 @@ namespace EEasingFunc
 	};
 }
 
-/** Mathematics in the form in which scripts use it. */
+/** Math functions for scripts. */
 UCLASS(meta=(BlueprintThreadSafe, ScriptName="MathLibrary"))
 class ENGINE_API UKismetMathLibrary : public UBlueprintFunctionLibrary
 {
 	GENERATED_BODY()
 
 public:
-	/** Between A and B, for an alpha from 0 to 1. The exponent is that of EaseIn, EaseOut and EaseInOut; Step stands still that many times. */
+	/** Interpolates from A to B for an Alpha from 0 to 1. BlendExp is the exponent of EaseIn, EaseOut and EaseInOut; Steps is the step count of Step. */
 	UFUNCTION(BlueprintPure)
 	static double Ease(double A, double B, double Alpha, TEnumAsByte<EEasingFunc::Type> EasingFunc, double BlendExp = 2, int32 Steps = 2);
 };

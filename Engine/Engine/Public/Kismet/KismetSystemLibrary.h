@@ -5,14 +5,14 @@
 #include "Templates/SubclassOf.h"
 #include "KismetSystemLibrary.generated.h"
 
-/** Questions in the form in which scripts ask them. */
+/** System functions and collision queries for scripts. */
 UCLASS(meta=(BlueprintThreadSafe, ScriptName="SystemLibrary"))
 class ENGINE_API UKismetSystemLibrary : public UBlueprintFunctionLibrary
 {
 	GENERATED_BODY()
 
 public:
-	/** The actors of a class that a shape meets, each once, in the order in which their bodies joined the world. True if there are any. */
+	/** Finds the actors of a class that overlap a shape, each once, in the order in which their bodies were added. Returns whether there are any. */
 	static bool SphereOverlapActors(const UObject* WorldContextObject, const FVector SpherePos, float SphereRadius,
 		const TArray<TEnumAsByte<EObjectTypeQuery>>& ObjectTypes, UClass* ActorClassFilter, const TArray<AActor*>& ActorsToIgnore, TArray<AActor*>& OutActors);
 	static bool BoxOverlapActors(const UObject* WorldContextObject, const FVector BoxPos, FVector BoxExtent,
@@ -20,6 +20,6 @@ public:
 	static bool CapsuleOverlapActors(const UObject* WorldContextObject, const FVector CapsulePos, float Radius, float HalfHeight,
 		const TArray<TEnumAsByte<EObjectTypeQuery>>& ObjectTypes, UClass* ActorClassFilter, const TArray<AActor*>& ActorsToIgnore, TArray<AActor*>& OutActors);
 
-	/** A machine without a screen has none. */
+	/** Lists the supported fullscreen resolutions. A machine without a screen has none. */
 	static bool GetSupportedFullscreenResolutions(TArray<FIntPoint>& Resolutions);
 };

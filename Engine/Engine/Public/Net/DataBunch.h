@@ -5,12 +5,12 @@
 class UChannel;
 class UNetConnection;
 
-/** Why a channel is closed: tells the other end what becomes of the actor. */
+/** Why a channel is closed. The reason tells the other end what to do with the actor. */
 enum class EChannelCloseReason : uint8
 {
-	Destroyed, // the actor is gone
-	Relevancy, // the client no longer needs to know of it
-	TearOff, // it lives on by itself there
+	Destroyed, // The actor was destroyed.
+	Relevancy, // The actor is no longer relevant to the client.
+	TearOff, // The client's copy lives on by itself.
 	LevelUnloaded,
 	ConnectionClosed,
 	MAX
@@ -46,6 +46,6 @@ public:
 	bool bPartialInitial = false;
 	bool bPartialFinal = false;
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;
-	int32 Sequence = 0; // of reliable ones, within the channel
-	uint32 RequiredExports = 0; // how many paths must have been told before the bunch can be read
+	int32 Sequence = 0; // The sequence number of a reliable bunch within its channel.
+	uint32 RequiredExports = 0; // How many object paths must have been received before the bunch can be read.
 };

@@ -15,15 +15,15 @@ namespace UE::Net
 		JoinFailure,
 		EncryptionFailure,
 		OutdatedClient,
-		CorruptData, // what came in does not read
-		ReliableBufferOverflow, // the other side takes in nothing
-		ValidationFailure, // a call's arguments were refused
+		CorruptData, // The received data could not be parsed.
+		ReliableBufferOverflow, // Too much reliable data is unacknowledged.
+		ValidationFailure, // The arguments of a remote call failed validation.
 		Kicked,
 	};
 
 	ENGINE_API const TCHAR* LexToString(ENetCloseResult Result);
 
-	/** A reason with an explanation for the log and for the player. */
+	/** The reason why a connection ended, with an explanation for the log and for the player. */
 	class FNetResult
 	{
 	public:

@@ -4,13 +4,13 @@
 #include "Containers/UnrealString.h"
 #include "Templates/UniquePtr.h"
 
-/** Where datagrams come from and go to. IPv4 addresses are kept in their IPv6 form. */
+/** The address and port of a datagram's sender or receiver. IPv4 addresses are stored in their IPv6 form. */
 struct ENGINE_API FNetAddress
 {
 	uint8 Bytes[16] = {};
 	uint16 Port = 0;
 
-	/** Looks a host up; false if nobody knows it. */
+	/** Resolves a host name. Returns false if it is unknown. */
 	static bool Resolve(const FString& Host, int32 Port, FNetAddress& OutAddress);
 	FString ToString(bool bAppendPort = true) const;
 
@@ -30,35 +30,35 @@ struct ENGINE_API FNetAddress
 class INetSocket
 {
 public:
-	static constexpr int32 MaxDatagram = 1200; // goes through any network in one piece
+	static constexpr int32 MaxDatagram = 1200; // Small enough to pass any network without fragmentation.
 
 	virtual ~INetSocket() = default;
 	virtual FNetAddress GetLocalAddress() const = 0;
 	virtual void SendTo(const FNetAddress& Address, const uint8* Data, int32 Num) = 0;
-	/** The size of the next datagram, or -1 if there is none. Never waits. */
+	/** Receives the next datagram and returns its size, or -1 if there is none. Never blocks. */
 	virtual int32 ReceiveFrom(FNetAddress& OutAddress, uint8* Data, int32 MaxNum) = 0;
-	/** The clock of the owner's world. A line inside the process delays by it. */
+	/** Sets the time of the owner's world, by which an in-process socket simulates delays. */
 	virtual void SetTime(double Seconds) {}
 };
 
-/** What a line inside the process does to datagrams. The same seed gives the same faults. */
+/** The network faults that in-process sockets simulate. The same seed gives the same faults. */
 struct FNetLineConditions
 {
 	double Delay = 0.0; // seconds, one way
 	double Jitter = 0.0; // seconds added at random; later datagrams may overtake earlier ones
 	double Loss = 0.0; // share of datagrams that never arrive
 	double Duplicates = 0.0; // share that arrives twice
-	double Damage = 0.0; // share that arrives cut short, or with other bits
-	int32 Port = 0; // of the socket whose datagrams fare like this, in and out; 0 for all
+	double Damage = 0.0; // The share that arrives truncated or with changed bits.
+	int32 Port = 0; // The port whose incoming and outgoing datagrams are affected; 0 for all.
 	int32 Seed = 1;
 };
 
 namespace NetSockets
 {
-	/** UDP on all of the machine's addresses. Port 0 takes a free one. Null, and an error text, if the port is taken. */
+	/** Opens a UDP socket on all of the machine's addresses. Port 0 picks a free port. Returns null and sets OutError if the port is taken. */
 	ENGINE_API TUniquePtr<INetSocket> OpenUdp(int32 Port, FString& OutError);
-	/** A line to the other sockets of the process that were opened like this. */
+	/** Opens an in-process socket, which can only reach other sockets opened with this function. */
 	ENGINE_API TUniquePtr<INetSocket> OpenLocal(int32 Port, FString& OutError);
-	/** Holds for everything that is sent on lines inside the process from now on. */
+	/** Sets the conditions for all datagrams that in-process sockets send from now on. */
 	ENGINE_API void SetLocalConditions(const FNetLineConditions& Conditions);
 }

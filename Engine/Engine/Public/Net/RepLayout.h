@@ -15,7 +15,7 @@ class UActorChannel;
 class UNetConnection;
 class UPackageMapClient;
 
-/** What a connection is to an object, at the time of a send. */
+/** Describes how a connection relates to an object at the time of a send, such as whether it owns it. */
 struct FReplicationFlags
 {
 	uint32 bNetOwner : 1;
@@ -29,11 +29,11 @@ struct FReplicationFlags
 		, bNetSimulated(false)
 		, bRepPhysics(false)
 	{}
-	/** The conditions that hold, as bits. */
+	/** Returns the replication conditions that are met, one bit for each. */
 	uint32 GetConditions() const;
 };
 
-/** What of a class travels: its replicated properties, element by element, and their conditions. */
+/** The replication layout of a class: its replicated properties, element by element, and their conditions. */
 class ENGINE_API FRepLayout
 {
 public:
@@ -46,24 +46,24 @@ public:
 		ELifetimeCondition Condition;
 		ELifetimeRepNotifyCondition NotifyCondition;
 		bool bIsPushBased;
-		bool bIsWatched; // pushed, but looked at now and then: the engine's own, that not everybody marks
+		bool bIsWatched; // Push-based, but also compared now and then: an engine property that not every writer marks dirty.
 		bool bIsCustomDelta;
 		bool bIsShared; // all connections get the same bytes
 	};
 
-	/** Made once for each class. */
+	/** Returns the layout of a class, which is built once for each class. */
 	static TSharedPtr<FRepLayout> CreateFromClass(UClass* Class);
-	/** For a structure that is written by itself. */
+	/** Returns the layout of a struct that is serialized on its own. */
 	static TSharedPtr<FRepLayout> CreateFromStruct(UStruct* Struct);
 
-	/** All members, but those that are not to be replicated. */
+	/** Serializes all members of a struct, except those marked as not replicated. */
 	void SerializePropertiesForStruct(UStruct* Struct, FBitArchive& Ar, UPackageMap* Map, void* Data, bool& bHasUnmapped) const;
 
 	const TArray<FItem>& GetItems() const { return Items; }
 	int32 FindItem(int32 RepIndex) const { return ItemsByRepIndex.IsValidIndex(RepIndex) ? ItemsByRepIndex[RepIndex] : INDEX_NONE; }
 	int32 GetNumRepIndices() const { return ItemsByRepIndex.Num(); }
 	int32 GetShadowSize() const { return ShadowSize; }
-	/** Nothing changes without a mark. */
+	/** Returns whether the properties change only when they are marked dirty. */
 	bool IsPushBased() const { return bIsPushBased; }
 
 private:
@@ -74,8 +74,8 @@ private:
 };
 
 /**
- * What a server knows of one object that it replicates, for all connections together: the values that were last seen, and
- * when each has changed. What was written for one connection serves all that have the same.
+ * The server's state of one replicated object, shared by all connections: the last seen values and the version in which each changed. Bytes that were
+ * serialized for one connection are reused for all connections in the same state.
  */
 class FReplicatedObject
 {
@@ -83,11 +83,11 @@ public:
 	FReplicatedObject(UObject* InObject, TSharedPtr<FRepLayout> InLayout, std::atomic<UEPushModelPrivate::FDirtyMarks*>& MarksQueue);
 	~FReplicatedObject();
 
-	/** Looks for changes, once in a frame: at what was marked, and at what nobody marks. */
+	/** Looks for changes, once per frame, in the properties that were marked dirty and in those that are not push-based. */
 	void Update(uint32 Frame, bool bLookAtWatched);
-	/** Goes up with each change. */
+	/** Returns the version, which increases with each change. */
 	uint32 GetVersion() const { return Version; }
-	/** Whether there were changes since this was last asked: all connections have to be told, whoever found them. */
+	/** Returns whether the object has changed since the last call. If so, all connections must be updated, whichever of them found the change. */
 	bool TakeNews() { return std::exchange(ToldVersion, Version) != Version; }
 	bool HasCustomDeltas() const { return bHasCustomDeltas; }
 	const FRepLayout& GetLayout() const { return *Layout; }
@@ -97,10 +97,10 @@ public:
 	uint32 GetChange(int32 Item) const { return Changes[Item]; }
 	void SetActive(uint16 RepIndex, bool bIsActive);
 
-	/** Writes what has changed since a version and may go where the conditions hold. False if that is nothing. */
+	/** Writes the properties that have changed since a version and whose conditions are met. Returns false if there are none. */
 	bool Write(FNetBitWriter& Writer, uint32 Since, uint32 Conditions, UPackageMapClient& SharedMap);
 
-	const AActor* Actor = nullptr; // a key only: it may be gone
+	const AActor* Actor = nullptr; // Used only as a key; the actor may be destroyed.
 
 private:
 	void WriteItem(FNetBitWriter& Writer, UPackageMap* Map, int32 Index) const;
@@ -117,7 +117,7 @@ private:
 	FCustomPropertyConditionState CustomConditions;
 	UEPushModelPrivate::FDirtyMarks Marks;
 
-	// The last bytes that were written, for the next connection that has the same
+	// The bytes that were written last, reused for the next connection with the same version and conditions.
 	uint32 CachedSince = MAX_uint32;
 	uint32 CachedConditions = 0;
 	uint32 CachedVersion = 0;
@@ -126,7 +126,7 @@ private:
 	TArray<FNetworkGUID> CachedGuids;
 };
 
-/** One object on one connection: at the server what was sent, at the client what waits for references. */
+/** Replicates one object on one connection. A server tracks what was sent; a client tracks the values that wait for referenced objects. */
 class FObjectReplicator
 {
 public:
@@ -137,29 +137,29 @@ public:
 
 	// Server
 
-	/** Writes changes and custom deltas. bOutReliable: they must arrive. */
+	/** Writes the changed properties and custom deltas. Sets bOutReliable if they must be sent reliably. */
 	bool Write(FNetBitWriter& Writer, const FReplicationFlags& Flags, bool& bOutReliable);
 	bool HasChanges() const;
-	/** Whether properties concern this connection that did not at the last send. */
+	/** Returns whether conditions are now met for this connection that were not met at the last send. */
 	bool ConditionsDiffer(const FReplicationFlags& Flags) const { return (Flags.GetConditions() & ~SentConditions & ~(1u << COND_InitialOnly)) != 0; }
-	/** After a loss: everything since then goes out again. */
+	/** Makes all changes since Version be sent again, after a packet loss. */
 	void Rewind(uint32 Version) { SentVersion = FMath::Min(SentVersion, Version); }
 	uint32 GetSentVersion() const { return SentVersion; }
 
 	// Client
 
 	void Read(FNetBitReader& Reader);
-	/** Fills in references that have arrived. True if there were some. */
+	/** Resolves the references whose objects have arrived. Returns whether there were any. */
 	bool ReadArrived();
-	/** Something that its values refer to is missing. */
+	/** Returns whether a received value refers to an object that is missing. */
 	bool IsWaiting() const;
-	/** After all values of a message: tells the object of it. */
+	/** Calls the object's rep notifies, after all values of a message were read. */
 	void CallNotifies();
 
 	TWeakObjectPtr<UObject> Object;
 	FNetworkGUID Guid;
 	TSharedPtr<FReplicatedObject> Shared;
-	bool bIsKnown = false; // the client has been told to make it
+	bool bIsKnown = false; // Whether the client has been told to create the object.
 
 private:
 	struct FWaitingValue
@@ -176,7 +176,7 @@ private:
 
 	bool WriteCustomDelta(FNetBitWriter& Writer, int32 Item);
 	void ReadItem(FNetBitReader& Reader, int32 Item);
-	/** Without a reader: fills in references that have arrived. True if there were some. */
+	/** Reads a custom delta. With a null Reader, only resolves the references whose objects have arrived, and returns whether there were any. */
 	bool ReadCustomDelta(FNetBitReader* Reader, int32 Item);
 	void BeginReceive();
 	void KeepOldValue(int32 Item);
@@ -188,7 +188,7 @@ private:
 	uint32 SentVersion = 0;
 	uint32 SentConditions = 0;
 	TMap<int32, TSharedPtr<INetDeltaBaseState>> CustomStates;
-	TMap<int32, FWaitingValue> Waiting; // all with references that may lead elsewhere later
+	TMap<int32, FWaitingValue> Waiting; // The values with references that may resolve differently later.
 	TSet<int32> WaitingCustom;
 	TArray<FNotify> Notifies;
 	bool bIsReceiving = false;

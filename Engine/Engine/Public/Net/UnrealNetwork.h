@@ -15,7 +15,7 @@ struct FDoRepLifetimeParams
 
 /** Finds a replicated property; ends the process when it is missing or not marked as replicated. */
 ENGINE_API FProperty* GetReplicatedProperty(const UClass* CallingClass, const UClass* PropClass, const FName& PropName);
-/** One entry for each element. A property that is registered already must be so with the same condition. */
+/** Registers a property, with one entry for each element. If it is already registered, the condition must be the same. */
 ENGINE_API void RegisterReplicatedLifetimeProperty(
 	const FProperty* ReplicatedProperty, TArray<FLifetimeProperty>& OutLifetimeProps, const FDoRepLifetimeParams& Params);
 ENGINE_API void ResetReplicatedLifetimeProperty(const UClass* ThisClass, const UClass* PropertyClass, FName PropertyName, ELifetimeCondition LifetimeCondition,
@@ -31,15 +31,15 @@ ENGINE_API void DisableReplicatedLifetimeProperty(
 #define DOREPLIFETIME_CONDITION(c, v, cond) DOREPLIFETIME_WITH_PARAMS(c, v, (FDoRepLifetimeParams{ cond }))
 #define DOREPLIFETIME_CONDITION_NOTIFY(c, v, cond, rncond) DOREPLIFETIME_WITH_PARAMS(c, v, (FDoRepLifetimeParams{ cond, rncond }))
 
-/** In an override, after the base has registered the property. */
+/** Changes the condition of a property in an override of GetLifetimeReplicatedProps, after the base class has registered it. */
 #define RESET_REPLIFETIME_CONDITION(c, v, cond) ResetReplicatedLifetimeProperty(StaticClass(), c::StaticClass(), TEXT(#v), cond, OutLifetimeProps)
 #define RESET_REPLIFETIME(c, v) RESET_REPLIFETIME_CONDITION(c, v, COND_None)
 #define DISABLE_REPLICATED_PROPERTY(c, v) DisableReplicatedLifetimeProperty(StaticClass(), c::StaticClass(), TEXT(#v), OutLifetimeProps)
 #define DISABLE_REPLICATED_PRIVATE_PROPERTY(c, v) DISABLE_REPLICATED_PROPERTY(c, v)
 
-/** In PreReplication: whether a property with the condition COND_Custom goes out. */
+/** Sets whether a property with the condition COND_Custom replicates. Use it in PreReplication. */
 #define DOREPLIFETIME_ACTIVE_OVERRIDE(c, v, active) ChangedPropertyTracker.SetCustomIsActiveOverride(this, UE_REP_INDEX_OF(c, v), active)
 #define DOREPLIFETIME_ACTIVE_OVERRIDE_FAST(c, v, active) DOREPLIFETIME_ACTIVE_OVERRIDE(c, v, active)
 
-/** In GetReplicatedCustomConditionState: the same, as the object begins to replicate. */
+/** Sets whether a property with the condition COND_Custom replicates initially. Use it in GetReplicatedCustomConditionState. */
 #define DOREPCUSTOMCONDITION_ACTIVE_FAST(c, v, active) OutActiveState.SetActiveState(UE_REP_INDEX_OF(c, v), active)

@@ -5,13 +5,13 @@
 
 class UPrimitiveComponent;
 
-/** The bodies of a world's components, and the questions that wait for the next frame. */
+/** Holds the collision bodies of a world's components, and the asynchronous queries that wait for the next frame. */
 class ENGINE_API FPhysicsScene
 {
 public:
 	FSpatialScene Spatial; // the user data of a body is its component
 
-	/** What a query with these parameters looks for. The filter refers to the parameters: they must outlive it. */
+	/** Builds the filter for a query with these parameters. The filter refers to the parameters, so they must outlive it. */
 	static FSpatialFilter MakeFilter(const FCollisionQueryParams& Params);
 	static FSpatialFilter MakeFilter(ECollisionChannel Channel, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses);
 	static FSpatialFilter MakeFilter(const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params);
@@ -27,15 +27,15 @@ public:
 
 	FHitResult MakeHit(const FSpatialHit& Hit, const FVector& Start, const FVector& End, bool bReturnPhysicalMaterial) const;
 
-	// --- Later answers ---
+	// --- Asynchronous queries ---
 
-	/** A question with everything that it needs later; who is gone by then is simply not found. */
+	/** An asynchronous query with copies of all its inputs. Bodies that are removed before it runs are simply not found. */
 	struct FPending
 	{
 		FTraceHandle Handle;
 		FCollisionQueryParams Params;
 		FCollisionResponseParams Responses;
-		FCollisionObjectQueryParams Objects; // instead of the channel, if valid
+		FCollisionObjectQueryParams Objects; // If valid, used instead of the channel.
 		FTraceDatum Trace;
 		FOverlapDatum Overlap;
 		FTraceDelegate TraceDelegate;
@@ -51,7 +51,7 @@ public:
 private:
 	void Answer(FPending& Question) const;
 
-	TArray<FPending> Questions; // asked in this frame
-	TArray<FPending> Answers; // of the frame before
+	TArray<FPending> Questions; // The queries requested in this frame.
+	TArray<FPending> Answers; // The results of the previous frame's queries.
 	uint64 LastHandle = 0;
 };

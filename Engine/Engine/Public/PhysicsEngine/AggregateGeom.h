@@ -28,7 +28,7 @@ struct FKBoxElem
 	UPROPERTY(EditAnywhere, Category=Box)
 	FRotator Rotation = FRotator::ZeroRotator;
 
-	// The whole size, not half of it.
+	// X, Y and Z are the full size of the box, not half of it.
 
 	UPROPERTY(EditAnywhere, Category=Box)
 	float X = 1.f;
@@ -55,12 +55,12 @@ struct FKSphylElem
 	UPROPERTY(EditAnywhere, Category=Capsule)
 	float Radius = 1.f;
 
-	/** Of the straight part. */
+	/** The length of the cylinder, without the hemispheres. */
 	UPROPERTY(EditAnywhere, Category=Capsule)
 	float Length = 1.f;
 };
 
-/** The convex body around some points. */
+/** The convex hull of a set of points. */
 USTRUCT()
 struct FKConvexElem
 {
@@ -86,12 +86,12 @@ struct FKHeightFieldElem
 	UPROPERTY()
 	int32 NumX = 0;
 
-	/** Row by row. */
+	/** The heights of the grid points, row by row. */
 	UPROPERTY()
 	TArray<float> Heights;
 };
 
-/** Ground without an end: everything below a plane. */
+/** Infinite ground: everything below a plane is solid. */
 USTRUCT()
 struct FKPlaneElem
 {
@@ -100,12 +100,12 @@ struct FKPlaneElem
 	UPROPERTY(EditAnywhere, Category=Plane)
 	FVector Center = FVector::ZeroVector;
 
-	/** The Z axis leads out of the ground. */
+	/** The rotation of the plane, whose Z axis points out of the ground. */
 	UPROPERTY(EditAnywhere, Category=Plane)
 	FRotator Rotation = FRotator::ZeroRotator;
 };
 
-/** The simple bodies that stand for a thing. */
+/** The set of simple shapes that make up a body's collision. */
 USTRUCT()
 struct ENGINE_API FKAggregateGeom
 {
@@ -134,6 +134,6 @@ struct ENGINE_API FKAggregateGeom
 		return PlaneElems.Num() + SphereElems.Num() + BoxElems.Num() + SphylElems.Num() + ConvexElems.Num() + HeightFieldElems.Num();
 	}
 	void EmptyElements() { *this = FKAggregateGeom(); }
-	/** What is no body, such as a hull of points in one plane, is left out and told in the log. */
+	/** Builds the collision geometry. Degenerate shapes, such as a hull of points in one plane, are logged and left out. */
 	TSharedPtr<const FCollisionGeometry> MakeGeometry(const FString& OwnerName) const;
 };

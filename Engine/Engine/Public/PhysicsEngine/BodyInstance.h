@@ -55,12 +55,12 @@ struct ENGINE_API FBodyInstance
 		, bUseCCD(false)
 	{}
 
-	/** An unknown profile is told once in the log and changes nothing but the name. */
+	/** Applies a collision profile. An unknown profile is logged once, and only the name changes. */
 	void SetCollisionProfileName(FName InCollisionProfileName);
 	FName GetCollisionProfileName() const;
-	/** Takes the values of the profile again: the configuration may have changed since they were stored. */
+	/** Reloads the values of the profile, since the configuration may have changed after they were stored. */
 	void LoadProfileData();
-	/** Each of these leaves the profile: the values are the body's own then. */
+	/** Each of these setters detaches the body from its profile, so that it has custom values from then on. */
 	void SetCollisionEnabled(ECollisionEnabled::Type NewType);
 	void SetObjectType(ECollisionChannel Channel);
 	bool SetResponseToChannel(ECollisionChannel Channel, ECollisionResponse NewResponse);

@@ -24,7 +24,7 @@ public:
 	FName BoneName;
 
 	UPhysicalMaterial* GetPhysMaterial() const { return PhysMaterial; }
-	/** Made on first use; ask again after a change of the elements with InvalidatePhysicsData. Game thread only. */
+	/** Returns the collision geometry, building it on first use. Call InvalidatePhysicsData after changing the elements. Game thread only. */
 	TSharedPtr<const FCollisionGeometry> GetGeometry() const;
 	void InvalidatePhysicsData() { Geometry = nullptr; }
 	void CreatePhysicsMeshes() { Geometry = nullptr; }

@@ -6,7 +6,10 @@
 
 class FSubsystemCollectionBase;
 
-/** An object that lives and dies with its owner: the engine, a game instance, a world or a local player. One of each class that is not abstract is made by itself. */
+/**
+ * An object that lives as long as its owner: the engine, a game instance, a world or a local player. One instance of each non-abstract class is
+ * created automatically.
+ */
 UCLASS(Abstract)
 class ENGINE_API USubsystem : public UObject
 {
@@ -22,7 +25,7 @@ private:
 	FSubsystemCollectionBase* InternalOwningSubsystem = nullptr;
 };
 
-/** A subsystem that comes and goes with its library. */
+/** A subsystem that is created when its library is loaded and destroyed when it is unloaded. */
 UCLASS(Abstract)
 class ENGINE_API UDynamicSubsystem : public USubsystem
 {

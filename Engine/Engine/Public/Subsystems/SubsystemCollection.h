@@ -13,13 +13,13 @@ public:
 	explicit FSubsystemCollectionBase(UClass* InBaseType);
 	virtual ~FSubsystemCollectionBase() override;
 
-	/** Makes one of each class that wants to exist, those of content included. */
+	/** Creates one subsystem of each class that asks to be created, including content classes. */
 	void Initialize(UObject* NewOuter);
-	/** In the reverse order of their making. */
+	/** Deinitialises the subsystems in the reverse order of their creation. */
 	void Deinitialize();
 	bool IsInitialized() const { return Outer != nullptr; }
 
-	/** Within a subsystem's Initialize: makes another one first. */
+	/** Creates and initialises another subsystem first. Call it from a subsystem's Initialize. */
 	USubsystem* InitializeDependency(TSubclassOf<USubsystem> SubsystemClass);
 	template<typename SubsystemClass> SubsystemClass* InitializeDependency()
 	{
@@ -30,10 +30,10 @@ public:
 	virtual FString GetReferencerName() const override { return TEXT("FSubsystemCollectionBase"); }
 
 protected:
-	/** Of this class exactly, or else the first that is derived from it. */
+	/** Returns the subsystem of exactly this class, or else the first one that derives from it. */
 	USubsystem* GetSubsystemInternal(UClass* SubsystemClass) const;
 	const TArray<TObjectPtr<USubsystem>>& GetAll() const { return Subsystems; }
-	/** The class is looked up late: collections are members of objects that exist before it may be asked for. */
+	/** Sets the base class of the subsystems. It is set late, because collections are constructed before the class may be requested. */
 	void SetBaseType(UClass* InBaseType) { BaseType = InBaseType; }
 
 private:

@@ -17,9 +17,9 @@ public:
 	virtual UWorld* GetWorld() const override final;
 	UWorld& GetWorldRef() const;
 
-	/** All subsystems of the world exist. */
+	/** Called when all subsystems of the world have been initialised. */
 	virtual void PostInitialize() {}
-	/** The world is about to begin play. */
+	/** Called when the world is about to begin play. */
 	virtual void OnWorldBeginPlay(UWorld& InWorld) {}
 	virtual void OnWorldEndPlay(UWorld& InWorld) {}
 	virtual void OnWorldComponentsUpdated(UWorld& InWorld) {}
@@ -28,11 +28,11 @@ public:
 	virtual bool ShouldCreateSubsystem(UObject* Outer) const override;
 
 protected:
-	/** By default the worlds that are played in. */
+	/** Returns whether the subsystem is created in worlds of this type. By default, it is created in game worlds. */
 	virtual bool DoesSupportWorldType(const EWorldType::Type WorldType) const;
 };
 
-/** A world subsystem that is called in each frame once it is initialised. */
+/** A world subsystem that ticks every frame once it is initialised. */
 UCLASS(Abstract)
 class ENGINE_API UTickableWorldSubsystem : public UWorldSubsystem, public FTickableGameObject
 {

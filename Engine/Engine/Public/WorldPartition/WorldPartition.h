@@ -9,7 +9,7 @@ class UWorldPartitionRuntimeCell;
 class UWorldPartitionRuntimeHash;
 struct FWorldPartitionStreamingSource;
 
-/** Splits the actors of a large world into cells that come and go with the players. */
+/** Splits the actors of a large world into cells that stream in and out around the players. */
 UCLASS(AutoExpandCategories=(WorldPartition))
 class ENGINE_API UWorldPartition final : public UObject
 {
@@ -18,15 +18,15 @@ class ENGINE_API UWorldPartition final : public UObject
 public:
 	UWorldPartition(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** The class comes from the map. */
+	/** Finds the cells. The map decides its class. */
 	UPROPERTY(EditAnywhere, Category=WorldPartition, NoClear, meta=(NoResetToDefault), Instanced)
 	TObjectPtr<UWorldPartitionRuntimeHash> RuntimeHash;
 
-	/** Without streaming every cell is there all the time. */
+	/** Whether cells are streamed. If not, every cell is always loaded. */
 	UPROPERTY(EditAnywhere, Category=WorldPartition)
 	uint8 bEnableStreaming : 1;
 
-	/** A server normally keeps the whole world; with this it streams around its players. */
+	/** Whether a server streams cells around its players, instead of keeping the whole world loaded. */
 	UPROPERTY(EditAnywhere, Category=WorldPartition)
 	uint8 bEnableServerStreaming : 1;
 
@@ -37,7 +37,7 @@ public:
 	bool IsStreamingEnabled() const { return bEnableStreaming; }
 	bool IsServerStreamingEnabled() const;
 
-	/** Decides which cells are wanted now and tells their levels. */
+	/** Decides which cells should be loaded now, and updates their streaming levels. */
 	void UpdateStreamingState();
 	bool IsStreamingCompleted(const TArray<FWorldPartitionStreamingSource>* InStreamingSources = nullptr) const;
 	const TArray<FWorldPartitionStreamingSource>& GetStreamingSources() const { return StreamingSources; }

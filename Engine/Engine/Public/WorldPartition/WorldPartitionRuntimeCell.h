@@ -16,7 +16,7 @@ enum class EWorldPartitionRuntimeCellState : uint8
 	Activated,
 };
 
-/** One square of a partitioned world: a level that holds the actors of the place. */
+/** One square cell of a partitioned world, with a level that holds the actors in that area. */
 UCLASS(Abstract)
 class ENGINE_API UWorldPartitionRuntimeCell : public UObject
 {
@@ -35,7 +35,7 @@ public:
 
 	bool IsAlwaysLoaded() const { return bIsAlwaysLoaded; }
 	void SetIsAlwaysLoaded(bool bInIsAlwaysLoaded) { bIsAlwaysLoaded = bInIsAlwaysLoaded; }
-	/** The cell holds far-away stand-ins for others. */
+	/** Returns whether the cell holds low-detail proxies of other cells, for viewing from a distance. */
 	bool GetIsHLOD() const { return bIsHLOD; }
 	void SetIsHLOD(bool bInIsHLOD) { bIsHLOD = bInIsHLOD; }
 	const FBox& GetContentBounds() const { return ContentBounds; }

@@ -9,7 +9,7 @@ class URuntimeHashExternalStreamingObjectBase;
 class UWorldPartition;
 class UWorldPartitionRuntimeCell;
 
-/** Cells that come from outside of the map, and go again. */
+/** A set of cells from outside the map that can be added and removed at run time. */
 UCLASS()
 class ENGINE_API URuntimeHashExternalStreamingObjectBase : public UObject
 {
@@ -29,7 +29,7 @@ public:
 	virtual UWorld* GetWorld() const override;
 	UWorldPartition* GetOuterUWorldPartition() const;
 
-	/** Calls with every cell until the function returns false. */
+	/** Calls Func for every cell, until it returns false. */
 	virtual void ForEachStreamingCells(TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const {}
 	virtual void ForEachStreamingCellsQuery(
 		const FWorldPartitionStreamingQuerySource& QuerySource, TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const
@@ -37,7 +37,7 @@ public:
 	virtual void ForEachStreamingCellsSources(
 		const TArray<FWorldPartitionStreamingSource>& Sources, TFunctionRef<bool(const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState)> Func) const
 	{}
-	/** @return false when the object was not taken. */
+	/** Adds the cells of an external streaming object. Returns false if the object was not accepted. */
 	virtual bool InjectExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject);
 	virtual bool RemoveExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject);
 

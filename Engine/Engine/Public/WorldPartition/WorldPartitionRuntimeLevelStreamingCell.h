@@ -5,14 +5,14 @@
 
 class UWorldPartitionLevelStreamingDynamic;
 
-/** A cell that a streaming level brings in. */
+/** A cell that is loaded by a streaming level. */
 UCLASS()
 class ENGINE_API UWorldPartitionRuntimeLevelStreamingCell : public UWorldPartitionRuntimeCell
 {
 	GENERATED_BODY()
 
 public:
-	/** What the map says about the cell's actors. */
+	/** The parsed map file, and the sections of it that describe the cell's actors. */
 	TSharedPtr<class FMapFile> Map;
 	TArray<int32> ActorSections;
 

@@ -4,7 +4,7 @@
 #include "WorldPartition/WorldPartitionRuntimeHash.h"
 #include "WorldPartitionRuntimeSpatialHash.generated.h"
 
-/** Cells at one place of one grid level: one for each set of data layers. */
+/** The cells at one position of one grid level, one for each set of data layers. */
 USTRUCT()
 struct FSpatialHashStreamingGridLayerCell
 {
@@ -23,12 +23,12 @@ struct FSpatialHashStreamingGridLevel
 	UPROPERTY()
 	TArray<FSpatialHashStreamingGridLayerCell> LayerCells;
 
-	/** From the cell's key, row times cells per side plus column, to its index in LayerCells. */
+	/** Maps a cell's key (row * cells per side + column) to its index in LayerCells. */
 	UPROPERTY()
 	TMap<int64, int32> LayerCellsMapping;
 };
 
-/** Squares of growing size over an area: each level's cells are twice as long as those of the level below. */
+/** A hierarchy of square grids over an area. The cells of each level are twice as wide as those of the level below. */
 struct ENGINE_API FSquare2DGridHelper
 {
 	struct FGridLevel
@@ -37,7 +37,7 @@ struct ENGINE_API FSquare2DGridHelper
 		int64 CellSize;
 		int64 GridSize; // cells on each side
 
-		/** @return false outside of the grid. */
+		/** Finds the cell at a position. Returns false outside the grid. */
 		bool GetCellCoords(const FVector2D& InPos, FIntVector2& OutCoords) const;
 		FBox2D GetCellBounds(const FIntVector2& Coords) const;
 		int64 GetCellIndex(const FIntVector2& Coords) const { return int64(Coords.Y) * GridSize + Coords.X; }
@@ -80,10 +80,10 @@ struct ENGINE_API FSpatialHashStreamingGrid
 	UPROPERTY()
 	int32 GridIndex = INDEX_NONE;
 
-	/** The range in force: a console command may have replaced it. */
+	/** Returns the effective loading range, which a console command may have overridden. */
 	float GetLoadingRange() const { return OverrideLoadingRange >= 0.f ? OverrideLoadingRange : LoadingRange; }
 	FSquare2DGridHelper GetGridHelper() const { return FSquare2DGridHelper(WorldBounds, Origin, CellSize); }
-	/** The cells that touch a circle around the source. */
+	/** Collects the cells that touch a circle around the source. */
 	void GetCells(
 		const FWorldPartitionStreamingQuerySource& QuerySource, TSet<const UWorldPartitionRuntimeCell*>& OutCells, bool bEnableZCulling = false) const;
 	void ForEachRuntimeCell(TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const;
@@ -105,7 +105,7 @@ public:
 	virtual void ForEachStreamingCellsSources(const TArray<FWorldPartitionStreamingSource>& Sources,
 		TFunctionRef<bool(const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState)> Func) const override;
 
-	/** Calls with each grid until the function returns false. */
+	/** These call Func for each grid. The breakable form stops when Func returns false. */
 	void ForEachStreamingGrid(TFunctionRef<void(const FSpatialHashStreamingGrid&)> Func) const;
 	void ForEachStreamingGridBreakable(TFunctionRef<bool(const FSpatialHashStreamingGrid&)> Func) const;
 	const FSpatialHashStreamingGrid* GetStreamingGridByName(FName InGridName) const;

@@ -11,7 +11,7 @@ enum class EStreamingSourceTargetState : uint8
 	Activated,
 };
 
-/** A place whose surroundings are wanted. */
+/** A location around which cells are streamed in. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FWorldPartitionStreamingSource
 {
@@ -38,7 +38,7 @@ struct ENGINE_API FWorldPartitionStreamingSource
 	{}
 };
 
-/** Asks for the cells around a place, without loading anything. */
+/** Describes a query for the cells around a location, which loads nothing. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FWorldPartitionStreamingQuerySource
 {
@@ -50,7 +50,7 @@ struct ENGINE_API FWorldPartitionStreamingQuerySource
 	UPROPERTY(BlueprintReadWrite, EditAnywhere, Category=QuerySource)
 	float Radius = 0.f;
 
-	/** In place of the radius. */
+	/** Whether to use the grid's loading range instead of the radius. */
 	UPROPERTY(BlueprintReadWrite, EditAnywhere, Category=QuerySource)
 	bool bUseGridLoadingRange = true;
 
@@ -63,7 +63,7 @@ struct ENGINE_API FWorldPartitionStreamingQuerySource
 	UPROPERTY(BlueprintReadWrite, EditAnywhere, Category=QuerySource)
 	TArray<FName> DataLayers;
 
-	/** None for all. */
+	/** The grids to query; empty for all. */
 	UPROPERTY(BlueprintReadWrite, EditAnywhere, Category=QuerySource)
 	TArray<FName> TargetGrids;
 

@@ -12,7 +12,7 @@ class TESSELLARIS_API UKRSessionGameSubsystem : public UGameInstanceSubsystem
 	GENERATED_BODY()
 
 public:
-	/** Returns the session information; null in a process without a user interface. */
+	/** Returns the session information model, or null if none was created. */
 	UKRSessionInformationModel* GetSessionInformationModel() const { return mSessionInfoModel; }
 
 private:

@@ -58,7 +58,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnOnlineIntegrationModeChanged, EO
 
 /**
  * The settings that the player, or the server's operator, has chosen on this machine. The engine creates the only instance.
- * 
+ *
  * Only values that the user has chosen are saved. They are saved on each apply, before each map load, on exit, and when the console has changed a
  * value.
  */
@@ -156,7 +156,7 @@ public:
 	void SetSecondaryLanguage( const FString& language ) { mSecondaryLanguage = language; }
 	UFUNCTION( BlueprintPure, Category = "Settings" )
 	FString GetSecondaryLanguage() const { return mSecondaryLanguage; }
-	/** Toggles between the primary and the secondary language. The switch is not saved. */
+	/** Toggles between the primary and the secondary language, if quick switching is enabled. */
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void QuickSwitchLanguage();
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
