@@ -1,0 +1,3 @@
+#include "Progression/KRRecipeProducerInterface.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRecipeProducerInterface )
