@@ -6,6 +6,7 @@
 #include "HAL/RunnableThread.h"
 #include "Misc/Timespan.h"
 
+#include <algorithm>
 #include <chrono>
 #include <gtest/gtest.h>
 #include <thread>
@@ -14,6 +15,29 @@
 namespace
 {
 	void PumpGameThread() { FTaskGraphInterface::Get().ProcessThreadUntilIdle(ENamedThreads::GameThread); }
+
+	TEST(GameThreadTasks, PostedFromALoopRunInTheOrderOfItsIndices)
+	{
+		constexpr int32 NumOuter = 2000, NumInner = 10;
+		for (const EParallelForFlags Flags : { EParallelForFlags::None, EParallelForFlags::Unbalanced, EParallelForFlags::ForceSingleThread })
+		{
+			std::vector<int32> Order;
+			const auto Post = [&Order](int32 Number) { AsyncTask(ENamedThreads::GameThread, [&Order, Number] { Order.push_back(Number); }); };
+			ParallelFor(
+				NumOuter,
+				[&](int32 Outer)
+				{
+					const int32 First = Outer * (NumInner + 2);
+					Post(First);
+					ParallelFor(NumInner, [&](int32 Inner) { Post(First + 1 + Inner); });
+					Post(First + 1 + NumInner);
+				},
+				Flags);
+			PumpGameThread();
+			EXPECT_EQ(Order.size(), size_t(NumOuter * (NumInner + 2)));
+			EXPECT_TRUE(std::is_sorted(Order.begin(), Order.end()));
+		}
+	}
 
 	struct FLoopCase
 	{
