@@ -1,4 +1,4 @@
-// What it costs to save a large factory and to bring it back: how long the game stands still, for each object.
+// How long the game stands still while a large factory is saved, loaded or searched for garbage.
 
 #include "CoreGlobals.h"
 #include "Engine/Engine.h"
@@ -19,8 +19,9 @@
 
 namespace
 {
-	/** A machine and its store are two objects. */
-	constexpr int32 NumMachines = 50'000;
+	constexpr int32 NumMachines = 100'000;
+	/** A machine and its eight components. */
+	constexpr int32 NumObjects = NumMachines * 9;
 
 	/** A game of its own, in the engine that all benchmarks share. */
 	class FGame
@@ -61,8 +62,14 @@ namespace
 				Machine->Progress = Index * 0.5f;
 				Machine->BuildTime = Index + 0.25;
 				Machine->Next = Last;
-				Machine->Store->Amounts = { Index, 5, 0, 100 };
-				Machine->Store->Item = Machine->GetClass();
+				Machine->Input->Amounts = { Index, 5, 0, 100 };
+				Machine->Input->Item = Machine->GetClass();
+				Machine->Output->Amounts = { 1 };
+				if (Last)
+				{
+					Machine->Ports[0]->Connected = Last->Ports[2];
+					Last->Ports[2]->Connected = Machine->Ports[0];
+				}
 				Last = Machine;
 			}
 		}
@@ -94,9 +101,23 @@ namespace
 			UKRSaveSession::WaitForBackgroundSave();
 			State.ResumeTiming();
 		}
-		State.SetItemsProcessed(State.iterations() * NumMachines * 2);
+		State.SetItemsProcessed(State.iterations() * NumObjects);
 	}
-	BENCHMARK(Save)->ArgName("Parallel")->Arg(1)->Arg(0)->Unit(benchmark::kMillisecond)->UseRealTime();
+	BENCHMARK(Save)->ArgName("Parallel")->Arg(0)->Arg(1)->Iterations(3)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+	/** A collection that finds nothing, so that all of its time is marking. */
+	void Mark(benchmark::State& State)
+	{
+		const FGame Game(TEXT("/Game/Maps/Start"));
+		Game.Fill();
+		IConsoleManager::Get().FindConsoleVariable(TEXT("gc.AllowParallelGC"))->Set(State.range(0) != 0);
+		for (auto _ : State)
+		{
+			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+		}
+		State.SetItemsProcessed(State.iterations() * NumObjects);
+	}
+	BENCHMARK(Mark)->ArgName("Parallel")->Arg(0)->Arg(1)->Iterations(5)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 	void SaveToDisk(benchmark::State& State)
 	{
@@ -107,7 +128,7 @@ namespace
 			UKRSaveSession::Get(Game.GetWorld())->SaveWorldImplementation(TEXT("Large"));
 			UKRSaveSession::WaitForBackgroundSave();
 		}
-		State.SetItemsProcessed(State.iterations() * NumMachines * 2);
+		State.SetItemsProcessed(State.iterations() * NumObjects);
 	}
 	BENCHMARK(SaveToDisk)->Unit(benchmark::kMillisecond)->UseRealTime();
 
@@ -129,7 +150,7 @@ namespace
 			}
 			State.ResumeTiming();
 		}
-		State.SetItemsProcessed(State.iterations() * NumMachines * 2);
+		State.SetItemsProcessed(State.iterations() * NumObjects);
 	}
 	BENCHMARK(Load)->Unit(benchmark::kMillisecond)->UseRealTime();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Components/ActorComponent.h"
+#include "Components/SceneComponent.h"
 #include "GameFramework/Actor.h"
 #include "Save/KRSaveInterface.h"
 #include "SavedMachine.generated.h"
@@ -21,7 +21,20 @@ public:
 	virtual bool ShouldSave_Implementation() const override { return true; }
 };
 
-/** A small machine in a row of others. */
+/** A port of a machine, which is connected to a port of its neighbour. */
+UCLASS()
+class USavedPort : public USceneComponent, public IKRSaveInterface
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(SaveGame)
+	TObjectPtr<USavedPort> Connected;
+
+	virtual bool ShouldSave_Implementation() const override { return true; }
+};
+
+/** A building of eight components in a row of others: a root, two stores and five ports. */
 UCLASS()
 class ASavedMachine : public AActor, public IKRSaveInterface
 {
@@ -43,7 +56,13 @@ public:
 	TObjectPtr<ASavedMachine> Next;
 
 	UPROPERTY(SaveGame)
-	TObjectPtr<USavedStore> Store;
+	TObjectPtr<USavedStore> Input;
+
+	UPROPERTY(SaveGame)
+	TObjectPtr<USavedStore> Output;
+
+	UPROPERTY()
+	TArray<TObjectPtr<USavedPort>> Ports;
 
 	virtual bool ShouldSave_Implementation() const override { return true; }
 	virtual bool NeedTransform_Implementation() override { return true; }

@@ -10,6 +10,7 @@
 #include "Modules/ModuleManager.h"
 #include "ObjectKinds.h"
 #include "UObject/ContentClass.h"
+#include "UObject/GarbageCollection.h"
 #include "UObject/GCObject.h"
 #include "UObject/Package.h"
 #include "UObject/StrongObjectPtr.h"
@@ -50,6 +51,50 @@ TEST(Collector, FollowsEveryKindOfReference)
 		CollectGarbage(RF_NoFlags);
 		EXPECT_FALSE(Kept.IsValid()) << Way.Name;
 	}
+}
+
+TEST(Collector, KeepsExactlyTheReachableObjectsOfAGraphThatAllCoresMark)
+{
+	// A binary tree with references across it. One subtree is cut off by marking its root as garbage.
+	constexpr int32 Num = 100'000, CutOff = 5;
+	std::vector<UTestNode*> Nodes;
+	std::vector<TWeakObjectPtr<UTestNode>> Weak;
+	std::vector<bool> IsCutOff;
+	for (int32 Index = 0; Index < Num; ++Index)
+	{
+		Nodes.push_back(NewObject<UTestNode>());
+		Weak.push_back(Nodes.back());
+		IsCutOff.push_back(Index == CutOff || (Index > 0 && IsCutOff[(Index - 1) / 2]));
+		if (Index > 0)
+		{
+			Nodes[(Index - 1) / 2]->Fixed[Index % 2] = Nodes[Index];
+			Nodes[Index]->Direct = Nodes[CutOff <= Index ? CutOff : 0];
+			Nodes[Index]->Native.Add(IsCutOff[Index / 3] ? Nodes[0] : Nodes[Index / 3]);
+		}
+	}
+	TStrongObjectPtr<UTestNode> Root(Nodes[0]);
+	Nodes[CutOff]->MarkAsGarbage();
+	CollectGarbage(RF_NoFlags);
+	for (int32 Index = 0; Index < Num; ++Index)
+	{
+		ASSERT_EQ(Weak[Index].IsValid(), !IsCutOff[Index]) << Index;
+		ASSERT_TRUE(IsCutOff[Index] || Index < CutOff || !Nodes[Index]->Direct) << Index;
+	}
+
+	// In a world of this size, a few changes are not worth another pause.
+	EXPECT_FALSE(IsGarbageCollectionWorthwhile());
+	NewObject<UTestNode>()->MarkAsGarbage();
+	EXPECT_FALSE(IsGarbageCollectionWorthwhile());
+	for (int32 Index = Num / 2; Index < Num; ++Index)
+	{
+		if (!IsCutOff[Index])
+		{
+			Nodes[Index]->MarkAsGarbage();
+		}
+	}
+	EXPECT_TRUE(IsGarbageCollectionWorthwhile());
+	Root.Reset();
+	CollectGarbage(RF_NoFlags);
 }
 
 TEST(Collector, TakesCirclesAndLeavesTheirIndexToOthers)

@@ -20,6 +20,7 @@
 #include "Misc/Parse.h"
 #include "Tickable.h"
 #include "TimerManager.h"
+#include "UObject/GarbageCollection.h"
 #include "UObject/Package.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogEngine, Log, All);
@@ -111,7 +112,8 @@ void UEngine::AddOnScreenDebugMessage(
 void UEngine::ConditionalCollectGarbage(float DeltaSeconds)
 {
 	TimeSinceLastCollection += DeltaSeconds;
-	if (bGarbageCollectionWanted || (TimeBetweenPurgingPendingKillObjects > 0.f && TimeSinceLastCollection >= TimeBetweenPurgingPendingKillObjects))
+	const bool bIsDue = TimeBetweenPurgingPendingKillObjects > 0.f && TimeSinceLastCollection >= TimeBetweenPurgingPendingKillObjects;
+	if (bGarbageCollectionWanted || (bIsDue && IsGarbageCollectionWorthwhile()))
 	{
 		bGarbageCollectionWanted = false;
 		TimeSinceLastCollection = 0.f;

@@ -7,6 +7,8 @@
 #include "HAL/ThreadingBase.h"
 #include "Logging/LogMacros.h"
 #include "Misc/AssertionMacros.h"
+#include "Reachability.h"
+#include "UObject/GarbageCollection.h"
 #include "UObject/GCObject.h"
 #include "UObject/ReferenceSchema.h"
 #include "UObject/StrongObjectPtr.h"
@@ -99,187 +101,6 @@ void StrongObjectPtrDetail::RemoveReference(const UObject* Object)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Marking
-
-/**
- * Follows references from object to object.
- *
- * Nearly all its time goes into waiting for memory. So one bit for each object says whether it was met, and a reference rests in
- * a short queue while the object it leads to is being fetched.
- */
-class FReferenceMarker final : public FReferenceCollector
-{
-public:
-	explicit FReferenceMarker(bool bInForgetKeptGarbage)
-		: bForgetKeptGarbage(bInForgetKeptGarbage)
-	{
-		Marks.AddZeroed(GUObjectArray.GetObjectArrayNum() / 32 + 1);
-		Open.Reserve(1024);
-	}
-
-	bool IsMarked(int32 Index) const { return (Marks.GetData()[Index / 32] >> (Index % 32)) & 1; }
-
-	void Keep(const UObjectBase* Object)
-	{
-		if (Mark(Object))
-		{
-			Open.Add(static_cast<UObject*>(const_cast<UObjectBase*>(Object)));
-		}
-	}
-
-	void FollowAll()
-	{
-		const UClass* Class = nullptr;
-		const FReferenceSchema* Schema = nullptr;
-		const UObject* Outer = nullptr;
-		for (;;)
-		{
-			if (Open.Num() == 0 && !Settle())
-			{
-				return;
-			}
-			if (Open.Num() == 0)
-			{
-				continue;
-			}
-			UObject* Object = Open.Pop(EAllowShrinking::No);
-			if (Open.Num() >= Ahead)
-			{
-				const uint8* Later = reinterpret_cast<const uint8*>(Open[Open.Num() - Ahead]);
-				__builtin_prefetch(Later);
-				__builtin_prefetch(Later + 64);
-			}
-			if (Object->GetClass() != Class)
-			{
-				Class = Object->GetClass();
-				Schema = &FReferenceSchema::Of(Class);
-				Keep(Class);
-			}
-			if (Object->GetOuter() != Outer)
-			{
-				Outer = Object->GetOuter();
-				if (Outer)
-				{
-					Keep(Outer);
-				}
-			}
-			Schema->Visit(Object, *this);
-			if (Class->ClassAddReferencedObjects)
-			{
-				Class->ClassAddReferencedObjects(Object, *this);
-			}
-		}
-	}
-
-	// For the schema
-	FORCEINLINE void HandleReference(UObject*& Reference, const FProperty*)
-	{
-		if (UObject* Object = Reference)
-		{
-			__builtin_prefetch(Object);
-			FWaiting& Oldest = Queue[Next];
-			Next = (Next + 1) % QueueSize;
-			if (Oldest.Object)
-			{
-				Follow(Oldest);
-			}
-			Oldest = { Object, &Reference };
-		}
-	}
-
-	void HandleKeptReference(UObject*& Reference, const FProperty*)
-	{
-		if (bForgetKeptGarbage && Reference && Reference->IsGarbage())
-		{
-			Reference = nullptr;
-		}
-		else if (Reference)
-		{
-			Keep(Reference);
-		}
-	}
-
-	FReferenceCollector& GetCollector() { return *this; }
-
-protected:
-	void HandleObjectReference(UObject*& Reference, const UObject*, const FProperty*) override
-	{
-		// The reference may be a copy on somebody's stack, so it cannot wait.
-		if (UObject* Object = Reference)
-		{
-			if (!Object->IsGarbage())
-			{
-				Keep(Object);
-			}
-			else if (bMayClear || bForgetKeptGarbage)
-			{
-				Reference = nullptr;
-			}
-			else
-			{
-				Keep(Object);
-			}
-		}
-	}
-
-private:
-	struct FWaiting
-	{
-		UObject* Object;
-		UObject** Reference;
-	};
-	static constexpr uint32 QueueSize = 32;
-	static constexpr int32 Ahead = 4; // objects fetched before their turn
-
-	/** False if the object was met before. */
-	FORCEINLINE bool Mark(const UObjectBase* Object)
-	{
-		const uint32 Index = Object->GetUniqueID();
-		uint32& Word = Marks.GetData()[Index / 32];
-		const uint32 Bit = 1u << (Index % 32);
-		const bool bNew = !(Word & Bit);
-		Word |= Bit;
-		return bNew;
-	}
-
-	FORCEINLINE void Follow(const FWaiting& Waiting)
-	{
-		if (UNLIKELY(Waiting.Object->IsGarbage()))
-		{
-			*Waiting.Reference = nullptr;
-			return;
-		}
-		if (Mark(Waiting.Object))
-		{
-			__builtin_prefetch(reinterpret_cast<const uint8*>(Waiting.Object) + 64);
-			Open.Add(Waiting.Object);
-		}
-	}
-
-	/** Follows what still waits. False if nothing did. */
-	bool Settle()
-	{
-		bool bAny = false;
-		for (FWaiting& Waiting : Queue)
-		{
-			if (Waiting.Object)
-			{
-				bAny = true;
-				Follow(Waiting);
-				Waiting.Object = nullptr;
-			}
-		}
-		return bAny;
-	}
-
-	TArray<uint32> Marks;
-	TArray<UObject*> Open; // met, but their own references were not followed yet
-	FWaiting Queue[QueueSize] = {};
-	uint32 Next = 0;
-	const bool bForgetKeptGarbage;
-};
-
-// ---------------------------------------------------------------------------------------------------------------------
 // Collecting
 
 FGarbageCollector& FGarbageCollector::Get()
@@ -288,34 +109,11 @@ FGarbageCollector& FGarbageCollector::Get()
 	return Collector;
 }
 
-void FGarbageCollector::Collect(EObjectFlags KeepFlags, TArray<UObject*>& OutUnreachable)
+bool FGarbageCollector::IsWorthwhile() const
 {
-	FReferenceMarker Marker(bForgetKeptGarbage);
-	const int32 Num = GUObjectArray.GetObjectArrayNum();
-	constexpr EInternalObjectFlags Roots = EInternalObjectFlags(
-		int32(EInternalObjectFlags::RootSet) | int32(EInternalObjectFlags::Native) | int32(EInternalObjectFlags::Async));
-	for (int32 Index = 0; Index < Num; ++Index)
-	{
-		const FUObjectItem& Item = GUObjectArray.Item(Index);
-		if (Item.Object && (Item.HasAnyFlags(Roots) || (KeepFlags && (Item.Object->GetFlags() & KeepFlags) && !Item.IsGarbage())))
-		{
-			Marker.Keep(Item.Object);
-		}
-	}
-	FGCObjectList::Get().Report(Marker);
-	Marker.FollowAll();
-
-	for (int32 Index = 0; Index < Num; ++Index)
-	{
-		FUObjectItem& Item = GUObjectArray.Item(Index);
-		if (Item.Object && !Marker.IsMarked(Index))
-		{
-			Item.SetFlags(EInternalObjectFlags::Unreachable);
-			UObject* Object = static_cast<UObject*>(Item.Object);
-			Object->SetFlags(RF_Unreachable);
-			OutUnreachable.Add(Object);
-		}
-	}
+	constexpr int32 SurvivorsForEachChange = 100;
+	const int32 NumCreated = GUObjectArray.GetObjectArrayNumMinusAvailable() - NumSurvivors;
+	return NumCreated + NumMarkedAsGarbage.load(std::memory_order_relaxed) > NumSurvivors / SurvivorsForEachChange;
 }
 
 void FGarbageCollector::Collect(EObjectFlags KeepFlags)
@@ -327,12 +125,15 @@ void FGarbageCollector::Collect(EObjectFlags KeepFlags)
 	bCollecting = true;
 	FCoreUObjectDelegates::GetPreGarbageCollectDelegate().Broadcast();
 
-	TArray<UObject*> Unreachable;
-	Collect(KeepFlags, Unreachable);
+	NumMarkedAsGarbage = 0;
+	TArray<UObject*> Unreachable = FindUnreachableObjects(
+		KeepFlags, bForgetKeptGarbage, [](FReferenceCollector& Collector) { FGCObjectList::Get().Report(Collector); });
 	FCoreUObjectDelegates::PostReachabilityAnalysis.Broadcast();
 	FCoreUObjectDelegates::PreGarbageCollectConditionalBeginDestroy.Broadcast();
 	DestroyNow(Unreachable);
 
+	NumSurvivors = GUObjectArray.GetObjectArrayNumMinusAvailable();
+	++NumCollections;
 	bCollecting = false;
 	FCoreUObjectDelegates::GetPostGarbageCollect().Broadcast();
 	UE_LOG(LogGarbage, Verbose, TEXT("Collected %d objects, kept %d"), Unreachable.Num(), GUObjectArray.GetObjectArrayNumMinusAvailable());
@@ -417,7 +218,7 @@ void FGarbageCollector::CollectAndForget()
 
 void FGarbageCollector::DestroyObjectsOfClasses(const TSet<UClass*>& Classes)
 {
-	const auto Doom = [](UObject* Object)
+	const auto MarkForDestruction = [](UObject* Object)
 	{
 		Object->SetFlags(RF_MirroredGarbage);
 		FUObjectItem* Item = GUObjectArray.ObjectToObjectItem(Object);
@@ -437,8 +238,8 @@ void FGarbageCollector::DestroyObjectsOfClasses(const TSet<UClass*>& Classes)
 			|| (!Object->IsNative() && Object->IsA(UClass::StaticClass()) && Classes.Contains(static_cast<UClass*>(Object))))
 		{
 			bAny = true;
-			Doom(Object);
-			ForEachObjectWithOuter(Object, Doom);
+			MarkForDestruction(Object);
+			ForEachObjectWithOuter(Object, MarkForDestruction);
 		}
 	}
 	for (UClass* Class : Classes)
@@ -469,6 +270,10 @@ bool TryCollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge)
 }
 
 bool IsGarbageCollecting() { return FGarbageCollector::Get().IsCollecting(); }
+
+bool IsGarbageCollectionWorthwhile() { return FGarbageCollector::Get().IsWorthwhile(); }
+
+uint32 GetNumGarbageCollections() { return FGarbageCollector::Get().GetNumCollections(); }
 
 bool IsIncrementalPurgePending()
 {

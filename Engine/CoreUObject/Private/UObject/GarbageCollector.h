@@ -4,6 +4,8 @@
 #include "Containers/Set.h"
 #include "UObject/Class.h"
 
+#include <atomic>
+
 /** Finds out which objects are still needed, and ends the others. */
 class FGarbageCollector
 {
@@ -12,6 +14,10 @@ public:
 
 	void Collect(EObjectFlags KeepFlags);
 	bool IsCollecting() const { return bCollecting; }
+
+	void NotifyMarkedAsGarbage() { NumMarkedAsGarbage.fetch_add(1, std::memory_order_relaxed); }
+	bool IsWorthwhile() const;
+	uint32 GetNumCollections() const { return NumCollections; }
 
 	/** Ends all objects of these classes, whoever refers to them: their code is about to go. */
 	void DestroyObjectsOfClasses(const TSet<UClass*>& Classes);
@@ -25,8 +31,9 @@ public:
 private:
 	bool bCollecting = false;
 	bool bForgetKeptGarbage = false; // also references that cannot be cleared do not keep garbage
+	uint32 NumCollections = 0;
+	int32 NumSurvivors = 0; // of the last collection
+	std::atomic<int32> NumMarkedAsGarbage{ 0 }; // since the last collection
 
-	void Collect(EObjectFlags KeepFlags, TArray<UObject*>& OutUnreachable);
 	void CollectAndForget();
-	friend class FReferenceMarker;
 };

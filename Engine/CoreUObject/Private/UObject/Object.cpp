@@ -7,6 +7,7 @@
 #include "Misc/OutputDevice.h"
 #include "Misc/Parse.h"
 #include "Misc/WorldAccessCheck.h"
+#include "TemplateSubobjects.h"
 #include "UObject/CoreNet.h"
 #include "UObject/ObjectSaveContext.h"
 #include "UObject/Package.h"
@@ -125,7 +126,7 @@ UObject* UObject::GetArchetypeFromRequiredInfo(const UClass* Class, const UObjec
 	{
 		if (UObject* OuterArchetype = Outer->GetArchetype())
 		{
-			if (UObject* Part = StaticFindObjectFast(nullptr, OuterArchetype, Name))
+			if (UObject* Part = TemplateSubobjects::Find(OuterArchetype, Name))
 			{
 				if (Class->IsChildOf(Part->GetClass()))
 				{

@@ -2,6 +2,7 @@
 
 #include "HAL/UnrealMemory.h"
 #include "Misc/AssertionMacros.h"
+#include "TemplateSubobjects.h"
 #include "UObject/Object.h"
 
 constinit FUObjectArray GUObjectArray;
@@ -92,6 +93,7 @@ void FUObjectArray::Remove(UObjectBase* Object)
 void FUObjectArray::LinkName(int32 Index)
 {
 	const UObjectBase* Object = Item(Index).Object;
+	TemplateSubobjects::NotifyNameChanged(Object);
 	FLinks& New = Links(Index);
 	New.Hash = HashName(Object->OuterPrivate, Object->NamePrivate);
 	int32& First = Buckets[New.Hash & (NumBuckets - 1)];
@@ -101,6 +103,7 @@ void FUObjectArray::LinkName(int32 Index)
 
 void FUObjectArray::UnlinkName(int32 Index)
 {
+	TemplateSubobjects::NotifyNameChanged(Item(Index).Object);
 	int32* Next = &Buckets[Links(Index).Hash & (NumBuckets - 1)];
 	while (*Next != Index)
 	{

@@ -1,5 +1,6 @@
 #include "UObject/UObjectBaseUtility.h"
 
+#include "GarbageCollector.h"
 #include "Misc/AssertionMacros.h"
 #include "UObject/Class.h"
 #include "UObject/Package.h"
@@ -17,6 +18,7 @@ void UObjectBaseUtility::MarkAsGarbage()
 	checkf(!IsRooted(), TEXT("%s is in the root set: it cannot be garbage"), *GetFullName());
 	SetFlags(RF_MirroredGarbage);
 	SetInternalFlags(EInternalObjectFlags::Garbage);
+	FGarbageCollector::Get().NotifyMarkedAsGarbage();
 }
 
 void UObjectBaseUtility::ClearGarbage()

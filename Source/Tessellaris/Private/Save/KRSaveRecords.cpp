@@ -91,6 +91,12 @@ void FSavedObjects::ResetBlobs()
 	DataBlob64.Reset();
 }
 
+void FSavedObjects::TakeBlobs( FSavedObjects& other )
+{
+	TOCBlob64 = MoveTemp( other.TOCBlob64 );
+	DataBlob64 = MoveTemp( other.DataBlob64 );
+}
+
 bool FSavedObjects::IsWhole( int32 saveVersion ) const
 {
 	if( TOCBlob64.IsEmpty() && DataBlob64.IsEmpty() )
@@ -144,4 +150,17 @@ FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data )
 {
 	data.SerializeBlobs( ar );
 	return ar << data.LevelToDestroyedActorsMap;
+}
+
+TArray64<uint8> FSaveBodyPieces::Join()
+{
+	TArray64<uint8> Body = MoveTemp( Head );
+	const int64 BlobSize = PersistentAndRuntime.TOCBlob64.Num() + PersistentAndRuntime.DataBlob64.Num();
+	Body.Reserve( Body.Num() + BlobSize + BlobSize / 16 ); // The destroyed actors come on top.
+
+	FMemoryWriter64 Writer( Body, false, true );
+	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	Writer.ArIsSaveGame = true;
+	Writer << PersistentAndRuntime << UnresolvedDestroyedActors;
+	return Body;
 }

@@ -10,6 +10,7 @@
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
 #include "Misc/EngineVersion.h"
+#include "Save/ForEachPrefetched.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRFastSaveReferenceCollector.h"
 #include "Save/KRSaveArchiveProxies.h"
@@ -100,18 +101,12 @@ namespace
 	void CaptureObjects( const TArray<UObject*>& objects, FSavedObjects& out_saved, FPhases& phases )
 	{
 		const int32 GameVersion = FEngineVersion::Current().GetChangelist();
-		for( UObject* Object : objects )
-		{
-			IKRSaveInterface::Execute_PreSaveGame( Object, FSaveCustomVersion::LatestVersion, GameVersion );
-		}
+		ForEachPrefetched( objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PreSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
 		UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), phases.End() );
 
 		SerializeObjects( objects, out_saved, phases );
 
-		for( UObject* Object : objects )
-		{
-			IKRSaveInterface::Execute_PostSaveGame( Object, FSaveCustomVersion::LatestVersion, GameVersion );
-		}
+		ForEachPrefetched( objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PostSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
 		UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), phases.End() );
 	}
 }

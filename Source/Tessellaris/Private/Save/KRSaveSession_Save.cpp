@@ -35,13 +35,13 @@ namespace
 	FString GetLockName( const FString& saveIdentifier ) { return TEXT( "Tessellaris session " ) + saveIdentifier; }
 }
 
-/** What the worker needs to write a save. It shares nothing with the session. */
+/** What the worker needs to write a save. The session leaves the body alone until the task is complete. */
 class FKRSaveSystemBackgroundSaveGameAsyncTask
 {
 public:
 	TWeakObjectPtr<UKRSaveSession> Session;
 	FString SavePath;
-	TArray64<uint8> Body;
+	TSharedRef<FSaveBodyPieces, ESPMode::ThreadSafe> Body;
 	FSaveHeader Header;
 	bool IsAutosave;
 	bool CreateBackup;
@@ -52,7 +52,7 @@ public:
 
 	void DoTask( ENamedThreads::Type, const FGraphEventRef& )
 	{
-		UKRSaveSession::SaveToDiskWithCompressionInBackground( Session, SavePath, Body, Header, IsAutosave, CreateBackup, Origin );
+		UKRSaveSession::SaveToDiskWithCompressionInBackground( Session, SavePath, Body->Join(), Header, IsAutosave, CreateBackup, Origin );
 	}
 };
 
@@ -145,15 +145,15 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 			SaveLevelState( Level, false );
 		}
 	}
+	WaitForBackgroundSave();
+	mPersistentAndRuntimeData.TakeBlobs( mBody->PersistentAndRuntime );
 	SavePersistentAndRuntimeState();
-	TArray64<uint8> Body;
-	WriteBody( Body );
+	FillBody( *mBody );
 
 	const bool UseCommonFolder = FKRSavePlatform::CheckSaveInCommon( World, saveName );
 	const FString SavePath = UKRSaveSystem::CreateAbsolutePath( World, saveName, UseCommonFolder );
 	UE_LOG( LogGame, Log, TEXT( "World Serialization (save): %.03f seconds (game thread)" ), FPlatformTime::Seconds() - StartTime );
-	StartBackgroundSave( SavePath, MoveTemp( Body ), Header, origin );
-	mPersistentAndRuntimeData.ResetBlobs();
+	StartBackgroundSave( SavePath, Header, origin );
 }
 
 FSaveHeader UKRSaveSession::MakeHeader() const
@@ -213,10 +213,10 @@ FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 	return Name;
 }
 
-void UKRSaveSession::WriteBody( TArray64<uint8>& out_body )
+void UKRSaveSession::FillBody( FSaveBodyPieces& out_body )
 {
 	int32 NumLevels = 0;
-	int64 Size = mPersistentAndRuntimeData.TOCBlob64.Num() + mPersistentAndRuntimeData.DataBlob64.Num();
+	int64 Size = 0;
 	for( const auto& [ Name, Data ] : mPerLevelDataMap )
 	{
 		if( !Data->IsSavedWithPersistent )
@@ -225,9 +225,9 @@ void UKRSaveSession::WriteBody( TArray64<uint8>& out_body )
 			Size += Data->TOCBlob64.Num() + Data->DataBlob64.Num();
 		}
 	}
-	out_body.Reserve( Size + Size / 16 ); // names, destroyed actors and cells come on top
+	out_body.Head.Reserve( Size + Size / 16 ); // names, destroyed actors and cells come on top
 
-	FMemoryWriter64 Writer( out_body );
+	FMemoryWriter64 Writer( out_body.Head );
 	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
 	Writer.ArIsSaveGame = true;
 	FWPSaveDataMigrationContext::SaveValidationData( Writer, this );
@@ -240,19 +240,21 @@ void UKRSaveSession::WriteBody( TArray64<uint8>& out_body )
 			Writer << Key << *Data;
 		}
 	}
-	Writer << mPersistentAndRuntimeData << mUnresolvedDestroyedActors;
+	out_body.PersistentAndRuntime.TakeBlobs( mPersistentAndRuntimeData );
+	out_body.PersistentAndRuntime.LevelToDestroyedActorsMap = mPersistentAndRuntimeData.LevelToDestroyedActorsMap;
+	out_body.UnresolvedDestroyedActors = mUnresolvedDestroyedActors;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The file
 
-void UKRSaveSession::StartBackgroundSave( const FString& savePath, TArray64<uint8>&& body, const FSaveHeader& header, ESaveOrigin origin )
+void UKRSaveSession::StartBackgroundSave( const FString& savePath, const FSaveHeader& header, ESaveOrigin origin )
 {
 	check( IsInGameThread() );
-	WaitForBackgroundSave();
+	check( !BackgroundSave );
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady(
-		FKRSaveSystemBackgroundSaveGameAsyncTask{ this, savePath, MoveTemp( body ), header, mIsAutosaving && origin == ESaveOrigin::Request,
+		FKRSaveSystemBackgroundSaveGameAsyncTask{ this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request,
 			SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
 }
 

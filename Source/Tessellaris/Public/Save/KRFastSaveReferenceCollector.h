@@ -1,16 +1,21 @@
 #pragma once
 
+#include "Containers/BitArray.h"
 #include "CoreMinimal.h"
-#include "UObject/UObjectGlobals.h"
 
+class UClass;
 class ULevel;
+class UObject;
 class UWorld;
 
 /**
  * Collects the objects that belong in a save. It follows all references from the roots, breadth first, but only through objects that are saved
- * themselves and are in the allowed levels. Game thread only.
+ * themselves and are in the allowed levels.
+ *
+ * Call it on the game thread. Workers search the objects for references, as they do in a garbage collection; ShouldSave is called on the game thread.
+ * The order of the result does not depend on the number of threads.
  */
-class TESSELLARIS_API FFastSaveReferenceCollector : public FReferenceCollector
+class TESSELLARIS_API FFastSaveReferenceCollector
 {
 public:
 	/** @param level the only allowed level; null allows all levels that are always loaded. */
@@ -18,22 +23,21 @@ public:
 
 	void CollectReferences( const TArray<UObject*>& roots );
 
-	bool IsIgnoringArchetypeRef() const override { return true; }
-	bool IsIgnoringTransient() const override { return true; }
-
 	/** Objects of these classes are left out, and so are objects that can only be reached through them. */
 	TArray<UClass*> mExcludedClasses;
 
-protected:
-	void HandleObjectReference( UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty ) override;
-
 private:
+	class FCandidateFinder;
+
+	/** Searches the objects from begin to the present end of the list, and appends those that they refer to. */
+	void CollectNextLayer( int32 begin );
+	bool IsVisited( const UObject* object ) const;
+	void SetVisited( const UObject* object );
 	bool IsInAllowedLevel( const UObject* object ) const;
 	/** Returns whether objects of the class may be collected. */
-	bool IsClassCollected( UClass* objectClass );
+	bool IsClassCollected( const UClass* objectClass ) const;
 
 	TArray<UObject*>& mObjects;
-	TSet<UObject*> mVisitedObjects;
+	TBitArray<> mVisitedObjects; // By the objects' unique IDs.
 	TArray<const UObject*> mAllowedLevels; // Only a handful, so a linear search is enough.
-	TMap<UClass*, bool> mClasses;
 };

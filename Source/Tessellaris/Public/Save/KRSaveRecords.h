@@ -11,6 +11,9 @@ struct TESSELLARIS_API FSavedObjects
 	/** Empties both blobs but keeps their memory, since the next save needs about as much. */
 	void ResetBlobs();
 
+	/** Takes over the blobs of the other record, which is left without any. */
+	void TakeBlobs( FSavedObjects& other );
+
 	/** Returns whether both blobs can be read to their ends and hold the same number of objects. Check this before creating objects from them. */
 	bool IsWhole( int32 saveVersion ) const;
 
@@ -54,4 +57,16 @@ struct TESSELLARIS_API FPersistentAndRuntimeSaveData : public FSavedObjects
 	TMap<FString, TArray<FObjectReferenceDisc>> LevelToDestroyedActorsMap;
 
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data );
+};
+
+/** The uncompressed body of a save file, in pieces. The game thread fills it without copying the large blobs; the background task joins it. */
+struct TESSELLARIS_API FSaveBodyPieces
+{
+	/** The bytes before the persistent record: the validation data and the records of the streamed levels. */
+	TArray64<uint8> Head;
+	FPersistentAndRuntimeSaveData PersistentAndRuntime;
+	TArray<FObjectReferenceDisc> UnresolvedDestroyedActors;
+
+	/** Returns the whole body. It takes over the memory of Head. */
+	TArray64<uint8> Join();
 };

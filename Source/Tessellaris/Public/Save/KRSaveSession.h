@@ -202,12 +202,13 @@ private:
 	FSaveHeader MakeHeader() const;
 	/** Claims the save identifier, which distinguishes this session's saves from those of all other sessions. */
 	void ClaimSaveIdentifier();
-	void WriteBody( TArray64<uint8>& out_body );
+	/** Moves the blobs of the persistent record into the body, and writes the other records to it. */
+	void FillBody( FSaveBodyPieces& out_body );
 	/** Serializes the level's state into its record. Pass hasUnappliedState for a level that streams out and needs its state back later. */
 	void SaveLevelState( ULevel* level, bool hasUnappliedState );
 	/** Serializes the persistent level, the always loaded levels and the spawned actors into their record. */
 	void SavePersistentAndRuntimeState();
-	void StartBackgroundSave( const FString& savePath, TArray64<uint8>&& body, const FSaveHeader& header, ESaveOrigin origin );
+	void StartBackgroundSave( const FString& savePath, const FSaveHeader& header, ESaveOrigin origin );
 	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
 		FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
 	static void CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin );
@@ -243,6 +244,9 @@ private:
 	TMap<FString, TUniquePtr<FPerLevelSaveData>> mPerLevelDataMap;
 	FPerLevelSaveData mRuntimeLevelSaveData;
 	FPersistentAndRuntimeSaveData mPersistentAndRuntimeData;
+
+	/** Belongs to the background task while a save is written. Afterwards the next save reuses the memory of its blobs. */
+	TSharedRef<FSaveBodyPieces, ESPMode::ThreadSafe> mBody = MakeShared<FSaveBodyPieces, ESPMode::ThreadSafe>();
 	/** Destroyed actors that no level has matched yet. They are carried over into every new save. */
 	TArray<FObjectReferenceDisc> mUnresolvedDestroyedActors;
 	/** The header of the loaded save, with the date of the newest save written since. */

@@ -1,0 +1,336 @@
+#include "Reachability.h"
+
+#include "Async/ParallelFor.h"
+#include "Async/TaskGraphInterfaces.h"
+#include "HAL/IConsoleManager.h"
+#include "Math/UnrealMathUtility.h"
+#include "UObject/Class.h"
+#include "UObject/ReferenceSchema.h"
+#include "UObject/UObjectArray.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <vector>
+
+namespace
+{
+	TAutoConsoleVariable<bool> CVarAllowParallelGC(TEXT("gc.AllowParallelGC"), true, TEXT("Whether a garbage collection marks on all cores."));
+
+	/** The object array is scanned in ranges of this size. With a single range, waking the workers would cost more than it saves. */
+	constexpr int32 ObjectsPerRange = 16 * 1024;
+
+	/** Records which objects have been reached. Any thread may mark. */
+	class FObjectMarks
+	{
+	public:
+		explicit FObjectMarks(int32 NumObjects)
+			: Marks(NumObjects)
+		{}
+
+		bool IsMarked(int32 Index) const { return Marks[Index].load(std::memory_order_relaxed); }
+
+		/** Returns true for the first caller only, who must then follow the object's references. */
+		FORCEINLINE bool Mark(const UObjectBase* Object)
+		{
+			std::atomic<bool>& bMarked = Marks[Object->GetUniqueID()];
+			return !bMarked.load(std::memory_order_relaxed) && !bMarked.exchange(true, std::memory_order_relaxed);
+		}
+
+	private:
+		std::vector<std::atomic<bool>> Marks;
+	};
+
+	/** Holds marked objects that wait for a thread to follow their references. Threads may join at any time. */
+	class FMarkingWork
+	{
+	public:
+		static constexpr int32 MinBatch = 32;
+		static constexpr int32 MaxBatch = 1024;
+
+		/** Returns whether a thread waits for work. */
+		bool IsWanted() const { return bIsWanted.load(std::memory_order_relaxed); }
+
+		/** Moves the last Num objects from a thread's own list to the shared one. */
+		void Share(TArray<UObject*>& Objects, int32 Num)
+		{
+			std::lock_guard Lock(Mutex);
+			MoveLast(Objects, Shared, Num);
+			bIsWanted.store(false, std::memory_order_relaxed);
+			Changed.notify_all();
+		}
+
+		/** Waits for objects and moves some to the list. Returns false once there are none and no thread can find more. */
+		bool Take(TArray<UObject*>& OutObjects, bool bWasBusy)
+		{
+			std::unique_lock Lock(Mutex);
+			NumBusy -= bWasBusy;
+			while (Shared.IsEmpty())
+			{
+				if (NumBusy == 0)
+				{
+					Changed.notify_all();
+					return false;
+				}
+				bIsWanted.store(true, std::memory_order_relaxed);
+				Changed.wait(Lock);
+			}
+			++NumBusy;
+			MoveLast(Shared, OutObjects, FMath::Min(Shared.Num(), MaxBatch));
+			return true;
+		}
+
+	private:
+		static void MoveLast(TArray<UObject*>& From, TArray<UObject*>& To, int32 Num)
+		{
+			To.Append(From.GetData() + From.Num() - Num, Num);
+			From.SetNum(From.Num() - Num, EAllowShrinking::No);
+		}
+
+		std::mutex Mutex;
+		std::condition_variable Changed;
+		TArray<UObject*> Shared;
+		int32 NumBusy = 0;
+		alignas(64) std::atomic<bool> bIsWanted{ false };
+	};
+
+	/**
+	 * Follows references from object to object, on one thread.
+	 *
+	 * Nearly all its time goes into waiting for memory, so a reference waits in a short queue while the object that it leads to is being prefetched.
+	 */
+	class FReferenceMarker final : public FReferenceCollector
+	{
+	public:
+		FReferenceMarker(FObjectMarks& InMarks, FMarkingWork& InWork, bool bInForgetKeptGarbage)
+			: Marks(InMarks)
+			, Work(InWork)
+			, bForgetKeptGarbage(bInForgetKeptGarbage)
+		{}
+
+		/** Leaves the objects that were kept so far to whoever calls FollowAll. */
+		void ShareAll()
+		{
+			FlushQueue();
+			Work.Share(Open, Open.Num());
+		}
+
+		/** Follows references until no thread has any left. */
+		void FollowAll()
+		{
+			for (bool bWasBusy = false; Work.Take(Open, bWasBusy); bWasBusy = true)
+			{
+				do
+				{
+					FollowOpenObjects();
+				} while (FlushQueue());
+			}
+		}
+
+		void Keep(const UObjectBase* Object)
+		{
+			if (Marks.Mark(Object))
+			{
+				Open.Add(static_cast<UObject*>(const_cast<UObjectBase*>(Object)));
+			}
+		}
+
+		// FReferenceSchema::Visit calls these.
+		FORCEINLINE void HandleReference(UObject*& Reference, const FProperty*)
+		{
+			if (UObject* Object = Reference)
+			{
+				__builtin_prefetch(Object);
+				FWaiting& Oldest = Queue[Next];
+				Next = (Next + 1) % QueueSize;
+				if (Oldest.Object)
+				{
+					Follow(Oldest);
+				}
+				Oldest = { Object, &Reference };
+			}
+		}
+
+		void HandleKeptReference(UObject*& Reference, const FProperty*)
+		{
+			if (bForgetKeptGarbage && Reference && Reference->IsGarbage())
+			{
+				Reference = nullptr;
+			}
+			else if (Reference)
+			{
+				Keep(Reference);
+			}
+		}
+
+		FReferenceCollector& GetCollector() { return *this; }
+
+	protected:
+		void HandleObjectReference(UObject*& Reference, const UObject*, const FProperty*) override
+		{
+			// The reference may be a copy on somebody's stack, so it cannot wait.
+			if (UObject* Object = Reference)
+			{
+				if (!Object->IsGarbage())
+				{
+					Keep(Object);
+				}
+				else if (bMayClear || bForgetKeptGarbage)
+				{
+					Reference = nullptr;
+				}
+				else
+				{
+					Keep(Object);
+				}
+			}
+		}
+
+	private:
+		struct FWaiting
+		{
+			UObject* Object;
+			UObject** Reference;
+		};
+		static constexpr uint32 QueueSize = 32;
+		static constexpr int32 Ahead = 4; // objects fetched before their turn
+
+		void FollowOpenObjects()
+		{
+			const UClass* Class = nullptr;
+			const FReferenceSchema* Schema = nullptr;
+			const UObject* Outer = nullptr;
+			while (Open.Num() > 0)
+			{
+				if (Open.Num() >= 2 * FMarkingWork::MinBatch && Work.IsWanted())
+				{
+					Work.Share(Open, Open.Num() / 2);
+				}
+				UObject* Object = Open.Pop(EAllowShrinking::No);
+				if (Open.Num() >= Ahead)
+				{
+					const uint8* Later = reinterpret_cast<const uint8*>(Open[Open.Num() - Ahead]);
+					__builtin_prefetch(Later);
+					__builtin_prefetch(Later + 64);
+				}
+				if (Object->GetClass() != Class)
+				{
+					Class = Object->GetClass();
+					Schema = &FReferenceSchema::Of(Class);
+					Keep(Class);
+				}
+				if (Object->GetOuter() != Outer && Object->GetOuter())
+				{
+					Outer = Object->GetOuter();
+					Keep(Outer);
+				}
+				Schema->Visit(Object, *this);
+				if (Class->ClassAddReferencedObjects)
+				{
+					Class->ClassAddReferencedObjects(Object, *this);
+				}
+			}
+		}
+
+		FORCEINLINE void Follow(const FWaiting& Waiting)
+		{
+			if (UNLIKELY(Waiting.Object->IsGarbage()))
+			{
+				*Waiting.Reference = nullptr;
+				return;
+			}
+			if (Marks.Mark(Waiting.Object))
+			{
+				__builtin_prefetch(reinterpret_cast<const uint8*>(Waiting.Object) + 64);
+				Open.Add(Waiting.Object);
+			}
+		}
+
+		/** Follows the references that still wait in the queue. Returns false if there were none. */
+		bool FlushQueue()
+		{
+			bool bAny = false;
+			for (FWaiting& Waiting : Queue)
+			{
+				if (Waiting.Object)
+				{
+					bAny = true;
+					Follow(Waiting);
+					Waiting.Object = nullptr;
+				}
+			}
+			return bAny;
+		}
+
+		FObjectMarks& Marks;
+		FMarkingWork& Work;
+		TArray<UObject*> Open; // marked objects whose references have not been followed yet
+		FWaiting Queue[QueueSize] = {};
+		uint32 Next = 0;
+		const bool bForgetKeptGarbage;
+	};
+
+	/** Returns the objects among the first NumObjects for which the predicate holds, in the order of their indices. */
+	template<typename PredicateType> TArray<UObject*> SelectObjects(int32 NumObjects, EParallelForFlags Flags, const PredicateType& Predicate)
+	{
+		TArray<TArray<UObject*>> SelectedByRange;
+		SelectedByRange.SetNum(FMath::DivideAndRoundUp(NumObjects, ObjectsPerRange));
+		ParallelFor(
+			SelectedByRange.Num(),
+			[&](int32 Range)
+			{
+				const int32 End = FMath::Min((Range + 1) * ObjectsPerRange, NumObjects);
+				for (int32 Index = Range * ObjectsPerRange; Index < End; ++Index)
+				{
+					const FUObjectItem& Item = GUObjectArray.Item(Index);
+					if (Item.Object && Predicate(Index, Item))
+					{
+						SelectedByRange[Range].Add(static_cast<UObject*>(Item.Object));
+					}
+				}
+			},
+			Flags);
+
+		TArray<UObject*> Selected;
+		for (const TArray<UObject*>& Objects : SelectedByRange)
+		{
+			Selected.Append(Objects);
+		}
+		return Selected;
+	}
+
+	bool IsRoot(const FUObjectItem& Item, EObjectFlags KeepFlags)
+	{
+		constexpr EInternalObjectFlags RootFlags = EInternalObjectFlags(
+			int32(EInternalObjectFlags::RootSet) | int32(EInternalObjectFlags::Native) | int32(EInternalObjectFlags::Async));
+		return Item.HasAnyFlags(RootFlags) || (KeepFlags && (Item.Object->GetFlags() & KeepFlags) && !Item.IsGarbage());
+	}
+}
+
+TArray<UObject*> FindUnreachableObjects(EObjectFlags KeepFlags, bool bForgetKeptGarbage, TFunctionRef<void(FReferenceCollector&)> ReportExternalRoots)
+{
+	const int32 NumObjects = GUObjectArray.GetObjectArrayNum();
+	const bool bParallel = CVarAllowParallelGC.GetValueOnGameThread() && NumObjects > ObjectsPerRange;
+	const EParallelForFlags Flags = bParallel ? EParallelForFlags::Unbalanced : EParallelForFlags::ForceSingleThread;
+	FObjectMarks Marks(NumObjects);
+	FMarkingWork Work;
+
+	FReferenceMarker RootMarker(Marks, Work, bForgetKeptGarbage);
+	for (const UObject* Root : SelectObjects(NumObjects, Flags, [KeepFlags](int32, const FUObjectItem& Item) { return IsRoot(Item, KeepFlags); }))
+	{
+		RootMarker.Keep(Root);
+	}
+	ReportExternalRoots(RootMarker);
+	RootMarker.ShareAll();
+
+	const int32 NumThreads = bParallel ? FTaskGraphInterface::Get().GetNumWorkerThreads() + 1 : 1;
+	ParallelFor(NumThreads, [&](int32) { FReferenceMarker(Marks, Work, bForgetKeptGarbage).FollowAll(); }, Flags);
+
+	TArray<UObject*> Unreachable = SelectObjects(NumObjects, Flags, [&Marks](int32 Index, const FUObjectItem&) { return !Marks.IsMarked(Index); });
+	for (UObject* Object : Unreachable)
+	{
+		GUObjectArray.ObjectToObjectItem(Object)->SetFlags(EInternalObjectFlags::Unreachable);
+		Object->SetFlags(RF_Unreachable);
+	}
+	return Unreachable;
+}
