@@ -33,6 +33,22 @@ function(add_game_module module)
 	set_target_properties(${module} PROPERTIES CXX_VISIBILITY_PRESET hidden)
 	precompile_headers(${module} PRIVATE ${GAME_PRECOMPILED_HEADERS})
 	merge_sources(${module})
+	refuse_stand_in_names(${module})
+endfunction()
+
+# Fails the module's build where it uses one of the names that only the stand-in has.
+function(refuse_stand_in_names module)
+	file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Source/${module}/*.h ${CMAKE_SOURCE_DIR}/Source/${module}/*.cpp)
+	set(stamp ${CMAKE_BINARY_DIR}/${module}.names.stamp)
+	add_custom_command(
+		OUTPUT ${stamp}
+		COMMAND cmake/refuse-stand-in-names cmake/StandInNames.txt Source/${module}
+		COMMAND ${CMAKE_COMMAND} -E touch ${stamp}
+		DEPENDS ${files} ${CMAKE_SOURCE_DIR}/cmake/StandInNames.txt
+		WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+		COMMENT "Checking the names that ${module} uses"
+		VERBATIM)
+	target_sources(${module} PRIVATE ${stamp})
 endfunction()
 
 function(add_program name)

@@ -238,4 +238,4 @@ static TAutoConsoleVariable<float> CVarOverclockingDeadZone(
 
 static TAutoConsoleVariable<float> CVarTreeNavigationClosenessFactor( TEXT( "UI.TreeNavigationClosenessFactor" ), 1.5f,
 	TEXT(
-		"A value that determines which tree node gets focus on D-Pad navigation in the MAM research trees. Larger values give closeness more influence over direction angle. Should be larger than 1. Good range: 1.3 - 1.7" ) );
+		"A value that determines which tree node gets focus on D-Pad navigation in the research trees. Larger values give closeness more influence over direction angle. Should be larger than 1. Good range: 1.3 - 1.7" ) );

@@ -2,6 +2,7 @@
 
 #include "Serialization/Archive.h"
 #include "UObject/ObjectPtr.h"
+#include "UObject/ReceivedNames.h"
 #include "UObject/SoftObjectPath.h"
 #include "UObject/SoftObjectPtr.h"
 #include "UObject/WeakObjectPtr.h"
@@ -41,6 +42,19 @@ bool FNetReferences::HasArrivals(UPackageMap& Map) const
 	return false;
 }
 
+TSet<FNetworkGUID> FNetReferences::GetGuids(bool bMapped) const
+{
+	TSet<FNetworkGUID> Guids;
+	for (const auto& [Guid, Object] : Objects)
+	{
+		if (Object.IsValid() == bMapped)
+		{
+			Guids.Add(Guid);
+		}
+	}
+	return Guids;
+}
+
 bool UPackageMap::SerializeName(FArchive& Ar, FName& InName)
 {
 	FString Text = Ar.IsLoading() ? FString() : InName.ToString();
@@ -53,7 +67,7 @@ bool UPackageMap::SerializeName(FArchive& Ar, FName& InName)
 		{
 			Ar.SetError();
 		}
-		InName = bIsName ? FName(*Text) : FName();
+		InName = bIsName ? MakeReceivedName(Text) : FName();
 	}
 	return !Ar.IsError();
 }
@@ -76,7 +90,7 @@ namespace
 		Ar << Text;
 		if (Ar.IsLoading())
 		{
-			Value = Text.Len() < NAME_SIZE ? FName(*Text) : FName();
+			Value = Text.Len() < NAME_SIZE ? MakeReceivedName(Text) : FName();
 		}
 	}
 
@@ -92,13 +106,31 @@ namespace
 		}
 	}
 
+	/** Parses "/Package.Asset:SubPath". The path is null if one of its names is refused. */
+	FSoftObjectPath MakeReceivedPath(const FString& Text)
+	{
+		FString Package = Text, Asset, SubPath;
+		if (FString Rest; Text.Split(TEXT("."), &Package, &Rest) && !Rest.Split(TEXT(":"), &Asset, &SubPath))
+		{
+			Asset = Rest;
+		}
+		if (!Package.StartsWith(TEXT("/")))
+		{
+			return FSoftObjectPath();
+		}
+		const FName PackageName = MakeReceivedName(Package);
+		const FName AssetName = MakeReceivedName(Asset);
+		const bool bIsRefused = PackageName.IsNone() || (AssetName.IsNone() && !Asset.IsEmpty());
+		return bIsRefused ? FSoftObjectPath() : FSoftObjectPath(FTopLevelAssetPath(PackageName, AssetName), SubPath);
+	}
+
 	void SerializeNetPath(FArchive& Ar, FSoftObjectPath& Value)
 	{
 		FString Text = Ar.IsLoading() ? FString() : Value.ToString();
 		Ar << Text;
 		if (Ar.IsLoading())
 		{
-			Value = FSoftObjectPath(Text);
+			Value = MakeReceivedPath(Text);
 		}
 	}
 }

@@ -54,6 +54,8 @@ public:
 	bool HasMissing() const;
 	/** Returns whether an object that was missing can now be resolved. */
 	bool HasArrivals(UPackageMap& Map) const;
+	/** Returns the GUIDs whose objects exist, or those whose objects do not. */
+	TSet<FNetworkGUID> GetGuids(bool bMapped) const;
 
 private:
 	TMap<FNetworkGUID, TWeakObjectPtr<const UObject>> Objects;
@@ -81,6 +83,10 @@ public:
 		bTracksReferences = bShouldTrack;
 	}
 	const FNetReferences& GetTrackedReferences() const { return TrackedReferences; }
+	/** Returns the tracked references whose objects have not arrived yet. */
+	TSet<FNetworkGUID> GetTrackedUnmappedGuids() const { return TrackedReferences.GetGuids(false); }
+	/** Returns the tracked references whose objects exist, but may be destroyed and replicated again. */
+	TSet<FNetworkGUID> GetTrackedDynamicGuids() const { return TrackedReferences.GetGuids(true); }
 
 protected:
 	FNetReferences TrackedReferences;

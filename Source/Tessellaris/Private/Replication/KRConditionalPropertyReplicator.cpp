@@ -366,12 +366,18 @@ bool FKRConditionalPropertyReplicatorState::ReadProperty( FNetDeltaSerializeInfo
 	info.Map->ResetTrackedGuids( true );
 	const bool HasRead = NetDeltaSerializeProperty( info, Property, Value, nullptr ) && !info.Reader->IsError();
 	mWaitingValues.Remove( propertyIndex );
-	if( HasRead && Property.Kind != EKRCondPropertyKind::DeltaStruct && !info.Map->GetTrackedReferences().IsEmpty() )
+	const TSet<FNetworkGUID> UnmappedGuids = info.Map->GetTrackedUnmappedGuids();
+	const TSet<FNetworkGUID> Guids = UnmappedGuids.Union( info.Map->GetTrackedDynamicGuids() );
+	if( HasRead && Property.Kind != EKRCondPropertyKind::DeltaStruct && !Guids.IsEmpty() )
 	{
 		FWaitingValue& Waiting = mWaitingValues.Add( propertyIndex );
 		Start.Copy( *info.Reader, Waiting.Bits );
 		Waiting.NumBits = info.Reader->GetPosBits() - Start.GetPos();
-		Waiting.References = info.Map->GetTrackedReferences();
+		for( const FNetworkGUID& Guid : Guids )
+		{
+			const bool IsMissing = UnmappedGuids.Contains( Guid );
+			Waiting.References.Add( Guid, IsMissing ? nullptr : info.Map->GetObjectFromNetGUID( Guid, false ) );
+		}
 	}
 
 	if( Notify )
@@ -386,12 +392,24 @@ bool FKRConditionalPropertyReplicatorState::ReadProperty( FNetDeltaSerializeInfo
 	return HasRead;
 }
 
+bool FKRConditionalPropertyReplicatorState::FWaitingValue::HasArrivals( UPackageMap& map ) const
+{
+	for( const auto& [ Guid, Object ] : References )
+	{
+		if( !Object.IsValid() && map.GetObjectFromNetGUID( Guid, false ) )
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
 bool FKRConditionalPropertyReplicatorState::ReadArrived( FNetDeltaSerializeInfo& info )
 {
 	TArray<int32> Arrived;
 	for( const TPair<int32, FWaitingValue>& Pair : mWaitingValues )
 	{
-		if( Pair.Value.References.HasArrivals( *info.Map ) )
+		if( Pair.Value.HasArrivals( *info.Map ) )
 		{
 			Arrived.Add( Pair.Key );
 		}

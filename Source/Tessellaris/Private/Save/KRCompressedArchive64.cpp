@@ -191,7 +191,7 @@ void FKRMemoryReader64::Serialize( void* data, int64 length )
 		SetError();
 		return;
 	}
-	CopyBytes( data, mBytes.GetData() + Offset, length );
+	FMemory::Memcpy( data, mBytes.GetData() + Offset, length );
 	Offset += length;
 }
 

@@ -68,8 +68,8 @@ namespace
 		return true;
 	}
 
-	/** Gives the file a second name, without taking the first away. */
-	bool AddName( const FString& newName, const FString& fileName )
+	/** Makes newName a hard link to the file, or a copy of it on a file system without links. */
+	bool HardLinkOrCopy( const FString& newName, const FString& fileName )
 	{
 		const FString From = FPaths::ConvertRelativePathToFull( fileName );
 		const FString To = FPaths::ConvertRelativePathToFull( newName );
@@ -79,7 +79,7 @@ namespace
 		}
 		if( errno != EEXIST && Disk().CopyFile( *newName, *fileName ) )
 		{
-			return true; // some file systems know no links
+			return true;
 		}
 		return false;
 	}
@@ -95,7 +95,7 @@ namespace
 			{
 				UE_LOG( LogSave, Warning, TEXT( "Existing Save File Failed to Move! A file already exists with the name %s." ), *Candidate );
 			}
-			else if( AddName( Candidate, fileName ) )
+			else if( HardLinkOrCopy( Candidate, fileName ) )
 			{
 				UE_LOG( LogSave, Log, TEXT( "Existing Save File Moved Successfully." ) );
 				return Candidate;

@@ -96,7 +96,11 @@ private:
 	{
 		TArray<uint8> Bits;
 		int64 NumBits = 0;
-		FNetReferences References;
+		/** The objects that the references led to when the value was read; null for those that were missing. */
+		TMap<FNetworkGUID, TWeakObjectPtr<UObject>> References;
+
+		/** Returns whether an object that is missing from the value exists now. */
+		bool HasArrivals( UPackageMap& map ) const;
 	};
 
 	static FStructProperty* ValidateReplicatorPropertyPreconditions( UClass* inClass );
