@@ -4,6 +4,7 @@
 #include "Engine/NetSerialization.h"
 #include "Materials/MaterialParameterCollectionInstance.h"
 #include "Serialization/Archive.h"
+#include "UObject/ReceivedNames.h"
 
 bool FUniqueNetIdRepl::Serialize(FArchive& Ar)
 {
@@ -17,7 +18,7 @@ bool FUniqueNetIdRepl::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSu
 	Ar << Id << TypeName;
 	if (Ar.IsLoading())
 	{
-		Type = FName(*TypeName);
+		Type = MakeReceivedName(TypeName);
 	}
 	bOutSuccess = !Ar.IsError();
 	return true;

@@ -672,7 +672,14 @@ void APlayerController::ServerRestartPlayer_Implementation()
 
 bool APlayerController::ServerRestartPlayer_Validate() { return true; }
 
-void APlayerController::ServerPause_Implementation() { SetPause(!IsPaused()); }
+void APlayerController::ServerPause_Implementation()
+{
+	// A pause would stop the game and its autosaves for everybody, so only the operator of a dedicated server may start or end one.
+	if (GetNetMode() != NM_DedicatedServer)
+	{
+		SetPause(!IsPaused());
+	}
+}
 
 bool APlayerController::ServerPause_Validate() { return true; }
 

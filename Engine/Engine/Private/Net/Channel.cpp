@@ -4,6 +4,7 @@
 #include "Engine/NetDriver.h"
 #include "Engine/PackageMapClient.h"
 #include "NetPrivate.h"
+#include "UObject/ReceivedNames.h"
 
 FOutBunch::FOutBunch(UChannel* InChannel, bool bInClose)
 	: FNetBitWriter(InChannel->Connection->PackageMap, 1024)
@@ -320,6 +321,7 @@ void UChannel::Dispatch(FInBunch& Bunch)
 	}
 	if (!Broken)
 	{
+		const FClientNameScope NameScope(Connection->Driver->IsServer() ? &Connection->ClientNameBytes : nullptr);
 		ReceivedBunch(Bunch);
 		if (Bunch.IsError())
 		{

@@ -81,7 +81,7 @@ void UControlChannel::ReceivedFromClient(ENetMessage Message, FInBunch& Bunch)
 		FName Name;
 		uint8 bIsVisible = 0;
 		Bunch << Name << bIsVisible;
-		if (!Bunch.IsError())
+		if (!Bunch.IsError() && !Name.IsNone())
 		{
 			Connection->UpdateLevelVisibility(Name, bIsVisible != 0);
 			if (bIsVisible)
@@ -98,7 +98,7 @@ void UControlChannel::ReceivedFromClient(ENetMessage Message, FInBunch& Bunch)
 
 void UControlChannel::Refuse(ENetCloseResult Result, const FString& Reason)
 {
-	UE_LOG(LogNet, Log, TEXT("%s is turned away: %s"), *Connection->LowLevelDescribe(), *Reason);
+	UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s is turned away: %s"), *Connection->LowLevelDescribe(), *Reason);
 	Send(ENetMessage::Failure, Reason);
 	Connection->Close({ Result, Reason });
 }

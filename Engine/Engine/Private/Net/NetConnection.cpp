@@ -11,6 +11,7 @@
 #include "Engine/World.h"
 #include "EncryptionComponent.h"
 #include "GameFramework/PlayerController.h"
+#include "Net/ConnectionThrottle.h"
 #include "Net/ControlChannel.h"
 #include "NetPrivate.h"
 #include "NetSeal.h"
@@ -39,9 +40,7 @@ const TCHAR* UE::Net::LexToString(ENetCloseResult Result)
 
 UNetConnection::UNetConnection(const FObjectInitializer& ObjectInitializer)
 	: SendBuffer(NetLimits::MaxPayloadBytes * 8)
-{
-	Sent.SetNum(2 * Window);
-}
+{}
 
 UNetConnection::~UNetConnection()
 {
@@ -101,7 +100,7 @@ void UNetConnection::Close(const UE::Net::FNetResult& CloseReason)
 	{
 		return;
 	}
-	UE_LOG(LogNet, Log, TEXT("Closing the connection to %s: %s"), *LowLevelDescribe(), *CloseReason.ToString());
+	UE_CLOG(MayLog(), LogNet, Log, TEXT("Closing the connection to %s: %s"), *LowLevelDescribe(), *CloseReason.ToString());
 	CloseResult = CloseReason;
 	FlushNet(); // what was called before still counts
 	SendGoodbye();
@@ -131,7 +130,18 @@ void UNetConnection::CleanUp()
 	OwningActor = nullptr;
 	ViewTarget = nullptr;
 	PlayerController = nullptr;
+
+	// The object stays until the next garbage collection; its buffers need not.
+	Sent.Empty();
+	SendQueue.Empty();
+	SendBuffer = FBitWriter(0);
+	EarlyPackets.Empty();
+	ClientVisibleLevelNames.Empty();
+	ClientResponse.Empty();
+	RequestURL.Empty();
 }
+
+bool UNetConnection::MayLog() const { return !Driver->IsServer() || OwningActor || Driver->GetThrottle().TakeLogLine(); }
 
 void UNetConnection::Tick(float DeltaSeconds)
 {
@@ -442,7 +452,10 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	LastSendTime = Driver->GetElapsedTime();
 	bOwesAck = false;
 
-	FSentPacket& Record = Sent[PacketId % (2 * Window)];
+	// The ring grows with its use, so that a connection that ends at once costs little.
+	const int32 RingIndex = int32(PacketId % (2 * Window));
+	Sent.SetNum(FMath::Max(Sent.Num(), RingIndex + 1));
+	FSentPacket& Record = Sent[RingIndex];
 	Record = MoveTemp(Current);
 	Record.Time = LastSendTime;
 	Record.CarriedAck = InPacket;
@@ -559,7 +572,7 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 		FString Text;
 		Reader << Result << Text;
 		CloseResult = { ENetCloseResult(Result), Text };
-		UE_LOG(LogNet, Log, TEXT("%s has closed the connection: %s"), *LowLevelDescribe(), *CloseResult.ToString());
+		UE_CLOG(MayLog(), LogNet, Log, TEXT("%s has closed the connection: %s"), *LowLevelDescribe(), *CloseResult.ToString());
 		State = USOCK_Closed;
 		return;
 	}

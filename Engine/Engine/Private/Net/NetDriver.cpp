@@ -1,5 +1,6 @@
 #include "Engine/NetDriver.h"
 
+#include "Containers/BitArray.h"
 #include "Engine/ActorChannel.h"
 #include "Engine/Engine.h"
 #include "Engine/Level.h"
@@ -11,6 +12,7 @@
 #include "EngineUtils.h"
 #include "GameFramework/PlayerController.h"
 #include "Misc/NetworkVersion.h"
+#include "Net/ConnectionThrottle.h"
 #include "Net/ControlChannel.h"
 #include "NetPrivate.h"
 #include "NetSeal.h"
@@ -96,6 +98,7 @@ UNetDriver::UNetDriver(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
 {
 	GuidCache = MakeShared<FNetGUIDCache>(this);
+	Throttle = MakeUnique<FConnectionThrottle>();
 }
 
 UNetDriver::~UNetDriver()
@@ -246,6 +249,7 @@ void UNetDriver::TickDispatch(float DeltaTime)
 		return;
 	}
 	Socket->SetTime(ElapsedTime);
+	Throttle->Tick(ElapsedTime);
 	uint8 Data[INetSocket::MaxDatagram];
 	FNetAddress Address;
 	constexpr int32 MaxDatagrams = 20000; // in a frame: a flood must not stop the game
@@ -339,7 +343,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	UNetConnection* const* Known = ConnectionsByAddress.Find(Address);
 	if (!Known || (*Known)->GetSessionId() != Message.GetSessionId())
 	{
-		if (!MakeRoomForLogin())
+		if (!Throttle->Admit(Address) || !MakeRoomForLogin())
 		{
 			return;
 		}
@@ -348,20 +352,30 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 			(*Known)->Close({ ENetCloseResult::Disconnect, TEXT("the player has come back") });
 		}
 		UNetConnection* Connection = NewObject<UNetConnection>(this);
-		while (ClientConnections.ContainsByPredicate([Connection](const TObjectPtr<UNetConnection>& Each) { return Each->Slot == Connection->Slot; }))
-		{
-			++Connection->Slot;
-		}
+		Connection->Slot = FindFreeConnectionSlot();
 		Connection->InitBase(this, Address, Message.GetSessionId(), Message.GetSecret(), USOCK_Pending);
 		ClientConnections.Add(Connection);
 		ConnectionsByAddress.Add(Address, Connection);
-		UE_LOG(LogNet, Log, TEXT("%s connects"), *Address.ToString());
+		UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s connects"), *Address.ToString());
 		if (ReplicationDriver)
 		{
 			ReplicationDriver->AddClientConnection(Connection);
 		}
 	}
 	FHandshake::Send(*Socket, Address, ENetDatagram::Accepted, Message);
+}
+
+int32 UNetDriver::FindFreeConnectionSlot() const
+{
+	TBitArray<> IsTaken(false, ClientConnections.Num() + 1);
+	for (const UNetConnection* Connection : ClientConnections)
+	{
+		if (Connection->Slot < IsTaken.Num())
+		{
+			IsTaken[Connection->Slot] = true;
+		}
+	}
+	return IsTaken.Find(false);
 }
 
 bool UNetDriver::MakeRoomForLogin()

@@ -7,6 +7,7 @@
 #include "Net/ControlChannel.h"
 #include "NetPrivate.h"
 #include "UObject/Package.h"
+#include "UObject/ReceivedNames.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Numbers
@@ -416,7 +417,7 @@ void UPackageMapClient::ReceivedPaths(FInBunch& Bunch)
 			Bunch.SetError();
 			return;
 		}
-		Path.Name = FName(*Name);
+		Path.Name = MakeReceivedName(Name);
 		if (bFromClient)
 		{
 			// Outers are told first, so that a path cannot lead in a circle.

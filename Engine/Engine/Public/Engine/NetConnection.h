@@ -159,6 +159,9 @@ public:
 	uint32 GetSessionId() const { return SessionId; }
 	bool WantsCleanUp() const { return State == USOCK_Closed; }
 
+	/** Returns whether a line about this connection may be logged. Those about clients that have not joined are rationed, since anybody can cause them. */
+	bool MayLog() const;
+
 	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector);
 
 private:
@@ -255,4 +258,5 @@ private:
 	double ReorderWait = 0.0; // The seconds that later packets wait for a missing one.
 	double LastPassOver = 0.0;
 	int64 HeldBytes = 0;
+	int32 ClientNameBytes = 0; // what this client has added to the name table
 };

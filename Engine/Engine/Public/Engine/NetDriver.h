@@ -9,6 +9,7 @@
 #include "NetDriver.generated.h"
 
 class AActor;
+class FConnectionThrottle;
 class FNetGUIDCache;
 class FReplicatedObject;
 class FRepLayout;
@@ -166,6 +167,7 @@ public:
 	uint32 ReplicationFrame = 0;
 
 	INetSocket* GetSocket() const { return Socket.Get(); }
+	FConnectionThrottle& GetThrottle() const { return *Throttle; }
 	TSharedPtr<FRepLayout> GetRepLayout(UClass* Class);
 	UPackageMapClient& GetSharedMap() const { return *SharedMap; }
 	TSharedPtr<FReplicatedObject> FindOrAddReplicatedObject(UObject* Object, AActor* Actor);
@@ -187,6 +189,7 @@ private:
 	void TickHandshake();
 	/** Returns whether another login may start. If all login slots are taken, the host with the most loses one, so that no host can lock others out. */
 	bool MakeRoomForLogin();
+	int32 FindFreeConnectionSlot() const;
 	void ReadArrivedReferences();
 	void TellVisibleLevels();
 	void UpdateActors();
@@ -210,6 +213,7 @@ private:
 
 	TUniquePtr<INetSocket> Socket;
 	TUniquePtr<FHandshake> Handshake;
+	TUniquePtr<FConnectionThrottle> Throttle;
 	TMap<FNetAddress, UNetConnection*> ConnectionsByAddress;
 	double ElapsedTime = 0.0;
 	bool bIsServer = true;

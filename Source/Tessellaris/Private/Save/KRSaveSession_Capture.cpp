@@ -101,12 +101,14 @@ namespace
 	void CaptureObjects( const TArray<UObject*>& objects, FSavedObjects& out_saved, FPhases& phases )
 	{
 		const int32 GameVersion = FEngineVersion::Current().GetChangelist();
-		ForEachPrefetched( objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PreSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
+		ForEachPrefetched(
+			objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PreSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
 		UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), phases.End() );
 
 		SerializeObjects( objects, out_saved, phases );
 
-		ForEachPrefetched( objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PostSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
+		ForEachPrefetched(
+			objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PostSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
 		UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), phases.End() );
 	}
 }

@@ -253,9 +253,8 @@ void UKRSaveSession::StartBackgroundSave( const FString& savePath, const FSaveHe
 	check( IsInGameThread() );
 	check( !BackgroundSave );
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
-	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady(
-		FKRSaveSystemBackgroundSaveGameAsyncTask{ this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request,
-			SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
+	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady( FKRSaveSystemBackgroundSaveGameAsyncTask{
+		this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request, SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
 }
 
 void UKRSaveSession::WaitForBackgroundSave()

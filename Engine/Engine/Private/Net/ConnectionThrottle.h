@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Containers/Map.h"
+#include "Net/NetSocket.h"
+
+/**
+ * Bounds what strangers can cost a server by connecting again and again.
+ *
+ * A closed connection is an object, which only a garbage collection frees. When many have piled up, the throttle asks for a collection, but not
+ * so often that a flood could stall the game. Until it has run, the hosts that caused the pile must wait, and the others still get in.
+ */
+class FConnectionThrottle
+{
+public:
+	/** Counts a new connection from the address. Returns false if it must not be made now; the client tries again by itself. */
+	bool Admit(const FNetAddress& Address);
+	/** Asks the engine for a garbage collection if one is due, and reports the log lines that were left out. */
+	void Tick(double Now);
+	/** Returns whether one more line about a stranger may be logged. */
+	bool TakeLogLine();
+
+private:
+	static constexpr int32 FloodConnections = 1024; // since the last collection
+	static constexpr int32 MaxConnections = 4096;
+	static constexpr int32 MaxConnectionsOfHostInFlood = 16;
+	static constexpr double MinCollectionInterval = 10.0;
+	static constexpr int32 MaxLogLines = 100;
+	static constexpr double LogInterval = 60.0;
+
+	TMap<FNetAddress, int32> ConnectionsByHost;
+	int32 NumConnections = 0;
+	uint32 SeenCollections = 0;
+	double NextCollectionTime = 0.0;
+
+	int64 NumLogLines = 0;
+	double LogIntervalEnd = 0.0;
+};

@@ -1,0 +1,176 @@
+// Well-formed messages with which a client could still harm the server.
+
+#include "NetFixture.h"
+
+#include "Engine/Channel.h"
+#include "Engine/NetConnection.h"
+#include "UObject/ReceivedNames.h"
+#include "UObject/SoftObjectPath.h"
+#include "UObject/UObjectIterator.h"
+
+class FClientLimits : public FNetFixture
+{
+protected:
+	FTestWorld& Server = Open();
+
+	/** Shakes hands from the socket with a new session, which replaces the one that the socket had before. */
+	void Connect(INetSocket& Socket, uint64 Nonce, int32 NumTimes)
+	{
+		FNetAddress Address, From;
+		Address.Port = uint16(Server->URL.Port);
+		for (int32 Count = 0; Count < NumTimes; ++Count, ++Nonce)
+		{
+			uint8 Hello[64] = { 1, 'T', 'S', 'N', '1' };
+			FMemory::Memcpy(Hello + 9, &Nonce, sizeof(Nonce));
+			Socket.SendTo(Address, Hello, sizeof(Hello));
+		}
+		Tick();
+		uint8 Data[INetSocket::MaxDatagram];
+		for (int32 Num; (Num = Socket.ReceiveFrom(From, Data, sizeof(Data))) >= 0;)
+		{
+			constexpr uint8 Cookie = 2, Response = 3;
+			if (Data[0] == Cookie)
+			{
+				Data[0] = Response;
+				Socket.SendTo(Address, Data, Num);
+			}
+		}
+		Tick();
+	}
+
+	static int32 CountConnectionObjects()
+	{
+		int32 Num = 0;
+		for (TObjectIterator<UNetConnection> It; It; ++It)
+		{
+			++Num;
+		}
+		return Num;
+	}
+
+	static void SendLevelVisible(FTestWorld& Client, FString Name)
+	{
+		FOutBunch Bunch(Client->GetNetDriver()->ServerConnection->FindChannel(0));
+		Bunch.bReliable = true;
+		uint8 LevelVisible = 9, bIsVisible = 1;
+		Bunch << LevelVisible << Name << bIsVisible;
+		Bunch.Channel->SendBunch(Bunch);
+	}
+
+	static bool IsName(const FString& Text) { return !FName(*Text, FNAME_Find).IsNone(); }
+};
+
+TEST_F(FClientLimits, EndlessHandshakesFillNeitherTheMemoryNorTheLog)
+{
+	FString Error;
+	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
+	const FLogLines Log(TEXT("LogNet"));
+	const int32 Before = CountConnectionObjects();
+	int32 Most = 0;
+	for (int32 Round = 0; Round < 60; ++Round)
+	{
+		Connect(*Stranger, 1 + Round * 200, 200);
+		Most = FMath::Max(Most, CountConnectionObjects() - Before);
+	}
+	EXPECT_GT(Most, 500) << "the handshakes did not get through";
+	EXPECT_LT(Most, 1100);
+	EXPECT_LT(Log.Get().Num(), 110);
+	EXPECT_TRUE(Join(Server).GetPlayer());
+}
+
+TEST_F(FClientLimits, NewNamesAreRationedInEveryKindOfMessage)
+{
+	SetConsoleVariable(TEXT("net.MaxClientNameBytes"), TEXT("1280000")); // about a hundred names for each client
+	const auto SendPath = [](FTestWorld& Client, FString Name)
+	{
+		static uint64 Index = 1000;
+		FOutBunch Bunch(Client->GetNetDriver()->ServerConnection->FindChannel(0));
+		Bunch.bReliable = true;
+		uint8 Paths = 8;
+		uint32 Num = 1;
+		FNetworkGUID Guid = FNetworkGUID::Make(++Index, true, true), Outer;
+		Bunch << Paths;
+		Bunch.SerializeIntPacked(Num);
+		Bunch << Guid << Outer << Name;
+		Bunch.WriteBit(0);
+		Bunch.Channel->SendBunch(Bunch);
+	};
+	const struct
+	{
+		const TCHAR* Kind;
+		TFunction<void(FTestWorld&, FString)> Send;
+	} Messages[] = { { TEXT("Level"), SendLevelVisible }, { TEXT("Path"), SendPath } };
+
+	for (const auto& [Kind, Send] : Messages)
+	{
+		FTestWorld& Client = Join(Server);
+		const auto MakeText = [Kind](int32 Index) { return FString::Printf(TEXT("/Fresh/%s%dName"), Kind, Index); };
+		for (int32 Index = 0; Index < 400; ++Index)
+		{
+			Send(Client, MakeText(Index));
+		}
+		Advance(1.0);
+		EXPECT_TRUE(IsName(MakeText(0)) && IsName(MakeText(50))) << testing::PrintToString(FString(Kind));
+		EXPECT_FALSE(IsName(MakeText(200)) || IsName(MakeText(399))) << testing::PrintToString(FString(Kind));
+
+		// Names that exist cost nothing.
+		const FName Known(TEXT("/Known/Level"));
+		SendLevelVisible(Client, Known.ToString());
+		Advance(0.1);
+		EXPECT_TRUE(Server->GetNetDriver()->ClientConnections.Last()->ClientVisibleLevelNames.Contains(Known));
+	}
+}
+
+TEST_F(FClientLimits, ASoftPathIsReadOnlyIfItsNamesAreKnownOrAffordable)
+{
+	const auto Receive = [](FString Text)
+	{
+		FNetBitWriter Writer(0);
+		Writer << Text;
+		FNetBitReader Reader(nullptr, Writer.GetData(), Writer.GetNumBits());
+		int32 ClientNameBytes = 0;
+		const FClientNameScope Scope(&ClientNameBytes);
+		FSoftObjectPath Path;
+		Reader << Path;
+		return Path;
+	};
+	const TCHAR* const Paths[] = { TEXT("/Fresh/Soft"), TEXT("/Fresh/Soft.SoftAsset"), TEXT("/Fresh/Soft.SoftAsset:Level.Actor_1") };
+	for (const TCHAR* Budget : { TEXT("33554432"), TEXT("0") })
+	{
+		SetConsoleVariable(TEXT("net.MaxClientNameBytes"), Budget);
+		for (const TCHAR* Path : Paths)
+		{
+			EXPECT_EQ(Receive(Path).ToString(), FString(Path));
+		}
+	}
+	EXPECT_TRUE(Receive(TEXT("/Fresh/Soft.RefusedAsset")).IsNull());
+	EXPECT_FALSE(IsName(TEXT("RefusedAsset")));
+}
+
+TEST_F(FClientLimits, ReconnectingGivesNoNamesBeyondTheBudgetOfTheServer)
+{
+	SetConsoleVariable(TEXT("net.MaxClientNameBytes"), TEXT("12800")); // one name for each client
+	const auto MakeText = [](int32 Index) { return FString::Printf(TEXT("/Fresh/Visit%03dName"), Index); };
+	constexpr int32 NumVisits = 160;
+	for (int32 Visit = 0; Visit < NumVisits; ++Visit)
+	{
+		FTestWorld& Client = Join(Server);
+		SendLevelVisible(Client, MakeText(Visit));
+		Advance(0.1);
+		CloseWorld(Client);
+	}
+	EXPECT_FALSE(IsName(MakeText(NumVisits - 1)));
+}
+
+TEST_F(FClientLimits, OnlyAListenServerIsPausedByAClient)
+{
+	FTestWorld& Listen = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), { NM_Standalone, UGameInstance::StaticClass() });
+	FString Error;
+	ASSERT_TRUE(Listen.GetGameInstance()->CreateLocalPlayer(0, Error, true) && Listen.GetGameInstance()->EnableListenServer(true));
+	for (FTestWorld* Host : { &Server, &Listen })
+	{
+		Join(*Host).GetPlayer()->ServerPause();
+		Advance(0.2);
+		EXPECT_EQ((*Host)->IsPaused(), Host == &Listen);
+	}
+}
