@@ -130,6 +130,7 @@ void FContentClassBuilder::AddInterface(UClass* Interface)
 UContentClass* FContentClassBuilder::Finish(TFunction<void(UObject* DefaultObject)> ApplyDefaults)
 {
 	FTypeRegistry::LinkClass(Class);
+	Class->PostConstructionNodesAdded();
 	Class->ApplyContentDefaults = MoveTemp(ApplyDefaults);
 	return Class;
 }

@@ -41,6 +41,9 @@ public:
 protected:
 	UObject* CreateDefaultObject() override;
 
+	/** Called once, when the class has all its construction nodes. */
+	virtual void PostConstructionNodesAdded() {}
+
 private:
 	UPROPERTY()
 	TArray<FConstructionNode> ConstructionNodes;

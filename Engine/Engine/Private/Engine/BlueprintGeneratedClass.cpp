@@ -1,5 +1,6 @@
 #include "Engine/BlueprintGeneratedClass.h"
 
+#include "Engine/SimpleConstructionScript.h"
 #include "UObject/ContentFiles.h"
 
 static const bool bMakesContentClasses = (FContentFiles::Get().SetMetaClass(&UBlueprintGeneratedClass::StaticClass), true);
@@ -14,6 +15,15 @@ bool UBlueprintGeneratedClass::GetGeneratedClassesHierarchy(const UClass* InClas
 		}
 	}
 	return true;
+}
+
+void UBlueprintGeneratedClass::PostConstructionNodesAdded()
+{
+	if (!GetConstructionNodes().IsEmpty())
+	{
+		SimpleConstructionScript = NewObject<USimpleConstructionScript>(this, TEXT("SimpleConstructionScript"));
+		SimpleConstructionScript->CreateNodes(*this);
+	}
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(BlueprintGeneratedClass)

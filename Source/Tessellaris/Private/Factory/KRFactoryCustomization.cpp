@@ -1,3 +1,5 @@
 #include "Factory/KRFactoryCustomization.h"
 
+#include "Progression/KRRecipe.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRFactoryCustomization)

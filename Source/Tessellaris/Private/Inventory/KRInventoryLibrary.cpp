@@ -79,3 +79,33 @@ float UKRInventoryLibrary::GetAmountConvertedByForm( int32 amount, EResourceForm
 	// Hundredths of a unit are ten thousandths.
 	return float( FMath::FloorToDouble( amount / 10.0 ) / 100.0 );
 }
+
+static bool CanStacksMerge( const FInventoryStack& a, const FInventoryStack& b )
+{
+	return a.Item.ItemClass == b.Item.ItemClass && !a.Item.HasState() && !b.Item.HasState();
+}
+
+void UKRInventoryLibrary::MergeInventoryItem( TArray<FInventoryStack>& items, const FInventoryStack& item )
+{
+	if( FInventoryStack* const Match = items.FindByPredicate( [ &item ]( const FInventoryStack& entry ) { return CanStacksMerge( entry, item ); } ) )
+	{
+		Match->NumItems += item.NumItems;
+		return;
+	}
+	items.Add( item );
+}
+
+void UKRInventoryLibrary::ConsolidateInventoryItems( TArray<FInventoryStack>& items )
+{
+	for( int32 Index = 0; Index < items.Num(); ++Index )
+	{
+		for( int32 Other = items.Num() - 1; Other > Index; --Other )
+		{
+			if( CanStacksMerge( items[ Index ], items[ Other ] ) )
+			{
+				items[ Index ].NumItems += items[ Other ].NumItems;
+				items.RemoveAtSwap( Other );
+			}
+		}
+	}
+}

@@ -1,24 +1,591 @@
 #pragma once
 
+#include "AbstractInstanceInterface.h"
+#include "Buildables/KRAttachmentPoint.h"
+#include "Buildables/KRClearanceInterface.h"
+#include "Buildables/KRColorInterface.h"
+#include "Buildables/KRDismantleInterface.h"
+#include "Buildables/KRFactoryClipboard.h"
+#include "Character/KRUseableInterface.h"
+#include "Factory/KRFactoryCustomization.h"
+#include "Factory/KRFactoryTickFunction.h"
+#include "Factory/KRNetConstructionID.h"
 #include "GameFramework/Actor.h"
+#include "Inventory/InventoryStack.h"
+#include "Inventory/ItemAmount.h"
+#include "Save/KRSaveInterface.h"
+#include "World/KRRainOcclusionTypes.h"
 #include "KRBuildable.generated.h"
 
+class AKRBlueprintProxy;
+class AKRBuildableBlueprintDesigner;
+class AKRCharacterPlayer;
+class AKRDecorationTemplate;
 class AKRHologram;
+class AKRPlayerController;
+class FDebugDisplayInfo;
+class UCanvas;
+class UKRBuildableSparseDataObject;
+class UKRCircuitConnectionComponent;
+class UKRFactoryConnectionComponent;
+class UKRInteractWidget;
+class UKRRecipe;
+class UKRSwatchGroup;
+class UStaticMesh;
+enum class EProductionStatus : uint8;
 
-/** The base of all that players build and that stays where it was built. */
+DECLARE_MULTICAST_DELEGATE_OneParam( FProductionStatusChanged, EProductionStatus );
+
+/**
+ * The base class of every building that a player can place.
+ *
+ * Spawn one with AKRBuildableSubsystem::BeginSpawnBuildable. It registers with that subsystem when it begins play, and leaves when it is destroyed.
+ * The Factory_ functions and the grab estimates run on the workers of the factory tick; everything else belongs to the game thread.
+ */
 UCLASS( Abstract )
-class TESSELLARIS_API AKRBuildable : public AActor
+class TESSELLARIS_API AKRBuildable : public AActor, public IKRDismantleInterface, public IKRSaveInterface, public IKRColorInterface, public IKRUseableInterface, public IKRFactoryClipboardInterface, public IAbstractInstanceInterface, public IKRClearanceInterface
 {
 	GENERATED_BODY()
 
 public:
+	AKRBuildable( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() );
+
+	// AActor
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void Serialize( FArchive& ar ) override;
+	void PostLoad() override;
+	void OnConstruction( const FTransform& transform ) override;
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+
+	/** Draws the state of every item port if the category "FactoryConnections" is switched on. */
+	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+
+	// The factory tick
+
+	/** Returns whether the building takes part in the factory tick. The answer must not change while the building is registered. */
+	virtual bool ShouldRegisterToFactoryTickGroup() const { return mFactoryTickFunction.bCanEverTick; }
+
+	/** Calls Factory_Tick, unless only viewports tick, the building is being destroyed or it has no world. */
+	void TickFactory( float deltaTime, ELevelTick tickType );
+
+	/** Advances the building by one sub-step. Runs on a worker: it may touch only the building's own state and what its ports lead to. */
+	virtual void Factory_Tick( float deltaTime );
+
+	/** Lets content do work in every sub-step. A class that answers this event joins the factory tick. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Buildable|Factory" )
+	void Factory_ReceiveTick( float deltaTime );
+
+	/** Appends the items that a forwarding output could hand out now, without removing them. A null type means any item. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Factory" )
+	bool Factory_PeekOutput( const UKRFactoryConnectionComponent* connection, TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const;
+
+	/** Takes one item from a forwarding output. out_OffsetBeyond is how far the item has already travelled past the output. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Factory" )
+	bool Factory_GrabOutput( UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type );
+
+	/** Call the two events above, without the search for a content body when the class has none. The ports use these. */
+	bool DispatchPeekOutput( const UKRFactoryConnectionComponent* connection, TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const
+	{
+		return mHasScriptPeekOutput ? Factory_PeekOutput( connection, out_items, type ) : Factory_PeekOutput_Implementation( connection, out_items, type );
+	}
+	bool DispatchGrabOutput( UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type )
+	{
+		return mHasScriptGrabOutput ? Factory_GrabOutput( connection, out_item, out_OffsetBeyond, type ) : Factory_GrabOutput_Implementation( connection, out_item, out_OffsetBeyond, type );
+	}
+
+	/** Returns how many items may be grabbed from this building in a step of this length. */
+	virtual int32 MaxNumGrab( float deltaTime ) const { return 0; }
+	/** Estimates MaxNumGrab without reading anything that another worker may be writing. */
+	virtual int32 EstimatedMaxNumGrab_Threadsafe( float estimatedDeltaTime ) const { return 0; }
+
+	/** Switches the ordinary tick of the actor and of all its components on or off. */
+	void EnablePrimaryTickFunctions( bool enable );
+
+	// Connections
+
+	int32 GetNumFactoryConnections() const;
+	uint8 GetNumFactoryOuputConnections() const;
+	int32 GetNumPowerConnections() const;
+	/** Returns the number of power connections that the building had when it began play. */
+	uint8 GetNumPowerConnectionsCached() const { return mCachedNumPowerConnections; }
+
+	// Saving and blueprints
+
+	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	bool NeedTransform_Implementation() override { return true; }
+	bool ShouldSave_Implementation() const override { return !mIsDismantled && !mIsLightweightTemporary; }
+
+	/** Called before and after the building is written to a blueprint. */
+	virtual void PreSerializedToBlueprint();
+	virtual void PostSerializedToBlueprint() {}
+	/** Called after the building was read from a blueprint, into either the blueprint world or the game world. */
+	virtual void PostSerializedFromBlueprint( bool isBlueprintWorld = false );
+
+	/** Cuts every item, pipe and track link whose partner stands in another designer or does not point back. Power wires stay. */
+	void BlueprintCleanUpFaultyConnectionHookups();
+
+	/** Returns the designer that the building stands in, or null in the open world. */
+	UFUNCTION( BlueprintPure, Category = "Buildable|Blueprint" )
+	AKRBuildableBlueprintDesigner* GetBlueprintDesigner() const { return mBlueprintDesigner; }
+	/** Places the building in a designer. Call it before the building begins play. */
+	void SetInsideBlueprintDesigner( AKRBuildableBlueprintDesigner* designer ) { mBlueprintDesigner = designer; }
+	/** Unlike GetBlueprintDesigner, this is also right on a client that has not received the designer yet. */
+	bool IsBuildableInsideBlueprintDesigner() const { return mReplicatedBuiltInsideBlueprintDesigner; }
+
+	/** Returns the blueprint placement that the building belongs to, or null. */
+	AKRBlueprintProxy* GetBlueprintProxy() const { return mBlueprintProxy; }
+	void SetBlueprintProxy( AKRBlueprintProxy* proxy ) { mBlueprintProxy = proxy; }
+
+	// Use
+
+	void UpdateUseState_Implementation( AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
+	void OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	bool IsUseable_Implementation() const override { return mIsUseable; }
+	void StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const override;
+	void StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	void RegisterInteractingPlayer_Implementation( AKRCharacterPlayer* player ) override;
+	void UnregisterInteractingPlayer_Implementation( AKRCharacterPlayer* player ) override;
+
+	/** Highlights the building while a player aims a wire at one of its connections. */
+	virtual void StartIsLookedAtForConnection( AKRCharacterPlayer* byCharacter, UKRCircuitConnectionComponent* overlappingConnection );
+	virtual void StopIsLookedAtForConnection( AKRCharacterPlayer* byCharacter );
+
+	/** Returns the players who have the building's screen open. Server only. */
+	const TArray<TObjectPtr<AKRCharacterPlayer>>& GetInteractingPlayers() const { return mInteractingPlayers; }
+
+	UFUNCTION( BlueprintPure, Category = "Buildable|Use" )
+	TSubclassOf<UKRInteractWidget> GetInteractWidgetClass() const { return mInteractWidgetClass; }
+
+	/** Closes every screen on this machine that shows this building. */
+	void CloseAllInteractUIsWithBuildable() const;
+
+	// Dismantling
+
+	bool CanDismantle_Implementation() const override;
+	void GetDismantleRefund_Implementation( TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled ) const override;
+	FVector GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const override;
+	void Dismantle_Implementation() override;
+	FText GetDismantleDisplayName_Implementation( AKRCharacterPlayer* byCharacter ) const override { return mDisplayName; }
+	void GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const override;
+
+	/** Returns whether dismantling has begun. Such a building can no longer be used, and is not saved. */
+	UFUNCTION( BlueprintPure, Category = "Buildable|Dismantle" )
+	bool GetIsDismantled() const { return mIsDismantled; }
+
+	/** Returns how many times the recipe's cost is refunded; a long belt, for example, cost its recipe several times. */
+	virtual int32 GetDismantleRefundReturnsMultiplier() const { return 1; }
+	/** Merges the build cost into out_returns. */
+	void GetDismantleRefundReturns( TArray<FInventoryStack>& out_returns ) const;
+	/** Merges the solid items of all inventories into out_returns. */
+	virtual void GetDismantleInventoryReturns( TArray<FInventoryStack>& out_returns ) const;
+
+	/** Lets content add to the refund. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Buildable|Dismantle" )
+	void GetDismantleBlueprintReturns( TArray<FInventoryStack>& out_returns ) const;
+
+	/** Makes the server destroy the building in two seconds, and keeps it replicating until then. */
+	void TurnOffAndDestroy();
+
+	/** Returns the building that this one is a part of, or null. */
+	AActor* GetParentBuildableActor() const { return mParentBuildableActor; }
+	void SetParentBuildableActor( AActor* parent ) { mParentBuildableActor = parent; }
+
+	// Customization
+
+	FFactoryCustomizationData GetCustomizationData_Implementation() override { return mCustomizationData; }
+	FFactoryCustomizationData& GetCustomizationData_Native() override { return mCustomizationData; }
+	TSubclassOf<UKRFactorySkinActorData> GetFactorySkinClass_Implementation() override { return GetFactorySkinClass_Native(); }
+	TSubclassOf<UKRFactorySkinActorData> GetFactorySkinClass_Native() override { return mFactorySkinClass; }
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> GetActiveSkin_Implementation() override { return GetActiveSkin_Native(); }
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> GetActiveSkin_Native() override { return mCustomizationData.SkinDesc; }
+	bool GetCanBeColored_Implementation() override { return mAllowColoring; }
+	bool GetCanBePatterned_Implementation() override { return mAllowPatterning; }
+
+	/** Returns the swatch that the building gets when it has none. */
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> GetDefaultSwatchCustomizationOverride( const UObject* worldContext ) const;
+
+	/** Returns how brightly the building's emissive materials shine: 1 with power, 0 without. */
+	virtual float GetEmissivePower() { return 1.f; }
+
+	/** Called when the customization was applied to the building's materials. */
+	virtual void Native_OnMaterialInstancesUpdated() { OnMaterialInstancesUpdated(); }
+	UFUNCTION( BlueprintImplementableEvent, Category = "Buildable|Customization" )
+	void OnMaterialInstancesUpdated();
+
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Customization" )
+	void OnSkinCustomizationApplied( TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin );
+
+	// Instances
+
+	bool DoesContainLightweightInstances_Implementation() const override { return DoesContainLightweightInstances_Native(); }
+	TArray<FInstanceData> GetActorLightweightInstanceData_Implementation() const override;
+	FTransform GetLightweightInstanceActorTransform_Implementation() const override { return GetActorTransform(); }
+	void PostLazySpawnInstances_Implementation() override { OnRep_CustomizationData(); }
+	TArray<FInstanceHandle*> GetLightweightInstanceHandles() const override { return mInstanceHandles; }
+
+	/** Creates the abstract instances through which the building is drawn and collides. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Instances" )
+	void SetupInstances( bool bInitializeHidden );
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Instances" )
+	void RemoveInstances();
+
+	virtual void SetupInstances_Native( bool bInitializeHidden = false );
+	virtual void RemoveInstances_Native();
+	virtual bool DoesContainLightweightInstances_Native() const;
+
+	/** Returns whether placed buildings of this class are handed to the lightweight buildable subsystem. */
+	virtual bool ManagedByLightweightBuildableSubsystem() const;
+	/** Returns whether this actor only stands in for an instance of the lightweight buildable subsystem. */
+	bool GetIsLightweightTemporary() const { return mIsLightweightTemporary; }
+
+	/** Returns whether the building's pooled visuals start switched on. */
+	virtual bool GetPoolHandleInitialState() const { return true; }
+
+	// Clearance and attachment points
+
+	void GetClearanceData_Implementation( TArray<FKRClearanceData>& out_data ) const override { out_data.Append( mClearanceData ); }
+	void AddClearanceData( const FKRClearanceData& data ) { mClearanceData.Add( data ); }
+	void AddClearanceData( const TArray<FKRClearanceData>& data ) { mClearanceData.Append( data ); }
+	void ResetClearanceData() { mClearanceData.Empty(); }
+
+	/** Returns the box around all clearance boxes, relative to the actor; an invalid box if there is none. */
+	UFUNCTION( BlueprintPure, Category = "Buildable|Clearance" )
+	FBox GetCombinedClearanceBox() const;
+
+	/** Appends the building's attachment points. The pointers are valid until the points are created again. */
+	virtual void GetAttachmentPoints( TArray<const FKRAttachmentPoint*>& out_points ) const;
+
+	/** Fills out_points from the attachment point components of the decoration template and of owner, which is a building or its hologram. */
+	void CreateAttachmentPointsFromComponents( TArray<FKRAttachmentPoint>& out_points, AActor* owner ) const;
+
+	bool ShouldShowAttachmentPointVisuals() const { return mShouldShowAttachmentPointVisuals; }
+	virtual bool ShouldBlockGuidelinePathForHologram( const AKRHologram* hologram ) const { return true; }
+	virtual bool ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const { return false; }
+
+	// Construction and cost
+
+	/** Returns the recipe that the building was built with, which decides its refund; null if it is unknown. */
+	UFUNCTION( BlueprintPure, Category = "Buildable" )
+	TSubclassOf<UKRRecipe> GetBuiltWithRecipe() const { return mBuiltWithRecipe; }
+	/** Returns the first product of that recipe, or null. */
+	UFUNCTION( BlueprintPure, Category = "Buildable" )
+	TSubclassOf<UKRItemDescriptor> GetBuiltWithDescriptor() const;
+	TSubclassOf<AKRBuildable> GetOriginalBuildableVariant() const { return mOriginalBuildableVariant; }
+	FNetConstructionID GetNetConstructionID() const { return mNetConstructionID; }
+	AActor* GetBuildEffectInstigator() const { return mBuildEffectInstignator; }
+
+	// Clients receive these values only once, so set them before the spawn is finished.
+	void SetBuiltWithRecipe( TSubclassOf<UKRRecipe> recipe ) { mBuiltWithRecipe = recipe; }
+	void SetOriginalBuildableVariant( TSubclassOf<AKRBuildable> variant ) { mOriginalBuildableVariant = variant; }
+	void SetNetConstructionID( FNetConstructionID id ) { mNetConstructionID = id; }
+	void SetBuildEffectInstigator( AActor* instigator ) { mBuildEffectInstignator = instigator; }
+
+	/** Returns the class of the building that is the recipe's first product; null if the recipe builds none. */
+	UFUNCTION( BlueprintPure, Category = "Buildable" )
+	static TSubclassOf<AKRBuildable> GetBuildableClassFromRecipe( TSubclassOf<UKRRecipe> recipe );
+
+	/** Returns how many times a building of this length costs its recipe: the nearest whole number of segments, and at least 1. */
+	static int32 GetCostMultiplierForLength( float totalLength, float costSegmentLength );
+
+	/** Append what the building cost, and the solid items that it holds, for the statistics. */
+	void Stat_Cost( TArray<FItemAmount>& out_amount ) const;
+	void Stat_StockInventory( TArray<FItemAmount>& out_amount ) const;
+
+	/** Renames a class of buildings by changing its default object. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable" )
+	static void SetBuildableDisplayName( TSubclassOf<AKRBuildable> buildableClass, FText newDisplayName );
+
+	// Effects
+
+	virtual bool ShouldSkipBuildEffect() { return mSkipBuildEffect; }
+	/** Called when the build effect has ended. */
+	// TODO(Factory): the build effects, which call it.
+	virtual void OnBuildEffectFinished() {}
+
+	/** Post a random construction or dismantle sound of the factory settings. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Effects" )
+	void PlayConstructSound();
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Effects" )
+	void PlayDismantleSound();
+
+	/** Gives the mesh whose sockets carry the effects of a production boost. The base class has none. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Effects" )
+	void GetAlienOverClockingSourceMesh( UStaticMesh*& out_mesh, FTransform& out_transform ) const;
+
+	/** Returns the data that all buildings of this class share, or null. */
+	UKRBuildableSparseDataObject* GetBuildableSparseData() const { return mBuildableSparseDataCDO; }
+
+	// The building's surroundings
+
+	/** Returns whether the building counts when the game decides if a player is at a base, and with which weight. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable" )
+	bool ShouldBeConsideredForBase();
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable" )
+	float GetConsideredForBaseWeight();
+
+	/** Returns the building's bounds in the world, as they were when it began play. */
+	const FBox& GetCachedBounds() const { return mCachedBounds; }
+	bool ShouldModifyWorldGrid() const { return mShouldModifyWorldGrid; }
+	bool DoesAffectOcclusionSystem() const { return mAffectsOcclusion; }
+	// TODO(World): the virtual that describes the building to the rain occlusion (FSimpleBuildingInfo).
+
+	// Checks for designers
+
+	/** Checks the setup of the class. Returns false and explains the first mistake in out_message. */
+	virtual bool VerifyDefaults( FString& out_message );
+	/** Checks that every item port is named after its direction and a number, such as "Input0" or "ConveyorOutput1". */
+	bool CheckFactoryConnectionComponents( FString& out_message ) const;
+
+	/** The hologram with which the building is placed. */
+	UPROPERTY( EditDefaultsOnly, Category = "Buildable" )
+	TSubclassOf<AKRHologram> mHologramClass;
+
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Buildable" )
 	FText mDisplayName;
 
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Buildable" )
 	FText mDescription;
 
-	/** What shows where it will stand. */
+	/** The distance up to which the meshes are drawn; negative for no limit of the building's own. */
+	UPROPERTY( EditDefaultsOnly, Category = "Rendering" )
+	float MaxRenderDistance = -1.f;
+
+	/** The template that holds the building's pooled visuals and further attachment points. */
 	UPROPERTY( EditDefaultsOnly, Category = "Buildable" )
-	TSubclassOf<AKRHologram> mHologramClass;
+	TSubclassOf<AKRDecorationTemplate> mDecoratorClass;
+
+	/** The recipes that the customizer swaps in when a material is applied. */
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	TArray<FCustomizationDescToRecipeData> mAlternativeMaterialRecipes;
+
+	/** Broadcast by factories when the status that their production indicator shows has changed. */
+	FProductionStatusChanged mOnProductionStatusChanged;
+
+protected:
+	UFUNCTION()
+	void OnRep_CustomizationData();
+
+	/** Tells every client that the building is being dismantled. */
+	UFUNCTION( NetMulticast, Reliable )
+	void NetMulticast_Dismantle();
+
+	/** Register the player with the power circuits of the building, if mInteractionRegisterPlayerWithCircuit asks for it. */
+	void RegisterInteractingPlayerWithCircuit( AKRCharacterPlayer* player );
+	void UnregisterInteractingPlayerWithCircuit( AKRCharacterPlayer* player );
+
+	UPROPERTY( EditDefaultsOnly, Category = "Buildable" )
+	bool mContainsComponents = true;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Buildable" )
+	float mIsConsideredForBaseWeightValue = 1.f;
+
+	UPROPERTY()
+	TObjectPtr<UKRBuildableSparseDataObject> mBuildableSparseDataCDO;
+
+	UPROPERTY()
+	TObjectPtr<AActor> mParentBuildableActor;
+
+	/** Never registered with the engine. A subclass sets its bCanEverTick in the constructor to join the factory tick. */
+	UPROPERTY( EditDefaultsOnly, Category = "Factory Tick" )
+	FFactoryTickFunction mFactoryTickFunction;
+
+	/** The colour slot of saves from before swatches. Mark it dirty after every write. */
+	UPROPERTY( EditDefaultsOnly, SaveGame, Replicated, Category = "Customization" )
+	uint8 mColorSlot = 0;
+
+	/** Mark it dirty after every write. */
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_CustomizationData )
+	FFactoryCustomizationData mCustomizationData;
+
+	/** The swatch of a new building when its swatch group has none. */
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> mDefaultSwatchCustomizationOverride;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	TSubclassOf<UKRSwatchGroup> mSwatchGroup;
+
+	/** The meshes and materials of the building for each skin. */
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	TSubclassOf<UKRFactorySkinActorData> mFactorySkinClass;
+
+	/** Plays the material effect in place of a build effect actor. */
+	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
+	bool bForceLegacyBuildEffect = false;
+
+	/** Gives the building a build effect actor that it shares with no other. */
+	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
+	bool bForceBuildEffectSolo = false;
+
+	// TODO(Factory): mActiveBuildEffect, mBuildEffectActor and mProxyBuildEffectComponents, with the build and dismantle effects.
+
+	/** Who built the building. Set while a build effect is due, and cleared by saving and loading. */
+	UPROPERTY( Replicated )
+	TObjectPtr<AActor> mBuildEffectInstignator;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
+	float mBuildEffectSpeed = 0.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	bool mAllowColoring = true;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	bool mAllowPatterning = true;
+
+	/** Whether players who open the building's screen also receive the details of its power circuits. */
+	UPROPERTY( EditDefaultsOnly, Category = "Interaction" )
+	bool mInteractionRegisterPlayerWithCircuit = false;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
+	bool mSkipBuildEffect = false;
+
+	/** Whether the building is replicated at once when a player opens or closes its screen. */
+	UPROPERTY( EditDefaultsOnly, Category = "Interaction" )
+	bool mForceNetUpdateOnRegisterPlayer = false;
+
+	/** Whether the building wakes from net dormancy, for good, when a player opens its screen. */
+	UPROPERTY( EditDefaultsOnly, Category = "Interaction" )
+	bool mToggleDormancyOnInteraction = false;
+
+	/** Set when a blueprint spawned the building into the game world. It then starts hidden, and the blueprint's build effect shows it. */
+	UPROPERTY( Replicated )
+	bool mIsMultiSpawnedBuildable = false;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Buildable" )
+	bool mShouldShowAttachmentPointVisuals = false;
+
+	/** Whether the building is drawn through the abstract instances of mInstanceDataCDO. */
+	UPROPERTY( EditDefaultsOnly, Category = "Instances" )
+	bool mCanContainLightweightInstances = false;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Instances" )
+	bool mManagedByLightweightBuildableSubsystem = false;
+
+	/** Whether dismantling takes the building out of the buildable subsystem at once, and not only when the actor is destroyed. */
+	UPROPERTY()
+	bool mRemoveBuildableFromSubsystemOnDismantle = false;
+
+	UPROPERTY()
+	bool mHasBeenRemovedFromSubsystem = false;
+
+	/** The meshes of the class, with their transforms relative to the actor. */
+	UPROPERTY( EditDefaultsOnly, Category = "Instances" )
+	TObjectPtr<UAbstractInstanceDataObject> mInstanceDataCDO;
+
+	/** Whether the building keeps off rain. */
+	UPROPERTY( EditDefaultsOnly, Category = "Occlusion" )
+	bool mAffectsOcclusion = false;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Occlusion" )
+	EKRRainOcclusionShape mOcclusionShape = EKRRainOcclusionShape::ROCS_Box;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Occlusion" )
+	TObjectPtr<UStaticMesh> mCustomOcclusionShape;
+
+	/** The scale of the custom occluder. */
+	UPROPERTY( EditDefaultsOnly, Category = "Occlusion" )
+	float mScaleCustomOffset = 1.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Occlusion" )
+	EKRRainOcclusionShapeScaling mCustomScaleType = EKRRainOcclusionShapeScaling::ROCSS_Center;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Occlusion" )
+	TArray<FBox> mOcclusionBoxInfo;
+
+	UPROPERTY()
+	TArray<FKRAttachmentPoint> mAttachmentPoints;
+
+	UPROPERTY( SaveGame, Replicated )
+	TObjectPtr<AKRBuildableBlueprintDesigner> mBlueprintDesigner;
+
+	UPROPERTY( Replicated )
+	bool mReplicatedBuiltInsideBlueprintDesigner = false;
+
+	/** The screen that opens when a player uses the building. */
+	UPROPERTY( EditDefaultsOnly, Category = "Interaction" )
+	TSubclassOf<UKRInteractWidget> mInteractWidgetClass;
+
+	UPROPERTY()
+	TArray<TObjectPtr<AKRCharacterPlayer>> mInteractingPlayers;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Interaction" )
+	bool mIsUseable = false;
+
+	/** Identifies the request that placed the building, so that the requesting client can remove its pending hologram. */
+	UPROPERTY( Transient, Replicated )
+	FNetConstructionID mNetConstructionID;
+
+	UPROPERTY( SaveGame, Replicated )
+	TSubclassOf<UKRRecipe> mBuiltWithRecipe;
+
+	/** The class that the building was first placed as. */
+	UPROPERTY( SaveGame, Replicated )
+	TSubclassOf<AKRBuildable> mOriginalBuildableVariant;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Clearance" )
+	TArray<FKRClearanceData> mClearanceData;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
+	bool mHideOnBuildEffectStart = false;
+
+	/** Whether adding and removing the building updates its cell of the world grid. */
+	UPROPERTY( EditDefaultsOnly, Category = "Buildable" )
+	bool mShouldModifyWorldGrid = true;
+
+	/** The controllers for which the decorator's significant components exist, and those components. */
+	UPROPERTY( EditInstanceOnly, Transient, Category = "Significance" )
+	TArray<TObjectPtr<AKRPlayerController>> mActiveSignificantControllers;
+	UPROPERTY( EditInstanceOnly, Transient, Category = "Significance" )
+	TArray<TObjectPtr<USceneComponent>> mGeneratedSignificantComponents;
+
+	UPROPERTY( SaveGame, Replicated )
+	TObjectPtr<AKRBlueprintProxy> mBlueprintProxy;
+
+	/** The blueprint build effect that the building takes part in; INDEX_NONE for none. */
+	UPROPERTY( Replicated )
+	int32 mBlueprintBuildEffectID = INDEX_NONE;
+
+	TArray<FInstanceHandle*> mInstanceHandles;
+	FBox mCachedBounds = FBox( ForceInit );
+
+	/** The index of the lightweight instance that a temporary stands in for. */
+	int32 mLightweightRuntimeIndex = INDEX_NONE;
+	uint8 mCachedNumPowerConnections = 0;
+
+	// The following flags are neither saved nor replicated.
+	uint8 mIsPlayingBuildEffect : 1 = false;
+	uint8 mIsBlueprintBuildEffect : 1 = false;
+	uint8 mIsDismantled : 1 = false;
+	/** A player has asked the server to dismantle the building. */
+	uint8 mIsDismantleRequested : 1 = false;
+	uint8 mIsLookedAtForDismantle : 1 = false;
+	uint8 mReevaluateMaterialOnColored : 1 = false;
+	uint8 mHasSetupInstances : 1 = false;
+	uint8 mIsLightweightTemporary : 1 = false;
+	/** The lightweight subsystem owns the instance, so the actor must not remove it. */
+	uint8 mHandedToLightweightSubsystem : 1 = false;
+	/** The building is selected for a multi-dismantle. */
+	uint8 mIsQueuedForDismantle : 1 = false;
+	uint8 mIsPaintedByBuildGun : 1 = false;
+
+	// Whether content answers an event. The workers of the factory tick test these bits and need no look-up by name.
+	uint8 mHasScriptFactoryTick : 1 = false;
+	uint8 mHasScriptPeekOutput : 1 = false;
+	uint8 mHasScriptGrabOutput : 1 = false;
+	uint8 mHasScriptSetupInstances : 1 = false;
+
+private:
+	friend class AKRBuildableSubsystem;
+
+	// The steps of BeginPlay and EndPlay.
+	FBox CalculateBounds() const;
+	void RegisterWithSubsystem();
+	void InitializeCustomization();
+	void ShowAfterSpawn();
+	void UnregisterAfterDestruction();
+
+	/** Removes the building from the buildable subsystem, unless it was never added or has been removed already. */
+	void RemoveFromSubsystem();
 };

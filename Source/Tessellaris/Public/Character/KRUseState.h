@@ -25,6 +25,16 @@ public:
 	bool mIsUsableState = false;
 };
 
+/** The state of an object that the player can use. */
+UCLASS()
+class TESSELLARIS_API UKRUseState_Valid : public UKRUseState
+{
+	GENERATED_BODY()
+
+public:
+	UKRUseState_Valid() { mIsUsableState = true; }
+};
+
 /** The state of a player's interaction with a useable object. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FUseState

@@ -23,3 +23,24 @@ class TESSELLARIS_API UKRFactoryCustomizationDescriptor_PaintFinish : public UKR
 {
 	GENERATED_BODY()
 };
+
+/** Describes a pattern that is painted on a building. */
+UCLASS( Abstract )
+class TESSELLARIS_API UKRFactoryCustomizationDescriptor_Pattern : public UKRFactoryCustomizationDescriptor
+{
+	GENERATED_BODY()
+};
+
+/** Describes the material that a building is made of. */
+UCLASS( Abstract )
+class TESSELLARIS_API UKRFactoryCustomizationDescriptor_Material : public UKRFactoryCustomizationDescriptor
+{
+	GENERATED_BODY()
+};
+
+/** Describes a skin, which replaces the materials of a building's meshes. */
+UCLASS( Abstract )
+class TESSELLARIS_API UKRFactoryCustomizationDescriptor_Skin : public UKRFactoryCustomizationDescriptor
+{
+	GENERATED_BODY()
+};

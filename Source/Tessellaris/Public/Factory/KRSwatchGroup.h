@@ -13,6 +13,13 @@ class TESSELLARIS_API UKRSwatchGroup : public UObject
 	GENERATED_BODY()
 };
 
+/** The group of all buildings that name no other. */
+UCLASS()
+class TESSELLARIS_API UKRSwatchGroup_Standard : public UKRSwatchGroup
+{
+	GENERATED_BODY()
+};
+
 /** The default swatch of a group. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FSwatchGroupData

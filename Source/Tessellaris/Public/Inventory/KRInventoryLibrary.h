@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Inventory/InventoryStack.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
 #include "Resources/KRItemDescriptor.h"
 #include "KRInventoryLibrary.generated.h"
@@ -13,6 +14,14 @@ class TESSELLARIS_API UKRInventoryLibrary : public UBlueprintFunctionLibrary
 	GENERATED_BODY()
 
 public:
+	/** Adds a stack to the first entry of the same item, whatever the stack size, or appends it. Items with a state are always appended. */
+	UFUNCTION( BlueprintCallable, Category = "Inventory" )
+	static void MergeInventoryItem( UPARAM( ref ) TArray<FInventoryStack>& items, const FInventoryStack& item );
+
+	/** Merges the entries that hold the same item and have no state. The order of the entries may change. */
+	UFUNCTION( BlueprintCallable, Category = "Inventory" )
+	static void ConsolidateInventoryItems( UPARAM( ref ) TArray<FInventoryStack>& items );
+
 	/**
 	 * Moves as much of a stack to another slot as fits; stacks of different items are swapped. Both inventories may be the same.
 	 * 

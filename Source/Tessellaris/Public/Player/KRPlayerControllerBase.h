@@ -8,4 +8,9 @@ UCLASS()
 class TESSELLARIS_API AKRPlayerControllerBase : public APlayerController
 {
 	GENERATED_BODY()
+
+public:
+	/** Returns the short name of the key with which the player uses objects. */
+	UFUNCTION( BlueprintPure, Category = "Input" )
+	FText GetKeyNameForUseAction();
 };

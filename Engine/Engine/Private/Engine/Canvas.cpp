@@ -1,0 +1,3 @@
+#include "Engine/Canvas.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(Canvas)

@@ -1,0 +1,38 @@
+#include "Buildables/KRAttachmentPoint.h"
+
+#include "GameFramework/Actor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAttachmentPoint )
+
+static const UClass* FindNearestNativeClass( const UClass* type )
+{
+	while( !type->HasAnyClassFlags( CLASS_Native ) )
+	{
+		type = type->GetSuperClass();
+	}
+	return type;
+}
+
+bool FKRAttachmentPoint::CanAttachTo( const FKRAttachmentPoint& other ) const
+{
+	if( this == &other )
+	{
+		return false;
+	}
+	return !IsValid( Type.Get() ) || Type.GetDefaultObject()->CanAttach( *this, other );
+}
+
+bool UKRAttachmentPointType::CanAttach_Implementation( const FKRAttachmentPoint& point, const FKRAttachmentPoint& targetPoint ) const
+{
+	const UClass* const TargetType = targetPoint.Type.Get();
+	if( !IsValid( TargetType ) || TargetType == GetClass() )
+	{
+		return true;
+	}
+	const UClass* const NativeType = FindNearestNativeClass( GetClass() );
+	if( NativeType != UKRAttachmentPointType::StaticClass() && NativeType == FindNearestNativeClass( TargetType ) )
+	{
+		return true;
+	}
+	return mAllowedAttachmentPointSnapTypes.Contains( targetPoint.Type );
+}

@@ -1,0 +1,146 @@
+#include "Buildables/KRBuildable.h"
+
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRInventoryLibrary.h"
+#include "Progression/KRRecipe.h"
+
+/** How long a dismantled building lives at most, in seconds: long enough for clients to hear of it. */
+static constexpr float DismantledBuildableLifeSpan = 2.f;
+
+bool AKRBuildable::CanDismantle_Implementation() const
+{
+	// A part goes only together with the building that it belongs to.
+	const AKRBuildable* const Parent = Cast<AKRBuildable>( mParentBuildableActor );
+	return !mIsDismantled && ( !IsValid( Parent ) || Parent->mIsDismantled );
+}
+
+void AKRBuildable::GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const
+{
+	if( IsValid( mParentBuildableActor ) )
+	{
+		out_dismantleDependencies.Add( mParentBuildableActor );
+	}
+}
+
+void AKRBuildable::Dismantle_Implementation()
+{
+	if( mIsDismantled )
+	{
+		return;
+	}
+	mIsDismantled = true;
+	// TODO(Factory): the dismantle highlight (StartIsLookedAtForDismantle, StopIsLookedAtForDismantle, TogglePendingDismantleMaterial), which ends here.
+
+	for( UKRInventoryComponent* Inventory : TInlineComponentArray<UKRInventoryComponent*>( this ) )
+	{
+		Inventory->SetLocked( true );
+		Inventory->Empty();
+	}
+	ForceNetUpdate();
+	for( UKRFactoryConnectionComponent* Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( this ) )
+	{
+		Port->ClearConnection();
+	}
+	// TODO(Power): dismantle the wires of every circuit connection.
+
+	// TODO(Factory): a lightweight temporary removes its instance from the lightweight subsystem instead.
+	RemoveInstances();
+	if( mRemoveBuildableFromSubsystemOnDismantle )
+	{
+		RemoveFromSubsystem();
+	}
+	// TODO(Rendering): hand mPoolHandles back to FKRBackgroundThread.
+	NetMulticast_Dismantle();
+}
+
+void AKRBuildable::NetMulticast_Dismantle_Implementation()
+{
+	TurnOffAndDestroy();
+	// TODO(Factory): play the dismantle effect; only a building without one is destroyed at once.
+	Destroy();
+}
+
+void AKRBuildable::TurnOffAndDestroy()
+{
+	if( HasAuthority() )
+	{
+		SetLifeSpan( DismantledBuildableLifeSpan );
+		SetReplicates( true );
+	}
+}
+
+FVector AKRBuildable::GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const
+{
+	FVector Origin;
+	FVector Extent;
+	GetActorBounds( true, Origin, Extent );
+	out_radius = static_cast<float>( FMath::Min( Extent.X, Extent.Y ) );
+	return GetActorLocation();
+}
+
+void AKRBuildable::GetDismantleRefund_Implementation( TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled ) const
+{
+	GetDismantleInventoryReturns( out_refund );
+	if( !noBuildCostEnabled )
+	{
+		GetDismantleRefundReturns( out_refund );
+		GetDismantleBlueprintReturns( out_refund );
+		// TODO(Power): the refund of every attached wire.
+		// TODO(Factory): the refund of the customization.
+	}
+	UKRInventoryLibrary::ConsolidateInventoryItems( out_refund );
+}
+
+void AKRBuildable::GetDismantleRefundReturns( TArray<FInventoryStack>& out_returns ) const
+{
+	if( !mBuiltWithRecipe )
+	{
+		return;
+	}
+	const int32 Multiplier = GetDismantleRefundReturnsMultiplier();
+	for( const FItemAmount& Ingredient : UKRRecipe::GetIngredients( mBuiltWithRecipe ) )
+	{
+		if( Ingredient.Amount > 0 )
+		{
+			UKRInventoryLibrary::MergeInventoryItem( out_returns, FInventoryStack( Ingredient.Amount * Multiplier, Ingredient.ItemClass ) );
+		}
+	}
+}
+
+void AKRBuildable::GetDismantleInventoryReturns( TArray<FInventoryStack>& out_returns ) const
+{
+	for( const UKRInventoryComponent* Inventory : TInlineComponentArray<UKRInventoryComponent*>( this ) )
+	{
+		for( int32 Index = 0; Index < Inventory->GetSizeLinear(); ++Index )
+		{
+			const FInventoryStack& Stack = Inventory->GetStackFromIndex( Index );
+			if( Stack.HasItems() && UKRItemDescriptor::GetForm( Stack.Item.ItemClass ) == EResourceForm::RF_SOLID )
+			{
+				UKRInventoryLibrary::MergeInventoryItem( out_returns, Stack );
+			}
+		}
+	}
+}
+
+static void AppendStacksAsAmounts( const TArray<FInventoryStack>& stacks, TArray<FItemAmount>& out_amounts )
+{
+	for( const FInventoryStack& Stack : stacks )
+	{
+		out_amounts.Emplace( Stack.Item.ItemClass, Stack.NumItems );
+	}
+}
+
+void AKRBuildable::Stat_Cost( TArray<FItemAmount>& out_amount ) const
+{
+	TArray<FInventoryStack> Stacks;
+	GetDismantleRefundReturns( Stacks );
+	AppendStacksAsAmounts( Stacks, out_amount );
+}
+
+void AKRBuildable::Stat_StockInventory( TArray<FItemAmount>& out_amount ) const
+{
+	TArray<FInventoryStack> Stacks;
+	GetDismantleInventoryReturns( Stacks );
+	AppendStacksAsAmounts( Stacks, out_amount );
+}

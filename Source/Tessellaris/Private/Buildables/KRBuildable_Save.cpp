@@ -1,0 +1,70 @@
+#include "Buildables/KRBuildable.h"
+
+#include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "Save/KRCustomVersions.h"
+
+void AKRBuildable::Serialize( FArchive& ar )
+{
+	ar.UsingCustomVersion( FTessellarisCustomVersion::GUID );
+	Super::Serialize( ar );
+}
+
+void AKRBuildable::PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) { mBuildEffectInstignator = nullptr; }
+
+void AKRBuildable::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	mBuildEffectInstignator = nullptr;
+	// TODO(Factory): a building without a swatch takes the one that the subsystem's GetMigrationSwatchForSlot gives for mColorSlot.
+	mReplicatedBuiltInsideBlueprintDesigner = IsValid( mBlueprintDesigner );
+}
+
+/** Cuts the link of an item or pipe port unless the partner stands in the same designer and points back. An unlinked port is left alone. */
+template<class TPort> static void CutLinkUnlessMutualInOneDesigner( TPort& port )
+{
+	if( !port.IsConnected() )
+	{
+		return;
+	}
+	const TPort* const Partner = port.GetConnection();
+	if( !Partner || Partner->GetOuterBlueprintDesigner() != port.GetOuterBlueprintDesigner() || Partner->GetConnection() != &port )
+	{
+		port.ClearConnection();
+	}
+}
+
+void AKRBuildable::BlueprintCleanUpFaultyConnectionHookups()
+{
+	for( UKRConnectionComponent* Connection : TInlineComponentArray<UKRConnectionComponent*>( this ) )
+	{
+		if( UKRFactoryConnectionComponent* const ItemPort = Cast<UKRFactoryConnectionComponent>( Connection ) )
+		{
+			CutLinkUnlessMutualInOneDesigner( *ItemPort );
+		}
+		else if( UKRPipeConnectionComponentBase* const PipePort = Cast<UKRPipeConnectionComponentBase>( Connection ) )
+		{
+			CutLinkUnlessMutualInOneDesigner( *PipePort );
+		}
+		// TODO(Railroad): a track connection drops each partner that stands in another designer or whose switch points elsewhere.
+	}
+}
+
+void AKRBuildable::PreSerializedToBlueprint() { BlueprintCleanUpFaultyConnectionHookups(); }
+
+void AKRBuildable::PostSerializedFromBlueprint( bool isBlueprintWorld )
+{
+	BlueprintCleanUpFaultyConnectionHookups();
+	if( isBlueprintWorld )
+	{
+		return;
+	}
+	mIsMultiSpawnedBuildable = true;
+
+	// The network IDs in a blueprint belong to the world in which it was made.
+	for( UKRPipeConnectionComponent* PipePort : TInlineComponentArray<UKRPipeConnectionComponent*>( this ) )
+	{
+		PipePort->SetPipeNetworkID( INDEX_NONE );
+	}
+	// TODO(Power): ConnectComponents of the circuit subsystem for every circuit connection and each of its GetConnections, so that the circuits merge.
+}

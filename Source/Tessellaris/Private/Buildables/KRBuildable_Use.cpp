@@ -1,0 +1,131 @@
+#include "Buildables/KRBuildable.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "KRLogCategories.h"
+#include "Player/KRPlayerController.h"
+#include "UI/KRHUD.h"
+#include "UI/KRInteractWidget.h"
+
+/** Returns whether the player has hidden the HUD, and with it all outlines, to take screenshots. */
+static bool IsInTavriMode( const AKRCharacterPlayer& character )
+{
+	const AKRPlayerController* const Controller = Cast<AKRPlayerController>( character.GetController() );
+	const AKRHUD* const HUD = Controller ? Controller->GetHUD<AKRHUD>() : nullptr;
+	return HUD && HUD->GetTavriMode();
+}
+
+void AKRBuildable::UpdateUseState_Implementation( AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState )
+{
+	out_useState.SetUseState( UKRUseState_Valid::StaticClass() );
+}
+
+void AKRBuildable::OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
+{
+	const APlayerController* const Controller = Cast<APlayerController>( byCharacter->GetController() );
+	if( mIsDismantled || !mInteractWidgetClass || !Controller || !Controller->IsLocalController() )
+	{
+		return;
+	}
+	if( AKRHUD* const HUD = Controller->GetHUD<AKRHUD>() )
+	{
+		HUD->OpenInteractUI( mInteractWidgetClass, this );
+	}
+}
+
+void AKRBuildable::StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
+{
+	if( !mIsDismantled && !IsInTavriMode( *byCharacter ) )
+	{
+		// TODO(Rendering): show the character's outline on the building in OC_USABLE.
+	}
+}
+
+void AKRBuildable::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
+{
+	// TODO(Rendering): hide the character's outline on the building.
+}
+
+void AKRBuildable::StartIsLookedAtForConnection( AKRCharacterPlayer* byCharacter, UKRCircuitConnectionComponent* overlappingConnection )
+{
+	if( !mIsDismantled )
+	{
+		// TODO(Rendering): show the character's outline on the building in OC_HOLOGRAMLINE.
+	}
+}
+
+void AKRBuildable::StopIsLookedAtForConnection( AKRCharacterPlayer* byCharacter )
+{
+	// TODO(Rendering): hide the character's outline on the building.
+}
+
+FText AKRBuildable::GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const
+{
+	AKRPlayerController* const Controller = byCharacter ? Cast<AKRPlayerController>( byCharacter->GetController() ) : nullptr;
+	const FText KeyName = Controller ? Controller->GetKeyNameForUseAction() : FText::FromString( TEXT( "N/A" ) );
+	return FText::Format( LOCTABLE( "Buildables_UI", "Buildables/LookAtDescription/DefaultConfigure/Pattern" ), KeyName, mDisplayName );
+}
+
+void AKRBuildable::RegisterInteractingPlayer_Implementation( AKRCharacterPlayer* player )
+{
+	check( player );
+	if( mInteractingPlayers.Contains( player ) )
+	{
+		UE_LOG( LogFactory, Warning, TEXT( "%s::RegisterInteractingPlayer, '%s' is already registered." ), *GetName(), *player->GetName() );
+		return;
+	}
+
+	// A player who disconnects with the screen open never unregisters.
+	for( int32 Index = mInteractingPlayers.Num() - 1; Index >= 0; --Index )
+	{
+		if( !IsValid( mInteractingPlayers[ Index ] ) )
+		{
+			UE_LOG( LogFactory, Warning, TEXT( "%s::RegisterInteractingPlayer, invalid player '%s' found in list, forgot to unregister?" ), *GetName(), *GetNameSafe( mInteractingPlayers[ Index ] ) );
+			mInteractingPlayers.RemoveAt( Index );
+		}
+	}
+
+	UE_LOG( LogFactory, Verbose, TEXT( "%s::RegisterInteractingPlayer, register '%s'." ), *GetName(), *player->GetName() );
+	mInteractingPlayers.Add( player );
+	RegisterInteractingPlayerWithCircuit( player );
+
+	if( mToggleDormancyOnInteraction )
+	{
+		SetNetDormancy( DORM_Awake );
+	}
+	if( mForceNetUpdateOnRegisterPlayer )
+	{
+		ForceNetUpdate();
+	}
+}
+
+void AKRBuildable::UnregisterInteractingPlayer_Implementation( AKRCharacterPlayer* player )
+{
+	check( player );
+	UE_LOG( LogFactory, Verbose, TEXT( "%s::UnregisterInteractingPlayer, unregister '%s'." ), *GetName(), *player->GetName() );
+	const int32 NumRemoved = mInteractingPlayers.Remove( player );
+	UnregisterInteractingPlayerWithCircuit( player );
+
+	if( NumRemoved == 0 )
+	{
+		UE_LOG( LogFactory, Warning, TEXT( "%s::UnregisterInteractingPlayer, '%s' is not registered." ), *GetName(), *player->GetName() );
+	}
+	if( mForceNetUpdateOnRegisterPlayer )
+	{
+		ForceNetUpdate();
+	}
+}
+
+void AKRBuildable::RegisterInteractingPlayerWithCircuit( AKRCharacterPlayer* player )
+{
+	// TODO(Power): with mInteractionRegisterPlayerWithCircuit, call RegisterInteractingPlayer on the power circuit of every power connection.
+}
+
+void AKRBuildable::UnregisterInteractingPlayerWithCircuit( AKRCharacterPlayer* player )
+{
+	// TODO(Power): with mInteractionRegisterPlayerWithCircuit, call UnregisterInteractingPlayer on the power circuit of every power connection.
+}
+
+void AKRBuildable::CloseAllInteractUIsWithBuildable() const
+{
+	// TODO(UI): in the game UI of every player controller's HUD, pop the widgets that GetInteractWidgetsOfInteractObject finds for this building.
+}

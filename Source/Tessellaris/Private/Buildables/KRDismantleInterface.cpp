@@ -1,0 +1,5 @@
+#include "Buildables/KRDismantleInterface.h"
+
+#include "Character/KRCharacterPlayer.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDismantleInterface )

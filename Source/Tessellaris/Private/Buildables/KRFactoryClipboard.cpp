@@ -1,0 +1,3 @@
+#include "Buildables/KRFactoryClipboard.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFactoryClipboard )

@@ -1,0 +1,3 @@
+#include "UI/KRInteractWidget.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRInteractWidget )

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Buildables/KRBuildable.h"
+#include "KRBuildableBlueprintDesigner.generated.h"
+
+/** A platform on which players build the contents of a blueprint. Buildings inside it do not run. */
+UCLASS( Abstract )
+class TESSELLARIS_API AKRBuildableBlueprintDesigner : public AKRBuildable
+{
+	GENERATED_BODY()
+
+public:
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	// TODO(Blueprints): both functions must schedule the recalculation of the cost.
+	void OnBuildableConstructedInsideDesigner( AKRBuildable* buildable ) { mBuildables.AddUnique( buildable ); }
+	void OnBuildableDismantledInsideDesigner( AKRBuildable* buildable ) { mBuildables.Remove( buildable ); }
+
+	const TArray<TObjectPtr<AKRBuildable>>& GetBuildablesInBlueprintDesigner() const { return mBuildables; }
+
+private:
+	// TODO(Blueprints): the saved mStorage stands before mBuildables, and the saved mCurrentRecordData behind it.
+
+	/** The buildings inside the designer, in the order in which they were built. */
+	UPROPERTY( SaveGame, Replicated )
+	TArray<TObjectPtr<AKRBuildable>> mBuildables;
+};

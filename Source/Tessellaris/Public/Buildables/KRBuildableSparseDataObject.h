@@ -1,0 +1,39 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/Object.h"
+#include "KRBuildableSparseDataObject.generated.h"
+
+class UAkAudioEvent;
+
+/** Data that is the same for all buildings of a class, and is therefore kept once and not in every actor. */
+UCLASS( Blueprintable )
+class TESSELLARIS_API UKRBuildableSparseDataObject : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	// TODO(Factory): mSparseBuildEffectActorTemplate, the class of the build effect actor.
+	// TODO(Buildables): AlienOverClockingParticles and AlienOverclockingSweetenerValue, with the effects of a production boost.
+
+	/** The sounds that start and stop the loop that plays while production is boosted. */
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	TObjectPtr<UAkAudioEvent> AlienOverClockingLayeredLoopingEvent;
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	TObjectPtr<UAkAudioEvent> AlienOverClockingLayeredLoopingStopEvent;
+
+	/** How far above the building's location the loop plays. */
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	float AlienOverClockingZOffset = 0.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	float AlienOverClockingAttenuationScalingFactor = 1.f;
+
+	/** The values of the loop's audio parameters. */
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	float AlienOverClockingVolumeDB_RTPC = 0.f;
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	float AlienOverClockingHighpass_RTPC = 0.f;
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	float AlienOverClockingPitch_RTPC = 0.f;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "GameFramework/Actor.h"
+#include "KRDecorationTemplate.generated.h"
+
+/** Holds the decoration of a building class. It is never spawned: the component templates of its content class are read as data. */
+UCLASS( Abstract, Blueprintable )
+class TESSELLARIS_API AKRDecorationTemplate : public AActor
+{
+	GENERATED_BODY()
+
+public:
+	AKRDecorationTemplate();
+
+	/** Returns the templates of type T that the content class adds, in order. A null or native class gives none. */
+	template<class T> static TArray<T*> GetComponentsFromSubclass( const UClass* decoratorClass )
+	{
+		TArray<T*> Components;
+		ForEachTemplate( decoratorClass, T::StaticClass(), [ &Components ]( UActorComponent* component ) { Components.Add( static_cast<T*>( component ) ); } );
+		return Components;
+	}
+
+private:
+	static void ForEachTemplate( const UClass* decoratorClass, const UClass* componentClass, TFunctionRef<void( UActorComponent* )> visit );
+};
