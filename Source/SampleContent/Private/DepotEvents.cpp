@@ -1,0 +1,42 @@
+#include "DepotEvents.h"
+
+#include "Buildables/KRBuildable.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Inventory/KRInventoryComponent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( DepotEvents )
+
+void UDepotEvents::BindPortsToInventory( AKRBuildable* building )
+{
+	if( !building->HasAuthority() )
+	{
+		return;
+	}
+	UKRInventoryComponent* const Inventory = building->FindComponentByClass<UKRInventoryComponent>();
+	for( UKRFactoryConnectionComponent* Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( building ) )
+	{
+		Port->SetInventory( Inventory );
+	}
+}
+
+void UDepotEvents::PullFromInputs( AKRBuildable* building, float deltaTime )
+{
+	if( !building->HasAuthority() )
+	{
+		return;
+	}
+	for( UKRFactoryConnectionComponent* Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( building ) )
+	{
+		// With an empty slot there is room for whatever comes, so no item is taken and then lost.
+		if( Port->GetDirection() != EFactoryConnectionDirection::FCD_INPUT || Port->GetInventory()->FindEmptyIndex() == INDEX_NONE )
+		{
+			continue;
+		}
+		FInventoryItem Item;
+		float OffsetBeyond = 0.f;
+		if( Port->Factory_GrabOutput( Item, OffsetBeyond, nullptr ) )
+		{
+			Port->GetInventory()->AddStack( FInventoryStack( Item ) );
+		}
+	}
+}
