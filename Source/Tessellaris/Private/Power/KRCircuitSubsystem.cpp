@@ -1,6 +1,7 @@
 #include "Power/KRCircuitSubsystem.h"
 
 #include "KRGameState.h"
+#include "Power/KRCircuit.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCircuitSubsystem)
 

@@ -1,23 +1,337 @@
 #pragma once
 
+#include "Factory/KRBuildableOctree.h"
+#include "Factory/KRFactoryTickFunction.h"
+#include "Factory/KRIndexedArray.h"
 #include "KRSubsystem.h"
+#include "Save/KRSaveInterface.h"
 #include "KRBuildableSubsystem.generated.h"
 
-/** Tracks every building of the world and ticks the factory. */
+class AKRBuildable;
+class AKRBuildableConveyorBase;
+class AKRBuildableLightSource;
+class AKRConveyorChainActor;
+class AKRProjectAssembly;
+class APlayerController;
+class UKRFactoryConnectionComponent;
+struct FFactoryTickOptions;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBuildableConstructedGlobal, AKRBuildable*, buildable );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBuildableAdded, AKRBuildable*, buildable );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBuildableRemoved, AKRBuildable*, buildable );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnOccluderBuildingConstructed, AKRBuildable*, buildable );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnOccluderBuildingRemoved, AKRBuildable*, buildable );
+
+/** The tick rate for buildings up to a distance from the player. */
+USTRUCT()
+struct FDistanceBasedTickRate
+{
+	GENERATED_BODY()
+
+	/** The subsystem squares this distance when it begins play. */
+	UPROPERTY( EditAnywhere, Category = "Factory" )
+	float Distance = 0.f;
+
+	UPROPERTY( EditAnywhere, Category = "Factory" )
+	float TickRate = 0.f;
+};
+
+/** A run of connected conveyors, which one worker ticks. Also called a bucket. Only the server has them. */
+struct FConveyorTickGroup
+{
+	/** The building that feeds the run, if it has several outputs and is no plain splitter. All runs that it feeds tick on one worker. */
+	AKRBuildable* SharedBuildable = nullptr;
+	/** The run, with its downstream end first. */
+	TArray<AKRBuildableConveyorBase*> Conveyors;
+	/** The actor that simulates the whole run, once the run has been migrated. */
+	AKRConveyorChainActor* ChainActor = nullptr;
+	/** The run's place in the queue for migration, or INDEX_NONE. */
+	int32 PendingMigrationIndex = INDEX_NONE;
+};
+
+/** Factory buildings whose item ports are joined without a belt. They reach into each other's inventories, so one worker ticks them all. */
+struct FFactoryTickUnit
+{
+	/** In the order of their registration. */
+	TArray<AKRBuildable*> Buildings;
+	/** True once a building has left the unit; the others then wait to be put into new units. */
+	bool IsDissolved = false;
+};
+
+/**
+ * Tracks every building of the world and ticks the factory.
+ *
+ * Each frame is cut into sub-steps. A sub-step ticks the factory buildings in parallel, turns changed conveyor runs into chain actors, and then
+ * ticks the conveyor runs in parallel. The passes take no locks: every function here is for the game thread, outside the passes.
+ */
 UCLASS()
-class TESSELLARIS_API AKRBuildableSubsystem : public AKRSubsystem
+class TESSELLARIS_API AKRBuildableSubsystem : public AKRSubsystem, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
 public:
 	static AKRBuildableSubsystem* Get( UWorld* world );
-	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
+	UFUNCTION( BlueprintPure, Category = "Subsystem", meta = ( WorldContext = "worldContext" ) )
 	static AKRBuildableSubsystem* Get( const UObject* worldContext );
+
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	// TODO(Factory): Tick, which applies changed colour slots while mFactoryOptimizationEnabled is set, and DisplayDebug.
+
+	bool IsServerSubSystem() const { return HasAuthority(); }
+
+	// --- Registry ---
+
+	/** Begins the deferred spawn of a buildable. Everything that constructs one goes through here; the caller finishes the spawn. */
+	AKRBuildable* BeginSpawnBuildable( TSubclassOf<AKRBuildable> buildableClass, const FTransform& transform );
+
+	/** Registers a buildable. It calls this when it begins play. */
+	void AddBuildable( AKRBuildable* buildable );
+	/** Unregisters a buildable. It calls this when it is dismantled or ends play. */
+	void RemoveBuildable( AKRBuildable* buildable );
+
+	/** Lets a buildable take part in the factory tick: a conveyor in a run, any other among the factory buildings. */
+	void AddToTickGroup( AKRBuildable* buildable );
+	void RemoveFromTickGroup( AKRBuildable* buildable );
+
+	/** Keeps buildings that touch each other's items on one worker. An item port calls this when it gains or loses its partner. */
+	void OnPortLinkChanged( const UKRFactoryConnectionComponent& port );
+
+	// --- Queries ---
+
+	const TArray<AKRBuildable*>& GetAllBuildables() const { return mBuildables.GetElements(); }
+	/** Returns the buildables that take part in the factory tick and are no conveyors. */
+	const TArray<AKRBuildable*>& GetFactoryBuildings() const { return mFactoryBuildings.GetElements(); }
+
+	/** Returns the number of buildables of exactly this class. */
+	UFUNCTION( BlueprintPure, Category = "Buildable" )
+	int32 GetBuildableCount( TSubclassOf<AKRBuildable> buildableClass ) const;
+
+	/** Appends the buildables of this class and of its subclasses. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable" )
+	void GetTypedBuildable( TSubclassOf<AKRBuildable> buildableClass, TArray<AKRBuildable*>& out_buildables ) const;
+
+	/** Appends, unsorted, the buildables whose bounds overlap the cube that reaches radius from the location along each axis. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable" )
+	void GetNearestBuildables( TArray<AKRBuildable*>& out_buildables, const FVector& location, float radius ) const;
+
+	/** Appends, in the order of their registration, the buildings that keep off rain and whose centre is horizontally closer than radius. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable" )
+	void GetOcclusionAffectingBuildebles( TArray<AKRBuildable*>& out_buildables, const FVector& location, float radius, bool parallel = false ) const;
+
+	/** Returns the squared distance from the point to the box around all components of the buildable; 0 inside it. */
+	float GetDistanceSqToBoundingBox( const FVector& point, const AKRBuildable* buildable ) const;
+
+	/** Returns the first locally controlled player controller, or null. */
+	APlayerController* GetLocalPlayerController() const;
+
+	/** Appends all buildables, and the actor that holds their instanced meshes. */
+	UFUNCTION( BlueprintCallable, Category = "Debug" )
+	void DebugGetFactoryActors( TArray<AActor*>& out_actors ) const;
+
+	UFUNCTION( BlueprintPure, Category = "Factory" )
+	float GetDistanceConsideredClose() const { return mDistanceConsideredClose; }
+	UFUNCTION( BlueprintPure, Category = "Factory" )
+	int32 GetNumFactoriesNeededForCloseCheck() const { return mNumFactoriesNeededForCloseCheck; }
+
+	// --- The factory tick ---
+
+	/** Cuts the frame into sub-steps and runs them. */
+	void TickFactory( float deltaTime, ELevelTick tickType );
+	/** Runs one sub-step. */
+	void TickFactoryActors( float deltaTime );
+	void RegisterFactoryTickFunction( bool shouldRegister );
+
+	/** Returns true in the first sub-step of a frame, in which a Factory_Tick does its once-per-frame work. */
+	static bool IsFirstSubStep() { return mCurrentSubStep == mCurrentSubStepMax; }
+
+	/** Always 0. */
+	static uint8 mCurrentSubStep;
+	/** The index of the running sub-step. It has a meaning only inside a Factory_Tick, so all worlds of the process can share it. */
+	static uint8 mCurrentSubStepMax;
+
+	// --- Conveyor runs ---
+
+	/** Puts a conveyor into the run of the conveyors that it is linked to, merging two runs or starting one. Does nothing on a client. */
+	void AddConveyor( AKRBuildableConveyorBase* conveyor );
+	/** Takes a conveyor out of its run, if it is in one. The run's chain actor is dissolved, and what is left of the run is migrated again. */
+	void RemoveConveyor( AKRBuildableConveyorBase* conveyor );
+	/** Only takes the conveyor out of its run's list. Returns true if that emptied the run, which is then deleted. */
+	bool RemoveConveyorFromBucket( AKRBuildableConveyorBase* conveyor );
+	/** Takes a conveyor out of the middle of its run and lets the others form runs anew. */
+	void RemoveAndSplitConveyorBucket( AKRBuildableConveyorBase* conveyor );
+	/** Lets the conveyors of this conveyor's run form runs anew, after an attachment was built into it. */
+	void SplitConveyorGroupFromAttachment( AKRBuildableConveyorBase* conveyor );
+	/** Tells each conveyor of a run its place and its upstream neighbour, and finds the run's shared buildable. */
+	void AssignConveyorTickOrder( int32 bucketID );
+	/** Closes the gap that a deleted run has left, by giving its ID to the last run. */
+	void RearrangeConveyorBuckets( int32 bucketID );
+
+	/** Returns the conveyor that owns the port if it is in a run, else null. */
+	AKRBuildableConveyorBase* GetConnectedConveyorBelt( const UKRFactoryConnectionComponent* connection ) const;
+	/** Returns the run that holds the conveyor, or null. */
+	FConveyorTickGroup* FindConveyorGroup( const AKRBuildableConveyorBase* conveyor ) const;
+	/** Returns all runs. The index of a run is the bucket ID of its conveyors. */
+	const TArray<TUniquePtr<FConveyorTickGroup>>& GetConveyorGroups() const { return mConveyorTickGroup; }
+
+	// --- Chain actors ---
+
+	/** Has the next sub-step make a chain actor for the run. */
+	void QueueChainMigration( FConveyorTickGroup& group );
+	/** Spawns the chain actor that simulates the run from now on. */
+	void MigrateConveyorGroupToChainActor( FConveyorTickGroup* group );
+	/** Dissolves the run's chain actor, if it has one; the items go back to the conveyors. */
+	void RemoveChainActorFromConveyorGroup( FConveyorTickGroup* group );
+
+	/** Adds a chain actor to those that a client ticks. */
+	void AddConveyorChainActor( AKRConveyorChainActor* chainActor );
+	void RemoveConveyorChainActor( AKRConveyorChainActor* chainActor );
+
+	// --- Presentation ---
 
 	/** Sets the colours of the light slots, from which the lights of buildings take their colour. */
 	void BuildableLightColorSlotsUpdated( const TArray<FLinearColor>& colorSlots ) { mBuildableLightColorSlots = colorSlots; }
 	const TArray<FLinearColor>& GetBuildableLightColorSlots() const { return mBuildableLightColorSlots; }
 
+	// Content may call these two; they do nothing.
+	UFUNCTION( BlueprintCallable, Category = "Timelapse" )
+	void PlayTimelapseEffect( int32 bucketIndex, bool reverse ) {}
+	UFUNCTION( BlueprintCallable, Category = "Timelapse" )
+	void SetTimelapseBucketHidden( int32 bucketIndex, bool hidden ) {}
+
+	// --- Saves ---
+
+	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	// TODO(Factory): the two load hooks prepare and repair the saved colour slots.
+	void PreLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	void GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) override {}
+	bool NeedTransform_Implementation() override { return false; }
+	bool ShouldSave_Implementation() const override { return true; }
+
+	// --- Events ---
+
+	/** Broadcast by BeginSpawnBuildable with the unfinished buildable. */
+	UPROPERTY( BlueprintAssignable, Category = "Buildable" )
+	FOnBuildableConstructedGlobal BuildableConstructedGlobalDelegate;
+
+	UPROPERTY( BlueprintAssignable, Category = "Buildable" )
+	FOnBuildableAdded mBuildableAddedDelegate;
+
+	UPROPERTY( BlueprintAssignable, Category = "Buildable" )
+	FOnBuildableRemoved mBuildableRemovedDelegate;
+
+	UPROPERTY( BlueprintAssignable, Category = "Buildable" )
+	FOnOccluderBuildingConstructed mOnOccluderBuildingAdded;
+
+	UPROPERTY( BlueprintAssignable, Category = "Buildable" )
+	FOnOccluderBuildingRemoved mOnOccluderBuildingRemoved;
+
+	// --- Settings ---
+
+	/** The number of slots for shards that raise a factory's potential, unless its class has a number of its own. */
+	UPROPERTY( EditDefaultsOnly, Category = "Factory" )
+	int32 mDefaultPotentialShardSlots = 3;
+
+	/** The capacity of a factory's slot for production boost shards, unless its class has one of its own. */
+	UPROPERTY( EditDefaultsOnly, Category = "Factory" )
+	int32 mDefaultProductionShardSlotSize = 4;
+
+	/** The squared distance beyond which a building may drop its details. */
+	UPROPERTY( EditDefaultsOnly, Category = "Factory" )
+	float mSqDistanceForDetailCleanup = 10000000.f;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<AKRProjectAssembly> mProjectAssemblyActor;
+
 private:
+	void SubmitStructurePlacedTelemetry( const UClass& buildableClass ) const;
+	void SortByRegistration( TArrayView<AKRBuildable*> buildables ) const;
+
+	/** Takes over a changed number of worker groups or a changed rule for dealing out the runs. */
+	void ApplyTickOptions( const FFactoryTickOptions& options );
+	void TickFactoryBuildings( float deltaTime, const FFactoryTickOptions& options );
+	void MigratePendingChains();
+	void TickClientChains( float deltaTime, const FFactoryTickOptions& options );
+	void TickConveyorGroups( float deltaTime, const FFactoryTickOptions& options );
+	static void TickConveyorGroup( const FConveyorTickGroup& group, float deltaTime );
+
+	void AddFactoryBuilding( AKRBuildable* building );
+	void RemoveFactoryBuilding( AKRBuildable* building );
+	/** Forms the units around the buildings whose links have changed. */
+	void UpdateFactoryTickUnits();
+
+	/** Fills mGroupedConveyorTickGroups with as many lists as there are worker groups. */
+	void DealConveyorGroupsToWorkers();
+	/** Fills mGroupedConveyorTickGroups with one list for each shared buildable and one for each other run. */
+	void DealConveyorGroupsSingly();
+
+	/** Adds the conveyor to the runs that it is linked to, either of which may be null. */
+	void JoinConveyorGroups( AKRBuildableConveyorBase* conveyor, FConveyorTickGroup* upstream, FConveyorTickGroup* downstream );
+	/** Deletes a run and lets its conveyors, except leftOut, form runs anew by their links. */
+	void RegroupConveyors( int32 bucketID, const AKRBuildableConveyorBase* leftOut );
+	void DeleteConveyorGroup( int32 bucketID );
+	/** Has the chain actor, which may be null, give back its items; then destroys it and lets the conveyors forget it. */
+	static void DissolveChainActor( AKRConveyorChainActor* chainActor, TConstArrayView<AKRBuildableConveyorBase*> conveyors );
+	void UpdateSharedBuildable( FConveyorTickGroup& group );
+	void ForgetSharedBuildable( AKRBuildable* buildable );
+
+	UPROPERTY( EditAnywhere, Category = "Factory" )
+	FFactoryTickFunction mFactoryTickFunction;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Factory" )
+	TArray<FDistanceBasedTickRate> mDistanceBasedTickRate;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Factory" )
+	float mDistanceConsideredClose = 15000.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Factory" )
+	int32 mNumFactoriesNeededForCloseCheck = 5;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Factory" )
+	bool mFactoryOptimizationEnabled = true;
+
+	/** Holds the instanced meshes of the buildings. */
+	UPROPERTY( Transient )
+	TObjectPtr<AActor> mBuildableInstancesActor;
+
+	// The garbage collector need not walk these lists: an actor leaves them when it ends play.
+	TKRIndexedArray<AKRBuildable*> mBuildables;
+	TKRIndexedArray<AKRBuildableLightSource*> mLightSources;
+	TKRIndexedArray<AKRBuildable*> mOccluderBuildings;
+	TMap<const UClass*, int32> mBuildableClassCounts;
+	FKRBuildableOctree mBuildableOctree;
+
+	/** Numbers the buildables in the order of their registration, which the lists lose when one is removed. */
+	TMap<const AKRBuildable*, uint64> mRegistrationNumbers;
+	uint64 mNumRegistrations = 0;
+
+	/** The number of worker groups into which a pass is divided. */
+	int32 mFactoryTickGroupCount = 1;
+
+	TKRIndexedArray<AKRBuildable*> mFactoryBuildings;
+	/** The unit of the factory building with the same index; null for a building that ticks alone. */
+	TArray<TSharedPtr<FFactoryTickUnit>> mFactoryTickUnits;
+	/** The buildings whose unit may have changed since the last sub-step. */
+	TArray<TWeakObjectPtr<AKRBuildable>> mRelinkedBuildings;
+
+	TArray<TUniquePtr<FConveyorTickGroup>> mConveyorTickGroup;
+	/** The runs that wait for a chain actor. A run that is deleted meanwhile leaves a null entry. */
+	TArray<FConveyorTickGroup*> mPendingChainMigrationGroups;
+	/** The runs of each task of the conveyor pass. */
+	TArray<TArray<FConveyorTickGroup*>> mGroupedConveyorTickGroups;
+	/** The list in mGroupedConveyorTickGroups that each shared buildable was given by load balancing. */
+	TMap<AKRBuildable*, int32> mBuildableToSharedBucketIndexMap;
+	bool mConveyorGroupsDirty = true;
+	// The rules by which mGroupedConveyorTickGroups is filled.
+	bool mGroupsConveyors = true;
+	bool mBalancesConveyorLoad = true;
+
+	TKRIndexedArray<AKRConveyorChainActor*> mConveyorChainActors;
+	/** The chain actors of each task of a client's chain pass. */
+	TArray<TArray<AKRConveyorChainActor*>> mGroupedConveyorChainActors;
+	bool mChainActorGroupsDirty = true;
+
 	TArray<FLinearColor> mBuildableLightColorSlots;
 };

@@ -1,0 +1,3 @@
+#include "FactoryTickStats.h"
+
+double GTickFactoryTime = 0.0;

@@ -1,0 +1,197 @@
+#include "Conveyors/KRFactoryConnectionComponent.h"
+
+#include "AbstractInstanceManager.h"
+#include "Algo/StableSort.h"
+#include "Buildables/KRBuildable.h"
+#include "CollisionShape.h"
+#include "Engine/OverlapResult.h"
+#include "Engine/World.h"
+
+namespace
+{
+	/** The overlap query reaches this much further than the radius in which ports are searched. */
+	constexpr float PortSearchMargin = 10.f;
+	/** A port within this squared distance of a snap point blocks it. */
+	constexpr double SnapPointBlockingDistanceSquared = 1000.0;
+
+	/** The nearest of the ports that were offered; the earlier one wins a tie. */
+	struct FNearestPort
+	{
+		UKRFactoryConnectionComponent* Port = nullptr;
+		float DistanceSquared = MAX_flt;
+
+		void Offer( UKRFactoryConnectionComponent* port, float distanceSquared )
+		{
+			if( distanceSquared < DistanceSquared )
+			{
+				Port = port;
+				DistanceSquared = distanceSquared;
+			}
+		}
+	};
+
+	TArray<FOverlapResult> FindOverlapsForPortSearch( const UWorld* world, const FVector& location, float radius )
+	{
+		TArray<FOverlapResult> Overlaps;
+		if( world )
+		{
+			world->OverlapMultiByChannel( Overlaps, location, FQuat::Identity, ECC_WorldDynamic, FCollisionShape::MakeSphere( radius + PortSearchMargin ) );
+		}
+		return Overlaps;
+	}
+
+	/** Returns the ports with the connector on the overlapped live buildables, each once. An instanced mesh stands for its building if resolveInstances is set. */
+	TArray<UKRFactoryConnectionComponent*> GetOverlappedPorts( const TArray<FOverlapResult>& overlaps, EFactoryConnectionConnector connector, bool resolveInstances )
+	{
+		TArray<UKRFactoryConnectionComponent*> Ports;
+		for( const FOverlapResult& Overlap : overlaps )
+		{
+			const AActor* Actor = Overlap.GetActor();
+			if( resolveInstances && Cast<AAbstractInstanceManager>( Actor ) )
+			{
+				FInstanceHandle Instance;
+				Actor = AAbstractInstanceManager::ResolveOverlap( Overlap, Instance ) ? Instance.GetOwner() : nullptr;
+			}
+			if( !IsValid( Actor ) || !Actor->IsA<AKRBuildable>() )
+			{
+				continue;
+			}
+			for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( Actor ) )
+			{
+				if( Port->GetConnector() == connector )
+				{
+					Ports.AddUnique( Port );
+				}
+			}
+		}
+		return Ports;
+	}
+
+	float GetDistanceSquaredToPort( const FVector& location, const UKRFactoryConnectionComponent& port )
+	{
+		return static_cast<float>( FVector::DistSquared( location, port.GetConnectorLocation( true ) ) );
+	}
+
+	bool IsSnapPoint( const UKRFactoryConnectionComponent& port ) { return port.GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY; }
+
+	bool PortHasDirection( const UKRFactoryConnectionComponent& port, EFactoryConnectionDirection direction )
+	{
+		return direction == EFactoryConnectionDirection::FCD_ANY || direction == port.GetDirection();
+	}
+
+	/** Returns the number at the end of the port's name, or -1. */
+	int64 GetNumberInPortName( const UKRFactoryConnectionComponent* port )
+	{
+		const FString Name = port->GetName();
+		int32 Start = Name.Len();
+		while( Start > 0 && FChar::IsDigit( Name[ Start - 1 ] ) )
+		{
+			--Start;
+		}
+		return Start < Name.Len() ? FCString::Atoi64( *Name + Start ) : -1;
+	}
+}
+
+EFactoryConnectionDirection UKRFactoryConnectionComponent::GetCompatibleSnapDirection() const
+{
+	switch( mDirection )
+	{
+	case EFactoryConnectionDirection::FCD_INPUT:
+		return EFactoryConnectionDirection::FCD_OUTPUT;
+	case EFactoryConnectionDirection::FCD_OUTPUT:
+		return EFactoryConnectionDirection::FCD_INPUT;
+	case EFactoryConnectionDirection::FCD_ANY:
+	case EFactoryConnectionDirection::FCD_SNAP_ONLY:
+		return EFactoryConnectionDirection::FCD_ANY;
+	default:
+		return EFactoryConnectionDirection::FCD_MAX;
+	}
+}
+
+bool UKRFactoryConnectionComponent::CanConnectTo( const UKRFactoryConnectionComponent* other ) const
+{
+	return other && GetOuterBlueprintDesigner() == other->GetOuterBlueprintDesigner() && IsInputOrOutput() && other->mDirection == GetCompatibleSnapDirection();
+}
+
+bool UKRFactoryConnectionComponent::CanSnapTo( const UKRFactoryConnectionComponent* other ) const
+{
+	if( !other || GetOuterBlueprintDesigner() != other->GetOuterBlueprintDesigner() )
+	{
+		return false;
+	}
+	return GetCompatibleSnapDirection() == EFactoryConnectionDirection::FCD_ANY || other->GetCompatibleSnapDirection() == EFactoryConnectionDirection::FCD_ANY
+		|| CanConnectTo( other );
+}
+
+UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindOverlappingConnections( UWorld* world, const FVector& location, const AActor* preferredActor,
+	float radius, EFactoryConnectionConnector connector, EFactoryConnectionDirection direction, const TArray<TSubclassOf<AKRBuildable>>& allowedClasses )
+{
+	const TArray<FOverlapResult> Overlaps = FindOverlapsForPortSearch( world, location, radius );
+	FNearestPort NearestPort, NearestSnapPoint;
+	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( Overlaps, connector, true ) )
+	{
+		const AActor* const Owner = Port->GetOwner();
+		const auto IsClassOfOwner = [ Owner ]( const TSubclassOf<AKRBuildable>& allowed ) { return allowed && Owner->IsA( allowed ); };
+		const bool IsAllowed = allowedClasses.IsEmpty() || allowedClasses.ContainsByPredicate( IsClassOfOwner );
+		const float DistanceSquared = GetDistanceSquaredToPort( location, *Port );
+		if( !IsAllowed || ( DistanceSquared >= FMath::Square( radius ) && Owner != preferredActor ) )
+		{
+			continue;
+		}
+		if( IsSnapPoint( *Port ) )
+		{
+			NearestSnapPoint.Offer( Port, DistanceSquared );
+		}
+		else if( PortHasDirection( *Port, direction ) && !Port->IsConnected() )
+		{
+			NearestPort.Offer( Port, DistanceSquared );
+		}
+	}
+
+	const bool IsSnapPointCloser = NearestSnapPoint.DistanceSquared < NearestPort.DistanceSquared;
+	return IsSnapPointCloser && !CheckIfSnapOnlyIsBlockedByOtherConnection( NearestSnapPoint.Port, Overlaps ) ? NearestSnapPoint.Port : NearestPort.Port;
+}
+
+UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections(
+	const UKRFactoryConnectionComponent* component, const FVector& location, const AActor* preferredActor, float radius )
+{
+	if( !component )
+	{
+		return nullptr;
+	}
+	return FindOverlappingConnections( component->GetWorld(), location, preferredActor, radius, component->mConnector, component->GetCompatibleSnapDirection() );
+}
+
+int32 UKRFactoryConnectionComponent::FindAllOverlappingConnections( TArray<UKRFactoryConnectionComponent*>& out_connections, UWorld* world,
+	const FVector& location, float radius, EFactoryConnectionConnector connector, EFactoryConnectionDirection direction )
+{
+	const TArray<FOverlapResult> Overlaps = FindOverlapsForPortSearch( world, location, radius );
+	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( Overlaps, connector, false ) )
+	{
+		if( GetDistanceSquaredToPort( location, *Port ) < FMath::Square( radius )
+			&& ( PortHasDirection( *Port, direction ) || ( IsSnapPoint( *Port ) && !CheckIfSnapOnlyIsBlockedByOtherConnection( Port, Overlaps ) ) ) )
+		{
+			out_connections.Add( Port );
+		}
+	}
+	return out_connections.Num();
+}
+
+UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::CheckIfSnapOnlyIsBlockedByOtherConnection(
+	const UKRFactoryConnectionComponent* snapPoint, const TArray<FOverlapResult>& overlaps )
+{
+	const FVector Location = snapPoint->GetConnectorLocation( true );
+	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( overlaps, snapPoint->mConnector, true ) )
+	{
+		if( Port != snapPoint && !IsSnapPoint( *Port ) && FVector::DistSquared( Location, Port->GetConnectorLocation( true ) ) < SnapPointBlockingDistanceSquared )
+		{
+			return Port;
+		}
+	}
+	return nullptr;
+}
+
+void UKRFactoryConnectionComponent::SortComponentList( TInlineComponentArray<UKRFactoryConnectionComponent*>& components )
+{
+	Algo::StableSortBy( components, &GetNumberInPortName );
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "UObject/Object.h"
+#include "KRBatteryInfo.generated.h"
+
+/** The battery of a power storage, as the power simulation sees it. Exists on the server only and is not saved. */
+UCLASS()
+class TESSELLARIS_API UKRBatteryInfo : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	/** Whether the battery takes part in charging and discharging. */
+	bool mIsActive = false;
+	/** In megawatt-hours. */
+	float mPowerStoreCapacity = 0.f;
+	/** The most that it takes in while charging, in megawatts. */
+	float mPowerInputCapacity = 0.f;
+	/** The stored energy, in megawatt-hours. */
+	float mPowerStore = 0.f;
+	/** The power that flowed in during the last tick, in megawatts. Negative while it discharges. */
+	float mPowerInput = 0.f;
+};
