@@ -15,19 +15,20 @@ template<class T = AKRBuildable>
 T* SpawnBuilding(UWorld* World, UClass* Class = T::StaticClass(), const FTransform& Transform = FTransform::Identity,
 	const TFunction<void(std::type_identity_t<T>&)>& BeforeFinish = nullptr)
 {
-	return CastChecked<T>(SpawnBuildable(World, Class, Transform, [&BeforeFinish](AKRBuildable& Building)
-	{
-		if (BeforeFinish)
+	return CastChecked<T>(SpawnBuildable(World, Class, Transform,
+		[&BeforeFinish](AKRBuildable& Building)
 		{
-			BeforeFinish(*CastChecked<T>(&Building));
-		}
-	}));
+			if (BeforeFinish)
+			{
+				BeforeFinish(*CastChecked<T>(&Building));
+			}
+		}));
 }
 
 /** Spawns a building of a content class, such as "Buildables/Build_Depot". */
 template<class T = AKRBuildable>
-T* SpawnBuilding(UWorld* World, const TCHAR* Package, const FVector& Location = FVector::ZeroVector,
-	const TFunction<void(std::type_identity_t<T>&)>& BeforeFinish = nullptr)
+T* SpawnBuilding(
+	UWorld* World, const TCHAR* Package, const FVector& Location = FVector::ZeroVector, const TFunction<void(std::type_identity_t<T>&)>& BeforeFinish = nullptr)
 {
 	return SpawnBuilding<T>(World, LoadContentClass(Package), FTransform(Location), BeforeFinish);
 }

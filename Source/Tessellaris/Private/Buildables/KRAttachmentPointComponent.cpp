@@ -18,12 +18,9 @@ bool UKRAttachmentPointComponent::IsUsedBy( const AActor* owner ) const
 {
 	switch( mUsage )
 	{
-	case EAttachmentPointUsage::EAPU_Default:
-		return true;
-	case EAttachmentPointUsage::EAPU_BuildableOnly:
-		return Cast<AKRBuildable>( owner ) != nullptr;
-	case EAttachmentPointUsage::EAPU_HologramOnly:
-		return Cast<AKRHologram>( owner ) != nullptr;
+	case EAttachmentPointUsage::EAPU_Default: return true;
+	case EAttachmentPointUsage::EAPU_BuildableOnly: return Cast<AKRBuildable>( owner ) != nullptr;
+	case EAttachmentPointUsage::EAPU_HologramOnly: return Cast<AKRHologram>( owner ) != nullptr;
 	}
 	return false;
 }

@@ -275,12 +275,14 @@ void AKRBuildable::Factory_Tick( float deltaTime )
 	}
 }
 
-bool AKRBuildable::Factory_PeekOutput_Implementation( const UKRFactoryConnectionComponent* connection, TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const
+bool AKRBuildable::Factory_PeekOutput_Implementation(
+	const UKRFactoryConnectionComponent* connection, TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const
 {
 	return false;
 }
 
-bool AKRBuildable::Factory_GrabOutput_Implementation( UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type )
+bool AKRBuildable::Factory_GrabOutput_Implementation(
+	UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type )
 {
 	return false;
 }

@@ -39,14 +39,10 @@ static const TCHAR* GetNameInPortNames( EFactoryConnectionDirection direction )
 {
 	switch( direction )
 	{
-	case EFactoryConnectionDirection::FCD_INPUT:
-		return TEXT( "Input" );
-	case EFactoryConnectionDirection::FCD_OUTPUT:
-		return TEXT( "Output" );
-	case EFactoryConnectionDirection::FCD_ANY:
-		return TEXT( "Any" );
-	default:
-		return TEXT( "SnapOnly" );
+	case EFactoryConnectionDirection::FCD_INPUT: return TEXT( "Input" );
+	case EFactoryConnectionDirection::FCD_OUTPUT: return TEXT( "Output" );
+	case EFactoryConnectionDirection::FCD_ANY: return TEXT( "Any" );
+	default: return TEXT( "SnapOnly" );
 	}
 }
 
@@ -61,7 +57,8 @@ bool AKRBuildable::CheckFactoryConnectionComponents( FString& out_message ) cons
 		Rest.RemoveFromStart( Connector );
 		if( !Rest.RemoveFromStart( Direction ) || !Rest.IsNumeric() )
 		{
-			out_message = FString::Printf( TEXT( "Error: '%s' is not a valid name for this factory connection, the proper name is '(%s)%s{id}'" ), *Port->GetName(), Connector, Direction );
+			out_message = FString::Printf( TEXT( "Error: '%s' is not a valid name for this factory connection, the proper name is '(%s)%s{id}'" ),
+				*Port->GetName(), Connector, Direction );
 			return false;
 		}
 	}

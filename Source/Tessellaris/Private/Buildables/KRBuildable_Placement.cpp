@@ -27,7 +27,8 @@ void AKRBuildable::GetAttachmentPoints( TArray<const FKRAttachmentPoint*>& out_p
 void AKRBuildable::CreateAttachmentPointsFromComponents( TArray<FKRAttachmentPoint>& out_points, AActor* owner ) const
 {
 	TArray<UKRAttachmentPointComponent*> Components = AKRDecorationTemplate::GetComponentsFromSubclass<UKRAttachmentPointComponent>( mDecoratorClass.Get() );
-	owner->ForEachComponent<UKRAttachmentPointComponent>( false, [ &Components ]( UKRAttachmentPointComponent* component ) { Components.AddUnique( component ); } );
+	owner->ForEachComponent<UKRAttachmentPointComponent>(
+		false, [ &Components ]( UKRAttachmentPointComponent* component ) { Components.AddUnique( component ); } );
 
 	out_points.Reset();
 	for( const UKRAttachmentPointComponent* Component : Components )

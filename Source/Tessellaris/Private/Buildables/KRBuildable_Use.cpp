@@ -14,7 +14,8 @@ static bool IsInTavriMode( const AKRCharacterPlayer& character )
 	return HUD && HUD->GetTavriMode();
 }
 
-void AKRBuildable::UpdateUseState_Implementation( AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState )
+void AKRBuildable::UpdateUseState_Implementation(
+	AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState )
 {
 	out_useState.SetUseState( UKRUseState_Valid::StaticClass() );
 }
@@ -79,7 +80,8 @@ void AKRBuildable::RegisterInteractingPlayer_Implementation( AKRCharacterPlayer*
 	{
 		if( !IsValid( mInteractingPlayers[ Index ] ) )
 		{
-			UE_LOG( LogFactory, Warning, TEXT( "%s::RegisterInteractingPlayer, invalid player '%s' found in list, forgot to unregister?" ), *GetName(), *GetNameSafe( mInteractingPlayers[ Index ] ) );
+			UE_LOG( LogFactory, Warning, TEXT( "%s::RegisterInteractingPlayer, invalid player '%s' found in list, forgot to unregister?" ), *GetName(),
+				*GetNameSafe( mInteractingPlayers[ Index ] ) );
 			mInteractingPlayers.RemoveAt( Index );
 		}
 	}

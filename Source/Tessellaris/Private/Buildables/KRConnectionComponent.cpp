@@ -29,7 +29,8 @@ bool UKRConnectionComponent::CheckSameBlueprintDesigner( const UKRConnectionComp
 		return true;
 	}
 	UE_LOG( LogGame, Error,
-		TEXT( "Attempt to connect between missmatched blueprint designers. This may imply WORLD to DESIGNER mingling or these connections were in 2 different designers" ) );
+		TEXT(
+			"Attempt to connect between missmatched blueprint designers. This may imply WORLD to DESIGNER mingling or these connections were in 2 different designers" ) );
 	return false;
 }
 

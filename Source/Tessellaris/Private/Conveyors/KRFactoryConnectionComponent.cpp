@@ -198,13 +198,14 @@ bool UKRFactoryConnectionComponent::Factory_Internal_GrabOutputInventory( FInven
 	return true;
 }
 
-int32 UKRFactoryConnectionComponent::FindOutputSlot( TSubclassOf<UKRItemDescriptor> type, bool needsItemClass, const TCHAR* operation, const TCHAR* action ) const
+int32 UKRFactoryConnectionComponent::FindOutputSlot(
+	TSubclassOf<UKRItemDescriptor> type, bool needsItemClass, const TCHAR* operation, const TCHAR* action ) const
 {
 	const UKRInventoryComponent* const Inventory = mConnectionInventory;
 	if( !Inventory )
 	{
-		UE_LOG( LogFactory, Warning, TEXT( "%s %s::%s failed to %s, has no inventory, override %s or create an inventory." ), *GetFullNameSafe( mOuterBuildable ),
-			*GetName(), operation, action, operation );
+		UE_LOG( LogFactory, Warning, TEXT( "%s %s::%s failed to %s, has no inventory, override %s or create an inventory." ),
+			*GetFullNameSafe( mOuterBuildable ), *GetName(), operation, action, operation );
 		return INDEX_NONE;
 	}
 	const bool UsesAllSlots = mInventoryAccessIndex == INDEX_NONE;
@@ -238,8 +239,9 @@ void UKRFactoryConnectionComponent::DisplayDebug( int32 index, UCanvas* canvas, 
 {
 	FString Text = FString::Printf( TEXT( "%s (%i)\n" ), *GetName(), index );
 	Text += FString::Printf( TEXT( "%d %d\n" ), static_cast<int32>( mConnector ), static_cast<int32>( mDirection ) );
-	Text += mConnectedComponent ? FString::Printf( TEXT( "Connected to %s@%s\n" ), *GetNameSafe( mConnectedComponent->GetOwner() ), *mConnectedComponent->GetName() )
-								: FString( TEXT( "Not connected\n" ) );
+	Text += mConnectedComponent
+		? FString::Printf( TEXT( "Connected to %s@%s\n" ), *GetNameSafe( mConnectedComponent->GetOwner() ), *mConnectedComponent->GetName() )
+		: FString( TEXT( "Not connected\n" ) );
 	if( mDirection == EFactoryConnectionDirection::FCD_OUTPUT )
 	{
 		TArray<FInventoryItem> Items;

@@ -41,7 +41,8 @@ namespace
 	}
 
 	/** Returns the ports with the connector on the overlapped live buildables, each once. An instanced mesh stands for its building if resolveInstances is set. */
-	TArray<UKRFactoryConnectionComponent*> GetOverlappedPorts( const TArray<FOverlapResult>& overlaps, EFactoryConnectionConnector connector, bool resolveInstances )
+	TArray<UKRFactoryConnectionComponent*> GetOverlappedPorts(
+		const TArray<FOverlapResult>& overlaps, EFactoryConnectionConnector connector, bool resolveInstances )
 	{
 		TArray<UKRFactoryConnectionComponent*> Ports;
 		for( const FOverlapResult& Overlap : overlaps )
@@ -96,15 +97,11 @@ EFactoryConnectionDirection UKRFactoryConnectionComponent::GetCompatibleSnapDire
 {
 	switch( mDirection )
 	{
-	case EFactoryConnectionDirection::FCD_INPUT:
-		return EFactoryConnectionDirection::FCD_OUTPUT;
-	case EFactoryConnectionDirection::FCD_OUTPUT:
-		return EFactoryConnectionDirection::FCD_INPUT;
+	case EFactoryConnectionDirection::FCD_INPUT: return EFactoryConnectionDirection::FCD_OUTPUT;
+	case EFactoryConnectionDirection::FCD_OUTPUT: return EFactoryConnectionDirection::FCD_INPUT;
 	case EFactoryConnectionDirection::FCD_ANY:
-	case EFactoryConnectionDirection::FCD_SNAP_ONLY:
-		return EFactoryConnectionDirection::FCD_ANY;
-	default:
-		return EFactoryConnectionDirection::FCD_MAX;
+	case EFactoryConnectionDirection::FCD_SNAP_ONLY: return EFactoryConnectionDirection::FCD_ANY;
+	default: return EFactoryConnectionDirection::FCD_MAX;
 	}
 }
 
@@ -159,7 +156,8 @@ UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindCompatibleOver
 	{
 		return nullptr;
 	}
-	return FindOverlappingConnections( component->GetWorld(), location, preferredActor, radius, component->mConnector, component->GetCompatibleSnapDirection() );
+	return FindOverlappingConnections(
+		component->GetWorld(), location, preferredActor, radius, component->mConnector, component->GetCompatibleSnapDirection() );
 }
 
 int32 UKRFactoryConnectionComponent::FindAllOverlappingConnections( TArray<UKRFactoryConnectionComponent*>& out_connections, UWorld* world,
@@ -183,7 +181,8 @@ UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::CheckIfSnapOnlyIsB
 	const FVector Location = snapPoint->GetConnectorLocation( true );
 	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( overlaps, snapPoint->mConnector, true ) )
 	{
-		if( Port != snapPoint && !IsSnapPoint( *Port ) && FVector::DistSquared( Location, Port->GetConnectorLocation( true ) ) < SnapPointBlockingDistanceSquared )
+		if( Port != snapPoint && !IsSnapPoint( *Port )
+			&& FVector::DistSquared( Location, Port->GetConnectorLocation( true ) ) < SnapPointBlockingDistanceSquared )
 		{
 			return Port;
 		}

@@ -60,8 +60,8 @@ void AKRBuildableSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
 AKRBuildable* AKRBuildableSubsystem::BeginSpawnBuildable( TSubclassOf<AKRBuildable> buildableClass, const FTransform& transform )
 {
 	check( buildableClass );
-	AKRBuildable* const Buildable =
-		GetWorld()->SpawnActorDeferred<AKRBuildable>( buildableClass, transform, this, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
+	AKRBuildable* const Buildable = GetWorld()->SpawnActorDeferred<AKRBuildable>(
+		buildableClass, transform, this, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
 	check( Buildable );
 
 	BuildableConstructedGlobalDelegate.Broadcast( Buildable );

@@ -57,8 +57,8 @@ void AKRBuildableSubsystem::AddConveyor( AKRBuildableConveyorBase* conveyor )
 
 	// A conveyor that was loaded with its chain actor keeps it, as long as the runs that it joins belong to that chain too.
 	AKRConveyorChainActor* const LoadedChain = conveyor->GetConveyorChainActor();
-	const bool KeepsChain =
-		IsValid( LoadedChain ) && ( !Upstream || Upstream->ChainActor == LoadedChain ) && ( !Downstream || Downstream->ChainActor == LoadedChain );
+	const bool KeepsChain = IsValid( LoadedChain ) && ( !Upstream || Upstream->ChainActor == LoadedChain )
+		&& ( !Downstream || Downstream->ChainActor == LoadedChain );
 	if( !KeepsChain )
 	{
 		RemoveChainActorFromConveyorGroup( Upstream );
@@ -117,8 +117,8 @@ void AKRBuildableSubsystem::AssignConveyorTickOrder( int32 bucketID )
 	for( int32 Index = 0; Index <= LastIndex; ++Index )
 	{
 		AKRBuildableConveyorBase& Conveyor = *Group.Conveyors[ Index ];
-		const uint8 EndFlags =
-			( Index == 0 ? AKRBuildableConveyorBase::ChainFlagFirst : 0 ) | ( Index == LastIndex ? AKRBuildableConveyorBase::ChainFlagLast : 0 );
+		const uint8 EndFlags = ( Index == 0 ? AKRBuildableConveyorBase::ChainFlagFirst : 0 )
+			| ( Index == LastIndex ? AKRBuildableConveyorBase::ChainFlagLast : 0 );
 		Conveyor.mConveyorChainFlags = EndFlags != 0 ? EndFlags : AKRBuildableConveyorBase::ChainFlagMiddle;
 		Conveyor.mNextConveyor = Index < LastIndex ? Group.Conveyors[ Index + 1 ] : nullptr;
 	}

@@ -20,8 +20,9 @@ void UKRPowerConnectionComponent::SetPowerInfo( UKRPowerInfoComponent* powerInfo
 	}
 	if( powerInfo->IsConnected() )
 	{
-		UE_LOG( LogPower, Warning, TEXT( "%s::SetPowerInfo, new power info is already connected to circuit '%i', power might not work as expected. Outer = '%s'." ),
-			*GetName(), powerInfo->GetCircuitID(), *GetFullNameSafe( GetOuter() ) );
+		UE_LOG( LogPower, Warning,
+			TEXT( "%s::SetPowerInfo, new power info is already connected to circuit '%i', power might not work as expected. Outer = '%s'." ), *GetName(),
+			powerInfo->GetCircuitID(), *GetFullNameSafe( GetOuter() ) );
 		powerInfo->SetCircuitID( INDEX_NONE );
 	}
 

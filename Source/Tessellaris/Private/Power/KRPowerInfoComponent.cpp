@@ -95,7 +95,8 @@ void UKRPowerInfoComponent::SetCircuitID( int32 circuitID )
 	UpdateSimulationData( 0.f, 0.f, false, false, 0.f );
 }
 
-void UKRPowerInfoComponent::UpdateSimulationData( float demandFactor, float actualConsumption, bool isFuseTriggered, bool hasPower, float actualProductionBoost )
+void UKRPowerInfoComponent::UpdateSimulationData(
+	float demandFactor, float actualConsumption, bool isFuseTriggered, bool hasPower, float actualProductionBoost )
 {
 	// A figure that only jitters is not worth sending to the clients again.
 	const auto StoreIfChanged = [ this ]( float& stored, float value, FName property )

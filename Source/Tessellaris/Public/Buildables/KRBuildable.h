@@ -43,7 +43,14 @@ DECLARE_MULTICAST_DELEGATE_OneParam( FProductionStatusChanged, EProductionStatus
  * The Factory_ functions and the grab estimates run on the workers of the factory tick; everything else belongs to the game thread.
  */
 UCLASS( Abstract )
-class TESSELLARIS_API AKRBuildable : public AActor, public IKRDismantleInterface, public IKRSaveInterface, public IKRColorInterface, public IKRUseableInterface, public IKRFactoryClipboardInterface, public IAbstractInstanceInterface, public IKRClearanceInterface
+class TESSELLARIS_API AKRBuildable : public AActor,
+									 public IKRDismantleInterface,
+									 public IKRSaveInterface,
+									 public IKRColorInterface,
+									 public IKRUseableInterface,
+									 public IKRFactoryClipboardInterface,
+									 public IAbstractInstanceInterface,
+									 public IKRClearanceInterface
 {
 	GENERATED_BODY()
 
@@ -82,7 +89,8 @@ public:
 
 	/** Takes one item from a forwarding output. out_OffsetBeyond is how far the item has already travelled past the output. */
 	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Factory" )
-	bool Factory_GrabOutput( UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type );
+	bool Factory_GrabOutput(
+		UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type );
 
 	/** Call the two events above, without the search for a content body when the class has none. The ports use these. */
 	bool DispatchPeekOutput( const UKRFactoryConnectionComponent* connection, TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const
@@ -91,7 +99,8 @@ public:
 	}
 	bool DispatchGrabOutput( UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type )
 	{
-		return mHasScriptGrabOutput ? Factory_GrabOutput( connection, out_item, out_OffsetBeyond, type ) : Factory_GrabOutput_Implementation( connection, out_item, out_OffsetBeyond, type );
+		return mHasScriptGrabOutput ? Factory_GrabOutput( connection, out_item, out_OffsetBeyond, type )
+									: Factory_GrabOutput_Implementation( connection, out_item, out_OffsetBeyond, type );
 	}
 
 	/** Returns how many items may be grabbed from this building in a step of this length. */
@@ -140,7 +149,8 @@ public:
 
 	// Use
 
-	void UpdateUseState_Implementation( AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
+	void UpdateUseState_Implementation(
+		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
 	void OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
 	bool IsUseable_Implementation() const override { return mIsUseable; }
 	void StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;

@@ -41,6 +41,12 @@ public:
 
 	/** Returns whether the object paints only the spot that was hit, through the two functions below, in place of taking a whole customization. */
 	virtual bool IsColorApplicationDeferred() { return false; }
-	virtual bool CanApplyDeferredColorToBuildable( FVector hitLocation, FVector hitNormal, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch, APlayerController* playerController ) { return false; }
-	virtual void ApplyDeferredColorToBuildable( FVector hitLocation, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch, APlayerController* playerController ) {}
+	virtual bool CanApplyDeferredColorToBuildable(
+		FVector hitLocation, FVector hitNormal, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch, APlayerController* playerController )
+	{
+		return false;
+	}
+	virtual void ApplyDeferredColorToBuildable(
+		FVector hitLocation, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch, APlayerController* playerController )
+	{}
 };

@@ -132,7 +132,10 @@ public:
 	/** Like CanConnectTo, but also true if either port has no direction or is a snap point. */
 	bool CanSnapTo( const UKRFactoryConnectionComponent* other ) const;
 	/** Returns the port's world location or, with clearance, the point in front of it at which a belt ends. */
-	FVector GetConnectorLocation( bool withClearance = false ) const { return withClearance ? GetLocationAhead( mConnectorClearance ) : GetComponentLocation(); }
+	FVector GetConnectorLocation( bool withClearance = false ) const
+	{
+		return withClearance ? GetLocationAhead( mConnectorClearance ) : GetComponentLocation();
+	}
 
 	/**
 	 * Returns the nearest free port of the direction, or the nearest snap point if that is closer and not blocked, or null.

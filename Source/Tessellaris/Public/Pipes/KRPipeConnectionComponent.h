@@ -45,7 +45,10 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Connection" )
 	float GetConnectorClearance() const { return mConnectorClearance; }
 	/** Returns the connector's world location or, with clearance, the point in front of it at which a pipe begins. */
-	FVector GetConnectorLocation( bool withClearance = false ) const { return withClearance ? GetLocationAhead( mConnectorClearance ) : GetComponentLocation(); }
+	FVector GetConnectorLocation( bool withClearance = false ) const
+	{
+		return withClearance ? GetLocationAhead( mConnectorClearance ) : GetComponentLocation();
+	}
 
 	/** Returns true if the other connector is of this one's class, which keeps pipes and hypertubes apart. */
 	bool CanSnapTo( const UKRPipeConnectionComponentBase* other ) const { return other && other->IsA( GetClass() ); }
