@@ -83,7 +83,8 @@ namespace
 	template<class TFunction> void WriteAll(benchmark::State& State, TFunction Write)
 	{
 		GetMachines();
-		TArray<uint8> Bytes; // a saver keeps its memory
+		TArray<uint8> Bytes;
+		Write(Bytes); // a saver keeps its memory, so growing it is not measured
 		for (auto _ : State)
 		{
 			Bytes.Reset();
