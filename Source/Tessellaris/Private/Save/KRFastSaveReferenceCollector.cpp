@@ -19,11 +19,12 @@ public:
 
 	TArray<UObject*> Search( TConstArrayView<UObject*> objects )
 	{
-		for( UObject* Object : objects )
-		{
-			AddPropertyReferences( Object->GetClass(), Object, Object );
-			Object->CallAddReferencedObjects( *this );
-		}
+		ForEachPrefetched( objects,
+			[ this ]( UObject* object )
+			{
+				AddPropertyReferences( object->GetClass(), object, object );
+				object->CallAddReferencedObjects( *this );
+			} );
 		return MoveTemp( mCandidates );
 	}
 
