@@ -37,7 +37,8 @@ bool AKRBuildable::DoesContainLightweightInstances_Native() const
 
 bool AKRBuildable::ManagedByLightweightBuildableSubsystem() const
 {
-	return mManagedByLightweightBuildableSubsystem && IConsoleManager::Get().FindConsoleVariable( TEXT( "KR.AllowLightweightManagement" ) )->GetBool();
+	static const IConsoleVariable* const IsAllowed = IConsoleManager::Get().FindConsoleVariable( TEXT( "KR.AllowLightweightManagement" ) );
+	return mManagedByLightweightBuildableSubsystem && IsAllowed->GetBool();
 }
 
 TArray<FInstanceData> AKRBuildable::GetActorLightweightInstanceData_Implementation() const

@@ -154,7 +154,7 @@ bool UKRFactoryConnectionComponent::Factory_PeekOutput( TArray<FInventoryItem>& 
 	if( mForwardPeekAndGrabToBuildable )
 	{
 		check( mOuterBuildable );
-		return mOuterBuildable->Factory_PeekOutput( this, out_items, type );
+		return mOuterBuildable->DispatchPeekOutput( this, out_items, type );
 	}
 	return Factory_Internal_PeekOutputInventory( out_items, type );
 }
@@ -170,7 +170,7 @@ bool UKRFactoryConnectionComponent::Factory_GrabOutput( FInventoryItem& out_item
 	if( mForwardPeekAndGrabToBuildable )
 	{
 		check( mOuterBuildable );
-		return mOuterBuildable->Factory_GrabOutput( this, out_item, out_OffsetBeyond, type );
+		return mOuterBuildable->DispatchGrabOutput( this, out_item, out_OffsetBeyond, type );
 	}
 	return Factory_Internal_GrabOutputInventory( out_item, type );
 }

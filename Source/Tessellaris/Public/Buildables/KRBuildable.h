@@ -254,6 +254,8 @@ public:
 	/** Returns whether the building's pooled visuals start switched on. */
 	virtual bool GetPoolHandleInitialState() const { return true; }
 
+	// TODO(Factory): SetIsLightweightTemporary, CanBeSampled, hiding the building, and the decorator's significant components.
+
 	// Clearance and attachment points
 
 	void GetClearanceData_Implementation( TArray<FKRClearanceData>& out_data ) const override { out_data.Append( mClearanceData ); }
@@ -311,8 +313,8 @@ public:
 	// Effects
 
 	virtual bool ShouldSkipBuildEffect() { return mSkipBuildEffect; }
+	// TODO(Factory): the build and dismantle effects. Until they exist, nothing calls OnBuildEffectFinished.
 	/** Called when the build effect has ended. */
-	// TODO(Factory): the build effects, which call it.
 	virtual void OnBuildEffectFinished() {}
 
 	/** Post a random construction or dismantle sound of the factory settings. */
