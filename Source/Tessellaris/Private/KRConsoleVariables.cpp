@@ -215,8 +215,10 @@ static TAutoConsoleVariable<bool> CVarDebugMenuActive( TEXT( "DebugMenuActive" )
 
 // --- Significance ---
 
-static TAutoConsoleVariable<float> CVarServerTickrate(
-	TEXT( "SigMan.server.tickrate" ), 0.5f, TEXT( "Tick frequency(sec)\n @NOTE Needs session restart to apply." ) );
+static TAutoConsoleVariable<int32> CVarSignificanceForceInfiniteRange(
+	TEXT( "QVT.Significance.ForceInfiniteRange" ), 0, TEXT( "QVT:0 Disabled, 1 Enabled" ), ECVF_Cheat );
+
+static TAutoConsoleVariable<int32> CVarDisableSignificance( TEXT( "t.DisableSignificance" ), 0, TEXT( "QVT: 0 enable, 1 disabled" ), ECVF_Cheat );
 
 // --- User interface ---
 

@@ -3,7 +3,9 @@
 #include "Kismet/BlueprintFunctionLibrary.h"
 #include "KRBlueprintFunctionLibrary.generated.h"
 
+class APawn;
 class APlayerController;
+class UKRSignificanceManager;
 
 /** General functions of the game, for code and content. Bad input gives an empty, null or false result. */
 UCLASS()
@@ -16,6 +18,76 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
 	static void TravelToMainMenu( APlayerController* playerController );
 	static void SendLocalPlayerToMainMenu( UWorld* world );
+
+	/** Returns the world's significance manager, or null if it has none of the game's class. */
+	static UKRSignificanceManager* GetSignificanceManager( UWorld* world );
+
+	/** Registers an object that does not move. From the next update on, it gains and loses significance as players enter and leave its range. */
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddStaticSignificance( UObject* WorldContextObject, UObject* Object );
+	/** Ends the registration of a static object, without a loss event. */
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveStaticSignificance( UObject* WorldContextObject, UObject* Object );
+
+	/**
+	 * These functions register an object that implements IKRSignificanceInterface under a type. An enabled manager sets it up but does not
+	 * track it, so it gets no events. Without an enabled manager, it gains significance at once.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddGenericTickObjectToSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddFactoryObjectToSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddConveyorBeltToSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddPipelineToSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddAudioVolumeToSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddAmbientSoundSplineToSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddTrainToSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	/** Like the functions above, with the distance band as the type: the object's own range if it has one, else the band nearest to the distance. */
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddGainSignificanceObjectToSignificanceManager( UObject* WorldContextObject, UObject* obj, float desiredGainDistance );
+
+	/** These functions all do the same: they end a registration by type, without a loss event. */
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveFromSignificanceManagerGeneric( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveGenericTickObjectFromSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveFactoryObjectFromSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveConveyorBeltFromSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveGainSignificanceObjectFromSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveAudioVolumeFromSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveAmbientSoundSplineFromSignificanceManager( UObject* WorldContextObject, UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveTrainFromSignificanceManager( UObject* WorldContextObject, UObject* obj );
+
+	/** Adds the object to the network pass, which gives it net significance while a player is near. */
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void AddToServerSideSignificanceOctTree( UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Significance" )
+	static void RemoveFromServerSideSignificanceOctTree( UObject* obj );
+
+	/**
+	 * Returns whether an impact effect is worth spawning: a local player caused it, or is within the cull distance and either closer than
+	 * alwaysSuccessDistance or looking towards it with a free line of sight.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Effects" )
+	static bool ImpactEffectIsRelevant(
+		UObject* worldContext, APawn* instigator, FVector spawnLocation, float visibleCullDistance, float alwaysSuccessDistance, bool skipLOSCheck );
+	/** Returns whether a local player caused the impact, or is closer to it than the cull distance. */
+	UFUNCTION( BlueprintCallable, Category = "Effects" )
+	static bool ImpactEffectIsWithinDistance( UObject* worldContext, APawn* instigator, FVector spawnLocation, float visibleCullDistance );
+	/** Returns whether a player at this machine controls the pawn. */
+	UFUNCTION( BlueprintPure, Category = "Effects" )
+	static bool IsLocallyHumanControlled( APawn* pawn );
 
 	/** Switches to a culture such as "en-US". The name is stored in the configuration even if there is no such culture. */
 	UFUNCTION( BlueprintCallable, Category = "Localization" )

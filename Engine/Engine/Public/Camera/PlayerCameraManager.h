@@ -15,6 +15,12 @@ public:
 	UPROPERTY(Transient)
 	TObjectPtr<APlayerController> PCOwner;
 
+	/** The horizontal field of view, in degrees. */
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=PlayerCameraManager)
+	float DefaultFOV = 90.f;
+
+	virtual float GetFOVAngle() const { return DefaultFOV; }
+
 	virtual void InitializeFor(APlayerController* PC) { PCOwner = PC; }
 	APlayerController* GetOwningPlayerController() const { return PCOwner; }
 };
