@@ -1,5 +1,6 @@
 #include "KRBlueprintFunctionLibrary.h"
 
+#include "Components/PrimitiveComponent.h"
 #include "Engine/World.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/PlayerController.h"

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "Kismet/BlueprintFunctionLibrary.h"
+#include "Rendering/KROutlineColor.h"
 #include "KRBlueprintFunctionLibrary.generated.h"
 
 class APawn;
 class APlayerController;
 class UKRSignificanceManager;
+class UPrimitiveComponent;
 
 /** General functions of the game, for code and content. Bad input gives an empty, null or false result. */
 UCLASS()
@@ -88,6 +90,10 @@ public:
 	/** Returns whether a player at this machine controls the pawn. */
 	UFUNCTION( BlueprintPure, Category = "Effects" )
 	static bool IsLocallyHumanControlled( APawn* pawn );
+	UFUNCTION( BlueprintCallable, Category = "Outline" )
+	static void ShowOutline( UPrimitiveComponent* comp, EOutlineColor color );
+	UFUNCTION( BlueprintCallable, Category = "Outline" )
+	static void HideOutline( UPrimitiveComponent* comp );
 
 	/** Switches to a culture such as "en-US". The name is stored in the configuration even if there is no such culture. */
 	UFUNCTION( BlueprintCallable, Category = "Localization" )

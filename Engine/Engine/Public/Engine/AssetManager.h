@@ -4,6 +4,8 @@
 #include "UObject/Object.h"
 #include "AssetManager.generated.h"
 
+class FStreamableManager;
+
 /** Lists assets and content classes by primary asset type, such as all schematics. Each declares its type in GetPrimaryAssetId. */
 UCLASS()
 class ENGINE_API UAssetManager : public UObject
@@ -14,6 +16,7 @@ public:
 	static UAssetManager& Get();
 	static UAssetManager* GetIfInitialized() { return &Get(); }
 	static bool IsInitialized() { return true; }
+	static FStreamableManager& GetStreamableManager();
 
 	/** Lists the assets of a type, sorted by path. Returns false if there are none. */
 	bool GetPrimaryAssetDataList(FPrimaryAssetType PrimaryAssetType, TArray<FAssetData>& AssetDataList) const;

@@ -20,9 +20,27 @@ public:
 	void SetRTPCValue(const TCHAR* Name, float Value, int32 InterpolationTimeMs, AActor* Actor) { GlobalParameters.Add(Name, Value); }
 	const TMap<FString, float>& GetGlobalParameters() const { return GlobalParameters; }
 
+	struct FLocatedEvent
+	{
+		FName EventName;
+		FVector Location;
+		FRotator Orientation;
+	};
+
+	/** Plays an event once at a place, and returns its playing id. */
+	int32 PostEventAtLocation(FName EventName, const FVector& Location, const FRotator& Orientation)
+	{
+		LastLocatedEvent = { EventName, Location, Orientation };
+		return ++NumLocatedEvents;
+	}
+	int32 GetNumLocatedEvents() const { return NumLocatedEvents; }
+	const FLocatedEvent& GetLastLocatedEvent() const { return LastLocatedEvent; }
+
 private:
 	static FAkAudioDevice* Device;
 
 	int32 NumStops = 0;
+	int32 NumLocatedEvents = 0;
+	FLocatedEvent LastLocatedEvent;
 	TMap<FString, float> GlobalParameters;
 };

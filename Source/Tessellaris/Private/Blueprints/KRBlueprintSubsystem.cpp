@@ -1,5 +1,6 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 
+#include "Blueprints/KRBlueprintDescriptor.h"
 #include "KRGameState.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBlueprintSubsystem)
@@ -9,4 +10,10 @@ AKRBlueprintSubsystem* AKRBlueprintSubsystem::Get( UWorld* world ) { return AKRG
 AKRBlueprintSubsystem* AKRBlueprintSubsystem::Get( const UObject* worldContext )
 {
 	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mBlueprintSubsystem );
+}
+
+void AKRBlueprintSubsystem::AddBlueprintDescriptor( UKRBlueprintDescriptor* descriptor )
+{
+	mAllBlueprintDescriptors.AddUnique( descriptor );
+	OnBlueprintDescriptorUpdated.Broadcast( descriptor );
 }

@@ -1,3 +1,149 @@
 #include "Character/KRCharacterPlayer.h"
 
+#include "Engine/GameInstance.h"
+#include "Engine/World.h"
+#include "Equipment/KREquipment.h"
+#include "GameplayEventsSubsystem.h"
+#include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRInventoryComponentTrash.h"
+#include "Inventory/KRItemPickup.h"
+#include "KRLogCategories.h"
+#include "Player/KRPlayerController.h"
+#include "Player/KRPlayerSettings.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterPlayer)
+
+AKRCharacterPlayer::AKRCharacterPlayer()
+{
+	mInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "inventory" ) );
+	mArmsEquipmentSlot = CreateEquipmentSlot( TEXT( "ArmSlot" ), EEquipmentSlot::ES_ARMS );
+	mBackEquipmentSlot = CreateEquipmentSlot( TEXT( "BackSlot" ), EEquipmentSlot::ES_BACK );
+	mLegsEquipmentSlot = CreateEquipmentSlot( TEXT( "LegsSlot" ), EEquipmentSlot::ES_LEGS );
+	mHeadEquipmentSlot = CreateEquipmentSlot( TEXT( "HeadSlot" ), EEquipmentSlot::ES_HEAD );
+	mBodyEquipmentSlot = CreateEquipmentSlot( TEXT( "BodySlot" ), EEquipmentSlot::ES_BODY );
+	mTrashSlot = CreateDefaultSubobject<UKRInventoryComponentTrash>( TEXT( "TrashSlot" ) );
+}
+
+UKRInventoryComponentEquipment* AKRCharacterPlayer::CreateEquipmentSlot( FName name, EEquipmentSlot slot )
+{
+	UKRInventoryComponentEquipment* const Inventory = CreateDefaultSubobject<UKRInventoryComponentEquipment>( name );
+	Inventory->SetEquipmentSlotEnum( slot );
+	return Inventory;
+}
+
+void AKRCharacterPlayer::PostActorCreated()
+{
+	Super::PostActorCreated();
+	const UKRPlayerSettings* const Settings = GetDefault<UKRPlayerSettings>();
+	mInventory->SetDefaultSize( Settings->mDefaultPlayerInventorySlots );
+	mArmsEquipmentSlot->SetDefaultSize( Settings->mDefaultArmEquipmentSlots );
+}
+
+void AKRCharacterPlayer::BeginPlay()
+{
+	Super::BeginPlay();
+	if( HasAuthority() )
+	{
+		ReEquipExistingEquipment();
+	}
+}
+
+AKRPlayerController* AKRCharacterPlayer::GetKRPlayerController() const { return Cast<AKRPlayerController>( GetController() ); }
+
+UKRInventoryComponentEquipment* AKRCharacterPlayer::GetEquipmentSlot( EEquipmentSlot slot ) const
+{
+	switch( slot )
+	{
+	case EEquipmentSlot::ES_ARMS: return mArmsEquipmentSlot;
+	case EEquipmentSlot::ES_BACK: return mBackEquipmentSlot;
+	case EEquipmentSlot::ES_LEGS: return mLegsEquipmentSlot;
+	case EEquipmentSlot::ES_HEAD: return mHeadEquipmentSlot;
+	case EEquipmentSlot::ES_BODY: return mBodyEquipmentSlot;
+	default: return nullptr;
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Equipment
+
+AKREquipment* AKRCharacterPlayer::SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner )
+{
+	FActorSpawnParameters Parameters;
+	Parameters.Owner = owner;
+	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
+	return GetWorld()->SpawnActor<AKREquipment>( equipmentClass, Parameters );
+}
+
+void AKRCharacterPlayer::EquipEquipment( AKREquipment* equipment )
+{
+	if( !equipment )
+	{
+		UE_LOG( LogEquipment, Warning, TEXT( "%s::EquipEquipment, failed cause equipment was nullptr!" ), *GetName() );
+		return;
+	}
+	if( mActiveEquipments.Contains( equipment ) )
+	{
+		UE_LOG( LogEquipment, Warning, TEXT( "%s::EquipEquipment, equipment '%s' is already in the active list." ), *GetName(), *equipment->GetName() );
+		return;
+	}
+	mActiveEquipments.Add( equipment );
+	equipment->Equip( this );
+}
+
+void AKRCharacterPlayer::UnequipEquipment( AKREquipment* equipment )
+{
+	mActiveEquipments.Remove( equipment );
+	if( !equipment )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "%s::UnequipEquipment, failed cause equipment was nullptr!" ), *GetName() );
+		return;
+	}
+	equipment->UnEquip();
+}
+
+void AKRCharacterPlayer::ReEquipExistingEquipment()
+{
+	for( UKRInventoryComponentEquipment* Slot : TInlineComponentArray<UKRInventoryComponentEquipment*>( this ) )
+	{
+		// A slot whose actor was spawned again by the load knows its active index, but has not activated the equipment.
+		Slot->ActivateEquipment();
+		AKREquipment* const Equipment = Slot->GetEquipmentInInventory();
+		if( Equipment && !Equipment->IsEquipped() )
+		{
+			EquipEquipment( Equipment );
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Pickups
+
+void AKRCharacterPlayer::PickUpItem( AKRItemPickup* pickup )
+{
+	if( !IsValid( pickup ) )
+	{
+		return;
+	}
+	if( !HasAuthority() )
+	{
+		Server_PickUpItem( pickup );
+	}
+
+	UGameplayEventsSubsystem* const Events = GetGameInstance() ? GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>() : nullptr;
+	if( Events && IsLocallyControlled() && pickup->GetPickupItemTag().IsValid() )
+	{
+		Events->DispatchGameplayEvent( FGameplayEvent( pickup->GetPickupItemTag(), GetKRPlayerController(), pickup->GetNumItems() ) );
+	}
+	pickup->PickUpByCharacter( this );
+
+	// TODO(Character): the pickup counter and the character's own pickup effects.
+	SetPickupToCollect( nullptr );
+}
+
+void AKRCharacterPlayer::Server_PickUpItem_Implementation( AKRItemPickup* itemPickup ) { PickUpItem( itemPickup ); }
+
+void AKRCharacterPlayer::SetPickupToCollect( AKRItemPickup* pickup )
+{
+	mPickupToCollect = pickup;
+	mOnPickupToCollectStateUpdated.Broadcast( IsValid( pickup ) );
+}

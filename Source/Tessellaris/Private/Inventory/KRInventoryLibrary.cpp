@@ -1,8 +1,35 @@
 #include "Inventory/KRInventoryLibrary.h"
 
+#include "Buildables/KRBuildableFactory.h"
+#include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "KRLogCategories.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventoryLibrary)
+
+UKRInventoryComponent* UKRInventoryLibrary::CreateInventoryComponent( AActor* owner, FName name )
+{
+	return CreateInventoryComponentOfClass( owner, UKRInventoryComponent::StaticClass(), name );
+}
+
+UKRInventoryComponent* UKRInventoryLibrary::CreateInventoryComponentOfClass( AActor* owner, TSubclassOf<UKRInventoryComponent> inClass, FName name )
+{
+	if( !IsValid( owner ) )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "CreateInventoryComponentOfClass failed, no owner." ) );
+		return nullptr;
+	}
+	if( !IsValid( inClass.Get() ) )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "CreateInventoryComponentOfClass failed, no class." ) );
+		return nullptr;
+	}
+	UE_CLOG( name.IsNone(), LogGame, Warning, TEXT( "CreateInventoryComponentOfClass failed, no name." ) );
+
+	UKRInventoryComponent* const Inventory = NewObject<UKRInventoryComponent>( owner, inClass, name );
+	Inventory->RegisterComponent();
+	return Inventory;
+}
 
 /** Puts a stack where there is room for it. What the slot refuses all the same is forced into the slot that it came from: nothing is lost. */
 static void PutStack( UKRInventoryComponent* target, int32 idx, const FInventoryStack& stack, bool allowPartialAdd, UKRInventoryComponent* source,
@@ -70,42 +97,93 @@ bool UKRInventoryLibrary::MoveInventoryItem(
 	return true;
 }
 
-float UKRInventoryLibrary::GetAmountConvertedByForm( int32 amount, EResourceForm form )
+bool UKRInventoryLibrary::GrabAllItemsFromInventory(
+	UKRInventoryComponent* sourceComponent, UKRInventoryComponent* destinationComponent, TSubclassOf<UKRItemDescriptor> onlyGrabOfDesc )
 {
-	if( form != EResourceForm::RF_LIQUID && form != EResourceForm::RF_GAS )
+	if( !IsValid( sourceComponent ) || !IsValid( destinationComponent ) || sourceComponent == destinationComponent )
 	{
-		return float( amount );
+		return false;
 	}
-	// Hundredths of a unit are ten thousandths.
-	return float( FMath::FloorToDouble( amount / 10.0 ) / 100.0 );
-}
-
-static bool CanStacksMerge( const FInventoryStack& a, const FInventoryStack& b )
-{
-	return a.Item.ItemClass == b.Item.ItemClass && !a.Item.HasState() && !b.Item.HasState();
-}
-
-void UKRInventoryLibrary::MergeInventoryItem( TArray<FInventoryStack>& items, const FInventoryStack& item )
-{
-	if( FInventoryStack* const Match = items.FindByPredicate( [ &item ]( const FInventoryStack& entry ) { return CanStacksMerge( entry, item ); } ) )
+	// With authority over the destination alone, the items would arrive there and also stay in the source.
+	if( !sourceComponent->HasAuthority() || !destinationComponent->HasAuthority() )
 	{
-		Match->NumItems += item.NumItems;
-		return;
+		return false;
 	}
-	items.Add( item );
-}
 
-void UKRInventoryLibrary::ConsolidateInventoryItems( TArray<FInventoryStack>& items )
-{
-	for( int32 Index = 0; Index < items.Num(); ++Index )
+	for( int32 Index = 0; Index < sourceComponent->GetSizeLinear(); ++Index )
 	{
-		for( int32 Other = items.Num() - 1; Other > Index; --Other )
+		const FInventoryStack Stack = sourceComponent->GetStackFromIndex( Index );
+		if( !Stack.HasItems() || ( onlyGrabOfDesc && !Stack.Item.IsOf( onlyGrabOfDesc ) ) )
 		{
-			if( CanStacksMerge( items[ Index ], items[ Other ] ) )
-			{
-				items[ Index ].NumItems += items[ Other ].NumItems;
-				items.RemoveAtSwap( Other );
-			}
+			continue;
+		}
+		const int32 NumAdded = destinationComponent->AddStack( Stack, true );
+		if( NumAdded > 0 )
+		{
+			sourceComponent->RemoveFromIndex( Index, NumAdded, destinationComponent );
 		}
 	}
+	return true;
+}
+
+void UKRInventoryLibrary::GrabItemsFromInventoryAndCentralStorage( UKRInventoryComponent* inventory, AKRCentralStorageSubsystem* centralStorage,
+	bool takeFromInventoryBeforeCentralStorage, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount )
+{
+	if( !IsValid( inventory ) || !itemClass || amount < 1 )
+	{
+		return;
+	}
+
+	int32 NumLeft = amount;
+	const auto TakeFromCentralStorage = [ & ]()
+	{ NumLeft -= IsValid( centralStorage ) ? centralStorage->TryRemoveItemsFromCentralStorage( itemClass, NumLeft ) : 0; };
+
+	if( !takeFromInventoryBeforeCentralStorage )
+	{
+		TakeFromCentralStorage();
+	}
+	const int32 NumFromInventory = FMath::Min( NumLeft, inventory->GetNumItems( itemClass ) );
+	if( NumFromInventory > 0 )
+	{
+		inventory->Remove( itemClass, NumFromInventory );
+		NumLeft -= NumFromInventory;
+	}
+	if( takeFromInventoryBeforeCentralStorage )
+	{
+		TakeFromCentralStorage();
+	}
+}
+
+/** Offers the stored items to addStack, which returns how many it took, and removes that many from central storage. */
+static int32 WithdrawFromCentralStorage( UWorld* world, const FItemAmount& wanted, TFunctionRef<int32( const FInventoryStack& )> addStack )
+{
+	AKRCentralStorageSubsystem* const CentralStorage = AKRCentralStorageSubsystem::Get( world );
+	if( !CentralStorage )
+	{
+		return 0;
+	}
+	const FInventoryStack Stack( FMath::Min( wanted.Amount, CentralStorage->GetNumItemsFromCentralStorage( wanted.ItemClass ) ), wanted.ItemClass );
+	const int32 NumAdded = Stack.HasItems() ? addStack( Stack ) : 0;
+	CentralStorage->TryRemoveItemsFromCentralStorage( Stack.Item.ItemClass, NumAdded );
+	return NumAdded;
+}
+
+int32 UKRInventoryLibrary::GrabItemFromCentralStorage( const FItemAmount& itemAmount, UKRInventoryComponent* destinationComponent, int32 destinationIdx )
+{
+	if( !IsValid( destinationComponent ) || !destinationComponent->IsValidIndex( destinationIdx ) )
+	{
+		return 0;
+	}
+	return WithdrawFromCentralStorage( destinationComponent->GetWorld(), itemAmount,
+		[ & ]( const FInventoryStack& stack ) { return destinationComponent->AddStackToIndex( destinationIdx, stack, true ); } );
+}
+
+int32 UKRInventoryLibrary::MoveItemFromCentralStorage( const FItemAmount& itemAmount, UKRInventoryComponent* destinationComponent )
+{
+	if( !IsValid( destinationComponent ) )
+	{
+		return 0;
+	}
+	return WithdrawFromCentralStorage(
+		destinationComponent->GetWorld(), itemAmount, [ & ]( const FInventoryStack& stack ) { return destinationComponent->AddStack( stack, true ); } );
 }

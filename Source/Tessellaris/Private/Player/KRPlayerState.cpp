@@ -1,14 +1,57 @@
 #include "Player/KRPlayerState.h"
 
 #include "Net/UnrealNetwork.h"
+#include "Progression/KRRecipe.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerState)
+
+AKRPlayerState::AKRPlayerState()
+{
+	mShoppingListComponent = CreateDefaultSubobject<UKRShoppingListComponent>( TEXT( "ShoppingListComponent" ) );
+	mShoppingListComponent->SetNetAddressable();
+}
 
 void AKRPlayerState::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRPlayerState, mPlayerColorData );
 	DOREPLIFETIME( AKRPlayerState, mPlayerRules );
+	DOREPLIFETIME_CONDITION( AKRPlayerState, mTakeFromInventoryBeforeCentralStorage, COND_InitialOnly );
+}
+
+void AKRPlayerState::ClientInitialize( AController* controller )
+{
+	Super::ClientInitialize( controller );
+	mShoppingListComponent->SetupPendingShoppingListObjects();
+}
+
+void AKRPlayerState::CopyProperties( APlayerState* playerState )
+{
+	Super::CopyProperties( playerState );
+	if( AKRPlayerState* const Target = Cast<AKRPlayerState>( playerState ) )
+	{
+		Target->mTakeFromInventoryBeforeCentralStorage = mTakeFromInventoryBeforeCentralStorage;
+		Target->mShoppingListComponent->CopyShoppingListComponent( mShoppingListComponent );
+	}
+}
+
+void AKRPlayerState::SetTakeFromInventoryBeforeCentralStorage( bool takeFromInventoryBeforeCentralStorage )
+{
+	mTakeFromInventoryBeforeCentralStorage = takeFromInventoryBeforeCentralStorage;
+	if( !HasAuthority() )
+	{
+		Server_SetTakeFromInventoryBeforeCentralStorage( takeFromInventoryBeforeCentralStorage );
+	}
+}
+
+void AKRPlayerState::Server_SetTakeFromInventoryBeforeCentralStorage_Implementation( bool takeFromInventoryBeforeCentralStorage )
+{
+	mTakeFromInventoryBeforeCentralStorage = takeFromInventoryBeforeCentralStorage;
+}
+
+void AKRPlayerState::Client_OnRecipeConstructed_Implementation( TSubclassOf<UKRRecipe> recipe, int32 numConstructed )
+{
+	mShoppingListComponent->RemoveAmountFromShoppingList( recipe.Get(), numConstructed );
 }
 
 void AKRPlayerState::SetPlayerColorData( const FPlayerColorData& newColorData )

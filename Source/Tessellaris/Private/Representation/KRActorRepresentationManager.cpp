@@ -1,6 +1,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 
 #include "KRGameState.h"
+#include "Representation/KRActorRepresentation.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRActorRepresentationManager)
 
@@ -13,3 +14,29 @@ AKRActorRepresentationManager* AKRActorRepresentationManager::Get( const UObject
 {
 	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mActorRepresentationManager );
 }
+
+UKRActorRepresentation* AKRActorRepresentationManager::CreateAndAddNewRepresentation(
+	AActor* realActor, bool isLocal, TSubclassOf<UKRActorRepresentation> representationClass )
+{
+	if( !Cast<IKRActorRepresentationInterface>( realActor ) )
+	{
+		return nullptr;
+	}
+	UKRActorRepresentation* const Representation = NewObject<UKRActorRepresentation>(
+		this, representationClass ? representationClass.Get() : UKRActorRepresentation::StaticClass() );
+	Representation->SetupActorRepresentation( realActor, isLocal );
+	mRepresentationsByActor.Add( realActor, Representation );
+	return Representation;
+}
+
+bool AKRActorRepresentationManager::UpdateRepresentationOfActor( AActor* realActor )
+{
+	UKRActorRepresentation* const Representation = FindActorRepresentation( realActor );
+	if( Representation )
+	{
+		Representation->UpdateActorRepresentation();
+	}
+	return Representation != nullptr;
+}
+
+bool AKRActorRepresentationManager::RemoveRepresentationOfActor( AActor* realActor ) { return mRepresentationsByActor.Remove( realActor ) > 0; }

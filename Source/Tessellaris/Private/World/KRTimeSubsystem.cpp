@@ -4,6 +4,7 @@
 #include "KRGameMode.h"
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
+#include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRTimeSubsystem)
 
@@ -17,7 +18,20 @@ AKRTimeOfDaySubsystem* AKRTimeOfDaySubsystem::Get( const UObject* worldContext )
 void AKRTimeOfDaySubsystem::BeginPlay()
 {
 	Super::BeginPlay();
+	if( HasAuthority() && mNumberOfPassedDays < 0 )
+	{
+		const AKRWorldSettings* const Settings = AKRWorldSettings::Get( GetWorld() );
+		mNumberOfPassedDays = 0;
+		mDaySeconds = Settings ? Settings->mStartTimeOfDay * 3600.f : 0.f;
+	}
+
 	const AKRGameMode* const GameMode = GetWorld()->GetAuthGameMode<AKRGameMode>();
 	const bool IsLengthGiven = GameMode && ( GameMode->GetDayLength() >= 0.f || GameMode->GetNightLength() >= 0.f );
 	UE_CLOG( IsLengthGiven, LogGame, Warning, TEXT( "Day and night were given a length, but the time of day stands still" ) );
+}
+
+void AKRTimeOfDaySubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRTimeOfDaySubsystem, mNumberOfPassedDays );
 }

@@ -3,6 +3,10 @@
 #include "KRSubsystem.h"
 #include "KRBlueprintSubsystem.generated.h"
 
+class UKRBlueprintDescriptor;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBlueprintDescriptorUpdated, UKRBlueprintDescriptor*, blueprintDescriptor );
+
 /** Keeps the players' factory blueprints. */
 UCLASS()
 class TESSELLARIS_API AKRBlueprintSubsystem : public AKRSubsystem
@@ -13,4 +17,17 @@ public:
 	static AKRBlueprintSubsystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRBlueprintSubsystem* Get( const UObject* worldContext );
+
+	const TArray<TObjectPtr<UKRBlueprintDescriptor>>& GetAllBlueprintDescriptors() const { return mAllBlueprintDescriptors; }
+	// TODO(Blueprints): creating the descriptors from the blueprint files.
+	/** Makes a descriptor known, and broadcasts it. */
+	void AddBlueprintDescriptor( UKRBlueprintDescriptor* descriptor );
+
+	/** Broadcast when a descriptor has been created or changed. */
+	UPROPERTY( BlueprintAssignable, Category = "Blueprint" )
+	FOnBlueprintDescriptorUpdated OnBlueprintDescriptorUpdated;
+
+private:
+	UPROPERTY()
+	TArray<TObjectPtr<UKRBlueprintDescriptor>> mAllBlueprintDescriptors;
 };

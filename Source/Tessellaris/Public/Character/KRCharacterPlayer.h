@@ -1,11 +1,94 @@
 #pragma once
 
 #include "Character/KRCharacterBase.h"
+#include "Equipment/KREquipmentSlot.h"
 #include "KRCharacterPlayer.generated.h"
 
-/** A player's character. It stays in the world when the player leaves. */
+class AKREquipment;
+class AKRItemPickup;
+class AKRPlayerController;
+class UKRInventoryComponent;
+class UKRInventoryComponentEquipment;
+class UKRInventoryComponentTrash;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPickupToCollectStateUpdated, bool, isCollecting );
+
+/** A player's body. It stays in the world when the player leaves. */
 UCLASS()
 class TESSELLARIS_API AKRCharacterPlayer : public AKRCharacterBase
 {
 	GENERATED_BODY()
+
+public:
+	// TODO(Character): saving the character, the upload inventory, and inventories that grow with unlocks.
+	AKRCharacterPlayer();
+
+	void PostActorCreated() override;
+	void BeginPlay() override;
+
+	UFUNCTION( BlueprintPure, Category = "Controller" )
+	AKRPlayerController* GetKRPlayerController() const;
+
+	// --- Inventories ---
+
+	UFUNCTION( BlueprintPure, Category = "Inventory" )
+	UKRInventoryComponent* GetInventory() const { return mInventory; }
+	UFUNCTION( BlueprintPure, Category = "Inventory" )
+	UKRInventoryComponentTrash* GetTrashSlot() const { return mTrashSlot; }
+	/** Returns the inventory for a kind of equipment; null for ES_NONE. */
+	UFUNCTION( BlueprintPure, Category = "Inventory" )
+	UKRInventoryComponentEquipment* GetEquipmentSlot( EEquipmentSlot slot ) const;
+
+	// --- Equipment ---
+
+	AKREquipment* SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner );
+	void EquipEquipment( AKREquipment* equipment );
+	void UnequipEquipment( AKREquipment* equipment );
+
+	// --- Pickups ---
+
+	/** Takes the items of a pickup. On a client, also asks the server to do so. */
+	void PickUpItem( AKRItemPickup* pickup );
+	/** Sets the pickup that the player is holding Use on; null when he has stopped. */
+	void SetPickupToCollect( AKRItemPickup* pickup );
+	AKRItemPickup* GetPickupToCollect() const { return mPickupToCollect; }
+
+	UPROPERTY( BlueprintAssignable, Category = "Pickup" )
+	FOnPickupToCollectStateUpdated mOnPickupToCollectStateUpdated;
+
+private:
+	UFUNCTION( Server, Reliable )
+	void Server_PickUpItem( AKRItemPickup* itemPickup );
+
+	UKRInventoryComponentEquipment* CreateEquipmentSlot( FName name, EEquipmentSlot slot );
+	/** Equips what the slots held as active when they were saved. */
+	void ReEquipExistingEquipment();
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRInventoryComponent> mInventory;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRInventoryComponentEquipment> mArmsEquipmentSlot;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRInventoryComponentEquipment> mBackEquipmentSlot;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRInventoryComponentEquipment> mLegsEquipmentSlot;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRInventoryComponentEquipment> mHeadEquipmentSlot;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRInventoryComponentEquipment> mBodyEquipmentSlot;
+
+	UPROPERTY()
+	TObjectPtr<UKRInventoryComponentTrash> mTrashSlot;
+
+	// TODO(Character): replicating this list, so that clients equip what the server has equipped.
+	UPROPERTY()
+	TArray<TObjectPtr<AKREquipment>> mActiveEquipments;
+
+	UPROPERTY()
+	TObjectPtr<AKRItemPickup> mPickupToCollect;
 };

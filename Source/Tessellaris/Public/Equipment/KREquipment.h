@@ -1,11 +1,45 @@
 #pragma once
 
+#include "Equipment/KREquipmentSlot.h"
 #include "GameFramework/Actor.h"
+#include "KRDynamicStruct.h"
+#include "Save/KRSaveInterface.h"
 #include "KREquipment.generated.h"
 
-/** What a player wears or holds. */
+class AKRCharacterPlayer;
+
+/** The actor of an item that a player wears or holds. It exists while the item lies in one of the player's equipment slots. */
 UCLASS( Abstract )
-class TESSELLARIS_API AKREquipment : public AActor
+class TESSELLARIS_API AKREquipment : public AActor, public IKRSaveInterface
 {
 	GENERATED_BODY()
+
+public:
+	AKREquipment();
+
+	// TODO(Equipment): attaching, input, costs, the third-person child, and writing the item state back into the slot.
+	virtual void Equip( AKRCharacterPlayer* character ) { mPlayerCharacter = character; }
+	virtual void UnEquip() { mPlayerCharacter = nullptr; }
+	UFUNCTION( BlueprintPure, Category = "Equipment" )
+	bool IsEquipped() const { return mPlayerCharacter != nullptr; }
+
+	/** Called on every machine when the equipment's item has entered a slot. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Equipment" )
+	void WasSlottedIn( AKRCharacterPlayer* holder );
+	/** Called on every machine when the item has left its slot, before the equipment is destroyed. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Equipment" )
+	void WasRemovedFromSlot();
+	/** Restores the equipment from the state of its item, right after the spawn. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Equipment" )
+	void LoadFromItemState( const FKRDynamicStruct& itemState );
+
+	bool ShouldSave_Implementation() const override { return IsValid( GetOwner() ); }
+
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Equipment" )
+	EEquipmentSlot mEquipmentSlot = EEquipmentSlot::ES_NONE;
+
+private:
+	/** The character that has this equipped, or null. */
+	UPROPERTY()
+	TObjectPtr<AKRCharacterPlayer> mPlayerCharacter;
 };

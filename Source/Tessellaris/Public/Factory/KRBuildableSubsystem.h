@@ -1,11 +1,14 @@
 #pragma once
 
 #include "Factory/KRBuildableOctree.h"
+#include "Factory/KRFactoryCustomization.h"
 #include "Factory/KRFactoryTickFunction.h"
 #include "Factory/KRIndexedArray.h"
 #include "KRSubsystem.h"
 #include "Save/KRSaveInterface.h"
 #include "KRBuildableSubsystem.generated.h"
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnColorChanged, int32, index );
 
 class AKRBuildable;
 class AKRBuildableConveyorBase;
@@ -193,6 +196,16 @@ public:
 	void BuildableLightColorSlotsUpdated( const TArray<FLinearColor>& colorSlots ) { mBuildableLightColorSlots = colorSlots; }
 	const TArray<FLinearColor>& GetBuildableLightColorSlots() const { return mBuildableLightColorSlots; }
 
+	/** Returns a building colour slot; slot 0 for an index past the end. */
+	FFactoryCustomizationColorSlot GetColorSlot_Data( uint8 index ) const
+	{
+		return mColorSlots_Data.IsEmpty() ? FFactoryCustomizationColorSlot() : mColorSlots_Data[ index < mColorSlots_Data.Num() ? index : 0 ];
+	}
+
+	// TODO(Factory): changing the colour slots, which broadcasts this with the slot's index.
+	UPROPERTY( BlueprintAssignable, Category = "Color" )
+	FOnColorChanged mOnColorIndexChanged;
+
 	// Content may call these two; they do nothing.
 	UFUNCTION( BlueprintCallable, Category = "Timelapse" )
 	void PlayTimelapseEffect( int32 bucketIndex, bool reverse ) {}
@@ -334,4 +347,7 @@ private:
 	bool mChainActorGroupsDirty = true;
 
 	TArray<FLinearColor> mBuildableLightColorSlots;
+
+	UPROPERTY( SaveGame, EditDefaultsOnly, Category = "Color" )
+	TArray<FFactoryCustomizationColorSlot> mColorSlots_Data;
 };

@@ -29,4 +29,14 @@ public:
 	/** The player colours, in the order in which they are handed out. */
 	UPROPERTY( config, EditAnywhere, Category = "Color" )
 	TArray<FPlayerColorData> mPlayerColors;
+
+	// The slots that a player has before any are unlocked.
+	UPROPERTY( config, EditAnywhere, Category = "Inventory" )
+	int32 mDefaultPlayerInventorySlots = 0;
+
+	UPROPERTY( config, EditAnywhere, Category = "Inventory" )
+	int32 mDefaultArmEquipmentSlots = 0;
+
+	UPROPERTY( config, EditAnywhere, Category = "Inventory" )
+	int32 mDefaultUploadSlots = 0;
 };

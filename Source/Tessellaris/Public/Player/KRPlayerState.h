@@ -2,6 +2,7 @@
 
 #include "GameFramework/PlayerState.h"
 #include "Player/KRPlayerSettings.h"
+#include "ShoppingList/KRShoppingListComponent.h"
 #include "KRPlayerState.generated.h"
 
 class AKRPlayerState;
@@ -34,6 +35,8 @@ class TESSELLARIS_API AKRPlayerState : public APlayerState
 	GENERATED_BODY()
 
 public:
+	AKRPlayerState();
+
 	const FPlayerColorData& GetPlayerColorData() const { return mPlayerColorData; }
 	/** Sets the player's colours. Server only. */
 	void SetPlayerColorData( const FPlayerColorData& newColorData );
@@ -42,7 +45,27 @@ public:
 	/** Sets the player's rules. Server only. */
 	void SetPlayerRules( const FPlayerRules& newRules ) { mPlayerRules = newRules; }
 
+	/** Returns whether the player pays costs from his inventory first, and not from central storage first. */
+	UFUNCTION( BlueprintPure, Category = "Central Storage" )
+	bool GetTakeFromInventoryBeforeCentralStorage() const { return mTakeFromInventoryBeforeCentralStorage; }
+	/** Sets the order of paying here and, from a client, also on the server. */
+	UFUNCTION( BlueprintCallable, Category = "Central Storage" )
+	void SetTakeFromInventoryBeforeCentralStorage( bool takeFromInventoryBeforeCentralStorage );
+	UFUNCTION( Server, Reliable )
+	void Server_SetTakeFromInventoryBeforeCentralStorage( bool takeFromInventoryBeforeCentralStorage );
+
+	UFUNCTION( BlueprintPure, Category = "Shopping List" )
+	UKRShoppingListComponent* GetShoppingListComponent() const { return mShoppingListComponent; }
+	/** Takes what the player has built or crafted off his shopping list. */
+	UFUNCTION( Client, Reliable )
+	void Client_OnRecipeConstructed( TSubclassOf<UKRRecipe> recipe, int32 numConstructed );
+
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void ClientInitialize( AController* controller ) override;
+	void CopyProperties( APlayerState* playerState ) override;
+
+	UPROPERTY( BlueprintAssignable, Category = "Shopping List" )
+	FOnShoppingListChanged mOnShoppingListUpdated;
 
 	UPROPERTY( BlueprintAssignable, Category = "Color" )
 	FOnPlayerColorDataUpdated mOnColorDataUpdated;
@@ -56,4 +79,11 @@ private:
 
 	UPROPERTY( Replicated, SaveGame )
 	FPlayerRules mPlayerRules;
+
+	// TODO(Player): saving the player state, and with it these two.
+	UPROPERTY( Replicated, SaveGame )
+	bool mTakeFromInventoryBeforeCentralStorage = false;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRShoppingListComponent> mShoppingListComponent;
 };

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "KRSubsystem.h"
+#include "Save/KRSaveInterface.h"
 #include "KRTimeSubsystem.generated.h"
 
 /** Keeps the world's time of day. */
 UCLASS()
-class TESSELLARIS_API AKRTimeOfDaySubsystem : public AKRSubsystem
+class TESSELLARIS_API AKRTimeOfDaySubsystem : public AKRSubsystem, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
@@ -15,7 +16,27 @@ public:
 	static AKRTimeOfDaySubsystem* Get( const UObject* worldContext );
 
 	void BeginPlay() override;
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Returns how many in-game days are over. */
+	UFUNCTION( BlueprintPure, Category = "Time" )
+	int32 GetPassedDays() const { return mNumberOfPassedDays; }
+	// TODO(World): the running clock, which ends each day by itself.
+	void SetPassedDays( int32 passedDays ) { mNumberOfPassedDays = passedDays; }
 
 	/** Replicates the time to the clients now instead of at the next regular update. */
 	void ForceReplicateTimeToClients() { ForceNetUpdate(); }
+
+private:
+	/** In-game seconds since midnight. */
+	UPROPERTY( SaveGame )
+	float mDaySeconds = 0.f;
+
+	/** It is -1 until the world has begun play for the first time. */
+	UPROPERTY( SaveGame, Replicated )
+	int32 mNumberOfPassedDays = INDEX_NONE;
+
+	UPROPERTY( SaveGame )
+	int32 mNumberOfDaysSinceLastDeath = 0;
 };

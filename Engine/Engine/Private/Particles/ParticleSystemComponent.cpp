@@ -1,0 +1,34 @@
+#include "Particles/ParticleSystemComponent.h"
+
+#include "Particles/ParticleSystem.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(ParticleSystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(ParticleSystemComponent)
+
+UParticleSystemComponent::UParticleSystemComponent(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+	PrimaryComponentTick.bCanEverTick = true;
+	PrimaryComponentTick.bStartWithTickEnabled = false;
+	bAutoActivate = true;
+	BodyInstance.SetCollisionProfileName(TEXT("NoCollision"));
+}
+
+void UParticleSystemComponent::Deactivate()
+{
+	Super::Deactivate();
+	if (bAutoDestroy)
+	{
+		DestroyComponent();
+	}
+}
+
+bool UParticleSystemComponent::GetFloatParameter(FName ParameterName, float& OutFloat) const
+{
+	const float* Value = FloatParameters.Find(ParameterName);
+	if (Value)
+	{
+		OutFloat = *Value;
+	}
+	return Value != nullptr;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/Object.h"
+#include "ParticleSystem.generated.h"
+
+/** A particle effect of content. This is a shell: it only identifies the effect. */
+UCLASS(BlueprintType)
+class ENGINE_API UParticleSystem : public UObject
+{
+	GENERATED_BODY()
+};

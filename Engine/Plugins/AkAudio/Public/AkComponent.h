@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Components/SceneComponent.h"
+#include "AkComponent.generated.h"
+
+class UAkAudioEvent;
+
+/** Plays sounds at a place. This is a shell: it makes no sound, and keeps the events and parameters that it was given. */
+UCLASS(ClassGroup=Audio, meta=(BlueprintSpawnableComponent))
+class AKAUDIO_API UAkComponent : public USceneComponent
+{
+	GENERATED_BODY()
+
+public:
+	/** The event that PostAssociatedAkEvent posts. */
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=AkEvent)
+	TObjectPtr<UAkAudioEvent> AkAudioEvent;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=AkEvent)
+	bool StopWhenOwnerDestroyed = true;
+
+	/** Seconds between two tests for obstacles towards the listener; 0 for no tests. */
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=AkComponent)
+	float OcclusionRefreshInterval = 0.2f;
+
+	/** Starts an event, which counts as active until Stop. @return its playing id, or 0 for no event. */
+	UFUNCTION(BlueprintCallable, Category=AkComponent)
+	int32 PostAkEvent(UAkAudioEvent* AkEvent);
+	UFUNCTION(BlueprintCallable, Category=AkComponent)
+	int32 PostAssociatedAkEvent() { return PostAkEvent(AkAudioEvent); }
+	UFUNCTION(BlueprintCallable, Category=AkComponent)
+	void Stop() { ActiveEvents.Reset(); }
+	bool HasActiveEvents() const { return !ActiveEvents.IsEmpty(); }
+
+	void SetRTPCValue(FName Name, float Value, int32 InterpolationTimeMs = 0) { Parameters.Add(Name, Value); }
+
+	/** Returns each event posted since the last Stop once, the latest last. */
+	const TArray<TObjectPtr<UAkAudioEvent>>& GetActiveEvents() const { return ActiveEvents; }
+	const TMap<FName, float>& GetParameters() const { return Parameters; }
+
+private:
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UAkAudioEvent>> ActiveEvents;
+
+	TMap<FName, float> Parameters;
+	int32 LastPlayingId = 0;
+};

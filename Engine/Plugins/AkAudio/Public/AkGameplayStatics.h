@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Kismet/BlueprintFunctionLibrary.h"
+#include "AkGameplayStatics.generated.h"
+
+class AActor;
+class UAkAudioEvent;
+class UAkComponent;
+class USceneComponent;
+
+/** Posts sounds for callers that have no sound component of their own. Functions that post return a playing id, or 0 when nothing plays. */
+UCLASS()
+class AKAUDIO_API UAkGameplayStatics : public UBlueprintFunctionLibrary
+{
+	GENERATED_BODY()
+
+public:
+	/** Finds the sound component that is attached to a component, or creates one. Returns null for a component without an owner. */
+	UFUNCTION(BlueprintCallable, Category=Audio)
+	static UAkComponent* GetAkComponent(USceneComponent* AttachToComponent, bool& ComponentCreated);
+
+	/** Posts an event on the sound component of the actor's root. */
+	UFUNCTION(BlueprintCallable, Category=Audio)
+	static int32 PostEvent(UAkAudioEvent* AkEvent, AActor* Actor);
+
+	/** Hands an event to the audio device. Does nothing in a process without one. */
+	UFUNCTION(BlueprintCallable, Category=Audio, meta=(WorldContext="WorldContextObject"))
+	static int32 PostEventAtLocation(UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, UObject* WorldContextObject);
+};

@@ -1,0 +1,23 @@
+#include "Representation/KRActorRepresentation.h"
+
+#include "Engine/Texture2D.h"
+#include "GameFramework/Actor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRActorRepresentation)
+
+void UKRActorRepresentation::SetupActorRepresentation( AActor* realActor, bool isLocal )
+{
+	mRealActor = realActor;
+	mIsLocal = isLocal;
+	UpdateActorRepresentation();
+}
+
+void UKRActorRepresentation::UpdateActorRepresentation()
+{
+	if( IKRActorRepresentationInterface* const Source = Cast<IKRActorRepresentationInterface>( mRealActor.Get() ) )
+	{
+		mRepresentationTexture = Source->GetActorRepresentationTexture();
+		mRepresentationText = Source->GetActorRepresentationText();
+		mRepresentationType = Source->GetActorRepresentationType();
+	}
+}

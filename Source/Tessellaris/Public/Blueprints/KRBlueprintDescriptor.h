@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Inventory/ItemAmount.h"
+#include "Resources/KRBuildDescriptor.h"
+#include "KRBlueprintDescriptor.generated.h"
+
+/** Describes one factory blueprint. Unlike other descriptors it is an instance, one for each file; its display name is the blueprint's name. */
+UCLASS()
+class TESSELLARIS_API UKRBlueprintDescriptor : public UKRBuildDescriptor
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	void GetBlueprintCost( TArray<FItemAmount>& out_cost ) const { out_cost = mCost; }
+
+protected:
+	// TODO(Blueprints): filling the descriptor from a blueprint's record and header.
+
+	/** What building the blueprint once costs. */
+	UPROPERTY()
+	TArray<FItemAmount> mCost;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "GameFramework/CheatManager.h"
+#include "KRCheatManager.generated.h"
+
+/** While set, every work bench of the process multiplies its progress by the game state's mTurboModeMultiplier. */
+extern TESSELLARIS_API bool GCheatTurboProductionMode;
+
+/** The game's cheats. */
+UCLASS()
+class TESSELLARIS_API UKRCheatManager : public UCheatManager
+{
+	GENERATED_BODY()
+
+public:
+	// TODO(Debug): the other cheats, and giving player controllers this class.
+	UFUNCTION( Exec )
+	void TurboProductionMode( bool enabled ) { GCheatTurboProductionMode = enabled; }
+	UFUNCTION( Exec )
+	bool TurboProductionMode_Get() { return GCheatTurboProductionMode; }
+};
