@@ -223,6 +223,14 @@ void AKRBuildable::EndPlay( const EEndPlayReason::Type endPlayReason )
 	{
 		UnregisterAfterDestruction();
 	}
+	else if( endPlayReason == EEndPlayReason::RemovedFromWorld )
+	{
+		// The building's level is unloaded while the world goes on, and the factory tick must not reach it any more.
+		if( AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get( GetWorld() ) )
+		{
+			Subsystem->RemoveBuildable( this );
+		}
+	}
 }
 
 void AKRBuildable::UnregisterAfterDestruction()
