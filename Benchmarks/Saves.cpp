@@ -1,16 +1,10 @@
 // How long the game stands still while a large factory is saved, loaded or searched for garbage.
 
-#include "CoreGlobals.h"
-#include "Engine/Engine.h"
-#include "Engine/GameInstance.h"
+#include "BenchmarkGame.h"
 #include "Engine/World.h"
-#include "GenericPlatform/GenericPlatformFile.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
-#include "HAL/PlatformMisc.h"
-#include "HAL/PlatformProcess.h"
 #include "KRGameMode.h"
-#include "LaunchEngineLoop.h"
 #include "Misc/Paths.h"
 #include "Save/KRSaveSession.h"
 #include "SavedMachine.h"
@@ -23,76 +17,31 @@ namespace
 	/** A machine and its eight components. */
 	constexpr int32 NumObjects = NumMachines * 9;
 
-	/** A game of its own, in the engine that all benchmarks share. */
-	class FGame
+	void Fill(const FGame& Game)
 	{
-	public:
-		explicit FGame(const TCHAR* URL)
+		ASavedMachine* Last = nullptr;
+		for (int32 Index = 0; Index < NumMachines; ++Index)
 		{
-			static const bool bStarted = Start();
-			benchmark::DoNotOptimize(bStarted);
-			Instance = NewObject<UGameInstance>(GEngine, LoadClass<UGameInstance>(nullptr, TEXT("/Script/Tessellaris.KRGameInstance")));
-			Instance->AddToRoot();
-			Instance->InitializeAs(true);
-			FURL Place(nullptr, URL, TRAVEL_Absolute);
-			Place.Port = 0;
-			Place.Protocol = TEXT("local");
-			FString Error;
-			GEngine->Browse(*Instance->GetWorldContext(), Place, Error);
-		}
-
-		~FGame()
-		{
-			UKRSaveSession::WaitForBackgroundSave();
-			GEngine->EndWorld(*Instance->GetWorldContext());
-			Instance->Shutdown();
-			Instance->RemoveFromRoot();
-			Instance->MarkAsGarbage();
-			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
-		}
-
-		UWorld* GetWorld() const { return Instance->GetWorldContext()->World(); }
-
-		void Fill() const
-		{
-			ASavedMachine* Last = nullptr;
-			for (int32 Index = 0; Index < NumMachines; ++Index)
+			ASavedMachine* Machine = Game.GetWorld()->SpawnActor<ASavedMachine>(FVector(Index % 300 * 800.0, Index / 300 * 800.0, 0.0), FRotator::ZeroRotator);
+			Machine->Progress = Index * 0.5f;
+			Machine->BuildTime = Index + 0.25;
+			Machine->Next = Last;
+			Machine->Input->Amounts = { Index, 5, 0, 100 };
+			Machine->Input->Item = Machine->GetClass();
+			Machine->Output->Amounts = { 1 };
+			if (Last)
 			{
-				ASavedMachine* Machine = GetWorld()->SpawnActor<ASavedMachine>(FVector(Index % 300 * 800.0, Index / 300 * 800.0, 0.0), FRotator::ZeroRotator);
-				Machine->Progress = Index * 0.5f;
-				Machine->BuildTime = Index + 0.25;
-				Machine->Next = Last;
-				Machine->Input->Amounts = { Index, 5, 0, 100 };
-				Machine->Input->Item = Machine->GetClass();
-				Machine->Output->Amounts = { 1 };
-				if (Last)
-				{
-					Machine->Ports[0]->Connected = Last->Ports[2];
-					Last->Ports[2]->Connected = Machine->Ports[0];
-				}
-				Last = Machine;
+				Machine->Ports[0]->Connected = Last->Ports[2];
+				Last->Ports[2]->Connected = Machine->Ports[0];
 			}
+			Last = Machine;
 		}
-
-	private:
-		static bool Start()
-		{
-			GIsServer = true;
-			GIsClient = false;
-			const FString Folder = FString::Printf(TEXT("%sBenchmarkSaves-%u/"), FPlatformProcess::UserTempDir(), FPlatformProcess::GetCurrentProcessId());
-			FPaths::SetProjectSavedDir(Folder);
-			FPlatformMisc::SetEnvironmentVar(TEXT("XDG_CONFIG_HOME"), *(Folder + TEXT("Settings")));
-			std::atexit([] { IPlatformFile::GetPlatformPhysical().DeleteDirectoryRecursively(*FPaths::ProjectSavedDir()); });
-			return GEngineLoop.PreInit(TEXT("Benchmarks")) == 0 && GEngineLoop.InitEngine();
-		}
-
-		UGameInstance* Instance;
-	};
+	}
 
 	void Save(benchmark::State& State)
 	{
 		const FGame Game(TEXT("/Game/Maps/Start"));
-		Game.Fill();
+		Fill(Game);
 		IConsoleManager::Get().FindConsoleVariable(TEXT("KR.SaveSession.EnableParallelSerialize"))->Set(State.range(0) != 0);
 		for (auto _ : State)
 		{
@@ -109,7 +58,7 @@ namespace
 	void Mark(benchmark::State& State)
 	{
 		const FGame Game(TEXT("/Game/Maps/Start"));
-		Game.Fill();
+		Fill(Game);
 		IConsoleManager::Get().FindConsoleVariable(TEXT("gc.AllowParallelGC"))->Set(State.range(0) != 0);
 		for (auto _ : State)
 		{
@@ -122,7 +71,7 @@ namespace
 	void SaveToDisk(benchmark::State& State)
 	{
 		const FGame Game(TEXT("/Game/Maps/Start"));
-		Game.Fill();
+		Fill(Game);
 		for (auto _ : State)
 		{
 			UKRSaveSession::Get(Game.GetWorld())->SaveWorldImplementation(TEXT("Large"));
@@ -137,7 +86,7 @@ namespace
 	{
 		{
 			const FGame Game(TEXT("/Game/Maps/Start"));
-			Game.Fill();
+			Fill(Game);
 			UKRSaveSession::Get(Game.GetWorld())->SaveWorldImplementation(TEXT("Large"));
 		}
 		for (auto _ : State)

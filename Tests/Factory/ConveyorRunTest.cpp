@@ -247,7 +247,12 @@ TEST_F(ConveyorRuns, WithOneSourceTickOnOneWorkerUnderEveryRule)
 TEST_F(ConveyorRuns, DoNotExistOnAClient)
 {
 	FTestWorld& Client = OpenClient(*World);
-	const ABeltProbe* Belt = SpawnBelt(nullptr, nullptr, [](ABeltProbe& New) { New.bAlwaysRelevant = true; New.NetDormancy = DORM_Awake; });
+	const ABeltProbe* Belt = SpawnBelt(nullptr, nullptr,
+		[](ABeltProbe& New)
+		{
+			New.bAlwaysRelevant = true;
+			New.NetDormancy = DORM_Awake;
+		});
 	ASSERT_TRUE(AdvanceUntil([&] { return FindBuildingAt(Client, Belt->GetActorLocation()) != nullptr; }, 5.0));
 	EXPECT_EQ(AKRBuildableSubsystem::Get(Client.Get())->GetBuildableCount(ABeltProbe::StaticClass()), 1);
 	EXPECT_TRUE(AKRBuildableSubsystem::Get(Client.Get())->GetConveyorGroups().IsEmpty());

@@ -208,14 +208,16 @@ TEST_F(Registry, FindsTheBuildingsWhoseBoundsOverlapACubeWhileOthersComeAndGo)
 
 TEST_F(Registry, FindsOccludersByHorizontalDistanceInTheOrderOfTheirRegistration)
 {
+	const FBoolProperty* AffectsOcclusion = FindFProperty<FBoolProperty>(AKRBuildable::StaticClass(), TEXT("mAffectsOcclusion"));
+	const auto MakeRoof = [AffectsOcclusion](AKRBuildable& Building) { AffectsOcclusion->SetPropertyValue_InContainer(&Building, true); };
 	TArray<AKRBuildable*> Roofs;
 	for (int32 Index = 0; Index < 40; ++Index)
 	{
-		Roofs.Add(SpawnProbe(FVector(Index * 100.0, 0, 50000), [](ATickProbe& Probe) { Probe.SetAffectsOcclusion(); }));
+		Roofs.Add(SpawnBuilding(*World, TEXT("Buildables/Build_Depot"), FVector(Index * 100.0, 0, 50000), MakeRoof));
 	}
 	SpawnProbe();
 	Roofs[0]->Destroy();
-	Roofs.Pop();
+	Roofs.Pop(); // It stands exactly at the radius.
 	Roofs.RemoveAt(0);
 	for (const bool bParallel : { false, true })
 	{

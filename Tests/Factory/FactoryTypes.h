@@ -18,7 +18,6 @@ public:
 	virtual void Factory_Tick(float DeltaTime) override;
 
 	void SetTicks(bool bTicks) { mFactoryTickFunction.bCanEverTick = bTicks; }
-	void SetAffectsOcclusion() { mAffectsOcclusion = true; }
 
 	UPROPERTY()
 	TObjectPtr<UKRFactoryConnectionComponent> Input;

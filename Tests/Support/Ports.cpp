@@ -34,7 +34,10 @@ namespace
 }
 
 UKRFactoryConnectionComponent* GetInput(const AActor* Building, int32 Index) { return GetPortByIndex(Building, EFactoryConnectionDirection::FCD_INPUT, Index); }
-UKRFactoryConnectionComponent* GetOutput(const AActor* Building, int32 Index) { return GetPortByIndex(Building, EFactoryConnectionDirection::FCD_OUTPUT, Index); }
+UKRFactoryConnectionComponent* GetOutput(const AActor* Building, int32 Index)
+{
+	return GetPortByIndex(Building, EFactoryConnectionDirection::FCD_OUTPUT, Index);
+}
 
 void LinkPorts(UKRFactoryConnectionComponent* Output, UKRFactoryConnectionComponent* Input)
 {

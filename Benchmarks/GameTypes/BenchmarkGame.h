@@ -1,0 +1,59 @@
+#pragma once
+
+#include "CoreGlobals.h"
+#include "Engine/Engine.h"
+#include "Engine/GameInstance.h"
+#include "Engine/World.h"
+#include "GenericPlatform/GenericPlatformFile.h"
+#include "HAL/PlatformMisc.h"
+#include "HAL/PlatformProcess.h"
+#include "LaunchEngineLoop.h"
+#include "Misc/Paths.h"
+#include "Save/KRSaveSession.h"
+
+#include <benchmark/benchmark.h>
+
+/** A game of its own, in the engine that all benchmarks share. */
+class FGame
+{
+public:
+	explicit FGame(const TCHAR* URL)
+	{
+		static const bool bStarted = Start();
+		benchmark::DoNotOptimize(bStarted);
+		Instance = NewObject<UGameInstance>(GEngine, LoadClass<UGameInstance>(nullptr, TEXT("/Script/Tessellaris.KRGameInstance")));
+		Instance->AddToRoot();
+		Instance->InitializeAs(true);
+		FURL Place(nullptr, URL, TRAVEL_Absolute);
+		Place.Port = 0;
+		Place.Protocol = TEXT("local");
+		FString Error;
+		GEngine->Browse(*Instance->GetWorldContext(), Place, Error);
+	}
+
+	~FGame()
+	{
+		UKRSaveSession::WaitForBackgroundSave();
+		GEngine->EndWorld(*Instance->GetWorldContext());
+		Instance->Shutdown();
+		Instance->RemoveFromRoot();
+		Instance->MarkAsGarbage();
+		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	}
+
+	UWorld* GetWorld() const { return Instance->GetWorldContext()->World(); }
+
+private:
+	static bool Start()
+	{
+		GIsServer = true;
+		GIsClient = false;
+		const FString Folder = FString::Printf(TEXT("%sBenchmark-%u/"), FPlatformProcess::UserTempDir(), FPlatformProcess::GetCurrentProcessId());
+		FPaths::SetProjectSavedDir(Folder);
+		FPlatformMisc::SetEnvironmentVar(TEXT("XDG_CONFIG_HOME"), *(Folder + TEXT("Settings")));
+		std::atexit([] { IPlatformFile::GetPlatformPhysical().DeleteDirectoryRecursively(*FPaths::ProjectSavedDir()); });
+		return GEngineLoop.PreInit(TEXT("Benchmarks")) == 0 && GEngineLoop.InitEngine();
+	}
+
+	UGameInstance* Instance;
+};
