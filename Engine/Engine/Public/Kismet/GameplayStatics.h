@@ -12,7 +12,9 @@ class AGameStateBase;
 class APawn;
 class APlayerController;
 class APlayerState;
+class UDecalComponent;
 class UGameInstance;
+class UMaterialInterface;
 
 /** Common gameplay functions that find their world through any object in it. */
 UCLASS()
@@ -74,6 +76,9 @@ public:
 	static AActor* FinishSpawningActor(
 		AActor* Actor, const FTransform& SpawnTransform, ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot);
 	static UObject* SpawnObject(TSubclassOf<UObject> ObjectClass, UObject* Outer);
+	/** Spawns a decal that is destroyed after LifeSpan seconds, or never with 0. Returns null without a world or a material. */
+	static UDecalComponent* SpawnDecalAtLocation(const UObject* WorldContextObject, UMaterialInterface* DecalMaterial, FVector DecalSize, FVector Location,
+		FRotator Rotation = FRotator(-90.0, 0.0, 0.0), float LifeSpan = 0.f);
 
 	// --- Damage ---
 

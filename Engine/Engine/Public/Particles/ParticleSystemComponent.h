@@ -5,6 +5,15 @@
 
 class UParticleSystem;
 
+/** How much an emitter matters to its effect. */
+enum class EParticleSignificanceLevel : uint8
+{
+	Low,
+	Medium,
+	High,
+	Critical,
+};
+
 /** Shows a particle effect while it is active. This is a shell: it draws nothing, and keeps its template and parameters. */
 UCLASS(ClassGroup=Rendering, meta=(BlueprintSpawnableComponent))
 class ENGINE_API UParticleSystemComponent : public UPrimitiveComponent
@@ -32,6 +41,21 @@ public:
 	void SetFloatParameter(FName ParameterName, float Param) { FloatParameters.Add(ParameterName, Param); }
 	/** Returns false for a parameter that was never set. */
 	bool GetFloatParameter(FName ParameterName, float& OutFloat) const;
+
+	/** Emitters below this level do not run. */
+	EParticleSignificanceLevel RequiredSignificance = EParticleSignificanceLevel::Low;
+	/** Whether a significance manager sets RequiredSignificance, and whether it did before the last SetManagingSignificance. */
+	bool bIsManagingSignificance = false;
+	bool bWasManagingSignificance = false;
+
+	void SetRequiredSignificance(EParticleSignificanceLevel NewRequiredSignificance) { RequiredSignificance = NewRequiredSignificance; }
+	/** Returns whether there is an effect to manage. The shell's templates have no emitters that could opt out. */
+	bool ShouldManageSignificance() const { return Template != nullptr; }
+	void SetManagingSignificance(bool bManageSignificance)
+	{
+		bWasManagingSignificance = bIsManagingSignificance;
+		bIsManagingSignificance = bManageSignificance;
+	}
 
 private:
 	TMap<FName, float> FloatParameters;

@@ -18,6 +18,7 @@
 #include "Resources/KRBuildingDescriptor.h"
 #include "UI/KRInteractWidget.h"
 
+#include "Rendering/KRProximitySubsystem.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildable )
 
 static constexpr float BuildableNetCullDistance = 75000.f;
@@ -129,7 +130,10 @@ void AKRBuildable::BeginPlay()
 	{
 		CreateAttachmentPointsFromComponents( mAttachmentPoints, this );
 	}
-	// TODO(Rendering): if ShouldBeConsideredForBase, StaticRegisterFactoryBuildingToProximitySystem with GetConsideredForBaseWeight.
+	if( ShouldBeConsideredForBase() )
+	{
+		AKRProximitySubsystem::StaticRegisterFactoryBuildingToProximitySystem( this, GetConsideredForBaseWeight() );
+	}
 	mCachedNumPowerConnections = static_cast<uint8>( GetNumPowerConnections() );
 }
 
@@ -251,7 +255,10 @@ void AKRBuildable::UnregisterAfterDestruction()
 	{
 		mBlueprintProxy->UnregisterBuildable( this );
 	}
-	// TODO(Rendering): if ShouldBeConsideredForBase, StaticRemoveFactoryBuildingToProximitySystem with GetConsideredForBaseWeight.
+	if( ShouldBeConsideredForBase() )
+	{
+		AKRProximitySubsystem::StaticRemoveFactoryBuildingToProximitySystem( this, GetConsideredForBaseWeight() );
+	}
 }
 
 void AKRBuildable::RemoveFromSubsystem()

@@ -4,6 +4,7 @@
 #include "Engine/World.h"
 #include "GameFramework/GameModeBase.h"
 #include "KRRemoteCallObject.h"
+#include "Map/KRMapArea.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerController)
@@ -67,6 +68,10 @@ void AKRPlayerController::Server_Respawn_Implementation()
 void AKRPlayerController::SetPawn( APawn* newPawn )
 {
 	Super::SetPawn( newPawn );
+	if( IsLocalController() )
+	{
+		PawnChanged.Broadcast( newPawn );
+	}
 	if( newPawn && HasAuthority() )
 	{
 		mIsRespawning = false;

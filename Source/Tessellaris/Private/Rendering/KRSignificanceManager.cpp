@@ -1,10 +1,13 @@
 #include "Rendering/KRSignificanceManager.h"
 
+#include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableFactory.h"
+#include "Buildables/KRBuildablePipeBase.h"
 #include "Components/SceneComponent.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/Volume.h"
 #include "KRLogCategories.h"
+#include "Particles/ParticleSystemComponent.h"
 #include "Rendering/KRSignificanceEvents.h"
 #include "World/KRFoliageInstancedSMC.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRSignificanceManager)
@@ -43,7 +46,8 @@ UKRSignificanceManager::UKRSignificanceManager()
 	constexpr EPostSignificanceType Sequential = EPostSignificanceType::Sequential;
 
 	Configure( EType::GenericTick, Concurrent, &GenericTickSignificance, &GenericTickPostSignificance );
-	// TODO(Rendering): configure particles and factories, and define their functions and the batches, once their classes are there.
+	Configure( EType::ParticleTickSignificance, Concurrent, &ParticleTickSignificance, &ParticleTickPostSignificance );
+	Configure( EType::Factory, Sequential, &FactorySignificance, &FactoryPostSignificance );
 	Configure( EType::LowGainSignificance, Sequential, &LowDistanceSignificance, &GainSignificanceOnDistancePostSignificance );
 	Configure( EType::MidGainSignificance, Sequential, &MidDistanceSignificance, &GainSignificanceOnDistancePostSignificance );
 	Configure( EType::HighGainSignificance, Sequential, &HighDistanceSignificance, &GainSignificanceOnDistancePostSignificance );
@@ -80,6 +84,25 @@ void UKRSignificanceManager::RegisterSignificanceObject( UObject* object, EKRSig
 	if( const FSignificanceTypeConfig* Config = SignificanceTypeConfigs.FindByPredicate( [ Tag ]( const auto& config ) { return config.Tag == Tag; } ) )
 	{
 		RegisterObject( object, Tag, Config->SignificanceFunction, Config->PostSignificanceType, Config->PostSignificanceFunction );
+	}
+}
+
+void UKRSignificanceManager::OnComponentActivationChange( UParticleSystemComponent* component, bool isActivated )
+{
+	UKRSignificanceManager* Manager = component ? Get<UKRSignificanceManager>( component->GetWorld() ) : nullptr;
+	if( !IsValid( Manager ) || !component->ShouldManageSignificance() || component->bIsManagingSignificance == isActivated )
+	{
+		return;
+	}
+
+	component->SetManagingSignificance( isActivated );
+	if( isActivated )
+	{
+		Manager->RegisterSignificanceObject( component, EKRSignificanceType::ParticleTickSignificance );
+	}
+	else
+	{
+		Manager->UnregisterObject( component );
 	}
 }
 

@@ -1,6 +1,7 @@
 #include "Rendering/KRSignificanceManager.h"
 
 #include "Audio/KRAmbientSoundSpline.h"
+#include "Buildables/KRBuildableFactory.h"
 #include "Components/SplineComponent.h"
 #include "GameFramework/Volume.h"
 #include "Railroad/KRTrain.h"
@@ -51,6 +52,18 @@ float UKRSignificanceManager::ParticleTickSignificance( FManagedObjectInfo* info
 {
 	constexpr double RangeSquared = 3.2e9;
 	return static_cast<float>( FMath::Clamp( GetSquaredDistanceToViewpoint( info->GetObject(), viewpoint ) / RangeSquared, 0.0, 1.0 ) );
+}
+
+float UKRSignificanceManager::FactorySignificance( FManagedObjectInfo* info, const FTransform& viewpoint )
+{
+	AKRBuildableFactory* Factory = Cast<AKRBuildableFactory>( info->GetObject() );
+	if( !Factory )
+	{
+		return 0.f;
+	}
+	const FBox& Bounds = Factory->GetCachedBounds();
+	return RateRangeFraction(
+		( FVector::Dist( Bounds.GetCenter(), viewpoint.GetTranslation() ) - Bounds.GetExtent().Size() ) / GetOwnOrDefaultRange( Factory ) );
 }
 
 float UKRSignificanceManager::LowDistanceSignificance( FManagedObjectInfo* info, const FTransform& viewpoint )

@@ -2,6 +2,7 @@
 
 #include "Components/SceneComponent.h"
 #include "GameFramework/Actor.h"
+#include "Particles/ParticleSystemComponent.h"
 #include "Rendering/KRSignificanceEvents.h"
 
 namespace
@@ -120,6 +121,33 @@ void UKRSignificanceManager::FactoryPostSignificance( FManagedObjectInfo* info, 
 	}
 
 	GenericTickPostSignificance( info, oldSignificance, newSignificance, isFinal );
+}
+
+void UKRSignificanceManager::ParticleTickPostSignificance( FManagedObjectInfo* info, float oldSignificance, float newSignificance, bool isFinal )
+{
+	UParticleSystemComponent* Particles = Cast<UParticleSystemComponent>( info->GetObject() );
+	if( !IsValid( Particles ) )
+	{
+		return;
+	}
+
+	// The significance of particles grows with distance, so a far component keeps only its critical emitters.
+	if( newSignificance >= 0.9f && oldSignificance < 0.9f )
+	{
+		Particles->SetRequiredSignificance( EParticleSignificanceLevel::Critical );
+	}
+	else if( FSignificanceBand{ 0.6f, 0.9f, true }.IsEntered( oldSignificance, newSignificance ) )
+	{
+		Particles->SetRequiredSignificance( EParticleSignificanceLevel::High );
+	}
+	else if( FSignificanceBand{ 0.3f, 0.6f, true }.IsEntered( oldSignificance, newSignificance ) )
+	{
+		Particles->SetRequiredSignificance( EParticleSignificanceLevel::Medium );
+	}
+	else if( newSignificance < 0.3f && oldSignificance > 0.3f )
+	{
+		Particles->SetRequiredSignificance( EParticleSignificanceLevel::Low );
+	}
 }
 
 void UKRSignificanceManager::SetObjectTickRate( UObject* object, float interval )

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildable.h"
+#include "Rendering/KRSignificanceInterface.h"
 #include "KRBuildableConveyorBase.generated.h"
 
 class AKRConveyorChainActor;
@@ -21,11 +22,15 @@ struct FConveyorBeltItems
 
 /** A belt or a lift: it carries items from its input port to its output port. */
 UCLASS( Abstract )
-class TESSELLARIS_API AKRBuildableConveyorBase : public AKRBuildable
+class TESSELLARIS_API AKRBuildableConveyorBase : public AKRBuildable, public IKRSignificanceInterface
 {
 	GENERATED_BODY()
 
 public:
+	void GainedSignificance_Implementation() override { mIsSignificant = true; }
+	void LostSignificance_Implementation() override { mIsSignificant = false; }
+	bool GetIsSignificant() const { return mIsSignificant; }
+
 	// The bits of mConveyorChainFlags, which tell the conveyor's place in its run.
 	static constexpr uint8 ChainFlagFirst = 1; // The output end.
 	static constexpr uint8 ChainFlagMiddle = 2;
@@ -74,6 +79,7 @@ protected:
 	UPROPERTY( SaveGame )
 	TObjectPtr<AKRConveyorChainActor> mConveyorChainActor;
 
+	bool mIsSignificant = false;
 	bool mIsLift = false;
 	/** The index of the conveyor's run in the buildable subsystem, or -1. */
 	int32 mConveyorBucketID = INDEX_NONE;

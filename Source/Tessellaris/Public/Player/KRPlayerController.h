@@ -4,7 +4,11 @@
 #include "KRPlayerController.generated.h"
 
 class AKRCharacterBase;
+class UKRMapArea;
 class UKRRemoteCallObject;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FPlayerEnteredAreaDelegate, AKRPlayerControllerBase*, playerController, TSubclassOf<UKRMapArea>, newArea );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FPawnChangedDelegate, APawn*, newPawn );
 
 /** The controller of one player. It owns the remote call objects through which the player's requests reach the server. */
 UCLASS()
@@ -35,6 +39,15 @@ public:
 
 	void SetPawn( APawn* newPawn ) override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	/** Broadcast when the player's pawn enters another map area. */
+	// TODO(Player): the periodic check of the map area that broadcasts it.
+	UPROPERTY( BlueprintAssignable, Category = "Map Area" )
+	FPlayerEnteredAreaDelegate MapAreaEntered;
+
+	/** Broadcast on a local controller when its pawn has been set, also to null. */
+	UPROPERTY( BlueprintAssignable, Category = "Character" )
+	FPawnChangedDelegate PawnChanged;
 
 private:
 	UPROPERTY( Replicated )

@@ -218,6 +218,13 @@ private:
 	UPROPERTY()
 	TArray<TObjectPtr<AKRBuildableFactory>> mPreviousSignificantFactories;
 
+	/** The conveyors and the pipes that the last batch made significant. */
+	UPROPERTY()
+	TArray<TObjectPtr<AKRBuildableConveyorBase>> mPreviousSignificantConveyorBases;
+
+	UPROPERTY()
+	TArray<TObjectPtr<AKRBuildablePipeBase>> mPreviousSignificantPipelines;
+
 	TOctree2<FOctreeElement, FOctreeSemantics> mServerSignificanceOctree;
 	TMap<FObjectKey, FOctreeMember> mServerSideSignificanceMap;
 

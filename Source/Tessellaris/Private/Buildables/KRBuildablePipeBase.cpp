@@ -1,0 +1,3 @@
+#include "Buildables/KRBuildablePipeBase.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePipeBase )

@@ -1,0 +1,21 @@
+#include "Kernels/KRKernelIncludes.h"
+
+#pragma GCC push_options
+#pragma GCC target( "avx2,fma" )
+
+#define KR_VARIANT( Name ) Name##_avx2
+#define KR_LANE_COUNT 8
+#include "Kernels/KRLanes.inl"
+
+namespace
+{
+	FFloats MultiplyAdd( FFloats a, FFloats b, FFloats c ) { return _mm256_fmadd_ps( a, b, c ); }
+	FFloats EstimateInverseSqrt( FFloats value ) { return _mm256_rsqrt_ps( value ); }
+	bool AnyLane( FMask mask ) { return _mm256_movemask_ps( reinterpret_cast<__m256>( mask ) ) != 0; }
+	FFloats Floor( FFloats value ) { return _mm256_floor_ps( value ); }
+}
+
+#include "Kernels/KRLaneLoads_Gather.inl"
+#include "Kernels/KRKernels.inl"
+
+#pragma GCC pop_options
