@@ -558,18 +558,26 @@ void AActor::SetOwner(AActor* NewOwner)
 
 void AActor::JoinOwner()
 {
-	if (ListedBy != Owner)
+	if (ListedBy == Owner)
 	{
-		if (ListedBy)
+		return;
+	}
+	if (ListedBy)
+	{
+		// Children is public, so the index is checked before it is trusted.
+		TArray<TObjectPtr<AActor>>& Siblings = ListedBy->Children;
+		const int32 Index = Siblings.IsValidIndex(ListedAtIndex) && Siblings[ListedAtIndex] == this ? ListedAtIndex : Siblings.Find(this);
+		if (Index != INDEX_NONE)
 		{
-			ListedBy->Children.Remove(this);
-		}
-		ListedBy = Owner;
-		if (ListedBy)
-		{
-			ListedBy->Children.Add(this);
+			Siblings.RemoveAtSwap(Index);
+			if (Index < Siblings.Num() && Siblings[Index])
+			{
+				Siblings[Index]->ListedAtIndex = Index;
+			}
 		}
 	}
+	ListedBy = Owner;
+	ListedAtIndex = ListedBy ? ListedBy->Children.Add(this) : INDEX_NONE;
 }
 
 bool AActor::IsOwnedBy(const AActor* TestOwner) const

@@ -187,7 +187,7 @@ public:
 	UPROPERTY(EditAnywhere, Category=Collision)
 	ESpawnActorCollisionHandlingMethod SpawnCollisionHandlingMethod;
 
-	/** The actors that this one owns. */
+	/** The actors that this one owns, in no particular order. */
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<AActor>> Children;
 
@@ -732,6 +732,8 @@ private:
 	/** The actor whose Children currently lists this one. */
 	UPROPERTY(Transient)
 	TObjectPtr<AActor> ListedBy;
+	/** This actor's place in the Children of ListedBy, so that an owner of many actors need not be searched when one leaves. */
+	int32 ListedAtIndex = INDEX_NONE;
 
 	UPROPERTY(ReplicatedUsing=OnRep_Instigator, BlueprintReadWrite, meta=(ExposeOnSpawn=true, AllowPrivateAccess=true), Category=Actor)
 	TObjectPtr<APawn> Instigator;

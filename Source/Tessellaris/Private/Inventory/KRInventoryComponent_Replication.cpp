@@ -2,6 +2,7 @@
 
 #include "Engine/NetConnection.h"
 #include "Net/UnrealNetwork.h"
+#include "Replication/KRRelevancyOwner.h"
 
 void UKRInventoryComponent::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -41,21 +42,7 @@ void UKRInventoryComponent::SetReplicationRelevancyOwner( UObject* owner )
 {
 	checkf( !HasAnyFlags( RF_NeedInitialization ),
 		TEXT( "UKRInventoryComponent::SetReplicationRelevancyOwner should not be called in the Object Constructor. Call it in BeginPlay instead." ) );
-	if( IsTemplate() || owner == mReplicationRelevancyOwner.GetObject() )
-	{
-		return;
-	}
-	if( mReplicationRelevancyOwner && ::IsValid( mReplicationRelevancyOwner.GetObject() ) )
-	{
-		mReplicationRelevancyOwner->OnInvalidateRelevantPropertiesCache().RemoveAll( this );
-	}
-	mReplicationRelevancyOwner = owner;
-	mPropertyReplicator.InvalidateRelevantPropertiesCache();
-	if( mReplicationRelevancyOwner )
-	{
-		mReplicationRelevancyOwner->OnInvalidateRelevantPropertiesCache().AddUObject(
-			this, &UKRInventoryComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache );
-	}
+	ChangeRelevancyOwner( *this, mReplicationRelevancyOwner, owner, &UKRInventoryComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache );
 }
 
 void UKRInventoryComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache() { mPropertyReplicator.InvalidateRelevantPropertiesCache(); }

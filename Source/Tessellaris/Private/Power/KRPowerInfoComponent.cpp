@@ -7,6 +7,7 @@
 #include "Power/KRBatteryInfo.h"
 #include "Power/KRCircuitSubsystem.h"
 #include "Power/KRPowerCircuit.h"
+#include "Replication/KRRelevancyOwner.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPowerInfoComponent )
 
@@ -187,21 +188,7 @@ void UKRPowerInfoComponent::SetReplicationRelevancyOwner( UObject* owner )
 {
 	checkf( !HasAnyFlags( RF_NeedInitialization ),
 		TEXT( "UKRPowerInfoComponent::SetReplicationRelevancyOwner should not be called in the Object Constructor. Call it in PostInitProperties instead." ) );
-	if( IsTemplate() || owner == mReplicationRelevancyOwner.GetObject() )
-	{
-		return;
-	}
-	if( mReplicationRelevancyOwner && ::IsValid( mReplicationRelevancyOwner.GetObject() ) )
-	{
-		mReplicationRelevancyOwner->OnInvalidateRelevantPropertiesCache().RemoveAll( this );
-	}
-	mReplicationRelevancyOwner = owner;
-	mPropertyReplicator.InvalidateRelevantPropertiesCache();
-	if( mReplicationRelevancyOwner )
-	{
-		mReplicationRelevancyOwner->OnInvalidateRelevantPropertiesCache().AddUObject(
-			this, &UKRPowerInfoComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache );
-	}
+	ChangeRelevancyOwner( *this, mReplicationRelevancyOwner, owner, &UKRPowerInfoComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache );
 }
 
 void UKRPowerInfoComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache() { mPropertyReplicator.InvalidateRelevantPropertiesCache(); }
