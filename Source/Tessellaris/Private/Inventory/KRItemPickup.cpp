@@ -41,6 +41,10 @@ void AKRItemPickup::BeginPlay()
 			RegisterToRegrowSystem();
 		}
 	}
+	if( bShouldAddToSignificanceManager )
+	{
+		UKRBlueprintFunctionLibrary::AddStaticSignificance( this, this );
+	}
 }
 
 void AKRItemPickup::EndPlay( const EEndPlayReason::Type endPlayReason )
@@ -52,6 +56,10 @@ void AKRItemPickup::EndPlay( const EEndPlayReason::Type endPlayReason )
 		{
 			Regrowth->RemovePickup( this );
 		}
+	}
+	if( bShouldAddToSignificanceManager )
+	{
+		UKRBlueprintFunctionLibrary::RemoveStaticSignificance( this, this );
 	}
 	Super::EndPlay( endPlayReason );
 }

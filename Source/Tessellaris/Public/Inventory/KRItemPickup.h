@@ -5,6 +5,7 @@
 #include "GameplayTagContainer.h"
 #include "Inventory/InventoryStack.h"
 #include "Misc/Guid.h"
+#include "Rendering/KRSignificanceInterface.h"
 #include "Replication/KRStaticReplicatedActor.h"
 #include "Save/KRSaveInterface.h"
 #include "KRItemPickup.generated.h"
@@ -46,7 +47,7 @@ enum class EItemState : uint8
  * A pickup with a respawn time is refilled by AKRItemRegrowSubsystem. Only the server changes the items and the state.
  */
 UCLASS( Abstract, Blueprintable )
-class TESSELLARIS_API AKRItemPickup : public AKRStaticReplicatedActor, public IKRUseableInterface, public IKRSaveInterface
+class TESSELLARIS_API AKRItemPickup : public AKRStaticReplicatedActor, public IKRUseableInterface, public IKRSaveInterface, public IKRSignificanceInterface
 {
 	GENERATED_BODY()
 
@@ -59,10 +60,9 @@ public:
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	bool ShouldSave_Implementation() const override { return true; }
 
-	// TODO(Rendering): the significance interface, and registering with its manager.
-	void GainedSignificance_Implementation();
-	void LostSignificance_Implementation();
-	float GetSignificanceRange() { return mSignificanceRange; }
+	void GainedSignificance_Implementation() override;
+	void LostSignificance_Implementation() override;
+	float GetSignificanceRange() override { return mSignificanceRange; }
 
 	void UpdateUseState_Implementation(
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
