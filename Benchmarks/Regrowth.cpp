@@ -1,9 +1,8 @@
 // One tick of the regrowth must cost the same in a small world and in a large one.
 
-#include "Engine/World.h"
+#include "BenchmarkGame.h"
 #include "Inventory/KRItemPickup.h"
 #include "Inventory/KRItemRegrowSubsystem.h"
-#include "LaunchEngineLoop.h"
 
 #include <benchmark/benchmark.h>
 
@@ -11,21 +10,20 @@ namespace
 {
 	void RegrowthTick(benchmark::State& State)
 	{
-		static const int Started = GEngineLoop.PreInit(TEXT("Benchmarks"));
-		benchmark::DoNotOptimize(Started);
-		UWorld* World = UWorld::CreateWorld(EWorldType::Game, false);
+		const FGame Game(TEXT("/Game/Maps/Start"));
+		UWorld* World = Game.GetWorld();
 		UClass* PickupClass = LoadClass<AKRItemPickup>(nullptr, TEXT("/Game/Inventory/Pickup_ClayBank.Pickup_ClayBank_C"));
-		AKRItemRegrowSubsystem* Regrowth = World->SpawnActor<AKRItemRegrowSubsystem>();
 		for (int32 Index = 0; Index < State.range(0); ++Index)
 		{
-			Regrowth->AddPickup(World->SpawnActor<AKRItemPickup>(PickupClass, FTransform(FVector(Index % 300, Index / 300, 0) * 100.0)));
+			// An emptied pickup compares the days at every visit.
+			World->SpawnActor<AKRItemPickup>(PickupClass, FTransform(FVector(Index % 300, Index / 300, 0) * 100.0))->ClearPickup();
 		}
 
+		AKRItemRegrowSubsystem* Regrowth = AKRItemRegrowSubsystem::Get(World);
 		for (auto _ : State)
 		{
 			Regrowth->Tick(1.f);
 		}
-		World->DestroyWorld(false);
 	}
 }
 

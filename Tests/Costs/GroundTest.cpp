@@ -1,9 +1,11 @@
 #include "CostsFixture.h"
 
 #include "AkComponent.h"
+#include "Components/BoxComponent.h"
 #include "Engine/Texture2D.h"
 #include "Inventory/KRInventoryComponentTrash.h"
 #include "Inventory/KRItemPickupMarker.h"
+#include "Inventory/KRItemRegrowSubsystem.h"
 #include "Lantern.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
@@ -55,7 +57,8 @@ TEST_F(FGroundTest, TimedPickupNeedsUseHeldToTheEndAndHumsWhileAPlayerIsNear)
 {
 	FTestWorld& World = Open();
 	AKRCharacterPlayer* Character = CastChecked<AKRCharacterPlayer>(World.Join()->GetPawn());
-	AKRItemPickup* Keepsake = World->SpawnActor<AKRItemPickup>(Keep(TEXT("Inventory/Pickup_Keepsake")), FTransform(Character->GetActorLocation() + FVector(300, 0, 0)));
+	AKRItemPickup* Keepsake = World->SpawnActor<AKRItemPickup>(
+		Keep(TEXT("Inventory/Pickup_Keepsake")), FTransform(Character->GetActorLocation() + FVector(300, 0, 0)));
 
 	IKRUseableInterface::Execute_OnUse(Keepsake, Character, FUseState());
 	Advance(1.0);
@@ -108,6 +111,45 @@ TEST_F(FGroundTest, PlantedPickupGrowsThenRespawnsALimitedNumberOfTimes)
 		}
 	}
 	EXPECT_EQ(Harvests, TEXT("ss02200"));
+}
+
+TEST_F(FGroundTest, RegrowthVisitsALimitedNumberEachTickAndReachesAll)
+{
+	FTestWorld& World = Open();
+	TArray<AKRItemPickup*> Banks;
+	for (int32 Index = 0; Index < 450; ++Index)
+	{
+		Banks.Add(World->SpawnActor<AKRItemPickup>(LoadContentClass(TEXT("Inventory/Pickup_ClayBank")), FTransform(FVector(100.0 * Index, 5000, 0))));
+		Banks.Last()->ClearPickup();
+	}
+	AKRTimeOfDaySubsystem::Get(World.Get())->SetPassedDays(2);
+
+	int32 NumEmpty = Banks.Num();
+	for (int32 NumTicks = 0; NumTicks < 3; ++NumTicks)
+	{
+		AKRItemRegrowSubsystem::Get(World.Get())->Tick(1.f);
+		const int32 NumStillEmpty = Banks.FilterByPredicate([](const AKRItemPickup* Bank) { return Bank->IsPickedUp(); }).Num();
+		EXPECT_LE(NumEmpty - NumStillEmpty, 200);
+		NumEmpty = NumStillEmpty;
+	}
+	EXPECT_EQ(NumEmpty, 0);
+}
+
+TEST_F(FGroundTest, StackThrownAtANearWallLandsBeforeIt)
+{
+	FTestWorld& World = Open();
+	UBoxComponent* Wall = NewObject<UBoxComponent>(World->SpawnActor<AActor>());
+	Wall->SetBoxExtent(FVector(10, 1000, 1000));
+	Wall->SetCollisionProfileName(TEXT("BlockAll"));
+	Wall->SetRelativeLocation(FVector(-2940, 0, 0));
+	Wall->RegisterComponent();
+
+	FVector Location;
+	FRotator Rotation = FRotator::ZeroRotator;
+	ADrop::FindGroundLocationInfrontOfActor(SpawnCharacter(World), 200.f, FInventoryStack(1, TinOre), Location, Rotation);
+	EXPECT_LT(Location.X, -2950.0);
+	EXPECT_GT(FMath::Abs(Location.Y), 50.0) << "it goes to the side";
+	EXPECT_NEAR(Location.Z, 0.0, 1.0);
 }
 
 TEST_F(FGroundTest, DropsMergeOnlyWhenNearWithRoomAndWithoutState)
