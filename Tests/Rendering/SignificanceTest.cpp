@@ -3,6 +3,7 @@
 #include "Components/BoxComponent.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
+#include "GameFramework/PhysicsVolume.h"
 #include "GameFramework/PlayerController.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Particles/ParticleSystemComponent.h"
@@ -254,6 +255,10 @@ TEST_F(Significance, EvaluatorsRateTheDistance)
 	Probe->Range = 2000.f;
 	UBoxComponent* Box = AddComponent<UBoxComponent>(World, AtX(0.0));
 	Box->SetBoxExtent(FVector(200.0, 200.0, 100.0)); // Its corners are 300 from its centre.
+	AVolume* Volume = World->SpawnActor<APhysicsVolume>();
+	UBoxComponent* VolumeBox = NewObject<UBoxComponent>(Volume);
+	VolumeBox->SetBoxExtent(FVector(1000.0));
+	VolumeBox->RegisterComponent();
 
 	const struct
 	{
@@ -271,6 +276,8 @@ TEST_F(Significance, EvaluatorsRateTheDistance)
 		{ &FManager::HighDistanceSignificance, Box->GetOwner(), 6300.0, 0.75f },
 		{ &FManager::CustomDistanceSignificance, Box->GetOwner(), 2300.0, 0.8f },
 		{ &FManager::CustomDistanceSignificance, Probe, 1000.0 + std::sqrt(3.0), 0.5f },
+		{ &FManager::AudioVolumeSignificance, Volume, 500.0, 0.99f },
+		{ &FManager::AudioVolumeSignificance, Volume, 6000.0, 0.75f },
 		{ &FManager::FactorySignificance, Probe, 0.0, 0.f },
 		{ &FManager::TrainSignificance, World->SpawnActor<AKRTrain>(), 11000.0, 0.75f },
 		{ &FManager::AmbientSoundSplineSignificance, World->SpawnActor<AKRAmbientSoundSpline>(), -1000.0, 0.75f },
