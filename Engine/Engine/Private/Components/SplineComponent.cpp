@@ -106,6 +106,12 @@ void USplineComponent::AddSplinePoint(const FVector& Position, ESplineCoordinate
 	AddPoint(FSplinePoint(Key, ToLocal(Position, CoordinateSpace)), bUpdateSpline);
 }
 
+void USplineComponent::AddSplinePointFromData(const FSplinePointData& Point, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline)
+{
+	AddSplinePoint(Point.Location, CoordinateSpace, false);
+	SetTangentsAtSplinePoint(GetNumberOfSplinePoints() - 1, Point.ArriveTangent, Point.LeaveTangent, CoordinateSpace, bUpdateSpline);
+}
+
 /** Makes room for a point, or closes the gap of one. */
 void USplineComponent::Renumber(int32 From, float Step)
 {
@@ -161,6 +167,12 @@ void USplineComponent::ClearSplinePoints(bool bUpdateSpline)
 	SplineCurves.Rotation.Reset();
 	SplineCurves.Scale.Reset();
 	UpdateIf(bUpdateSpline);
+}
+
+void USplineComponent::ClearSplinePointsData()
+{
+	DefaultPoints.Empty();
+	ClearSplinePoints();
 }
 
 void USplineComponent::SetLocationAtSplinePoint(int32 PointIndex, const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline)

@@ -80,6 +80,34 @@ struct ENGINE_API FSplinePoint
 	{}
 };
 
+/** The compact form of a spline point, in which actors save and replicate their shape. */
+USTRUCT(BlueprintType)
+struct ENGINE_API FSplinePointData
+{
+	GENERATED_BODY()
+
+	UPROPERTY(SaveGame, EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	FVector Location = FVector::ZeroVector;
+
+	UPROPERTY(SaveGame, EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	FVector ArriveTangent = FVector::ZeroVector;
+
+	UPROPERTY(SaveGame, EditAnywhere, BlueprintReadWrite, Category=SplinePoint)
+	FVector LeaveTangent = FVector::ZeroVector;
+
+	FSplinePointData() = default;
+	FSplinePointData(const FVector& InLocation, const FVector& InTangent)
+		: FSplinePointData(InLocation, InTangent, InTangent)
+	{}
+	FSplinePointData(const FVector& InLocation, const FVector& InArriveTangent, const FVector& InLeaveTangent)
+		: Location(InLocation)
+		, ArriveTangent(InArriveTangent)
+		, LeaveTangent(InLeaveTangent)
+	{}
+
+	friend FArchive& operator<<(FArchive& Ar, FSplinePointData& Point) { return Ar << Point.Location << Point.ArriveTangent << Point.LeaveTangent; }
+};
+
 /** The curves of a spline, and the table from distance to input key. */
 USTRUCT()
 struct ENGINE_API FSplineCurves
@@ -156,6 +184,8 @@ public:
 	void AddPoint(const FSplinePoint& Point, bool bUpdateSpline = true);
 	void AddPoints(const TArray<FSplinePoint>& Points, bool bUpdateSpline = true);
 	void AddSplinePoint(const FVector& Position, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
+	/** Appends a point that keeps the given tangents. */
+	void AddSplinePointFromData(const FSplinePointData& Point, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void AddSplinePointAtIndex(const FVector& Position, int32 Index, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void AddSplineLocalPoint(const FVector& Position) { AddSplinePoint(Position, ESplineCoordinateSpace::Local); }
 	void AddSplineWorldPoint(const FVector& Position) { AddSplinePoint(Position, ESplineCoordinateSpace::World); }
@@ -164,6 +194,8 @@ public:
 	void SetSplineLocalPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::Local); }
 	void SetSplineWorldPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::World); }
 	void ClearSplinePoints(bool bUpdateSpline = true);
+	/** Removes all points, also those that content gave as defaults. Meant for splines that are filled with AddSplinePointFromData. */
+	void ClearSplinePointsData();
 	void SetLocationAtSplinePoint(int32 PointIndex, const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void SetTangentAtSplinePoint(int32 PointIndex, const FVector& InTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true)
 	{
@@ -336,6 +368,11 @@ public:
 	// --- Closest to a location ---
 
 	float FindInputKeyClosestToWorldLocation(const FVector& WorldLocation) const;
+	/** Returns the distance along the spline at which it comes closest to the location. */
+	float FindDistanceClosestToWorldLocation(const FVector& WorldLocation) const
+	{
+		return GetDistanceAlongSplineAtLocation(WorldLocation, ESplineCoordinateSpace::World);
+	}
 	float FindInputKeyOnSegmentClosestToWorldLocation(const FVector& WorldLocation, int32 PointIndex) const;
 	FVector FindLocationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
 	{

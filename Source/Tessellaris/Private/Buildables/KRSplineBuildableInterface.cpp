@@ -1,0 +1,23 @@
+#include "Buildables/KRSplineBuildableInterface.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSplineBuildableInterface )
+
+FBox IKRSplineBuildableInterface::GetSplineBoundingBox() const
+{
+	const USplineComponent* const SplineComponent = GetSplineComponent();
+	check( SplineComponent );
+	const float HalfLength = 0.5f * SplineComponent->GetSplineLength();
+	const FVector Middle = SplineComponent->GetLocationAtDistanceAlongSpline( HalfLength, ESplineCoordinateSpace::World );
+	return FBox( Middle - FVector( HalfLength ), Middle + FVector( HalfLength ) );
+}
+
+void IKRSplineBuildableInterface::PopulateSplineComponentFromSplinePointsData()
+{
+	USplineComponent* const Spline = GetSplineComponent();
+	Spline->ClearSplinePoints( false );
+	for( const FSplinePointData& Point : GetSplinePointData() )
+	{
+		Spline->AddSplinePointFromData( Point, ESplineCoordinateSpace::Local, false );
+	}
+	Spline->UpdateSpline();
+}
