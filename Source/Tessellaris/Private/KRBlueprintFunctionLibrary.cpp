@@ -1,6 +1,7 @@
 #include "KRBlueprintFunctionLibrary.h"
 
 #include "Components/PrimitiveComponent.h"
+#include "Components/MeshComponent.h"
 #include "Engine/World.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/PlayerController.h"

@@ -170,12 +170,4 @@ void AKRGameState::OnRep_MapAreaVisited()
 	}
 }
 
-void AKRGameState::OnRep_BuildableLightColorSlots()
-{
-	if( AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() ) )
-	{
-		Buildables->BuildableLightColorSlotsUpdated( mBuildableLightColorSlots );
-	}
-}
-
 void AKRGameState::OnRep_TetrominoLeaderBoard() { mOnTetrominoLeaderBoardUpdated.Broadcast(); }

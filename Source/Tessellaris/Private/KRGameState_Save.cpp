@@ -32,6 +32,9 @@ void AKRGameState::PostLoadGame_Implementation( int32 saveVersion, int32 gameVer
 		}
 		PlayerArray.Empty();
 	}
+
+	RepairLightColorSlots();
+	RepairSwatchGroups();
 }
 
 void AKRGameState::Serialize( FArchive& Ar )

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Factory/KRFactoryCustomization.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
 #include "Rendering/KROutlineColor.h"
 #include "KRBlueprintFunctionLibrary.generated.h"
@@ -7,7 +8,23 @@
 class APawn;
 class APlayerController;
 class UKRSignificanceManager;
+class UActorComponent;
+class UMeshComponent;
 class UPrimitiveComponent;
+class USceneComponent;
+
+/** Says where a scene component is attached. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FKRComponentParentAttachmentInfo
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Components" )
+	TObjectPtr<USceneComponent> ParentComponent;
+
+	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Components" )
+	FName AttachToSocketName;
+};
 
 /** General functions of the game, for code and content. Bad input gives an empty, null or false result. */
 UCLASS()
@@ -94,6 +111,46 @@ public:
 	static void ShowOutline( UPrimitiveComponent* comp, EOutlineColor color );
 	UFUNCTION( BlueprintCallable, Category = "Outline" )
 	static void HideOutline( UPrimitiveComponent* comp );
+
+	/** Make primitives hide the outlines behind them, or stop that. */
+	UFUNCTION( BlueprintCallable, Category = "Outline" )
+	static void OccludeOutlineByActor( AActor* actor, bool occlude );
+	UFUNCTION( BlueprintCallable, Category = "Outline" )
+	static void OccludeOutlineByComponent( UPrimitiveComponent* comp, bool occlude );
+
+	// --- The paint on meshes ---
+
+	/**
+	 * Writes an initialized customization to the actor's abstract instances and to its meshes that draw themselves, or of those only to
+	 * onlyApplyToComponent. colorSlotFallback is the colour slot of a customization without a swatch.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void ApplyCustomizationPrimitiveData( AActor* actor, const FFactoryCustomizationData& customizationData, int32 colorSlotFallback = 0,
+		UMeshComponent* onlyApplyToComponent = nullptr, bool isLightweightTemporary = false );
+
+	/** Writes the default colours of the factory settings to all meshes of the actor. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void ApplyDefaultColorPrimitiveData( AActor* actor );
+
+	/** Gives each mesh the materials that the skin lists under its name. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void ApplySkinDataToMeshArray( const TArray<UMeshComponent*>& compArr, const FFactorySkinComponentGroup& groupData );
+
+	/** Returns the descriptor's ID; -1 for a null class. */
+	UFUNCTION( BlueprintPure, Category = "Customization" )
+	static int32 GetIDForCustomizationDesc( TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc );
+
+	// --- The components of a class, without spawning it ---
+
+	/**
+	 * Appends the component templates of a kind that an actor class has: the native ones, then those of content from the most derived class upward.
+	 * The map gets the parent of every native scene component, and of every content component that is attached to a native or inherited one.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Components" )
+	static void GetAllComponentsInClass( TSubclassOf<AActor> inClass, TSubclassOf<UActorComponent> inActorComponentClass,
+		TArray<UActorComponent*>& out_components, TMap<USceneComponent*, FKRComponentParentAttachmentInfo>& out_parentComponentMap );
+	UFUNCTION( BlueprintCallable, Category = "Components" )
+	static void GetAllMeshComponentsInClass( TSubclassOf<AActor> inClass, TArray<UMeshComponent*>& out_components );
 
 	/** Switches to a culture such as "en-US". The name is stored in the configuration even if there is no such culture. */
 	UFUNCTION( BlueprintCallable, Category = "Localization" )

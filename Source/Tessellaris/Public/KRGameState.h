@@ -75,7 +75,7 @@ struct TESSELLARIS_API FMiniGameResult
  * The server spawns the subsystems when the session starts. Their pointers replicate, and a client broadcasts mOnClientSubsystemsValid when all have
  * arrived.
  */
-UCLASS()
+UCLASS( config = Game )
 class TESSELLARIS_API AKRGameState : public AGameState, public IKRSaveInterface
 {
 	GENERATED_BODY()
@@ -143,6 +143,47 @@ public:
 	/** Returns whether the cheat that makes building free for everybody is on. */
 	UFUNCTION( BlueprintPure, Category = "Cheat" )
 	bool GetCheatNoCost() const { return mCheatNoCost; }
+
+	// --- Colours ---
+
+	/** Takes over the colour slots of the buildable subsystem. Only the first call on the server has an effect. */
+	void SetupColorSlots_Data( const TArray<FFactoryCustomizationColorSlot>& colorSlots );
+
+	/** Changes a colour slot, which repaints every building that uses it, on every machine. An index out of range changes nothing. */
+	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Color" )
+	void Server_SetBuildingColorDataForSlot( uint8 slotIdx, FFactoryCustomizationColorSlot colorData );
+
+	/** Returns a colour slot. For an index out of range, logs and returns black. */
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	FFactoryCustomizationColorSlot GetBuildingColorDataForSlot( uint8 slot ) const;
+
+	/** Return one colour of a slot: that of the last slot for an index out of range, and black if there are no slots. */
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	FLinearColor GetBuildingColorPrimary_Linear( uint8 slot ) const;
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	FLinearColor GetBuildingColorSecondary_Linear( uint8 slot ) const;
+
+	/** Changes the swatch that new buildings of a known group get. Refuses null and the custom swatch. Call it on the server. */
+	void SetDefaultSwatchForBuildableGroup( TSubclassOf<UKRSwatchGroup> swatchGroup, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch );
+
+	/** Returns the swatch that new buildings of a group get, or logs and returns null. A null group logs and stands for the standard group. */
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> GetCurrentSwatchForSwatchGroup( TSubclassOf<UKRSwatchGroup> swatchGroup ) const;
+
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	const TArray<FSwatchGroupData>& GetSwatchGroupData() const { return mSwatchGroupDatum; }
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	const TArray<FGlobalColorPreset>& GetStaticColorPresets() const { return mStaticGlobalColorPresets; }
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	const TArray<FGlobalColorPreset>& GetPlayerColorPresets() const { return mPlayerGlobalColorPresets; }
+
+	/** Change the list of colour presets that all players share. They do nothing on a client. */
+	void AddPlayerColorPreset( FText presetName, FLinearColor color );
+	void RemovePlayerColorPresetAtIndex( int32 index );
+
+	/** Changes the colour of a light slot. An index out of range changes nothing. */
+	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Color" )
+	void Server_SetBuildableLightColorSlot( uint8 slotIdx, FLinearColor color );
 
 	// --- Subsystems ---
 
@@ -299,6 +340,13 @@ private:
 	/** Checks whether all subsystems have arrived, and repeats the check every frame until they have. */
 	void CheckClientSubsystemsValid();
 
+	/** Gives the light slots the configured number, keeping the colours that they have. */
+	void RepairLightColorSlots();
+	/** Replaces the loaded swatch group entries that are missing or unusable. */
+	void RepairSwatchGroups();
+
+	UFUNCTION()
+	void OnRep_BuildingColorSlot_Data();
 	UFUNCTION()
 	void OnRep_RecipeManager();
 	UFUNCTION()
@@ -326,7 +374,7 @@ private:
 	FString mReplicatedSessionName;
 
 	/** The colour slots of buildings. They are saved by the buildable subsystem. */
-	UPROPERTY( Replicated, EditDefaultsOnly, Category = "Color" )
+	UPROPERTY( ReplicatedUsing = OnRep_BuildingColorSlot_Data, EditDefaultsOnly, Category = "Color" )
 	TArray<FFactoryCustomizationColorSlot> mBuildingColorSlots_Data;
 
 	UPROPERTY( ReplicatedUsing=OnRep_BuildableLightColorSlots, SaveGame )
@@ -338,11 +386,11 @@ private:
 	UPROPERTY( Replicated, SaveGame, EditDefaultsOnly, Category = "Color" )
 	TArray<FGlobalColorPreset> mPlayerGlobalColorPresets;
 
-	UPROPERTY( Replicated, SaveGame, EditDefaultsOnly, Category = "Color" )
+	UPROPERTY( Config, Replicated, SaveGame, EditDefaultsOnly, Category = "Color" )
 	TArray<FSwatchGroupData> mSwatchGroupDatum;
 
 	/** Replaces swatch group entries of a save that are no longer usable. */
-	UPROPERTY( EditDefaultsOnly, Category = "Color" )
+	UPROPERTY( Config, EditDefaultsOnly, Category = "Color" )
 	TArray<FSwatchGroupData> mSwatchGroupFallbackDatum;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Color" )

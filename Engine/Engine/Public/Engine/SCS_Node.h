@@ -25,9 +25,13 @@ public:
 	UPROPERTY()
 	FName AttachToName;
 
-	/** For a root node, the inherited or native component to which it is attached; none for the actor's root. */
+	/** For a root node, the inherited or native component to which it is attached; none if the node itself is the actor's root. */
 	UPROPERTY()
 	FName ParentComponentOrVariableName;
+
+	/** The name of the content class that adds that parent; none for a native parent. */
+	UPROPERTY()
+	FName ParentComponentOwnerClassName;
 
 	UPROPERTY()
 	bool bIsParentComponentNative = false;

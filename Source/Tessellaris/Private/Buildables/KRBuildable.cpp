@@ -169,7 +169,7 @@ void AKRBuildable::RegisterWithSubsystem()
 	}
 	if( mReplicatedBuiltInsideBlueprintDesigner )
 	{
-		// TODO(Factory): call the subsystem's OnDesignerBuildableSpawned, which removes the client's pending hologram.
+		Subsystem->OnDesignerBuildableSpawned( this );
 		return;
 	}
 	Subsystem->AddBuildable( this );

@@ -1,12 +1,39 @@
 #include "Buildables/KRBuildable.h"
 
+#include "Buildables/KRBuildableWire.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Components/PrimitiveComponent.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
+#include "Kismet/GameplayStatics.h"
+#include "Power/KRCircuitConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 
 /** How long a dismantled building lives at most, in seconds: long enough for clients to hear of it. */
 static constexpr float DismantledBuildableLifeSpan = 2.f;
+
+static AKRCharacterPlayer* GetFirstPlayerCharacter( const AActor* worldContext )
+{
+	return Cast<AKRCharacterPlayer>( UGameplayStatics::GetPlayerPawn( worldContext, 0 ) );
+}
+
+/** Returns the wires that still stand at the building's circuit connections. A wire between two of its own connections is listed once. */
+static TArray<AKRBuildableWire*> GetAttachedWires( const AKRBuildable& buildable )
+{
+	TArray<AKRBuildableWire*> Wires;
+	for( const UKRCircuitConnectionComponent* Connection : TInlineComponentArray<UKRCircuitConnectionComponent*>( &buildable ) )
+	{
+		for( AKRBuildableWire* Wire : Connection->GetWires() )
+		{
+			if( IsValid( Wire ) && !Wire->GetIsDismantled() )
+			{
+				Wires.AddUnique( Wire );
+			}
+		}
+	}
+	return Wires;
+}
 
 bool AKRBuildable::CanDismantle_Implementation() const
 {
@@ -30,8 +57,11 @@ void AKRBuildable::Dismantle_Implementation()
 		return;
 	}
 	mIsDismantled = true;
-	// TODO(Factory): the dismantle highlight (StartIsLookedAtForDismantle, StopIsLookedAtForDismantle, TogglePendingDismantleMaterial), which ends here.
 
+	if( AKRCharacterPlayer* const Character = GetFirstPlayerCharacter( this ) )
+	{
+		IKRDismantleInterface::Execute_StopIsLookedAtForDismantle( this, Character );
+	}
 	for( UKRInventoryComponent* Inventory : TInlineComponentArray<UKRInventoryComponent*>( this ) )
 	{
 		Inventory->SetLocked( true );
@@ -42,10 +72,20 @@ void AKRBuildable::Dismantle_Implementation()
 	{
 		Port->ClearConnection();
 	}
-	// TODO(Power): dismantle the wires of every circuit connection.
+	for( AKRBuildableWire* Wire : GetAttachedWires( *this ) )
+	{
+		IKRDismantleInterface::Execute_Dismantle( Wire );
+	}
 
-	// TODO(Factory): a lightweight temporary removes its instance from the lightweight subsystem instead.
-	RemoveInstances();
+	if( mIsLightweightTemporary )
+	{
+		mIsQueuedForDismantle = false;
+		// TODO(Factory): unless mHandedToLightweightSubsystem is set, call RemoveByBuildable of the lightweight buildable subsystem.
+	}
+	else
+	{
+		RemoveInstances();
+	}
 	if( mRemoveBuildableFromSubsystemOnDismantle )
 	{
 		RemoveFromSubsystem();
@@ -57,8 +97,57 @@ void AKRBuildable::Dismantle_Implementation()
 void AKRBuildable::NetMulticast_Dismantle_Implementation()
 {
 	TurnOffAndDestroy();
-	// TODO(Factory): play the dismantle effect; only a building without one is destroyed at once.
+	PlayDismantleEffects();
+}
+
+void AKRBuildable::PlayDismantleEffects()
+{
+	// TODO(Factory): play the dismantle effect; only a building without one is finished at once.
+	OnDismantleEffectFinished();
+}
+
+void AKRBuildable::OnDismantleEffectFinished()
+{
+	SetActorHiddenInGame( true );
+	DisableCollisionAndPhysics();
 	Destroy();
+}
+
+void AKRBuildable::DisableCollisionAndPhysics()
+{
+	SetActorEnableCollision( false );
+	for( UPrimitiveComponent* Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
+	{
+		Primitive->BodyInstance.bSimulatePhysics = false;
+		Primitive->SetCollisionEnabled( ECollisionEnabled::NoCollision );
+	}
+}
+
+void AKRBuildable::StartIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter )
+{
+	if( mIsDismantled )
+	{
+		return;
+	}
+	ShowOutlineFor( byCharacter, EOutlineColor::OC_DISMANTLE );
+	TogglePendingDismantleMaterial( true );
+	mIsLookedAtForDismantle = true;
+	MarkComponentsRenderStateDirty();
+}
+
+void AKRBuildable::StopIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter )
+{
+	HideOutlineFor( byCharacter );
+	TogglePendingDismantleMaterial( false );
+	mIsLookedAtForDismantle = false;
+}
+
+void AKRBuildable::TogglePendingDismantleMaterial( bool enabled )
+{
+	if( enabled && !mIsPlayingBuildEffect && !mIsDismantled )
+	{
+		ShowOutlineFor( GetFirstPlayerCharacter( this ), EOutlineColor::OC_DISMANTLE );
+	}
 }
 
 void AKRBuildable::TurnOffAndDestroy()
@@ -86,8 +175,11 @@ void AKRBuildable::GetDismantleRefund_Implementation( TArray<FInventoryStack>& o
 	{
 		GetDismantleRefundReturns( out_refund );
 		GetDismantleBlueprintReturns( out_refund );
-		// TODO(Power): the refund of every attached wire.
-		// TODO(Factory): the refund of the customization.
+		for( const AKRBuildableWire* Wire : GetAttachedWires( *this ) )
+		{
+			IKRDismantleInterface::Execute_GetDismantleRefund( Wire, out_refund, false );
+		}
+		out_refund.Append( FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), mCustomizationData ) );
 	}
 	UKRInventoryLibrary::ConsolidateInventoryItems( out_refund );
 }

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Factory/KRBuildableSubsystem.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Save/KRCustomVersions.h"
 
@@ -16,7 +17,12 @@ void AKRBuildable::PostSaveGame_Implementation( int32 saveVersion, int32 gameVer
 void AKRBuildable::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
 	mBuildEffectInstignator = nullptr;
-	// TODO(Factory): a building without a swatch takes the one that the subsystem's GetMigrationSwatchForSlot gives for mColorSlot.
+
+	// A save from before swatches has only the number of the colour slot.
+	if( AKRBuildableSubsystem* const Subsystem = mCustomizationData.HasSwatch() ? nullptr : AKRBuildableSubsystem::Get( GetWorld() ) )
+	{
+		mCustomizationData.SwatchDesc = Subsystem->GetMigrationSwatchForSlot( mColorSlot );
+	}
 	mReplicatedBuiltInsideBlueprintDesigner = IsValid( mBlueprintDesigner );
 }
 

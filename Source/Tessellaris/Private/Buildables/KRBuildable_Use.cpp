@@ -3,6 +3,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
+#include "Rendering/KROutlineComponent.h"
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
 
@@ -37,26 +38,46 @@ void AKRBuildable::StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharact
 {
 	if( !mIsDismantled && !IsInTavriMode( *byCharacter ) )
 	{
-		// TODO(Rendering): show the character's outline on the building in OC_USABLE.
+		ShowOutlineFor( byCharacter, EOutlineColor::OC_USABLE );
 	}
 }
 
-void AKRBuildable::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
-{
-	// TODO(Rendering): hide the character's outline on the building.
-}
+void AKRBuildable::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) { HideOutlineFor( byCharacter ); }
 
 void AKRBuildable::StartIsLookedAtForConnection( AKRCharacterPlayer* byCharacter, UKRCircuitConnectionComponent* overlappingConnection )
 {
 	if( !mIsDismantled )
 	{
-		// TODO(Rendering): show the character's outline on the building in OC_HOLOGRAMLINE.
+		ShowOutlineFor( byCharacter, EOutlineColor::OC_HOLOGRAMLINE );
 	}
 }
 
-void AKRBuildable::StopIsLookedAtForConnection( AKRCharacterPlayer* byCharacter )
+void AKRBuildable::StopIsLookedAtForConnection( AKRCharacterPlayer* byCharacter ) { HideOutlineFor( byCharacter ); }
+
+void AKRBuildable::StartIsAimedAtForColor_Implementation( AKRCharacterPlayer* byCharacter, bool isValid )
 {
-	// TODO(Rendering): hide the character's outline on the building.
+	if( !mIsDismantled && byCharacter && !IsInTavriMode( *byCharacter ) )
+	{
+		ShowOutlineFor( byCharacter, isValid ? EOutlineColor::OC_HOLOGRAMLINE : EOutlineColor::OC_RED );
+	}
+}
+
+void AKRBuildable::StopIsAimedAtForColor_Implementation( AKRCharacterPlayer* byCharacter ) { HideOutlineFor( byCharacter ); }
+
+void AKRBuildable::ShowOutlineFor( const AKRCharacterPlayer* character, EOutlineColor color )
+{
+	if( UKROutlineComponent* const Outline = UKROutlineComponent::Get( character ) )
+	{
+		Outline->ShowOutline( this, color, true, false );
+	}
+}
+
+void AKRBuildable::HideOutlineFor( const AKRCharacterPlayer* character )
+{
+	if( UKROutlineComponent* const Outline = UKROutlineComponent::Get( character ) )
+	{
+		Outline->HideOutline( this );
+	}
 }
 
 FText AKRBuildable::GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const

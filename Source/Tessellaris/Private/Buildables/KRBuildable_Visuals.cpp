@@ -1,38 +1,19 @@
 #include "Buildables/KRBuildable.h"
 
 #include "AbstractInstanceManager.h"
+#include "AkGameplayStatics.h"
+#include "Buildables/KRFactoryLegsComponent.h"
+#include "Factory/KRFactorySettings.h"
 #include "HAL/IConsoleManager.h"
-#include "Net/Core/PushModel/PushModel.h"
-
-void AKRBuildable::InitializeCustomization()
-{
-	if( !mCustomizationData.HasSwatch() )
-	{
-		mCustomizationData.SwatchDesc = GetDefaultSwatchCustomizationOverride( this );
-	}
-	// TODO(Factory): build the material parameters with FFactoryCustomizationData::Initialize.
-	mCustomizationData.NeedsSkinUpdate = true;
-	MARK_PROPERTY_DIRTY_FROM_NAME( AKRBuildable, mCustomizationData, this );
-}
-
-TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> AKRBuildable::GetDefaultSwatchCustomizationOverride( const UObject* worldContext ) const
-{
-	// TODO(Factory): the game state's swatch for mSwatchGroup comes first, and the first swatch of the collection last.
-	return mDefaultSwatchCustomizationOverride;
-}
-
-void AKRBuildable::OnRep_CustomizationData()
-{
-	// TODO(Factory): initialize the record on clients, and apply it to the meshes.
-	Native_OnMaterialInstancesUpdated();
-}
-
-void AKRBuildable::OnSkinCustomizationApplied_Implementation( TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin ) {}
 
 bool AKRBuildable::DoesContainLightweightInstances_Native() const
 {
-	// TODO(Factory): a building with valid legs contains instances too, and SetupInstances_Native creates them.
-	return mCanContainLightweightInstances && mInstanceDataCDO;
+	if( mCanContainLightweightInstances && mInstanceDataCDO )
+	{
+		return true;
+	}
+	const UKRFactoryLegsComponent* const Legs = FindComponentByClass<UKRFactoryLegsComponent>();
+	return Legs && Legs->HasValidLegs();
 }
 
 bool AKRBuildable::ManagedByLightweightBuildableSubsystem() const
@@ -56,12 +37,22 @@ void AKRBuildable::SetupInstances_Native( bool bInitializeHidden )
 	{
 		return;
 	}
+
+	TArray<FInstanceData> SingleInstances;
 	if( mInstanceDataCDO )
 	{
 		AAbstractInstanceManager::SetInstancedStatic( this, GetActorTransform(), mInstanceDataCDO, mInstanceHandles, bInitializeHidden );
-		return;
 	}
-	for( const FInstanceData& Instance : IAbstractInstanceInterface::Execute_GetActorLightweightInstanceData( this ) )
+	else
+	{
+		SingleInstances = IAbstractInstanceInterface::Execute_GetActorLightweightInstanceData( this );
+	}
+	if( const UKRFactoryLegsComponent* const Legs = FindComponentByClass<UKRFactoryLegsComponent>() )
+	{
+		Legs->CreateLegInstances( SingleInstances );
+	}
+
+	for( const FInstanceData& Instance : SingleInstances )
 	{
 		FInstanceHandle* Handle = nullptr;
 		AAbstractInstanceManager::SetInstanceFromDataStatic( this, GetActorTransform(), Instance, Handle, bInitializeHidden );
@@ -74,7 +65,7 @@ void AKRBuildable::SetupInstances_Native( bool bInitializeHidden )
 
 void AKRBuildable::RemoveInstances_Native()
 {
-	if( DoesContainLightweightInstances_Native() && !mInstanceHandles.IsEmpty() )
+	if( !mInstanceHandles.IsEmpty() )
 	{
 		AAbstractInstanceManager::RemoveInstances( this, mInstanceHandles );
 	}
@@ -82,12 +73,18 @@ void AKRBuildable::RemoveInstances_Native()
 
 void AKRBuildable::PlayConstructSound_Implementation()
 {
-	// TODO(Factory): post GetRandomConstructionSound of the factory settings on the actor.
+	if( UAkAudioEvent* const Sound = UKRFactorySettings::Get()->GetRandomConstructionSound() )
+	{
+		UAkGameplayStatics::PostEvent( Sound, this );
+	}
 }
 
 void AKRBuildable::PlayDismantleSound_Implementation()
 {
-	// TODO(Factory): post GetRandomDismantleSound of the factory settings on the actor.
+	if( UAkAudioEvent* const Sound = UKRFactorySettings::Get()->GetRandomDismantleSound() )
+	{
+		UAkGameplayStatics::PostEvent( Sound, this );
+	}
 }
 
 void AKRBuildable::GetAlienOverClockingSourceMesh_Implementation( UStaticMesh*& out_mesh, FTransform& out_transform ) const

@@ -7,16 +7,26 @@
 #include "Buildables/KRBuildableLightSource.h"
 #include "DJSONObject.h"
 #include "Engine/World.h"
+#include "Factory/KRBuildEffectActor.h"
 #include "GameFramework/PlayerController.h"
+#include "Hologram/KRHologram.h"
 #include "KRFactoryTickOptions.h"
 #include "KRGameInstance.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
+#include "Materials/MaterialInstanceDynamic.h"
 #include "Progression/KRProjectAssembly.h"
+#include "Rendering/KRColoredInstanceManager.h"
 #include "ZUZedivodav.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableSubsystem )
+
+AKRBuildableSubsystem::AKRBuildableSubsystem()
+{
+	PrimaryActorTick.bCanEverTick = true;
+	SetLegacyColorSlotDefaults();
+}
 
 AKRBuildableSubsystem* AKRBuildableSubsystem::Get( UWorld* world ) { return AKRWorldSettings::FindSubsystem( world, &AKRWorldSettings::mBuildableSubsystem ); }
 
@@ -31,7 +41,10 @@ void AKRBuildableSubsystem::BeginPlay()
 	mConveyorGroupsDirty = true;
 	mChainActorGroupsDirty = true;
 
-	// TODO(Factory): on the server, the game state takes its colour slots from this subsystem.
+	if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )
+	{
+		GameState->SetupColorSlots_Data( mColorSlots_Data );
+	}
 	// TODO(Rendering): start the world's background thread, except on a dedicated server.
 	Super::BeginPlay();
 
@@ -45,7 +58,10 @@ void AKRBuildableSubsystem::BeginPlay()
 		Rate.Distance = FMath::Square( Rate.Distance );
 	}
 
-	// TODO(Factory): bind and apply the conveyor renderer option, and list conveyors, tracks and pipes in mPreviewSkinsOnBuildablesList.
+	BindConveyorRenderOption();
+	mPreviewSkinsOnBuildablesList.AddUnique( AKRBuildableConveyorBase::StaticClass() );
+	// TODO(Railroad): add the class of tracks to mPreviewSkinsOnBuildablesList.
+	// TODO(Pipes): add the base class of pipes to mPreviewSkinsOnBuildablesList.
 }
 
 void AKRBuildableSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
@@ -103,13 +119,14 @@ void AKRBuildableSubsystem::AddBuildable( AKRBuildable* buildable )
 		return; // A listener has destroyed it.
 	}
 
-	// TODO(Factory): a client removes the pending construction hologram that has the buildable's net construction ID.
+	RemovePendingHologramOf( *buildable );
 	if( buildable->ShouldRegisterToFactoryTickGroup() )
 	{
 		AddToTickGroup( buildable );
 	}
 	// TODO(World): if the buildable ShouldModifyWorldGrid, the world grid subsystem updates the cell that contains it.
-	// TODO(Rendering): SetupColoredMeshInstances and SetupProductionIndicatorInstancing.
+	SetupColoredMeshInstances( buildable );
+	SetupProductionIndicatorInstancing( buildable );
 
 	if( AKRBuildableLightSource* const LightSource = Cast<AKRBuildableLightSource>( buildable ) )
 	{

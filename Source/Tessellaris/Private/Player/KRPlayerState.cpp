@@ -16,6 +16,7 @@ void AKRPlayerState::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutL
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRPlayerState, mPlayerColorData );
 	DOREPLIFETIME( AKRPlayerState, mPlayerRules );
+	DOREPLIFETIME( AKRPlayerState, mSlotNum );
 	DOREPLIFETIME_CONDITION( AKRPlayerState, mTakeFromInventoryBeforeCentralStorage, COND_InitialOnly );
 }
 

@@ -1,5 +1,6 @@
 #include "Progression/KRRecipeManager.h"
 
+#include "Factory/KRCustomizationRecipe.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 
@@ -10,3 +11,15 @@ AKRRecipeManager* AKRRecipeManager::Get( UWorld* world ) { return AKRGameState::
 AKRRecipeManager* AKRRecipeManager::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mRecipeManager ); }
 
 void AKRRecipeManager::NotifyGameStateReadyOnClient() { UE_LOG( LogSchematics, Verbose, TEXT( "The server tells of no recipes" ) ); }
+
+TSubclassOf<UKRCustomizationRecipe> AKRRecipeManager::GetCustomizationRecipeFromDesc( TSubclassOf<UKRFactoryCustomizationDescriptor> desc ) const
+{
+	for( const TSubclassOf<UKRCustomizationRecipe>& Recipe : mAvailableCustomizationRecipes )
+	{
+		if( UKRCustomizationRecipe::GetCustomizationDescriptor( Recipe ) == desc )
+		{
+			return Recipe;
+		}
+	}
+	return nullptr;
+}

@@ -1,6 +1,7 @@
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 
 #include "KRGameState.h"
+#include "WheeledVehicles/KRVehicle.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleSubsystem)
 

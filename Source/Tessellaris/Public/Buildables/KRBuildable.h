@@ -13,6 +13,7 @@
 #include "GameFramework/Actor.h"
 #include "Inventory/InventoryStack.h"
 #include "Inventory/ItemAmount.h"
+#include "Rendering/KROutlineColor.h"
 #include "Save/KRSaveInterface.h"
 #include "World/KRRainOcclusionTypes.h"
 #include "KRBuildable.generated.h"
@@ -173,11 +174,14 @@ public:
 	void CloseAllInteractUIsWithBuildable() const;
 
 	// Dismantling
+	// A wire counts in the refund of the buildings at both its ends. So refund and dismantle one building at a time, and never sum the refunds first.
 
 	bool CanDismantle_Implementation() const override;
 	void GetDismantleRefund_Implementation( TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled ) const override;
 	FVector GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const override;
 	void Dismantle_Implementation() override;
+	void StartIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
+	void StopIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
 	FText GetDismantleDisplayName_Implementation( AKRCharacterPlayer* byCharacter ) const override { return mDisplayName; }
 	void GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const override;
 
@@ -205,6 +209,18 @@ public:
 
 	// Customization
 
+	void SetCustomizationData_Implementation( const FFactoryCustomizationData& customizationData ) override
+	{
+		SetCustomizationData_Native( customizationData );
+	}
+	void SetCustomizationData_Native( const FFactoryCustomizationData& customizationData, bool replaceAll = false ) override;
+	void ApplyCustomizationData_Implementation( const FFactoryCustomizationData& customizationData ) override
+	{
+		ApplyCustomizationData_Native( customizationData );
+	}
+	void ApplyCustomizationData_Native( const FFactoryCustomizationData& customizationData ) override;
+	void StartIsAimedAtForColor_Implementation( AKRCharacterPlayer* byCharacter, bool isValid ) override;
+	void StopIsAimedAtForColor_Implementation( AKRCharacterPlayer* byCharacter ) override;
 	FFactoryCustomizationData GetCustomizationData_Implementation() override { return mCustomizationData; }
 	FFactoryCustomizationData& GetCustomizationData_Native() override { return mCustomizationData; }
 	TSubclassOf<UKRFactorySkinActorData> GetFactorySkinClass_Implementation() override { return GetFactorySkinClass_Native(); }
@@ -214,7 +230,27 @@ public:
 	bool GetCanBeColored_Implementation() override { return mAllowColoring; }
 	bool GetCanBePatterned_Implementation() override { return mAllowPatterning; }
 
-	/** Returns the swatch that the building gets when it has none. */
+	/** Stores a customization like SetCustomizationData_Native, but neither shows nor replicates it. Prepares a lightweight temporary. */
+	void SetCustomizationDataLightweightNoApply( const FFactoryCustomizationData& customizationData, bool replaceAll = false );
+
+	/** Gives the meshes the materials of a skin, or with null those of the class. A skin that mFactorySkinClass lacks is logged and changes nothing. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable|Customization" )
+	void ApplySkinData( TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin );
+
+	/** Writes the floats of a customization to the meshes that draw themselves, and to the abstract instances. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable|Customization" )
+	void ApplyMeshPrimitiveData( const FFactoryCustomizationData& customizationData );
+
+	/** Hands the result of GetEmissivePower to the materials. */
+	void ApplyHasPowerCustomData();
+
+	UFUNCTION( BlueprintCallable, Category = "Buildable|Customization" )
+	void FlagReevaluateMaterialOnColored() { mReevaluateMaterialOnColored = true; }
+
+	/** Lets a subclass rebuild the mapping from materials to recipes. The base class has none. */
+	virtual void ForceUpdateCustomizerMaterialToRecipeMapping( bool tryToSave ) {}
+
+	/** Returns the swatch that the building gets when it has none: that of its swatch group, else its override, else the first of the collection. */
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> GetDefaultSwatchCustomizationOverride( const UObject* worldContext ) const;
 
 	/** Returns how brightly the building's emissive materials shine: 1 with power, 0 without. */
@@ -313,9 +349,15 @@ public:
 	// Effects
 
 	virtual bool ShouldSkipBuildEffect() { return mSkipBuildEffect; }
-	// TODO(Factory): the build and dismantle effects. Until they exist, nothing calls OnBuildEffectFinished.
+	// TODO(Factory): the build effects. Until they exist, nothing calls OnBuildEffectFinished or OnBuildEffectActorFinished.
 	/** Called when the build effect has ended. */
 	virtual void OnBuildEffectFinished() {}
+	/** Called when the build effect actor has ended. */
+	virtual void OnBuildEffectActorFinished() {}
+
+	/** Dissolves the dismantled building on this machine, and destroys it when that has ended. */
+	void PlayDismantleEffects();
+	virtual void OnDismantleEffectFinished();
 
 	/** Post a random construction or dismantle sound of the factory settings. */
 	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Effects" )
@@ -383,6 +425,16 @@ protected:
 	/** Tells every client that the building is being dismantled. */
 	UFUNCTION( NetMulticast, Reliable )
 	void NetMulticast_Dismantle();
+
+	/** Outline the building for a character. They do nothing for a character that is null or has no outline component. */
+	void ShowOutlineFor( const AKRCharacterPlayer* character, EOutlineColor color );
+	void HideOutlineFor( const AKRCharacterPlayer* character );
+
+	/** Shows the dismantle outline to the first player. Disabling does nothing here: StopIsLookedAtForDismantle hides the outline. */
+	virtual void TogglePendingDismantleMaterial( bool enabled );
+
+	/** Lets a subclass set up a component that was just created from the decoration template. */
+	virtual void ConfigureDynamicDecoratorComponent( USceneComponent* component ) {}
 
 	/** Register the player with the power circuits of the building, if mInteractionRegisterPlayerWithCircuit asks for it. */
 	void RegisterInteractingPlayerWithCircuit( AKRCharacterPlayer* player );
@@ -590,6 +642,13 @@ protected:
 
 private:
 	friend class AKRBuildableSubsystem;
+
+	/** Applies mCustomizationData, including its skin if this machine shows another. */
+	void ApplyOwnCustomizationData();
+	void DisableCollisionAndPhysics();
+
+	/** The skin that was last applied on this machine. It is only compared, so the garbage collector need not know it. */
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> mLastAppliedSkin;
 
 	// The steps of BeginPlay and EndPlay.
 	FBox CalculateBounds() const;

@@ -12,8 +12,9 @@ class TESSELLARIS_API AKRBuildableBlueprintDesigner : public AKRBuildable
 public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
-	// TODO(Blueprints): both functions must schedule the recalculation of the cost.
+	// TODO(Blueprints): these three functions must schedule the recalculation of the cost.
 	void OnBuildableConstructedInsideDesigner( AKRBuildable* buildable ) { mBuildables.AddUnique( buildable ); }
+	void OnBuildableChangedInsideDesigner( AKRBuildable* buildable ) {}
 	void OnBuildableDismantledInsideDesigner( AKRBuildable* buildable ) { mBuildables.Remove( buildable ); }
 
 	const TArray<TObjectPtr<AKRBuildable>>& GetBuildablesInBlueprintDesigner() const { return mBuildables; }

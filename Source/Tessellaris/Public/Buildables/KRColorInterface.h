@@ -19,7 +19,23 @@ class TESSELLARIS_API IKRColorInterface
 	GENERATED_BODY()
 
 public:
-	// TODO(Factory): SetCustomizationData, ApplyCustomizationData, their native forms, and the highlight of StartIsAimedAtForColor and StopIsAimedAtForColor.
+	/** Combines the data with the stored customization, shows the result and replicates it. Server only. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Customization" )
+	void SetCustomizationData( const FFactoryCustomizationData& customizationData );
+	/** With replaceAll, the data replaces the stored customization and is not combined with it. */
+	virtual void SetCustomizationData_Native( const FFactoryCustomizationData& customizationData, bool replaceAll = false ) = 0;
+
+	/** Shows the data on this machine without storing it. It must have been initialized. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Customization" )
+	void ApplyCustomizationData( const FFactoryCustomizationData& customizationData );
+	virtual void ApplyCustomizationData_Native( const FFactoryCustomizationData& customizationData ) = 0;
+
+	/** Called when a player's paint tool starts to aim at the object. isValid says whether the chosen customization can be applied to it. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Customization" )
+	void StartIsAimedAtForColor( AKRCharacterPlayer* byCharacter, bool isValid );
+
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Customization" )
+	void StopIsAimedAtForColor( AKRCharacterPlayer* byCharacter );
 
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Customization" )
 	FFactoryCustomizationData GetCustomizationData();

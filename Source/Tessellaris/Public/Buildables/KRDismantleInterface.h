@@ -1,10 +1,13 @@
 #pragma once
 
+#include "Hologram/KRConstructDisqualifier.h"
 #include "Inventory/InventoryStack.h"
 #include "UObject/Interface.h"
 #include "KRDismantleInterface.generated.h"
 
+class AActor;
 class AKRCharacterPlayer;
+class UWorld;
 
 UINTERFACE( BlueprintType )
 class TESSELLARIS_API UKRDismantleInterface : public UInterface
@@ -36,7 +39,9 @@ public:
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Dismantle" )
 	FText GetDismantleDisplayName( AKRCharacterPlayer* byCharacter ) const;
 
-	// TODO(Hologram): GetDismantleDisqualifiers, which needs the construct disqualifiers.
+	/** Appends the reasons why the actor cannot be dismantled, given all the actors that are selected with it. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Dismantle" )
+	void GetDismantleDisqualifiers( TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const;
 
 	/** Adds the items that dismantling gives back. With noBuildCostEnabled, the build cost is left out. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Dismantle" )
@@ -67,4 +72,14 @@ public:
 	/** Hands this actor's state to the actor that replaces it. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Dismantle" )
 	void Upgrade( AActor* newActor );
+};
+
+/** Drops refunds that a player cannot carry. A refund always lands in one dismantle crate. Server only. */
+struct TESSELLARIS_API FDismantleHelpers
+{
+	/** Drops the refund where the actor, which must implement IKRDismantleInterface, wants it. */
+	static void DropRefundOnGround( AActor* dismantleActor, const FVector& aimHitLocation, const TArray<FInventoryStack>& refund );
+
+	/** Drops the refund near a location. The crate is never placed on top of actorToIgnore, which may be null. */
+	static void DropRefundOnGroundNoActor( UWorld* world, const FVector& location, AActor* actorToIgnore, const TArray<FInventoryStack>& refund );
 };

@@ -4,19 +4,36 @@
 #include "Factory/KRFactoryCustomization.h"
 #include "Factory/KRFactoryTickFunction.h"
 #include "Factory/KRIndexedArray.h"
+#include "Factory/KRNetConstructionID.h"
 #include "KRSubsystem.h"
 #include "Save/KRSaveInterface.h"
 #include "KRBuildableSubsystem.generated.h"
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnColorChanged, int32, index );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE( FOnBuildableLightColorSlotsUpdated );
 
+/** Set by a cheat. While it is true, the buildable subsystem's ordinary tick does nothing. */
+extern TESSELLARIS_API bool GCheatBuildableTickDisabled;
+
+class AKRBuildEffectActor;
 class AKRBuildable;
 class AKRBuildableConveyorBase;
 class AKRBuildableLightSource;
 class AKRConveyorChainActor;
+class AKRHologram;
 class AKRProjectAssembly;
 class APlayerController;
+class FDebugDisplayInfo;
+class IKRColorInterface;
+class UCanvas;
+class UKRColoredInstanceManager;
+class UKRColoredInstanceMeshProxy;
 class UKRFactoryConnectionComponent;
+class UMaterial;
+class UMaterialInstanceDynamic;
+class UMaterialInterface;
+class UMeshComponent;
+class UStaticMesh;
 struct FFactoryTickOptions;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBuildableConstructedGlobal, AKRBuildable*, buildable );
@@ -73,13 +90,17 @@ class TESSELLARIS_API AKRBuildableSubsystem : public AKRSubsystem, public IKRSav
 	GENERATED_BODY()
 
 public:
+	AKRBuildableSubsystem();
+
 	static AKRBuildableSubsystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta = ( WorldContext = "worldContext" ) )
 	static AKRBuildableSubsystem* Get( const UObject* worldContext );
 
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
-	// TODO(Factory): Tick, which applies changed colour slots while mFactoryOptimizationEnabled is set, and DisplayDebug.
+	void Tick( float deltaSeconds ) override;
+	/** Lists the buildables by class if the category "Factory" is shown, and lets each buildable draw its own information. */
+	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
 
 	bool IsServerSubSystem() const { return HasAuthority(); }
 
@@ -190,21 +211,89 @@ public:
 	void AddConveyorChainActor( AKRConveyorChainActor* chainActor );
 	void RemoveConveyorChainActor( AKRConveyorChainActor* chainActor );
 
-	// --- Presentation ---
+	// --- Construction that a client shows before the server has answered ---
+
+	/** Returns the ID for a new request of the first local player, with the serial number of this side only. */
+	FNetConstructionID GetNewNetConstructionID();
+	/** Adds the next serial number of the server to the ID of a request. Server only. */
+	void GetNewNetConstructionID( FNetConstructionID& clientID );
+
+	/** Keeps a hologram until the construction with this ID arrives or fails. The client serial must be given and not be in use. */
+	void AddPendingConstructionHologram( FNetConstructionID id, AKRHologram* hologram );
+	/** Destroy the pending hologram of a client serial, if there is one. */
+	void RemovePendingConstructionHologram( FNetConstructionID id ) { RemovePendingConstructionHologramForLightweight( id.Client_ID ); }
+	void RemovePendingConstructionHologramForLightweight( uint16 clientID );
+
+	/** Called in place of AddBuildable by a buildable that begins play inside a blueprint designer. */
+	void OnDesignerBuildableSpawned( AKRBuildable* buildable );
+
+	// --- Colours and customizations ---
+
+	/** Returns a colour slot; slot 0 for an index past the end. */
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	FFactoryCustomizationColorSlot GetColorSlot_Data( uint8 index ) const;
+	/** Stores a colour slot and repaints the world over the next frames. The game state calls this; change slots through the game state. */
+	void SetColorSlot_Data( uint8 index, FFactoryCustomizationColorSlot color );
 
 	/** Sets the colours of the light slots, from which the lights of buildings take their colour. */
-	void BuildableLightColorSlotsUpdated( const TArray<FLinearColor>& colorSlots ) { mBuildableLightColorSlots = colorSlots; }
+	void BuildableLightColorSlotsUpdated( const TArray<FLinearColor>& colorSlots );
+	/** Returns the colour of a light slot; black for an index outside the slots. */
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	FLinearColor GetBuildableLightColorSlot( int32 index ) const;
 	const TArray<FLinearColor>& GetBuildableLightColorSlots() const { return mBuildableLightColorSlots; }
+	UFUNCTION( BlueprintPure, Category = "Color" )
+	int32 GetNumBuildableLightColorSlots() const { return mBuildableLightColorSlots.Num(); }
 
-	/** Returns a building colour slot; slot 0 for an index past the end. */
-	FFactoryCustomizationColorSlot GetColorSlot_Data( uint8 index ) const
-	{
-		return mColorSlots_Data.IsEmpty() ? FFactoryCustomizationColorSlot() : mColorSlots_Data[ index < mColorSlots_Data.Num() ? index : 0 ];
-	}
+	/** Returns the collection that lists the customizations of a kind, or null. */
+	UFUNCTION( BlueprintPure, Category = "Customization" )
+	TSubclassOf<UKRFactoryCustomizationCollection> GetCollectionForCustomizationClass( TSubclassOf<UKRFactoryCustomizationDescriptor> descClass ) const;
+	/** Returns the first entry of the swatch collection, or null. */
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> GetFirstSwatch() const;
+	/** Returns the swatch for a colour slot of a save from before swatches; null outside 0 to 17. Content must have a swatch for each of those. */
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> GetMigrationSwatchForSlot( int32 slot );
 
-	// TODO(Factory): changing the colour slots, which broadcasts this with the slot's index.
-	UPROPERTY( BlueprintAssignable, Category = "Color" )
-	FOnColorChanged mOnColorIndexChanged;
+	/** Shows a customization on an actor without storing it, until the preview is cleared. */
+	void ApplyCustomizationPreview( IKRColorInterface* object, const FFactoryCustomizationData& data );
+	/** Ends a preview and shows the actor's own customization again. */
+	void ClearCustomizationPreview( IKRColorInterface* object );
+	/** Ends a preview and leaves the actor looking as it does. */
+	void ClearCustomizationPreviewNoApply( IKRColorInterface* object );
+	void ClearAllCustomizationPreviews();
+
+	// --- Rendering. A dedicated server keeps the same books, although it draws nothing ---
+
+	/** Hands each mesh proxy of the buildable to its instance manager. */
+	void SetupColoredMeshInstances( AKRBuildable* buildable );
+	/** Lets the buildable's production indicators follow its production status. */
+	void SetupProductionIndicatorInstancing( AKRBuildable* buildable );
+
+	/** Returns the manager for the proxy's mesh and override materials, creating it on first need. Null for a proxy without a mesh. */
+	UKRColoredInstanceManager* GetColoredInstanceManager( UKRColoredInstanceMeshProxy* proxy );
+	/** Returns the name that a mesh with the component's override materials has among the instance managers. */
+	static FName GetMeshMapName( const UStaticMesh* mesh, const UMeshComponent* component );
+
+	/** Multiplies the configured cull distances of all instance managers by a factor. With 0 or less, nothing is culled. */
+	void UpdateBuildableCullDistances( float factor );
+	/** Applies a changed "r.FactoryRenderFactor" to all worlds. */
+	static void OnFactoryRenderFactorChanged();
+
+	/** Chooses by the user option of this name whether the item renderer draws the items on conveyors, or the conveyors do. */
+	UFUNCTION( BlueprintCallable, Category = "Conveyor" )
+	void UpdateConveyorRenderType( FString optionName );
+
+	/** Returns the moving track material for belts of a speed. Speeds that agree up to the first decimal share one. */
+	UMaterialInstanceDynamic* GetConveyorBelTrackMaterialFromSpeed( float speed, UMaterialInterface* baseMaterial );
+	static const FName MaterialParameter_ConveyorSpeed;
+
+	/** Returns whether the class of instance is, or derives from, the class of base. */
+	static bool IsBasedOn( const UMaterialInterface* instance, const UMaterial* base );
+
+	/**
+	 * Gives the effect actor that all buildings with this effect class share in this frame. If there is none yet, or with bForceSolo, spawns one,
+	 * unless out_actor is set already. A null class stands for mDefaultBuildEffect.
+	 */
+	static void RequestBuildEffectActor( UObject* worldContext, AKRBuildEffectActor*& out_actor, TSubclassOf<AKRBuildEffectActor> effectClass,
+		FTransform transform, AActor* instigator, bool bForceSolo = false );
 
 	// Content may call these two; they do nothing.
 	UFUNCTION( BlueprintCallable, Category = "Timelapse" )
@@ -216,9 +305,9 @@ public:
 
 	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
 	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
-	// TODO(Factory): the two load hooks prepare and repair the saved colour slots.
-	void PreLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
-	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	void PreLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	/** Migrates the colour slots of old saves, adds those that the game has gained since, and hands them to the game state. */
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	void GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) override {}
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
@@ -241,7 +330,21 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Buildable" )
 	FOnOccluderBuildingRemoved mOnOccluderBuildingRemoved;
 
+	/** Broadcast with the index of a colour slot that has changed. */
+	UPROPERTY( BlueprintAssignable, Category = "Color" )
+	FOnColorChanged mOnColorIndexChanged;
+
+	UPROPERTY( BlueprintAssignable, Category = "Color" )
+	FOnBuildableLightColorSlotsUpdated mOnBuildableLightColorSlotsUpdated;
+
 	// --- Settings ---
+
+	/** The kinds of buildings on which the paint tool previews a skin. */
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	TArray<TSubclassOf<AKRBuildable>> mPreviewSkinsOnBuildablesList;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
+	TSubclassOf<AKRBuildEffectActor> mDefaultBuildEffect;
 
 	/** The number of slots for shards that raise a factory's potential, unless its class has a number of its own. */
 	UPROPERTY( EditDefaultsOnly, Category = "Factory" )
@@ -259,6 +362,19 @@ public:
 	TObjectPtr<AKRProjectAssembly> mProjectAssemblyActor;
 
 private:
+	/** Removes the pending hologram that a client has shown for the buildable. */
+	void RemovePendingHologramOf( const AKRBuildable& buildable );
+
+	/** Repaints some of the buildables and vehicles in each frame after a colour slot has changed. */
+	void TickRecolourSweep();
+	TConstArrayView<TSubclassOf<UKRFactoryCustomizationDescriptor>> GetSwatchCollection() const;
+	void FillSwatchMigrationMap();
+	void SetLegacyColorSlotDefaults();
+	void MigrateLegacyColorSlots( int32 saveVersion );
+
+	AActor& GetOrSpawnInstancesActor();
+	void BindConveyorRenderOption();
+
 	void SubmitStructurePlacedTelemetry( const UClass& buildableClass ) const;
 	void SortByRegistration( TArrayView<AKRBuildable*> buildables ) const;
 
@@ -346,8 +462,59 @@ private:
 	TArray<TArray<AKRConveyorChainActor*>> mGroupedConveyorChainActors;
 	bool mChainActorGroupsDirty = true;
 
-	TArray<FLinearColor> mBuildableLightColorSlots;
+	/** The serial numbers that were given last. */
+	FNetConstructionID mLastNetConstructionID;
+
+	/** This client's pending holograms, by their client serial. */
+	UPROPERTY( Transient )
+	TMap<uint16, TObjectPtr<AKRHologram>> mPendingConstructionHolograms;
 
 	UPROPERTY( SaveGame, EditDefaultsOnly, Category = "Color" )
 	TArray<FFactoryCustomizationColorSlot> mColorSlots_Data;
+
+	// The colour slots as the oldest saves hold them, and as later ones do. They are only read by the migration.
+	static constexpr int32 NumLegacyColorSlots = 18;
+	UPROPERTY( SaveGame )
+	FColor mColorSlotsPrimary[ NumLegacyColorSlots ];
+	UPROPERTY( SaveGame )
+	FColor mColorSlotsSecondary[ NumLegacyColorSlots ];
+	UPROPERTY( SaveGame )
+	TArray<FLinearColor> mColorSlotsPrimary_Linear;
+	UPROPERTY( SaveGame )
+	TArray<FLinearColor> mColorSlotsSecondary_Linear;
+
+	TArray<FLinearColor> mBuildableLightColorSlots;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	TArray<TSubclassOf<UKRFactoryCustomizationCollection>> mCustomizationCollectionClasses;
+
+	UPROPERTY( Transient )
+	TMap<int32, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch>> mSlotToSwatchDescMigrationMap;
+
+	/** The actors that show a preview in place of their own customization. */
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<AActor>> mPreviewingCustomizationsList;
+
+	// The sweep that repaints the world. It walks snapshots, whose actors may be destroyed before their turn.
+	bool mColorSlotsChanged = false;
+	bool mRecolourSweepDone = true;
+	int32 mRecolourBuildableIndex = 0;
+	int32 mRecolourVehicleIndex = 0;
+	TArray<TWeakObjectPtr<AActor>> mRecolourBuildables;
+	TArray<TWeakObjectPtr<AActor>> mRecolourVehicles;
+
+	/** The instance managers, by the name that GetMeshMapName gives. */
+	UPROPERTY( Transient )
+	TMap<FName, TObjectPtr<UKRColoredInstanceManager>> mColoredInstances;
+
+	/** The track materials, by ten times the speed of the belt. */
+	UPROPERTY( Transient )
+	TMap<int32, TObjectPtr<UMaterialInstanceDynamic>> mConveyorTrackSpeedToMaterial;
+
+	/** The shared build effect actor that was spawned last for each class. */
+	UPROPERTY( Transient )
+	TMap<TSubclassOf<AKRBuildEffectActor>, TObjectPtr<AKRBuildEffectActor>> mBuildEffectActorMap;
+
+	/** The value of "r.FactoryRenderFactor" that was applied last. */
+	static float mFactoryRenderFactor;
 };

@@ -3,11 +3,24 @@
 #include "Progression/KRRecipe.h"
 #include "KRCustomizationRecipe.generated.h"
 
-/** A recipe that unlocks one customization of buildings and says what applying it costs. */
-UCLASS()
+class UKRFactoryCustomizationDescriptor;
+
+/** A recipe that unlocks a customization. Its ingredients are what applying the customization costs. */
+UCLASS( Blueprintable )
 class TESSELLARIS_API UKRCustomizationRecipe : public UKRRecipe
 {
 	GENERATED_BODY()
 
-	// TODO(Factory): the customization descriptor and its accessors.
+public:
+	/** Returns the recipe's customization; null for a null class. */
+	UFUNCTION( BlueprintPure, Category = "Recipe" )
+	static TSubclassOf<UKRFactoryCustomizationDescriptor> GetCustomizationDescriptor( TSubclassOf<UKRCustomizationRecipe> inClass );
+
+	/** Returns the menu priority of the recipe's customization; 0 if there is none. */
+	UFUNCTION( BlueprintPure, Category = "Recipe" )
+	static float GetCustomizationDescMenuPriority( TSubclassOf<UKRCustomizationRecipe> inClass );
+
+protected:
+	UPROPERTY( EditDefaultsOnly, Category = "Recipe" )
+	TSubclassOf<UKRFactoryCustomizationDescriptor> mCustomizationDesc;
 };

@@ -5,13 +5,43 @@
 #include "Templates/SubclassOf.h"
 #include "KRFactoryCustomization.generated.h"
 
-class UKRRecipe;
+class AKRGameState;
+class UKRCustomizationRecipe;
+class UMaterialInterface;
+class UWorld;
+struct FInventoryStack;
+
+/** The indices of the floats that the materials of buildings read. */
+namespace KRCustomDataIndex
+{
+	/** A colour takes three floats: red, green and blue. */
+	inline constexpr int32 PrimaryColor = 0;
+	inline constexpr int32 SecondaryColor = 3;
+	inline constexpr int32 HasPower = 6;
+
+	// A customization record holds the pattern before the material. The primitive data of meshes and abstract instances has them the other way round.
+	inline constexpr int32 RecordPattern = 7;
+	inline constexpr int32 RecordMaterial = 8;
+	inline constexpr int32 MeshMaterial = 7;
+	inline constexpr int32 MeshPattern = 8;
+
+	inline constexpr int32 Metallic = 9;
+	inline constexpr int32 Roughness = 10;
+
+	/** The number of floats above. A building's own floats follow them. */
+	inline constexpr int32 NumFixed = 11;
+	/** The number of floats that an instance usually has. */
+	inline constexpr int32 NumPerInstance = 20;
+}
 
 /** The paint of one colour slot. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FFactoryCustomizationColorSlot
 {
 	GENERATED_BODY()
+
+	/** Writes the two colours and the finish to their indices in out_data, which must have KRCustomDataIndex::NumFixed floats or more. */
+	void WriteCustomData( TArrayView<float> out_data ) const;
 
 	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Color" )
 	FLinearColor PrimaryColor = FLinearColor::Black;
@@ -28,28 +58,32 @@ struct TESSELLARIS_API FFactoryCustomizationColorSlot
 	}
 };
 
-/** A colour that players have saved to pick again. */
-USTRUCT( BlueprintType )
-struct TESSELLARIS_API FGlobalColorPreset
-{
-	GENERATED_BODY()
-
-	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Color" )
-	FText PresetName;
-
-	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Color" )
-	FLinearColor Color = FLinearColor::Black;
-};
-
-/** The appearance that players have given a building or vehicle. */
+/** Says how a building or vehicle is painted. A descriptor of the wrong kind counts as none. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FFactoryCustomizationData
 {
 	GENERATED_BODY()
 
-	// TODO(Factory): Initialize, InlineCombine, UpdateHasPowerData, the applied recipes and their refunds.
-
+	/**
+	 * Builds Data and ColorSlot from the descriptors and the game state's colour slots. Without a game state, a slot is black.
+	 * Data gets forceDataSize floats, or with -1 as many as the fixed layout and ExtraData need, and one spare.
+	 */
+	void Initialize( const AKRGameState* gameState, int32 forceDataSize = INDEX_NONE );
 	bool HasSwatch() const { return SwatchDesc.Get() != nullptr; }
+	bool IsInitialized() const { return !Data.IsEmpty(); }
+
+	/** Copies HasPower into Data, if that was built. */
+	void UpdateHasPowerData();
+
+	/** Takes over the parts that are set in other, and keeps the rest. Call Initialize afterwards. */
+	void InlineCombine( const FFactoryCustomizationData& other );
+
+	/** Appends the recipes of the swatch, the pattern, the material and the skin, as far as the recipe manager knows them. */
+	void GetAppliedRecipes( UWorld* world, TArray<TSubclassOf<UKRCustomizationRecipe>>& out_recipes ) const;
+
+	/** Returns what the customizations of data cost, leaving out those that previous has too. The stacks are not merged. */
+	static TArray<FInventoryStack> GetCustomizationRefunds(
+		UWorld* world, const FFactoryCustomizationData& data, const FFactoryCustomizationData* previous = nullptr );
 
 	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Customization" )
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> SwatchDesc;
@@ -63,50 +97,108 @@ struct TESSELLARIS_API FFactoryCustomizationData
 	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Customization" )
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> SkinDesc;
 
-	/** The custom colours, which are used when ColorSlot is 255. */
+	/** The paint of the custom swatch. */
 	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Customization" )
 	FFactoryCustomizationColorSlot OverrideColorData;
 
-	/** The number of steps by which the pattern is turned. */
+	/** The number of steps by which the pattern is turned. Materials read it from the first decimal of the pattern's float. */
 	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Customization" )
 	uint8 PatternRotation = 0;
 
-	/** The parameters that the materials read, derived from the fields above. Empty until the record is initialized. */
-	UPROPERTY()
+	/** The floats that materials read, see KRCustomDataIndex. Empty until Initialize is called. */
+	UPROPERTY( BlueprintReadOnly, Category = "Customization" )
 	TArray<float> Data;
 
-	/** Further material parameters, supplied by the owner. */
-	UPROPERTY()
+	/** The owner's own floats, which follow the fixed layout. */
+	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
 	TArray<float> ExtraData;
 
-	UPROPERTY()
+	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
 	uint8 ColorSlot = 0;
 
-	UPROPERTY()
+	/** Whether applying the record also swaps the skin. */
+	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
 	bool NeedsSkinUpdate = false;
 
-	UPROPERTY()
+	/** 1 while the owner has power, else 0. */
+	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
 	uint8 HasPower = 0;
 };
 
-/** The recipe that replaces a building's own when a material is applied to it. */
+/** The recipe that builds a building in another material. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FCustomizationDescToRecipeData
 {
 	GENERATED_BODY()
 
-	UPROPERTY( EditAnywhere, Category = "Customization" )
+	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Customization" )
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> mMaterial;
 
-	UPROPERTY( EditAnywhere, Category = "Customization" )
+	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Customization" )
 	TSubclassOf<UKRRecipe> mRecipe;
 };
 
-/** The materials that each skin gives the meshes of one class of buildings. */
+/** The material of one element of a mesh. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FIndexToMaterialData
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Skin" )
+	int32 Index = 0;
+
+	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Skin" )
+	TObjectPtr<UMaterialInterface> Material;
+};
+
+/** The materials that a skin gives to one mesh component. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FFactorySkinComponentData
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Skin" )
+	FName ComponentName;
+
+	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Skin" )
+	TArray<FIndexToMaterialData> IndexToMaterialData;
+};
+
+/** The materials that a skin gives to all mesh components of an actor. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FFactorySkinComponentGroup
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, BlueprintReadOnly, Category = "Skin" )
+	TArray<FFactorySkinComponentData> mComponentData;
+};
+
+/** Says what each skin looks like on one class of buildings or vehicles. */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRFactorySkinActorData : public UObject
 {
 	GENERATED_BODY()
 
-	// TODO(Factory): the map from skins to the materials of named components.
+public:
+	/** Copies the skins of the class into out_skins. Leaves it untouched for a null class. */
+	UFUNCTION( BlueprintCallable, Category = "Skin" )
+	static void GetSkinComponentDataForSkinActorData(
+		TSubclassOf<UKRFactorySkinActorData> skinClass, TMap<TSubclassOf<UKRFactoryCustomizationDescriptor_Skin>, FFactorySkinComponentGroup>& out_skins );
+
+	UPROPERTY( EditDefaultsOnly, Category = "Skin" )
+	TMap<TSubclassOf<UKRFactoryCustomizationDescriptor_Skin>, FFactorySkinComponentGroup> mSkinToComponentGroupData;
+};
+
+/** A colour that players have saved to pick again. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FGlobalColorPreset
+{
+	GENERATED_BODY()
+
+	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Color" )
+	FText PresetName;
+
+	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Color" )
+	FLinearColor Color = FLinearColor::Black;
 };

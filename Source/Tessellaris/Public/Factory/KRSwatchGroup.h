@@ -6,18 +6,40 @@
 #include "UObject/Object.h"
 #include "KRSwatchGroup.generated.h"
 
-/** A family of buildings that share a default swatch. */
+/** A family of buildings that share a default swatch. Each group is a subclass. */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRSwatchGroup : public UObject
 {
 	GENERATED_BODY()
+
+public:
+	/** Returns the group's display name. For a null class, logs and returns "N/A". */
+	UFUNCTION( BlueprintPure, Category = "Swatch" )
+	static FText GetGroupName( TSubclassOf<UKRSwatchGroup> inClass );
+
+protected:
+	UPROPERTY( EditDefaultsOnly, Category = "Swatch" )
+	FText mGroupName;
 };
 
-/** The group of all buildings that name no other. */
+/** The group of every building that names no other. */
 UCLASS()
 class TESSELLARIS_API UKRSwatchGroup_Standard : public UKRSwatchGroup
 {
 	GENERATED_BODY()
+
+public:
+	UKRSwatchGroup_Standard();
+};
+
+/** The group of the foundations. */
+UCLASS()
+class TESSELLARIS_API UKRSwatchGroup_KorvalFoundation : public UKRSwatchGroup
+{
+	GENERATED_BODY()
+
+public:
+	UKRSwatchGroup_KorvalFoundation();
 };
 
 /** The default swatch of a group. */

@@ -41,6 +41,9 @@ public:
 	/** Sets the player's colours. Server only. */
 	void SetPlayerColorData( const FPlayerColorData& newColorData );
 
+	/** Returns the player's slot number; -1 while none is assigned. */
+	int32 GetSlotNum() const { return mSlotNum; }
+
 	const FPlayerRules& GetPlayerRules() const { return mPlayerRules; }
 	/** Sets the player's rules. Server only. */
 	void SetPlayerRules( const FPlayerRules& newRules ) { mPlayerRules = newRules; }
@@ -79,6 +82,10 @@ private:
 
 	UPROPERTY( Replicated, SaveGame )
 	FPlayerRules mPlayerRules;
+
+	// TODO(Player): the game mode assigns the slot numbers.
+	UPROPERTY( Replicated )
+	int32 mSlotNum = INDEX_NONE;
 
 	// TODO(Player): saving the player state, and with it these two.
 	UPROPERTY( Replicated, SaveGame )

@@ -3,6 +3,9 @@
 #include "KRSubsystem.h"
 #include "KRRecipeManager.generated.h"
 
+class UKRCustomizationRecipe;
+class UKRFactoryCustomizationDescriptor;
+
 /** Knows the recipes that are available in the session. */
 UCLASS()
 class TESSELLARIS_API AKRRecipeManager : public AKRSubsystem
@@ -16,4 +19,11 @@ public:
 
 	/** On a client: the game state knows this manager now. */
 	void NotifyGameStateReadyOnClient();
+
+	/** Returns the first available customization recipe that has this descriptor, or null. */
+	TSubclassOf<UKRCustomizationRecipe> GetCustomizationRecipeFromDesc( TSubclassOf<UKRFactoryCustomizationDescriptor> desc ) const;
+
+	// TODO(Progression): unlocking a recipe fills this list, which is saved and replicated.
+	UPROPERTY()
+	TArray<TSubclassOf<UKRCustomizationRecipe>> mAvailableCustomizationRecipes;
 };

@@ -1,0 +1,3 @@
+#include "Factory/KRBuildEffectActor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildEffectActor)

@@ -1,0 +1,69 @@
+#include "Factory/KRBuildableSubsystem.h"
+
+#include "Buildables/KRBuildable.h"
+#include "Engine/World.h"
+#include "GameFramework/PlayerController.h"
+#include "Hologram/KRHologram.h"
+#include "Player/KRPlayerState.h"
+
+namespace
+{
+	/** Advances a serial number through 1 to last and around again. It skips 0, which means "not given". */
+	uint16 AdvanceConstructionSerial( uint16& serial, uint16 last )
+	{
+		serial = serial >= last ? 1 : serial + 1;
+		return serial;
+	}
+}
+
+FNetConstructionID AKRBuildableSubsystem::GetNewNetConstructionID()
+{
+	const APlayerController* const Controller = GetWorld()->GetFirstPlayerController();
+	const AKRPlayerState* const PlayerState = Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
+
+	FNetConstructionID ID;
+	ID.NetPlayerID = int8( PlayerState ? PlayerState->GetSlotNum() : INDEX_NONE );
+	if( HasAuthority() )
+	{
+		GetNewNetConstructionID( ID );
+	}
+	else
+	{
+		// The replication of lightweight buildables reads the largest client serial as "none".
+		ID.Client_ID = AdvanceConstructionSerial( mLastNetConstructionID.Client_ID, MAX_uint16 - 1 );
+	}
+	return ID;
+}
+
+void AKRBuildableSubsystem::GetNewNetConstructionID( FNetConstructionID& clientID )
+{
+	check( HasAuthority() );
+	clientID.Server_ID = AdvanceConstructionSerial( mLastNetConstructionID.Server_ID, MAX_uint16 );
+}
+
+void AKRBuildableSubsystem::AddPendingConstructionHologram( FNetConstructionID id, AKRHologram* hologram )
+{
+	check( id.Client_ID > 0 && hologram );
+	check( !mPendingConstructionHolograms.Contains( id.Client_ID ) );
+	mPendingConstructionHolograms.Add( id.Client_ID, hologram );
+}
+
+void AKRBuildableSubsystem::RemovePendingConstructionHologramForLightweight( uint16 clientID )
+{
+	TObjectPtr<AKRHologram> Hologram;
+	if( mPendingConstructionHolograms.RemoveAndCopyValue( clientID, Hologram ) && IsValid( Hologram ) )
+	{
+		Hologram->SetActorHiddenInGame( true );
+		Hologram->Destroy();
+	}
+}
+
+void AKRBuildableSubsystem::OnDesignerBuildableSpawned( AKRBuildable* buildable ) { RemovePendingHologramOf( *buildable ); }
+
+void AKRBuildableSubsystem::RemovePendingHologramOf( const AKRBuildable& buildable )
+{
+	if( !HasAuthority() && buildable.GetNetConstructionID().IsValid() )
+	{
+		RemovePendingConstructionHologram( buildable.GetNetConstructionID() );
+	}
+}

@@ -1,0 +1,191 @@
+#include "KRGameState.h"
+
+#include "Factory/KRBuildableSubsystem.h"
+#include "KRBlueprintFunctionLibrary.h"
+#include "KRLogCategories.h"
+#include "Power/KRBuildableLightSettings.h"
+
+namespace
+{
+	bool IsCustomColorSwatch( UClass* swatch )
+	{
+		return UKRBlueprintFunctionLibrary::GetIDForCustomizationDesc( swatch ) == UKRFactoryCustomizationDescriptor_Swatch::CustomColorID;
+	}
+
+	int32 FindSwatchGroupEntry( const TArray<FSwatchGroupData>& entries, const UClass* group )
+	{
+		return entries.IndexOfByPredicate( [ group ]( const FSwatchGroupData& entry ) { return entry.SwatchGroup.Get() == group; } );
+	}
+
+	FFactoryCustomizationColorSlot GetColorSlotOrLast( const TArray<FFactoryCustomizationColorSlot>& slots, int32 index )
+	{
+		return slots.IsEmpty() ? FFactoryCustomizationColorSlot() : slots[ FMath::Min( index, slots.Num() - 1 ) ];
+	}
+}
+
+void AKRGameState::SetupColorSlots_Data( const TArray<FFactoryCustomizationColorSlot>& colorSlots )
+{
+	if( HasAuthority() && !mColorSlotsInitialized )
+	{
+		mBuildingColorSlots_Data = colorSlots;
+		mColorSlotsInitialized = true;
+	}
+}
+
+void AKRGameState::Server_SetBuildingColorDataForSlot_Implementation( uint8 slotIdx, FFactoryCustomizationColorSlot colorData )
+{
+	ForceNetUpdate();
+	if( mBuildingColorSlots_Data.IsValidIndex( slotIdx ) )
+	{
+		mBuildingColorSlots_Data[ slotIdx ] = colorData;
+	}
+	OnRep_BuildingColorSlot_Data();
+}
+
+void AKRGameState::OnRep_BuildingColorSlot_Data()
+{
+	AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() );
+	if( !Buildables )
+	{
+		return;
+	}
+
+	const int32 NumSlots = FMath::Min( mBuildingColorSlots_Data.Num(), MAX_uint8 + 1 );
+	for( int32 Index = 0; Index < NumSlots; ++Index )
+	{
+		if( mBuildingColorSlots_Data[ Index ] != Buildables->GetColorSlot_Data( uint8( Index ) ) )
+		{
+			Buildables->SetColorSlot_Data( uint8( Index ), mBuildingColorSlots_Data[ Index ] );
+			// TODO(Player): call OnShortcutChanged for the shortcuts in the first player's active hotbar whose swatch has this slot's ID.
+		}
+	}
+}
+
+FFactoryCustomizationColorSlot AKRGameState::GetBuildingColorDataForSlot( uint8 slot ) const
+{
+	if( !mBuildingColorSlots_Data.IsValidIndex( slot ) )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "GetBuildingColorDataForSlot was called BEFORE colors were initialized!" ) );
+		return FFactoryCustomizationColorSlot();
+	}
+	return mBuildingColorSlots_Data[ slot ];
+}
+
+FLinearColor AKRGameState::GetBuildingColorPrimary_Linear( uint8 slot ) const { return GetColorSlotOrLast( mBuildingColorSlots_Data, slot ).PrimaryColor; }
+
+FLinearColor AKRGameState::GetBuildingColorSecondary_Linear( uint8 slot ) const { return GetColorSlotOrLast( mBuildingColorSlots_Data, slot ).SecondaryColor; }
+
+void AKRGameState::SetDefaultSwatchForBuildableGroup( TSubclassOf<UKRSwatchGroup> swatchGroup, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch )
+{
+	if( !swatch )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "Attempting to set swatch to default SwatchGroup to NULLPTR" ) );
+	}
+	else if( IsCustomColorSwatch( swatch ) )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "Failed to set color swatch for buildable group. Custom Swatch is invalid for this." ) );
+	}
+	else if( const int32 Index = FindSwatchGroupEntry( mSwatchGroupDatum, swatchGroup ); Index != INDEX_NONE )
+	{
+		mSwatchGroupDatum[ Index ].Swatch = swatch;
+	}
+}
+
+TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> AKRGameState::GetCurrentSwatchForSwatchGroup( TSubclassOf<UKRSwatchGroup> swatchGroup ) const
+{
+	const int32 Index = FindSwatchGroupEntry( mSwatchGroupDatum, swatchGroup ? swatchGroup.Get() : UKRSwatchGroup_Standard::StaticClass() );
+	UClass* const Swatch = Index != INDEX_NONE ? mSwatchGroupDatum[ Index ].Swatch.Get() : nullptr;
+	if( !swatchGroup )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "Get Current Swatch for Group called with Null Group!" ) );
+	}
+	else if( !Swatch )
+	{
+		UE_LOG(
+			LogGame, Warning, TEXT( "AKRGameState::GetCurrentSwatchForSwatchGroup didn't find a swatch for group %s" ), *GetFullNameSafe( swatchGroup.Get() ) );
+	}
+	return Swatch;
+}
+
+void AKRGameState::AddPlayerColorPreset( FText presetName, FLinearColor color )
+{
+	if( HasAuthority() )
+	{
+		FGlobalColorPreset& Preset = mPlayerGlobalColorPresets.AddDefaulted_GetRef();
+		Preset.PresetName = MoveTemp( presetName );
+		Preset.Color = color;
+	}
+}
+
+void AKRGameState::RemovePlayerColorPresetAtIndex( int32 index )
+{
+	if( HasAuthority() && mPlayerGlobalColorPresets.IsValidIndex( index ) )
+	{
+		mPlayerGlobalColorPresets.RemoveAt( index );
+	}
+}
+
+void AKRGameState::Server_SetBuildableLightColorSlot_Implementation( uint8 slotIdx, FLinearColor color )
+{
+	if( mBuildableLightColorSlots.IsValidIndex( slotIdx ) )
+	{
+		mBuildableLightColorSlots[ slotIdx ] = color;
+		OnRep_BuildableLightColorSlots();
+	}
+}
+
+void AKRGameState::OnRep_BuildableLightColorSlots()
+{
+	if( AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() ) )
+	{
+		Buildables->BuildableLightColorSlotsUpdated( mBuildableLightColorSlots );
+	}
+}
+
+void AKRGameState::RepairLightColorSlots()
+{
+	TArray<FLinearColor> Slots = GetDefault<UKRBuildableLightSettings>()->mDefaultColorSlots;
+	for( int32 Index = 0; Index < FMath::Min( Slots.Num(), mBuildableLightColorSlots.Num() ); ++Index )
+	{
+		Slots[ Index ] = mBuildableLightColorSlots[ Index ];
+	}
+	mBuildableLightColorSlots = MoveTemp( Slots );
+	OnRep_BuildableLightColorSlots();
+}
+
+void AKRGameState::RepairSwatchGroups()
+{
+	const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() );
+	if( !Buildables )
+	{
+		return;
+	}
+
+	mSwatchGroupDatum.SetNum( FMath::Max( mSwatchGroupDatum.Num(), mSwatchGroupFallbackDatum.Num() ) );
+	for( int32 Index = 0; Index < mSwatchGroupDatum.Num(); ++Index )
+	{
+		FSwatchGroupData& Entry = mSwatchGroupDatum[ Index ];
+		const bool HasFallback = mSwatchGroupFallbackDatum.IsValidIndex( Index );
+		if( !Entry.SwatchGroup && HasFallback )
+		{
+			UE_LOG( LogGame, Warning, TEXT( "GAMESTATE POSTLOAD: NULL Swatch group found at index %i. Initializing to Fallback Data." ), Index );
+			Entry = mSwatchGroupFallbackDatum[ Index ];
+		}
+		else if( !Entry.SwatchGroup )
+		{
+			UE_LOG( LogGame, Warning,
+				TEXT(
+					"GAMESTATE POSTLOAD: NULL Swatch group found at index %i. FallbackData Invalid: Initializing to Default Swatch. This should not happen." ),
+				Index );
+			Entry.SwatchGroup = UKRSwatchGroup_Standard::StaticClass();
+			Entry.Swatch = Buildables->GetFirstSwatch();
+		}
+
+		if( HasFallback && IsCustomColorSwatch( Entry.Swatch ) )
+		{
+			UE_LOG(
+				LogGame, Log, TEXT( "Falling back swatch group. Group %s was using custom swatch which is bad." ), *GetNameSafe( Entry.SwatchGroup.Get() ) );
+			Entry.Swatch = mSwatchGroupFallbackDatum[ Index ].Swatch;
+		}
+	}
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Engine/DeveloperSettings.h"
+#include "KROptimizationSettings.generated.h"
+
+/** A class of meshes that share their cull distances. */
+UENUM( BlueprintType )
+enum class EDistanceCullCategory : uint8
+{
+	KRDDC_NEVERCULL,
+	KRDDC_Gameplay,
+	KRDCC_BuildingSmall,
+	KRDCC_BuildingMedium,
+	KRDCC_BuildingBig,
+	KRDCC_BuildingSupports,
+	KRDCC_Infrastructure,
+	KRDDC_ProductionIndicators,
+	KRDDC_Decor,
+	KRDDC_MAX,
+};
+
+/** The distances at which a mesh starts to fade, is gone, and loses its instance. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FCullSettings
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, Category = "Culling" )
+	int32 mMinDistance = 0;
+
+	UPROPERTY( EditAnywhere, Category = "Culling" )
+	int32 mMaxDistance = 0;
+
+	UPROPERTY( EditAnywhere, Category = "Culling" )
+	int32 mInstanceDestroyDistance = 0;
+};
+
+/** Settings that trade detail for speed of rendering. */
+UCLASS( config = Game, defaultconfig )
+class TESSELLARIS_API UKROptimizationSettings : public UDeveloperSettings
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY( config, EditAnywhere, Category = "Culling" )
+	TMap<EDistanceCullCategory, FCullSettings> mCullDistances;
+
+	// TODO(Rendering): mMaterialSwapList and its table of loaded materials.
+};
