@@ -40,3 +40,23 @@ void UDepotEvents::PullFromInputs( AKRBuildable* building, float deltaTime )
 		}
 	}
 }
+
+void UDepotEvents::DiscardFromInputs( AKRBuildable* building, float deltaTime )
+{
+	if( building->HasAuthority() )
+	{
+		PullFromInputs( building, deltaTime );
+		building->FindComponentByClass<UKRInventoryComponent>()->Empty();
+	}
+}
+
+void UDepotEvents::RefillFirstSlot( AKRBuildable* building, float deltaTime )
+{
+	constexpr int32 Stock = 10;
+	UKRInventoryComponent* const Inventory = building->FindComponentByClass<UKRInventoryComponent>();
+	const FInventoryStack& Stack = Inventory->GetStackFromIndex( 0 );
+	if( building->HasAuthority() && Stack.HasItems() && Stack.NumItems < Stock )
+	{
+		Inventory->AddStackToIndex( 0, FInventoryStack( Stock - Stack.NumItems, Stack.Item.ItemClass ), true );
+	}
+}

@@ -9,4 +9,9 @@ UCLASS(BlueprintType, hidecategories=Object)
 class AKAUDIO_API UAkAudioEvent : public UObject
 {
 	GENERATED_BODY()
+
+public:
+	/** The distance beyond which the sound cannot be heard. */
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=AkAudioEvent)
+	float MaxAttenuationRadius = 0.f;
 };

@@ -1,9 +1,37 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 
+#include "Components/InstancedStaticMeshComponent.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Factory/KRBuildableSubsystem.h"
+#include "Inventory/KRInventoryLibrary.h"
+#include "KRBlueprintFunctionLibrary.h"
+#include "KRLogCategories.h"
+#include "Net/UnrealNetwork.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableConveyorBase )
+
+static const TCHAR* const ConveyorInputName = TEXT( "ConveyorAny0" );
+static const TCHAR* const ConveyorOutputName = TEXT( "ConveyorAny1" );
+
+static float GetDistanceToPartnerPort( const UKRFactoryConnectionComponent& port )
+{
+	const UKRFactoryConnectionComponent* const Partner = port.GetConnection();
+	return Partner ? static_cast<float>( FVector::Dist( port.GetComponentLocation(), Partner->GetComponentLocation() ) ) : 0.f;
+}
+
+/** Appends items to a list that is ordered front first, and restores that order if the list had items before. */
+static void MergeConveyorItems( TArray<FConveyorBeltItem>& list, TArray<FConveyorBeltItem> items )
+{
+	if( list.IsEmpty() )
+	{
+		list = MoveTemp( items );
+		return;
+	}
+	list.Append( MoveTemp( items ) );
+	list.StableSort( []( const FConveyorBeltItem& a, const FConveyorBeltItem& b ) { return a.Offset > b.Offset; } );
+}
 
 AKRBuildableConveyorBase::AKRBuildableConveyorBase()
 {
@@ -16,10 +44,271 @@ AKRBuildableConveyorBase::AKRBuildableConveyorBase()
 		Port->SetupAttachment( RootComponent );
 		return Port;
 	};
-	mConnection0 = CreatePort( TEXT( "ConveyorAny0" ) );
-	mConnection1 = CreatePort( TEXT( "ConveyorAny1" ) );
+	mConnection0 = CreatePort( ConveyorInputName );
+	mConnection1 = CreatePort( ConveyorOutputName );
 	mConnection1->SetRelativeLocation( FVector( 100.0, 0.0, 0.0 ) );
 
 	mRemoveBuildableFromSubsystemOnDismantle = true;
 	mFactoryTickFunction.bCanEverTick = true;
+}
+
+void AKRBuildableConveyorBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRBuildableConveyorBase, mConveyorChainActor );
+	DOREPLIFETIME( AKRBuildableConveyorBase, mChainSegmentIndex );
+}
+
+void AKRBuildableConveyorBase::PreReplication( IRepChangedPropertyTracker& changedPropertyTracker )
+{
+	Super::PreReplication( changedPropertyTracker );
+	if( mItems.ConveyorLength <= 0.f )
+	{
+		mItems.ConveyorLength = mLength;
+	}
+}
+
+void AKRBuildableConveyorBase::BeginPlay()
+{
+	mItems.Owner = this;
+	mItems.ConveyorLength = mLength;
+	mCachedAvailableSpace = GetAvailableSpace();
+
+	// A damaged save may name a chain that has no segment for this conveyor. The run then gets a new chain.
+	const bool IsBuilt = mConveyorChainActor && !mConveyorChainActor->GetChainSegments().IsEmpty();
+	if( HasAuthority() && IsBuilt && !mConveyorChainActor->GetSegmentForConveyorBase( this ) )
+	{
+		mConveyorChainActor = nullptr;
+	}
+
+	Super::BeginPlay();
+
+	for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( this ) )
+	{
+		if( Port->GetFName() == ConveyorInputName )
+		{
+			mConnection0 = Port;
+		}
+		else if( Port->GetFName() == ConveyorOutputName )
+		{
+			mConnection1 = Port;
+		}
+	}
+
+	const AKRBuildable* const Source = mConnection0->GetConnectedBuildable();
+	if( IsValid( Source ) && !Source->IsA<AKRBuildableConveyorBase>() )
+	{
+		mCanSkipWhenStalled = false;
+	}
+}
+
+void AKRBuildableConveyorBase::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	if( endPlayReason == EEndPlayReason::Destroyed )
+	{
+		UKRBlueprintFunctionLibrary::RemoveConveyorBeltFromSignificanceManager( GetWorld(), this );
+	}
+	Super::EndPlay( endPlayReason );
+}
+
+void AKRBuildableConveyorBase::SetConveyorChainActor( AKRConveyorChainActor* chainActor )
+{
+	mConveyorChainActor = chainActor;
+	ForceNetUpdate();
+}
+
+float AKRBuildableConveyorBase::GetDistanceBetweenFirstConnection() const { return GetDistanceToPartnerPort( *mConnection0 ); }
+
+float AKRBuildableConveyorBase::GetDistanceBetweenLastConnection() const { return GetDistanceToPartnerPort( *mConnection1 ); }
+
+void AKRBuildableConveyorBase::GetClearanceData_Implementation( TArray<FKRClearanceData>& out_data ) const
+{
+	Super::GetClearanceData_Implementation( out_data );
+	if( mCachedClearanceData.IsEmpty() )
+	{
+		GenerateCachedClearanceData( mCachedClearanceData );
+	}
+	out_data.Append( mCachedClearanceData );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Saves
+
+void AKRBuildableConveyorBase::Serialize( FArchive& ar )
+{
+	Super::Serialize( ar );
+	if( !ar.IsSaveGame() )
+	{
+		return;
+	}
+	if( ar.IsLoading() )
+	{
+		if( !FConveyorBeltItem::LoadList( ar, mItems.Items ) )
+		{
+			UE_LOG( LogSave, Warning, TEXT( "The saved items of %s are damaged. %i of them could be read." ), *GetName(), mItems.Items.Num() );
+		}
+		return;
+	}
+
+	int32 NumItems = mItems.Items.Num();
+	ar << NumItems;
+	for( FConveyorBeltItem& Item : mItems.Items )
+	{
+		Item.SerializeForSave( ar );
+	}
+}
+
+void AKRBuildableConveyorBase::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
+
+	for( FConveyorBeltItem& Item : mItems.Items )
+	{
+		if( Item.Item.IsValid() )
+		{
+			Item.Item.Internal_ConvertLegacyItemState();
+		}
+		else if( Item.Item.LegacyItemStateActor )
+		{
+			Item.Item.LegacyItemStateActor->Destroy();
+		}
+		Item.Item.LegacyItemStateActor = nullptr;
+	}
+	const int32 NumDropped = mItems.Items.RemoveAll( []( const FConveyorBeltItem& item ) { return !item.Item.IsValid(); } );
+	UE_CLOG( NumDropped > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mItems during load" ), NumDropped );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Items, wherever they are held
+
+TArray<FConveyorBeltItem> AKRBuildableConveyorBase::GetItems() const
+{
+	TArray<FConveyorBeltItem> Items = mItems.Items;
+	if( const FConveyorChainSplineSegment* const Segment = mConveyorChainActor ? mConveyorChainActor->GetSegmentForConveyorBase( this ) : nullptr )
+	{
+		TArray<const FConveyorBeltItem*> InRing;
+		mConveyorChainActor->GetItemsForSegmentIndex( mChainSegmentIndex, InRing );
+		TArray<FConveyorBeltItem> Copies;
+		Copies.Reserve( InRing.Num() );
+		for( const FConveyorBeltItem* const Item : InRing )
+		{
+			Copies.Emplace( Item->Item, Item->Offset - Segment->GetConveyorStart() );
+		}
+		MergeConveyorItems( Items, MoveTemp( Copies ) );
+	}
+	return Items;
+}
+
+TArray<FConveyorBeltItem> AKRBuildableConveyorBase::TakeItems()
+{
+	RevertChain();
+	return MoveTemp( mItems.Items );
+}
+
+void AKRBuildableConveyorBase::AddItems( TArray<FConveyorBeltItem> items )
+{
+	RevertChain();
+	AddToOwnList( MoveTemp( items ) );
+}
+
+void AKRBuildableConveyorBase::AddToOwnList( TArray<FConveyorBeltItem> items )
+{
+	MergeConveyorItems( mItems.Items, MoveTemp( items ) );
+	mIsStalled = false;
+}
+
+void AKRBuildableConveyorBase::RevertChain()
+{
+	if( !mConveyorChainActor || !HasAuthority() )
+	{
+		return;
+	}
+	AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get( GetWorld() );
+	if( FConveyorTickGroup* const Group = Subsystem ? Subsystem->FindConveyorGroup( this ) : nullptr )
+	{
+		Subsystem->RemoveChainActorFromConveyorGroup( Group );
+		Subsystem->QueueChainMigration( *Group );
+	}
+	else
+	{
+		mConveyorChainActor->RevertChainActor();
+	}
+}
+
+void AKRBuildableConveyorBase::GetDismantleInventoryReturns( TArray<FInventoryStack>& out_returns ) const
+{
+	Super::GetDismantleInventoryReturns( out_returns );
+	for( const FConveyorBeltItem& Item : GetItems() )
+	{
+		if( Item.Item.IsValid() )
+		{
+			UKRInventoryLibrary::MergeInventoryItem( out_returns, FInventoryStack( Item.Item ) );
+		}
+	}
+}
+
+void AKRBuildableConveyorBase::Dismantle_Implementation()
+{
+	// The items have been refunded. The actor lives on for a moment, and nobody must get them a second time.
+	TakeItems();
+	Super::Dismantle_Implementation();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Significance and visuals
+
+void AKRBuildableConveyorBase::GainedSignificance_Native()
+{
+	if( !mIsSignificant )
+	{
+		IKRSignificanceInterface::Execute_GainedSignificance( this );
+	}
+}
+
+void AKRBuildableConveyorBase::LostSignificance_Native()
+{
+	if( mIsSignificant )
+	{
+		IKRSignificanceInterface::Execute_LostSignificance( this );
+	}
+}
+
+void AKRBuildableConveyorBase::SetupForSignificance() { mCachedBounds = CalculateBounds(); }
+
+void AKRBuildableConveyorBase::BuildStaticItemInstances()
+{
+	TSet<const UClass*> SeenClasses;
+	for( const FConveyorBeltItem& Item : mItems.Items )
+	{
+		if( !Item.Item.IsValid() || SeenClasses.Contains( Item.Item.ItemClass.Get() ) )
+		{
+			continue;
+		}
+		SeenClasses.Add( Item.Item.ItemClass.Get() );
+
+		UInstancedStaticMeshComponent* const Meshes = NewObject<UInstancedStaticMeshComponent>( this );
+		Meshes->SetStaticMesh( UKRItemDescriptor::GetItemMesh( Item.Item.ItemClass ) );
+		Meshes->SetCastShadow( false );
+		Meshes->SetCollisionEnabled( ECollisionEnabled::NoCollision );
+		Meshes->SetMobility( EComponentMobility::Static );
+		Meshes->RegisterComponent();
+		mFrozenItemsInstancedStaticMeshComponents.Add( Meshes );
+	}
+}
+
+void AKRBuildableConveyorBase::DestroyStaticItemInstances()
+{
+	for( UInstancedStaticMeshComponent* const Meshes : mFrozenItemsInstancedStaticMeshComponents )
+	{
+		if( IsValid( Meshes ) )
+		{
+			Meshes->DestroyComponent();
+		}
+	}
+	mFrozenItemsInstancedStaticMeshComponents.Empty();
+}
+
+void AKRBuildableConveyorBase::DestroyStaticItemInstancesNextFrame()
+{
+	GetWorldTimerManager().SetTimerForNextTick( this, &AKRBuildableConveyorBase::DestroyStaticItemInstances );
 }

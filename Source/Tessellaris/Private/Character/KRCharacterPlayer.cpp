@@ -135,7 +135,11 @@ void AKRCharacterPlayer::PickUpItem( AKRItemPickup* pickup )
 		Events->DispatchGameplayEvent( FGameplayEvent( pickup->GetPickupItemTag(), GetKRPlayerController(), pickup->GetNumItems() ) );
 	}
 	pickup->PickUpByCharacter( this );
+	OnPickUpItem();
+}
 
+void AKRCharacterPlayer::OnPickUpItem()
+{
 	// TODO(Character): the pickup counter and the character's own pickup effects.
 	SetPickupToCollect( nullptr );
 }

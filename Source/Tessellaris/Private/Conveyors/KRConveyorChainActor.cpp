@@ -1,14 +1,273 @@
 #include "Conveyors/KRConveyorChainActor.h"
 
+#include "Algo/Reverse.h"
 #include "Buildables/KRBuildableConveyorBase.h"
-#include "Components/SceneComponent.h"
+#include "Conveyors/KRConveyorChainSubsystem.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Engine/World.h"
+#include "KRLogCategories.h"
+#include "Net/UnrealNetwork.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorChainActor )
 
-AKRConveyorChainActor::AKRConveyorChainActor() { RootComponent = CreateDefaultSubobject<USceneComponent>( TEXT( "RootComponent" ) ); }
+/** Returns the distance that items jump between a conveyor and its upstream neighbour. Only lifts leave gaps. */
+static float MeasureConveyorGap( const AKRBuildableConveyorBase& conveyor, const AKRBuildableConveyorBase* upstream )
+{
+	if( !upstream )
+	{
+		return 0.f;
+	}
+	if( conveyor.GetIsConveyorLift() && upstream->GetIsConveyorLift() )
+	{
+		return static_cast<float>( FVector::Dist( conveyor.GetConnection0()->GetComponentLocation(), upstream->GetConnection1()->GetComponentLocation() ) );
+	}
+	if( conveyor.GetIsConveyorLift() )
+	{
+		return upstream->GetDistanceBetweenLastConnection();
+	}
+	return upstream->GetIsConveyorLift() ? conveyor.GetDistanceBetweenFirstConnection() : 0.f;
+}
+
+AKRConveyorChainActor::AKRConveyorChainActor()
+{
+	bReplicates = true;
+
+	mSceneComponent = CreateDefaultSubobject<USceneComponent>( TEXT( "SceneComponent" ) );
+	RootComponent = mSceneComponent;
+
+	mSplineComponent = CreateDefaultSubobject<USplineComponent>( TEXT( "SplineComponent" ) );
+	mSplineComponent->SetupAttachment( mSceneComponent );
+	mSplineComponent->SetUsingAbsoluteLocation( true );
+	mSplineComponent->SetUsingAbsoluteRotation( true );
+	mSplineComponent->SetUsingAbsoluteScale( true );
+}
+
+void AKRConveyorChainActor::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME_CONDITION( AKRConveyorChainActor, mTotalLength, COND_InitialOnly );
+	DOREPLIFETIME_CONDITION( AKRConveyorChainActor, mSpeedOfSlowestBelt, COND_InitialOnly );
+}
+
+void AKRConveyorChainActor::BeginPlay()
+{
+	Super::BeginPlay();
+	if( HasAuthority() )
+	{
+		UpdateCachedAvailableSpace();
+	}
+	else
+	{
+		InitializeConveyorItemArray();
+	}
+	// TODO(Conveyors): size the two delta rings, and after the registration hand the spline to the item renderer (BuildLUT).
+	RegisterWithSubsystem();
+}
+
+void AKRConveyorChainActor::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	// TODO(Conveyors): a client hands its items to the conveyors to show them frozen, and the item renderer forgets the chain.
+	if( AKRConveyorChainSubsystem* const Subsystem = AKRConveyorChainSubsystem::Get( GetWorld() ) )
+	{
+		Subsystem->RemoveConveyorChain( this );
+	}
+}
+
+void AKRConveyorChainActor::RegisterWithSubsystem()
+{
+	mConveyorChainSubsystem = AKRConveyorChainSubsystem::Get( GetWorld() );
+	if( mConveyorChainSubsystem )
+	{
+		mConveyorChainSubsystem->AddConveyorChain( this );
+	}
+	else
+	{
+		GetWorldTimerManager().SetTimerForNextTick( this, &AKRConveyorChainActor::RegisterWithSubsystem );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Building
 
 void AKRConveyorChainActor::SetStartAndEndConveyors( AKRBuildableConveyorBase* first, AKRBuildableConveyorBase* last )
 {
 	mFirstConveyor = first;
 	mLastConveyor = last;
+	mConnection0 = last ? last->GetConnection0() : nullptr;
+	mConnection1 = first ? first->GetConnection1() : nullptr;
+
+	mSpeedOfSlowestBelt = first ? first->GetSpeed() : 0.f;
+	for( const AKRBuildableConveyorBase* Conveyor = first; Conveyor; Conveyor = Conveyor->GetNextTickConveyor() )
+	{
+		mSpeedOfSlowestBelt = FMath::Min( mSpeedOfSlowestBelt, Conveyor->GetSpeed() );
+	}
+}
+
+TArray<AKRBuildableConveyorBase*> AKRConveyorChainActor::CollectConveyors() const
+{
+	TArray<AKRBuildableConveyorBase*> Conveyors;
+	for( AKRBuildableConveyorBase* Conveyor = mFirstConveyor; Conveyor; Conveyor = Conveyor->GetNextTickConveyor() )
+	{
+		Conveyors.Add( Conveyor );
+	}
+	if( Conveyors.Last() != mLastConveyor )
+	{
+		UE_LOG( LogConveyorChain, Warning, TEXT( "Last %s != mLastConv %s" ), *Conveyors.Last()->GetName(), *mLastConveyor->GetName() );
+		return {};
+	}
+	Algo::Reverse( Conveyors );
+	return Conveyors;
+}
+
+bool AKRConveyorChainActor::BuildChain()
+{
+	// TODO(Conveyors): both ways out that return true hand the spline to the item renderer (BuildLUT).
+	if( !HasAuthority() )
+	{
+		return true;
+	}
+	check( mConveyorChainSubsystem );
+	if( !mFirstConveyor || !mLastConveyor )
+	{
+		UE_LOG( LogConveyorChain, Log, TEXT( "Conveyor Chain Could not be built! Null Conveyors" ) );
+		return false;
+	}
+	UE_LOG( LogConveyorChain, Verbose, TEXT( "Build Chain!" ) );
+	const TArray<AKRBuildableConveyorBase*> Conveyors = CollectConveyors();
+	if( Conveyors.IsEmpty() )
+	{
+		return false;
+	}
+	UE_LOG( LogConveyorChain, Verbose, TEXT( "Num Conveyors To Build From: %i" ), Conveyors.Num() );
+
+	mSplineComponent->ClearSplinePoints();
+	mNumSegments = Conveyors.Num();
+	mChainSplineSegments.SetNum( mNumSegments );
+	mTotalLength = 0.f;
+	const AKRBuildableConveyorBase* Upstream = nullptr;
+	int32 SegmentIndex = mNumSegments;
+	for( AKRBuildableConveyorBase* const Conveyor : Conveyors )
+	{
+		const float Gap = MeasureConveyorGap( *Conveyor, Upstream );
+		FConveyorChainSplineSegment& Segment = mChainSplineSegments[ --SegmentIndex ];
+		Segment = FConveyorChainSplineSegment( this, Conveyor, Gap, mTotalLength );
+		Segment.SetIndexInChainArray( SegmentIndex );
+		Segment.Initialize( mSplineComponent, Gap );
+		mTotalLength = Segment.EndsAtLength;
+		Upstream = Conveyor;
+	}
+	RebuildSplineComponent( mConveyorChainSubsystem->GetReparamStepsPerSegment() );
+
+	InitializeConveyorItemArray();
+	MoveItemsFromBeltsToChain();
+	UpdateCachedAvailableSpace();
+	return true;
+}
+
+void AKRConveyorChainActor::RebuildSplineComponent( int32 reparamStepsPerSegment )
+{
+	mSplineComponent->ReparamStepsPerSegment = reparamStepsPerSegment;
+	mSplineComponent->UpdateSpline();
+}
+
+int32 AKRConveyorChainActor::CalculateNumSlots() const { return FMath::FloorToInt( mTotalLength / FConveyorBeltItem::Spacing ) + 2 * mNumSegments + 1; }
+
+void AKRConveyorChainActor::InitializeConveyorItemArray()
+{
+	if( HasAuthority() )
+	{
+		mNumItems = CalculateNumSlots();
+	}
+	mConveyorChainItems.Empty( mNumItems );
+	mConveyorChainItems.SetNum( mNumItems );
+	mIsAtRest = false;
+}
+
+void AKRConveyorChainActor::MoveItemsFromBeltsToChain()
+{
+	UE_LOG( LogConveyorChain, Verbose, TEXT( "Moving Items From Belts To Chain. NumSegments: %i" ), mNumSegments );
+	int32 NumMoved = 0;
+	for( FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+	{
+		TArray<FConveyorBeltItem>& Items = Segment.ConveyorBase->mItems.Items;
+		UE_LOG( LogConveyorChain, Verbose, TEXT( "ItemArr Num: %i" ), Items.Num() );
+		Segment.FirstItemIndex = Segment.LastItemIndex = INDEX_NONE;
+		if( Items.IsEmpty() || NumMoved + Items.Num() >= mNumItems )
+		{
+			continue;
+		}
+
+		Segment.FirstItemIndex = NumMoved;
+		for( FConveyorBeltItem& Item : Items )
+		{
+			mConveyorChainItems[ NumMoved++ ] = FConveyorBeltItem( MoveTemp( Item.Item ), Segment.GetConveyorStart() + Item.Offset );
+		}
+		Segment.LastItemIndex = NumMoved - 1;
+		Items.Empty();
+	}
+
+	mLeadItemIndex = NumMoved > 0 ? 0 : INDEX_NONE;
+	mTailItemIndex = NumMoved - 1;
+	mSortItemsIntoSegments = NumMoved > 0;
+	mIsAtRest = false;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Dissolving
+
+void AKRConveyorChainActor::MoveItemsFromChainToBelts()
+{
+	UE_LOG( LogConveyorChain, Verbose, TEXT( "Move Items back to belts. NumSegs: %i" ), mChainSplineSegments.Num() );
+	if( GetNumActualItems() == 0 )
+	{
+		return;
+	}
+	for( FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+	{
+		TArray<FConveyorBeltItem> Items;
+		Items.Reserve( GetNumItemsInSegment( Segment ) );
+		for( ; Segment.HasItems(); Segment.ShiftExistingItemFromFront() )
+		{
+			FConveyorBeltItem& Item = mConveyorChainItems[ Segment.FirstItemIndex ];
+			Items.Emplace( MoveTemp( Item.Item ), Item.Offset - Segment.GetConveyorStart() );
+		}
+		if( Segment.ConveyorBase )
+		{
+			Segment.ConveyorBase->AddToOwnList( MoveTemp( Items ) );
+			Segment.ConveyorBase->SetChainSegmentIndex( INDEX_NONE );
+		}
+	}
+
+	// Without slots the chain no longer ticks.
+	mConveyorChainItems.Empty();
+	mNumItems = 0;
+	mLeadItemIndex = mTailItemIndex = INDEX_NONE;
+}
+
+void AKRConveyorChainActor::RevertChainActor()
+{
+	MoveItemsFromChainToBelts();
+	ReleaseConveyorsAndDestroy();
+}
+
+void AKRConveyorChainActor::ReleaseConveyorsAndDestroy()
+{
+	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+	{
+		if( Segment.ConveyorBase && Segment.ConveyorBase->GetConveyorChainActor() == this )
+		{
+			Segment.ConveyorBase->SetChainSegmentIndex( INDEX_NONE );
+			Segment.ConveyorBase->SetConveyorChainActor( nullptr );
+		}
+	}
+	if( mConveyorChainSubsystem )
+	{
+		mConveyorChainSubsystem->RemoveConveyorChain( this );
+	}
+	else
+	{
+		Destroy();
+	}
 }

@@ -1,5 +1,6 @@
 #include "Rendering/KRSignificanceManager.h"
 
+#include "Buildables/KRSplineBuildableInterface.h"
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableFactory.h"
 #include "Buildables/KRBuildablePipeBase.h"
@@ -155,7 +156,10 @@ FVector UKRSignificanceManager::GetObjectLocation( UObject* object ) const
 	{
 		return Volume->GetBounds().Origin;
 	}
-	// TODO(Buildables): a spline building lies at the centre of its spline's bounding box.
+	if( const IKRSplineBuildableInterface* SplineBuildable = Cast<IKRSplineBuildableInterface>( object ) )
+	{
+		return SplineBuildable->GetSplineBoundingBox().GetCenter();
+	}
 	return GetObjectLocation_Old( object );
 }
 

@@ -640,6 +640,9 @@ protected:
 	uint8 mHasScriptGrabOutput : 1 = false;
 	uint8 mHasScriptSetupInstances : 1 = false;
 
+	/** The skin that was last applied on this machine. It is only compared, so the garbage collector need not know it. */
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> mLastAppliedSkin;
+
 private:
 	friend class AKRBuildableSubsystem;
 
@@ -647,11 +650,8 @@ private:
 	void ApplyOwnCustomizationData();
 	void DisableCollisionAndPhysics();
 
-	/** The skin that was last applied on this machine. It is only compared, so the garbage collector need not know it. */
-	TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> mLastAppliedSkin;
-
 	// The steps of BeginPlay and EndPlay.
-	FBox CalculateBounds() const;
+	virtual FBox CalculateBounds() const;
 	void RegisterWithSubsystem();
 	void InitializeCustomization();
 	void ShowAfterSpawn();

@@ -1,86 +1,243 @@
 #pragma once
 
 #include "Buildables/KRBuildable.h"
+#include "Conveyors/KRConveyorBeltItem.h"
 #include "Rendering/KRSignificanceInterface.h"
+
+#include <atomic>
+
 #include "KRBuildableConveyorBase.generated.h"
 
 class AKRConveyorChainActor;
+class UInstancedStaticMeshComponent;
 
-/** An item on a conveyor. */
-struct FConveyorBeltItem
-{
-	FInventoryItem Item;
-	/** The distance from the input end. */
-	float Offset = 0.f;
-};
-
-/** The items on a conveyor, front first. */
-struct FConveyorBeltItems
-{
-	TArray<FConveyorBeltItem> Items;
-};
-
-/** A belt or a lift: it carries items from its input port to its output port. */
+/**
+ * A belt or a lift: it pulls items in at its input port and carries them to its output port.
+ *
+ * Usually the items are held and moved by the chain actor of the conveyor's run, and the conveyor only forwards to it.
+ * Without a chain, the conveyor moves the items of its own list. An offset on a conveyor runs from 0 at its input to its length at its output.
+ */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRBuildableConveyorBase : public AKRBuildable, public IKRSignificanceInterface
 {
 	GENERATED_BODY()
 
 public:
-	void GainedSignificance_Implementation() override { mIsSignificant = true; }
-	void LostSignificance_Implementation() override { mIsSignificant = false; }
-	bool GetIsSignificant() const { return mIsSignificant; }
-
 	// The bits of mConveyorChainFlags, which tell the conveyor's place in its run.
 	static constexpr uint8 ChainFlagFirst = 1; // The output end.
 	static constexpr uint8 ChainFlagMiddle = 2;
 	static constexpr uint8 ChainFlagLast = 4; // The input end.
 
+	/** A player who aims closer than this to an item, measured along the conveyor, aims at that item. */
+	static constexpr float ItemAimDistance = 150.f;
+
 	AKRBuildableConveyorBase();
 
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void PreReplication( IRepChangedPropertyTracker& changedPropertyTracker ) override;
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	void Serialize( FArchive& ar ) override;
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+
+	// --- Shape ---
+
+	/** Return the input port and the output port. */
 	UKRFactoryConnectionComponent* GetConnection0() const { return mConnection0; }
 	UKRFactoryConnectionComponent* GetConnection1() const { return mConnection1; }
+
+	UFUNCTION( BlueprintPure, Category = "Conveyor" )
 	float GetLength() const { return mLength; }
+	/** Returns the speed in world units per second. */
+	UFUNCTION( BlueprintPure, Category = "Conveyor" )
+	float GetSpeed() const { return mSpeed; }
 	bool GetIsConveyorLift() const { return mIsLift; }
+
+	/** Returns the offset at which the conveyor comes closest to a world location. */
+	virtual float FindOffsetClosestToLocation( const FVector& location ) const
+		PURE_VIRTUAL( AKRBuildableConveyorBase::FindOffsetClosestToLocation, return 0.f; );
+	/** Gives the world location at an offset, and the direction in which items move there. */
+	virtual void GetLocationAndDirectionAtOffset( float offset, FVector& out_location, FVector& out_direction ) const
+		PURE_VIRTUAL( AKRBuildableConveyorBase::GetLocationAndDirectionAtOffset, );
+
+	/** Return the distance from the input port, or from the output port, to its partner; 0 without a partner. */
+	virtual float GetDistanceBetweenFirstConnection() const;
+	virtual float GetDistanceBetweenLastConnection() const;
+
+	void GetClearanceData_Implementation( TArray<FKRClearanceData>& out_data ) const override;
+	bool ShouldBlockGuidelinePathForHologram( const AKRHologram* hologram ) const override { return false; }
+	bool ShouldBeConsideredForBase_Implementation() override { return false; }
+
+	// --- The run and its chain ---
 
 	int32 GetConveyorBucketID() const { return mConveyorBucketID; }
 	uint8 GetConveyorChainFlags() const { return mConveyorChainFlags; }
+	/** Returns the upstream neighbour in the run, or null. */
 	AKRBuildableConveyorBase* GetNextTickConveyor() const { return mNextConveyor; }
-	AKRConveyorChainActor* GetConveyorChainActor() const { return mConveyorChainActor; }
-	void SetConveyorChainActor( AKRConveyorChainActor* chainActor ) { mConveyorChainActor = chainActor; }
 
-	// TODO(Conveyors): moving, handing over, saving and replicating the items.
+	AKRConveyorChainActor* GetConveyorChainActor() const { return mConveyorChainActor; }
+	void SetConveyorChainActor( AKRConveyorChainActor* chainActor );
+	/** Returns the index of the conveyor's segment in its chain, or INDEX_NONE. */
+	int32 GetChainSegmentIndex() const { return mChainSegmentIndex; }
+	void SetChainSegmentIndex( int32 index ) { mChainSegmentIndex = index; }
+
+	// --- Items, wherever they are held. Game thread only. ---
+
+	/** Returns copies of all items on this conveyor, front first, with their offsets on this conveyor. */
+	TArray<FConveyorBeltItem> GetItems() const;
+	/** Removes and returns the same items. The run's chain is reverted, and built again in the next sub-step. */
+	TArray<FConveyorBeltItem> TakeItems();
+	/** Puts items on the conveyor, among those that it has. The run's chain is reverted, and built again in the next sub-step. */
+	void AddItems( TArray<FConveyorBeltItem> items );
+
+	void GetDismantleInventoryReturns( TArray<FInventoryStack>& out_returns ) const override;
+	void Dismantle_Implementation() override;
+
+	// --- The factory tick ---
+
+	/** Moves the own list and pulls items in. The factory tick calls this only while the run has no chain. */
+	void Factory_Tick( float deltaTime ) override;
+
+	bool Factory_PeekOutput_Implementation(
+		const UKRFactoryConnectionComponent* connection, TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const override;
+	bool Factory_GrabOutput_Implementation(
+		UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type ) override;
+
+	/** Returns how many items the conveyor can take in within a step of this length. */
+	int32 MaxNumGrab( float deltaTime ) const override;
+	/** Returns 1 if the conveyor can probably take an item within a step of this length, else 0. */
+	int32 EstimatedMaxNumGrab_Threadsafe( float estimatedDeltaTime ) const override;
+	/** Returns the free length at the input end of the own list after its last tick. Any worker may call this. */
+	float GetCachedAvailableSpace_Threadsafe() const { return mCachedAvailableSpace.load( std::memory_order_relaxed ); }
+
+	// --- The own list ---
+
+	/** Appends an item at the input end, as near to the offset as the spacing allows. */
+	void Factory_EnqueueItem( FInventoryItem item, float offset );
+	/** Removes the front item. The list must not be empty. */
+	void Factory_DequeueItem();
+	/** Removes any item, on the server only. The index must be valid. */
+	void Factory_RemoveItemAt( int32 index );
+	/** Hands the front item to the downstream neighbour if it has reached the end. out_item gets its offset on that neighbour. */
+	virtual bool Factory_QuickPullConveyorToConveyor( FConveyorBeltItem& out_item, float availableSpace, float deltaTime );
+
+	/** Returns the item of the own list that a player who aims at the world location would pick up, or null. */
+	const FConveyorBeltItem* FindItemClosestToLocation( const FVector& location ) const;
+
+	// --- Picking items up ---
+
+	void UpdateUseState_Implementation(
+		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
+	void OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	void OnUseStop_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override {}
+	bool IsUseable_Implementation() const override { return true; }
+	void StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override {}
+	FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const override;
+
+	/** Gives a client's player the item of that class which lies near the chain offset at which the client saw it. Server only. */
+	void OnUseServerRepInput( AKRCharacterPlayer* byCharacter, float itemOffset, TSubclassOf<UKRItemDescriptor> itemClass );
+
+	// --- Significance and visuals ---
+
+	void GainedSignificance_Implementation() override { mIsSignificant = true; }
+	void LostSignificance_Implementation() override { mIsSignificant = false; }
+	void GainedSignificance_Native() override;
+	void LostSignificance_Native() override;
+	void SetupForSignificance() override;
+	bool GetIsSignificant() const { return mIsSignificant; }
+
+	/** Creates one mesh component for each item class of the own list, in which items are shown while no chain draws them. */
+	virtual void BuildStaticItemInstances();
+	virtual void DestroyStaticItemInstances();
+	void DestroyStaticItemInstancesNextFrame();
+
+	// TODO(Conveyors): the actor's Tick with TickItemTransforms, TickRadioactivity and Factory_UpdateRadioactivity.
 
 protected:
 	friend class AKRBuildableSubsystem;
+	friend class AKRConveyorChainActor;
 
-	/** Whether none of the items moved in the last tick. */
+	/** Returns the box around the colliding components, because the meshes of the class say nothing about a conveyor's shape. */
+	FBox CalculateBounds() const override { return GetComponentsBoundingBox(); }
+
+	/** Appends the clearance boxes that follow from the conveyor's shape. */
+	virtual void GenerateCachedClearanceData( TArray<FKRClearanceData>& out_data ) const {}
+
+	/** Whether none of the items of the own list moved in the last tick. */
 	bool mIsStalled = false;
-	/** Whether the factory tick may leave the conveyor out while it is stalled. */
+	/** Whether the factory tick may leave the conveyor out while it is stalled. Only another conveyor can wake it up again. */
 	bool mCanSkipWhenStalled = true;
 	/** The seconds for which the conveyor has been left out. */
 	float mStalledTime = 0.f;
 
+	/** In world units per second. */
+	UPROPERTY( EditDefaultsOnly, Category = "Conveyor" )
+	float mSpeed = 0.f;
+
+	/** A subclass sets it before it calls this class's BeginPlay. */
 	float mLength = 0.f;
+
+	/** The own list. With a chain, it holds only items that did not fit into the chain's ring. */
+	UPROPERTY( Transient )
 	FConveyorBeltItems mItems;
 
 	/** The input end. */
-	UPROPERTY( VisibleAnywhere, Category = "Conveyor" )
+	UPROPERTY( EditAnywhere, Category = "Conveyor" )
 	TObjectPtr<UKRFactoryConnectionComponent> mConnection0;
 
 	/** The output end. */
-	UPROPERTY( VisibleAnywhere, Category = "Conveyor" )
+	UPROPERTY( EditAnywhere, Category = "Conveyor" )
 	TObjectPtr<UKRFactoryConnectionComponent> mConnection1;
+
+	std::atomic<float> mCachedAvailableSpace = 0.f;
 
 	/** The upstream neighbour in the run. */
 	AKRBuildableConveyorBase* mNextConveyor = nullptr;
 	uint8 mConveyorChainFlags = 0;
 
-	UPROPERTY( SaveGame )
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<UInstancedStaticMeshComponent>> mFrozenItemsInstancedStaticMeshComponents;
+
+	// TODO(Conveyors): OnRep_ChainInformation, with which a client hands the conveyor to its chain.
+	UPROPERTY( SaveGame, Replicated )
 	TObjectPtr<AKRConveyorChainActor> mConveyorChainActor;
 
-	bool mIsSignificant = false;
+	UPROPERTY( Replicated )
+	int32 mChainSegmentIndex = INDEX_NONE;
+
 	bool mIsLift = false;
+
+	/** Filled when the clearance is first asked for. */
+	mutable TArray<FKRClearanceData> mCachedClearanceData;
+
+	bool mIsSignificant = false;
+
 	/** The index of the conveyor's run in the buildable subsystem, or -1. */
 	int32 mConveyorBucketID = INDEX_NONE;
+
+private:
+	/** Returns the free length at the input end of the own list. */
+	float GetAvailableSpace() const { return mItems.Items.IsEmpty() ? mLength : mItems.Items.Last().Offset; }
+
+	/** Adds items to the own list and keeps it ordered front first. */
+	void AddToOwnList( TArray<FConveyorBeltItem> items );
+	/** Brings the items of the whole run back into the own lists, and has the next sub-step build a new chain. */
+	void RevertChain();
+
+	// The steps of Factory_Tick. The first three return whether anything moved.
+	bool MoveOwnItems( float deltaTime );
+	bool GrabFromInput( float deltaTime );
+	bool PullFromNextConveyor( float deltaTime );
+	void WakeDownstreamConveyor();
+
+	/** Drops items without a class that wait at the output, where nobody would ever take them. */
+	void DropInvalidItemsAtOutput();
+
+	// The ways of OnUse.
+	void RequestPickUp( AKRCharacterPlayer& player, const FConveyorBeltItem& item, int32 index );
+	void PickUpFromChain( AKRCharacterPlayer& player, int32 index );
+	void PickUpFromOwnList( AKRCharacterPlayer& player, int32 index );
+
+	/** Plays the pick-up sound at an item of the chain. */
+	void PlayPickupFX( int32 itemIndex ) const;
 };

@@ -49,6 +49,8 @@ public:
 
 	/** Takes the items of a pickup. On a client, also asks the server to do so. */
 	void PickUpItem( AKRItemPickup* pickup );
+	/** Gives the feedback for an item that the character has picked up, from the ground or from a conveyor. */
+	void OnPickUpItem();
 	/** Sets the pickup that the player is holding Use on; null when he has stopped. */
 	void SetPickupToCollect( AKRItemPickup* pickup );
 	AKRItemPickup* GetPickupToCollect() const { return mPickupToCollect; }

@@ -1,33 +1,263 @@
 #pragma once
 
+#include "Conveyors/KRConveyorBeltItem.h"
+#include "Conveyors/KRConveyorChainTypes.h"
 #include "GameFramework/Actor.h"
+#include "Save/KRSaveInterface.h"
+
+#include <atomic>
+
 #include "KRConveyorChainActor.generated.h"
 
 class AKRBuildableConveyorBase;
+class AKRConveyorChainSubsystem;
+class UKRFactoryConnectionComponent;
 
-/** Simulates a whole run of conveyors. Its subclasses differ in the distance up to which they replicate. */
+/**
+ * Simulates a whole run of connected conveyors as one object. While it exists, it holds the items of its conveyors.
+ *
+ * A chain offset runs from 0 at the input end of the last conveyor to the total length at the output end of the first one. Segment 0 is at the output end.
+ * The items lie in a ring of fixed size, from the lead slot (nearest to the output) to the tail slot; an "item index" is a slot of that ring.
+ *
+ * A chain never changes its shape. When the run changes, the buildable subsystem reverts the chain and spawns a new one.
+ * The Factory_ functions run on the workers of the factory tick, one worker for each chain. Everything else is for the game thread.
+ */
 UCLASS()
-class TESSELLARIS_API AKRConveyorChainActor : public AActor
+class TESSELLARIS_API AKRConveyorChainActor : public AActor, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
 public:
 	AKRConveyorChainActor();
 
-	/** Sets the output end and the input end of the run, before the spawn is finished. */
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+
+	// --- Building and dissolving ---
+
+	/** Sets the conveyors at the output end and at the input end. Call it before the spawn is finished. */
 	void SetStartAndEndConveyors( AKRBuildableConveyorBase* first, AKRBuildableConveyorBase* last );
 
-	// TODO(Conveyors): the chain holds and moves the items of its run, gives them back when it is reverted, and is saved and replicated.
-	virtual void Factory_Tick( float deltaTime ) {}
-	void RevertChainActor() { Destroy(); }
+	/** Adds the chain to the chain subsystem, and tries again in every frame until that subsystem exists. */
+	void RegisterWithSubsystem();
+
+	/** Builds segments, spline and ring from the conveyors and takes their items. Returns false if the two end conveyors are not the ends of one run. */
+	bool BuildChain();
+
+	/** Gives the ring its size. On a client, that is the size that the server has sent. */
+	void InitializeConveyorItemArray();
+
+	/** Fills the empty ring from the conveyors. A conveyor whose items do not all fit keeps them. */
+	void MoveItemsFromBeltsToChain();
+	/** Adds the items to the lists of their conveyors and frees the ring. */
+	void MoveItemsFromChainToBelts();
+
+	/** Gives the items back to the conveyors and destroys the chain. */
+	void RevertChainActor();
+
+	/** Measures the spline again, with this many steps between two points. */
+	void RebuildSplineComponent( int32 reparamStepsPerSegment );
+
+	// --- The factory tick ---
+
+	/** Takes items in at the input and moves all items on. */
+	virtual void Factory_Tick( float deltaTime );
+
+	/** Appends an item behind the tail. The caller checks for room before, and hands the new tail slot to the input segment after. */
+	void Factory_EnqueueItem( FInventoryItem item, float offset, float timeDebt );
+
+	/** Appends the lead item if it has arrived at the output and is of the type; null means any type. Returns whether out_items has any item. */
+	bool Factory_PeekOutput( TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const;
+	/** Takes the lead item under the same conditions. */
+	bool Factory_GrabOutput( FInventoryItem& out_item, TSubclassOf<UKRItemDescriptor> type );
+
+	/** Removes any item. An item of another class than expected is removed too, with a warning. */
+	void Factory_RemoveItemAt( int32 index, TSubclassOf<UKRItemDescriptor> expectedClass );
+
+	/** Pays off at most deltaTime of an item's time debt. Returns the seconds that the item must move in addition; negative to hold it back. */
+	float GetAndUseTimeDebtForItem( int32 index, float deltaTime );
+
+	/** Returns the free length at the input end. */
+	float GetAvailableSpace() const;
+	/** Returns the free length at the input end as it was after the last tick. Other workers may call this while the chain ticks. */
+	float GetCachedAvailableSpace() const { return mCachedAvailableSpace.load( std::memory_order_relaxed ); }
+	/** Returns whether the chain can take another item. Other workers may call this while the chain ticks. */
+	bool EstimatedMaxNumGrab_Threadsafe( float deltaTime ) const;
+
+	// --- Items ---
+
+	int32 GetNumActualItems() const { return CountSlots( mLeadItemIndex, mTailItemIndex ); }
+	int32 GetNumItemsInSegment( const FConveyorChainSplineSegment& segment ) const { return CountSlots( segment.FirstItemIndex, segment.LastItemIndex ); }
+
+	/** Returns the size of the ring. */
+	int32 GetNumSlots() const { return mNumItems; }
+	/** Return the slots of the front item and of the back item, or INDEX_NONE for an empty chain. */
+	int32 GetLeadItemIndex() const { return mLeadItemIndex; }
+	int32 GetTailItemIndex() const { return mTailItemIndex; }
+	/** Return the neighbouring slot towards the tail and towards the lead. */
+	int32 GetNextSlot( int32 index ) const { return index + 1 < mNumItems ? index + 1 : 0; }
+	int32 GetPreviousSlot( int32 index ) const { return index > 0 ? index - 1 : mNumItems - 1; }
+
+	/** Returns how many slots lie between the lead and this one; 0 for an empty chain. */
+	int32 GetIndexDistanceFromLeadItem( int32 index ) const;
+
+	/** Return whether the slot holds an item of the chain, or an item of the segment. */
+	bool IsItemIndexValid( int32 index ) const { return IsSlotInRun( index, mLeadItemIndex, mTailItemIndex ); }
+	bool IsItemIndexValidForSegment( const FConveyorChainSplineSegment* segment, int32 index ) const;
+
+	/** Returns null if the slot holds no item. */
+	const FConveyorBeltItem* GetItemForIndex( int32 index ) const { return IsItemIndexValid( index ) ? &mConveyorChainItems[ index ] : nullptr; }
+
+	/** Append the items of one segment, front first. The pointers are valid until the chain changes. */
+	void GetItemsForSegment( const AKRBuildableConveyorBase* conveyor, TArray<const FConveyorBeltItem*>& out_items ) const;
+	void GetItemsForSegmentIndex( int32 segmentIndex, TArray<const FConveyorBeltItem*>& out_items ) const;
+
+	/** Returns the item nearest to the offset if it is closer than maxDistance, else null. With an itemClass, only items of that class count. */
+	const FConveyorBeltItem* FindItemClosestToOffset(
+		float offset, float maxDistance, bool skipLifts, int32& out_index, TSubclassOf<UKRItemDescriptor> itemClass = nullptr ) const;
+	/** Returns the item that a player who aims at the world location would pick up, or null. */
+	const FConveyorBeltItem* FindItemClosestToLocation(
+		const FVector& location, bool skipLifts, int32& out_index, TSubclassOf<UKRItemDescriptor> itemClass = nullptr ) const;
+
+	/** Gives the place of an item in the world. Leaves the results as they are if the slot holds no item. */
+	void GetLocationAndRotationOfItem( int32 index, FVector& out_location, FRotator& out_rotation ) const;
+
+	// --- Segments and shape ---
+
+	const TArray<FConveyorChainSplineSegment>& GetChainSegments() const { return mChainSplineSegments; }
+	/** These return null if there is no such segment. An offset beyond an end of the chain belongs to the segment at that end. */
+	const FConveyorChainSplineSegment* GetSegmentForItemIndex( int32 index ) const;
+	const FConveyorChainSplineSegment* GetSegmentForOffset( float offset ) const;
+	const FConveyorChainSplineSegment* GetSegmentForConveyorBase( const AKRBuildableConveyorBase* conveyor ) const;
+
+	AKRBuildableConveyorBase* GetFirstConveyor() const { return mFirstConveyor; }
+	AKRBuildableConveyorBase* GetLastConveyor() const { return mLastConveyor; }
+	float GetTotalLength() const { return mTotalLength; }
+	float GetSpeedOfSlowestBelt() const { return mSpeedOfSlowestBelt; }
+	USplineComponent* GetSplineComponent() const { return mSplineComponent; }
+
+	float FindOffsetClosestToLocation( const FVector& location ) const;
+	FVector GetLocationAtDistanceAlongSpline( float distance, ESplineCoordinateSpace::Type space ) const;
+
+	/** Describes the ring and the run of each segment, for debugging. */
+	FString DebugDrawChainInfo() const;
+
+	// --- Saves ---
+
+	void Serialize( FArchive& ar ) override;
+	/** Restores the chain. One that is damaged or misses a conveyor gives its items back and destroys itself, so that the run is built again. */
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	bool NeedTransform_Implementation() override { return true; }
+	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Removes the items whose class no longer exists. */
+	void SanitizeItemsFromLoad();
+
+	// TODO(Conveyors): the delta rings, the state of each connection, and the client's side of the chain.
 
 private:
+	friend struct FConveyorChainSplineSegment;
+
+	/** Returns the number of slots from first to last, both included; 0 if either is INDEX_NONE. */
+	int32 CountSlots( int32 first, int32 last ) const { return first < 0 || last < 0 ? 0 : last - first + 1 + ( last < first ? mNumItems : 0 ); }
+	bool IsSlotInRun( int32 index, int32 first, int32 last ) const;
+	/** Returns the size of ring that the length and the segments need. */
+	int32 CalculateNumSlots() const;
+	/** Returns the index of the segment that holds the lead item. The chain must not be empty. */
+	int32 FindLeadSegmentIndex() const;
+
+	/** Returns the run from its input end to its output end, or nothing if it does not end at mLastConveyor. */
+	TArray<AKRBuildableConveyorBase*> CollectConveyors() const;
+	void UpdateCachedAvailableSpace();
+	/** Makes the conveyors forget the chain, and destroys it. */
+	void ReleaseConveyorsAndDestroy();
+
+	// The steps of Factory_Tick.
+	void TakeItemsFromInput( float deltaTime );
+	/** Returns true if every item waits and cannot move again before one is removed. */
+	template<bool UsesTimeDebt> bool MoveItems( float deltaTime, bool isFirstSubStep );
+	/** Returns true if an item has crossed into the next segment. */
+	bool CrossSegmentBoundaries();
+	void SortItemsIntoSegments();
+
+	bool IsLeadItemReady( TSubclassOf<UKRItemDescriptor> type ) const;
+	/** Removes an item and closes the gap by moving the items behind it up. Returns false if the slot holds no item. */
+	bool RemoveItemAt_Internal( int32 index );
+
+	// The steps of PostLoadGame.
+	/** Returns whether the loaded lengths fit together and fit the spline. */
+	bool AreLoadedLengthsSound() const;
+	/** Returns whether the loaded ring size, indices and runs describe exactly the loaded items. */
+	bool AreLoadedIndicesSound() const;
+	/** Returns whether the conveyors of the segments are linked in that order and belong to this chain. */
+	bool AreLoadedConveyorsSound() const;
+	/** Puts the loaded items on the conveyors by their offsets alone, without trusting any index. */
+	void SalvageLoadedItems();
+
+	UPROPERTY( VisibleAnywhere, Category = "Conveyor Chain" )
+	TObjectPtr<USceneComponent> mSceneComponent;
+
+	/** Stays at the identity of the world, wherever the actor stands, so its local space is world space. */
+	UPROPERTY( VisibleAnywhere, Category = "Conveyor Chain" )
+	TObjectPtr<USplineComponent> mSplineComponent;
+
+	UPROPERTY()
+	TArray<FConveyorChainSplineSegment> mChainSplineSegments;
+
+	/** The item ring. */
+	UPROPERTY()
+	TArray<FConveyorBeltItem> mConveyorChainItems;
+
+	/** The conveyor at the output end. */
 	UPROPERTY()
 	TObjectPtr<AKRBuildableConveyorBase> mFirstConveyor;
 
+	/** The conveyor at the input end. */
 	UPROPERTY()
 	TObjectPtr<AKRBuildableConveyorBase> mLastConveyor;
+
+	/** The input of the chain. */
+	UPROPERTY()
+	TObjectPtr<UKRFactoryConnectionComponent> mConnection0;
+
+	/** The output of the chain. */
+	UPROPERTY()
+	TObjectPtr<UKRFactoryConnectionComponent> mConnection1;
+
+	/** The length of all conveyors and gaps. */
+	UPROPERTY( Replicated )
+	float mTotalLength = 0.f;
+
+	UPROPERTY( Replicated )
+	float mSpeedOfSlowestBelt = 0.f;
+
+	UPROPERTY()
+	TObjectPtr<AKRConveyorChainSubsystem> mConveyorChainSubsystem;
+
+	int32 mLeadItemIndex = INDEX_NONE;
+	int32 mTailItemIndex = INDEX_NONE;
+	/** The number of slots of the ring, whether they hold an item or not. */
+	int32 mNumItems = 0;
+	int32 mNumSegments = 0;
+
+	/** The only value that other workers read while the chain ticks. */
+	std::atomic<float> mCachedAvailableSpace = 0.f;
+
+	/** Whether the next tick hands items that were pushed back beyond the start of their conveyor to the segment upstream. */
+	bool mSortItemsIntoSegments = false;
+
+	/** Whether nothing can move until an item is added or removed. The tick then skips the items, so a jam costs the same at any length. */
+	bool mIsAtRest = false;
+
+	/** The items of a save, front first, between Serialize and PostLoadGame. No ring is allocated before its saved size has been checked. */
+	UPROPERTY( Transient )
+	TArray<FConveyorBeltItem> mLoadedItems;
+	/** Whether Serialize has read all that the save announced. */
+	bool mWasLoadedWhole = false;
 };
+
+// These classes add nothing. Replication gives the longer chains a longer cull distance by their class.
 
 UCLASS()
 class TESSELLARIS_API AKRConveyorChainActor_RepSizeMedium : public AKRConveyorChainActor

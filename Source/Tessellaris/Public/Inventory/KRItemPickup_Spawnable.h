@@ -93,6 +93,8 @@ public:
 	UFUNCTION( BlueprintImplementableEvent, Category = "Item Drop" )
 	void PlaySpawnEffect();
 
+	UAkAudioEvent* GetPickupSound() const { return mPickupSound; }
+
 protected:
 	bool ShouldBeRegisteredForPickup() const override;
 	void PlayPickupEffectImpl() override;

@@ -1,0 +1,301 @@
+#include "Conveyors/KRConveyorChainActor.h"
+
+#include "Buildables/KRBuildableConveyorBase.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Factory/KRBuildableSubsystem.h"
+#include "HAL/IConsoleManager.h"
+#include "KRLogCategories.h"
+
+static TAutoConsoleVariable<bool> CVarClientUsePerItemDebt( TEXT( "KR.ConveyorChain.ClientUsePerItemDebt" ), true,
+	TEXT(
+		"If true clients will track the time an item is received and attempt to pump more delta time into updates to move it into a more accurate position" ) );
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Moving
+
+template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTime, bool isFirstSubStep )
+{
+	FConveyorBeltItem* const Ring = mConveyorChainItems.GetData();
+	const float KeptDistance = isFirstSubStep ? 0.f : 1.f;
+
+	// Limit is the furthest offset that the next item may reach. The lead may pass the end by one step, and then waits there.
+	const float LeadOffset = Ring[ mLeadItemIndex ].Offset;
+	float Limit = LeadOffset > mTotalLength ? LeadOffset : TNumericLimits<float>::Max();
+	bool AreAllWaiting = true;
+
+	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+	{
+		if( !Segment.HasItems() )
+		{
+			continue;
+		}
+		const float Step = Segment.Speed * deltaTime;
+		const float ConveyorStart = Segment.GetConveyorStart();
+		const auto MoveSlots = [ & ]( int32 first, int32 last )
+		{
+			// Local copies stay in registers, although the loop writes floats through a pointer.
+			float NextLimit = Limit;
+			bool AreWaiting = AreAllWaiting;
+			for( int32 Slot = first; Slot <= last; ++Slot )
+			{
+				FConveyorBeltItem& Item = Ring[ Slot ];
+				const float OldOffset = Item.Offset;
+				float NewOffset = OldOffset + Step;
+				if constexpr( UsesTimeDebt )
+				{
+					// The lead pays off its debt at the speed of the output segment, wherever it is.
+					NewOffset += GetAndUseTimeDebtForItem( Slot, deltaTime ) * ( Slot == mLeadItemIndex ? mChainSplineSegments[ 0 ].Speed : Segment.Speed );
+				}
+				NewOffset = FMath::Min( NewOffset, NextLimit );
+				AreWaiting &= OldOffset == NextLimit;
+
+				Item.Offset = NewOffset;
+				Item.LocalOffset = NewOffset - ConveyorStart;
+				Item.DistanceMoved = Item.DistanceMoved * KeptDistance + ( NewOffset - OldOffset );
+				NextLimit = NewOffset - FConveyorBeltItem::Spacing;
+			}
+			Limit = NextLimit;
+			AreAllWaiting = AreWaiting;
+		};
+
+		if( Segment.FirstItemIndex <= Segment.LastItemIndex )
+		{
+			MoveSlots( Segment.FirstItemIndex, Segment.LastItemIndex );
+		}
+		else
+		{
+			MoveSlots( Segment.FirstItemIndex, mNumItems - 1 );
+			MoveSlots( 0, Segment.LastItemIndex );
+		}
+
+		// Items jump over the gap, so it does not count towards their spacing.
+		Limit -= Segment.OffsetAtStart;
+	}
+	return AreAllWaiting;
+}
+
+void AKRConveyorChainActor::Factory_Tick( float deltaTime )
+{
+	if( mNumSegments < 1 || mNumItems < 1 )
+	{
+		return;
+	}
+	const bool IsFirstSubStep = AKRBuildableSubsystem::IsFirstSubStep();
+	const bool IsServer = HasAuthority();
+
+	// TODO(Conveyors): the server stamps its delta rings with the factory clock; a client binds its conveyors and applies the received deltas.
+	if( IsServer )
+	{
+		TakeItemsFromInput( deltaTime );
+	}
+
+	if( !mIsAtRest )
+	{
+		if( GetNumActualItems() > 0 )
+		{
+			const bool UsesTimeDebt = !IsServer && CVarClientUsePerItemDebt.GetValueOnAnyThread();
+			const bool AreAllWaiting = UsesTimeDebt ? MoveItems<true>( deltaTime, IsFirstSubStep ) : MoveItems<false>( deltaTime, IsFirstSubStep );
+			const bool HasCrossed = CrossSegmentBoundaries();
+
+			// Only a first sub-step sets DistanceMoved back to 0, and a client's items may still have debts to pay off.
+			mIsAtRest = AreAllWaiting && !HasCrossed && !mSortItemsIntoSegments && IsFirstSubStep && IsServer;
+		}
+		if( mSortItemsIntoSegments )
+		{
+			SortItemsIntoSegments();
+		}
+		if( IsServer )
+		{
+			UpdateCachedAvailableSpace();
+		}
+	}
+	// TODO(Conveyors): in the first sub-step, each significant conveyor reports its radioactive items (Factory_UpdateRadioactivity).
+}
+
+bool AKRConveyorChainActor::CrossSegmentBoundaries()
+{
+	bool HasCrossed = false;
+	for( int32 Index = 1; Index < mNumSegments; ++Index )
+	{
+		FConveyorChainSplineSegment& Segment = mChainSplineSegments[ Index ];
+		if( Segment.HasItems() && mConveyorChainItems[ Segment.FirstItemIndex ].Offset > Segment.EndsAtLength )
+		{
+			mConveyorChainItems[ Segment.FirstItemIndex ].LocalOffset = 0.f;
+			mChainSplineSegments[ Index - 1 ].ShiftExistingItemToBack( Segment.FirstItemIndex );
+			Segment.ShiftExistingItemFromFront();
+			HasCrossed = true;
+		}
+	}
+	return HasCrossed;
+}
+
+void AKRConveyorChainActor::SortItemsIntoSegments()
+{
+	for( int32 Index = mNumSegments - 2; Index >= 0; --Index )
+	{
+		FConveyorChainSplineSegment& Segment = mChainSplineSegments[ Index ];
+		while( Segment.HasItems() && mConveyorChainItems[ Segment.LastItemIndex ].Offset < Segment.GetConveyorStart() )
+		{
+			mChainSplineSegments[ Index + 1 ].ShiftExistingItemToFront( Segment.LastItemIndex );
+			Segment.ShiftExistingItemFromBack();
+		}
+	}
+	mSortItemsIntoSegments = false;
+}
+
+float AKRConveyorChainActor::GetAndUseTimeDebtForItem( int32 index, float deltaTime )
+{
+	constexpr float NegligibleDebt = 0.001f;
+	float& Debt = mConveyorChainItems[ index ].TimeDebt;
+	if( Debt == 0.f || !CVarClientUsePerItemDebt.GetValueOnAnyThread() )
+	{
+		return 0.f;
+	}
+	const float Paid = FMath::Clamp( Debt, -deltaTime, deltaTime );
+	Debt = FMath::Abs( Debt - Paid ) > NegligibleDebt ? Debt - Paid : 0.f;
+	return -Paid;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The input end
+
+void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
+{
+	float Space = mIsAtRest ? GetCachedAvailableSpace() : GetAvailableSpace();
+	if( Space <= FConveyorBeltItem::Spacing || !IsValid( mConnection0 ) || !mConnection0->IsConnected() )
+	{
+		return;
+	}
+
+	FConveyorChainSplineSegment& InputSegment = mChainSplineSegments.Last();
+	float Overshoot = 0.f;
+	for( ; Space > FConveyorBeltItem::Spacing && GetNumActualItems() < mNumItems; Space = GetAvailableSpace() )
+	{
+		FInventoryItem Item;
+		if( !mConnection0->Factory_GrabOutput( Item, Overshoot ) )
+		{
+			break;
+		}
+		Factory_EnqueueItem( MoveTemp( Item ), FConveyorBeltItem::GetEntryOffset( Space, InputSegment.Speed * deltaTime, Overshoot ), 0.f );
+		InputSegment.ShiftExistingItemToBack( mTailItemIndex );
+		// TODO(Conveyors): record the addition for the clients.
+	}
+}
+
+void AKRConveyorChainActor::Factory_EnqueueItem( FInventoryItem item, float offset, float timeDebt )
+{
+	constexpr float SnapStep = 90.f;
+	if( mChainSplineSegments.Last().HasItems() )
+	{
+		offset = FConveyorBeltItem::SnapBehind( mConveyorChainItems[ mTailItemIndex ].Offset, offset, SnapStep );
+	}
+
+	mLeadItemIndex = FMath::Max( mLeadItemIndex, 0 );
+	mTailItemIndex = GetNextSlot( mTailItemIndex );
+	FConveyorBeltItem& Tail = mConveyorChainItems[ mTailItemIndex ];
+	Tail = FConveyorBeltItem( MoveTemp( item ), offset );
+	Tail.TimeDebt = timeDebt;
+	mIsAtRest = false;
+}
+
+void AKRConveyorChainActor::UpdateCachedAvailableSpace() { mCachedAvailableSpace.store( GetAvailableSpace(), std::memory_order_relaxed ); }
+
+bool AKRConveyorChainActor::EstimatedMaxNumGrab_Threadsafe( float deltaTime ) const
+{
+	// An input with less room than one spacing counts as standing still, so the length of the step makes no difference.
+	return mNumSegments > 0 && GetCachedAvailableSpace() >= FConveyorBeltItem::Spacing;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Taking items out
+
+bool AKRConveyorChainActor::IsLeadItemReady( TSubclassOf<UKRItemDescriptor> type ) const
+{
+	if( GetNumActualItems() == 0 )
+	{
+		return false;
+	}
+	const FConveyorBeltItem& Lead = mConveyorChainItems[ mLeadItemIndex ];
+	return Lead.Offset >= mTotalLength && ( !type || Lead.Item.IsOf( type ) );
+}
+
+bool AKRConveyorChainActor::Factory_PeekOutput( TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const
+{
+	if( IsLeadItemReady( type ) )
+	{
+		out_items.Add( mConveyorChainItems[ mLeadItemIndex ].Item );
+	}
+	return !out_items.IsEmpty();
+}
+
+bool AKRConveyorChainActor::Factory_GrabOutput( FInventoryItem& out_item, TSubclassOf<UKRItemDescriptor> type )
+{
+	if( !IsLeadItemReady( type ) )
+	{
+		return false;
+	}
+	out_item = MoveTemp( mConveyorChainItems[ mLeadItemIndex ].Item );
+	mConveyorChainItems[ mLeadItemIndex ] = FConveyorBeltItem();
+
+	// The lead can reach the end before it has crossed into segment 0, if the conveyors at the output are shorter than one step.
+	mChainSplineSegments[ FindLeadSegmentIndex() ].ShiftExistingItemFromFront();
+	if( mLeadItemIndex == mTailItemIndex )
+	{
+		mLeadItemIndex = mTailItemIndex = INDEX_NONE;
+	}
+	else
+	{
+		mLeadItemIndex = GetNextSlot( mLeadItemIndex );
+	}
+	mIsAtRest = false;
+	// TODO(Conveyors): record the removal for the clients.
+	return true;
+}
+
+void AKRConveyorChainActor::Factory_RemoveItemAt( int32 index, TSubclassOf<UKRItemDescriptor> expectedClass )
+{
+	if( !mConveyorChainItems.IsValidIndex( index ) )
+	{
+		UE_LOG( LogConveyorChain, Warning, TEXT( "Invalid ItemIndex %i On ItemRemoval from Range: %i" ), index, mNumItems );
+		return;
+	}
+	const FInventoryItem& Item = mConveyorChainItems[ index ].Item;
+	if( expectedClass && !Item.IsOf( expectedClass ) )
+	{
+		UE_LOG( LogConveyorChain, Warning, TEXT( "Item Mismatch Class On ItemRemoval Expected: %s -- Found %s" ), *expectedClass->GetName(),
+			*GetNameSafe( Item.ItemClass.Get() ) );
+	}
+	// TODO(Conveyors): the server records the item's class and its distance from the lead for the clients.
+	RemoveItemAt_Internal( index );
+}
+
+bool AKRConveyorChainActor::RemoveItemAt_Internal( int32 index )
+{
+	const FConveyorChainSplineSegment* const Segment = GetSegmentForItemIndex( index );
+	if( !Segment )
+	{
+		return false;
+	}
+	const int32 SegmentIndex = static_cast<int32>( Segment - mChainSplineSegments.GetData() );
+	mChainSplineSegments[ SegmentIndex ].RemoveItemFromIndex( index );
+	for( int32 Upstream = SegmentIndex + 1; Upstream < mChainSplineSegments.Num(); ++Upstream )
+	{
+		mChainSplineSegments[ Upstream ].ShiftFirstAndLastForItemRemoval();
+	}
+
+	for( int32 Slot = index; Slot != mTailItemIndex; Slot = GetNextSlot( Slot ) )
+	{
+		mConveyorChainItems[ Slot ] = MoveTemp( mConveyorChainItems[ GetNextSlot( Slot ) ] );
+	}
+	mConveyorChainItems[ mTailItemIndex ] = FConveyorBeltItem();
+	if( mLeadItemIndex == mTailItemIndex )
+	{
+		mLeadItemIndex = mTailItemIndex = INDEX_NONE;
+	}
+	else
+	{
+		mTailItemIndex = GetPreviousSlot( mTailItemIndex );
+	}
+	mIsAtRest = false;
+	return true;
+}

@@ -1,0 +1,3 @@
+#include "Hologram/KRConveyorBeltHologram.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorBeltHologram )
