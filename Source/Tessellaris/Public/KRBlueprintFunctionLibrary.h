@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/LatentActionManager.h"
 #include "Factory/KRFactoryCustomization.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
 #include "Rendering/KROutlineColor.h"
@@ -8,10 +9,18 @@
 class APawn;
 class APlayerController;
 class UKRSignificanceManager;
+class AKRHUD;
+class AKRPlayerController;
+class AKRPlayerState;
 class UActorComponent;
+class UKRBuildDescriptor;
+class UKRGameUI;
+class UScrollBox;
 class UMeshComponent;
 class UPrimitiveComponent;
 class USceneComponent;
+
+DECLARE_DYNAMIC_DELEGATE_RetVal( bool, FLatentActionPredicate );
 
 /** Says where a scene component is attached. */
 USTRUCT( BlueprintType )
@@ -139,6 +148,96 @@ public:
 	/** Returns the descriptor's ID; -1 for a null class. */
 	UFUNCTION( BlueprintPure, Category = "Customization" )
 	static int32 GetIDForCustomizationDesc( TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc );
+
+	// --- Customizations ---
+
+	/** Adds, once each, the available customizations that derive from customizationClass. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void GetAllAvailableCustomizations( UObject* worldContext, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizations, TSubclassOf<UKRFactoryCustomizationDescriptor> customizationClass );
+
+	/** Return the first available material that has a recipe whose first product is this building, or null. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetMaterialDescriptorForBuildableClass( UObject* worldContext, TSubclassOf<AKRBuildable> buildable );
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetMaterialDescriptorForBuildingDescriptor( UObject* worldContext, TSubclassOf<UKRBuildDescriptor> buildingDesc );
+
+	/** Makes a material the player's default for a sub-category of buildings. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void SetDefaultMatDescForBuildableCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
+
+	/** Returns the player's default material for a category of materials, or null. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetGlobalDefaultMatDescForMaterialCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category );
+
+	/** Makes a material the player's default for its own first sub-category. Does nothing for a material without one. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void SetGlobalDefaultMaterialDescriptor( APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts );
+
+	/** Makes the player's hotbar shortcuts build in this material. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void UpdateHotbarShortcutsForSpecifiedMaterialDescriptor( APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
+
+	UFUNCTION( BlueprintPure, Category = "Customization" )
+	static void BreakCustomizationColorSlot( const FFactoryCustomizationColorSlot& customData, FLinearColor& primaryColor, FLinearColor& secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish>& Finish );
+	UFUNCTION( BlueprintPure, Category = "Customization" )
+	static FFactoryCustomizationColorSlot MakeCustomizationColorSlot( FLinearColor primaryColor, FLinearColor secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish> Finish );
+
+	/** Returns the icon if it is in memory. Never loads it. */
+	UFUNCTION( BlueprintPure, Category = "Customization" )
+	static UTexture2D* GetIconForCustomizationDesc( TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc );
+	UFUNCTION( BlueprintPure, Category = "Customization" )
+	static void GetDescriptionForCustomizationDesc( TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc, FText& out_description );
+
+	/** Appends the buildings that the customization applies to. */
+	UFUNCTION( BlueprintPure, Category = "Customization" )
+	static void GetValidBuildablsForCustomization( TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc, TArray<TSubclassOf<AKRBuildable>>& out_buildables );
+
+	/** Replaces the array with the members of the collection. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void GetCustomizationsFromCollectionClass( TSubclassOf<UKRFactoryCustomizationCollection> collectionClass, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizaitons );
+
+	/** Gives the paint of a swatch; for the custom swatch, that of the first player. Leaves the output alone if there is none. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void GetSlotDataForSwatchDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatchDesc, AActor* worldContext, FFactoryCustomizationColorSlot& out_SlotData );
+
+	UFUNCTION( BlueprintPure, Category = "Customization" )
+	static bool GetIsCategoryDefaultForMaterialDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
+
+	/** Sorts by the ascending menu priority of the customizations. An entry without one has the priority 0; equal ones end up in no particular order. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	static void SortCustomizationRecipes( UPARAM( ref ) TArray<TSubclassOf<UKRCustomizationRecipe>>& recipes );
+
+	/** Returns the item that stands for a class of recipe producers in menus, or null. */
+	UFUNCTION( BlueprintPure, Category = "Recipe" )
+	static TSubclassOf<UKRItemDescriptor> GetRecipeProducerItemDescriptor( TSubclassOf<UObject> recipeProducer, UObject* worldContext );
+
+	// TODO(Progression): GetAllItemsInCategory, GetCategoriesWithAffordableRecipes, GetValidMaterialRecipesSubCategory and GetAllPickupableItemDescriptors,
+	// which need the lists of available recipes and the unlocks of schematics.
+
+	// --- Waits for scripts ---
+	// A wait resumes its script in a later update of the world, never inside the call. While it is pending, the same script node starts no second one.
+
+	/** Waits until the game state has all its subsystems. Ends without resuming if the game state goes. */
+	UFUNCTION( BlueprintCallable, Category = "Wait", meta = ( Latent, LatentInfo = "LatentInfo", WorldContext = "WorldContextObject" ) )
+	static void WaitForValidSubsystems( const UObject* WorldContextObject, FLatentActionInfo LatentInfo );
+
+	/** Waits until the controller has its player state. Ends without resuming if the controller goes. */
+	UFUNCTION( BlueprintCallable, Category = "Wait", meta = ( Latent, LatentInfo = "LatentInfo", WorldContext = "WorldContextObject" ) )
+	static void WaitForPlayerState( const UObject* WorldContextObject, AKRPlayerController* PlayerController, FLatentActionInfo LatentInfo, AKRPlayerState*& out_playerState );
+
+	/** Wait for the HUD of the first player, and for its game UI. They end without resuming if that player is missing or not local. */
+	UFUNCTION( BlueprintCallable, Category = "Wait", meta = ( Latent, LatentInfo = "LatentInfo", WorldContext = "WorldContextObject" ) )
+	static void WaitForKRHud( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, AKRHUD*& out_HUD );
+	UFUNCTION( BlueprintCallable, Category = "Wait", meta = ( Latent, LatentInfo = "LatentInfo", WorldContext = "WorldContextObject" ) )
+	static void WaitForGameUI( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, UKRGameUI*& out_GameUI );
+
+	/** Waits until the predicate is true, and ends without resuming if its object goes. Despite its name, ExecuteOnDedicatedServer suppresses the wait there. */
+	UFUNCTION( BlueprintCallable, Category = "Wait", meta = ( Latent, LatentInfo = "LatentInfo", WorldContext = "WorldContextObject" ) )
+	static void WaitForCondition( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, const FLatentActionPredicate& Predicate, bool ExecuteOnDedicatedServer );
+
+	/** Scrolls to the end two frames from now, when the layout has taken new children into account. */
+	UFUNCTION( BlueprintCallable, Category = "Wait" )
+	static void ScrollToEndAfterTwoTicks( UScrollBox* scrollBox );
 
 	// --- The components of a class, without spawning it ---
 

@@ -181,6 +181,8 @@ public:
 	void AddPlayerColorPreset( FText presetName, FLinearColor color );
 	void RemovePlayerColorPresetAtIndex( int32 index );
 
+	// TODO(Progression): IsCustomizerRecipeUnlocked, which loads mUnlockCustomizerSchematic and asks the schematic manager's IsSchematicPurchased.
+
 	/** Changes the colour of a light slot. An index out of range changes nothing. */
 	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Color" )
 	void Server_SetBuildableLightColorSlot( uint8 slotIdx, FLinearColor color );

@@ -1,5 +1,6 @@
 #include "Buildables/KRDecorationTemplate.h"
 
+#include "Buildables/KRTriggerBoxTemplate.h"
 #include "Components/SceneComponent.h"
 #include "Engine/BlueprintGeneratedClass.h"
 #include "Engine/SCS_Node.h"
@@ -8,6 +9,14 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDecorationTemplate )
 
 AKRDecorationTemplate::AKRDecorationTemplate() { RootComponent = CreateDefaultSubobject<USceneComponent>( TEXT( "Root" ) ); }
+
+TArray<USceneComponent*> AKRDecorationTemplate::GetSignificantComponentsFromSubclass( const UClass* decoratorClass )
+{
+	TArray<USceneComponent*> Components;
+	// TODO(Character): the templates of UKRLadderComponent come first.
+	Components.Append( GetComponentsFromSubclass<UKRTriggerBoxTemplate>( decoratorClass ) );
+	return Components;
+}
 
 void AKRDecorationTemplate::ForEachTemplate( const UClass* decoratorClass, const UClass* componentClass, TFunctionRef<void( UActorComponent* )> visit )
 {

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildable.h"
 #include "Engine/World.h"
+#include "Equipment/KRBuildGun.h"
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRHologram.h"
 #include "Player/KRPlayerState.h"
@@ -39,6 +40,24 @@ void AKRBuildableSubsystem::GetNewNetConstructionID( FNetConstructionID& clientI
 {
 	check( HasAuthority() );
 	clientID.Server_ID = AdvanceConstructionSerial( mLastNetConstructionID.Server_ID, MAX_uint16 );
+}
+
+void AKRBuildableSubsystem::SpawnPendingConstructionHologram( FNetConstructionID id, AKRHologram* hologram, AKRBuildGun* buildGun )
+{
+	// A host builds at once, so it has nothing to wait for.
+	if( buildGun->HasAuthority() || !hologram->CanSpawnPendingConstructionHologram() )
+	{
+		return;
+	}
+	AKRHologram* const Copy = AKRHologram::SpawnHologramFromRecipe( hologram->GetRecipe(), buildGun, buildGun->GetPlacementLocation(), buildGun->GetInstigator() );
+	if( Copy )
+	{
+		Copy->SetActorLocationAndRotation( hologram->GetActorLocation(), hologram->GetActorRotation() );
+		Copy->SetActorHiddenInGame( false );
+		Copy->SetConstructionID( id );
+		AddPendingConstructionHologram( id, Copy );
+		Copy->SetupPendingConstructionHologram( hologram );
+	}
 }
 
 void AKRBuildableSubsystem::AddPendingConstructionHologram( FNetConstructionID id, AKRHologram* hologram )

@@ -2,7 +2,8 @@
 
 #include "AkAudioEvent.h"
 #include "Engine/StaticMesh.h"
-#include "Equipment/KREquipment.h"
+#include "Equipment/KRBoomBoxPlayer.h"
+#include "Equipment/KRBuildGun.h"
 #include "Inventory/KRCrate.h"
 #include "KRGlobalSettings.h"
 #include "Materials/MaterialInstance.h"
@@ -21,8 +22,10 @@ namespace
 
 UKRFactorySettings::UKRFactorySettings()
 {
-	// TODO(Equipment): default mBuildGunClass, mResourceScannerClass and mBoomBoxPlayerClass to their native classes, and narrow their types.
+	// TODO(Equipment): default mResourceScannerClass to AKRResourceScanner, and narrow its type.
 	// TODO(Player): default the four shortcut classes to their native classes, and narrow their types.
+	mBuildGunClass = AKRBuildGun::StaticClass();
+	mBoomBoxPlayerClass = AKRBoomBoxPlayer::StaticClass();
 	mBoomBoxEquipmentDesc = UKRItemDescriptor::StaticClass();
 }
 

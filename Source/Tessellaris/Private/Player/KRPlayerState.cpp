@@ -1,6 +1,7 @@
 #include "Player/KRPlayerState.h"
 
 #include "Net/UnrealNetwork.h"
+#include "Resources/KRCategory.h"
 #include "Progression/KRRecipe.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerState)
@@ -17,6 +18,9 @@ void AKRPlayerState::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutL
 	DOREPLIFETIME( AKRPlayerState, mPlayerColorData );
 	DOREPLIFETIME( AKRPlayerState, mPlayerRules );
 	DOREPLIFETIME( AKRPlayerState, mSlotNum );
+	DOREPLIFETIME( AKRPlayerState, mCustomColorData );
+	DOREPLIFETIME_CONDITION( AKRPlayerState, mBuildableSubCategoryDefaultMatDesc, COND_InitialOnly );
+	DOREPLIFETIME_CONDITION( AKRPlayerState, mMaterialSubCategoryDefaultMatDesc, COND_InitialOnly );
 	DOREPLIFETIME_CONDITION( AKRPlayerState, mTakeFromInventoryBeforeCentralStorage, COND_InitialOnly );
 }
 

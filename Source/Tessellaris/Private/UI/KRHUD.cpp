@@ -1,5 +1,6 @@
 #include "UI/KRHUD.h"
 
+#include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRHUD)

@@ -20,6 +20,11 @@ public:
 		return Components;
 	}
 
+	/** Returns the templates of the components that a building has only while a player is near. */
+	static TArray<USceneComponent*> GetSignificantComponentsFromSubclass( const UClass* decoratorClass );
+
+	// TODO(Rendering): GetPoolAbleComponentsFromSubclass, which returns the templates of UKRPoolableProxyComponentBase.
+
 private:
 	static void ForEachTemplate( const UClass* decoratorClass, const UClass* componentClass, TFunctionRef<void( UActorComponent* )> visit );
 };

@@ -16,6 +16,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE( FOnBuildableLightColorSlotsUpdated );
 extern TESSELLARIS_API bool GCheatBuildableTickDisabled;
 
 class AKRBuildEffectActor;
+class AKRBuildGun;
 class AKRBuildable;
 class AKRBuildableConveyorBase;
 class AKRBuildableLightSource;
@@ -218,6 +219,8 @@ public:
 	/** Adds the next serial number of the server to the ID of a request. Server only. */
 	void GetNewNetConstructionID( FNetConstructionID& clientID );
 
+	/** On a client, leaves a copy of the hologram standing where the server is about to build. */
+	void SpawnPendingConstructionHologram( FNetConstructionID id, AKRHologram* hologram, AKRBuildGun* buildGun );
 	/** Keeps a hologram until the construction with this ID arrives or fails. The client serial must be given and not be in use. */
 	void AddPendingConstructionHologram( FNetConstructionID id, AKRHologram* hologram );
 	/** Destroy the pending hologram of a client serial, if there is one. */

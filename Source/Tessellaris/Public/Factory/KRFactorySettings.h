@@ -5,7 +5,8 @@
 #include "Templates/SubclassOf.h"
 #include "KRFactorySettings.generated.h"
 
-class AActor;
+class AKRBoomBoxPlayer;
+class AKRBuildGun;
 class AKRCrate;
 class AKREquipment;
 class UActorComponent;
@@ -166,7 +167,7 @@ public:
 	TObjectPtr<UMaterialInterface> mDismantlePendingMaterial;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
-	TSubclassOf<AKREquipment> mBuildGunClass;
+	TSubclassOf<AKRBuildGun> mBuildGunClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
 	TSubclassOf<AKREquipment> mResourceScannerClass;
@@ -175,7 +176,7 @@ public:
 	TSubclassOf<AKREquipment> mResourceMinerClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
-	TSubclassOf<AActor> mBoomBoxPlayerClass;
+	TSubclassOf<AKRBoomBoxPlayer> mBoomBoxPlayerClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
 	TSubclassOf<UKRItemDescriptor> mBoomBoxEquipmentDesc;

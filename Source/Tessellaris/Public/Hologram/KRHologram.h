@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Factory/KRNetConstructionID.h"
 #include "GameFramework/Actor.h"
 #include "KRHologram.generated.h"
 
 class AKRBuildableBlueprintDesigner;
+class UKRRecipe;
 
 /** The preview that shows where something will stand once it is built. */
 UCLASS( Abstract )
@@ -12,11 +14,28 @@ class TESSELLARIS_API AKRHologram : public AActor
 	GENERATED_BODY()
 
 public:
+	/** Spawns the hologram of the thing that a recipe builds; null if it has none. */
+	static AKRHologram* SpawnHologramFromRecipe( TSubclassOf<UKRRecipe> inRecipe, AActor* hologramOwner, FVector spawnLocation, APawn* hologramInstigator = nullptr );
+	TSubclassOf<UKRRecipe> GetRecipe() const { return mRecipe; }
+
+	/** Returns whether a client shows a copy of the hologram until the server has built it. */
+	virtual bool CanSpawnPendingConstructionHologram() const { return true; }
+	/** Turns this hologram into such a copy. It is removed after a minute if the server never answers. */
+	virtual void SetupPendingConstructionHologram( AKRHologram* from );
+	void SetConstructionID( FNetConstructionID id ) { mConstructionID = id; }
+
 	/** Returns the blueprint designer in which the hologram stands, or null in the open world. */
 	AKRBuildableBlueprintDesigner* GetBlueprintDesigner() const { return mBlueprintDesigner; }
 	void SetInsideBlueprintDesigner( AKRBuildableBlueprintDesigner* designer ) { mBlueprintDesigner = designer; }
 
 protected:
+	void OnPendingConstructionTimedOut();
+
+	UPROPERTY()
+	TSubclassOf<UKRRecipe> mRecipe;
+
+	FNetConstructionID mConstructionID;
+
 	UPROPERTY()
 	TObjectPtr<AKRBuildableBlueprintDesigner> mBlueprintDesigner;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Factory/KRFactoryCustomization.h"
 #include "GameFramework/PlayerState.h"
 #include "Player/KRPlayerSettings.h"
 #include "ShoppingList/KRShoppingListComponent.h"
@@ -28,6 +29,19 @@ struct TESSELLARIS_API FPlayerRules
 	bool GodMode = false;
 };
 
+/** The material that a player has chosen as the default of a category. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FSubCategoryMaterialDefault
+{
+	GENERATED_BODY()
+
+	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Customization" )
+	TSubclassOf<UKRCategory> Category;
+
+	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Customization" )
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> MaterialDesc;
+};
+
 /** The state that the session keeps for one player. */
 UCLASS()
 class TESSELLARIS_API AKRPlayerState : public APlayerState
@@ -40,6 +54,15 @@ public:
 	const FPlayerColorData& GetPlayerColorData() const { return mPlayerColorData; }
 	/** Sets the player's colours. Server only. */
 	void SetPlayerColorData( const FPlayerColorData& newColorData );
+
+	/** Returns the paint that the player has mixed for the custom swatch. */
+	const FFactoryCustomizationColorSlot& GetCustomColorData() const { return mCustomColorData; }
+
+	/** The player's default materials, for sub-categories of buildings and for categories of materials. */
+	void SetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep );
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category ) const;
+	void SetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts );
+	void UpdateHotbarShortcutsForMaterialDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Material> newDefaultMaterialDesc );
 
 	/** Returns the player's slot number; -1 while none is assigned. */
 	int32 GetSlotNum() const { return mSlotNum; }
@@ -82,6 +105,16 @@ private:
 
 	UPROPERTY( Replicated, SaveGame )
 	FPlayerRules mPlayerRules;
+
+	UPROPERTY( Replicated, SaveGame )
+	TArray<FSubCategoryMaterialDefault> mBuildableSubCategoryDefaultMatDesc;
+
+	UPROPERTY( Replicated, SaveGame )
+	TArray<FSubCategoryMaterialDefault> mMaterialSubCategoryDefaultMatDesc;
+
+	// TODO(Player): SetPlayerCustomizationSlotData, which changes it.
+	UPROPERTY( Replicated, SaveGame )
+	FFactoryCustomizationColorSlot mCustomColorData;
 
 	// TODO(Player): the game mode assigns the slot numbers.
 	UPROPERTY( Replicated )

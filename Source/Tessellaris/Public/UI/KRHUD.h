@@ -3,6 +3,7 @@
 #include "GameFramework/HUD.h"
 #include "KRHUD.generated.h"
 
+class UKRGameUI;
 class UKRInteractWidget;
 
 /** The player's heads-up display. */
@@ -19,6 +20,13 @@ public:
 	bool GetTavriMode() const { return mTavriMode; }
 	void SetTavriMode( bool tavriMode ) { mTavriMode = tavriMode; }
 
+	/** Returns null until the game UI has been created. */
+	UKRGameUI* GetGameUI() const { return mGameUI; }
+
 private:
+	// TODO(UI): create the game UI.
+	UPROPERTY()
+	TObjectPtr<UKRGameUI> mGameUI;
+
 	bool mTavriMode = false;
 };

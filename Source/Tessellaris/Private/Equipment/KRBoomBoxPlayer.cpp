@@ -1,0 +1,14 @@
+#include "Equipment/KRBoomBoxPlayer.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "KRBlueprintFunctionLibrary.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBoomBoxPlayer)
+
+void AKRBoomBoxPlayer::UpdateOutlineOcclusion()
+{
+	if( IsValid( mOwningCharacter ) )
+	{
+		UKRBlueprintFunctionLibrary::OccludeOutlineByActor( this, mOwningCharacter->IsLocallyControlled() );
+	}
+}

@@ -1,0 +1,3 @@
+#include "Equipment/KRBuildGun.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildGun)

@@ -1,0 +1,3 @@
+#include "Equipment/KRBuildGunModeDescriptor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildGunModeDescriptor)

@@ -1,0 +1,3 @@
+#include "UI/KRGameUI.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameUI)
