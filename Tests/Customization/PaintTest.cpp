@@ -108,8 +108,9 @@ TEST_F(Painting, CombiningKeepsClearsAndIgnores)
 	{
 		FFactoryCustomizationData Data = Case.Before;
 		Data.InlineCombine(Case.Applied);
-		EXPECT_TRUE(Data.SwatchDesc == Case.After.SwatchDesc && Data.PatternDesc == Case.After.PatternDesc && Data.MaterialDesc == Case.After.MaterialDesc &&
-			Data.SkinDesc == Case.After.SkinDesc) << "case " << &Case - Cases;
+		EXPECT_TRUE(Data.SwatchDesc == Case.After.SwatchDesc && Data.PatternDesc == Case.After.PatternDesc && Data.MaterialDesc == Case.After.MaterialDesc
+			&& Data.SkinDesc == Case.After.SkinDesc)
+			<< "case " << &Case - Cases;
 	}
 }
 
@@ -180,7 +181,8 @@ TEST_F(Painting, TheSweepTakesItsShareEachFrameSkipsTheGoneAndStartsAgain)
 	{
 		Houses.Add(SpawnHouse(World, FVector(Index % 20 * 1000, Index / 20 * 1000, 0)));
 	}
-	const auto NumShowing = [&](FLinearColor Color) { return Houses.FilterByPredicate([&](AKRBuildable* House) { return ShownColorOf(House) == Color; }).Num(); };
+	const auto NumShowing = [&](FLinearColor Color)
+	{ return Houses.FilterByPredicate([&](AKRBuildable* House) { return ShownColorOf(House) == Color; }).Num(); };
 
 	GameState->Server_SetBuildingColorDataForSlot(0, RedOnBlue);
 	Tick();
@@ -317,7 +319,8 @@ TEST_F(Painting, SwatchGroupsAndLightSlotsAreRepairedAfterALoad)
 
 TEST_F(Painting, RecipesSortByPriorityAndANullEntryCountsAsZero)
 {
-	UClass *const First = Look(TEXT("Recipe_Pattern_Chevrons")), *const Second = Look(TEXT("Recipe_Material_Adobe")), *const Third = Look(TEXT("Recipe_Skin_Festive"));
+	UClass *const First = Look(TEXT("Recipe_Pattern_Chevrons")), *const Second = Look(TEXT("Recipe_Material_Adobe")),
+				  *const Third = Look(TEXT("Recipe_Skin_Festive"));
 	TArray<TSubclassOf<UKRCustomizationRecipe>> Recipes = { Third, nullptr, First, Second };
 	UKRBlueprintFunctionLibrary::SortCustomizationRecipes(Recipes);
 	EXPECT_TRUE(Recipes == TArray<TSubclassOf<UKRCustomizationRecipe>>({ nullptr, First, Second, Third }));

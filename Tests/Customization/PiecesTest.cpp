@@ -116,16 +116,17 @@ TEST_F(Pieces, DoorsFollowUsesAndPawns)
 		const char* Steps; // u: use; A, B: a pawn comes; a, b: it goes; a dot: the leaf comes to rest.
 		EDoorState State;
 		bool bLocked;
-	} Cases[] = { { false, "A", DS_Opening }, { false, "A.", DS_Open }, { false, "AB.a.", DS_Open }, { false, "AB.ab", DS_Closing }, { false, "AA.a.", DS_Closed },
-		{ false, "A.aB.", DS_Open }, { false, "u.Aa.", DS_Open }, { false, "u.u.", DS_Open }, { false, "u.uAa.", DS_Closed }, { true, "uA.", DS_Closed, true },
-		{ true, "A.u.", DS_Closed, true }, { true, "uu.", DS_Open }, { true, "uuu.Aa.", DS_Closed } };
+	} Cases[] = { { false, "A", DS_Opening }, { false, "A.", DS_Open }, { false, "AB.a.", DS_Open }, { false, "AB.ab", DS_Closing },
+		{ false, "AA.a.", DS_Closed }, { false, "A.aB.", DS_Open }, { false, "u.Aa.", DS_Open }, { false, "u.u.", DS_Open }, { false, "u.uAa.", DS_Closed },
+		{ true, "uA.", DS_Closed, true }, { true, "A.u.", DS_Closed, true }, { true, "uu.", DS_Open }, { true, "uuu.Aa.", DS_Closed } };
 
 	FTestWorld& World = Open();
 	APawn* const Pawns[] = { World->SpawnActor<APawn>(), World->SpawnActor<APawn>() };
 	for (const auto& Case : Cases)
 	{
 		SCOPED_TRACE(Case.Steps);
-		AKRBuildableDoor* const Door = SpawnBuilding<AKRBuildableDoor>(World, Case.bLockable ? TEXT("Buildables/Build_LockableDoor") : TEXT("Buildables/Build_Door"));
+		AKRBuildableDoor* const Door = SpawnBuilding<AKRBuildableDoor>(
+			World, Case.bLockable ? TEXT("Buildables/Build_LockableDoor") : TEXT("Buildables/Build_Door"));
 		for (const char Step : std::string_view(Case.Steps))
 		{
 			if (Step == 'u')
@@ -253,7 +254,8 @@ TEST_F(Pieces, DamagedFeetAreReset)
 		EXPECT_TRUE(Case.Warning ? Log.Contains(Case.Warning) : Log.CountAtLeast(ELogVerbosity::Warning) == 0);
 		EXPECT_EQ(Legs->HasValidLegs(), Case.bKeepsLegs);
 	}
-	for (const auto& [Name, Number] : { std::pair<const TCHAR*, int32>(TEXT("FOOT_07"), 7), { TEXT("foot_12"), 12 }, { TEXT("foot_1"), 0 }, { TEXT("foot_123"), 0 }, { TEXT("toe_01"), 0 } })
+	for (const auto& [Name, Number] :
+		{ std::pair<const TCHAR*, int32>(TEXT("FOOT_07"), 7), { TEXT("foot_12"), 12 }, { TEXT("foot_1"), 0 }, { TEXT("foot_123"), 0 }, { TEXT("toe_01"), 0 } })
 	{
 		EXPECT_EQ(FFeetOffset::ParseSocketName(Name), Number);
 	}

@@ -109,7 +109,9 @@ TEST_F(Previews, SerialNumbersSkipTheValuesThatMeanNone)
 
 TEST_F(Previews, APendingHologramGoesWithItsBuildingOrAfterAMinute)
 {
-	ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Buildables/Build_Stilthouse")))->mHologramClass = APlainHologram::StaticClass();
+	UClass* const HouseClass = LoadContentClass(TEXT("Buildables/Build_Stilthouse"));
+	HouseClass->AddToRoot(); // Opening a world collects garbage, which would load the class anew with its old defaults.
+	ChangeDefaults<AKRBuildable>(HouseClass)->mHologramClass = APlainHologram::StaticClass();
 	FTestWorld& Server = Open();
 	FTestWorld& Client = OpenClient(Server);
 	Server->SpawnActor<AKRBuildGun>()->bAlwaysRelevant = true;
@@ -118,6 +120,7 @@ TEST_F(Previews, APendingHologramGoesWithItsBuildingOrAfterAMinute)
 
 	AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get(Client.Get());
 	AKRHologram* const Aimed = AKRHologram::SpawnHologramFromRecipe(LoadContentClass(TEXT("Buildables/Recipe_Stilthouse")), Gun, FVector::ZeroVector);
+	ASSERT_TRUE(Aimed);
 	FNetConstructionID Answered = Subsystem->GetNewNetConstructionID();
 	Subsystem->SpawnPendingConstructionHologram(Answered, Aimed, Gun);
 	Subsystem->SpawnPendingConstructionHologram(Subsystem->GetNewNetConstructionID(), Aimed, Gun);

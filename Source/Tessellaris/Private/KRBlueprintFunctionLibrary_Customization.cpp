@@ -33,7 +33,8 @@ namespace
 	}
 }
 
-void UKRBlueprintFunctionLibrary::GetAllAvailableCustomizations( UObject* worldContext, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizations, TSubclassOf<UKRFactoryCustomizationDescriptor> customizationClass )
+void UKRBlueprintFunctionLibrary::GetAllAvailableCustomizations( UObject* worldContext,
+	TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizations, TSubclassOf<UKRFactoryCustomizationDescriptor> customizationClass )
 {
 	for( const TSubclassOf<UKRCustomizationRecipe>& Recipe : GetAvailableCustomizationRecipes( worldContext ) )
 	{
@@ -45,7 +46,8 @@ void UKRBlueprintFunctionLibrary::GetAllAvailableCustomizations( UObject* worldC
 	}
 }
 
-TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetMaterialDescriptorForBuildableClass( UObject* worldContext, TSubclassOf<AKRBuildable> buildable )
+TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetMaterialDescriptorForBuildableClass(
+	UObject* worldContext, TSubclassOf<AKRBuildable> buildable )
 {
 	for( const TSubclassOf<UKRCustomizationRecipe>& Recipe : GetAvailableCustomizationRecipes( buildable ? worldContext : nullptr ) )
 	{
@@ -65,13 +67,15 @@ TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibr
 	return nullptr;
 }
 
-TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetMaterialDescriptorForBuildingDescriptor( UObject* worldContext, TSubclassOf<UKRBuildDescriptor> buildingDesc )
+TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetMaterialDescriptorForBuildingDescriptor(
+	UObject* worldContext, TSubclassOf<UKRBuildDescriptor> buildingDesc )
 {
 	const TSubclassOf<UKRBuildingDescriptor> Building = buildingDesc.Get();
 	return Building ? GetMaterialDescriptorForBuildableClass( worldContext, UKRBuildingDescriptor::GetBuildableClass( Building ) ).Get() : nullptr;
 }
 
-void UKRBlueprintFunctionLibrary::SetDefaultMatDescForBuildableCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
+void UKRBlueprintFunctionLibrary::SetDefaultMatDescForBuildableCategory(
+	APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
 {
 	if( AKRPlayerState* const PlayerState = GetStateOfGameController( playerController ) )
 	{
@@ -79,13 +83,15 @@ void UKRBlueprintFunctionLibrary::SetDefaultMatDescForBuildableCategory( APlayer
 	}
 }
 
-TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetGlobalDefaultMatDescForMaterialCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category )
+TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetGlobalDefaultMatDescForMaterialCategory(
+	APlayerController* playerController, TSubclassOf<UKRCategory> category )
 {
 	const AKRPlayerState* const PlayerState = GetStateOfGameController( playerController );
 	return PlayerState ? PlayerState->GetSavedMatDescForMaterialCategory( category ).Get() : nullptr;
 }
 
-void UKRBlueprintFunctionLibrary::SetGlobalDefaultMaterialDescriptor( APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts )
+void UKRBlueprintFunctionLibrary::SetGlobalDefaultMaterialDescriptor(
+	APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts )
 {
 	AKRPlayerState* const PlayerState = GetStateOfGameController( playerController );
 	if( !PlayerState || !materialDesc )
@@ -100,7 +106,8 @@ void UKRBlueprintFunctionLibrary::SetGlobalDefaultMaterialDescriptor( APlayerCon
 	}
 }
 
-void UKRBlueprintFunctionLibrary::UpdateHotbarShortcutsForSpecifiedMaterialDescriptor( APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
+void UKRBlueprintFunctionLibrary::UpdateHotbarShortcutsForSpecifiedMaterialDescriptor(
+	APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
 {
 	if( AKRPlayerState* const PlayerState = playerController ? playerController->GetPlayerState<AKRPlayerState>() : nullptr )
 	{
@@ -108,14 +115,16 @@ void UKRBlueprintFunctionLibrary::UpdateHotbarShortcutsForSpecifiedMaterialDescr
 	}
 }
 
-void UKRBlueprintFunctionLibrary::BreakCustomizationColorSlot( const FFactoryCustomizationColorSlot& customData, FLinearColor& primaryColor, FLinearColor& secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish>& Finish )
+void UKRBlueprintFunctionLibrary::BreakCustomizationColorSlot( const FFactoryCustomizationColorSlot& customData, FLinearColor& primaryColor,
+	FLinearColor& secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish>& Finish )
 {
 	primaryColor = customData.PrimaryColor;
 	secondaryColor = customData.SecondaryColor;
 	Finish = customData.PaintFinish;
 }
 
-FFactoryCustomizationColorSlot UKRBlueprintFunctionLibrary::MakeCustomizationColorSlot( FLinearColor primaryColor, FLinearColor secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish> Finish )
+FFactoryCustomizationColorSlot UKRBlueprintFunctionLibrary::MakeCustomizationColorSlot(
+	FLinearColor primaryColor, FLinearColor secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish> Finish )
 {
 	return { primaryColor, secondaryColor, Finish };
 }
@@ -133,7 +142,8 @@ void UKRBlueprintFunctionLibrary::GetDescriptionForCustomizationDesc( TSubclassO
 	}
 }
 
-void UKRBlueprintFunctionLibrary::GetValidBuildablsForCustomization( TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc, TArray<TSubclassOf<AKRBuildable>>& out_buildables )
+void UKRBlueprintFunctionLibrary::GetValidBuildablsForCustomization(
+	TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc, TArray<TSubclassOf<AKRBuildable>>& out_buildables )
 {
 	if( customizationDesc )
 	{
@@ -141,7 +151,8 @@ void UKRBlueprintFunctionLibrary::GetValidBuildablsForCustomization( TSubclassOf
 	}
 }
 
-void UKRBlueprintFunctionLibrary::GetCustomizationsFromCollectionClass( TSubclassOf<UKRFactoryCustomizationCollection> collectionClass, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizaitons )
+void UKRBlueprintFunctionLibrary::GetCustomizationsFromCollectionClass(
+	TSubclassOf<UKRFactoryCustomizationCollection> collectionClass, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizaitons )
 {
 	if( collectionClass )
 	{
@@ -149,7 +160,8 @@ void UKRBlueprintFunctionLibrary::GetCustomizationsFromCollectionClass( TSubclas
 	}
 }
 
-void UKRBlueprintFunctionLibrary::GetSlotDataForSwatchDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatchDesc, AActor* worldContext, FFactoryCustomizationColorSlot& out_SlotData )
+void UKRBlueprintFunctionLibrary::GetSlotDataForSwatchDesc(
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatchDesc, AActor* worldContext, FFactoryCustomizationColorSlot& out_SlotData )
 {
 	const UWorld* const World = worldContext ? worldContext->GetWorld() : nullptr;
 	const int32 Slot = GetIDForCustomizationDesc( swatchDesc );
@@ -178,7 +190,8 @@ bool UKRBlueprintFunctionLibrary::GetIsCategoryDefaultForMaterialDesc( TSubclass
 
 void UKRBlueprintFunctionLibrary::SortCustomizationRecipes( TArray<TSubclassOf<UKRCustomizationRecipe>>& recipes )
 {
-	recipes.Sort( []( const TSubclassOf<UKRCustomizationRecipe>& a, const TSubclassOf<UKRCustomizationRecipe>& b ) { return UKRCustomizationRecipe::GetCustomizationDescMenuPriority( a ) < UKRCustomizationRecipe::GetCustomizationDescMenuPriority( b ); } );
+	recipes.Sort( []( const TSubclassOf<UKRCustomizationRecipe>& a, const TSubclassOf<UKRCustomizationRecipe>& b )
+		{ return UKRCustomizationRecipe::GetCustomizationDescMenuPriority( a ) < UKRCustomizationRecipe::GetCustomizationDescMenuPriority( b ); } );
 }
 
 TSubclassOf<UKRItemDescriptor> UKRBlueprintFunctionLibrary::GetRecipeProducerItemDescriptor( TSubclassOf<UObject> recipeProducer, UObject* worldContext )

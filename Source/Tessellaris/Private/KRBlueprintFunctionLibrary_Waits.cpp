@@ -31,7 +31,7 @@ namespace
 		{
 			return;
 		}
-		const auto Update = [test = MoveTemp( test )]( FGenericPendingLatentAction& action, FLatentResponse& response )
+		const auto Update = [ test = MoveTemp( test ) ]( FGenericPendingLatentAction& action, FLatentResponse& response )
 		{
 			const EWaitOutcome Outcome = test();
 			if( Outcome == EWaitOutcome::Fire )
@@ -43,7 +43,8 @@ namespace
 				response.DoneIf( Outcome == EWaitOutcome::GiveUp );
 			}
 		};
-		world->GetLatentActionManager().AddNewAction( latentInfo.CallbackTarget, latentInfo.UUID, new FGenericPendingLatentAction( latentInfo, description, FGenericPendingLatentAction::FUpdate::CreateLambda( Update ) ) );
+		world->GetLatentActionManager().AddNewAction( latentInfo.CallbackTarget, latentInfo.UUID,
+			new FGenericPendingLatentAction( latentInfo, description, FGenericPendingLatentAction::FUpdate::CreateLambda( Update ) ) );
 	}
 
 	/** Returns the world's first player controller if it is a local one. A dedicated server has none. */
@@ -60,17 +61,20 @@ void UKRBlueprintFunctionLibrary::WaitForValidSubsystems( const UObject* WorldCo
 	const TWeakObjectPtr<AKRGameState> GameState = AKRGameState::Get( World );
 	if( GameState.IsValid() )
 	{
-		StartWait( World, LatentInfo, TEXT( "Valid Subsystems" ), [GameState] { return GameState.IsValid() ? FireIf( GameState->AreClientSubsystemsValid() ) : EWaitOutcome::GiveUp; } );
+		StartWait( World, LatentInfo, TEXT( "Valid Subsystems" ),
+			[ GameState ] { return GameState.IsValid() ? FireIf( GameState->AreClientSubsystemsValid() ) : EWaitOutcome::GiveUp; } );
 	}
 }
 
-void UKRBlueprintFunctionLibrary::WaitForPlayerState( const UObject* WorldContextObject, AKRPlayerController* PlayerController, FLatentActionInfo LatentInfo, AKRPlayerState*& out_playerState )
+void UKRBlueprintFunctionLibrary::WaitForPlayerState(
+	const UObject* WorldContextObject, AKRPlayerController* PlayerController, FLatentActionInfo LatentInfo, AKRPlayerState*& out_playerState )
 {
 	if( !PlayerController )
 	{
 		return;
 	}
-	StartWait( GetWorldForWait( WorldContextObject ), LatentInfo, TEXT( "Wait for Player State" ), [Controller = TWeakObjectPtr<AKRPlayerController>( PlayerController ), &out_playerState]
+	StartWait( GetWorldForWait( WorldContextObject ), LatentInfo, TEXT( "Wait for Player State" ),
+		[ Controller = TWeakObjectPtr<AKRPlayerController>( PlayerController ), &out_playerState ]
 		{
 			if( !Controller.IsValid() )
 			{
@@ -88,7 +92,8 @@ void UKRBlueprintFunctionLibrary::WaitForPlayerState( const UObject* WorldContex
 void UKRBlueprintFunctionLibrary::WaitForKRHud( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, AKRHUD*& out_HUD )
 {
 	UWorld* const World = GetWorldForWait( WorldContextObject );
-	StartWait( World, LatentInfo, TEXT( "KRHud" ), [World, &out_HUD]
+	StartWait( World, LatentInfo, TEXT( "KRHud" ),
+		[ World, &out_HUD ]
 		{
 			const APlayerController* const Controller = GetFirstControllerIfLocal( World );
 			if( !IsValid( Controller ) )
@@ -103,7 +108,8 @@ void UKRBlueprintFunctionLibrary::WaitForKRHud( const UObject* WorldContextObjec
 void UKRBlueprintFunctionLibrary::WaitForGameUI( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, UKRGameUI*& out_GameUI )
 {
 	UWorld* const World = GetWorldForWait( WorldContextObject );
-	StartWait( World, LatentInfo, TEXT( "KRGameUI" ), [World, &out_GameUI]
+	StartWait( World, LatentInfo, TEXT( "KRGameUI" ),
+		[ World, &out_GameUI ]
 		{
 			const APlayerController* const Controller = GetFirstControllerIfLocal( World );
 			if( !Controller )
@@ -120,12 +126,14 @@ void UKRBlueprintFunctionLibrary::WaitForGameUI( const UObject* WorldContextObje
 		} );
 }
 
-void UKRBlueprintFunctionLibrary::WaitForCondition( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, const FLatentActionPredicate& Predicate, bool ExecuteOnDedicatedServer )
+void UKRBlueprintFunctionLibrary::WaitForCondition(
+	const UObject* WorldContextObject, FLatentActionInfo LatentInfo, const FLatentActionPredicate& Predicate, bool ExecuteOnDedicatedServer )
 {
 	UWorld* const World = GetWorldForWait( WorldContextObject );
 	if( World && Predicate.IsBound() && !( ExecuteOnDedicatedServer && World->GetNetMode() == NM_DedicatedServer ) )
 	{
-		StartWait( World, LatentInfo, TEXT( "Custom Condition" ), [Predicate] { return Predicate.IsBound() ? FireIf( Predicate.Execute() ) : EWaitOutcome::GiveUp; } );
+		StartWait( World, LatentInfo, TEXT( "Custom Condition" ),
+			[ Predicate ] { return Predicate.IsBound() ? FireIf( Predicate.Execute() ) : EWaitOutcome::GiveUp; } );
 	}
 }
 
@@ -133,6 +141,7 @@ void UKRBlueprintFunctionLibrary::ScrollToEndAfterTwoTicks( UScrollBox* scrollBo
 {
 	if( UWorld* const World = scrollBox ? scrollBox->GetWorld() : nullptr )
 	{
-		World->GetTimerManager().SetTimerForNextTick( FTimerDelegate::CreateWeakLambda( scrollBox, [World, scrollBox] { World->GetTimerManager().SetTimerForNextTick( scrollBox, &UScrollBox::ScrollToEnd ); } ) );
+		World->GetTimerManager().SetTimerForNextTick( FTimerDelegate::CreateWeakLambda(
+			scrollBox, [ World, scrollBox ] { World->GetTimerManager().SetTimerForNextTick( scrollBox, &UScrollBox::ScrollToEnd ); } ) );
 	}
 }

@@ -1,7 +1,11 @@
 #include "KRGenericPendingLatentAction.h"
 
 FGenericPendingLatentAction::FGenericPendingLatentAction( const FLatentActionInfo& latentInfo, const TCHAR* description, FUpdate update )
-	: mExecutionFunction( latentInfo.ExecutionFunction ), mOutputLink( latentInfo.Linkage ), mCallbackTarget( latentInfo.CallbackTarget.Get() ), mDescription( description ), mUpdate( MoveTemp( update ) )
+	: mExecutionFunction( latentInfo.ExecutionFunction )
+	, mOutputLink( latentInfo.Linkage )
+	, mCallbackTarget( latentInfo.CallbackTarget.Get() )
+	, mDescription( description )
+	, mUpdate( MoveTemp( update ) )
 {}
 
 void FGenericPendingLatentAction::UpdateOperation( FLatentResponse& response )

@@ -153,34 +153,43 @@ public:
 
 	/** Adds, once each, the available customizations that derive from customizationClass. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static void GetAllAvailableCustomizations( UObject* worldContext, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizations, TSubclassOf<UKRFactoryCustomizationDescriptor> customizationClass );
+	static void GetAllAvailableCustomizations( UObject* worldContext, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizations,
+		TSubclassOf<UKRFactoryCustomizationDescriptor> customizationClass );
 
 	/** Return the first available material that has a recipe whose first product is this building, or null. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetMaterialDescriptorForBuildableClass( UObject* worldContext, TSubclassOf<AKRBuildable> buildable );
+	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetMaterialDescriptorForBuildableClass(
+		UObject* worldContext, TSubclassOf<AKRBuildable> buildable );
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetMaterialDescriptorForBuildingDescriptor( UObject* worldContext, TSubclassOf<UKRBuildDescriptor> buildingDesc );
+	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetMaterialDescriptorForBuildingDescriptor(
+		UObject* worldContext, TSubclassOf<UKRBuildDescriptor> buildingDesc );
 
 	/** Makes a material the player's default for a sub-category of buildings. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static void SetDefaultMatDescForBuildableCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
+	static void SetDefaultMatDescForBuildableCategory(
+		APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
 
 	/** Returns the player's default material for a category of materials, or null. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetGlobalDefaultMatDescForMaterialCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category );
+	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetGlobalDefaultMatDescForMaterialCategory(
+		APlayerController* playerController, TSubclassOf<UKRCategory> category );
 
 	/** Makes a material the player's default for its own first sub-category. Does nothing for a material without one. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static void SetGlobalDefaultMaterialDescriptor( APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts );
+	static void SetGlobalDefaultMaterialDescriptor(
+		APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts );
 
 	/** Makes the player's hotbar shortcuts build in this material. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static void UpdateHotbarShortcutsForSpecifiedMaterialDescriptor( APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
+	static void UpdateHotbarShortcutsForSpecifiedMaterialDescriptor(
+		APlayerController* playerController, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
 
 	UFUNCTION( BlueprintPure, Category = "Customization" )
-	static void BreakCustomizationColorSlot( const FFactoryCustomizationColorSlot& customData, FLinearColor& primaryColor, FLinearColor& secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish>& Finish );
+	static void BreakCustomizationColorSlot( const FFactoryCustomizationColorSlot& customData, FLinearColor& primaryColor, FLinearColor& secondaryColor,
+		TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish>& Finish );
 	UFUNCTION( BlueprintPure, Category = "Customization" )
-	static FFactoryCustomizationColorSlot MakeCustomizationColorSlot( FLinearColor primaryColor, FLinearColor secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish> Finish );
+	static FFactoryCustomizationColorSlot MakeCustomizationColorSlot(
+		FLinearColor primaryColor, FLinearColor secondaryColor, TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish> Finish );
 
 	/** Returns the icon if it is in memory. Never loads it. */
 	UFUNCTION( BlueprintPure, Category = "Customization" )
@@ -190,15 +199,18 @@ public:
 
 	/** Appends the buildings that the customization applies to. */
 	UFUNCTION( BlueprintPure, Category = "Customization" )
-	static void GetValidBuildablsForCustomization( TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc, TArray<TSubclassOf<AKRBuildable>>& out_buildables );
+	static void GetValidBuildablsForCustomization(
+		TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc, TArray<TSubclassOf<AKRBuildable>>& out_buildables );
 
 	/** Replaces the array with the members of the collection. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static void GetCustomizationsFromCollectionClass( TSubclassOf<UKRFactoryCustomizationCollection> collectionClass, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizaitons );
+	static void GetCustomizationsFromCollectionClass(
+		TSubclassOf<UKRFactoryCustomizationCollection> collectionClass, TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>>& out_customizaitons );
 
 	/** Gives the paint of a swatch; for the custom swatch, that of the first player. Leaves the output alone if there is none. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
-	static void GetSlotDataForSwatchDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatchDesc, AActor* worldContext, FFactoryCustomizationColorSlot& out_SlotData );
+	static void GetSlotDataForSwatchDesc(
+		TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatchDesc, AActor* worldContext, FFactoryCustomizationColorSlot& out_SlotData );
 
 	UFUNCTION( BlueprintPure, Category = "Customization" )
 	static bool GetIsCategoryDefaultForMaterialDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
@@ -223,7 +235,8 @@ public:
 
 	/** Waits until the controller has its player state. Ends without resuming if the controller goes. */
 	UFUNCTION( BlueprintCallable, Category = "Wait", meta = ( Latent, LatentInfo = "LatentInfo", WorldContext = "WorldContextObject" ) )
-	static void WaitForPlayerState( const UObject* WorldContextObject, AKRPlayerController* PlayerController, FLatentActionInfo LatentInfo, AKRPlayerState*& out_playerState );
+	static void WaitForPlayerState(
+		const UObject* WorldContextObject, AKRPlayerController* PlayerController, FLatentActionInfo LatentInfo, AKRPlayerState*& out_playerState );
 
 	/** Wait for the HUD of the first player, and for its game UI. They end without resuming if that player is missing or not local. */
 	UFUNCTION( BlueprintCallable, Category = "Wait", meta = ( Latent, LatentInfo = "LatentInfo", WorldContext = "WorldContextObject" ) )
@@ -233,7 +246,8 @@ public:
 
 	/** Waits until the predicate is true, and ends without resuming if its object goes. Despite its name, ExecuteOnDedicatedServer suppresses the wait there. */
 	UFUNCTION( BlueprintCallable, Category = "Wait", meta = ( Latent, LatentInfo = "LatentInfo", WorldContext = "WorldContextObject" ) )
-	static void WaitForCondition( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, const FLatentActionPredicate& Predicate, bool ExecuteOnDedicatedServer );
+	static void WaitForCondition(
+		const UObject* WorldContextObject, FLatentActionInfo LatentInfo, const FLatentActionPredicate& Predicate, bool ExecuteOnDedicatedServer );
 
 	/** Scrolls to the end two frames from now, when the layout has taken new children into account. */
 	UFUNCTION( BlueprintCallable, Category = "Wait" )

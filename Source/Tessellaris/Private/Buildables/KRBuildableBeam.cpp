@@ -8,7 +8,8 @@
 /** A beam may exceed a whole number of default lengths by this much before it counts as one more. */
 static constexpr float BeamCostTolerance = 10.f;
 
-AKRBuildableBeam::AKRBuildableBeam( const FObjectInitializer& objectInitializer ) : Super( objectInitializer )
+AKRBuildableBeam::AKRBuildableBeam( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer )
 {
 	mEndAttachmentPoint.Type = UKRBeamAttachmentPoint::StaticClass();
 	mEndAttachmentPoint.Owner = this;
@@ -87,4 +88,6 @@ void AKRBuildableBeam::OnRep_Length()
 	mEndAttachmentPoint.RelativeTransform.SetLocation( FVector::ForwardVector * mLength );
 }
 
-AKRBuildableBeamLightweight::AKRBuildableBeamLightweight( const FObjectInitializer& objectInitializer ) : Super( objectInitializer.DoNotCreateDefaultSubobject( MeshComponentFName ) ) {}
+AKRBuildableBeamLightweight::AKRBuildableBeamLightweight( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer.DoNotCreateDefaultSubobject( MeshComponentFName ) )
+{}

@@ -12,7 +12,8 @@
 
 static constexpr float DoorFullyOpen = 100.f;
 
-AKRBuildableDoor::AKRBuildableDoor( const FObjectInitializer& objectInitializer ) : Super( objectInitializer )
+AKRBuildableDoor::AKRBuildableDoor( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer )
 {
 	mManagedByLightweightBuildableSubsystem = false;
 }
@@ -77,15 +78,9 @@ void AKRBuildableDoor::OnUse_Implementation( AKRCharacterPlayer* byCharacter, co
 {
 	switch( mDoorConfiguration )
 	{
-	case EDoorConfiguration::DC_Auto:
-		mDoorConfiguration = mCanBeLocked ? EDoorConfiguration::DC_Closed : EDoorConfiguration::DC_Open;
-		break;
-	case EDoorConfiguration::DC_Closed:
-		mDoorConfiguration = EDoorConfiguration::DC_Open;
-		break;
-	default:
-		mDoorConfiguration = EDoorConfiguration::DC_Auto;
-		break;
+	case EDoorConfiguration::DC_Auto: mDoorConfiguration = mCanBeLocked ? EDoorConfiguration::DC_Closed : EDoorConfiguration::DC_Open; break;
+	case EDoorConfiguration::DC_Closed: mDoorConfiguration = EDoorConfiguration::DC_Open; break;
+	default: mDoorConfiguration = EDoorConfiguration::DC_Auto; break;
 	}
 	MARK_PROPERTY_DIRTY_FROM_NAME( AKRBuildableDoor, mDoorConfiguration, this );
 	OnRep_DoorConfiguration();
@@ -121,7 +116,8 @@ void AKRBuildableDoor::FitStateToConfiguration()
 
 bool AKRBuildableDoor::CanClose_Implementation() const { return mActiveOverlaps.IsEmpty(); }
 
-void AKRBuildableDoor::OnOverlapBegin( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComp, int32 otherBodyIndex, bool fromSweep, const FHitResult& sweepResult )
+void AKRBuildableDoor::OnOverlapBegin( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComp, int32 otherBodyIndex,
+	bool fromSweep, const FHitResult& sweepResult )
 {
 	APawn* const Pawn = Cast<APawn>( otherActor );
 	if( !Pawn )
@@ -161,15 +157,9 @@ void AKRBuildableDoor::OnRep_DoorState()
 {
 	switch( mDoorState )
 	{
-	case EDoorState::DS_Opening:
-		BeginOpening();
-		break;
-	case EDoorState::DS_Closing:
-		BeginClosing();
-		break;
-	default:
-		FinishedMoving( mDoorState == EDoorState::DS_Closed );
-		break;
+	case EDoorState::DS_Opening: BeginOpening(); break;
+	case EDoorState::DS_Closing: BeginClosing(); break;
+	default: FinishedMoving( mDoorState == EDoorState::DS_Closed ); break;
 	}
 	UpdateDoorCollision();
 }

@@ -4,7 +4,8 @@
 
 static constexpr int32 LastSaveVersionWithLegacyPillarSwatch = 30;
 
-AKRBuildablePillar::AKRBuildablePillar( const FObjectInitializer& objectInitializer ) : Super( objectInitializer )
+AKRBuildablePillar::AKRBuildablePillar( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer )
 {
 	mManagedByLightweightBuildableSubsystem = true;
 }
@@ -18,4 +19,6 @@ void AKRBuildablePillar::PostLoadGame_Implementation( int32 saveVersion, int32 g
 	}
 }
 
-AKRBuildablePillarLightweight::AKRBuildablePillarLightweight( const FObjectInitializer& objectInitializer ) : Super( objectInitializer.DoNotCreateDefaultSubobject( MeshComponentFName ) ) {}
+AKRBuildablePillarLightweight::AKRBuildablePillarLightweight( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer.DoNotCreateDefaultSubobject( MeshComponentFName ) )
+{}

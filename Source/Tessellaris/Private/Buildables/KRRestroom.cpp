@@ -4,7 +4,8 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRRestroom)
 
-AKRRestroom::AKRRestroom( const FObjectInitializer& objectInitializer ) : Super( objectInitializer )
+AKRRestroom::AKRRestroom( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer )
 {
 	mStorageInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "StorageInventory" ) );
 	NetDormancy = DORM_Initial;
@@ -15,10 +16,7 @@ AKRRestroom::AKRRestroom( const FObjectInitializer& objectInitializer ) : Super(
 void AKRRestroom::BeginPlay()
 {
 	Super::BeginPlay();
-	if( HasAuthority() )
-	{
-		mStorageInventory->SetDefaultSize( 1 );
-		mStorageInventory->AddArbitrarySlotSize( 0, 1 );
-	}
+	mStorageInventory->SetDefaultSize( 1 );
+	mStorageInventory->AddArbitrarySlotSize( 0, 1 );
 	mStorageInventory->SetReplicationRelevancyOwner( this );
 }

@@ -5,6 +5,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableLightSource.h"
+#include "Buildables/KRBuildablePipeBase.h"
 #include "DJSONObject.h"
 #include "Engine/World.h"
 #include "Factory/KRBuildEffectActor.h"
@@ -61,7 +62,7 @@ void AKRBuildableSubsystem::BeginPlay()
 	BindConveyorRenderOption();
 	mPreviewSkinsOnBuildablesList.AddUnique( AKRBuildableConveyorBase::StaticClass() );
 	// TODO(Railroad): add the class of tracks to mPreviewSkinsOnBuildablesList.
-	// TODO(Pipes): add the base class of pipes to mPreviewSkinsOnBuildablesList.
+	mPreviewSkinsOnBuildablesList.AddUnique( AKRBuildablePipeBase::StaticClass() );
 }
 
 void AKRBuildableSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )

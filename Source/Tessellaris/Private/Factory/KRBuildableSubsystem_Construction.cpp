@@ -49,7 +49,8 @@ void AKRBuildableSubsystem::SpawnPendingConstructionHologram( FNetConstructionID
 	{
 		return;
 	}
-	AKRHologram* const Copy = AKRHologram::SpawnHologramFromRecipe( hologram->GetRecipe(), buildGun, buildGun->GetPlacementLocation(), buildGun->GetInstigator() );
+	AKRHologram* const Copy = AKRHologram::SpawnHologramFromRecipe(
+		hologram->GetRecipe(), buildGun, buildGun->GetPlacementLocation(), buildGun->GetInstigator() );
 	if( Copy )
 	{
 		Copy->SetActorLocationAndRotation( hologram->GetActorLocation(), hologram->GetActorRotation() );

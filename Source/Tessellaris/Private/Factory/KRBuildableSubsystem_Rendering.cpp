@@ -253,4 +253,5 @@ void AKRBuildableSubsystem::DisplayDebug( UCanvas* canvas, const FDebugDisplayIn
 			Buildable->DisplayDebug( canvas, debugDisplay, YL, YPos );
 		}
 	}
+	// TODO(Debug): label each conveyor in the world with "Bucketindex: %d, Index: %d, BucketLength: %d", once debug text can be drawn there.
 }

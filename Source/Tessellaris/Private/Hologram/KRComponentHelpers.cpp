@@ -14,7 +14,9 @@ namespace
 	class FComponentTreeCopier
 	{
 	public:
-		explicit FComponentTreeCopier( const KRComponentHelpers::FComponentDuplicator& duplicator ) : mDuplicator( duplicator ) {}
+		explicit FComponentTreeCopier( const KRComponentHelpers::FComponentDuplicator& duplicator )
+			: mDuplicator( duplicator )
+		{}
 
 		void CopyNativeComponents( const AActor& defaults, USceneComponent* defaultRoot, FName rootSocketName )
 		{
@@ -38,7 +40,8 @@ namespace
 				if( CopyNativeComponent( *Template, Root->GetFName() ) )
 				{
 					// Templates are never registered, so they know their parents but not their children.
-					Queue.Append( Templates.FilterByPredicate( [Template]( const USceneComponent* child ) { return child->GetAttachParent() == Template; } ) );
+					Queue.Append(
+						Templates.FilterByPredicate( [ Template ]( const USceneComponent* child ) { return child->GetAttachParent() == Template; } ) );
 				}
 			}
 		}
@@ -72,15 +75,19 @@ namespace
 			const FString Name = componentTemplate.GetName();
 			const USceneComponent* const Parent = componentTemplate.GetAttachParent();
 			const FName ParentName = Parent ? Parent->GetFName() : rootName;
-			UE_CLOG( !Parent, LogHologram, Log, TEXT( "SetupComponents, Setup native component '%s' with null as attach parent '%s', using root by default." ), *Name, *ParentName.ToString() );
+			UE_CLOG( !Parent, LogHologram, Log, TEXT( "SetupComponents, Setup native component '%s' with null as attach parent '%s', using root by default." ),
+				*Name, *ParentName.ToString() );
 			if( !mCopies.Contains( ParentName ) )
 			{
-				UE_LOG( LogHologram, Warning, TEXT( "SetupComponents, skipped native component '%s' cause no attach parent named '%s' could be found." ), *Name, *ParentName.ToString() );
+				UE_LOG( LogHologram, Warning, TEXT( "SetupComponents, skipped native component '%s' cause no attach parent named '%s' could be found." ), *Name,
+					*ParentName.ToString() );
 				return false;
 			}
 
-			const USceneComponent* const Copy = MakeCopy( componentTemplate, componentTemplate.GetFName(), ParentName, Parent ? componentTemplate.GetAttachSocketName() : FName() );
-			UE_LOG( LogHologram, Log, TEXT( "SetupComponents, Setup native component '%s' with attach parent '%s', new component is '%s'." ), *Name, *ParentName.ToString(), *DescribeCopy( Copy ) );
+			const USceneComponent* const Copy = MakeCopy(
+				componentTemplate, componentTemplate.GetFName(), ParentName, Parent ? componentTemplate.GetAttachSocketName() : FName() );
+			UE_LOG( LogHologram, Log, TEXT( "SetupComponents, Setup native component '%s' with attach parent '%s', new component is '%s'." ), *Name,
+				*ParentName.ToString(), *DescribeCopy( Copy ) );
 			return Copy != nullptr;
 		}
 
@@ -96,12 +103,14 @@ namespace
 			const FName ParentName = parentNode ? parentNode->GetVariableName() : node.ParentComponentOrVariableName;
 			if( ParentName.IsNone() )
 			{
-				UE_LOG( LogHologram, Warning, TEXT( "SetupComponents, skipped blueprint component '%s' because the %s attach parent was none." ), *Name.ToString(), parentNode ? TEXT( "blueprint" ) : TEXT( "native" ) );
+				UE_LOG( LogHologram, Warning, TEXT( "SetupComponents, skipped blueprint component '%s' because the %s attach parent was none." ),
+					*Name.ToString(), parentNode ? TEXT( "blueprint" ) : TEXT( "native" ) );
 				return;
 			}
 			if( !mCopies.Contains( ParentName ) )
 			{
-				UE_LOG( LogHologram, Log, TEXT( "SetupComponents, skipped blueprint component '%s' cause no attach parent named '%s' could be found." ), *Name.ToString(), *ParentName.ToString() );
+				UE_LOG( LogHologram, Log, TEXT( "SetupComponents, skipped blueprint component '%s' cause no attach parent named '%s' could be found." ),
+					*Name.ToString(), *ParentName.ToString() );
 				return;
 			}
 
@@ -113,7 +122,8 @@ namespace
 					CopyNode( actorClass, *Child, &node );
 				}
 			}
-			UE_LOG( LogHologram, Log, TEXT( "SetupComponents, Setup blueprint component '%s' with attach parent '%s', new component is '%s'." ), *Name.ToString(), *ParentName.ToString(), *DescribeCopy( Copy ) );
+			UE_LOG( LogHologram, Log, TEXT( "SetupComponents, Setup blueprint component '%s' with attach parent '%s', new component is '%s'." ),
+				*Name.ToString(), *ParentName.ToString(), *DescribeCopy( Copy ) );
 		}
 
 		USceneComponent* MakeCopy( USceneComponent& componentTemplate, FName name, FName parentName, FName socketName )
@@ -134,7 +144,8 @@ namespace
 
 	void CreateHologramMeshesForInstances( AActor& defaults, USceneComponent& root, TArray<UStaticMeshComponent*>* out_meshes )
 	{
-		if( !defaults.GetClass()->ImplementsInterface( UAbstractInstanceInterface::StaticClass() ) || !IAbstractInstanceInterface::Execute_DoesContainLightweightInstances( &defaults ) )
+		if( !defaults.GetClass()->ImplementsInterface( UAbstractInstanceInterface::StaticClass() )
+			|| !IAbstractInstanceInterface::Execute_DoesContainLightweightInstances( &defaults ) )
 		{
 			return;
 		}
@@ -156,7 +167,8 @@ namespace
 	}
 }
 
-void KRComponentHelpers::DuplicateComponents( TSubclassOf<AActor> actorClass, USceneComponent* defaultRoot, const FComponentDuplicator& duplicator, TArray<UStaticMeshComponent*>* out_instanceMeshes, FName rootAttachSocketName )
+void KRComponentHelpers::DuplicateComponents( TSubclassOf<AActor> actorClass, USceneComponent* defaultRoot, const FComponentDuplicator& duplicator,
+	TArray<UStaticMeshComponent*>* out_instanceMeshes, FName rootAttachSocketName )
 {
 	if( !actorClass )
 	{

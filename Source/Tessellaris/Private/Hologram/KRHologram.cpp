@@ -23,7 +23,8 @@ AKRHologram* AKRHologram::SpawnHologramFromRecipe( TSubclassOf<UKRRecipe> inReci
 	}
 
 	const FTransform Transform( spawnLocation );
-	AKRHologram* const Hologram = hologramOwner->GetWorld()->SpawnActorDeferred<AKRHologram>( HologramClass, Transform, hologramOwner, hologramInstigator, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
+	AKRHologram* const Hologram = hologramOwner->GetWorld()->SpawnActorDeferred<AKRHologram>(
+		HologramClass, Transform, hologramOwner, hologramInstigator, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
 	if( Hologram )
 	{
 		Hologram->mRecipe = inRecipe;

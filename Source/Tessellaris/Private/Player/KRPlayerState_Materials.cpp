@@ -3,7 +3,8 @@
 #include "Resources/KRCategory.h"
 
 /** Gives every entry of the category the material, or appends an entry if there is none. */
-static void StoreDefaultMaterial( TArray<FSubCategoryMaterialDefault>& defaults, TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
+static void StoreDefaultMaterial(
+	TArray<FSubCategoryMaterialDefault>& defaults, TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
 {
 	bool IsStored = false;
 	for( FSubCategoryMaterialDefault& Entry : defaults )
@@ -20,7 +21,8 @@ static void StoreDefaultMaterial( TArray<FSubCategoryMaterialDefault>& defaults,
 	}
 }
 
-void AKRPlayerState::SetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep )
+void AKRPlayerState::SetSavedMatDescForBuildableCategory(
+	TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep )
 {
 	// TODO(Player): unless skipRep is set, a client sends the change to the server.
 	StoreDefaultMaterial( mBuildableSubCategoryDefaultMatDesc, category, materialDesc );
@@ -28,11 +30,13 @@ void AKRPlayerState::SetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategor
 
 TSubclassOf<UKRFactoryCustomizationDescriptor_Material> AKRPlayerState::GetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category ) const
 {
-	const FSubCategoryMaterialDefault* const Entry = mMaterialSubCategoryDefaultMatDesc.FindByPredicate( [category]( const FSubCategoryMaterialDefault& entry ) { return entry.Category == category; } );
+	const FSubCategoryMaterialDefault* const Entry = mMaterialSubCategoryDefaultMatDesc.FindByPredicate(
+		[ category ]( const FSubCategoryMaterialDefault& entry ) { return entry.Category == category; } );
 	return Entry ? Entry->MaterialDesc.Get() : nullptr;
 }
 
-void AKRPlayerState::SetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts )
+void AKRPlayerState::SetSavedMatDescForMaterialCategory(
+	TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts )
 {
 	// TODO(Player): a client sends the change to the server, and the material becomes the default of every sub-category that it builds.
 	StoreDefaultMaterial( mMaterialSubCategoryDefaultMatDesc, category, materialDesc );

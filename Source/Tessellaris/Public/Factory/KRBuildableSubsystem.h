@@ -510,6 +510,8 @@ private:
 	UPROPERTY( Transient )
 	TMap<FName, TObjectPtr<UKRColoredInstanceManager>> mColoredInstances;
 
+	// TODO(Rendering): mProductionIndicatorInstanceManager, which draws the production indicators.
+
 	/** The track materials, by ten times the speed of the belt. */
 	UPROPERTY( Transient )
 	TMap<int32, TObjectPtr<UMaterialInstanceDynamic>> mConveyorTrackSpeedToMaterial;

@@ -15,7 +15,8 @@ class TESSELLARIS_API AKRHologram : public AActor
 
 public:
 	/** Spawns the hologram of the thing that a recipe builds; null if it has none. */
-	static AKRHologram* SpawnHologramFromRecipe( TSubclassOf<UKRRecipe> inRecipe, AActor* hologramOwner, FVector spawnLocation, APawn* hologramInstigator = nullptr );
+	static AKRHologram* SpawnHologramFromRecipe(
+		TSubclassOf<UKRRecipe> inRecipe, AActor* hologramOwner, FVector spawnLocation, APawn* hologramInstigator = nullptr );
 	TSubclassOf<UKRRecipe> GetRecipe() const { return mRecipe; }
 
 	/** Returns whether a client shows a copy of the hologram until the server has built it. */

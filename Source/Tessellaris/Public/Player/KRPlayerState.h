@@ -59,9 +59,11 @@ public:
 	const FFactoryCustomizationColorSlot& GetCustomColorData() const { return mCustomColorData; }
 
 	/** The player's default materials, for sub-categories of buildings and for categories of materials. */
-	void SetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep );
+	void SetSavedMatDescForBuildableCategory(
+		TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep );
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category ) const;
-	void SetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts );
+	void SetSavedMatDescForMaterialCategory(
+		TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts );
 	void UpdateHotbarShortcutsForMaterialDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Material> newDefaultMaterialDesc );
 
 	/** Returns the player's slot number; -1 while none is assigned. */
