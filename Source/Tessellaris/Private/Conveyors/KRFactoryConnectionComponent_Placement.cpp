@@ -1,70 +1,18 @@
 #include "Conveyors/KRFactoryConnectionComponent.h"
 
-#include "AbstractInstanceManager.h"
 #include "Algo/StableSort.h"
 #include "Buildables/KRBuildable.h"
-#include "CollisionShape.h"
-#include "Engine/OverlapResult.h"
-#include "Engine/World.h"
+#include "Buildables/KRConnectionSearch.h"
 
 namespace
 {
-	/** The overlap query reaches this much further than the radius in which ports are searched. */
-	constexpr float PortSearchMargin = 10.f;
-	/** A port within this squared distance of a snap point blocks it. */
-	constexpr double SnapPointBlockingDistanceSquared = 1000.0;
-
-	/** The nearest of the ports that were offered; the earlier one wins a tie. */
-	struct FNearestPort
-	{
-		UKRFactoryConnectionComponent* Port = nullptr;
-		float DistanceSquared = MAX_flt;
-
-		void Offer( UKRFactoryConnectionComponent* port, float distanceSquared )
-		{
-			if( distanceSquared < DistanceSquared )
-			{
-				Port = port;
-				DistanceSquared = distanceSquared;
-			}
-		}
-	};
-
-	TArray<FOverlapResult> FindOverlapsForPortSearch( const UWorld* world, const FVector& location, float radius )
-	{
-		TArray<FOverlapResult> Overlaps;
-		if( world )
-		{
-			world->OverlapMultiByChannel( Overlaps, location, FQuat::Identity, ECC_WorldDynamic, FCollisionShape::MakeSphere( radius + PortSearchMargin ) );
-		}
-		return Overlaps;
-	}
-
 	/** Returns the ports with the connector on the overlapped live buildables, each once. An instanced mesh stands for its building if resolveInstances is set. */
 	TArray<UKRFactoryConnectionComponent*> GetOverlappedPorts(
 		const TArray<FOverlapResult>& overlaps, EFactoryConnectionConnector connector, bool resolveInstances )
 	{
-		TArray<UKRFactoryConnectionComponent*> Ports;
-		for( const FOverlapResult& Overlap : overlaps )
-		{
-			const AActor* Actor = Overlap.GetActor();
-			if( resolveInstances && Cast<AAbstractInstanceManager>( Actor ) )
-			{
-				FInstanceHandle Instance;
-				Actor = AAbstractInstanceManager::ResolveOverlap( Overlap, Instance ) ? Instance.GetOwner() : nullptr;
-			}
-			if( !IsValid( Actor ) || !Actor->IsA<AKRBuildable>() )
-			{
-				continue;
-			}
-			for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( Actor ) )
-			{
-				if( Port->GetConnector() == connector )
-				{
-					Ports.AddUnique( Port );
-				}
-			}
-		}
+		TArray<UKRFactoryConnectionComponent*> Ports = KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>(
+			overlaps, resolveInstances );
+		Ports.RemoveAll( [ connector ]( const UKRFactoryConnectionComponent* port ) { return port->GetConnector() != connector; } );
 		return Ports;
 	}
 
@@ -123,8 +71,8 @@ bool UKRFactoryConnectionComponent::CanSnapTo( const UKRFactoryConnectionCompone
 UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindOverlappingConnections( UWorld* world, const FVector& location, const AActor* preferredActor,
 	float radius, EFactoryConnectionConnector connector, EFactoryConnectionDirection direction, const TArray<TSubclassOf<AKRBuildable>>& allowedClasses )
 {
-	const TArray<FOverlapResult> Overlaps = FindOverlapsForPortSearch( world, location, radius );
-	FNearestPort NearestPort, NearestSnapPoint;
+	const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( world, location, radius );
+	KRConnectionSearch::TNearest<UKRFactoryConnectionComponent> NearestPort, NearestSnapPoint;
 	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( Overlaps, connector, true ) )
 	{
 		const AActor* const Owner = Port->GetOwner();
@@ -146,7 +94,8 @@ UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindOverlappingCon
 	}
 
 	const bool IsSnapPointCloser = NearestSnapPoint.DistanceSquared < NearestPort.DistanceSquared;
-	return IsSnapPointCloser && !CheckIfSnapOnlyIsBlockedByOtherConnection( NearestSnapPoint.Port, Overlaps ) ? NearestSnapPoint.Port : NearestPort.Port;
+	return IsSnapPointCloser && !CheckIfSnapOnlyIsBlockedByOtherConnection( NearestSnapPoint.Connection, Overlaps ) ? NearestSnapPoint.Connection
+																													: NearestPort.Connection;
 }
 
 UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections(
@@ -163,7 +112,7 @@ UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindCompatibleOver
 int32 UKRFactoryConnectionComponent::FindAllOverlappingConnections( TArray<UKRFactoryConnectionComponent*>& out_connections, UWorld* world,
 	const FVector& location, float radius, EFactoryConnectionConnector connector, EFactoryConnectionDirection direction )
 {
-	const TArray<FOverlapResult> Overlaps = FindOverlapsForPortSearch( world, location, radius );
+	const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( world, location, radius );
 	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( Overlaps, connector, false ) )
 	{
 		if( GetDistanceSquaredToPort( location, *Port ) < FMath::Square( radius )
@@ -182,7 +131,7 @@ UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::CheckIfSnapOnlyIsB
 	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( overlaps, snapPoint->mConnector, true ) )
 	{
 		if( Port != snapPoint && !IsSnapPoint( *Port )
-			&& FVector::DistSquared( Location, Port->GetConnectorLocation( true ) ) < SnapPointBlockingDistanceSquared )
+			&& FVector::DistSquared( Location, Port->GetConnectorLocation( true ) ) < KRConnectionSearch::SnapPointBlockingDistanceSquared )
 		{
 			return Port;
 		}

@@ -1,8 +1,14 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 
+#include "Factory/KRFactorySettings.h"
+#include "Hologram/KRHologram.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "KRGlobalSettings.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
+#include "Pipes/KRPipeConnectionFactory.h"
+#include "Pipes/KRPipeSubsystem.h"
+#include "Resources/KRItemDescriptor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipeConnectionComponent )
 
@@ -83,4 +89,161 @@ void UKRPipeConnectionComponent::GetLifetimeReplicatedProps( TArray<FLifetimePro
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( UKRPipeConnectionComponent, mPipeNetworkID );
+	DOREPLIFETIME( UKRPipeConnectionComponent, mFluidDescriptor );
+}
+
+void UKRPipeConnectionComponent::BeginPlay()
+{
+	Super::BeginPlay();
+
+	const UKRFactorySettings* const Settings = UKRGlobalSettings::GetFactorySettingsCDO();
+	mFluidToInventoryStackRate = Settings->mFluidToInventoryStackRate;
+	mInventoryStackToFluidRate = Settings->mInventoryStackToFluidRate;
+	mFluidIntegrant = Cast<IKRFluidIntegrantInterface>( GetOwner() );
+}
+
+void UKRPipeConnectionComponent::ClearConnection()
+{
+	if( UKRPipeConnectionFactory* const Port = IsConnected() ? Cast<UKRPipeConnectionFactory>( GetConnection() ) : nullptr )
+	{
+		Port->OnDisconnectedFrom();
+	}
+	Super::ClearConnection();
+}
+
+bool UKRPipeConnectionComponent::CheckCompatibility( UKRPipeConnectionComponentBase* other, AKRHologram* hologram ) const
+{
+	if( !CanSnapTo( other ) )
+	{
+		return false;
+	}
+	const UKRPipeConnectionComponent* const Other = CastChecked<UKRPipeConnectionComponent>( other );
+	const bool IsSnapOnly = mPipeConnectionType == EPipeConnectionType::PCT_SNAP_ONLY || Other->mPipeConnectionType == EPipeConnectionType::PCT_SNAP_ONLY;
+	if( IsSnapOnly || !mFluidDescriptor || !Other->mFluidDescriptor || mFluidDescriptor == Other->mFluidDescriptor )
+	{
+		return true;
+	}
+	// TODO(Hologram): add UKRCDPipeFluidTypeMismatch to the hologram.
+	return false;
+}
+
+void UKRPipeConnectionComponent::SetPipeNetworkID( int32 networkID )
+{
+	if( mPipeNetworkID != networkID )
+	{
+		mPipeNetworkID = networkID;
+		FlushOwnerNetDormancy();
+	}
+}
+
+void UKRPipeConnectionComponent::SetFluidDescriptor( TSubclassOf<UKRItemDescriptor> fluidDescriptor )
+{
+	if( mFluidDescriptor != fluidDescriptor )
+	{
+		mFluidDescriptor = fluidDescriptor;
+		FlushOwnerNetDormancy();
+	}
+	if( OwnerHasAuthority() )
+	{
+		OnRep_FluidDescriptor();
+	}
+}
+
+void UKRPipeConnectionComponent::OnRep_FluidDescriptor()
+{
+	if( mFluidIntegrant )
+	{
+		mFluidIntegrant->OnFluidDescriptorSet();
+	}
+}
+
+int32 UKRPipeConnectionComponent::Factory_PushPipeOutput( float dt, const FInventoryStack& stack )
+{
+	check( mPipeConnectionType != EPipeConnectionType::PCT_CONSUMER );
+	UKRPipeConnectionComponent* const Receiver = FindTransferConnection( EPipeConnectionType::PCT_PRODUCER );
+	if( Receiver == this )
+	{
+		return Factory_Internal_PushPipeOutput( dt, stack );
+	}
+	return Receiver ? Receiver->Factory_PushPipeOutput( dt, stack ) : 0;
+}
+
+bool UKRPipeConnectionComponent::Factory_PullPipeInput( float dt, FInventoryStack& out_stack, TSubclassOf<UKRItemDescriptor> type, int32 maxQuantity )
+{
+	check( mPipeConnectionType != EPipeConnectionType::PCT_PRODUCER );
+	UKRPipeConnectionComponent* const Giver = FindTransferConnection( EPipeConnectionType::PCT_CONSUMER );
+	if( Giver == this )
+	{
+		return Factory_Internal_PullPipeInput( dt, out_stack, type, maxQuantity );
+	}
+	return Giver && Giver->Factory_PullPipeInput( dt, out_stack, type, maxQuantity );
+}
+
+UKRPipeConnectionComponent* UKRPipeConnectionComponent::FindTransferConnection( EPipeConnectionType role )
+{
+	if( mPipeConnectionType != role || IsA<UKRPipeConnectionFactory>() )
+	{
+		return this;
+	}
+	UKRPipeConnectionComponent* const Partner = IsConnected() ? GetPipeConnection() : nullptr;
+	return Partner && Partner->mPipeConnectionType != role ? Partner : nullptr;
+}
+
+int32 UKRPipeConnectionComponent::Factory_Internal_PushPipeOutput( float dt, const FInventoryStack& stack )
+{
+	const TSubclassOf<UKRItemDescriptor> Fluid = stack.Item.ItemClass;
+	if( mPipeNetworkID == INDEX_NONE || !mFluidIntegrant || !Fluid )
+	{
+		return 0;
+	}
+	const EResourceForm Form = UKRItemDescriptor::GetForm( Fluid );
+	if( Form != EResourceForm::RF_LIQUID && Form != EResourceForm::RF_GAS )
+	{
+		return 0;
+	}
+	if( !mFluidDescriptor )
+	{
+		AKRPipeSubsystem* const Subsystem = AKRPipeSubsystem::Get( GetWorld() );
+		check( Subsystem );
+		Subsystem->TrySetNetworkFluidDescriptor( mPipeNetworkID, Fluid );
+		return 0;
+	}
+	if( Fluid != mFluidDescriptor )
+	{
+		return 0;
+	}
+	return mFluidIntegrant->GetFluidBox()->AddItems_Threadsafe( FMath::Min( AdvanceTransferTime( dt, mInventoryStackToFluidRate ), stack.NumItems ) );
+}
+
+bool UKRPipeConnectionComponent::Factory_Internal_PullPipeInput( float dt, FInventoryStack& out_stack, TSubclassOf<UKRItemDescriptor> type, int32 maxQuantity )
+{
+	if( mPipeNetworkID == INDEX_NONE || !mFluidIntegrant || !mFluidDescriptor || ( type && type != mFluidDescriptor ) )
+	{
+		return false;
+	}
+	FFluidBox& Box = *mFluidIntegrant->GetFluidBox();
+	if( Box.GetContent_Threadsafe() * FFluidBox::ItemsPerVolume < 1.f )
+	{
+		return false;
+	}
+	const int32 NumAllowed = AdvanceTransferTime( dt, mFluidToInventoryStackRate );
+	if( NumAllowed == 0 )
+	{
+		return false;
+	}
+	out_stack = FInventoryStack( Box.RemoveItems_Threadsafe( FMath::Min( NumAllowed, maxQuantity == -1 ? 1 : maxQuantity ) ), mFluidDescriptor );
+	return true;
+}
+
+int32 UKRPipeConnectionComponent::AdvanceTransferTime( float dt, int32 itemsPerSecond )
+{
+	mPendingTransferTime += dt;
+	const float Amount = mPendingTransferTime * itemsPerSecond;
+	if( Amount <= 1.f )
+	{
+		return 0;
+	}
+	const int32 NumItems = FMath::FloorToInt( Amount );
+	mPendingTransferTime = ( Amount - NumItems ) / itemsPerSecond;
+	return NumItems;
 }

@@ -1,8 +1,11 @@
 #pragma once
 
 #include "Buildables/KRConnectionComponent.h"
+#include "Inventory/InventoryStack.h"
 #include "KRPipeConnectionComponent.generated.h"
 
+class AKRHologram;
+class IKRFluidIntegrantInterface;
 class UKRInventoryComponent;
 class UKRItemDescriptor;
 
@@ -55,7 +58,24 @@ public:
 	/** Returns true if this is the end of a pipe, and the other connector is of its class, free and no snap point. */
 	bool CanConnectTo( const UKRPipeConnectionComponentBase* other ) const;
 
-	// TODO(Pipes): CheckCompatibility, the overlap searches and the client's own pairing of hypertubes.
+	/** Returns whether a hologram may join this connector to the other. If their fluids differ, the hologram is told why not. */
+	virtual bool CheckCompatibility( UKRPipeConnectionComponentBase* other, AKRHologram* hologram ) const { return CanSnapTo( other ); }
+
+	bool IsSnappingDisallowed() const { return mDisallowSnappingTo; }
+	void SetDisallowSnappingTo( bool disallow ) { mDisallowSnappingTo = disallow; }
+
+	/**
+	 * Returns the free connector or snap point of the component's class that is nearest to the location, or null.
+	 * The connectors of the actor, at which the player aims, count even beyond the radius. A snap point at which a real connector lies does not count.
+	 */
+	static UKRPipeConnectionComponentBase* FindOverlappingConnection(
+		const UKRPipeConnectionComponentBase* component, const FVector& location, const AActor* actor, float radius );
+	/** Like FindOverlappingConnection, but returns null for a null component. */
+	static UKRPipeConnectionComponentBase* FindCompatibleOverlappingConnection(
+		const UKRPipeConnectionComponentBase* component, const FVector& location, const AActor* actor, float radius );
+
+	/** On a client that has not received the link, takes the nearest linked connector as the partner. The other side does not change. */
+	void UpdateClientCachedConnection();
 
 protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Connection" )
@@ -81,6 +101,11 @@ class TESSELLARIS_API UKRPipeConnectionComponent : public UKRPipeConnectionCompo
 
 public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
+
+	/** Also takes a linked machine port out of its network. */
+	void ClearConnection() override;
+	bool CheckCompatibility( UKRPipeConnectionComponentBase* other, AKRHologram* hologram ) const override;
 
 	/** Returns the linked connector if it carries fluid, else null. */
 	UKRPipeConnectionComponent* GetPipeConnection() const { return Cast<UKRPipeConnectionComponent>( GetConnection() ); }
@@ -94,11 +119,41 @@ public:
 	void SetInventoryAccessIndex( int32 index ) { mInventoryAccessIndex = index; }
 
 	int32 GetPipeNetworkID() const { return mPipeNetworkID; }
-	void SetPipeNetworkID( int32 networkID ) { mPipeNetworkID = networkID; }
+	void SetPipeNetworkID( int32 networkID );
 
-	// TODO(Pipes): the fluid type, the integrant, pushing and pulling, and the connectors of machines and hypertubes.
+	/** Returns the fluid type of the connector's network, or null. */
+	UFUNCTION( BlueprintPure, Category = "Connection" )
+	TSubclassOf<UKRItemDescriptor> GetFluidDescriptor() const { return mFluidDescriptor; }
+	/** Stores the fluid type and, on the server, tells the integrant. The network calls it. */
+	void SetFluidDescriptor( TSubclassOf<UKRItemDescriptor> fluidDescriptor );
+
+	/** Returns the integrant whose box the connector feeds. It is null before the connector begins play, and for a machine's connector without a box. */
+	IKRFluidIntegrantInterface* GetFluidIntegrant() const { return mFluidIntegrant; }
+
+	/**
+	 * Offers the stack to the network for one step of the factory tick, and returns how many items the caller must remove from its inventory.
+	 * The first push into a network without a fluid type only claims the type, and returns 0. An input must never push.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Connection" )
+	int32 Factory_PushPipeOutput( float dt, const FInventoryStack& stack );
+
+	/**
+	 * Takes up to maxQuantity items from the network for one step of the factory tick; -1 stands for one item. A null type means any fluid.
+	 * Returns true if out_stack was filled, which may be with 0 items. An output must never pull.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Connection" )
+	bool Factory_PullPipeInput( float dt, FInventoryStack& out_stack, TSubclassOf<UKRItemDescriptor> type, int32 maxQuantity = -1 );
+
+	/** Push and pull on the box of this connector's own integrant, whatever the connector's role is. */
+	UFUNCTION( BlueprintCallable, Category = "Connection" )
+	int32 Factory_Internal_PushPipeOutput( float dt, const FInventoryStack& stack );
+	UFUNCTION( BlueprintCallable, Category = "Connection" )
+	bool Factory_Internal_PullPipeInput( float dt, FInventoryStack& out_stack, TSubclassOf<UKRItemDescriptor> type, int32 maxQuantity = -1 );
 
 protected:
+	UFUNCTION()
+	void OnRep_FluidDescriptor();
+
 	/** The inventory of the owning machine that this connector fills or drains. */
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRInventoryComponent> mConnectionInventory;
@@ -109,4 +164,32 @@ protected:
 	/** The pipe network that the connector belongs to, or -1. */
 	UPROPERTY( VisibleAnywhere, Replicated, SaveGame, Category = "Connection" )
 	int32 mPipeNetworkID = INDEX_NONE;
+
+	/** A copy of the network's fluid type. */
+	UPROPERTY( ReplicatedUsing=OnRep_FluidDescriptor )
+	TSubclassOf<UKRItemDescriptor> mFluidDescriptor;
+
+	/** The owner, or the connector itself if it is a machine port. */
+	IKRFluidIntegrantInterface* mFluidIntegrant = nullptr;
+
+private:
+	/** Returns the connector that moves fluid for this one: a connector of the given role without a box of its own leaves that to its partner. */
+	UKRPipeConnectionComponent* FindTransferConnection( EPipeConnectionType role );
+
+	/** Returns how many whole items the rate allows after dt more seconds, and keeps the remaining time for the next call. */
+	int32 AdvanceTransferTime( float dt, int32 itemsPerSecond );
+
+	/** The seconds of pushing or pulling that have not yet been turned into whole items. */
+	float mPendingTransferTime = 0.f;
+
+	/** The items per second that a pull may take and a push may give, copied from the factory settings. */
+	int32 mFluidToInventoryStackRate = 0;
+	int32 mInventoryStackToFluidRate = 0;
+};
+
+/** The connector of a hypertube. Its class keeps it from snapping to connectors that carry fluid. */
+UCLASS( ClassGroup = ( Custom ), meta = ( BlueprintSpawnableComponent ) )
+class TESSELLARIS_API UKRPipeConnectionComponentHyper : public UKRPipeConnectionComponentBase
+{
+	GENERATED_BODY()
 };
