@@ -1,6 +1,5 @@
 #include "CustomizationFixture.h"
 
-#include "Buildables/KRFactoryLegsComponent.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Power/KRBuildableLightSettings.h"
 #include "Save/KRCompressedArchive64.h"
@@ -315,6 +314,19 @@ TEST_F(Painting, SwatchGroupsAndLightSlotsAreRepairedAfterALoad)
 	const TArray<FLinearColor>& Lights = AKRBuildableSubsystem::Get(Loaded.Get())->GetBuildableLightColorSlots();
 	EXPECT_EQ(Lights[1], FLinearColor::Green);
 	EXPECT_EQ(Lights.Last(), FLinearColor::Yellow);
+}
+
+TEST_F(Painting, ABuildingFindsItsMaterialOnceThatIsUnlocked)
+{
+	FTestWorld& World = Open();
+	UClass* const Pillar = LoadContentClass(TEXT("Buildables/Build_Pillar"));
+	EXPECT_EQ(UKRBlueprintFunctionLibrary::GetMaterialDescriptorForBuildableClass(World, Pillar).Get(), nullptr);
+	UnlockLooks(World, { TEXT("Pattern_Chevrons"), TEXT("Material_Plain"), TEXT("Material_Adobe") });
+	EXPECT_EQ(UKRBlueprintFunctionLibrary::GetMaterialDescriptorForBuildableClass(World, Pillar).Get(), Look(TEXT("Material_Adobe")));
+
+	TArray<TSubclassOf<UKRFactoryCustomizationDescriptor>> Materials;
+	UKRBlueprintFunctionLibrary::GetAllAvailableCustomizations(World, Materials, UKRFactoryCustomizationDescriptor_Material::StaticClass());
+	EXPECT_EQ(Materials.Num(), 2);
 }
 
 TEST_F(Painting, RecipesSortByPriorityAndANullEntryCountsAsZero)

@@ -4,14 +4,18 @@
 #include "Buildables/KRBuildableDoor.h"
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "Buildables/KRRestroom.h"
+#include "Character/KRCharacterPlayer.h"
+#include "DamageTypes/KRCombatFunctionLibrary.h"
 #include "Factory/KRFactorySettings.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "Rendering/KROutlineComponent.h"
 
 #include "Components/BoxComponent.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
 
 #include <map>
 
@@ -96,6 +100,47 @@ TEST_F(Pieces, TheCrateOfADismantledBuildingHoldsExactlyWhatWentIn)
 		CloseWorld(Client);
 		CloseWorld(Server);
 	}
+}
+
+TEST_F(Pieces, ARefundDropsAtItsBuildingWhichIsOutlinedUntilItGoes)
+{
+	FTestWorld& World = Open();
+	AKRBuildable* const House = SpawnHouse(World, FVector(5000, 0, 0));
+	float Radius = 0.f;
+	EXPECT_EQ(IKRDismantleInterface::Execute_GetRefundSpawnLocationAndArea(House, FVector::ZeroVector, Radius), FVector(5000, 0, 0));
+	EXPECT_FLOAT_EQ(Radius, 200.f);
+	FDismantleHelpers::DropRefundOnGround(House, FVector::ZeroVector, { FInventoryStack(3, Item(TEXT("Clay"))) });
+	ASSERT_TRUE(TActorIterator<AKRCrate>(World));
+	EXPECT_LT(FVector::Dist(TActorIterator<AKRCrate>(World)->GetActorLocation(), House->GetActorLocation()), 500);
+
+	AKRCharacterPlayer* const Character = World->SpawnActor<AKRCharacterPlayer>();
+	World.Join()->Possess(Character);
+	UKROutlineComponent* const Outline = UKROutlineComponent::Get(Character) ? UKROutlineComponent::Get(Character) : NewObject<UKROutlineComponent>(Character);
+	IKRDismantleInterface::Execute_StartIsLookedAtForDismantle(House, Character);
+	EXPECT_EQ(Outline->GetOutlineStateColorForActor(House), EOutlineColor::OC_DISMANTLE);
+	IKRDismantleInterface::Execute_Dismantle(House);
+	IKRDismantleInterface::Execute_StartIsLookedAtForDismantle(House, Character);
+	IKRColorInterface::Execute_StartIsAimedAtForColor(House, Character, true);
+	EXPECT_EQ(Outline->GetOutlineStateColorForActor(House), EOutlineColor::OC_NONE);
+}
+
+TEST_F(Pieces, DamageLeadsBackToTheCharacterBehindIt)
+{
+	FTestWorld& World = Open();
+	AKRCharacterPlayer* const Character = World->SpawnActor<AKRCharacterPlayer>();
+	APlayerController* const Controller = World.Join();
+	Controller->Possess(Character);
+	AActor* const Projectile = World->SpawnActor<AActor>();
+	Projectile->SetInstigator(Character);
+	for (AActor* Causer : std::initializer_list<AActor*>{ Character, Controller, Projectile })
+	{
+		EXPECT_EQ(UKRCombatFunctionLibrary::TryGetCharacterFromDamageCauser(Causer), Character);
+	}
+
+	Projectile->Destroy();
+	Controller->Possess(World->SpawnActor<APawn>());
+	EXPECT_EQ(UKRCombatFunctionLibrary::TryGetCharacterFromDamageCauser(Projectile), nullptr);
+	EXPECT_EQ(UKRCombatFunctionLibrary::TryGetCharacterFromDamageCauser(Controller), nullptr);
 }
 
 TEST_F(Pieces, RepaintingCostsOnlyWhatIsNew)
