@@ -52,4 +52,9 @@ UCLASS()
 class ABatchPipe : public AKRBuildablePipeBase
 {
 	GENERATED_BODY()
+
+public:
+	/** The probe has no shape, and the test registers it by itself. */
+	virtual void BeginPlay() override { AKRBuildable::BeginPlay(); }
+	virtual float GetSignificanceRange() override { return 0.f; }
 };

@@ -108,7 +108,16 @@ bool FContentFile::ParseHeading(const FString& Line, FContentSection& Out, FStri
 	const FString Kind = ReadWord();
 	const TCHAR* const Kinds[] = { TEXT("Class"), TEXT("Component"), TEXT("Event"), TEXT("Object"), TEXT("World"), TEXT("Level"), TEXT("Grid"), TEXT("Actor") };
 	const bool bKnown = std::find(std::begin(Kinds), std::end(Kinds), Kind) != std::end(Kinds);
-	Out.Name = ReadWord();
+	// A name with spaces stands in quotes.
+	if (const TCHAR* const ClosingQuote = *At == '"' ? FCString::Strchr(At + 1, '"') : nullptr)
+	{
+		Out.Name = FString(int32(ClosingQuote - At - 1), At + 1);
+		At = FPropertyTextReader::SkipSpace(ClosingQuote + 1);
+	}
+	else
+	{
+		Out.Name = ReadWord();
+	}
 	if (!bKnown || Out.Name.IsEmpty())
 	{
 		OutMistake = FString::Printf(

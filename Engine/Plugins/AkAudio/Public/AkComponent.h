@@ -33,6 +33,13 @@ public:
 	bool HasActiveEvents() const { return !ActiveEvents.IsEmpty(); }
 
 	void SetRTPCValue(FName Name, float Value, int32 InterpolationTimeMs = 0) { Parameters.Add(Name, Value); }
+	/** Sets a switch by the names of its group and its state. */
+	void SetSwitch(FName SwitchGroup, FName SwitchState) { NamedSwitches.Add(SwitchGroup, SwitchState); }
+	const TMap<FName, FName>& GetNamedSwitches() const { return NamedSwitches; }
+
+	/** Makes an event that is playing go on from the given position. */
+	void SeekOnEvent(const UAkAudioEvent* AkEvent, int32 PositionMs) { LastSeekPositionMs = PositionMs; }
+	int32 GetLastSeekPositionMs() const { return LastSeekPositionMs; }
 
 	/** Returns each event posted since the last Stop once, the latest last. */
 	const TArray<TObjectPtr<UAkAudioEvent>>& GetActiveEvents() const { return ActiveEvents; }
@@ -43,5 +50,7 @@ private:
 	TArray<TObjectPtr<UAkAudioEvent>> ActiveEvents;
 
 	TMap<FName, float> Parameters;
+	TMap<FName, FName> NamedSwitches;
+	int32 LastSeekPositionMs = 0;
 	int32 LastPlayingId = 0;
 };

@@ -1,8 +1,8 @@
 #include "Buildables/KRBuildableConveyorBelt.h"
 
-#include "AbstractInstanceManager.h"
 #include "AkAudioEvent.h"
 #include "Audio/KRSoundSplineComponent.h"
+#include "Buildables/KRSplineShape.h"
 #include "Conveyors/KRConveyorBeltVisibilityMesh.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Hologram/KRConveyorBeltHologram.h"
@@ -17,24 +17,6 @@
 
 const FVector AKRBuildableConveyorBelt::COLLISION_EXTENT( 80.0, 80.0, 15.0 );
 const FVector AKRBuildableConveyorBelt::COLLISION_OFFSET( 0.0, 0.0, 0.0 );
-
-/** Returns all materials of a skin in their order; none if the belt does not have that skin. */
-static TArray<TObjectPtr<UMaterialInterface>> CollectBeltSkinMaterials(
-	TSubclassOf<UKRFactorySkinActorData> skinClass, TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin )
-{
-	TArray<TObjectPtr<UMaterialInterface>> Materials;
-	if( const FFactorySkinComponentGroup* const Group = skin && skinClass ? skinClass.GetDefaultObject()->mSkinToComponentGroupData.Find( skin ) : nullptr )
-	{
-		for( const FFactorySkinComponentData& Component : Group->mComponentData )
-		{
-			for( const FIndexToMaterialData& Element : Component.IndexToMaterialData )
-			{
-				Materials.Add( Element.Material );
-			}
-		}
-	}
-	return Materials;
-}
 
 AKRBuildableConveyorBelt::AKRBuildableConveyorBelt()
 {
@@ -60,13 +42,7 @@ void AKRBuildableConveyorBelt::GetLifetimeReplicatedProps( TArray<FLifetimePrope
 
 void AKRBuildableConveyorBelt::BeginPlay()
 {
-	if( mSplineData.Num() < 2 )
-	{
-		UE_LOG( LogGame, Warning, TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, making up some new values." ), *GetName(),
-			mSplineData.Num() );
-		const FVector Tangent( 50.0, 0.0, 0.0 );
-		mSplineData = { FSplinePointData( FVector::ZeroVector, Tangent ), FSplinePointData( FVector( 100.0, 0.0, 0.0 ), Tangent ) };
-	}
+	KRSplineShape::EnsureTwoPoints( *this, mSplineData );
 	PopulateSplineComponentFromSplinePointsData();
 	mLength = mSplineComponent->GetSplineLength();
 
@@ -97,19 +73,7 @@ void AKRBuildableConveyorBelt::PostSerializedFromBlueprint( bool isBlueprintWorl
 {
 	Super::PostSerializedFromBlueprint( isBlueprintWorld );
 
-	// Belts stand unrotated, so the rotation of the blueprint goes into the points.
-	const FQuat Rotation = RootComponent->GetComponentQuat();
-	for( FSplinePointData& Point : mSplineData )
-	{
-		Point = FSplinePointData(
-			Rotation.RotateVector( Point.Location ), Rotation.RotateVector( Point.ArriveTangent ), Rotation.RotateVector( Point.LeaveTangent ) );
-	}
-
-	// A static component can only be turned while it is not registered.
-	RootComponent->UnregisterComponent();
-	RootComponent->SetWorldRotation( FQuat::Identity );
-	RootComponent->RegisterComponent();
-
+	KRSplineShape::BakeRotationIntoPoints( *RootComponent, mSplineData );
 	if( isBlueprintWorld )
 	{
 		SetupConnections();
@@ -187,33 +151,7 @@ FVector AKRBuildableConveyorBelt::GetRefundSpawnLocationAndArea_Implementation( 
 void AKRBuildableConveyorBelt::CreateClearanceData( const USplineComponent* splineComponent, const TArray<FSplinePointData>& splinePoints,
 	const FTransform& transform, TArray<FKRClearanceData>& out_clearanceData, float maxDistance )
 {
-	if( splinePoints.Num() < 2 )
-	{
-		return;
-	}
-	constexpr float ProbeStep = 50.f;
-	constexpr float Tolerance = 20.f;
-
-	FVector Start = splinePoints[ 0 ].Location + transform.GetTranslation();
-	float Distance = 0.f;
-	for( bool HasMore = true; HasMore && ( maxDistance < 0.f || Distance < maxDistance ); )
-	{
-		FVector End;
-		float EndDistance, Length;
-		HasMore = UKRSplineMeshGenerationLibrary::GetNextDistanceExceedingTolerance(
-			splineComponent, Start, Distance, ProbeStep, Tolerance, EndDistance, End, Length );
-
-		const FVector Extent( 0.5 * Length, 79.0, 15.0 );
-		const FTransform StretchToWorld( FRotationMatrix::MakeFromX( End - Start ).ToQuat(), 0.5 * ( Start + End ) );
-		FKRClearanceData& Clearance = out_clearanceData.AddDefaulted_GetRef();
-		Clearance.Type = EClearanceType::CT_Soft;
-		Clearance.ClearanceBox = FBox( -Extent, Extent );
-		Clearance.RelativeTransform = StretchToWorld.GetRelativeTransform( transform );
-		Clearance.ExcludeForSnapping = true;
-
-		Start = End;
-		Distance = EndDistance;
-	}
+	KRSplineShape::AppendClearance( splineComponent, splinePoints, transform, FVector2D( 79.0, 15.0 ), maxDistance, out_clearanceData );
 }
 
 void AKRBuildableConveyorBelt::GenerateCachedClearanceData( TArray<FKRClearanceData>& out_data ) const
@@ -287,15 +225,7 @@ void AKRBuildableConveyorBelt::ApplyCustomizationData_Native( const FFactoryCust
 	if( !mInstanceHandles.IsEmpty() && customizationData.SkinDesc.Get() != mLastAppliedSkin.Get() )
 	{
 		RemoveInstances();
-		for( const FInstanceData& Instance : SetupAbstractInstances( customizationData ) )
-		{
-			FInstanceHandle* Handle = nullptr;
-			AAbstractInstanceManager::SetInstanceFromDataStatic( this, GetActorTransform(), Instance, Handle );
-			if( Handle )
-			{
-				mInstanceHandles.Add( Handle );
-			}
-		}
+		KRSplineShape::AddInstances( *this, SetupAbstractInstances( customizationData ), mInstanceHandles );
 	}
 	mLastAppliedSkin = customizationData.SkinDesc;
 
@@ -315,29 +245,9 @@ void AKRBuildableConveyorBelt::OnSkinCustomizationApplied_Implementation( TSubcl
 
 TArray<FInstanceData> AKRBuildableConveyorBelt::SetupAbstractInstances( const FFactoryCustomizationData& customizationData ) const
 {
-	// The first floats of an instance belong to the customization.
-	constexpr int32 NumCustomizationFloats = 20;
-
 	FInstanceData Template;
 	Template.StaticMesh = mMesh;
 	Template.MaxScalableDrawDistance = 50000.f;
-	Template.OverridenMaterials = CollectBeltSkinMaterials( mFactorySkinClass, customizationData.SkinDesc );
-
-	TArray<FInstanceData> Instances;
-	for( const FSplineMeshPiece& Piece : UKRSplineMeshGenerationLibrary::DivideSplineEvenly( mSplineComponent, mMeshLength, ESplineCoordinateSpace::World ) )
-	{
-		FInstanceData& Instance = Instances.Add_GetRef( Template );
-		Instance.RelativeTransform = FTransform( FRotationMatrix::MakeFromXZ( Piece.End - Piece.Start, FVector::UpVector ).ToQuat(),
-			mSplineComponent->GetComponentTransform().InverseTransformPosition( Piece.Start ) );
-
-		TArray<float>& Floats = Instance.DefaultPerInstanceCustomData;
-		Floats.SetNumZeroed( NumCustomizationFloats );
-		for( const FVector& Vector : { Piece.Start, Piece.StartTangent, Piece.End, Piece.EndTangent } )
-		{
-			Floats.Append( { static_cast<float>( Vector.X ), static_cast<float>( Vector.Y ), static_cast<float>( Vector.Z ) } );
-		}
-		Floats.Add( 1.f );
-		Instance.NumCustomDataFloats = Floats.Num();
-	}
-	return Instances;
+	Template.OverridenMaterials = KRSplineShape::CollectSkinMaterials( mFactorySkinClass, customizationData.SkinDesc );
+	return KRSplineShape::MakeInstances( *mSplineComponent, mMeshLength, Template, 1.f );
 }

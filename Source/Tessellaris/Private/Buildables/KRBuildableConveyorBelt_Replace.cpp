@@ -1,15 +1,13 @@
 #include "Buildables/KRBuildableConveyorBelt.h"
 
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Buildables/KRSplineShape.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Factory/KRBuildableSubsystem.h"
-#include "Hologram/KRSplineUtils.h"
 #include "KRLogCategories.h"
 
 namespace BeltReplacement
 {
-	using FPoints = TArray<FSplinePointData>;
-
 	/** Hands the links at the two outer ends of some old belts to the two outer ends of the belts that replace them. */
 	static void MoveOuterLinks( const AKRBuildableConveyorBelt& oldFirst, const AKRBuildableConveyorBelt& oldLast, AKRBuildableConveyorBelt& newFirst,
 		AKRBuildableConveyorBelt& newLast )
@@ -35,35 +33,6 @@ namespace BeltReplacement
 		}
 	}
 
-	/** Divides the points of a belt at an offset. Both lists have the split point, and stay in the space of the belt. */
-	static void SplitPoints( const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second )
-	{
-		constexpr float AbsorbDistance = 10.f;
-		FSplinePointData SplitPoint( spline.GetLocationAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ),
-			spline.GetTangentAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ) );
-
-		for( int32 Index = 0; Index < points.Num(); ++Index )
-		{
-			const float Distance = spline.GetDistanceAlongSplineAtSplinePoint( Index );
-			const bool IsInner = Index > 0 && Index < points.Num() - 1;
-			if( IsInner && FMath::Abs( Distance - offset ) <= AbsorbDistance )
-			{
-				SplitPoint.ArriveTangent = points[ Index ].ArriveTangent;
-				SplitPoint.LeaveTangent = points[ Index ].LeaveTangent;
-			}
-			else
-			{
-				( Distance < offset ? out_first : out_second ).Add( points[ Index ] );
-			}
-		}
-		out_first.Add( SplitPoint );
-		out_second.Insert( SplitPoint, 0 );
-
-		const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
-		out_first.Last().ArriveTangent *= Ratio;
-		out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
-	}
-
 	/** Returns true if the two belts can become one, and logs why if they cannot. */
 	static bool CanMerge( const AKRBuildableConveyorBelt& upstream, const AKRBuildableConveyorBelt& downstream )
 	{
@@ -86,47 +55,6 @@ namespace BeltReplacement
 			return false;
 		}
 		return true;
-	}
-
-	/** Returns the points of all belts in the space of the first one, without the two points at each junction. */
-	static FPoints JoinPoints( const TArray<AKRBuildableConveyorBelt*>& belts )
-	{
-		FPoints Joined;
-		for( const AKRBuildableConveyorBelt* const Belt : belts )
-		{
-			if( !Joined.IsEmpty() )
-			{
-				Joined.Pop();
-			}
-			const FVector Shift = Belt->GetActorLocation() - belts[ 0 ]->GetActorLocation();
-			const FPoints& Points = Belt->GetSplinePointData();
-			for( int32 Index = Joined.IsEmpty() ? 0 : 1; Index < Points.Num(); ++Index )
-			{
-				Joined.Add_GetRef( Points[ Index ] ).Location += Shift;
-			}
-		}
-		return Joined;
-	}
-
-	/** Removes each point that lies between two straight segments. */
-	static void Straighten( FPoints& points )
-	{
-		const auto IsStraight = []( const FSplinePointData& later, const FSplinePointData& earlier ) {
-			return USplineComponent::IsSegmentStraight(
-				later.Location, later.LeaveTangent.GetSafeNormal(), earlier.Location, earlier.ArriveTangent.GetSafeNormal() );
-		};
-		for( int32 Index = points.Num() - 1; Index >= 2; --Index )
-		{
-			FSplinePointData& End = points[ Index ];
-			FSplinePointData& Start = points[ Index - 2 ];
-			if( IsStraight( End, points[ Index - 1 ] ) && IsStraight( points[ Index - 1 ], Start ) )
-			{
-				const float Magnitude = FSplineUtils::CalcStraightTangentMagnitude( End.Location, Start.Location, 1.f );
-				End.ArriveTangent = End.ArriveTangent.GetSafeNormal() * Magnitude;
-				Start.LeaveTangent = Start.LeaveTangent.GetSafeNormal() * Magnitude;
-				points.RemoveAt( Index - 1 );
-			}
-		}
 	}
 }
 
@@ -169,12 +97,8 @@ TArray<AKRBuildableConveyorBelt*> AKRBuildableConveyorBelt::Split( AKRBuildableC
 	}
 
 	TArray<FSplinePointData> FirstPoints, SecondPoints;
-	BeltReplacement::SplitPoints( *baseSplineComponent, baseSplineData, offset, FirstPoints, SecondPoints );
-	const FVector SplitLocation = SecondPoints[ 0 ].Location;
-	for( FSplinePointData& Point : SecondPoints )
-	{
-		Point.Location -= SplitLocation;
-	}
+	KRSplineShape::SplitPoints( *baseSplineComponent, baseSplineData, offset, FirstPoints, SecondPoints );
+	const FVector SplitLocation = KRSplineShape::MoveToOrigin( SecondPoints );
 
 	const FTransform& Transform = conveyor->GetActorTransform();
 	AKRBuildableConveyorBelt* const First = conveyor->SpawnReplacement( Transform, MoveTemp( FirstPoints ), true );
@@ -212,8 +136,8 @@ AKRBuildableConveyorBelt* AKRBuildableConveyorBelt::Merge( TArray<AKRBuildableCo
 		}
 	}
 
-	TArray<FSplinePointData> Points = BeltReplacement::JoinPoints( conveyors );
-	BeltReplacement::Straighten( Points );
+	TArray<FSplinePointData> Points = KRSplineShape::JoinPoints( conveyors );
+	KRSplineShape::Straighten( Points, false );
 	AKRBuildableConveyorBelt* const Merged = First->SpawnReplacement( First->GetActorTransform(), MoveTemp( Points ), true );
 	BeltReplacement::MoveOuterLinks( *First, *conveyors.Last(), *Merged, *Merged );
 

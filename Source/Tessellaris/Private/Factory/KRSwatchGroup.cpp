@@ -17,3 +17,5 @@ FText UKRSwatchGroup::GetGroupName( TSubclassOf<UKRSwatchGroup> inClass )
 UKRSwatchGroup_Standard::UKRSwatchGroup_Standard() { mGroupName = NSLOCTEXT( "SwatchGroups", "Standard", "Standard" ); }
 
 UKRSwatchGroup_KorvalFoundation::UKRSwatchGroup_KorvalFoundation() { mGroupName = NSLOCTEXT( "SwatchGroups", "Foundations", "Foundations" ); }
+
+UKRSwatchGroup_Pipeline::UKRSwatchGroup_Pipeline() { mGroupName = NSLOCTEXT( "SwatchGroups", "Pipelines", "Pipelines" ); }

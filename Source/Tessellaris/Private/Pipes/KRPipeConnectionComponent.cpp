@@ -123,7 +123,7 @@ bool UKRPipeConnectionComponent::CheckCompatibility( UKRPipeConnectionComponentB
 	{
 		return true;
 	}
-	// TODO(Hologram): add UKRCDPipeFluidTypeMismatch to the hologram.
+	hologram->AddConstructDisqualifier( UKRCDPipeFluidTypeMismatch::StaticClass() );
 	return false;
 }
 

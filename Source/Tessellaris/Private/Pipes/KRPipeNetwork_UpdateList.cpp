@@ -1,5 +1,6 @@
 #include "Pipes/KRPipeNetwork.h"
 
+#include "Buildables/KRBuildablePipeline.h"
 #include "KRLogCategories.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 
@@ -60,8 +61,8 @@ static PipeJunction MakePipeJunction( const UKRPipeConnectionComponent* previous
 /** Returns the sign with which flows into the box through this connection count as flow through the box. */
 static float GetFlowDirectionAt( const UKRPipeConnectionComponent& connection )
 {
-	// TODO(Buildables): +1 at the first connection of a pipeline.
-	return -1.f;
+	const AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( connection.GetOwner() );
+	return Pipeline && Pipeline->GetConnection0() == &connection ? 1.f : -1.f;
 }
 
 /** Returns the linked connection if its integrant belongs to the same network. A step must never reach the box of another network. */

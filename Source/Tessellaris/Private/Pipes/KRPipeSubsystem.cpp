@@ -35,6 +35,14 @@ AKRPipeSubsystem* AKRPipeSubsystem::GetForSimulating( const AKRBuildable& builda
 	return buildable.HasAuthority() && !buildable.GetBlueprintDesigner() ? Get( buildable.GetWorld() ) : nullptr;
 }
 
+void AKRPipeSubsystem::OnBuildableEndPlay( AKRBuildable& buildable, EEndPlayReason::Type endPlayReason )
+{
+	if( AKRPipeSubsystem* const Subsystem = endPlayReason == EEndPlayReason::Destroyed ? GetForSimulating( buildable ) : nullptr )
+	{
+		Subsystem->UnregisterFluidIntegrant( Cast<IKRFluidIntegrantInterface>( &buildable ) );
+	}
+}
+
 void AKRPipeSubsystem::Tick( float dt )
 {
 	Super::Tick( dt );
@@ -46,6 +54,7 @@ void AKRPipeSubsystem::Tick( float dt )
 		RebuildMarkedPipeNetworks();
 	}
 	SimulatePipeNetworks( dt );
+	Debug_ProbeIntegrant();
 }
 
 void AKRPipeSubsystem::SimulatePipeNetworks( float dt )

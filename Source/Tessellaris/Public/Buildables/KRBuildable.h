@@ -188,6 +188,8 @@ public:
 	/** Returns whether dismantling has begun. Such a building can no longer be used, and is not saved. */
 	UFUNCTION( BlueprintPure, Category = "Buildable|Dismantle" )
 	bool GetIsDismantled() const { return mIsDismantled; }
+	/** Also returns true while a player's request to dismantle the building is under way. */
+	bool IsAboutToBeDismantled() const { return mIsDismantleRequested || mIsDismantled; }
 
 	/** Returns how many times the recipe's cost is refunded; a long belt, for example, cost its recipe several times. */
 	virtual int32 GetDismantleRefundReturnsMultiplier() const { return 1; }

@@ -77,7 +77,6 @@ public:
 
 	// --- Dismantling ---
 
-	bool IsAboutToBeDismantled() const { return mIsDismantleRequested || mIsDismantled; }
 	FVector GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const override;
 	int32 GetDismantleRefundReturnsMultiplier() const override { return GetCostMultiplierForLength( mLength, mMeshLength ); }
 

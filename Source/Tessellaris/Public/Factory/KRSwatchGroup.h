@@ -32,6 +32,16 @@ public:
 	UKRSwatchGroup_Standard();
 };
 
+/** The group of pipelines and of what stands on or under them. */
+UCLASS()
+class TESSELLARIS_API UKRSwatchGroup_Pipeline : public UKRSwatchGroup
+{
+	GENERATED_BODY()
+
+public:
+	UKRSwatchGroup_Pipeline();
+};
+
 /** The group of the foundations. */
 UCLASS()
 class TESSELLARIS_API UKRSwatchGroup_KorvalFoundation : public UKRSwatchGroup

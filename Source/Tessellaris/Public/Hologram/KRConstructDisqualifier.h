@@ -27,3 +27,13 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Disqualifier" )
 	bool mIsSoftDisqualifier = false;
 };
+
+/** The two pipe connectors carry different fluids. */
+UCLASS()
+class TESSELLARIS_API UKRCDPipeFluidTypeMismatch : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDPipeFluidTypeMismatch() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "PipeFluidTypeMismatch", "These pipes carry different fluids." ); }
+};

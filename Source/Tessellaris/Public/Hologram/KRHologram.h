@@ -2,6 +2,7 @@
 
 #include "Factory/KRNetConstructionID.h"
 #include "GameFramework/Actor.h"
+#include "Hologram/KRConstructDisqualifier.h"
 #include "KRHologram.generated.h"
 
 class AKRBuildableBlueprintDesigner;
@@ -29,7 +30,14 @@ public:
 	AKRBuildableBlueprintDesigner* GetBlueprintDesigner() const { return mBlueprintDesigner; }
 	void SetInsideBlueprintDesigner( AKRBuildableBlueprintDesigner* designer ) { mBlueprintDesigner = designer; }
 
+	/** Records a reason why the hologram cannot be built, unless it is recorded already. */
+	void AddConstructDisqualifier( TSubclassOf<UKRConstructDisqualifier> disqualifier ) { mConstructDisqualifiers.AddUnique( disqualifier ); }
+	const TArray<TSubclassOf<UKRConstructDisqualifier>>& GetConstructDisqualifiers() const { return mConstructDisqualifiers; }
+
 protected:
+	UPROPERTY()
+	TArray<TSubclassOf<UKRConstructDisqualifier>> mConstructDisqualifiers;
+
 	void OnPendingConstructionTimedOut();
 
 	UPROPERTY()

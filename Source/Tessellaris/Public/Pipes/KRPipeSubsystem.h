@@ -63,6 +63,8 @@ public:
 	static AKRPipeSubsystem* GetPipeSubsystem( const UObject* worldContext );
 	/** Returns the subsystem in whose networks a building takes part: null on a client and inside a blueprint designer. */
 	static AKRPipeSubsystem* GetForSimulating( const AKRBuildable& buildable );
+	/** Takes a building that is an integrant out of its network if it is being destroyed. Unloading and quitting leave the networks alone. */
+	static void OnBuildableEndPlay( AKRBuildable& buildable, EEndPlayReason::Type endPlayReason );
 
 	void Tick( float dt ) override;
 

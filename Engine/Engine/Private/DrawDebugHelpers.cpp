@@ -1,0 +1,18 @@
+#include "DrawDebugHelpers.h"
+
+TMulticastDelegate<void(const FDebugDrawing&)> FDebugDrawing::OnDrawn;
+
+void DrawDebugString(const UWorld* InWorld, const FVector& TextLocation, const FString& Text)
+{
+	FDebugDrawing::OnDrawn.Broadcast({ TextLocation, FColor::White, Text });
+}
+
+void DrawDebugSphere(const UWorld* InWorld, const FVector& Center, float Radius, int32 Segments, const FColor& Color)
+{
+	FDebugDrawing::OnDrawn.Broadcast({ Center, Color, FString() });
+}
+
+void DrawDebugCanvas2DLine(UCanvas* Canvas, const FVector2D& StartPosition, const FVector2D& EndPosition, const FLinearColor& LineColor)
+{
+	FDebugDrawing::OnDrawn.Broadcast({ FVector(EndPosition.X, EndPosition.Y, 0.0), LineColor.ToFColor(true), FString() });
+}

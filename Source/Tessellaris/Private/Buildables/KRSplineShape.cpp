@@ -1,0 +1,183 @@
+#include "Buildables/KRSplineShape.h"
+
+#include "AbstractInstanceManager.h"
+#include "Hologram/KRSplineUtils.h"
+#include "KRLogCategories.h"
+#include "Math/RotationMatrix.h"
+#include "Rendering/KRSplineMeshGenerationLibrary.h"
+
+void KRSplineShape::EnsureTwoPoints( const AActor& building, FPoints& points )
+{
+	if( points.Num() < 2 )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, making up some new values." ),
+			*building.GetName(), points.Num() );
+		const FVector Tangent( 50.0, 0.0, 0.0 );
+		points = { FSplinePointData( FVector::ZeroVector, Tangent ), FSplinePointData( FVector( 100.0, 0.0, 0.0 ), Tangent ) };
+	}
+}
+
+void KRSplineShape::BakeRotationIntoPoints( USceneComponent& root, FPoints& points )
+{
+	const FQuat Rotation = root.GetComponentQuat();
+	for( FSplinePointData& Point : points )
+	{
+		Point = FSplinePointData(
+			Rotation.RotateVector( Point.Location ), Rotation.RotateVector( Point.ArriveTangent ), Rotation.RotateVector( Point.LeaveTangent ) );
+	}
+
+	// A static component can only be turned while it is not registered.
+	root.UnregisterComponent();
+	root.SetWorldRotation( FQuat::Identity );
+	root.RegisterComponent();
+}
+
+void KRSplineShape::SplitPoints( const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second )
+{
+	constexpr float AbsorbDistance = 10.f;
+	FSplinePointData SplitPoint( spline.GetLocationAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ),
+		spline.GetTangentAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ) );
+
+	for( int32 Index = 0; Index < points.Num(); ++Index )
+	{
+		const float Distance = spline.GetDistanceAlongSplineAtSplinePoint( Index );
+		const bool IsInner = Index > 0 && Index < points.Num() - 1;
+		if( IsInner && FMath::Abs( Distance - offset ) <= AbsorbDistance )
+		{
+			SplitPoint.ArriveTangent = points[ Index ].ArriveTangent;
+			SplitPoint.LeaveTangent = points[ Index ].LeaveTangent;
+		}
+		else
+		{
+			( Distance < offset ? out_first : out_second ).Add( points[ Index ] );
+		}
+	}
+	out_first.Add( SplitPoint );
+	out_second.Insert( SplitPoint, 0 );
+
+	const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
+	out_first.Last().ArriveTangent *= Ratio;
+	out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
+}
+
+FVector KRSplineShape::MoveToOrigin( FPoints& points )
+{
+	const FVector Origin = points[ 0 ].Location;
+	for( FSplinePointData& Point : points )
+	{
+		Point.Location -= Origin;
+	}
+	return Origin;
+}
+
+void KRSplineShape::Straighten( FPoints& points, bool flattenTangents )
+{
+	const auto GetDirection = [ flattenTangents ]( const FVector& tangent ) { return flattenTangents ? tangent.GetSafeNormal2D() : tangent.GetSafeNormal(); };
+	const auto IsStraight = [ &GetDirection ]( const FSplinePointData& later, const FSplinePointData& earlier ) {
+		return USplineComponent::IsSegmentStraight(
+			later.Location, GetDirection( later.LeaveTangent ), earlier.Location, GetDirection( earlier.ArriveTangent ) );
+	};
+
+	for( int32 Index = points.Num() - 1; Index >= 2; --Index )
+	{
+		FSplinePointData& End = points[ Index ];
+		FSplinePointData& Start = points[ Index - 2 ];
+		if( IsStraight( End, points[ Index - 1 ] ) && IsStraight( points[ Index - 1 ], Start ) )
+		{
+			const float Magnitude = FSplineUtils::CalcStraightTangentMagnitude( End.Location, Start.Location, 1.f );
+			End.ArriveTangent = End.ArriveTangent.GetSafeNormal() * Magnitude;
+			Start.LeaveTangent = Start.LeaveTangent.GetSafeNormal() * Magnitude;
+			points.RemoveAt( Index - 1 );
+		}
+	}
+}
+
+TArray<TObjectPtr<UMaterialInterface>> KRSplineShape::CollectSkinMaterials(
+	TSubclassOf<UKRFactorySkinActorData> skinClass, TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin )
+{
+	TArray<TObjectPtr<UMaterialInterface>> Materials;
+	if( const FFactorySkinComponentGroup* const Group = skin && skinClass ? skinClass.GetDefaultObject()->mSkinToComponentGroupData.Find( skin ) : nullptr )
+	{
+		for( const FFactorySkinComponentData& Component : Group->mComponentData )
+		{
+			for( const FIndexToMaterialData& Element : Component.IndexToMaterialData )
+			{
+				Materials.Add( Element.Material );
+			}
+		}
+	}
+	return Materials;
+}
+
+TArray<FInstanceData> KRSplineShape::MakeInstances( const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale )
+{
+	// The first floats of an instance belong to the customization.
+	constexpr int32 NumCustomizationFloats = 20;
+
+	TArray<FInstanceData> Instances;
+	for( const FSplineMeshPiece& Piece : UKRSplineMeshGenerationLibrary::DivideSplineEvenly( &spline, meshLength, ESplineCoordinateSpace::World ) )
+	{
+		FInstanceData& Instance = Instances.Add_GetRef( instanceTemplate );
+		Instance.RelativeTransform = FTransform( FRotationMatrix::MakeFromXZ( Piece.End - Piece.Start, FVector::UpVector ).ToQuat(),
+			spline.GetComponentTransform().InverseTransformPosition( Piece.Start ), FVector( lengthScale, 1.0, 1.0 ) );
+
+		TArray<float>& Floats = Instance.DefaultPerInstanceCustomData;
+		Floats.SetNumZeroed( NumCustomizationFloats );
+		for( const FVector& Vector : { Piece.Start, Piece.StartTangent, Piece.End, Piece.EndTangent } )
+		{
+			Floats.Append( { static_cast<float>( Vector.X ), static_cast<float>( Vector.Y ), static_cast<float>( Vector.Z ) } );
+		}
+		Floats.Add( lengthScale );
+		Instance.NumCustomDataFloats = FMath::Max( Floats.Num(), instanceTemplate.NumCustomDataFloats );
+	}
+	return Instances;
+}
+
+void KRSplineShape::AddInstances( AActor& building, const TArray<FInstanceData>& instances, TArray<FInstanceHandle*>& out_handles )
+{
+	for( const FInstanceData& Instance : instances )
+	{
+		FInstanceHandle* Handle = nullptr;
+		AAbstractInstanceManager::SetInstanceFromDataStatic( &building, building.GetActorTransform(), Instance, Handle );
+		if( Handle )
+		{
+			out_handles.Add( Handle );
+		}
+	}
+}
+
+void KRSplineShape::AppendClearance( const USplineComponent* splineComponent, const FPoints& splinePoints, const FTransform& transform,
+	const FVector2D& halfCrossSection, float maxDistance, TArray<FKRClearanceData>& out_clearanceData )
+{
+	if( splinePoints.Num() < 2 )
+	{
+		return;
+	}
+	constexpr float ProbeStep = 50.f;
+	constexpr float Tolerance = 20.f;
+
+	FVector Start = splinePoints[ 0 ].Location + transform.GetTranslation();
+	float Distance = 0.f;
+	for( bool HasMore = true; HasMore && ( maxDistance < 0.f || Distance < maxDistance ); )
+	{
+		FVector End;
+		float EndDistance, Length;
+		HasMore = UKRSplineMeshGenerationLibrary::GetNextDistanceExceedingTolerance(
+			splineComponent, Start, Distance, ProbeStep, Tolerance, EndDistance, End, Length );
+		if( Length <= 0.01f )
+		{
+			return;
+		}
+
+		const FVector Extent( 0.5 * Length, halfCrossSection.X, halfCrossSection.Y );
+		const FTransform StretchToWorld( FRotationMatrix::MakeFromX( End - Start ).ToQuat(), 0.5 * ( Start + End ) );
+		FKRClearanceData& Clearance = out_clearanceData.AddDefaulted_GetRef();
+		Clearance.Type = EClearanceType::CT_Soft;
+		Clearance.ClearanceBox = FBox( -Extent, Extent );
+		Clearance.RelativeTransform = StretchToWorld.GetRelativeTransform( transform );
+		Clearance.ExcludeForSnapping = true;
+
+		Start = End;
+		Distance = EndDistance;
+	}
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Buildables/KRBuildable.h"
+#include "Components/SplineComponent.h"
+
+/** What belts and pipes do alike with their spline points. */
+namespace KRSplineShape
+{
+	using FPoints = TArray<FSplinePointData>;
+
+	/** Replaces fewer than two points by a short straight line, with a warning that names the building. */
+	void EnsureTwoPoints( const AActor& building, FPoints& points );
+
+	/** Moves the world rotation of the root component into the points. Spline buildings stand unrotated. */
+	void BakeRotationIntoPoints( USceneComponent& root, FPoints& points );
+
+	/** Divides the points at an offset. Both lists have the split point, and stay in the space of the spline. */
+	void SplitPoints( const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second );
+
+	/** Shifts the points so that the first lies at the origin, and returns where it was. */
+	FVector MoveToOrigin( FPoints& points );
+
+	/** Returns the points of all buildings in the space of the first one, without the two points at each joint. */
+	template<class BuildingType> FPoints JoinPoints( const TArray<BuildingType*>& buildings )
+	{
+		FPoints Joined;
+		for( const BuildingType* const Building : buildings )
+		{
+			if( !Joined.IsEmpty() )
+			{
+				Joined.Pop();
+			}
+			const FVector Shift = Building->GetActorLocation() - buildings[ 0 ]->GetActorLocation();
+			const FPoints& Points = Building->GetSplinePointData();
+			for( int32 Index = Joined.IsEmpty() ? 0 : 1; Index < Points.Num(); ++Index )
+			{
+				Joined.Add_GetRef( Points[ Index ] ).Location += Shift;
+			}
+		}
+		return Joined;
+	}
+
+	/** Removes each point that lies between two straight segments. With flattenTangents, only the horizontal direction of the tangents is tested. */
+	void Straighten( FPoints& points, bool flattenTangents );
+
+	/** Appends a soft clearance box of the given half width and height for each straight stretch up to maxDistance; negative for the whole spline. */
+	void AppendClearance( const USplineComponent* splineComponent, const FPoints& splinePoints, const FTransform& transform, const FVector2D& halfCrossSection,
+		float maxDistance, TArray<FKRClearanceData>& out_clearanceData );
+
+	/** Returns all materials of a skin in their order; none if the class does not have that skin. */
+	TArray<TObjectPtr<UMaterialInterface>> CollectSkinMaterials(
+		TSubclassOf<UKRFactorySkinActorData> skinClass, TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin );
+
+	/** Returns a copy of the template for each piece of the spline, scaled along its length. The custom data tells the material how to bend the mesh. */
+	TArray<FInstanceData> MakeInstances( const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale );
+
+	/** Creates the instances for the building, and appends their handles. */
+	void AddInstances( AActor& building, const TArray<FInstanceData>& instances, TArray<FInstanceHandle*>& out_handles );
+}
