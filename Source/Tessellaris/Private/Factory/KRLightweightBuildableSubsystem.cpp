@@ -1,9 +1,25 @@
 #include "Factory/KRLightweightBuildableSubsystem.h"
 
+#include "AbstractInstanceManager.h"
+#include "Blueprints/KRBlueprintProxy.h"
+#include "Buildables/KRBuildable.h"
+#include "Factory/KRLightweightBuildableOptions.h"
+#include "Factory/KRLightweightBuildableRepProxy.h"
+#include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
+#include "Progression/KRRecipe.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRLightweightBuildableSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLightweightBuildableSubsystem )
+
+static constexpr int32 LightweightRecolorsPerFrame = 501;
+
+AKRLightweightBuildableSubsystem::AKRLightweightBuildableSubsystem()
+{
+	bReplicates = false;
+	PrimaryActorTick.bCanEverTick = true;
+	PrimaryActorTick.TickGroup = TG_PrePhysics;
+}
 
 AKRLightweightBuildableSubsystem* AKRLightweightBuildableSubsystem::Get( UWorld* world )
 {
@@ -15,4 +31,293 @@ AKRLightweightBuildableSubsystem* AKRLightweightBuildableSubsystem::Get( const U
 	return AKRWorldSettings::FindSubsystem( worldContext, &AKRWorldSettings::mLightweightBuildableSubsystem );
 }
 
-void AKRLightweightBuildableSubsystem::NotifyGamestateReceived() { UE_LOG( LogBuilding, Verbose, TEXT( "The server tells of no buildings without actors" ) ); }
+void AKRLightweightBuildableSubsystem::Tick( float deltaSeconds )
+{
+	Super::Tick( deltaSeconds );
+
+	const FLightweightBuildableOptions Options = FLightweightBuildableOptions::Read();
+	if( !Options.AllowManagement )
+	{
+		return;
+	}
+
+	RefreshSomeCustomizations();
+	if( mCachedLocalRepProxy )
+	{
+		mCachedLocalRepProxy->ApplyDeferredChanges();
+	}
+	ApplyPendingBlueprintProxyRegistrations();
+
+	mTimeSinceLastStaleTemporaryCulling += deltaSeconds;
+	const bool IsCullFrame = mTimeSinceLastStaleTemporaryCulling >= Options.SecondsBetweenCulls;
+	if( IsCullFrame )
+	{
+		mTimeSinceLastStaleTemporaryCulling = 0.f;
+		mRefreshedTemporaries.Reset();
+	}
+	UpdateConverters( Options, IsCullFrame );
+	if( IsCullFrame )
+	{
+		RemoveStaleTemporaryBuildables( Options.MaxDeletionsPerCull );
+	}
+}
+
+// --- Adding ---
+
+int32 AKRLightweightBuildableSubsystem::AddFromBuildable( AKRBuildable* buildable, AActor* instigator, AKRBlueprintProxy* blueprintProxy )
+{
+	if( !buildable )
+	{
+		return INDEX_NONE;
+	}
+	FRuntimeBuildableInstanceData Record;
+	Record.Transform = buildable->GetActorTransform();
+	Record.CustomizationData = buildable->GetCustomizationData_Native();
+	Record.BuiltWithRecipe = buildable->GetBuiltWithRecipe();
+	Record.BlueprintProxy = blueprintProxy;
+	ResolveCustomization( Record.CustomizationData );
+
+	const uint16 ConstructID = buildable->GetNetConstructionID().Client_ID;
+	return AddFromBuildableInstanceData( buildable->GetClass(), Record, false, INDEX_NONE, ConstructID, instigator, buildable->mBlueprintBuildEffectID );
+}
+
+int32 AKRLightweightBuildableSubsystem::AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, bool fromSave, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
+{
+	if( !fromSave )
+	{
+		const TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( buildableClass );
+		index = Records ? Records->Num() : 0;
+	}
+	if( !record.HasRecipe() || !CreateInstances( buildableClass, record, index, StartsHidden( instigator, blueprintBuildEffectIndex ) ) )
+	{
+		return INDEX_NONE;
+	}
+	if( fromSave )
+	{
+		return index;
+	}
+
+	FRuntimeBuildableInstanceData& Stored = mRuntimeInstanceData.FindOrAdd( buildableClass ).Add_GetRef( record );
+	AddToGrid( buildableClass, Stored, index );
+	for( AKRLightweightBuildableRepProxy* const Proxy : mAllLightweightReplicationProxies )
+	{
+		Proxy->AddConstructedRuntimeDataForIndex( buildableClass, Stored, index, constructID, instigator, blueprintBuildEffectIndex );
+	}
+	StartBuildEffect( buildableClass, Stored, index, instigator, blueprintBuildEffectIndex );
+	return index;
+}
+
+UAbstractInstanceDataObject* AKRLightweightBuildableSubsystem::FindInstanceData( TSubclassOf<AKRBuildable> buildableClass )
+{
+	if( const TObjectPtr<UAbstractInstanceDataObject>* const Cached = mBuildableToCachedAbstractInstanceData.Find( buildableClass ) )
+	{
+		return *Cached;
+	}
+	UAbstractInstanceDataObject* const InstanceData = buildableClass ? buildableClass.GetDefaultObject()->mInstanceDataCDO.Get() : nullptr;
+	if( InstanceData )
+	{
+		mBuildableToCachedAbstractInstanceData.Add( buildableClass, InstanceData );
+	}
+	return InstanceData;
+}
+
+bool AKRLightweightBuildableSubsystem::CreateInstances( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, bool hidden )
+{
+	record.InstanceHandles.Reset();
+	if( const UAbstractInstanceDataObject* const InstanceData = FindInstanceData( buildableClass ) )
+	{
+		record.InstanceHandles.Reserve( InstanceData->GetInstanceData().Num() );
+		AAbstractInstanceManager::SetInstancedStatic( this, record.Transform, InstanceData, record.InstanceHandles, hidden );
+	}
+	if( record.InstanceHandles.IsEmpty() )
+	{
+		return false;
+	}
+
+	const TSharedPtr<FLightweightBuildableInstanceHandleMetadata> Metadata = MakeShared<FLightweightBuildableInstanceHandleMetadata>();
+	Metadata->BuildableClass = buildableClass;
+	Metadata->RuntimeIndex = index;
+	for( FInstanceHandle* const Handle : record.InstanceHandles )
+	{
+		Handle->SetInstanceMetadata( Metadata );
+	}
+	ApplyCustomization( record );
+	return true;
+}
+
+// --- Removing ---
+
+void AKRLightweightBuildableSubsystem::RemoveByInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index )
+{
+	if( !FindValidRecord( buildableClass, index ) )
+	{
+		return;
+	}
+	RemoveTemporaryBuildableForInstanceIndex( buildableClass, index );
+	// TODO(Factory): CreateDismantleEffectForRuntimeData, which dissolves copies of the record's meshes, and its OnDismantleEffectFinished.
+	InvalidateRuntimeInstanceDataForIndex( buildableClass, index );
+}
+
+void AKRLightweightBuildableSubsystem::RemoveByBuildable( AKRBuildable* buildable )
+{
+	if( !buildable )
+	{
+		return;
+	}
+	const FLightweightBuildableKey Key{ buildable->GetClass(), buildable->GetLightweightRuntimeIndex() };
+	if( !FindValidRecord( Key.BuildableClass, Key.RuntimeIndex ) )
+	{
+		UE_LOG( LogGame, Error, TEXT( "AKRLightweightBuildableSubsystem::RemoveByBuildable FAILED! Invalid runtime data index %i (this should never happen, fix it.)" ), Key.RuntimeIndex );
+		return;
+	}
+
+	// The actor lives on through its dismantle effect, and must not keep the handles that are about to be freed.
+	buildable->mInstanceHandles.Empty();
+	InvalidateRuntimeInstanceDataForIndex( Key.BuildableClass, Key.RuntimeIndex );
+	if( FInstanceToTemporaryBuildable* const Temporary = mTemporariesByKey.FindRef( Key ) )
+	{
+		ForgetTemporary( Temporary );
+	}
+}
+
+void AKRLightweightBuildableSubsystem::InvalidateRuntimeInstanceDataForIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index )
+{
+	// The effects and the grid refer to the handles, which RemoveInstances frees.
+	StopBuildEffects( { buildableClass, index } );
+	FRuntimeBuildableInstanceData& Record = mRuntimeInstanceData.FindChecked( buildableClass )[ index ];
+	RemoveFromGrid( buildableClass, Record );
+	AAbstractInstanceManager::RemoveInstances( this, Record.InstanceHandles, true );
+
+	AKRBlueprintProxy* const Blueprint = Record.BlueprintProxy.Get();
+	Record.Reset();
+	if( Blueprint )
+	{
+		Blueprint->UnregisterLightweightInstance( buildableClass, index );
+	}
+	for( AKRLightweightBuildableRepProxy* const Proxy : mAllLightweightReplicationProxies )
+	{
+		Proxy->AddRemovedRuntimeDataForIndex( buildableClass, index );
+	}
+}
+
+// --- Looking up ---
+
+FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::GetRuntimeDataForBuildableClassAndIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index )
+{
+	TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( buildableClass );
+	return Records && Records->IsValidIndex( index ) ? &( *Records )[ index ] : nullptr;
+}
+
+FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::FindValidRecord( TSubclassOf<AKRBuildable> buildableClass, int32 index )
+{
+	FRuntimeBuildableInstanceData* const Record = GetRuntimeDataForBuildableClassAndIndex( buildableClass, index );
+	return Record && Record->IsValid() ? Record : nullptr;
+}
+
+int32 AKRLightweightBuildableSubsystem::GetRuntimeDataIndexForBuildable( AKRBuildable* buildable )
+{
+	if( !buildable || buildable->mInstanceHandles.IsEmpty() )
+	{
+		return INDEX_NONE;
+	}
+	const int32 Index = buildable->GetLightweightRuntimeIndex();
+	const FRuntimeBuildableInstanceData* const Record = GetRuntimeDataForBuildableClassAndIndex( buildable->GetClass(), Index );
+	if( Record && Record->InstanceHandles.IsEmpty() )
+	{
+		UE_LOG( LogGame, Log, TEXT( "Invalid Runtime Handle!" ) );
+		return INDEX_NONE;
+	}
+	return Record && Record->InstanceHandles[ 0 ] == buildable->mInstanceHandles[ 0 ] ? Index : INDEX_NONE;
+}
+
+TSubclassOf<UKRRecipe> AKRLightweightBuildableSubsystem::GetBuiltWithRecipeForBuildableClass( TSubclassOf<AKRBuildable> buildableClass ) const
+{
+	const TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( buildableClass );
+	const FRuntimeBuildableInstanceData* const First = Records ? Records->FindByPredicate( []( const FRuntimeBuildableInstanceData& record ) { return record.HasRecipe(); } ) : nullptr;
+	return First ? First->BuiltWithRecipe.Get() : nullptr;
+}
+
+bool AKRLightweightBuildableSubsystem::ResolveLightweightInstance( const FInstanceHandle& handle, FLightweightBuildableInstanceRef& out_ref )
+{
+	const TSharedPtr<FLightweightBuildableInstanceHandleMetadata> Metadata = handle.GetInstanceMetadata<FLightweightBuildableInstanceHandleMetadata>();
+	AKRLightweightBuildableSubsystem* const Subsystem = handle.GetOwner<AKRLightweightBuildableSubsystem>();
+	if( !Metadata || !Subsystem )
+	{
+		return false;
+	}
+	out_ref.Initialize( Subsystem, Metadata->BuildableClass, Metadata->RuntimeIndex );
+	return true;
+}
+
+// --- Customization ---
+
+void AKRLightweightBuildableSubsystem::SetCustomizationDataOnInstance( TSubclassOf<AKRBuildable> buildableClass, FFactoryCustomizationData customization, int32 index )
+{
+	FRuntimeBuildableInstanceData* const Record = FindValidRecord( buildableClass, index );
+	if( !Record || !mCachedGameState )
+	{
+		return;
+	}
+	ResolveCustomization( customization );
+	Record->CustomizationData = customization;
+	ApplyCustomization( *Record );
+	if( AKRBuildable* const Temporary = FindTemporaryByBuildableClassAndIndex( buildableClass, index ) )
+	{
+		Temporary->SetCustomizationData_Native( customization, true );
+	}
+}
+
+void AKRLightweightBuildableSubsystem::ResolveCustomization( FFactoryCustomizationData& customization )
+{
+	// A loaded actor may hand itself over before this subsystem has begun play.
+	customization.Initialize( mCachedGameState ? mCachedGameState.Get() : AKRGameState::Get( GetWorld() ), KRCustomDataIndex::NumPerInstance );
+}
+
+void AKRLightweightBuildableSubsystem::ApplyCustomization( const FRuntimeBuildableInstanceData& record )
+{
+	AAbstractInstanceManager::SetCustomPrimitiveDataOnHandles( record.InstanceHandles, record.CustomizationData.Data, true );
+	KeepClassesAlive( record );
+}
+
+void AKRLightweightBuildableSubsystem::KeepClassesAlive( const FRuntimeBuildableInstanceData& record )
+{
+	const FFactoryCustomizationData& Paint = record.CustomizationData;
+	for( UClass* const Class : { record.BuiltWithRecipe.Get(), Paint.SwatchDesc.Get(), Paint.MaterialDesc.Get(), Paint.PatternDesc.Get(), Paint.SkinDesc.Get(), Paint.OverrideColorData.PaintFinish.Get() } )
+	{
+		if( Class )
+		{
+			mClassesUsedByRecords.Add( Class );
+		}
+	}
+}
+
+void AKRLightweightBuildableSubsystem::RefreshSomeCustomizations()
+{
+	if( mRefreshAllInstanceCustomization )
+	{
+		mRefreshAllInstanceCustomization = false;
+		mRuntimeInstanceData.GenerateKeyArray( mPendingCustomizationRefreshClasses );
+		mCustomizationRefreshCursor = 0;
+	}
+
+	int32 NumRecolored = 0;
+	while( mCachedGameState && !mPendingCustomizationRefreshClasses.IsEmpty() )
+	{
+		TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( mPendingCustomizationRefreshClasses.Last() );
+		while( Records && mCustomizationRefreshCursor < Records->Num() )
+		{
+			FRuntimeBuildableInstanceData& Record = ( *Records )[ mCustomizationRefreshCursor++ ];
+			if( Record.IsValid() )
+			{
+				ResolveCustomization( Record.CustomizationData );
+				ApplyCustomization( Record );
+				if( ++NumRecolored == LightweightRecolorsPerFrame )
+				{
+					return;
+				}
+			}
+		}
+		mPendingCustomizationRefreshClasses.Pop();
+		mCustomizationRefreshCursor = 0;
+	}
+}

@@ -1,19 +1,253 @@
 #pragma once
 
+#include "Factory/KRLightweightBuildableInstanceRef.h"
+#include "Factory/KRLightweightBuildablePool.h"
+#include "Factory/KRLightweightBuildableTypes.h"
 #include "KRSubsystem.h"
+#include "Save/KRSaveInterface.h"
 #include "KRLightweightBuildableSubsystem.generated.h"
 
-/** Holds the buildings that need no actor of their own. */
+class AKRBuildEffectActor;
+class AKRGameState;
+class AKRLightweightBuildableRepProxy;
+class UStaticMesh;
+struct FLightweightBuildableOptions;
+
+/**
+ * Holds the buildings that need no actor of their own, such as foundations and walls: one array of records for each class, drawn through abstract instances.
+ *
+ * A record gets an actor, called a temporary, only while an instance converter is near, its blueprint is hovered, or a caller asks for one.
+ * The subsystem does not replicate: a client has its own, which AKRLightweightBuildableRepProxy fills at the server's indices.
+ * Everything belongs to the game thread. An operation on an index that is outside its array does nothing.
+ */
 UCLASS()
-class TESSELLARIS_API AKRLightweightBuildableSubsystem : public AKRSubsystem
+class TESSELLARIS_API AKRLightweightBuildableSubsystem : public AKRSubsystem, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
 public:
+	using FRecordsByClass = TMap<TSubclassOf<AKRBuildable>, TArray<FRuntimeBuildableInstanceData>>;
+
+	/** The client part of a net construction ID for a record that no client asked for. */
+	static constexpr uint16 NoConstructID = MAX_uint16;
+
+	AKRLightweightBuildableSubsystem();
+
 	static AKRLightweightBuildableSubsystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRLightweightBuildableSubsystem* Get( const UObject* worldContext );
 
+	// AActor
+	void Serialize( FArchive& ar ) override;
+	void BeginPlay() override;
+	void Tick( float deltaSeconds ) override;
+
+	// IKRSaveInterface
+	bool NeedTransform_Implementation() override { return false; }
+	bool ShouldSave_Implementation() const override { return true; }
+
+	// --- Records ---
+
+	/** Stores a record made from the actor, which the caller then disposes of. Returns its index, or INDEX_NONE if nothing was stored. */
+	int32 AddFromBuildable( AKRBuildable* buildable, AActor* instigator = nullptr, AKRBlueprintProxy* blueprintProxy = nullptr );
+
+	/**
+	 * Creates the record's instances, appends a copy of it, and sends it to the clients. The record's customization must be initialized.
+	 * With fromSave the record is in its array already, at index, and only gets its instances.
+	 *
+	 * @return the runtime index; INDEX_NONE, with nothing stored, if the record has no recipe or the class's instance data gives no instance.
+	 */
+	int32 AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, bool fromSave = false, int32 index = INDEX_NONE, uint16 constructID = NoConstructID, AActor* instigator = nullptr, int32 blueprintBuildEffectIndex = INDEX_NONE );
+
+	/** Dismantles a record, and gives up its temporary. The slot stays in the array, empty. */
+	void RemoveByInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
+	/** Dismantles the record of a temporary that is being dismantled. The actor plays its own effect and destroys itself. */
+	void RemoveByBuildable( AKRBuildable* buildable );
+
+	/** Repaints a record and its temporary on this machine. It does not replicate the change. */
+	void SetCustomizationDataOnInstance( TSubclassOf<AKRBuildable> buildableClass, FFactoryCustomizationData customization, int32 index );
+	/** Recolours all records from the colour slots, spread over the next frames. */
+	void RefreshAllInstanceCustomization() { mRefreshAllInstanceCustomization = true; }
+
+	const FRecordsByClass& GetAllRuntimeInstanceData() const { return mRuntimeInstanceData; }
+
+	/** Returns the slot, which may be empty; null outside the array. The pointer is valid until a record of the class is added. */
+	FRuntimeBuildableInstanceData* GetRuntimeDataForBuildableClassAndIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
+	/** Like GetRuntimeDataForBuildableClassAndIndex, but also returns null for a record that is not valid. */
+	FRuntimeBuildableInstanceData* FindValidRecord( TSubclassOf<AKRBuildable> buildableClass, int32 index );
+
+	/** Returns the index of the record whose instances the actor holds, or INDEX_NONE. */
+	int32 GetRuntimeDataIndexForBuildable( AKRBuildable* buildable );
+	/** Returns the recipe of the first valid record of the class, or null. */
+	TSubclassOf<UKRRecipe> GetBuiltWithRecipeForBuildableClass( TSubclassOf<AKRBuildable> buildableClass ) const;
+
+	/** Makes a reference to the record of an instance that was hit. Returns false for other instances, and while a temporary owns the handle. */
+	static bool ResolveLightweightInstance( const FInstanceHandle& handle, FLightweightBuildableInstanceRef& out_ref );
+
+	/** Returns the key under which the grid lists the instances of this class and mesh in the cell around the location. */
+	static uint32 GetSnappedGridHashLocationForInstanceLocation( const UClass* buildableClass, const UStaticMesh* mesh, const FVector& location );
+
+	// --- Temporaries ---
+
+	/** Returns the record's temporary, creating it if there is none; null if it cannot have one. Unless something keeps it, it goes at the next cull. */
+	FInstanceToTemporaryBuildable* FindOrSpawnBuildableForRuntimeData( FRuntimeBuildableInstanceData* record, int32 index, bool& out_spawned );
+	AKRBuildable* FindTemporaryByBuildableClassAndIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index ) const;
+	int32 GetNumTemporaries() const { return mTemporaryBuildables.Num(); }
+
+	/** Gives the temporary's actor back to the pool or destroys it, and frees the temporary. */
+	void RemoveInstanceToTemporary( FInstanceToTemporaryBuildable* temporary );
+	void RemoveTemporaryBuildableForInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
+
+	/** Stores the paint of a temporary in its record, and sends it to the clients. */
+	void CopyCustomizationDataFromTemporaryToInstance( AKRBuildable* buildable );
+
+	/** Gives all records of a blueprint temporaries, and keeps them until the hover stops. */
+	void BlueprintProxyHoveredForDismantle( AKRBlueprintProxy* proxy );
+	void BlueprintProxyStopHoveredForDismantle( AKRBlueprintProxy* proxy );
+
+	const FLightweightBuildablePool& GetBuildablePool() const { return mBuildablePool; }
+
+	// --- Instance converters ---
+
+	/**
+	 * Keeps temporaries for the records around an actor. A search is complete for radii of up to 1500 units; 0 asks for the default radius.
+	 * Without an instigator, a plain actor is spawned at spawnTransform, which the caller moves and finally destroys.
+	 *
+	 * @return the instigator; null while lightweight management is switched off.
+	 */
+	AActor* AddInstanceConverterInstigator( float influenceRadius, AActor* instigator = nullptr, const FTransform& spawnTransform = FTransform::Identity );
+	void RemoveInstanceConverterInstigator( AActor* instigator );
+	void SetInstanceInstigatorLocation( AActor* instigator, const FVector& location );
+
+	// --- Build effects ---
+
+	/** Called by a build effect actor when it takes a record on, and when it ends play. */
+	void AddBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor, TSubclassOf<AKRBuildable> buildableClass, int32 index );
+	void RemoveBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor );
+
+	// --- Replication ---
+
+	/** On the server, lets the proxy hear of every change. On a client, makes it the local player's proxy. */
+	void RegisterReplicationProxy( AKRLightweightBuildableRepProxy* proxy );
+	void UnregisterReplicationProxy( AKRLightweightBuildableRepProxy* proxy );
+
+	/** On a client, places a received record at the server's index. The array grows beyond both that index and maxSize. */
+	void AddFromReplicatedData( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const FLightweightBuildableReplicationItem& item, int32 maxSize, AActor* instigator, int32 blueprintBuildEffectIndex );
+
 	/** Called on a client when the game state has arrived, so that buildings that replicated before it can be processed. */
 	void NotifyGamestateReceived();
+
+	/** On a client, links the listed records to their blueprint. A record that has not arrived is linked when it does. */
+	void NotifyInstancesOfBlueprintProxy( const TArray<FBuildableClassLightweightIndices>& classAndIndices, AKRBlueprintProxy* proxy );
+
+private:
+	struct FInstanceHandleIdToRuntimeIndex
+	{
+		FInstanceHandle* Handle;
+		int32 RuntimeIndex;
+	};
+
+	struct FPendingGamestateRuntimeDataAdd
+	{
+		FRuntimeBuildableInstanceData Record;
+		int32 Index;
+	};
+
+	struct FBuildEffectAndRuntimeInfo
+	{
+		FLightweightBuildableKey Key;
+		TWeakObjectPtr<AKRBuildEffectActor> BuildEffectActor;
+	};
+
+	// Records
+	UAbstractInstanceDataObject* FindInstanceData( TSubclassOf<AKRBuildable> buildableClass );
+	/** Returns false if the class's instance data gives no instance. */
+	bool CreateInstances( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, bool hidden );
+	void ResolveCustomization( FFactoryCustomizationData& customization );
+	/** Writes the record's floats to its instances. Call it after every change of the record's customization. */
+	void ApplyCustomization( const FRuntimeBuildableInstanceData& record );
+	void KeepClassesAlive( const FRuntimeBuildableInstanceData& record );
+	/** Removes a valid record's instances, grid entries and links, empties its slot, and tells the clients. */
+	void InvalidateRuntimeInstanceDataForIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
+	void AddGridHashEntryForNewInstance( const UClass* buildableClass, const UStaticMesh* mesh, const FVector& location, FInstanceHandle* handle, int32 index );
+	void AddToGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& record, int32 index );
+	void RemoveFromGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& record );
+	void RefreshSomeCustomizations();
+
+	// Loading
+	void LoadRecords( FArchive& ar );
+	bool CanBeLightweight( TSubclassOf<AKRBuildable> buildableClass );
+	void RestoreAsInstances( TSubclassOf<AKRBuildable> buildableClass );
+	void RestoreAsActors( TSubclassOf<AKRBuildable> buildableClass );
+
+	// Temporaries and converters
+	AKRBuildable* SpawnUnpooledTemporary( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index );
+	/** Frees the temporary and takes it out of all lists, without touching its actor. */
+	void ForgetTemporary( FInstanceToTemporaryBuildable* temporary );
+	bool ShouldKeepTemporary( const FInstanceToTemporaryBuildable& temporary ) const;
+	void RemoveStaleTemporaryBuildables( int32 maxNum );
+	void UpdateConverters( const FLightweightBuildableOptions& options, bool isCullFrame );
+	void SearchAroundConverter( FInstanceConverterInstigator& converter, int32 maxNumSpawns );
+	/** Appends the indices of the class's records within the radius, some more than once. Only reads, so it is safe in a parallel loop. */
+	void FindRecordsNear( TSubclassOf<AKRBuildable> buildableClass, const FVector& location, float radius, TArray<int32>& out_indices ) const;
+
+	// Effects
+	static bool StartsHidden( const AActor* instigator, int32 blueprintBuildEffectIndex ) { return instigator || blueprintBuildEffectIndex != INDEX_NONE; }
+	/** Hands a new record's hidden instances to the effect that will show them. */
+	void StartBuildEffect( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex );
+	void StopBuildEffects( const FLightweightBuildableKey& key );
+
+	// Replication
+	/** Returns the stored record, or null if the slot is taken already or the class gives no instance. */
+	FRuntimeBuildableInstanceData* PlaceReplicatedRecord( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& record, int32 index, int32 maxSize, bool hidden );
+	void ApplyPendingBlueprintProxyRegistrations();
+
+	FRecordsByClass mRuntimeInstanceData;
+	TMap<uint32, TArray<FInstanceHandleIdToRuntimeIndex>> mInstanceGridHash;
+
+	UPROPERTY( Transient )
+	TMap<TSubclassOf<AKRBuildable>, TObjectPtr<UAbstractInstanceDataObject>> mBuildableToCachedAbstractInstanceData;
+
+	/** The recipes and descriptors that records have used. Keeping them alive here spares the garbage collector a walk over all records. */
+	UPROPERTY( Transient )
+	TSet<TObjectPtr<UClass>> mClassesUsedByRecords;
+
+	/** Null until a client has received it. */
+	UPROPERTY( Transient )
+	TObjectPtr<AKRGameState> mCachedGameState;
+
+	/** The recolouring takes the pending classes from the back. The cursor is the next index in the last of them. */
+	bool mRefreshAllInstanceCustomization = false;
+	TArray<TSubclassOf<AKRBuildable>> mPendingCustomizationRefreshClasses;
+	int32 mCustomizationRefreshCursor = 0;
+
+	FLightweightBuildablePool mBuildablePool;
+	/** The live temporaries, oldest first, and the same by their records. */
+	TArray<TUniquePtr<FInstanceToTemporaryBuildable>> mTemporaryBuildables;
+	TMap<FLightweightBuildableKey, FInstanceToTemporaryBuildable*> mTemporariesByKey;
+	/** The temporaries that converters have kept in the current cull frame. */
+	TSet<const FInstanceToTemporaryBuildable*> mRefreshedTemporaries;
+	float mTimeSinceLastStaleTemporaryCulling = 0.f;
+
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<AKRBlueprintProxy>> mCurrentlyHoveredBlueprintProxies;
+
+	TArray<FInstanceConverterInstigator> mActiveInstanceConverters;
+
+	/** The actors that were spawned for converters without an instigator. */
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<AActor>> mGenericInstanceInstigators;
+
+	TArray<FBuildEffectAndRuntimeInfo> mActiveBuildEffectToRuntimeData;
+
+	/** One for each remote player. Empty on a client. */
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<AKRLightweightBuildableRepProxy>> mAllLightweightReplicationProxies;
+
+	UPROPERTY( Transient )
+	TObjectPtr<AKRLightweightBuildableRepProxy> mCachedLocalRepProxy;
+
+	/** On a client: the records that wait for the game state, and the blueprints that wait for their records. */
+	TMap<TSubclassOf<AKRBuildable>, TArray<FPendingGamestateRuntimeDataAdd>> mPendingGamestateAdds;
+	TMap<FLightweightBuildableKey, TWeakObjectPtr<AKRBlueprintProxy>> mPendingBlueprintProxyRegistrations;
 };

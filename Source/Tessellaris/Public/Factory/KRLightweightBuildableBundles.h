@@ -1,0 +1,229 @@
+#pragma once
+
+#include "Factory/KRLightweightBuildableTypes.h"
+#include "Net/Serialization/FastArraySerializer.h"
+#include "UObject/Object.h"
+#include "KRLightweightBuildableBundles.generated.h"
+
+class AKRLightweightBuildableRepProxy;
+class UKRLightweightChangeBundle;
+
+/** Carries news about the records of one class to one player. It is a replicated subobject of that player's proxy until the client has acknowledged it. */
+UCLASS( Abstract )
+class TESSELLARIS_API UKRLightweightBundle : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	bool IsSupportedForNetworking() const override { return true; }
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	/** On a client, tells the server what has arrived. */
+	virtual void Acknowledge() PURE_VIRTUAL( UKRLightweightBundle::Acknowledge, );
+
+	UPROPERTY( ReplicatedUsing=OnRep_BuildableClass )
+	TSubclassOf<AKRBuildable> mBuildableClass;
+
+protected:
+	AKRLightweightBuildableRepProxy& GetProxy() const;
+
+	UFUNCTION()
+	virtual void OnRep_BuildableClass() {}
+};
+
+/** Records that a client does not have yet. Only the description of the bundle replicates; the proxy sends the items in chunks. */
+UCLASS()
+class TESSELLARIS_API UKRLightweightBuildableConstructionBundle : public UKRLightweightBundle
+{
+	GENERATED_BODY()
+
+public:
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void Acknowledge() override;
+
+	/** Appends a record, or with null an empty slot. */
+	void AddItem( const FRuntimeBuildableInstanceData* record, int32 index );
+	bool HasUnsentItems() const { return mCurrentRepIndex < mLightweightBuildableArray.Num(); }
+	/** Moves the next items out of the bundle. */
+	TArray<FLightweightBuildableReplicationItem> TakeNextChunk( int32 maxNum );
+
+	UPROPERTY( Replicated )
+	TSubclassOf<UKRRecipe> mBuiltWithRecipe;
+
+	/** The number of items. A client sees the number at the first replication, and sizes its array by it. */
+	UPROPERTY( Replicated )
+	int32 mMaxSize = 0;
+
+	UPROPERTY( Replicated )
+	int32 mBlueprintBuildEffectIndex = INDEX_NONE;
+
+	/** The client parts of the net construction IDs that the records were built with. */
+	UPROPERTY( ReplicatedUsing=OnRep_IncomingConstructIds )
+	TArray<uint16> mIncomingNetConstructIds;
+
+	/** Who built the bundle's first record. */
+	UPROPERTY( Replicated )
+	TObjectPtr<AActor> mConstructionInstigator;
+
+	/** On the server: the client knows the bundle, so chunks can refer to it. */
+	bool mClientHasReceivedInitial = false;
+
+private:
+	void OnRep_BuildableClass() override;
+
+	UFUNCTION()
+	void OnRep_IncomingConstructIds();
+
+	/** Server only. The subsystem keeps alive the classes that the items refer to. */
+	TArray<FLightweightBuildableReplicationItem> mLightweightBuildableArray;
+	/** The first item that has not been sent. */
+	int32 mCurrentRepIndex = 0;
+};
+
+/** Changes to existing records. They replicate in a fast array, and the client acknowledges them by their number. */
+UCLASS( Abstract )
+class TESSELLARIS_API UKRLightweightChangeBundle : public UKRLightweightBundle
+{
+	GENERATED_BODY()
+
+public:
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	int32 GetFullSize() const { return mFullSize; }
+
+	/** Called on a client by the fast array, with positions in it. */
+	void OnItemsAdded( TConstArrayView<int32> positions );
+	void OnItemsChanged( TConstArrayView<int32> positions );
+
+protected:
+	/** Hands one received item to the proxy. */
+	virtual void DeliverItem( int32 position ) PURE_VIRTUAL( UKRLightweightChangeBundle::DeliverItem, );
+
+	/** The number of items on the server. */
+	UPROPERTY( Replicated )
+	int32 mFullSize = 0;
+
+	/** The number of items on the client. */
+	int32 mNumReceived = 0;
+
+private:
+	void OnRep_BuildableClass() override { DeliverPendingItems(); }
+	void DeliverPendingItems();
+
+	/** The positions of the received items that wait for mBuildableClass. */
+	TArray<int32> mPendingIndices;
+};
+
+USTRUCT()
+struct FLightweightBuildableRemovalItem : public FFastArraySerializerItem
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	int32 Index = INDEX_NONE;
+};
+
+USTRUCT()
+struct TESSELLARIS_API FLightweightBuildableRemovalArray : public FFastArraySerializer
+{
+	GENERATED_BODY()
+
+	bool NetDeltaSerialize( FNetDeltaSerializeInfo& deltaParms );
+	void PostReplicatedAdd( const TArrayView<int32>& addedIndices, int32 finalSize ) { Bundle->OnItemsAdded( addedIndices ); }
+
+	UPROPERTY()
+	TArray<FLightweightBuildableRemovalItem> Items;
+
+	UKRLightweightChangeBundle* Bundle = nullptr;
+};
+
+template<> struct TStructOpsTypeTraits<FLightweightBuildableRemovalArray> : public TStructOpsTypeTraitsBase2<FLightweightBuildableRemovalArray>
+{
+	enum
+	{
+		WithNetDeltaSerializer = true
+	};
+};
+
+/** The indices of removed records. */
+UCLASS()
+class TESSELLARIS_API UKRLightweightBuildableRemovalBundle : public UKRLightweightChangeBundle
+{
+	GENERATED_BODY()
+
+public:
+	void PostInitProperties() override;
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void Acknowledge() override;
+
+	void AddItem( int32 index );
+
+private:
+	void DeliverItem( int32 position ) override;
+
+	UPROPERTY( Replicated )
+	FLightweightBuildableRemovalArray mLightweightBuildableRemovalArray;
+};
+
+USTRUCT()
+struct FLightweightBuildableCustomizationItem : public FFastArraySerializerItem
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	int32 Index = INDEX_NONE;
+
+	UPROPERTY()
+	FFactoryCustomizationData CustomizationData;
+
+	/** On the server: the item was painted again while it was in the bundle. */
+	bool WasOverwritten = false;
+};
+
+USTRUCT()
+struct TESSELLARIS_API FLightweightBuildableCustomizationArray : public FFastArraySerializer
+{
+	GENERATED_BODY()
+
+	bool NetDeltaSerialize( FNetDeltaSerializeInfo& deltaParms );
+	void PostReplicatedAdd( const TArrayView<int32>& addedIndices, int32 finalSize ) { Bundle->OnItemsAdded( addedIndices ); }
+	void PostReplicatedChange( const TArrayView<int32>& changedIndices, int32 finalSize ) { Bundle->OnItemsChanged( changedIndices ); }
+
+	UPROPERTY()
+	TArray<FLightweightBuildableCustomizationItem> Items;
+
+	UKRLightweightChangeBundle* Bundle = nullptr;
+};
+
+template<> struct TStructOpsTypeTraits<FLightweightBuildableCustomizationArray> : public TStructOpsTypeTraitsBase2<FLightweightBuildableCustomizationArray>
+{
+	enum
+	{
+		WithNetDeltaSerializer = true
+	};
+};
+
+/** The latest paint of repainted records, with one item for each record. */
+UCLASS()
+class TESSELLARIS_API UKRLightweightCustomizationBundle : public UKRLightweightChangeBundle
+{
+	GENERATED_BODY()
+
+public:
+	void PostInitProperties() override;
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void Acknowledge() override;
+
+	/** Adds the record's item, or overwrites the one that it has. */
+	void SetItem( int32 index, const FFactoryCustomizationData& customization );
+	const TArray<FLightweightBuildableCustomizationItem>& GetItems() const { return mLightweightCustomizationArray.Items; }
+
+private:
+	void DeliverItem( int32 position ) override;
+
+	UPROPERTY( Replicated )
+	FLightweightBuildableCustomizationArray mLightweightCustomizationArray;
+
+	/** On the server: the position of each record's item. */
+	TMap<int32, int32> mPositionsByIndex;
+};

@@ -1,0 +1,120 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Factory/KRFactoryCustomization.h"
+#include "InstanceData.h"
+#include "Templates/SubclassOf.h"
+#include "KRLightweightBuildableTypes.generated.h"
+
+class AActor;
+class AKRBlueprintProxy;
+class AKRBuildable;
+class UKRRecipe;
+
+/** The custom version of the block in which the lightweight buildings are saved. */
+struct TESSELLARIS_API FRuntimeBuildableInstanceDataVersion
+{
+	enum Type
+	{
+		InitialVersion = 1,
+		LatestVersion = InitialVersion
+	};
+
+	static const FGuid GUID;
+};
+
+/** One building without an actor, called a record. Its position in the array of its class is its runtime index. */
+struct TESSELLARIS_API FRuntimeBuildableInstanceData
+{
+	/** Returns whether the slot holds a building. A record without a recipe is an empty slot. */
+	bool HasRecipe() const;
+	/** Returns whether the slot holds a building that has its instances. A loaded record gets them when play begins. */
+	bool IsValid() const { return !InstanceHandles.IsEmpty() && HasRecipe(); }
+
+	/** Makes the record an empty slot, which keeps only its transform. The instances are not removed. */
+	void Reset();
+
+	FTransform Transform;
+	FFactoryCustomizationData CustomizationData;
+	TSubclassOf<UKRRecipe> BuiltWithRecipe;
+	/** The blueprint placement that the building belongs to, if any. */
+	TWeakObjectPtr<AKRBlueprintProxy> BlueprintProxy;
+	/** One handle for each mesh. The instance manager owns them; temporaries and effect actors hold copies of these pointers. */
+	TArray<FInstanceHandle*> InstanceHandles;
+};
+
+/** Names one record. An index is never reused while the world runs, but the indices close up when a save is loaded. */
+struct FLightweightBuildableKey
+{
+	UClass* BuildableClass = nullptr;
+	int32 RuntimeIndex = INDEX_NONE;
+
+	bool operator==( const FLightweightBuildableKey& other ) const = default;
+	friend uint32 GetTypeHash( const FLightweightBuildableKey& key ) { return HashCombine( GetTypeHash( key.BuildableClass ), uint32( key.RuntimeIndex ) ); }
+};
+
+/** Shared by all instance handles of one record, so that a hit on an instance leads back to the record. */
+struct TESSELLARIS_API FLightweightBuildableInstanceHandleMetadata : public FInstanceHandleMetadata
+{
+	TSubclassOf<AKRBuildable> BuildableClass;
+	int32 RuntimeIndex = INDEX_NONE;
+};
+
+/** An actor that stands in for a record while something needs one. Every machine makes its own temporaries. */
+struct FInstanceToTemporaryBuildable
+{
+	FLightweightBuildableKey GetKey() const { return { BuildableClass, RuntimeIndex }; }
+
+	UClass* BuildableClass = nullptr;
+	int32 RuntimeIndex = INDEX_NONE;
+	TWeakObjectPtr<AKRBuildable> Buildable;
+	/** The blueprint that keeps the temporary while it is hovered for dismantling. */
+	TWeakObjectPtr<AKRBlueprintProxy> BlueprintProxy;
+	/** Whether the actor came from the pool, and so goes back to it. */
+	bool IsPooled = false;
+};
+
+/** An instance converter: the records around its instigator are turned into temporaries. */
+struct FInstanceConverterInstigator
+{
+	TWeakObjectPtr<AActor> Instigator;
+	float InfluenceRadius = 0.f;
+	/** Where the instigator was at the last search. */
+	FVector LastLocation = FVector::ZeroVector;
+	/** What the last search found. */
+	TSet<FInstanceToTemporaryBuildable*> Temporaries;
+};
+
+/** The runtime indices of some records of one class. */
+USTRUCT()
+struct TESSELLARIS_API FBuildableClassLightweightIndices
+{
+	GENERATED_BODY()
+
+	UPROPERTY( SaveGame )
+	TSubclassOf<AKRBuildable> BuildableClass;
+
+	UPROPERTY( SaveGame )
+	TArray<int32> Indices;
+};
+
+/** A record as it is sent to a client. Its class and its recipe travel with the bundle. */
+USTRUCT()
+struct TESSELLARIS_API FLightweightBuildableReplicationItem
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	FTransform Transform;
+
+	UPROPERTY()
+	FFactoryCustomizationData CustomizationData;
+
+	/** The record's runtime index on the server. */
+	UPROPERTY()
+	int32 Index = INDEX_NONE;
+
+	/** 0 for an empty slot, which the client skips; otherwise 1. */
+	UPROPERTY()
+	uint8 IsValid = 0;
+};
