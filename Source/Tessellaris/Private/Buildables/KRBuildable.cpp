@@ -15,6 +15,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Resources/KRBuildingDescriptor.h"
 #include "UI/KRInteractWidget.h"
 
@@ -101,6 +102,11 @@ void AKRBuildable::OnConstruction( const FTransform& transform )
 	{
 		Tags.AddUnique( TEXT( "RainOcclusion" ) );
 	}
+	if( mIsLightweightTemporary )
+	{
+		// The record's instances are drawn already, so the meshes must not add their own when they begin play.
+		ForEachComponent<UKRColoredInstanceMeshProxy>( false, []( UKRColoredInstanceMeshProxy* proxy ) { proxy->mBlockInstancing = true; } );
+	}
 }
 
 void AKRBuildable::BeginPlay()
@@ -110,7 +116,10 @@ void AKRBuildable::BeginPlay()
 	if( HasAuthority() )
 	{
 		// TODO(Progression): a building with a hologram class but no valid mBuiltWithRecipe asks the schematic manager's FixupSave_FindBuiltByRecipe.
-		// TODO(Factory): outside a designer, a class that is managed by the lightweight subsystem hands itself over here (HandleLightweightAddition).
+		if( ( mIsLightweightTemporary || ShouldConvertToLightweight() ) && HandleLightweightAddition() )
+		{
+			return;
+		}
 		mReplicatedBuiltInsideBlueprintDesigner = IsValid( mBlueprintDesigner );
 	}
 	// TODO(Blueprints): report mBlueprintBuildEffectID to the blueprint subsystem (NotifyBuildableWithBlueprintBuildIDSet).

@@ -1,3 +1,18 @@
 #include "Buildables/KRBuildableDecor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableDecor)
+#include "Engine/StaticMesh.h"
+#include "Net/UnrealNetwork.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableDecor )
+
+AKRBuildableDecor::AKRBuildableDecor( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer )
+{
+	// TODO(Hologram): default mHologramClass to AKRDecorHologram.
+}
+
+void AKRBuildableDecor::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME_CONDITION( AKRBuildableDecor, mDecorMesh, COND_InitialOnly );
+}

@@ -53,12 +53,12 @@ void AKRBuildableDoor::EndPlay( const EEndPlayReason::Type endPlayReason )
 
 void AKRBuildableDoor::GainedSignificance_Implementation()
 {
-	// TODO(Factory): CreateDecoratorSignificantComponents for the first local controller; a client also asks the server through UKRSignificantNetworkRCO.
+	AcquireDecoratorForLocalPlayer();
 }
 
 void AKRBuildableDoor::LostSignificance_Implementation()
 {
-	// TODO(Factory): TryRemoveDecoratorSignificantComponents for the first local controller; a client also tells the server through UKRSignificantNetworkRCO.
+	ReleaseDecoratorForLocalPlayer();
 }
 
 void AKRBuildableDoor::ConfigureDynamicDecoratorComponent( USceneComponent* component )

@@ -18,3 +18,9 @@ AKRBuildableFactoryBuilding::AKRBuildableFactoryBuilding( const FObjectInitializ
 		mMeshComponentProxy->SetGenerateOverlapEvents( false );
 	}
 }
+
+AKRBuildableFactoryBuildingLightweight::AKRBuildableFactoryBuildingLightweight( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer.DoNotCreateDefaultSubobject( MeshComponentFName ) )
+{
+	mManagedByLightweightBuildableSubsystem = true;
+}

@@ -17,3 +17,7 @@ void AKRBuildableWall::CalculateLocalSnapOffset( FVector& out_offset, float& out
 	out_offset = ToTop.GetSafeNormal();
 	out_length = float( ToTop.Size() );
 }
+
+AKRBuildableWallLightweight::AKRBuildableWallLightweight( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer.DoNotCreateDefaultSubobject( MeshComponentFName ) )
+{}

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Factory/KRBuildableSubsystem.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
@@ -76,7 +77,13 @@ void AKRBuildable::SetCustomizationData_Native( const FFactoryCustomizationData&
 	{
 		ForceNetUpdate();
 	}
-	// TODO(Factory): on the server, copy the paint of a temporary with mIsPaintedByBuildGun back through CopyCustomizationDataFromTemporaryToInstance.
+	else if( mIsPaintedByBuildGun && HasAuthority() )
+	{
+		if( AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+		{
+			Lightweights->CopyCustomizationDataFromTemporaryToInstance( this );
+		}
+	}
 }
 
 void AKRBuildable::SetCustomizationDataLightweightNoApply( const FFactoryCustomizationData& customizationData, bool replaceAll )

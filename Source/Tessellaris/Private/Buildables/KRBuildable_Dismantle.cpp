@@ -4,6 +4,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Components/PrimitiveComponent.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "Kismet/GameplayStatics.h"
@@ -80,7 +81,10 @@ void AKRBuildable::Dismantle_Implementation()
 	if( mIsLightweightTemporary )
 	{
 		mIsQueuedForDismantle = false;
-		// TODO(Factory): unless mHandedToLightweightSubsystem is set, call RemoveByBuildable of the lightweight buildable subsystem.
+		if( AKRLightweightBuildableSubsystem* const Lightweights = mHandedToLightweightSubsystem ? nullptr : AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+		{
+			Lightweights->RemoveByBuildable( this );
+		}
 	}
 	else
 	{
@@ -155,7 +159,7 @@ void AKRBuildable::TurnOffAndDestroy()
 	if( HasAuthority() )
 	{
 		SetLifeSpan( DismantledBuildableLifeSpan );
-		SetReplicates( true );
+		SetReplicates( !mIsLightweightTemporary ); // Clients hear of a temporary's end through its record.
 	}
 }
 

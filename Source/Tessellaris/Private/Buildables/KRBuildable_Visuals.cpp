@@ -4,7 +4,9 @@
 #include "AkGameplayStatics.h"
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "Factory/KRFactorySettings.h"
-#include "HAL/IConsoleManager.h"
+#include "Factory/KRLightweightBuildableOptions.h"
+#include "KRLogCategories.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 
 bool AKRBuildable::DoesContainLightweightInstances_Native() const
 {
@@ -18,8 +20,7 @@ bool AKRBuildable::DoesContainLightweightInstances_Native() const
 
 bool AKRBuildable::ManagedByLightweightBuildableSubsystem() const
 {
-	static const IConsoleVariable* const IsAllowed = IConsoleManager::Get().FindConsoleVariable( TEXT( "KR.AllowLightweightManagement" ) );
-	return mManagedByLightweightBuildableSubsystem && IsAllowed->GetBool();
+	return mManagedByLightweightBuildableSubsystem && FLightweightBuildableOptions::Read().AllowManagement;
 }
 
 TArray<FInstanceData> AKRBuildable::GetActorLightweightInstanceData_Implementation() const
@@ -69,6 +70,50 @@ void AKRBuildable::RemoveInstances_Native()
 	{
 		AAbstractInstanceManager::RemoveInstances( this, mInstanceHandles );
 	}
+}
+
+void AKRBuildable::ToggleInstanceVisibility( bool visible )
+{
+	for( FInstanceHandle* const Handle : mInstanceHandles )
+	{
+		if( visible )
+		{
+			Handle->UnHideInstance( true );
+		}
+		else
+		{
+			Handle->HideInstance( true );
+		}
+	}
+}
+
+void AKRBuildable::SetBuildableHiddenInGame( bool hide )
+{
+	if( !HasActorBegunPlay() && !IsActorBeginningPlay() )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "AKRBuildable::SetBuildableHiddenInGame called for Buildable '%s' before it BeginPlay!" ), *GetFullName() );
+		return;
+	}
+
+	SetActorHiddenInGame( hide );
+	SetActorEnableCollision( !hide );
+	for( UKRColoredInstanceMeshProxy* const Proxy : TInlineComponentArray<UKRColoredInstanceMeshProxy*>( this ) )
+	{
+		Proxy->SetInstanced( !hide );
+		Proxy->SetVisibility( !hide );
+	}
+	// TODO(Rendering): switch the pooled visuals with FKRBackgroundThread::UpdateItemStateViaHandle.
+	ToggleInstanceVisibility( !hide );
+}
+
+const TArray<UMeshComponent*>& AKRBuildable::GetMainMeshes()
+{
+	if( mCachedMainMeshes.IsEmpty() )
+	{
+		GetComponents( mCachedMainMeshes );
+		mCachedMainMeshes.RemoveAll( []( const UMeshComponent* mesh ) { return !mesh->GetName().Contains( TEXT( "MainMesh" ), ESearchCase::IgnoreCase ); } );
+	}
+	return mCachedMainMeshes;
 }
 
 void AKRBuildable::PlayConstructSound_Implementation()

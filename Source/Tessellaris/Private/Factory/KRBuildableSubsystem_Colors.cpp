@@ -84,7 +84,10 @@ void AKRBuildableSubsystem::SetColorSlot_Data( uint8 index, FFactoryCustomizatio
 
 	mColorSlotsChanged = true;
 	mColorSlots_Data[ index ] = color;
-	// TODO(Factory): mark the colour data of the lightweight buildable subsystem dirty.
+	if( AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+	{
+		Lightweights->RefreshAllInstanceCustomization();
+	}
 	mOnColorIndexChanged.Broadcast( index );
 }
 

@@ -2,6 +2,7 @@
 
 #include "Character/KRCharacterBase.h"
 #include "Engine/World.h"
+#include "Factory/KRLightweightBuildableRepProxy.h"
 #include "GameFramework/GameModeBase.h"
 #include "KRRemoteCallObject.h"
 #include "Map/KRMapArea.h"
@@ -13,7 +14,34 @@ void AKRPlayerController::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>&
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRPlayerController, mRemoteCallObjects );
+	DOREPLIFETIME( AKRPlayerController, mLightweightBuildableRepProxy );
 	DOREPLIFETIME( AKRPlayerController, mIsRespawning );
+}
+
+void AKRPlayerController::BeginPlay()
+{
+	Super::BeginPlay();
+	if( !HasAuthority() || IsLocalController() )
+	{
+		return;
+	}
+
+	FActorSpawnParameters Parameters;
+	Parameters.Owner = this;
+	mLightweightBuildableRepProxy = GetWorld()->SpawnActor<AKRLightweightBuildableRepProxy>( Parameters );
+	if( mLightweightBuildableRepProxy && IsValid( GetPawn() ) )
+	{
+		mLightweightBuildableRepProxy->AttachToActor( GetPawn(), FAttachmentTransformRules( EAttachmentRule::SnapToTarget, true ) );
+	}
+}
+
+void AKRPlayerController::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	if( endPlayReason == EEndPlayReason::Destroyed && HasAuthority() && IsValid( mLightweightBuildableRepProxy ) )
+	{
+		mLightweightBuildableRepProxy->Destroy();
+	}
+	Super::EndPlay( endPlayReason );
 }
 
 UKRRemoteCallObject* AKRPlayerController::RegisterRemoteCallObjectClass( TSubclassOf<UKRRemoteCallObject> inClass )

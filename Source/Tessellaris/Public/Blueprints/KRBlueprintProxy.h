@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Factory/KRLightweightBuildableTypes.h"
 #include "GameFramework/Actor.h"
 #include "Save/KRSaveInterface.h"
 #include "KRBlueprintProxy.generated.h"
@@ -23,9 +24,20 @@ public:
 	void UnregisterBuildable( AKRBuildable* buildable );
 	const TArray<TObjectPtr<AKRBuildable>>& GetBuildables() const { return mBuildables; }
 
-	// TODO(Blueprints): the bounding box, the descriptor, the lightweight instances and dismantling as a unit.
+	void RegisterLightweightInstance( TSubclassOf<AKRBuildable> buildableClass, int32 index );
+	void UnregisterLightweightInstance( TSubclassOf<AKRBuildable> buildableClass, int32 index );
+	bool HasAnyLightweightInstances() const;
+	const TArray<FBuildableClassLightweightIndices>& GetLightweightClassAndIndices() const { return mLightweightClassAndIndices; }
+
+	// TODO(Blueprints): the bounding box, the descriptor and dismantling as a unit.
 
 private:
+	FBuildableClassLightweightIndices& FindOrAddLightweightIndiceEntry( TSubclassOf<AKRBuildable> buildableClass );
+	void OnMemberRemoved();
+
+	UFUNCTION()
+	void OnRep_LightweightIndices();
+
 	UPROPERTY( SaveGame, Replicated )
 	FText mBlueprintName;
 
@@ -36,4 +48,8 @@ private:
 	/** Not saved: the buildings register again when they begin play. */
 	UPROPERTY( Replicated )
 	TArray<TObjectPtr<AKRBuildable>> mBuildables;
+
+	/** Not saved either: the indices change at a load, and the lightweight subsystem registers the records again. */
+	UPROPERTY( ReplicatedUsing=OnRep_LightweightIndices )
+	TArray<FBuildableClassLightweightIndices> mLightweightClassAndIndices;
 };

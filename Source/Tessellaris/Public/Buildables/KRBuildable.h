@@ -32,8 +32,10 @@ class UKRFactoryConnectionComponent;
 class UKRInteractWidget;
 class UKRRecipe;
 class UKRSwatchGroup;
+class UMeshComponent;
 class UStaticMesh;
 enum class EProductionStatus : uint8;
+struct FRuntimeBuildableInstanceData;
 
 DECLARE_MULTICAST_DELEGATE_OneParam( FProductionStatusChanged, EProductionStatus );
 
@@ -292,7 +294,58 @@ public:
 	/** Returns whether the building's pooled visuals start switched on. */
 	virtual bool GetPoolHandleInitialState() const { return true; }
 
-	// TODO(Factory): SetIsLightweightTemporary, CanBeSampled, hiding the building, and the decorator's significant components.
+	/** Shows or hides the building's abstract instances. */
+	void ToggleInstanceVisibility( bool visible );
+
+	/** Hides or shows the building with all its visuals, and switches its collision off or on. Before BeginPlay it only logs a warning. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable" )
+	void SetBuildableHiddenInGame( bool hide );
+
+	/** Returns the mesh components that have "MainMesh" in their name. Once it has found any, it does not search again. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable" )
+	const TArray<UMeshComponent*>& GetMainMeshes();
+
+	// Lightweight temporaries
+
+	/** Returns whether this building is of a class that the lightweight subsystem holds, and stands outside a designer. */
+	bool ShouldConvertToLightweight() const { return mInstanceDataCDO && ManagedByLightweightBuildableSubsystem() && !mBlueprintDesigner; }
+
+	/**
+	 * Stores the building as a record of the lightweight subsystem, and destroys the actor. A temporary is left as it is.
+	 * Returns false if the building stays a full actor: in a designer, without a recipe, or if its class has no instances.
+	 */
+	bool HandleLightweightAddition();
+
+	/** Begins the deferred spawn of an actor that is a temporary from the start, so that it never registers, saves or replicates. */
+	static AKRBuildable* BeginSpawnLightweightTemporary( UWorld& world, TSubclassOf<AKRBuildable> buildableClass, const FTransform& transform );
+
+	/** Makes the actor a temporary for the record at index, and the owner of the record's handles, so that hits on them resolve to it. */
+	void SetIsLightweightTemporary( const TArray<FInstanceHandle*>& handles, int32 index );
+	int32 GetLightweightRuntimeIndex() const { return mLightweightRuntimeIndex; }
+
+	/** Takes over a record's handles, paint, recipe and blueprint. The actor is not moved. */
+	void StandInForLightweight( const FRuntimeBuildableInstanceData& record, int32 index );
+	/** Lets go of the record's handles, paint and blueprint, and forgets what the build tools have done to the actor. */
+	void StopStandingInForLightweight();
+
+	/** A temporary that is selected for a multi-dismantle is not culled. */
+	void SetIsQueuedForDismantle( bool isQueued ) { mIsQueuedForDismantle = isQueued; }
+	bool GetIsQueuedForDismantle() const { return mIsQueuedForDismantle; }
+
+	/** Makes a temporary copy each new customization to its record, which replicates it. The build gun sets it on the server before it paints. */
+	void SetIsPaintedByBuildGun( bool isPainted ) { mIsPaintedByBuildGun = isPainted; }
+
+	// The decorator's significant components: ladders and trigger boxes, which exist only while a player is near.
+
+	/** Creates the components unless they exist, and keeps them for the controller, which may be null. Always returns true. */
+	virtual bool CreateDecoratorSignificantComponents( AKRPlayerController* controller );
+	/** Stops keeping the components for the controller, and removes them if no other controller keeps them. */
+	void TryRemoveDecoratorSignificantComponents( AKRPlayerController* controller );
+	virtual void RemoveDecoratorSignificantComponents();
+
+	/** Create or give up the components for the first local player, if there is one. A client asks the server to do the same. */
+	void AcquireDecoratorForLocalPlayer();
+	void ReleaseDecoratorForLocalPlayer();
 
 	// Clearance and attachment points
 
@@ -647,10 +700,16 @@ protected:
 
 private:
 	friend class AKRBuildableSubsystem;
+	friend class AKRLightweightBuildableSubsystem;
 
 	/** Applies mCustomizationData, including its skin if this machine shows another. */
 	void ApplyOwnCustomizationData();
 	void DisableCollisionAndPhysics();
+
+	UPROPERTY( Transient )
+	TArray<UMeshComponent*> mCachedMainMeshes;
+
+	USceneComponent* SpawnComponentFromTemplate( USceneComponent* componentTemplate );
 
 	// The steps of BeginPlay and EndPlay.
 	virtual FBox CalculateBounds() const;

@@ -26,3 +26,13 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Building" )
 	TObjectPtr<UStaticMesh> mCustomRainBoundsMesh;
 };
+
+/** An architecture piece without a mesh component, for classes that are drawn through their instance data. */
+UCLASS( Abstract )
+class TESSELLARIS_API AKRBuildableFactoryBuildingLightweight : public AKRBuildableFactoryBuilding
+{
+	GENERATED_BODY()
+
+public:
+	AKRBuildableFactoryBuildingLightweight( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() );
+};

@@ -45,3 +45,13 @@ public:
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Wall" )
 	TArray<TSubclassOf<AKRBuildableWall>> mAngledVariants;
 };
+
+/** A wall without a mesh component, for classes that are drawn through their instance data. */
+UCLASS( Abstract )
+class TESSELLARIS_API AKRBuildableWallLightweight : public AKRBuildableWall
+{
+	GENERATED_BODY()
+
+public:
+	AKRBuildableWallLightweight( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() );
+};

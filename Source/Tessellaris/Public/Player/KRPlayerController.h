@@ -4,6 +4,7 @@
 #include "KRPlayerController.generated.h"
 
 class AKRCharacterBase;
+class AKRLightweightBuildableRepProxy;
 class UKRMapArea;
 class UKRRemoteCallObject;
 
@@ -37,6 +38,11 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Respawn" )
 	bool IsRespawning() const { return mIsRespawning; }
 
+	/** Returns the actor that sends the lightweight buildings to this player. A player at the server's own machine has none. */
+	AKRLightweightBuildableRepProxy* GetLightweightBuildableRepProxy() const { return mLightweightBuildableRepProxy; }
+
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void SetPawn( APawn* newPawn ) override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
@@ -52,6 +58,9 @@ public:
 private:
 	UPROPERTY( Replicated )
 	TArray<TObjectPtr<UKRRemoteCallObject>> mRemoteCallObjects;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRLightweightBuildableRepProxy> mLightweightBuildableRepProxy;
 
 	UPROPERTY( Replicated )
 	bool mIsRespawning = false; // True from the respawn request until the player has a pawn.

@@ -1,0 +1,3 @@
+#include "Rendering/KRSplineComponent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSplineComponent )
