@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Blueprints/KRBlueprintProxy.h"
+#include "EngineUtils.h"
+#include "Lightweights.h"
+
+inline UClass* SwatchOfSlot(int32 Slot) { return LoadContentClass(FString::Printf(TEXT("Customization/Swatch_Slot%d"), Slot)); }
+
+inline FFactoryCustomizationData PaintOfSlot(int32 Slot)
+{
+	FFactoryCustomizationData Paint;
+	Paint.SwatchDesc = SwatchOfSlot(Slot);
+	return Paint;
+}
+
+inline int32 CountActorsOf(UWorld* World, UClass* Class)
+{
+	int32 Num = 0;
+	for (TActorIterator<AActor> It(World, Class); It; ++It)
+	{
+		++Num;
+	}
+	return Num;
+}
+
+/** Describes every valid record with its class, index, place, paint and recipe, so that two worlds can be compared. */
+inline std::vector<FString> DescribeRecords(UWorld* World)
+{
+	std::vector<FString> Lines;
+	for (const auto& Entry : LightweightsOf(World).GetAllRuntimeInstanceData())
+	{
+		for (int32 Index = 0; Index < Entry.Value.Num(); ++Index)
+		{
+			if (const FRuntimeBuildableInstanceData& Record = Entry.Value[Index]; Record.IsValid())
+			{
+				Lines.push_back(FString::Printf(TEXT("%s %d %s %s %s"), *Entry.Key->GetName(), Index, *Record.Transform.GetLocation().ToString(),
+					*GetNameSafe(Record.CustomizationData.SwatchDesc.Get()), *Record.BuiltWithRecipe->GetName()));
+			}
+		}
+	}
+	std::sort(Lines.begin(), Lines.end());
+	return Lines;
+}
+
+class Lightweight : public FBuildingFixture
+{
+protected:
+	/** Builds slabs side by side along X. */
+	static TArray<FLightweightBuildableInstanceRef> BuildRow(UWorld* World, int32 Num, const TCHAR* Name = TEXT("Slab"), AKRBlueprintProxy* Blueprint = nullptr)
+	{
+		TArray<FLightweightBuildableInstanceRef> Row;
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			Row.Add(BuildLightweight(World, Name, FVector(5000 + 800 * Index, 0, 1000), [Blueprint](AKRBuildable& Building) { Building.SetBlueprintProxy(Blueprint); }));
+		}
+		return Row;
+	}
+
+	UClass* const Slab = ArchitectureClass(TEXT("Slab"));
+};

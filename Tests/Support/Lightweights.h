@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Buildings.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
+#include "Progression/KRRecipe.h"
+
+/** Return the class and the recipe of a piece of Content/Architecture, such as "Slab" or "Wall". */
+inline UClass* ArchitectureClass(const FString& Name) { return LoadContentClass(TEXT("Architecture/Build_") + Name); }
+inline UClass* ArchitectureRecipe(const FString& Name) { return LoadContentClass(TEXT("Architecture/Recipe_") + Name); }
+
+inline AKRLightweightBuildableSubsystem& LightweightsOf(UWorld* World) { return *AKRLightweightBuildableSubsystem::Get(World); }
+
+/** Returns all slots of a class, including the empty ones. */
+inline TConstArrayView<FRuntimeBuildableInstanceData> RecordsOf(UWorld* World, UClass* Class)
+{
+	const TArray<FRuntimeBuildableInstanceData>* const Records = LightweightsOf(World).GetAllRuntimeInstanceData().Find(Class);
+	return Records ? TConstArrayView<FRuntimeBuildableInstanceData>(*Records) : TConstArrayView<FRuntimeBuildableInstanceData>();
+}
+
+/** Builds a lightweight piece with its recipe, as a hologram would, and returns a reference to the record that the actor left behind. */
+inline FLightweightBuildableInstanceRef BuildLightweight(UWorld* World, const FString& Name, const FVector& Location, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
+{
+	UClass* const Class = ArchitectureClass(Name);
+	const int32 Index = RecordsOf(World, Class).Num();
+	SpawnBuildable(World, Class, FTransform(Location),
+		[&](AKRBuildable& Building)
+		{
+			Building.SetBuiltWithRecipe(ArchitectureRecipe(Name));
+			if (BeforeFinish)
+			{
+				BeforeFinish(Building);
+			}
+		});
+	FLightweightBuildableInstanceRef Reference;
+	Reference.Initialize(&LightweightsOf(World), Class, Index);
+	return Reference;
+}
+
+/** Paints a record through its temporary, as the build gun does on the server. */
+inline void PaintLightweight(const FLightweightBuildableInstanceRef& Reference, const FFactoryCustomizationData& Paint)
+{
+	AKRBuildable* const Temporary = Reference.SpawnTemporaryBuildable();
+	Temporary->SetIsPaintedByBuildGun(true);
+	Temporary->SetCustomizationData_Native(Paint);
+}
