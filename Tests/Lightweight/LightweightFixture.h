@@ -3,6 +3,7 @@
 #include "Blueprints/KRBlueprintProxy.h"
 #include "EngineUtils.h"
 #include "Lightweights.h"
+#include "UObject/StrongObjectPtr.h"
 
 inline UClass* SwatchOfSlot(int32 Slot) { return LoadContentClass(FString::Printf(TEXT("Customization/Swatch_Slot%d"), Slot)); }
 
@@ -57,4 +58,8 @@ protected:
 	}
 
 	UClass* const Slab = ArchitectureClass(TEXT("Slab"));
+
+private:
+	/** Opening a world collects the content classes that nothing refers to. */
+	const TStrongObjectPtr<UClass> KeptSlab{ Slab };
 };

@@ -118,7 +118,7 @@ TEST_F(Lightweight, ConvertersKeepExactlyTheRecordsWithinTheirRadius)
 		FTestWorld& World = Open();
 		AKRLightweightBuildableSubsystem& Subsystem = LightweightsOf(World);
 		FRandomStream Random(7);
-		const auto RandomPlace = [&Random] { return FVector(Random.FRandRange(-4000, 4000), Random.FRandRange(-4000, 4000), Random.FRandRange(1000, 2000)); };
+		const auto RandomPlace = [&Random] { return FVector(Random.FRandRange(-4000., 4000.), Random.FRandRange(-4000., 4000.), Random.FRandRange(1000., 2000.)); };
 		TArray<FLightweightBuildableInstanceRef> Pieces;
 		for (int32 Count = 0; Count < 300; ++Count)
 		{

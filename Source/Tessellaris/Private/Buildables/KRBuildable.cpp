@@ -15,6 +15,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
+#include "Progression/KRRecipeManager.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Resources/KRBuildingDescriptor.h"
 #include "UI/KRInteractWidget.h"
@@ -341,6 +342,25 @@ TSubclassOf<AKRBuildable> AKRBuildable::GetBuildableClassFromRecipe( TSubclassOf
 		return nullptr;
 	}
 	return UKRBuildingDescriptor::GetBuildableClass( Product );
+}
+
+bool AKRBuildable::CanBeSampled_Implementation()
+{
+	const AKRRecipeManager* const Recipes = AKRRecipeManager::Get( GetWorld() );
+	if( !Recipes )
+	{
+		return false;
+	}
+	if( Recipes->IsBuildingAvailable( GetClass() ) )
+	{
+		return true;
+	}
+	if( !mOriginalBuildableVariant || !mBuiltWithRecipe )
+	{
+		return false;
+	}
+	const TSubclassOf<UKRBuildDescriptor> Descriptor = UKRRecipe::GetDescriptorForRecipe( mBuiltWithRecipe ).Get();
+	return Descriptor && UKRBuildDescriptor::GetBuildClass( Descriptor ).Get() == mOriginalBuildableVariant.Get() && Recipes->IsBuildingAvailable( mOriginalBuildableVariant );
 }
 
 int32 AKRBuildable::GetCostMultiplierForLength( float totalLength, float costSegmentLength )

@@ -390,6 +390,10 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Buildable" )
 	static TSubclassOf<AKRBuildable> GetBuildableClassFromRecipe( TSubclassOf<UKRRecipe> recipe );
 
+	/** Returns whether the build gun may copy the building: the players have unlocked its class, or the variant that it was first placed as. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable" )
+	bool CanBeSampled();
+
 	/** Returns how many times a building of this length costs its recipe: the nearest whole number of segments, and at least 1. */
 	static int32 GetCostMultiplierForLength( float totalLength, float costSegmentLength );
 

@@ -1,0 +1,128 @@
+// Lightweight buildings on a square floor of slabs. The frame of a moving converter must not depend on the size of the floor;
+// saving, loading and joining must grow in proportion to it.
+
+#include "BenchmarkGame.h"
+#include "Buildables/KRBuildable.h"
+#include "EngineUtils.h"
+#include "Factory/KRLightweightBuildableRepProxy.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
+#include "Progression/KRRecipe.h"
+
+#include <malloc.h>
+
+namespace
+{
+	constexpr float FrameTime = 1.f / 30.f;
+	constexpr double SlabSize = 800.0;
+	const TCHAR* const StartMap = TEXT("/Game/Maps/Start");
+
+	int64 GetHeapBytes()
+	{
+		const struct mallinfo2 Heap = mallinfo2();
+		return int64(Heap.uordblks + Heap.hblkhd);
+	}
+
+	AKRLightweightBuildableSubsystem& LayFloor(const FGame& Game, int32 Num)
+	{
+		AKRLightweightBuildableSubsystem& Subsystem = *AKRLightweightBuildableSubsystem::Get(Game.GetWorld());
+		UClass* const Slab = LoadClass<AKRBuildable>(nullptr, TEXT("/Game/Architecture/Build_Slab.Build_Slab_C"));
+		FRuntimeBuildableInstanceData Record;
+		Record.BuiltWithRecipe = LoadClass<UKRRecipe>(nullptr, TEXT("/Game/Architecture/Recipe_Slab.Recipe_Slab_C"));
+		Record.CustomizationData.Initialize(nullptr, KRCustomDataIndex::NumPerInstance);
+
+		const int32 Side = FMath::CeilToInt(FMath::Sqrt(float(Num)));
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			Record.Transform.SetLocation(FVector(Index % Side * SlabSize, Index / Side * SlabSize, 1000.0));
+			Subsystem.AddFromBuildableInstanceData(Slab, Record);
+		}
+		return Subsystem;
+	}
+
+	void MovingConverter(benchmark::State& State)
+	{
+		const FGame Game(StartMap);
+		const int64 BytesBefore = GetHeapBytes();
+		AKRLightweightBuildableSubsystem& Subsystem = LayFloor(Game, int32(State.range(0)));
+		State.counters["BytesPerRecord"] = double(GetHeapBytes() - BytesBefore) / double(State.range(0));
+
+		AActor* const Converter = Subsystem.AddInstanceConverterInstigator(1150.f);
+		int32 Frame = 0;
+		for (auto _ : State)
+		{
+			Converter->SetActorLocation(FVector(5000.0 + 150.0 * (Frame++ % 500), 20000.0, 1000.0));
+			GEngineLoop.Tick(FrameTime);
+		}
+	}
+	BENCHMARK(MovingConverter)->Arg(20'000)->Arg(200'000)->Iterations(2000)->Unit(benchmark::kMicrosecond)->UseRealTime();
+
+	void SaveFloor(const FGame& Game)
+	{
+		UKRSaveSession::Get(Game.GetWorld())->SaveWorldImplementation(TEXT("Floor"));
+		UKRSaveSession::WaitForBackgroundSave();
+	}
+
+	void Save(benchmark::State& State)
+	{
+		const FGame Game(StartMap);
+		LayFloor(Game, int32(State.range(0)));
+		for (auto _ : State)
+		{
+			SaveFloor(Game);
+		}
+	}
+	BENCHMARK(Save)->Arg(20'000)->Arg(200'000)->Iterations(3)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+	void Load(benchmark::State& State)
+	{
+		{
+			const FGame Game(StartMap);
+			LayFloor(Game, int32(State.range(0)));
+			SaveFloor(Game);
+		}
+		TOptional<FGame> Loaded;
+		for (auto _ : State)
+		{
+			Loaded.Emplace(TEXT("/Game/Maps/Start?loadgame=Floor"));
+		}
+	}
+	BENCHMARK(Load)->Arg(20'000)->Arg(200'000)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+	/** Measures the work of server and client together, and counts the frames that the join takes. */
+	void Join(benchmark::State& State)
+	{
+		const FGame Game(StartMap);
+		LayFloor(Game, int32(State.range(0)));
+
+		FString Error;
+		UGameInstance* const Client = NewObject<UGameInstance>(GEngine, Game.GetWorld()->GetGameInstance()->GetClass());
+		Client->AddToRoot();
+		Client->InitializeAs(false);
+		Client->CreateLocalPlayer(0, Error, false);
+
+		const auto HasJoined = [&Game]
+		{
+			const TActorIterator<AKRLightweightBuildableRepProxy> Proxy(Game.GetWorld());
+			return Proxy && Proxy->IsUpToDate();
+		};
+		int32 NumFrames = 0;
+		for (auto _ : State)
+		{
+			GEngine->Browse(*Client->GetWorldContext(), FURL(nullptr, *FString::Printf(TEXT("local://127.0.0.1:%d/"), Game.GetWorld()->URL.Port), TRAVEL_Absolute), Error);
+			for (; !HasJoined() && NumFrames < 100'000; ++NumFrames)
+			{
+				GEngineLoop.Tick(FrameTime);
+			}
+		}
+		State.counters["Frames"] = NumFrames;
+		if (!HasJoined())
+		{
+			State.SkipWithError("The client did not receive the floor.");
+		}
+
+		GEngine->EndWorld(*Client->GetWorldContext());
+		Client->Shutdown();
+		Client->RemoveFromRoot();
+	}
+	BENCHMARK(Join)->Arg(20'000)->Arg(200'000)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+}
