@@ -108,7 +108,8 @@ namespace
 		int32 NumFrames = 0;
 		for (auto _ : State)
 		{
-			GEngine->Browse(*Client->GetWorldContext(), FURL(nullptr, *FString::Printf(TEXT("local://127.0.0.1:%d/"), Game.GetWorld()->URL.Port), TRAVEL_Absolute), Error);
+			GEngine->Browse(
+				*Client->GetWorldContext(), FURL(nullptr, *FString::Printf(TEXT("local://127.0.0.1:%d/"), Game.GetWorld()->URL.Port), TRAVEL_Absolute), Error);
 			for (; !HasJoined() && NumFrames < 100'000; ++NumFrames)
 			{
 				GEngineLoop.Tick(FrameTime);

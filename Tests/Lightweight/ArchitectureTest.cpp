@@ -11,7 +11,8 @@ TEST(FoundationSides, EdgesTurnAndLoseTopAndBottom)
 	using enum EFoundationSide;
 	FFoundationSideSelectionFlags Flags;
 	Flags.Front = Flags.Top = Flags.Bottom = true;
-	for (const auto& [Steps, Expected] : { std::pair(0, FoundationFront), { 1, FoundationLeft }, { -1, FoundationRight }, { 2, FoundationBack }, { -7, FoundationLeft }, { 4, FoundationFront } })
+	for (const auto& [Steps, Expected] : { std::pair(0, FoundationFront), { 1, FoundationLeft }, { -1, FoundationRight }, { 2, FoundationBack },
+			 { -7, FoundationLeft }, { 4, FoundationFront } })
 	{
 		for (uint8 Side = 0; Side <= uint8(Invalid); ++Side)
 		{
@@ -26,9 +27,10 @@ TEST(FoundationSides, TheClosestAllowedSideWinsAndATieGoesToTheEarlier)
 	FFoundationSideSelectionFlags NoFront, OnlyBack(true);
 	NoFront.Front = true;
 	OnlyBack.Back = false;
-	const std::tuple<FVector, FFoundationSideSelectionFlags, EFoundationSide> Cases[] = { { FVector(1, 1, 0), FFoundationSideSelectionFlags::NoEdges, FoundationFront },
-		{ FVector(1, 1, 0), NoFront, FoundationRight }, { FVector(1, 1, 0), FFoundationSideSelectionFlags::AllEdges, Invalid }, { FVector(-1, 0, 0), OnlyBack, FoundationBack },
-		{ FVector(1, 0, 0), OnlyBack, Invalid } };
+	const std::tuple<FVector, FFoundationSideSelectionFlags, EFoundationSide> Cases[] = { { FVector(1, 1, 0), FFoundationSideSelectionFlags::NoEdges,
+																							  FoundationFront },
+		{ FVector(1, 1, 0), NoFront, FoundationRight }, { FVector(1, 1, 0), FFoundationSideSelectionFlags::AllEdges, Invalid },
+		{ FVector(-1, 0, 0), OnlyBack, FoundationBack }, { FVector(1, 0, 0), OnlyBack, Invalid } };
 	for (const auto& [Direction, Disabled, Expected] : Cases)
 	{
 		EXPECT_EQ(GetClosestFoundationSideForDirection(Direction, Disabled).Side, Expected);
@@ -52,7 +54,9 @@ TEST_F(Architecture, ARoadPlacesItsEndsAfterALoadAndSurvivesWithoutPoints)
 	FTestWorld& World = Open();
 	const FVector Place(1000, 0, 0);
 	SpawnBuilding<AKRBuildableRoad>(World, TEXT("Architecture/Build_Road"), Place,
-		[](AKRBuildableRoad& Road) { Road.mSplineData = { { FVector::ZeroVector, FVector(500, 0, 0) }, { FVector(500, 500, 0), FVector(0, 500, 0) } }; });
+		[](AKRBuildableRoad& Road) {
+			Road.mSplineData = { { FVector::ZeroVector, FVector(500, 0, 0) }, { FVector(500, 500, 0), FVector(0, 500, 0) } };
+		});
 
 	FTestWorld& Loaded = Restart(World);
 	const AKRBuildableRoad* const Road = FindBuildingAt<AKRBuildableRoad>(Loaded, Place);

@@ -24,7 +24,8 @@ namespace
 
 	bool AreClientsUpToDate(UWorld* Server)
 	{
-		return !ControllersOf(Server).ContainsByPredicate([](const AKRPlayerController* Each) { return !Each->GetLightweightBuildableRepProxy()->IsUpToDate(); });
+		return !ControllersOf(Server).ContainsByPredicate(
+			[](const AKRPlayerController* Each) { return !Each->GetLightweightBuildableRepProxy()->IsUpToDate(); });
 	}
 }
 
@@ -38,7 +39,8 @@ TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersRecords)
 	const TCHAR* const Names[] = { TEXT("Slab"), TEXT("PileDeck"), TEXT("Wall"), TEXT("Ramp"), TEXT("Walkway") };
 	FRandomStream Random(3);
 	TArray<FLightweightBuildableInstanceRef> Pieces;
-	const auto Build = [&] { Pieces.Add(BuildLightweight(Server, Names[Random.RandHelper(5)], FVector(800 * Random.RandRange(5, 50), 800 * Random.RandRange(5, 50), 400))); };
+	const auto Build = [&]
+	{ Pieces.Add(BuildLightweight(Server, Names[Random.RandHelper(5)], FVector(800 * Random.RandRange(5, 50), 800 * Random.RandRange(5, 50), 400))); };
 	for (int32 Count = 0; Count < 300; ++Count)
 	{
 		Build();
@@ -85,13 +87,15 @@ TEST_F(Lightweight, ALateJoinerGetsChunksRecipesAndBlueprintsAtTheServersIndices
 {
 	FTestWorld& Server = Open();
 	BuildRow(Server, 1000, TEXT("Slab"), Server->SpawnActor<AKRBlueprintProxy>())[0].Remove();
-	BuildLightweight(Server, TEXT("Slab"), FVector(0, 0, 3000), [](AKRBuildable& Building) { Building.SetBuiltWithRecipe(ArchitectureRecipe(TEXT("SolidSlab"))); });
+	BuildLightweight(
+		Server, TEXT("Slab"), FVector(0, 0, 3000), [](AKRBuildable& Building) { Building.SetBuiltWithRecipe(ArchitectureRecipe(TEXT("SolidSlab"))); });
 	BuildRow(Server, 1, TEXT("Wall"))[0].Remove();
 
 	FTestWorld& Client = OpenClient(Server);
 	BuildRow(Server, 1, TEXT("Wall")); // The pending bundle of this class has only an empty slot, and so no recipe.
 	size_t NumBefore = DescribeRecords(Client).size();
-	ASSERT_TRUE(AdvanceUntil([&]
+	ASSERT_TRUE(AdvanceUntil(
+		[&]
 		{
 			const size_t Num = DescribeRecords(Client).size();
 			EXPECT_LE(Num - std::exchange(NumBefore, Num), 256u + 2);
@@ -109,7 +113,8 @@ TEST_F(Lightweight, ALateJoinerGetsChunksRecipesAndBlueprintsAtTheServersIndices
 TEST_F(Lightweight, RecordsThatArriveBeforeTheGameStateWaitForIt)
 {
 	FTestWorld& World = Open();
-	AKRLightweightBuildableSubsystem* const Early = World->SpawnActorDeferred<AKRLightweightBuildableSubsystem>(AKRLightweightBuildableSubsystem::StaticClass(), FTransform::Identity);
+	AKRLightweightBuildableSubsystem* const Early = World->SpawnActorDeferred<AKRLightweightBuildableSubsystem>(
+		AKRLightweightBuildableSubsystem::StaticClass(), FTransform::Identity);
 	for (const int32 Index : { 5, 900, 3, -1, MAX_int32 })
 	{
 		FLightweightBuildableReplicationItem Item;
@@ -172,7 +177,9 @@ TEST_F(Lightweight, ADoorOpensForANearClientAndAnotherCannotTakeItsTriggerAway)
 	ASSERT_NE(Door->FindComponentByClass<UKRTriggerBoxTemplate>(), nullptr);
 
 	// No client can name another player's controller, so the forged call is made where it would arrive.
-	CastChecked<AKRPlayerController>(Stranger.GetPlayer())->GetRemoteCallObjectOfClass<UKRSignificantNetworkRCO>()->Server_RemoveDecoratorSignificantComponents(FindBuildableAt(Stranger, Place), nullptr);
+	CastChecked<AKRPlayerController>(Stranger.GetPlayer())
+		->GetRemoteCallObjectOfClass<UKRSignificantNetworkRCO>()
+		->Server_RemoveDecoratorSignificantComponents(FindBuildableAt(Stranger, Place), nullptr);
 	ControllersOf(Server)[1]->GetRemoteCallObjectOfClass<UKRSignificantNetworkRCO>()->Server_RemoveDecoratorSignificantComponents(Door, Ada);
 	MoveTo(14800);
 	EXPECT_EQ(Door->GetDoorState(), EDoorState::DS_Open);

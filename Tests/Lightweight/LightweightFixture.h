@@ -52,7 +52,8 @@ protected:
 		TArray<FLightweightBuildableInstanceRef> Row;
 		for (int32 Index = 0; Index < Num; ++Index)
 		{
-			Row.Add(BuildLightweight(World, Name, FVector(5000 + 800 * Index, 0, 1000), [Blueprint](AKRBuildable& Building) { Building.SetBlueprintProxy(Blueprint); }));
+			Row.Add(BuildLightweight(
+				World, Name, FVector(5000 + 800 * Index, 0, 1000), [Blueprint](AKRBuildable& Building) { Building.SetBlueprintProxy(Blueprint); }));
 		}
 		return Row;
 	}

@@ -118,7 +118,8 @@ TEST_F(Lightweight, ConvertersKeepExactlyTheRecordsWithinTheirRadius)
 		FTestWorld& World = Open();
 		AKRLightweightBuildableSubsystem& Subsystem = LightweightsOf(World);
 		FRandomStream Random(7);
-		const auto RandomPlace = [&Random] { return FVector(Random.FRandRange(-4000., 4000.), Random.FRandRange(-4000., 4000.), Random.FRandRange(1000., 2000.)); };
+		const auto RandomPlace = [&Random]
+		{ return FVector(Random.FRandRange(-4000., 4000.), Random.FRandRange(-4000., 4000.), Random.FRandRange(1000., 2000.)); };
 		TArray<FLightweightBuildableInstanceRef> Pieces;
 		for (int32 Count = 0; Count < 300; ++Count)
 		{
@@ -201,7 +202,8 @@ TEST_F(Lightweight, AChangedColourSlotRecolours501RecordsAFrame)
 	{
 		Tick();
 		const auto Records = RecordsOf(World, Slab);
-		EXPECT_EQ(std::count_if(Records.begin(), Records.end(), [](const auto& Record) { return Record.InstanceHandles[0]->GetCustomData()[0] == 0.125f; }), Expected);
+		EXPECT_EQ(std::count_if(Records.begin(), Records.end(), [](const auto& Record) { return Record.InstanceHandles[0]->GetCustomData()[0] == 0.125f; }),
+			Expected);
 	}
 }
 

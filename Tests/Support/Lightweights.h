@@ -18,7 +18,8 @@ inline TConstArrayView<FRuntimeBuildableInstanceData> RecordsOf(UWorld* World, U
 }
 
 /** Builds a lightweight piece with its recipe, as a hologram would, and returns a reference to the record that the actor left behind. */
-inline FLightweightBuildableInstanceRef BuildLightweight(UWorld* World, const FString& Name, const FVector& Location, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
+inline FLightweightBuildableInstanceRef BuildLightweight(
+	UWorld* World, const FString& Name, const FVector& Location, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
 {
 	UClass* const Class = ArchitectureClass(Name);
 	const int32 Index = RecordsOf(World, Class).Num();

@@ -269,6 +269,10 @@ void USceneComponent::SetRelativeLocationAndRotation(
 void USceneComponent::SetRelativeLocationAndRotation(
 	FVector NewLocation, const FQuat& NewRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
+	if (!IsRegistered())
+	{
+		ConditionalUpdateComponentToWorld(); // The move is measured from the world transform, which SetupAttachment has left out of date.
+	}
 	const FTransform Desired = CalcNewComponentToWorld(FTransform(NewRotation, NewLocation, RelativeScale3D));
 	MoveComponent(Desired.GetLocation() - GetComponentLocation(), Desired.GetRotation(), bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
 }

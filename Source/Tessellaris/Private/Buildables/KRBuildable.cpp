@@ -360,7 +360,8 @@ bool AKRBuildable::CanBeSampled_Implementation()
 		return false;
 	}
 	const TSubclassOf<UKRBuildDescriptor> Descriptor = UKRRecipe::GetDescriptorForRecipe( mBuiltWithRecipe ).Get();
-	return Descriptor && UKRBuildDescriptor::GetBuildClass( Descriptor ).Get() == mOriginalBuildableVariant.Get() && Recipes->IsBuildingAvailable( mOriginalBuildableVariant );
+	return Descriptor && UKRBuildDescriptor::GetBuildClass( Descriptor ).Get() == mOriginalBuildableVariant.Get()
+		&& Recipes->IsBuildingAvailable( mOriginalBuildableVariant );
 }
 
 int32 AKRBuildable::GetCostMultiplierForLength( float totalLength, float costSegmentLength )

@@ -51,15 +51,9 @@ void AKRBuildableDoor::EndPlay( const EEndPlayReason::Type endPlayReason )
 	}
 }
 
-void AKRBuildableDoor::GainedSignificance_Implementation()
-{
-	AcquireDecoratorForLocalPlayer();
-}
+void AKRBuildableDoor::GainedSignificance_Implementation() { AcquireDecoratorForLocalPlayer(); }
 
-void AKRBuildableDoor::LostSignificance_Implementation()
-{
-	ReleaseDecoratorForLocalPlayer();
-}
+void AKRBuildableDoor::LostSignificance_Implementation() { ReleaseDecoratorForLocalPlayer(); }
 
 void AKRBuildableDoor::ConfigureDynamicDecoratorComponent( USceneComponent* component )
 {

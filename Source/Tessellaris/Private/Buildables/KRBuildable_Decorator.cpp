@@ -32,7 +32,9 @@ void AKRBuildable::ReleaseDecoratorForLocalPlayer()
 		TryRemoveDecoratorSignificantComponents( Controller );
 
 		// A building that is being destroyed cannot be named to the server any more.
-		if( UKRSignificantNetworkRCO* const Calls = HasAuthority() || IsActorBeingDestroyed() ? nullptr : Controller->GetRemoteCallObjectOfClass<UKRSignificantNetworkRCO>() )
+		if( UKRSignificantNetworkRCO* const Calls = HasAuthority() || IsActorBeingDestroyed()
+				? nullptr
+				: Controller->GetRemoteCallObjectOfClass<UKRSignificantNetworkRCO>() )
 		{
 			Calls->Server_RemoveDecoratorSignificantComponents( this, Controller );
 		}
@@ -70,7 +72,7 @@ USceneComponent* AKRBuildable::SpawnComponentFromTemplate( USceneComponent* comp
 void AKRBuildable::TryRemoveDecoratorSignificantComponents( AKRPlayerController* controller )
 {
 	// A player who has left the game never asks for the removal, so that controller is dropped too.
-	mActiveSignificantControllers.RemoveAll( [controller]( const AKRPlayerController* each ) { return each == controller || !IsValid( each ); } );
+	mActiveSignificantControllers.RemoveAll( [ controller ]( const AKRPlayerController* each ) { return each == controller || !IsValid( each ); } );
 	if( mActiveSignificantControllers.IsEmpty() )
 	{
 		RemoveDecoratorSignificantComponents();

@@ -81,7 +81,8 @@ void AKRBuildable::Dismantle_Implementation()
 	if( mIsLightweightTemporary )
 	{
 		mIsQueuedForDismantle = false;
-		if( AKRLightweightBuildableSubsystem* const Lightweights = mHandedToLightweightSubsystem ? nullptr : AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+		if( AKRLightweightBuildableSubsystem* const Lightweights = mHandedToLightweightSubsystem ? nullptr
+																								 : AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
 		{
 			Lightweights->RemoveByBuildable( this );
 		}

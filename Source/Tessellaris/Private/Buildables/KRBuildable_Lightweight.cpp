@@ -57,7 +57,8 @@ bool AKRBuildable::HandleLightweightAddition()
 
 AKRBuildable* AKRBuildable::BeginSpawnLightweightTemporary( UWorld& world, TSubclassOf<AKRBuildable> buildableClass, const FTransform& transform )
 {
-	AKRBuildable* const Buildable = world.SpawnActorDeferred<AKRBuildable>( buildableClass, transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
+	AKRBuildable* const Buildable = world.SpawnActorDeferred<AKRBuildable>(
+		buildableClass, transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
 	if( Buildable )
 	{
 		Buildable->SetIsLightweightTemporary( {}, INDEX_NONE );

@@ -8,7 +8,12 @@ const FFoundationSideSelectionFlags FFoundationSideSelectionFlags::NoEdges( fals
 const FFoundationSideSelectionFlags FFoundationSideSelectionFlags::AllEdges( true );
 
 FFoundationSideSelectionFlags::FFoundationSideSelectionFlags( bool value )
-	: Front( value ), Right( value ), Back( value ), Left( value ), Top( value ), Bottom( value )
+	: Front( value )
+	, Right( value )
+	, Back( value )
+	, Left( value )
+	, Top( value )
+	, Bottom( value )
 {}
 
 bool FFoundationSideSelectionFlags::GetValueForSide( EFoundationSide side ) const
@@ -19,7 +24,7 @@ bool FFoundationSideSelectionFlags::GetValueForSide( EFoundationSide side ) cons
 
 FFoundationSideSelectionFlags FFoundationSideSelectionFlags::RotateEdges( int32 steps ) const
 {
-	const auto GetTurnedEdge = [this, steps]( EFoundationSide edge ) { return GetValueForSide( EFoundationSide( ( int32( edge ) + steps % 4 + 4 ) % 4 ) ); };
+	const auto GetTurnedEdge = [ this, steps ]( EFoundationSide edge ) { return GetValueForSide( EFoundationSide( ( int32( edge ) + steps % 4 + 4 ) % 4 ) ); };
 
 	FFoundationSideSelectionFlags Turned;
 	Turned.Front = GetTurnedEdge( EFoundationSide::FoundationFront );
@@ -31,7 +36,8 @@ FFoundationSideSelectionFlags FFoundationSideSelectionFlags::RotateEdges( int32 
 
 FVector GetFoundationSideDirection( EFoundationSide side )
 {
-	static const FVector Directions[ NumFoundationSides ] = { FVector( 1, 0, 0 ), FVector( 0, 1, 0 ), FVector( -1, 0, 0 ), FVector( 0, -1, 0 ), FVector( 0, 0, 1 ), FVector( 0, 0, -1 ) };
+	static const FVector Directions[ NumFoundationSides ] = { FVector( 1, 0, 0 ), FVector( 0, 1, 0 ), FVector( -1, 0, 0 ), FVector( 0, -1, 0 ),
+		FVector( 0, 0, 1 ), FVector( 0, 0, -1 ) };
 	return int32( side ) < NumFoundationSides ? Directions[ int32( side ) ] : FVector::ZeroVector;
 }
 

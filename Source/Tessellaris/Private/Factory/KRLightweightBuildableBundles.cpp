@@ -140,7 +140,10 @@ void UKRLightweightBuildableRemovalBundle::AddItem( int32 index )
 	mFullSize = mLightweightBuildableRemovalArray.Items.Num();
 }
 
-void UKRLightweightBuildableRemovalBundle::DeliverItem( int32 position ) { GetProxy().DeferRemoval( mBuildableClass, mLightweightBuildableRemovalArray.Items[ position ].Index ); }
+void UKRLightweightBuildableRemovalBundle::DeliverItem( int32 position )
+{
+	GetProxy().DeferRemoval( mBuildableClass, mLightweightBuildableRemovalArray.Items[ position ].Index );
+}
 
 void UKRLightweightBuildableRemovalBundle::Acknowledge() { GetProxy().Server_NotifyRemovalBundleReplicated( mNumReceived, this ); }
 

@@ -24,7 +24,8 @@ AKRLightweightBuildableSubsystem* FLightweightBuildableInstanceRef::GetOwnerSubs
 FRuntimeBuildableInstanceData* FLightweightBuildableInstanceRef::ResolveBuildableInstanceData() const
 {
 	AKRLightweightBuildableSubsystem* const Subsystem = GetOwnerSubsystem();
-	FRuntimeBuildableInstanceData* const Record = Subsystem ? Subsystem->GetRuntimeDataForBuildableClassAndIndex( BuildableClass, LightweightBuildableID ) : nullptr;
+	FRuntimeBuildableInstanceData* const Record = Subsystem ? Subsystem->GetRuntimeDataForBuildableClassAndIndex( BuildableClass, LightweightBuildableID )
+															: nullptr;
 	return Record && Record->Transform.Equals( Transform, UE_KINDA_SMALL_NUMBER ) ? Record : nullptr;
 }
 
@@ -56,11 +57,14 @@ AKRBuildable* FLightweightBuildableInstanceRef::SpawnTemporaryBuildable() const
 	check( IsInGameThread() );
 	FRuntimeBuildableInstanceData* const Record = ResolveBuildableInstanceData();
 	bool Spawned = false;
-	const FInstanceToTemporaryBuildable* const Temporary = Record ? OwnerSubsystem->FindOrSpawnBuildableForRuntimeData( Record, LightweightBuildableID, Spawned ) : nullptr;
+	const FInstanceToTemporaryBuildable* const Temporary = Record
+		? OwnerSubsystem->FindOrSpawnBuildableForRuntimeData( Record, LightweightBuildableID, Spawned )
+		: nullptr;
 	return Temporary ? Temporary->Buildable.Get() : nullptr;
 }
 
-bool UKRLightweightBuildableBlueprintLibrary::ResolveLightweightCustomizationData( const FLightweightBuildableInstanceRef& instance, FFactoryCustomizationData& out_customization )
+bool UKRLightweightBuildableBlueprintLibrary::ResolveLightweightCustomizationData(
+	const FLightweightBuildableInstanceRef& instance, FFactoryCustomizationData& out_customization )
 {
 	const FRuntimeBuildableInstanceData* const Record = instance.ResolveBuildableInstanceData();
 	if( Record )

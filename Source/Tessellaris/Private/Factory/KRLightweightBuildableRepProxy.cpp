@@ -83,9 +83,11 @@ template<class TBundle> TBundle& AKRLightweightBuildableRepProxy::AddBundle( TAr
 	return *Bundle;
 }
 
-template<class TBundle> TBundle& AKRLightweightBuildableRepProxy::FindOrAddBundle( TArray<TObjectPtr<TBundle>>& bundles, TSubclassOf<AKRBuildable> buildableClass )
+template<class TBundle>
+TBundle& AKRLightweightBuildableRepProxy::FindOrAddBundle( TArray<TObjectPtr<TBundle>>& bundles, TSubclassOf<AKRBuildable> buildableClass )
 {
-	const TObjectPtr<TBundle>* const Found = bundles.FindByPredicate( [buildableClass]( const TBundle* bundle ) { return bundle->mBuildableClass.Get() == buildableClass.Get(); } );
+	const TObjectPtr<TBundle>* const Found = bundles.FindByPredicate(
+		[ buildableClass ]( const TBundle* bundle ) { return bundle->mBuildableClass.Get() == buildableClass.Get(); } );
 	return Found ? **Found : AddBundle( bundles, buildableClass );
 }
 
@@ -96,7 +98,8 @@ template<class TBundle> void AKRLightweightBuildableRepProxy::ReleaseBundle( TAr
 	bundle->MarkAsGarbage(); // This frees the client's copy too.
 }
 
-void AKRLightweightBuildableRepProxy::AddInitialBundle( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const TArray<FRuntimeBuildableInstanceData>& records )
+void AKRLightweightBuildableRepProxy::AddInitialBundle(
+	TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const TArray<FRuntimeBuildableInstanceData>& records )
 {
 	if( records.IsEmpty() )
 	{
@@ -118,10 +121,15 @@ void AKRLightweightBuildableRepProxy::AddInitialBundle( TSubclassOf<AKRBuildable
 	}
 }
 
-void AKRLightweightBuildableRepProxy::AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
+void AKRLightweightBuildableRepProxy::AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record,
+	int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
-	const auto* const Found = mPendingConstructionBundles.FindByPredicate( [&]( const UKRLightweightBuildableConstructionBundle* bundle )
-		{ return bundle->mBuildableClass.Get() == buildableClass.Get() && bundle->mBuiltWithRecipe.Get() == record.BuiltWithRecipe.Get() && bundle->mBlueprintBuildEffectIndex == blueprintBuildEffectIndex; } );
+	const auto* const Found = mPendingConstructionBundles.FindByPredicate(
+		[ & ]( const UKRLightweightBuildableConstructionBundle* bundle )
+		{
+			return bundle->mBuildableClass.Get() == buildableClass.Get() && bundle->mBuiltWithRecipe.Get() == record.BuiltWithRecipe.Get()
+				&& bundle->mBlueprintBuildEffectIndex == blueprintBuildEffectIndex;
+		} );
 
 	UKRLightweightBuildableConstructionBundle& Bundle = Found ? **Found : AddBundle( mPendingConstructionBundles, buildableClass );
 	if( !Found )
@@ -146,7 +154,8 @@ void AKRLightweightBuildableRepProxy::AddRemovedRuntimeDataForIndex( TSubclassOf
 	ForceNetUpdate();
 }
 
-void AKRLightweightBuildableRepProxy::AddCustomizationDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FFactoryCustomizationData& customization, int32 index )
+void AKRLightweightBuildableRepProxy::AddCustomizationDataForIndex(
+	TSubclassOf<AKRBuildable> buildableClass, const FFactoryCustomizationData& customization, int32 index )
 {
 	FindOrAddBundle( mPendingCustomizationBundle, buildableClass ).SetItem( index, customization );
 	ForceNetUpdate();
@@ -182,7 +191,8 @@ void AKRLightweightBuildableRepProxy::Server_NotifyBundleBunchReceived_Implement
 	}
 }
 
-void AKRLightweightBuildableRepProxy::Server_NotifyRemovalBundleReplicated_Implementation( int32 clientCount, UKRLightweightBuildableRemovalBundle* removalBundle )
+void AKRLightweightBuildableRepProxy::Server_NotifyRemovalBundleReplicated_Implementation(
+	int32 clientCount, UKRLightweightBuildableRemovalBundle* removalBundle )
 {
 	if( removalBundle && mPendingRemovalBundles.Contains( removalBundle ) && removalBundle->GetFullSize() == clientCount )
 	{
@@ -190,7 +200,8 @@ void AKRLightweightBuildableRepProxy::Server_NotifyRemovalBundleReplicated_Imple
 	}
 }
 
-void AKRLightweightBuildableRepProxy::Server_NotifyCustomizationBundleReplicated_Implementation( int32 clientCount, UKRLightweightCustomizationBundle* customizationBundle )
+void AKRLightweightBuildableRepProxy::Server_NotifyCustomizationBundleReplicated_Implementation(
+	int32 clientCount, UKRLightweightCustomizationBundle* customizationBundle )
 {
 	if( !customizationBundle || !mPendingCustomizationBundle.Contains( customizationBundle ) || customizationBundle->GetFullSize() != clientCount )
 	{
@@ -211,7 +222,8 @@ void AKRLightweightBuildableRepProxy::Server_NotifyCustomizationBundleReplicated
 
 // --- Client ---
 
-void AKRLightweightBuildableRepProxy::Client_SendConstructionBundle_Implementation( UKRLightweightBuildableConstructionBundle* bundle, const TArray<FLightweightBuildableReplicationItem>& Items )
+void AKRLightweightBuildableRepProxy::Client_SendConstructionBundle_Implementation(
+	UKRLightweightBuildableConstructionBundle* bundle, const TArray<FLightweightBuildableReplicationItem>& Items )
 {
 	if( !bundle )
 	{
@@ -223,7 +235,8 @@ void AKRLightweightBuildableRepProxy::Client_SendConstructionBundle_Implementati
 		{
 			if( Item.IsValid )
 			{
-				Subsystem->AddFromReplicatedData( bundle->mBuildableClass, bundle->mBuiltWithRecipe, Item, bundle->mMaxSize, bundle->mConstructionInstigator, bundle->mBlueprintBuildEffectIndex );
+				Subsystem->AddFromReplicatedData( bundle->mBuildableClass, bundle->mBuiltWithRecipe, Item, bundle->mMaxSize, bundle->mConstructionInstigator,
+					bundle->mBlueprintBuildEffectIndex );
 			}
 		}
 	}
@@ -239,7 +252,8 @@ void AKRLightweightBuildableRepProxy::DeferRemoval( TSubclassOf<AKRBuildable> bu
 	}
 }
 
-void AKRLightweightBuildableRepProxy::DeferCustomization( TSubclassOf<AKRBuildable> buildableClass, int32 index, const FFactoryCustomizationData& customization )
+void AKRLightweightBuildableRepProxy::DeferCustomization(
+	TSubclassOf<AKRBuildable> buildableClass, int32 index, const FFactoryCustomizationData& customization )
 {
 	if( index >= 0 )
 	{

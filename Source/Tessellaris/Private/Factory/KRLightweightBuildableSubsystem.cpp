@@ -81,7 +81,8 @@ int32 AKRLightweightBuildableSubsystem::AddFromBuildable( AKRBuildable* buildabl
 	return AddFromBuildableInstanceData( buildable->GetClass(), Record, false, INDEX_NONE, ConstructID, instigator, buildable->mBlueprintBuildEffectID );
 }
 
-int32 AKRLightweightBuildableSubsystem::AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, bool fromSave, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
+int32 AKRLightweightBuildableSubsystem::AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record,
+	bool fromSave, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
 	if( !fromSave )
 	{
@@ -121,7 +122,8 @@ UAbstractInstanceDataObject* AKRLightweightBuildableSubsystem::FindInstanceData(
 	return InstanceData;
 }
 
-bool AKRLightweightBuildableSubsystem::CreateInstances( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, bool hidden )
+bool AKRLightweightBuildableSubsystem::CreateInstances(
+	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, bool hidden )
 {
 	record.InstanceHandles.Reset();
 	if( const UAbstractInstanceDataObject* const InstanceData = FindInstanceData( buildableClass ) )
@@ -167,7 +169,9 @@ void AKRLightweightBuildableSubsystem::RemoveByBuildable( AKRBuildable* buildabl
 	const FLightweightBuildableKey Key{ buildable->GetClass(), buildable->GetLightweightRuntimeIndex() };
 	if( !FindValidRecord( Key.BuildableClass, Key.RuntimeIndex ) )
 	{
-		UE_LOG( LogGame, Error, TEXT( "AKRLightweightBuildableSubsystem::RemoveByBuildable FAILED! Invalid runtime data index %i (this should never happen, fix it.)" ), Key.RuntimeIndex );
+		UE_LOG( LogGame, Error,
+			TEXT( "AKRLightweightBuildableSubsystem::RemoveByBuildable FAILED! Invalid runtime data index %i (this should never happen, fix it.)" ),
+			Key.RuntimeIndex );
 		return;
 	}
 
@@ -202,7 +206,8 @@ void AKRLightweightBuildableSubsystem::InvalidateRuntimeInstanceDataForIndex( TS
 
 // --- Looking up ---
 
-FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::GetRuntimeDataForBuildableClassAndIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index )
+FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::GetRuntimeDataForBuildableClassAndIndex(
+	TSubclassOf<AKRBuildable> buildableClass, int32 index )
 {
 	TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( buildableClass );
 	return Records && Records->IsValidIndex( index ) ? &( *Records )[ index ] : nullptr;
@@ -233,7 +238,9 @@ int32 AKRLightweightBuildableSubsystem::GetRuntimeDataIndexForBuildable( AKRBuil
 TSubclassOf<UKRRecipe> AKRLightweightBuildableSubsystem::GetBuiltWithRecipeForBuildableClass( TSubclassOf<AKRBuildable> buildableClass ) const
 {
 	const TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( buildableClass );
-	const FRuntimeBuildableInstanceData* const First = Records ? Records->FindByPredicate( []( const FRuntimeBuildableInstanceData& record ) { return record.HasRecipe(); } ) : nullptr;
+	const FRuntimeBuildableInstanceData* const First = Records
+		? Records->FindByPredicate( []( const FRuntimeBuildableInstanceData& record ) { return record.HasRecipe(); } )
+		: nullptr;
 	return First ? First->BuiltWithRecipe.Get() : nullptr;
 }
 
@@ -251,7 +258,8 @@ bool AKRLightweightBuildableSubsystem::ResolveLightweightInstance( const FInstan
 
 // --- Customization ---
 
-void AKRLightweightBuildableSubsystem::SetCustomizationDataOnInstance( TSubclassOf<AKRBuildable> buildableClass, FFactoryCustomizationData customization, int32 index )
+void AKRLightweightBuildableSubsystem::SetCustomizationDataOnInstance(
+	TSubclassOf<AKRBuildable> buildableClass, FFactoryCustomizationData customization, int32 index )
 {
 	FRuntimeBuildableInstanceData* const Record = FindValidRecord( buildableClass, index );
 	if( !Record || !mCachedGameState )
@@ -282,7 +290,8 @@ void AKRLightweightBuildableSubsystem::ApplyCustomization( const FRuntimeBuildab
 void AKRLightweightBuildableSubsystem::KeepClassesAlive( const FRuntimeBuildableInstanceData& record )
 {
 	const FFactoryCustomizationData& Paint = record.CustomizationData;
-	for( UClass* const Class : { record.BuiltWithRecipe.Get(), Paint.SwatchDesc.Get(), Paint.MaterialDesc.Get(), Paint.PatternDesc.Get(), Paint.SkinDesc.Get(), Paint.OverrideColorData.PaintFinish.Get() } )
+	for( UClass* const Class : { record.BuiltWithRecipe.Get(), Paint.SwatchDesc.Get(), Paint.MaterialDesc.Get(), Paint.PatternDesc.Get(), Paint.SkinDesc.Get(),
+			 Paint.OverrideColorData.PaintFinish.Get() } )
 	{
 		if( Class )
 		{

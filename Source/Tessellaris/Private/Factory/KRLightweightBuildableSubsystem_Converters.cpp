@@ -47,12 +47,14 @@ namespace
 		{
 			for( FInstanceConverterInstigator& Converter : converters )
 			{
-				const int32 Partner = Moved.FindLastByPredicate( [&Converter]( const FInstanceConverterInstigator* moved ) { return CanConvertersShareSearch( Converter, *moved ); } );
+				const int32 Partner = Moved.FindLastByPredicate(
+					[ &Converter ]( const FInstanceConverterInstigator* moved ) { return CanConvertersShareSearch( Converter, *moved ); } );
 				if( Partner != INDEX_NONE )
 				{
 					Followers.Emplace( &Converter, Moved[ Partner ] );
 				}
-				const bool Searches = Partner == INDEX_NONE && FVector::DistSquared( GetConverterLocation( Converter ), Converter.LastLocation ) > ConverterMoveDistanceSquared;
+				const bool Searches = Partner == INDEX_NONE
+					&& FVector::DistSquared( GetConverterLocation( Converter ), Converter.LastLocation ) > ConverterMoveDistanceSquared;
 				( Searches ? Moved : Standing ).Add( &Converter );
 			}
 		}
@@ -66,13 +68,16 @@ namespace
 
 // --- The grid ---
 
-uint32 AKRLightweightBuildableSubsystem::GetSnappedGridHashLocationForInstanceLocation( const UClass* buildableClass, const UStaticMesh* mesh, const FVector& location )
+uint32 AKRLightweightBuildableSubsystem::GetSnappedGridHashLocationForInstanceLocation(
+	const UClass* buildableClass, const UStaticMesh* mesh, const FVector& location )
 {
-	const uint32 Cell = HashCombine( HashCombine( GetLightweightGridCell( location.X ), GetLightweightGridCell( location.Y ) ), GetLightweightGridCell( location.Z ) );
+	const uint32 Cell = HashCombine(
+		HashCombine( GetLightweightGridCell( location.X ), GetLightweightGridCell( location.Y ) ), GetLightweightGridCell( location.Z ) );
 	return HashCombine( GetTypeHash( buildableClass ), HashCombine( GetTypeHash( mesh ), Cell ) );
 }
 
-void AKRLightweightBuildableSubsystem::AddGridHashEntryForNewInstance( const UClass* buildableClass, const UStaticMesh* mesh, const FVector& location, FInstanceHandle* handle, int32 index )
+void AKRLightweightBuildableSubsystem::AddGridHashEntryForNewInstance(
+	const UClass* buildableClass, const UStaticMesh* mesh, const FVector& location, FInstanceHandle* handle, int32 index )
 {
 	mInstanceGridHash.FindOrAdd( GetSnappedGridHashLocationForInstanceLocation( buildableClass, mesh, location ) ).Add( { handle, index } );
 }
@@ -92,7 +97,7 @@ void AKRLightweightBuildableSubsystem::RemoveFromGrid( const UClass* buildableCl
 		const uint32 Key = GetSnappedGridHashLocationForInstanceLocation( buildableClass, GetMeshOfHandle( *Handle ), record.Transform.GetTranslation() );
 		if( TArray<FInstanceHandleIdToRuntimeIndex>* const Entries = mInstanceGridHash.Find( Key ) )
 		{
-			Entries->RemoveAll( [Handle]( const FInstanceHandleIdToRuntimeIndex& entry ) { return entry.Handle == Handle; } );
+			Entries->RemoveAll( [ Handle ]( const FInstanceHandleIdToRuntimeIndex& entry ) { return entry.Handle == Handle; } );
 			if( Entries->IsEmpty() )
 			{
 				mInstanceGridHash.Remove( Key );
@@ -101,7 +106,8 @@ void AKRLightweightBuildableSubsystem::RemoveFromGrid( const UClass* buildableCl
 	}
 }
 
-void AKRLightweightBuildableSubsystem::FindRecordsNear( TSubclassOf<AKRBuildable> buildableClass, const FVector& location, float radius, TArray<int32>& out_indices ) const
+void AKRLightweightBuildableSubsystem::FindRecordsNear(
+	TSubclassOf<AKRBuildable> buildableClass, const FVector& location, float radius, TArray<int32>& out_indices ) const
 {
 	const TObjectPtr<UAbstractInstanceDataObject>* const InstanceData = mBuildableToCachedAbstractInstanceData.Find( buildableClass );
 	if( !InstanceData )
@@ -131,7 +137,8 @@ void AKRLightweightBuildableSubsystem::FindRecordsNear( TSubclassOf<AKRBuildable
 		for( const FInstanceHandleIdToRuntimeIndex& Entry : *Entries )
 		{
 			// Two classes may share a key by chance, so the index need not be one of this class.
-			if( Records.IsValidIndex( Entry.RuntimeIndex ) && FVector::DistSquared( Records[ Entry.RuntimeIndex ].Transform.GetTranslation(), location ) <= FMath::Square<double>( radius ) )
+			if( Records.IsValidIndex( Entry.RuntimeIndex )
+				&& FVector::DistSquared( Records[ Entry.RuntimeIndex ].Transform.GetTranslation(), location ) <= FMath::Square<double>( radius ) )
 			{
 				out_indices.Add( Entry.RuntimeIndex );
 			}
@@ -159,7 +166,8 @@ AActor* AKRLightweightBuildableSubsystem::AddInstanceConverterInstigator( float 
 		instigator->SetActorTransform( spawnTransform );
 		mGenericInstanceInstigators.Add( instigator );
 	}
-	else if( mActiveInstanceConverters.ContainsByPredicate( [instigator]( const FInstanceConverterInstigator& converter ) { return converter.Instigator.Get() == instigator; } ) )
+	else if( mActiveInstanceConverters.ContainsByPredicate(
+				 [ instigator ]( const FInstanceConverterInstigator& converter ) { return converter.Instigator.Get() == instigator; } ) )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "Adding Instance Converter Instigator with an instigator that already exists %s" ), *instigator->GetName() );
 		return instigator;
@@ -176,7 +184,8 @@ void AKRLightweightBuildableSubsystem::RemoveInstanceConverterInstigator( AActor
 {
 	if( instigator && FLightweightBuildableOptions::Read().AllowManagement )
 	{
-		mActiveInstanceConverters.RemoveAll( [instigator]( const FInstanceConverterInstigator& converter ) { return converter.Instigator.Get() == instigator; } );
+		mActiveInstanceConverters.RemoveAll(
+			[ instigator ]( const FInstanceConverterInstigator& converter ) { return converter.Instigator.Get() == instigator; } );
 		mGenericInstanceInstigators.Remove( instigator );
 	}
 }
@@ -198,7 +207,7 @@ void AKRLightweightBuildableSubsystem::UpdateConverters( const FLightweightBuild
 		return;
 	}
 
-	const auto Refresh = [this, isCullFrame]( const FInstanceConverterInstigator& converter )
+	const auto Refresh = [ this, isCullFrame ]( const FInstanceConverterInstigator& converter )
 	{
 		if( isCullFrame )
 		{
@@ -237,7 +246,8 @@ void AKRLightweightBuildableSubsystem::SearchAroundConverter( FInstanceConverter
 	mRuntimeInstanceData.GenerateKeyArray( Classes );
 	TArray<TArray<int32>> Candidates;
 	Candidates.SetNum( Classes.Num() );
-	ParallelFor( Classes.Num(), [&]( int32 task ) { FindRecordsNear( Classes[ task ], converter.LastLocation, converter.InfluenceRadius, Candidates[ task ] ); } );
+	ParallelFor(
+		Classes.Num(), [ & ]( int32 task ) { FindRecordsNear( Classes[ task ], converter.LastLocation, converter.InfluenceRadius, Candidates[ task ] ); } );
 
 	converter.Temporaries.Reset();
 	int32 NumSpawned = 0;
@@ -251,7 +261,8 @@ void AKRLightweightBuildableSubsystem::SearchAroundConverter( FInstanceConverter
 				continue;
 			}
 			bool Spawned = false;
-			if( FInstanceToTemporaryBuildable* const Temporary = FindOrSpawnBuildableForRuntimeData( FindValidRecord( Classes[ Task ], Index ), Index, Spawned ) )
+			if( FInstanceToTemporaryBuildable* const Temporary = FindOrSpawnBuildableForRuntimeData(
+					FindValidRecord( Classes[ Task ], Index ), Index, Spawned ) )
 			{
 				converter.Temporaries.Add( Temporary );
 				NumSpawned += Spawned;

@@ -3,7 +3,8 @@
 #include "Buildables/KRBuildable.h"
 #include "Factory/KRBuildEffectActor.h"
 
-void AKRLightweightBuildableSubsystem::StartBuildEffect( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex )
+void AKRLightweightBuildableSubsystem::StartBuildEffect(
+	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
 	// TODO(Factory): with an instigator, CreateBuildEffectForRuntimeData hands the record to a build effect actor, which shows the instances.
 	// TODO(Blueprints): otherwise, with a blueprint build effect index, NotifyRuntimeInstanceWithBlueprintBuildIDSet hands it to the blueprint's effect.
@@ -16,7 +17,7 @@ void AKRLightweightBuildableSubsystem::StartBuildEffect( TSubclassOf<AKRBuildabl
 void AKRLightweightBuildableSubsystem::StopBuildEffects( const FLightweightBuildableKey& key )
 {
 	// TODO(Factory): call RemoveAbstractDataEntry on the effect actor of each entry that is dropped.
-	mActiveBuildEffectToRuntimeData.RemoveAll( [&key]( const FBuildEffectAndRuntimeInfo& entry ) { return entry.Key == key; } );
+	mActiveBuildEffectToRuntimeData.RemoveAll( [ &key ]( const FBuildEffectAndRuntimeInfo& entry ) { return entry.Key == key; } );
 }
 
 void AKRLightweightBuildableSubsystem::AddBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor, TSubclassOf<AKRBuildable> buildableClass, int32 index )
@@ -26,5 +27,6 @@ void AKRLightweightBuildableSubsystem::AddBuildEffectForRuntimeData( AKRBuildEff
 
 void AKRLightweightBuildableSubsystem::RemoveBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor )
 {
-	mActiveBuildEffectToRuntimeData.RemoveAll( [effectActor]( const FBuildEffectAndRuntimeInfo& entry ) { return !entry.BuildEffectActor.IsValid() || entry.BuildEffectActor.Get() == effectActor; } );
+	mActiveBuildEffectToRuntimeData.RemoveAll( [ effectActor ]( const FBuildEffectAndRuntimeInfo& entry )
+		{ return !entry.BuildEffectActor.IsValid() || entry.BuildEffectActor.Get() == effectActor; } );
 }

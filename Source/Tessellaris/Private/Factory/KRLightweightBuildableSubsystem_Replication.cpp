@@ -30,7 +30,8 @@ void AKRLightweightBuildableSubsystem::UnregisterReplicationProxy( AKRLightweigh
 	}
 }
 
-void AKRLightweightBuildableSubsystem::AddFromReplicatedData( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const FLightweightBuildableReplicationItem& item, int32 maxSize, AActor* instigator, int32 blueprintBuildEffectIndex )
+void AKRLightweightBuildableSubsystem::AddFromReplicatedData( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe,
+	const FLightweightBuildableReplicationItem& item, int32 maxSize, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
 	if( item.Index < 0 || FMath::Max( item.Index, maxSize ) >= MaxReplicatedRecordsPerClass || !recipe || !FindInstanceData( buildableClass ) )
 	{
@@ -47,13 +48,15 @@ void AKRLightweightBuildableSubsystem::AddFromReplicatedData( TSubclassOf<AKRBui
 		mPendingGamestateAdds.FindOrAdd( buildableClass ).Add( { MoveTemp( Record ), item.Index } );
 		return;
 	}
-	if( FRuntimeBuildableInstanceData* const Stored = PlaceReplicatedRecord( buildableClass, MoveTemp( Record ), item.Index, maxSize, StartsHidden( instigator, blueprintBuildEffectIndex ) ) )
+	if( FRuntimeBuildableInstanceData* const Stored = PlaceReplicatedRecord(
+			buildableClass, MoveTemp( Record ), item.Index, maxSize, StartsHidden( instigator, blueprintBuildEffectIndex ) ) )
 	{
 		StartBuildEffect( buildableClass, *Stored, item.Index, instigator, blueprintBuildEffectIndex );
 	}
 }
 
-FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::PlaceReplicatedRecord( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& record, int32 index, int32 maxSize, bool hidden )
+FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::PlaceReplicatedRecord(
+	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& record, int32 index, int32 maxSize, bool hidden )
 {
 	ResolveCustomization( record.CustomizationData );
 	if( FindValidRecord( buildableClass, index ) || !CreateInstances( buildableClass, record, index, hidden ) )
@@ -85,7 +88,8 @@ void AKRLightweightBuildableSubsystem::NotifyGamestateReceived()
 	mPendingGamestateAdds.Empty();
 }
 
-void AKRLightweightBuildableSubsystem::NotifyInstancesOfBlueprintProxy( const TArray<FBuildableClassLightweightIndices>& classAndIndices, AKRBlueprintProxy* proxy )
+void AKRLightweightBuildableSubsystem::NotifyInstancesOfBlueprintProxy(
+	const TArray<FBuildableClassLightweightIndices>& classAndIndices, AKRBlueprintProxy* proxy )
 {
 	for( const FBuildableClassLightweightIndices& Entry : classAndIndices )
 	{

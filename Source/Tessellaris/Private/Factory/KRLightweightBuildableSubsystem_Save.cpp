@@ -202,7 +202,8 @@ void AKRLightweightBuildableSubsystem::RestoreAsActors( TSubclassOf<AKRBuildable
 
 	for( const FRuntimeBuildableInstanceData& Record : Records )
 	{
-		AKRBuildable* const Buildable = GetWorld()->SpawnActorDeferred<AKRBuildable>( buildableClass, Record.Transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
+		AKRBuildable* const Buildable = GetWorld()->SpawnActorDeferred<AKRBuildable>(
+			buildableClass, Record.Transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
 		if( Buildable )
 		{
 			// BeginPlay registers the building with its blueprint, so both must be set before it.

@@ -5,14 +5,16 @@
 #include "Factory/KRLightweightBuildableOptions.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
 
-FInstanceToTemporaryBuildable* AKRLightweightBuildableSubsystem::FindOrSpawnBuildableForRuntimeData( FRuntimeBuildableInstanceData* record, int32 index, bool& out_spawned )
+FInstanceToTemporaryBuildable* AKRLightweightBuildableSubsystem::FindOrSpawnBuildableForRuntimeData(
+	FRuntimeBuildableInstanceData* record, int32 index, bool& out_spawned )
 {
 	out_spawned = false;
 	if( !record || record->InstanceHandles.IsEmpty() )
 	{
 		return nullptr;
 	}
-	const TSharedPtr<FLightweightBuildableInstanceHandleMetadata> Metadata = record->InstanceHandles[ 0 ]->GetInstanceMetadata<FLightweightBuildableInstanceHandleMetadata>();
+	const TSharedPtr<FLightweightBuildableInstanceHandleMetadata> Metadata =
+		record->InstanceHandles[ 0 ]->GetInstanceMetadata<FLightweightBuildableInstanceHandleMetadata>();
 	check( Metadata );
 	UClass* const Class = Metadata->BuildableClass;
 	if( !FindValidRecord( Class, index ) )
@@ -31,7 +33,8 @@ FInstanceToTemporaryBuildable* AKRLightweightBuildableSubsystem::FindOrSpawnBuil
 	}
 
 	const bool UsePool = FLightweightBuildableOptions::Read().UsePool;
-	AKRBuildable* const Buildable = UsePool ? mBuildablePool.GetBuildableFromPool( this, record, index, Class ) : SpawnUnpooledTemporary( Class, *record, index );
+	AKRBuildable* const Buildable = UsePool ? mBuildablePool.GetBuildableFromPool( this, record, index, Class )
+											: SpawnUnpooledTemporary( Class, *record, index );
 	if( !Buildable )
 	{
 		return nullptr;
@@ -47,7 +50,8 @@ FInstanceToTemporaryBuildable* AKRLightweightBuildableSubsystem::FindOrSpawnBuil
 	return Temporary;
 }
 
-AKRBuildable* AKRLightweightBuildableSubsystem::SpawnUnpooledTemporary( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index )
+AKRBuildable* AKRLightweightBuildableSubsystem::SpawnUnpooledTemporary(
+	TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index )
 {
 	AKRBuildable* const Buildable = AKRBuildable::BeginSpawnLightweightTemporary( *GetWorld(), buildableClass, record.Transform );
 	if( Buildable )
@@ -108,7 +112,8 @@ void AKRLightweightBuildableSubsystem::ForgetTemporary( FInstanceToTemporaryBuil
 	}
 	mRefreshedTemporaries.Remove( temporary );
 	mTemporariesByKey.Remove( temporary->GetKey() );
-	mTemporaryBuildables.RemoveAt( mTemporaryBuildables.FindLastByPredicate( [temporary]( const TUniquePtr<FInstanceToTemporaryBuildable>& each ) { return each.Get() == temporary; } ) );
+	mTemporaryBuildables.RemoveAt( mTemporaryBuildables.FindLastByPredicate(
+		[ temporary ]( const TUniquePtr<FInstanceToTemporaryBuildable>& each ) { return each.Get() == temporary; } ) );
 }
 
 bool AKRLightweightBuildableSubsystem::ShouldKeepTemporary( const FInstanceToTemporaryBuildable& temporary ) const
@@ -165,7 +170,8 @@ void AKRLightweightBuildableSubsystem::BlueprintProxyHoveredForDismantle( AKRBlu
 		for( const int32 Index : Entry.Indices )
 		{
 			bool Spawned = false;
-			if( FInstanceToTemporaryBuildable* const Temporary = FindOrSpawnBuildableForRuntimeData( FindValidRecord( Entry.BuildableClass, Index ), Index, Spawned ) )
+			if( FInstanceToTemporaryBuildable* const Temporary = FindOrSpawnBuildableForRuntimeData(
+					FindValidRecord( Entry.BuildableClass, Index ), Index, Spawned ) )
 			{
 				Temporary->BlueprintProxy = proxy;
 				proxy->RegisterBuildable( Temporary->Buildable.Get() );

@@ -1,5 +1,6 @@
 #include "Progression/KRRecipeManager.h"
 
+#include "Buildables/KRBuildable.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
@@ -23,3 +24,5 @@ TSubclassOf<UKRCustomizationRecipe> AKRRecipeManager::GetCustomizationRecipeFrom
 	}
 	return nullptr;
 }
+
+bool AKRRecipeManager::IsBuildingAvailable( TSubclassOf<AKRBuildable> buildableClass ) const { return mAvailableBuildings.Contains( buildableClass ); }

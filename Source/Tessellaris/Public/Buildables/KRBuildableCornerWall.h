@@ -10,7 +10,9 @@ class TESSELLARIS_API AKRBuildableCornerWall : public AKRBuildableFactoryBuildin
 	GENERATED_BODY()
 
 public:
-	AKRBuildableCornerWall( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() ) : Super( objectInitializer ) {}
+	AKRBuildableCornerWall( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() )
+		: Super( objectInitializer )
+	{}
 
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Corner Wall" )
 	float mSize = 0.f;

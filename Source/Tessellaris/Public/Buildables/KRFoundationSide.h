@@ -24,7 +24,9 @@ struct TESSELLARIS_API FFoundationSideSelectionFlags
 {
 	GENERATED_BODY()
 
-	FFoundationSideSelectionFlags() : FFoundationSideSelectionFlags( false ) {}
+	FFoundationSideSelectionFlags()
+		: FFoundationSideSelectionFlags( false )
+	{}
 	explicit FFoundationSideSelectionFlags( bool value );
 
 	/** Returns false for a value that is not a side. */

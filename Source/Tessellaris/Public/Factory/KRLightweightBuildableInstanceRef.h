@@ -78,7 +78,10 @@ public:
 	static bool ResolveLightweightCustomizationData( const FLightweightBuildableInstanceRef& instance, FFactoryCustomizationData& out_customization );
 
 	UFUNCTION( BlueprintCallable, Category = "Lightweight" )
-	static void UpdateLightweightCustomizationData( const FLightweightBuildableInstanceRef& instance, const FFactoryCustomizationData& customization ) { instance.SetCustomizationData( customization ); }
+	static void UpdateLightweightCustomizationData( const FLightweightBuildableInstanceRef& instance, const FFactoryCustomizationData& customization )
+	{
+		instance.SetCustomizationData( customization );
+	}
 
 	UFUNCTION( BlueprintCallable, Category = "Lightweight" )
 	static void RemoveLightweight( UPARAM( ref ) FLightweightBuildableInstanceRef& instance ) { instance.Remove(); }

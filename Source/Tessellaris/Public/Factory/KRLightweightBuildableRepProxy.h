@@ -32,7 +32,8 @@ public:
 	// --- Server ---
 
 	/** Called by the subsystem for each record that was added, removed or repainted. */
-	void AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex );
+	void AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index,
+		uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex );
 	void AddRemovedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	void AddCustomizationDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FFactoryCustomizationData& customization, int32 index );
 

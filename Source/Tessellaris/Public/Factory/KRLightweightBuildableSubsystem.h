@@ -57,7 +57,8 @@ public:
 	 *
 	 * @return the runtime index; INDEX_NONE, with nothing stored, if the record has no recipe or the class's instance data gives no instance.
 	 */
-	int32 AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, bool fromSave = false, int32 index = INDEX_NONE, uint16 constructID = NoConstructID, AActor* instigator = nullptr, int32 blueprintBuildEffectIndex = INDEX_NONE );
+	int32 AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, bool fromSave = false,
+		int32 index = INDEX_NONE, uint16 constructID = NoConstructID, AActor* instigator = nullptr, int32 blueprintBuildEffectIndex = INDEX_NONE );
 
 	/** Dismantles a record, and gives up its temporary. The slot stays in the array, empty. */
 	void RemoveByInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
@@ -132,7 +133,8 @@ public:
 	void UnregisterReplicationProxy( AKRLightweightBuildableRepProxy* proxy );
 
 	/** On a client, places a received record at the server's index. The array grows beyond both that index and maxSize. */
-	void AddFromReplicatedData( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const FLightweightBuildableReplicationItem& item, int32 maxSize, AActor* instigator, int32 blueprintBuildEffectIndex );
+	void AddFromReplicatedData( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const FLightweightBuildableReplicationItem& item,
+		int32 maxSize, AActor* instigator, int32 blueprintBuildEffectIndex );
 
 	/** Called on a client when the game state has arrived, so that buildings that replicated before it can be processed. */
 	void NotifyGamestateReceived();
@@ -194,12 +196,14 @@ private:
 	// Effects
 	static bool StartsHidden( const AActor* instigator, int32 blueprintBuildEffectIndex ) { return instigator || blueprintBuildEffectIndex != INDEX_NONE; }
 	/** Hands a new record's hidden instances to the effect that will show them. */
-	void StartBuildEffect( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex );
+	void StartBuildEffect(
+		TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex );
 	void StopBuildEffects( const FLightweightBuildableKey& key );
 
 	// Replication
 	/** Returns the stored record, or null if the slot is taken already or the class gives no instance. */
-	FRuntimeBuildableInstanceData* PlaceReplicatedRecord( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& record, int32 index, int32 maxSize, bool hidden );
+	FRuntimeBuildableInstanceData* PlaceReplicatedRecord(
+		TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& record, int32 index, int32 maxSize, bool hidden );
 	void ApplyPendingBlueprintProxyRegistrations();
 
 	FRecordsByClass mRuntimeInstanceData;

@@ -3,6 +3,7 @@
 #include "KRSubsystem.h"
 #include "KRRecipeManager.generated.h"
 
+class AKRBuildable;
 class UKRCustomizationRecipe;
 class UKRFactoryCustomizationDescriptor;
 
@@ -26,4 +27,11 @@ public:
 	// TODO(Progression): unlocking a recipe fills this list, which is saved and replicated.
 	UPROPERTY()
 	TArray<TSubclassOf<UKRCustomizationRecipe>> mAvailableCustomizationRecipes;
+
+	/** Returns whether the players have unlocked a recipe that builds this class. */
+	bool IsBuildingAvailable( TSubclassOf<AKRBuildable> buildableClass ) const;
+
+	// TODO(Progression): unlocking the recipe of a building fills this list.
+	UPROPERTY()
+	TArray<TSubclassOf<AKRBuildable>> mAvailableBuildings;
 };
