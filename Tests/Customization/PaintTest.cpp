@@ -300,16 +300,16 @@ TEST_F(Painting, SwatchGroupsAndLightSlotsAreRepairedAfterALoad)
 
 	TArray<FSwatchGroupData>& Groups = FieldOf<TArray<FSwatchGroupData>>(GameState, TEXT("mSwatchGroupDatum"));
 	Groups[1].Swatch = Look(TEXT("Swatch_Custom"));
-	Groups.AddDefaulted();
+	const int32 Blank = Groups.AddDefaulted();
 	GameState->Server_SetBuildableLightColorSlot(1, FLinearColor::Green);
 	ChangeDefaults<UKRBuildableLightSettings>()->mDefaultColorSlots.Add(FLinearColor::Yellow);
 
 	FTestWorld& Loaded = Restart(World);
 	GameState = AKRGameState::Get(Loaded.Get());
-	ASSERT_EQ(GameState->GetSwatchGroupData().Num(), 3);
+	ASSERT_EQ(GameState->GetSwatchGroupData().Num(), Blank + 1);
 	EXPECT_EQ(GameState->GetCurrentSwatchForSwatchGroup(UKRSwatchGroup_Standard::StaticClass()).Get(), Swatch(5));
 	EXPECT_EQ(GameState->GetCurrentSwatchForSwatchGroup(UKRSwatchGroup_KorvalFoundation::StaticClass()).Get(), Swatch(16));
-	EXPECT_EQ(GameState->GetSwatchGroupData()[2].Swatch.Get(), Swatch(0));
+	EXPECT_EQ(GameState->GetSwatchGroupData()[Blank].Swatch.Get(), Swatch(0));
 
 	const TArray<FLinearColor>& Lights = AKRBuildableSubsystem::Get(Loaded.Get())->GetBuildableLightColorSlots();
 	EXPECT_EQ(Lights[1], FLinearColor::Green);
