@@ -53,6 +53,7 @@ namespace
 			Converter->SetActorLocation(FVector(5000.0 + 150.0 * (Frame++ % 500), 20000.0, 1000.0));
 			GEngineLoop.Tick(FrameTime);
 		}
+		State.counters["Temporaries"] = Subsystem.GetNumTemporaries();
 	}
 	BENCHMARK(MovingConverter)->Arg(20'000)->Arg(200'000)->Iterations(2000)->Unit(benchmark::kMicrosecond)->UseRealTime();
 
