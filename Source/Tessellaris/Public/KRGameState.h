@@ -143,6 +143,9 @@ public:
 	/** Returns whether the cheat that makes building free for everybody is on. */
 	UFUNCTION( BlueprintPure, Category = "Cheat" )
 	bool GetCheatNoCost() const { return mCheatNoCost; }
+	/** Returns whether the cheat that lets every building run without power is on. */
+	UFUNCTION( BlueprintPure, Category = "Cheat" )
+	bool GetCheatNoPower() const { return mCheatNoPower; }
 
 	// --- Colours ---
 

@@ -12,6 +12,10 @@ class ENGINE_API USkeletalMeshComponent : public USkinnedMeshComponent
 public:
 	USkeletalMeshComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
+	/** Holds the animation at its current pose. */
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Animation)
+	bool bPauseAnims = false;
+
 	USkeletalMesh* GetSkeletalMeshAsset() const { return GetSkinnedAsset(); }
 	void SetSkeletalMeshAsset(USkeletalMesh* NewMesh) { SetSkeletalMesh(NewMesh, false); }
 };

@@ -15,6 +15,16 @@ namespace EBoneSpaces
 	};
 }
 
+/** What a mesh with bones still does while nobody sees it. */
+UENUM(BlueprintType)
+enum class EVisibilityBasedAnimTickOption : uint8
+{
+	AlwaysTickPoseAndRefreshBones,
+	AlwaysTickPose,
+	OnlyTickMontagesWhenNotRendered,
+	OnlyTickPoseWhenRendered,
+};
+
 /** A mesh with bones. The bones stay in the mesh's reference pose until something poses them. */
 UCLASS(hidecategories=Object, config=Engine, editinlinenew, abstract)
 class ENGINE_API USkinnedMeshComponent : public UMeshComponent
@@ -23,6 +33,9 @@ class ENGINE_API USkinnedMeshComponent : public UMeshComponent
 
 public:
 	USkinnedMeshComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Optimization)
+	EVisibilityBasedAnimTickOption VisibilityBasedAnimTickOption = EVisibilityBasedAnimTickOption::AlwaysTickPoseAndRefreshBones;
 
 	USkeletalMesh* GetSkinnedAsset() const { return SkeletalMesh; }
 	virtual void SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose = true);

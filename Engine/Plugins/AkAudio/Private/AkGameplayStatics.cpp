@@ -3,7 +3,9 @@
 #include "AkAudioDevice.h"
 #include "AkAudioEvent.h"
 #include "AkComponent.h"
+#include "Engine/World.h"
 #include "GameFramework/Actor.h"
+#include "GameFramework/WorldSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AkGameplayStatics)
 
@@ -40,4 +42,23 @@ int32 UAkGameplayStatics::PostEventAtLocation(UAkAudioEvent* AkEvent, FVector Lo
 {
 	FAkAudioDevice* Device = FAkAudioDevice::Get();
 	return Device && AkEvent ? Device->PostEventAtLocation(AkEvent->GetFName(), Location, Orientation) : 0;
+}
+
+UAkComponent* UAkGameplayStatics::SpawnAkComponentAtLocation(
+	UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, bool AutoPost)
+{
+	UWorld* const World = WorldContextObject ? WorldContextObject->GetWorld() : nullptr;
+	if (!World)
+	{
+		return nullptr;
+	}
+	UAkComponent* const Component = NewObject<UAkComponent>(World->GetWorldSettings());
+	Component->AkAudioEvent = AkEvent;
+	Component->SetRelativeTransform(FTransform(Orientation, Location));
+	Component->RegisterComponent();
+	if (AutoPost)
+	{
+		Component->PostAssociatedAkEvent();
+	}
+	return Component;
 }

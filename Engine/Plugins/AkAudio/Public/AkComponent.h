@@ -4,6 +4,7 @@
 #include "AkComponent.generated.h"
 
 class UAkAudioEvent;
+class UAkSwitchValue;
 
 /** Plays sounds at a place. This is a shell: it makes no sound, and keeps the events and parameters that it was given. */
 UCLASS(ClassGroup=Audio, meta=(BlueprintSpawnableComponent))
@@ -32,6 +33,14 @@ public:
 	void Stop() { ActiveEvents.Reset(); }
 	bool HasActiveEvents() const { return !ActiveEvents.IsEmpty(); }
 
+	/** Multiplies the distance over which the sounds fade. */
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=AkComponent)
+	float AttenuationScalingFactor = 1.f;
+	void SetAttenuationScalingFactor(float Value) { AttenuationScalingFactor = Value; }
+
+	void SetSwitch(UAkSwitchValue* Value) { SwitchValue = Value; }
+	UAkSwitchValue* GetSwitch() const { return SwitchValue; }
+
 	void SetRTPCValue(FName Name, float Value, int32 InterpolationTimeMs = 0) { Parameters.Add(Name, Value); }
 	/** Sets a switch by the names of its group and its state. */
 	void SetSwitch(FName SwitchGroup, FName SwitchState) { NamedSwitches.Add(SwitchGroup, SwitchState); }
@@ -46,6 +55,9 @@ public:
 	const TMap<FName, float>& GetParameters() const { return Parameters; }
 
 private:
+	UPROPERTY(Transient)
+	TObjectPtr<UAkSwitchValue> SwitchValue;
+
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UAkAudioEvent>> ActiveEvents;
 

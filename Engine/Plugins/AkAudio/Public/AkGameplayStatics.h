@@ -19,6 +19,9 @@ public:
 	UFUNCTION(BlueprintCallable, Category=Audio)
 	static UAkComponent* GetAkComponent(USceneComponent* AttachToComponent, bool& ComponentCreated);
 
+	/** Spawns a sound component that belongs to the world settings, and posts the event on it if AutoPost is set. Returns null without a world. */
+	static UAkComponent* SpawnAkComponentAtLocation(UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, bool AutoPost);
+
 	/** Posts an event on the sound component of the actor's root. */
 	UFUNCTION(BlueprintCallable, Category=Audio)
 	static int32 PostEvent(UAkAudioEvent* AkEvent, AActor* Actor);

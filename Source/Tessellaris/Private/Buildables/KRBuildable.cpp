@@ -25,11 +25,10 @@
 
 static constexpr float BuildableNetCullDistance = 75000.f;
 
-/** Returns whether a content class of the building answers an event that AKRBuildable declares. */
-static bool IsAnsweredByContent( const AKRBuildable& buildable, FName eventName )
+bool AKRBuildable::IsAnsweredByContent( FName eventName ) const
 {
-	const UFunction* const Function = buildable.GetClass()->FindFunctionByName( eventName );
-	return Function && Function->GetOuter() != AKRBuildable::StaticClass();
+	const UFunction* const Function = GetClass()->FindFunctionByName( eventName );
+	return Function && !CastChecked<UClass>( Function->GetOuter() )->HasAnyClassFlags( CLASS_Native );
 }
 
 AKRBuildable::AKRBuildable( const FObjectInitializer& objectInitializer )
@@ -55,10 +54,10 @@ AKRBuildable::AKRBuildable( const FObjectInitializer& objectInitializer )
 	static const FName PeekOutputName( TEXT( "Factory_PeekOutput" ) );
 	static const FName GrabOutputName( TEXT( "Factory_GrabOutput" ) );
 	static const FName SetupInstancesName( TEXT( "SetupInstances" ) );
-	mHasScriptFactoryTick = IsAnsweredByContent( *this, FactoryTickName );
-	mHasScriptPeekOutput = IsAnsweredByContent( *this, PeekOutputName );
-	mHasScriptGrabOutput = IsAnsweredByContent( *this, GrabOutputName );
-	mHasScriptSetupInstances = IsAnsweredByContent( *this, SetupInstancesName );
+	mHasScriptFactoryTick = IsAnsweredByContent( FactoryTickName );
+	mHasScriptPeekOutput = IsAnsweredByContent( PeekOutputName );
+	mHasScriptGrabOutput = IsAnsweredByContent( GrabOutputName );
+	mHasScriptSetupInstances = IsAnsweredByContent( SetupInstancesName );
 }
 
 void AKRBuildable::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const

@@ -65,7 +65,7 @@ void UKRInventoryLibrary::GetUIDataPartialForInventoryStack( const FInventorySta
 	maxItemsConverted = itemClass ? float( UKRItemDescriptor::GetStackSize( itemClass ) ) : 0.f;
 	if( itemClass && buildableFactory && UKRItemDescriptor::GetForm( itemClass ) != EResourceForm::RF_SOLID )
 	{
-		maxItemsConverted *= float( buildableFactory.GetDefaultObject()->GetFluidStackSizeMultiplier() );
+		maxItemsConverted *= buildableFactory.GetDefaultObject()->GetFluidInventoryStackSizeScalar();
 	}
 }
 

@@ -1,6 +1,9 @@
 #include "Progression/KRRecipe.h"
 
+#include "Character/KRCharacterPlayer.h"
 #include "Factory/KRCustomizationRecipe.h"
+#include "Inventory/KRCentralStorageSubsystem.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "KRLogCategories.h"
 #include "Resources/DescriptorAccess.h"
 #include "Resources/KRItemCategory.h"
@@ -152,6 +155,22 @@ TSubclassOf<UKRCustomizationRecipe> UKRRecipe::GetMaterialCustomizationRecipe( T
 TArray<EEvents> UKRRecipe::GetRelevantEvents( TSubclassOf<UKRRecipe> inClass )
 {
 	return ReadDescriptor<EMissingClass::Warns>( inClass, &UKRRecipe::mRelevantEvents, {}, TEXT( "KRRecipe::GetRelevantEvents" ) );
+}
+
+bool UKRRecipe::IsRecipeAffordable( AKRCharacterPlayer* player, TSubclassOf<UKRRecipe> inClass )
+{
+	const UKRInventoryComponent* const Inventory = player ? player->GetInventory() : nullptr;
+	const AKRCentralStorageSubsystem* const Storage = player ? AKRCentralStorageSubsystem::Get( player->GetWorld() ) : nullptr;
+	for( const FItemAmount& Ingredient : GetIngredients( inClass ) )
+	{
+		const int64 NumCarried = Inventory ? Inventory->GetNumItems( Ingredient.ItemClass ) : 0;
+		const int64 NumStored = Storage ? Storage->GetNumItemsFromCentralStorage( Ingredient.ItemClass ) : 0;
+		if( NumCarried + NumStored < Ingredient.Amount )
+		{
+			return false;
+		}
+	}
+	return true;
 }
 
 void UKRRecipe::SortByName( TArray<TSubclassOf<UKRRecipe>>& recipes )

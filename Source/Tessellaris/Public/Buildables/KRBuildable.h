@@ -478,6 +478,9 @@ public:
 	FProductionStatusChanged mOnProductionStatusChanged;
 
 protected:
+	/** Returns whether a content class answers the event. This searches by name, so constructors ask once and keep the answer. */
+	bool IsAnsweredByContent( FName eventName ) const;
+
 	UFUNCTION()
 	void OnRep_CustomizationData();
 

@@ -5,6 +5,8 @@
 #include "KRBuildableSparseDataObject.generated.h"
 
 class UAkAudioEvent;
+class UAkSwitchValue;
+class UNiagaraSystem;
 
 /** Data that is the same for all buildings of a class, and is therefore kept once and not in every actor. */
 UCLASS( Blueprintable )
@@ -14,7 +16,14 @@ class TESSELLARIS_API UKRBuildableSparseDataObject : public UObject
 
 public:
 	// TODO(Factory): mSparseBuildEffectActorTemplate, the class of the build effect actor.
-	// TODO(Buildables): AlienOverClockingParticles and AlienOverclockingSweetenerValue, with the effects of a production boost.
+
+	/** The particle systems of a production boost. A mesh socket named "AOP_" and a number shows the system with that index. */
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	TArray<TObjectPtr<UNiagaraSystem>> AlienOverClockingParticles;
+
+	/** Selects the variant of the loop. */
+	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )
+	TObjectPtr<UAkSwitchValue> AlienOverclockingSweetenerValue;
 
 	/** The sounds that start and stop the loop that plays while production is boosted. */
 	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )

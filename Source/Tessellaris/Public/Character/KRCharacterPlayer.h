@@ -33,6 +33,9 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	UKRInventoryComponent* GetInventory() const { return mInventory; }
+	/** Returns the place in front of the player at which items are dropped that do not fit the inventory. */
+	UFUNCTION( BlueprintPure, Category = "Inventory" )
+	FVector GetInventoryDropLocation() const { return GetActorLocation() + GetActorForwardVector() * 100.0; }
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	UKRInventoryComponentTrash* GetTrashSlot() const { return mTrashSlot; }
 	/** Returns the inventory for a kind of equipment; null for ES_NONE. */

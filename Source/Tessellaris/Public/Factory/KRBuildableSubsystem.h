@@ -170,6 +170,10 @@ public:
 	/** Returns true in the first sub-step of a frame, in which a Factory_Tick does its once-per-frame work. */
 	static bool IsFirstSubStep() { return mCurrentSubStep == mCurrentSubStepMax; }
 
+	/** Return the number of overclock slots and the capacity of the boost slot for factories that do not set their own. */
+	int32 GetDefaultPotentialShardSlots() const { return mDefaultPotentialShardSlots; }
+	int32 GetDefaultProductionShardSlotSize() const { return mDefaultProductionShardSlotSize; }
+
 	/** Always 0. */
 	static uint8 mCurrentSubStep;
 	/** The index of the running sub-step. It has a meaning only inside a Factory_Tick, so all worlds of the process can share it. */

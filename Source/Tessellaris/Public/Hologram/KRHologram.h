@@ -25,6 +25,8 @@ public:
 	/** Turns this hologram into such a copy. It is removed after a minute if the server never answers. */
 	virtual void SetupPendingConstructionHologram( AKRHologram* from );
 	void SetConstructionID( FNetConstructionID id ) { mConstructionID = id; }
+	/** Returns the class of the actor that the hologram builds. */
+	TSubclassOf<AActor> GetBuildClass() const { return mBuildClass; }
 
 	/** Returns the blueprint designer in which the hologram stands, or null in the open world. */
 	AKRBuildableBlueprintDesigner* GetBlueprintDesigner() const { return mBlueprintDesigner; }
@@ -44,6 +46,9 @@ protected:
 	TSubclassOf<UKRRecipe> mRecipe;
 
 	FNetConstructionID mConstructionID;
+	// TODO(Hologram): setting it from the recipe.
+	UPROPERTY()
+	TSubclassOf<AActor> mBuildClass;
 
 	UPROPERTY()
 	TObjectPtr<AKRBuildableBlueprintDesigner> mBlueprintDesigner;

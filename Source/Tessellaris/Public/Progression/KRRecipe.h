@@ -59,6 +59,10 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Recipe" )
 	static TArray<EEvents> GetRelevantEvents( TSubclassOf<UKRRecipe> inClass );
 
+	/** Returns whether the player's inventory and central storage together hold every ingredient. */
+	UFUNCTION( BlueprintCallable, Category = "Recipe" )
+	static bool IsRecipeAffordable( AKRCharacterPlayer* player, TSubclassOf<UKRRecipe> inClass );
+
 	/** Sorts by name, ignoring case. Recipes with equal names end up in no particular order. */
 	UFUNCTION( BlueprintCallable, Category = "Recipe" )
 	static void SortByName( UPARAM( ref ) TArray<TSubclassOf<UKRRecipe>>& recipes );

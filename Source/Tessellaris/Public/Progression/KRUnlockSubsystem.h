@@ -31,4 +31,21 @@ public:
 
 	/** Initialises the subsystem. Called once, when the schematic manager exists. */
 	void Init();
+
+	/** Return whether machines accept overclock shards, and production boost shards. */
+	UFUNCTION( BlueprintPure, Category = "Unlocks" )
+	bool GetIsBuildingOverclockUnlocked() const { return mIsBuildingOverclockUnlocked; }
+	UFUNCTION( BlueprintPure, Category = "Unlocks" )
+	bool GetIsBuildingProductionBoostUnlocked() const { return mIsBuildingProductionBoostUnlocked; }
+
+	// TODO(Progression): the unlocks that call these two, and saving and replicating the flags.
+	void UnlockBuildOverclock() { mIsBuildingOverclockUnlocked = true; }
+	void UnlockBuildProductionBoost() { mIsBuildingProductionBoostUnlocked = true; }
+
+private:
+	UPROPERTY()
+	bool mIsBuildingOverclockUnlocked = false;
+
+	UPROPERTY()
+	bool mIsBuildingProductionBoostUnlocked = false;
 };

@@ -1,0 +1,42 @@
+#include "Engine/World.h"
+#include "GameFramework/WorldSettings.h"
+#include "NiagaraComponent.h"
+#include "NiagaraFunctionLibrary.h"
+#include "NiagaraSystem.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NiagaraComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NiagaraFunctionLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NiagaraSystem)
+
+UNiagaraComponent::UNiagaraComponent(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+	bAutoActivate = true;
+	SetCollisionEnabled(ECollisionEnabled::NoCollision);
+}
+
+void UNiagaraComponent::Deactivate()
+{
+	Super::Deactivate();
+	if (bAutoDestroy)
+	{
+		DestroyComponent();
+	}
+}
+
+UNiagaraComponent* UNiagaraFunctionLibrary::SpawnSystemAtLocation(
+	const UObject* WorldContextObject, UNiagaraSystem* SystemTemplate, FVector Location, FRotator Rotation, FVector Scale, bool bAutoDestroy)
+{
+	UWorld* const World = WorldContextObject ? WorldContextObject->GetWorld() : nullptr;
+	if (!World || !SystemTemplate)
+	{
+		return nullptr;
+	}
+	UNiagaraComponent* const Component = NewObject<UNiagaraComponent>(World->GetWorldSettings());
+	Component->SetAsset(SystemTemplate);
+	Component->SetAutoDestroy(bAutoDestroy);
+	Component->SetRelativeTransform(FTransform(Rotation, Location, Scale));
+	Component->RegisterComponent();
+	Component->Activate();
+	return Component;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Components/PrimitiveComponent.h"
+#include "NiagaraComponent.generated.h"
+
+class UNiagaraSystem;
+
+/** Shows a particle system while it is active. This is a shell: it draws nothing, and its effect ends as soon as it is deactivated. */
+UCLASS(ClassGroup=Rendering, meta=(BlueprintSpawnableComponent))
+class NIAGARA_API UNiagaraComponent : public UPrimitiveComponent
+{
+	GENERATED_BODY()
+
+public:
+	UNiagaraComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
+
+	UNiagaraSystem* GetAsset() const { return Asset; }
+	void SetAsset(UNiagaraSystem* InAsset) { Asset = InAsset; }
+
+	/** Sets whether the component destroys itself when its effect has ended. */
+	void SetAutoDestroy(bool bInAutoDestroy) { bAutoDestroy = bInAutoDestroy; }
+	virtual void Deactivate() override;
+
+private:
+	UPROPERTY(EditAnywhere, Category=Niagara)
+	TObjectPtr<UNiagaraSystem> Asset;
+
+	UPROPERTY()
+	bool bAutoDestroy = false;
+};
