@@ -60,6 +60,6 @@ inline void UnlockLooks(UWorld* World, std::initializer_list<const TCHAR*> Names
 {
 	for (const TCHAR* Name : Names)
 	{
-		AKRRecipeManager::Get(World)->mAvailableCustomizationRecipes.AddUnique(Look(FString(TEXT("Recipe_")) + Name));
+		AKRRecipeManager::Get(World)->AddAvailableRecipe(Look(FString(TEXT("Recipe_")) + Name));
 	}
 }

@@ -28,8 +28,12 @@ namespace
 
 	TArray<TSubclassOf<UKRCustomizationRecipe>> GetAvailableCustomizationRecipes( const UObject* worldContext )
 	{
-		const AKRRecipeManager* const RecipeManager = worldContext ? AKRRecipeManager::Get( worldContext ) : nullptr;
-		return RecipeManager ? RecipeManager->mAvailableCustomizationRecipes : TArray<TSubclassOf<UKRCustomizationRecipe>>();
+		TArray<TSubclassOf<UKRCustomizationRecipe>> Recipes;
+		if( const AKRRecipeManager* const RecipeManager = AKRRecipeManager::Get( worldContext ) )
+		{
+			RecipeManager->GetAllAvailableCustomizationRecipes( Recipes );
+		}
+		return Recipes;
 	}
 }
 
@@ -72,6 +76,30 @@ TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibr
 {
 	const TSubclassOf<UKRBuildingDescriptor> Building = buildingDesc.Get();
 	return Building ? GetMaterialDescriptorForBuildableClass( worldContext, UKRBuildingDescriptor::GetBuildableClass( Building ) ).Get() : nullptr;
+}
+
+void UKRBlueprintFunctionLibrary::GetValidMaterialRecipesSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRCustomizationRecipe>>& out_matRecipes )
+{
+	TArray<TSubclassOf<UKRRecipe>> BuildingRecipes;
+	GetAvailableRecipesInSubCategory( worldContext, category, subCategory, BuildingRecipes );
+	const TArray<TSubclassOf<UKRCustomizationRecipe>> Customizations = GetAvailableCustomizationRecipes( worldContext );
+	for( const TSubclassOf<UKRRecipe> BuildingRecipe : BuildingRecipes )
+	{
+		for( const TSubclassOf<UKRCustomizationRecipe> Customization : Customizations )
+		{
+			const UKRFactoryCustomizationDescriptor_Material* const Material = GetMaterialOfRecipe( Customization );
+			if( Material && Material->BuildableRecipeIsMappedTo( BuildingRecipe ) )
+			{
+				out_matRecipes.AddUnique( Customization );
+			}
+		}
+	}
+}
+
+TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetDefaultMatDescForBuildableCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory )
+{
+	AKRPlayerState* const PlayerState = GetStateOfGameController( playerController );
+	return PlayerState ? PlayerState->GetSavedMatDescForBuildableCategory( category, subCategory ).Get() : nullptr;
 }
 
 void UKRBlueprintFunctionLibrary::SetDefaultMatDescForBuildableCategory(

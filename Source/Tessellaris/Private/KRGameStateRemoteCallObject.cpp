@@ -15,8 +15,7 @@ void UKRGameStateRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimeP
 
 UKRGameStateRemoteCallObject* UKRGameStateRemoteCallObject::Get( UWorld* world )
 {
-	const AKRPlayerController* const Controller = world ? Cast<AKRPlayerController>( world->GetFirstPlayerController() ) : nullptr;
-	return Controller ? Controller->GetRemoteCallObjectOfClass<UKRGameStateRemoteCallObject>() : nullptr;
+	return GetOfFirstPlayer<UKRGameStateRemoteCallObject>( world );
 }
 
 void UKRGameStateRemoteCallObject::Server_SetCreativeModeEnabled_Implementation()

@@ -11,5 +11,6 @@ namespace KRGameplayEventTags
 	UE_DEFINE_GAMEPLAY_TAG( FoliageInstancesRemoved, "Stats.Gameplay.FoliageInstancesRemoved" )
 	UE_DEFINE_GAMEPLAY_TAG( AlternativeRecipeUnlocked, "Stats.Gameplay.AlternativeRecipeUnlocked" )
 	UE_DEFINE_GAMEPLAY_TAG( SpeedTargetReachedForAchievement, "Stats.Gameplay.SpeedTargetReachedForAchievement" )
+	UE_DEFINE_GAMEPLAY_TAG( PickedUpBoomboxTape, "Stats.Gameplay.PickedUpBoomboxTape" )
 	UE_DEFINE_GAMEPLAY_TAG( LoggedInToSecondaryBackend, "Online.User.LoggedInToSecondaryBackend" )
 }

@@ -12,6 +12,12 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRRemoteCallObject)
 
+UKRRemoteCallObject* UKRRemoteCallObject::GetOfFirstPlayer( const UWorld* world, UClass* inClass )
+{
+	const AKRPlayerController* const Controller = world ? Cast<AKRPlayerController>( world->GetFirstPlayerController() ) : nullptr;
+	return Controller ? Controller->GetRemoteCallObjectOfClass( inClass ) : nullptr;
+}
+
 AKRPlayerController* UKRRemoteCallObject::GetOwnerPlayerController() const
 {
 	return HasAnyFlags( RF_ClassDefaultObject ) ? nullptr : Cast<AKRPlayerController>( GetOuter() );

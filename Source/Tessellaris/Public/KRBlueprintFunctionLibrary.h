@@ -3,11 +3,15 @@
 #include "Engine/LatentActionManager.h"
 #include "Factory/KRFactoryCustomization.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
+#include "Progression/KRSchematic.h"
 #include "Rendering/KROutlineColor.h"
 #include "KRBlueprintFunctionLibrary.generated.h"
 
+class AKRCharacterPlayer;
 class APawn;
 class APlayerController;
+class UKRItemCategory;
+class UKRQuickSwitchGroup;
 class UKRSignificanceManager;
 class AKRHUD;
 class AKRPlayerController;
@@ -223,8 +227,63 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Recipe" )
 	static TSubclassOf<UKRItemDescriptor> GetRecipeProducerItemDescriptor( TSubclassOf<UObject> recipeProducer, UObject* worldContext );
 
-	// TODO(Progression): GetAllItemsInCategory, GetCategoriesWithAffordableRecipes, GetValidMaterialRecipesSubCategory and GetAllPickupableItemDescriptors,
-	// which need the lists of available recipes and the unlocks of schematics.
+	// --- What menus list. No output array is cleared first, and a null category matches what has none ---
+
+	/** Appends every loaded item class that is not abstract, and sorts the whole array by name. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void Cheat_GetAllDescriptors( TArray<TSubclassOf<UKRItemDescriptor>>& out_descriptors );
+	/** Returns false for heat, buildings, decor and vehicles. Fluids count as able. */
+	UFUNCTION( BlueprintPure, Category = "Menu" )
+	static bool CanBeOnConveyor( TSubclassOf<UKRItemDescriptor> inClass );
+	/** Adds what the available recipes use and make, as far as it can be on a conveyor, and sorts the whole array by name. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetAllDescriptorsSorted( UObject* worldContext, TArray<TSubclassOf<UKRItemDescriptor>>& out_descriptors );
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static TArray<TSubclassOf<UKRItemDescriptor>> GetAllItemsInCategory( UObject* worldContext, TSubclassOf<UKRItemCategory> itemCategory );
+	/** Adds the items that any schematic gives or has a recipe for, as far as players can pick them up. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetAllPickupableItemDescriptors( UObject* WorldContextObject, TArray<TSubclassOf<UKRItemDescriptor>>& out_itemDescriptors );
+
+	/** These two insert recipes by the menu priority of their first product. Customization recipes follow all others. */
+	static void GetAvailableRecipesInCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetAvailableRecipesInSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	/** Adds the recipes of the sub-category that build in the material or do not come in materials; all of them for a null material. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetAvailableRecipesForMaterialDescriptorInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetAvailableRecipesWithDefaultMaterialInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetDefaultMatDescForBuildableCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory );
+	/** Adds the available material recipes that can restyle a building of the sub-category. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetValidMaterialRecipesSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRCustomizationRecipe>>& out_matRecipes );
+	UFUNCTION( BlueprintPure, Category = "Menu" )
+	static void GetMaterialCustomizationBuildableMap( TSubclassOf<UKRFactoryCustomizationDescriptor> materialCustomization, TMap<TSubclassOf<AKRBuildable>, TSubclassOf<UKRRecipe>>& out_buildableMap );
+
+	/** Returns the sub-categories that derive from the output class, sorted by name. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static TArray<TSubclassOf<UKRCategory>> GetAvailableSubCategoriesForCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> outputSubCategoryClass );
+	/** Returns the categories that derive from the output class, in the order of their first appearance. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static TArray<TSubclassOf<UKRCategory>> GetAllCategoriesFromRecipes( const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UKRCategory> outputCategoryClass );
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static TArray<TSubclassOf<UKRItemCategory>> GetCategoriesWithAffordableRecipes( AKRCharacterPlayer* playerPawn, TSubclassOf<UObject> forProducer );
+	/** Adds the sub-categories of the available shop entries in the category. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetSubCategoriesForSchematicCategory( UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories );
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetVisibleSubCategoriesForSchematicCategory( UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, ESchematicType schematicType, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories );
+
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static TSubclassOf<UKRQuickSwitchGroup> GetQuickSwitchGroupFromRecipe( TSubclassOf<UKRRecipe> recipe );
+	/** Appends the candidates that are in the recipe's group or, if it has none, in no group either. */
+	UFUNCTION( BlueprintCallable, Category = "Menu" )
+	static void GetMatchingQuickSwitchGroupRecipes( TSubclassOf<UKRRecipe> recipe, const TArray<TSubclassOf<UKRRecipe>>& recipesToMatchAgainst, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+
+	/** Returns whether the interface is set up for a game controller, which it never is on this platform. */
+	UFUNCTION( BlueprintPure, Category = "Menu" )
+	static bool ShouldShowControllerUI() { return false; }
 
 	// --- Waits for scripts ---
 	// A wait resumes its script in a later update of the world, never inside the call. While it is pending, the same script node starts no second one.

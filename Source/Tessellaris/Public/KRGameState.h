@@ -184,11 +184,28 @@ public:
 	void AddPlayerColorPreset( FText presetName, FLinearColor color );
 	void RemovePlayerColorPresetAtIndex( int32 index );
 
-	// TODO(Progression): IsCustomizerRecipeUnlocked, which loads mUnlockCustomizerSchematic and asks the schematic manager's IsSchematicPurchased.
+	/** Returns whether the world owns the schematic that unlocks the customizer. */
+	UFUNCTION( BlueprintPure, Category = "Menu" )
+	bool IsCustomizerRecipeUnlocked() const;
 
 	/** Changes the colour of a light slot. An index out of range changes nothing. */
 	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Color" )
 	void Server_SetBuildableLightColorSlot( uint8 slotIdx, FLinearColor color );
+
+	// --- Progress ---
+
+	/** Remembers that a player has had the item, if its descriptor asks for that. */
+	// TODO(Character): calling this when an item enters a player's inventory.
+	void ItemPickedUp( TSubclassOf<UKRItemDescriptor> itemClass );
+	UFUNCTION( BlueprintPure, Category = "Progress" )
+	bool IsItemEverPickedUp( TSubclassOf<UKRItemDescriptor> itemClass ) const;
+
+	UFUNCTION( BlueprintPure, Category = "Progress" )
+	bool IsSpaceElevatorBuilt() const { return mIsSpaceElevatorBuilt; }
+	UFUNCTION( BlueprintCallable, Category = "Progress" )
+	void SetIsSpaceElevatorBuilt( bool isBuilt ) { mIsSpaceElevatorBuilt = isBuilt; }
+	/** Stores the world's project assembly, or null. A second one is logged and refused. Server only. */
+	void SetProjectAssembly( AKRProjectAssembly* assembly );
 
 	// --- Subsystems ---
 

@@ -21,6 +21,10 @@ class TESSELLARIS_API UKRRemoteCallObject : public UObject
 	GENERATED_BODY()
 
 public:
+	/** Returns the object of class T that the world's first player controller owns, or null. On a client, that is the local player's. */
+	template<class T> static T* GetOfFirstPlayer( const UWorld* world ) { return static_cast<T*>( GetOfFirstPlayer( world, T::StaticClass() ) ); }
+	static UKRRemoteCallObject* GetOfFirstPlayer( const UWorld* world, UClass* inClass );
+
 	UFUNCTION( BlueprintPure, Category = "Remote Call Object" )
 	AKRPlayerController* GetOwnerPlayerController() const;
 

@@ -20,6 +20,7 @@
 #include "Resources/KRBuildingDescriptor.h"
 #include "UI/KRInteractWidget.h"
 
+#include "Progression/KRSchematicManager.h"
 #include "Rendering/KRProximitySubsystem.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildable )
 
@@ -115,7 +116,11 @@ void AKRBuildable::BeginPlay()
 
 	if( HasAuthority() )
 	{
-		// TODO(Progression): a building with a hologram class but no valid mBuiltWithRecipe asks the schematic manager's FixupSave_FindBuiltByRecipe.
+		// Older saves do not record the recipe.
+		if( const AKRSchematicManager* const Schematics = mHologramClass && !mBuiltWithRecipe ? AKRSchematicManager::Get( GetWorld() ) : nullptr )
+		{
+			mBuiltWithRecipe = Schematics->FixupSave_FindBuiltByRecipe( this );
+		}
 		if( ( mIsLightweightTemporary || ShouldConvertToLightweight() ) && HandleLightweightAddition() )
 		{
 			return;

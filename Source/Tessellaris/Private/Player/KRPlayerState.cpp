@@ -1,8 +1,10 @@
 #include "Player/KRPlayerState.h"
 
+#include "Narrative/KRMessage.h"
 #include "Net/UnrealNetwork.h"
 #include "Resources/KRCategory.h"
 #include "Progression/KRRecipe.h"
+#include "Progression/KRSchematic.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerState)
 
@@ -17,6 +19,9 @@ void AKRPlayerState::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutL
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRPlayerState, mPlayerColorData );
 	DOREPLIFETIME( AKRPlayerState, mPlayerRules );
+	DOREPLIFETIME_CONDITION( AKRPlayerState, mNewRecipes, COND_OwnerOnly );
+	DOREPLIFETIME_CONDITION( AKRPlayerState, mPlayedMessages, COND_OwnerOnly );
+	DOREPLIFETIME_CONDITION( AKRPlayerState, mPlayerSpecificSchematics, COND_OwnerOnly );
 	DOREPLIFETIME( AKRPlayerState, mSlotNum );
 	DOREPLIFETIME( AKRPlayerState, mCustomColorData );
 	DOREPLIFETIME_CONDITION( AKRPlayerState, mBuildableSubCategoryDefaultMatDesc, COND_InitialOnly );
@@ -36,6 +41,9 @@ void AKRPlayerState::CopyProperties( APlayerState* playerState )
 	if( AKRPlayerState* const Target = Cast<AKRPlayerState>( playerState ) )
 	{
 		Target->mTakeFromInventoryBeforeCentralStorage = mTakeFromInventoryBeforeCentralStorage;
+		Target->mNewRecipes = mNewRecipes;
+		Target->mPlayedMessages = mPlayedMessages;
+		Target->mPlayerSpecificSchematics = mPlayerSpecificSchematics;
 		Target->mShoppingListComponent->CopyShoppingListComponent( mShoppingListComponent );
 	}
 }

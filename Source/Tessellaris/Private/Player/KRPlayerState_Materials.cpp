@@ -1,5 +1,8 @@
 #include "Player/KRPlayerState.h"
 
+#include "Engine/World.h"
+#include "Factory/KRCustomizationRecipe.h"
+#include "KRBlueprintFunctionLibrary.h"
 #include "Resources/KRCategory.h"
 
 /** Gives every entry of the category the material, or appends an entry if there is none. */
@@ -19,6 +22,29 @@ static void StoreDefaultMaterial(
 	{
 		defaults.Add( { category, materialDesc } );
 	}
+}
+
+TSubclassOf<UKRFactoryCustomizationDescriptor_Material> AKRPlayerState::GetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory )
+{
+	for( const FSubCategoryMaterialDefault& Entry : mBuildableSubCategoryDefaultMatDesc )
+	{
+		if( Entry.Category == subCategory )
+		{
+			return Entry.MaterialDesc;
+		}
+	}
+	TArray<TSubclassOf<UKRCustomizationRecipe>> Recipes;
+	UKRBlueprintFunctionLibrary::GetValidMaterialRecipesSubCategory( GetWorld(), category, subCategory, Recipes );
+	for( const TSubclassOf<UKRCustomizationRecipe> Recipe : Recipes )
+	{
+		const TSubclassOf<UKRFactoryCustomizationDescriptor_Material> Material = UKRCustomizationRecipe::GetCustomizationDescriptor( Recipe ).Get();
+		if( UKRBlueprintFunctionLibrary::GetIsCategoryDefaultForMaterialDesc( Material ) )
+		{
+			SetSavedMatDescForMaterialCategory( subCategory, Material, false );
+			return Material;
+		}
+	}
+	return nullptr;
 }
 
 void AKRPlayerState::SetSavedMatDescForBuildableCategory(

@@ -1,12 +1,28 @@
 #include "Progression/KRTutorialIntroManager.h"
 
+#include "KRGameMode.h"
 #include "KRGameState.h"
+#include "Net/UnrealNetwork.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTutorialIntroManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTutorialIntroManager )
 
 AKRTutorialIntroManager* AKRTutorialIntroManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mTutorialIntroManager ); }
 
-AKRTutorialIntroManager* AKRTutorialIntroManager::Get( const UObject* worldContext )
+AKRTutorialIntroManager* AKRTutorialIntroManager::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mTutorialIntroManager ); }
+
+void AKRTutorialIntroManager::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
-	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mTutorialIntroManager );
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRTutorialIntroManager, mHasCompletedIntroTutorial );
+}
+
+void AKRTutorialIntroManager::BeginPlay()
+{
+	Super::BeginPlay();
+
+	const AKRGameMode* const GameMode = GetWorld()->GetAuthGameMode<AKRGameMode>();
+	if( GameMode && GameMode->ShouldSkipOnboarding() )
+	{
+		mHasCompletedIntroTutorial = true;
+	}
 }

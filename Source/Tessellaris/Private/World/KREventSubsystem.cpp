@@ -21,3 +21,10 @@ bool AKREventSubsystem::GetOverridenEventDateTime( EEvents event, FDateTime& out
 	out_dateTime = FDateTime( 2020, 12, FMath::Clamp( FCString::Atoi( *Day ), 1, 31 ), Now.GetHour(), Now.GetMinute(), Now.GetSecond(), Now.GetMillisecond() );
 	return true;
 }
+
+bool AKREventSubsystem::IsInSeason( const UObject* worldContext, const TArray<EEvents>& relevantEvents )
+{
+	const AKREventSubsystem* const Events = relevantEvents.IsEmpty() ? nullptr : Get( worldContext );
+	const auto IsRelevant = [ & ]( EEvents event ) { return relevantEvents.Contains( event ); };
+	return relevantEvents.IsEmpty() || ( Events && Events->GetCurrentEvents().ContainsByPredicate( IsRelevant ) );
+}

@@ -6,6 +6,9 @@
 /** While set, every work bench of the process multiplies its progress by the game state's mTurboModeMultiplier. */
 extern TESSELLARIS_API bool GCheatTurboProductionMode;
 
+/** While set, the interface shows no messages. Grants of many schematics at once hold it on. */
+extern TESSELLARIS_API bool GCheatNoMessages;
+
 /** The game's cheats. */
 UCLASS()
 class TESSELLARIS_API UKRCheatManager : public UCheatManager

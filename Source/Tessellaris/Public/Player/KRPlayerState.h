@@ -7,6 +7,8 @@
 #include "KRPlayerState.generated.h"
 
 class AKRPlayerState;
+class UKRMessage;
+class UKRSchematic;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPlayerColorDataUpdated, AKRPlayerState*, playerState );
 
@@ -58,6 +60,8 @@ public:
 	/** Returns the paint that the player has mixed for the custom swatch. */
 	const FFactoryCustomizationColorSlot& GetCustomColorData() const { return mCustomColorData; }
 
+	/** Returns the player's material for a sub-category of buildings. Without one, remembers and returns the default material, or returns null. */
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory );
 	/** The player's default materials, for sub-categories of buildings and for categories of materials. */
 	void SetSavedMatDescForBuildableCategory(
 		TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep );
@@ -68,6 +72,19 @@ public:
 
 	/** Returns the player's slot number; -1 while none is assigned. */
 	int32 GetSlotNum() const { return mSlotNum; }
+
+	// TODO(Player): RemoveRecipe and MarkMessageAsPlayed, and taking a purchased schematic off the shopping list.
+	/** Marks a recipe as unlocked but not yet looked at. Server only. */
+	void AddNewRecipe( TSubclassOf<UKRRecipe> recipe );
+	/** Appends to the array. */
+	UFUNCTION( BlueprintPure, Category = "Progress" )
+	void GetNewRecipes( TArray<TSubclassOf<UKRRecipe>>& out_newRecipes ) const { out_newRecipes.Append( mNewRecipes ); }
+	bool HasMessageBeenPlayed( const UKRMessage* message ) const;
+
+	/** Records a purchase. Only the schematic manager calls it. */
+	void GiveAccessToPlayerSpecificSchematic( TSubclassOf<UKRSchematic> schematic );
+	/** Returns whether this player owns the schematic. Takes the checkmark schematic away from a player who is not listed as having the checkmark. */
+	bool IsPlayerSpecificSchematicPurchased( TSubclassOf<UKRSchematic> schematic );
 
 	const FPlayerRules& GetPlayerRules() const { return mPlayerRules; }
 	/** Sets the player's rules. Server only. */
@@ -101,6 +118,17 @@ public:
 private:
 	UFUNCTION()
 	void OnRep_PlayerColorData();
+	UFUNCTION()
+	void OnRep_PlayerSpecificSchematics( const TArray<TSubclassOf<UKRSchematic>>& previousPlayerSpecificSchematics );
+
+	UPROPERTY( SaveGame, Replicated )
+	TArray<TSubclassOf<UKRRecipe>> mNewRecipes;
+
+	UPROPERTY( SaveGame, Replicated )
+	TArray<TObjectPtr<UKRMessage>> mPlayedMessages;
+
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_PlayerSpecificSchematics )
+	TArray<TSubclassOf<UKRSchematic>> mPlayerSpecificSchematics;
 
 	UPROPERTY( ReplicatedUsing=OnRep_PlayerColorData )
 	FPlayerColorData mPlayerColorData;

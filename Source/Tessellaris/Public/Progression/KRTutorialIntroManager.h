@@ -1,11 +1,12 @@
 #pragma once
 
 #include "KRSubsystem.h"
+#include "Save/KRSaveInterface.h"
 #include "KRTutorialIntroManager.generated.h"
 
 /** Leads new players through their first steps. */
 UCLASS()
-class TESSELLARIS_API AKRTutorialIntroManager : public AKRSubsystem
+class TESSELLARIS_API AKRTutorialIntroManager : public AKRSubsystem, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
@@ -13,4 +14,19 @@ public:
 	static AKRTutorialIntroManager* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRTutorialIntroManager* Get( const UObject* worldContext );
+
+	void BeginPlay() override;
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	bool NeedTransform_Implementation() override { return false; }
+	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Returns whether the tutorial is completed or skipped. Until then, every tech tier above 0 is locked. */
+	UFUNCTION( BlueprintPure, Category = "Tutorial" )
+	bool GetIsTutorialCompleted() const { return mHasCompletedIntroTutorial; }
+
+private:
+	// TODO(Progression): the tutorial and its onboarding steps. Until then, only skipping the onboarding sets this.
+	UPROPERTY( SaveGame, Replicated )
+	bool mHasCompletedIntroTutorial = false;
 };

@@ -29,4 +29,14 @@ public:
 
 	/** Gets the date that the command line sets in place of today's. Only the winter event's date can be overridden. */
 	static bool GetOverridenEventDateTime( EEvents event, FDateTime& out_dateTime );
+
+	/** Returns whether content that belongs to these events is in season: it belongs to none, or one of them runs in the context's world. */
+	static bool IsInSeason( const UObject* worldContext, const TArray<EEvents>& relevantEvents );
+	UFUNCTION( BlueprintPure, Category = "Events" )
+	TArray<EEvents> GetCurrentEvents() const { return mCurrentEvents; }
+
+private:
+	// TODO(World): working out from the date which events run, and replicating them. Until then, none does.
+	UPROPERTY()
+	TArray<EEvents> mCurrentEvents;
 };

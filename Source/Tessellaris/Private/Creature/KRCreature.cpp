@@ -1,0 +1,3 @@
+#include "Creature/KRCreature.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCreature )

@@ -1,0 +1,3 @@
+#include "Narrative/KRMessage.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMessage )

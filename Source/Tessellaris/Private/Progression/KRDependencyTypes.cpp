@@ -1,0 +1,163 @@
+#include "Progression/KRDependencyTypes.h"
+
+#include "Algo/AllOf.h"
+#include "Algo/AnyOf.h"
+#include "Algo/Count.h"
+#include "Engine/Engine.h"
+#include "KRGameMode.h"
+#include "KRGameState.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRRecipeManager.h"
+#include "Progression/KRSchematicManager.h"
+#include "Progression/KRStatisticsSubsystem.h"
+#include "Progression/KRTutorialIntroManager.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDependencyTypes )
+
+namespace
+{
+	/** Returns whether all entries hold or, without requireAll, whether any does. An empty list so answers with requireAll itself. */
+	template<class ListType, class TestType> bool DoEntriesHold( const ListType& entries, bool requireAll, TestType holds )
+	{
+		return requireAll ? Algo::AllOf( entries, holds ) : Algo::AnyOf( entries, holds );
+	}
+
+	/** Returns whether the statistic reaches the required count of every class; true without a statistics subsystem. */
+	template<class T> bool AreCountsReached( const UObject* context, const TMap<TSubclassOf<T>, int32>& required, int32 ( AKRStatisticsSubsystem::*statistic )( TSubclassOf<T> ) const )
+	{
+		const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( context );
+		return !Statistics || Algo::AllOf( required, [ & ]( const auto& entry ) { return ( statistic ? ( Statistics->*statistic )( entry.Key ) : 0 ) >= entry.Value; } );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Statistics
+
+bool UKRActorsBuiltDependency::AreDependenciesMet( UObject* context ) const
+{
+	switch( mType )
+	{
+	case EActorBuiltDependencyType::ABT_Built: return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_CurrentMax );
+	case EActorBuiltDependencyType::ABT_BuiltTotal: return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_Total );
+	case EActorBuiltDependencyType::ABT_DismantledTotal: return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_TotalDismantled );
+	default: return AreCountsReached<AActor>( context, mActorsBuiltCount, nullptr );
+	}
+}
+
+bool UKRConsumablesConsumedDependency::AreDependenciesMet( UObject* context ) const { return AreCountsReached( context, mConsumablesConsumedCount, &AKRStatisticsSubsystem::Stat_GetNumConsumableConsumed ); }
+
+bool UKRCreaturesKilledDependency::AreDependenciesMet( UObject* context ) const { return AreCountsReached( context, mCreaturesKilledCount, &AKRStatisticsSubsystem::Stat_GetNumCreatureKilled ); }
+
+bool UKRItemsManuallyCraftedDependency::AreDependenciesMet( UObject* context ) const { return AreCountsReached<UKRItemDescriptor>( context, mItemsManuallyCraftedCount, &AKRStatisticsSubsystem::Stat_GetNumItemsManuallyCrafted ); }
+
+bool UKRItemPickedUpDependency::AreDependenciesMet( UObject* context ) const
+{
+	const AKRGameState* const GameState = AKRGameState::Get( context );
+	const auto WasPickedUp = [ GameState ]( const auto& entry ) { return GameState->IsItemEverPickedUp( entry.Key ); };
+	return GameState ? DoEntriesHold( mItems, mRequireAllItemsToBePickedUp, WasPickedUp ) : mRequireAllItemsToBePickedUp;
+}
+
+bool UKRItemPickedUpDependency::DoesItemAmountMatchDependency( const FItemAmount& itemAmount ) const
+{
+	const int32* const Required = mItems.Find( itemAmount.ItemClass );
+	return Required && itemAmount.Amount >= *Required;
+}
+
+void UKRItemPickedUpDependency::GetItems( TArray<TSubclassOf<UKRItemDescriptor>>& out_items ) const
+{
+	for( const auto& Entry : mItems )
+	{
+		out_items.Add( Entry.Key );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Progress
+
+bool UKRGamePhaseReachedDependency::AreDependenciesMet( UObject* context ) const
+{
+	const AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get( context );
+	if( !Phases || !Phases->GetCurrentGamePhase() )
+	{
+		return false;
+	}
+	const AKRGameMode* const GameMode = Phases->GetWorld()->GetAuthGameMode<AKRGameMode>();
+	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( context );
+	if( GameMode && Tutorial && !Tutorial->GetIsTutorialCompleted() && !GameMode->ShouldSkipOnboarding() )
+	{
+		return false;
+	}
+	return mOnlyAllowInSelectedPhase ? Phases->GetGamePhase() == mGamePhase : Phases->GetGamePhase() >= mGamePhase;
+}
+
+bool UKRRecipeUnlockedDependency::AreDependenciesMet( UObject* context ) const
+{
+	const AKRRecipeManager* const Manager = AKRRecipeManager::Get( context );
+	const auto IsAvailable = [ Manager ]( TSubclassOf<UKRRecipe> recipe ) { return Manager->IsRecipeAvailable( recipe ); };
+	return Manager ? DoEntriesHold( mRecipes, mRequireAllRecipesToBeUnlocked, IsAvailable ) : mRequireAllRecipesToBeUnlocked;
+}
+
+bool UKRSchematicPurchasedDependency::AreDependenciesMet( UObject* context ) const
+{
+	const AKRSchematicManager* const Manager = AKRSchematicManager::Get( context );
+	const auto IsPurchased = [ Manager ]( TSubclassOf<UKRSchematic> schematic ) { return UKRSchematic::IsRepeatPurchasesAllowed( schematic ) || Manager->IsSchematicPurchased( schematic ); };
+	return Manager ? DoEntriesHold( mSchematics, mRequireAllSchematicsToBePurchased, IsPurchased ) : mRequireAllSchematicsToBePurchased;
+}
+
+bool UKRSchematicNotPurchasedDependency::AreDependenciesMet( UObject* context ) const
+{
+	const AKRSchematicManager* const Manager = AKRSchematicManager::Get( context );
+	const auto IsNotPurchased = [ Manager ]( TSubclassOf<UKRSchematic> schematic ) { return !Manager->IsSchematicPurchased( schematic ); };
+	return Manager && DoEntriesHold( mSchematics, mRequireAllSchematicsToBePurchased, IsNotPurchased );
+}
+
+bool UKRRandomChanceDependency::AreDependenciesMet( UObject* context ) const { return mRandomChance >= FMath::FRand(); }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Messages and their triggers
+
+bool UKRMessagePlayedDependency::ArePlayerSpecificDependenciesMet( const AKRPlayerState* playerState ) const
+{
+	const auto WasPlayed = [ playerState ]( const UKRMessage* message ) { return playerState && playerState->HasMessageBeenPlayed( message ); };
+	return DoEntriesHold( mMessages, mRequireAllMessagesToBePlayed, WasPlayed );
+}
+
+bool UKRMessageNotPlayedDependency::ArePlayerSpecificDependenciesMet( const AKRPlayerState* playerState ) const
+{
+	const auto WasNotPlayed = [ playerState ]( const UKRMessage* message ) { return !playerState || !playerState->HasMessageBeenPlayed( message ); };
+	return DoEntriesHold( mMessages, mRequireAllMessagesToBePlayed, WasNotPlayed );
+}
+
+bool UKRSchematicSpammedDependency::DoesPurchaseHistoryMatchDependency( double now, const TMap<ESchematicType, TArray<double>>& history ) const
+{
+	const TArray<double>* const Times = history.Find( mSchematicType );
+	return Times && int32( Algo::CountIf( *Times, [ & ]( double time ) { return mTimeInterval >= now - time; } ) ) >= mRequiredPurchaseCount;
+}
+
+bool UKRSchematicTypeDependency::DoesSchematicsMatchDependency( const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
+{
+	TArray<TSubclassOf<UKRSchematicCategory>> Categories;
+	TArray<TSubclassOf<UKRSchematicCategory>> SubCategories;
+	for( const TSubclassOf<UKRSchematic> Schematic : schematics )
+	{
+		if( UKRSchematic::GetType( Schematic ) == mSchematicType )
+		{
+			Categories.Add( UKRSchematic::GetSchematicCategory( Schematic ) );
+			UKRSchematic::GetSubCategories( Schematic, SubCategories );
+		}
+	}
+	if( Categories.IsEmpty() )
+	{
+		return false;
+	}
+	const TSet<TSubclassOf<UKRSchematicCategory>> DistinctCategories( Categories );
+	const TSet<TSubclassOf<UKRSchematicCategory>> DistinctSubCategories( SubCategories );
+	if( !mShouldCategoryMatch && !mShouldSubCategoriesMatch )
+	{
+		return DistinctCategories.Num() == Categories.Num() && DistinctSubCategories.Num() == SubCategories.Num();
+	}
+	const bool CategoryMatches = DistinctCategories.Num() == 1 && Categories[ 0 ] == mSchematicCategory;
+	const bool SubCategoryMatches = Algo::AnyOf( mSchematicSubcategories, [ & ]( TSubclassOf<UKRSchematicCategory> wanted ) { return DistinctSubCategories.Contains( wanted ); } );
+	return ( !mShouldCategoryMatch || CategoryMatches ) && ( !mShouldSubCategoriesMatch || SubCategoryMatches );
+}

@@ -1,0 +1,98 @@
+#include "Progression/KRResourceSinkSubsystem.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "KRGameplayEventTags.h"
+#include "Logging/MessageLog.h"
+#include "Player/KRPlayerController.h"
+#include "Progression/KRSchematicManager.h"
+#include "Progression/KRUnlockTypes.h"
+#include "Progression/ProgressionHelpers.h"
+
+/** Returns whether the manager would grant every schematic of the list to the buyer. */
+static bool WouldGrantWholePurchase( const AKRSchematicManager& manager, const TArray<TSubclassOf<UKRSchematic>>& schematics, const AKRCharacterPlayer& buyer )
+{
+	TSet<TSubclassOf<UKRSchematic>> Seen;
+	for( const TSubclassOf<UKRSchematic> Schematic : schematics )
+	{
+		if( !Schematic || manager.IsSchematicPurchased( Schematic, buyer.GetKRPlayerController() ) || !manager.WouldGrantSchematic( Schematic, &buyer ) )
+		{
+			return false;
+		}
+		if( Seen.Contains( Schematic ) && !UKRSchematic::IsRepeatPurchasesAllowed( Schematic ) )
+		{
+			return false;
+		}
+		Seen.Add( Schematic );
+	}
+	return true;
+}
+
+int32 AKRResourceSinkSubsystem::GetCostOfSchematics( const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
+{
+	int64 NumCoupons = 0;
+	for( const TSubclassOf<UKRSchematic> Schematic : schematics )
+	{
+		for( const FItemAmount& Cost : UKRSchematic::GetCost( Schematic ) )
+		{
+			if( mCouponClass && Cost.ItemClass && Cost.ItemClass->IsChildOf( mCouponClass ) )
+			{
+				NumCoupons += Cost.Amount;
+				continue;
+			}
+			const FString Message = FString::Printf( TEXT( "Unsupported cost found (%s) for schematic %s" ), *UKRItemDescriptor::GetItemDescription( Cost.ItemClass ).ToString(), *UKRSchematic::GetSchematicDisplayName( Schematic ).ToString() );
+			FMessageLog( TEXT( "Resource sink subsystem" ) ).Warning( FText::FromString( Message ) );
+		}
+	}
+	return int32( FMath::Min<int64>( NumCoupons, MAX_int32 ) );
+}
+
+bool AKRResourceSinkSubsystem::CanAffordResourceSinkSchematics( UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
+{
+	return playerInventory && playerInventory->HasItems( mCouponClass, GetCostOfSchematics( schematics ) );
+}
+
+bool AKRResourceSinkSubsystem::PurchaseResourceSinkSchematics( UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics )
+{
+	AKRCharacterPlayer* const Buyer = playerInventory ? Cast<AKRCharacterPlayer>( playerInventory->GetOwner() ) : nullptr;
+	AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() );
+	if( !HasAuthority() || !Buyer || !Manager || !WouldGrantWholePurchase( *Manager, schematics, *Buyer ) || !CanAffordResourceSinkSchematics( playerInventory, schematics ) )
+	{
+		return false;
+	}
+	if( const int32 Price = GetCostOfSchematics( schematics ); Price > 0 )
+	{
+		playerInventory->Remove( mCouponClass, Price );
+	}
+	Manager->GiveAccessToSchematics( schematics, Buyer );
+	for( const TSubclassOf<UKRSchematic> Schematic : schematics )
+	{
+		ReportPurchase( Schematic, *Buyer );
+	}
+	return true;
+}
+
+void AKRResourceSinkSubsystem::ReportPurchase( TSubclassOf<UKRSchematic> schematic, const AKRCharacterPlayer& buyer ) const
+{
+	const TArray<APlayerController*> Instigators = { buyer.GetKRPlayerController() };
+	if( const FGameplayTag Tag = UKRSchematic::GetSchematicUnlockTag( schematic ); Tag.IsValid() )
+	{
+		KRProgression::DispatchGameplayEvent( GetWorld(), Tag, Instigators );
+	}
+	if( !UKRSchematic::GetUnlocksOfClass<UKRUnlockTape>( schematic ).IsEmpty() )
+	{
+		KRProgression::DispatchGameplayEvent( GetWorld(), KRGameplayEventTags::PickedUpBoomboxTape, Instigators );
+	}
+	if( UKRSchematic::GetType( schematic ) == ESchematicType::EST_ResourceSink )
+	{
+		KRProgression::SubmitTelemetryEvent( GetWorld(), TEXT( "in_game_purchase" ),
+			[ & ]( UDJSONObject& event )
+			{
+				event.AddStringField( TEXT( "store_type" ), TEXT( "vorpexshop" ) );
+				event.AddStringField( TEXT( "item_purchased" ), schematic->GetName() );
+				event.AddStringField( TEXT( "currency" ), TEXT( "coupons" ) );
+				event.AddIntegerField( TEXT( "amount" ), GetCostOfSchematics( { schematic } ) );
+				event.AddIntegerField( TEXT( "in_game_time" ), KRProgression::GetPlayDuration( GetWorld() ) );
+			} );
+	}
+}
