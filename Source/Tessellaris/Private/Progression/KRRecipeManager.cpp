@@ -209,5 +209,3 @@ void AKRRecipeManager::Debug_DumpStateToLog() const
 	KRProgression::LogPathNames( mAvailableBuildings );
 	UE_LOG( LogGame, Log, TEXT( "============================ End Recipe Manager Dump ============================" ) );
 }
-
-bool AKRRecipeManager::IsBuildingAvailable( TSubclassOf<AKRBuildable> buildableClass ) const { return mAvailableBuildings.Contains( buildableClass ); }

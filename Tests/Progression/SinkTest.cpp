@@ -1,0 +1,76 @@
+#include "Buildables/KRBuildableResourceSink.h"
+#include "Buildables/KRBuildableResourceSinkShop.h"
+#include "Progression/KRResourceSinkSubsystem.h"
+#include "ProgressionFixture.h"
+
+class FSinkTest : public FProgressionFixture
+{
+public:
+	static AKRResourceSinkSubsystem& PointsOf(UWorld* World) { return *AKRResourceSinkSubsystem::Get(World); }
+	static AKRBuildableResourceSink* SpawnSink(UWorld* World, int32 Index = 0)
+	{
+		return SpawnBuilding<AKRBuildableResourceSink>(World, TEXT("Progression/Build_Grinder"), FVector(0, 3000 * Index, 0));
+	}
+
+	UClass* const Coupon = Keep(TEXT("Progression/Desc_Coupon"));
+};
+
+TEST_F(FSinkTest, ManySinksLoseNoPointAcrossASave)
+{
+	FTestWorld* World = &OpenGame();
+	for (int32 Index = 0; Index < 20; ++Index)
+	{
+		Feed(SpawnSink(*World, Index), 0, TinPlate, 40);
+	}
+	Advance(0.5); // The points are still queued.
+	World = &Restart(*World);
+	Advance(4.0);
+	EXPECT_EQ(PointsOf(*World).GetNumTotalPoints(EResourceSinkTrack::RST_Default), 20 * 40 * 6);
+	EXPECT_EQ(PointsOf(*World).GetNumCoupons(), 3);
+	EXPECT_EQ(PointsOf(*World).GetNumPointsToNextCoupon(EResourceSinkTrack::RST_Default), 6000 - 4800);
+}
+
+TEST_F(FSinkTest, RefusedItemStopsLaterInputsAndIsReportedOnce)
+{
+	FTestWorld* World = &OpenGame();
+	AKRBuildableResourceSink* const Sink = SpawnSink(*World);
+	Feed(Sink, 0, Keep(TEXT("Items/Desc_Keepsake")), 1);
+	Feed(Sink, 1, TinPlate, 5);
+	int32 NumReports = 0;
+	for (int32 Session = 0; Session < 2; ++Session)
+	{
+		PointsOf(*World).mOnItemFailedToSinkDelegate.AddLambda([&](TSubclassOf<UKRItemDescriptor>) { ++NumReports; });
+		Advance(2.5);
+		World = &Restart(*World);
+	}
+	EXPECT_EQ(NumReports, 1);
+	EXPECT_EQ(PointsOf(*World).GetNumTotalPoints(EResourceSinkTrack::RST_Default), 0);
+}
+
+TEST_F(FSinkTest, CouponsAreNeitherMadeNorLost)
+{
+	FTestWorld& World = OpenGame();
+	UKRInventoryComponent* const Wallet = CharacterOf(World.Join())->GetInventory();
+	AKRBuildableResourceSink* const Sink = SpawnSink(World);
+	auto* const Shop = SpawnBuilding<AKRBuildableResourceSinkShop>(World, TEXT("Progression/Build_Kiosk"), FVector(3000, 0, 0));
+	PointsOf(World).AddResourceSinkCoupons(10, false, ECouponSource::CS_None);
+	EXPECT_EQ(Sink->ClaimCoupons(-5), 0);
+	EXPECT_EQ(Sink->ClaimCoupons(4), 4);
+	EXPECT_EQ(PointsOf(World).GetNumCoupons(), 6);
+	Sink->Destroy();
+	EXPECT_EQ(PointsOf(World).GetNumCoupons(), 10);
+
+	Wallet->AddStack(FInventoryStack(5, Coupon));
+	const FSchematicClass Tape = Schematic(TEXT("Shop_MarshTape"));
+	const TArray<FSchematicClass> RefusedLists[] = { { Tape, Tape }, { Tape, Schematic(TEXT("Shop_WinterLanterns")) },
+		{ Tape, Schematic(TEXT("Shop_DeepPockets")) }, { PlateBundle, PlateBundle, PlateBundle }, { Tape, nullptr } };
+	for (const TArray<FSchematicClass>& List : RefusedLists)
+	{
+		EXPECT_FALSE(Shop->PurchaseResourceSinkSchematics(Wallet, List));
+		EXPECT_EQ(Wallet->GetNumItems(Coupon), 5);
+		EXPECT_FALSE(SchematicsOf(World).IsSchematicPurchased(Tape));
+	}
+	EXPECT_TRUE(Shop->PurchaseResourceSinkSchematics(Wallet, { PlateBundle, Tape, PlateBundle }));
+	EXPECT_EQ(Wallet->GetNumItems(Coupon), 0);
+	EXPECT_EQ(Shop->GetShopInventory()->GetNumItems(TinPlate), 100);
+}
