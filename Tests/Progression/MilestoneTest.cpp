@@ -1,10 +1,13 @@
 #include "Belts.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
 #include "KRGameState.h"
+#include "KRBlueprintFunctionLibrary.h"
 #include "Progression/KRDependencyTypes.h"
 #include "Progression/KRProjectAssembly.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "ProgressionFixture.h"
+#include "Settings/KRAdvancedGameSettings.h"
+#include "UObject/Package.h"
 
 using FMilestoneTest = FProgressionFixture;
 
@@ -40,6 +43,7 @@ TEST_F(FMilestoneTest, ClientPaysInPartsAndLaunches)
 TEST_F(FMilestoneTest, LoadingTwiceRestoresEveryEffectAndDoublesNone)
 {
 	FTestWorld* World = &OpenGame();
+	Schematic(TEXT("Tutorial_FirstTools")); // This keeps its recipes in memory between the worlds.
 	SchematicsOf(*World).GiveAccessToSchematic(Schematic(TEXT("Milestone_Salvage")), nullptr);
 	SchematicsOf(*World).SetActiveSchematic(Haulage);
 	SchematicsOf(*World).PayOffOnSchematic(Haulage, UKRSchematic::GetCost(Haulage));
@@ -84,6 +88,62 @@ TEST_F(FMilestoneTest, BeltsPayAPhaseAndALoadedShipmentArrives)
 	World = &Restart(*World);
 	EXPECT_TRUE(PhasesOf(*World).IsLastGamePhaseReached());
 	EXPECT_TRUE(PhasesOf(*World).GetGameIsCompleted());
+}
+
+TEST_F(FMilestoneTest, ElevatorIgnoresBadRequests)
+{
+	FTestWorld& World = OpenGame();
+	auto* const Elevator = SpawnBuilding<AKRBuildableSpaceElevator>(World, TEXT("Progression/Build_SkyHoist"));
+	AKRPlayerController* const Ada = CastChecked<AKRPlayerController>(World.Join(TEXT("?Name=Ada")));
+	AKRPlayerController* const Bo = CastChecked<AKRPlayerController>(World.Join(TEXT("?Name=Bo")));
+	auto* const Calls = Ada->GetRemoteCallObjectOfClass<UKRBuildableSpaceElevatorRemoteCallObject>();
+
+	Calls->Server_SetSpaceElevatorState(nullptr, ESpaceElevatorState::ESES_Seal, Ada);
+	Calls->Server_SetSpaceElevatorState(Elevator, ESpaceElevatorState(7), Ada);
+	Calls->Server_SetSpaceElevatorState(Elevator, ESpaceElevatorState::ESES_Seal, Bo);
+	EXPECT_EQ(Elevator->GetSpaceElevatorState(), ESpaceElevatorState::ESES_Load);
+
+	// A shipment that is not fully paid comes back without a new phase.
+	Calls->Server_SetSpaceElevatorState(Elevator, ESpaceElevatorState::ESES_Send, Ada);
+	Calls->Server_StartSpaceElevatorUpgradeTimer(Elevator, 2.f);
+	Advance(1.5);
+	EXPECT_EQ(Elevator->GetSpaceElevatorState(), ESpaceElevatorState::ESES_Send);
+	Advance(1.0);
+	EXPECT_EQ(Elevator->GetSpaceElevatorState(), ESpaceElevatorState::ESES_Load);
+	EXPECT_EQ(PhasesOf(World).GetGamePhase(), EGamePhase::EGP_EarlyGame);
+}
+
+TEST_F(FMilestoneTest, RuleSweepFollowsAPurchaseATickLater)
+{
+	FTestWorld& World = OpenGame();
+	World->GetSubsystem<UKRAdvancedGameSettings>()->ForceSetOptionValue(TEXT("KR.GameRules.UnlockAllResourceSinkSchematics"), FVariant(true), nullptr);
+	const FLogLines Log;
+
+	SchematicsOf(World).GiveAccessToSchematics({ Haulage, Schematic(TEXT("Milestone_Homestead")) }, nullptr);
+	EXPECT_FALSE(SchematicsOf(World).IsSchematicPurchased(Schematic(TEXT("Shop_DeepPockets"))));
+	Advance(0.5);
+	EXPECT_TRUE(SchematicsOf(World).IsSchematicPurchased(Schematic(TEXT("Shop_DeepPockets"))));
+	// Each sweep stumbles once over the player-specific entry.
+	EXPECT_EQ(Log.Count(TEXT("requires an instigator")), 1);
+}
+
+TEST_F(FMilestoneTest, MenusListOnlyWhatIsUnlockedOrVisible)
+{
+	FTestWorld& World = OpenGame();
+	TArray<TSubclassOf<UKRRecipe>> Parts;
+	UKRBlueprintFunctionLibrary::GetAvailableRecipesInCategory(World.Get(), Keep(TEXT("Items/Category_Parts")), Parts);
+	EXPECT_TRUE(Parts.Contains(Keep(TEXT("Inventory/Recipe_HammeredPlate"))));
+	EXPECT_FALSE(RecipesOf(World).IsRecipeAvailable(Keep(TEXT("Progression/Recipe_Kiosk"))));
+
+	TArray<FSchematicCategoryData> Menu;
+	SchematicsOf(World).GetVisibleSchematicCategoryData(ESchematicType::EST_ResourceSink, Menu);
+	const FSchematicClass Tape = Schematic(TEXT("Shop_MarshTape"));
+	ASSERT_EQ(Menu.Num(), 1);
+	EXPECT_TRUE(Menu[0].SchematicSubCategoryData[0].Schematics == TArray<FSchematicClass>({ Tape, PlateBundle }));
+
+	SchematicsOf(World).GiveAccessToSchematic(Haulage, nullptr);
+	SchematicsOf(World).GetVisibleSchematicCategoryData(ESchematicType::EST_ResourceSink, Menu);
+	EXPECT_TRUE(Menu[0].SchematicSubCategoryData[0].Schematics == TArray<FSchematicClass>({ Schematic(TEXT("Shop_DeepPockets")), Tape, PlateBundle }));
 }
 
 TEST_F(FMilestoneTest, GrantsAreRefusedOrRecordedByKind)

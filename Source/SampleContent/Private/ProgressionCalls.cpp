@@ -19,7 +19,8 @@ void UProgressionCalls::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& O
 
 bool UProgressionCalls::IsOffered( TSubclassOf<UKRSchematic> schematic ) const
 {
-	return schematic && UKRSchematic::GetSchematicState( schematic, GetWorld() ) == ESchematicState::ESS_Available && UKRSchematic::CanGiveAccessToSchematic( schematic, GetWorld() );
+	return schematic && UKRSchematic::GetSchematicState( schematic, GetWorld() ) == ESchematicState::ESS_Available
+		&& UKRSchematic::CanGiveAccessToSchematic( schematic, GetWorld() );
 }
 
 TSubclassOf<UKRSchematic> UProgressionCalls::GetActiveMilestone() const
@@ -77,7 +78,8 @@ void UProgressionCalls::Server_PrintCoupons_Implementation( AKRBuildableResource
 void UProgressionCalls::Server_Buy_Implementation( AKRBuildableResourceSinkShop* shop, const TArray<TSubclassOf<UKRSchematic>>& schematics )
 {
 	const AKRCharacterPlayer* const Character = GetOwnerPlayerCharacter();
-	const auto IsOnSale = [ this ]( TSubclassOf<UKRSchematic> schematic ) { return IsOffered( schematic ) && UKRSchematic::GetType( schematic ) == ESchematicType::EST_ResourceSink; };
+	const auto IsOnSale = [ this ]( TSubclassOf<UKRSchematic> schematic )
+	{ return IsOffered( schematic ) && UKRSchematic::GetType( schematic ) == ESchematicType::EST_ResourceSink; };
 	if( IsValid( shop ) && Character && schematics.Num() <= MaxEntriesPerPurchase && Algo::AllOf( schematics, IsOnSale ) )
 	{
 		shop->PurchaseResourceSinkSchematics( Character->GetInventory(), schematics );

@@ -58,7 +58,8 @@ namespace
 	}
 
 	/** Inserts the available recipes whose item passes the filter by menu priority, and appends the customization recipes among them in the same order. */
-	void AddRecipesByMenuPriority( const UObject* worldContext, TFunctionRef<bool( TSubclassOf<UKRItemDescriptor> )> filter, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
+	void AddRecipesByMenuPriority(
+		const UObject* worldContext, TFunctionRef<bool( TSubclassOf<UKRItemDescriptor> )> filter, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
 	{
 		TArray<TSubclassOf<UKRRecipe>> Customizations;
 		for( const TSubclassOf<UKRRecipe> Recipe : ListAvailableRecipes( worldContext ) )
@@ -70,7 +71,8 @@ namespace
 			}
 			TArray<TSubclassOf<UKRRecipe>>& List = IsCustomizationRecipe( Recipe ) ? Customizations : out_recipes;
 			const float Priority = UKRItemDescriptor::GetMenuPriority( Item );
-			const int32 Index = List.IndexOfByPredicate( [ Priority ]( TSubclassOf<UKRRecipe> listed ) { return UKRItemDescriptor::GetMenuPriority( GetFirstListedItem( listed ) ) > Priority; } );
+			const int32 Index = List.IndexOfByPredicate(
+				[ Priority ]( TSubclassOf<UKRRecipe> listed ) { return UKRItemDescriptor::GetMenuPriority( GetFirstListedItem( listed ) ) > Priority; } );
 			List.Insert( Recipe, Index == INDEX_NONE ? List.Num() : Index );
 		}
 		out_recipes.Append( Customizations );
@@ -78,10 +80,12 @@ namespace
 
 	void SortDescriptorsByName( TArray<TSubclassOf<UKRItemDescriptor>>& descriptors )
 	{
-		descriptors.Sort( []( TSubclassOf<UKRItemDescriptor> a, TSubclassOf<UKRItemDescriptor> b ) { return UKRItemDescriptor::GetItemName( a ).CompareToCaseIgnored( UKRItemDescriptor::GetItemName( b ) ) < 0; } );
+		descriptors.Sort( []( TSubclassOf<UKRItemDescriptor> a, TSubclassOf<UKRItemDescriptor> b )
+			{ return UKRItemDescriptor::GetItemName( a ).CompareToCaseIgnored( UKRItemDescriptor::GetItemName( b ) ) < 0; } );
 	}
 
-	void AddSubCategoriesOfSchematics( const TArray<TSubclassOf<UKRSchematic>>& schematics, TSubclassOf<UKRSchematicCategory> category, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories )
+	void AddSubCategoriesOfSchematics( const TArray<TSubclassOf<UKRSchematic>>& schematics, TSubclassOf<UKRSchematicCategory> category,
+		TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories )
 	{
 		TArray<TSubclassOf<UKRSchematicCategory>> SubCategories;
 		for( const TSubclassOf<UKRSchematic> Schematic : schematics )
@@ -126,7 +130,8 @@ void UKRBlueprintFunctionLibrary::Cheat_GetAllDescriptors( TArray<TSubclassOf<UK
 
 bool UKRBlueprintFunctionLibrary::CanBeOnConveyor( TSubclassOf<UKRItemDescriptor> inClass )
 {
-	return inClass && UKRItemDescriptor::GetForm( inClass ) != EResourceForm::RF_HEAT && !inClass->IsChildOf( UKRBuildingDescriptor::StaticClass() ) && !inClass->IsChildOf( UKRDecorDescriptor::StaticClass() ) && !inClass->IsChildOf( UKRVehicleDescriptor::StaticClass() );
+	return inClass && UKRItemDescriptor::GetForm( inClass ) != EResourceForm::RF_HEAT && !inClass->IsChildOf( UKRBuildingDescriptor::StaticClass() )
+		&& !inClass->IsChildOf( UKRDecorDescriptor::StaticClass() ) && !inClass->IsChildOf( UKRVehicleDescriptor::StaticClass() );
 }
 
 void UKRBlueprintFunctionLibrary::GetAllDescriptorsSorted( UObject* worldContext, TArray<TSubclassOf<UKRItemDescriptor>>& out_descriptors )
@@ -165,7 +170,8 @@ TArray<TSubclassOf<UKRItemDescriptor>> UKRBlueprintFunctionLibrary::GetAllItemsI
 {
 	TArray<TSubclassOf<UKRItemDescriptor>> Items;
 	GetAllDescriptorsSorted( worldContext, Items );
-	Items.RemoveAll( [ itemCategory ]( TSubclassOf<UKRItemDescriptor> item ) { return TSubclassOf<UKRItemCategory>( UKRItemDescriptor::GetCategory( item ).Get() ).Get() != itemCategory.Get(); } );
+	Items.RemoveAll( [ itemCategory ]( TSubclassOf<UKRItemDescriptor> item )
+		{ return TSubclassOf<UKRItemCategory>( UKRItemDescriptor::GetCategory( item ).Get() ).Get() != itemCategory.Get(); } );
 	return Items;
 }
 
@@ -199,12 +205,16 @@ void UKRBlueprintFunctionLibrary::GetAllPickupableItemDescriptors( UObject* Worl
 // ---------------------------------------------------------------------------------------------------------------------
 // Recipes
 
-void UKRBlueprintFunctionLibrary::GetAvailableRecipesInCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
+void UKRBlueprintFunctionLibrary::GetAvailableRecipesInCategory(
+	UObject* worldContext, TSubclassOf<UKRCategory> category, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
 {
-	AddRecipesByMenuPriority( worldContext, [ category ]( TSubclassOf<UKRItemDescriptor> item ) { return UKRItemDescriptor::GetCategory( item ).Get() == category.Get(); }, out_recipes );
+	AddRecipesByMenuPriority(
+		worldContext, [ category ]( TSubclassOf<UKRItemDescriptor> item ) { return UKRItemDescriptor::GetCategory( item ).Get() == category.Get(); },
+		out_recipes );
 }
 
-void UKRBlueprintFunctionLibrary::GetAvailableRecipesInSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
+void UKRBlueprintFunctionLibrary::GetAvailableRecipesInSubCategory(
+	UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
 {
 	const auto IsFiledThere = [ & ]( TSubclassOf<UKRItemDescriptor> item )
 	{
@@ -215,13 +225,15 @@ void UKRBlueprintFunctionLibrary::GetAvailableRecipesInSubCategory( UObject* wor
 	AddRecipesByMenuPriority( worldContext, IsFiledThere, out_recipes );
 }
 
-void UKRBlueprintFunctionLibrary::GetAvailableRecipesWithDefaultMaterialInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
+void UKRBlueprintFunctionLibrary::GetAvailableRecipesWithDefaultMaterialInSubCategory(
+	APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
 {
 	const auto Material = GetDefaultMatDescForBuildableCategory( playerController, category, subCategory );
 	GetAvailableRecipesForMaterialDescriptorInSubCategory( playerController, category, subCategory, Material, out_recipes );
 }
 
-void UKRBlueprintFunctionLibrary::GetAvailableRecipesForMaterialDescriptorInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
+void UKRBlueprintFunctionLibrary::GetAvailableRecipesForMaterialDescriptorInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category,
+	TSubclassOf<UKRCategory> subCategory, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
 {
 	if( !category || !subCategory )
 	{
@@ -242,7 +254,8 @@ void UKRBlueprintFunctionLibrary::GetAvailableRecipesForMaterialDescriptorInSubC
 	}
 }
 
-void UKRBlueprintFunctionLibrary::GetMaterialCustomizationBuildableMap( TSubclassOf<UKRFactoryCustomizationDescriptor> materialCustomization, TMap<TSubclassOf<AKRBuildable>, TSubclassOf<UKRRecipe>>& out_buildableMap )
+void UKRBlueprintFunctionLibrary::GetMaterialCustomizationBuildableMap(
+	TSubclassOf<UKRFactoryCustomizationDescriptor> materialCustomization, TMap<TSubclassOf<AKRBuildable>, TSubclassOf<UKRRecipe>>& out_buildableMap )
 {
 	if( const auto* const Material = Cast<UKRFactoryCustomizationDescriptor_Material>( materialCustomization.GetDefaultObject() ) )
 	{
@@ -256,16 +269,19 @@ TSubclassOf<UKRQuickSwitchGroup> UKRBlueprintFunctionLibrary::GetQuickSwitchGrou
 	return Item ? UKRItemDescriptor::GetQuickSwitchGroup( Item ) : nullptr;
 }
 
-void UKRBlueprintFunctionLibrary::GetMatchingQuickSwitchGroupRecipes( TSubclassOf<UKRRecipe> recipe, const TArray<TSubclassOf<UKRRecipe>>& recipesToMatchAgainst, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
+void UKRBlueprintFunctionLibrary::GetMatchingQuickSwitchGroupRecipes(
+	TSubclassOf<UKRRecipe> recipe, const TArray<TSubclassOf<UKRRecipe>>& recipesToMatchAgainst, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
 {
 	const UClass* const Group = GetQuickSwitchGroupFromRecipe( recipe );
-	out_recipes.Append( recipesToMatchAgainst.FilterByPredicate( [ Group ]( TSubclassOf<UKRRecipe> candidate ) { return GetQuickSwitchItem( candidate ) && GetQuickSwitchGroupFromRecipe( candidate ).Get() == Group; } ) );
+	out_recipes.Append( recipesToMatchAgainst.FilterByPredicate( [ Group ]( TSubclassOf<UKRRecipe> candidate )
+		{ return GetQuickSwitchItem( candidate ) && GetQuickSwitchGroupFromRecipe( candidate ).Get() == Group; } ) );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Categories
 
-TArray<TSubclassOf<UKRCategory>> UKRBlueprintFunctionLibrary::GetAvailableSubCategoriesForCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> outputSubCategoryClass )
+TArray<TSubclassOf<UKRCategory>> UKRBlueprintFunctionLibrary::GetAvailableSubCategoriesForCategory(
+	UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> outputSubCategoryClass )
 {
 	TArray<TSubclassOf<UKRRecipe>> Recipes;
 	GetAvailableRecipesInCategory( worldContext, category, Recipes );
@@ -286,11 +302,13 @@ TArray<TSubclassOf<UKRCategory>> UKRBlueprintFunctionLibrary::GetAvailableSubCat
 			SubCategories.AddUnique( SubCategory );
 		}
 	}
-	SubCategories.Sort( []( TSubclassOf<UKRCategory> a, TSubclassOf<UKRCategory> b ) { return UKRCategory::GetCategoryName( a ).CompareToCaseIgnored( UKRCategory::GetCategoryName( b ) ) < 0; } );
+	SubCategories.Sort( []( TSubclassOf<UKRCategory> a, TSubclassOf<UKRCategory> b )
+		{ return UKRCategory::GetCategoryName( a ).CompareToCaseIgnored( UKRCategory::GetCategoryName( b ) ) < 0; } );
 	return SubCategories;
 }
 
-TArray<TSubclassOf<UKRCategory>> UKRBlueprintFunctionLibrary::GetAllCategoriesFromRecipes( const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UKRCategory> outputCategoryClass )
+TArray<TSubclassOf<UKRCategory>> UKRBlueprintFunctionLibrary::GetAllCategoriesFromRecipes(
+	const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UKRCategory> outputCategoryClass )
 {
 	TArray<TSubclassOf<UKRCategory>> Categories;
 	for( const TSubclassOf<UKRRecipe> Recipe : recipes )
@@ -307,7 +325,8 @@ TArray<TSubclassOf<UKRCategory>> UKRBlueprintFunctionLibrary::GetAllCategoriesFr
 	return Categories;
 }
 
-TArray<TSubclassOf<UKRItemCategory>> UKRBlueprintFunctionLibrary::GetCategoriesWithAffordableRecipes( AKRCharacterPlayer* playerPawn, TSubclassOf<UObject> forProducer )
+TArray<TSubclassOf<UKRItemCategory>> UKRBlueprintFunctionLibrary::GetCategoriesWithAffordableRecipes(
+	AKRCharacterPlayer* playerPawn, TSubclassOf<UObject> forProducer )
 {
 	TArray<TSubclassOf<UKRRecipe>> Recipes;
 	if( const AKRRecipeManager* const Manager = AKRRecipeManager::Get( playerPawn ) )
@@ -328,7 +347,8 @@ TArray<TSubclassOf<UKRItemCategory>> UKRBlueprintFunctionLibrary::GetCategoriesW
 	return Categories;
 }
 
-void UKRBlueprintFunctionLibrary::GetSubCategoriesForSchematicCategory( UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories )
+void UKRBlueprintFunctionLibrary::GetSubCategoriesForSchematicCategory(
+	UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories )
 {
 	if( const AKRSchematicManager* const Manager = AKRSchematicManager::Get( worldContext ) )
 	{
@@ -338,7 +358,8 @@ void UKRBlueprintFunctionLibrary::GetSubCategoriesForSchematicCategory( UObject*
 	}
 }
 
-void UKRBlueprintFunctionLibrary::GetVisibleSubCategoriesForSchematicCategory( UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, ESchematicType schematicType, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories )
+void UKRBlueprintFunctionLibrary::GetVisibleSubCategoriesForSchematicCategory( UObject* worldContext, TSubclassOf<UKRSchematicCategory> category,
+	ESchematicType schematicType, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories )
 {
 	if( const AKRSchematicManager* const Manager = AKRSchematicManager::Get( worldContext ) )
 	{

@@ -78,7 +78,8 @@ TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibr
 	return Building ? GetMaterialDescriptorForBuildableClass( worldContext, UKRBuildingDescriptor::GetBuildableClass( Building ) ).Get() : nullptr;
 }
 
-void UKRBlueprintFunctionLibrary::GetValidMaterialRecipesSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRCustomizationRecipe>>& out_matRecipes )
+void UKRBlueprintFunctionLibrary::GetValidMaterialRecipesSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category,
+	TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRCustomizationRecipe>>& out_matRecipes )
 {
 	TArray<TSubclassOf<UKRRecipe>> BuildingRecipes;
 	GetAvailableRecipesInSubCategory( worldContext, category, subCategory, BuildingRecipes );
@@ -96,7 +97,8 @@ void UKRBlueprintFunctionLibrary::GetValidMaterialRecipesSubCategory( UObject* w
 	}
 }
 
-TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetDefaultMatDescForBuildableCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory )
+TSubclassOf<UKRFactoryCustomizationDescriptor_Material> UKRBlueprintFunctionLibrary::GetDefaultMatDescForBuildableCategory(
+	APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory )
 {
 	AKRPlayerState* const PlayerState = GetStateOfGameController( playerController );
 	return PlayerState ? PlayerState->GetSavedMatDescForBuildableCategory( category, subCategory ).Get() : nullptr;

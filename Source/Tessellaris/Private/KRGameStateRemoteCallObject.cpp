@@ -13,10 +13,7 @@ void UKRGameStateRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimeP
 	DOREPLIFETIME( UKRGameStateRemoteCallObject, mForceNetField_UKRGameStateRemoteCallObject );
 }
 
-UKRGameStateRemoteCallObject* UKRGameStateRemoteCallObject::Get( UWorld* world )
-{
-	return GetOfFirstPlayer<UKRGameStateRemoteCallObject>( world );
-}
+UKRGameStateRemoteCallObject* UKRGameStateRemoteCallObject::Get( UWorld* world ) { return GetOfFirstPlayer<UKRGameStateRemoteCallObject>( world ); }
 
 void UKRGameStateRemoteCallObject::Server_SetCreativeModeEnabled_Implementation()
 {

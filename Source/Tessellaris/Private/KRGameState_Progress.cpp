@@ -15,7 +15,10 @@ void AKRGameState::ItemPickedUp( TSubclassOf<UKRItemDescriptor> itemClass )
 
 bool AKRGameState::IsItemEverPickedUp( TSubclassOf<UKRItemDescriptor> itemClass ) const { return mPickedUpItems.Contains( itemClass ); }
 
-bool AKRGameState::IsCustomizerRecipeUnlocked() const { return mSchematicManager && mSchematicManager->IsSchematicPurchased( mUnlockCustomizerSchematic.LoadSynchronous() ); }
+bool AKRGameState::IsCustomizerRecipeUnlocked() const
+{
+	return mSchematicManager && mSchematicManager->IsSchematicPurchased( mUnlockCustomizerSchematic.LoadSynchronous() );
+}
 
 void AKRGameState::SetProjectAssembly( AKRProjectAssembly* assembly )
 {

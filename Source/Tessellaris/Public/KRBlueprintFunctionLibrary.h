@@ -247,39 +247,51 @@ public:
 	/** These two insert recipes by the menu priority of their first product. Customization recipes follow all others. */
 	static void GetAvailableRecipesInCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static void GetAvailableRecipesInSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	static void GetAvailableRecipesInSubCategory(
+		UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
 	/** Adds the recipes of the sub-category that build in the material or do not come in materials; all of them for a null material. */
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static void GetAvailableRecipesForMaterialDescriptorInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	static void GetAvailableRecipesForMaterialDescriptorInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category,
+		TSubclassOf<UKRCategory> subCategory, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc,
+		TArray<TSubclassOf<UKRRecipe>>& out_recipes );
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static void GetAvailableRecipesWithDefaultMaterialInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	static void GetAvailableRecipesWithDefaultMaterialInSubCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category,
+		TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetDefaultMatDescForBuildableCategory( APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory );
+	static TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetDefaultMatDescForBuildableCategory(
+		APlayerController* playerController, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory );
 	/** Adds the available material recipes that can restyle a building of the sub-category. */
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static void GetValidMaterialRecipesSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory, TArray<TSubclassOf<UKRCustomizationRecipe>>& out_matRecipes );
+	static void GetValidMaterialRecipesSubCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory,
+		TArray<TSubclassOf<UKRCustomizationRecipe>>& out_matRecipes );
 	UFUNCTION( BlueprintPure, Category = "Menu" )
-	static void GetMaterialCustomizationBuildableMap( TSubclassOf<UKRFactoryCustomizationDescriptor> materialCustomization, TMap<TSubclassOf<AKRBuildable>, TSubclassOf<UKRRecipe>>& out_buildableMap );
+	static void GetMaterialCustomizationBuildableMap(
+		TSubclassOf<UKRFactoryCustomizationDescriptor> materialCustomization, TMap<TSubclassOf<AKRBuildable>, TSubclassOf<UKRRecipe>>& out_buildableMap );
 
 	/** Returns the sub-categories that derive from the output class, sorted by name. */
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static TArray<TSubclassOf<UKRCategory>> GetAvailableSubCategoriesForCategory( UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> outputSubCategoryClass );
+	static TArray<TSubclassOf<UKRCategory>> GetAvailableSubCategoriesForCategory(
+		UObject* worldContext, TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> outputSubCategoryClass );
 	/** Returns the categories that derive from the output class, in the order of their first appearance. */
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static TArray<TSubclassOf<UKRCategory>> GetAllCategoriesFromRecipes( const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UKRCategory> outputCategoryClass );
+	static TArray<TSubclassOf<UKRCategory>> GetAllCategoriesFromRecipes(
+		const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UKRCategory> outputCategoryClass );
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
 	static TArray<TSubclassOf<UKRItemCategory>> GetCategoriesWithAffordableRecipes( AKRCharacterPlayer* playerPawn, TSubclassOf<UObject> forProducer );
 	/** Adds the sub-categories of the available shop entries in the category. */
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static void GetSubCategoriesForSchematicCategory( UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories );
+	static void GetSubCategoriesForSchematicCategory(
+		UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories );
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static void GetVisibleSubCategoriesForSchematicCategory( UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, ESchematicType schematicType, TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories );
+	static void GetVisibleSubCategoriesForSchematicCategory( UObject* worldContext, TSubclassOf<UKRSchematicCategory> category, ESchematicType schematicType,
+		TArray<TSubclassOf<UKRSchematicCategory>>& out_subCategories );
 
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
 	static TSubclassOf<UKRQuickSwitchGroup> GetQuickSwitchGroupFromRecipe( TSubclassOf<UKRRecipe> recipe );
 	/** Appends the candidates that are in the recipe's group or, if it has none, in no group either. */
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
-	static void GetMatchingQuickSwitchGroupRecipes( TSubclassOf<UKRRecipe> recipe, const TArray<TSubclassOf<UKRRecipe>>& recipesToMatchAgainst, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	static void GetMatchingQuickSwitchGroupRecipes(
+		TSubclassOf<UKRRecipe> recipe, const TArray<TSubclassOf<UKRRecipe>>& recipesToMatchAgainst, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
 
 	/** Returns whether the interface is set up for a game controller, which it never is on this platform. */
 	UFUNCTION( BlueprintPure, Category = "Menu" )

@@ -43,6 +43,23 @@ const TArray<UAssetManager::FEntry>& UAssetManager::GetEntries() const
 bool UAssetManager::GetPrimaryAssetDataList(FPrimaryAssetType PrimaryAssetType, TArray<FAssetData>& AssetDataList) const
 {
 	const int32 Before = AssetDataList.Num();
+	if (const UClass* const BaseClass = FindFirstObject<UClass>(*PrimaryAssetType.ToString()))
+	{
+		// A type that is named after a class only has assets of that class, so the rest of the content need not be loaded to be asked.
+		TSet<FTopLevelAssetPath> Classes;
+		IAssetRegistry::GetChecked().GetDerivedClassNames({ BaseClass->GetClassPathName() }, {}, Classes);
+		TArray<FAssetData> Assets;
+		IAssetRegistry::GetChecked().GetAllAssets(Assets);
+		for (const FAssetData& Asset : Assets)
+		{
+			const bool bIsOfClass = Classes.Contains(Asset.AssetClassPath) || Classes.Contains(FTopLevelAssetPath(Asset.PackageName, Asset.AssetName));
+			if (bIsOfClass && Asset.GetPrimaryAssetId().PrimaryAssetType == PrimaryAssetType)
+			{
+				AssetDataList.Add(Asset);
+			}
+		}
+		return AssetDataList.Num() > Before;
+	}
 	for (const FEntry& Entry : GetEntries())
 	{
 		if (Entry.Id.PrimaryAssetType == PrimaryAssetType)

@@ -8,10 +8,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableResourceSink )
 
-AKRBuildableResourceSink::AKRBuildableResourceSink()
-{
-	mCouponInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "CouponInventory" ) );
-}
+AKRBuildableResourceSink::AKRBuildableResourceSink() { mCouponInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "CouponInventory" ) ); }
 
 void AKRBuildableResourceSink::BeginPlay()
 {

@@ -36,11 +36,15 @@ void AKRBuildableResourceSinkShop::BeginPlay()
 	}
 }
 
-bool AKRBuildableResourceSinkShop::CanInventoryFitPlannedPurchase( const TArray<TSubclassOf<UKRSchematic>>& schematics ) const { return mShopInventory->HasEnoughSpaceForStacks( GetItemsOfPurchase( schematics ) ); }
+bool AKRBuildableResourceSinkShop::CanInventoryFitPlannedPurchase( const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
+{
+	return mShopInventory->HasEnoughSpaceForStacks( GetItemsOfPurchase( schematics ) );
+}
 
 bool AKRBuildableResourceSinkShop::PurchaseResourceSinkSchematics( UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics )
 {
-	const bool IsPurchased = mResourceSinkSubsystem && mResourceSinkSubsystem->CanAffordResourceSinkSchematics( playerInventory, schematics ) && CanInventoryFitPlannedPurchase( schematics ) && mResourceSinkSubsystem->PurchaseResourceSinkSchematics( playerInventory, schematics );
+	const bool IsPurchased = mResourceSinkSubsystem && mResourceSinkSubsystem->CanAffordResourceSinkSchematics( playerInventory, schematics )
+		&& CanInventoryFitPlannedPurchase( schematics ) && mResourceSinkSubsystem->PurchaseResourceSinkSchematics( playerInventory, schematics );
 	if( IsPurchased )
 	{
 		mShopInventory->AddStacks( GetItemsOfPurchase( schematics ) );

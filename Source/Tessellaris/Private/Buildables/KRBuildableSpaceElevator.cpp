@@ -30,7 +30,8 @@ void AKRBuildableSpaceElevator::BeginPlay()
 		return;
 	}
 	mGamePhaseManager = GetGamePhaseManager();
-	mInputConnections = GetConnectionComponents().FilterByPredicate( []( const UKRFactoryConnectionComponent* port ) { return port->GetDirection() == EFactoryConnectionDirection::FCD_INPUT; } );
+	mInputConnections = GetConnectionComponents().FilterByPredicate(
+		[]( const UKRFactoryConnectionComponent* port ) { return port->GetDirection() == EFactoryConnectionDirection::FCD_INPUT; } );
 	mInputInventory->SetDefaultSize( mInputConnections.Num() );
 
 	if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )
@@ -236,7 +237,8 @@ void UKRBuildableSpaceElevatorRemoteCallObject::GetLifetimeReplicatedProps( TArr
 	DOREPLIFETIME( UKRBuildableSpaceElevatorRemoteCallObject, mForceNetField_UKRBuildableSpaceElevatorRemoteCallObject );
 }
 
-void UKRBuildableSpaceElevatorRemoteCallObject::Server_SetSpaceElevatorState_Implementation( AKRBuildableSpaceElevator* elevator, ESpaceElevatorState spaceElevatorState, AKRPlayerController* instigatingPlayer )
+void UKRBuildableSpaceElevatorRemoteCallObject::Server_SetSpaceElevatorState_Implementation(
+	AKRBuildableSpaceElevator* elevator, ESpaceElevatorState spaceElevatorState, AKRPlayerController* instigatingPlayer )
 {
 	const bool IsOwnRequest = !instigatingPlayer || instigatingPlayer == GetOwnerPlayerController();
 	if( IsValid( elevator ) && spaceElevatorState <= ESpaceElevatorState::ESES_Send && IsOwnRequest )
@@ -261,7 +263,8 @@ void UKRBuildableSpaceElevatorRemoteCallObject::NetMulticast_StartSpaceElevatorU
 	}
 }
 
-void UKRBuildableSpaceElevatorRemoteCallObject::Server_StoreProjectAssemblyLaunchSequenceValues_Implementation( const TArray<FProjectAssemblyLaunchSequenceValue>& PAValues )
+void UKRBuildableSpaceElevatorRemoteCallObject::Server_StoreProjectAssemblyLaunchSequenceValues_Implementation(
+	const TArray<FProjectAssemblyLaunchSequenceValue>& PAValues )
 {
 	if( AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get( GetWorld() ) )
 	{

@@ -24,7 +24,8 @@ static void StoreDefaultMaterial(
 	}
 }
 
-TSubclassOf<UKRFactoryCustomizationDescriptor_Material> AKRPlayerState::GetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory )
+TSubclassOf<UKRFactoryCustomizationDescriptor_Material> AKRPlayerState::GetSavedMatDescForBuildableCategory(
+	TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory )
 {
 	for( const FSubCategoryMaterialDefault& Entry : mBuildableSubCategoryDefaultMatDesc )
 	{

@@ -29,7 +29,8 @@ void AKRPlayerState::OnRep_PlayerSpecificSchematics( const TArray<TSubclassOf<UK
 	{
 		return;
 	}
-	const TArray<TSubclassOf<UKRSchematic>> Purchased = mPlayerSpecificSchematics.FilterByPredicate( [ & ]( TSubclassOf<UKRSchematic> schematic ) { return schematic && !previousPlayerSpecificSchematics.Contains( schematic ); } );
+	const TArray<TSubclassOf<UKRSchematic>> Purchased = mPlayerSpecificSchematics.FilterByPredicate(
+		[ & ]( TSubclassOf<UKRSchematic> schematic ) { return schematic && !previousPlayerSpecificSchematics.Contains( schematic ); } );
 	AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( GetPawn() );
 	for( const TSubclassOf<UKRSchematic> Schematic : Purchased )
 	{

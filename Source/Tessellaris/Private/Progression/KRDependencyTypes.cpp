@@ -24,10 +24,13 @@ namespace
 	}
 
 	/** Returns whether the statistic reaches the required count of every class; true without a statistics subsystem. */
-	template<class T> bool AreCountsReached( const UObject* context, const TMap<TSubclassOf<T>, int32>& required, int32 ( AKRStatisticsSubsystem::*statistic )( TSubclassOf<T> ) const )
+	template<class T>
+	bool AreCountsReached(
+		const UObject* context, const TMap<TSubclassOf<T>, int32>& required, int32 ( AKRStatisticsSubsystem::*statistic )( TSubclassOf<T> ) const )
 	{
 		const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( context );
-		return !Statistics || Algo::AllOf( required, [ & ]( const auto& entry ) { return ( statistic ? ( Statistics->*statistic )( entry.Key ) : 0 ) >= entry.Value; } );
+		return !Statistics
+			|| Algo::AllOf( required, [ & ]( const auto& entry ) { return ( statistic ? ( Statistics->*statistic )( entry.Key ) : 0 ) >= entry.Value; } );
 	}
 }
 
@@ -38,18 +41,30 @@ bool UKRActorsBuiltDependency::AreDependenciesMet( UObject* context ) const
 {
 	switch( mType )
 	{
-	case EActorBuiltDependencyType::ABT_Built: return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_CurrentMax );
-	case EActorBuiltDependencyType::ABT_BuiltTotal: return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_Total );
-	case EActorBuiltDependencyType::ABT_DismantledTotal: return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_TotalDismantled );
+	case EActorBuiltDependencyType::ABT_Built:
+		return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_CurrentMax );
+	case EActorBuiltDependencyType::ABT_BuiltTotal:
+		return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_Total );
+	case EActorBuiltDependencyType::ABT_DismantledTotal:
+		return AreCountsReached( context, mActorsBuiltCount, &AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_TotalDismantled );
 	default: return AreCountsReached<AActor>( context, mActorsBuiltCount, nullptr );
 	}
 }
 
-bool UKRConsumablesConsumedDependency::AreDependenciesMet( UObject* context ) const { return AreCountsReached( context, mConsumablesConsumedCount, &AKRStatisticsSubsystem::Stat_GetNumConsumableConsumed ); }
+bool UKRConsumablesConsumedDependency::AreDependenciesMet( UObject* context ) const
+{
+	return AreCountsReached( context, mConsumablesConsumedCount, &AKRStatisticsSubsystem::Stat_GetNumConsumableConsumed );
+}
 
-bool UKRCreaturesKilledDependency::AreDependenciesMet( UObject* context ) const { return AreCountsReached( context, mCreaturesKilledCount, &AKRStatisticsSubsystem::Stat_GetNumCreatureKilled ); }
+bool UKRCreaturesKilledDependency::AreDependenciesMet( UObject* context ) const
+{
+	return AreCountsReached( context, mCreaturesKilledCount, &AKRStatisticsSubsystem::Stat_GetNumCreatureKilled );
+}
 
-bool UKRItemsManuallyCraftedDependency::AreDependenciesMet( UObject* context ) const { return AreCountsReached<UKRItemDescriptor>( context, mItemsManuallyCraftedCount, &AKRStatisticsSubsystem::Stat_GetNumItemsManuallyCrafted ); }
+bool UKRItemsManuallyCraftedDependency::AreDependenciesMet( UObject* context ) const
+{
+	return AreCountsReached<UKRItemDescriptor>( context, mItemsManuallyCraftedCount, &AKRStatisticsSubsystem::Stat_GetNumItemsManuallyCrafted );
+}
 
 bool UKRItemPickedUpDependency::AreDependenciesMet( UObject* context ) const
 {
@@ -101,7 +116,8 @@ bool UKRRecipeUnlockedDependency::AreDependenciesMet( UObject* context ) const
 bool UKRSchematicPurchasedDependency::AreDependenciesMet( UObject* context ) const
 {
 	const AKRSchematicManager* const Manager = AKRSchematicManager::Get( context );
-	const auto IsPurchased = [ Manager ]( TSubclassOf<UKRSchematic> schematic ) { return UKRSchematic::IsRepeatPurchasesAllowed( schematic ) || Manager->IsSchematicPurchased( schematic ); };
+	const auto IsPurchased = [ Manager ]( TSubclassOf<UKRSchematic> schematic )
+	{ return UKRSchematic::IsRepeatPurchasesAllowed( schematic ) || Manager->IsSchematicPurchased( schematic ); };
 	return Manager ? DoEntriesHold( mSchematics, mRequireAllSchematicsToBePurchased, IsPurchased ) : mRequireAllSchematicsToBePurchased;
 }
 
@@ -158,6 +174,7 @@ bool UKRSchematicTypeDependency::DoesSchematicsMatchDependency( const TArray<TSu
 		return DistinctCategories.Num() == Categories.Num() && DistinctSubCategories.Num() == SubCategories.Num();
 	}
 	const bool CategoryMatches = DistinctCategories.Num() == 1 && Categories[ 0 ] == mSchematicCategory;
-	const bool SubCategoryMatches = Algo::AnyOf( mSchematicSubcategories, [ & ]( TSubclassOf<UKRSchematicCategory> wanted ) { return DistinctSubCategories.Contains( wanted ); } );
+	const bool SubCategoryMatches = Algo::AnyOf(
+		mSchematicSubcategories, [ & ]( TSubclassOf<UKRSchematicCategory> wanted ) { return DistinctSubCategories.Contains( wanted ); } );
 	return ( !mShouldCategoryMatch || CategoryMatches ) && ( !mShouldSubCategoriesMatch || SubCategoryMatches );
 }

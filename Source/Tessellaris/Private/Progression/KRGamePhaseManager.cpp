@@ -12,7 +12,10 @@
 
 AKRGamePhaseManager* AKRGamePhaseManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mGamePhaseManager ); }
 
-AKRGamePhaseManager* AKRGamePhaseManager::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mGamePhaseManager ); }
+AKRGamePhaseManager* AKRGamePhaseManager::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mGamePhaseManager );
+}
 
 void AKRGamePhaseManager::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -94,7 +97,8 @@ void AKRGamePhaseManager::ConvertLegacyGamePhase()
 		return;
 	}
 
-	const auto IsOfNextPhase = [ LegacyPhase ]( const FPhaseCost& entry ) { return static_cast<int32>( entry.GamePhase ) == static_cast<int32>( LegacyPhase ) + 1; };
+	const auto IsOfNextPhase = [ LegacyPhase ]( const FPhaseCost& entry )
+	{ return static_cast<int32>( entry.GamePhase ) == static_cast<int32>( LegacyPhase ) + 1; };
 	const FPhaseCost* const Full = GetDefault<AKRGamePhaseManager>( GetClass() )->mGamePhaseCosts.FindByPredicate( IsOfNextPhase );
 	const FPhaseCost* const Remaining = mGamePhaseCosts.FindByPredicate( IsOfNextPhase );
 	if( !Full || !Remaining )
@@ -144,7 +148,10 @@ bool AKRGamePhaseManager::UpdateCurrentGamePhase( UKRGamePhase* phase )
 	return true;
 }
 
-bool AKRGamePhaseManager::SetGamePhaseFromGamePhaseIndex( int32 index ) { return mCachedGamePhases.IsValidIndex( index ) && UpdateCurrentGamePhase( mCachedGamePhases[ index ] ); }
+bool AKRGamePhaseManager::SetGamePhaseFromGamePhaseIndex( int32 index )
+{
+	return mCachedGamePhases.IsValidIndex( index ) && UpdateCurrentGamePhase( mCachedGamePhases[ index ] );
+}
 
 void AKRGamePhaseManager::UnlockAllGamePhases()
 {
@@ -260,9 +267,15 @@ UKRGamePhase* AKRGamePhaseManager::GetGamePhaseFromTechTier( int32 tier ) const
 	return Found ? Found->Get() : nullptr;
 }
 
-UKRGamePhase* AKRGamePhaseManager::GetGamePhaseFromSchematic( TSubclassOf<UKRSchematic> schematic ) const { return schematic ? GetGamePhaseFromTechTier( UKRSchematic::GetTechTier( schematic ) ) : nullptr; }
+UKRGamePhase* AKRGamePhaseManager::GetGamePhaseFromSchematic( TSubclassOf<UKRSchematic> schematic ) const
+{
+	return schematic ? GetGamePhaseFromTechTier( UKRSchematic::GetTechTier( schematic ) ) : nullptr;
+}
 
-EGamePhase AKRGamePhaseManager::GetGamePhaseForSchematic( TSubclassOf<UKRSchematic> schematic ) const { return ToGamePhaseEnum( GetGamePhaseFromSchematic( schematic ) ); }
+EGamePhase AKRGamePhaseManager::GetGamePhaseForSchematic( TSubclassOf<UKRSchematic> schematic ) const
+{
+	return ToGamePhaseEnum( GetGamePhaseFromSchematic( schematic ) );
+}
 
 UKRGamePhase* AKRGamePhaseManager::GetGamePhaseFromGamePhaseEnum( EGamePhase gamePhase ) const
 {
@@ -298,14 +311,16 @@ void AKRGamePhaseManager::StoreProjectAssemblyLaunchSequenceValue( const FProjec
 {
 	if( HasAuthority() )
 	{
-		auto* const Stored = mPALaunchSequenceValues.FindByPredicate( [ & ]( const FProjectAssemblyLaunchSequenceValue& entry ) { return entry.Key == value.Key; } );
+		auto* const Stored = mPALaunchSequenceValues.FindByPredicate(
+			[ & ]( const FProjectAssemblyLaunchSequenceValue& entry ) { return entry.Key == value.Key; } );
 		( Stored ? *Stored : mPALaunchSequenceValues.AddDefaulted_GetRef() ) = value;
 	}
 }
 
 bool AKRGamePhaseManager::GetProjectAssemblyLaunchSequenceValue( uint8 key, FProjectAssemblyLaunchSequenceValue& out_value ) const
 {
-	const auto* const Stored = mPALaunchSequenceValues.FindByPredicate( [ key ]( const FProjectAssemblyLaunchSequenceValue& entry ) { return entry.Key == key; } );
+	const auto* const Stored = mPALaunchSequenceValues.FindByPredicate(
+		[ key ]( const FProjectAssemblyLaunchSequenceValue& entry ) { return entry.Key == key; } );
 	if( Stored )
 	{
 		out_value = *Stored;

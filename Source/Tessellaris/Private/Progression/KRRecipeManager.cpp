@@ -60,7 +60,8 @@ void AKRRecipeManager::PostLoadGame_Implementation( int32 saveVersion, int32 gam
 	{
 		if( !CanAddToAvailableRecipes( mAvailableRecipes[ Index ] ) )
 		{
-			UE_LOG( LogSchematics, Warning, TEXT( "AKRRecipeManager::PostLoadGame, Recipe '%s' can not be added to available recipes anymore." ), *mAvailableRecipes[ Index ]->GetName() );
+			UE_LOG( LogSchematics, Warning, TEXT( "AKRRecipeManager::PostLoadGame, Recipe '%s' can not be added to available recipes anymore." ),
+				*mAvailableRecipes[ Index ]->GetName() );
 			mAvailableRecipes.RemoveAtSwap( Index );
 		}
 	}
@@ -68,9 +69,15 @@ void AKRRecipeManager::PostLoadGame_Implementation( int32 saveVersion, int32 gam
 	mNumAvailableRecipes = mAvailableRecipes.Num();
 }
 
-bool AKRRecipeManager::ShouldAddRecipeByEvent( TSubclassOf<UKRRecipe> recipe ) const { return AKREventSubsystem::IsInSeason( this, UKRRecipe::GetRelevantEvents( recipe ) ); }
+bool AKRRecipeManager::ShouldAddRecipeByEvent( TSubclassOf<UKRRecipe> recipe ) const
+{
+	return AKREventSubsystem::IsInSeason( this, UKRRecipe::GetRelevantEvents( recipe ) );
+}
 
-bool AKRRecipeManager::CanAddToAvailableRecipes( TSubclassOf<UKRRecipe> recipe ) const { return UKRRecipe::HasAnyProducers( recipe ) && ShouldAddRecipeByEvent( recipe ); }
+bool AKRRecipeManager::CanAddToAvailableRecipes( TSubclassOf<UKRRecipe> recipe ) const
+{
+	return UKRRecipe::HasAnyProducers( recipe ) && ShouldAddRecipeByEvent( recipe );
+}
 
 void AKRRecipeManager::AddAvailableRecipe( TSubclassOf<UKRRecipe> recipe )
 {
@@ -119,21 +126,32 @@ void AKRRecipeManager::PopulateAvailableBuildings()
 // ---------------------------------------------------------------------------------------------------------------------
 // Queries
 
-bool AKRRecipeManager::IsCustomizationRecipeAvailable( TSubclassOf<UKRCustomizationRecipe> recipeClass ) const { return mAvailableCustomizationRecipes.Contains( recipeClass ); }
+bool AKRRecipeManager::IsCustomizationRecipeAvailable( TSubclassOf<UKRCustomizationRecipe> recipeClass ) const
+{
+	return mAvailableCustomizationRecipes.Contains( recipeClass );
+}
 
 bool AKRRecipeManager::IsBuildingAvailable( TSubclassOf<AKRBuildable> buildableClass ) const { return mBuildingToDescriptorLookup.Contains( buildableClass ); }
 
-void AKRRecipeManager::GetAllAvailableCustomizationRecipes( TArray<TSubclassOf<UKRCustomizationRecipe>>& out_recipes ) const { out_recipes.Append( mAvailableCustomizationRecipes ); }
+void AKRRecipeManager::GetAllAvailableCustomizationRecipes( TArray<TSubclassOf<UKRCustomizationRecipe>>& out_recipes ) const
+{
+	out_recipes.Append( mAvailableCustomizationRecipes );
+}
 
-TSubclassOf<UKRBuildingDescriptor> AKRRecipeManager::FindBuildingDescriptorByClass( TSubclassOf<AKRBuildable> buildable ) const { return mBuildingToDescriptorLookup.FindRef( buildable ); }
+TSubclassOf<UKRBuildingDescriptor> AKRRecipeManager::FindBuildingDescriptorByClass( TSubclassOf<AKRBuildable> buildable ) const
+{
+	return mBuildingToDescriptorLookup.FindRef( buildable );
+}
 
 TSubclassOf<UKRCustomizationRecipe> AKRRecipeManager::GetCustomizationRecipeFromDesc( TSubclassOf<UKRFactoryCustomizationDescriptor> desc ) const
 {
-	const TSubclassOf<UKRCustomizationRecipe>* const Found = mAvailableCustomizationRecipes.FindByPredicate( [ desc ]( TSubclassOf<UKRCustomizationRecipe> recipe ) { return UKRCustomizationRecipe::GetCustomizationDescriptor( recipe ) == desc; } );
+	const TSubclassOf<UKRCustomizationRecipe>* const Found = mAvailableCustomizationRecipes.FindByPredicate(
+		[ desc ]( TSubclassOf<UKRCustomizationRecipe> recipe ) { return UKRCustomizationRecipe::GetCustomizationDescriptor( recipe ) == desc; } );
 	return Found ? *Found : nullptr;
 }
 
-void AKRRecipeManager::FilterRecipesByProducer( const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UObject> producer, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
+void AKRRecipeManager::FilterRecipesByProducer(
+	const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UObject> producer, TArray<TSubclassOf<UKRRecipe>>& out_recipes )
 {
 	for( const TSubclassOf<UKRRecipe> Recipe : recipes )
 	{
@@ -162,13 +180,15 @@ void AKRRecipeManager::GetAvailableRecipesForProducer( TSubclassOf<UObject> forP
 	FilterRecipesByProducer( mAvailableRecipes, forProducer, out_recipes );
 }
 
-void AKRRecipeManager::GetAffordableRecipesForProducer( AKRCharacterPlayer* player, TSubclassOf<UObject> forProducer, TArray<TSubclassOf<UKRRecipe>>& out_recipes ) const
+void AKRRecipeManager::GetAffordableRecipesForProducer(
+	AKRCharacterPlayer* player, TSubclassOf<UObject> forProducer, TArray<TSubclassOf<UKRRecipe>>& out_recipes ) const
 {
 	GetAvailableRecipesForProducer( forProducer, out_recipes );
 	out_recipes.RemoveAll( [ player ]( TSubclassOf<UKRRecipe> recipe ) { return !UKRRecipe::IsRecipeAffordable( player, recipe ); } );
 }
 
-TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipes( TFunctionRef<bool( TSubclassOf<UKRRecipe> )> matches, bool onlyAvailableRecipes, bool availableFirst ) const
+TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipes(
+	TFunctionRef<bool( TSubclassOf<UKRRecipe> )> matches, bool onlyAvailableRecipes, bool availableFirst ) const
 {
 	TArray<TSubclassOf<UKRRecipe>> Found;
 	if( onlyAvailableRecipes || availableFirst )
@@ -185,7 +205,8 @@ TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipes( TFunctionRef<bool(
 	return Found;
 }
 
-TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipesByIngredient( TSubclassOf<UKRItemDescriptor> ingredient, bool onlyAvailableRecipes, bool availableFirst ) const
+TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipesByIngredient(
+	TSubclassOf<UKRItemDescriptor> ingredient, bool onlyAvailableRecipes, bool availableFirst ) const
 {
 	const auto Consumes = [ ingredient ]( TSubclassOf<UKRRecipe> recipe )
 	{
@@ -195,9 +216,11 @@ TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipesByIngredient( TSubcl
 	return FindRecipes( Consumes, onlyAvailableRecipes, availableFirst );
 }
 
-TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipesByProduct( TSubclassOf<UKRItemDescriptor> product, bool onlyAvailableRecipes, bool availableFirst ) const
+TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipesByProduct(
+	TSubclassOf<UKRItemDescriptor> product, bool onlyAvailableRecipes, bool availableFirst ) const
 {
-	const auto Produces = [ product ]( TSubclassOf<UKRRecipe> recipe ) { return KRProgression::FindAmount( recipe.GetDefaultObject()->GetProducts(), product ) != nullptr; };
+	const auto Produces = [ product ]( TSubclassOf<UKRRecipe> recipe )
+	{ return KRProgression::FindAmount( recipe.GetDefaultObject()->GetProducts(), product ) != nullptr; };
 	return FindRecipes( Produces, onlyAvailableRecipes, availableFirst );
 }
 

@@ -48,9 +48,15 @@ void AKRRecipeManager::NotifyGameStateReadyOnClient()
 	}
 }
 
-void AKRRecipeManager::OnRep_NumAvailableRecipes() { RequestNextSlice( mAvailableTransfer, mAvailableRecipes.Num(), mNumAvailableRecipes, &AKRRecipeManager::OnRep_NumAvailableRecipes ); }
+void AKRRecipeManager::OnRep_NumAvailableRecipes()
+{
+	RequestNextSlice( mAvailableTransfer, mAvailableRecipes.Num(), mNumAvailableRecipes, &AKRRecipeManager::OnRep_NumAvailableRecipes );
+}
 
-void AKRRecipeManager::OnRep_NumTotalRecipes() { RequestNextSlice( mAllTransfer, mAllRecipes.Num(), mNumAllRecipes, &AKRRecipeManager::OnRep_NumTotalRecipes ); }
+void AKRRecipeManager::OnRep_NumTotalRecipes()
+{
+	RequestNextSlice( mAllTransfer, mAllRecipes.Num(), mNumAllRecipes, &AKRRecipeManager::OnRep_NumTotalRecipes );
+}
 
 void AKRRecipeManager::RequestNextSlice( FListTransfer& transfer, int32 numLocal, int32 count, void ( AKRRecipeManager::*retry )() )
 {

@@ -29,7 +29,10 @@ AKRResourceSinkSubsystem::AKRResourceSinkSubsystem()
 
 AKRResourceSinkSubsystem* AKRResourceSinkSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mResourceSinkSubsystem ); }
 
-AKRResourceSinkSubsystem* AKRResourceSinkSubsystem::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mResourceSinkSubsystem ); }
+AKRResourceSinkSubsystem* AKRResourceSinkSubsystem::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mResourceSinkSubsystem );
+}
 
 void AKRResourceSinkSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -53,7 +56,8 @@ void AKRResourceSinkSubsystem::BeginPlay()
 	if( HasAuthority() )
 	{
 		constexpr float HistoryInterval = 60.f;
-		GetWorldTimerManager().SetTimer( mAccumulatedPointsTimerHandle, this, &AKRResourceSinkSubsystem::CalculateAccumulatedPointsPastInterval, HistoryInterval, true );
+		GetWorldTimerManager().SetTimer(
+			mAccumulatedPointsTimerHandle, this, &AKRResourceSinkSubsystem::CalculateAccumulatedPointsPastInterval, HistoryInterval, true );
 
 		SetupPointData( EResourceSinkTrack::RST_Default, UKRResourceSinkSettings::GetPointsDataTable() );
 		SetupPointData( EResourceSinkTrack::RST_Exploration, UKRResourceSinkSettings::GetExplorationPointsDataTable() );
@@ -188,7 +192,8 @@ bool AKRResourceSinkSubsystem::AddPoints_ThreadSafe( TSubclassOf<UKRItemDescript
 	{
 		KRGameThread::Post( this, [ itemClass ]( AKRResourceSinkSubsystem& self ) { self.TriggerCustomReward( itemClass ); } );
 	}
-	UE_LOG( LogResourceSink, VeryVerbose, TEXT( "Resource sink collected item %s worth %d points on track %s" ), *UKRItemDescriptor::GetItemName( itemClass ).ToString(), Points->Value, *KRProgression::GetValueName( Points->TrackType ) );
+	UE_LOG( LogResourceSink, VeryVerbose, TEXT( "Resource sink collected item %s worth %d points on track %s" ),
+		*UKRItemDescriptor::GetItemName( itemClass ).ToString(), Points->Value, *KRProgression::GetValueName( Points->TrackType ) );
 
 	mQueuedPoints.Enqueue( *Points );
 	mQueuedItemClasses.Enqueue( itemClass );
@@ -252,7 +257,8 @@ void AKRResourceSinkSubsystem::CalculateLevel()
 		{
 			++Level;
 			AddResourceSinkCoupons( 1, true, Track == EResourceSinkTrack::RST_Default ? ECouponSource::CS_DefaultTrack : ECouponSource::CS_ExplorationTrack );
-			UE_LOG( LogResourceSink, Verbose, TEXT( "Unlocked new level(%d) for track %s, num coupons: %d, Accumulated points: %lld" ), Level, *KRProgression::GetValueName( Track ), mNumResourceSinkCoupons, GetNumTotalPoints( Track ) );
+			UE_LOG( LogResourceSink, Verbose, TEXT( "Unlocked new level(%d) for track %s, num coupons: %d, Accumulated points: %lld" ), Level,
+				*KRProgression::GetValueName( Track ), mNumResourceSinkCoupons, GetNumTotalPoints( Track ) );
 		}
 	}
 }
@@ -303,7 +309,8 @@ void AKRResourceSinkSubsystem::TriggerCustomReward( TSubclassOf<UKRItemDescripto
 // ---------------------------------------------------------------------------------------------------------------------
 // Points and coupons
 
-bool AKRResourceSinkSubsystem::FindResourceSinkPointsForItem( TSubclassOf<UKRItemDescriptor> itemDescriptor, int32& out_numPoints, EResourceSinkTrack& out_itemTrack ) const
+bool AKRResourceSinkSubsystem::FindResourceSinkPointsForItem(
+	TSubclassOf<UKRItemDescriptor> itemDescriptor, int32& out_numPoints, EResourceSinkTrack& out_itemTrack ) const
 {
 	const FResourceSinkValuePair32* const Points = mCachedResourceSinkPoints.Find( itemDescriptor );
 	if( Points )
@@ -326,7 +333,10 @@ int64 AKRResourceSinkSubsystem::GetRequiredPointsForLevel( EResourceSinkTrack tr
 	return Step > 0 ? Thresholds.Last() + ( int64( level ) - Thresholds.Num() + 1 ) * Step : MAX_int64;
 }
 
-int64 AKRResourceSinkSubsystem::GetNumPointsToNextCoupon( EResourceSinkTrack track ) const { return GetRequiredPointsForLevel( track, GetCurrentPointLevel( track ) ) - GetNumTotalPoints( track ); }
+int64 AKRResourceSinkSubsystem::GetNumPointsToNextCoupon( EResourceSinkTrack track ) const
+{
+	return GetRequiredPointsForLevel( track, GetCurrentPointLevel( track ) ) - GetNumTotalPoints( track );
+}
 
 float AKRResourceSinkSubsystem::GetProgressionTowardsNextCoupon( EResourceSinkTrack track ) const
 {

@@ -40,14 +40,16 @@ int32 AKRResourceSinkSubsystem::GetCostOfSchematics( const TArray<TSubclassOf<UK
 				NumCoupons += Cost.Amount;
 				continue;
 			}
-			const FString Message = FString::Printf( TEXT( "Unsupported cost found (%s) for schematic %s" ), *UKRItemDescriptor::GetItemDescription( Cost.ItemClass ).ToString(), *UKRSchematic::GetSchematicDisplayName( Schematic ).ToString() );
+			const FString Message = FString::Printf( TEXT( "Unsupported cost found (%s) for schematic %s" ),
+				*UKRItemDescriptor::GetItemDescription( Cost.ItemClass ).ToString(), *UKRSchematic::GetSchematicDisplayName( Schematic ).ToString() );
 			FMessageLog( TEXT( "Resource sink subsystem" ) ).Warning( FText::FromString( Message ) );
 		}
 	}
 	return int32( FMath::Min<int64>( NumCoupons, MAX_int32 ) );
 }
 
-bool AKRResourceSinkSubsystem::CanAffordResourceSinkSchematics( UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
+bool AKRResourceSinkSubsystem::CanAffordResourceSinkSchematics(
+	UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
 {
 	return playerInventory && playerInventory->HasItems( mCouponClass, GetCostOfSchematics( schematics ) );
 }
@@ -56,7 +58,8 @@ bool AKRResourceSinkSubsystem::PurchaseResourceSinkSchematics( UKRInventoryCompo
 {
 	AKRCharacterPlayer* const Buyer = playerInventory ? Cast<AKRCharacterPlayer>( playerInventory->GetOwner() ) : nullptr;
 	AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() );
-	if( !HasAuthority() || !Buyer || !Manager || !WouldGrantWholePurchase( *Manager, schematics, *Buyer ) || !CanAffordResourceSinkSchematics( playerInventory, schematics ) )
+	if( !HasAuthority() || !Buyer || !Manager || !WouldGrantWholePurchase( *Manager, schematics, *Buyer )
+		|| !CanAffordResourceSinkSchematics( playerInventory, schematics ) )
 	{
 		return false;
 	}

@@ -144,10 +144,12 @@ void UKRSchematic::GetSchematicDependencies( TSubclassOf<UKRSchematic> inClass, 
 
 void UKRSchematic::GetRelevantShopSchematics( TSubclassOf<UKRSchematic> inClass, TArray<TSubclassOf<UKRSchematic>>& out_schematics )
 {
-	out_schematics.Append( ReadDescriptor<EMissingClass::Warns>( inClass, &UKRSchematic::mRelevantShopSchematics, {}, TEXT( "KRSchematic::GetRelevantShopSchematics" ) ) );
+	out_schematics.Append(
+		ReadDescriptor<EMissingClass::Warns>( inClass, &UKRSchematic::mRelevantShopSchematics, {}, TEXT( "KRSchematic::GetRelevantShopSchematics" ) ) );
 }
 
-void UKRSchematic::GetRelevantUnlockedShopSchematics( UObject* worldContext, TSubclassOf<UKRSchematic> inClass, TArray<TSubclassOf<UKRSchematic>>& out_schematics )
+void UKRSchematic::GetRelevantUnlockedShopSchematics(
+	UObject* worldContext, TSubclassOf<UKRSchematic> inClass, TArray<TSubclassOf<UKRSchematic>>& out_schematics )
 {
 	if( !inClass || !worldContext )
 	{
@@ -163,7 +165,10 @@ void UKRSchematic::GetRelevantUnlockedShopSchematics( UObject* worldContext, TSu
 	out_schematics.RemoveAll( [ &Offered ]( TSubclassOf<UKRSchematic> schematic ) { return !Offered.Contains( schematic ); } );
 }
 
-bool UKRSchematic::IsIncludedInBuild( TSubclassOf<UKRSchematic> inClass ) { return FindSchematicDefaults( inClass, TEXT( "KRSchematic::IsIncludedInBuild" ) ) != nullptr; }
+bool UKRSchematic::IsIncludedInBuild( TSubclassOf<UKRSchematic> inClass )
+{
+	return FindSchematicDefaults( inClass, TEXT( "KRSchematic::IsIncludedInBuild" ) ) != nullptr;
+}
 
 bool UKRSchematic::IsRepeatPurchasesAllowed( TSubclassOf<UKRSchematic> inClass )
 {
@@ -175,7 +180,8 @@ bool UKRSchematic::IsRepeatPurchasesAllowed( TSubclassOf<UKRSchematic> inClass )
 bool UKRSchematic::AreSchematicDependenciesMet( TSubclassOf<UKRSchematic> inClass, UObject* worldContext )
 {
 	const UKRSchematic* const Schematic = FindSchematicDefaults( inClass, TEXT( "KRSchematic::AreSchematicDependenciesMet" ) );
-	const auto IsMet = [ worldContext ]( const UKRAvailabilityDependency* dependency ) { return !dependency || dependency->AreDependenciesMet( worldContext ); };
+	const auto IsMet = [ worldContext ]( const UKRAvailabilityDependency* dependency )
+	{ return !dependency || dependency->AreDependenciesMet( worldContext ); };
 	return Schematic && worldContext && Algo::AllOf( Schematic->mSchematicDependencies, IsMet );
 }
 

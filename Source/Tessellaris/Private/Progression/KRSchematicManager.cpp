@@ -25,7 +25,10 @@ AKRSchematicManager::AKRSchematicManager()
 
 AKRSchematicManager* AKRSchematicManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mSchematicManager ); }
 
-AKRSchematicManager* AKRSchematicManager::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mSchematicManager ); }
+AKRSchematicManager* AKRSchematicManager::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mSchematicManager );
+}
 
 void AKRSchematicManager::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -167,12 +170,14 @@ void AKRSchematicManager::PostLoadGame_Implementation( int32 saveVersion, int32 
 // ---------------------------------------------------------------------------------------------------------------------
 // Granting
 
-void AKRSchematicManager::GiveAccessToSchematic( TSubclassOf<UKRSchematic> schematicClass, AKRCharacterPlayer* accessInstigator, bool blockTelemetry, bool bBypassAccessChecks )
+void AKRSchematicManager::GiveAccessToSchematic(
+	TSubclassOf<UKRSchematic> schematicClass, AKRCharacterPlayer* accessInstigator, bool blockTelemetry, bool bBypassAccessChecks )
 {
 	GiveAccessToSchematics( { schematicClass }, accessInstigator, blockTelemetry, bBypassAccessChecks );
 }
 
-void AKRSchematicManager::GiveAccessToSchematics( const TArray<TSubclassOf<UKRSchematic>>& schematicClasses, AKRCharacterPlayer* accessInstigator, bool blockTelemetry, bool bBypassAccessChecks )
+void AKRSchematicManager::GiveAccessToSchematics(
+	const TArray<TSubclassOf<UKRSchematic>>& schematicClasses, AKRCharacterPlayer* accessInstigator, bool blockTelemetry, bool bBypassAccessChecks )
 {
 	if( !HasAuthority() )
 	{
@@ -194,7 +199,8 @@ void AKRSchematicManager::GiveAccessToSchematics( const TArray<TSubclassOf<UKRSc
 	PurchasedSchematicsInstigatorDelegate.Broadcast( Granted, accessInstigator );
 }
 
-bool AKRSchematicManager::WouldGrantSchematic( TSubclassOf<UKRSchematic> schematicClass, const AKRCharacterPlayer* accessInstigator, bool bBypassAccessChecks ) const
+bool AKRSchematicManager::WouldGrantSchematic(
+	TSubclassOf<UKRSchematic> schematicClass, const AKRCharacterPlayer* accessInstigator, bool bBypassAccessChecks ) const
 {
 	if( !schematicClass )
 	{
@@ -202,7 +208,8 @@ bool AKRSchematicManager::WouldGrantSchematic( TSubclassOf<UKRSchematic> schemat
 	}
 	if( mPurchasedSchematics.Contains( schematicClass ) )
 	{
-		UE_LOG( LogGame, Warning, TEXT( "GiveAccessToSchematic() tried to unlock a schematicClass '%s' that was already unlocked." ), *schematicClass->GetFullName() );
+		UE_LOG( LogGame, Warning, TEXT( "GiveAccessToSchematic() tried to unlock a schematicClass '%s' that was already unlocked." ),
+			*schematicClass->GetFullName() );
 		return false;
 	}
 	if( UKRSchematic::GetIsPlayerSpecific( schematicClass ) )
@@ -210,12 +217,16 @@ bool AKRSchematicManager::WouldGrantSchematic( TSubclassOf<UKRSchematic> schemat
 		AKRPlayerState* const PlayerState = accessInstigator ? accessInstigator->GetPlayerState<AKRPlayerState>() : nullptr;
 		if( !PlayerState )
 		{
-			UE_LOG( LogGame, Warning, TEXT( "GiveAccessToSchematic() tried to unlock a schematicClass '%s' that is player specific and requires an instigator without providing one." ), *schematicClass->GetFullName() );
+			UE_LOG( LogGame, Warning,
+				TEXT(
+					"GiveAccessToSchematic() tried to unlock a schematicClass '%s' that is player specific and requires an instigator without providing one." ),
+				*schematicClass->GetFullName() );
 			return false;
 		}
 		if( PlayerState->IsPlayerSpecificSchematicPurchased( schematicClass ) )
 		{
-			UE_LOG( LogGame, Warning, TEXT( "GiveAccessToSchematic() tried to unlock a schematicClass '%s' that is already unlocked for instigator '%s'" ), *schematicClass->GetFullName(), *accessInstigator->GetFullName() );
+			UE_LOG( LogGame, Warning, TEXT( "GiveAccessToSchematic() tried to unlock a schematicClass '%s' that is already unlocked for instigator '%s'" ),
+				*schematicClass->GetFullName(), *accessInstigator->GetFullName() );
 			return false;
 		}
 	}
@@ -245,7 +256,8 @@ void AKRSchematicManager::GrantSchematic( TSubclassOf<UKRSchematic> schematicCla
 	PurchasedSchematicDelegate.Broadcast( schematicClass );
 
 	TryUnlockNewSchematicsOfType( TEXT( "KR.GameRules.UnlockInstantAltRecipes" ), mUnlockAlternatesTimerHandle, ESchematicType::EST_Alternate );
-	TryUnlockNewSchematicsOfType( TEXT( "KR.GameRules.UnlockAllResourceSinkSchematics" ), mUnlockResourceSinkSchematicsTimerHandle, ESchematicType::EST_ResourceSink );
+	TryUnlockNewSchematicsOfType(
+		TEXT( "KR.GameRules.UnlockAllResourceSinkSchematics" ), mUnlockResourceSinkSchematicsTimerHandle, ESchematicType::EST_ResourceSink );
 }
 
 void AKRSchematicManager::ReportGrant( TSubclassOf<UKRSchematic> schematicClass )
@@ -263,7 +275,10 @@ void AKRSchematicManager::ReportGrant( TSubclassOf<UKRSchematic> schematicClass 
 	}
 }
 
-bool AKRSchematicManager::CanGiveAccessToSchematic( TSubclassOf<UKRSchematic> schematicClass ) const { return UKRSchematic::CanGiveAccessToSchematic( schematicClass, GetWorld() ); }
+bool AKRSchematicManager::CanGiveAccessToSchematic( TSubclassOf<UKRSchematic> schematicClass ) const
+{
+	return UKRSchematic::CanGiveAccessToSchematic( schematicClass, GetWorld() );
+}
 
 bool AKRSchematicManager::IsSchematicPurchased( TSubclassOf<UKRSchematic> schematicClass, APlayerController* owningPlayerController ) const
 {
@@ -272,7 +287,8 @@ bool AKRSchematicManager::IsSchematicPurchased( TSubclassOf<UKRSchematic> schema
 		return false;
 	}
 	AKRPlayerState* const PlayerState = owningPlayerController ? owningPlayerController->GetPlayerState<AKRPlayerState>() : nullptr;
-	return PlayerState && UKRSchematic::GetIsPlayerSpecific( schematicClass ) ? PlayerState->IsPlayerSpecificSchematicPurchased( schematicClass ) : mPurchasedSchematics.Contains( schematicClass );
+	return PlayerState && UKRSchematic::GetIsPlayerSpecific( schematicClass ) ? PlayerState->IsPlayerSpecificSchematicPurchased( schematicClass )
+																			  : mPurchasedSchematics.Contains( schematicClass );
 }
 
 void AKRSchematicManager::OnRep_PurchasedSchematic( const TArray<TSubclassOf<UKRSchematic>>& lastPurchasedSchematics )
@@ -300,7 +316,11 @@ void AKRSchematicManager::GrantSilently( ESchematicType type, TFunctionRef<bool(
 
 void AKRSchematicManager::UnlockAllSchematicsOfType( ESchematicType type, bool checkDependencies )
 {
-	GrantSilently( type, [ & ]( TSubclassOf<UKRSchematic> schematic ) { return !UKRSchematic::GetIsPlayerSpecific( schematic ) && ( !checkDependencies || UKRSchematic::AreSchematicDependenciesMet( schematic, GetWorld() ) ); } );
+	GrantSilently( type,
+		[ & ]( TSubclassOf<UKRSchematic> schematic ) {
+			return !UKRSchematic::GetIsPlayerSpecific( schematic )
+				&& ( !checkDependencies || UKRSchematic::AreSchematicDependenciesMet( schematic, GetWorld() ) );
+		} );
 }
 
 void AKRSchematicManager::UnlockSchematicsUpToTier( int32 tier )
@@ -453,7 +473,10 @@ double AKRSchematicManager::GetServerTime() const
 	return GameState ? GameState->GetServerWorldTimeSeconds() : 0.0;
 }
 
-bool AKRSchematicManager::IsShipAtTradingPost() const { return mShipLandTimeStamp < 0.f || !GetWorld()->GetGameState() || GetServerTime() >= mShipLandTimeStamp; }
+bool AKRSchematicManager::IsShipAtTradingPost() const
+{
+	return mShipLandTimeStamp < 0.f || !GetWorld()->GetGameState() || GetServerTime() >= mShipLandTimeStamp;
+}
 
 float AKRSchematicManager::GetTimeUntilShipReturn() const { return static_cast<float>( mShipLandTimeStamp - GetServerTime() ); }
 

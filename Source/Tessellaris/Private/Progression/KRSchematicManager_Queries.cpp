@@ -19,7 +19,8 @@ namespace
 	}
 
 	/** Returns the entry whose key member is the category, appending one if there is none. */
-	template<class EntryType> EntryType& FindOrAddMenuEntry( TArray<EntryType>& entries, TSubclassOf<UKRSchematicCategory> EntryType::*key, TSubclassOf<UKRSchematicCategory> category )
+	template<class EntryType>
+	EntryType& FindOrAddMenuEntry( TArray<EntryType>& entries, TSubclassOf<UKRSchematicCategory> EntryType::*key, TSubclassOf<UKRSchematicCategory> category )
 	{
 		if( EntryType* const Found = entries.FindByPredicate( [ & ]( const EntryType& entry ) { return entry.*key == category; } ) )
 		{
@@ -32,7 +33,8 @@ namespace
 
 	template<class EntryType> void SortMenuEntries( TArray<EntryType>& entries, TSubclassOf<UKRSchematicCategory> EntryType::*key )
 	{
-		entries.Sort( [ key ]( const EntryType& a, const EntryType& b ) { return UKRCategory::GetMenuPriority( a.*key ) < UKRCategory::GetMenuPriority( b.*key ); } );
+		entries.Sort(
+			[ key ]( const EntryType& a, const EntryType& b ) { return UKRCategory::GetMenuPriority( a.*key ) < UKRCategory::GetMenuPriority( b.*key ); } );
 	}
 
 	/** Returns whether a product of the recipe builds exactly this class. Warns of a recipe or a product that is missing. */
@@ -40,13 +42,16 @@ namespace
 	{
 		if( !recipe )
 		{
-			UE_LOG( LogGame, Warning, TEXT( "FixupSave_FindBuiltByRecipe: Skipping null recipe in schematic '%s'." ), *UKRSchematic::GetSchematicDisplayName( schematic ).ToString() );
+			UE_LOG( LogGame, Warning, TEXT( "FixupSave_FindBuiltByRecipe: Skipping null recipe in schematic '%s'." ),
+				*UKRSchematic::GetSchematicDisplayName( schematic ).ToString() );
 			return false;
 		}
 		bool Builds = false;
 		for( const FItemAmount& Product : recipe.GetDefaultObject()->GetProducts() )
 		{
-			UE_CLOG( !Product.ItemClass, LogGame, Warning, TEXT( "FixupSave_FindBuiltByRecipe: Skipping recipe '%s' in schematic '%s', it contains a null product." ), *UKRRecipe::GetRecipeName( recipe ).ToString(), *UKRSchematic::GetSchematicDisplayName( schematic ).ToString() );
+			UE_CLOG( !Product.ItemClass, LogGame, Warning,
+				TEXT( "FixupSave_FindBuiltByRecipe: Skipping recipe '%s' in schematic '%s', it contains a null product." ),
+				*UKRRecipe::GetRecipeName( recipe ).ToString(), *UKRSchematic::GetSchematicDisplayName( schematic ).ToString() );
 			const TSubclassOf<UKRBuildDescriptor> Descriptor = Product.ItemClass.Get();
 			Builds |= Descriptor && UKRBuildDescriptor::GetBuildClass( Descriptor ) == builtClass;
 		}
@@ -61,25 +66,36 @@ void AKRSchematicManager::GetAllSchematicsOfType( ESchematicType type, TArray<TS
 
 void AKRSchematicManager::GetAllSchematicsOfTypeFilteredOnDependency( ESchematicType type, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
-	Algo::CopyIf( mAllSchematics, out_schematics, [ & ]( TSubclassOf<UKRSchematic> schematic ) { return UKRSchematic::GetType( schematic ) == type && UKRSchematic::AreSchematicDependenciesMet( schematic, GetWorld() ); } );
+	Algo::CopyIf( mAllSchematics, out_schematics,
+		[ & ]( TSubclassOf<UKRSchematic> schematic )
+		{ return UKRSchematic::GetType( schematic ) == type && UKRSchematic::AreSchematicDependenciesMet( schematic, GetWorld() ); } );
 }
 
 void AKRSchematicManager::GetAllVisibleSchematicsOfType( ESchematicType type, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
-	Algo::CopyIf( mAllSchematics, out_schematics, [ & ]( TSubclassOf<UKRSchematic> schematic ) { return UKRSchematic::GetType( schematic ) == type && UKRSchematic::GetSchematicState( schematic, GetWorld() ) != ESchematicState::ESS_Hidden; } );
+	Algo::CopyIf( mAllSchematics, out_schematics,
+		[ & ]( TSubclassOf<UKRSchematic> schematic )
+		{ return UKRSchematic::GetType( schematic ) == type && UKRSchematic::GetSchematicState( schematic, GetWorld() ) != ESchematicState::ESS_Hidden; } );
 }
 
 void AKRSchematicManager::GetPurchasedSchematicsOfTypes( const TArray<ESchematicType>& types, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
-	Algo::CopyIf( mPurchasedSchematics, out_schematics, [ & ]( TSubclassOf<UKRSchematic> schematic ) { return types.Contains( UKRSchematic::GetType( schematic ) ); } );
+	Algo::CopyIf(
+		mPurchasedSchematics, out_schematics, [ & ]( TSubclassOf<UKRSchematic> schematic ) { return types.Contains( UKRSchematic::GetType( schematic ) ); } );
 }
 
 void AKRSchematicManager::GetAvailableSchematicsOfTypes( const TArray<ESchematicType>& types, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
-	out_schematics = mAllSchematics.FilterByPredicate( [ & ]( TSubclassOf<UKRSchematic> schematic ) { return types.Contains( UKRSchematic::GetType( schematic ) ) && CanGiveAccessToSchematic( schematic ) && UKRSchematic::AreSchematicDependenciesMet( schematic, GetWorld() ); } );
+	out_schematics = mAllSchematics.FilterByPredicate(
+		[ & ]( TSubclassOf<UKRSchematic> schematic )
+		{
+			return types.Contains( UKRSchematic::GetType( schematic ) ) && CanGiveAccessToSchematic( schematic )
+				&& UKRSchematic::AreSchematicDependenciesMet( schematic, GetWorld() );
+		} );
 }
 
-void AKRSchematicManager::GetAvailableNonPurchasedSchematicsOfTypes( const TArray<ESchematicType>& types, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
+void AKRSchematicManager::GetAvailableNonPurchasedSchematicsOfTypes(
+	const TArray<ESchematicType>& types, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
 	GetAvailableSchematicsOfTypes( types, out_schematics );
 	out_schematics.RemoveAll( [ this ]( TSubclassOf<UKRSchematic> schematic ) { return IsSchematicPurchased( schematic ); } );
@@ -87,7 +103,8 @@ void AKRSchematicManager::GetAvailableNonPurchasedSchematicsOfTypes( const TArra
 
 void AKRSchematicManager::GetHubSchematicsForTier( int32 tier, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
-	out_schematics = mAllSchematics.FilterByPredicate( [ tier ]( TSubclassOf<UKRSchematic> schematic ) { return IsHubSchematic( schematic ) && UKRSchematic::GetTechTier( schematic ) == tier; } );
+	out_schematics = mAllSchematics.FilterByPredicate(
+		[ tier ]( TSubclassOf<UKRSchematic> schematic ) { return IsHubSchematic( schematic ) && UKRSchematic::GetTechTier( schematic ) == tier; } );
 }
 
 void AKRSchematicManager::GetVisibleSchematicCategoryData( ESchematicType schematicType, TArray<FSchematicCategoryData>& out_categoryData ) const
@@ -106,7 +123,8 @@ void AKRSchematicManager::GetVisibleSchematicCategoryData( ESchematicType schema
 		UKRSchematic::GetSubCategories( Schematic, SubCategories );
 		for( const TSubclassOf<UKRSchematicCategory> SubCategory : SubCategories )
 		{
-			FindOrAddMenuEntry( Entry.SchematicSubCategoryData, &FSchematicSubCategoryData::SchematicSubCategory, SubCategory ).Schematics.AddUnique( Schematic );
+			FindOrAddMenuEntry( Entry.SchematicSubCategoryData, &FSchematicSubCategoryData::SchematicSubCategory, SubCategory )
+				.Schematics.AddUnique( Schematic );
 		}
 	}
 
@@ -134,7 +152,8 @@ ETechTierState AKRSchematicManager::GetTechTierState( int32 tier ) const
 	{
 		return ETechTierState::ETTS_Locked;
 	}
-	const auto IsStillToBuy = [ & ]( TSubclassOf<UKRSchematic> schematic ) { return IsHubSchematic( schematic ) && UKRSchematic::GetTechTier( schematic ) == tier && !IsSchematicPurchased( schematic ); };
+	const auto IsStillToBuy = [ & ]( TSubclassOf<UKRSchematic> schematic )
+	{ return IsHubSchematic( schematic ) && UKRSchematic::GetTechTier( schematic ) == tier && !IsSchematicPurchased( schematic ); };
 	return mAllSchematics.ContainsByPredicate( IsStillToBuy ) ? ETechTierState::ETTS_Available : ETechTierState::ETTS_FullyPurchased;
 }
 

@@ -21,7 +21,10 @@ namespace
 
 AKRStatisticsSubsystem* AKRStatisticsSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mStatisticsSubsystem ); }
 
-AKRStatisticsSubsystem* AKRStatisticsSubsystem::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mStatisticsSubsystem ); }
+AKRStatisticsSubsystem* AKRStatisticsSubsystem::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mStatisticsSubsystem );
+}
 
 void AKRStatisticsSubsystem::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
@@ -120,9 +123,15 @@ const FActorBuiltData& AKRStatisticsSubsystem::GetBuiltData( TSubclassOf<AActor>
 	return Data ? *Data : NothingBuilt;
 }
 
-int32 AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_BuiltPerPlayer( TSubclassOf<AActor> actorClass, AKRPlayerState* playerState ) const { return int32( GetBuiltData( actorClass ).BuiltPerPlayer.FindRef( playerState ) ); }
+int32 AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_BuiltPerPlayer( TSubclassOf<AActor> actorClass, AKRPlayerState* playerState ) const
+{
+	return int32( GetBuiltData( actorClass ).BuiltPerPlayer.FindRef( playerState ) );
+}
 
-int32 AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_DismantledPerPlayer( TSubclassOf<AActor> actorClass, AKRPlayerState* playerState ) const { return int32( GetBuiltData( actorClass ).DismantledPerPlayer.FindRef( playerState ) ); }
+int32 AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_DismantledPerPlayer( TSubclassOf<AActor> actorClass, AKRPlayerState* playerState ) const
+{
+	return int32( GetBuiltData( actorClass ).DismantledPerPlayer.FindRef( playerState ) );
+}
 
 void AKRStatisticsSubsystem::GetStatisticsDebugData( TArray<FString>& out_lines ) const
 {
@@ -137,7 +146,8 @@ void AKRStatisticsSubsystem::GetStatisticsDebugData( TArray<FString>& out_lines 
 	for( const auto& Entry : mActorsBuiltCount )
 	{
 		const FActorBuiltData& Data = Entry.Value;
-		out_lines.Add( FString::Printf( TEXT( "Buildings built(%s): %lld %lld %lld %lld" ), *NameCountedClass( Entry.Key ), Data.Current, Data.CurrentMax, Data.Total, Data.TotalDismantled ) );
+		out_lines.Add( FString::Printf( TEXT( "Buildings built(%s): %lld %lld %lld %lld" ), *NameCountedClass( Entry.Key ), Data.Current, Data.CurrentMax,
+			Data.Total, Data.TotalDismantled ) );
 		AppendCountsPerPlayer( TEXT( "Player Built" ), Data.BuiltPerPlayer, out_lines );
 		AppendCountsPerPlayer( TEXT( "Player Dismantled" ), Data.DismantledPerPlayer, out_lines );
 	}

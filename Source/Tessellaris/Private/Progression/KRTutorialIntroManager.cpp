@@ -8,7 +8,10 @@
 
 AKRTutorialIntroManager* AKRTutorialIntroManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mTutorialIntroManager ); }
 
-AKRTutorialIntroManager* AKRTutorialIntroManager::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mTutorialIntroManager ); }
+AKRTutorialIntroManager* AKRTutorialIntroManager::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mTutorialIntroManager );
+}
 
 void AKRTutorialIntroManager::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

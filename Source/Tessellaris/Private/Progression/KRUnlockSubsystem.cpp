@@ -30,7 +30,10 @@ AKRUnlockSubsystem::AKRUnlockSubsystem()
 
 AKRUnlockSubsystem* AKRUnlockSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mUnlockSubsystem ); }
 
-AKRUnlockSubsystem* AKRUnlockSubsystem::Get( const UObject* worldContext ) { return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mUnlockSubsystem ); }
+AKRUnlockSubsystem* AKRUnlockSubsystem::Get( const UObject* worldContext )
+{
+	return AKRGameState::FindSubsystem( worldContext, &AKRGameState::mUnlockSubsystem );
+}
 
 void AKRUnlockSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -191,7 +194,10 @@ void AKRUnlockSubsystem::Cheat_SetCentralStorageUploadSpeed( float timeToUpload 
 	mOnCentralStorageUploadSpeedUnlocked.Broadcast();
 }
 
-int32 AKRUnlockSubsystem::GetCentralStorageItemStackLimit() const { return GetDefault<UKRCentralStorageSettings>()->mDefaultItemStackLimit + mUnlockedCentralStorageItemStackLimitIncrease; }
+int32 AKRUnlockSubsystem::GetCentralStorageItemStackLimit() const
+{
+	return GetDefault<UKRCentralStorageSettings>()->mDefaultItemStackLimit + mUnlockedCentralStorageItemStackLimitIncrease;
+}
 
 float AKRUnlockSubsystem::GetCentralStorageTimeToUpload() const
 {
@@ -200,7 +206,10 @@ float AKRUnlockSubsystem::GetCentralStorageTimeToUpload() const
 	return Settings->mDefaultTimeToUpload * ( 1.f - Decrease / 100.f );
 }
 
-int32 AKRUnlockSubsystem::GetCentralStorageNumUploadSlots() const { return GetDefault<UKRPlayerSettings>()->mDefaultUploadSlots + mUnlockedCentralStorageUploadSlots; }
+int32 AKRUnlockSubsystem::GetCentralStorageNumUploadSlots() const
+{
+	return GetDefault<UKRPlayerSettings>()->mDefaultUploadSlots + mUnlockedCentralStorageUploadSlots;
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Scanners
@@ -280,7 +289,8 @@ TArray<TSubclassOf<UKRPlayerCustomizationDesc>> AKRUnlockSubsystem::GetAllCustom
 			Customizations.Append( Unlock->mCustomizationUnlocks );
 		}
 	}
-	Customizations.Sort( []( TSubclassOf<UKRPlayerCustomizationDesc> a, TSubclassOf<UKRPlayerCustomizationDesc> b ) { return UKRItemDescriptor::GetMenuPriority( a ) < UKRItemDescriptor::GetMenuPriority( b ); } );
+	Customizations.Sort( []( TSubclassOf<UKRPlayerCustomizationDesc> a, TSubclassOf<UKRPlayerCustomizationDesc> b )
+		{ return UKRItemDescriptor::GetMenuPriority( a ) < UKRItemDescriptor::GetMenuPriority( b ); } );
 	return Customizations;
 }
 
@@ -288,7 +298,8 @@ bool AKRUnlockSubsystem::IsCustomizationUnlockedForPlayer( TSubclassOf<UKRPlayer
 {
 	if( !customizationDesc || !player || !player->IsLocalController() )
 	{
-		UE_LOG( LogFactory, Warning, TEXT( "AKRUnlockSubsystem::IsCustomizationUnlockedForPlayer Invalid customization descriptor or player is not a local controller" ) );
+		UE_LOG( LogFactory, Warning,
+			TEXT( "AKRUnlockSubsystem::IsCustomizationUnlockedForPlayer Invalid customization descriptor or player is not a local controller" ) );
 		return false;
 	}
 	return UKRPlayerCustomizationDesc::IsUnlockedByDefault( customizationDesc ) || mUnlockedPlayerCustomizations.Contains( customizationDesc );
@@ -296,7 +307,8 @@ bool AKRUnlockSubsystem::IsCustomizationUnlockedForPlayer( TSubclassOf<UKRPlayer
 
 bool AKRUnlockSubsystem::HasCheckmark( const FString& playerName, ESearchCase::Type searchCase ) const
 {
-	return mPlayersWithCheckmark.ContainsByPredicate( [ & ]( const FKRCheckmarkUnlockData& entry ) { return entry.PlayerName.Equals( playerName, searchCase ); } );
+	return mPlayersWithCheckmark.ContainsByPredicate(
+		[ & ]( const FKRCheckmarkUnlockData& entry ) { return entry.PlayerName.Equals( playerName, searchCase ); } );
 }
 
 void AKRUnlockSubsystem::UnlockCheckmark( const FString& playerName )

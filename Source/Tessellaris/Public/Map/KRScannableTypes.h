@@ -10,7 +10,10 @@ struct TESSELLARIS_API FScannableResourcePair
 {
 	GENERATED_BODY()
 
-	bool operator==( const FScannableResourcePair& other ) const { return ResourceDescriptor.Get() == other.ResourceDescriptor.Get() && ResourceNodeType == other.ResourceNodeType; }
+	bool operator==( const FScannableResourcePair& other ) const
+	{
+		return ResourceDescriptor.Get() == other.ResourceDescriptor.Get() && ResourceNodeType == other.ResourceNodeType;
+	}
 
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Scanning", SaveGame )
 	TSubclassOf<UKRResourceDescriptor> ResourceDescriptor;

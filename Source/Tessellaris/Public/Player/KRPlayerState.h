@@ -61,7 +61,8 @@ public:
 	const FFactoryCustomizationColorSlot& GetCustomColorData() const { return mCustomColorData; }
 
 	/** Returns the player's material for a sub-category of buildings. Without one, remembers and returns the default material, or returns null. */
-	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory );
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForBuildableCategory(
+		TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory );
 	/** The player's default materials, for sub-categories of buildings and for categories of materials. */
 	void SetSavedMatDescForBuildableCategory(
 		TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep );

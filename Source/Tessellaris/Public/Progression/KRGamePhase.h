@@ -29,11 +29,17 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Game Phase" )
 	static TArray<UKRGamePhase*> GetAllGamePhaseAssetsSorted();
 
-	bool operator<( const UKRGamePhase& other ) const { return mLastTierOfPhase != other.mLastTierOfPhase ? mLastTierOfPhase < other.mLastTierOfPhase : mPriority < other.mPriority; }
+	bool operator<( const UKRGamePhase& other ) const
+	{
+		return mLastTierOfPhase != other.mLastTierOfPhase ? mLastTierOfPhase < other.mLastTierOfPhase : mPriority < other.mPriority;
+	}
 	bool operator>( const UKRGamePhase& other ) const { return other < *this; }
 	bool operator<=( const UKRGamePhase& other ) const { return !( other < *this ); }
 	bool operator>=( const UKRGamePhase& other ) const { return !( *this < other ); }
-	bool operator==( const UKRGamePhase& other ) const { return mLastTierOfPhase == other.mLastTierOfPhase && FMath::IsNearlyEqual( mPriority, other.mPriority ); }
+	bool operator==( const UKRGamePhase& other ) const
+	{
+		return mLastTierOfPhase == other.mLastTierOfPhase && FMath::IsNearlyEqual( mPriority, other.mPriority );
+	}
 
 	// These return false if either phase is null.
 	UFUNCTION( BlueprintPure, Category = "Game Phase" )

@@ -92,9 +92,11 @@ public:
 	void GetAffordableRecipesForProducer( AKRCharacterPlayer* player, TSubclassOf<UObject> forProducer, TArray<TSubclassOf<UKRRecipe>>& out_recipes ) const;
 
 	UFUNCTION( BlueprintPure, Category = "Recipe" )
-	TArray<TSubclassOf<UKRRecipe>> FindRecipesByIngredient( TSubclassOf<UKRItemDescriptor> ingredient, bool onlyAvailableRecipes = true, bool availableFirst = true ) const;
+	TArray<TSubclassOf<UKRRecipe>> FindRecipesByIngredient(
+		TSubclassOf<UKRItemDescriptor> ingredient, bool onlyAvailableRecipes = true, bool availableFirst = true ) const;
 	UFUNCTION( BlueprintPure, Category = "Recipe" )
-	TArray<TSubclassOf<UKRRecipe>> FindRecipesByProduct( TSubclassOf<UKRItemDescriptor> product, bool onlyAvailableRecipes = true, bool availableFirst = true ) const;
+	TArray<TSubclassOf<UKRRecipe>> FindRecipesByProduct(
+		TSubclassOf<UKRItemDescriptor> product, bool onlyAvailableRecipes = true, bool availableFirst = true ) const;
 	/** Returns the descriptor of an available building, or null. */
 	UFUNCTION( BlueprintPure, Category = "Recipe" )
 	TSubclassOf<UKRBuildingDescriptor> FindBuildingDescriptorByClass( TSubclassOf<AKRBuildable> buildable ) const;
@@ -129,7 +131,8 @@ private:
 	void PopulateAllRecipesList();
 	void PopulateAvailableBuildings();
 	bool ShouldAddRecipeByEvent( TSubclassOf<UKRRecipe> recipe ) const;
-	static void FilterRecipesByProducer( const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UObject> producer, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
+	static void FilterRecipesByProducer(
+		const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UObject> producer, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
 	TArray<TSubclassOf<UKRRecipe>> FindRecipes( TFunctionRef<bool( TSubclassOf<UKRRecipe> )> matches, bool onlyAvailableRecipes, bool availableFirst ) const;
 
 	/** Asks for the entries that follow the local list, unless a request is pending. While no request can be sent, calls retry in the next tick. */

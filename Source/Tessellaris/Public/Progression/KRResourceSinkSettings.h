@@ -53,7 +53,10 @@ public:
 	static TSoftObjectPtr<UDataTable> GetPointsDataTablePtr() { return GetDefault<UKRResourceSinkSettings>()->mPointsDataTable; }
 	static TSoftObjectPtr<UDataTable> GetRewardLevelsDataTablePtr() { return GetDefault<UKRResourceSinkSettings>()->mRewardLevelsDataTable; }
 	static TSoftObjectPtr<UDataTable> GetExplorationPointsDataTablePtr() { return GetDefault<UKRResourceSinkSettings>()->mExplorationPointsDataTable; }
-	static TSoftObjectPtr<UDataTable> GetExplorationRewardLevelsDataTablePtr() { return GetDefault<UKRResourceSinkSettings>()->mExplorationRewardLevelsDataTable; }
+	static TSoftObjectPtr<UDataTable> GetExplorationRewardLevelsDataTablePtr()
+	{
+		return GetDefault<UKRResourceSinkSettings>()->mExplorationRewardLevelsDataTable;
+	}
 
 	UPROPERTY( config, EditAnywhere, Category = "Resource Sink" )
 	TSoftObjectPtr<UDataTable> mPointsDataTable;

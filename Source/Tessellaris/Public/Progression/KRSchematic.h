@@ -107,7 +107,8 @@ public:
 	static void GetRelevantShopSchematics( TSubclassOf<UKRSchematic> inClass, TArray<TSubclassOf<UKRSchematic>>& out_schematics );
 	/** Works like GetRelevantShopSchematics, and then removes from the whole array what the shop does not offer. */
 	UFUNCTION( BlueprintPure, Category = "Schematic" )
-	static void GetRelevantUnlockedShopSchematics( UObject* worldContext, TSubclassOf<UKRSchematic> inClass, TArray<TSubclassOf<UKRSchematic>>& out_schematics );
+	static void GetRelevantUnlockedShopSchematics(
+		UObject* worldContext, TSubclassOf<UKRSchematic> inClass, TArray<TSubclassOf<UKRSchematic>>& out_schematics );
 	UFUNCTION( BlueprintPure, Category = "Schematic" )
 	static bool IsIncludedInBuild( TSubclassOf<UKRSchematic> inClass );
 

@@ -63,7 +63,8 @@ struct TESSELLARIS_API FSchematicCategoryData
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRSchematicEvent, TSubclassOf<UKRSchematic>, schematic );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRPaidOffOnSchematic, AKRSchematicManager*, schematicManager );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FKRSchematicPurchasedBy, TSubclassOf<UKRSchematic>, schematic, AKRCharacterPlayer*, purchaseInstigator );
-DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FKRSchematicsPurchasedBy, const TArray<TSubclassOf<UKRSchematic>>&, schematics, AKRCharacterPlayer*, purchaseInstigator );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(
+	FKRSchematicsPurchasedBy, const TArray<TSubclassOf<UKRSchematic>>&, schematics, AKRCharacterPlayer*, purchaseInstigator );
 DECLARE_MULTICAST_DELEGATE_OneParam( FKRSchematicsPopulated, const TArray<TSubclassOf<UKRSchematic>>& );
 
 /**
@@ -99,9 +100,11 @@ public:
 
 	/** Grants each schematic that WouldGrantSchematic accepts, and skips the others. */
 	UFUNCTION( BlueprintCallable, Category = "Schematic" )
-	void GiveAccessToSchematics( const TArray<TSubclassOf<UKRSchematic>>& schematicClasses, AKRCharacterPlayer* accessInstigator, bool blockTelemetry = false, bool bBypassAccessChecks = false );
+	void GiveAccessToSchematics( const TArray<TSubclassOf<UKRSchematic>>& schematicClasses, AKRCharacterPlayer* accessInstigator, bool blockTelemetry = false,
+		bool bBypassAccessChecks = false );
 	UFUNCTION( BlueprintCallable, Category = "Schematic" )
-	void GiveAccessToSchematic( TSubclassOf<UKRSchematic> schematicClass, AKRCharacterPlayer* accessInstigator, bool blockTelemetry = false, bool bBypassAccessChecks = false );
+	void GiveAccessToSchematic(
+		TSubclassOf<UKRSchematic> schematicClass, AKRCharacterPlayer* accessInstigator, bool blockTelemetry = false, bool bBypassAccessChecks = false );
 
 	/**
 	 * Returns whether a grant would succeed now. It fails, with a warning, for a schematic that is already owned or that is player-specific and lacks
@@ -139,7 +142,10 @@ public:
 	bool IsSchematicPaidOff( TSubclassOf<UKRSchematic> schematic ) const;
 	/** Returns the record of the payments, or null. */
 	const FSchematicCost* FindSchematicPayOff( TSubclassOf<UKRSchematic> schematic ) const;
-	FSchematicCost* FindSchematicPayOff( TSubclassOf<UKRSchematic> schematic ) { return const_cast<FSchematicCost*>( AsConst( *this ).FindSchematicPayOff( schematic ) ); }
+	FSchematicCost* FindSchematicPayOff( TSubclassOf<UKRSchematic> schematic )
+	{
+		return const_cast<FSchematicCost*>( AsConst( *this ).FindSchematicPayOff( schematic ) );
+	}
 	void RemoveSchematicPayOff( TSubclassOf<UKRSchematic> schematic );
 
 	// --- The active milestone and the ship ---

@@ -65,7 +65,10 @@ public:
 	bool ShouldSave_Implementation() const override { return true; }
 
 	UFUNCTION( BlueprintCallable, Category = "Statistics" )
-	void Stat_ConsumableConsumed( TSubclassOf<UKRConsumableDescriptor> consumable, int32 numConsumed = 1 ) { mConsumablesConsumedCount.FindOrAdd( consumable ) += numConsumed; }
+	void Stat_ConsumableConsumed( TSubclassOf<UKRConsumableDescriptor> consumable, int32 numConsumed = 1 )
+	{
+		mConsumablesConsumedCount.FindOrAdd( consumable ) += numConsumed;
+	}
 	void Stat_CreatureKilled( TSubclassOf<AKRCreature> creature, int32 numKilled = 1 ) { mCreaturesKilledCount.FindOrAdd( creature ) += numKilled; }
 	void Stat_ItemsManuallyCrafted( TSubclassOf<UKRItemDescriptor> item, AKRPlayerState* playerState, int32 numCrafted );
 	void Stat_ItemsPickedUp( TSubclassOf<UKRItemDescriptor> item, AKRPlayerState* playerState, int32 numPickedUp );
