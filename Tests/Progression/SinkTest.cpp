@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
+#include "Progression/KRResourceSinkSettings.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "ProgressionFixture.h"
 
@@ -73,4 +74,34 @@ TEST_F(FSinkTest, CouponsAreNeitherMadeNorLost)
 	EXPECT_TRUE(Shop->PurchaseResourceSinkSchematics(Wallet, { PlateBundle, Tape, PlateBundle }));
 	EXPECT_EQ(Wallet->GetNumItems(Coupon), 0);
 	EXPECT_EQ(Shop->GetShopInventory()->GetNumItems(TinPlate), 100);
+}
+
+TEST_F(FSinkTest, LevelsEndWithATableWhoseLastStepIsNotPositive)
+{
+	const TStrongObjectPtr<UDataTable> Table(UKRResourceSinkSettings::GetRewardLevelsDataTablePtr().LoadSynchronous());
+	int64& LastStep = Table->FindRow<FResourceSinkRewardLevelsData>(TEXT("Later"), TEXT("Test"))->RequiredPoints;
+	const TGuardValue<int64> NoStep(LastStep, 0);
+
+	FTestWorld& World = OpenGame();
+	for (int32 Index = 0; Index < 1000; ++Index)
+	{
+		PointsOf(World).AddPoints_ThreadSafe(TinPlate);
+	}
+	Advance(1.5);
+	EXPECT_EQ(PointsOf(World).GetNumCoupons(), 3);
+}
+
+TEST_F(FSinkTest, DismantlingReturnsPrintedCouponsExactlyOnce)
+{
+	FTestWorld& World = OpenGame();
+	AKRBuildableResourceSink* const Sink = SpawnSink(World);
+	PointsOf(World).AddResourceSinkCoupons(12, false, ECouponSource::CS_None);
+	Sink->ClaimCoupons(12);
+
+	TArray<FInventoryStack> Refund;
+	IKRDismantleInterface::Execute_GetDismantleRefund(Sink, Refund, false);
+	IKRDismantleInterface::Execute_Dismantle(Sink);
+	Advance(5.0);
+	EXPECT_FALSE(Refund.ContainsByPredicate([&](const FInventoryStack& Stack) { return Stack.Item.IsOf(Coupon); }));
+	EXPECT_EQ(PointsOf(World).GetNumCoupons(), 12);
 }

@@ -46,6 +46,21 @@ void AKRBuildableResourceSink::Destroyed()
 	Super::Destroyed();
 }
 
+void AKRBuildableResourceSink::Dismantle_Implementation()
+{
+	// Dismantling empties the inventories, so Destroyed would come too late.
+	ReturnUnclaimedCoupons();
+	Super::Dismantle_Implementation();
+}
+
+void AKRBuildableResourceSink::GetDismantleInventoryReturns( TArray<FInventoryStack>& out_returns ) const
+{
+	TArray<FInventoryStack> Returns;
+	Super::GetDismantleInventoryReturns( Returns );
+	Returns.RemoveAll( []( const FInventoryStack& stack ) { return stack.Item.ItemClass == UKRResourceSinkSettings::GetCouponClass(); } );
+	out_returns.Append( Returns );
+}
+
 void AKRBuildableResourceSink::Factory_Tick( float dt )
 {
 	// The actor tick cannot run this timer: it is switched off while no player is near.

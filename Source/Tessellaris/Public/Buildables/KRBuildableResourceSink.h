@@ -17,6 +17,9 @@ public:
 	void BeginPlay() override;
 	void Destroyed() override;
 	void Factory_Tick( float dt ) override;
+	void Dismantle_Implementation() override;
+	/** Leaves the printed coupons out: they go back to the world, not to the player. */
+	void GetDismantleInventoryReturns( TArray<FInventoryStack>& out_returns ) const override;
 	bool CanProduce_Implementation() const override { return mProducingTimer > 0.f; }
 
 	/** Prints as many of the world's coupons as are asked for and fit into the coupon inventory, and returns how many. Server only. */
