@@ -12,5 +12,6 @@ namespace KRGameplayEventTags
 	UE_DEFINE_GAMEPLAY_TAG( AlternativeRecipeUnlocked, "Stats.Gameplay.AlternativeRecipeUnlocked" )
 	UE_DEFINE_GAMEPLAY_TAG( SpeedTargetReachedForAchievement, "Stats.Gameplay.SpeedTargetReachedForAchievement" )
 	UE_DEFINE_GAMEPLAY_TAG( PickedUpBoomboxTape, "Stats.Gameplay.PickedUpBoomboxTape" )
+	UE_DEFINE_GAMEPLAY_TAG( FuseSuccessfullyReset, "Stats.Gameplay.FuseSuccessfullyReset" )
 	UE_DEFINE_GAMEPLAY_TAG( LoggedInToSecondaryBackend, "Online.User.LoggedInToSecondaryBackend" )
 }

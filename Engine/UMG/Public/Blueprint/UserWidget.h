@@ -5,6 +5,8 @@
 #include "UObject/Class.h"
 #include "UserWidget.generated.h"
 
+struct FGeometry;
+
 /** A piece of user interface that content designs. */
 UCLASS(Abstract, BlueprintType, Blueprintable)
 class UMG_API UUserWidget : public UWidget
@@ -15,6 +17,9 @@ public:
 	void AddToViewport(int32 ZOrder = 0) { bIsInViewport = true; }
 	bool IsInViewport() const { return bIsInViewport; }
 	virtual void RemoveFromParent() override { bIsInViewport = false; }
+
+	/** Called in every frame in which the widget is drawn. The shell draws nothing, so only tests call it. */
+	virtual void NativeTick(const FGeometry& MyGeometry, float InDeltaTime) {}
 
 private:
 	bool bIsInViewport = false;

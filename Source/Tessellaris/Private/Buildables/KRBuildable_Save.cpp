@@ -4,6 +4,8 @@
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Pipes/KRPipeConnectionComponent.h"
+#include "Power/KRCircuitConnectionComponent.h"
+#include "Power/KRCircuitSubsystem.h"
 #include "Save/KRCustomVersions.h"
 
 void AKRBuildable::Serialize( FArchive& ar )
@@ -58,6 +60,25 @@ void AKRBuildable::BlueprintCleanUpFaultyConnectionHookups()
 
 void AKRBuildable::PreSerializedToBlueprint() { BlueprintCleanUpFaultyConnectionHookups(); }
 
+/** Forms the circuits of a building whose wires were restored without them. */
+static void ReportWiresToCircuitSubsystem( const AKRBuildable& buildable )
+{
+	AKRCircuitSubsystem* const Circuits = AKRCircuitSubsystem::Get( buildable.GetWorld() );
+	if( !Circuits )
+	{
+		return;
+	}
+	for( UKRCircuitConnectionComponent* Connection : TInlineComponentArray<UKRCircuitConnectionComponent*>( &buildable ) )
+	{
+		TArray<UKRCircuitConnectionComponent*> Neighbours;
+		Connection->GetConnections( Neighbours );
+		for( UKRCircuitConnectionComponent* Neighbour : Neighbours )
+		{
+			Circuits->ConnectComponents( Connection, Neighbour );
+		}
+	}
+}
+
 void AKRBuildable::PostSerializedFromBlueprint( bool isBlueprintWorld )
 {
 	BlueprintCleanUpFaultyConnectionHookups();
@@ -72,5 +93,5 @@ void AKRBuildable::PostSerializedFromBlueprint( bool isBlueprintWorld )
 	{
 		PipePort->SetPipeNetworkID( INDEX_NONE );
 	}
-	// TODO(Power): ConnectComponents of the circuit subsystem for every circuit connection and each of its GetConnections, so that the circuits merge.
+	ReportWiresToCircuitSubsystem( *this );
 }

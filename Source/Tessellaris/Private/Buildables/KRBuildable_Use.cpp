@@ -3,6 +3,8 @@
 #include "Character/KRCharacterPlayer.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
+#include "Power/KRPowerCircuit.h"
+#include "Power/KRPowerConnectionComponent.h"
 #include "Rendering/KROutlineComponent.h"
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
@@ -138,14 +140,44 @@ void AKRBuildable::UnregisterInteractingPlayer_Implementation( AKRCharacterPlaye
 	}
 }
 
+/** Calls a member function with the player on the circuit of every power connection that has one. */
+static void TellPowerCircuitsOfPlayer( const AKRBuildable* buildable, void ( UKRCircuit::*function )( AKRCharacterPlayer* ), AKRCharacterPlayer* player )
+{
+	for( const UKRPowerConnectionComponent* Connection : TInlineComponentArray<UKRPowerConnectionComponent*>( buildable ) )
+	{
+		if( UKRCircuit* const Circuit = Connection->GetPowerCircuit() )
+		{
+			( Circuit->*function )( player );
+		}
+	}
+}
+
 void AKRBuildable::RegisterInteractingPlayerWithCircuit( AKRCharacterPlayer* player )
 {
-	// TODO(Power): with mInteractionRegisterPlayerWithCircuit, call RegisterInteractingPlayer on the power circuit of every power connection.
+	if( mInteractionRegisterPlayerWithCircuit )
+	{
+		TellPowerCircuitsOfPlayer( this, &UKRCircuit::RegisterInteractingPlayer, player );
+	}
 }
 
 void AKRBuildable::UnregisterInteractingPlayerWithCircuit( AKRCharacterPlayer* player )
 {
-	// TODO(Power): with mInteractionRegisterPlayerWithCircuit, call UnregisterInteractingPlayer on the power circuit of every power connection.
+	if( mInteractionRegisterPlayerWithCircuit )
+	{
+		TellPowerCircuitsOfPlayer( this, &UKRCircuit::UnregisterInteractingPlayer, player );
+	}
+}
+
+void AKRBuildable::MoveInteractingPlayersFromCircuit( UKRCircuit* formerCircuit )
+{
+	for( AKRCharacterPlayer* Player : mInteractingPlayers )
+	{
+		if( formerCircuit && mInteractionRegisterPlayerWithCircuit )
+		{
+			formerCircuit->UnregisterInteractingPlayer( Player );
+		}
+		RegisterInteractingPlayerWithCircuit( Player );
+	}
 }
 
 void AKRBuildable::CloseAllInteractUIsWithBuildable() const

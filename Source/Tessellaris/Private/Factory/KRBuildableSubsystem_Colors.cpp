@@ -99,7 +99,10 @@ FLinearColor AKRBuildableSubsystem::GetBuildableLightColorSlot( int32 index ) co
 void AKRBuildableSubsystem::BuildableLightColorSlotsUpdated( const TArray<FLinearColor>& colorSlots )
 {
 	mBuildableLightColorSlots = colorSlots;
-	// TODO(Power): call OnLightColorSlotsUpdated on every light source in mLightSources.
+	for( AKRBuildableLightSource* LightSource : mLightSources )
+	{
+		LightSource->OnLightColorSlotsUpdated( mBuildableLightColorSlots );
+	}
 	mOnBuildableLightColorSlotsUpdated.Broadcast();
 }
 

@@ -1,8 +1,10 @@
 #include "Power/KRCircuitConnectionComponent.h"
 
 #include "Buildables/KRBuildableWire.h"
+#include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Power/KRCircuit.h"
+#include "Power/KRCircuitSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCircuitConnectionComponent )
 
@@ -20,6 +22,37 @@ void UKRCircuitConnectionComponent::GetLifetimeReplicatedProps( TArray<FLifetime
 	DOREPLIFETIME( UKRCircuitConnectionComponent, mNumWiresConnected );
 }
 
+void UKRCircuitConnectionComponent::OnComponentDestroyed( bool isDestroyingHierarchy )
+{
+	const int32 NumMissing = mHiddenConnections.Remove( nullptr );
+	UE_CLOG( NumMissing > 0, LogCircuit, Warning, TEXT( "%s::OnComponentDestroyed, %i nulled hidden connections removed." ), *GetDebugName(), NumMissing );
+	ClearHiddenConnections();
+
+	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
+	{
+		Subsystem->RemoveComponent( this );
+	}
+	else
+	{
+		UE_LOG( LogCircuit, Verbose, TEXT( "%s::OnComponentDestroyed, No subsystem found, nothing to clean up." ), *GetDebugName() );
+	}
+	Super::OnComponentDestroyed( isDestroyingHierarchy );
+}
+
+void UKRCircuitConnectionComponent::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	const int32 NumMissingWires = mWires.Remove( nullptr );
+	UE_CLOG( NumMissingWires > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mWires during load" ), NumMissingWires );
+	const int32 NumMissingPartners = mHiddenConnections.Remove( nullptr );
+	UE_CLOG( NumMissingPartners > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mHiddenConnections during load" ), NumMissingPartners );
+	mNumWiresConnected = static_cast<uint8>( mWires.Num() );
+}
+
+FString UKRCircuitConnectionComponent::GetDebugName() const
+{
+	return FString::Printf( TEXT( "%s::%s" ), GetOwner() ? *GetOwner()->GetName() : TEXT( "None" ), *GetName() );
+}
+
 void UKRCircuitConnectionComponent::SetCircuitID( int32 circuitID )
 {
 	if( OwnerHasAuthority() )
@@ -34,4 +67,88 @@ void UKRCircuitConnectionComponent::OnRep_CircuitIDChanged()
 {
 	OnCircuitIDChanged();
 	ReceiveOnCircuitIDChanged();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Wires
+
+void UKRCircuitConnectionComponent::AddConnection( AKRBuildableWire* wire )
+{
+	check( wire );
+	mWires.AddUnique( wire );
+	OnWiresChanged();
+}
+
+void UKRCircuitConnectionComponent::RemoveConnection( AKRBuildableWire* wire )
+{
+	check( wire );
+	mWires.Remove( wire );
+	OnWiresChanged();
+}
+
+void UKRCircuitConnectionComponent::OnWiresChanged()
+{
+	mNumWiresConnected = static_cast<uint8>( mWires.Num() );
+	OnConnectionChanged.Broadcast( this );
+	FlushOwnerNetDormancy();
+}
+
+void UKRCircuitConnectionComponent::GetConnections( TArray<UKRCircuitConnectionComponent*>& out_connections ) const
+{
+	for( const AKRBuildableWire* Wire : mWires )
+	{
+		if( UKRCircuitConnectionComponent* const Opposite = IsValid( Wire ) ? Wire->GetOppositeConnection( this ) : nullptr )
+		{
+			out_connections.Add( Opposite );
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Hidden connections
+
+void UKRCircuitConnectionComponent::AddHiddenConnection( UKRCircuitConnectionComponent* other )
+{
+	check( other );
+	if( other == this )
+	{
+		UE_LOG( LogCircuit, Warning, TEXT( "%s::AddHiddenConnection, Tried to connect to self." ), *GetDebugName() );
+		return;
+	}
+	mHiddenConnections.AddUnique( other );
+	other->mHiddenConnections.AddUnique( this );
+
+	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
+	{
+		Subsystem->ConnectComponents( this, other );
+	}
+	else
+	{
+		UE_LOG( LogCircuit, Warning, TEXT( "%s::AddHiddenConnection, No subsystem found." ), *GetDebugName() );
+	}
+}
+
+void UKRCircuitConnectionComponent::RemoveHiddenConnection( UKRCircuitConnectionComponent* other )
+{
+	check( other );
+	mHiddenConnections.Remove( other );
+	other->mHiddenConnections.Remove( this );
+
+	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
+	{
+		Subsystem->DisconnectComponents( this, other );
+	}
+	else
+	{
+		UE_LOG( LogCircuit, Verbose, TEXT( "%s::RemoveHiddenConnection, No subsystem found." ), *GetDebugName() );
+	}
+}
+
+void UKRCircuitConnectionComponent::ClearHiddenConnections()
+{
+	mHiddenConnections.Remove( nullptr );
+	while( !mHiddenConnections.IsEmpty() )
+	{
+		RemoveHiddenConnection( mHiddenConnections.Last() );
+	}
 }

@@ -1,5 +1,6 @@
 #include "Power/KRPowerConnectionComponent.h"
 
+#include "Buildables/KRBuildable.h"
 #include "KRLogCategories.h"
 #include "Power/KRPowerCircuit.h"
 #include "Power/KRPowerInfoComponent.h"
@@ -52,16 +53,14 @@ void UKRPowerConnectionComponent::OnCircuitIDChanged()
 		mPowerInfo->SetCircuitID( GetCircuitID() );
 	}
 
-	// A connection that has left its circuit must not follow that circuit's power any longer.
-	if( UKRPowerCircuit* const FormerCircuit = UKRPowerCircuit::Find( this, mBoundCircuitID ) )
-	{
-		FormerCircuit->mOnHasPowerChanged.RemoveAll( this );
-	}
-	UKRPowerCircuit* const Circuit = GetPowerCircuit();
+	const UKRPowerCircuit* const Circuit = GetPowerCircuit();
+	const int32 FormerCircuitID = mBoundCircuitID;
 	mBoundCircuitID = Circuit ? GetCircuitID() : INDEX_NONE;
-	if( Circuit )
+
+	AKRBuildable* const Building = Cast<AKRBuildable>( GetOwner() );
+	if( Building && !Building->GetInteractingPlayers().IsEmpty() )
 	{
-		Circuit->mOnHasPowerChanged.AddUObject( this, &UKRPowerConnectionComponent::OnCircuitHasPowerChanged );
+		Building->MoveInteractingPlayersFromCircuit( UKRPowerCircuit::Find( this, FormerCircuitID ) );
 	}
 	SetHasPower( Circuit && Circuit->HasPower() );
 }

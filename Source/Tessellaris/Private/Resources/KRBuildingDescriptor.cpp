@@ -61,7 +61,7 @@ float UKRBuildingDescriptor::GetPowerConsumption( TSubclassOf<UKRBuildingDescrip
 		return Factory->GetDefaultProducingPowerConsumption();
 	}
 	const AKRBuildableLightSource* const Light = Cast<AKRBuildableLightSource>( Building );
-	return Light ? Light->mPowerConsumption : 0.f;
+	return Light ? Light->GetDefaultPowerConsumption() : 0.f;
 }
 
 bool UKRBuildingDescriptor::HasVariablePowerConsumption( TSubclassOf<UKRBuildingDescriptor> inClass )

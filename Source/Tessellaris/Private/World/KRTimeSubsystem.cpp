@@ -35,3 +35,12 @@ void AKRTimeOfDaySubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRTimeOfDaySubsystem, mNumberOfPassedDays );
 }
+
+void AKRTimeOfDaySubsystem::UpdateDayState( bool isDay )
+{
+	if( mIsDayCached != isDay )
+	{
+		mIsDayCached = isDay;
+		mOnDayStateDelegate.Broadcast( isDay );
+	}
+}

@@ -27,6 +27,7 @@ class AKRPlayerController;
 class FDebugDisplayInfo;
 class UCanvas;
 class UKRBuildableSparseDataObject;
+class UKRCircuit;
 class UKRCircuitConnectionComponent;
 class UKRFactoryConnectionComponent;
 class UKRInteractWidget;
@@ -168,6 +169,8 @@ public:
 
 	/** Returns the players who have the building's screen open. Server only. */
 	const TArray<TObjectPtr<AKRCharacterPlayer>>& GetInteractingPlayers() const { return mInteractingPlayers; }
+	/** Lets the interacting players follow a power connection that has left formerCircuit, which may be null, to the circuit that it is on now. */
+	void MoveInteractingPlayersFromCircuit( UKRCircuit* formerCircuit );
 
 	UFUNCTION( BlueprintPure, Category = "Buildable|Use" )
 	TSubclassOf<UKRInteractWidget> GetInteractWidgetClass() const { return mInteractWidgetClass; }

@@ -19,8 +19,17 @@ public:
 	UKRCircuitConnectionComponent();
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	/** Releases the hidden partners and leaves the circuit. Wires detach themselves when they are destroyed. */
+	void OnComponentDestroyed( bool isDestroyingHierarchy ) override;
+	/** Drops the wires and hidden partners that did not load. */
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 
-	// TODO(Power): adding and removing wires and hidden connections, their queries, the repair after a load, and leaving the circuit when destroyed.
+	/** Returns "Owner::Component", for the log. */
+	FString GetDebugName() const;
+
+	// The circuit
+
+	TSubclassOf<UKRCircuit> GetCircuitType() const { return mCircuitType; }
 
 	/** Returns the ID of the circuit that the connection belongs to, or -1. */
 	UFUNCTION( BlueprintPure, Category = "Circuit" )
@@ -32,15 +41,50 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Circuit" )
 	int32 IsConnected() const { return mCircuitID != INDEX_NONE; }
 
-	UFUNCTION( BlueprintPure, Category = "Circuit" )
-	bool IsHidden() const { return mIsHiddenConnection; }
+	// Wires
+
+	/** Lists a wire, which must not be null. Called by the wire, which also tells the circuit subsystem. */
+	void AddConnection( AKRBuildableWire* wire );
+	void RemoveConnection( AKRBuildableWire* wire );
+
+	/** Appends the connections at the other ends of the wires. Hidden partners are not included. */
+	void GetConnections( TArray<UKRCircuitConnectionComponent*>& out_connections ) const;
 
 	/** Returns the number of wires that end here. */
 	UFUNCTION( BlueprintPure, Category = "Circuit" )
 	int32 GetNumConnections() const { return mNumWiresConnected; }
 	UFUNCTION( BlueprintPure, Category = "Circuit" )
 	int32 GetMaxNumConnections() const { return mMaxNumConnectionLinks; }
+	/** Returns how many more wires may end here; negative if there are too many. */
+	UFUNCTION( BlueprintPure, Category = "Circuit" )
+	int32 GetNumFreeConnections() const { return mMaxNumConnectionLinks - GetNumConnections(); }
 	const TArray<TObjectPtr<AKRBuildableWire>>& GetWires() const { return mWires; }
+
+	UFUNCTION( BlueprintPure, Category = "Circuit" )
+	float GetConnectionDistanceBias() const { return mConnectionDistanceBias; }
+	UFUNCTION( BlueprintPure, Category = "Circuit" )
+	const TArray<FVector>& GetWireConnectionLocations() const { return mWireConnectionLocations; }
+
+	// Hidden connections, which only the server knows
+
+	/** Joins this connection and another one, which must not be null, without a wire. */
+	UFUNCTION( BlueprintCallable, Category = "Circuit" )
+	void AddHiddenConnection( UKRCircuitConnectionComponent* other );
+	UFUNCTION( BlueprintCallable, Category = "Circuit" )
+	void RemoveHiddenConnection( UKRCircuitConnectionComponent* other );
+	void ClearHiddenConnections();
+
+	UFUNCTION( BlueprintCallable, Category = "Circuit" )
+	bool HasHiddenConnection( UKRCircuitConnectionComponent* other ) const { return mHiddenConnections.Contains( other ); }
+	UFUNCTION( BlueprintPure, Category = "Circuit" )
+	int32 GetNumHiddenConnections() const { return mHiddenConnections.Num(); }
+	const TArray<TObjectPtr<UKRCircuitConnectionComponent>>& GetHiddenConnections() const { return mHiddenConnections; }
+
+	UFUNCTION( BlueprintPure, Category = "Circuit" )
+	bool IsHidden() const { return mIsHiddenConnection; }
+
+	/** Returns the number of wires and hidden connections together. */
+	int32 GetNumLinks() const { return mWires.Num() + mHiddenConnections.Num(); }
 
 	/** Broadcast after a wire was added or removed. */
 	FOnCircuitConnectionChanged OnConnectionChanged;
@@ -58,6 +102,8 @@ protected:
 private:
 	UFUNCTION()
 	void OnRep_CircuitIDChanged();
+
+	void OnWiresChanged();
 
 	/** How many wires the placement tools let end here. */
 	UPROPERTY( EditDefaultsOnly, Category = "Circuit" )

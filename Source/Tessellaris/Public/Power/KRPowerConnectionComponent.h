@@ -43,6 +43,8 @@ public:
 	bool HasPower() const { return mHasPower; }
 	/** Stores whether the circuit has power, and broadcasts mOnHasPowerChanged if that is a change. */
 	void SetHasPower( bool hasPower );
+	/** Called by the circuit on each of its members when it gains or loses power. */
+	void OnCircuitHasPowerChanged( bool hasPower ) { SetHasPower( hasPower ); }
 
 	FOnConnectionHasPowerChanged mOnHasPowerChanged;
 
@@ -50,8 +52,6 @@ protected:
 	void OnCircuitIDChanged() override;
 
 private:
-	void OnCircuitHasPowerChanged( bool hasPower ) { SetHasPower( hasPower ); }
-
 	UPROPERTY()
 	TObjectPtr<UKRPowerInfoComponent> mPowerInfo;
 
@@ -61,6 +61,6 @@ private:
 	UPROPERTY()
 	bool mHasPower = false;
 
-	/** The circuit to whose mOnHasPowerChanged this connection is bound. */
+	/** The power circuit that the connection follows. While the circuit ID changes, this is still the former one. */
 	int32 mBoundCircuitID = INDEX_NONE;
 };

@@ -4,6 +4,8 @@
 #include "Save/KRSaveInterface.h"
 #include "KRTimeSubsystem.generated.h"
 
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FDayStateDelegate, bool, isDayTime );
+
 /** Keeps the world's time of day. */
 UCLASS()
 class TESSELLARIS_API AKRTimeOfDaySubsystem : public AKRSubsystem, public IKRSaveInterface
@@ -28,7 +30,21 @@ public:
 	/** Replicates the time to the clients now instead of at the next regular update. */
 	void ForceReplicateTimeToClients() { ForceNetUpdate(); }
 
+	// TODO(World): the clock, from which IsDay answers and which calls UpdateDayState in every tick. Until then it is night unless a caller says otherwise.
+	UFUNCTION( BlueprintPure, Category = "Time" )
+	bool IsDay() const { return mIsDayCached; }
+
+	/** Stores whether it is day, and broadcasts mOnDayStateDelegate if that is a change. */
+	void UpdateDayState( bool isDay );
+
+	/** Broadcast when day turns into night or back. */
+	UPROPERTY( BlueprintAssignable, Category = "Time" )
+	FDayStateDelegate mOnDayStateDelegate;
+
 private:
+	/** The day state that was last broadcast. */
+	bool mIsDayCached = false;
+
 	/** In-game seconds since midnight. */
 	UPROPERTY( SaveGame )
 	float mDaySeconds = 0.f;

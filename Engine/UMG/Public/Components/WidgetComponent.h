@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Blueprint/UserWidget.h"
+#include "Components/MeshComponent.h"
+#include "WidgetComponent.generated.h"
+
+/** Shows a widget at a place in the world. A shell: it keeps the widget for a test to read. */
+UCLASS(Blueprintable, ClassGroup=UserInterface, meta=(BlueprintSpawnableComponent))
+class UMG_API UWidgetComponent : public UMeshComponent
+{
+	GENERATED_BODY()
+
+public:
+	virtual void SetWidget(UUserWidget* InWidget) { Widget = InWidget; }
+	virtual UUserWidget* GetWidget() const { return Widget; }
+
+private:
+	UPROPERTY(Transient)
+	TObjectPtr<UUserWidget> Widget;
+};

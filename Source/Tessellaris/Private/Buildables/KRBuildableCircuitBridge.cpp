@@ -1,0 +1,83 @@
+#include "Buildables/KRBuildableCircuitBridge.h"
+
+#include "Net/UnrealNetwork.h"
+#include "Power/KRCircuit.h"
+#include "Power/KRCircuitConnectionComponent.h"
+#include "Power/KRCircuitGroup.h"
+#include "Power/KRCircuitSubsystem.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableCircuitBridge )
+
+void AKRBuildableCircuitBridge::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRBuildableCircuitBridge, mIsBridgeConnected );
+}
+
+void AKRBuildableCircuitBridge::BeginPlay()
+{
+	Super::BeginPlay();
+	mConnections.Append( TInlineComponentArray<UKRCircuitConnectionComponent*>( this ) );
+	check( mConnections.Num() == 2 );
+
+	if( HasAuthority() )
+	{
+		if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
+		{
+			Subsystem->AddCircuitBridge( this );
+		}
+		CalculateBridgeConnected();
+	}
+}
+
+void AKRBuildableCircuitBridge::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
+	{
+		Subsystem->RemoveCircuitBridge( this );
+	}
+}
+
+int32 AKRBuildableCircuitBridge::GetCircuitID0() const { return GetConnection0()->GetCircuitID(); }
+
+int32 AKRBuildableCircuitBridge::GetCircuitID1() const { return GetConnection1()->GetCircuitID(); }
+
+bool AKRBuildableCircuitBridge::CalculateBridgeConnected()
+{
+	check( mConnections.Num() == 2 );
+	const bool IsConnected = GetCircuitID0() != INDEX_NONE && GetCircuitID1() != INDEX_NONE;
+	if( mIsBridgeConnected != IsConnected )
+	{
+		mIsBridgeConnected = IsConnected;
+		MarkCircuitBridgesModified();
+		FlushNetDormancy();
+		OnRep_IsBridgeConnected();
+	}
+	return IsConnected;
+}
+
+void AKRBuildableCircuitBridge::MarkCircuitBridgesModified() const
+{
+	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
+	{
+		Subsystem->SetCircuitBridgesModified();
+	}
+}
+
+void AKRBuildableCircuitBridge::OnCircuitGroupCreated()
+{
+	const AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() );
+	if( Subsystem && IsBridgeConnected() && IsBridgeActive() )
+	{
+		const UKRCircuit* const FirstCircuit = Subsystem->FindCircuit( GetCircuitID0() );
+		const UKRCircuit* const SecondCircuit = Subsystem->FindCircuit( GetCircuitID1() );
+		check( FirstCircuit && SecondCircuit );
+		check( FirstCircuit->GetCircuitGroupIndex() == SecondCircuit->GetCircuitGroupIndex() );
+
+		UKRCircuitGroup* const CircuitGroup = Subsystem->FindCircuitGroup( FirstCircuit->GetCircuitGroupIndex() );
+		check( CircuitGroup );
+		CircuitGroup->VisitCircuitBridge( this );
+	}
+	mOnCircuitsChanged.Broadcast();
+}

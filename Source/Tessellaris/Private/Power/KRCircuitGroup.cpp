@@ -1,0 +1,3 @@
+#include "Power/KRCircuitGroup.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCircuitGroup )

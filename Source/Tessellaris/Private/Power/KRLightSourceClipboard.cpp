@@ -1,0 +1,47 @@
+#include "Power/KRLightSourceClipboard.h"
+
+#include "Buildables/KRBuildableLightSource.h"
+#include "Buildables/KRBuildableLightsControlPanel.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Kismet/GameplayStatics.h"
+#include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerController.h"
+#include "UObject/Package.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLightSourceClipboard )
+
+UKRLightSourceClipboardSettings* UKRLightSourceClipboardSettings::Create( const FLightSourceControlData& data )
+{
+	UKRLightSourceClipboardSettings* const Settings = NewObject<UKRLightSourceClipboardSettings>( GetTransientPackage() );
+	Settings->mLightSourceControlData = data;
+	return Settings;
+}
+
+UKRLightSourceClipboardRCO* UKRLightSourceClipboardRCO::FindForLocalPlayer( const UObject* worldContext )
+{
+	const AKRPlayerController* const Controller = Cast<AKRPlayerController>( UGameplayStatics::GetPlayerController( worldContext, 0 ) );
+	const bool HasCharacter = Controller && Cast<AKRCharacterPlayer>( Controller->GetPawn() );
+	return HasCharacter ? Controller->GetRemoteCallObjectOfClass<UKRLightSourceClipboardRCO>() : nullptr;
+}
+
+void UKRLightSourceClipboardRCO::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( UKRLightSourceClipboardRCO, mForceNetField_UKRLightSourceClipboardRCO );
+}
+
+void UKRLightSourceClipboardRCO::Server_PasteSettingsBuildableLight_Implementation( AKRBuildableLightSource* lightSource, FLightSourceControlData data )
+{
+	if( lightSource )
+	{
+		lightSource->SetLightControlData( data );
+	}
+}
+
+void UKRLightSourceClipboardRCO::Server_PasteSettingsControlPanel_Implementation( AKRBuildableLightsControlPanel* controlPanel, FLightSourceControlData data )
+{
+	if( controlPanel )
+	{
+		controlPanel->SetLightDataOnControlledLights( data );
+	}
+}

@@ -1,0 +1,3 @@
+#include "Power/KRLightSourceControlData.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLightSourceControlData )

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "UObject/Object.h"
+#include "KRCircuitGroup.generated.h"
+
+class AKRBuildableCircuitBridge;
+class FDebugDisplayInfo;
+class UCanvas;
+class UKRCircuit;
+
+/** The circuits that active bridges join, simulated as one. A group exists on the server only, and only until the subsystem next rebuilds the groups. */
+UCLASS( Abstract )
+class TESSELLARIS_API UKRCircuitGroup : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	/** Adds a circuit to the group. */
+	virtual void PushCircuit( UKRCircuit* circuit ) {}
+	/** Forgets the circuits. Called on every old group before the groups are rebuilt. */
+	virtual void ResetCircuitGroup() {}
+
+	/** Runs before any group ticks. Returns true if it changed which circuits are bridged; all groups are then rebuilt and pre-ticked again. */
+	virtual bool PreTickCircuitGroup( float deltaTime ) { return false; }
+	/** Simulates one frame. */
+	virtual void TickCircuitGroup( float deltaTime ) {}
+
+	/** Called by every active, connected bridge of the group after the groups were rebuilt. */
+	virtual void VisitCircuitBridge( AKRBuildableCircuitBridge* circuitBridge ) {}
+
+	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos, float indent ) {}
+};
