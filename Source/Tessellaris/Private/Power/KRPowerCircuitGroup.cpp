@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildablePriorityPowerSwitch.h"
 #include "Engine/Canvas.h"
+#include "HAL/PlatformMisc.h"
 #include "Power/KRBatteryInfo.h"
 #include "Power/KRCircuitSubsystem.h"
 #include "Power/KRPowerCircuit.h"
@@ -52,6 +53,20 @@ bool UKRPowerCircuitGroup::PreTickCircuitGroup( float deltaTime )
 	return mConsumption > ( mProductionCapacity + BatteryPower ) * PowerOverloadTolerance && TryTurnOffPrioritySwitch();
 }
 
+/** Starts to load the infos, which lie scattered in memory, so that the pass that follows does not wait for them one by one. */
+static void PrefetchPowerInfos( const TArray<TObjectPtr<UKRPowerInfoComponent>>& infos )
+{
+	constexpr int32 CacheLineSize = 64;
+	constexpr int32 InfoSize = sizeof( UKRPowerInfoComponent );
+	for( const UKRPowerInfoComponent* Info : infos )
+	{
+		// The object's flags lie at its start, and the figures at its end.
+		FPlatformMisc::Prefetch( Info );
+		FPlatformMisc::Prefetch( Info, InfoSize - CacheLineSize );
+		FPlatformMisc::Prefetch( Info, InfoSize - 1 );
+	}
+}
+
 void UKRPowerCircuitGroup::SumUpCircuits()
 {
 	mConsumption = mMaximumConsumption = mBoostFactor = 0.f;
@@ -64,6 +79,7 @@ void UKRPowerCircuitGroup::SumUpCircuits()
 
 	for( const UKRPowerCircuit* Circuit : mCircuits )
 	{
+		PrefetchPowerInfos( Circuit->mPowerInfos );
 		for( const UKRPowerInfoComponent* Info : Circuit->mPowerInfos )
 		{
 			if( !IsValid( Info ) )
@@ -211,6 +227,7 @@ void UKRPowerCircuitGroup::PublishResults( const FProduction& production, bool h
 	const float BoostPerFactor = mBoostFactor > 0.f ? production.Boost / mBoostFactor : 0.f;
 	for( UKRPowerCircuit* Circuit : mCircuits )
 	{
+		PrefetchPowerInfos( Circuit->mPowerInfos );
 		for( UKRPowerInfoComponent* Info : Circuit->mPowerInfos )
 		{
 			if( !IsValid( Info ) )
