@@ -3,6 +3,7 @@
 #include "AkComponent.h"
 #include "AkGameplayStatics.h"
 #include "Buildables/KRBuildableSparseDataObject.h"
+#include "Buildables/KRDecorationTemplate.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/StaticMeshSocket.h"
@@ -33,7 +34,7 @@ void AKRBuildableFactory::OnHasPowerChanged_Native( bool newHasPower )
 	{
 		OnHasPowerChanged( newHasPower );
 	}
-	// TODO(Factory): ApplyHasPowerCustomData, which hands GetEmissivePower to the meshes.
+	ApplyHasPowerCustomData();
 }
 
 void AKRBuildableFactory::OnIsProducingChanged_Native( bool newIsProducing )
@@ -127,14 +128,20 @@ void AKRBuildableFactory::GainedSignificance_Implementation()
 		return; // The end of the build effect calls this function again.
 	}
 	UpdateAlienOverclockingEffects();
-	// TODO(Factory): with a decorator class, create its significant components for the first local player, and on a client ask the server for them.
+	if( IsValid( mDecoratorClass.Get() ) )
+	{
+		AcquireDecoratorForLocalPlayer();
+	}
 }
 
 void AKRBuildableFactory::LostSignificance_Implementation()
 {
 	mIsSignificant = false;
 	UpdateAlienOverclockingEffects();
-	// TODO(Factory): with a decorator class, remove its significant components for the first local player, and on a client tell the server.
+	if( IsValid( mDecoratorClass.Get() ) )
+	{
+		ReleaseDecoratorForLocalPlayer();
+	}
 }
 
 void AKRBuildableFactory::OnBuildEffectFinished()

@@ -177,12 +177,22 @@ void AKRBuildableFactory::AdoptPendingPotential()
 bool AKRBuildableFactory::Factory_GrabOfferedItems( UKRFactoryConnectionComponent& input, TSubclassOf<UKRItemDescriptor> type,
 	TFunctionRef<bool( const FInventoryItem& )> hasRoom, TFunctionRef<void( const FInventoryStack& )> store )
 {
-	const bool IsOffering = input.IsConnected() && input.Factory_PeekOutput( mOfferedItems, type );
+	if( !input.IsConnected() || !input.Factory_PeekOutput( mOfferedItems, type ) )
+	{
+		mOfferedItems.Reset();
+		return false;
+	}
+	bool IsOffering = false;
 	for( const FInventoryItem& Offered : mOfferedItems )
 	{
+		if( type && !Offered.IsOf( type ) )
+		{
+			break; // Some sources offer their item whatever type is asked for.
+		}
+		IsOffering = true;
 		FInventoryItem Grabbed;
 		float OffsetBeyond = 0.f;
-		if( !IsOffering || !hasRoom( Offered ) || !input.Factory_GrabOutput( Grabbed, OffsetBeyond, Offered.ItemClass ) )
+		if( !hasRoom( Offered ) || !input.Factory_GrabOutput( Grabbed, OffsetBeyond, Offered.ItemClass ) )
 		{
 			break;
 		}

@@ -1,6 +1,7 @@
 #include "Progression/KRResearchManager.h"
 
 #include "KRGameState.h"
+#include "Progression/KRSchematic.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRResearchManager)
 

@@ -1,0 +1,58 @@
+#include "Buildables/KRBuildableResearchStation.h"
+
+#include "KRBlueprintFunctionLibrary.h"
+#include "Progression/KRSchematic.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableResearchStation )
+
+void AKRBuildableResearchStation::BeginPlay()
+{
+	Super::BeginPlay();
+
+	if( AKRResearchManager* const Research = AKRResearchManager::Get( GetWorld() ) )
+	{
+		Research->ResearchStateChangedDelegate.AddDynamic( this, &AKRBuildableResearchStation::OnResearchStateChanged );
+		Research->ResearchResultsClaimedDelegate.AddDynamic( this, &AKRBuildableResearchStation::OnResearchClaimed );
+		// TODO(Progression): call ResearchStateChanged with ERS_Researching if the manager has ongoing research, else with ERS_NotResearching.
+	}
+	UKRBlueprintFunctionLibrary::AddGainSignificanceObjectToSignificanceManager( this, this, mSignificanceRange );
+}
+
+void AKRBuildableResearchStation::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	UKRBlueprintFunctionLibrary::RemoveGainSignificanceObjectFromSignificanceManager( this, this );
+	if( AKRResearchManager* const Research = AKRResearchManager::Get( GetWorld() ) )
+	{
+		Research->ResearchStateChangedDelegate.RemoveAll( this );
+		Research->ResearchResultsClaimedDelegate.RemoveAll( this );
+	}
+	Super::EndPlay( endPlayReason );
+}
+
+void AKRBuildableResearchStation::GainedSignificance_Implementation()
+{
+	mIsSignificant = true;
+	AcquireDecoratorForLocalPlayer();
+}
+
+void AKRBuildableResearchStation::LostSignificance_Implementation()
+{
+	mIsSignificant = false;
+	ReleaseDecoratorForLocalPlayer();
+}
+
+void AKRBuildableResearchStation::GainedSignificance_Native()
+{
+	if( !mIsSignificant )
+	{
+		Execute_GainedSignificance( this );
+	}
+}
+
+void AKRBuildableResearchStation::LostSignificance_Native()
+{
+	if( mIsSignificant )
+	{
+		Execute_LostSignificance( this );
+	}
+}
