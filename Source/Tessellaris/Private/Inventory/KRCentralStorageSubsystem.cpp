@@ -1,5 +1,6 @@
 #include "Inventory/KRCentralStorageSubsystem.h"
 
+#include "Buildables/KRCentralStorageContainer.h"
 #include "DisplayDebugHelpers.h"
 #include "Engine/Canvas.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -43,6 +44,21 @@ void AKRCentralStorageSubsystem::PostLoadGame_Implementation( int32 saveVersion,
 {
 	const int32 NumRemoved = mStoredItems.RemoveAll( []( const FItemAmount& entry ) { return !entry.ItemClass; } );
 	UE_CLOG( NumRemoved > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mStoredItems during load" ), NumRemoved );
+}
+
+void AKRCentralStorageSubsystem::AddCentralStorage( AKRCentralStorageContainer* container )
+{
+	if( container )
+	{
+		mCentralStorages.AddUnique( container );
+		CentralStorageAddedOrRemoved.Broadcast();
+	}
+}
+
+void AKRCentralStorageSubsystem::RemoveCentralStorage( AKRCentralStorageContainer* container )
+{
+	mCentralStorages.Remove( container );
+	CentralStorageAddedOrRemoved.Broadcast();
 }
 
 int32 AKRCentralStorageSubsystem::FindEntry( TSubclassOf<UKRItemDescriptor> itemClass ) const

@@ -5,6 +5,7 @@
 #include "Save/KRSaveInterface.h"
 #include "KRCentralStorageSubsystem.generated.h"
 
+class AKRCentralStorageContainer;
 class FDebugDisplayInfo;
 class UCanvas;
 class UKRInventoryComponent;
@@ -36,6 +37,15 @@ public:
 
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	bool ShouldSave_Implementation() const override { return true; }
+
+	// --- Containers. They register while they are in play; the store works without them. ---
+
+	void AddCentralStorage( AKRCentralStorageContainer* container );
+	void RemoveCentralStorage( AKRCentralStorageContainer* container );
+	UFUNCTION( BlueprintPure, Category = "Central Storage" )
+	TArray<AKRCentralStorageContainer*> GetCentralStorageContainers() const { return mCentralStorages; }
+	UFUNCTION( BlueprintPure, Category = "Central Storage" )
+	bool IsCentralStorageBuilt() const { return !mCentralStorages.IsEmpty(); }
 
 	// --- Items ---
 
@@ -107,6 +117,9 @@ private:
 
 	/** Returns the index of the class's entry in mStoredItems, or -1. */
 	int32 FindEntry( TSubclassOf<UKRItemDescriptor> itemClass ) const;
+
+	UPROPERTY( Transient )
+	TArray<AKRCentralStorageContainer*> mCentralStorages;
 
 	/** One entry for each item class that was ever uploaded. */
 	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_StorageUpdated )
