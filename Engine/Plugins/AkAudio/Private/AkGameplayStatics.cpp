@@ -62,3 +62,12 @@ UAkComponent* UAkGameplayStatics::SpawnAkComponentAtLocation(
 	}
 	return Component;
 }
+
+void UAkGameplayStatics::StopAndDestroyComponent(UAkComponent* Component)
+{
+	if (IsValid(Component))
+	{
+		Component->Stop();
+		Component->DestroyComponent();
+	}
+}

@@ -22,6 +22,9 @@ public:
 	/** Spawns a sound component that belongs to the world settings, and posts the event on it if AutoPost is set. Returns null without a world. */
 	static UAkComponent* SpawnAkComponentAtLocation(UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, bool AutoPost);
 
+	/** Does nothing for a component that is null or already destroyed. */
+	static void StopAndDestroyComponent(UAkComponent* Component);
+
 	/** Posts an event on the sound component of the actor's root. */
 	UFUNCTION(BlueprintCallable, Category=Audio)
 	static int32 PostEvent(UAkAudioEvent* AkEvent, AActor* Actor);

@@ -109,8 +109,8 @@ void AKRCentralStorageContainer::TryUploadItem()
 
 bool AKRCentralStorageContainer::CanUploadItem() const
 {
-	const AKRCentralStorageSubsystem* const CentralStorage
-		= mCentralStorageSubsystem ? mCentralStorageSubsystem.Get() : AKRCentralStorageSubsystem::Get( GetWorld() );
+	const AKRCentralStorageSubsystem* const CentralStorage = mCentralStorageSubsystem ? mCentralStorageSubsystem.Get()
+																					  : AKRCentralStorageSubsystem::Get( GetWorld() );
 	const UKRInventoryComponent* const Inventory = GetStorageInventory();
 	for( int32 Index = 0; CentralStorage && Index < Inventory->GetSizeLinear(); ++Index )
 	{

@@ -1,6 +1,7 @@
 #include "Pipes/KRPipeNetwork.h"
 
 #include "Buildables/KRBuildablePipeline.h"
+#include "Buildables/KRBuildablePipelinePump.h"
 #include "KRLogCategories.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 
@@ -16,7 +17,13 @@ namespace
 		explicit FPipeJunctionSide( const UKRPipeConnectionComponent& connection )
 			: Box( connection.GetFluidIntegrant()->GetFluidBox() )
 		{
-			// TODO(Buildables): the inlets of pumps and valves.
+			const AKRBuildablePipelinePump* const Pump = Cast<AKRBuildablePipelinePump>( connection.GetOwner() );
+			IsPump = Pump != nullptr;
+			if( Pump && connection.GetPipeConnectionType() == EPipeConnectionType::PCT_CONSUMER )
+			{
+				IsLiftInlet = Pump->GetDesignHeadLift() > UE_KINDA_SMALL_NUMBER;
+				IsValveInlet = !IsLiftInlet;
+			}
 		}
 
 		/** Returns the height of a connection at world height z above the lowest point of the box. */

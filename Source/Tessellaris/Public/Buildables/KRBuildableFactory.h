@@ -301,6 +301,8 @@ protected:
 
 	/** Returns whether the building has power or needs none. */
 	bool CanRun() const { return !RunsOnPower() || mHasPower; }
+	/** Returns whether the last sub-step called Factory_TickProducing. */
+	bool HasProducedThisTick() const { return mProducedThisTick; }
 	/** Rounds a potential to whole percent, halves upwards, as previews show it. */
 	static float RoundPotential( float potential ) { return FMath::RoundToInt( potential * 100.f ) / 100.f; }
 

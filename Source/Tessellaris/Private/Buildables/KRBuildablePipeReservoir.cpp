@@ -1,0 +1,72 @@
+#include "Buildables/KRBuildablePipeReservoir.h"
+
+#include "Hologram/KRPipeReservoirHologram.h"
+#include "Net/UnrealNetwork.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "Pipes/KRPipeSubsystem.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePipeReservoir )
+
+AKRBuildablePipeReservoir::AKRBuildablePipeReservoir()
+{
+	NetDormancy = DORM_Awake;
+	PrimaryActorTick.bCanEverTick = true;
+	mFactoryTickFunction.bCanEverTick = true;
+	mHologramClass = AKRPipeReservoirHologram::StaticClass();
+}
+
+void AKRBuildablePipeReservoir::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRBuildablePipeReservoir, mIndicatorData );
+}
+
+void AKRBuildablePipeReservoir::BeginPlay()
+{
+	Super::BeginPlay();
+
+	GetComponents( mPipeConnections );
+	check( mPipeConnections.Num() >= 2 );
+	if( AKRPipeSubsystem* const Subsystem = AKRPipeSubsystem::GetForSimulating( *this ) )
+	{
+		Subsystem->RegisterFluidIntegrant( this );
+	}
+
+	mFluidBox.SetHeightsBetween( mPipeConnections[ 0 ]->GetComponentLocation(), mPipeConnections[ 1 ]->GetComponentLocation() );
+	mFluidBox.MaxContent = mStorageCapacity;
+	mFluidBox.MaxOverfillPct = 0.01f;
+	mFluidBox.ColumnHeight = mStackingHeight / 100.f;
+	mFluidBox.OpeningHeight = 1.5f;
+}
+
+void AKRBuildablePipeReservoir::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	AKRPipeSubsystem::OnBuildableEndPlay( *this, endPlayReason );
+}
+
+TSubclassOf<UKRItemDescriptor> AKRBuildablePipeReservoir::GetFluidDescriptor() const
+{
+	return mPipeConnections.IsEmpty() ? nullptr : mPipeConnections[ 0 ]->GetFluidDescriptor();
+}
+
+void AKRBuildablePipeReservoir::Factory_Tick( float dt )
+{
+	Super::Factory_Tick( dt );
+	if( HasAuthority() )
+	{
+		// A full tank only passes fluid through, so it shows as much inflow as outflow.
+		const float Fill = mFluidBox.GetContent_Threadsafe() / mStorageCapacity;
+		mIndicatorData.SetContentPct( Fill );
+		mIndicatorData.SetFlowFillPct( ( Fill < 1.f ? mFluidBox.FlowFill : mFluidBox.FlowDrain ) / GetFlowLimit() );
+		mIndicatorData.SetFlowDrainPct( mFluidBox.FlowDrain / GetFlowLimit() );
+	}
+}
+
+void AKRBuildablePipeReservoir::Tick( float dt )
+{
+	Super::Tick( dt );
+	KRPipeIndicator::Smooth( mIndicatorFlowFillPct, mIndicatorData.GetFlowFillPct(), dt );
+	KRPipeIndicator::Smooth( mIndicatorFlowDrainPct, mIndicatorData.GetFlowDrainPct(), dt );
+	KRPipeIndicator::Smooth( mIndicatorContentPct, mIndicatorData.GetContentPct(), dt );
+}

@@ -1,0 +1,110 @@
+#include "Buildables/KRBuildablePipelineAttachment.h"
+
+#include "Algo/Sort.h"
+#include "Buildables/KRBuildablePipeline.h"
+#include "Factory/KRSwatchGroup.h"
+#include "Hologram/KRConveyorAttachmentHologram.h"
+#include "Hologram/KRPipelineAttachmentHologram.h"
+#include "KRLogCategories.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "Pipes/KRPipeSubsystem.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePipelineAttachment )
+
+AKRBuildablePipelineAttachment::AKRBuildablePipelineAttachment()
+{
+	NetDormancy = DORM_Awake;
+	PrimaryActorTick.bCanEverTick = true;
+	mFactoryTickFunction.bCanEverTick = false;
+	mSwatchGroup = UKRSwatchGroup_Pipeline::StaticClass();
+	mHologramClass = AKRPipelineAttachmentHologram::StaticClass();
+}
+
+void AKRBuildablePipelineAttachment::BeginPlay()
+{
+	Super::BeginPlay();
+
+	GetComponents( mPipeConnections );
+	check( mPipeConnections.Num() >= 2 );
+	Algo::SortBy( mPipeConnections, []( const UKRPipeConnectionComponent* connection ) { return connection->GetName(); } );
+
+	if( AKRPipeSubsystem* const Subsystem = AKRPipeSubsystem::GetForSimulating( *this ) )
+	{
+		Subsystem->RegisterFluidIntegrant( this );
+	}
+	SetupFluidBox();
+}
+
+void AKRBuildablePipelineAttachment::SetupFluidBox()
+{
+	if( mFluidBoxVolume < FFluidBox::MinVolume - UE_KINDA_SMALL_NUMBER )
+	{
+		UE_LOG( LogPipes, Warning, TEXT( "%s fluid volume (%.2f m3) is below the minimum required volume (%.2f m3) for fluid stability." ), *GetName(),
+			mFluidBoxVolume, FFluidBox::MinVolume );
+	}
+	mFluidBoxVolume = FMath::Max( mFluidBoxVolume, FFluidBox::MinVolume );
+
+	mFluidBox.SetTubeGeometry( mPipeConnections[ 0 ]->GetComponentLocation(), mPipeConnections[ 1 ]->GetComponentLocation(), mRadius );
+	mFluidBox.MaxContent = mFluidBoxVolume * mPipeConnections.Num() * 0.5f;
+}
+
+void AKRBuildablePipelineAttachment::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	AKRPipeSubsystem::OnBuildableEndPlay( *this, endPlayReason );
+	Super::EndPlay( endPlayReason );
+}
+
+bool AKRBuildablePipelineAttachment::ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const
+{
+	return Cast<AKRConveyorAttachmentHologram>( hologram ) || Cast<AKRPipelineAttachmentHologram>( hologram )
+		|| Super::ShouldShowCenterGuidelinesForHologram( hologram );
+}
+
+void AKRBuildablePipelineAttachment::Dismantle_Implementation()
+{
+	JoinNeighbours();
+	Super::Dismantle_Implementation();
+}
+
+static UKRPipeConnectionComponentBase* FindPartnerOfPipeConnection( const AActor& attachment, FName connectionName )
+{
+	for( const UKRPipeConnectionComponentBase* const Connection : TInlineComponentArray<UKRPipeConnectionComponentBase*>( &attachment ) )
+	{
+		if( Connection->GetFName() == connectionName && Connection->IsConnected() )
+		{
+			return Connection->GetConnection();
+		}
+	}
+	return nullptr;
+}
+
+void AKRBuildablePipelineAttachment::JoinNeighbours()
+{
+	UKRPipeConnectionComponentBase* const Partner0 = FindPartnerOfPipeConnection( *this, TEXT( "Connection0" ) );
+	UKRPipeConnectionComponentBase* const Partner1 = FindPartnerOfPipeConnection( *this, TEXT( "Connection1" ) );
+	if( !Partner0 || !Partner1 || FVector::DistSquared( Partner0->GetComponentLocation(), Partner1->GetComponentLocation() ) >= 1.0 )
+	{
+		return;
+	}
+	Partner1->ClearConnection();
+	Partner0->ClearConnection();
+	Partner1->SetConnection( Partner0 );
+
+	// The pipeline that ends here comes first.
+	const bool IsPartner0First = Partner0->GetFName() == AKRBuildablePipeline::mConnectionName1;
+	AKRBuildablePipeline* const First = Cast<AKRBuildablePipeline>( ( IsPartner0First ? Partner0 : Partner1 )->GetOwner() );
+	AKRBuildablePipeline* const Second = Cast<AKRBuildablePipeline>( ( IsPartner0First ? Partner1 : Partner0 )->GetOwner() );
+	if( !First || !Second )
+	{
+		return;
+	}
+	if( !IKRDismantleInterface::Execute_CanDismantle( First ) || !IKRDismantleInterface::Execute_CanDismantle( Second ) )
+	{
+		UE_LOG( LogHologram, Warning, TEXT( "%s::Dismantle, failed to merge pipelines, '%s' to '%s', CanDismantle returned false." ), *GetName(),
+			*First->GetName(), *Second->GetName() );
+	}
+	else if( First->GetActiveSkin_Native() == Second->GetActiveSkin_Native() )
+	{
+		AKRBuildablePipeline::Merge( { First, Second }, this );
+	}
+}

@@ -1,0 +1,363 @@
+#include "Buildables/KRBuildablePassthrough.h"
+#include "Buildables/KRBuildablePipelineFlowIndicator.h"
+#include "Buildables/KRBuildablePipelinePump.h"
+#include "Buildables/KRBuildablePipelineSupport.h"
+#include "Buildings.h"
+#include "Async/ParallelFor.h"
+#include "DisplayDebugHelpers.h"
+#include "DrawDebugHelpers.h"
+#include "Engine/Canvas.h"
+#include "EngineUtils.h"
+#include "Factory/KRFactorySettings.h"
+#include "KRGlobalSettings.h"
+#include "Math/RandomStream.h"
+#include "Pipes.h"
+#include "Ports.h"
+
+namespace
+{
+	using FPipe = AKRBuildablePipeline;
+	using FPort = UKRPipeConnectionComponent;
+
+	UClass* Water() { return LoadContentClass(TEXT("Items/Desc_Water")); }
+	UClass* Gas() { return LoadContentClass(TEXT("Items/Desc_MarshGas")); }
+	FVector At(double X, double Z = 0.0) { return FVector(X, 0.0, 5000.0 + Z); }
+	FFluidBox& BoxOf(UObject* Integrant) { return *Cast<IKRFluidIntegrantInterface>(Integrant)->GetFluidBox(); }
+	FPort* PortOf(AActor* Actor, int32 Index) { return Cast<IKRFluidIntegrantInterface>(Actor)->GetPipeConnections()[Index]; }
+
+	TArray<float> GetContents(UWorld* World)
+	{
+		TArray<float> Contents;
+		for (TActorIterator<AKRBuildable> It(World); It; ++It)
+		{
+			if (Cast<IKRFluidIntegrantInterface>(*It))
+			{
+				Contents.Add(BoxOf(*It).Content);
+			}
+		}
+		return Contents;
+	}
+
+	double GetTotal(UWorld* World)
+	{
+		double Total = 0.0;
+		for (const float Content : GetContents(World))
+		{
+			Total += Content;
+		}
+		return Total;
+	}
+
+	/** Spawns junctions and tanks at random heights, links them at random, and fills and types all networks. */
+	void SpawnRandomNetworks(UWorld* World, int32 Seed, UClass* Fluid)
+	{
+		FRandomStream Random(Seed);
+		TArray<FPort*> Free;
+		for (int32 Index = 0; Index < 20; ++Index)
+		{
+			AKRBuildable* Node = SpawnBuilding(
+				World, Index % 5 ? TEXT("Pipes/Build_Junction") : TEXT("Pipes/Build_Cistern"), At(Index * 700.0, Random.RandRange(0, 600)));
+			Free.Append(Cast<IKRFluidIntegrantInterface>(Node)->GetPipeConnections());
+		}
+		for (int32 Index = 0; Index < 18; ++Index)
+		{
+			FPort* From = Free[Random.RandHelper(Free.Num())];
+			FPort* To = Free[Random.RandHelper(Free.Num())];
+			if (From->GetOwner() != To->GetOwner() && !From->IsConnected() && !To->IsConnected())
+			{
+				FFluidBox& Box = BoxOf(LinkByPipe(From, To));
+				Box.Content = Box.MaxContent * Random.FRandRange(0.f, 1.3f);
+			}
+		}
+		for (const auto& Entry : AKRPipeSubsystem::Get(World)->GetPipeNetworks())
+		{
+			Entry.Value->TrySetFluidDescriptor(Fluid);
+		}
+	}
+
+	class Pipes : public FBuildingFixture
+	{};
+}
+
+TEST_F(Pipes, AMachineClaimsTheTypeAndFeedsAnotherThroughAValve)
+{
+	FTestWorld& World = Open();
+	auto* Valve = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), At(1000));
+	FPort* Source = SpawnFluidSource(World, At(0), Water());
+	LinkByPipe(Source, PortOf(Valve, 0), SlowPipe);
+	FPipe* Pipe = LinkByPipe(PortOf(Valve, 1), SpawnFluidSink(World, At(2000)));
+
+	ASSERT_TRUE(AdvanceUntil([&] { return Pipe->GetFluidDescriptor() == Water(); }, 1.0));
+	EXPECT_EQ(GetPipeNetwork(Pipe)->NumFluidIntegrants(), 5);
+	Advance(40.0);
+	EXPECT_NEAR(BoxOf(Valve).FlowDrain, 5.f, 0.3f);
+	Valve->SetUserFlowLimit(2.f);
+	Advance(40.0);
+	EXPECT_NEAR(BoxOf(Valve).FlowDrain, 2.f, 0.1f);
+
+	Pipe->Destroy();
+	Source->GetOwner()->Destroy();
+	Tick();
+	EXPECT_EQ(GetPipeNetwork(Valve)->NumFluidIntegrants(), 2);
+}
+
+TEST_F(Pipes, ARiserFillsToTheHeightOfItsHead)
+{
+	// A fast flow keeps itself going and overshoots any head, so the sources give one cubic metre a second.
+	ChangeDefaults<UKRFactorySettings>(UKRGlobalSettings::GetFactorySettingsCDO()->GetClass())->mInventoryStackToFluidRate = 1000;
+	FTestWorld& World = Open();
+	AKRBuildable* Pump = SpawnBuilding(World, TEXT("Pipes/Build_Pump"), At(1000));
+	LinkByPipe(SpawnFluidSource(World, At(0), Water()), PortOf(Pump, 0));
+	const auto SpawnRiser = [&](FPort* Foot)
+	{
+		const FVector Base = Foot->GetComponentLocation();
+		return SpawnPipe(World, Base, Base + FVector(0, 0, 4000), Foot);
+	};
+	FPipe* Pumped = SpawnRiser(PortOf(Pump, 1));
+	FPipe* Direct = SpawnRiser(SpawnFluidSource(World, At(5000), Water()));
+	const auto LevelOf = [](FPipe* Riser) { return BoxOf(Riser).GetFill() * BoxOf(Riser).ColumnHeight; };
+
+	Advance(120.0);
+	EXPECT_NEAR(LevelOf(Direct), 11.3f, 1.f);
+	EXPECT_LT(LevelOf(Pumped), 3.f);
+	GivePower(Pump);
+	Advance(120.0);
+	EXPECT_NEAR(LevelOf(Pumped), 23.f, 1.5f);
+}
+
+TEST_F(Pipes, RandomNetworksKeepTheirTotalOverASave)
+{
+	for (const auto Fluid : { Water, Gas })
+	{
+		FTestWorld& World = Open();
+		SpawnRandomNetworks(World, 7, Fluid());
+		const TArray<float> Before = GetContents(World);
+		const double Total = GetTotal(World);
+		Advance(60.0);
+		EXPECT_NE(GetContents(World), Before);
+
+		FLogLines Log(TEXT("LogPipes"));
+		FTestWorld& Loaded = Restart(World);
+		const TArray<float> AfterLoad = GetContents(Loaded);
+		Advance(60.0);
+		EXPECT_NE(GetContents(Loaded), AfterLoad);
+		EXPECT_NEAR(GetTotal(Loaded), Total, Total * 1e-5);
+		EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+		CloseWorld(Loaded);
+	}
+}
+
+TEST_F(Pipes, TheParallelStepGivesTheSameContents)
+{
+	TArray<TArray<float>> Results;
+	for (const TCHAR* Parallel : { TEXT("0"), TEXT("1") })
+	{
+		SetConsoleVariable(TEXT("t.UseParallelPipeSimulation"), Parallel);
+		FTestWorld& World = Open();
+		SpawnRandomNetworks(World, 3, Water());
+		Advance(10.0);
+		Tick(0.f);
+		Results.Add(GetContents(World));
+		CloseWorld(World);
+	}
+	EXPECT_EQ(Results[0], Results[1]);
+}
+
+TEST_F(Pipes, NetworksAreTheConnectedPartsWhateverIsBuiltAndRemoved)
+{
+	FTestWorld& World = Open();
+	FRandomStream Random(11);
+	TArray<AActor*> Nodes;
+	TArray<FPipe*> Links;
+	for (int32 Index = 0; Index < 10; ++Index)
+	{
+		Nodes.Add(SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(Index * 300.0)));
+	}
+	for (int32 Round = 0; Round < 300; ++Round)
+	{
+		FPort* From = PortOf(Nodes[Random.RandHelper(10)], Random.RandHelper(4));
+		FPort* To = PortOf(Nodes[Random.RandHelper(10)], Random.RandHelper(4));
+		if (From->GetOwner() != To->GetOwner() && !From->IsConnected() && !To->IsConnected())
+		{
+			Links.Add(LinkByPipe(From, To));
+		}
+		else if (!Links.IsEmpty() && Random.RandHelper(2))
+		{
+			FPipe* Link = Links[Random.RandHelper(Links.Num())];
+			Links.Remove(Link);
+			Link->Destroy();
+		}
+		if (Round % 3)
+		{
+			continue;
+		}
+		Tick();
+
+		// The model: every link gives all nodes of one part the label of the other.
+		TArray<int32> Labels = { 0, 1, 2, 3, 4, 5, 6, 7, 8, 9 };
+		for (FPipe* Link : Links)
+		{
+			AActor* First = Link->GetConnection0()->GetConnection()->GetOwner();
+			const int32 Old = Labels[Nodes.Find(First)];
+			const int32 New = Labels[Nodes.Find(Link->GetConnection1()->GetConnection()->GetOwner())];
+			std::replace(Labels.GetData(), Labels.GetData() + 10, Old, New);
+			ASSERT_EQ(GetPipeNetwork(Link), GetPipeNetwork(First));
+		}
+		for (int32 Pair = 0; Pair < 100; ++Pair)
+		{
+			ASSERT_EQ(GetPipeNetwork(Nodes[Pair / 10]) == GetPipeNetwork(Nodes[Pair % 10]), Labels[Pair / 10] == Labels[Pair % 10]);
+		}
+		ASSERT_EQ(AKRPipeSubsystem::Get(World.Get())->GetPipeNetworks().Num(), TSet<int32>(Labels).Num());
+	}
+}
+
+TEST_F(Pipes, APipeIsSplitForAJunctionAndMergedAgain)
+{
+	FTestWorld& World = Open();
+	FPort* Sink = SpawnFluidSink(World, At(2000));
+	FPipe* Pipe = SpawnPipe(World, At(0), At(2000), nullptr, Sink);
+	auto* Hole = SpawnBuilding<AKRBuildablePassthrough>(World, AKRBuildablePassthrough::StaticClass(), FTransform(At(0)));
+	Pipe->SetSnappedPassthrough(0, Hole);
+	Hole->SetTopSnappedConnection(Pipe->GetConnection0());
+	EXPECT_TRUE(FPipe::Split(Pipe, 0.f, false, nullptr).IsEmpty());
+	EXPECT_TRUE(FPipe::Splice(Pipe, 55.f, 100.f, nullptr).IsEmpty());
+
+	const TArray<FPipe*> Pieces = FPipe::Split(Pipe, 800.f, false, nullptr);
+	ASSERT_EQ(Pieces.Num(), 2);
+	EXPECT_NEAR(Pieces[1]->GetLength(), 1200.f, 2.f);
+	EXPECT_NE(Pieces[0]->GetFlowIndicator(), nullptr);
+	AKRBuildable* Junction = SpawnBuilding(World, TEXT("Pipes/Build_Junction"), Pieces[1]->GetActorLocation());
+	PortOf(Junction, 0)->SetConnection(Pieces[0]->GetConnection1());
+	PortOf(Junction, 1)->SetConnection(Pieces[1]->GetConnection0());
+	GetPipeNetwork(Junction)->TrySetFluidDescriptor(Water());
+	Tick();
+	BoxOf(Pieces[0]).Content = 3.f;
+	BoxOf(Pieces[1]).Content = 2.f;
+
+	IKRDismantleInterface::Execute_Dismantle(Junction);
+	FPipe* Merged = CastChecked<FPipe>(Sink->GetConnection()->GetOwner());
+	EXPECT_EQ(BoxOf(Merged).Content, 5.f);
+	EXPECT_EQ(Merged->GetSplinePointData().Num(), 2);
+	EXPECT_NEAR(Merged->GetLength(), 2000.f, 1.f);
+	EXPECT_EQ(Hole->GetTopSnappedConnection(), Merged->GetConnection0());
+	Tick();
+	EXPECT_EQ(Merged->GetFluidDescriptor().Get(), Water());
+
+	const TArray<AKRBuildablePipeBase*> Spliced = FPipe::Splice(Merged, 1000.f, 200.f, nullptr);
+	ASSERT_EQ(Spliced.Num(), 2);
+	EXPECT_TRUE(Spliced[1]->GetConnection0()->GetComponentLocation().Equals(At(1100), 2.0));
+	EXPECT_TRUE(Spliced[1]->GetConnection0()->GetForwardVector().Equals(-FVector::ForwardVector));
+	EXPECT_EQ(Spliced[1]->GetConnection1()->GetConnection(), Sink);
+}
+
+TEST_F(Pipes, AClientSeesTheFillOfADormantPipeChange)
+{
+	FTestWorld& Server = Open();
+	FPipe* Pipe = SpawnPipe(Server, At(0), At(1000));
+	FTestWorld& Client = OpenClient(Server);
+	ASSERT_TRUE(AdvanceUntil([&] { return FindBuildingAt<FPipe>(Client, At(0)) != nullptr; }, 10.0));
+	Advance(2.0);
+
+	GetPipeNetwork(Pipe)->TrySetFluidDescriptor(Water());
+	Advance(2.0);
+	BoxOf(Pipe).Content = Pipe->GetMaxContent() / 2.f;
+	Advance(2.0);
+	const FPipe* Seen = FindBuildingAt<FPipe>(Client, At(0));
+	EXPECT_NEAR(Seen->GetIndicatorContentPct(), 0.5f, 0.01f);
+	EXPECT_EQ(Seen->GetFluidDescriptor().Get(), Water());
+}
+
+TEST_F(Pipes, ADamagedSaveGetsANewNetworkAndSoundContents)
+{
+	FTestWorld& World = Open();
+	FPipe* Pipe = SpawnPipe(World, At(0), At(1000));
+	BoxOf(Pipe).Content = -3.f;
+	GetPipeNetwork(Pipe)->Destroy();
+
+	FTestWorld& Loaded = Restart(World);
+	Tick();
+	Pipe = FindBuildingAt<FPipe>(Loaded, At(0));
+	EXPECT_NE(GetPipeNetwork(Pipe), nullptr);
+	EXPECT_EQ(BoxOf(Pipe).Content, 0.f);
+	ASSERT_NE(Pipe->GetFlowIndicator(), nullptr);
+	EXPECT_EQ(Pipe->GetFlowIndicator()->GetPipeline(), Pipe);
+}
+
+TEST_F(Pipes, ASupportCarriesItsSnapPointAtItsLength)
+{
+	auto* Support = SpawnBuilding<AKRBuildablePipelineSupport>(
+		Open(), TEXT("Pipes/Build_PipeProp"), At(0), [](AKRBuildablePipelineSupport& Prop) { Prop.SetSupportLength(350.f); });
+	EXPECT_TRUE(Support->mSnapOnly0->GetComponentLocation().Equals(At(0, 350)));
+}
+
+TEST_F(Pipes, TheLaterClaimWinsOnTheGameThreadButNotAmongWorkers)
+{
+	FTestWorld& World = Open();
+	AKRPipeNetwork* Network = GetPipeNetwork(SpawnPipe(World, At(0), At(1000)));
+	for (const TArray<UClass*>& Fluids : { TArray<UClass*>{ Water(), Gas() }, TArray<UClass*>{ Gas(), Water() } })
+	{
+		ParallelFor(2, [&](int32 Index) { Network->TrySetFluidDescriptor(Fluids[Index]); });
+		Tick();
+		EXPECT_EQ(Network->GetFluidDescriptor().Get(), Gas());
+		Network->FlushNetwork();
+
+		Network->TrySetFluidDescriptor(Fluids[0]);
+		Network->TrySetFluidDescriptor(Fluids[1]);
+		Tick();
+		EXPECT_EQ(Network->GetFluidDescriptor().Get(), Fluids[1]);
+		Network->FlushNetwork();
+	}
+}
+
+TEST_F(Pipes, PushAndPullMoveWholeItemsWithinRoomAndStock)
+{
+	FTestWorld& World = Open();
+	FPipe* Pipe = SpawnPipe(World, At(0), At(100));
+	FPort* Port = Pipe->GetPipeConnection0();
+	const FInventoryStack Offer(100000, Water());
+	EXPECT_EQ(Port->Factory_PushPipeOutput(1.f, Offer), 0);
+	Tick();
+	EXPECT_EQ(Port->Factory_PushPipeOutput(1.f, FInventoryStack(10, Gas())), 0);
+	EXPECT_EQ(Port->Factory_PushPipeOutput(1.f, Offer), 7000);
+	BoxOf(Pipe).Content = 9.f;
+	EXPECT_EQ(Port->Factory_PushPipeOutput(1.f, Offer), 0);
+
+	FInventoryStack Taken;
+	EXPECT_FALSE(Port->Factory_PullPipeInput(1.f, Taken, Gas(), 50));
+	EXPECT_TRUE(Port->Factory_PullPipeInput(1.f, Taken, nullptr, -1));
+	EXPECT_EQ(Taken.NumItems, 1);
+	BoxOf(Pipe).Content = 0.0009f;
+	EXPECT_FALSE(Port->Factory_PullPipeInput(1.f, Taken, Water(), 50));
+}
+
+TEST_F(Pipes, NeighbouringValvesDoNotTakeOverEachOthersLimit)
+{
+	FTestWorld& World = Open();
+	auto* First = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), At(0));
+	auto* Second = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), At(200));
+	PortOf(First, 1)->SetConnection(PortOf(Second, 0));
+	First->SetUserFlowLimit(1.f);
+	Advance(0.5);
+	First->SetUserFlowLimit(-1.f);
+	Advance(0.5);
+	EXPECT_EQ(First->GetFlowLimit(), 10.f);
+	EXPECT_EQ(Second->GetFlowLimit(), 10.f);
+}
+
+TEST_F(Pipes, TheDebugDisplayListsNetworksAndColoursJunctions)
+{
+	FTestWorld& World = Open();
+	FPipe* Pipe = SpawnPipe(World, At(0), At(1000));
+	GetPipeNetwork(Pipe)->TrySetFluidDescriptor(Water());
+	BoxOf(Pipe).Content = Pipe->GetMaxContent() * 1.35f;
+	Tick();
+
+	TArray<FColor> Colors;
+	const FDelegateHandle Handle = FDebugDrawing::OnDrawn.AddLambda([&](const FDebugDrawing& Drawing) { Colors.Add(Drawing.Color); });
+	UCanvas* Canvas = NewObject<UCanvas>();
+	float LineHeight = 10.f, Y = 0.f;
+	AKRPipeSubsystem::Get(World.Get())->DisplayDebug(Canvas, FDebugDisplayInfo({ TEXT("PipeNetworks"), TEXT("PipePressure") }, {}), LineHeight, Y);
+	FDebugDrawing::OnDrawn.Remove(Handle);
+	EXPECT_TRUE(Canvas->DisplayDebugManager.GetDrawnStrings().Contains(TEXT("Integrants 1, Update List 1, Type 'Water'")));
+	EXPECT_EQ(Colors, TArray<FColor>{ FColor::Orange });
+}
