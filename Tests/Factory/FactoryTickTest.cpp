@@ -1,6 +1,7 @@
 #include "Factory/KRFactoryTickSettings.h"
 #include "FactoryFixture.h"
 #include "Math/RandomStream.h"
+#include "UObject/UnrealType.h"
 
 using FactoryTick = FFactoryFixture;
 using Registry = FFactoryFixture;

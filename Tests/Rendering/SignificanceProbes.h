@@ -4,6 +4,9 @@
 #include "Components/SceneComponent.h"
 #include "Materials/MaterialInterface.h"
 #include "Rendering/KRSignificanceInterface.h"
+
+#include <vector>
+
 #include "SignificanceProbes.generated.h"
 
 /** Records the events that it gets: G and L for significance, g and l for net significance. */

@@ -1,8 +1,10 @@
 #include "KRBlueprintFunctionLibrary.h"
 
+#include "Buildables/KRBuildable.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
+#include "GameFramework/PlayerController.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"

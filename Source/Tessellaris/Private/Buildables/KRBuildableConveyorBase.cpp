@@ -3,6 +3,7 @@
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Engine/World.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "KRBlueprintFunctionLibrary.h"

@@ -1,6 +1,7 @@
 #include "KRFactoryTickOptions.h"
 
 #include "HAL/IConsoleManager.h"
+#include "Math/UnrealMath.h"
 
 static TAutoConsoleVariable<int32> CVarUseParallelTick(
 	TEXT( "t.UseParallelTick" ), 1, TEXT( "Enable / Disable All Tick Parallelization\n" ), ECVF_RenderThreadSafe | ECVF_Scalability );

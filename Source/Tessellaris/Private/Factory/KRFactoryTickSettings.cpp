@@ -1,5 +1,7 @@
 #include "Factory/KRFactoryTickSettings.h"
 
+#include "Math/UnrealMath.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRFactoryTickSettings )
 
 FFactorySubSteps FFactorySubSteps::Cut( float frameTime, float maxDelta, int32 maxNum )

@@ -2,6 +2,7 @@
 
 #include "Factory/KRLightweightBuildableTypes.h"
 #include "Net/Serialization/FastArraySerializer.h"
+#include "UObject/Class.h"
 #include "UObject/Object.h"
 #include "KRLightweightBuildableBundles.generated.h"
 
