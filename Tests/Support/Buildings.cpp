@@ -12,6 +12,7 @@ UClass* LoadContentClass(const FString& Package)
 	const FString FullPackage = Package.StartsWith(TEXT("/")) ? Package : TEXT("/Game/") + Package;
 	UClass* const Class = LoadClass<UObject>(nullptr, *FString::Printf(TEXT("%s.%s_C"), *FullPackage, *FPackageName::GetShortName(FullPackage)));
 	checkf(Class, TEXT("There is no content class %s"), *FullPackage);
+	Class->AddToRoot();
 	return Class;
 }
 

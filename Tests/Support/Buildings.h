@@ -4,7 +4,10 @@
 #include "Factory/KRBuildableSubsystem.h"
 #include "WorldFixture.h"
 
-/** Loads a content class by its package, such as "/Game/Buildables/Build_Depot". A name without a leading slash is looked up below /Game/. */
+/**
+ * Loads a content class by its package, such as "/Game/Buildables/Build_Depot". A name without a leading slash is looked up below /Game/.
+ * The class is never collected, so the pointer stays valid when a world is opened or restarted.
+ */
 UClass* LoadContentClass(const FString& Package);
 
 /** Spawns a building as a hologram would. BeforeFinish may set what must be known before the building begins play. */
