@@ -1,12 +1,18 @@
 #include "CustomizationFixture.h"
 
+#include "Buildables/KRBuildableLightSource.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Power/KRBuildableLightSettings.h"
+#include "Progression/KRSchematicManager.h"
+#include "Resources/KRItemCategory.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 
+#include "GameFramework/PlayerController.h"
 #include "Materials/MaterialInterface.h"
 #include "Math/RandomStream.h"
 #include "Misc/FileHelper.h"
@@ -314,6 +320,65 @@ TEST_F(Painting, SwatchGroupsAndLightSlotsAreRepairedAfterALoad)
 	const TArray<FLinearColor>& Lights = AKRBuildableSubsystem::Get(Loaded.Get())->GetBuildableLightColorSlots();
 	EXPECT_EQ(Lights[1], FLinearColor::Green);
 	EXPECT_EQ(Lights.Last(), FLinearColor::Yellow);
+}
+
+TEST_F(Painting, ALightSlotReachesItsLampsOnEveryMachineAndAfterALoad)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	const FVector Place(3000, 0, 0);
+	SpawnBuilding<AKRBuildableLightSource>(Server, TEXT("Power/Build_YardLamp"), Place)->SetLightControlData({ 2, 1.f, false });
+	const auto IsBlueIn = [&](FTestWorld& World)
+	{
+		const AKRBuildableLightSource* const Lamp = FindBuildingAt<AKRBuildableLightSource>(World, Place);
+		return Lamp && Lamp->GetCurrentLightColor() == FLinearColor::Blue;
+	};
+	ASSERT_TRUE(AdvanceUntil([&] { return FindBuildingAt(Client, Place) != nullptr; }));
+
+	AKRGameState::Get(Server.Get())->Server_SetBuildableLightColorSlot(2, FLinearColor::Blue);
+	EXPECT_TRUE(IsBlueIn(Server));
+	EXPECT_TRUE(AdvanceUntil([&] { return IsBlueIn(Client); }));
+	FTestWorld& LateClient = OpenClient(Server);
+	EXPECT_TRUE(AdvanceUntil([&] { return IsBlueIn(LateClient); }));
+
+	CloseWorld(LateClient);
+	CloseWorld(Client);
+	EXPECT_TRUE(IsBlueIn(Restart(Server)));
+}
+
+TEST_F(Painting, TheMilestoneUnlocksTheCustomizerAndItsRecipes)
+{
+	FTestWorld& World = Open();
+	const AKRGameState* const GameState = AKRGameState::Get(World.Get());
+	EXPECT_FALSE(GameState->IsCustomizerRecipeUnlocked());
+
+	AKRSchematicManager::Get(World.Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Paintwork")), nullptr, false, true);
+	EXPECT_TRUE(GameState->IsCustomizerRecipeUnlocked());
+	EXPECT_EQ(FFactoryCustomizationData::GetCustomizationRefunds(World, Looks({ TEXT("Material_Adobe") })).Num(), 1);
+}
+
+TEST_F(Painting, ItemListsFollowTheAvailableRecipes)
+{
+	using FLibrary = UKRBlueprintFunctionLibrary;
+	FTestWorld& World = Open();
+	AKRCharacterPlayer* const Ada = CastChecked<AKRCharacterPlayer>(World.Join()->GetPawn());
+	UClass *const Can = LoadContentClass(TEXT("Machines/Desc_TinCan")), *const Plate = LoadContentClass(TEXT("Items/Desc_TinPlate"));
+	UClass *const Parts = LoadContentClass(TEXT("Items/Category_Parts")), *const Roller = LoadContentClass(TEXT("Machines/Build_Roller"));
+	EXPECT_FALSE(FLibrary::GetAllItemsInCategory(World, Parts).Contains(Can));
+
+	AKRRecipeManager::Get(World.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Machines/Recipe_TinCan")));
+	EXPECT_TRUE(FLibrary::GetAllItemsInCategory(World, Parts).Contains(Can));
+	EXPECT_FALSE(FLibrary::GetAllItemsInCategory(World, LoadContentClass(TEXT("Items/Category_Raw"))).Contains(Can));
+
+	EXPECT_TRUE(FLibrary::GetCategoriesWithAffordableRecipes(Ada, Roller).IsEmpty());
+	Ada->GetInventory()->AddStack(FInventoryStack(2, Plate));
+	EXPECT_TRUE(FLibrary::GetCategoriesWithAffordableRecipes(Ada, Roller) == TArray<TSubclassOf<UKRItemCategory>>({ Parts }));
+
+	// Many schematics use plates, and the list has them already.
+	TArray<TSubclassOf<UKRItemDescriptor>> Pickupable = { Plate };
+	FLibrary::GetAllPickupableItemDescriptors(World, Pickupable);
+	EXPECT_TRUE(Pickupable.Contains(LoadContentClass(TEXT("Items/Desc_Clay"))));
+	EXPECT_EQ(Pickupable.Remove(Plate), 1);
 }
 
 TEST_F(Painting, ABuildingFindsItsMaterialOnceThatIsUnlocked)

@@ -9,6 +9,7 @@
 #include "Factory/KRFactorySettings.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "PowerGrid.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Rendering/KROutlineComponent.h"
 
@@ -100,6 +101,29 @@ TEST_F(Pieces, TheCrateOfADismantledBuildingHoldsExactlyWhatWentIn)
 		CloseWorld(Client);
 		CloseWorld(Server);
 	}
+}
+
+TEST_F(Pieces, AWireIsRefundedOnceWithWhicheverEndGoesFirst)
+{
+	FTestWorld& World = Open();
+	AKRBuildable *const Near = SpawnPole(World, FVector::ZeroVector), *const Far = SpawnPole(World, FVector(2500, 0, 0));
+	AKRBuildableWire* const Line = Wire(Near, Far);
+	Line->SetBuiltWithRecipe(LoadContentClass(TEXT("Power/Recipe_TinWire")));
+	const auto RefundOf = [](AKRBuildable* Building, bool bNoBuildCost)
+	{
+		TArray<FInventoryStack> Refund;
+		IKRDismantleInterface::Execute_GetDismantleRefund(Building, Refund, bNoBuildCost);
+		return CountItems(Refund);
+	};
+
+	const FItemCounts WireCost = { { "Desc_TinPlate_C", 3 } };
+	EXPECT_EQ(RefundOf(Near, false), WireCost);
+	EXPECT_EQ(RefundOf(Far, false), WireCost);
+	EXPECT_EQ(RefundOf(Near, true), FItemCounts());
+
+	IKRDismantleInterface::Execute_Dismantle(Near);
+	EXPECT_TRUE(Line->GetIsDismantled());
+	EXPECT_EQ(RefundOf(Far, false), FItemCounts());
 }
 
 TEST_F(Pieces, ARefundDropsAtItsBuildingWhichIsOutlinedUntilItGoes)

@@ -232,3 +232,74 @@ TEST_F(Production, SimpleProducerFillsAStorageUnlessItsEventIsNotRunning)
 		EXPECT_EQ(Storage->GetStorageInventory()->GetNumItems(Clay), Event == EEvents::EV_None ? 5 : 0);
 	}
 }
+
+TEST_F(Production, KeepsItemsOutOfTheSlotsThatALoadEmpties)
+{
+	AKRBuildableManufacturer* const Joiner = SpawnMachine(Open(), TEXT("Build_Joiner"), TEXT("Recipe_RolledTinPlate"));
+	const int32 OreStack = UKRItemDescriptor::GetStackSize(Ore), PlateStack = UKRItemDescriptor::GetStackSize(Plate);
+	EXPECT_EQ(Joiner->GetInputInventory()->AddStack(FInventoryStack(OreStack + 1, Ore), true), OreStack);
+	EXPECT_EQ(Joiner->GetOutputInventory()->AddStack(FInventoryStack(PlateStack + 1, Plate), true), PlateStack);
+}
+
+TEST_F(Production, MovesSavedBoostShardsBehindNewOverclockSlots)
+{
+	FTestWorld& World = Open();
+	UnlockShards(World);
+	const auto GiveOneOverclockSlot = [](AKRBuildableManufacturer& Machine)
+	{
+		Machine.GetClass()->FindPropertyByName(TEXT("mPotentialShardSlots"))->ContainerPtrToValuePtr<int32>(&Machine)[0] = 1;
+		Machine.GetClass()->FindPropertyByName(TEXT("mOverridePotentialShardSlots"))->ContainerPtrToValuePtr<bool>(&Machine)[0] = true;
+	};
+	AKRBuildableManufacturer* Roller = SpawnBuilding<AKRBuildableManufacturer>(World, TEXT("Machines/Build_Roller"), Here, GiveOneOverclockSlot);
+	ASSERT_EQ(Roller->GetPotentialInventory()->GetSizeLinear(), 2);
+	Add(Roller->GetPotentialInventory(), Spring, 1);
+	Add(Roller->GetPotentialInventory(), Stone, 1);
+
+	// The override is not saved, so the loaded machine has the usual three overclock slots.
+	Roller = FindBuildingAt<AKRBuildableManufacturer>(Restart(World), Here);
+	const UKRInventoryComponent* const Shards = Roller->GetPotentialInventory();
+	ASSERT_EQ(Shards->GetSizeLinear(), 4);
+	EXPECT_TRUE(Shards->GetStackFromIndex(0).Item.IsOf(Spring));
+	EXPECT_TRUE(Shards->IsIndexEmpty(1));
+	EXPECT_TRUE(Shards->GetStackFromIndex(3).Item.IsOf(Stone));
+	EXPECT_EQ(Roller->GetPendingProductionBoost(), 1.25f);
+	EXPECT_EQ(Roller->GetCurrentMaxProductionBoost(), 1.25f);
+}
+
+TEST_F(Production, DropsTheTasksOfADestroyedMachine)
+{
+	FTestWorld& World = Open();
+	int32 NumRun = 0;
+	for (const bool bDestroy : { false, true })
+	{
+		AKRBuildableManufacturer* const Roller = SpawnMachine(World, TEXT("Build_Roller"), nullptr);
+		Roller->ScheduleTaskOnMainThread(FSimpleDelegate::CreateLambda([&NumRun] { ++NumRun; }));
+		if (bDestroy)
+		{
+			Roller->Destroy();
+		}
+		Play(2 * Step);
+		EXPECT_EQ(NumRun, 1);
+	}
+}
+
+TEST_F(Production, RefundsShardsAndSolidsButNoFluid)
+{
+	FTestWorld& World = Open();
+	UnlockShards(World);
+	AKRBuildableManufacturer* const Washery = SpawnMachine(World, TEXT("Build_Washery"), TEXT("Recipe_WashedTin"));
+	Add(Washery->GetInputInventory(), Ore, 12);
+	Add(Washery->GetInputInventory(), Water, 3000);
+	Add(Washery->GetPotentialInventory(), Spring, 2);
+	Play(1);
+
+	TArray<FInventoryStack> Refund;
+	IKRDismantleInterface::Execute_GetDismantleRefund(Washery, Refund, true);
+	IKRDismantleInterface::Execute_Dismantle(Washery);
+	Play(1);
+	ASSERT_EQ(Refund.Num(), 2);
+	for (const FInventoryStack& Stack : Refund)
+	{
+		EXPECT_EQ(Stack.NumItems, Stack.Item.IsOf(Spring) ? 2 : 12);
+	}
+}

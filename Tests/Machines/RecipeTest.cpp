@@ -97,3 +97,21 @@ TEST_F(Recipes, ReportDrawsARecipeWithAByProduct)
 		EXPECT_EQ(Lines[Index].Text, Expected[Index]);
 	}
 }
+
+TEST_F(Recipes, LookupListsWhatUsesAndWhatMakesAMaterial)
+{
+	AKRRecipeManager* const Manager = AKRRecipeManager::Get(Open().Get());
+	UnlockMachineRecipe(Manager->GetWorld(), TEXT("Recipe_TinCan"));
+	UnlockMachineRecipe(Manager->GetWorld(), TEXT("Recipe_RolledTinPlate"));
+	const FLogLines Log(TEXT("LogGame"));
+	FAnalysis::MaterialLookupToLog(TEXT("tin can"), Manager);
+
+	const TArray<FLogLines::FLine> Lines = Log.Get();
+	ASSERT_EQ(Lines.Num(), 5);
+	EXPECT_TRUE(Lines[1].Text.Contains(TEXT(" USED BY ")));
+	EXPECT_TRUE(Lines[2].Text.Contains(TEXT(" PRODUCED BY ")));
+	EXPECT_EQ(Lines[3].Text, TEXT("Tin Can"));
+
+	FAnalysis::MaterialLookupToLog(TEXT("Moonshine"), Manager);
+	EXPECT_EQ(Log.Count(TEXT("No recipe named 'Moonshine'")), 1);
+}

@@ -415,7 +415,8 @@ private:
 	UPROPERTY( Config, EditDefaultsOnly, Category = "Color" )
 	TArray<FSwatchGroupData> mSwatchGroupFallbackDatum;
 
-	UPROPERTY( EditDefaultsOnly, Category = "Color" )
+	/** The schematic whose purchase makes IsCustomizerRecipeUnlocked true. */
+	UPROPERTY( Config, EditDefaultsOnly, Category = "Color" )
 	TSoftClassPtr<UKRSchematic> mUnlockCustomizerSchematic;
 
 	bool mColorSlotsInitialized = false;

@@ -13,6 +13,9 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnRecipeChanged, TSubclassOf<UKRRe
  *
  * Input slot i belongs to ingredient i, and output slot i to product i. The output inventory has one spare slot at its end, from which the belt
  * outputs read that have no product. Any belt input may feed any solid ingredient.
+ *
+ * The spare slot and the slots that the recipe does not use have UKRItemDescriptor itself as their allowed item. Filters match classes exactly, so these
+ * slots take nothing. That protects the players' items: every recipe change and every load destroys what lies in such a slot.
  */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRBuildableManufacturer : public AKRBuildableFactory, public IKRRecipeProducerInterface
