@@ -93,6 +93,22 @@ TEST_F(Power, KeepsTheFuseOfASmallLoadOnALargeChargingGrid)
 	EXPECT_TRUE(GetPowerInfo(User)->HasPower());
 }
 
+TEST_F(Power, CountsFlowsThatAreTinyComparedToTheStore)
+{
+	// In a frame, half a megawatt moves less energy than a float can add to 90 MWh.
+	for (const float Flow : { -0.5f, 0.5f })
+	{
+		AKRBuildablePowerPole* const Supply = Source(1.f);
+		GetPowerInfo(Supply)->InitializeBatteryInfo(100.f, 100.f);
+		UKRBatteryInfo* const Battery = GetPowerInfo(Supply)->GetBatteryInfo();
+		Battery->mIsActive = true;
+		Battery->mPowerStore = 90.f;
+		Wire(Supply, Load(1.f - Flow));
+		Advance(18.0, 1.f / 60.f);
+		EXPECT_NEAR(Battery->mPowerStore - 90.f, Flow * 18.f / 3600.f, 2e-5f);
+	}
+}
+
 TEST_F(Power, ShedsTheHighestPrioritiesUntilTheLoadFits)
 {
 	// Each switch feeds 10 MW.

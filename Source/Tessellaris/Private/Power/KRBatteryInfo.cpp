@@ -1,3 +1,12 @@
 #include "Power/KRBatteryInfo.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBatteryInfo )
+
+void UKRBatteryInfo::AddEnergy( float energy )
+{
+	const bool TakesEverything = -energy >= mPowerStore;
+	const double Sum = static_cast<double>( mPowerStore ) + mPowerStoreRemainder + energy;
+	const double ExactStore = TakesEverything ? 0.0 : FMath::Clamp<double>( Sum, 0.0, mPowerStoreCapacity );
+	mPowerStore = static_cast<float>( ExactStore );
+	mPowerStoreRemainder = static_cast<float>( ExactStore - mPowerStore );
+}

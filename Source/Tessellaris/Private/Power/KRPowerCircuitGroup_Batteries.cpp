@@ -74,7 +74,7 @@ UKRPowerCircuitGroup::FBatteryFlow UKRPowerCircuitGroup::DischargeBatteries( flo
 		}
 		const float Taken = Fraction * Battery->mPowerStore;
 		const float Output = Taken / hours;
-		Battery->mPowerStore -= Taken;
+		Battery->AddEnergy( -Taken );
 		Battery->mPowerInput = -Output;
 		mBatteryStore += Battery->mPowerStore;
 		if( Flow.Power == 0.f && Output > 0.f )
@@ -116,7 +116,7 @@ UKRPowerCircuitGroup::FBatteryFlow UKRPowerCircuitGroup::ChargeBatteries( float 
 		if( CanBatteryCharge( *Battery ) )
 		{
 			Battery->mPowerInput = Rate;
-			Battery->mPowerStore = FMath::Min( Battery->mPowerStore + Rate * hours, Battery->mPowerStoreCapacity );
+			Battery->AddEnergy( Rate * hours );
 			Flow.Power += Rate;
 			Flow.TimeLeft = FMath::Max( Flow.TimeLeft, ( Battery->mPowerStoreCapacity - Battery->mPowerStore ) / Rate * SecondsPerHour );
 		}

@@ -10,6 +10,9 @@ class TESSELLARIS_API UKRBatteryInfo : public UObject
 	GENERATED_BODY()
 
 public:
+	/** Adds megawatt-hours to the store, or takes them out if the amount is negative. The store stays between 0 and the capacity. */
+	void AddEnergy( float energy );
+
 	/** Whether the battery takes part in charging and discharging. */
 	bool mIsActive = false;
 	/** In megawatt-hours. */
@@ -20,4 +23,8 @@ public:
 	float mPowerStore = 0.f;
 	/** The power that flowed in during the last tick, in megawatts. Negative while it discharges. */
 	float mPowerInput = 0.f;
+
+private:
+	/** What rounding has left out of mPowerStore. Without it, a small flow would never change a large store. */
+	float mPowerStoreRemainder = 0.f;
 };
