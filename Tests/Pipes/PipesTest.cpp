@@ -1,4 +1,5 @@
 #include "Buildables/KRBuildablePassthrough.h"
+#include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildablePipelineFlowIndicator.h"
 #include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRBuildablePipelineSupport.h"
@@ -13,6 +14,7 @@
 #include "Math/RandomStream.h"
 #include "Pipes.h"
 #include "Ports.h"
+#include "PowerGrid.h"
 
 namespace
 {
@@ -103,10 +105,10 @@ TEST_F(Pipes, AMachineClaimsTheTypeAndFeedsAnotherThroughAValve)
 
 TEST_F(Pipes, ARiserFillsToTheHeightOfItsHead)
 {
-	// A fast flow keeps itself going and overshoots any head, so the sources give one cubic metre a second.
+	// Above its head, only 2 % of a riser's level presses back, and a fast flow keeps itself going against that. These sources give 1 m3 a second.
 	ChangeDefaults<UKRFactorySettings>(UKRGlobalSettings::GetFactorySettingsCDO()->GetClass())->mInventoryStackToFluidRate = 1000;
 	FTestWorld& World = Open();
-	AKRBuildable* Pump = SpawnBuilding(World, TEXT("Pipes/Build_Pump"), At(1000));
+	auto* Pump = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Pump"), At(1000));
 	LinkByPipe(SpawnFluidSource(World, At(0), Water()), PortOf(Pump, 0));
 	const auto SpawnRiser = [&](FPort* Foot)
 	{
@@ -120,9 +122,42 @@ TEST_F(Pipes, ARiserFillsToTheHeightOfItsHead)
 	Advance(120.0);
 	EXPECT_NEAR(LevelOf(Direct), 11.3f, 1.f);
 	EXPECT_LT(LevelOf(Pumped), 3.f);
-	GivePower(Pump);
+	EXPECT_EQ(Pump->GetProductionIndicatorStatus(), EProductionStatus::IS_ERROR);
+
+	Pump->SetActorTickEnabled(true); // With no player near, the significance manager has stopped the tick that smooths the indicators.
+	AKRBuildableWire* const Cable = Wire(SpawnPowerSource(World, At(-1000), 10.f), Pump);
 	Advance(120.0);
 	EXPECT_NEAR(LevelOf(Pumped), 23.f, 1.5f);
+	EXPECT_EQ(GetPowerInfo(Pump)->GetActualConsumption(), 4.f);
+	EXPECT_GT(Pump->GetIndicatorHeadLift(), 20.f);
+
+	Cable->Destroy();
+	Advance(1.0);
+	EXPECT_EQ(BoxOf(Pump).AddedPressureScale, 0.f);
+	Advance(20.0);
+	EXPECT_NEAR(Pump->GetIndicatorHeadLift(), 0.f, 0.01f);
+}
+
+TEST_F(Pipes, BothBranchesOfALoopShowTheirFlowAndATankItsFill)
+{
+	FTestWorld& World = Open();
+	AKRBuildable* Fork = SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(1000));
+	AKRBuildable* Join = SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(2000));
+	auto* Tank = SpawnBuilding<AKRBuildablePipeReservoir>(World, TEXT("Pipes/Build_Cistern"), At(3000, -1000));
+	LinkByPipe(SpawnFluidSource(World, At(0), Water()), PortOf(Fork, 0), SlowPipe);
+	const FPipe* Forwards = LinkByPipe(PortOf(Fork, 2), PortOf(Join, 2));
+	const FPipe* Backwards = LinkByPipe(PortOf(Join, 3), PortOf(Fork, 3));
+	LinkByPipe(PortOf(Join, 1), PortOf(Tank, 0));
+	Advance(10.0);
+	Tank->SetActorTickEnabled(true); // With no player near, the significance manager has stopped the tick that smooths the indicators.
+	Advance(50.0);
+
+	// The flow comes in surges, which are the same in both branches.
+	EXPECT_GT(Forwards->GetIndicatorFlow(), 1.f);
+	EXPECT_NEAR(Backwards->GetIndicatorFlow(), -Forwards->GetIndicatorFlow(), 0.1f);
+	EXPECT_GT(Tank->GetFlowFill(), Tank->GetFlowDrain() + 1.f);
+	EXPECT_GT(BoxOf(Tank).Content, 200.f);
+	EXPECT_NEAR(Tank->GetFluidContent(), BoxOf(Tank).Content, 12.f) << "The shown fill lags by two seconds.";
 }
 
 TEST_F(Pipes, RandomNetworksKeepTheirTotalOverASave)

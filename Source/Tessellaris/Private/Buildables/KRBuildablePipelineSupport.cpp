@@ -43,7 +43,8 @@ void AKRBuildablePipelineSupport::BeginPlay()
 	}
 	SetupConnectionComponent();
 
-	Super::BeginPlay();
+	// The support has set up its own mesh and height, so the pole base is left out.
+	AKRBuildable::BeginPlay();
 
 	if( IsPlainMesh )
 	{

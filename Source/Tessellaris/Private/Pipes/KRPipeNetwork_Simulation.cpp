@@ -97,7 +97,7 @@ namespace
 		junction.FlowAmount = IsForward ? Amount : -Amount;
 		junction.Flow = IsForward ? Rate : -Rate;
 		Current.FlowThrough += Current.FlowDirection * junction.Flow * 0.5f;
-		Previous.FlowThrough += Previous.FlowDirection * junction.Flow * 0.5f;
+		Previous.FlowThrough += junction.PreviousFlowDirection * junction.Flow * 0.5f;
 		Receiver.FlowFill += Rate;
 		Giver.FlowDrain += Rate;
 

@@ -72,6 +72,20 @@ static float GetFlowDirectionAt( const UKRPipeConnectionComponent& connection )
 	return Pipeline && Pipeline->GetConnection0() == &connection ? 1.f : -1.f;
 }
 
+/** Call this when every box has its FlowDirection. */
+static void SetPreviousFlowDirections( TArray<PipeJunction>& junctions )
+{
+	for( PipeJunction& Junction : junctions )
+	{
+		if( const UKRPipeConnectionComponent* const Previous = Junction.PreviousConnection )
+		{
+			// A pipeline that closes a loop is the previous side at both of its ends, so a single sign for its box would not do.
+			const bool IsPipeline = Previous->GetOwner()->IsA<AKRBuildablePipeline>();
+			Junction.PreviousFlowDirection = IsPipeline ? -GetFlowDirectionAt( *Previous ) : Junction.PreviousFluidBox->FlowDirection;
+		}
+	}
+}
+
 /** Returns the linked connection if its integrant belongs to the same network. A step must never reach the box of another network. */
 static const UKRPipeConnectionComponent* FindPartnerInNetwork( const UKRPipeConnectionComponent& connection )
 {
@@ -129,6 +143,7 @@ void AKRPipeNetwork::RebuildUpdateList()
 			}
 		}
 	}
+	SetPreviousFlowDirections( mUpdateList );
 
 	if( UE_LOG_ACTIVE( LogPipes, Log ) )
 	{
