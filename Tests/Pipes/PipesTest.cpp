@@ -318,6 +318,59 @@ TEST_F(Pipes, ADamagedSaveGetsANewNetworkAndSoundContents)
 	EXPECT_EQ(Pipe->GetFlowIndicator()->GetPipeline(), Pipe);
 }
 
+TEST_F(Pipes, NetworksThatWereSavedWithOneIdStayApart)
+{
+	FTestWorld& World = Open();
+	const auto SpawnNetwork = [&World](double X, UClass* Fluid)
+	{
+		AKRBuildable* Junction = SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(X + 1000));
+		AKRPipeNetwork* Network = GetPipeNetwork(SpawnPipe(World, At(X), At(X + 1000), nullptr, PortOf(Junction, 0)));
+		Network->TrySetFluidDescriptor(Fluid);
+		return Network;
+	};
+	AKRPipeNetwork *First = SpawnNetwork(0, Water()), *Second = SpawnNetwork(5000, Gas()), *Third = SpawnNetwork(10000, nullptr);
+	Tick();
+	Second->SetPipeNetworkID(First->GetPipeNetworkID());
+	Third->SetPipeNetworkID(First->GetPipeNetworkID());
+
+	FTestWorld& Loaded = Restart(World);
+	Advance(0.2);
+	EXPECT_EQ(AKRPipeSubsystem::Get(Loaded.Get())->GetPipeNetworks().Num(), 3);
+	for (const auto& [X, Fluid] : { std::pair<double, UClass*>(0, Water()), { 5000, Gas() }, { 10000, nullptr } })
+	{
+		FPipe* Pipe = FindBuildingAt<FPipe>(Loaded, At(X));
+		EXPECT_EQ(GetPipeNetwork(Pipe)->NumFluidIntegrants(), 2) << X;
+		EXPECT_EQ(Pipe->GetFluidDescriptor().Get(), Fluid) << X;
+	}
+}
+
+TEST_F(Pipes, ABoxWithSixOutletsGivesNoMoreThanItHolds)
+{
+	FTestWorld& World = Open();
+	auto* Hub = SpawnBuilding<AKRBuildable>(World, TEXT("Pipes/Build_Junction"), At(0),
+		[](AKRBuildable& Junction)
+		{
+			for (const TCHAR* Name : { TEXT("Connection4"), TEXT("Connection5") })
+			{
+				FPort* Port = NewObject<FPort>(&Junction, Name);
+				Port->SetupAttachment(Junction.GetRootComponent());
+				Port->RegisterComponent();
+			}
+		});
+	for (int32 Index = 0; Index < 6; ++Index)
+	{
+		SpawnPipe(World, At(0), At(2000) + FVector(0, 500.0 * Index, 0), PortOf(Hub, Index));
+	}
+	GetPipeNetwork(Hub)->TrySetFluidDescriptor(Gas());
+	Tick();
+
+	// In a step this long, every outlet takes its whole quarter.
+	BoxOf(Hub).Content = 6.f;
+	GetPipeNetwork(Hub)->UpdateSimulation(1.f);
+	EXPECT_EQ(BoxOf(Hub).Content, 0.f);
+	EXPECT_NEAR(GetTotal(World), 6.0, 1e-5);
+}
+
 TEST_F(Pipes, ASupportCarriesItsSnapPointAtItsLength)
 {
 	auto* Support = SpawnBuilding<AKRBuildablePipelineSupport>(
