@@ -7,6 +7,7 @@
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerState.h"
+#include "HAL/ExitStatus.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
 #include "HAL/PlatformTime.h"
@@ -35,6 +36,7 @@ namespace
 		Exit_StartFailed = 1, // an unknown map, a library that does not load
 		Exit_WrongUsage = 2,
 		Exit_BrokenContent = 3,
+		// The module that opens the session asks for 4 when the last save fails.
 	};
 
 	constexpr int32 MaxOldLogs = 10;
@@ -212,12 +214,11 @@ namespace
 			{
 				IConsoleManager::Get().SetOrRemember(TEXT("t.TickRate"), *FString::SanitizeFloat(TickRate), ECVF_SetByCommandline);
 			}
-			FCoreUObjectDelegates::PostLoadMapWithWorld.AddStatic(&TellOpenMap);
 			FGameModeEvents::GameModePostLoginEvent.AddStatic(&TellJoin);
 			FGameModeEvents::GameModeLogoutEvent.AddStatic(&TellLeave);
 			Result = GEngineLoop.Init();
 		}
-		if (Result != 0)
+		if (Result != 0 || GetRequestedExitStatus() != 0)
 		{
 			return Exit_StartFailed;
 		}
@@ -232,6 +233,8 @@ namespace
 			UE_LOG(LogServer, Error, TEXT("Nobody could join: the server does not listen"));
 			return Exit_StartFailed;
 		}
+		TellOpenMap(GetWorld());
+		FCoreUObjectDelegates::PostLoadMapWithWorld.AddStatic(&TellOpenMap);
 		TellUnknownVariables();
 		Run();
 		return Exit_Success;
@@ -280,5 +283,5 @@ int main(int ArgC, char* ArgV[])
 	UE_LOG(LogServer, Display, TEXT("The server has ended"));
 	GLog->Flush();
 	GLog->RemoveOutputDevice(&Terminal);
-	return Result;
+	return Result != Exit_Success ? Result : GetRequestedExitStatus();
 }

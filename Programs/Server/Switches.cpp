@@ -95,7 +95,7 @@ bool FServerSwitches::CheckSwitch(const FString& Word, FString& OutError) const
 	{
 		OutError = FString::Printf(TEXT("'%s' is no number for -%s"), *Value, *Name);
 	}
-	else if (Name == TEXT("port") && FCString::Atoi(*Value) > 65535)
+	else if (Name == TEXT("port") && (Value.Contains(TEXT(".")) || FCString::Atod(*Value) > 65535.0))
 	{
 		OutError = FString::Printf(TEXT("there is no port %s"), *Value);
 	}

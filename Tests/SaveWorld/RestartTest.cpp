@@ -1,5 +1,7 @@
 #include "SaveWorldFixture.h"
 
+#include "UObject/UnrealType.h"
+
 #include <string_view>
 
 // What a restart brings back.
@@ -279,4 +281,108 @@ TEST_F(FSaveWorld, DestructionsWithoutAnActorAreKeptForEver)
 		SessionOf(*World).DumpUnresolvedDestroyedActors();
 	}
 	EXPECT_EQ(CountText(ReadFile(TEXT("Restart")).Body, "PersistentLevel.Goomed"), 1);
+}
+
+TEST_F(FSaveWorld, APlacedValueThatReturnsToItsClassDefaultStaysThere)
+{
+	const TCHAR* const Map = TEXT("/Tests/Maps/SaveWorldFilled");
+	FTestWorld& World = Open(FString(), Map);
+	ASSERT_EQ(Find(World, TEXT("Filled"))->Number, 5);
+	Find(World, TEXT("Filled"))->Number = 0;
+	EXPECT_EQ(Find(Restart(World, Map), TEXT("Filled"))->Number, 0);
+}
+
+TEST_F(FSaveWorld, ASaveWithADamagedObjectIsReportedAndNeverOverwritten)
+{
+	FTestWorld* World = &Open();
+	Spawn(*World, TEXT("Made"), 1)->Label = NewObject<UCrateLabel>(Find(*World, TEXT("Kept")), TEXT("Tag"));
+	Find(*World, TEXT("Made"))->Label->Text = TEXT("Fragile");
+	Save(*World, TEXT("Hurt"));
+	CloseWorld(*World);
+	FSaveFile File = ReadFile(TEXT("Hurt"));
+	using namespace std::string_view_literals;
+	ASSERT_EQ(ReplaceText(File.Body, "\x08\0\0\0Fragile"sv, "\x7f\x7f\0\0Fragile"sv), 1); // The text claims more bytes than its object has.
+	WriteFile(TEXT("Hurt"), File);
+	const TArray64<uint8> Damaged = ReadBytes(TEXT("Hurt"));
+
+	FLogLines Log(TEXT("LogSave"));
+	World = &Load(TEXT("Hurt"));
+	EXPECT_TRUE(Log.Contains(TEXT("Kept.Tag is damaged")));
+	EXPECT_TRUE(Log.Contains(TEXT("Damaged Objects")));
+	EXPECT_FALSE(Log.Contains(TEXT("NO LOAD ERRORS")));
+
+	World = &Restart(*World); // A later session of the same world must leave the file alone too.
+	EXPECT_FALSE(SessionOf(*World).SaveAndWait(TEXT("Hurt")));
+	EXPECT_EQ(SessionOf(*World).MakeOwnSaveName(TEXT("Hurt")), TEXT("Hurt-2"));
+	EXPECT_TRUE(ReadBytes(TEXT("Hurt")) == Damaged);
+}
+
+TEST_F(FSaveWorld, ALevelThatIsNoLongerAlwaysLoadedKeepsItsDestroyedActors)
+{
+	// Make the save of a map whose streamed level was always loaded: the persistent record lists that level's destroyed actors.
+	const TCHAR* const OldMap = TEXT("/Tests/Maps/SaveWorldOlder");
+	FTestWorld* World = &Open(FString(), OldMap);
+	Find(*World, TEXT("DoomedLater"))->Destroy();
+	Find(*World, TEXT("KeptLater"))->bIsSaved = false;
+	Save(*World, TEXT("Old"));
+	CloseWorld(*World);
+
+	World = &Load(TEXT("Old"));
+	for (int32 Round = 0; Round < 2; ++Round)
+	{
+		Stream(*World, true, true);
+		EXPECT_FALSE(Find(*World, TEXT("DoomedLater"))) << Round;
+		World = &Restart(*World);
+		// A record lists its destroyed actors in its table of contents and once more behind it.
+		EXPECT_EQ(CountText(ReadFile(TEXT("Restart")).Body, "PersistentLevel.DoomedLater"), 2) << "the level is saved once";
+	}
+}
+
+TEST_F(FSaveWorld, AnObjectThatIsDestroyedWhileOthersAreToldIsNoLoadFailure)
+{
+	FTestWorld& World = Open();
+	Spawn(World, TEXT("First"), 1)->Friend = Spawn(World, TEXT("Second"), 2);
+	Find(World, TEXT("Second"))->Friend = Find(World, TEXT("First"));
+	ACrate::OnLoaded = [](ACrate& Crate)
+	{
+		if (Crate.Friend)
+		{
+			Crate.Friend->Destroy();
+		}
+	};
+	FLogLines Log(TEXT("LogSave"));
+	Restart(World);
+	ACrate::OnLoaded = nullptr;
+	EXPECT_FALSE(Log.Contains(TEXT("Failed to load item")));
+}
+
+TEST_F(FSaveWorld, TravelDoesNotReturnToTheLoadedSave)
+{
+	FTestWorld& First = Open();
+	Find(First, TEXT("Kept"))->Number = 7;
+	FTestWorld& World = Restart(First);
+	World->ServerTravel(TEXT("/Tests/Maps/SaveWorld"));
+	Advance(10.0);
+	EXPECT_EQ(Find(World, TEXT("Kept"))->Number, 0);
+}
+
+TEST_F(FSaveWorld, WhatAKilledWriteLeftGoesOnceTheSaveIsKnownToBeWhole)
+{
+	FTestWorld& World = Open();
+	Save(World, TEXT("Mine"));
+	CloseWorld(World);
+	WriteBytes(TEXT("Mine_BACK000"), ReadBytes(TEXT("Mine")));
+	const FString NewFile = GetPath(TEXT("Mine")) + TEXT(".new");
+	FFileHelper::SaveStringToFile(TEXT("half"), *NewFile);
+	Load(TEXT("Mine"));
+	EXPECT_FALSE(IFileManager::Get().FileExists(*GetPath(TEXT("Mine_BACK000"))));
+	EXPECT_FALSE(IFileManager::Get().FileExists(*NewFile));
+}
+
+TEST_F(FSaveWorld, TooManyAutosaveSlotsCountAsTheMostThereCanBe)
+{
+	FTestWorld& World = Open();
+	*FindFProperty<FIntProperty>(UKRSaveSession::StaticClass(), TEXT("mNumRotatingAutosaves"))->ContainerPtrToValuePtr<int32>(&SessionOf(World)) = 256;
+	EXPECT_EQ(ModeOf(World).GenerateNextAutoSaveId(), 0);
+	EXPECT_EQ(ModeOf(World).GenerateNextAutoSaveId(), 1);
 }

@@ -125,3 +125,53 @@ TEST_F(FSavesOfServers, AKilledServerLeavesAWholeSave)
 		EXPECT_EQ(Server.Wait(), -SIGKILL);
 	}
 }
+
+TEST_F(FSavesOfServers, ADamagedSaveIsNamedAndAnOlderOneIsTaken)
+{
+	{
+		FServerProcess Server(With());
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.Type("TriggerWorldSave Oldest\nTriggerWorldSave Middle\nTriggerWorldSave Newest");
+		ASSERT_TRUE(Server.WaitFor("Newest.sav")) << Server.GetOutput();
+		Server.Send(SIGKILL);
+		Server.Wait();
+	}
+	const auto Cut = [this](const std::string& Name, bool bKeepsHeader)
+	{
+		const std::string Path = Folder + "/SaveGames/server/" + Name + ".sav";
+		std::filesystem::resize_file(Path, bKeepsHeader ? std::filesystem::file_size(Path) - 20 : 6);
+	};
+	Cut("Newest", false);
+	Cut("Middle", true);
+	{
+		FServerProcess Server(With());
+		for (const char* Line : { "Newest.sav cannot be read", "The save 'Middle' cannot be loaded", "Going on with the save 'Oldest'", Ready })
+		{
+			EXPECT_TRUE(Server.WaitFor(Line)) << Line << " is missing in\n" << Server.GetOutput();
+		}
+		Server.Send(SIGKILL);
+		Server.Wait();
+	}
+	Cut("Oldest", true);
+	FServerProcess Server(With());
+	EXPECT_EQ(Server.Wait(), 1);
+	EXPECT_NE(Server.GetOutput().find("To begin a new session on purpose"), std::string::npos) << Server.GetOutput();
+	EXPECT_EQ(Server.GetOutput().find("The world is saved"), std::string::npos) << Server.GetOutput();
+}
+
+TEST_F(FSavesOfServers, ASaveFolderThatCannotBeUsedEndsTheServerWithTheReason)
+{
+	const std::string Saves = Folder + "/SaveGames/server";
+	{
+		FServerProcess Server(With());
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		std::filesystem::remove_all(Saves);
+		std::filesystem::create_directories(Folder + "/SaveGames");
+		std::ofstream(Saves) << "a file where the folder should be";
+		Server.Send(SIGTERM);
+		EXPECT_EQ(Server.Wait(), 4) << Server.GetOutput();
+		EXPECT_NE(Server.GetOutput().find("cannot be written: Not a directory"), std::string::npos) << Server.GetOutput();
+	}
+	FServerProcess Server(With());
+	EXPECT_EQ(Server.Wait(), 1) << Server.GetOutput();
+}

@@ -136,6 +136,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 	} Cases[] = {
 		{ { "-NoSuchSwitch" }, 2, "unknown switch '-NoSuchSwitch'" },
 		{ { "-port=many" }, 2, "'many' is no number for -port" },
+		{ { "-port=0.5" }, 2, "there is no port 0.5" },
 		{ { "-tickrate" }, 2, "'-tickrate' needs a value" },
 		{ { "One", "Two" }, 2, "'Two' stands behind 'One'" },
 		{ { "-tickrate=20", "-TickRate=30" }, 2, "'-TickRate' is given twice" },

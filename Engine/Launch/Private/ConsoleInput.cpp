@@ -11,7 +11,9 @@ TArray<FString> FConsoleInput::ReadLines()
 {
 	TArray<FString> Lines;
 	pollfd Input{ STDIN_FILENO, POLLIN, 0 };
-	while (bIsOpen && poll(&Input, 1, 0) > 0)
+	// Input that never ends must leave time for the frame and for signals.
+	constexpr int32 MaxReadsPerCall = 4;
+	for (int32 NumReads = 0; NumReads < MaxReadsPerCall && bIsOpen && poll(&Input, 1, 0) > 0; ++NumReads)
 	{
 		char Buffer[4096];
 		const ssize_t NumRead = read(STDIN_FILENO, Buffer, sizeof(Buffer));

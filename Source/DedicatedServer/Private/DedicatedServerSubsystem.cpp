@@ -5,12 +5,15 @@
 #include "Engine/Engine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
+#include "HAL/FileManager.h"
+#include "HAL/PlatformMisc.h"
+#include "KRConstants.h"
 #include "KRGameMode.h"
 #include "Misc/CommandLine.h"
 #include "Misc/CoreDelegates.h"
-#include "Misc/Optional.h"
 #include "Misc/PackageName.h"
 #include "Misc/Parse.h"
+#include "Misc/Paths.h"
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
@@ -27,53 +30,126 @@ namespace
 		return Words.ContainsByPredicate( []( const FString& Word ) { return !Word.StartsWith( TEXT( "-" ) ); } );
 	}
 
-	/** The save that a server goes on with after a restart. Not that of a server which still runs. */
-	TOptional<FSaveHeader> FindNewestSave( UWorld* World, const FString& SessionName )
+	constexpr uint8 ExitStartFailed = 1;
+	constexpr uint8 ExitLastSaveFailed = 4;
+
+	/** What a starting server finds in its save folders. */
+	struct FFoundSaves
+	{
+		/** The saves of the session to go on with, newest first. */
+		TArray<FSaveHeader> Saves;
+		/** Whether a folder or the header of a save could not be read, so that the session may have more saves. */
+		bool IsIncomplete = false;
+	};
+
+	/** Adds the saves of one folder, and names each file whose header cannot be read. */
+	void FindSavesInFolder( const FString& Folder, FFoundSaves& Found )
+	{
+		IFileManager& Files = IFileManager::Get();
+		const bool Exists = Files.DirectoryExists( *Folder ) || Files.FileExists( *FPaths::GetPath( Folder ) );
+		if( Exists && !Files.IterateDirectory( *Folder, []( const TCHAR*, bool ) { return true; } ) )
+		{
+			UE_LOG( LogDedicatedServer, Error, TEXT( "The save folder %s cannot be read" ), *Folder );
+			Found.IsIncomplete = true;
+			return;
+		}
+		const TArray<FSaveHeader> Saves = FKRSavePlatform::FindSaveGamesSync( { Folder } );
+		Found.Saves.Append( Saves );
+
+		TArray<FString> FileNames;
+		Files.FindFiles( FileNames, *Folder, KRFileName::SaveExtension );
+		for( const FString& FileName : FileNames )
+		{
+			const FString SaveName = FPaths::GetBaseFilename( FileName );
+			if( !Saves.ContainsByPredicate( [ &SaveName ]( const FSaveHeader& Save ) { return Save.SaveName == SaveName; } ) )
+			{
+				UE_LOG( LogDedicatedServer, Error, TEXT( "The header of the save %s cannot be read" ), *( Folder + FileName ) );
+				FKRSavePlatform::MarkAsDamaged( Folder + FileName );
+				Found.IsIncomplete = true;
+			}
+		}
+	}
+
+	/** Finds the saves of the named session or, without a name, of the session that was saved last. Leaves out a session that another server plays. */
+	FFoundSaves FindSavesToContinue( UWorld* World, const FString& SessionName )
 	{
 		TArray<FString> Folders;
 		UKRSaveSystem::GetSourceSaveDirectoriesPaths( World, Folders );
-		TOptional<FSaveHeader> Newest;
-		bool IsAnyPlayed = false;
-		for( const FSaveHeader& Save : FKRSavePlatform::FindSaveGamesSync( Folders ) )
+		FFoundSaves Found;
+		for( const FString& Folder : Folders )
 		{
-			const bool IsOfSession = SessionName.IsEmpty() || Save.SessionName == SessionName;
-			if( !IsOfSession || ( Newest && Save.SaveDateTime <= Newest->SaveDateTime ) )
-			{
-				continue;
-			}
-			if( UKRSaveSession::IsPlayed( Save.SaveIdentifier ) )
-			{
-				IsAnyPlayed = true;
-				continue;
-			}
-			Newest = Save;
+			FindSavesInFolder( Folder, Found );
 		}
-		UE_CLOG( IsAnyPlayed, LogDedicatedServer, Warning,
+		TArray<FSaveHeader>& Saves = Found.Saves;
+		Saves.RemoveAll( [ &SessionName ]( const FSaveHeader& Save ) { return !SessionName.IsEmpty() && Save.SessionName != SessionName; } );
+		const int32 NumPlayed = Saves.RemoveAll( []( const FSaveHeader& Save ) { return UKRSaveSession::IsPlayed( Save.SaveIdentifier ); } );
+		UE_CLOG( NumPlayed > 0, LogDedicatedServer, Warning,
 			TEXT( "Another server plays a session of the same folder, which is left to it: -saveddir gives each server a folder of its own" ) );
-		return Newest;
+
+		// Of two saves with one date, the shorter name is the save itself and the longer one is what an interrupted write left.
+		Saves.StableSort( []( const FSaveHeader& A, const FSaveHeader& B )
+			{ return A.SaveDateTime != B.SaveDateTime ? A.SaveDateTime > B.SaveDateTime : A.SaveName.Len() < B.SaveName.Len(); } );
+		if( !Saves.IsEmpty() )
+		{
+			Saves.RemoveAll( [ Newest = Saves[ 0 ].SessionName ]( const FSaveHeader& Save ) { return Save.SessionName != Newest; } );
+		}
+		return Found;
 	}
 
-	FString MakeSessionURL( UWorld* World, const UDedicatedServerSettings& Settings )
+	FString MakeSaveURL( const FSaveHeader& Save, const UDedicatedServerSettings& Settings )
+	{
+		FCommonSessionCreationSettings Session;
+		FString Map = Save.MapName;
+		Session.MapAssetPath =
+			GEngine->MakeSureMapNameIsValid( Map ) ? FTopLevelAssetPath( FName( *Map ), FPackageName::GetShortFName( Map ) ) : Settings.mMap.GetAssetPath();
+		Session.URLOptions.Add( AKRGameMode::LoadGameOption, Save.SaveName );
+		return Session.MakeTravelURL() + Save.MapOptions;
+	}
+
+	FString MakeNewSessionURL( const UDedicatedServerSettings& Settings )
 	{
 		FCommonSessionCreationSettings Session;
 		Session.MapAssetPath = Settings.mMap.GetAssetPath();
-		const TOptional<FSaveHeader> Save = Settings.mContinueSession ? FindNewestSave( World, Settings.mSessionName ) : TOptional<FSaveHeader>();
-		if( Save )
-		{
-			UE_LOG( LogDedicatedServer, Display, TEXT( "Going on with the save '%s' of the session '%s'" ), *Save->SaveName, *Save->SessionName );
-			FString Map = Save->MapName;
-			if( GEngine->MakeSureMapNameIsValid( Map ) )
-			{
-				Session.MapAssetPath = FTopLevelAssetPath( FName( *Map ), FPackageName::GetShortFName( Map ) );
-			}
-			Session.URLOptions.Add( AKRGameMode::LoadGameOption, Save->SaveName );
-			return Session.MakeTravelURL() + Save->MapOptions;
-		}
 		if( !Settings.mSessionName.IsEmpty() )
 		{
 			Session.URLOptions.Add( AKRGameMode::SessionNameOption, Settings.mSessionName );
 		}
 		return Session.MakeTravelURL() + Settings.mMapOptions;
+	}
+
+	bool OpenSession( UGameInstance& GameInstance, const FString& URL )
+	{
+		FString Error;
+		const bool IsOpen = GEngine->Browse( *GameInstance.GetWorldContext(), FURL( *URL ), Error ) != EBrowseReturnVal::Failure;
+		UE_CLOG( !IsOpen, LogDedicatedServer, Error, TEXT( "The configured session cannot be opened: %s" ), *Error );
+		return IsOpen;
+	}
+
+	/** Opens the first of the saves that loads. Returns false if none does. */
+	bool ContinueSession( UGameInstance& GameInstance, const TArray<FSaveHeader>& Saves, const UDedicatedServerSettings& Settings )
+	{
+		for( const FSaveHeader& Save : Saves )
+		{
+			UE_LOG( LogDedicatedServer, Display, TEXT( "Going on with the save '%s' of the session '%s'" ), *Save.SaveName, *Save.SessionName );
+			if( !OpenSession( GameInstance, MakeSaveURL( Save, Settings ) ) )
+			{
+				return false;
+			}
+			const AKRGameMode* const GameMode = GameInstance.GetWorld()->GetAuthGameMode<AKRGameMode>();
+			if( GameMode && GameMode->ShouldLoadSave() )
+			{
+				return true;
+			}
+			UE_LOG( LogDedicatedServer, Warning, TEXT( "The new session is dropped: the server looks for a save older than '%s'" ), *Save.SaveName );
+			FString Path;
+			if( UKRSaveSystem::GetAbsolutePathForSaveGame( GameInstance.GetWorld(), Save.SaveName, Path ) )
+			{
+				FKRSavePlatform::MarkAsDamaged( Path );
+			}
+		}
+		UE_LOG( LogDedicatedServer, Error, TEXT( "No save can be loaded. To begin a new session on purpose, name its map on the command line: %s" ),
+			*Settings.mMap.GetLongPackageName() );
+		return false;
 	}
 }
 
@@ -118,6 +194,7 @@ bool UDedicatedServerSubsystem::ShouldCreateSubsystem( UObject* Outer ) const { 
 void UDedicatedServerSubsystem::Initialize( FSubsystemCollectionBase& Collection )
 {
 	Super::Initialize( Collection );
+	mStartFrame = GFrameCounter;
 	FCoreDelegates::OnPreExit.AddUObject( this, &UDedicatedServerSubsystem::OnPreExit );
 }
 
@@ -131,9 +208,19 @@ void UDedicatedServerSubsystem::OnPreExit()
 {
 	const UWorld* const World = GetGameInstance()->GetWorld();
 	AKRGameMode* const GameMode = World && World->GetNetDriver() ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
-	if( GameMode && GameMode->GetSaveSession() && FParse::Param( FCommandLine::Get(), TEXT( "SaveOnStop" ) ) )
+	UKRSaveSession* const Session = GameMode ? GameMode->GetSaveSession() : nullptr;
+	if( !Session || mStartFrame == GFrameCounter )
 	{
-		GameMode->TriggerWorldSave( GameMode->GetSaveSession()->MakeOwnSaveName( GameMode->GetSaveSessionName() + TEXT( "_continue" ) ) );
+		return; // Nothing has been played, for instance because the start has failed.
+	}
+	if( !GetDefault<UDedicatedServerSettings>()->mSaveOnStop && !FParse::Param( FCommandLine::Get(), TEXT( "SaveOnStop" ) ) )
+	{
+		UE_LOG( LogDedicatedServer, Display, TEXT( "Saving on stop is off: the last %.0f seconds of play are not saved" ), Session->GetUnsavedSeconds() );
+	}
+	else if( !Session->SaveAndWait( Session->MakeOwnSaveName( GameMode->GetSaveSessionName() + TEXT( "_continue" ) ) ) )
+	{
+		UE_LOG( LogDedicatedServer, Error, TEXT( "The last save has failed: %.0f seconds of play are lost" ), Session->GetUnsavedSeconds() );
+		FPlatformMisc::RequestExitWithStatus( false, ExitLastSaveFailed );
 	}
 }
 
@@ -145,12 +232,13 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 		return false;
 	}
 
-	const FString URL = MakeSessionURL( GetGameInstance()->GetWorld(), *Settings );
-	FString Error;
-	if( GEngine->Browse( *GetGameInstance()->GetWorldContext(), FURL( *URL ), Error ) == EBrowseReturnVal::Failure )
+	UGameInstance& GameInstance = *GetGameInstance();
+	const FFoundSaves Found = Settings->mContinueSession ? FindSavesToContinue( GameInstance.GetWorld(), Settings->mSessionName ) : FFoundSaves();
+	const bool IsNewSession = Found.Saves.IsEmpty() && !Found.IsIncomplete;
+	const bool IsOpen = IsNewSession ? OpenSession( GameInstance, MakeNewSessionURL( *Settings ) ) : ContinueSession( GameInstance, Found.Saves, *Settings );
+	if( !IsOpen )
 	{
-		UE_LOG( LogDedicatedServer, Error, TEXT( "The configured session cannot be opened: %s" ), *Error );
-		RequestEngineExit( TEXT( "The configured session cannot be opened" ) );
+		FPlatformMisc::RequestExitWithStatus( false, ExitStartFailed );
 	}
 	return true;
 }

@@ -23,6 +23,10 @@ public:
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
 	bool mContinueSession = true;
 
+	/** Whether to save the world when the server stops. The switch -SaveOnStop turns this on too. */
+	UPROPERTY( EditAnywhere, config, Category = "Session" )
+	bool mSaveOnStop = false;
+
 	/** Additional URL options for the map, written as "?Key=Value". */
 	UPROPERTY( EditAnywhere, config, Category = "Session" )
 	FString mMapOptions;

@@ -45,6 +45,9 @@ private:
 	/** Saves the world before the process exits, if the operator has turned that on. */
 	void OnPreExit();
 
+	/** The engine's frame counter when the server started. */
+	uint64 mStartFrame = 0;
+
 	/** The sequence of the session that is being opened, referenced here so that it is not garbage collected. */
 	UPROPERTY( Transient )
 	TObjectPtr<USessionMigrationSequence> mSessionSequence;

@@ -1,6 +1,7 @@
 #include "KRGameMode.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/Engine.h"
 #include "Kismet/GameplayStatics.h"
 #include "KRConstants.h"
 #include "KRGameInstance.h"
@@ -188,6 +189,10 @@ void AKRGameMode::InitGameState()
 		AbandonSave();
 	}
 	UKRSaveSystem::mIsUsingBundledSaves = false;
+	if( FWorldContext* const Context = GEngine->GetWorldContextFromWorld( GetWorld() ) )
+	{
+		Context->LastURL.RemoveOption( *LoadGameOption ); // A relative travel would inherit it, and return to this save.
+	}
 	if( State )
 	{
 		State->SetSessionName( mSaveSessionName );
@@ -375,7 +380,7 @@ void AKRGameMode::TriggerBundledWorldSave( const FString& saveGameName )
 uint8 AKRGameMode::GenerateNextAutoSaveId()
 {
 	check( mSaveSession );
-	const uint8 NumSlots = FMath::Max<uint8>( uint8( mSaveSession->GetNumRotatingAutosaves() ), 1 );
+	const uint8 NumSlots = uint8( FMath::Clamp<int32>( mSaveSession->GetNumRotatingAutosaves(), 1, MAX_uint8 ) );
 	mLastAutoSaveId = uint8( mLastAutoSaveId + 1 ) % NumSlots;
 	return mLastAutoSaveId;
 }

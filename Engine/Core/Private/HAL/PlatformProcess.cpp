@@ -2,6 +2,7 @@
 
 #include "Containers/StringConv.h"
 #include "CoreGlobals.h"
+#include "HAL/ExitStatus.h"
 #include "HAL/PlatformMisc.h"
 #include "Misc/Paths.h"
 
@@ -171,6 +172,10 @@ void FPlatformProcess::LaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* 
 	}
 }
 
+static uint8 GRequestedExitStatus = 0;
+
+uint8 GetRequestedExitStatus() { return GRequestedExitStatus; }
+
 void FPlatformMisc::RequestExit(bool bForce) { RequestExitWithStatus(bForce, 0); }
 
 void FPlatformMisc::RequestExitWithStatus(bool bForce, uint8 ReturnCode)
@@ -179,6 +184,10 @@ void FPlatformMisc::RequestExitWithStatus(bool bForce, uint8 ReturnCode)
 	{
 		GLog->Flush();
 		std::_Exit(ReturnCode);
+	}
+	if (GRequestedExitStatus == 0)
+	{
+		GRequestedExitStatus = ReturnCode;
 	}
 	RequestEngineExit(TEXT("RequestExit"));
 }

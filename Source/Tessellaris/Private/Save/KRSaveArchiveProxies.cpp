@@ -452,7 +452,13 @@ void FArchiveObjectDataProxy::Load( UObject* object )
 	}
 	IKRSaveInterface::Execute_PreLoadGame( object, Data.SaveVersion, FEngineVersion::Current().GetChangelist() );
 	UKRSaveSession::mObjectToSerailizedVersion.Add( object, Data.SaveVersion );
-	FObjectReaderFName( object, Data.Bytes, Data.SaveVersion, mWorld, InnerArchive.UEVer(), Data.NeedsPartitionedWorldFixup );
+	const FObjectReaderFName Reader( object, Data.Bytes, Data.SaveVersion, mWorld, InnerArchive.UEVer(), Data.NeedsPartitionedWorldFixup );
+	if( Reader.IsError() )
+	{
+		UE_LOG( LogSave, Error, TEXT( "The saved data of %s is damaged, so some of its values are lost" ), *object->GetFullName() );
+		FSaveErrors::AddDamagedObject( object->GetPathName() );
+		return;
+	}
 	UE_LOG( LogSave, Verbose, TEXT( "ObjectDataProxy transplanted(applied) to %s" ), *GetFullNameSafe( object ) );
 }
 

@@ -25,11 +25,18 @@ void FSaveErrors::AddUnknownObject( const FObjectReferenceDisc& reference )
 	}
 }
 
+void FSaveErrors::AddDamagedObject( const FString& pathName ) { Errors.DamagedObjects.Add( pathName ); }
+
+bool FSaveErrors::HasErrors()
+{
+	return Errors.UnknownClasses.Num() > 0 || Errors.UnknownLevels.Num() > 0 || Errors.UnknownObjects.Num() > 0 || Errors.DamagedObjects.Num() > 0;
+}
+
 void FSaveErrors::SetCurrentLoadLevel( const ULevel* level ) { CurrentLevel = level ? level->GetPathName() : FString( TEXT( "Runtime Spawn" ) ); }
 
 void FSaveErrors::DumpSaveErrors()
 {
-	if( Errors.UnknownClasses.Num() == 0 && Errors.UnknownLevels.Num() == 0 && Errors.UnknownObjects.Num() == 0 )
+	if( !HasErrors() )
 	{
 		UE_LOG( LogSave, Display, TEXT( "========= [%s] NO LOAD ERRORS FOUND =D =========" ), *CurrentLevel );
 		CurrentLevel.Empty();
@@ -50,6 +57,11 @@ void FSaveErrors::DumpSaveErrors()
 	for( const FObjectReferenceDisc& Reference : Errors.UnknownObjects )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "%s" ), *Reference.ToString() );
+	}
+	UE_CLOG( Errors.DamagedObjects.Num() > 0, LogSave, Warning, TEXT( "========= Damaged Objects =========" ) );
+	for( const FString& Name : Errors.DamagedObjects )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "%s" ), *Name );
 	}
 	Errors = FErrors();
 	CurrentLevel.Empty();

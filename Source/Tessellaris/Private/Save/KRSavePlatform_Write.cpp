@@ -17,6 +17,7 @@
 #include "Save/KRSaveSystem.h"
 
 #include <cerrno>
+#include <system_error>
 #include <unistd.h>
 
 namespace
@@ -29,6 +30,32 @@ namespace
 	FString InsertBeforeExtension( const FString& fileName, const FString& text )
 	{
 		return fileName.LeftChop( ExtensionLength ) + text + fileName.Right( ExtensionLength );
+	}
+
+	FString GetNewFileName( const FString& fileName ) { return fileName + TEXT( ".new" ); }
+
+	FString GetDamageMarkName( const FString& fileName ) { return fileName + TEXT( ".damaged" ); }
+
+	/** Logs why the system call that has just been made failed. */
+	void LogSystemReason( const FString& fileName )
+	{
+		const std::string Reason = std::generic_category().message( errno );
+		UE_LOG( LogSave, Error, TEXT( "%s cannot be written: %s" ), *fileName, UTF8_TO_TCHAR( Reason.c_str() ) );
+	}
+
+	/** Deletes the files that interrupted writes of this save have left behind. The caller holds the save's lock. */
+	void DeleteLeftoversLocked( const FString& fileName )
+	{
+		Disk().DeleteFile( *GetNewFileName( fileName ) );
+		const FString BaseName = InsertBeforeExtension( fileName, KRFileName::BackupSuffix );
+		for( int32 Number = 0; Number < NumMoveAsideNames; ++Number )
+		{
+			// The numbers are given out from 0 upwards, so the first gap is the end.
+			if( !Disk().DeleteFile( *InsertBeforeExtension( BaseName, FString::Printf( TEXT( "%.3d" ), Number ) ) ) )
+			{
+				break;
+			}
+		}
 	}
 
 	void ShowOutcome( bool success )
@@ -49,7 +76,12 @@ namespace
 	{
 		Disk().CreateDirectoryTree( *FPaths::GetPath( fileName ) );
 		const TUniquePtr<IFileHandle> File( Disk().OpenWrite( *fileName ) );
-		return File && File->Write( data.GetData(), data.Num() ) && File->Flush( true );
+		if( File && File->Write( data.GetData(), data.Num() ) && File->Flush( true ) )
+		{
+			return true;
+		}
+		LogSystemReason( fileName );
+		return false;
 	}
 
 	bool HasSize( const FString& fileName, int64 size )
@@ -81,6 +113,7 @@ namespace
 		{
 			return true;
 		}
+		LogSystemReason( newName );
 		return false;
 	}
 
@@ -137,7 +170,7 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 	const double StartTime = FPlatformTime::Seconds();
 	bool IsInPlace = false;
 	ON_SCOPE_EXIT { ShowOutcome( IsInPlace ); };
-	const FString NewFileName = fileName + TEXT( ".new" ); // no list of saves finds it
+	const FString NewFileName = GetNewFileName( fileName ); // No list of saves finds this name.
 	const FSystemWideCriticalSection Lock( FPaths::ConvertRelativePathToFull( fileName ), FTimespan::FromMinutes( 1 ) );
 	if( !Lock.IsValid() )
 	{
@@ -159,7 +192,12 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 	}
 	UE_LOG( LogSave, Log, TEXT( "Save File Written with Size: %lld" ), data.Num() );
 
-	if( !Disk().MoveFile( *fileName, *NewFileName ) || !HasSize( fileName, data.Num() ) )
+	const bool IsMoved = Disk().MoveFile( *fileName, *NewFileName );
+	if( !IsMoved )
+	{
+		LogSystemReason( fileName );
+	}
+	if( !IsMoved || !HasSize( fileName, data.Num() ) )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', " ), *fileName );
 		Disk().DeleteFile( *NewFileName );
@@ -172,14 +210,35 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 		return false;
 	}
 	IsInPlace = true;
+	DeleteLeftoversLocked( fileName );
+	Disk().DeleteFile( *GetDamageMarkName( fileName ) ); // A mark can outlive a save that was deleted by hand.
 	if( ReplacesSave )
 	{
 		if( !isAutosave && createBackup )
 		{
 			WriteBackupCopy( data, fileName );
 		}
-		IFileManager::Get().Delete( *OldFileName, false, true, false );
 		UE_LOG( LogGame, Log, TEXT( "Write Backup to Disk and Cleanup time: %.03f seconds" ), FPlatformTime::Seconds() - StartTime );
 	}
 	return true;
 }
+
+void FKRSavePlatform::DeleteLeftovers( const FString& fileName )
+{
+	const FSystemWideCriticalSection Lock( FPaths::ConvertRelativePathToFull( fileName ) );
+	if( Lock.IsValid() && !IsMarkedAsDamaged( fileName ) )
+	{
+		DeleteLeftoversLocked( fileName );
+	}
+}
+
+void FKRSavePlatform::MarkAsDamaged( const FString& fileName )
+{
+	const FString MarkName = GetDamageMarkName( fileName );
+	if( !FFileHelper::SaveStringToFile( TEXT( "The save of this name could not be loaded whole. It is not overwritten while this file exists.\n" ), *MarkName ) )
+	{
+		LogSystemReason( MarkName );
+	}
+}
+
+bool FKRSavePlatform::IsMarkedAsDamaged( const FString& fileName ) { return SaveExists( fileName ) && Disk().FileExists( *GetDamageMarkName( fileName ) ); }

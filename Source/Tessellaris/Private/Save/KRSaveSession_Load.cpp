@@ -118,10 +118,13 @@ bool UKRSaveSession::LoadGame( const FString& saveName )
 		return false;
 	}
 	UE_LOG( LogSave, Log, TEXT( "LoadGame saveFile: %s" ), *Path );
+	mLoadedSavePath = Path;
 	if( FKRSavePlatform::IsDeprecatedSave( Path ) ? LoadDeprecatedFileFromDisk( saveName ) : LoadCompressedFileFromDisk( saveName ) )
 	{
+		FKRSavePlatform::DeleteLeftovers( Path );
 		return true;
 	}
+	mLoadedSavePath.Empty();
 	UE_LOG( LogSave, Error, TEXT( "The save cannot be loaded, and stays as it is: %s" ), *Path );
 	mUnreadableSaveName = saveName;
 	return false;
@@ -289,7 +292,6 @@ void UKRSaveSession::UseLoadedState( FLoadedState& state, const FSaveHeader& hea
 	mUnresolvedDestroyedActors = MoveTemp( state.UnresolvedDestroyedActors );
 	DeserializePersistentAndRuntimeState();
 	FObjectReferenceDisc::ClearRedirects();
-	FSaveErrors::DumpSaveErrors();
 }
 
 bool UKRSaveSession::SerializeLoadedObjectsLegacy( FArchive& ar, const FSaveHeader& header )

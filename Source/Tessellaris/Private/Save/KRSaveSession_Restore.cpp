@@ -12,6 +12,7 @@
 #include "Save/KRSaveArchiveProxies.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
+#include "Save/KRSavePlatform.h"
 
 void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const
 {
@@ -33,7 +34,12 @@ void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*
 	SerializeTableOfContents( TOC, out_objects );
 	const double DataTime = FPlatformTime::Seconds();
 	UE_LOG( LogGame, Log, TEXT( "Total TOC time: %.03f " ), DataTime - StartTime );
+	const int32 NumDamagedBefore = FSaveErrors::Errors.DamagedObjects.Num();
 	SerializeObjectArrayInPlace( Data, out_objects );
+	if( FSaveErrors::Errors.DamagedObjects.Num() > NumDamagedBefore && !mLoadedSavePath.IsEmpty() )
+	{
+		FKRSavePlatform::MarkAsDamaged( mLoadedSavePath );
+	}
 	UE_LOG( LogGame, Log, TEXT( "Total Data time: %.03f " ), FPlatformTime::Seconds() - DataTime );
 }
 
@@ -47,11 +53,46 @@ void UKRSaveSession::PostLoadObjects( const TArray<UObject*>& objects ) const
 		UObject* const Object = objects[ Index ];
 		if( !IsValid( Object ) )
 		{
-			UE_LOG( LogSave, Warning, TEXT( "Failed to load item %i" ), Index );
+			// An object that has been destroyed since was loaded well.
+			UE_CLOG( !Object, LogSave, Warning, TEXT( "Failed to load item %i" ), Index );
 			continue;
 		}
 		const int32* const Version = Versions.Find( Object );
 		IKRSaveInterface::Execute_PostLoadGame( Object, Version ? *Version : mSaveHeader.SaveVersion, mSaveHeader.BuildVersion );
+	}
+}
+
+void UKRSaveSession::DistributeDestroyedActors()
+{
+	auto& DestroyedActorsByLevel = mPersistentAndRuntimeData.LevelToDestroyedActorsMap;
+	if( GetWorld()->IsPartitionedWorld() )
+	{
+		// Records are keyed by cell here, so only a level that is present can be matched with its full name.
+		for( ULevel* Level : GetWorld()->GetLevels() )
+		{
+			const TArray<FObjectReferenceDisc>* const Destroyed = DestroyedActorsByLevel.Find( Level->GetFullName() );
+			if( Destroyed && IsSavedWithPersistent( Level ) )
+			{
+				GetLevelSaveData( Level )->DestroyedActors = *Destroyed;
+			}
+		}
+		return;
+	}
+	for( auto It = DestroyedActorsByLevel.CreateIterator(); It; ++It )
+	{
+		FPerLevelSaveData& Data = *GetLevelSaveData( It.Key(), true );
+		if( Data.IsSavedWithPersistent )
+		{
+			Data.DestroyedActors = It.Value();
+			continue;
+		}
+		// The level was always loaded and is streamed now, so its own record takes the list over.
+		for( const FObjectReferenceDisc& Reference : It.Value() )
+		{
+			Data.DestroyedActors.AddUnique( Reference );
+		}
+		Data.HasUnappliedState = true;
+		It.RemoveCurrent();
 	}
 }
 
@@ -68,6 +109,7 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 	RestoreObjects( mPersistentAndRuntimeData, Objects );
 
 	const double DestroyedTime = FPlatformTime::Seconds();
+	DistributeDestroyedActors();
 	TArray<TObjectPtr<ULevel>> Levels = GetWorld()->GetLevels();
 	for( ULevel* Level : Levels )
 	{
@@ -75,13 +117,9 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 		{
 			continue;
 		}
-		if( const TArray<FObjectReferenceDisc>* const Destroyed = mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Find( Level->GetFullName() ) )
-		{
-			GetLevelSaveData( Level )->DestroyedActors = *Destroyed;
-		}
 		if( GetLevelSaveData( Level )->HasUnappliedState )
 		{
-			continue; // it came and went when the save was written: its turn comes with its like
+			continue; // This level has a record of its own; it is restored with the streamed levels below.
 		}
 		LoadDestroyActors( Level );
 		TryResolveLegacyDestroyedActors( Level );
@@ -92,6 +130,7 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 	PostLoadObjects( Objects );
 	UE_LOG( LogGame, Log, TEXT( "Total PostLoad time: %.03f " ), FPlatformTime::Seconds() - PostLoadTime );
 	mPersistentAndRuntimeData.ResetBlobs();
+	FSaveErrors::DumpSaveErrors();
 
 	// Levels that were there before the save was read, or came while it was restored.
 	mIsRestoring = false;
@@ -102,6 +141,10 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 		{
 			DeserializeStreamingLevelState( Level );
 		}
+	}
+	if( FSaveErrors::HasErrors() )
+	{
+		FSaveErrors::DumpSaveErrors();
 	}
 	UE_LOG( LogGame, Log, TEXT( "Total Deserialize time: %.03f " ), FPlatformTime::Seconds() - StartTime );
 }
@@ -122,6 +165,10 @@ void UKRSaveSession::DeserializeStreamingLevelState( ULevel* level )
 	PostLoadObjects( Objects );
 	GetLevelSaveData( level )->HasUnappliedState = false;
 	GetLevelSaveData( level )->IsSavedWithPersistent = IsSavedWithPersistent( level );
+	if( !IsSavedWithPersistent( level ) )
+	{
+		mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Remove( level->GetFullName() ); // It may have been always loaded when the save was written.
+	}
 	mUpToDateLevels.Add( level );
 }
 

@@ -12,6 +12,7 @@
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
 #include "Misc/EngineVersion.h"
+#include "Misc/Paths.h"
 #include "Modules/ModuleManager.h"
 #include "Save/FWPSaveDataMigrationContext.h"
 #include "Save/KRCompressedArchive64.h"
@@ -20,10 +21,14 @@
 #include "Save/KRSaveSystem.h"
 #include "Serialization/MemoryWriter.h"
 
+#include <atomic>
+
 namespace
 {
 	/** The write under way. Two at once could meet in one file. Game thread only. */
 	FGraphEventRef BackgroundSave;
+	/** Counts the saves that have reached the disk. */
+	std::atomic<uint32> NumSavesWritten = 0;
 
 	FText GetWarning( const TCHAR* name ) { return FText::FromStringTable( TEXT( "Menus_UI" ), FString( TEXT( "Games/Savegames/Warnings/Save/" ) ) + name ); }
 
@@ -32,7 +37,11 @@ namespace
 	/** Bytes of a save's name: a file name may have 255, and backups and new files add to it. */
 	constexpr int32 MaxSaveNameSize = 200;
 
-	FString GetLockName( const FString& saveIdentifier ) { return TEXT( "Tessellaris session " ) + saveIdentifier; }
+	/** The name includes the save folder, because servers on copies of a folder cannot overwrite each other's saves. */
+	FString GetLockName( const FString& saveIdentifier )
+	{
+		return TEXT( "Tessellaris session " ) + saveIdentifier + TEXT( " in " ) + FPaths::ConvertRelativePathToFull( UKRSaveSystem::GetSaveDirectoryPath() );
+	}
 }
 
 /** What the worker needs to write a save. The session leaves the body alone until the task is complete. */
@@ -101,6 +110,17 @@ void UKRSaveSession::OnWorldBeginTearDown( UWorld* world )
 
 void UKRSaveSession::SaveWorldImplementation( const FString& saveName ) { SaveWorld( saveName, ESaveOrigin::Direct ); }
 
+bool UKRSaveSession::SaveAndWait( const FString& saveName )
+{
+	WaitForBackgroundSave();
+	const uint32 NumBefore = NumSavesWritten;
+	SaveWorld( saveName, ESaveOrigin::Direct );
+	WaitForBackgroundSave();
+	return NumSavesWritten != NumBefore;
+}
+
+double UKRSaveSession::GetUnsavedSeconds() const { return GetWorld()->GetTimeSeconds() - mLastSaveTime; }
+
 void UKRSaveSession::BundledSaveWorldImplementation( const FString& saveName )
 {
 	UKRSaveSystem::mIsUsingBundledSaves = true;
@@ -123,8 +143,7 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "InvalidFileName" ) ), origin );
 		return;
 	}
-	FString UnreadablePath;
-	const bool IsUnreadable = saveName == mUnreadableSaveName && UKRSaveSystem::GetAbsolutePathForSaveGame( World, saveName, UnreadablePath );
+	const bool IsUnreadable = IsDamagedSave( saveName );
 	const bool IsOfGame = Cast<AKRWorldSettings>( World->GetWorldSettings() ) != nullptr;
 	if( IsUnreadable || mIsWorldEnding || !IsOfGame )
 	{
@@ -154,6 +173,14 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 	const FString SavePath = UKRSaveSystem::CreateAbsolutePath( World, saveName, UseCommonFolder );
 	UE_LOG( LogGame, Log, TEXT( "World Serialization (save): %.03f seconds (game thread)" ), FPlatformTime::Seconds() - StartTime );
 	StartBackgroundSave( SavePath, Header, origin );
+}
+
+bool UKRSaveSession::IsDamagedSave( const FString& saveName ) const
+{
+	const FString Path = UKRSaveSystem::CreateAbsolutePath( GetWorld(), saveName, false );
+	FString UnreadablePath;
+	return FKRSavePlatform::IsMarkedAsDamaged( Path )
+		|| ( saveName == mUnreadableSaveName && UKRSaveSystem::GetAbsolutePathForSaveGame( GetWorld(), saveName, UnreadablePath ) );
 }
 
 FSaveHeader UKRSaveSession::MakeHeader() const
@@ -203,12 +230,15 @@ FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 		BaseName.RightChopInline( 1 ); // what tells the saves of a session apart stands at the end
 	}
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
+	const auto IsOfOtherSession = [ this, SaveSystem ]( const FString& name )
+	{
+		FSaveHeader Header;
+		return SaveSystem && SaveSystem->LoadSaveGameHeaderSync( name, Header ) && Header.SaveIdentifier != mSaveHeader.SaveIdentifier;
+	};
 	FString Name = BaseName;
-	FSaveHeader Header;
-	for( int32 Number = 2; SaveSystem && SaveSystem->LoadSaveGameHeaderSync( Name, Header ) && Header.SaveIdentifier != mSaveHeader.SaveIdentifier; ++Number )
+	for( int32 Number = 2; IsDamagedSave( Name ) || IsOfOtherSession( Name ); ++Number )
 	{
 		Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
-		Header = FSaveHeader();
 	}
 	return Name;
 }
@@ -301,6 +331,7 @@ void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr
 	UE_LOG( LogGame, Log, TEXT( "Compression: %.03f seconds (background)" ), CompressedTime - StartTime );
 	UE_LOG( LogGame, Log, TEXT( "Write To Disk: %.03f seconds (background)" ), FPlatformTime::Seconds() - WriteTime );
 	UE_LOG( LogSave, Display, TEXT( "The world is saved in %s" ), *savePath );
+	++NumSavesWritten;
 	CompleteBackgroundSave( session, true, FText(), origin );
 }
 
@@ -332,6 +363,7 @@ void UKRSaveSession::CompleteBackgroundSaveOnGameThread( bool success, const FTe
 	}
 	if( success )
 	{
+		mLastSaveTime = GetWorld() ? GetWorld()->GetTimeSeconds() : mLastSaveTime;
 		UKRSaveSystem::OnSaveCollectionChanged.Broadcast();
 	}
 }

@@ -1,7 +1,9 @@
 #include "Save/ObjectReaderFName.h"
 
 #include "Engine/World.h"
+#include "GameFramework/Info.h"
 #include "KRLogCategories.h"
+#include "KRSubsystem.h"
 #include "KRWorldSettings.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveSession.h"
@@ -26,6 +28,20 @@ static void SetSaveVersion( FArchive& ar, int32 saveVersion )
 	}
 }
 
+/**
+ * Returns whether a load is sure to start this object from the values of its archetype, so that values equal to them need not be saved.
+ * That is not so for what came with a level or is made while the world starts, nor for a subobject that its owner may set up without a template.
+ */
+static bool IsLoadedFromArchetype( const UObject* object )
+{
+	const AActor* const Actor = object->IsA<AActor>() ? CastChecked<AActor>( object ) : object->GetTypedOuter<AActor>();
+	if( !Actor || Actor->HasAnyFlags( RF_WasLoaded ) || Actor->IsA<AInfo>() || Actor->IsA<AKRSubsystem>() )
+	{
+		return false;
+	}
+	return Actor == object || !object->GetArchetype()->HasAnyFlags( RF_ClassDefaultObject );
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 
 FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, int32 saveVersion )
@@ -34,6 +50,7 @@ FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, i
 	ArIgnoreClassRef = false;
 	ArIgnoreArchetypeRef = false;
 	ArIsSaveGame = true;
+	ArNoDelta = ArNoIntraPropertyDelta = !IsLoadedFromArchetype( object );
 	SetIsPersistent( false );
 	SetSaveVersion( *this, saveVersion );
 	object->Serialize( *this );

@@ -5,13 +5,14 @@
 
 class ULevel;
 
-/** The classes, levels and objects that a save refers to but the game no longer has. */
+/** The classes, levels and objects that a save refers to but the game no longer has, and the objects whose data is damaged. */
 USTRUCT()
 struct TESSELLARIS_API FErrors
 {
 	GENERATED_BODY()
 
 	TSet<FObjectReferenceDisc> UnknownObjects;
+	TArray<FString> DamagedObjects;
 
 	UPROPERTY()
 	TSet<FString> UnknownLevels;
@@ -27,6 +28,9 @@ public:
 	static void AddUnknownClass( const FString& className );
 	static void AddUnknownLevel( const FString& levelName );
 	static void AddUnknownObject( const FObjectReferenceDisc& reference );
+	static void AddDamagedObject( const FString& pathName );
+	/** Returns whether anything has been collected since the last summary. */
+	static bool HasErrors();
 
 	/** Sets the level named in the heading of the next summary. Null stands for the objects spawned at run time. */
 	static void SetCurrentLoadLevel( const ULevel* level );

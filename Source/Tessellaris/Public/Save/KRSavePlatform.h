@@ -26,6 +26,12 @@ struct TESSELLARIS_API FKRSavePlatform
 	static bool ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data );
 	static bool DeleteSaveGame( const FString& fileName );
 
+	/** Deletes the files that interrupted writes of this save have left behind. Call it when the save is known to be whole. */
+	static void DeleteLeftovers( const FString& fileName );
+	/** Puts a file NAME.sav.damaged beside the save. No session overwrites a save with that mark, so that it can still be repaired. */
+	static void MarkAsDamaged( const FString& fileName );
+	static bool IsMarkedAsDamaged( const FString& fileName );
+
 	static bool SaveExists( const FString& fileName );
 	static bool IsSaveReadOnly( const FString& fileName );
 	/** Returns whether the save was written before bodies were compressed. */

@@ -54,13 +54,17 @@ public:
 	void SaveGame( const FString& saveName, FOnSaveWorldComplete onComplete, void* userData );
 	/** Saves immediately, without reporting the result. */
 	void SaveWorldImplementation( const FString& saveName );
+	/** Saves immediately, waits for the file and returns whether it was written. */
+	bool SaveAndWait( const FString& saveName );
+	/** Returns the seconds of play since the world was opened or last saved. */
+	double GetUnsavedSeconds() const;
 	/** Saves into the folder of the bundled saves. */
 	void BundledSaveWorldImplementation( const FString& saveName );
 	/** Blocks until the save file that any session is writing in the background is complete. */
 	static void WaitForBackgroundSave();
 	/**
-	 * Turns wantedName into a valid file name, for saves that the user did not name. If a save of another session has that name, appends a number, so
-	 * that it is never overwritten unasked.
+	 * Turns wantedName into a valid file name, for saves that the user did not name. If a damaged save or one of another session has that name, appends
+	 * a number, so that it is never overwritten unasked.
 	 */
 	FString MakeOwnSaveName( const FString& wantedName ) const;
 	/** Returns whether any server process on this machine is playing the session with this save identifier. */
@@ -199,6 +203,8 @@ private:
 	/** Carries out a save request that is still pending from the world's last frame. */
 	void OnWorldBeginTearDown( UWorld* world );
 	void SaveWorld( const FString& saveName, ESaveOrigin origin );
+	/** Returns whether a save of this name exists that could not be loaded whole, and must not be overwritten. */
+	bool IsDamagedSave( const FString& saveName ) const;
 	FSaveHeader MakeHeader() const;
 	/** Claims the save identifier, which distinguishes this session's saves from those of all other sessions. */
 	void ClaimSaveIdentifier();
@@ -222,6 +228,8 @@ private:
 	bool SerializeLoadedObjects( FArchive& ar, const FSaveHeader& header );
 	bool SerializeLoadedObjectsLegacy( FArchive& ar, const FSaveHeader& header );
 	void UseLoadedState( FLoadedState& state, const FSaveHeader& header );
+	/** Hands the lists of destroyed actors that were saved with the persistent level to the records of their levels. */
+	void DistributeDestroyedActors();
 	void DeserializePersistentAndRuntimeState();
 	void DeserializeStreamingLevelState( ULevel* level );
 	/** Finds or creates the objects of a record and restores their properties. */
@@ -259,6 +267,10 @@ private:
 	bool mIsRestoring = false;
 	/** The name of the save that could not be loaded. It is not overwritten, since it may still be repaired. */
 	FString mUnreadableSaveName;
+	/** The file that this world was loaded from; empty in a new session. */
+	FString mLoadedSavePath;
+	/** The world's time at its last successful save, in seconds. */
+	double mLastSaveTime = 0.0;
 
 	/** The objects of a legacy save that wait for RoutePostLoadGame. */
 	UPROPERTY( Transient )
