@@ -181,6 +181,7 @@ namespace
 		double LastFlush = FPlatformTime::Seconds();
 		while (!IsEngineExitRequested())
 		{
+			GEngineLoop.Tick();
 			if (const char* Signal = StopSignals::GetReceived())
 			{
 				UE_LOG(LogServer, Display, TEXT("%s: finishing what is under way; once more ends at once"), ANSI_TO_TCHAR(Signal));
@@ -195,7 +196,6 @@ namespace
 					return;
 				}
 			}
-			GEngineLoop.Tick();
 			if (FPlatformTime::Seconds() - LastFlush > 1.0)
 			{
 				GLog->Flush(); // somebody may follow the file

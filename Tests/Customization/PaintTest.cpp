@@ -2,7 +2,9 @@
 
 #include "Buildables/KRBuildableLightSource.h"
 #include "Character/KRCharacterPlayer.h"
+#include "EngineUtils.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRItemPickup.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Power/KRBuildableLightSettings.h"
 #include "Progression/KRSchematicManager.h"
@@ -284,6 +286,11 @@ TEST_F(Painting, OldSavesGiveTheRightSlotsAndSwatches)
 		House->GetCustomizationData_Native().SwatchDesc = nullptr;
 		FieldOf<uint8>(House, TEXT("mColorSlot")) = 3;
 		Paint(SpawnBuilding(Old, TEXT("Buildables/Build_Pillar"), FVector(2000, 0, 0)), Looks({ TEXT("Swatch_Slot17") }));
+
+		for (AKRItemPickup* const Pickup : TActorRange<AKRItemPickup>(Old.Get()))
+		{
+			Pickup->Destroy(); // Their data has another form in old versions, so it cannot pass for old.
+		}
 
 		FTestWorld& World = RestartAsVersion(Old, Case.Version);
 		AKRBuildable* const Loaded = FindBuildingAt(World, FVector::ZeroVector);

@@ -381,6 +381,7 @@ TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
 		TArray64<uint8> Bytes;
 		FMemoryWriter64 Writer(Bytes);
 		UKRSaveSession::SerializeHeader(Writer, Header);
+		Bytes.AddZeroed(3 * sizeof(int32)); // The body has no objects, no data and no destroyed actors.
 		ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes, FKRSavePlatform::SaveNameToFileName(Folder, Save.Name), false, false));
 	}
 

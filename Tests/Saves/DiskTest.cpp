@@ -200,18 +200,19 @@ TEST_F(FSaveFiles, AWholeSaveIsThereWhateverFails)
 	}
 }
 
-TEST_F(FSaveFiles, LeftoversOfABrokenWriteAreKept)
+TEST_F(FSaveFiles, LeftoversOfABrokenWriteAreKeptUntilAWriteSucceeds)
 {
 	ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("old"), Base, false, false));
 	ASSERT_TRUE(FFileHelper::SaveStringToFile(TEXT("precious"), *(Folder + TEXT("Base_BACK000.sav"))));
+	EXPECT_FALSE(FKRSavePlatform::WriteSaveGame(Bytes(""), Base, false, false)) << "an empty file is no save";
+	EXPECT_EQ(Read(Base), TEXT("old"));
+	EXPECT_EQ(Read(Folder + TEXT("Base_BACK000.sav")), TEXT("precious"));
 	FLogLines Log(TEXT("LogSave"));
 	EXPECT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("new"), Base, false, false));
 	EXPECT_EQ(Log.Count(TEXT("A file already exists with the name")), 1);
-	EXPECT_EQ(Read(Folder + TEXT("Base_BACK000.sav")), TEXT("precious"));
-	EXPECT_FALSE(FKRSavePlatform::WriteSaveGame(Bytes(""), Base, false, false)) << "an empty file is no save";
-	EXPECT_EQ(Read(Base), TEXT("new"));
+	EXPECT_EQ(List(Folder).Num(), 1);
 
-	for (int32 Number = 1; Number < 1000; ++Number)
+	for (int32 Number = 0; Number < 1000; ++Number)
 	{
 		FFileHelper::SaveStringToFile(TEXT("x"), *FString::Printf(TEXT("%sBase_BACK%.3d.sav"), *Folder, Number));
 	}

@@ -224,6 +224,7 @@ TEST_F(FSaves, ObjectsHaveTheirLastingForm)
 {
 	FTestWorld& World = Open();
 	ASavedActor* const Placed = Find(World, TEXT("Placed"));
+	Placed->ClearFlags(RF_WasLoaded); // Like a spawned actor, it now writes only what differs from its class.
 	Placed->Name = TEXT("Box_5");
 	Placed->Actor = Placed;
 	Placed->Soft = Placed;

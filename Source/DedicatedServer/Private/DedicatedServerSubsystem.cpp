@@ -100,8 +100,8 @@ namespace
 	{
 		FCommonSessionCreationSettings Session;
 		FString Map = Save.MapName;
-		Session.MapAssetPath =
-			GEngine->MakeSureMapNameIsValid( Map ) ? FTopLevelAssetPath( FName( *Map ), FPackageName::GetShortFName( Map ) ) : Settings.mMap.GetAssetPath();
+		Session.MapAssetPath = GEngine->MakeSureMapNameIsValid( Map ) ? FTopLevelAssetPath( FName( *Map ), FPackageName::GetShortFName( Map ) )
+																	  : Settings.mMap.GetAssetPath();
 		Session.URLOptions.Add( AKRGameMode::LoadGameOption, Save.SaveName );
 		return Session.MakeTravelURL() + Save.MapOptions;
 	}

@@ -235,7 +235,8 @@ void FKRSavePlatform::DeleteLeftovers( const FString& fileName )
 void FKRSavePlatform::MarkAsDamaged( const FString& fileName )
 {
 	const FString MarkName = GetDamageMarkName( fileName );
-	if( !FFileHelper::SaveStringToFile( TEXT( "The save of this name could not be loaded whole. It is not overwritten while this file exists.\n" ), *MarkName ) )
+	if( !FFileHelper::SaveStringToFile(
+			TEXT( "The save of this name could not be loaded whole. It is not overwritten while this file exists.\n" ), *MarkName ) )
 	{
 		LogSystemReason( MarkName );
 	}
