@@ -3,6 +3,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Components/BoxComponent.h"
 #include "Components/CapsuleComponent.h"
+#include "Components/SplineMeshComponent.h"
 #include "ConveyorFixture.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Conveyors/KRConveyorUse.h"
@@ -73,6 +74,17 @@ TEST_F(ConveyorBelt, TheOtherSplineBuildersCoverTheWholeSpline)
 	EXPECT_NEAR(Capsule->GetUnscaledCapsuleHalfHeight(), 530.f, 0.01f);
 	EXPECT_TRUE(Capsule->GetUpVector().Equals(FVector::ForwardVector, 0.001));
 
+	const UInstancedStaticMeshComponent* const Proxies = FLibrary::BuildSplineMeshCollisionWithDistanceFieldProxies(Spline, FVector(0.0, 80.0, 15.0), 160.f, FVector::ZeroVector, TEXT("BlockAll"), nullptr);
+	FTransform Proxy;
+	ASSERT_EQ(Proxies->GetInstanceCount(), 1);
+	Proxies->GetInstanceTransform(0, Proxy, true);
+	EXPECT_TRUE(Proxy.Equals(FTransform(FQuat::Identity, FVector(500.0, 0.0, 0.0), FVector(9.999, 1.6, 0.3)), 0.01));
+
+	TArray<USplineMeshComponent*> Meshes;
+	FLibrary::BuildNaniteSplineMeshes(Spline, nullptr, 300.f, Meshes);
+	ASSERT_EQ(Meshes.Num(), 4);
+	EXPECT_TRUE(Meshes.Last()->GetEndPosition().Equals(FVector(1000.0, 0.0, 0.0), 0.1));
+
 	UInstancedSplineMeshComponent* const Instances = NewObject<UInstancedSplineMeshComponent>(Actor);
 	for (const auto& [MeshLength, NumPieces] : { std::pair(500.f, 3), std::pair(2500.f, 1), std::pair(0.f, 1) })
 	{
@@ -85,6 +97,32 @@ TEST_F(ConveyorBelt, TheOtherSplineBuildersCoverTheWholeSpline)
 	FLibrary::BuildSplineMeshesPerSegmentInstanced(SpawnBend(World)->GetSplineComponent(), nullptr, 200.f, Instances);
 	EXPECT_GT(Instances->GetInstanceCount(), 10);
 	EXPECT_TRUE(Instances->PerInstanceSplineData.Last().EndPos.Equals(FVector(1000.0, 1000.0, 0.0), 0.1));
+}
+
+TEST_F(ConveyorBelt, FixedStepsDivideTheSplineEvenly)
+{
+	AActor* const Actor = Open()->SpawnActor<AActor>();
+	USplineComponent* const Spline = NewObject<USplineComponent>(Actor);
+	Spline->SetSplineLocalPoints({ FVector::ZeroVector, FVector(1000.0, 0.0, 0.0) });
+	Spline->RegisterComponent();
+	UKRSplineMeshGenerationLibrary::BuildSplineCollisionBoxesWithFixedSteps_DEPRECATED(Spline, FVector(50.0), 240.f, FVector(0.0, 0.0, 7.0), TEXT("BlockAll"));
+	ASSERT_EQ(CountBoxes(Actor), 4);
+	EXPECT_TRUE(TInlineComponentArray<UBoxComponent*>(Actor).ContainsByPredicate([](const UBoxComponent* Box) { return Box->GetComponentLocation().Equals(FVector(875.0, 0.0, 7.0), 1.0); }));
+}
+
+TEST_F(ConveyorBelt, APointThatIsNotFiniteGivesTheDefaultShape)
+{
+	FTestWorld& World = Open();
+	int32 Row = 0;
+	for (const double Bad : { std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity() })
+	{
+		const FLine Line = FLine::Spawn(World, FastBelt, { 400.f }, Row++);
+		TArray<FSplinePointData> Points = Line.GetBelts()[0]->GetSplinePointData();
+		Points.Last().Location.X = Bad;
+		EXPECT_NEAR(AKRBuildableConveyorBelt::Respline(Line.GetBelts()[0], Points)->GetLength(), 100.f, 0.01f);
+		RunFactory(World, 0.5f);
+		EXPECT_NEAR(Line.GetChain()->GetTotalLength(), 100.f, 0.01f);
+	}
 }
 
 TEST_F(ConveyorBelt, CarriesWhoStandsOnItsMiddle)

@@ -8,7 +8,7 @@ namespace KRSplineShape
 {
 	using FPoints = TArray<FSplinePointData>;
 
-	/** Replaces fewer than two points by a short straight line, with a warning that names the building. */
+	/** Drops the points that are not finite. If fewer than two are left, they become a short straight line, with a warning that names the building. */
 	void EnsureTwoPoints( const AActor& building, FPoints& points );
 
 	/** Moves the world rotation of the root component into the points. Spline buildings stand unrotated. */
