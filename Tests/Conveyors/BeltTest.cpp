@@ -74,7 +74,8 @@ TEST_F(ConveyorBelt, TheOtherSplineBuildersCoverTheWholeSpline)
 	EXPECT_NEAR(Capsule->GetUnscaledCapsuleHalfHeight(), 530.f, 0.01f);
 	EXPECT_TRUE(Capsule->GetUpVector().Equals(FVector::ForwardVector, 0.001));
 
-	const UInstancedStaticMeshComponent* const Proxies = FLibrary::BuildSplineMeshCollisionWithDistanceFieldProxies(Spline, FVector(0.0, 80.0, 15.0), 160.f, FVector::ZeroVector, TEXT("BlockAll"), nullptr);
+	const UInstancedStaticMeshComponent* const Proxies = FLibrary::BuildSplineMeshCollisionWithDistanceFieldProxies(
+		Spline, FVector(0.0, 80.0, 15.0), 160.f, FVector::ZeroVector, TEXT("BlockAll"), nullptr);
 	FTransform Proxy;
 	ASSERT_EQ(Proxies->GetInstanceCount(), 1);
 	Proxies->GetInstanceTransform(0, Proxy, true);
@@ -107,7 +108,8 @@ TEST_F(ConveyorBelt, FixedStepsDivideTheSplineEvenly)
 	Spline->RegisterComponent();
 	UKRSplineMeshGenerationLibrary::BuildSplineCollisionBoxesWithFixedSteps_DEPRECATED(Spline, FVector(50.0), 240.f, FVector(0.0, 0.0, 7.0), TEXT("BlockAll"));
 	ASSERT_EQ(CountBoxes(Actor), 4);
-	EXPECT_TRUE(TInlineComponentArray<UBoxComponent*>(Actor).ContainsByPredicate([](const UBoxComponent* Box) { return Box->GetComponentLocation().Equals(FVector(875.0, 0.0, 7.0), 1.0); }));
+	EXPECT_TRUE(TInlineComponentArray<UBoxComponent*>(Actor).ContainsByPredicate(
+		[](const UBoxComponent* Box) { return Box->GetComponentLocation().Equals(FVector(875.0, 0.0, 7.0), 1.0); }));
 }
 
 TEST_F(ConveyorBelt, APointThatIsNotFiniteGivesTheDefaultShape)

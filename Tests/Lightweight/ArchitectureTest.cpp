@@ -2,6 +2,7 @@
 #include "Buildables/KRBuildableRoad.h"
 #include "Buildables/KRRoadConnectionComponent.h"
 #include "Lightweights.h"
+#include "Progression/KRRecipeManager.h"
 #include "Rendering/KRSplineComponent.h"
 
 using Architecture = FBuildingFixture;
@@ -82,4 +83,13 @@ TEST_F(Architecture, AHiddenBuildingHidesItsInstancesAndComesBack)
 	}
 	EXPECT_TRUE(Slab->GetMainMeshes().IsEmpty());
 	EXPECT_EQ(SpawnBuilding(World, ArchitectureClass(TEXT("Urn")))->GetMainMeshes().Num(), 1);
+}
+
+TEST_F(Architecture, APieceCanBeSampledOnceItsRecipeIsAvailable)
+{
+	FTestWorld& World = Open();
+	AKRBuildable* const Slab = BuildLightweight(World, TEXT("Slab"), FVector::ZeroVector).SpawnTemporaryBuildable();
+	EXPECT_FALSE(Slab->CanBeSampled());
+	AKRRecipeManager::Get(World.Get())->AddAvailableRecipe(ArchitectureRecipe(TEXT("Slab")));
+	EXPECT_TRUE(Slab->CanBeSampled());
 }

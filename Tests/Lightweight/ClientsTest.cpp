@@ -1,4 +1,5 @@
 #include "Buildables/KRBuildableDoor.h"
+#include "Buildables/KRDecorationTemplate.h"
 #include "Buildables/KRSignificantNetworkRCO.h"
 #include "Buildables/KRTriggerBoxTemplate.h"
 #include "Factory/KRLightweightBuildableBundles.h"
@@ -80,6 +81,7 @@ TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersRecords)
 		EXPECT_EQ(DescribeRecords(*Client), DescribeRecords(Server));
 		EXPECT_EQ(CountActorsOf(*Client, AKRLightweightBuildableRepProxy::StaticClass()), 1);
 		EXPECT_EQ(CountActorsOf(*Client, Slab), 0) << "Temporaries do not replicate.";
+		EXPECT_EQ(TActorIterator<AKRLightweightBuildableRepProxy>(*Client)->GetNumDeferredChanges(), 0);
 	}
 }
 
@@ -126,6 +128,27 @@ TEST_F(Lightweight, RecordsThatArriveBeforeTheGameStateWaitForIt)
 	Early->NotifyGamestateReceived();
 	EXPECT_EQ(Early->GetAllRuntimeInstanceData().FindChecked(Slab).Num(), 901);
 	EXPECT_TRUE(Early->FindValidRecord(Slab, 3) && Early->FindValidRecord(Slab, 5) && Early->FindValidRecord(Slab, 900));
+}
+
+TEST_F(Lightweight, ARepaintKeepsItsSwatchWhileItWaitsAndIsDroppedAfterARemoval)
+{
+	FTestWorld& World = Open();
+	AKRLightweightBuildableRepProxy* const Proxy = CastChecked<AKRPlayerController>(World.Join())->GetLightweightBuildableRepProxy();
+	FFactoryCustomizationData Paint = PaintOfSlot(11);
+	const TWeakObjectPtr<UClass> Swatch = Paint.SwatchDesc.Get();
+	Swatch->RemoveFromRoot();
+	Proxy->DeferCustomization(Slab, 0, Paint);
+	CollectGarbage(RF_NoFlags);
+	ASSERT_TRUE(Swatch.IsValid());
+
+	BuildRow(World, 1);
+	Proxy->ApplyDeferredChanges();
+	EXPECT_EQ(RecordsOf(World, Slab)[0].CustomizationData.SwatchDesc.Get(), Swatch.Get());
+
+	Proxy->DeferRemoval(Slab, 0);
+	Proxy->ApplyDeferredChanges();
+	Proxy->DeferCustomization(Slab, 0, Paint);
+	EXPECT_EQ(Proxy->GetNumDeferredChanges(), 0);
 }
 
 TEST_F(Lightweight, FalseAcknowledgementsAreIgnored)
@@ -192,4 +215,21 @@ TEST_F(Lightweight, ADoorOpensForANearClientAndAnotherCannotTakeItsTriggerAway)
 	ASSERT_TRUE(AdvanceUntil([&] { return ControllersOf(Server).Num() == 1; }, 120));
 	MoveTo(40000);
 	EXPECT_EQ(Door->FindComponentByClass<UKRTriggerBoxTemplate>(), nullptr);
+}
+
+TEST_F(Lightweight, AMachineHasItsDecoratorOnTheServerWhileItIsSignificantToAClient)
+{
+	FTestWorld& Server = Open();
+	const FVector Place(60000, 0, 0);
+	AKRBuildable* const Machine = SpawnBuilding(Server, TEXT("Machines/Build_ArcKiln"), Place);
+	FTestWorld& Client = OpenClient(Server);
+	Advance(2);
+	AKRBuildable* const Seen = FindBuildableAt(Client, Place);
+	ASSERT_NE(Seen, nullptr);
+	Machine->mDecoratorClass = Seen->mDecoratorClass = LoadContentClass(TEXT("Buildables/Deco_Door"));
+
+	IKRSignificanceInterface::Execute_GainedSignificance(Seen);
+	EXPECT_TRUE(AdvanceUntil([&] { return Machine->FindComponentByClass<UKRTriggerBoxTemplate>() != nullptr; }));
+	IKRSignificanceInterface::Execute_LostSignificance(Seen);
+	EXPECT_TRUE(AdvanceUntil([&] { return Machine->FindComponentByClass<UKRTriggerBoxTemplate>() == nullptr; }));
 }

@@ -176,6 +176,21 @@ TEST_F(Lightweight, WithoutThePoolAConverterSpawnsSixteenForEachMoveOfMoreThanAM
 	}
 }
 
+TEST_F(Lightweight, ConvertersShareASearchOnlyWhenTheyStandTogetherWithLikeRadii)
+{
+	for (const auto& [Apart, Radius, NumFound] : { std::tuple(10., 850.f, 0), { 10., 900.f, 1 }, { 40., 850.f, 1 } })
+	{
+		// Only a search of the second converter's own can reach the slab.
+		FTestWorld& World = Open();
+		BuildLightweight(World, TEXT("Slab"), FVector(5830, 0, 0));
+		LightweightsOf(World).AddInstanceConverterInstigator(800, nullptr, FTransform(FVector(5000, 0, 0)));
+		LightweightsOf(World).AddInstanceConverterInstigator(Radius, nullptr, FTransform(FVector(5000 + Apart, 0, 0)));
+		Advance(0.2);
+		EXPECT_EQ(LightweightsOf(World).GetNumTemporaries(), NumFound) << Apart << " " << Radius;
+		CloseWorld(World);
+	}
+}
+
 TEST_F(Lightweight, ThePoolGrowsOnlyWhenItMay)
 {
 	FTestWorld& World = Open();

@@ -3,7 +3,6 @@
 #include "AkComponent.h"
 #include "AkGameplayStatics.h"
 #include "Buildables/KRBuildableSparseDataObject.h"
-#include "Buildables/KRDecorationTemplate.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/StaticMeshSocket.h"
@@ -128,20 +127,14 @@ void AKRBuildableFactory::GainedSignificance_Implementation()
 		return; // The end of the build effect calls this function again.
 	}
 	UpdateAlienOverclockingEffects();
-	if( IsValid( mDecoratorClass.Get() ) )
-	{
-		AcquireDecoratorForLocalPlayer();
-	}
+	AcquireDecoratorForLocalPlayer();
 }
 
 void AKRBuildableFactory::LostSignificance_Implementation()
 {
 	mIsSignificant = false;
 	UpdateAlienOverclockingEffects();
-	if( IsValid( mDecoratorClass.Get() ) )
-	{
-		ReleaseDecoratorForLocalPlayer();
-	}
+	ReleaseDecoratorForLocalPlayer();
 }
 
 void AKRBuildableFactory::OnBuildEffectFinished()

@@ -255,8 +255,10 @@ void AKRLightweightBuildableRepProxy::DeferRemoval( TSubclassOf<AKRBuildable> bu
 void AKRLightweightBuildableRepProxy::DeferCustomization(
 	TSubclassOf<AKRBuildable> buildableClass, int32 index, const FFactoryCustomizationData& customization )
 {
-	if( index >= 0 )
+	AKRLightweightBuildableSubsystem* const Subsystem = AKRLightweightBuildableSubsystem::Get( GetWorld() );
+	if( Subsystem && index >= 0 && !mRemovedRecords.Contains( { buildableClass, index } ) )
 	{
+		Subsystem->KeepClassesAlive( customization );
 		mDeferredCustomizations.Add( { buildableClass, index }, customization );
 	}
 }
@@ -281,6 +283,7 @@ void AKRLightweightBuildableRepProxy::ApplyDeferredChanges()
 		if( Subsystem->FindValidRecord( It->BuildableClass, It->RuntimeIndex ) )
 		{
 			Subsystem->RemoveByInstanceIndex( It->BuildableClass, It->RuntimeIndex );
+			mRemovedRecords.Add( *It );
 			It.RemoveCurrent();
 		}
 	}

@@ -289,9 +289,14 @@ void AKRLightweightBuildableSubsystem::ApplyCustomization( const FRuntimeBuildab
 
 void AKRLightweightBuildableSubsystem::KeepClassesAlive( const FRuntimeBuildableInstanceData& record )
 {
-	const FFactoryCustomizationData& Paint = record.CustomizationData;
-	for( UClass* const Class : { record.BuiltWithRecipe.Get(), Paint.SwatchDesc.Get(), Paint.MaterialDesc.Get(), Paint.PatternDesc.Get(), Paint.SkinDesc.Get(),
-			 Paint.OverrideColorData.PaintFinish.Get() } )
+	mClassesUsedByRecords.Add( record.BuiltWithRecipe.Get() );
+	KeepClassesAlive( record.CustomizationData );
+}
+
+void AKRLightweightBuildableSubsystem::KeepClassesAlive( const FFactoryCustomizationData& customization )
+{
+	for( UClass* const Class : { customization.SwatchDesc.Get(), customization.MaterialDesc.Get(), customization.PatternDesc.Get(),
+			 customization.SkinDesc.Get(), customization.OverrideColorData.PaintFinish.Get() } )
 	{
 		if( Class )
 		{

@@ -51,6 +51,7 @@ public:
 	void DeferRemoval( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	void DeferCustomization( TSubclassOf<AKRBuildable> buildableClass, int32 index, const FFactoryCustomizationData& customization );
 	void ApplyDeferredChanges();
+	int32 GetNumDeferredChanges() const { return mDeferredRemovals.Num() + mDeferredCustomizations.Num(); }
 
 	/** Lets the bundle acknowledge as soon as the proxy can call the server, which needs its owner to have arrived. */
 	void QueueAcknowledgement( UKRLightweightBundle* bundle );
@@ -99,4 +100,7 @@ private:
 	TSet<FLightweightBuildableKey> mDeferredRemovals;
 	TMap<FLightweightBuildableKey, FFactoryCustomizationData> mDeferredCustomizations;
 	TArray<TWeakObjectPtr<UKRLightweightBundle>> mBundlesToAcknowledge;
+
+	/** The records that this client has removed. A repaint that arrives after the removal would otherwise wait for its record forever. */
+	TSet<FLightweightBuildableKey> mRemovedRecords;
 };

@@ -142,6 +142,9 @@ public:
 	/** On a client, links the listed records to their blueprint. A record that has not arrived is linked when it does. */
 	void NotifyInstancesOfBlueprintProxy( const TArray<FBuildableClassLightweightIndices>& classAndIndices, AKRBlueprintProxy* proxy );
 
+	/** Keeps the descriptors of a customization from being collected. Whoever holds one outside a reflected property must call it. */
+	void KeepClassesAlive( const FFactoryCustomizationData& customization );
+
 private:
 	struct FInstanceHandleIdToRuntimeIndex
 	{
