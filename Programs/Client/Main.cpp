@@ -72,6 +72,8 @@ namespace
 		const double End = Seconds > 0.0 ? FPlatformTime::Seconds() + Seconds : TNumericLimits<double>::Max();
 		const UGameInstance* Game = Cast<UGameEngine>(GEngine)->GameInstance;
 		FConsoleInput Console;
+		std::printf("Connecting to the server...\n");
+		std::fflush(stdout);
 		bool bWasIn = false;
 		while (!StopSignals::GetReceived() && !IsEngineExitRequested() && FPlatformTime::Seconds() < End && IsConnected(*Game->GetWorldContext()))
 		{

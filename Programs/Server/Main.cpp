@@ -7,6 +7,8 @@
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerState.h"
+#include "GameFramework/WorldSettings.h"
+#include "GameMapsSettings.h"
 #include "HAL/ExitStatus.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
@@ -160,6 +162,20 @@ namespace
 		UE_CLOG(Player->PlayerState, LogServer, Display, TEXT("%s has left"), *Player->PlayerState->GetPlayerName());
 	}
 
+	/** Returns whether the text is a value of the variable's type, and the one that it has. */
+	bool HasValue(const IConsoleVariable& Variable, const FString& Text)
+	{
+		if (Variable.IsVariableString())
+		{
+			return Variable.GetString() == Text;
+		}
+		if (Text == TEXT("true") || Text == TEXT("false"))
+		{
+			return Variable.GetBool() == Text.ToBool();
+		}
+		return Text.IsNumeric() && FMath::IsNearlyEqual(Variable.GetFloat(), FCString::Atof(*Text));
+	}
+
 	/** Any library may bring variables, so a wrong name on the command line shows only when all are there. */
 	void TellUnknownVariables()
 	{
@@ -169,9 +185,34 @@ namespace
 		Assignments.TrimQuotes().ParseIntoArray(Each, TEXT(","));
 		for (const FString& Assignment : Each)
 		{
-			const FString Name = Assignment.Left(Assignment.Find(TEXT("="))).TrimStartAndEnd();
-			UE_CLOG(!IConsoleManager::Get().FindConsoleVariable(*Name), LogServer, Warning, TEXT("There is no console variable '%s' to set"), *Name);
+			FString Name, Value;
+			Assignment.Split(TEXT("="), &Name, &Value);
+			Name.TrimStartAndEndInline();
+			Value.TrimStartAndEndInline();
+			const IConsoleVariable* Variable = IConsoleManager::Get().FindConsoleVariable(*Name);
+			UE_CLOG(!Variable, LogServer, Warning, TEXT("There is no console variable '%s' to set"), *Name);
+			UE_CLOG(Variable && !HasValue(*Variable, Value), LogServer, Warning,
+				TEXT("'%s' is %s, not %s: the value does not fit the variable, or a saved setting holds"), *Name, *Variable->GetString(), *Value);
 		}
+	}
+
+	/** Returns false if the URL or the configuration names a game mode class that does not exist. The engine plays on with another one. */
+	bool HasWantedGameMode(const UWorld& World)
+	{
+		const FString Paths[] = { UGameMapsSettings::GetGameModeForName(World.URL.GetOption(TEXT("game"), TEXT(""))),
+			UGameMapsSettings::GetGameModeForMapName(World.GetMapName()), UGameMapsSettings::GetGlobalDefaultGameMode() };
+		for (const FString& Path : Paths)
+		{
+			if (!Path.IsEmpty())
+			{
+				return StaticLoadClass(AGameModeBase::StaticClass(), nullptr, *Path) != nullptr;
+			}
+			if (World.GetWorldSettings()->DefaultGameMode)
+			{
+				break; // Only the URL comes before the map's own choice.
+			}
+		}
+		return true;
 	}
 
 	/** Runs frames until somebody wants the server to end. */
@@ -232,6 +273,10 @@ namespace
 		{
 			UE_LOG(LogServer, Error, TEXT("Nobody could join: the server does not listen"));
 			return Exit_StartFailed;
+		}
+		if (!HasWantedGameMode(*GetWorld()))
+		{
+			return Exit_StartFailed; // The engine has logged the name of the class.
 		}
 		TellOpenMap(GetWorld());
 		FCoreUObjectDelegates::PostLoadMapWithWorld.AddStatic(&TellOpenMap);

@@ -65,6 +65,22 @@ TEST(Server, FollowsTheSettingsOfItsOperator)
 	std::filesystem::remove_all(Folder);
 }
 
+TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
+{
+	const std::string Folder = FServerProcess::MakeFolder();
+	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
+	std::ofstream(Folder + "/Config/LinuxServer/Game.ini") << "[/Script/DedicatedServer.DedicatedServerSettings]\nmSaveOnStop=False\nmSesionName=Mine\n";
+
+	FServerProcess Server({ "-saveddir=" + Folder, "-dpcvars=t.ParallelTickGroupSize=many,t.TickRate=20" });
+	EXPECT_TRUE(Server.WaitFor("has no setting 'mSesionName'")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("not many")) << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_TRUE(Server.WaitFor("seconds of play are not saved")) << Server.GetOutput();
+	EXPECT_EQ(Server.Wait(), 0);
+	EXPECT_EQ(Server.GetOutput().find("t.TickRate"), std::string::npos) << Server.GetOutput();
+	std::filesystem::remove_all(Folder);
+}
+
 TEST(Server, LetsPlayersInAndTakesThemAlong)
 {
 	FServerProcess Server;
@@ -144,6 +160,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		{ { "-customconfig=Nothing" }, 2, "there is no folder Config/Custom/Nothing" },
 		{ { "-NoAutoSave", "-project=/nowhere" }, 2, "there is no project in '/nowhere/'" },
 		{ { "/Game/Maps/Nowhere" }, 1, "There is no map '/Game/Maps/Nowhere'" },
+		{ { "/Game/Maps/Start?game=/Script/Tessellaris.Nothing" }, 1, "There is no game mode" },
 		{ { "NoMap", "-project=" + Project }, 1, "NoMap.txt does not begin with [World ...]" },
 		{ { "Broken", "-project=" + Project }, 3, "Broken.txt" },
 	};

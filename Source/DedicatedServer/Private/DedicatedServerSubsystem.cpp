@@ -10,6 +10,7 @@
 #include "KRConstants.h"
 #include "KRGameMode.h"
 #include "Misc/CommandLine.h"
+#include "Misc/ConfigCacheIni.h"
 #include "Misc/CoreDelegates.h"
 #include "Misc/PackageName.h"
 #include "Misc/Parse.h"
@@ -115,6 +116,19 @@ namespace
 			Session.URLOptions.Add( AKRGameMode::SessionNameOption, Settings.mSessionName );
 		}
 		return Session.MakeTravelURL() + Settings.mMapOptions;
+	}
+
+	/** Warns of each key in the server's section of the configuration that no setting has. */
+	void ReportUnknownKeys( const UClass& SettingsClass )
+	{
+		TArray<FString> Lines;
+		GConfig->GetSection( *SettingsClass.GetPathName(), Lines, GGameIni );
+		for( const FString& Line : Lines )
+		{
+			const FString Key = Line.Left( Line.Find( TEXT( "=" ) ) );
+			UE_CLOG( !SettingsClass.FindPropertyByName( FName( *Key ) ), LogDedicatedServer, Warning, TEXT( "[%s] has no setting '%s'" ),
+				*SettingsClass.GetPathName(), *Key );
+		}
 	}
 
 	bool OpenSession( UGameInstance& GameInstance, const FString& URL )
@@ -227,6 +241,7 @@ void UDedicatedServerSubsystem::OnPreExit()
 bool UDedicatedServerSubsystem::HandleStartGameInstance()
 {
 	const UDedicatedServerSettings* Settings = GetDefault<UDedicatedServerSettings>();
+	ReportUnknownKeys( *Settings->GetClass() );
 	if( NamesCommandLineAMap() || Settings->mMap.IsNull() )
 	{
 		return false;

@@ -65,7 +65,9 @@ int32 UKRInventoryComponent::AddStack( const FInventoryStack& stack, bool allowP
 	{
 		for( int32 Index = 0; NumLeft > 0 && Index < mInventoryStacks.Num(); ++Index )
 		{
-			if( CanMerge( Index, Item ) )
+			// A slot that has the class and a count of 0 is filled in this pass too.
+			const FInventoryItem& SlotItem = mInventoryStacks[ Index ].Item;
+			if( SlotItem.IsOf( ItemClass ) && !SlotItem.HasState() && GetRoom( Index ) > 0 )
 			{
 				const int32 Num = FMath::Min( GetRoom( Index ), NumLeft );
 				NumLeft -= Num;

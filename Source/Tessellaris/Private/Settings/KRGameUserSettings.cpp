@@ -136,7 +136,7 @@ void UKRGameUserSettings::InitSavedValues()
 		{
 			Setting->LoadValue( Value );
 		}
-		else
+		else if( !mUserSettings.IsEmpty() ) // Without any settings, no saved value can be told to be obsolete.
 		{
 			UE_LOG( LogUserSetting, Warning, TEXT( "There is no setting '%s': its saved value is forgotten" ), *Key );
 		}
