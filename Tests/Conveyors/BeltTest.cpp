@@ -1,8 +1,10 @@
 // The shape of belts, replacing them, and picking items off them.
 
+#include "AbstractInstanceManager.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/BoxComponent.h"
 #include "Components/CapsuleComponent.h"
+#include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "Components/SplineMeshComponent.h"
 #include "ConveyorFixture.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
@@ -12,6 +14,7 @@
 #include "Math/RandomStream.h"
 #include "Player/KRPlayerController.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
+#include "UObject/UnrealType.h"
 
 #include <algorithm>
 #include <limits>
@@ -124,6 +127,39 @@ TEST_F(ConveyorBelt, APointThatIsNotFiniteGivesTheDefaultShape)
 		EXPECT_NEAR(AKRBuildableConveyorBelt::Respline(Line.GetBelts()[0], Points)->GetLength(), 100.f, 0.01f);
 		RunFactory(World, 0.5f);
 		EXPECT_NEAR(Line.GetChain()->GetTotalLength(), 100.f, 0.01f);
+	}
+}
+
+TEST_F(ConveyorBelt, PaintAndSkinsLeaveTheShapeOfThePiecesAlone)
+{
+	AKRBuildableConveyorBelt* const Belt = SpawnBend(Open());
+	FindFProperty<FObjectPropertyBase>(Belt->GetClass(), TEXT("mFactorySkinClass"))
+		->SetObjectPropertyValue_InContainer(Belt, LoadContentClass(TEXT("Buildables/Skins_Stilthouse")));
+	const auto GetShapes = [Belt]
+	{
+		std::vector<float> Floats;
+		for (const FInstanceHandle* const Handle : Belt->GetLightweightInstanceHandles())
+		{
+			for (int32 Index = 20; Index < 33; ++Index)
+			{
+				Floats.push_back(Handle->GetCustomData()[Index]);
+			}
+		}
+		return Floats;
+	};
+	const auto GetMaterial = [Belt] { return Belt->GetLightweightInstanceHandles()[0]->GetInstanceComponent()->GetMaterial(0); };
+	const std::vector<float> Shapes = GetShapes();
+	const UMaterialInterface* const Plain = GetMaterial();
+	ASSERT_EQ(Shapes.back(), 1.f);
+
+	for (const bool bHasSkin : { false, true, false })
+	{
+		FFactoryCustomizationData Paint;
+		Paint.SwatchDesc = LoadContentClass(TEXT("Customization/Swatch_Slot3"));
+		Paint.SkinDesc = bHasSkin ? LoadContentClass(TEXT("Customization/Skin_Festive")) : nullptr;
+		Belt->SetCustomizationData_Native(Paint, true);
+		EXPECT_EQ(GetShapes(), Shapes);
+		EXPECT_EQ(GetMaterial() != Plain, bHasSkin);
 	}
 }
 
