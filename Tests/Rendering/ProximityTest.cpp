@@ -68,6 +68,18 @@ TEST_F(Proximity, BuildingsCountWhileTheyStandAndARemovalSpawnsNoSubsystem)
 	EXPECT_FALSE(TActorIterator<AKRProximitySubsystem>(World.Get()));
 }
 
+TEST_F(Proximity, ABuildingWhoseLevelIsUnloadedNoLongerCounts)
+{
+	FTestWorld& World = Open();
+	const FVector Place(13000.0, 0.0, 0.0);
+	AKRBuildable* Building = SpawnBuilding(World, TEXT("Buildables/Build_Depot"), Place);
+	const AKRProximitySubsystem* Subsystem = AKRProximitySubsystem::GetProximitySubsystem(World);
+	ASSERT_TRUE(Subsystem->IsNearBase(Place, 100.f, 1));
+
+	Building->RouteEndPlay(EEndPlayReason::RemovedFromWorld);
+	EXPECT_FALSE(Subsystem->IsNearBase(Place, 100.f, 1));
+}
+
 TEST_F(Proximity, AFullPoolReusesTheOldestDecal)
 {
 	FTestWorld& World = OpenWorld();

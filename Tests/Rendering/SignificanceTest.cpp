@@ -1,4 +1,5 @@
 #include "Audio/KRAmbientSoundSpline.h"
+#include "Belts.h"
 #include "Buildings.h"
 #include "Components/BoxComponent.h"
 #include "EngineUtils.h"
@@ -6,6 +7,7 @@
 #include "GameFramework/PhysicsVolume.h"
 #include "GameFramework/PlayerController.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "Machines.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Railroad/KRTrain.h"
 #include "Rendering/KRSignificanceManager.h"
@@ -291,6 +293,36 @@ TEST_F(Significance, EvaluatorsRateTheDistance)
 	FInfo Info(Probe, NAME_None, nullptr);
 	FManager::GainSignificanceOnDistancePostSignificance(&Info, 0.5f, FManager::LowDistanceSignificance(&Info, FTransform(AtX(1e6))), false);
 	EXPECT_EQ(Probe->Events, "L") << "the far value lies below the threshold";
+}
+
+TEST_F(Significance, ABeltIsMeasuredFromTheMiddleOfItsSpline)
+{
+	FTestWorld& World = Open();
+	AKRBuildableConveyorBelt* Belt = SpawnBeltRun(World, SlowBelt, AtX(1000.0), { 4000.f })[0];
+	const double Middle = 3000.0;
+	const double Range = Belt->GetSignificanceRange();
+
+	UpdateFrom(World, Middle + Range - 10.0);
+	EXPECT_TRUE(Belt->GetIsSignificant()) << "the actor's location is out of range here";
+	UpdateFrom(World, Middle - Range - 10.0);
+	EXPECT_FALSE(Belt->GetIsSignificant()) << "the actor's location is in range here";
+}
+
+TEST_F(Significance, AMachineWakesWithinItsRangeAndIsRatedFromItsBounds)
+{
+	FTestWorld& World = Open();
+	AKRBuildableFactory* Machine = SpawnMachine(World, TEXT("Build_Roller"), nullptr);
+	const double Range = Machine->GetSignificanceRange();
+
+	UpdateFrom(World, Range - 10.0);
+	EXPECT_TRUE(Machine->GetIsSignificant());
+	UpdateFrom(World, Range + 10.0);
+	EXPECT_FALSE(Machine->GetIsSignificant());
+
+	const FBox& Bounds = Machine->GetCachedBounds();
+	const FTransform Viewpoint(Bounds.GetCenter() + AtX(Bounds.GetExtent().Size() + Range / 4.0));
+	FInfo Info(Machine, NAME_None, nullptr);
+	EXPECT_NEAR(FManager::FactorySignificance(&Info, Viewpoint), 0.75f, 1e-5);
 }
 
 TEST_F(Significance, OldAndNewValueDecideEventsAndTicks)

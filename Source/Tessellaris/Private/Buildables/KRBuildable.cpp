@@ -214,6 +214,15 @@ void AKRBuildable::ShowAfterSpawn()
 	}
 }
 
+/** Takes back the weight that the building added to its base when it began play. */
+static void RemoveFromProximitySubsystem( AKRBuildable& buildable )
+{
+	if( buildable.ShouldBeConsideredForBase() )
+	{
+		AKRProximitySubsystem::StaticRemoveFactoryBuildingToProximitySystem( &buildable, buildable.GetConsideredForBaseWeight() );
+	}
+}
+
 void AKRBuildable::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	Super::EndPlay( endPlayReason );
@@ -243,11 +252,12 @@ void AKRBuildable::EndPlay( const EEndPlayReason::Type endPlayReason )
 	}
 	else if( endPlayReason == EEndPlayReason::RemovedFromWorld )
 	{
-		// The building's level is unloaded while the world goes on, and the factory tick must not reach it any more.
+		// The building's level is unloaded while the world goes on, so it must neither be ticked nor count towards a base any more.
 		if( AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get( GetWorld() ) )
 		{
 			Subsystem->RemoveBuildable( this );
 		}
+		RemoveFromProximitySubsystem( *this );
 	}
 }
 
@@ -269,10 +279,7 @@ void AKRBuildable::UnregisterAfterDestruction()
 	{
 		mBlueprintProxy->UnregisterBuildable( this );
 	}
-	if( ShouldBeConsideredForBase() )
-	{
-		AKRProximitySubsystem::StaticRemoveFactoryBuildingToProximitySystem( this, GetConsideredForBaseWeight() );
-	}
+	RemoveFromProximitySubsystem( *this );
 }
 
 void AKRBuildable::RemoveFromSubsystem()
