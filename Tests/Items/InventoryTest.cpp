@@ -72,6 +72,12 @@ TEST_F(FInventory, AddsFillStacksFirstThenEmptySlots)
 		EXPECT_EQ(Contents(Inventory), Case.After);
 	}
 
+	// A slot that has the class and a count of 0 is filled before an empty one.
+	Fill(Inventory, TEXT("-|-"));
+	Inventory->AddStackToIndex(1, Parse(TEXT("TinOre 0")), true);
+	EXPECT_EQ(Inventory->AddStack(Parse(TEXT("TinOre 5"))), 5);
+	EXPECT_EQ(Contents(Inventory), TEXT("-|Tin Ore 5"));
+
 	// Items with a state stay alone, also among their like.
 	Inventory->Resize(4);
 	Fill(Inventory, TEXT("-|-|-|-"));

@@ -221,6 +221,22 @@ TEST_F(FSaveFiles, LeftoversOfABrokenWriteAreKeptUntilAWriteSucceeds)
 	EXPECT_EQ(List(Folder).Num(), 1001);
 }
 
+TEST_F(FSaveFiles, AWriteDeletesItsOwnLeftoversWhateverTheirNumbers)
+{
+	ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("old"), Base, false, false));
+	const std::pair<const TCHAR*, bool> Files[] = { { TEXT("Base_BACK007.sav"), false }, { TEXT("Base_BACKUP.sav"), true },
+		{ TEXT("Other_BACK000.sav"), true } };
+	for (const auto& [Name, bStays] : Files)
+	{
+		ASSERT_TRUE(FFileHelper::SaveStringToFile(TEXT("left"), *(Folder + Name)));
+	}
+	ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("new"), Base, false, false));
+	for (const auto& [Name, bStays] : Files)
+	{
+		EXPECT_EQ(FKRSavePlatform::SaveExists(Folder + Name), bStays) << TCHAR_TO_UTF8(Name);
+	}
+}
+
 TEST_F(FSaveFiles, ListsHoldWhatCanBeRead)
 {
 	for (const TCHAR* Name : { TEXT("b"), TEXT("A") })

@@ -175,3 +175,43 @@ TEST_F(FSavesOfServers, ASaveFolderThatCannotBeUsedEndsTheServerWithTheReason)
 	FServerProcess Server(With());
 	EXPECT_EQ(Server.Wait(), 1) << Server.GetOutput();
 }
+
+TEST_F(FSavesOfServers, TheTerminalTellsWhetherAWorldIsNewOrComesFromASave)
+{
+	{
+		FServerProcess First(With());
+		ASSERT_TRUE(First.WaitFor("as a new world")) << First.GetOutput();
+		First.Type("quit");
+		ASSERT_EQ(First.Wait(), 0);
+	}
+	FServerProcess Server(With());
+	ASSERT_TRUE(Server.WaitFor("from its save")) << Server.GetOutput();
+	Server.Type("servertravel /Game/Maps/Start");
+	EXPECT_TRUE(Server.WaitFor("as a new world")) << Server.GetOutput();
+}
+
+TEST_F(FSavesOfServers, ASaveFolderThatCannotBeReachedIsNotTakenForAnEmptyOne)
+{
+	std::ofstream(Folder + "/SaveGames") << "a file in place of the parent folder";
+	FServerProcess Server(With());
+	ASSERT_TRUE(Server.WaitFor("cannot be read: Not a directory")) << Server.GetOutput();
+	EXPECT_EQ(Server.Wait(), 1);
+}
+
+TEST_F(FSavesOfServers, ACopyOfARunningServersFolderCanBePlayedButALinkToItCannot)
+{
+	FServerProcess First(With());
+	First.Type("TriggerWorldSave Mine");
+	ASSERT_TRUE(First.WaitFor("Mine.sav")) << First.GetOutput();
+	std::filesystem::create_directories(Folder + "/Copy");
+	std::filesystem::copy(Folder + "/SaveGames", Folder + "/Copy/SaveGames", std::filesystem::copy_options::recursive);
+	std::filesystem::create_directories(Folder + "/Link");
+	std::filesystem::create_directory_symlink(Folder + "/SaveGames", Folder + "/Link/SaveGames");
+
+	for (const auto& [Name, Line] : { std::pair("/Copy", "Going on with the save 'Mine'"), std::pair("/Link", "Another server plays") })
+	{
+		FServerProcess Second({ "-saveddir=" + Folder + Name });
+		EXPECT_TRUE(Second.WaitFor(Ready)) << Second.GetOutput();
+		EXPECT_NE(Second.GetOutput().find(Line), std::string::npos) << Second.GetOutput();
+	}
+}

@@ -46,11 +46,9 @@ namespace
 	/** Adds the saves of one folder, and names each file whose header cannot be read. */
 	void FindSavesInFolder( const FString& Folder, FFoundSaves& Found )
 	{
-		IFileManager& Files = IFileManager::Get();
-		const bool Exists = Files.DirectoryExists( *Folder ) || Files.FileExists( *FPaths::GetPath( Folder ) );
-		if( Exists && !Files.IterateDirectory( *Folder, []( const TCHAR*, bool ) { return true; } ) )
+		if( const FString Error = FKRSavePlatform::GetDirectoryError( Folder ); !Error.IsEmpty() )
 		{
-			UE_LOG( LogDedicatedServer, Error, TEXT( "The save folder %s cannot be read" ), *Folder );
+			UE_LOG( LogDedicatedServer, Error, TEXT( "The save folder %s cannot be read: %s" ), *Folder, *Error );
 			Found.IsIncomplete = true;
 			return;
 		}
@@ -58,7 +56,7 @@ namespace
 		Found.Saves.Append( Saves );
 
 		TArray<FString> FileNames;
-		Files.FindFiles( FileNames, *Folder, KRFileName::SaveExtension );
+		IFileManager::Get().FindFiles( FileNames, *Folder, KRFileName::SaveExtension );
 		for( const FString& FileName : FileNames )
 		{
 			const FString SaveName = FPaths::GetBaseFilename( FileName );
@@ -210,12 +208,27 @@ void UDedicatedServerSubsystem::Initialize( FSubsystemCollectionBase& Collection
 	Super::Initialize( Collection );
 	mStartFrame = GFrameCounter;
 	FCoreDelegates::OnPreExit.AddUObject( this, &UDedicatedServerSubsystem::OnPreExit );
+	FCoreUObjectDelegates::PostLoadMapWithWorld.AddUObject( this, &UDedicatedServerSubsystem::OnMapLoaded );
 }
 
 void UDedicatedServerSubsystem::Deinitialize()
 {
 	FCoreDelegates::OnPreExit.RemoveAll( this );
+	FCoreUObjectDelegates::PostLoadMapWithWorld.RemoveAll( this );
 	Super::Deinitialize();
+}
+
+void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
+{
+	const AKRGameMode* const GameMode = World->GetAuthGameMode<AKRGameMode>();
+	if( World->GetGameInstance() != GetGameInstance() || !GameMode )
+	{
+		return;
+	}
+	const bool IsLoaded = GameMode->ShouldLoadSave();
+	const bool HasLoadFailed = !IsLoaded && World->URL.HasOption( *AKRGameMode::LoadGameOption ); // The game mode has reported that.
+	UE_CLOG( !HasLoadFailed, LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
+		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 }
 
 void UDedicatedServerSubsystem::OnPreExit()

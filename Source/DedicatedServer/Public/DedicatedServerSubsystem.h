@@ -42,6 +42,8 @@ public:
 	EEncryptionFailureAction GetEncryptionFailureAction() override { return EEncryptionFailureAction::RejectConnection; }
 
 private:
+	/** Tells the operator which session was opened, and whether it comes from a save. */
+	void OnMapLoaded( UWorld* World );
 	/** Saves the world before the process exits, if the operator has turned that on. */
 	void OnPreExit();
 

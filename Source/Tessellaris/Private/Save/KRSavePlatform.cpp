@@ -1,6 +1,7 @@
 #include "Save/KRSavePlatform.h"
 
 #include "Async/Async.h"
+#include "Containers/StringConv.h"
 #include "Engine/Engine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
@@ -14,6 +15,8 @@
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+
+#include <filesystem>
 
 const FString FKRSavePlatform::REL_COMMON_USER( TEXT( "common/" ) );
 const FString FKRSavePlatform::REL_COMMON_SERVER( TEXT( "server/" ) );
@@ -61,6 +64,22 @@ ESaveLocationInfo FKRSavePlatform::ResolveSaveLocationForSaveDirectory( const FS
 	return directory.EndsWith( REL_COMMON_USER )  ? ESaveLocationInfo::SLI_Common
 		: directory.EndsWith( REL_COMMON_SERVER ) ? ESaveLocationInfo::SLI_Server
 												  : ESaveLocationInfo::SLI_Default;
+}
+
+FString FKRSavePlatform::GetDirectoryError( const FString& directory )
+{
+	std::error_code Error;
+	const std::filesystem::directory_iterator Listing( std::string( TCHAR_TO_UTF8( *directory ) ), Error );
+	return Error && Error != std::errc::no_such_file_or_directory ? FString( UTF8_TO_TCHAR( Error.message().c_str() ) ) : FString();
+}
+
+FString FKRSavePlatform::ResolveLinks( const FString& path )
+{
+	std::error_code Error;
+	const std::filesystem::path Resolved = std::filesystem::weakly_canonical( std::string( TCHAR_TO_UTF8( *path ) ), Error );
+	FString Result = Error ? path : FString( UTF8_TO_TCHAR( Resolved.c_str() ) );
+	Result.RemoveFromEnd( TEXT( "/" ) );
+	return Result;
 }
 
 bool FKRSavePlatform::CheckSaveInCommon( UWorld* world, const FString& saveName )

@@ -47,13 +47,18 @@ namespace
 	void DeleteLeftoversLocked( const FString& fileName )
 	{
 		Disk().DeleteFile( *GetNewFileName( fileName ) );
-		const FString BaseName = InsertBeforeExtension( fileName, KRFileName::BackupSuffix );
-		for( int32 Number = 0; Number < NumMoveAsideNames; ++Number )
+		// The folder is listed because the numbers may have gaps, for instance after a kill during this very loop.
+		constexpr int32 NumDigits = 3;
+		const FString Directory = FPaths::GetPath( fileName );
+		const FString Prefix = FPaths::GetBaseFilename( fileName ) + KRFileName::BackupSuffix;
+		TArray<FString> Names;
+		IFileManager::Get().FindFiles( Names, *Directory, KRFileName::SaveExtension );
+		for( const FString& Name : Names )
 		{
-			// The numbers are given out from 0 upwards, so the first gap is the end.
-			if( !Disk().DeleteFile( *InsertBeforeExtension( BaseName, FString::Printf( TEXT( "%.3d" ), Number ) ) ) )
+			const FString Number = Name.LeftChop( ExtensionLength ).Mid( Prefix.Len() );
+			if( Name.StartsWith( Prefix, ESearchCase::CaseSensitive ) && Number.Len() == NumDigits && Number.IsNumeric() )
 			{
-				break;
+				Disk().DeleteFile( *( Directory / Name ) );
 			}
 		}
 	}
@@ -160,6 +165,7 @@ namespace
 		}
 		else
 		{
+			LogSystemReason( BackupName );
 			UE_LOG( LogGame, Warning, TEXT( "Failed to save a local backup with name: %s" ), *BackupName );
 		}
 	}

@@ -12,7 +12,6 @@
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
 #include "Misc/EngineVersion.h"
-#include "Misc/Paths.h"
 #include "Modules/ModuleManager.h"
 #include "Save/FWPSaveDataMigrationContext.h"
 #include "Save/KRCompressedArchive64.h"
@@ -40,7 +39,7 @@ namespace
 	/** The name includes the save folder, because servers on copies of a folder cannot overwrite each other's saves. */
 	FString GetLockName( const FString& saveIdentifier )
 	{
-		return TEXT( "Tessellaris session " ) + saveIdentifier + TEXT( " in " ) + FPaths::ConvertRelativePathToFull( UKRSaveSystem::GetSaveDirectoryPath() );
+		return TEXT( "Tessellaris session " ) + saveIdentifier + TEXT( " in " ) + FKRSavePlatform::ResolveLinks( UKRSaveSystem::GetSaveDirectoryPath() );
 	}
 }
 

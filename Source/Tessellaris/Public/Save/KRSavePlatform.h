@@ -32,6 +32,11 @@ struct TESSELLARIS_API FKRSavePlatform
 	static void MarkAsDamaged( const FString& fileName );
 	static bool IsMarkedAsDamaged( const FString& fileName );
 
+	/** Returns why the directory cannot be listed; empty if it can, or if it does not exist. */
+	static FString GetDirectoryError( const FString& directory );
+	/** Returns the one spelling of a path that has no symbolic links and no relative parts. The path need not exist. */
+	static FString ResolveLinks( const FString& path );
+
 	static bool SaveExists( const FString& fileName );
 	static bool IsSaveReadOnly( const FString& fileName );
 	/** Returns whether the save was written before bodies were compressed. */
