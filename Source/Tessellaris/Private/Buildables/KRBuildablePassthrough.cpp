@@ -1,8 +1,15 @@
 #include "Buildables/KRBuildablePassthrough.h"
 
+#include "AbstractInstanceManager.h"
+#include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRConnectionComponent.h"
+#include "Components/BoxComponent.h"
+#include "Engine/OverlapResult.h"
+#include "Engine/StaticMesh.h"
+#include "Engine/World.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePassthrough )
 
@@ -11,6 +18,105 @@ void AKRBuildablePassthroughBase::GetLifetimeReplicatedProps( TArray<FLifetimePr
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRBuildablePassthroughBase, mSnappedBuildingThickness );
 }
+
+void AKRBuildablePassthroughBase::BeginPlay()
+{
+	if( !( mSnappedBuildingThickness > 0.f ) )
+	{
+		mSnappedBuildingThickness = mClearanceHeightMin;
+	}
+	if( mGenerateTunnelCollision )
+	{
+		CreateTunnelCollision();
+	}
+	CreateTube();
+	Super::BeginPlay();
+}
+
+void AKRBuildablePassthroughBase::CreateTunnelCollision()
+{
+	UBoxComponent* const Box = NewObject<UBoxComponent>( this, TEXT( "TunnelCollision" ) );
+	Box->SetupAttachment( RootComponent );
+	Box->SetBoxExtent( FVector( 75.0, 75.0, mSnappedBuildingThickness * 0.5 + 20.0 ) );
+	Box->SetCollisionProfileName( TEXT( "BuildingMesh" ) );
+	Box->SetMobility( EComponentMobility::Static );
+	Box->RegisterComponent();
+}
+
+void AKRBuildablePassthroughBase::CreateTube()
+{
+	for( UStaticMeshComponent* const Piece : mGeneratedMeshComponents )
+	{
+		Piece->DestroyComponent();
+	}
+	mGeneratedMeshComponents.Reset();
+
+	// The limit keeps a damaged save from filling the memory.
+	constexpr float MaxNumMidPieces = 1000.f;
+	const int32 NumMidPieces = mMidMeshLength > 0.f ? FMath::FloorToInt( FMath::Min( mSnappedBuildingThickness / mMidMeshLength + 0.5f, MaxNumMidPieces ) ) : 1;
+	constexpr float CapInset = 3.f;
+	const float HalfThickness = mSnappedBuildingThickness / 2.f;
+	const FVector TopCapLocation = FVector::UpVector * ( HalfThickness - CapInset ) + mEndCapTranslation;
+
+	AddTubePiece( mCapMesh, -TopCapLocation, mEndCapRotation + FRotator( 0.0, 0.0, 180.0 ) );
+	for( int32 Index = 0; Index < NumMidPieces; ++Index )
+	{
+		AddTubePiece( mMidMesh, FVector::UpVector * ( Index * mMidMeshLength - HalfThickness ), mMidMeshRotation );
+	}
+	AddTubePiece( mCapMesh, TopCapLocation, mEndCapRotation );
+}
+
+void AKRBuildablePassthroughBase::AddTubePiece( UStaticMesh* mesh, const FVector& location, const FRotator& rotation )
+{
+	UStaticMeshComponent* const Piece = NewObject<UKRColoredInstanceMeshProxy>( this );
+	Piece->SetupAttachment( RootComponent );
+	Piece->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
+	Piece->SetCachedMaxDrawDistance( 50000.f );
+	Piece->SetRelativeLocationAndRotation( location, rotation );
+	Piece->SetStaticMesh( mesh );
+	Piece->RegisterComponent();
+	mGeneratedMeshComponents.Add( Piece );
+}
+
+void AKRBuildablePassthroughBase::OverlapCheckFoundations(
+	UWorld* world, const FVector& location, const FQuat& rotation, float thickness, TArray<AKRBuildableFoundation*>& out_foundations ) const
+{
+	FCollisionObjectQueryParams ObjectTypes;
+	ObjectTypes.AddObjectTypesToQuery( ECC_WorldStatic );
+	ObjectTypes.AddObjectTypesToQuery( ECC_WorldDynamic );
+	TArray<FOverlapResult> Overlaps;
+	world->OverlapMultiByObjectType(
+		Overlaps, location, rotation, ObjectTypes, FCollisionShape::MakeBox( FVector( mClearanceThickness, mClearanceThickness, thickness ) / 2.0 ) );
+
+	for( const FOverlapResult& Overlap : Overlaps )
+	{
+		AActor* Actor = Overlap.GetActor();
+		if( Cast<AAbstractInstanceManager>( Actor ) )
+		{
+			FInstanceHandle Instance;
+			Actor = AAbstractInstanceManager::ResolveOverlap( Overlap, Instance ) ? Instance.GetOwner() : nullptr;
+		}
+		if( AKRBuildableFoundation* const Foundation = Cast<AKRBuildableFoundation>( Actor ) )
+		{
+			out_foundations.Add( Foundation );
+		}
+	}
+}
+
+void AKRBuildablePassthroughBase::GetIgnoredBuildablesForClearance( TArray<AKRBuildable*>& out_buildables ) const
+{
+	out_buildables.AddUnique( const_cast<AKRBuildablePassthroughBase*>( this ) );
+
+	TArray<AKRBuildableFoundation*> Foundations;
+	OverlapCheckFoundations( GetWorld(), GetActorLocation(), GetActorQuat(), mSnappedBuildingThickness, Foundations );
+	for( AKRBuildableFoundation* const Foundation : Foundations )
+	{
+		out_buildables.Add( Foundation );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The floor hole for lifts and pipes
 
 void AKRBuildablePassthrough::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -46,4 +152,78 @@ void AKRBuildablePassthrough::OnAttachedBuildableDismantled( AKRBuildable* build
 		UE_LOG( LogGame, Warning, TEXT( "OnAttachedBuildableDismantled called from (%s) but no registered buildable was found! " ), *GetFullName() );
 	}
 	FlushNetDormancy();
+}
+
+bool AKRBuildablePassthrough::ReplaceSnappedConnection( const UKRConnectionComponent* oldConnection, UKRConnectionComponent* newConnection )
+{
+	if( mTopSnappedConnection == oldConnection )
+	{
+		SetTopSnappedConnection( newConnection );
+		return true;
+	}
+	if( mBottomSnappedConnection == oldConnection )
+	{
+		SetBottomSnappedConnection( newConnection );
+		return true;
+	}
+	return false;
+}
+
+bool AKRBuildablePassthrough::GetValidAttachDirection( FVector& out_direction ) const
+{
+	if( mBottomSnappedConnection && mTopSnappedConnection )
+	{
+		return false;
+	}
+	out_direction = mBottomSnappedConnection ? FVector::UpVector : mTopSnappedConnection ? -FVector::UpVector : FVector::ZeroVector;
+	return true;
+}
+
+TArray<AKRBuildable*> AKRBuildablePassthrough::GetSnappedBuildables() const
+{
+	TArray<AKRBuildable*> Buildables;
+	for( const UKRConnectionComponent* const Connection : { mBottomSnappedConnection.Get(), mTopSnappedConnection.Get() } )
+	{
+		if( AKRBuildable* const Buildable = Connection ? Cast<AKRBuildable>( Connection->GetOwner() ) : nullptr )
+		{
+			Buildables.Add( Buildable );
+		}
+	}
+	return Buildables;
+}
+
+void AKRBuildablePassthrough::StartIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter )
+{
+	Super::StartIsLookedAtForDismantle_Implementation( byCharacter );
+	for( AKRBuildable* const Snapped : GetSnappedBuildables() )
+	{
+		IKRDismantleInterface::Execute_StartIsLookedAtForDismantle( Snapped, byCharacter );
+	}
+}
+
+void AKRBuildablePassthrough::StopIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter )
+{
+	Super::StopIsLookedAtForDismantle_Implementation( byCharacter );
+	for( AKRBuildable* const Snapped : GetSnappedBuildables() )
+	{
+		IKRDismantleInterface::Execute_StopIsLookedAtForDismantle( Snapped, byCharacter );
+	}
+}
+
+void AKRBuildablePassthrough::GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const
+{
+	Super::GetChildDismantleActors_Implementation( out_childDismantleActors );
+	for( AKRBuildable* const Snapped : GetSnappedBuildables() )
+	{
+		out_childDismantleActors.AddUnique( Snapped );
+	}
+}
+
+void AKRBuildablePassthrough::GetIgnoredBuildablesForClearance( TArray<AKRBuildable*>& out_buildables ) const
+{
+	Super::GetIgnoredBuildablesForClearance( out_buildables );
+	for( AKRBuildable* const Snapped : GetSnappedBuildables() )
+	{
+		out_buildables.AddUnique( Snapped );
+	}
 }

@@ -152,15 +152,7 @@ void AKRBuildablePipeBase::MovePassthroughTo( AKRBuildablePipeBase& newPipe, int
 		return;
 	}
 	newPipe.SetSnappedPassthrough( end, Passthrough );
-	if( Passthrough->GetTopSnappedConnection() == GetConnectionAt( end ) )
-	{
-		Passthrough->SetTopSnappedConnection( newPipe.GetConnectionAt( end ) );
-	}
-	else if( Passthrough->GetBottomSnappedConnection() == GetConnectionAt( end ) )
-	{
-		Passthrough->SetBottomSnappedConnection( newPipe.GetConnectionAt( end ) );
-	}
-	else
+	if( !Passthrough->ReplaceSnappedConnection( GetConnectionAt( end ), newPipe.GetConnectionAt( end ) ) )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "%s - Index of snapped passthrough did not match index of original connection." ), operation );
 	}

@@ -1,5 +1,9 @@
 #include "Buildables/KRBuildablePoleBase.h"
 
+#include "Hologram/KRConveyorLiftHologram.h"
+#include "Hologram/KRPipelineSupportHologram.h"
+#include "Hologram/KRPoleHologram.h"
+#include "Hologram/KRSignPoleHologram.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePoleBase )
@@ -8,4 +12,39 @@ void AKRBuildablePoleBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DISABLE_REPLICATED_PROPERTY( AKRBuildable, mCustomizationData );
+}
+
+void AKRBuildablePoleBase::PostLoad()
+{
+	Super::PostLoad();
+	if( mPoleLightweightDataCDO && !mPoleLightweightDataCDO->IsRooted() )
+	{
+		mPoleLightweightDataCDO->AddToRoot();
+	}
+}
+
+void AKRBuildablePoleBase::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	if( endPlayReason == EEndPlayReason::Quit && mPoleLightweightDataCDO && mPoleLightweightDataCDO->IsRooted() )
+	{
+		mPoleLightweightDataCDO->RemoveFromRoot();
+	}
+}
+
+// TODO(Signs): a sign support shows guidelines for sign pole holograms only.
+bool AKRBuildablePoleBase::ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const
+{
+	return LinesUpWithPoles( hologram ) || Super::ShouldShowCenterGuidelinesForHologram( hologram );
+}
+
+bool AKRBuildablePoleBase::LinesUpWithPoles( const AKRHologram* hologram )
+{
+	return !Cast<AKRSignPoleHologram>( hologram )
+		&& ( Cast<AKRPoleHologram>( hologram ) || Cast<AKRPipelineSupportHologram>( hologram ) || Cast<AKRConveyorLiftHologram>( hologram ) );
+}
+
+FPoleHeightMesh AKRBuildablePoleBase::FindBestHeightMesh( float height ) const
+{
+	return mPoleLightweightDataCDO ? FPoleHeightMesh::FindNearest( mPoleLightweightDataCDO->mPoleVariations, height ) : FPoleHeightMesh();
 }

@@ -14,20 +14,24 @@ void UKRPoleDescriptor::GetHeightMeshes( TSubclassOf<UKRPoleDescriptor> inClass,
 	out_heightMeshes = ReadDescriptor<EMissingClass::Warns>( inClass, &UKRPoleDescriptor::mHeightMeshes, {}, TEXT( "KRPoleDescriptor::GetHeightMeshes" ) );
 }
 
+FPoleHeightMesh FPoleHeightMesh::FindNearest( const TArray<FPoleHeightMesh>& variants, float height )
+{
+	const FPoleHeightMesh* Best = nullptr;
+	for( const FPoleHeightMesh& Variant : variants )
+	{
+		if( !Best || FMath::Abs( Variant.Height - height ) < FMath::Abs( Best->Height - height ) )
+		{
+			Best = &Variant;
+		}
+	}
+	return Best ? *Best : FPoleHeightMesh();
+}
+
 FPoleHeightMesh UKRPoleDescriptor::FindBestHeightMesh( TSubclassOf<UKRPoleDescriptor> inClass, float height )
 {
 	const UKRPoleDescriptor* const Descriptor = FindDescriptor<UKRPoleDescriptor, EMissingClass::Warns>(
 		inClass, TEXT( "KRPoleDescriptor::FindBestHeightMesh" ) );
-	const FPoleHeightMesh* Best = nullptr;
-	for( int32 Index = 0; Descriptor && Index < Descriptor->mHeightMeshes.Num(); ++Index )
-	{
-		const FPoleHeightMesh& Mesh = Descriptor->mHeightMeshes[ Index ];
-		if( !Best || FMath::Abs( Mesh.Height - height ) < FMath::Abs( Best->Height - height ) )
-		{
-			Best = &Mesh;
-		}
-	}
-	return Best ? *Best : FPoleHeightMesh();
+	return Descriptor ? FPoleHeightMesh::FindNearest( Descriptor->mHeightMeshes, height ) : FPoleHeightMesh();
 }
 
 int32 UKRPoleDescriptor::NumHeightMeshes( TSubclassOf<UKRPoleDescriptor> inClass )

@@ -112,6 +112,9 @@ public:
 
 	// --- The own list ---
 
+	/** Makes the factory tick look at a stalled conveyor again. Any worker may call this. */
+	void ClearStalled_Threadsafe() { mIsStalled.store( false, std::memory_order_relaxed ); }
+
 	/** Appends an item at the input end, as near to the offset as the spacing allows. */
 	void Factory_EnqueueItem( FInventoryItem item, float offset );
 	/** Removes the front item. The list must not be empty. */
@@ -164,7 +167,7 @@ protected:
 	virtual void GenerateCachedClearanceData( TArray<FKRClearanceData>& out_data ) const {}
 
 	/** Whether none of the items of the own list moved in the last tick. */
-	bool mIsStalled = false;
+	std::atomic<bool> mIsStalled = false;
 	/** Whether the factory tick may leave the conveyor out while it is stalled. Only another conveyor can wake it up again. */
 	bool mCanSkipWhenStalled = true;
 	/** The seconds for which the conveyor has been left out. */

@@ -1,16 +1,54 @@
 #pragma once
 
 #include "Buildables/KRBuildable.h"
+#include "Resources/KRPoleDescriptor.h"
 #include "KRBuildablePoleBase.generated.h"
 
+/** The height variants of one class of poles. */
+UCLASS( Blueprintable )
+class TESSELLARIS_API UPoleLightweightData : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY( EditDefaultsOnly, Category = "Pole" )
+	TArray<FPoleHeightMesh> mPoleVariations;
+};
+
 /** The base of conveyor poles and pipe supports. Their customization does not replicate unless a subclass switches it on again. */
-// TODO(Buildables): stacking, the lightweight height variants and the guidelines for holograms.
 UCLASS( Abstract )
 class TESSELLARIS_API AKRBuildablePoleBase : public AKRBuildable
 {
 	GENERATED_BODY()
 
 public:
+	AKRBuildablePoleBase( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() )
+		: Super( objectInitializer )
+	{}
+
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void PostLoad() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	bool ShouldBeConsideredForBase_Implementation() override { return false; }
+	bool ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const override;
+
+	/** Returns whether the hologram places something that players line up with poles and lifts: a pole, a pipe support or a lift. */
+	static bool LinesUpWithPoles( const AKRHologram* hologram );
+
+	bool CanStack() const { return mCanStack; }
+	/** Returns the height that one stacked pole adds. */
+	virtual float GetStackHeight() const { return mStackHeight; }
+
+	/** Returns the class's variant that is nearest to the height, or an empty one if the class has none. */
+	FPoleHeightMesh FindBestHeightMesh( float height ) const;
+
+protected:
+	UPROPERTY( EditDefaultsOnly, Category = "Pole" )
+	bool mCanStack = false;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Pole" )
+	float mStackHeight = 200.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Pole" )
+	TObjectPtr<UPoleLightweightData> mPoleLightweightDataCDO;
 };

@@ -9,6 +9,9 @@ struct TESSELLARIS_API FPoleHeightMesh
 {
 	GENERATED_BODY()
 
+	/** Returns the variant whose height is nearest to the given one, the first of them in a tie, or an empty one if there are none. */
+	static FPoleHeightMesh FindNearest( const TArray<FPoleHeightMesh>& variants, float height );
+
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Pole" )
 	TObjectPtr<UStaticMesh> Mesh;
 

@@ -1,0 +1,343 @@
+#include "Buildables/KRBuildableConveyorLift.h"
+
+#include "Buildables/KRBuildablePassthrough.h"
+#include "Buildables/KRBuildablePoleBase.h"
+#include "Conveyors/KRConveyorLiftVisibilityMesh.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Engine/StaticMesh.h"
+#include "Net/UnrealNetwork.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableConveyorLift )
+
+namespace LiftShape
+{
+	/** What decides how the column of a lift is cut into segments. */
+	struct FColumn
+	{
+		float SegmentHeight = 0.f;
+		float BottomThickness = 0.f;
+		bool IsBottomInHole = false;
+		bool IsTopInHole = false;
+		bool RunsDown = false;
+		bool IsFlipped = false;
+		/** Whether the last segment is a half one. */
+		bool EndsWithHalf = false;
+		int32 Num = 1;
+
+		/** Returns whether the segment is the half one in front of the open end of a lift that hangs from a floor hole. */
+		bool IsHalfBeforeOpenEnd( int32 index ) const { return IsBottomInHole && RunsDown && !IsTopInHole && index == Num - 2; }
+
+		/** Returns the relative height of a middle segment. */
+		float GetZ( int32 index ) const
+		{
+			const float Z = index * ( RunsDown ? -SegmentHeight : SegmentHeight );
+			if( !IsBottomInHole )
+			{
+				return Z - 50.f;
+			}
+			if( !RunsDown )
+			{
+				return Z + BottomThickness / 2.f;
+			}
+			const bool IsHalfStep = IsHalfBeforeOpenEnd( index ) || IsFlipped || ( index == Num - 1 && EndsWithHalf );
+			return Z - ( IsHalfStep ? SegmentHeight / 2.f : SegmentHeight ) - BottomThickness / 2.f;
+		}
+
+		/** Cuts the length between the floor holes into segments. */
+		void Cut( float length )
+		{
+			// The limit keeps a damaged save from filling the memory.
+			constexpr float MaxNumSegments = 10000.f;
+			if( SegmentHeight >= 1.f && FMath::Abs( length ) / SegmentHeight < MaxNumSegments )
+			{
+				Num = FMath::Max( 1, FMath::FloorToInt( length / SegmentHeight + 0.5f ) + ( IsBottomInHole && IsTopInHole ? 0 : 1 ) );
+				EndsWithHalf = IsTopInHole && ( !IsBottomInHole || RunsDown ) && FMath::FloorToInt( length ) % FMath::FloorToInt( SegmentHeight ) != 0;
+			}
+		}
+	};
+
+	static FInstanceData MakeInstance( UStaticMesh* mesh, const FTransform& transform, FName collisionProfile = TEXT( "BlockAllExceptCamera" ) )
+	{
+		FInstanceData Instance;
+		Instance.StaticMesh = mesh;
+		Instance.RelativeTransform = transform;
+		Instance.CollisionProfileName = collisionProfile;
+		Instance.NumCustomDataFloats = 20;
+		return Instance;
+	}
+}
+
+const FVector2D AKRBuildableConveyorLift::CLEARANCE_EXTENT_2D( 100.0, 100.0 );
+
+AKRBuildableConveyorLift::AKRBuildableConveyorLift()
+{
+	mIsLift = true;
+
+	mVisibilityComponent = CreateDefaultSubobject<UKRConveyorLiftVisibilityMesh>( TEXT( "VisibilityMesh" ) );
+	mVisibilityComponent->SetMobility( EComponentMobility::Movable );
+	mVisibilityComponent->SetCachedMaxDrawDistance( 50000.f );
+	mVisibilityComponent->SetupAttachment( RootComponent );
+	mVisibilityComponent->ComponentTags = { TEXT( "HologramIgnore" ), TEXT( "BuildEffectIgnore" ), TEXT( "OutlineIgnore" ) };
+}
+
+void AKRBuildableConveyorLift::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME_CONDITION( AKRBuildableConveyorLift, mTopTransform, COND_InitialOnly );
+	DOREPLIFETIME_CONDITION( AKRBuildableConveyorLift, mIsReversed, COND_InitialOnly );
+	DOREPLIFETIME_CONDITION( AKRBuildableConveyorLift, mSnappedPassthroughs, COND_InitialOnly );
+	DOREPLIFETIME_CONDITION( AKRBuildableConveyorLift, mOpposingConnectionClearance, COND_InitialOnly );
+}
+
+void AKRBuildableConveyorLift::BeginPlay()
+{
+	mSnappedPassthroughs.SetNum( 2 );
+	mLength = GetHeight();
+	SetupConnections();
+
+	Super::BeginPlay();
+
+	FKRClearanceData Clearance;
+	Clearance.Type = EClearanceType::CT_Soft;
+	Clearance.ClearanceBox = FitClearance( static_cast<float>( mTopTransform.GetTranslation().Z ), mMeshHeight, CLEARANCE_EXTENT_2D, FVector::ZeroVector,
+		GetSnappedPassthrough( BottomEnd ) != nullptr, false, false );
+	AddClearanceData( Clearance );
+
+	constexpr double VisibilityMeshExtent = 50.0;
+	mVisibilityComponent->SetRelativeScale3D( Clearance.ClearanceBox.GetExtent() / VisibilityMeshExtent );
+	mVisibilityComponent->SetRelativeLocation( Clearance.ClearanceBox.GetCenter() );
+	mVisibilityComponent->SetMobility( EComponentMobility::Static );
+
+	CacheItemRenderFrame();
+}
+
+void AKRBuildableConveyorLift::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
+
+	// The loaded chain may begin play before the lift does.
+	mLength = GetHeight();
+}
+
+void AKRBuildableConveyorLift::Upgrade_Implementation( AActor* newActor )
+{
+	Super::Upgrade_Implementation( newActor );
+	AKRBuildableConveyorLift* const NewLift = Cast<AKRBuildableConveyorLift>( newActor );
+	if( !NewLift )
+	{
+		return;
+	}
+	NewLift->AddItems( TakeItems() );
+	for( const int32 End : { BottomEnd, TopEnd } )
+	{
+		AKRBuildablePassthrough* const Passthrough = GetSnappedPassthrough( End );
+		NewLift->SetSnappedPassthrough( End, Passthrough );
+		SetSnappedPassthrough( End, nullptr );
+		if( Passthrough )
+		{
+			Passthrough->ReplaceSnappedConnection( GetConnectionAtEnd( End ), NewLift->GetConnectionAtEnd( End ) );
+		}
+	}
+}
+
+void AKRBuildableConveyorLift::Dismantle_Implementation()
+{
+	for( const int32 End : { BottomEnd, TopEnd } )
+	{
+		if( AKRBuildablePassthrough* const Passthrough = GetSnappedPassthrough( End ); Passthrough && !mIsDismantled )
+		{
+			Passthrough->OnAttachedBuildableDismantled( this );
+		}
+	}
+	Super::Dismantle_Implementation();
+}
+
+bool AKRBuildableConveyorLift::ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const
+{
+	return AKRBuildablePoleBase::LinesUpWithPoles( hologram ) || Super::ShouldShowCenterGuidelinesForHologram( hologram );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Shape
+
+void AKRBuildableConveyorLift::SetTopTransform( const FTransform& topTransform )
+{
+	mTopTransform = topTransform;
+	OnRep_TopTransform();
+}
+
+void AKRBuildableConveyorLift::OnRep_TopTransform()
+{
+	mLength = GetHeight();
+	mItems.ConveyorLength = mLength;
+}
+
+AKRBuildablePassthrough* AKRBuildableConveyorLift::GetSnappedPassthrough( int32 end ) const
+{
+	return mSnappedPassthroughs.IsValidIndex( end ) && IsValid( mSnappedPassthroughs[ end ] ) ? mSnappedPassthroughs[ end ].Get() : nullptr;
+}
+
+void AKRBuildableConveyorLift::SetSnappedPassthrough( int32 end, AKRBuildablePassthrough* passthrough )
+{
+	mSnappedPassthroughs.SetNum( 2 );
+	mSnappedPassthroughs[ end ] = passthrough;
+}
+
+void AKRBuildableConveyorLift::OnRep_SnappedPassthroughs()
+{
+	if( mHasSetupInstances )
+	{
+		RemoveInstances();
+		mHasScriptSetupInstances ? SetupInstances( false ) : SetupInstances_Native( false );
+	}
+}
+
+void AKRBuildableConveyorLift::SetupConnections()
+{
+	mConnection0->SetDirection( EFactoryConnectionDirection::FCD_INPUT );
+	mConnection1->SetDirection( EFactoryConnectionDirection::FCD_OUTPUT );
+
+	const bool CarriesUp = GetEndTransform( GetOutputEnd() ).GetTranslation().Z > GetEndTransform( GetInputEnd() ).GetTranslation().Z;
+	const FVector InputFacing = CarriesUp ? -FVector::UpVector : FVector::UpVector;
+	SetupConnection( GetInputEnd(), InputFacing, mOpposingConnectionClearance[ 0 ] );
+	SetupConnection( GetOutputEnd(), -InputFacing, mOpposingConnectionClearance[ 1 ] );
+}
+
+void AKRBuildableConveyorLift::SetupConnection( int32 end, const FVector& facingInPassthrough, float& out_opposingClearance )
+{
+	UKRFactoryConnectionComponent* const Port = GetConnectionAtEnd( end );
+	if( GetSnappedPassthrough( end ) )
+	{
+		Port->SetRelativeLocationAndRotation( GetEndTransform( end ).GetTranslation(), facingInPassthrough.ToOrientationQuat() );
+	}
+	else
+	{
+		Port->SetRelativeTransform( GetEndTransform( end ) );
+		if( HasAuthority() )
+		{
+			const UKRFactoryConnectionComponent* const Partner = Port->GetConnection();
+			const bool FacesMachine = IsValid( Partner ) && !Cast<AKRBuildableConveyorBase>( Partner->GetOwner() );
+			out_opposingClearance = FacesMachine ? Partner->GetConnectorClearance() : 0.f;
+		}
+	}
+	if( !Port->IsRegistered() )
+	{
+		Port->RegisterComponent();
+	}
+}
+
+float AKRBuildableConveyorLift::FindOffsetClosestToLocation( const FVector& location ) const
+{
+	FVector Start, Direction;
+	GetLocationAndDirectionAtOffset( 0.f, Start, Direction );
+	return FMath::Clamp( static_cast<float>( FVector::DotProduct( location - Start, Direction ) ), 0.f, GetHeight() );
+}
+
+void AKRBuildableConveyorLift::GetLocationAndDirectionAtOffset( float offset, FVector& out_location, FVector& out_direction ) const
+{
+	const FVector Start = GetEndLocationInWorld( GetInputEnd() );
+	out_direction = ( GetEndLocationInWorld( GetOutputEnd() ) - Start ).GetSafeNormal();
+	out_location = Start + out_direction * FMath::Clamp( offset, 0.f, GetHeight() );
+}
+
+float AKRBuildableConveyorLift::GetDistanceBetweenFirstConnection() const
+{
+	return mIsReversed ? Super::GetDistanceBetweenLastConnection() : Super::GetDistanceBetweenFirstConnection();
+}
+
+float AKRBuildableConveyorLift::GetDistanceBetweenLastConnection() const
+{
+	return mIsReversed ? Super::GetDistanceBetweenFirstConnection() : Super::GetDistanceBetweenLastConnection();
+}
+
+FBox AKRBuildableConveyorLift::FitClearance(
+	float height, float meshHeight, const FVector2D& extent2D, const FVector& extraExtent, bool bottomInPassthrough, bool overriddenShift, bool overrideShift )
+{
+	const float Shortening = bottomInPassthrough ? 200.f : 0.f;
+	const float Shift = ( overrideShift ? overriddenShift : bottomInPassthrough ) ? 50.f : 0.f;
+	const FVector Center = FVector::UpVector * ( ( height + meshHeight - 100.f - Shortening ) * 0.5f + Shift );
+	const float HalfHeight = ( FMath::Abs( height ) + meshHeight + 100.f - Shortening ) * 0.5f - 30.f;
+	const FVector Extent = FVector( extent2D.X, extent2D.Y, HalfHeight ) + extraExtent;
+	return FBox( Center - Extent, Center + Extent );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Drawing
+
+void AKRBuildableConveyorLift::CacheItemRenderFrame()
+{
+	const FTransform Frame = FTransform( mTopTransform.GetRotation(), GetEndTransform( GetInputEnd() ).GetTranslation() ) * GetActorTransform();
+	mItemRenderRotation[ 0 ] = FVector3f( Frame.TransformVector( FVector::ForwardVector ) );
+	mItemRenderRotation[ 1 ] = FVector3f( Frame.TransformVector( FVector::RightVector ) );
+	mItemRenderRotation[ 2 ] = FVector3f( Frame.TransformVector( FVector::UpVector ) );
+	mItemRenderOrigin = FVector3f( Frame.GetTranslation() );
+
+	const FVector BottomToTop = FVector( 0.0, 0.0, mTopTransform.GetTranslation().Z ).GetSafeNormal();
+	mItemRenderDirection = FVector3f( mIsReversed ? -BottomToTop : BottomToTop );
+}
+
+TArray<FInstanceData> AKRBuildableConveyorLift::GetActorLightweightInstanceData_Implementation() const
+{
+	TArray<FInstanceData> Instances;
+	if( mConveyorLiftSparesDataCDO && !mSnappedPassthroughs.IsEmpty() )
+	{
+		AppendBellow( GetInputEnd(), mOpposingConnectionClearance[ 0 ], Instances );
+		AppendBellow( GetOutputEnd(), mOpposingConnectionClearance[ 1 ], Instances );
+		Instances.Append( MakeSegments() );
+	}
+	return Instances;
+}
+
+void AKRBuildableConveyorLift::AppendBellow( int32 end, float opposingClearance, TArray<FInstanceData>& out_instances ) const
+{
+	if( GetSnappedPassthrough( end ) )
+	{
+		return;
+	}
+	// The bellow stretches from the lift's end to the connector of the machine in front of it.
+	constexpr float BellowLength = 100.f;
+	const UKRFactoryConnectionComponent* const Port = GetConnectionAtEnd( end );
+	const FQuat Rotation = Port->GetRelativeTransform().GetRotation();
+	const FVector Location = Port->GetRelativeLocation() + Rotation.GetForwardVector() * ( Port->GetConnectorClearance() - BellowLength );
+	const FVector Scale( ( opposingClearance + BellowLength ) / BellowLength, 1.0, 1.0 );
+	out_instances.Add( LiftShape::MakeInstance( mConveyorLiftSparesDataCDO->mBellowMesh, FTransform( Rotation, Location, Scale ), TEXT( "BlockAll" ) ) );
+}
+
+TArray<FInstanceData> AKRBuildableConveyorLift::MakeSegments() const
+{
+	const UKRBuildableConveyorLiftSparseData& Meshes = *mConveyorLiftSparesDataCDO;
+	const AKRBuildablePassthrough* const BottomHole = GetSnappedPassthrough( BottomEnd );
+	const AKRBuildablePassthrough* const TopHole = GetSnappedPassthrough( TopEnd );
+	const FVector Top = mTopTransform.GetTranslation();
+
+	LiftShape::FColumn Column;
+	Column.SegmentHeight = Meshes.mMeshHeight;
+	Column.BottomThickness = BottomHole ? BottomHole->GetSnappedBuildingThickness() : 0.f;
+	Column.IsBottomInHole = BottomHole != nullptr;
+	Column.IsTopInHole = TopHole != nullptr;
+	Column.RunsDown = Top.Z < 0.0;
+	Column.IsFlipped = mFlipMeshOnReverse && Column.RunsDown != mIsReversed;
+	Column.Cut( GetHeight() - ( Column.BottomThickness + ( TopHole ? TopHole->GetSnappedBuildingThickness() : 0.f ) ) / 2.f );
+
+	const FTransform Mirror( FRotator( 180.0, 0.0, 0.0 ), Top + FVector::UpVector * ( !BottomHole && TopHole ? 0.0 : 100.0 ) );
+	TArray<FInstanceData> Segments;
+	for( int32 Index = 0; Index < Column.Num; ++Index )
+	{
+		const bool IsLast = Index == Column.Num - 1;
+		if( Index == 0 && !BottomHole )
+		{
+			Segments.Add( LiftShape::MakeInstance( Column.RunsDown ? Meshes.mTopMesh : Meshes.mBottomMesh, FTransform::Identity ) );
+		}
+		else if( IsLast && !TopHole )
+		{
+			Segments.Add( LiftShape::MakeInstance( Column.RunsDown ? Meshes.mBottomMesh : Meshes.mTopMesh, FTransform( mTopTransform.GetRotation(), Top ) ) );
+		}
+		else
+		{
+			const bool IsHalf = IsLast ? Column.EndsWithHalf : Index > 0 && Column.IsHalfBeforeOpenEnd( Index );
+			const FTransform Upright( mTopTransform.GetRotation(), FVector::UpVector * Column.GetZ( Index ) );
+			Segments.Add( LiftShape::MakeInstance( IsHalf ? Meshes.mHalfMidMesh : Meshes.mMidMesh, Column.IsFlipped ? Upright * Mirror : Upright ) );
+		}
+	}
+	return Segments;
+}
