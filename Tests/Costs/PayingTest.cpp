@@ -6,6 +6,7 @@
 #include "Net/NetSocket.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "ShoppingList/KRShoppingListObject.h"
+#include "UObject/UnrealType.h"
 
 namespace
 {
@@ -275,4 +276,24 @@ TEST_F(FPayingTest, ShoppingListFollowsBlueprintsAndCoalescesItsBroadcasts)
 	}
 	Advance(0.2);
 	EXPECT_EQ(Listener->NumEvents, 1);
+}
+
+TEST_F(FPayingTest, ShoppingListCannotBeFloodedWithBlueprintNames)
+{
+	UKRShoppingListComponent* List = UKRShoppingListComponent::GetShoppingListComponent(Open().Join());
+	const FProperty* const Property = List->GetClass()->FindPropertyByName(TEXT("mShoppingListBlueprints"));
+	const auto& Entries = *Property->ContainerPtrToValuePtr<TArray<FShoppingListBlueprintEntry>>(List);
+
+	List->Server_SetNumBlueprintsInShoppingList(FString::ChrN(UKRShoppingListComponent::MaxBlueprintNameLength + 1, TEXT('x')), 1);
+	EXPECT_TRUE(Entries.IsEmpty());
+	for (int32 Index = 0; Index < UKRShoppingListComponent::MaxBlueprintEntries + 10; ++Index)
+	{
+		List->Server_SetNumBlueprintsInShoppingList(FString::FromInt(Index), 1);
+	}
+	ASSERT_EQ(Entries.Num(), UKRShoppingListComponent::MaxBlueprintEntries);
+
+	// A full list can still be edited.
+	List->Server_SetNumBlueprintsInShoppingList(TEXT("1"), 7);
+	List->Server_SetNumBlueprintsInShoppingList(TEXT("0"), 0);
+	EXPECT_EQ(Entries[0].Amount, 7);
 }

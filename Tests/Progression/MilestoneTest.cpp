@@ -40,6 +40,18 @@ TEST_F(FMilestoneTest, ClientPaysInPartsAndLaunches)
 	EXPECT_TRUE(UnlocksOf(Client).GetIsMapUnlocked());
 }
 
+TEST_F(FMilestoneTest, ShipStaysWhenItsMilestoneCannotBeGranted)
+{
+	AKRSchematicManager& Manager = SchematicsOf(OpenGame());
+	Manager.SetActiveSchematic(Haulage);
+	Manager.PayOffOnSchematic(Haulage, UKRSchematic::GetCost(Haulage));
+	Member<int32>(&Manager, TEXT("mMaxAllowedTechTier")) = 0;
+
+	Manager.LaunchShip(nullptr);
+	EXPECT_TRUE(Manager.IsShipAtTradingPost());
+	EXPECT_TRUE(Manager.IsSchematicPaidOff(Haulage));
+}
+
 TEST_F(FMilestoneTest, LoadingTwiceRestoresEveryEffectAndDoublesNone)
 {
 	FTestWorld* World = &OpenGame();

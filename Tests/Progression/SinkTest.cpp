@@ -105,3 +105,38 @@ TEST_F(FSinkTest, DismantlingReturnsPrintedCouponsExactlyOnce)
 	EXPECT_FALSE(Refund.ContainsByPredicate([&](const FInventoryStack& Stack) { return Stack.Item.IsOf(Coupon); }));
 	EXPECT_EQ(PointsOf(World).GetNumCoupons(), 12);
 }
+
+TEST_F(FSinkTest, RemoteCallsPrintCouponsAndBuyOnlyWhatTheShopOffers)
+{
+	FTestWorld& World = OpenGame();
+	AKRPlayerController* const Player = CastChecked<AKRPlayerController>(World.Join());
+	UProgressionCalls* const Calls = Player->GetRemoteCallObjectOfClass<UProgressionCalls>();
+	UKRInventoryComponent* const Wallet = CharacterOf(Player)->GetInventory();
+	AKRBuildableResourceSink* const Sink = SpawnSink(World);
+	auto* const Shop = SpawnBuilding<AKRBuildableResourceSinkShop>(World, TEXT("Progression/Build_Kiosk"), FVector(3000, 0, 0));
+	PointsOf(World).AddResourceSinkCoupons(3, false, ECouponSource::CS_None);
+
+	Calls->Server_PrintCoupons(nullptr, 1);
+	Calls->Server_PrintCoupons(Sink, MAX_int32);
+	EXPECT_EQ(Sink->GetCouponInventory()->GetNumItems(Coupon), 3);
+
+	// A milestone costs no coupons, so the shop would give it away.
+	Wallet->AddStack(FInventoryStack(3, Coupon));
+	Calls->Server_Buy(Shop, { Haulage });
+	Calls->Server_Buy(nullptr, { PlateBundle });
+	Calls->Server_Buy(Shop, { PlateBundle });
+	EXPECT_FALSE(SchematicsOf(World).IsSchematicPurchased(Haulage));
+	EXPECT_EQ(Wallet->GetNumItems(Coupon), 1);
+	EXPECT_EQ(Shop->GetShopInventory()->GetNumItems(TinPlate), 50);
+}
+
+TEST_F(FSinkTest, HistoryKeepsThePointsOfEachMinuteWithTheNewestLast)
+{
+	FTestWorld& World = OpenGame();
+	PointsOf(World).AddPoints_ThreadSafe(TinPlate);
+	Advance(61.0, 0.2f);
+	PointsOf(World).AddPoints_ThreadSafe(TinPlate);
+	PointsOf(World).AddPoints_ThreadSafe(TinPlate);
+	Advance(61.0, 0.2f);
+	EXPECT_TRUE(PointsOf(World).GetGlobalPointHistory(EResourceSinkTrack::RST_Default) == TArray<int32>({ 0, 0, 0, 0, 0, 0, 0, 0, 6, 12 }));
+}

@@ -460,7 +460,7 @@ void AKRSchematicManager::OnRep_ActiveSchematic()
 
 void AKRSchematicManager::LaunchShip( AKRCharacterPlayer* accessInstigator )
 {
-	if( HasAuthority() && mActiveSchematic && IsSchematicPaidOff( mActiveSchematic ) )
+	if( HasAuthority() && mActiveSchematic && IsSchematicPaidOff( mActiveSchematic ) && WouldGrantSchematic( mActiveSchematic, accessInstigator ) )
 	{
 		mShipLandTimeStamp = static_cast<float>( GetServerTime() + UKRSchematic::GetTimeToComplete( mActiveSchematic ) );
 		GiveAccessToSchematic( mActiveSchematic, accessInstigator );

@@ -176,10 +176,16 @@ void UKRShoppingListComponent::Server_SetNumForClassInShoppingList_Implementatio
 
 void UKRShoppingListComponent::Server_SetNumBlueprintsInShoppingList_Implementation( const FString& blueprintName, int32 totalAmount )
 {
-	if( !blueprintName.IsEmpty() )
+	if( blueprintName.IsEmpty() )
 	{
-		const FShoppingListBlueprintEntry Entry{ blueprintName, totalAmount };
-		SetEntryAmount( mShoppingListBlueprints, Entry, MatchesBlueprintName( Entry.BlueprintName, ESearchCase::CaseSensitive ) );
+		return;
+	}
+	const FShoppingListBlueprintEntry Entry{ blueprintName, totalAmount };
+	const auto HasName = MatchesBlueprintName( Entry.BlueprintName, ESearchCase::CaseSensitive );
+	const bool CanAddEntry = mShoppingListBlueprints.Num() < MaxBlueprintEntries && blueprintName.Len() <= MaxBlueprintNameLength;
+	if( CanAddEntry || mShoppingListBlueprints.ContainsByPredicate( HasName ) )
+	{
+		SetEntryAmount( mShoppingListBlueprints, Entry, HasName );
 	}
 }
 

@@ -160,7 +160,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Schematic" )
 	TSubclassOf<UKRSchematic> GetLastActiveSchematic() const { return mLastActiveSchematic; }
 
-	/** Sends the ship away and grants the active schematic at once, if that is paid off. Server only. */
+	/** Sends the ship away and grants the active schematic at once, if that is paid off and can be granted. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Schematic" )
 	void LaunchShip( AKRCharacterPlayer* accessInstigator );
 	UFUNCTION( BlueprintPure, Category = "Schematic" )
