@@ -44,6 +44,9 @@ namespace
 		}
 		AKRBuildableCheatItemSink* SpawnSink(UWorld* World) { return Spawn<AKRBuildableCheatItemSink>(World, TEXT("Creative/Build_ItemSink")); }
 
+		/** Spawns sources, attachments and sinks, and links them at random by belts and lifts. */
+		void SpawnRandomNetwork(UWorld* World, uint32 Seed);
+
 		static void RunFactory(UWorld* World, int32 NumSteps)
 		{
 			while (NumSteps-- > 0)
@@ -85,28 +88,27 @@ namespace
 	};
 }
 
-TEST_F(Attachments, RandomNetworkKeepsEveryItemAcrossSaves)
+void Attachments::SpawnRandomNetwork(UWorld* World, uint32 Seed)
 {
-	std::mt19937 Random(7);
-	FTestWorld* World = &Open();
-	TArray<FPort*> Outputs{ SpawnSource(*World), SpawnSource(*World), SpawnSource(*World, 45.f) };
+	std::mt19937 Random(Seed);
+	TArray<FPort*> Outputs{ SpawnSource(World), SpawnSource(World), SpawnSource(World, 45.f) };
 	const auto Feed = [&](FPort* Input)
 	{
 		FPort* const Output = Outputs[Random() % Outputs.Num()];
 		Outputs.Remove(Output);
 		if (Random() % 2 == 0)
 		{
-			Link(*World, Output, Input);
+			Link(World, Output, Input);
 			return;
 		}
 		const FVector Place = NextPlace();
-		FPort* const BeltEnd = SpawnBeltRun(*World, FastBelt, Place, { 300.f }, Output)[0]->GetConnection1();
-		SpawnLift(*World, FastLift, Place + FVector(400.0, 0.0, 0.0), { Random() % 2 ? 400.f : -400.f, Random() % 2 == 0 }, BeltEnd, Input);
+		FPort* const BeltEnd = SpawnBeltRun(World, FastBelt, Place, { 300.f }, Output)[0]->GetConnection1();
+		SpawnLift(World, FastLift, Place + FVector(400.0, 0.0, 0.0), { Random() % 2 ? 400.f : -400.f, Random() % 2 == 0 }, BeltEnd, Input);
 	};
 	for (int32 Node = 0; Node < 12; ++Node)
 	{
 		const TCHAR* const Packages[] = { TEXT("Conveyors/Build_Sorter"), TEXT("Conveyors/Build_Splitter"), TEXT("Conveyors/Build_Merger") };
-		AKRBuildable* const Attachment = Spawn(*World, Packages[Node % 3]);
+		AKRBuildable* const Attachment = Spawn(World, Packages[Node % 3]);
 		Feed(In(Attachment));
 		if (In(Attachment, 2))
 		{
@@ -124,13 +126,40 @@ TEST_F(Attachments, RandomNetworkKeepsEveryItemAcrossSaves)
 	}
 	while (Outputs.Num() > 1) // One output stays blocked.
 	{
-		Feed(In(SpawnSink(*World)));
+		Feed(In(SpawnSink(World)));
 	}
+}
 
+TEST_F(Attachments, RandomNetworksGiveTheSameResultOnOneThreadAndOnAll)
+{
+	std::vector<int32> Totals[2];
+	for (const bool bParallel : { false, true })
+	{
+		SetConsoleVariable(TEXT("t.UseParallelTick"), bParallel ? TEXT("1") : TEXT("0"));
+		FTestWorld& World = Open();
+		for (uint32 Seed = 0; Seed < 12; ++Seed)
+		{
+			SpawnRandomNetwork(World, Seed);
+		}
+		RunFactory(World, 400);
+		EXPECT_EQ(CountLost(World), 0);
+		for (TActorIterator<AKRBuildableCheatItemSink> It(World.Get()); It; ++It)
+		{
+			Totals[bParallel].push_back(It->GetTotalItemsSunk());
+		}
+		CloseWorld(World);
+	}
+	EXPECT_EQ(Totals[0], Totals[1]);
+}
+
+TEST_F(Attachments, RandomNetworkKeepsEveryItemAcrossSaves)
+{
+	FTestWorld* World = &Open();
+	SpawnRandomNetwork(*World, 7);
 	for (int32 Round = 0; Round < 6; ++Round)
 	{
 		const int32 SunkBefore = CountSunk(*World);
-		RunFactory(*World, 300 + Random() % 7);
+		RunFactory(*World, 300 + Round);
 		EXPECT_GT(CountSunk(*World), SunkBefore);
 		ASSERT_EQ(CountLost(*World), 0);
 		World = &Restart(*World);
@@ -200,6 +229,33 @@ TEST_F(Attachments, SmartSplitterFollowsItsRules)
 		}
 		EXPECT_EQ(Used, FString(Case.UsedOutputs)) << "case " << &Case - Cases;
 	}
+}
+
+TEST_F(Attachments, BadRuleChangesAreRefused)
+{
+	auto* Sorter = Spawn<AKRBuildableSplitterSmart>(Open(), TEXT("Conveyors/Build_Sorter"));
+	TArray<FSplitterSortRule> Rules;
+	Rules.Init({ Ore(), 1 }, Sorter->GetMaxNumSortRules() + 1);
+	Sorter->SetSortRules(Rules);
+	Sorter->RemoveSortRuleAt(-1);
+	Sorter->SetSortRuleAt(Sorter->GetMaxNumSortRules(), { Ore(), 0 });
+	EXPECT_EQ(Sorter->GetNumSortRules(), Sorter->GetMaxNumSortRules());
+	EXPECT_EQ(Sorter->GetSortRuleAt(Sorter->GetMaxNumSortRules()).OutputIndex, INDEX_NONE);
+}
+
+TEST_F(Attachments, ItemsCrossTheGapsAtBothEndsOfALift)
+{
+	FTestWorld& World = Open();
+	FPort* const Feed = SpawnBeltRun(World, FastBelt, FVector::ZeroVector, { 300.f }, SpawnSource(World))[0]->GetConnection1();
+	AKRBuildableConveyorLift* const Lift = SpawnLift(World, FastLift, FVector(400.0, 0.0, -400.0), { 400.f, true }, Feed);
+	const auto* Drain = SpawnBeltRun(World, FastBelt, FVector(550.0, 0.0, -400.0), { 300.f }, Lift->GetConnection1(), In(SpawnSink(World)))[0];
+	RunFactory(World, 200);
+
+	EXPECT_EQ(Lift->GetDistanceBetweenFirstConnection(), 150.f); // The bottom end of a reversed lift is its output.
+	EXPECT_EQ(Lift->GetDistanceBetweenLastConnection(), 100.f);
+	EXPECT_EQ(Lift->GetConveyorChainActor(), Drain->GetConveyorChainActor());
+	EXPECT_GT(CountSunk(World), 20);
+	EXPECT_EQ(CountLost(World), 0);
 }
 
 TEST_F(Attachments, DismantlingJoinsTheBelts)
@@ -300,7 +356,9 @@ TEST_F(Attachments, ClientSeesLiftsRulesAndLoadedPoles)
 	const FVector LiftPlace(500.0, 0.0, 0.0), SorterPlace(1000.0, 0.0, 0.0), PolePlace(1500.0, 0.0, 0.0);
 	SpawnLift(Before, SlowLift, LiftPlace, { -600.f, true });
 	SpawnBuilding(Before, TEXT("Conveyors/Build_Sorter"), SorterPlace);
-	Spawn(Before, TEXT("Conveyors/Build_TrestleStackable"));
+	const FVector StackablePlace(2000.0, 0.0, 0.0);
+	SpawnBuilding<AKRBuildablePole>(Before, TEXT("Conveyors/Build_TrestleStackable"), StackablePlace,
+		[](AKRBuildablePole& Pole) { Pole.SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_TrestleStackable"))); });
 	SpawnBuilding<AKRBuildablePole>(Before, TEXT("Conveyors/Build_Trestle"), PolePlace,
 		[](AKRBuildablePole& Pole)
 		{
@@ -308,6 +366,7 @@ TEST_F(Attachments, ClientSeesLiftsRulesAndLoadedPoles)
 			Pole.SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_Trestle")));
 		});
 	FTestWorld& Server = Restart(Before);
+	EXPECT_TRUE(FindBuildableAt(Server, StackablePlace)->HasActorBegunPlay());
 	FTestWorld& Client = OpenClient(Server);
 	Advance(2.0);
 	FindBuildingAt<AKRBuildableSplitterSmart>(Server, SorterPlace)->AddSortRule({ Ore(), 2 });
