@@ -6,7 +6,10 @@
 
 namespace
 {
-	/** Returns the ports with the connector on the overlapped live buildables, each once. An instanced mesh stands for its building if resolveInstances is set. */
+	/**
+	 * Returns the ports with the connector on the overlapped live buildables, each once.
+	 * An instanced mesh stands for its building if resolveInstances is set.
+	 */
 	TArray<UKRFactoryConnectionComponent*> GetOverlappedPorts(
 		const TArray<FOverlapResult>& overlaps, EFactoryConnectionConnector connector, bool resolveInstances )
 	{

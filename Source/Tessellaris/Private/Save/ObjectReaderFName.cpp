@@ -21,7 +21,7 @@ bool SetPackageVersionOfOldSave( FArchive& ar, int32 saveVersion )
 
 static void SetSaveVersion( FArchive& ar, int32 saveVersion )
 {
-	// The latest one holds by itself. Most objects have it, and each takes an archive: it shall need no memory.
+	// An archive assumes the latest version. Every object gets an archive of its own, so not setting that version saves an allocation for each.
 	if( saveVersion != FSaveCustomVersion::LatestVersion )
 	{
 		ar.SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
