@@ -46,7 +46,7 @@ void AKRBuildableRoad::BeginPlay()
 			mSplineComponent->AddSplinePointFromData( Point, ESplineCoordinateSpace::Local, false );
 		}
 		mSplineComponent->UpdateSpline();
-		// TODO(Rendering): build the road's pieces with UpdateSplineMeshes.
+		mSplineComponent->UpdateSplineMeshes();
 
 		mConnection0->SetRelativeLocationAndRotation( mSplineData[ 0 ].Location, ( -mSplineData[ 0 ].LeaveTangent ).Rotation() );
 		mConnection1->SetRelativeLocationAndRotation( mSplineData.Last().Location, mSplineData.Last().ArriveTangent.Rotation() );
