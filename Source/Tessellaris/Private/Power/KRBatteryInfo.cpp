@@ -1,5 +1,7 @@
 #include "Power/KRBatteryInfo.h"
 
+#include "Math/UnrealMath.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBatteryInfo )
 
 void UKRBatteryInfo::AddEnergy( float energy )
