@@ -2,12 +2,14 @@
 #include "Buildables/KRBuildableSpaceElevator.h"
 #include "KRGameState.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "Narrative/KRMessage.h"
 #include "Progression/KRDependencyTypes.h"
 #include "Progression/KRProjectAssembly.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "ProgressionFixture.h"
 #include "Settings/KRAdvancedGameSettings.h"
 #include "UObject/Package.h"
+#include "UObject/UnrealType.h"
 
 using FMilestoneTest = FProgressionFixture;
 
@@ -227,6 +229,23 @@ TEST_F(FMilestoneTest, DependenciesAnswerWithAndWithoutTheirSubsystem)
 		{ TEXT("RandomChance"), { TEXT("mRandomChance=1") }, true, true },
 		{ TEXT("MessagePlayed"), {}, true, true },
 		{ TEXT("GameCompleted"), {}, true, true },
+		{ TEXT("ResearchTreeProgression"), {}, false, false },
+		{ TEXT("ResearchTreeProgression"), { TEXT("mRequireAllTreesToBeMatched=True") }, true, true },
+		{ TEXT("CurrentOnboardingStep"), {}, false, false },
+		{ TEXT("CalendarOpened"), {}, false, false },
+		{ TEXT("EventDisabled"), {}, false, false },
+		{ TEXT("CalendarSlotUnlocked"), {}, true, true },
+		{ TEXT("SameDirNotPlayed"), {}, true, true },
+		{ TEXT("MessageNotPlayed"), {}, true, true },
+		{ TEXT("ItemFailedToSink"), {}, true, true },
+		{ TEXT("ItemSink"), {}, true, true },
+		{ TEXT("LockSpaceElevatorShipment"), {}, true, true },
+		{ TEXT("MessageInterrupted"), {}, true, true },
+		{ TEXT("ProximityToItem"), {}, true, true },
+		{ TEXT("SchematicSpammed"), {}, true, true },
+		{ TEXT("SchematicType"), {}, true, true },
+		{ TEXT("SpaceElevatorFullyBuilt"), {}, true, true },
+		{ TEXT("ToiletFlush"), {}, true, true },
 	};
 	for (const auto& Case : Cases)
 	{
@@ -241,5 +260,35 @@ TEST_F(FMilestoneTest, DependenciesAnswerWithAndWithoutTheirSubsystem)
 		}
 		EXPECT_EQ(Dependency->AreDependenciesMet(World.Get()), Case.bInWorld);
 		EXPECT_EQ(Dependency->AreDependenciesMet(nullptr), Case.bWithoutWorld);
+	}
+}
+
+TEST_F(FMilestoneTest, MessageDependenciesAskWhatThePlayerHasHeard)
+{
+	AKRPlayerState* const Player = OpenGame().Join()->GetPlayerState<AKRPlayerState>();
+	const auto MessagesOf = [](UObject* Object, const TCHAR* Name) -> auto&
+	{ return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRMessage>>>(Object); };
+	UKRMessage* const Heard = NewObject<UKRMessage>();
+	UKRMessage* const Unheard = NewObject<UKRMessage>();
+	MessagesOf(Player, TEXT("mPlayedMessages")).Add(Heard);
+
+	const struct
+	{
+		TArray<TObjectPtr<UKRMessage>> Messages;
+		bool bRequireAll, bPlayed, bNotPlayed;
+	} Cases[] = { { {}, false, false, false }, { {}, true, true, true }, { { Heard }, true, true, false }, { { Unheard }, true, false, true },
+		{ { Heard, Unheard }, false, true, true }, { { Heard, Unheard }, true, false, false } };
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		const auto IsMet = [&](UKRMessagePlayedDependency* Dependency)
+		{
+			MessagesOf(Dependency, TEXT("mMessages")) = Case.Messages;
+			FindFProperty<FBoolProperty>(Dependency->GetClass(), TEXT("mRequireAllMessagesToBePlayed"))
+				->SetPropertyValue_InContainer(Dependency, Case.bRequireAll);
+			return Dependency->ArePlayerSpecificDependenciesMet(Player);
+		};
+		EXPECT_EQ(IsMet(NewObject<UKRMessagePlayedDependency>()), Case.bPlayed);
+		EXPECT_EQ(IsMet(NewObject<UKRMessageNotPlayedDependency>()), Case.bNotPlayed);
 	}
 }
