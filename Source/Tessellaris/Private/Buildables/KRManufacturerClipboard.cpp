@@ -1,6 +1,7 @@
 #include "Buildables/KRManufacturerClipboard.h"
 
 #include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRShardPaste.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
@@ -11,14 +12,6 @@
 #include "UObject/Package.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRManufacturerClipboard )
-
-static FKRShardRequests MakeManufacturerShardRequests( const FKRShardRequest& overclock, const FKRShardRequest& productionBoost )
-{
-	FKRShardRequests Requests;
-	Requests.Add( EPowerShardType::PST_Overclock, overclock );
-	Requests.Add( EPowerShardType::PST_ProductionBoost, productionBoost );
-	return Requests;
-}
 
 UKRFactoryClipboardSettings* AKRBuildableManufacturer::CopySettings_Implementation()
 {
@@ -46,7 +39,7 @@ bool AKRBuildableManufacturer::PasteSettings_Implementation( UKRFactoryClipboard
 	const FKRShardRequest Overclock = { Settings->mOverclockingShardDescriptor, Settings->mTargetPotential };
 	const FKRShardRequest Boost = { Settings->mProductionBoostShardDescriptor, Settings->mTargetProductionBoost };
 	TMap<EPowerShardType, float> Reachable;
-	if( TryFillPotentialInventory( Player, MakeManufacturerShardRequests( Overclock, Boost ), Reachable, true ) )
+	if( TryFillPotentialInventory( Player, MakeShardRequests( Overclock, Boost ), Reachable, true ) )
 	{
 		Settings->mReachablePotential = Reachable.FindRef( EPowerShardType::PST_Overclock );
 		Settings->mReachableProductionBoost = Reachable.FindRef( EPowerShardType::PST_ProductionBoost );
@@ -79,24 +72,15 @@ void UKRManufacturerClipboardRCO::Server_PasteSettings_Implementation( AKRBuilda
 	{
 		manufacturer->SetRecipe( recipe );
 	}
-	manufacturer->ApplyShardRequests( player, MakeManufacturerShardRequests( { overclockingShard, overclock }, { productionBoostShard, productionBoost } ) );
+	manufacturer->ApplyShardRequests( player, MakeShardRequests( { overclockingShard, overclock }, { productionBoostShard, productionBoost } ) );
 }
 
 const TCHAR* UKRManufacturerClipboardRCO::FindReasonToRefuse( const AKRBuildableManufacturer& manufacturer, const AKRCharacterPlayer& player,
 	TSubclassOf<UKRRecipe> recipe, float overclock, float productionBoost ) const
 {
-	if( &player != GetOwnerPlayerCharacter() )
+	if( const TCHAR* const Reason = FindReasonToRefusePaste( *this, manufacturer, player, overclock, productionBoost ) )
 	{
-		return TEXT( "the player is not the caller's own character" );
-	}
-	// A client can also name a class default object. The items of a dismantled machine have been refunded already.
-	if( !manufacturer.HasActorBegunPlay() || manufacturer.GetIsDismantled() )
-	{
-		return TEXT( "the machine is not in play" );
-	}
-	if( !FMath::IsFinite( overclock ) || !FMath::IsFinite( productionBoost ) )
-	{
-		return TEXT( "a value is not finite" );
+		return Reason;
 	}
 	const AKRRecipeManager* const Recipes = AKRRecipeManager::Get( GetWorld() );
 	if( recipe && !( Recipes && Recipes->IsRecipeAvailable( recipe ) && UKRRecipe::IsProducedIn( recipe, manufacturer.GetClass() ) ) )

@@ -86,7 +86,7 @@ public:
 	UPROPERTY( EditAnywhere, config, Category = "Node" )
 	TArray<FInt32Interval> mResourceAmount;
 
-	/** The divisor of the extraction speed, indexed by EResourcePurity. */
+	/** The factor on the yield of a node, indexed by EResourcePurity. */
 	UPROPERTY( EditAnywhere, config, Category = "Node" )
 	TArray<float> mPurityMultiplier;
 

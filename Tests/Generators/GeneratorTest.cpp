@@ -1,0 +1,120 @@
+#include "Buildables/KRBuildableGeneratorNuclear.h"
+#include "Machines.h"
+#include "Pipes.h"
+#include "PowerGrid.h"
+
+namespace
+{
+	const FVector PlantSite(0.0, 0.0, 5000.0);
+	const FVector LoadSite(1000.0, 0.0, 5000.0);
+	constexpr float Step = 0.05f;
+
+	UClass* Sample(const TCHAR* Name) { return LoadContentClass(FString(TEXT("Generators/")) + Name); }
+
+	void Play(FTestWorld& World, float Seconds)
+	{
+		for (int32 Left = FMath::RoundToInt(Seconds / Step); Left > 0; --Left)
+		{
+			World.Tick(Step);
+		}
+	}
+
+	class Generators : public FBuildingFixture
+	{
+	protected:
+		/** Spawns a plant that is wired to a load, which draws nothing yet. */
+		template<class T = AKRBuildableGeneratorFuel> T* SpawnPlant(UWorld* World, const TCHAR* Name)
+		{
+			T* const Plant = SpawnBuilding<T>(World, Sample(Name), FTransform(PlantSite));
+			Load = SpawnPowerLoad(World, LoadSite, 0.f);
+			Wire(Plant, Load);
+			return Plant;
+		}
+
+		void Draw(FTestWorld& World, float Megawatts, float Seconds)
+		{
+			GetPowerInfo(Load)->SetTargetConsumption(Megawatts);
+			Play(World, Seconds);
+		}
+
+		AActor* Load = nullptr;
+		UClass* const Peat = Sample(TEXT("Desc_Peat"));
+		UClass* const Oil = Sample(TEXT("Desc_LampOil"));
+		UClass* const Rod = Sample(TEXT("Desc_GlowRod"));
+		UClass* const Cinder = Sample(TEXT("Desc_Cinder"));
+		UClass* const Water = LoadContentClass(TEXT("Items/Desc_Water"));
+	};
+}
+
+TEST_F(Generators, FuelAndSupplementAddUpToTheEnergyDelivered)
+{
+	FTestWorld& World = Open();
+	auto* const Boiler = SpawnPlant(World, TEXT("Build_OilBoiler"));
+	UKRInventoryComponent* const Tanks = Boiler->GetFuelInventory();
+	Tanks->AddStackToIndex(0, FInventoryStack(5000, Oil));
+	Play(World, 6.f);
+	EXPECT_FALSE(Boiler->IsProducing());
+	Tanks->AddStackToIndex(1, FInventoryStack(5000, Water));
+	Play(World, 1.f);
+
+	Draw(World, 50.f, 4.f);
+	EXPECT_FLOAT_EQ(Boiler->GetLoadPercentage(), 0.5f);
+	Draw(World, 90.f, 3.f);
+	Draw(World, 0.f, 1.f);
+	EXPECT_NEAR((5000 - Tanks->GetNumItems(Oil) - Boiler->GetFuelAmount() * 100) * 0.5, 470.0, 0.1);
+	EXPECT_NEAR(5000 - Tanks->GetNumItems(Water) - Boiler->GetSupplementalAmount() * 100, 470.0 * 4, 0.5);
+
+	Boiler->SetPendingPotential(0.5f);
+	EXPECT_FLOAT_EQ(Boiler->GetPowerInfo()->GetDynamicProductionCapacity(), 50.f);
+}
+
+TEST_F(Generators, TakesFuelAndSupplementFromTheirOwnPipes)
+{
+	FTestWorld& World = Open();
+	auto* const Boiler = SpawnPlant(World, TEXT("Build_OilBoiler"));
+	LinkByPipe(SpawnFluidSource(World, PlantSite + FVector(-900, -100, 100), Oil), FindComponent<UKRPipeConnectionComponent>(Boiler, TEXT("PipeInput0")));
+	LinkByPipe(SpawnFluidSource(World, PlantSite + FVector(-900, 100, 100), Water), FindComponent<UKRPipeConnectionComponent>(Boiler, TEXT("PipeInput1")));
+	Play(World, 10.f);
+	Draw(World, 80.f, 2.f);
+	EXPECT_TRUE(GetPowerInfo(Load)->HasPower());
+	EXPECT_TRUE(Boiler->GetFuelInventory()->GetStackFromIndex(0).Item.IsOf(Oil));
+	EXPECT_TRUE(Boiler->GetFuelInventory()->GetStackFromIndex(1).Item.IsOf(Water));
+}
+
+TEST_F(Generators, ResumesAHalfBurntLoadAfterARestart)
+{
+	FTestWorld& World = Open();
+	auto* Stove = SpawnPlant(World, TEXT("Build_PeatStove"));
+	LinkBuildings(SpawnStorage(World, PlantSite - FVector(1000, 0, 0), Peat, 3), Stove);
+	Play(World, 6.f);
+	Draw(World, 15.f, 3.f);
+	Draw(World, 0.f, 1.f);
+
+	Stove = FindBuildingAt<AKRBuildableGeneratorFuel>(Restart(World), PlantSite);
+	EXPECT_NEAR(Stove->GetFuelAmount(), 0.5f, 0.01f);
+	EXPECT_EQ(Stove->GetFuelInventory()->GetNumItems(Peat), 1);
+}
+
+TEST_F(Generators, NuclearPlantStopsOnAFullWasteSlotAndLosesNoWaste)
+{
+	FTestWorld& World = Open();
+	auto* const Pile = SpawnPlant<AKRBuildableGeneratorNuclear>(World, TEXT("Build_GlowPile"));
+	Pile->GetFuelInventory()->AddStack(FInventoryStack(2, Rod));
+	Pile->GetWasteInventory()->AddStack(FInventoryStack(45, Cinder));
+	Play(World, 12.f);
+	EXPECT_FALSE(Pile->IsProducing());
+	EXPECT_EQ(Pile->GetCurrentGeneratorNuclearWarning(), EGeneratorNuclearWarning::GNW_WasteFull);
+
+	Pile->GetWasteInventory()->Empty();
+	Play(World, 12.f);
+	EXPECT_EQ(Pile->GetWasteInventory()->GetNumItems(Cinder), 15);
+	EXPECT_FALSE(Pile->HasFuel());
+}
+
+TEST_F(Generators, WindTurbinePowersALoadWithoutFuel)
+{
+	FTestWorld& World = Open();
+	SpawnPlant<AKRBuildableFactory>(World, TEXT("Build_WindWheel"));
+	Draw(World, 49.f, 1.f);
+	EXPECT_TRUE(GetPowerInfo(Load)->HasPower());
+}
