@@ -7,17 +7,8 @@ namespace
 {
 	const FVector PlantSite(0.0, 0.0, 5000.0);
 	const FVector LoadSite(1000.0, 0.0, 5000.0);
-	constexpr float Step = 0.05f;
 
 	UClass* Sample(const TCHAR* Name) { return LoadContentClass(FString(TEXT("Generators/")) + Name); }
-
-	void Play(FTestWorld& World, float Seconds)
-	{
-		for (int32 Left = FMath::RoundToInt(Seconds / Step); Left > 0; --Left)
-		{
-			World.Tick(Step);
-		}
-	}
 
 	class Generators : public FBuildingFixture
 	{
@@ -31,10 +22,10 @@ namespace
 			return Plant;
 		}
 
-		void Draw(FTestWorld& World, float Megawatts, float Seconds)
+		void Draw(float Megawatts, float Seconds)
 		{
 			GetPowerInfo(Load)->SetTargetConsumption(Megawatts);
-			Play(World, Seconds);
+			Advance(Seconds);
 		}
 
 		AActor* Load = nullptr;
@@ -52,15 +43,15 @@ TEST_F(Generators, FuelAndSupplementAddUpToTheEnergyDelivered)
 	auto* const Boiler = SpawnPlant(World, TEXT("Build_OilBoiler"));
 	UKRInventoryComponent* const Tanks = Boiler->GetFuelInventory();
 	Tanks->AddStackToIndex(0, FInventoryStack(5000, Oil));
-	Play(World, 6.f);
+	Advance(6.f);
 	EXPECT_FALSE(Boiler->IsProducing());
 	Tanks->AddStackToIndex(1, FInventoryStack(5000, Water));
-	Play(World, 1.f);
+	Advance(1.f);
 
-	Draw(World, 50.f, 4.f);
+	Draw(50.f, 4.f);
 	EXPECT_FLOAT_EQ(Boiler->GetLoadPercentage(), 0.5f);
-	Draw(World, 90.f, 3.f);
-	Draw(World, 0.f, 1.f);
+	Draw(90.f, 3.f);
+	Draw(0.f, 1.f);
 	EXPECT_NEAR((5000 - Tanks->GetNumItems(Oil) - Boiler->GetFuelAmount() * 100) * 0.5, 470.0, 0.1);
 	EXPECT_NEAR(5000 - Tanks->GetNumItems(Water) - Boiler->GetSupplementalAmount() * 100, 470.0 * 4, 0.5);
 
@@ -74,8 +65,8 @@ TEST_F(Generators, TakesFuelAndSupplementFromTheirOwnPipes)
 	auto* const Boiler = SpawnPlant(World, TEXT("Build_OilBoiler"));
 	LinkByPipe(SpawnFluidSource(World, PlantSite + FVector(-900, -100, 100), Oil), FindComponent<UKRPipeConnectionComponent>(Boiler, TEXT("PipeInput0")));
 	LinkByPipe(SpawnFluidSource(World, PlantSite + FVector(-900, 100, 100), Water), FindComponent<UKRPipeConnectionComponent>(Boiler, TEXT("PipeInput1")));
-	Play(World, 10.f);
-	Draw(World, 80.f, 2.f);
+	Advance(10.f);
+	Draw(80.f, 2.f);
 	EXPECT_TRUE(GetPowerInfo(Load)->HasPower());
 	EXPECT_TRUE(Boiler->GetFuelInventory()->GetStackFromIndex(0).Item.IsOf(Oil));
 	EXPECT_TRUE(Boiler->GetFuelInventory()->GetStackFromIndex(1).Item.IsOf(Water));
@@ -86,9 +77,9 @@ TEST_F(Generators, ResumesAHalfBurntLoadAfterARestart)
 	FTestWorld& World = Open();
 	auto* Stove = SpawnPlant(World, TEXT("Build_PeatStove"));
 	LinkBuildings(SpawnStorage(World, PlantSite - FVector(1000, 0, 0), Peat, 3), Stove);
-	Play(World, 6.f);
-	Draw(World, 15.f, 3.f);
-	Draw(World, 0.f, 1.f);
+	Advance(6.f);
+	Draw(15.f, 3.f);
+	Draw(0.f, 1.f);
 
 	Stove = FindBuildingAt<AKRBuildableGeneratorFuel>(Restart(World), PlantSite);
 	EXPECT_NEAR(Stove->GetFuelAmount(), 0.5f, 0.01f);
@@ -101,12 +92,12 @@ TEST_F(Generators, NuclearPlantStopsOnAFullWasteSlotAndLosesNoWaste)
 	auto* const Pile = SpawnPlant<AKRBuildableGeneratorNuclear>(World, TEXT("Build_GlowPile"));
 	Pile->GetFuelInventory()->AddStack(FInventoryStack(2, Rod));
 	Pile->GetWasteInventory()->AddStack(FInventoryStack(45, Cinder));
-	Play(World, 12.f);
+	Advance(12.f);
 	EXPECT_FALSE(Pile->IsProducing());
 	EXPECT_EQ(Pile->GetCurrentGeneratorNuclearWarning(), EGeneratorNuclearWarning::GNW_WasteFull);
 
 	Pile->GetWasteInventory()->Empty();
-	Play(World, 12.f);
+	Advance(12.f);
 	EXPECT_EQ(Pile->GetWasteInventory()->GetNumItems(Cinder), 15);
 	EXPECT_FALSE(Pile->HasFuel());
 }
@@ -115,6 +106,6 @@ TEST_F(Generators, WindTurbinePowersALoadWithoutFuel)
 {
 	FTestWorld& World = Open();
 	SpawnPlant<AKRBuildableFactory>(World, TEXT("Build_WindWheel"));
-	Draw(World, 49.f, 1.f);
+	Draw(49.f, 1.f);
 	EXPECT_TRUE(GetPowerInfo(Load)->HasPower());
 }

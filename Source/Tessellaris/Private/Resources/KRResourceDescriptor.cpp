@@ -9,3 +9,8 @@ UTexture2D* UKRResourceDescriptor::GetCompasTexture( TSubclassOf<UKRResourceDesc
 {
 	return ReadDescriptor<EMissingClass::Silent>( inClass, &UKRResourceDescriptor::mCompassTexture, nullptr, nullptr );
 }
+
+float UKRResourceDescriptor::GetCollectSpeedMultiplier( TSubclassOf<UKRResourceDescriptor> inClass )
+{
+	return ReadDescriptor<EMissingClass::Silent>( inClass, &UKRResourceDescriptor::mCollectSpeedMultiplier, -1.f, nullptr );
+}

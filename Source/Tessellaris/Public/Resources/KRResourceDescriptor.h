@@ -12,8 +12,14 @@ class TESSELLARIS_API UKRResourceDescriptor : public UKRItemDescriptor
 public:
 	UFUNCTION( BlueprintPure, Category = "Descriptor|Resource" )
 	static UTexture2D* GetCompasTexture( TSubclassOf<UKRResourceDescriptor> inClass );
+	/** Returns the factor on the time that extracting the resource takes, or -1 without a class. */
+	UFUNCTION( BlueprintPure, Category = "Descriptor|Resource" )
+	static float GetCollectSpeedMultiplier( TSubclassOf<UKRResourceDescriptor> inClass );
 
 protected:
+	UPROPERTY( EditDefaultsOnly, Category = "Resource" )
+	float mCollectSpeedMultiplier = 1.f;
+
 	UPROPERTY( EditDefaultsOnly, Category = "Resource" )
 	TObjectPtr<UTexture2D> mCompassTexture;
 };
