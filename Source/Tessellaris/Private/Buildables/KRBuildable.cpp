@@ -193,7 +193,7 @@ void AKRBuildable::ShowAfterSpawn()
 {
 	if( mIsMultiSpawnedBuildable )
 	{
-		// TODO(Rendering): switch off the instancing of every UKRColoredInstanceMeshProxy.
+		ForEachComponent<UKRColoredInstanceMeshProxy>( false, []( UKRColoredInstanceMeshProxy* proxy ) { proxy->SetInstanced( false ); } );
 		SetActorHiddenInGame( true );
 		return;
 	}

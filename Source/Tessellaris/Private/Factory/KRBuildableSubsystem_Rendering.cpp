@@ -91,7 +91,7 @@ UKRColoredInstanceManager* AKRBuildableSubsystem::GetColoredInstanceManager( UKR
 	Manager->SetMobility( EComponentMobility::Static );
 	Manager->SetupAttachment( Holder.GetRootComponent() );
 	Manager->RegisterComponent();
-	Manager->SetupInstanceList( proxy, proxy->mNumCustomDataFloats );
+	Manager->SetupInstanceList( proxy, proxy->mNumCustomDataFloats, proxy->CastShadow, proxy->LDMaxDrawDistance );
 	mColoredInstances.Add( Name, Manager );
 	return Manager;
 }

@@ -4,6 +4,8 @@
 #include "Engine/DeveloperSettings.h"
 #include "KROptimizationSettings.generated.h"
 
+class UMaterialInterface;
+
 /** A class of meshes that share their cull distances. */
 UENUM( BlueprintType )
 enum class EDistanceCullCategory : uint8
@@ -36,6 +38,19 @@ struct TESSELLARIS_API FCullSettings
 	int32 mInstanceDestroyDistance = 0;
 };
 
+/** A material and the cheaper variant that may replace it. */
+USTRUCT()
+struct TESSELLARIS_API FScalabilityMaterialSwap
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, Category = "Materials" )
+	FSoftObjectPath mBaseMaterial;
+
+	UPROPERTY( EditAnywhere, Category = "Materials" )
+	FSoftObjectPath mScalabilityMaterial;
+};
+
 /** Settings that trade detail for speed of rendering. */
 UCLASS( config = Game, defaultconfig )
 class TESSELLARIS_API UKROptimizationSettings : public UDeveloperSettings
@@ -46,5 +61,16 @@ public:
 	UPROPERTY( config, EditAnywhere, Category = "Culling" )
 	TMap<EDistanceCullCategory, FCullSettings> mCullDistances;
 
-	// TODO(Rendering): mMaterialSwapList and its table of loaded materials.
+	UPROPERTY( config, EditAnywhere, Category = "Materials" )
+	TArray<FScalabilityMaterialSwap> mMaterialSwapList;
+
+	/** Returns the variant of a base material, or the base of a variant. It is unset for a material that is in no pair. */
+	TOptional<UMaterialInterface*> FindSwappedMaterial( UMaterialInterface* material, bool toScalabilityMaterial );
+
+private:
+	/** The two sides of mMaterialSwapList, loaded. A side that does not load is null. */
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<UMaterialInterface>> mBaseMaterials;
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<UMaterialInterface>> mScalabilityMaterials;
 };
