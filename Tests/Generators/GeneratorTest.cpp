@@ -1,7 +1,9 @@
+#include "Buildables/KRBuildableGeneratorGeoThermal.h"
 #include "Buildables/KRBuildableGeneratorNuclear.h"
 #include "Machines.h"
 #include "Pipes.h"
 #include "PowerGrid.h"
+#include "Resources/KRResourceNodeGeyser.h"
 
 namespace
 {
@@ -108,4 +110,21 @@ TEST_F(Generators, WindTurbinePowersALoadWithoutFuel)
 	SpawnPlant<AKRBuildableFactory>(World, TEXT("Build_WindWheel"));
 	Draw(49.f, 1.f);
 	EXPECT_TRUE(GetPowerInfo(Load)->HasPower());
+}
+
+TEST_F(Generators, GeothermalPlantFollowsTheCurveOfItsGeyser)
+{
+	FTestWorld& World = Open();
+	auto* const Geyser = World->SpawnActor<AKRResourceNodeGeyser>();
+	auto* const Cap = SpawnPlant<AKRBuildableGeneratorGeoThermal>(World, TEXT("Build_SteamCap"));
+	Cap->SetExtractableResource(Geyser);
+	EXPECT_FLOAT_EQ(Cap->GetMaxPowerProduction(), 200.f);
+
+	// Half a cycle apart, the rise and the fall of the curve add up to its lowest plus its highest output.
+	Advance(6.f);
+	const float First = Cap->GetPowerInfo()->GetBaseProduction();
+	Advance(30.f);
+	EXPECT_NEAR(First + Cap->GetPowerInfo()->GetBaseProduction(), 300.f, 1.f);
+	Cap->Destroy();
+	EXPECT_FALSE(Geyser->IsOccupied());
 }
