@@ -53,11 +53,6 @@ static TAutoConsoleVariable<int32> CVarLightweightDebugDrawInstanceInstigators(
 static TAutoConsoleVariable<int32> CVarLightweightDebugDrawInstanceTemporaries( TEXT( "KR.Lightweight.DebugDrawInstanceTemporaries" ), 0,
 	TEXT( "Visualize instances that have been converted to temporaries \n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
 
-// --- Pipes ---
-
-static TAutoConsoleVariable<int32> CVarUseParallelPipeSimulation(
-	TEXT( "t.UseParallelPipeSimulation" ), 1, TEXT( "QVT: Enable / Disable All Pipe Simulation Parallelization\n" ), ECVF_RenderThreadSafe | ECVF_Scalability );
-
 // --- Equipment and the build gun ---
 
 static TAutoConsoleVariable<float> CVarKRBuildGunBuildDebugPendingConstruction( TEXT( "KRBuildGunBuild.DebugPendingConstruction" ), 0.f,

@@ -29,6 +29,7 @@ void AKRBuildableSpaceElevator::BeginPlay()
 	{
 		return;
 	}
+	// TODO(Representation): show the elevator on the map and the compass until it ends play.
 	mGamePhaseManager = GetGamePhaseManager();
 	mInputConnections = GetConnectionComponents().FilterByPredicate(
 		[]( const UKRFactoryConnectionComponent* port ) { return port->GetDirection() == EFactoryConnectionDirection::FCD_INPUT; } );

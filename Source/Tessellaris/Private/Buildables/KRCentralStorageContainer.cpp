@@ -13,6 +13,7 @@
 void AKRCentralStorageContainer::BeginPlay()
 {
 	Super::BeginPlay();
+	// TODO(Representation): show the container on the map and the compass until it ends play.
 	mTimeToUpload = GetDefault<UKRCentralStorageSettings>()->mDefaultTimeToUpload;
 
 	AKRCentralStorageSubsystem* const CentralStorage = AKRCentralStorageSubsystem::Get( GetWorld() );

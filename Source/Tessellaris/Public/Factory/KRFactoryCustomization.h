@@ -113,8 +113,9 @@ struct TESSELLARIS_API FFactoryCustomizationData
 	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
 	TArray<float> ExtraData;
 
+	/** The colour slot of the swatch. 255 stands for the custom colour, which is also what a record without a swatch shows. */
 	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
-	uint8 ColorSlot = 0;
+	uint8 ColorSlot = 255;
 
 	/** Whether applying the record also swaps the skin. */
 	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
