@@ -1,6 +1,7 @@
 // Where an actor is, what it hangs on, and from where it is seen.
 
 #include "Camera/CameraTypes.h"
+#include "Components/PrimitiveComponent.h"
 #include "Components/SceneComponent.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
@@ -309,7 +310,18 @@ void AActor::SetActorHiddenInGame(bool bNewHidden)
 	}
 }
 
+float AActor::GetLastRenderTime() const
+{
+	float Latest = -1000.f;
+	for (const UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>(this))
+	{
+		Latest = FMath::Max(Latest, Primitive->GetLastRenderTime());
+	}
+	return Latest;
+}
+
 bool AActor::WasRecentlyRendered(float Tolerance) const
 {
-	return false; // nothing is drawn here
+	const UWorld* const World = GetWorld();
+	return World && World->GetTimeSeconds() - GetLastRenderTime() <= Tolerance;
 }

@@ -170,6 +170,21 @@ bool UInstancedStaticMeshComponent::BatchUpdateInstancesTransforms(
 	return true;
 }
 
+bool UInstancedStaticMeshComponent::UpdateInstances(const TArray<int32>& UpdateInstanceIds, const TArray<FTransform>& UpdateInstanceTransforms,
+	const TArray<FTransform>& UpdateInstancePreviousTransforms, int32 NumCustomFloats, const TArray<float>& CustomFloatData)
+{
+	const int32 Num = UpdateInstanceIds.Num();
+	if (UpdateInstanceTransforms.Num() != Num || UpdateInstancePreviousTransforms.Num() != Num || CustomFloatData.Num() != Num * NumCustomFloats)
+	{
+		return false;
+	}
+	ClearInstances();
+	SetNumCustomDataFloats(NumCustomFloats);
+	AddInstances(UpdateInstanceTransforms, false);
+	PerInstanceSMCustomData = CustomFloatData;
+	return true;
+}
+
 bool UInstancedStaticMeshComponent::RemoveInstance(int32 InstanceIndex)
 {
 	if (!Instances.IsValidIndex(InstanceIndex))

@@ -4,6 +4,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "GameFramework/Pawn.h"
+#include "Materials/MaterialInstanceDynamic.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 #include "Physics/PhysicsScene.h"
 
@@ -11,6 +12,13 @@ UPrimitiveComponent::UPrimitiveComponent(const FObjectInitializer& ObjectInitial
 	: Super(ObjectInitializer)
 	, CastShadow(false)
 	, bCastContactShadow(true)
+	, bCastHiddenShadow(false)
+	, bAffectDistanceFieldLighting(true)
+	, bAffectDynamicIndirectLighting(true)
+	, bRenderInMainPass(true)
+	, bRenderInDepthPass(true)
+	, bVisibleInRayTracing(true)
+	, bUseAsOccluder(true)
 	, bOnlyOwnerSee(false)
 	, bOwnerNoSee(false)
 	, bRenderCustomDepth(false)
@@ -59,10 +67,30 @@ bool UPrimitiveComponent::WasRecentlyRendered(float Tolerance) const
 	return World && World->GetTimeSeconds() - LastRenderTime <= Tolerance;
 }
 
+UMaterialInstanceDynamic* UPrimitiveComponent::CreateDynamicMaterialInstance(int32 ElementIndex, UMaterialInterface* SourceMaterial)
+{
+	if (SourceMaterial)
+	{
+		SetMaterial(ElementIndex, SourceMaterial);
+	}
+	UMaterialInterface* const Material = GetMaterial(ElementIndex);
+	UMaterialInstanceDynamic* Instance = Cast<UMaterialInstanceDynamic>(Material);
+	if (Material && !Instance)
+	{
+		Instance = UMaterialInstanceDynamic::Create(Material, this);
+		SetMaterial(ElementIndex, Instance);
+	}
+	return Instance;
+}
+
 void UPrimitiveComponent::PostLoad()
 {
 	Super::PostLoad();
 	BodyInstance.LoadProfileData(); // content may have set the name alone
+	if (LDMaxDrawDistance > 0.f)
+	{
+		CachedMaxDrawDistance = CachedMaxDrawDistance > 0.f ? FMath::Min(CachedMaxDrawDistance, LDMaxDrawDistance) : LDMaxDrawDistance;
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

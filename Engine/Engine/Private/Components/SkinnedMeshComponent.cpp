@@ -43,6 +43,18 @@ const FReferenceSkeleton& USkeletalMesh::GetRefSkeleton() const
 	return RefSkeleton;
 }
 
+FSkeletalMeshRenderData* USkeletalMesh::GetResourceForRendering() const
+{
+	RenderData.LODRenderData.SetNum(1);
+	TArray<FSkelMeshRenderSection>& Sections = RenderData.LODRenderData[0].RenderSections;
+	Sections.SetNum(Materials.Num());
+	for (int32 Index = 0; Index < Sections.Num(); ++Index)
+	{
+		Sections[Index].MaterialIndex = static_cast<uint16>(Index);
+	}
+	return &RenderData;
+}
+
 void USkeletalMesh::PostLoad()
 {
 	Super::PostLoad();

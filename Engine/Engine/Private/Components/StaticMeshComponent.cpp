@@ -4,6 +4,7 @@
 #include "Engine/StaticMesh.h"
 #include "Engine/StaticMeshSocket.h"
 #include "GameFramework/Actor.h"
+#include "Materials/MaterialInstanceDynamic.h"
 #include "Net/UnrealNetwork.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 
@@ -39,6 +40,29 @@ void UMeshComponent::SetMaterial(int32 ElementIndex, UMaterialInterface* Materia
 
 void UMeshComponent::SetMaterialByName(FName MaterialSlotName, UMaterialInterface* Material) { SetMaterial(GetMaterialIndex(MaterialSlotName), Material); }
 
+void UMeshComponent::SetScalarParameterValueOnMaterials(const FName ParameterName, const float ParameterValue)
+{
+	for (int32 Index = 0; Index < GetNumMaterials(); ++Index)
+	{
+		if (UMaterialInstanceDynamic* const Instance = CreateDynamicMaterialInstance(Index))
+		{
+			Instance->SetScalarParameterValue(ParameterName, ParameterValue);
+		}
+	}
+}
+
+void UMeshComponent::SetVectorParameterValueOnMaterials(const FName ParameterName, const FVector ParameterValue)
+{
+	const FLinearColor Color(static_cast<float>(ParameterValue.X), static_cast<float>(ParameterValue.Y), static_cast<float>(ParameterValue.Z));
+	for (int32 Index = 0; Index < GetNumMaterials(); ++Index)
+	{
+		if (UMaterialInstanceDynamic* const Instance = CreateDynamicMaterialInstance(Index))
+		{
+			Instance->SetVectorParameterValue(ParameterName, Color);
+		}
+	}
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Static mesh
 
@@ -46,6 +70,7 @@ UStaticMeshComponent::UStaticMeshComponent(const FObjectInitializer& ObjectIniti
 	: Super(ObjectInitializer)
 	, bUseDefaultCollision(false)
 	, bEvaluateWorldPositionOffset(true)
+	, bDisallowNanite(false)
 {
 	CastShadow = true;
 }

@@ -33,6 +33,12 @@ public:
 		int32 InstanceIndex, const FTransform& NewInstanceTransform, bool bWorldSpace = false, bool bMarkRenderStateDirty = false, bool bTeleport = false);
 	bool BatchUpdateInstancesTransforms(int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace = false,
 		bool bMarkRenderStateDirty = false, bool bTeleport = false);
+	/**
+	 * Replaces all instances by the given ones, in the given order, with NumCustomFloats values of CustomFloatData for each. The ids and the
+	 * previous transforms only matter to a renderer. Returns false, and changes nothing, if the lengths of the arrays do not match.
+	 */
+	bool UpdateInstances(const TArray<int32>& UpdateInstanceIds, const TArray<FTransform>& UpdateInstanceTransforms,
+		const TArray<FTransform>& UpdateInstancePreviousTransforms, int32 NumCustomFloats, const TArray<float>& CustomFloatData);
 	/** Removes an instance. The indices of the later instances go down by one. */
 	virtual bool RemoveInstance(int32 InstanceIndex);
 	virtual bool RemoveInstances(const TArray<int32>& InstancesToRemove);

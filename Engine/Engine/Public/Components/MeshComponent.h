@@ -30,4 +30,8 @@ public:
 	int32 GetNumOverrideMaterials() const { return OverrideMaterials.Num(); }
 	void EmptyOverrideMaterials() { OverrideMaterials.Reset(); }
 	void SetOverlayMaterial(UMaterialInterface* NewOverlayMaterial) { OverlayMaterial = NewOverlayMaterial; }
+
+	/** These set a parameter on every slot that has a material, through the slot's dynamic material instance. */
+	void SetScalarParameterValueOnMaterials(const FName ParameterName, const float ParameterValue);
+	void SetVectorParameterValueOnMaterials(const FName ParameterName, const FVector ParameterValue);
 };

@@ -8,6 +8,7 @@
 #include "PrimitiveComponent.generated.h"
 
 class FPhysicsScene;
+class FPrimitiveSceneProxy;
 class UBodySetup;
 class UMaterialInstanceDynamic;
 class UMaterialInterface;
@@ -46,6 +47,28 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Lighting)
 	uint8 bCastContactShadow : 1;
 
+	/** Casts a shadow even while the component is hidden. */
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Lighting)
+	uint8 bCastHiddenShadow : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Lighting)
+	uint8 bAffectDistanceFieldLighting : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Lighting)
+	uint8 bAffectDynamicIndirectLighting : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	uint8 bRenderInMainPass : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	uint8 bRenderInDepthPass : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	uint8 bVisibleInRayTracing : 1;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	uint8 bUseAsOccluder : 1;
+
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
 	uint8 bOnlyOwnerSee : 1;
 
@@ -71,6 +94,12 @@ public:
 	TArray<float> CustomPrimitiveData;
 
 	void SetCastShadow(bool NewCastShadow) { CastShadow = NewCastShadow; }
+	void SetCastHiddenShadow(bool NewCastHiddenShadow) { bCastHiddenShadow = NewCastHiddenShadow; }
+	void SetAffectDistanceFieldLighting(bool bValue) { bAffectDistanceFieldLighting = bValue; }
+	void SetAffectDynamicIndirectLighting(bool bValue) { bAffectDynamicIndirectLighting = bValue; }
+	void SetRenderInMainPass(bool bValue) { bRenderInMainPass = bValue; }
+	void SetRenderInDepthPass(bool bValue) { bRenderInDepthPass = bValue; }
+	void SetVisibleInRayTracing(bool bValue) { bVisibleInRayTracing = bValue; }
 	void SetRenderCustomDepth(bool bValue) { bRenderCustomDepth = bValue; }
 	void SetCustomDepthStencilValue(int32 Value) { CustomDepthStencilValue = Value; }
 	void SetOwnerNoSee(bool bNewOwnerNoSee) { bOwnerNoSee = bNewOwnerNoSee; }
@@ -89,10 +118,27 @@ public:
 	void SetLastRenderTime(float InLastRenderTime) { LastRenderTime = InLastRenderTime; }
 	float GetLastRenderTime() const { return LastRenderTime; }
 	bool WasRecentlyRendered(float Tolerance = 0.2f) const;
+	/** Tells the component that the renderer found it visible in a view. Tests call it, since nothing is rendered. */
+	virtual void ReportVisibility() const {}
+	virtual bool ShouldCreateRenderState() const override { return true; }
+
+	/** The renderer's copy of the component; null if it has none. */
+	FPrimitiveSceneProxy* SceneProxy = nullptr;
+	FPrimitiveSceneProxy* GetSceneProxy() const { return SceneProxy; }
 
 	virtual int32 GetNumMaterials() const { return 0; }
 	virtual UMaterialInterface* GetMaterial(int32 ElementIndex) const { return nullptr; }
 	virtual void SetMaterial(int32 ElementIndex, UMaterialInterface* Material) {}
+	/**
+	 * Returns the dynamic material instance of a slot, and creates it unless the slot shows one already. A source material is put on
+	 * the slot first. Returns null for a slot without a material.
+	 */
+	UMaterialInstanceDynamic* CreateDynamicMaterialInstance(int32 ElementIndex, UMaterialInterface* SourceMaterial = nullptr);
+	UMaterialInstanceDynamic* CreateAndSetMaterialInstanceDynamic(int32 ElementIndex) { return CreateDynamicMaterialInstance(ElementIndex); }
+	UMaterialInstanceDynamic* CreateAndSetMaterialInstanceDynamicFromMaterial(int32 ElementIndex, UMaterialInterface* Parent)
+	{
+		return Parent ? CreateDynamicMaterialInstance(ElementIndex, Parent) : nullptr;
+	}
 
 	// --- Collision ---
 

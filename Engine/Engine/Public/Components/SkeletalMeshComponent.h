@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Animation/AnimInstance.h"
 #include "Components/SkinnedMeshComponent.h"
 #include "SkeletalMeshComponent.generated.h"
 
@@ -16,6 +17,12 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Animation)
 	bool bPauseAnims = false;
 
+	/** The class that animates the mesh. It is only stored. */
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Animation)
+	TSubclassOf<UAnimInstance> AnimClass;
+
+	void SetAnimInstanceClass(UClass* NewClass) { AnimClass = NewClass; }
+	UClass* GetAnimClass() const { return AnimClass; }
 	USkeletalMesh* GetSkeletalMeshAsset() const { return GetSkinnedAsset(); }
 	void SetSkeletalMeshAsset(USkeletalMesh* NewMesh) { SetSkeletalMesh(NewMesh, false); }
 };

@@ -39,6 +39,9 @@ public:
 
 	USkeletalMesh* GetSkinnedAsset() const { return SkeletalMesh; }
 	virtual void SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose = true);
+	/** Forces a level of detail: one more than its index, or 0 to choose it automatically. */
+	void SetForcedLOD(int32 InNewForcedLOD) { ForcedLodModel = InNewForcedLOD; }
+	int32 GetForcedLOD() const { return ForcedLodModel; }
 
 	int32 GetNumBones() const;
 	int32 GetBoneIndex(FName BoneName) const;
@@ -77,6 +80,9 @@ private:
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Mesh, meta=(AllowPrivateAccess="true"))
 	TObjectPtr<USkeletalMesh> SkeletalMesh;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LOD, meta=(AllowPrivateAccess="true"))
+	int32 ForcedLodModel = 0;
 
 	mutable TSharedPtr<const FCollisionGeometry> Geometry;
 	mutable TArray<FName> ElementBones; // The bone of each element of the collision geometry.

@@ -63,10 +63,6 @@ public:
 	UPROPERTY(EditAnywhere, Category=SplineMesh)
 	TEnumAsByte<ESplineMeshAxis::Type> ForwardAxis = ESplineMeshAxis::X;
 
-	UPROPERTY(EditAnywhere, AdvancedDisplay, Category=Rendering)
-	bool bRenderInMainPass = true;
-
-	void SetRenderInMainPass(bool bValue) { bRenderInMainPass = bValue; }
 	void SetStartAndEnd(FVector StartPos, FVector StartTangent, FVector EndPos, FVector EndTangent, bool bUpdateMesh = true);
 	void SetStartPosition(FVector StartPos, bool bUpdateMesh = true)
 	{

@@ -21,8 +21,22 @@ public:
 	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Rendering)
 	uint8 bEvaluateWorldPositionOffset : 1;
 
-	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=RayTracing)
+	/** Draws the mesh from its ordinary triangles, never as virtualized geometry. */
+	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Rendering)
+	uint8 bDisallowNanite : 1;
+
+	/** The distance beyond which the materials' world position offset is not evaluated; 0 for no limit. */
+	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Rendering)
+	int32 WorldPositionOffsetDisableDistance = 0;
+
+	/** One more than the level of detail that is always drawn; 0 chooses it automatically. */
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LOD)
 	int32 ForcedLodModel = 0;
+
+	void SetForcedLodModel(int32 NewForcedLodModel) { ForcedLodModel = NewForcedLodModel; }
+	void SetEvaluateWorldPositionOffset(bool NewValue) { bEvaluateWorldPositionOffset = NewValue; }
+	void SetWorldPositionOffsetDisableDistance(int32 NewValue) { WorldPositionOffsetDisableDistance = NewValue; }
+	virtual bool ShouldCreateRenderState() const override { return StaticMesh != nullptr; }
 
 	virtual bool SetStaticMesh(UStaticMesh* NewMesh);
 	UStaticMesh* GetStaticMesh() const { return StaticMesh; }
@@ -43,6 +57,9 @@ public:
 	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;
 
 protected:
+	/** Creates the renderer's copy of the component. Only a subclass that writes to its copy has one. */
+	virtual FPrimitiveSceneProxy* CreateStaticMeshSceneProxy() { return nullptr; }
+
 	UFUNCTION()
 	void OnRep_StaticMesh(UStaticMesh* OldStaticMesh);
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;

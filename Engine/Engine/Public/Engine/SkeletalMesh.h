@@ -2,6 +2,7 @@
 
 #include "Engine/StaticMesh.h"
 #include "PhysicsEngine/PhysicsAsset.h"
+#include "Rendering/SkeletalMeshRenderData.h"
 #include "SkeletalMesh.generated.h"
 
 class USkeletalMeshComponent;
@@ -96,6 +97,9 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=SkeletalMesh)
 	TArray<FStaticMaterial> Materials;
 
+	const TArray<FStaticMaterial>& GetMaterials() const { return Materials; }
+	/** Returns the sections of the mesh, never null. Game thread only. */
+	FSkeletalMeshRenderData* GetResourceForRendering() const;
 	const FReferenceSkeleton& GetRefSkeleton() const;
 	/** Makes the reference skeleton be rebuilt. Call it after changing the bones. */
 	void InvalidateRefSkeleton() { bSkeletonBuilt = false; }
@@ -105,6 +109,7 @@ public:
 	virtual void PostLoad() override;
 
 private:
+	mutable FSkeletalMeshRenderData RenderData;
 	mutable FReferenceSkeleton RefSkeleton;
 	mutable bool bSkeletonBuilt = false;
 };

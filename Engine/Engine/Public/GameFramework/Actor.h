@@ -530,6 +530,8 @@ public:
 	void SetActorEnableCollision(bool bNewActorEnableCollision);
 	UFUNCTION(BlueprintCallable, Category=Collision)
 	bool GetActorEnableCollision() const { return bActorEnableCollision; }
+	/** Returns the latest world time at which one of the actor's components was rendered; -1000 if none ever was. */
+	virtual float GetLastRenderTime() const;
 	bool WasRecentlyRendered(float Tolerance = 0.2f) const;
 
 	void UpdateOverlaps(bool bDoNotifies = true);

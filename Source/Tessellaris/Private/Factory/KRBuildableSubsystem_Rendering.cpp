@@ -91,7 +91,8 @@ UKRColoredInstanceManager* AKRBuildableSubsystem::GetColoredInstanceManager( UKR
 	Manager->SetMobility( EComponentMobility::Static );
 	Manager->SetupAttachment( Holder.GetRootComponent() );
 	Manager->RegisterComponent();
-	Manager->SetupInstanceList( proxy, proxy->mNumCustomDataFloats, proxy->CastShadow, proxy->LDMaxDrawDistance );
+	Manager->SetupInstanceList(
+		proxy, proxy->mNumCustomDataFloats, proxy->CastShadow, proxy->CachedMaxDrawDistance, float( proxy->WorldPositionOffsetDisableDistance ) );
 	mColoredInstances.Add( Name, Manager );
 	return Manager;
 }

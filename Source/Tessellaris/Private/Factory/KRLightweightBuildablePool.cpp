@@ -55,7 +55,7 @@ AKRBuildable* FLightweightBuildablePool::SpawnBuildableForPool( AActor* owner, T
 		if( UMeshComponent* const Mesh = Cast<UMeshComponent>( Component ) )
 		{
 			Mesh->SetCastShadow( false );
-			// TODO(Rendering): switch off the mesh's effect on distance-field lighting too.
+			Mesh->SetAffectDistanceFieldLighting( false );
 		}
 	}
 	return Buildable;

@@ -157,7 +157,7 @@ namespace
 			Mesh->SetCollisionProfileName( TEXT( "Hologram" ) );
 			Mesh->SetCastShadow( false );
 			Mesh->ComponentTags.Add( TEXT( "HologramMesh" ) );
-			// TODO(Hologram): set the render flag that the hologram sets on its own meshes.
+			Mesh->bDisallowNanite = true;
 			Mesh->RegisterComponent();
 			if( out_meshes )
 			{

@@ -18,7 +18,8 @@ void UKRColoredInstanceManager::FInstanceHandle::StoreCustomData( const TArray<f
 	}
 }
 
-void UKRColoredInstanceManager::SetupInstanceList( UStaticMeshComponent* source, uint8 numCustomDataFloats, bool castShadow, float maxDrawDistance )
+void UKRColoredInstanceManager::SetupInstanceList(
+	UStaticMeshComponent* source, uint8 numCustomDataFloats, bool castShadow, float maxDrawDistance, float worldPositionOffsetDisableDistance )
 {
 	const IConsoleVariable* const cvarFactoryRenderFactor = IConsoleManager::Get().FindConsoleVariable( TEXT( "r.FactoryRenderFactor" ) );
 	check( cvarFactoryRenderFactor );
@@ -26,7 +27,7 @@ void UKRColoredInstanceManager::SetupInstanceList( UStaticMeshComponent* source,
 	mInstanceComponent = CreateHierarchicalInstancingComponent(
 		source->GetStaticMesh(), source->OverrideMaterials, numCustomDataFloats, castShadow, FVector2D( 0.95 * End, End ) );
 	mInstanceComponent->bEvaluateWorldPositionOffset = source->bEvaluateWorldPositionOffset;
-	// TODO(Rendering): take over the source's world position offset disable distance (5000 for a proxy), once static mesh components have one.
+	mInstanceComponent->SetWorldPositionOffsetDisableDistance( int32( worldPositionOffsetDisableDistance ) );
 }
 
 UHierarchicalInstancedStaticMeshComponent* UKRColoredInstanceManager::CreateHierarchicalInstancingComponent(

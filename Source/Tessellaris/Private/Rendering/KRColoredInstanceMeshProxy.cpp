@@ -8,6 +8,8 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRColoredInstanceMeshProxy )
 
+UKRColoredInstanceMeshProxy::UKRColoredInstanceMeshProxy() { WorldPositionOffsetDisableDistance = 5000; }
+
 void UKRColoredInstanceMeshProxy::BeginPlay()
 {
 	Super::BeginPlay();

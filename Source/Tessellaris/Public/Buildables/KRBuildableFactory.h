@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildable.h"
+#include "Factory/KRProductionStatus.h"
 #include "Rendering/KRSignificanceInterface.h"
 #include "Replication/KRConditionalPropertyReplicator.h"
 #include "Replication/KRConditionalReplicationInterface.h"
@@ -14,17 +15,6 @@ class UNiagaraComponent;
 class UNiagaraSystem;
 class USkeletalMeshComponent;
 enum class EVisibilityBasedAnimTickOption : uint8;
-
-/** What the production indicator of a factory shows. */
-UENUM( BlueprintType )
-enum class EProductionStatus : uint8
-{
-	IS_NONE,
-	IS_PRODUCING,
-	IS_PRODUCING_WITH_CRYSTAL, // Producing while overclocked.
-	IS_STANDBY,
-	IS_ERROR // Without power, or not configured.
-};
 
 /** Asks for a potential or a production boost, and names the shards with which to reach it. */
 struct FKRShardRequest

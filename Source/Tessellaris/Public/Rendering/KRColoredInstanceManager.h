@@ -32,7 +32,8 @@ public:
 	};
 
 	/** Creates the instanced mesh component, with the mesh, the materials and the render settings of the source. */
-	void SetupInstanceList( UStaticMeshComponent* source, uint8 numCustomDataFloats, bool castShadow, float maxDrawDistance );
+	void SetupInstanceList(
+		UStaticMeshComponent* source, uint8 numCustomDataFloats, bool castShadow, float maxDrawDistance, float worldPositionOffsetDisableDistance );
 
 	void AddInstance( const FTransform& transform, FInstanceHandle& handle, uint8 colorIndex, int32 numCustomDataFloats );
 	/** Removes the instance. The last instance takes over its index. */

@@ -13,6 +13,8 @@ class TESSELLARIS_API UKRColoredInstanceMeshProxy : public UStaticMeshComponent
 	GENERATED_BODY()
 
 public:
+	UKRColoredInstanceMeshProxy();
+
 	void BeginPlay() override;
 	bool ShouldCreateRenderState() const override { return ShouldBlockInstancing(); }
 
