@@ -13,6 +13,11 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterPlayer)
 
+FOnCharacterEquipmentChanged AKRCharacterPlayer::OnEquipmentEquipped;
+FOnCharacterEquipmentChanged AKRCharacterPlayer::OnEquipmentUnequipped;
+FOnPersistentEquipmentActivated AKRCharacterPlayer::OnPersistentEquipmentActivated;
+FOnFoliagePickupSpawned AKRCharacterPlayer::OnFoliagePickupSpawned;
+
 AKRCharacterPlayer::AKRCharacterPlayer()
 {
 	mInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "inventory" ) );
@@ -88,6 +93,7 @@ void AKRCharacterPlayer::EquipEquipment( AKREquipment* equipment )
 	}
 	mActiveEquipments.Add( equipment );
 	equipment->Equip( this );
+	OnEquipmentEquipped.Broadcast( this, equipment );
 }
 
 void AKRCharacterPlayer::UnequipEquipment( AKREquipment* equipment )
@@ -99,6 +105,13 @@ void AKRCharacterPlayer::UnequipEquipment( AKREquipment* equipment )
 		return;
 	}
 	equipment->UnEquip();
+	OnEquipmentUnequipped.Broadcast( this, equipment );
+}
+
+void AKRCharacterPlayer::RegisterPersistentEquipmentReplicationDependencies()
+{
+	// TODO(Character): on the server, broadcasting OnPersistentEquipmentActivated for the resource scanner, the resource miner and the build gun,
+	// and then OnFoliagePickupSpawned for the foliage pickup. The character has none of them yet.
 }
 
 void AKRCharacterPlayer::ReEquipExistingEquipment()

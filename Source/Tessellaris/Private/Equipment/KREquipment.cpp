@@ -1,6 +1,7 @@
 #include "Equipment/KREquipment.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Equipment/KREquipmentChild.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KREquipment)
 

@@ -10,6 +10,8 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerController)
 
+FOnControlledPawnChanged AKRPlayerController::StaticOnControlledPawnChanged;
+
 void AKRPlayerController::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
@@ -95,6 +97,7 @@ void AKRPlayerController::Server_Respawn_Implementation()
 
 void AKRPlayerController::SetPawn( APawn* newPawn )
 {
+	StaticOnControlledPawnChanged.Broadcast( this, GetPawn(), newPawn );
 	Super::SetPawn( newPawn );
 	if( IsLocalController() )
 	{

@@ -4,14 +4,20 @@
 #include "Equipment/KREquipmentSlot.h"
 #include "KRCharacterPlayer.generated.h"
 
+class AKRCharacterPlayer;
 class AKREquipment;
+class AKRFoliagePickup;
 class AKRItemPickup;
 class AKRPlayerController;
+class IKRReplicationDependencyActorInterface;
 class UKRInventoryComponent;
 class UKRInventoryComponentEquipment;
 class UKRInventoryComponentTrash;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPickupToCollectStateUpdated, bool, isCollecting );
+DECLARE_MULTICAST_DELEGATE_TwoParams( FOnCharacterEquipmentChanged, AKRCharacterPlayer*, AKREquipment* );
+DECLARE_MULTICAST_DELEGATE_TwoParams( FOnPersistentEquipmentActivated, AKRCharacterPlayer*, IKRReplicationDependencyActorInterface* );
+DECLARE_MULTICAST_DELEGATE_TwoParams( FOnFoliagePickupSpawned, AKRCharacterPlayer*, AKRFoliagePickup* );
 
 /** A player's body. It stays in the world when the player leaves. */
 UCLASS()
@@ -47,6 +53,15 @@ public:
 	AKREquipment* SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner );
 	void EquipEquipment( AKREquipment* equipment );
 	void UnequipEquipment( AKREquipment* equipment );
+
+	/** Announces the actors that replicate along with the character for as long as it lives. The replication graph calls this for each new character. */
+	void RegisterPersistentEquipmentReplicationDependencies();
+
+	/** These are broadcast for the characters of all worlds. They tell the replication graph which actors replicate along with a character. */
+	static FOnCharacterEquipmentChanged OnEquipmentEquipped;
+	static FOnCharacterEquipmentChanged OnEquipmentUnequipped;
+	static FOnPersistentEquipmentActivated OnPersistentEquipmentActivated;
+	static FOnFoliagePickupSpawned OnFoliagePickupSpawned;
 
 	// --- Pickups ---
 

@@ -3,14 +3,16 @@
 #include "Equipment/KREquipmentSlot.h"
 #include "GameFramework/Actor.h"
 #include "KRDynamicStruct.h"
+#include "Replication/KRReplicationDependencyActorInterface.h"
 #include "Save/KRSaveInterface.h"
 #include "KREquipment.generated.h"
 
 class AKRCharacterPlayer;
+class AKREquipmentChild;
 
 /** The actor of an item that a player wears or holds. It exists while the item lies in one of the player's equipment slots. */
 UCLASS( Abstract )
-class TESSELLARIS_API AKREquipment : public AActor, public IKRSaveInterface
+class TESSELLARIS_API AKREquipment : public AActor, public IKRSaveInterface, public IKRReplicationDependencyActorInterface
 {
 	GENERATED_BODY()
 
@@ -22,6 +24,8 @@ public:
 	virtual void UnEquip() { mPlayerCharacter = nullptr; }
 	UFUNCTION( BlueprintPure, Category = "Equipment" )
 	bool IsEquipped() const { return mPlayerCharacter != nullptr; }
+	/** Returns the actor that shows the equipment to the other players, or null. */
+	AKREquipmentChild* GetChildEquipment() const { return mChildEquipment; }
 
 	/** Called on every machine when the equipment's item has entered a slot. */
 	UFUNCTION( BlueprintNativeEvent, Category = "Equipment" )
@@ -37,6 +41,11 @@ public:
 
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Equipment" )
 	EEquipmentSlot mEquipmentSlot = EEquipmentSlot::ES_NONE;
+
+protected:
+	// TODO(Equipment): spawning and replicating the child.
+	UPROPERTY()
+	TObjectPtr<AKREquipmentChild> mChildEquipment;
 
 private:
 	/** The character that has this equipped, or null. */

@@ -61,6 +61,8 @@ public:
 	/** Returns the equipment that is shown on the character: the override, or else that of the active slot. */
 	UFUNCTION( BlueprintPure, Category = "Equipment" )
 	AKREquipment* GetEquipmentInInventory() const { return mOverrideEquipmentInSlot ? mOverrideEquipmentInSlot : mEquipmentInSlot; }
+	/** Returns the equipment of the active index, even while another overrides it. */
+	AKREquipment* GetEquipmentInSlot() const { return mEquipmentInSlot; }
 
 	/** Makes a slot active, or none for -1. An empty slot changes nothing. The item does not affect the result. */
 	void SetActiveIndex( int32 index, TOptional<FInventoryItem> item = {} );

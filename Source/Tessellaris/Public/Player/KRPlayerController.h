@@ -5,11 +5,13 @@
 
 class AKRCharacterBase;
 class AKRLightweightBuildableRepProxy;
+class AKRPlayerController;
 class UKRMapArea;
 class UKRRemoteCallObject;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FPlayerEnteredAreaDelegate, AKRPlayerControllerBase*, playerController, TSubclassOf<UKRMapArea>, newArea );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FPawnChangedDelegate, APawn*, newPawn );
+DECLARE_MULTICAST_DELEGATE_ThreeParams( FOnControlledPawnChanged, AKRPlayerController*, APawn* /*oldPawn*/, APawn* /*newPawn*/ );
 
 /** The controller of one player. It owns the remote call objects through which the player's requests reach the server. */
 UCLASS()
@@ -54,6 +56,9 @@ public:
 	/** Broadcast on a local controller when its pawn has been set, also to null. */
 	UPROPERTY( BlueprintAssignable, Category = "Character" )
 	FPawnChangedDelegate PawnChanged;
+
+	/** Broadcast for the controllers of all worlds, just before the pawn is set. */
+	static FOnControlledPawnChanged StaticOnControlledPawnChanged;
 
 private:
 	UPROPERTY( Replicated )

@@ -1,0 +1,3 @@
+#include "Buildables/KRBuildablePortalBase.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildablePortalBase)

@@ -1,0 +1,3 @@
+#include "World/KRWorldEventActor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldEventActor)
