@@ -2,6 +2,7 @@
 
 #include "AkGameplayStatics.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRUseKey.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Conveyors/KRConveyorUse.h"
@@ -75,8 +76,7 @@ FText AKRBuildableConveyorBase::GetLookAtDecription_Implementation( AKRCharacter
 	}
 	if( const auto* const Valid = Cast<UKRUseState_ConveyorBeltValid>( state.AdditionalData ); Valid && Valid->mItem.Item.IsValid() )
 	{
-		AKRPlayerController* const Controller = byCharacter ? Cast<AKRPlayerController>( byCharacter->GetController() ) : nullptr;
-		const FText KeyName = Controller ? Controller->GetKeyNameForUseAction() : FText::FromString( TEXT( "N/A" ) );
+		const FText KeyName = KRUseKey::GetName( byCharacter );
 		return FText::Format( LOCTABLE( "Buildables_UI", "ConveyorBelts/LookAtDescription/PickUp/Pattern" ), KeyName,
 			UKRItemDescriptor::GetItemName( Valid->mItem.Item.ItemClass ), mDisplayName );
 	}

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildable.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRUseKey.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 #include "Power/KRPowerCircuit.h"
@@ -84,8 +85,7 @@ void AKRBuildable::HideOutlineFor( const AKRCharacterPlayer* character )
 
 FText AKRBuildable::GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const
 {
-	AKRPlayerController* const Controller = byCharacter ? Cast<AKRPlayerController>( byCharacter->GetController() ) : nullptr;
-	const FText KeyName = Controller ? Controller->GetKeyNameForUseAction() : FText::FromString( TEXT( "N/A" ) );
+	const FText KeyName = KRUseKey::GetName( byCharacter );
 	return FText::Format( LOCTABLE( "Buildables_UI", "Buildables/LookAtDescription/DefaultConfigure/Pattern" ), KeyName, mDisplayName );
 }
 

@@ -96,6 +96,8 @@ void AKRCharacterPlayer::EquipEquipment( AKREquipment* equipment )
 	OnEquipmentEquipped.Broadcast( this, equipment );
 }
 
+TArray<AKREquipment*> AKRCharacterPlayer::GetActiveEquipments() const { return TArray<AKREquipment*>( mActiveEquipments ); }
+
 void AKRCharacterPlayer::UnequipEquipment( AKREquipment* equipment )
 {
 	mActiveEquipments.Remove( equipment );

@@ -3,6 +3,7 @@
 #include "AkAudioEvent.h"
 #include "AkComponent.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRUseKey.h"
 #include "DJSONObject.h"
 #include "Engine/World.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
@@ -116,8 +117,7 @@ FText AKRItemPickup::GetLookAtDecription_Implementation( AKRCharacterPlayer* byC
 	const FText ItemName = UKRItemDescriptor::GetItemName( mPickupItems.Item.ItemClass );
 	if( state.State == UKRUseState_Valid::StaticClass() )
 	{
-		AKRPlayerController* const Controller = byCharacter ? byCharacter->GetKRPlayerController() : nullptr;
-		const FText KeyName = Controller ? Controller->GetKeyNameForUseAction() : FText::FromString( TEXT( "N/A" ) );
+		const FText KeyName = KRUseKey::GetName( byCharacter );
 		return FText::Format(
 			FText::FromStringTable( TEXT( "General_UI" ), TEXT( "Shared/Item/LookAtDescription/PickUp/Pattern" ) ), KeyName, ItemName, GetNumItems() );
 	}

@@ -2,6 +2,7 @@
 
 #include "Engine/Texture2D.h"
 #include "GameFramework/Actor.h"
+#include "Representation/KRActorRepresentationManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRActorRepresentation)
 
@@ -16,8 +17,11 @@ void UKRActorRepresentation::UpdateActorRepresentation()
 {
 	if( IKRActorRepresentationInterface* const Source = Cast<IKRActorRepresentationInterface>( mRealActor.Get() ) )
 	{
+		mActorLocation = Source->GetRealActorLocation();
 		mRepresentationTexture = Source->GetActorRepresentationTexture();
 		mRepresentationText = Source->GetActorRepresentationText();
 		mRepresentationType = Source->GetActorRepresentationType();
 	}
 }
+
+AKRActorRepresentationManager* UKRActorRepresentation::GetActorRepresentationManager() const { return Cast<AKRActorRepresentationManager>( GetOuter() ); }

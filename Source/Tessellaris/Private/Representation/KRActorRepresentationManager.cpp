@@ -25,7 +25,9 @@ UKRActorRepresentation* AKRActorRepresentationManager::CreateAndAddNewRepresenta
 	UKRActorRepresentation* const Representation = NewObject<UKRActorRepresentation>(
 		this, representationClass ? representationClass.Get() : UKRActorRepresentation::StaticClass() );
 	Representation->SetupActorRepresentation( realActor, isLocal );
+	RemoveRepresentationOfActor( realActor );
 	mRepresentationsByActor.Add( realActor, Representation );
+	AddRepresentation( Representation );
 	return Representation;
 }
 
@@ -39,4 +41,23 @@ bool AKRActorRepresentationManager::UpdateRepresentationOfActor( AActor* realAct
 	return Representation != nullptr;
 }
 
-bool AKRActorRepresentationManager::RemoveRepresentationOfActor( AActor* realActor ) { return mRepresentationsByActor.Remove( realActor ) > 0; }
+bool AKRActorRepresentationManager::RemoveRepresentationOfActor( AActor* realActor )
+{
+	TObjectPtr<UKRActorRepresentation> Representation;
+	if( !mRepresentationsByActor.RemoveAndCopyValue( realActor, Representation ) )
+	{
+		return false;
+	}
+	RemoveRepresentation( Representation );
+	return true;
+}
+
+bool AKRActorRepresentationManager::UpdateRepresentation( UKRActorRepresentation* representation )
+{
+	if( !mAllRepresentations.Contains( representation ) )
+	{
+		return false;
+	}
+	representation->UpdateActorRepresentation();
+	return true;
+}

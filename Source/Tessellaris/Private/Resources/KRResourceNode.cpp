@@ -1,7 +1,9 @@
 #include "Resources/KRResourceNode.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRUseKey.h"
 #include "CoreGlobals.h"
+#include "Equipment/KREquipment.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameThread.h"
 #include "Net/UnrealNetwork.h"
@@ -21,7 +23,7 @@ void AKRResourceNode::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& Out
 void AKRResourceNode::BeginPlay()
 {
 	Super::BeginPlay();
-	mCanPlacePortableMiner = mResourceClass && GetResourceForm() == EResourceForm::RF_SOLID;
+	mCanPlacePortableMiner = GetResourceForm() == EResourceForm::RF_SOLID;
 	if( HasAuthority() )
 	{
 		InitRadioactivity();
@@ -36,6 +38,7 @@ void AKRResourceNode::InitResource( TSubclassOf<UKRResourceDescriptor> resourceC
 	{
 		mAmount = amount;
 		mResourcesLeft = GetRandomResourceAmount( amount );
+		FlushNetDormancy();
 	}
 }
 
@@ -45,11 +48,7 @@ FInt32Interval AKRResourceNode::GetResourceAmount( EResourceAmount amount )
 												  : GetDefault<UKRResourceSettings>()->mResourceAmount[ static_cast<int32>( amount ) ];
 }
 
-int32 AKRResourceNode::GetRandomResourceAmount( EResourceAmount amount )
-{
-	const FInt32Interval Range = GetResourceAmount( amount );
-	return FMath::RandRange( Range.Min, FMath::Max( Range.Min, Range.Max ) );
-}
+int32 AKRResourceNode::GetRandomResourceAmount( EResourceAmount amount ) { return DrawCount( GetResourceAmount( amount ) ); }
 
 float AKRResourceNode::GetExtractionSpeedMultiplier() const
 {
@@ -78,6 +77,26 @@ void AKRResourceNode::OnResourceExtracted()
 	}
 }
 
+// Mining by hand
+
+void AKRResourceNode::UpdateUseState_Implementation(
+	AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState )
+{
+	if( !UKRResourceDescriptor::CanBeHandMined( GetResourceClass() ) )
+	{
+		out_useState.SetUseState( UKRUseState_NonConveyorResource::StaticClass() );
+		return;
+	}
+	const UKRInventoryComponent* const Inventory = byCharacter ? byCharacter->GetInventory() : nullptr;
+	const bool IsFull = Inventory && !Inventory->HasEnoughSpaceForStack( FInventoryStack( GetNumResourcesPerExtract(), GetResourceClass() ) );
+	out_useState.SetUseState( IsFull ? UKRUseState_NodeFullInventory::StaticClass() : UKRUseState_Valid::StaticClass() );
+}
+
+void AKRResourceNode::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
+{
+	Execute_OnUseStop( this, byCharacter, state );
+}
+
 void AKRResourceNode::ExtractResourceAndGiveToPlayer( AKRCharacterPlayer* player, int32 amount )
 {
 	UKRInventoryComponent* const Inventory = player ? player->GetInventory() : nullptr;
@@ -94,10 +113,63 @@ void AKRResourceNode::ExtractResourceAndGiveToPlayer( AKRCharacterPlayer* player
 	}
 }
 
+// Texts
+
+FText AKRResourceNode::GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const
+{
+	FFormatNamedArguments Arguments;
+	Arguments.Add( TEXT( "Key" ), KRUseKey::GetName( byCharacter ) );
+	Arguments.Add( TEXT( "Ore" ), GetResourceName() );
+	Arguments.Add( TEXT( "Purity" ), GetResoucePurityText() );
+	return FText::Format( GetLookAtPattern( byCharacter, state ), Arguments );
+}
+
+FText AKRResourceNode::GetLookAtPattern( const AKRCharacterPlayer* byCharacter, const FUseState& state ) const
+{
+	if( byCharacter )
+	{
+		for( const AKREquipment* const Equipment : byCharacter->GetActiveEquipments() )
+		{
+			if( Equipment && !Equipment->mEquipmentLookAtDescOverride.IsEmpty() )
+			{
+				return Equipment->mEquipmentLookAtDescOverride;
+			}
+		}
+	}
+	if( state.State == UKRUseState_NodeFullInventory::StaticClass() )
+	{
+		return LOCTABLE( "General_UI", "World/ResourceNode/NotEnoughSpace/Pattern" );
+	}
+	if( state.State == UKRUseState_NonConveyorResource::StaticClass() )
+	{
+		return LOCTABLE( "General_UI", "World/ResourceNode/LookAtDescription/Pattern" );
+	}
+	return LOCTABLE( "General_UI", "World/ResourceNode/LookAtDescription/Mine/Pattern" );
+}
+
+FText AKRResourceNode::GetResoucePurityText() const
+{
+	const FPurityTextPair* const Pair = mPurityTextArray.FindByPredicate( [ this ]( const FPurityTextPair& each ) { return each.Purity == mPurity; } );
+	return Pair ? Pair->Text : FText::FromString( StaticEnum<EResourcePurity>()->GetNameStringByValue( static_cast<int64>( mPurity ) ) );
+}
+
+FText AKRResourceNode::GetResoucesLeftText() const
+{
+	return mAmount == EResourceAmount::RA_Infinite ? LOCTABLE( "General_UI", "World/ResourceNode/Amount/Infinite" )
+												   : FText::FromString( FString::Printf( TEXT( "%i" ), mResourcesLeft ) );
+}
+
+// Radioactivity
+
+bool AKRResourceNode::IsRadioactive( TSubclassOf<UKRResourceDescriptor> resourceClass )
+{
+	return resourceClass && UKRItemDescriptor::GetRadioactiveDecay( resourceClass ) > 0.0001f;
+}
+
 void AKRResourceNode::InitRadioactivity()
 {
 	AKRRadioactivitySubsystem* const Radioactivity = AKRRadioactivitySubsystem::Get( GetWorld() );
-	if( Radioactivity && IsRadioactive() && HasAnyResources() )
+	if( Radioactivity && IsRadioactive( mResourceClass ) && HasAnyResources() )
 	{
 		const int32 Count = GetDefault<UKRRadiationSettings>()->mNodeRadiationPurityAmounts.FindRef( mPurity );
 		Radioactivity->SetEmitter( this, GetRootComponent(), FVector::ZeroVector, mResourceClass, Count, INDEX_NONE );
@@ -107,8 +179,8 @@ void AKRResourceNode::InitRadioactivity()
 void AKRResourceNode::UpdateRadioactivity()
 {
 	AKRRadioactivitySubsystem* const Radioactivity = AKRRadioactivitySubsystem::Get( GetWorld() );
-	if( Radioactivity && IsRadioactive() && !HasAnyResources() )
+	if( Radioactivity && IsRadioactive( mResourceClass ) && !HasAnyResources() )
 	{
-		Radioactivity->RemoveEmitter( this, INDEX_NONE );
+		Radioactivity->RemoveSource( this );
 	}
 }

@@ -21,7 +21,7 @@ FResourceDepositPackage UKRResourceSettings::GetRandomResourceDepositData( int32
 	}
 	const float Roll = Total * FMath::FRand();
 
-	// The last one that may be answers for a roll past the end.
+	// A roll past the end falls on the last entry that qualifies.
 	int32 Chosen = INDEX_NONE;
 	float Sum = 0.f;
 	for( int32 Index = 0; Index < Table.Num(); ++Index )
@@ -54,6 +54,15 @@ FResourceDepositPackage UKRResourceSettings::GetResourceDepositDataFromClass(
 	out_resourceDepositPackageIdx = Table.IndexOfByPredicate( [ Desired = desiredResourceClass.Get() ]( const FResourceDepositPackage& package )
 		{ return TSubclassOf<UKRResourceDescriptor>( package.ResourceClass.Get() ).Get() == Desired; } );
 	return Table.IsEmpty() ? FResourceDepositPackage() : Table[ FMath::Max( out_resourceDepositPackageIdx, 0 ) ];
+}
+
+void UKRResourceSettings::LoadDepositResources()
+{
+	mLoadedDepositResources.Reset();
+	for( const FResourceDepositPackage& Package : mResourceDepositTable )
+	{
+		mLoadedDepositResources.Add( Package.ResourceClass.LoadSynchronous() );
+	}
 }
 
 UStaticMesh* UKRResourceSettings::GetDefaultItemMesh() const { return mDefaultItemMesh.LoadSynchronous(); }

@@ -53,6 +53,8 @@ public:
 	AKREquipment* SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner );
 	void EquipEquipment( AKREquipment* equipment );
 	void UnequipEquipment( AKREquipment* equipment );
+	UFUNCTION( BlueprintPure, Category = "Equipment" )
+	TArray<AKREquipment*> GetActiveEquipments() const;
 
 	/** Announces the actors that replicate along with the character for as long as it lives. The replication graph calls this for each new character. */
 	void RegisterPersistentEquipmentReplicationDependencies();

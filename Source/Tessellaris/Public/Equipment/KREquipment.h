@@ -42,6 +42,10 @@ public:
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Equipment" )
 	EEquipmentSlot mEquipmentSlot = EEquipmentSlot::ES_NONE;
 
+	/** Replaces the look-at pattern of resource nodes while this is equipped, unless it is empty. It may use {Key}, {Ore} and {Purity}. */
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Equipment" )
+	FText mEquipmentLookAtDescOverride;
+
 protected:
 	// TODO(Equipment): spawning and replicating the child.
 	UPROPERTY()

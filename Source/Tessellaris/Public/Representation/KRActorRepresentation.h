@@ -18,17 +18,23 @@ public:
 	/** Copies the actor's answers again. */
 	void UpdateActorRepresentation();
 
+	/** Returns the manager that the record was made for, which is its outer. */
+	AKRActorRepresentationManager* GetActorRepresentationManager() const;
 	AActor* GetRealActor() const { return mRealActor; }
+	FVector GetActorLocation() const { return mActorLocation; }
 	UTexture2D* GetRepresentationTexture() const { return mRepresentationTexture; }
 	FText GetRepresentationText() const { return mRepresentationText; }
 	ERepresentationType GetRepresentationType() const { return mRepresentationType; }
 
-private:
+protected:
 	// TODO(Representation): the record's other fields, and its replication.
 	bool mIsLocal = false;
 
 	UPROPERTY()
 	TObjectPtr<AActor> mRealActor;
+
+	UPROPERTY()
+	FVector mActorLocation = FVector::ZeroVector;
 
 	UPROPERTY()
 	TObjectPtr<UTexture2D> mRepresentationTexture;

@@ -23,10 +23,20 @@ public:
 	bool UpdateRepresentationOfActor( AActor* realActor );
 	bool RemoveRepresentationOfActor( AActor* realActor );
 
+	// These take a record that the caller has made and set up.
+	void AddRepresentation( UKRActorRepresentation* representation ) { mAllRepresentations.Add( representation ); }
+	void RemoveRepresentation( UKRActorRepresentation* representation ) { mAllRepresentations.Remove( representation ); }
+	/** Returns false for a record that was not added. */
+	bool UpdateRepresentation( UKRActorRepresentation* representation );
+
+	const TArray<TObjectPtr<UKRActorRepresentation>>& GetAllRepresentations() const { return mAllRepresentations; }
 	UKRActorRepresentation* FindActorRepresentation( AActor* realActor ) const { return mRepresentationsByActor.FindRef( realActor ); }
 
 private:
-	// TODO(Representation): replicating the records, records without an actor, and the events of the map and the compass.
+	// TODO(Representation): replicating the records, and the events of the map and the compass.
 	UPROPERTY()
 	TMap<TObjectPtr<AActor>, TObjectPtr<UKRActorRepresentation>> mRepresentationsByActor;
+
+	UPROPERTY()
+	TArray<TObjectPtr<UKRActorRepresentation>> mAllRepresentations;
 };

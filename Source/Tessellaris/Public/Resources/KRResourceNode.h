@@ -6,6 +6,26 @@
 
 class AKRCharacterPlayer;
 
+/** The player's inventory has no room for what one strike would give. */
+UCLASS()
+class TESSELLARIS_API UKRUseState_NodeFullInventory : public UKRUseState
+{
+	GENERATED_BODY()
+};
+
+/** The word by which players know a purity. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FPurityTextPair
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, Category = "Resource" )
+	FText Text;
+
+	UPROPERTY( EditAnywhere, Category = "Resource" )
+	EResourcePurity Purity = EResourcePurity::RP_Inpure;
+};
+
 /** A node with a purity, which decides how fast it yields, and an amount, which is usually infinite. */
 UCLASS()
 class TESSELLARIS_API AKRResourceNode : public AKRResourceNodeBase
@@ -16,6 +36,15 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
 
+	// IKRUseableInterface
+	void UpdateUseState_Implementation(
+		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
+	// TODO(Equipment): OnUse starts the active resource miner of a locally controlled player on this node, and OnUseStop stops it.
+	/** Looking away ends the use, and with it the mining. */
+	void StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const override;
+
+	// IKRExtractableResourceInterface
 	bool HasAnyResources() const override { return mAmount == EResourceAmount::RA_Infinite || mResourcesLeft > 0; }
 	/** May run on a worker. It needs no lock, because only one extractor occupies a node. */
 	int32 ExtractResource( int32 amount ) override;
@@ -25,7 +54,14 @@ public:
 
 	/** Sets what the node holds. A change of the amount class draws a new count. */
 	void InitResource( TSubclassOf<UKRResourceDescriptor> resourceClass, EResourceAmount amount, EResourcePurity purity );
+	UFUNCTION( BlueprintPure, Category = "Resource" )
 	EResourcePurity GetResoucePurity() const { return mPurity; }
+	/** Returns the word for the purity, or the name of its enumerator if mPurityTextArray has none. */
+	UFUNCTION( BlueprintPure, Category = "Resource" )
+	FText GetResoucePurityText() const;
+	/** Returns the count that is left, or the word for an infinite amount. */
+	UFUNCTION( BlueprintPure, Category = "Resource" )
+	FText GetResoucesLeftText() const;
 	EResourceAmount GetResourceAmount() const { return mAmount; }
 	/** Returns the range of counts of an amount class, and a random count in it. Both give -1 for the infinite amount. */
 	static FInt32Interval GetResourceAmount( EResourceAmount amount );
@@ -39,6 +75,11 @@ public:
 	virtual void ExtractResourceAndGiveToPlayer( AKRCharacterPlayer* player, int32 amount );
 
 protected:
+	/** Returns a random count of the range, both ends included; its minimum if the maximum is smaller. */
+	static int32 DrawCount( const FInt32Interval& range ) { return FMath::RandRange( range.Min, FMath::Max( range.Min, range.Max ) ); }
+	static bool IsRadioactive( TSubclassOf<UKRResourceDescriptor> resourceClass );
+
+	/** Makes a radioactive node radiate, the purer the more. */
 	virtual void InitRadioactivity();
 	/** Removes the emitter once the node has run dry. */
 	virtual void UpdateRadioactivity();
@@ -60,6 +101,10 @@ protected:
 	UPROPERTY( EditAnywhere, Category = "Resource" )
 	int32 mExtractMultiplier = 1;
 
+	UPROPERTY( EditAnywhere, Category = "Resource" )
+	TArray<FPurityTextPair> mPurityTextArray;
+
+	/** BeginPlay sets this for a solid resource and clears it for any other. */
 	bool mCanPlacePortableMiner = true;
 
 private:
@@ -68,7 +113,8 @@ private:
 	{
 		return FMath::Max( mAmount == EResourceAmount::RA_Infinite ? amount : FMath::Min( amount, mResourcesLeft ), 0 );
 	}
-	bool IsRadioactive() const { return mResourceClass && UKRItemDescriptor::GetRadioactiveDecay( mResourceClass ) > 0.0001f; }
+	FText GetLookAtPattern( const AKRCharacterPlayer* byCharacter, const FUseState& state ) const;
+	/** Follows an extraction on the game thread. It flushes dormancy once in a frame at most. */
 	void OnResourceExtracted();
 
 	uint64 mLastDormancyFlushFrame = ~uint64( 0 );

@@ -76,6 +76,9 @@ public:
 	static FResourceDepositPackage GetResourceDepositDataFromClass(
 		TSubclassOf<UKRResourceDescriptor> desiredResourceClass, int32& out_resourceDepositPackageIdx, UObject* worldContext );
 
+	/** Loads the resources of the deposit table and keeps them in memory, so that deposits can resolve them without loading. */
+	void LoadDepositResources();
+
 	/** Loads and returns the mesh for items that have none of their own. */
 	UStaticMesh* GetDefaultItemMesh() const;
 
@@ -106,4 +109,8 @@ public:
 
 	UPROPERTY( EditAnywhere, config, Category = "Node" )
 	TMap<EResourcePurity, TSoftObjectPtr<UCurveFloat>> mGeyserPowerOutputCurves;
+
+private:
+	UPROPERTY( Transient )
+	TArray<TSubclassOf<UKRResourceDescriptor>> mLoadedDepositResources;
 };

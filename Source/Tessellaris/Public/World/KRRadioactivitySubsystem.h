@@ -46,6 +46,8 @@ public:
 	/** Adds or changes an emitter of a source. An amount of 0 or an invalid item class removes it. The id -1 always adds a new emitter. */
 	void SetEmitter( UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id );
 	void RemoveEmitter( UObject* source, int32 id );
+	/** Removes a source with all its emitters, the anonymous ones too. */
+	void RemoveSource( UObject* source ) { mSources.Remove( source ); }
 
 	// Thread-safe forms of SetEmitter and RemoveEmitter. The requests are carried out in the next tick, in the order of the calls.
 	void QueueSetEmitter(
