@@ -104,7 +104,7 @@ TEST_F(ResourceDeposit, TheChoiceHeedsTheWishesOfTheMap)
 
 TEST_F(ResourceDeposit, ARadioactiveDepositRadiatesWhatItStillHolds)
 {
-	Table = { MakeEntry(Pitchblende, 7, 7) };
+	Table = { MakeEntry(Clay, 1, 1, 0.f), MakeEntry(Pitchblende, 7, 7) };
 	FTestWorld& World = Open();
 	AKRResourceDeposit* const Boulder = FindBoulder(World, TEXT("Boulder_Any"));
 	AKRCharacterPlayer* const Miner = World->SpawnActor<AKRCharacterPlayer>();

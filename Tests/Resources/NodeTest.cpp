@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableGeneratorGeoThermal.h"
 #include "Buildables/KRBuildableResourceExtractor.h"
 #include "Components/DecalComponent.h"
 #include "Particles/ParticleSystemComponent.h"
@@ -253,15 +254,37 @@ TEST_F(ResourceNode, TheBoxAndTheDecalAreFittedToTheResource)
 
 TEST_F(ResourceNode, ANodeIsSignificantWhileAPlayerIsNear)
 {
-	FTestWorld& World = Open(FString(), { NM_Standalone });
+	FTestWorld& World = Open();
+	OpenClientNear(World, TEXT("PlayerStart_Meadow"));
 	const AKRResourceNode* const Node = FindNode(World, TEXT("TinNode_Normal"));
-	APawn* const Pawn = World.GetPlayer()->GetPawn();
-	ASSERT_TRUE(Pawn);
+	APawn* const Pawn = World->GetFirstPlayerController()->GetPawn();
 	EXPECT_FALSE(Node->IsSignificant());
 	Pawn->SetActorLocation(Node->GetActorLocation() + FVector(17000, 0, 100));
 	EXPECT_TRUE(AdvanceUntil([&] { return Node->IsSignificant(); }, 5));
 	Pawn->SetActorLocation(FVector(0, 0, 100));
 	EXPECT_TRUE(AdvanceUntil([&] { return !Node->IsSignificant(); }, 5));
+}
+
+TEST_F(ResourceNode, ALoadedGeyserKeepsOneGeneratorButDropsSeveral)
+{
+	for (const int32 NumGenerators : { 1, 2 })
+	{
+		FTestWorld& World = Open();
+		AKRResourceNode* const Geyser = FindNode(World, TEXT("Geyser"));
+		for (int32 Index = 0; Index < NumGenerators; ++Index)
+		{
+			Geyser->SetIsOccupied(false);
+			SpawnBuilding<AKRBuildableGeneratorGeoThermal>(World, TEXT("Generators/Build_SteamCap"), Geyser->GetActorLocation())
+				->SetExtractableResource(Geyser);
+		}
+
+		const FLogLines Log;
+		FTestWorld& Loaded = Restart(World);
+		const bool bKept = NumGenerators == 1;
+		EXPECT_EQ(Log.Contains(TEXT("Found Geothermal Abuse")), !bKept);
+		EXPECT_EQ(FindNode(Loaded, TEXT("Geyser"))->IsOccupied(), bKept);
+		CloseWorld(Loaded);
+	}
 }
 
 TEST_F(ResourceNode, WaterIsEndlessAndTakesAnyNumberOfExtractors)
