@@ -88,7 +88,9 @@ TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersRecords)
 TEST_F(Lightweight, ALateJoinerGetsChunksRecipesAndBlueprintsAtTheServersIndices)
 {
 	FTestWorld& Server = Open();
-	BuildRow(Server, 1000, TEXT("Slab"), Server->SpawnActor<AKRBlueprintProxy>())[0].Remove();
+	AKRBlueprintProxy* const Blueprint = Server->SpawnActor<AKRBlueprintProxy>();
+	Blueprint->bAlwaysRelevant = true; // The client may start anywhere on the map.
+	BuildRow(Server, 1000, TEXT("Slab"), Blueprint)[0].Remove();
 	BuildLightweight(
 		Server, TEXT("Slab"), FVector(0, 0, 3000), [](AKRBuildable& Building) { Building.SetBuiltWithRecipe(ArchitectureRecipe(TEXT("SolidSlab"))); });
 	BuildRow(Server, 1, TEXT("Wall"))[0].Remove();
