@@ -51,13 +51,14 @@ function(refuse_stand_in_names module)
 	target_sources(${module} PRIVATE ${stamp})
 endfunction()
 
+# add_program(Name [LIBRARY...]): the program of the folder Programs/Name. It links the engine and these libraries, and loads the other modules when it runs.
 function(add_program name)
 	file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Programs/${name}/*.cpp)
 	if(NOT sources)
 		return()
 	endif()
 	add_executable(${name} ${sources})
-	target_link_libraries(${name} PRIVATE Engine)
+	target_link_libraries(${name} PRIVATE Engine ${ARGN})
 	add_dependencies(${name} Tessellaris SampleContent DedicatedServer)
 endfunction()
 

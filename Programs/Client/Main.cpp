@@ -1,46 +1,33 @@
-// A player without a screen: joins a server, stays for a while and leaves. For trying and testing.
+// A player without a screen: joins a server, reports the factory, stays for a while and leaves. For trying and testing.
 
 #include "ConsoleInput.h"
-#include "Containers/StringConv.h"
 #include "CoreGlobals.h"
 #include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
+#include "FactoryReport.h"
 #include "GameFramework/PlayerController.h"
 #include "HAL/PlatformTime.h"
 #include "LaunchEngineLoop.h"
 #include "Misc/CommandLine.h"
 #include "Misc/CoreDelegates.h"
-#include "Misc/OutputDeviceHelper.h"
 #include "Misc/Parse.h"
 #include "StopSignals.h"
+#include "Terminal.h"
 
 #include <cstdio>
 
 namespace
 {
 	constexpr const char* Usage = "Client HOST[:PORT][?Name=NAME] [-SWITCH...]\n\n"
-								  "Joins a server and tells what happens. Ends with 0 if the server let it in.\n"
-								  "The player's console commands are read from standard input; 'quit' leaves.\n\n"
+								  "Joins a server and reports the factory that it sees there. Ends with 0 if the server let it in.\n"
+								  "The player's console commands are read from standard input; 'look' reports again, and 'quit' leaves.\n\n"
 								  "  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
 								  "  -exec=COMMAND      a console command to give once it is in\n"
 								  "  -log               shows the whole log\n";
 
-	class FTerminal final : public FOutputDevice
-	{
-	public:
-		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override
-		{
-			if (Verbosity <= LeastVerbosity)
-			{
-				std::fprintf(stdout, "%s\n", TCHAR_TO_UTF8(*FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true)));
-				std::fflush(stdout);
-			}
-		}
-
-	private:
-		const ELogVerbosity::Type LeastVerbosity = FParse::Param(FCommandLine::Get(), TEXT("log")) ? ELogVerbosity::All : ELogVerbosity::Warning;
-	};
+	/** The world arrives over many frames, so the first report waits this long after joining. */
+	constexpr double SecondsBeforeFirstReport = 2.0;
 
 	/** Between the engine's initialisation and its start: the player is there before the server is asked. */
 	void AddPlayer()
@@ -52,49 +39,68 @@ namespace
 	/** False once the server has refused the player or is gone: a world without a server takes the place of its own. */
 	bool IsConnected(const FWorldContext& Context) { return Context.PendingNetGame || (Context.World() && Context.World()->GetNetMode() == NM_Client); }
 
-	void Type(APlayerController* Player, const FString& Command)
+	void Type(FTerminal& Terminal, APlayerController& Player, const FString& Command)
 	{
-		if (!Command.IsEmpty())
+		if (Command == TEXT("look"))
 		{
-			std::printf("%s", TCHAR_TO_UTF8(*Player->ConsoleCommand(Command)));
-			std::fflush(stdout);
+			FTerminal::Print(DescribeFactory(*Player.GetWorld()));
+		}
+		else if (Command == TEXT("help"))
+		{
+			FTerminal::Print(TEXT("'look' reports the factory as this client sees it, and 'quit' leaves. Any other line is a console command of the player."));
+		}
+		else if (!Command.IsEmpty())
+		{
+			FString Answer;
+			Terminal.ShowAnswerOf([&] { Answer = Player.ConsoleCommand(Command); });
+			if (!Answer.IsEmpty())
+			{
+				FTerminal::Print(Answer);
+			}
 		}
 	}
 
-	/** @return whether the server let the player in. */
-	bool Play()
+	/** Plays until the time is over, the connection ends or the player leaves. Returns whether the server let the player in. */
+	bool Play(FTerminal& Terminal)
 	{
+		constexpr double Never = TNumericLimits<double>::Max();
 		double Seconds = 0.0;
 		FParse::Value(FCommandLine::Get(), TEXT("-seconds="), Seconds);
 		FString FirstCommand;
 		FParse::Value(FCommandLine::Get(), TEXT("-exec="), FirstCommand);
 
-		const double End = Seconds > 0.0 ? FPlatformTime::Seconds() + Seconds : TNumericLimits<double>::Max();
+		const double End = Seconds > 0.0 ? FPlatformTime::Seconds() + Seconds : Never;
 		const UGameInstance* Game = Cast<UGameEngine>(GEngine)->GameInstance;
 		FConsoleInput Console;
-		std::printf("Connecting to the server...\n");
-		std::fflush(stdout);
+		FTerminal::Print(TEXT("Connecting to the server..."));
 		bool bWasIn = false;
+		double FirstReportTime = Never;
 		while (!StopSignals::GetReceived() && !IsEngineExitRequested() && FPlatformTime::Seconds() < End && IsConnected(*Game->GetWorldContext()))
 		{
 			GEngineLoop.Tick();
 			APlayerController* Player = Game->GetFirstLocalPlayerController(Game->GetWorld());
 			if (!Player)
 			{
-				continue; // on the way there, or from one map to the next
+				continue; // The player is on the way to the server, or from one map to the next.
 			}
 			if (!bWasIn)
 			{
 				bWasIn = true;
-				std::printf("In %s\n", TCHAR_TO_UTF8(*Game->GetWorld()->URL.Map));
-				std::fflush(stdout);
-				Type(Player, FirstCommand);
+				FirstReportTime = FPlatformTime::Seconds() + SecondsBeforeFirstReport;
+				FTerminal::Print(FString::Printf(TEXT("In %s; 'look' reports the factory, 'quit' leaves"), *Game->GetWorld()->URL.Map));
+				Type(Terminal, *Player, FirstCommand);
+			}
+			if (FPlatformTime::Seconds() >= FirstReportTime)
+			{
+				FirstReportTime = Never;
+				FTerminal::Print(DescribeFactory(*Player->GetWorld()));
 			}
 			for (const FString& Command : Console.ReadLines())
 			{
-				Type(Player, Command);
+				Type(Terminal, *Player, Command);
 			}
 		}
+		FTerminal::Print(bWasIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
 		return bWasIn;
 	}
 }
@@ -111,11 +117,9 @@ int main(int ArgC, char* ArgV[])
 	GIsClient = true;
 	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));
 
-	FTerminal Terminal;
-	GLog->AddOutputDevice(&Terminal);
+	FTerminal Terminal(ELogVerbosity::Warning);
 	FCoreDelegates::OnPostEngineInit.AddStatic(&AddPlayer);
-	const bool bWasIn = GEngineLoop.PreInit(FCommandLine::Get()) == 0 && GEngineLoop.Init() == 0 && Play();
+	const bool bWasIn = GEngineLoop.PreInit(FCommandLine::Get()) == 0 && GEngineLoop.Init() == 0 && Play(Terminal);
 	GEngineLoop.Exit();
-	GLog->RemoveOutputDevice(&Terminal);
 	return bWasIn ? 0 : 1;
 }

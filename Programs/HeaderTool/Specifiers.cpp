@@ -65,6 +65,7 @@ namespace
 		{ "BlueprintGetter", { "FUNC_BlueprintCallable", "FUNC_BlueprintPure" } },
 		{ "BlueprintSetter", { "FUNC_BlueprintCallable" } },
 		{ "Exec", { "FUNC_Exec" } },
+		{ "CheatBoard", { "FUNC_CheatBoard" } },
 		{ "Server", { "FUNC_Net", "FUNC_NetServer", "FUNC_Event" } },
 		{ "Client", { "FUNC_Net", "FUNC_NetClient", "FUNC_Event" } },
 		{ "NetMulticast", { "FUNC_Net", "FUNC_NetMulticast", "FUNC_Event" } },

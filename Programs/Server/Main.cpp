@@ -18,17 +18,17 @@
 #include "Misc/App.h"
 #include "Misc/CommandLine.h"
 #include "Misc/OutputDeviceFile.h"
-#include "Misc/OutputDeviceHelper.h"
 #include "Misc/Parse.h"
 #include "Misc/Paths.h"
+#include "ServerConsole.h"
 #include "StopSignals.h"
 #include "Switches.h"
+#include "Terminal.h"
 #include "UObject/ContentFiles.h"
-#include "UObject/UnrealType.h"
 
 #include <cstdio>
 
-DEFINE_LOG_CATEGORY_STATIC(LogServer, Log, All);
+DEFINE_LOG_CATEGORY(LogServer);
 
 namespace
 {
@@ -43,83 +43,6 @@ namespace
 
 	constexpr int32 MaxOldLogs = 10;
 
-	/** What the operator sees: the log with times, and the answers to his commands as they are. */
-	class FTerminal final : public FOutputDevice
-	{
-	public:
-		explicit FTerminal(ELogVerbosity::Type InLeastVerbosity)
-			: LeastVerbosity(InLeastVerbosity)
-		{}
-
-		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override
-		{
-			if (Verbosity <= LeastVerbosity)
-			{
-				const bool bIsAnswer = Category == LogConsoleResponse.GetCategoryName();
-				const FString Line = bIsAnswer ? FString(V) : FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true);
-				std::fprintf(stdout, "%s\n", TCHAR_TO_UTF8(*Line));
-				std::fflush(stdout);
-			}
-		}
-
-	private:
-		ELogVerbosity::Type LeastVerbosity;
-	};
-
-	/** The answers to console commands: on the terminal and in the log. */
-	class FConsoleAnswer final : public FOutputDevice
-	{
-	public:
-		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override { UE_LOG(LogConsoleResponse, Display, TEXT("%s"), V); }
-	};
-
-	/** The commands that the game mode answers, with what they take: "TriggerWorldSave saveGameName". */
-	void AddGameCommands(const AGameModeBase& GameMode, const FString& Part, TArray<FString>& Lines)
-	{
-		for (TFieldIterator<UFunction> Function(GameMode.GetClass()); Function; ++Function)
-		{
-			if (Function->HasAnyFunctionFlags(FUNC_Exec) && Function->GetName().Contains(Part))
-			{
-				FString& Line = Lines.Add_GetRef(Function->GetName());
-				for (TFieldIterator<FProperty> Argument(*Function); Argument; ++Argument)
-				{
-					Line += TEXT(" ") + Argument->GetName();
-				}
-			}
-		}
-	}
-
-	void ListCommands(const TArray<FString>& Args, UWorld* World, FOutputDevice& Ar)
-	{
-		const FString Part = Args.Num() ? Args[0] : FString();
-		TArray<FString> Lines;
-		if (const AGameModeBase* GameMode = World ? World->GetAuthGameMode() : nullptr)
-		{
-			AddGameCommands(*GameMode, Part, Lines);
-		}
-		IConsoleManager::Get().ForEachConsoleObjectThatContains(
-			[&Lines](const TCHAR* Name, IConsoleObject* Object)
-			{
-				const IConsoleVariable* Variable = Object->AsVariable();
-				Lines.Add(Variable ? FString(Name) + TEXT(" = ") + Variable->GetString() : FString(Name));
-			},
-			*Part);
-
-		if (Lines.IsEmpty())
-		{
-			Ar.Logf(TEXT("Nothing has '%s' in its name"), *Part);
-			return;
-		}
-		Ar.Logf(TEXT("quit ends the server, servertravel MAP opens another map, NAME ? explains a variable:"));
-		for (const FString& Line : Lines)
-		{
-			Ar.Logf(TEXT("  %s"), *Line);
-		}
-	}
-
-	FAutoConsoleCommand HelpCommand(TEXT("help"), TEXT("Lists the commands and variables whose name contains a text, or all."),
-		FConsoleCommandWithWorldArgsAndOutputDeviceDelegate::CreateStatic(&ListCommands));
-
 	void DeleteOldLogs(const FString& Filename)
 	{
 		TArray<FString> Names; // the time in their names sorts them
@@ -132,20 +55,6 @@ namespace
 	}
 
 	UWorld* GetWorld() { return Cast<UGameEngine>(GEngine)->GetGameWorld(); }
-
-	void RunCommand(const FString& Command)
-	{
-		if (Command.IsEmpty())
-		{
-			return;
-		}
-		UE_LOG(LogServer, Log, TEXT("Console: %s"), *Command);
-		FConsoleAnswer Answer;
-		if (!GEngine->Exec(GetWorld(), *Command, Answer))
-		{
-			Answer.Logf(TEXT("Unknown command: %s; 'help' lists what there is"), *Command);
-		}
-	}
 
 	void TellOpenMap(UWorld* World)
 	{
@@ -216,9 +125,10 @@ namespace
 	}
 
 	/** Runs frames until somebody wants the server to end. */
-	void Run()
+	void Run(FTerminal& Terminal)
 	{
-		FConsoleInput Console;
+		FConsoleInput Input;
+		FServerConsole Console(Terminal);
 		double LastFlush = FPlatformTime::Seconds();
 		while (!IsEngineExitRequested())
 		{
@@ -229,9 +139,9 @@ namespace
 				RequestEngineExit(TEXT("Signal"));
 				break;
 			}
-			for (const FString& Command : Console.ReadLines())
+			for (const FString& Command : Input.ReadLines())
 			{
-				RunCommand(Command);
+				Console.Run(*GetWorld(), Command);
 				if (IsEngineExitRequested())
 				{
 					return;
@@ -245,7 +155,7 @@ namespace
 		}
 	}
 
-	int StartAndRun()
+	int StartAndRun(FTerminal& Terminal)
 	{
 		int32 Result = GEngineLoop.PreInit(FCommandLine::Get());
 		if (Result == 0 && !StopSignals::GetReceived())
@@ -281,7 +191,8 @@ namespace
 		TellOpenMap(GetWorld());
 		FCoreUObjectDelegates::PostLoadMapWithWorld.AddStatic(&TellOpenMap);
 		TellUnknownVariables();
-		Run();
+		UE_LOG(LogServer, Display, TEXT("Type 'help' for the commands, or 'quit' to stop"));
+		Run(Terminal);
 		return Exit_Success;
 	}
 }
@@ -313,20 +224,18 @@ int main(int ArgC, char* ArgV[])
 	FParse::Value(FCommandLine::Get(), TEXT("-launcherid="), GLauncherId);
 	FParse::Value(FCommandLine::Get(), TEXT("-launcherartifact="), GLauncherArtifact);
 
-	FTerminal Terminal(FParse::Param(FCommandLine::Get(), TEXT("log")) ? ELogVerbosity::All : ELogVerbosity::Display);
+	FTerminal Terminal(ELogVerbosity::Display);
 	FOutputDeviceFile LogFile(*(FPaths::ProjectLogDir() + FApp::GetProjectName() + TEXT(".log")));
 	DeleteOldLogs(LogFile.GetFilename());
-	GLog->AddOutputDevice(&Terminal);
 	GLog->AddOutputDevice(&LogFile);
 	UE_LOG(LogServer, Display, TEXT("%s %s"), FApp::GetProjectName(), FApp::GetBuildVersion());
 	UE_CLOG(LogFile.IsOpened(), LogServer, Display, TEXT("The log is written to %s"), *LogFile.GetFilename());
 	UE_CLOG(!LogFile.IsOpened(), LogServer, Warning, TEXT("The log file %s cannot be written"), *LogFile.GetFilename());
 	UE_LOG(LogServer, Log, TEXT("Command line: %s"), FCommandLine::GetForLogging());
 
-	const int Result = StartAndRun();
+	const int Result = StartAndRun(Terminal);
 	GEngineLoop.Exit();
 	UE_LOG(LogServer, Display, TEXT("The server has ended"));
 	GLog->Flush();
-	GLog->RemoveOutputDevice(&Terminal);
 	return Result != Exit_Success ? Result : GetRequestedExitStatus();
 }

@@ -113,5 +113,5 @@ TEST_F(Recipes, LookupListsWhatUsesAndWhatMakesAMaterial)
 	EXPECT_EQ(Lines[3].Text, TEXT("Tin Can"));
 
 	FAnalysis::MaterialLookupToLog(TEXT("Moonshine"), Manager);
-	EXPECT_EQ(Log.Count(TEXT("No recipe named 'Moonshine'")), 1);
+	EXPECT_EQ(Log.Count(TEXT("No item named 'Moonshine'")), 1);
 }

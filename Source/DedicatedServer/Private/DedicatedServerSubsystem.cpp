@@ -229,6 +229,8 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	const bool HasLoadFailed = !IsLoaded && World->URL.HasOption( *AKRGameMode::LoadGameOption ); // The game mode has reported that.
 	UE_CLOG( !HasLoadFailed, LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
+	const FString SaveFolder = FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( World, TEXT( "Any" ), false ) );
+	UE_LOG( LogDedicatedServer, Display, TEXT( "Saves are written to %s" ), *SaveFolder );
 }
 
 void UDedicatedServerSubsystem::OnPreExit()

@@ -24,6 +24,12 @@ namespace
 	}
 }
 
+const TCHAR* LexToString(EBuildConfiguration Configuration)
+{
+	constexpr const TCHAR* Names[] = { TEXT("Unknown"), TEXT("Debug"), TEXT("DebugGame"), TEXT("Development"), TEXT("Shipping"), TEXT("Test") };
+	return Names[static_cast<uint8>(Configuration)];
+}
+
 const TCHAR* FApp::GetProjectName() { return *ProjectName(); }
 
 void FApp::SetProjectName(const TCHAR* Name) { ProjectName() = Name; }

@@ -13,6 +13,8 @@ enum class EBuildConfiguration : uint8
 	Test
 };
 
+CORE_API const TCHAR* LexToString(EBuildConfiguration Configuration);
+
 /** What the process is, and the time of its current frame. The host writes it, on the game thread. */
 class CORE_API FApp
 {
@@ -32,6 +34,7 @@ public:
 
 	static bool IsGame() { return true; }
 	static bool IsInstalled() { return false; }
+	static bool IsEngineInstalled() { return false; }
 	static bool IsStandalone() { return true; }
 	/** Nobody answers questions here. */
 	static bool IsUnattended() { return true; }

@@ -20,8 +20,6 @@ namespace MaterialFlowReport
 		return Signs + TEXT( " " ) + title + TEXT( " " ) + Signs + TEXT( "\n" );
 	}
 
-	static FString NotFound( const FString& name ) { return FString::Printf( TEXT( "No recipe named '%s' could be found.\n" ), *name ); }
-
 	static bool IsFluid( const FMaterialFlowConnection& connection )
 	{
 		const EResourceForm Form = UKRItemDescriptor::GetForm( connection.Descriptor );
@@ -165,7 +163,7 @@ void UKRMaterialFlowAnalysisFunctionLibrary::MaterialFlowAnalysisToLog( const TA
 		}
 		else
 		{
-			Text += MaterialFlowReport::NotFound( Name );
+			Text += FString::Printf( TEXT( "No recipe named '%s' could be found.\n" ), *Name );
 		}
 	}
 
@@ -199,7 +197,7 @@ void UKRMaterialFlowAnalysisFunctionLibrary::MaterialLookupToLog( const FString&
 	}
 	else
 	{
-		Text += MaterialFlowReport::NotFound( materialName );
+		Text += FString::Printf( TEXT( "No item named '%s' could be found in the available recipes.\n" ), *materialName );
 	}
 	MaterialFlowReport::Finish( MoveTemp( Text ), *recipeManager->GetWorld() );
 }

@@ -11,6 +11,7 @@
 #include "Factory/KRBuildEffectActor.h"
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRHologram.h"
+#include "KRConfiguredRates.h"
 #include "KRFactoryTickOptions.h"
 #include "KRGameInstance.h"
 #include "KRGameState.h"
@@ -53,6 +54,7 @@ void AKRBuildableSubsystem::BeginPlay()
 	mFactoryTickFunction.bCanEverTick = true;
 	mFactoryTickFunction.bStartWithTickEnabled = true;
 	RegisterFactoryTickFunction( true );
+	WarnOfRatesThatStopTheFactory();
 
 	for( FDistanceBasedTickRate& Rate : mDistanceBasedTickRate )
 	{

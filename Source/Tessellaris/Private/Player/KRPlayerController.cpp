@@ -1,6 +1,7 @@
 #include "Player/KRPlayerController.h"
 
 #include "Character/KRCharacterBase.h"
+#include "Debug/KRConsoleCommandManager.h"
 #include "Engine/World.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
 #include "GameFramework/GameModeBase.h"
@@ -18,6 +19,12 @@ void AKRPlayerController::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>&
 	DOREPLIFETIME( AKRPlayerController, mRemoteCallObjects );
 	DOREPLIFETIME( AKRPlayerController, mLightweightBuildableRepProxy );
 	DOREPLIFETIME( AKRPlayerController, mIsRespawning );
+}
+
+void AKRPlayerController::PostInitializeComponents()
+{
+	Super::PostInitializeComponents();
+	mConsoleCommandManager = NewObject<UKRConsoleCommandManager>( this );
 }
 
 void AKRPlayerController::BeginPlay()
@@ -44,6 +51,18 @@ void AKRPlayerController::EndPlay( const EEndPlayReason::Type endPlayReason )
 		mLightweightBuildableRepProxy->Destroy();
 	}
 	Super::EndPlay( endPlayReason );
+}
+
+void AKRPlayerController::Destroyed()
+{
+	mConsoleCommandManager = nullptr;
+	Super::Destroyed();
+}
+
+bool AKRPlayerController::ProcessConsoleExec( const TCHAR* command, FOutputDevice& ar, UObject* executor )
+{
+	return Super::ProcessConsoleExec( command, ar, executor )
+		|| ( mConsoleCommandManager && mConsoleCommandManager->ProcessConsoleExec( command, ar, executor ) );
 }
 
 UKRRemoteCallObject* AKRPlayerController::RegisterRemoteCallObjectClass( TSubclassOf<UKRRemoteCallObject> inClass )

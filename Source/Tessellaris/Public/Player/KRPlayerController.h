@@ -6,6 +6,7 @@
 class AKRCharacterBase;
 class AKRLightweightBuildableRepProxy;
 class AKRPlayerController;
+class UKRConsoleCommandManager;
 class UKRMapArea;
 class UKRRemoteCallObject;
 
@@ -43,7 +44,15 @@ public:
 	/** Returns the actor that sends the lightweight buildings to this player. A player at the server's own machine has none. */
 	AKRLightweightBuildableRepProxy* GetLightweightBuildableRepProxy() const { return mLightweightBuildableRepProxy; }
 
+	/** Returns null before the controller's components are initialised, and after it has been destroyed. */
+	UKRConsoleCommandManager* GetConsoleCommandManager() const { return mConsoleCommandManager; }
+
+	/** Offers the line to the controller's own commands, and then to those of its console command manager. */
+	bool ProcessConsoleExec( const TCHAR* command, FOutputDevice& ar, UObject* executor ) override;
+
+	void PostInitializeComponents() override;
 	void BeginPlay() override;
+	void Destroyed() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void SetPawn( APawn* newPawn ) override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
@@ -61,6 +70,9 @@ public:
 	static FOnControlledPawnChanged StaticOnControlledPawnChanged;
 
 private:
+	UPROPERTY( Transient )
+	TObjectPtr<UKRConsoleCommandManager> mConsoleCommandManager;
+
 	UPROPERTY( Replicated )
 	TArray<TObjectPtr<UKRRemoteCallObject>> mRemoteCallObjects;
 

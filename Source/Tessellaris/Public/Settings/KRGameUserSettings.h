@@ -129,6 +129,13 @@ public:
 	/** Returns whether the name of a console variable is usable; false for a blank name. */
 	static bool ValidateCVar( FString cvar );
 
+	// --- Debugging ---
+
+	/** Appends lines that describe each setting that is not at its default, the video mode and the languages. */
+	void GetOptionsDebugData( TArray<FString>& out_debugData ) const;
+	/** Logs those lines. */
+	void DumpDynamicOptionsSettings() const;
+
 	// --- Effects of individual settings ---
 
 	void SetupBindings();

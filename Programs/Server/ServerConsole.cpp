@@ -1,0 +1,156 @@
+#include "ServerConsole.h"
+
+#include "Engine/Engine.h"
+#include "Engine/World.h"
+#include "GameFramework/GameModeBase.h"
+#include "GameFramework/PlayerController.h"
+#include "HAL/IConsoleManager.h"
+#include "Misc/ConfigCacheIni.h"
+#include "Misc/Parse.h"
+#include "Terminal.h"
+#include "UObject/UObjectHash.h"
+#include "UObject/UnrealType.h"
+
+namespace
+{
+	constexpr const TCHAR* LaunchSection = TEXT("/Script/Engine.Launch");
+
+	/** Sends the answers to console commands to the terminal and to the log. */
+	class FConsoleAnswer final : public FOutputDevice
+	{
+	public:
+		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override { UE_LOG(LogConsoleResponse, Display, TEXT("%s"), V); }
+	};
+
+	void ListOperatorCommands(FOutputDevice& Answer)
+	{
+		TArray<FString> Entries;
+		GConfig->GetArray(LaunchSection, TEXT("OperatorCommands"), Entries, GEngineIni);
+		for (const FString& Entry : Entries)
+		{
+			FString Usage, Help;
+			FParse::Value(*Entry, TEXT("Usage="), Usage);
+			FParse::Value(*Entry, TEXT("Help="), Help);
+			Answer.Logf(TEXT("  %s %s"), *Usage.RightPad(24), *Help);
+		}
+	}
+
+	/** Adds the object's commands whose name contains the text, each with what it takes: "TriggerWorldSave saveGameName". */
+	void AddCommandsOf(const UObject& Object, const FString& Part, TArray<FString>& Lines)
+	{
+		for (TFieldIterator<UFunction> Function(Object.GetClass()); Function; ++Function)
+		{
+			if (Function->HasAnyFunctionFlags(FUNC_Exec) && Function->GetName().Contains(Part))
+			{
+				FString& Line = Lines.Add_GetRef(Function->GetName());
+				for (TFieldIterator<FProperty> Argument(*Function); Argument; ++Argument)
+				{
+					Line += TEXT(" ") + Argument->GetName();
+				}
+			}
+		}
+	}
+
+	/** Adds the console manager's commands whose name contains the text. Variables are many, so they are added only when there is a text. */
+	void AddConsoleObjects(const FString& Part, TArray<FString>& Lines)
+	{
+		IConsoleManager::Get().ForEachConsoleObjectThatContains(
+			[&](const TCHAR* Name, IConsoleObject* Object)
+			{
+				const IConsoleVariable* Variable = Object->AsVariable();
+				if (!Variable)
+				{
+					Lines.Add(Name);
+				}
+				else if (!Part.IsEmpty())
+				{
+					Lines.Add(FString(Name) + TEXT(" = ") + Variable->GetString());
+				}
+			},
+			Part == TEXT("*") ? TEXT("") : *Part);
+	}
+}
+
+void FServerConsole::Run(UWorld& World, const FString& Command)
+{
+	if (Command.IsEmpty())
+	{
+		return;
+	}
+	UE_LOG(LogServer, Log, TEXT("Console: %s"), *Command);
+	Terminal.ShowAnswerOf(
+		[&]
+		{
+			FConsoleAnswer Answer;
+			if (!Exec(World, *Command, Answer))
+			{
+				Answer.Logf(TEXT("Unknown command: %s; 'help' lists what there is"), *Command);
+			}
+		});
+}
+
+bool FServerConsole::Exec(UWorld& World, const TCHAR* Command, FOutputDevice& Answer)
+{
+	if (FParse::Command(&Command, TEXT("help")))
+	{
+		Help(World, FString(Command).TrimStartAndEnd(), Answer);
+		return true;
+	}
+	if (GEngine->Exec(&World, Command, Answer))
+	{
+		return true;
+	}
+	APlayerController* OwnController = GetController(World);
+	return OwnController && OwnController->ProcessConsoleExec(Command, Answer, nullptr);
+}
+
+APlayerController* FServerConsole::GetController(UWorld& World)
+{
+	if (Controller.IsValid() && Controller->GetWorld() == &World)
+	{
+		return Controller.Get();
+	}
+	FString ClassPath;
+	GConfig->GetString(LaunchSection, TEXT("ConsoleControllerClass"), ClassPath, GEngineIni);
+	UClass* Class = ClassPath.IsEmpty() ? nullptr : FindObject<UClass>(nullptr, *ClassPath);
+
+	FActorSpawnParameters Parameters;
+	Parameters.ObjectFlags = RF_Transient;
+	Controller = Class && Class->IsChildOf<APlayerController>() ? World.SpawnActor<APlayerController>(Class, Parameters) : nullptr;
+	return Controller.Get();
+}
+
+void FServerConsole::Help(UWorld& World, const FString& Part, FOutputDevice& Answer)
+{
+	// The controller hands a line on to objects that it owns.
+	TArray<UObject*> Handlers;
+	if (const APlayerController* OwnController = GetController(World))
+	{
+		GetObjectsWithOuter(OwnController, Handlers, false);
+	}
+	if (AGameModeBase* GameMode = World.GetAuthGameMode())
+	{
+		Handlers.Add(GameMode);
+	}
+	TArray<FString> Lines;
+	for (const UObject* Handler : Handlers)
+	{
+		AddCommandsOf(*Handler, Part == TEXT("*") ? FString() : Part, Lines);
+	}
+	Lines.Sort();
+	AddConsoleObjects(Part, Lines);
+
+	if (Part.IsEmpty())
+	{
+		ListOperatorCommands(Answer);
+		Answer.Logf(TEXT("All commands of the game:"));
+	}
+	else if (Lines.IsEmpty())
+	{
+		Answer.Logf(TEXT("Nothing has '%s' in its name"), *Part);
+	}
+	for (const FString& Line : Lines)
+	{
+		Answer.Logf(TEXT("  %s"), *Line);
+	}
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/WeakObjectPtr.h"
+
+class APlayerController;
+class FOutputDevice;
+class FTerminal;
+class UWorld;
+
+DECLARE_LOG_CATEGORY_EXTERN(LogServer, Log, All);
+
+/** Runs the commands that the operator types, and answers on the terminal and in the log. */
+class FServerConsole
+{
+public:
+	explicit FServerConsole(FTerminal& InTerminal)
+		: Terminal(InTerminal)
+	{}
+
+	void Run(UWorld& World, const FString& Command);
+
+private:
+	bool Exec(UWorld& World, const TCHAR* Command, FOutputDevice& Answer);
+
+	/**
+	 * Returns the console's own player controller, on which the game's commands hang. It is spawned in each world when it is first needed.
+	 * Returns null if the configuration's ConsoleControllerClass is not loaded.
+	 */
+	APlayerController* GetController(UWorld& World);
+
+	/** Lists the commands whose name contains the text, and the variables too. Without a text, lists the operator's commands and then all others. */
+	void Help(UWorld& World, const FString& Part, FOutputDevice& Answer);
+
+	FTerminal& Terminal;
+	TWeakObjectPtr<APlayerController> Controller;
+};
