@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableGeneratorGeoThermal.h"
 #include "Buildables/KRBuildableResourceExtractor.h"
 #include "Components/DecalComponent.h"
+#include "KRGameThread.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
@@ -92,6 +93,21 @@ TEST_F(ResourceNode, AClientFollowsTheCountOfAFiniteNodeAndCannotMineIt)
 	EXPECT_EQ(Node->ExtractResource(5), 0);
 	Advance(1);
 	EXPECT_FALSE(Seen->HasAnyResources());
+}
+
+TEST_F(ResourceNode, ExtractionsFlushDormancyOnceInAFrame)
+{
+	// A flush shows by turning DORM_Initial into DORM_DormantAll.
+	AKRResourceNode* const Node = FindNode(Open(), TEXT("ClayNode_Finite"));
+	Node->ExtractResource(1);
+	KRGameThread::Post(Node, [](AKRResourceNode& Flushed) { Flushed.NetDormancy = DORM_Initial; });
+	Node->ExtractResource(1);
+	Tick();
+	EXPECT_EQ(Node->NetDormancy, DORM_Initial);
+
+	Node->ExtractResource(1);
+	Tick();
+	EXPECT_EQ(Node->NetDormancy, DORM_DormantAll);
 }
 
 TEST_F(ResourceNode, AStrikeGivesMoreOnAPurerNodeAndIsCounted)
