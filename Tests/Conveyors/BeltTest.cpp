@@ -12,6 +12,7 @@
 #include "InstancedSplineMeshComponent.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Math/RandomStream.h"
+#include "NetworkAudit.h"
 #include "Player/KRPlayerController.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
 #include "UObject/UnrealType.h"
@@ -285,6 +286,12 @@ TEST_F(ConveyorBelt, NoItemIsLostOrDoubledByRandomRebuilding)
 		{
 			Line.Sink->bTakes = Random.FRand() < 0.5f;
 			RunFactory(*World, Random.RandRange(0, 2) * Random.FRand());
+		}
+
+		if (Round % 5 == 0)
+		{
+			Tick();
+			ASSERT_TRUE(NetworksMatchConnections(*World)) << "round " << Round;
 		}
 
 		const TArray<AKRBuildableConveyorBelt*> Belts = Line.GetBelts();

@@ -12,6 +12,7 @@
 #include "Factory/KRFactorySettings.h"
 #include "KRGlobalSettings.h"
 #include "Math/RandomStream.h"
+#include "NetworkAudit.h"
 #include "Pipes.h"
 #include "Ports.h"
 #include "PowerGrid.h"
@@ -175,6 +176,7 @@ TEST_F(Pipes, RandomNetworksKeepTheirTotalOverASave)
 		FTestWorld& Loaded = Restart(World);
 		const TArray<float> AfterLoad = GetContents(Loaded);
 		Advance(60.0);
+		EXPECT_TRUE(NetworksMatchConnections(Loaded));
 		EXPECT_NE(GetContents(Loaded), AfterLoad);
 		EXPECT_NEAR(GetTotal(Loaded), Total, Total * 1e-5);
 		EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
@@ -227,6 +229,7 @@ TEST_F(Pipes, NetworksAreTheConnectedPartsWhateverIsBuiltAndRemoved)
 			continue;
 		}
 		Tick();
+		ASSERT_TRUE(NetworksMatchConnections(World)) << "round " << Round;
 
 		// The model: every link gives all nodes of one part the label of the other.
 		TArray<int32> Labels = { 0, 1, 2, 3, 4, 5, 6, 7, 8, 9 };

@@ -2,6 +2,7 @@
 
 #include "Components/StaticMeshComponent.h"
 #include "Components/WidgetComponent.h"
+#include "NetworkAudit.h"
 #include "Power/KRPriorityPowerSwitchInfo.h"
 #include "PowerFixture.h"
 
@@ -82,6 +83,7 @@ TEST_F(Circuit, FollowsRandomWiringCuttingAndSwitching)
 			Switches[A % Switches.Num()]->SetSwitchOn(B % 3 > 0);
 		}
 		Tick();
+		ASSERT_TRUE(NetworksMatchConnections(Nodes[0]->GetWorld())) << "frame " << Frame;
 
 		const TArray<int32> Networks = LabelNetworks(Nodes.Num(), Edges);
 		TArray<FEdge> BridgedEdges = Edges;

@@ -1,0 +1,194 @@
+#include "SampleFactory.h"
+
+#include "Algo/AllOf.h"
+#include "Buildables/KRBuildableConveyorBelt.h"
+#include "Buildables/KRBuildableConveyorLift.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePipeline.h"
+#include "Buildables/KRBuildableResourceExtractorBase.h"
+#include "Buildables/KRBuildableWire.h"
+#include "Components/SceneComponent.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Engine/World.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "KRGameMode.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "Power/KRCircuitConnectionComponent.h"
+#include "Progression/KRRecipe.h"
+#include "Resources/KRResourceNodeBase.h"
+#include "SampleConstruction.h"
+#include "TimerManager.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( SampleFactory )
+
+DEFINE_LOG_CATEGORY_STATIC( LogSampleFactory, Log, All );
+
+namespace
+{
+	const TCHAR* const SampleFactoryOption = TEXT( "SampleFactory" );
+	constexpr double FoundationWidth = 800.0;
+
+	bool HasRoom( const UKRFactoryConnectionComponent& port ) { return !port.IsConnected(); }
+	bool HasRoom( const UKRPipeConnectionComponent& port ) { return !port.IsConnected(); }
+	bool HasRoom( const UKRCircuitConnectionComponent& port ) { return port.GetNumFreeConnections() > 0; }
+
+	/** Builds the entries of one plan, and remembers its buildings for the links. Each function returns false after it has logged a fault of the plan. */
+	class FPlanBuilder
+	{
+	public:
+		explicit FPlanBuilder( const ASampleFactory& site )
+			: mSite( site )
+			, mWorld( *site.GetWorld() )
+		{
+		}
+
+		bool Build( const FSampleFloor& floor )
+		{
+			if( !SampleConstruction::GetBuildableClass( floor.Recipe ) )
+			{
+				return Fail( TEXT( "A floor" ), TEXT( "has no recipe for a building" ) );
+			}
+			for( int32 X = 0; X < floor.NumFoundations.X; ++X )
+			{
+				for( int32 Y = 0; Y < floor.NumFoundations.Y; ++Y )
+				{
+					const FVector Location = mSite.GetActorLocation() + floor.Location + FVector( X, Y, 0.0 ) * FoundationWidth;
+					SampleConstruction::Build( mWorld, floor.Recipe, FTransform( Location ), []( AKRBuildable& ) {} );
+				}
+			}
+			return true;
+		}
+
+		bool Build( const FSampleBuilding& entry )
+		{
+			const TSubclassOf<AKRBuildable> Class = SampleConstruction::GetBuildableClass( entry.Recipe );
+			if( !Class )
+			{
+				return Fail( entry.Name.ToString(), TEXT( "has no recipe for a building" ) );
+			}
+			AActor* const Resource = mSite.mResources.FindRef( entry.Name );
+			const AKRBuildableResourceExtractorBase* const Extractor = Cast<AKRBuildableResourceExtractorBase>( Class->GetDefaultObject() );
+			if( Extractor && !( Resource && Extractor->CanOccupyResource( Resource ) ) )
+			{
+				return Fail( entry.Name.ToString(), TEXT( "has no free resource that suits it" ) );
+			}
+
+			const FVector Location = Cast<AKRResourceNodeBase>( Resource ) ? Resource->GetActorLocation() : mSite.GetActorLocation() + entry.Location;
+			AKRBuildable& Building = SampleConstruction::Build( mWorld, entry.Recipe, FTransform( Location ),
+				[ Resource ]( AKRBuildable& unfinished )
+				{
+					if( AKRBuildableResourceExtractorBase* const NewExtractor = Cast<AKRBuildableResourceExtractorBase>( &unfinished ) )
+					{
+						NewExtractor->SetExtractableResource( Resource );
+					}
+				} );
+			mBuildings.Add( entry.Name.ToString(), &Building );
+			SetToWork( Building, entry );
+			return true;
+		}
+
+		bool Build( const FSampleLink& link )
+		{
+			const UClass* const Class = SampleConstruction::GetBuildableClass( link.Recipe );
+			if( Class && Class->IsChildOf<AKRBuildableConveyorBelt>() )
+			{
+				return Link( link, &SampleConstruction::BuildBelt );
+			}
+			if( Class && Class->IsChildOf<AKRBuildableConveyorLift>() )
+			{
+				return Link( link, &SampleConstruction::BuildLift );
+			}
+			if( Class && Class->IsChildOf<AKRBuildablePipeline>() )
+			{
+				return Link( link, &SampleConstruction::BuildPipeline );
+			}
+			if( Class && Class->IsChildOf<AKRBuildableWire>() )
+			{
+				return Link( link, &SampleConstruction::BuildWire );
+			}
+			return Fail( TEXT( "The link from " ) + link.From, TEXT( "has no recipe for a belt, a lift, a pipeline or a wire" ) );
+		}
+
+	private:
+		static void SetToWork( AKRBuildable& building, const FSampleBuilding& entry )
+		{
+			if( AKRBuildableManufacturer* const Manufacturer = Cast<AKRBuildableManufacturer>( &building ) )
+			{
+				Manufacturer->SetRecipe( entry.Makes );
+			}
+			if( const AKRBuildableGeneratorFuel* const Plant = Cast<AKRBuildableGeneratorFuel>( &building ); Plant && entry.Fuel.ItemClass )
+			{
+				Plant->GetFuelInventory()->AddStack( FInventoryStack( entry.Fuel.Amount, entry.Fuel.ItemClass ) );
+			}
+		}
+
+		template<class TPort>
+		bool Link( const FSampleLink& link, void ( *build )( TSubclassOf<UKRRecipe>, TPort&, TPort& ) ) const
+		{
+			TPort* const From = FindFreePort<TPort>( link.From );
+			TPort* const To = FindFreePort<TPort>( link.To );
+			if( !From || !To )
+			{
+				return Fail( From ? link.To : link.From, TEXT( "is no free port of the kind that its link needs" ) );
+			}
+			build( link.Recipe, *From, *To );
+			return true;
+		}
+
+		template<class TPort>
+		TPort* FindFreePort( const FString& path ) const
+		{
+			FString BuildingName = path;
+			FString PortName;
+			path.Split( TEXT( "." ), &BuildingName, &PortName );
+			AKRBuildable* const Building = mBuildings.FindRef( BuildingName );
+			if( !Building )
+			{
+				return nullptr;
+			}
+			TPort* const Port = PortName.IsEmpty() ? Building->FindComponentByClass<TPort>() : FindObject<TPort>( Building, *PortName );
+			return Port && HasRoom( *Port ) ? Port : nullptr;
+		}
+
+		bool Fail( const FString& entry, const TCHAR* fault ) const
+		{
+			UE_LOG( LogSampleFactory, Error, TEXT( "The plan of %s cannot be built: %s %s" ), *mSite.GetName(), *entry, fault );
+			return false;
+		}
+
+		const ASampleFactory& mSite;
+		UWorld& mWorld;
+		TMap<FString, AKRBuildable*> mBuildings;
+	};
+}
+
+ASampleFactory::ASampleFactory() { RootComponent = CreateDefaultSubobject<USceneComponent>( TEXT( "Root" ) ); }
+
+void ASampleFactory::BeginPlay()
+{
+	Super::BeginPlay();
+
+	const AKRGameMode* const GameMode = GetWorld()->GetAuthGameMode<AKRGameMode>();
+	if( GameMode && !GameMode->ShouldLoadSave() && GetWorld()->URL.HasOption( SampleFactoryOption ) )
+	{
+		// The subsystems and the resources may begin play after this actor.
+		GetWorldTimerManager().SetTimerForNextTick( this, &ASampleFactory::BuildForNewSession );
+	}
+}
+
+void ASampleFactory::BuildForNewSession()
+{
+	if( Build() )
+	{
+		UE_LOG( LogSampleFactory, Display, TEXT( "The sample factory is built at X=%.0f Y=%.0f" ), GetActorLocation().X, GetActorLocation().Y );
+	}
+}
+
+bool ASampleFactory::Build() const
+{
+	FPlanBuilder Builder( *this );
+	const auto BuildAll = [ &Builder ]( const auto& entries )
+	{ return Algo::AllOf( entries, [ &Builder ]( const auto& entry ) { return Builder.Build( entry ); } ); };
+	return BuildAll( mFloors ) && BuildAll( mBuildings ) && BuildAll( mLinks );
+}

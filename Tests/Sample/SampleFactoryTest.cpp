@@ -1,0 +1,176 @@
+#include "Buildables/KRBuildableGeneratorFuel.h"
+#include "Buildings.h"
+#include "Containers/StringConv.h"
+#include "EngineUtils.h"
+#include "Inventory/InventoryStack.h"
+#include "NetworkAudit.h"
+#include "Power/KRPowerInfoComponent.h"
+#include "Progression/KRResourceSinkSubsystem.h"
+#include "Resources/KRResourceNode.h"
+#include "SampleFactory.h"
+
+#include <map>
+#include <string>
+
+namespace
+{
+	/** Numbers of items, by the short name of their class: "TinOre". */
+	using FItemCounts = std::map<std::string, int64>;
+
+	std::string GetItemName(const UClass* Descriptor) { return TCHAR_TO_UTF8(*Descriptor->GetName().RightChop(FCString::Strlen(TEXT("Desc_"))).LeftChop(2)); }
+
+	/** Where every item is that the factory has ever had. */
+	struct FLedger
+	{
+		FItemCounts Mined;
+		/** In buildings and on conveyors. */
+		FItemCounts Held;
+		int64 NumPlatesGround = 0;
+
+		bool operator==(const FLedger&) const = default;
+	};
+
+	std::ostream& operator<<(std::ostream& Stream, const FLedger& Ledger)
+	{
+		return Stream << "mined " << testing::PrintToString(Ledger.Mined) << ", held " << testing::PrintToString(Ledger.Held) << ", ground "
+					  << Ledger.NumPlatesGround;
+	}
+}
+
+class SampleFactory : public FBuildingFixture
+{
+public:
+	static constexpr int32 NumInFullNode = 100'000;
+	static constexpr int32 NumStartingLignite = 30;
+
+	FTestWorld& OpenFactory() { return Open(TEXT("?SampleFactory")); }
+
+	/** Makes the factory's nodes finite, so that they tell what was mined. Their count is saved, but not that they are finite. */
+	static void MeterNodes(UWorld* World, bool bFill)
+	{
+		for (const auto& [Name, Resource] : TActorIterator<ASampleFactory>(World)->mResources)
+		{
+			if (AKRResourceNode* const Node = Cast<AKRResourceNode>(Resource))
+			{
+				ValueOf<EResourceAmount>(Node, TEXT("mAmount")) = EResourceAmount::RA_Rich;
+				int32& NumLeft = ValueOf<int32>(Node, TEXT("mResourcesLeft"));
+				NumLeft = bFill ? NumInFullNode : NumLeft;
+			}
+		}
+	}
+
+	static FLedger TakeStock(UWorld* World)
+	{
+		FLedger Ledger;
+		for (const auto& [Name, Resource] : TActorIterator<ASampleFactory>(World)->mResources)
+		{
+			if (AKRResourceNode* const Node = Cast<AKRResourceNode>(Resource))
+			{
+				Ledger.Mined[GetItemName(Node->GetResourceClass())] += NumInFullNode - ValueOf<int32>(Node, TEXT("mResourcesLeft"));
+			}
+		}
+		for (TActorIterator<AKRBuildable> It(World); It; ++It)
+		{
+			TArray<FInventoryStack> Stacks;
+			It->GetDismantleInventoryReturns(Stacks);
+			for (const FInventoryStack& Stack : Stacks)
+			{
+				Ledger.Held[GetItemName(Stack.Item.ItemClass)] += Stack.NumItems;
+			}
+		}
+		const AKRResourceSinkSubsystem* const Sink = AKRResourceSinkSubsystem::Get(World);
+		Ledger.NumPlatesGround = Sink->GetNumTotalPoints(EResourceSinkTrack::RST_Default)
+			/ Sink->GetResourceSinkPointsForItem(LoadContentClass(TEXT("Items/Desc_TinPlate")));
+		return Ledger;
+	}
+
+	/** Lets whole frames pass, and adds what the furnace delivers to MegajoulesDelivered. */
+	void Play(UWorld* World, int32 Seconds)
+	{
+		const UKRPowerInfoComponent* const Furnace = TActorIterator<AKRBuildableGeneratorFuel>(World)->GetPowerInfo();
+		for (int32 Frame = 0; Frame < Seconds * 30; ++Frame)
+		{
+			Tick();
+			MegajoulesDelivered += Furnace->GetRegulatedDynamicProduction() * DefaultStep;
+		}
+	}
+
+	/** Plays ten minutes, and restarts the server at the given minutes. */
+	FLedger PlayTenMinutes(const TArray<int32>& RestartMinutes)
+	{
+		MegajoulesDelivered = 0.0;
+		FTestWorld* World = &OpenFactory();
+		MeterNodes(*World, true);
+		Tick();
+		for (int32 Minute = 1; Minute <= 10; ++Minute)
+		{
+			Play(*World, 60);
+			EXPECT_TRUE(NetworksMatchConnections(*World)) << "minute " << Minute;
+			if (RestartMinutes.Contains(Minute))
+			{
+				const FLedger Before = TakeStock(*World);
+				World = &Restart(*World, TEXT("?SampleFactory"));
+				MeterNodes(*World, false);
+				EXPECT_EQ(TakeStock(*World), Before) << "minute " << Minute;
+			}
+		}
+		const FLedger Ledger = TakeStock(*World);
+		CloseWorld(*World);
+		return Ledger;
+	}
+
+	/** Follows every product back through its recipe to what was mined. */
+	void ExpectBalanced(FLedger Ledger) const
+	{
+		FItemCounts& Held = Ledger.Held;
+		const int64 NumPlatesCast = Held["TinPlate"] + Ledger.NumPlatesGround + Held["GlazedTile"] / 2;
+		EXPECT_EQ(Ledger.Mined["TinOre"], Held["TinOre"] + 2 * NumPlatesCast + 6 * Held["WashedTin"] / 4) << Ledger;
+		EXPECT_EQ(Ledger.Mined["Clay"], Held["Clay"] + 4 * Held["GlazedTile"] / 2) << Ledger;
+
+		// The piece of lignite in the fire is partly burnt.
+		const int64 NumBurnt = NumStartingLignite + Ledger.Mined["Lignite"] - Held["Lignite"];
+		EXPECT_NEAR(MegajoulesDelivered / 400.0, NumBurnt - 0.5, 0.55) << Ledger;
+	}
+
+	double MegajoulesDelivered = 0.0;
+
+private:
+	template<class T> static T& ValueOf(UObject* Object, const TCHAR* Property)
+	{
+		return *Object->GetClass()->FindPropertyByName(Property)->ContainerPtrToValuePtr<T>(Object);
+	}
+};
+
+TEST_F(SampleFactory, ProducesFromTheFirstMinuteAndIsBuiltOnlyWhereItIsAskedFor)
+{
+	FTestWorld& Empty = Open();
+	Tick();
+	EXPECT_FALSE(TActorIterator<AKRBuildable>(Empty.Get()));
+
+	FTestWorld& World = OpenFactory();
+	Advance(60.0);
+	FLedger Ledger = TakeStock(World);
+	EXPECT_GT(Ledger.Held["TinPlate"], 0) << Ledger;
+	Advance(60.0);
+	Ledger = TakeStock(World);
+	EXPECT_GT(Ledger.Held["GlazedTile"], 0) << Ledger;
+	EXPECT_GT(Ledger.Held["WashedTin"], 0) << Ledger;
+	EXPECT_GT(Ledger.NumPlatesGround, 0) << Ledger;
+}
+
+TEST_F(SampleFactory, NothingAppearsOrVanishesInTenMinutesWhateverTheThreadsAndTheRestarts)
+{
+	const FLogLines Log;
+	FLedger Straight = PlayTenMinutes({});
+	ExpectBalanced(Straight);
+	EXPECT_NEAR(Straight.Mined["TinOre"], 10 * (120 + 30), 10);
+
+	const FLedger Restarted = PlayTenMinutes({ 1, 5 });
+	ExpectBalanced(Restarted);
+	EXPECT_EQ(Restarted, Straight);
+
+	SetConsoleVariable(TEXT("t.UseParallelTick"), TEXT("0"));
+	SetConsoleVariable(TEXT("t.UseParallelPipeSimulation"), TEXT("0"));
+	EXPECT_EQ(PlayTenMinutes({ 1, 5 }), Restarted);
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}

@@ -1,0 +1,206 @@
+#include "NetworkAudit.h"
+
+#include "Buildables/KRBuildableCircuitBridge.h"
+#include "Buildables/KRBuildableConveyorBase.h"
+#include "Conveyors/KRConveyorChainActor.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "EngineUtils.h"
+#include "Factory/KRBuildableSubsystem.h"
+#include "Pipes/KRFluidIntegrantInterface.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "Pipes/KRPipeNetwork.h"
+#include "Pipes/KRPipeSubsystem.h"
+#include "Power/KRCircuit.h"
+#include "Power/KRCircuitSubsystem.h"
+#include "Power/KRPowerConnectionComponent.h"
+
+namespace
+{
+	/** Collects one sentence for each difference. */
+	struct FFaults
+	{
+		TArray<FString> Lines;
+
+		bool Expect(bool bHolds, const UObject* Subject, const TCHAR* Fault)
+		{
+			if (!bHolds)
+			{
+				Lines.Add(Subject->GetPathName(Subject->GetWorld()) + TEXT(" ") + Fault);
+			}
+			return bHolds;
+		}
+	};
+
+	template<class T> TArray<T*> GatherComponents(UWorld* World)
+	{
+		TArray<T*> Components;
+		for (TActorIterator<AActor> It(World); It; ++It)
+		{
+			Components.Append(TInlineComponentArray<T*>(*It));
+		}
+		return Components;
+	}
+
+	/** Cuts a graph into its connected pieces. GetNeighbours may return nulls. */
+	template<class T, class TGetNeighbours> TArray<TArray<T*>> FindPieces(const TArray<T*>& Nodes, TGetNeighbours GetNeighbours)
+	{
+		TArray<TArray<T*>> Pieces;
+		TSet<T*> Seen = { nullptr };
+		for (T* const Start : Nodes)
+		{
+			TArray<T*> Piece;
+			for (TArray<T*> Open = { Start }; !Open.IsEmpty();)
+			{
+				T* const Node = Open.Pop();
+				if (!Seen.Contains(Node))
+				{
+					Seen.Add(Node);
+					Piece.Add(Node);
+					Open.Append(GetNeighbours(*Node));
+				}
+			}
+			if (!Piece.IsEmpty())
+			{
+				Pieces.Add(MoveTemp(Piece));
+			}
+		}
+		return Pieces;
+	}
+
+	/** Returns whether a list holds exactly the members of the set, each once. */
+	template<class T, class TList> bool HasExactly(const TList& List, const TSet<T*>& Members)
+	{
+		TSet<T*> Listed;
+		for (T* const Element : List)
+		{
+			Listed.Add(Element);
+		}
+		return List.Num() == Members.Num() && Listed.Num() == Members.Num() && Listed.Includes(Members);
+	}
+
+	/** Returns whether a piece has something to simulate. One that has not may be without a circuit. */
+	bool NeedsCircuit(const TArray<UKRCircuitConnectionComponent*>& Piece)
+	{
+		const auto IsActive = [](const UKRCircuitConnectionComponent* Connection)
+		{
+			const UKRPowerConnectionComponent* const Socket = Cast<UKRPowerConnectionComponent>(Connection);
+			return (Socket && Socket->GetPowerInfo()) || Connection->GetOwner()->IsA<AKRBuildableCircuitBridge>();
+		};
+		return Piece.Num() > 1 && Piece.ContainsByPredicate(IsActive);
+	}
+
+	void AuditCircuits(UWorld* World, FFaults& Faults)
+	{
+		const auto GetNeighbours = [](const UKRCircuitConnectionComponent& Connection)
+		{
+			TArray<UKRCircuitConnectionComponent*> Neighbours(Connection.GetHiddenConnections());
+			Connection.GetConnections(Neighbours);
+			return Neighbours;
+		};
+		for (const TArray<UKRCircuitConnectionComponent*>& Piece : FindPieces(GatherComponents<UKRCircuitConnectionComponent>(World), GetNeighbours))
+		{
+			const int32 ID = Piece[0]->GetCircuitID();
+			for (const UKRCircuitConnectionComponent* const Connection : Piece)
+			{
+				Faults.Expect(Connection->GetCircuitID() == ID, Connection, TEXT("has another circuit than the connections that it is wired to"));
+			}
+			if (const UKRCircuit* const Circuit = AKRCircuitSubsystem::Get(World)->FindCircuit(ID))
+			{
+				Faults.Expect(HasExactly(Circuit->GetComponents(), TSet<UKRCircuitConnectionComponent*>(Piece)), Piece[0], TEXT("has a circuit with other members than its wires reach"));
+			}
+			else
+			{
+				Faults.Expect(ID == INDEX_NONE && !NeedsCircuit(Piece), Piece[0], TEXT("lacks its circuit"));
+			}
+		}
+	}
+
+	void AuditPipeNetworks(UWorld* World, FFaults& Faults)
+	{
+		const auto GetNeighbours = [](const UKRPipeConnectionComponent& Connection)
+		{
+			IKRFluidIntegrantInterface* const Integrant = Connection.GetFluidIntegrant();
+			TArray<UKRPipeConnectionComponent*> Neighbours = Integrant ? Integrant->GetPipeConnections() : TArray<UKRPipeConnectionComponent*>();
+			Neighbours.Add(Connection.GetPipeConnection());
+			return Neighbours;
+		};
+		for (const TArray<UKRPipeConnectionComponent*>& Piece : FindPieces(GatherComponents<UKRPipeConnectionComponent>(World), GetNeighbours))
+		{
+			const int32 ID = Piece[0]->GetPipeNetworkID();
+			TSet<IKRFluidIntegrantInterface*> Integrants;
+			for (const UKRPipeConnectionComponent* const Connection : Piece)
+			{
+				Faults.Expect(Connection->GetPipeNetworkID() == ID, Connection, TEXT("has another network than the connections that its pipes reach"));
+				Integrants.Add(Connection->GetFluidIntegrant());
+			}
+			Integrants.Remove(nullptr);
+			if (const AKRPipeNetwork* const Network = AKRPipeSubsystem::Get(World)->FindPipeNetwork(ID))
+			{
+				Faults.Expect(HasExactly(Network->GetFluidIntegrants(), Integrants), Piece[0], TEXT("has a network with other members than its pipes reach"));
+			}
+			else
+			{
+				Faults.Expect(ID == INDEX_NONE && Integrants.Num() <= 1, Piece[0], TEXT("lacks its pipe network"));
+			}
+		}
+	}
+
+	AKRBuildableConveyorBase* GetConveyorAt(const UKRFactoryConnectionComponent* Port) { return Cast<AKRBuildableConveyorBase>(Port->GetConnectedBuildable()); }
+
+	/** A run lists its downstream end first, and its chain has one segment for each of its conveyors, in the same order. */
+	void AuditRun(const FConveyorTickGroup& Run, FFaults& Faults)
+	{
+		const int32 Num = Run.Conveyors.Num();
+		if (!Faults.Expect(IsValid(Run.ChainActor) && Run.ChainActor->GetChainSegments().Num() == Num, Run.Conveyors[0], TEXT("has no chain for its run")))
+		{
+			return;
+		}
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			const AKRBuildableConveyorBase* const Conveyor = Run.Conveyors[Index];
+			Faults.Expect(Index == Num - 1 || GetConveyorAt(Conveyor->GetConnection0()) == Run.Conveyors[Index + 1], Conveyor, TEXT("is out of order in its run"));
+			Faults.Expect(Conveyor->GetConveyorChainActor() == Run.ChainActor, Conveyor, TEXT("has another chain than its run"));
+			Faults.Expect(Conveyor->GetChainSegmentIndex() == Index && Run.ChainActor->GetChainSegments()[Index].ConveyorBase == Conveyor, Conveyor,
+				TEXT("has the wrong segment of its chain"));
+		}
+	}
+
+	void AuditConveyors(UWorld* World, FFaults& Faults)
+	{
+		TArray<AKRBuildableConveyorBase*> Conveyors;
+		for (TActorIterator<AKRBuildableConveyorBase> It(World); It; ++It)
+		{
+			// A dismantled conveyor has left its run, although it stands until its effect ends.
+			if (!It->GetIsDismantled())
+			{
+				Conveyors.Add(*It);
+			}
+		}
+		const auto GetNeighbours = [](const AKRBuildableConveyorBase& Conveyor)
+		{ return TArray<AKRBuildableConveyorBase*>({ GetConveyorAt(Conveyor.GetConnection0()), GetConveyorAt(Conveyor.GetConnection1()) }); };
+
+		TSet<const AKRConveyorChainActor*> Chains;
+		for (const TArray<AKRBuildableConveyorBase*>& Piece : FindPieces(Conveyors, GetNeighbours))
+		{
+			const FConveyorTickGroup* const Run = AKRBuildableSubsystem::Get(World)->FindConveyorGroup(Piece[0]);
+			if (Faults.Expect(Run && HasExactly(Run->Conveyors, TSet<AKRBuildableConveyorBase*>(Piece)), Piece[0], TEXT("has a run with other conveyors than its links reach")))
+			{
+				AuditRun(*Run, Faults);
+				Chains.Add(Run->ChainActor);
+			}
+		}
+		for (TActorIterator<AKRConveyorChainActor> It(World); It; ++It)
+		{
+			Faults.Expect(Chains.Contains(*It), *It, TEXT("is the chain of no run"));
+		}
+	}
+}
+
+testing::AssertionResult NetworksMatchConnections(UWorld* World)
+{
+	FFaults Faults;
+	AuditCircuits(World, Faults);
+	AuditPipeNetworks(World, Faults);
+	AuditConveyors(World, Faults);
+	return Faults.Lines.IsEmpty() ? testing::AssertionSuccess() : testing::AssertionFailure() << testing::PrintToString(FString::Join(Faults.Lines, TEXT("; ")));
+}
