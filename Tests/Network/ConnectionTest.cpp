@@ -299,6 +299,22 @@ TEST_F(FConnections, ThePlayersFollowTheServerToAnotherMap)
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
 }
 
+TEST_F(FConnections, ThePlayersFollowTheServerOverABadLineToo)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& First = Join(Server);
+	FTestWorld& Second = Join(Server);
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.3, .Seed = 4 });
+	for (int32 Round = 0; Round < 5; ++Round)
+	{
+		const TWeakObjectPtr<UWorld> Before = Server.Get();
+		ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty")));
+		ASSERT_TRUE(AdvanceUntil([&] { return !Before.IsValid() && Server->GetNumPlayerControllers() == 2; })) << "round " << Round;
+		Advance(5.0);
+		ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
+	}
+}
+
 TEST_F(FConnections, AHostPlaysHimself)
 {
 	FTestWorld& Host = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), { NM_Standalone, UGameInstance::StaticClass() });

@@ -106,7 +106,8 @@ namespace
 			}
 			if (const UKRCircuit* const Circuit = AKRCircuitSubsystem::Get(World)->FindCircuit(ID))
 			{
-				Faults.Expect(HasExactly(Circuit->GetComponents(), TSet<UKRCircuitConnectionComponent*>(Piece)), Piece[0], TEXT("has a circuit with other members than its wires reach"));
+				Faults.Expect(HasExactly(Circuit->GetComponents(), TSet<UKRCircuitConnectionComponent*>(Piece)), Piece[0],
+					TEXT("has a circuit with other members than its wires reach"));
 			}
 			else
 			{
@@ -158,7 +159,8 @@ namespace
 		for (int32 Index = 0; Index < Num; ++Index)
 		{
 			const AKRBuildableConveyorBase* const Conveyor = Run.Conveyors[Index];
-			Faults.Expect(Index == Num - 1 || GetConveyorAt(Conveyor->GetConnection0()) == Run.Conveyors[Index + 1], Conveyor, TEXT("is out of order in its run"));
+			Faults.Expect(
+				Index == Num - 1 || GetConveyorAt(Conveyor->GetConnection0()) == Run.Conveyors[Index + 1], Conveyor, TEXT("is out of order in its run"));
 			Faults.Expect(Conveyor->GetConveyorChainActor() == Run.ChainActor, Conveyor, TEXT("has another chain than its run"));
 			Faults.Expect(Conveyor->GetChainSegmentIndex() == Index && Run.ChainActor->GetChainSegments()[Index].ConveyorBase == Conveyor, Conveyor,
 				TEXT("has the wrong segment of its chain"));
@@ -176,14 +178,16 @@ namespace
 				Conveyors.Add(*It);
 			}
 		}
-		const auto GetNeighbours = [](const AKRBuildableConveyorBase& Conveyor)
-		{ return TArray<AKRBuildableConveyorBase*>({ GetConveyorAt(Conveyor.GetConnection0()), GetConveyorAt(Conveyor.GetConnection1()) }); };
+		const auto GetNeighbours = [](const AKRBuildableConveyorBase& Conveyor) {
+			return TArray<AKRBuildableConveyorBase*>({ GetConveyorAt(Conveyor.GetConnection0()), GetConveyorAt(Conveyor.GetConnection1()) });
+		};
 
 		TSet<const AKRConveyorChainActor*> Chains;
 		for (const TArray<AKRBuildableConveyorBase*>& Piece : FindPieces(Conveyors, GetNeighbours))
 		{
 			const FConveyorTickGroup* const Run = AKRBuildableSubsystem::Get(World)->FindConveyorGroup(Piece[0]);
-			if (Faults.Expect(Run && HasExactly(Run->Conveyors, TSet<AKRBuildableConveyorBase*>(Piece)), Piece[0], TEXT("has a run with other conveyors than its links reach")))
+			if (Faults.Expect(Run && HasExactly(Run->Conveyors, TSet<AKRBuildableConveyorBase*>(Piece)), Piece[0],
+					TEXT("has a run with other conveyors than its links reach")))
 			{
 				AuditRun(*Run, Faults);
 				Chains.Add(Run->ChainActor);
@@ -202,5 +206,6 @@ testing::AssertionResult NetworksMatchConnections(UWorld* World)
 	AuditCircuits(World, Faults);
 	AuditPipeNetworks(World, Faults);
 	AuditConveyors(World, Faults);
-	return Faults.Lines.IsEmpty() ? testing::AssertionSuccess() : testing::AssertionFailure() << testing::PrintToString(FString::Join(Faults.Lines, TEXT("; ")));
+	return Faults.Lines.IsEmpty() ? testing::AssertionSuccess()
+								  : testing::AssertionFailure() << testing::PrintToString(FString::Join(Faults.Lines, TEXT("; ")));
 }

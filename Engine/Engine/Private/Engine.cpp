@@ -1,10 +1,12 @@
 #include "Engine/Engine.h"
 
+#include "Algo/AllOf.h"
 #include "CoreGlobals.h"
 #include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/GameViewportClient.h"
 #include "Engine/LocalPlayer.h"
+#include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameUserSettings.h"
@@ -439,6 +441,13 @@ void UEngine::SetClientTravel(UWorld* InWorld, const TCHAR* NextURL, ETravelType
 	Context.TravelType = InTravelType;
 }
 
+/** Travelling closes the connections. A client that has not yet got the call to come along would be left behind. */
+static bool HaveClientsGotEverything(const UWorld& World)
+{
+	const UNetDriver* const Driver = World.GetNetDriver();
+	return !Driver || Algo::AllOf(Driver->ClientConnections, [](const UNetConnection* Connection) { return Connection->HasDeliveredReliableData(); });
+}
+
 void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 {
 	FString Error;
@@ -446,7 +455,7 @@ void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 	if (World && !World->NextURL.IsEmpty())
 	{
 		World->NextSwitchCountdown -= DeltaSeconds;
-		if (World->NextSwitchCountdown <= 0.f)
+		if (World->NextSwitchCountdown <= 0.f || HaveClientsGotEverything(*World))
 		{
 			const FString NextURL = World->NextURL;
 			World->NextURL.Empty();

@@ -101,8 +101,8 @@ void SampleConstruction::BuildLift( TSubclassOf<UKRRecipe> recipe, UKRFactoryCon
 {
 	const FTransform Bottom( ( -output.GetForwardVector() ).Rotation(), output.GetComponentLocation() );
 	const FTransform Top( ( -input.GetForwardVector() ).Rotation(), input.GetComponentLocation() );
-	BuildConveyor<AKRBuildableConveyorLift>( recipe, Bottom, output, &input,
-		[ & ]( AKRBuildableConveyorLift& lift ) { lift.SetTopTransform( Top.GetRelativeTransform( Bottom ) ); } );
+	BuildConveyor<AKRBuildableConveyorLift>(
+		recipe, Bottom, output, &input, [ & ]( AKRBuildableConveyorLift& lift ) { lift.SetTopTransform( Top.GetRelativeTransform( Bottom ) ); } );
 }
 
 void SampleConstruction::BuildPipeline( TSubclassOf<UKRRecipe> recipe, UKRPipeConnectionComponent& first, UKRPipeConnectionComponent& second )
@@ -129,6 +129,6 @@ void SampleConstruction::BuildPipeline( TSubclassOf<UKRRecipe> recipe, UKRPipeCo
 void SampleConstruction::BuildWire( TSubclassOf<UKRRecipe> recipe, UKRCircuitConnectionComponent& first, UKRCircuitConnectionComponent& second )
 {
 	const FVector Middle = ( first.GetComponentLocation() + second.GetComponentLocation() ) / 2.0;
-	Build( *first.GetWorld(), recipe, FTransform( Middle ),
-		[ & ]( AKRBuildable& wire ) { CastChecked<AKRBuildableWire>( &wire )->Connect( &first, &second ); } );
+	Build(
+		*first.GetWorld(), recipe, FTransform( Middle ), [ & ]( AKRBuildable& wire ) { CastChecked<AKRBuildableWire>( &wire )->Connect( &first, &second ); } );
 }

@@ -40,8 +40,7 @@ namespace
 		explicit FPlanBuilder( const ASampleFactory& site )
 			: mSite( site )
 			, mWorld( *site.GetWorld() )
-		{
-		}
+		{}
 
 		bool Build( const FSampleFloor& floor )
 		{
@@ -123,8 +122,7 @@ namespace
 			}
 		}
 
-		template<class TPort>
-		bool Link( const FSampleLink& link, void ( *build )( TSubclassOf<UKRRecipe>, TPort&, TPort& ) ) const
+		template<class TPort> bool Link( const FSampleLink& link, void ( *build )( TSubclassOf<UKRRecipe>, TPort&, TPort& ) ) const
 		{
 			TPort* const From = FindFreePort<TPort>( link.From );
 			TPort* const To = FindFreePort<TPort>( link.To );
@@ -136,8 +134,7 @@ namespace
 			return true;
 		}
 
-		template<class TPort>
-		TPort* FindFreePort( const FString& path ) const
+		template<class TPort> TPort* FindFreePort( const FString& path ) const
 		{
 			FString BuildingName = path;
 			FString PortName;

@@ -577,7 +577,10 @@ void AGameModeBase::ProcessServerTravel(const FString& URL, bool bAbsolute)
 {
 	FString ClientURL = URL;
 	ProcessClientTravel(ClientURL, bUseSeamlessTravel, bAbsolute);
-	GetWorld()->NextSwitchCountdown = 0.f;
+
+	// The longest time that the server waits for its clients to get that call.
+	constexpr float ServerTravelPause = 4.f;
+	GetWorld()->NextSwitchCountdown = ServerTravelPause;
 }
 
 APlayerController* AGameModeBase::ProcessClientTravel(FString& URL, bool bSeamless, bool bAbsolute)

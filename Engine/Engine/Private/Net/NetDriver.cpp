@@ -27,6 +27,7 @@ struct UNetDriver::FHandshake
 	static constexpr int32 MinSize = 64; // a question is never smaller than the answer
 	static constexpr double CookieLife = 15.0;
 	static constexpr double RetryInterval = 0.5;
+	static constexpr int32 MaxResponses = 6; // After so many, the client asks for a new cookie: a server that has travelled or restarted has a new key.
 
 	struct FMessage
 	{
@@ -58,11 +59,21 @@ struct UNetDriver::FHandshake
 	FMessage Last;
 	ENetDatagram Step = ENetDatagram::Hello;
 	double LastSend = -RetryInterval;
+	int32 NumResponses = 0;
 
 	FHandshake()
 	{
 		MakeNetRandom(Key, sizeof(Key));
+		Begin();
+	}
+
+	/** Starts the client's side. The new nonce makes it ignore late answers to an earlier attempt. */
+	void Begin()
+	{
+		Last = FMessage();
 		MakeNetRandom(reinterpret_cast<uint8*>(&Last.Nonce), sizeof(Last.Nonce));
+		Step = ENetDatagram::Hello;
+		NumResponses = 0;
 	}
 
 	void MakeCookie(const FNetAddress& Address, FMessage& Message) const
@@ -325,6 +336,10 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		return;
 	}
 
+	if (World && !World->NextURL.IsEmpty())
+	{
+		return; // The server is about to travel. The client asks again, and the next world lets it in.
+	}
 	if (Kind == ENetDatagram::Hello)
 	{
 		Message.Time = ElapsedTime;
@@ -416,6 +431,10 @@ void UNetDriver::TickHandshake()
 {
 	if (ElapsedTime - Handshake->LastSend >= FHandshake::RetryInterval)
 	{
+		if (Handshake->Step == ENetDatagram::Response && ++Handshake->NumResponses > FHandshake::MaxResponses)
+		{
+			Handshake->Begin();
+		}
 		Handshake->LastSend = ElapsedTime;
 		FHandshake::Send(*Socket, Handshake->ServerAddress, Handshake->Step, Handshake->Last);
 	}

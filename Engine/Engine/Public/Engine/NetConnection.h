@@ -117,6 +117,8 @@ public:
 	void SetNetSpeed(int32 BytesPerSecond);
 	/** Returns false while the connection is saturated. */
 	bool IsNetReady(bool Saturate = false) const;
+	/** Returns whether the other end has acknowledged all reliable data that was sent or queued for it. */
+	bool HasDeliveredReliableData() const { return QueuedBytes == 0; }
 	void FlushNet(bool bIgnoreSimulation = false);
 
 	/** Called on a client when its own player controller has replicated. Assigns the local player to it. */
