@@ -18,7 +18,24 @@ enum TextureGroup : int
 	TEXTUREGROUP_MAX,
 };
 
-/** An image for a material. Only its dimensions are stored, no pixels. */
+UENUM()
+enum TextureFilter : int
+{
+	TF_Nearest,
+	TF_Bilinear,
+	TF_Trilinear,
+	TF_Default,
+};
+
+UENUM()
+enum TextureAddress : int
+{
+	TA_Wrap,
+	TA_Clamp,
+	TA_Mirror,
+};
+
+/** An image for a material. A texture of the content has only its dimensions, no pixels. */
 UCLASS(Abstract, BlueprintType)
 class ENGINE_API UTexture : public UObject
 {
@@ -27,6 +44,16 @@ class ENGINE_API UTexture : public UObject
 public:
 	UPROPERTY(EditAnywhere, Category=LevelOfDetail)
 	TEnumAsByte<TextureGroup> LODGroup = TEXTUREGROUP_World;
+
+	UPROPERTY(EditAnywhere, Category=Texture)
+	TEnumAsByte<TextureFilter> Filter = TF_Default;
+
+	/** Whether the pixels are converted from the sRGB curve when they are read. */
+	UPROPERTY(EditAnywhere, Category=Texture)
+	bool SRGB = true;
+
+	/** Hands the texture's settings to the renderer. */
+	virtual void UpdateResource() {}
 
 	virtual float GetSurfaceWidth() const { return 0.f; }
 	virtual float GetSurfaceHeight() const { return 0.f; }

@@ -1,6 +1,5 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 
-#include "Components/InstancedStaticMeshComponent.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
@@ -9,7 +8,6 @@
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
-#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableConveyorBase )
 
@@ -256,7 +254,7 @@ void AKRBuildableConveyorBase::Dismantle_Implementation()
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Significance and visuals
+// Significance
 
 void AKRBuildableConveyorBase::GainedSignificance_Native()
 {
@@ -275,41 +273,3 @@ void AKRBuildableConveyorBase::LostSignificance_Native()
 }
 
 void AKRBuildableConveyorBase::SetupForSignificance() { mCachedBounds = CalculateBounds(); }
-
-void AKRBuildableConveyorBase::BuildStaticItemInstances()
-{
-	TSet<const UClass*> SeenClasses;
-	for( const FConveyorBeltItem& Item : mItems.Items )
-	{
-		if( !Item.Item.IsValid() || SeenClasses.Contains( Item.Item.ItemClass.Get() ) )
-		{
-			continue;
-		}
-		SeenClasses.Add( Item.Item.ItemClass.Get() );
-
-		UInstancedStaticMeshComponent* const Meshes = NewObject<UInstancedStaticMeshComponent>( this );
-		Meshes->SetStaticMesh( UKRItemDescriptor::GetItemMesh( Item.Item.ItemClass ) );
-		Meshes->SetCastShadow( false );
-		Meshes->SetCollisionEnabled( ECollisionEnabled::NoCollision );
-		Meshes->SetMobility( EComponentMobility::Static );
-		Meshes->RegisterComponent();
-		mFrozenItemsInstancedStaticMeshComponents.Add( Meshes );
-	}
-}
-
-void AKRBuildableConveyorBase::DestroyStaticItemInstances()
-{
-	for( UInstancedStaticMeshComponent* const Meshes : mFrozenItemsInstancedStaticMeshComponents )
-	{
-		if( IsValid( Meshes ) )
-		{
-			Meshes->DestroyComponent();
-		}
-	}
-	mFrozenItemsInstancedStaticMeshComponents.Empty();
-}
-
-void AKRBuildableConveyorBase::DestroyStaticItemInstancesNextFrame()
-{
-	GetWorldTimerManager().SetTimerForNextTick( this, &AKRBuildableConveyorBase::DestroyStaticItemInstances );
-}

@@ -2,6 +2,7 @@
 
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Factory/KRBuildableSubsystem.h"
 
 void AKRBuildableConveyorBase::Factory_Tick( float deltaTime )
 {
@@ -24,7 +25,10 @@ void AKRBuildableConveyorBase::Factory_Tick( float deltaTime )
 		mIsStalled = true;
 	}
 
-	// TODO(Conveyors): in the first sub-step, a significant conveyor reports its radioactive items (Factory_UpdateRadioactivity).
+	if( AKRBuildableSubsystem::IsFirstSubStep() )
+	{
+		Factory_RenewEmitters();
+	}
 	mCachedAvailableSpace.store( GetAvailableSpace(), std::memory_order_relaxed );
 }
 

@@ -28,10 +28,8 @@ AKRBuildableConveyorBelt::AKRBuildableConveyorBelt()
 	mSplineComponent->ClearSplinePointsData();
 
 	mVisibilityMeshComponent = CreateDefaultSubobject<UKRConveyorBeltVisibilityMesh>( TEXT( "VisibilityMesh" ) );
-	mVisibilityMeshComponent->SetMobility( EComponentMobility::Movable );
 	mVisibilityMeshComponent->SetCachedMaxDrawDistance( 100000.f );
 	mVisibilityMeshComponent->SetupAttachment( RootComponent );
-	mVisibilityMeshComponent->ComponentTags = { TEXT( "HologramIgnore" ), TEXT( "BuildEffectIgnore" ), TEXT( "OutlineIgnore" ) };
 }
 
 void AKRBuildableConveyorBelt::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
@@ -250,4 +248,19 @@ TArray<FInstanceData> AKRBuildableConveyorBelt::SetupAbstractInstances( const FF
 	Template.MaxScalableDrawDistance = 50000.f;
 	Template.OverridenMaterials = KRSplineShape::CollectSkinMaterials( mFactorySkinClass, customizationData.SkinDesc );
 	return KRSplineShape::MakeInstances( *mSplineComponent, mMeshLength, Template, 1.f );
+}
+
+FTransform AKRBuildableConveyorBelt::GetItemTransform( float offset ) const
+{
+	return FTransform( mSplineComponent->GetQuaternionAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ),
+		mSplineComponent->GetLocationAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ) );
+}
+
+const UPrimitiveComponent* AKRBuildableConveyorBelt::GetVisibilityMesh() const { return mVisibilityMeshComponent; }
+
+void AKRBuildableConveyorBelt::TickSingleItemTransform( const FConveyorBeltItem& item, FItemInstanceCounts& counts )
+{
+	constexpr float CullDistance = 100000.f;
+	const TSubclassOf<UKRItemDescriptor> ItemClass = item.Item.ItemClass;
+	PlaceItemInstance( ItemClass->GetFName(), UKRItemDescriptor::GetItemMesh( ItemClass ), CullDistance, GetItemTransform( item.Offset ), counts );
 }

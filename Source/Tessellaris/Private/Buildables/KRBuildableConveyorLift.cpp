@@ -2,10 +2,12 @@
 
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePoleBase.h"
+#include "Components/InstancedStaticMeshComponent.h"
 #include "Conveyors/KRConveyorLiftVisibilityMesh.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Net/UnrealNetwork.h"
+#include "RenderTransform.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableConveyorLift )
 
@@ -74,10 +76,8 @@ AKRBuildableConveyorLift::AKRBuildableConveyorLift()
 	mIsLift = true;
 
 	mVisibilityComponent = CreateDefaultSubobject<UKRConveyorLiftVisibilityMesh>( TEXT( "VisibilityMesh" ) );
-	mVisibilityComponent->SetMobility( EComponentMobility::Movable );
 	mVisibilityComponent->SetCachedMaxDrawDistance( 50000.f );
 	mVisibilityComponent->SetupAttachment( RootComponent );
-	mVisibilityComponent->ComponentTags = { TEXT( "HologramIgnore" ), TEXT( "BuildEffectIgnore" ), TEXT( "OutlineIgnore" ) };
 }
 
 void AKRBuildableConveyorLift::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
@@ -266,14 +266,54 @@ FBox AKRBuildableConveyorLift::FitClearance(
 
 void AKRBuildableConveyorLift::CacheItemRenderFrame()
 {
-	const FTransform Frame = FTransform( mTopTransform.GetRotation(), GetEndTransform( GetInputEnd() ).GetTranslation() ) * GetActorTransform();
+	const FTransform Frame = GetItemTransform( 0.f ) * GetActorTransform();
 	mItemRenderRotation[ 0 ] = FVector3f( Frame.TransformVector( FVector::ForwardVector ) );
 	mItemRenderRotation[ 1 ] = FVector3f( Frame.TransformVector( FVector::RightVector ) );
 	mItemRenderRotation[ 2 ] = FVector3f( Frame.TransformVector( FVector::UpVector ) );
 	mItemRenderOrigin = FVector3f( Frame.GetTranslation() );
+	mItemRenderDirection = FVector3f( GetTravelDirection() );
+}
 
+FVector AKRBuildableConveyorLift::GetTravelDirection() const
+{
 	const FVector BottomToTop = FVector( 0.0, 0.0, mTopTransform.GetTranslation().Z ).GetSafeNormal();
-	mItemRenderDirection = FVector3f( mIsReversed ? -BottomToTop : BottomToTop );
+	return mIsReversed ? -BottomToTop : BottomToTop;
+}
+
+FTransform AKRBuildableConveyorLift::GetItemTransform( float offset ) const
+{
+	return FTransform( mTopTransform.GetRotation(), GetEndTransform( GetInputEnd() ).GetTranslation() + GetTravelDirection() * offset );
+}
+
+FRenderTransform AKRBuildableConveyorLift::GetItemRenderTransform( float offset ) const
+{
+	return FRenderTransform(
+		mItemRenderRotation[ 0 ], mItemRenderRotation[ 1 ], mItemRenderRotation[ 2 ], mItemRenderOrigin + mItemRenderDirection * FMath::Max( 0.f, offset ) );
+}
+
+const UPrimitiveComponent* AKRBuildableConveyorLift::GetVisibilityMesh() const { return mVisibilityComponent; }
+
+void AKRBuildableConveyorLift::TickSingleItemTransform( const FConveyorBeltItem& item, FItemInstanceCounts& counts )
+{
+	constexpr float ItemCullDistance = 20000.f;
+	constexpr float ShelfCullDistance = 30000.f;
+	const TSubclassOf<UKRItemDescriptor> ItemClass = item.Item.ItemClass;
+	const FTransform Transform = GetItemTransform( item.Offset );
+	PlaceItemInstance( ItemClass->GetFName(), UKRItemDescriptor::GetItemMesh( ItemClass ), ItemCullDistance, Transform, counts );
+	if( mShelfMesh )
+	{
+		PlaceItemInstance( mShelfMesh->GetFName(), mShelfMesh, ShelfCullDistance, Transform, counts );
+	}
+}
+
+void AKRBuildableConveyorLift::BuildStaticItemInstances()
+{
+	Super::BuildStaticItemInstances();
+	UInstancedStaticMeshComponent& Shelves = AddFrozenItemMeshes( mShelfMesh );
+	for( const FConveyorBeltItem& Item : mItems.Items )
+	{
+		Shelves.AddInstance( GetItemTransform( Item.Offset ) );
+	}
 }
 
 TArray<FInstanceData> AKRBuildableConveyorLift::GetActorLightweightInstanceData_Implementation() const

@@ -1,5 +1,7 @@
 #include "Conveyors/KRConveyorBeltVisibilityMesh.h"
 
+#include "Buildables/KRBuildableConveyorBelt.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorBeltVisibilityMesh )
 
-UKRConveyorBeltVisibilityMesh::UKRConveyorBeltVisibilityMesh() { SetCollisionEnabled( ECollisionEnabled::NoCollision ); }
+AKRBuildableConveyorBase* UKRConveyorBeltVisibilityMesh::FindOwnerConveyor() const { return Cast<AKRBuildableConveyorBelt>( GetOwner() ); }

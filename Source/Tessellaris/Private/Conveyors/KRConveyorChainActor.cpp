@@ -3,6 +3,7 @@
 #include "Algo/Reverse.h"
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
+#include "Conveyors/KRConveyorItemSubSystem.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
@@ -61,18 +62,20 @@ void AKRConveyorChainActor::BeginPlay()
 	{
 		InitializeConveyorItemArray();
 	}
-	// TODO(Conveyors): size the two delta rings, and after the registration hand the spline to the item renderer (BuildLUT).
+	// TODO(Conveyors): size the two delta rings.
 	RegisterWithSubsystem();
+	BuildLUT();
 }
 
 void AKRConveyorChainActor::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	Super::EndPlay( endPlayReason );
-	// TODO(Conveyors): a client hands its items to the conveyors to show them frozen, and the item renderer forgets the chain.
+	// TODO(Conveyors): a client hands its items to the conveyors to show them frozen.
 	if( AKRConveyorChainSubsystem* const Subsystem = AKRConveyorChainSubsystem::Get( GetWorld() ) )
 	{
 		Subsystem->RemoveConveyorChain( this );
 	}
+	AKRConveyorItemSubsystem::RemoveChainActorFromLookupTable( this );
 }
 
 void AKRConveyorChainActor::RegisterWithSubsystem()
@@ -123,9 +126,9 @@ TArray<AKRBuildableConveyorBase*> AKRConveyorChainActor::CollectConveyors() cons
 
 bool AKRConveyorChainActor::BuildChain()
 {
-	// TODO(Conveyors): both ways out that return true hand the spline to the item renderer (BuildLUT).
 	if( !HasAuthority() )
 	{
+		BuildLUT();
 		return true;
 	}
 	check( mConveyorChainSubsystem );
@@ -163,6 +166,7 @@ bool AKRConveyorChainActor::BuildChain()
 	InitializeConveyorItemArray();
 	MoveItemsFromBeltsToChain();
 	UpdateCachedAvailableSpace();
+	BuildLUT();
 	return true;
 }
 

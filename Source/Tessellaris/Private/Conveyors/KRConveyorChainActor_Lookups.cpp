@@ -78,14 +78,9 @@ void AKRConveyorChainActor::GetItemsForSegment( const AKRBuildableConveyorBase* 
 
 void AKRConveyorChainActor::GetItemsForSegmentIndex( int32 segmentIndex, TArray<const FConveyorBeltItem*>& out_items ) const
 {
-	if( !mChainSplineSegments.IsValidIndex( segmentIndex ) )
+	if( mChainSplineSegments.IsValidIndex( segmentIndex ) )
 	{
-		return;
-	}
-	const FConveyorChainSplineSegment& Segment = mChainSplineSegments[ segmentIndex ];
-	for( int32 Slot = Segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( Segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
-	{
-		out_items.Add( &mConveyorChainItems[ Slot ] );
+		ForEachItemInSegment( mChainSplineSegments[ segmentIndex ], [ &out_items ]( const FConveyorBeltItem& item ) { out_items.Add( &item ); } );
 	}
 }
 

@@ -109,7 +109,10 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 			UpdateCachedAvailableSpace();
 		}
 	}
-	// TODO(Conveyors): in the first sub-step, each significant conveyor reports its radioactive items (Factory_UpdateRadioactivity).
+	if( IsFirstSubStep )
+	{
+		RenewEmitters();
+	}
 }
 
 bool AKRConveyorChainActor::CrossSegmentBoundaries()

@@ -1,6 +1,7 @@
 #include "Factory/KRBuildableSubsystem.h"
 
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildableConveyorBase.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "DisplayDebugHelpers.h"
 #include "Engine/Canvas.h"
@@ -174,7 +175,18 @@ void AKRBuildableSubsystem::UpdateConveyorRenderType( FString optionName )
 	{
 		UpdateTransforms->Set( UsesItemRenderer ? TEXT( "0" ) : TEXT( "1" ), ECVF_SetByConsole );
 	}
-	// TODO(Conveyors): with the item renderer, destroy the visual items of every registered belt and lift; without it, mark them to be rebuilt.
+
+	// The way back needs no work: a conveyor that ticks creates its visual items again by itself.
+	if( UsesItemRenderer )
+	{
+		for( AKRBuildable* const Buildable : GetAllBuildables() )
+		{
+			if( AKRBuildableConveyorBase* const Conveyor = Cast<AKRBuildableConveyorBase>( Buildable ) )
+			{
+				Conveyor->DestroyVisualItems();
+			}
+		}
+	}
 }
 
 UMaterialInstanceDynamic* AKRBuildableSubsystem::GetConveyorBelTrackMaterialFromSpeed( float speed, UMaterialInterface* baseMaterial )

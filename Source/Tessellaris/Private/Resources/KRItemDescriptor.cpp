@@ -44,9 +44,8 @@ bool FItemDropWithChance::ShouldDrop( uint32 seed ) const { return DropChance > 
 void UKRItemDescriptor::PostInitProperties()
 {
 	Super::PostInitProperties();
-	// A class starts with the values of its parent: these are not among them.
+	// A class starts with the values of its parent, but must not inherit its cached stack size.
 	mCachedStackSize = INDEX_NONE;
-	mItemIndex = INDEX_NONE;
 }
 
 void UKRItemDescriptor::Serialize( FArchive& ar )

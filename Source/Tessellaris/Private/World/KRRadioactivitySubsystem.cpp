@@ -20,6 +20,7 @@ AKRRadioactivitySubsystem* AKRRadioactivitySubsystem::Get( const UObject* worldC
 void AKRRadioactivitySubsystem::Tick( float deltaSeconds )
 {
 	Super::Tick( deltaSeconds );
+	SetQueuedEmitterBatches();
 	for( FRequest Request; mPendingRequests.Dequeue( Request ); )
 	{
 		if( UObject* const Source = Request.Source.Get() )
@@ -32,6 +33,18 @@ void AKRRadioactivitySubsystem::Tick( float deltaSeconds )
 		if( !IsValid( It.Key() ) )
 		{
 			It.RemoveCurrent();
+		}
+	}
+}
+
+void AKRRadioactivitySubsystem::SetQueuedEmitterBatches()
+{
+	for( FBatchRequest Batch; mPendingEmitterBatches.Dequeue( Batch ); )
+	{
+		UObject* const Source = Batch.Source.Get();
+		for( int32 Index = 0; Source && Index < Batch.Locations.Num(); ++Index )
+		{
+			SetEmitter( Source, Batch.AttachRoot.Get(), Batch.Locations[ Index ], Batch.ItemClasses[ Index ].Get(), Batch.Amount, Batch.ID );
 		}
 	}
 }
@@ -64,6 +77,27 @@ void AKRRadioactivitySubsystem::RemoveEmitter( UObject* source, int32 id )
 	{
 		Source->Emitters.RemoveAll( [ id ]( const FRadioactiveEmitter& each ) { return each.ID == id; } );
 	}
+}
+
+void AKRRadioactivitySubsystem::ClearEmitters( UObject* source )
+{
+	if( FRadioactiveSource* const Source = mSources.Find( source ) )
+	{
+		Source->Emitters.Reset();
+	}
+}
+
+void AKRRadioactivitySubsystem::QueueSetEmitters(
+	UObject* source, USceneComponent* attachRoot, TArray<FVector> locations, const TArray<TSubclassOf<UKRItemDescriptor>>& itemClasses, int32 amount, int32 id )
+{
+	check( locations.Num() == itemClasses.Num() );
+	FBatchRequest Batch{ source, attachRoot, MoveTemp( locations ), {}, amount, id };
+	Batch.ItemClasses.Reserve( itemClasses.Num() );
+	for( const TSubclassOf<UKRItemDescriptor>& ItemClass : itemClasses )
+	{
+		Batch.ItemClasses.Emplace( ItemClass.Get() );
+	}
+	mPendingEmitterBatches.Enqueue( MoveTemp( Batch ) );
 }
 
 void AKRRadioactivitySubsystem::QueueSetEmitter(

@@ -9,6 +9,7 @@
 #include "KRBuildableConveyorBase.generated.h"
 
 class AKRConveyorChainActor;
+class AKRRadioactivitySubsystem;
 class UInstancedStaticMeshComponent;
 
 /**
@@ -37,6 +38,8 @@ public:
 	void PreReplication( IRepChangedPropertyTracker& changedPropertyTracker ) override;
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	/** Calls TickItemTransforms. A conveyor ticks only if its class asks for it. */
+	void Tick( float deltaTime ) override;
 	void Serialize( FArchive& ar ) override;
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 
@@ -149,12 +152,27 @@ public:
 	void SetupForSignificance() override;
 	bool GetIsSignificant() const { return mIsSignificant; }
 
-	/** Creates one mesh component for each item class of the own list, in which items are shown while no chain draws them. */
+	/** Shows the items of the own list where they are now. A client does this while the conveyor waits for its next chain. */
 	virtual void BuildStaticItemInstances();
 	virtual void DestroyStaticItemInstances();
 	void DestroyStaticItemInstancesNextFrame();
 
-	// TODO(Conveyors): the actor's Tick with TickItemTransforms, TickRadioactivity and Factory_UpdateRadioactivity.
+	/** Returns when the conveyor was last in view. A conveyor that plays its build effect counts as just rendered. */
+	float GetLastRenderTime() const override;
+
+	/** Draws the items of the own list with one mesh component for each item class, and renews the emitters of the radioactive items. */
+	void TickItemTransforms( float deltaTime );
+	/** Destroys the components of TickItemTransforms. Its next call creates them again. */
+	void DestroyVisualItems();
+
+	// --- Radioactivity. Each radioactive item is one emitter, located relative to the conveyor's root component. ---
+
+	/** Adds the emitters at once. Game thread only. */
+	void TickRadioactivity();
+	/** Queues the emitters as one batch, if there are any. */
+	void Factory_UpdateRadioactivity( AKRRadioactivitySubsystem* subsystem );
+	/** Replaces the emitters of a significant conveyor. The factory tick calls this once in a frame. */
+	void Factory_RenewEmitters();
 
 protected:
 	friend class AKRBuildableSubsystem;
@@ -165,6 +183,23 @@ protected:
 
 	/** Appends the clearance boxes that follow from the conveyor's shape. */
 	virtual void GenerateCachedClearanceData( TArray<FKRClearanceData>& out_data ) const {}
+
+	/** How many instances one pass over the items has placed in each component of mItemMeshMap. */
+	using FItemInstanceCounts = TMap<FName, int32>;
+
+	/** Returns the transform of an item at an offset on this conveyor, relative to the root component. Any worker may call this. */
+	virtual FTransform GetItemTransform( float offset ) const PURE_VIRTUAL( AKRBuildableConveyorBase::GetItemTransform, return FTransform::Identity; );
+	/** Returns the component that tells whether the conveyor is in view, or null. */
+	virtual const UPrimitiveComponent* GetVisibilityMesh() const { return nullptr; }
+
+	/** Places the instances that show one valid item of the own list. */
+	virtual void TickSingleItemTransform( const FConveyorBeltItem& item, FItemInstanceCounts& counts )
+		PURE_VIRTUAL( AKRBuildableConveyorBase::TickSingleItemTransform, );
+	/** Places the next instance in the component with this key, and creates the component if there is none. */
+	void PlaceItemInstance( FName key, UStaticMesh* mesh, float cullDistance, const FTransform& transform, FItemInstanceCounts& counts );
+
+	/** Adds an empty component to mFrozenItemsInstancedStaticMeshComponents. */
+	UInstancedStaticMeshComponent& AddFrozenItemMeshes( UStaticMesh* mesh );
 
 	/** Whether none of the items of the own list moved in the last tick. */
 	std::atomic<bool> mIsStalled = false;
@@ -201,6 +236,10 @@ protected:
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<UInstancedStaticMeshComponent>> mFrozenItemsInstancedStaticMeshComponents;
 
+	/** The components of TickItemTransforms, by the name of the item class or of the mesh that they show. */
+	UPROPERTY( Transient )
+	TMap<FName, TObjectPtr<UInstancedStaticMeshComponent>> mItemMeshMap;
+
 	// TODO(Conveyors): OnRep_ChainInformation, with which a client hands the conveyor to its chain.
 	UPROPERTY( SaveGame, Replicated )
 	TObjectPtr<AKRConveyorChainActor> mConveyorChainActor;
@@ -235,6 +274,14 @@ private:
 
 	/** Drops items without a class that wait at the output, where nobody would ever take them. */
 	void DropInvalidItemsAtOutput();
+
+	/** Returns a component without collision that is attached to the root. The caller registers it. */
+	UInstancedStaticMeshComponent& CreateItemMeshes( UStaticMesh* mesh );
+	/** Removes the instances that were not placed, and the components that have none left. */
+	void TrimItemMeshes( const FItemInstanceCounts& counts );
+
+	/** Visits the radioactive items, in the chain if there is one and else in the own list, with their locations relative to the root component. */
+	void ForEachRadioactiveItem( TFunctionRef<void( TSubclassOf<UKRItemDescriptor>, const FVector& )> visit ) const;
 
 	// The ways of OnUse.
 	void RequestPickUp( AKRCharacterPlayer& player, const FConveyorBeltItem& item, int32 index );

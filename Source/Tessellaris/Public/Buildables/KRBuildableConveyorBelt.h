@@ -96,10 +96,12 @@ public:
 	/** Returns the pieces in which the belt is drawn. Their custom data tells the material how to bend each piece. */
 	virtual TArray<FInstanceData> SetupAbstractInstances( const FFactoryCustomizationData& customizationData ) const;
 
-	// TODO(Conveyors): mItemMeshMap and GetLastRenderTime, with the item visuals.
-
 protected:
 	void GenerateCachedClearanceData( TArray<FKRClearanceData>& out_data ) const override;
+
+	FTransform GetItemTransform( float offset ) const override;
+	const UPrimitiveComponent* GetVisibilityMesh() const override;
+	void TickSingleItemTransform( const FConveyorBeltItem& item, FItemInstanceCounts& counts ) override;
 
 	/** The mesh that is repeated along the spline. */
 	UPROPERTY( EditDefaultsOnly, Category = "Conveyor Belt" )

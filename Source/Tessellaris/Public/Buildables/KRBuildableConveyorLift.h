@@ -5,6 +5,7 @@
 
 class AKRBuildablePassthrough;
 class UStaticMeshComponent;
+struct FRenderTransform;
 
 /** The meshes from which all lifts of one class are put together. */
 UCLASS( Blueprintable )
@@ -99,9 +100,21 @@ public:
 	static FBox FitClearance( float height, float meshHeight, const FVector2D& extent2D, const FVector& extraExtent, bool bottomInPassthrough,
 		bool overriddenShift, bool overrideShift );
 
-	// TODO(Conveyors): mItemMeshMap, GetLastRenderTime, the item visuals and the radioactivity.
+	// --- Item visuals ---
+
+	/** Also shows a shelf under each item. */
+	void BuildStaticItemInstances() override;
+
+	/** Returns the world transform with which the item renderer draws an item at an offset on the lift. */
+	FRenderTransform GetItemRenderTransform( float offset ) const;
+	/** Returns the direction in which items travel: straight up or straight down. */
+	const FVector3f& GetItemRenderDirection() const { return mItemRenderDirection; }
 
 protected:
+	FTransform GetItemTransform( float offset ) const override;
+	const UPrimitiveComponent* GetVisibilityMesh() const override;
+	void TickSingleItemTransform( const FConveyorBeltItem& item, FItemInstanceCounts& counts ) override;
+
 	UPROPERTY( EditDefaultsOnly, Category = "Lift" )
 	TObjectPtr<UKRBuildableConveyorLiftSparseData> mConveyorLiftSparesDataCDO;
 
@@ -169,6 +182,9 @@ private:
 	/** Returns the transform of an end, relative to the actor. */
 	const FTransform& GetEndTransform( int32 end ) const { return end == TopEnd ? mTopTransform : FTransform::Identity; }
 	FVector GetEndLocationInWorld( int32 end ) const { return GetActorTransform().TransformPosition( GetEndTransform( end ).GetTranslation() ); }
+
+	/** Returns the direction in which items travel, relative to the actor; zero for a lift without height. */
+	FVector GetTravelDirection() const;
 
 	void SetupConnection( int32 end, const FVector& facingInPassthrough, float& out_opposingClearance );
 	void CacheItemRenderFrame();

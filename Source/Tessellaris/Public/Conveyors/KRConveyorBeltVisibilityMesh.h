@@ -1,15 +1,14 @@
 #pragma once
 
-#include "Components/StaticMeshComponent.h"
+#include "Conveyors/KRConveyorVisibilityMesh.h"
 #include "KRConveyorBeltVisibilityMesh.generated.h"
 
-/** An unseen box around a belt, through which the renderer tells whether the belt is in view. */
-// TODO(Conveyors): its mesh, its render settings and ReportVisibility.
+/** The box through which the renderer tells whether a belt is in view. */
 UCLASS()
-class TESSELLARIS_API UKRConveyorBeltVisibilityMesh : public UStaticMeshComponent
+class TESSELLARIS_API UKRConveyorBeltVisibilityMesh : public UKRConveyorVisibilityMesh
 {
 	GENERATED_BODY()
 
-public:
-	UKRConveyorBeltVisibilityMesh();
+protected:
+	AKRBuildableConveyorBase* FindOwnerConveyor() const override;
 };

@@ -113,6 +113,15 @@ public:
 	void GetItemsForSegment( const AKRBuildableConveyorBase* conveyor, TArray<const FConveyorBeltItem*>& out_items ) const;
 	void GetItemsForSegmentIndex( int32 segmentIndex, TArray<const FConveyorBeltItem*>& out_items ) const;
 
+	/** Visits the items on one conveyor, front first, without allocating. Visits nothing if the conveyor is not part of the chain. */
+	template<class VisitorType> void ForEachItemOnConveyor( const AKRBuildableConveyorBase* conveyor, VisitorType&& visit ) const
+	{
+		if( const FConveyorChainSplineSegment* const Segment = GetSegmentForConveyorBase( conveyor ) )
+		{
+			ForEachItemInSegment( *Segment, visit );
+		}
+	}
+
 	/** Returns the item nearest to the offset if it is closer than maxDistance, else null. With an itemClass, only items of that class count. */
 	const FConveyorBeltItem* FindItemClosestToOffset(
 		float offset, float maxDistance, bool skipLifts, int32& out_index, TSubclassOf<UKRItemDescriptor> itemClass = nullptr ) const;
@@ -143,6 +152,13 @@ public:
 	/** Describes the ring and the run of each segment, for debugging. */
 	FString DebugDrawChainInfo() const;
 
+	// --- Drawing ---
+
+	/** Samples the spline and hands the table to the item subsystem. Does nothing in a world without that subsystem. */
+	void BuildLUT();
+	/** Returns whether the item subsystem has stored the chain's table, without which the items are not drawn. */
+	bool HasLookupTable() const { return mHasLookupTable; }
+
 	// --- Saves ---
 
 	void Serialize( FArchive& ar ) override;
@@ -157,10 +173,18 @@ public:
 	// TODO(Conveyors): the delta rings, the state of each connection, and the client's side of the chain.
 
 private:
+	friend class AKRConveyorItemSubsystem;
 	friend struct FConveyorChainSplineSegment;
 
 	/** Returns the number of slots from first to last, both included; 0 if either is INDEX_NONE. */
 	int32 CountSlots( int32 first, int32 last ) const { return first < 0 || last < 0 ? 0 : last - first + 1 + ( last < first ? mNumItems : 0 ); }
+	template<class VisitorType> void ForEachItemInSegment( const FConveyorChainSplineSegment& segment, VisitorType&& visit ) const
+	{
+		for( int32 Slot = segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
+		{
+			visit( mConveyorChainItems[ Slot ] );
+		}
+	}
 	bool IsSlotInRun( int32 index, int32 first, int32 last ) const;
 	/** Returns the size of ring that the length and the segments need. */
 	int32 CalculateNumSlots() const;
@@ -180,6 +204,7 @@ private:
 	/** Returns true if an item has crossed into the next segment. */
 	bool CrossSegmentBoundaries();
 	void SortItemsIntoSegments();
+	void RenewEmitters();
 
 	bool IsLeadItemReady( TSubclassOf<UKRItemDescriptor> type ) const;
 	/** Removes an item and closes the gap by moving the items behind it up. Returns false if the slot holds no item. */
@@ -249,6 +274,8 @@ private:
 
 	/** Whether nothing can move until an item is added or removed. The tick then skips the items, so a jam costs the same at any length. */
 	bool mIsAtRest = false;
+
+	bool mHasLookupTable = false;
 
 	/** The items of a save, front first, between Serialize and PostLoadGame. No ring is allocated before its saved size has been checked. */
 	UPROPERTY( Transient )

@@ -1,12 +1,14 @@
 #pragma once
 
-#include "Conveyors/KRConveyorBeltVisibilityMesh.h"
+#include "Conveyors/KRConveyorVisibilityMesh.h"
 #include "KRConveyorLiftVisibilityMesh.generated.h"
 
-/** An unseen box around a lift, through which the renderer tells whether the lift is in view. */
-// TODO(Conveyors): reporting the lift's visibility.
+/** The box through which the renderer tells whether a lift is in view. */
 UCLASS()
-class TESSELLARIS_API UKRConveyorLiftVisibilityMesh : public UKRConveyorBeltVisibilityMesh
+class TESSELLARIS_API UKRConveyorLiftVisibilityMesh : public UKRConveyorVisibilityMesh
 {
 	GENERATED_BODY()
+
+protected:
+	AKRBuildableConveyorBase* FindOwnerConveyor() const override;
 };

@@ -381,10 +381,6 @@ public:
 	UPROPERTY()
 	int32 mResourceSinkPoints = 0;
 
-	/** The item's index in the table of the conveyor renderer, which sets it. */
-	UPROPERTY( Transient )
-	int32 mItemIndex = INDEX_NONE;
-
 private:
 	/** The cached result of GetStackSize. Any thread may fill it, since all compute the same number. */
 	UPROPERTY( Transient )

@@ -49,9 +49,15 @@ public:
 	/** Removes a source with all its emitters, the anonymous ones too. */
 	void RemoveSource( UObject* source ) { mSources.Remove( source ); }
 
-	// Thread-safe forms of SetEmitter and RemoveEmitter. The requests are carried out in the next tick, in the order of the calls.
+	/** Removes all emitters of a source, also the anonymous ones. A worker of the factory tick may call this for the building that it ticks. */
+	void ClearEmitters( UObject* source );
+
+	// Thread-safe forms of SetEmitter and RemoveEmitter. The requests are carried out in the next tick: the batches first, then the others in the order of the calls.
 	void QueueSetEmitter(
 		UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id );
+	/** Queues one emitter for each location. The two arrays must be of the same length. */
+	void QueueSetEmitters(
+		UObject* source, USceneComponent* attachRoot, TArray<FVector> locations, const TArray<TSubclassOf<UKRItemDescriptor>>& itemClasses, int32 amount, int32 id );
 	void QueueRemoveEmitter( UObject* source, int32 id );
 
 	/** Finds the emitters of an object; null if it never had any. */
@@ -68,9 +74,22 @@ private:
 		int32 ID = INDEX_NONE;
 	};
 
+	struct FBatchRequest
+	{
+		TWeakObjectPtr<UObject> Source;
+		TWeakObjectPtr<USceneComponent> AttachRoot;
+		TArray<FVector> Locations;
+		TArray<TWeakObjectPtr<UClass>> ItemClasses;
+		int32 Amount = 0;
+		int32 ID = INDEX_NONE;
+	};
+
+	void SetQueuedEmitterBatches();
+
 	UPROPERTY()
 	TMap<TObjectPtr<UObject>, FRadioactiveSource> mSources;
 
 	/** One queue for both setting and removing, so that an emitter that is removed and set again in one frame stays. */
 	TQueue<FRequest, EQueueMode::Mpsc> mPendingRequests;
+	TQueue<FBatchRequest, EQueueMode::Mpsc> mPendingEmitterBatches;
 };
