@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePole.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
+#include "Conveyors/KRConveyorChainActor.h"
 #include "Engine/StaticMesh.h"
 #include "EngineUtils.h"
 #include "Lifts.h"
@@ -14,6 +15,7 @@
 #include "Resources/KROverflowDescriptor.h"
 #include "Resources/KRWildCardDescriptor.h"
 
+#include <algorithm>
 #include <random>
 
 namespace
@@ -83,7 +85,41 @@ namespace
 			return Num;
 		}
 
-	private:
+		/** Lists every item of a conveyor with its place, front first. */
+		static FString DescribeItems(const AKRBuildableConveyorBase& Conveyor)
+		{
+			FString Text;
+			for (const FConveyorBeltItem& Item : Conveyor.GetItems())
+			{
+				Text += FString::Printf(TEXT("%s@%.2f "), *Item.Item.ItemClass->GetName(), Item.Offset);
+			}
+			return Text;
+		}
+
+		/** Describes what each conveyor carries and what each sink has taken, in the order of their places. */
+		static std::vector<FString> DescribeFactory(UWorld* World)
+		{
+			std::vector<FString> Lines;
+			for (TActorIterator<AKRBuildable> It(World); It; ++It)
+			{
+				const auto* Conveyor = Cast<AKRBuildableConveyorBase>(*It);
+				const auto* Sink = Cast<AKRBuildableCheatItemSink>(*It);
+				if (Conveyor || Sink)
+				{
+					Lines.push_back(It->GetActorLocation().ToString() + TEXT(": ") + (Sink ? FString::FromInt(Sink->GetTotalItemsSunk()) : DescribeItems(*Conveyor)));
+				}
+			}
+			std::sort(Lines.begin(), Lines.end());
+			return Lines;
+		}
+
+		/** Spawns a floor hole for lifts in a floor that is 100 thick. */
+		AKRBuildablePassthrough* SpawnHole(UWorld* World)
+		{
+			return SpawnBuilding<AKRBuildablePassthrough>(
+				World, TEXT("Conveyors/Build_LiftHole"), NextPlace(), [](AKRBuildablePassthrough& Hole) { Hole.SetSnappedBuildingThickness(100.f); });
+		}
+
 		int32 NumPlaces = 0;
 	};
 }
@@ -130,26 +166,38 @@ void Attachments::SpawnRandomNetwork(UWorld* World, uint32 Seed)
 	}
 }
 
-TEST_F(Attachments, RandomNetworksGiveTheSameResultOnOneThreadAndOnAll)
+TEST_F(Attachments, RandomNetworksGiveTheSameResultOnOneThreadAndOnAllAcrossSaves)
 {
-	std::vector<int32> Totals[2];
+	constexpr int32 StepsBetweenSaves[] = { 1, 37, 2, 113, 58, 190 };
+	std::vector<std::vector<FString>> OnOneThread;
 	for (const bool bParallel : { false, true })
 	{
 		SetConsoleVariable(TEXT("t.UseParallelTick"), bParallel ? TEXT("1") : TEXT("0"));
-		FTestWorld& World = Open();
+		FTestWorld* World = &Open();
+		NumPlaces = 0;
 		for (uint32 Seed = 0; Seed < 12; ++Seed)
 		{
-			SpawnRandomNetwork(World, Seed);
+			SpawnRandomNetwork(*World, Seed);
 		}
-		RunFactory(World, 400);
-		EXPECT_EQ(CountLost(World), 0);
-		for (TActorIterator<AKRBuildableCheatItemSink> It(World.Get()); It; ++It)
+		for (size_t Round = 0; Round < std::size(StepsBetweenSaves); ++Round)
 		{
-			Totals[bParallel].push_back(It->GetTotalItemsSunk());
+			SCOPED_TRACE(testing::Message() << "parallel " << bParallel << ", round " << Round);
+			RunFactory(*World, StepsBetweenSaves[Round]);
+			const std::vector<FString> Saved = DescribeFactory(*World);
+			ASSERT_EQ(CountLost(*World), 0);
+			if (!bParallel)
+			{
+				OnOneThread.push_back(Saved);
+			}
+			ASSERT_EQ(Saved, OnOneThread[Round]);
+
+			World = &Restart(*World);
+			ASSERT_EQ(CountLost(*World), 0);
+			ASSERT_EQ(DescribeFactory(*World), Saved);
 		}
-		CloseWorld(World);
+		EXPECT_GT(CountSunk(*World), 100);
+		CloseWorld(*World);
 	}
-	EXPECT_EQ(Totals[0], Totals[1]);
 }
 
 TEST_F(Attachments, RandomNetworkKeepsEveryItemAcrossSaves)
@@ -287,38 +335,67 @@ TEST_F(Attachments, DismantlingJoinsTheBelts)
 	}
 }
 
-TEST_F(Attachments, LiftsHaveTheirShape)
+TEST_F(Attachments, LiftsHaveTheirPortsGapsInstancesAndRefund)
 {
 	FTestWorld& World = Open();
+	const auto Hole = [&] { return SpawnHole(World); };
 	const struct
 	{
 		FLiftShape Shape;
-		bool bIsInHole;
-		double InputZ;
+		/** An open end faces forward. An end in a floor hole faces up (1) or down (-1). */
+		double InputFacingZ, OutputFacingZ;
 		int32 Refund;
-		const TCHAR* Meshes;
+		const TCHAR* MeshesAndHeights;
 	} Cases[] = {
-		{ { 0.f }, false, 0.0, 1, TEXT("Bellow Bellow Foot ") },
-		{ { 400.f }, false, 0.0, 2, TEXT("Bellow Bellow Foot Shaft Head ") },
-		{ { -400.f, true }, false, -400.0, 2, TEXT("Bellow Bellow Head Shaft Foot ") },
-		{ { 500.f, true }, true, 500.0, 3, TEXT("Bellow Shaft Shaft Head ") },
-		{ { -500.f }, true, 0.0, 3, TEXT("Bellow Shaft HalfShaft Foot ") },
+		{ { 0.f }, 0, 0, 1, TEXT("Bellow 0, Bellow 0, Foot 0, ") },
+		{ { 400.f }, 0, 0, 2, TEXT("Bellow 0, Bellow 400, Foot 0, Shaft 150, Head 400, ") },
+		{ { 400.f, true }, 0, 0, 2, TEXT("Bellow 400, Bellow 0, Foot 0, Shaft 150, Head 400, ") },
+		{ { -400.f }, 0, 0, 2, TEXT("Bellow 0, Bellow -400, Head 0, Shaft -250, Foot -400, ") },
+		{ { -400.f, true }, 0, 0, 2, TEXT("Bellow -400, Bellow 0, Head 0, Shaft -250, Foot -400, ") },
+		{ { 500.f, true, Hole() }, 0, -1, 3, TEXT("Bellow 500, Shaft 50, Shaft 250, Head 500, ") },
+		{ { -500.f, false, Hole() }, 1, 0, 3, TEXT("Bellow -500, Shaft -250, HalfShaft -350, Foot -500, ") },
+		{ { 550.f, false, nullptr, Hole() }, 0, 1, 3, TEXT("Bellow 0, Foot 0, Shaft 150, Shaft 350, HalfShaft 550, ") },
+		{ { -450.f, true, nullptr, Hole() }, -1, 0, 2, TEXT("Bellow 0, Head 0, Shaft -250, Shaft -450, ") },
+		{ { 500.f, false, Hole(), Hole() }, -1, 1, 3, TEXT("Shaft 50, Shaft 250, ") },
+		{ { -600.f, true, Hole(), Hole() }, -1, 1, 3, TEXT("Shaft -250, Shaft -450, HalfShaft -550, ") },
 	};
 	for (const auto& Case : Cases)
 	{
-		FLiftShape Shape = Case.Shape;
-		Shape.BottomHole = Case.bIsInHole ? Spawn<AKRBuildablePassthrough>(World, TEXT("Conveyors/Build_LiftHole")) : nullptr;
-		AKRBuildableConveyorLift* const Lift = SpawnLift(World, SlowLift, NextPlace(), Shape);
+		SCOPED_TRACE(testing::Message() << "case " << &Case - Cases);
+		constexpr float InputGap = 100.f, OutputGap = 150.f;
+		const FVector Bottom = NextPlace(), Top = Bottom + FVector(0.0, 0.0, Case.Shape.Height);
+		const FVector Input = Case.Shape.bIsReversed ? Top : Bottom, Output = Case.Shape.bIsReversed ? Bottom : Top;
+		AKRBuildableCheatItemSink* const Sink = SpawnSink(World);
+		const auto* Feed = SpawnBeltRun(World, FastBelt, Input - FVector(300.0 + InputGap, 0.0, 0.0), { 300.f }, SpawnSource(World))[0];
+		const auto* Drain = SpawnBeltRun(World, FastBelt, Output + FVector(OutputGap, 0.0, 0.0), { 300.f }, nullptr, In(Sink))[0];
+		const auto* Lift = SpawnLift(World, FastLift, Bottom, Case.Shape, Feed->GetConnection1(), Drain->GetConnection0());
+		RunFactory(World, 150);
+
+		EXPECT_EQ(Lift->GetConnection0()->GetComponentLocation(), Input);
+		EXPECT_EQ(Lift->GetConnection1()->GetComponentLocation(), Output);
+		EXPECT_NEAR(Lift->GetConnection0()->GetForwardVector().Z, Case.InputFacingZ, 0.001);
+		EXPECT_NEAR(Lift->GetConnection1()->GetForwardVector().Z, Case.OutputFacingZ, 0.001);
+
+		// The lift measures at its bottom end first, whichever way it runs. The chain's gaps follow the items.
+		EXPECT_EQ(Lift->GetDistanceBetweenFirstConnection(), Case.Shape.bIsReversed ? OutputGap : InputGap);
+		EXPECT_EQ(Lift->GetDistanceBetweenLastConnection(), Case.Shape.bIsReversed ? InputGap : OutputGap);
+		const AKRConveyorChainActor* const Chain = Lift->GetConveyorChainActor();
+		ASSERT_TRUE(Chain && Chain->GetChainSegments().Num() == 3);
+		EXPECT_EQ(Chain->GetSegmentForConveyorBase(Lift)->OffsetAtStart, InputGap);
+		EXPECT_EQ(Chain->GetSegmentForConveyorBase(Drain)->OffsetAtStart, OutputGap);
+		EXPECT_NEAR(Chain->GetTotalLength(), 600.f + InputGap + OutputGap + FMath::Abs(Case.Shape.Height), 0.1f);
+		EXPECT_GT(Sink->GetTotalItemsSunk(), 10);
+		EXPECT_EQ(CountLost(World), 0);
 
 		FString Meshes;
-		for (const FInstanceData& Instance : Lift->GetActorLightweightInstanceData_Implementation())
+		const TArray<FInstanceData> Instances = Lift->GetActorLightweightInstanceData_Implementation();
+		for (const FInstanceData& Instance : Instances)
 		{
-			Meshes += Instance.StaticMesh->GetName().Replace(TEXT("SM_Lift"), TEXT("")) + TEXT(" ");
+			Meshes += FString::Printf(TEXT("%s %i, "), *Instance.StaticMesh->GetName().Replace(TEXT("SM_Lift"), TEXT("")),
+				FMath::RoundToInt(static_cast<float>(Instance.RelativeTransform.GetLocation().Z)));
 		}
-		EXPECT_EQ(Meshes, FString(Case.Meshes));
-		EXPECT_FALSE(Lift->GetLightweightInstanceHandles().IsEmpty());
-		EXPECT_EQ(Lift->GetConnection0()->GetComponentLocation().Z, Case.InputZ);
-		EXPECT_EQ(Lift->GetConnection1()->GetComponentLocation().Z, Shape.Height - Case.InputZ);
+		EXPECT_EQ(Meshes, FString(Case.MeshesAndHeights));
+		EXPECT_EQ(Lift->GetLightweightInstanceHandles().Num(), Instances.Num());
 		EXPECT_EQ(Lift->GetDismantleRefundReturnsMultiplier(), Case.Refund);
 	}
 }
@@ -327,21 +404,34 @@ TEST_F(Attachments, LoadedLiftIsUpgradedWithItsItemsAndItsFloorHole)
 {
 	FTestWorld& Before = Open();
 	const FVector LiftPlace(500.0, 0.0, 0.0);
-	auto* Hole = Spawn<AKRBuildablePassthrough>(Before, TEXT("Conveyors/Build_LiftHole"));
-	Hole->SetTopSnappedConnection(SpawnLift(Before, SlowLift, LiftPlace, { 800.f, false, Hole }, SpawnSource(Before))->GetConnection0());
-	RunFactory(Before, 300);
+	AKRBuildablePassthrough* Hole = SpawnHole(Before);
+
+	// The belt in front makes an item's place on the lift differ from its place in the chain.
+	FPort* const Feed = SpawnBeltRun(Before, SlowBelt, FVector(100.0, 0.0, 0.0), { 300.f })[0]->GetConnection1();
+	AKRBuildableConveyorLift* Old = SpawnLift(Before, SlowLift, LiftPlace, { 800.f, false, Hole }, Feed);
+	Hole->SetTopSnappedConnection(Old->GetConnection0());
+	const auto Item = [](const TCHAR* Package, float Offset) { return FConveyorBeltItem(FInventoryItem(LoadContentClass(Package)), Offset); };
+	Old->AddItems({ Item(TEXT("Items/Desc_TinOre"), 700.f), Item(TEXT("Items/Desc_Clay"), 555.f), Item(TEXT("Items/Desc_TinPlate"), 380.f),
+		Item(TEXT("Items/Desc_Clay"), 260.f), Item(TEXT("Items/Desc_TinOre"), 10.f) });
+	RunFactory(Before, 5);
+	const FString Expected = TEXT("Desc_TinOre_C@730.00 Desc_Clay_C@585.00 Desc_TinPlate_C@410.00 Desc_Clay_C@290.00 Desc_TinOre_C@40.00 ");
 
 	FTestWorld& World = Restart(Before);
-	auto* Old = FindBuildingAt<AKRBuildableConveyorLift>(World, LiftPlace);
+	Old = FindBuildingAt<AKRBuildableConveyorLift>(World, LiftPlace);
 	Hole = Old->GetSnappedPassthrough(AKRBuildableConveyorLift::BottomEnd);
-	const TArray<FConveyorBeltItem> Items = Old->GetItems();
-	ASSERT_GE(Items.Num(), 6);
+	ASSERT_TRUE(Old->GetConveyorChainActor());
+	ASSERT_EQ(DescribeItems(*Old), Expected);
 
 	AKRBuildableConveyorLift* const New = SpawnLift(World, FastLift, LiftPlace, { 800.f });
 	IKRDismantleInterface::Execute_Upgrade(Old, New);
+	EXPECT_TRUE(Old->GetItems().IsEmpty());
 	IKRDismantleInterface::Execute_Dismantle(Old);
-	ASSERT_EQ(New->GetItems().Num(), Items.Num());
-	EXPECT_NEAR(New->GetItems().Last().Offset, Items.Last().Offset, 0.01f);
+	EXPECT_EQ(DescribeItems(*New), Expected);
+
+	// The new chain takes them over where they are.
+	AKRBuildableSubsystem::Get(World.Get())->TickFactoryActors(0.f);
+	EXPECT_TRUE(New->GetConveyorChainActor());
+	EXPECT_EQ(DescribeItems(*New), Expected);
 
 	TArray<AActor*> Children;
 	IKRDismantleInterface::Execute_GetChildDismantleActors(Hole, Children);

@@ -14,6 +14,7 @@ struct FLiftShape
 	float Height = 400.f;
 	bool bIsReversed = false;
 	AKRBuildablePassthrough* BottomHole = nullptr;
+	AKRBuildablePassthrough* TopHole = nullptr;
 };
 
 /** Spawns a lift as a hologram would: it is linked to the two ports, either of which may be null, before it begins play. */
@@ -26,6 +27,7 @@ inline AKRBuildableConveyorLift* SpawnLift(UWorld* World, const TCHAR* Package, 
 			Unfinished.SetTopTransform(FTransform(FVector(0.0, 0.0, Shape.Height)));
 			Unfinished.SetIsReversed(Shape.bIsReversed);
 			Unfinished.SetSnappedPassthrough(AKRBuildableConveyorLift::BottomEnd, Shape.BottomHole);
+			Unfinished.SetSnappedPassthrough(AKRBuildableConveyorLift::TopEnd, Shape.TopHole);
 			Unfinished.bDeferBeginPlay = true;
 		});
 	Lift->SetupConnections();

@@ -3,6 +3,7 @@
 
 #include "Engine/StaticMesh.h"
 #include "Physics/PhysicsScene.h"
+#include "PrimitiveSceneProxy.h"
 
 UInstancedStaticMeshComponent::UInstancedStaticMeshComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
@@ -70,6 +71,19 @@ void UInstancedStaticMeshComponent::UpdateBodies(bool bShapeChanged)
 			SetBody(Index);
 		}
 	}
+}
+
+void UInstancedStaticMeshComponent::OnRegister()
+{
+	Super::OnRegister();
+	SceneProxy = CreateStaticMeshSceneProxy();
+}
+
+void UInstancedStaticMeshComponent::OnUnregister()
+{
+	delete SceneProxy;
+	SceneProxy = nullptr;
+	Super::OnUnregister();
 }
 
 void UInstancedStaticMeshComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)

@@ -64,6 +64,8 @@ public:
 	virtual void PostLoad() override;
 
 protected:
+	virtual void OnRegister() override;
+	virtual void OnUnregister() override;
 	virtual void OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport = ETeleportType::None) override;
 	virtual void UpdateBodies(bool bShapeChanged) override;
 	virtual bool UpdateOverlapsImpl(

@@ -1,6 +1,5 @@
 #include "Conveyors/KRConveyorInstanceMeshBucket.h"
 
-#include "Engine/World.h"
 #include "KRGameThread.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorInstanceMeshBucket )
@@ -84,7 +83,7 @@ FBoxSphereBounds UKRConveyorInstanceMeshBucket::CalcBounds( const FTransform& lo
 
 FPrimitiveSceneProxy* UKRConveyorInstanceMeshBucket::CreateStaticMeshSceneProxy()
 {
-	return new FConveyorBucketSceneProxy( this, GetWorld()->GetFeatureLevel() );
+	return new FConveyorBucketSceneProxy( this, GMaxRHIFeatureLevel );
 }
 
 void UKRConveyorInstanceMeshBucket::CheckNANs() const

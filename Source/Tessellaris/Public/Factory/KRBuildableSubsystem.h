@@ -166,6 +166,8 @@ public:
 	/** Runs one sub-step. */
 	void TickFactoryActors( float deltaTime );
 	void RegisterFactoryTickFunction( bool shouldRegister );
+	/** Returns the function that calls TickFactory, as a prerequisite for whatever must tick after the factory. */
+	FTickFunction& GetFactoryTickFunction() { return mFactoryTickFunction; }
 
 	/** Returns true in the first sub-step of a frame, in which a Factory_Tick does its once-per-frame work. */
 	static bool IsFirstSubStep() { return mCurrentSubStep == mCurrentSubStepMax; }
