@@ -106,7 +106,8 @@ namespace
 				const auto* Sink = Cast<AKRBuildableCheatItemSink>(*It);
 				if (Conveyor || Sink)
 				{
-					Lines.push_back(It->GetActorLocation().ToString() + TEXT(": ") + (Sink ? FString::FromInt(Sink->GetTotalItemsSunk()) : DescribeItems(*Conveyor)));
+					Lines.push_back(
+						It->GetActorLocation().ToString() + TEXT(": ") + (Sink ? FString::FromInt(Sink->GetTotalItemsSunk()) : DescribeItems(*Conveyor)));
 				}
 			}
 			std::sort(Lines.begin(), Lines.end());

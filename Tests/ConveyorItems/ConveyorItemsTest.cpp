@@ -9,6 +9,7 @@
 #include "Engine/StaticMesh.h"
 #include "Engine/Texture2D.h"
 #include "EngineUtils.h"
+#include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "KRSubsystemClasses.h"
 #include "Lifts.h"
@@ -16,6 +17,9 @@
 
 namespace
 {
+	/** A chain's spline rounds the corners between its conveyors, so it is not exactly as long as they are. */
+	constexpr double SplineTolerance = 3.0;
+
 	UClass* Ore() { return LoadContentClass(TEXT("Items/Desc_TinOre")); }
 	UClass* Clay() { return LoadContentClass(TEXT("Items/Desc_Clay")); }
 	UClass* Pitchblende() { return LoadContentClass(TEXT("Items/Desc_Pitchblende")); }
@@ -50,7 +54,8 @@ namespace
 			Actual.Sort([&Place](const FVector& A, const FVector& B) { return FVector::Dist(A, Place) > FVector::Dist(B, Place); });
 			if (const FVector Nearest = Actual.Pop(); FVector::Dist(Nearest, Place) > Tolerance)
 			{
-				return testing::AssertionFailure() << testing::PrintToString(Nearest.ToString()) << " is the nearest to " << testing::PrintToString(Place.ToString());
+				return testing::AssertionFailure() << testing::PrintToString(Nearest.ToString()) << " is the nearest to "
+												   << testing::PrintToString(Place.ToString());
 			}
 		}
 		return testing::AssertionSuccess();
@@ -63,7 +68,8 @@ namespace
 		for (const UInstancedStaticMeshComponent* const Meshes : TInlineComponentArray<UInstancedStaticMeshComponent*>(Conveyor))
 		{
 			FTransform Transform;
-			for (int32 Index = 0; Meshes->GetStaticMesh() == UKRItemDescriptor::GetItemMesh(Class) && Meshes->GetInstanceTransform(Index, Transform, true); ++Index)
+			for (int32 Index = 0; Meshes->GetStaticMesh() == UKRItemDescriptor::GetItemMesh(Class) && Meshes->GetInstanceTransform(Index, Transform, true);
+				 ++Index)
 			{
 				Places.Add(Transform.GetLocation());
 			}
@@ -89,6 +95,9 @@ namespace
 	class ConveyorItems : public FBuildingFixture
 	{
 	public:
+		/** The item subsystem draws only the classes that are loaded before it. */
+		const TArray<UClass*> LoadedItems = { Ore(), Clay(), Pitchblende() };
+
 		/** Far enough from the origin to tell world space from local space, and near enough to the player to be drawn. */
 		const FVector Start = FVector(1500.0, 2500.0, 700.0);
 
@@ -104,14 +113,15 @@ namespace
 			return { First, Lift, SpawnBeltRun(World, SlowBelt, Bottom, { 1000.f }, Lift->GetConnection1())[0] };
 		}
 
-		FTestWorld& OpenWithLocalPlayer() { return Open(FString(), { NM_Standalone }); }
+		FTestWorld& OpenWithPlayer()
+		{
+			FTestWorld& World = Open(FString(), { NM_Standalone });
+			World.Join()->GetPawn()->SetActorLocation(Start);
+			return World;
+		}
 
 		static AKRConveyorItemSubsystem* SpawnItemSubsystem(UWorld* World)
 		{
-			for (UClass* (*const Load)() : { &Ore, &Clay, &Pitchblende })
-			{
-				Load();
-			}
 			return World->SpawnActor<AKRConveyorItemSubsystem>(GetDefault<UKRSubsystemClasses>()->mConveyorItemSubsystemClass.LoadSynchronous());
 		}
 
@@ -170,8 +180,8 @@ TEST_F(ConveyorItems, SignificantConveyorsReportTheTruePlacesOfRadioactiveItems)
 	{
 		SCOPED_TRACE(Path);
 		Radioactivity->Tick(0.f);
-		EXPECT_TRUE(AreSamePlaces(GetEmitterPlaces(Run[0]), GetTruePlaces({ Run[0] }, Pitchblende()), 2.0));
-		EXPECT_TRUE(AreSamePlaces(GetEmitterPlaces(Run[1]), GetTruePlaces({ Run[1] }, Pitchblende()), 2.0));
+		EXPECT_TRUE(AreSamePlaces(GetEmitterPlaces(Run[0]), GetTruePlaces({ Run[0] }, Pitchblende()), SplineTolerance));
+		EXPECT_TRUE(AreSamePlaces(GetEmitterPlaces(Run[1]), GetTruePlaces({ Run[1] }, Pitchblende()), SplineTolerance));
 		EXPECT_EQ(Radioactivity->FindSource(Run[2]), nullptr);
 	};
 	for (const bool bHasChain : { false, true })
@@ -252,7 +262,7 @@ TEST_F(ConveyorItems, FrozenItemsStandWhereTheyLay)
 
 TEST_F(ConveyorItems, DrawnInstancesMatchTheChain)
 {
-	FTestWorld& World = OpenWithLocalPlayer();
+	FTestWorld& World = OpenWithPlayer();
 	SpawnItemSubsystem(World);
 	const TArray<AKRBuildableConveyorBase*> Run = SpawnRun(World);
 	for (AKRBuildableConveyorBase* const Conveyor : Run)
@@ -263,10 +273,10 @@ TEST_F(ConveyorItems, DrawnInstancesMatchTheChain)
 	const TArray<FVector> OneFrameAgo = GetTruePlaces(Run, Ore());
 	Watch(Run, 1);
 
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces(Run, Ore()), 2.0));
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Clay()), GetTruePlaces(Run, Clay()), 2.0));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces(Run, Ore()), SplineTolerance));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Clay()), GetTruePlaces(Run, Clay()), SplineTolerance));
 	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Tray()), GetTruePlaces({ Run[1] })));
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore(), &FInstancedStaticMeshSceneProxy::PrevInstanceTransforms), OneFrameAgo, 2.0));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore(), &FInstancedStaticMeshSceneProxy::PrevInstanceTransforms), OneFrameAgo, SplineTolerance));
 	EXPECT_TRUE(GetDrawn(World, Pitchblende()).IsEmpty());
 
 	// A split replaces the belt and the chain while both are being drawn.
@@ -275,12 +285,12 @@ TEST_F(ConveyorItems, DrawnInstancesMatchTheChain)
 	Watch(NewRun);
 	CollectGarbage(RF_NoFlags);
 	Watch(NewRun);
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces(NewRun, Ore()), 2.0));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces(NewRun, Ore()), SplineTolerance));
 }
 
 TEST_F(ConveyorItems, BucketsFollowTheNumberOfItems)
 {
-	FTestWorld& World = OpenWithLocalPlayer();
+	FTestWorld& World = OpenWithPlayer();
 	const AKRConveyorItemSubsystem* const Subsystem = SpawnItemSubsystem(World);
 	AKRBuildableConveyorBase* const Belt = SpawnBeltRun(World, SlowBelt, Start, { 13000.f })[0];
 	const struct
@@ -302,18 +312,17 @@ TEST_F(ConveyorItems, BucketsFollowTheNumberOfItems)
 		const auto& Buckets = Subsystem->FindBucketGroup(Ore())->Buckets;
 		EXPECT_EQ(Buckets.Num(), Step.NumBuckets);
 		EXPECT_EQ(Buckets.FilterByPredicate([](const UKRConveyorInstanceMeshBucket* Bucket) { return Bucket->IsVisible(); }).Num(), Step.NumVisible);
-		EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Belt }), 2.0));
+		EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Belt }), SplineTolerance));
 	}
 }
 
 TEST_F(ConveyorItems, OnlyConveyorsInViewAndInRangeAreDrawn)
 {
-	FTestWorld& World = OpenWithLocalPlayer();
-	const FVector Player = World.GetPlayer()->GetPawn()->GetActorLocation();
+	FTestWorld& World = OpenWithPlayer();
 	TArray<AKRBuildableConveyorBase*> Belts;
 	for (const double Distance : { 1000.0, 2000.0, 21000.0 })
 	{
-		Belts.Add(SpawnBeltRun(World, SlowBelt, Player + FVector(0.0, Distance, 500.0), { 2000.f })[0]);
+		Belts.Add(SpawnBeltRun(World, SlowBelt, Start + FVector(0.0, Distance, 0.0), { 2000.f })[0]);
 		Belts.Last()->AddItems({ At(Ore(), 100.f) });
 	}
 	const auto IsReported = [&](int32 Index) { return Belts[Index]->FindComponentByClass<UKRConveyorVisibilityMesh>()->IsReported(); };
@@ -327,26 +336,26 @@ TEST_F(ConveyorItems, OnlyConveyorsInViewAndInRangeAreDrawn)
 	EXPECT_EQ(AKRConveyorItemSubsystem::Get(World.Get()), nullptr);
 	SpawnItemSubsystem(World);
 	Watch(Belts);
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Belts[0], Belts[1] }), 2.0));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Belts[0], Belts[1] }), SplineTolerance));
 	EXPECT_TRUE(IsReported(2));
 
 	Watch({ Belts[0] }, 55);
 	EXPECT_EQ(GetDrawn(World, Ore()).Num(), 2);
 	Watch({ Belts[0] }, 10);
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Belts[0] }), 2.0));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Belts[0] }), SplineTolerance));
 	EXPECT_FALSE(IsReported(1));
 	EXPECT_LT(Belts[1]->GetLastRenderTime(), World->GetTimeSeconds() - 2.0);
 
 	SetConsoleVariable(TEXT("QVT.Conveyor.MaxDrawDistance"), TEXT("30000"));
 	Watch(Belts);
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces(Belts), 2.0));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces(Belts), SplineTolerance));
 }
 
 TEST_F(ConveyorItems, ItemsWithoutAMeshAndChainsWithoutLengthAreSkipped)
 {
 	ChangeDefaults<UKRItemDescriptor>(Clay())->GetClass()->FindPropertyByName(TEXT("mConveyorMesh"))->ClearValue_InContainer(Clay()->GetDefaultObject());
-	FTestWorld& World = OpenWithLocalPlayer();
-	FTestWorld& OtherWorld = OpenWithLocalPlayer();
+	FTestWorld& World = OpenWithPlayer();
+	FTestWorld& OtherWorld = OpenWithPlayer();
 	AKRConveyorItemSubsystem* const Subsystem = SpawnItemSubsystem(World);
 	SpawnItemSubsystem(OtherWorld)->LazyAddConveyorItemOfClass(Clay());
 
@@ -357,17 +366,17 @@ TEST_F(ConveyorItems, ItemsWithoutAMeshAndChainsWithoutLengthAreSkipped)
 	Run.Last()->AddItems({ At(Ore(), 0.f) });
 	Watch(Run);
 	EXPECT_EQ(Subsystem->FindBucketGroup(Clay()), nullptr);
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Run[0] }, Ore()), 2.0));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Run[0] }, Ore()), SplineTolerance));
 
 	Subsystem->LazyAddConveyorItemOfClass(Clay());
 	Watch(Run);
-	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Clay()), GetTruePlaces(Run, Clay()), 2.0));
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Clay()), GetTruePlaces(Run, Clay()), SplineTolerance));
 	EXPECT_TRUE(GetDrawn(OtherWorld, Clay()).IsEmpty());
 }
 
 TEST_F(ConveyorItems, FrequencyLimitsTheUpdates)
 {
-	const AKRConveyorItemSubsystem* const Subsystem = SpawnItemSubsystem(OpenWithLocalPlayer());
+	const AKRConveyorItemSubsystem* const Subsystem = SpawnItemSubsystem(OpenWithPlayer());
 	SetConsoleVariable(TEXT("QVT.Conveyor.Frequency"), TEXT("10"));
 	Advance(0.5);
 	EXPECT_EQ(Subsystem->GetActorTickInterval(), 0.1f);

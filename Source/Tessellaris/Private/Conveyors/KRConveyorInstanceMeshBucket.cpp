@@ -81,10 +81,7 @@ FBoxSphereBounds UKRConveyorInstanceMeshBucket::CalcBounds( const FTransform& lo
 	return FBoxSphereBounds( FVector::ZeroVector, FVector( Extent ), Extent );
 }
 
-FPrimitiveSceneProxy* UKRConveyorInstanceMeshBucket::CreateStaticMeshSceneProxy()
-{
-	return new FConveyorBucketSceneProxy( this, GMaxRHIFeatureLevel );
-}
+FPrimitiveSceneProxy* UKRConveyorInstanceMeshBucket::CreateStaticMeshSceneProxy() { return new FConveyorBucketSceneProxy( this, GMaxRHIFeatureLevel ); }
 
 void UKRConveyorInstanceMeshBucket::CheckNANs() const
 {

@@ -10,15 +10,10 @@ namespace DataTexture
 	{
 		switch( format )
 		{
-			case PF_A32B32G32R32F:
-				return 16;
-			case PF_A16B16G16R16:
-				return 8;
-			case PF_B8G8R8A8:
-				return 4;
-			default:
-				check( false );
-				return 0;
+		case PF_A32B32G32R32F: return 16;
+		case PF_A16B16G16R16: return 8;
+		case PF_B8G8R8A8: return 4;
+		default: check( false ); return 0;
 		}
 	}
 

@@ -169,8 +169,8 @@ void AKRConveyorItemSubsystem::InitializeConveyorItems()
 	GetDerivedClasses( UKRItemDescriptor::StaticClass(), ItemClasses );
 	for( UClass* const ItemClass : ItemClasses )
 	{
-		if( !ItemClass->HasAnyClassFlags( CLASS_Abstract ) && UKRItemDescriptor::CanItemBePickedup( TSubclassOf<UKRItemDescriptor>( ItemClass ) ) &&
-			UKRItemDescriptor::GetItemMesh( ItemClass ) != DefaultMesh )
+		if( !ItemClass->HasAnyClassFlags( CLASS_Abstract ) && UKRItemDescriptor::CanItemBePickedup( TSubclassOf<UKRItemDescriptor>( ItemClass ) )
+			&& UKRItemDescriptor::GetItemMesh( ItemClass ) != DefaultMesh )
 		{
 			LazyAddConveyorItemOfClass( ItemClass );
 		}

@@ -56,8 +56,8 @@ public:
 	void QueueSetEmitter(
 		UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id );
 	/** Queues one emitter for each location. The two arrays must be of the same length. */
-	void QueueSetEmitters(
-		UObject* source, USceneComponent* attachRoot, TArray<FVector> locations, const TArray<TSubclassOf<UKRItemDescriptor>>& itemClasses, int32 amount, int32 id );
+	void QueueSetEmitters( UObject* source, USceneComponent* attachRoot, TArray<FVector> locations, const TArray<TSubclassOf<UKRItemDescriptor>>& itemClasses,
+		int32 amount, int32 id );
 	void QueueRemoveEmitter( UObject* source, int32 id );
 
 	/** Finds the emitters of an object; null if it never had any. */
