@@ -128,3 +128,17 @@ TEST_F(Generators, GeothermalPlantFollowsTheCurveOfItsGeyser)
 	Cap->Destroy();
 	EXPECT_FALSE(Geyser->IsOccupied());
 }
+
+TEST_F(Generators, APlantWithoutFuelOrWithMixedFuelsStopsTheServer)
+{
+	using FFuels = TArray<TSoftClassPtr<UKRItemDescriptor>>;
+	const auto SpawnStoveFor = [this](const FFuels& Fuels)
+	{
+		SpawnBuilding(Open(), Sample(TEXT("Build_PeatStove")), FTransform(PlantSite),
+			[&](AKRBuildable& New) { *New.GetClass()->FindPropertyByName(TEXT("mDefaultFuelClasses"))->ContainerPtrToValuePtr<FFuels>(&New) = Fuels; });
+	};
+	const FFuels Mixed = { TSoftClassPtr<UKRItemDescriptor>(Peat), TSoftClassPtr<UKRItemDescriptor>(Oil) };
+	GTEST_FLAG_SET(death_test_style, "threadsafe");
+	EXPECT_DEATH(SpawnStoveFor(FFuels()), "Build_PeatStove_C has no fuel");
+	EXPECT_DEATH(SpawnStoveFor(Mixed), "Build_PeatStove_C mixes solid and fluid fuels");
+}

@@ -306,7 +306,7 @@ TEST_F(Power, PastesFromAClientIntoTheLampsBehindAPanel)
 	FTestWorld& Client = OpenClient(*World);
 	Advance(2.0);
 
-	UKRLightSourceClipboardRCO::FindForLocalPlayer(Client.Get())->Server_PasteSettingsBuildableLight(nullptr, {});
+	UKRClipboardRCO::FindForLocalPlayer<UKRLightSourceClipboardRCO>(Client.Get())->Server_PasteSettingsBuildableLight(nullptr, {});
 	EXPECT_TRUE(IKRFactoryClipboardInterface::Execute_PasteSettings(
 		FindBuildingAt(Client, Panel->GetActorLocation()), UKRLightSourceClipboardSettings::Create({ 3, 0.5f, false })));
 	Advance(2.0);

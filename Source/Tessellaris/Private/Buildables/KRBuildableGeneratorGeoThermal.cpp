@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildableGeneratorGeoThermal.h"
 
+#include "Buildables/KRResourceBinding.h"
 #include "Curves/CurveFloat.h"
 #include "Engine/World.h"
 #include "GameFramework/GameStateBase.h"
@@ -35,12 +36,9 @@ void AKRBuildableGeneratorGeoThermal::BeginPlay()
 
 void AKRBuildableGeneratorGeoThermal::Destroyed()
 {
-	IKRExtractableResourceInterface* const Resource = Cast<IKRExtractableResourceInterface>( mExtractableResource.Get() );
-	if( HasAuthority() && GetWorld() && GetWorld()->IsGameWorld() && Resource && Resource->CanBecomeOccupied() )
+	if( KRResourceBinding::MustReleaseWhenDestroyed( *this ) )
 	{
-		UE_CLOG( !Resource->IsOccupied(), LogGame, Warning, TEXT( "Destroyed miner on resource node that wasn't occupied" ) );
-		Resource->SetIsOccupied( false );
-		mExtractableResource = nullptr;
+		KRResourceBinding::Release( mExtractableResource );
 	}
 	Super::Destroyed();
 }
@@ -48,12 +46,9 @@ void AKRBuildableGeneratorGeoThermal::Destroyed()
 void AKRBuildableGeneratorGeoThermal::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
 	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
-	if( !IsValid( mExtractableResource ) )
+	if( !KRResourceBinding::RestoreAfterLoad( mExtractableResource, mExtractResourceNode ) )
 	{
-		UE_CLOG( !IsValid( mExtractResourceNode ), LogFactory, Warning,
-			TEXT( "%s  : No specified extractable resource interface and could not be infer resource from node." ), *GetName() );
-		mExtractableResource = mExtractResourceNode.Get();
-		mExtractResourceNode = nullptr;
+		UE_LOG( LogFactory, Warning, TEXT( "%s  : No specified extractable resource interface and could not be infer resource from node." ), *GetName() );
 	}
 	if( AKRResourceNodeGeyser* const Geyser = Cast<AKRResourceNodeGeyser>( mExtractableResource.Get() ) )
 	{
@@ -63,18 +58,13 @@ void AKRBuildableGeneratorGeoThermal::PostLoadGame_Implementation( int32 saveVer
 
 void AKRBuildableGeneratorGeoThermal::SetExtractableResource( TScriptInterface<IKRExtractableResourceInterface> resource )
 {
-	check( resource.GetObject() && !resource->IsOccupied() );
-	mExtractableResource = Cast<AActor>( resource.GetObject() );
+	KRResourceBinding::Bind( mExtractableResource, resource );
 	OnExtractableResourceSet();
 }
 
 void AKRBuildableGeneratorGeoThermal::OnExtractableResourceSet()
 {
-	IKRExtractableResourceInterface* const Resource = Cast<IKRExtractableResourceInterface>( mExtractableResource.Get() );
-	if( Resource && Resource->CanBecomeOccupied() )
-	{
-		Resource->SetIsOccupied( true );
-	}
+	KRResourceBinding::Occupy( mExtractableResource );
 	const AKRResourceNodeGeyser* const Geyser = Cast<AKRResourceNodeGeyser>( mExtractableResource.Get() );
 	if( !Geyser )
 	{

@@ -230,7 +230,7 @@ bool AKRBuildableLightSource::PasteSettings_Implementation( UKRFactoryClipboardS
 	{
 		SetLightControlData( LightSettings->mLightSourceControlData );
 	}
-	else if( UKRLightSourceClipboardRCO* const RemoteCalls = UKRLightSourceClipboardRCO::FindForLocalPlayer( this ) )
+	else if( UKRLightSourceClipboardRCO* const RemoteCalls = UKRClipboardRCO::FindForLocalPlayer<UKRLightSourceClipboardRCO>( GetWorld() ) )
 	{
 		RemoteCalls->Server_PasteSettingsBuildableLight( this, LightSettings->mLightSourceControlData );
 	}

@@ -66,7 +66,7 @@ bool AKRBuildableLightsControlPanel::PasteSettings_Implementation( UKRFactoryCli
 	{
 		SetLightDataOnControlledLights( LightSettings->mLightSourceControlData );
 	}
-	else if( UKRLightSourceClipboardRCO* const RemoteCalls = UKRLightSourceClipboardRCO::FindForLocalPlayer( this ) )
+	else if( UKRLightSourceClipboardRCO* const RemoteCalls = UKRClipboardRCO::FindForLocalPlayer<UKRLightSourceClipboardRCO>( GetWorld() ) )
 	{
 		RemoteCalls->Server_PasteSettingsControlPanel( this, LightSettings->mLightSourceControlData );
 	}

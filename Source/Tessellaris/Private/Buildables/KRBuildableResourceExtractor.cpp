@@ -1,10 +1,10 @@
 #include "Buildables/KRBuildableResourceExtractor.h"
 
+#include "Buildables/KRExtractCycle.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Factory/KRFactorySettings.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
-#include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 
@@ -102,17 +102,36 @@ float AKRBuildableResourceExtractor::CalcExactCycleTime( float potential ) const
 void AKRBuildableResourceExtractor::UpdateCycleTime()
 {
 	mCachedExtractCycleTime = CalcExactCycleTime( mCurrentPotential );
-	if( GetExtractableResource() && !HasUsableCycleTime() && !mHasLoggedBadCycleTime )
+	if( GetExtractableResource() && !KRExtractCycle::IsUsable( mCachedExtractCycleTime ) )
 	{
-		mHasLoggedBadCycleTime = true;
-		UE_LOG( LogFactory, Warning, TEXT( "%s extracts nothing, because its cycle time is %f." ), *GetName(), mCachedExtractCycleTime );
+		KRExtractCycle::LogUnusableOnce( *this, mCachedExtractCycleTime, mHasLoggedBadCycleTime );
 	}
+}
+
+float AKRBuildableResourceExtractor::GetConvertedYieldOn( const IKRExtractableResourceInterface& resource ) const
+{
+	return UKRInventoryLibrary::GetAmountConvertedByForm( mItemsPerCycle, UKRItemDescriptor::GetForm( resource.GetResourceClass() ) );
 }
 
 float AKRBuildableResourceExtractor::GetNumExtractedItemsPerCycleConverted() const
 {
 	const IKRExtractableResourceInterface* const Resource = GetExtractableResource();
-	return Resource ? UKRInventoryLibrary::GetAmountConvertedByForm( mItemsPerCycle, UKRItemDescriptor::GetForm( Resource->GetResourceClass() ) ) : 0.f;
+	return Resource ? GetConvertedYieldOn( *Resource ) : 0.f;
+}
+
+static float CalcYieldPerMinute( float yieldPerCycle, float cycleTime )
+{
+	return KRExtractCycle::IsUsable( cycleTime ) ? yieldPerCycle * 60.f / cycleTime : 0.f;
+}
+
+float AKRBuildableResourceExtractor::GetExtractionPerMinute() const
+{
+	return CalcYieldPerMinute( GetNumExtractedItemsPerCycleConverted(), mCachedExtractCycleTime );
+}
+
+float AKRBuildableResourceExtractor::CalcExtractionPerMinuteOn( const IKRExtractableResourceInterface& resource ) const
+{
+	return CalcYieldPerMinute( GetConvertedYieldOn( resource ), resource.GetExtractionSpeedMultiplier() * mExtractCycleTime );
 }
 
 float AKRBuildableResourceExtractor::GetMaxFlowRate() const
@@ -124,7 +143,7 @@ float AKRBuildableResourceExtractor::GetMaxFlowRate() const
 bool AKRBuildableResourceExtractor::CanProduce_Implementation() const
 {
 	const IKRExtractableResourceInterface* const Resource = GetExtractableResource();
-	return Super::CanProduce_Implementation() && Resource && Resource->HasAnyResources() && HasUsableCycleTime()
+	return Super::CanProduce_Implementation() && Resource && Resource->HasAnyResources() && KRExtractCycle::IsUsable( mCachedExtractCycleTime )
 		&& mOutputInventory->HasEnoughSpaceForStack( mCachedExtractStack );
 }
 
@@ -162,7 +181,7 @@ void AKRBuildableResourceExtractor::Factory_CompleteCycles()
 	while( mCurrentExtractProgress >= 1.f )
 	{
 		const int32 Room = mOutputInventory->GetSlotSize( 0, ItemClass ) - mOutputInventory->GetStackFromIndex( 0 ).NumItems;
-		const int32 Taken = GetExtractableResource()->ExtractResource( FMath::Min( Room, mItemsPerCycle ) );
+		const int32 Taken = GetExtractableResource()->ExtractResource( FMath::Max( FMath::Min( Room, mItemsPerCycle ), 0 ) );
 		if( Taken > 0 )
 		{
 			mOutputInventory->AddStack( FInventoryStack( Taken, ItemClass ) );

@@ -1,7 +1,11 @@
 #include "Buildables/KRBuildableResourceExtractorBase.h"
 
+#include "Buildables/KRResourceBinding.h"
+#include "CollisionQueryParams.h"
 #include "Engine/OverlapResult.h"
 #include "Engine/World.h"
+#include "Hologram/KRConstructDisqualifier.h"
+#include "Hologram/KRResourceExtractorHologram.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Resources/KRResourceNode.h"
@@ -9,6 +13,13 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableResourceExtractorBase)
 
 static constexpr float MissingResourceSearchRadius = 200.f;
+
+AKRBuildableResourceExtractorBase::AKRBuildableResourceExtractorBase()
+{
+	mHologramClass = AKRResourceExtractorHologram::StaticClass();
+	mMustPlaceOnResourceDisqualifier = UKRCDNeedsResourceNode::StaticClass();
+	mCanChangePotential = true;
+}
 
 void AKRBuildableResourceExtractorBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -35,7 +46,7 @@ void AKRBuildableResourceExtractorBase::BeginPlay()
 
 void AKRBuildableResourceExtractorBase::Destroyed()
 {
-	if( HasAuthority() && GetWorld() && GetWorld()->IsGameWorld() )
+	if( KRResourceBinding::MustReleaseWhenDestroyed( *this ) )
 	{
 		DisconnectExtractableResource();
 	}
@@ -45,25 +56,20 @@ void AKRBuildableResourceExtractorBase::Destroyed()
 void AKRBuildableResourceExtractorBase::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
 	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
-	if( !IsValid( mExtractableResource ) )
+	if( !KRResourceBinding::RestoreAfterLoad( mExtractableResource, mExtractResourceNode ) )
 	{
-		UE_CLOG( !IsValid( mExtractResourceNode ), LogFactory, Warning,
-			TEXT( "No specified extractable resource interface and could not be infer resource from node." ) );
-		mExtractableResource = mExtractResourceNode.Get();
-		mExtractResourceNode = nullptr;
+		UE_LOG( LogFactory, Warning, TEXT( "No specified extractable resource interface and could not be infer resource from node." ) );
 	}
 }
 
 IKRExtractableResourceInterface* AKRBuildableResourceExtractorBase::GetExtractableResource() const
 {
-	return IsValid( mExtractableResource ) ? Cast<IKRExtractableResourceInterface>( mExtractableResource.Get() ) : nullptr;
+	return KRResourceBinding::Resolve( mExtractableResource );
 }
 
 void AKRBuildableResourceExtractorBase::SetExtractableResource( TScriptInterface<IKRExtractableResourceInterface> resource )
 {
-	check( resource.GetObject() && !resource->IsOccupied() );
-	mExtractableResource = Cast<AActor>( resource.GetObject() );
-	if( mExtractableResource )
+	if( KRResourceBinding::Bind( mExtractableResource, resource ) )
 	{
 		OnExtractableResourceSet();
 	}
@@ -71,25 +77,22 @@ void AKRBuildableResourceExtractorBase::SetExtractableResource( TScriptInterface
 
 void AKRBuildableResourceExtractorBase::SetResourceNode( AKRResourceNode* node ) { SetExtractableResource( node ); }
 
-void AKRBuildableResourceExtractorBase::OnExtractableResourceSet()
-{
-	if( IKRExtractableResourceInterface* const Resource = GetExtractableResource(); Resource->CanBecomeOccupied() )
-	{
-		Resource->SetIsOccupied( true );
-	}
-}
+void AKRBuildableResourceExtractorBase::OnExtractableResourceSet() { KRResourceBinding::Occupy( mExtractableResource ); }
 
 bool AKRBuildableResourceExtractorBase::DisconnectExtractableResource()
 {
-	IKRExtractableResourceInterface* const Resource = GetExtractableResource();
-	if( !Resource || !Resource->CanBecomeOccupied() )
+	if( !KRResourceBinding::Release( mExtractableResource ) )
 	{
 		return false;
 	}
-	UE_CLOG( !Resource->IsOccupied(), LogGame, Warning, TEXT( "Destroyed miner on resource node that wasn't occupied" ) );
-	Resource->SetIsOccupied( false );
-	mExtractableResource = nullptr;
+	OnExtractableResourceReleased();
 	return true;
+}
+
+UParticleSystem* AKRBuildableResourceExtractorBase::GetMiningParticle() const
+{
+	const IKRExtractableResourceInterface* const Resource = GetExtractableResource();
+	return Resource ? UKRResourceDescriptor::GetFactoryMiningParticle( Resource->GetResourceClass() ) : nullptr;
 }
 
 bool AKRBuildableResourceExtractorBase::IsAllowedOnResource( const TScriptInterface<IKRExtractableResourceInterface>& resource ) const
@@ -105,8 +108,12 @@ bool AKRBuildableResourceExtractorBase::IsAllowedOnResource( const TScriptInterf
 
 AActor* AKRBuildableResourceExtractorBase::TryFindMissingResource()
 {
+	if( GetExtractableResource() )
+	{
+		return mExtractableResource;
+	}
 	TArray<FOverlapResult> Overlaps;
-	GetWorld()->OverlapMultiByObjectType( Overlaps, GetActorLocation(), FQuat::Identity, FCollisionObjectQueryParams( FCollisionObjectQueryParams::AllObjects ),
+	GetWorld()->OverlapMultiByObjectType( Overlaps, GetActorLocation(), FQuat::Identity, FCollisionObjectQueryParams::DefaultObjectQueryParam,
 		FCollisionShape::MakeSphere( MissingResourceSearchRadius ) );
 	for( const FOverlapResult& Overlap : Overlaps )
 	{

@@ -26,12 +26,7 @@ void AKRBuildable::UpdateUseState_Implementation(
 
 void AKRBuildable::OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {
-	const APlayerController* const Controller = Cast<APlayerController>( byCharacter->GetController() );
-	if( mIsDismantled || !mInteractWidgetClass || !Controller || !Controller->IsLocalController() )
-	{
-		return;
-	}
-	if( AKRHUD* const HUD = Controller->GetHUD<AKRHUD>() )
+	if( AKRHUD* const HUD = AKRHUD::GetOfLocalPawn( *byCharacter ); HUD && mInteractWidgetClass && !mIsDismantled )
 	{
 		HUD->OpenInteractUI( mInteractWidgetClass, this );
 	}

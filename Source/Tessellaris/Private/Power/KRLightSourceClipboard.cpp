@@ -2,10 +2,7 @@
 
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableLightsControlPanel.h"
-#include "Character/KRCharacterPlayer.h"
-#include "Kismet/GameplayStatics.h"
 #include "Net/UnrealNetwork.h"
-#include "Player/KRPlayerController.h"
 #include "UObject/Package.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRLightSourceClipboard )
@@ -15,13 +12,6 @@ UKRLightSourceClipboardSettings* UKRLightSourceClipboardSettings::Create( const 
 	UKRLightSourceClipboardSettings* const Settings = NewObject<UKRLightSourceClipboardSettings>( GetTransientPackage() );
 	Settings->mLightSourceControlData = data;
 	return Settings;
-}
-
-UKRLightSourceClipboardRCO* UKRLightSourceClipboardRCO::FindForLocalPlayer( const UObject* worldContext )
-{
-	const AKRPlayerController* const Controller = Cast<AKRPlayerController>( UGameplayStatics::GetPlayerController( worldContext, 0 ) );
-	const bool HasCharacter = Controller && Cast<AKRCharacterPlayer>( Controller->GetPawn() );
-	return HasCharacter ? Controller->GetRemoteCallObjectOfClass<UKRLightSourceClipboardRCO>() : nullptr;
 }
 
 void UKRLightSourceClipboardRCO::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const

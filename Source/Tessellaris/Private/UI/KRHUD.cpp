@@ -1,9 +1,17 @@
 #include "UI/KRHUD.h"
 
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRHUD)
+
+AKRHUD* AKRHUD::GetOfLocalPawn( const APawn& pawn )
+{
+	const APlayerController* const Controller = Cast<APlayerController>( pawn.GetController() );
+	return Controller && Controller->IsLocalController() ? Controller->GetHUD<AKRHUD>() : nullptr;
+}
 
 void AKRHUD::OpenInteractUI( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject )
 {

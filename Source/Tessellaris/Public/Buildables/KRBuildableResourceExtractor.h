@@ -23,16 +23,28 @@ public:
 	float GetProductionCycleTime() const override { return mCachedExtractCycleTime; }
 	float CalcProductionCycleTimeForPotential( float potential ) const override { return CalcExactCycleTime( RoundPotential( potential ) ); }
 
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
 	int32 GetNumExtractedItemsPerCycle() const { return mItemsPerCycle; }
-	/** These two count items, or cubic metres of a fluid. Both are 0 without a resource. */
+	/** Returns the yield of a cycle in items, or in cubic metres of a fluid; 0 without a resource. */
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
 	float GetNumExtractedItemsPerCycleConverted() const;
-	float GetExtractionPerMinute() const { return HasUsableCycleTime() ? GetNumExtractedItemsPerCycleConverted() * 60.f / mCachedExtractCycleTime : 0.f; }
+	/** Returns the yield of a minute at the current potential, in the same unit; 0 without a resource or a usable cycle time. */
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
+	float GetExtractionPerMinute() const;
+	/** Returns the yield of a minute that this extractor would have on any resource at a potential of 1. It may be called on the default object. */
+	float CalcExtractionPerMinuteOn( const IKRExtractableResourceInterface& resource ) const;
 
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
 	bool IsStartupComplete() const { return mExtractStartupTimer <= 0.f; }
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
 	float GetExtractStartupTimer() const { return mExtractStartupTimer; }
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
 	UKRInventoryComponent* GetOutputInventory() const { return mOutputInventory; }
-	/** These two return cubic metres per second. */
+	/** Returns the recent flow into the pipes, in cubic metres per second. */
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
 	float GetFlowRateSmoothed() const { return mReplicatedFlowRate; }
+	/** Returns the highest flow that a pipe output can take, in cubic metres per second. */
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
 	float GetMaxFlowRate() const;
 
 protected:
@@ -59,6 +71,7 @@ protected:
 
 	bool mOutputIsFluid = false;
 
+	/** How far the running cycle has come, from 0 to 1. */
 	UPROPERTY( SaveGame )
 	float mCurrentExtractProgress = 0.f;
 
@@ -68,7 +81,10 @@ protected:
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRInventoryComponent> mOutputInventory;
 
+	/** The fluid units of the last push into a pipe, until the flow rate has counted them. */
 	int32 mLastPushedFluidAmount = 0;
+
+	/** The smoothed flow in cubic metres per second. It is copied to mReplicatedFlowRate every mFlowRateReplicationInterval seconds. */
 	float mFlowRateAverage = 0.f;
 	float mFlowRateReplicationInterval = 0.1f;
 	float mFlowRateReplicationTimer = 0.f;
@@ -85,8 +101,10 @@ protected:
 
 private:
 	void ConnectOutputs();
+	/** Returns the cycle time at a potential that is not rounded; 0 without a resource. */
 	float CalcExactCycleTime( float potential ) const;
-	bool HasUsableCycleTime() const { return mCachedExtractCycleTime > 0.f && FMath::IsFinite( mCachedExtractCycleTime ); }
+	/** Returns the yield of a cycle on a resource, in items or cubic metres. */
+	float GetConvertedYieldOn( const IKRExtractableResourceInterface& resource ) const;
 	void UpdateCycleTime();
 	void Factory_AdvanceProgress( float seconds );
 	void Factory_CompleteCycles();

@@ -8,8 +8,8 @@
 
 class AKRResourceNode;
 class AKRResourceNodeBase;
-
-// TODO(Buildables): the clipboard, the mining particle, and the hologram class with its disqualifier.
+class UKRConstructDisqualifier;
+class UParticleSystem;
 
 /** A factory that stands on an extractable resource and occupies it until it is destroyed. */
 UCLASS( Abstract )
@@ -18,12 +18,17 @@ class TESSELLARIS_API AKRBuildableResourceExtractorBase : public AKRBuildableFac
 	GENERATED_BODY()
 
 public:
-	AKRBuildableResourceExtractorBase() { mCanChangePotential = true; }
+	AKRBuildableResourceExtractorBase();
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
 	void Destroyed() override;
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+
+	// IKRFactoryClipboardInterface
+	bool CanUseFactoryClipboard_Implementation() override { return true; }
+	UKRFactoryClipboardSettings* CopySettings_Implementation() override;
+	bool PasteSettings_Implementation( UKRFactoryClipboardSettings* settings ) override;
 
 	/** Binds the extractor to a resource, which must be free. Call it before the extractor begins play. */
 	void SetExtractableResource( TScriptInterface<IKRExtractableResourceInterface> resource );
@@ -33,17 +38,27 @@ public:
 	/** Returns the bound resource, or null. */
 	IKRExtractableResourceInterface* GetExtractableResource() const;
 
+	/** Returns whether the kind of node, the resource and its form all suit this class of extractor. */
 	bool IsAllowedOnResource( const TScriptInterface<IKRExtractableResourceInterface>& resource ) const;
+	/** Returns whether the resource is allowed and free. */
 	bool CanOccupyResource( const TScriptInterface<IKRExtractableResourceInterface>& resource ) const
 	{
 		return IsAllowedOnResource( resource ) && !resource->IsOccupied();
 	}
 	FName GetExtractorTypeName() const { return mExtractorTypeName; }
+	TSubclassOf<UKRConstructDisqualifier> GetMustPlaceOnResourceDisqualifier() const { return mMustPlaceOnResourceDisqualifier; }
+
+	/** Returns the effect that shows the bound resource being mined; null without a resource. */
+	UFUNCTION( BlueprintPure, Category = "Extraction" )
+	UParticleSystem* GetMiningParticle() const;
 
 protected:
-	/** Searches the surroundings for a free resource that suits the extractor. */
+	/** Returns the bound resource, or else a free one within 200 units that suits the extractor, or null. */
 	virtual AActor* TryFindMissingResource();
+	/** Occupies the resource. Called on the server when the extractor is bound, and again when it begins play. */
 	virtual void OnExtractableResourceSet();
+	/** Called on the server after the resource has been freed and the binding cleared. */
+	virtual void OnExtractableResourceReleased() {}
 	UFUNCTION()
 	virtual void OnRep_ExtractableResource() {}
 
@@ -61,6 +76,10 @@ protected:
 
 	UPROPERTY( EditDefaultsOnly, Category = "Extraction" )
 	TArray<TSubclassOf<UKRResourceDescriptor>> mAllowedResources;
+
+	/** What the hologram tells the player while it is not on a suitable resource. */
+	UPROPERTY( EditDefaultsOnly, Category = "Extraction" )
+	TSubclassOf<UKRConstructDisqualifier> mMustPlaceOnResourceDisqualifier;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Extraction" )
 	FName mExtractorTypeName;

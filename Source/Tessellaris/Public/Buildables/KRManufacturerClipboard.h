@@ -1,44 +1,25 @@
 #pragma once
 
-#include "Buildables/KRFactoryClipboard.h"
-#include "KRRemoteCallObject.h"
+#include "Buildables/KRShardClipboard.h"
 #include "KRManufacturerClipboard.generated.h"
 
 class AKRBuildableManufacturer;
-class UKRPowerShardDescriptor;
 class UKRRecipe;
 
 /** The copied settings of a manufacturer. */
 UCLASS()
-class TESSELLARIS_API UKRManufacturerClipboardSettings : public UKRFactoryClipboardSettings
+class TESSELLARIS_API UKRManufacturerClipboardSettings : public UKRShardClipboardSettings
 {
 	GENERATED_BODY()
 
 public:
 	UPROPERTY( BlueprintReadWrite, Category = "Clipboard" )
 	TSubclassOf<UKRRecipe> mRecipe;
-
-	/** The pending values of the copied machine. */
-	UPROPERTY( BlueprintReadWrite, Category = "Clipboard" )
-	float mTargetPotential = 0.f;
-	UPROPERTY( BlueprintReadWrite, Category = "Clipboard" )
-	float mTargetProductionBoost = 0.f;
-
-	/** What the last paste could reach with the shards at hand. */
-	UPROPERTY( BlueprintReadWrite, Category = "Clipboard" )
-	float mReachablePotential = 0.f;
-	UPROPERTY( BlueprintReadWrite, Category = "Clipboard" )
-	float mReachableProductionBoost = 0.f;
-
-	UPROPERTY( BlueprintReadWrite, Category = "Clipboard" )
-	TSubclassOf<UKRPowerShardDescriptor> mOverclockingShardDescriptor;
-	UPROPERTY( BlueprintReadWrite, Category = "Clipboard" )
-	TSubclassOf<UKRPowerShardDescriptor> mProductionBoostShardDescriptor;
 };
 
 /** Carries a player's paste onto a manufacturer to the server. */
 UCLASS()
-class TESSELLARIS_API UKRManufacturerClipboardRCO : public UKRRemoteCallObject
+class TESSELLARIS_API UKRManufacturerClipboardRCO : public UKRShardClipboardRCO
 {
 	GENERATED_BODY()
 
@@ -56,9 +37,8 @@ public:
 		float productionBoost, TSubclassOf<UKRPowerShardDescriptor> overclockingShard, TSubclassOf<UKRPowerShardDescriptor> productionBoostShard );
 
 private:
-	/** Returns why a paste must be refused, or null if it is in order. */
-	const TCHAR* FindReasonToRefuse( const AKRBuildableManufacturer& manufacturer, const AKRCharacterPlayer& player, TSubclassOf<UKRRecipe> recipe,
-		float overclock, float productionBoost ) const;
+	/** Returns whether the recipe is null, or both available and made in this machine. A refusal is logged. */
+	bool AcceptRecipe( const AKRBuildableManufacturer& manufacturer, TSubclassOf<UKRRecipe> recipe ) const;
 
 	/** A dummy: an object replicates only if it has a replicated property. */
 	UPROPERTY( Replicated )

@@ -37,3 +37,13 @@ class TESSELLARIS_API UKRCDPipeFluidTypeMismatch : public UKRConstructDisqualifi
 public:
 	UKRCDPipeFluidTypeMismatch() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "PipeFluidTypeMismatch", "These pipes carry different fluids." ); }
 };
+
+/** The building must stand on a resource node. */
+UCLASS()
+class TESSELLARIS_API UKRCDNeedsResourceNode : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDNeedsResourceNode() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "NeedsResourceNode", "This must be built on a resource node." ); }
+};

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Buildables/KRClipboardRCO.h"
 #include "Buildables/KRFactoryClipboard.h"
-#include "KRRemoteCallObject.h"
 #include "Power/KRLightSourceControlData.h"
 #include "KRLightSourceClipboard.generated.h"
 
@@ -24,14 +24,11 @@ public:
 
 /** Carries a client's paste of light settings to the server. */
 UCLASS()
-class TESSELLARIS_API UKRLightSourceClipboardRCO : public UKRRemoteCallObject
+class TESSELLARIS_API UKRLightSourceClipboardRCO : public UKRClipboardRCO
 {
 	GENERATED_BODY()
 
 public:
-	/** Returns the object of the first local player, or null unless that player controls a player character. */
-	static UKRLightSourceClipboardRCO* FindForLocalPlayer( const UObject* worldContext );
-
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 	UFUNCTION( Server, Reliable )

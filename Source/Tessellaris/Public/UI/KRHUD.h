@@ -3,6 +3,7 @@
 #include "GameFramework/HUD.h"
 #include "KRHUD.generated.h"
 
+class APawn;
 class UKRGameUI;
 class UKRInteractWidget;
 
@@ -13,6 +14,9 @@ class TESSELLARIS_API AKRHUD : public AHUD
 	GENERATED_BODY()
 
 public:
+	/** Returns the HUD of the player who controls the pawn, or null unless that player sits at this machine. */
+	static AKRHUD* GetOfLocalPawn( const APawn& pawn );
+
 	/** Opens the screen through which the player works with an object. */
 	virtual void OpenInteractUI( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject );
 
