@@ -128,7 +128,7 @@ TEST_F(Pieces, AWireIsRefundedOnceWithWhicheverEndGoesFirst)
 
 TEST_F(Pieces, ARefundDropsAtItsBuildingWhichIsOutlinedUntilItGoes)
 {
-	FTestWorld& World = Open();
+	FTestWorld& World = Open(FString(), { NM_Standalone });
 	AKRBuildable* const House = SpawnHouse(World, FVector(5000, 0, 0));
 	float Radius = 0.f;
 	EXPECT_EQ(IKRDismantleInterface::Execute_GetRefundSpawnLocationAndArea(House, FVector::ZeroVector, Radius), FVector(5000, 0, 0));
@@ -138,8 +138,8 @@ TEST_F(Pieces, ARefundDropsAtItsBuildingWhichIsOutlinedUntilItGoes)
 	EXPECT_LT(FVector::Dist(TActorIterator<AKRCrate>(World)->GetActorLocation(), House->GetActorLocation()), 500);
 
 	AKRCharacterPlayer* const Character = World->SpawnActor<AKRCharacterPlayer>();
-	World.Join()->Possess(Character);
-	UKROutlineComponent* const Outline = UKROutlineComponent::Get(Character) ? UKROutlineComponent::Get(Character) : NewObject<UKROutlineComponent>(Character);
+	World->SpawnActor<APlayerController>()->Possess(Character);
+	const UKROutlineComponent* const Outline = Character->GetOutline();
 	IKRDismantleInterface::Execute_StartIsLookedAtForDismantle(House, Character);
 	EXPECT_EQ(Outline->GetOutlineStateColorForActor(House), EOutlineColor::OC_DISMANTLE);
 	IKRDismantleInterface::Execute_Dismantle(House);

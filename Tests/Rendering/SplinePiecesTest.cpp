@@ -1,6 +1,9 @@
+#include "Belts.h"
+#include "Buildables/KRBuildableRoad.h"
 #include "Buildings.h"
 #include "Components/BoxComponent.h"
 #include "Components/SplineMeshComponent.h"
+#include "Materials/Material.h"
 #include "Rendering/KRSplineComponent.h"
 #include "Rendering/KRSplinePath.h"
 
@@ -84,4 +87,24 @@ TEST_F(SplinePieces, ZeroLengthsGiveOnePieceAndASinglePointGivesNone)
 	Spline->SetSplineLocalPoints({ FVector::ZeroVector });
 	Spline->UpdateSplineMeshes();
 	EXPECT_EQ(Count<USplineMeshComponent>(), 0);
+}
+
+TEST_F(SplinePieces, ARoadCanBeHitAlongItsLengthAndItsNewPiecesTakeTheOverrideMaterial)
+{
+	FTestWorld& World = Open();
+	const FVector Start(0, 0, 5000);
+	const AKRBuildableRoad* const Road = SpawnBuilding<AKRBuildableRoad>(
+		World, TEXT("Architecture/Build_Road"), Start, [](AKRBuildableRoad& New) { New.mSplineData = MakeStraightSpline(FVector(1200, 0, 0)); });
+	Spline = Road->mSplineComponent;
+	ASSERT_EQ(Spline->GetNumberOfMeshes(), 3);
+	FHitResult Hit;
+	World->LineTraceSingleByChannel(Hit, Start + FVector(1100, 200, 100), Start + FVector(1100, 200, -100), ECC_Visibility);
+	EXPECT_EQ(Hit.GetActor(), Road);
+
+	UMaterial* const Paint = NewObject<UMaterial>();
+	Spline->SetOverrideMaterial(Paint);
+	SetLength(2000);
+	ASSERT_EQ(Spline->GetNumberOfMeshes(), 5);
+	EXPECT_EQ(Spline->GetMesh(0)->GetMaterial(0), Paint);
+	EXPECT_EQ(Spline->GetMesh(4)->GetMaterial(0), Paint);
 }

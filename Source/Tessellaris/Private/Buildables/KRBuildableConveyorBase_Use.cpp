@@ -3,6 +3,7 @@
 #include "AkGameplayStatics.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRUseKey.h"
+#include "Components/StaticMeshComponent.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Conveyors/KRConveyorUse.h"
@@ -28,6 +29,19 @@ static bool GiveConveyorItem( AKRCharacterPlayer& player, const FInventoryItem& 
 // ---------------------------------------------------------------------------------------------------------------------
 // Looking at an item
 
+/** Makes an outline proxy stand where the chain's item of this index is. The proxy may be null. */
+static void PlaceConveyorItemProxy( UStaticMeshComponent* proxy, const AKRConveyorChainActor& chain, const FConveyorBeltItem& item, int32 index )
+{
+	if( proxy )
+	{
+		FVector Location = FVector::ZeroVector;
+		FRotator Rotation = FRotator::ZeroRotator;
+		chain.GetLocationAndRotationOfItem( index, Location, Rotation );
+		proxy->SetStaticMesh( UKRItemDescriptor::GetItemMesh( item.Item.ItemClass ) );
+		proxy->SetWorldLocationAndRotation( Location, Rotation );
+	}
+}
+
 void AKRBuildableConveyorBase::UpdateUseState_Implementation(
 	AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState )
 {
@@ -36,12 +50,12 @@ void AKRBuildableConveyorBase::UpdateUseState_Implementation(
 	const bool IsShown = Item && byCharacter && byCharacter->IsLocallyControlled() && UKRItemDescriptor::GetItemMesh( Item->Item.ItemClass );
 	const bool CanPickUp = IsShown && HasRoomForConveyorItem( *byCharacter, Item->Item );
 
-	if( UKROutlineComponent* const Outline = UKROutlineComponent::Get( byCharacter ) )
+	if( UKROutlineComponent* const Outline = byCharacter ? byCharacter->GetOutline() : nullptr )
 	{
 		if( IsShown )
 		{
-			// TODO(Rendering): an outline proxy tagged "ConveyorItem", with the item's mesh at the place that GetLocationAndRotationOfItem gives.
-			Outline->ShowOutline( this, CanPickUp ? EOutlineColor::OC_USABLE : EOutlineColor::OC_RED, false, true );
+			Outline->ShowOutline( this, CanPickUp ? EOutlineColor::OC_USABLE : EOutlineColor::OC_RED, false, false );
+			PlaceConveyorItemProxy( Outline->FindOrAddOutlineProxy( this, TEXT( "ConveyorItem" ) ), *mConveyorChainActor, *Item, Index );
 		}
 		else
 		{

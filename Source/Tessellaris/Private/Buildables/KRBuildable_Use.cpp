@@ -64,7 +64,7 @@ void AKRBuildable::StopIsAimedAtForColor_Implementation( AKRCharacterPlayer* byC
 
 void AKRBuildable::ShowOutlineFor( const AKRCharacterPlayer* character, EOutlineColor color )
 {
-	if( UKROutlineComponent* const Outline = UKROutlineComponent::Get( character ) )
+	if( UKROutlineComponent* const Outline = character ? character->GetOutline() : nullptr )
 	{
 		Outline->ShowOutline( this, color, true, false );
 	}
@@ -72,7 +72,7 @@ void AKRBuildable::ShowOutlineFor( const AKRCharacterPlayer* character, EOutline
 
 void AKRBuildable::HideOutlineFor( const AKRCharacterPlayer* character )
 {
-	if( UKROutlineComponent* const Outline = UKROutlineComponent::Get( character ) )
+	if( UKROutlineComponent* const Outline = character ? character->GetOutline() : nullptr )
 	{
 		Outline->HideOutline( this );
 	}

@@ -10,5 +10,11 @@ void AKRCustomizationLocker::StartIsLookedAt_Implementation( AKRCharacterPlayer*
 {
 	Super::StartIsLookedAt_Implementation( byCharacter, state );
 
-	// TODO(Rendering): if the player looks at a static mesh, move the outline proxy "Locker" to that component and give it the component's mesh.
+	const UStaticMeshComponent* const LookedAt = Cast<UStaticMeshComponent>( state.UseComponent );
+	UKROutlineComponent* const Outline = byCharacter->GetOutline();
+	if( UStaticMeshComponent* const Proxy = LookedAt && Outline ? Outline->FindOrAddOutlineProxy( this, TEXT( "Locker" ) ) : nullptr )
+	{
+		Proxy->SetWorldTransform( LookedAt->GetComponentTransform() );
+		Proxy->SetStaticMesh( LookedAt->GetStaticMesh() );
+	}
 }

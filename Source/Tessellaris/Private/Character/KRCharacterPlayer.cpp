@@ -10,6 +10,7 @@
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerSettings.h"
+#include "Rendering/KROutlineComponent.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterPlayer)
 
@@ -27,6 +28,7 @@ AKRCharacterPlayer::AKRCharacterPlayer()
 	mHeadEquipmentSlot = CreateEquipmentSlot( TEXT( "HeadSlot" ), EEquipmentSlot::ES_HEAD );
 	mBodyEquipmentSlot = CreateEquipmentSlot( TEXT( "BodySlot" ), EEquipmentSlot::ES_BODY );
 	mTrashSlot = CreateDefaultSubobject<UKRInventoryComponentTrash>( TEXT( "TrashSlot" ) );
+	mOutlineComponent = CreateDefaultSubobject<UKROutlineComponent>( TEXT( "OutlineComponent" ) );
 }
 
 UKRInventoryComponentEquipment* AKRCharacterPlayer::CreateEquipmentSlot( FName name, EEquipmentSlot slot )

@@ -20,6 +20,7 @@
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Progression/KRProjectAssembly.h"
 #include "Rendering/KRColoredInstanceManager.h"
+#include "Rendering/KRProductionIndicatorInstanceManager.h"
 #include "ZUZedivodav.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableSubsystem )

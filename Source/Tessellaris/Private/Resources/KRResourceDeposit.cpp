@@ -164,7 +164,7 @@ void AKRResourceDeposit::SetupMesh()
 
 void AKRResourceDeposit::StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {
-	if( UKROutlineComponent* const Outline = UKROutlineComponent::Get( byCharacter ) )
+	if( UKROutlineComponent* const Outline = byCharacter ? byCharacter->GetOutline() : nullptr )
 	{
 		Outline->ShowOutline( this, EOutlineColor::OC_USABLE, true, false );
 	}
@@ -173,7 +173,7 @@ void AKRResourceDeposit::StartIsLookedAt_Implementation( AKRCharacterPlayer* byC
 void AKRResourceDeposit::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {
 	Super::StopIsLookedAt_Implementation( byCharacter, state );
-	if( UKROutlineComponent* const Outline = UKROutlineComponent::Get( byCharacter ) )
+	if( UKROutlineComponent* const Outline = byCharacter ? byCharacter->GetOutline() : nullptr )
 	{
 		Outline->HideOutline( this );
 	}

@@ -13,6 +13,7 @@ class IKRReplicationDependencyActorInterface;
 class UKRInventoryComponent;
 class UKRInventoryComponentEquipment;
 class UKRInventoryComponentTrash;
+class UKROutlineComponent;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPickupToCollectStateUpdated, bool, isCollecting );
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnCharacterEquipmentChanged, AKRCharacterPlayer*, AKREquipment* );
@@ -34,6 +35,10 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Controller" )
 	AKRPlayerController* GetKRPlayerController() const;
+
+	/** Returns the component that outlines what the player looks at. It only works on the machine that controls the character. */
+	UFUNCTION( BlueprintPure, Category = "Outline" )
+	UKROutlineComponent* GetOutline() const { return mOutlineComponent; }
 
 	// --- Inventories ---
 
@@ -106,6 +111,9 @@ private:
 
 	UPROPERTY()
 	TObjectPtr<UKRInventoryComponentTrash> mTrashSlot;
+
+	UPROPERTY( VisibleAnywhere, Category = "Outline" )
+	TObjectPtr<UKROutlineComponent> mOutlineComponent;
 
 	// TODO(Character): replicating this list, so that clients equip what the server has equipped.
 	UPROPERTY()

@@ -29,6 +29,7 @@ class IKRColorInterface;
 class UCanvas;
 class UKRColoredInstanceManager;
 class UKRColoredInstanceMeshProxy;
+class UKRProductionIndicatorInstanceManager;
 class UKRFactoryConnectionComponent;
 class UMaterial;
 class UMaterialInstanceDynamic;
@@ -516,7 +517,9 @@ private:
 	UPROPERTY( Transient )
 	TMap<FName, TObjectPtr<UKRColoredInstanceManager>> mColoredInstances;
 
-	// TODO(Rendering): mProductionIndicatorInstanceManager, which draws the production indicators.
+	/** Draws indicator lights grouped by status. It is null unless content sets one: the machines' own indicators use mColoredInstances. */
+	UPROPERTY( Transient, BlueprintReadWrite, Category = "Rendering", meta = ( AllowPrivateAccess = "true" ) )
+	TObjectPtr<UKRProductionIndicatorInstanceManager> mProductionIndicatorInstanceManager;
 
 	/** The track materials, by ten times the speed of the belt. */
 	UPROPERTY( Transient )

@@ -12,5 +12,6 @@ enum class EProductionStatus : uint8
 	IS_PRODUCING,
 	IS_PRODUCING_WITH_CRYSTAL, // Producing while overclocked.
 	IS_STANDBY,
-	IS_ERROR // Without power, or not configured.
+	IS_ERROR, // Without power, or not configured.
+	IS_MAX UMETA( Hidden ) // The number of statuses.
 };
