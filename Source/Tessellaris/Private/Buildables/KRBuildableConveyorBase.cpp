@@ -107,7 +107,19 @@ void AKRBuildableConveyorBase::EndPlay( const EEndPlayReason::Type endPlayReason
 	{
 		UKRBlueprintFunctionLibrary::RemoveConveyorBeltFromSignificanceManager( GetWorld(), this );
 	}
+	if( !HasAuthority() && mConveyorChainActor )
+	{
+		mConveyorChainActor->RemoveClientAvailableConveyor( this );
+	}
 	Super::EndPlay( endPlayReason );
+}
+
+void AKRBuildableConveyorBase::OnRep_ChainInformation()
+{
+	if( mConveyorChainActor )
+	{
+		mConveyorChainActor->AddClientAvailableConveyor( this );
+	}
 }
 
 void AKRBuildableConveyorBase::SetConveyorChainActor( AKRConveyorChainActor* chainActor )

@@ -49,6 +49,8 @@ void AKRConveyorChainActor::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME_CONDITION( AKRConveyorChainActor, mTotalLength, COND_InitialOnly );
 	DOREPLIFETIME_CONDITION( AKRConveyorChainActor, mSpeedOfSlowestBelt, COND_InitialOnly );
+	DOREPLIFETIME( AKRConveyorChainActor, mItemRemovals );
+	DOREPLIFETIME( AKRConveyorChainActor, mItemAdditions );
 }
 
 void AKRConveyorChainActor::BeginPlay()
@@ -62,7 +64,8 @@ void AKRConveyorChainActor::BeginPlay()
 	{
 		InitializeConveyorItemArray();
 	}
-	// TODO(Conveyors): size the two delta rings.
+	mItemRemovals.Initialize( *this );
+	mItemAdditions.Initialize( *this );
 	RegisterWithSubsystem();
 	BuildLUT();
 }
@@ -70,7 +73,10 @@ void AKRConveyorChainActor::BeginPlay()
 void AKRConveyorChainActor::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	Super::EndPlay( endPlayReason );
-	// TODO(Conveyors): a client hands its items to the conveyors to show them frozen.
+	if( !HasAuthority() && !GetWorld()->bIsTearingDown )
+	{
+		FreezeItemsOnConveyors();
+	}
 	if( AKRConveyorChainSubsystem* const Subsystem = AKRConveyorChainSubsystem::Get( GetWorld() ) )
 	{
 		Subsystem->RemoveConveyorChain( this );
@@ -230,21 +236,33 @@ void AKRConveyorChainActor::MoveItemsFromChainToBelts()
 	}
 	for( FConveyorChainSplineSegment& Segment : mChainSplineSegments )
 	{
-		TArray<FConveyorBeltItem> Items;
-		Items.Reserve( GetNumItemsInSegment( Segment ) );
-		for( ; Segment.HasItems(); Segment.ShiftExistingItemFromFront() )
-		{
-			FConveyorBeltItem& Item = mConveyorChainItems[ Segment.FirstItemIndex ];
-			Items.Emplace( MoveTemp( Item.Item ), Item.Offset - Segment.GetConveyorStart() );
-		}
 		if( Segment.ConveyorBase )
 		{
-			Segment.ConveyorBase->AddToOwnList( MoveTemp( Items ) );
+			Segment.ConveyorBase->AddToOwnList( TakeItemsOfSegment( Segment ) );
 			Segment.ConveyorBase->SetChainSegmentIndex( INDEX_NONE );
 		}
 	}
+	FreeItemRing();
+}
 
-	// Without slots the chain no longer ticks.
+TArray<FConveyorBeltItem> AKRConveyorChainActor::TakeItemsOfSegment( FConveyorChainSplineSegment& segment )
+{
+	TArray<FConveyorBeltItem> Items;
+	Items.Reserve( GetNumItemsInSegment( segment ) );
+	for( ; segment.HasItems(); segment.ShiftExistingItemFromFront() )
+	{
+		FConveyorBeltItem& Item = mConveyorChainItems[ segment.FirstItemIndex ];
+		Items.Emplace( MoveTemp( Item.Item ), Item.Offset - segment.GetConveyorStart() );
+	}
+	return Items;
+}
+
+void AKRConveyorChainActor::FreeItemRing()
+{
+	for( FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+	{
+		Segment.FirstItemIndex = Segment.LastItemIndex = INDEX_NONE;
+	}
 	mConveyorChainItems.Empty();
 	mNumItems = 0;
 	mLeadItemIndex = mTailItemIndex = INDEX_NONE;

@@ -1,6 +1,7 @@
 #include "Conveyors/KRConveyorChainActor.h"
 
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "HAL/IConsoleManager.h"
@@ -83,10 +84,22 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 	const bool IsFirstSubStep = AKRBuildableSubsystem::IsFirstSubStep();
 	const bool IsServer = HasAuthority();
 
-	// TODO(Conveyors): the server stamps its delta rings with the factory clock; a client binds its conveyors and applies the received deltas.
 	if( IsServer )
 	{
+		if( mItemAdditions.IsRecording() )
+		{
+			mItemAdditions.CurrentSubsystemTime = mConveyorChainSubsystem->GetServerFactoryTickTime();
+		}
 		TakeItemsFromInput( deltaTime );
+	}
+	else
+	{
+		if( mClientConveyorsDirty )
+		{
+			BindClientConveyors();
+		}
+		HandleClientAdditions();
+		HandleClientRemovals();
 	}
 
 	if( !mIsAtRest )
@@ -181,7 +194,10 @@ void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 		}
 		Factory_EnqueueItem( MoveTemp( Item ), FConveyorBeltItem::GetEntryOffset( Space, InputSegment.Speed * deltaTime, Overshoot ), 0.f );
 		InputSegment.ShiftExistingItemToBack( mTailItemIndex );
-		// TODO(Conveyors): record the addition for the clients.
+		if( mItemAdditions.IsRecording() )
+		{
+			mItemAdditions.Record( mConveyorChainItems[ mTailItemIndex ].Item.ItemClass );
+		}
 	}
 }
 
@@ -237,7 +253,17 @@ bool AKRConveyorChainActor::Factory_GrabOutput( FInventoryItem& out_item, TSubcl
 	{
 		return false;
 	}
-	out_item = MoveTemp( mConveyorChainItems[ mLeadItemIndex ].Item );
+	out_item = RemoveLeadItem();
+	if( mItemRemovals.IsRecording() )
+	{
+		mItemRemovals.Record( FConveyorItemRemovalItem() );
+	}
+	return true;
+}
+
+FInventoryItem AKRConveyorChainActor::RemoveLeadItem()
+{
+	FInventoryItem Item = MoveTemp( mConveyorChainItems[ mLeadItemIndex ].Item );
 	mConveyorChainItems[ mLeadItemIndex ] = FConveyorBeltItem();
 
 	// The lead can reach the end before it has crossed into segment 0, if the conveyors at the output are shorter than one step.
@@ -251,8 +277,7 @@ bool AKRConveyorChainActor::Factory_GrabOutput( FInventoryItem& out_item, TSubcl
 		mLeadItemIndex = GetNextSlot( mLeadItemIndex );
 	}
 	mIsAtRest = false;
-	// TODO(Conveyors): record the removal for the clients.
-	return true;
+	return Item;
 }
 
 void AKRConveyorChainActor::Factory_RemoveItemAt( int32 index, TSubclassOf<UKRItemDescriptor> expectedClass )
@@ -268,7 +293,11 @@ void AKRConveyorChainActor::Factory_RemoveItemAt( int32 index, TSubclassOf<UKRIt
 		UE_LOG( LogConveyorChain, Warning, TEXT( "Item Mismatch Class On ItemRemoval Expected: %s -- Found %s" ), *expectedClass->GetName(),
 			*GetNameSafe( Item.ItemClass.Get() ) );
 	}
-	// TODO(Conveyors): the server records the item's class and its distance from the lead for the clients.
+	if( mItemRemovals.IsRecording() && IsItemIndexValid( index ) )
+	{
+		mItemRemovals.Record( { .IndexDistanceFromFront = static_cast<uint32>( GetIndexDistanceFromLeadItem( index ) ),
+			.ItemClassIndex = static_cast<uint32>( mConveyorChainSubsystem->GetItemDescriptorIndex( Item.ItemClass ) ) } );
+	}
 	RemoveItemAt_Internal( index );
 }
 

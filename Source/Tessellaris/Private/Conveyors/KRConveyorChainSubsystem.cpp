@@ -38,6 +38,8 @@ static TMap<const UClass*, int32> IndexItemDescriptors( const TArray<TSubclassOf
 	return Indices;
 }
 
+AKRConveyorChainSubsystem::AKRConveyorChainSubsystem() { PrimaryActorTick.bCanEverTick = true; }
+
 AKRConveyorChainSubsystem* AKRConveyorChainSubsystem::Get( UWorld* world )
 {
 	return AKRGameState::FindSubsystem( world, &AKRGameState::mConveyorChainSubsystem );
@@ -58,6 +60,7 @@ void AKRConveyorChainSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProp
 void AKRConveyorChainSubsystem::BeginPlay()
 {
 	Super::BeginPlay();
+	mClientTickDebt = 0.f;
 	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings() )
 	{
 		FOptionUpdated OnUpdated;
@@ -106,7 +109,10 @@ void AKRConveyorChainSubsystem::AddConveyorChain( AKRConveyorChainActor* chain )
 		Buildables->AddConveyorChainActor( chain );
 	}
 
-	// TODO(Conveyors): a client queues the chain for a segment update.
+	if( !HasAuthority() )
+	{
+		NotifyChainNeedsSegmentUpdate( chain );
+	}
 	if( HasAuthority() && chain->GetChainSegments().IsEmpty() )
 	{
 		chain->BuildChain();
@@ -124,6 +130,10 @@ void AKRConveyorChainSubsystem::RemoveConveyorChain( AKRConveyorChainActor* chai
 		Buildables->RemoveConveyorChainActor( chain );
 	}
 	mConveyorChains.RemoveSwap( chain );
+	mChainsNeedingSegmentUpdate.Remove( chain );
+	mChainsNeedingItemUpdate.Remove( chain );
+	mPendingSegmentUpdateRequest.Remove( chain );
+	mPendingItemUpdateRequest.Remove( chain );
 
 	// The chain also calls this while it ends play.
 	if( !chain->IsActorBeingDestroyed() && !GetWorld()->bIsTearingDown )

@@ -86,13 +86,9 @@ void FConveyorChainSplineSegment::SetIndexInChainArray( int32 index )
 
 bool FConveyorChainSplineSegment::IsLift() const { return ConveyorBase && ConveyorBase->GetIsConveyorLift(); }
 
-void FConveyorChainSplineSegment::SerializeForSave( FArchive& ar )
+void FConveyorChainSplineSegment::SerializePoints( FArchive& ar )
 {
-	constexpr int32 FirstSaveWithUnitOuterTangents = 45;
 	constexpr int32 LeastBytesPerPoint = 9 * sizeof( float );
-
-	SerializeSavedReference( ar, ChainActor );
-	SerializeSavedReference( ar, ConveyorBase );
 
 	int32 NumPoints = SplinePointData.Num();
 	ar << NumPoints;
@@ -107,6 +103,34 @@ void FConveyorChainSplineSegment::SerializeForSave( FArchive& ar )
 	for( FSplinePointData& Point : SplinePointData )
 	{
 		ar << Point;
+	}
+}
+
+bool FConveyorChainSplineSegment::NetSerialize( FArchive& ar, UPackageMap* map, bool& out_success )
+{
+	SerializePoints( ar );
+	ar << OffsetAtStart << StartsAtLength << EndsAtLength << Speed << IndexInChainArray;
+	out_success = !ar.IsError();
+	return true;
+}
+
+void FConveyorChainSplineSegment::ClientInitalize( AKRConveyorChainActor* chain, USplineComponent* chainSpline )
+{
+	ChainActor = chain;
+	FirstItemIndex = LastItemIndex = INDEX_NONE;
+	AddPointsToSpline( chainSpline );
+}
+
+void FConveyorChainSplineSegment::SerializeForSave( FArchive& ar )
+{
+	constexpr int32 FirstSaveWithUnitOuterTangents = 45;
+
+	SerializeSavedReference( ar, ChainActor );
+	SerializeSavedReference( ar, ConveyorBase );
+	SerializePoints( ar );
+	if( ar.IsError() )
+	{
+		return;
 	}
 	ar << OffsetAtStart << StartsAtLength << EndsAtLength;
 	ar << FirstItemIndex << LastItemIndex << IndexInChainArray;

@@ -90,17 +90,18 @@ void AKRBuildableSubsystem::TickFactoryActors( float deltaTime )
 	ApplyTickOptions( Options );
 
 	TickFactoryBuildings( deltaTime, Options );
+	AKRConveyorChainSubsystem* const Chains = AKRConveyorChainSubsystem::Get( GetWorld() );
 	if( HasAuthority() )
 	{
-		if( AKRConveyorChainSubsystem* const Chains = AKRConveyorChainSubsystem::Get( GetWorld() ) )
+		if( Chains )
 		{
 			Chains->AdvanceServerFactoryTickTime( deltaTime );
 		}
 		MigratePendingChains();
 	}
-	else
+	else if( const TOptional<float> ChainTime = Chains ? Chains->AdvanceClientFactoryTickTime( deltaTime ) : TOptional<float>(); ChainTime.IsSet() )
 	{
-		// TODO(Conveyors): while the client's chain clock runs, consume its time debt and call TickClientChains with deltaTime plus the debt.
+		TickClientChains( ChainTime.GetValue(), Options );
 	}
 	TickConveyorGroups( deltaTime, Options );
 }

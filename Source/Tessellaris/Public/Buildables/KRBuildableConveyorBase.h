@@ -240,8 +240,7 @@ protected:
 	UPROPERTY( Transient )
 	TMap<FName, TObjectPtr<UInstancedStaticMeshComponent>> mItemMeshMap;
 
-	// TODO(Conveyors): OnRep_ChainInformation, with which a client hands the conveyor to its chain.
-	UPROPERTY( SaveGame, Replicated )
+	UPROPERTY( SaveGame, ReplicatedUsing = OnRep_ChainInformation )
 	TObjectPtr<AKRConveyorChainActor> mConveyorChainActor;
 
 	UPROPERTY( Replicated )
@@ -258,6 +257,10 @@ protected:
 	int32 mConveyorBucketID = INDEX_NONE;
 
 private:
+	/** Hands the conveyor to its chain on a client. */
+	UFUNCTION()
+	void OnRep_ChainInformation();
+
 	/** Returns the free length at the input end of the own list. */
 	float GetAvailableSpace() const { return mItems.Items.IsEmpty() ? mLength : mItems.Items.Last().Offset; }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Conveyors/KRConveyorBeltItem.h"
+#include "Conveyors/KRConveyorChainDeltas.h"
 #include "Conveyors/KRConveyorChainTypes.h"
 #include "GameFramework/Actor.h"
 #include "Save/KRSaveInterface.h"
@@ -12,6 +13,8 @@
 class AKRBuildableConveyorBase;
 class AKRConveyorChainSubsystem;
 class UKRFactoryConnectionComponent;
+struct FConveyorItemDescRange;
+struct FConveyorItemSpacingRange;
 
 /**
  * Simulates a whole run of connected conveyors as one object. While it exists, it holds the items of its conveyors.
@@ -20,6 +23,10 @@ class UKRFactoryConnectionComponent;
  * The items lie in a ring of fixed size, from the lead slot (nearest to the output) to the tail slot; an "item index" is a slot of that ring.
  *
  * A chain never changes its shape. When the run changes, the buildable subsystem reverts the chain and spawns a new one.
+ *
+ * A client asks for the segments and then for all items (UKRConveyorChainRemoteCallObject). After that it only receives which items enter and leave,
+ * and moves them itself.
+ *
  * The Factory_ functions run on the workers of the factory tick, one worker for each chain. Everything else is for the game thread.
  */
 UCLASS()
@@ -41,6 +48,8 @@ public:
 
 	/** Adds the chain to the chain subsystem, and tries again in every frame until that subsystem exists. */
 	void RegisterWithSubsystem();
+	/** Returns null until the chain is registered. */
+	AKRConveyorChainSubsystem* GetChainSubsystem() const { return mConveyorChainSubsystem; }
 
 	/** Builds segments, spline and ring from the conveyors and takes their items. Returns false if the two end conveyors are not the ends of one run. */
 	bool BuildChain();
@@ -170,10 +179,51 @@ public:
 	/** Removes the items whose class no longer exists. */
 	void SanitizeItemsFromLoad();
 
-	// TODO(Conveyors): the delta rings, the state of each connection, and the client's side of the chain.
+	// --- Replication, on the server ---
+
+	/** Sends the connection all changes from now on. Call it when the connection has just been sent the complete item state. */
+	void AddConnectionEntryForItemStateIndices( UNetConnection* connection );
+	/** Records the changes from now on for a connection whose item state needs several messages, but does not send them yet. */
+	void HoldDeltasForConnection( UNetConnection* connection );
+	/** Starts to send the changes that were held back. */
+	void ReleaseDeltasForConnection( UNetConnection* connection );
+	/** Forgets the connection. Without any connection, no changes are recorded. */
+	void RemoveConnectionEntryForItemStateIndices( UNetConnection* connection );
+	void NotifyActorChannelClosedForNetConnection( UNetConnection* connection ) override;
+	bool SendsDeltasTo( UNetConnection* connection ) const { return mNetConnectionKeys.Contains( connection ); }
+
+	/** Describes all items as runs of one class and runs of even spacing. */
+	void BuildItemRanges( TArray<FConveyorItemDescRange>& out_descRanges, TArray<FConveyorItemSpacingRange>& out_spacingRanges ) const;
+
+	const FConveyorItemRemovalItems& GetItemRemovals() const { return mItemRemovals; }
+	const FConveyorItemAdditionItems& GetItemAdditions() const { return mItemAdditions; }
+
+	// --- Replication, on a client ---
+
+	/** Takes over the received segments, builds the spline from them, and has the subsystem ask for the items. */
+	void NetUpdateBuildSpline( TArray<FConveyorChainSplineSegment> segments );
+	/** Replaces all items by the received ones, in a ring of numItems slots. The deltas continue at the two indices. */
+	void NetUpdateBuildItemsFromRanges( int32 numItems, const TArray<FConveyorItemDescRange>& descRanges,
+		const TArray<FConveyorItemSpacingRange>& spacingRanges, int32 removalIndex, int32 additionIndex );
+
+	/** Has the subsystem ask for the complete item state again. */
+	void MarkChainForItemUpdate();
+	/** Returns whether the item state has been asked for and has not arrived yet. */
+	bool IsWaitingForItemUpdate();
+
+	/** Tell the chain that one of its conveyors has arrived or is gone. The next tick binds the conveyors to the segments. */
+	void AddClientAvailableConveyor( AKRBuildableConveyorBase* conveyor );
+	void RemoveClientAvailableConveyor( AKRBuildableConveyorBase* conveyor );
+
+	/** Puts the items into the lists of the conveyors that no newer chain has taken over, and frees the ring. */
+	void ClientMoveItemsFromChainToBelts();
+
+	/** Draws the time debt of an item near the local player, for debugging. */
+	void DebugDrawItemTimeDebt( int32 index ) const;
 
 private:
 	friend class AKRConveyorItemSubsystem;
+	friend class UKRConveyorChainRemoteCallObject;
 	friend struct FConveyorChainSplineSegment;
 
 	/** Returns the number of slots from first to last, both included; 0 if either is INDEX_NONE. */
@@ -196,6 +246,12 @@ private:
 	void UpdateCachedAvailableSpace();
 	/** Makes the conveyors forget the chain, and destroys it. */
 	void ReleaseConveyorsAndDestroy();
+	/** Returns whether the conveyor exists and names this chain as its own. */
+	bool IsOwnConveyor( const AKRBuildableConveyorBase* conveyor ) const;
+	/** Empties a segment and returns its items with their offsets on its conveyor. The caller frees the ring afterwards. */
+	TArray<FConveyorBeltItem> TakeItemsOfSegment( FConveyorChainSplineSegment& segment );
+	/** Drops all items and all slots. Without slots the chain does not tick. */
+	void FreeItemRing();
 
 	// The steps of Factory_Tick.
 	void TakeItemsFromInput( float deltaTime );
@@ -207,8 +263,22 @@ private:
 	void RenewEmitters();
 
 	bool IsLeadItemReady( TSubclassOf<UKRItemDescriptor> type ) const;
+	/** Removes and returns the lead item. The chain must not be empty. */
+	FInventoryItem RemoveLeadItem();
 	/** Removes an item and closes the gap by moving the items behind it up. Returns false if the slot holds no item. */
 	bool RemoveItemAt_Internal( int32 index );
+
+	// The steps of Factory_Tick on a client.
+	void BindClientConveyors();
+	void HandleClientAdditions();
+	void HandleClientRemovals();
+	/** Removes the item of an entry that is no lead grab. Returns false if the entry has to wait for that item. */
+	bool ApplyClientRemoval( const FConveyorItemRemovalItem& entry, int32 numPendingGrabs );
+
+	/** Gives each received item to the segment in which its offset lies. */
+	void AssignItemsToSegmentsByOffset();
+	/** Has the conveyors show the items standing still, until another chain takes over. */
+	void FreezeItemsOnConveyors();
 
 	// The steps of PostLoadGame.
 	/** Returns whether the loaded lengths fit together and fit the spline. */
@@ -257,8 +327,23 @@ private:
 	UPROPERTY( Replicated )
 	float mSpeedOfSlowestBelt = 0.f;
 
+	UPROPERTY( Replicated )
+	FConveyorItemRemovalItems mItemRemovals;
+
+	UPROPERTY( Replicated )
+	FConveyorItemAdditionItems mItemAdditions;
+
 	UPROPERTY()
 	TObjectPtr<AKRConveyorChainSubsystem> mConveyorChainSubsystem;
+
+	/** The connections that have been sent the complete item state, and get the deltas. Each is removed when its channel closes. */
+	TArray<UNetConnection*> mNetConnectionKeys;
+
+	/** On a client, the conveyors of this chain that have arrived. */
+	UPROPERTY()
+	TArray<TObjectPtr<AKRBuildableConveyorBase>> mClientAvailableConveyors;
+	/** Whether the next tick has to bind those conveyors to the segments. */
+	bool mClientConveyorsDirty = false;
 
 	int32 mLeadItemIndex = INDEX_NONE;
 	int32 mTailItemIndex = INDEX_NONE;

@@ -5,6 +5,7 @@
 
 class AKRBuildableConveyorBase;
 class AKRConveyorChainActor;
+class UPackageMap;
 
 /** Reads or writes a reference. A damaged save that names an object of another class, or a destroyed one, gives null. */
 template<class T> void SerializeSavedReference( FArchive& ar, TObjectPtr<T>& reference )
@@ -40,7 +41,10 @@ struct TESSELLARIS_API FConveyorChainSplineSegment
 
 	/** Reads or writes the segment for a save. What is read is not checked yet; see AKRConveyorChainActor::PostLoadGame. */
 	void SerializeForSave( FArchive& ar );
-	// TODO(Conveyors): NetSerialize and ClientInitalize, with which clients receive the segment.
+	/** Reads or writes the shape and the speed for a client. The conveyor and the run of items are not sent. */
+	bool NetSerialize( FArchive& ar, UPackageMap* map, bool& out_success );
+	/** Makes a received segment an empty part of the chain, and appends its shape to the chain's spline without updating it. */
+	void ClientInitalize( AKRConveyorChainActor* chain, USplineComponent* chainSpline );
 
 	/** Returns the chain offset at which the gap ends and the conveyor begins. */
 	float GetConveyorStart() const { return StartsAtLength + OffsetAtStart; }
@@ -88,6 +92,7 @@ struct TESSELLARIS_API FConveyorChainSplineSegment
 	int32 IndexInChainArray = INDEX_NONE;
 
 private:
+	void SerializePoints( FArchive& ar );
 	/** Shortens the two tangents that point out of the segment, so that the spline does not swing out between two conveyors. */
 	void NormalizeOuterTangents();
 };
