@@ -14,7 +14,7 @@
 void UProgressionCalls::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UProgressionCalls, mForceNetField_UProgressionCalls );
+	DOREPLIFETIME_CONDITION( UProgressionCalls, mForceNetField_UProgressionCalls, COND_InitialOnly );
 }
 
 bool UProgressionCalls::IsOffered( TSubclassOf<UKRSchematic> schematic ) const

@@ -10,7 +10,7 @@
 void UKRGameStateRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRGameStateRemoteCallObject, mForceNetField_UKRGameStateRemoteCallObject );
+	DOREPLIFETIME_CONDITION( UKRGameStateRemoteCallObject, mForceNetField_UKRGameStateRemoteCallObject, COND_InitialOnly );
 }
 
 UKRGameStateRemoteCallObject* UKRGameStateRemoteCallObject::Get( UWorld* world ) { return GetOfFirstPlayer<UKRGameStateRemoteCallObject>( world ); }

@@ -235,7 +235,7 @@ void AKRBuildableSpaceElevator::StoreProjectAssemblyLaunchSequenceValues( const 
 void UKRBuildableSpaceElevatorRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRBuildableSpaceElevatorRemoteCallObject, mForceNetField_UKRBuildableSpaceElevatorRemoteCallObject );
+	DOREPLIFETIME_CONDITION( UKRBuildableSpaceElevatorRemoteCallObject, mForceNetField_UKRBuildableSpaceElevatorRemoteCallObject, COND_InitialOnly );
 }
 
 void UKRBuildableSpaceElevatorRemoteCallObject::Server_SetSpaceElevatorState_Implementation(

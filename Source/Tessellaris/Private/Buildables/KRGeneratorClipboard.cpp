@@ -23,7 +23,7 @@ bool AKRBuildableGenerator::PasteSettings_Implementation( UKRFactoryClipboardSet
 void UKRGeneratorClipboardRCO::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRGeneratorClipboardRCO, mForceNetField_UKRGeneratorClipboardRCO );
+	DOREPLIFETIME_CONDITION( UKRGeneratorClipboardRCO, mForceNetField_UKRGeneratorClipboardRCO, COND_InitialOnly );
 }
 
 void UKRGeneratorClipboardRCO::Server_PasteSettings_Implementation( AKRBuildableGenerator* generator, AKRCharacterPlayer* player, float overclock,

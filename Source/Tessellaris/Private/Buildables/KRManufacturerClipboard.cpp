@@ -26,7 +26,7 @@ bool AKRBuildableManufacturer::PasteSettings_Implementation( UKRFactoryClipboard
 void UKRManufacturerClipboardRCO::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRManufacturerClipboardRCO, mForceNetField_UKRManufacturerClipboardRCO );
+	DOREPLIFETIME_CONDITION( UKRManufacturerClipboardRCO, mForceNetField_UKRManufacturerClipboardRCO, COND_InitialOnly );
 }
 
 void UKRManufacturerClipboardRCO::Server_PasteSettings_Implementation( AKRBuildableManufacturer* manufacturer, AKRCharacterPlayer* player,

@@ -284,6 +284,6 @@ void AKRConveyorChainActor::DebugDrawItemTimeDebt( int32 index ) const
 
 	const FVector Raise( 0.0, 0.0, 300.0 );
 	const float OffsetWithDebt = Item->Offset + Item->TimeDebt * GetSegmentForItemIndex( index )->Speed;
-	DrawDebugLine( GetWorld(), Location + Raise, GetLocationAtDistanceAlongSpline( OffsetWithDebt, ESplineCoordinateSpace::World ) + Raise, FColor::Red );
-	DrawDebugString( GetWorld(), Location + Raise, FString::Printf( TEXT( "Time Debt: %f" ), Item->TimeDebt ), nullptr, FColor::White, 0.f );
+	DrawDebugSphere( GetWorld(), GetLocationAtDistanceAlongSpline( OffsetWithDebt, ESplineCoordinateSpace::World ) + Raise, 20.f, 8, FColor::Red );
+	DrawDebugString( GetWorld(), Location + Raise, FString::Printf( TEXT( "Time Debt: %f" ), Item->TimeDebt ) );
 }

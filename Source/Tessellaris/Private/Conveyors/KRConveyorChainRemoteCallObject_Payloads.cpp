@@ -83,7 +83,7 @@ namespace ChainPayload
 		int32 NumChains = 0;
 		ar << NumChains;
 		FChainList Chains;
-		for( int32 Index = 0; CheckArchiveCount( ar, NumChains - Index ) && Index < NumChains; ++Index )
+		for( int32 NumLeft = NumChains; CheckArchiveCount( ar, NumLeft ) && NumLeft > 0; --NumLeft )
 		{
 			if( AKRConveyorChainActor* const Chain = ReadObject<AKRConveyorChainActor>( ar, map ) )
 			{
@@ -200,7 +200,7 @@ void UKRConveyorChainRemoteCallObject::ReadSegmentResponse( FArchive& ar, UPacka
 	{
 		ResetPendingSegments(); // The server has forgotten the chain that it had cut.
 	}
-	for( int32 Index = 0; CheckArchiveCount( ar, NumChains - Index ) && Index < NumChains; ++Index )
+	for( int32 NumLeft = NumChains; CheckArchiveCount( ar, NumLeft ) && NumLeft > 0; --NumLeft )
 	{
 		ReadSegmentsOfChain( ar, map );
 	}
@@ -218,7 +218,7 @@ void UKRConveyorChainRemoteCallObject::ReadSegmentsOfChain( FArchive& ar, UPacka
 	{
 		ResetPendingSegments();
 	}
-	for( int32 Index = 0; CheckArchiveCount( ar, SentSegments - Index, LeastBytesPerSegment ) && Index < SentSegments; ++Index )
+	for( int32 NumLeft = SentSegments; CheckArchiveCount( ar, NumLeft, LeastBytesPerSegment ) && NumLeft > 0; --NumLeft )
 	{
 		bool Success = true;
 		PendingSegments.AddDefaulted_GetRef().NetSerialize( ar, &map, Success );
@@ -375,7 +375,7 @@ void UKRConveyorChainRemoteCallObject::ReadItemResponse( FArchive& ar, UPackageM
 	{
 		ResetPendingItems(); // The server has forgotten the chain that it had cut.
 	}
-	for( int32 Index = 0; CheckArchiveCount( ar, NumChains - Index ) && Index < NumChains; ++Index )
+	for( int32 NumLeft = NumChains; CheckArchiveCount( ar, NumLeft ) && NumLeft > 0; --NumLeft )
 	{
 		ReadItemsOfChain( ar, map, subsystem );
 	}
@@ -429,13 +429,13 @@ bool UKRConveyorChainRemoteCallObject::ReadItemRanges( FArchive& ar, int32 numSl
 		ar.SetError();
 	}
 
-	for( int32 Index = 0; CheckArchiveCount( ar, DescInMessage - Index, LeastBytesPerRange ) && Index < DescInMessage; ++Index )
+	for( int32 NumLeft = DescInMessage; CheckArchiveCount( ar, NumLeft, LeastBytesPerRange ) && NumLeft > 0; --NumLeft )
 	{
 		FConveyorItemDescRange& Range = PendingDescRanges.AddDefaulted_GetRef();
 		ar << Range.StartIndex << Range.EndIndex;
 		Range.ItemClass = subsystem.GetItemDescriptor( ReadConveyorWireInt( ar ) );
 	}
-	for( int32 Index = 0; CheckArchiveCount( ar, SpacingInMessage - Index, LeastBytesPerRange ) && Index < SpacingInMessage; ++Index )
+	for( int32 NumLeft = SpacingInMessage; CheckArchiveCount( ar, NumLeft, LeastBytesPerRange ) && NumLeft > 0; --NumLeft )
 	{
 		ar << PendingSpacingRanges.AddDefaulted_GetRef();
 	}

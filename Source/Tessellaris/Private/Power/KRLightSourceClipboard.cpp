@@ -17,7 +17,7 @@ UKRLightSourceClipboardSettings* UKRLightSourceClipboardSettings::Create( const 
 void UKRLightSourceClipboardRCO::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRLightSourceClipboardRCO, mForceNetField_UKRLightSourceClipboardRCO );
+	DOREPLIFETIME_CONDITION( UKRLightSourceClipboardRCO, mForceNetField_UKRLightSourceClipboardRCO, COND_InitialOnly );
 }
 
 void UKRLightSourceClipboardRCO::Server_PasteSettingsBuildableLight_Implementation( AKRBuildableLightSource* lightSource, FLightSourceControlData data )
