@@ -239,11 +239,12 @@ TEST_F(ChainReplication, AnItemWaitsOutItsTimeDebtWhileTheClockCatchesUp)
 		Advance(2.0);
 
 		// The item enters at a time that the client's clock will only reach in three seconds of its own.
-		RunFactory(Server, 3.f);
+		RunFactory(Server, 3.2f);
+		Advance(0.15);
 		Line.Source->MaxGiven = 1;
 		Advance(4.0);
 		ASSERT_EQ(GetShownItems(Client, Line).Num(), 1);
-		EXPECT_NEAR(GetShownItems(Client, Line)[0].Offset - Line.GetItems()[0].Offset, bUsesDebt ? 0.f : 3.f * 240.f, 80.f);
+		EXPECT_NEAR(GetShownItems(Client, Line)[0].Offset - Line.GetItems()[0].Offset, bUsesDebt ? 0.f : 3.f * 240.f, FConveyorBeltItem::Spacing);
 	}
 }
 
