@@ -145,7 +145,8 @@ bool UNetConnection::MayLog() const { return !Driver->IsServer() || OwningActor 
 
 void UNetConnection::Tick(float DeltaSeconds)
 {
-	SendCredit = FMath::Min(SendCredit + double(CurrentNetSpeed) * DeltaSeconds, FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram));
+	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
+	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
 	DeliverEarly();
 
 	const double Silence = Driver->GetElapsedTime() - LastReceiveTime;
@@ -205,6 +206,7 @@ bool UNetConnection::ClientHasInitializedLevel(const ULevel* TestLevel) const
 
 void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
 {
+	const bool bWasVisible = ClientVisibleLevelNames.Contains(PackageName);
 	if (!bIsVisible)
 	{
 		ClientVisibleLevelNames.Remove(PackageName);
@@ -226,7 +228,8 @@ void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
 	{
 		ClientVisibleLevelNames.Add(PackageName);
 	}
-	if (ReplicationConnectionDriver)
+	// Only changes are passed on, or a client could fill the lists of a replication driver by repeating itself.
+	if (ReplicationConnectionDriver && bWasVisible != ClientVisibleLevelNames.Contains(PackageName))
 	{
 		ReplicationConnectionDriver->NotifyClientVisibleLevel(PackageName, bIsVisible);
 	}
@@ -352,7 +355,7 @@ void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain)
 
 void UNetConnection::SendQueued()
 {
-	for (int32 Left = SendQueue.Num(); Left > 0 && SendCredit > 0.0 && HasRoom(); --Left)
+	for (int32 Left = SendQueue.Num(); Left > 0 && QueuedBits < 0.0 && HasRoom(); --Left)
 	{
 		const FSentBunch Item = SendQueue.First();
 		SendQueue.PopFirst();
@@ -448,7 +451,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	Driver->GetSocket()->SendTo(RemoteAddress, Datagram, Size);
 	OutTotalBytes += Size;
 	++OutTotalPackets;
-	SendCredit -= Size;
+	QueuedBits += 8.0 * Size;
 	LastSendTime = Driver->GetElapsedTime();
 	bOwesAck = false;
 
@@ -463,7 +466,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	SendBuffer.Reset();
 }
 
-bool UNetConnection::IsNetReady(bool Saturate) const { return SendCredit > 0.0 && SendQueue.Num() < 256 && NextOutPacket - FirstUnacked < Window - 16; }
+bool UNetConnection::IsNetReady(bool Saturate) const { return QueuedBits < 0.0 && SendQueue.Num() < 256 && NextOutPacket - FirstUnacked < Window - 16; }
 
 void UNetConnection::FlushNet(bool bIgnoreSimulation)
 {

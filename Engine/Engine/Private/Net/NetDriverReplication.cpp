@@ -69,14 +69,15 @@ void UNetDriver::AddNetworkActor(AActor* Actor)
 
 void UNetDriver::RemoveNetworkActor(AActor* Actor)
 {
+	// The replication driver may also know an actor that does not replicate, as the parent or the dependent of another.
+	if (ReplicationDriver)
+	{
+		ReplicationDriver->RemoveNetworkActor(Actor);
+	}
 	FNetworkObjectInfo* Info = nullptr;
 	if (!NetworkObjectsByActor.RemoveAndCopyValue(Actor, Info))
 	{
 		return;
-	}
-	if (ReplicationDriver)
-	{
-		ReplicationDriver->RemoveNetworkActor(Actor);
 	}
 	NetworkObjects.RemoveAtSwap(Info->Index);
 	UpdateTimes.RemoveAtSwap(Info->Index);

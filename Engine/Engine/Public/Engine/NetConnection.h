@@ -96,6 +96,11 @@ public:
 	int32 InTotalPacketsLost = 0;
 	int32 OutTotalPacketsLost = 0;
 
+	/** The bits that were sent beyond what the net speed allows so far. While it is negative, there is room to send. */
+	double QueuedBits = 0.0;
+	/** The payload of the packet that is being filled. */
+	FBitWriter SendBuffer;
+
 	EConnectionState GetConnectionState() const { return State; }
 	void SetConnectionState(EConnectionState NewState) { State = NewState; }
 	void SetClientLoginState(EClientLoginState NewState) { ClientLoginState = NewState; }
@@ -240,14 +245,12 @@ private:
 	TArray<int32> DoneChannels;
 
 	// Sending
-	FBitWriter SendBuffer;
 	FSentPacket Current;
 	TArray<FSentPacket> Sent; // by packet number, modulo the window
 	uint32 NextOutPacket = 1;
 	uint32 FirstUnacked = 1;
 	TDeque<FSentBunch> SendQueue;
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
-	double SendCredit = 0.0; // bytes
 	double LastSendTime = 0.0;
 	uint32 KnownAck = 0; // The highest of our acknowledgements that the peer is known to have received.
 	int32 NumUnackedWithBunches = 0;

@@ -140,28 +140,46 @@ void UReplicationGraph::RemoveClientConnection(UNetConnection* NetConnection)
 
 void UReplicationGraph::AddNetworkActor(AActor* Actor)
 {
-	if (!bIsInitialized || !IsActorValidForReplication(Actor))
+	if (!bIsInitialized || !IsActorValidForReplicationGather(Actor))
 	{
 		return;
 	}
 	FGlobalActorReplicationInfo& GlobalInfo = GlobalActorReplicationInfoMap.Get(Actor);
+	GlobalInfo.bIsRouted = true;
 	GlobalInfo.bWantsToBeDormant = Actor->NetDormancy > DORM_Awake;
 	GlobalInfo.WorldLocation = Actor->GetActorLocation();
 	RouteAddNetworkActorToNodes(FNewReplicatedActorInfo(Actor), GlobalInfo);
 }
 
+bool UReplicationGraph::AddIfLeftOut(AActor* Actor)
+{
+	const FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(Actor);
+	if ((GlobalInfo && GlobalInfo->bIsRouted) || !NetDriver->FindNetworkObjectInfo(Actor))
+	{
+		return false;
+	}
+	AddNetworkActor(Actor);
+	return true;
+}
+
 void UReplicationGraph::RemoveNetworkActor(AActor* Actor)
 {
-	if (GlobalActorReplicationInfoMap.Find(Actor))
+	const FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(Actor);
+	if (!GlobalInfo)
+	{
+		return;
+	}
+	if (GlobalInfo->bIsRouted)
 	{
 		RouteRemoveNetworkActorToNodes(FNewReplicatedActorInfo(Actor));
-		GlobalActorReplicationInfoMap.Remove(Actor);
-		for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : { &Connections, &PendingConnections })
+	}
+	GlobalActorReplicationInfoMap.Remove(Actor);
+	for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : { &Connections, &PendingConnections })
+	{
+		for (UNetReplicationGraphConnection* Manager : *List)
 		{
-			for (UNetReplicationGraphConnection* Manager : *List)
-			{
-				Manager->ActorInfoMap.RemoveActor(Actor);
-			}
+			Manager->ActorInfoMap.RemoveActor(Actor);
+			Manager->AwakeActors.Remove(Actor);
 		}
 	}
 }
@@ -176,14 +194,18 @@ void UReplicationGraph::ForceNetUpdate(AActor* Actor)
 
 void UReplicationGraph::FlushNetDormancy(AActor* Actor, bool bWasDormInitial)
 {
+	AddIfLeftOut(Actor);
 	if (FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(Actor))
 	{
 		GlobalInfo->ForceNetUpdateFrame = ReplicationGraphFrame;
 		for (UNetReplicationGraphConnection* Manager : Connections)
 		{
-			if (FConnectionReplicationActorInfo* Info = Manager->ActorInfoMap.Find(Actor))
+			if (FConnectionReplicationActorInfo* Info = Manager->ActorInfoMap.Find(Actor); Info && Info->bDormantOnConnection)
 			{
-				Info->bDormantOnConnection = false;
+				// No node had to offer it while it was dormant, so that time does not count towards closing its channel.
+				Manager->SetDormant(Actor, *Info, false);
+				Info->LastGatheredFrameNum = ReplicationGraphFrame;
+				Info->bMayWaitForTurn = true;
 			}
 		}
 		GlobalInfo->Events.DormancyFlush.Broadcast(Actor, *GlobalInfo);
@@ -194,6 +216,10 @@ void UReplicationGraph::NotifyActorTearOff(AActor* Actor) { ForceNetUpdate(Actor
 
 void UReplicationGraph::NotifyActorDormancyChange(AActor* Actor, ENetDormancy OldDormancyState)
 {
+	if (AddIfLeftOut(Actor))
+	{
+		return;
+	}
 	if (FGlobalActorReplicationInfo* GlobalInfo = GlobalActorReplicationInfoMap.Find(Actor))
 	{
 		const ENetDormancy NewDormancyState = Actor->NetDormancy;
@@ -223,6 +249,25 @@ void UNetReplicationGraphConnection::NotifyActorChannelAdded(AActor* Actor, UAct
 	FConnectionReplicationActorInfo& Info = ActorInfoMap.FindOrAdd(Actor);
 	Info.Channel = Channel;
 	Info.LastGatheredFrameNum = Graph->GetReplicationGraphFrame();
+	Info.bDormantOnConnection = false;
+	AwakeActors.Add(Actor);
+}
+
+void UNetReplicationGraphConnection::SetDormant(AActor* Actor, FConnectionReplicationActorInfo& Info, bool bIsDormant)
+{
+	if (Info.bDormantOnConnection == bIsDormant)
+	{
+		return;
+	}
+	Info.bDormantOnConnection = bIsDormant;
+	if (bIsDormant)
+	{
+		AwakeActors.Remove(Actor);
+	}
+	else
+	{
+		AwakeActors.Add(Actor);
+	}
 }
 
 void UNetReplicationGraphConnection::NotifyActorChannelRemoved(AActor* Actor)
@@ -231,7 +276,12 @@ void UNetReplicationGraphConnection::NotifyActorChannelRemoved(AActor* Actor)
 	{
 		// A new channel may have been opened meanwhile.
 		Info->Channel = NetConnection ? NetConnection->FindActorChannelRef(Actor) : nullptr;
-		if (Info->bDormantOnConnection && !Info->Channel)
+		if (Info->Channel)
+		{
+			return;
+		}
+		AwakeActors.Remove(Actor);
+		if (Info->bDormantOnConnection)
 		{
 			// The client's level has gone, and the sleeping actor with it. It has to be told again if the level comes back.
 			Info->bDormantOnConnection = false;
@@ -286,6 +336,11 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 			PendingConnections.RemoveAt(Index--);
 			Connections.Add(Manager);
 			InitConnectionGraphNodes(Manager);
+			// The client may have reported levels before there were nodes to hear of them.
+			for (const FName LevelName : Manager->NetConnection->ClientVisibleLevelNames)
+			{
+				Manager->NotifyClientVisibleLevel(LevelName, true);
+			}
 		}
 	}
 	for (int32 Index = 0; Index < PrepareForReplicationNodes.Num(); ++Index)
@@ -303,38 +358,50 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 	return NumReplicated;
 }
 
-void UReplicationGraph::Consider(
-	AActor* Actor, const FNetViewerArray& Viewers, UNetReplicationGraphConnection& Manager, bool bIsDependent, TArray<FCandidate>& OutCandidates)
+/** Returns the distance from the actor to the nearest viewer as a share of its cull distance: above 1 if it is culled, 0 if it has no cull distance. */
+static float GetCullDistanceShare(const AActor* Actor, const FConnectionReplicationActorInfo& Info, const FNetViewerArray& Viewers)
 {
+	if (Info.GetCullDistanceSquared() <= 0.f)
+	{
+		return 0.f;
+	}
+	double Nearest = MAX_dbl;
+	for (const FNetViewer& Viewer : Viewers)
+	{
+		Nearest = FMath::Min(Nearest, Actor == Viewer.ViewTarget ? 0.0 : FVector::DistSquared(Actor->GetActorLocation(), Viewer.ViewLocation));
+	}
+	return Nearest > Info.GetCullDistanceSquared() ? 2.f : float(FMath::Sqrt(Nearest / Info.GetCullDistanceSquared()));
+}
+
+void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame)
+{
+	UNetReplicationGraphConnection& Manager = Frame.Manager;
 	FConnectionReplicationActorInfo* Known = Manager.ActorInfoMap.Find(Actor);
 	if (!Known && !NetDriver->FindNetworkObjectInfo(Actor))
 	{
 		return; // a list may still hold what is gone
 	}
 	FConnectionReplicationActorInfo& Info = Known ? *Known : Manager.ActorInfoMap.FindOrAdd(Actor);
+	Info.bWasOffered = true;
 	if (Info.LastConsideredFrameNum == ReplicationGraphFrame || !IsActorValidForReplication(Actor))
 	{
 		return;
 	}
-	const FGlobalActorReplicationInfo& GlobalInfo = *Info.GlobalInfo;
-	float DistanceShare = 0.f;
-	if (Info.GetCullDistanceSquared() > 0.f && !bIsDependent)
+	const float DistanceShare = Offer == EOffer::Dependent ? 0.f : GetCullDistanceShare(Actor, Info, Frame.Viewers);
+	if (DistanceShare > 1.f)
 	{
-		double Nearest = MAX_dbl;
-		for (const FNetViewer& Viewer : Viewers)
-		{
-			Nearest = FMath::Min(Nearest, Actor == Viewer.ViewTarget ? 0.0 : FVector::DistSquared(Actor->GetActorLocation(), Viewer.ViewLocation));
-		}
-		if (Nearest > Info.GetCullDistanceSquared())
-		{
-			return; // another list may offer it for another reason
-		}
-		DistanceShare = float(FMath::Sqrt(Nearest / Info.GetCullDistanceSquared()));
+		return; // another list may offer it for another reason
 	}
-	Info.LastConsideredFrameNum = Info.LastGatheredFrameNum = ReplicationGraphFrame;
-	for (AActor* Dependent : GlobalInfo.GetDependentActorList())
+	const FGlobalActorReplicationInfo& GlobalInfo = *Info.GlobalInfo;
+	Info.LastConsideredFrameNum = ReplicationGraphFrame;
+	if (Offer != EOffer::Queued)
 	{
-		Consider(Dependent, Viewers, Manager, true, OutCandidates);
+		Info.LastGatheredFrameNum = ReplicationGraphFrame;
+		Info.bMayWaitForTurn = Offer != EOffer::ShortList;
+		for (AActor* Dependent : GlobalInfo.GetDependentActorList())
+		{
+			Consider(Dependent, EOffer::Dependent, Frame);
+		}
 	}
 
 	UActorChannel* Channel = Info.Channel;
@@ -348,7 +415,7 @@ void UReplicationGraph::Consider(
 	}
 	if (Channel && !Channel->bIsQueued)
 	{
-		Info.bDormantOnConnection = GlobalInfo.bWantsToBeDormant && Channel->IsInSync();
+		Manager.SetDormant(Actor, Info, GlobalInfo.bWantsToBeDormant && (Info.bDormantOnConnection || Channel->IsInSync()));
 		return;
 	}
 	const bool bForced = GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0;
@@ -360,17 +427,54 @@ void UReplicationGraph::Consider(
 	const float FramesWaited = float(FMath::Min(ReplicationGraphFrame - Info.LastRepFrameNum, 100u));
 	const float Priority = FramesWaited * 0.1f * GlobalInfo.Settings.StarvationPriorityScale - DistanceShare * GlobalInfo.Settings.DistancePriorityScale
 		+ GlobalInfo.Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
-	OutCandidates.Add({ Priority, Actor, &Info });
+	Frame.Candidates.Add({ Priority, Actor, &Info });
+}
+
+void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame)
+{
+	const uint32 NumTurns = List.GetNumTurns();
+	Frame.Manager.FramesForAll = FMath::Max(Frame.Manager.FramesForAll, NumTurns);
+	const EOffer Offer = NumTurns > 1 ? EOffer::LongList : EOffer::ShortList;
+	if (Offer == EOffer::LongList)
+	{
+		// What was just built stands at the end of the list, and is not to wait for its turn.
+		for (int32 Index = List.Num() - 1; Index >= List.Num() - int32(FActorRepListRefView::MaxActorsPerTurn); --Index)
+		{
+			if (const FConnectionReplicationActorInfo* Info = Frame.Manager.ActorInfoMap.Find(List[Index]); Info && Info->bWasOffered)
+			{
+				break;
+			}
+			Consider(List[Index], Offer, Frame);
+		}
+	}
+	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
+	{
+		Consider(List[int32(Index)], Offer, Frame);
+	}
+}
+
+void UReplicationGraph::ConsiderQueued(const TArray<int32>& Queue, FConnectionFrame& Frame)
+{
+	const UNetReplicationGraphConnection& Manager = Frame.Manager;
+	for (const int32 Index : Queue)
+	{
+		const UActorChannel* Channel = Manager.NetConnection->FindActorChannel(Index);
+		AActor* Actor = Channel && !Channel->Closing ? Channel->GetActor() : nullptr;
+		const FConnectionReplicationActorInfo* Info = Actor ? Manager.ActorInfoMap.Find(Actor) : nullptr;
+		if (Info && Info->Channel && Info->bMayWaitForTurn && ReplicationGraphFrame - Info->LastGatheredFrameNum <= Manager.FramesForAll)
+		{
+			Consider(Actor, EOffer::Queued, Frame);
+		}
+	}
 }
 
 int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds)
 {
 	UNetConnection* Connection = Manager.NetConnection;
-	FNetViewerArray Viewers;
-	Viewers.Add(FNetViewer(Connection));
+	FConnectionFrame Frame{ Manager, {}, {}, {} };
+	Frame.Viewers.Add(FNetViewer(Connection));
 
-	FGatheredReplicationActorLists Gathered;
-	const FConnectionGatherActorListParameters Params(Viewers, Manager, Connection->ClientVisibleLevelNames, ReplicationGraphFrame, Gathered);
+	const FConnectionGatherActorListParameters Params(Frame.Viewers, Manager, Connection->ClientVisibleLevelNames, ReplicationGraphFrame, Frame.Gathered);
 	for (const TArray<TObjectPtr<UReplicationGraphNode>>* Nodes : { &GlobalGraphNodes, &Manager.ConnectionGraphNodes })
 	{
 		for (UReplicationGraphNode* Node : *Nodes)
@@ -378,47 +482,19 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 			Node->GatherActorListsForConnection(Params);
 		}
 	}
-	// In a long list each frame has its share of the actors: most have nothing to tell, and those that do are queued.
-	constexpr int32 Share = 250;
-	TArray<FCandidate> Candidates;
-	uint32 FramesForAll = 1;
-	for (const FActorRepListRefView* List : Gathered.GetLists())
+	Manager.FramesForAll = 1;
+	for (const FActorRepListRefView* List : Frame.Gathered.GetLists())
 	{
-		const uint32 Steps = 1 + uint32(List->Num()) / Share;
-		for (uint32 Index = ReplicationGraphFrame % Steps; Index < uint32(List->Num()); Index += Steps)
-		{
-			Consider((*List)[int32(Index)], Viewers, Manager, false, Candidates);
-		}
-		FramesForAll = FMath::Max(FramesForAll, Steps);
+		ConsiderList(*List, Frame);
 	}
-	Manager.FramesForAll = FramesForAll;
-	const TArray<int32> Queue = MoveTemp(Connection->QueuedChannels);
-	for (const int32 Index : Queue)
+	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 8 == 0)
 	{
-		const UActorChannel* Channel = Connection->FindActorChannel(Index);
-		AActor* Actor = Channel && !Channel->Closing ? Channel->GetActor() : nullptr;
-		const FConnectionReplicationActorInfo* Info = Actor ? Manager.ActorInfoMap.Find(Actor) : nullptr;
-		if (Info && Info->Channel && ReplicationGraphFrame - Info->LastGatheredFrameNum <= FramesForAll + Info->ReplicationPeriodFrame)
-		{
-			Consider(Actor, Viewers, Manager, false, Candidates);
-		}
+		CloseForgottenChannels(Frame);
 	}
-	Candidates.StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
 
-	// A line that is busy with changes still has some room for what its client has never seen.
-	int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
-	int32 NumReplicated = 0;
-	for (const FCandidate& Candidate : Candidates)
-	{
-		const bool bIsNew = Candidate.Info->Channel == nullptr;
-		if (!Connection->IsNetReady() && !(bIsNew && DiscoveryBits > 0))
-		{
-			continue;
-		}
-		const int64 NumBits = ReplicateSingleActor(Candidate.Actor, *Candidate.Info, Manager);
-		DiscoveryBits -= bIsNew ? NumBits : 0;
-		++NumReplicated;
-	}
+	const TArray<int32> Queue = MoveTemp(Connection->QueuedChannels);
+	ConsiderQueued(Queue, Frame);
+	const int32 NumReplicated = ReplicateCandidates(Frame, DeltaSeconds);
 	for (const int32 Index : Queue)
 	{
 		if (const UActorChannel* Channel = Connection->FindActorChannel(Index); Channel && Channel->bIsQueued)
@@ -426,9 +502,26 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 			Connection->QueuedChannels.Add(Index); // its turn has yet to come
 		}
 	}
-	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 8 == 0)
+	return NumReplicated;
+}
+
+int32 UReplicationGraph::ReplicateCandidates(FConnectionFrame& Frame, float DeltaSeconds)
+{
+	Frame.Candidates.StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
+
+	// A line that is busy with changes still has some room for what its client has never seen.
+	int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
+	int32 NumReplicated = 0;
+	for (const FCandidate& Candidate : Frame.Candidates)
 	{
-		CloseForgottenChannels(Manager);
+		const bool bIsNew = Candidate.Info->Channel == nullptr;
+		if (!Frame.Manager.NetConnection->IsNetReady() && !(bIsNew && DiscoveryBits > 0))
+		{
+			continue;
+		}
+		const int64 NumBits = ReplicateSingleActor(Candidate.Actor, *Candidate.Info, Frame.Manager);
+		DiscoveryBits -= bIsNew ? NumBits : 0;
+		++NumReplicated;
 	}
 	return NumReplicated;
 }
@@ -455,7 +548,8 @@ int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicat
 		for (AActor* Dependent : FActorRepListRefView(Info.GlobalInfo->GetDependentActorList()))
 		{
 			FConnectionReplicationActorInfo& DependentInfo = Manager.ActorInfoMap.FindOrAdd(Dependent);
-			if (!DependentInfo.Channel && IsActorValidForReplicationGather(Dependent) && !Manager.NetConnection->IsClosing(Dependent))
+			if (!DependentInfo.Channel && DependentInfo.GlobalInfo->bIsRouted && IsActorValidForReplicationGather(Dependent)
+				&& !Manager.NetConnection->IsClosing(Dependent) && NetDriver->IsLevelInitializedForActor(Dependent, Manager.NetConnection))
 			{
 				NumBits += ReplicateSingleActor(Dependent, DependentInfo, Manager);
 			}
@@ -464,21 +558,46 @@ int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicat
 	return NumBits;
 }
 
-void UReplicationGraph::CloseForgottenChannels(UNetReplicationGraphConnection& Manager)
+void UReplicationGraph::CloseForgottenChannels(FConnectionFrame& Frame)
 {
-	for (auto It = Manager.ActorInfoMap.CreateIterator(); It; ++It)
+	UNetReplicationGraphConnection& Manager = Frame.Manager;
+	TSet<AActor*> Forgotten;
+	for (AActor* Actor : Manager.AwakeActors)
 	{
-		FConnectionReplicationActorInfo& Info = *It->Value;
-		if (!Info.Channel || Info.bDormantOnConnection)
-		{
-			continue;
-		}
+		const FConnectionReplicationActorInfo& Info = *Manager.ActorInfoMap.Find(Actor);
 		const uint32 Timeout = Info.GlobalInfo->Settings.ActorChannelFrameTimeout;
 		if (Timeout > 0 && ReplicationGraphFrame - Info.LastGatheredFrameNum > Timeout * Info.ReplicationPeriodFrame + Manager.FramesForAll)
 		{
-			UActorChannel* Channel = Info.Channel;
-			Info.Channel = nullptr;
-			Channel->Close(EChannelCloseReason::Relevancy);
+			Forgotten.Add(Actor);
+		}
+	}
+	if (Forgotten.IsEmpty())
+	{
+		return;
+	}
+
+	// An actor can miss its turn when a long list changes. The client must not lose it for that.
+	for (const FActorRepListRefView* List : Frame.Gathered.GetLists())
+	{
+		if (List->GetNumTurns() == 1)
+		{
+			continue;
+		}
+		for (AActor* Actor : *List)
+		{
+			if (Forgotten.Contains(Actor))
+			{
+				Consider(Actor, EOffer::LongList, Frame);
+			}
+		}
+	}
+	for (AActor* Actor : Forgotten)
+	{
+		FConnectionReplicationActorInfo& Info = *Manager.ActorInfoMap.Find(Actor);
+		if (Info.LastGatheredFrameNum != ReplicationGraphFrame && Info.Channel)
+		{
+			Manager.AwakeActors.Remove(Actor);
+			std::exchange(Info.Channel, nullptr)->Close(EChannelCloseReason::Relevancy);
 		}
 	}
 }

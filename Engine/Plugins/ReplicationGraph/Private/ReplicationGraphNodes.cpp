@@ -274,7 +274,8 @@ void UReplicationGraphNode_DynamicSpatialFrequency::GatherActorListsForConnectio
 		{
 			FGlobalActorReplicationInfo& GlobalInfo = GraphGlobals->GlobalActorReplicationInfoMap->Get(Actor);
 			const float CullDistance = GlobalInfo.Settings.GetCullDistance();
-			const uint32 Period = CullDistance > 0.f ? CalcPeriod(Actor->GetActorLocation(), CullDistance, Params.Viewers) : 1;
+			const bool bIsViewTarget = Params.Viewers.ContainsByPredicate([Actor](const FNetViewer& Viewer) { return Viewer.ViewTarget == Actor; });
+			const uint32 Period = CullDistance > 0.f && !bIsViewTarget ? CalcPeriod(Actor->GetActorLocation(), CullDistance, Params.Viewers) : 1;
 			if (Period != MAX_uint32)
 			{
 				// Offered in any case, or the client would forget it; when something goes out is another matter.
@@ -303,7 +304,9 @@ void UReplicationGraphNode_ConnectionDormancyNode::GatherActorListsForConnection
 {
 	const auto ForgetSleeping = [&Params](FActorRepListRefView& List)
 	{
-		for (int32 Index = List.Num() - 1; Index >= 0; --Index)
+		// Actors beyond their cull distance stay in the list for good, so a frame looks only at a share of a long one.
+		const int32 NumTurns = int32(List.GetNumTurns());
+		for (int32 Index = List.Num() - 1 - int32(Params.ReplicationFrameNum % uint32(NumTurns)); Index >= 0; Index -= NumTurns)
 		{
 			const FConnectionReplicationActorInfo* Info = Params.ConnectionManager.ActorInfoMap.Find(List[Index]);
 			if (Info && Info->bDormantOnConnection)
@@ -346,7 +349,7 @@ void UReplicationGraphNode_DormancyNode::AddDormantActor(const FNewReplicatedAct
 	GlobalInfo.Events.DormancyFlush.AddUObject(this, &UReplicationGraphNode_DormancyNode::OnActorDormancyFlush);
 	for (const TPair<const UNetReplicationGraphConnection*, UReplicationGraphNode_ConnectionDormancyNode*>& Pair : ConnectionNodes)
 	{
-		Pair.Value->NotifyActorDormancyFlush(ActorInfo);
+		Pair.Value->NotifyAddNetworkActor(ActorInfo);
 	}
 }
 
@@ -426,11 +429,11 @@ UReplicationGraphNode* UReplicationGraphNode_GridCell::GetDynamicNode()
 void UReplicationGraphNode_GridCell::AddStaticActor(
 	const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bParentNodeHandlesDormancyChange)
 {
-	if (!bParentNodeHandlesDormancyChange)
+	if (!bParentNodeHandlesDormancyChange && !bIsFrequencyGridCell)
 	{
 		ActorRepInfo.Events.DormancyChange.AddUObject(this, &UReplicationGraphNode_GridCell::OnStaticActorNetDormancyChange);
 	}
-	if (ActorRepInfo.bWantsToBeDormant)
+	if (ActorRepInfo.bWantsToBeDormant && !bIsFrequencyGridCell)
 	{
 		GetDormancyNode()->AddDormantActor(ActorInfo, ActorRepInfo);
 	}
@@ -445,7 +448,7 @@ void UReplicationGraphNode_GridCell::RemoveStaticActor(
 	const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bWasAddedAsDormantActor)
 {
 	ActorRepInfo.Events.DormancyChange.RemoveAll(this);
-	if (bWasAddedAsDormantActor)
+	if (bWasAddedAsDormantActor && !bIsFrequencyGridCell)
 	{
 		GetDormancyNode()->RemoveDormantActor(ActorInfo, ActorRepInfo);
 	}
@@ -534,6 +537,10 @@ void UReplicationGraphNode_GridSpatialization2D::AddActorInternal_Static(
 	ActorRepInfo.WorldLocation = ActorInfo.Actor->GetActorLocation();
 	const FActorCells Entry{ ActorInfo, &ActorRepInfo, GetCellsThatSee(ActorRepInfo.WorldLocation, ActorRepInfo.Settings.GetCullDistance()) };
 	StaticActors.Add(ActorInfo.Actor, Entry);
+	if (!ActorInfo.Actor->HasActorBegunPlay())
+	{
+		UnsettledActors.Add(ActorInfo.Actor);
+	}
 	ForEachCell(Entry.Cells, [&](const FIntPoint& Coordinates) { GetCell(Coordinates)->AddStaticActor(ActorInfo, ActorRepInfo, bHandlesDormancyChange); });
 }
 
@@ -590,6 +597,7 @@ void UReplicationGraphNode_GridSpatialization2D::RemoveActor_Static(const FNewRe
 		ForEachCell(
 			Entry->Cells, [&](const FIntPoint& Coordinates) { GetCell(Coordinates)->RemoveStaticActor(ActorInfo, GlobalInfo, GlobalInfo.bWantsToBeDormant); });
 		StaticActors.Remove(ActorInfo.Actor);
+		UnsettledActors.Remove(ActorInfo.Actor);
 	}
 }
 
@@ -618,11 +626,26 @@ void UReplicationGraphNode_GridSpatialization2D::NotifyResetAllNetworkActors()
 	StaticActors.Reset();
 	DynamicActors.Reset();
 	DormancyDrivenActors.Reset();
+	UnsettledActors.Reset();
 	Super::NotifyResetAllNetworkActors();
+}
+
+void UReplicationGraphNode_GridSpatialization2D::SettleStaticActors()
+{
+	for (AActor* Actor : std::exchange(UnsettledActors, {}))
+	{
+		const FActorCells Entry = StaticActors[Actor];
+		if (Actor->GetActorLocation() != Entry.GlobalInfo->WorldLocation)
+		{
+			RemoveActor_Static(Entry.Info);
+			AddActorInternal_Static(Entry.Info, *Entry.GlobalInfo, DormancyDrivenActors.Contains(Actor));
+		}
+	}
 }
 
 void UReplicationGraphNode_GridSpatialization2D::PrepareForReplication()
 {
+	SettleStaticActors();
 	for (TPair<AActor*, FActorCells>& Pair : DynamicActors)
 	{
 		FActorCells& Entry = Pair.Value;

@@ -170,6 +170,7 @@ class REPLICATIONGRAPH_API UReplicationGraphNode_GridCell : public UReplicationG
 public:
 	/** Its place in the grid; its corner lies at Coordinates * CellSize + SpatialBias. */
 	FIntPoint Coordinates = FIntPoint::ZeroValue;
+	/** Keeps the static actors in the cell's own list even while they are dormant, for a subclass whose gather hands on only that list. */
 	bool bIsFrequencyGridCell = false;
 
 	/** Makes the node of the moving actors, where it is to be another than a plain list. */
@@ -244,12 +245,15 @@ private:
 	FIntPoint GetCoordinates(double X, double Y) const;
 	FIntRect GetCellsThatSee(const FVector& Location, float CullDistance) const;
 	UReplicationGraphNode_GridCell* GetCell(const FIntPoint& Coordinates);
+	/** Sorts those of UnsettledActors into their cells again that were moved after they had been added. */
+	void SettleStaticActors();
 
 	TMap<FIntPoint, UReplicationGraphNode_GridCell*> Grid; // children
 	TMap<AActor*, FActorCells> StaticActors;
 	TMap<AActor*, FActorCells> DynamicActors;
 	TSet<UClass*> ClassRebuildDenyList;
 	TSet<AActor*> DormancyDrivenActors;
+	TSet<AActor*> UnsettledActors; // Static actors that were added before they began play. Loading a save may still move them.
 };
 
 /** What every connection always gets. */
@@ -314,7 +318,10 @@ private:
 	UPROPERTY()
 	TObjectPtr<UReplicationGraph> Graph;
 
+	void SetDormant(AActor* Actor, FConnectionReplicationActorInfo& Info, bool bIsDormant);
+
 	uint32 FramesForAll = 1; // until every gathered actor has had its turn
+	TSet<AActor*> AwakeActors; // Those with a channel that is not dormant. The channel is closed once they are no longer offered.
 };
 
 /**
@@ -410,10 +417,33 @@ private:
 		FConnectionReplicationActorInfo* Info;
 	};
 
+	/** Why an actor is considered for a connection. */
+	enum class EOffer : uint8
+	{
+		ShortList,
+		LongList,
+		Dependent, // Its parent was offered, so its own distance does not count.
+		Queued, // It has changes, and is not to wait for its turn in a long list. This does not keep it relevant.
+	};
+
+	/** One frame's work for one connection. */
+	struct FConnectionFrame
+	{
+		UNetReplicationGraphConnection& Manager;
+		FNetViewerArray Viewers;
+		FGatheredReplicationActorLists Gathered;
+		TArray<FCandidate> Candidates;
+	};
+
 	int32 ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds);
-	void Consider(AActor* Actor, const FNetViewerArray& Viewers, UNetReplicationGraphConnection& Manager, bool bIsDependent, TArray<FCandidate>& OutCandidates);
+	void ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame);
+	void ConsiderQueued(const TArray<int32>& Queue, FConnectionFrame& Frame);
+	void Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame);
+	int32 ReplicateCandidates(FConnectionFrame& Frame, float DeltaSeconds);
 	int64 ReplicateSingleActor(AActor* Actor, FConnectionReplicationActorInfo& Info, UNetReplicationGraphConnection& Manager);
-	void CloseForgottenChannels(UNetReplicationGraphConnection& Manager);
+	void CloseForgottenChannels(FConnectionFrame& Frame);
+	/** Routes an actor of a map that was left out for being dormant from the start. Returns false if it was routed before. */
+	bool AddIfLeftOut(AActor* Actor);
 
 	uint32 ReplicationGraphFrame = 1;
 	int32 ActorDiscoveryBudget = 0;

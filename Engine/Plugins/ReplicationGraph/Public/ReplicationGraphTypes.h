@@ -11,6 +11,7 @@
 #include "Templates/Function.h"
 #include "Templates/UniquePtr.h"
 #include "UObject/Class.h"
+#include "UObject/ObjectKey.h"
 
 class UActorChannel;
 class UNetReplicationGraphConnection;
@@ -38,6 +39,9 @@ public:
 		return Actors.AddUnique(Actor) == Before;
 	}
 	bool Contains(const FActorRepListType& Actor) const { return Actors.Contains(Actor); }
+	/** Returns the number of frames over which the list is spread. Most actors of a long list have nothing to send, so a frame looks at every n-th. */
+	uint32 GetNumTurns() const { return 1 + uint32(Actors.Num()) / MaxActorsPerTurn; }
+	static constexpr uint32 MaxActorsPerTurn = 250;
 	int32 IndexOf(const FActorRepListType& Actor) const { return Actors.Find(Actor); }
 	/** The last one takes its place. */
 	bool RemoveFast(const FActorRepListType& Actor) { return Actors.RemoveSingleSwap(Actor) > 0; }
@@ -115,8 +119,9 @@ public:
 	}
 
 private:
-	TMap<UClass*, ValueType> Own;
-	TMap<UClass*, ValueType> Found;
+	// A content class may be collected, and another class may then get its address.
+	TMap<FObjectKey, ValueType> Own;
+	TMap<FObjectKey, ValueType> Found;
 };
 
 /** How actors of a class are replicated. */
@@ -160,6 +165,7 @@ struct FGlobalActorReplicationInfo
 	uint32 ForceNetUpdateFrame = 0;
 	FVector WorldLocation = FVector::ZeroVector;
 	bool bWantsToBeDormant = false;
+	bool bIsRouted = false; // Whether the actor was handed to the nodes. A dependency alone also makes a record.
 	FClassReplicationInfo Settings;
 
 	struct FEvents
@@ -224,6 +230,8 @@ struct FConnectionReplicationActorInfo
 	uint32 LastConsideredFrameNum = 0;
 	uint16 ReplicationPeriodFrame = 1;
 	bool bDormantOnConnection = false;
+	bool bWasOffered = false; // Whether a node has ever offered the actor to this connection, near enough or not.
+	bool bMayWaitForTurn = false; // Whether the actor is in a list so long that a frame looks only at a share of it.
 
 	void SetCullDistanceSquared(float InCullDistanceSquared) { CullDistanceSquared = InCullDistanceSquared; }
 	float GetCullDistanceSquared() const { return CullDistanceSquared; }
