@@ -5,21 +5,17 @@
 #include "Engine/Engine.h"
 #include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
-#include "Engine/NetConnection.h"
-#include "Engine/PendingNetGame.h"
 #include "Engine/World.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/WorldSettings.h"
-#include "HAL/PlatformTime.h"
-#include "IpNetDriver.h"
 #include "Logging/LogSuppressionInterface.h"
 #include "Math/RandomStream.h"
+#include "NetworkBots.h"
 #include "NetworkTypes.h"
 #include "UObject/Package.h"
 
 #include <benchmark/benchmark.h>
-#include <memory>
 #include <vector>
 
 namespace
@@ -27,7 +23,6 @@ namespace
 	constexpr int32 NumActors = 50'000;
 	constexpr int32 NumChanges = 100;
 	constexpr int32 NumClients = 20;
-	constexpr float Frame = 1.f / 30.f;
 
 	UGameInstance* MakeGame()
 	{
@@ -44,45 +39,6 @@ namespace
 		return Game;
 	}
 
-	/** The far end of a connection: it takes everything in and makes nothing of it. */
-	struct FBot
-	{
-		UIpNetDriver* Driver = NewObject<UIpNetDriver>();
-		UPendingNetGame* Pending = NewObject<UPendingNetGame>();
-		UWorld* World = UWorld::CreateWorld(EWorldType::Game, false);
-
-		explicit FBot(int32 Port)
-		{
-			Driver->AddToRoot();
-			Pending->AddToRoot();
-			World->bIsTearingDown = true; // where nothing can be spawned
-			FString Error;
-			Pending->URL = FURL(nullptr, *FString::Printf(TEXT("local://127.0.0.1:%d/"), Port), TRAVEL_Absolute);
-			Driver->PendingNetGame = Pending;
-			Driver->InitConnect(Pending->URL, Error);
-		}
-		~FBot()
-		{
-			Driver->Shutdown();
-			Driver->RemoveFromRoot();
-			Pending->RemoveFromRoot();
-			World->bIsTearingDown = false;
-			World->DestroyWorld(false);
-		}
-		void Tick()
-		{
-			Driver->TickDispatch(Frame);
-			if (Pending->bSuccessfullyConnected && !Driver->World)
-			{
-				Driver->SetWorld(World);
-				Pending->NetDriver = Driver;
-				Pending->SendJoin();
-				Driver->ServerConnection->SetConnectionState(USOCK_Open);
-			}
-			Driver->TickFlush(Frame);
-		}
-	};
-
 	class FScene
 	{
 	public:
@@ -95,9 +51,6 @@ namespace
 			FURL URL(nullptr, TEXT("local:///?game=/Script/Engine.GameModeBase?MaxPlayers=20"), TRAVEL_Absolute);
 			URL.Port = 0;
 			World->SetGameMode(URL);
-			UNetDriver* Settings = GetMutableDefault<UNetDriver>(UIpNetDriver::StaticClass());
-			Settings->MaxClientRate = Settings->MaxInternetClientRate = 100'000'000;
-			GetMutableDefault<UPlayer>()->ConfiguredInternetSpeed = 100'000'000;
 			World->Listen(URL);
 			World->InitializeActorsForPlay(URL);
 			World->BeginPlay();
@@ -109,16 +62,9 @@ namespace
 			{
 				Actors.push_back(World->SpawnActor<AReplicatedBuilding>(FVector(Index % 250 * 800.0, Index / 250 * 800.0, 0.0), FRotator::ZeroRotator));
 			}
-			for (int32 Index = 0; Index < NumClients; ++Index)
-			{
-				Bots.push_back(std::make_unique<FBot>(URL.Port));
-			}
+			Bots.Join(World, NumClients);
 			// Everybody stands somewhere else.
 			int32 NumPlaced = 0;
-			for (int32 Frames = 0; Frames < 30; ++Frames)
-			{
-				Tick(0);
-			}
 			for (FConstPlayerControllerIterator It = World->GetPlayerControllerIterator(); It; ++It, ++NumPlaced)
 			{
 				(*It)->SetViewTarget((*It)->GetPawn());
@@ -127,17 +73,12 @@ namespace
 					Pawn->SetActorLocation(FVector(20000.0 + NumPlaced % 5 * 40000.0, 20000.0 + NumPlaced / 5 * 40000.0, 0.0));
 				}
 			}
-			int64 Before = -1;
-			for (int32 Quiet = 0; Quiet < 30; Quiet = Before == GetNumKnown() ? Quiet + 1 : 0) // until everybody knows all that he is to know
-			{
-				Before = GetNumKnown();
-				Tick(0);
-			}
+			Bots.TickUntilAllIsKnown(30);
 		}
 
 		~FScene()
 		{
-			Bots.clear();
+			Bots.Leave();
 			GEngine->ShutdownWorldNetDriver(World);
 			GEngine->EndWorld(*Game->GetWorldContext());
 			Game->Shutdown();
@@ -152,41 +93,13 @@ namespace
 			{
 				Actors[size_t(Random.RandHelper(NumActors))]->SetContents(++Value);
 			}
-			UNetDriver* Driver = World->GetNetDriver();
-			const double Start = FPlatformTime::Seconds();
-			Driver->TickDispatch(Frame);
-			Driver->TickFlush(Frame);
-			const double End = FPlatformTime::Seconds();
-			for (const std::unique_ptr<FBot>& Bot : Bots)
-			{
-				Bot->Tick();
-			}
-			return End - Start;
-		}
-
-		int64 GetNumKnown() const
-		{
-			int64 Num = 0;
-			for (const UNetConnection* Connection : World->GetNetDriver()->ClientConnections)
-			{
-				Num += Connection->ActorChannelMap().Num();
-			}
-			return Num;
-		}
-		int64 GetSentBytes() const
-		{
-			int64 Bytes = 0;
-			for (const UNetConnection* Connection : World->GetNetDriver()->ClientConnections)
-			{
-				Bytes += Connection->OutTotalBytes;
-			}
-			return Bytes;
+			return Bots.Tick();
 		}
 
 		UGameInstance* Game;
 		UWorld* World;
 		std::vector<AReplicatedBuilding*> Actors;
-		std::vector<std::unique_ptr<FBot>> Bots;
+		FNetworkBots Bots;
 		FRandomStream Random{ 3 };
 		int32 Value = 0;
 	};
@@ -194,13 +107,13 @@ namespace
 	void ServerFrame(benchmark::State& State)
 	{
 		FScene Scene(State.range(0) != 0, State.range(1) != 0);
-		const int64 Before = Scene.GetSentBytes();
+		const int64 Before = Scene.Bots.GetSentBytes();
 		for (auto _ : State)
 		{
 			State.SetIterationTime(Scene.Tick(int32(State.range(2))));
 		}
-		State.counters["bytes"] = double(Scene.GetSentBytes() - Before) / double(State.iterations()) / NumClients;
-		State.counters["known"] = double(Scene.GetNumKnown()) / NumClients;
+		State.counters["bytes"] = double(Scene.Bots.GetSentBytes() - Before) / double(State.iterations()) / NumClients;
+		State.counters["known"] = double(Scene.Bots.GetNumKnown()) / NumClients;
 	}
 }
 

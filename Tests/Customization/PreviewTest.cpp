@@ -1,6 +1,7 @@
 #include "CustomizationFixture.h"
 #include "CustomizationTypes.h"
 
+#include "Character/KRCharacterPlayer.h"
 #include "Equipment/KRBuildGun.h"
 #include "Factory/KRBuildEffectActor.h"
 #include "Hologram/KRComponentHelpers.h"
@@ -114,7 +115,8 @@ TEST_F(Previews, APendingHologramGoesWithItsBuildingOrAfterAMinute)
 	ChangeDefaults<AKRBuildable>(HouseClass)->mHologramClass = APlainHologram::StaticClass();
 	FTestWorld& Server = Open();
 	FTestWorld& Client = OpenClient(Server);
-	Server->SpawnActor<AKRBuildGun>()->bAlwaysRelevant = true;
+	AKRCharacterPlayer* const Builder = CastChecked<AKRCharacterPlayer>(Server->GetFirstPlayerController()->GetPawn());
+	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Builder, Server->SpawnActor<AKRBuildGun>());
 	ASSERT_TRUE(AdvanceUntil([&] { return bool(TActorIterator<AKRBuildGun>(Client)); }, 5));
 	AKRBuildGun* const Gun = *TActorIterator<AKRBuildGun>(Client);
 

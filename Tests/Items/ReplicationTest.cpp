@@ -8,11 +8,17 @@
 #include "Inventory/KRInventoryLibrary.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
+#include "Replication/KRReplicationGraph.h"
 
 class FItemReplication : public FItemFixture
 {
 public:
-	FItemReplication() { NetSockets::SetLocalConditions(FNetLineConditions()); }
+	FItemReplication()
+	{
+		NetSockets::SetLocalConditions(FNetLineConditions());
+		// Tests change the relevancy of single boxes, which the graph asks for only under this policy.
+		UKRReplicationGraph::RegisterCustomClassRepPolicy(ATestBox::StaticClass(), EClassRepPolicy::CRP_ConditionalRelevant);
+	}
 	virtual ~FItemReplication() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
 
 	/** The server's ends of the lines, in the order of the players. */

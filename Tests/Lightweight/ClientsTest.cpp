@@ -89,13 +89,13 @@ TEST_F(Lightweight, ALateJoinerGetsChunksRecipesAndBlueprintsAtTheServersIndices
 {
 	FTestWorld& Server = Open();
 	AKRBlueprintProxy* const Blueprint = Server->SpawnActor<AKRBlueprintProxy>();
-	Blueprint->bAlwaysRelevant = true; // The client may start anywhere on the map.
 	BuildRow(Server, 1000, TEXT("Slab"), Blueprint)[0].Remove();
 	BuildLightweight(
 		Server, TEXT("Slab"), FVector(0, 0, 3000), [](AKRBuildable& Building) { Building.SetBuiltWithRecipe(ArchitectureRecipe(TEXT("SolidSlab"))); });
 	BuildRow(Server, 1, TEXT("Wall"))[0].Remove();
 
 	FTestWorld& Client = OpenClient(Server);
+	ControllersOf(Server)[0]->GetPawn()->SetActorLocation(FVector(0, 0, 100)); // Within the cull distance of the blueprint.
 	BuildRow(Server, 1, TEXT("Wall")); // The pending bundle of this class has only an empty slot, and so no recipe.
 	size_t NumBefore = DescribeRecords(Client).size();
 	ASSERT_TRUE(AdvanceUntil(

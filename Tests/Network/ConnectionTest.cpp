@@ -38,18 +38,25 @@ static FString Describe(UWorld* World)
 
 /** The way in which the server chooses what its clients get. */
 class FBadLine : public FNetFixture, public testing::WithParamInterface<const char*>
-{};
+{
+protected:
+	/** Replaces the game's graph, which the configuration names, with the basic graph or with the net driver's own choice. */
+	static void ChooseReplicationDriver(UNetDriver* Driver)
+	{
+		if (GetParam() != std::string("GameGraph"))
+		{
+			Driver->SetReplicationDriver(GetParam() == std::string("BasicGraph") ? NewObject<UBasicReplicationGraph>(Driver) : nullptr);
+		}
+	}
+};
 
-INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "Graph"), [](const auto& Info) { return std::string(Info.param); });
+INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "BasicGraph", "GameGraph"), [](const auto& Info) { return std::string(Info.param); });
 
 TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 {
 	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = 11 });
 	FTestWorld& Server = Open();
-	if (GetParam() == std::string("Graph"))
-	{
-		Server->GetNetDriver()->SetReplicationDriver(NewObject<UBasicReplicationGraph>(Server->GetNetDriver()));
-	}
+	ChooseReplicationDriver(Server->GetNetDriver());
 	Server->GetNetDriver()->RelevantTimeout = 0.3f; // actors go and come back all the time
 	FTestWorld& First = Join(Server);
 	FTestWorld& Second = Join(Server);
@@ -139,10 +146,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 TEST_P(FBadLine, APlayerArrivesBeforeEverythingElse)
 {
 	FTestWorld& Server = Open();
-	if (GetParam() == std::string("Graph"))
-	{
-		Server->GetNetDriver()->SetReplicationDriver(NewObject<UBasicReplicationGraph>(Server->GetNetDriver()));
-	}
+	ChooseReplicationDriver(Server->GetNetDriver());
 	Server->SpawnActor<ANetActor>();
 	for (int32 Seed = 0; Seed < 10; ++Seed)
 	{
@@ -284,7 +288,7 @@ TEST_F(FConnections, TwoClientsPlayOverUdp)
 			return Sum == 1;
 		},
 		5.0));
-	EXPECT_EQ(First->GetGameState()->PlayerArray.Num(), 2);
+	EXPECT_TRUE(AdvanceUntil([&] { return First->GetGameState()->PlayerArray.Num() == 2 && Second.GetPlayer()->PlayerState; }, 5.0));
 	EXPECT_EQ(Second.GetPlayer()->PlayerState->GetPlayerName(), TEXT("Grace"));
 }
 

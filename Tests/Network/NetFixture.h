@@ -4,6 +4,7 @@
 #include "Engine/NetDriver.h"
 #include "EngineUtils.h"
 #include "NetActors.h"
+#include "Replication/KRReplicationGraph.h"
 #include "WorldFixture.h"
 
 /** A server and its clients, on a line that a test may spoil. */
@@ -16,6 +17,11 @@ public:
 	{
 		NetSockets::SetLocalConditions(FNetLineConditions());
 		FNetEvents::Events.Reset();
+		// Tests change the relevancy of single actors, which the game's graph asks for only under this policy.
+		for (UClass* Class : { ANetActor::StaticClass(), ANetPushActor::StaticClass(), ANetPlayerController::StaticClass() })
+		{
+			UKRReplicationGraph::RegisterCustomClassRepPolicy(Class, EClassRepPolicy::CRP_ConditionalRelevant);
+		}
 	}
 
 	FTestWorld& Open() { return OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), PlainGame); }

@@ -1,6 +1,7 @@
 #include "GameFramework/GameState.h"
 
 #include "Engine/World.h"
+#include "EngineUtils.h"
 #include "GameFramework/Controller.h"
 #include "GameFramework/GameMode.h"
 #include "GameFramework/PlayerState.h"
@@ -69,13 +70,10 @@ void AGameStateBase::PostInitializeComponents()
 		World->GetTimerManager().SetTimer(
 			TimerHandle_UpdateServerTimeSeconds, this, &AGameStateBase::UpdateServerTimeSeconds, ServerWorldTimeSecondsUpdateFrequency, true);
 	}
-	// Those who arrived ahead of the game state.
-	for (FConstControllerIterator It = World->GetControllerIterator(); It; ++It)
+	// On a client, player states may arrive ahead of the game state.
+	for (TActorIterator<APlayerState> It(World); It; ++It)
 	{
-		if ((*It)->PlayerState)
-		{
-			AddPlayerState((*It)->PlayerState);
-		}
+		AddPlayerState(*It);
 	}
 }
 

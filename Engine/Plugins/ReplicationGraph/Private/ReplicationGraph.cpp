@@ -149,6 +149,10 @@ void UReplicationGraph::AddNetworkActor(AActor* Actor)
 	GlobalInfo.bWantsToBeDormant = Actor->NetDormancy > DORM_Awake;
 	GlobalInfo.WorldLocation = Actor->GetActorLocation();
 	RouteAddNetworkActorToNodes(FNewReplicatedActorInfo(Actor), GlobalInfo);
+	if (!Connections.IsEmpty())
+	{
+		NewActors.Add(Actor);
+	}
 }
 
 bool UReplicationGraph::AddIfLeftOut(AActor* Actor)
@@ -174,6 +178,7 @@ void UReplicationGraph::RemoveNetworkActor(AActor* Actor)
 		RouteRemoveNetworkActorToNodes(FNewReplicatedActorInfo(Actor));
 	}
 	GlobalActorReplicationInfoMap.Remove(Actor);
+	NewActors.Remove(Actor);
 	for (const TArray<TObjectPtr<UNetReplicationGraphConnection>>* List : { &Connections, &PendingConnections })
 	{
 		for (UNetReplicationGraphConnection* Manager : *List)
@@ -355,13 +360,14 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 			NumReplicated += ReplicateToConnection(*Manager, DeltaSeconds);
 		}
 	}
+	NewActors.Empty();
 	return NumReplicated;
 }
 
 /** Returns the distance from the actor to the nearest viewer as a share of its cull distance: above 1 if it is culled, 0 if it has no cull distance. */
-static float GetCullDistanceShare(const AActor* Actor, const FConnectionReplicationActorInfo& Info, const FNetViewerArray& Viewers)
+static float GetCullDistanceShare(const AActor* Actor, float CullDistanceSquared, const FNetViewerArray& Viewers)
 {
-	if (Info.GetCullDistanceSquared() <= 0.f)
+	if (CullDistanceSquared <= 0.f)
 	{
 		return 0.f;
 	}
@@ -370,7 +376,7 @@ static float GetCullDistanceShare(const AActor* Actor, const FConnectionReplicat
 	{
 		Nearest = FMath::Min(Nearest, Actor == Viewer.ViewTarget ? 0.0 : FVector::DistSquared(Actor->GetActorLocation(), Viewer.ViewLocation));
 	}
-	return Nearest > Info.GetCullDistanceSquared() ? 2.f : float(FMath::Sqrt(Nearest / Info.GetCullDistanceSquared()));
+	return Nearest > CullDistanceSquared ? 2.f : float(FMath::Sqrt(Nearest / CullDistanceSquared));
 }
 
 void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame)
@@ -382,12 +388,11 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 		return; // a list may still hold what is gone
 	}
 	FConnectionReplicationActorInfo& Info = Known ? *Known : Manager.ActorInfoMap.FindOrAdd(Actor);
-	Info.bWasOffered = true;
 	if (Info.LastConsideredFrameNum == ReplicationGraphFrame || !IsActorValidForReplication(Actor))
 	{
 		return;
 	}
-	const float DistanceShare = Offer == EOffer::Dependent ? 0.f : GetCullDistanceShare(Actor, Info, Frame.Viewers);
+	const float DistanceShare = Offer == EOffer::Dependent ? 0.f : GetCullDistanceShare(Actor, Info.GetCullDistanceSquared(), Frame.Viewers);
 	if (DistanceShare > 1.f)
 	{
 		return; // another list may offer it for another reason
@@ -435,22 +440,44 @@ void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnecti
 	const uint32 NumTurns = List.GetNumTurns();
 	Frame.Manager.FramesForAll = FMath::Max(Frame.Manager.FramesForAll, NumTurns);
 	const EOffer Offer = NumTurns > 1 ? EOffer::LongList : EOffer::ShortList;
-	if (Offer == EOffer::LongList)
-	{
-		// What was just built stands at the end of the list, and is not to wait for its turn.
-		for (int32 Index = List.Num() - 1; Index >= List.Num() - int32(FActorRepListRefView::MaxActorsPerTurn); --Index)
-		{
-			if (const FConnectionReplicationActorInfo* Info = Frame.Manager.ActorInfoMap.Find(List[Index]); Info && Info->bWasOffered)
-			{
-				break;
-			}
-			Consider(List[Index], Offer, Frame);
-		}
-	}
 	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
 	{
 		Consider(List[int32(Index)], Offer, Frame);
 	}
+}
+
+void UReplicationGraph::ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame)
+{
+	for (const FActorRepListRefView* List : Frame.Gathered.GetLists())
+	{
+		if (Actors.IsEmpty() || List->GetNumTurns() == 1)
+		{
+			continue;
+		}
+		for (AActor* Actor : *List)
+		{
+			if (Actors.Contains(Actor))
+			{
+				Consider(Actor, EOffer::LongList, Frame);
+			}
+		}
+	}
+}
+
+void UReplicationGraph::ConsiderNewActors(FConnectionFrame& Frame)
+{
+	// A player must see at once what was just built nearby, however crowded the cell is.
+	TSet<AActor*> Waiting;
+	for (AActor* Actor : NewActors)
+	{
+		const FConnectionReplicationActorInfo* Info = Frame.Manager.ActorInfoMap.Find(Actor);
+		if ((!Info || Info->LastConsideredFrameNum != ReplicationGraphFrame)
+			&& GetCullDistanceShare(Actor, GlobalActorReplicationInfoMap.Get(Actor).Settings.GetCullDistanceSquared(), Frame.Viewers) <= 1.f)
+		{
+			Waiting.Add(Actor);
+		}
+	}
+	ConsiderOutOfTurn(Waiting, Frame);
 }
 
 void UReplicationGraph::ConsiderQueued(const TArray<int32>& Queue, FConnectionFrame& Frame)
@@ -487,6 +514,7 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 	{
 		ConsiderList(*List, Frame);
 	}
+	ConsiderNewActors(Frame);
 	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 8 == 0)
 	{
 		CloseForgottenChannels(Frame);
@@ -571,26 +599,8 @@ void UReplicationGraph::CloseForgottenChannels(FConnectionFrame& Frame)
 			Forgotten.Add(Actor);
 		}
 	}
-	if (Forgotten.IsEmpty())
-	{
-		return;
-	}
-
 	// An actor can miss its turn when a long list changes. The client must not lose it for that.
-	for (const FActorRepListRefView* List : Frame.Gathered.GetLists())
-	{
-		if (List->GetNumTurns() == 1)
-		{
-			continue;
-		}
-		for (AActor* Actor : *List)
-		{
-			if (Forgotten.Contains(Actor))
-			{
-				Consider(Actor, EOffer::LongList, Frame);
-			}
-		}
-	}
+	ConsiderOutOfTurn(Forgotten, Frame);
 	for (AActor* Actor : Forgotten)
 	{
 		FConnectionReplicationActorInfo& Info = *Manager.ActorInfoMap.Find(Actor);

@@ -437,6 +437,9 @@ private:
 
 	int32 ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds);
 	void ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame);
+	/** Considers those of the actors that are in one of the long lists, whether it is their turn or not. */
+	void ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame);
+	void ConsiderNewActors(FConnectionFrame& Frame);
 	void ConsiderQueued(const TArray<int32>& Queue, FConnectionFrame& Frame);
 	void Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame);
 	int32 ReplicateCandidates(FConnectionFrame& Frame, float DeltaSeconds);
@@ -445,6 +448,7 @@ private:
 	/** Routes an actor of a map that was left out for being dormant from the start. Returns false if it was routed before. */
 	bool AddIfLeftOut(AActor* Actor);
 
+	TSet<AActor*> NewActors; // Added since the last frame, while there was a connection.
 	uint32 ReplicationGraphFrame = 1;
 	int32 ActorDiscoveryBudget = 0;
 	int32 NextConnectionOrderNum = 0;

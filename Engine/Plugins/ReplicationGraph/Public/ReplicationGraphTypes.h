@@ -230,7 +230,6 @@ struct FConnectionReplicationActorInfo
 	uint32 LastConsideredFrameNum = 0;
 	uint16 ReplicationPeriodFrame = 1;
 	bool bDormantOnConnection = false;
-	bool bWasOffered = false; // Whether a node has ever offered the actor to this connection, near enough or not.
 	bool bMayWaitForTurn = false; // Whether the actor is in a list so long that a frame looks only at a share of it.
 
 	void SetCullDistanceSquared(float InCullDistanceSquared) { CullDistanceSquared = InCullDistanceSquared; }

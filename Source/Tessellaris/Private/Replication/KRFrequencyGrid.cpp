@@ -191,7 +191,8 @@ int32 FFrequencyGrid2D_Cell::FindEndOfSplitRange( int32 start, int32 end, float 
 	for( int32 Index = start; Index < end - 1; ++Index )
 	{
 		const double Z = GetActorHeight( Actors[ Index ] );
-		UE_LOG( LogConveyorFrequencyNodes, Verbose, TEXT( "ActorIdx: %d  ||   PlaceIdx: %d   ---- zPosActor: %.2f    zMaxBucket: %.2f" ), Index, start, Z, maxZ );
+		UE_LOG(
+			LogConveyorFrequencyNodes, Verbose, TEXT( "ActorIdx: %d  ||   PlaceIdx: %d   ---- zPosActor: %.2f    zMaxBucket: %.2f" ), Index, start, Z, maxZ );
 		if( Z > maxZ )
 		{
 			return Index;

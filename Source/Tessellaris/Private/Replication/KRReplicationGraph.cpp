@@ -114,7 +114,8 @@ void UKRReplicationGraph::InitConnectionGraphNodes( UNetReplicationGraphConnecti
 
 void UKRReplicationGraph::RemoveClientConnection( UNetConnection* netConnection )
 {
-	mAlwaysRelevantForConnectionList.RemoveAll( [ netConnection ]( const FConnectionAlwaysRelevant_NodePair& pair ) { return pair.NetConnection == netConnection; } );
+	mAlwaysRelevantForConnectionList.RemoveAll(
+		[ netConnection ]( const FConnectionAlwaysRelevant_NodePair& pair ) { return pair.NetConnection == netConnection; } );
 	for( UKRReplicationGraphNode_ConveyorSpatialFrequency* Cell : mConveyorFrequencyCells )
 	{
 		Cell->RemoveConnection( netConnection );

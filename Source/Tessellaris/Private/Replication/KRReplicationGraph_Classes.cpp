@@ -167,11 +167,11 @@ void UKRReplicationGraph::SetExplicitClassPolicies()
 			UKRInventoryComponent::StaticClass(), AReplicationGraphDebugActor::StaticClass() } );
 	SetPolicy( EClassRepPolicy::CRP_AlwaysRelevant,
 		{ AInfo::StaticClass(), UKRInventoryComponentEquipment::StaticClass(), AKRBuildableSpaceElevator::StaticClass(), AKRWorldEventActor::StaticClass(),
-			AKRBuildablePortalBase::StaticClass(), AKRProjectAssembly::StaticClass(), AKRFallingGiftBundle::StaticClass(),
-			AKRResourceNodeBase::StaticClass(), AKRConveyorChainActor_RepSizeNoCull::StaticClass() } );
+			AKRBuildablePortalBase::StaticClass(), AKRProjectAssembly::StaticClass(), AKRFallingGiftBundle::StaticClass(), AKRResourceNodeBase::StaticClass(),
+			AKRConveyorChainActor_RepSizeNoCull::StaticClass() } );
 	SetPolicy( EClassRepPolicy::CRP_ConditionalRelevant,
-		{ AKRHologram::StaticClass(), AKRAdminInterface::StaticClass(), AKRFoliageStateRepProxy::StaticClass(),
-			AKRLightweightBuildableRepProxy::StaticClass(), AKRStartingPod::StaticClass() } );
+		{ AKRHologram::StaticClass(), AKRAdminInterface::StaticClass(), AKRFoliageStateRepProxy::StaticClass(), AKRLightweightBuildableRepProxy::StaticClass(),
+			AKRStartingPod::StaticClass() } );
 	SetPolicy( EClassRepPolicy::CRP_GridStatic,
 		{ AKRBuildable::StaticClass(), AKRDestructibleActor::StaticClass(), AKRStaticReplicatedActor::StaticClass(), AKRConveyorChainActor::StaticClass(),
 			AKRBuildableConveyorBelt::StaticClass(), AKRBuildableConveyorLift::StaticClass(), AKRResourceDeposit::StaticClass() } );
