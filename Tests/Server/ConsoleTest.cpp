@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 TEST(ServerConsole, HelpBeginsWithWhatAnOperatorNeedsAndCommandsAnswerOnTheTerminal)
 {
@@ -52,4 +54,26 @@ TEST(ServerConsole, AHealthyStartAndRestartPrintOnlyPlainLines)
 		}
 	}
 	std::filesystem::remove_all(Folder);
+}
+
+TEST(ServerConsole, TheClientReportsTheSampleFactoryAtWork)
+{
+	FServerProcess Server;
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	Server.Type("MaterialLookup Tin Plate");
+	EXPECT_TRUE(Server.WaitFor(" PRODUCED BY ")) << Server.GetOutput();
+
+	FClientProcess Player(Server, "?Name=Ada");
+	ASSERT_TRUE(Player.WaitFor("Power circuits: ")) << "it reports without being asked\n" << Player.GetOutput();
+
+	// The factory runs in real time here, so the player looks again until the first ore is on a belt.
+	const auto Sees = [&Player](const char* Text) { return Player.GetOutput().find(Text) != std::string::npos; };
+	const auto SeesAll = [&Sees] { return Sees(" Smelter\n") && Sees(" Clay Slab\n") && Sees(" Tin Ore\n") && Sees(" working\n") && Sees(" 1 with power, "); };
+	for (int NumLooks = 0; NumLooks < 100 && !SeesAll(); ++NumLooks)
+	{
+		std::this_thread::sleep_for(std::chrono::milliseconds(200));
+		Player.Type("look");
+		ASSERT_TRUE(Player.WaitFor("Power circuits: "));
+	}
+	EXPECT_TRUE(SeesAll()) << Player.GetOutput();
 }
