@@ -16,6 +16,7 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Progression/KRRecipe.h"
+#include "Progression/KRRecipeManager.h"
 #include "Resources/KRResourceNodeBase.h"
 #include "SampleConstruction.h"
 #include "TimerManager.h"
@@ -114,6 +115,11 @@ namespace
 		{
 			if( AKRBuildableManufacturer* const Manufacturer = Cast<AKRBuildableManufacturer>( &building ) )
 			{
+				// Players and console commands know only the available recipes.
+				if( AKRRecipeManager* const Recipes = AKRRecipeManager::Get( building.GetWorld() ); Recipes && entry.Makes )
+				{
+					Recipes->AddAvailableRecipe( entry.Makes );
+				}
 				Manufacturer->SetRecipe( entry.Makes );
 			}
 			if( const AKRBuildableGeneratorFuel* const Plant = Cast<AKRBuildableGeneratorFuel>( &building ); Plant && entry.Fuel.ItemClass )
