@@ -43,6 +43,9 @@ TEST_F(FWorldAccess, IsStoppedOnAWorkerAndInsideAnyParallelLoop)
 		{ "Changing a timer", [&] { Timers.ClearTimer(Timer); } },
 		{ "Changing a tick function", [&] { TickFunction.SetTickFunctionEnable(false); } },
 		{ "Changing a tick function", [&] { TickFunction.UpdateTickIntervalAndCoolDown(1.f); } },
+		{ "dormancy or forcing its update", [&] { Actor->FlushNetDormancy(); } },
+		{ "dormancy or forcing its update", [&] { Actor->SetNetDormancy(DORM_DormantAll); } },
+		{ "dormancy or forcing its update", [&] { Actor->ForceNetUpdate(); } },
 		{ "Sending a remote call", [&] { PlayerAtServer(Server)->Client_Number(1); } },
 		{ "Sending a remote call", [&] { Actor->Multicast_Hint(1); } },
 	};

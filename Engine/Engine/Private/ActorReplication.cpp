@@ -9,6 +9,7 @@
 #include "GameFramework/Actor.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Misc/WorldAccessCheck.h"
 #include "Net/Core/PushModel/PushModel.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -333,8 +334,15 @@ void AActor::TearOff()
 	}
 }
 
+/** Checks also without a net driver and for an actor that is awake, so that a world without clients shows the fault too. */
+static void CheckNetScheduleAccess(const AActor& Actor)
+{
+	CheckWorldAccessIf(Actor.GetWorld() != nullptr, TEXT("Changing an actor's dormancy or forcing its update"));
+}
+
 void AActor::ForceNetUpdate()
 {
+	CheckNetScheduleAccess(*this);
 	if (UNetDriver* Driver = GetNetDriver())
 	{
 		Driver->ForceNetUpdate(this);
@@ -347,6 +355,7 @@ void AActor::ForceNetUpdate()
 
 void AActor::SetNetDormancy(ENetDormancy NewDormancy)
 {
+	CheckNetScheduleAccess(*this);
 	if (GetNetMode() != NM_Client && !IsPendingKillPending() && NetDormancy != NewDormancy)
 	{
 		const ENetDormancy OldDormancy = NetDormancy;
@@ -360,6 +369,7 @@ void AActor::SetNetDormancy(ENetDormancy NewDormancy)
 
 void AActor::FlushNetDormancy()
 {
+	CheckNetScheduleAccess(*this);
 	if (GetNetMode() == NM_Client || NetDormancy <= DORM_Awake || IsPendingKillPending())
 	{
 		return;
@@ -380,6 +390,7 @@ void AActor::FlushNetDormancy()
 
 void AActor::ForcePropertyCompare()
 {
+	CheckNetScheduleAccess(*this);
 	if (UNetDriver* Driver = GetNetDriver())
 	{
 		Driver->ForcePropertyCompare(this);
