@@ -162,6 +162,12 @@ TEST_F(FClientLimits, ReconnectingGivesNoNamesBeyondTheBudgetOfTheServer)
 	EXPECT_FALSE(IsName(MakeText(NumVisits - 1)));
 }
 
+TEST_F(FClientLimits, ThePortalOfALoginMakesNoName)
+{
+	EXPECT_TRUE(OpenClient(Server, TEXT("?Name=Visitor#FreshPortalName"), PlainGame).GetPlayer());
+	EXPECT_FALSE(IsName(TEXT("FreshPortalName")));
+}
+
 TEST_F(FClientLimits, OnlyAListenServerIsPausedByAClient)
 {
 	FTestWorld& Listen = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), { NM_Standalone, UGameInstance::StaticClass() });

@@ -462,10 +462,10 @@ AActor* AGameModeBase::FindPlayerStart_Implementation(AController* Player, const
 {
 	if (!IncomingName.IsEmpty())
 	{
-		const FName Tag(*IncomingName);
+		// The text may come from a client's URL, so no name is made of it.
 		for (TActorIterator<APlayerStart> It(GetWorld()); It; ++It)
 		{
-			if (It->PlayerStartTag == Tag)
+			if (It->PlayerStartTag.ToString() == IncomingName)
 			{
 				return *It;
 			}
