@@ -124,11 +124,25 @@ namespace
 		return true;
 	}
 
+	/** Runs the commands that wait, as many as leave time for the next frame. The others stay in the list. */
+	void RunCommands(FServerConsole& Console, TArray<FString>& Commands)
+	{
+		constexpr double MaxSecondsPerFrame = 0.02;
+		const double EndTime = FPlatformTime::Seconds() + MaxSecondsPerFrame;
+		int32 NumRun = 0;
+		while (NumRun < Commands.Num() && !IsEngineExitRequested() && FPlatformTime::Seconds() < EndTime)
+		{
+			Console.Run(*GetWorld(), Commands[NumRun++]);
+		}
+		Commands.RemoveAt(0, NumRun);
+	}
+
 	/** Runs frames until somebody wants the server to end. */
 	void Run(FTerminal& Terminal)
 	{
 		FConsoleInput Input;
 		FServerConsole Console(Terminal);
+		TArray<FString> Commands;
 		double LastFlush = FPlatformTime::Seconds();
 		while (!IsEngineExitRequested())
 		{
@@ -139,14 +153,11 @@ namespace
 				RequestEngineExit(TEXT("Signal"));
 				break;
 			}
-			for (const FString& Command : Input.ReadLines())
+			if (Commands.IsEmpty())
 			{
-				Console.Run(*GetWorld(), Command);
-				if (IsEngineExitRequested())
-				{
-					return;
-				}
+				Commands = Input.ReadLines(); // Until then, further input waits in its pipe and takes no memory here.
 			}
+			RunCommands(Console, Commands);
 			if (FPlatformTime::Seconds() - LastFlush > 1.0)
 			{
 				GLog->Flush(); // somebody may follow the file

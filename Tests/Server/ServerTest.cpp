@@ -115,6 +115,22 @@ TEST(Server, HearsWhatItsPlayersType)
 	EXPECT_TRUE(Server.WaitFor("Bob has left")) << Server.GetOutput();
 }
 
+TEST(Server, HearsASignalWhileSlowCommandsWait)
+{
+	FServerProcess Server;
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	std::string Flood; // Small enough to reach the server in one piece.
+	for (int Index = 0; Index < 190; ++Index)
+	{
+		Flood += "TriggerWorldSave A\n";
+	}
+	Server.Type(Flood + "TriggerWorldSave Last");
+	ASSERT_TRUE(Server.WaitFor("A.sav")) << Server.GetOutput();
+	Server.Send(SIGTERM);
+	EXPECT_EQ(Server.Wait(), 0);
+	EXPECT_EQ(Server.GetOutput().find("Last.sav"), std::string::npos);
+}
+
 TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 {
 	for (const int Signal : { SIGINT, SIGTERM })

@@ -29,6 +29,7 @@ void StopSignals::Catch()
 	}
 	std::signal(SIGPIPE, SIG_IGN); // whoever read the log or sat at the other end of a socket may go away
 	std::signal(SIGTTIN, SIG_IGN); // in the background the terminal's input is not ours
+	std::signal(SIGXFSZ, SIG_IGN); // A file above the size limit is a failed write, which is reported.
 }
 
 const char* StopSignals::GetReceived()
