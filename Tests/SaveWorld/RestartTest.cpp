@@ -292,6 +292,54 @@ TEST_F(FSaveWorld, APlacedValueThatReturnsToItsClassDefaultStaysThere)
 	EXPECT_EQ(Find(Restart(World, Map), TEXT("Filled"))->Number, 0);
 }
 
+TEST_F(FSaveWorld, WhatASpawnSetsDoesNotReplaceASavedClassDefault)
+{
+	FTestWorld* World = &Open();
+	AStockedCrate* Crate = Spawn<AStockedCrate>(*World, TEXT("Emptied"), 0);
+	Crate->Friend = nullptr;
+	Crate->Stock.Amount = 0;
+	Crate->Seals.Remove(3);
+	Crate->Lid->bIsSealed = false;
+	Spawn<AStockedCrate>(*World, TEXT("Untouched"), 5);
+
+	World = &Restart(*World);
+	Crate = Find<AStockedCrate>(*World, TEXT("Emptied"));
+	EXPECT_EQ(Crate->Number, 0);
+	EXPECT_FALSE(Crate->Friend);
+	EXPECT_EQ(Crate->Stock.Amount, 0);
+	EXPECT_EQ(Crate->Stock.Capacity, 10) << "what is not saved stays as the spawn has set it";
+	EXPECT_EQ(Crate->Seals.Num(), 2);
+	EXPECT_FALSE(Crate->Lid->bIsSealed);
+	Crate = Find<AStockedCrate>(*World, TEXT("Untouched"));
+	EXPECT_EQ(Crate->Stock.Amount, 6);
+	EXPECT_EQ(Crate->Seals.Num(), 3);
+	EXPECT_TRUE(Crate->Lid->bIsSealed);
+}
+
+TEST_F(FSaveWorld, AComponentThatTheSaveDoesNotMentionStaysTheActorsOwn)
+{
+	FTestWorld& World = Open();
+	Spawn<AStockedCrate>(World, TEXT("Made"), 0);
+	Save(World, TEXT("Old"));
+	CloseWorld(World);
+	FSaveFile File = ReadFile(TEXT("Old"));
+	using namespace std::string_view_literals;
+	ASSERT_EQ(ReplaceText(File.Body, "\4\0\0\0Lid"sv, "\4\0\0\0Cap"sv), 1); // The class had no property of today's name.
+	WriteFile(TEXT("Old"), File);
+
+	const AStockedCrate* Crate = Find<AStockedCrate>(Load(TEXT("Old")), TEXT("Made"));
+	ASSERT_TRUE(Crate->Lid);
+	EXPECT_EQ(Crate->Lid->GetOuter(), Crate);
+}
+
+TEST_F(FSaveWorld, WhatAPlacedActorRemovesFromTheSetOfItsClassStaysRemoved)
+{
+	const TCHAR* const Map = TEXT("/Tests/Maps/SaveWorldFilled");
+	FTestWorld& World = Open(FString(), Map);
+	Find<AStockedCrate>(World, TEXT("Stocked"))->Seals.Remove(1);
+	EXPECT_FALSE(Find<AStockedCrate>(Restart(World, Map), TEXT("Stocked"))->Seals.Contains(1));
+}
+
 TEST_F(FSaveWorld, ASaveWithADamagedObjectIsReportedAndNeverOverwritten)
 {
 	FTestWorld* World = &Open();
@@ -317,24 +365,39 @@ TEST_F(FSaveWorld, ASaveWithADamagedObjectIsReportedAndNeverOverwritten)
 	EXPECT_TRUE(ReadBytes(TEXT("Hurt")) == Damaged);
 }
 
-TEST_F(FSaveWorld, ALevelThatIsNoLongerAlwaysLoadedKeepsItsDestroyedActors)
+TEST_F(FSaveWorld, ALevelThatIsNoLongerAlwaysLoadedKeepsItsState)
 {
-	// Make the save of a map whose streamed level was always loaded: the persistent record lists that level's destroyed actors.
-	const TCHAR* const OldMap = TEXT("/Tests/Maps/SaveWorldOlder");
-	FTestWorld* World = &Open(FString(), OldMap);
+	// Make the save of a map whose streamed level was always loaded: the persistent record holds that level's objects and destroyed actors.
+	FTestWorld* World = &Open(FString(), TEXT("/Tests/Maps/SaveWorldOlder"));
 	Find(*World, TEXT("DoomedLater"))->Destroy();
-	Find(*World, TEXT("KeptLater"))->bIsSaved = false;
+	ACrate* Kept = Find(*World, TEXT("KeptLater"));
+	Kept->Number = 7;
+	Kept->Label = NewObject<UCrateLabel>(Kept, TEXT("Tag"));
+	Kept->Label->Text = TEXT("Fragile");
+	Spawn(*World, TEXT("MadeLater"), 8, Kept->GetLevel());
 	Save(*World, TEXT("Old"));
 	CloseWorld(*World);
 
-	World = &Load(TEXT("Old"));
-	for (int32 Round = 0; Round < 2; ++Round)
+	for (const bool bIsVisitedAtOnce : { true, false })
 	{
-		Stream(*World, true, true);
-		EXPECT_FALSE(Find(*World, TEXT("DoomedLater"))) << Round;
-		World = &Restart(*World);
-		// A record lists its destroyed actors in its table of contents and once more behind it.
-		EXPECT_EQ(CountText(ReadFile(TEXT("Restart")).Body, "PersistentLevel.DoomedLater"), 2) << "the level is saved once";
+		SCOPED_TRACE(bIsVisitedAtOnce);
+		World = &Load(TEXT("Old"));
+		World = bIsVisitedAtOnce ? World : &Restart(*World);
+		for (int32 Round = 0; Round < 2; ++Round)
+		{
+			SCOPED_TRACE(Round);
+			Stream(*World, true, true);
+			EXPECT_FALSE(Find(*World, TEXT("DoomedLater")));
+			Kept = Find(*World, TEXT("KeptLater"));
+			EXPECT_EQ(Kept->Number, 7);
+			ASSERT_TRUE(Kept->Label && Find(*World, TEXT("MadeLater")));
+			EXPECT_EQ(Kept->Label->Text, TEXT("Fragile"));
+			EXPECT_EQ(Find(*World, TEXT("MadeLater"))->Number, 8);
+			World = &Restart(*World);
+			// A record lists its destroyed actors in its table of contents and once more behind it.
+			EXPECT_EQ(CountText(ReadFile(TEXT("Restart")).Body, "PersistentLevel.DoomedLater"), 2) << "the level is saved once";
+		}
+		CloseWorld(*World);
 	}
 }
 

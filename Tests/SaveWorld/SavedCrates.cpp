@@ -48,6 +48,18 @@ void ACrate::PostLoadGame_Implementation(int32 saveVersion, int32 gameVersion)
 	}
 }
 
+AStockedCrate::AStockedCrate() { Lid = CreateDefaultSubobject<UCrateLid>(TEXT("Lid")); }
+
+void AStockedCrate::PostActorCreated()
+{
+	Super::PostActorCreated();
+	Number = 5;
+	Friend = this;
+	Stock = { .Amount = 6, .Capacity = 10 };
+	Seals.Add(3);
+	Lid->bIsSealed = true;
+}
+
 void UAutosaveListener::OnWarning(float TimeLeft) { Heard.Add(FString::Printf(TEXT("%.0f"), TimeLeft)); }
 
 void UAutosaveListener::OnFinished() { Heard.Add(TEXT("finished")); }

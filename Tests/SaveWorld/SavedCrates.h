@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Components/ActorComponent.h"
 #include "GameFramework/Actor.h"
 #include "KRGameState.h"
 #include "Save/KRSaveInterface.h"
@@ -54,6 +55,52 @@ public:
 	virtual void PreSaveGame_Implementation(int32 saveVersion, int32 gameVersion) override;
 	virtual void PostSaveGame_Implementation(int32 saveVersion, int32 gameVersion) override;
 	virtual void PostLoadGame_Implementation(int32 saveVersion, int32 gameVersion) override;
+};
+
+USTRUCT()
+struct FCrateStock
+{
+	GENERATED_BODY()
+
+	UPROPERTY(SaveGame)
+	int32 Amount = 0;
+
+	/** Is not saved: only the spawn sets it. */
+	UPROPERTY()
+	int32 Capacity = 0;
+};
+
+UCLASS()
+class UCrateLid : public UActorComponent, public IKRSaveInterface
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(SaveGame)
+	bool bIsSealed = false;
+
+	virtual bool ShouldSave_Implementation() const override { return true; }
+};
+
+/** A crate that fills itself and seals its lid while it is spawned, so that it starts with other values than its archetype. */
+UCLASS()
+class AStockedCrate : public ACrate
+{
+	GENERATED_BODY()
+
+public:
+	AStockedCrate();
+
+	UPROPERTY(SaveGame)
+	FCrateStock Stock;
+
+	UPROPERTY(SaveGame)
+	TSet<int32> Seals = { 1, 2 };
+
+	UPROPERTY(SaveGame)
+	TObjectPtr<UCrateLid> Lid;
+
+	virtual void PostActorCreated() override;
 };
 
 /** A class that the game no longer has when the save is loaded. */

@@ -149,6 +149,7 @@ TEST_F(FSavesOfServers, ADamagedSaveIsNamedAndAnOlderOneIsTaken)
 		{
 			EXPECT_TRUE(Server.WaitFor(Line)) << Line << " is missing in\n" << Server.GetOutput();
 		}
+		EXPECT_EQ(Server.GetOutput().find(" new "), std::string::npos) << "no new session or world is announced in\n" << Server.GetOutput();
 		Server.Send(SIGKILL);
 		Server.Wait();
 	}
@@ -157,6 +158,31 @@ TEST_F(FSavesOfServers, ADamagedSaveIsNamedAndAnOlderOneIsTaken)
 	EXPECT_EQ(Server.Wait(), 1);
 	EXPECT_NE(Server.GetOutput().find("To begin a new session on purpose"), std::string::npos) << Server.GetOutput();
 	EXPECT_EQ(Server.GetOutput().find("The world is saved"), std::string::npos) << Server.GetOutput();
+}
+
+TEST_F(FSavesOfServers, AStartRemovesTheLeftoversOfWholeSavesOnly)
+{
+	{
+		FServerProcess Server(With());
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.Type("TriggerWorldSave Whole\nTriggerWorldSave Cut\nquit");
+		ASSERT_EQ(Server.Wait(), 0);
+	}
+	const std::string Saves = Folder + "/SaveGames/server/";
+	for (const std::string Name : { "Whole", "Cut" })
+	{
+		std::filesystem::copy_file(Saves + Name + ".sav", Saves + Name + ".sav.new");
+		std::filesystem::copy_file(Saves + Name + ".sav", Saves + Name + "_BACK002.sav");
+	}
+	std::filesystem::resize_file(Saves + "Cut.sav", std::filesystem::file_size(Saves + "Cut.sav") - 20);
+
+	FServerProcess Server(With()); // It goes on with the save that the stop wrote.
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	for (const char* Suffix : { ".sav.new", "_BACK002.sav" })
+	{
+		EXPECT_FALSE(std::filesystem::exists(Saves + "Whole" + Suffix)) << Suffix;
+		EXPECT_TRUE(std::filesystem::exists(Saves + "Cut" + Suffix)) << Suffix;
+	}
 }
 
 TEST_F(FSavesOfServers, ASaveFolderThatCannotBeUsedEndsTheServerWithTheReason)

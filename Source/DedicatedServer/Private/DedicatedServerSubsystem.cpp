@@ -52,6 +52,7 @@ namespace
 			Found.IsIncomplete = true;
 			return;
 		}
+		FKRSavePlatform::DeleteLeftoversOfWholeSaves( Folder );
 		const TArray<FSaveHeader> Saves = FKRSavePlatform::FindSaveGamesSync( { Folder } );
 		Found.Saves.Append( Saves );
 
@@ -152,7 +153,6 @@ namespace
 			{
 				return true;
 			}
-			UE_LOG( LogDedicatedServer, Warning, TEXT( "The new session is dropped: the server looks for a save older than '%s'" ), *Save.SaveName );
 			FString Path;
 			if( UKRSaveSystem::GetAbsolutePathForSaveGame( GameInstance.GetWorld(), Save.SaveName, Path ) )
 			{
@@ -226,8 +226,11 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 		return;
 	}
 	const bool IsLoaded = GameMode->ShouldLoadSave();
-	const bool HasLoadFailed = !IsLoaded && World->URL.HasOption( *AKRGameMode::LoadGameOption ); // The game mode has reported that.
-	UE_CLOG( !HasLoadFailed, LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
+	if( mIsTryingSaves && !IsLoaded )
+	{
+		return; // Nobody will play in this world: the server goes on with an older save, or ends.
+	}
+	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 	const FString SaveFolder = FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( World, TEXT( "Any" ), false ) );
 	UE_LOG( LogDedicatedServer, Display, TEXT( "Saves are written to %s" ), *SaveFolder );
@@ -265,6 +268,7 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 	UGameInstance& GameInstance = *GetGameInstance();
 	const FFoundSaves Found = Settings->mContinueSession ? FindSavesToContinue( GameInstance.GetWorld(), Settings->mSessionName ) : FFoundSaves();
 	const bool IsNewSession = Found.Saves.IsEmpty() && !Found.IsIncomplete;
+	const TGuardValue<bool> TryingSaves( mIsTryingSaves, !IsNewSession );
 	const bool IsOpen = IsNewSession ? OpenSession( GameInstance, MakeNewSessionURL( *Settings ) ) : ContinueSession( GameInstance, Found.Saves, *Settings );
 	if( !IsOpen )
 	{

@@ -49,6 +49,8 @@ private:
 
 	/** The engine's frame counter when the server started. */
 	uint64 mStartFrame = 0;
+	/** True while the starting server opens one save after the other, until one loads. */
+	bool mIsTryingSaves = false;
 
 	/** The sequence of the session that is being opened, referenced here so that it is not garbage collected. */
 	UPROPERTY( Transient )

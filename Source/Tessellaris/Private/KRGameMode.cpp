@@ -206,7 +206,7 @@ void AKRGameMode::InitGameState()
 
 void AKRGameMode::AbandonSave()
 {
-	UE_LOG( LogGame, Error, TEXT( "The save '%s' cannot be loaded: a new session begins, and nothing of the old one is written over" ), *mSaveGameToLoad );
+	UE_LOG( LogGame, Error, TEXT( "The save '%s' cannot be loaded: nothing of it is restored, and nothing is written over it" ), *mSaveGameToLoad );
 	mShouldLoadSave = false;
 	mLastAutoSaveId = 255;
 	mStartingPointTagName = FName( UGameplayStatics::ParseOption( OptionsString, StartLocationOption ) );

@@ -450,6 +450,7 @@ void FArchiveObjectDataProxy::Load( UObject* object )
 		UE_LOG( LogSave, Verbose, TEXT( "ObjectDataProxy could not transplant Res (nullptr)" ) );
 		return;
 	}
+	ResetSavedValuesToArchetype( object, Data.SaveVersion );
 	IKRSaveInterface::Execute_PreLoadGame( object, Data.SaveVersion, FEngineVersion::Current().GetChangelist() );
 	UKRSaveSession::mObjectToSerailizedVersion.Add( object, Data.SaveVersion );
 	const FObjectReaderFName Reader( object, Data.Bytes, Data.SaveVersion, mWorld, InnerArchive.UEVer(), Data.NeedsPartitionedWorldFixup );

@@ -14,7 +14,10 @@
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 #include "Misc/ScopeExit.h"
+#include "Save/KRCompressedArchive64.h"
+#include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+#include "Save/SaveBodyHash.h"
 
 #include <cerrno>
 #include <system_error>
@@ -43,24 +46,53 @@ namespace
 		UE_LOG( LogSave, Error, TEXT( "%s cannot be written: %s" ), *fileName, UTF8_TO_TCHAR( Reason.c_str() ) );
 	}
 
+	/** Returns the name of the save whose interrupted write has left this file behind; empty for any other file. */
+	FString GetSaveOfLeftover( const FString& name )
+	{
+		const FString WithoutExtension = name.LeftChop( ExtensionLength );
+		if( name == GetNewFileName( WithoutExtension ) )
+		{
+			return WithoutExtension.EndsWith( KRFileName::SaveExtension ) ? WithoutExtension : FString();
+		}
+		constexpr int32 NumDigits = 3;
+		FString SaveName = WithoutExtension.LeftChop( NumDigits );
+		const bool IsOldFile = name.EndsWith( KRFileName::SaveExtension ) && WithoutExtension.Right( NumDigits ).IsNumeric()
+			&& SaveName.RemoveFromEnd( KRFileName::BackupSuffix, ESearchCase::CaseSensitive );
+		return IsOldFile ? SaveName + name.Right( ExtensionLength ) : FString();
+	}
+
+	TArray<FString> ListFileNames( const FString& directory )
+	{
+		TArray<FString> Names;
+		IFileManager::Get().FindFiles( Names, *( directory / TEXT( "*" ) ), true, false );
+		return Names;
+	}
+
 	/** Deletes the files that interrupted writes of this save have left behind. The caller holds the save's lock. */
 	void DeleteLeftoversLocked( const FString& fileName )
 	{
-		Disk().DeleteFile( *GetNewFileName( fileName ) );
 		// The folder is listed because the numbers may have gaps, for instance after a kill during this very loop.
-		constexpr int32 NumDigits = 3;
 		const FString Directory = FPaths::GetPath( fileName );
-		const FString Prefix = FPaths::GetBaseFilename( fileName ) + KRFileName::BackupSuffix;
-		TArray<FString> Names;
-		IFileManager::Get().FindFiles( Names, *Directory, KRFileName::SaveExtension );
-		for( const FString& Name : Names )
+		for( const FString& Name : ListFileNames( Directory ) )
 		{
-			const FString Number = Name.LeftChop( ExtensionLength ).Mid( Prefix.Len() );
-			if( Name.StartsWith( Prefix, ESearchCase::CaseSensitive ) && Number.Len() == NumDigits && Number.IsNumeric() )
+			if( GetSaveOfLeftover( Name ).Equals( FPaths::GetCleanFilename( fileName ), ESearchCase::CaseSensitive ) )
 			{
 				Disk().DeleteFile( *( Directory / Name ) );
 			}
 		}
+	}
+
+	bool MatchesItsChecksum( const FString& fileName )
+	{
+		TArray64<uint8> File;
+		if( !FFileHelper::LoadFileToArray( File, *fileName, FILEREAD_Silent ) )
+		{
+			return false;
+		}
+		FKRMemoryReader64 Reader( File );
+		FSaveHeader Header;
+		return UKRSaveSession::SerializeHeader( Reader, Header )
+			&& Header.SaveDataHash == HashSaveBody( File.GetData() + Reader.Tell(), File.Num() - Reader.Tell() );
 	}
 
 	void ShowOutcome( bool success )
@@ -235,6 +267,19 @@ void FKRSavePlatform::DeleteLeftovers( const FString& fileName )
 	if( Lock.IsValid() && !IsMarkedAsDamaged( fileName ) )
 	{
 		DeleteLeftoversLocked( fileName );
+	}
+}
+
+void FKRSavePlatform::DeleteLeftoversOfWholeSaves( const FString& directory )
+{
+	for( const FString& Name : ListFileNames( directory ) )
+	{
+		const FString SaveName = GetSaveOfLeftover( Name );
+		// The leftover may have gone with another one of the same save.
+		if( !SaveName.IsEmpty() && Disk().FileExists( *( directory / Name ) ) && MatchesItsChecksum( directory / SaveName ) )
+		{
+			DeleteLeftovers( directory / SaveName );
+		}
 	}
 }
 

@@ -83,6 +83,46 @@ namespace
 			} );
 		return IsTOCWhole && ReadAll( data, out_data, sizeof( int32 ), NumData, [ & ]() { Copy( data, out_data, Data ); } ) && NumEntries == NumData;
 	}
+
+	/** Reads one entry of a table of contents, and returns the name of its object's level. */
+	FString ReadLevelNameOfEntry( FArchive& toc )
+	{
+		bool IsActor = false;
+		toc << IsActor;
+		if( IsActor )
+		{
+			FActorSaveHeader Actor;
+			toc << Actor;
+			return MoveTemp( Actor.ObjectHeader.Reference.LevelName );
+		}
+		FObjectSaveHeader Object;
+		toc << Object;
+		return MoveTemp( Object.BaseHeader.Reference.LevelName );
+	}
+
+	/** Builds one blob of a record from the entries of another. */
+	class FBlobBuilder
+	{
+	public:
+		FBlobBuilder() { mBytes.AddZeroed( sizeof( mNum ) ); }
+
+		void Add( const TArray64<uint8>& source, int64 begin, int64 end )
+		{
+			mBytes.Append( source.GetData() + begin, end - begin );
+			++mNum;
+		}
+
+		TArray64<uint8> Finish()
+		{
+			FMemoryWriter64 Writer( mBytes );
+			Writer << mNum;
+			return MoveTemp( mBytes );
+		}
+
+	private:
+		TArray64<uint8> mBytes;
+		int32 mNum = 0;
+	};
 }
 
 void FSavedObjects::ResetBlobs()
@@ -123,6 +163,32 @@ bool FSavedObjects::ReadOldForm( FArchive& toc, FArchive& data )
 	TOCBlob64 = MoveTemp( Present.TOCBlob64 );
 	DataBlob64 = MoveTemp( Present.DataBlob64 );
 	return true;
+}
+
+void FSavedObjects::MoveObjectsOfLevel( const FString& levelName, FSavedObjects& out_moved )
+{
+	FKRMemoryReader64 TOCReader( TOCBlob64 );
+	FKRMemoryReader64 DataReader( DataBlob64 );
+	DataReader.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+	int32 Num = 0;
+	TOCReader << Num;
+	DataReader << Num;
+
+	FBlobBuilder KeptTOC, KeptData, MovedTOC, MovedData;
+	FObjectSaveData Data;
+	for( int32 Index = 0; Index < Num; ++Index )
+	{
+		const int64 TOCBegin = TOCReader.Tell();
+		const int64 DataBegin = DataReader.Tell();
+		const bool IsMoved = ReadLevelNameOfEntry( TOCReader ) == levelName;
+		DataReader << Data;
+		( IsMoved ? MovedTOC : KeptTOC ).Add( TOCBlob64, TOCBegin, TOCReader.Tell() );
+		( IsMoved ? MovedData : KeptData ).Add( DataBlob64, DataBegin, DataReader.Tell() );
+	}
+	TOCBlob64 = KeptTOC.Finish();
+	DataBlob64 = KeptData.Finish();
+	out_moved.TOCBlob64 = MovedTOC.Finish();
+	out_moved.DataBlob64 = MovedData.Finish();
 }
 
 void FSavedObjects::SerializeBlobs( FArchive& ar )

@@ -17,6 +17,7 @@
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSystem.h"
 #include "Save/ObjectReaderFName.h"
+#include "Save/SaveBodyHash.h"
 #include "Serialization/MemoryWriter.h"
 
 namespace
@@ -198,18 +199,10 @@ bool UKRSaveSession::LoadCompressedFileFromDisk( const FString& saveName )
 	{
 		return false;
 	}
-	if( Header.SaveDataHash.IsValid() )
+	if( Header.SaveDataHash.IsValid() && Header.SaveDataHash != HashSaveBody( Compressed.GetData(), Compressed.Num() ) )
 	{
-		FMD5 Digest;
-		Digest.Update( Compressed.GetData(), Compressed.Num() );
-		FMD5Hash Hash;
-		Hash.Set( Digest );
-		if( Hash != Header.SaveDataHash )
-		{
-			UE_LOG(
-				LogSave, Warning, TEXT( "Hash for save game data mismatched, save has been edited by a thrid party application, or it has been corrupted." ) );
-			Header.IsEditedSave = true;
-		}
+		UE_LOG( LogSave, Warning, TEXT( "Hash for save game data mismatched, save has been edited by a thrid party application, or it has been corrupted." ) );
+		Header.IsEditedSave = true;
 	}
 
 	const double UncompressTime = FPlatformTime::Seconds();

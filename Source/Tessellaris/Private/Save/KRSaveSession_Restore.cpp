@@ -3,16 +3,19 @@
 #include "Save/KRSaveSession.h"
 
 #include "Engine/Level.h"
+#include "Engine/LevelStreaming.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "HAL/PlatformTime.h"
 #include "KRLogCategories.h"
+#include "Misc/PackageName.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveArchiveProxies.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSavePlatform.h"
+#include "Serialization/MemoryWriter.h"
 
 void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const
 {
@@ -62,6 +65,57 @@ void UKRSaveSession::PostLoadObjects( const TArray<UObject*>& objects ) const
 	}
 }
 
+/** Returns the world's entry for the level whose world has this name, unless that level is always loaded. */
+static const ULevelStreaming* FindStreamedLevel( const UWorld* world, const FString& levelName )
+{
+	for( const ULevelStreaming* Streaming : world->GetStreamingLevels() )
+	{
+		if( Streaming && !Streaming->ShouldBeAlwaysLoaded() && Streaming->GetWorldAsset().GetAssetName() == levelName )
+		{
+			return Streaming;
+		}
+	}
+	return nullptr;
+}
+
+/** Adds the destroyed actors that were saved with the persistent level to the record of a level that is streamed now. */
+static void TakeOverDestroyedActors( FPerLevelSaveData& data, const TArray<FObjectReferenceDisc>& destroyedActors )
+{
+	for( const FObjectReferenceDisc& Reference : destroyedActors )
+	{
+		data.DestroyedActors.AddUnique( Reference );
+	}
+	data.HasUnappliedState = true;
+}
+
+void UKRSaveSession::SplitOffStreamedLevels()
+{
+	const UWorld* const World = GetWorld();
+	// Every level that was saved with the persistent one has an entry here, under its full name: "Level /Game/Maps/Cave.Cave:PersistentLevel".
+	for( auto It = mPersistentAndRuntimeData.LevelToDestroyedActorsMap.CreateIterator(); It; ++It )
+	{
+		FString WorldPath, LevelName;
+		It.Key().Split( TEXT( ":" ), &WorldPath, nullptr );
+		WorldPath.Split( TEXT( "." ), nullptr, &LevelName );
+		const ULevelStreaming* const Streaming = FindStreamedLevel( World, LevelName );
+		if( !Streaming )
+		{
+			continue;
+		}
+		FPerLevelSaveData& Data = *GetLevelSaveData( World->IsPartitionedWorld() ? LevelName : It.Key(), false );
+		TakeOverDestroyedActors( Data, It.Value() );
+		It.RemoveCurrent();
+
+		// A level that is in the world is restored with the persistent record, so that the references between the two are kept.
+		if( !World->GetLevels().Contains( Streaming->GetLoadedLevel() ) && Data.TOCBlob64.IsEmpty() )
+		{
+			mPersistentAndRuntimeData.MoveObjectsOfLevel( LevelName, Data );
+			FMemoryWriter64 TOCWriter( Data.TOCBlob64, false, true );
+			TOCWriter << Data.DestroyedActors;
+		}
+	}
+}
+
 void UKRSaveSession::DistributeDestroyedActors()
 {
 	auto& DestroyedActorsByLevel = mPersistentAndRuntimeData.LevelToDestroyedActorsMap;
@@ -86,12 +140,7 @@ void UKRSaveSession::DistributeDestroyedActors()
 			Data.DestroyedActors = It.Value();
 			continue;
 		}
-		// The level was always loaded and is streamed now, so its own record takes the list over.
-		for( const FObjectReferenceDisc& Reference : It.Value() )
-		{
-			Data.DestroyedActors.AddUnique( Reference );
-		}
-		Data.HasUnappliedState = true;
+		TakeOverDestroyedActors( Data, It.Value() ); // The save lists the level twice.
 		It.RemoveCurrent();
 	}
 }
@@ -105,6 +154,7 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 	const double StartTime = FPlatformTime::Seconds();
 	UE_LOG( LogGame, Log, TEXT( "Start persistent and runtime deserialization" ) );
 	FSaveErrors::SetCurrentLoadLevel( nullptr );
+	SplitOffStreamedLevels();
 	TArray<UObject*> Objects;
 	RestoreObjects( mPersistentAndRuntimeData, Objects );
 

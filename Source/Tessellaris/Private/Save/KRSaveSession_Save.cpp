@@ -18,6 +18,7 @@
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSystem.h"
+#include "Save/SaveBodyHash.h"
 #include "Serialization/MemoryWriter.h"
 
 #include <atomic>
@@ -310,9 +311,7 @@ void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr
 	CompressSaveBody( body, Compressed );
 	const double CompressedTime = FPlatformTime::Seconds();
 
-	FMD5 Digest;
-	Digest.Update( Compressed.GetData(), Compressed.Num() );
-	header.SaveDataHash.Set( Digest );
+	header.SaveDataHash = HashSaveBody( Compressed.GetData(), Compressed.Num() );
 	TArray64<uint8> File;
 	FMemoryWriter64 Writer( File );
 	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );

@@ -8,6 +8,7 @@
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveSession.h"
 #include "UObject/SoftObjectPath.h"
+#include "UObject/UObjectGlobals.h"
 
 bool SetPackageVersionOfOldSave( FArchive& ar, int32 saveVersion )
 {
@@ -28,18 +29,96 @@ static void SetSaveVersion( FArchive& ar, int32 saveVersion )
 	}
 }
 
+static const AActor* FindOwningActor( const UObject* object )
+{
+	const AActor* const Actor = Cast<AActor>( object );
+	return Actor ? Actor : object->GetTypedOuter<AActor>();
+}
+
 /**
- * Returns whether a load is sure to start this object from the values of its archetype, so that values equal to them need not be saved.
+ * Returns whether a load starts this object from the values of its archetype, so that values equal to them need not be saved.
  * That is not so for what came with a level or is made while the world starts, nor for a subobject that its owner may set up without a template.
  */
 static bool IsLoadedFromArchetype( const UObject* object )
 {
-	const AActor* const Actor = object->IsA<AActor>() ? CastChecked<AActor>( object ) : object->GetTypedOuter<AActor>();
+	const AActor* const Actor = FindOwningActor( object );
 	if( !Actor || Actor->HasAnyFlags( RF_WasLoaded ) || Actor->IsA<AInfo>() || Actor->IsA<AKRSubsystem>() )
 	{
 		return false;
 	}
 	return Actor == object || !object->GetArchetype()->HasAnyFlags( RF_ClassDefaultObject );
+}
+
+namespace
+{
+	/** Writes the saved values in which an archetype differs from its instance. References to the archetype's subobjects lead to those of the instance. */
+	class FArchetypeValueWriter : public FObjectWriter
+	{
+	public:
+		FArchetypeValueWriter( UObject* archetype, UObject* instance, TArray<uint8>& bytes )
+			: FObjectWriter( bytes )
+			, mActor( const_cast<AActor*>( FindOwningActor( instance ) ) )
+		{
+			ArIsSaveGame = true;
+			ArNoIntraPropertyDelta = true;
+			UClass* const Class = archetype->GetClass();
+			Class->SerializeTaggedProperties( *this, reinterpret_cast<uint8*>( archetype ), Class, reinterpret_cast<uint8*>( instance ) );
+		}
+
+		using FObjectWriter::operator<<;
+		FArchive& operator<<( UObject*& value ) override
+		{
+			UObject* Counterpart = FindCounterpart( value );
+			return FObjectWriter::operator<<( Counterpart );
+		}
+
+	private:
+		/** Returns what the instance's actor has in the place of a part of its archetype. Any other object stands for itself. */
+		UObject* FindCounterpart( UObject* object ) const
+		{
+			if( !object || !object->IsTemplate() )
+			{
+				return object;
+			}
+			if( object->IsA<AActor>() )
+			{
+				return mActor->IsBasedOnArchetype( object ) ? mActor : object;
+			}
+			UObject* const Outer = FindCounterpart( object->GetOuter() );
+			if( Outer == object->GetOuter() )
+			{
+				return object;
+			}
+			return Outer ? FindObjectFast<UObject>( Outer, object->GetFName() ) : nullptr;
+		}
+
+		AActor* mActor;
+	};
+
+	/** Applies what an FArchetypeValueWriter wrote to the instance. */
+	class FArchetypeValueReader : public FObjectReader
+	{
+	public:
+		FArchetypeValueReader( UObject* instance, const TArray<uint8>& bytes )
+			: FObjectReader( bytes )
+		{
+			ArIsSaveGame = true;
+			instance->GetClass()->SerializeTaggedProperties( *this, reinterpret_cast<uint8*>( instance ), nullptr, nullptr );
+		}
+	};
+}
+
+void ResetSavedValuesToArchetype( UObject* object, int32 saveVersion )
+{
+	// An older save may lack a property because the class did not have it yet. The value from the spawn is then the best there is.
+	if( saveVersion < FSaveCustomVersion::LatestVersion || !IsLoadedFromArchetype( object ) )
+	{
+		return;
+	}
+	// The values pass through an archive because a copy would also overwrite the members of a structure that are not saved.
+	TArray<uint8> Bytes;
+	FArchetypeValueWriter( object->GetArchetype(), object, Bytes );
+	FArchetypeValueReader( object, Bytes );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -50,7 +129,8 @@ FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, i
 	ArIgnoreClassRef = false;
 	ArIgnoreArchetypeRef = false;
 	ArIsSaveGame = true;
-	ArNoDelta = ArNoIntraPropertyDelta = !IsLoadedFromArchetype( object );
+	// Sets and maps are always written as changes to the archetype's, because that is what the reader builds them from.
+	ArNoDelta = !IsLoadedFromArchetype( object );
 	SetIsPersistent( false );
 	SetSaveVersion( *this, saveVersion );
 	object->Serialize( *this );

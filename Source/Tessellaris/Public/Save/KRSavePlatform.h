@@ -28,6 +28,8 @@ struct TESSELLARIS_API FKRSavePlatform
 
 	/** Deletes the files that interrupted writes of this save have left behind. Call it when the save is known to be whole. */
 	static void DeleteLeftovers( const FString& fileName );
+	/** Deletes the leftovers of every save in the folder whose body matches the checksum in its header. */
+	static void DeleteLeftoversOfWholeSaves( const FString& directory );
 	/** Puts a file NAME.sav.damaged beside the save. No session overwrites a save with that mark, so that it can still be repaired. */
 	static void MarkAsDamaged( const FString& fileName );
 	static bool IsMarkedAsDamaged( const FString& fileName );

@@ -24,6 +24,12 @@ struct TESSELLARIS_API FSavedObjects
 	 */
 	bool ReadOldForm( FArchive& toc, FArchive& data );
 
+	/**
+	 * Moves the objects whose references have this level name into out_moved, keeping their order. Both records must be whole and in the current format.
+	 * Whatever follows the entries of the tables of contents is dropped.
+	 */
+	void MoveObjectsOfLevel( const FString& levelName, FSavedObjects& out_moved );
+
 protected:
 	/** Reads or writes both blobs. Saves below version 41 store their sizes in 32 bits. */
 	void SerializeBlobs( FArchive& ar );

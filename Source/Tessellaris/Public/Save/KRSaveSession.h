@@ -228,6 +228,8 @@ private:
 	bool SerializeLoadedObjects( FArchive& ar, const FSaveHeader& header );
 	bool SerializeLoadedObjectsLegacy( FArchive& ar, const FSaveHeader& header );
 	void UseLoadedState( FLoadedState& state, const FSaveHeader& header );
+	/** Gives each level that was always loaded when the save was written, and is streamed now, a record with its part of the persistent record. */
+	void SplitOffStreamedLevels();
 	/** Hands the lists of destroyed actors that were saved with the persistent level to the records of their levels. */
 	void DistributeDestroyedActors();
 	void DeserializePersistentAndRuntimeState();

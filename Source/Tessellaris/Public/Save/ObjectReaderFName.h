@@ -44,5 +44,11 @@ private:
 	bool mNeedsPartitionedWorldFixup;
 };
 
+/**
+ * Prepares an object for its saved data by undoing what its spawn has done to its saved properties. FObjectWriterFName leaves out the values that equal
+ * the archetype's, so these must be the values that the object has. Does nothing for an object of which all values are written.
+ */
+TESSELLARIS_API void ResetSavedValuesToArchetype( UObject* object, int32 saveVersion );
+
 /** Sets the archive to the package version of the engine's previous generation if saveVersion is below 37. Returns whether it did. */
 TESSELLARIS_API bool SetPackageVersionOfOldSave( FArchive& ar, int32 saveVersion );
