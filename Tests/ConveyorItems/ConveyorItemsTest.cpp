@@ -1,4 +1,5 @@
 #include "Belts.h"
+#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRConveyorInstanceMeshBucket.h"
@@ -211,6 +212,24 @@ TEST_F(ConveyorItems, SignificantConveyorsReportTheTruePlacesOfRadioactiveItems)
 	EXPECT_TRUE(GetEmitterPlaces(Run[0]).IsEmpty()) << "The items have left the first belt.";
 }
 
+TEST_F(ConveyorItems, ConveyorThatTicksReportsEachItemOnce)
+{
+	FTestWorld& World = Open();
+	AKRBuildableConveyorBase* const Belt = SpawnRun(World)[0];
+	Belt->AddItems({ At(Pitchblende(), 200.f) });
+	Belt->GainedSignificance_Native();
+	Belt->PrimaryActorTick.bCanEverTick = true;
+	Belt->PrimaryActorTick.Target = Belt;
+	Belt->PrimaryActorTick.RegisterTickFunction(Belt->GetLevel());
+	Belt->SetActorTickEnabled(true);
+	Advance(0.2);
+
+	// The next frame may tick the belt before the subsystem takes in what the factory has queued.
+	Belt->Tick(0.f);
+	AKRRadioactivitySubsystem::Get(World.Get())->Tick(0.f);
+	EXPECT_EQ(GetEmitterPlaces(Belt).Num(), 1);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // The conveyor's own meshes
 
@@ -288,6 +307,39 @@ TEST_F(ConveyorItems, DrawnInstancesMatchTheChain)
 	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces(NewRun, Ore()), SplineTolerance));
 }
 
+TEST_F(ConveyorItems, ClientDrawsTheServersItems)
+{
+	FTestWorld& Server = Open();
+	auto* Spawner = SpawnBuilding<AKRBuildableCheatItemSpawner>(Server, TEXT("Creative/Build_ItemSpawner"), Start - FVector(0.0, 500.0, 0.0));
+	Spawner->SetItemDescriptor(Ore());
+	const TArray<AKRBuildableConveyorBase*> OnServer = SpawnRun(Server, FindComponent<UKRFactoryConnectionComponent>(Spawner, TEXT("Output1")));
+	Advance(5.0);
+
+	FTestWorld& Client = OpenClient(Server);
+	ASSERT_TRUE(AdvanceUntil([&Client] { return Client.GetPlayer()->GetPawn() != nullptr; }));
+	SpawnItemSubsystem(Client);
+	Server->GetFirstPlayerController()->GetPawn()->SetActorLocation(Start);
+	Client.GetPlayer()->GetPawn()->SetActorLocation(Start);
+	Advance(10.0);
+	TArray<AKRBuildableConveyorBase*> OnClient;
+	for (TActorIterator<AKRBuildableConveyorBase> It(Client.Get()); It; ++It)
+	{
+		OnClient.Add(*It);
+	}
+	ASSERT_EQ(OnClient.Num(), OnServer.Num());
+
+	Watch(OnClient);
+	EXPECT_GT(GetDrawn(Client, Ore()).Num(), 10);
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(Client, Ore()), GetTruePlaces(OnClient), SplineTolerance));
+
+	// Nothing takes the items, so they come to rest, at most one step beyond the end.
+	Advance(25.0);
+	Watch(OnClient);
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(Client, Ore()), GetTruePlaces(OnServer), FConveyorLookupTable::Spacing + SplineTolerance));
+	EXPECT_EQ(GetDrawn(Client, Tray()).Num(), OnServer[1]->GetItems().Num());
+	EXPECT_EQ(AKRConveyorItemSubsystem::Get(Server.Get()), nullptr);
+}
+
 TEST_F(ConveyorItems, BucketsFollowTheNumberOfItems)
 {
 	FTestWorld& World = OpenWithPlayer();
@@ -349,6 +401,18 @@ TEST_F(ConveyorItems, OnlyConveyorsInViewAndInRangeAreDrawn)
 	SetConsoleVariable(TEXT("QVT.Conveyor.MaxDrawDistance"), TEXT("30000"));
 	Watch(Belts);
 	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces(Belts), SplineTolerance));
+}
+
+TEST_F(ConveyorItems, ConveyorsInADesignerAreNotDrawn)
+{
+	FTestWorld& World = OpenWithPlayer();
+	SpawnItemSubsystem(World);
+	const TArray<AKRBuildableConveyorBase*> Run = SpawnRun(World);
+	Run[0]->AddItems({ At(Ore(), 200.f) });
+	Run[2]->AddItems({ At(Ore(), 200.f) });
+	Run[0]->SetInsideBlueprintDesigner(GetMutableDefault<AKRBuildableBlueprintDesigner>());
+	Watch(Run);
+	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Run[2] }), SplineTolerance));
 }
 
 TEST_F(ConveyorItems, ItemsWithoutAMeshAndChainsWithoutLengthAreSkipped)
