@@ -280,7 +280,7 @@ TEST_F(Buildable, ComesBackFromASaveWithItsRecipeDesignerAndProxy)
 			New.SetBuiltWithRecipe(LoadContentClass(TEXT("Buildables/Recipe_Depot")));
 			New.SetOriginalBuildableVariant(LoadContentClass(Hopper));
 			New.SetBlueprintProxy(Proxy);
-			New.SetBuildEffectInstigator(Proxy);
+			New.PlayBuildEffects(Proxy);
 			New.GetCustomizationData_Native().OverrideColorData.PrimaryColor = FLinearColor::Green;
 		});
 	Save(World);

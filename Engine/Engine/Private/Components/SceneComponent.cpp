@@ -613,7 +613,7 @@ void USceneComponent::CalcBoundingCylinder(float& CylinderRadius, float& Cylinde
 	CylinderHalfHeight = static_cast<float>(Bounds.BoxExtent.Z);
 }
 
-bool USceneComponent::IsVisible() const { return bVisible && !bHiddenInGame && !(GetOwner() && GetOwner()->IsHidden()); }
+bool USceneComponent::IsVisible() const { return bVisible && !bHiddenInGame; }
 
 void USceneComponent::SetVisibility(bool bNewVisibility, bool bPropagateToChildren)
 {

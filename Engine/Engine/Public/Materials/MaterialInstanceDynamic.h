@@ -14,15 +14,12 @@ public:
 
 	void SetScalarParameterValue(FName ParameterName, float Value) { ScalarValues.Add(ParameterName, Value); }
 	void SetVectorParameterValue(FName ParameterName, FLinearColor Value) { VectorValues.Add(ParameterName, Value); }
+	void SetTextureParameterValue(FName ParameterName, UTexture* Value) { TextureValues.Add(ParameterName, Value); }
 
-	/** These return zero for a parameter that was never set. */
-	float K2_GetScalarParameterValue(FName ParameterName) const { return ScalarValues.FindRef(ParameterName); }
+	/** Replaces this instance's parameters by those that the other instance overrides. */
+	void CopyParameterOverrides(UMaterialInstance* MaterialInstance);
+
+	/** These return zero for a parameter that neither the instance nor a parent has. */
+	float K2_GetScalarParameterValue(FName ParameterName) const;
 	FLinearColor K2_GetVectorParameterValue(FName ParameterName) const;
-
-	UPROPERTY()
-	TObjectPtr<UMaterialInterface> Parent;
-
-private:
-	TMap<FName, float> ScalarValues;
-	TMap<FName, FLinearColor> VectorValues;
 };

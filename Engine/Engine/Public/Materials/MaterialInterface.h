@@ -1,12 +1,49 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "MaterialInterface.generated.h"
 
-/** How a surface looks. */
+class UAssetUserData;
+class UTexture;
+
+/** How a surface looks. A shell: it keeps its parameters and its user data. */
 UCLASS(abstract, BlueprintType, MinimalAPI, HideCategories=(Thumbnail))
 class ENGINE_API UMaterialInterface : public UObject
 {
 	GENERATED_BODY()
+
+public:
+	/** These find a parameter in the material or in its parents. They return false, and leave OutValue alone, if none has it. */
+	bool GetScalarParameterValue(FName ParameterName, float& OutValue) const;
+	bool GetVectorParameterValue(FName ParameterName, FLinearColor& OutValue) const;
+	bool GetTextureParameterValue(FName ParameterName, UTexture*& OutValue) const;
+
+	/** User data is not inherited from a parent. */
+	template<class T> T* GetAssetUserData() const { return Cast<T>(GetAssetUserDataOfClass(T::StaticClass())); }
+	UAssetUserData* GetAssetUserDataOfClass(TSubclassOf<UAssetUserData> InUserDataClass) const;
+	void AddAssetUserData(UAssetUserData* InUserData) { AssetUserData.Add(InUserData); }
+
+protected:
+	friend class UMaterialInstanceDynamic;
+
+	virtual const UMaterialInterface* GetParameterParent() const { return nullptr; }
+
+	/** The defaults of a material, or the overrides of an instance. */
+	UPROPERTY(EditAnywhere, Category=Material)
+	TMap<FName, float> ScalarValues;
+
+	UPROPERTY(EditAnywhere, Category=Material)
+	TMap<FName, FLinearColor> VectorValues;
+
+	UPROPERTY(EditAnywhere, Category=Material)
+	TMap<FName, TObjectPtr<UTexture>> TextureValues;
+
+	UPROPERTY(EditAnywhere, Instanced, AdvancedDisplay, Category=Material)
+	TArray<TObjectPtr<UAssetUserData>> AssetUserData;
+
+private:
+	template<class StoredType, class ValueType>
+	bool FindParameter(TMap<FName, StoredType> UMaterialInterface::*Values, FName ParameterName, ValueType& OutValue) const;
 };

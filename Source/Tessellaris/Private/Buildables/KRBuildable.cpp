@@ -9,7 +9,9 @@
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
+#include "Factory/KRBuildEffectActor.h"
 #include "Factory/KRBuildableSubsystem.h"
+#include "Factory/KRMaterialEffect_Build.h"
 #include "Factory/KRSwatchGroup.h"
 #include "Hologram/KRHologram.h"
 #include "Net/UnrealNetwork.h"
@@ -193,24 +195,19 @@ void AKRBuildable::ShowAfterSpawn()
 {
 	if( mIsMultiSpawnedBuildable )
 	{
-		ForEachComponent<UKRColoredInstanceMeshProxy>( false, []( UKRColoredInstanceMeshProxy* proxy ) { proxy->SetInstanced( false ); } );
-		SetActorHiddenInGame( true );
-		return;
+		HideUntilBuildEffectActorEnds();
 	}
-	// TODO(Factory): with a mBuildEffectInstignator, start the build effect and leave the rest of this function to it.
-	// TODO(Rendering): with a decorator class, register the pooled visuals with FKRBackgroundThread (RegisterWithBackgroundThread, mPoolHandles).
-
-	if( !mHasSetupInstances )
+	else if( !mBuildEffectInstignator )
 	{
-		mHasSetupInstances = true;
-		if( mHasScriptSetupInstances )
-		{
-			SetupInstances( false );
-		}
-		else
-		{
-			SetupInstances_Native( false );
-		}
+		ShowWithoutBuildEffect();
+	}
+	else if( bForceLegacyBuildEffect )
+	{
+		ExecutePlayBuildEffects();
+	}
+	else
+	{
+		ExecutePlayBuildActorEffects();
 	}
 }
 

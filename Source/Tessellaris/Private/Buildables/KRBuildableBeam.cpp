@@ -30,7 +30,7 @@ void AKRBuildableBeam::BeginPlay()
 	Super::BeginPlay();
 
 	// With a build effect, its end applies the length.
-	if( !mBuildEffectInstignator && !mIsMultiSpawnedBuildable )
+	if( !IsPlayingBuildEffect() && !mIsMultiSpawnedBuildable )
 	{
 		OnRep_Length();
 	}
@@ -39,6 +39,12 @@ void AKRBuildableBeam::BeginPlay()
 void AKRBuildableBeam::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
 	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
+	OnRep_Length();
+}
+
+void AKRBuildableBeam::OnBuildEffectFinished()
+{
+	Super::OnBuildEffectFinished();
 	OnRep_Length();
 }
 

@@ -8,7 +8,10 @@
 
 float AKRBuildableConveyorBase::GetLastRenderTime() const
 {
-	// TODO(Factory): while the build effect plays, return a time just before the world's current time.
+	if( GetActiveBuildEffect() )
+	{
+		return static_cast<float>( GetWorld()->GetTimeSeconds() - 0.0001 ); // The conveyor counts as just rendered.
+	}
 	const UPrimitiveComponent* const VisibilityMesh = GetVisibilityMesh();
 	return VisibilityMesh ? VisibilityMesh->GetLastRenderTime() : Super::GetLastRenderTime();
 }

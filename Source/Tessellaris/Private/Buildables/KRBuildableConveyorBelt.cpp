@@ -237,7 +237,7 @@ void AKRBuildableConveyorBelt::OnSkinCustomizationApplied_Implementation( TSubcl
 	if( skin )
 	{
 		RemoveInstances();
-		SetupInstances( false );
+		SetupInstances( mIsPlayingBuildEffect );
 	}
 }
 

@@ -188,7 +188,7 @@ void AKRBuildableConveyorLift::OnRep_SnappedPassthroughs()
 	if( mHasSetupInstances )
 	{
 		RemoveInstances();
-		mHasScriptSetupInstances ? SetupInstances( false ) : SetupInstances_Native( false );
+		mHasScriptSetupInstances ? SetupInstances( mIsPlayingBuildEffect ) : SetupInstances_Native( mIsPlayingBuildEffect );
 	}
 }
 

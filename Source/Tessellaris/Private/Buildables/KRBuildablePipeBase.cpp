@@ -297,6 +297,6 @@ void AKRBuildablePipeBase::OnSkinCustomizationApplied_Implementation( TSubclassO
 	if( skin )
 	{
 		RemoveInstances();
-		SetupInstances( false );
+		SetupInstances( mIsPlayingBuildEffect );
 	}
 }

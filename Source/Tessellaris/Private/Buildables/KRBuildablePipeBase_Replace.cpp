@@ -90,8 +90,7 @@ TArray<AKRBuildablePipeBase*> AKRBuildablePipeBase::Splice( AKRBuildablePipeBase
 	MoveOuterEnds( *pipe, *pipe, *Pieces[ 0 ], *Pieces[ 1 ], TEXT( "AKRBuildablePipeBase::Splice" ) );
 	for( AKRBuildablePipeBase* const Piece : Pieces )
 	{
-		// TODO(Factory): PlayBuildEffectActor( instigator ), which also chooses the effect actor.
-		Piece->SetBuildEffectInstigator( instigator );
+		Piece->PlayBuildEffectActor( instigator );
 		Piece->DeferredBeginPlay();
 	}
 	pipe->DismantleWithChildren();

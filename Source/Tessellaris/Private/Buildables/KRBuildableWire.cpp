@@ -4,6 +4,7 @@
 #include "Engine/StaticMesh.h"
 #include "Hologram/KRWireHologram.h"
 #include "KRLogCategories.h"
+#include "Factory/KRBuildEffectSettings.h"
 #include "Net/UnrealNetwork.h"
 #include "Power/KRCircuit.h"
 #include "Power/KRCircuitConnectionComponent.h"
@@ -73,6 +74,11 @@ void AKRBuildableWire::BeginPlay()
 {
 	Super::BeginPlay();
 	OnRep_Connections();
+}
+
+TSoftClassPtr<UKRMaterialEffect_Build> AKRBuildableWire::GetBuildEffectTemplate_Implementation() const
+{
+	return GetDefault<UKRBuildEffectSettings>()->mWireBuildEffect;
 }
 
 void AKRBuildableWire::Destroyed()

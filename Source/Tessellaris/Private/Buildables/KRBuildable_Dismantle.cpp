@@ -105,19 +105,6 @@ void AKRBuildable::NetMulticast_Dismantle_Implementation()
 	PlayDismantleEffects();
 }
 
-void AKRBuildable::PlayDismantleEffects()
-{
-	// TODO(Factory): play the dismantle effect; only a building without one is finished at once.
-	OnDismantleEffectFinished();
-}
-
-void AKRBuildable::OnDismantleEffectFinished()
-{
-	SetActorHiddenInGame( true );
-	DisableCollisionAndPhysics();
-	Destroy();
-}
-
 void AKRBuildable::DisableCollisionAndPhysics()
 {
 	SetActorEnableCollision( false );

@@ -1,5 +1,9 @@
 #include "Buildables/KRSplineBuildableInterface.h"
 
+#include "Components/SplineMeshComponent.h"
+#include "GameFramework/Actor.h"
+#include "Rendering/KRSplineMeshGenerationLibrary.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSplineBuildableInterface )
 
 FBox IKRSplineBuildableInterface::GetSplineBoundingBox() const
@@ -20,4 +24,20 @@ void IKRSplineBuildableInterface::PopulateSplineComponentFromSplinePointsData()
 		Spline->AddSplinePointFromData( Point, ESplineCoordinateSpace::Local, false );
 	}
 	Spline->UpdateSpline();
+}
+
+TArray<USplineMeshComponent*> IKRSplineBuildableInterface::CreateEffectSegments( AActor* owner ) const
+{
+	TArray<USplineMeshComponent*> Segments;
+	for( const FSplineMeshPiece& Piece :
+		UKRSplineMeshGenerationLibrary::DivideSplineEvenly( GetSplineComponent(), GetMeshLength(), ESplineCoordinateSpace::World ) )
+	{
+		USplineMeshComponent* const Segment = NewObject<USplineMeshComponent>( owner );
+		Segment->SetMobility( EComponentMobility::Movable );
+		Segment->SetStaticMesh( GetSplineMesh() );
+		Segment->SetStartAndEnd( Piece.Start, Piece.StartTangent, Piece.End, Piece.EndTangent, true );
+		Segment->SetForcedLodModel( 1 );
+		Segments.Add( Segment );
+	}
+	return Segments;
 }

@@ -5,6 +5,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Factory/KRLightweightBuildableOptions.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
+#include "Factory/KRMaterialEffect_Build.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
@@ -156,7 +157,7 @@ void AKRLightweightBuildableSubsystem::RemoveByInstanceIndex( TSubclassOf<AKRBui
 		return;
 	}
 	RemoveTemporaryBuildableForInstanceIndex( buildableClass, index );
-	// TODO(Factory): CreateDismantleEffectForRuntimeData, which dissolves copies of the record's meshes, and its OnDismantleEffectFinished.
+	CreateDismantleEffectForRuntimeData( *FindValidRecord( buildableClass, index ), nullptr, FindInstanceData( buildableClass ) );
 	InvalidateRuntimeInstanceDataForIndex( buildableClass, index );
 }
 

@@ -1,22 +1,64 @@
 #include "Factory/KRLightweightBuildableSubsystem.h"
 
 #include "Buildables/KRBuildable.h"
+#include "Components/StaticMeshComponent.h"
+#include "Engine/World.h"
 #include "Factory/KRBuildEffectActor.h"
+#include "Factory/KRBuildEffectSettings.h"
+#include "Factory/KRBuildableSubsystem.h"
+#include "Factory/KRMaterialEffect_Build.h"
+#include "Progression/KRRecipe.h"
+
+static constexpr float LightweightDismantleEffectSpeed = 300.f;
+
+TSoftClassPtr<UKRMaterialEffect_Build> AKRLightweightBuildableSubsystem::GetBuildEffectTemplate() const
+{
+	return GetDefault<UKRBuildEffectSettings>()->mDefaultBuildEffect;
+}
+
+TSoftClassPtr<UKRMaterialEffect_Build> AKRLightweightBuildableSubsystem::GetDismantleEffectTemplate() const
+{
+	return GetDefault<UKRBuildEffectSettings>()->mDefaultDismantleEffect;
+}
+
+// --- Building ---
 
 void AKRLightweightBuildableSubsystem::StartBuildEffect(
 	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
-	// TODO(Factory): with an instigator, CreateBuildEffectForRuntimeData hands the record to a build effect actor, which shows the instances.
-	// TODO(Blueprints): otherwise, with a blueprint build effect index, NotifyRuntimeInstanceWithBlueprintBuildIDSet hands it to the blueprint's effect.
-	for( FInstanceHandle* const Handle : record.InstanceHandles )
+	if( instigator )
 	{
-		Handle->UnHideInstance( true );
+		CreateBuildEffectForRuntimeData( buildableClass, record, instigator, FindInstanceData( buildableClass ), index );
+		return;
 	}
+	// TODO(Blueprints): with a blueprint build effect index, NotifyRuntimeInstanceWithBlueprintBuildIDSet hands the record to the blueprint's effect.
+	record.ShowInstances();
+}
+
+void AKRLightweightBuildableSubsystem::CreateBuildEffectForRuntimeData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record,
+	AActor* instigator, UAbstractInstanceDataObject* instanceData, int32 index )
+{
+	AKRBuildEffectActor* EffectActor = nullptr;
+	AKRBuildableSubsystem::RequestBuildEffectActor(
+		this, EffectActor, buildableClass.GetDefaultObject()->GetBuildEffectActorClass(), record.Transform, instigator, false );
+	if( !EffectActor )
+	{
+		record.ShowInstances();
+		return;
+	}
+	EffectActor->SetOwner( instigator );
+	EffectActor->AddAbstractDataEntry( buildableClass, record, instanceData, index );
 }
 
 void AKRLightweightBuildableSubsystem::StopBuildEffects( const FLightweightBuildableKey& key )
 {
-	// TODO(Factory): call RemoveAbstractDataEntry on the effect actor of each entry that is dropped.
+	for( const FBuildEffectAndRuntimeInfo& Entry : mActiveBuildEffectToRuntimeData )
+	{
+		if( Entry.Key == key && Entry.BuildEffectActor.IsValid() )
+		{
+			Entry.BuildEffectActor->RemoveAbstractDataEntry( key.BuildableClass, key.RuntimeIndex );
+		}
+	}
 	mActiveBuildEffectToRuntimeData.RemoveAll( [ &key ]( const FBuildEffectAndRuntimeInfo& entry ) { return entry.Key == key; } );
 }
 
@@ -29,4 +71,62 @@ void AKRLightweightBuildableSubsystem::RemoveBuildEffectForRuntimeData( AKRBuild
 {
 	mActiveBuildEffectToRuntimeData.RemoveAll( [ effectActor ]( const FBuildEffectAndRuntimeInfo& entry )
 		{ return !entry.BuildEffectActor.IsValid() || entry.BuildEffectActor.Get() == effectActor; } );
+}
+
+// --- Dismantling ---
+
+void AKRLightweightBuildableSubsystem::CreateDismantleEffectForRuntimeData(
+	const FRuntimeBuildableInstanceData& record, AActor* instigator, const UAbstractInstanceDataObject* instanceData )
+{
+	if( !mCachedDismantleEffectTemplate )
+	{
+		mCachedDismantleEffectTemplate = GetDismantleEffectTemplate().LoadSynchronous();
+	}
+	if( !mCachedDismantleEffectTemplate || !instanceData )
+	{
+		return;
+	}
+
+	UKRMaterialEffect_Build* const Effect = NewObject<UKRMaterialEffect_Build>( this, mCachedDismantleEffectTemplate );
+	Effect->SetInstigator( instigator );
+	Effect->SetCost( UKRRecipe::GetIngredients( record.BuiltWithRecipe ) );
+	Effect->mIsUsingInstanceData = true;
+	Effect->mTransform = record.Transform;
+	Effect->SetSpeed( LightweightDismantleEffectSpeed );
+	Effect->mOnEndedWithComponent.AddUObject( this, &AKRLightweightBuildableSubsystem::OnDismantleEffectFinished );
+	Effect->RegisterComponent();
+
+	AActor& Holder = GetOrSpawnBuildEffectComponentActor();
+	TArray<UMeshComponent*> Meshes;
+	for( const FInstanceData& Instance : instanceData->GetInstanceData() )
+	{
+		Meshes.Add( UKRMaterialEffect_Build::CreateMeshCopy( Holder, Instance.StaticMesh, Instance.RelativeTransform * record.Transform ) );
+	}
+	Effect->SetMeshes( Meshes );
+	mActiveDismantleEffects.Add( Effect, TArray<TWeakObjectPtr<UMeshComponent>>( Meshes ) );
+}
+
+void AKRLightweightBuildableSubsystem::OnDismantleEffectFinished( UKRMaterialEffectComponent* effect )
+{
+	TArray<TWeakObjectPtr<UMeshComponent>> Meshes;
+	mActiveDismantleEffects.RemoveAndCopyValue( effect, Meshes );
+	for( const TWeakObjectPtr<UMeshComponent>& Mesh : Meshes )
+	{
+		if( Mesh.IsValid() )
+		{
+			Mesh->DestroyComponent();
+		}
+	}
+}
+
+AActor& AKRLightweightBuildableSubsystem::GetOrSpawnBuildEffectComponentActor()
+{
+	if( !IsValid( mBuildEffectComponentActor ) )
+	{
+		mBuildEffectComponentActor = GetWorld()->SpawnActor<AActor>();
+		USceneComponent* const Root = NewObject<USceneComponent>( mBuildEffectComponentActor, TEXT( "RootComponent" ) );
+		mBuildEffectComponentActor->SetRootComponent( Root );
+		Root->RegisterComponent();
+	}
+	return *mBuildEffectComponentActor;
 }

@@ -14,6 +14,14 @@ static FCustomVersionRegistration RegisterRuntimeBuildableInstanceVersion(
 
 bool FRuntimeBuildableInstanceData::HasRecipe() const { return BuiltWithRecipe.Get() != nullptr; }
 
+void FRuntimeBuildableInstanceData::ShowInstances()
+{
+	for( FInstanceHandle* const Handle : InstanceHandles )
+	{
+		Handle->UnHideInstance( true );
+	}
+}
+
 void FRuntimeBuildableInstanceData::Reset()
 {
 	CustomizationData = FFactoryCustomizationData();

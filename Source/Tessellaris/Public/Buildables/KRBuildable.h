@@ -15,10 +15,12 @@
 #include "Inventory/ItemAmount.h"
 #include "Rendering/KROutlineColor.h"
 #include "Save/KRSaveInterface.h"
+#include "UObject/SoftObjectPtr.h"
 #include "World/KRRainOcclusionTypes.h"
 #include "KRBuildable.generated.h"
 
 class AKRBlueprintProxy;
+class AKRBuildEffectActor;
 class AKRBuildableBlueprintDesigner;
 class AKRCharacterPlayer;
 class AKRDecorationTemplate;
@@ -31,10 +33,12 @@ class UKRCircuit;
 class UKRCircuitConnectionComponent;
 class UKRFactoryConnectionComponent;
 class UKRInteractWidget;
+class UKRMaterialEffect_Build;
 class UKRRecipe;
 class UKRSwatchGroup;
 class UMeshComponent;
 class UStaticMesh;
+class UStaticMeshComponent;
 enum class EProductionStatus : uint8;
 struct FRuntimeBuildableInstanceData;
 
@@ -68,6 +72,8 @@ public:
 	void OnConstruction( const FTransform& transform ) override;
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	/** A building that is hidden only until its build effect ends stays relevant, so that clients can play the effect too. */
+	bool IsNetRelevantFor( const AActor* realViewer, const AActor* viewTarget, const FVector& srcLocation ) const override;
 
 	/** Draws the state of every item port if the category "FactoryConnections" is switched on. */
 	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
@@ -387,7 +393,6 @@ public:
 	void SetBuiltWithRecipe( TSubclassOf<UKRRecipe> recipe ) { mBuiltWithRecipe = recipe; }
 	void SetOriginalBuildableVariant( TSubclassOf<AKRBuildable> variant ) { mOriginalBuildableVariant = variant; }
 	void SetNetConstructionID( FNetConstructionID id ) { mNetConstructionID = id; }
-	void SetBuildEffectInstigator( AActor* instigator ) { mBuildEffectInstignator = instigator; }
 
 	/** Returns the class of the building that is the recipe's first product; null if the recipe builds none. */
 	UFUNCTION( BlueprintPure, Category = "Buildable" )
@@ -408,18 +413,60 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Buildable" )
 	static void SetBuildableDisplayName( TSubclassOf<AKRBuildable> buildableClass, FText newDisplayName );
 
-	// Effects
+	// Effects. Every machine plays its own, also a dedicated server. A build effect changes only what is seen.
+
+	/** Ask for a build effect by recording who builds. Call them before the building begins play. They do nothing if its root is invisible. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable|Effects" )
+	virtual void PlayBuildEffects( AActor* instigator );
+	UFUNCTION( BlueprintCallable, Category = "Buildable|Effects" )
+	virtual void PlayBuildEffectActor( AActor* instigator );
 
 	virtual bool ShouldSkipBuildEffect() { return mSkipBuildEffect; }
-	// TODO(Factory): the build effects. Until they exist, nothing calls OnBuildEffectFinished or OnBuildEffectActorFinished.
-	/** Called when the build effect has ended. */
-	virtual void OnBuildEffectFinished() {}
-	/** Called when the build effect actor has ended. */
-	virtual void OnBuildEffectActorFinished() {}
+	bool IsPlayingBuildEffect() const { return mIsPlayingBuildEffect; }
 
-	/** Dissolves the dismantled building on this machine, and destroys it when that has ended. */
+	/** Hides the building and lets a build effect actor materialise it. If it skips its effect, or gets no actor, it is shown at once. */
+	virtual void ExecutePlayBuildActorEffects();
+	/** Joins the effect actor of the blueprint that has spawned the building. Always returns true. */
+	virtual bool HandleBlueprintSpawnedBuildEffect( AKRBuildEffectActor* effectActor );
+	/** Shows the building when its effect actor has ended, or makes a record of it if it is a blueprint's lightweight. Overrides call the base first. */
+	UFUNCTION()
+	virtual void OnBuildEffectActorFinished();
+
+	/** Returns the effect actor that is materialising the building, or null. */
+	AKRBuildEffectActor* GetBuildEffectActor() const { return mBuildEffectActor; }
+	/** Returns the class of effect actor that the building asks for; null for the default. */
+	TSubclassOf<AKRBuildEffectActor> GetBuildEffectActorClass() const;
+
+	/** Plays the legacy build effect, a material effect on the building itself. If it skips its effect, or has no template, it is shown at once. */
+	virtual void ExecutePlayBuildEffects();
+	/** Shows the building when its legacy build effect has ended. Overrides call the base first. */
+	virtual void OnBuildEffectFinished();
+
+	/** Raised when a build effect of either kind has ended. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Buildable|Effects" )
+	void K2_OnBuildEffectFinished();
+
+	/** Dissolves the dismantled building on this machine, and destroys it when that has ended. Without a template it is destroyed at once. */
 	void PlayDismantleEffects();
 	virtual void OnDismantleEffectFinished();
+	/** Returns whether the dismantle effect has started. Unlike GetIsDismantled, this is also true on a client. */
+	bool IsDissolving() const { return mIsDissolving; }
+
+	/** Return the classes of the legacy build effect and of the dismantle effect. Either may be unset. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Effects" )
+	TSoftClassPtr<UKRMaterialEffect_Build> GetBuildEffectTemplate() const;
+	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Effects" )
+	TSoftClassPtr<UKRMaterialEffect_Build> GetDismantleEffectTemplate() const;
+
+	/** Returns the running legacy build effect or dismantle effect, or null. */
+	UKRMaterialEffect_Build* GetActiveBuildEffect() const { return mActiveBuildEffect; }
+
+	/** Creates a mesh component for everything that is drawn as an instance, for a material effect to play on. Returns all that were ever created. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable|Effects" )
+	const TArray<UStaticMeshComponent*>& CreateBuildEffectProxyComponents();
+	/** Destroys those components. The end of the legacy build effect calls it. */
+	UFUNCTION( BlueprintCallable, Category = "Buildable|Effects" )
+	void DestroyBuildEffectProxyComponents();
 
 	/** Post a random construction or dismantle sound of the factory settings. */
 	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Effects" )
@@ -548,7 +595,14 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
 	bool bForceBuildEffectSolo = false;
 
-	// TODO(Factory): mActiveBuildEffect, mBuildEffectActor and mProxyBuildEffectComponents, with the build and dismantle effects.
+	UPROPERTY()
+	TObjectPtr<UKRMaterialEffect_Build> mActiveBuildEffect;
+
+	UPROPERTY()
+	TObjectPtr<AKRBuildEffectActor> mBuildEffectActor;
+
+	UPROPERTY( Transient )
+	TArray<UStaticMeshComponent*> mProxyBuildEffectComponents;
 
 	/** Who built the building. Set while a build effect is due, and cleared by saving and loading. */
 	UPROPERTY( Replicated )
@@ -687,6 +741,7 @@ protected:
 	uint8 mIsPlayingBuildEffect : 1 = false;
 	uint8 mIsBlueprintBuildEffect : 1 = false;
 	uint8 mIsDismantled : 1 = false;
+	uint8 mIsDissolving : 1 = false;
 	/** A player has asked the server to dismantle the building. */
 	uint8 mIsDismantleRequested : 1 = false;
 	uint8 mIsLookedAtForDismantle : 1 = false;
@@ -720,6 +775,14 @@ private:
 	TArray<UMeshComponent*> mCachedMainMeshes;
 
 	USceneComponent* SpawnComponentFromTemplate( USceneComponent* componentTemplate );
+
+	// The steps that the effects share.
+	void SetupInstancesOnce( bool hidden );
+	void ShowWithoutBuildEffect();
+	void HideUntilBuildEffectActorEnds();
+	void JoinBuildEffectActor( AKRBuildEffectActor& effectActor );
+	void StartMaterialEffect( const TSoftClassPtr<UKRMaterialEffect_Build>& effectTemplate, AActor* instigator, void ( AKRBuildable::*onEnded )() );
+	void EndBuildEffect();
 
 	// The steps of BeginPlay and EndPlay.
 	virtual FBox CalculateBounds() const;

@@ -22,6 +22,7 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void OnBuildEffectFinished() override;
 	void OnBuildEffectActorFinished() override;
 	void GetAttachmentPoints( TArray<const FKRAttachmentPoint*>& out_points ) const override;
 	/** Counts one cost for each default length that was begun. */

@@ -70,6 +70,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Significance" )
 	bool GetIsSignificant() const { return mIsSignificant; }
 
+	UMaterialInterface* GetSplineMeshMaterial() const { return mSplineMeshMaterial; }
 	bool IsHypertube() const { return mIsHypertube; }
 	/** Returns the length of the spline, once the pipe has begun play. */
 	float GetLength() const { return mLength; }

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "KRBuildableSparseDataObject.generated.h"
 
+class AKRBuildEffectActor;
 class UAkAudioEvent;
 class UAkSwitchValue;
 class UNiagaraSystem;
@@ -15,7 +17,9 @@ class TESSELLARIS_API UKRBuildableSparseDataObject : public UObject
 	GENERATED_BODY()
 
 public:
-	// TODO(Factory): mSparseBuildEffectActorTemplate, the class of the build effect actor.
+	/** The class of the actor that materialises these buildings; null for the default of the buildable subsystem. */
+	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
+	TSubclassOf<AKRBuildEffectActor> mSparseBuildEffectActorTemplate;
 
 	/** The particle systems of a production boost. A mesh socket named "AOP_" and a number shows the system with that index. */
 	UPROPERTY( EditDefaultsOnly, Category = "Production Boost" )

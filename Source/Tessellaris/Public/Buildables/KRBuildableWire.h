@@ -47,7 +47,9 @@ public:
 	int32 GetDismantleRefundReturnsMultiplier() const override { return GetCostMultiplierForLength( mCachedLength, mLengthPerCost ); }
 	bool ShouldBeConsideredForBase_Implementation() override { return false; }
 	void StartIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
-	// TODO(Factory): GetBuildEffectTemplate gives the wire build effect of UKRBuildEffectSettings, and GetDismantleEffectTemplate gives none.
+	TSoftClassPtr<UKRMaterialEffect_Build> GetBuildEffectTemplate_Implementation() const override;
+	/** A wire does not dissolve: it goes at once. */
+	TSoftClassPtr<UKRMaterialEffect_Build> GetDismantleEffectTemplate_Implementation() const override { return {}; }
 
 	// The ends
 

@@ -5,6 +5,7 @@
 #include "KRSplineBuildableInterface.generated.h"
 
 class UKRConnectionComponent;
+class USplineMeshComponent;
 class UStaticMesh;
 
 UINTERFACE( meta=(CannotImplementInterfaceInBlueprint) )
@@ -39,4 +40,7 @@ public:
 
 	/** Replaces the points of the spline component by those of GetSplinePointData. */
 	void PopulateSplineComponentFromSplinePointsData();
+
+	/** Creates a row of bent meshes in the shape of the building, for a build effect to play on. They lie in world space and are not registered. */
+	TArray<USplineMeshComponent*> CreateEffectSegments( AActor* owner ) const;
 };

@@ -5,11 +5,15 @@
 #include "Factory/KRLightweightBuildableTypes.h"
 #include "KRSubsystem.h"
 #include "Save/KRSaveInterface.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRLightweightBuildableSubsystem.generated.h"
 
 class AKRBuildEffectActor;
 class AKRGameState;
 class AKRLightweightBuildableRepProxy;
+class UKRMaterialEffectComponent;
+class UKRMaterialEffect_Build;
+class UMeshComponent;
 class UStaticMesh;
 struct FLightweightBuildableOptions;
 
@@ -120,7 +124,19 @@ public:
 	void RemoveInstanceConverterInstigator( AActor* instigator );
 	void SetInstanceInstigatorLocation( AActor* instigator, const FVector& location );
 
-	// --- Build effects ---
+	// --- Build and dismantle effects ---
+
+	/** Hands a record with hidden instances to the effect actor of this frame, which shows them when it ends. Without an actor they are shown at once. */
+	void CreateBuildEffectForRuntimeData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, AActor* instigator,
+		UAbstractInstanceDataObject* instanceData, int32 index );
+
+	/** Dissolves copies of the meshes of a record that is about to be removed. Does nothing if the settings name no dismantle effect. */
+	void CreateDismantleEffectForRuntimeData(
+		const FRuntimeBuildableInstanceData& record, AActor* instigator, const UAbstractInstanceDataObject* instanceData );
+
+	/** Return the default effects of UKRBuildEffectSettings. */
+	TSoftClassPtr<UKRMaterialEffect_Build> GetBuildEffectTemplate() const;
+	TSoftClassPtr<UKRMaterialEffect_Build> GetDismantleEffectTemplate() const;
 
 	/** Called by a build effect actor when it takes a record on, and when it ends play. */
 	void AddBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor, TSubclassOf<AKRBuildable> buildableClass, int32 index );
@@ -202,6 +218,8 @@ private:
 	void StartBuildEffect(
 		TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex );
 	void StopBuildEffects( const FLightweightBuildableKey& key );
+	void OnDismantleEffectFinished( UKRMaterialEffectComponent* effect );
+	AActor& GetOrSpawnBuildEffectComponentActor();
 
 	// Replication
 	/** Returns the stored record, or null if the slot is taken already or the class gives no instance. */
@@ -246,6 +264,16 @@ private:
 	TArray<TObjectPtr<AActor>> mGenericInstanceInstigators;
 
 	TArray<FBuildEffectAndRuntimeInfo> mActiveBuildEffectToRuntimeData;
+
+	/** The meshes that were made for each running dismantle effect. The keys are only compared. */
+	TMap<const UKRMaterialEffectComponent*, TArray<TWeakObjectPtr<UMeshComponent>>> mActiveDismantleEffects;
+
+	/** Owns those meshes. It is spawned for the first dismantle effect. */
+	UPROPERTY( Transient )
+	TObjectPtr<AActor> mBuildEffectComponentActor;
+
+	UPROPERTY( Transient )
+	TSubclassOf<UKRMaterialEffect_Build> mCachedDismantleEffectTemplate;
 
 	/** One for each remote player. Empty on a client. */
 	UPROPERTY( Transient )

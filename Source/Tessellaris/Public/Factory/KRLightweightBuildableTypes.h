@@ -31,6 +31,9 @@ struct TESSELLARIS_API FRuntimeBuildableInstanceData
 	/** Returns whether the slot holds a building that has its instances. A loaded record gets them when play begins. */
 	bool IsValid() const { return !InstanceHandles.IsEmpty() && HasRecipe(); }
 
+	/** Shows the instances of a record that was created hidden. */
+	void ShowInstances();
+
 	/** Makes the record an empty slot, which keeps only its transform. The instances are not removed. */
 	void Reset();
 

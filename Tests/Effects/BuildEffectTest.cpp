@@ -1,0 +1,330 @@
+#include "Buildables/KRBuildableBeam.h"
+#include "Buildables/KRBuildableWire.h"
+#include "Components/HierarchicalInstancedStaticMeshComponent.h"
+#include "EffectFixture.h"
+#include "Factory/KRBuildEffectSettings.h"
+#include "Factory/KRMaterialEffect_Build.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
+
+namespace
+{
+	const FVector PillarAt(0.0, 0.0, 0.0);
+	const FVector BeamAt(1000.0, 0.0, 0.0);
+	const FVector SoloAt(2000.0, 0.0, 0.0);
+	const FVector LegacyAt(3000.0, 0.0, 0.0);
+	const FVector SlabAt(4000.0, 0.0, 0.0);
+
+	bool AreShown(const TArray<FInstanceHandle*>& Handles)
+	{
+		return !Handles.ContainsByPredicate([](const FInstanceHandle* Handle) { return Handle->IsHidden(); });
+	}
+
+	bool IsShown(const AKRBuildable* Building)
+	{
+		const UKRColoredInstanceMeshProxy* const Mesh = Building->FindComponentByClass<UKRColoredInstanceMeshProxy>();
+		return !Building->IsHidden() && !Building->IsPlayingBuildEffect() && (!Mesh || Mesh->IsInstanced())
+			&& AreShown(Building->GetLightweightInstanceHandles());
+	}
+
+	bool IsSlabShown(UWorld* World, int32 Index = 0)
+	{
+		const FRuntimeBuildableInstanceData* const Record = LightweightsOf(World).FindValidRecord(ArchitectureClass(TEXT("Slab")), Index);
+		return Record && AreShown(Record->InstanceHandles);
+	}
+
+	/** Returns the meshes that stand in for dismantled records. */
+	TArray<UStaticMeshComponent*> GetDissolvingMeshes(UWorld* World)
+	{
+		TArray<UStaticMeshComponent*> Meshes;
+		for (const UKRMaterialEffectComponent* const Effect : TInlineComponentArray<UKRMaterialEffectComponent*>(&LightweightsOf(World)))
+		{
+			for (UMeshComponent* const Mesh : Effect->GetMeshes())
+			{
+				Meshes.Add(CastChecked<UStaticMeshComponent>(Mesh));
+			}
+		}
+		return Meshes;
+	}
+}
+
+class BuildEffect : public FEffectFixture
+{
+public:
+	static void BuildOneOfEach(UWorld* World)
+	{
+		Build(World, TEXT("Pillar"), PillarAt);
+		Build<AKRBuildableBeam>(World, TEXT("Beam"), BeamAt, [](AKRBuildableBeam& Beam) { Beam.SetLength(800.f); });
+		Build(World, TEXT("Stilthouse"), SoloAt);
+		Build(World, TEXT("Outhouse"), LegacyAt);
+		BuildRecord(World, TEXT("Slab"), SlabAt);
+	}
+
+	static void ExpectAllShownAndNothingLeft(UWorld* World)
+	{
+		for (const FVector& Location : { PillarAt, BeamAt, SoloAt, LegacyAt })
+		{
+			const AKRBuildable* const Building = FindBuildingAt(World, Location);
+			ASSERT_TRUE(Building) << Location.X;
+			EXPECT_TRUE(IsShown(Building)) << Location.X;
+			EXPECT_FALSE(Building->GetBuildEffectInstigator() || Building->GetBuildEffectActor() || Building->GetActiveBuildEffect()) << Location.X;
+			EXPECT_FALSE(Building->FindComponentByClass<UKRMaterialEffectComponent>()) << Location.X;
+		}
+		EXPECT_TRUE(IsSlabShown(World));
+		EXPECT_TRUE(GetEffectActors(World).IsEmpty());
+	}
+
+	/** Spawns a building as a blueprint does, and hands it to the blueprint's effect actor. */
+	static AKRBuildable* BuildFromBlueprint(AKRBuildEffectActor* Effect, UClass* Class, UClass* Recipe, const FVector& Location)
+	{
+		AKRBuildable* const Building = SpawnBuildable(Effect->GetWorld(), Class, FTransform(Location),
+			[Recipe](AKRBuildable& New)
+			{
+				New.SetBuiltWithRecipe(Recipe);
+				New.PostSerializedFromBlueprint();
+				New.bDeferBeginPlay = true;
+			});
+		EXPECT_TRUE(Building->HandleBlueprintSpawnedBuildEffect(Effect));
+		return Building;
+	}
+
+	static AKRBuildEffectActor* SpawnBlueprintEffect(UWorld* World)
+	{
+		AKRBuildEffectActor* const Effect = World->SpawnActor<AKRBuildEffectActor>(LoadContentClass(TEXT("Effects/Effect_Assemble")));
+		Effect->SetOwner(GetBuilder(World));
+		Effect->SetIsBlueprint(true);
+		return Effect;
+	}
+};
+
+TEST_F(BuildEffect, BuildingsAndRecordsAreHiddenAndThenShownOnTheServerAndOnAClient)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	const FLogLines Log(TEXT("LogGame"));
+	BuildOneOfEach(Server);
+	EXPECT_EQ(GetEffectActors(Server).Num(), 2) << "the solo building has an actor of its own, and the others share one";
+	EXPECT_EQ(FindBuildingAt(Server, PillarAt)->GetBuildEffectActor(), FindBuildingAt(Server, BeamAt)->GetBuildEffectActor());
+
+	Advance(1.0);
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	for (UWorld* const World : { Server.Get(), Client.Get() })
+	{
+		for (const FVector& Location : { PillarAt, BeamAt, SoloAt })
+		{
+			const AKRBuildable* const Building = FindBuildingAt(World, Location);
+			ASSERT_TRUE(Building);
+			EXPECT_TRUE(Building->IsHidden() && Building->IsPlayingBuildEffect() && Building->GetActorEnableCollision());
+		}
+		EXPECT_FALSE(FindBuildingAt(World, PillarAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>()->IsInstanced());
+		EXPECT_TRUE(GetInstance(FindBuildingAt(World, LegacyAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>()));
+		ASSERT_EQ(RecordsOf(World, ArchitectureClass(TEXT("Slab"))).IsEmpty(), false);
+		EXPECT_FALSE(IsSlabShown(World));
+	}
+
+	Advance(EffectSeconds);
+	ExpectAllShownAndNothingLeft(Server);
+	ExpectAllShownAndNothingLeft(Client);
+	EXPECT_EQ(FindBuildingAt(Client, BeamAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>()->GetRelativeScale3D().Z, 2.0);
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(BuildEffect, ABuildingEndsUpInTheInstanceListAndTheColoursOfOneWithoutAnEffect)
+{
+	FTestWorld& World = Open();
+	for (const TCHAR* const Name : { TEXT("Pillar"), TEXT("Outhouse") })
+	{
+		const UKRColoredInstanceMeshProxy* const Materialised = Build(World, Name, PillarAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>();
+		const UKRColoredInstanceMeshProxy* const Plain =
+			SpawnBuilding(World, *(FString(TEXT("Buildables/Build_")) + Name), BeamAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>();
+		Advance(EffectSeconds);
+		EXPECT_EQ(Materialised->mInstanceManager, Plain->mInstanceManager) << testing::PrintToString(FString(Name));
+		EXPECT_EQ(Materialised->GetInstanceCustomData(), Plain->GetInstanceCustomData()) << testing::PrintToString(FString(Name));
+	}
+}
+
+TEST_F(BuildEffect, AnEffectActorThatIsDestroyedEarlyShowsItsBuildingsAndRecords)
+{
+	for (const double Seconds : { 0.0, 0.5 })
+	{
+		FTestWorld& World = Open();
+		BuildOneOfEach(World);
+		Advance(Seconds);
+		for (AKRBuildEffectActor* const Effect : GetEffectActors(World))
+		{
+			Effect->Stop();
+		}
+		FindBuildingAt(World, LegacyAt)->GetActiveBuildEffect()->DestroyComponent();
+		ExpectAllShownAndNothingLeft(World);
+		CloseWorld(World);
+	}
+}
+
+TEST_F(BuildEffect, ASaveInTheMiddleLoadsWithoutEffects)
+{
+	FTestWorld& World = Open();
+	BuildOneOfEach(World);
+	IKRDismantleInterface::Execute_Dismantle(Build(World, TEXT("Pillar"), FVector(0.0, 1000.0, 0.0)));
+	const FLogLines Log(TEXT("LogGame"));
+	Advance(0.3);
+	FTestWorld& Loaded = Restart(World);
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Error), 0);
+	ExpectAllShownAndNothingLeft(Loaded);
+	EXPECT_FALSE(FindBuildingAt(Loaded, FVector(0.0, 1000.0, 0.0)));
+}
+
+TEST_F(BuildEffect, WhatIsDismantledInTheMiddleDissolvesWhileTheRestIsFinished)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	const FLogLines Log(TEXT("LogGame"));
+	BuildOneOfEach(Server);
+	const FVector Aside(0.0, 1000.0, 0.0);
+	AKRBuildable* const Pillar = Build(Server, TEXT("Pillar"), PillarAt + Aside);
+	AKRBuildable* const Outhouse = Build(Server, TEXT("Outhouse"), LegacyAt + Aside);
+	BuildRecord(Server, TEXT("Slab"), SlabAt + Aside);
+	Advance(1.0);
+
+	const AKRBuildEffectActor* const Effect = Pillar->GetBuildEffectActor();
+	const int32 NumProxies = GetProxies(Effect).Num();
+	IKRDismantleInterface::Execute_Dismantle(Pillar);
+	IKRDismantleInterface::Execute_Dismantle(Outhouse);
+	LightweightsOf(Server).RemoveByInstanceIndex(ArchitectureClass(TEXT("Slab")), 1);
+	Advance(0.3);
+	EXPECT_EQ(GetProxies(Effect).Num(), NumProxies - 2);
+	for (UWorld* const World : { Server.Get(), Client.Get() })
+	{
+		for (const FVector& Location : { PillarAt, LegacyAt })
+		{
+			const AKRBuildable* const Building = FindBuildingAt(World, Location + Aside);
+			ASSERT_TRUE(Building);
+			EXPECT_FALSE(Building->IsHidden() || Building->GetActorEnableCollision());
+			const UMaterialInstanceDynamic* const Material = GetInstance(Building->FindComponentByClass<UKRColoredInstanceMeshProxy>());
+			ASSERT_TRUE(Material);
+			EXPECT_EQ(Material->Parent, LoadAsset(TEXT("/Game/Effects/Looks.Mat_Dissolve")));
+		}
+	}
+
+	Advance(EffectSeconds);
+	for (UWorld* const World : { Server.Get(), Client.Get() })
+	{
+		ExpectAllShownAndNothingLeft(World);
+		EXPECT_FALSE(FindBuildingAt(World, PillarAt + Aside) || FindBuildingAt(World, LegacyAt + Aside) || IsSlabShown(World, 1));
+	}
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(BuildEffect, ADismantledRecordDissolvesAsCopiesOfItsMeshes)
+{
+	FTestWorld& World = Open();
+	BuildLightweight(World, TEXT("PileDeck"), SlabAt);
+	TArray<FTransform> Places;
+	for (const FInstanceHandle* const Handle : RecordsOf(World, ArchitectureClass(TEXT("PileDeck")))[0].InstanceHandles)
+	{
+		Places.Add(Handle->GetInstanceTransform());
+	}
+	LightweightsOf(World).RemoveByInstanceIndex(ArchitectureClass(TEXT("PileDeck")), 0);
+	Advance(0.2);
+
+	const TArray<UStaticMeshComponent*> Copies = GetDissolvingMeshes(World);
+	ASSERT_EQ(Copies.Num(), Places.Num());
+	for (int32 Index = 0; Index < Copies.Num(); ++Index)
+	{
+		EXPECT_TRUE(Copies[Index]->GetComponentTransform().Equals(Places[Index], 0.01));
+		EXPECT_FALSE(Copies[Index]->IsCollisionEnabled());
+	}
+	const AActor* const Holder = Copies[0]->GetOwner();
+	Advance(1.0);
+	EXPECT_TRUE(GetDissolvingMeshes(World).IsEmpty());
+	EXPECT_FALSE(Holder->FindComponentByClass<UStaticMeshComponent>());
+}
+
+TEST_F(BuildEffect, ADismantleEffectThatNeverStopsEndsAfterTenSecondsAndNoneEndsAtOnce)
+{
+	ChangeDefaults<UKRMaterialEffect_Build>(LoadContentClass(TEXT("Effects/Effect_Dismantle")))->SetDuration(1000.f);
+	FTestWorld& World = Open();
+	IKRDismantleInterface::Execute_Dismantle(SpawnBuilding(World, TEXT("Buildables/Build_Pillar"), PillarAt));
+	Advance(9.5);
+	EXPECT_TRUE(FindBuildingAt(World, PillarAt));
+	Advance(1.0);
+	EXPECT_FALSE(FindBuildingAt(World, PillarAt));
+
+	ChangeDefaults<UKRBuildEffectSettings>()->mDefaultDismantleEffect.Reset();
+	IKRDismantleInterface::Execute_Dismantle(SpawnBuilding(World, TEXT("Buildables/Build_Pillar"), PillarAt));
+	EXPECT_FALSE(FindBuildingAt(World, PillarAt));
+}
+
+TEST_F(BuildEffect, WithoutEffectContentEverythingIsShownAtOnce)
+{
+	ChangeDefaults<UKRBuildEffectSettings>()->mDefaultBuildEffect.Reset();
+	FTestWorld& World = Open();
+	SetProperty(AKRBuildableSubsystem::Get(World.Get()), TEXT("mDefaultBuildEffect"), TEXT("None"));
+	BuildOneOfEach(World);
+	for (const FVector& Location : { PillarAt, BeamAt, SoloAt, LegacyAt })
+	{
+		EXPECT_TRUE(IsShown(FindBuildingAt(World, Location))) << Location.X;
+	}
+	EXPECT_TRUE(IsSlabShown(World));
+}
+
+TEST_F(BuildEffect, ASkippingOrInvisibleBuildingPlaysNoEffect)
+{
+	FTestWorld& World = Open();
+	EXPECT_TRUE(IsShown(Build(World, TEXT("Pillar"), PillarAt, [](AKRBuildable& New) { SetProperty(&New, TEXT("mSkipBuildEffect"), TEXT("True")); })));
+	const AKRBuildable* const Invisible = SpawnBuilding(World, TEXT("Buildables/Build_Pillar"), BeamAt,
+		[&World](AKRBuildable& New)
+		{
+			New.GetRootComponent()->SetVisibility(false);
+			New.PlayBuildEffects(GetBuilder(World));
+		});
+	EXPECT_FALSE(Invisible->GetBuildEffectInstigator());
+	EXPECT_TRUE(GetEffectActors(World).IsEmpty());
+}
+
+TEST_F(BuildEffect, TheLegacyEffectShowsWhatItHasHiddenAndLeavesNoCopies)
+{
+	FTestWorld& World = Open();
+	const AKRBuildable* const Outhouse = Build(
+		World, TEXT("Outhouse"), LegacyAt, [](AKRBuildable& New) { SetProperty(&New, TEXT("mHideOnBuildEffectStart"), TEXT("True")); });
+	const AKRBuildable* const Trestle = SpawnBuilding(World, TEXT("Conveyors/Build_Trestle"), PillarAt,
+		[&World](AKRBuildable& New)
+		{
+			SetProperty(&New, TEXT("bForceLegacyBuildEffect"), TEXT("True"));
+			New.SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_Trestle")));
+			New.PlayBuildEffects(GetBuilder(World));
+		});
+	const int32 NumOwnMeshes = TInlineComponentArray<UStaticMeshComponent*>(Trestle).Num();
+	Advance(0.5);
+	EXPECT_TRUE(Outhouse->IsHidden());
+	EXPECT_EQ(Outhouse->GetActiveBuildEffect()->GetCost()[0].Amount, 8);
+	EXPECT_FALSE(AreShown(Trestle->GetLightweightInstanceHandles()));
+	EXPECT_EQ(TInlineComponentArray<UStaticMeshComponent*>(Trestle).Num(), NumOwnMeshes + Trestle->GetLightweightInstanceHandles().Num());
+
+	Advance(EffectSeconds);
+	EXPECT_TRUE(IsShown(Outhouse));
+	EXPECT_TRUE(IsShown(Trestle));
+	EXPECT_EQ(TInlineComponentArray<UStaticMeshComponent*>(Trestle).Num(), NumOwnMeshes);
+}
+
+TEST_F(BuildEffect, ABlueprintsBuildingsStayHiddenUntilItsEffectEndsAndThenBecomeRecordsUnlessDismantled)
+{
+	FTestWorld& World = Open();
+	UClass* const Slab = ArchitectureClass(TEXT("Slab"));
+	AKRBuildEffectActor* const Effect = SpawnBlueprintEffect(World);
+	AKRBuildable* const Pillar = BuildFromBlueprint(
+		Effect, LoadContentClass(TEXT("Buildables/Build_Pillar")), LoadContentClass(TEXT("Buildables/Recipe_Pillar")), PillarAt);
+	Pillar->DeferredBeginPlay();
+	BuildFromBlueprint(Effect, Slab, ArchitectureRecipe(TEXT("Slab")), SlabAt);
+	AKRBuildable* const Dismantled = BuildFromBlueprint(Effect, Slab, ArchitectureRecipe(TEXT("Slab")), SoloAt);
+	Advance(0.5);
+	EXPECT_TRUE(Pillar->IsHidden());
+	EXPECT_EQ(TInlineComponentArray<UStaticMeshComponent*>(Effect).Num(), GetProxies(Effect).Num() + 1) << "a blueprint has no shadow copies";
+
+	IKRDismantleInterface::Execute_Dismantle(Dismantled);
+	Effect->Stop();
+	EXPECT_TRUE(IsShown(Pillar));
+	EXPECT_FALSE(FindBuildingAt(World, SlabAt));
+	EXPECT_EQ(RecordsOf(World, Slab).Num(), 1);
+	EXPECT_TRUE(IsSlabShown(World));
+}
