@@ -1,15 +1,21 @@
 // What clients see of chains: the requests for segments and items, the deltas, and the client's clock.
 
+#include "Character/KRCharacterPlayer.h"
+#include "Components/InstancedStaticMeshComponent.h"
 #include "ConveyorFixture.h"
 #include "Conveyors/KRConveyorChainRemoteCallObject.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Lifts.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerController.h"
 #include "UObject/UnrealType.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -46,7 +52,7 @@ namespace
 		{
 			TArray<FConveyorBeltItem> All;
 			float Start = 0.f;
-			for (const AKRBuildableConveyorBase* const Belt : Line.GetBelts())
+			for (const AKRBuildableConveyorBase* const Belt : Line.GetBelts<AKRBuildableConveyorBase>())
 			{
 				const AKRBuildableConveyorBase* const Copy = FindBuildingAt<AKRBuildableConveyorBase>(Client, Belt->GetActorLocation());
 				TArray<FConveyorBeltItem> Items = Copy ? Copy->GetItems() : TArray<FConveyorBeltItem>();
@@ -360,6 +366,45 @@ TEST_F(ChainReplication, APendingLeadGrabShiftsLaterRemovals)
 	EXPECT_FALSE(Chain->GetItemRemovals().HasWaitingEntries());
 }
 
+TEST_F(ChainReplication, ItemsCrossALiftAndItsGapsAsOnTheServer)
+{
+	FTestWorld& Server = Open();
+	const FLine Line = FLine::Spawn(Server, FastBelt, {});
+	AKRBuildableConveyorLift* const Lift = SpawnLift(Server, SlowLift, FVector(700.0, 0.0, 0.0), {});
+	SpawnBeltRun(Server, FastBelt, FVector::ZeroVector, { 500.f }, Line.Source->Output, Lift->GetConnection0());
+	SpawnBeltRun(Server, MediumBelt, FVector(800.0, 0.0, 400.0), { 300.f }, Lift->GetConnection1(), Line.Sink->Input);
+	FTestWorld& Early = Join(Server);
+	Advance(12.0);
+	Line.Sink->bTakes = false;
+	Advance(8.0);
+	FTestWorld& Late = Join(Server);
+	Advance(2.0);
+
+	EXPECT_FALSE(Lift->GetItems().IsEmpty());
+	EXPECT_TRUE(Shows(Early, Line));
+	EXPECT_TRUE(Shows(Late, Line));
+}
+
+TEST_F(ChainReplication, APlayerPicksUpTheItemThatTheClientShows)
+{
+	FTestWorld& Server = Open();
+	const FLine Line = SpawnIdleLine(Server, FastBelt, { 1000.f });
+	Fill(Line, 4);
+	FTestWorld& Client = Join(Server);
+	Advance(2.0);
+
+	AKRBuildableConveyorBelt* const Belt = FindBuildingAt<AKRBuildableConveyorBelt>(Client, FVector::ZeroVector);
+	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn());
+	FUseState State;
+	IKRUseableInterface::Execute_UpdateUseState(Belt, Player, FVector(880.0, 0.0, 0.0), nullptr, State);
+	IKRUseableInterface::Execute_OnUse(Belt, Player, State);
+	Advance(2.0);
+
+	EXPECT_EQ(Line.GetNumbers(), (std::vector<int32>{ 0, 2, 3 }));
+	EXPECT_EQ(Player->GetInventory()->GetNumItems(Line.Source->MakeItem(1).ItemClass), 1);
+	EXPECT_TRUE(Shows(Client, Line));
+}
+
 TEST_F(ChainReplication, ABeltTooSlowForARingIsStillFollowed)
 {
 	FTestWorld& Server = Open();
@@ -432,6 +477,31 @@ TEST_F(ChainReplication, SegmentsThatNeedSeveralResponsesArriveInOrder)
 	EXPECT_TRUE(Shows(Client, Line));
 }
 
+TEST_F(ChainReplication, VeryManyChainsAreAskedForInBatches)
+{
+	constexpr int32 NumChains = AKRConveyorChainSubsystem::MaxChainsPerRequest + 300;
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	for (int32 Index = 0; Index < NumChains; ++Index)
+	{
+		Server->SpawnActor<AKRConveyorChainActor>();
+	}
+	const TArray<AKRConveyorChainActor*>& Chains = AKRConveyorChainSubsystem::Get(Client.Get())->GetConveyorChains();
+	const auto Count = [&Chains](auto Condition) { return std::count_if(Chains.begin(), Chains.end(), Condition); };
+	const auto CountWaiting = [&] { return Count([](AKRConveyorChainActor* Chain) { return Chain->IsWaitingForItemUpdate(); }); };
+	const auto CountAnswered = [&] { return Count([](AKRConveyorChainActor* Chain) { return Chain->GetItemRemovals().CurrentIndex == 0; }); };
+	ASSERT_TRUE(AdvanceUntil([&] { return CountAnswered() == NumChains; }, 60.0, 0.2f));
+
+	for (AKRConveyorChainActor* const Chain : Chains)
+	{
+		Chain->MarkChainForItemUpdate();
+	}
+	Tick();
+	EXPECT_EQ(CountWaiting(), AKRConveyorChainSubsystem::MaxChainsPerRequest);
+	EXPECT_TRUE(AdvanceUntil([&] { return CountWaiting() == 300; }, 20.0, 0.2f));
+	EXPECT_TRUE(AdvanceUntil([&] { return CountWaiting() == 0; }, 20.0, 0.2f));
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Coming and going
 
@@ -450,16 +520,29 @@ TEST_F(ChainReplication, AChainThatLeavesFreezesItsItemsAndIsFollowedAgainWhenIt
 	Advance(2.0);
 	ASSERT_TRUE(Shows(Client, Line));
 
+	const auto CountFrozenItems = [&Client, Ore = Line.Source->MakeItem(0).ItemClass]
+	{
+		int32 Num = 0;
+		for (const UInstancedStaticMeshComponent* const Meshes :
+			TInlineComponentArray<UInstancedStaticMeshComponent*>(FindBuildableAt(Client, FVector::ZeroVector)))
+		{
+			Num += Meshes->GetStaticMesh() == UKRItemDescriptor::GetItemMesh(Ore) && Meshes->Mobility == EComponentMobility::Static ? Meshes->GetInstanceCount() : 0;
+		}
+		return Num;
+	};
+
 	// The belt is replicated further than its chain.
 	MovePlayers(Server, 50000.0);
 	ASSERT_TRUE(AdvanceUntil([&] { return !FindChain(Client, Line); }));
 	EXPECT_TRUE(Shows(Client, Line));
+	EXPECT_EQ(CountFrozenItems(), 2);
 	EXPECT_FALSE(Ring.IsRecording());
 
 	PickOff(Line, 1);
 	MovePlayers(Server, 0.0);
 	Advance(3.0);
 	EXPECT_TRUE(Shows(Client, Line));
+	EXPECT_EQ(CountFrozenItems(), 0);
 	EXPECT_TRUE(Ring.IsRecording());
 
 	CloseWorld(Client);

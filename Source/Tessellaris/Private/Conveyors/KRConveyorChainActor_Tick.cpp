@@ -44,6 +44,8 @@ template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTi
 				float NewOffset = OldOffset + Step;
 				if constexpr( UsesTimeDebt )
 				{
+					AreWaiting &= Item.TimeDebt == 0.f;
+
 					// The lead pays off its debt at the speed of the output segment, wherever it is.
 					NewOffset += GetAndUseTimeDebtForItem( Slot, deltaTime ) * ( Slot == mLeadItemIndex ? mChainSplineSegments[ 0 ].Speed : Segment.Speed );
 				}
@@ -110,8 +112,8 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 			const bool AreAllWaiting = UsesTimeDebt ? MoveItems<true>( deltaTime, IsFirstSubStep ) : MoveItems<false>( deltaTime, IsFirstSubStep );
 			const bool HasCrossed = CrossSegmentBoundaries();
 
-			// Only a first sub-step sets DistanceMoved back to 0, and a client's items may still have debts to pay off.
-			mIsAtRest = AreAllWaiting && !HasCrossed && !mSortItemsIntoSegments && IsFirstSubStep && IsServer;
+			// Only a first sub-step sets DistanceMoved back to 0.
+			mIsAtRest = AreAllWaiting && !HasCrossed && !mSortItemsIntoSegments && IsFirstSubStep;
 		}
 		if( mSortItemsIntoSegments )
 		{

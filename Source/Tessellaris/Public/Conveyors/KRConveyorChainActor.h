@@ -261,7 +261,7 @@ private:
 
 	// The steps of Factory_Tick.
 	void TakeItemsFromInput( float deltaTime );
-	/** Returns true if every item waits and cannot move again before one is removed. */
+	/** Returns true if every item waits, owes no time, and cannot move again before one is removed. */
 	template<bool UsesTimeDebt> bool MoveItems( float deltaTime, bool isFirstSubStep );
 	/** Returns true if an item has crossed into the next segment. */
 	bool CrossSegmentBoundaries();
