@@ -526,7 +526,8 @@ TEST_F(ChainReplication, AChainThatLeavesFreezesItsItemsAndIsFollowedAgainWhenIt
 		for (const UInstancedStaticMeshComponent* const Meshes :
 			TInlineComponentArray<UInstancedStaticMeshComponent*>(FindBuildableAt(Client, FVector::ZeroVector)))
 		{
-			Num += Meshes->GetStaticMesh() == UKRItemDescriptor::GetItemMesh(Ore) && Meshes->Mobility == EComponentMobility::Static ? Meshes->GetInstanceCount() : 0;
+			Num += Meshes->GetStaticMesh() == UKRItemDescriptor::GetItemMesh(Ore) && Meshes->Mobility == EComponentMobility::Static ? Meshes->GetInstanceCount()
+																																	: 0;
 		}
 		return Num;
 	};

@@ -23,7 +23,7 @@ bool AKRBuildableResourceExtractorBase::PasteSettings_Implementation( UKRFactory
 void UKRResourceExtractorClipboardRCO::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRResourceExtractorClipboardRCO, mForceNetField_UKRResourceExtractorClipboardRCO );
+	DOREPLIFETIME_CONDITION( UKRResourceExtractorClipboardRCO, mForceNetField_UKRResourceExtractorClipboardRCO, COND_InitialOnly );
 }
 
 void UKRResourceExtractorClipboardRCO::Server_PasteSettings_Implementation( AKRBuildableResourceExtractorBase* extractor, AKRCharacterPlayer* player,
