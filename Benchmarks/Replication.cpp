@@ -13,11 +13,13 @@
 #include "Logging/LogSuppressionInterface.h"
 #include "Math/RandomStream.h"
 #include "NetworkBots.h"
+#include "Pipes/KRPipeConnectionComponent.h"
 
 namespace
 {
 	constexpr int32 NumClients = 20;
 	constexpr int32 NumChanges = 100;
+	constexpr int32 PipesPerNetwork = 100;
 	constexpr double FactorySide = 200000.0;
 	constexpr double BuildingCullDistance = 75000.0;
 
@@ -61,6 +63,7 @@ namespace
 			UClass* Depot = LoadClass<AKRBuildable>(nullptr, TEXT("/Game/Buildables/Build_Depot.Build_Depot_C"));
 			UClass* Machine = LoadClass<AKRBuildable>(nullptr, TEXT("/Game/Machines/Build_Roller.Build_Roller_C"));
 			UClass* Pipe = LoadClass<AKRBuildable>(nullptr, TEXT("/Game/Pipes/Build_PipeTin.Build_PipeTin_C"));
+			const AKRBuildablePipeline* Previous = nullptr;
 			const int32 PerRow = FMath::CeilToInt32(FMath::Sqrt(double(Num)));
 			for (int32 Index = 0; Index < Num; ++Index)
 			{
@@ -73,6 +76,12 @@ namespace
 				{
 					const FVector Tangent(200.0, 0.0, 0.0);
 					*Pipeline->GetMutableSplinePointData() = { { FVector::ZeroVector, Tangent }, { 2.0 * Tangent, Tangent } };
+					// Every client gets every pipe network, so the pipelines form networks of a usual size.
+					if (Index % (10 * PipesPerNetwork) != 0)
+					{
+						Pipeline->GetConnection0()->SetConnection(Previous->GetConnection1());
+					}
+					Previous = Pipeline;
 				}
 				Building->FinishSpawning(Place);
 				OutBuildings.Add(Building);
