@@ -5,6 +5,7 @@
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Engine/StaticMesh.h"
+#include "Factory/KRBuildEffectActor.h"
 #include "GameFramework/PlayerController.h"
 #include "Machines.h"
 #include "Materials/MaterialInterface.h"
@@ -293,4 +294,71 @@ TEST_F(Outlines, ALockerOutlinesTheMeshThatIsLookedAt)
 	ASSERT_NE(Proxy, nullptr);
 	EXPECT_EQ(Proxy->GetStaticMesh(), Door->GetStaticMesh());
 	EXPECT_EQ(Proxy->GetComponentLocation(), FVector(0, 300, 0));
+}
+
+/** A client watches two depots that share one build effect, and marks both for dismantling. */
+class OutlinesDuringBuildEffect : public Outlines
+{
+protected:
+	void SetUp() override
+	{
+		FTestWorld& Server = Open();
+		FTestWorld& Client = JoinAndLook(Server);
+		for (const int32 Index : { 0, 1 })
+		{
+			Built[Index] = SpawnBuilding(Server, TEXT("Buildables/Build_Depot"), FVector(1000 * Index, 0, 0),
+				[&Server](AKRBuildable& Depot) { Depot.PlayBuildEffects(AKRBuildableSubsystem::Get(Server.Get())); });
+		}
+		Advance(0.5);
+		for (const int32 Index : { 0, 1 })
+		{
+			Seen[Index] = FindBuildingAt(Client, FVector(1000 * Index, 0, 0));
+			ASSERT_TRUE(Seen[Index] && Seen[Index]->IsPlayingBuildEffect());
+			IKRDismantleInterface::Execute_StartIsLookedAtForDismantle(Seen[Index], Character);
+		}
+		Effect = Seen[0]->GetBuildEffectActor();
+		ASSERT_EQ(Seen[1]->GetBuildEffectActor(), Effect);
+	}
+
+	bool DoesEffectShowDismantleOutline() const
+	{
+		return TInlineComponentArray<UMeshComponent*>(Effect).ContainsByPredicate(
+			[](const UMeshComponent* Mesh) { return ColorOf(Mesh) == EOutlineColor::OC_DISMANTLE; });
+	}
+
+	EOutlineColor OwnColor(int32 Index) const { return ColorOf(ProxyOf(Seen[Index], TEXT("MainMesh"))); }
+
+	AKRBuildable* Built[2] = {};
+	AKRBuildable* Seen[2] = {};
+	AKRBuildEffectActor* Effect = nullptr;
+};
+
+TEST_F(OutlinesDuringBuildEffect, TheEffectDrawsTheOutlineUntilItEndsAndTheBuildingUntilItIsDestroyed)
+{
+	const FLogLines Log(TEXT("LogGame"));
+	EXPECT_TRUE(DoesEffectShowDismantleOutline());
+	EXPECT_EQ(OwnColor(0), EOutlineColor::OC_NONE);
+
+	// Letting go of one building must not take the outline from the other.
+	IKRDismantleInterface::Execute_StopIsLookedAtForDismantle(Seen[1], Character);
+	EXPECT_TRUE(DoesEffectShowDismantleOutline());
+	ASSERT_TRUE(AdvanceUntil([this] { return !Seen[0]->IsPlayingBuildEffect(); }, 10.0));
+	EXPECT_EQ(OwnColor(0), EOutlineColor::OC_DISMANTLE);
+
+	IKRDismantleInterface::Execute_Dismantle(Built[0]);
+	Advance(2.0);
+	EXPECT_EQ(NumProxies(), 0);
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(OutlinesDuringBuildEffect, TheEffectLeavesDismantleModeWithItsLastMarkedBuilding)
+{
+	Built[0]->Destroy();
+	Advance(0.2);
+	EXPECT_TRUE(DoesEffectShowDismantleOutline());
+
+	Outline->ShowOutline(Seen[1], EOutlineColor::OC_USABLE, true, false);
+	EXPECT_FALSE(DoesEffectShowDismantleOutline());
+	EXPECT_EQ(OwnColor(1), EOutlineColor::OC_USABLE);
+	EXPECT_EQ(NumProxies(), 1);
 }

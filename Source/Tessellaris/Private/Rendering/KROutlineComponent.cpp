@@ -71,6 +71,14 @@ namespace KROutline
 		}
 		proxies.Remove( identifier );
 	}
+
+	/** Returns the effect actor that is materialising the actor; null if it is no building or stands finished. */
+	static AKRBuildEffectActor* FindRunningBuildEffect( const AActor* actor )
+	{
+		const AKRBuildable* const Building = Cast<AKRBuildable>( actor );
+		AKRBuildEffectActor* const Effect = Building && Building->IsPlayingBuildEffect() ? Building->GetBuildEffectActor() : nullptr;
+		return IsValid( Effect ) ? Effect : nullptr;
+	}
 }
 
 UKROutlineComponent* UKROutlineComponent::Get( const UWorld* world )
@@ -191,8 +199,7 @@ void UKROutlineComponent::HideOutline( AActor* actor )
 
 void UKROutlineComponent::UpdateOutlineState( const FActorOutlineState& state )
 {
-	// TODO(Factory): leave the dismantle outline of a building that is still materialising to its effect actor.
-	if( !IsValid( state.Actor ) )
+	if( !IsValid( state.Actor ) || UpdateBuildEffectOutline( state ) )
 	{
 		return;
 	}
@@ -206,6 +213,35 @@ void UKROutlineComponent::UpdateOutlineState( const FActorOutlineState& state )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Buildings that are still materialising
+
+bool UKROutlineComponent::UpdateBuildEffectOutline( const FActorOutlineState& state )
+{
+	AKRBuildEffectActor* const Effect = KROutline::FindRunningBuildEffect( state.Actor );
+	if( !Effect )
+	{
+		return false;
+	}
+	if( state.OutlineColor == EOutlineColor::OC_DISMANTLE )
+	{
+		Effect->SetDismantle( true );
+		Effect->GetBind( state.Actor->GetClass() ).AddUniqueDynamic( this, &UKROutlineComponent::BuildEffectFinished );
+		return true;
+	}
+
+	// Buildings share an effect, and another one that is marked still needs both the dismantle mode and the end of the effect.
+	if( !HasDismantleOutlineIn( *Effect ) )
+	{
+		Effect->GetBind( state.Actor->GetClass() ).RemoveAll( this );
+		Effect->SetDismantle( false );
+	}
+	return false;
+}
+
+bool UKROutlineComponent::HasDismantleOutlineIn( const AKRBuildEffectActor& effect ) const
+{
+	return mActorOutlineStates.ContainsByPredicate( [ &effect ]( const FActorOutlineState& state )
+		{ return state.OutlineColor == EOutlineColor::OC_DISMANTLE && KROutline::FindRunningBuildEffect( state.Actor ) == &effect; } );
+}
 
 void UKROutlineComponent::BuildEffectFinished()
 {

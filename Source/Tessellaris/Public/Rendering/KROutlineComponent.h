@@ -91,6 +91,10 @@ private:
 
 	/** Makes the actor's components and the proxies show the state's colour. */
 	void UpdateOutlineState( const FActorOutlineState& state );
+	/** Switches the dismantle mode of the actor's running build effect, if it has one. Returns true if the effect draws the outline. */
+	bool UpdateBuildEffectOutline( const FActorOutlineState& state );
+	/** Returns whether any building that the effect is materialising is marked for dismantling. */
+	bool HasDismantleOutlineIn( const AKRBuildEffectActor& effect ) const;
 
 	/** These create and register a proxy without a mesh, and store it in the state under the name. */
 	UStaticMeshComponent* CreateOutlineProxy( FActorOutlineState& state, FName identifier );
