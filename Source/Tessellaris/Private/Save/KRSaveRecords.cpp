@@ -1,5 +1,7 @@
 #include "Save/KRSaveRecords.h"
 
+#include "HAL/PlatformTime.h"
+#include "KRLogCategories.h"
 #include "Save/KRArchiveCount.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
@@ -125,18 +127,6 @@ namespace
 	};
 }
 
-void FSavedObjects::ResetBlobs()
-{
-	TOCBlob64.Reset();
-	DataBlob64.Reset();
-}
-
-void FSavedObjects::TakeBlobs( FSavedObjects& other )
-{
-	TOCBlob64 = MoveTemp( other.TOCBlob64 );
-	DataBlob64 = MoveTemp( other.DataBlob64 );
-}
-
 bool FSavedObjects::IsWhole( int32 saveVersion ) const
 {
 	if( TOCBlob64.IsEmpty() && DataBlob64.IsEmpty() )
@@ -218,15 +208,63 @@ FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data )
 	return ar << data.LevelToDestroyedActorsMap;
 }
 
+void FSavedObjectChunks::Prepare( int32 numChunks, int32 numObjects )
+{
+	NumChunks = numChunks;
+	NumObjects = numObjects;
+	while( TOC.Num() < numChunks )
+	{
+		TOC.Add( MakeUnique<TArray64<uint8>>() );
+		Data.Add( MakeUnique<TArray64<uint8>>() );
+	}
+	for( int32 Index = 0; Index < numChunks; ++Index )
+	{
+		TOC[ Index ]->Reset();
+		Data[ Index ]->Reset();
+	}
+}
+
+void FSavedObjectChunks::WriteBlob( FArchive& ar, const TArray<TUniquePtr<TArray64<uint8>>>& buffers ) const
+{
+	int32 Num = NumObjects;
+	ar << Num;
+	for( int32 Index = 0; Index < NumChunks; ++Index )
+	{
+		ar.Serialize( buffers[ Index ]->GetData(), buffers[ Index ]->Num() );
+	}
+}
+
+int64 FSavedObjectChunks::GetBlobSize( const TArray<TUniquePtr<TArray64<uint8>>>& buffers ) const
+{
+	int64 Size = sizeof( NumObjects );
+	for( int32 Index = 0; Index < NumChunks; ++Index )
+	{
+		Size += buffers[ Index ]->Num();
+	}
+	return Size;
+}
+
 TArray64<uint8> FSaveBodyPieces::Join()
 {
-	TArray64<uint8> Body = MoveTemp( Head );
-	const int64 BlobSize = PersistentAndRuntime.TOCBlob64.Num() + PersistentAndRuntime.DataBlob64.Num();
-	Body.Reserve( Body.Num() + BlobSize + BlobSize / 16 ); // The destroyed actors come on top.
+	const double StartTime = FPlatformTime::Seconds();
+	TArray64<uint8> DestroyedActors;
+	FMemoryWriter64 DestroyedActorsWriter( DestroyedActors );
+	DestroyedActorsWriter << LevelToDestroyedActorsMap;
 
+	const FSavedObjectChunks& Objects = PersistentObjects;
+	int64 TOCSize = Objects.GetBlobSize( Objects.TOC ) + DestroyedActors.Num();
+	int64 DataSize = Objects.GetBlobSize( Objects.Data );
+	TArray64<uint8> Body = MoveTemp( Head );
+	Body.Reserve( Body.Num() + TOCSize + DataSize + ( TOCSize + DataSize ) / 16 ); // The destroyed actors come on top.
+
+	// These are the bytes of an FPersistentAndRuntimeSaveData, whose table of contents also ends with the destroyed actors.
 	FMemoryWriter64 Writer( Body, false, true );
-	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
-	Writer.ArIsSaveGame = true;
-	Writer << PersistentAndRuntime << UnresolvedDestroyedActors;
+	Writer << TOCSize;
+	Objects.WriteBlob( Writer, Objects.TOC );
+	Writer.Serialize( DestroyedActors.GetData(), DestroyedActors.Num() );
+	Writer << DataSize;
+	Objects.WriteBlob( Writer, Objects.Data );
+	Writer << LevelToDestroyedActorsMap << UnresolvedDestroyedActors;
+	UE_LOG( LogSave, Log, TEXT( "ConcatChunkData Complete: Took %.2f seconds (Chunks: %d)" ), FPlatformTime::Seconds() - StartTime, Objects.NumChunks );
 	return Body;
 }

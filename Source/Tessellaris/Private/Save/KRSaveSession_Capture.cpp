@@ -25,42 +25,6 @@ static TAutoConsoleVariable<int32> CVarParallelSerializeChunkSize( TEXT( "KR.Sav
 
 namespace
 {
-	/** Buffers of the chunks. They stay: the next capture needs as many. Game thread only. */
-	struct FChunkBuffers
-	{
-		TArray<TUniquePtr<TArray64<uint8>>> TOC, Data;
-
-		void Prepare( int32 numChunks )
-		{
-			while( TOC.Num() < numChunks )
-			{
-				TOC.Add( MakeUnique<TArray64<uint8>>() );
-				Data.Add( MakeUnique<TArray64<uint8>>() );
-			}
-			for( int32 Index = 0; Index < numChunks; ++Index )
-			{
-				TOC[ Index ]->Reset();
-				Data[ Index ]->Reset();
-			}
-		}
-	};
-
-	void JoinChunks( const TArray<TUniquePtr<TArray64<uint8>>>& chunks, int32 numChunks, int32 numObjects, TArray64<uint8>& out_bytes )
-	{
-		TArray<int64> Offsets;
-		int64 Size = sizeof( numObjects );
-		for( int32 Index = 0; Index < numChunks; ++Index )
-		{
-			Offsets.Add( Size );
-			Size += chunks[ Index ]->Num();
-		}
-		out_bytes.SetNumUninitialized( Size );
-		FMemoryWriter64 Writer( out_bytes );
-		Writer << numObjects;
-		ParallelFor( TEXT( "JoinChunks" ), numChunks, 16,
-			[ & ]( int32 index ) { FMemory::Memcpy( out_bytes.GetData() + Offsets[ index ], chunks[ index ]->GetData(), chunks[ index ]->Num() ); } );
-	}
-
 	/** Tells how long each part of the work took. */
 	class FPhases
 	{
@@ -80,36 +44,53 @@ namespace
 	};
 
 	/** The bytes are the same however many threads take part. */
-	void SerializeObjects( const TArray<UObject*>& objects, FSavedObjects& out_saved, FPhases& phases )
+	void SerializeObjects( const TArray<UObject*>& objects, FSavedObjectChunks& out_chunks, FPhases& phases )
 	{
-		static FChunkBuffers Chunks;
 		const int32 ChunkSize = FMath::Max( CVarParallelSerializeChunkSize.GetValueOnGameThread(), 1 );
 		const int32 NumChunks = int32( ( int64( objects.Num() ) + ChunkSize - 1 ) / ChunkSize );
-		Chunks.Prepare( NumChunks );
+		out_chunks.Prepare( NumChunks, objects.Num() );
 		ParallelFor(
 			TEXT( "SerializeObjects" ), NumChunks, 1,
-			[ & ]( int32 index ) { SerializeObjectChunk( index, ChunkSize, objects.Num(), objects, Chunks.TOC, Chunks.Data ); },
+			[ & ]( int32 index ) { SerializeObjectChunk( index, ChunkSize, objects.Num(), objects, out_chunks.TOC, out_chunks.Data ); },
 			CVarEnableParallelSerialize.GetValueOnGameThread() ? EParallelForFlags::Unbalanced : EParallelForFlags::ForceSingleThread );
 		UE_LOG( LogSave, Log, TEXT( "ObjectSerialize Complete: Took %.2f seconds" ), phases.End() );
-
-		JoinChunks( Chunks.TOC, NumChunks, objects.Num(), out_saved.TOCBlob64 );
-		JoinChunks( Chunks.Data, NumChunks, objects.Num(), out_saved.DataBlob64 );
-		UE_LOG( LogSave, Log, TEXT( "ConcatChunkData Complete: Took %.2f seconds (Chunks: %d)" ), phases.End(), NumChunks );
 	}
 
-	/** Every object prepares itself before the first is written, and is told when all are. */
-	void CaptureObjects( const TArray<UObject*>& objects, FSavedObjects& out_saved, FPhases& phases )
+	/** Serializes the roots and all that they lead to. Every object prepares itself before the first is written, and is told when all are. */
+	void CaptureObjects( UWorld* world, ULevel* level, const TArray<UObject*>& roots, FSavedObjectChunks& out_chunks, FPhases& phases )
 	{
+		TArray<UObject*> Objects;
+		UKRSaveSession::CollectObjects( world, level, roots, Objects );
+		UE_LOG( LogSave, Log, TEXT( "CollectObjects Complete: Took %.2f seconds" ), phases.End() );
+
 		const int32 GameVersion = FEngineVersion::Current().GetChangelist();
 		ForEachPrefetched(
-			objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PreSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
+			Objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PreSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
 		UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), phases.End() );
 
-		SerializeObjects( objects, out_saved, phases );
+		SerializeObjects( Objects, out_chunks, phases );
 
 		ForEachPrefetched(
-			objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PostSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
+			Objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PostSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
 		UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), phases.End() );
+	}
+
+	/** Replaces the blobs of a level's record. Its table of contents ends with its destroyed actors. */
+	void JoinChunks( const FSavedObjectChunks& chunks, FPerLevelSaveData& data, FPhases& phases )
+	{
+		data.TOCBlob64.Reset( chunks.GetBlobSize( chunks.TOC ) );
+		data.DataBlob64.Reset( chunks.GetBlobSize( chunks.Data ) );
+		FMemoryWriter64 TOCWriter( data.TOCBlob64 );
+		FMemoryWriter64 DataWriter( data.DataBlob64 );
+		chunks.WriteBlob( TOCWriter, chunks.TOC );
+		TOCWriter << data.DestroyedActors;
+		chunks.WriteBlob( DataWriter, chunks.Data );
+		UE_LOG( LogSave, Log, TEXT( "ConcatChunkData Complete: Took %.2f seconds (Chunks: %d)" ), phases.End(), chunks.NumChunks );
+	}
+
+	void LogTotalTime( const FString& levelName, const FPhases& phases )
+	{
+		UE_LOG( LogSave, Log, TEXT( "Saving level '%s' took %.2f seconds total" ), *levelName, phases.GetTotal() );
 	}
 }
 
@@ -135,21 +116,6 @@ void UKRSaveSession::CollectObjects( UWorld* world, ULevel* level, const TArray<
 	FFastSaveReferenceCollector( world, level, out_objects ).CollectReferences( roots );
 }
 
-/** Takes the roots, all that they lead to, and the destroyed actors into the record. */
-template<class DestroyedActorsType>
-static void CaptureState(
-	UWorld* world, ULevel* level, const TArray<UObject*>& roots, DestroyedActorsType& destroyedActors, FSavedObjects& out_saved, FPhases& phases )
-{
-	TArray<UObject*> Objects;
-	UKRSaveSession::CollectObjects( world, level, roots, Objects );
-	UE_LOG( LogSave, Log, TEXT( "CollectObjects Complete: Took %.2f seconds" ), phases.End() );
-
-	CaptureObjects( Objects, out_saved, phases );
-	FMemoryWriter64 TOCWriter( out_saved.TOCBlob64, false, true );
-	TOCWriter << destroyedActors;
-	UE_LOG( LogSave, Log, TEXT( "Saving level '%s' took %.2f seconds total" ), level ? *level->GetPathName() : TEXT( "Persistent Level" ), phases.GetTotal() );
-}
-
 void UKRSaveSession::SaveLevelState( ULevel* level, bool hasUnappliedState )
 {
 	FPhases Phases;
@@ -159,10 +125,13 @@ void UKRSaveSession::SaveLevelState( ULevel* level, bool hasUnappliedState )
 	Data.HasUnappliedState |= hasUnappliedState;
 	TArray<UObject*> Roots;
 	GenerateRootSet( level, Roots );
-	CaptureState( GetWorld(), level, Roots, Data.DestroyedActors, Data, Phases );
+	static FSavedObjectChunks Chunks; // Captures never overlap, so all levels share these buffers.
+	CaptureObjects( GetWorld(), level, Roots, Chunks, Phases );
+	JoinChunks( Chunks, Data, Phases );
+	LogTotalTime( level->GetPathName(), Phases );
 }
 
-void UKRSaveSession::SavePersistentAndRuntimeState()
+void UKRSaveSession::SavePersistentAndRuntimeState( FSaveBodyPieces& out_body )
 {
 	FPhases Phases;
 	UE_LOG( LogSave, Log, TEXT( "Saving Level to Blob: Persistent And Runtime" ) );
@@ -176,5 +145,7 @@ void UKRSaveSession::SavePersistentAndRuntimeState()
 			Data.LevelToDestroyedActorsMap.Add( Level->GetFullName(), GetLevelSaveData( Level )->DestroyedActors );
 		}
 	}
-	CaptureState( GetWorld(), nullptr, Roots, Data.LevelToDestroyedActorsMap, Data, Phases );
+	CaptureObjects( GetWorld(), nullptr, Roots, out_body.PersistentObjects, Phases );
+	out_body.LevelToDestroyedActorsMap = Data.LevelToDestroyedActorsMap;
+	LogTotalTime( TEXT( "Persistent Level" ), Phases );
 }

@@ -179,7 +179,8 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 	UE_LOG( LogGame, Log, TEXT( "Total Destroyed time: %.03f " ), PostLoadTime - DestroyedTime );
 	PostLoadObjects( Objects );
 	UE_LOG( LogGame, Log, TEXT( "Total PostLoad time: %.03f " ), FPlatformTime::Seconds() - PostLoadTime );
-	mPersistentAndRuntimeData.ResetBlobs();
+	mPersistentAndRuntimeData.TOCBlob64.Empty();
+	mPersistentAndRuntimeData.DataBlob64.Empty();
 	FSaveErrors::DumpSaveErrors();
 
 	// Levels that were there before the save was read, or came while it was restored.

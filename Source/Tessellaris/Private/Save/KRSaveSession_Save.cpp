@@ -165,8 +165,7 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 		}
 	}
 	WaitForBackgroundSave();
-	mPersistentAndRuntimeData.TakeBlobs( mBody->PersistentAndRuntime );
-	SavePersistentAndRuntimeState();
+	SavePersistentAndRuntimeState( *mBody );
 	FillBody( *mBody );
 
 	const bool UseCommonFolder = FKRSavePlatform::CheckSaveInCommon( World, saveName );
@@ -270,8 +269,6 @@ void UKRSaveSession::FillBody( FSaveBodyPieces& out_body )
 			Writer << Key << *Data;
 		}
 	}
-	out_body.PersistentAndRuntime.TakeBlobs( mPersistentAndRuntimeData );
-	out_body.PersistentAndRuntime.LevelToDestroyedActorsMap = mPersistentAndRuntimeData.LevelToDestroyedActorsMap;
 	out_body.UnresolvedDestroyedActors = mUnresolvedDestroyedActors;
 }
 

@@ -208,12 +208,12 @@ private:
 	FSaveHeader MakeHeader() const;
 	/** Claims the save identifier, which distinguishes this session's saves from those of all other sessions. */
 	void ClaimSaveIdentifier();
-	/** Moves the blobs of the persistent record into the body, and writes the other records to it. */
+	/** Writes all that the body holds besides the persistent record. */
 	void FillBody( FSaveBodyPieces& out_body );
 	/** Serializes the level's state into its record. Pass hasUnappliedState for a level that streams out and needs its state back later. */
 	void SaveLevelState( ULevel* level, bool hasUnappliedState );
-	/** Serializes the persistent level, the always loaded levels and the spawned actors into their record. */
-	void SavePersistentAndRuntimeState();
+	/** Serializes the persistent level, the always loaded levels and the spawned actors into the body. The background task joins the chunks. */
+	void SavePersistentAndRuntimeState( FSaveBodyPieces& out_body );
 	void StartBackgroundSave( const FString& savePath, const FSaveHeader& header, ESaveOrigin origin );
 	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
 		FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
@@ -255,7 +255,7 @@ private:
 	FPerLevelSaveData mRuntimeLevelSaveData;
 	FPersistentAndRuntimeSaveData mPersistentAndRuntimeData;
 
-	/** Belongs to the background task while a save is written. Afterwards the next save reuses the memory of its blobs. */
+	/** Belongs to the background task while a save is written. Afterwards the next save reuses the memory of its chunks. */
 	TSharedRef<FSaveBodyPieces, ESPMode::ThreadSafe> mBody = MakeShared<FSaveBodyPieces, ESPMode::ThreadSafe>();
 	/** Destroyed actors that no level has matched yet. They are carried over into every new save. */
 	TArray<FObjectReferenceDisc> mUnresolvedDestroyedActors;
