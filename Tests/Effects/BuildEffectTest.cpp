@@ -1,10 +1,8 @@
 #include "Buildables/KRBuildableBeam.h"
-#include "Buildables/KRBuildableWire.h"
-#include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "EffectFixture.h"
 #include "Factory/KRBuildEffectSettings.h"
 #include "Factory/KRMaterialEffect_Build.h"
-#include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "Rendering/KRProductionIndicatorInstanceComponent.h"
 
 namespace
 {
@@ -327,4 +325,19 @@ TEST_F(BuildEffect, ABlueprintsBuildingsStayHiddenUntilItsEffectEndsAndThenBecom
 	EXPECT_FALSE(FindBuildingAt(World, SlabAt));
 	EXPECT_EQ(RecordsOf(World, Slab).Num(), 1);
 	EXPECT_TRUE(IsSlabShown(World));
+}
+
+TEST_F(BuildEffect, AMachinesLampShowsTheStatusThatItReachedDuringTheEffect)
+{
+	FTestWorld& World = Open();
+	const FLogLines Log(TEXT("LogGame"));
+	const AKRBuildable* const Plain = SpawnBuilding(World, TEXT("Machines/Build_Roller"), PillarAt);
+	const AKRBuildable* const Materialised = SpawnBuilding(
+		World, TEXT("Machines/Build_Roller"), SoloAt, [&World](AKRBuildable& New) { New.PlayBuildEffects(GetBuilder(World)); });
+	Advance(EffectSeconds);
+
+	const UKRProductionIndicatorInstanceComponent* const Lamp = Materialised->FindComponentByClass<UKRProductionIndicatorInstanceComponent>();
+	EXPECT_TRUE(Lamp->IsInstanced());
+	EXPECT_EQ(Lamp->GetInstanceCustomData(), Plain->FindComponentByClass<UKRProductionIndicatorInstanceComponent>()->GetInstanceCustomData());
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Error), 0);
 }
