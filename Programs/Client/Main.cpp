@@ -1,6 +1,7 @@
 // A player without a screen: joins a server, reports the factory, stays for a while and leaves. For trying and testing.
 
 #include "ConsoleInput.h"
+#include "Containers/StringConv.h"
 #include "CoreGlobals.h"
 #include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
@@ -10,16 +11,18 @@
 #include "HAL/PlatformTime.h"
 #include "LaunchEngineLoop.h"
 #include "Misc/CommandLine.h"
+#include "Misc/ConfigCacheIni.h"
 #include "Misc/CoreDelegates.h"
 #include "Misc/Parse.h"
 #include "StopSignals.h"
 #include "Terminal.h"
 
 #include <cstdio>
+#include <string>
 
 namespace
 {
-	constexpr const char* Usage = "Client HOST[:PORT][?Name=NAME] [-SWITCH...]\n\n"
+	constexpr const char* Usage = "Client HOST[:PORT][?Name=NAME][#START] [-SWITCH...]\n\n"
 								  "Joins a server and reports the factory that it sees there. Ends with 0 if the server let it in.\n"
 								  "The player's console commands are read from standard input; 'look' reports again, and 'quit' leaves.\n\n"
 								  "  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
@@ -28,6 +31,14 @@ namespace
 
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
+
+	/** Returns the address with the configured player start, unless it names one itself. The server would otherwise choose a start at random. */
+	std::string WithPlayerStart(const std::string& Address)
+	{
+		FString Start;
+		GConfig->GetString(TEXT("/Script/Engine.Launch"), TEXT("ClientPlayerStart"), Start, GEngineIni);
+		return Start.IsEmpty() || Address.find('#') != std::string::npos ? Address : Address + '#' + TCHAR_TO_UTF8(*Start);
+	}
 
 	/** Between the engine's initialisation and its start: the player is there before the server is asked. */
 	void AddPlayer()
@@ -115,6 +126,11 @@ int main(int ArgC, char* ArgV[])
 	StopSignals::Catch();
 	GIsServer = false;
 	GIsClient = true;
+	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));
+
+	// The command line says where the configuration is, so the address can be completed only now.
+	std::string Address = WithPlayerStart(ArgV[1]);
+	ArgV[1] = Address.data();
 	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));
 
 	FTerminal Terminal(ELogVerbosity::Warning);
