@@ -199,6 +199,11 @@ void APlayerController::OnSerializeNewActor(FOutBunch& OutBunch) { OutBunch << N
 int32 AActor::GetFunctionCallspace(UFunction* Function, FFrame* Stack)
 {
 	UNetDriver* Driver = GetNetDriver();
+	if (!Driver && !HasAuthority() && Function->HasAnyFunctionFlags(FUNC_NetServer))
+	{
+		// A client's world still ticks after its connection has gone. It must not run the server's side of a call itself.
+		return FunctionCallspace::Absorbed;
+	}
 	if (!Driver || Function->HasAnyFunctionFlags(FUNC_Static) || !Function->HasAnyFunctionFlags(FUNC_Net))
 	{
 		return FunctionCallspace::Local;
