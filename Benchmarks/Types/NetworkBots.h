@@ -39,11 +39,17 @@ public:
 		Server->GetNetDriver()->TickDispatch(Frame);
 		Server->GetNetDriver()->TickFlush(Frame);
 		const double End = FPlatformTime::Seconds();
+		TickBots();
+		return End - Start;
+	}
+
+	/** Runs the bots' side of a frame, for a caller that ticks the server itself. */
+	void TickBots()
+	{
 		for (const std::unique_ptr<FBot>& Bot : Bots)
 		{
 			Bot->Tick();
 		}
-		return End - Start;
 	}
 
 	/** Runs frames until no bot has got or lost an actor for QuietFrames. */

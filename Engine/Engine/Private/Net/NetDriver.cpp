@@ -16,6 +16,7 @@
 #include "Net/ControlChannel.h"
 #include "NetPrivate.h"
 #include "NetSeal.h"
+#include "ProfilingDebugging/CsvProfiler.h"
 
 /**
  * How a connection begins. A server keeps nothing for a client that has not shown a cookie, which it gets only at the address
@@ -254,6 +255,7 @@ void UNetDriver::Shutdown()
 
 void UNetDriver::TickDispatch(float DeltaTime)
 {
+	CSV_SCOPED_TIMING_STAT_GLOBAL(Replication);
 	ElapsedTime += DeltaTime;
 	if (!Socket)
 	{
@@ -561,6 +563,7 @@ void UNetDriver::RemoveStale()
 
 void UNetDriver::TickFlush(float DeltaTime)
 {
+	CSV_SCOPED_TIMING_STAT_GLOBAL(Replication);
 	if (!Socket)
 	{
 		return;

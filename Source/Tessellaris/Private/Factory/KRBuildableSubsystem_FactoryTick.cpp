@@ -13,6 +13,7 @@
 #include "HAL/PlatformMisc.h"
 #include "KRFactoryTickOptions.h"
 #include "KRLogCategories.h"
+#include "ProfilingDebugging/CsvProfiler.h"
 
 uint8 AKRBuildableSubsystem::mCurrentSubStep = 0;
 uint8 AKRBuildableSubsystem::mCurrentSubStepMax = 0;
@@ -129,6 +130,7 @@ void AKRBuildableSubsystem::ApplyTickOptions( const FFactoryTickOptions& options
 
 void AKRBuildableSubsystem::TickFactoryBuildings( float deltaTime, const FFactoryTickOptions& options )
 {
+	CSV_SCOPED_TIMING_STAT_GLOBAL( Buildings );
 	UpdateFactoryTickUnits();
 
 	const int32 NumBuildings = mFactoryBuildings.Num();
@@ -262,6 +264,7 @@ void AKRBuildableSubsystem::TickClientChains( float deltaTime, const FFactoryTic
 
 void AKRBuildableSubsystem::TickConveyorGroups( float deltaTime, const FFactoryTickOptions& options )
 {
+	CSV_SCOPED_TIMING_STAT_GLOBAL( Conveyors );
 	if( mConveyorTickGroup.IsEmpty() )
 	{
 		return;

@@ -9,6 +9,7 @@
 #include "KRLogCategories.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Pipes/KRPipeNetwork.h"
+#include "ProfilingDebugging/CsvProfiler.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipeSubsystem )
 
@@ -45,6 +46,7 @@ void AKRPipeSubsystem::OnBuildableEndPlay( AKRBuildable& buildable, EEndPlayReas
 
 void AKRPipeSubsystem::Tick( float dt )
 {
+	CSV_SCOPED_TIMING_STAT_GLOBAL( Fluids );
 	Super::Tick( dt );
 
 	RebuildMarkedPipeNetworks();

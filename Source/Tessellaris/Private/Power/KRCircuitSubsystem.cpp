@@ -11,6 +11,7 @@
 #include "Power/KRCircuitGroup.h"
 #include "Power/KRPowerCircuit.h"
 #include "Power/KRPriorityPowerSwitchInfo.h"
+#include "ProfilingDebugging/CsvProfiler.h"
 #include "Save/KRArchiveCount.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCircuitSubsystem )
@@ -61,6 +62,7 @@ void AKRCircuitSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
 
 void AKRCircuitSubsystem::Tick( float deltaTime )
 {
+	CSV_SCOPED_TIMING_STAT_GLOBAL( Power );
 	Super::Tick( deltaTime );
 	if( HasAuthority() )
 	{

@@ -1,0 +1,267 @@
+// The sample factory, repeated until the world has the given number of buildings, with eight clients spread over it.
+//
+// The mines lie far from their halls, so that the belts carry about ten items for each building. All times are in milliseconds:
+//   the time      the median frame of a minute of play; "worst" is its longest frame
+//   buildings ... the mean time of each part of that frame; "rest" is what no part claims
+//   ... x         how many times as long a parallel pass takes on one core
+//   save, load    the pause of the game thread for a save, and the time to open the world from it
+// "kB" is the heap memory for each building, and "actors" the number of buildings that are no foundations.
+
+#include "Buildables/KRBuildableConveyorBase.h"
+#include "Buildables/KRBuildableResourceExtractor.h"
+#include "Conveyors/KRConveyorChainActor.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "EngineUtils.h"
+#include "GameFramework/GameSession.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
+#include "GameTypes/BenchmarkGame.h"
+#include "HAL/IConsoleManager.h"
+#include "KRGameMode.h"
+#include "Logging/LogSuppressionInterface.h"
+#include "NetworkBots.h"
+#include "ProfilingDebugging/CsvProfiler.h"
+#include "Resources/KRResourceNode.h"
+#include "SampleFactory.h"
+
+#include <algorithm>
+#include <malloc.h>
+#include <map>
+#include <numeric>
+
+namespace
+{
+	constexpr int32 NumClients = 8;
+	constexpr int32 FramesPerSecond = 30;
+	/** How much further from its hall each mine lies than in the sample. */
+	constexpr double ExtraMineDistance = 42000.0;
+	constexpr int32 SitesPerRow = 9;
+	const FVector SiteSpacing(56000.0, 7000.0, 0.0);
+	const FVector FirstSite(100000.0, 0.0, 0.0);
+
+	double GetHeapBytes()
+	{
+		const struct mallinfo2 Heap = mallinfo2();
+		return double(Heap.uordblks + Heap.hblkhd);
+	}
+
+	template<class TFunction> double MeasureMilliseconds(TFunction Function)
+	{
+		const double Start = FPlatformTime::Seconds();
+		Function();
+		return (FPlatformTime::Seconds() - Start) * 1000.0;
+	}
+
+	template<class T> int32 CountActors(UWorld* World)
+	{
+		int32 Num = 0;
+		for (TActorIterator<T> It(World); It; ++It)
+		{
+			++Num;
+		}
+		return Num;
+	}
+
+	/** The length of each frame that was played, and the mean time of each part of a frame. */
+	struct FPlayedFrames
+	{
+		std::vector<double> Lengths;
+		std::map<std::string, double> Parts = { { "Buildings", 0.0 }, { "Conveyors", 0.0 }, { "Fluids", 0.0 }, { "Power", 0.0 }, { "Replication", 0.0 } };
+
+		double GetRest() const
+		{
+			const double Mean = std::reduce(Lengths.begin(), Lengths.end()) / double(Lengths.size());
+			return std::accumulate(Parts.begin(), Parts.end(), Mean, [](double Rest, const auto& Part) { return Rest - Part.second; });
+		}
+	};
+
+	class FWholeWorld
+	{
+	public:
+		explicit FWholeWorld(int32 WantedBuildings)
+		{
+			FLogSuppressionInterface::Get().ProcessCmdString(TEXT("global Warning"));
+			FLogSuppressionInterface::Get().ProcessCmdString(TEXT("LogSpawn Error")); // Bots cannot spawn the actors that they get.
+			GEngineLoop.Tick(FNetworkBots::Frame);
+			const double HeapBefore = GetHeapBytes();
+			const ASampleFactory& Sample = **TActorIterator<ASampleFactory>(World);
+			BuildSite(Sample);
+			const int32 NumPerSite = CountActors<AKRBuildable>(World) + CountFoundations(Sample);
+			while (Sites.Num() * NumPerSite < WantedBuildings)
+			{
+				BuildSite(Sample);
+			}
+			NumBuildings = Sites.Num() * NumPerSite;
+			FillMineBelts();
+			Play(1);
+			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+			BytesPerBuilding = (GetHeapBytes() - HeapBefore) / NumBuildings;
+			LetClientsJoin();
+		}
+
+		FPlayedFrames Play(int32 Seconds)
+		{
+			FPlayedFrames Played;
+			const int32 NumFrames = Seconds * FramesPerSecond;
+			const auto AddTotals = [&Played, NumFrames](double Sign)
+			{
+				for (auto& [Name, Mean] : Played.Parts)
+				{
+					Mean += Sign * FCsvTimingStat::GetTotalSeconds(Name.c_str()) * 1000.0 / NumFrames;
+				}
+			};
+			for (int32 Frame = 0; Frame < NumFrames; ++Frame)
+			{
+				AddTotals(-1.0);
+				Played.Lengths.push_back(MeasureMilliseconds([] { GEngineLoop.Tick(FNetworkBots::Frame); }));
+				AddTotals(1.0);
+				Bots.TickBots();
+			}
+			return Played;
+		}
+
+		int32 CountItemsOnBelts() const
+		{
+			int32 Num = 0;
+			for (TActorIterator<AKRConveyorChainActor> It(World); It; ++It)
+			{
+				Num += It->GetNumActualItems();
+			}
+			return Num;
+		}
+
+		FGame Game{ TEXT("/Game/Maps/Start") };
+		UWorld* World = Game.GetWorld();
+		int32 NumBuildings = 0;
+		double BytesPerBuilding = 0.0;
+
+	private:
+		static int32 CountFoundations(const ASampleFactory& Plan)
+		{
+			int32 Num = 0;
+			for (const FSampleFloor& Floor : Plan.mFloors)
+			{
+				Num += Floor.NumFoundations.X * Floor.NumFoundations.Y;
+			}
+			return Num;
+		}
+
+		/** Builds the sample's plan at the next free site, with copies of its nodes. All pumps draw from the sample's pond. */
+		void BuildSite(const ASampleFactory& Sample)
+		{
+			const FVector Location = FirstSite + SiteSpacing * FVector(Sites.Num() % SitesPerRow, Sites.Num() / SitesPerRow, 0.0);
+			ASampleFactory* const Site = World->SpawnActor<ASampleFactory>(Sample.GetClass(), FTransform(Location));
+			Site->mResources = Sample.mResources;
+			for (auto& [Name, Resource] : Site->mResources)
+			{
+				if (const AKRResourceNode* const Node = Cast<AKRResourceNode>(Resource))
+				{
+					const FVector Offset = Node->GetActorLocation() - Sample.GetActorLocation() - FVector(ExtraMineDistance, 0.0, 0.0);
+					AKRResourceNode* const Copy = World->SpawnActor<AKRResourceNode>(Node->GetClass(), FTransform(Location + Offset));
+					Copy->InitResource(Node->GetResourceClass(), EResourceAmount::RA_Infinite, Node->GetResoucePurity());
+					Resource = Copy;
+				}
+			}
+			verify(Site->Build());
+			Site->Destroy();
+			Sites.Add(Location);
+		}
+
+		/** Saves the minutes that the mines would take to fill their long belts. */
+		void FillMineBelts() const
+		{
+			for (TActorIterator<AKRBuildableResourceExtractor> Mine(World); Mine; ++Mine)
+			{
+				const FInventoryItem Item(Mine->GetExtractableResource()->GetResourceClass());
+				const UKRFactoryConnectionComponent* Output = Mine->FindComponentByClass<UKRFactoryConnectionComponent>();
+				while (AKRBuildableConveyorBase* const Belt = Output ? Cast<AKRBuildableConveyorBase>(Output->GetConnectedBuildable()) : nullptr)
+				{
+					TArray<FConveyorBeltItem> Items;
+					for (float Offset = Belt->GetLength(); Offset >= FConveyorBeltItem::Spacing; Offset -= FConveyorBeltItem::Spacing)
+					{
+						Items.Emplace(Item, Offset);
+					}
+					Belt->AddItems(MoveTemp(Items));
+					Output = Belt->GetConnection1();
+				}
+			}
+		}
+
+		void LetClientsJoin()
+		{
+			World->GetAuthGameMode()->GameSession->MaxPlayers = NumClients;
+			Bots.Join(World, NumClients);
+			int32 Index = 0;
+			for (FConstPlayerControllerIterator It = World->GetPlayerControllerIterator(); It; ++It, ++Index)
+			{
+				(*It)->SetViewTarget((*It)->GetPawn());
+				(*It)->GetPawn()->SetActorLocation(Sites[(2 * Index + 1) * Sites.Num() / (2 * NumClients)] + FVector(800.0, 400.0, 100.0));
+			}
+			Play(20);
+
+			// A bot asks for nothing. A real client asks for the items of each chain that it gets, and is sent their changes from then on.
+			for (UNetConnection* const Connection : World->GetNetDriver()->ClientConnections)
+			{
+				for (TActorIterator<AKRConveyorChainActor> Chain(World); Chain; ++Chain)
+				{
+					if (Connection->FindActorChannelRef(*Chain))
+					{
+						Chain->AddConnectionEntryForItemStateIndices(Connection);
+					}
+				}
+			}
+			Play(10);
+		}
+
+		TArray<FVector> Sites;
+		FNetworkBots Bots;
+	};
+
+	void SetParallel(bool bParallel)
+	{
+		for (const TCHAR* const Name : { TEXT("t.UseParallelTick"), TEXT("t.UseParallelPipeSimulation") })
+		{
+			IConsoleManager::Get().FindConsoleVariable(Name)->Set(bParallel ? 1 : 0);
+		}
+	}
+
+	/** Measures all but the load, and leaves a save behind. */
+	void MeasurePlay(benchmark::State& State)
+	{
+		FWholeWorld Scene(int32(State.range(0)));
+		FPlayedFrames Minute = Scene.Play(60);
+		SetParallel(false);
+		FPlayedFrames OnOneCore = Scene.Play(5);
+		SetParallel(true);
+
+		std::ranges::sort(Minute.Lengths);
+		State.SetIterationTime(Minute.Lengths[Minute.Lengths.size() / 2] / 1000.0);
+		State.counters["worst"] = Minute.Lengths.back();
+		State.counters.insert(Minute.Parts.begin(), Minute.Parts.end());
+		State.counters["Rest"] = Minute.GetRest();
+		for (const std::string Pass : { "Buildings", "Conveyors", "Fluids" })
+		{
+			State.counters[Pass + " x"] = OnOneCore.Parts[Pass] / Minute.Parts[Pass];
+		}
+		State.counters["actors"] = CountActors<AKRBuildable>(Scene.World);
+		State.counters["items"] = Scene.CountItemsOnBelts();
+		State.counters["kB"] = Scene.BytesPerBuilding / 1000.0;
+		State.counters["save"] = MeasureMilliseconds([&Scene] { UKRSaveSession::Get(Scene.World)->SaveWorldImplementation(TEXT("WholeWorld")); });
+	}
+
+	void WholeWorld(benchmark::State& State)
+	{
+		for (auto _ : State)
+		{
+			MeasurePlay(State);
+		}
+		TOptional<FGame> Loaded;
+		State.counters["load"] = MeasureMilliseconds([&Loaded] { Loaded.Emplace(TEXT("/Game/Maps/Start?loadgame=WholeWorld")); });
+		if (!Loaded->GetWorld()->GetAuthGameMode<AKRGameMode>()->ShouldLoadSave())
+		{
+			State.SkipWithError("the save was not loaded");
+		}
+	}
+}
+
+BENCHMARK(WholeWorld)->ArgName("buildings")->Arg(10'000)->Arg(50'000)->Arg(100'000)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
