@@ -6,6 +6,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Ports.h"
 #include "Resources/KRResourceNode.h"
+#include "SetValue.h"
 
 /** Builds an extractor of the sample game, such as "Build_Auger", on a resource and binds it, as a hologram would. */
 template<class T = AKRBuildableResourceExtractor> T* BuildOn(AActor* Resource, const TCHAR* Name)
@@ -19,9 +20,3 @@ inline AKRResourceNode* FindMapNode(UWorld* World, const TCHAR* Name) { return F
 
 /** Returns the number of items in the first output slot of an extractor or a portable miner. */
 template<class T> int32 CountOutput(const T* Machine) { return Machine->GetOutputInventory()->GetStackFromIndex(0).NumItems; }
-
-/** Changes a protected value of an object, as content would. */
-template<class T> void SetValue(UObject* Object, const TCHAR* Name, T Value)
-{
-	*Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object) = Value;
-}

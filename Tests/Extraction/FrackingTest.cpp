@@ -6,6 +6,7 @@
 #include "GameFramework/PlayerController.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
+#include "Pipes.h"
 #include "PowerGrid.h"
 #include "UObject/StrongObjectPtr.h"
 
@@ -274,4 +275,16 @@ TEST_F(Fracking, ASatelliteReportsEachChangeOnceAndItsFirstActivationAsSuch)
 
 	Satellite->SetIsOccupied(true);
 	EXPECT_FALSE(Satellite->WantsHighlight());
+}
+
+TEST_F(Fracking, AnExtractorWithoutAWireFeedsAPipe)
+{
+	FTestWorld& World = Open();
+	const FGasField Field(World);
+	StartField(Field);
+	FTap* const Tap = Field.Vents[1]->GetExtractor();
+	LinkByPipe(FindComponent<UKRPipeConnectionComponent>(Tap, TEXT("PipeOutput0")), SpawnFluidSink(World, Tap->GetActorLocation() + FVector(900, 0, 100)));
+	Advance(30);
+	EXPECT_NEAR(Tap->GetFlowRateSmoothed(), 1.f, 0.3f);
+	EXPECT_LE(CountOutput(Tap), Tap->GetNumExtractedItemsPerCycle());
 }

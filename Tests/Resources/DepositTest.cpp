@@ -1,3 +1,6 @@
+#include "Components/BoxComponent.h"
+#include "Components/StaticMeshComponent.h"
+#include "Rendering/KROutlineComponent.h"
 #include "ResourceFixture.h"
 #include "Resources/KRResourceDeposit.h"
 
@@ -146,4 +149,25 @@ TEST_F(ResourceDeposit, ADepositLoadsAResourceThatNothingElseHolds)
 	CollectGarbage(RF_NoFlags);
 	ASSERT_TRUE(AdvanceUntil([&] { return FindBoulder(Client, nullptr) != nullptr; }, 5));
 	EXPECT_EQ(FindBoulder(Client, nullptr)->GetResourceName().ToString(), TEXT("Marsh Gas"));
+}
+
+TEST_F(ResourceDeposit, ADepositIsOutlinedWhileThePlayerLooksAtIt)
+{
+	FTestWorld& Client = OpenClientNear(Open(), TEXT("Boulder_Tin"));
+	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn());
+	AKRResourceDeposit* const Boulder = FindBoulder(Client);
+	IKRUseableInterface::Execute_StartIsLookedAt(Boulder, Player, FUseState());
+	EXPECT_EQ(Player->GetOutline()->GetOutlineStateColorForActor(Boulder), EOutlineColor::OC_USABLE);
+	IKRUseableInterface::Execute_StopIsLookedAt(Boulder, Player, FUseState());
+	EXPECT_NE(Player->GetOutline()->GetOutlineStateColorForActor(Boulder), EOutlineColor::OC_USABLE);
+}
+
+TEST_F(ResourceDeposit, ADepositThatWasPlacedWithTheBoxOfANodeDropsItWhenItIsLoaded)
+{
+	AKRResourceDeposit* const Boulder = FindBoulder(Open());
+	Boulder->ConditionallySetupComponents(true);
+	ASSERT_TRUE(Boulder->GetRootComponent()->IsA<UBoxComponent>());
+	Boulder->PostLoad();
+	EXPECT_TRUE(Boulder->GetRootComponent()->IsA<UStaticMeshComponent>());
+	EXPECT_FALSE(Boulder->FindComponentByClass<UBoxComponent>());
 }

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableGeneratorGeoThermal.h"
 #include "Buildables/KRBuildableResourceExtractor.h"
 #include "Components/DecalComponent.h"
+#include "KRGameState.h"
 #include "KRGameThread.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Player/KRPlayerController.h"
@@ -10,6 +11,7 @@
 #include "Representation/KRResourceNodeRepresentation.h"
 #include "ResourceFixture.h"
 #include "ResourceTypes.h"
+#include "SetValue.h"
 #include "World/KRWaterVolume.h"
 
 namespace
@@ -204,6 +206,21 @@ TEST_F(ResourceNode, ANodeIsOnTheMapWhileAnyRevealLasts)
 	EXPECT_EQ(CountOnMap(Seen), 1);
 	Seen->RemoveResourceNodeScan_Local();
 	EXPECT_EQ(CountOnMap(Seen), 0);
+}
+
+TEST_F(ResourceNode, ARevealThatComesBeforeTheManagerWaitsForIt)
+{
+	FTestWorld& World = Open();
+	AKRResourceNode* const Node = FindNode(World, TEXT("Geyser"));
+	const TObjectPtr<AKRActorRepresentationManager> Manager = AKRActorRepresentationManager::Get(Node);
+	SetValue<TObjectPtr<AKRActorRepresentationManager>>(World->GetGameState(), TEXT("mActorRepresentationManager"), nullptr);
+	Node->ScanResourceNode_Local(0.f);
+	Node->ScanResourceNodeScan_Server();
+	Advance(0.2);
+	SetValue(World->GetGameState(), TEXT("mActorRepresentationManager"), Manager);
+	EXPECT_EQ(CountOnMap(Node), 0);
+	Advance(0.2);
+	EXPECT_EQ(CountOnMap(Node), 1);
 }
 
 TEST_F(ResourceNode, ARadioactiveNodeRadiatesByItsPurityUntilItRunsDry)

@@ -9,17 +9,17 @@ static const FName GeneratorLoadName( TEXT( "mLoadPercentage" ) );
 
 AKRBuildableGenerator::AKRBuildableGenerator()
 {
+	static const FName CanStartPowerName( TEXT( "CanStartPowerProduction" ) );
+	static const FName StartPowerName( TEXT( "Factory_StartPowerProduction" ) );
+	static const FName StopPowerName( TEXT( "Factory_StopPowerProduction" ) );
+	static const FName TickPowerName( TEXT( "Factory_TickPowerProduction" ) );
+	mHasScriptCanStartPower = IsAnsweredByContent( CanStartPowerName );
+	mHasScriptStartPower = IsAnsweredByContent( StartPowerName );
+	mHasScriptStopPower = IsAnsweredByContent( StopPowerName );
+	mHasScriptTickPower = IsAnsweredByContent( TickPowerName );
+
 	mCanEverMonitorProductivity = true;
 	mInteractionRegisterPlayerWithCircuit = true;
-}
-
-void AKRBuildableGenerator::BeginPlay()
-{
-	mHasScriptCanStartPower = IsAnsweredByContent( TEXT( "CanStartPowerProduction" ) );
-	mHasScriptStartPower = IsAnsweredByContent( TEXT( "Factory_StartPowerProduction" ) );
-	mHasScriptStopPower = IsAnsweredByContent( TEXT( "Factory_StopPowerProduction" ) );
-	mHasScriptTickPower = IsAnsweredByContent( TEXT( "Factory_TickPowerProduction" ) );
-	Super::BeginPlay();
 }
 
 void AKRBuildableGenerator::GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const

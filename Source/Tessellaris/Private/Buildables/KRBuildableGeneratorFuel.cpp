@@ -3,11 +3,13 @@
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRLogCategories.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Power/KRPowerInfoComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
+#include "Resources/KRFluidForm.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableGeneratorFuel)
 
@@ -15,12 +17,6 @@ namespace FuelGenerator
 {
 	static const FName FuelAmountName( TEXT( "mCurrentFuelAmount" ) );
 	static const FName SupplementalAmountName( TEXT( "mCurrentSupplementalAmount" ) );
-
-	static bool IsFluid( TSubclassOf<UKRItemDescriptor> itemClass )
-	{
-		const EResourceForm Form = UKRItemDescriptor::GetForm( itemClass );
-		return Form == EResourceForm::RF_LIQUID || Form == EResourceForm::RF_GAS;
-	}
 
 	static bool IsProductOfAny( const UClass* itemClass, const TArray<TSubclassOf<UKRRecipe>>& recipes )
 	{
@@ -42,7 +38,10 @@ void AKRBuildableGeneratorFuel::GetLifetimeReplicatedProps( TArray<FLifetimeProp
 	DOREPLIFETIME( AKRBuildableGeneratorFuel, mFuelClassesInInventory );
 	DOREPLIFETIME( AKRBuildableGeneratorFuel, mHasFuelCached );
 	DOREPLIFETIME( AKRBuildableGeneratorFuel, mHasSupplementalCached );
-	DOREPLIFETIME( AKRBuildableGeneratorFuel, mCurrentFuelClass );
+
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRBuildableGeneratorFuel, mCurrentFuelClass, Pushed );
 }
 
 void AKRBuildableGeneratorFuel::GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const
@@ -64,19 +63,17 @@ void AKRBuildableGeneratorFuel::PostLoad()
 
 void AKRBuildableGeneratorFuel::BeginPlay()
 {
-	mFuelInventory->SetDefaultSize( FMath::Max( mFuelInventoryIndex, mRequiresSupplementalResource ? mSupplementalInventoryIndex : 0 ) + 1 );
 	Super::BeginPlay();
 
 	if( HasAuthority() )
 	{
 		ResolveFuelClasses();
-		LayOutFuelInventory();
 		if( mPowerInfo )
 		{
 			mPowerInfo->SetFullBlast( mIsFullBlast );
 		}
 	}
-	mFuelInventory->mClassFilter.BindUObject( this, &AKRBuildableGeneratorFuel::FilterFuelClasses );
+	LayOutFuelInventory();
 	mFuelInventory->SetReplicationRelevancyOwner( this );
 	CacheInputs();
 }
@@ -85,7 +82,7 @@ void AKRBuildableGeneratorFuel::ResolveFuelClasses()
 {
 	for( const TSoftClassPtr<UKRItemDescriptor>& Reference : mDefaultFuelClasses )
 	{
-		if( !Reference.Get() && !Reference.IsNull() )
+		if( Reference.IsPending() )
 		{
 			UE_LOG( LogGame, Warning, TEXT( "Had to synchronous load fuel class [%s] as it wasn't loaded by schematics yet" ), *Reference.ToString() );
 		}
@@ -96,17 +93,23 @@ void AKRBuildableGeneratorFuel::ResolveFuelClasses()
 	}
 
 	UE_CLOG( mAvailableFuelClasses.IsEmpty(), LogGame, Fatal, TEXT( "%s has no fuel." ), *GetClass()->GetName() );
-	mFuelIsFluid = FuelGenerator::IsFluid( mAvailableFuelClasses[ 0 ] );
+	mFuelIsFluid = IsFluidItem( mAvailableFuelClasses[ 0 ] );
 	for( const TSubclassOf<UKRItemDescriptor>& Fuel : mAvailableFuelClasses )
 	{
-		UE_CLOG( FuelGenerator::IsFluid( Fuel ) != mFuelIsFluid, LogGame, Fatal, TEXT( "%s mixes solid and fluid fuels." ), *GetClass()->GetName() );
+		UE_CLOG( IsFluidItem( Fuel ) != mFuelIsFluid, LogGame, Fatal, TEXT( "%s mixes solid and fluid fuels." ), *GetClass()->GetName() );
 	}
-	UE_CLOG( mRequiresSupplementalResource && !FuelGenerator::IsFluid( mSupplementalResourceClass ), LogGame, Fatal,
+	UE_CLOG( mRequiresSupplementalResource && !IsFluidItem( mSupplementalResourceClass ), LogGame, Fatal,
 		TEXT( "The supplemental resource of %s is not a fluid." ), *GetClass()->GetName() );
 }
 
 void AKRBuildableGeneratorFuel::LayOutFuelInventory()
 {
+	const bool IsSupplementalSlotValid = mSupplementalInventoryIndex >= 0 && mSupplementalInventoryIndex != mFuelInventoryIndex;
+	UE_CLOG( mFuelInventoryIndex < 0 || ( mRequiresSupplementalResource && !IsSupplementalSlotValid ), LogGame, Fatal, TEXT( "%s has an invalid slot index." ),
+		*GetClass()->GetName() );
+
+	mFuelInventory->mClassFilter.BindUObject( this, &AKRBuildableGeneratorFuel::FilterFuelClasses );
+	mFuelInventory->SetDefaultSize( FMath::Max( mFuelInventoryIndex, mRequiresSupplementalResource ? mSupplementalInventoryIndex : 0 ) + 1 );
 	if( mFuelIsFluid )
 	{
 		mFuelInventory->AddArbitrarySlotSize( mFuelInventoryIndex, GetScaledFluidStackSize() );
@@ -229,18 +232,27 @@ void AKRBuildableGeneratorFuel::SetPendingPotential( float newPendingPotential )
 {
 	Super::SetPendingPotential( newPendingPotential );
 	SetCurrentPotential( mPendingPotential );
-	if( IsProducing() && mPowerInfo )
+	if( IsProducing() )
 	{
-		mPowerInfo->SetDynamicProductionCapacity( GetPowerProductionCapacity() );
+		OfferCapacity( GetPowerProductionCapacity() );
 	}
 }
 
-void AKRBuildableGeneratorFuel::Factory_StartPowerProduction_Implementation() { mPowerInfo->SetDynamicProductionCapacity( GetPowerProductionCapacity() ); }
+void AKRBuildableGeneratorFuel::OfferCapacity( float megawatts )
+{
+	if( mPowerInfo )
+	{
+		mPowerInfo->SetDynamicProductionCapacity( megawatts );
+	}
+}
 
-void AKRBuildableGeneratorFuel::Factory_StopPowerProduction_Implementation() { mPowerInfo->SetDynamicProductionCapacity( 0.f ); }
+void AKRBuildableGeneratorFuel::Factory_StartPowerProduction_Implementation() { OfferCapacity( GetPowerProductionCapacity() ); }
+
+void AKRBuildableGeneratorFuel::Factory_StopPowerProduction_Implementation() { OfferCapacity( 0.f ); }
 
 void AKRBuildableGeneratorFuel::Factory_TickPowerProduction_Implementation( float dt )
 {
+	check( HasAuthority() );
 	const float Energy = mPowerInfo->GetRegulatedDynamicProduction() * dt;
 	const float Burnt = Consume( Energy, mCurrentFuelAmount, FuelGenerator::FuelAmountName, [ this ] { LoadFuel(); } );
 	if( mRequiresSupplementalResource )
@@ -274,9 +286,11 @@ float AKRBuildableGeneratorFuel::Consume( float wanted, float& amount, FName amo
 
 void AKRBuildableGeneratorFuel::LoadFuel()
 {
+	check( HasAuthority() );
 	if( HoldsLoad( mFuelInventoryIndex, mFuelLoadAmount ) )
 	{
 		mCurrentFuelClass = GetItemClassInSlot( mFuelInventoryIndex );
+		MARK_PROPERTY_DIRTY_FROM_NAME( AKRBuildableGeneratorFuel, mCurrentFuelClass, this );
 		mCurrentFuelAmount = mFuelLoadAmount * UKRItemDescriptor::GetEnergyValue( mCurrentFuelClass );
 		mFuelInventory->RemoveFromIndex( mFuelInventoryIndex, mFuelLoadAmount );
 	}
@@ -284,6 +298,7 @@ void AKRBuildableGeneratorFuel::LoadFuel()
 
 void AKRBuildableGeneratorFuel::LoadSupplemental()
 {
+	check( HasAuthority() );
 	if( HoldsLoad( mSupplementalInventoryIndex, mSupplementalLoadAmount ) )
 	{
 		mCurrentSupplementalAmount = mSupplementalLoadAmount;
@@ -340,8 +355,9 @@ void AKRBuildableGeneratorFuel::Factory_GrabIntoSlot( int32 slot, TFunctionRef<b
 	const auto HasRoom = [ & ]( const FInventoryItem& item )
 	{
 		const FInventoryStack& Stored = mFuelInventory->GetStackFromIndex( slot );
-		return accepts( item.ItemClass )
-			&& ( !Stored.HasItems() || ( Stored.Item.ItemClass == item.ItemClass && Stored.NumItems < mFuelInventory->GetSlotSize( slot, item.ItemClass ) ) );
+		// An item with a state does not stack. It would be lost if it were taken off the belt.
+		const bool CanStack = Stored.Item.ItemClass == item.ItemClass && !Stored.Item.HasState() && !item.HasState();
+		return accepts( item.ItemClass ) && ( !Stored.HasItems() || ( CanStack && Stored.NumItems < mFuelInventory->GetSlotSize( slot, item.ItemClass ) ) );
 	};
 	for( UKRFactoryConnectionComponent* const Input : mCachedInputConnections )
 	{

@@ -100,7 +100,7 @@ float AKRBuildableGeneratorGeoThermal::CalculateCurrentPowerProduction() const
 void AKRBuildableGeneratorGeoThermal::SetPowerProduction( float megawatts )
 {
 	mPowerProduction = megawatts;
-	if( mPowerInfo && HasAuthority() )
+	if( mPowerInfo )
 	{
 		mPowerInfo->SetBaseProduction( megawatts );
 	}

@@ -59,7 +59,8 @@ EGeneratorNuclearWarning AKRBuildableGeneratorNuclear::FindWarning() const
 	{
 		return EGeneratorNuclearWarning::GNW_WasteFull;
 	}
-	return CanFitWasteOfNextFuelClass() ? EGeneratorNuclearWarning::GNW_None : EGeneratorNuclearWarning::GNW_MissmatchBetweenInputAndWaste;
+	const bool IsWasteMatching = CanFitWasteOfNextFuelClass() && CanFitOwedWaste();
+	return IsWasteMatching ? EGeneratorNuclearWarning::GNW_None : EGeneratorNuclearWarning::GNW_MissmatchBetweenInputAndWaste;
 }
 
 bool AKRBuildableGeneratorNuclear::IsWasteFull() const
@@ -67,10 +68,21 @@ bool AKRBuildableGeneratorNuclear::IsWasteFull() const
 	return !mOutputInventory->IsEmpty() && !mOutputInventory->HasEnoughSpaceForItem( mOutputInventory->GetStackFromIndex( 0 ).Item );
 }
 
-bool AKRBuildableGeneratorNuclear::CanFitWasteOfNextFuelClass() const
+bool AKRBuildableGeneratorNuclear::CanFitWasteOf( TSubclassOf<UKRItemDescriptor> fuel ) const
 {
-	const TSubclassOf<UKRItemDescriptor> Waste = GetWasteOfFuel( GetItemClassInSlot( mFuelInventoryIndex ) );
+	const TSubclassOf<UKRItemDescriptor> Waste = GetWasteOfFuel( fuel );
 	return !Waste || mOutputInventory->HasEnoughSpaceForItem( FInventoryItem( Waste ) );
+}
+
+bool AKRBuildableGeneratorNuclear::CanFitWasteOfNextFuelClass() const { return CanFitWasteOf( GetItemClassInSlot( mFuelInventoryIndex ) ); }
+
+bool AKRBuildableGeneratorNuclear::CanFitOwedWaste() const { return mWasteLeftFromCurrentFuel <= 0 || CanFitWasteOf( mCurrentFuelClass ); }
+
+bool AKRBuildableGeneratorNuclear::CanLoadFuel() const
+{
+	check( HasAuthority() );
+	// Owed waste that cannot be stored blocks the next load. Without the last test, the generator would go on producing with nothing to burn.
+	return !IsWasteFull() && CanFitWasteOfNextFuelClass() && CanFitOwedWaste();
 }
 
 void AKRBuildableGeneratorNuclear::LoadFuel()
@@ -80,7 +92,6 @@ void AKRBuildableGeneratorNuclear::LoadFuel()
 		return;
 	}
 	Super::LoadFuel();
-	// A fuel without a waste class owes nothing: the debt could never be paid, and would block every later load.
 	if( mCurrentFuelAmount > 0.f && GetWasteOfFuel( mCurrentFuelClass ) )
 	{
 		mWasteLeftFromCurrentFuel = UKRItemDescriptorNuclearFuel::GetAmountWasteCreated( mCurrentFuelClass.Get() );
@@ -96,6 +107,8 @@ void AKRBuildableGeneratorNuclear::TryProduceWaste()
 	const TSubclassOf<UKRItemDescriptor> Waste = GetWasteOfFuel( mCurrentFuelClass );
 	if( !Waste )
 	{
+		// The fuel of a loaded generator may have left the game. Its waste can never be produced, and would block every later load.
+		mWasteLeftFromCurrentFuel = 0;
 		return;
 	}
 	const int32 NotYetDue = FMath::CeilToInt( UKRItemDescriptorNuclearFuel::GetAmountWasteCreated( mCurrentFuelClass.Get() ) * GetFuelAmount() );

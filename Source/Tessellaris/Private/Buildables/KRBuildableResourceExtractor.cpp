@@ -7,6 +7,7 @@
 #include "Inventory/KRInventoryLibrary.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
+#include "Resources/KRFluidForm.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableResourceExtractor)
 
@@ -50,8 +51,7 @@ void AKRBuildableResourceExtractor::BeginPlay()
 
 	if( const IKRExtractableResourceInterface* const Resource = GetExtractableResource() )
 	{
-		const EResourceForm Form = UKRItemDescriptor::GetForm( Resource->GetResourceClass() );
-		mOutputIsFluid = Form == EResourceForm::RF_LIQUID || Form == EResourceForm::RF_GAS;
+		mOutputIsFluid = IsFluidItem( Resource->GetResourceClass() );
 		if( mOutputIsFluid )
 		{
 			mOutputInventory->AddArbitrarySlotSize( 0, GetScaledFluidStackSize() );

@@ -4,8 +4,7 @@
 
 #include "Buildables/KRBuildableFactory.h"
 #include "KRLogCategories.h"
-
-static bool IsFluidForm( EResourceForm form ) { return form == EResourceForm::RF_LIQUID || form == EResourceForm::RF_GAS; }
+#include "Resources/KRFluidForm.h"
 
 void UKRInventoryLibrary::BreakInventoryItem( const FInventoryItem& item, TSubclassOf<UKRItemDescriptor>& out_itemClass, FKRDynamicStruct& out_itemState )
 {

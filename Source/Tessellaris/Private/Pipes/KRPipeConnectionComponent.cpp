@@ -8,6 +8,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionFactory.h"
 #include "Pipes/KRPipeSubsystem.h"
+#include "Resources/KRFluidForm.h"
 #include "Resources/KRItemDescriptor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipeConnectionComponent )
@@ -196,8 +197,7 @@ int32 UKRPipeConnectionComponent::Factory_Internal_PushPipeOutput( float dt, con
 	{
 		return 0;
 	}
-	const EResourceForm Form = UKRItemDescriptor::GetForm( Fluid );
-	if( Form != EResourceForm::RF_LIQUID && Form != EResourceForm::RF_GAS )
+	if( !IsFluidItem( Fluid ) )
 	{
 		return 0;
 	}

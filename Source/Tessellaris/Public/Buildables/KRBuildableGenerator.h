@@ -12,7 +12,6 @@ class TESSELLARIS_API AKRBuildableGenerator : public AKRBuildableFactory
 public:
 	AKRBuildableGenerator();
 
-	void BeginPlay() override;
 	void GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const override;
 	bool CanProduce_Implementation() const override;
 	EProductionStatus GetProductionIndicatorStatus() const override;
@@ -25,6 +24,7 @@ public:
 	/** Returns the megawatts that the generator can offer at its current potential. */
 	UFUNCTION( BlueprintPure, Category = "Power" )
 	float GetPowerProductionCapacity() const { return mPowerProduction * mCurrentPotential; }
+	/** Returns the megawatts at a potential of 1. It may be called on the default object. */
 	UFUNCTION( BlueprintPure, Category = "Power" )
 	float GetDefaultPowerProductionCapacity() const { return mPowerProduction; }
 	/** Previews the capacity at a potential, which is rounded to whole percent. */
@@ -34,7 +34,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Power" )
 	float GetLoadPercentage() const { return mLoadPercentage; }
 
-	/** Returns whether the generator has what it needs to run, whatever the fuse and the standby switch say. */
+	/** Returns whether the generator has what it needs to run, regardless of the fuse and the standby switch. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintPure, Category = "Power" )
 	bool CanStartPowerProduction() const;
 	virtual bool CanStartPowerProduction_Implementation() const { return false; }
@@ -63,7 +63,7 @@ protected:
 	float mLoadPercentage = 0.f;
 
 private:
-	/** Answers CanStartPowerProduction, without a look-up by name unless content overrides it. */
+	/** Calls CanStartPowerProduction, and skips the look-up by name unless content overrides it. */
 	bool IsReadyToGenerate() const { return mHasScriptCanStartPower ? CanStartPowerProduction() : CanStartPowerProduction_Implementation(); }
 
 	// Whether content overrides a hook.

@@ -36,21 +36,24 @@ public:
 		return mRequiresSupplementalResource && itemClass == mSupplementalResourceClass;
 	}
 
-	/** These two return whether a load is in use or can be taken. A client returns the server's last answer. */
+	/** Returns whether a load of fuel is burning or can be taken from the fuel slot. A client returns the server's last answer. */
 	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	bool HasFuel() const;
+	/** Returns whether a supplemental load is in use or can be taken from its slot. A client returns the server's last answer. */
 	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	bool HasSupplementalResource() const;
 
-	/** These two return what is left of the current load, from 0 to 1. */
+	/** Returns what is left of the current load of fuel, from 0 to 1. */
 	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	float GetFuelAmount() const;
+	/** Returns what is left of the current supplemental load, from 0 to 1. */
 	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	float GetSupplementalAmount() const;
 
-	/** These two return cubic metres per second. */
+	/** Returns the cubic metres of the supplemental resource that are used per second at the present draw. */
 	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	float GetSupplementalConsumptionRateCurrent() const;
+	/** Returns the cubic metres per second that would be used at full capacity. */
 	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	float GetSupplementalConsumptionRateMaximum() const { return GetPowerProductionCapacity() * mSupplementalToPowerRatio / 1000.f; }
 
@@ -72,10 +75,13 @@ protected:
 	void Factory_StopPowerProduction_Implementation() override;
 	void Factory_TickPowerProduction_Implementation( float dt ) override;
 
-	// These four are for the server only. The first two do nothing if the slot holds less than a load.
+	/** Takes the next load out of the fuel slot. Does nothing if the slot holds less than a load. Server only. */
 	virtual void LoadFuel();
+	/** Takes the next load out of the supplemental slot. Does nothing if the slot holds less than a load. Server only. */
 	virtual void LoadSupplemental();
+	/** Returns whether a new load may be started, regardless of what the fuel slot holds. Server only. */
 	virtual bool CanLoadFuel() const { return true; }
+	/** Returns whether the supplemental slot holds a whole load. Server only. */
 	virtual bool CanLoadSupplemental() const { return HoldsLoad( mSupplementalInventoryIndex, mSupplementalLoadAmount ); }
 
 	/** Accepts the fuels and the supplemental resource, in any slot. */
@@ -99,6 +105,7 @@ protected:
 	UPROPERTY( Replicated )
 	TArray<TSubclassOf<UKRItemDescriptor>> mFuelClassesInInventory;
 
+	/** Whether the fuels are liquids or gases. Only the server knows it. */
 	bool mFuelIsFluid = false;
 
 	/** The items or fluid units of one load. */
@@ -131,7 +138,12 @@ protected:
 	UPROPERTY()
 	TArray<TObjectPtr<UKRPipeConnectionComponent>> mCachedPipeInputConnections;
 
+	/** The slot of mFuelInventory that holds the fuel. It must not be negative. */
+	UPROPERTY( EditDefaultsOnly, Category = "Fuel" )
 	int32 mFuelInventoryIndex = 0;
+
+	/** The slot that holds the supplemental resource. It may be -1 only if none is required. */
+	UPROPERTY( EditDefaultsOnly, Category = "Fuel" )
 	int32 mSupplementalInventoryIndex = 1;
 
 	/** The megajoules left of the current load. */
@@ -142,12 +154,15 @@ protected:
 	UPROPERTY( SaveGame )
 	float mCurrentSupplementalAmount = 0.f;
 
+	/** What HasFuel returned at the end of the server's last tick. */
 	UPROPERTY( SaveGame, Replicated )
 	bool mHasFuelCached = false;
 
+	/** What HasSupplementalResource returned at the end of the server's last tick. */
 	UPROPERTY( SaveGame, Replicated )
 	bool mHasSupplementalCached = false;
 
+	/** The fuel of the current load, or of the last one. */
 	UPROPERTY( SaveGame, Replicated )
 	TSubclassOf<UKRItemDescriptor> mCurrentFuelClass;
 
@@ -157,12 +172,16 @@ private:
 	void LayOutFuelInventory();
 	void CacheInputs();
 
+	void OfferCapacity( float megawatts );
 	/** Takes up to wanted from amount, calls load whenever amount is used up, and returns what it took. */
 	float Consume( float wanted, float& amount, FName amountName, TFunctionRef<void()> load );
+	/** Returns whether the slot holds at least loadAmount items; false if loadAmount is not above 0. */
 	bool HoldsLoad( int32 slot, int32 loadAmount ) const;
 
 	void Factory_CollectFuel( float dt );
 	void Factory_CollectSupplemental( float dt );
+	/** Moves items from each conveyor input into the slot, until the input offers one that is not accepted or does not fit. */
 	void Factory_GrabIntoSlot( int32 slot, TFunctionRef<bool( TSubclassOf<UKRItemDescriptor> )> accepts );
+	/** Pulls as much of the fluid as the slot has room for. A pipe with another fluid gives nothing. */
 	void Factory_PullIntoSlot( float dt, UKRPipeConnectionComponent& input, int32 slot, TSubclassOf<UKRItemDescriptor> fluid );
 };

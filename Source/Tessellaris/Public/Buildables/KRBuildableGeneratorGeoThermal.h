@@ -27,7 +27,11 @@ public:
 	/** Binds the generator to a geyser, which must be free. */
 	void SetExtractableResource( TScriptInterface<IKRExtractableResourceInterface> resource );
 
+	/** Returns the megawatts at the lowest point of the curve. */
+	UFUNCTION( BlueprintPure, Category = "Power" )
 	float GetMinPowerProduction() const { return mMinPowerProduction; }
+	/** Returns the megawatts at the highest point of the curve. */
+	UFUNCTION( BlueprintPure, Category = "Power" )
 	float GetMaxPowerProduction() const { return mMaxPowerProduction; }
 	/** Returns the megawatts for a value of the curve. */
 	float CalculatePowerProduction( float curveValue ) const { return curveValue * mVariablePowerProductionFactor + mVariablePowerProductionConstant; }
@@ -51,13 +55,15 @@ protected:
 	UPROPERTY( Replicated )
 	TObjectPtr<UCurveFloat> mPowerOutputCurve;
 
+	/** The megawatts where the curve is 0. */
 	UPROPERTY( EditDefaultsOnly, Category = "Power" )
 	float mVariablePowerProductionConstant = 100.f;
 
+	/** The megawatts that are added for each unit of the curve. */
 	UPROPERTY( EditDefaultsOnly, Category = "Power" )
 	float mVariablePowerProductionFactor = 200.f;
 
-	/** In seconds. */
+	/** The seconds of one pass through the curve. */
 	UPROPERTY( EditDefaultsOnly, Category = "Power" )
 	float mVariablePowerProductionCycleLength = 60.f;
 
@@ -72,6 +78,7 @@ protected:
 	float mVariablePowerProductionCycleOffset = 0.f;
 
 private:
+	/** Occupies the resource and, if it is a geyser, takes the curve of its purity. */
 	void OnExtractableResourceSet();
 	void UpdatePowerProduction() { SetPowerProduction( CalculateCurrentPowerProduction() ); }
 	void SetPowerProduction( float megawatts );

@@ -9,7 +9,7 @@ enum class EGeneratorNuclearWarning : uint8
 {
 	GNW_None,
 	GNW_WasteFull,
-	GNW_MissmatchBetweenInputAndWaste // The next fuel leaves another waste than the one that is stored.
+	GNW_MissmatchBetweenInputAndWaste // The waste slot holds something other than the waste that is due next.
 };
 
 /** A fuel generator that leaves waste. The waste of a load comes item by item as it burns, and all of it must be stored before the next load. */
@@ -31,6 +31,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Nuclear" )
 	EGeneratorNuclearWarning GetCurrentGeneratorNuclearWarning() const { return mCurrentGeneratorNuclearWarning; }
 
+	/** Returns whether the waste slot holds items and has no room for one more of them. */
 	bool IsWasteFull() const;
 	/** Returns whether one waste item of the fuel in the fuel slot could be stored; true if there is no such waste. */
 	bool CanFitWasteOfNextFuelClass() const;
@@ -39,7 +40,7 @@ public:
 
 protected:
 	void LoadFuel() override;
-	bool CanLoadFuel() const override { return !IsWasteFull() && CanFitWasteOfNextFuelClass(); }
+	bool CanLoadFuel() const override;
 
 	/** Holds the waste in its only slot. */
 	UPROPERTY( SaveGame )
@@ -54,4 +55,8 @@ protected:
 
 private:
 	EGeneratorNuclearWarning FindWarning() const;
+	/** Returns whether one waste item of the fuel could be stored; true if the fuel leaves none. */
+	bool CanFitWasteOf( TSubclassOf<UKRItemDescriptor> fuel ) const;
+	/** Returns whether the next waste item of the current load could be stored; true if none is owed. */
+	bool CanFitOwedWaste() const;
 };
