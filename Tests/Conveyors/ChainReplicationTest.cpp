@@ -6,6 +6,7 @@
 #include "Conveyors/KRConveyorChainRemoteCallObject.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -783,6 +784,34 @@ TEST_F(ChainReplication, ForgedRequestsTouchNeitherTheChainsNorOtherPlayers)
 	PickOff(Line, 1);
 	Advance(2.0);
 	EXPECT_TRUE(Shows(Honest, Line));
+}
+
+TEST_F(ChainReplication, AFloodOfRequestsCostsOneResponseInAFrameAndTheLastIsAnswered)
+{
+	FTestWorld& Server = Open();
+	const FLine Long = SpawnIdleLine(Server, FastBelt, { 6000 * FConveyorBeltItem::Spacing });
+	const FLine Short = SpawnIdleLine(Server, FastBelt, { 1000.f }, 1);
+	Fill(Long, 6000);
+	Fill(Short, 4);
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(AdvanceUntil([&] { return static_cast<bool>(Shows(Client, Long)) && Shows(Client, Short); }));
+	Advance(1.0);
+	UNetConnection* const Connection = GetFirstConnection(Server);
+	Short.GetChain()->RemoveConnectionEntryForItemStateIndices(Connection);
+
+	// Each answer about the long chain has 60 kilobytes. All of them together would overflow the connection's buffer.
+	UKRConveyorChainRemoteCallObject* const Calls = GetCalls(Client.GetPlayer());
+	AKRConveyorChainActor* const LongCopy = FindChain(Client, Long);
+	for (int32 Index = 0; Index < 1500; ++Index)
+	{
+		Calls->RequestItems({ LongCopy });
+	}
+	Calls->RequestItems({ FindChain(Client, Short) });
+	Advance(5.0);
+
+	ASSERT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
+	EXPECT_FALSE(Calls->HasPendingItemRequest());
+	EXPECT_TRUE(Short.GetChain()->SendsDeltasTo(Connection));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

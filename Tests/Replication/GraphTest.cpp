@@ -227,6 +227,34 @@ TEST_F(GameGraph, ALoadedFactoryIsFoundWhereItStands)
 	EXPECT_TRUE(bHasChain);
 }
 
+TEST_F(GameGraph, ALoadedBuildingThatIsDestroyedWhileTheViewerIsAwayLeavesNoCopyBehind)
+{
+	FTestWorld& Before = Open();
+	const FVector Site(250000, 250000, 0);
+	const FVector Doomed = Site + FVector(2000, 0, 0);
+	SpawnBuilding(Before, TEXT("Machines/Build_Roller"), Site);
+	SpawnBuilding(Before, TEXT("Machines/Build_Roller"), Doomed);
+	Advance(0.5);
+
+	FTestWorld& Server = Restart(Before);
+	FindBuildingAt(Server, Site)->SetNetDormancy(DORM_Awake);
+	FindBuildingAt(Server, Doomed)->SetNetDormancy(DORM_Awake);
+	FTestWorld& Client = OpenClient(Server);
+	MoveViewer(Server, Site);
+	ASSERT_TRUE(FindBuildingAt(Client, Doomed));
+
+	MoveViewer(Server, FVector::ZeroVector);
+	FindBuildingAt(Server, Doomed)->Destroy();
+	MoveViewer(Server, Site);
+	EXPECT_FALSE(FindBuildingAt(Client, Doomed));
+	ASSERT_TRUE(FindBuildingAt(Client, Site));
+
+	// The building that has come back follows the server again.
+	FindBuildingAt(Server, Site)->Destroy();
+	Advance(0.5);
+	EXPECT_FALSE(FindBuildingAt(Client, Site));
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Nodes
 

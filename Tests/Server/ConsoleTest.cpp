@@ -2,9 +2,25 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <thread>
+
+/** Waits for the report that a client gives without being asked. The factory runs in real time, so the player looks again until all texts have come. */
+static bool LooksUntilSees(FClientProcess& Player, const std::vector<std::string>& Texts)
+{
+	for (int NumLooks = 0; NumLooks < 100 && Player.WaitFor("Power circuits: "); ++NumLooks)
+	{
+		if (std::ranges::all_of(Texts, [&Player](const std::string& Text) { return Player.GetOutput().find(Text) != std::string::npos; }))
+		{
+			return true;
+		}
+		std::this_thread::sleep_for(std::chrono::milliseconds(200));
+		Player.Type("look");
+	}
+	return false;
+}
 
 TEST(ServerConsole, HelpBeginsWithWhatAnOperatorNeedsAndCommandsAnswerOnTheTerminal)
 {
@@ -64,16 +80,20 @@ TEST(ServerConsole, TheClientReportsTheSampleFactoryAtWork)
 	EXPECT_TRUE(Server.WaitFor(" PRODUCED BY ")) << Server.GetOutput();
 
 	FClientProcess Player(Server, "?Name=Ada");
-	ASSERT_TRUE(Player.WaitFor("Power circuits: ")) << "it reports without being asked\n" << Player.GetOutput();
+	EXPECT_TRUE(LooksUntilSees(Player, { " Smelter\n", " Clay Slab\n", " Tin Ore\n", " working\n", " 1 with power, " })) << Player.GetOutput();
+}
 
-	// The factory runs in real time here, so the player looks again until the first ore is on a belt.
-	const auto Sees = [&Player](const char* Text) { return Player.GetOutput().find(Text) != std::string::npos; };
-	const auto SeesAll = [&Sees] { return Sees(" Smelter\n") && Sees(" Clay Slab\n") && Sees(" Tin Ore\n") && Sees(" working\n") && Sees(" 1 with power, "); };
-	for (int NumLooks = 0; NumLooks < 100 && !SeesAll(); ++NumLooks)
+TEST(ServerConsole, TheClientSeesTheItemsOnBeltsAgainAfterARestart)
+{
+	const std::string Folder = FServerProcess::MakeFolder();
+	for (const char* Opening : { "is opened as a new world", "is opened from its save" })
 	{
-		std::this_thread::sleep_for(std::chrono::milliseconds(200));
-		Player.Type("look");
-		ASSERT_TRUE(Player.WaitFor("Power circuits: "));
+		FServerProcess Server({ "-saveddir=" + Folder });
+		ASSERT_TRUE(Server.WaitFor(Opening) && Server.WaitFor(Ready)) << Server.GetOutput();
+		FClientProcess Player(Server, "?Name=Ada#Meadow");
+		EXPECT_TRUE(LooksUntilSees(Player, { " Tin Ore\n", " Lignite\n" })) << Opening << "\n" << Player.GetOutput();
+		Server.Type("quit");
+		EXPECT_EQ(Server.Wait(), 0);
 	}
-	EXPECT_TRUE(SeesAll()) << Player.GetOutput();
+	std::filesystem::remove_all(Folder);
 }

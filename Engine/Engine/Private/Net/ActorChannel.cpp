@@ -426,7 +426,8 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 		return;
 	}
 
-	// On the client: what the server no longer tells about goes, but for what lives on by itself and what the map placed.
+	// A client destroys the actor, unless it is torn off or the client has it from its own map. An actor that this channel has spawned goes even
+	// if its name is stable, as after a load: without a channel, the client would never learn that the server has destroyed it.
 	if (Reason == EChannelCloseReason::TearOff)
 	{
 		if (!Target->bTearOff && !Target->bNetTemporary)
@@ -435,7 +436,7 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 			Target->OnRep_TearOff();
 		}
 	}
-	else if (Reason == EChannelCloseReason::Destroyed || !Target->IsNameStableForNetworking())
+	else if (Reason == EChannelCloseReason::Destroyed || bSpawned || !Target->IsNameStableForNetworking())
 	{
 		Target->PreDestroyFromReplication();
 		Target->Destroy(true);

@@ -3,8 +3,10 @@
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Engine/NetConnection.h"
+#include "Engine/World.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorChainRemoteCallObject )
 
@@ -109,19 +111,51 @@ UKRConveyorChainRemoteCallObject::FChainList UKRConveyorChainRemoteCallObject::F
 
 void UKRConveyorChainRemoteCallObject::Server_RequestChainSegmentData_Implementation( FConveyorChainSegmentRPCData segmentData )
 {
-	FConveyorChainSegmentRPCData Response;
-	Response.ChainActors = FilterRequestedChains( segmentData.ChainActors );
-	Response.ChainRCO = this;
-	Response.IsServerResponse = true;
-	Client_RespondChainSegmentData( Response );
+	RespondOrDefer( SegmentResponseLimit, &UKRConveyorChainRemoteCallObject::RespondWithSegments, segmentData.ChainActors );
 }
 
 void UKRConveyorChainRemoteCallObject::Server_RequestChainItemUpdate_Implementation( FConveyorChainItemRPCData chainData )
 {
 	check( RequestedItemChainActors.IsEmpty() );
+	RespondOrDefer( ItemResponseLimit, &UKRConveyorChainRemoteCallObject::RespondWithItems, chainData.ChainActors );
+}
 
+void UKRConveyorChainRemoteCallObject::RespondOrDefer( FResponseLimit& limit, FRespondFunction respond, const FChainList& requestedChains )
+{
+	// An honest client waits for each response before it asks again, so it never loses a request here.
+	if( limit.HasRespondedThisFrame )
+	{
+		RememberRequestedChains( limit.DeferredRequest.Emplace(), requestedChains );
+		return;
+	}
+	limit.HasRespondedThisFrame = true;
+	GetWorld()->GetTimerManager().SetTimerForNextTick( FTimerDelegate::CreateWeakLambda( this,
+		[ this, &limit, respond ]
+		{
+			limit.HasRespondedThisFrame = false;
+			if( limit.DeferredRequest.IsSet() && GetOwnerConnection() )
+			{
+				const FChainList Chains = GetSurvivingChains( limit.DeferredRequest.GetValue() );
+				limit.DeferredRequest.Reset();
+				RespondOrDefer( limit, respond, Chains );
+			}
+		} ) );
+	( this->*respond )( FilterRequestedChains( requestedChains ) );
+}
+
+void UKRConveyorChainRemoteCallObject::RespondWithSegments( FChainList chains )
+{
+	FConveyorChainSegmentRPCData Response;
+	Response.ChainActors = MoveTemp( chains );
+	Response.ChainRCO = this;
+	Response.IsServerResponse = true;
+	Client_RespondChainSegmentData( Response );
+}
+
+void UKRConveyorChainRemoteCallObject::RespondWithItems( FChainList chains )
+{
 	FConveyorChainItemRPCData Response;
-	Response.ChainActors = FilterRequestedChains( chainData.ChainActors );
+	Response.ChainActors = MoveTemp( chains );
 	Response.ChainRCO = this;
 	Response.ChainSubsystem = AKRConveyorChainSubsystem::Get( GetWorld() );
 	Response.PlayerController = GetOwnerPlayerController();

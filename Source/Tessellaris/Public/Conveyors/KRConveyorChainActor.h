@@ -181,12 +181,6 @@ public:
 
 	// --- Replication, on the server ---
 
-	/**
-	 * Returns false also for a chain that a save has restored under its name. A client would keep such an actor when its channel closes, and would not
-	 * ask for its items again when it returns.
-	 */
-	bool IsNameStableForNetworking() const override { return IsTemplate(); }
-
 	/** Sends the connection all changes from now on. Call it when the connection has just been sent the complete item state. */
 	void AddConnectionEntryForItemStateIndices( UNetConnection* connection );
 	/** Records the changes from now on for a connection whose item state needs several messages, but does not send them yet. */

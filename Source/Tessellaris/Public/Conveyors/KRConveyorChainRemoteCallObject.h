@@ -3,6 +3,7 @@
 #include "Conveyors/KRConveyorChainTypes.h"
 #include "Conveyors/KRConveyorItemRanges.h"
 #include "KRRemoteCallObject.h"
+#include "Misc/Optional.h"
 #include "KRConveyorChainRemoteCallObject.generated.h"
 
 class AKRConveyorChainActor;
@@ -100,7 +101,10 @@ public:
 	bool HasPendingSegmentRequest() const { return HasPendingSegmentClientRequest; }
 	bool HasPendingItemRequest() const { return HasPendingItemClientRequest; }
 
-	/** The server takes only the list of chains from a request, and answers only for chains that it replicates to this player. */
+	/**
+	 * The server takes only the list of chains from a request, and answers only for chains that it replicates to this player. It answers one request
+	 * of each kind in a frame; of those that follow in that frame, only the last is answered, in the next one.
+	 */
 	UFUNCTION( Server, Reliable )
 	void Server_RequestChainSegmentData( FConveyorChainSegmentRPCData segmentData );
 	UFUNCTION( Server, Reliable )
@@ -115,6 +119,19 @@ public:
 private:
 	friend FConveyorChainSegmentRPCData;
 	friend FConveyorChainItemRPCData;
+
+	/** On the server, limits the responses of one kind. A request of a few bytes can cost a full response, so a flood of them must not be answered. */
+	struct FResponseLimit
+	{
+		bool HasRespondedThisFrame = false;
+		/** The chains of the request that waits for the next frame, if there is one. */
+		TOptional<TSet<TWeakObjectPtr<AKRConveyorChainActor>>> DeferredRequest;
+	};
+	using FRespondFunction = void ( UKRConveyorChainRemoteCallObject::* )( FChainList );
+
+	void RespondOrDefer( FResponseLimit& limit, FRespondFunction respond, const FChainList& requestedChains );
+	void RespondWithSegments( FChainList chains );
+	void RespondWithItems( FChainList chains );
 
 	UNetConnection* GetOwnerConnection() const;
 	/** Returns the requested chains that have an open channel to this player, each of them once. */
@@ -159,6 +176,9 @@ private:
 	/** On the server, the current indices of the chain's delta rings at the first message. */
 	int32 PendingRemovalIndex = INDEX_NONE;
 	int32 PendingAdditionIndex = INDEX_NONE;
+
+	FResponseLimit SegmentResponseLimit;
+	FResponseLimit ItemResponseLimit;
 
 	/** On a client, the chains for which the server still owes an answer, in the order in which they were asked for. */
 	TSet<TWeakObjectPtr<AKRConveyorChainActor>> RequestedSegmentChainActors;

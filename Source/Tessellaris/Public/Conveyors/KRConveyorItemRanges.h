@@ -14,6 +14,9 @@ struct FConveyorItemDescRange
 	int32 StartIndex = 0;
 	int32 EndIndex = 0;
 	TSubclassOf<UKRItemDescriptor> ItemClass;
+
+	/** Stores the class as an object reference. Responses to clients write its index in the item table instead. */
+	friend FArchive& operator<<( FArchive& ar, FConveyorItemDescRange& range ) { return ar << range.StartIndex << range.EndIndex << range.ItemClass; }
 };
 
 /** A run of evenly spaced items. The first one lies at StartOffset, and each further one Spacing behind the one before it. */
