@@ -1,7 +1,10 @@
+#include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildings.h"
 #include "Containers/StringConv.h"
 #include "EngineUtils.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
 #include "Inventory/InventoryStack.h"
 #include "NetworkAudit.h"
 #include "Power/KRPowerInfoComponent.h"
@@ -18,6 +21,19 @@ namespace
 	using FItemCounts = std::map<std::string, int64>;
 
 	std::string GetItemName(const UClass* Descriptor) { return TCHAR_TO_UTF8(*Descriptor->GetName().RightChop(FCString::Strlen(TEXT("Desc_"))).LeftChop(2)); }
+
+	/** Returns the client's conveyor that begins where the server's does, or null. Other buildings may stand at the same place. */
+	const AKRBuildableConveyorBase* FindCopy(UWorld* Client, const AKRBuildableConveyorBase& Conveyor)
+	{
+		for (const AKRBuildableConveyorBase* const Copy : TActorRange<AKRBuildableConveyorBase>(Client))
+		{
+			if (Copy->GetActorLocation().Equals(Conveyor.GetActorLocation(), 1.0))
+			{
+				return Copy;
+			}
+		}
+		return nullptr;
+	}
 
 	/** Where every item is that the factory has ever had. */
 	struct FLedger
@@ -173,4 +189,35 @@ TEST_F(SampleFactory, NothingAppearsOrVanishesInTenMinutesWhateverTheThreadsAndT
 	SetConsoleVariable(TEXT("t.UseParallelPipeSimulation"), TEXT("0"));
 	EXPECT_EQ(PlayTenMinutes({ 1, 5 }), Restarted);
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(SampleFactory, AClientShowsTheItemsOfEveryConveyorAlsoAfterARestart)
+{
+	const auto JoinAndCompare = [this](FTestWorld& Server)
+	{
+		FTestWorld& Client = OpenClient(Server);
+		Server->GetFirstPlayerController()->GetPawn()->SetActorLocation(TActorIterator<ASampleFactory>(Server.Get())->GetActorLocation());
+		Advance(60.0);
+
+		int32 NumItems = 0;
+		for (const AKRBuildableConveyorBase* const Conveyor : TActorRange<AKRBuildableConveyorBase>(Server.Get()))
+		{
+			SCOPED_TRACE(TCHAR_TO_UTF8(*Conveyor->GetName()));
+			const AKRBuildableConveyorBase* const Copy = FindCopy(Client, *Conveyor);
+			ASSERT_TRUE(Copy);
+			ASSERT_TRUE(Copy->GetConveyorChainActor());
+			const TArray<FConveyorBeltItem> Real = Conveyor->GetItems();
+			const TArray<FConveyorBeltItem> Shown = Copy->GetItems();
+
+			// The factory keeps running, so an item may be entering or leaving just now.
+			EXPECT_NEAR(Shown.Num(), Real.Num(), 1);
+			EXPECT_TRUE(Shown.IsEmpty() || Real.IsEmpty() || Shown[0].Item.ItemClass == Real[0].Item.ItemClass);
+			NumItems += Shown.Num();
+		}
+		EXPECT_GT(NumItems, 50);
+		CloseWorld(Client);
+	};
+	FTestWorld& Server = OpenFactory();
+	JoinAndCompare(Server);
+	JoinAndCompare(Restart(Server));
 }
