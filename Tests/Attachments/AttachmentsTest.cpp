@@ -10,6 +10,7 @@
 #include "Engine/StaticMesh.h"
 #include "EngineUtils.h"
 #include "Lifts.h"
+#include "NetworkAudit.h"
 #include "Pipes.h"
 #include "Resources/KRAnyUndefinedDescriptor.h"
 #include "Resources/KROverflowDescriptor.h"
@@ -184,6 +185,7 @@ TEST_F(Attachments, RandomNetworksGiveTheSameResultOnOneThreadAndOnAllAcrossSave
 		{
 			SCOPED_TRACE(testing::Message() << "parallel " << bParallel << ", round " << Round);
 			RunFactory(*World, StepsBetweenSaves[Round]);
+			ASSERT_TRUE(NetworksMatchConnections(*World));
 			const std::vector<FString> Saved = DescribeFactory(*World);
 			ASSERT_EQ(CountLost(*World), 0);
 			if (!bParallel)
@@ -209,6 +211,7 @@ TEST_F(Attachments, RandomNetworkKeepsEveryItemAcrossSaves)
 	{
 		const int32 SunkBefore = CountSunk(*World);
 		RunFactory(*World, 300 + Round);
+		ASSERT_TRUE(NetworksMatchConnections(*World)) << "round " << Round;
 		EXPECT_GT(CountSunk(*World), SunkBefore);
 		ASSERT_EQ(CountLost(*World), 0);
 		World = &Restart(*World);
@@ -328,6 +331,7 @@ TEST_F(Attachments, DismantlingJoinsTheBelts)
 		{
 			const int32 SunkBefore = CountSunk(*World);
 			RunFactory(*World, 400);
+			EXPECT_TRUE(NetworksMatchConnections(*World)) << "round " << Round;
 			EXPECT_GT(CountSunk(*World), SunkBefore + 15);
 			EXPECT_EQ(CountLost(*World), Refund.IsEmpty() ? 0 : Refund[0].NumItems);
 			World = &Restart(*World);
@@ -432,6 +436,7 @@ TEST_F(Attachments, LoadedLiftIsUpgradedWithItsItemsAndItsFloorHole)
 	// The new chain takes them over where they are.
 	AKRBuildableSubsystem::Get(World.Get())->TickFactoryActors(0.f);
 	EXPECT_TRUE(New->GetConveyorChainActor());
+	EXPECT_TRUE(NetworksMatchConnections(World));
 	EXPECT_EQ(DescribeItems(*New), Expected);
 
 	TArray<AActor*> Children;
@@ -467,6 +472,7 @@ TEST_F(Attachments, ClientSeesLiftsRulesAndLoadedPoles)
 	const auto* Sorter = FindBuildingAt<AKRBuildableSplitterSmart>(Client, SorterPlace);
 	const auto* Pole = FindBuildingAt<AKRBuildablePole>(Client, PolePlace);
 	ASSERT_TRUE(Lift && Sorter && Pole);
+	EXPECT_TRUE(NetworksMatchConnections(Server));
 	EXPECT_EQ(Lift->GetConnection0()->GetComponentLocation().Z, -600.0);
 	EXPECT_EQ(Sorter->GetSortRuleAt(0).OutputIndex, 2);
 	EXPECT_EQ(Pole->mSelectedPoleVersion, 1);

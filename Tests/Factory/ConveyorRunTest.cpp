@@ -2,6 +2,7 @@
 #include "EngineUtils.h"
 #include "FactoryFixture.h"
 #include "Math/RandomStream.h"
+#include "NetworkAudit.h"
 
 class ConveyorRuns : public FFactoryFixture
 {
@@ -102,6 +103,7 @@ TEST_F(ConveyorRuns, MatchASimpleModelWhileRandomBeltsComeAndGo)
 				++NumChains;
 			}
 			EXPECT_EQ(NumChains, NumRuns);
+			EXPECT_TRUE(NetworksMatchConnections(*World)) << "change " << Change;
 		}
 	}
 }
@@ -115,6 +117,8 @@ TEST_F(ConveyorRuns, ALoopIsOneRunAndStaysOneWhenItIsOpened)
 	ExpectRun({ Closing, A, B, C });
 	B->Destroy();
 	ExpectRun({ C, Closing, A });
+	RunSubStep();
+	EXPECT_TRUE(NetworksMatchConnections(*World));
 }
 
 TEST_F(ConveyorRuns, RegroupByTheirLinksWhenAnAttachmentIsBuiltIn)
@@ -128,6 +132,8 @@ TEST_F(ConveyorRuns, RegroupByTheirLinksWhenAnAttachmentIsBuiltIn)
 	ExpectRun({ A, B });
 	ExpectRun({ C });
 	EXPECT_EQ(A->GetConveyorChainActor(), nullptr);
+	RunSubStep();
+	EXPECT_TRUE(NetworksMatchConnections(*World));
 }
 
 TEST_F(ConveyorRuns, ChooseTheChainClassByTheirLengthWithoutLifts)

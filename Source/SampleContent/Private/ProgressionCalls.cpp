@@ -69,7 +69,7 @@ void UProgressionCalls::Server_LaunchMilestone_Implementation()
 
 void UProgressionCalls::Server_PrintCoupons_Implementation( AKRBuildableResourceSink* sink, int32 numCoupons )
 {
-	if( IsValid( sink ) )
+	if( IsInPlay( sink ) )
 	{
 		sink->ClaimCoupons( numCoupons );
 	}
@@ -80,7 +80,7 @@ void UProgressionCalls::Server_Buy_Implementation( AKRBuildableResourceSinkShop*
 	const AKRCharacterPlayer* const Character = GetOwnerPlayerCharacter();
 	const auto IsOnSale = [ this ]( TSubclassOf<UKRSchematic> schematic )
 	{ return IsOffered( schematic ) && UKRSchematic::GetType( schematic ) == ESchematicType::EST_ResourceSink; };
-	if( IsValid( shop ) && Character && schematics.Num() <= MaxEntriesPerPurchase && Algo::AllOf( schematics, IsOnSale ) )
+	if( IsInPlay( shop ) && Character && schematics.Num() <= MaxEntriesPerPurchase && Algo::AllOf( schematics, IsOnSale ) )
 	{
 		shop->PurchaseResourceSinkSchematics( Character->GetInventory(), schematics );
 	}

@@ -1,5 +1,6 @@
 #include "KRRemoteCallObject.h"
 
+#include "Buildables/KRBuildable.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/NetDriver.h"
 #include "Engine/World.h"
@@ -68,4 +69,9 @@ bool UKRRemoteCallObject::ShouldRegisterRemoteCallObject( const AKRGameMode* Gam
 FPrimaryAssetId UKRRemoteCallObject::GetPrimaryAssetId() const
 {
 	return FPrimaryAssetId( UKRRemoteCallObject::StaticClass()->GetFName(), FPackageName::GetShortFName( GetOutermost()->GetFName() ) );
+}
+
+bool UKRRemoteCallObject::IsInPlay( const AKRBuildable* buildable )
+{
+	return IsValid( buildable ) && buildable->HasActorBegunPlay() && !buildable->GetIsDismantled();
 }

@@ -4,6 +4,7 @@
 #include "UObject/Object.h"
 #include "KRRemoteCallObject.generated.h"
 
+class AKRBuildable;
 class AKRCharacterPlayer;
 class AKRGameMode;
 class AKRGameState;
@@ -42,4 +43,11 @@ public:
 	int32 GetFunctionCallspace( UFunction* Function, FFrame* Stack ) override;
 	bool CallRemoteFunction( UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack ) override;
 	FPrimaryAssetId GetPrimaryAssetId() const override;
+
+protected:
+	/**
+	 * Returns whether a server call may act on a building that a client names. IsValid is not enough: a client can also name a class default
+	 * object, or a building that is dismantled and only waits for its effect to end.
+	 */
+	static bool IsInPlay( const AKRBuildable* buildable );
 };

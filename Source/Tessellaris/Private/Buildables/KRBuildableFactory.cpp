@@ -55,7 +55,7 @@ AKRBuildableFactory::AKRBuildableFactory( const FObjectInitializer& objectInitia
 	NetDormancy = DORM_Awake;
 	mHologramClass = AKRFactoryHologram::StaticClass();
 
-	mInventoryPotential = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "InventoryPotential" ) );
+	mInventoryPotential = CreateDefaultSubobject<UKRInventoryComponent>( PotentialInventoryName );
 	mInventoryPotential->SetDefaultSize( 3 );
 	mInventoryPotential->SetCanBeRearranged( false );
 	mPowerInfo = CreateDefaultSubobject<UKRPowerInfoComponent>( TEXT( "PowerInfo" ) );

@@ -116,7 +116,11 @@ void AKRBuildableFactory::Factory_PostStateChanges()
 // ---------------------------------------------------------------------------------------------------------------------
 // The hooks
 
-bool AKRBuildableFactory::CanProduce_Implementation() const { return !mIsProductionPaused; }
+bool AKRBuildableFactory::CanProduce_Implementation() const
+{
+	// A dismantled machine ticks until its effect ends, but its inventories are locked.
+	return !mIsProductionPaused && !GetIsDismantled();
+}
 
 void AKRBuildableFactory::Factory_CollectInput_Implementation() {}
 

@@ -73,9 +73,15 @@ namespace
 
 void AKRBuildableFactory::PreparePotentialInventory()
 {
-	if( mInventoryPotential && !mHasInventoryPotential )
+	if( !mHasInventoryPotential )
 	{
-		mInventoryPotential->DestroyComponent();
+		// A load has cleared the reference already, but the constructor has created the component again.
+		UKRInventoryComponent* const Unused = mInventoryPotential ? mInventoryPotential.Get()
+																  : FindObject<UKRInventoryComponent>( this, PotentialInventoryName );
+		if( IsValid( Unused ) )
+		{
+			Unused->DestroyComponent();
+		}
 		mInventoryPotential = nullptr;
 	}
 	if( mInventoryPotential )

@@ -242,7 +242,7 @@ void UKRBuildableSpaceElevatorRemoteCallObject::Server_SetSpaceElevatorState_Imp
 	AKRBuildableSpaceElevator* elevator, ESpaceElevatorState spaceElevatorState, AKRPlayerController* instigatingPlayer )
 {
 	const bool IsOwnRequest = !instigatingPlayer || instigatingPlayer == GetOwnerPlayerController();
-	if( IsValid( elevator ) && spaceElevatorState <= ESpaceElevatorState::ESES_Send && IsOwnRequest )
+	if( IsInPlay( elevator ) && spaceElevatorState <= ESpaceElevatorState::ESES_Send && IsOwnRequest )
 	{
 		elevator->SetSpaceElevatorState( spaceElevatorState, instigatingPlayer );
 	}
@@ -250,7 +250,7 @@ void UKRBuildableSpaceElevatorRemoteCallObject::Server_SetSpaceElevatorState_Imp
 
 void UKRBuildableSpaceElevatorRemoteCallObject::Server_StartSpaceElevatorUpgradeTimer_Implementation( AKRBuildableSpaceElevator* elevator, float time )
 {
-	if( IsValid( elevator ) && FMath::IsFinite( time ) )
+	if( IsInPlay( elevator ) && FMath::IsFinite( time ) )
 	{
 		NetMulticast_StartSpaceElevatorUpgradeTimer( elevator, time );
 	}

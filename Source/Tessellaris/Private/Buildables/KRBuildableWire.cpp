@@ -143,7 +143,8 @@ void AKRBuildableWire::Disconnect()
 			End->RemoveConnection( this );
 		}
 	}
-	if( First && Second )
+	// Poles that reach no machine have no circuit to leave.
+	if( First && Second && ( First->IsConnected() || Second->IsConnected() ) )
 	{
 		if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
 		{

@@ -45,8 +45,7 @@ bool UKRShardClipboardRCO::AcceptPaste( const AKRBuildableFactory* machine, cons
 	{
 		return RefusePaste( *machine, TEXT( "the player is not the caller's own character" ) );
 	}
-	// A client can also name a class default object. The items of a dismantled machine have been refunded already.
-	if( !machine->HasActorBegunPlay() || machine->GetIsDismantled() )
+	if( !IsInPlay( machine ) )
 	{
 		return RefusePaste( *machine, TEXT( "the machine is not in play" ) );
 	}

@@ -161,7 +161,14 @@ void AKRCharacterPlayer::OnPickUpItem()
 	SetPickupToCollect( nullptr );
 }
 
-void AKRCharacterPlayer::Server_PickUpItem_Implementation( AKRItemPickup* itemPickup ) { PickUpItem( itemPickup ); }
+void AKRCharacterPlayer::Server_PickUpItem_Implementation( AKRItemPickup* itemPickup )
+{
+	// A client can also name a class default object, whose items every later pickup of that class starts with.
+	if( IsValid( itemPickup ) && itemPickup->HasActorBegunPlay() )
+	{
+		PickUpItem( itemPickup );
+	}
+}
 
 void AKRCharacterPlayer::SetPickupToCollect( AKRItemPickup* pickup )
 {

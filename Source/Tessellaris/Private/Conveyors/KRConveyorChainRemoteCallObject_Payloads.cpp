@@ -68,6 +68,11 @@ namespace ChainPayload
 		return IsResponse && !ar.IsError();
 	}
 
+	static void RemoveInvalidChains( FChainList& chains )
+	{
+		chains.RemoveAll( []( const AKRConveyorChainActor* chain ) { return !IsValid( chain ); } );
+	}
+
 	static void WriteRequest( FNetBitWriter& writer, const FChainList& chains )
 	{
 		int32 NumChains = chains.Num();
@@ -120,6 +125,8 @@ bool FConveyorChainSegmentRPCData::NetSerialize( FArchive& ar, UPackageMap* map,
 	out_success = true;
 	if( ar.IsSaving() )
 	{
+		ChainPayload::RemoveInvalidChains( ChainActors );
+
 		// The payload needs a writer of its own, to measure its size and to fill in its counts afterwards.
 		FNetBitWriter Writer( map, 1024 );
 		ChainPayload::WriteObject( Writer, ChainRCO );
@@ -254,7 +261,7 @@ bool FConveyorChainItemRPCData::NetSerialize( FArchive& ar, UPackageMap* map, bo
 	out_success = true;
 	if( ar.IsSaving() )
 	{
-		ChainActors.RemoveAll( []( const AKRConveyorChainActor* chain ) { return !IsValid( chain ); } );
+		ChainPayload::RemoveInvalidChains( ChainActors );
 
 		FNetBitWriter Writer( map, 1024 );
 		ChainPayload::WriteObject( Writer, PlayerController );

@@ -17,7 +17,7 @@ void UKRConveyorRemoteCallObject::Server_OnUse_Implementation(
 	AKRBuildableConveyorBase* target, AKRCharacterPlayer* byCharacter, float itemOffset, uint16 desiredItemClassIdx )
 {
 	const AKRConveyorChainSubsystem* const Subsystem = AKRConveyorChainSubsystem::Get( GetWorld() );
-	if( !Subsystem || !IsValid( target ) || !byCharacter || byCharacter != GetOwnerPlayerCharacter() || !FMath::IsFinite( itemOffset ) )
+	if( !Subsystem || !IsInPlay( target ) || !byCharacter || byCharacter != GetOwnerPlayerCharacter() || !FMath::IsFinite( itemOffset ) )
 	{
 		return;
 	}

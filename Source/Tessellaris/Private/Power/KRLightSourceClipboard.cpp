@@ -22,7 +22,7 @@ void UKRLightSourceClipboardRCO::GetLifetimeReplicatedProps( TArray<FLifetimePro
 
 void UKRLightSourceClipboardRCO::Server_PasteSettingsBuildableLight_Implementation( AKRBuildableLightSource* lightSource, FLightSourceControlData data )
 {
-	if( lightSource )
+	if( IsInPlay( lightSource ) && FMath::IsFinite( data.Intensity ) )
 	{
 		lightSource->SetLightControlData( data );
 	}
@@ -30,7 +30,7 @@ void UKRLightSourceClipboardRCO::Server_PasteSettingsBuildableLight_Implementati
 
 void UKRLightSourceClipboardRCO::Server_PasteSettingsControlPanel_Implementation( AKRBuildableLightsControlPanel* controlPanel, FLightSourceControlData data )
 {
-	if( controlPanel )
+	if( IsInPlay( controlPanel ) && FMath::IsFinite( data.Intensity ) )
 	{
 		controlPanel->SetLightDataOnControlledLights( data );
 	}

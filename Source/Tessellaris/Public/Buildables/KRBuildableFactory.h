@@ -484,6 +484,7 @@ protected:
 
 	UPROPERTY( EditDefaultsOnly, SaveGame, Category = "Shards" )
 	TObjectPtr<UKRInventoryComponent> mInventoryPotential;
+	static constexpr const TCHAR* PotentialInventoryName = TEXT( "InventoryPotential" );
 
 	UPROPERTY( SaveGame )
 	float mCurrentPotential = 1.f;

@@ -1,0 +1,268 @@
+#include "Buildables/KRBuildableWire.h"
+#include "Containers/StringConv.h"
+#include "EngineUtils.h"
+#include "FindActor.h"
+#include "Lightweights.h"
+#include "Math/RandomStream.h"
+#include "NetworkAudit.h"
+#include "Power/KRCircuitConnectionComponent.h"
+#include "SampleFactory.h"
+#include "SweepFixture.h"
+#include "UObject/UObjectHash.h"
+
+namespace
+{
+	struct FException
+	{
+		const TCHAR* Text;
+		const TCHAR* Reason;
+	};
+
+	/** Parts of the warnings that are allowed. */
+	const FException AllowedWarnings[] = {
+		// TODO(Player): remove this exception when player states are saved.
+		{ TEXT("PlayerState"), TEXT("A save refers to the states of the players who had joined, but does not hold them.") },
+	};
+
+	/** Parts of the paths of saved values that a load may change. */
+	const FException ValuesThatALoadChanges[] = {
+		{ TEXT("mTimeSinceStartStopProducing"), TEXT("BeginPlay resets it, so that the minimum stopped time never holds back the first start.") },
+	};
+
+	/** Parts of the names of classes whose number may grow. */
+	const FException ClassesThatStay[] = {
+		{ TEXT("ReplicationGraphNode"), TEXT("The grid keeps the cells that it has once needed, and the players start at random places.") },
+	};
+
+	bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions)
+	{
+		return Exceptions.ContainsByPredicate([&Text](const FException& Exception) { return Text.Contains(Exception.Text); });
+	}
+
+	FString DescribeWarnings(const FLogLines& Log)
+	{
+		FString Lines;
+		for (const FLogLines::FLine& Line : Log.Get())
+		{
+			if (Line.Verbosity <= ELogVerbosity::Warning && !IsExcepted(Line.Text, AllowedWarnings))
+			{
+				Lines += Line.Text + TEXT("\n");
+			}
+		}
+		return Lines;
+	}
+
+	FSavedValues GetValuesThatALoadKeeps(const AKRBuildable* Building)
+	{
+		FSavedValues Values = GetSavedValues(Building).FilterByPredicate([](const auto& Value) { return !IsExcepted(Value.Key, ValuesThatALoadChanges); });
+		// A save holds the transform in single precision.
+		const auto Round = [](const FVector& Vector)
+		{ return FString::Printf(TEXT("%d %d %d"), FMath::RoundToInt32(Vector.X), FMath::RoundToInt32(Vector.Y), FMath::RoundToInt32(Vector.Z)); };
+		Values.Add(TEXT("Location"), Round(Building->GetActorLocation()));
+		Values.Add(TEXT("Direction"), Round(Building->GetActorForwardVector() * 100.0));
+		return Values;
+	}
+
+	/** The number of objects in a world, by the name of their class. */
+	using FCensus = TMap<FString, int32>;
+
+	/** Collects garbage and counts what is left. */
+	FCensus TakeCensus(UWorld* World)
+	{
+		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+		FCensus Census;
+		ForEachObjectWithOuter(World, [&Census](UObject* Object) { ++Census.FindOrAdd(Object->GetClass()->GetName()); });
+		return Census;
+	}
+
+	FString DescribeObjectsLeft(UWorld* World, const FCensus& Before)
+	{
+		FString Lines;
+		for (const auto& [Class, Num] : TakeCensus(World))
+		{
+			if (Num > Before.FindRef(Class) && !IsExcepted(Class, ClassesThatStay))
+			{
+				Lines += FString::Printf(TEXT("%d of %s\n"), Num - Before.FindRef(Class), *Class);
+			}
+		}
+		return Lines;
+	}
+
+	/** Returns the world's building of exactly this class, or null. For a lightweight building, this is its temporary. */
+	AKRBuildable* FindBuilding(UWorld* World, UClass* Class)
+	{
+		const int32 Index = RecordsOf(World, Class).IndexOfByPredicate([](const FRuntimeBuildableInstanceData& Record) { return Record.IsValid(); });
+		if (Index != INDEX_NONE)
+		{
+			FLightweightBuildableInstanceRef Reference;
+			Reference.Initialize(&LightweightsOf(World), Class, Index);
+			return Reference.SpawnTemporaryBuildable();
+		}
+		for (TActorIterator<AKRBuildable> It(World, Class); It; ++It)
+		{
+			if (It->GetClass() == Class && !It->GetIsLightweightTemporary() && It->HasActorBegunPlay())
+			{
+				return *It;
+			}
+		}
+		return nullptr;
+	}
+
+	TArray<AKRBuildable*> FindStandingBuildings(UWorld* World)
+	{
+		TArray<AKRBuildable*> Buildings;
+		for (TActorIterator<AKRBuildable> It(World); It; ++It)
+		{
+			if (!It->GetIsDismantled() && !It->GetIsLightweightTemporary())
+			{
+				Buildings.Add(*It);
+			}
+		}
+		return Buildings;
+	}
+}
+
+/** Takes every building class of the content through its whole life, each in a world of its own so that a fault names its class. */
+class BuildingSweep : public FSweepFixture
+{
+public:
+	/** Within sight of all resources of the map. */
+	static inline const FVector Site{ -20000.0, -20000.0, 0.0 };
+
+	/** The objects of a server and of its client while no building stands. */
+	FCensus EmptyServer, EmptyClient;
+
+	void ExpectSeen(FTestWorld& Server, FTestWorld& Client, UClass* Class)
+	{
+		Advance(1.0);
+		EXPECT_TRUE(NetworksMatchConnections(Server));
+		ASSERT_TRUE(AdvanceUntil([&] { return FindBuilding(Client, Class) != nullptr; }, 5.0)) << "The client does not see it.";
+		ASSERT_TRUE(FindBuilding(Server, Class));
+		EXPECT_TRUE(FindBuilding(Client, Class)->GetActorLocation().Equals(FindBuilding(Server, Class)->GetActorLocation(), 1.0));
+	}
+
+	/** Dismantles the building with its children, and then the poles of a wire. */
+	void Dismantle(FTestWorld& Server, UClass* Class)
+	{
+		AKRBuildable* const Building = FindBuilding(Server, Class);
+		ASSERT_TRUE(Building);
+		TArray<AActor*> Actors;
+		IKRDismantleInterface::Execute_GetChildDismantleActors(Building, Actors);
+		Actors.Add(Building);
+		if (const AKRBuildableWire* const Wire = Cast<AKRBuildableWire>(Building))
+		{
+			Actors.Append({ Wire->GetConnection(0)->GetOwner(), Wire->GetConnection(1)->GetOwner() });
+		}
+		for (AActor* const Actor : Actors)
+		{
+			IKRDismantleInterface::Execute_Dismantle(Actor);
+		}
+		Advance(3.0, 0.1f);
+	}
+
+	void ExpectDismantledWithoutTrace(FTestWorld& Server, FTestWorld& Client, UClass* Class)
+	{
+		Dismantle(Server, Class);
+		EXPECT_FALSE(FindBuilding(Server, Class));
+		EXPECT_FALSE(FindBuilding(Client, Class));
+		EXPECT_TRUE(NetworksMatchConnections(Server));
+		EXPECT_EQ(DescribeObjectsLeft(Server, EmptyServer), FString()) << "on the server";
+		EXPECT_EQ(DescribeObjectsLeft(Client, EmptyClient), FString()) << "on the client";
+	}
+
+	/** Builds, saves and dismantles a building while a client watches. Returns what was saved. */
+	FSavedValues LiveAsNew(UClass* Class)
+	{
+		FTestWorld& Server = Open();
+		FTestWorld& Client = JoinAt(Server, Site);
+
+		// The first building of a class brings what all of them share, such as instance managers and pools. Those stay.
+		Build(Server, Class, Site);
+		ExpectSeen(Server, Client, Class);
+		Dismantle(Server, Class);
+		EmptyServer = TakeCensus(Server);
+		EmptyClient = TakeCensus(Client);
+
+		Build(Server, Class, Site + FVector(2000.0, 0.0, 0.0));
+		ExpectSeen(Server, Client, Class);
+		Save(Server);
+		const AKRBuildable* const Building = FindBuilding(Server, Class);
+		const FSavedValues Saved = Building ? GetValuesThatALoadKeeps(Building) : FSavedValues();
+		ExpectDismantledWithoutTrace(Server, Client, Class);
+		CloseWorld(Client);
+		CloseWorld(Server);
+		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+		return Saved;
+	}
+
+	void LiveAsLoaded(UClass* Class, const FSavedValues& Saved)
+	{
+		SCOPED_TRACE("after the load");
+		FTestWorld& Server = Open(TEXT("?loadgame=Restart"));
+		const AKRBuildable* const Building = FindBuilding(Server, Class);
+		EXPECT_EQ(DescribeDifferences(Saved, Building ? GetValuesThatALoadKeeps(Building) : FSavedValues()), FString());
+
+		FTestWorld& Client = JoinAt(Server, Site);
+		ExpectSeen(Server, Client, Class);
+		ExpectDismantledWithoutTrace(Server, Client, Class);
+		CloseWorld(Client);
+		CloseWorld(Server);
+	}
+};
+
+TEST_F(BuildingSweep, EveryClassIsSeenSavedLoadedAndDismantledWithoutAWarningOrAnObjectLeft)
+{
+	for (UClass* const Class : BuildingClasses)
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(*Class->GetName()));
+		const FLogLines Log;
+		LiveAsLoaded(Class, LiveAsNew(Class));
+		EXPECT_EQ(DescribeWarnings(Log), FString());
+	}
+}
+
+// A building that stands alone saves mostly defaults. These have links, stock and progress.
+TEST_F(BuildingSweep, TheBuildingsOfAWorkingFactoryAreLoadedWithTheValuesThatWereSaved)
+{
+	const auto GetAllValues = [](UWorld* World)
+	{
+		FSavedValues All;
+		for (TActorIterator<AKRBuildable> It(World); It; ++It)
+		{
+			for (const auto& [Path, Value] : IKRSaveInterface::Execute_ShouldSave(*It) ? GetValuesThatALoadKeeps(*It) : FSavedValues())
+			{
+				All.Add(It->GetName() + TEXT(".") + Path, Value);
+			}
+		}
+		return All;
+	};
+	FTestWorld& World = Open(TEXT("?SampleFactory"));
+	Advance(90.0);
+	Save(World);
+	const FSavedValues Saved = GetAllValues(World);
+	ASSERT_FALSE(Saved.IsEmpty());
+	EXPECT_EQ(DescribeDifferences(Saved, GetAllValues(Restart(World))), FString());
+}
+
+TEST_F(BuildingSweep, AWorkingFactoryIsDismantledBuildingByBuildingWithoutAWarning)
+{
+	FTestWorld& Server = Open(TEXT("?SampleFactory"));
+	Advance(90.0);
+	FTestWorld& Client = JoinAt(Server, FindActor<ASampleFactory>(Server)->GetActorLocation());
+	Advance(1.0);
+	ASSERT_FALSE(FindStandingBuildings(Client).IsEmpty());
+
+	const FLogLines Log;
+	FRandomStream Random(5);
+	for (TArray<AKRBuildable*> Left = FindStandingBuildings(Server); !Left.IsEmpty(); Left = FindStandingBuildings(Server))
+	{
+		AKRBuildable* const Building = Left[Random.RandHelper(Left.Num())];
+		SCOPED_TRACE(TCHAR_TO_UTF8(*Building->GetName()));
+		IKRDismantleInterface::Execute_Dismantle(Building);
+		Advance(0.2);
+		ASSERT_TRUE(NetworksMatchConnections(Server));
+	}
+	Advance(3.0);
+	EXPECT_TRUE(FindStandingBuildings(Client).IsEmpty());
+	EXPECT_EQ(DescribeWarnings(Log), FString());
+}

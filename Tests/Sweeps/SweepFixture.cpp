@@ -1,0 +1,207 @@
+#include "SweepFixture.h"
+
+#include "Belts.h"
+#include "Buildables/KRBuildableConveyorLift.h"
+#include "Buildables/KRBuildableGeneratorGeoThermal.h"
+#include "Buildables/KRBuildablePassthrough.h"
+#include "Buildables/KRBuildablePipeline.h"
+#include "Buildables/KRBuildableResourceExtractorBase.h"
+#include "Buildables/KRBuildableRoad.h"
+#include "EngineUtils.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
+#include "PowerGrid.h"
+#include "Progression/KRRecipe.h"
+#include "Resources/KRResourceNodeGeyser.h"
+#include "SampleConstruction.h"
+#include "UObject/ContentFiles.h"
+#include "UObject/UObjectHash.h"
+#include "UObject/UnrealType.h"
+
+namespace
+{
+	void AddMembers(const UStruct* Type, const void* Container, const FString& Prefix, bool bOnlySaved, FSavedValues& OutValues);
+
+	void AddValue(const FProperty* Property, const void* Value, const FString& Path, FSavedValues& OutValues)
+	{
+		if (const FStructProperty* const Struct = CastField<FStructProperty>(Property); Struct && Struct->Struct->PropertyLink)
+		{
+			// A struct that marks none of its members, such as a vector, is saved whole.
+			bool bMarksMembers = false;
+			for (const FProperty* Member : TFieldRange<FProperty>(Struct->Struct))
+			{
+				bMarksMembers |= Member->HasAnyPropertyFlags(CPF_SaveGame);
+			}
+			AddMembers(Struct->Struct, Value, Path + TEXT("."), bMarksMembers, OutValues);
+		}
+		else if (const FArrayProperty* const Array = CastField<FArrayProperty>(Property))
+		{
+			const FScriptArrayHelper Elements(Array, Value);
+			for (int32 Index = 0; Index < Elements.Num(); ++Index)
+			{
+				AddValue(Array->Inner, Elements.GetRawPtr(Index), FString::Printf(TEXT("%s[%d]"), *Path, Index), OutValues);
+			}
+		}
+		else
+		{
+			Property->ExportTextItem_Direct(OutValues.Add(Path), Value, nullptr, nullptr, PPF_None);
+		}
+	}
+
+	void AddMembers(const UStruct* Type, const void* Container, const FString& Prefix, bool bOnlySaved, FSavedValues& OutValues)
+	{
+		for (const FProperty* Member : TFieldRange<FProperty>(Type))
+		{
+			for (int32 Index = 0; Index < Member->ArrayDim && (!bOnlySaved || Member->HasAnyPropertyFlags(CPF_SaveGame)); ++Index)
+			{
+				const FString Suffix = Member->ArrayDim > 1 ? FString::Printf(TEXT("[%d]"), Index) : FString();
+				AddValue(Member, Member->ContainerPtrToValuePtr<void>(Container, Index), Prefix + Member->GetName() + Suffix, OutValues);
+			}
+		}
+	}
+
+	/** Returns a free resource of the map that suits the class, or null if the class needs none or none is left. */
+	AActor* FindResourceFor(UWorld* World, UClass* Class)
+	{
+		const auto* const Extractor = Cast<AKRBuildableResourceExtractorBase>(Class->GetDefaultObject());
+		const bool bNeedsGeyser = Class->IsChildOf<AKRBuildableGeneratorGeoThermal>();
+		for (TActorIterator<AActor> It(World); It; ++It)
+		{
+			const IKRExtractableResourceInterface* const Resource = Cast<IKRExtractableResourceInterface>(*It);
+			if (Resource && (Extractor ? Extractor->CanOccupyResource(*It) : bNeedsGeyser && It->IsA<AKRResourceNodeGeyser>() && !Resource->IsOccupied()))
+			{
+				return *It;
+			}
+		}
+		return nullptr;
+	}
+
+	/** Does what the hologram of the building's base class does before the building begins play. */
+	void Configure(AKRBuildable& Building, const FVector& Location, AActor* Resource)
+	{
+		const FVector Span(600.0, 0.0, 0.0);
+		if (auto* const Spline = Cast<IKRSplineBuildableInterface>(&Building))
+		{
+			*Spline->GetMutableSplinePointData() = MakeStraightSpline(Span);
+		}
+		else if (auto* const Road = Cast<AKRBuildableRoad>(&Building))
+		{
+			Road->mSplineData = MakeStraightSpline(Span);
+		}
+		else if (auto* const Lift = Cast<AKRBuildableConveyorLift>(&Building))
+		{
+			Lift->SetTopTransform(FTransform(FVector(0.0, 0.0, 400.0)));
+		}
+		else if (auto* const Hole = Cast<AKRBuildablePassthrough>(&Building))
+		{
+			Hole->SetSnappedBuildingThickness(100.f);
+		}
+		else if (auto* const NewWire = Cast<AKRBuildableWire>(&Building))
+		{
+			UWorld* const World = Building.GetWorld();
+			EXPECT_TRUE(NewWire->Connect(GetSocket(SpawnPole(World, Location - Span)), GetSocket(SpawnPole(World, Location + Span))));
+		}
+		else if (auto* const Extractor = Cast<AKRBuildableResourceExtractorBase>(&Building))
+		{
+			Extractor->SetExtractableResource(Resource);
+		}
+		else if (auto* const Generator = Cast<AKRBuildableGeneratorGeoThermal>(&Building))
+		{
+			Generator->SetExtractableResource(Resource);
+		}
+	}
+
+	/** Returns the classes of the content that derive from a class and are not abstract, and keeps them from being collected. */
+	TArray<UClass*> GetContentClasses(UClass* Base)
+	{
+		TArray<UClass*> Classes;
+		GetDerivedClasses(Base, Classes);
+		Classes.RemoveAll([](const UClass* Class) { return Class->HasAnyClassFlags(CLASS_Abstract) || !Class->GetPathName().StartsWith(TEXT("/Game/")); });
+		Classes.Sort([](const UClass& A, const UClass& B) { return A.GetPathName() < B.GetPathName(); });
+		for (UClass* const Class : Classes)
+		{
+			Class->AddToRoot();
+		}
+		return Classes;
+	}
+}
+
+FSavedValues GetSavedValues(const UObject* Object)
+{
+	FSavedValues Values;
+	AddMembers(Object->GetClass(), Object, FString(), true, Values);
+	ForEachObjectWithOuter(Object,
+		[&](UObject* Subobject)
+		{
+			if (IsValid(Subobject) && Subobject->GetClass()->ImplementsInterface(UKRSaveInterface::StaticClass())
+				&& IKRSaveInterface::Execute_ShouldSave(Subobject))
+			{
+				AddMembers(Subobject->GetClass(), Subobject, Subobject->GetPathName(Object) + TEXT("."), true, Values);
+			}
+		});
+	return Values;
+}
+
+FString DescribeDifferences(const FSavedValues& Expected, const FSavedValues& Actual)
+{
+	FSavedValues Both = Expected;
+	Both.Append(Actual);
+	FString Lines;
+	for (const auto& [Path, Value] : Both)
+	{
+		const FString Was = Expected.Contains(Path) ? Expected[Path] : FString(TEXT("absent"));
+		const FString Is = Actual.Contains(Path) ? Actual[Path] : FString(TEXT("absent"));
+		if (!Was.Equals(Is, ESearchCase::CaseSensitive))
+		{
+			Lines += FString::Printf(TEXT("%s was %s and is %s\n"), *Path, *Was, *Is);
+		}
+	}
+	return Lines;
+}
+
+FSweepFixture::FSweepFixture()
+{
+	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
+	BuildingClasses = GetContentClasses(AKRBuildable::StaticClass());
+	EXPECT_FALSE(BuildingClasses.IsEmpty());
+	for (UClass* const Recipe : GetContentClasses(UKRRecipe::StaticClass()))
+	{
+		RecipeOfBuilding.Add(SampleConstruction::GetBuildableClass(Recipe), Recipe);
+	}
+}
+
+AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& Location) const
+{
+	AActor* const Resource = FindResourceFor(World, Class);
+	const FVector Place = Resource ? Resource->GetActorLocation() : Location;
+	return SpawnBuildable(World, Class, FTransform(Place),
+		[&](AKRBuildable& Building)
+		{
+			Building.SetBuiltWithRecipe(RecipeOfBuilding.FindRef(Class));
+			Configure(Building, Place, Resource);
+		});
+}
+
+FTestWorld& FSweepFixture::JoinAt(FTestWorld& Server, const FVector& Location)
+{
+	TSet<APlayerController*> Earlier;
+	for (TActorIterator<APlayerController> It(Server.Get()); It; ++It)
+	{
+		Earlier.Add(*It);
+	}
+	FTestWorld& Client = OpenClient(Server);
+	const bool bHasPawn = AdvanceUntil([&Client] { return Client.GetPlayer() && Client.GetPlayer()->GetPawn(); }, 10.0);
+	checkf(bHasPawn, TEXT("A client cannot join: %s"), *Client.GetError());
+	for (TActorIterator<APlayerController> It(Server.Get()); It; ++It)
+	{
+		if (!Earlier.Contains(*It))
+		{
+			ServerControllers.Add(&Client, *It);
+			It->GetPawn()->SetActorLocation(Location);
+			Client.GetPlayer()->GetPawn()->SetActorLocation(Location);
+		}
+	}
+	return Client;
+}
+
+APlayerController* FSweepFixture::GetServerController(const FTestWorld& Client) const { return ServerControllers.FindRef(&Client).Get(); }
