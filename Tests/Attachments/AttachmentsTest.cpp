@@ -5,10 +5,13 @@
 #include "Buildables/KRBuildableCheatItemSpawner.h"
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePole.h"
+#include "Buildables/KRBuildableSignSupport.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Engine/StaticMesh.h"
 #include "EngineUtils.h"
+#include "Hologram/KRPoleHologram.h"
+#include "Hologram/KRSignPoleHologram.h"
 #include "Lifts.h"
 #include "NetworkAudit.h"
 #include "Pipes.h"
@@ -497,4 +500,14 @@ TEST_F(Attachments, FluidSpawnerAndSinkMeasureTheSameRate)
 	Sink->Factory_Tick(0.f);
 	EXPECT_NEAR(Spawner->GetMeasuredSpawnRate(), 2.f, 0.1f);
 	EXPECT_NEAR(Sink->GetMeasuredSinkRate(), 2.f, 0.1f);
+}
+
+TEST(PoleGuidelines, SignPolesLineUpOnlyWithSignSupportsAndOtherPolesOnlyWithOthers)
+{
+	const AKRBuildable* const Support = GetDefault<AKRBuildableSignSupport>();
+	const AKRBuildable* const Pole = GetDefault<AKRBuildablePole>();
+	EXPECT_TRUE(Support->ShouldShowCenterGuidelinesForHologram(GetDefault<AKRSignPoleHologram>()));
+	EXPECT_FALSE(Support->ShouldShowCenterGuidelinesForHologram(GetDefault<AKRPoleHologram>()));
+	EXPECT_FALSE(Pole->ShouldShowCenterGuidelinesForHologram(GetDefault<AKRSignPoleHologram>()));
+	EXPECT_TRUE(Pole->ShouldShowCenterGuidelinesForHologram(GetDefault<AKRPoleHologram>()));
 }

@@ -1,7 +1,12 @@
+#include "Belts.h"
 #include "Buildables/KRBuildableBeam.h"
+#include "Buildables/KRBuildablePipeline.h"
 #include "EffectFixture.h"
 #include "Factory/KRBuildEffectSettings.h"
 #include "Factory/KRMaterialEffect_Build.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
+#include "PowerGrid.h"
 #include "Rendering/KRProductionIndicatorInstanceComponent.h"
 
 namespace
@@ -48,6 +53,8 @@ namespace
 class BuildEffect : public FEffectFixture
 {
 public:
+	static void SetUpTestSuite() { FPackageName::RegisterMountPoint(TEXT("/EffectTests/"), FPaths::ProjectDir() + TEXT("Tests/Effects/Content/")); }
+
 	static void BuildOneOfEach(UWorld* World)
 	{
 		Build(World, TEXT("Pillar"), PillarAt);
@@ -83,6 +90,28 @@ public:
 			});
 		EXPECT_TRUE(Building->HandleBlueprintSpawnedBuildEffect(Effect));
 		return Building;
+	}
+
+	static void Customize(AKRBuildable& Building, const TCHAR* Swatch, const TCHAR* Skin)
+	{
+		FFactoryCustomizationData Look;
+		Look.SwatchDesc = LoadContentClass(FString(TEXT("Customization/")) + Swatch);
+		Look.SkinDesc = Skin ? LoadContentClass(FString(TEXT("Customization/")) + Skin) : nullptr;
+		Look.OverrideColorData.PrimaryColor = FLinearColor(0.25f, 0.5f, 0.75f);
+		Building.SetCustomizationDataLightweightNoApply(Look, true);
+	}
+
+	/** Builds a belt and a pipe, each 1000 long. */
+	static TArray<AKRBuildable*> BuildBeltAndPipe(UWorld* World, const TFunction<void(AKRBuildable&)>& BeforeFinish)
+	{
+		const auto Prepare = [&](auto& New)
+		{
+			*New.GetMutableSplinePointData() = MakeStraightSpline(FVector(1000.0, 0.0, 0.0));
+			New.PlayBuildEffects(GetBuilder(World));
+			BeforeFinish(New);
+		};
+		return { SpawnBuilding<AKRBuildableConveyorBelt>(World, SlowBelt, PillarAt, Prepare),
+			SpawnBuilding<AKRBuildablePipeline>(World, TEXT("Pipes/Build_PipeClay"), SoloAt, Prepare) };
 	}
 
 	static AKRBuildEffectActor* SpawnBlueprintEffect(UWorld* World)
@@ -129,15 +158,47 @@ TEST_F(BuildEffect, BuildingsAndRecordsAreHiddenAndThenShownOnTheServerAndOnACli
 
 TEST_F(BuildEffect, ABuildingEndsUpInTheInstanceListAndTheColoursOfOneWithoutAnEffect)
 {
-	FTestWorld& World = Open();
-	for (const TCHAR* const Name : { TEXT("Pillar"), TEXT("Outhouse") })
+	const struct
 	{
-		const UKRColoredInstanceMeshProxy* const Materialised = Build(World, Name, PillarAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>();
-		const UKRColoredInstanceMeshProxy* const Plain =
-			SpawnBuilding(World, *(FString(TEXT("Buildables/Build_")) + Name), BeamAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>();
+		const TCHAR *Class, *Swatch, *Skin;
+		bool bPaintedLater = false;
+	} Cases[] = {
+		{ TEXT("Buildables/Build_Pillar"), TEXT("Swatch_Slot3"), nullptr },
+		{ TEXT("Buildables/Build_Pillar"), TEXT("Finish_Tinned"), nullptr },
+		{ TEXT("Buildables/Build_Outhouse"), TEXT("Swatch_Custom"), nullptr },
+		{ TEXT("/EffectTests/Build_Gazebo"), TEXT("Swatch_Custom"), TEXT("Skin_Festive") },
+		{ TEXT("/EffectTests/Build_Gazebo"), TEXT("Swatch_Slot3"), TEXT("Skin_Festive"), true },
+	};
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	FVector Row = FVector::ZeroVector;
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(testing::PrintToString(FString(Case.Class) + TEXT(" ") + Case.Swatch));
+		Row.Y += 1000.0;
+		const auto Paint = [&Case](AKRBuildable& Building) { Customize(Building, Case.Swatch, Case.Skin); };
+		SpawnBuilding(Server, Case.Class, Row + BeamAt, Paint);
+		AKRBuildable* const Building = SpawnBuilding(Server, Case.Class, Row + PillarAt,
+			[&](AKRBuildable& New)
+			{
+				Customize(New, Case.bPaintedLater ? TEXT("Swatch_Slot0") : Case.Swatch, Case.bPaintedLater ? nullptr : Case.Skin);
+				New.PlayBuildEffects(GetBuilder(Server));
+			});
+		if (Case.bPaintedLater)
+		{
+			Advance(0.5);
+			Building->SetCustomizationData_Native(FindBuildingAt(Server, Row + BeamAt)->GetCustomizationData_Native());
+		}
 		Advance(EffectSeconds);
-		EXPECT_EQ(Materialised->mInstanceManager, Plain->mInstanceManager) << testing::PrintToString(FString(Name));
-		EXPECT_EQ(Materialised->GetInstanceCustomData(), Plain->GetInstanceCustomData()) << testing::PrintToString(FString(Name));
+		for (UWorld* const World : { Server.Get(), Client.Get() })
+		{
+			SCOPED_TRACE(World == Server.Get() ? "server" : "client");
+			const UKRColoredInstanceMeshProxy* const Materialised = FindBuildingAt(World, Row + PillarAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>();
+			const UKRColoredInstanceMeshProxy* const Plain = FindBuildingAt(World, Row + BeamAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>();
+			EXPECT_EQ(Materialised->mInstanceManager, Plain->mInstanceManager);
+			EXPECT_EQ(Materialised->GetInstanceCustomData(), Plain->GetInstanceCustomData());
+		}
 	}
 }
 
@@ -340,4 +401,112 @@ TEST_F(BuildEffect, AMachinesLampShowsTheStatusThatItReachedDuringTheEffect)
 	EXPECT_TRUE(Lamp->IsInstanced());
 	EXPECT_EQ(Lamp->GetInstanceCustomData(), Plain->FindComponentByClass<UKRProductionIndicatorInstanceComponent>()->GetInstanceCustomData());
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Error), 0);
+}
+
+TEST_F(BuildEffect, AClientShowsABlueprintsBuildingsUntilTheServerMakesRecordsOfThem)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	const FLogLines Log(TEXT("LogGame"));
+	AKRBuildEffectActor* const OnServer = SpawnBlueprintEffect(Server);
+	OnServer->mEndStageSpeed = 0.f; // The server's effect lasts until it is stopped.
+	BuildFromBlueprint(OnServer, LoadContentClass(TEXT("Buildables/Build_Pillar")), LoadContentClass(TEXT("Buildables/Recipe_Pillar")), PillarAt)
+		->DeferredBeginPlay();
+	BuildFromBlueprint(OnServer, ArchitectureClass(TEXT("Slab")), ArchitectureRecipe(TEXT("Slab")), SlabAt);
+	ASSERT_TRUE(AdvanceUntil([&Client] { return FindBuildingAt(Client, PillarAt) && FindBuildingAt(Client, SlabAt); }));
+
+	AKRBuildEffectActor* const OnClient = SpawnBlueprintEffect(Client);
+	for (const FVector& Location : { PillarAt, SlabAt })
+	{
+		EXPECT_FALSE(IsShown(FindBuildingAt(Client, Location)));
+		FindBuildingAt(Client, Location)->HandleBlueprintSpawnedBuildEffect(OnClient);
+	}
+	Advance(EffectSeconds);
+	EXPECT_TRUE(IsShown(FindBuildingAt(Client, PillarAt)) && IsShown(FindBuildingAt(Client, SlabAt)));
+	EXPECT_FALSE(FindBuildingAt(Client, SlabAt)->GetLightweightInstanceHandles().IsEmpty());
+
+	OnServer->Stop();
+	Advance(2.0);
+	EXPECT_TRUE(IsShown(FindBuildingAt(Client, PillarAt)));
+	EXPECT_FALSE(FindBuildingAt(Client, SlabAt));
+	EXPECT_TRUE(IsSlabShown(Client));
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(BuildEffect, ABeltOrAPipeWithASkinStaysHiddenDuringItsEffect)
+{
+	const TArray<AKRBuildable*> Buildings = BuildBeltAndPipe(Open(),
+		[](AKRBuildable& New)
+		{
+			SetProperty(&New, TEXT("mFactorySkinClass"), TEXT("/Game/Buildables/Skins_Stilthouse.Skins_Stilthouse_C"));
+			Customize(New, TEXT("Swatch_Slot0"), TEXT("Skin_Festive"));
+		});
+	for (const AKRBuildable* const Building : Buildings)
+	{
+		EXPECT_FALSE(AreShown(Building->GetLightweightInstanceHandles()));
+	}
+	Advance(EffectSeconds);
+	EXPECT_TRUE(IsShown(Buildings[0]) && IsShown(Buildings[1]));
+}
+
+TEST_F(BuildEffect, TheLegacyEffectOfABeltOrAPipePlaysOnSegmentsAlongItsSpline)
+{
+	const TArray<AKRBuildable*> Buildings = BuildBeltAndPipe(
+		Open(), [](AKRBuildable& New) { SetProperty(&New, TEXT("bForceLegacyBuildEffect"), TEXT("True")); });
+	Advance(0.5);
+	for (const AKRBuildable* const Building : Buildings)
+	{
+		const TArray<USplineMeshComponent*> Segments = GetProxies<USplineMeshComponent>(Building);
+		ASSERT_EQ(Segments.Num(), 6);
+		const FVector End = Segments.Last()->GetComponentTransform().TransformPosition(Segments.Last()->GetEndPosition());
+		EXPECT_TRUE(End.Equals(Building->GetActorLocation() + FVector(1000.0, 0.0, 0.0), 1.0));
+		EXPECT_TRUE(GetInstance(Segments[0]));
+		EXPECT_FALSE(AreShown(Building->GetLightweightInstanceHandles()));
+	}
+	Advance(EffectSeconds);
+	for (const AKRBuildable* const Building : Buildings)
+	{
+		EXPECT_TRUE(IsShown(Building));
+		EXPECT_FALSE(Building->FindComponentByClass<USplineMeshComponent>());
+	}
+}
+
+TEST_F(BuildEffect, AWireMaterialisesOnItsStrandsAndVanishesWithoutDissolving)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	const FLogLines Log(TEXT("LogGame"));
+	const auto BuildWire = [&Server](const FVector& Location)
+	{
+		const AActor* const First = SpawnPole(Server, Location - FVector(0.0, 500.0, 0.0));
+		const AActor* const Second = SpawnPole(Server, Location + FVector(0.0, 500.0, 0.0));
+		return SpawnBuilding<AKRBuildableWire>(Server, TEXT("Power/Build_TinWire"), Location,
+			[&](AKRBuildableWire& New)
+			{
+				New.Connect(GetSocket(First), GetSocket(Second));
+				New.PlayBuildEffects(GetBuilder(Server));
+			});
+	};
+	BuildWire(PillarAt);
+	AKRBuildableWire* const Cut = BuildWire(BeamAt);
+	const auto GetStrand = [](UWorld* World) { return FindBuildingAt(World, PillarAt)->FindComponentByClass<UStaticMeshComponent>(); };
+	Advance(0.3);
+	for (UWorld* const World : { Server.Get(), Client.Get() })
+	{
+		ASSERT_TRUE(FindBuildingAt(World, PillarAt) && GetStrand(World) && GetInstance(GetStrand(World)));
+		EXPECT_EQ(FindBuildingAt(World, PillarAt)->GetActiveBuildEffect()->GetClass(), LoadContentClass(TEXT("Effects/Effect_Wire")));
+	}
+	IKRDismantleInterface::Execute_Dismantle(Cut);
+	EXPECT_FALSE(FindBuildingAt(Server, BeamAt));
+
+	Advance(1.0);
+	for (UWorld* const World : { Server.Get(), Client.Get() })
+	{
+		EXPECT_TRUE(IsShown(FindBuildingAt(World, PillarAt)));
+		EXPECT_EQ(GetStrand(World)->GetMaterial(0), LoadAsset(TEXT("/Game/Customization/Looks.Mat_Painted")));
+		EXPECT_FALSE(FindBuildingAt(World, BeamAt));
+	}
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }

@@ -70,6 +70,7 @@ TEST_F(MaterialEffect, EverySlotShowsTheEffectUntilItEndsOnce)
 
 	Effect->Deactivate();
 	EXPECT_EQ(Mesh->GetMaterials(), OwnMaterials);
+	EXPECT_FALSE(Mesh->OverrideMaterials[0]) << "only the last slot was overridden";
 	EXPECT_TRUE(Widget->IsVisible());
 	EXPECT_EQ(NumEnds, 1);
 	EXPECT_FALSE(IsValid(Effect));

@@ -223,7 +223,7 @@ void AKRBuildableConveyorBelt::ApplyCustomizationData_Native( const FFactoryCust
 	if( !mInstanceHandles.IsEmpty() && customizationData.SkinDesc.Get() != mLastAppliedSkin.Get() )
 	{
 		RemoveInstances();
-		KRSplineShape::AddInstances( *this, SetupAbstractInstances( customizationData ), mInstanceHandles );
+		KRSplineShape::AddInstances( *this, SetupAbstractInstances( customizationData ), mInstanceHandles, mIsPlayingBuildEffect );
 	}
 	mLastAppliedSkin = customizationData.SkinDesc;
 

@@ -284,7 +284,7 @@ void AKRBuildablePipeBase::ApplyCustomizationData_Native( const FFactoryCustomiz
 		if( !mInstanceHandles.IsEmpty() && Data.SkinDesc.Get() != mLastAppliedSkin.Get() )
 		{
 			RemoveInstances();
-			KRSplineShape::AddInstances( *this, SetupAbstractInstances( Data ), mInstanceHandles );
+			KRSplineShape::AddInstances( *this, SetupAbstractInstances( Data ), mInstanceHandles, mIsPlayingBuildEffect );
 		}
 		mLastAppliedSkin = Data.SkinDesc;
 		Data.NeedsSkinUpdate = false;

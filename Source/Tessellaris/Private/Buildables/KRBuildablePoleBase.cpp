@@ -32,7 +32,6 @@ void AKRBuildablePoleBase::EndPlay( const EEndPlayReason::Type endPlayReason )
 	}
 }
 
-// TODO(Signs): a sign support shows guidelines for sign pole holograms only.
 bool AKRBuildablePoleBase::ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const
 {
 	return LinesUpWithPoles( hologram ) || Super::ShouldShowCenterGuidelinesForHologram( hologram );

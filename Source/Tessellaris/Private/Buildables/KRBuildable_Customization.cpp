@@ -181,6 +181,7 @@ void AKRBuildable::ApplySkinData( TSubclassOf<UKRFactoryCustomizationDescriptor_
 	for( UKRColoredInstanceMeshProxy* const Proxy : Proxies )
 	{
 		Proxy->SetInstanced( false );
+		Proxy->mInstanceManager = nullptr; // The proxy of a hidden building would keep it, and return to the old materials when it is shown.
 	}
 
 	TArray<UMeshComponent*> Meshes;

@@ -132,16 +132,18 @@ void AKRBuildable::HideUntilBuildEffectActorEnds()
 
 void AKRBuildable::OnBuildEffectActorFinished()
 {
-	if( mIsBlueprintBuildEffect && HasAuthority() && !mIsDismantled && ShouldConvertToLightweight() )
+	if( mIsBlueprintBuildEffect )
 	{
-		if( HandleLightweightAddition() )
+		if( HasAuthority() && !mIsDismantled && ShouldConvertToLightweight() && HandleLightweightAddition() )
 		{
 			return;
 		}
-		SetupInstancesOnce( true ); // The building was refused as a record, and stays an actor.
+		// The building was refused as a record, or this is a client, whose copy stands until the server replaces it.
+		SetupInstancesOnce( true );
 	}
 
 	mIsMultiSpawnedBuildable = false;
+	EndBuildEffect();
 	mBuildEffectActor = nullptr;
 	if( !mIsDissolving )
 	{
@@ -155,7 +157,6 @@ void AKRBuildable::OnBuildEffectActorFinished()
 		// The factory has ticked during the effect, while there were no instances to show its state.
 		ApplyHasPowerCustomData();
 	}
-	EndBuildEffect();
 }
 
 // --- The material effects ---

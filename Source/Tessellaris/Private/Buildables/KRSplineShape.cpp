@@ -136,12 +136,12 @@ TArray<FInstanceData> KRSplineShape::MakeInstances( const USplineComponent& spli
 	return Instances;
 }
 
-void KRSplineShape::AddInstances( AActor& building, const TArray<FInstanceData>& instances, TArray<FInstanceHandle*>& out_handles )
+void KRSplineShape::AddInstances( AActor& building, const TArray<FInstanceData>& instances, TArray<FInstanceHandle*>& out_handles, bool hidden )
 {
 	for( const FInstanceData& Instance : instances )
 	{
 		FInstanceHandle* Handle = nullptr;
-		AAbstractInstanceManager::SetInstanceFromDataStatic( &building, building.GetActorTransform(), Instance, Handle );
+		AAbstractInstanceManager::SetInstanceFromDataStatic( &building, building.GetActorTransform(), Instance, Handle, hidden );
 		if( Handle )
 		{
 			out_handles.Add( Handle );

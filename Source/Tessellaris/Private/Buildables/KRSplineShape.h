@@ -55,5 +55,5 @@ namespace KRSplineShape
 	TArray<FInstanceData> MakeInstances( const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale );
 
 	/** Creates the instances for the building, and appends their handles. */
-	void AddInstances( AActor& building, const TArray<FInstanceData>& instances, TArray<FInstanceHandle*>& out_handles );
+	void AddInstances( AActor& building, const TArray<FInstanceData>& instances, TArray<FInstanceHandle*>& out_handles, bool hidden );
 }

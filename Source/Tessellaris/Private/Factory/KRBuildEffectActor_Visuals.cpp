@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildableSignSupport.h"
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "Engine/SkeletalMesh.h"
 #include "Engine/StaticMesh.h"
 #include "Factory/KRBuildEffectParameters.h"
 #include "Factory/KRMaterialEffectComponent.h"
@@ -13,6 +14,7 @@
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Math/RotationMatrix.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "Rendering/SkeletalMeshRenderData.h"
 
 struct AKRBuildEffectActor::FProxyRecord
 {
@@ -61,6 +63,17 @@ namespace BuildEffectVisuals
 			return FVector( Support->GetPoleScale().X, Support->GetPoleScale().Y, 1. );
 		}
 		return FVector::OneVector;
+	}
+
+	/** Returns the number of sections in the first level of detail. The component must show a static or a skeletal mesh. */
+	static int32 CountSections( const UMeshComponent& mesh )
+	{
+		if( const UStaticMeshComponent* const Static = Cast<UStaticMeshComponent>( &mesh ) )
+		{
+			return Static->GetStaticMesh()->GetNumSections( 0 );
+		}
+		const FSkeletalMeshRenderData* const RenderData = CastChecked<USkeletalMeshComponent>( &mesh )->GetSkeletalMeshAsset()->GetResourceForRendering();
+		return RenderData && !RenderData->LODRenderData.IsEmpty() ? RenderData->LODRenderData[ 0 ].RenderSections.Num() : 0;
 	}
 
 	static UKRBuildEffectMaterialSwapAssetData* GetSwapData( UMaterialInterface* material )
@@ -250,8 +263,7 @@ void AKRBuildEffectActor::ResolveMaterial( UMeshComponent* mesh, const TArray<TO
 		return;
 	}
 
-	const UStaticMeshComponent* const StaticMesh = Cast<UStaticMeshComponent>( mesh );
-	const int32 NumSections = StaticMesh ? StaticMesh->GetStaticMesh()->GetNumSections( 0 ) : mesh->GetNumMaterials();
+	const int32 NumSections = BuildEffectVisuals::CountSections( *mesh );
 	for( int32 Slot = 0; Slot < NumSections; ++Slot )
 	{
 		UMaterialInterface* const Override = overrideMaterials.IsValidIndex( Slot ) ? overrideMaterials[ Slot ].Get() : nullptr;

@@ -178,7 +178,7 @@ void UKRMaterialEffectComponent::ReplaceMaterials( UMeshComponent& mesh, FCached
 {
 	TryGetFNameFromMeshComponent( &mesh, out_cache.MeshFName );
 	out_cache.MeshComponent = &mesh;
-	out_cache.HadOverrideMaterials = mesh.GetNumOverrideMaterials() > 0;
+	out_cache.OverrideMaterials = mesh.OverrideMaterials;
 
 	UTexture* const Normal = MaterialEffect::FindNormalTexture( mesh.GetMaterial( 0 ) );
 	for( int32 Slot = 0; Slot < mesh.GetNumMaterials(); ++Slot )
@@ -197,8 +197,20 @@ void UKRMaterialEffectComponent::ReplaceMaterials( UMeshComponent& mesh, FCached
 
 void UKRMaterialEffectComponent::FinalizeMaterials()
 {
-	const bool HasTouchedMeshes = !mOverrideMaterials.IsEmpty();
-	for( UMeshComponent* const Mesh : HasTouchedMeshes ? mMeshes : TArray<UMeshComponent*>() )
+	// An effect without a material, or one that never started, has replaced nothing.
+	if( !mOverrideMaterials.IsEmpty() )
+	{
+		RestoreMeshes();
+	}
+	if( AKRBuildable* const Buildable = Cast<AKRBuildable>( GetOwner() ); IsValid( Buildable ) )
+	{
+		Buildable->GetWorldTimerManager().SetTimerForNextTick( Buildable, &AKRBuildable::ApplyHasPowerCustomData );
+	}
+}
+
+void UKRMaterialEffectComponent::RestoreMeshes() const
+{
+	for( UMeshComponent* const Mesh : mMeshes )
 	{
 		if( !Mesh )
 		{
@@ -214,25 +226,18 @@ void UKRMaterialEffectComponent::FinalizeMaterials()
 			MaterialEffect::SetInstanced( *Mesh, true );
 		}
 	}
-
-	if( AKRBuildable* const Buildable = Cast<AKRBuildable>( GetOwner() ); IsValid( Buildable ) )
-	{
-		Buildable->GetWorldTimerManager().SetTimerForNextTick( Buildable, &AKRBuildable::ApplyHasPowerCustomData );
-	}
 }
 
 void UKRMaterialEffectComponent::RestoreMaterials( UMeshComponent& mesh ) const
 {
-	const FCachedMaterialArray* const Cache = FindCachedMaterials( &mesh );
-	if( !Cache || Cache->MeshFName.IsNone() || !Cache->HadOverrideMaterials )
+	// Only the overrides come back. One that merely repeats the asset's material would keep the mesh out of the instance list of its equals.
+	mesh.EmptyOverrideMaterials();
+	if( const FCachedMaterialArray* const Cache = FindCachedMaterials( &mesh ); Cache && !Cache->MeshFName.IsNone() )
 	{
-		// Overrides that only repeat the asset's materials would keep the mesh from sharing an instance list with its equals.
-		mesh.EmptyOverrideMaterials();
-		return;
-	}
-	for( int32 Slot = 0; Slot < mesh.GetNumMaterials(); ++Slot )
-	{
-		mesh.SetMaterial( Slot, Cache->MaterialInterfaces.IsValidIndex( Slot ) ? Cache->MaterialInterfaces[ Slot ].Get() : nullptr );
+		for( int32 Slot = 0; Slot < Cache->OverrideMaterials.Num(); ++Slot )
+		{
+			mesh.SetMaterial( Slot, Cache->OverrideMaterials[ Slot ] );
+		}
 	}
 }
 

@@ -24,8 +24,10 @@ struct TESSELLARIS_API FCachedMaterialArray
 	/** The name of the mesh asset that the materials belong to; none if the component is neither a static nor a skeletal mesh. */
 	FName MeshFName;
 	TWeakObjectPtr<UMeshComponent> MeshComponent;
-	/** False if all materials came from the mesh asset. */
-	bool HadOverrideMaterials = false;
+
+	/** The component's own override materials, by slot. The other slots showed the materials of the mesh asset. */
+	UPROPERTY()
+	TArray<TObjectPtr<UMaterialInterface>> OverrideMaterials;
 };
 
 /**
@@ -130,6 +132,7 @@ protected:
 
 private:
 	void ReplaceMaterials( UMeshComponent& mesh, FCachedMaterialArray& out_cache );
+	void RestoreMeshes() const;
 	void RestoreMaterials( UMeshComponent& mesh ) const;
 	const FCachedMaterialArray* FindCachedMaterials( const UMeshComponent* mesh ) const;
 	void WarnOfMissingMesh( const TCHAR* function ) const;

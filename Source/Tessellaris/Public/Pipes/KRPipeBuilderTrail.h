@@ -3,7 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "KRPipeBuilderTrail.generated.h"
 
-/** Follows a pipe builder and plays the build effects of the pipelines that it lays. */
+/** Follows a pipe builder and plays the build effects of the pipelines that it lays. Nothing of it is saved. */
 UCLASS()
 class TESSELLARIS_API AKRPipeBuilderTrail : public AActor
 {
