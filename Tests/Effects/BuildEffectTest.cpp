@@ -4,6 +4,7 @@
 #include "EffectFixture.h"
 #include "Factory/KRBuildEffectSettings.h"
 #include "Factory/KRMaterialEffect_Build.h"
+#include "HAL/FileManager.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "PowerGrid.h"
@@ -509,4 +510,42 @@ TEST_F(BuildEffect, AWireMaterialisesOnItsStrandsAndVanishesWithoutDissolving)
 		EXPECT_FALSE(FindBuildingAt(World, BeamAt));
 	}
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(BuildEffect, AClientThatDoesNotKnowTheBuilderSeesTheBuildingWhenTheServersEffectEnds)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	AActor* const Stranger = Server->SpawnActor<AActor>();
+	Build(Server, TEXT("Stilthouse"), SoloAt, [Stranger](AKRBuildable& New) { New.PlayBuildEffects(Stranger); });
+	Advance(1.0);
+	ASSERT_TRUE(FindBuildingAt(Client, SoloAt));
+	EXPECT_TRUE(GetEffectActors(Client).IsEmpty());
+	Advance(EffectSeconds);
+	EXPECT_TRUE(IsShown(FindBuildingAt(Client, SoloAt)));
+}
+
+TEST_F(BuildEffect, EverySampleBuildingFindsItsEffectMaterialsAndIsShownAgain)
+{
+	TArray<FString> Files;
+	IFileManager::Get().FindFilesRecursive(Files, *FPaths::ProjectContentDir(), TEXT("Build_*.txt"), true, false);
+	ASSERT_FALSE(Files.IsEmpty());
+	Files.Sort();
+
+	FTestWorld& World = Open();
+	const FLogLines Log(TEXT("LogGame"));
+	FVector Location = FVector::ZeroVector;
+	for (const FString& File : Files)
+	{
+		Location.X += 3000.0;
+		const FString Package = FPaths::GetBaseFilename(File, false).RightChop(FPaths::ProjectContentDir().Len());
+		SpawnBuilding(World, *Package, Location, [&World](AKRBuildable& New) { New.PlayBuildEffects(GetBuilder(World)); });
+	}
+	ASSERT_TRUE(AdvanceUntil([&World] { return GetEffectActors(World).IsEmpty(); }, 20.0));
+	for (TActorIterator<AKRBuildable> It(World.Get()); It; ++It)
+	{
+		EXPECT_FALSE(It->IsHidden() || It->IsPlayingBuildEffect() || !AreShown(It->GetLightweightInstanceHandles())) << testing::PrintToString(It->GetName());
+	}
+	EXPECT_FALSE(Log.Contains(TEXT("Failed to find remap material")));
 }

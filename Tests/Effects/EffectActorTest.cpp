@@ -120,6 +120,13 @@ TEST_F(EffectActor, TheSplineStageFollowsTheGenericOneAtItsSpeed)
 	}
 }
 
+TEST_F(EffectActor, ABeltThatIsRevealedInOneStepGlowsWhole)
+{
+	const AKRBuildEffectActor* const Effect = Materialise({ SpawnBeltRun(Open(), SlowBelt, FVector::ZeroVector, { 50.f })[0] });
+	ASSERT_TRUE(AdvanceUntil([Effect] { return Effect->GetDidStartSplineEffect(); }));
+	EXPECT_EQ(GetScalar(GetProxies<USplineMeshComponent>(Effect)[0], TEXT("Materialize")), 1.f);
+}
+
 TEST_F(EffectActor, TheCostIsThrownItemByItemUpToAboutTwoHundred)
 {
 	FTestWorld& World = Open();

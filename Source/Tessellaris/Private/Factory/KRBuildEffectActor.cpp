@@ -366,6 +366,11 @@ void AKRBuildEffectActor::UpdateSplineBuildables( float deltaSeconds )
 			const float Metres = mTotalSplineLength / 100.f;
 			mSplineProgress += splineBuildEffectSpeed / Metres * deltaSeconds;
 		}
+		if( mSplineProgress >= BuildEffect::SplineRevealOverrun )
+		{
+			// A short spline passes the end of its reveal in one step, and would stay partly hidden while it glows.
+			SetScalarOnProxies( mSplineBuildableComponents, BuildEffectParameter::Materialize, BuildEffect::Materialized );
+		}
 	}
 	if( mSplineProgress >= BuildEffect::Materialized )
 	{
