@@ -60,7 +60,7 @@ namespace
 		}
 	}
 
-	/** Returns a free resource of the map that suits the class, or null if the class needs none or none is left. */
+	/** Returns a free resource of the map that suits the class, or null if the class needs none. */
 	AActor* FindResourceFor(UWorld* World, UClass* Class)
 	{
 		const auto* const Extractor = Cast<AKRBuildableResourceExtractorBase>(Class->GetDefaultObject());
@@ -73,6 +73,7 @@ namespace
 				return *It;
 			}
 		}
+		EXPECT_FALSE(Extractor || bNeedsGeyser) << "The map has no free resource for " << testing::PrintToString(Class->GetName());
 		return nullptr;
 	}
 
