@@ -18,12 +18,6 @@ namespace
 		const TCHAR* Reason;
 	};
 
-	/** Parts of the warnings that are allowed. */
-	const FException AllowedWarnings[] = {
-		// TODO(Player): remove this exception when player states are saved.
-		{ TEXT("PlayerState"), TEXT("A save refers to the states of the players who had joined, but does not hold them.") },
-	};
-
 	/** Parts of the paths of saved values that a load may change. */
 	const FException ValuesThatALoadChanges[] = {
 		{ TEXT("mTimeSinceStartStopProducing"), TEXT("BeginPlay resets it, so that the minimum stopped time never holds back the first start.") },
@@ -44,7 +38,7 @@ namespace
 		FString Lines;
 		for (const FLogLines::FLine& Line : Log.Get())
 		{
-			if (Line.Verbosity <= ELogVerbosity::Warning && !IsExcepted(Line.Text, AllowedWarnings))
+			if (Line.Verbosity <= ELogVerbosity::Warning)
 			{
 				Lines += Line.Text + TEXT("\n");
 			}

@@ -54,21 +54,13 @@ namespace
 		return Objects.FilterByPredicate([Class](const UObject* Object) { return IsValid(Object) && Object->IsA(Class); });
 	}
 
-	/** Returns one line for each saved value of the world that is infinite or not a number. */
-	FString DescribeNonFiniteValues(UWorld* World)
+	void ExpectFiniteSavedValues(const UObject* Object)
 	{
-		FString Lines;
-		for (TActorIterator<AActor> It(World); It; ++It)
+		for (const auto& [Path, Value] : Object ? GetSavedValues(Object) : FSavedValues())
 		{
-			for (const auto& [Path, Value] : GetSavedValues(*It))
-			{
-				if (Value.Len() <= 4 && (Value.EndsWith(TEXT("nan")) || Value.EndsWith(TEXT("inf"))))
-				{
-					Lines += FString::Printf(TEXT("%s.%s is %s\n"), *It->GetName(), *Path, *Value);
-				}
-			}
+			const bool bIsFinite = Value.Len() > 4 || !(Value.EndsWith(TEXT("nan")) || Value.EndsWith(TEXT("inf")));
+			EXPECT_TRUE(bIsFinite) << TCHAR_TO_UTF8(*FString::Printf(TEXT("%s.%s is %s"), *Object->GetName(), *Path, *Value));
 		}
-		return Lines;
 	}
 }
 
@@ -113,11 +105,17 @@ public:
 		}
 	}
 
-	/** Dismantles or destroys the exhibit that a client's object stands for. The client does not know it yet when it sends its call. */
-	void Doom(const FTestWorld& Client, const UObject* Object)
+	/** Returns the server's object for which a client's object stands, or null. */
+	UObject* FindOnServer(const FTestWorld& Client, const UObject* Object) const
 	{
 		const FNetworkGUID Guid = Client.GetPlayer()->GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object);
-		AKRBuildable* const Building = Cast<AKRBuildable>(GetServerController(Client)->GetNetConnection()->PackageMap->GetObjectFromNetGUID(Guid, true));
+		return GetServerController(Client)->GetNetConnection()->PackageMap->GetObjectFromNetGUID(Guid, true);
+	}
+
+	/** Dismantles or destroys an object if it is an exhibit. The client does not know it yet when it sends its call. */
+	void Doom(UObject* Object)
+	{
+		AKRBuildable* const Building = Cast<AKRBuildable>(Object);
 		if (!Building || !Exhibits.Contains(Building))
 		{
 			return;
@@ -150,6 +148,7 @@ public:
 
 		// All worlds of the process share the templates, so a call must never change one.
 		TMap<UObject*, FSavedValues> Templates;
+		TArray<TWeakObjectPtr<UObject>> Touched = { FindOnServer(Attacker, Target) };
 		const bool bNamesDyingObjects = Random.RandHelper(4) == 0;
 		for (UObject* const Object : Arguments.NamedObjects)
 		{
@@ -159,7 +158,11 @@ public:
 			}
 			else if (bNamesDyingObjects)
 			{
-				Doom(Attacker, Object);
+				Doom(FindOnServer(Attacker, Object));
+			}
+			else
+			{
+				Touched.Add(FindOnServer(Attacker, Object));
 			}
 		}
 
@@ -169,6 +172,11 @@ public:
 		for (const auto& [Template, Values] : Templates)
 		{
 			EXPECT_EQ(DescribeDifferences(Values, GetSavedValues(Template)), FString()) << TCHAR_TO_UTF8(*Template->GetPathName());
+		}
+		// The next try may overwrite what this one has stored.
+		for (const TWeakObjectPtr<UObject>& Object : Touched)
+		{
+			ExpectFiniteSavedValues(Object.Get());
 		}
 		BuildMissingExhibits();
 		return bIsAnswered;
@@ -181,8 +189,8 @@ public:
 		FTestWorld* Attacker = &JoinWithItems();
 		for (int32 Try = 0; Try < (Call->NumParms > 0 ? NumTriesPerCall : 3); ++Try)
 		{
-			const TArray<UObject*> Targets = GetOwnedObjects(*Attacker, Call->GetOwnerClass());
-			if (Targets.IsEmpty())
+			TArray<UObject*> Targets;
+			if (!AdvanceUntil([&] { return !(Targets = GetOwnedObjects(*Attacker, Call->GetOwnerClass())).IsEmpty(); }, 10.0))
 			{
 				ADD_FAILURE() << "The client owns no object with this call. Give it one, or list the class in ClassesThatNoClientOwns.";
 				break;
@@ -193,7 +201,10 @@ public:
 				Attacker = &JoinWithItems();
 			}
 		}
-		EXPECT_EQ(DescribeNonFiniteValues(*Server), FString());
+		for (TActorIterator<AActor> It(Server->Get()); It; ++It)
+		{
+			ExpectFiniteSavedValues(*It);
+		}
 		CloseWorld(*Attacker);
 	}
 
