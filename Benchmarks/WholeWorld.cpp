@@ -255,8 +255,8 @@ namespace
 		{
 			MeasurePlay(State);
 		}
-		TOptional<FGame> Loaded;
-		State.counters["load"] = MeasureMilliseconds([&Loaded] { Loaded.Emplace(TEXT("/Game/Maps/Start?loadgame=WholeWorld")); });
+		std::unique_ptr<FGame> Loaded;
+		State.counters["load"] = MeasureMilliseconds([&Loaded] { Loaded = std::make_unique<FGame>(TEXT("/Game/Maps/Start?loadgame=WholeWorld")); });
 		if (!Loaded->GetWorld()->GetAuthGameMode<AKRGameMode>()->ShouldLoadSave())
 		{
 			State.SkipWithError("the save was not loaded");
