@@ -236,7 +236,7 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 	{
 		Replicator.Shared = Connection->Driver->FindOrAddReplicatedObject(Object, Actor.Get());
 	}
-	Replicator.Shared->Update(Connection->Driver->ReplicationFrame, true);
+	Replicator.Shared->Update(Connection->Driver->ReplicationFrame, true, !Replicator.bIsKnown);
 
 	FReplicationFlags Flags = InFlags;
 	Flags.bNetInitial = !Replicator.bIsKnown;

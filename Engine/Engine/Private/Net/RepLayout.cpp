@@ -130,7 +130,7 @@ TSharedPtr<FRepLayout> FRepLayout::CreateFromClass(UClass* Class)
 		{
 			Result->ShadowSize = Item.ShadowOffset + Record.Property->ElementSize;
 		}
-		Result->bIsPushBased &= Item.bIsPushBased;
+		Result->bIsPushBased &= !Item.IsPolled();
 		Result->ItemsByRepIndex[Lifetime.RepIndex] = Result->Items.Add(Item);
 	}
 	return Result;
@@ -215,9 +215,9 @@ void FReplicatedObject::SetActive(uint16 RepIndex, bool bIsActive)
 	}
 }
 
-void FReplicatedObject::Update(uint32 Frame, bool bLookAtWatched)
+void FReplicatedObject::Update(uint32 Frame, bool bLookAtWatched, bool bLookAtInitial)
 {
-	if (UpdatedFrame == Frame)
+	if (UpdatedFrame == Frame && !bLookAtInitial)
 	{
 		return;
 	}
@@ -255,7 +255,7 @@ void FReplicatedObject::Update(uint32 Frame, bool bLookAtWatched)
 	for (int32 Index = 0; Index < Changes.Num(); ++Index)
 	{
 		const FRepLayout::FItem& Item = Layout->GetItems()[Index];
-		if (!Item.bIsPushBased || (bLookAtWatched && Item.bIsWatched))
+		if (Item.IsPolled() || (bLookAtWatched && Item.bIsWatched) || (bLookAtInitial && Item.Condition == COND_InitialOnly))
 		{
 			Look(Index, false);
 		}

@@ -49,6 +49,9 @@ public:
 		bool bIsWatched; // Push-based, but also compared now and then: an engine property that not every writer marks dirty.
 		bool bIsCustomDelta;
 		bool bIsShared; // all connections get the same bytes
+
+		/** Returns whether the property must be compared in every update. One that is sent only at first is compared when it is sent. */
+		bool IsPolled() const { return !bIsPushBased && Condition != COND_InitialOnly; }
 	};
 
 	/** Returns the layout of a class, which is built once for each class. */
@@ -83,8 +86,8 @@ public:
 	FReplicatedObject(UObject* InObject, TSharedPtr<FRepLayout> InLayout, std::atomic<UEPushModelPrivate::FDirtyMarks*>& MarksQueue);
 	~FReplicatedObject();
 
-	/** Looks for changes, once per frame, in the properties that were marked dirty and in those that are not push-based. */
-	void Update(uint32 Frame, bool bLookAtWatched);
+	/** Looks for changes, once per frame, in the properties that were marked dirty or are polled. With bLookAtInitial also in those sent only at first. */
+	void Update(uint32 Frame, bool bLookAtWatched, bool bLookAtInitial = false);
 	/** Returns the version, which increases with each change. */
 	uint32 GetVersion() const { return Version; }
 	/** Returns whether the object has changed since the last call. If so, all connections must be updated, whichever of them found the change. */

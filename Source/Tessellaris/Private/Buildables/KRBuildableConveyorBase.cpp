@@ -268,6 +268,15 @@ void AKRBuildableConveyorBase::Dismantle_Implementation()
 // ---------------------------------------------------------------------------------------------------------------------
 // Significance
 
+void AKRBuildableConveyorBase::GainedSignificance_Implementation()
+{
+	mIsSignificant = true;
+	if( mConveyorChainActor )
+	{
+		mConveyorChainActor->NotifyConveyorGainedSignificance();
+	}
+}
+
 void AKRBuildableConveyorBase::GainedSignificance_Native()
 {
 	if( !mIsSignificant )

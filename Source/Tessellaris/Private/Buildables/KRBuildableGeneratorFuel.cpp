@@ -35,12 +35,12 @@ void AKRBuildableGeneratorFuel::GetLifetimeReplicatedProps( TArray<FLifetimeProp
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME_CONDITION( AKRBuildableGeneratorFuel, mAvailableFuelClasses, COND_InitialOnly );
-	DOREPLIFETIME( AKRBuildableGeneratorFuel, mFuelClassesInInventory );
-	DOREPLIFETIME( AKRBuildableGeneratorFuel, mHasFuelCached );
-	DOREPLIFETIME( AKRBuildableGeneratorFuel, mHasSupplementalCached );
-
 	FDoRepLifetimeParams Pushed;
 	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRBuildableGeneratorFuel, mFuelClassesInInventory, Pushed );
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRBuildableGeneratorFuel, mHasFuelCached, Pushed );
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRBuildableGeneratorFuel, mHasSupplementalCached, Pushed );
+
 	DOREPLIFETIME_WITH_PARAMS_FAST( AKRBuildableGeneratorFuel, mCurrentFuelClass, Pushed );
 }
 
@@ -203,6 +203,7 @@ TArray<TSubclassOf<UKRItemDescriptor>> AKRBuildableGeneratorFuel::GetAvailableFu
 
 	TArray<TSubclassOf<UKRItemDescriptor>> Fuels;
 	mFuelClassesInInventory.Reset();
+	MARK_PROPERTY_DIRTY_FROM_NAME( AKRBuildableGeneratorFuel, mFuelClassesInInventory, this );
 	for( const TSoftClassPtr<UKRItemDescriptor>& Reference : mDefaultFuelClasses )
 	{
 		const TSubclassOf<UKRItemDescriptor> Fuel = Reference.LoadSynchronous();
@@ -318,8 +319,16 @@ void AKRBuildableGeneratorFuel::Factory_Tick( float dt )
 	{
 		Factory_CollectSupplemental( dt );
 	}
-	mHasFuelCached = HasFuel();
-	mHasSupplementalCached = HasSupplementalResource();
+	if( mHasFuelCached != HasFuel() )
+	{
+		mHasFuelCached = !mHasFuelCached;
+		MARK_PROPERTY_DIRTY_FROM_NAME( AKRBuildableGeneratorFuel, mHasFuelCached, this );
+	}
+	if( mHasSupplementalCached != HasSupplementalResource() )
+	{
+		mHasSupplementalCached = !mHasSupplementalCached;
+		MARK_PROPERTY_DIRTY_FROM_NAME( AKRBuildableGeneratorFuel, mHasSupplementalCached, this );
+	}
 }
 
 void AKRBuildableGeneratorFuel::Factory_CollectFuel( float dt )

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildablePipeReservoir.h"
 
 #include "Hologram/KRPipeReservoirHologram.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Pipes/KRPipeSubsystem.h"
@@ -18,7 +19,9 @@ AKRBuildablePipeReservoir::AKRBuildablePipeReservoir()
 void AKRBuildablePipeReservoir::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( AKRBuildablePipeReservoir, mIndicatorData );
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRBuildablePipeReservoir, mIndicatorData, Pushed );
 }
 
 void AKRBuildablePipeReservoir::BeginPlay()
@@ -57,9 +60,14 @@ void AKRBuildablePipeReservoir::Factory_Tick( float dt )
 	{
 		// A full tank only passes fluid through, so it shows as much inflow as outflow.
 		const float Fill = mFluidBox.GetContent_Threadsafe() / mStorageCapacity;
+		const FQuantizedReservoirIndicatorData Before = mIndicatorData;
 		mIndicatorData.SetContentPct( Fill );
 		mIndicatorData.SetFlowFillPct( ( Fill < 1.f ? mFluidBox.FlowFill : mFluidBox.FlowDrain ) / GetFlowLimit() );
 		mIndicatorData.SetFlowDrainPct( mFluidBox.FlowDrain / GetFlowLimit() );
+		if( mIndicatorData != Before )
+		{
+			MARK_PROPERTY_DIRTY_FROM_NAME( AKRBuildablePipeReservoir, mIndicatorData, this );
+		}
 	}
 }
 

@@ -5,6 +5,7 @@
 #include "Factory/KRFactorySettings.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Resources/KRFluidForm.h"
@@ -25,7 +26,9 @@ AKRBuildableResourceExtractor::AKRBuildableResourceExtractor()
 void AKRBuildableResourceExtractor::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( AKRBuildableResourceExtractor, mExtractStartupTimer );
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRBuildableResourceExtractor, mExtractStartupTimer, Pushed );
 }
 
 void AKRBuildableResourceExtractor::GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const
@@ -153,6 +156,7 @@ void AKRBuildableResourceExtractor::Factory_TickProducing( float dt )
 	if( !IsStartupComplete() )
 	{
 		mExtractStartupTimer -= dt;
+		MARK_PROPERTY_DIRTY_FROM_NAME( AKRBuildableResourceExtractor, mExtractStartupTimer, this );
 		if( IsStartupComplete() )
 		{
 			// Only the time past the end of the start-up counts towards the first cycle.

@@ -7,6 +7,7 @@
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "TimerManager.h"
 
@@ -49,8 +50,10 @@ void AKRConveyorChainActor::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME_CONDITION( AKRConveyorChainActor, mTotalLength, COND_InitialOnly );
 	DOREPLIFETIME_CONDITION( AKRConveyorChainActor, mSpeedOfSlowestBelt, COND_InitialOnly );
-	DOREPLIFETIME( AKRConveyorChainActor, mItemRemovals );
-	DOREPLIFETIME( AKRConveyorChainActor, mItemAdditions );
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRConveyorChainActor, mItemRemovals, Pushed );
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRConveyorChainActor, mItemAdditions, Pushed );
 }
 
 void AKRConveyorChainActor::BeginPlay()

@@ -1,6 +1,7 @@
 #include "Conveyors/KRConveyorChainActor.h"
 
 #include "Conveyors/KRConveyorItemRanges.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Resources/KRItemDescriptor.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -24,7 +25,14 @@ void AKRConveyorChainActor::ReleaseDeltasForConnection( UNetConnection* connecti
 	if( mItemRemovals.ConnectionToBaseIndex.Contains( connection ) )
 	{
 		mNetConnectionKeys.AddUnique( connection );
+		MarkDeltasDirty();
 	}
+}
+
+void AKRConveyorChainActor::MarkDeltasDirty() const
+{
+	MARK_PROPERTY_DIRTY_FROM_NAME( AKRConveyorChainActor, mItemRemovals, this );
+	MARK_PROPERTY_DIRTY_FROM_NAME( AKRConveyorChainActor, mItemAdditions, this );
 }
 
 void AKRConveyorChainActor::RemoveConnectionEntryForItemStateIndices( UNetConnection* connection )

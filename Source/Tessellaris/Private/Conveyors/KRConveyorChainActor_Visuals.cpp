@@ -13,10 +13,17 @@ void AKRConveyorChainActor::BuildLUT()
 
 void AKRConveyorChainActor::RenewEmitters()
 {
+	if( !mMayHaveSignificantConveyor )
+	{
+		return;
+	}
+	// A client's conveyors come and go without telling the chain, so it always looks at them.
+	mMayHaveSignificantConveyor = !HasAuthority();
 	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
 	{
-		if( Segment.ConveyorBase )
+		if( Segment.ConveyorBase && Segment.ConveyorBase->GetIsSignificant() )
 		{
+			mMayHaveSignificantConveyor = true;
 			Segment.ConveyorBase->Factory_RenewEmitters();
 		}
 	}

@@ -49,6 +49,7 @@ int32 FConveyorDeltaRing::ClaimSlot()
 			Base.Value = INDEX_NONE;
 		}
 	}
+	ChainActor->MarkDeltasDirty();
 	return Slot;
 }
 

@@ -6,6 +6,7 @@
 #include "Hologram/KRBuildableHologram.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRLogCategories.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Resources/KRItemDescriptor.h"
 
@@ -20,7 +21,9 @@ UKRFactoryConnectionComponent::UKRFactoryConnectionComponent()
 void UKRFactoryConnectionComponent::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRFactoryConnectionComponent, mHasConnectedComponent );
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( UKRFactoryConnectionComponent, mHasConnectedComponent, Pushed );
 }
 
 void UKRFactoryConnectionComponent::OnRegister()
@@ -122,6 +125,7 @@ void UKRFactoryConnectionComponent::SetPartner( UKRFactoryConnectionComponent* p
 	}
 	mConnectedComponent = partner;
 	mHasConnectedComponent = partner != nullptr;
+	MARK_PROPERTY_DIRTY_FROM_NAME( UKRFactoryConnectionComponent, mHasConnectedComponent, this );
 	FlushOwnerNetDormancy();
 	if( AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get( GetWorld() ) )
 	{

@@ -5,6 +5,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGlobalSettings.h"
 #include "KRLogCategories.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionFactory.h"
 #include "Pipes/KRPipeSubsystem.h"
@@ -22,7 +23,9 @@ UKRPipeConnectionComponentBase::UKRPipeConnectionComponentBase()
 void UKRPipeConnectionComponentBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRPipeConnectionComponentBase, mConnectedComponent );
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( UKRPipeConnectionComponentBase, mConnectedComponent, Pushed );
 }
 
 void UKRPipeConnectionComponentBase::EndPlay( const EEndPlayReason::Type endPlayReason )
@@ -61,10 +64,8 @@ void UKRPipeConnectionComponentBase::SetConnection( UKRPipeConnectionComponentBa
 	}
 	else if( CheckSameBlueprintDesigner( *toComponent ) )
 	{
-		mConnectedComponent = toComponent;
-		FlushOwnerNetDormancy();
-		toComponent->mConnectedComponent = this;
-		toComponent->FlushOwnerNetDormancy();
+		SetPartner( toComponent );
+		toComponent->SetPartner( this );
 	}
 }
 
@@ -72,12 +73,16 @@ void UKRPipeConnectionComponentBase::ClearConnection()
 {
 	if( OwnerHasAuthority() && IsConnected() )
 	{
-		UKRPipeConnectionComponentBase* const Partner = mConnectedComponent;
-		Partner->mConnectedComponent = nullptr;
-		Partner->FlushOwnerNetDormancy();
-		mConnectedComponent = nullptr;
-		FlushOwnerNetDormancy();
+		mConnectedComponent->SetPartner( nullptr );
+		SetPartner( nullptr );
 	}
+}
+
+void UKRPipeConnectionComponentBase::SetPartner( UKRPipeConnectionComponentBase* partner )
+{
+	mConnectedComponent = partner;
+	MARK_PROPERTY_DIRTY_FROM_NAME( UKRPipeConnectionComponentBase, mConnectedComponent, this );
+	FlushOwnerNetDormancy();
 }
 
 bool UKRPipeConnectionComponentBase::CanConnectTo( const UKRPipeConnectionComponentBase* other ) const
@@ -89,8 +94,10 @@ bool UKRPipeConnectionComponentBase::CanConnectTo( const UKRPipeConnectionCompon
 void UKRPipeConnectionComponent::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRPipeConnectionComponent, mPipeNetworkID );
-	DOREPLIFETIME( UKRPipeConnectionComponent, mFluidDescriptor );
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( UKRPipeConnectionComponent, mPipeNetworkID, Pushed );
+	DOREPLIFETIME_WITH_PARAMS_FAST( UKRPipeConnectionComponent, mFluidDescriptor, Pushed );
 }
 
 void UKRPipeConnectionComponent::BeginPlay()
@@ -133,6 +140,7 @@ void UKRPipeConnectionComponent::SetPipeNetworkID( int32 networkID )
 	if( mPipeNetworkID != networkID )
 	{
 		mPipeNetworkID = networkID;
+		MARK_PROPERTY_DIRTY_FROM_NAME( UKRPipeConnectionComponent, mPipeNetworkID, this );
 		FlushOwnerNetDormancy();
 	}
 }
@@ -142,6 +150,7 @@ void UKRPipeConnectionComponent::SetFluidDescriptor( TSubclassOf<UKRItemDescript
 	if( mFluidDescriptor != fluidDescriptor )
 	{
 		mFluidDescriptor = fluidDescriptor;
+		MARK_PROPERTY_DIRTY_FROM_NAME( UKRPipeConnectionComponent, mFluidDescriptor, this );
 		FlushOwnerNetDormancy();
 	}
 	if( OwnerHasAuthority() )

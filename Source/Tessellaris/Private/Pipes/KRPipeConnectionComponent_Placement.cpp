@@ -1,6 +1,7 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 
 #include "Buildables/KRConnectionSearch.h"
+#include "Net/Core/PushModel/PushModel.h"
 
 /** How far from a connector a client searches for the partner that it has not received. */
 static constexpr float ClientPipePairingRadius = 80.f;
@@ -74,4 +75,5 @@ void UKRPipeConnectionComponentBase::UpdateClientCachedConnection()
 		}
 	}
 	mConnectedComponent = Nearest.Connection;
+	MARK_PROPERTY_DIRTY_FROM_NAME( UKRPipeConnectionComponentBase, mConnectedComponent, this );
 }

@@ -4,6 +4,7 @@
 #include "Factory/KRFactorySettings.h"
 #include "KRGlobalSettings.h"
 #include "KRLogCategories.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Pipes/KRPipeSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipeConnectionFactory )
@@ -50,6 +51,7 @@ void UKRPipeConnectionFactory::OnDisconnectedFrom()
 	{
 		LeaveNetwork();
 		mFluidDescriptor = nullptr;
+		MARK_PROPERTY_DIRTY_FROM_NAME( UKRPipeConnectionComponent, mFluidDescriptor, this );
 		mFluidBox.Flush();
 	}
 }

@@ -4,6 +4,7 @@
 #include "KRGameThread.h"
 #include "KRLogCategories.h"
 #include "Misc/ScopeLock.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Pipes/KRPipeSubsystem.h"
@@ -36,7 +37,9 @@ void AKRPipeNetwork::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutL
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME_CONDITION( AKRPipeNetwork, mPipeNetworkID, COND_InitialOnly );
-	DOREPLIFETIME( AKRPipeNetwork, mFluidDescriptor );
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRPipeNetwork, mFluidDescriptor, Pushed );
 }
 
 void AKRPipeNetwork::BeginPlay()
@@ -226,6 +229,7 @@ void AKRPipeNetwork::TryPropagateFluidDescriptorFrom( const AKRPipeNetwork* netw
 void AKRPipeNetwork::UpdateFluidDescriptor( TSubclassOf<UKRItemDescriptor> descriptor )
 {
 	mFluidDescriptor = descriptor;
+	MARK_PROPERTY_DIRTY_FROM_NAME( AKRPipeNetwork, mFluidDescriptor, this );
 	for( IKRFluidIntegrantInterface* const Integrant : mFluidIntegrants )
 	{
 		SetFluidOfConnections( *Integrant, descriptor );

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableWire.h"
 #include "KRLogCategories.h"
+#include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Power/KRCircuit.h"
 #include "Power/KRCircuitSubsystem.h"
@@ -17,9 +18,11 @@ UKRCircuitConnectionComponent::UKRCircuitConnectionComponent()
 void UKRCircuitConnectionComponent::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( UKRCircuitConnectionComponent, mCircuitID );
-	DOREPLIFETIME( UKRCircuitConnectionComponent, mWires );
-	DOREPLIFETIME( UKRCircuitConnectionComponent, mNumWiresConnected );
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( UKRCircuitConnectionComponent, mCircuitID, Pushed );
+	DOREPLIFETIME_WITH_PARAMS_FAST( UKRCircuitConnectionComponent, mWires, Pushed );
+	DOREPLIFETIME_WITH_PARAMS_FAST( UKRCircuitConnectionComponent, mNumWiresConnected, Pushed );
 }
 
 void UKRCircuitConnectionComponent::OnComponentDestroyed( bool isDestroyingHierarchy )
@@ -59,6 +62,7 @@ void UKRCircuitConnectionComponent::SetCircuitID( int32 circuitID )
 	{
 		GetOwner()->ForceNetUpdate();
 		mCircuitID = circuitID;
+		MARK_PROPERTY_DIRTY_FROM_NAME( UKRCircuitConnectionComponent, mCircuitID, this );
 		OnRep_CircuitIDChanged();
 	}
 }
@@ -89,6 +93,8 @@ void UKRCircuitConnectionComponent::RemoveConnection( AKRBuildableWire* wire )
 void UKRCircuitConnectionComponent::OnWiresChanged()
 {
 	mNumWiresConnected = static_cast<uint8>( mWires.Num() );
+	MARK_PROPERTY_DIRTY_FROM_NAME( UKRCircuitConnectionComponent, mWires, this );
+	MARK_PROPERTY_DIRTY_FROM_NAME( UKRCircuitConnectionComponent, mNumWiresConnected, this );
 	OnConnectionChanged.Broadcast( this );
 	FlushOwnerNetDormancy();
 }

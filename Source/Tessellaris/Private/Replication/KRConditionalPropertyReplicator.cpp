@@ -225,7 +225,10 @@ void FKRConditionalPropertyReplicatorState::EnsureStateOwnerIsTheSame( const UOb
 void FKRConditionalPropertyReplicatorState::MarkPropertyDirty( int32 propertyIndex )
 {
 	FPlatformAtomics::InterlockedIncrement( &mActiveChangelistNumbers[ propertyIndex ] );
-	MarkReplicatorDirty();
+	if( mIsRelevantToAnyone.load( std::memory_order_relaxed ) )
+	{
+		MarkReplicatorDirty();
+	}
 }
 
 void FKRConditionalPropertyReplicatorState::MarkPropertyDirty( FName propertyName )
@@ -238,7 +241,8 @@ void FKRConditionalPropertyReplicatorState::MarkPropertyDirty( FName propertyNam
 void FKRConditionalPropertyReplicatorState::InvalidateRelevantPropertiesCache()
 {
 	FPlatformAtomics::InterlockedIncrement( &mRelevancyCacheGeneration );
-	MarkReplicatorDirty(); // somebody may be waiting for values that will not change again
+	mIsRelevantToAnyone.store( false, std::memory_order_relaxed );
+	MarkReplicatorDirty(); // Every connection then finds out again what is relevant to it.
 	mOnInvalidateRelevantPropertiesCache.Broadcast();
 }
 
@@ -250,12 +254,16 @@ bool FKRConditionalPropertyReplicatorState::IsPropertyRelevantForConnection(
 	return mStateOwner->IsPropertyRelevantForConnection( info.Connection, property.Property );
 }
 
-void FKRConditionalPropertyReplicatorState::UpdateRelevance( const FNetDeltaSerializeInfo& info, FKRConditionalPropertyReplicatorDeltaState& deltaState ) const
+void FKRConditionalPropertyReplicatorState::UpdateRelevance( const FNetDeltaSerializeInfo& info, FKRConditionalPropertyReplicatorDeltaState& deltaState )
 {
 	deltaState.RelevancyCacheGeneration = FPlatformAtomics::AtomicRead( &mRelevancyCacheGeneration );
 	for( int32 Index = 0; Index < mClassData->Properties.Num(); ++Index )
 	{
 		deltaState.RelevantProperties[ Index ] = IsPropertyRelevantForConnection( info, mClassData->Properties[ Index ] );
+		if( deltaState.RelevantProperties[ Index ] )
+		{
+			mIsRelevantToAnyone.store( true, std::memory_order_relaxed );
+		}
 	}
 }
 

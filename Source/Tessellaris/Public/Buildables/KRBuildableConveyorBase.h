@@ -145,7 +145,7 @@ public:
 
 	// --- Significance and visuals ---
 
-	void GainedSignificance_Implementation() override { mIsSignificant = true; }
+	void GainedSignificance_Implementation() override;
 	void LostSignificance_Implementation() override { mIsSignificant = false; }
 	void GainedSignificance_Native() override;
 	void LostSignificance_Native() override;

@@ -141,6 +141,9 @@ public:
 	/** Gives the place of an item in the world. Leaves the results as they are if the slot holds no item. */
 	void GetLocationAndRotationOfItem( int32 index, FVector& out_location, FRotator& out_rotation ) const;
 
+	/** Makes the chain renew the emitters of its conveyors again. */
+	void NotifyConveyorGainedSignificance() { mMayHaveSignificantConveyor = true; }
+
 	// --- Segments and shape ---
 
 	const TArray<FConveyorChainSplineSegment>& GetChainSegments() const { return mChainSplineSegments; }
@@ -187,6 +190,8 @@ public:
 	void HoldDeltasForConnection( UNetConnection* connection );
 	/** Starts to send the changes that were held back. */
 	void ReleaseDeltasForConnection( UNetConnection* connection );
+	/** Has the net driver look at the recorded changes. Any worker may call this. */
+	void MarkDeltasDirty() const;
 	/** Forgets the connection. Without any connection, no changes are recorded. */
 	void RemoveConnectionEntryForItemStateIndices( UNetConnection* connection );
 	void NotifyActorChannelClosedForNetConnection( UNetConnection* connection ) override;
@@ -359,6 +364,8 @@ private:
 
 	/** Whether nothing can move until an item is added or removed. The tick then skips the items, so a jam costs the same at any length. */
 	bool mIsAtRest = false;
+	/** While this is false, the tick need not fetch the conveyors from memory only to learn that no player is near them. */
+	bool mMayHaveSignificantConveyor = true;
 
 	bool mHasLookupTable = false;
 

@@ -91,6 +91,9 @@ protected:
 	/** Keeps holograms from snapping to this connector. */
 	UPROPERTY()
 	bool mDisallowSnappingTo = false;
+
+	/** Sets this side of a link only. */
+	void SetPartner( UKRPipeConnectionComponentBase* partner );
 };
 
 /** A connector that carries fluid. */

@@ -73,6 +73,7 @@ struct TESSELLARIS_API FQuantizedReservoirIndicatorData
 	float GetFlowDrainPct() const { return PackedFlowDrain / 255.f; }
 	void SetContentPct( float contentPct ) { PackedContent = KRPipeIndicator::PackUnsigned( contentPct ); }
 	float GetContentPct() const { return PackedContent / 255.f; }
+	bool operator==( const FQuantizedReservoirIndicatorData& ) const = default;
 
 	UPROPERTY()
 	uint8 PackedFlowFill = 0;

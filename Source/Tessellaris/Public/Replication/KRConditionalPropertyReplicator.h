@@ -7,6 +7,9 @@
 #include "UObject/CoreNet.h"
 #include "UObject/ScriptInterface.h"
 #include "UObject/UnrealType.h"
+
+#include <atomic>
+
 #include "KRConditionalPropertyReplicator.generated.h"
 
 class FReferenceCollector;
@@ -107,7 +110,7 @@ private:
 	static void InitializeDerivedDataForProperty( FKRCondReplicatedProperty& property, int32& numNestedBaseStates );
 
 	bool IsPropertyRelevantForConnection( const FNetDeltaSerializeInfo& info, const FKRCondReplicatedProperty& property ) const;
-	void UpdateRelevance( const FNetDeltaSerializeInfo& info, FKRConditionalPropertyReplicatorDeltaState& deltaState ) const;
+	void UpdateRelevance( const FNetDeltaSerializeInfo& info, FKRConditionalPropertyReplicatorDeltaState& deltaState );
 	void MarkReplicatorDirty() const;
 
 	bool Write( FNetDeltaSerializeInfo& info );
@@ -125,6 +128,8 @@ private:
 	/** One counter for each property, incremented from any thread whenever the property is marked dirty. */
 	TArray<int32, TInlineAllocator<16>> mActiveChangelistNumbers;
 	int32 mRelevancyCacheGeneration = 0;
+	/** Whether a connection has found a property relevant since the last invalidation. While none has, a change need not wake the net driver. */
+	std::atomic<bool> mIsRelevantToAnyone = false;
 	TMap<int32, FWaitingValue> mWaitingValues;
 };
 
