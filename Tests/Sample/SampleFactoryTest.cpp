@@ -51,6 +51,20 @@ namespace
 		return Stream << "mined " << testing::PrintToString(Ledger.Mined) << ", held " << testing::PrintToString(Ledger.Held) << ", ground "
 					  << Ledger.NumPlatesGround;
 	}
+
+	/** Returns the text of each warning and error, so that a test that fails shows them. */
+	FString GetWarnings(const FLogLines& Log)
+	{
+		FString Warnings;
+		for (const FLogLines::FLine& Line : Log.Get())
+		{
+			if (Line.Verbosity <= ELogVerbosity::Warning)
+			{
+				Warnings += Line.Text + TEXT("\n");
+			}
+		}
+		return Warnings;
+	}
 }
 
 class SampleFactory : public FBuildingFixture
@@ -188,7 +202,43 @@ TEST_F(SampleFactory, NothingAppearsOrVanishesInTenMinutesWhateverTheThreadsAndT
 	SetConsoleVariable(TEXT("t.UseParallelTick"), TEXT("0"));
 	SetConsoleVariable(TEXT("t.UseParallelPipeSimulation"), TEXT("0"));
 	EXPECT_EQ(PlayTenMinutes({ 1, 5 }), Restarted);
-	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+	EXPECT_EQ(GetWarnings(Log), FString());
+}
+
+TEST_F(SampleFactory, WorksAndSavesItselfForAnHourWithoutAWarning)
+{
+	const FLogLines Log;
+	FTestWorld& World = OpenFactory();
+
+	// Long frames keep the test short. AdvanceUntil lets each autosave finish, as real time would.
+	const auto PlayUntil = [&](int32 Minute) { AdvanceUntil([&] { return World->GetTimeSeconds() >= Minute * 60.0; }, 3600.0, 0.1f); };
+	PlayUntil(55);
+	const int64 NumPlatesGroundEarlier = TakeStock(World).NumPlatesGround;
+	PlayUntil(60);
+
+	EXPECT_GT(TakeStock(World).NumPlatesGround, NumPlatesGroundEarlier) << "The factory has come to a halt: " << TakeStock(World);
+	EXPECT_GE(Log.Count(TEXT("The world is saved in")), 11);
+	EXPECT_TRUE(NetworksMatchConnections(World));
+	EXPECT_EQ(GetWarnings(Log), FString());
+}
+
+TEST_F(SampleFactory, APlayerAppearsAtTheStartThatTheAddressNamesWithOrWithoutOptions)
+{
+	FTestWorld& World = Open();
+
+	// A start that is not asked for is chosen at random, so each address is tried several times.
+	const TPair<const TCHAR*, double> Cases[] = { { TEXT("#Meadow"), 0.0 }, { TEXT("#Shore"), 30000.0 }, { TEXT("?Name=Ada#Shore"), 30000.0 } };
+	for (int32 Round = 0; Round < 3; ++Round)
+	{
+		for (const auto& [Address, X] : Cases)
+		{
+			FTestWorld& Client = OpenClient(World, Address);
+			ASSERT_TRUE(AdvanceUntil([&Client] { return Client.GetPlayer()->GetPawn() != nullptr; }));
+			EXPECT_NEAR(Client.GetPlayer()->GetPawn()->GetActorLocation().X, X, 1000.0) << TCHAR_TO_UTF8(Address);
+			CloseWorld(Client);
+			Advance(1.0);
+		}
+	}
 }
 
 TEST_F(SampleFactory, AClientShowsTheItemsOfEveryConveyorAlsoAfterARestart)

@@ -79,7 +79,7 @@ TEST(ServerConsole, TheClientReportsTheSampleFactoryAtWork)
 	Server.Type("MaterialLookup Tin Plate");
 	EXPECT_TRUE(Server.WaitFor(" PRODUCED BY ")) << Server.GetOutput();
 
-	FClientProcess Player(Server, "?Name=Ada");
+	FClientProcess Player(Server, "");
 	EXPECT_TRUE(LooksUntilSees(Player, { " Smelter\n", " Clay Slab\n", " Tin Ore\n", " working\n", " 1 with power, " })) << Player.GetOutput();
 }
 

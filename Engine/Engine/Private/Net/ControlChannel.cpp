@@ -183,16 +183,17 @@ void UControlChannel::ReceivedLogin(FInBunch& Bunch)
 		Bunch.SetError();
 		return;
 	}
-	// Whoever asks for a path of ours gets the options only.
-	int32 FirstOption = INDEX_NONE;
-	Connection->RequestURL = Request.FindChar(TEXT('?'), FirstOption) ? Request.Mid(FirstOption) : FString();
+	// The server decides the map. Of the client's URL only the options and the portal, which names a player start, are kept.
+	const FURL RequestedURL(nullptr, *Request, TRAVEL_Absolute);
+	const FString Options = RequestedURL.GetOptionsText();
+	Connection->RequestURL = RequestedURL.Portal.IsEmpty() ? Options : Options + TEXT("#") + RequestedURL.Portal;
 
 	UWorld* World = Connection->GetWorld();
 	AGameModeBase* GameMode = World->GetAuthGameMode();
 	FString Error = GameMode ? FString() : FString(TEXT("The server has no game"));
 	if (GameMode)
 	{
-		GameMode->PreLogin(Connection->RequestURL, Connection->LowLevelGetRemoteAddress(), Connection->PlayerId, Error);
+		GameMode->PreLogin(Options, Connection->LowLevelGetRemoteAddress(), Connection->PlayerId, Error);
 	}
 	if (!Error.IsEmpty())
 	{
