@@ -7,9 +7,13 @@
 #include "Conveyors/KRConveyorItemRenderTargetWriter.h"
 #include "Conveyors/KRConveyorItemSubSystem.h"
 #include "Conveyors/KRConveyorVisibilityMesh.h"
+#include "DisplayDebugHelpers.h"
+#include "DrawDebugHelpers.h"
+#include "Engine/Canvas.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/Texture2D.h"
 #include "EngineUtils.h"
+#include "Factory/KRBuildableSubsystem.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "KRSubsystemClasses.h"
@@ -258,6 +262,22 @@ TEST_F(ConveyorItems, ConveyorKeepsOneComponentForEachClassOfItsOwnItems)
 		EXPECT_EQ(CountOwnComponents(Conveyor), 0);
 		ExpectShown(1);
 	}
+}
+
+TEST_F(ConveyorItems, TheFactorysDebugDisplayLabelsEachConveyorWithItsPlaceInItsRun)
+{
+	FTestWorld& World = Open();
+	const TArray<AKRBuildableConveyorBase*> Run = SpawnRun(World);
+	Tick();
+
+	TMap<FString, FVector> Labels;
+	const FDelegateHandle Handle = FDebugDrawing::OnDrawn.AddLambda([&Labels](const FDebugDrawing& Drawing) { Labels.Add(Drawing.Text, Drawing.Location); });
+	float LineHeight = 0.f, Y = 0.f;
+	AKRBuildableSubsystem::Get(World.Get())->DisplayDebug(NewObject<UCanvas>(), FDebugDisplayInfo({ TEXT("Factory") }, {}), LineHeight, Y);
+	FDebugDrawing::OnDrawn.Remove(Handle);
+
+	ASSERT_EQ(Labels.Num(), 3);
+	EXPECT_EQ(Labels.FindRef(TEXT("Bucketindex: 0, Index: 0, BucketLength: 3")), Run.Last()->GetActorLocation()) << "A run begins downstream.";
 }
 
 TEST_F(ConveyorItems, FrozenItemsStandWhereTheyLay)

@@ -75,6 +75,12 @@ public:
 
 	FTestWorld& OpenFactory() { return Open(TEXT("?SampleFactory")); }
 
+	void TickOnOneThread()
+	{
+		SetConsoleVariable(TEXT("t.UseParallelTick"), TEXT("0"));
+		SetConsoleVariable(TEXT("t.UseParallelPipeSimulation"), TEXT("0"));
+	}
+
 	/** Makes the factory's nodes finite, so that they tell what was mined. Their count is saved, but not that they are finite. */
 	static void MeterNodes(UWorld* World, bool bFill)
 	{
@@ -199,8 +205,7 @@ TEST_F(SampleFactory, NothingAppearsOrVanishesInTenMinutesWhateverTheThreadsAndT
 	ExpectBalanced(Restarted);
 	EXPECT_EQ(Restarted, Straight);
 
-	SetConsoleVariable(TEXT("t.UseParallelTick"), TEXT("0"));
-	SetConsoleVariable(TEXT("t.UseParallelPipeSimulation"), TEXT("0"));
+	TickOnOneThread();
 	EXPECT_EQ(PlayTenMinutes({ 1, 5 }), Restarted);
 	EXPECT_EQ(GetWarnings(Log), FString());
 }
@@ -210,7 +215,8 @@ TEST_F(SampleFactory, WorksAndSavesItselfForAnHourWithoutAWarning)
 	const FLogLines Log;
 	FTestWorld& World = OpenFactory();
 
-	// Long frames keep the test short. AdvanceUntil lets each autosave finish, as real time would.
+	// One thread and long frames keep the test short. AdvanceUntil lets each autosave finish, as real time would.
+	TickOnOneThread();
 	const auto PlayUntil = [&](int32 Minute) { AdvanceUntil([&] { return World->GetTimeSeconds() >= Minute * 60.0; }, 3600.0, 0.1f); };
 	PlayUntil(55);
 	const int64 NumPlatesGroundEarlier = TakeStock(World).NumPlatesGround;

@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "DisplayDebugHelpers.h"
+#include "DrawDebugHelpers.h"
 #include "Engine/Canvas.h"
 #include "Engine/Engine.h"
 #include "Engine/StaticMesh.h"
@@ -241,6 +242,20 @@ void AKRBuildableSubsystem::RequestBuildEffectActor( UObject* worldContext, AKRB
 	}
 }
 
+/** Labels each conveyor in the world with the index of its run, its own index in the run, and the run's length. */
+static void DrawConveyorGroupLabels( const TArray<TUniquePtr<FConveyorTickGroup>>& groups )
+{
+	for( int32 GroupIndex = 0; GroupIndex < groups.Num(); ++GroupIndex )
+	{
+		const TArray<AKRBuildableConveyorBase*>& Conveyors = groups[ GroupIndex ]->Conveyors;
+		for( int32 Index = 0; Index < Conveyors.Num(); ++Index )
+		{
+			const FString Label = FString::Printf( TEXT( "Bucketindex: %d, Index: %d, BucketLength: %d" ), GroupIndex, Index, Conveyors.Num() );
+			DrawDebugString( Conveyors[ Index ]->GetWorld(), Conveyors[ Index ]->GetActorLocation(), Label );
+		}
+	}
+}
+
 void AKRBuildableSubsystem::DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos )
 {
 	if( debugDisplay.IsDisplayOn( TEXT( "Factory" ) ) )
@@ -257,6 +272,7 @@ void AKRBuildableSubsystem::DisplayDebug( UCanvas* canvas, const FDebugDisplayIn
 		{
 			Display.DrawString( FString::Printf( TEXT( "%i %s" ), mBuildableClassCounts[ Class ], *Class->GetName() ) );
 		}
+		DrawConveyorGroupLabels( mConveyorTickGroup );
 	}
 
 	for( AKRBuildable* const Buildable : mBuildables )
@@ -266,5 +282,4 @@ void AKRBuildableSubsystem::DisplayDebug( UCanvas* canvas, const FDebugDisplayIn
 			Buildable->DisplayDebug( canvas, debugDisplay, YL, YPos );
 		}
 	}
-	// TODO(Debug): label each conveyor in the world with "Bucketindex: %d, Index: %d, BucketLength: %d", once debug text can be drawn there.
 }
