@@ -97,9 +97,11 @@ namespace
 			Connection.GetConnections(Neighbours);
 			return Neighbours;
 		};
+		TSet<int32> UsedIDs;
 		for (const TArray<UKRCircuitConnectionComponent*>& Piece : FindPieces(GatherComponents<UKRCircuitConnectionComponent>(World), GetNeighbours))
 		{
 			const int32 ID = Piece[0]->GetCircuitID();
+			UsedIDs.Add(ID);
 			for (const UKRCircuitConnectionComponent* const Connection : Piece)
 			{
 				Faults.Expect(Connection->GetCircuitID() == ID, Connection, TEXT("has another circuit than the connections that it is wired to"));
@@ -114,6 +116,10 @@ namespace
 				Faults.Expect(ID == INDEX_NONE && !NeedsCircuit(Piece), Piece[0], TEXT("lacks its circuit"));
 			}
 		}
+		for (const auto& Entry : AKRCircuitSubsystem::Get(World)->GetCircuits())
+		{
+			Faults.Expect(UsedIDs.Contains(Entry.Key), Entry.Value, TEXT("is the circuit of no connection"));
+		}
 	}
 
 	void AuditPipeNetworks(UWorld* World, FFaults& Faults)
@@ -125,9 +131,11 @@ namespace
 			Neighbours.Add(Connection.GetPipeConnection());
 			return Neighbours;
 		};
+		TSet<int32> UsedIDs;
 		for (const TArray<UKRPipeConnectionComponent*>& Piece : FindPieces(GatherComponents<UKRPipeConnectionComponent>(World), GetNeighbours))
 		{
 			const int32 ID = Piece[0]->GetPipeNetworkID();
+			UsedIDs.Add(ID);
 			TSet<IKRFluidIntegrantInterface*> Integrants;
 			for (const UKRPipeConnectionComponent* const Connection : Piece)
 			{
@@ -143,6 +151,10 @@ namespace
 			{
 				Faults.Expect(ID == INDEX_NONE && Integrants.Num() <= 1, Piece[0], TEXT("lacks its pipe network"));
 			}
+		}
+		for (TActorIterator<AKRPipeNetwork> It(World); It; ++It)
+		{
+			Faults.Expect(UsedIDs.Contains(It->GetPipeNetworkID()), *It, TEXT("is the network of no connection"));
 		}
 	}
 
