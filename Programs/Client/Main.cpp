@@ -8,12 +8,15 @@
 #include "Engine/LocalPlayer.h"
 #include "FactoryReport.h"
 #include "GameFramework/PlayerController.h"
+#include "HAL/PlatformMisc.h"
 #include "HAL/PlatformTime.h"
+#include "Kismet/GameplayStatics.h"
 #include "LaunchEngineLoop.h"
 #include "Misc/CommandLine.h"
-#include "Misc/ConfigCacheIni.h"
 #include "Misc/CoreDelegates.h"
 #include "Misc/Parse.h"
+#include "Misc/SecureHash.h"
+#include "Online/KRClientIdentity.h"
 #include "StopSignals.h"
 #include "Terminal.h"
 
@@ -22,8 +25,9 @@
 
 namespace
 {
-	constexpr const char* Usage = "Client HOST[:PORT][?Name=NAME][#START] [-SWITCH...]\n\n"
+	constexpr const char* Usage = "Client HOST[:PORT][?Name=NAME] [-SWITCH...]\n\n"
 								  "Joins a server and reports the factory that it sees there. Ends with 0 if the server let it in.\n"
+								  "The server remembers the player by this user of this machine and by NAME.\n"
 								  "The player's console commands are read from standard input; 'look' reports again, and 'quit' leaves.\n\n"
 								  "  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
 								  "  -exec=COMMAND      a console command to give once it is in\n"
@@ -32,12 +36,22 @@ namespace
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
 
-	/** Returns the address with the configured player start, unless it names one itself. The server would otherwise choose a start at random. */
-	std::string WithPlayerStart(const std::string& Address)
+	/**
+	 * Returns the address with the identity by which the server recognises this player again, unless it has one already.
+	 *
+	 * The login id is the same for all processes of a user, so the player's name is a part of the identity.
+	 */
+	FString WithClientIdentity(const FString& Address)
 	{
-		FString Start;
-		GConfig->GetString(TEXT("/Script/Engine.Launch"), TEXT("ClientPlayerStart"), Start, GEngineIni);
-		return Start.IsEmpty() || Address.find('#') != std::string::npos ? Address : Address + '#' + TCHAR_TO_UTF8(*Start);
+		const int32 OptionsStart = Address.Find(TEXT("?"));
+		const FString Options = OptionsStart == INDEX_NONE ? FString() : Address.Mid(OptionsStart);
+		if (UGameplayStatics::HasOption(Options, FClientIdentityInfo::LoginOption))
+		{
+			return Address;
+		}
+		FClientIdentityInfo Identity;
+		Identity.OfflineId = FMD5::HashAnsiString(*FPlatformMisc::GetLoginId()) + TEXT("-") + UGameplayStatics::ParseOption(Options, TEXT("Name"));
+		return FString::Printf(TEXT("%s?%s=%s"), *Address, FClientIdentityInfo::LoginOption, *Identity.ToHexString());
 	}
 
 	/** Between the engine's initialisation and its start: the player is there before the server is asked. */
@@ -126,10 +140,7 @@ int main(int ArgC, char* ArgV[])
 	StopSignals::Catch();
 	GIsServer = false;
 	GIsClient = true;
-	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));
-
-	// The command line says where the configuration is, so the address can be completed only now.
-	std::string Address = WithPlayerStart(ArgV[1]);
+	std::string Address = TCHAR_TO_UTF8(*WithClientIdentity(UTF8_TO_TCHAR(ArgV[1])));
 	ArgV[1] = Address.data();
 	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));
 

@@ -3,30 +3,24 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Player/KRPlayerState.h"
-#include "Save/KRSaveInterface.h"
 #include "CostsTypes.generated.h"
 
 class UTexture2D;
 
-/** A character that is saved with its inventories. */
+/** A character that tests can tell from the bodies of players. */
 UCLASS()
-class ASavedCharacter : public AKRCharacterPlayer, public IKRSaveInterface
+class ASavedCharacter : public AKRCharacterPlayer
 {
 	GENERATED_BODY()
-
-public:
-	virtual bool ShouldSave_Implementation() const override { return true; }
-	virtual bool NeedTransform_Implementation() override { return true; }
 };
 
-/** A player state that is saved, and that starts with an entry on its shopping list if its defaults name one. */
+/** A player state that starts with an entry on its shopping list if its defaults name one. */
 UCLASS()
-class ASavedPlayerState : public AKRPlayerState, public IKRSaveInterface
+class ASavedPlayerState : public AKRPlayerState
 {
 	GENERATED_BODY()
 
 public:
-	virtual bool ShouldSave_Implementation() const override { return true; }
 	virtual void PostActorCreated() override;
 
 	UPROPERTY()

@@ -7,13 +7,27 @@
 #include "GameMapsSettings.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
+#include "Kismet/GameplayStatics.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Paths.h"
 #include "Misc/StringOutputDevice.h"
+#include "Online/KRClientIdentity.h"
 #include "TestClock.h"
 #include "TestPlayer.h"
 #include "UObject/Package.h"
 #include "UObject/UnrealType.h"
+
+/** Adds a client identity made from the player's name, unless the options have one or name nobody. */
+static FString WithIdentityOfName(const FString& LoginOptions)
+{
+	FClientIdentityInfo Identity;
+	Identity.OfflineId = UGameplayStatics::ParseOption(LoginOptions, TEXT("Name")).Left(20);
+	if (Identity.IsEmpty() || LoginOptions.Contains(TEXT("#")) || UGameplayStatics::HasOption(LoginOptions, FClientIdentityInfo::LoginOption))
+	{
+		return LoginOptions;
+	}
+	return FString::Printf(TEXT("%s?%s=%s"), *LoginOptions, FClientIdentityInfo::LoginOption, *Identity.ToHexString());
+}
 
 FTestWorld::FTestWorld(const FString& URL, const FOptions& Options)
 {
@@ -65,7 +79,7 @@ APlayerController* FTestWorld::Join(const FString& LoginOptions, const FString& 
 		return nullptr;
 	}
 	UTestPlayer* Player = NewObject<UTestPlayer>(GameInstance);
-	return Get()->SpawnPlayActor(Player, ROLE_AutonomousProxy, FURL(nullptr, *LoginOptions, TRAVEL_Absolute), UniqueId, Error);
+	return Get()->SpawnPlayActor(Player, ROLE_AutonomousProxy, FURL(nullptr, *WithIdentityOfName(LoginOptions), TRAVEL_Absolute), UniqueId, Error);
 }
 
 void FTestWorld::Leave(APlayerController* Controller) { Controller->OnNetCleanup(nullptr); }
@@ -151,7 +165,7 @@ FTestWorld& FWorldFixture::OpenClient(FTestWorld& Server, const FString& LoginOp
 {
 	FTestWorld::FOptions ClientOptions = Options;
 	ClientOptions.NetMode = NM_Client;
-	const FString Address = FString::Printf(TEXT("%s127.0.0.1:%d/%s"), Options.bOverUdp ? TEXT("") : TEXT("local://"), Server->URL.Port, *LoginOptions);
+	const FString Address = FString::Printf(TEXT("%s127.0.0.1:%d/%s"), Options.bOverUdp ? TEXT("") : TEXT("local://"), Server->URL.Port, *WithIdentityOfName(LoginOptions));
 	FTestWorld& Client = OpenWorld(Address, ClientOptions);
 	AdvanceUntil([&Client] { return Client.GetPlayer() || !Client.GetError().IsEmpty(); }, MaxSeconds);
 	return Client;

@@ -44,7 +44,7 @@ public:
 
 	/** The player at this world's own machine. */
 	APlayerController* GetPlayer() const;
-	/** Lets a player in, with URL options like "?Name=Ada". Null if he is turned away; GetError tells why. */
+	/** Lets a player in, with URL options like "?Name=Ada"; the name is also his identity. Null if he is turned away; GetError tells why. */
 	APlayerController* Join(const FString& LoginOptions = FString(), const FString& AccountId = FString());
 	/** His connection is gone. */
 	void Leave(APlayerController* Controller);

@@ -6,9 +6,54 @@
 #include "Serialization/Archive.h"
 #include "UObject/ReceivedNames.h"
 
+static FName GetAccountIdTypeName()
+{
+	static const FName Name(TEXT("AccountId"));
+	return Name;
+}
+
+FUniqueNetIdRepl::FUniqueNetIdRepl(const UE::Online::FAccountId& InAccountId)
+{
+	if (InAccountId.IsValid())
+	{
+		Type = GetAccountIdTypeName();
+		AccountId = InAccountId;
+	}
+}
+
+FString FUniqueNetIdRepl::ToString() const
+{
+	if (!IsValid())
+	{
+		return TEXT("INVALID");
+	}
+	return IsV2() ? UE::Online::ToString(AccountId) : Id;
+}
+
+void FUniqueNetIdRepl::SerializeAccountId(FArchive& Ar)
+{
+	using namespace UE::Online;
+	if (Ar.IsLoading())
+	{
+		AccountId = FAccountId();
+	}
+	if (Type != GetAccountIdTypeName())
+	{
+		return;
+	}
+	uint8 Services = uint8(AccountId.GetOnlineServicesType());
+	TArray<uint8> Data = FOnlineIdRegistryRegistry::Get().ToReplicationData(AccountId);
+	Ar << Services << Data;
+	if (Ar.IsLoading())
+	{
+		*this = Ar.IsError() ? FAccountId() : FOnlineIdRegistryRegistry::Get().ToAccountId(EOnlineServices(Services), Data);
+	}
+}
+
 bool FUniqueNetIdRepl::Serialize(FArchive& Ar)
 {
 	Ar << Id << Type;
+	SerializeAccountId(Ar);
 	return true;
 }
 
@@ -20,6 +65,7 @@ bool FUniqueNetIdRepl::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSu
 	{
 		Type = MakeReceivedName(TypeName);
 	}
+	SerializeAccountId(Ar);
 	bOutSuccess = !Ar.IsError();
 	return true;
 }

@@ -26,6 +26,19 @@ namespace UE::Online
 		}
 	}
 
+	FOnlineIdRegistryRegistry& FOnlineIdRegistryRegistry::Get()
+	{
+		static FOnlineIdRegistryRegistry Registry;
+		return Registry;
+	}
+
+	FAccountId FOnlineIdRegistryRegistry::ToAccountId(EOnlineServices Services, const TArray<uint8>& RepData) const
+	{
+		constexpr int32 MaxIdBytes = 255;
+		const bool bIsKnownService = Services <= EOnlineServices::Tencent && Services != EOnlineServices::Unused;
+		return bIsKnownService && !RepData.IsEmpty() && RepData.Num() <= MaxIdBytes ? FAccountId(Services, RepData) : FAccountId();
+	}
+
 	FString ToString(const FAccountId& Id)
 	{
 		return Id.IsValid() ? FString::Printf(

@@ -1,17 +1,60 @@
 #include "KRGameMode.h"
 
-#include "AssetRegistry/IAssetRegistry.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Engine/LocalPlayer.h"
 #include "Engine/World.h"
 #include "Internationalization/StringTableRegistry.h"
+#include "Kismet/GameplayStatics.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "KRRemoteCallObject.h"
+#include "Online/KRClientIdentity.h"
 #include "Player/KRChatManager.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
-#include "UObject/SoftObjectPtr.h"
-#include "UObject/UObjectHash.h"
+#include "Server/KRDedicatedServerInterface.h"
 #include "World/KRTimeSubsystem.h"
+
+/** Stores the identity of the login URL on the player state. A damaged one is logged, and the player goes on without an identity. */
+static void ReadClientIdentity( const FString& options, AKRPlayerState& playerState )
+{
+	const FString Text = UGameplayStatics::ParseOption( options, FClientIdentityInfo::LoginOption );
+	if( Text.IsEmpty() )
+	{
+		return;
+	}
+	if( const TOptional<FClientIdentityInfo> Identity = FClientIdentityInfo::FromHexString( Text ) )
+	{
+		playerState.SetClientIdentity( *Identity );
+	}
+	else
+	{
+		UE_LOG( LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ), *playerState.GetPlayerName() );
+	}
+}
+
+APlayerController* AKRGameMode::Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
+{
+	TSharedPtr<void> LoginDatum;
+	if( mDedicatedServerInterface && !mDedicatedServerInterface->OnLogin( NewPlayer, Options, UniqueId, ErrorMessage, LoginDatum ) )
+	{
+		return nullptr;
+	}
+	APlayerController* const Controller = Super::Login( NewPlayer, InRemoteRole, Portal, Options, UniqueId, ErrorMessage );
+	if( !Controller )
+	{
+		return nullptr;
+	}
+	if( mDedicatedServerInterface )
+	{
+		mDedicatedServerInterface->OnLoginSucceeded( Controller, LoginDatum );
+	}
+	if( AKRPlayerState* const NewPlayerState = Controller->GetPlayerState<AKRPlayerState>(); IsValid( NewPlayerState ) )
+	{
+		ReadClientIdentity( Options, *NewPlayerState );
+	}
+	return Controller;
+}
 
 void AKRGameMode::PostLogin( APlayerController* NewPlayer )
 {
@@ -35,78 +78,143 @@ void AKRGameMode::PostLogin( APlayerController* NewPlayer )
 	AKRGameState* const State = GetGameState<AKRGameState>();
 	if( NewPlayerState && State )
 	{
+		NewPlayerState->SetupLocalPlayer();
 		State->ClaimPlayerColor( NewPlayerState );
-		if( State->mChatManager )
-		{
-			const FText Message = FText::FromStringTable( TEXT( "Menus_UI" ), TEXT( "Players/Messages/JoinedGame" ) );
-			State->mChatManager->Multicast_BroadcastChatMessage( FChatMessageStruct( Message.ToString(), NewPlayerState, State->GetServerWorldTimeSeconds() ) );
-		}
+		BroadcastPlayerMessage( *NewPlayerState, TEXT( "Players/Messages/JoinedGame" ) );
+	}
+}
+
+void AKRGameMode::Logout( AController* Exiting )
+{
+	Exiting->UnPossess();
+
+	AKRPlayerState* const LeavingState = Exiting->GetPlayerState<AKRPlayerState>();
+	AKRGameState* const State = GetGameState<AKRGameState>();
+	if( LeavingState && State )
+	{
+		BroadcastPlayerMessage( *LeavingState, TEXT( "Players/Messages/LeftGame" ) );
+		State->ReleasePlayerColor( LeavingState );
+	}
+
+	Super::Logout( Exiting );
+
+	if( mDedicatedServerInterface )
+	{
+		mDedicatedServerInterface->OnLogout( Exiting );
+	}
+}
+
+void AKRGameMode::BroadcastPlayerMessage( AKRPlayerState& sender, const TCHAR* key ) const
+{
+	const AKRGameState* const State = GetGameState<AKRGameState>();
+	if( State->mChatManager )
+	{
+		const FText Message = FText::FromStringTable( TEXT( "Menus_UI" ), key );
+		State->mChatManager->Multicast_BroadcastChatMessage( FChatMessageStruct( Message.ToString(), &sender, State->GetServerWorldTimeSeconds() ) );
 	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Remote call objects
+// Returning players
 
-void AKRGameMode::DiscoverDefaultRemoteCallObjects()
+bool AKRGameMode::FindInactivePlayer( APlayerController* PC )
 {
-	// The registry knows what content derives from the native classes, also where it is not loaded yet.
-	TArray<UClass*> Classes = { UKRRemoteCallObject::StaticClass() };
-	GetDerivedClasses( UKRRemoteCallObject::StaticClass(), Classes, true );
-	TArray<FTopLevelAssetPath> NativePaths;
-	for( const UClass* Class : Classes )
-	{
-		if( Class->IsNative() )
-		{
-			NativePaths.Add( Class->GetClassPathName() );
-		}
-	}
-	TSet<FTopLevelAssetPath> FoundPaths;
-	IAssetRegistry::GetChecked().GetDerivedClassNames( NativePaths, TSet<FTopLevelAssetPath>(), FoundPaths );
-
-	TArray<FTopLevelAssetPath> Paths = FoundPaths.Array();
-	Paths.StableSort(
-		[]( const FTopLevelAssetPath& A, const FTopLevelAssetPath& B )
-		{
-			const int32 Packages = A.GetPackageName().Compare( B.GetPackageName() );
-			return Packages != 0 ? Packages < 0 : A.GetAssetName().Compare( B.GetAssetName() ) < 0;
-		} );
-
-	mRemoteCallObjectsClassNames.Empty();
-	for( const FTopLevelAssetPath& Path : Paths )
-	{
-		UClass* const Class = TSoftClassPtr<UKRRemoteCallObject>( FSoftObjectPath( Path ) ).LoadSynchronous();
-		// The editor keeps copies of content classes under these names.
-		if( !Class || Class->GetName().StartsWith( TEXT( "SKEL_" ) ) || Class->GetName().StartsWith( TEXT( "REINST_" ) ) )
-		{
-			continue;
-		}
-		if( !Class->HasAnyClassFlags( CLASS_Abstract ) && Class->GetDefaultObject<UKRRemoteCallObject>()->ShouldRegisterRemoteCallObject( this ) )
-		{
-			RegisterRemoteCallObjectClass( Class );
-		}
-	}
-	UE_LOG( LogGame, Log, TEXT( "Discovered %d Remote Call Objects on AKRGameMode::InitGame" ), mRemoteCallObjectsClassNames.Num() );
-}
-
-bool AKRGameMode::RegisterRemoteCallObjectClass( TSubclassOf<UKRRemoteCallObject> inClass )
-{
-	if( !inClass || inClass->HasAnyClassFlags( CLASS_Abstract ) || mRemoteCallObjectsClassNames.Contains( inClass ) )
+	check( PC && PC->PlayerState );
+	if( MustSpectate( PC ) )
 	{
 		return false;
 	}
-	mRemoteCallObjectsClassNames.Add( inClass );
-	RegisterCallObjectOnAllCurrentPlayers( inClass );
-	UE_LOG( LogGame, Verbose, TEXT( "AKRGameMode::RegisterRemoteCallObjectClass: Registered Remote Call Object '%s'" ), *GetFullNameSafe( inClass ) );
+	const AKRPlayerState* const FreshState = PC->GetPlayerState<AKRPlayerState>();
+	const bool CanBeMatched = IsValid( FreshState );
+	const FClientIdentityInfo Identity = CanBeMatched ? FreshState->GetClientIdentity() : FClientIdentityInfo();
+
+	const ULocalPlayer* const LocalPlayer = PC->GetLocalPlayer();
+	const bool IsOfflineHost = LocalPlayer && !LocalPlayer->GetPreferredUniqueNetId().IsValid();
+	const bool IsFound = ( CanBeMatched && TakeOverBestMatch( *PC, Identity ) ) || ( ( mAllowPossessAny || IsOfflineHost ) && TakeOverAnyLivingPlayer( *PC ) );
+	if( IsFound )
+	{
+		AKRPlayerState* const ReturnedState = PC->GetPlayerState<AKRPlayerState>();
+		ReturnedState->SetClientIdentity( KRMergeClientIdentity( Identity, ReturnedState->GetClientIdentity() ) );
+	}
+	return IsFound;
+}
+
+bool AKRGameMode::TakeOverBestMatch( APlayerController& controller, const FClientIdentityInfo& identity )
+{
+	InactivePlayerArray.RemoveAll( []( const APlayerState* state ) { return !IsValid( state ); } );
+
+	TArray<AKRPlayerState*> Candidates;
+	AKRPlayerState* Winner = nullptr;
+	float BestScore = 0.f;
+	for( APlayerState* const Inactive : InactivePlayerArray )
+	{
+		AKRPlayerState* const Candidate = Cast<AKRPlayerState>( Inactive );
+		const float Score = Candidate ? KRClientIdentityMatchScore( identity, Candidate->GetClientIdentity() ) : 0.f;
+		if( Score > 0.f )
+		{
+			Candidates.Add( Candidate );
+		}
+		if( Score > BestScore )
+		{
+			Winner = Candidate;
+			BestScore = Score;
+		}
+	}
+	if( !Winner )
+	{
+		return false;
+	}
+
+	TakeOverInactiveState( controller, *Winner );
+	Candidates.Remove( Winner );
+	for( AKRPlayerState* const Loser : Candidates )
+	{
+		UE_LOG( LogGame, Log, TEXT( "Substracting identity of player known as (%s) from player state with last known name of (%s)." ), *Winner->GetPlayerName(), *Loser->GetPlayerName() );
+		Loser->SetClientIdentity( KRSubtractClientIdentity( Loser->GetClientIdentity(), Winner->GetClientIdentity() ) );
+		Loser->SetUniqueId( FUniqueNetIdRepl() );
+	}
 	return true;
 }
 
-void AKRGameMode::RegisterCallObjectOnAllCurrentPlayers( TSubclassOf<UKRRemoteCallObject> inClass )
+bool AKRGameMode::TakeOverAnyLivingPlayer( APlayerController& controller )
 {
-	for( FConstPlayerControllerIterator It = GetWorld()->GetPlayerControllerIterator(); It; ++It )
+	for( APlayerState* const Inactive : InactivePlayerArray )
 	{
-		if( AKRPlayerController* const Controller = Cast<AKRPlayerController>( It->Get() ) )
+		AKRPlayerState* const Candidate = Cast<AKRPlayerState>( Inactive );
+		const AKRCharacterPlayer* const Body = IsValid( Candidate ) ? Cast<AKRCharacterPlayer>( Candidate->GetOwnedPawn() ) : nullptr;
+		if( IsValid( Body ) && Body->IsAliveAndWell() )
 		{
-			Controller->RegisterRemoteCallObjectClass( inClass );
+			UE_LOG( LogGame, Log, TEXT( "AllowPossessAny taking over first inactive state (%s) for player state (%s) " ), *Candidate->GetName(), *controller.PlayerState->GetName() );
+			TakeOverInactiveState( controller, *Candidate );
+			return true;
 		}
 	}
+	return false;
+}
+
+void AKRGameMode::TakeOverInactiveState( APlayerController& controller, AKRPlayerState& inactiveState )
+{
+	APlayerState* const FreshState = controller.PlayerState;
+	controller.PlayerState = &inactiveState;
+	inactiveState.SetOwner( &controller );
+	inactiveState.SetReplicates( true );
+	inactiveState.SetLifeSpan( 0.f );
+	OverridePlayerState( &controller, FreshState );
+
+	// The fresh state leaves the array first, because it may hold the very slot that the returning player had.
+	GameState->RemovePlayerState( FreshState );
+	GameState->AddPlayerState( &inactiveState );
+	InactivePlayerArray.Remove( &inactiveState );
+
+	// Without its id, the fresh state does not take the player out of the online session when it is destroyed.
+	FreshState->SetIsInactive( true );
+	FreshState->SetUniqueId( FUniqueNetIdRepl() );
+	FreshState->Destroy();
+	inactiveState.OnReactivated();
+}
+
+bool AKRGameMode::IsValidPawnToReclaim( const APawn* pawn ) const
+{
+	const AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( pawn );
+	return IsValid( Character ) && Character->IsAliveAndWell() && !Character->IsPossessed();
 }

@@ -89,11 +89,8 @@ void AKRGameState::BeginPlay()
 	{
 		CheckClientSubsystemsValid();
 	}
-	if( UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) )
-	{
-		Telemetry->SetStateInteger( TEXT( "num_players" ), PlayerArray.Num() );
-		Telemetry->SetStateBool( TEXT( "using_cheats" ), mCheatNoCost || mCheatNoPower || mCheatNoFuel );
-	}
+	SubmitNumPlayersTelemetry();
+	SubmitCheatTelemetry();
 	if( HasAuthority() )
 	{
 		OnRep_CreativeModeEnabled();
@@ -109,6 +106,22 @@ void AKRGameState::BeginPlay()
 	if( Session && IsValid( Session->GetSessionInformationModel() ) )
 	{
 		Session->GetSessionInformationModel()->InitializeState( GetWorld()->GetFirstPlayerController(), this );
+	}
+}
+
+void AKRGameState::SubmitNumPlayersTelemetry() const
+{
+	if( UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) )
+	{
+		Telemetry->SetStateInteger( TEXT( "num_players" ), PlayerArray.Num() );
+	}
+}
+
+void AKRGameState::SubmitCheatTelemetry() const
+{
+	if( UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) )
+	{
+		Telemetry->SetStateBool( TEXT( "using_cheats" ), mCheatNoCost || mCheatNoPower || mCheatNoFuel );
 	}
 }
 
@@ -148,19 +161,6 @@ void AKRGameState::SetCreativeModeEnabled()
 }
 
 void AKRGameState::OnRep_CreativeModeEnabled() { mOnCreativeModeEnabledChanged.Broadcast( mIsCreativeModeEnabled ); }
-
-void AKRGameState::ClaimPlayerColor( AKRPlayerState* playerState )
-{
-	if( mAvailablePlayerColors.IsEmpty() )
-	{
-		mAvailablePlayerColors = mAllPlayerColors;
-	}
-	if( !mAvailablePlayerColors.IsEmpty() )
-	{
-		playerState->SetPlayerColorData( mAvailablePlayerColors[ 0 ] );
-		mAvailablePlayerColors.RemoveAt( 0 );
-	}
-}
 
 void AKRGameState::OnRep_MapAreaVisited()
 {

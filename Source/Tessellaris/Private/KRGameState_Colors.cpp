@@ -1,8 +1,12 @@
 #include "KRGameState.h"
 
 #include "Factory/KRBuildableSubsystem.h"
+#include "Factory/KRCustomizationRecipe.h"
+#include "GameFramework/PlayerController.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRLogCategories.h"
+#include "Player/KRFactoryCustomizationShortcut.h"
+#include "Player/KRPlayerState.h"
 #include "Power/KRBuildableLightSettings.h"
 
 namespace
@@ -42,6 +46,23 @@ void AKRGameState::Server_SetBuildingColorDataForSlot_Implementation( uint8 slot
 	OnRep_BuildingColorSlot_Data();
 }
 
+/** Tells the first player's active hotbar that the shortcuts for the swatch of a colour slot look different now. */
+static void RefreshSwatchShortcuts( const UWorld& world, int32 colorSlot )
+{
+	const APlayerController* const Controller = world.GetFirstPlayerController();
+	const AKRPlayerState* const Player = Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
+	UKRPlayerHotbar* const Hotbar = Player ? Player->GetActiveHotbar() : nullptr;
+	for( int32 Index = 0; Hotbar && Index < Hotbar->GetNumShortcuts(); ++Index )
+	{
+		UKRFactoryCustomizationShortcut* const Shortcut = Cast<UKRFactoryCustomizationShortcut>( Hotbar->GetShortcutAtIndex( Index ) );
+		const TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> Swatch = Shortcut ? UKRCustomizationRecipe::GetCustomizationDescriptor( Shortcut->GetCustomizationRecipe() ).Get() : nullptr;
+		if( Swatch && Swatch.GetDefaultObject()->ID == colorSlot )
+		{
+			Hotbar->OnShortcutChanged( Shortcut );
+		}
+	}
+}
+
 void AKRGameState::OnRep_BuildingColorSlot_Data()
 {
 	AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() );
@@ -56,7 +77,7 @@ void AKRGameState::OnRep_BuildingColorSlot_Data()
 		if( mBuildingColorSlots_Data[ Index ] != Buildables->GetColorSlot_Data( uint8( Index ) ) )
 		{
 			Buildables->SetColorSlot_Data( uint8( Index ), mBuildingColorSlots_Data[ Index ] );
-			// TODO(Player): call OnShortcutChanged for the shortcuts in the first player's active hotbar whose swatch has this slot's ID.
+			RefreshSwatchShortcuts( *GetWorld(), Index );
 		}
 	}
 }

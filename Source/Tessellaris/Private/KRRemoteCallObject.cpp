@@ -2,12 +2,12 @@
 
 #include "Buildables/KRBuildable.h"
 #include "Character/KRCharacterPlayer.h"
-#include "Engine/NetDriver.h"
 #include "Engine/World.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
 #include "Misc/PackageName.h"
 #include "Player/KRPlayerController.h"
+#include "Replication/KRSubObjectCalls.h"
 #include "UObject/Package.h"
 #include "UObject/PrimaryAssetId.h"
 
@@ -48,20 +48,12 @@ UWorld* UKRRemoteCallObject::GetWorld() const
 
 int32 UKRRemoteCallObject::GetFunctionCallspace( UFunction* Function, FFrame* Stack )
 {
-	AKRPlayerController* const Owner = GetOwnerPlayerController();
-	return Owner ? Owner->GetFunctionCallspace( Function, Stack ) : int32( FunctionCallspace::Local );
+	return KRSubObjectCalls::GetCallspace( GetOwnerPlayerController(), Function, Stack );
 }
 
 bool UKRRemoteCallObject::CallRemoteFunction( UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack )
 {
-	AKRPlayerController* const Owner = GetOwnerPlayerController();
-	UNetDriver* const Driver = Owner ? Owner->GetNetDriver() : nullptr;
-	if( !Driver )
-	{
-		return false;
-	}
-	Driver->ProcessRemoteFunction( Owner, Function, Parameters, OutParms, Stack, this );
-	return true;
+	return KRSubObjectCalls::Send( GetOwnerPlayerController(), this, Function, Parameters, OutParms, Stack );
 }
 
 bool UKRRemoteCallObject::ShouldRegisterRemoteCallObject( const AKRGameMode* GameMode ) const { return !GameMode->IsMainMenuGameMode(); }

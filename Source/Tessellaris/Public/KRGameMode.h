@@ -7,9 +7,12 @@
 #include "Save/KRSaveInterface.h"
 #include "KRGameMode.generated.h"
 
+class AKRPlayerState;
+class APlayerStart;
 class UKRDedicatedServerGameModeComponentInterface;
 class UKRRemoteCallObject;
 class UKRSaveSession;
+struct FClientIdentityInfo;
 
 /**
  * Runs a session on the server: decides who may join, which save is loaded and which rules apply.
@@ -43,7 +46,6 @@ public:
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type EndPlayReason ) override;
 	void Tick( float DeltaSeconds ) override;
-	void PostLogin( APlayerController* NewPlayer ) override;
 	bool IsPaused() const override;
 	bool AllowCheats( APlayerController* P ) override { return false; }
 	void Serialize( FArchive& Ar ) override;
@@ -82,6 +84,34 @@ public:
 	/** Return the lengths of day and night in minutes; -1 if the URL did not set them. */
 	float GetDayLength() const { return mDayLength; }
 	float GetNightLength() const { return mNightLength; }
+
+	// --- Players. One who leaves keeps his body and an inactive player state, and gets both back when his client identity matches ---
+
+	APlayerController* Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage ) override;
+	void PostLogin( APlayerController* NewPlayer ) override;
+	void Logout( AController* Exiting ) override;
+	bool FindInactivePlayer( APlayerController* PC ) override;
+
+	/** Returns whether the pawn is a living player character that nobody possesses. */
+	bool IsValidPawnToReclaim( const APawn* pawn ) const;
+
+	// --- Player starts and bodies ---
+
+	AActor* ChoosePlayerStart_Implementation( AController* Player ) override;
+	void RestartPlayer( AController* NewPlayer ) override;
+	void FinishRestartPlayer( AController* NewPlayer, const FRotator& StartRotation ) override;
+	APawn* SpawnDefaultPawnAtTransform_Implementation( AController* NewPlayer, const FTransform& SpawnTransform ) override;
+
+	/** Groups the world's player starts by their tags. Returns a start that overrides every choice, or null. */
+	APlayerStart* CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>& out_startsByTag ) const;
+	/** Sorts starts into those at which the pawn fits and those near which it does. The others are left out. */
+	void PartitionPlayerStartsByOccupancy( const TArray<APlayerStart*>& starts, TSubclassOf<APawn> pawnClassToFit, TArray<APlayerStart*>& out_unoccupiedStarts, TArray<APlayerStart*>& out_occupiedStarts ) const;
+
+	/** Makes players start at another tag, without changing the session's own. NAME_None ends that. */
+	void SetDebugStartingPoint( FName tag ) { mDebugStartingPointTagName = tag; }
+
+	/** Gets the capsule size of a new player's body, also on a client. Returns false if the world's game mode is not known. */
+	static bool GetDefaultPlayerCapsuleSize( const UWorld* world, float& out_radius, float& out_halfHeight );
 
 	// --- Remote call objects: every player's controller has one of each class ---
 
@@ -130,6 +160,20 @@ private:
 	void ApplyAdvancedGameSettings();
 	void PostActorsInitialized( const FWorldDelegates::FActorsInitializedParams& Params );
 	void OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value );
+
+	/** Gives the controller the inactive state that matches the identity best, and takes that identity away from the other candidates. */
+	bool TakeOverBestMatch( APlayerController& controller, const FClientIdentityInfo& identity );
+	/** Gives the controller the first inactive state whose body is alive. */
+	bool TakeOverAnyLivingPlayer( APlayerController& controller );
+	/** Replaces the player state that the controller got at login with an inactive one. */
+	void TakeOverInactiveState( APlayerController& controller, AKRPlayerState& inactiveState );
+	/** Sends an entry of the menus' string table to the chat, in the player's name. */
+	void BroadcastPlayerMessage( AKRPlayerState& sender, const TCHAR* key ) const;
+
+	/** Returns the tag of the starts at which players start now. */
+	FName ChooseStartTag( const TMap<FName, TArray<APlayerStart*>>& startsByTag ) const;
+	/** Makes the starting area of the nearest ordinary start the session's. */
+	void AdoptStartingAreaNear( const APlayerStart& tradingPostStart );
 
 	UPROPERTY()
 	TObjectPtr<UKRSaveSession> mSaveSession;

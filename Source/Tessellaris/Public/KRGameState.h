@@ -12,6 +12,7 @@
 class AKRActorRepresentationManager;
 class AKRBlueprintSubsystem;
 class AKRCentralStorageSubsystem;
+class AKRCharacterPlayer;
 class AKRChatManager;
 class AKRCircuitSubsystem;
 class AKRConveyorChainSubsystem;
@@ -45,6 +46,7 @@ class AKRProjectAssembly;
 class UKRItemDescriptor;
 class UKRMapArea;
 class UKRSchematic;
+class UOnlineUserInfo;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE( FKRGameStateEvent );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRTimeNotification, float, timeLeft );
@@ -137,15 +139,44 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Session" )
 	bool IsCreativeModeEnabled() const { return mIsCreativeModeEnabled; }
 
-	/** Gives the player the next free colour. When none is left, all colours become free again. */
-	void ClaimPlayerColor( AKRPlayerState* playerState );
-
 	/** Returns whether the cheat that makes building free for everybody is on. */
 	UFUNCTION( BlueprintPure, Category = "Cheat" )
 	bool GetCheatNoCost() const { return mCheatNoCost; }
 	/** Returns whether the cheat that lets every building run without power is on. */
 	UFUNCTION( BlueprintPure, Category = "Cheat" )
 	bool GetCheatNoPower() const { return mCheatNoPower; }
+
+	// --- Players ---
+
+	void AddPlayerState( APlayerState* playerState ) override;
+	void RemovePlayerState( APlayerState* playerState ) override;
+
+	/** Returns the player's own slot number unless another player has it, and otherwise the smallest free one. */
+	int32 FindFreeSlot( const AKRPlayerState* playerState ) const;
+
+	/** Gives the player the next free colour. When none is left, all colours become free again. */
+	void ClaimPlayerColor( AKRPlayerState* playerState );
+	/** Makes the player's colour the last of the free ones. The player state keeps it too. */
+	void ReleasePlayerColor( AKRPlayerState* playerState );
+
+	/** Returns the state of the active player who is logged in with one of the user's accounts, or null. */
+	UFUNCTION( BlueprintPure, Category = "Players" )
+	AKRPlayerState* FindPlayerStateForOnlineUser( UOnlineUserInfo* userInfo ) const;
+
+	/** Hands a character that has joined the world to the tutorial, and tries to give it the start items. */
+	void NotifyPlayerAdded( AKRCharacterPlayer* character );
+	/** Gives the start items to the first character that is ever added to this world. Server only. */
+	void TryGiveStartingRecipes( AKRCharacterPlayer* character );
+
+	/** Returns the to-do list that all players share. */
+	const FString& GetPublicTodoList() const { return mPublicTodoList; }
+	/** Stores the shared to-do list and sends it to every player. Server only; a player edits it through his player state. */
+	void Server_SetPublicTodoList( const FString& newTodoList );
+	/** Changes only this machine's copy of the shared to-do list. */
+	void SetLocalPublicTodoList( const FString& newTodoList ) { mPublicTodoList = newTodoList; }
+
+	void SubmitNumPlayersTelemetry() const;
+	void SubmitCheatTelemetry() const;
 
 	// --- Colours ---
 
@@ -366,6 +397,11 @@ private:
 	void RepairLightColorSlots();
 	/** Replaces the loaded swatch group entries that are missing or unusable. */
 	void RepairSwatchGroups();
+
+	/** Returns the highest tier whose start items are given. */
+	int32 GetTierOfStartItems() const;
+	UFUNCTION()
+	void OnPlayerStateSlotDataUpdated( AKRPlayerState* playerState );
 
 	UFUNCTION()
 	void OnRep_BuildingColorSlot_Data();

@@ -288,6 +288,8 @@ void AGameMode::AddInactivePlayer(APlayerState* PlayerState, APlayerController* 
 		InactivePlayerArray.RemoveAt(0);
 		if (IsValid(Oldest))
 		{
+			UE_LOG(LogGameMode, Warning, TEXT("More than %d players are inactive: the player state %s of '%s' is dropped"), MaxInactivePlayers,
+				*Oldest->GetName(), *Oldest->GetPlayerName());
 			Oldest->Destroy();
 		}
 	}

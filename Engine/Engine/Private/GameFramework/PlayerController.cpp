@@ -156,6 +156,18 @@ bool APlayerController::IsPrimaryPlayer() const
 
 bool APlayerController::CanRestartPlayer() { return PlayerState && !PlayerState->IsOnlyASpectator() && HasClientLoadedCurrentWorld(); }
 
+void APlayerController::SetNetSpeed(int32 NewSpeed)
+{
+	if (UNetConnection* Connection = GetNetConnection())
+	{
+		Connection->SetNetSpeed(NewSpeed);
+	}
+	else if (Player)
+	{
+		Player->CurrentNetSpeed = NewSpeed;
+	}
+}
+
 bool APlayerController::HasClientLoadedCurrentWorld()
 {
 	const UNetConnection* Connection = GetNetConnection();

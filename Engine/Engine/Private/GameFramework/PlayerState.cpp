@@ -39,6 +39,7 @@ void APlayerState::Destroyed()
 	{
 		GameState->RemovePlayerState(this);
 	}
+	UnregisterPlayerWithSession();
 	Super::Destroyed();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "GameFramework/PlayerInput.h"
 #include "UObject/Object.h"
 #include "InputSettings.generated.h"
 
@@ -12,6 +13,9 @@ class ENGINE_API UInputSettings : public UObject
 
 public:
 	static UInputSettings* GetInputSettings();
+
+	UPROPERTY(config, EditAnywhere, Category="Bindings")
+	TArray<FInputAxisConfigEntry> AxisConfig;
 
 	UPROPERTY(config, EditAnywhere, Category="MouseProperties")
 	bool bEnableMouseSmoothing = true;

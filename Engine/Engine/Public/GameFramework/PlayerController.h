@@ -80,6 +80,9 @@ public:
 	UPROPERTY(Replicated)
 	FVector SpawnLocation;
 
+	/** The most bytes per second that the other side of the connection has asked for. */
+	int32 ClientCap = 0;
+
 	double LastMovementUpdateTime = 0.0;
 	double LastSpectatorStateSynchTime = 0.0;
 
@@ -145,6 +148,8 @@ public:
 	virtual const AActor* GetNetOwner() const override { return this; }
 	virtual bool HasNetOwner() const override { return true; }
 	virtual bool DestroyNetworkActorHandled() override;
+	/** Sets the bytes per second of this player's connection, within the limits of the net driver. */
+	void SetNetSpeed(int32 NewSpeed);
 	FString GetPlayerNetworkAddress();
 	FString GetServerNetworkAddress();
 	virtual bool HasClientLoadedCurrentWorld();

@@ -65,6 +65,21 @@ namespace UE::Online
 	using FAccountId = TOnlineId<OnlineIdHandleTags::FAccount>;
 	using FOnlineSessionId = TOnlineId<OnlineIdHandleTags::FSession>;
 
+	/**
+	 * Converts between account ids and the bytes that stand for them in saves and on the network.
+	 *
+	 * It knows the services from a local table. An id carries its own bytes, so the ids that strangers send take no lasting memory.
+	 */
+	class ONLINESERVICESINTERFACE_API FOnlineIdRegistryRegistry
+	{
+	public:
+		static FOnlineIdRegistryRegistry& Get();
+
+		/** Returns an invalid id for an unknown service, and for data that is empty or longer than any service's ids. */
+		FAccountId ToAccountId(EOnlineServices Services, const TArray<uint8>& RepData) const;
+		TArray<uint8> ToReplicationData(const FAccountId& AccountId) const { return AccountId.GetReplicationData(); }
+	};
+
 	/** "Epic:0011aabb"; nothing for an invalid id. */
 	ONLINESERVICESINTERFACE_API FString ToString(const FAccountId& Id);
 	ONLINESERVICESINTERFACE_API FString ToLogString(const FAccountId& Id);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Online/CoreOnline.h"
+#include "SessionInformation.h"
 #include "UObject/Object.h"
 #include "LocalUserInfo.generated.h"
 
@@ -19,11 +20,18 @@ public:
 	const FString& GetSessionId() const { return SessionId; }
 	void SetSessionId(const FString& InSessionId) { SessionId = InSessionId; }
 
+	/** Returns the online session that the user plays in, or null. */
+	USessionInformation* GetGameSession() const { return GameSession; }
+	void SetGameSession(USessionInformation* InGameSession) { GameSession = InGameSession; }
+
 	/** Opens the service's own list of friends over the game. */
 	void ShowExternalFriendsUI() { ++NumShownFriendsUIs; }
 	int32 GetNumShownFriendsUIs() const { return NumShownFriendsUIs; }
 
 private:
+	UPROPERTY(Transient)
+	TObjectPtr<USessionInformation> GameSession;
+
 	FString SessionId;
 	int32 NumShownFriendsUIs = 0;
 	TMap<UE::Online::EOnlineServices, UE::Online::FAccountId> AccountIds;

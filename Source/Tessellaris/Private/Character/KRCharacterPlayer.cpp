@@ -11,6 +11,8 @@
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerSettings.h"
 #include "Rendering/KROutlineComponent.h"
+#include "Save/KRSaveSystem.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterPlayer)
 
@@ -54,6 +56,9 @@ void AKRCharacterPlayer::BeginPlay()
 		ReEquipExistingEquipment();
 	}
 }
+
+// TODO(Character): a character in the starting pod or under cinematic control is not saved either.
+bool AKRCharacterPlayer::ShouldSave_Implementation() const { return !UKRSaveSystem::mIsUsingBundledSaves; }
 
 AKRPlayerController* AKRCharacterPlayer::GetKRPlayerController() const { return Cast<AKRPlayerController>( GetController() ); }
 

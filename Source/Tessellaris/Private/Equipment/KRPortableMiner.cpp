@@ -3,7 +3,9 @@
 #include "Buildables/KRExtractCycle.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRUseKey.h"
+#include "Components/MeshComponent.h"
 #include "Components/PrimitiveComponent.h"
+#include "Equipment/KREquipment.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
@@ -142,18 +144,50 @@ void AKRPortableMiner::SetOwningPlayerState( AKRPlayerState* playerState )
 
 void AKRPortableMiner::OnRep_OwningPlayerState( AKRPlayerState* previous )
 {
-	// TODO(Player): move a handler OnPlayerCustomizationDataChanged, which calls UpdateCustomizationData, from the previous owner's
-	// mOnPlayerCustomizationDataChanged to that of the new owner.
+	if( IsValid( previous ) )
+	{
+		previous->mOnPlayerCustomizationDataChanged.RemoveDynamic( this, &AKRPortableMiner::OnPlayerCustomizationDataChanged );
+	}
+	if( IsValid( mOwningPlayerState ) )
+	{
+		mOwningPlayerState->mOnPlayerCustomizationDataChanged.AddUniqueDynamic( this, &AKRPortableMiner::OnPlayerCustomizationDataChanged );
+	}
 	UpdateCustomizationData();
+}
+
+void AKRPortableMiner::OnPlayerCustomizationDataChanged( const FPlayerCustomizationData& customizationData ) { UpdateCustomizationData(); }
+
+void AKRPortableMiner::ApplySkin( const AKRPlayerState& owner )
+{
+	TArray<FName> MeshNames;
+	const TArray<UMaterialInterface*> Materials = UKRPlayerEquipmentSkinCustomizationDesc::GetSkinMaterial( owner.GetCurrentSkinDescForEquipment( GetClass() ), false, MeshNames );
+	for( UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>( this ) )
+	{
+		if( MeshNames.Contains( Mesh->GetFName() ) )
+		{
+			for( int32 Slot = 0; Slot < Materials.Num(); ++Slot )
+			{
+				Mesh->SetMaterial( Slot, Materials[ Slot ] );
+			}
+		}
+	}
 }
 
 void AKRPortableMiner::UpdateCustomizationData()
 {
-	// TODO(Player): with a valid owner, take the two colours from the owner's mPlayerCustomizationData, and put the materials of the owner's first
-	// equipment skin that supports this class on the meshes that the skin names.
-	const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() );
-	const FLinearColor Primary = Buildables ? Buildables->GetColorSlot_Data( 0 ).PrimaryColor : FLinearColor::Black;
-	const FLinearColor Secondary = Buildables ? Buildables->GetColorSlot_Data( 0 ).SecondaryColor : FLinearColor::Black;
+	FLinearColor Primary = FLinearColor::Black;
+	FLinearColor Secondary = FLinearColor::Black;
+	if( IsValid( mOwningPlayerState ) )
+	{
+		Primary = mOwningPlayerState->GetPlayerCustomizationData().PrimaryColor;
+		Secondary = mOwningPlayerState->GetPlayerCustomizationData().SecondaryColor;
+		ApplySkin( *mOwningPlayerState );
+	}
+	else if( const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() ) )
+	{
+		Primary = Buildables->GetColorSlot_Data( 0 ).PrimaryColor;
+		Secondary = Buildables->GetColorSlot_Data( 0 ).SecondaryColor;
+	}
 
 	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
 	{

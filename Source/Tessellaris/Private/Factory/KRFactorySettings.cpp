@@ -1,6 +1,7 @@
 #include "Factory/KRFactorySettings.h"
 
 #include "AkAudioEvent.h"
+#include "Blueprints/KRBlueprintShortcut.h"
 #include "Engine/StaticMesh.h"
 #include "Equipment/KRBoomBoxPlayer.h"
 #include "Equipment/KRBuildGun.h"
@@ -8,6 +9,9 @@
 #include "KRGlobalSettings.h"
 #include "Materials/MaterialInstance.h"
 #include "Materials/MaterialParameterCollection.h"
+#include "Player/KREmoteShortcut.h"
+#include "Player/KRFactoryCustomizationShortcut.h"
+#include "Progression/KRRecipeShortcut.h"
 #include "Resources/KRItemDescriptor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRFactorySettings)
@@ -23,10 +27,13 @@ namespace
 UKRFactorySettings::UKRFactorySettings()
 {
 	// TODO(Equipment): default mResourceScannerClass to AKRResourceScanner, and narrow its type.
-	// TODO(Player): default the four shortcut classes to their native classes, and narrow their types.
 	mBuildGunClass = AKRBuildGun::StaticClass();
 	mBoomBoxPlayerClass = AKRBoomBoxPlayer::StaticClass();
 	mBoomBoxEquipmentDesc = UKRItemDescriptor::StaticClass();
+	mRecipeShortcutClass = UKRRecipeShortcut::StaticClass();
+	mCustomizationShortcutClass = UKRFactoryCustomizationShortcut::StaticClass();
+	mEmoteShortcutClass = UKREmoteShortcut::StaticClass();
+	mBlueprintShortcutClass = UKRBlueprintShortcut::StaticClass();
 }
 
 UKRFactorySettings* UKRFactorySettings::Get() { return UKRGlobalSettings::GetFactorySettingsCDO(); }

@@ -26,3 +26,8 @@ FText UKRInputLibrary::FormatStringWithInputActionNames( APlayerController* play
 		Text.RemoveAt( Open, Close - Open + 1 );
 	}
 }
+
+FText UKRInputLibrary::GetInputActionNameAsText( APlayerController* playerController, FName actionName, bool abbreviateKeyNames )
+{
+	return FormatStringWithInputActionNames( playerController, FText::FromString( TEXT( "{" ) + actionName.ToString() + TEXT( "}" ) ), abbreviateKeyNames );
+}

@@ -1,6 +1,7 @@
 #include "Narrative/KRStorySubsystem.h"
 
 #include "KRGameState.h"
+#include "Narrative/KRMessage.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRStorySubsystem)
 

@@ -1,10 +1,203 @@
 #include "Player/KRPlayerControllerBase.h"
 
+#include "Debug/KRCheatManager.h"
+#include "Engine/Player.h"
+#include "Engine/World.h"
+#include "GameFramework/GameModeBase.h"
+#include "GameFramework/InputSettings.h"
+#include "GameFramework/PlayerInput.h"
 #include "Input/KRInputLibrary.h"
+#include "KRLogCategories.h"
+#include "KRSubsystemClasses.h"
+#include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerState.h"
+#include "Save/KRSaveSystem.h"
+#include "Server/KRAdminInterface.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerControllerBase)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerControllerBase )
 
-FText AKRPlayerControllerBase::GetKeyNameForUseAction()
+AKRPlayerControllerBase::AKRPlayerControllerBase() { CheatClass = UKRCheatManager::StaticClass(); }
+
+void AKRPlayerControllerBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
-	return UKRInputLibrary::FormatStringWithInputActionNames( this, FText::FromString( TEXT( "{PlayerActions_Use}" ) ), true );
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME_CONDITION( AKRPlayerControllerBase, mAdminInterface, COND_OwnerOnly );
+	DOREPLIFETIME_CONDITION( AKRPlayerControllerBase, mReplicatedCheatManager, COND_OwnerOnly );
 }
+
+void AKRPlayerControllerBase::Destroyed()
+{
+	DestroyAdminInterface();
+	Super::Destroyed();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Administrator rights
+
+void AKRPlayerControllerBase::OnAdminRightsGranted()
+{
+	if( !HasAuthority() )
+	{
+		return;
+	}
+	const TSubclassOf<AKRAdminInterface> InterfaceClass = UKRSubsystemClasses::Get().mAdminInterfaceClass.LoadSynchronous();
+	if( InterfaceClass && !IsValid( mAdminInterface ) )
+	{
+		FActorSpawnParameters Parameters;
+		Parameters.Owner = this;
+		Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
+		mAdminInterface = GetWorld()->SpawnActor<AKRAdminInterface>( InterfaceClass, FTransform::Identity, Parameters );
+	}
+	if( !IsValid( mAdminInterface ) )
+	{
+		UE_LOG( LogGame, Error, TEXT( "%s gets no administrator rights: mAdminInterfaceClass names no admin interface that can be spawned" ), *GetName() );
+		return;
+	}
+
+	if( AKRPlayerState* const State = GetPlayerState<AKRPlayerState>() )
+	{
+		State->SetIsServerAdmin( true );
+	}
+	if( AGameModeBase* const GameMode = GetWorld()->GetAuthGameMode(); GameMode && GameMode->AllowCheats( this ) )
+	{
+		AddCheats( false );
+	}
+}
+
+void AKRPlayerControllerBase::OnAdminRightsRevoked()
+{
+	if( AKRPlayerState* const State = GetPlayerState<AKRPlayerState>(); State && HasAuthority() )
+	{
+		State->SetIsServerAdmin( false );
+	}
+	DestroyAdminInterface();
+
+	if( mReplicatedCheatManager )
+	{
+		// The client could go on calling a sub-object that it knows.
+		RemoveReplicatedSubObject( mReplicatedCheatManager );
+		mReplicatedCheatManager->MarkAsGarbage();
+	}
+	mReplicatedCheatManager = nullptr;
+	CheatManager = nullptr;
+}
+
+void AKRPlayerControllerBase::DestroyAdminInterface()
+{
+	if( IsValid( mAdminInterface ) && HasAuthority() )
+	{
+		mAdminInterface->Destroy();
+	}
+	mAdminInterface = nullptr;
+}
+
+void AKRPlayerControllerBase::AddCheats( bool force )
+{
+	Super::AddCheats( force );
+	if( !IsValid( CheatManager ) )
+	{
+		return;
+	}
+	mReplicatedCheatManager = Cast<UKRCheatManager>( CheatManager );
+	if( mReplicatedCheatManager )
+	{
+		AddReplicatedSubObject( mReplicatedCheatManager );
+	}
+}
+
+const AKRPlayerState* AKRPlayerControllerBase::GetAdminPlayerState() const
+{
+	const AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
+	return State && State->IsServerAdmin() ? State : nullptr;
+}
+
+void AKRPlayerControllerBase::Admin( const FString& command )
+{
+	if( GetAdminPlayerState() )
+	{
+		Server_Admin( command );
+	}
+}
+
+void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& command )
+{
+	const AKRPlayerState* const State = GetAdminPlayerState();
+	if( !State || !Player )
+	{
+		return;
+	}
+	// The command may end this player's session, so nothing is read from the player state afterwards.
+	const FString Name = State->GetPlayerName();
+	const FString Id = State->GetUniqueId().ToString();
+	UE_LOG( LogGame, Display, TEXT( "Admin: %s (%s): %s" ), *Name, *Id, *command );
+
+	const FString Output = Player->ConsoleCommand( command, false );
+	if( !Output.IsEmpty() )
+	{
+		UE_LOG( LogGame, Display, TEXT( "Admin: %s (%s) [%s]: %s" ), *Name, *Id, *command, *Output );
+		ClientMessage( FString::Printf( TEXT( "Server: %s" ), *Output ) );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Mouse and keys
+
+void AKRPlayerControllerBase::SetMouseSensitivity( float newSense )
+{
+	if( !PlayerInput )
+	{
+		return;
+	}
+	PlayerInput->SetMouseSensitivity( newSense, newSense );
+
+	UInputSettings* const Settings = UInputSettings::GetInputSettings();
+	Settings->AxisConfig = PlayerInput->AxisConfig;
+	Settings->SaveConfig();
+	PlayerInput->SaveConfig( CPF_Config, *GInputIni );
+
+	// TODO(Input): ask the local player's enhanced input subsystem to rebuild its control mappings with a flush, ignoring held keys until they are released.
+}
+
+const UPlayerInput* AKRPlayerControllerBase::GetDefaultPlayerInput() const
+{
+	return PlayerInput ? GetDefault<UPlayerInput>( PlayerInput->GetClass() ) : GetDefault<UPlayerInput>();
+}
+
+float AKRPlayerControllerBase::GetMouseSensitivityX() const { return PlayerInput ? PlayerInput->GetMouseSensitivityX() : GetDefaultMouseSensitivityX(); }
+
+float AKRPlayerControllerBase::GetMouseSensitivityY() const { return PlayerInput ? PlayerInput->GetMouseSensitivityY() : GetDefaultMouseSensitivityY(); }
+
+float AKRPlayerControllerBase::GetDefaultMouseSensitivityX() const { return GetDefaultPlayerInput()->GetMouseSensitivityX(); }
+
+float AKRPlayerControllerBase::GetDefaultMouseSensitivityY() const { return GetDefaultPlayerInput()->GetMouseSensitivityY(); }
+
+FText AKRPlayerControllerBase::GetKeyNameForAction( FName inAction, bool getGamepadKey ) { return UKRInputLibrary::GetInputActionNameAsText( this, inAction, true ); }
+
+FText AKRPlayerControllerBase::GetKeyNameForUseAction() { return GetKeyNameForAction( TEXT( "PlayerActions_Use" ), false ); }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Bandwidth
+
+bool AKRPlayerControllerBase::Server_UpdateCappedBandwidth_Validate( int32 cap ) { return true; }
+
+void AKRPlayerControllerBase::Server_UpdateCappedBandwidth_Implementation( int32 cap )
+{
+	ClientCap = cap;
+	SetNetSpeed( cap );
+}
+
+void AKRPlayerControllerBase::Client_UpdateCappedBandwidth_Implementation( int32 cap )
+{
+	ClientCap = cap;
+	if( Player && GetDefault<UPlayer>()->ConfiguredInternetSpeed > cap )
+	{
+		SetNetSpeed( cap );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Saves
+
+IKRSaveManagerInterface* AKRPlayerControllerBase::GetMostRelevantSaveManager() const { return HasAuthority() ? GetLocalSaveManager() : nullptr; }
+
+IKRSaveManagerInterface* AKRPlayerControllerBase::GetLocalSaveManager() const { return UKRSaveSystem::Get( GetWorld() ); }

@@ -1,3 +1,5 @@
 #include "Player/KRPlayerSettings.h"
 
+#include "Progression/KRRecipe.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerSettings)

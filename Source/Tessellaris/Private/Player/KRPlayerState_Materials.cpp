@@ -1,8 +1,11 @@
 #include "Player/KRPlayerState.h"
 
+#include "Buildables/KRBuildable.h"
 #include "Engine/World.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "Progression/KRRecipeShortcut.h"
+#include "Resources/KRBuildingDescriptor.h"
 #include "Resources/KRCategory.h"
 
 /** Gives every entry of the category the material, or appends an entry if there is none. */
@@ -22,6 +25,21 @@ static void StoreDefaultMaterial(
 	{
 		defaults.Add( { category, materialDesc } );
 	}
+}
+
+/** Returns the recipe's first product, or null. */
+static TSubclassOf<UKRItemDescriptor> GetFirstProductOfRecipe( TSubclassOf<UKRRecipe> recipe )
+{
+	const TArray<FItemAmount> Products = recipe ? UKRRecipe::GetProducts( recipe ) : TArray<FItemAmount>();
+	return Products.IsEmpty() ? nullptr : Products[ 0 ].ItemClass.Get();
+}
+
+/** Returns, for each building that the material covers, the recipe that builds it in this material. */
+static TMap<TSubclassOf<AKRBuildable>, TSubclassOf<UKRRecipe>> GetRecipesOfMaterial( TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
+{
+	TMap<TSubclassOf<AKRBuildable>, TSubclassOf<UKRRecipe>> Recipes;
+	UKRBlueprintFunctionLibrary::GetMaterialCustomizationBuildableMap( materialDesc.Get(), Recipes );
+	return Recipes;
 }
 
 TSubclassOf<UKRFactoryCustomizationDescriptor_Material> AKRPlayerState::GetSavedMatDescForBuildableCategory(
@@ -51,8 +69,16 @@ TSubclassOf<UKRFactoryCustomizationDescriptor_Material> AKRPlayerState::GetSaved
 void AKRPlayerState::SetSavedMatDescForBuildableCategory(
 	TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep )
 {
-	// TODO(Player): unless skipRep is set, a client sends the change to the server.
+	if( !HasAuthority() && !skipRep )
+	{
+		Server_SetSavedMatDescForBuildableCategory( category, materialDesc );
+	}
 	StoreDefaultMaterial( mBuildableSubCategoryDefaultMatDesc, category, materialDesc );
+}
+
+void AKRPlayerState::Server_SetSavedMatDescForBuildableCategory_Implementation( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
+{
+	SetSavedMatDescForBuildableCategory( category, materialDesc, false );
 }
 
 TSubclassOf<UKRFactoryCustomizationDescriptor_Material> AKRPlayerState::GetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category ) const
@@ -65,15 +91,48 @@ TSubclassOf<UKRFactoryCustomizationDescriptor_Material> AKRPlayerState::GetSaved
 void AKRPlayerState::SetSavedMatDescForMaterialCategory(
 	TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts )
 {
-	// TODO(Player): a client sends the change to the server, and the material becomes the default of every sub-category that it builds.
+	if( !HasAuthority() )
+	{
+		Server_SetSavedMatDescForMaterialCategory( category, materialDesc );
+	}
 	StoreDefaultMaterial( mMaterialSubCategoryDefaultMatDesc, category, materialDesc );
 	if( updateHotbarShortcuts )
 	{
 		UpdateHotbarShortcutsForMaterialDesc( materialDesc );
 	}
+	for( const auto& Variant : GetRecipesOfMaterial( materialDesc ) )
+	{
+		TArray<TSubclassOf<UKRCategory>> SubCategories;
+		if( const TSubclassOf<UKRItemDescriptor> Product = GetFirstProductOfRecipe( Variant.Value ) )
+		{
+			UKRItemDescriptor::GetSubCategories( Product, SubCategories );
+		}
+		if( !SubCategories.IsEmpty() )
+		{
+			SetSavedMatDescForBuildableCategory( SubCategories[ 0 ], materialDesc, true );
+		}
+	}
+}
+
+void AKRPlayerState::Server_SetSavedMatDescForMaterialCategory_Implementation( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
+{
+	SetSavedMatDescForMaterialCategory( category, materialDesc, false );
 }
 
 void AKRPlayerState::UpdateHotbarShortcutsForMaterialDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Material> newDefaultMaterialDesc )
 {
-	// TODO(Player): swap the recipes in the hotbars for those that build in this material.
+	const TMap<TSubclassOf<AKRBuildable>, TSubclassOf<UKRRecipe>> Variants = GetRecipesOfMaterial( newDefaultMaterialDesc );
+	for( UKRPlayerHotbar* const Hotbar : mPlayerHotbars )
+	{
+		for( int32 Index = 0; Hotbar && Index < Hotbar->GetNumShortcuts(); ++Index )
+		{
+			const UKRRecipeShortcut* const Shortcut = Cast<UKRRecipeShortcut>( Hotbar->GetShortcutAtIndex( Index ) );
+			const TSubclassOf<UKRBuildingDescriptor> Building = Shortcut ? GetFirstProductOfRecipe( Shortcut->GetRecipe() ).Get() : nullptr;
+			if( const TSubclassOf<UKRRecipe>* const Variant = Building ? Variants.Find( UKRBuildingDescriptor::GetBuildableClass( Building ) ) : nullptr )
+			{
+				Server_UpdateRecipeShortcut( Hotbar, Index, *Variant );
+			}
+		}
+	}
+	mOnHotbarUpdatedForMaterialDescriptor.Broadcast( newDefaultMaterialDesc );
 }

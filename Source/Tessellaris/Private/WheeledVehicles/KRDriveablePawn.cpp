@@ -1,3 +1,5 @@
 #include "WheeledVehicles/KRDriveablePawn.h"
 
+#include "Character/KRCharacterPlayer.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRDriveablePawn)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildable.h"
+#include "Player/KRPlayerCustomizationDesc.h"
 #include "KRCustomizationLocker.generated.h"
 
 /** A building at which players change their own appearance. */
@@ -12,5 +13,7 @@ class TESSELLARIS_API AKRCustomizationLocker : public AKRBuildable
 public:
 	void StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
 
-	// TODO(Player): the event OnCustomizationDataChanged, whose parameter is the player's FPlayerCustomizationData.
+	/** Lets content show the look that a player has chosen. */
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "Customization" )
+	void OnCustomizationDataChanged( const FPlayerCustomizationData& customizationData );
 };

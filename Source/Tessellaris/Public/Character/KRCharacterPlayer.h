@@ -5,6 +5,7 @@
 #include "KRCharacterPlayer.generated.h"
 
 class AKRCharacterPlayer;
+class AKRDriveablePawn;
 class AKREquipment;
 class AKRFoliagePickup;
 class AKRItemPickup;
@@ -27,7 +28,7 @@ class TESSELLARIS_API AKRCharacterPlayer : public AKRCharacterBase
 	GENERATED_BODY()
 
 public:
-	// TODO(Character): saving the character, the upload inventory, and inventories that grow with unlocks.
+	// TODO(Character): the upload inventory, inventories that grow with unlocks, and calling the game state's NotifyPlayerAdded.
 	AKRCharacterPlayer();
 
 	void PostActorCreated() override;
@@ -39,6 +40,22 @@ public:
 	/** Returns the component that outlines what the player looks at. It only works on the machine that controls the character. */
 	UFUNCTION( BlueprintPure, Category = "Outline" )
 	UKROutlineComponent* GetOutline() const { return mOutlineComponent; }
+
+	// --- The owning player ---
+
+	bool ShouldSave_Implementation() const override;
+
+	/** Called when the player's name or colours have changed. */
+	// TODO(Character): refresh the online state, the name tag and the map representation.
+	void UpdatePlayerStatus() {}
+
+	/** Follows the player's flight mode rule. */
+	// TODO(Character): return to walking when this is turned off, and read the rule when the character gets its player state.
+	void SetIsFlyingToggleable( bool enabled ) { mIsFlyingToggleable = enabled; }
+	bool IsFlyingToggleable() const { return mIsFlyingToggleable; }
+
+	/** Returns the vehicle that the character sits in, or null. */
+	AKRDriveablePawn* GetDrivenVehicle() const { return mDrivenVehicle; }
 
 	// --- Inventories ---
 
@@ -90,6 +107,12 @@ private:
 	UKRInventoryComponentEquipment* CreateEquipmentSlot( FName name, EEquipmentSlot slot );
 	/** Equips what the slots held as active when they were saved. */
 	void ReEquipExistingEquipment();
+
+	// TODO(WheeledVehicles): entering a vehicle, and replicating this.
+	UPROPERTY()
+	TObjectPtr<AKRDriveablePawn> mDrivenVehicle;
+
+	bool mIsFlyingToggleable = false;
 
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRInventoryComponent> mInventory;

@@ -16,7 +16,9 @@ class TESSELLARIS_API UKRCheatManager : public UCheatManager
 	GENERATED_BODY()
 
 public:
-	// TODO(Debug): the other cheats, and giving player controllers this class.
+	bool IsSupportedForNetworking() const override { return true; }
+
+	// TODO(Debug): the other cheats, and their server calls.
 	UFUNCTION( Exec )
 	void TurboProductionMode( bool enabled ) { GCheatTurboProductionMode = enabled; }
 	UFUNCTION( Exec )

@@ -4,6 +4,7 @@
 #include "Character/KRUseableInterface.h"
 #include "GameFramework/Actor.h"
 #include "Inventory/InventoryStack.h"
+#include "Player/KRPlayerCustomizationDesc.h"
 #include "Save/KRSaveInterface.h"
 #include "KRPortableMiner.generated.h"
 
@@ -106,7 +107,11 @@ private:
 	UFUNCTION()
 	void OnRep_OwningPlayerState( AKRPlayerState* previous );
 
-	/** Writes the miner's two colours into the custom primitive data of all its primitive components. */
+	UFUNCTION()
+	void OnPlayerCustomizationDataChanged( const FPlayerCustomizationData& customizationData );
+	/** Puts the materials of the owner's skin for this class on the meshes that the skin names. */
+	void ApplySkin( const AKRPlayerState& owner );
+	/** Gives the miner the suit colours and the skin of its owner, or without an owner the colours of the first colour slot. */
 	void UpdateCustomizationData();
 	void TickProducing( float dt );
 

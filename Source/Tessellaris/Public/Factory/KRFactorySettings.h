@@ -11,7 +11,11 @@ class AKRCrate;
 class AKREquipment;
 class UActorComponent;
 class UAkAudioEvent;
+class UKRBlueprintShortcut;
+class UKREmoteShortcut;
+class UKRFactoryCustomizationShortcut;
 class UKRItemDescriptor;
+class UKRRecipeShortcut;
 class UMaterialInstance;
 class UMaterialInterface;
 class UMaterialParameterCollection;
@@ -192,16 +196,16 @@ public:
 	float mMaxFeetLength = 1000.f;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Hotbar" )
-	TSubclassOf<UObject> mRecipeShortcutClass;
+	TSubclassOf<UKRRecipeShortcut> mRecipeShortcutClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Hotbar" )
-	TSubclassOf<UObject> mCustomizationShortcutClass;
+	TSubclassOf<UKRFactoryCustomizationShortcut> mCustomizationShortcutClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Hotbar" )
-	TSubclassOf<UObject> mEmoteShortcutClass;
+	TSubclassOf<UKREmoteShortcut> mEmoteShortcutClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Hotbar" )
-	TSubclassOf<UObject> mBlueprintShortcutClass;
+	TSubclassOf<UKRBlueprintShortcut> mBlueprintShortcutClass;
 
 	/** The name of the input action of each hotbar slot. */
 	UPROPERTY( EditDefaultsOnly, Category = "Hotbar" )

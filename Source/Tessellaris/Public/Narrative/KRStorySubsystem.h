@@ -3,6 +3,8 @@
 #include "KRSubsystem.h"
 #include "KRStorySubsystem.generated.h"
 
+class UKRMessage;
+
 /** Tells the story: plays the messages that the players' progress brings. */
 UCLASS()
 class TESSELLARIS_API AKRStorySubsystem : public AKRSubsystem
@@ -13,4 +15,9 @@ public:
 	static AKRStorySubsystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRStorySubsystem* Get( const UObject* worldContext );
+
+	/** Every message that has been played in this world, in the order in which they were first played. */
+	// TODO(Narrative): playing messages, and saving this subsystem.
+	UPROPERTY( SaveGame )
+	TArray<TObjectPtr<UKRMessage>> mAllPlayedMessages;
 };

@@ -2,7 +2,10 @@
 
 #include "CoreMinimal.h"
 #include "Engine/DeveloperSettings.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRPlayerSettings.generated.h"
+
+class UKRRecipe;
 
 /** The colours that identify a player to the others. */
 USTRUCT( BlueprintType )
@@ -19,6 +22,29 @@ struct TESSELLARIS_API FPlayerColorData
 	friend bool operator==( const FPlayerColorData& A, const FPlayerColorData& B ) { return A.PingColor == B.PingColor && A.NametagColor == B.NametagColor; }
 };
 
+/** A recipe, and how many times its ingredients are given. */
+USTRUCT()
+struct TESSELLARIS_API FRecipeAmountPair
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, Category = "Recipe" )
+	TSoftClassPtr<UKRRecipe> Recipe;
+
+	UPROPERTY( EditAnywhere, Category = "Recipe" )
+	int32 Amount = 0;
+};
+
+/** The start items of one tier. */
+USTRUCT()
+struct TESSELLARIS_API FRecipeAmounts
+{
+	GENERATED_BODY()
+
+	UPROPERTY( EditAnywhere, Category = "Recipe" )
+	TArray<FRecipeAmountPair> RecipeAmountPairs;
+};
+
 /** Project settings that apply to every player. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Player Settings") )
 class TESSELLARIS_API UKRPlayerSettings : public UDeveloperSettings
@@ -29,6 +55,10 @@ public:
 	/** The player colours, in the order in which they are handed out. */
 	UPROPERTY( config, EditAnywhere, Category = "Color" )
 	TArray<FPlayerColorData> mPlayerColors;
+
+	/** The first player of a world gets the ingredients of these recipes, for all tiers up to and including the starting tier. */
+	UPROPERTY( config, EditAnywhere, Category = "Inventory" )
+	TMap<int32, FRecipeAmounts> mRecipesToGivePlayersPerTier;
 
 	// The slots that a player has before any are unlocked.
 	UPROPERTY( config, EditAnywhere, Category = "Inventory" )

@@ -4,6 +4,8 @@
 #include "Save/KRSaveInterface.h"
 #include "KRTutorialIntroManager.generated.h"
 
+class AKRCharacterPlayer;
+
 /** Leads new players through their first steps. */
 UCLASS()
 class TESSELLARIS_API AKRTutorialIntroManager : public AKRSubsystem, public IKRSaveInterface
@@ -24,6 +26,9 @@ public:
 	/** Returns whether the tutorial is completed or skipped. Until then, every tech tier above 0 is locked. */
 	UFUNCTION( BlueprintPure, Category = "Tutorial" )
 	bool GetIsTutorialCompleted() const { return mHasCompletedIntroTutorial; }
+
+	// TODO(Progression): lead the new player through the intro.
+	void AddPlayer( AKRCharacterPlayer* player ) {}
 
 private:
 	// TODO(Progression): the tutorial and its onboarding steps. Until then, only skipping the onboarding sets this.

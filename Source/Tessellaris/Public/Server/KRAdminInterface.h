@@ -8,4 +8,8 @@ UCLASS()
 class TESSELLARIS_API AKRAdminInterface : public AInfo
 {
 	GENERATED_BODY()
+
+public:
+	// TODO(Server): the requests.
+	AKRAdminInterface();
 };

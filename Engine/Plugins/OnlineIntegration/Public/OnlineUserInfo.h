@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Online/CoreOnline.h"
+#include "UObject/Object.h"
+#include "OnlineUserInfo.generated.h"
+
+/** The account that a user has at one online service. */
+UCLASS()
+class ONLINEINTEGRATION_API UOnlineUserBackendLink : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	/** Returns an invalid id while the user is not logged in to the service. */
+	const UE::Online::FAccountId& GetAccountId() const { return AccountId; }
+	void SetAccountId(const UE::Online::FAccountId& InAccountId) { AccountId = InAccountId; }
+
+private:
+	UE::Online::FAccountId AccountId;
+};
+
+/** A user of the online services, at this machine or elsewhere. */
+UCLASS(BlueprintType)
+class ONLINEINTEGRATION_API UOnlineUserInfo : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	const TArray<TObjectPtr<UOnlineUserBackendLink>>& GetUserBackendLinks() const { return BackendLinks; }
+	void AddBackendLink(const UE::Online::FAccountId& AccountId);
+
+private:
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UOnlineUserBackendLink>> BackendLinks;
+};

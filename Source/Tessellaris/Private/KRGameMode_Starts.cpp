@@ -1,0 +1,180 @@
+#include "KRGameMode.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "Components/CapsuleComponent.h"
+#include "Engine/PlayerStartPIE.h"
+#include "EngineUtils.h"
+#include "GameFramework/Controller.h"
+#include "GameFramework/GameStateBase.h"
+#include "HAL/IConsoleManager.h"
+#include "KRLogCategories.h"
+#include "Player/KRPlayerStartTradingPost.h"
+#include "Player/KRPlayerState.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
+
+APlayerStart* AKRGameMode::CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>& out_startsByTag ) const
+{
+	const FString OverrideName = IConsoleManager::Get().FindConsoleVariable( TEXT( "KRGameMode.PlayerStartOverride" ) )->GetString();
+	for( TActorIterator<APlayerStart> It( GetWorld() ); It; ++It )
+	{
+		if( It->IsA<APlayerStartPIE>() )
+		{
+			out_startsByTag.Empty();
+			return *It;
+		}
+		if( !OverrideName.IsEmpty() && It->GetName() == OverrideName )
+		{
+			return *It;
+		}
+		UE_CLOG( It->PlayerStartTag.IsNone(), LogGame, Warning, TEXT( "Player start '%s' has no tag." ), *It->GetName() );
+		out_startsByTag.FindOrAdd( It->PlayerStartTag ).Add( *It );
+	}
+	return nullptr;
+}
+
+void AKRGameMode::PartitionPlayerStartsByOccupancy( const TArray<APlayerStart*>& starts, TSubclassOf<APawn> pawnClassToFit, TArray<APlayerStart*>& out_unoccupiedStarts, TArray<APlayerStart*>& out_occupiedStarts ) const
+{
+	check( IsValid( pawnClassToFit ) );
+	const APawn* const PawnToFit = pawnClassToFit.GetDefaultObject();
+	for( APlayerStart* const Start : starts )
+	{
+		FVector Location = Start->GetActorLocation();
+		if( !GetWorld()->EncroachingBlockingGeometry( PawnToFit, Location, Start->GetActorRotation() ) )
+		{
+			out_unoccupiedStarts.Add( Start );
+		}
+		else if( GetWorld()->FindTeleportSpot( PawnToFit, Location, Start->GetActorRotation() ) )
+		{
+			out_occupiedStarts.Add( Start );
+		}
+	}
+}
+
+FName AKRGameMode::ChooseStartTag( const TMap<FName, TArray<APlayerStart*>>& startsByTag ) const
+{
+	if( !mDebugStartingPointTagName.IsNone() && startsByTag.Contains( mDebugStartingPointTagName ) )
+	{
+		return mDebugStartingPointTagName;
+	}
+	if( startsByTag.Contains( AKRPlayerStartTradingPost::STATIC_PLAYER_START_TAG ) )
+	{
+		return AKRPlayerStartTradingPost::STATIC_PLAYER_START_TAG;
+	}
+	if( !mStartingPointTagName.IsNone() || startsByTag.IsEmpty() )
+	{
+		return mStartingPointTagName;
+	}
+	TArray<FName> Tags;
+	startsByTag.GetKeys( Tags );
+	return Tags[ FMath::RandHelper( Tags.Num() ) ];
+}
+
+AActor* AKRGameMode::ChoosePlayerStart_Implementation( AController* Player )
+{
+	TMap<FName, TArray<APlayerStart*>> StartsByTag;
+	APlayerStart* Chosen = CachePlayerStarts( StartsByTag );
+	if( !Chosen )
+	{
+		TArray<APlayerStart*> Unoccupied, Occupied;
+		PartitionPlayerStartsByOccupancy( StartsByTag.FindRef( ChooseStartTag( StartsByTag ) ), GetDefaultPawnClassForController( Player ), Unoccupied, Occupied );
+		const TArray<APlayerStart*>& Candidates = Unoccupied.IsEmpty() ? Occupied : Unoccupied;
+		Chosen = Candidates.IsEmpty() ? nullptr : Candidates[ FMath::RandHelper( Candidates.Num() ) ];
+	}
+
+	if( !IsValid( Chosen ) )
+	{
+		UE_LOG( LogGame, Warning,
+			TEXT( "No Player Start was found OR player starts are in invalid locations(eg. player could be overlapping something if placed there).This can also be caused by bad positioning of player starts within The Hub." ) );
+	}
+	else if( Chosen->IsA<AKRPlayerStartTradingPost>() && mStartingPointTagName.IsNone() )
+	{
+		AdoptStartingAreaNear( *Chosen );
+	}
+	return Chosen;
+}
+
+void AKRGameMode::AdoptStartingAreaNear( const APlayerStart& tradingPostStart )
+{
+	double NearestDistanceSquared = TNumericLimits<double>::Max();
+	for( TActorIterator<APlayerStart> It( GetWorld() ); It; ++It )
+	{
+		const bool IsOrdinary = !It->PlayerStartTag.IsNone() && !It->IsA<APlayerStartPIE>() && !It->IsA<AKRPlayerStartTradingPost>();
+		const double DistanceSquared = FVector::DistSquared( It->GetActorLocation(), tradingPostStart.GetActorLocation() );
+		if( IsOrdinary && DistanceSquared < NearestDistanceSquared )
+		{
+			NearestDistanceSquared = DistanceSquared;
+			mStartingPointTagName = It->PlayerStartTag;
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Bodies
+
+void AKRGameMode::RestartPlayer( AController* newPlayer )
+{
+	if( !IsValid( newPlayer ) )
+	{
+		return;
+	}
+	check( newPlayer->PlayerState );
+	if( const AKRPlayerState* const State = newPlayer->GetPlayerState<AKRPlayerState>(); IsValid( State ) )
+	{
+		if( APawn* const Body = State->GetOwnedPawn(); IsValidPawnToReclaim( Body ) )
+		{
+			newPlayer->SetPawn( Body );
+			RestartPlayerAtTransform( newPlayer, Body->GetActorTransform() );
+			return;
+		}
+		// The start that was chosen at login may be taken or gone by now.
+		newPlayer->StartSpot = nullptr;
+	}
+	Super::RestartPlayer( newPlayer );
+}
+
+void AKRGameMode::FinishRestartPlayer( AController* NewPlayer, const FRotator& StartRotation )
+{
+	// A player who left while driving comes back in the driver's seat.
+	const AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( NewPlayer->GetPawn() );
+	if( Character && IsValid( Character->GetDrivenVehicle() ) )
+	{
+		NewPlayer->SetPawn( Character->GetDrivenVehicle() );
+	}
+	Super::FinishRestartPlayer( NewPlayer, StartRotation );
+}
+
+APawn* AKRGameMode::SpawnDefaultPawnAtTransform_Implementation( AController* NewPlayer, const FTransform& SpawnTransform )
+{
+	APawn* const Body = Super::SpawnDefaultPawnAtTransform_Implementation( NewPlayer, SpawnTransform );
+	if( AKRPlayerState* const State = NewPlayer->GetPlayerState<AKRPlayerState>() )
+	{
+		State->SetOwnedPawn( Body );
+	}
+	return Body;
+}
+
+bool AKRGameMode::GetDefaultPlayerCapsuleSize( const UWorld* world, float& out_radius, float& out_halfHeight )
+{
+	if( !IsValid( world ) )
+	{
+		return false;
+	}
+	const AGameModeBase* GameMode = world->GetAuthGameMode();
+	if( !GameMode && world->GetGameState() )
+	{
+		GameMode = world->GetGameState()->GetDefaultGameMode();
+	}
+	if( !IsValid( GameMode ) || !IsValid( GameMode->DefaultPawnClass.Get() ) )
+	{
+		return false;
+	}
+	const UCapsuleComponent* const Capsule = CastChecked<ACharacter>( GameMode->DefaultPawnClass.GetDefaultObject() )->GetCapsuleComponent();
+	if( !IsValid( Capsule ) )
+	{
+		return false;
+	}
+	const FVector Scale = Capsule->GetComponentScale();
+	out_radius = Capsule->GetUnscaledCapsuleRadius() * float( FMath::Min( Scale.X, Scale.Y ) );
+	out_halfHeight = Capsule->GetUnscaledCapsuleHalfHeight() * float( Scale.Z );
+	return true;
+}

@@ -1,0 +1,74 @@
+#include "Player/KRPlayerState.h"
+
+#include "Equipment/KREquipment.h"
+#include "Factory/KRFactoryCustomizationDescriptor.h"
+
+/** Returns whether all colours may be saved and shown to other players. */
+static bool ArePlayerColorsFinite( std::initializer_list<FLinearColor> colors )
+{
+	for( const FLinearColor& Color : colors )
+	{
+		if( !FMath::IsFinite( Color.R ) || !FMath::IsFinite( Color.G ) || !FMath::IsFinite( Color.B ) || !FMath::IsFinite( Color.A ) )
+		{
+			return false;
+		}
+	}
+	return true;
+}
+
+static int32 FindSkinIndex( const FPlayerCustomizationData& data, TSubclassOf<AKREquipment> equipmentType )
+{
+	return data.EquipmentCustomizationDesc.IndexOfByPredicate( [ equipmentType ]( TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> skin ) { return UKRPlayerEquipmentSkinCustomizationDesc::IsSkinSupportedForEquipment( skin, equipmentType ); } );
+}
+
+void AKRPlayerState::SetPlayerCustomizationData( const FPlayerCustomizationData& newCustomizationData )
+{
+	if( !HasAuthority() )
+	{
+		Server_SetPlayerCustomizationData( newCustomizationData );
+	}
+	if( ArePlayerColorsFinite( { newCustomizationData.PrimaryColor, newCustomizationData.SecondaryColor, newCustomizationData.DetailColor } ) )
+	{
+		mPlayerCustomizationData = newCustomizationData;
+		ForceNetUpdate();
+		OnRep_PlayerCustomizationData();
+	}
+}
+
+void AKRPlayerState::Server_SetPlayerCustomizationData_Implementation( const FPlayerCustomizationData& newCustomizationData ) { SetPlayerCustomizationData( newCustomizationData ); }
+
+void AKRPlayerState::OnRep_PlayerCustomizationData() { mOnPlayerCustomizationDataChanged.Broadcast( mPlayerCustomizationData ); }
+
+TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> AKRPlayerState::GetCurrentSkinDescForEquipment( TSubclassOf<AKREquipment> equipmentType ) const
+{
+	const int32 Index = FindSkinIndex( mPlayerCustomizationData, equipmentType );
+	return Index != INDEX_NONE ? mPlayerCustomizationData.EquipmentCustomizationDesc[ Index ].Get() : nullptr;
+}
+
+void AKRPlayerState::SetPlayerEquipmentCustomizationData( TSubclassOf<AKREquipment> equipmentType, TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> newSkin )
+{
+	FPlayerCustomizationData Data = mPlayerCustomizationData;
+	if( const int32 Index = FindSkinIndex( Data, equipmentType ); Index != INDEX_NONE )
+	{
+		Data.EquipmentCustomizationDesc[ Index ] = newSkin;
+	}
+	else
+	{
+		Data.EquipmentCustomizationDesc.Add( newSkin );
+	}
+	SetPlayerCustomizationData( Data );
+}
+
+void AKRPlayerState::SetPlayerCustomizationSlotData( const FFactoryCustomizationColorSlot& customColorData )
+{
+	if( !HasAuthority() )
+	{
+		Server_SetPlayerCustomizationSlotData( customColorData );
+	}
+	if( ArePlayerColorsFinite( { customColorData.PrimaryColor, customColorData.SecondaryColor } ) )
+	{
+		mCustomColorData = customColorData;
+	}
+}
+
+void AKRPlayerState::Server_SetPlayerCustomizationSlotData_Implementation( const FFactoryCustomizationColorSlot& customColorData ) { SetPlayerCustomizationSlotData( customColorData ); }
