@@ -165,7 +165,8 @@ FTestWorld& FWorldFixture::OpenClient(FTestWorld& Server, const FString& LoginOp
 {
 	FTestWorld::FOptions ClientOptions = Options;
 	ClientOptions.NetMode = NM_Client;
-	const FString Address = FString::Printf(TEXT("%s127.0.0.1:%d/%s"), Options.bOverUdp ? TEXT("") : TEXT("local://"), Server->URL.Port, *WithIdentityOfName(LoginOptions));
+	const FString Address = FString::Printf(
+		TEXT("%s127.0.0.1:%d/%s"), Options.bOverUdp ? TEXT("") : TEXT("local://"), Server->URL.Port, *WithIdentityOfName(LoginOptions));
 	FTestWorld& Client = OpenWorld(Address, ClientOptions);
 	AdvanceUntil([&Client] { return Client.GetPlayer() || !Client.GetError().IsEmpty(); }, MaxSeconds);
 	return Client;

@@ -33,7 +33,8 @@ static void ReadClientIdentity( const FString& options, AKRPlayerState& playerSt
 	}
 }
 
-APlayerController* AKRGameMode::Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
+APlayerController* AKRGameMode::Login(
+	UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
 {
 	TSharedPtr<void> LoginDatum;
 	if( mDedicatedServerInterface && !mDedicatedServerInterface->OnLogin( NewPlayer, Options, UniqueId, ErrorMessage, LoginDatum ) )
@@ -169,7 +170,8 @@ bool AKRGameMode::TakeOverBestMatch( APlayerController& controller, const FClien
 	Candidates.Remove( Winner );
 	for( AKRPlayerState* const Loser : Candidates )
 	{
-		UE_LOG( LogGame, Log, TEXT( "Substracting identity of player known as (%s) from player state with last known name of (%s)." ), *Winner->GetPlayerName(), *Loser->GetPlayerName() );
+		UE_LOG( LogGame, Log, TEXT( "Substracting identity of player known as (%s) from player state with last known name of (%s)." ), *Winner->GetPlayerName(),
+			*Loser->GetPlayerName() );
 		Loser->SetClientIdentity( KRSubtractClientIdentity( Loser->GetClientIdentity(), Winner->GetClientIdentity() ) );
 		Loser->SetUniqueId( FUniqueNetIdRepl() );
 	}
@@ -184,7 +186,8 @@ bool AKRGameMode::TakeOverAnyLivingPlayer( APlayerController& controller )
 		const AKRCharacterPlayer* const Body = IsValid( Candidate ) ? Cast<AKRCharacterPlayer>( Candidate->GetOwnedPawn() ) : nullptr;
 		if( IsValid( Body ) && Body->IsAliveAndWell() )
 		{
-			UE_LOG( LogGame, Log, TEXT( "AllowPossessAny taking over first inactive state (%s) for player state (%s) " ), *Candidate->GetName(), *controller.PlayerState->GetName() );
+			UE_LOG( LogGame, Log, TEXT( "AllowPossessAny taking over first inactive state (%s) for player state (%s) " ), *Candidate->GetName(),
+				*controller.PlayerState->GetName() );
 			TakeOverInactiveState( controller, *Candidate );
 			return true;
 		}

@@ -32,7 +32,8 @@ APlayerStart* AKRGameMode::CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>
 	return nullptr;
 }
 
-void AKRGameMode::PartitionPlayerStartsByOccupancy( const TArray<APlayerStart*>& starts, TSubclassOf<APawn> pawnClassToFit, TArray<APlayerStart*>& out_unoccupiedStarts, TArray<APlayerStart*>& out_occupiedStarts ) const
+void AKRGameMode::PartitionPlayerStartsByOccupancy( const TArray<APlayerStart*>& starts, TSubclassOf<APawn> pawnClassToFit,
+	TArray<APlayerStart*>& out_unoccupiedStarts, TArray<APlayerStart*>& out_occupiedStarts ) const
 {
 	check( IsValid( pawnClassToFit ) );
 	const APawn* const PawnToFit = pawnClassToFit.GetDefaultObject();
@@ -76,7 +77,8 @@ AActor* AKRGameMode::ChoosePlayerStart_Implementation( AController* Player )
 	if( !Chosen )
 	{
 		TArray<APlayerStart*> Unoccupied, Occupied;
-		PartitionPlayerStartsByOccupancy( StartsByTag.FindRef( ChooseStartTag( StartsByTag ) ), GetDefaultPawnClassForController( Player ), Unoccupied, Occupied );
+		PartitionPlayerStartsByOccupancy(
+			StartsByTag.FindRef( ChooseStartTag( StartsByTag ) ), GetDefaultPawnClassForController( Player ), Unoccupied, Occupied );
 		const TArray<APlayerStart*>& Candidates = Unoccupied.IsEmpty() ? Occupied : Unoccupied;
 		Chosen = Candidates.IsEmpty() ? nullptr : Candidates[ FMath::RandHelper( Candidates.Num() ) ];
 	}
@@ -84,7 +86,8 @@ AActor* AKRGameMode::ChoosePlayerStart_Implementation( AController* Player )
 	if( !IsValid( Chosen ) )
 	{
 		UE_LOG( LogGame, Warning,
-			TEXT( "No Player Start was found OR player starts are in invalid locations(eg. player could be overlapping something if placed there).This can also be caused by bad positioning of player starts within The Hub." ) );
+			TEXT(
+				"No Player Start was found OR player starts are in invalid locations(eg. player could be overlapping something if placed there).This can also be caused by bad positioning of player starts within The Hub." ) );
 	}
 	else if( Chosen->IsA<AKRPlayerStartTradingPost>() && mStartingPointTagName.IsNone() )
 	{

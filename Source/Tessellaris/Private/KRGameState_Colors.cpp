@@ -55,7 +55,9 @@ static void RefreshSwatchShortcuts( const UWorld& world, int32 colorSlot )
 	for( int32 Index = 0; Hotbar && Index < Hotbar->GetNumShortcuts(); ++Index )
 	{
 		UKRFactoryCustomizationShortcut* const Shortcut = Cast<UKRFactoryCustomizationShortcut>( Hotbar->GetShortcutAtIndex( Index ) );
-		const TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> Swatch = Shortcut ? UKRCustomizationRecipe::GetCustomizationDescriptor( Shortcut->GetCustomizationRecipe() ).Get() : nullptr;
+		const TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> Swatch = Shortcut
+			? UKRCustomizationRecipe::GetCustomizationDescriptor( Shortcut->GetCustomizationRecipe() ).Get()
+			: nullptr;
 		if( Swatch && Swatch.GetDefaultObject()->ID == colorSlot )
 		{
 			Hotbar->OnShortcutChanged( Shortcut );

@@ -87,7 +87,8 @@ public:
 
 	// --- Players. One who leaves keeps his body and an inactive player state, and gets both back when his client identity matches ---
 
-	APlayerController* Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage ) override;
+	APlayerController* Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId,
+		FString& ErrorMessage ) override;
 	void PostLogin( APlayerController* NewPlayer ) override;
 	void Logout( AController* Exiting ) override;
 	bool FindInactivePlayer( APlayerController* PC ) override;
@@ -105,7 +106,8 @@ public:
 	/** Groups the world's player starts by their tags. Returns a start that overrides every choice, or null. */
 	APlayerStart* CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>& out_startsByTag ) const;
 	/** Sorts starts into those at which the pawn fits and those near which it does. The others are left out. */
-	void PartitionPlayerStartsByOccupancy( const TArray<APlayerStart*>& starts, TSubclassOf<APawn> pawnClassToFit, TArray<APlayerStart*>& out_unoccupiedStarts, TArray<APlayerStart*>& out_occupiedStarts ) const;
+	void PartitionPlayerStartsByOccupancy( const TArray<APlayerStart*>& starts, TSubclassOf<APawn> pawnClassToFit, TArray<APlayerStart*>& out_unoccupiedStarts,
+		TArray<APlayerStart*>& out_occupiedStarts ) const;
 
 	/** Makes players start at another tag, without changing the session's own. NAME_None ends that. */
 	void SetDebugStartingPoint( FName tag ) { mDebugStartingPointTagName = tag; }

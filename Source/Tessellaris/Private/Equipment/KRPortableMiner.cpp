@@ -160,7 +160,8 @@ void AKRPortableMiner::OnPlayerCustomizationDataChanged( const FPlayerCustomizat
 void AKRPortableMiner::ApplySkin( const AKRPlayerState& owner )
 {
 	TArray<FName> MeshNames;
-	const TArray<UMaterialInterface*> Materials = UKRPlayerEquipmentSkinCustomizationDesc::GetSkinMaterial( owner.GetCurrentSkinDescForEquipment( GetClass() ), false, MeshNames );
+	const TArray<UMaterialInterface*> Materials = UKRPlayerEquipmentSkinCustomizationDesc::GetSkinMaterial(
+		owner.GetCurrentSkinDescForEquipment( GetClass() ), false, MeshNames );
 	for( UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>( this ) )
 	{
 		if( MeshNames.Contains( Mesh->GetFName() ) )

@@ -19,7 +19,8 @@ void UKRFactoryCustomizationShortcut::SetCustomizationRecipe( TSubclassOf<UKRCus
 
 bool UKRFactoryCustomizationShortcut::IsSame_Implementation( UKRHotbarShortcut* other ) const
 {
-	return Super::IsSame_Implementation( other ) && CastChecked<UKRFactoryCustomizationShortcut>( other )->mCustomizationRecipeToActivate == mCustomizationRecipeToActivate;
+	return Super::IsSame_Implementation( other )
+		&& CastChecked<UKRFactoryCustomizationShortcut>( other )->mCustomizationRecipeToActivate == mCustomizationRecipeToActivate;
 }
 
 FString UKRFactoryCustomizationShortcut::DescribeShortcut_Implementation() const

@@ -1,5 +1,6 @@
 #include "Player/KRPlayerControllerBase.h"
 
+#include "CoreGlobals.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/Player.h"
 #include "Engine/World.h"
@@ -171,7 +172,10 @@ float AKRPlayerControllerBase::GetDefaultMouseSensitivityX() const { return GetD
 
 float AKRPlayerControllerBase::GetDefaultMouseSensitivityY() const { return GetDefaultPlayerInput()->GetMouseSensitivityY(); }
 
-FText AKRPlayerControllerBase::GetKeyNameForAction( FName inAction, bool getGamepadKey ) { return UKRInputLibrary::GetInputActionNameAsText( this, inAction, true ); }
+FText AKRPlayerControllerBase::GetKeyNameForAction( FName inAction, bool getGamepadKey )
+{
+	return UKRInputLibrary::GetInputActionNameAsText( this, inAction, true );
+}
 
 FText AKRPlayerControllerBase::GetKeyNameForUseAction() { return GetKeyNameForAction( TEXT( "PlayerActions_Use" ), false ); }
 

@@ -77,7 +77,8 @@ FName UKRPlayerTrinketCustomizationDesc::GetTrinketSocketName( TSubclassOf<UKRPl
 	return Defaults ? Defaults->mTrinketSocketName : FName();
 }
 
-TArray<UMaterialInterface*> UKRPlayerEquipmentSkinCustomizationDesc::GetSkinMaterial( TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> desc, bool firstPerson, TArray<FName>& out_expectedComponentNames )
+TArray<UMaterialInterface*> UKRPlayerEquipmentSkinCustomizationDesc::GetSkinMaterial(
+	TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> desc, bool firstPerson, TArray<FName>& out_expectedComponentNames )
 {
 	const UKRPlayerEquipmentSkinCustomizationDesc* const Defaults = GetCustomizationDefaults( desc );
 	if( !Defaults )
@@ -88,7 +89,8 @@ TArray<UMaterialInterface*> UKRPlayerEquipmentSkinCustomizationDesc::GetSkinMate
 	return TArray<UMaterialInterface*>( firstPerson ? Defaults->mFirstPersonMaterialData : Defaults->mMaterialData );
 }
 
-bool UKRPlayerEquipmentSkinCustomizationDesc::IsSkinSupportedForEquipment( TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> desc, TSubclassOf<AKREquipment> targetEquipment )
+bool UKRPlayerEquipmentSkinCustomizationDesc::IsSkinSupportedForEquipment(
+	TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> desc, TSubclassOf<AKREquipment> targetEquipment )
 {
 	const UKRPlayerEquipmentSkinCustomizationDesc* const Defaults = GetCustomizationDefaults( desc );
 	return Defaults && Defaults->EquipmentClass.Get() == targetEquipment.Get() && !Defaults->mMaterialData.IsEmpty();

@@ -54,7 +54,10 @@ UWorld* UKRPlayerHotbar::GetWorld() const
 	return Owner ? Owner->GetWorld() : nullptr;
 }
 
-int32 UKRPlayerHotbar::GetFunctionCallspace( UFunction* Function, FFrame* Stack ) { return KRSubObjectCalls::GetCallspace( GetOwningActor(), Function, Stack ); }
+int32 UKRPlayerHotbar::GetFunctionCallspace( UFunction* Function, FFrame* Stack )
+{
+	return KRSubObjectCalls::GetCallspace( GetOwningActor(), Function, Stack );
+}
 
 bool UKRPlayerHotbar::CallRemoteFunction( UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack )
 {
@@ -123,7 +126,8 @@ FString UKRPlayerHotbar::DescribeShortcuts() const
 // Binding
 
 template<class ShortcutType, class ValueType, class GetterType, class SetterType>
-void UKRPlayerHotbar::BindValue( int32 index, TSubclassOf<ShortcutType> shortcutClass, const ValueType& value, bool silent, GetterType getter, SetterType setter )
+void UKRPlayerHotbar::BindValue(
+	int32 index, TSubclassOf<ShortcutType> shortcutClass, const ValueType& value, bool silent, GetterType getter, SetterType setter )
 {
 	ShortcutType* const Shortcut = Cast<ShortcutType>( K2_CreateShortcutAtIndex( index, shortcutClass.Get(), silent ) );
 	if( !Shortcut )

@@ -5,7 +5,10 @@
 #include "UI/KRGameUI.h"
 #include "UObject/Package.h"
 
-static bool HasFactoryClipboardInterface( const UObject* object ) { return object && object->GetClass()->ImplementsInterface( UKRFactoryClipboardInterface::StaticClass() ); }
+static bool HasFactoryClipboardInterface( const UObject* object )
+{
+	return object && object->GetClass()->ImplementsInterface( UKRFactoryClipboardInterface::StaticClass() );
+}
 
 static bool CanUseFactoryClipboardNow( UObject* object )
 {
@@ -20,7 +23,8 @@ static UClass* FindClipboardMappingClass( UObject* object )
 	{
 		return MappingClass;
 	}
-	UE_LOG( LogGame, Verbose, TEXT( "No clipboard mapping class provided for object of class %s. Using object class as mapping instead" ), *object->GetClass()->GetName() );
+	UE_LOG( LogGame, Verbose, TEXT( "No clipboard mapping class provided for object of class %s. Using object class as mapping instead" ),
+		*object->GetClass()->GetName() );
 	return object->GetClass();
 }
 
@@ -65,7 +69,8 @@ void AKRPlayerState::PasteFactoryClipboard( UObject* object )
 	UKRFactoryClipboardSettings* const Settings = DuplicateObject( Stored, GetTransientPackage() );
 	if( !IKRFactoryClipboardInterface::Execute_PasteSettings( object, Settings ) )
 	{
-		UE_LOG( LogGame, Verbose, TEXT( "Factory Clipboard failed to paste (%s) with mapping %s" ), *Settings->GetClass()->GetName(), *MappingClass->GetName() );
+		UE_LOG(
+			LogGame, Verbose, TEXT( "Factory Clipboard failed to paste (%s) with mapping %s" ), *Settings->GetClass()->GetName(), *MappingClass->GetName() );
 		return;
 	}
 	UE_LOG( LogGame, Verbose, TEXT( "Factory Clipboard (%s) pasted with mapping %s" ), *Settings->GetClass()->GetName(), *MappingClass->GetName() );

@@ -18,7 +18,8 @@ static bool ArePlayerColorsFinite( std::initializer_list<FLinearColor> colors )
 
 static int32 FindSkinIndex( const FPlayerCustomizationData& data, TSubclassOf<AKREquipment> equipmentType )
 {
-	return data.EquipmentCustomizationDesc.IndexOfByPredicate( [ equipmentType ]( TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> skin ) { return UKRPlayerEquipmentSkinCustomizationDesc::IsSkinSupportedForEquipment( skin, equipmentType ); } );
+	return data.EquipmentCustomizationDesc.IndexOfByPredicate( [ equipmentType ]( TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> skin )
+		{ return UKRPlayerEquipmentSkinCustomizationDesc::IsSkinSupportedForEquipment( skin, equipmentType ); } );
 }
 
 void AKRPlayerState::SetPlayerCustomizationData( const FPlayerCustomizationData& newCustomizationData )
@@ -35,7 +36,10 @@ void AKRPlayerState::SetPlayerCustomizationData( const FPlayerCustomizationData&
 	}
 }
 
-void AKRPlayerState::Server_SetPlayerCustomizationData_Implementation( const FPlayerCustomizationData& newCustomizationData ) { SetPlayerCustomizationData( newCustomizationData ); }
+void AKRPlayerState::Server_SetPlayerCustomizationData_Implementation( const FPlayerCustomizationData& newCustomizationData )
+{
+	SetPlayerCustomizationData( newCustomizationData );
+}
 
 void AKRPlayerState::OnRep_PlayerCustomizationData() { mOnPlayerCustomizationDataChanged.Broadcast( mPlayerCustomizationData ); }
 
@@ -45,7 +49,8 @@ TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> AKRPlayerState::GetCurrentS
 	return Index != INDEX_NONE ? mPlayerCustomizationData.EquipmentCustomizationDesc[ Index ].Get() : nullptr;
 }
 
-void AKRPlayerState::SetPlayerEquipmentCustomizationData( TSubclassOf<AKREquipment> equipmentType, TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> newSkin )
+void AKRPlayerState::SetPlayerEquipmentCustomizationData(
+	TSubclassOf<AKREquipment> equipmentType, TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> newSkin )
 {
 	FPlayerCustomizationData Data = mPlayerCustomizationData;
 	if( const int32 Index = FindSkinIndex( Data, equipmentType ); Index != INDEX_NONE )
@@ -71,4 +76,7 @@ void AKRPlayerState::SetPlayerCustomizationSlotData( const FFactoryCustomization
 	}
 }
 
-void AKRPlayerState::Server_SetPlayerCustomizationSlotData_Implementation( const FFactoryCustomizationColorSlot& customColorData ) { SetPlayerCustomizationSlotData( customColorData ); }
+void AKRPlayerState::Server_SetPlayerCustomizationSlotData_Implementation( const FFactoryCustomizationColorSlot& customColorData )
+{
+	SetPlayerCustomizationSlotData( customColorData );
+}

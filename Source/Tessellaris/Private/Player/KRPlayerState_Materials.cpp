@@ -76,7 +76,8 @@ void AKRPlayerState::SetSavedMatDescForBuildableCategory(
 	StoreDefaultMaterial( mBuildableSubCategoryDefaultMatDesc, category, materialDesc );
 }
 
-void AKRPlayerState::Server_SetSavedMatDescForBuildableCategory_Implementation( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
+void AKRPlayerState::Server_SetSavedMatDescForBuildableCategory_Implementation(
+	TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
 {
 	SetSavedMatDescForBuildableCategory( category, materialDesc, false );
 }
@@ -114,7 +115,8 @@ void AKRPlayerState::SetSavedMatDescForMaterialCategory(
 	}
 }
 
-void AKRPlayerState::Server_SetSavedMatDescForMaterialCategory_Implementation( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
+void AKRPlayerState::Server_SetSavedMatDescForMaterialCategory_Implementation(
+	TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc )
 {
 	SetSavedMatDescForMaterialCategory( category, materialDesc, false );
 }

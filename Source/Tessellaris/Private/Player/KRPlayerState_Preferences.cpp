@@ -64,7 +64,10 @@ void AKRPlayerState::SetTakeFromInventoryBeforeCentralStorage( bool takeFromInve
 	mTakeFromInventoryBeforeCentralStorage = takeFromInventoryBeforeCentralStorage;
 }
 
-void AKRPlayerState::Server_SetTakeFromInventoryBeforeCentralStorage_Implementation( bool takeFromInventoryBeforeCentralStorage ) { SetTakeFromInventoryBeforeCentralStorage( takeFromInventoryBeforeCentralStorage ); }
+void AKRPlayerState::Server_SetTakeFromInventoryBeforeCentralStorage_Implementation( bool takeFromInventoryBeforeCentralStorage )
+{
+	SetTakeFromInventoryBeforeCentralStorage( takeFromInventoryBeforeCentralStorage );
+}
 
 void AKRPlayerState::SetCentralStorageInventoryWidgetExpanded( bool centralStorageInventoryWidgetExpanded )
 {
@@ -75,7 +78,10 @@ void AKRPlayerState::SetCentralStorageInventoryWidgetExpanded( bool centralStora
 	mCentralStorageInventoryWidgetExpanded = centralStorageInventoryWidgetExpanded;
 }
 
-void AKRPlayerState::Server_SetCentralStorageInventoryWidgetExpanded_Implementation( bool centralStorageInventoryWidgetExpanded ) { SetCentralStorageInventoryWidgetExpanded( centralStorageInventoryWidgetExpanded ); }
+void AKRPlayerState::Server_SetCentralStorageInventoryWidgetExpanded_Implementation( bool centralStorageInventoryWidgetExpanded )
+{
+	SetCentralStorageInventoryWidgetExpanded( centralStorageInventoryWidgetExpanded );
+}
 
 void AKRPlayerState::SetCentralStorageItemPinned( TSubclassOf<UKRItemDescriptor> itemDescriptor, bool pinned )
 {
@@ -86,7 +92,10 @@ void AKRPlayerState::SetCentralStorageItemPinned( TSubclassOf<UKRItemDescriptor>
 	SetListed( mCentralStoragePinnedItems, itemDescriptor, pinned );
 }
 
-void AKRPlayerState::Server_SetCentralStorageItemPinned_Implementation( TSubclassOf<UKRItemDescriptor> itemDescriptor, bool pinned ) { SetCentralStorageItemPinned( itemDescriptor, pinned ); }
+void AKRPlayerState::Server_SetCentralStorageItemPinned_Implementation( TSubclassOf<UKRItemDescriptor> itemDescriptor, bool pinned )
+{
+	SetCentralStorageItemPinned( itemDescriptor, pinned );
+}
 
 void AKRPlayerState::SetItemCategoryCollapsed( TSubclassOf<UKRItemCategory> itemCategory, bool collapsed )
 {
@@ -97,9 +106,15 @@ void AKRPlayerState::SetItemCategoryCollapsed( TSubclassOf<UKRItemCategory> item
 	SetListed( mCollapsedItemCategories, itemCategory, collapsed );
 }
 
-void AKRPlayerState::Server_SetItemCategoryCollapsed_Implementation( TSubclassOf<UKRItemCategory> itemCategory, bool collapsed ) { SetItemCategoryCollapsed( itemCategory, collapsed ); }
+void AKRPlayerState::Server_SetItemCategoryCollapsed_Implementation( TSubclassOf<UKRItemCategory> itemCategory, bool collapsed )
+{
+	SetItemCategoryCollapsed( itemCategory, collapsed );
+}
 
-bool AKRPlayerState::IsCentralStorageItemPinned( TSubclassOf<UKRItemDescriptor> itemDescriptor ) const { return mCentralStoragePinnedItems.Contains( itemDescriptor ); }
+bool AKRPlayerState::IsCentralStorageItemPinned( TSubclassOf<UKRItemDescriptor> itemDescriptor ) const
+{
+	return mCentralStoragePinnedItems.Contains( itemDescriptor );
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Map and compass
@@ -124,7 +139,10 @@ void AKRPlayerState::SetCompassFilter( ERepresentationType representationType, b
 	SetTypeVisible( mFilteredOutCompassTypes, representationType, visible );
 }
 
-void AKRPlayerState::Server_SetCompassFilter_Implementation( ERepresentationType representationType, bool visible ) { SetCompassFilter( representationType, visible ); }
+void AKRPlayerState::Server_SetCompassFilter_Implementation( ERepresentationType representationType, bool visible )
+{
+	SetCompassFilter( representationType, visible );
+}
 
 void AKRPlayerState::SetMapCategoryCollapsed( ERepresentationType mapCategory, bool collapsed )
 {
@@ -138,7 +156,10 @@ void AKRPlayerState::SetMapCategoryCollapsed( ERepresentationType mapCategory, b
 	}
 }
 
-void AKRPlayerState::Server_SetMapCategoryCollapsed_Implementation( ERepresentationType mapCategory, bool collapsed ) { SetMapCategoryCollapsed( mapCategory, collapsed ); }
+void AKRPlayerState::Server_SetMapCategoryCollapsed_Implementation( ERepresentationType mapCategory, bool collapsed )
+{
+	SetMapCategoryCollapsed( mapCategory, collapsed );
+}
 
 void AKRPlayerState::SetCustomMapCategoryCollapsed( const FString& customMapCategory, bool collapsed )
 {
@@ -152,7 +173,10 @@ void AKRPlayerState::SetCustomMapCategoryCollapsed( const FString& customMapCate
 	}
 }
 
-void AKRPlayerState::Server_SetCustomMapCategoryCollapsed_Implementation( const FString& customMapCategory, bool collapsed ) { SetCustomMapCategoryCollapsed( customMapCategory, collapsed ); }
+void AKRPlayerState::Server_SetCustomMapCategoryCollapsed_Implementation( const FString& customMapCategory, bool collapsed )
+{
+	SetCustomMapCategoryCollapsed( customMapCategory, collapsed );
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Widgets and to-do lists
@@ -190,7 +214,10 @@ void AKRPlayerState::SetShoppingListSettings( const FShoppingListSettings& newSh
 	}
 }
 
-void AKRPlayerState::Server_SetShoppingListSettings_Implementation( const FShoppingListSettings& newShoppingListSettings ) { SetShoppingListSettings( newShoppingListSettings ); }
+void AKRPlayerState::Server_SetShoppingListSettings_Implementation( const FShoppingListSettings& newShoppingListSettings )
+{
+	SetShoppingListSettings( newShoppingListSettings );
+}
 
 void AKRPlayerState::SetPrivateTodoList( const FString& newTodoList )
 {

@@ -155,7 +155,10 @@ void AKRPlayerState::Native_OnRecipeConstructed( TSubclassOf<UKRRecipe> recipe, 
 	mOnShoppingListUpdated.Broadcast();
 }
 
-void AKRPlayerState::Client_OnRecipeConstructed_Implementation( TSubclassOf<UKRRecipe> recipe, int32 numConstructed ) { Native_OnRecipeConstructed( recipe, numConstructed ); }
+void AKRPlayerState::Client_OnRecipeConstructed_Implementation( TSubclassOf<UKRRecipe> recipe, int32 numConstructed )
+{
+	Native_OnRecipeConstructed( recipe, numConstructed );
+}
 
 void AKRPlayerState::Native_OnBlueprintConstructed( const FString& blueprintName, int32 numConstructed )
 {

@@ -8,7 +8,8 @@
 #include "Settings/KRGameUserSettings.h"
 
 /** Subscribes a handler to an option, in place of any earlier subscription of the player state to it. */
-static void SubscribePlayerToOption( IKROptionInterface& options, const TCHAR* key, AKRPlayerState* player, void ( AKRPlayerState::*handler )( FString, FVariant ) )
+static void SubscribePlayerToOption(
+	IKROptionInterface& options, const TCHAR* key, AKRPlayerState* player, void ( AKRPlayerState::*handler )( FString, FVariant ) )
 {
 	const FOnOptionUpdated Delegate = FOnOptionUpdated::CreateUObject( player, handler );
 	options.UnsubscribeToOptionUpdate( key, Delegate );
@@ -156,6 +157,9 @@ void AKRPlayerState::SetKeepInventory( EPlayerKeepInventoryMode keepInventoryMod
 
 void AKRPlayerState::Server_SetKeepInventory_Implementation( EPlayerKeepInventoryMode keepInventoryMode ) { SetKeepInventory( keepInventoryMode ); }
 
-void AKRPlayerState::OnCreatureHostilityModeUpdated( FString key, FVariant value ) { SetCreatureHostility( EPlayerHostilityMode( uint8( value.GetValue<int32>() ) ) ); }
+void AKRPlayerState::OnCreatureHostilityModeUpdated( FString key, FVariant value )
+{
+	SetCreatureHostility( EPlayerHostilityMode( uint8( value.GetValue<int32>() ) ) );
+}
 
 void AKRPlayerState::OnKeepInventoryUpdated( FString key, FVariant value ) { SetKeepInventory( EPlayerKeepInventoryMode( uint8( value.GetValue<int32>() ) ) ); }

@@ -51,7 +51,8 @@ static UE::Online::FAccountId ConvertToAccountId( const FUniqueNetIdRepl& oldId 
 		return FOnlineIdRegistryRegistry::Get().ToAccountId( EOnlineServices::Epic, MakeAccountDataFromHexIds( oldId.ToString() ) );
 	}
 	UE_LOG( LogGame, Error,
-		TEXT( "Encountered unknown V1 unique player id of type %s with value '%s'. Cannot convert to V2 id so this player state will become unreachable. The id will be preserved in it's current form." ),
+		TEXT(
+			"Encountered unknown V1 unique player id of type %s with value '%s'. Cannot convert to V2 id so this player state will become unreachable. The id will be preserved in it's current form." ),
 		*oldId.GetType().ToString(), *oldId.ToString() );
 	return FAccountId();
 }

@@ -110,7 +110,8 @@ class TESSELLARIS_API UKRPlayerEquipmentSkinCustomizationDesc : public UKRPlayer
 public:
 	/** Returns the materials, and the names of the mesh components that get them. For an invalid class, returns none and leaves the names alone. */
 	UFUNCTION( BlueprintPure, Category = "Customization" )
-	static TArray<UMaterialInterface*> GetSkinMaterial( TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> desc, bool firstPerson, TArray<FName>& out_expectedComponentNames );
+	static TArray<UMaterialInterface*> GetSkinMaterial(
+		TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> desc, bool firstPerson, TArray<FName>& out_expectedComponentNames );
 	/** Returns whether the skin is made for exactly this class and has third-person materials. A class that is not equipment counts as null. */
 	UFUNCTION( BlueprintPure, Category = "Customization" )
 	static bool IsSkinSupportedForEquipment( TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc> desc, TSubclassOf<AKREquipment> targetEquipment );

@@ -311,17 +311,23 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Shop" )
 	TSubclassOf<UKRSchematicCategory> GetLastSelectedResourceSinkShopCategory() const { return mLastSelectedResourceSinkShopCategory; }
 	UFUNCTION( BlueprintCallable, Category = "Shop" )
-	void SetLastSelectedResourceSinkShopCategory( TSubclassOf<UKRSchematicCategory> selectedCategory ) { mLastSelectedResourceSinkShopCategory = selectedCategory; }
+	void SetLastSelectedResourceSinkShopCategory( TSubclassOf<UKRSchematicCategory> selectedCategory )
+	{
+		mLastSelectedResourceSinkShopCategory = selectedCategory;
+	}
 
 	// --- Default materials ---
 
 	/** Returns the player's material for a sub-category of buildings. Without one, remembers and returns the default material, or returns null. */
-	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory );
+	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForBuildableCategory(
+		TSubclassOf<UKRCategory> category, TSubclassOf<UKRCategory> subCategory );
 	/** Sets the material of a sub-category of buildings. With skipRep, a client does not tell the server. */
-	void SetSavedMatDescForBuildableCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep );
+	void SetSavedMatDescForBuildableCategory(
+		TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool skipRep );
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category ) const;
 	/** Sets the material of a category of materials, and of every sub-category of buildings that the material covers. */
-	void SetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts );
+	void SetSavedMatDescForMaterialCategory(
+		TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc, bool updateHotbarShortcuts );
 	/** Swaps the recipes on all hotbars for those that build the same buildings in this material. */
 	void UpdateHotbarShortcutsForMaterialDesc( TSubclassOf<UKRFactoryCustomizationDescriptor_Material> newDefaultMaterialDesc );
 
