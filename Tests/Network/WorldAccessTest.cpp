@@ -51,7 +51,9 @@ TEST_F(FWorldAccess, IsStoppedOnAWorkerAndInsideAnyParallelLoop)
 	};
 	for (const auto& [Message, Call] : Forbidden)
 	{
+#ifndef __SANITIZE_THREAD__ // The thread sanitizer lets no forked process start a thread.
 		EXPECT_DEATH(std::thread([&Call] { Call(); }).join(), Message);
+#endif
 		EXPECT_DEATH(ParallelFor(1, [&Call](int32) { Call(); }), Message);
 	}
 }

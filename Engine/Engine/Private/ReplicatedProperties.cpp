@@ -40,15 +40,15 @@ void UActorComponent::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutL
 void USceneComponent::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const
 {
 	Super::GetLifetimeReplicatedProps(OutLifetimeProps);
-	DOREPLIFETIME(USceneComponent, AttachParent);
-	DOREPLIFETIME(USceneComponent, AttachSocketName);
-	DOREPLIFETIME(USceneComponent, RelativeLocation);
-	DOREPLIFETIME(USceneComponent, RelativeRotation);
-	DOREPLIFETIME(USceneComponent, RelativeScale3D);
-	DOREPLIFETIME(USceneComponent, bAbsoluteLocation);
-	DOREPLIFETIME(USceneComponent, bAbsoluteRotation);
-	DOREPLIFETIME(USceneComponent, bAbsoluteScale);
-	DOREPLIFETIME(USceneComponent, bVisible);
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, AttachParent, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, AttachSocketName, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, RelativeLocation, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, RelativeRotation, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, RelativeScale3D, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, bAbsoluteLocation, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, bAbsoluteRotation, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, bAbsoluteScale, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(USceneComponent, bVisible, Pushed());
 }
 
 void AWorldSettings::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const

@@ -5,6 +5,7 @@
 #include "GameFramework/PhysicsVolume.h"
 #include "Misc/WorldAccessCheck.h"
 #include "Net/Core/PushModel/PushModel.h"
+#include "UObject/UnrealType.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogSceneComponent, Log, All);
 
@@ -77,6 +78,22 @@ FTransform USceneComponent::CalcNewComponentToWorld(const FTransform& NewRelativ
 	return Result;
 }
 
+/** Marks the relative transform, the attachment and the visibility for replication. The net driver sends those of them that have changed. */
+static void MarkScenePropertiesDirty(const USceneComponent* Component)
+{
+	if (!Component->GetIsReplicated() || !Component->IsRegistered())
+	{
+		return;
+	}
+	for (TFieldIterator<FProperty> It(USceneComponent::StaticClass(), EFieldIterationFlags::None); It; ++It)
+	{
+		if (It->HasAnyPropertyFlags(CPF_Net))
+		{
+			MARK_PROPERTY_DIRTY(Component, *It);
+		}
+	}
+}
+
 void USceneComponent::UpdateToWorld(const FQuat& RelativeQuat, EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
 {
 	CheckWorldAccessIf(IsRegistered(), TEXT("Moving a component"));
@@ -104,6 +121,7 @@ void USceneComponent::UpdateToWorld(const FQuat& RelativeQuat, EUpdateTransformF
 
 void USceneComponent::UpdateComponentToWorld(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
 {
+	MarkScenePropertiesDirty(this);
 	UpdateToWorld(GetRelativeQuat(), UpdateTransformFlags, Teleport);
 }
 
@@ -620,6 +638,7 @@ void USceneComponent::SetVisibility(bool bNewVisibility, bool bPropagateToChildr
 	if (bVisible != bNewVisibility)
 	{
 		bVisible = bNewVisibility;
+		MarkScenePropertiesDirty(this);
 		OnVisibilityChanged();
 		MarkRenderStateDirty();
 	}
