@@ -130,23 +130,7 @@ static TAutoConsoleVariable<int32> CVarKRNoiseDebug( TEXT( "KRNoise.Debug" ), 0,
 static TAutoConsoleVariable<int32> CVarQaAutoDestroyGasPillars(
 	TEXT( "qvt.qa.AutoDestroyGasPillars" ), 0, TEXT( "Auto destroy pillars on load after 10sec" ), ECVF_Cheat );
 
-// --- Map and representations ---
-
-static TAutoConsoleVariable<float> CVarRepresentationManagerNetFrequency( TEXT( "net.RepresentationManager.NetFrequency" ), 30.f,
-	TEXT( "How many times per second should representations be updated for the clients. Larger values result in faster representation updates." ) );
-
-static TAutoConsoleVariable<float> CVarRepresentationManagerMovingUpdateInterval( TEXT( "net.RepresentationManager.MovingUpdateInterval" ), 1.f,
-	TEXT( "How frequently (in seconds) should the representations that are moving be updated and sent to the clients" ) );
-
-static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxUpdatesPerUpdate( TEXT( "net.RepresentationManager.MaxUpdatesPerUpdate" ), 32,
-	TEXT(
-		"Maximum amount of representation updates that we should attempt to replicate each network tick (per connection). Values above 100 are not recommended." ) );
-
-static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxRemovalsPerUpdate( TEXT( "net.RepresentationManager.MaxRemovalsPerUpdate" ), 64,
-	TEXT( "Maximum amount of representation removals that we should attempt to replicate each network tick (per connection)" ) );
-
-static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxPositionUpdatesPerUpdate( TEXT( "net.RepresentationManager.MaxPositionUpdatesPerUpdate" ), 64,
-	TEXT( "Maximum amount of representation location/rotation that we should attempt to replicate each network tick (per connection)" ) );
+// --- Map ---
 
 static TAutoConsoleVariable<bool> CVarEnableASyncFOWCalculations(
 	TEXT( "Map.EnableASyncFOWCalculations" ), false, TEXT( "Controls if the fog of war calculations is done in an async task or not" ) );

@@ -29,7 +29,7 @@ void AKRBuildableSpaceElevator::BeginPlay()
 	{
 		return;
 	}
-	// TODO(Representation): show the elevator on the map and the compass until it ends play.
+	AddAsRepresentation();
 	mGamePhaseManager = GetGamePhaseManager();
 	mInputConnections = GetConnectionComponents().FilterByPredicate(
 		[]( const UKRFactoryConnectionComponent* port ) { return port->GetDirection() == EFactoryConnectionDirection::FCD_INPUT; } );
@@ -45,6 +45,12 @@ void AKRBuildableSpaceElevator::BeginPlay()
 	{
 		ArmUpgradeTimer( 0.f );
 	}
+}
+
+void AKRBuildableSpaceElevator::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	RemoveAsRepresentation();
+	Super::EndPlay( endPlayReason );
 }
 
 void AKRBuildableSpaceElevator::SetUpProjectAssembly()

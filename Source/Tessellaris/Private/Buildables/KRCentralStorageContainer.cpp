@@ -13,7 +13,7 @@
 void AKRCentralStorageContainer::BeginPlay()
 {
 	Super::BeginPlay();
-	// TODO(Representation): show the container on the map and the compass until it ends play.
+	AddAsRepresentation();
 	mTimeToUpload = GetDefault<UKRCentralStorageSettings>()->mDefaultTimeToUpload;
 
 	AKRCentralStorageSubsystem* const CentralStorage = AKRCentralStorageSubsystem::Get( GetWorld() );
@@ -37,6 +37,7 @@ void AKRCentralStorageContainer::BeginPlay()
 
 void AKRCentralStorageContainer::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
+	RemoveAsRepresentation();
 	if( AKRCentralStorageSubsystem* const CentralStorage = AKRCentralStorageSubsystem::Get( GetWorld() ) )
 	{
 		CentralStorage->RemoveCentralStorage( this );

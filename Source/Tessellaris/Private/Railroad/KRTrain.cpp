@@ -1,3 +1,5 @@
 #include "Railroad/KRTrain.h"
 
+#include "Railroad/KRLocomotive.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRTrain)

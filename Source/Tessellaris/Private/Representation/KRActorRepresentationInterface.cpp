@@ -12,11 +12,13 @@ static AKRActorRepresentationManager* FindManagerWithAuthority( const AActor* ac
 	return actor->HasAuthority() ? AKRActorRepresentationManager::Get( actor->GetWorld() ) : nullptr;
 }
 
-bool IKRActorRepresentationInterface::AddAsRepresentation()
+bool IKRActorRepresentationInterface::AddAsRepresentation() { return CreateReplicatedRecord( nullptr ) != nullptr; }
+
+UKRActorRepresentation* IKRActorRepresentationInterface::CreateReplicatedRecord( UClass* representationClass )
 {
 	AActor* const Actor = CastChecked<AActor>( this );
 	AKRActorRepresentationManager* const Manager = FindManagerWithAuthority( Actor );
-	return Manager && Manager->CreateAndAddNewRepresentation( Actor, false, nullptr );
+	return Manager ? Manager->CreateAndAddNewRepresentation( Actor, false, representationClass ) : nullptr;
 }
 
 bool IKRActorRepresentationInterface::UpdateRepresentation()

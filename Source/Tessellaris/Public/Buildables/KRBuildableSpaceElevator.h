@@ -65,6 +65,7 @@ public:
 	AKRBuildableSpaceElevator();
 
 	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void Factory_Tick( float dt ) override;
 	void Dismantle_Implementation() override;

@@ -5,6 +5,7 @@
 #include "KRIconDatabaseSubsystem.generated.h"
 
 class UKRIconLibrary;
+class UTexture2D;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE( FKROnIconDatabaseAvailable );
 
@@ -24,6 +25,9 @@ public:
 	/** Returns whether icons can be looked up. */
 	UFUNCTION( BlueprintPure, Category = "Icon Database" )
 	bool IsInitialized() const { return false; }
+	/** Returns the texture of an icon, or null if there is no such icon. */
+	// TODO(Map): numbering the icons. Until then, no icon is known.
+	UTexture2D* GetIconTextureFromIconID( int32 iconID ) const { return nullptr; }
 
 	/** Broadcast once, when icons can be looked up. */
 	UPROPERTY( BlueprintAssignable, Category = "Icon Database" )

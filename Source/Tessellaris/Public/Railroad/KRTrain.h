@@ -1,11 +1,14 @@
 #pragma once
 
 #include "GameFramework/Info.h"
+#include "Railroad/KRTrainStatus.h"
 #include "Rendering/KRSignificanceInterface.h"
 #include "KRTrain.generated.h"
 
+class AKRLocomotive;
+
 /** A group of coupled railroad vehicles that drives as one. */
-// TODO(Railroad): the vehicles, the driving, the saved state, and the tick that refreshes the bounds.
+// TODO(Railroad): the vehicles, the driving, the saved and replicated state, the answers for its record, and the tick that refreshes the bounds.
 UCLASS()
 class TESSELLARIS_API AKRTrain : public AInfo, public IKRSignificanceInterface
 {
@@ -18,7 +21,21 @@ public:
 	FVector GetSignificanceLocation() const { return mSignificanceLocation; }
 	float GetSignificanceRadius() const { return mSignificanceRadius; }
 
+	/** Returns the locomotive whose controls drive the whole train, or null. */
+	AKRLocomotive* GetMultipleUnitMaster() const { return mMultipleUnitMaster; }
+	ETrainStatus GetTrainStatus() const { return mTrainStatus; }
+	ESelfDrivingLocomotiveError GetSelfDrivingError() const { return mSelfDrivingError; }
+
 protected:
+	UPROPERTY()
+	TObjectPtr<AKRLocomotive> mMultipleUnitMaster;
+
+	UPROPERTY()
+	ETrainStatus mTrainStatus = ETrainStatus::TS_Parked;
+
+	UPROPERTY()
+	ESelfDrivingLocomotiveError mSelfDrivingError = ESelfDrivingLocomotiveError::SDLE_NoError;
+
 	FVector mSignificanceLocation = FVector::ZeroVector;
 	float mSignificanceRadius = 0.f;
 

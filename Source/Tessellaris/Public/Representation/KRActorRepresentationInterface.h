@@ -5,6 +5,7 @@
 #include "KRActorRepresentationInterface.generated.h"
 
 class AKRActorRepresentationManager;
+class UKRActorRepresentation;
 class UMaterialInterface;
 class UTexture2D;
 
@@ -112,4 +113,8 @@ public:
 	virtual ECompassViewDistance GetActorCompassViewDistance() { return ECompassViewDistance::CVD_Always; }
 	UFUNCTION( BlueprintCallable, Category = "Representation" )
 	virtual void SetActorCompassViewDistance( ECompassViewDistance compassViewDistance ) {}
+
+protected:
+	/** Does the work of AddAsRepresentation for an actor with a record class of its own. Returns the new record, or null. */
+	UKRActorRepresentation* CreateReplicatedRecord( UClass* representationClass );
 };

@@ -1,12 +1,26 @@
 #pragma once
 
 #include "KRSubsystem.h"
+#include "Representation/KRActorRepresentation.h"
+#include "Representation/KRActorRepresentationReplicator.h"
+#include "UObject/ObjectKey.h"
 #include "KRActorRepresentationManager.generated.h"
 
-class UKRActorRepresentation;
+class AKRResourceNodeBase;
+class APawn;
+class UKRResourceNodeRepresentation;
+class UPackageMap;
 
-/** Manages the representations of actors on the map and the compass. */
-UCLASS()
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnActorRepresentationEvent, UKRActorRepresentation*, representation );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnActorRepresentationShowChanged, UKRActorRepresentation*, representation, bool, shouldShow );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnActorRepresentationTypeFiltered, ERepresentationType, type, bool, visible );
+
+/**
+ * Owns the records of all that the map and the compass show, and sends the server's records to every client.
+ *
+ * The records are not saved: actors add theirs again when they begin play. Game thread only.
+ */
+UCLASS( config=Engine )
 class TESSELLARIS_API AKRActorRepresentationManager : public AKRSubsystem
 {
 	GENERATED_BODY()
@@ -16,27 +30,168 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRActorRepresentationManager* Get( const UObject* worldContext );
 
-	/** Creates the record of an actor that implements IKRActorRepresentationInterface, or returns null. A null class stands for the base class. */
+	AKRActorRepresentationManager();
+
+	void BeginPlay() override;
+	void Tick( float deltaSeconds ) override;
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	// Creating. A class that is null or no record class stands for UKRActorRepresentation.
+
+	/** Creates the record of an actor, which must implement IKRActorRepresentationInterface. Returns null if the actor has a record already. */
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
 	UKRActorRepresentation* CreateAndAddNewRepresentation(
 		AActor* realActor, bool isLocal = false, TSubclassOf<UKRActorRepresentation> representationClass = nullptr );
-	// These return false for an actor without a record.
+	/** Creates a local record at a fixed location, without adding it. It removes itself after lifeSpan seconds, unless that is 0. */
+	UKRActorRepresentation* CreateNewRepresentationNoActor( FVector location, UTexture2D* compassTexture, FLinearColor compassColor, float lifeSpan,
+		bool shouldShowInCompass, bool shouldShowOnMap, ERepresentationType representationType,
+		TSubclassOf<UKRActorRepresentation> representationClass = nullptr );
+	/** Like CreateNewRepresentationNoActor, but also adds the record. */
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
+	UKRActorRepresentation* CreateAndAddNewRepresentationNoActor( FVector location, UTexture2D* compassTexture, FLinearColor compassColor, float lifeSpan,
+		bool shouldShowInCompass, bool shouldShowOnMap, ERepresentationType representationType,
+		TSubclassOf<UKRActorRepresentation> representationClass = nullptr );
+	/** Adds a record that the caller has created inside the manager and set up. */
+	void AddRepresentation( UKRActorRepresentation* representation );
+	/** Gives a record a new identifier, names it after that, and starts to send it. Server only. */
+	void AddReplicatedRepresentation( UKRActorRepresentation* representation );
+	/** Creates a client's copy of a record, without adding it to the list of all records. Returns null unless the class is a concrete record class. */
+	UKRActorRepresentation* CreateReplicatedRepresentation( UClass* representationClass, const FGuid& representationID );
+
+	// Refreshing
+
+	/** Refreshes the actor's record. Returns false if it has none. */
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
 	bool UpdateRepresentationOfActor( AActor* realActor );
-	bool RemoveRepresentationOfActor( AActor* realActor );
-
-	// These take a record that the caller has made and set up.
-	void AddRepresentation( UKRActorRepresentation* representation ) { mAllRepresentations.Add( representation ); }
-	void RemoveRepresentation( UKRActorRepresentation* representation ) { mAllRepresentations.Remove( representation ); }
-	/** Returns false for a record that was not added. */
+	/** Refreshes a record. Returns false if it was not added. */
 	bool UpdateRepresentation( UKRActorRepresentation* representation );
+	/** Has a record sent again, without refreshing it. */
+	void UpdateReplicatedRepresentation( UKRActorRepresentation* representation );
 
+	// Removing
+
+	/** Removes the actor's record; on the server, the clients' copies go too. Returns false if it has none. */
+	UFUNCTION( BlueprintCallable, BlueprintAuthorityOnly, Category = "Representation" )
+	bool RemoveRepresentationOfActor( AActor* realActor );
+	/** Removes a record from this machine's map and compass. It stays in the replicated list. */
+	void RemoveRepresentation( UKRActorRepresentation* representation );
+	/** Removes a record from the replicated list only. */
+	void RemoveReplicatedRepresentation( UKRActorRepresentation* representation );
+
+	// Finding
+
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
+	UKRActorRepresentation* FindActorRepresentation( AActor* realActor ) const;
+	UKRResourceNodeRepresentation* FindResourceNodeRepresentation( const AKRResourceNodeBase* resourceNode ) const;
+	/** Returns the record in the replicated list that has the identifier, or null. */
+	UKRActorRepresentation* FindReplicatedRepresentation( const FGuid& representationID ) const
+	{
+		return mReplicatedRepresentationMap.FindRef( representationID );
+	}
+	/** Returns the identifier under which the server has sent the actor. It is invalid anywhere but on a client. */
+	FNetworkGUID FindNetworkGUIDForActor( const AActor* actor ) const;
+	/** Returns the actor that the server has sent under the identifier, or null if this client does not have it now. */
+	AActor* FindActorForNetworkGUID( const FNetworkGUID& guid ) const;
+	/** Appends all records, in the order in which they were added. */
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
+	void GetAllActorRepresentations( TArray<UKRActorRepresentation*>& out_representations ) const;
 	const TArray<TObjectPtr<UKRActorRepresentation>>& GetAllRepresentations() const { return mAllRepresentations; }
-	UKRActorRepresentation* FindActorRepresentation( AActor* realActor ) const { return mRepresentationsByActor.FindRef( realActor ); }
+	AActor* GetRealActorFromActorRepresentation( const UKRActorRepresentation* representation ) const
+	{
+		return representation ? representation->GetRealActor() : nullptr;
+	}
+
+	// Filters, which each player state stores. For a pawn without one, the setters do nothing and the getters return true, for "shown".
+
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
+	void SetMapRepresentationTypeFilter( APawn* owningPlayerPawn, ERepresentationType type, bool visible );
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
+	bool GetMapRepresentationTypeFilter( APawn* owningPlayerPawn, ERepresentationType type ) const;
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
+	void SetCompassRepresentationTypeFilter( APawn* owningPlayerPawn, ERepresentationType type, bool visible );
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
+	bool GetCompassRepresentationTypeFilter( APawn* owningPlayerPawn, ERepresentationType type ) const;
+
+	// View distances
+
+	/** On the server, asks the record's actor to change its view distance. On a client, changes the record on this machine only. */
+	UFUNCTION( BlueprintCallable, Category = "Representation" )
+	void SetCompassViewDistanceForActorRepresentation( UKRActorRepresentation* actorRepresentation, ECompassViewDistance viewDistance );
+	/** Returns the distance in world units, or 0 if the settings lack it. */
+	UFUNCTION( BlueprintPure, Category = "Representation" )
+	float GetDistanceValueFromCompassViewDistance( ECompassViewDistance compassViewDistance ) const;
+
+	/** Logs the replicated records. */
+	void DumpActorRepresentations() const;
+
+	UPROPERTY( BlueprintAssignable, Category = "Representation" )
+	FOnActorRepresentationEvent mOnActorRepresentationAdded;
+
+	UPROPERTY( BlueprintAssignable, Category = "Representation" )
+	FOnActorRepresentationEvent mOnActorRepresentationRemoved;
+
+	/** Broadcast when a record was refreshed or received, but not when it has only moved. */
+	UPROPERTY( BlueprintAssignable, Category = "Representation" )
+	FOnActorRepresentationEvent mOnActorRepresentationUpdated;
+
+	UPROPERTY( BlueprintAssignable, Category = "Representation" )
+	FOnActorRepresentationShowChanged mOnActorRepresentationUpdatedCompassShow;
+
+	UPROPERTY( BlueprintAssignable, Category = "Representation" )
+	FOnActorRepresentationShowChanged mOnActorRepresentationUpdatedMapShow;
+
+	UPROPERTY( BlueprintAssignable, Category = "Representation" )
+	FOnActorRepresentationTypeFiltered mOnActorRepresentationTypeFilteredOnMap;
+
+	UPROPERTY( BlueprintAssignable, Category = "Representation" )
+	FOnActorRepresentationTypeFiltered mOnActorRepresentationTypeFilteredOnCompass;
 
 private:
-	// TODO(Representation): replicating the records, and the events of the map and the compass.
-	UPROPERTY()
-	TMap<TObjectPtr<AActor>, TObjectPtr<UKRActorRepresentation>> mRepresentationsByActor;
+	friend FKRActorRepresentationReplicator;
 
+	using FRecordList = TArray<TObjectPtr<UKRActorRepresentation>>;
+	using FRecordsByActor = TMap<FObjectKey, TWeakObjectPtr<UKRActorRepresentation>>;
+
+	/** Returns the name of the record of an actor or an identifier, made unique if it is taken. */
+	FName MakeRepresentationName( const UClass* representationClass, const FString& subject );
+	void AddToReplicatedList( UKRActorRepresentation* representation, const FGuid& representationID );
+	void Refresh( UKRActorRepresentation* representation );
+	/** Finds the actor's record: in the index on the server, and in the list on a client, where the actors of records come and go. */
+	UKRActorRepresentation* FindByActor( const FRecordList& list, const FRecordsByActor& index, const AActor* realActor ) const;
+	void AddToIndex( FRecordsByActor& index, UKRActorRepresentation* representation ) const;
+	void RemoveFromIndex( FRecordsByActor& index, const UKRActorRepresentation* representation ) const;
+	/** Returns the package map of the connection to the server, or null anywhere but on a client. */
+	UPackageMap* GetServerPackageMap() const;
+
+	/** Every record that this machine shows, in the order of addition. */
 	UPROPERTY()
 	TArray<TObjectPtr<UKRActorRepresentation>> mAllRepresentations;
+
+	/** On the server, the records whose actors are not static. */
+	UPROPERTY()
+	TArray<TObjectPtr<UKRActorRepresentation>> mMovingRepresentations;
+
+	/** The records that the server sends, or that the client has received. */
+	UPROPERTY()
+	TArray<TObjectPtr<UKRActorRepresentation>> mReplicatedRepresentations;
+
+	/** The records of mReplicatedRepresentations by their identifiers. */
+	UPROPERTY()
+	TMap<FGuid, TObjectPtr<UKRActorRepresentation>> mReplicatedRepresentationMap;
+
+	UPROPERTY( Replicated )
+	FKRActorRepresentationReplicator mActorRepresentationReplicator;
+
+	/** Raised whenever the replicated list or one of its records changes. */
+	uint64 mReplicatedListVersion = 0;
+
+	/** Raised by every tick on the server. Each step starts a new cycle of position updates. */
+	uint64 mMovingUpdateCounter = 0;
+
+	/** On the server, the indexes of mAllRepresentations and mReplicatedRepresentations. */
+	FRecordsByActor mRepresentationsByActor;
+	FRecordsByActor mReplicatedRepresentationsByActor;
+
+	/** The view distances whose absence from the settings has been logged. */
+	mutable TSet<ECompassViewDistance> mReportedViewDistances;
 };

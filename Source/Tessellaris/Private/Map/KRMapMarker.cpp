@@ -1,0 +1,3 @@
+#include "Map/KRMapMarker.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapMarker)

@@ -1,0 +1,5 @@
+#include "WheeledVehicles/KRDockingStationInfo.h"
+
+#include "Buildables/KRBuildable.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDockingStationInfo)

@@ -1,0 +1,5 @@
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
+
+#include "WheeledVehicles/KRWheeledVehicle.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWheeledVehicleInfo)
