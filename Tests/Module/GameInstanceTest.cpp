@@ -393,7 +393,8 @@ TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
 		bool bContinue;
 		const TCHAR* Options;
 	} Cases[] = { { TEXT("Mine"), true, TEXT("?loadgame=New?DayLength=20") }, { TEXT(""), true, TEXT("?loadgame=Other?DayLength=20") },
-		{ TEXT("Third"), true, TEXT("?sessionName=Third?SampleFactory") }, { TEXT("Mine"), false, TEXT("?sessionName=Mine?SampleFactory") } };
+		{ TEXT("Third"), true, TEXT("?sessionName=Third?SampleFactory?startloc=Meadow") },
+		{ TEXT("Mine"), false, TEXT("?sessionName=Mine?SampleFactory?startloc=Meadow") } };
 	for (const auto& Case : Cases)
 	{
 		Settings->mSessionName = Case.Session;

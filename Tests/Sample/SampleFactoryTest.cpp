@@ -228,22 +228,21 @@ TEST_F(SampleFactory, WorksAndSavesItselfForAnHourWithoutAWarning)
 	EXPECT_EQ(GetWarnings(Log), FString());
 }
 
-TEST_F(SampleFactory, APlayerAppearsAtTheStartThatTheAddressNamesWithOrWithoutOptions)
+TEST_F(SampleFactory, NewPlayersAppearInTheStartingAreaOfTheSession)
 {
-	FTestWorld& World = Open();
-
-	// A start that is not asked for is chosen at random, so each address is tried several times.
-	const TPair<const TCHAR*, double> Cases[] = { { TEXT("#Meadow"), 0.0 }, { TEXT("#Shore"), 30000.0 }, { TEXT("?Name=Ada#Shore"), 30000.0 } };
-	for (int32 Round = 0; Round < 3; ++Round)
+	// A session without a starting area picks one at random, so several players try each.
+	const TPair<const TCHAR*, double> Cases[] = { { TEXT("Meadow"), 0.0 }, { TEXT("Shore"), 30000.0 } };
+	for (const auto& [Area, X] : Cases)
 	{
-		for (const auto& [Address, X] : Cases)
+		FTestWorld& World = OpenWorld(FString(TEXT("/Game/Maps/Start?SampleFactory?startloc=")) + Area);
+		for (const TCHAR* Name : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy") })
 		{
-			FTestWorld& Client = OpenClient(World, Address);
+			FTestWorld& Client = OpenClient(World, Name);
 			ASSERT_TRUE(AdvanceUntil([&Client] { return Client.GetPlayer()->GetPawn() != nullptr; }));
-			EXPECT_NEAR(Client.GetPlayer()->GetPawn()->GetActorLocation().X, X, 1000.0) << TCHAR_TO_UTF8(Address);
+			EXPECT_NEAR(Client.GetPlayer()->GetPawn()->GetActorLocation().X, X, 1000.0) << TCHAR_TO_UTF8(Area);
 			CloseWorld(Client);
-			Advance(1.0);
 		}
+		CloseWorld(World);
 	}
 }
 

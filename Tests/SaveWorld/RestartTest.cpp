@@ -11,7 +11,7 @@ namespace
 	/** The bytes with the last digits of the names of the game mode and the game state taken out. */
 	TArray64<uint8> WithoutNumbers(TArray64<uint8> Body)
 	{
-		for (const std::string_view Name : { "KRGameMode_", "KRGameState_" })
+		for (const std::string_view Name : { "GameMode_C_", "KRGameState_" })
 		{
 			const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
 			for (size_t Found = Text.find(Name); Found != Text.npos; Found = Text.find(Name, Found + 1))

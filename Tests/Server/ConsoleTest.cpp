@@ -90,7 +90,7 @@ TEST(ServerConsole, TheClientSeesTheItemsOnBeltsAgainAfterARestart)
 	{
 		FServerProcess Server({ "-saveddir=" + Folder });
 		ASSERT_TRUE(Server.WaitFor(Opening) && Server.WaitFor(Ready)) << Server.GetOutput();
-		FClientProcess Player(Server, "?Name=Ada#Meadow");
+		FClientProcess Player(Server, "?Name=Ada");
 		EXPECT_TRUE(LooksUntilSees(Player, { " Tin Ore\n", " Lignite\n" })) << Opening << "\n" << Player.GetOutput();
 		Server.Type("quit");
 		EXPECT_EQ(Server.Wait(), 0);

@@ -22,7 +22,7 @@ static FString WithIdentityOfName(const FString& LoginOptions)
 {
 	FClientIdentityInfo Identity;
 	Identity.OfflineId = UGameplayStatics::ParseOption(LoginOptions, TEXT("Name")).Left(20);
-	if (Identity.IsEmpty() || LoginOptions.Contains(TEXT("#")) || UGameplayStatics::HasOption(LoginOptions, FClientIdentityInfo::LoginOption))
+	if (Identity.IsEmpty() || UGameplayStatics::HasOption(LoginOptions, FClientIdentityInfo::LoginOption))
 	{
 		return LoginOptions;
 	}

@@ -1,0 +1,367 @@
+#include "PlayersFixture.h"
+
+#include "Debug/KRCheatManager.h"
+#include "Engine/GameInstance.h"
+#include "Engine/NetConnection.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "KRConstants.h"
+#include "KRSubsystemClasses.h"
+#include "OnlineUserInfo.h"
+#include "PlayersTypes.h"
+#include "Server/KRAdminInterface.h"
+#include "Settings/KRAdvancedGameSettings.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(PlayersTypes)
+
+// Who a joining player is, what he gets, and where he starts.
+
+namespace
+{
+	using Login = FPlayersFixture;
+
+	/** An identity as plain numbers, of which 0 is absent: the offline id, and the accounts at two services. */
+	struct FModelIdentity
+	{
+		int32 Offline = 0;
+		std::array<int32, 2> Accounts = {};
+
+		FClientIdentityInfo ToReal() const
+		{
+			FClientIdentityInfo Identity;
+			Identity.OfflineId = Offline ? FString::FromInt(Offline) : FString();
+			for (int32 Service = 0; Service < 2; ++Service)
+			{
+				if (Accounts[Service])
+				{
+					Identity.AddAccountId(Login::Account(Login::EOnlineServices(1 + Service), uint8(Accounts[Service])));
+				}
+			}
+			return Identity;
+		}
+
+		/** Returns the match score in percent. */
+		int32 Rate(const FModelIdentity& Stored) const
+		{
+			int32 Agree = 0, Conflict = 0, NumAccounts = 0;
+			for (int32 Service = 0; Service < 2; ++Service)
+			{
+				NumAccounts += Accounts[Service] + Stored.Accounts[Service];
+				if (Accounts[Service] && Stored.Accounts[Service])
+				{
+					++(Accounts[Service] == Stored.Accounts[Service] ? Agree : Conflict);
+				}
+			}
+			if (Agree + Conflict > 0)
+			{
+				return 100 * Agree / (Agree + Conflict);
+			}
+			return Offline != Stored.Offline ? 0 : NumAccounts ? 99 : 100;
+		}
+	};
+
+	struct FModelPlayer
+	{
+		FModelIdentity Identity;
+		FString Body;
+		APlayerController* Controller = nullptr;
+	};
+
+	/** Takes the best match out of the players who are away and returns him, or returns a player without a body. */
+	FModelPlayer JoinModel(std::vector<FModelPlayer>& Away, const FModelIdentity& Joining)
+	{
+		const auto Best = std::max_element(
+			Away.begin(), Away.end(), [&](const FModelPlayer& A, const FModelPlayer& B) { return Joining.Rate(A.Identity) < Joining.Rate(B.Identity); });
+		if (Best == Away.end() || Joining.Rate(Best->Identity) == 0)
+		{
+			return { Joining };
+		}
+		FModelPlayer Winner = *Best;
+		Away.erase(Best);
+		for (FModelPlayer& Loser : Away)
+		{
+			if (Joining.Rate(Loser.Identity) > 0)
+			{
+				Loser.Identity.Offline *= Loser.Identity.Offline != Winner.Identity.Offline;
+				for (int32 Service = 0; Service < 2; ++Service)
+				{
+					Loser.Identity.Accounts[Service] *= Winner.Identity.Accounts[Service]
+						&& Winner.Identity.Accounts[Service] != Loser.Identity.Accounts[Service];
+				}
+			}
+		}
+		Winner.Identity.Offline = Joining.Offline ? Joining.Offline : Winner.Identity.Offline;
+		for (int32 Service = 0; Service < 2; ++Service)
+		{
+			Winner.Identity.Accounts[Service] = Joining.Accounts[Service] ? Joining.Accounts[Service] : Winner.Identity.Accounts[Service];
+		}
+		return Winner;
+	}
+}
+
+TEST_F(Login, RandomIdentitiesGetTheBodiesThatAPlainModelGivesThem)
+{
+	FTestWorld* World = &Open();
+	FRandomStream Random(7);
+	std::vector<FModelPlayer> Present, Away;
+	for (int32 Step = 1; Step <= 240; ++Step)
+	{
+		const bool bRestarts = Step % 80 == 0;
+		while (!Present.empty() && (bRestarts || Present.size() == 3 || Random.RandHelper(3) == 0))
+		{
+			const auto Leaving = Present.begin() + Random.RandHelper(int32(Present.size()));
+			World->Leave(Leaving->Controller);
+			Away.push_back(*Leaving);
+			Present.erase(Leaving);
+		}
+		if (bRestarts)
+		{
+			World = &Restart(*World);
+		}
+
+		const FModelIdentity Joining = { Random.RandHelper(4), { Random.RandHelper(4), Random.RandHelper(3) } };
+		FModelPlayer Player = JoinModel(Away, Joining);
+		Player.Controller = World->Join(TEXT("?ClientIdentity=") + Joining.ToReal().ToHexString());
+		ASSERT_TRUE(Player.Controller && Player.Controller->GetPawn()) << "step " << Step;
+		if (Player.Body.IsEmpty())
+		{
+			Player.Body = Player.Controller->GetPawn()->GetName();
+			Player.Controller->GetPawn()->SetActorLocation(FVector(Step * 200, -30000, 100));
+		}
+		Present.push_back(Player);
+
+		ASSERT_EQ(Player.Controller->GetPawn()->GetName(), Player.Body) << "step " << Step;
+		ASSERT_TRUE(StateOf(Player.Controller)->GetClientIdentity() == Player.Identity.ToReal()) << "step " << Step;
+		ASSERT_EQ(CountActors<AKRCharacterPlayer>(*World), int32(Present.size() + Away.size())) << "step " << Step;
+		ASSERT_EQ(CountActors<AKRPlayerState>(*World), int32(Present.size() + Away.size())) << "step " << Step;
+	}
+	EXPECT_LT(Away.size(), 120u) << "most logins are returns";
+}
+
+TEST_F(Login, APlayerKeepsOneBodyAndItsInventoryThroughReturnsAndRestarts)
+{
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	FTestWorld* World = &Open();
+	AKRCharacterPlayer* const Body = CastChecked<AKRCharacterPlayer>(World->Join(TEXT("?Name=Ada"))->GetPawn());
+	Body->SetActorLocation(FVector(4000, -4000, 100));
+	Body->GetInventory()->AddStack(FInventoryStack(7, Clay));
+
+	const FLogLines Log;
+	for (int32 Round = 0; Round < 3; ++Round)
+	{
+		// The first save finds her online, the others find her away.
+		World = &Restart(*World);
+		FTestWorld& Client = Connect(*World, TEXT("Ada"));
+		const AKRCharacterPlayer* const Seen = Cast<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn());
+		ASSERT_TRUE(Seen);
+		EXPECT_LT(FVector::Dist2D(Seen->GetActorLocation(), FVector(4000, -4000, 0)), 1.0);
+		EXPECT_EQ(FindActor<AKRCharacterPlayer>(*World)->GetInventory()->GetNumItems(Clay), 7);
+		EXPECT_EQ(CountActors<AKRCharacterPlayer>(*World), 1);
+		EXPECT_EQ(CountActors<AKRPlayerState>(*World), 1);
+		CloseWorld(Client);
+		ASSERT_TRUE(AdvanceUntil([&] { return ModeOf(*World).InactivePlayerArray.Num() == 1; }));
+	}
+	for (const FLogLines::FLine& Line : Log.Get())
+	{
+		EXPECT_GT(Line.Verbosity, ELogVerbosity::Warning) << testing::PrintToString(Line.Text);
+	}
+
+	FindActor<AKRCharacterPlayer>(*World)->Destroy();
+	EXPECT_TRUE(World->Join(TEXT("?Name=Ada"))->GetPawn()) << "a lost body is replaced";
+}
+
+TEST_F(Login, ADamagedIdentityIsLoggedOnceAndTheLoginGoesOn)
+{
+	FClientIdentityInfo Identity;
+	Identity.OfflineId = TEXT("A");
+	Identity.AddAccountId(Account(EOnlineServices::Epic, 0xab));
+	const FString Good = Identity.ToHexString();
+	ASSERT_TRUE(Good.Equals(TEXT("020000004100010000000101000000ab"), ESearchCase::CaseSensitive));
+
+	FTestWorld& World = Open();
+	for (const FString& Text : { Good + TEXT("0"), Good.LeftChop(1) + TEXT("g"), Good.LeftChop(2), Good.Left(12), FString(TEXT("ffffff7f41")),
+			 FString(TEXT("00000000ffffff7f")), FString(TEXT("00000000ffffffff")), FString(TEXT("000000000100000001ffffff7f00")) })
+	{
+		const FLogLines Log;
+		APlayerController* const Player = World.Join(TEXT("?ClientIdentity=") + Text);
+		ASSERT_TRUE(Player && Player->GetPawn());
+		EXPECT_TRUE(StateOf(Player)->GetClientIdentity().IsEmpty()) << testing::PrintToString(Text);
+		EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 1) << testing::PrintToString(Text);
+		World.Leave(Player);
+	}
+}
+
+TEST_F(Login, AllowPossessAnyGivesAStrangerTheFirstLivingBody)
+{
+	FTestWorld& World = Open(TEXT("?allowPossessAny"));
+	APlayerController* const Ada = World.Join(TEXT("?Name=Ada"));
+	APlayerController* const Bo = World.Join(TEXT("?Name=Bo"));
+	APawn* const AdasBody = Ada->GetPawn();
+	APawn* const BosBody = Bo->GetPawn();
+	World.Leave(Ada);
+	World.Leave(Bo);
+	AdasBody->Destroy();
+
+	EXPECT_EQ(World.Join(TEXT("?Name=Cy"))->GetPawn(), BosBody);
+	EXPECT_EQ(ModeOf(World).InactivePlayerArray.Num(), 1);
+}
+
+TEST_F(Login, AnOfflineHostTakesOverASavedPlayerWhoseRulesThenFollowHisSettings)
+{
+	FTestWorld& Server = Open();
+	StateOf(Server.Join(TEXT("?Name=Ada")))->SetGodMode(true);
+	Save(Server);
+	CloseWorld(Server);
+
+	FTestWorld& World = Open(TEXT("?loadgame=Restart"), { .NetMode = NM_Standalone });
+	FString Error;
+	World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	ASSERT_TRUE(World.GetPlayer());
+	EXPECT_EQ(CountActors<AKRCharacterPlayer>(World), 1);
+	UKRAdvancedGameSettings* const Settings = World->GetSubsystem<UKRAdvancedGameSettings>();
+	EXPECT_TRUE(Settings->GetBoolOptionValue(KRPlayerRules::GodMode));
+	Settings->ForceSetOptionValue(KRPlayerRules::GodMode, FVariant(false), nullptr);
+	EXPECT_FALSE(StateOf(World.GetPlayer())->GetPlayerRules().GodMode);
+}
+
+TEST_F(Login, TheOldestInactivePlayerIsDroppedWithAWarningAtTheCap)
+{
+	FTestWorld& World = Open();
+	EXPECT_EQ(ModeOf(World).MaxInactivePlayers, 1000);
+	ModeOf(World).MaxInactivePlayers = 1;
+	const FLogLines Log;
+	World.Leave(World.Join(TEXT("?Name=Ada")));
+	World.Leave(World.Join(TEXT("?Name=Bo")));
+	EXPECT_EQ(Log.Count(TEXT("of 'Ada' is dropped")), 1);
+}
+
+TEST_F(Login, AReturningPlayerKeepsHisSlotUnlessItIsTakenAndColoursGoRound)
+{
+	const TArray<FPlayerColorData>& Colors = GetDefault<UKRPlayerSettings>()->mPlayerColors;
+	ASSERT_EQ(Colors.Num(), 5);
+	FTestWorld& World = Open();
+	const auto Join = [&](const TCHAR* Name, int32 Slot, int32 Color)
+	{
+		APlayerController* const Player = World.Join(FString(TEXT("?Name=")) + Name);
+		EXPECT_EQ(StateOf(Player)->GetSlotNum(), Slot) << testing::PrintToString(FString(Name));
+		EXPECT_EQ(Colors.IndexOfByKey(StateOf(Player)->GetPlayerColorData()), Color) << testing::PrintToString(FString(Name));
+		return Player;
+	};
+	Join(TEXT("Ada"), 0, 0);
+	World.Leave(Join(TEXT("Bo"), 1, 1));
+	World.Leave(Join(TEXT("Bo"), 1, 2));
+	Join(TEXT("Cy"), 1, 3);
+	Join(TEXT("Bo"), 2, 4);
+	Join(TEXT("Di"), 3, 1);
+}
+
+TEST_F(Login, AnOnlineUserIsFoundOnlyByAValidAccount)
+{
+	FTestWorld& World = Open();
+	World.Join(TEXT("?Name=Ada"));
+	AKRPlayerState* const Bo = StateOf(World.Join(TEXT("?Name=Bo")));
+	Bo->SetUniqueId(Account(EOnlineServices::Epic, 2));
+	UOnlineUserInfo* const User = NewObject<UOnlineUserInfo>();
+	User->AddBackendLink(UE::Online::FAccountId());
+	EXPECT_EQ(AKRGameState::Get(World.Get())->FindPlayerStateForOnlineUser(User), nullptr);
+	User->AddBackendLink(Account(EOnlineServices::Epic, 2));
+	EXPECT_EQ(AKRGameState::Get(World.Get())->FindPlayerStateForOnlineUser(User), Bo);
+}
+
+TEST_F(Login, OnlyTheFirstPlayerOfAWorldGetsTheStartItemsOfItsTiers)
+{
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	const auto ClayOfNewPlayer = [Clay](FTestWorld& World, const TCHAR* Options)
+	{
+		AKRCharacterPlayer* const Body = CastChecked<AKRCharacterPlayer>(World.Join(Options)->GetPawn());
+		AKRGameState::Get(World.Get())->NotifyPlayerAdded(Body);
+		return Body->GetInventory()->GetNumItems(Clay);
+	};
+	FTestWorld& Plain = Open();
+	EXPECT_EQ(ClayOfNewPlayer(Plain, TEXT("?Name=Ada")), 6);
+	EXPECT_EQ(ClayOfNewPlayer(Restart(Plain), TEXT("?Name=Bo")), 0);
+	EXPECT_EQ(ClayOfNewPlayer(Open(TEXT("?skiponboarding")), TEXT("?Name=Ada")), 6 + 2 * 20);
+
+	FTestWorld& Creative = Open();
+	AKRGameState::Get(Creative.Get())->SetCreativeModeEnabled();
+	Creative->GetSubsystem<UKRAdvancedGameSettings>()->ForceSetOptionValue(KRGameRules::StartingTier, FVariant(2), nullptr);
+	EXPECT_EQ(ClayOfNewPlayer(Creative, TEXT("?Name=Ada")), 6 + 2 * 20 + 2 * 8);
+}
+
+TEST_F(Login, TheStartFollowsTheOverrideTheDebugTagTheTradingPostAndTheSessionsTag)
+{
+	const struct
+	{
+		const TCHAR *URL, *DebugTag, *Override, *Start, *SessionTag;
+	} Cases[] = {
+		{ TEXT("Starts?startloc=Heath"), TEXT(""), TEXT(""), TEXT("Heath"), TEXT("Heath") },
+		{ TEXT("Starts?startloc=Quarry"), TEXT("Nowhere"), TEXT(""), TEXT("QuarryRim"), TEXT("Quarry") },
+		{ TEXT("Starts?startloc=Heath"), TEXT(""), TEXT("bURIED"), TEXT("Buried"), TEXT("Heath") },
+		{ TEXT("Starts?startloc=Nowhere"), TEXT(""), TEXT(""), TEXT("None"), TEXT("Nowhere") },
+		{ TEXT("TradingPost"), TEXT(""), TEXT(""), TEXT("Post"), TEXT("Quarry") },
+		{ TEXT("TradingPost?startloc=Heath"), TEXT(""), TEXT(""), TEXT("Post"), TEXT("Heath") },
+		{ TEXT("TradingPost?startloc=Heath"), TEXT("Quarry"), TEXT(""), TEXT("QuarryRim"), TEXT("Heath") },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		SetConsoleVariable(TEXT("KRGameMode.PlayerStartOverride"), Case.Override);
+		FTestWorld& World = OpenWorld(FString(TEXT("/PlayerTests/")) + Case.URL);
+		ModeOf(World).SetDebugStartingPoint(Case.DebugTag);
+		for (int32 Try = 0; Try < 8; ++Try)
+		{
+			EXPECT_EQ(GetNameSafe(ModeOf(World).ChoosePlayerStart(nullptr)), Case.Start);
+		}
+		EXPECT_EQ(ModeOf(World).GetStartingPointTagName(), FName(Case.SessionTag));
+		CloseWorld(World);
+	}
+}
+
+TEST_F(Login, OnlyAnAdministratorRunsCommandsAndARevokedOneLosesHisCheats)
+{
+	FTestWorld& Server = Open(TEXT("?game=/Script/TestPlayers.CheatingGameMode"));
+	AKRPlayerController* const Remote = CastChecked<AKRPlayerController>(Connect(Server, TEXT("Ada")).GetPlayer());
+	AKRPlayerController* const Ada = CastChecked<AKRPlayerController>(Server->GetFirstPlayerController());
+	Server->GetAuthGameMode<ACheatingGameMode>()->bAllowCheats = true;
+	FLogLines Log;
+	const auto IsAnswered = [&]
+	{
+		Log.Clear();
+		Remote->Server_Admin(TEXT("Gibberish"));
+		Advance(1);
+		return Log.Contains(TEXT("Server: Command not recognized: Gibberish"));
+	};
+	EXPECT_FALSE(IsAnswered());
+
+	Ada->OnAdminRightsGranted();
+	EXPECT_TRUE(IsAnswered());
+	EXPECT_TRUE(StateOf(Remote)->IsServerAdmin() && Remote->GetAdminInterface() && Remote->GetReplicatedCheatManager());
+
+	const int32 NumSubObjects = Ada->GetReplicatedSubObjects().Num();
+	Ada->OnAdminRightsRevoked();
+	EXPECT_EQ(Ada->GetReplicatedSubObjects().Num(), NumSubObjects - 1);
+	EXPECT_FALSE(IsAnswered());
+	EXPECT_FALSE(StateOf(Remote)->IsServerAdmin() || Remote->GetReplicatedCheatManager() || FindActor<AKRAdminInterface>(Server));
+
+	ChangeDefaults<UKRSubsystemClasses>()->mAdminInterfaceClass = nullptr;
+	Ada->OnAdminRightsGranted();
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Error), 1);
+	EXPECT_FALSE(IsAnswered());
+}
+
+TEST_F(Login, AClientAppliesOnlyABandwidthCapBelowItsConfiguredSpeed)
+{
+	FTestWorld& Server = Open();
+	AKRPlayerController* const Remote = CastChecked<AKRPlayerController>(Connect(Server, TEXT("Ada")).GetPlayer());
+	AKRPlayerController* const Ada = CastChecked<AKRPlayerController>(Server->GetFirstPlayerController());
+	Remote->Server_UpdateCappedBandwidth(30000);
+	Ada->Client_UpdateCappedBandwidth(20000);
+	Ada->Client_UpdateCappedBandwidth(MAX_int32);
+	Advance(1);
+	EXPECT_EQ(Ada->GetNetConnection()->CurrentNetSpeed, 30000);
+	EXPECT_EQ(Remote->GetNetConnection()->CurrentNetSpeed, 20000);
+	EXPECT_EQ(Remote->ClientCap, MAX_int32);
+}

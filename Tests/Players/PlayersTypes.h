@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Buildables/KRFactoryClipboard.h"
+#include "KRGameMode.h"
+#include "PlayersTypes.generated.h"
+
+/** A game mode in which administrators get a cheat manager. */
+UCLASS()
+class ACheatingGameMode : public AKRGameMode
+{
+	GENERATED_BODY()
+
+public:
+	virtual bool AllowCheats(APlayerController* Controller) override { return bAllowCheats; }
+
+	bool bAllowCheats = false;
+};
+
+/** Writes down the slot indices of the events that it is bound to. */
+UCLASS()
+class USlotListener : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	void OnSlot(int32 Index) { Slots.Add(Index); }
+
+	TArray<int32> Slots;
+};
+
+UCLASS()
+class UDialSettings : public UKRFactoryClipboardSettings
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY()
+	int32 Value = 0;
+};
+
+/** An object with one setting. Pasting spoils the settings that it was given. */
+UCLASS()
+class UDial : public UObject, public IKRFactoryClipboardInterface
+{
+	GENERATED_BODY()
+
+public:
+	virtual bool CanUseFactoryClipboard_Implementation() override { return bCanUse; }
+	virtual TSubclassOf<UObject> GetClipboardMappingClass_Implementation() override { return MappingClass; }
+	virtual UKRFactoryClipboardSettings* CopySettings_Implementation() override
+	{
+		UDialSettings* const Settings = NewObject<UDialSettings>();
+		Settings->Value = Value;
+		return Settings;
+	}
+	virtual bool PasteSettings_Implementation(UKRFactoryClipboardSettings* Settings) override
+	{
+		Value = CastChecked<UDialSettings>(Settings)->Value++;
+		return true;
+	}
+
+	int32 Value = 0;
+	UClass* MappingClass = nullptr;
+	bool bCanUse = true;
+};
