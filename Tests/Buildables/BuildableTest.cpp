@@ -456,7 +456,7 @@ TEST_F(Buildable, AndItsHologramGetTheAttachmentPointsMeantForThem)
 	EXPECT_EQ(Points[1]->RelativeTransform.GetLocation(), FVector(0, 200, 375));
 	EXPECT_EQ(Points[0]->Owner.Get(), Building);
 
-	ATestHologram* const Hologram = World->SpawnActor<ATestHologram>();
+	ATestHologram* const Hologram = World->SpawnActorDeferred<ATestHologram>(ATestHologram::StaticClass(), FTransform::Identity);
 	TArray<FKRAttachmentPoint> HologramPoints = { FKRAttachmentPoint() };
 	GetDefault<AKRBuildable>(Building->GetClass())->CreateAttachmentPointsFromComponents(HologramPoints, Hologram);
 	ASSERT_EQ(HologramPoints.Num(), 2);

@@ -1,6 +1,7 @@
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
-#include "Hologram/KRFactoryHologram.h"
+#include "Hologram/KRHologram.h"
+#include "Progression/KRRecipe.h"
 #include "Machines.h"
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Rendering/KRProductionIndicatorComponent.h"
@@ -119,7 +120,7 @@ TEST_F(Indicators, TheOlderComponentPaintsTheMainMeshesWhenTheStatusChanges)
 
 TEST_F(Indicators, TheOlderComponentDoesNotTickInAHologram)
 {
-	AActor* const Hologram = Open()->SpawnActor<AKRFactoryHologram>();
+	AActor* const Hologram = AKRHologram::SpawnHologramFromRecipe(LoadContentClass(TEXT("Machines/Recipe_Smelter")), Open()->SpawnActor<AActor>(), FVector::ZeroVector);
 	UKRProductionIndicatorComponent* const Indicator = NewObject<UKRProductionIndicatorComponent>(Hologram);
 	Indicator->RegisterComponent();
 	Tick();

@@ -384,3 +384,12 @@ FSimpleMulticastDelegate& FCoreUObjectDelegates::GetPostGarbageCollect()
 	static FSimpleMulticastDelegate Delegate;
 	return Delegate;
 }
+
+UClass* GetParentNativeClass(UClass* Class)
+{
+	while (Class && !Class->HasAnyClassFlags(CLASS_Native))
+	{
+		Class = Class->GetSuperClass();
+	}
+	return Class;
+}

@@ -2,6 +2,7 @@
 
 // Reflection data for the structs of modules below the object system: their members, and the operations that they implement themselves.
 
+#include "Math/Axis.h"
 #include "Math/Box.h"
 #include "Math/Box2D.h"
 #include "Math/BoxSphereBounds.h"
@@ -251,6 +252,18 @@ template<> struct TStructOpsTypeTraits<FSoftClassPath> : public TStructOpsTypeTr
 
 // These declarations are for the header tool only; the compiler sees the real types.
 #if !CPP
+
+UENUM(BlueprintType)
+namespace EAxis
+{
+	enum Type
+	{
+		None,
+		X,
+		Y,
+		Z,
+	};
+}
 
 USTRUCT(noexport, BlueprintType)
 struct FVector

@@ -23,3 +23,6 @@ COREUOBJECT_API void ForEachObjectOfClass(const UClass* ClassToLookFor, TFunctio
 
 /** Collects the loaded subclasses. A base class always comes before its subclasses. */
 COREUOBJECT_API void GetDerivedClasses(const UClass* ClassToLookFor, TArray<UClass*>& Results, bool bRecursive = true);
+
+/** Returns the class itself if it is native, else its nearest native base; null for null. */
+COREUOBJECT_API UClass* GetParentNativeClass(UClass* Class);

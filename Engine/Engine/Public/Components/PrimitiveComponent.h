@@ -16,6 +16,14 @@ class UPrimitiveComponent;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FComponentHitSignature, UPrimitiveComponent*, HitComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp,
 	FVector, NormalImpulse, const FHitResult&, Hit);
+/** The bits of the stencil buffer that custom depth writes. All but the default ignore the depth test. */
+UENUM()
+enum class ERendererStencilMask : uint8
+{
+	ERSM_Default,
+	ERSM_255,
+};
+
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_SixParams(FComponentBeginOverlapSignature, UPrimitiveComponent*, OverlappedComponent, AActor*, OtherActor,
 	UPrimitiveComponent*, OtherComp, int32, OtherBodyIndex, bool, bFromSweep, const FHitResult&, SweepResult);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_FourParams(
@@ -85,6 +93,9 @@ public:
 	int32 CustomDepthStencilValue = 0;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	ERendererStencilMask CustomDepthStencilWriteMask = ERendererStencilMask::ERSM_Default;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
 	float LDMaxDrawDistance = 0.f;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
@@ -102,6 +113,7 @@ public:
 	void SetVisibleInRayTracing(bool bValue) { bVisibleInRayTracing = bValue; }
 	void SetRenderCustomDepth(bool bValue) { bRenderCustomDepth = bValue; }
 	void SetCustomDepthStencilValue(int32 Value) { CustomDepthStencilValue = Value; }
+	void SetCustomDepthStencilWriteMask(ERendererStencilMask WriteMaskBit) { CustomDepthStencilWriteMask = WriteMaskBit; }
 	void SetOwnerNoSee(bool bNewOwnerNoSee) { bOwnerNoSee = bNewOwnerNoSee; }
 	void SetOnlyOwnerSee(bool bNewOnlyOwnerSee) { bOnlyOwnerSee = bNewOnlyOwnerSee; }
 	void SetReceivesDecals(bool bNewReceivesDecals) { bReceivesDecals = bNewReceivesDecals; }

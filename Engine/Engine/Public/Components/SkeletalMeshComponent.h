@@ -21,6 +21,11 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Animation)
 	TSubclassOf<UAnimInstance> AnimClass;
 
+	/** The single animation that the mesh plays without such a class. It is only stored. */
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Animation)
+	TObjectPtr<UObject> AnimToPlay;
+
+	void SetAnimation(UObject* NewAnimToPlay) { AnimToPlay = NewAnimToPlay; }
 	void SetAnimInstanceClass(UClass* NewClass) { AnimClass = NewClass; }
 	UClass* GetAnimClass() const { return AnimClass; }
 	USkeletalMesh* GetSkeletalMeshAsset() const { return GetSkinnedAsset(); }

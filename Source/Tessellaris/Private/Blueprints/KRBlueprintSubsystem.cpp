@@ -1,6 +1,7 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 
 #include "Blueprints/KRBlueprintDescriptor.h"
+#include "Buildables/KRBuildable.h"
 #include "KRGameState.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBlueprintSubsystem)

@@ -1,17 +1,9 @@
 #include "Buildables/KRAttachmentPoint.h"
 
 #include "GameFramework/Actor.h"
+#include "UObject/UObjectHash.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRAttachmentPoint )
-
-static const UClass* FindNearestNativeClass( const UClass* type )
-{
-	while( !type->HasAnyClassFlags( CLASS_Native ) )
-	{
-		type = type->GetSuperClass();
-	}
-	return type;
-}
 
 bool FKRAttachmentPoint::CanAttachTo( const FKRAttachmentPoint& other ) const
 {
@@ -24,13 +16,13 @@ bool FKRAttachmentPoint::CanAttachTo( const FKRAttachmentPoint& other ) const
 
 bool UKRAttachmentPointType::CanAttach_Implementation( const FKRAttachmentPoint& point, const FKRAttachmentPoint& targetPoint ) const
 {
-	const UClass* const TargetType = targetPoint.Type.Get();
+	UClass* const TargetType = targetPoint.Type.Get();
 	if( !IsValid( TargetType ) || TargetType == GetClass() )
 	{
 		return true;
 	}
-	const UClass* const NativeType = FindNearestNativeClass( GetClass() );
-	if( NativeType != UKRAttachmentPointType::StaticClass() && NativeType == FindNearestNativeClass( TargetType ) )
+	const UClass* const NativeType = GetParentNativeClass( GetClass() );
+	if( NativeType != UKRAttachmentPointType::StaticClass() && NativeType == GetParentNativeClass( TargetType ) )
 	{
 		return true;
 	}

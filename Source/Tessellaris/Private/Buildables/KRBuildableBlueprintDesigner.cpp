@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 
+#include "Components/BoxComponent.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableBlueprintDesigner )

@@ -11,6 +11,14 @@ AKREquipment::AKREquipment()
 	bNetUseOwnerRelevancy = true;
 }
 
+AKRCharacterPlayer* AKREquipment::GetInstigatorCharacter() const { return Cast<AKRCharacterPlayer>( GetInstigator() ); }
+
+bool AKREquipment::IsLocalInstigator() const
+{
+	const AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( GetOwner() );
+	return Character && Character->IsLocallyControlled();
+}
+
 void AKREquipment::WasSlottedIn_Implementation( AKRCharacterPlayer* holder ) {}
 
 void AKREquipment::WasRemovedFromSlot_Implementation() {}

@@ -6,6 +6,7 @@
 #include "Engine/SCS_Node.h"
 #include "Engine/SimpleConstructionScript.h"
 #include "GameFramework/Actor.h"
+#include "Hologram/HologramHelpers.h"
 #include "KRLogCategories.h"
 
 namespace
@@ -141,28 +142,24 @@ namespace
 		const KRComponentHelpers::FComponentDuplicator& mDuplicator;
 		TMap<FName, USceneComponent*> mCopies;
 	};
+}
 
-	void CreateHologramMeshesForInstances( AActor& defaults, USceneComponent& root, TArray<UStaticMeshComponent*>* out_meshes )
+void KRComponentHelpers::CreateHologramMeshesForInstances( AActor& defaults, UObject& outer, USceneComponent& parent, TArray<UStaticMeshComponent*>* out_meshes )
+{
+	if( !defaults.GetClass()->ImplementsInterface( UAbstractInstanceInterface::StaticClass() )
+		|| !IAbstractInstanceInterface::Execute_DoesContainLightweightInstances( &defaults ) )
 	{
-		if( !defaults.GetClass()->ImplementsInterface( UAbstractInstanceInterface::StaticClass() )
-			|| !IAbstractInstanceInterface::Execute_DoesContainLightweightInstances( &defaults ) )
+		return;
+	}
+	for( const FInstanceData& Instance : IAbstractInstanceInterface::Execute_GetActorLightweightInstanceData( &defaults ) )
+	{
+		UStaticMeshComponent* const Mesh = Instance.CreateStaticMeshComponent( &outer );
+		Mesh->SetMobility( parent.Mobility );
+		Mesh->AttachToComponent( &parent, FAttachmentTransformRules::KeepRelativeTransform );
+		FHologramHelpers::RegisterAsHologramMesh( *Mesh );
+		if( out_meshes )
 		{
-			return;
-		}
-		for( const FInstanceData& Instance : IAbstractInstanceInterface::Execute_GetActorLightweightInstanceData( &defaults ) )
-		{
-			UStaticMeshComponent* const Mesh = Instance.CreateStaticMeshComponent( &root );
-			Mesh->SetMobility( root.Mobility );
-			Mesh->AttachToComponent( &root, FAttachmentTransformRules::KeepRelativeTransform );
-			Mesh->SetCollisionProfileName( TEXT( "Hologram" ) );
-			Mesh->SetCastShadow( false );
-			Mesh->ComponentTags.Add( TEXT( "HologramMesh" ) );
-			Mesh->bDisallowNanite = true;
-			Mesh->RegisterComponent();
-			if( out_meshes )
-			{
-				out_meshes->Add( Mesh );
-			}
+			out_meshes->Add( Mesh );
 		}
 	}
 }
@@ -196,5 +193,5 @@ void KRComponentHelpers::DuplicateComponents( TSubclassOf<AActor> actorClass, US
 			Copier.CopyContentComponents( *ContentClass );
 		}
 	}
-	CreateHologramMeshesForInstances( Defaults, *defaultRoot, out_instanceMeshes );
+	CreateHologramMeshesForInstances( Defaults, *defaultRoot, *defaultRoot, out_instanceMeshes );
 }

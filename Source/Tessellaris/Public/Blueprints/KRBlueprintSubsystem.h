@@ -3,6 +3,8 @@
 #include "KRSubsystem.h"
 #include "KRBlueprintSubsystem.generated.h"
 
+class AKRBuildable;
+class AKRBuildableBlueprintDesigner;
 class UKRBlueprintDescriptor;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBlueprintDescriptorUpdated, UKRBlueprintDescriptor*, blueprintDescriptor );
@@ -22,6 +24,14 @@ public:
 	// TODO(Blueprints): creating the descriptors from the blueprint files.
 	/** Makes a descriptor known, and broadcasts it. */
 	void AddBlueprintDescriptor( UKRBlueprintDescriptor* descriptor );
+
+	// TODO(Blueprints): the list of designers and their volumes. Until then, no location is in a designer.
+	/** Returns the designer whose volume contains the location, or null. */
+	AKRBuildableBlueprintDesigner* IsLocationInsideABlueprintDesigner( const FVector& location ) const { return nullptr; }
+
+	/** The buildings that may not stand in a designer, with their subclasses. */
+	UPROPERTY( EditDefaultsOnly, Category = "Blueprint" )
+	TArray<TSubclassOf<AKRBuildable>> mBlacklistedDesignerBuildables;
 
 	/** Broadcast when a descriptor has been created or changed. */
 	UPROPERTY( BlueprintAssignable, Category = "Blueprint" )

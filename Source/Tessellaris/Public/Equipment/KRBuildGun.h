@@ -1,7 +1,19 @@
 #pragma once
 
 #include "Equipment/KREquipment.h"
+
 #include "KRBuildGun.generated.h"
+
+class UKRBuildGunModeDescriptor;
+
+/** One of the things that a build gun can be doing. Its outer is the gun. */
+UCLASS( Abstract )
+class TESSELLARIS_API UKRBuildGunState : public UObject
+{
+	GENERATED_BODY()
+
+	// TODO(Equipment): beginning, ticking and ending the state, its input and its remote calls.
+};
 
 /** The tool with which players build, dismantle and paint. */
 UCLASS()
@@ -10,11 +22,23 @@ class TESSELLARIS_API AKRBuildGun : public AKREquipment
 	GENERATED_BODY()
 
 public:
-	// TODO(Equipment): its states, and the trace that updates mPlacementLocation.
+	// TODO(Equipment): the other states and the way between them, the modes, and the trace that updates mPlacementLocation. Until then it always builds.
+	AKRBuildGun();
+
+	UKRBuildGunState* GetCurrentState() const { return mCurrentState; }
+
+	/** Returns whether the gun is in exactly this mode; false for null. */
+	bool IsCurrentBuildGunMode( TSubclassOf<UKRBuildGunModeDescriptor> mode ) const;
 
 	/** Returns the place that the gun was last aimed at. */
 	const FVector& GetPlacementLocation() const { return mPlacementLocation; }
 
 private:
+	UPROPERTY()
+	TObjectPtr<UKRBuildGunState> mCurrentState;
+
+	UPROPERTY()
+	TSubclassOf<UKRBuildGunModeDescriptor> mCurrentBuildGunMode;
+
 	FVector mPlacementLocation = FVector::ZeroVector;
 };

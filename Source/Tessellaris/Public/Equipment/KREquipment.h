@@ -24,6 +24,11 @@ public:
 	virtual void UnEquip() { mPlayerCharacter = nullptr; }
 	UFUNCTION( BlueprintPure, Category = "Equipment" )
 	bool IsEquipped() const { return mPlayerCharacter != nullptr; }
+	/** Returns the instigator if it is a player character, else null. */
+	AKRCharacterPlayer* GetInstigatorCharacter() const;
+	/** Returns whether the owner is a player character that is controlled on this machine. */
+	bool IsLocalInstigator() const;
+
 	/** Returns the actor that shows the equipment to the other players, or null. */
 	AKREquipmentChild* GetChildEquipment() const { return mChildEquipment; }
 

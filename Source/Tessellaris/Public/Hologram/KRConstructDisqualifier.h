@@ -47,3 +47,153 @@ class TESSELLARIS_API UKRCDNeedsResourceNode : public UKRConstructDisqualifier
 public:
 	UKRCDNeedsResourceNode() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "NeedsResourceNode", "This must be built on a resource node." ); }
 };
+
+/** The hologram has not been validated yet. */
+UCLASS()
+class TESSELLARIS_API UKRCDInitializing : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDInitializing() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "Initializing", "Getting ready..." ); }
+};
+
+/** The player aims at nothing that the hologram can be placed on. */
+UCLASS()
+class TESSELLARIS_API UKRCDInvalidAimLocation : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDInvalidAimLocation() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "InvalidAimLocation", "Nothing can be built where you are aiming." ); }
+};
+
+/** The inventory and the central storage together lack an ingredient. */
+UCLASS()
+class TESSELLARIS_API UKRCDUnaffordable : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDUnaffordable() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "Unaffordable", "You lack the materials." ); }
+};
+
+/** The placement is refused, and no more precise reason fits. */
+UCLASS()
+class TESSELLARIS_API UKRCDInvalidPlacement : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDInvalidPlacement() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "InvalidPlacement", "This cannot be placed here." ); }
+};
+
+/** The floor is missing or too steep, or a leg cannot reach it. */
+UCLASS()
+class TESSELLARIS_API UKRCDInvalidFloor : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDInvalidFloor() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "InvalidFloor", "The ground is too steep or too far below." ); }
+};
+
+/** The building hangs on walls, and has snapped to none. */
+UCLASS()
+class TESSELLARIS_API UKRCDMustSnapWall : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDMustSnapWall() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "MustSnapWall", "This must be placed on a wall." ); }
+};
+
+/** The same kind of building stands at the same place. */
+UCLASS()
+class TESSELLARIS_API UKRCDIdenticalOverlappingBuildable : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDIdenticalOverlappingBuildable() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "IdenticalOverlappingBuildable", "The same building stands here already." ); }
+};
+
+/** The hologram reaches into the clearance of another actor. */
+UCLASS()
+class TESSELLARIS_API UKRCDEncroachingClearance : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDEncroachingClearance() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "EncroachingClearance", "Something is in the way." ); }
+};
+
+/** The hologram reaches into clearance that only asks to be kept free. It can be built all the same. */
+UCLASS()
+class TESSELLARIS_API UKRCDEncroachingSoftClearance : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDEncroachingSoftClearance() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "EncroachingSoftClearance", "This will clip into another building." ); mIsSoftDisqualifier = true; }
+};
+
+/** A player stands in the clearance. */
+UCLASS()
+class TESSELLARIS_API UKRCDEncroachingPlayer : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDEncroachingPlayer() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "EncroachingPlayer", "A player is in the way." ); }
+};
+
+/** A creature stands in the clearance. */
+UCLASS()
+class TESSELLARIS_API UKRCDEncroachingCreature : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDEncroachingCreature() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "EncroachingCreature", "A creature is in the way." ); }
+};
+
+/** A vehicle stands in the clearance. */
+UCLASS()
+class TESSELLARIS_API UKRCDEncroachingVehicle : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDEncroachingVehicle() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "EncroachingVehicle", "A vehicle is in the way." ); }
+};
+
+/** The hologram reaches through the bounds of a blueprint designer. */
+UCLASS()
+class TESSELLARIS_API UKRCDIntersectingBlueprintDesigner : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDIntersectingBlueprintDesigner() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "IntersectingBlueprintDesigner", "This sticks out of the blueprint designer." ); }
+};
+
+/** The placement would join the inside of a blueprint designer to its outside. */
+UCLASS()
+class TESSELLARIS_API UKRCDDesignerWorldCommingling : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDDesignerWorldCommingling() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "DesignerWorldCommingling", "This cannot cross the edge of a blueprint designer." ); }
+};
+
+/** The building may not stand in a blueprint designer. */
+UCLASS()
+class TESSELLARIS_API UKRCDNotAllowedInBlueprint : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDNotAllowedInBlueprint() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "NotAllowedInBlueprint", "This cannot be part of a blueprint." ); }
+};

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "Hologram/KRBuildableHologram.h"
+#include "Hologram/KRSplineHologram.h"
 #include "KRConveyorBeltHologram.generated.h"
 
 /** Places a conveyor belt. */
-// TODO(Hologram): its base class, the spline hologram, and all of its behaviour.
+// TODO(Hologram): the placement and the construction of belts.
 UCLASS()
-class TESSELLARIS_API AKRConveyorBeltHologram : public AKRBuildableHologram
+class TESSELLARIS_API AKRConveyorBeltHologram : public AKRSplineHologram
 {
 	GENERATED_BODY()
 };

@@ -1,13 +1,15 @@
 #pragma once
 
 #include "Hologram/KRBuildableHologram.h"
+
 #include "KRFactoryHologram.generated.h"
 
-/** The preview of a factory building. */
+/** The preview of a factory building. It snaps to guidelines while the player asks for that. */
 UCLASS()
 class TESSELLARIS_API AKRFactoryHologram : public AKRBuildableHologram
 {
 	GENERATED_BODY()
 
-	// TODO(Hologram): the placement of factories.
+public:
+	void SetHologramLocationAndRotation( const FHitResult& hitResult ) override;
 };

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "Hologram/KRBuildableHologram.h"
+#include "Hologram/KRSplineHologram.h"
 #include "KRPipelineHologram.generated.h"
 
 /** The preview of a pipeline. */
 UCLASS()
-class TESSELLARIS_API AKRPipelineHologram : public AKRBuildableHologram
+class TESSELLARIS_API AKRPipelineHologram : public AKRSplineHologram
 {
 	GENERATED_BODY()
 
-	// TODO(Hologram): the placement, and the base classes that it shares with other holograms.
+	// TODO(Hologram): the placement and the construction of pipelines.
 };

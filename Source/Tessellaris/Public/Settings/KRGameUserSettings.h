@@ -223,6 +223,7 @@ public:
 
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void ApplyHologramColoursToCollectionParameterInstance( UObject* worldContext );
+	const FVector& GetBuildHologramColour() const { return mBuildHologramColour; }
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void UpdateFoliageLoadingDistance( UObject* worldContext );
 	/** Updates the field of view scaling in every game world. */

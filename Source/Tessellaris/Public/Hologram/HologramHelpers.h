@@ -1,0 +1,89 @@
+#pragma once
+
+#include "Buildables/KRClearanceData.h"
+#include "CoreMinimal.h"
+#include "Engine/EngineTypes.h"
+
+class AActor;
+class AKRBuildable;
+class UKRConnectionComponent;
+class UMaterialInterface;
+class UMeshComponent;
+class USceneComponent;
+class UStaticMesh;
+class UStaticMeshComponent;
+class UWorld;
+struct FHitResult;
+struct FKRAttachmentPoint;
+
+/** Collision channels of the project's configuration. */
+namespace KRCollisionChannel
+{
+	inline constexpr ECollisionChannel BuildGun = ECC_GameTraceChannel5;
+	inline constexpr ECollisionChannel BlueprintProxy = ECC_GameTraceChannel14;
+}
+
+/** The geometry, the queries and the visual aids that holograms and the build gun share. */
+struct TESSELLARIS_API FHologramHelpers
+{
+	/** The tag of a building's meshes that its hologram leaves out. */
+	static const FName HologramIgnoreTag;
+
+	// --- Angles, in degrees ---
+
+	/** Returns the angle between two unit vectors, from 0 to 180. */
+	static float GetAngleBetween( const FVector& a, const FVector& b );
+
+	/** Returns how far the horizontal line from a to b turns from the direction, modulo a right angle. */
+	static float FindRightAngleBetweenLocations( const FVector& a, const FVector& b, const FVector& direction );
+
+	/** Returns the angle between a unit vector and the world's X axis. It is negative unless the vector has a positive Y. */
+	static float GetSignedAngleFromWorldForward( const FVector& direction );
+
+	// --- Clearance ---
+
+	/** Returns the clearance boxes of an object; none if it is null or does not implement the clearance interface. */
+	static TArray<FKRClearanceData> GetClearanceDataOf( const UObject* object );
+
+	/** Return the box around the valid clearance boxes, in the space of their owner; an invalid box if there is none. */
+	static FBox CreateBoxFromCombinedClearanceData( const TArray<FKRClearanceData>& data, bool skipExcludedForSnapping );
+	static FBox CreateBoxFromCombinedClearanceData( const TArray<const FKRClearanceData*>& data, bool skipExcludedForSnapping );
+
+	/** Returns the box around a cube of minExtent and the clearance, scaled about the origin. The clearance may be invalid. */
+	static FBox GetSearchBounds( const FBox& clearance, double scale, double minExtent );
+
+	// --- Queries. An abstract instance counts as the actor that owns it. ---
+
+	static AActor* GetHitActor( const FHitResult& hit );
+
+	/** Returns the live actors in a box, each once and in the order of the query. */
+	static TArray<AActor*> FindOverlappingActors(
+		const UWorld& world, FName profile, const FVector& centre, const FQuat& rotation, const FVector& extent, const TArray<AActor*>& ignoredActors );
+
+	/** Returns the transform of an actor, which may stand for a lightweight instance. */
+	static FTransform GetInstanceActorTransform( const AActor& actor );
+
+	// --- Meshes. Each is attached and registered, and the caller keeps or destroys it. ---
+
+	/** Makes a new, attached mesh a part of a hologram's looks, and registers it. */
+	static void RegisterAsHologramMesh( UMeshComponent& mesh );
+
+	/** Makes a marker show through whatever stands before it. */
+	static void DrawOnTop( UMeshComponent& mesh );
+
+	/** Creates a marker without collision that is drawn on top. The parent is also its outer. */
+	static UStaticMeshComponent* CreateMarkerMesh(
+		USceneComponent& parent, UStaticMesh* mesh, UMaterialInterface* material, const FTransform& relativeTransform, const TArray<FName>& tags );
+
+	/** Creates a mesh that shows a box around the transform. Returns null without a live parent. */
+	static UStaticMeshComponent* CreateBoxMeshComponent( USceneComponent* parent, const FTransform& transform, const FVector& extent );
+
+	/** Returns where the arrow of a connection lies, relative to the connection. It points along the flow. */
+	static FTransform GetConnectionArrowTransform( bool isOutput, float height );
+
+	/** Creates that arrow for a conveyor connection. */
+	static UStaticMeshComponent* CreateConnectionRepresentation( UKRConnectionComponent* connection, bool isOutput, float height );
+
+	/** Creates the marker of one of a building's attachment points. */
+	static UStaticMeshComponent* CreateAttachmentPointRepresentation( const FKRAttachmentPoint* point, AKRBuildable* buildable );
+};
