@@ -120,7 +120,8 @@ TEST_F(Indicators, TheOlderComponentPaintsTheMainMeshesWhenTheStatusChanges)
 
 TEST_F(Indicators, TheOlderComponentDoesNotTickInAHologram)
 {
-	AActor* const Hologram = AKRHologram::SpawnHologramFromRecipe(LoadContentClass(TEXT("Machines/Recipe_Smelter")), Open()->SpawnActor<AActor>(), FVector::ZeroVector);
+	AActor* const Hologram = AKRHologram::SpawnHologramFromRecipe(
+		LoadContentClass(TEXT("Machines/Recipe_Smelter")), Open()->SpawnActor<AActor>(), FVector::ZeroVector);
 	UKRProductionIndicatorComponent* const Indicator = NewObject<UKRProductionIndicatorComponent>(Hologram);
 	Indicator->RegisterComponent();
 	Tick();

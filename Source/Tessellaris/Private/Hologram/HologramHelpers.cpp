@@ -210,6 +210,6 @@ UStaticMeshComponent* FHologramHelpers::CreateAttachmentPointRepresentation( con
 	Relative.SetRotation( Relative.GetRotation() * FRotator( 0.0, 0.0, 90.0 ).Quaternion() );
 
 	const UKRFactorySettings& Settings = *UKRFactorySettings::Get();
-	return CreateMarkerMesh( *buildable->GetRootComponent(), Settings.mDefaultAttachmentPointConnectionMesh, Settings.mDefaultNeutralConnectionMaterial, Relative,
-		{ AidCustomMaterialTag, HologramIgnoreTag, AidOutlineIgnoreTag } );
+	return CreateMarkerMesh( *buildable->GetRootComponent(), Settings.mDefaultAttachmentPointConnectionMesh, Settings.mDefaultNeutralConnectionMaterial,
+		Relative, { AidCustomMaterialTag, HologramIgnoreTag, AidOutlineIgnoreTag } );
 }

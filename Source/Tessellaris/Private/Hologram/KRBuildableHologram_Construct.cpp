@@ -55,7 +55,8 @@ namespace
 			else
 			{
 				UE_LOG( LogHologram, Error,
-					TEXT( "AKRBuildableHologram::ConfigureComponents: Could not find matching connection when upgrading actor \"%s\" to \"%s\". The connection which failed to upgrade is: %s" ),
+					TEXT(
+						"AKRBuildableHologram::ConfigureComponents: Could not find matching connection when upgrading actor \"%s\" to \"%s\". The connection which failed to upgrade is: %s" ),
 					*upgraded.GetClass()->GetName(), *building.GetClass()->GetName(), *OldPort->GetName() );
 			}
 		}

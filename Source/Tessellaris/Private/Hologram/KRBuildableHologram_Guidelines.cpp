@@ -93,7 +93,8 @@ namespace
 		const FColor Start = GetGuidelineEndColour( guideline.mStartConnectionType );
 		const FColor End = GetGuidelineEndColour( guideline.mEndConnectionType );
 		const bool FlowsToHologram = guideline.mStartConnectionType == EGuideLineConnectionType::GLCT_Output
-			|| ( guideline.mStartConnectionType != EGuideLineConnectionType::GLCT_Input && guideline.mEndConnectionType == EGuideLineConnectionType::GLCT_Input );
+			|| ( guideline.mStartConnectionType != EGuideLineConnectionType::GLCT_Input
+				&& guideline.mEndConnectionType == EGuideLineConnectionType::GLCT_Input );
 
 		const uint8 Values[ NumGuidelineCustomFloats ] = { Start.R, Start.G, Start.B, End.R, End.G, End.B, FlowsToHologram };
 		for( int32 Index = 0; Index < NumGuidelineCustomFloats; ++Index )

@@ -335,8 +335,8 @@ void AKRBuildableHologram::FilterAttachmentPoints( TArray<const FKRAttachmentPoi
 	{
 		const FVector Aim = buildable->GetActorTransform().InverseTransformPositionNoScale( hitResult.Location );
 		const double MaxDistanceSquared = FMath::Square( mAttachmentPointSnapDistanceThreshold );
-		points.RemoveAll( [ & ]( const FKRAttachmentPoint* point )
-			{ return FVector::DistSquared( point->RelativeTransform.GetLocation(), Aim ) > MaxDistanceSquared; } );
+		points.RemoveAll(
+			[ & ]( const FKRAttachmentPoint* point ) { return FVector::DistSquared( point->RelativeTransform.GetLocation(), Aim ) > MaxDistanceSquared; } );
 	}
 }
 

@@ -144,7 +144,8 @@ namespace
 	};
 }
 
-void KRComponentHelpers::CreateHologramMeshesForInstances( AActor& defaults, UObject& outer, USceneComponent& parent, TArray<UStaticMeshComponent*>* out_meshes )
+void KRComponentHelpers::CreateHologramMeshesForInstances(
+	AActor& defaults, UObject& outer, USceneComponent& parent, TArray<UStaticMeshComponent*>* out_meshes )
 {
 	if( !defaults.GetClass()->ImplementsInterface( UAbstractInstanceInterface::StaticClass() )
 		|| !IAbstractInstanceInterface::Execute_DoesContainLightweightInstances( &defaults ) )

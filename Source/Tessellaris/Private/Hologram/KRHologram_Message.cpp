@@ -221,7 +221,8 @@ AKRHologram* AKRHologram::FindOrSpawnSentChild( FName name, TSubclassOf<UKRRecip
 	const UClass* const AllowedClass = GetAllowedChildClass( name );
 	if( !AllowedClass || !SentClass->IsChildOf( AllowedClass ) || CountParentHolograms( *this ) >= MaxChildDepth )
 	{
-		UE_LOG( LogHologram, Error, TEXT( "The hologram '%s' cannot have a child '%s' of class '%s'." ), *GetFullName(), *name.ToString(), *SentClass->GetName() );
+		UE_LOG(
+			LogHologram, Error, TEXT( "The hologram '%s' cannot have a child '%s' of class '%s'." ), *GetFullName(), *name.ToString(), *SentClass->GetName() );
 		return nullptr;
 	}
 

@@ -62,8 +62,9 @@ namespace
 			AKRLightweightBuildableSubsystem* const Subsystem = AKRLightweightBuildableSubsystem::Get( world );
 			FRuntimeBuildableInstanceData* const Record = Subsystem ? Subsystem->FindValidRecord( Classes[ entry ], Indices[ entry ] ) : nullptr;
 			bool WasSpawned = false;
-			const FInstanceToTemporaryBuildable* const Temporary =
-				Record ? Subsystem->FindOrSpawnBuildableForRuntimeData( Record, Indices[ entry ], WasSpawned ) : nullptr;
+			const FInstanceToTemporaryBuildable* const Temporary = Record
+				? Subsystem->FindOrSpawnBuildableForRuntimeData( Record, Indices[ entry ], WasSpawned )
+				: nullptr;
 			UE_CLOG( !Temporary, LogGame, Error, TEXT( "Failed to find lightweight buildable during construct deserialization this is bad." ) );
 			return Temporary ? Temporary->Buildable.Get() : nullptr;
 		}

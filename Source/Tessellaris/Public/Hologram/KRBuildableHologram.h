@@ -145,14 +145,15 @@ protected:
 	void SnapToFloor( AKRBuildable* floor, FVector& location, FRotator& rotation );
 
 	/** Moves a location onto the grid within one face of a foundation. localNormal is a unit vector in the foundation's space. */
-	void SnapToFoundationSide( AKRBuildableFoundation* foundation, const FVector& localNormal, EAxis::Type snapAxis, FVector& location, FRotator& out_rotation );
+	void SnapToFoundationSide(
+		AKRBuildableFoundation* foundation, const FVector& localNormal, EAxis::Type snapAxis, FVector& location, FRotator& out_rotation );
 
 	/**
 	 * Finds the grid point on the side of a wall that hitNormal chooses, and turns the hologram about the wall's normal by angle degrees.
 	 * The X of localOffset points out of the face, its Y along the wall and its Z up the face.
 	 */
-	void SnapToWall( AKRBuildableWall* wall, const FVector& hitNormal, const FVector& hitLocation, EAxis::Type snapAxis, const FVector& localOffset, float angle,
-		FVector& out_location, FRotator& out_rotation );
+	void SnapToWall( AKRBuildableWall* wall, const FVector& hitNormal, const FVector& hitLocation, EAxis::Type snapAxis, const FVector& localOffset,
+		float angle, FVector& out_location, FRotator& out_rotation );
 
 	/** Returns the rotation whose snap axis points along the normal. Its Z axis, or for the snap axis Z its X axis, comes as near to up as it can. */
 	static FQuat MakeRotationOnFace( EAxis::Type snapAxis, const FVector& normal, const FVector& up );

@@ -24,5 +24,6 @@ namespace KRComponentHelpers
 		TArray<UStaticMeshComponent*>* out_instanceMeshes = nullptr, FName rootAttachSocketName = NAME_None );
 
 	/** Creates a hologram mesh below the parent for each abstract instance of a default object, and appends it to out_meshes, which may be null. */
-	TESSELLARIS_API void CreateHologramMeshesForInstances( AActor& defaults, UObject& outer, USceneComponent& parent, TArray<UStaticMeshComponent*>* out_meshes );
+	TESSELLARIS_API void CreateHologramMeshesForInstances(
+		AActor& defaults, UObject& outer, USceneComponent& parent, TArray<UStaticMeshComponent*>* out_meshes );
 }

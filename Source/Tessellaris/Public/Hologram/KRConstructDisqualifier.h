@@ -115,7 +115,10 @@ class TESSELLARIS_API UKRCDIdenticalOverlappingBuildable : public UKRConstructDi
 	GENERATED_BODY()
 
 public:
-	UKRCDIdenticalOverlappingBuildable() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "IdenticalOverlappingBuildable", "The same building stands here already." ); }
+	UKRCDIdenticalOverlappingBuildable()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "IdenticalOverlappingBuildable", "The same building stands here already." );
+	}
 };
 
 /** The hologram reaches into the clearance of another actor. */
@@ -135,7 +138,11 @@ class TESSELLARIS_API UKRCDEncroachingSoftClearance : public UKRConstructDisqual
 	GENERATED_BODY()
 
 public:
-	UKRCDEncroachingSoftClearance() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "EncroachingSoftClearance", "This will clip into another building." ); mIsSoftDisqualifier = true; }
+	UKRCDEncroachingSoftClearance()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "EncroachingSoftClearance", "This will clip into another building." );
+		mIsSoftDisqualifier = true;
+	}
 };
 
 /** A player stands in the clearance. */
@@ -175,7 +182,10 @@ class TESSELLARIS_API UKRCDIntersectingBlueprintDesigner : public UKRConstructDi
 	GENERATED_BODY()
 
 public:
-	UKRCDIntersectingBlueprintDesigner() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "IntersectingBlueprintDesigner", "This sticks out of the blueprint designer." ); }
+	UKRCDIntersectingBlueprintDesigner()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "IntersectingBlueprintDesigner", "This sticks out of the blueprint designer." );
+	}
 };
 
 /** The placement would join the inside of a blueprint designer to its outside. */
@@ -185,7 +195,10 @@ class TESSELLARIS_API UKRCDDesignerWorldCommingling : public UKRConstructDisqual
 	GENERATED_BODY()
 
 public:
-	UKRCDDesignerWorldCommingling() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "DesignerWorldCommingling", "This cannot cross the edge of a blueprint designer." ); }
+	UKRCDDesignerWorldCommingling()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "DesignerWorldCommingling", "This cannot cross the edge of a blueprint designer." );
+	}
 };
 
 /** The building may not stand in a blueprint designer. */

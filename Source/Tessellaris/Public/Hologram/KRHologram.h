@@ -336,8 +336,8 @@ public:
 	virtual void GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const;
 
 	/** Tests one of the hologram's boxes, moved by locationOffset, against a box of another actor. Boxes may sink into each other by one centimetre. */
-	virtual EClearanceOverlapResult TestClearanceOverlap( const FKRClearanceData& clearanceData, const FKRClearanceData& otherClearanceData,
-		AActor* otherActor, const FVector& locationOffset = FVector::ZeroVector ) const;
+	virtual EClearanceOverlapResult TestClearanceOverlap( const FKRClearanceData& clearanceData, const FKRClearanceData& otherClearanceData, AActor* otherActor,
+		const FVector& locationOffset = FVector::ZeroVector ) const;
 
 	virtual TSubclassOf<UKRConstructDisqualifier> GetConstructDisqualifierFromClearanceOverlap(
 		const EClearanceOverlapResult& overlapResult, AActor* otherActor ) const;
