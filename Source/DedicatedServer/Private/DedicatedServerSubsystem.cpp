@@ -102,8 +102,8 @@ namespace
 		FString Map = Save.MapName;
 		Session.MapAssetPath = GEngine->MakeSureMapNameIsValid( Map ) ? FTopLevelAssetPath( FName( *Map ), FPackageName::GetShortFName( Map ) )
 																	  : Settings.mMap.GetAssetPath();
-		Session.URLOptions.Add( AKRGameMode::LoadGameOption, Save.SaveName );
-		return Session.MakeTravelURL() + Save.MapOptions;
+		Session.URLOptions = UKRSaveSystem::MakeTravelOptions( Save );
+		return Session.MakeTravelURL();
 	}
 
 	FString MakeNewSessionURL( const UDedicatedServerSettings& Settings )
@@ -163,42 +163,6 @@ namespace
 			*Settings.mMap.GetLongPackageName() );
 		return false;
 	}
-}
-
-void UServerSessionSequence::Run()
-{
-	FCoreUObjectDelegates::PostLoadMapWithWorld.AddUObject( this, &UServerSessionSequence::OnMapLoaded );
-	GEngine->OnTravelFailure().AddUObject( this, &UServerSessionSequence::OnTravelFailed );
-	if( !GetWorld()->ServerTravel( Settings.MakeTravelURL(), true ) )
-	{
-		End( false );
-	}
-}
-
-void UServerSessionSequence::BeginDestroy()
-{
-	FCoreUObjectDelegates::PostLoadMapWithWorld.RemoveAll( this ); // the process may end on the way to the map
-	Super::BeginDestroy();
-}
-
-void UServerSessionSequence::OnMapLoaded( UWorld* World )
-{
-	if( World->GetGameInstance() == GetOuter() )
-	{
-		End( true );
-	}
-}
-
-void UServerSessionSequence::OnTravelFailed( UWorld* World, ETravelFailure::Type FailureType, const FString& Error )
-{
-	End( false ); // the engine has told why
-}
-
-void UServerSessionSequence::End( bool HasSucceeded )
-{
-	FCoreUObjectDelegates::PostLoadMapWithWorld.RemoveAll( this );
-	GEngine->OnTravelFailure().RemoveAll( this );
-	Finish( HasSucceeded );
 }
 
 bool UDedicatedServerSubsystem::ShouldCreateSubsystem( UObject* Outer ) const { return CastChecked<UGameInstance>( Outer )->IsDedicatedServerInstance(); }
@@ -291,7 +255,7 @@ USessionMigrationSequence* UDedicatedServerSubsystem::CreateOnlineSession( const
 		UE_LOG( LogDedicatedServer, Warning, TEXT( "Another session is being opened: %s has to wait" ), *Settings.MakeTravelURL() );
 		return nullptr;
 	}
-	UServerSessionSequence* Sequence = NewObject<UServerSessionSequence>( GetGameInstance() );
+	USessionCreationSequence* Sequence = NewObject<USessionCreationSequence>( GetGameInstance() );
 	Sequence->Settings = Settings;
 	mSessionSequence = Sequence;
 	return Sequence;

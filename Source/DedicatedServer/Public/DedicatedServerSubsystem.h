@@ -4,26 +4,6 @@
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "DedicatedServerSubsystem.generated.h"
 
-/** Makes the server travel to the map of a new session. */
-UCLASS()
-class DEDICATEDSERVER_API UServerSessionSequence : public USessionMigrationSequence
-{
-	GENERATED_BODY()
-
-public:
-	FCommonSessionCreationSettings Settings;
-
-	void BeginDestroy() override;
-
-protected:
-	void Run() override;
-
-private:
-	void OnMapLoaded( UWorld* World );
-	void OnTravelFailed( UWorld* World, ETravelFailure::Type FailureType, const FString& Error );
-	void End( bool HasSucceeded );
-};
-
 /** Opens the first session of a server process, and new sessions when an administrator asks for them. */
 UCLASS()
 class DEDICATEDSERVER_API UDedicatedServerSubsystem : public UGameInstanceSubsystem, public IKRDedicatedServerInterface

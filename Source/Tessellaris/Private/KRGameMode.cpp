@@ -285,6 +285,10 @@ void AKRGameMode::EndPlay( const EEndPlayReason::Type EndPlayReason )
 void AKRGameMode::Tick( float DeltaSeconds )
 {
 	Super::Tick( DeltaSeconds );
+	if( HasActorBegunPlay() && mIsGameWorld )
+	{
+		TickSessionRebootTimer();
+	}
 	if( mDedicatedServerInterface )
 	{
 		mDedicatedServerInterface->OnTick( DeltaSeconds );

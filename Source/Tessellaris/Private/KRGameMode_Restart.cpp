@@ -1,7 +1,12 @@
 #include "KRGameMode.h"
 
+#include "Engine/Engine.h"
 #include "HAL/IConsoleManager.h"
 #include "KRConstants.h"
+#include "KRGameState.h"
+#include "KRLogCategories.h"
+#include "Save/KRSaveSession.h"
+#include "Server/KRNotificationSettings.h"
 #include "Settings/KRGameUserSettings.h"
 
 static TAutoConsoleVariable<float> CVarMinimumDedicatedServerUptimeBeforeRestart( TEXT( "KRGameMode.MinimumDedicatedServerUptimeBeforeRestart" ), 30.f,
@@ -11,7 +16,9 @@ static TAutoConsoleVariable<float> CVarMinimumGameUptimeBeforeRestart( TEXT( "KR
 	TEXT(
 		"Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Single Player/Listen Server." ) );
 
-/** The minutes come from an operator: more than a year of them does not fit a calendar for sure. */
+static const TCHAR* const RestartSaveSuffix = TEXT( "_continue" );
+
+/** Converts minutes that an operator has set. They are limited to a year, so that the date cannot overflow. */
 static FTimespan FromMinutes( double Minutes )
 {
 	constexpr double Year = 366 * 24 * 60;
@@ -38,3 +45,84 @@ void AKRGameMode::RecalculateSessionRestartTime()
 }
 
 void AKRGameMode::OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value ) { RecalculateSessionRestartTime(); }
+
+void AKRGameMode::TickSessionRebootTimer()
+{
+	const FTimespan Remaining = mNextSessionRestartTime - FDateTime::Now();
+	if( Remaining.GetTicks() >= 0 )
+	{
+		WarnOfRestart( Remaining );
+		return;
+	}
+	// The save session refuses a second save while one is running, so the restart waits for a later tick.
+	if( !mIsRebootingSession && !( mSaveSession && mSaveSession->IsSaving() ) )
+	{
+		UE_LOG( LogGame, Display, TEXT( "Session Restart Timer elapsed, rebooting the session to maintain clock stability/game performance." ) );
+		RebootSession();
+		mIsRebootingSession = true;
+	}
+}
+
+void AKRGameMode::WarnOfRestart( FTimespan remaining )
+{
+	const TArray<float>& Timings = GetDefault<UKRNotificationSettings>()->mServerRestartNotificationTimings;
+	if( Timings.IsEmpty() || mNextRestartNotificationIndex < 0 )
+	{
+		return;
+	}
+	mNextRestartNotificationIndex = FMath::Min( mNextRestartNotificationIndex, Timings.Num() - 1 );
+	const float Timing = Timings[ mNextRestartNotificationIndex ];
+	if( Timing >= remaining.GetTotalSeconds() )
+	{
+		--mNextRestartNotificationIndex;
+		if( const AKRGameState* const State = GetGameState<AKRGameState>() )
+		{
+			State->BroadcastServerRestartTimeNotification( Timing );
+		}
+	}
+}
+
+void AKRGameMode::RebootSession()
+{
+	if( mSaveSession )
+	{
+		FString SaveName;
+		GetRestartSessionSaveName( SaveName );
+		mSaveSession->SaveGame( SaveName, FOnSaveWorldComplete::CreateUObject( this, &AKRGameMode::OnRestartSaveComplete, SaveName ), this );
+	}
+}
+
+void AKRGameMode::OnRestartSaveComplete( bool success, const FText& error, void* userData, FString saveName )
+{
+	if( !success )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "Failed to auto save the game to reboot the session: %s" ), *error.ToString() );
+		return;
+	}
+	// The world may have ended while the file was written.
+	if( GetMatchState() != MatchState::LeavingMap && HasActorBegunPlay() )
+	{
+		FString URL;
+		BuildRestartSessionURL( saveName, URL );
+		GetWorld()->ServerTravel( URL, true, false );
+	}
+}
+
+void AKRGameMode::GetRestartSessionSaveName( FString& out_name ) const
+{
+	out_name = mShouldLoadSave ? mSaveGameToLoad : mSaveSessionName;
+	if( !mShouldLoadSave || !out_name.EndsWith( RestartSaveSuffix ) )
+	{
+		out_name += RestartSaveSuffix;
+	}
+	if( mSaveSession )
+	{
+		out_name = mSaveSession->MakeOwnSaveName( out_name );
+	}
+}
+
+void AKRGameMode::BuildRestartSessionURL( const FString& saveName, FString& out_url ) const
+{
+	const FString Option = FString::Printf( TEXT( "?%s=%s" ), *LoadGameOption, *saveName );
+	out_url = FURL( &GEngine->LastURLFromWorld( GetWorld() ), *Option, TRAVEL_Relative ).ToString();
+}

@@ -11,6 +11,7 @@
 #include "Online/KRSessionGameSubsystem.h"
 #include "Player/KRPlayerState.h"
 #include "UI/KRSessionInformationModel.h"
+#include "World/KREventSubsystem.h"
 #include "ZUZedivodav.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameState)
@@ -140,8 +141,20 @@ void AKRGameState::SetSessionName( const FString& inName )
 	mReplicatedSessionName = inName;
 	if( HasAuthority() )
 	{
-		OnSessionNameChanged.Broadcast( mReplicatedSessionName );
+		OnRep_SessionName();
 	}
+}
+
+void AKRGameState::OnRep_SessionName() { OnSessionNameChanged.Broadcast( mReplicatedSessionName ); }
+
+FDateTime AKRGameState::GetServerLocalDateTime() const
+{
+	if( !HasAuthority() )
+	{
+		return FDateTime( mServerLocalDateTimeTicksAtInit + int64( GetServerWorldTimeSeconds() ) * ETimespan::TicksPerSecond );
+	}
+	FDateTime Overridden;
+	return AKREventSubsystem::GetOverridenEventDateTime( EEvents::EV_Christmas, Overridden ) ? Overridden : FDateTime::Now();
 }
 
 void AKRGameState::SetCreativeModeEnabled()

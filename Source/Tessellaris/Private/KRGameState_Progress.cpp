@@ -1,6 +1,7 @@
 #include "KRGameState.h"
 
 #include "KRLogCategories.h"
+#include "Map/KRMapArea.h"
 #include "Progression/KRProjectAssembly.h"
 #include "Progression/KRSchematicManager.h"
 
@@ -33,4 +34,44 @@ void AKRGameState::SetProjectAssembly( AKRProjectAssembly* assembly )
 		return;
 	}
 	mProjectAssembly = assembly;
+}
+
+void AKRGameState::SetHasInitalTradingPostLandAnimPlayed()
+{
+	if( HasAuthority() )
+	{
+		mHasInitalTradingPostLandAnimPlayed = true;
+	}
+}
+
+void AKRGameState::AddUniqueVisistedMapArea( TSubclassOf<UKRMapArea> mapArea )
+{
+	if( HasAuthority() && !IsMapAreaVisisted( mapArea ) )
+	{
+		mVisitedMapAreas.Add( mapArea );
+		MapAreaVisistedDelegate.Broadcast( mapArea );
+	}
+}
+
+bool AKRGameState::IsMapAreaVisisted( TSubclassOf<UKRMapArea> mapArea ) const { return mVisitedMapAreas.Contains( mapArea ); }
+
+void AKRGameState::GetVisitedMapAreas( TArray<TSubclassOf<UKRMapArea>>& out_VisitedAreas ) const { out_VisitedAreas.Append( mVisitedMapAreas ); }
+
+void AKRGameState::AddTetrominoResult( const FMiniGameResult& newResult )
+{
+	FMiniGameResult* const Best = mTetrominoLeaderBoard.FindByPredicate(
+		[ &newResult ]( const FMiniGameResult& result ) { return result.LevelName.Equals( newResult.LevelName, ESearchCase::CaseSensitive ); } );
+	if( !Best )
+	{
+		mTetrominoLeaderBoard.Add( newResult );
+	}
+	else if( newResult.Points > Best->Points )
+	{
+		*Best = newResult;
+	}
+	else
+	{
+		return;
+	}
+	mOnTetrominoLeaderBoardUpdated.Broadcast();
 }

@@ -336,6 +336,9 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Components" )
 	static void GetAllMeshComponentsInClass( TSubclassOf<AActor> inClass, TArray<UMeshComponent*>& out_components );
 
+	/** Finds the world asset of a map by its short or its full name. If there is none, logs an error and returns false. */
+	static bool TryConvertShortMapNameToTopLevelAssetPath( const FString& mapName, FTopLevelAssetPath& out_path );
+
 	/** Switches to a culture such as "en-US". The name is stored in the configuration even if there is no such culture. */
 	UFUNCTION( BlueprintCallable, Category = "Localization" )
 	static void ChangeLanguage( FString target );

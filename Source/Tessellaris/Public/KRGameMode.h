@@ -148,9 +148,22 @@ public:
 	UFUNCTION( Exec )
 	void PrintSessionId();
 
+	// --- The scheduled restart ---
+
 	/** Returns when the session next restarts: once a day, at the time that the operator chose. */
 	FDateTime GetNextSessionRestartTime() const { return mNextSessionRestartTime; }
 	void RecalculateSessionRestartTime();
+	/** Gives the next warning of the restart when it is due, and starts the restart when its time has passed. A failed restart is not tried again. */
+	void TickSessionRebootTimer();
+
+	/** Saves the world and, if that succeeds, travels to the same map with that save. */
+	UFUNCTION()
+	void RebootSession();
+
+	/** Gives the name of the save from which a restart goes on. It is a valid file name, and never that of a damaged save or of another session's. */
+	void GetRestartSessionSaveName( FString& out_name ) const;
+	/** Gives the URL of the running session, with its map and options, changed to load the save. */
+	void BuildRestartSessionURL( const FString& saveName, FString& out_url ) const;
 
 private:
 	/** Asks the dedicated server for its game mode component; returns null if there is no dedicated server. */
@@ -161,6 +174,8 @@ private:
 	void AbandonSave();
 	void ApplyAdvancedGameSettings();
 	void PostActorsInitialized( const FWorldDelegates::FActorsInitializedParams& Params );
+	void WarnOfRestart( FTimespan remaining );
+	void OnRestartSaveComplete( bool success, const FText& error, void* userData, FString saveName );
 	void OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value );
 
 	/** Gives the controller the inactive state that matches the identity best, and takes that identity away from the other candidates. */
@@ -210,6 +225,7 @@ private:
 	// Both times are local wall clock times.
 	FDateTime mSessionStartTime;
 	FDateTime mNextSessionRestartTime;
+	/** The entry of the configured warning times that is due next. It counts down from the last entry. */
 	int32 mNextRestartNotificationIndex = 100;
 	bool mIsRebootingSession = false;
 

@@ -133,6 +133,10 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Session" )
 	const FString& GetSessionName() const { return mReplicatedSessionName; }
 
+	/** Returns the server's local date and time. A client estimates it, in whole seconds, from the time at which the session started. */
+	UFUNCTION( BlueprintPure, Category = "Session" )
+	FDateTime GetServerLocalDateTime() const;
+
 	/** Turns creative mode on; it cannot be turned off. On a client, sends the request to the server. */
 	UFUNCTION( BlueprintCallable, Category = "Session" )
 	void SetCreativeModeEnabled();
@@ -142,6 +146,9 @@ public:
 	/** Returns whether the cheat that makes building free for everybody is on. */
 	UFUNCTION( BlueprintPure, Category = "Cheat" )
 	bool GetCheatNoCost() const { return mCheatNoCost; }
+	/** Returns whether the cheat that lets everything run without fuel is on. */
+	UFUNCTION( BlueprintPure, Category = "Cheat" )
+	bool GetCheatNoFuel() const { return mCheatNoFuel; }
 	/** Returns whether the cheat that lets every building run without power is on. */
 	UFUNCTION( BlueprintPure, Category = "Cheat" )
 	bool GetCheatNoPower() const { return mCheatNoPower; }
@@ -223,6 +230,32 @@ public:
 	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Color" )
 	void Server_SetBuildableLightColorSlot( uint8 slotIdx, FLinearColor color );
 
+	// --- Cheats. The setters change this machine's flag, so only the server's change reaches other players ---
+
+	void SetCheatNoCost( bool noCost );
+	void SetCheatNoPower( bool noPower );
+	void SetCheatNoFuel( bool noFuel );
+
+	// --- Visited map areas ---
+
+	/** Records that a player has entered the area, and broadcasts MapAreaVisistedDelegate if nobody had before. Server only. */
+	// TODO(Map): calling this when a player's pawn enters an area.
+	void AddUniqueVisistedMapArea( TSubclassOf<UKRMapArea> mapArea );
+	UFUNCTION( BlueprintPure, Category = "Map" )
+	bool IsMapAreaVisisted( TSubclassOf<UKRMapArea> mapArea ) const;
+	/** Appends the visited areas, in the order of their first visits. */
+	UFUNCTION( BlueprintCallable, Category = "Map" )
+	void GetVisitedMapAreas( UPARAM( ref ) TArray<TSubclassOf<UKRMapArea>>& out_VisitedAreas ) const;
+
+	// --- The hub's mini-game ---
+
+	/** Enters the result if it is the first for its level or beats the best one. Level names are case-sensitive. Call it on the server. */
+	UFUNCTION( BlueprintCallable, Category = "Mini Game" )
+	void AddTetrominoResult( const FMiniGameResult& newResult );
+	/** Returns the best result of each level, in the order in which the levels were first scored. */
+	UFUNCTION( BlueprintPure, Category = "Mini Game" )
+	const TArray<FMiniGameResult>& GetTetrominoLeaderBoard() const { return mTetrominoLeaderBoard; }
+
 	// --- Progress ---
 
 	/** Remembers that a player has had the item, if its descriptor asks for that. */
@@ -230,6 +263,16 @@ public:
 	void ItemPickedUp( TSubclassOf<UKRItemDescriptor> itemClass );
 	UFUNCTION( BlueprintPure, Category = "Progress" )
 	bool IsItemEverPickedUp( TSubclassOf<UKRItemDescriptor> itemClass ) const;
+
+	UFUNCTION( BlueprintPure, Category = "Progress" )
+	bool IsTradingPostBuilt() const { return mIsTradingPostBuilt; }
+	// TODO(Progression): the hub calls this when it begins and ends play.
+	void SetIsTradingPostBuilt( bool isBuilt ) { mIsTradingPostBuilt = isBuilt; }
+	UFUNCTION( BlueprintPure, Category = "Progress" )
+	bool HasInitalTradingPostLandAnimPlayed() const { return mHasInitalTradingPostLandAnimPlayed; }
+	/** Records that the hub's landing animation has played. Server only. */
+	UFUNCTION( BlueprintCallable, Category = "Progress" )
+	void SetHasInitalTradingPostLandAnimPlayed();
 
 	UFUNCTION( BlueprintPure, Category = "Progress" )
 	bool IsSpaceElevatorBuilt() const { return mIsSpaceElevatorBuilt; }
@@ -415,6 +458,13 @@ private:
 	void OnRep_TetrominoLeaderBoard();
 	UFUNCTION()
 	void OnRep_CreativeModeEnabled();
+	UFUNCTION()
+	void OnRep_CheatNoPower();
+	/** No property is bound to these two notifies; they can only be called by name. */
+	UFUNCTION()
+	void OnRep_SessionName();
+	UFUNCTION()
+	void OnRep_OnlineSessionVisibility() {}
 
 	/** The visited map areas, in the order of their first visits. */
 	UPROPERTY( ReplicatedUsing=OnRep_MapAreaVisited, SaveGame )
@@ -463,7 +513,7 @@ private:
 	UPROPERTY( Replicated, SaveGame )
 	bool mCheatNoCost = false;
 
-	UPROPERTY( Replicated, SaveGame )
+	UPROPERTY( ReplicatedUsing=OnRep_CheatNoPower, SaveGame )
 	bool mCheatNoPower = false;
 
 	UPROPERTY( Replicated, SaveGame )

@@ -1,11 +1,26 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Engine/EngineBaseTypes.h"
 #include "UObject/Object.h"
 #include "UObject/TopLevelAssetPath.h"
 #include "CommonSessionTypes.generated.h"
 
 class ULocalUserInfo;
+class UWorld;
+
+/** An attribute that the game attaches to an online session. */
+USTRUCT(BlueprintType)
+struct FCustomOnlineSessionSetting
+{
+	GENERATED_BODY()
+
+	UPROPERTY(BlueprintReadWrite, Category = "Session")
+	FName Key;
+
+	UPROPERTY(BlueprintReadWrite, Category = "Session")
+	FString Value;
+};
 
 /** The session that shall come about, and the map that it begins with. */
 USTRUCT(BlueprintType)
@@ -21,6 +36,8 @@ struct FCommonSessionCreationSettings
 	/** Null on a dedicated server. */
 	UPROPERTY(Transient)
 	TObjectPtr<ULocalUserInfo> HostingUser;
+
+	TArray<FCustomOnlineSessionSetting> InitialCustomSessionSettings;
 
 	/** "/Game/Map?Key=Value", as a server travels there. */
 	ONLINEINTEGRATION_API FString MakeTravelURL() const;
@@ -49,4 +66,25 @@ private:
 	bool bIsStarted = false;
 	bool bIsFinished = false;
 	bool bHasSucceeded = false;
+};
+
+/** Opens a new session by making the world of its outer, a game instance, travel to the session's map. */
+UCLASS()
+class ONLINEINTEGRATION_API USessionCreationSequence : public USessionMigrationSequence
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(Transient)
+	FCommonSessionCreationSettings Settings;
+
+	virtual void BeginDestroy() override;
+
+protected:
+	virtual void Run() override;
+
+private:
+	void OnMapLoaded(UWorld* World);
+	void OnTravelFailed(UWorld* World, ETravelFailure::Type FailureType, const FString& Error);
+	void End(bool bSucceeded);
 };

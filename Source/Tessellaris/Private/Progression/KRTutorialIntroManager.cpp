@@ -3,6 +3,7 @@
 #include "KRGameMode.h"
 #include "KRGameState.h"
 #include "Net/UnrealNetwork.h"
+#include "Progression/KRSchematicManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRTutorialIntroManager )
 
@@ -27,5 +28,19 @@ void AKRTutorialIntroManager::BeginPlay()
 	if( GameMode && GameMode->ShouldSkipOnboarding() )
 	{
 		mHasCompletedIntroTutorial = true;
+	}
+}
+
+void AKRTutorialIntroManager::SkipOnboarding()
+{
+	if( !HasAuthority() )
+	{
+		return;
+	}
+	// TODO(Progression): move to the last onboarding step, lift the players' input restrictions and broadcast the completion.
+	mHasCompletedIntroTutorial = true;
+	if( AKRSchematicManager* const Schematics = AKRSchematicManager::Get( GetWorld() ) )
+	{
+		Schematics->UnlockAllSchematicsOfType( ESchematicType::EST_Tutorial, false );
 	}
 }

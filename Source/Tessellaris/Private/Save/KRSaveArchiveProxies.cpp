@@ -101,6 +101,19 @@ FArchive& operator<<( FArchive& ar, FActorSaveHeader& header )
 	return ar;
 }
 
+void FTableOfContentsEntry::Reset()
+{
+	IsActor = false;
+	Actor.Reset();
+	Object.Reset();
+}
+
+FArchive& operator<<( FArchive& ar, FTableOfContentsEntry& entry )
+{
+	ar << entry.IsActor;
+	return entry.IsActor ? ar << entry.Actor : ar << entry.Object;
+}
+
 FObjectSaveData::FObjectSaveData()
 	: SaveVersion( FSaveCustomVersion::LatestVersion )
 {}

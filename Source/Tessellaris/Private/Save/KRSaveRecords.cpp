@@ -60,46 +60,12 @@ namespace
 	bool ReadObjects( FArchive& toc, FArchive& data, FArchive* out_toc, FArchive* out_data )
 	{
 		constexpr int64 SmallestEntry = 5 * sizeof( int32 );
-		FActorSaveHeader Actor;
-		FObjectSaveHeader Object;
+		FTableOfContentsEntry Entry;
 		FObjectSaveData Data;
 		int32 NumEntries = 0;
 		int32 NumData = 0;
-		const bool IsTOCWhole = ReadAll( toc, out_toc, SmallestEntry, NumEntries,
-			[ & ]()
-			{
-				bool IsActor = false;
-				toc << IsActor;
-				if( out_toc )
-				{
-					*out_toc << IsActor;
-				}
-				if( IsActor )
-				{
-					Copy( toc, out_toc, Actor );
-				}
-				else
-				{
-					Copy( toc, out_toc, Object );
-				}
-			} );
+		const bool IsTOCWhole = ReadAll( toc, out_toc, SmallestEntry, NumEntries, [ & ]() { Copy( toc, out_toc, Entry ); } );
 		return IsTOCWhole && ReadAll( data, out_data, sizeof( int32 ), NumData, [ & ]() { Copy( data, out_data, Data ); } ) && NumEntries == NumData;
-	}
-
-	/** Reads one entry of a table of contents, and returns the name of its object's level. */
-	FString ReadLevelNameOfEntry( FArchive& toc )
-	{
-		bool IsActor = false;
-		toc << IsActor;
-		if( IsActor )
-		{
-			FActorSaveHeader Actor;
-			toc << Actor;
-			return MoveTemp( Actor.ObjectHeader.Reference.LevelName );
-		}
-		FObjectSaveHeader Object;
-		toc << Object;
-		return MoveTemp( Object.BaseHeader.Reference.LevelName );
 	}
 
 	/** Builds one blob of a record from the entries of another. */
@@ -165,13 +131,15 @@ void FSavedObjects::MoveObjectsOfLevel( const FString& levelName, FSavedObjects&
 	DataReader << Num;
 
 	FBlobBuilder KeptTOC, KeptData, MovedTOC, MovedData;
+	FTableOfContentsEntry Entry;
 	FObjectSaveData Data;
 	for( int32 Index = 0; Index < Num; ++Index )
 	{
 		const int64 TOCBegin = TOCReader.Tell();
 		const int64 DataBegin = DataReader.Tell();
-		const bool IsMoved = ReadLevelNameOfEntry( TOCReader ) == levelName;
+		TOCReader << Entry;
 		DataReader << Data;
+		const bool IsMoved = Entry.GetBaseHeader().Reference.LevelName == levelName;
 		( IsMoved ? MovedTOC : KeptTOC ).Add( TOCBlob64, TOCBegin, TOCReader.Tell() );
 		( IsMoved ? MovedData : KeptData ).Add( DataBlob64, DataBegin, DataReader.Tell() );
 	}

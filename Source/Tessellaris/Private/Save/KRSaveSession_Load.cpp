@@ -55,18 +55,7 @@ namespace
 	}
 }
 
-/** What a file holds. The session takes it over as a whole, or not at all. */
-struct UKRSaveSession::FLoadedState
-{
-	TArray<TPair<FString, TUniquePtr<FPerLevelSaveData>>> Levels;
-	FPersistentAndRuntimeSaveData PersistentAndRuntime;
-	TArray<FObjectReferenceDisc> UnresolvedDestroyedActors;
-
-	bool Read( FArchive& ar, int32 saveVersion );
-	bool ReadLevel( FArchive& ar, int32 saveVersion );
-};
-
-bool UKRSaveSession::FLoadedState::ReadLevel( FArchive& ar, int32 saveVersion )
+static bool ReadLevelRecord( FArchive& ar, int32 saveVersion, FLoadedSaveRecords& out_records )
 {
 	FString Name;
 	TUniquePtr<FPerLevelSaveData> Data = MakeUnique<FPerLevelSaveData>();
@@ -82,11 +71,11 @@ bool UKRSaveSession::FLoadedState::ReadLevel( FArchive& ar, int32 saveVersion )
 	}
 	Data->HasUnappliedState = true;
 	UE_LOG( LogSave, Log, TEXT( "Loaded PerLevelData for %s with a IsRuntimeData state of %d" ), *Name, Data->IsRuntimeData );
-	Levels.Emplace( MoveTemp( Name ), MoveTemp( Data ) );
+	out_records.Levels.Emplace( MoveTemp( Name ), MoveTemp( Data ) );
 	return true;
 }
 
-bool UKRSaveSession::FLoadedState::Read( FArchive& ar, int32 saveVersion )
+static bool ReadRecords( FArchive& ar, int32 saveVersion, FLoadedSaveRecords& out_records )
 {
 	constexpr int64 SmallestLevel = 4 * sizeof( int32 );
 	int32 NumLevels = 0;
@@ -98,13 +87,22 @@ bool UKRSaveSession::FLoadedState::Read( FArchive& ar, int32 saveVersion )
 	}
 	for( int32 Index = 0; Index < NumLevels; ++Index )
 	{
-		if( !ReadLevel( ar, saveVersion ) )
+		if( !ReadLevelRecord( ar, saveVersion, out_records ) )
 		{
 			return false;
 		}
 	}
-	ar << PersistentAndRuntime << UnresolvedDestroyedActors;
-	return !ar.IsError() && MakeReadable( PersistentAndRuntime, saveVersion ) && PersistentAndRuntime.IsWhole( FSaveCustomVersion::LatestVersion );
+	FPersistentAndRuntimeSaveData& Persistent = out_records.PersistentAndRuntime;
+	ar << Persistent << out_records.UnresolvedDestroyedActors;
+	return !ar.IsError() && MakeReadable( Persistent, saveVersion ) && Persistent.IsWhole( FSaveCustomVersion::LatestVersion );
+}
+
+/** Reads a body from before levels had records. All of its objects count as persistent, and none of its destroyed actors has a level yet. */
+static bool ReadLegacyRecords( FArchive& ar, FLoadedSaveRecords& out_records )
+{
+	const bool IsRead = out_records.PersistentAndRuntime.ReadOldForm( ar, ar );
+	ar << out_records.UnresolvedDestroyedActors;
+	return IsRead && !ar.IsError();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -245,67 +243,53 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 	{
 		return false;
 	}
-	if( Migration.NeedsMigration() )
-	{
-		UE_LOG( LogSave, Error, TEXT( "The cells of %s have changed since the save was written, and its objects cannot be divided anew" ),
-			*GetWorld()->GetMapName() );
-		return false;
-	}
-	if( header.SaveVersion < FSaveCustomVersion::LevelRecords )
-	{
-		return SerializeLoadedObjectsLegacy( ar, header );
-	}
 
-	FLoadedState State;
-	if( !State.Read( ar, header.SaveVersion ) )
+	FLoadedSaveRecords Records;
+	Records.Header = header;
+	const bool IsLegacy = header.SaveVersion < FSaveCustomVersion::LevelRecords;
+	const bool IsRead = IsLegacy ? ReadLegacyRecords( ar, Records ) : ReadRecords( ar, header.SaveVersion, Records );
+	if( !IsRead || !Migration.PerformSaveDataMigration( Records ) )
 	{
 		UE_LOG( LogSave, Error, TEXT( "The body of the save is damaged" ) );
 		return false;
 	}
 	UE_LOG( LogGame, Log, TEXT( "Serialize Loaded (up to persistent and runtime) time: %.03f " ), FPlatformTime::Seconds() - StartTime );
-	UseLoadedState( State, header );
+	if( IsLegacy && !Migration.NeedsMigration() )
+	{
+		SerializeLoadedObjectsLegacy( Records );
+	}
+	UseLoadedRecords( Records );
 	return true;
 }
 
-void UKRSaveSession::UseLoadedState( FLoadedState& state, const FSaveHeader& header )
+void UKRSaveSession::UseLoadedRecords( FLoadedSaveRecords& records )
 {
-	mSaveHeader = header;
+	mSaveHeader = records.Header;
 	if( UKRSaveSystem::mIsUsingBundledSaves )
 	{
 		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier; // many sessions begin with the save of a map
 	}
 	ClaimSaveIdentifier();
-	mModMetadata = header.ModMetadata;
-	FCoreDelegates::LoadedSaveGameChanged.Broadcast( header.IsEditedSave );
-	for( auto& [ Name, Data ] : state.Levels )
+	mModMetadata = mSaveHeader.ModMetadata;
+	FCoreDelegates::LoadedSaveGameChanged.Broadcast( mSaveHeader.IsEditedSave );
+	for( auto& [ Name, Data ] : records.Levels )
 	{
 		mPerLevelDataMap.Add( Name, MoveTemp( Data ) );
 	}
-	mPersistentAndRuntimeData = MoveTemp( state.PersistentAndRuntime );
-	mUnresolvedDestroyedActors = MoveTemp( state.UnresolvedDestroyedActors );
+	mPersistentAndRuntimeData = MoveTemp( records.PersistentAndRuntime );
+	mUnresolvedDestroyedActors = MoveTemp( records.UnresolvedDestroyedActors );
 	DeserializePersistentAndRuntimeState();
 	FObjectReferenceDisc::ClearRedirects();
 }
 
-bool UKRSaveSession::SerializeLoadedObjectsLegacy( FArchive& ar, const FSaveHeader& header )
+void UKRSaveSession::SerializeLoadedObjectsLegacy( FLoadedSaveRecords& records )
 {
 	UE_LOG( LogSave, Log, TEXT( "--- Loading a Legacy (PreSublevel Migration) Save File ---" ) );
-	FSavedObjects World;
-	TArray<FObjectReferenceDisc> DestroyedActors;
-	const bool IsRead = World.ReadOldForm( ar, ar );
-	ar << DestroyedActors;
-	if( !IsRead || ar.IsError() )
-	{
-		UE_LOG( LogSave, Error, TEXT( "The body of the save is damaged" ) );
-		return false;
-	}
 	TArray<UObject*> Objects;
-	RestoreObjects( World, Objects );
+	RestoreObjects( records.PersistentAndRuntime, Objects );
+	records.PersistentAndRuntime = FPersistentAndRuntimeSaveData();
 	mLegacyLoadedObjects.Append( Objects );
-	mLegacyDestroyedActors = MoveTemp( DestroyedActors );
+	mLegacyDestroyedActors = MoveTemp( records.UnresolvedDestroyedActors );
 	LoadLegacyDestroyedActors();
-	FLoadedState Nothing;
-	Nothing.UnresolvedDestroyedActors = MoveTemp( mUnresolvedDestroyedActors );
-	UseLoadedState( Nothing, header );
-	return true;
+	records.UnresolvedDestroyedActors = MoveTemp( mUnresolvedDestroyedActors );
 }

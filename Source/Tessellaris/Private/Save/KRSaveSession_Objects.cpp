@@ -4,6 +4,7 @@
 
 #include "Engine/World.h"
 #include "KRWorldSettings.h"
+#include "Save/FWPSaveDataMigrationContext.h"
 #include "Save/KRArchiveCount.h"
 
 TMap<UObject*, int32> UKRSaveSession::mObjectToSerailizedVersion;
@@ -67,7 +68,7 @@ FObjectReferenceDisc UKRSaveSession::FixupObjectReferenceForPartitionedWorld( co
 	if( !reference.LevelName.IsEmpty() )
 	{
 		const FString WorldName = worldSettings->GetWorld()->GetName();
-		const FWPCellIdentifier* const Cell = worldSettings->WPActorCellMapping.Find( TEXT( "PersistentLevel." ) + reference.GetTopLevelActorName() );
+		const FWPCellIdentifier* const Cell = FWPSaveDataMigrationContext::FindCell( reference, worldSettings );
 		Fixed.LevelName = Cell && !Cell->CellName.IsNone() ? Cell->CellName.ToString() : WorldName;
 		Fixed.PathName = FString::Printf( TEXT( "%s:%s" ), *WorldName, *reference.GetSubPathString() );
 	}

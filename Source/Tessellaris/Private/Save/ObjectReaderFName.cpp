@@ -181,10 +181,25 @@ FArchive& FObjectReaderFName::operator<<( UObject*& value )
 		value = Reference.Resolve( mWorld );
 		if( !value )
 		{
+			value = ResolveObjectInNewCell( Reference );
+		}
+		if( !value )
+		{
 			value = ResolveObjectWithRedirect( Reference );
 		}
 	}
 	return *this;
+}
+
+UObject* FObjectReaderFName::ResolveObjectInNewCell( const FObjectReferenceDisc& reference ) const
+{
+	const AKRWorldSettings* const WorldSettings = mWorld && mWorld->IsPartitionedWorld() ? AKRWorldSettings::Get( mWorld ) : nullptr;
+	if( !WorldSettings )
+	{
+		return nullptr;
+	}
+	const FObjectReferenceDisc Moved = UKRSaveSession::FixupObjectReferenceForPartitionedWorld( reference, WorldSettings );
+	return Moved == reference ? nullptr : Moved.Resolve( mWorld );
 }
 
 UObject* FObjectReaderFName::ResolveObjectWithRedirect( FObjectReferenceDisc& reference ) const

@@ -23,6 +23,9 @@ public:
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
 
+	/** Marks the tutorial as completed and grants its schematics. Does nothing on a client. */
+	void SkipOnboarding();
+
 	/** Returns whether the tutorial is completed or skipped. Until then, every tech tier above 0 is locked. */
 	UFUNCTION( BlueprintPure, Category = "Tutorial" )
 	bool GetIsTutorialCompleted() const { return mHasCompletedIntroTutorial; }

@@ -45,6 +45,20 @@ struct TESSELLARIS_API FActorSaveHeader
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FActorSaveHeader& header );
 };
 
+/** An entry of a table of contents, of either kind. */
+struct TESSELLARIS_API FTableOfContentsEntry
+{
+	/** Tells which of the two headers is in use. */
+	bool IsActor = false;
+	FActorSaveHeader Actor;
+	FObjectSaveHeader Object;
+
+	FObjectBaseSaveHeader& GetBaseHeader() { return IsActor ? Actor.ObjectHeader : Object.BaseHeader; }
+	void Reset();
+
+	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FTableOfContentsEntry& entry );
+};
+
 /** The saved properties of one object, with the version that they were written in. */
 struct TESSELLARIS_API FObjectSaveData
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Save/KRObjectReference.h"
+#include "Save/KRSaveHeader.h"
 
 /** A set of saved objects: a table of contents and, in the same order, the data of each object. */
 struct TESSELLARIS_API FSavedObjects
@@ -57,6 +58,16 @@ struct TESSELLARIS_API FPersistentAndRuntimeSaveData : public FSavedObjects
 	TMap<FString, TArray<FObjectReferenceDisc>> LevelToDestroyedActorsMap;
 
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data );
+};
+
+/** The records of a save file, with their blobs in the current format. A session takes them over as a whole, or not at all. */
+struct FLoadedSaveRecords
+{
+	FSaveHeader Header;
+	/** The records of the streamed levels under their keys, in the order of the file. */
+	TArray<TPair<FString, TUniquePtr<FPerLevelSaveData>>> Levels;
+	FPersistentAndRuntimeSaveData PersistentAndRuntime;
+	TArray<FObjectReferenceDisc> UnresolvedDestroyedActors;
 };
 
 /** Objects as the workers serialize them, in chunks. The number of objects followed by the chunks gives a blob of an FSavedObjects. */

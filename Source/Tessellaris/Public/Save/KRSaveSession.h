@@ -52,6 +52,8 @@ public:
 
 	/** Saves at the end of the frame. Fails while another save is in progress. onComplete is called with the result in either case. */
 	void SaveGame( const FString& saveName, FOnSaveWorldComplete onComplete, void* userData );
+	/** Returns whether a save that SaveGame has started is still in progress. */
+	bool IsSaving() const { return mIsSaving; }
 	/** Saves immediately, without reporting the result. */
 	void SaveWorldImplementation( const FString& saveName );
 	/** Saves immediately, waits for the file and returns whether it was written. */
@@ -186,9 +188,7 @@ public:
 	void SetModMetadata( FString metadata ) { mModMetadata = metadata; }
 
 private:
-	friend class FWPSaveDataMigrationContext;
 	friend class FKRSaveSystemBackgroundSaveGameAsyncTask;
-	struct FLoadedState;
 
 	// --- Saving ---
 
@@ -226,8 +226,9 @@ private:
 	bool LoadDeprecatedFileFromDisk( const FString& saveName );
 	bool LoadCompressedFileFromDisk( const FString& saveName );
 	bool SerializeLoadedObjects( FArchive& ar, const FSaveHeader& header );
-	bool SerializeLoadedObjectsLegacy( FArchive& ar, const FSaveHeader& header );
-	void UseLoadedState( FLoadedState& state, const FSaveHeader& header );
+	/** Restores the objects of a legacy save. Leaves in the records only the destroyed actors that it has not found. */
+	void SerializeLoadedObjectsLegacy( FLoadedSaveRecords& records );
+	void UseLoadedRecords( FLoadedSaveRecords& records );
 	/** Gives each level that was always loaded when the save was written, and is streamed now, a record with its part of the persistent record. */
 	void SplitOffStreamedLevels();
 	/** Hands the lists of destroyed actors that were saved with the persistent level to the records of their levels. */

@@ -38,6 +38,8 @@ public:
 	static void SerializeObjectWithoutLoading( FArchive& ar, FSoftObjectPath& out_path );
 
 private:
+	/** Finds an object that a migration has moved to another cell. The records that the migration did not rebuild still name the old cell. */
+	UObject* ResolveObjectInNewCell( const FObjectReferenceDisc& reference ) const;
 	UObject* ResolveObjectWithRedirect( FObjectReferenceDisc& reference ) const;
 
 	UWorld* mWorld;
