@@ -196,6 +196,22 @@ namespace
 		Header.SessionName = TEXT("Old");
 		return Header;
 	}
+
+	/** Writes the save "Oldest", from before levels had records. */
+	void WriteOldestSave(int32 SaveVersion, const FOldObjects& Objects, TArray<FObjectReferenceDisc>& Destroyed)
+	{
+		FSaveHeader Header = MakeOldHeader(SaveVersion);
+		TArray64<uint8> Body, Bytes;
+		FMemoryWriter64 BodyWriter(Body), Writer(Bytes);
+		for (TArray<uint8> Part : { Objects.GetTOC(), Objects.GetData() })
+		{
+			BodyWriter.Serialize(Part.GetData(), Part.Num());
+		}
+		BodyWriter << Destroyed;
+		UKRSaveSession::SerializeHeader(Writer, Header);
+		Bytes.Append(SaveVersion < 21 ? Body : CompressOldBody(Body));
+		FSaveWorld::WriteBytes(TEXT("Oldest"), Bytes);
+	}
 }
 
 TEST_F(FSaveWorld, LevelsOfAnOldSaveCanStillBeReadAfterTheNextOne)
@@ -265,17 +281,7 @@ TEST_F(FSaveWorld, TheOldestSavesHoldAllObjectsInOneRow)
 			Destroyed.Add(FObjectReferenceDisc(Find(World, TEXT("Doomed"))));
 			CloseWorld(World);
 		}
-		FSaveHeader Header = MakeOldHeader(SaveVersion);
-		TArray64<uint8> Body, Bytes;
-		FMemoryWriter64 BodyWriter(Body), Writer(Bytes);
-		for (TArray<uint8> Part : { Objects.GetTOC(), Objects.GetData() })
-		{
-			BodyWriter.Serialize(Part.GetData(), Part.Num());
-		}
-		BodyWriter << Destroyed;
-		UKRSaveSession::SerializeHeader(Writer, Header);
-		Bytes.Append(SaveVersion < 21 ? Body : CompressOldBody(Body));
-		WriteBytes(TEXT("Oldest"), Bytes);
+		WriteOldestSave(SaveVersion, Objects, Destroyed);
 
 		ACrate::Events.Reset();
 		FTestWorld& World = Load(TEXT("Oldest"));
@@ -288,41 +294,37 @@ TEST_F(FSaveWorld, TheOldestSavesHoldAllObjectsInOneRow)
 	}
 }
 
-TEST_F(FSaveWorld, ASaveThatItsWorldCannotTakeIsRefusedWithTheReason)
+TEST_F(FSaveWorld, TheOldestSavesAreDividedIntoCells)
 {
-	CloseWorld(
-		[this]() -> FTestWorld&
-		{
-			FTestWorld& World = Open();
-			Save(World, TEXT("Plain"));
-			return World;
-		}());
-	CloseWorld(
-		[this]() -> FTestWorld&
-		{
-			FTestWorld& World = Open(FString(), TEXT("/Tests/Maps/SaveWorldCells"));
-			Save(World, TEXT("Cells"));
-			return World;
-		}());
-	const struct
-	{
-		const TCHAR* Save;
-		const TCHAR* Map;
-		const TCHAR* Reason;
-	} Cases[] = {
-		{ TEXT("Plain"), TEXT("/Tests/Maps/SaveWorldCells"), TEXT("cannot be divided anew") },
-		{ TEXT("Cells"), TEXT("/Tests/Maps/SaveWorld"), TEXT("created for a partitioned world") },
-	};
-	for (const auto& Case : Cases)
-	{
-		SCOPED_TRACE(TCHAR_TO_UTF8(Case.Save));
-		const TArray64<uint8> Before = ReadBytes(Case.Save);
-		FLogLines Log(TEXT("LogSave"));
-		FTestWorld& World = Load(Case.Save, Case.Map);
-		EXPECT_TRUE(Log.Contains(Case.Reason));
-		EXPECT_FALSE(ModeOf(World).ShouldLoadSave());
-		Save(World, Case.Save);
-		EXPECT_TRUE(ReadBytes(Case.Save) == Before);
-		CloseWorld(World);
-	}
+	FOldObjects Objects(28);
+	FTestWorld* World = &Open();
+	ACrate* const Drifter = Spawn(*World, TEXT("Drifter"), 7);
+	Drifter->Friend = Spawn(*World, TEXT("Made"), 8);
+	Objects.Add(Drifter);
+	Objects.Add(Find(*World, TEXT("Made")));
+	TArray<FObjectReferenceDisc> Destroyed = { FObjectReferenceDisc(Spawn(*World, TEXT("DrifterDoomed"), 0)) };
+	CloseWorld(*World);
+	WriteOldestSave(28, Objects, Destroyed);
+
+	World = &Load(TEXT("Oldest"), TEXT("/Tests/Maps/SecondLayout/Isle"));
+	ASSERT_TRUE(Find(*World, TEXT("Made")));
+	EXPECT_EQ(Find(*World, TEXT("Drifter"))->Number, 7);
+	EXPECT_EQ(Find(*World, TEXT("Drifter"))->Friend, Find(*World, TEXT("Made")));
+	EXPECT_FALSE(Find(*World, TEXT("DrifterDoomed")));
+	EXPECT_TRUE(ACrate::Events.Contains(TEXT("Drifter loaded 28")));
+}
+
+TEST_F(FSaveWorld, ASaveWithCellsIsRefusedByAWorldWithoutThem)
+{
+	FTestWorld* World = &Open(FString(), TEXT("/Tests/Maps/SaveWorldCells"));
+	Save(*World, TEXT("Cells"));
+	CloseWorld(*World);
+	const TArray64<uint8> Before = ReadBytes(TEXT("Cells"));
+
+	FLogLines Log(TEXT("LogSave"));
+	World = &Load(TEXT("Cells"));
+	EXPECT_TRUE(Log.Contains(TEXT("created for a partitioned world")));
+	EXPECT_FALSE(ModeOf(*World).ShouldLoadSave());
+	Save(*World, TEXT("Cells"));
+	EXPECT_TRUE(ReadBytes(TEXT("Cells")) == Before);
 }

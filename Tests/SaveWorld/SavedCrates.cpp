@@ -63,3 +63,16 @@ void AStockedCrate::PostActorCreated()
 void UAutosaveListener::OnWarning(float TimeLeft) { Heard.Add(FString::Printf(TEXT("%.0f"), TimeLeft)); }
 
 void UAutosaveListener::OnFinished() { Heard.Add(TEXT("finished")); }
+
+void USaveManagerListener::OnWritten(bool bSuccess, const FText& ErrorMessage)
+{
+	Results.Add(bSuccess);
+	Error = ErrorMessage.ToString();
+}
+
+void USaveManagerListener::OnListed(bool bSuccess, const TArray<FSessionSaveStruct>& InSessions, int32 InCurrentSession)
+{
+	Results.Add(bSuccess);
+	Sessions = InSessions;
+	CurrentSession = InCurrentSession;
+}

@@ -3,6 +3,7 @@
 #include "Components/ActorComponent.h"
 #include "GameFramework/Actor.h"
 #include "KRGameState.h"
+#include "Save/KRSaveHeader.h"
 #include "Save/KRSaveInterface.h"
 #include "SavedCrates.generated.h"
 
@@ -123,4 +124,24 @@ public:
 	void OnWarning(float TimeLeft);
 	UFUNCTION()
 	void OnFinished();
+};
+
+/** Hears the answers of a save manager. */
+UCLASS()
+class USaveManagerListener : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	TArray<bool> Results;
+	FString Error;
+	TArray<FSessionSaveStruct> Sessions;
+	int32 CurrentSession = INDEX_NONE;
+
+	UFUNCTION()
+	void OnDeleted(bool bSuccess) { Results.Add(bSuccess); }
+	UFUNCTION()
+	void OnWritten(bool bSuccess, const FText& ErrorMessage);
+	UFUNCTION()
+	void OnListed(bool bSuccess, const TArray<FSessionSaveStruct>& InSessions, int32 InCurrentSession);
 };

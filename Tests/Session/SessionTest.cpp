@@ -473,6 +473,40 @@ TEST_F(FSession, TheCommandLineMaySetTheServersDate)
 	EXPECT_EQ(Log.Count(TEXT("Server local date time was overridden by command line argument: ")), 1);
 }
 
+TEST_F(FSession, VisitsBestResultsAndTheServersTimeReachAClient)
+{
+	FTestWorld& Server = Open();
+	Advance(5.0);
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	USessionListener* const Visits = MakeListener();
+	USessionListener* const Records = MakeListener();
+	StateOf(Server).MapAreaVisistedDelegate.AddDynamic(Visits, &USessionListener::OnArea);
+	StateOf(Client).MapAreaVisistedDelegate.AddDynamic(Visits, &USessionListener::OnArea);
+	StateOf(Server).mOnTetrominoLeaderBoardUpdated.AddDynamic(Records, &USessionListener::OnEvent);
+
+	for (FTestWorld* World : { &Client, &Server, &Server })
+	{
+		StateOf(*World).AddUniqueVisistedMapArea(UTestMapArea::StaticClass());
+	}
+	const FMiniGameResult Results[] = { { TEXT("Quarry"), TEXT("Ada"), 100 }, { TEXT("Quarry"), TEXT("Ben"), 90 }, { TEXT("Quarry"), TEXT("Ben"), 100 },
+		{ TEXT("quarry"), TEXT("Ben"), 5 }, { TEXT("quarry"), TEXT("Cleo"), 6 } };
+	for (const FMiniGameResult& Result : Results)
+	{
+		StateOf(Server).AddTetrominoResult(Result);
+	}
+	Advance(1.0);
+
+	EXPECT_EQ(Visits->NumEvents, 2) << "once on each machine";
+	EXPECT_TRUE(StateOf(Client).IsMapAreaVisisted(UTestMapArea::StaticClass()));
+	EXPECT_EQ(Records->NumEvents, 3);
+	const TArray<FMiniGameResult>& Board = StateOf(Client).GetTetrominoLeaderBoard();
+	ASSERT_EQ(Board.Num(), 2);
+	EXPECT_EQ(Board[0].PlayerName, TEXT("Ada"));
+	EXPECT_EQ(Board[1].PlayerName, TEXT("Cleo"));
+	EXPECT_NEAR((StateOf(Server).GetServerLocalDateTime() - StateOf(Client).GetServerLocalDateTime()).GetTotalSeconds(), 0.5, 1.0);
+}
+
 TEST_F(FSession, PlayTimeCountsThroughSaves)
 {
 	FTestWorld& World = Open();

@@ -7,6 +7,7 @@
 #include "KRGameState.h"
 #include "KRRemoteCallObject.h"
 #include "KRSubsystem.h"
+#include "Map/KRMapArea.h"
 #include "Server/KRDedicatedServerInterface.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "UObject/CoreNet.h"
@@ -140,6 +141,12 @@ public:
 	virtual void Init() override;
 };
 
+UCLASS()
+class UTestMapArea : public UKRMapArea
+{
+	GENERATED_BODY()
+};
+
 /** Counts the events of a game state. */
 UCLASS()
 class USessionListener : public UObject
@@ -151,6 +158,9 @@ public:
 	void OnEvent() { ++NumEvents; }
 	UFUNCTION()
 	void OnTime(float timeLeft) { Times.Add(timeLeft); }
+
+	UFUNCTION()
+	void OnArea(TSubclassOf<UKRMapArea> mapArea) { ++NumEvents; }
 
 	int32 NumEvents = 0;
 	TArray<float> Times;

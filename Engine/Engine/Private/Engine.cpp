@@ -459,7 +459,14 @@ void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 		{
 			const FString NextURL = World->NextURL;
 			World->NextURL.Empty();
-			const EBrowseReturnVal::Type Result = Browse(WorldContext, FURL(&WorldContext.LastURL, *NextURL, World->NextTravelType), Error);
+			FURL URL(&WorldContext.LastURL, *NextURL, World->NextTravelType);
+			if (World->GetNetDriver() && World->IsServer())
+			{
+				// The clients come back to the address that they know, also after an absolute travel.
+				URL.Protocol = World->URL.Protocol;
+				URL.Port = World->URL.Port;
+			}
+			const EBrowseReturnVal::Type Result = Browse(WorldContext, URL, Error);
 			if (Result != EBrowseReturnVal::Success)
 			{
 				UE_LOG(LogEngine, Error, TEXT("Server travel to %s failed: %s"), *NextURL, *Error);

@@ -575,7 +575,9 @@ bool AGameModeBase::CanServerTravel(const FString& URL, bool bAbsolute)
 
 void AGameModeBase::ProcessServerTravel(const FString& URL, bool bAbsolute)
 {
+	// A protocol in front of the map would make the clients forget this server's address.
 	FString ClientURL = URL;
+	ClientURL.RemoveFromStart(GetWorld()->URL.Protocol + TEXT("://"));
 	ProcessClientTravel(ClientURL, bUseSeamlessTravel, bAbsolute);
 
 	// The longest time that the server waits for its clients to get that call.
