@@ -1,7 +1,9 @@
 #include "WorldFixture.h"
 
+#include "CommonUserSubsystem.h"
 #include "Containers/StringConv.h"
 #include "Creature/KRCreatureSubsystem.h"
+#include "Engine/GameInstance.h"
 #include "HAL/FileManager.h"
 #include "KRConstants.h"
 #include "KRGameRulesSubsystem.h"
@@ -99,9 +101,9 @@ TEST_F(FGameRules, AStartingTierGivesTheMilestonesBelowIt)
 
 TEST_F(FGameRules, TheOptionsCountAtTheFirstStartAndTheSavedRulesFromThenOn)
 {
-	FTestWorld* World = &OpenWithRules({ { KRGameRules::NoPower, TEXT("True") }, { KRGameRules::NoUnlockCost, TEXT("True") },
-		{ KRGameRules::DisableArachnidCreatures, TEXT("True") }, { KRGameRules::UnlockAllResourceSinkSchematics, TEXT("True") },
-		{ KRGameRules::SetGamePhase, TEXT("2") } });
+	FTestWorld* World = &OpenWithRules(
+		{ { KRGameRules::NoPower, TEXT("True") }, { KRGameRules::NoUnlockCost, TEXT("True") }, { KRGameRules::DisableArachnidCreatures, TEXT("True") },
+			{ KRGameRules::UnlockAllResourceSinkSchematics, TEXT("True") }, { KRGameRules::SetGamePhase, TEXT("2") } });
 	EXPECT_TRUE(Owns(*World, TEXT("Shop_MarshTape")));
 	Switch(*World, KRGameRules::GiveAllTiers, true);
 	Switch(*World, KRGameRules::GiveAllTiers, false);
@@ -116,6 +118,7 @@ TEST_F(FGameRules, TheOptionsCountAtTheFirstStartAndTheSavedRulesFromThenOn)
 	World = &Open(TEXT("?loadgame=Rules"));
 
 	EXPECT_EQ(Describe(*World), Before);
+	EXPECT_FALSE(World->GetGameInstance()->GetSubsystem<UCommonUserSubsystem>()->AreAchievementsEnabled());
 	EXPECT_TRUE(Owns(*World, TEXT("Milestone_FullSteam")));
 	EXPECT_TRUE(OptionsOf(*World).GetBoolOptionValue(KRGameRules::GiveAllTiers));
 	EXPECT_TRUE(AKRCreatureSubsystem::Get(World->Get())->GetArachnidCreaturesDisabled());

@@ -19,7 +19,8 @@ bool UKRBlueprintFunctionLibrary::TryConvertShortMapNameToTopLevelAssetPath( con
 	TArray<FAssetData> Worlds;
 	if( !IAssetRegistry::GetChecked().GetAssets( Filter, Worlds ) || Worlds.IsEmpty() )
 	{
-		UE_LOG( LogGame, Error, TEXT( "Failed to find World Asset inside of the Package '%s'. Make sure that provided Package Name is actually a Map asset." ), *PackageName );
+		UE_LOG( LogGame, Error, TEXT( "Failed to find World Asset inside of the Package '%s'. Make sure that provided Package Name is actually a Map asset." ),
+			*PackageName );
 		return false;
 	}
 	const FSoftObjectPath WorldPath = Worlds[ 0 ].GetSoftObjectPath();

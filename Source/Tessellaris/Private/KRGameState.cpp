@@ -1,5 +1,6 @@
 #include "KRGameState.h"
 
+#include "CommonUserSubsystem.h"
 #include "Engine/Engine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
@@ -173,7 +174,15 @@ void AKRGameState::SetCreativeModeEnabled()
 	}
 }
 
-void AKRGameState::OnRep_CreativeModeEnabled() { mOnCreativeModeEnabledChanged.Broadcast( mIsCreativeModeEnabled ); }
+void AKRGameState::OnRep_CreativeModeEnabled()
+{
+	const UGameInstance* const GameInstance = GetGameInstance();
+	if( UCommonUserSubsystem* const Users = GameInstance ? GameInstance->GetSubsystem<UCommonUserSubsystem>() : nullptr )
+	{
+		Users->SetAchievementsEnabled( !mIsCreativeModeEnabled );
+	}
+	mOnCreativeModeEnabledChanged.Broadcast( mIsCreativeModeEnabled );
+}
 
 void AKRGameState::OnRep_MapAreaVisited()
 {

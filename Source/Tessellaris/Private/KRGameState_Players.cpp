@@ -5,6 +5,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRConstants.h"
 #include "KRGameMode.h"
+#include "KRGameRulesSubsystem.h"
 #include "KRLogCategories.h"
 #include "OnlineUserInfo.h"
 #include "Player/KRPlayerState.h"
@@ -150,7 +151,9 @@ int32 AKRGameState::GetTierOfStartItems() const
 {
 	if( mIsCreativeModeEnabled )
 	{
-		return GetWorld()->GetSubsystem<UKRAdvancedGameSettings>()->GetIntOptionValue( KRGameRules::StartingTier );
+		// The option is not saved. If the session restarts before its first player joins, only the rules still know the tier.
+		const int32 SavedTier = mGameRulesSubsystem ? mGameRulesSubsystem->GetStartingTier() : 0;
+		return FMath::Max( GetWorld()->GetSubsystem<UKRAdvancedGameSettings>()->GetIntOptionValue( KRGameRules::StartingTier ), SavedTier );
 	}
 	const AKRGameMode* const GameMode = GetWorld()->GetAuthGameMode<AKRGameMode>();
 	return GameMode && GameMode->ShouldSkipOnboarding() ? 1 : 0;

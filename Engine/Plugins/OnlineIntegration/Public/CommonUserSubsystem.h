@@ -15,4 +15,11 @@ class ONLINEINTEGRATION_API UCommonUserSubsystem : public UGameInstanceSubsystem
 public:
 	/** Returns null for a null player, and for a player who is not logged in. Only the primary player can be. */
 	ULocalUserInfo* GetUserInfo(const ULocalPlayer* LocalPlayer) const;
+
+	/** Allows or forbids the users of this machine to earn achievements. */
+	void SetAchievementsEnabled(bool bEnabled) { bAchievementsEnabled = bEnabled; }
+	bool AreAchievementsEnabled() const { return bAchievementsEnabled; }
+
+private:
+	bool bAchievementsEnabled = true;
 };

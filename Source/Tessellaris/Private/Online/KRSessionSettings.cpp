@@ -40,7 +40,8 @@ static FTopLevelAssetPath ChooseSessionMap( const FSoftObjectPath& mapAssetName,
 	return Map.GetPackageName().IsNone() ? Maps->mDefaultMap.ToSoftObjectPath().GetAssetPath() : Map;
 }
 
-FCommonSessionCreationSettings UKRSessionSettings::MakeSessionCreationSettings( APlayerController* host, const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& parameters )
+FCommonSessionCreationSettings UKRSessionSettings::MakeSessionCreationSettings(
+	APlayerController* host, const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& parameters )
 {
 	FCommonSessionCreationSettings Settings;
 	Settings.MapAssetPath = ChooseSessionMap( mapAssetName, parameters.StartingLocation );

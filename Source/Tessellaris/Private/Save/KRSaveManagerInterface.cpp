@@ -4,12 +4,14 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveManagerInterface)
 
-void IKRSaveManagerInterface::UploadSave( const FSaveHeader& save, FOnSaveManagerTransferCompleted completeDelegate, FOnSaveManagerTransferProgress progressDelegate )
+void IKRSaveManagerInterface::UploadSave(
+	const FSaveHeader& save, FOnSaveManagerTransferCompleted completeDelegate, FOnSaveManagerTransferProgress progressDelegate )
 {
 	completeDelegate.ExecuteIfBound( false, FText::FromStringTable( TEXT( "Messages_UI" ), TEXT( "Warnings/Save/UploadNotImplemented" ) ) );
 }
 
-void IKRSaveManagerInterface::DownloadSave( const FSaveHeader& saveGame, FOnSaveManagerTransferCompleted completeDelegate, FOnSaveManagerTransferProgress progressDelegate )
+void IKRSaveManagerInterface::DownloadSave(
+	const FSaveHeader& saveGame, FOnSaveManagerTransferCompleted completeDelegate, FOnSaveManagerTransferProgress progressDelegate )
 {
 	completeDelegate.ExecuteIfBound( false, FText::FromStringTable( TEXT( "Messages_UI" ), TEXT( "Warnings/Save/DownloadNotImplemented" ) ) );
 }

@@ -28,14 +28,16 @@ static FSoftObjectPath FindWorldOfSave( const FSaveHeader& save )
 		return FSoftObjectPath( WorldPath );
 	}
 	const FSoftObjectPath DefaultMap = UKRNewGameSettings::Get()->mDefaultMap.ToSoftObjectPath();
-	UE_LOG( LogGame, Warning, TEXT( "Failed to resolve legacy mapName '%s' into a valid World Asset. Falling back to default World '%s'" ), *save.MapName, *DefaultMap.ToString() );
+	UE_LOG( LogGame, Warning, TEXT( "Failed to resolve legacy mapName '%s' into a valid World Asset. Falling back to default World '%s'" ), *save.MapName,
+		*DefaultMap.ToString() );
 	return DefaultMap;
 }
 
 void UKRSaveSystem::EnumerateSessions( const FOnSaveManagerEnumerateSessionsComplete& completeDelegate )
 {
-	NativeEnumerateSessionsAsync( FOnEnumerateSessionsComplete::CreateLambda(
-		[ completeDelegate ]( bool success, const TArray<FSessionSaveStruct>& sessions, int32 currentSession ) { completeDelegate.ExecuteIfBound( success, sessions, currentSession ); } ) );
+	NativeEnumerateSessionsAsync(
+		FOnEnumerateSessionsComplete::CreateLambda( [ completeDelegate ]( bool success, const TArray<FSessionSaveStruct>& sessions, int32 currentSession )
+			{ completeDelegate.ExecuteIfBound( success, sessions, currentSession ); } ) );
 }
 
 void UKRSaveSystem::DeleteSaveSession( const FSessionSaveStruct& session, FOnSaveMgrInterfaceDeleteSaveGameComplete completeDelegate )
@@ -67,7 +69,8 @@ bool UKRSaveSystem::SupportsOnlineSettings() const { return !CastChecked<UKRGame
 // ---------------------------------------------------------------------------------------------------------------------
 // Opening sessions
 
-USessionMigrationSequence* UKRSaveSystem::CreateNewGame( const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& createNewGameParameters, APlayerController* player )
+USessionMigrationSequence* UKRSaveSystem::CreateNewGame(
+	const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& createNewGameParameters, APlayerController* player )
 {
 	FCreateNewGameParameters Parameters = createNewGameParameters;
 	// TODO(Online): replace these with the session information model's initial settings for a new game.
@@ -75,7 +78,8 @@ USessionMigrationSequence* UKRSaveSystem::CreateNewGame( const FString& sessionN
 	return CreateSessionAndTravelToMap( sessionName, mapAssetName, Parameters, player );
 }
 
-USessionMigrationSequence* UKRSaveSystem::LoadSaveFile( const FSaveHeader& saveGame, const FLoadSaveFileParameters& loadSaveFileParameters, APlayerController* player )
+USessionMigrationSequence* UKRSaveSystem::LoadSaveFile(
+	const FSaveHeader& saveGame, const FLoadSaveFileParameters& loadSaveFileParameters, APlayerController* player )
 {
 	// The travel would end the running session and open an empty world.
 	if( !SaveGameExistsSync( saveGame.SaveName ) )
@@ -111,7 +115,8 @@ TMap<FString, FString> UKRSaveSystem::MakeTravelOptions( const FSaveHeader& save
 	return Options;
 }
 
-USessionMigrationSequence* UKRSaveSystem::CreateSessionAndTravelToMap( const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& parameters, APlayerController* player ) const
+USessionMigrationSequence* UKRSaveSystem::CreateSessionAndTravelToMap(
+	const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& parameters, APlayerController* player ) const
 {
 	const FCommonSessionCreationSettings Settings = UKRSessionSettings::MakeSessionCreationSettings( player, sessionName, mapAssetName, parameters );
 	const UKRGameInstance* const GameInstance = CastChecked<UKRGameInstance>( GetOuter() );

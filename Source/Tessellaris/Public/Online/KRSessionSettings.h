@@ -17,5 +17,6 @@ class TESSELLARIS_API UKRSessionSettings : public UGameInstanceSubsystem
 
 public:
 	/** Builds the map, the URL options and the player limit of a session. The host is null on a dedicated server; an empty map means the default map. */
-	static FCommonSessionCreationSettings MakeSessionCreationSettings( APlayerController* host, const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& parameters );
+	static FCommonSessionCreationSettings MakeSessionCreationSettings(
+		APlayerController* host, const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& parameters );
 };

@@ -11,7 +11,8 @@
 
 class APlayerController;
 
-DECLARE_DYNAMIC_DELEGATE_ThreeParams( FOnSaveManagerEnumerateSessionsComplete, bool, Success, const TArray<FSessionSaveStruct>&, Sessions, int32, CurrentSession );
+DECLARE_DYNAMIC_DELEGATE_ThreeParams(
+	FOnSaveManagerEnumerateSessionsComplete, bool, Success, const TArray<FSessionSaveStruct>&, Sessions, int32, CurrentSession );
 DECLARE_DYNAMIC_DELEGATE_OneParam( FOnSaveMgrInterfaceDeleteSaveGameComplete, bool, Success );
 DECLARE_DYNAMIC_DELEGATE_TwoParams( FOnSaveMgrInterfaceSaveGameComplete, bool, Success, const FText&, ErrorMessage );
 DECLARE_DYNAMIC_DELEGATE_TwoParams( FOnSaveManagerTransferCompleted, bool, Success, const FText&, ErrorMessage );
@@ -84,11 +85,13 @@ public:
 
 	/** Ends the running session for a new one. Returns the started sequence, or null. Only a dedicated server needs no player. */
 	UFUNCTION( BlueprintCallable, Category = "Save Manager" )
-	virtual USessionMigrationSequence* CreateNewGame( const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& createNewGameParameters, APlayerController* player ) = 0;
+	virtual USessionMigrationSequence* CreateNewGame( const FString& sessionName, const FSoftObjectPath& mapAssetName,
+		const FCreateNewGameParameters& createNewGameParameters, APlayerController* player ) = 0;
 
 	/** Like CreateNewGame, but goes on from a save. Returns null, and leaves the running session alone, if the save has no file. */
 	UFUNCTION( BlueprintCallable, Category = "Save Manager" )
-	virtual USessionMigrationSequence* LoadSaveFile( const FSaveHeader& saveGame, const FLoadSaveFileParameters& loadSaveFileParameters, APlayerController* player ) = 0;
+	virtual USessionMigrationSequence* LoadSaveFile(
+		const FSaveHeader& saveGame, const FLoadSaveFileParameters& loadSaveFileParameters, APlayerController* player ) = 0;
 
 	UFUNCTION( BlueprintCallable, Category = "Save Manager" )
 	virtual bool SupportsOnlineSettings() const = 0;

@@ -93,14 +93,17 @@ public:
 	bool IsEnumeratingLocalSaves() const override { return true; }
 	void DeleteSaveSession( const FSessionSaveStruct& session, FOnSaveMgrInterfaceDeleteSaveGameComplete completeDelegate ) override;
 	void DeleteSaveFile( const FSaveHeader& saveGame, FOnSaveMgrInterfaceDeleteSaveGameComplete completeDelegate ) override;
-	USessionMigrationSequence* CreateNewGame( const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& createNewGameParameters, APlayerController* player ) override;
-	USessionMigrationSequence* LoadSaveFile( const FSaveHeader& saveGame, const FLoadSaveFileParameters& loadSaveFileParameters, APlayerController* player ) override;
+	USessionMigrationSequence* CreateNewGame( const FString& sessionName, const FSoftObjectPath& mapAssetName,
+		const FCreateNewGameParameters& createNewGameParameters, APlayerController* player ) override;
+	USessionMigrationSequence* LoadSaveFile(
+		const FSaveHeader& saveGame, const FLoadSaveFileParameters& loadSaveFileParameters, APlayerController* player ) override;
 	bool SupportsOnlineSettings() const override;
 	void SaveGame( const FString& saveName, FOnSaveMgrInterfaceSaveGameComplete completeDelegate ) override;
 	bool IsSaveManagerAvailable() const override { return true; }
 
 	/** Creates a session and starts the travel to its map. Returns the started sequence, or null. Only a dedicated server needs no player. */
-	USessionMigrationSequence* CreateSessionAndTravelToMap( const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& parameters, APlayerController* player ) const;
+	USessionMigrationSequence* CreateSessionAndTravelToMap(
+		const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& parameters, APlayerController* player ) const;
 
 	/** Returns the URL options that load the save. Options that are never saved are left out, even if the file names them. */
 	static TMap<FString, FString> MakeTravelOptions( const FSaveHeader& save );
