@@ -126,6 +126,10 @@ void AKRHologram::SerializeConstructMessage( FArchive& ar, FNetConstructionID id
 
 	ReadChildren( ar, id );
 	KRMarkedProperties::Read( ar, *this );
+	if( !ar.IsError() && !AreConstructMessageValuesValid() )
+	{
+		ar.SetError();
+	}
 
 	// A message that fails half way leaves values behind as well, and the server goes on placing this hologram.
 	LimitConstructMessageValues();

@@ -1,3 +1,98 @@
 #include "Hologram/KRSplineHologram.h"
 
+#include "Net/UnrealNetwork.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSplineHologram )
+
+namespace
+{
+	bool IsUsableSpline( const TArray<FSplinePointData>& points )
+	{
+		// No segment is longer than the path over its Bezier handles. The spline component measures in single precision.
+		double MaxLength = 0.0;
+		for( int32 Index = 1; Index < points.Num(); ++Index )
+		{
+			const FSplinePointData& From = points[ Index - 1 ];
+			const FSplinePointData& To = points[ Index ];
+			MaxLength += FVector::Dist( From.Location, To.Location ) + From.LeaveTangent.Size() + To.ArriveTangent.Size();
+		}
+		return points.Num() >= 2 && MaxLength < UE_BIG_NUMBER;
+	}
+}
+
+AKRSplineHologram::AKRSplineHologram()
+{
+	ResetSplineData();
+
+	mSplineComponent = CreateDefaultSubobject<USplineComponent>( TEXT( "mSplineComponent" ) );
+	mSplineComponent->SetMobility( EComponentMobility::Movable );
+	mSplineComponent->SetupAttachment( RootComponent );
+	mSplineComponent->ClearSplinePointsData();
+}
+
+void AKRSplineHologram::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRSplineHologram, mSplineData );
+	DOREPLIFETIME( AKRSplineHologram, mBuildStep );
+}
+
+void AKRSplineHologram::BeginPlay()
+{
+	Super::BeginPlay();
+
+	// A client that begins to watch in the middle of a placement has just received the step, and would not get it again.
+	if( HasAuthority() )
+	{
+		mBuildStep = ESplineHologramBuildStep::SHBS_FindStart;
+	}
+	check( mSplineComponent );
+	OnRep_SplineData();
+}
+
+void AKRSplineHologram::GetLastSplineData( FSplinePointData& out_data ) const
+{
+	if( !mSplineData.IsEmpty() )
+	{
+		out_data = mSplineData.Last();
+	}
+}
+
+bool AKRSplineHologram::AreConstructMessageValuesValid() const { return Super::AreConstructMessageValuesValid() && IsUsableSpline( mSplineData ); }
+
+void AKRSplineHologram::LimitConstructMessageValues()
+{
+	Super::LimitConstructMessageValues();
+	if( !IsUsableSpline( mSplineData ) )
+	{
+		ResetSplineData();
+	}
+}
+
+void AKRSplineHologram::OnRep_SplineData() { UpdateSplineComponent(); }
+
+void AKRSplineHologram::UpdateSplineComponent()
+{
+	// A refresh measures the whole spline, so there is only one, after the last point. The points are overwritten to keep their memory.
+	constexpr bool Refresh = false;
+	while( mSplineComponent->GetNumberOfSplinePoints() > mSplineData.Num() )
+	{
+		mSplineComponent->RemoveSplinePoint( mSplineComponent->GetNumberOfSplinePoints() - 1, Refresh );
+	}
+	while( mSplineComponent->GetNumberOfSplinePoints() < mSplineData.Num() )
+	{
+		mSplineComponent->AddSplinePoint( FVector::ZeroVector, ESplineCoordinateSpace::Local, Refresh );
+	}
+
+	for( int32 Index = 0; Index < mSplineData.Num(); ++Index )
+	{
+		const FSplinePointData& Point = mSplineData[ Index ];
+		mSplineComponent->SetLocationAtSplinePoint( Index, Point.Location, ESplineCoordinateSpace::Local, Refresh );
+		mSplineComponent->SetTangentsAtSplinePoint( Index, Point.ArriveTangent, Point.LeaveTangent, ESplineCoordinateSpace::Local, Refresh );
+	}
+	mSplineComponent->UpdateSpline();
+
+	UpdateClearanceData();
+}
+
+void AKRSplineHologram::ResetSplineData() { mSplineData.Init( FSplinePointData( FVector::ZeroVector, FVector::ForwardVector ), 2 ); }

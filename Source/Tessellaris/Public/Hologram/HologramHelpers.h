@@ -40,6 +40,17 @@ struct TESSELLARIS_API FHologramHelpers
 	/** Returns the angle between a unit vector and the world's X axis. It is negative unless the vector has a positive Y. */
 	static float GetSignedAngleFromWorldForward( const FVector& direction );
 
+	// --- The height of a pole. Only the line of the aim counts, not what it hits. ---
+
+	/**
+	 * Returns how far above the pole's foot the aim passes at the pole's distance; the caller clamps it. The result is 0 if the aim is vertical,
+	 * is at a right angle to the pole's direction, or starts directly above or below the foot.
+	 */
+	static float CalcPoleHeight( const FHitResult& aimResult, const FVector& poleLocation );
+
+	/** Returns the same height, and an offset that grows as the aim turns to the left of the pole. Both are 0 for a pole within 1 unit of the viewer. */
+	static float CalcPoleHeightAndHorisontalOffset( float& out_horisontalOffset, const FHitResult& aimResult, const FVector& poleLocation );
+
 	// --- Clearance ---
 
 	/** Returns the clearance boxes of an object; none if it is null or does not implement the clearance interface. */

@@ -385,6 +385,9 @@ protected:
 	/** Returns the hologram class that a child of this name must have; null if there can be no such child. A message with any other child is malformed. */
 	virtual TSubclassOf<AKRHologram> GetAllowedChildClass( FName childName ) const { return nullptr; }
 
+	/** Returns false if the marked properties that were just read are of no use, which makes the message malformed. All numbers are finite. */
+	virtual bool AreConstructMessageValuesValid() const { return true; }
+
 	/** Brings the marked properties that were just read into their limits, before their notifies run. All numbers are finite. It also runs after a failed read. */
 	virtual void LimitConstructMessageValues();
 

@@ -1,18 +1,80 @@
 #pragma once
 
+#include "Components/SplineComponent.h"
 #include "Hologram/KRBuildableHologram.h"
-
 #include "KRSplineHologram.generated.h"
 
-/** The base of the holograms whose building follows a spline. */
+/** The steps in which a spline is placed. Each kind of hologram passes through those that it needs. */
+UENUM( BlueprintType )
+enum class ESplineHologramBuildStep : uint8
+{
+	SHBS_FindStart,
+	SHBS_AdjustStartingPole,
+	SHBS_PlacePoleOrSnapEnding,
+	SHBS_AdjustPole,
+};
+
+/**
+ * The base of the holograms whose building follows a spline.
+ *
+ * A subclass routes into mSplineData and calls UpdateSplineComponent. Where the points arrive by replication or in a construct message,
+ * OnRep_SplineData does that.
+ */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRSplineHologram : public AKRBuildableHologram
 {
 	GENERATED_BODY()
 
 public:
-	// TODO(Hologram): the spline, its build steps and its clearance.
+	AKRSplineHologram();
 
+	// AActor
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
+
+	// AKRHologram
 	/** Never takes over the transform, because a spline starts where the player first clicks. */
 	void ReplaceHologram( AKRHologram* hologram, bool snapTransform ) override { Super::ReplaceHologram( hologram, false ); }
+	bool CanNudgeHologram() const override { return false; }
+
+	/** Returns whether the start of the spline, or with lastConnection its end, is snapped to a connection. */
+	virtual bool IsConnectionSnapped( bool lastConnection ) const { return false; }
+
+	/** Returns the placement to its first step. */
+	virtual void ResetBuildSteps() { mBuildStep = ESplineHologramBuildStep::SHBS_FindStart; }
+
+	/** Copies the last point of the spline. Without points, out_data is left as it is. */
+	void GetLastSplineData( FSplinePointData& out_data ) const;
+
+protected:
+	// AKRHologram
+	bool IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const override { return false; }
+	/** Refuses a spline with fewer than two points or without a finite length. A length of 0 is legal, and how long is too long is up to the subclass. */
+	bool AreConstructMessageValuesValid() const override;
+	/** Replaces a refused spline by that of a fresh hologram, so that it never replicates. */
+	void LimitConstructMessageValues() override;
+
+	/** Shows the current mSplineData. It also runs once in BeginPlay. Subclasses extend it to rebuild their meshes. */
+	UFUNCTION()
+	virtual void OnRep_SplineData();
+
+	/** Makes the spline component equal to mSplineData, and then calls UpdateClearanceData. */
+	virtual void UpdateSplineComponent();
+
+	/** Lets a subclass rebuild its clearance boxes along the spline component. */
+	virtual void UpdateClearanceData() {}
+
+	/** Measures the spline. It has no points until the first UpdateSplineComponent. */
+	UPROPERTY( EditAnywhere, Category = "Spline" )
+	TObjectPtr<USplineComponent> mSplineComponent;
+
+	/** The points of the spline, in the hologram's space. A fresh hologram has two at its origin. */
+	UPROPERTY( ReplicatedUsing = OnRep_SplineData, CustomSerialization )
+	TArray<FSplinePointData> mSplineData;
+
+	UPROPERTY( Replicated )
+	ESplineHologramBuildStep mBuildStep = ESplineHologramBuildStep::SHBS_FindStart;
+
+private:
+	void ResetSplineData();
 };
