@@ -6,9 +6,12 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRConstants.h"
 #include "KRSubsystemClasses.h"
+#include "Net/NetSocket.h"
 #include "OnlineUserInfo.h"
 #include "PlayersTypes.h"
+#include "Progression/KRStatisticsSubsystem.h"
 #include "Server/KRAdminInterface.h"
+#include "SetValue.h"
 #include "Settings/KRAdvancedGameSettings.h"
 
 #include <algorithm>
@@ -171,6 +174,85 @@ TEST_F(Login, APlayerKeepsOneBodyAndItsInventoryThroughReturnsAndRestarts)
 
 	FindActor<AKRCharacterPlayer>(*World)->Destroy();
 	EXPECT_TRUE(World->Join(TEXT("?Name=Ada"))->GetPawn()) << "a lost body is replaced";
+}
+
+TEST_F(Login, APlayerWhoReturnsBeforeHisBrokenConnectionTimesOutGetsHisBodyBack)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Crashing = Connect(Server, TEXT("Ada"));
+	const APawn* const Body = StateOf(Server, TEXT("Ada"))->GetPawn();
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	CloseWorld(Crashing);
+	NetSockets::SetLocalConditions({});
+	FString Error;
+	const TUniquePtr<INetSocket> OldPort = NetSockets::OpenLocal(0, Error); // The server would recognise a client that came from the same port.
+	Advance(3);
+
+	Connect(Server, TEXT("Bo"));
+	ASSERT_EQ(Server->GetGameState()->PlayerArray.Num(), 2) << "another player's login leaves the silent connection alone";
+	FTestWorld& Returned = Connect(Server, TEXT("Ada"));
+	EXPECT_TRUE(Returned.GetPlayer()->GetPawn());
+	EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetPawn(), Body);
+	EXPECT_EQ(CountActors<AKRCharacterPlayer>(Server), 2);
+	EXPECT_EQ(CountActors<AKRPlayerState>(Server), 2);
+
+	Connect(Server, TEXT("Ada"));
+	EXPECT_EQ(Server->GetGameState()->PlayerArray.Num(), 3) << "a client that still plays is not thrown out";
+}
+
+TEST_F(Login, APlayersStatisticsSurviveLeavingAndARestart)
+{
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	UClass* const Washery = LoadContentClass(TEXT("Machines/Build_Washery"));
+	FTestWorld* World = &Open();
+	for (int32 Visit = 1; Visit <= 3; ++Visit)
+	{
+		APlayerController* const Player = World->Join(TEXT("?Name=Ada"));
+		AKRPlayerState* const Ada = StateOf(Player);
+		AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get(World->Get());
+		Statistics->Stat_ItemsManuallyCrafted(Clay, Ada, 1);
+		Statistics->Stat_ActorBuilt(Washery, Ada);
+		Statistics->Stat_ActorDismantled(Washery, Ada);
+		EXPECT_EQ(Statistics->Stat_GetNumItemsManuallyCrafted(Clay, Ada), Visit);
+		EXPECT_EQ(Statistics->Stat_GetNumItemsManuallyCrafted(Clay), Visit);
+		EXPECT_EQ(Statistics->Stat_GetNumActorsBuilt_BuiltPerPlayer(Washery, Ada), Visit);
+		EXPECT_EQ(Statistics->Stat_GetNumActorsBuilt_DismantledPerPlayer(Washery, Ada), Visit);
+		World->Leave(Player);
+		CollectGarbage(RF_NoFlags);
+		World = Visit == 2 ? &Restart(*World) : World;
+	}
+}
+
+TEST_F(Login, AfterARestartTheAbsentPlayersHoldNoSlotsAndStayUnknownToClients)
+{
+	FTestWorld& First = Open();
+	First.Leave(First.Join(TEXT("?Name=Ada")));
+	First.Join(TEXT("?Name=Bo"));
+	First.Join(TEXT("?Name=Cy"));
+	FTestWorld& Server = Restart(First);
+	for (const TCHAR* Name : { TEXT("Cy"), TEXT("Ada") })
+	{
+		FTestWorld& Client = Connect(Server, Name);
+		const int32 NumPresent = Server->GetGameState()->PlayerArray.Num();
+		EXPECT_EQ(StateOf(Client.GetPlayer())->GetSlotNum(), NumPresent - 1);
+		EXPECT_EQ(CountActors<AKRPlayerState>(Client), NumPresent);
+	}
+}
+
+TEST_F(Login, APlayerWhoLeftWhileDrivingReturnsToTheDriversSeat)
+{
+	FTestWorld& World = Open();
+	APlayerController* const Player = World.Join(TEXT("?Name=Ada"));
+	APawn* const Body = Player->GetPawn();
+	AParkedCart* const Cart = World->SpawnActor<AParkedCart>();
+	SetValue<TObjectPtr<AKRDriveablePawn>>(Body, TEXT("mDrivenVehicle"), Cart);
+	Player->Possess(Cart);
+	World.Leave(Player);
+
+	APlayerController* const Returned = World.Join(TEXT("?Name=Ada"));
+	EXPECT_EQ(Returned->GetPawn(), Cart);
+	EXPECT_EQ(StateOf(Returned)->GetOwnedPawn(), Body);
+	EXPECT_EQ(CountActors<AKRCharacterPlayer>(World), 1);
 }
 
 TEST_F(Login, ADamagedIdentityIsLoggedOnceAndTheLoginGoesOn)

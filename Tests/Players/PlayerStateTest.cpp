@@ -339,6 +339,15 @@ TEST_F(PlayerState, PreferencesReachTheServerAndHostileOnesChangeNothing)
 		Attacked->Server_SetCompassFilter(ERepresentationType::RT_Hub, false);
 		Attacked->Server_SetCustomMapCategoryCollapsed(FString::FromInt(Index), true);
 	}
+	const FString Endless = FString::ChrN(1000000, TEXT('x'));
+	Attacked->Server_SetPrivateTodoList(Endless);
+	Attacked->Server_SetPublicTodoList(Endless);
+	FPlayerCustomizationData Look;
+	Look.EquipmentCustomizationDesc.SetNum(100000);
+	Attacked->Server_SetPlayerCustomizationData(Look);
+	EXPECT_EQ(Kept->GetPrivateTodoList().Len(), AKRPlayerState::MaxTodoListLength);
+	EXPECT_EQ(Kept->GetPublicTodoList().Len(), AKRPlayerState::MaxTodoListLength);
+	EXPECT_TRUE(Kept->GetPlayerCustomizationData().EquipmentCustomizationDesc.IsEmpty());
 	EXPECT_EQ(Kept->GetKeepInventoryMode(), EPlayerKeepInventoryMode::Keep_Everything);
 	EXPECT_EQ(Kept->GetCreatureHostility(), EPlayerHostilityMode::PHM_Default);
 	EXPECT_EQ(Kept->GetFilteredOutMapTypes().Num() + Kept->GetCollapsedMapCategories().Num(), 1);
@@ -414,5 +423,26 @@ TEST_F(PlayerState, AMinerWearsTheColoursAndTheSkinThatItsOwnerChooses)
 		const UMeshComponent* const Mesh = FindActor<AKRPortableMiner>(World)->FindComponentByClass<UMeshComponent>();
 		EXPECT_EQ(Mesh->CustomPrimitiveData, (TArray<float>{ 1, 2, 3, 4, 5, 6 }));
 		EXPECT_EQ(GetNameSafe(Mesh->GetMaterial(0)), TEXT("Mat_Verdigris"));
+	}
+}
+
+TEST_F(PlayerState, AMinerStillBelongsToItsOwnerWhenHeReturns)
+{
+	FTestWorld& Server = Open();
+	FTestWorld* Ada = &Connect(Server, TEXT("Ada"));
+	FTestWorld& Bo = Connect(Server, TEXT("Bo"));
+	const FVector Location = StateOf(Server, TEXT("Ada"))->GetPawn()->GetActorLocation() + FVector(500, 0, 0);
+	Server->SpawnActor<AKRPortableMiner>(LoadContentClass(TEXT("Extraction/Miner_HandDrill")), FTransform(Location))
+		->SetOwningPlayerState(StateOf(Server, TEXT("Ada")));
+	for (int32 Round = 0; Round < 2; ++Round)
+	{
+		CloseWorld(*Ada);
+		Advance(2);
+		Ada = &Connect(Server, TEXT("Ada"));
+		for (UWorld* const World : { Server.Get(), Ada->Get(), Bo.Get() })
+		{
+			ASSERT_TRUE(StateOf(World, TEXT("Ada")));
+			EXPECT_EQ(FindActor<AKRPortableMiner>(World)->GetOwningPlayerState(), StateOf(World, TEXT("Ada"))) << "round " << Round;
+		}
 	}
 }

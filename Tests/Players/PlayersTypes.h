@@ -2,6 +2,7 @@
 
 #include "Buildables/KRFactoryClipboard.h"
 #include "KRGameMode.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
 #include "PlayersTypes.generated.h"
 
 /** A game mode in which administrators get a cheat manager. */
@@ -14,6 +15,12 @@ public:
 	virtual bool AllowCheats(APlayerController* Controller) override { return bAllowCheats; }
 
 	bool bAllowCheats = false;
+};
+
+UCLASS()
+class AParkedCart : public AKRDriveablePawn
+{
+	GENERATED_BODY()
 };
 
 /** Writes down the slot indices of the events that it is bound to. */

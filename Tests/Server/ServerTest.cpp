@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <csignal>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -12,6 +13,23 @@
 namespace
 {
 	void Pause(int Milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds)); }
+
+	/** Sets the daily restart to a few seconds from now. A busy machine may miss that time, and then a later one is tried. */
+	bool ScheduleRestartSoon(FServerProcess& Server)
+	{
+		for (int LeadSeconds = 2; LeadSeconds <= 16; LeadSeconds *= 2)
+		{
+			const std::time_t Due = std::time(nullptr) + LeadSeconds;
+			std::tm Local;
+			localtime_r(&Due, &Local);
+			Server.Type("KR.ServerRestartTimeSlot " + std::to_string(Local.tm_hour * 60 + Local.tm_min + Local.tm_sec / 60.0));
+			if (Server.WaitFor("(KR.ServerRestartTimeSlot) updated") && std::time(nullptr) < Due)
+			{
+				return true;
+			}
+		}
+		return false;
+	}
 }
 
 TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
@@ -93,6 +111,22 @@ TEST(Server, LetsPlayersInAndTakesThemAlong)
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
 	EXPECT_EQ(Player.Wait(), 0) << "it ends with its server";
+}
+
+TEST(Server, RestartsOnScheduleAndTakesItsPlayersAlong)
+{
+	FServerProcess Server({ "-log", "-logcmds=LogUserSetting Verbose", "-dpcvars=KRGameMode.MinimumDedicatedServerUptimeBeforeRestart=0" });
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	FClientProcess Ada(Server, "?Name=Ada");
+	ASSERT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
+
+	ASSERT_TRUE(ScheduleRestartSoon(Server)) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("_continue.sav")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("is opened from its save")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
+	EXPECT_EQ(Ada.Wait(), 0);
 }
 
 TEST(Server, HearsWhatItsPlayersType)

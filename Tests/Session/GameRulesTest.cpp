@@ -15,7 +15,9 @@
 #include "Progression/KRTutorialIntroManager.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+#include "SetValue.h"
 #include "Settings/KRAdvancedGameSettings.h"
+#include "UObject/StrongObjectPtr.h"
 
 class FGameRules : public FWorldFixture
 {
@@ -124,6 +126,33 @@ TEST_F(FGameRules, TheOptionsCountAtTheFirstStartAndTheSavedRulesFromThenOn)
 	EXPECT_TRUE(AKRCreatureSubsystem::Get(World->Get())->GetArachnidCreaturesDisabled());
 	EXPECT_EQ(PhaseOf(*World), 2);
 	EXPECT_EQ(OptionsOf(*World).GetIntOptionValue(KRGameRules::SetGamePhase), 2);
+}
+
+TEST_F(FGameRules, ResearchAndAlternateRecipesAreGivenByTheirOwnRulesAndNeverTakenBack)
+{
+	// The sample has neither kind, so a schematic of the shop plays each in turn.
+	const TStrongObjectPtr<UClass> Class(LoadClass<UKRSchematic>(nullptr, TEXT("/Game/Progression/Shop_MarshTape.Shop_MarshTape_C")));
+	UKRSchematic* const Schematic = ChangeDefaults<UKRSchematic>(Class.Get());
+	const struct
+	{
+		ESchematicType Type;
+		const TCHAR *Rule, *OtherRule;
+	} Cases[] = {
+		{ ESchematicType::EST_Research, KRGameRules::UnlockAllResearchSchematics, KRGameRules::UnlockInstantAltRecipes },
+		{ ESchematicType::EST_Alternate, KRGameRules::UnlockInstantAltRecipes, KRGameRules::UnlockAllResearchSchematics },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Case.Rule));
+		SetValue(Schematic, TEXT("mType"), Case.Type);
+		FTestWorld& World = Open();
+		Switch(World, Case.OtherRule, true);
+		EXPECT_FALSE(Owns(World, TEXT("Shop_MarshTape")));
+		Switch(World, Case.Rule, true);
+		Switch(World, Case.Rule, false);
+		EXPECT_TRUE(Owns(World, TEXT("Shop_MarshTape")));
+		CloseWorld(World);
+	}
 }
 
 TEST_F(FGameRules, AClientsChangesAreCarriedOutAndReachALaterClient)

@@ -2,7 +2,10 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/LocalPlayer.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
 #include "Engine/World.h"
+#include "EngineUtils.h"
 #include "Internationalization/StringTableRegistry.h"
 #include "Kismet/GameplayStatics.h"
 #include "KRGameState.h"
@@ -33,6 +36,37 @@ static void ReadClientIdentity( const FString& options, AKRPlayerState& playerSt
 	}
 }
 
+/** Returns whether the controller's client has stopped sending. A running client sends a packet at least once a second. */
+static bool HasClientFallenSilent( const APlayerController& controller )
+{
+	constexpr double MaxSilenceSeconds = 2.0;
+	const UNetConnection* const Connection = controller.GetNetConnection();
+	return Connection && Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime > MaxSilenceSeconds;
+}
+
+/**
+ * Logs out the controllers that a joining player has left behind, so that he can take his state and his body back.
+ *
+ * After a crash or a broken line, the old connection stays open until it times out. A player who returned before that would begin anew.
+ */
+static void LogOutAbandonedControllers( const AKRPlayerState& joining )
+{
+	if( joining.GetClientIdentity().IsEmpty() )
+	{
+		return;
+	}
+	for( TActorIterator<APlayerController> It( joining.GetWorld() ); It; ++It )
+	{
+		const AKRPlayerState* const Other = It->GetPlayerState<AKRPlayerState>();
+		if( Other && Other != &joining && HasClientFallenSilent( **It )
+			&& KRClientIdentityMatchScore( joining.GetClientIdentity(), Other->GetClientIdentity() ) > 0.f )
+		{
+			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *Other->GetPlayerName() );
+			It->Destroy();
+		}
+	}
+}
+
 APlayerController* AKRGameMode::Login(
 	UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
 {
@@ -53,6 +87,7 @@ APlayerController* AKRGameMode::Login(
 	if( AKRPlayerState* const NewPlayerState = Controller->GetPlayerState<AKRPlayerState>(); IsValid( NewPlayerState ) )
 	{
 		ReadClientIdentity( Options, *NewPlayerState );
+		LogOutAbandonedControllers( *NewPlayerState );
 	}
 	return Controller;
 }

@@ -35,7 +35,7 @@ void AKRGameMode::RecalculateSessionRestartTime()
 	const UKRGameUserSettings* const UserSettings = UKRGameUserSettings::GetKRGameUserSettings();
 	const FTimespan Slot = UserSettings ? FromMinutes( UserSettings->GetFloatOptionValue( KRServerRestartTimeSlotKey ) ) : Day;
 
-	// The first such time of a day that is later than the earliest one
+	// The restart is at the first occurrence of the slot after the earliest time.
 	mNextSessionRestartTime = Earliest.GetDate() + Slot;
 	if( mNextSessionRestartTime <= Earliest )
 	{

@@ -42,7 +42,7 @@ void AKRGameState::Serialize( FArchive& Ar )
 	Super::Serialize( Ar );
 	if( Ar.IsSaveGame() )
 	{
-		// Older saves held objects here. Nobody needs them any more.
+		// Older saves have a list of objects here, which is read and discarded.
 		TArray<UObject*> Unused;
 		Ar << Unused;
 	}

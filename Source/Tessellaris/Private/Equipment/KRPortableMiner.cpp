@@ -147,10 +147,15 @@ void AKRPortableMiner::OnRep_OwningPlayerState( AKRPlayerState* previous )
 	if( IsValid( previous ) )
 	{
 		previous->mOnPlayerCustomizationDataChanged.RemoveDynamic( this, &AKRPortableMiner::OnPlayerCustomizationDataChanged );
+		previous->mOnReplaced.RemoveAll( this );
 	}
 	if( IsValid( mOwningPlayerState ) )
 	{
 		mOwningPlayerState->mOnPlayerCustomizationDataChanged.AddUniqueDynamic( this, &AKRPortableMiner::OnPlayerCustomizationDataChanged );
+		if( !mOwningPlayerState->mOnReplaced.IsBoundToObject( this ) )
+		{
+			mOwningPlayerState->mOnReplaced.AddUObject( this, &AKRPortableMiner::SetOwningPlayerState );
+		}
 	}
 	UpdateCustomizationData();
 }

@@ -18,6 +18,7 @@
 #include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRSchematic.h"
+#include "Progression/KRStatisticsSubsystem.h"
 #include "Resources/KRItemCategory.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
@@ -128,6 +129,20 @@ void AKRPlayerState::SetupLocalPlayer()
 		SetupPlayerSettings();
 		ListenForSchematicPurchased();
 	}
+}
+
+APlayerState* AKRPlayerState::Duplicate()
+{
+	APlayerState* const Copy = Super::Duplicate();
+	if( AKRPlayerState* const Replacement = Cast<AKRPlayerState>( Copy ) )
+	{
+		if( AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() ) )
+		{
+			Statistics->ReplacePlayerState( this, Replacement );
+		}
+		mOnReplaced.Broadcast( Replacement );
+	}
+	return Copy;
 }
 
 void AKRPlayerState::CopyProperties( APlayerState* playerState )

@@ -28,7 +28,8 @@ void AKRPlayerState::SetPlayerCustomizationData( const FPlayerCustomizationData&
 	{
 		Server_SetPlayerCustomizationData( newCustomizationData );
 	}
-	if( ArePlayerColorsFinite( { newCustomizationData.PrimaryColor, newCustomizationData.SecondaryColor, newCustomizationData.DetailColor } ) )
+	if( newCustomizationData.EquipmentCustomizationDesc.Num() <= MaxPreferenceEntries
+		&& ArePlayerColorsFinite( { newCustomizationData.PrimaryColor, newCustomizationData.SecondaryColor, newCustomizationData.DetailColor } ) )
 	{
 		mPlayerCustomizationData = newCustomizationData;
 		ForceNetUpdate();

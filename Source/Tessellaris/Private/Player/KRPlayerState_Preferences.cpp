@@ -225,7 +225,7 @@ void AKRPlayerState::SetPrivateTodoList( const FString& newTodoList )
 	{
 		Server_SetPrivateTodoList( newTodoList );
 	}
-	mPrivateTodoList = newTodoList;
+	mPrivateTodoList = newTodoList.Left( MaxTodoListLength );
 }
 
 void AKRPlayerState::Server_SetPrivateTodoList_Implementation( const FString& newTodoList ) { SetPrivateTodoList( newTodoList ); }
@@ -249,7 +249,7 @@ void AKRPlayerState::Server_SetPublicTodoList_Implementation( const FString& new
 {
 	if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )
 	{
-		GameState->Server_SetPublicTodoList( newTodoList );
+		GameState->Server_SetPublicTodoList( newTodoList.Left( MaxTodoListLength ) );
 	}
 }
 

@@ -78,6 +78,8 @@ void AKRPlayerState::Serialize( FArchive& Ar )
 
 void AKRPlayerState::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
+	// The load has counted every saved player as active and given him a slot. He gets the smallest free one when he returns.
+	mSlotNum = INDEX_NONE;
 	RepairLoadedHotbars();
 	if( const TOptional<int32> NumSlots = GetNumPawnInventorySlots() )
 	{

@@ -17,6 +17,14 @@ namespace
 			out_lines.Add( FString::Printf( TEXT( "\t%s%s: %lld" ), label, *Name, Entry.Value ) );
 		}
 	}
+
+	template<class T> void MoveCountsOfPlayer( TMap<TObjectPtr<AKRPlayerState>, T>& counts, AKRPlayerState* from, AKRPlayerState* to )
+	{
+		if( T Moved{}; counts.RemoveAndCopyValue( from, Moved ) )
+		{
+			counts.Add( to, MoveTemp( Moved ) );
+		}
+	}
 }
 
 AKRStatisticsSubsystem* AKRStatisticsSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mStatisticsSubsystem ); }
@@ -39,6 +47,17 @@ void AKRStatisticsSubsystem::PostLoadGame_Implementation( int32 saveVersion, int
 		{
 			Entry.Value.ItemAmounts.Remove( nullptr );
 		}
+	}
+}
+
+void AKRStatisticsSubsystem::ReplacePlayerState( AKRPlayerState* previous, AKRPlayerState* replacement )
+{
+	MoveCountsOfPlayer( mItemsManuallyCraftedCount, previous, replacement );
+	MoveCountsOfPlayer( mItemsPickedUp, previous, replacement );
+	for( auto& Entry : mActorsBuiltCount )
+	{
+		MoveCountsOfPlayer( Entry.Value.BuiltPerPlayer, previous, replacement );
+		MoveCountsOfPlayer( Entry.Value.DismantledPerPlayer, previous, replacement );
 	}
 }
 

@@ -35,6 +35,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPlayerColorDataUpdated, AKRPlaye
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnActiveHotbarIndexChanged, UKRPlayerHotbar*, hotbar, int32, index );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPlayerCustomizationDataChanged, const FPlayerCustomizationData&, customizationData );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnPlayerAdminStateChanged, AKRPlayerState*, playerState, bool, isAdmin );
+DECLARE_MULTICAST_DELEGATE_OneParam( FOnPlayerStateReplaced, AKRPlayerState* /*replacement*/ );
 
 /** The material that a player has chosen as the default of a category. */
 USTRUCT( BlueprintType )
@@ -61,15 +62,18 @@ class TESSELLARIS_API AKRPlayerState : public APlayerState, public IKRSaveInterf
 	GENERATED_BODY()
 
 public:
-	/** A client can make some saved lists grow at will. These limits bound how much the server keeps. */
+	/** A client can make some saved lists and texts grow at will. These limits bound how much the server keeps, and sends to everyone who joins. */
 	static constexpr int32 MaxPreferenceEntries = 256;
 	static constexpr int32 MaxMapCategoryNameLength = 128;
+	static constexpr int32 MaxTodoListLength = 16 * 1024;
 
 	AKRPlayerState();
 
 	void BeginPlay() override;
 	void ClientInitialize( AController* controller ) override;
 	void CopyProperties( APlayerState* playerState ) override;
+	/** Makes the inactive copy of a leaving player's state, and hands the player's statistics and belongings over to it. */
+	APlayerState* Duplicate() override;
 	void RegisterPlayerWithSession( bool wasFromInvite ) override;
 	void UnregisterPlayerWithSession() override;
 	void Serialize( FArchive& Ar ) override;
@@ -253,6 +257,8 @@ public:
 	FShoppingListSettings GetShoppingListSettings() const { return mShoppingListSettings; }
 	UFUNCTION( BlueprintCallable, Category = "Preferences" )
 	void SetShoppingListSettings( const FShoppingListSettings& newShoppingListSettings );
+
+	// Both to-do lists are cut off at MaxTodoListLength characters.
 	UFUNCTION( BlueprintPure, Category = "Preferences" )
 	FString GetPrivateTodoList() const { return mPrivateTodoList; }
 	UFUNCTION( BlueprintCallable, Category = "Preferences" )
@@ -463,6 +469,9 @@ public:
 
 	UPROPERTY( BlueprintAssignable, Category = "Events" )
 	FOnPlayerAdminStateChanged mOnAdminStateChanged;
+
+	/** Broadcast on the server when the player leaves. This state is about to be destroyed, so whoever refers to the player must take the replacement. */
+	FOnPlayerStateReplaced mOnReplaced;
 
 protected:
 	/** Returns the shopping list that the content class of an old save kept, and clears it. */

@@ -93,6 +93,9 @@ public:
 	int32 Stat_GetNumActorsBuilt_BuiltPerPlayer( TSubclassOf<AActor> actorClass, AKRPlayerState* playerState ) const;
 	int32 Stat_GetNumActorsBuilt_DismantledPerPlayer( TSubclassOf<AActor> actorClass, AKRPlayerState* playerState ) const;
 
+	/** Moves all counts of a leaving player to the state that takes the place of his own. */
+	void ReplacePlayerState( AKRPlayerState* previous, AKRPlayerState* replacement );
+
 	/** Appends lines for the debug overlay. */
 	void GetStatisticsDebugData( TArray<FString>& out_lines ) const;
 
