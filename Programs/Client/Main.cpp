@@ -43,6 +43,11 @@ namespace
 	 */
 	FString WithClientIdentity(const FString& Address)
 	{
+		// An option that stood behind the portal would be read as a part of the portal's name.
+		if (const int32 PortalStart = Address.Find(TEXT("#")); PortalStart != INDEX_NONE)
+		{
+			return WithClientIdentity(Address.Left(PortalStart)) + Address.Mid(PortalStart);
+		}
 		const int32 OptionsStart = Address.Find(TEXT("?"));
 		const FString Options = OptionsStart == INDEX_NONE ? FString() : Address.Mid(OptionsStart);
 		if (UGameplayStatics::HasOption(Options, FClientIdentityInfo::LoginOption))
