@@ -1,5 +1,6 @@
 #include "GameFramework/Actor.h"
 
+#include "Components/InputComponent.h"
 #include "Components/ActorComponent.h"
 #include "Components/SceneComponent.h"
 #include "Engine/GameInstance.h"
@@ -7,6 +8,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Controller.h"
 #include "GameFramework/DamageType.h"
+#include "GameFramework/InputSettings.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "Misc/WorldAccessCheck.h"
@@ -598,10 +600,18 @@ AController* AActor::GetInstigatorController() const { return Instigator ? Insti
 
 void AActor::EnableInput(APlayerController* PlayerController)
 {
-	if (PlayerController && InputComponent)
+	if (!PlayerController)
 	{
-		PlayerController->PushInputComponent(InputComponent);
+		return;
 	}
+	if (!InputComponent)
+	{
+		InputComponent = NewObject<UInputComponent>(this, UInputSettings::GetDefaultInputComponentClass());
+		InputComponent->bBlockInput = bBlockInput;
+		InputComponent->Priority = InputPriority;
+		InputComponent->RegisterComponent();
+	}
+	PlayerController->PushInputComponent(InputComponent);
 }
 
 void AActor::DisableInput(APlayerController* PlayerController)

@@ -102,13 +102,23 @@ float UEngine::GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing) co
 void UEngine::AddOnScreenDebugMessage(
 	int32 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop, const FVector2D& TextScale)
 {
-	UE_LOG(LogEngine, Display, TEXT("%s"), *DebugMessage); // there is no screen
+	AddOnScreenDebugMessage(static_cast<uint64>(Key), TimeToDisplay, DisplayColor, DebugMessage, bNewerOnTop, TextScale);
 }
 
 void UEngine::AddOnScreenDebugMessage(
 	uint64 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop, const FVector2D& TextScale)
 {
-	AddOnScreenDebugMessage(static_cast<int32>(Key), TimeToDisplay, DisplayColor, DebugMessage, bNewerOnTop, TextScale);
+	UE_LOG(LogEngine, Display, TEXT("%s"), *DebugMessage);
+	if (Key != static_cast<uint64>(INDEX_NONE))
+	{
+		ScreenMessageEndTimes.Add(Key, FPlatformTime::Seconds() + TimeToDisplay);
+	}
+}
+
+bool UEngine::OnScreenDebugMessageExists(uint64 Key) const
+{
+	const double* const EndTime = ScreenMessageEndTimes.Find(Key);
+	return EndTime && FPlatformTime::Seconds() < *EndTime;
 }
 
 void UEngine::ConditionalCollectGarbage(float DeltaSeconds)

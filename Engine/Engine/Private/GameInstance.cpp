@@ -9,6 +9,7 @@
 #include "GameFramework/OnlineSession.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "GameFramework/PlayerInput.h"
 #include "GameFramework/WorldSettings.h"
 #include "GameMapsSettings.h"
 #include "Misc/CommandLine.h"
@@ -255,7 +256,9 @@ bool UPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 	{
 		UObject* Pawn = PlayerController->GetPawn();
 		UObject* Cheats = PlayerController->CheatManager;
-		for (UObject* Object : { static_cast<UObject*>(PlayerController), Pawn, Cheats, InWorld ? static_cast<UObject*>(InWorld->GetAuthGameMode()) : nullptr })
+		UObject* Input = PlayerController->PlayerInput;
+		UObject* GameMode = InWorld ? InWorld->GetAuthGameMode() : nullptr;
+		for (UObject* Object : { Input, static_cast<UObject*>(PlayerController), Pawn, Cheats, GameMode })
 		{
 			if (Object && Object->ProcessConsoleExec(Cmd, Ar, Pawn))
 			{

@@ -149,6 +149,7 @@ namespace KRUserSettingName
 	inline constexpr const TCHAR* NetworkQuality = TEXT( "KR.NetworkQuality" );
 	inline constexpr const TCHAR* EnableQuickSwitchLanguage = TEXT( "KR.EnableQuickSwitchLanguage" );
 	inline constexpr const TCHAR* EnableMouseSmoothing = TEXT( "KR.EnableMouseSmoothing" );
+	inline constexpr const TCHAR* HotbarSwapDirection = TEXT( "KR.HotbarSwapDirection" );
 	inline constexpr const TCHAR* FirstPersonFOVModifier = TEXT( "KR.FirstPersonFOVModifier" );
 	inline constexpr const TCHAR* UpScalingMethod = TEXT( "KR.UpScalingMethod" );
 	inline constexpr const TCHAR* FrameGeneration = TEXT( "KR.FrameGeneration" );

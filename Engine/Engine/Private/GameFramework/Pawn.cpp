@@ -10,6 +10,7 @@
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/DamageType.h"
 #include "GameFramework/GameModeBase.h"
+#include "GameFramework/InputSettings.h"
 #include "GameFramework/PhysicsVolume.h"
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerState.h"
@@ -228,6 +229,24 @@ void APawn::PawnClientRestart()
 			SetupPlayerInputComponent(InputComponent);
 			InputComponent->RegisterComponent();
 		}
+	}
+}
+
+UInputComponent* APawn::CreatePlayerInputComponent() { return NewObject<UInputComponent>(this, UInputSettings::GetDefaultInputComponentClass()); }
+
+void APawn::EnableInput(APlayerController* PlayerController)
+{
+	if (!PlayerController || PlayerController == Controller)
+	{
+		bInputEnabled = true;
+	}
+}
+
+void APawn::DisableInput(APlayerController* PlayerController)
+{
+	if (!PlayerController || PlayerController == Controller)
+	{
+		bInputEnabled = false;
 	}
 }
 

@@ -129,11 +129,10 @@ void APlayerController::SetPlayer(UPlayer* InPlayer)
 		NetConnection = Connection;
 		Connection->OwningActor = this;
 	}
-	else if (HasAuthority() || GetLocalRole() == ROLE_AutonomousProxy)
+	else
 	{
 		InitInputSystem();
 	}
-	UpdateStateInputComponents();
 	ReceivedPlayer();
 }
 
@@ -206,6 +205,7 @@ void APlayerController::PlayerTick(float DeltaTime)
 {
 	if (Player && Player->PlayerController == this)
 	{
+		ProcessPlayerInput(DeltaTime, GetWorld()->IsPaused());
 		UpdateRotation(DeltaTime);
 	}
 }
@@ -228,30 +228,6 @@ void APlayerController::AddPitchInput(float Val) { RotationInput.Pitch += IsLook
 void APlayerController::AddYawInput(float Val) { RotationInput.Yaw += IsLookInputIgnored() ? 0.f : Val; }
 
 void APlayerController::AddRollInput(float Val) { RotationInput.Roll += IsLookInputIgnored() ? 0.f : Val; }
-
-void APlayerController::PushInputComponent(UInputComponent* Input)
-{
-	if (Input)
-	{
-		PopInputComponent(Input);
-		int32 Index = CurrentInputStack.Num();
-		while (Index > 0 && CurrentInputStack[Index - 1].IsValid() && CurrentInputStack[Index - 1]->Priority > Input->Priority)
-		{
-			--Index;
-		}
-		CurrentInputStack.Insert(Input, Index);
-	}
-}
-
-bool APlayerController::PopInputComponent(UInputComponent* Input) { return Input && CurrentInputStack.Remove(Input) > 0; }
-
-void APlayerController::UpdateStateInputComponents()
-{
-	if (IsLocalController() && !InputComponent && Player)
-	{
-		SetupInputComponent();
-	}
-}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Possession and states

@@ -137,10 +137,13 @@ public:
 	virtual float GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing = true) const;
 	/** Executes a command of the engine or the world, or sets a console variable. Returns whether the command was handled. */
 	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar);
+	/** Logs the message, since there is no screen. A message with a key other than -1 also replaces the earlier one of that key. */
 	void AddOnScreenDebugMessage(int32 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true,
 		const FVector2D& TextScale = FVector2D::UnitVector);
 	void AddOnScreenDebugMessage(uint64 Key, float TimeToDisplay, FColor DisplayColor, const FString& DebugMessage, bool bNewerOnTop = true,
 		const FVector2D& TextScale = FVector2D::UnitVector);
+	/** Returns whether a message with this key would still be on the screen. */
+	bool OnScreenDebugMessageExists(uint64 Key) const;
 	UGameUserSettings* GetGameUserSettings() const;
 	/** Requests a garbage collection at the end of the frame. */
 	void ForceGarbageCollection(bool bFullPurge = false) { bGarbageCollectionWanted = true; }
@@ -235,6 +238,8 @@ protected:
 	float TimeSinceLastCollection = 0.f;
 	bool bIsInitialized = false;
 	bool bGarbageCollectionWanted = false;
+	/** The platform time at which the on-screen message of each key disappears. */
+	TMap<uint64, double> ScreenMessageEndTimes;
 };
 
 /** The engine object of the process; null until it is created. */

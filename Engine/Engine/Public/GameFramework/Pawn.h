@@ -122,8 +122,12 @@ public:
 	virtual void AddControllerYawInput(float Val);
 	virtual void AddControllerRollInput(float Val);
 	virtual void SetupPlayerInputComponent(UInputComponent* PlayerInputComponent) {}
-	virtual UInputComponent* CreatePlayerInputComponent() { return nullptr; }
+	virtual UInputComponent* CreatePlayerInputComponent();
 	virtual void DestroyPlayerInputComponent();
+	/** These two switch the pawn's input component, and accept only the pawn's own controller or null. */
+	virtual void EnableInput(APlayerController* PlayerController) override;
+	virtual void DisableInput(APlayerController* PlayerController) override;
+	bool InputEnabled() const { return bInputEnabled; }
 
 	virtual UPlayer* GetNetOwningPlayer() override;
 	virtual UNetConnection* GetNetConnection() const override;

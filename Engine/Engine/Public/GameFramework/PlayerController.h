@@ -132,8 +132,17 @@ public:
 	virtual void AddYawInput(float Val);
 	virtual void AddRollInput(float Val);
 	virtual void UpdateRotation(float DeltaTime);
-	virtual void InitInputSystem() {}
-	virtual void SetupInputComponent() {}
+	/** Creates the player input and the input component. Does nothing unless the player is local. */
+	virtual void InitInputSystem();
+	virtual void SetupInputComponent();
+	/** Hands a key event to the player input. Returns false if there is none, or if the key is not valid. */
+	virtual bool InputKey(const FInputKeyParams& Params);
+	bool IsInputKeyDown(const FKey& Key) const;
+	virtual void FlushPressedKeys();
+	/** These two switch the controller's own input component, and accept only this controller or null. */
+	virtual void EnableInput(APlayerController* PlayerController) override;
+	virtual void DisableInput(APlayerController* PlayerController) override;
+	bool InputEnabled() const { return bInputEnabled; }
 	virtual void PlayerTick(float DeltaTime);
 	virtual void PushInputComponent(UInputComponent* Input);
 	virtual bool PopInputComponent(UInputComponent* Input);
@@ -226,7 +235,9 @@ protected:
 	virtual void OnUnPossess() override;
 	virtual void AcknowledgePossession(APawn* P);
 	bool ShouldPerformFullTickWhenPaused() const;
-	void UpdateStateInputComponents();
+	virtual void ProcessPlayerInput(const float DeltaTime, const bool bGamePaused);
+	/** Lists the input components from the bottom to the top: the pawn's, the controller's, and the pushed ones by their priority. */
+	virtual void BuildInputStack(TArray<UInputComponent*>& InputStack);
 	virtual void BeginPlayingState() {}
 	virtual void EndPlayingState() {}
 	virtual void BeginSpectatingState();
@@ -236,6 +247,7 @@ protected:
 
 	FRotator RotationInput;
 	TArray<TWeakObjectPtr<UInputComponent>> CurrentInputStack;
+	bool bInputEnabled = true;
 
 	/** The camera location and rotation that a remote player last reported. The server traces from there. */
 	FVector RemoteViewLocation;

@@ -1,7 +1,46 @@
 #include "Player/KRLocalPlayer.h"
 
+#include "Input/KRInputLibrary.h"
+#include "Input/KRInputMappingContext.h"
 #include "KRLogCategories.h"
+#include "UserSettings/EnhancedInputUserSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRLocalPlayer)
 
 void UKRLocalPlayer::RefreshRecentRegisteredSocialAccountID() { UE_LOG( LogGame, Verbose, TEXT( "No account is noted: this build belongs to no store" ) ); }
+
+void UKRLocalPlayer::PopulateEnhancedInputUserSettingsWithContexts( UEnhancedInputUserSettings* settings )
+{
+	if( mAllRebindableMappingContexts.IsEmpty() )
+	{
+		TArray<UKRInputMappingContext*> Contexts;
+		UKRInputLibrary::GetPlayerRebindableMappingContexts( Contexts );
+		mAllRebindableMappingContexts.Append( Contexts );
+	}
+	for( const UKRInputMappingContext* const Context : mAllRebindableMappingContexts )
+	{
+		if( IsValid( Context ) )
+		{
+			settings->RegisterInputMappingContext( Context );
+		}
+	}
+}
+
+void UKRLocalPlayer::PopulateChildMappingContexts( UKRInputMappingContext* parent, TArray<UKRInputMappingContext*>& out_children )
+{
+	if( !mHasFoundChildMappingContexts )
+	{
+		UKRInputLibrary::FindAllChildMappingContexts( mChildMappingContexts );
+		mHasFoundChildMappingContexts = true;
+	}
+
+	TArray<TSoftObjectPtr<UKRInputMappingContext>> References;
+	mChildMappingContexts.MultiFind( TSoftObjectPtr<UKRInputMappingContext>( parent ), References );
+	for( const TSoftObjectPtr<UKRInputMappingContext>& Reference : References )
+	{
+		if( UKRInputMappingContext* const Child = Reference.LoadSynchronous() )
+		{
+			out_children.Add( Child );
+		}
+	}
+}

@@ -1,13 +1,19 @@
 #include "Player/KRPlayerController.h"
 
+#include "Blueprints/KRBlueprintDescriptor.h"
 #include "Character/KRCharacterBase.h"
 #include "Debug/KRConsoleCommandManager.h"
 #include "Engine/World.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
 #include "GameFramework/GameModeBase.h"
+#include "InputAction.h"
+#include "InputMappingContext.h"
 #include "KRRemoteCallObject.h"
 #include "Map/KRMapArea.h"
 #include "Net/UnrealNetwork.h"
+#include "Progression/KRRecipe.h"
+#include "UI/KRGameUI.h"
+#include "UI/KRInteractWidget.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerController)
 
@@ -97,7 +103,14 @@ UKRRemoteCallObject* AKRPlayerController::GetRemoteCallObjectOfClass( TSubclassO
 	return nullptr;
 }
 
+// TODO(WheeledVehicles): return the driver while the pawn is a vehicle.
 AKRCharacterBase* AKRPlayerController::GetControlledCharacter() const { return Cast<AKRCharacterBase>( GetPawn() ); }
+
+bool AKRPlayerController::ControlledCharacterIsAliveAndWell() const
+{
+	const AKRCharacterBase* const ControlledCharacter = GetControlledCharacter();
+	return IsValid( ControlledCharacter ) && ControlledCharacter->IsAliveAndWell();
+}
 
 void AKRPlayerController::Server_Respawn_Implementation()
 {

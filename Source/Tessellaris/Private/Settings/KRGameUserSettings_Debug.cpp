@@ -1,7 +1,10 @@
-#include "Settings/KRGameUserSettings.h"
+#include "Settings/KRGameUserSettings_Values.h"
 
+#include "HAL/IConsoleManager.h"
+#include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Misc/App.h"
+#include "SceneUtils.h"
 #include "Settings/KRUserSettingApplyType.h"
 
 void UKRGameUserSettings::GetOptionsDebugData( TArray<FString>& out_debugData ) const
@@ -39,9 +42,38 @@ void UKRGameUserSettings::GetOptionsDebugData( TArray<FString>& out_debugData ) 
 		FString::Printf( TEXT( "Last confirmed fullscreen mode %d" ), LastConfirmedFullscreenMode ),
 		FString::Printf( TEXT( "Use Vsync %s" ), bUseVSync ? TEXT( "true" ) : TEXT( "false" ) ),
 	} );
-	// TODO(Settings): the six lines that compare a video setting with its console variable, once those settings and variables exist.
+	GetVideoSettingsDebugData( out_debugData );
 	out_debugData.Add( FString::Printf( TEXT( "Primary Language %s" ), *mPrimaryLanguage ) );
 	out_debugData.Add( FString::Printf( TEXT( "Secondary Language %s" ), *mSecondaryLanguage ) );
+}
+
+void UKRGameUserSettings::GetVideoSettingsDebugData( TArray<FString>& out_debugData ) const
+{
+	using namespace KRUserSettingName;
+
+	// A console variable that this build does not have shows as 0.
+	const auto IntVariable = []( const TCHAR* name )
+	{
+		const IConsoleVariable* const Variable = IConsoleManager::Get().FindConsoleVariable( name );
+		return Variable ? Variable->GetInt() : 0;
+	};
+	const auto DescribeChoice = [ & ]( const TCHAR* title, const TCHAR* name, const UEnum* choices )
+	{
+		const int32 Setting = GetValue<int32>( name );
+		const int32 Variable = IntVariable( name );
+		return FString::Printf(
+			TEXT( "%s %d=%s (cvar:%d=%s)" ), title, Setting, *choices->GetNameStringByValue( Setting ), Variable, *choices->GetNameStringByValue( Variable ) );
+	};
+	const IConsoleVariable* const Percentage = IConsoleManager::Get().FindConsoleVariable( ScreenPercentage );
+
+	out_debugData.Append( {
+		DescribeChoice( TEXT( "Anti Aliasing Method" ), AntiAliasingMethod, StaticEnum<EAntiAliasingMethod>() ),
+		DescribeChoice( TEXT( "Upscaling method" ), UpScalingMethod, StaticEnum<EUpscalingMethod>() ),
+		FString::Printf( TEXT( "Upscaling Preset %d(cvar:%d)" ), GetValue<int32>( TSRPreset ), IntVariable( TSRPreset ) ),
+		FString::Printf( TEXT( "Screen Percentage %f(cvar:%f)" ), GetValue<float>( ScreenPercentage ), Percentage ? Percentage->GetFloat() : 0.f ),
+		FString::Printf( TEXT( "Global Illumination %d (%d)" ), GetValue<int32>( GlobalIlluminationQuality ), IntVariable( GlobalIlluminationQuality ) ),
+		FString::Printf( TEXT( "Max FPS %d (%d)" ), GetValue<int32>( MaxFPS ), IntVariable( MaxFPS ) ),
+	} );
 }
 
 void UKRGameUserSettings::DumpDynamicOptionsSettings() const

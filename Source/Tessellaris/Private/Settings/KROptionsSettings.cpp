@@ -1,5 +1,6 @@
 #include "Settings/KROptionsSettings.h"
 
+#include "InputAction.h"
 #include "Settings/KROptionsValueController.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionsSettings)
 

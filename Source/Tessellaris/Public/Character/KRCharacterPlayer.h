@@ -4,6 +4,7 @@
 #include "Equipment/KREquipmentSlot.h"
 #include "KRCharacterPlayer.generated.h"
 
+class AKRBuildGun;
 class AKRCharacterPlayer;
 class AKRDriveablePawn;
 class AKREquipment;
@@ -86,6 +87,23 @@ public:
 	static FOnCharacterEquipmentChanged OnEquipmentUnequipped;
 	static FOnPersistentEquipmentActivated OnPersistentEquipmentActivated;
 	static FOnFoliagePickupSpawned OnFoliagePickupSpawned;
+
+	// --- What the controller's keys ask of the character ---
+
+	// TODO(Character): the build gun. Until a character has one, there is none to take out or put away.
+	AKRBuildGun* GetBuildGun() const { return nullptr; }
+	bool IsBuildGunEquipped() const { return false; }
+	void ToggleBuildGun() {}
+	void EquipBuildGunAndGoToMenuState() {}
+
+	// TODO(Character): copy the settings of the best usable actor, and paste them onto it.
+	virtual void ClipboardCopy() {}
+	virtual void ClipboardPaste() {}
+
+	/** The ticks for which the pause key is still ignored after a menu has closed. */
+	// TODO(Character): set it when a menu closes, and count it down.
+	UPROPERTY( BlueprintReadOnly, Category = "UI" )
+	int32 mMenuWasDeactivatedTickDelay = 0;
 
 	// --- Pickups ---
 

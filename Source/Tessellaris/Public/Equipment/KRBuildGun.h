@@ -30,6 +30,9 @@ public:
 	/** Returns whether the gun is in exactly this mode; false for null. */
 	bool IsCurrentBuildGunMode( TSubclassOf<UKRBuildGunModeDescriptor> mode ) const;
 
+	// TODO(Equipment): leave the current state.
+	void GotoNoneState() {}
+
 	/** Returns the place that the gun was last aimed at. */
 	const FVector& GetPlacementLocation() const { return mPlacementLocation; }
 

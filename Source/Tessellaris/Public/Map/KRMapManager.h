@@ -31,4 +31,8 @@ public:
 	{
 		return false;
 	}
+
+	// TODO(Map): the markers in the world, which these two show, hide and stop highlighting.
+	void SetMapMarkerComponentsVisible( bool isVisible ) {}
+	void ClearHoveredMapMarker() {}
 };

@@ -1,7 +1,11 @@
 #pragma once
 
 #include "Engine/LocalPlayer.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRLocalPlayer.generated.h"
+
+class UEnhancedInputUserSettings;
+class UKRInputMappingContext;
 
 /** A player at this machine. */
 UCLASS()
@@ -12,4 +16,17 @@ class TESSELLARIS_API UKRLocalPlayer : public ULocalPlayer
 public:
 	/** Records the player's logged-in account as the last one used. Only store builds have accounts. */
 	void RefreshRecentRegisteredSocialAccountID();
+
+	/** Registers the contexts that the player may rebind. */
+	void PopulateEnhancedInputUserSettingsWithContexts( UEnhancedInputUserSettings* settings );
+	/** Appends the contexts whose parent is this one. */
+	void PopulateChildMappingContexts( UKRInputMappingContext* parent, TArray<UKRInputMappingContext*>& out_children );
+
+private:
+	/** Filled on first use, like the map from each parent context to its children. */
+	UPROPERTY()
+	TArray<TObjectPtr<UKRInputMappingContext>> mAllRebindableMappingContexts;
+
+	TMultiMap<TSoftObjectPtr<UKRInputMappingContext>, TSoftObjectPtr<UKRInputMappingContext>> mChildMappingContexts;
+	bool mHasFoundChildMappingContexts = false;
 };

@@ -26,6 +26,16 @@ enum class EGraphicsAPI : uint8
 	EGR_Vulkan
 };
 
+UENUM( BlueprintType )
+enum class EUpscalingMethod : uint8
+{
+	EUM_None,
+	EUM_TSR,
+	EUM_DLSS,
+	EUM_FSR,
+	EUM_XeSS
+};
+
 /** The operation that the user settings are currently performing. */
 UENUM()
 enum class EGameUserSettingsState : uint8
@@ -128,6 +138,16 @@ public:
 	static void SetCvarValue( const FString& cvar, float value );
 	/** Returns whether the name of a console variable is usable; false for a blank name. */
 	static bool ValidateCVar( FString cvar );
+
+	// --- The player's own keys. None of these saves the settings ---
+
+	/** Returns false, and leaves out_mapping as it is, if the player has not rebound the action. */
+	bool GetPlayerMappedKey( FName actionName, FKRCustomInputActionMapping& out_mapping ) const;
+	/** Replaces the action's entry in its place, or appends one. */
+	void AddPlayerMappedKey( const FKRCustomInputActionMapping& mapping );
+	void RemoveAllPlayerMappedKeys() { mPlayerMappedKeys.Empty(); }
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	TArray<FKRCustomInputActionMapping> GetPlayerMappedKeys() const { return mPlayerMappedKeys; }
 
 	// --- Debugging ---
 
@@ -251,6 +271,11 @@ protected:
 private:
 	/** Parses a scalability section's value for a console variable, in the type of the setting of the same name. Returns an empty variant for strings. */
 	static FVariant ReadScalabilityValue( const IConsoleVariable& cvar, const FString& text, const UKRUserSettingApplyType& setting );
+
+	/** Returns the index of the action's entry in mPlayerMappedKeys, or INDEX_NONE. */
+	int32 FindPlayerMappedKey( FName actionName ) const;
+	/** Appends the lines that compare six video settings with their console variables. */
+	void GetVideoSettingsDebugData( TArray<FString>& out_debugData ) const;
 
 	static void CVarSinkHandler();
 	static FAutoConsoleVariableSink mCVarSink;

@@ -5,6 +5,7 @@
 #include "UObject/SoftObjectPtr.h"
 #include "KROptionsSettings.generated.h"
 
+class UInputAction;
 class UMaterialParameterCollection;
 class UKROptionsValueController;
 class UKRUserSettingCategory;
@@ -35,4 +36,14 @@ public:
 	/** The parameter collection from which hologram materials read their colours. */
 	UPROPERTY( EditAnywhere, config, Category = "Holograms" )
 	TSoftObjectPtr<UMaterialParameterCollection> mHologramColourParameterCollection;
+
+	/** The actions of the three modifier keys, of which the chords that players choose are made. */
+	UPROPERTY( EditAnywhere, config, Category = "Input" )
+	TSoftObjectPtr<UInputAction> mCtrlInputAction;
+
+	UPROPERTY( EditAnywhere, config, Category = "Input" )
+	TSoftObjectPtr<UInputAction> mShiftInputAction;
+
+	UPROPERTY( EditAnywhere, config, Category = "Input" )
+	TSoftObjectPtr<UInputAction> mAltInputAction;
 };

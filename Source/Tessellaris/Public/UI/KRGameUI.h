@@ -5,6 +5,7 @@
 
 class AKRPlayerState;
 class UKRFactoryClipboardSettings;
+class UKRInteractWidget;
 
 /** The root widget of the user interface during play. */
 UCLASS()
@@ -17,7 +18,41 @@ public:
 	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
 	void ShowAttentionPing( AKRPlayerState* playerState, FVector worldLocation );
 
-	// TODO(UI): its widget stack, messages and popups, and the feedback for these two events of the player's factory clipboard.
+	// TODO(UI): messages and popups, and the feedback for these two events of the player's factory clipboard.
 	virtual void Native_OnFactoryClipboardCopied( UObject* object, UKRFactoryClipboardSettings* settings ) {}
 	virtual void Native_OnFactoryClipboardPasted( UObject* object, UKRFactoryClipboardSettings* settings ) {}
+
+	// --- Interact widgets ---
+
+	/** The content opens and closes a widget in these two events, and keeps the stack with the two functions below. */
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
+	void PushWidget( UKRInteractWidget* Widget );
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
+	bool PopWidget( UKRInteractWidget* WidgetToRemove );
+
+	// TODO(UI): close the other widgets for one that does not stack, and tell the controller of both changes.
+	void AddInteractWidget( UKRInteractWidget* widgetToAdd );
+	void RemoveInteractWidget( UKRInteractWidget* widgetToRemove );
+
+	/** Returns the oldest open widget of the class or a subclass; null if there is none or the class is null. */
+	UFUNCTION( BlueprintPure, Category = "UI" )
+	UKRInteractWidget* GetInteractWidgetOfClass( TSubclassOf<UKRInteractWidget> interactWidgetClass ) const;
+	UFUNCTION( BlueprintPure, Category = "UI" )
+	bool HasActiveInteractWidget() const { return !mInteractWidgetStack.IsEmpty(); }
+
+	// --- Pause menu ---
+
+	// TODO(UI): close the open widget or popup, or else open the pause menu.
+	virtual void Native_HandlePauseGamePressed() {}
+	UFUNCTION( BlueprintCallable, Category = "UI" )
+	void SetPauseMenuOpen( bool isOpen ) { mIsPauseMenuOpen = isOpen; }
+	UFUNCTION( BlueprintPure, Category = "UI" )
+	bool IsPauseMenuOpen() const { return mIsPauseMenuOpen; }
+
+private:
+	/** The open interact widgets, oldest first. */
+	UPROPERTY()
+	TArray<TObjectPtr<UKRInteractWidget>> mInteractWidgetStack;
+
+	bool mIsPauseMenuOpen = false;
 };

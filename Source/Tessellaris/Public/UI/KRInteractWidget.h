@@ -8,4 +8,15 @@ UCLASS()
 class TESSELLARIS_API UKRInteractWidget : public UUserWidget
 {
 	GENERATED_BODY()
+
+public:
+	/** Offers the widget the ping key. Returns whether the widget has consumed it. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
+	bool OnAttentionPingPressed();
+
+	/** These two tell a radial menu that its entries have changed. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Radial Menu" )
+	void ClearRadialMenuSelection();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Radial Menu" )
+	void RefreshRadialMenuItems();
 };

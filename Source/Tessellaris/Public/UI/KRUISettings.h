@@ -5,6 +5,7 @@
 #include "KRUISettings.generated.h"
 
 class UKRDebugOverlayWidget;
+class UKRInteractWidget;
 class UUserWidget;
 
 /** Names the widget classes that the game's code opens. */
@@ -20,4 +21,8 @@ public:
 
 	UPROPERTY( EditAnywhere, config, Category = "Debug" )
 	TSoftClassPtr<UKRDebugOverlayWidget> mDebugOverlayWidgetClass;
+
+	/** The dialog in which the player edits a map marker. */
+	UPROPERTY( EditAnywhere, config, Category = "Map" )
+	TSoftClassPtr<UKRInteractWidget> mAddMapMarkerWidget;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Framework/Application/IInputProcessor.h"
 #include "Framework/Application/NavigationConfig.h"
 #include "GenericPlatform/IVirtualKeyboardEntry.h"
 #include "GenericPlatform/InputDeviceType.h"
@@ -63,6 +64,18 @@ public:
 	void SetMouseHoverEventsEnabled(bool bEnabled) { bMouseHoverEvents = bEnabled; }
 	bool AreMouseHoverEventsEnabled() const { return bMouseHoverEvents; }
 
+	/** Adds a pre-processor at the index, or behind the others. Returns false if it is null or already registered. */
+	bool RegisterInputPreProcessor(TSharedPtr<IInputProcessor> InputProcessor, const int32 Index = INDEX_NONE);
+	void UnregisterInputPreProcessor(TSharedPtr<IInputProcessor> InputProcessor) { InputPreProcessors.Remove(InputProcessor); }
+
+	/** Each of these offers an event to the pre-processors in their order, and returns whether one of them consumed it. */
+	// TODO(UI): pass an event that nobody consumed on to the focused widget.
+	bool ProcessKeyDownEvent(const FKeyEvent& InKeyEvent);
+	bool ProcessKeyUpEvent(const FKeyEvent& InKeyEvent);
+	bool ProcessAnalogInputEvent(const FAnalogInputEvent& InAnalogInputEvent);
+	bool ProcessMouseButtonDownEvent(const FPointerEvent& InMouseEvent);
+	bool ProcessMouseButtonUpEvent(const FPointerEvent& InMouseEvent);
+
 	/** The user who moves the pointer. */
 	TSharedPtr<FSlateUser> GetCursorUser() const { return CursorUser; }
 
@@ -80,6 +93,9 @@ public:
 private:
 	static TSharedPtr<FSlateApplication> CurrentApplication;
 
+	template<class EventType> bool PreProcess(bool (IInputProcessor::*Handler)(FSlateApplication&, const EventType&), const EventType& Event);
+
+	TArray<TSharedPtr<IInputProcessor>> InputPreProcessors;
 	TSharedRef<FNavigationConfig> NavigationConfig = MakeShared<FNavigationConfig>();
 	TSharedPtr<FSlateUser> CursorUser = MakeShared<FSlateUser>();
 	TSharedPtr<IVirtualKeyboardEntry> VirtualKeyboardEntry;

@@ -1,0 +1,32 @@
+#include "EnhancedInputComponent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(EnhancedInputComponent)
+
+FEnhancedInputActionEventBinding& UEnhancedInputComponent::BindAction(
+	const UInputAction* Action, ETriggerEvent TriggerEvent, UObject* Object, FName FunctionName)
+{
+	return AddBinding(Action, TriggerEvent, Object,
+		[FunctionName](UObject& Target, const FInputActionInstance& Instance)
+		{
+			FEnhancedInputActionHandlerDynamicSignature Delegate;
+			Delegate.BindUFunction(&Target, FunctionName);
+			Delegate.ExecuteIfBound(Instance.GetValue(), Instance.GetElapsedTime(), Instance.GetTriggeredTime(), Instance.GetSourceAction());
+		});
+}
+
+FEnhancedInputActionEventBinding& UEnhancedInputComponent::AddBinding(
+	const UInputAction* Action, ETriggerEvent TriggerEvent, UObject* Object, FEnhancedInputActionEventBinding::FHandler Handler)
+{
+	EnhancedActionEventBindings.Add(MakeShared<FEnhancedInputActionEventBinding>(Action, TriggerEvent, Object, MoveTemp(Handler), ++LastHandle));
+	return *EnhancedActionEventBindings.Last();
+}
+
+bool UEnhancedInputComponent::RemoveBindingByHandle(uint32 Handle)
+{
+	return EnhancedActionEventBindings.RemoveAll([Handle](const auto& Binding) { return Binding->GetHandle() == Handle; }) > 0;
+}
+
+void UEnhancedInputComponent::ClearBindingsForObject(UObject* InOwner)
+{
+	EnhancedActionEventBindings.RemoveAll([InOwner](const auto& Binding) { return Binding->IsBoundToObject(InOwner); });
+}

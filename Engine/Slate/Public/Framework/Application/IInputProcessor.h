@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Input/Events.h"
+
+class FSlateApplication;
+class ICursor;
+
+/** Sees input events before any widget does. A handler returns true to consume its event. */
+class IInputProcessor
+{
+public:
+	virtual ~IInputProcessor() = default;
+
+	virtual void Tick(const float DeltaTime, FSlateApplication& SlateApp, TSharedRef<ICursor> Cursor) = 0;
+	virtual bool HandleKeyDownEvent(FSlateApplication& SlateApp, const FKeyEvent& InKeyEvent) { return false; }
+	virtual bool HandleKeyUpEvent(FSlateApplication& SlateApp, const FKeyEvent& InKeyEvent) { return false; }
+	virtual bool HandleAnalogInputEvent(FSlateApplication& SlateApp, const FAnalogInputEvent& InAnalogInputEvent) { return false; }
+	virtual bool HandleMouseButtonDownEvent(FSlateApplication& SlateApp, const FPointerEvent& MouseEvent) { return false; }
+	virtual bool HandleMouseButtonUpEvent(FSlateApplication& SlateApp, const FPointerEvent& MouseEvent) { return false; }
+	virtual const TCHAR* GetDebugName() const { return TEXT(""); }
+};
+
+/** The platform's mouse cursor. */
+class ICursor
+{
+public:
+	virtual ~ICursor() = default;
+};
