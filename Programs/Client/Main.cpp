@@ -77,6 +77,7 @@ namespace
 		}
 		else if (Command == TEXT("help"))
 		{
+			FTerminal::Print(TEXT("'PressKey W', 'ReleaseKey W' and 'MoveInputAxis MouseX 10' stand in for the keyboard and the mouse."));
 			FTerminal::Print(TEXT("'look' reports the factory as this client sees it, and 'quit' leaves. Any other line is a console command of the player."));
 		}
 		else if (!Command.IsEmpty())

@@ -170,6 +170,7 @@ TEST_F(Console, CommandsAnswerAlsoWhenTheirArgumentsAreWrong)
 		{ TEXT("TrackAllAkStats"), TEXT("without a position or an owner: 1\n") },
 		{ TEXT("DumpCrashContext"), TEXT("\nTestConsole\nLinuxServer\n") },
 		{ TEXT("DumpDynamicOptionsSettings"), TEXT("\nSettings from base Game User Setting:\n") },
+		{ TEXT("DumpDynamicOptionsSettings"), TEXT("\nUpscaling method 0=EUM_None (cvar:0=EUM_None)\n") },
 	};
 	for (const auto& Case : Cases)
 	{

@@ -61,13 +61,19 @@ struct ENGINE_API EKeys
 
 	static const FKey A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z;
 	static const FKey Zero, One, Two, Three, Four, Five, Six, Seven, Eight, Nine;
-	static const FKey NumPadZero, NumPadOne, NumPadTwo, NumPadThree, NumPadFour, NumPadFive, NumPadSix, NumPadSeven, NumPadEight, NumPadNine, Multiply, Add, Subtract, Decimal, Divide;
+	static const FKey NumPadZero, NumPadOne, NumPadTwo, NumPadThree, NumPadFour, NumPadFive, NumPadSix, NumPadSeven, NumPadEight, NumPadNine, Multiply, Add,
+		Subtract, Decimal, Divide;
 	static const FKey F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12;
-	static const FKey BackSpace, Tab, Enter, Pause, CapsLock, Escape, SpaceBar, PageUp, PageDown, End, Home, Left, Up, Right, Down, Insert, Delete, NumLock, ScrollLock;
+	static const FKey BackSpace, Tab, Enter, Pause, CapsLock, Escape, SpaceBar, PageUp, PageDown, End, Home, Left, Up, Right, Down, Insert, Delete, NumLock,
+		ScrollLock;
 	static const FKey Semicolon, Equals, Comma, Hyphen, Period, Slash, Tilde, LeftBracket, Backslash, RightBracket, Apostrophe;
 	static const FKey LeftShift, RightShift, LeftControl, RightControl, LeftAlt, RightAlt, LeftCommand, RightCommand;
-	static const FKey LeftMouseButton, RightMouseButton, MiddleMouseButton, ThumbMouseButton, ThumbMouseButton2, MouseScrollUp, MouseScrollDown, MouseX, MouseY, Mouse2D, MouseWheelAxis;
-	static const FKey Gamepad_FaceButton_Bottom, Gamepad_FaceButton_Right, Gamepad_FaceButton_Left, Gamepad_FaceButton_Top, Gamepad_LeftShoulder, Gamepad_RightShoulder, Gamepad_LeftTrigger, Gamepad_RightTrigger, Gamepad_LeftThumbstick, Gamepad_RightThumbstick, Gamepad_Special_Left, Gamepad_Special_Right, Gamepad_DPad_Up, Gamepad_DPad_Down, Gamepad_DPad_Right, Gamepad_DPad_Left, Gamepad_LeftX, Gamepad_LeftY, Gamepad_RightX, Gamepad_RightY, Gamepad_LeftTriggerAxis, Gamepad_RightTriggerAxis, Gamepad_Left2D, Gamepad_Right2D;
+	static const FKey LeftMouseButton, RightMouseButton, MiddleMouseButton, ThumbMouseButton, ThumbMouseButton2, MouseScrollUp, MouseScrollDown, MouseX, MouseY,
+		Mouse2D, MouseWheelAxis;
+	static const FKey Gamepad_FaceButton_Bottom, Gamepad_FaceButton_Right, Gamepad_FaceButton_Left, Gamepad_FaceButton_Top, Gamepad_LeftShoulder,
+		Gamepad_RightShoulder, Gamepad_LeftTrigger, Gamepad_RightTrigger, Gamepad_LeftThumbstick, Gamepad_RightThumbstick, Gamepad_Special_Left,
+		Gamepad_Special_Right, Gamepad_DPad_Up, Gamepad_DPad_Down, Gamepad_DPad_Right, Gamepad_DPad_Left, Gamepad_LeftX, Gamepad_LeftY, Gamepad_RightX,
+		Gamepad_RightY, Gamepad_LeftTriggerAxis, Gamepad_RightTriggerAxis, Gamepad_Left2D, Gamepad_Right2D;
 
 	/** The gamepad's buttons to accept and to go back. */
 	static const FKey Virtual_Accept;

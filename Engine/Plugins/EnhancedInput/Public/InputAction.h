@@ -54,7 +54,10 @@ struct ENHANCEDINPUT_API FInputActionInstance
 	/** Returns the event of this frame. An action that starts and triggers in the same frame answers Triggered. */
 	ETriggerEvent GetTriggerEvent() const { return TriggerEvent; }
 	/** Returns zero unless the action is triggered in this frame. */
-	FInputActionValue GetValue() const { return TriggerEvent == ETriggerEvent::Triggered ? Value : FInputActionValue(Value.GetValueType(), FVector::ZeroVector); }
+	FInputActionValue GetValue() const
+	{
+		return TriggerEvent == ETriggerEvent::Triggered ? Value : FInputActionValue(Value.GetValueType(), FVector::ZeroVector);
+	}
 	/** Returns the seconds since the action started. Both times are still readable when the action completes. */
 	float GetElapsedTime() const { return ElapsedProcessedTime; }
 	/** Returns the seconds for which the action has been triggered since it started. */
@@ -65,7 +68,10 @@ private:
 
 	/** Moves on to the next frame, in which the action has this state. */
 	void Advance(ETriggerState NewState, float DeltaTime);
-	bool HasEvent(ETriggerEvent Event) const { return Event == ETriggerEvent::Started ? bHasJustStarted : Event == TriggerEvent && Event != ETriggerEvent::None; }
+	bool HasEvent(ETriggerEvent Event) const
+	{
+		return Event == ETriggerEvent::Started ? bHasJustStarted : Event == TriggerEvent && Event != ETriggerEvent::None;
+	}
 
 	UPROPERTY()
 	TObjectPtr<const UInputAction> SourceAction;

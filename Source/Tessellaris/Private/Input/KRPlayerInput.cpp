@@ -85,7 +85,8 @@ bool UKRPlayerInput::HandleKeyDownEvent( const FKeyEvent& keyEvent )
 {
 	UE_LOG( LogInput, Log, TEXT( "KRPlayerInput::HandleKeyDownEvent: %s" ), *keyEvent.GetKey().ToString() );
 	mPendingReleasedKeys.Remove( keyEvent.GetKey() );
-	return AskBlueprintPreprocessors( &IKRBlueprintInputPreprocessor::Execute_HandleKeyDownEvent, keyEvent ) || UKRUserWidget::PreprocessKeyDownEvent( keyEvent );
+	return AskBlueprintPreprocessors( &IKRBlueprintInputPreprocessor::Execute_HandleKeyDownEvent, keyEvent )
+		|| UKRUserWidget::PreprocessKeyDownEvent( keyEvent );
 }
 
 bool UKRPlayerInput::HandleKeyUpEvent( const FKeyEvent& keyEvent )
@@ -126,7 +127,7 @@ void UKRPlayerInput::AddBlueprintInputPreprocessor( APlayerController* playerCon
 {
 	UKRPlayerInput* const Input = Get( playerController );
 	UObject* const Object = preprocessor.GetObject();
-	if( Input && Object && Object->Implements<UKRBlueprintInputPreprocessor>() )
+	if( Input && Object && Object->GetClass()->ImplementsInterface( UKRBlueprintInputPreprocessor::StaticClass() ) )
 	{
 		Input->mBlueprintPreprocessors.AddUnique( Object );
 	}
@@ -195,7 +196,8 @@ void UKRPlayerInput::FlushMouseKeys()
 float UKRPlayerInput::SmoothMouse( float mouseDelta, uint8& sampleCount, int32 index )
 {
 	const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings();
-	return Settings && Settings->GetBoolOptionValue( KRUserSettingName::EnableMouseSmoothing ) ? Super::SmoothMouse( mouseDelta, sampleCount, index ) : mouseDelta;
+	return Settings && Settings->GetBoolOptionValue( KRUserSettingName::EnableMouseSmoothing ) ? Super::SmoothMouse( mouseDelta, sampleCount, index )
+																							   : mouseDelta;
 }
 
 void UKRPlayerInput::DumpKeyStates() const

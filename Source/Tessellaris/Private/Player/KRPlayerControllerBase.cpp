@@ -8,6 +8,7 @@
 #include "GameFramework/InputSettings.h"
 #include "GameFramework/PlayerInput.h"
 #include "Input/KRInputLibrary.h"
+#include "Input/KRInputSubsystem.h"
 #include "KRLogCategories.h"
 #include "KRSubsystemClasses.h"
 #include "Net/UnrealNetwork.h"
@@ -156,7 +157,10 @@ void AKRPlayerControllerBase::SetMouseSensitivity( float newSense )
 	Settings->SaveConfig();
 	PlayerInput->SaveConfig( CPF_Config, *GInputIni );
 
-	// TODO(Input): ask the local player's enhanced input subsystem to rebuild its control mappings with a flush, ignoring held keys until they are released.
+	if( UEnhancedInputLocalPlayerSubsystem* const Subsystem = FindInputSubsystem( this ) )
+	{
+		Subsystem->RequestRebuildControlMappings( FModifyContextOptions(), EInputMappingRebuildType::RebuildWithFlush );
+	}
 }
 
 const UPlayerInput* AKRPlayerControllerBase::GetDefaultPlayerInput() const

@@ -145,5 +145,6 @@ FInputActionTagBinding* UKRInputSettings::FindBindingByName( FName bindingName )
 
 void UKRInputSettings::SortBindings()
 {
-	mInputActionTagBindings.Sort( []( const FInputActionTagBinding& a, const FInputActionTagBinding& b ) { return a.BindingName.Compare( b.BindingName ) < 0; } );
+	mInputActionTagBindings.Sort(
+		[]( const FInputActionTagBinding& a, const FInputActionTagBinding& b ) { return a.BindingName.Compare( b.BindingName ) < 0; } );
 }

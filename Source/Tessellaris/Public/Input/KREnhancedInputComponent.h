@@ -15,7 +15,8 @@ public:
 	 * Binds a member function to an event of the tag's action. The function takes the action's value, the action's instance, or nothing, and its object
 	 * is held weakly. A tag without an action binds nothing, and is reported in the log and on the screen.
 	 */
-	template<class UserClass, class MethodType> void BindActionByTag( const FGameplayTag& tag, ETriggerEvent triggerEvent, UserClass* object, MethodType method )
+	template<class UserClass, class MethodType>
+	void BindActionByTag( const FGameplayTag& tag, ETriggerEvent triggerEvent, UserClass* object, MethodType method )
 	{
 		if( const UInputAction* const Action = FindActionOrReport( tag ) )
 		{

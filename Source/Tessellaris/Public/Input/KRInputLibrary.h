@@ -80,14 +80,16 @@ public:
 		const TArray<FKey>& modifierKeys, TArray<FEnhancedActionKeyMapping>& out_HardConflicts, TArray<FEnhancedActionKeyMapping>& out_SoftConflicts );
 
 	UFUNCTION( BlueprintCallable, Category = "Input" )
-	static bool GetCurrentMappingForAction( APlayerController* playerController, const FName& inActionName, FKey& out_primaryKey, TArray<FKey>& out_modifierKeys );
+	static bool GetCurrentMappingForAction(
+		APlayerController* playerController, const FName& inActionName, FKey& out_primaryKey, TArray<FKey>& out_modifierKeys );
 
 	/**
 	 * Unbinds the hard conflicts of these keys, and binds the action to them. Each change is saved and announced; in the main menu it does not reach the
 	 * running input. An invalid primary key unbinds the action. Nothing changes if the controller's chord context lacks one of the modifiers.
 	 */
 	UFUNCTION( BlueprintCallable, Category = "Input" )
-	static void RebindEnhancedKeyMapping( APlayerController* playerController, const FName& inActionName, const FKey& primaryKey, const TArray<FKey>& modifierKeys );
+	static void RebindEnhancedKeyMapping(
+		APlayerController* playerController, const FName& inActionName, const FKey& primaryKey, const TArray<FKey>& modifierKeys );
 
 	/** Restores all default keys, and announces each action that had been rebound. */
 	UFUNCTION( BlueprintCallable, Category = "Input" )

@@ -2,6 +2,7 @@
 
 #include "EnhancedPlayerInput.h"
 #include "Framework/Application/IInputProcessor.h"
+#include "UObject/ScriptInterface.h"
 #include "KRPlayerInput.generated.h"
 
 class IKRBlueprintInputPreprocessor;
@@ -115,8 +116,8 @@ public:
 	 * Finds the keys of an action. The player's own binding replaces out_modifierKeys; the modifiers of a default chord are appended to it. Returns false,
 	 * and changes nothing, if no context maps the action.
 	 */
-	bool GetCurrentMappingForInputAction( const UInputAction* inputAction, FKey& out_key, TArray<FKey>* out_modifierKeys, FName mappableName,
-		const UInputMappingContext* context ) const;
+	bool GetCurrentMappingForInputAction(
+		const UInputAction* inputAction, FKey& out_key, TArray<FKey>* out_modifierKeys, FName mappableName, const UInputMappingContext* context ) const;
 	/** Does the same for the action with this player-mappable name. */
 	bool GetCurrentMappingForAction( FName actionName, FKey& out_key, TArray<FKey>& out_modifierKeys ) const;
 

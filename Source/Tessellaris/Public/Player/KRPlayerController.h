@@ -22,7 +22,8 @@ struct FInputActionInstance;
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FPlayerEnteredAreaDelegate, AKRPlayerControllerBase*, playerController, TSubclassOf<UKRMapArea>, newArea );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FPawnChangedDelegate, APawn*, newPawn );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnInputActionRemapped, FName, actionName );
-DECLARE_DYNAMIC_DELEGATE_FourParams( FKRRuntimeInputActionDelegate, FInputActionValue, actionValue, float, elapsedTime, float, triggeredTime, const UInputAction*, sourceAction );
+DECLARE_DYNAMIC_DELEGATE_FourParams(
+	FKRRuntimeInputActionDelegate, FInputActionValue, actionValue, float, elapsedTime, float, triggeredTime, const UInputAction*, sourceAction );
 DECLARE_MULTICAST_DELEGATE_ThreeParams( FOnControlledPawnChanged, AKRPlayerController*, APawn* /*oldPawn*/, APawn* /*newPawn*/ );
 
 /** The controller of one player. It owns the remote call objects through which the player's requests reach the server. */
@@ -281,7 +282,8 @@ private:
 	/** Opens a radial menu with its context and ignores the look input, unless the menu is open already. */
 	void OnRadialMenuWidgetCreate( TSubclassOf<UKRInteractWidget> widgetClass, UInputMappingContext* mappingContext, bool hideBuildGun );
 	/** Closes a radial menu, and starts the look input delay unless its key was only tapped. */
-	void OnRadialMenuWidgetDestroy( TSubclassOf<UKRInteractWidget> widgetClass, UInputMappingContext* mappingContext, const FInputActionInstance& actionInstance );
+	void OnRadialMenuWidgetDestroy(
+		TSubclassOf<UKRInteractWidget> widgetClass, UInputMappingContext* mappingContext, const FInputActionInstance& actionInstance );
 	/** Removes the context, and pops the menu. Returns whether it was open. */
 	bool CloseRadialMenu( TSubclassOf<UKRInteractWidget> widgetClass, UInputMappingContext* mappingContext );
 	UKRInteractWidget* FindOpenWidget( TSubclassOf<UKRInteractWidget> widgetClass ) const;
