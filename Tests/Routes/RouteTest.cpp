@@ -116,7 +116,7 @@ TEST(SplineBuilder, EveryEditKeepsTheTangentsOfEachSegmentEqual)
 	}
 }
 
-TEST(Routes, HaveThePointsWorkedOutByHand)
+TEST(Routes, HaveTheExpectedPoints)
 {
 	constexpr double Q = QuarterTangent;
 	const struct
@@ -145,6 +145,25 @@ TEST(Routes, HaveThePointsWorkedOutByHand)
 		{ "right angle", RightAngle, { 1000, 1000, 0 }, -PlusY,
 			{ { { 0, 0, 0 }, PlusX }, { { 800, 0, 0 }, PlusX * 400 }, { { 1000, 200, 0 }, PlusY * Q }, { { 1000, 1000, 0 }, PlusY * 400 },
 				{ { 1000, 1000, 0 }, PlusY } } },
+		{ "right angle to an end behind the start rises on its first leg", RightAngle, { -1000, 1000, 300 }, PlusX,
+			{ { { 200, 200, 0 }, PlusY * Q }, { { 200, 800, 300 }, PlusY * 335.41 }, { { 0, 1000, 300 }, -PlusX * Q }, { { 0, 1000, 300 }, -PlusX },
+				{ { -1000, 1000, 300 }, -PlusX * 500 }, { { -1000, 1000, 300 }, -PlusX } } },
+		{ "S in space", Bends3D, { 1500, 900, 400 }, { -1, 0, 0 },
+			{ { { 115.66, 33.66, 14.96 }, { 100.97, 66.27, 29.45 } }, { { 1384.34, 866.34, 385.04 }, { 634.34, 416.34, 185.04 } },
+				{ { 1500, 900, 400 }, { 124.31, 0, 0 } } } },
+		{ "both tilted bends turn by more than half a circle", Bends3D, { 250, 230, 400 }, { -1, 0, 0 },
+			{ { { -154.69, 162.89, 283.28 }, { 885.88, -151.67, -263.78 } }, { { 404.69, 67.11, 116.72 }, { 279.69, -47.89, -83.28 } },
+				{ { 250, 230, 400 }, { 936.68, 0, 0 } } } },
+		{ "end bend switches sides in the last estimate", Bends3D, { 250, 230, 60 }, { 0, 1, 0 },
+			{ { { 139.09, 157.1, -305.71 }, { 211.43, 257.73, 423.91 } }, { { 338.2, 399.81, 93.49 }, { 99.56, 121.36, 199.6 } },
+				{ { 250, 230, 60 }, { 0, -207.31, 0 } } } },
+		{ "first estimate runs backwards", Bends3D, { 250, 100, 60 }, { -1, 0, 0 },
+			{ { { 164.16, 73.54, 44.13 }, { -160.8, -96.66, -58 } }, { { 85.84, 26.46, 15.87 }, { -40.94, -24.61, -14.77 } },
+				{ { 250, 100, 60 }, { 196.38, 0, 0 } } } },
+		{ "short route is stretched to reach its end", Bends3D, { -300, 230, 400 }, { 0, -1, 0 }, { { { -300, 230, 400 }, { 0, 1810.17, 0 } } } },
+		{ "end bend switches sides in the second estimate", Bends3D, { -300, 230, 60 }, { 1, 0, 0 },
+			{ { { -109.43, 355.51, 92.74 }, { -610.93, -687.03, -179.23 } }, { { -195.88, 258.29, 67.38 }, { -43.22, -48.61, -12.68 } },
+				{ { -300, 230, 60 }, { -110.2, 0, 0 } } } },
 		{ "quarter circle upwards without room for a run", Bends3D, { 200, 0, 200 }, -PlusZ, { { { 200, 0, 200 }, PlusZ * Q } } },
 		{ "riser", Riser, { 1000, 0, -800 }, -PlusX,
 			{ { { 0, 0, 0 }, FreeEnd }, { { 700, 0, 0 }, PlusX * 350 }, { { 700, 0, 0 }, FreeEnd }, { { 800, 0, -100 }, -PlusZ * 100 },
@@ -185,6 +204,7 @@ TEST(Routes, OnlyRefusedBendsLeaveTheirPoints)
 		{ "noodle without a start direction", Noodle, FreeEnd, { 0, 500, 0 }, -PlusY, false, false },
 		{ "S whose circles overlap", Bends2D, PlusX, { 300, 300, 0 }, -PlusX, false, true },
 		{ "bend of more than 185 degrees", Bends2D, PlusX, { -1000, 0, 0 }, PlusX, false, true },
+		{ "three quarters of a circle", Bends2D, PlusX, { -200, 200, 0 }, PlusY, false, true },
 		{ "short route without a start direction", Bends3D, FreeEnd, { 1, 0, 0 }, FreeEnd, false, false },
 		{ "riser behind the start", Riser, PlusX, { -1000, 0, 800 }, PlusX, false, false },
 	};
@@ -201,6 +221,35 @@ TEST(Routes, AnEndInsideTheStartCircleIsReachedByOneSegment)
 	const FRoute Route(Bends2D, PlusX, FVector(50, 300, 0), -PlusY);
 	ASSERT_EQ(Route.Points.Num(), 2);
 	EXPECT_TRUE(IsNear(Route.Points[1].Location, FVector(50, 300, 0)));
+}
+
+TEST(Routes, EndsOnOneCircleAreJoinedByOneBendHoweverTheyAreTurned)
+{
+	const struct
+	{
+		const char* Name;
+		FRouter Router;
+		FVector End, Normal;
+		int32 NumPoints;
+		double LastTangentLength;
+	} Cases[] = {
+		{ "quarter circle", Bends2D, { 200, 200, 0 }, -PlusY, 2, QuarterTangent },
+		{ "half circle to the left", Bends2D, { 0, -400, 0 }, PlusX, 2, 800.0 },
+		{ "second piece of a right-angled route to an end abreast", RightAngle, { 0, 1000, 0 }, PlusX, 4, QuarterTangent },
+	};
+	for (const auto& Case : Cases)
+	{
+		for (int32 Yaw = 0; Yaw < 360; Yaw += 5)
+		{
+			SCOPED_TRACE(testing::Message() << Case.Name << " at " << Yaw);
+			const auto Turn = [Yaw](const FVector& Vector) { return Vector.RotateAngleAxis(Yaw, PlusZ); };
+			const FRoute Route(Case.Router, Turn(PlusX), Turn(Case.End), Turn(Case.Normal));
+			ASSERT_TRUE(Route.bAccepted);
+			ASSERT_EQ(Route.Points.Num(), Case.NumPoints);
+			ASSERT_TRUE(IsNear(Route.Points.Last().Location, Turn(Case.End)));
+			ASSERT_TRUE(IsNear(Route.Points.Last().ArriveTangent, Turn(Case.Normal) * -Case.LastTangentLength));
+		}
+	}
 }
 
 TEST(Routes, RandomEndsAreReachedAndMirroredEndsGiveTheMirroredRoute)

@@ -68,6 +68,7 @@ TEST_F(SplineHologram, AMessageWithAnUnusableSplineFailsBeforeAnythingIsLaidOut)
 	FTestWorld& Client = OpenClient(Server);
 	ATestSplineHologram* Local = ATestSplineHologram::Spawn(Client);
 	const FSplinePointData Origin(FVector::ZeroVector, FVector::ZeroVector);
+	const FSplinePointData Remote(FVector(1e300, 0, 0), FVector::ZeroVector);
 	const std::pair<TArray<FSplinePointData>, bool> Cases[] = {
 		{ MakeZigzag(4), true },
 		{ { Origin, Origin }, true },
@@ -75,6 +76,8 @@ TEST_F(SplineHologram, AMessageWithAnUnusableSplineFailsBeforeAnythingIsLaidOut)
 		{ { Origin }, false },
 		{ { Origin, FSplinePointData(FVector(1e39, 0, 0), FVector::ZeroVector) }, false },
 		{ { Origin, FSplinePointData(FVector::ZeroVector, FVector(0, 1e300, 0)) }, false },
+		{ { Origin, FSplinePointData(FVector::ZeroVector, FVector::ZeroVector, FVector(0, 1e300, 0)) }, false },
+		{ { Remote, Remote }, false },
 	};
 	for (const auto& [Points, bValid] : Cases)
 	{

@@ -8,13 +8,12 @@ namespace
 {
 	bool IsUsableSpline( const TArray<FSplinePointData>& points )
 	{
-		// No segment is longer than the path over its Bezier handles. The spline component measures in single precision.
+		// The spline component and the builder measure in single precision. This sum bounds the spline's length, and also each single vector:
+		// the two outer tangents add nothing to the length, but a route may be continued along them.
 		double MaxLength = 0.0;
-		for( int32 Index = 1; Index < points.Num(); ++Index )
+		for( const FSplinePointData& Point : points )
 		{
-			const FSplinePointData& From = points[ Index - 1 ];
-			const FSplinePointData& To = points[ Index ];
-			MaxLength += FVector::Dist( From.Location, To.Location ) + From.LeaveTangent.Size() + To.ArriveTangent.Size();
+			MaxLength += 2.0 * Point.Location.Size() + Point.ArriveTangent.Size() + Point.LeaveTangent.Size();
 		}
 		return points.Num() >= 2 && MaxLength < UE_BIG_NUMBER;
 	}

@@ -13,15 +13,51 @@ namespace
 		return Piece;
 	}
 
+	void SetBendSides( FRoutePiece& piece, bool startBendRight, bool endBendRight )
+	{
+		piece.StartBendRight = startBendRight;
+		piece.EndBendRight = endBendRight;
+		piece.StartBendSign = startBendRight ? 1.f : -1.f;
+		piece.EndBendSign = endBendRight ? 1.f : -1.f;
+		piece.StartCentre = piece.StartPos + piece.StartRight * ( piece.StartBendSign * piece.StartRadius );
+		piece.EndCentre = piece.EndPos + piece.EndRight * ( piece.EndBendSign * piece.EndRadius );
+	}
+
+	/**
+	 * Gives the whole turn to the start bend if both ends lie on one circle, and returns whether they do. There is no line between
+	 * the two centres then, so the sides and angles of the general case would follow from rounding errors.
+	 */
+	bool PlaceSharedBendCircle( FRoutePiece& piece )
+	{
+		constexpr double Tolerance = 0.01;
+
+		const double Aside = ( piece.EndPos - piece.StartPos ) | piece.StartRight;
+		SetBendSides( piece, Aside > 0.0, Aside <= 0.0 );
+		const bool HasEqualBends = piece.StartRadius == piece.EndRadius && !piece.EndRight.IsZero();
+		if( !HasEqualBends || FMath::Abs( Aside ) < Tolerance || FVector::Dist2D( piece.StartCentre, piece.EndCentre ) > Tolerance )
+		{
+			return false;
+		}
+
+		const float Turn = FMath::RadiansToDegrees(
+			KRRouteGeometry::GetAngleTowards<float>( -piece.EndNormal, piece.StartNormal.GetSafeNormal2D(), piece.StartRight * piece.StartBendSign ) );
+		piece.StartAngle = Turn < 0.f ? Turn + 360.f : Turn;
+		piece.EndAngle = 0.f;
+		return true;
+	}
+
 	/** Chooses the sides of the piece's horizontal bends, and finds their centres and angles. */
 	void PlaceBendCircles( FRoutePiece& piece )
 	{
+		if( PlaceSharedBendCircle( piece ) )
+		{
+			return;
+		}
+
+		bool StartBendRight, EndBendRight;
 		FSplineUtils::CalcBendDirections2D(
-			piece.StartPos, piece.StartNormal, piece.StartRadius, piece.EndPos, piece.EndNormal, piece.EndRadius, piece.StartBendRight, piece.EndBendRight );
-		piece.StartBendSign = piece.StartBendRight ? 1.f : -1.f;
-		piece.EndBendSign = piece.EndBendRight ? 1.f : -1.f;
-		piece.StartCentre = piece.StartPos + piece.StartRight * ( piece.StartBendSign * piece.StartRadius );
-		piece.EndCentre = piece.EndPos + piece.EndRight * ( piece.EndBendSign * piece.EndRadius );
+			piece.StartPos, piece.StartNormal, piece.StartRadius, piece.EndPos, piece.EndNormal, piece.EndRadius, StartBendRight, EndBendRight );
+		SetBendSides( piece, StartBendRight, EndBendRight );
 		FSplineUtils::CalcBendAngles2D( piece.StartCentre, piece.StartNormal, piece.StartRadius, piece.StartBendRight, piece.EndCentre, piece.EndNormal,
 			piece.EndRadius, piece.EndBendRight, piece.StartAngle, piece.EndAngle );
 	}
