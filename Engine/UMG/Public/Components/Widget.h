@@ -2,7 +2,10 @@
 
 #include "CoreMinimal.h"
 #include "UObject/Object.h"
+#include "Widgets/SWidget.h"
 #include "Widget.generated.h"
+
+class APlayerController;
 
 /** A part of the user interface. */
 UCLASS(Abstract, BlueprintType, Blueprintable)
@@ -12,4 +15,18 @@ class UMG_API UWidget : public UObject
 
 public:
 	virtual void RemoveFromParent() {}
+
+	/** Returns the controller that the widget, or the widget around it, was created for; null if there is none. */
+	APlayerController* GetOwningPlayer() const;
+
+	/** Returns the widget that does the drawing, and builds it if nobody holds one. */
+	TSharedRef<SWidget> TakeWidget();
+	/** Lets go of the widgets that RebuildWidget has built. */
+	virtual void ReleaseSlateResources(bool bReleaseChildren) {}
+
+protected:
+	virtual TSharedRef<SWidget> RebuildWidget() { return MakeShared<SWidget>(); }
+
+private:
+	TWeakPtr<SWidget> MyWidget;
 };

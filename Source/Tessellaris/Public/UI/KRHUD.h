@@ -1,6 +1,7 @@
 #pragma once
 
 #include "GameFramework/HUD.h"
+#include "UI/KRCompassEntry.h"
 #include "KRHUD.generated.h"
 
 class APawn;
@@ -23,6 +24,14 @@ public:
 	/** In Tavri mode the HUD and all outlines are hidden, for screenshots. */
 	bool GetTavriMode() const { return mTavriMode; }
 	void SetTavriMode( bool tavriMode ) { mTavriMode = tavriMode; }
+	// These two modes hide the compass too.
+	// TODO(UI): hiding the crosshair, and the events of all three modes.
+	bool GetPartialTavriMode() const { return mPartialTavriMode; }
+	void SetPartialTavriMode( bool hideHUD ) { mPartialTavriMode = hideHUD; }
+	bool GetHiddenHUDMode() const { return mHiddenHUDMode; }
+	void SetHiddenHUDMode( bool hideHUD ) { mHiddenHUDMode = hideHUD; }
+
+	TArray<FCompassEntry>& GetCompassEntries() { return mCompassEntries; }
 
 	/** Returns null until the game UI has been created. */
 	UKRGameUI* GetGameUI() const { return mGameUI; }
@@ -32,5 +41,11 @@ private:
 	UPROPERTY()
 	TObjectPtr<UKRGameUI> mGameUI;
 
+	// TODO(UI): keep an entry for each record and cardinal direction, and place them in every frame.
+	UPROPERTY()
+	TArray<FCompassEntry> mCompassEntries;
+
 	bool mTavriMode = false;
+	bool mPartialTavriMode = false;
+	bool mHiddenHUDMode = false;
 };

@@ -5,6 +5,7 @@
 #include "Framework/Application/NavigationConfig.h"
 #include "GenericPlatform/IVirtualKeyboardEntry.h"
 #include "GenericPlatform/InputDeviceType.h"
+#include "Rendering/SlateRenderer.h"
 #include "Widgets/SWidget.h"
 
 /** Why the focus moves. */
@@ -51,6 +52,8 @@ public:
 		check(IsInitialized());
 		return *CurrentApplication;
 	}
+
+	FSlateRenderer* GetRenderer() { return &Renderer; }
 
 	void SetNavigationConfig(TSharedRef<FNavigationConfig> InNavigationConfig) { NavigationConfig = InNavigationConfig; }
 	TSharedRef<FNavigationConfig> GetNavigationConfig() const { return NavigationConfig; }
@@ -101,6 +104,7 @@ private:
 	TSharedPtr<IVirtualKeyboardEntry> VirtualKeyboardEntry;
 	FOnLastInputDeviceTypeChanged LastInputDeviceTypeChanged;
 	FOnFocusChanging FocusChanging;
+	FSlateRenderer Renderer;
 	EInputDeviceType LastInputDeviceType = EInputDeviceType::MouseAndKeyboard;
 	bool bMouseHoverEvents = true;
 };

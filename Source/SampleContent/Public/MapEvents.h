@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Kismet/BlueprintFunctionLibrary.h"
+#include "Representation/KRActorRepresentationInterface.h"
+#include "MapEvents.generated.h"
+
+class AKRAttentionPingActor;
+class AKRBeacon;
+class AKRBuildableSpaceElevator;
+class AKRCrate;
+
+/** The bodies of the events that the things on the map and the compass answer. */
+UCLASS()
+class SAMPLECONTENT_API UMapEvents : public UBlueprintFunctionLibrary
+{
+	GENERATED_BODY()
+
+public:
+	/** Returns red for the belongings of a dead player, and brown for all other crates. */
+	UFUNCTION()
+	static FLinearColor GetCrateColor( AKRCrate* crate );
+	UFUNCTION()
+	static FLinearColor GetSkyHoistColor( AKRBuildableSpaceElevator* hoist ) { return FLinearColor( 0.2f, 0.6f, 1.f ); }
+
+	/** Plays the ping's chime at its place. */
+	UFUNCTION()
+	static void Chime( AKRAttentionPingActor* ping );
+
+	UFUNCTION()
+	static FLinearColor GetWaypostColor( AKRBeacon* waypost ) { return FLinearColor::Yellow; }
+	UFUNCTION()
+	static FText GetWaypostText( AKRBeacon* waypost ) { return NSLOCTEXT( "Representation", "Waypost", "Waypost" ); }
+	UFUNCTION()
+	static ECompassViewDistance GetWaypostViewDistance( AKRBeacon* waypost ) { return ECompassViewDistance::CVD_Far; }
+};

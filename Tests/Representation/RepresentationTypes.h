@@ -1,0 +1,78 @@
+#pragma once
+
+#include "GameFramework/Actor.h"
+#include "Representation/KRActorRepresentation.h"
+#include "RepresentationTypes.generated.h"
+
+class AKRActorRepresentationManager;
+
+/** An actor whose answers a test sets. It is relevant only nearby, and has a record while it plays. */
+UCLASS()
+class AMapPin : public AActor, public IKRActorRepresentationInterface
+{
+	GENERATED_BODY()
+
+public:
+	AMapPin();
+
+	virtual void BeginPlay() override;
+	virtual void EndPlay(const EEndPlayReason::Type Reason) override;
+
+	virtual bool AddAsRepresentation() override { return CreateReplicatedRecord(RecordClass) != nullptr; }
+	virtual bool IsActorStatic() override { return bIsStatic; }
+	virtual FText GetActorRepresentationText() override { return FText::FromString(Label); }
+	virtual bool GetActorShouldShowInCompass() override { return bInCompass; }
+	virtual bool GetActorShouldShowOnMap() override { return bOnMap; }
+	virtual ECompassViewDistance GetActorCompassViewDistance() override { return ViewDistance; }
+	virtual void SetActorCompassViewDistance(ECompassViewDistance NewViewDistance) override;
+
+	UClass* RecordClass = nullptr;
+	FString Label;
+	bool bIsStatic = true;
+	bool bInCompass = true;
+	bool bOnMap = true;
+	ECompassViewDistance ViewDistance = ECompassViewDistance::CVD_Near;
+};
+
+/** A record with a replicated array. */
+UCLASS()
+class UListRecord : public UKRActorRepresentation
+{
+	GENERATED_BODY()
+
+public:
+	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
+
+	UPROPERTY(Replicated)
+	TArray<int32> Values;
+};
+
+/** Writes down the events of a manager, a word for each. */
+UCLASS()
+class URecordListener : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	void Listen(AKRActorRepresentationManager* Manager);
+	/** Returns the events since the last call. */
+	FString Take();
+
+private:
+	UFUNCTION()
+	void OnAdded(UKRActorRepresentation* Record) { Events.Add(TEXT("added")); }
+	UFUNCTION()
+	void OnRemoved(UKRActorRepresentation* Record) { Events.Add(TEXT("removed")); }
+	UFUNCTION()
+	void OnUpdated(UKRActorRepresentation* Record) { Events.Add(TEXT("updated")); }
+	UFUNCTION()
+	void OnCompassShow(UKRActorRepresentation* Record, bool bShow) { Events.Add(bShow ? TEXT("+compass") : TEXT("-compass")); }
+	UFUNCTION()
+	void OnMapShow(UKRActorRepresentation* Record, bool bShow) { Events.Add(bShow ? TEXT("+map") : TEXT("-map")); }
+	UFUNCTION()
+	void OnMapFilter(ERepresentationType Type, bool bVisible) { Events.Add(bVisible ? TEXT("+mapfilter") : TEXT("-mapfilter")); }
+	UFUNCTION()
+	void OnCompassFilter(ERepresentationType Type, bool bVisible) { Events.Add(bVisible ? TEXT("+compassfilter") : TEXT("-compassfilter")); }
+
+	TArray<FString> Events;
+};
