@@ -241,7 +241,8 @@ TEST_F(FClientTest, FarCratesUplinksAndHoistsAreOnTheMapUntilTheyGo)
 	FTestWorld& Server = Restart(World);
 	FTestWorld& Client = Connect(Server);
 	ASSERT_EQ(FindActor<AKRCrate>(Client), nullptr);
-	for (const auto& [Type, Text] : { std::pair(RT_DeathCrate, TEXT("Lost Belongings")), std::pair(RT_Default, TEXT("")), std::pair(RT_SpaceElevator, TEXT("Sky Hoist")) })
+	for (const auto& [Type, Text] :
+		{ std::pair(RT_DeathCrate, TEXT("Lost Belongings")), std::pair(RT_Default, TEXT("")), std::pair(RT_SpaceElevator, TEXT("Sky Hoist")) })
 	{
 		ASSERT_EQ(RecordsOf(Client, Type).Num(), 1);
 		const UKRActorRepresentation* Record = RecordsOf(Client, Type)[0];

@@ -41,7 +41,7 @@ namespace
 			return Result + FString::FromInt(LastLayer);
 		}
 
-		FTestWorld& World = Open(FString(), { .NetMode = NM_Standalone });
+		FTestWorld& World = Connect(Open());
 		AKRHUD* HUD = World->SpawnActor<AKRHUD>();
 		UKRCompassWidget* Widget = NewObject<UKRCompassWidget>(World.GetPlayer());
 		FSlateWindowElementList Elements;

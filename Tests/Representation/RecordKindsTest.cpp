@@ -30,7 +30,7 @@ namespace
 	protected:
 		template<class T> T* MakeRecord(AActor* Actor = nullptr)
 		{
-			T* Record = NewObject<T>(ManagerOf(World));
+			T* Record = NewObject<T>(ManagerOf(Actor ? Actor->GetWorld() : World.Get()));
 			Record->SetupActorRepresentation(Actor, true);
 			return Record;
 		}
@@ -56,7 +56,7 @@ namespace
 			EXPECT_EQ(GetNameSafe(Icon), Color.IsSet() ? TEXT("Icon_Warning") : TEXT("None"));
 		}
 
-		FTestWorld& World = Open(FString(), { .NetMode = NM_Standalone });
+		FTestWorld& World = Open();
 	};
 }
 
@@ -114,12 +114,13 @@ TEST_F(FRecordKindsTest, VehiclesAndStationsWarnUnlessOperationalAndOtherActorsN
 
 TEST_F(FRecordKindsTest, CompassLeavesOutTheLocalPlayerAndWhatHeDrives)
 {
-	APawn* Player = World.GetPlayer()->GetPawn();
+	FTestWorld& Client = Connect(World);
+	APawn* Player = Client.GetPlayer()->GetPawn();
 	ASSERT_TRUE(Player && Player->IsLocallyControlled());
-	AActor* Train = World->SpawnActor<AKRTrain>();
-	AActor* Info = World->SpawnActor<AKRWheeledVehicleInfo>();
-	AActor* Locomotive = World->SpawnActor<AKRLocomotive>();
-	AActor* Vehicle = World->SpawnActor<AKRWheeledVehicle>();
+	AActor* Train = Client->SpawnActor<AKRTrain>();
+	AActor* Info = Client->SpawnActor<AKRWheeledVehicleInfo>();
+	AActor* Locomotive = Client->SpawnActor<AKRLocomotive>();
+	AActor* Vehicle = Client->SpawnActor<AKRWheeledVehicle>();
 	SetValue<TObjectPtr<AActor>>(Train, TEXT("mMultipleUnitMaster"), Locomotive);
 	SetValue<TObjectPtr<AActor>>(Info, TEXT("mVehicle"), Vehicle);
 	const auto IsInCompass = [](UKRActorRepresentation* Record)
@@ -130,7 +131,7 @@ TEST_F(FRecordKindsTest, CompassLeavesOutTheLocalPlayerAndWhatHeDrives)
 	};
 
 	EXPECT_FALSE(IsInCompass(MakeRecord<UKRActorRepresentation>(Player)));
-	for (AActor* Driver : std::initializer_list<AActor*>{ nullptr, Player, World->SpawnActor<AKRCharacterPlayer>() })
+	for (AActor* Driver : std::initializer_list<AActor*>{ nullptr, Player, Client->SpawnActor<AKRCharacterPlayer>() })
 	{
 		SetValue<TObjectPtr<AActor>>(Locomotive, TEXT("mDriver"), Driver);
 		SetValue<TObjectPtr<AActor>>(Vehicle, TEXT("mDriver"), Driver);
@@ -178,7 +179,8 @@ TEST_F(FRecordKindsTest, WellShowsTheShareOfItsOccupiedSatellites)
 	TArray<AKRResourceNodeFrackingSatellite*> Satellites;
 	while (Satellites.Num() < 2)
 	{
-		auto* Satellite = Satellites.Add_GetRef(World->SpawnActorDeferred<AKRResourceNodeFrackingSatellite>(AKRResourceNodeFrackingSatellite::StaticClass(), FTransform()));
+		auto* Satellite = Satellites.Add_GetRef(
+			World->SpawnActorDeferred<AKRResourceNodeFrackingSatellite>(AKRResourceNodeFrackingSatellite::StaticClass(), FTransform()));
 		SetValue<TObjectPtr<AActor>>(Satellite, TEXT("mCore"), Core);
 		Satellite->FinishSpawning(FTransform());
 	}

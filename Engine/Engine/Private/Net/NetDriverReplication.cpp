@@ -205,6 +205,11 @@ void UNetDriver::NotifyChannel(const AActor* Actor, const UNetConnection* Connec
 			Info->Channels.SetNumZeroed(Connection->Slot + 1);
 		}
 		UActorChannel*& Known = Info->Channels[Connection->Slot];
+		if (Channel && Info->NumChannels == 0 && Info->Actor->bCallPreReplication)
+		{
+			// An actor without channels is not updated, so its replicated movement still tells where it was last seen.
+			Info->Actor->GatherCurrentMovement();
+		}
 		Info->NumChannels += (Channel != nullptr) - (Known != nullptr);
 		Known = Channel;
 		Wake(*Info);

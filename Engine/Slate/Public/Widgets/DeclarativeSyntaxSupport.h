@@ -27,7 +27,8 @@ namespace SlatePrivate
 	/** Holds the required arguments of a widget until its named ones are complete. */
 	template<class WidgetType> struct TWidgetDeclaration
 	{
-		template<class... RequiredTypes> explicit TWidgetDeclaration(RequiredTypes... Required)
+		template<class... RequiredTypes>
+		explicit TWidgetDeclaration(RequiredTypes... Required)
 			: Construct([=](WidgetType& Widget, const typename WidgetType::FArguments& Arguments) { Widget.Construct(Arguments, Required...); })
 		{}
 

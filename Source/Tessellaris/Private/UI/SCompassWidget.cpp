@@ -117,7 +117,8 @@ int32 SCompassWidget::DrawEntryLabel( FCompassEntry& entry, const FGeometry& geo
 
 	static const FSlateRoundedBoxBrush Background( FLinearColor::White, LabelCornerRadius );
 	const FPaintGeometry BackgroundPlace = HangBelow( geometry, Top, TextSize + FVector2f( LabelPadding, LabelPadding ) * 2.f );
-	FSlateDrawElement::MakeBox( out_elements, layer, BackgroundPlace, &Background, ESlateDrawEffect::None, FLinearColor( 0.f, 0.f, 0.f, LabelBackgroundAlpha ) );
+	FSlateDrawElement::MakeBox(
+		out_elements, layer, BackgroundPlace, &Background, ESlateDrawEffect::None, FLinearColor( 0.f, 0.f, 0.f, LabelBackgroundAlpha ) );
 	if( !entry.CachedGlyphs.IsValid() )
 	{
 		return layer;
@@ -133,7 +134,8 @@ void SCompassWidget::UpdateEntryTextRenderData( FCompassEntry& entry, const FSla
 {
 	const FString Text = entry.Text.ToString();
 	const TSharedRef<FSlateFontCache> FontCache = FSlateApplication::Get().GetRenderer()->GetFontCache();
-	entry.CachedGlyphs = FontCache->ShapeBidirectionalText( Text, font, entry.CachedTextScale, TextBiDi::ComputeBaseDirection( Text ), ETextShapingMethod::Auto );
+	entry.CachedGlyphs = FontCache->ShapeBidirectionalText(
+		Text, font, entry.CachedTextScale, TextBiDi::ComputeBaseDirection( Text ), ETextShapingMethod::Auto );
 	entry.CachedTextSize = FVector2f( float( entry.CachedGlyphs->GetMeasuredWidth() ), float( entry.CachedGlyphs->GetMaxTextHeight() ) );
 	entry.bTextRenderDataValid = true;
 }
