@@ -5,7 +5,6 @@
 #include "UObject/Class.h"
 #include "UserWidget.generated.h"
 
-class APlayerController;
 struct FGeometry;
 
 /** A piece of user interface that content designs. */
@@ -15,9 +14,6 @@ class UMG_API UUserWidget : public UWidget
 	GENERATED_BODY()
 
 public:
-	/** Returns the controller that the widget, or the widget around it, was created for; null if there is none. */
-	APlayerController* GetOwningPlayer() const;
-
 	void AddToViewport(int32 ZOrder = 0) { bIsInViewport = true; }
 	bool IsInViewport() const { return bIsInViewport; }
 	virtual void RemoveFromParent() override { bIsInViewport = false; }
