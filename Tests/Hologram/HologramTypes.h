@@ -4,7 +4,9 @@
 #include "Components/SplineComponent.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Hologram/KRFactoryHologram.h"
+#include "Progression/KRRecipe.h"
 #include "Resources/KRExtractableResourceInterface.h"
+#include "UObject/CoreNet.h"
 #include "UObject/ScriptInterface.h"
 
 #include "HologramTypes.generated.h"
@@ -55,4 +57,51 @@ protected:
 
 	UFUNCTION()
 	void OnRep_Copies() { CopiesAtLastNotify = Copies; }
+};
+
+/** A building without ports that tells a test when it begins play, and when a hologram asks for its centre line. It always has one. */
+UCLASS()
+class AWitnessBuilding : public AKRBuildable
+{
+	GENERATED_BODY()
+
+public:
+	void BeginPlay() override
+	{
+		RecipeAtBeginPlay = GetBuiltWithRecipe();
+		IdAtBeginPlay = GetNetConstructionID();
+		Super::BeginPlay();
+	}
+
+	bool ShouldShowCenterGuidelinesForHologram(const AKRHologram* Hologram) const override
+	{
+		if (OnAskedForCentreLine)
+		{
+			OnAskedForCentreLine();
+		}
+		return true;
+	}
+
+	TFunction<void()> OnAskedForCentreLine;
+	const UClass* RecipeAtBeginPlay = nullptr;
+	FNetConstructionID IdAtBeginPlay;
+};
+
+/** Sends an object as its place in a list that the writer and the reader share, so that a test can send objects that do not replicate. */
+UCLASS()
+class UListPackageMap : public UPackageMap
+{
+	GENERATED_BODY()
+
+public:
+	bool SerializeObject(FArchive& Ar, UClass* InClass, UObject*& Object, FNetworkGUID* OutNetGUID) override
+	{
+		int32 Index = Ar.IsSaving() ? Objects.AddUnique(Object) : INDEX_NONE;
+		Ar << Index;
+		Object = Objects[Index];
+		return true;
+	}
+
+private:
+	TArray<UObject*> Objects;
 };

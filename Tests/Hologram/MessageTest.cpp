@@ -5,9 +5,8 @@
 #include "Net/NetSocket.h"
 #include "Net/UnrealNetwork.h"
 #include "Ports.h"
+#include "Rendering/KROutlineComponent.h"
 #include "Resources/KRResourceNode.h"
-#include "UObject/CoreNet.h"
-#include "UObject/UObjectHash.h"
 
 #include <limits>
 
@@ -91,23 +90,6 @@ namespace
 		}
 		return Num;
 	}
-
-	/** Changes every number in a value. */
-	void ChangeNumbers(const FProperty& Property, void* Value)
-	{
-		if (const FNumericProperty* Number = CastField<FNumericProperty>(&Property))
-		{
-			Number->IsInteger() ? Number->SetIntPropertyValue(Value, Number->GetSignedIntPropertyValue(Value) + 1)
-								: Number->SetFloatingPointPropertyValue(Value, Number->GetFloatingPointPropertyValue(Value) + 0.25);
-		}
-		else if (const FStructProperty* Struct = CastField<FStructProperty>(&Property))
-		{
-			for (const FProperty* Member : TFieldRange<FProperty>(Struct->Struct))
-			{
-				ChangeNumbers(*Member, Member->ContainerPtrToValuePtr<void>(Value));
-			}
-		}
-	}
 }
 
 TEST_F(Messages, AMachineIsBuiltOverASlowAndLossyLine)
@@ -148,43 +130,99 @@ TEST_F(Messages, AMachineIsBuiltOverASlowAndLossyLine)
 	EXPECT_EQ(ReasonsOf(Gun->GetHologram()), TEXT("IdenticalOverlappingBuildable"));
 }
 
-TEST_F(Messages, EveryMarkedNumberOfEveryClassSurvives)
+TEST_F(Messages, APendingCopyShowsWhatWasSentUntilItTimesOut)
 {
-	TArray<UClass*> Classes;
-	GetDerivedClasses(AKRHologram::StaticClass(), Classes);
-	Classes.RemoveAll([](const UClass* Class) { return Class->HasAnyClassFlags(CLASS_Abstract) || !Class->HasAnyClassFlags(CLASS_Native); });
-	ASSERT_GT(Classes.Num(), 10);
+	ACompositeHologram* const Sent = HoldFullComposite();
+	Sent->AddPart(TEXT("Spare"), RollerRecipe)->SetDisabled(true);
+	Sent->SetPlacementMaterialState(EHologramMaterialState::HMS_ERROR);
 
-	// Unlike the game's spawn, these holograms never begin play, so that any class can stand for the smelter.
-	const auto Spawn = [](UWorld* World, UClass* Class) { return World->SpawnActorDeferred<AKRHologram>(Class, FTransform::Identity); };
-	for (UClass* Class : Classes)
+	// No request is sent, so no answer comes.
+	AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get(Client.Get());
+	Subsystem->SpawnPendingConstructionHologram(Subsystem->GetNewNetConstructionID(), Sent, ClientGun);
+	ACompositeHologram* Copy = nullptr;
+	for (TActorIterator<ACompositeHologram> It(Client); It; ++It)
 	{
-		AKRHologram* const Sent = Spawn(Client, Class);
-		AKRHologram* const Read = Spawn(Server, Class);
-		TArray<const FProperty*> Marked;
-		for (const FProperty* Property : TFieldRange<FProperty>(Class))
-		{
-			if (Property->HasAnyPropertyFlags(CPF_CustomSerialization))
-			{
-				Marked.Add(Property);
-				ChangeNumbers(*Property, Property->ContainerPtrToValuePtr<void>(Sent));
-			}
-		}
-		Sent->SetDisabled(true);
-
-		FNetBitWriter Writer(ClientGun->GetPackageMap(), 1024);
-		FKRHologramConstructionArchive Saving(Sent, Writer);
-		Sent->SerializeConstructMessage(Saving, {});
-		FNetBitReader Reader(Gun->GetPackageMap(), Writer.GetData(), Writer.GetNumBits());
-		FKRHologramConstructionArchive Loading(Read, Reader);
-		Read->SerializeConstructMessage(Loading, {});
-
-		EXPECT_TRUE(!Reader.IsError() && Reader.AtEnd());
-		for (const FProperty* Property : Marked)
-		{
-			EXPECT_TRUE(Property->Identical_InContainer(Sent, Read)) << TCHAR_TO_UTF8(*(Class->GetName() + TEXT(" ") + Property->GetName()));
-		}
+		Copy = *It == Sent ? Copy : *It;
 	}
+	ASSERT_TRUE(Copy);
+	ASSERT_EQ(Copy->GetHologramChildren().Num(), 1);
+	const AKRHologram* const Annex = Copy->GetHologramChildren()[0];
+	EXPECT_TRUE(IsNear(Copy->GetActorLocation(), Site));
+	EXPECT_TRUE(IsNear(Annex->GetActorLocation(), Site + FVector(0, 1000, 0)));
+	EXPECT_FALSE(Copy->IsHidden() || Annex->IsHidden());
+	EXPECT_EQ(Copy->Ends[1].Get(), GetInput(Annex));
+	EXPECT_EQ(Copy->GetPlacementMaterialState(), EHologramMaterialState::HMS_OK);
+
+	const FLogLines Log;
+	Advance(59, 0.25f);
+	EXPECT_EQ(CountHolograms(Client), 5);
+	Advance(2, 0.25f);
+	EXPECT_EQ(CountHolograms(Client), 3);
+	EXPECT_EQ(Log.Count(TEXT("pending Hologram was timed out")), 1);
+}
+
+TEST_F(Messages, ALightweightFloorThatIsGoneArrivesAsNone)
+{
+	UClass* const Slab = ArchitectureClass(TEXT("Slab"));
+	BuildLightweight(Server, TEXT("Slab"), Site + FVector(0, 0, 500));
+	ASSERT_TRUE(AdvanceUntil([&] { return RecordsOf(Client, Slab).Num() > 0; }, 10));
+	Advance(2);
+	ClientGun->Hold(RollerRecipe);
+	ClientGun->AimAt(Site + FVector(0, 0, 550));
+	const FConstructHologramMessage Message = ClientGun->MakeMessage();
+	ASSERT_TRUE(Gun->Receive(Message));
+	EXPECT_EQ(ReasonsOf(Gun->GetHologram()), TEXT(""));
+
+	const FLogLines Log;
+	LightweightsOf(Server).RemoveByInstanceIndex(Slab, 0);
+	ASSERT_TRUE(Gun->Receive(Message));
+	EXPECT_TRUE(Log.Contains(TEXT("Failed to find lightweight buildable")));
+	EXPECT_EQ(ReasonsOf(Gun->GetHologram()), TEXT("InvalidFloor"));
+}
+
+TEST_F(Messages, TheEnvelopeMayNameALightweightButNoActorThatIsOutOfPlay)
+{
+	HoldComposite();
+	FConstructHologramMessage Message = ClientGun->MakeMessage();
+	Message.UpgradeActor = BuildLightweight(Server, TEXT("Wall"), Site).SpawnTemporaryBuildable();
+	ASSERT_TRUE(Gun->Receive(Message));
+	EXPECT_EQ(Received()->GetUpgradedActor(), Message.UpgradeActor.Get());
+	EXPECT_EQ(ReasonsOf(Received()), TEXT(""));
+
+	AActor* const Destroyed = Put(TEXT("Machines/Build_Roller"), Site);
+	Destroyed->Destroy();
+	for (AActor* const Target : { Destroyed, Destroyed->GetClass()->GetDefaultObject<AActor>() })
+	{
+		Message.UpgradeActor = Target;
+		ASSERT_TRUE(Gun->Receive(Message));
+		EXPECT_FALSE(Received()->GetUpgradedActor());
+		EXPECT_TRUE(ReasonsOf(Received()).Contains(TEXT("InvalidPlacement")));
+	}
+}
+
+TEST_F(Messages, TheBuilderSeesAnOutlineAroundWhatIsInTheWay)
+{
+	Put(TEXT("Machines/Build_Smelter"), Site);
+	ASSERT_TRUE(AdvanceUntil([&] { return FindBuildingAt(Client, Site) != nullptr; }, 5));
+	const auto Outline = [&] { return ClientGun->GetInstigatorCharacter()->GetOutline()->GetOutlineStateColorForActor(FindBuildingAt(Client, Site)); };
+
+	// The outline ends when the hologram moves aside, leaves the neighbourhood, is hidden or is destroyed.
+	const TFunction<void()> Endings[] = {
+		[&] { ClientGun->AimAt(Site + FVector(500, 0, 0)); },
+		[&] { ClientGun->AimAt(Site + FVector(4000, 0, 0)); },
+		[&] { ClientGun->AimAt(Site + FVector(0, 0, 5000)); },
+		[&] { ClientGun->Hold(WallLampRecipe); },
+	};
+	ClientGun->Hold(RollerRecipe);
+	for (const auto& End : Endings)
+	{
+		ClientGun->AimAt(Site + FVector(300, 0, 0));
+		EXPECT_EQ(Outline(), EOutlineColor::OC_RED) << &End - Endings;
+		End();
+		EXPECT_EQ(Outline(), EOutlineColor::OC_NONE) << &End - Endings;
+	}
+	ClientGun->AimAt(Site + FVector(0, 210, 0));
+	EXPECT_EQ(Outline(), EOutlineColor::OC_SOFTCLEARANCEOVERLAP);
 }
 
 TEST_F(Messages, ReferencesArriveAsTheServersOwnObjects)

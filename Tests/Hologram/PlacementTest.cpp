@@ -1,13 +1,19 @@
-#include "Components/InstancedStaticMeshComponent.h"
-#include "HologramFixture.h"
+#include "Async/Async.h"
+#include "Async/TaskGraphInterfaces.h"
 #include "Buildables/KRBuildableBeam.h"
 #include "Buildables/KRFactoryLegsComponent.h"
+#include "Components/InstancedStaticMeshComponent.h"
+#include "HAL/PlatformTLS.h"
+#include "HAL/ThreadingBase.h"
+#include "HologramFixture.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Lightweights.h"
 #include "Ports.h"
 #include "PowerGrid.h"
-#include "Resources/KRBuildDescriptor.h"
-#include "UObject/UObjectHash.h"
+
+#include <condition_variable>
+#include <latch>
+#include <mutex>
 
 namespace
 {
@@ -37,6 +43,64 @@ namespace
 		Cube.ClearanceBox = FBox(FVector(-50), FVector(50));
 		Cube.RelativeTransform = Transform;
 		return Cube;
+	}
+
+	/** Holds each thread of a parallel loop until the expected number of them is in it at once. */
+	class FThreadMeeting
+	{
+	public:
+		void Begin(int32 InNumExpected)
+		{
+			NumExpected = InNumExpected;
+			Threads.Reset();
+		}
+
+		/** Does nothing outside of a parallel loop. It gives up after a while, so that a missing thread fails the test and does not hang it. */
+		void Arrive()
+		{
+			if (IsInParallelGameThread())
+			{
+				std::unique_lock Lock(Mutex);
+				Threads.AddUnique(FPlatformTLS::GetCurrentThreadId());
+				Arrived.notify_all();
+				Arrived.wait_for(Lock, std::chrono::seconds(20), [this] { return Threads.Num() >= NumExpected; });
+			}
+		}
+
+		int32 CountThreads() const { return Threads.Num(); }
+
+	private:
+		std::mutex Mutex;
+		std::condition_variable Arrived;
+		TArray<uint32> Threads;
+		int32 NumExpected = 0;
+	};
+
+	/** Calls a function while no worker is free, so that its parallel loops run on the calling thread alone. */
+	void WhileAllWorkersAreBusy(TFunctionRef<void()> Function)
+	{
+		const int32 NumWorkers = FTaskGraphInterface::Get().GetNumWorkerThreads();
+		std::latch Busy(NumWorkers), Done(1);
+		for (int32 Worker = 0; Worker < NumWorkers; ++Worker)
+		{
+			AsyncTask(ENamedThreads::AnyThread,
+				[&]
+				{
+					Busy.count_down();
+					Done.wait();
+				});
+		}
+		Busy.wait();
+		Function();
+		Done.count_down();
+		FTaskGraphInterface::Get().WaitUntilWorkersAreIdle();
+	}
+
+	bool IsSameGuideline(const FKRHologramGuidelineData& A, const FKRHologramGuidelineData& B)
+	{
+		return A.mGuidelineStartObject == B.mGuidelineStartObject && A.mGuidelineEndObject == B.mGuidelineEndObject
+			&& A.mGuidelineTransform.Equals(B.mGuidelineTransform, 0.0) && A.mConnectionOffset == B.mConnectionOffset && A.mGuidelineType == B.mGuidelineType
+			&& A.mStartConnectionType == B.mStartConnectionType && A.mEndConnectionType == B.mEndConnectionType;
 	}
 }
 
@@ -332,40 +396,82 @@ TEST_F(Placement, ItLinesUpWithAFreePortUnlessABuildingIsBetween)
 
 TEST_F(Placement, EightWorkersFindTheGuidelinesThatOneFinds)
 {
-	TArray<AKRBuildable*> Buildings;
-	for (int32 Index = 0; Index < 21; ++Index)
-	{
-		const FRotator Bearing(0, Index * 17, 0);
-		Buildings.Add(Put(Smelter, Site + Bearing.Vector() * 1800, FRotator(0, Index % 4 * 90, 0)));
-	}
 	AKRBuildableHologram* const Hologram = CastChecked<AKRBuildableHologram>(Gun->Hold(RollerRecipe));
 	Gun->AimAt(Site);
-	for (AKRBuildable* Building : Buildings)
+
+	// Each of the eight chunks has three buildings. The first is a witness, at which the threads wait for each other.
+	FThreadMeeting Meeting;
+	TArray<AActor*> Buildings;
+	for (int32 Index = 0; Index < 24; ++Index)
 	{
-		Hologram->OnNearbyBuildableOverlapEnd(Building);
+		const FTransform Place(FRotator(0, Index % 4 * 90, 0), Site + FRotator(0, Index * 15, 0).Vector() * 1800);
+		AKRBuildable* const Building = SpawnBuilding(Server, Index % 3 == 0 ? AWitnessBuilding::StaticClass() : LoadContentClass(Smelter), Place);
+		if (AWitnessBuilding* const Witness = Cast<AWitnessBuilding>(Building))
+		{
+			Witness->OnAskedForCentreLine = [&Meeting] { Meeting.Arrive(); };
+		}
+		Hologram->OnNearbyBuildableOverlapBegin(Building);
+		Buildings.Add(Building);
+	}
+	const auto GatherOn = [&](int32 NumThreads)
+	{
+		TArray<FKRHologramGuidelineData> Lines;
+		Meeting.Begin(NumThreads);
+		Hologram->GatherNearbyGuidelines(Site, Lines, 2000, 15);
+		EXPECT_EQ(Meeting.CountThreads(), NumThreads);
+		return Lines;
+	};
+
+	TArray<FKRHologramGuidelineData> Alone;
+	WhileAllWorkersAreBusy([&] { Alone = GatherOn(1); });
+	ASSERT_GT(Alone.Num(), 12);
+	const auto GetSourceIndex = [&](const FKRHologramGuidelineData& Line)
+	{
+		return Buildings.IndexOfByPredicate(
+			[&](AActor* Building) { return Line.mGuidelineStartObject == Building || Line.mGuidelineStartObject->IsIn(Building); });
+	};
+	for (int32 Index = 1; Index < Alone.Num(); ++Index)
+	{
+		EXPECT_LE(GetSourceIndex(Alone[Index - 1]), GetSourceIndex(Alone[Index])) << "The lines come in the order of the buildings.";
 	}
 
-	// A single building is the work of a single worker.
-	TArray<FKRHologramGuidelineData> OneByOne, Together;
-	for (AKRBuildable* Building : Buildings)
+	// A machine with fewer than eight cores has fewer threads. The order in which they finish differs from round to round.
+	const int32 NumThreads = FMath::Min(FTaskGraphInterface::Get().GetNumWorkerThreads() + 1, 8);
+	for (int32 Round = 0; Round < 5; ++Round)
 	{
-		Hologram->OnNearbyBuildableOverlapBegin(Building);
-		Hologram->GatherNearbyGuidelines(Site, OneByOne, 2000, 15);
-		Hologram->OnNearbyBuildableOverlapEnd(Building);
+		const TArray<FKRHologramGuidelineData> Together = GatherOn(NumThreads);
+		ASSERT_EQ(Together.Num(), Alone.Num());
+		for (int32 Index = 0; Index < Together.Num(); ++Index)
+		{
+			EXPECT_TRUE(IsSameGuideline(Together[Index], Alone[Index])) << Index;
+		}
 	}
-	for (AKRBuildable* Building : Buildings)
-	{
-		Hologram->OnNearbyBuildableOverlapBegin(Building);
-	}
-	Hologram->GatherNearbyGuidelines(Site, Together, 2000, 15);
+}
 
-	ASSERT_GT(OneByOne.Num(), 8);
-	ASSERT_EQ(Together.Num(), OneByOne.Num());
-	for (int32 Index = 0; Index < Together.Num(); ++Index)
-	{
-		EXPECT_EQ(Together[Index].mGuidelineStartObject, OneByOne[Index].mGuidelineStartObject);
-		EXPECT_EQ(Together[Index].mGuidelineEndObject, OneByOne[Index].mGuidelineEndObject);
-	}
+TEST_F(Placement, ALightweightWallIsInTheWayThroughItsTemporary)
+{
+	AKRBuildable* const Wall = BuildLightweight(Server, TEXT("Wall"), Site).SpawnTemporaryBuildable();
+	Wall->ResetClearanceData();
+	Wall->AddClearanceData(MakeCube(EClearanceType::CT_Default));
+	const AKRHologram* const Hologram = Gun->Hold(RollerRecipe);
+	Gun->AimAt(Site + FVector(150, 0, 0));
+	EXPECT_EQ(ReasonsOf(Hologram), TEXT("EncroachingClearance"));
+	Gun->AimAt(Site + FVector(300, 0, 0));
+	EXPECT_EQ(ReasonsOf(Hologram), TEXT(""));
+}
+
+TEST_F(Placement, ABuildingHasItsRecipeAndItsIdWhenItBeginsPlay)
+{
+	AKRHologram* const Hologram = Gun->Hold(RollerRecipe);
+	Gun->AimAt(Site);
+	Hologram->SetBuildClass(AWitnessBuilding::StaticClass());
+	FNetConstructionID Id;
+	Id.Client_ID = 7;
+
+	TArray<AActor*> Children;
+	const AWitnessBuilding* const Building = CastChecked<AWitnessBuilding>(Hologram->Construct(Children, Id));
+	EXPECT_EQ(Building->RecipeAtBeginPlay, LoadContentClass(RollerRecipe));
+	EXPECT_EQ(Building->IdAtBeginPlay.Client_ID, 7);
 }
 
 TEST_F(Placement, AnUpgradeTakesOverPortsAndWiresAndChildrenAreBuiltAfterIt)
