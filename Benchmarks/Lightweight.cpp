@@ -7,36 +7,19 @@
 #include "Factory/KRLightweightBuildableRepProxy.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Progression/KRRecipe.h"
+#include "SlabFloor.h"
 
 #include <malloc.h>
 
 namespace
 {
 	constexpr float FrameTime = 1.f / 30.f;
-	constexpr double SlabSize = 800.0;
 	const TCHAR* const StartMap = TEXT("/Game/Maps/Start");
 
 	int64 GetHeapBytes()
 	{
 		const struct mallinfo2 Heap = mallinfo2();
 		return int64(Heap.uordblks + Heap.hblkhd);
-	}
-
-	AKRLightweightBuildableSubsystem& LayFloor(const FGame& Game, int32 Num)
-	{
-		AKRLightweightBuildableSubsystem& Subsystem = *AKRLightweightBuildableSubsystem::Get(Game.GetWorld());
-		UClass* const Slab = LoadClass<AKRBuildable>(nullptr, TEXT("/Game/Architecture/Build_Slab.Build_Slab_C"));
-		FRuntimeBuildableInstanceData Record;
-		Record.BuiltWithRecipe = LoadClass<UKRRecipe>(nullptr, TEXT("/Game/Architecture/Recipe_Slab.Recipe_Slab_C"));
-		Record.CustomizationData.Initialize(nullptr, KRCustomDataIndex::NumPerInstance);
-
-		const int32 Side = FMath::CeilToInt(FMath::Sqrt(float(Num)));
-		for (int32 Index = 0; Index < Num; ++Index)
-		{
-			Record.Transform.SetLocation(FVector(Index % Side * SlabSize, Index / Side * SlabSize, 1000.0));
-			Subsystem.AddFromBuildableInstanceData(Slab, Record);
-		}
-		return Subsystem;
 	}
 
 	void MovingConverter(benchmark::State& State)

@@ -4,6 +4,8 @@
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "EngineUtils.h"
+#include "GameFramework/Character.h"
+#include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "Misc/PackageName.h"
@@ -32,7 +34,9 @@ public:
 	/** Puts a player's pawn at the location, and lets the client catch up. */
 	void MoveViewer(UWorld* Server, const FVector& Location, int32 Client = 0)
 	{
-		ConnectionOf(Server, Client)->PlayerController->GetPawn()->SetActorLocation(Location);
+		ACharacter* const Viewer = ConnectionOf(Server, Client)->PlayerController->GetCharacter();
+		Viewer->GetCharacterMovement()->DisableMovement(); // The valley has no ground.
+		Viewer->SetActorLocation(Location);
 		Advance(2.0);
 	}
 

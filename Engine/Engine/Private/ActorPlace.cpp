@@ -1,6 +1,6 @@
 // Where an actor is, what it hangs on, and from where it is seen.
 
-#include "Camera/CameraTypes.h"
+#include "Camera/CameraComponent.h"
 #include "Components/PrimitiveComponent.h"
 #include "Components/SceneComponent.h"
 #include "Engine/World.h"
@@ -294,7 +294,35 @@ void AActor::GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) 
 
 FVector AActor::GetTargetLocation(AActor* RequestedBy) const { return GetActorLocation(); }
 
-void AActor::CalcCamera(float DeltaTime, FMinimalViewInfo& OutResult) { GetActorEyesViewPoint(OutResult.Location, OutResult.Rotation); }
+static UCameraComponent* FindActiveCamera(const AActor& Actor)
+{
+	for (UActorComponent* const Component : Actor.GetComponents())
+	{
+		UCameraComponent* const Camera = Cast<UCameraComponent>(Component);
+		if (Camera && Camera->IsActive())
+		{
+			return Camera;
+		}
+	}
+	return nullptr;
+}
+
+bool AActor::HasActiveCameraComponent(bool bForceFindCamera) const
+{
+	return (bFindCameraComponentWhenViewTarget || bForceFindCamera) && FindActiveCamera(*this);
+}
+
+void AActor::CalcCamera(float DeltaTime, FMinimalViewInfo& OutResult)
+{
+	if (UCameraComponent* const Camera = bFindCameraComponentWhenViewTarget ? FindActiveCamera(*this) : nullptr)
+	{
+		Camera->GetCameraView(DeltaTime, OutResult);
+	}
+	else
+	{
+		GetActorEyesViewPoint(OutResult.Location, OutResult.Rotation);
+	}
+}
 
 void AActor::BecomeViewTarget(APlayerController* PC) {}
 

@@ -552,6 +552,10 @@ void UWorld::TickActors(ELevelTick TickType, float DeltaSeconds, bool bPaused)
 		TimerManager->Tick(DeltaSeconds);
 	}
 	FTickableGameObject::TickObjects(this, TickType, bPaused, DeltaSeconds);
+	for (FConstPlayerControllerIterator It = GetPlayerControllerIterator(); It; ++It)
+	{
+		(*It)->UpdateCameraManager(DeltaSeconds);
+	}
 	RunGroups(TG_PostUpdateWork, TG_LastDemotable);
 	TickSchedule->EndFrame();
 	TickGroup = TG_NewlySpawned;

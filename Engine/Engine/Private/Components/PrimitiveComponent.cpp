@@ -278,7 +278,10 @@ void UPrimitiveComponent::SetGenerateOverlapEvents(bool bInGenerateOverlapEvents
 
 UPhysicalMaterial* UPrimitiveComponent::GetPhysicalMaterial() const { return BodyInstance.PhysMaterialOverride; }
 
-bool UPrimitiveComponent::CanCharacterStepUp(APawn* Pawn) const { return CanCharacterStepUpOn == ECB_Yes || (CanCharacterStepUpOn == ECB_Owner && GetOwner()); }
+bool UPrimitiveComponent::CanCharacterStepUp(APawn* Pawn) const
+{
+	return CanCharacterStepUpOn == ECB_Yes || (CanCharacterStepUpOn == ECB_Owner && GetOwner() && GetOwner()->CanBeBaseForCharacter(Pawn));
+}
 
 template<typename T> static void SetIgnored(TArray<TObjectPtr<T>>& List, T* Object, bool bShouldIgnore)
 {

@@ -13,7 +13,6 @@ UShapeComponent::UShapeComponent(const FObjectInitializer& ObjectInitializer)
 	BodyInstance.SetCollisionProfileName(OverlapAllDynamic);
 	bHiddenInGame = true;
 	CastShadow = false;
-	CanCharacterStepUpOn = ECB_No;
 }
 
 TSharedPtr<const FCollisionGeometry> UShapeComponent::GetCollisionGeometry() const

@@ -1,6 +1,5 @@
 #include "GameFramework/Info.h"
 
-#include "Camera/PlayerCameraManager.h"
 #include "Components/CapsuleComponent.h"
 #include "Engine/PlayerStartPIE.h"
 #include "Engine/World.h"
@@ -127,15 +126,6 @@ void AHUD::PostInitializeComponents()
 }
 
 APawn* AHUD::GetOwningPawn() const { return PlayerOwner ? PlayerOwner->GetPawn() : nullptr; }
-
-APlayerCameraManager::APlayerCameraManager(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer)
-{
-	PrimaryActorTick.TickGroup = TG_PrePhysics;
-	PrimaryActorTick.bTickEvenWhenPaused = true;
-	bHidden = true;
-	SetCanBeDamaged(false);
-}
 
 APlayerController* UCheatManager::GetOuterAPlayerController() const { return GetTypedOuter<APlayerController>(); }
 

@@ -1,13 +1,16 @@
 #include "GameFramework/MovementComponent.h"
 
-#include "Components/SceneComponent.h"
-#include "GameFramework/Character.h"
-#include "GameFramework/CharacterMovementComponent.h"
+#include "Components/PrimitiveComponent.h"
+#include "Engine/World.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PawnMovementComponent.h"
+#include "GameFramework/PhysicsVolume.h"
 
 UMovementComponent::UMovementComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
 {
 	PrimaryComponentTick.TickGroup = TG_PrePhysics;
+	PrimaryComponentTick.bCanEverTick = true;
 	bWantsInitializeComponent = true;
 	bAutoActivate = true;
 }
@@ -15,7 +18,11 @@ UMovementComponent::UMovementComponent(const FObjectInitializer& ObjectInitializ
 void UMovementComponent::InitializeComponent()
 {
 	Super::InitializeComponent();
-	SetUpdatedComponent(UpdatedComponent ? UpdatedComponent.Get() : GetOwner() ? GetOwner()->GetRootComponent() : nullptr);
+	if (AActor* const Owner = GetOwner())
+	{
+		SetUpdatedComponent(UpdatedComponent ? UpdatedComponent.Get() : Owner->GetRootComponent());
+		Owner->AddTickPrerequisiteComponent(this);
+	}
 }
 
 void UMovementComponent::SetUpdatedComponent(USceneComponent* NewUpdatedComponent)
@@ -23,13 +30,183 @@ void UMovementComponent::SetUpdatedComponent(USceneComponent* NewUpdatedComponen
 	if (UpdatedComponent)
 	{
 		UpdatedComponent->SetShouldUpdatePhysicsVolume(false);
+		UpdatedComponent->PhysicsVolumeChangedDelegate.RemoveDynamic(this, &UMovementComponent::PhysicsVolumeChanged);
 	}
 	UpdatedComponent = IsValid(NewUpdatedComponent) ? NewUpdatedComponent : nullptr;
+	UpdatedPrimitive = Cast<UPrimitiveComponent>(UpdatedComponent);
 	if (UpdatedComponent)
 	{
 		UpdatedComponent->SetShouldUpdatePhysicsVolume(true);
+		UpdatedComponent->PhysicsVolumeChangedDelegate.AddUniqueDynamic(this, &UMovementComponent::PhysicsVolumeChanged);
 	}
 }
+
+bool UMovementComponent::IsExceedingMaxSpeed(float MaxSpeed) const { return Velocity.SizeSquared() > FMath::Square(FMath::Max(MaxSpeed, 0.f)) * 1.01; }
+
+void UMovementComponent::StopMovementImmediately()
+{
+	Velocity = FVector::ZeroVector;
+	UpdateComponentVelocity();
+}
+
+void UMovementComponent::UpdateComponentVelocity()
+{
+	if (UpdatedComponent)
+	{
+		UpdatedComponent->ComponentVelocity = Velocity;
+	}
+}
+
+APhysicsVolume* UMovementComponent::GetPhysicsVolume() const
+{
+	if (UpdatedComponent)
+	{
+		return UpdatedComponent->GetPhysicsVolume();
+	}
+	return GetWorld() ? GetWorld()->GetDefaultPhysicsVolume() : nullptr;
+}
+
+float UMovementComponent::GetGravityZ() const
+{
+	const APhysicsVolume* const Volume = GetPhysicsVolume();
+	return Volume ? Volume->GetGravityZ() : 0.f;
+}
+
+bool UMovementComponent::IsInWater() const
+{
+	const APhysicsVolume* const Volume = GetPhysicsVolume();
+	return Volume && Volume->bWaterVolume;
+}
+
+FVector UMovementComponent::ConstrainDirectionToPlane(FVector Direction) const
+{
+	return bConstrainToPlane ? FVector::VectorPlaneProject(Direction, PlaneConstraintNormal) : Direction;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Moving
+
+bool UMovementComponent::MoveUpdatedComponent(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult* OutHit, ETeleportType Teleport)
+{
+	return UpdatedComponent && UpdatedComponent->MoveComponent(ConstrainDirectionToPlane(Delta), NewRotation, bSweep, OutHit, MOVECOMP_NoFlags, Teleport);
+}
+
+bool UMovementComponent::MoveUpdatedComponent(const FVector& Delta, const FRotator& NewRotation, bool bSweep, FHitResult* OutHit, ETeleportType Teleport)
+{
+	return MoveUpdatedComponent(Delta, NewRotation.Quaternion(), bSweep, OutHit, Teleport);
+}
+
+bool UMovementComponent::SafeMoveUpdatedComponent(const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult& OutHit, ETeleportType Teleport)
+{
+	OutHit.Reset();
+	const bool bMoved = MoveUpdatedComponent(Delta, NewRotation, bSweep, &OutHit, Teleport);
+	if (OutHit.bStartPenetrating && ResolvePenetration(GetPenetrationAdjustment(OutHit), OutHit, NewRotation))
+	{
+		return MoveUpdatedComponent(Delta, NewRotation, bSweep, &OutHit, Teleport);
+	}
+	return bMoved;
+}
+
+FVector UMovementComponent::GetPenetrationAdjustment(const FHitResult& Hit) const
+{
+	constexpr double Gap = 0.25;
+	return Hit.bStartPenetrating ? Hit.Normal * (Hit.PenetrationDepth + Gap) : FVector::ZeroVector;
+}
+
+bool UMovementComponent::ResolvePenetration(const FVector& Adjustment, const FHitResult& Hit, const FQuat& NewRotation)
+{
+	constexpr int32 MaxPushes = 8;
+	if (!UpdatedPrimitive)
+	{
+		return false;
+	}
+	const FVector Start = UpdatedPrimitive->GetComponentLocation();
+	const FCollisionShape Shape = UpdatedPrimitive->GetCollisionShape();
+	FVector Place = Start + Adjustment;
+	for (int32 Push = 0; Push < MaxPushes; ++Push)
+	{
+		FHitResult Overlap;
+		if (!SweepLikeUpdatedComponent(Overlap, Place, Place + FVector(0.0, 0.0, 0.01), Shape) || !Overlap.bStartPenetrating)
+		{
+			return MoveUpdatedComponent(Place - Start, NewRotation, false, nullptr, ETeleportType::TeleportPhysics);
+		}
+		Place += GetPenetrationAdjustment(Overlap);
+	}
+	return false;
+}
+
+FVector UMovementComponent::ComputeSlideVector(const FVector& Delta, const float Time, const FVector& Normal, const FHitResult& Hit) const
+{
+	return FVector::VectorPlaneProject(Delta, Normal) * Time;
+}
+
+float UMovementComponent::SlideAlongSurface(const FVector& Delta, float Time, const FVector& Normal, FHitResult& Hit, bool bHandleImpact)
+{
+	constexpr int32 MaxSurfaces = 2;
+	if (!Hit.bBlockingHit || !UpdatedComponent)
+	{
+		return 0.f;
+	}
+
+	const FVector FirstNormal = Normal; // Normal may refer into Hit, which the moves overwrite.
+	FVector Slide = ComputeSlideVector(Delta, Time, FirstNormal, Hit);
+	float Moved = 0.f;
+	for (int32 Surface = 0; Surface < MaxSurfaces && (Slide | Delta) > 0.0; ++Surface)
+	{
+		SafeMoveUpdatedComponent(Slide, UpdatedComponent->GetComponentQuat(), true, Hit);
+		Moved += (1.f - Moved) * Hit.Time;
+		if (!Hit.IsValidBlockingHit())
+		{
+			break;
+		}
+		if (bHandleImpact)
+		{
+			HandleImpact(Hit, Moved * Time, Slide);
+		}
+		const FVector Rest = Slide * (1.f - Hit.Time);
+		Slide = ComputeSlideVector(Rest, 1.f, Hit.Normal, Hit);
+		if ((Slide | FirstNormal) < 0.0)
+		{
+			Slide = Rest.ProjectOnToNormal((FirstNormal ^ Hit.Normal).GetSafeNormal());
+		}
+	}
+	return Moved;
+}
+
+void UMovementComponent::InitCollisionParams(FCollisionQueryParams& OutParams, FCollisionResponseParams& OutResponseParam) const
+{
+	if (!UpdatedPrimitive)
+	{
+		return;
+	}
+	OutResponseParam.CollisionResponse = UpdatedPrimitive->GetCollisionResponseToChannels();
+	for (const AActor* const Actor : UpdatedPrimitive->MoveIgnoreActors)
+	{
+		OutParams.AddIgnoredActor(Actor);
+	}
+	for (const UPrimitiveComponent* const Component : UpdatedPrimitive->MoveIgnoreComponents)
+	{
+		OutParams.AddIgnoredComponent(Component);
+	}
+}
+
+bool UMovementComponent::SweepLikeUpdatedComponent(FHitResult& OutHit, const FVector& Start, const FVector& End, const FCollisionShape& Shape) const
+{
+	static const FName TraceTag(TEXT("MovementSweep"));
+	OutHit.Init(Start, End);
+	if (!UpdatedPrimitive || !UpdatedPrimitive->IsQueryCollisionEnabled())
+	{
+		return false;
+	}
+	FCollisionQueryParams Params(TraceTag, false, GetOwner());
+	FCollisionResponseParams Responses;
+	InitCollisionParams(Params, Responses);
+	return GetWorld()->SweepSingleByChannel(
+		OutHit, Start, End, UpdatedPrimitive->GetComponentQuat(), UpdatedPrimitive->GetCollisionObjectType(), Shape, Params, Responses);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The input of a pawn
 
 void UPawnMovementComponent::SetUpdatedComponent(USceneComponent* NewUpdatedComponent)
 {
@@ -37,12 +214,20 @@ void UPawnMovementComponent::SetUpdatedComponent(USceneComponent* NewUpdatedComp
 	PawnOwner = NewUpdatedComponent ? Cast<APawn>(NewUpdatedComponent->GetOwner()) : nullptr;
 }
 
-void UCharacterMovementComponent::SetUpdatedComponent(USceneComponent* NewUpdatedComponent)
+void UPawnMovementComponent::AddInputVector(FVector WorldVector, bool bForce)
 {
-	Super::SetUpdatedComponent(NewUpdatedComponent);
-	CharacterOwner = Cast<ACharacter>(PawnOwner);
+	if (PawnOwner)
+	{
+		PawnOwner->APawn::AddMovementInput(WorldVector, 1.f, bForce);
+	}
 }
 
+FVector UPawnMovementComponent::GetPendingInputVector() const { return PawnOwner ? PawnOwner->GetPendingMovementInputVector() : FVector::ZeroVector; }
+
+FVector UPawnMovementComponent::GetLastInputVector() const { return PawnOwner ? PawnOwner->GetLastMovementInputVector() : FVector::ZeroVector; }
+
+FVector UPawnMovementComponent::ConsumeInputVector() { return PawnOwner ? PawnOwner->ConsumeMovementInputVector() : FVector::ZeroVector; }
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(MovementComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NavMovementComponent)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PawnMovementComponent)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(CharacterMovementComponent)

@@ -31,8 +31,6 @@ APlayerController::APlayerController(const FObjectInitializer& ObjectInitializer
 	, bShortConnectTimeOut(false)
 	, SpawnLocation(FVector::ZeroVector)
 	, RotationInput(FRotator::ZeroRotator)
-	, RemoteViewLocation(FVector::ZeroVector)
-	, RemoteViewRotation(FRotator::ZeroRotator)
 {
 	bIsPlayerController = true;
 	bReplicates = true;
@@ -420,24 +418,22 @@ void APlayerController::SpawnPlayerCameraManager()
 
 void APlayerController::GetPlayerViewPoint(FVector& OutLocation, FRotator& OutRotation) const
 {
-	if (bHasRemoteView)
+	if (PlayerCameraManager)
 	{
-		OutLocation = RemoteViewLocation;
-		OutRotation = RemoteViewRotation;
-		return;
+		PlayerCameraManager->GetCameraViewPoint(OutLocation, OutRotation);
 	}
-	const AActor* Target = GetViewTarget();
-	if (Target && Target != this)
+	else
 	{
-		OutRotation = GetControlRotation();
-		Target->GetActorEyesViewPoint(OutLocation, OutRotation);
-		if (Target == GetPawnOrSpectator())
-		{
-			OutRotation = GetControlRotation();
-		}
-		return;
+		Super::GetPlayerViewPoint(OutLocation, OutRotation);
 	}
-	Super::GetPlayerViewPoint(OutLocation, OutRotation);
+}
+
+void APlayerController::UpdateCameraManager(float DeltaSeconds)
+{
+	if (PlayerCameraManager)
+	{
+		PlayerCameraManager->UpdateCamera(DeltaSeconds);
+	}
 }
 
 AActor* APlayerController::GetViewTarget() const { return IsValid(ViewTarget) ? ViewTarget.Get() : const_cast<APlayerController*>(this); }
@@ -451,7 +447,10 @@ void APlayerController::SetViewTarget(AActor* NewViewTarget)
 		return;
 	}
 	ViewTarget = New;
-	bHasRemoteView = false;
+	if (PlayerCameraManager)
+	{
+		PlayerCameraManager->ForgetClientView();
+	}
 	if (NetConnection)
 	{
 		NetConnection->ViewTarget = New;
@@ -698,10 +697,10 @@ bool APlayerController::ServerNotifyLoadedWorld_Validate(FName WorldPackageName)
 
 void APlayerController::ServerUpdateCamera_Implementation(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw)
 {
-	RemoteViewLocation = CamLoc;
-	RemoteViewRotation = FRotator(
-		FRotator::DecompressAxisFromShort(CamPitchAndYaw & 0xffff), FRotator::DecompressAxisFromShort((CamPitchAndYaw >> 16) & 0xffff), 0.0);
-	bHasRemoteView = true;
+	if (PlayerCameraManager)
+	{
+		PlayerCameraManager->ReceiveClientView(CamLoc, CamPitchAndYaw);
+	}
 }
 
 bool APlayerController::ServerUpdateCamera_Validate(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw) { return !CamLoc.ContainsNaN(); }

@@ -1,9 +1,15 @@
 #pragma once
 
+#include "Camera/CameraTypes.h"
 #include "GameFramework/Actor.h"
 #include "PlayerCameraManager.generated.h"
 
-/** Determines a player's point of view. It also exists on the server, which needs to know what a player looks at. */
+/**
+ * Determines a player's point of view. It also exists on the server, which needs to know what a player looks at.
+ *
+ * A local player looks through the camera of the view target. A client reports that view to the server, where the camera of a remote
+ * player's pawn means nothing: without a plausible report, the server takes the pawn's eyes.
+ */
 UCLASS(notplaceable, transient, BlueprintType, Blueprintable)
 class ENGINE_API APlayerCameraManager : public AActor
 {
@@ -15,12 +21,41 @@ public:
 	UPROPERTY(Transient)
 	TObjectPtr<APlayerController> PCOwner;
 
-	/** The horizontal field of view, in degrees. */
+	/** The horizontal field of view of a view target that has no camera, in degrees. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=PlayerCameraManager)
 	float DefaultFOV = 90.f;
 
-	virtual float GetFOVAngle() const { return DefaultFOV; }
+	/** The server believes a reported camera location only within this distance of the view target. */
+	UPROPERTY(EditAnywhere, Category=PlayerCameraManager)
+	float MaxClientCameraDistance = 600.f;
 
 	virtual void InitializeFor(APlayerController* PC) { PCOwner = PC; }
 	APlayerController* GetOwningPlayerController() const { return PCOwner; }
+
+	virtual void GetCameraViewPoint(FVector& OutCamLoc, FRotator& OutCamRot) const;
+	virtual FVector GetCameraLocation() const { return ComputeView().Location; }
+	virtual FRotator GetCameraRotation() const { return ComputeView().Rotation; }
+	virtual float GetFOVAngle() const { return ComputeView().FOV; }
+
+	/** On a client, reports the view to the server if it has changed. */
+	virtual void UpdateCamera(float DeltaTime);
+
+	/** Takes the arguments of APlayerController::ServerUpdateCamera. */
+	void ReceiveClientView(const FVector& Location, int32 PitchAndYaw);
+	/** Discards the last report, because the view target has changed. */
+	void ForgetClientView() { ClientView.Reset(); }
+
+private:
+	/** A view as it travels to the server. */
+	struct FClientView
+	{
+		FVector Location;
+		int32 PitchAndYaw = 0;
+	};
+
+	FMinimalViewInfo ComputeView() const;
+
+	/** The last report: the one sent on a client, and the one received on the server. */
+	TOptional<FClientView> ClientView;
+	float TimeSinceReport = 0.f;
 };

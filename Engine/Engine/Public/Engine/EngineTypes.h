@@ -155,6 +155,20 @@ enum class ESpawnActorScaleMethod : uint8
 	SelectDefaultAtRuntime,
 };
 
+/** How a character moves. */
+UENUM(BlueprintType)
+enum EMovementMode : int
+{
+	MOVE_None,
+	MOVE_Walking,
+	MOVE_NavWalking,
+	MOVE_Falling,
+	MOVE_Swimming,
+	MOVE_Flying,
+	MOVE_Custom,
+	MOVE_MAX UMETA(Hidden),
+};
+
 enum class EUpdateTransformFlags : int32
 {
 	None = 0,

@@ -409,8 +409,9 @@ public:
 
 	virtual void GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) const;
 	virtual FVector GetTargetLocation(AActor* RequestedBy = nullptr) const;
+	/** Returns the view of the actor's first active camera component or, without one, that of its eyes. */
 	virtual void CalcCamera(float DeltaTime, FMinimalViewInfo& OutResult);
-	virtual bool HasActiveCameraComponent(bool bForceFindCamera = false) const { return false; }
+	virtual bool HasActiveCameraComponent(bool bForceFindCamera = false) const;
 	virtual bool IsWithinLevelBounds() const { return true; }
 	virtual void BecomeViewTarget(APlayerController* PC);
 	virtual void EndViewTarget(APlayerController* PC);
@@ -533,6 +534,9 @@ public:
 	/** Returns the latest world time at which one of the actor's components was rendered; -1000 if none ever was. */
 	virtual float GetLastRenderTime() const;
 	bool WasRecentlyRendered(float Tolerance = 0.2f) const;
+
+	/** Returns whether the pawn may stand on those components of this actor that leave the choice to their owner (ECB_Owner). */
+	virtual bool CanBeBaseForCharacter(APawn* Pawn) const { return true; }
 
 	void UpdateOverlaps(bool bDoNotifies = true);
 	void GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;

@@ -104,7 +104,8 @@ public:
 	virtual void SetViewTargetWithBlend(AActor* NewViewTarget, float BlendTime = 0.f);
 	virtual void AutoManageActiveCameraTarget(AActor* SuggestedTarget);
 	virtual void SpawnPlayerCameraManager();
-	virtual void UpdateCameraManager(float DeltaSeconds) {}
+	/** Updates the camera manager. The world calls this once a frame, after everything has moved. */
+	virtual void UpdateCameraManager(float DeltaSeconds);
 	virtual FVector GetFocalLocation() const;
 	APawn* GetPawnOrSpectator() const;
 	ASpectatorPawn* GetSpectatorPawn() const { return SpectatorPawn; }
@@ -248,11 +249,6 @@ protected:
 	FRotator RotationInput;
 	TArray<TWeakObjectPtr<UInputComponent>> CurrentInputStack;
 	bool bInputEnabled = true;
-
-	/** The camera location and rotation that a remote player last reported. The server traces from there. */
-	FVector RemoteViewLocation;
-	FRotator RemoteViewRotation;
-	bool bHasRemoteView = false;
 
 private:
 	UPROPERTY()

@@ -1,6 +1,7 @@
 #include "Buildables/KRDecorationTemplate.h"
 
 #include "Buildables/KRTriggerBoxTemplate.h"
+#include "Character/KRLadderComponent.h"
 #include "Components/SceneComponent.h"
 #include "Engine/BlueprintGeneratedClass.h"
 #include "Engine/SCS_Node.h"
@@ -13,7 +14,7 @@ AKRDecorationTemplate::AKRDecorationTemplate() { RootComponent = CreateDefaultSu
 TArray<USceneComponent*> AKRDecorationTemplate::GetSignificantComponentsFromSubclass( const UClass* decoratorClass )
 {
 	TArray<USceneComponent*> Components;
-	// TODO(Character): the templates of UKRLadderComponent come first.
+	Components.Append( GetComponentsFromSubclass<UKRLadderComponent>( decoratorClass ) );
 	Components.Append( GetComponentsFromSubclass<UKRTriggerBoxTemplate>( decoratorClass ) );
 	return Components;
 }

@@ -4,6 +4,10 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterBase)
 
+AKRCharacterBase::AKRCharacterBase( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer )
+{}
+
 void AKRCharacterBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );

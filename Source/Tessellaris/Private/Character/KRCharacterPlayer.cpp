@@ -1,15 +1,29 @@
 #include "Character/KRCharacterPlayer.h"
 
+#include "AI/KRNoise.h"
+#include "AkAudioEvent.h"
+#include "Blueprint/UserWidget.h"
+#include "Buildables/KRBuildable.h"
+#include "Camera/CameraComponent.h"
+#include "Character/KRCharacterMovementComponent.h"
+#include "Character/KRCineCameraComponent.h"
+#include "Character/KRLadderComponent.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Components/StaticMeshComponent.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "Equipment/KREquipment.h"
+#include "GameFramework/SpringArmComponent.h"
 #include "GameplayEventsSubsystem.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRInventoryComponentTrash.h"
 #include "Inventory/KRItemPickup.h"
 #include "KRLogCategories.h"
+#include "Net/UnrealNetwork.h"
+#include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerSettings.h"
+#include "Progression/KRStartingPod.h"
 #include "Rendering/KROutlineComponent.h"
 #include "Save/KRSaveSystem.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
@@ -21,8 +35,10 @@ FOnCharacterEquipmentChanged AKRCharacterPlayer::OnEquipmentUnequipped;
 FOnPersistentEquipmentActivated AKRCharacterPlayer::OnPersistentEquipmentActivated;
 FOnFoliagePickupSpawned AKRCharacterPlayer::OnFoliagePickupSpawned;
 
-AKRCharacterPlayer::AKRCharacterPlayer()
+AKRCharacterPlayer::AKRCharacterPlayer( const FObjectInitializer& objectInitializer )
+	: Super( objectInitializer.SetDefaultSubobjectClass<UKRCharacterMovementComponent>( ACharacter::CharacterMovementComponentName ) )
 {
+	CreateBodyAndCamera();
 	mInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "inventory" ) );
 	mArmsEquipmentSlot = CreateEquipmentSlot( TEXT( "ArmSlot" ), EEquipmentSlot::ES_ARMS );
 	mBackEquipmentSlot = CreateEquipmentSlot( TEXT( "BackSlot" ), EEquipmentSlot::ES_BACK );
@@ -48,17 +64,93 @@ void AKRCharacterPlayer::PostActorCreated()
 	mArmsEquipmentSlot->SetDefaultSize( Settings->mDefaultArmEquipmentSlots );
 }
 
+void AKRCharacterPlayer::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRCharacterPlayer, mPendingHyperJunctionOutputConnection );
+	DOREPLIFETIME_CONDITION( AKRCharacterPlayer, mReplicatedIsSliding, COND_SimulatedOnly );
+	DOREPLIFETIME_CONDITION( AKRCharacterPlayer, mIsCheatFlyingSaved, COND_InitialOnly );
+}
+
+void AKRCharacterPlayer::PostInitializeComponents()
+{
+	SetupCinematicDriver();
+	Super::PostInitializeComponents();
+}
+
 void AKRCharacterPlayer::BeginPlay()
 {
 	Super::BeginPlay();
+	InitializePreferredCameraMode();
+	mDefaultSpringArmOffsetX = float( mSpringArmComponent->GetRelativeLocation().X );
+	if( mCinematicDriver )
+	{
+		mCinematicDriver->OwnerBeginPlay();
+	}
 	if( HasAuthority() )
 	{
 		ReEquipExistingEquipment();
 	}
 }
 
-// TODO(Character): a character in the starting pod or under cinematic control is not saved either.
-bool AKRCharacterPlayer::ShouldSave_Implementation() const { return !UKRSaveSystem::mIsUsingBundledSaves; }
+bool AKRCharacterPlayer::ShouldSave_Implementation() const { return !IsInStartingPod() && !IsCinematicControlled() && !UKRSaveSystem::mIsUsingBundledSaves; }
+
+void AKRCharacterPlayer::Tick( float deltaSeconds )
+{
+	Super::Tick( deltaSeconds );
+	if( HasAuthority() )
+	{
+		mReplicatedIsSliding = IsSliding();
+	}
+	TickSlideStatus();
+	if( IsLocallyControlled() )
+	{
+		// TODO(Character): TickVisuals, which calls CameraTick among other things.
+		CameraTick( deltaSeconds );
+		TickCameraOffset( deltaSeconds );
+	}
+	if( mCinematicDriver )
+	{
+		mCinematicDriver->UpdateCinematicDriver( deltaSeconds );
+	}
+}
+
+void AKRCharacterPlayer::PossessedBy( AController* newController )
+{
+	Super::PossessedBy( newController );
+	Client_SetupHUD( newController );
+	InitializePreferredCameraMode();
+	UpdateFlyingIsToggleable();
+}
+
+void AKRCharacterPlayer::PawnClientRestart()
+{
+	Super::PawnClientRestart();
+	// On a client the character may begin play before it knows its controller.
+	InitializePreferredCameraMode();
+}
+
+void AKRCharacterPlayer::UnPossessed()
+{
+	Client_RemoveHUD( GetController() );
+	mIsCheatFlyingSaved = GetCharacterMovement()->bCheatFlying;
+	Super::UnPossessed();
+}
+
+void AKRCharacterPlayer::OnRep_PlayerState()
+{
+	Super::OnRep_PlayerState();
+	UpdateFlyingIsToggleable();
+}
+
+void AKRCharacterPlayer::PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	// A body whose player is away keeps what UnPossessed has noted.
+	if( GetController() )
+	{
+		mIsCheatFlyingSaved = GetCharacterMovement()->bCheatFlying;
+	}
+}
 
 AKRPlayerController* AKRCharacterPlayer::GetKRPlayerController() const { return Cast<AKRPlayerController>( GetController() ); }
 

@@ -24,3 +24,12 @@ void AKREquipment::WasSlottedIn_Implementation( AKRCharacterPlayer* holder ) {}
 void AKREquipment::WasRemovedFromSlot_Implementation() {}
 
 void AKREquipment::LoadFromItemState_Implementation( const FKRDynamicStruct& itemState ) {}
+
+void AKREquipment::SetEquipmentVisibility_Implementation( bool isVisible )
+{
+	SetActorHiddenInGame( !isVisible );
+	if( mChildEquipment )
+	{
+		mChildEquipment->SetActorHiddenInGame( !isVisible );
+	}
+}

@@ -12,6 +12,7 @@
 #include "Map/KRMapArea.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRRecipe.h"
+#include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 
@@ -110,6 +111,12 @@ bool AKRPlayerController::ControlledCharacterIsAliveAndWell() const
 {
 	const AKRCharacterBase* const ControlledCharacter = GetControlledCharacter();
 	return IsValid( ControlledCharacter ) && ControlledCharacter->IsAliveAndWell();
+}
+
+bool AKRPlayerController::IsInTutorialMode() const
+{
+	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( this );
+	return Tutorial && !Tutorial->GetIsTutorialCompleted();
 }
 
 void AKRPlayerController::Server_Respawn_Implementation()

@@ -11,6 +11,8 @@ class TESSELLARIS_API AKRCharacterBase : public ACharacter, public IKRSaveInterf
 	GENERATED_BODY()
 
 public:
+	AKRCharacterBase( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() );
+
 	void PossessedBy( AController* newController ) override;
 	void UnPossessed() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Character/KRCameraMode.h"
 #include "Equipment/KREquipmentSlot.h"
 #include "GameFramework/Actor.h"
 #include "KRDynamicStruct.h"
@@ -9,6 +10,7 @@
 
 class AKRCharacterPlayer;
 class AKREquipmentChild;
+class UKRInteractWidget;
 
 /** The actor of an item that a player wears or holds. It exists while the item lies in one of the player's equipment slots. */
 UCLASS( Abstract )
@@ -41,6 +43,17 @@ public:
 	/** Restores the equipment from the state of its item, right after the spawn. */
 	UFUNCTION( BlueprintNativeEvent, Category = "Equipment" )
 	void LoadFromItemState( const FKRDynamicStruct& itemState );
+
+	/** Shows or hides the equipment and its child. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Equipment" )
+	void SetEquipmentVisibility( bool isVisible );
+	/** Called before and after the character applies a new camera mode. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Equipment" )
+	void OnCameraModeChanged( ECameraMode newCameraMode );
+	UFUNCTION( BlueprintImplementableEvent, Category = "Equipment" )
+	void OnPostCameraModeChanged( ECameraMode newCameraMode );
+	// TODO(Equipment): remove the equipment's input mapping while a widget that disables it is open.
+	virtual void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added ) {}
 
 	bool ShouldSave_Implementation() const override { return IsValid( GetOwner() ); }
 

@@ -58,6 +58,9 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Respawn" )
 	bool IsRespawning() const { return mIsRespawning; }
 
+	/** Returns whether the world has a tutorial that is not completed. */
+	bool IsInTutorialMode() const;
+
 	/** Returns the actor that sends the lightweight buildings to this player. A player at the server's own machine has none. */
 	AKRLightweightBuildableRepProxy* GetLightweightBuildableRepProxy() const { return mLightweightBuildableRepProxy; }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Input/KRDisabledInputGate.h"
 #include "KRSubsystem.h"
 #include "Save/KRSaveInterface.h"
 #include "KRTutorialIntroManager.generated.h"
@@ -32,6 +33,10 @@ public:
 
 	// TODO(Progression): lead the new player through the intro.
 	void AddPlayer( AKRCharacterPlayer* player ) {}
+
+	/** Returns the inputs that the current onboarding step disables; none without a step. */
+	// TODO(Progression): there are no onboarding steps yet.
+	FDisabledInputGate GetInputGatesFromTutorialLevel() const { return FDisabledInputGate(); }
 
 private:
 	// TODO(Progression): the tutorial and its onboarding steps. Until then, only skipping the onboarding sets this.

@@ -15,6 +15,10 @@ public:
 	/** Returns the seated player character, or null. */
 	AKRCharacterPlayer* GetDriver() const { return mDriver; }
 
+	/** Whether the driver is drawn in the seat. */
+	UPROPERTY( EditDefaultsOnly, Category = "Driver" )
+	bool mIsDriverVisible = false;
+
 protected:
 	// TODO(WheeledVehicles): entering and leaving, and replicating the driver.
 	UPROPERTY()

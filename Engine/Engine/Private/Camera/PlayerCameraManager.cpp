@@ -1,0 +1,82 @@
+#include "Camera/PlayerCameraManager.h"
+
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
+
+APlayerCameraManager::APlayerCameraManager(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+	PrimaryActorTick.TickGroup = TG_PrePhysics;
+	PrimaryActorTick.bTickEvenWhenPaused = true;
+	bHidden = true;
+	SetCanBeDamaged(false);
+}
+
+FMinimalViewInfo APlayerCameraManager::ComputeView() const
+{
+	FMinimalViewInfo View;
+	View.FOV = DefaultFOV;
+	if (!PCOwner)
+	{
+		return View;
+	}
+
+	AActor* const Target = PCOwner->GetViewTarget();
+	const APawn* const Pawn = Target == PCOwner ? PCOwner->GetPawn() : Cast<APawn>(Target);
+	const bool bIsLocal = PCOwner->IsLocalController();
+	if (!bIsLocal && ClientView && FVector::DistSquared(ClientView->Location, Target->GetActorLocation()) <= FMath::Square(MaxClientCameraDistance))
+	{
+		View.Location = ClientView->Location;
+		View.Rotation.Pitch = FRotator::DecompressAxisFromShort(ClientView->PitchAndYaw & 0xffff);
+		View.Rotation.Yaw = FRotator::DecompressAxisFromShort((ClientView->PitchAndYaw >> 16) & 0xffff);
+	}
+	else if (Pawn && !(bIsLocal && Target->HasActiveCameraComponent()))
+	{
+		// An override of GetPawnViewLocation may ask this camera manager, so it is bypassed.
+		View.Location = Pawn->APawn::GetPawnViewLocation();
+		View.Rotation = Pawn == PCOwner->GetPawnOrSpectator() ? PCOwner->GetControlRotation() : Pawn->GetViewRotation();
+	}
+	else if (Target == PCOwner)
+	{
+		View.Location = Target->GetActorLocation();
+		View.Rotation = Target->GetActorRotation();
+	}
+	else
+	{
+		Target->CalcCamera(0.f, View);
+	}
+	return View;
+}
+
+void APlayerCameraManager::GetCameraViewPoint(FVector& OutCamLoc, FRotator& OutCamRot) const
+{
+	const FMinimalViewInfo View = ComputeView();
+	OutCamLoc = View.Location;
+	OutCamRot = View.Rotation;
+}
+
+void APlayerCameraManager::UpdateCamera(float DeltaTime)
+{
+	// Reports are unreliable, so an unchanged view is repeated now and then.
+	constexpr float RepeatInterval = 1.f;
+	constexpr double LocationTolerance = 0.5;
+	if (!PCOwner || GetNetMode() != NM_Client)
+	{
+		return;
+	}
+
+	const FMinimalViewInfo View = ComputeView();
+	const int32 PitchAndYaw = int32(uint32(FRotator::CompressAxisToShort(View.Rotation.Yaw)) << 16 | FRotator::CompressAxisToShort(View.Rotation.Pitch));
+	TimeSinceReport += DeltaTime;
+	if (!ClientView || TimeSinceReport >= RepeatInterval || ClientView->PitchAndYaw != PitchAndYaw
+		|| !ClientView->Location.Equals(View.Location, LocationTolerance))
+	{
+		ClientView = FClientView{ View.Location, PitchAndYaw };
+		TimeSinceReport = 0.f;
+		PCOwner->ServerUpdateCamera(View.Location, PitchAndYaw);
+	}
+}
+
+void APlayerCameraManager::ReceiveClientView(const FVector& Location, int32 PitchAndYaw) { ClientView = FClientView{ Location, PitchAndYaw }; }
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(PlayerCameraManager)

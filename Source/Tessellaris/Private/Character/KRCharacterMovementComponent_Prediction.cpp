@@ -1,0 +1,139 @@
+#include "Character/KRCharacterMovementComponent.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Engine/World.h"
+#include "Equipment/KRJetPack.h"
+#include "Equipment/KRParachuteSettings.h"
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Saved moves
+
+void FSavedMove_KRMovement::Clear()
+{
+	FSavedMove_Character::Clear();
+	SavedFlags = 0;
+	SavedHookLocation = FVector::ZeroVector;
+}
+
+void FSavedMove_KRMovement::SetMoveFor( ACharacter* character, float deltaTime, const FVector& newAccel, FNetworkPredictionData_Client_Character& clientData )
+{
+	FSavedMove_Character::SetMoveFor( character, deltaTime, newAccel, clientData );
+	const UKRCharacterMovementComponent* const Movement = Cast<UKRCharacterMovementComponent>( character->GetCharacterMovement() );
+	if( !Movement )
+	{
+		return;
+	}
+	const bool IsThrusting = Movement->mCachedJetPack && Movement->mCachedJetPack->GetIsThrusting();
+	SavedFlags = uint8( ( IsThrusting ? FLAG_Thrusting : 0 ) | ( Movement->mIsSprinting ? FLAG_Sprinting : 0 ) | ( Movement->mIsSliding ? FLAG_Sliding : 0 )
+		| ( Movement->mIsPressingJump ? FLAG_JumpHeld : 0 ) | ( Movement->mWantsToSprintOnZipline ? FLAG_SprintOnZipline : 0 ) );
+	SavedHookLocation = Movement->mHookLocation;
+	SavedParachuteSettings = Movement->mParachuteSettings.Get();
+	SavedSlideTime = Movement->mSlideTime;
+	SavedTimeSinceSlide = character->GetWorld()->GetTimeSeconds() - Movement->mLastSlideTime;
+}
+
+bool FSavedMove_KRMovement::CanCombineWith( const FSavedMovePtr& newMove, ACharacter* character, float maxDelta ) const
+{
+	// The speed of a slide changes between two moves, which the server could not follow within one.
+	const FSavedMove_KRMovement& NewMove = static_cast<const FSavedMove_KRMovement&>( *newMove );
+	return SavedFlags == NewMove.SavedFlags && !( SavedFlags & FLAG_Sliding ) && SavedHookLocation == NewMove.SavedHookLocation
+		&& FSavedMove_Character::CanCombineWith( newMove, character, maxDelta );
+}
+
+void FSavedMove_KRMovement::PrepMoveFor( ACharacter* character )
+{
+	FSavedMove_Character::PrepMoveFor( character );
+	UKRCharacterMovementComponent* const Movement = Cast<UKRCharacterMovementComponent>( character->GetCharacterMovement() );
+	if( !Movement )
+	{
+		return;
+	}
+	Movement->UpdateFromCompressedFlags( GetCompressedFlags() );
+	Movement->mHookLocation = SavedHookLocation;
+	Movement->mSlideTime = SavedSlideTime;
+	Movement->mLastSlideTime = character->GetWorld()->GetTimeSeconds() - SavedTimeSinceSlide;
+	// The server may have opened the parachute before the client made this move. It must not lose its settings then.
+	if( SavedParachuteSettings.Get() || !Movement->IsParachuting() )
+	{
+		Movement->mParachuteSettings = SavedParachuteSettings.Get();
+	}
+}
+
+FNetworkPredictionData_Client_KRMovement::FNetworkPredictionData_Client_KRMovement( const UCharacterMovementComponent& clientMovement )
+	: FNetworkPredictionData_Client_Character( clientMovement )
+{
+	MaxSmoothNetUpdateDist = 92.f;
+	NoSmoothNetUpdateDist = 140.f;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The component
+
+FNetworkPredictionData_Client* UKRCharacterMovementComponent::GetPredictionData_Client() const
+{
+	check( CharacterOwner );
+	if( !ClientPredictionData )
+	{
+		const_cast<UKRCharacterMovementComponent*>( this )->ClientPredictionData = new FNetworkPredictionData_Client_KRMovement( *this );
+	}
+	return ClientPredictionData;
+}
+
+void UKRCharacterMovementComponent::UpdateFromCompressedFlags( uint8 flags )
+{
+	Super::UpdateFromCompressedFlags( flags );
+	if( AKRJetPack* const JetPack = GetCachedJetPack() )
+	{
+		JetPack->SetIsThrusting( ( flags & FSavedMove_KRMovement::FLAG_Thrusting ) != 0 );
+	}
+	mIsSprinting = ( flags & FSavedMove_KRMovement::FLAG_Sprinting ) != 0;
+	mIsSliding = ( flags & FSavedMove_KRMovement::FLAG_Sliding ) != 0;
+	mIsPressingJump = ( flags & FSavedMove_KRMovement::FLAG_JumpHeld ) != 0;
+	mWantsToSprintOnZipline = ( flags & FSavedMove_KRMovement::FLAG_SprintOnZipline ) != 0;
+}
+
+void UKRCharacterMovementComponent::MoveAutonomous( float clientTimeStamp, float deltaTime, uint8 compressedFlags, const FVector& newAccel )
+{
+	if( IsMovedByClient() )
+	{
+		// The client ticked its slide between its previous move and this one. Doing the same gives both sides the same speed.
+		UpdateFromCompressedFlags( compressedFlags );
+		TickSlide( mLastClientMoveTime );
+		if( mIsSliding )
+		{
+			mLastSlideTime -= deltaTime;
+		}
+		mLastClientMoveTime = deltaTime;
+	}
+	Super::MoveAutonomous( clientTimeStamp, deltaTime, compressedFlags, newAccel );
+}
+
+bool UKRCharacterMovementComponent::ClientUpdatePositionAfterServerUpdate()
+{
+	// The replay overwrites these with what the old moves saved, and would undo a key that was pressed or released since.
+	const TGuardValue<bool> KeptJump( mIsPressingJump, mIsPressingJump );
+	const TGuardValue<bool> KeptZiplineSprint( mWantsToSprintOnZipline, mWantsToSprintOnZipline );
+	const TGuardValue<float> KeptSlideTime( mSlideTime, mSlideTime );
+	const TGuardValue<double> KeptLastSlideTime( mLastSlideTime, mLastSlideTime );
+	AKRJetPack* const JetPack = GetCachedJetPack();
+	const bool WasThrusting = JetPack && JetPack->GetIsThrusting();
+
+	const bool HasReplayed = Super::ClientUpdatePositionAfterServerUpdate();
+	if( HasReplayed && JetPack )
+	{
+		JetPack->SetIsThrusting( WasThrusting );
+	}
+	return HasReplayed;
+}
+
+void UKRCharacterMovementComponent::SmoothClientPosition( float deltaTime )
+{
+	Super::SmoothClientPosition( deltaTime );
+	// TODO(Character): leave the body alone while the character is ragdolled.
+	const USkeletalMeshComponent* const SmoothedMesh = CharacterOwner->GetMesh();
+	if( SmoothedMesh && mKRCharacterOwner && mKRCharacterOwner->GetMesh3P() )
+	{
+		mKRCharacterOwner->GetMesh3P()->SetRelativeLocationAndRotation( SmoothedMesh->GetRelativeLocation(), SmoothedMesh->GetRelativeRotation() );
+	}
+}

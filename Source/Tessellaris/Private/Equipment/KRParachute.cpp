@@ -1,0 +1,5 @@
+#include "Equipment/KRParachute.h"
+
+#include "Equipment/KRParachuteSettings.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRParachute )

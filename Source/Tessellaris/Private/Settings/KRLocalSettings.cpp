@@ -1,0 +1,3 @@
+#include "Settings/KRLocalSettings.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLocalSettings )

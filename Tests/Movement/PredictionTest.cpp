@@ -1,0 +1,250 @@
+#include "Buildables/KRBuildableLadder.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "EngineUtils.h"
+#include "Net/NetSocket.h"
+#include "Player/KRPlayerState.h"
+#include "Walkers.h"
+
+#include <limits>
+
+/** A server, the client that controls the walker, and a client that watches. */
+class Prediction : public FWalkerFixture
+{
+public:
+	void SetUp() override
+	{
+		Server = &OpenWorld(CourseMap);
+		Control(OpenClient(*Server, TEXT("?Name=Ada")));
+		AtServer = CastChecked<AKRCharacterPlayer>((*Server)->GetNetDriver()->ClientConnections[0]->PlayerController->GetPawn());
+		Place(AtServer, FVector(-500, StepsLane, 0));
+
+		FTestWorld& Watcher = OpenClient(*Server, TEXT("?Name=Bo"));
+		Advance(2.0);
+		for (TActorIterator<AKRCharacterPlayer> It(Watcher); It; ++It)
+		{
+			AtWatcher = It->IsLocallyControlled() ? AtWatcher : *It;
+		}
+		ASSERT_TRUE(AtWatcher);
+		Corrections() = 0;
+	}
+
+	void TearDown() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+
+	int32& Corrections() { return Movement->GetPredictionData_Client_Character()->NumCorrections; }
+
+	/** Runs a minute of laps: up and down the steps, a sprint, a slide with a jump out of it, and a crouched walk. */
+	void RunCourse(float Step)
+	{
+		for (int32 Lap = 0; Lap < 5; ++Lap)
+		{
+			Look(0);
+			Push(FVector::ForwardVector, 4.0, Step);
+			Walker->Jump();
+			Push(FVector::ForwardVector, 1.4, Step);
+
+			Look(180);
+			Sprint(true);
+			Push(-FVector::ForwardVector, 2.0, Step);
+			Walker->Crouch();
+			Push(-FVector::ForwardVector, 0.4, Step);
+			EXPECT_TRUE(Walker->IsSliding());
+			Walker->Jump();
+			Push(-FVector::ForwardVector, 2.2, Step);
+			Sprint(false);
+			Push(FVector::ForwardVector, 1.0, Step);
+			Walker->UnCrouch();
+			Push(FVector::ForwardVector, 1.0, Step);
+			Push(FVector::ForwardVector * FMath::Sign(-500 - Feet().X), FMath::Abs(-500 - Feet().X) / 500, Step);
+		}
+		Advance(2.0, Step);
+	}
+
+	void ExpectAllAgree()
+	{
+		EXPECT_LT(FVector::Dist(Walker->GetActorLocation(), AtServer->GetActorLocation()), 2.0);
+		EXPECT_LT(FVector::Dist(AtWatcher->GetActorLocation(), AtServer->GetActorLocation()), 2.0);
+	}
+
+	/** Sends a forged move to the server: full input along X. */
+	void Forge(double TimeStamp, float DeltaTime, double Acceleration = 2048.0)
+	{
+		FCharacterNetworkMoveData Move;
+		Move.TimeStamp = TimeStamp;
+		Move.DeltaTime = DeltaTime;
+		Move.Acceleration = FVector(Acceleration, 0, 0);
+		AtServer->ServerMove({ Move }, FCharacterMoveResult());
+	}
+
+	FTestWorld* Server = nullptr;
+	AKRCharacterPlayer* AtServer = nullptr;
+	AKRCharacterPlayer* AtWatcher = nullptr;
+};
+
+TEST_F(Prediction, APerfectLineNeedsNoCorrection)
+{
+	RunCourse(DefaultStep);
+	ExpectAllAgree();
+	EXPECT_EQ(Corrections(), 0);
+}
+
+TEST_F(Prediction, CombinedMovesNeedNoCorrection)
+{
+	constexpr float Step = 1.f / 150.f;
+	Push(FVector::ForwardVector, 4.0, Step);
+	Walker->Jump();
+	Push(FVector(1, 0.2, 0), 1.5, Step);
+	Advance(1.0, Step);
+	ExpectAllAgree();
+	EXPECT_EQ(Corrections(), 0);
+}
+
+TEST_F(Prediction, ALineWithDelayAndLossNeedsFew)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.1, .Duplicates = 0.02 });
+	RunCourse(DefaultStep);
+	ExpectAllAgree();
+	EXPECT_LE(Corrections(), 20);
+}
+
+TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.1 });
+	Place(AtServer, FVector(-5000, 0, 0));
+	Advance(1.0);
+	Sprint(true);
+	Push(FVector::ForwardVector, 1.0);
+	for (int32 Frame = 0; Frame < 60; ++Frame)
+	{
+		const double Before = AtWatcher->GetMesh3P()->GetComponentLocation().X;
+		Push(FVector::ForwardVector, DefaultStep);
+		EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().X - Before, 30, 25) << Frame;
+	}
+	Walker->Crouch();
+	Push(FVector::ForwardVector, 0.7);
+	EXPECT_TRUE(AtWatcher->IsSliding());
+	EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().Z, 22, 25);
+
+	AtWatcher->SetCameraMode(ECameraMode::ECM_FirstPerson);
+	EXPECT_EQ(AtWatcher->GetCameraMode(), ECameraMode::ECM_ThirdPerson);
+	EXPECT_TRUE(Walker->IsFirstPerson());
+}
+
+TEST_F(Prediction, ALaunchOnTheServerIsReplayedWithoutLosingTheInput)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	Push(-FVector::ForwardVector, 0.5);
+	AtServer->LaunchCharacter(FVector(0, -500, 800), false, false);
+	Push(-FVector::ForwardVector, 3.0);
+	Advance(1.0);
+	ExpectAllAgree();
+	EXPECT_LT(Feet().Y, StepsLane - 300);
+	EXPECT_EQ(Corrections(), 1);
+}
+
+TEST_F(Prediction, AClientClimbsALadderOverASlowLine)
+{
+	SpawnBuilding<AKRBuildableLadder>(
+		*Server, TEXT("Buildables/Build_Ladder"), FVector(1000, TowerLane, 0), [](AKRBuildableLadder& Built) { Built.SetNumSegments(4); });
+	Place(AtServer, FVector(800, TowerLane, 0));
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.05 });
+	Advance(2.0);
+	Push(FVector::ForwardVector, 3.0);
+	Advance(1.5);
+	ExpectAllAgree();
+	EXPECT_NEAR(Feet().Z, 402, 1);
+}
+
+TEST_F(Prediction, TheServerKnowsTheViewPointButDoesNotBelieveADistantOne)
+{
+	Walker->ToggleCameraMode();
+	Look(90);
+	Advance(2.0);
+	EXPECT_GT(FVector::Dist(AtServer->GetPawnViewLocation(), AtServer->GetActorLocation()), 250);
+	EXPECT_LT(FVector::Dist(AtServer->GetPawnViewLocation(), Walker->GetPawnViewLocation()), 2);
+
+	AtServer->GetController<APlayerController>()->ServerUpdateCamera(FVector(9000, 9000, 0), 0);
+	EXPECT_LT(FVector::Dist(AtServer->GetPawnViewLocation(), AtServer->GetActorLocation()), 100);
+}
+
+TEST_F(Prediction, AClientThatClaimsToBeElsewhereOrFasterIsPutBack)
+{
+	const FVector Start = AtServer->GetActorLocation();
+	Walker->SetActorLocation(Start + FVector(0, -3000, 0));
+	Advance(1.0);
+	EXPECT_LT(FVector::Dist(Walker->GetActorLocation(), Start), 2);
+
+	Movement->MaxWalkSpeed = 5000.f;
+	Walker->CustomTimeDilation = 3.f;
+	Push(-FVector::ForwardVector, 4.0);
+	Walker->CustomTimeDilation = 1.f;
+	Advance(1.0);
+	ExpectAllAgree();
+	EXPECT_LT(FVector::Dist(AtServer->GetActorLocation(), Start), 500 * 4.5);
+}
+
+TEST_F(Prediction, ForgedMovesGoNoFurtherThanHonestOnes)
+{
+	constexpr double NaN = std::numeric_limits<double>::quiet_NaN(), Infinity = std::numeric_limits<double>::infinity();
+	const FVector Start = AtServer->GetActorLocation();
+	Forge(0.5, 0.1f);
+	Forge(NaN, 0.1f);
+	Forge(Infinity, 0.1f);
+	Forge(1000, float(NaN));
+	Forge(1000, -1.f);
+	Forge(1000, 0.1f, NaN);
+	EXPECT_EQ(AtServer->GetActorLocation(), Start);
+
+	for (int32 Index = 0; Index < 1000; ++Index)
+	{
+		Forge(2000 + Index, 1e9f, 1e15);
+	}
+	EXPECT_NEAR(AtServer->GetActorLocation().X - Start.X, 125, 125);
+
+	// The client's own moves now count as old, so it is as good as silent. That does not let it hang in the air.
+	Place(AtServer, FVector(-500, 0, 1000));
+	Advance(3.0);
+	EXPECT_TRUE(AtServer->GetCharacterMovement()->IsMovingOnGround());
+}
+
+TEST_F(Prediction, FlightNeedsTheRule)
+{
+	Walker->Server_CheatFly();
+	Movement->SetMovementMode(MOVE_Flying);
+	Movement->mIsPressingJump = true;
+	Advance(1.0);
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+	EXPECT_LT(AtServer->GetActorLocation().Z, 100);
+
+	AtServer->GetPlayerState<AKRPlayerState>()->SetFlightMode(true);
+	Advance(0.5);
+	Walker->Server_CheatFly();
+	Advance(0.5);
+	Movement->mIsPressingJump = false;
+	Advance(0.5);
+	EXPECT_TRUE(Movement->IsFlying());
+	EXPECT_GT(Feet().Z, 500);
+
+	// A landing request for somebody else changes nothing.
+	AtServer->GetKRMovementComponent()->Server_LandSafelyFromFlyingState(AtWatcher);
+	Advance(0.5);
+	EXPECT_TRUE(AtServer->GetCharacterMovement()->IsFlying());
+
+	AtServer->GetPlayerState<AKRPlayerState>()->SetFlightMode(false);
+	EXPECT_TRUE(AtServer->GetCharacterMovement()->IsFalling());
+}
+
+TEST_F(Prediction, AMissingJunctionIsForgivenButAHookThatIsNotFiniteIsNot)
+{
+	const UNetDriver* const Driver = (*Server)->GetNetDriver();
+	Walker->Server_UpdateHyperJunctionOutputConnection(nullptr, nullptr);
+	Movement->SetHookLocation(FVector(1, 2, 3));
+	Advance(1.0);
+	EXPECT_EQ(AtServer->GetKRMovementComponent()->GetHookLocation(), FVector(1, 2, 3));
+	EXPECT_EQ(Driver->ClientConnections.Num(), 2);
+
+	Movement->SetHookLocation(FVector(std::numeric_limits<double>::infinity(), 0, 0));
+	Advance(1.0);
+	EXPECT_EQ(Driver->ClientConnections.Num(), 1);
+}

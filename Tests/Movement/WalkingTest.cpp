@@ -1,0 +1,342 @@
+#include "AI/KRNoise.h"
+#include "Belts.h"
+#include "Components/CapsuleComponent.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Equipment/KRHoverPack.h"
+#include "Equipment/KRParachute.h"
+#include "Equipment/KRParachuteSettings.h"
+#include "Inventory/KRInventoryComponentEquipment.h"
+#include "Lightweights.h"
+#include "MovementTypes.h"
+#include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
+#include "Walkers.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(MovementTypes)
+
+class Walking : public FWalkerFixture
+{
+public:
+	const FVector Forward = FVector::ForwardVector;
+
+	/** Spawns a piece of equipment and shows it in a slot. */
+	template<class T> T* Wear(EEquipmentSlot Slot, UClass* Class = T::StaticClass())
+	{
+		T* const Equipment = CastChecked<T>(Walker->SpawnEquipment(Class, Walker));
+		Walker->GetEquipmentSlot(Slot)->SetOverrideEquipment(Equipment);
+		return Equipment;
+	}
+
+	AActor* SpawnBlock(const FTransform& Transform) { return Walker->GetWorld()->SpawnActor<AActor>(LoadContentClass(TEXT("/Tests/Block")), Transform); }
+
+	void StartSlide()
+	{
+		Sprint(true);
+		Push(Forward, 0.7);
+		Walker->Crouch();
+		Push(Forward, 0.1);
+	}
+};
+
+TEST_F(Walking, StepsAndGentleSlopesAreClimbedAndNothingElseIs)
+{
+	OpenCourse();
+	const struct
+	{
+		double Lane, MinX, MaxX, MinZ, MaxZ;
+	} Cases[] = {
+		{ 0, 1900, 2000, 0, 3 },
+		{ StepsLane, 1850, 2000, 120, 123 },
+		{ HighStepLane, 960, 963, 0, 3 },
+		{ GentleSlopeLane, 1900, 2000, 325, 370 },
+		{ SteepSlopeLane, 950, 1000, 0, 5 },
+		{ CeilingLane, 960, 963, 0, 3 },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(Case.Lane);
+		Place(Walker, FVector(500, Case.Lane, 0));
+		Push(Forward, 3.0);
+		EXPECT_TRUE(Movement->IsMovingOnGround());
+		EXPECT_NEAR(Feet().X, (Case.MinX + Case.MaxX) / 2, (Case.MaxX - Case.MinX) / 2);
+		EXPECT_NEAR(Feet().Z, (Case.MinZ + Case.MaxZ) / 2, (Case.MaxZ - Case.MinZ) / 2);
+	}
+
+	// Jumping at the steep slope gains no lasting height.
+	Place(Walker, FVector(800, SteepSlopeLane, 0));
+	for (int32 Jump = 0; Jump < 20; ++Jump)
+	{
+		Walker->Jump();
+		Push(Forward, 0.3);
+		EXPECT_LT(Feet().Z, 140);
+	}
+}
+
+TEST_F(Walking, LandedRunsOnceWithTheSpeedOfTheImpactAlsoOnAFoundation)
+{
+	FTestWorld& World = OpenCourse();
+	BuildLightweight(World, TEXT("Slab"), FVector(-3000, 0, 1000));
+	ULandingRecorder* const Recorder = NewObject<ULandingRecorder>(Walker);
+	Walker->LandedDelegate.AddDynamic(Recorder, &ULandingRecorder::OnLanded);
+
+	Place(Walker, FVector(-3000, 0, 2000));
+	Advance(3.0);
+	ASSERT_EQ(Recorder->Speeds.Num(), 1);
+	EXPECT_GT(Feet().Z, 900);
+	EXPECT_NEAR(Recorder->Speeds[0], -FMath::Sqrt(2 * 980 * (2004 - Feet().Z)), 10);
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+}
+
+TEST_F(Walking, RandomInputOnRoughGroundNeverPutsTheCapsuleInsideOrBelowIt)
+{
+	FTestWorld& World = OpenCourse();
+	FRandomStream Random(7);
+	const FVector Centre(-10000, -10000, 0);
+	for (int32 Index = 0; Index < 250; ++Index)
+	{
+		const FVector Location = Centre + FVector(Random.FRandRange(-2000.0, 2000.0), Random.FRandRange(-2000.0, 2000.0), Random.FRandRange(-80.0, 40.0));
+		const FRotator Rotation(Random.FRandRange(-50.0, 50.0), Random.FRandRange(0.0, 360.0), Random.FRandRange(-50.0, 50.0));
+		SpawnBlock(FTransform(Rotation, Location, FVector(Random.FRandRange(0.5, 5.0), Random.FRandRange(0.5, 5.0), Random.FRandRange(0.3, 2.0))));
+	}
+	Place(Walker, Centre + FVector(0, 0, 600));
+
+	double Travelled = 0;
+	for (int32 Turn = 0; Turn < 400; ++Turn)
+	{
+		const bool bHasStrayed = FVector::Dist2D(Feet(), Centre) > 1800;
+		const double Yaw = bHasStrayed ? (Centre - Feet()).Rotation().Yaw : Random.FRandRange(0.0, 360.0);
+		Look(Yaw);
+		Sprint(Random.FRand() < 0.6f);
+		for (int32 Frame = 0; Frame < 15; ++Frame)
+		{
+			const float Choice = Random.FRand();
+			Choice < 0.03f ? Walker->Jump() : Choice < 0.06f ? Walker->Crouch() : Choice < 0.14f ? Walker->UnCrouch() : void();
+			const FVector Before = Feet();
+			Walker->AddMovementInput(FRotator(0, Yaw, 0).Vector());
+			Tick(Random.FRandRange(0.005f, 0.08f));
+			Travelled += FVector::Dist2D(Before, Feet());
+
+			ASSERT_GT(Feet().Z, -0.5) << Turn;
+			ASSERT_FALSE(World->OverlapBlockingTestByChannel(Walker->GetActorLocation(), FQuat::Identity, ECC_Pawn,
+				Walker->GetCapsuleComponent()->GetCollisionShape(-0.5f), FCollisionQueryParams(NAME_None, false, Walker)))
+				<< Turn;
+		}
+	}
+	EXPECT_GT(Travelled, 40000) << "The character got stuck.";
+}
+
+TEST_F(Walking, ACharacterRidesAMovingBaseAndFallsWhenItGoes)
+{
+	OpenCourse();
+	AActor* const Platform = SpawnBlock(FTransform(FRotator::ZeroRotator, FVector(-3000, 0, 500), FVector(4, 4, 1)));
+	Place(Walker, FVector(-3000, 0, 550));
+	for (int32 Frame = 0; Frame < 60; ++Frame)
+	{
+		Platform->AddActorWorldOffset(FVector(10, 0, 5));
+		Tick();
+	}
+	EXPECT_TRUE(Feet().Equals(FVector(-2400, 0, 852), 1.0)) << Feet().X << " " << Feet().Z;
+	Platform->Destroy();
+	Advance(2.0);
+	EXPECT_LT(Feet().Z, 3);
+}
+
+TEST_F(Walking, SprintingNeedsTheViewAheadAndAToggledSprintEndsAtAStop)
+{
+	OpenCourse();
+	for (const auto& [InputYaw, Speed] : { std::pair(0.0, 900.0), { 35.0, 900.0 }, { 50.0, 500.0 }, { 180.0, 500.0 } })
+	{
+		Place(Walker, FVector(-5000, -5000, 0));
+		Sprint(true);
+		Push(FRotator(0, InputYaw, 0).Vector(), 1.0);
+		EXPECT_NEAR(Walker->GetVelocity().Size(), Speed, 1) << InputYaw;
+	}
+	Advance(1.0);
+	EXPECT_TRUE(Movement->GetWantsToSprint());
+
+	Movement->SetWantsToSprintAndHoldSprint(true, false, true);
+	Push(Forward, 1.0);
+	EXPECT_TRUE(Movement->GetIsSprinting());
+	Advance(1.0);
+	EXPECT_FALSE(Movement->GetWantsToSprint());
+}
+
+TEST_F(Walking, ASlideIsNoisyAndKeepsItsCapsuleUnderALowCeiling)
+{
+	OpenCourse();
+	int32 NumNoises = 0;
+	const FDelegateHandle Listener = UKRNoise::OnNoiseMade.AddLambda([&](TSubclassOf<UKRNoise>, AActor*, const FVector&) { ++NumNoises; });
+	Place(Walker, FVector(200, CeilingLane, 0));
+	StartSlide();
+	EXPECT_TRUE(Walker->IsSliding());
+	Advance(3.0);
+	UKRNoise::OnNoiseMade.Remove(Listener);
+	EXPECT_NEAR(NumNoises, 7, 1);
+
+	Walker->UnCrouch();
+	Advance(0.5);
+	EXPECT_FALSE(Walker->IsSliding());
+	EXPECT_GT(Feet().X, 1500);
+	EXPECT_EQ(Walker->GetSimpleCollisionHalfHeight(), 40);
+	Push(Forward, 4.0);
+	EXPECT_EQ(Walker->GetSimpleCollisionHalfHeight(), 96);
+	EXPECT_FALSE(Walker->IsUnslidePending());
+
+	Place(Walker, FVector(1100, GentleSlopeLane, 45));
+	StartSlide();
+	EXPECT_FALSE(Walker->IsSliding()) << "Nobody slides uphill.";
+}
+
+TEST_F(Walking, AJumpIsBoostedOnlyDuringOrJustAfterASlide)
+{
+	OpenCourse();
+	for (const auto& [Wait, JumpSpeed] : { std::pair(0.0, 750.0), { 0.1, 750.0 }, { 0.3, 500.0 } })
+	{
+		Walker->UnCrouch();
+		Place(Walker, FVector(-5000, -5000, 0));
+		StartSlide();
+		Sprint(Wait == 0.0);
+		Push(Forward, Wait);
+		ASSERT_TRUE(Walker->bIsCrouched);
+		Walker->Jump();
+		Tick();
+		EXPECT_NEAR(Walker->GetVelocity().Z, JumpSpeed - 980 * DefaultStep, 1) << Wait;
+		Advance(2.0);
+	}
+}
+
+TEST_F(Walking, ABeltCarriesAStandingAWalkingAndAJumpingPlayer)
+{
+	FTestWorld& World = OpenCourse();
+	SpawnBeltRun(World, MediumBelt, FVector(-9000, -5000, 100), { 5000.f });
+	Place(Walker, FVector(-8800, -5000, 200));
+	Advance(2.0);
+	EXPECT_NEAR(Walker->GetVelocity().X, 240, 1);
+	EXPECT_NEAR(Movement->GetBaseVelocity().Size(), 0, 1);
+
+	Push(Forward, 1.0);
+	EXPECT_NEAR(Walker->GetVelocity().X, 740, 1);
+	Push(-Forward, 1.0);
+	EXPECT_NEAR(Walker->GetVelocity().X, -260, 1);
+
+	Advance(1.0);
+	const double StartX = Feet().X;
+	Walker->Jump();
+	Advance(0.5);
+	EXPECT_TRUE(Movement->IsFalling());
+	Advance(1.5);
+	EXPECT_NEAR(Feet().X - StartX, 480, 2) << testing::PrintToString(GetFullNameSafe(Walker->GetMovementBase()));
+}
+
+TEST_F(Walking, ASwimmerFloatsWithEmptyHandsAndClimbsOutAtTheBank)
+{
+	OpenCourse();
+	const AKREquipment* const Torch = Wear<AKREquipment>(EEquipmentSlot::ES_ARMS, LoadContentClass(TEXT("Inventory/Equip_TorchReed")));
+	Place(Walker, FVector(1000, 5800, 0));
+	Push(FVector::RightVector, 1.5);
+	Advance(8.0);
+	EXPECT_TRUE(Movement->IsSwimming());
+	EXPECT_NEAR(Feet().Z, -175, 10);
+	EXPECT_FALSE(Torch->IsEquipped());
+	EXPECT_TRUE(Walker->GetKRPlayerController()->GetDisabledInputGate().mHotbar);
+
+	Push(FVector::LeftVector, 6.0);
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+	EXPECT_NEAR(Feet().Z, 2, 1);
+	EXPECT_TRUE(Torch->IsEquipped());
+	EXPECT_FALSE(Walker->GetKRPlayerController()->GetDisabledInputGate().mHotbar);
+}
+
+TEST_F(Walking, FlyingHasNoInertia)
+{
+	OpenCourse();
+	Walker->GetPlayerState<AKRPlayerState>()->SetFlightMode(true);
+	Walker->Cheat_ToggleFly();
+	Movement->mIsPressingJump = true;
+	Push(Forward * 0.1, DefaultStep);
+	EXPECT_TRUE(Walker->GetVelocity().Equals(FVector(2000, 0, 3000), 0.1));
+	Walker->Crouch();
+	Tick();
+	EXPECT_TRUE(Walker->GetVelocity().IsZero());
+}
+
+TEST_F(Walking, AParachuteAndAHoverPackLimitTheVerticalSpeedAndEndOnTheGround)
+{
+	OpenCourse();
+	Wear<AKRParachute>(EEquipmentSlot::ES_BACK)->mParachuteSettings = NewObject<UKRParachuteSettings>();
+	Place(Walker, FVector(-5000, -5000, 5000));
+	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_Parachute));
+	Advance(3.0);
+	EXPECT_NEAR(Walker->GetVelocity().Z, -0.33 * 4000, 1);
+	Advance(3.0);
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+	EXPECT_FALSE(Movement->mParachuteSettings);
+
+	AKRHoverPack* const HoverPack = Wear<AKRHoverPack>(EEquipmentSlot::ES_BACK);
+	HoverPack->mHasConnection = true;
+	HoverPack->mCurrentHoverMode = EHoverPackMode::HPM_Hover;
+	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_Hover));
+	Movement->mIsPressingJump = true;
+	Advance(20.0);
+	EXPECT_NEAR(Walker->GetActorLocation().Z, 2975, 25) << "The climb ends at the range of the connection.";
+	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_HoverSlowFall));
+	Advance(2.0);
+	EXPECT_NEAR(Walker->GetVelocity().Z, -300, 1);
+	Advance(10.0);
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+}
+
+TEST_F(Walking, AFallingPlayerClimbsALedgeButNotAWall)
+{
+	OpenCourse();
+	Movement->mEnableVaultPrototype = true;
+	for (const auto& [Height, bClimbs] : { std::pair(350.0, true), { 250.0, true }, { 150.0, false } })
+	{
+		Place(Walker, FVector(900, TowerLane, Height));
+		EXPECT_EQ(Movement->AttemptLedgeClimb(), bClimbs) << Height;
+		Push(Forward, 1.5);
+		EXPECT_EQ(Feet().Z > 399, bClimbs) << Height;
+	}
+}
+
+TEST_F(Walking, AHypertubeSwitchesCollisionOffAtTheNextSafePointAndShowsThirdPerson)
+{
+	OpenCourse();
+	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_PipeHyper));
+	EXPECT_TRUE(Walker->GetActorEnableCollision());
+	EXPECT_FALSE(Walker->IsFirstPerson());
+	Tick();
+	EXPECT_FALSE(Walker->GetActorEnableCollision());
+	Walker->GetPlayerState<AKRPlayerState>()->SetFlightMode(true);
+	Walker->Cheat_ToggleFly();
+	EXPECT_TRUE(Walker->IsInHyperTube());
+
+	Movement->SetMovementMode(MOVE_Flying);
+	Advance(1.0);
+	EXPECT_TRUE(Walker->GetActorEnableCollision());
+	EXPECT_TRUE(Walker->IsFirstPerson());
+}
+
+TEST_F(Walking, ThirdPersonStartsAtOnceAndFirstPersonWaitsForTheBoom)
+{
+	OpenCourse();
+	const auto GetViewOffset = [this] { return Walker->GetPawnViewLocation() - Walker->GetActorLocation(); };
+	EXPECT_TRUE(GetViewOffset().Equals(FVector(29, 0, 64), 0.1));
+	EXPECT_FALSE(Walker->GetMesh3P()->IsVisible());
+
+	Walker->ToggleCameraMode();
+	EXPECT_TRUE(Walker->GetMesh3P()->IsVisible());
+	Advance(2.0);
+	EXPECT_TRUE(GetViewOffset().Equals(FVector(29 - 300, 40, 64), 0.5));
+
+	// With the tower behind the player, the boom is pulled in.
+	Place(Walker, FVector(2100, TowerLane, 0));
+	Advance(1.0);
+	EXPECT_NEAR(Walker->GetPawnViewLocation().X, 2005 + 12, 0.5);
+
+	Walker->ToggleCameraMode();
+	Advance(0.5);
+	EXPECT_FALSE(Walker->IsFirstPerson());
+	Advance(0.1);
+	EXPECT_TRUE(Walker->IsFirstPerson());
+}
