@@ -324,9 +324,11 @@ TEST_F(Pieces, DamagedFeetAreReset)
 		EXPECT_EQ(Legs->HasValidLegs(), Case.bKeepsLegs);
 	}
 	for (const auto& [Name, Number] :
-		{ std::pair<const TCHAR*, int32>(TEXT("FOOT_07"), 7), { TEXT("foot_12"), 12 }, { TEXT("foot_1"), 0 }, { TEXT("foot_123"), 0 }, { TEXT("toe_01"), 0 } })
+		{ std::pair<const TCHAR*, int32>(TEXT("FOOT_07"), 7), { TEXT("foot_12"), 12 }, { TEXT("foot_1"), 0 }, { TEXT("foot_123"), 0 }, { TEXT("toe_01"), 0 },
+			{ TEXT("foot_08"), 8 }, { TEXT("foot_00"), 0 }, { TEXT("foot_1a"), 0 }, { TEXT("12"), 12 }, { TEXT("None"), 0 } })
 	{
-		EXPECT_EQ(FFeetOffset::ParseSocketName(Name), Number);
+		EXPECT_EQ(FFeetOffset::GetFeetIndexFromSocketName(Name), Number);
+		EXPECT_EQ(FFeetOffset(FName(Name)).IsValidOffset, Number != 0);
 	}
 }
 

@@ -203,6 +203,7 @@ void AActor::UnregisterAllComponents(bool bForReregister)
 		}
 	}
 	bHasRegisteredAllComponents = false;
+	PostUnregisterAllComponents();
 }
 
 void AActor::ReregisterAllComponents()

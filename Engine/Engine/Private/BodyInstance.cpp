@@ -1,5 +1,6 @@
 #include "PhysicsEngine/BodyInstance.h"
 
+#include "Components/PrimitiveComponent.h"
 #include "Engine/CollisionProfile.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(BodyInstance)
@@ -45,6 +46,28 @@ void FBodyInstance::LoadProfileData()
 			Told.Add(CollisionProfileName);
 			UE_LOG(LogTemp, Warning, TEXT("There is no collision profile \"%s\""), *CollisionProfileName.ToString());
 		}
+	}
+}
+
+FTransform FBodyInstance::GetUnrealWorldTransform() const
+{
+	return OwnerComponent.IsValid() ? OwnerComponent->GetSocketTransform(InstanceBoneName) : FTransform::Identity;
+}
+
+void FBodyInstance::SetBodyTransform(const FTransform& NewTransform, ETeleportType Teleport, bool bAutoWake)
+{
+	UPrimitiveComponent* const Component = OwnerComponent.Get();
+	if (!Component || NewTransform.ContainsNaN())
+	{
+		return;
+	}
+	const FTransform OldTransform = GetUnrealWorldTransform();
+	const FQuat Turn = NewTransform.GetRotation() * OldTransform.GetRotation().Inverse();
+	const FVector Location = NewTransform.GetLocation() + Turn.RotateVector(Component->GetComponentLocation() - OldTransform.GetLocation());
+	Component->SetWorldLocationAndRotation(Location, Turn * Component->GetComponentQuat(), false, nullptr, Teleport);
+	if (bAutoWake)
+	{
+		Component->WakeRigidBody();
 	}
 }
 

@@ -132,6 +132,40 @@ bool FPhysicsScene::OverlapMulti(
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
+// Simulation
+
+FRigidBodySimulation& FPhysicsScene::GetSimulation()
+{
+	if (!Simulation)
+	{
+		Simulation = MakeUnique<FRigidBodySimulation>(Spatial);
+	}
+	return *Simulation;
+}
+
+void FPhysicsScene::Simulate(float DeltaSeconds, float GravityZ)
+{
+	if (!Simulation)
+	{
+		return;
+	}
+	TArray<UPrimitiveComponent*> Components;
+	for (const int32 Body : Simulation->Step(DeltaSeconds, GravityZ))
+	{
+		Components.Add(static_cast<UPrimitiveComponent*>(Spatial.GetInfo(Body).UserData));
+	}
+	for (UPrimitiveComponent* Component : Components)
+	{
+		// The overlap events of an earlier move may have destroyed this component, or ended its simulation.
+		if (FindSimulationOf(Component->Body))
+		{
+			const FTransform Transform = Spatial.GetTransform(Component->Body);
+			Component->SetWorldLocationAndRotation(Transform.GetLocation(), Transform.GetRotation());
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
 // Later answers
 
 FTraceHandle FPhysicsScene::Ask(FPending&& Question)

@@ -1,6 +1,7 @@
 #include "GameFramework/Volume.h"
 
 #include "Components/BrushComponent.h"
+#include "Engine/BlockingVolume.h"
 #include "PhysicsEngine/BodySetup.h"
 
 UBrushComponent::UBrushComponent(const FObjectInitializer& ObjectInitializer)
@@ -56,6 +57,13 @@ FBoxSphereBounds AVolume::GetBounds() const
 	return GetBrushComponent() ? GetBrushComponent()->CalcBounds(GetBrushComponent()->GetComponentTransform()) : FBoxSphereBounds(ForceInit);
 }
 
+ABlockingVolume::ABlockingVolume(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+	GetBrushComponent()->SetCollisionProfileName(TEXT("InvisibleWall"));
+}
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(BlockingVolume)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(Brush)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(BrushComponent)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(Volume)

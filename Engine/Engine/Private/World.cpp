@@ -8,6 +8,7 @@
 #include "Engine/NetDriver.h"
 #include "EngineUtils.h"
 #include "GameFramework/DefaultPhysicsVolume.h"
+#include "Physics/PhysicsScene.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameStateBase.h"
 #include "GameFramework/PlayerController.h"
@@ -545,7 +546,12 @@ void UWorld::TickActors(ELevelTick TickType, float DeltaSeconds, bool bPaused)
 	}
 	FWorldDelegates::OnWorldPreActorTick.Broadcast(this, TickType, DeltaSeconds);
 	TickSchedule->BeginFrame(DeltaSeconds, ActorTickType, bPaused);
-	RunGroups(TG_PrePhysics, TG_PostPhysics);
+	RunGroups(TG_PrePhysics, TG_DuringPhysics);
+	if (PhysicsScene && !bPaused)
+	{
+		PhysicsScene->Simulate(DeltaSeconds, GetGravityZ());
+	}
+	RunGroups(TG_EndPhysics, TG_PostPhysics);
 	if (!bPaused)
 	{
 		LatentActionManager.ProcessLatentActions(nullptr, DeltaSeconds);

@@ -19,6 +19,10 @@ namespace
 
 	ESpatialResponse Decide(const FSpatialBodyInfo& Info, const FSpatialFilter& Filter)
 	{
+		if (!(Filter.bForPhysics ? Info.bPhysics : Info.bQuery))
+		{
+			return ESpatialResponse::Ignore;
+		}
 		for (const uint32 Id : Filter.IgnoredOwners)
 		{
 			if (Id == Info.OwnerId)
@@ -402,6 +406,15 @@ struct FSpatialScene::FImpl
 	TArray<int32> Unbounded; // bodies that no box holds
 	FBoundsTree Tree;
 	uint32 NextOrder = 1;
+	TFunction<void(int32, bool)> ChangeListener;
+
+	void NotifyChange(int32 Index, bool bRemoved = false) const
+	{
+		if (ChangeListener)
+		{
+			ChangeListener(Index, bRemoved);
+		}
+	}
 
 	/** Moving things get some room, so that small steps leave the tree alone. */
 	static FBox StoredBounds(const FBody& Body)
@@ -577,6 +590,7 @@ void FSpatialScene::RemoveBody(int32 Index)
 {
 	if (Impl->Bodies.IsValidIndex(Index) && Impl->Bodies[Index].bUsed)
 	{
+		Impl->NotifyChange(Index, true);
 		Impl->Unlink(Index);
 		Impl->Bodies[Index] = FBody();
 		Impl->FreeBodies.Add(Index);
@@ -596,6 +610,7 @@ void FSpatialScene::MoveBody(int32 Index, const FTransform& Transform)
 		Impl->Tree.Remove(Index);
 		Impl->Tree.Insert(Index, FImpl::StoredBounds(Body));
 	}
+	Impl->NotifyChange(Index);
 }
 
 void FSpatialScene::SetGeometry(int32 Index, const TSharedPtr<const FCollisionGeometry>& Geometry)
@@ -603,9 +618,17 @@ void FSpatialScene::SetGeometry(int32 Index, const TSharedPtr<const FCollisionGe
 	Impl->Unlink(Index);
 	Impl->Bodies[Index].Geometry = Geometry;
 	Impl->Link(Index);
+	Impl->NotifyChange(Index);
 }
 
-void FSpatialScene::SetInfo(int32 Index, const FSpatialBodyInfo& Info) { Impl->Bodies[Index].Info = Info; }
+void FSpatialScene::SetInfo(int32 Index, const FSpatialBodyInfo& Info)
+{
+	Impl->Bodies[Index].Info = Info;
+	Impl->NotifyChange(Index);
+}
+
+void FSpatialScene::SetChangeListener(TFunction<void(int32, bool)> Listener) { Impl->ChangeListener = MoveTemp(Listener); }
+TSharedPtr<const FCollisionGeometry> FSpatialScene::GetSharedGeometry(int32 Index) const { return Impl->Bodies[Index].Geometry; }
 const FSpatialBodyInfo& FSpatialScene::GetInfo(int32 Index) const { return Impl->Bodies[Index].Info; }
 FTransform FSpatialScene::GetTransform(int32 Index) const { return Impl->Bodies[Index].Transform; }
 const FCollisionGeometry& FSpatialScene::GetGeometry(int32 Index) const { return *Impl->Bodies[Index].Geometry; }

@@ -2,6 +2,7 @@
 
 #include "CollisionGeometry.h"
 #include "Containers/ArrayView.h"
+#include "Templates/Function.h"
 #include "Templates/UniquePtr.h"
 
 /** How a query meets a body. */
@@ -31,6 +32,8 @@ struct FSpatialBodyInfo
 	int32 Item = INDEX_NONE; // number of the instance within its component
 	uint8 ObjectType = 0;
 	bool bMovable = false;
+	bool bQuery = true; // Traces and overlaps find the body.
+	bool bPhysics = true; // Simulated bodies collide with the body.
 	FSpatialResponses Responses;
 	void* UserData = nullptr;
 };
@@ -52,6 +55,7 @@ struct FSpatialFilter
 	bool bThroughBlocks = false; // a search for many goes on behind the first block
 	bool bIgnoreMovable = false;
 	bool bIgnoreStatic = false;
+	bool bForPhysics = false; // Finds the bodies with physics collision instead of those with query collision.
 	uint32 ObjectTypes = 0; // a bit for each
 	FSpatialResponses Responses = FSpatialResponses::All(ESpatialResponse::Block);
 	TArrayView<const uint32> IgnoredOwners;
@@ -101,6 +105,9 @@ public:
 	const FSpatialBodyInfo& GetInfo(int32 Body) const;
 	FTransform GetTransform(int32 Body) const;
 	const FCollisionGeometry& GetGeometry(int32 Body) const;
+	TSharedPtr<const FCollisionGeometry> GetSharedGeometry(int32 Body) const;
+	/** Sets the one function that is called after a body has been moved or changed, and before it is removed. */
+	void SetChangeListener(TFunction<void(int32 Body, bool bRemoved)> Listener);
 	int32 Num() const;
 	SIZE_T GetAllocatedSize() const;
 

@@ -4,6 +4,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Player/KRPlayerController.h"
 #include "Rendering/KRSignificanceEvents.h"
 #include "Rendering/KRSignificanceManager.h"
 
@@ -219,6 +220,23 @@ void UKRBlueprintFunctionLibrary::RemoveFromServerSideSignificanceOctTree( UObje
 bool UKRBlueprintFunctionLibrary::IsLocallyHumanControlled( APawn* pawn )
 {
 	return pawn && pawn->IsLocallyControlled() && Cast<APlayerController>( pawn->GetController() );
+}
+
+AKRPlayerController* UKRBlueprintFunctionLibrary::GetLocalPlayerController( const UObject* worldContext )
+{
+	const UWorld* const World = IsValid( worldContext ) ? worldContext->GetWorld() : nullptr;
+	if( !World )
+	{
+		return nullptr;
+	}
+	for( auto It = World->GetPlayerControllerIterator(); It; ++It )
+	{
+		if( APlayerController* const Controller = It->Get(); IsValid( Controller ) && Controller->IsLocalController() )
+		{
+			return Cast<AKRPlayerController>( Controller );
+		}
+	}
+	return nullptr;
 }
 
 bool UKRBlueprintFunctionLibrary::ImpactEffectIsRelevant(

@@ -1,5 +1,9 @@
 #include "KRGameplayEventTags.h"
 
+#include "Engine/GameInstance.h"
+#include "Engine/World.h"
+#include "GameplayEventsSubsystem.h"
+
 namespace KRGameplayEventTags
 {
 	UE_DEFINE_GAMEPLAY_TAG( FoundationPlaced, "Stats.Gameplay.FoundationPlaced" )
@@ -13,5 +17,17 @@ namespace KRGameplayEventTags
 	UE_DEFINE_GAMEPLAY_TAG( SpeedTargetReachedForAchievement, "Stats.Gameplay.SpeedTargetReachedForAchievement" )
 	UE_DEFINE_GAMEPLAY_TAG( PickedUpBoomboxTape, "Stats.Gameplay.PickedUpBoomboxTape" )
 	UE_DEFINE_GAMEPLAY_TAG( FuseSuccessfullyReset, "Stats.Gameplay.FuseSuccessfullyReset" )
+	UE_DEFINE_GAMEPLAY_TAG( SurvivedOn1HPAfterFall, "Stats.Gameplay.SurvivedOn1HPAfterFall" )
+	UE_DEFINE_GAMEPLAY_TAG( TopOfTheWorldEntered, "Stats.Gameplay.TopOfTheWorldEntered" )
+	UE_DEFINE_GAMEPLAY_TAG( FloorIsLava, "Stats.Gameplay.FloorIsLava" )
 	UE_DEFINE_GAMEPLAY_TAG( LoggedInToSecondaryBackend, "Online.User.LoggedInToSecondaryBackend" )
+}
+
+void KRGameplayEventTags::Dispatch( const UWorld* world, const FGameplayTag& tag, APlayerController* instigator, int32 magnitude )
+{
+	const UGameInstance* const GameInstance = world->GetGameInstance();
+	if( UGameplayEventsSubsystem* const Events = GameInstance ? GameInstance->GetSubsystem<UGameplayEventsSubsystem>() : nullptr )
+	{
+		Events->DispatchGameplayEvent( FGameplayEvent( tag, instigator, magnitude ) );
+	}
 }

@@ -37,6 +37,7 @@ DEFINE_LOG_CATEGORY( LogDroneStation );
 DEFINE_LOG_CATEGORY( LogResourceSink );
 DEFINE_LOG_CATEGORY( LogNarrative );
 DEFINE_LOG_CATEGORY( LogRadarTower );
+DEFINE_LOG_CATEGORY( LogDamage );
 DEFINE_LOG_CATEGORY( LogJumpPad );
 DEFINE_LOG_CATEGORY( LogCentralStorage );
 DEFINE_LOG_CATEGORY( LogWorldGrid );

@@ -120,6 +120,8 @@ public:
 	/** Returns whether a player at this machine controls the pawn. */
 	UFUNCTION( BlueprintPure, Category = "Effects" )
 	static bool IsLocallyHumanControlled( APawn* pawn );
+	/** Returns the world's first local player controller. Returns null if there is none, or if it is of another class. */
+	static AKRPlayerController* GetLocalPlayerController( const UObject* worldContext );
 	UFUNCTION( BlueprintCallable, Category = "Outline" )
 	static void ShowOutline( UPrimitiveComponent* comp, EOutlineColor color );
 	UFUNCTION( BlueprintCallable, Category = "Outline" )

@@ -46,7 +46,7 @@ void UInstancedStaticMeshComponent::UpdateBodies(bool bShapeChanged)
 	{
 		return;
 	}
-	const bool bCollides = bPhysicsStateCreated && IsQueryCollisionEnabled() && GetCollisionGeometry();
+	const bool bCollides = bPhysicsStateCreated && IsCollisionEnabled() && GetCollisionGeometry();
 	if (bCollides && !bShapeChanged && Bodies.Num() == Instances.Num())
 	{
 		for (int32 Index = 0; Index < Bodies.Num(); ++Index)

@@ -110,6 +110,8 @@ FSpatialBodyInfo UPrimitiveComponent::GetBodyInfo(int32 Item) const
 	Info.Item = Item;
 	Info.ObjectType = static_cast<uint8>(BodyInstance.GetObjectType()) & 31;
 	Info.bMovable = Mobility == EComponentMobility::Movable;
+	Info.bQuery = IsQueryCollisionEnabled();
+	Info.bPhysics = IsPhysicsCollisionEnabled();
 	Info.Responses = UE::Space::ToSpatial(BodyInstance.GetResponseToChannels());
 	Info.UserData = const_cast<UPrimitiveComponent*>(this);
 	return Info;
@@ -122,7 +124,7 @@ void UPrimitiveComponent::UpdateBodies(bool bShapeChanged)
 	{
 		return;
 	}
-	const TSharedPtr<const FCollisionGeometry> Geometry = bPhysicsStateCreated && IsQueryCollisionEnabled() ? GetCollisionGeometry() : nullptr;
+	const TSharedPtr<const FCollisionGeometry> Geometry = bPhysicsStateCreated && IsCollisionEnabled() ? GetCollisionGeometry() : nullptr;
 	if (!Geometry)
 	{
 		if (Body != INDEX_NONE)
@@ -135,13 +137,16 @@ void UPrimitiveComponent::UpdateBodies(bool bShapeChanged)
 	if (Body == INDEX_NONE)
 	{
 		Body = Scene->Spatial.AddBody(Geometry, GetBodyTransform(), GetBodyInfo());
-		return;
 	}
-	Scene->Spatial.SetInfo(Body, GetBodyInfo());
-	if (bShapeChanged)
+	else
 	{
-		Scene->Spatial.SetGeometry(Body, Geometry);
+		Scene->Spatial.SetInfo(Body, GetBodyInfo());
+		if (bShapeChanged)
+		{
+			Scene->Spatial.SetGeometry(Body, Geometry);
+		}
 	}
+	UpdateSimulation();
 }
 
 void UPrimitiveComponent::OnRegister()
@@ -159,6 +164,7 @@ void UPrimitiveComponent::OnUnregister()
 void UPrimitiveComponent::OnCreatePhysicsState()
 {
 	Super::OnCreatePhysicsState();
+	BodyInstance.OwnerComponent = this;
 	UpdateBodies(true);
 	if (GetOwner() && GetOwner()->HasActorBegunPlay()) // else the start of play does it, once for the whole actor
 	{

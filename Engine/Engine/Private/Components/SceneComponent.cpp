@@ -1,5 +1,6 @@
 #include "Components/SceneComponent.h"
 
+#include "Components/PrimitiveComponent.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "GameFramework/PhysicsVolume.h"
@@ -431,6 +432,11 @@ bool USceneComponent::AttachToComponent(USceneComponent* InParent, const FAttach
 		&& AttachmentRules.RotationRule != EAttachmentRule::SnapToTarget && AttachmentRules.ScaleRule != EAttachmentRule::SnapToTarget)
 	{
 		return true;
+	}
+
+	if (AttachmentRules.bWeldSimulatedBodies && IsAnySimulatingPhysics())
+	{
+		CastChecked<UPrimitiveComponent>(this)->SetSimulatePhysics(false); // A welded body moves with its parent.
 	}
 
 	const FTransform OldWorld = ComponentToWorld;

@@ -84,10 +84,6 @@ USkinnedMeshComponent::USkinnedMeshComponent(const FObjectInitializer& ObjectIni
 	CastShadow = true;
 }
 
-USkeletalMeshComponent::USkeletalMeshComponent(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer)
-{}
-
 void USkinnedMeshComponent::SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose)
 {
 	if (NewMesh != SkeletalMesh)
@@ -287,4 +283,3 @@ TSharedPtr<const FCollisionGeometry> USkinnedMeshComponent::GetCollisionGeometry
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(SkinnedMeshComponent)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(SkeletalMeshComponent)

@@ -3,6 +3,7 @@
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "GameFramework/CharacterMovementComponent.h"
+#include "GameFramework/DamageType.h"
 #include "Net/UnrealNetwork.h"
 
 FName ACharacter::MeshComponentName(TEXT("CharacterMesh0"));
@@ -176,6 +177,19 @@ void ACharacter::LaunchCharacter(FVector LaunchVelocity, bool bXYOverride, bool 
 {
 	const FVector Current = GetVelocity();
 	CharacterMovement->Launch(LaunchVelocity + FVector(bXYOverride ? 0.0 : Current.X, bXYOverride ? 0.0 : Current.Y, bZOverride ? 0.0 : Current.Z));
+}
+
+void ACharacter::ApplyDamageMomentum(float DamageTaken, const FDamageEvent& DamageEvent, APawn* PawnInstigator, AActor* DamageCauser)
+{
+	const UDamageType* const DamageType = DamageEvent.DamageTypeClass.GetDefaultObject();
+	if (!DamageType || DamageType->DamageImpulse <= 0.f || !CharacterMovement)
+	{
+		return;
+	}
+	FHitResult Hit;
+	FVector Direction;
+	DamageEvent.GetBestHitInfo(this, PawnInstigator, Hit, Direction);
+	CharacterMovement->AddImpulse(Direction.GetSafeNormal() * DamageType->DamageImpulse, !DamageType->bScaleMomentumByMass);
 }
 
 void ACharacter::Landed(const FHitResult& Hit) { LandedDelegate.Broadcast(Hit); }

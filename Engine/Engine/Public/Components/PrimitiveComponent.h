@@ -9,6 +9,7 @@
 
 class FPhysicsScene;
 class FPrimitiveSceneProxy;
+class FRigidBodySimulation;
 class UBodySetup;
 class UMaterialInstanceDynamic;
 class UMaterialInterface;
@@ -201,7 +202,7 @@ public:
 	const FWalkableSlopeOverride& GetWalkableSlopeOverride() const { return BodyInstance.GetWalkableSlopeOverride(); }
 	void SetWalkableSlopeOverride(const FWalkableSlopeOverride& NewOverride) { BodyInstance.SetWalkableSlopeOverride(NewOverride); }
 	virtual UBodySetup* GetBodySetup() { return nullptr; }
-	FBodyInstance* GetBodyInstance(FName BoneName = NAME_None, bool bGetWelded = true, int32 Index = INDEX_NONE) const
+	virtual FBodyInstance* GetBodyInstance(FName BoneName = NAME_None, bool bGetWelded = true, int32 Index = INDEX_NONE) const
 	{
 		return const_cast<FBodyInstance*>(&BodyInstance);
 	}
@@ -214,6 +215,34 @@ public:
 	TArray<AActor*> CopyArrayOfMoveIgnoreActors();
 	void ClearMoveIgnoreActors() { MoveIgnoreActors.Empty(); }
 	const TArray<TObjectPtr<AActor>>& GetMoveIgnoreActors() const { return MoveIgnoreActors; }
+
+	// --- Simulation ---
+	// A component is simulated as one rigid body, whichever bone is named. While it is not simulated, these getters return zero and the setters of
+	// velocities do nothing.
+
+	/** Lets physics move the component, which is detached from its parent for that. It moves only while it has physics collision. */
+	virtual void SetSimulatePhysics(bool bSimulate);
+	virtual bool IsAnySimulatingPhysics() const override { return FindSimulation() != nullptr; }
+	void SetEnableGravity(bool bGravityEnabled);
+	float GetMass() const;
+
+	virtual FVector GetComponentVelocity() const override;
+	FVector GetPhysicsLinearVelocity(FName BoneName = NAME_None) const;
+	FVector GetPhysicsAngularVelocityInRadians(FName BoneName = NAME_None) const;
+	FVector GetPhysicsAngularVelocityInDegrees(FName BoneName = NAME_None) const { return GetPhysicsAngularVelocityInRadians() * (180.0 / UE_DOUBLE_PI); }
+	void SetPhysicsLinearVelocity(FVector NewVel, bool bAddToCurrent = false, FName BoneName = NAME_None);
+	void SetPhysicsAngularVelocityInRadians(FVector NewAngVel, bool bAddToCurrent = false, FName BoneName = NAME_None);
+	void SetAllPhysicsLinearVelocity(FVector NewVel, bool bAddToCurrent = false) { SetPhysicsLinearVelocity(NewVel, bAddToCurrent); }
+	void SetAllPhysicsAngularVelocityInRadians(const FVector& NewAngVel, bool bAddToCurrent = false)
+	{
+		SetPhysicsAngularVelocityInRadians(NewAngVel, bAddToCurrent);
+	}
+	/** Pushes the body at its centre of mass. With bVelChange, the impulse is a change of velocity and the mass does not matter. */
+	void AddImpulse(FVector Impulse, FName BoneName = NAME_None, bool bVelChange = false);
+
+	/** Returns false for a body that has come to rest. */
+	bool RigidBodyIsAwake(FName BoneName = NAME_None) const;
+	void WakeRigidBody(FName BoneName = NAME_None);
 
 	// --- Collision queries against this component only ---
 
@@ -276,6 +305,8 @@ protected:
 	/** Returns the description of one of this component's bodies for the spatial scene. */
 	FSpatialBodyInfo GetBodyInfo(int32 Item = INDEX_NONE) const;
 	FPhysicsScene* GetPhysicsScene() const;
+	/** Starts or stops the simulation of the body, as the collision settings and bSimulatePhysics now demand. */
+	void UpdateSimulation();
 	void CollisionChanged(bool bShapeChanged = false);
 	/** Ends the overlaps of a removed instance, and updates the indices of the other instances in the overlapping components. */
 	void InstanceRemoved(int32 Item, TFunctionRef<int32(int32)> GetNewItem);
@@ -286,6 +317,8 @@ protected:
 private:
 	friend class FPhysicsScene;
 
+	/** Returns the simulation that moves the body; null if it is not simulated. */
+	FRigidBodySimulation* FindSimulation() const;
 	void SweepForMove(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, EMoveComponentFlags MoveFlags) const;
 
 	TArray<FOverlapInfo> OverlappingComponents;

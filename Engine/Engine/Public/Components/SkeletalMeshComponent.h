@@ -4,7 +4,12 @@
 #include "Components/SkinnedMeshComponent.h"
 #include "SkeletalMeshComponent.generated.h"
 
-/** A mesh with bones that can be animated. */
+/**
+ * A mesh with bones that can be animated and simulated.
+ *
+ * Animation is time without poses, so the bones keep their reference pose and all their bodies are simulated together as one rigid body. The
+ * component ticks only while it has an animation instance.
+ */
 UCLASS(Blueprintable, ClassGroup=(Rendering, Common), hidecategories=Object, config=Engine, editinlinenew, meta=(BlueprintSpawnableComponent))
 class ENGINE_API USkeletalMeshComponent : public USkinnedMeshComponent
 {
@@ -17,7 +22,7 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Animation)
 	bool bPauseAnims = false;
 
-	/** The class that animates the mesh. It is only stored. */
+	/** The class of the animation instance, which is created when the component is registered. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Animation)
 	TSubclassOf<UAnimInstance> AnimClass;
 
@@ -26,8 +31,45 @@ public:
 	TObjectPtr<UObject> AnimToPlay;
 
 	void SetAnimation(UObject* NewAnimToPlay) { AnimToPlay = NewAnimToPlay; }
-	void SetAnimInstanceClass(UClass* NewClass) { AnimClass = NewClass; }
+
+	/** The bodies of the mesh's physics asset, in its order. They exist while the component has a physics state. */
+	TArray<FBodyInstance*> Bodies;
+
+	/** Replaces the animation instance, unless it is of this class already. */
+	void SetAnimInstanceClass(UClass* NewClass);
 	UClass* GetAnimClass() const { return AnimClass; }
+	UAnimInstance* GetAnimInstance() const { return AnimScriptInstance; }
+
 	USkeletalMesh* GetSkeletalMeshAsset() const { return GetSkinnedAsset(); }
 	void SetSkeletalMeshAsset(USkeletalMesh* NewMesh) { SetSkeletalMesh(NewMesh, false); }
+	virtual void SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose = true) override;
+
+	/** Returns the body of a bone, or the first body for None. Returns null if there is no such body. */
+	virtual FBodyInstance* GetBodyInstance(FName BoneName = NAME_None, bool bGetWelded = true, int32 Index = INDEX_NONE) const override;
+	/** Unlike other components, a skeletal mesh stays attached to its parent. */
+	virtual void SetSimulatePhysics(bool bSimulate) override;
+	/** Sets how much of the pose comes from physics instead of animation, from 0 to 1. It is only stored. */
+	void SetAllBodiesPhysicsBlendWeight(float InPhysicsBlendWeight) { PhysicsBlendWeight = InPhysicsBlendWeight; }
+	float GetPhysicsBlendWeight() const { return PhysicsBlendWeight; }
+
+	virtual void BeginPlay() override;
+	virtual void TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction) override;
+
+protected:
+	virtual void OnRegister() override;
+	virtual void OnUnregister() override;
+	virtual void OnCreatePhysicsState() override;
+	virtual void OnDestroyPhysicsState() override;
+
+private:
+	void CreateAnimInstance();
+	void DestroyAnimInstance();
+	/** Makes Bodies match the mesh and the physics state. */
+	void UpdateBoneBodies();
+
+	UPROPERTY(Transient)
+	TObjectPtr<UAnimInstance> AnimScriptInstance;
+
+	TArray<FBodyInstance> BoneBodies; // What Bodies points to.
+	float PhysicsBlendWeight = 0.f;
 };

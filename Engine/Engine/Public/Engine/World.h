@@ -23,6 +23,7 @@ class APlayerController;
 class APhysicsVolume;
 class AWorldSettings;
 class FPhysicsScene;
+class IInterface_PostProcessVolume;
 class FTimerManager;
 class FTickSchedule;
 class UGameInstance;
@@ -330,6 +331,12 @@ public:
 	void AddPhysicsVolume(APhysicsVolume* Volume);
 	void RemovePhysicsVolume(APhysicsVolume* Volume);
 	FConstPhysicsVolumeIterator GetNonDefaultPhysicsVolumeIterator() const { return FConstPhysicsVolumeIterator(NonDefaultPhysicsVolumeList); }
+
+	/** The post-process volumes, by ascending priority. A volume adds and removes itself. */
+	TArray<IInterface_PostProcessVolume*> PostProcessVolumes;
+	/** Adds a volume behind those of the same priority, unless it is listed already. */
+	void InsertPostProcessVolume(IInterface_PostProcessVolume* InVolume);
+	void RemovePostProcessVolume(IInterface_PostProcessVolume* InVolume) { PostProcessVolumes.Remove(InVolume); }
 	float GetGravityZ() const;
 	float GetDefaultGravityZ() const;
 

@@ -273,6 +273,7 @@ public:
 	virtual void OnConstruction(const FTransform& Transform) {}
 	virtual void PreRegisterAllComponents() {}
 	virtual void PostRegisterAllComponents() {}
+	virtual void PostUnregisterAllComponents() {}
 	virtual void PreInitializeComponents();
 	virtual void PostInitializeComponents();
 	virtual void Destroyed();

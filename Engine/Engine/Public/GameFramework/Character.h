@@ -89,6 +89,8 @@ public:
 	/** Sets the velocity in the next move, and lets the character fall. Without its override flag, a part is added to the current velocity. */
 	UFUNCTION(BlueprintCallable, Category=Character)
 	virtual void LaunchCharacter(FVector LaunchVelocity, bool bXYOverride, bool bZOverride);
+	/** Pushes the character away from a hit, with the impulse of the damage type. */
+	virtual void ApplyDamageMomentum(float DamageTaken, const FDamageEvent& DamageEvent, APawn* PawnInstigator, AActor* DamageCauser);
 	/** Called when the character starts to fall. */
 	virtual void Falling() {}
 	/** Called when a fall ends on walkable ground. The character is still falling then, and its velocity is that of the impact. */

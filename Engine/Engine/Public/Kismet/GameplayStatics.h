@@ -3,6 +3,7 @@
 #include "CoreMinimal.h"
 #include "Engine/EngineTypes.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
+#include "Particles/WorldPSCPool.h"
 #include "UObject/Interface.h"
 #include "GameplayStatics.generated.h"
 
@@ -15,6 +16,9 @@ class APlayerState;
 class UDecalComponent;
 class UGameInstance;
 class UMaterialInterface;
+class UParticleSystem;
+class UParticleSystemComponent;
+class USceneComponent;
 
 /** Common gameplay functions that find their world through any object in it. */
 UCLASS()
@@ -80,6 +84,16 @@ public:
 	static UDecalComponent* SpawnDecalAtLocation(const UObject* WorldContextObject, UMaterialInterface* DecalMaterial, FVector DecalSize, FVector Location,
 		FRotator Rotation = FRotator(-90.0, 0.0, 0.0), float LifeSpan = 0.f);
 
+	// --- Particle effects. These return null without a template, and on a dedicated server ---
+
+	static UParticleSystemComponent* SpawnEmitterAtLocation(const UObject* WorldContextObject, UParticleSystem* EmitterTemplate, FVector Location,
+		FRotator Rotation = FRotator::ZeroRotator, FVector Scale = FVector(1.0), bool bAutoDestroy = true, EPSCPoolMethod PoolingMethod = EPSCPoolMethod::None,
+		bool bAutoActivateSystem = true);
+	static UParticleSystemComponent* SpawnEmitterAttached(UParticleSystem* EmitterTemplate, USceneComponent* AttachToComponent,
+		FName AttachPointName = NAME_None, FVector Location = FVector::ZeroVector, FRotator Rotation = FRotator::ZeroRotator, FVector Scale = FVector(1.0),
+		EAttachLocation::Type LocationType = EAttachLocation::KeepRelativeOffset, bool bAutoDestroy = true, EPSCPoolMethod PoolingMethod = EPSCPoolMethod::None,
+		bool bAutoActivate = true);
+
 	// --- Damage ---
 
 	/** Applies damage to an actor and returns the amount that was actually taken. */
@@ -87,6 +101,17 @@ public:
 		AActor* DamagedActor, float BaseDamage, AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass);
 	static float ApplyPointDamage(AActor* DamagedActor, float BaseDamage, const FVector& HitFromDirection, const FHitResult& HitInfo,
 		AController* EventInstigator, AActor* DamageCauser, TSubclassOf<UDamageType> DamageTypeClass);
+	/**
+	 * Damages each actor with a component in the outer radius once, by the distance of its nearest component. The causer and static parts of the
+	 * world are spared, and so is a component that something hides from the origin on the prevention channel. Returns whether anyone was reached.
+	 */
+	static bool ApplyRadialDamageWithFalloff(const UObject* WorldContextObject, float BaseDamage, float MinimumDamage, const FVector& Origin,
+		float DamageInnerRadius, float DamageOuterRadius, float DamageFalloff, TSubclassOf<UDamageType> DamageTypeClass, const TArray<AActor*>& IgnoreActors,
+		AActor* DamageCauser = nullptr, AController* InstigatedByController = nullptr, ECollisionChannel DamagePreventionChannel = ECC_Visibility);
+	/** Like ApplyRadialDamageWithFalloff, with damage that falls linearly to 0, or not at all with bDoFullDamage. */
+	static bool ApplyRadialDamage(const UObject* WorldContextObject, float BaseDamage, const FVector& Origin, float DamageRadius,
+		TSubclassOf<UDamageType> DamageTypeClass, const TArray<AActor*>& IgnoreActors, AActor* DamageCauser = nullptr,
+		AController* InstigatedByController = nullptr, bool bDoFullDamage = false, ECollisionChannel DamagePreventionChannel = ECC_Visibility);
 
 	// --- Levels and travel ---
 

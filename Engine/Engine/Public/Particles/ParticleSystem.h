@@ -9,4 +9,9 @@ UCLASS(BlueprintType)
 class ENGINE_API UParticleSystem : public UObject
 {
 	GENERATED_BODY()
+
+public:
+	/** The seconds after which a spawned emitter of this effect has finished; 0 for an effect that loops. */
+	UPROPERTY(EditAnywhere, Category=ParticleSystem)
+	float EmitterDuration = 1.f;
 };

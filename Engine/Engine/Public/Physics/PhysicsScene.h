@@ -1,5 +1,6 @@
 #pragma once
 
+#include "RigidBodySimulation.h"
 #include "SpatialScene.h"
 #include "WorldCollision.h"
 
@@ -27,6 +28,15 @@ public:
 
 	FHitResult MakeHit(const FSpatialHit& Hit, const FVector& Start, const FVector& End, bool bReturnPhysicalMaterial) const;
 
+	// --- Simulation ---
+
+	/** Returns the simulation of the world's rigid bodies, creating it on first use. */
+	FRigidBodySimulation& GetSimulation();
+	/** Returns the simulation if it moves this body, and null otherwise. */
+	FRigidBodySimulation* FindSimulationOf(int32 Body) const { return Simulation && Simulation->IsSimulated(Body) ? Simulation.Get() : nullptr; }
+	/** Advances the simulated bodies, and moves their components along. */
+	void Simulate(float DeltaSeconds, float GravityZ);
+
 	// --- Asynchronous queries ---
 
 	/** An asynchronous query with copies of all its inputs. Bodies that are removed before it runs are simply not found. */
@@ -51,6 +61,7 @@ public:
 private:
 	void Answer(FPending& Question) const;
 
+	TUniquePtr<FRigidBodySimulation> Simulation;
 	TArray<FPending> Questions; // The queries requested in this frame.
 	TArray<FPending> Answers; // The results of the previous frame's queries.
 	uint64 LastHandle = 0;

@@ -2,11 +2,13 @@
 
 #include "Engine/EngineTypes.h"
 #include "SpatialScene.h"
+#include "UObject/WeakObjectPtr.h"
 #include "BodyInstance.generated.h"
 
 class UPhysicalMaterial;
+class UPrimitiveComponent;
 
-/** How a component collides. */
+/** How a component, or one bone of it, collides and is simulated. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FBodyInstance
 {
@@ -48,6 +50,18 @@ struct ENGINE_API FBodyInstance
 	UPROPERTY(EditAnywhere, Category=Physics)
 	float AngularDamping = 0.f;
 
+	UPROPERTY(EditAnywhere, Category=Physics)
+	bool bOverrideMass = false;
+
+	/** The mass with bOverrideMass. Without it, the body weighs as much as its volume of water. */
+	UPROPERTY(EditAnywhere, Category=Physics)
+	float MassInKgOverride = 100.f;
+
+	/** The component that the body belongs to. It is set when the component's physics state is created. */
+	TWeakObjectPtr<UPrimitiveComponent> OwnerComponent;
+	/** The bone that the body follows; None for the body of a whole component. */
+	FName InstanceBoneName;
+
 	FBodyInstance()
 		: bSimulatePhysics(false)
 		, bEnableGravity(true)
@@ -76,6 +90,10 @@ struct ENGINE_API FBodyInstance
 	void SetPhysMaterialOverride(UPhysicalMaterial* NewPhysMaterial) { PhysMaterialOverride = NewPhysMaterial; }
 	const FWalkableSlopeOverride& GetWalkableSlopeOverride() const { return WalkableSlopeOverride; }
 	void SetWalkableSlopeOverride(const FWalkableSlopeOverride& NewOverride, bool bNewOverideSetting = true) { WalkableSlopeOverride = NewOverride; }
+
+	FTransform GetUnrealWorldTransform() const;
+	/** Moves the body, and with it its component and the other bodies of that component. The body keeps its velocity. */
+	void SetBodyTransform(const FTransform& NewTransform, ETeleportType Teleport, bool bAutoWake = true);
 
 private:
 	void LeaveProfile();

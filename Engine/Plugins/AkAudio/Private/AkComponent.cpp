@@ -1,6 +1,8 @@
 #include "AkComponent.h"
 
 #include "AkAudioEvent.h"
+#include "Engine/World.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AkComponent)
 
@@ -12,5 +14,10 @@ int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent)
 	}
 	ActiveEvents.Remove(AkEvent);
 	ActiveEvents.Add(AkEvent);
+	if (bAutoDestroy && GetWorld())
+	{
+		GetWorld()->GetTimerManager().SetTimer(
+			AutoDestroyTimer, FTimerDelegate::CreateWeakLambda(this, [this] { DestroyComponent(); }), FMath::Max(AkEvent->MaximumDuration, 0.01f), false);
+	}
 	return ++LastPlayingId;
 }

@@ -45,7 +45,7 @@ int32 UAkGameplayStatics::PostEventAtLocation(UAkAudioEvent* AkEvent, FVector Lo
 }
 
 UAkComponent* UAkGameplayStatics::SpawnAkComponentAtLocation(
-	UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, bool AutoPost)
+	UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, bool AutoPost, bool AutoDestroy)
 {
 	UWorld* const World = WorldContextObject ? WorldContextObject->GetWorld() : nullptr;
 	if (!World)
@@ -54,6 +54,7 @@ UAkComponent* UAkGameplayStatics::SpawnAkComponentAtLocation(
 	}
 	UAkComponent* const Component = NewObject<UAkComponent>(World->GetWorldSettings());
 	Component->AkAudioEvent = AkEvent;
+	Component->SetAutoDestroy(AutoDestroy);
 	Component->SetRelativeTransform(FTransform(Orientation, Location));
 	Component->RegisterComponent();
 	if (AutoPost)

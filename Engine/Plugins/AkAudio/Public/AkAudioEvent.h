@@ -14,4 +14,8 @@ public:
 	/** The distance beyond which the sound cannot be heard. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=AkAudioEvent)
 	float MaxAttenuationRadius = 0.f;
+
+	/** The seconds after which the sound has ended at the latest. */
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=AkAudioEvent)
+	float MaximumDuration = 1.f;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Components/SceneComponent.h"
+#include "Engine/TimerHandle.h"
 #include "AkComponent.generated.h"
 
 class UAkAudioEvent;
@@ -32,6 +33,9 @@ public:
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	void Stop() { ActiveEvents.Reset(); }
 	bool HasActiveEvents() const { return !ActiveEvents.IsEmpty(); }
+
+	/** Makes the component destroy itself when the sound that was posted last has ended. */
+	void SetAutoDestroy(bool bInAutoDestroy) { bAutoDestroy = bInAutoDestroy; }
 
 	/** Multiplies the distance over which the sounds fade. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=AkComponent)
@@ -65,4 +69,6 @@ private:
 	TMap<FName, FName> NamedSwitches;
 	int32 LastSeekPositionMs = 0;
 	int32 LastPlayingId = 0;
+	bool bAutoDestroy = false;
+	FTimerHandle AutoDestroyTimer;
 };

@@ -20,7 +20,8 @@ public:
 	static UAkComponent* GetAkComponent(USceneComponent* AttachToComponent, bool& ComponentCreated);
 
 	/** Spawns a sound component that belongs to the world settings, and posts the event on it if AutoPost is set. Returns null without a world. */
-	static UAkComponent* SpawnAkComponentAtLocation(UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, bool AutoPost);
+	static UAkComponent* SpawnAkComponentAtLocation(
+		UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, bool AutoPost, bool AutoDestroy = false);
 
 	/** Does nothing for a component that is null or already destroyed. */
 	static void StopAndDestroyComponent(UAkComponent* Component);

@@ -9,6 +9,7 @@
 #include "Factory/KRFactorySettings.h"
 #include "GameFramework/Actor.h"
 #include "KRLogCategories.h"
+#include "Misc/DefaultValueHelper.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRFactoryLegsComponent)
@@ -39,11 +40,24 @@ namespace
 	}
 }
 
-uint8 FFeetOffset::ParseSocketName( FName socketName )
+FFeetOffset::FFeetOffset( FName socketName )
+	: FeetIndex( static_cast<uint8>( GetFeetIndexFromSocketName( socketName ) ) )
+	, IsValidOffset( FeetIndex != 0 )
+{}
+
+int32 FFeetOffset::GetFeetIndexFromSocketName( FName socketName )
 {
 	FString Digits = socketName.ToString();
-	const bool IsFoot = Digits.RemoveFromStart( TEXT( "foot_" ), ESearchCase::IgnoreCase ) && Digits.Len() == 2;
-	return IsFoot ? uint8( FMath::Max( FCString::Atoi( *Digits ), 0 ) ) : 0;
+	Digits.RemoveFromStart( TEXT( "foot_" ), ESearchCase::IgnoreCase );
+	if( Digits.Len() != 2 )
+	{
+		return 0;
+	}
+
+	// A leading zero would make the number octal.
+	Digits.RemoveFromStart( TEXT( "0" ) );
+	int32 Number = 0;
+	return FDefaultValueHelper::ParseInt( Digits, Number ) ? Number : 0;
 }
 
 FName FFeetOffset::GetSocketName() const { return FeetIndex == 0 ? FName() : FName( *FString::Printf( TEXT( "foot_%02u" ), uint32( FeetIndex ) ) ); }
@@ -105,7 +119,7 @@ TArray<FFeetOffset> UKRFactoryLegsComponent::TraceFeetOffsets( const FTransform&
 FFeetOffset UKRFactoryLegsComponent::TraceFootOffset( FName socketName, const FTransform& actorTransform, const AActor* actorToIgnore ) const
 {
 	const UMeshComponent* const Mesh = GetParentMesh();
-	const uint8 FootNumber = FFeetOffset::ParseSocketName( socketName );
+	const uint8 FootNumber = FFeetOffset( socketName ).FeetIndex;
 	if( FootNumber == 0 || !Mesh || !Mesh->DoesSocketExist( socketName ) )
 	{
 		return FFeetOffset();
@@ -139,9 +153,9 @@ void UKRFactoryLegsComponent::SetFeetOffsetsToZero()
 	mCachedFeetOffset.Reset();
 	for( const FName SocketName : mLegSocketNames )
 	{
-		if( const uint8 FootNumber = FFeetOffset::ParseSocketName( SocketName ) )
+		if( const FFeetOffset Foot( SocketName ); Foot.IsValidOffset )
 		{
-			mCachedFeetOffset.Emplace( FootNumber, 0.f, true );
+			mCachedFeetOffset.Add( Foot );
 		}
 	}
 }

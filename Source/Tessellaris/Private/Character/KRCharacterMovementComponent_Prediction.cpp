@@ -130,9 +130,8 @@ bool UKRCharacterMovementComponent::ClientUpdatePositionAfterServerUpdate()
 void UKRCharacterMovementComponent::SmoothClientPosition( float deltaTime )
 {
 	Super::SmoothClientPosition( deltaTime );
-	// TODO(Character): leave the body alone while the character is ragdolled.
 	const USkeletalMeshComponent* const SmoothedMesh = CharacterOwner->GetMesh();
-	if( SmoothedMesh && mKRCharacterOwner && mKRCharacterOwner->GetMesh3P() )
+	if( SmoothedMesh && mKRCharacterOwner && mKRCharacterOwner->GetMesh3P() && !mKRCharacterOwner->IsRagdolled() )
 	{
 		mKRCharacterOwner->GetMesh3P()->SetRelativeLocationAndRotation( SmoothedMesh->GetRelativeLocation(), SmoothedMesh->GetRelativeRotation() );
 	}

@@ -1,5 +1,6 @@
 #include "Character/KRCharacterPlayer.h"
 
+#include "AkAudioEvent.h"
 #include "AI/KRNoise.h"
 #include "AkAudioEvent.h"
 #include "Blueprint/UserWidget.h"
@@ -14,7 +15,7 @@
 #include "Engine/World.h"
 #include "Equipment/KREquipment.h"
 #include "GameFramework/SpringArmComponent.h"
-#include "GameplayEventsSubsystem.h"
+#include "KRGameplayEventTags.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRInventoryComponentTrash.h"
 #include "Inventory/KRItemPickup.h"
@@ -38,6 +39,7 @@ FOnFoliagePickupSpawned AKRCharacterPlayer::OnFoliagePickupSpawned;
 AKRCharacterPlayer::AKRCharacterPlayer( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer.SetDefaultSubobjectClass<UKRCharacterMovementComponent>( ACharacter::CharacterMovementComponentName ) )
 {
+	mKeepBodyAfterDeath = true;
 	CreateBodyAndCamera();
 	mInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "inventory" ) );
 	mArmsEquipmentSlot = CreateEquipmentSlot( TEXT( "ArmSlot" ), EEquipmentSlot::ES_ARMS );
@@ -243,10 +245,9 @@ void AKRCharacterPlayer::PickUpItem( AKRItemPickup* pickup )
 		Server_PickUpItem( pickup );
 	}
 
-	UGameplayEventsSubsystem* const Events = GetGameInstance() ? GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>() : nullptr;
-	if( Events && IsLocallyControlled() && pickup->GetPickupItemTag().IsValid() )
+	if( IsLocallyControlled() && pickup->GetPickupItemTag().IsValid() )
 	{
-		Events->DispatchGameplayEvent( FGameplayEvent( pickup->GetPickupItemTag(), GetKRPlayerController(), pickup->GetNumItems() ) );
+		KRGameplayEventTags::Dispatch( GetWorld(), pickup->GetPickupItemTag(), GetKRPlayerController(), pickup->GetNumItems() );
 	}
 	pickup->PickUpByCharacter( this );
 	OnPickUpItem();

@@ -54,6 +54,10 @@ void AKRCharacterPlayer::OnMovementModeChanged( EMovementMode prevMovementMode, 
 
 void AKRCharacterPlayer::RaiseMesh3P( float height )
 {
+	if( IsRagdolled() )
+	{
+		return; // The mesh is detached, so its relative location is its place in the world.
+	}
 	FVector Location = mMesh3P->GetRelativeLocation();
 	Location.Z = GetDefault<AKRCharacterPlayer>( GetClass() )->mMesh3P->GetRelativeLocation().Z + height;
 	mMesh3P->SetRelativeLocation( Location );

@@ -13,6 +13,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRTutorialIntroManager.h"
+#include "Rendering/KRProximitySubsystem.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 
@@ -37,6 +38,11 @@ void AKRPlayerController::PostInitializeComponents()
 void AKRPlayerController::BeginPlay()
 {
 	Super::BeginPlay();
+	if( IsLocalController() )
+	{
+		// TODO(Player): become the subsystem's owner, and call its SetupPlayerBinds.
+		mProximitySubsystem = AKRProximitySubsystem::GetProximitySubsystem( this );
+	}
 	if( !HasAuthority() || IsLocalController() )
 	{
 		return;
@@ -117,6 +123,11 @@ bool AKRPlayerController::IsInTutorialMode() const
 {
 	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( this );
 	return Tutorial && !Tutorial->GetIsTutorialCompleted();
+}
+
+void AKRPlayerController::Client_NotifyHitFeedback_Implementation( EHitFeedbackType feedbackType, AActor* damageCauser, AKRCharacterBase* hitCharacter )
+{
+	// TODO(UI): show the feedback on the HUD.
 }
 
 void AKRPlayerController::Server_Respawn_Implementation()

@@ -1,5 +1,6 @@
 #include "World/KRFoliageRemovalSubsystem.h"
 
+#include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "KRWorldSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageRemovalSubsystem)
@@ -12,4 +13,18 @@ AKRFoliageRemovalSubsystem* AKRFoliageRemovalSubsystem::Get( UWorld* world )
 AKRFoliageRemovalSubsystem* AKRFoliageRemovalSubsystem::Get( const UObject* worldContext )
 {
 	return AKRWorldSettings::FindSubsystem( worldContext, &AKRWorldSettings::mFoliageRemovalSubsystem );
+}
+
+bool AKRFoliageRemovalSubsystem::GetFoliageWithinRadius(
+	const FVector& location, float radius, TMap<UHierarchicalInstancedStaticMeshComponent*, TArray<int32>>& out_instances )
+{
+	// TODO(World): search the foliage components. Until levels have foliage, there is none to find.
+	return false;
+}
+
+bool AKRFoliageRemovalSubsystem::RemoveFoliageInstances(
+	APlayerController* player, UHierarchicalInstancedStaticMeshComponent* component, const TArray<int32>& instances, TArray<FTransform>* out_transforms )
+{
+	// TODO(World): remove the instances, and record the removal for saves and clients.
+	return false;
 }

@@ -15,14 +15,16 @@ struct TESSELLARIS_API FFeetOffset
 	GENERATED_BODY()
 
 	FFeetOffset() = default;
+	/** Makes a valid foot without offset from the name of its socket, or no foot if the name gives no number. */
+	explicit FFeetOffset( FName socketName );
 	FFeetOffset( uint8 feetIndex, float offsetZ, bool isValidOffset )
 		: FeetIndex( feetIndex )
 		, OffsetZ( offsetZ )
 		, IsValidOffset( isValidOffset )
 	{}
 
-	/** Returns the number in a socket name such as "foot_07", or 0 for any other name. */
-	static uint8 ParseSocketName( FName socketName );
+	/** Returns the two-digit number in a socket name such as "foot_07" or "07", or 0 for any other name. */
+	static int32 GetFeetIndexFromSocketName( FName socketName );
 	/** Returns the name of this foot's socket; none for the number 0. */
 	FName GetSocketName() const;
 
@@ -35,7 +37,7 @@ struct TESSELLARIS_API FFeetOffset
 	float OffsetZ = 0.f;
 
 	/** Whether the trace found ground. */
-	UPROPERTY()
+	UPROPERTY( NotReplicated )
 	bool IsValidOffset = false;
 };
 

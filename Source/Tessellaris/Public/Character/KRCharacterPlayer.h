@@ -221,12 +221,10 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Camera" )
 	USkeletalMeshComponent* GetMesh1P() const { return GetMesh(); }
-	UFUNCTION( BlueprintPure, Category = "Camera" )
-	USkeletalMeshComponent* GetMesh3P() const { return mMesh3P; }
+	USkeletalMeshComponent* GetMesh3P() const override { return mMesh3P; }
 	USkeletalMeshComponent* Get3PMesh() const { return mMesh3P; }
 	/** Returns the arms in first person, and otherwise the body. */
-	UFUNCTION( BlueprintPure, Category = "Camera" )
-	USkeletalMeshComponent* GetMainMesh() const { return IsFirstPerson() ? GetMesh1P() : GetMesh3P(); }
+	USkeletalMeshComponent* GetMainMesh() const override { return IsFirstPerson() ? GetMesh1P() : GetMesh3P(); }
 	UFUNCTION( BlueprintPure, Category = "Camera" )
 	UCameraComponent* GetCameraComponent() const { return mCameraComponent; }
 	UFUNCTION( BlueprintPure, Category = "Camera" )
@@ -279,7 +277,6 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Cinematic" )
 	bool IsCinematicControlled() const { return mCinematicDriver != nullptr; }
 
-	// TODO(Character): the view while ragdolled (DoRagdoll_Internal), and the footstep tables of first person (GetFootstepEffect, GetFootstepEvent).
 	/** Called when the character has got up after being ragdolled. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Camera" )
 	void SnapSpringArmToDesiredLocation();
@@ -604,4 +601,30 @@ private:
 	bool mIsInHyperTube = false;
 	// TODO(Character): the water check of each tick sets this.
 	bool mIsInWaterVolume = false;
+
+	// --- Gas, ragdoll and footsteps, in KRCharacterPlayer_Body.cpp ---
+
+public:
+	/** Returns whether the character stands in gas. The server's damage-over-time receiver sets this, and it replicates. */
+	UFUNCTION( BlueprintPure, Category = "Damage" )
+	bool GetIsInGasCloud() const { return mIsInGas; }
+	UFUNCTION( BlueprintCallable, Category = "Damage" )
+	void SetIsInGasCloud( bool isInGas ) { mIsInGas = isInGas; }
+
+protected:
+	/** Also shows the ragdoll to its own player in third person, and keeps him from moving. */
+	void DoRagdoll_Internal() override;
+	const FFootstepEffect& GetFootstepEffect( const FHitResult& hitResult ) const override;
+	UAkAudioEvent* GetFootstepEvent( int32 footDown ) const override;
+
+private:
+	/** In first person, these three replace the footstep effects and sounds of the base class. */
+	UPROPERTY( EditDefaultsOnly, Category = "Footstep" )
+	FFootstepEffect m1PDefaultFootstepEffect;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Footstep" )
+	TArray<FFootstepEffectSurface> m1PFootstepEffect;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Footstep" )
+	TArray<TObjectPtr<UAkAudioEvent>> m1PFootstepEvent;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Character/KRHitFeedbackType.h"
 #include "Input/KRDisabledInputGate.h"
 #include "InputTriggers.h"
 #include "Player/KRPlayerControllerBase.h"
@@ -8,6 +9,7 @@
 class AKRCharacterBase;
 class AKRLightweightBuildableRepProxy;
 class AKRPlayerController;
+class AKRProximitySubsystem;
 class UEnhancedInputLocalPlayerSubsystem;
 class UKRBlueprintDescriptor;
 class UKRConsoleCommandManager;
@@ -47,6 +49,13 @@ public:
 	AKRCharacterBase* GetControlledCharacter() const;
 	UFUNCTION( BlueprintPure, Category = "Character" )
 	bool ControlledCharacterIsAliveAndWell() const;
+
+	/** Tells the player that he has hit a character. */
+	UFUNCTION( Client, Reliable )
+	void Client_NotifyHitFeedback( EHitFeedbackType feedbackType, AActor* damageCauser, AKRCharacterBase* hitCharacter );
+
+	/** Returns null unless the controller is local. */
+	AKRProximitySubsystem* GetProximitySubsystem() const { return mProximitySubsystem; }
 
 	/** Restarts the player with a new pawn. A first request from a player without a pawn only sets mIsRespawning. */
 	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Respawn" )
@@ -306,6 +315,9 @@ private:
 
 	UPROPERTY( Transient )
 	TObjectPtr<UKRConsoleCommandManager> mConsoleCommandManager;
+
+	UPROPERTY( Transient )
+	TObjectPtr<AKRProximitySubsystem> mProximitySubsystem;
 
 	UPROPERTY( Replicated )
 	TArray<TObjectPtr<UKRRemoteCallObject>> mRemoteCallObjects;

@@ -4,6 +4,7 @@
 #include "KRPlayerControllerBase.generated.h"
 
 class AKRAdminInterface;
+class AKRCharacterBase;
 class AKRPlayerState;
 class IKRSaveManagerInterface;
 class UKRCheatManager;
@@ -22,6 +23,10 @@ public:
 
 	void Destroyed() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	/** Called by the controlled character when it dies, on the server and on the owning client. */
+	// TODO(Player): ignore move input while the character is dead.
+	virtual void OnControlledCharacterDied( AKRCharacterBase* character ) {}
 
 	// --- Administrator rights ---
 

@@ -3,6 +3,9 @@
 #include "GameFramework/Info.h"
 #include "KRFoliageRemovalSubsystem.generated.h"
 
+class APlayerController;
+class UHierarchicalInstancedStaticMeshComponent;
+
 /** Remembers which plants were removed, and removes them again. */
 UCLASS()
 class TESSELLARIS_API AKRFoliageRemovalSubsystem : public AInfo
@@ -16,4 +19,11 @@ public:
 
 	/** Called when the world begins play. Does nothing, since there is nothing to prepare. */
 	void Init() {}
+
+	/** Adds the indices of the foliage instances in a sphere to the lists of their components. Returns whether there are any. */
+	bool GetFoliageWithinRadius( const FVector& location, float radius, TMap<UHierarchicalInstancedStaticMeshComponent*, TArray<int32>>& out_instances );
+
+	/** Removes instances of a foliage component, and appends their transforms if an array is given. The player may be null. Returns false for no instances. */
+	bool RemoveFoliageInstances(
+		APlayerController* player, UHierarchicalInstancedStaticMeshComponent* component, const TArray<int32>& instances, TArray<FTransform>* out_transforms );
 };

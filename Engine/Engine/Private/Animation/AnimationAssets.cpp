@@ -1,0 +1,26 @@
+#include "Animation/AnimMontage.h"
+#include "Animation/AnimNotifies/AnimNotify.h"
+#include "Components/SkeletalMeshComponent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AnimMontage)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AnimNotify)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AnimSequenceBase)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AnimTypes)
+
+void UAnimSequenceBase::PostLoad()
+{
+	Super::PostLoad();
+	Notifies.StableSort([](const FAnimNotifyEvent& A, const FAnimNotifyEvent& B) { return A.TriggerTime < B.TriggerTime; });
+}
+
+void UAnimNotify::Notify(USkeletalMeshComponent* MeshComp, UAnimSequenceBase* Animation, const FAnimNotifyEventReference& EventReference)
+{
+	Received_Notify(MeshComp, Animation, EventReference);
+}
+
+FString UAnimNotify::GetNotifyName_Implementation() const
+{
+	FString Name = GetClass()->GetName();
+	Name.RemoveFromEnd(TEXT("_C"));
+	return Name.Replace(TEXT("AnimNotify_"), TEXT(""));
+}

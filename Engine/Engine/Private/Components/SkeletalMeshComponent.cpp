@@ -1,0 +1,152 @@
+#include "Components/SkeletalMeshComponent.h"
+
+#include "Engine/SkeletalMesh.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(SkeletalMeshComponent)
+
+USkeletalMeshComponent::USkeletalMeshComponent(const FObjectInitializer& ObjectInitializer)
+	: Super(ObjectInitializer)
+{
+	PrimaryComponentTick.bCanEverTick = true;
+	PrimaryComponentTick.bStartWithTickEnabled = false;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Animation
+
+void USkeletalMeshComponent::OnRegister()
+{
+	Super::OnRegister();
+	CreateAnimInstance();
+}
+
+void USkeletalMeshComponent::OnUnregister()
+{
+	DestroyAnimInstance();
+	Super::OnUnregister();
+}
+
+void USkeletalMeshComponent::BeginPlay()
+{
+	Super::BeginPlay();
+	if (AnimScriptInstance)
+	{
+		AnimScriptInstance->NativeBeginPlay();
+	}
+}
+
+void USkeletalMeshComponent::SetAnimInstanceClass(UClass* NewClass)
+{
+	if (NewClass != AnimClass)
+	{
+		AnimClass = NewClass;
+		if (IsRegistered())
+		{
+			DestroyAnimInstance();
+			CreateAnimInstance();
+		}
+	}
+}
+
+void USkeletalMeshComponent::CreateAnimInstance()
+{
+	if (!AnimClass || AnimScriptInstance)
+	{
+		return;
+	}
+	UAnimInstance* const Instance = NewObject<UAnimInstance>(this, AnimClass);
+	AnimScriptInstance = Instance;
+	SetComponentTickEnabled(true);
+	Instance->InitializeAnimation();
+	if (HasBegunPlay())
+	{
+		Instance->NativeBeginPlay();
+	}
+}
+
+void USkeletalMeshComponent::DestroyAnimInstance()
+{
+	if (UAnimInstance* const Instance = AnimScriptInstance)
+	{
+		AnimScriptInstance = nullptr;
+		SetComponentTickEnabled(false);
+		Instance->UninitializeAnimation();
+	}
+}
+
+void USkeletalMeshComponent::TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction)
+{
+	Super::TickComponent(DeltaTime, TickType, ThisTickFunction);
+	if (!AnimScriptInstance || bPauseAnims)
+	{
+		return;
+	}
+	if (VisibilityBasedAnimTickOption <= EVisibilityBasedAnimTickOption::AlwaysTickPose || WasRecentlyRendered())
+	{
+		AnimScriptInstance->UpdateAnimation(DeltaTime);
+	}
+	else if (VisibilityBasedAnimTickOption == EVisibilityBasedAnimTickOption::OnlyTickMontagesWhenNotRendered)
+	{
+		AnimScriptInstance->UpdateMontage(DeltaTime);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Bodies
+
+void USkeletalMeshComponent::OnCreatePhysicsState()
+{
+	Super::OnCreatePhysicsState();
+	UpdateBoneBodies();
+}
+
+void USkeletalMeshComponent::OnDestroyPhysicsState()
+{
+	Super::OnDestroyPhysicsState();
+	UpdateBoneBodies();
+}
+
+void USkeletalMeshComponent::SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose)
+{
+	if (NewMesh != GetSkeletalMeshAsset())
+	{
+		Super::SetSkeletalMesh(NewMesh, bReinitPose);
+		UpdateBoneBodies();
+	}
+}
+
+void USkeletalMeshComponent::UpdateBoneBodies()
+{
+	Bodies.Reset();
+	BoneBodies.Reset();
+	const UPhysicsAsset* const Asset = IsPhysicsStateCreated() && GetSkeletalMeshAsset() ? GetSkeletalMeshAsset()->GetPhysicsAsset() : nullptr;
+	if (!Asset)
+	{
+		return;
+	}
+	for (const USkeletalBodySetup* Setup : Asset->SkeletalBodySetups)
+	{
+		if (Setup)
+		{
+			FBodyInstance& BoneBody = BoneBodies.Add_GetRef(BodyInstance);
+			BoneBody.InstanceBoneName = Setup->BoneName;
+		}
+	}
+	for (FBodyInstance& BoneBody : BoneBodies)
+	{
+		Bodies.Add(&BoneBody);
+	}
+}
+
+FBodyInstance* USkeletalMeshComponent::GetBodyInstance(FName BoneName, bool bGetWelded, int32 Index) const
+{
+	FBodyInstance* const* Found = Bodies.FindByPredicate(
+		[BoneName](const FBodyInstance* Each) { return BoneName.IsNone() || Each->InstanceBoneName == BoneName; });
+	return Found ? *Found : nullptr;
+}
+
+void USkeletalMeshComponent::SetSimulatePhysics(bool bSimulate)
+{
+	BodyInstance.bSimulatePhysics = bSimulate;
+	UpdateSimulation();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Animation/AnimTypes.h"
+#include "UObject/Object.h"
+#include "AnimSequenceBase.generated.h"
+
+/** An animation. It has a length and notifies, but no poses. */
+UCLASS(abstract, BlueprintType)
+class ENGINE_API UAnimSequenceBase : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	/** Sorted by time when the animation is loaded. */
+	UPROPERTY(EditAnywhere, Category=Animation)
+	TArray<FAnimNotifyEvent> Notifies;
+
+	/** In seconds, at a play rate of 1. */
+	UPROPERTY(EditAnywhere, Category=Animation)
+	float SequenceLength = 0.f;
+
+	/** Multiplies every rate at which the animation is played. */
+	UPROPERTY(EditAnywhere, Category=Animation)
+	float RateScale = 1.f;
+
+	float GetPlayLength() const { return SequenceLength; }
+
+	virtual void PostLoad() override;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/ObjectMacros.h"
+#include "UObject/ObjectPtr.h"
+#include "AnimTypes.generated.h"
+
+class UAnimNotify;
+
+/** A notify at a time of an animation. */
+USTRUCT(BlueprintType)
+struct ENGINE_API FAnimNotifyEvent
+{
+	GENERATED_BODY()
+
+	/** In seconds from the start of the animation. */
+	UPROPERTY(EditAnywhere, Category=AnimNotifyEvent)
+	float TriggerTime = 0.f;
+
+	UPROPERTY(EditAnywhere, Instanced, Category=AnimNotifyEvent)
+	TObjectPtr<UAnimNotify> Notify;
+
+	UPROPERTY(EditAnywhere, Category=AnimNotifyEvent)
+	bool bTriggerOnDedicatedServer = true;
+
+	float GetTriggerTime() const { return TriggerTime; }
+};
+
+/** Tells a notify which event of its animation has triggered it. */
+USTRUCT(BlueprintType)
+struct ENGINE_API FAnimNotifyEventReference
+{
+	GENERATED_BODY()
+
+	FAnimNotifyEventReference() = default;
+	explicit FAnimNotifyEventReference(const FAnimNotifyEvent* InNotify)
+		: Notify(InNotify)
+	{}
+
+	const FAnimNotifyEvent* GetNotify() const { return Notify; }
+
+private:
+	const FAnimNotifyEvent* Notify = nullptr;
+};

@@ -1,0 +1,3 @@
+#include "Atmosphere/KRSharedPostProcessSettings.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSharedPostProcessSettings)

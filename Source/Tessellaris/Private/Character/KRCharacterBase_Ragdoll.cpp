@@ -1,0 +1,226 @@
+#include "Character/KRCharacterBase.h"
+#include "Components/CapsuleComponent.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Engine/World.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "KRLogCategories.h"
+#include "TimerManager.h"
+
+/** A client's ragdoll closes its gap to the server's sample at a rate of once per second when the gap is this wide, and faster when it is wider. */
+static constexpr double RagdollBlendDistance = 100.0;
+
+void AKRCharacterBase::RagdollCharacter( bool newRagdoll )
+{
+	if( !HasAuthority() )
+	{
+		return;
+	}
+
+	if( newRagdoll == mIsRagdolled )
+	{
+		GetWorldTimerManager().ClearTimer( mGetUpTimerHandle );
+	}
+	else if( GetMesh3P() && !GetMesh3P()->Bodies.IsEmpty() )
+	{
+		mIsRagdolled = newRagdoll;
+		DoRagdoll_Internal();
+	}
+	else
+	{
+		UE_LOG( LogGame, Warning,
+			TEXT(
+				"Character with zero mesh bodies tried to activate ragdolling... should check to not allow this. Or just keep this cehck, stopp logging and exit out early." ) );
+		mIsRagdolled = false;
+	}
+}
+
+void AKRCharacterBase::OnRep_IsRagdolled()
+{
+	// BeginPlay must first note where the mesh belongs in the capsule, and then applies a state that has arrived with the actor.
+	if( HasActorBegunPlay() )
+	{
+		DoRagdoll_Internal();
+	}
+}
+
+void AKRCharacterBase::TryGetUpFromRagdoll()
+{
+	if( mIsRagdolled && IsAliveAndWell() )
+	{
+		RagdollCharacter( false );
+	}
+}
+
+void AKRCharacterBase::UpdateGetUpTimer()
+{
+	FTimerManager& Timers = GetWorldTimerManager();
+	const bool LiesStill = mRagdollMovedDistanceSq < FMath::Square( mMaxDistanceMovedToGetUp );
+	if( !LiesStill || !IsAliveAndWell() )
+	{
+		Timers.ClearTimer( mGetUpTimerHandle );
+	}
+	else if( !Timers.IsTimerActive( mGetUpTimerHandle ) )
+	{
+		Timers.SetTimer( mGetUpTimerHandle, this, &AKRCharacterBase::TryGetUpFromRagdoll, mTimeToGetUpFromRagdoll );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Going limp and getting up
+
+void AKRCharacterBase::DoRagdoll_Internal()
+{
+	check( GetMesh3P() && GetCapsuleComponent() );
+	if( mIsRagdolled )
+	{
+		StartRagdoll( *GetMesh3P() );
+	}
+	else
+	{
+		EndRagdoll( *GetMesh3P() );
+	}
+	GetWorldTimerManager().ClearTimer( mGetUpTimerHandle );
+	mOnRagdollStateChanged.Broadcast( mIsRagdolled );
+}
+
+void AKRCharacterBase::ApplyRagdollCollision( USkeletalMeshComponent& mesh )
+{
+	mesh.SetCollisionProfileName( mIsRagdolled ? TEXT( "Ragdoll" ) : TEXT( "CharacterMesh" ), true );
+	mesh.SetAllBodiesPhysicsBlendWeight( mIsRagdolled ? 1.f : 0.f );
+	GetCapsuleComponent()->SetCollisionEnabled( mIsRagdolled ? ECollisionEnabled::NoCollision : ECollisionEnabled::QueryAndPhysics );
+}
+
+void AKRCharacterBase::StartRagdoll( USkeletalMeshComponent& mesh )
+{
+	ApplyRagdollCollision( mesh );
+	mesh.DetachFromComponent( FDetachmentTransformRules( EDetachmentRule::KeepWorld, EDetachmentRule::KeepWorld, EDetachmentRule::KeepRelative, false ) );
+	mesh.SetSimulatePhysics( true );
+	if( HasAuthority() )
+	{
+		mesh.SetPhysicsLinearVelocity( GetVelocity(), false, mRagdollMeshPhysicsBoneName );
+		UpdateRagdollSyncData();
+	}
+	else
+	{
+		mesh.SetPhysicsLinearVelocity( mRagdollMeshVelocity, false, mRagdollMeshPhysicsBoneName );
+		mesh.SetPhysicsAngularVelocityInRadians( FVector::DegreesToRadians( mRagdollMeshAngularVelocity ), false, mRagdollMeshPhysicsBoneName );
+	}
+	GetCharacterMovement()->SetMovementMode( MOVE_None );
+}
+
+void AKRCharacterBase::EndRagdoll( USkeletalMeshComponent& mesh )
+{
+	const FVector Location = FindSafePlaceToGetUp();
+	const FVector RagdollVelocity = mesh.GetPhysicsLinearVelocity( mRagdollMeshPhysicsBoneName );
+	mesh.SetSimulatePhysics( false );
+	GetCapsuleComponent()->SetCollisionEnabled( ECollisionEnabled::NoCollision );
+	SetActorLocation( Location, false, nullptr, ETeleportType::TeleportPhysics );
+
+	ApplyRagdollCollision( mesh );
+	mesh.AttachToComponent(
+		GetCapsuleComponent(), FAttachmentTransformRules( EAttachmentRule::SnapToTarget, EAttachmentRule::SnapToTarget, EAttachmentRule::KeepRelative, true ) );
+	mesh.SetRelativeTransform( mMeshRelativeTransform );
+
+	UCharacterMovementComponent* const Movement = GetCharacterMovement();
+	Movement->SetMovementMode( MOVE_Walking );
+	Movement->AddImpulse( RagdollVelocity - Movement->Velocity, true );
+}
+
+FVector AKRCharacterBase::FindSafePlaceToGetUp() const
+{
+	const UCapsuleComponent* const Capsule = GetCapsuleComponent();
+	const FCollisionQueryParams Params( SCENE_QUERY_STAT( FindSafePlaceToGetUp ), false, this );
+	const auto Probe = [ & ]( const FVector& place )
+	{
+		FHitResult Hit;
+		GetWorld()->SweepSingleByChannel(
+			Hit, place, place + FVector( Capsule->Bounds.BoxExtent.Z ), FQuat::Identity, ECC_Pawn, Capsule->GetCollisionShape( 0.2f ), Params );
+		return Hit;
+	};
+
+	const APawn* const PawnInTheWay = Cast<APawn>( Probe( GetActorLocation() ).GetActor() );
+	if( !PawnInTheWay )
+	{
+		return GetActorLocation();
+	}
+
+	FVector Origin, Extent;
+	GetActorBounds( true, Origin, Extent );
+	const FVector Center = PawnInTheWay->GetActorLocation();
+	FVector Offset( Capsule->GetScaledCapsuleRadius() + 1.05 * FMath::Max( Extent.X, Extent.Y ), 0.0, 0.0 );
+	for( int32 Side = 0; Side < 4; ++Side )
+	{
+		if( !Probe( Center + Offset ).bBlockingHit )
+		{
+			return Center + Offset;
+		}
+		Offset = FRotator( 0.0, 90.0, 0.0 ).RotateVector( Offset );
+	}
+	return Center + FVector( Extent.Z );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Keeping the machines in step
+
+void AKRCharacterBase::UpdateRagdollSyncData()
+{
+	USkeletalMeshComponent* const Body = GetMesh3P();
+	const bool HasBone = Body->GetBoneIndex( mRagdollMeshLocBoneName ) != INDEX_NONE;
+	const FVector Location = HasBone ? Body->GetBoneLocation( mRagdollMeshLocBoneName ) : Body->GetComponentLocation();
+
+	mRagdollMeshVelocity = Body->GetPhysicsLinearVelocity( mRagdollMeshPhysicsBoneName );
+	mRagdollMeshAngularVelocity = Body->GetPhysicsAngularVelocityInDegrees( mRagdollMeshPhysicsBoneName );
+	mRagdollMovedDistanceSq = static_cast<float>( FVector::DistSquared( mRagdollMeshLoc, Location ) );
+	mRagdollMeshLoc = Location;
+}
+
+void AKRCharacterBase::SyncRagdoll()
+{
+	USkeletalMeshComponent* const Body = GetMesh3P();
+	if( !Body )
+	{
+		return;
+	}
+	UE_CLOG( Body->Bodies.IsEmpty(), LogGame, Warning,
+		TEXT( "Character with zero mesh bodies is trying to sync ragdoll... this is not great and would crash without null checks." ) );
+
+	if( HasAuthority() )
+	{
+		UpdateRagdollSyncData();
+	}
+	else if( !BlendRagdollTowardsSample( *Body ) )
+	{
+		return;
+	}
+	SetActorLocation( mRagdollMeshLoc - mMeshRelativeTransform.GetTranslation() );
+}
+
+bool AKRCharacterBase::BlendRagdollTowardsSample( USkeletalMeshComponent& mesh )
+{
+	const FBodyInstance* const SampledBody = mesh.GetBodyInstance( mRagdollMeshLocBoneName );
+	if( !SampledBody )
+	{
+		return false;
+	}
+
+	const double DeltaSeconds = GetWorld()->GetDeltaSeconds();
+	const FVector Gap = mRagdollMeshLoc - SampledBody->GetUnrealWorldTransform().GetLocation();
+	const FVector Offset = Gap * FMath::Clamp( Gap.Size() * DeltaSeconds / RagdollBlendDistance, 0.0, 1.0 );
+
+	// All targets are taken before the first move, because a body may take the bodies that are joined to it along.
+	TArray<FTransform, TInlineAllocator<16>> Targets;
+	for( const FBodyInstance* const Body : mesh.Bodies )
+	{
+		Targets.Add_GetRef( Body->GetUnrealWorldTransform() ).AddToTranslation( Offset );
+	}
+	for( int32 Index = 0; Index < Targets.Num() && Index < mesh.Bodies.Num(); ++Index )
+	{
+		mesh.Bodies[ Index ]->SetBodyTransform( Targets[ Index ], ETeleportType::None, true );
+	}
+
+	const FVector Velocity = mesh.GetPhysicsLinearVelocity( mRagdollMeshPhysicsBoneName );
+	const FVector AngularVelocity = mesh.GetPhysicsAngularVelocityInDegrees( mRagdollMeshPhysicsBoneName );
+	mesh.SetAllPhysicsLinearVelocity( FMath::Lerp( Velocity, mRagdollMeshVelocity, DeltaSeconds ) );
+	mesh.SetAllPhysicsAngularVelocityInRadians( FVector::DegreesToRadians( FMath::Lerp( AngularVelocity, mRagdollMeshAngularVelocity, DeltaSeconds ) ) );
+	return true;
+}

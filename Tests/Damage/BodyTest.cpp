@@ -1,0 +1,255 @@
+#include "AI/KRNoise.h"
+#include "AkComponent.h"
+#include "Curves/CurveFloat.h"
+#include "DamageFixture.h"
+#include "GameFramework/WorldSettings.h"
+#include "KRGameplayEventTags.h"
+#include "Net/NetSocket.h"
+#include "PhysicalMaterials/PhysicalMaterial.h"
+#include "SetValue.h"
+#include "World/KRWaterVolume.h"
+
+using Falls = FDamageFixture;
+using Ragdolls = FDamageFixture;
+
+TEST_F(Falls, HurtByTheLandingSpeedUnlessTheGroundIsSoft)
+{
+	AKRCharacterPlayer* const Player = OpenWithPlayer();
+	UKRHealthComponent* const Health = Player->GetHealthComponent();
+	UBoxComponent* const Floor = SpawnBlock(Player->GetWorld(), FVector(0, 0, 50), FVector(4, 4, 1));
+	const auto DropFrom = [&](double Height)
+	{
+		Player->SetActorLocation(Site + FVector(0, 0, 198 + Height));
+		Player->GetCharacterMovement()->SetMovementMode(MOVE_Falling);
+		const float Before = Health->GetCurrentHealth();
+		EXPECT_TRUE(AdvanceUntil([&] { return Player->GetCharacterMovement()->IsMovingOnGround(); }, 10.0));
+		return Before - Health->GetCurrentHealth();
+	};
+
+	for (const double Height : { 300.0, 1500.0, 3000.0 })
+	{
+		const float Expected = Player->CalculateFallDamage(-FMath::Sqrt(-2.f * Player->GetCharacterMovement()->GetGravityZ() * float(Height)));
+		EXPECT_EQ(Expected > 0.f, Height > 300.0);
+		EXPECT_NEAR(DropFrom(Height), Expected, 3.f) << Height;
+		Health->ResetHealth();
+	}
+
+	UCurveFloat* const Flat = NewObject<UCurveFloat>(Player);
+	Flat->FloatCurve.AddKey(0.f, 99.9f);
+	Player->SetFallDamageOverride(Flat);
+	EXPECT_EQ(CountEvents(Player->GetWorld(), KRGameplayEventTags::SurvivedOn1HPAfterFall), 0);
+	EXPECT_EQ(DropFrom(100.0), 99.f);
+	EXPECT_EQ(CountEvents(Player->GetWorld(), KRGameplayEventTags::SurvivedOn1HPAfterFall), 1);
+
+	Floor->ComponentTags.Add(TEXT("SoftLanding"));
+	EXPECT_EQ(DropFrom(3000.0), 0.f);
+}
+
+TEST_F(Ragdolls, TumbleDownASlopeAreFollowedOverABadLineAndGetUpBesideAPawn)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	for (FTestWorld* World : { &Server, &Client })
+	{
+		SpawnBlock(*World, FVector(0, 0, 400), FVector(14, 10, 0.2), FRotator(-45, 0, 0));
+	}
+	ADummy* const Dummy = SpawnDummy(Server, FVector(-350, 0, 850));
+	SetValue(Dummy, TEXT("mTimeToGetUpFromRagdoll"), 8.f);
+	Dummy->GetCharacterMovement()->DisableMovement();
+	Advance(1.0);
+	const ADummy* const Seen = FindActor<ADummy>(Client);
+
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.15 });
+	Dummy->RagdollCharacter(true);
+	Advance(7.0);
+	ASSERT_TRUE(Seen->IsRagdolled());
+	EXPECT_GT(Dummy->GetPelvis().X, Site.X + 400.0);
+	EXPECT_NEAR(Dummy->GetPelvis().Z, 30.0, 30.0);
+	EXPECT_LT(FVector::Dist(Seen->GetPelvis(), Dummy->GetPelvis()), 50.0);
+	EXPECT_LT(FVector::Dist2D(Dummy->GetActorLocation(), Dummy->GetPelvis()), 5.0);
+
+	const ADummy* const Bystander = SpawnDummy(Server, FVector(Dummy->GetPelvis().X, Dummy->GetPelvis().Y, 0) - Site);
+	ASSERT_TRUE(AdvanceUntil([&] { return !Dummy->IsRagdolled(); }, 10.0));
+	Advance(2.0);
+	NetSockets::SetLocalConditions({});
+	EXPECT_GT(FVector::Dist2D(Dummy->GetActorLocation(), Bystander->GetActorLocation()), 68.0);
+	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), Dummy->GetActorLocation()), 5.0);
+	for (const ADummy* Each : { (const ADummy*)Dummy, Seen })
+	{
+		EXPECT_TRUE(Each->GetCharacterMovement()->IsMovingOnGround());
+		EXPECT_FALSE(Each->GetMesh()->IsSimulatingPhysics());
+		EXPECT_TRUE(Each->GetMesh()->GetComponentLocation().Equals(Each->GetActorLocation() - FVector(0, 0, 88), 1.0));
+	}
+}
+
+TEST_F(Ragdolls, GetUpOnlyAliveAndAfterLyingStill)
+{
+	FTestWorld& World = Open();
+	ADummy* const Lying = SpawnDummy(World);
+	ADummy* const Reminded = SpawnDummy(World, FVector(0, 1000, 0));
+	ADummy* const Falling = SpawnDummy(World, FVector(0, 2000, 20000));
+	ADummy* const Dead = SpawnDummy(World, FVector(0, 3000, 0));
+	SetValue(Dead, TEXT("mDeathRemoveCheckTime"), 100.f);
+	Hurt(Dead, 100.f);
+	for (ADummy* Each : { Lying, Reminded, Falling, Dead })
+	{
+		Each->RagdollCharacter(true);
+	}
+
+	Advance(2.9);
+	EXPECT_TRUE(Lying->IsRagdolled());
+	Reminded->RagdollCharacter(true);
+	Advance(2.8);
+	EXPECT_FALSE(Lying->IsRagdolled());
+	EXPECT_TRUE(Reminded->IsRagdolled());
+	EXPECT_TRUE(Falling->IsRagdolled());
+
+	// A character that gets up carries on with the ragdoll's momentum.
+	Falling->GetMesh()->SetPhysicsLinearVelocity(FVector(2000, 0, 0));
+	Falling->RagdollCharacter(false);
+	Tick();
+	EXPECT_GT(Falling->GetVelocity().X, 1000.0);
+
+	Advance(10.0);
+	EXPECT_FALSE(Reminded->IsRagdolled());
+	EXPECT_TRUE(Dead->IsRagdolled());
+	EXPECT_FALSE(Dead->GetMesh()->RigidBodyIsAwake());
+	EXPECT_LT(Dead->GetPelvis().Z, 50.0);
+
+	FLogLines Log;
+	Lying->GetMesh()->SetSkeletalMesh(nullptr);
+	Lying->RagdollCharacter(true);
+	EXPECT_FALSE(Lying->IsRagdolled());
+	EXPECT_TRUE(Log.Contains(TEXT("zero mesh bodies")));
+}
+
+TEST_F(Ragdolls, APlayersBodyGoesLimpForItsOwnerAndALateJoinerAndReturnsToItsCapsule)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Owner = OpenClient(Server, TEXT("?Name=Ada"));
+	Advance(1.0);
+	AKRCharacterPlayer* const Player = FindActor<AKRCharacterPlayer>(Server);
+	SetValue(Player, TEXT("mTimeToGetUpFromRagdoll"), 100.f);
+	Player->SetActorLocation(FVector(1000, 0, 100));
+	Advance(1.0);
+	Player->RagdollCharacter(true);
+	Advance(3.0);
+	FTestWorld& Late = OpenClient(Server, TEXT("?Name=Ben"));
+	Advance(3.0);
+
+	TArray<AKRCharacterPlayer*> Copies;
+	for (FTestWorld* World : { &Server, &Owner, &Late })
+	{
+		for (TActorIterator<AKRCharacterPlayer> It(*World); It; ++It)
+		{
+			if (It->IsRagdolled())
+			{
+				Copies.Add(*It);
+				EXPECT_LT(FVector::Dist(It->GetMesh3P()->GetBoneLocation(TEXT("Pelvis")), Player->GetMesh3P()->GetBoneLocation(TEXT("Pelvis"))), 60.0);
+			}
+		}
+	}
+	ASSERT_EQ(Copies.Num(), 3);
+
+	Player->RagdollCharacter(false);
+	Advance(2.0);
+	for (const AKRCharacterPlayer* Copy : Copies)
+	{
+		EXPECT_TRUE(Copy->GetMesh3P()->GetComponentLocation().Equals(Player->GetActorLocation() - FVector(0, 0, 96), 5.0));
+		EXPECT_TRUE(Copy->GetCharacterMovement()->IsMovingOnGround());
+	}
+}
+
+class Footsteps : public FDamageFixture
+{
+public:
+	Footsteps()
+	{
+		Handle = UKRNoise::OnNoiseMade.AddLambda(
+			[this](TSubclassOf<UKRNoise> Noise, AActor* Maker, const FVector&)
+			{
+				EXPECT_TRUE(Maker->HasAuthority());
+				++Noises.FindOrAdd(Noise->GetName());
+			});
+	}
+	virtual ~Footsteps() override { UKRNoise::OnNoiseMade.Remove(Handle); }
+
+	static TArray<UAkComponent*> GetSounds(UWorld* World)
+	{
+		TArray<UAkComponent*> Sounds;
+		World->GetWorldSettings()->GetComponents(Sounds);
+		return Sounds;
+	}
+
+	TMap<FString, int32> Noises;
+	FDelegateHandle Handle;
+};
+
+TEST_F(Footsteps, ADedicatedServerHearsAWalkAndALandingButNotASneak)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	Advance(2.0);
+	ACharacter* const Walker = Client.GetPlayer()->GetCharacter();
+	const auto Walk = [&](double Seconds)
+	{
+		Noises.Reset();
+		AdvanceUntil(
+			[&]
+			{
+				Walker->AddMovementInput(FVector::ForwardVector);
+				return false;
+			},
+			Seconds);
+	};
+
+	Walk(4.0);
+	EXPECT_NEAR(Noises.FindRef(TEXT("Noise_Step_C")), 9, 1);
+	EXPECT_TRUE(GetSounds(Server).IsEmpty());
+	EXPECT_FALSE(GetSounds(Client).IsEmpty());
+
+	Advance(2.0);
+	Noises.Reset();
+	Walker->Jump();
+	Advance(3.0);
+	EXPECT_EQ(Noises.FindRef(TEXT("Noise_Landing_C")), 1);
+	EXPECT_TRUE(GetSounds(Client).IsEmpty()) << "Sounds that have ended destroy themselves.";
+
+	Walker->Crouch();
+	Advance(0.5);
+	Walk(3.0);
+	EXPECT_TRUE(Noises.IsEmpty());
+}
+
+TEST_F(Footsteps, TheSoundFollowsTheGroundAndTheNoiseNeedsASoundAndALandingNoise)
+{
+	AKRCharacterPlayer* const Player = OpenWithPlayer();
+	UWorld* const World = Player->GetWorld();
+	const auto Step = [&](const TCHAR* Surface, float WaterDepth)
+	{
+		Player->PlayFootstepEffect(0, true);
+		const UAkComponent* const Sound = GetSounds(World).Last();
+		EXPECT_EQ(Sound->GetNamedSwitches().FindRef(TEXT("Footstep_Surface")), FName(Surface));
+		EXPECT_NEAR(Sound->GetParameters().FindRef(TEXT("RTPC_WaterDepth")), WaterDepth, 0.01f);
+	};
+	Noises.Reset();
+	Step(TEXT("Surface_Default"), -1.f);
+
+	UPhysicalMaterial* const Metal = NewObject<UPhysicalMaterial>(World);
+	Metal->SurfaceType = SurfaceType1;
+	SpawnBlock(World, FVector::ZeroVector, FVector(2, 2, 0.02))->SetPhysMaterialOverride(Metal);
+	Step(TEXT("Surface_Metal"), -1.f);
+
+	Spawn(World, AKRWaterVolume::StaticClass(), FTransform(Site + FVector(0, 0, -69)));
+	Step(TEXT("Surface_Water"), 30.f);
+	EXPECT_EQ(Noises.FindRef(TEXT("Noise_Step_C")), 3);
+
+	FLogLines Log;
+	Noises.Reset();
+	Player->PlayFootstepEffect(2, true);
+	EXPECT_TRUE(Log.Contains(TEXT("PlayFootstepEffect( 2 ) ignored, no feet name")));
+	Player->PlayFootstepEffect(0, false);
+	SetValue(Player, TEXT("mFootstepLandingNoiseClass"), TSubclassOf<UKRNoise>());
+	Player->PlayFootstepEffect(0, true);
+	EXPECT_TRUE(Noises.IsEmpty());
+}
