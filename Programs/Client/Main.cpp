@@ -17,6 +17,7 @@
 #include "Misc/Parse.h"
 #include "Misc/SecureHash.h"
 #include "Online/KRClientIdentity.h"
+#include "Player/KRPlayerController.h"
 #include "StopSignals.h"
 #include "Terminal.h"
 
@@ -110,7 +111,8 @@ namespace
 		{
 			GEngineLoop.Tick();
 			APlayerController* Player = Game->GetFirstLocalPlayerController(Game->GetWorld());
-			if (!Player)
+			const AKRPlayerController* GamePlayer = Cast<AKRPlayerController>(Player);
+			if (!Player || (!bWasIn && GamePlayer && GamePlayer->IsRespawning()))
 			{
 				continue; // The player is on the way to the server, or from one map to the next.
 			}

@@ -292,6 +292,7 @@ TEST_F(FGroundTest, EquipmentComesBackWithItsStateWhetherItsActorWasSavedOrNot)
 		}
 
 		FTestWorld& Loaded = Restart(World);
+		Loaded.Join()->Possess(FindActor<ASavedCharacter>(Loaded));
 		const ALantern* Lamp = Cast<ALantern>(ArmsOf(FindActor<ASavedCharacter>(Loaded))->GetEquipmentInInventory());
 		ASSERT_TRUE(Lamp && Lamp->IsEquipped()) << bSaveActor;
 		EXPECT_EQ(Lamp->mCharge, 0.25f);

@@ -355,11 +355,11 @@ TEST_F(Login, AnOnlineUserIsFoundOnlyByAValidAccount)
 
 TEST_F(Login, OnlyTheFirstPlayerOfAWorldGetsTheStartItemsOfItsTiers)
 {
+	EnableStartItems();
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	const auto ClayOfNewPlayer = [Clay](FTestWorld& World, const TCHAR* Options)
 	{
 		AKRCharacterPlayer* const Body = CastChecked<AKRCharacterPlayer>(World.Join(Options)->GetPawn());
-		AKRGameState::Get(World.Get())->NotifyPlayerAdded(Body);
 		return Body->GetInventory()->GetNumItems(Clay);
 	};
 	FTestWorld& Plain = Open();

@@ -149,6 +149,8 @@ TEST_F(PlayerState, EverySavedFieldSurvivesLeavingAndARestartAndReachesOnlyThose
 		CloseWorld(*Bo);
 		ASSERT_TRUE(AdvanceUntil([&] { return ModeOf(*Server).InactivePlayerArray.Num() == 2; }));
 		Server = bRestarts ? &Restart(*Server) : Server;
+		// The end of her respawn would hand the kept items back.
+		SetConsoleVariable(TEXT("KRPlayerController.DebugStallPlayerRespawn"), TEXT("1000"));
 		Bo = &Connect(*Server, TEXT("Bo"));
 		Ada = &Connect(*Server, TEXT("Ada"));
 
@@ -441,7 +443,7 @@ TEST_F(PlayerState, AMinerStillBelongsToItsOwnerWhenHeReturns)
 		Ada = &Connect(Server, TEXT("Ada"));
 		for (UWorld* const World : { Server.Get(), Ada->Get(), Bo.Get() })
 		{
-			ASSERT_TRUE(StateOf(World, TEXT("Ada")));
+			ASSERT_TRUE(StateOf(World, TEXT("Ada")) && FindActor<AKRPortableMiner>(World)) << World->GetNetMode();
 			EXPECT_EQ(FindActor<AKRPortableMiner>(World)->GetOwningPlayerState(), StateOf(World, TEXT("Ada"))) << "round " << Round;
 		}
 	}

@@ -43,7 +43,7 @@ public:
 	/** Joins over a connection, and waits until the client has all that it will get. */
 	FTestWorld& Connect(FTestWorld& Server, const TCHAR* Name)
 	{
-		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name);
+		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, { .bWaitForBody = false });
 		Advance(2);
 		return Client;
 	}

@@ -347,7 +347,7 @@ TEST_F(FSession, AClientIsToldOnceThatItsSubsystemsAreThere)
 	AKRWorldEventSubsystem* const Missing = StateOf(Server).mWorldEventSubsystem;
 	StateOf(Server).mWorldEventSubsystem = nullptr;
 
-	FTestWorld& Client = OpenClient(Server);
+	FTestWorld& Client = OpenClient(Server, FString(), { .bWaitForBody = false });
 	ASSERT_TRUE(AdvanceUntil([&] { return Client->GetGameState() && StateOf(Client).HasActorBegunPlay(); }));
 	USessionListener* AtClient = MakeListener();
 	StateOf(Client).mOnClientSubsystemsValid.AddDynamic(AtClient, &USessionListener::OnEvent);

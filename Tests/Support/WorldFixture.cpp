@@ -12,6 +12,8 @@
 #include "Misc/Paths.h"
 #include "Misc/StringOutputDevice.h"
 #include "Online/KRClientIdentity.h"
+#include "Player/KRPlayerController.h"
+#include "Player/KRPlayerSettings.h"
 #include "TestClock.h"
 #include "TestPlayer.h"
 #include "UObject/Package.h"
@@ -79,7 +81,13 @@ APlayerController* FTestWorld::Join(const FString& LoginOptions, const FString& 
 		return nullptr;
 	}
 	UTestPlayer* Player = NewObject<UTestPlayer>(GameInstance);
-	return Get()->SpawnPlayActor(Player, ROLE_AutonomousProxy, FURL(nullptr, *WithIdentityOfName(LoginOptions), TRAVEL_Absolute), UniqueId, Error);
+	APlayerController* Controller = Get()->SpawnPlayActor(
+		Player, ROLE_AutonomousProxy, FURL(nullptr, *WithIdentityOfName(LoginOptions), TRAVEL_Absolute), UniqueId, Error);
+	if (AKRPlayerController* GameController = Cast<AKRPlayerController>(Controller))
+	{
+		GameController->Server_FinishRespawn(); // This player has no client that must load the world first.
+	}
+	return Controller;
 }
 
 void FTestWorld::Leave(APlayerController* Controller) { Controller->OnNetCleanup(nullptr); }
@@ -100,6 +108,7 @@ FWorldFixture::FWorldFixture()
 {
 	FTestClock::Get().SetDate(FDateTime(2025, 6, 2, 12));
 	SetSeed(1);
+	ChangeDefaults<UKRPlayerSettings>()->mRecipesToGivePlayersPerTier.Empty();
 	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith(
 		[this](const TCHAR* Name, IConsoleObject* Object)
 		{
@@ -168,7 +177,12 @@ FTestWorld& FWorldFixture::OpenClient(FTestWorld& Server, const FString& LoginOp
 	const FString Address = FString::Printf(
 		TEXT("%s127.0.0.1:%d/%s"), Options.bOverUdp ? TEXT("") : TEXT("local://"), Server->URL.Port, *WithIdentityOfName(LoginOptions));
 	FTestWorld& Client = OpenWorld(Address, ClientOptions);
-	AdvanceUntil([&Client] { return Client.GetPlayer() || !Client.GetError().IsEmpty(); }, MaxSeconds);
+	const auto IsIn = [&]
+	{
+		const AKRPlayerController* GameController = Cast<AKRPlayerController>(Client.GetPlayer());
+		return Client.GetPlayer() && !(Options.bWaitForBody && GameController && GameController->IsRespawning());
+	};
+	AdvanceUntil([&] { return IsIn() || !Client.GetError().IsEmpty(); }, MaxSeconds);
 	return Client;
 }
 
@@ -212,6 +226,8 @@ void FWorldFixture::SetSeed(int32 Seed)
 	FMath::RandInit(Seed);
 	FMath::SRandInit(Seed);
 }
+
+void FWorldFixture::EnableStartItems() { GetMutableDefault<UKRPlayerSettings>()->LoadConfig(); }
 
 void FWorldFixture::RememberValues(UObject* Object)
 {

@@ -27,6 +27,8 @@ public:
 		UClass* GameInstanceClass = nullptr;
 		/** Takes players over UDP, on a port that is free, and not over a line inside the process. */
 		bool bOverUdp = false;
+		/** Whether OpenClient waits until the player stands in the world, or only until he has his controller. */
+		bool bWaitForBody = true;
 	};
 
 	FTestWorld(const FString& URL, const FOptions& Options);
@@ -71,7 +73,7 @@ public:
 	/** Opens a map as a game of its own. It has begun play on return, as far as its game mode lets it. */
 	FTestWorld& OpenWorld(const FString& URL = TEXT("/Tests/Maps/Empty"), const FTestWorld::FOptions& Options = FTestWorld::FOptions());
 	/**
-	 * Opens a world as a client of another one, with URL options like "?Name=Ada". It has its player's controller on return, or
+	 * Opens a world as a client of another one, with URL options like "?Name=Ada". Its player stands in the world on return, or
 	 * the time has run out. NetSockets::SetLocalConditions makes the line a bad one.
 	 */
 	FTestWorld& OpenClient(
@@ -88,6 +90,8 @@ public:
 	/** Sets the calendar; it moves on with the frames. */
 	void SetDate(const FDateTime& UtcNow);
 	void SetSeed(int32 Seed);
+	/** Lets the first player of a world get the configured start items. Without this, all players start with nothing. */
+	void EnableStartItems();
 
 	/** A default object to be changed by this test. */
 	template<class T> T* ChangeDefaults(UClass* Class = T::StaticClass())

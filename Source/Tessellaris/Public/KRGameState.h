@@ -259,7 +259,6 @@ public:
 	// --- Progress ---
 
 	/** Remembers that a player has had the item, if its descriptor asks for that. */
-	// TODO(Character): calling this when an item enters a player's inventory.
 	void ItemPickedUp( TSubclassOf<UKRItemDescriptor> itemClass );
 	UFUNCTION( BlueprintPure, Category = "Progress" )
 	bool IsItemEverPickedUp( TSubclassOf<UKRItemDescriptor> itemClass ) const;

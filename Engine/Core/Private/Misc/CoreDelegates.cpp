@@ -13,6 +13,7 @@ FCoreDelegates::FSimpleEvent FCoreDelegates::OnExit;
 FCoreDelegates::FSimpleEvent FCoreDelegates::ConfigReadyForUse;
 FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationWillDeactivateDelegate;
 FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationHasReactivatedDelegate;
+TMulticastDelegate<void(bool)> FCoreDelegates::OnSystemUIOverlayStateChanged;
 FCoreDelegates::FOnLoadedSaveGameChanged FCoreDelegates::LoadedSaveGameChanged;
 FCoreDelegates::FOnPlayerLocationChanged FCoreDelegates::QVT_PlayerLocationChanged;
 

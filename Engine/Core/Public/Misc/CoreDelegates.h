@@ -25,6 +25,8 @@ public:
 	/** The program has lost, or has got back, the user's attention. Never sent on a server. */
 	static FSimpleEvent ApplicationWillDeactivateDelegate;
 	static FSimpleEvent ApplicationHasReactivatedDelegate;
+	/** Broadcast when the platform shows or hides an overlay of its own above the game. */
+	static TMulticastDelegate<void(bool)> OnSystemUIOverlayStateChanged;
 
 	/** Another save is being played; tells whether it was changed outside the game. */
 	static FOnLoadedSaveGameChanged LoadedSaveGameChanged;

@@ -270,6 +270,12 @@ void APawn::SetPlayerState(APlayerState* NewPlayerState)
 	{
 		PlayerState->SetPawnPrivate(this);
 	}
+
+	if (APlayerState* const OldPlayerState = Cast<APlayerState>(AnnouncedPlayerState.Get()); OldPlayerState != NewPlayerState)
+	{
+		AnnouncedPlayerState = NewPlayerState;
+		OnPlayerStateChanged(NewPlayerState, OldPlayerState);
+	}
 }
 
 void APawn::TurnOff()

@@ -17,6 +17,7 @@
 #include "GameFramework/SpectatorPawn.h"
 #include "GameFramework/WorldSettings.h"
 #include "UObject/Package.h"
+#include "WorldPartition/WorldPartitionStreamingSource.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogPlayerController, Log, All);
 
@@ -78,7 +79,7 @@ void APlayerController::Destroyed()
 {
 	if (GetPawn())
 	{
-		if (!Player && HasAuthority())
+		if (HasAuthority())
 		{
 			PawnLeavingGame();
 		}
@@ -434,6 +435,15 @@ void APlayerController::UpdateCameraManager(float DeltaSeconds)
 	{
 		PlayerCameraManager->UpdateCamera(DeltaSeconds);
 	}
+}
+
+bool APlayerController::GetStreamingSources(TArray<FWorldPartitionStreamingSource>& OutStreamingSources) const
+{
+	FVector Location;
+	FRotator Rotation;
+	GetPlayerViewPoint(Location, Rotation);
+	OutStreamingSources.Emplace(GetFName(), Location, Rotation, EStreamingSourceTargetState::Activated);
+	return true;
 }
 
 AActor* APlayerController::GetViewTarget() const { return IsValid(ViewTarget) ? ViewTarget.Get() : const_cast<APlayerController*>(this); }

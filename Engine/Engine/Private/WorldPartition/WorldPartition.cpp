@@ -32,10 +32,7 @@ void UWorldPartition::GatherStreamingSources()
 	StreamingSources.Reset();
 	for (FConstPlayerControllerIterator It = World->GetPlayerControllerIterator(); It; ++It)
 	{
-		FVector Location;
-		FRotator Rotation;
-		(*It)->GetPlayerViewPoint(Location, Rotation);
-		StreamingSources.Emplace((*It)->GetFName(), Location, Rotation, EStreamingSourceTargetState::Activated);
+		(*It)->GetStreamingSources(StreamingSources);
 	}
 }
 
@@ -81,7 +78,26 @@ void UWorldPartition::UpdateStreamingState()
 
 bool UWorldPartition::IsStreamingCompleted(const TArray<FWorldPartitionStreamingSource>* InStreamingSources) const
 {
-	return !World.IsValid() || !World->IsVisibilityRequestPending();
+	if (!World.IsValid())
+	{
+		return true;
+	}
+	if (!InStreamingSources || !RuntimeHash)
+	{
+		return !World->IsVisibilityRequestPending();
+	}
+
+	// The cells are asked themselves, because a source that has just moved has not requested them yet.
+	bool bIsCompleted = true;
+	RuntimeHash->ForEachStreamingCellsSources(*InStreamingSources,
+		[&bIsCompleted](const UWorldPartitionRuntimeCell* Cell, EStreamingSourceTargetState Target)
+		{
+			const EWorldPartitionRuntimeCellState State = Cell->GetCurrentState();
+			bIsCompleted &= State == EWorldPartitionRuntimeCellState::Activated
+				|| (State == EWorldPartitionRuntimeCellState::Loaded && Target == EStreamingSourceTargetState::Loaded);
+			return bIsCompleted;
+		});
+	return bIsCompleted;
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(WorldPartition)

@@ -36,6 +36,9 @@ public:
 	virtual FVector GetCameraLocation() const { return ComputeView().Location; }
 	virtual FRotator GetCameraRotation() const { return ComputeView().Rotation; }
 	virtual float GetFOVAngle() const { return ComputeView().FOV; }
+	/** Views are computed when they are asked for and never blend, so filling the cache only discards a client's outdated report. */
+	FMinimalViewInfo GetCameraCacheView() const { return ComputeView(); }
+	void FillCameraCache(const FMinimalViewInfo& NewInfo) { ForgetClientView(); }
 
 	/** On a client, reports the view to the server if it has changed. */
 	virtual void UpdateCamera(float DeltaTime);

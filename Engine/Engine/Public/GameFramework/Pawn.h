@@ -165,6 +165,7 @@ public:
 	TObjectPtr<AController> PreviousController;
 
 protected:
+	virtual void OnPlayerStateChanged(APlayerState* NewPlayerState, APlayerState* OldPlayerState) {}
 	virtual void EndPlay(const EEndPlayReason::Type EndPlayReason) override;
 
 	UPROPERTY(Transient)
@@ -176,4 +177,7 @@ protected:
 private:
 	UPROPERTY(ReplicatedUsing=OnRep_PlayerState, BlueprintReadOnly, Category=Pawn, meta=(AllowPrivateAccess="true"))
 	TObjectPtr<APlayerState> PlayerState;
+
+	/** The player state that OnPlayerStateChanged has announced last. Replication overwrites PlayerState before its notify runs. */
+	TWeakObjectPtr<UObject> AnnouncedPlayerState;
 };

@@ -15,6 +15,7 @@ class UPlayer;
 class UPlayerInput;
 struct FInputKeyParams;
 struct FKey;
+struct FWorldPartitionStreamingSource;
 
 /** The controller of a human player. The server has one for each player; a client has only its own. */
 UCLASS(config=Game, BlueprintType, Blueprintable, meta=(ShortTooltip="A Player Controller is an actor responsible for controlling a Pawn used by the player."))
@@ -107,6 +108,8 @@ public:
 	/** Updates the camera manager. The world calls this once a frame, after everything has moved. */
 	virtual void UpdateCameraManager(float DeltaSeconds);
 	virtual FVector GetFocalLocation() const;
+	/** Appends the place around which the world streams in for this player. Returns whether it has appended any. */
+	virtual bool GetStreamingSources(TArray<FWorldPartitionStreamingSource>& OutStreamingSources) const;
 	APawn* GetPawnOrSpectator() const;
 	ASpectatorPawn* GetSpectatorPawn() const { return SpectatorPawn; }
 	virtual void SetSpectatorPawn(ASpectatorPawn* NewSpectatorPawn);
@@ -171,6 +174,8 @@ public:
 	virtual void SeamlessTravelTo(APlayerController* NewPC) {}
 	virtual void SeamlessTravelFrom(APlayerController* OldPC) {}
 	virtual void PreClientTravel(const FString& PendingURL, ETravelType TravelType, bool bIsSeamlessTravel) {}
+	/** Called on a controller that a seamless travel has taken along, when a world has been loaded. */
+	virtual void NotifyLoadedWorld(FName WorldPackageName, bool bFinalDest) {}
 	virtual void PostSeamlessTravel() {}
 	/** Makes this player's own machine travel to the URL. */
 	void ClientTravel(const FString& URL, ETravelType TravelType, bool bSeamless = false);

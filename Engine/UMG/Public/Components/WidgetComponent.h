@@ -14,7 +14,20 @@ public:
 	virtual void SetWidget(UUserWidget* InWidget) { Widget = InWidget; }
 	virtual UUserWidget* GetWidget() const { return Widget; }
 
+	/** Creates the widget of WidgetClass, except on a dedicated server. */
+	virtual void BeginPlay() override
+	{
+		Super::BeginPlay();
+		if (!Widget && GetNetMode() != NM_DedicatedServer)
+		{
+			Widget = CreateWidget<UUserWidget, UObject*>(this, WidgetClass);
+		}
+	}
+
 private:
+	UPROPERTY(EditAnywhere, Category=UserInterface)
+	TSubclassOf<UUserWidget> WidgetClass;
+
 	UPROPERTY(Transient)
 	TObjectPtr<UUserWidget> Widget;
 };

@@ -1,5 +1,6 @@
 #include "Audio/KRMusicManager.h"
 
+#include "Engine/World.h"
 #include "KRGameInstance.h"
 #include "KRLogCategories.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRMusicManager)
@@ -16,4 +17,11 @@ UKRMusicManager* UKRMusicManager::CreateMusicManager( UKRGameInstance* GameInsta
 		Class = UKRMusicManager::StaticClass();
 	}
 	return NewObject<UKRMusicManager>( GameInstance, Class, TEXT( "MusicManager" ) );
+}
+
+UKRMusicManager* UKRMusicManager::Get( const UObject* worldContext )
+{
+	const UWorld* const World = worldContext ? worldContext->GetWorld() : nullptr;
+	const UKRGameInstance* const GameInstance = World ? Cast<UKRGameInstance>( World->GetGameInstance() ) : nullptr;
+	return GameInstance ? GameInstance->GetMusicManager() : nullptr;
 }

@@ -241,7 +241,7 @@ bool AKRCharacterPlayer::ShouldShowPlayer_Implementation() const
 }
 
 // TODO(Equipment): the rules for single pieces of equipment.
-bool AKRCharacterPlayer::ShouldShowEquipment_Implementation( AKREquipment* equipment ) const { return ShouldShowPlayer(); }
+bool AKRCharacterPlayer::ShouldShowEquipment_Implementation( AKREquipment* equipment ) const { return ShouldShowPlayer() && IsPlayerOnline(); }
 
 void AKRCharacterPlayer::UpdateEquipmentVisibility()
 {

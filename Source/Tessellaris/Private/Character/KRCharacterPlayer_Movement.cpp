@@ -42,7 +42,7 @@ void AKRCharacterPlayer::OnMovementModeChanged( EMovementMode prevMovementMode, 
 	{
 		TransitionToCameraMode( ECameraMode::ECM_FirstPerson );
 	}
-	// TODO(Character): run the floor-is-lava timer exactly while the character is not walking.
+	SetFloorIsLavaTimerActive( IsValidMovementModeForFloorIsLava( GetCharacterMovement()->MovementMode, GetCharacterMovement()->CustomMovementMode ) );
 
 	const UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
 	mIsInHyperTube = Movement && Movement->IsInHyperPipe();
@@ -414,15 +414,9 @@ void AKRCharacterPlayer::OnZiplineEnded()
 // ---------------------------------------------------------------------------------------------------------------------
 // Flying
 
-const AKRPlayerState* AKRCharacterPlayer::FindControllingPlayerState() const
-{
-	const AKRPlayerState* const OwnState = GetPlayerState<AKRPlayerState>();
-	return OwnState || !IsValid( mDrivenVehicle ) ? OwnState : mDrivenVehicle->GetPlayerState<AKRPlayerState>();
-}
-
 void AKRCharacterPlayer::UpdateFlyingIsToggleable()
 {
-	if( const AKRPlayerState* const State = FindControllingPlayerState() )
+	if( const AKRPlayerState* const State = GetControllingPlayerState() )
 	{
 		mIsFlyingToggleable = State->GetPlayerRules().FlightMode;
 	}
@@ -466,7 +460,7 @@ void AKRCharacterPlayer::ClientCheatFly_Implementation() { Server_CheatFly(); }
 void AKRCharacterPlayer::Server_CheatFly_Implementation()
 {
 	// TODO(Debug): also accept the call while the cheat that lets all players fly is on.
-	const AKRPlayerState* const State = FindControllingPlayerState();
+	const AKRPlayerState* const State = GetControllingPlayerState();
 	const APlayerController* const PlayerController = GetController<APlayerController>();
 	const bool MayFly = ( State && State->GetPlayerRules().FlightMode ) || ( PlayerController && PlayerController->CheatManager );
 

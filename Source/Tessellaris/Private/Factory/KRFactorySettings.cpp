@@ -5,6 +5,8 @@
 #include "Engine/StaticMesh.h"
 #include "Equipment/KRBoomBoxPlayer.h"
 #include "Equipment/KRBuildGun.h"
+#include "Equipment/KRResourceMiner.h"
+#include "Equipment/KRResourceScanner.h"
 #include "Inventory/KRCrate.h"
 #include "KRGlobalSettings.h"
 #include "Materials/MaterialInstance.h"
@@ -26,7 +28,7 @@ namespace
 
 UKRFactorySettings::UKRFactorySettings()
 {
-	// TODO(Equipment): default mResourceScannerClass to AKRResourceScanner, and narrow its type.
+	mResourceScannerClass = AKRResourceScanner::StaticClass();
 	mBuildGunClass = AKRBuildGun::StaticClass();
 	mBoomBoxPlayerClass = AKRBoomBoxPlayer::StaticClass();
 	mBoomBoxEquipmentDesc = UKRItemDescriptor::StaticClass();

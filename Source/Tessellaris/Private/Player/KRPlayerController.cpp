@@ -1,32 +1,55 @@
 #include "Player/KRPlayerController.h"
 
+#include "AkComponent.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Character/KRCharacterBase.h"
 #include "Debug/KRConsoleCommandManager.h"
 #include "Engine/World.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
-#include "GameFramework/GameModeBase.h"
+#include "GameplayEventsControllerComponent.h"
 #include "InputAction.h"
 #include "InputMappingContext.h"
+#include "KRGameInstance.h"
+#include "KRLogCategories.h"
 #include "KRRemoteCallObject.h"
 #include "Map/KRMapArea.h"
+#include "Misc/CoreDelegates.h"
 #include "Net/UnrealNetwork.h"
+#include "OnlineIntegrationControllerComponent.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KROnboardingStep.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Rendering/KRProximitySubsystem.h"
+#include "Settings/KRGameUserSettings.h"
+#include "TimerManager.h"
 #include "UI/KRGameUI.h"
+#include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
+#include "World/KRFoliageStateRepProxy.h"
+#include "ZUZedivodav.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerController)
 
 FOnControlledPawnChanged AKRPlayerController::StaticOnControlledPawnChanged;
+FOnPlayerControllerBegunPlay AKRPlayerController::PlayerControllerBegunPlay;
+
+static constexpr const TCHAR* FieldOfViewOption = TEXT( "KR.FOV" );
+
+AKRPlayerController::AKRPlayerController()
+{
+	CreateDefaultSubobject<UGameplayEventsControllerComponent>( TEXT( "GameplayEventsControllerComponent" ) );
+	CreateDefaultSubobject<UOnlineIntegrationControllerComponent>( TEXT( "UOnlineIntegrationControllerComponent" ) );
+}
 
 void AKRPlayerController::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRPlayerController, mRemoteCallObjects );
-	DOREPLIFETIME( AKRPlayerController, mLightweightBuildableRepProxy );
 	DOREPLIFETIME( AKRPlayerController, mIsRespawning );
+	DOREPLIFETIME( AKRPlayerController, mFoliageStateRepProxy );
+	DOREPLIFETIME( AKRPlayerController, mDedicatedServerPrivilegeLevel );
+	DOREPLIFETIME( AKRPlayerController, mLightweightBuildableRepProxy );
 }
 
 void AKRPlayerController::PostInitializeComponents()
@@ -40,35 +63,95 @@ void AKRPlayerController::BeginPlay()
 	Super::BeginPlay();
 	if( IsLocalController() )
 	{
-		// TODO(Player): become the subsystem's owner, and call its SetupPlayerBinds.
-		mProximitySubsystem = AKRProximitySubsystem::GetProximitySubsystem( this );
+		BeginLocalPlay();
 	}
-	if( !HasAuthority() || IsLocalController() )
+	else if( HasAuthority() )
 	{
-		return;
+		SpawnReplicationProxies();
 	}
+	StartMapAreaTimer();
+	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings() )
+	{
+		OnFOVUpdated( FieldOfViewOption );
+		FOptionUpdated Listener;
+		Listener.BindDynamic( this, &AKRPlayerController::OnFOVUpdated );
+		Settings->SubscribeToDynamicOptionUpdate( FieldOfViewOption, Listener );
+	}
+	PlayerControllerBegunPlay.Broadcast( this );
+}
 
-	FActorSpawnParameters Parameters;
-	Parameters.Owner = this;
-	mLightweightBuildableRepProxy = GetWorld()->SpawnActor<AKRLightweightBuildableRepProxy>( Parameters );
-	if( mLightweightBuildableRepProxy && IsValid( GetPawn() ) )
+void AKRPlayerController::BeginLocalPlay()
+{
+	if( !mMovementWindComp )
 	{
-		mLightweightBuildableRepProxy->AttachToActor( GetPawn(), FAttachmentTransformRules( EAttachmentRule::SnapToTarget, true ) );
+		mMovementWindComp = OnSetupMovementWind();
+		if( mMovementWindComp )
+		{
+			mMovementWindComp->PostAssociatedAkEvent();
+		}
 	}
+	mProximitySubsystem = AKRProximitySubsystem::GetProximitySubsystem( this );
+	if( mProximitySubsystem )
+	{
+		mProximitySubsystem->SetOwner( this );
+		mProximitySubsystem->SetupPlayerBinds( this );
+	}
+	ListenForOnOnboardingStepUpdated();
+	FCoreDelegates::OnSystemUIOverlayStateChanged.AddUObject( this, &AKRPlayerController::OnSystemUIOverlayStateChanged );
+}
+
+void AKRPlayerController::OnFOVUpdated( FString setting )
+{
+	// Without the setting, the camera manager keeps the field of view of its class.
+	if( const int32 FieldOfView = UKRGameUserSettings::GetKRGameUserSettings()->GetIntOptionValue( FieldOfViewOption ); FieldOfView > 0 )
+	{
+		mFOV = FieldOfView;
+		UpdateCameraManagerDefaultFOV();
+	}
+}
+
+void AKRPlayerController::OnSystemUIOverlayStateChanged( bool isShown )
+{
+	UE_LOG( LogGame, Log, TEXT( "OnSystemUIOverlayStateChanged %d" ), int32( isShown ) );
+	FlushPressedKeys();
+}
+
+void AKRPlayerController::StartMapAreaTimer()
+{
+	constexpr float FirstDelay = 2.f;
+	GetWorldTimerManager().SetTimer( mMapAreaCheckTimerHandle, this, &AKRPlayerController::CheckPawnMapArea, mMapAreaCheckInterval, true, FirstDelay );
+}
+
+void AKRPlayerController::PreClientTravel( const FString& pendingURL, ETravelType travelType, bool isSeamlessTravel )
+{
+	// TODO(Map): forget the cached map area texture.
+	GetWorldTimerManager().ClearTimer( mMapAreaCheckTimerHandle );
+	Super::PreClientTravel( pendingURL, travelType, isSeamlessTravel );
+}
+
+void AKRPlayerController::NotifyLoadedWorld( FName worldPackageName, bool finalDest )
+{
+	Super::NotifyLoadedWorld( worldPackageName, finalDest );
+	StartMapAreaTimer();
 }
 
 void AKRPlayerController::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
-	if( endPlayReason == EEndPlayReason::Destroyed && HasAuthority() && IsValid( mLightweightBuildableRepProxy ) )
-	{
-		mLightweightBuildableRepProxy->Destroy();
-	}
 	Super::EndPlay( endPlayReason );
+	if( UZUZedivodav* const Telemetry = IsLocalController() ? UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) : nullptr )
+	{
+		Telemetry->SetStateString( TEXT( "biome" ), TEXT( "NULL" ) );
+	}
+	FCoreDelegates::OnSystemUIOverlayStateChanged.RemoveAll( this );
 }
 
 void AKRPlayerController::Destroyed()
 {
 	mConsoleCommandManager = nullptr;
+	for( AActor* const Proxy : GetReplicationProxies() )
+	{
+		Proxy->Destroy();
+	}
 	Super::Destroyed();
 }
 
@@ -110,15 +193,6 @@ UKRRemoteCallObject* AKRPlayerController::GetRemoteCallObjectOfClass( TSubclassO
 	return nullptr;
 }
 
-// TODO(WheeledVehicles): return the driver while the pawn is a vehicle.
-AKRCharacterBase* AKRPlayerController::GetControlledCharacter() const { return Cast<AKRCharacterBase>( GetPawn() ); }
-
-bool AKRPlayerController::ControlledCharacterIsAliveAndWell() const
-{
-	const AKRCharacterBase* const ControlledCharacter = GetControlledCharacter();
-	return IsValid( ControlledCharacter ) && ControlledCharacter->IsAliveAndWell();
-}
-
 bool AKRPlayerController::IsInTutorialMode() const
 {
 	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( this );
@@ -130,31 +204,76 @@ void AKRPlayerController::Client_NotifyHitFeedback_Implementation( EHitFeedbackT
 	// TODO(UI): show the feedback on the HUD.
 }
 
-void AKRPlayerController::Server_Respawn_Implementation()
+// ---------------------------------------------------------------------------------------------------------------------
+// The input gate
+
+void AKRPlayerController::SetDisabledInputGate( FDisabledInputGate gate )
 {
-	if( !mIsRespawning && !GetPawn() )
+	mDisabledInputGate = gate;
+	OnDisabledInputGateChanged( gate );
+	mDisabledInputGateChanged.Broadcast( gate );
+}
+
+void AKRPlayerController::ListenForOnOnboardingStepUpdated()
+{
+	if( AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( this ) )
 	{
-		mIsRespawning = true;
-		return;
+		Tutorial->mOnOnboardingStepUpdated.AddUniqueDynamic( this, &AKRPlayerController::Native_OnOnboardingStepUpdated );
+		Native_OnOnboardingStepUpdated( Tutorial->GetCurrentOnboardingStep() );
 	}
-	AGameModeBase* const GameMode = GetWorld()->GetAuthGameMode();
-	if( GameMode && GameMode->PlayerCanRestart( this ) )
+	else
 	{
-		mIsRespawning = true;
-		GameMode->RestartPlayer( this );
+		GetWorldTimerManager().SetTimerForNextTick( this, &AKRPlayerController::ListenForOnOnboardingStepUpdated );
 	}
 }
 
-void AKRPlayerController::SetPawn( APawn* newPawn )
+void AKRPlayerController::Native_OnOnboardingStepUpdated( UKROnboardingStep* step )
 {
-	StaticOnControlledPawnChanged.Broadcast( this, GetPawn(), newPawn );
-	Super::SetPawn( newPawn );
-	if( IsLocalController() )
+	if( step )
 	{
-		PawnChanged.Broadcast( newPawn );
+		SetDisabledInputGate( step->mDisabledInputGate );
 	}
-	if( newPawn && HasAuthority() )
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Smaller requests
+
+UKRPlayerHotbar* AKRPlayerController::GetActiveHotbar() const
+{
+	const AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
+	return State ? State->GetActiveHotbar() : nullptr;
+}
+
+void AKRPlayerController::SetHotbarIndex( int32 index )
+{
+	AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
+	if( index == ( State ? State->GetActiveHotbarIndex() : 0 ) )
 	{
-		mIsRespawning = false;
+		return;
+	}
+	if( !HasAuthority() )
+	{
+		Server_SetHotbarIndex( index );
+	}
+	if( State )
+	{
+		State->SetHotbarIndex( index );
+	}
+}
+
+void AKRPlayerController::Server_SetHotbarIndex_Implementation( int32 index ) { SetHotbarIndex( index ); }
+
+void AKRPlayerController::SetDSPrivilegeLevel( EPrivilegeLevel level )
+{
+	mDedicatedServerPrivilegeLevel = level;
+	ForceNetUpdate();
+}
+
+void AKRPlayerController::ToggleCheatBoard()
+{
+	FlushPressedKeys();
+	if( AKRHUD* const HUD = GetHUD<AKRHUD>() )
+	{
+		HUD->ToggleCheatBoard();
 	}
 }

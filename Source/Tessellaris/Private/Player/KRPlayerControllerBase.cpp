@@ -1,20 +1,25 @@
 #include "Player/KRPlayerControllerBase.h"
 
+#include "Audio/KRMusicManager.h"
 #include "CoreGlobals.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/Player.h"
 #include "Engine/World.h"
+#include "Factory/KRBuildableSubsystem.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/InputSettings.h"
 #include "GameFramework/PlayerInput.h"
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputSubsystem.h"
+#include "Input/KRPlayerInput.h"
 #include "KRLogCategories.h"
 #include "KRSubsystemClasses.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerState.h"
+#include "Rendering/KRProximitySubsystem.h"
 #include "Save/KRSaveSystem.h"
 #include "Server/KRAdminInterface.h"
+#include "Settings/KRGameUserSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerControllerBase )
 
@@ -25,6 +30,50 @@ void AKRPlayerControllerBase::GetLifetimeReplicatedProps( TArray<FLifetimeProper
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME_CONDITION( AKRPlayerControllerBase, mAdminInterface, COND_OwnerOnly );
 	DOREPLIFETIME_CONDITION( AKRPlayerControllerBase, mReplicatedCheatManager, COND_OwnerOnly );
+}
+
+void AKRPlayerControllerBase::BeginPlay()
+{
+	Super::BeginPlay();
+	if( UKRMusicManager* const Music = UKRMusicManager::Get( this ) )
+	{
+		Music->OnPlayerControllerBeginPlay( this );
+	}
+	// TODO(Player): have the local player update his presence.
+	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings(); Settings && PlayerInput )
+	{
+		FOptionUpdated Listener;
+		Listener.BindDynamic( this, &AKRPlayerControllerBase::OnMouseSensitivityUpdated );
+		Settings->SubscribeToDynamicOptionUpdate( TEXT( "KR.MouseSensitivity" ), Listener );
+	}
+}
+
+void AKRPlayerControllerBase::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings() )
+	{
+		Settings->UnsubscribeToAllDynamicOptionUpdate( this );
+	}
+}
+
+void AKRPlayerControllerBase::ClientRestart_Implementation( APawn* newPawn )
+{
+	Super::ClientRestart_Implementation( newPawn );
+	EnablePlayerInput( true );
+}
+
+FString AKRPlayerControllerBase::GetPresenceString_Implementation()
+{
+	constexpr float BaseRange = 6500.f;
+	FVector Location;
+	FRotator Rotation;
+	GetActorEyesViewPoint( Location, Rotation );
+
+	const AKRProximitySubsystem* const Proximity = AKRProximitySubsystem::GetProximitySubsystem( this );
+	const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() );
+	const bool IsNearBase = Proximity && Buildables && Proximity->IsNearBase( Location, BaseRange, Buildables->GetNumFactoriesNeededForCloseCheck() );
+	return IsNearBase ? TEXT( "Building a base" ) : TEXT( "Exploring" );
 }
 
 void AKRPlayerControllerBase::Destroyed()
@@ -143,6 +192,28 @@ void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& comman
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Mouse and keys
+
+void AKRPlayerControllerBase::EnablePlayerInput( bool enable )
+{
+	if( PlayerInput && enable != mIsPlayerInputEnabled )
+	{
+		mIsPlayerInputEnabled = enable;
+		SetIgnoreMoveInput( !enable );
+	}
+}
+
+void AKRPlayerControllerBase::FlushMouseKeys()
+{
+	if( UKRPlayerInput* const Input = UKRPlayerInput::Get( this ) )
+	{
+		Input->FlushMouseKeys();
+	}
+}
+
+void AKRPlayerControllerBase::OnMouseSensitivityUpdated( FString setting )
+{
+	SetMouseSensitivity( UKRGameUserSettings::GetKRGameUserSettings()->GetFloatOptionValue( setting ) );
+}
 
 void AKRPlayerControllerBase::SetMouseSensitivity( float newSense )
 {

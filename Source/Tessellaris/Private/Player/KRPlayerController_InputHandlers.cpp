@@ -18,7 +18,7 @@ static bool UpdateHeldAndCheckPress( bool& isHeld, const FInputActionValue& acti
 
 void AKRPlayerController::Input_Respawn( const FInputActionValue& actionValue )
 {
-	if( actionValue.Get<bool>() && !ControlledCharacterIsAliveAndWell() && !mIsRespawning )
+	if( actionValue.Get<bool>() && NeedRespawn() )
 	{
 		StartRespawn();
 	}

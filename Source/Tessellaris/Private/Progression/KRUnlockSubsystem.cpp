@@ -1,6 +1,7 @@
 #include "Progression/KRUnlockSubsystem.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "EngineUtils.h"
 #include "Inventory/KRCentralStorageSettings.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Net/UnrealNetwork.h"
@@ -328,5 +329,8 @@ void AKRUnlockSubsystem::OnRep_PlayerCheckmarks() { UpdatePlayerWidgets(); }
 
 void AKRUnlockSubsystem::UpdatePlayerWidgets()
 {
-	// TODO(Character): call UpdatePlayerNameWidget on every character whose player has the checkmark, once characters have a name widget.
+	for( TActorIterator<AKRCharacterPlayer> It( GetWorld() ); It; ++It )
+	{
+		It->UpdatePlayerNameWidget();
+	}
 }

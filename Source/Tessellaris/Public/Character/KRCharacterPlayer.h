@@ -1,21 +1,36 @@
 #pragma once
 
+#include "Character/KRActorPlayerPerceptionInfo.h"
 #include "Character/KRCameraMode.h"
 #include "Character/KRCharacterBase.h"
 #include "Character/KRPipeHyperTravel.h"
+#include "Character/KRPlayerPortalData.h"
+#include "Character/KRUseableInterface.h"
+#include "Creature/KRCreatureState.h"
+#include "Curves/CurveFloat.h"
 #include "Equipment/KREquipmentSlot.h"
+#include "Input/KRDisabledInputGate.h"
+#include "Player/KRInventoryToRespawnWith.h"
 #include "Player/KRPlayerCinematicDriver.h"
+#include "Player/KRPlayerCustomizationDesc.h"
+#include "Player/KRPlayerRules.h"
+#include "Representation/KRActorRepresentationInterface.h"
+#include "World/KRRadiationInterface.h"
 #include "KRCharacterPlayer.generated.h"
 
 class AKRBuildGun;
 class AKRBuildable;
 class AKRCharacterPlayer;
+class AKRCreature;
+class AKRCreatureController;
 class AKRDriveablePawn;
 class AKREquipment;
 class AKRFoliagePickup;
 class AKRItemPickup;
 class AKRPlayerController;
 class AKRPlayerState;
+class AKRResourceMiner;
+class AKRResourceScanner;
 class AKRStartingPod;
 class IKRReplicationDependencyActorInterface;
 class UAkAudioEvent;
@@ -23,6 +38,8 @@ class UAnimInstance;
 class UCameraComponent;
 class UKRCharacterMovementComponent;
 class UKRCineCameraComponent;
+class UKREquipmentDescriptor;
+class UKRGameUI;
 class UKRInteractWidget;
 class UKRInventoryComponent;
 class UKRInventoryComponentEquipment;
@@ -30,38 +47,56 @@ class UKRInventoryComponentTrash;
 class UKRLadderComponent;
 class UKRNoise;
 class UKROutlineComponent;
+class UMaterialInstanceDynamic;
+class UPostProcessComponent;
 class USpringArmComponent;
 class UStaticMeshComponent;
 class UUserWidget;
+class UWidgetComponent;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPickupToCollectStateUpdated, bool, isCollecting );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKROnCameraModeModeChanged, ECameraMode, newMode );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPendingJunctionOutputChanged, FKRPipeHyperConnectionHistoryEntry, newEntry );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPendingJunctionStateChanged, FKRPendingHyperJunctionInfo, junctionInfo );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnActiveEquipmentChangedInSlot, EEquipmentSlot, slot );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE( FOnDeathGameUI );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnReviveStarted, bool, isReviver );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnReviveEnded, bool, isCompleted );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnActorPerceptionInfoChanged, const FKRActorPlayerPerceptionInfo&, info );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnCreaturePerceptionStateChanged, const FKRActorPlayerPerceptionInfo&, info, ECreatureState, newState );
+DECLARE_MULTICAST_DELEGATE_ThreeParams(
+	FOnDeathCrateSpawned, EPlayerKeepInventoryMode, FInventoryToRespawnWith& /*kept*/, TArray<FInventoryStack>& /*dropped*/ );
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnCharacterEquipmentChanged, AKRCharacterPlayer*, AKREquipment* );
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnPersistentEquipmentActivated, AKRCharacterPlayer*, IKRReplicationDependencyActorInterface* );
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnFoliagePickupSpawned, AKRCharacterPlayer*, AKRFoliagePickup* );
 
 /** A player's body. It stays in the world when the player leaves. */
-UCLASS()
-class TESSELLARIS_API AKRCharacterPlayer : public AKRCharacterBase
+UCLASS( config = Game )
+class TESSELLARIS_API AKRCharacterPlayer : public AKRCharacterBase,
+										   public IKRUseableInterface,
+										   public IKRRadiationInterface,
+										   public IKRActorRepresentationInterface
 {
 	GENERATED_BODY()
 
 public:
-	// TODO(Character): the upload inventory, inventories that grow with unlocks, and calling the game state's NotifyPlayerAdded.
 	AKRCharacterPlayer( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() );
 
 	void PostActorCreated() override;
 	void PostInitializeComponents() override;
 	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	void Destroyed() override;
 	void Tick( float deltaSeconds ) override;
 	void PossessedBy( AController* newController ) override;
 	void PawnClientRestart() override;
 	void UnPossessed() override;
+	void OnRep_Controller() override;
 	void OnRep_PlayerState() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	/** Turns a body that was saved dead into a crate. */
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 
 	UFUNCTION( BlueprintPure, Category = "Controller" )
 	AKRPlayerController* GetKRPlayerController() const;
@@ -74,10 +109,6 @@ public:
 
 	bool ShouldSave_Implementation() const override;
 
-	/** Called when the player's name or colours have changed. */
-	// TODO(Character): refresh the online state, the name tag and the map representation.
-	void UpdatePlayerStatus() {}
-
 	/** Follows the player's flight mode rule. Turning it off ends a flight. */
 	void SetIsFlyingToggleable( bool enabled );
 	bool IsFlyingToggleable() const { return mIsFlyingToggleable; }
@@ -89,6 +120,9 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	UKRInventoryComponent* GetInventory() const { return mInventory; }
+	/** Returns the slots whose items wait to be uploaded to central storage. */
+	UFUNCTION( BlueprintPure, Category = "Inventory" )
+	UKRInventoryComponent* GetUploadInventory() const { return mUploadInventory; }
 	/** Returns the place in front of the player at which items are dropped that do not fit the inventory. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	FVector GetInventoryDropLocation() const { return GetActorLocation() + GetActorForwardVector() * 100.0; }
@@ -103,6 +137,7 @@ public:
 	AKREquipment* SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner );
 	void EquipEquipment( AKREquipment* equipment );
 	void UnequipEquipment( AKREquipment* equipment );
+	void UnEquipAllEquipment();
 	UFUNCTION( BlueprintPure, Category = "Equipment" )
 	TArray<AKREquipment*> GetActiveEquipments() const;
 
@@ -117,9 +152,10 @@ public:
 
 	// --- What the controller's keys ask of the character ---
 
-	// TODO(Character): the build gun. Until a character has one, there is none to take out or put away.
-	AKRBuildGun* GetBuildGun() const { return nullptr; }
-	bool IsBuildGunEquipped() const { return false; }
+	/** Returns null on the clients of other players. */
+	AKRBuildGun* GetBuildGun() const { return mBuildGun; }
+	bool IsBuildGunEquipped() const;
+	// TODO(Equipment): taking the build gun out and putting it away.
 	void ToggleBuildGun() {}
 	void EquipBuildGunAndGoToMenuState() {}
 
@@ -128,7 +164,7 @@ public:
 	virtual void ClipboardPaste() {}
 
 	/** The ticks for which the pause key is still ignored after a menu has closed. */
-	// TODO(Character): set it when a menu closes, and count it down.
+	// TODO(Character): set it when a menu closes.
 	UPROPERTY( BlueprintReadOnly, Category = "UI" )
 	int32 mMenuWasDeactivatedTickDelay = 0;
 
@@ -141,6 +177,9 @@ public:
 	/** Sets the pickup that the player is holding Use on; null when he has stopped. */
 	void SetPickupToCollect( AKRItemPickup* pickup );
 	AKRItemPickup* GetPickupToCollect() const { return mPickupToCollect; }
+	/** Returns how far the collection of that pickup has come, from 0 to 1; 0 without one. */
+	UFUNCTION( BlueprintPure, Category = "Pickup" )
+	float GetPickupProgress() const;
 
 	UPROPERTY( BlueprintAssignable, Category = "Pickup" )
 	FOnPickupToCollectStateUpdated mOnPickupToCollectStateUpdated;
@@ -150,17 +189,54 @@ private:
 	void Server_PickUpItem( AKRItemPickup* itemPickup );
 
 	UKRInventoryComponentEquipment* CreateEquipmentSlot( FName name, EEquipmentSlot slot );
-	/** Equips what the slots held as active when they were saved. */
+	TArray<UKRInventoryComponentEquipment*, TInlineAllocator<5>> GetEquipmentSlots() const;
+	/** Equips the resource scanner and what the slots hold as active. */
 	void ReEquipExistingEquipment();
+	UFUNCTION()
+	void OnRep_ActiveEquipments( const TArray<AKREquipment*>& oldEquipments );
+	UFUNCTION()
+	void OnRep_PickupCounter();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Pickup" )
+	void PlayPickupEffects();
 
-	// TODO(WheeledVehicles): entering a vehicle, and replicating this.
-	UPROPERTY()
+	/** Unlike HasAuthority, this stays false on a client after the body has been torn off. */
+	bool IsOnServer() const { return HasAuthority() && GetNetMode() != NM_Client; }
+	/** Tells the game state of this character, and tries again in each tick until there is one. */
+	void NotifyGameStatePlayerAdded();
+	/** Gives a body that replaces a dead one its reduced health, and its protection from damage. */
+	void TakeOverRespawnFromDeath();
+	/** Makes the character follow the input gate of its controller, and of no other. */
+	void FollowInputGateOf( AKRPlayerController* playerController );
+	UFUNCTION()
+	void OnUserSettingsUpdated( FString updatedCvar );
+	void OnRep_IsPossessed() override;
+
+	TWeakObjectPtr<AKRPlayerController> mInputGateController;
+	/** The user's setting for how much the camera reacts to movement. */
+	float mCameraMoveFeedback = 0.f;
+
+	// TODO(WheeledVehicles): entering and leaving a vehicle, which set these three, and OnRep_DrivenVehicle.
+	UPROPERTY( Replicated )
 	TObjectPtr<AKRDriveablePawn> mDrivenVehicle;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<AKRDriveablePawn> mSavedDrivenVehicle;
+
+	/** The vehicle that the owning client starts to drive as soon as the character has begun play there. */
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRDriveablePawn> mWaitingClientAttachDrivable;
+
+	// TODO(Buildables): travelling through a portal.
+	UPROPERTY( SaveGame, Replicated )
+	FKRPlayerPortalData mPortalData;
 
 	bool mIsFlyingToggleable = false;
 
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRInventoryComponent> mInventory;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRInventoryComponent> mUploadInventory;
 
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRInventoryComponentEquipment> mArmsEquipmentSlot;
@@ -183,12 +259,26 @@ private:
 	UPROPERTY( VisibleAnywhere, Category = "Outline" )
 	TObjectPtr<UKROutlineComponent> mOutlineComponent;
 
-	// TODO(Character): replicating this list, so that clients equip what the server has equipped.
-	UPROPERTY()
+	UPROPERTY( ReplicatedUsing=OnRep_ActiveEquipments )
 	TArray<TObjectPtr<AKREquipment>> mActiveEquipments;
 
 	UPROPERTY()
 	TObjectPtr<AKRItemPickup> mPickupToCollect;
+
+	/** The server raises this for each pickup, so that other clients play the effects. It wraps around. */
+	UPROPERTY( ReplicatedUsing=OnRep_PickupCounter )
+	int8 mPickupCounter = 0;
+
+	// TODO(Equipment): holstering, and the flashlight.
+	UPROPERTY( SaveGame, Replicated )
+	int32 mHolsteredEquipmentIndex = INDEX_NONE;
+
+	UPROPERTY( SaveGame, Replicated )
+	bool mIsFlashlightOn = false;
+
+	/** Shows the prop of an emote. */
+	UPROPERTY( VisibleAnywhere, Category = "Emote" )
+	TObjectPtr<USkeletalMeshComponent> mEmoteSkelMeshComp;
 
 	// --- KRCharacterPlayer_Camera.cpp: the view, the two meshes, and cinematics. No machine replicates any of this. ---
 
@@ -484,7 +574,6 @@ public:
 	/** Reads the flight rule from the player state, if there is one. */
 	void UpdateFlyingIsToggleable();
 	/** Lets the character fly again if it flew when it was saved or left. Returns whether it does. */
-	// TODO(Player): the controller calls this when it possesses the character, and UpdateMovementModeOnRespawn during a respawn.
 	bool SetPlayerFlyingOnSpawn();
 	bool IsInStartingPod() const { return mIntroSequenceStartingPod != nullptr; }
 
@@ -544,8 +633,6 @@ private:
 	/** Places the body this far above the height that it has in the class. */
 	void RaiseMesh3P( float height );
 
-	/** Returns the player state of the character or else of the vehicle that it drives; null if neither has one. */
-	const AKRPlayerState* FindControllingPlayerState() const;
 	void StartCheatFlying();
 	void StopCheatFlying();
 
@@ -599,7 +686,6 @@ private:
 	FTimerHandle mSlideNoiseTimerHandle;
 	float mLastBonkTime = 0.f;
 	bool mIsInHyperTube = false;
-	// TODO(Character): the water check of each tick sets this.
 	bool mIsInWaterVolume = false;
 
 	// --- Gas, ragdoll and footsteps, in KRCharacterPlayer_Body.cpp ---
@@ -627,4 +713,458 @@ private:
 
 	UPROPERTY( EditDefaultsOnly, Category = "Footstep" )
 	TArray<TObjectPtr<UAkAudioEvent>> m1PFootstepEvent;
+
+	// --- KRCharacterPlayer_Inventory.cpp: the sizes and rules of the inventories, and the tools that every player has ---
+
+public:
+	/** These return the number of slots that the world has unlocked so far. */
+	int32 GetTotalPlayerInventorySlots() const;
+	int32 GetTotalPlayerArmEquipmentSlots() const;
+
+	/** Gives a new player his starting items. It is called once for each player of a world. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Inventory" )
+	void SpawnInitialGear();
+
+	/** These return null on the clients of other players. */
+	AKRResourceScanner* GetResourceScanner() const { return mResourceScanner; }
+	AKRResourceMiner* GetResourceMiner() const { return mResourceMiner; }
+
+	/** Broadcast in the tick after the active equipment of a slot has changed, once for each slot. */
+	UPROPERTY( BlueprintAssignable, Category = "Equipment" )
+	FOnActiveEquipmentChangedInSlot mOnActiveEquipmentChangedInSlot;
+
+protected:
+	UFUNCTION( BlueprintNativeEvent, Category = "Input" )
+	void OnDisabledInputGateChanged( FDisabledInputGate gate );
+
+private:
+	/** Sizes the inventories, and binds their events and those of the unlocks that make them grow. */
+	void SetupInventories();
+	bool FilterInventoryClasses( TSubclassOf<UObject> object, int32 idx ) const;
+	UFUNCTION()
+	void OnInventorySlotsUnlocked( int32 newUnlockedSlots );
+	UFUNCTION()
+	void OnArmsSlotsUnlocked( int32 newUnlockedSlots );
+	UFUNCTION()
+	void OnUploadSlotsUnlocked();
+	/** Raises the world's slot totals to the sizes of this character's inventories. Old saves kept the sizes only here. */
+	void MigrateNumSavedSlots();
+	void TrySpawnInitialGear();
+
+	UFUNCTION()
+	void OnItemAddedToInventory( TSubclassOf<UKRItemDescriptor> itemClass, int32 numAdded, UKRInventoryComponent* sourceInventory );
+	/** Reports every item in the inventory as picked up. Old saves have no record of that. */
+	void CheckItemPickedUp();
+	UFUNCTION()
+	void OnInventorySlotUpdated( int32 index ) { UpdateShoppingList(); }
+	UFUNCTION()
+	void OnCentralStorageItemAmountUpdated( TSubclassOf<UKRItemDescriptor> itemClass, int32 newAmount ) { UpdateShoppingList(); }
+	void UpdateShoppingList();
+	/** Listens to central storage, on a client as soon as the subsystems have arrived. */
+	void ConnectToCentralStorage();
+	UFUNCTION()
+	void AttemptToConnectCentralStorageDelegate();
+	void DisconnectFromCentralStorage();
+
+	void OnActiveEquipmentChangedInSlot( EEquipmentSlot slot ) { mPendingActiveEquipmentSlots.Add( slot ); }
+	void BroadcastActiveEquipmentChanges();
+
+	/** Spawns the tools and the foliage proxy that the character does not have yet. */
+	void SpawnPersistentEquipment();
+	/** Returns those of the scanner, the miner and the build gun that exist, in this order. */
+	TArray<AKREquipment*> GetPersistentEquipment() const;
+	void DestroyPersistentEquipment();
+
+	UPROPERTY( EditDefaultsOnly, Category = "Inventory" )
+	TArray<EResourceForm> mAllowedResourceFormsInInventory;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
+	TSubclassOf<AKRFoliagePickup> mFoliagePickupProxyClass;
+
+	UPROPERTY( SaveGame, Replicated )
+	TObjectPtr<AKRBuildGun> mBuildGun;
+
+	UPROPERTY( SaveGame, Replicated )
+	TObjectPtr<AKRResourceScanner> mResourceScanner;
+
+	UPROPERTY( SaveGame, Replicated )
+	TObjectPtr<AKRResourceMiner> mResourceMiner;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRFoliagePickup> mFoliagePickupProxy;
+
+	/** The seconds that the upload of the next item has taken so far. */
+	UPROPERTY( SaveGame, Replicated )
+	float mUploadTimer = 0.f;
+
+	/** The numbers of slots before any are unlocked. */
+	int32 mBaseInventorySlots = 0;
+	int32 mBaseArmEquipmentSlots = 0;
+	TSet<EEquipmentSlot> mPendingActiveEquipmentSlots;
+
+	// --- KRCharacterPlayer_Death.cpp: dying, the death crate and where it lands, and being revived ---
+
+public:
+	/**
+	 * Empties the equipment slots, the given inventory and the upload slots, and puts what the mode does not keep into a crate on the newest safe
+	 * ground. Returns what is kept. Does nothing on a client.
+	 */
+	FInventoryToRespawnWith SpawnDeathCrate( EPlayerKeepInventoryMode keepMode, UKRInventoryComponent* inventory );
+	/** Spawns the death crate by the player's rule, and stores what he keeps. While he still has items of an earlier body to get back, everything drops. */
+	void EmptyForRespawn( AKRPlayerState& playerState );
+	/** Puts kept items back into their slots, or else anywhere into the inventory, or else into a crate. */
+	void RestoreKeptItems( const FInventoryToRespawnWith& kept );
+	/** Stops replicating a dead body whose player leaves, and lets every machine remove it by itself. It cannot be revived any more. */
+	void AbandonDeadBody();
+	void TornOff() override;
+
+	/** Remembers the ground below the position as the newest safe place, unless it is steep or under water. */
+	void CheckAndAddPositionToSafeList( const FVector& position );
+	const FVector& GetNewestSafeGroundPosition() const { return mLastSafeGroundPositions[ mLastSafeGroundPositionLoopHead ]; }
+
+	/** A player revives a dead body by using it for mReviveDuration. His own machine keeps that time, and then calls Server_RevivePlayer. */
+	bool IsUseable_Implementation() const override;
+	void UpdateUseState_Implementation(
+		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
+	void OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	void OnUseStop_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	// TODO(Character): the prompt and the outline for a player who looks at a dead body.
+	FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const override { return FText::GetEmpty(); }
+
+	/** Is called on the reviver, and is ignored unless he is alive and the other player can be revived. */
+	UFUNCTION( Server, Reliable )
+	void Server_RevivePlayer( AKRCharacterPlayer* playerToRevive );
+	/** Does nothing on a client, or for a body that cannot be revived. */
+	UFUNCTION( BlueprintCallable, Category = "Revive" )
+	void RevivePlayerWithFullHealth();
+	/** Returns how far the revive of this body has come, from 0 to 1. Only the machines of the two players know. */
+	UFUNCTION( BlueprintPure, Category = "Revive" )
+	float GetReviveProgress() const;
+	AKRCharacterPlayer* GetPlayerToRevive() const { return mPlayerToRevive; }
+
+	/** Runs or stops the timer that rewards a player for each mFloorIsLavaAchievementTimerDuration off the floor. Server only. */
+	void SetFloorIsLavaTimerActive( bool active );
+	bool IsValidMovementModeForFloorIsLava( EMovementMode mode, uint8 customMode ) const;
+
+	/** Broadcast before the crate is spawned. Listeners may change both lists. */
+	FOnDeathCrateSpawned mOnDeathCrateSpawned;
+
+	UPROPERTY( BlueprintAssignable, Category = "Death" )
+	FOnDeathGameUI mOnDeathGameUIDelegate;
+
+	UPROPERTY( BlueprintAssignable, Category = "Revive" )
+	FOnReviveStarted mOnReviveStarted;
+
+	UPROPERTY( BlueprintAssignable, Category = "Revive" )
+	FOnReviveEnded mOnReviveEnded;
+
+protected:
+	void Died( AActor* thisActor ) override;
+	/** Asks the content to spawn a death marker. Only content calls this. */
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "Death" )
+	void OnSpawnDeathMarker();
+
+private:
+	static constexpr int32 NumSafeGroundPositions = 3;
+
+	UFUNCTION( Client, Reliable )
+	void Client_ReviveStarted();
+	UFUNCTION( Client, Reliable )
+	void Client_ReviveEnded();
+	UFUNCTION( Client, Reliable )
+	void Client_Revived();
+
+	void ReplaceLoadedDeadBodyWithCrate();
+	/** Returns whether the kept items include a worn protective suit and a filter for it. */
+	bool IsProtectedFromKeptRadiation( const FInventoryToRespawnWith& kept ) const;
+	void DropInDeathCrate( const TArray<FInventoryStack>& stacks, const FVector& location );
+	void ResetSafeGround();
+	void TickSafeGround( float deltaSeconds );
+
+	bool CanBeRevived() const { return !IsAliveAndWell() && !GetTearOff(); }
+	void StartReviveTimer();
+	/** Returns whether the timer was running. */
+	bool StopReviveTimer();
+	void OnReviveTimerComplete();
+	void EndReviveBy( AKRCharacterPlayer& reviver, bool wasCompleted );
+	/** Does the rest of a revive on the server, after the health has been reset. */
+	void GetUpRevived();
+	void OnFloorIsLavaTimerFinished();
+
+	/** The suit that, with a filter, lets a player keep radioactive items through his death. */
+	UPROPERTY( EditDefaultsOnly, Category = "Death" )
+	TSubclassOf<UKREquipmentDescriptor> mHazmatSuitClass;
+
+	/** In seconds. */
+	UPROPERTY( EditDefaultsOnly, Category = "Revive" )
+	float mReviveDuration = 5.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Movement" )
+	float mFloorIsLavaAchievementTimerDuration = 60.f;
+
+	/** A ring of the last safe places. The head is the index of the newest. */
+	UPROPERTY( SaveGame )
+	FVector mLastSafeGroundPositions[ 3 ] = { FVector::ZeroVector, FVector::ZeroVector, FVector::ZeroVector };
+
+	UPROPERTY( SaveGame )
+	int32 mLastSafeGroundPositionLoopHead = 0;
+
+	/** These two are set on the reviver's machine only: the first on the dead body, the second on the reviver. */
+	UPROPERTY( Transient )
+	TObjectPtr<AKRCharacterPlayer> mReviver;
+
+	UPROPERTY( Transient )
+	TObjectPtr<AKRCharacterPlayer> mPlayerToRevive;
+
+	float mSafeGroundCheckTimer = 0.f;
+	FTimerHandle mReviveTimerHandle;
+	FTimerHandle mFloorIsLavaTimerHandle;
+
+	// --- KRCharacterPlayer_Hazards.cpp: damage, healing, radiation and water ---
+
+public:
+	/** A body whose player is away takes all damage. Otherwise god mode, a respawn, the starting pod and a vehicle protect it. */
+	bool ShouldTakeDamage( float damage, const FDamageEvent& damageEvent, AController* eventInstigator, AActor* damageCauser ) const override;
+	/** Returns the health as a share of the maximum, from 0 to 1. */
+	UFUNCTION( BlueprintPure, Category = "Health" )
+	float GetHealthPercentage() const;
+	/** Starts the screen's reaction to a hit, if the character is locally controlled. */
+	UFUNCTION( BlueprintCallable, Category = "Damage" )
+	void ApplyDamagePostProcess();
+	float GetCurrentDamageIndicator() const { return mCurrentDamageIndicator; }
+
+	/** A body whose player is away receives no radiation. */
+	bool CanReceiveRadiation_Implementation() const override;
+	void ReceiveRadiation_Implementation( float amount, float duration, FVector direction, TSubclassOf<UKRDamageType> damageType ) override;
+	/** These keep the immunity between 0 and 1. */
+	UFUNCTION( BlueprintCallable, Category = "Radiation" )
+	void SetRadiationImmunity( float newImmunity ) { mRadiationImmunity = FMath::Clamp( newImmunity, 0.f, 1.f ); }
+	UFUNCTION( BlueprintCallable, Category = "Radiation" )
+	void AddRadiationImmunity( float toAdd ) { SetRadiationImmunity( mRadiationImmunity + toAdd ); }
+	UFUNCTION( BlueprintPure, Category = "Radiation" )
+	float GetRadiationImmunity() const { return mRadiationImmunity; }
+	/** Returns the intensity that was received last, from 0 to 1. */
+	UFUNCTION( BlueprintPure, Category = "Radiation" )
+	float GetRadiationIntensity() const { return mRadiationIntensity; }
+	/** Returns the yaw of the radiation's direction minus the character's own, in degrees. */
+	UFUNCTION( BlueprintPure, Category = "Radiation" )
+	float GetRadiationDamageAngle() const { return mRadiationDamageAngle; }
+	UFUNCTION( BlueprintPure, Category = "Radiation" )
+	bool IsInRadioActiveZone() const { return mInRadioactiveZone; }
+
+	/** Returns whether the character is in water, or would be if it stood at the location. */
+	bool IsPlayerInOrAboveWater( const FVector& location ) const;
+
+protected:
+	/** Passes the damage through the active equipment. In a portal there is none. */
+	float AdjustDamage( AActor* damagedActor, float damageAmount, const UDamageType* damageType, AController* instigatedBy, AActor* damageCauser ) override;
+	void OnTakeDamage( AActor* damagedActor, float damageAmount, const UDamageType* damageType, AController* instigatedBy, AActor* damageCauser ) override;
+
+	UFUNCTION( BlueprintImplementableEvent, Category = "Radiation" )
+	void OnReceiveRadiationStart();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Radiation" )
+	void OnReceiveRadiationStop();
+
+	/** The screen's noise under radiation and its reaction to a hit, if the content has them. */
+	UPROPERTY( BlueprintReadWrite, Category = "Radiation" )
+	TObjectPtr<UMaterialInstanceDynamic> mRadiationNoise;
+
+	UPROPERTY( BlueprintReadWrite, Category = "Damage" )
+	TObjectPtr<UPostProcessComponent> mTakeDamagePostProcess;
+
+	/** Content sets this. While it is negative, the reaction to a hit does not fade. */
+	UPROPERTY( BlueprintReadWrite, Category = "Damage" )
+	float mLastDamageTime = -1.f;
+
+private:
+	bool IsProtectedFromDamage() const;
+	void TickHealthGeneration( float deltaSeconds );
+	void UpdateDamageIndicator( float deltaSeconds );
+	void FadeDamageIndicator( float deltaSeconds );
+
+	/** Turns the time of exposure into damage, in whole intervals, and keeps the rest. */
+	void AccumulateRadiationDamage( float duration, TSubclassOf<UKRDamageType> damageType );
+	void StartReceivingRadiation() { SetInRadioactiveZone( true ); }
+	void StopReceivingRadiation() { SetInRadioactiveZone( false ); }
+	void SetInRadioactiveZone( bool isInZone );
+	UFUNCTION()
+	void OnRep_InRadioactiveZone();
+	UFUNCTION()
+	void OnRep_RadiationIntensity();
+	void RadiationIntensityUpdated();
+	UKRGameUI* FindGameUI() const;
+	/** Tries again in each tick until there is a game UI. */
+	void UpdateGameUIRadiationStatus();
+	void UpdateGameUIRadiationIntensity();
+
+	void CheckForWaterVolumeOverlaps();
+	/** Returns whether the capsule would overlap water at this place. With mustBeInside, a volume that does not react on contact must contain the centre. */
+	bool OverlapsWaterVolume( const FVector& center, bool mustBeInside ) const;
+
+	/** The seconds after a hit until the health starts to grow back. */
+	UPROPERTY( EditDefaultsOnly, Category = "Health" )
+	float mHealthGenerationWaitTime = 3.f;
+
+	/** The health that grows back in a second, by the current health. */
+	UPROPERTY( EditDefaultsOnly, Category = "Health" )
+	FRuntimeFloatCurve mHealthGenerationRateOverHealthAmount;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Damage" )
+	float mMaxDamageIndicator = 2.f;
+
+	UPROPERTY( ReplicatedUsing=OnRep_RadiationIntensity )
+	float mRadiationIntensity = 0.f;
+
+	UPROPERTY( Replicated )
+	float mRadiationDamageAngle = 0.f;
+
+	UPROPERTY( Replicated )
+	float mRadiationImmunity = 0.f;
+
+	UPROPERTY( ReplicatedUsing=OnRep_InRadioactiveZone )
+	bool mInRadioactiveZone = false;
+
+	float mLastTakeDamageTime = 0.f;
+	float mCurrentDamageIndicator = 0.f;
+	float mDesiredDamageIndicator = 0.f;
+	float mDamageIndicatorSpeed = 5.f;
+
+	/** These three are copied from UKRRadiationSettings. */
+	float mRadiationMinDamageInterval = 0.f;
+	float mRadiationMaxDamageInterval = 0.f;
+	float mRadiationDamagePerInterval = 0.f;
+	/** The seconds of exposure that have not been turned into damage yet. */
+	float mRadiationDamageAccumulator = 0.f;
+	FTimerHandle mRadiationStopTimerHandle;
+	FTimerHandle mRadiationStatusRetryHandle;
+
+	// --- KRCharacterPlayer_Status.cpp: how the player appears to other players and on the map, and who perceives him ---
+
+public:
+	/** Returns the player state of the character or else of the vehicle that it drives; null if neither has one. */
+	UFUNCTION( BlueprintPure, Category = "Status" )
+	AKRPlayerState* GetControllingPlayerState() const;
+	/** Returns whether there was a controlling player state at the last UpdatePlayerStatus. */
+	UFUNCTION( BlueprintPure, Category = "Status" )
+	bool IsPlayerOnline() const { return mOnlineState.Get( false ); }
+	/** Refreshes the online state and what depends on it: the name tag, the representation and the visibility of the equipment. */
+	void UpdatePlayerStatus();
+	/** Refreshes the name tag, and tries again in each tick until its widget exists. */
+	UFUNCTION( BlueprintCallable, Category = "Status" )
+	void UpdatePlayerNameWidget();
+	UWidgetComponent* GetPlayerNameWidgetComponent() const { return mPlayerNameWidgetComponent; }
+
+	/** Takes the look of the player state, or the default look while the player is away. */
+	void UpdatePlayerCustomizationData();
+	const FPlayerCustomizationData& GetCachedPlayerCustomizationData() const { return mCachedPlayerCustomizationData; }
+
+	bool AddAsRepresentation() override;
+	/** The representation is hidden while the player is online and drives. */
+	bool UpdateRepresentation() override;
+	/** Like UpdateRepresentation, but also refreshes a client's copy. */
+	bool UpdateRepresentation_Local();
+	bool RemoveAsRepresentation() override;
+	bool IsActorStatic() override { return false; }
+	FVector GetRealActorLocation() override;
+	FRotator GetRealActorRotation() override { return GetActorRotation(); }
+	UTexture2D* GetActorRepresentationTexture() override;
+	UMaterialInterface* GetActorRepresentationCompassMaterial() override { return mCompassMaterialInstance; }
+	FText GetActorRepresentationText() override;
+	FLinearColor GetActorRepresentationColor() override;
+	ERepresentationType GetActorRepresentationType() override { return ERepresentationType::RT_Player; }
+	EFogOfWarRevealType GetActorFogOfWarRevealType() override { return mIsPossessed ? EFogOfWarRevealType::FOWRT_Dynamic : EFogOfWarRevealType::FOWRT_None; }
+	float GetActorFogOfWarRevealRadius() override { return 20000.f; }
+
+	/** Lists an actor as perceiving the player. A creature leaves the list by itself when it dies or forgets him. Both are server only. */
+	void RegisterPerceivingActor( AActor* actor );
+	void UnregisterPerceivingActor( AActor* actor );
+	/** Returns null if the actor is not listed. Of the clients, only the owner has the list. */
+	const FKRActorPlayerPerceptionInfo* GetPerceptionInfoForActor( const AActor* actor ) const;
+	const TArray<FKRActorPlayerPerceptionInfo>& GetActorPerceptionInfoArray() const { return mActorPerceptionInfo; }
+
+	UPROPERTY( BlueprintAssignable, Category = "Perception" )
+	FOnActorPerceptionInfoChanged mOnActorPerceptionInfoAdded;
+
+	UPROPERTY( BlueprintAssignable, Category = "Perception" )
+	FOnActorPerceptionInfoChanged mOnActorPerceptionInfoRemoved;
+
+	UPROPERTY( BlueprintAssignable, Category = "Perception" )
+	FOnCreaturePerceptionStateChanged mOnCreaturePerceptionStateChanged;
+
+protected:
+	void OnPlayerStateChanged( APlayerState* newPlayerState, APlayerState* oldPlayerState ) override;
+	/** Asks the content to place the name tag, after a death, a revive or a change of the online state. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Status" )
+	void UpdatePlayerNameTagLocation();
+	/** Puts the colours into the primitive data of both meshes, and the helmet on. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Customization" )
+	void ApplyPlayerCustomizationData( const FPlayerCustomizationData& data );
+
+private:
+	void SetOnlineState( bool online );
+	UFUNCTION()
+	void OnRep_CachedPlayerName() { UpdatePlayerNameWidget(); }
+	UFUNCTION()
+	void OnRep_CachedPlayerCustomizationData() { UpdatePlayerCustomizationData(); }
+	UFUNCTION()
+	void OnPlayerCustomizationDataChanged( const FPlayerCustomizationData& customizationData ) { UpdatePlayerCustomizationData(); }
+	/** Caches the look of a new player or, if that has no helmet, mDefaultPlayerCustomization. */
+	void SetupDefaultPlayerCustomizationData();
+	/** Does that for a body without a player whose cached look has no helmet. */
+	void RepairCachedCustomization();
+
+	/** Refreshes the entry's aggro, and returns whether it should stay in the list. */
+	bool UpdateActorPerceptionInfo( FKRActorPlayerPerceptionInfo& entry ) const;
+	void TickPerception();
+	void RemovePerceptionEntryAt( int32 index );
+	/** Announces that an entry has left the list, and stops listening to its creature. */
+	void RemoveActorPerceptionInfo( const FKRActorPlayerPerceptionInfo& entry );
+	UFUNCTION()
+	void OnRep_ActorPerceptionInfo( const TArray<FKRActorPlayerPerceptionInfo>& oldInfo );
+	UFUNCTION()
+	void OnPerceivingCreatureStateChange( AKRCreatureController* creatureController, ECreatureState previousState, ECreatureState newState );
+	UFUNCTION( Client, Reliable )
+	void Client_OnPerceivingCreatureStateChange( AKRCreature* creature, ECreatureState newState );
+	void BroadcastCreatureStateChange( const AKRCreature* creature, ECreatureState newState );
+
+	UPROPERTY( VisibleAnywhere, Category = "Status" )
+	TObjectPtr<UWidgetComponent> mPlayerNameWidgetComponent;
+
+	/** The look of a body whose player is away. */
+	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
+	FPlayerCustomizationData mDefaultPlayerCustomization;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Representation" )
+	TObjectPtr<UTexture2D> mActorRepresentationTexture;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Representation" )
+	TObjectPtr<UTexture2D> mActorRepresentationTextureDead;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Representation" )
+	TObjectPtr<UTexture2D> mActorRepresentationTextureOffline;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Representation" )
+	TObjectPtr<UMaterialInterface> mCompassMaterialInstance;
+
+	/** Only the server has this. */
+	UPROPERTY( Transient )
+	TObjectPtr<UKRActorRepresentation> mCachedActorRepresentation;
+
+	/** The player's last known name, which is shown while he is away. */
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_CachedPlayerName )
+	FString mCachedPlayerName;
+
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_CachedPlayerCustomizationData )
+	FPlayerCustomizationData mCachedPlayerCustomizationData;
+
+	UPROPERTY( ReplicatedUsing=OnRep_ActorPerceptionInfo )
+	TArray<FKRActorPlayerPerceptionInfo> mActorPerceptionInfo;
+
+	/** The number of creatures that attack the player, for the music. Only content writes it. */
+	UPROPERTY( Replicated, BlueprintReadWrite, Category = "Perception", meta = ( AllowPrivateAccess = "true" ) )
+	int32 mIncomingAttackers = 0;
+
+	/** Unset until UpdatePlayerStatus has run once. */
+	TOptional<bool> mOnlineState;
+	FTimerHandle mNameWidgetRetryHandle;
 };

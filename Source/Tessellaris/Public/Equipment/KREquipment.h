@@ -3,6 +3,7 @@
 #include "Character/KRCameraMode.h"
 #include "Equipment/KREquipmentSlot.h"
 #include "GameFramework/Actor.h"
+#include "Inventory/ItemAmount.h"
 #include "KRDynamicStruct.h"
 #include "Replication/KRReplicationDependencyActorInterface.h"
 #include "Save/KRSaveInterface.h"
@@ -10,7 +11,9 @@
 
 class AKRCharacterPlayer;
 class AKREquipmentChild;
+class UDamageType;
 class UKRInteractWidget;
+struct FPlayerCustomizationData;
 
 /** The actor of an item that a player wears or holds. It exists while the item lies in one of the player's equipment slots. */
 UCLASS( Abstract )
@@ -55,10 +58,19 @@ public:
 	// TODO(Equipment): remove the equipment's input mapping while a widget that disables it is open.
 	virtual void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added ) {}
 
+	/** Returns what is left of the damage to the character that has this equipped. */
+	virtual float AdjustDamage( float damageAmount, const UDamageType* damageType, AController* instigatedBy, AActor* damageCauser ) { return damageAmount; }
+	// TODO(Equipment): take on the player's colours, trinket and skin.
+	virtual void ApplyPlayerCustomizationData( const FPlayerCustomizationData& data ) {}
+
 	bool ShouldSave_Implementation() const override { return IsValid( GetOwner() ); }
 
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Equipment" )
 	EEquipmentSlot mEquipmentSlot = EEquipmentSlot::ES_NONE;
+
+	/** The items that each use costs. */
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Equipment" )
+	TArray<FItemAmount> mCostToUse;
 
 	/** Replaces the look-at pattern of resource nodes while this is equipped, unless it is empty. It may use {Key}, {Ore} and {Purity}. */
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Equipment" )

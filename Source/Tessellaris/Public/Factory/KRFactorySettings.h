@@ -8,7 +8,8 @@
 class AKRBoomBoxPlayer;
 class AKRBuildGun;
 class AKRCrate;
-class AKREquipment;
+class AKRResourceMiner;
+class AKRResourceScanner;
 class UActorComponent;
 class UAkAudioEvent;
 class UKRBlueprintShortcut;
@@ -174,10 +175,10 @@ public:
 	TSubclassOf<AKRBuildGun> mBuildGunClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
-	TSubclassOf<AKREquipment> mResourceScannerClass;
+	TSubclassOf<AKRResourceScanner> mResourceScannerClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
-	TSubclassOf<AKREquipment> mResourceMinerClass;
+	TSubclassOf<AKRResourceMiner> mResourceMinerClass;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
 	TSubclassOf<AKRBoomBoxPlayer> mBoomBoxPlayerClass;

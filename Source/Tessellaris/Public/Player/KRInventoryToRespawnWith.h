@@ -20,6 +20,8 @@ struct TESSELLARIS_API FInventoryToRespawnWith
 {
 	GENERATED_BODY()
 
+	bool HasItems() const;
+
 	UPROPERTY( SaveGame, BlueprintReadWrite, Category = "Inventory" )
 	TArray<FInventoryStack> mInventoryStacks;
 

@@ -3,22 +3,31 @@
 #include "Character/KRHitFeedbackType.h"
 #include "Input/KRDisabledInputGate.h"
 #include "InputTriggers.h"
+#include "Player/KRInventoryToRespawnWith.h"
 #include "Player/KRPlayerControllerBase.h"
+#include "Server/KRPrivilegeLevel.h"
 #include "KRPlayerController.generated.h"
 
 class AKRCharacterBase;
+class AKRCharacterPlayer;
+class AKRFoliageStateRepProxy;
 class AKRLightweightBuildableRepProxy;
 class AKRPlayerController;
 class AKRProximitySubsystem;
+class UAkComponent;
 class UEnhancedInputLocalPlayerSubsystem;
 class UKRBlueprintDescriptor;
 class UKRConsoleCommandManager;
 class UKREnhancedInputComponent;
 class UKRGameUI;
 class UKRInteractWidget;
+class UKRInventoryComponent;
 class UKRMapArea;
+class UKROnboardingStep;
+class UKRPlayerHotbar;
 class UKRRecipe;
 class UKRRemoteCallObject;
+class UUserWidget;
 struct FInputActionInstance;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FPlayerEnteredAreaDelegate, AKRPlayerControllerBase*, playerController, TSubclassOf<UKRMapArea>, newArea );
@@ -26,6 +35,12 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FPawnChangedDelegate, APawn*, newPa
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnInputActionRemapped, FName, actionName );
 DECLARE_DYNAMIC_DELEGATE_FourParams(
 	FKRRuntimeInputActionDelegate, FInputActionValue, actionValue, float, elapsedTime, float, triggeredTime, const UInputAction*, sourceAction );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE( FOnFinishRespawn );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnRespawnWithInventory, const FInventoryToRespawnWith&, inventory );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnToggleInventory, bool, isOpen );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnToggleInteractionUI, bool, isOpen, TSubclassOf<UUserWidget>, interactionClass );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnDisabledInputGateChanged, FDisabledInputGate, gate );
+DECLARE_MULTICAST_DELEGATE_OneParam( FOnPlayerControllerBegunPlay, AKRPlayerController* );
 DECLARE_MULTICAST_DELEGATE_ThreeParams( FOnControlledPawnChanged, AKRPlayerController*, APawn* /*oldPawn*/, APawn* /*newPawn*/ );
 
 /** The controller of one player. It owns the remote call objects through which the player's requests reach the server. */
@@ -35,6 +50,8 @@ class TESSELLARIS_API AKRPlayerController : public AKRPlayerControllerBase
 	GENERATED_BODY()
 
 public:
+	AKRPlayerController();
+
 	/** Returns the controller's remote call object of the class, creating it if there is none. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Remote Call Object" )
 	UKRRemoteCallObject* RegisterRemoteCallObjectClass( TSubclassOf<UKRRemoteCallObject> inClass );
@@ -44,7 +61,7 @@ public:
 	UKRRemoteCallObject* GetRemoteCallObjectOfClass( TSubclassOf<UKRRemoteCallObject> inClass ) const;
 	template<class T> T* GetRemoteCallObjectOfClass() const { return static_cast<T*>( GetRemoteCallObjectOfClass( T::StaticClass() ) ); }
 
-	/** Returns the character that the player controls, or null. */
+	/** Returns the pawn if it is a character, the driver if it is a vehicle, and otherwise null. */
 	UFUNCTION( BlueprintPure, Category = "Character" )
 	AKRCharacterBase* GetControlledCharacter() const;
 	UFUNCTION( BlueprintPure, Category = "Character" )
@@ -56,16 +73,6 @@ public:
 
 	/** Returns null unless the controller is local. */
 	AKRProximitySubsystem* GetProximitySubsystem() const { return mProximitySubsystem; }
-
-	/** Restarts the player with a new pawn. A first request from a player without a pawn only sets mIsRespawning. */
-	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Respawn" )
-	void Server_Respawn();
-
-	// TODO(Player): the respawn that a dead player asks for.
-	virtual void StartRespawn() {}
-
-	UFUNCTION( BlueprintPure, Category = "Respawn" )
-	bool IsRespawning() const { return mIsRespawning; }
 
 	/** Returns whether the world has a tutorial that is not completed. */
 	bool IsInTutorialMode() const;
@@ -87,7 +94,6 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 	/** Broadcast when the player's pawn enters another map area. */
-	// TODO(Player): the periodic check of the map area that broadcasts it.
 	UPROPERTY( BlueprintAssignable, Category = "Map Area" )
 	FPlayerEnteredAreaDelegate MapAreaEntered;
 
@@ -125,8 +131,8 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Input" )
 	void ClearActionBindingsForObject( UObject* object );
 
-	// TODO(Player): the notifications of a changed gate, and the gates of the onboarding steps.
-	void SetDisabledInputGate( FDisabledInputGate gate ) { mDisabledInputGate = gate; }
+	/** Sets the gate, and announces it to the content and to mDisabledInputGateChanged. */
+	void SetDisabledInputGate( FDisabledInputGate gate );
 	FDisabledInputGate GetDisabledInputGate() const { return mDisabledInputGate; }
 
 	/** Broadcast with the player-mappable name of an action whose keys have been rebound or reset. */
@@ -250,7 +256,6 @@ protected:
 	TObjectPtr<UInputMappingContext> mMappingContext;
 
 	/** Bound while the character is dead. */
-	// TODO(Player): bind this context, and that of portals.
 	UPROPERTY( EditDefaultsOnly, Category = "Input" )
 	TObjectPtr<UInputMappingContext> mMappingContextDead;
 
@@ -303,7 +308,6 @@ private:
 	FDisabledInputGate mDisabledInputGate;
 	/** The seconds of the look input delay that are still to run. */
 	float mLookInputFadeTime = 0.f;
-	// TODO(Player): follow the player's field of view setting.
 	int32 mFOV = 0;
 	int32 mPhotoModeFOV = 0;
 	bool mIsPhotoMode = false;
@@ -325,6 +329,206 @@ private:
 	UPROPERTY( Replicated )
 	TObjectPtr<AKRLightweightBuildableRepProxy> mLightweightBuildableRepProxy;
 
+	// --- KRPlayerController.cpp: what the controller sets up when it begins play, and its smaller requests ---
+
+public:
+	void PreClientTravel( const FString& pendingURL, ETravelType travelType, bool isSeamlessTravel ) override;
+	void NotifyLoadedWorld( FName worldPackageName, bool finalDest ) override;
+
+	/** Returns the actor that sends the removed foliage to this player. A player at the server's own machine has none. */
+	AKRFoliageStateRepProxy* GetFoliageStateRepProxy() const { return mFoliageStateRepProxy; }
+
+	/** Returns null without a player state, or if its hotbar index is out of range. */
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	UKRPlayerHotbar* GetActiveHotbar() const;
+	/** Makes a hotbar the active one, here and on the server. */
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetHotbarIndex( int32 index );
+	UFUNCTION( Server, Reliable )
+	void Server_SetHotbarIndex( int32 index );
+
+	/** Sets the level that the client is shown. It grants nothing by itself. */
+	void SetDSPrivilegeLevel( EPrivilegeLevel level );
+	UFUNCTION( BlueprintPure, Category = "Server" )
+	EPrivilegeLevel GetDSPrivilegeLevel() const { return mDedicatedServerPrivilegeLevel; }
+	UFUNCTION( BlueprintPure, Category = "Server" )
+	bool IsConnectedToDedicatedServer() const { return false; }
+
+	UFUNCTION( BlueprintCallable, Category = "UI" )
+	void ToggleCheatBoard();
+
+	/** Broadcast for the controllers of all worlds, at the end of BeginPlay. */
+	static FOnPlayerControllerBegunPlay PlayerControllerBegunPlay;
+
+	UPROPERTY( BlueprintAssignable, Category = "Input" )
+	FOnDisabledInputGateChanged mDisabledInputGateChanged;
+
+	/** Only content broadcasts these two. */
+	UPROPERTY( BlueprintAssignable, BlueprintCallable, Category = "UI" )
+	FOnToggleInventory OnToggleInventory;
+
+	UPROPERTY( BlueprintAssignable, BlueprintCallable, Category = "UI" )
+	FOnToggleInteractionUI OnToggleInteractionUI;
+
+protected:
+	UFUNCTION( BlueprintImplementableEvent, Category = "Input" )
+	void OnDisabledInputGateChanged( FDisabledInputGate gate );
+	/** Asks the content for the component that plays the wind of the player's own movement. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Audio" )
+	UAkComponent* OnSetupMovementWind();
+
+	/** The seconds between two checks of the pawn's map area. */
+	UPROPERTY( EditDefaultsOnly, Category = "Map Area" )
+	float mMapAreaCheckInterval = 0.25f;
+
+private:
+	void BeginLocalPlay();
+	/** Follows the input gates of the onboarding steps, and tries again in each tick until the tutorial manager exists. */
+	void ListenForOnOnboardingStepUpdated();
+	UFUNCTION()
+	void Native_OnOnboardingStepUpdated( UKROnboardingStep* step );
+	void OnSystemUIOverlayStateChanged( bool isShown );
+	UFUNCTION()
+	void OnFOVUpdated( FString setting );
+	void StartMapAreaTimer();
+	// TODO(Map): find the pawn's map area, and broadcast MapAreaEntered when it changes.
+	void CheckPawnMapArea() {}
+
 	UPROPERTY( Replicated )
-	bool mIsRespawning = false; // True from the respawn request until the player has a pawn.
+	TObjectPtr<AKRFoliageStateRepProxy> mFoliageStateRepProxy;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UAkComponent> mMovementWindComp;
+
+	UPROPERTY( Replicated, Transient )
+	EPrivilegeLevel mDedicatedServerPrivilegeLevel = EPrivilegeLevel::None;
+
+	FTimerHandle mMapAreaCheckTimerHandle;
+
+	// --- KRPlayerController_Character.cpp: possessing the character, and what is done to it ---
+
+public:
+	/** Returns the zero vector without a pawn. */
+	UFUNCTION( BlueprintPure, Category = "Character" )
+	FVector GetPawnLocation() const;
+	UFUNCTION( BlueprintPure, Category = "Character" )
+	bool IsPlayingIntroSequence() const;
+
+	void ClientRestart_Implementation( APawn* newPawn ) override;
+	/** Leaves a living body where it stands, and gives up a dead one. */
+	void PawnLeavingGame() override;
+	void OnControlledCharacterDied( AKRCharacterBase* character ) override;
+	void OnControlledCharacterRevived( AKRCharacterBase* character ) override;
+	void OnControlledCharacterPortalStateChanged( AKRCharacterPlayer* character, bool inPortal );
+	void SetIgnoreMoveInput( bool newMoveInput ) override;
+	void ResetIgnoreMoveInput() override;
+	void ResetIgnoreInputFlags() override;
+
+	/** Kills the controlled character, except during the intro. On a client, sends the request to the server. */
+	UFUNCTION( Exec, BlueprintCallable, Category = "Character" )
+	void Suicide();
+	UFUNCTION( Server, Reliable )
+	void Server_Suicide();
+
+	/** These ask the server for items, and return whether all of them would fit. The server gives what fits, in creative mode or with a cheat manager. */
+	UFUNCTION( BlueprintCallable, Category = "Inventory" )
+	bool GiveItemStacks( TSubclassOf<UKRItemDescriptor> descriptor, int32 numberOfStacks );
+	UFUNCTION( BlueprintCallable, Category = "Inventory" )
+	bool GiveItemSingle( TSubclassOf<UKRItemDescriptor> descriptor, int32 numberOfItems );
+	UFUNCTION( Server, Reliable )
+	void Server_GiveItemStacks( TSubclassOf<UKRItemDescriptor> descriptor, int32 numberOfStacks );
+	UFUNCTION( Server, Reliable )
+	void Server_GiveItemSingle( TSubclassOf<UKRItemDescriptor> descriptor, int32 numberOfItems );
+
+protected:
+	void OnPossess( APawn* pawnToPossess ) override;
+	void OnUnPossess() override;
+
+private:
+	AKRCharacterPlayer* GetControlledPlayerCharacter() const;
+	UKRInventoryComponent* GetControlledInventory() const;
+	void AddGivenItems( const FInventoryStack& stack, int32 numTimes );
+	void UpdateShoppingList();
+	void UpdateMovementMappingContext();
+
+	void SpawnReplicationProxies();
+	TArray<AActor*> GetReplicationProxies() const;
+	/** Moves the proxies to the pawn, or leaves them where they are if there is none. */
+	void AttachReplicationProxiesToPawn( bool weldSimulatedBodies );
+
+	// --- KRPlayerController_Respawn.cpp: getting a body, at login and after a death. A request that comes at the wrong moment is ignored ---
+
+public:
+	/** Gives up the body, which drops what the player does not keep. Is ignored during a respawn and while the player drives. */
+	UFUNCTION( BlueprintCallable, Category = "Respawn" )
+	virtual void StartRespawn();
+	UFUNCTION( Server, Reliable )
+	void Server_StartRespawn();
+	/** Asks for the new body after StartRespawn. At login it only begins the respawn, and the game mode gives the body. Is ignored while there is a pawn. */
+	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Respawn" )
+	void Server_Respawn();
+	/** Hands the kept items back and frees the body. The client asks for this when it has the body and the world around it. */
+	void FinishRespawn();
+	UFUNCTION( Server, Reliable )
+	void Server_FinishRespawn();
+	UFUNCTION( Server, Reliable )
+	void Server_ClientDoneRespawning();
+	/** If the body is dead, drops its crate and leaves it to be removed. */
+	void PonderRemoveDeadPawn();
+
+	/** While this is true, the body neither moves nor takes damage. */
+	UFUNCTION( BlueprintPure, Category = "Respawn" )
+	bool IsRespawning() const { return mIsRespawning; }
+	UFUNCTION( BlueprintPure, Category = "Respawn" )
+	bool NeedRespawn() const { return !ControlledCharacterIsAliveAndWell() && !mIsRespawning; }
+	/** Returns whether the cells around this player have been streamed in on this machine. */
+	bool IsLevelStreamingComplete() const;
+
+	/** The new body reads and clears this when it is possessed. */
+	bool GetRespawningFromDeath() const { return mRespawnFromDeath; }
+	void SetRespawningFromDeath( bool fromDeath ) { mRespawnFromDeath = fromDeath; }
+	bool IsProtectedByRespawn() const { return mIsRespawning || mRespawnGracePeriod || mRespawnDamageProtectionTime > 0.f; }
+	/** The character calls these two. The countdown pauses during the grace period. */
+	void SetRespawnDamageProtectionTime( float seconds ) { mRespawnDamageProtectionTime = seconds; }
+	void CountDownRespawnDamageProtection( float deltaSeconds );
+
+	/** Broadcast on the server and on the client when a respawn ends. */
+	UPROPERTY( BlueprintAssignable, Category = "Respawn" )
+	FOnFinishRespawn OnFinishRespawn;
+
+	/** Broadcast on the server just before the kept items are handed back. */
+	UPROPERTY( BlueprintAssignable, Category = "Respawn" )
+	FOnRespawnWithInventory OnRespawnWithInventory;
+
+protected:
+	/** Called on the local controller when a respawn starts. The content answers with Server_Respawn, at once or from a screen. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Respawn" )
+	void OnStartRespawn( bool isJoining );
+
+private:
+	/** These two repeat themselves in each tick until the world around the body is there, first on the server and then on the client. */
+	void Server_WaitForLevelStreaming();
+	UFUNCTION( Client, Reliable )
+	void Client_WaitForLevelStreaming();
+	/** Runs a step in the next tick, in place of any that is waiting. */
+	void ContinueRespawnNextTick( void ( AKRPlayerController::*step )() );
+	void HandBackKeptItems();
+	void SetIsRespawning( bool isRespawning );
+	UFUNCTION()
+	void OnRep_IsRespawning();
+	void OnClientGracePeriodElapsed() { mRespawnGracePeriod = false; }
+
+	UPROPERTY( ReplicatedUsing=OnRep_IsRespawning )
+	bool mIsRespawning = false;
+
+	/** While this is set, the next respawn does not count as one from death. Only content could set it. */
+	UPROPERTY( BlueprintReadWrite, Category = "Respawn", meta = ( AllowPrivateAccess = "true" ) )
+	bool mRespawnFromJoin = false;
+
+	bool mRespawnFromDeath = false;
+	/** Set for a while after a respawn of the player at the server's own machine. */
+	bool mRespawnGracePeriod = false;
+	float mRespawnDamageProtectionTime = 0.f;
+	FTimerHandle mRespawnWaitTimerHandle;
+	FTimerHandle mGracePeriodTimerHandle;
 };

@@ -12,21 +12,38 @@ class UKRCheatManager;
 DECLARE_DYNAMIC_MULTICAST_DELEGATE( FOnInputChanged );
 
 /** The base class of the player controllers of the game and of its menus: what a controller needs regardless of gameplay. */
-UCLASS()
+UCLASS( config = Game )
 class TESSELLARIS_API AKRPlayerControllerBase : public APlayerController
 {
 	GENERATED_BODY()
 
 public:
-	// TODO(Player): BeginPlay with its subscription to the mouse sensitivity, flushing keys, presence, and the hooks for a character's death and revival.
 	AKRPlayerControllerBase();
 
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	void ClientRestart_Implementation( APawn* newPawn ) override;
 	void Destroyed() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 	/** Called by the controlled character when it dies, on the server and on the owning client. */
-	// TODO(Player): ignore move input while the character is dead.
-	virtual void OnControlledCharacterDied( AKRCharacterBase* character ) {}
+	virtual void OnControlledCharacterDied( AKRCharacterBase* character ) { EnablePlayerInput( false ); }
+	/** Called on the owning client when the controlled character has been revived. */
+	virtual void OnControlledCharacterRevived( AKRCharacterBase* character ) { EnablePlayerInput( true ); }
+
+	/** Adds or withdraws one request to ignore the move input. Does nothing if that is no change, or without a player input. */
+	UFUNCTION( BlueprintCallable, Category = "Input" )
+	void EnablePlayerInput( bool enable );
+	/** Releases the left and the right mouse button. */
+	UFUNCTION( BlueprintCallable, Category = "Input" )
+	void FlushMouseKeys();
+	void SetIsUsingGamepad( bool isUsingGamepad ) { mIsUsingGamepad = isUsingGamepad; }
+	UFUNCTION( BlueprintPure, Category = "Input" )
+	bool GetIsUsingGamepad() const { return mIsUsingGamepad; }
+
+	/** Returns what the player's friends are told he is doing. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Presence" )
+	FString GetPresenceString();
 
 	// --- Administrator rights ---
 
@@ -98,6 +115,8 @@ private:
 	const AKRPlayerState* GetAdminPlayerState() const;
 	const UPlayerInput* GetDefaultPlayerInput() const;
 	void DestroyAdminInterface();
+	UFUNCTION()
+	void OnMouseSensitivityUpdated( FString setting );
 
 	UFUNCTION()
 	void OnRep_ReplicatedCheatManager() {}
@@ -107,4 +126,7 @@ private:
 
 	UPROPERTY( ReplicatedUsing=OnRep_ReplicatedCheatManager )
 	TObjectPtr<UKRCheatManager> mReplicatedCheatManager;
+
+	bool mIsPlayerInputEnabled = true;
+	bool mIsUsingGamepad = false;
 };

@@ -5,6 +5,7 @@
 #include "UObject/SoftObjectPtr.h"
 #include "KRPlayerSettings.generated.h"
 
+class UKRItemDescriptor;
 class UKRRecipe;
 
 /** The colours that identify a player to the others. */
@@ -55,6 +56,18 @@ public:
 	/** The player colours, in the order in which they are handed out. */
 	UPROPERTY( config, EditAnywhere, Category = "Color" )
 	TArray<FPlayerColorData> mPlayerColors;
+
+	/** The colour of a body whose player is away, on its name tag and on the map. */
+	UPROPERTY( config, EditAnywhere, Category = "Color" )
+	FLinearColor mOfflinePlayerColor = FLinearColor( 0.5f, 0.5f, 0.5f );
+
+	/** The name tag of a body whose player's name is not known. */
+	UPROPERTY( config, EditAnywhere, Category = "Name Tag" )
+	FText mNoCachedPlayerName;
+
+	/** What each player finds in his inventory when he first joins a world. */
+	UPROPERTY( config, EditAnywhere, Category = "Inventory" )
+	TMap<TSoftClassPtr<UKRItemDescriptor>, int32> mStartingItems;
 
 	/** The first player of a world gets the ingredients of these recipes, for all tiers up to and including the starting tier. */
 	UPROPERTY( config, EditAnywhere, Category = "Inventory" )

@@ -2,10 +2,14 @@
 
 #include "Input/KRDisabledInputGate.h"
 #include "KRSubsystem.h"
+#include "Progression/KROnboardingStep.h"
 #include "Save/KRSaveInterface.h"
 #include "KRTutorialIntroManager.generated.h"
 
 class AKRCharacterPlayer;
+class AKRPlayerController;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnOnboardingStepUpdated, UKROnboardingStep*, step );
 
 /** Leads new players through their first steps. */
 UCLASS()
@@ -33,6 +37,14 @@ public:
 
 	// TODO(Progression): lead the new player through the intro.
 	void AddPlayer( AKRCharacterPlayer* player ) {}
+	// TODO(Progression): disable the inputs that the tutorial has not reached yet.
+	void SetInputGatesFromTutorialLevel( AKRPlayerController* playerController ) {}
+
+	/** Returns null while no onboarding step is under way. */
+	UKROnboardingStep* GetCurrentOnboardingStep() const { return mCurrentOnboardingStep; }
+
+	UPROPERTY( BlueprintAssignable, Category = "Onboarding" )
+	FOnOnboardingStepUpdated mOnOnboardingStepUpdated;
 
 	/** Returns the inputs that the current onboarding step disables; none without a step. */
 	// TODO(Progression): there are no onboarding steps yet.
@@ -42,4 +54,8 @@ private:
 	// TODO(Progression): the tutorial and its onboarding steps. Until then, only skipping the onboarding sets this.
 	UPROPERTY( SaveGame, Replicated )
 	bool mHasCompletedIntroTutorial = false;
+
+	// TODO(Progression): set, save and replicate this, and broadcast its changes.
+	UPROPERTY()
+	TObjectPtr<UKROnboardingStep> mCurrentOnboardingStep;
 };

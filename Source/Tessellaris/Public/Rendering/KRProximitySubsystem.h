@@ -81,7 +81,6 @@ public:
 	void SpawnPooledDecal( const UObject* WorldContext, UMaterialInterface* Material, FVector DecalSize, FVector Location, FRotator Rotation, float LifeSpan );
 
 	/** Starts to follow a local controller, which must have made itself this actor's owner. */
-	// TODO(Player): a local controller calls this from its BeginPlay.
 	void SetupPlayerBinds( AKRPlayerController* controller );
 
 	UFUNCTION( BlueprintNativeEvent, Category = "Proximity" )

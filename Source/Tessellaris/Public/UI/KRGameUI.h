@@ -22,6 +22,15 @@ public:
 	virtual void Native_OnFactoryClipboardCopied( UObject* object, UKRFactoryClipboardSettings* settings ) {}
 	virtual void Native_OnFactoryClipboardPasted( UObject* object, UKRFactoryClipboardSettings* settings ) {}
 
+	// --- Radiation. The content shows it ---
+
+	UFUNCTION( BlueprintImplementableEvent, Category = "Radiation" )
+	void OnReceiveRadiationStart();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Radiation" )
+	void OnReceiveRadiationStop();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Radiation" )
+	void OnRadiationIntensityUpdated( float radiationIntensity, float radiationImmunity );
+
 	// --- Interact widgets ---
 
 	/** The content opens and closes a widget in these two events, and keeps the stack with the two functions below. */
@@ -29,6 +38,8 @@ public:
 	void PushWidget( UKRInteractWidget* Widget );
 	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
 	bool PopWidget( UKRInteractWidget* WidgetToRemove );
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
+	void PopAllWidgets();
 
 	// TODO(UI): close the other widgets for one that does not stack, and tell the controller of both changes.
 	void AddInteractWidget( UKRInteractWidget* widgetToAdd );

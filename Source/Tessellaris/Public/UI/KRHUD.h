@@ -21,6 +21,9 @@ public:
 	/** Opens the screen through which the player works with an object. */
 	virtual void OpenInteractUI( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject );
 
+	// TODO(UI): open or close the cheat board.
+	void ToggleCheatBoard() {}
+
 	/** In Tavri mode the HUD and all outlines are hidden, for screenshots. */
 	bool GetTavriMode() const { return mTavriMode; }
 	void SetTavriMode( bool tavriMode ) { mTavriMode = tavriMode; }

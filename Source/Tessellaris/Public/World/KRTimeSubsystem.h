@@ -27,6 +27,9 @@ public:
 	// TODO(World): the running clock, which ends each day by itself.
 	void SetPassedDays( int32 passedDays ) { mNumberOfPassedDays = passedDays; }
 
+	/** Called on the server when a player dies. */
+	void ResetNumberOfDaysSinceLastDeath() { mNumberOfDaysSinceLastDeath = 0; }
+
 	/** Replicates the time to the clients now instead of at the next regular update. */
 	void ForceReplicateTimeToClients() { ForceNetUpdate(); }
 

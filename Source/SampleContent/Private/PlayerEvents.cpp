@@ -1,0 +1,10 @@
+#include "PlayerEvents.h"
+
+#include "Character/KRDeathMarker.h"
+#include "Player/KRPlayerController.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( PlayerEvents )
+
+void UPlayerEvents::RespawnAtOnce( AKRPlayerController* controller, bool isJoining ) { controller->Server_Respawn(); }
+
+FLinearColor UPlayerEvents::GetDeathMarkerColor( AKRDeathMarker* marker ) { return FLinearColor( 0.6f, 0.05f, 0.05f ); }

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Kismet/BlueprintFunctionLibrary.h"
+#include "PlayerEvents.generated.h"
+
+class AKRDeathMarker;
+class AKRPlayerController;
+
+/** The bodies of the events that the player's controller and the death marker answer. */
+UCLASS()
+class SAMPLECONTENT_API UPlayerEvents : public UBlueprintFunctionLibrary
+{
+	GENERATED_BODY()
+
+public:
+	/** Asks for the new body without showing a screen first. */
+	UFUNCTION()
+	static void RespawnAtOnce( AKRPlayerController* controller, bool isJoining );
+
+	UFUNCTION()
+	static FLinearColor GetDeathMarkerColor( AKRDeathMarker* marker );
+};

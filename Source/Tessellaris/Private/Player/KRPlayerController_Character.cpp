@@ -1,0 +1,277 @@
+#include "Player/KRPlayerController.h"
+
+#include "Camera/PlayerCameraManager.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Character/KRHealthComponent.h"
+#include "Engine/World.h"
+#include "Factory/KRLightweightBuildableRepProxy.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "KRGameState.h"
+#include "Player/KRPlayerState.h"
+#include "UI/KRGameUI.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
+#include "World/KRFoliageStateRepProxy.h"
+
+AKRCharacterBase* AKRPlayerController::GetControlledCharacter() const
+{
+	const AKRDriveablePawn* const Vehicle = Cast<AKRDriveablePawn>( GetPawn() );
+	return Vehicle ? Vehicle->GetDriver() : Cast<AKRCharacterBase>( GetPawn() );
+}
+
+AKRCharacterPlayer* AKRPlayerController::GetControlledPlayerCharacter() const { return Cast<AKRCharacterPlayer>( GetControlledCharacter() ); }
+
+bool AKRPlayerController::ControlledCharacterIsAliveAndWell() const
+{
+	const AKRCharacterBase* const ControlledCharacter = GetControlledCharacter();
+	return IsValid( ControlledCharacter ) && ControlledCharacter->IsAliveAndWell();
+}
+
+FVector AKRPlayerController::GetPawnLocation() const { return GetPawn() ? GetPawn()->GetActorLocation() : FVector::ZeroVector; }
+
+bool AKRPlayerController::IsPlayingIntroSequence() const
+{
+	const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>( GetPawn() );
+	return Body && Body->IsInStartingPod();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Possession
+
+void AKRPlayerController::SetPawn( APawn* newPawn )
+{
+	StaticOnControlledPawnChanged.Broadcast( this, GetPawn(), newPawn );
+	Super::SetPawn( newPawn );
+	if( IsLocalController() )
+	{
+		PawnChanged.Broadcast( newPawn );
+	}
+
+	if( newPawn && mIsRespawning )
+	{
+		if( PlayerCameraManager )
+		{
+			// The view must not blend over from the place of the old body.
+			FMinimalViewInfo View = PlayerCameraManager->GetCameraCacheView();
+			View.Location = newPawn->GetActorLocation();
+			PlayerCameraManager->FillCameraCache( View );
+		}
+		OnRep_IsRespawning();
+	}
+
+	if( AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>( newPawn ); Body && Body->IsBuildGunEquipped() )
+	{
+		Body->ToggleBuildGun();
+	}
+}
+
+void AKRPlayerController::OnPossess( APawn* pawnToPossess )
+{
+	Super::OnPossess( pawnToPossess );
+	AttachReplicationProxiesToPawn( false );
+	if( mIsRespawning )
+	{
+		// The engine's restart of the pawn has given it a movement mode again.
+		OnRep_IsRespawning();
+	}
+	else if( AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>( GetPawn() ) )
+	{
+		Body->SetPlayerFlyingOnSpawn();
+	}
+	UpdateShoppingList();
+}
+
+void AKRPlayerController::ClientRestart_Implementation( APawn* newPawn )
+{
+	Super::ClientRestart_Implementation( newPawn );
+	if( mIsRespawning )
+	{
+		OnRep_IsRespawning();
+	}
+}
+
+void AKRPlayerController::OnUnPossess()
+{
+	Super::OnUnPossess();
+	AttachReplicationProxiesToPawn( false );
+	UpdateShoppingList();
+}
+
+void AKRPlayerController::PawnLeavingGame()
+{
+	PonderRemoveDeadPawn();
+	UnPossess();
+}
+
+void AKRPlayerController::UpdateShoppingList()
+{
+	const AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
+	if( State && State->GetShoppingListComponent() )
+	{
+		State->GetShoppingListComponent()->UpdateShoppingList();
+	}
+}
+
+void AKRPlayerController::SpawnReplicationProxies()
+{
+	FActorSpawnParameters Parameters;
+	Parameters.Owner = this;
+	mFoliageStateRepProxy = GetWorld()->SpawnActor<AKRFoliageStateRepProxy>( Parameters );
+	mLightweightBuildableRepProxy = GetWorld()->SpawnActor<AKRLightweightBuildableRepProxy>( Parameters );
+	AttachReplicationProxiesToPawn( true );
+}
+
+TArray<AActor*> AKRPlayerController::GetReplicationProxies() const
+{
+	TArray<AActor*> Proxies = { mFoliageStateRepProxy.Get(), mLightweightBuildableRepProxy.Get() };
+	Proxies.RemoveAll( []( const AActor* proxy ) { return !IsValid( proxy ); } );
+	return Proxies;
+}
+
+void AKRPlayerController::AttachReplicationProxiesToPawn( bool weldSimulatedBodies )
+{
+	for( AActor* const Proxy : GetReplicationProxies() )
+	{
+		Proxy->DetachFromActor( FDetachmentTransformRules::KeepWorldTransform );
+		if( IsValid( GetPawn() ) )
+		{
+			Proxy->AttachToActor( GetPawn(), FAttachmentTransformRules( EAttachmentRule::SnapToTarget, weldSimulatedBodies ) );
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What happens to the character
+
+void AKRPlayerController::OnControlledCharacterDied( AKRCharacterBase* character )
+{
+	if( mIsPhotoMode )
+	{
+		EnablePhotoMode( false );
+	}
+	SetMappingContextBound( mMappingContextDead, true, MODE_CONTEXT_PRIORITY );
+	Super::OnControlledCharacterDied( character );
+}
+
+void AKRPlayerController::OnControlledCharacterRevived( AKRCharacterBase* character )
+{
+	SetMappingContextBound( mMappingContextDead, false, MODE_CONTEXT_PRIORITY );
+	Super::OnControlledCharacterRevived( character );
+}
+
+void AKRPlayerController::OnControlledCharacterPortalStateChanged( AKRCharacterPlayer* character, bool inPortal )
+{
+	if( mMappingContextInPortal )
+	{
+		SetMappingContextBound( mMappingContextInPortal, inPortal, MODE_CONTEXT_PRIORITY + 1 );
+	}
+	SetIgnoreMoveInput( inPortal );
+	SetIgnoreLookInput( inPortal );
+	if( UKRGameUI* const GameUI = inPortal ? GetGameUI() : nullptr )
+	{
+		GameUI->PopAllWidgets();
+	}
+}
+
+void AKRPlayerController::SetIgnoreMoveInput( bool newMoveInput )
+{
+	Super::SetIgnoreMoveInput( newMoveInput );
+	UpdateMovementMappingContext();
+}
+
+void AKRPlayerController::ResetIgnoreMoveInput()
+{
+	Super::ResetIgnoreMoveInput();
+	UpdateMovementMappingContext();
+}
+
+void AKRPlayerController::ResetIgnoreInputFlags()
+{
+	Super::ResetIgnoreInputFlags();
+	UpdateMovementMappingContext();
+}
+
+void AKRPlayerController::UpdateMovementMappingContext()
+{
+	// TODO(Input): enable the player character's mapping contexts of the category Movement exactly while move input is not ignored.
+}
+
+void AKRPlayerController::Suicide()
+{
+	if( !HasAuthority() )
+	{
+		Server_Suicide();
+		return;
+	}
+	const AKRCharacterBase* const Victim = GetControlledCharacter();
+	if( IsValid( Victim ) && Victim->GetHealthComponent() && !IsPlayingIntroSequence() )
+	{
+		Victim->GetHealthComponent()->Kill();
+	}
+}
+
+void AKRPlayerController::Server_Suicide_Implementation() { Suicide(); }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Giving items
+
+UKRInventoryComponent* AKRPlayerController::GetControlledInventory() const
+{
+	const AKRCharacterPlayer* const Body = GetControlledPlayerCharacter();
+	return Body ? Body->GetInventory() : nullptr;
+}
+
+bool AKRPlayerController::GiveItemStacks( TSubclassOf<UKRItemDescriptor> descriptor, int32 numberOfStacks )
+{
+	const UKRInventoryComponent* const Inventory = GetControlledInventory();
+	if( !Inventory || !descriptor )
+	{
+		return false;
+	}
+	// One stack more than there are slots fits no better than any greater number.
+	TArray<FInventoryStack> Stacks;
+	Stacks.Init(
+		FInventoryStack( UKRItemDescriptor::GetStackSize( descriptor ), descriptor ), FMath::Clamp( numberOfStacks, 0, Inventory->GetSizeLinear() + 1 ) );
+	const bool HasRoom = Inventory->HasEnoughSpaceForStacks( Stacks );
+	Server_GiveItemStacks( descriptor, numberOfStacks );
+	return HasRoom;
+}
+
+bool AKRPlayerController::GiveItemSingle( TSubclassOf<UKRItemDescriptor> descriptor, int32 numberOfItems )
+{
+	const UKRInventoryComponent* const Inventory = GetControlledInventory();
+	if( !Inventory || !descriptor )
+	{
+		return false;
+	}
+	const bool HasRoom = Inventory->HasEnoughSpaceForStack( FInventoryStack( numberOfItems, descriptor ) );
+	Server_GiveItemSingle( descriptor, numberOfItems );
+	return HasRoom;
+}
+
+void AKRPlayerController::Server_GiveItemStacks_Implementation( TSubclassOf<UKRItemDescriptor> descriptor, int32 numberOfStacks )
+{
+	if( descriptor )
+	{
+		AddGivenItems( FInventoryStack( UKRItemDescriptor::GetStackSize( descriptor ), descriptor ), numberOfStacks );
+	}
+}
+
+void AKRPlayerController::Server_GiveItemSingle_Implementation( TSubclassOf<UKRItemDescriptor> descriptor, int32 numberOfItems )
+{
+	AddGivenItems( FInventoryStack( numberOfItems, descriptor ), 1 );
+}
+
+void AKRPlayerController::AddGivenItems( const FInventoryStack& stack, int32 numTimes )
+{
+	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
+	const bool IsAllowed = CheatManager || ( GameState && GameState->IsCreativeModeEnabled() );
+	UKRInventoryComponent* const Inventory = GetControlledInventory();
+	if( !IsAllowed || !Inventory || !stack.HasItems() )
+	{
+		return;
+	}
+	while( numTimes > 0 && Inventory->AddStack( stack, true ) > 0 )
+	{
+		--numTimes;
+	}
+}

@@ -1,0 +1,536 @@
+#include "PlayersFixture.h"
+
+#include "Character/KRDeathMarker.h"
+#include "Character/KRHealthComponent.h"
+#include "Character/KRUseState_Revive.h"
+#include "Components/WidgetComponent.h"
+#include "Engine/DamageEvents.h"
+#include "Engine/Texture2D.h"
+#include "Equipment/KRBuildGun.h"
+#include "Equipment/KRResourceScanner.h"
+#include "Factory/KRLightweightBuildableRepProxy.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "Inventory/KRCrate.h"
+#include "Inventory/KRInventoryComponentEquipment.h"
+#include "KRGameInstance.h"
+#include "Math/RandomStream.h"
+#include "Net/NetSocket.h"
+#include "Player/KRLocalPersistenceStore.h"
+#include "Representation/KRActorRepresentationManager.h"
+#include "UI/KRPlayerNameTagWidget.h"
+#include "World/KRWaterVolume.h"
+
+// A player's body: getting it, losing it, and what becomes of its items.
+
+namespace
+{
+	using EKeep = EPlayerKeepInventoryMode;
+
+	class Body : public FPlayersFixture
+	{
+	public:
+		virtual ~Body() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+
+		UClass* const Ore = LoadContentClass(TEXT("Items/Desc_TinOre"));
+		UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+		UClass* const Pitchblende = LoadContentClass(TEXT("Items/Desc_Pitchblende"));
+		UClass* const Lantern = LoadContentClass(TEXT("Items/Desc_Lantern"));
+		UClass* const Apron = LoadContentClass(TEXT("Character/Desc_LeadApron"));
+		UClass* const Filter = LoadContentClass(TEXT("Character/Desc_ClayFilter"));
+
+		static AKRPlayerController* PlayerOf(FTestWorld& Client) { return CastChecked<AKRPlayerController>(Client.GetPlayer()); }
+		static AKRCharacterPlayer* BodyOf(const AController* Controller) { return Controller->GetPawn<AKRCharacterPlayer>(); }
+		static AKRPlayerController* ServerPlayer(FTestWorld& Server, const TCHAR* Name) { return StateOf(Server, Name)->GetOwningController(); }
+		static float HealthOf(const AKRCharacterPlayer* Character) { return Character->GetHealthComponent()->GetCurrentHealth(); }
+		static void Hurt(AKRCharacterPlayer* Character, float Damage) { Character->TakeDamage(Damage, FDamageEvent(), nullptr, nullptr); }
+
+		static AKRPlayerController* Join(FTestWorld& World, const TCHAR* Name)
+		{
+			return CastChecked<AKRPlayerController>(World.Join(FString(TEXT("?Name=")) + Name));
+		}
+
+		void Respawn(AKRPlayerController* Player)
+		{
+			Player->StartRespawn();
+			Player->Server_Respawn();
+			ASSERT_TRUE(AdvanceUntil([Player] { return !Player->IsRespawning(); }, 1.0));
+		}
+
+		/** Counts the items of a class in all inventories of the actors of a class. */
+		template<class T> static int32 CountIn(UWorld* World, UClass* Item)
+		{
+			int32 Num = 0;
+			for (TActorIterator<T> It(World); It; ++It)
+			{
+				for (const UKRInventoryComponent* Inventory : TInlineComponentArray<UKRInventoryComponent*>(*It))
+				{
+					Num += Inventory->GetNumItems(Item);
+				}
+			}
+			return Num;
+		}
+
+		/** Counts the items of a class in bodies and crates, and among those that players are yet to get back. */
+		static int32 CountEverywhere(UWorld* World, UClass* Item)
+		{
+			int32 Num = CountIn<AKRCharacterPlayer>(World, Item) + CountIn<AKRCrate>(World, Item);
+			for (TActorIterator<AKRPlayerState> It(World); It; ++It)
+			{
+				const FInventoryToRespawnWith& Kept = It->GetInventoryToRespawnWith();
+				TArray<FInventoryStack> Stacks = Kept.mInventoryStacks;
+				Stacks.Append(Kept.mCentralStoragePendingInventoryStacks);
+				for (const auto& Pair : Kept.mEquipmentPairs)
+				{
+					Stacks.Append(Pair.Value.Stacks);
+				}
+				for (const FInventoryStack& Stack : Stacks)
+				{
+					Num += Stack.Item.ItemClass == Item ? Stack.NumItems : 0;
+				}
+			}
+			return Num;
+		}
+
+		void GiveBelongings(AKRCharacterPlayer* Character) const
+		{
+			Character->GetInventory()->AddStackToIndex(17, FInventoryStack(7, Ore));
+			Character->GetUploadInventory()->AddStackToIndex(0, FInventoryStack(3, Clay));
+			Character->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->AddStackToIndex(2, FInventoryStack(1, Lantern));
+		}
+
+		static AKRCharacterPlayer* FindBody(UWorld* World, const TCHAR* Name)
+		{
+			for (TActorIterator<AKRCharacterPlayer> It(World); It; ++It)
+			{
+				if (It->GetActorRepresentationText().ToString() == Name)
+				{
+					return *It;
+				}
+			}
+			return nullptr;
+		}
+	};
+}
+
+TEST_F(Body, TheRuleOfThePlayerDecidesWhatHeKeeps)
+{
+	const struct
+	{
+		EKeep Mode;
+		bool bHasApron, bHasFilter;
+		bool bKeepsLantern, bKeepsItems, bKeepsPitchblende;
+	} Cases[] = {
+		{ EKeep::Keep_Nothing, true, true, false, false, false },
+		{ EKeep::Keep_Equipment, true, true, true, false, false },
+		{ EKeep::Keep_Everything, false, true, true, true, false },
+		{ EKeep::Keep_Everything, true, false, true, true, false },
+		{ EKeep::Keep_Everything, true, true, true, true, true },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		FTestWorld& World = Open();
+		AKRPlayerController* Ada = Join(World, TEXT("Ada"));
+		StateOf(Ada)->SetKeepInventory(Case.Mode);
+		GiveBelongings(BodyOf(Ada));
+		BodyOf(Ada)->GetInventory()->AddStackToIndex(3, FInventoryStack(2, Pitchblende));
+		if (Case.bHasApron)
+		{
+			BodyOf(Ada)->GetEquipmentSlot(EEquipmentSlot::ES_BODY)->AddStack(FInventoryStack(1, Apron));
+		}
+		if (Case.bHasFilter)
+		{
+			BodyOf(Ada)->GetInventory()->AddStackToIndex(9, FInventoryStack(1, Filter));
+		}
+
+		Ada->Suicide();
+		EXPECT_EQ(CountActors<AKRCrate>(World), 0) << "somebody may still revive her";
+		Respawn(Ada);
+
+		AKRCharacterPlayer* New = BodyOf(Ada);
+		EXPECT_EQ(New->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->IsSomethingOnIndex(2), Case.bKeepsLantern);
+		EXPECT_EQ(New->GetInventory()->IsSomethingOnIndex(17), Case.bKeepsItems);
+		EXPECT_EQ(New->GetUploadInventory()->IsSomethingOnIndex(0), Case.bKeepsItems);
+		EXPECT_EQ(New->GetInventory()->IsSomethingOnIndex(3), Case.bKeepsPitchblende);
+		EXPECT_EQ(CountIn<AKRCrate>(World, Lantern), Case.bKeepsLantern ? 0 : 1);
+		EXPECT_EQ(CountIn<AKRCrate>(World, Ore) + CountIn<AKRCrate>(World, Clay), Case.bKeepsItems ? 0 : 10);
+		EXPECT_EQ(CountIn<AKRCrate>(World, Pitchblende), Case.bKeepsPitchblende ? 0 : 2);
+		EXPECT_EQ(CountActors<AKRCrate>(World), Case.bKeepsPitchblende ? 0 : 1);
+		EXPECT_FALSE(StateOf(Ada)->GetInventoryToRespawnWith().HasItems());
+		EXPECT_EQ(CountActors<AKRCharacterPlayer>(World), 1);
+		EXPECT_EQ(CountActors<AKRBuildGun>(World), 1);
+		EXPECT_EQ(Ada->GetLightweightBuildableRepProxy()->GetAttachParentActor(), New);
+		CloseWorld(World);
+	}
+}
+
+TEST_F(Body, AKeptStackWithoutItsSlotGoesIntoTheInventoryAndThenIntoACrate)
+{
+	FTestWorld& World = Open();
+	AKRPlayerController* Ada = Join(World, TEXT("Ada"));
+	StateOf(Ada)->SetKeepInventory(EKeep::Keep_Everything);
+	UKRInventoryComponent* Old = BodyOf(Ada)->GetInventory();
+	const int32 NumSlots = Old->GetSizeLinear();
+	Old->Resize(NumSlots + 3);
+	Old->AddStack(FInventoryStack(NumSlots + 3, Lantern));
+	Old->RemoveAllFromIndex(4);
+
+	Respawn(Ada);
+	EXPECT_EQ(BodyOf(Ada)->GetInventory()->GetNumItems(Lantern), NumSlots);
+	EXPECT_EQ(CountIn<AKRCrate>(World, Lantern), 2);
+}
+
+TEST_F(Body, TheCrateLandsOnTheLastDryGround)
+{
+	FTestWorld& World = Open();
+	AKRPlayerController* Ada = Join(World, TEXT("Ada"));
+	GiveBelongings(BodyOf(Ada));
+	const FVector Bank(-20000, -40000, 100), Pond(-10000, -40000, 100);
+	World->SpawnActor<AKRWaterVolume>(AKRWaterVolume::StaticClass(), FTransform(FQuat::Identity, Pond, FVector(5, 5, 2)));
+	for (const FVector& Place : { Bank, Pond })
+	{
+		BodyOf(Ada)->SetActorLocation(Place);
+		Advance(1.2);
+	}
+	BodyOf(Ada)->SetActorLocation(FVector(900000, 0, 100)); // There is no ground here.
+	Respawn(Ada);
+
+	const AKRCrate* Crate = FindActor<AKRCrate>(World);
+	ASSERT_TRUE(Crate);
+	EXPECT_EQ(Crate->GetCrateType(), EKRCrateType::CT_DeathCrate);
+	EXPECT_LT(FVector::Dist2D(Crate->GetActorLocation(), Bank), 200.0);
+}
+
+TEST_F(Body, ANewBodyIsFrozenUntilTheClientReportsAndThenProtectedForFiveSeconds)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Connect(Server, TEXT("Ada"));
+	AKRPlayerController* Ada = ServerPlayer(Server, TEXT("Ada"));
+	PlayerOf(Client)->Suicide();
+	ASSERT_TRUE(AdvanceUntil([&] { return PlayerOf(Client)->NeedRespawn(); }, 2.0));
+	EXPECT_TRUE(PlayerOf(Client)->IsMoveInputIgnored());
+
+	SetConsoleVariable(TEXT("KRPlayerController.DebugStallPlayerRespawn"), TEXT("1"));
+	PlayerOf(Client)->StartRespawn();
+	Advance(0.8);
+	ASSERT_TRUE(Ada->IsRespawning() && BodyOf(Ada) && BodyOf(PlayerOf(Client)));
+	EXPECT_EQ(BodyOf(Ada)->GetCharacterMovement()->MovementMode, MOVE_None);
+	EXPECT_EQ(BodyOf(PlayerOf(Client))->GetCharacterMovement()->MovementMode, MOVE_None);
+
+	Advance(2);
+	EXPECT_FALSE(Ada->IsRespawning() || PlayerOf(Client)->IsRespawning() || PlayerOf(Client)->IsMoveInputIgnored());
+	EXPECT_TRUE(BodyOf(PlayerOf(Client))->GetCharacterMovement()->IsMovingOnGround());
+	Hurt(BodyOf(Ada), 10.f);
+	EXPECT_FLOAT_EQ(HealthOf(BodyOf(Ada)), 30.f);
+	Advance(2.5);
+	Hurt(BodyOf(Ada), 10.f);
+	EXPECT_FLOAT_EQ(HealthOf(BodyOf(Ada)), 20.f);
+
+	Advance(2.8);
+	EXPECT_FLOAT_EQ(HealthOf(BodyOf(Ada)), 20.f);
+	Advance(1);
+	EXPECT_GT(HealthOf(BodyOf(Ada)), 20.5f) << "health grows back three seconds after a hit";
+}
+
+TEST_F(Body, ThreeClientsThatJoinAtOnceEachWaitForTheWorldAroundThem)
+{
+	FTestWorld& Server = OpenWorld(TEXT("/PlayerTests/FarStart"));
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1 });
+	TArray<FTestWorld*> Waiting;
+	for (const TCHAR* Name : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy") })
+	{
+		Waiting.Add(&OpenClient(Server, Name, {}, 0.0));
+	}
+
+	const auto IsIn = [](FTestWorld* Client)
+	{
+		if (!Client->GetPlayer() || PlayerOf(*Client)->IsRespawning())
+		{
+			return false;
+		}
+		EXPECT_TRUE(BodyOf(PlayerOf(*Client)) && FindActor<AActor>(*Client, TEXT("Rock")));
+		return true;
+	};
+	EXPECT_TRUE(AdvanceUntil([&] { return Waiting.RemoveAll(IsIn), Waiting.IsEmpty(); }, 30.0));
+	EXPECT_EQ(CountActors<AKRCharacterPlayer>(Server), 3);
+}
+
+TEST_F(Body, AReviveTakesFiveUnbrokenSeconds)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& AdaClient = Connect(Server, TEXT("Ada"));
+	FTestWorld& BoClient = Connect(Server, TEXT("Bo"));
+	AKRCharacterPlayer* Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	Hurt(Ada, 1000.f);
+	Advance(0.5);
+
+	// A use runs on the user's machine and on the server.
+	FUseState Use;
+	Use.SetUseState(UKRUseState_ReviveValid::StaticClass());
+	const auto OnBothMachines = [&](void (*Call)(UObject*, AKRCharacterPlayer*, const FUseState&))
+	{
+		for (FTestWorld* World : { &BoClient, &Server })
+		{
+			Call(FindBody(*World, TEXT("Ada")), FindBody(*World, TEXT("Bo")), Use);
+		}
+	};
+	OnBothMachines(&IKRUseableInterface::Execute_OnUse);
+	Advance(4.8);
+	EXPECT_GT(BodyOf(PlayerOf(AdaClient))->GetReviveProgress(), 0.9f);
+	OnBothMachines(&IKRUseableInterface::Execute_OnUseStop);
+	Advance(1);
+	EXPECT_FALSE(Ada->IsAliveAndWell());
+	EXPECT_EQ(BodyOf(PlayerOf(AdaClient))->GetReviveProgress(), 0.f);
+
+	OnBothMachines(&IKRUseableInterface::Execute_OnUse);
+	Advance(5.5);
+	EXPECT_FLOAT_EQ(HealthOf(Ada), 30.f);
+	EXPECT_FALSE(Ada->IsRagdolled() || PlayerOf(AdaClient)->NeedRespawn() || PlayerOf(AdaClient)->IsMoveInputIgnored());
+}
+
+TEST_F(Body, ABodyThatIsLeftBehindShowsAsOfflineAndDropsEverythingWhenItDies)
+{
+	FTestWorld& Server = Open();
+	AKRPlayerController* Player = Join(Server, TEXT("Ada"));
+	AKRCharacterPlayer* Ada = BodyOf(Player);
+	GiveBelongings(Ada);
+	FTestWorld& Client = Connect(Server, TEXT("Bo"));
+	const auto* NameTag = CastChecked<UKRPlayerNameTagWidget>(FindBody(Client, TEXT("Ada"))->GetPlayerNameWidgetComponent()->GetWidget());
+	const UKRActorRepresentation* Record = AKRActorRepresentationManager::Get(Server.Get())->FindActorRepresentation(Ada);
+	EXPECT_TRUE(NameTag->mIsOnline && IKRRadiationInterface::Execute_CanReceiveRadiation(Ada));
+	EXPECT_FALSE(BodyOf(PlayerOf(Client))->GetPlayerNameWidgetComponent()->IsVisible());
+	EXPECT_EQ(Record->GetRepresentationTexture()->GetName(), TEXT("Icon_Player"));
+
+	StateOf(Player)->SetGodMode(true);
+	Server.Leave(Player);
+	Advance(1);
+	EXPECT_FALSE(NameTag->mIsOnline || IKRRadiationInterface::Execute_CanReceiveRadiation(Ada));
+	EXPECT_EQ(NameTag->mPlayerName, TEXT("Ada"));
+	EXPECT_EQ(Record->GetRepresentationTexture()->GetName(), TEXT("Icon_PlayerAway"));
+	EXPECT_TRUE(Ada->GetCachedPlayerCustomizationData().HelmetCustomizationDesc);
+
+	Hurt(Ada, 1000.f);
+	EXPECT_EQ(Record->GetRepresentationTexture()->GetName(), TEXT("Icon_PlayerDead"));
+	EXPECT_EQ(CountIn<AKRCrate>(Server, Lantern) + CountIn<AKRCrate>(Server, Ore), 8);
+
+	BodyOf(ServerPlayer(Server, TEXT("Bo")))->Server_RevivePlayer(Ada);
+	Advance(70, 0.25f);
+	EXPECT_EQ(FindBody(Server, TEXT("Ada")), Ada) << "a revived body is not removed";
+}
+
+TEST_F(Body, AfterARestartTheLivingHaveTheirBodiesAndTheDeadTheirCrates)
+{
+	FTestWorld& World = Open();
+	AKRPlayerController* Ada = Join(World, TEXT("Ada"));
+	AKRPlayerController* Bo = Join(World, TEXT("Bo"));
+	GiveBelongings(BodyOf(Ada));
+	GiveBelongings(BodyOf(Bo));
+	Hurt(BodyOf(Ada), 35.f);
+	BodyOf(Ada)->SetActorLocationAndRotation(FVector(3000, 500, 98), FRotator(20, 70, 5));
+	Bo->Suicide();
+
+	FTestWorld& Loaded = Restart(World);
+	EXPECT_EQ(CountActors<AKRCharacterPlayer>(Loaded), 1);
+	EXPECT_EQ(CountActors<AKRBuildGun>(Loaded), 1);
+	EXPECT_EQ(CountIn<AKRCrate>(Loaded, Ore), 7);
+
+	AKRCharacterPlayer* Returned = BodyOf(Loaded.Join(TEXT("?Name=Ada")));
+	EXPECT_LT(FVector::Dist2D(Returned->GetActorLocation(), FVector(3000, 500, 0)), 1.0);
+	EXPECT_TRUE(Returned->GetActorRotation().Equals(FRotator(0, 70, 0), 0.1));
+	EXPECT_FLOAT_EQ(HealthOf(Returned), 65.f);
+	EXPECT_EQ(Returned->GetInventory()->GetStackFromIndex(17).NumItems, 7);
+	EXPECT_TRUE(Returned->GetEquipmentInSlotInventory(EEquipmentSlot::ES_ARMS)->IsEquipped() && Returned->GetResourceScanner()->IsEquipped());
+	EXPECT_TRUE(BodyOf(Loaded.Join(TEXT("?Name=Bo")))->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->IsSomethingOnIndex(2));
+}
+
+TEST_F(Body, RequestsAtTheWrongMomentChangeNothing)
+{
+	FTestWorld& Server = Open();
+	AKRPlayerController* Client = PlayerOf(Connect(Server, TEXT("Ada")));
+	AKRPlayerController* Ada = ServerPlayer(Server, TEXT("Ada"));
+	AKRCharacterPlayer* First = BodyOf(Ada);
+	GiveBelongings(First);
+
+	Client->Server_Respawn();
+	Client->Server_FinishRespawn();
+	Client->Server_ClientDoneRespawning();
+	Client->Server_GiveItemStacks(Ore, MAX_int32);
+	Client->Server_GiveItemSingle(Ore, 5);
+	BodyOf(Client)->Server_RevivePlayer(nullptr);
+	Advance(0.5);
+	EXPECT_FALSE(Ada->IsRespawning());
+	EXPECT_EQ(First->GetInventory()->GetNumItems(nullptr), 7);
+
+	Client->Server_Suicide();
+	BodyOf(Client)->Server_RevivePlayer(BodyOf(Client));
+	Advance(0.5);
+	EXPECT_FALSE(First->IsAliveAndWell());
+
+	Client->Server_StartRespawn();
+	Client->Server_FinishRespawn();
+	Client->Server_Suicide();
+	Advance(0.5);
+	EXPECT_TRUE(Ada->IsRespawning() && StateOf(Ada)->GetInventoryToRespawnWith().HasItems());
+
+	Client->Server_Respawn();
+	Client->Server_StartRespawn();
+	Client->Server_Respawn();
+	Advance(1);
+	EXPECT_FALSE(Ada->IsRespawning());
+	EXPECT_EQ(CountIn<AKRCharacterPlayer>(Server, Lantern), 1);
+	EXPECT_EQ(CountActors<AKRCharacterPlayer>(Server), 1);
+
+	AKRGameState::Get(Server.Get())->SetCreativeModeEnabled();
+	Client->Server_GiveItemSingle(Clay, -5);
+	Client->Server_GiveItemStacks(nullptr, 1);
+	Client->Server_GiveItemStacks(Lantern, MAX_int32);
+	Advance(0.5);
+	EXPECT_EQ(BodyOf(Ada)->GetInventory()->GetNumItems(nullptr), BodyOf(Ada)->GetInventory()->GetSizeLinear());
+}
+
+TEST_F(Body, EveryItemExistsOnceWhateverHappensToThePlayers)
+{
+	const TCHAR* const Names[] = { TEXT("Ada"), TEXT("Bo") };
+	for (int32 Seed = 1; Seed <= 3; ++Seed)
+	{
+		FRandomStream Random(Seed);
+		FTestWorld* Server = &Open();
+		FTestWorld* Clients[2] = {};
+		int32 NumGiven = 0;
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.04, .Loss = 0.1, .Duplicates = 0.05, .Seed = Seed });
+		const auto Disconnect = [&](FTestWorld*& Client)
+		{
+			if (Client)
+			{
+				CloseWorld(*std::exchange(Client, nullptr));
+			}
+		};
+
+		for (int32 Step = 0; Step < 50; ++Step)
+		{
+			SCOPED_TRACE(testing::Message() << "seed " << Seed << ", step " << Step);
+			const int32 Who = Random.RandHelper(2);
+			if (!Clients[Who])
+			{
+				Clients[Who] = &OpenClient(*Server, FString(TEXT("?Name=")) + Names[Who], { .bWaitForBody = Random.RandHelper(2) == 0 });
+			}
+			AKRPlayerController* Player = ServerPlayer(*Server, Names[Who]);
+			AKRCharacterPlayer* Character = BodyOf(Player);
+			if (Character && Character->GetInventory()->IsIndexEmpty(17) && Character->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->IsIndexEmpty(2)
+				&& Character->GetUploadInventory()->IsEmpty())
+			{
+				GiveBelongings(Character);
+				++NumGiven;
+			}
+			StateOf(Player)->SetKeepInventory(EKeep(Random.RandHelper(3)));
+
+			const int32 Action = Random.RandHelper(12);
+			if (Action < 3)
+			{
+				PlayerOf(*Clients[Who])->Suicide();
+			}
+			else if (Action < 7)
+			{
+				PlayerOf(*Clients[Who])->StartRespawn();
+			}
+			else if (Action < 8 && Character)
+			{
+				Character->Server_RevivePlayer(FindBody(*Server, Names[1 - Who]));
+			}
+			else if (Action < 11)
+			{
+				Server->Leave(Player);
+				Disconnect(Clients[Who]);
+				if (Action == 10 && Character)
+				{
+					Character->GetHealthComponent()->Kill();
+				}
+			}
+			else
+			{
+				Server = &Restart(*Server);
+				Disconnect(Clients[0]);
+				Disconnect(Clients[1]);
+			}
+			Advance(Random.FRandRange(0.f, 0.4f));
+			ASSERT_EQ(CountEverywhere(*Server, Clay), 3 * NumGiven);
+			ASSERT_EQ(CountEverywhere(*Server, Lantern), NumGiven);
+		}
+		Disconnect(Clients[0]);
+		Disconnect(Clients[1]);
+		CloseWorld(*Server);
+	}
+}
+
+TEST_F(Body, RadiationHurtsInWholeIntervalsAndEndsHalfASecondAfterTheLastDose)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Connect(Server, TEXT("Ada"));
+	AKRCharacterPlayer* Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	const struct
+	{
+		float Intensity, Seconds, Health;
+	} Doses[] = { { 0.f, 1.f, 100.f }, { 0.f, 1.5f, 96.f }, { 0.f, 0.75f, 94.f }, { 1.f, 10.f, 84.f } };
+	for (const auto& Dose : Doses)
+	{
+		IKRRadiationInterface::Execute_ReceiveRadiation(Ada, Dose.Intensity, Dose.Seconds, FVector(0, 5, 0), UKRDamageType::StaticClass());
+		EXPECT_FLOAT_EQ(HealthOf(Ada), Dose.Health);
+	}
+	Advance(0.3);
+	EXPECT_TRUE(BodyOf(PlayerOf(Client))->IsInRadioActiveZone());
+	EXPECT_NEAR(BodyOf(PlayerOf(Client))->GetRadiationDamageAngle(), 90.0 - Ada->GetActorRotation().Yaw, 0.1);
+	Advance(0.6);
+	EXPECT_FALSE(BodyOf(PlayerOf(Client))->IsInRadioActiveZone());
+}
+
+TEST_F(Body, AnActorPerceivesThePlayerUntilItIsGone)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Connect(Server, TEXT("Ada"));
+	AKRCharacterPlayer* Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	AKRDeathMarker* Watcher = Server->SpawnActor<AKRDeathMarker>(LoadContentClass(TEXT("Character/DeathMarker")));
+	FLogLines Log;
+	for (AActor* Actor : std::initializer_list<AActor*>{ Watcher, Watcher, Ada })
+	{
+		Ada->RegisterPerceivingActor(Actor);
+	}
+	EXPECT_EQ(Log.Count(TEXT("trying to register itself")), 1);
+	Advance(0.5);
+	EXPECT_EQ(BodyOf(PlayerOf(Client))->GetActorPerceptionInfoArray().Num(), 1);
+	Watcher->Destroy();
+	Advance(0.5);
+	EXPECT_TRUE(BodyOf(PlayerOf(Client))->GetActorPerceptionInfoArray().IsEmpty());
+}
+
+TEST_F(Body, ADeathMarkerIsOnTheMapForAsLongAsItExists)
+{
+	FTestWorld& World = Open();
+	AKRDeathMarker* Marker = World->SpawnActor<AKRDeathMarker>(LoadContentClass(TEXT("Character/DeathMarker")));
+	Marker->SetActorRepresentationText(FText::AsCultureInvariant(TEXT("Ada")));
+	ASSERT_TRUE(Marker->AddAsRepresentation());
+	const AKRActorRepresentationManager* Manager = AKRActorRepresentationManager::Get(World.Get());
+	EXPECT_EQ(Manager->FindActorRepresentation(Marker)->GetRepresentationText().ToString(), TEXT("Ada"));
+	EXPECT_GT(Manager->FindActorRepresentation(Marker)->GetRepresentationColor().R, 0.5f);
+	Marker->Destroy();
+	EXPECT_FALSE(Manager->FindActorRepresentation(Marker));
+}
+
+using PersistenceStore = FPlayersFixture;
+
+TEST_F(PersistenceStore, AnEntryStaysUntilItsTimeIsOverOrItIsReplaced)
+{
+	UKRLocalPersistenceStore* Store = CastChecked<UKRGameInstance>(Open().GetGameInstance())->GetLocalPersistenceStore();
+	FKRLocalPersistenceStoreEntry Lasting, Brief, Read;
+	Brief.ValidTime = 2.f;
+	EXPECT_TRUE(Store->StoreData(TEXT("Lasting"), Lasting, false) && Store->StoreData(TEXT("Brief"), Brief, false));
+	EXPECT_FALSE(Store->StoreData(TEXT("LASTING"), Brief, false));
+
+	Advance(1.5);
+	EXPECT_TRUE(Store->StoreData(TEXT("brief"), Brief, true));
+	Advance(1.5);
+	EXPECT_TRUE(Store->GetStoredData(TEXT("Brief"), Read));
+	Advance(0.7);
+	EXPECT_FALSE(Store->GetStoredData(TEXT("Brief"), Read));
+	EXPECT_TRUE(Store->RemoveStoredData(TEXT("Lasting")));
+	EXPECT_FALSE(Store->RemoveStoredData(TEXT("Lasting")));
+}
