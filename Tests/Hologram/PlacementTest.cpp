@@ -460,6 +460,22 @@ TEST_F(Placement, ALightweightWallIsInTheWayThroughItsTemporary)
 	EXPECT_EQ(ReasonsOf(Hologram), TEXT(""));
 }
 
+TEST_F(Placement, APlayerIsInTheWayEvenOfSoftClearance)
+{
+	AKRCharacterPlayer* const Builder = Gun->GetInstigatorCharacter();
+	Builder->SetActorLocation(Site + FVector(0, 0, Builder->GetSimpleCollisionHalfHeight()));
+
+	const AKRHologram* const Machine = Gun->Hold(RollerRecipe);
+	Gun->AimAt(Site + FVector(150, 0, 0));
+	EXPECT_EQ(ReasonsOf(Machine), TEXT("EncroachingPlayer"));
+	Gun->AimAt(Site + FVector(400, 0, 0));
+	EXPECT_EQ(ReasonsOf(Machine), TEXT(""));
+
+	const AKRHologram* const Lamp = Gun->Hold(WallLampRecipe);
+	HitAt(nullptr, Site + FVector(-10, 0, 100), FVector::UpVector);
+	EXPECT_EQ(ReasonsOf(Lamp), TEXT("EncroachingPlayer MustSnapWall"));
+}
+
 TEST_F(Placement, ABuildingHasItsRecipeAndItsIdWhenItBeginsPlay)
 {
 	AKRHologram* const Hologram = Gun->Hold(RollerRecipe);
