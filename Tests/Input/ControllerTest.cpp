@@ -3,6 +3,7 @@
 #include "InputFixture.h"
 
 #include "Camera/PlayerCameraManager.h"
+#include "Components/BoxComponent.h"
 #include "UI/KRHUD.h"
 #include "UI/KRUISettings.h"
 
@@ -128,6 +129,40 @@ TEST_F(FControllerKeys, HoldARadialMenuOpenAndFadeTheLookInputBackIn)
 	EXPECT_TRUE(IsBound(TEXT("ShortcutRadialMenu")) && Player->IsMoveInputIgnored());
 	Player->DestroyShortcutRadialMenu();
 	EXPECT_FALSE(IsBound(TEXT("ShortcutRadialMenu")) || GameUI->HasActiveInteractWidget() || Player->IsLookInputIgnored());
+}
+
+TEST_F(FControllerKeys, LeaveThePlayerFreeToWalkIfTheShortcutMenuCannotOpen)
+{
+	SetValue(Player->MyHUD, TEXT("mGameUI"), TObjectPtr<UKRGameUI>());
+	Player->CreateShortcutRadialMenu(nullptr, nullptr);
+	EXPECT_FALSE(Player->IsMoveInputIgnored());
+}
+
+TEST_F(FControllerKeys, SendAPingForWhatThePlayerLooksAtUnlessAWidgetTakesTheKey)
+{
+	FCallRecord& OnServer = CastChecked<ARecordingController>((*Server)->GetFirstPlayerController())->Calls;
+	const auto Ping = [&]
+	{
+		Tap(EKeys::G);
+		Advance(0.2);
+		return OnServer.Take();
+	};
+	Player->SetControlRotation(FRotator(80.0, 0.0, 0.0));
+	Advance(0.1);
+	EXPECT_EQ(Ping(), TEXT("")) << "there is nothing in the sky";
+
+	AActor* Roof = Player->GetWorld()->SpawnActor<AActor>();
+	UBoxComponent* Box = NewObject<UBoxComponent>(Roof);
+	Box->SetBoxExtent(FVector(50000.0, 50000.0, 100.0));
+	Box->SetCollisionEnabled(ECollisionEnabled::QueryOnly);
+	Box->SetCollisionResponseToAllChannels(ECR_Block);
+	Box->SetWorldLocation(FVector(0.0, 0.0, 20100.0));
+	Roof->SetRootComponent(Box);
+	Box->RegisterComponent();
+	EXPECT_EQ(Ping(), TEXT("PingAtHeight20000"));
+
+	GameUI->PushWidget(CreateWidget<UKRInteractWidget>(Player, LoadClass<UKRInteractWidget>(nullptr, TEXT("/InputTests/PingEater.PingEater_C"))));
+	EXPECT_EQ(Ping(), TEXT(""));
 }
 
 TEST_F(FControllerKeys, KeepMapMarkerModeWhileItsKeyIsHeldOrItsDialogIsOpen)

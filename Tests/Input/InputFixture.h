@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/GameInstance.h"
 #include "Input/KREnhancedInputComponent.h"
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputMappingContext.h"
@@ -40,6 +41,15 @@ public:
 		EXPECT_TRUE(AdvanceUntil([this] { return Player->GetPawn() != nullptr; }));
 		Advance(0.2);
 		return Client;
+	}
+
+	/** Opens a game without a server, with one local player. */
+	FTestWorld& PlayAlone()
+	{
+		FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start?sessionName=Alone"), { NM_Standalone });
+		FString Error;
+		Player = CastChecked<AKRPlayerController>(World.GetGameInstance()->CreateLocalPlayer(0, Error, true)->PlayerController);
+		return World;
 	}
 
 	FTestKeys Keys() { return FTestKeys(*this, Player); }

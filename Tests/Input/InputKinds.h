@@ -58,6 +58,10 @@ public:
 	virtual void CycleToNextHotbar() override { Calls.Add(TEXT("Next")); }
 	virtual void CycleToPreviousHotbar() override { Calls.Add(TEXT("Previous")); }
 	virtual void OnAddMapMarkerPressed() override { Calls.Add(TEXT("Marker")); }
+	virtual void Server_SpawnAttentionPingActor_Implementation(FVector Location, FVector Normal) override
+	{
+		Calls.Add(FString::Printf(TEXT("PingAtHeight%.0f"), Location.Z));
+	}
 
 	UFUNCTION()
 	static void RecordChat(ARecordingController* Controller) { Controller->Calls.Add(TEXT("Chat")); }
@@ -107,8 +111,12 @@ class UShortcutMenu : public UKRInteractWidget
 	GENERATED_BODY()
 };
 
-UCLASS()
+UCLASS(Blueprintable)
 class UHandheldMenu : public UKRInteractWidget
 {
 	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	static bool ConsumePing(UHandheldMenu* Menu) { return true; }
 };

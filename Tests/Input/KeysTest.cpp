@@ -103,6 +103,21 @@ TEST_F(FKeys, MakeAxesAndHolds)
 	EXPECT_EQ(Listener->Calls.Take(), TEXT("xCharge +Charge +Charge -Charge"));
 }
 
+TEST_F(FKeys, InAPausedGameReachOnlyTheActionsThatAskForIt)
+{
+	PlayAlone();
+	Component().ClearActionBindings();
+	Listen(Action(TEXT("Pause")));
+	Listen(Action(TEXT("Chat")));
+	ASSERT_TRUE(Player->SetPause(true));
+	Play(TEXT("+Escape +Enter . -Escape ."), {});
+	EXPECT_EQ(Listener->Calls.Take(), TEXT("+Pause -Pause"));
+
+	Player->SetPause(false);
+	Play(TEXT(". . -Enter . +Enter . -Enter ."), {});
+	EXPECT_EQ(Listener->Calls.Take(), TEXT("+Chat -Chat")) << "only the press after the pause counts";
+}
+
 TEST_F(FKeys, SmoothTheMouseOnlyIfThePlayerWantsIt)
 {
 	Join();
@@ -250,6 +265,8 @@ TEST_F(FKeys, AreReleasedWhenOnlySlateSawTheRelease)
 	UKRPlayerInput::Get(Player)->FlushMouseKeys();
 	EXPECT_FALSE(Player->IsInputKeyDown(EKeys::RightMouseButton));
 	EXPECT_TRUE(Player->IsInputKeyDown(EKeys::MiddleMouseButton));
+	UKRPlayerInput::Get(Player)->DumpKeyStates();
+	EXPECT_TRUE(Log.Contains(TEXT("MiddleMouseButton - 1 (X=1.000 Y=0.000 Z=0.000)")));
 
 	UObject* Eater = NewObject<UObject>(Player, LoadClass<UObject>(nullptr, TEXT("/InputTests/KeyEater.KeyEater_C")));
 	UKRPlayerInput::AddBlueprintInputPreprocessor(Player, Eater);

@@ -2,8 +2,8 @@
 
 #include "InputFixture.h"
 
-#include "Engine/GameInstance.h"
 #include "Math/RandomStream.h"
+#include "Resources/KRItemDescriptor.h"
 
 class FRebinding : public FInputFixture
 {
@@ -166,6 +166,15 @@ TEST_F(FRebinding, ReplacesADefaultChord)
 	EXPECT_EQ(Tap(EKeys::F2), TEXT("-ClipboardCopy"));
 }
 
+TEST_F(FRebinding, ToAChordThatEndsInAModifierLeavesThatModifierWorking)
+{
+	JoinAndListen();
+	UKRInputLibrary::RebindEnhancedKeyMapping(Player, TEXT("PlayerActions_Use"), EKeys::LeftShift, { EKeys::LeftControl });
+	UKRInputLibrary::RebindEnhancedKeyMapping(Player, TEXT("PlayerActions_EmoteWheel"), EKeys::F2, { EKeys::LeftControl, EKeys::LeftShift });
+	Listener->Calls.Take();
+	EXPECT_EQ(Tap(EKeys::F2, { EKeys::LeftControl, EKeys::LeftShift }), TEXT("+Use +EmoteWheel"));
+}
+
 TEST_F(FRebinding, ToAChordThatCanNeverBePressedChangesNothing)
 {
 	JoinAndListen();
@@ -179,6 +188,7 @@ TEST_F(FRebinding, BadSavedRecordsHarmNoOtherBinding)
 	UserSettings().AddPlayerMappedKey({ TEXT("PlayerActions_EmoteWheel"), EKeys::F3, { EKeys::LeftCommand } });
 	UserSettings().AddPlayerMappedKey({ TEXT("NoSuchAction"), EKeys::L, {} });
 	UserSettings().AddPlayerMappedKey({ TEXT("PlayerActions_ToggleCodex"), FKey(TEXT("NoSuchKey")), {} });
+	UserSettings().AddPlayerMappedKey({ TEXT("PlayerActions_ToggleInventory"), FKey(TEXT("Not a \"key)")), {} });
 	UserSettings().AddPlayerMappedKey({ TEXT("PlayerActions_Use"), EKeys::F2, { EKeys::RightShift } });
 	UserSettings().SaveSettings();
 	Restart(Join());
@@ -190,10 +200,7 @@ TEST_F(FRebinding, BadSavedRecordsHarmNoOtherBinding)
 
 TEST_F(FRebinding, InTheMainMenuIsStoredAndAnnouncedButNotApplied)
 {
-	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start?sessionName=Menu"), { NM_Standalone });
-	FString Error;
-	Player = CastChecked<AKRPlayerController>(World.GetGameInstance()->CreateLocalPlayer(0, Error, true)->PlayerController);
-	SetValue(World->GetAuthGameMode(), TEXT("mIsMainMenu"), true);
+	SetValue(PlayAlone()->GetAuthGameMode(), TEXT("mIsMainMenu"), true);
 	Player->mOnInputActionRemapped.AddDynamic(Listener.Get(), &UInputListener::OnRemapped);
 
 	UKRInputLibrary::RebindEnhancedKeyMapping(Player, TEXT("PlayerActions_TogglePhotoMode"), EKeys::F2, {});
@@ -250,6 +257,31 @@ TEST_F(FRebinding, TextsNameTheKeys)
 
 	Player = CastChecked<AKRPlayerController>(Server->Join(TEXT("?Name=Bo")));
 	EXPECT_EQ(Format(TEXT("Hold {PlayerActions_Use}.")), TEXT("Hold .")) << "a remote player's keys are not known";
+}
+
+TEST_F(FRebinding, ShowsInItemDescriptions)
+{
+	PlayAlone();
+	UClass* Clay = LoadClass<UKRItemDescriptor>(nullptr, TEXT("/Game/Items/Desc_Clay.Desc_Clay_C"));
+	SetValue(ChangeDefaults<UKRItemDescriptor>(Clay), TEXT("mDescription"), FText::FromString(TEXT("Knead it with {PlayerActions_Use}.")));
+	EXPECT_EQ(UKRItemDescriptor::GetItemDescription(Clay).ToString(), TEXT("Knead it with E."));
+	UKRInputLibrary::RebindEnhancedKeyMapping(Player, TEXT("PlayerActions_Use"), EKeys::MiddleMouseButton, { EKeys::LeftControl });
+	EXPECT_EQ(UKRItemDescriptor::GetItemDescription(Clay).ToString(), TEXT("Knead it with Left Ctrl + Middle Click."));
+}
+
+TEST_F(FRebinding, LegacyMappingsAreFoundByActionAndDevice)
+{
+	PlayAlone();
+	for (const FKey& Key : { EKeys::K, EKeys::Gamepad_DPad_Up, EKeys::Gamepad_DPad_Down })
+	{
+		FInputActionKeyMapping& Mapping = Player->PlayerInput->ActionMappings.AddDefaulted_GetRef();
+		Mapping.ActionName = TEXT("Wave");
+		Mapping.Key = Key;
+	}
+	EXPECT_EQ(UKRInputLibrary::GetKeyMappingForAction(Player, TEXT("Wave"), false).Key, EKeys::K);
+	EXPECT_EQ(UKRInputLibrary::GetKeyMappingForAction(Player, TEXT("Wave"), true).Key, EKeys::Gamepad_DPad_Up);
+	EXPECT_EQ(UKRInputLibrary::GetKeyMappingForAction(Player, TEXT("Bow"), false).Key, EKeys::Invalid);
+	EXPECT_EQ(UKRInputLibrary::GetKeyMappingForAction(nullptr, TEXT("Wave"), false).Key, EKeys::Invalid);
 }
 
 TEST_F(FRebinding, GlyphsComeFromTheFirstEntryThatMatches)

@@ -202,7 +202,11 @@ FVector UEnhancedPlayerInput::EvaluateMapping(FActiveKeyMapping& Mapping, FFrame
 	}
 
 	const auto IsLongerHeldChord = [&](const FActiveKeyMapping& Other)
-	{ return Other.Key == Mapping.Key && Other.Chord.Num() > Mapping.Chord.Num() && CanUseKey(Other, Frame); };
+	{
+		// An action that shares its key with the lower contexts does not lose it to them. So Shift stays a modifier while Ctrl + Shift is a chord.
+		const bool bOnlySharesKey = Mapping.Priority > Other.Priority && !Mapping.Source.Action->bConsumeInput;
+		return Other.Key == Mapping.Key && Other.Chord.Num() > Mapping.Chord.Num() && !bOnlySharesKey && CanUseKey(Other, Frame);
+	};
 	const bool bIsPaused = Frame.bGamePaused && !Mapping.Source.Action->bTriggerWhenPaused;
 	if (!bIsPaused && CanUseKey(Mapping, Frame) && !ActiveMappings.ContainsByPredicate(IsLongerHeldChord))
 	{

@@ -68,6 +68,12 @@ void AKRPlayerController::UpdateHotbarRadialMenuPage()
 
 void AKRPlayerController::CreateShortcutRadialMenu( TSubclassOf<UKRRecipe> RecipeClass, UKRBlueprintDescriptor* Blueprint )
 {
+	// Only the menu's widget gives the move input back, so without one the player could never walk again.
+	if( !GetGameUI() || !mShortcutRadialMenuWidgetClass )
+	{
+		return;
+	}
+
 	const AKRCharacterPlayer* const PlayerCharacter = GetPawn<AKRCharacterPlayer>();
 	if( PlayerCharacter && PlayerCharacter->GetBuildGun() )
 	{
