@@ -261,7 +261,12 @@ TEST_F(FRebinding, TextsNameTheKeys)
 
 TEST_F(FRebinding, ShowsInItemDescriptions)
 {
+	// A description asks the only game world of the process, so the engine's own empty world must not count as one.
+	UWorld* EmptyWorld = GEngine->GetCurrentPlayWorld();
+	ASSERT_TRUE(EmptyWorld);
 	PlayAlone();
+	const TGuardValue<decltype(EmptyWorld->WorldType)> Hidden(EmptyWorld->WorldType, EWorldType::Inactive);
+
 	UClass* Clay = LoadClass<UKRItemDescriptor>(nullptr, TEXT("/Game/Items/Desc_Clay.Desc_Clay_C"));
 	SetValue(ChangeDefaults<UKRItemDescriptor>(Clay), TEXT("mDescription"), FText::FromString(TEXT("Knead it with {PlayerActions_Use}.")));
 	EXPECT_EQ(UKRItemDescriptor::GetItemDescription(Clay).ToString(), TEXT("Knead it with E."));
