@@ -74,6 +74,20 @@ TEST_F(Ladder, LeadsOntoTheRoofAndBackToTheGround)
 	EXPECT_NEAR(Feet().Z, 402, 1);
 }
 
+TEST_F(Ladder, AClimberChangesOntoTheLadderThatIsStackedOnTop)
+{
+	FTestWorld& World = OpenCourse();
+	Build(World, 4);
+	AKRBuildableLadder* const Upper = SpawnBuilding<AKRBuildableLadder>(
+		World, TEXT("Buildables/Build_Ladder"), Foot + FVector(0, 0, 400), [](AKRBuildableLadder& Built) { Built.SetNumSegments(10); });
+	ClimbHalfWay();
+	Push(FVector::ForwardVector, 1.5);
+	EXPECT_EQ(Walker->GetCurrentLadderComponent(), BackOf(Upper));
+	EXPECT_NEAR(Walker->GetVelocity().Z, 500, 1);
+	Push(-FVector::ForwardVector, 3.0);
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+}
+
 TEST_F(Ladder, IsLeftByAJumpOrByTurningBothViewAndInputAway)
 {
 	FTestWorld& World = OpenCourse();

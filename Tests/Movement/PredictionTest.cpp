@@ -1,3 +1,4 @@
+#include "Belts.h"
 #include "Buildables/KRBuildableLadder.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/NetConnection.h"
@@ -67,13 +68,23 @@ public:
 		EXPECT_LT(FVector::Dist(AtWatcher->GetActorLocation(), AtServer->GetActorLocation()), 2.0);
 	}
 
+	/** Sprints over open ground, fast enough for a slide. */
+	void TakeRunUp()
+	{
+		Place(AtServer, FVector(-9000, 0, 0));
+		Advance(1.0);
+		Sprint(true);
+		Push(FVector::ForwardVector, 1.0);
+	}
+
 	/** Sends a forged move to the server: full input along X. */
-	void Forge(double TimeStamp, float DeltaTime, double Acceleration = 2048.0)
+	void Forge(double TimeStamp, float DeltaTime, double Acceleration = 2048.0, uint8 Flags = 0)
 	{
 		FCharacterNetworkMoveData Move;
 		Move.TimeStamp = TimeStamp;
 		Move.DeltaTime = DeltaTime;
 		Move.Acceleration = FVector(Acceleration, 0, 0);
+		Move.CompressedMoveFlags = Flags;
 		AtServer->ServerMove({ Move }, FCharacterMoveResult());
 	}
 
@@ -111,10 +122,7 @@ TEST_F(Prediction, ALineWithDelayAndLossNeedsFew)
 TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 {
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.1 });
-	Place(AtServer, FVector(-5000, 0, 0));
-	Advance(1.0);
-	Sprint(true);
-	Push(FVector::ForwardVector, 1.0);
+	TakeRunUp();
 	for (int32 Frame = 0; Frame < 60; ++Frame)
 	{
 		const double Before = AtWatcher->GetMesh3P()->GetComponentLocation().X;
@@ -141,6 +149,63 @@ TEST_F(Prediction, ALaunchOnTheServerIsReplayedWithoutLosingTheInput)
 	ExpectAllAgree();
 	EXPECT_LT(Feet().Y, StepsLane - 300);
 	EXPECT_EQ(Corrections(), 1);
+}
+
+TEST_F(Prediction, ACorrectionFromBeforeASlideLeavesItsCapsuleAlone)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.15 });
+	TakeRunUp();
+	AtServer->AddActorWorldOffset(FVector(0, 20, 0));
+	Walker->Crouch();
+	Push(FVector::ForwardVector, 0.6);
+	ASSERT_TRUE(Walker->IsSliding());
+	EXPECT_NEAR(Feet().Y, 20, 1);
+	EXPECT_EQ(Walker->GetSimpleCollisionHalfHeight(), 40);
+}
+
+TEST_F(Prediction, TheSlideOfAClientThatFallsSilentEnds)
+{
+	TakeRunUp();
+	Walker->Crouch();
+	Push(FVector::ForwardVector, 0.3);
+	ASSERT_TRUE(AtServer->IsSliding());
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Advance(1.5);
+	EXPECT_FALSE(AtServer->IsSliding());
+	EXPECT_TRUE(AtServer->GetVelocity().IsZero());
+}
+
+TEST_F(Prediction, TheSlideOfAPlayerWhoLeavesEnds)
+{
+	TakeRunUp();
+	Walker->Crouch();
+	Push(FVector::ForwardVector, 0.3);
+	ASSERT_TRUE(AtServer->IsSliding());
+	AtServer->GetController()->UnPossess();
+	Advance(1.0);
+	EXPECT_FALSE(AtServer->IsSliding());
+}
+
+TEST_F(Prediction, CombinedMovesOntoABeltNeedNoCorrection)
+{
+	constexpr float Step = 1.f / 150.f;
+	SpawnBeltRun(*Server, MediumBelt, FVector(-9000, -5000, 100), { 5000.f });
+	Place(AtServer, FVector(-8800, -5000, 200));
+	Advance(3.0);
+	Corrections() = 0;
+
+	// The belt carries only in its middle. These crossings start and end the ride at every phase of combining.
+	for (int32 Crossing = 0; Crossing < 6; ++Crossing)
+	{
+		const double Side = Crossing % 2 ? -1.0 : 1.0;
+		for (int32 Frame = 0; Frame < 600 && (Feet().Y + 5000) * Side < 73; ++Frame)
+		{
+			Push(FVector(0, 0.2 * Side, 0), Step, Step);
+		}
+		Advance(0.2 + Crossing * Step, Step);
+	}
+	EXPECT_GT(Feet().X, -7000);
+	EXPECT_EQ(Corrections(), 0);
 }
 
 TEST_F(Prediction, AClientClimbsALadderOverASlowLine)
@@ -208,6 +273,18 @@ TEST_F(Prediction, ForgedMovesGoNoFurtherThanHonestOnes)
 	EXPECT_TRUE(AtServer->GetCharacterMovement()->IsMovingOnGround());
 }
 
+TEST_F(Prediction, ForgedSlideJumpsInWaterDoNotAddUp)
+{
+	Place(AtServer, FVector(1000, 8000, -300));
+	Advance(1.0);
+	ASSERT_TRUE(AtServer->GetCharacterMovement()->IsSwimming());
+	for (int32 Index = 0; Index < 100; ++Index)
+	{
+		Forge(1000 + Index, 0.001f, 2048.0, uint8(FSavedMove_Character::FLAG_JumpPressed) | FSavedMove_KRMovement::FLAG_Sliding);
+	}
+	EXPECT_LT(AtServer->GetVelocity().Size2D(), 500);
+}
+
 TEST_F(Prediction, FlightNeedsTheRule)
 {
 	Walker->Server_CheatFly();
@@ -218,8 +295,8 @@ TEST_F(Prediction, FlightNeedsTheRule)
 	EXPECT_LT(AtServer->GetActorLocation().Z, 100);
 
 	AtServer->GetPlayerState<AKRPlayerState>()->SetFlightMode(true);
-	Advance(0.5);
-	Walker->Server_CheatFly();
+	Advance(2.0);
+	Walker->Cheat_ToggleFly();
 	Advance(0.5);
 	Movement->mIsPressingJump = false;
 	Advance(0.5);

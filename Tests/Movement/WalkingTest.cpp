@@ -247,6 +247,29 @@ TEST_F(Walking, ASwimmerFloatsWithEmptyHandsAndClimbsOutAtTheBank)
 	EXPECT_FALSE(Walker->GetKRPlayerController()->GetDisabledInputGate().mHotbar);
 }
 
+TEST_F(Walking, AFallThatBeginsInWaterTurnsIntoSwimming)
+{
+	OpenCourse();
+	Place(Walker, FVector(1000, 8000, -200));
+	Advance(0.5);
+	Movement->StopClimbLadder();
+	Advance(0.4);
+	EXPECT_TRUE(Movement->IsSwimming());
+}
+
+TEST_F(Walking, ABeltThatWasLeftByFlyingDoesNotPushAtTheLanding)
+{
+	FTestWorld& World = OpenCourse();
+	SpawnBeltRun(World, MediumBelt, FVector(-9000, -5000, 100), { 5000.f });
+	Place(Walker, FVector(-8800, -5000, 200));
+	Advance(2.0);
+	Movement->SetMovementMode(MOVE_Flying);
+	Place(Walker, FVector(-5000, 0, 50));
+	Movement->SetMovementMode(MOVE_Falling);
+	Advance(1.0);
+	EXPECT_NEAR(Feet().X, -5000, 0.1);
+}
+
 TEST_F(Walking, FlyingHasNoInertia)
 {
 	OpenCourse();

@@ -59,6 +59,11 @@ void UCharacterMovementComponent::PhysFalling(float DeltaTime, int32 Iterations)
 			Velocity.Z = FMath::Lerp(OldVelocity.Z, Velocity.Z, double(Hit.Time));
 			ProcessLanded(Hit, Step * (1.f - Hit.Time), Iterations);
 		}
+		else if (HasValidData() && IsFalling() && Velocity.Z < 0.0 && IsInWater())
+		{
+			// A fall that began in the water, such as one from a ladder, never crosses its surface.
+			PhysicsVolumeChanged(GetPhysicsVolume());
+		}
 	}
 	StartNewPhysics(RemainingTime, Iterations);
 }

@@ -407,6 +407,8 @@ void UCharacterMovementComponent::ServerTickRemoteCharacter(float DeltaTime)
 	if (Unused > NormalTimeBudget)
 	{
 		ServerPredictionData->TimeBudget = NormalTimeBudget;
-		MoveWithInput(Unused, FVector::ZeroVector);
+		// The flags of the last move lapse, or the character would go on with a slide or a thrust for as long as the client is silent.
+		const uint8 Flags = bWantsToCrouch ? FSavedMove_Character::FLAG_WantsToCrouch : 0;
+		MoveAutonomous(float(ServerPredictionData->CurrentClientTimeStamp), Unused, Flags, FVector::ZeroVector);
 	}
 }

@@ -66,6 +66,10 @@ void UKRCharacterMovementComponent::TickComponent( float deltaTime, ELevelTick t
 	{
 		AddInputVector( CharacterOwner->GetActorForwardVector() );
 	}
+	else if( mIsSliding && !CharacterOwner->GetController() )
+	{
+		mIsSliding = false; // The player has left during the slide, so no move will end it.
+	}
 	if( mIsLedgeClimbing )
 	{
 		if( !mIsVaulting )

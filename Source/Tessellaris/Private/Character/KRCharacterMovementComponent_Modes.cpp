@@ -228,6 +228,11 @@ void UKRCharacterMovementComponent::OnMovementModeChanged( EMovementMode previou
 	{
 		StopLedgeClimb( true );
 	}
+	if( !IsMovingOnGround() && !IsFalling() )
+	{
+		// Only a jump keeps the belt's share. Taking it out after any other mode would push the character backwards.
+		mVelocityFromBase = FVector::ZeroVector;
+	}
 	if( AKRHoverPack* const HoverPack = GetCachedHoverPack() )
 	{
 		HoverPack->OnCharacterMovementModeChanged( previousMovementMode, previousCustomMode, MovementMode, CustomMovementMode );

@@ -31,14 +31,16 @@ void FSavedMove_KRMovement::SetMoveFor( ACharacter* character, float deltaTime, 
 	SavedParachuteSettings = Movement->mParachuteSettings.Get();
 	SavedSlideTime = Movement->mSlideTime;
 	SavedTimeSinceSlide = character->GetWorld()->GetTimeSeconds() - Movement->mLastSlideTime;
+	SavedVelocityFromBase = Movement->mVelocityFromBase;
 }
 
 bool FSavedMove_KRMovement::CanCombineWith( const FSavedMovePtr& newMove, ACharacter* character, float maxDelta ) const
 {
 	// The speed of a slide changes between two moves, which the server could not follow within one.
+	// Combining goes back to the velocity before this move, so the belt's share of it must be the present one.
 	const FSavedMove_KRMovement& NewMove = static_cast<const FSavedMove_KRMovement&>( *newMove );
 	return SavedFlags == NewMove.SavedFlags && !( SavedFlags & FLAG_Sliding ) && SavedHookLocation == NewMove.SavedHookLocation
-		&& FSavedMove_Character::CanCombineWith( newMove, character, maxDelta );
+		&& SavedVelocityFromBase.Equals( NewMove.SavedVelocityFromBase ) && FSavedMove_Character::CanCombineWith( newMove, character, maxDelta );
 }
 
 void FSavedMove_KRMovement::PrepMoveFor( ACharacter* character )
@@ -51,6 +53,7 @@ void FSavedMove_KRMovement::PrepMoveFor( ACharacter* character )
 	}
 	Movement->UpdateFromCompressedFlags( GetCompressedFlags() );
 	Movement->mHookLocation = SavedHookLocation;
+	SavedVelocityFromBase = Movement->mVelocityFromBase; // This is a result of the previous move, which the replay may have changed.
 	Movement->mSlideTime = SavedSlideTime;
 	Movement->mLastSlideTime = character->GetWorld()->GetTimeSeconds() - SavedTimeSinceSlide;
 	// The server may have opened the parachute before the client made this move. It must not lose its settings then.
@@ -111,6 +114,12 @@ void UKRCharacterMovementComponent::MoveAutonomous( float clientTimeStamp, float
 
 bool UKRCharacterMovementComponent::ClientUpdatePositionAfterServerUpdate()
 {
+	if( ClientPredictionData && ClientPredictionData->bUpdatePosition && !ClientPredictionData->SavedMoves.IsEmpty() )
+	{
+		// The corrected velocity contains the share that the belt had at that time.
+		mVelocityFromBase = static_cast<const FSavedMove_KRMovement&>( *ClientPredictionData->SavedMoves[ 0 ] ).SavedVelocityFromBase;
+	}
+
 	// The replay overwrites these with what the old moves saved, and would undo a key that was pressed or released since.
 	const TGuardValue<bool> KeptJump( mIsPressingJump, mIsPressingJump );
 	const TGuardValue<bool> KeptZiplineSprint( mWantsToSprintOnZipline, mWantsToSprintOnZipline );

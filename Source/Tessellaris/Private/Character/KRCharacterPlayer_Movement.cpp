@@ -82,6 +82,10 @@ void AKRCharacterPlayer::OnStartCrouch( float halfHeightAdjust, float scaledHalf
 		RaiseMesh3P( halfHeightAdjust );
 	}
 	SetSpringArmHeight( mStartCameraHeight );
+	if( bClientUpdating && mWasSliding )
+	{
+		OnSlideStart(); // A replay of the moves that led into the slide has replaced its capsule.
+	}
 }
 
 void AKRCharacterPlayer::OnEndCrouch( float halfHeightAdjust, float scaledHalfHeightAdjust )
@@ -194,7 +198,10 @@ void AKRCharacterPlayer::OnSlideStart()
 	if( IsLocallyControlled() )
 	{
 		StartEyeHeightBlend( 120.f, 8.f, 0.f );
-		OnSlideStartLocal();
+		if( !bClientUpdating )
+		{
+			OnSlideStartLocal();
+		}
 	}
 	else
 	{
@@ -300,7 +307,8 @@ void AKRCharacterPlayer::OnJumped_Implementation()
 {
 	UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
 	const bool IsBoostJump = IsValid( Movement ) && Movement->IsInBoostJumpWindow();
-	if( IsBoostJump )
+	// In water and on a ladder every move may jump, and a client could multiply its speed without limit.
+	if( IsBoostJump && Movement->IsFalling() )
 	{
 		Movement->Velocity.X *= Movement->mBoostJumpVelocityMultiplier;
 		Movement->Velocity.Y *= Movement->mBoostJumpVelocityMultiplier;

@@ -364,6 +364,8 @@ public:
 	TSoftObjectPtr<UKRParachuteSettings> SavedParachuteSettings;
 	float SavedSlideTime = 0.f;
 	double SavedTimeSinceSlide = 0.0;
+	/** The belt's share of the velocity that the move starts with. */
+	FVector SavedVelocityFromBase = FVector::ZeroVector;
 };
 
 /** The client's prediction data, which saves the game's moves. */
