@@ -71,7 +71,7 @@ public:
 	/** Sprints over open ground, fast enough for a slide. */
 	void TakeRunUp()
 	{
-		Place(AtServer, FVector(-9000, 0, 0));
+		Place(AtServer, FVector(-5000, 0, 0));
 		Advance(1.0);
 		Sprint(true);
 		Push(FVector::ForwardVector, 1.0);
@@ -121,6 +121,8 @@ TEST_F(Prediction, ALineWithDelayAndLossNeedsFew)
 
 TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 {
+	// The watcher turns to the walker, because the server rarely sends what is behind a player.
+	AtWatcher->GetWorld()->GetFirstPlayerController()->SetControlRotation(FRotator(0, 180, 0));
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.1 });
 	TakeRunUp();
 	for (int32 Frame = 0; Frame < 60; ++Frame)

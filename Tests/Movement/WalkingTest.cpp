@@ -1,4 +1,6 @@
 #include "AI/KRNoise.h"
+#include "AkAudioDevice.h"
+#include "AkAudioEvent.h"
 #include "Belts.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
@@ -8,8 +10,10 @@
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Lightweights.h"
 #include "MovementTypes.h"
+#include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "SetValue.h"
 #include "Walkers.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(MovementTypes)
@@ -165,7 +169,9 @@ TEST_F(Walking, ASlideIsNoisyAndKeepsItsCapsuleUnderALowCeiling)
 {
 	OpenCourse();
 	int32 NumNoises = 0;
-	const FDelegateHandle Listener = UKRNoise::OnNoiseMade.AddLambda([&](TSubclassOf<UKRNoise>, AActor*, const FVector&) { ++NumNoises; });
+	const UClass* const SlideNoise = LoadContentClass(TEXT("Character/Noise_Slide"));
+	const FDelegateHandle Listener = UKRNoise::OnNoiseMade.AddLambda(
+		[&](TSubclassOf<UKRNoise> Noise, AActor*, const FVector&) { NumNoises += Noise.Get() == SlideNoise; });
 	Place(Walker, FVector(200, CeilingLane, 0));
 	StartSlide();
 	EXPECT_TRUE(Walker->IsSliding());
@@ -338,6 +344,72 @@ TEST_F(Walking, AHypertubeSwitchesCollisionOffAtTheNextSafePointAndShowsThirdPer
 	Advance(1.0);
 	EXPECT_TRUE(Walker->GetActorEnableCollision());
 	EXPECT_TRUE(Walker->IsFirstPerson());
+}
+
+TEST_F(Walking, OnlyChoicesForTheJunctionAheadCountAndOldOnesAreForgotten)
+{
+	OpenCourse();
+	FKRPendingHyperJunctionInfo Ahead;
+	Ahead.mJunction = SpawnBlock(FTransform(FVector(-3000, 0, 0)));
+	SetValue(Movement, TEXT("mPendingHyperJunction"), Ahead);
+	const auto MakeConnection = [](AActor* Owner) { return NewObject<UKRPipeConnectionComponentHyper>(Owner); };
+	UKRPipeConnectionComponentBase* const Left = MakeConnection(Ahead.mJunction);
+	UKRPipeConnectionComponentBase* const Right = MakeConnection(Ahead.mJunction);
+	UKRPipeConnectionComponentBase* const Straight = MakeConnection(Ahead.mJunction);
+	const auto Choose = [this](UKRPipeConnectionComponentBase* Entry, UKRPipeConnectionComponentBase* Exit)
+	{
+		Walker->Server_UpdateHyperJunctionOutputConnection(Entry, Exit);
+		return Walker->GetHyperTubeJunctionOutputConnectionFromHistory(Entry);
+	};
+
+	EXPECT_FALSE(Choose(Left, Right)) << "The player is not in a tube.";
+	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_PipeHyper));
+	EXPECT_FALSE(Choose(MakeConnection(Walker), Right));
+	EXPECT_EQ(Choose(Left, Right), Right);
+	EXPECT_EQ(Choose(Left, Straight), Straight);
+	EXPECT_EQ(Choose(Left, nullptr), Straight);
+	for (int32 NumChoices = 3; NumChoices <= 64; ++NumChoices)
+	{
+		Choose(Right, Left);
+		EXPECT_EQ(Walker->GetHyperTubeJunctionOutputConnectionFromHistory(Left) != nullptr, NumChoices < 64) << NumChoices;
+	}
+}
+
+TEST_F(Walking, RunningIntoAListedBuildingBonksAtMostEveryFiveSeconds)
+{
+	FTestWorld& World = OpenCourse();
+	const FVector Wall(-3000, 0, 0), Slab(-3000, -3000, 200);
+	BuildLightweight(World, TEXT("Wall"), Wall);
+	BuildLightweight(World, TEXT("Slab"), Slab);
+	const FVector BeforeWall = Wall + FVector(-45, 0, 150), BeforeSlab = Slab + FVector(-420, 0, 0);
+	const struct
+	{
+		double Wait;
+		FVector Eyes;
+		double Speed;
+		bool bBonks;
+	} Cases[] = {
+		{ 6, BeforeSlab, 500, false },
+		{ 0, BeforeWall - Forward * 50, 500, false },
+		{ 0, BeforeWall, 5, false },
+		{ 0, BeforeWall, -500, false },
+		{ 0, BeforeWall, 500, true },
+		{ 4.5, BeforeWall, 500, false },
+		{ 1, BeforeWall, 500, true },
+	};
+	for (const auto& Case : Cases)
+	{
+		Advance(Case.Wait);
+		SetValue(Walker, TEXT("mBonkSound"), TObjectPtr<UAkAudioEvent>(NewObject<UAkAudioEvent>()));
+		Movement->Velocity = Forward * Case.Speed;
+		Movement->UpdateComponentVelocity();
+
+		FAkAudioDevice Device;
+		FAkAudioDevice::SetDevice(&Device);
+		Walker->UpdateBonk(FRotator::ZeroRotator, Case.Eyes);
+		FAkAudioDevice::SetDevice(nullptr);
+		EXPECT_EQ(Device.GetNumLocatedEvents(), int32(Case.bBonks)) << "case " << &Case - Cases;
+	}
 }
 
 TEST_F(Walking, ThirdPersonStartsAtOnceAndFirstPersonWaitsForTheBoom)
