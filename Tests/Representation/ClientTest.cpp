@@ -259,6 +259,37 @@ TEST_F(FClientTest, FarCratesUplinksAndHoistsAreOnTheMapUntilTheyGo)
 	}
 }
 
+TEST_F(FClientTest, MarkedDropHasOneRecordAtItsPlaceOnEveryMachine)
+{
+	FTestWorld* Server = &Open();
+	FTestWorld* Client = &Connect(*Server);
+	// The drop is within the client's reach, so that the client's copy spawns a marker of its own.
+	const FVector Near = (*Server)->GetFirstPlayerController()->GetPawn()->GetActorLocation() + FVector(500, 300, 0);
+	const FInventoryStack Stone(1, LoadContentClass(TEXT("Items/Desc_SurveyStone")));
+	const FVector Place = AKRItemPickup_Spawnable::CreateItemDrop(nullptr, *Server, Stone, Near, FRotator::ZeroRotator)->GetActorLocation();
+	Advance(1.0);
+
+	for (const bool bRestart : { false, true })
+	{
+		if (bRestart)
+		{
+			CloseWorld(*Client);
+			Server = &Restart(*Server);
+			Client = &Connect(*Server);
+		}
+		ASSERT_NE(FindActor<AKRItemPickup_Spawnable>(*Client), nullptr) << bRestart;
+		for (FTestWorld* World : { Server, Client })
+		{
+			ASSERT_EQ(RecordsOf(*World, RT_Crate).Num(), 1) << bRestart;
+			EXPECT_TRUE(RecordsOf(*World, RT_Crate)[0]->GetActorLocation().Equals(Place, 1.0)) << bRestart;
+		}
+	}
+
+	FindActor<AKRItemPickup_Spawnable>(*Server)->Destroy();
+	Advance(0.5);
+	EXPECT_EQ(RecordsOf(*Server, RT_Crate).Num() + RecordsOf(*Client, RT_Crate).Num(), 0);
+}
+
 TEST_F(FClientTest, EachPlayerFindsHisFiltersAgainAfterARejoinAndARestart)
 {
 	const auto Hidden = [](FTestWorld& Client)

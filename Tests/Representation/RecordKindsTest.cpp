@@ -195,6 +195,23 @@ TEST_F(FRecordKindsTest, WellShowsTheShareOfItsOccupiedSatellites)
 	EXPECT_EQ(GetNameSafe(Record->GetRepresentationCompassMaterial()), TEXT("Mat_Cluster"));
 }
 
+TEST_F(FRecordKindsTest, NodesRecordGoesWithItsLastRevealOrWithTheNode)
+{
+	auto* Node = World->SpawnActor<AKRResourceNodeFrackingCore>(AKRResourceNodeFrackingCore::StaticClass(), FTransform(FarAway));
+	const auto NumRecords = [this] { return RecordsOf(World, ERepresentationType::RT_Resource).Num(); };
+	Node->ScanResourceNode_Local(1.f);
+	Node->ScanResourceNodeScan_Server();
+	Advance(1.5);
+	EXPECT_EQ(NumRecords(), 1);
+	Node->RemoveResourceNodeScan_Server();
+	EXPECT_EQ(NumRecords(), 0);
+
+	Node->ScanResourceNode_Local(1.f);
+	EXPECT_EQ(NumRecords(), 1);
+	Node->Destroy();
+	EXPECT_EQ(NumRecords(), 0);
+}
+
 TEST_F(FRecordKindsTest, NamedMarkerIsOnTheCompassAndAStampOnlyOnTheMap)
 {
 	FMapMarker Marker;

@@ -6,10 +6,12 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRActorRepresentationInterface)
 
-/** Returns the manager of the actor's world, or null when the actor has no authority. */
+/** Returns the manager of the actor's world, or null on a client. */
 static AKRActorRepresentationManager* FindManagerWithAuthority( const AActor* actor )
 {
-	return actor->HasAuthority() ? AKRActorRepresentationManager::Get( actor->GetWorld() ) : nullptr;
+	// An actor that a client has spawned for itself has authority too, but its record would double the one that the server sends.
+	AKRActorRepresentationManager* const Manager = actor->HasAuthority() ? AKRActorRepresentationManager::Get( actor->GetWorld() ) : nullptr;
+	return Manager && Manager->HasAuthority() ? Manager : nullptr;
 }
 
 bool IKRActorRepresentationInterface::AddAsRepresentation() { return CreateReplicatedRecord( nullptr ) != nullptr; }

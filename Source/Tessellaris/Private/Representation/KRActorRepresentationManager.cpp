@@ -26,7 +26,8 @@ static TAutoConsoleVariable<float> CVarRepresentationManagerMovingUpdateInterval
 static void CheckIsRepresentable( const AActor* realActor )
 {
 	check( realActor );
-	check( realActor->GetClass()->ImplementsInterface( UKRActorRepresentationInterface::StaticClass() ) );
+	checkf( realActor->GetClass()->ImplementsInterface( UKRActorRepresentationInterface::StaticClass() ),
+		TEXT( "realActor->Implements< UKRActorRepresentationInterface >()" ) );
 }
 
 static UClass* GetRecordClassOrBase( TSubclassOf<UKRActorRepresentation> representationClass )

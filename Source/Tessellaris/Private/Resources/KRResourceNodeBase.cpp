@@ -47,6 +47,12 @@ void AKRResourceNodeBase::EndPlay( const EEndPlayReason::Type endPlayReason )
 	{
 		UKRBlueprintFunctionLibrary::RemoveStaticSignificance( this, this );
 	}
+	// The reveals end with the node. Nothing else would ever remove its record, and a node that is streamed in again makes a new one.
+	if( mResourceNodeRepresentation )
+	{
+		mResourceNodeRepresentation->RemoveActorRepresentation();
+		mResourceNodeRepresentation = nullptr;
+	}
 	Super::EndPlay( endPlayReason );
 }
 
