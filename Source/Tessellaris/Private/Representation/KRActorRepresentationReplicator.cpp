@@ -1,6 +1,7 @@
 #include "Representation/KRActorRepresentationReplicator.h"
 
 #include "HAL/IConsoleManager.h"
+#include "HAL/PlatformMisc.h"
 #include "KRLogCategories.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "UObject/UnrealType.h"
@@ -44,12 +45,46 @@ namespace
 		return StructInfo.bOutHasMoreUnmapped;
 	}
 
+	/** Creates the state of a new connection, with room for all the records that it is about to queue. */
+	TSharedRef<FKRActorRepresentationReplicatorDeltaState> MakeStateFor( int32 numRecords )
+	{
+		const TSharedRef<FKRActorRepresentationReplicatorDeltaState> State = MakeShared<FKRActorRepresentationReplicatorDeltaState>();
+		State->KnownRepresentations.Reserve( numRecords );
+		State->PendingUpdates.Reserve( numRecords );
+		State->PendingUpdateSet.Reserve( numRecords );
+		State->SentVersions.Reserve( numRecords );
+		return State;
+	}
+
 	/** Writes the count of a block, which is as many of the waiting entries as the budget allows, and returns it. */
 	int32 WriteBlockCount( FBitWriter& writer, int32 numWaiting, const TAutoConsoleVariable<int32>& budget )
 	{
 		int32 Num = FMath::Clamp( budget.GetValueOnGameThread(), 0, numWaiting );
 		writer << Num;
 		return Num;
+	}
+
+	/** Returns the records of the first num identifiers, with null for a missing one, and starts to load them and their actors into the cache. */
+	TArray<UKRActorRepresentation*> FetchRecords( const AKRActorRepresentationManager& manager, const TArray<FGuid>& ids, int32 num )
+	{
+		constexpr int32 CacheLineSize = 64;
+
+		// The records of a large world lie far apart in memory. In these short loops, the waits for them overlap.
+		TArray<UKRActorRepresentation*> Records;
+		Records.Reserve( num );
+		for( int32 Index = 0; Index < num; ++Index )
+		{
+			const UKRActorRepresentation* const Record = Records.Add_GetRef( manager.FindReplicatedRepresentation( ids[ Index ] ) );
+			for( int32 Offset = 0; Record && Offset < int32( sizeof( UKRActorRepresentation ) ); Offset += CacheLineSize )
+			{
+				FPlatformMisc::Prefetch( Record, Offset );
+			}
+		}
+		for( const UKRActorRepresentation* const Record : Records )
+		{
+			FPlatformMisc::Prefetch( manager.GetRealActorFromActorRepresentation( Record ) );
+		}
+		return Records;
 	}
 
 	/** Reads the count of a block and then its entries, up to the first error. */
@@ -139,7 +174,7 @@ bool FKRActorRepresentationReplicator::NetDeltaSerialize_Write( FNetDeltaSeriali
 	const bool IsNewState = !info.OldState;
 	if( IsNewState )
 	{
-		*info.NewState = MakeShared<FState>();
+		*info.NewState = MakeStateFor( manager.mReplicatedRepresentations.Num() );
 	}
 	else
 	{
@@ -223,13 +258,15 @@ void FKRActorRepresentationReplicator::WriteRemovals( FBitWriter& writer, FState
 TSet<FGuid> FKRActorRepresentationReplicator::WriteRecords( const FNetDeltaSerializeInfo& info, FState& state, const AKRActorRepresentationManager& manager )
 {
 	FBitWriter& Writer = *info.Writer;
-	TSet<FGuid> Written;
 	const int32 Num = WriteBlockCount( Writer, state.PendingUpdates.Num(), CVarRepresentationManagerMaxUpdatesPerUpdate );
+	const TArray<UKRActorRepresentation*> Records = FetchRecords( manager, state.PendingUpdates, Num );
+	TSet<FGuid> Written;
+	Written.Reserve( Num );
 	for( int32 Index = 0; Index < Num; ++Index )
 	{
 		FGuid ID = state.PendingUpdates[ Index ];
 		state.PendingUpdateSet.Remove( ID );
-		UKRActorRepresentation* const Record = manager.FindReplicatedRepresentation( ID );
+		UKRActorRepresentation* const Record = Records[ Index ];
 		if( !IsValid( Record ) )
 		{
 			UE_LOG( LogGame, Warning, TEXT( "Tried to replicate representation %s, but it was not in the active representation list anymore!" ),
