@@ -1,11 +1,14 @@
 #include "AI/KRNoise.h"
 #include "AkComponent.h"
+#include "Components/DecalComponent.h"
 #include "Curves/CurveFloat.h"
 #include "DamageFixture.h"
 #include "GameFramework/WorldSettings.h"
 #include "KRGameplayEventTags.h"
 #include "Net/NetSocket.h"
+#include "Particles/ParticleSystemComponent.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
+#include "Rendering/KRProximitySubsystem.h"
 #include "SetValue.h"
 #include "World/KRWaterVolume.h"
 
@@ -252,4 +255,23 @@ TEST_F(Footsteps, TheSoundFollowsTheGroundAndTheNoiseNeedsASoundAndALandingNoise
 	SetValue(Player, TEXT("mFootstepLandingNoiseClass"), TSubclassOf<UKRNoise>());
 	Player->PlayFootstepEffect(0, true);
 	EXPECT_TRUE(Noises.IsEmpty());
+}
+
+TEST_F(Footsteps, OnlySandTakesDustAndMirroredFootprints)
+{
+	AKRCharacterPlayer* const Player = OpenWithPlayer();
+	UWorld* const World = Player->GetWorld();
+	const auto& Footprints = AKRProximitySubsystem::GetProximitySubsystem(World)->mPooledDecals;
+	Player->PlayFootstepEffect(0, false);
+	EXPECT_TRUE(Footprints.IsEmpty());
+	EXPECT_FALSE(World->GetWorldSettings()->FindComponentByClass<UParticleSystemComponent>());
+
+	UPhysicalMaterial* const Sand = NewObject<UPhysicalMaterial>(World);
+	Sand->SurfaceType = SurfaceType2;
+	SpawnBlock(World, FVector::ZeroVector, FVector(2, 2, 0.02))->SetPhysMaterialOverride(Sand);
+	Player->PlayFootstepEffect(0, false);
+	Player->PlayFootstepEffect(1, false);
+	ASSERT_EQ(Footprints.Num(), 2);
+	EXPECT_EQ(Footprints[0]->DecalSize, -Footprints[1]->DecalSize);
+	EXPECT_TRUE(World->GetWorldSettings()->FindComponentByClass<UParticleSystemComponent>());
 }

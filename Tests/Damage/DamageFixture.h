@@ -14,6 +14,7 @@
 #include "GameplayEventsSubsystem.h"
 #include "Engine/GameInstance.h"
 #include "Kismet/GameplayStatics.h"
+#include "WheeledVehicles/KRVehicle.h"
 #include "DamageFixture.generated.h"
 
 /** A character that is no player. It has 100 health and the sample body, and counts what happens to it. */
@@ -81,6 +82,34 @@ public:
 	TArray<float> Losses;
 	TArray<AActor*> Causers;
 	TArray<FVector> Launches;
+	FString HitKinds;
+};
+
+/** The bodies of the events that Tests/Damage/Content/ToughDummy.txt answers. */
+UCLASS()
+class UDummyEvents : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	static void WeakSpot(ADummy* Self, FVector hitLocation) { Self->HitKinds += TEXT("weak "); }
+	UFUNCTION()
+	static void Armor(ADummy* Self, FVector hitLocation) { Self->HitKinds += TEXT("armour "); }
+	UFUNCTION()
+	static void Normal(ADummy* Self, FVector hitLocation) { Self->HitKinds += TEXT("normal "); }
+	UFUNCTION()
+	static int32 Halve(ADummy* Self, float damageAmount, const UDamageType* damageType, AController* instigatedBy, AActor* damageCauser)
+	{
+		return static_cast<int32>(damageAmount / 2.f);
+	}
+};
+
+/** A vehicle that can be spawned. */
+UCLASS()
+class ACart : public AKRVehicle
+{
+	GENERATED_BODY()
 };
 
 /** Adjusts damage with a function of the test. */

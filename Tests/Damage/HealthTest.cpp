@@ -5,6 +5,8 @@
 #include "DamageTypes/KRRadialDamageType.h"
 #include "Engine/DamageEvents.h"
 #include "KRGameplayEventTags.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Perception/AISense_Damage.h"
 #include "SetValue.h"
@@ -149,6 +151,23 @@ TEST_F(Health, RandomHitsFollowAPlainModelOfTheRules)
 		ASSERT_EQ(Dummy->NumDeaths, Left > 0.f ? 0 : 1) << Round;
 		Dummy->Destroy();
 	}
+}
+
+TEST_F(Health, ContentAdjustsDamageLastAndLearnsWhatTheLastBoneModifierMakesOfAHit)
+{
+	FPackageName::RegisterMountPoint(TEXT("/DamageTests/"), FPaths::ProjectDir() + TEXT("Tests/Damage/Content/"));
+	FTestWorld& World = Open();
+	ADummy* const Dummy = Spawn<ADummy>(World, LoadClass<ADummy>(nullptr, TEXT("/DamageTests/ToughDummy.ToughDummy_C")), FTransform(Site));
+	Listen(Dummy, [](float Amount) { return Amount + 2.f; });
+	for (const TCHAR* Bone : { TEXT("Head"), TEXT("Foot_L"), TEXT("Root") })
+	{
+		FHitResult Hit(Dummy, Dummy->GetMesh(), Site, FVector::UpVector);
+		Hit.BoneName = Bone;
+		UGameplayStatics::ApplyPointDamage(Dummy, 10.f, FVector::DownVector, Hit, nullptr, nullptr, UKRDamageType::StaticClass());
+	}
+	UGameplayStatics::ApplyDamage(Dummy, 10.f, nullptr, World->SpawnActor<ACart>(), UKRDamageType::StaticClass());
+	EXPECT_EQ(Dummy->HitKinds, TEXT("weak armour normal "));
+	EXPECT_EQ(Dummy->Losses, TArray<float>({ 4.f, 3.f, 6.f, 16.f }));
 }
 
 TEST_F(Health, ATinyRestOfHealthCanBeTakenButATinyHitDoesNothing)
