@@ -374,7 +374,10 @@ TEST_F(Significance, ImpactEffectsNeedALocalViewerWhoCanSeeThem)
 	EXPECT_FALSE(FLibrary::ImpactEffectIsRelevant(Server, nullptr, AtX(10.0), 5000.f, 5000.f, true));
 
 	FTestWorld& World = OpenClient(Server, TEXT("?Name=Ada"));
-	GivePawn(World.GetPlayer())->SetActorLocation(FVector(0, 5000, 0)); // A character may stand at the origin and block the view.
+	for (TActorIterator<APawn> It(World); It; ++It)
+	{
+		It->SetActorEnableCollision(false); // The other player's character may stand in the way.
+	}
 	FVector Eyes;
 	FRotator Rotation;
 	World.GetPlayer()->GetActorEyesViewPoint(Eyes, Rotation);
