@@ -411,7 +411,7 @@ TEST_F(GameGraph, EquipmentComesWithItsCharacter)
 	AKREquipmentChild* Child = Server->SpawnActor<AKREquipmentChild>();
 	Tool->SetChild(Child);
 	Advance(0.5);
-	EXPECT_EQ(Count<AKREquipment>(Client), 0);
+	EXPECT_EQ(Count<AKREquipment>(Client), 2) << "only the character's own scanner and build gun";
 
 	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Character, nullptr);
 	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Character, Scanner);
@@ -419,9 +419,9 @@ TEST_F(GameGraph, EquipmentComesWithItsCharacter)
 	Character->EquipEquipment(Tool);
 	GraphOf(Server)->GlobalActorReplicationInfoMap.AddDependentActor(Character, Child);
 	Advance(0.5);
-	EXPECT_EQ(Count<AKREquipment>(Client), 2);
+	EXPECT_EQ(Count<AKREquipment>(Client), 4);
 	EXPECT_EQ(Count<AKREquipmentChild>(Client), 1);
-	EXPECT_EQ(Count<AKRFoliagePickup>(Client), 1);
+	EXPECT_EQ(Count<AKRFoliagePickup>(Client), 2);
 	EXPECT_FALSE(GraphOf(Elsewhere)->GlobalActorReplicationInfoMap.Find(Character));
 
 	Character->UnequipEquipment(Tool);
