@@ -5,6 +5,7 @@
 #include "DamageFixture.h"
 #include "GameFramework/WorldSettings.h"
 #include "KRGameplayEventTags.h"
+#include "Lightweights.h"
 #include "Net/NetSocket.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
@@ -163,6 +164,54 @@ TEST_F(Ragdolls, APlayersBodyGoesLimpForItsOwnerAndALateJoinerAndReturnsToItsCap
 	}
 }
 
+TEST_F(Ragdolls, ADeadlyFallLeavesALimpBodyOnTheFloorThatDropsWhenTheFloorIsDismantled)
+{
+	FTestWorld& World = Open();
+	TArray<FLightweightBuildableInstanceRef> Floor; // The body bounces, so it needs more than one slab.
+	for (int32 Index = 0; Index < 9; ++Index)
+	{
+		Floor.Add(BuildLightweight(World, TEXT("Slab"), Site + FVector((Index % 3 - 1) * 800, (Index / 3 - 1) * 800, 1000)));
+	}
+	ADummy* const Dummy = SpawnDummy(World, FVector(0, 0, 9000));
+	Dummy->bGoesLimpWhenDead = true;
+	SetValue(Dummy, TEXT("mDeathRemoveCheckTime"), 100.f);
+	SetValue(Dummy, TEXT("mFallDamageDamageType"), TSubclassOf<UKRDamageType>(UKRDamageType::StaticClass()));
+	Dummy->SetFallDamageOverride(LoadObject<UCurveFloat>(nullptr, TEXT("/Game/Character/Curves.Curve_FallDamage")));
+
+	ASSERT_TRUE(AdvanceUntil([&] { return Dummy->IsRagdolled(); }, 10.0));
+	ASSERT_TRUE(AdvanceUntil([&] { return !Dummy->GetMesh()->RigidBodyIsAwake(); }, 20.0));
+	EXPECT_EQ(Dummy->GetCharacterMovement()->MovementMode, MOVE_None);
+	EXPECT_GT(Dummy->GetPelvis().Z, 1000.0);
+
+	for (const FLightweightBuildableInstanceRef& Slab : Floor)
+	{
+		IKRDismantleInterface::Execute_Dismantle(Slab.SpawnTemporaryBuildable());
+	}
+	Advance(6.0);
+	EXPECT_NEAR(Dummy->GetPelvis().Z, 30.0, 30.0);
+}
+
+TEST_F(Ragdolls, SwimOnlyAfterGettingUpAndAreRemovedWhenTheyFallOutOfTheWorld)
+{
+	FTestWorld& World = Open();
+	Spawn(World, AKRWaterVolume::StaticClass(), FTransform(FQuat::Identity, Site, FVector(5.0)));
+	ADummy* const Diver = SpawnDummy(World, FVector(0, 0, 1000));
+	Diver->GetCharacterMovement()->NavAgentProps.bCanSwim = true;
+	SetValue(Diver, TEXT("mTimeToGetUpFromRagdoll"), 100.f);
+	const TWeakObjectPtr<ADummy> Lost = SpawnDummy(World, FVector(2000, 0, -3000));
+	World->GetWorldSettings()->KillZ = -5000.f;
+	Diver->RagdollCharacter(true);
+	Lost->RagdollCharacter(true);
+
+	Advance(5.0);
+	EXPECT_EQ(Diver->GetCharacterMovement()->MovementMode, MOVE_None);
+	EXPECT_FALSE(Lost.IsValid());
+
+	Diver->RagdollCharacter(false);
+	Advance(0.2);
+	EXPECT_TRUE(Diver->GetCharacterMovement()->IsSwimming());
+}
+
 class Footsteps : public FDamageFixture
 {
 public:
@@ -274,4 +323,23 @@ TEST_F(Footsteps, OnlySandTakesDustAndMirroredFootprints)
 	ASSERT_EQ(Footprints.Num(), 2);
 	EXPECT_EQ(Footprints[0]->DecalSize, -Footprints[1]->DecalSize);
 	EXPECT_TRUE(World->GetWorldSettings()->FindComponentByClass<UParticleSystemComponent>());
+}
+
+TEST_F(Footsteps, WaterTakesTheEffectOfTheDeepestEntryThatItExceeds)
+{
+	const ADummy* const Dummy = SpawnDummy(Open());
+	TArray<FFootstepEffectWater> Effects;
+	for (const float MinDepth : { 5.f, 30.f, 80.f })
+	{
+		// The number of decals tells the entries apart.
+		FFootstepEffectWater& Entry = Effects.AddDefaulted_GetRef();
+		Entry.MinWaterDepth = MinDepth;
+		Entry.Effect.GroundDecals.SetNum(Effects.Num());
+	}
+	for (const auto& [Depth, Entry] : { std::pair(-1.f, 0), { 5.f, 0 }, { 6.f, 1 }, { 30.f, 1 }, { 31.f, 2 }, { 500.f, 3 } })
+	{
+		FFootstepEffect Effect;
+		EXPECT_EQ(Dummy->GetWaterFootstepEffect(Effects, Depth, Effect), Entry > 0) << Depth;
+		EXPECT_EQ(Effect.GroundDecals.Num(), Entry) << Depth;
+	}
 }

@@ -44,6 +44,10 @@ public:
 	{
 		++NumDeaths;
 		Super::Died(ThisActor);
+		if (bGoesLimpWhenDead)
+		{
+			RagdollCharacter(true);
+		}
 	}
 
 	virtual void OnTakeDamage(AActor* Damaged, float Amount, const UDamageType* Type, AController* By, AActor* Causer) override
@@ -73,8 +77,11 @@ public:
 		Launches.Add(Velocity);
 	}
 
+	using AKRCharacterBase::GetWaterFootstepEffect;
 	float GetHealth() const { return mHealthComponent->GetCurrentHealth(); }
 	FVector GetPelvis() const { return GetMesh()->GetBoneLocation(TEXT("Pelvis")); }
+
+	bool bGoesLimpWhenDead = false;
 
 	int32 NumDeaths = 0;
 	int32 NumPointHits = 0;

@@ -10,6 +10,7 @@
 #include "Particles/ParticleSystemComponent.h"
 #include "Perception/AISense_Damage.h"
 #include "SetValue.h"
+#include "Shooter.h"
 
 using Health = FDamageFixture;
 using Blasts = FDamageFixture;
@@ -168,6 +169,52 @@ TEST_F(Health, ContentAdjustsDamageLastAndLearnsWhatTheLastBoneModifierMakesOfAH
 	UGameplayStatics::ApplyDamage(Dummy, 10.f, nullptr, World->SpawnActor<ACart>(), UKRDamageType::StaticClass());
 	EXPECT_EQ(Dummy->HitKinds, TEXT("weak armour normal "));
 	EXPECT_EQ(Dummy->Losses, TArray<float>({ 4.f, 3.f, 6.f, 16.f }));
+}
+
+TEST_F(Health, TheLastMatchingBoneModifierTellsTheShooterWhatHeHit)
+{
+	using enum EHitFeedbackType;
+	const auto OnBone = [](const TCHAR* Bone, EDamageModifierType Type, float Value)
+	{
+		FBoneDamageModifier Modifier;
+		Modifier.BoneName = Bone;
+		Modifier.DamageModifierType = Type;
+		Modifier.DamageModifier = Value;
+		Modifier.IncludeChildBones = true;
+		return Modifier;
+	};
+	const auto Times = [&](const TCHAR* Bone, float Value) { return OnBone(Bone, EDamageModifierType::DMT_Multiplicative, Value); };
+	const auto Plus = [&](const TCHAR* Bone, float Value) { return OnBone(Bone, EDamageModifierType::DMT_Additive, Value); };
+	const struct
+	{
+		TArray<FBoneDamageModifier> Modifiers;
+		EHitFeedbackType Expected;
+	} Cases[] = {
+		{ { Times(TEXT("Foot_L"), 2.f) }, Normal },
+		{ { Plus(TEXT("Head"), 0.5f) }, WeakSpot },
+		{ { Times(TEXT("Head"), 0.5f) }, Armor },
+		{ { Times(TEXT("Head"), 3.f), Plus(TEXT("Pelvis"), -1.f), Times(TEXT("Foot_L"), 2.f) }, Armor },
+		{ { Times(TEXT("Head"), 3.f), Times(TEXT("Head"), 1.f) }, Normal },
+		{ { Times(TEXT("Pelvis"), 0.5f), Times(TEXT("Head"), 1.5f) }, WeakSpot },
+	};
+
+	FTestWorld& World = Open();
+	ADummy* const Dummy = SpawnDummy(World);
+	AShooter* const Shooter = Spawn<AShooter>(World, AShooter::StaticClass(), FTransform::Identity);
+	FHitResult Hit(Dummy, Dummy->GetMesh(), Dummy->GetPelvis(), FVector::UpVector);
+	Hit.BoneName = TEXT("Head");
+	TArray<EHitFeedbackType> Expected;
+	for (const auto& Case : Cases)
+	{
+		SetValue(Dummy, TEXT("mBoneDamageModifiers"), Case.Modifiers);
+		UGameplayStatics::ApplyPointDamage(Dummy, 2.f, FVector::DownVector, Hit, Shooter, nullptr, UKRDamageType::StaticClass());
+		Expected.Add(Case.Expected);
+	}
+
+	// A blast never hits a weak spot.
+	UGameplayStatics::ApplyRadialDamage(World, 2.f, Dummy->GetActorLocation(), 200.f, UKRDamageType::StaticClass(), {}, nullptr, Shooter);
+	Expected.Add(Normal);
+	EXPECT_EQ(Shooter->Feedback, Expected);
 }
 
 TEST_F(Health, ATinyRestOfHealthCanBeTakenButATinyHitDoesNothing)

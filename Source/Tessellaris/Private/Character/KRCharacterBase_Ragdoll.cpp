@@ -121,8 +121,9 @@ void AKRCharacterBase::EndRagdoll( USkeletalMeshComponent& mesh )
 		GetCapsuleComponent(), FAttachmentTransformRules( EAttachmentRule::SnapToTarget, EAttachmentRule::SnapToTarget, EAttachmentRule::KeepRelative, true ) );
 	mesh.SetRelativeTransform( mMeshRelativeTransform );
 
+	// The movement only starts to swim on entering water, so a ragdoll that has fallen in would otherwise walk on the bottom.
 	UCharacterMovementComponent* const Movement = GetCharacterMovement();
-	Movement->SetMovementMode( MOVE_Walking );
+	Movement->SetMovementMode( Movement->CanEverSwim() && Movement->IsInWater() ? MOVE_Swimming : MOVE_Walking );
 	Movement->AddImpulse( RagdollVelocity - Movement->Velocity, true );
 }
 
