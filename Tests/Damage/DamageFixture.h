@@ -15,6 +15,7 @@
 #include "Engine/GameInstance.h"
 #include "Kismet/GameplayStatics.h"
 #include "WheeledVehicles/KRVehicle.h"
+#include "Player/KRPlayerController.h"
 #include "DamageFixture.generated.h"
 
 /** A character that is no player. It has 100 health and the sample body, and counts what happens to it. */
@@ -165,13 +166,13 @@ public:
 		return Spawn(World, Block, FTransform(Rotation, Site + Offset, Size))->FindComponentByClass<UBoxComponent>();
 	}
 
-	/** Opens a game for one player, and returns his character, which stands at the site. */
+	/** Opens a game for one player, and returns his character, which stands at the site and can be hurt. */
 	AKRCharacterPlayer* OpenWithPlayer()
 	{
 		FTestWorld& World = Open(FString(), { NM_Standalone });
 		FString Error;
 		World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
-		EXPECT_TRUE(AdvanceUntil([&] { return World.GetPlayer()->GetPawn() != nullptr; }, 5.0));
+		EXPECT_TRUE(AdvanceUntil([&] { return !CastChecked<AKRPlayerController>(World.GetPlayer())->IsProtectedByRespawn(); }, 20.0, 0.25f));
 		AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(World.GetPlayer()->GetPawn());
 		Player->SetActorLocation(Site + FVector(0, 0, 100));
 		Advance(1.0);
