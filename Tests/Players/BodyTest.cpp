@@ -1,9 +1,11 @@
 #include "PlayersFixture.h"
+#include "PlayersTypes.h"
 
 #include "Character/KRDeathMarker.h"
 #include "Character/KRHealthComponent.h"
 #include "Character/KRUseState_Revive.h"
 #include "Components/WidgetComponent.h"
+#include "Creature/KRCreatureController.h"
 #include "Engine/DamageEvents.h"
 #include "Engine/Texture2D.h"
 #include "Equipment/KRBuildGun.h"
@@ -16,6 +18,7 @@
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
 #include "Player/KRLocalPersistenceStore.h"
+#include "Progression/KRUnlockSubsystem.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "UI/KRPlayerNameTagWidget.h"
 #include "World/KRWaterVolume.h"
@@ -343,6 +346,36 @@ TEST_F(Body, AfterARestartTheLivingHaveTheirBodiesAndTheDeadTheirCrates)
 	EXPECT_TRUE(BodyOf(Loaded.Join(TEXT("?Name=Bo")))->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->IsSomethingOnIndex(2));
 }
 
+TEST_F(Body, ALoadedBodyKeepsItsSlotsAndGetsThoseThatAreUnlockedLater)
+{
+	const auto UnlockSlots = [](UWorld* World, int32 Num)
+	{
+		AKRUnlockSubsystem* Unlocks = AKRUnlockSubsystem::Get(World);
+		Unlocks->UnlockInventorySlots(Num);
+		Unlocks->UnlockArmEquipmentSlots(Num);
+		Unlocks->UnlockCentralStorageUploadSlots(Num);
+	};
+	const auto SlotsOf = [](const AKRCharacterPlayer* Character)
+	{
+		return std::vector{ Character->GetInventory()->GetSizeLinear(), Character->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->GetSizeLinear(),
+			Character->GetUploadInventory()->GetSizeLinear() };
+	};
+	FTestWorld& World = Open();
+	const AKRCharacterPlayer* Ada = BodyOf(Join(World, TEXT("Ada")));
+	UnlockSlots(World.Get(), 1);
+	const std::vector<int32> Saved = SlotsOf(Ada);
+
+	FTestWorld& Loaded = Restart(World);
+	Ada = FindActor<AKRCharacterPlayer>(Loaded.Get()); // Its player is still away.
+	EXPECT_EQ(SlotsOf(Ada), Saved);
+	UnlockSlots(Loaded.Get(), 4);
+	const std::vector<int32> Grown = SlotsOf(BodyOf(Join(Loaded, TEXT("Bo"))));
+	EXPECT_NE(Grown, Saved);
+	EXPECT_EQ(SlotsOf(Ada), Grown);
+
+	EXPECT_EQ(SlotsOf(BodyOf(Join(Restart(Loaded), TEXT("Ada")))), Grown);
+}
+
 TEST_F(Body, RequestsAtTheWrongMomentChangeNothing)
 {
 	FTestWorld& Server = Open();
@@ -500,6 +533,34 @@ TEST_F(Body, AnActorPerceivesThePlayerUntilItIsGone)
 	Watcher->Destroy();
 	Advance(0.5);
 	EXPECT_TRUE(BodyOf(PlayerOf(Client))->GetActorPerceptionInfoArray().IsEmpty());
+}
+
+TEST_F(Body, ACreaturePerceivesThePlayerForAsLongAsHeIsItsTarget)
+{
+	FTestWorld& Server = Open();
+	AKRCharacterPlayer* Own = BodyOf(PlayerOf(Connect(Server, TEXT("Ada"))));
+	AKRCharacterPlayer* Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	AKRCreatureController* Mind = Server->SpawnActor<AKRCreatureController>();
+	Mind->Possess(Server->SpawnActor<AMarshHen>(Ada->GetActorLocation() + FVector(500, 0, 0), FRotator::ZeroRotator));
+	UPerceptionListener* const Listeners[] = { UPerceptionListener::ListenTo(*Ada), UPerceptionListener::ListenTo(*Own) };
+
+	Mind->mAggroTargets.AddDefaulted_GetRef().Target = Ada;
+	Ada->RegisterPerceivingActor(Mind->GetPawn());
+	Mind->mAggroTargets[0].Aggro = 0.75f;
+	Advance(1);
+	ASSERT_EQ(Own->GetActorPerceptionInfoArray().Num(), 1);
+	EXPECT_FLOAT_EQ(Own->GetActorPerceptionInfoArray()[0].AggroLevel, 0.75f);
+
+	Mind->mOnCreatureStateChanged.Broadcast(Mind, ECreatureState::CS_Roam, ECreatureState::CS_Fight);
+	Advance(1);
+	Mind->mAggroTargets.Empty();
+	Advance(1);
+	Mind->mOnCreatureStateChanged.Broadcast(Mind, ECreatureState::CS_Fight, ECreatureState::CS_Roam);
+	Advance(1);
+	for (const UPerceptionListener* Listener : Listeners)
+	{
+		EXPECT_EQ(Listener->Events, (TArray<FString>{ TEXT("added"), TEXT("state 4"), TEXT("removed") }));
+	}
 }
 
 TEST_F(Body, ADeathMarkerIsOnTheMapForAsLongAsItExists)

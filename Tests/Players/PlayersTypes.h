@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Buildables/KRFactoryClipboard.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Creature/KRCreature.h"
 #include "KRGameMode.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 #include "PlayersTypes.generated.h"
@@ -21,6 +23,40 @@ UCLASS()
 class AParkedCart : public AKRDriveablePawn
 {
 	GENERATED_BODY()
+};
+
+UCLASS()
+class AMarshHen : public AKRCreature
+{
+	GENERATED_BODY()
+};
+
+/** Writes down what a character reports about the actors that perceive it. */
+UCLASS()
+class UPerceptionListener : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	static UPerceptionListener* ListenTo(AKRCharacterPlayer& Character)
+	{
+		UPerceptionListener* const Listener = NewObject<UPerceptionListener>();
+		Character.mOnActorPerceptionInfoAdded.AddDynamic(Listener, &UPerceptionListener::OnAdded);
+		Character.mOnActorPerceptionInfoRemoved.AddDynamic(Listener, &UPerceptionListener::OnRemoved);
+		Character.mOnCreaturePerceptionStateChanged.AddDynamic(Listener, &UPerceptionListener::OnStateChanged);
+		return Listener;
+	}
+
+	UFUNCTION()
+	void OnAdded(const FKRActorPlayerPerceptionInfo& Info) { Events.Add(TEXT("added")); }
+
+	UFUNCTION()
+	void OnRemoved(const FKRActorPlayerPerceptionInfo& Info) { Events.Add(TEXT("removed")); }
+
+	UFUNCTION()
+	void OnStateChanged(const FKRActorPlayerPerceptionInfo& Info, ECreatureState State) { Events.Add(FString::Printf(TEXT("state %d"), int32(State))); }
+
+	TArray<FString> Events;
 };
 
 /** Writes down the slot indices of the events that it is bound to. */
