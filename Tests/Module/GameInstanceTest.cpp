@@ -392,7 +392,7 @@ TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
 		const TCHAR* Session;
 		bool bContinue;
 		const TCHAR* Options;
-	} Cases[] = { { TEXT("Mine"), true, TEXT("?loadgame=New?DayLength=20") }, { TEXT(""), true, TEXT("?loadgame=Other?DayLength=20") },
+	} Cases[] = { { TEXT("Mine"), true, TEXT("?DayLength=20?loadgame=New") }, { TEXT(""), true, TEXT("?DayLength=20?loadgame=Other") },
 		{ TEXT("Third"), true, TEXT("?sessionName=Third?SampleFactory?startloc=Meadow") },
 		{ TEXT("Mine"), false, TEXT("?sessionName=Mine?SampleFactory?startloc=Meadow") } };
 	for (const auto& Case : Cases)

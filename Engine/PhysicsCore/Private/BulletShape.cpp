@@ -1,5 +1,6 @@
 #include "BulletShape.h"
 
+#include "Containers/ArrayView.h"
 #include "ConvexCore.h"
 
 namespace
