@@ -68,6 +68,12 @@ template<class T> void AKRWorldSettings::SpawnSubsystem( TObjectPtr<T>& out_spaw
 	{
 		SpawnSubsystemFor( this, TEXT( "AKRWorldSettings" ), out_spawnedSubsystem, TSoftClassPtr<AInfo>( spawnClass.Get() ), spawnName );
 	}
+
+	// A client spawns its own copy of a replicated subsystem. Other actors may arrive before the server's, and it must not act as their server meanwhile.
+	if( out_spawnedSubsystem && out_spawnedSubsystem->GetIsReplicated() && IsNetMode( NM_Client ) )
+	{
+		out_spawnedSubsystem->ExchangeNetRoles( true );
+	}
 }
 
 void AKRWorldSettings::NotifyBeginPlay()
