@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Player/KRPlayerController.h"
+#include "UObject/UnrealType.h"
 #include "Shooter.generated.h"
 
 /** A player who notes the hit feedback that the server sends to him. */

@@ -5,6 +5,7 @@
 #include "Factory/KRBuildEffectActor.h"
 #include "Lightweights.h"
 #include "Materials/MaterialInstanceDynamic.h"
+#include "UObject/UnrealType.h"
 
 /** Builds with a builder, so that the effects play. */
 class FEffectFixture : public FBuildingFixture

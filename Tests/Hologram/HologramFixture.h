@@ -3,6 +3,7 @@
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Containers/StringConv.h"
+#include "GameFramework/PlayerController.h"
 #include "HologramFrame.h"
 #include "HologramTypes.h"
 #include "Inventory/KRInventoryComponent.h"

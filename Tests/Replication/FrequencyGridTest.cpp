@@ -3,6 +3,8 @@
 #include "Pipes.h"
 #include "Replication/KRConveyorSpatialFrequencyNode.h"
 
+#include <algorithm>
+
 class FrequencyGrid : public FGraphFixture
 {
 protected:

@@ -1,6 +1,7 @@
 #include "Representation/KRRadarTowerRepresentation.h"
 #include "Representation/KRWarningIndicatorRepresentation.h"
 #include "RepresentationFixture.h"
+#include "UObject/UnrealType.h"
 
 namespace
 {

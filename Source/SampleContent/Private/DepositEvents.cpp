@@ -1,5 +1,6 @@
 #include "DepositEvents.h"
 
+#include "Components/SceneComponent.h"
 #include "Resources/KRResourceDeposit.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( DepositEvents )

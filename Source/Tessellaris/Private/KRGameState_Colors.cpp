@@ -1,5 +1,6 @@
 #include "KRGameState.h"
 
+#include "Engine/World.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "GameFramework/PlayerController.h"

@@ -3,6 +3,7 @@
 #include "Factory/KRFactoryTickSettings.h"
 #include "KRLogCategories.h"
 #include "Resources/KRResourceSettings.h"
+#include "UObject/Class.h"
 
 static void WarnUnlessRateIsPositive( const UObject& settings, const FString& key, float value, const TCHAR* consequence )
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/DataAsset.h"
+#include "Math/Vector.h"
 #include "Templates/SubclassOf.h"
 #include "KRNoise.generated.h"
 

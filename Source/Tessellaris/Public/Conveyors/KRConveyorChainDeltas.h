@@ -2,6 +2,7 @@
 
 #include "Templates/SubclassOf.h"
 #include "UObject/CoreNet.h"
+#include "UObject/StructOpsTypeTraits.h"
 #include "KRConveyorChainDeltas.generated.h"
 
 class AKRConveyorChainActor;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Math/UnrealMathUtility.h"
 #include "Misc/Guid.h"
 #include "UObject/Class.h"
 #include "UObject/CoreNet.h"

@@ -3,6 +3,7 @@
 #include "Net/Serialization/FastArraySerializer.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Resources/KRItemDescriptor.h"
+#include "UObject/StructOpsTypeTraits.h"
 #include "KRRadarTowerRepresentation.generated.h"
 
 /** How many actors of one kind a radar tower has found. */
