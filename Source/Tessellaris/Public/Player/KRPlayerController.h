@@ -500,6 +500,18 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Respawn" )
 	FOnRespawnWithInventory OnRespawnWithInventory;
 
+	// TODO(Audio): the audio volume subsystem and the music players, which use these three.
+	/** While this is false, the ambient and water sounds stay as they are, wherever the player goes. */
+	UPROPERTY( EditAnywhere, Category = "Audio" )
+	bool mCanAffectAudioVolumes = true;
+
+	/** In seconds. */
+	UPROPERTY( EditAnywhere, Category = "Audio" )
+	float mMusicPlayerTickIntervalStart = 1.5f;
+
+	UPROPERTY()
+	TArray<TObjectPtr<UObject>> mMusicPlayerList;
+
 protected:
 	/** Called on the local controller when a respawn starts. The content answers with Server_Respawn, at once or from a screen. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Respawn" )
