@@ -110,7 +110,7 @@ void AKRBuildable::DisableCollisionAndPhysics()
 	SetActorEnableCollision( false );
 	for( UPrimitiveComponent* Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
 	{
-		Primitive->BodyInstance.bSimulatePhysics = false;
+		Primitive->SetSimulatePhysics( false );
 		Primitive->SetCollisionEnabled( ECollisionEnabled::NoCollision );
 	}
 }

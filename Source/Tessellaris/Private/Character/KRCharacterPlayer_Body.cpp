@@ -12,7 +12,7 @@ void AKRCharacterPlayer::DoRagdoll_Internal()
 	}
 
 	TransitionToCameraMode( mIsRagdolled ? ECameraMode::ECM_ThirdPerson : ECameraMode::ECM_FirstPerson );
-	// TODO(Input): bind only the actions for looking and turning while ragdolled, and all action groups again afterwards.
+	// TODO(Character): bind only the actions for looking and turning while ragdolled, and all action groups again afterwards.
 	GetController()->SetIgnoreMoveInput( mIsRagdolled );
 	if( !mIsRagdolled )
 	{

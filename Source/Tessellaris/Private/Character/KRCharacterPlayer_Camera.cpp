@@ -370,13 +370,13 @@ void AKRCharacterPlayer::Photo_ToggleAdvancedPhotoMode()
 	Photo_SetAdvancedPhotoMode( !IsValid( mCinematicCameraComponent ) || !mCinematicCameraComponent->IsActive() );
 }
 
-// TODO(Input): OnPhotoModeToggled, which unbinds the mapping contexts for actions and equipment and holsters the hand equipment.
+// TODO(Character): OnPhotoModeToggled, which unbinds the mapping contexts for actions and equipment and holsters the hand equipment.
 
 void AKRCharacterPlayer::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
 {
 	mIsInteractWidgetOpen = added;
 	ForEachActiveEquipment( [ & ]( AKREquipment& equipment ) { equipment.OnInteractWidgetAddedOrRemoved( widget, added ); } );
-	// TODO(Input): while the widget is open, unbind the mapping contexts for actions and for equipment handling if it asks for that.
+	// TODO(Character): while the widget is open, unbind the mapping contexts for actions and for equipment handling if it asks for that.
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -63,6 +63,7 @@ void AKRPlayerControllerBase::ClientRestart_Implementation( APawn* newPawn )
 	EnablePlayerInput( true );
 }
 
+// TODO(Online): GetPresenceState, which returns false here and which the player controller overrides.
 FString AKRPlayerControllerBase::GetPresenceString_Implementation()
 {
 	constexpr float BaseRange = 6500.f;

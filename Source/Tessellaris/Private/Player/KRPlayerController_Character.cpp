@@ -192,7 +192,7 @@ void AKRPlayerController::ResetIgnoreInputFlags()
 
 void AKRPlayerController::UpdateMovementMappingContext()
 {
-	// TODO(Input): enable the player character's mapping contexts of the category Movement exactly while move input is not ignored.
+	// TODO(Character): enable the player character's mapping contexts of the category Movement exactly while move input is not ignored.
 }
 
 void AKRPlayerController::Suicide()
