@@ -238,23 +238,41 @@ TEST_F(Body, ANewBodyIsFrozenUntilTheClientReportsAndThenProtectedForFiveSeconds
 TEST_F(Body, ThreeClientsThatJoinAtOnceEachWaitForTheWorldAroundThem)
 {
 	FTestWorld& Server = OpenWorld(TEXT("/PlayerTests/FarStart"));
+	Server->bIsLevelStreamingFrozen = true;
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1 });
-	TArray<FTestWorld*> Waiting;
+	TArray<FTestWorld*> Clients;
 	for (const TCHAR* Name : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy") })
 	{
-		Waiting.Add(&OpenClient(Server, Name, {}, 0.0));
+		Clients.Add(&OpenClient(Server, Name, {}, 0.0));
 	}
 
-	const auto IsIn = [](FTestWorld* Client)
+	// A client's own streaming is held from the frame in which its world appears until its turn comes.
+	TArray<FTestWorld*> Held = Clients;
+	const auto CountPlayersWhoAreIn = [&]
 	{
-		if (!Client->GetPlayer() || PlayerOf(*Client)->IsRespawning())
+		int32 NumIn = 0;
+		for (FTestWorld* Client : Clients)
 		{
-			return false;
+			if (UWorld* const World = Client->Get())
+			{
+				World->bIsLevelStreamingFrozen = Held.Contains(Client);
+			}
+			if (Client->GetPlayer() && !PlayerOf(*Client)->IsRespawning())
+			{
+				EXPECT_TRUE(BodyOf(PlayerOf(*Client)) && FindActor<AActor>(*Client, TEXT("Rock")));
+				++NumIn;
+			}
 		}
-		EXPECT_TRUE(BodyOf(PlayerOf(*Client)) && FindActor<AActor>(*Client, TEXT("Rock")));
-		return true;
+		return NumIn;
 	};
-	EXPECT_TRUE(AdvanceUntil([&] { return Waiting.RemoveAll(IsIn), Waiting.IsEmpty(); }, 30.0));
+	EXPECT_FALSE(AdvanceUntil([&] { return CountPlayersWhoAreIn() > 0; }, 5.0)) << "the server has not streamed the start in";
+	Server->bIsLevelStreamingFrozen = false;
+	for (int32 NumIn = 0; NumIn < Clients.Num(); ++NumIn)
+	{
+		EXPECT_FALSE(AdvanceUntil([&] { return CountPlayersWhoAreIn() > NumIn; }, 2.0)) << "a client came in before its own world";
+		Held.Pop();
+		EXPECT_TRUE(AdvanceUntil([&] { return CountPlayersWhoAreIn() == NumIn + 1; }, 10.0));
+	}
 	EXPECT_EQ(CountActors<AKRCharacterPlayer>(Server), 3);
 }
 
