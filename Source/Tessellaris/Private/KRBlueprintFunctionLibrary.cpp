@@ -6,6 +6,7 @@
 #include "Components/ScrollBox.h"
 #include "Engine/Texture2D.h"
 #include "Factory/KRCustomizationRecipe.h"
+#include "KRGameInstance.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Resources/KRBuildDescriptor.h"
@@ -66,3 +67,10 @@ void UKRBlueprintFunctionLibrary::ChangeLanguage( FString target )
 }
 
 FString UKRBlueprintFunctionLibrary::GetLanguage() { return FInternationalization::Get().GetCurrentCulture()->GetName(); }
+
+bool UKRBlueprintFunctionLibrary::IsUsingController( const UObject* WorldContextObject )
+{
+	const UWorld* const World = WorldContextObject ? WorldContextObject->GetWorld() : nullptr;
+	UKRGameInstance* const GameInstance = World ? Cast<UKRGameInstance>( World->GetGameInstance() ) : nullptr;
+	return GameInstance && !GameInstance->IsDedicatedServerInstance() && GameInstance->GetActiveInputDeviceType() == EInputDeviceType::Gamepad;
+}

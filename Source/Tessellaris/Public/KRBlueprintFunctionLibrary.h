@@ -46,6 +46,10 @@ class TESSELLARIS_API UKRBlueprintFunctionLibrary : public UBlueprintFunctionLib
 	GENERATED_BODY()
 
 public:
+	/** Returns whether the player at this machine has last used a gamepad; always false on a dedicated server. */
+	UFUNCTION( BlueprintPure, Category = "Input", meta=(WorldContext="WorldContextObject") )
+	static bool IsUsingController( const UObject* WorldContextObject );
+
 	/** Returns to the main menu. A host takes all players with it; a client leaves alone. */
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
 	static void TravelToMainMenu( APlayerController* playerController );

@@ -18,3 +18,8 @@ void AKRBlueprintSubsystem::AddBlueprintDescriptor( UKRBlueprintDescriptor* desc
 	mAllBlueprintDescriptors.AddUnique( descriptor );
 	OnBlueprintDescriptorUpdated.Broadcast( descriptor );
 }
+
+void AKRBlueprintSubsystem::SetActiveBlueprintHologramDescriptor( UKRBlueprintDescriptor* descriptor )
+{
+	mActiveBlueprintDescriptor = UKRBlueprintDescriptor::RequireBuildable( descriptor );
+}

@@ -25,6 +25,11 @@ public:
 	/** Makes a descriptor known, and broadcasts it. */
 	void AddBlueprintDescriptor( UKRBlueprintDescriptor* descriptor );
 
+	/** Chooses the blueprint that the build gun takes up next. One that cannot be built, like null, clears the choice. It is shared by all players. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	void SetActiveBlueprintHologramDescriptor( UKRBlueprintDescriptor* descriptor );
+	UKRBlueprintDescriptor* GetActiveBlueprintHologramDescriptor() const { return mActiveBlueprintDescriptor; }
+
 	// TODO(Blueprints): the list of designers and their volumes. Until then, no location is in a designer.
 	/** Returns the designer whose volume contains the location, or null. */
 	AKRBuildableBlueprintDesigner* IsLocationInsideABlueprintDesigner( const FVector& location ) const { return nullptr; }
@@ -40,4 +45,7 @@ public:
 private:
 	UPROPERTY()
 	TArray<TObjectPtr<UKRBlueprintDescriptor>> mAllBlueprintDescriptors;
+
+	UPROPERTY()
+	TObjectPtr<UKRBlueprintDescriptor> mActiveBlueprintDescriptor;
 };

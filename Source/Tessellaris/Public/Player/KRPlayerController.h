@@ -347,6 +347,18 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_SetHotbarIndex( int32 index );
 
+	/** Puts a recipe on a slot of a hotbar, by default of the active one. A client asks the server. */
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetRecipeShortcutOnIndex( TSubclassOf<UKRRecipe> recipe, int32 onIndex, int32 onHotbarIndex = -1 );
+	UFUNCTION( Server, Reliable )
+	void Server_SetRecipeShortcutOnIndex( TSubclassOf<UKRRecipe> recipe, int32 onIndex, int32 onHotbarIndex );
+
+	/** Puts a blueprint on a slot of the active hotbar. A client asks the server. */
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetBlueprintShortcutOnIndex( const FString& blueprintName, int32 onIndex );
+	UFUNCTION( Server, Reliable )
+	void Server_SetBlueprintShortcutOnIndex( const FString& blueprintName, int32 onIndex );
+
 	/** Sets the level that the client is shown. It grants nothing by itself. */
 	void SetDSPrivilegeLevel( EPrivilegeLevel level );
 	UFUNCTION( BlueprintPure, Category = "Server" )
