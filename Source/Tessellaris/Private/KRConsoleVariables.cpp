@@ -65,8 +65,6 @@ static TAutoConsoleVariable<bool> CVarKRBuildGunBuildDebugServerHologramCorrecti
 		"When set to 1, makes the server stop simulating the hologram placement, and trust the client building the hologram to replicate the correct data using the construction message." ),
 	ECVF_Cheat );
 
-static TAutoConsoleVariable<int32> CVarHologramDebug( TEXT( "KRHologram.Debug" ), 0, TEXT( "Enable / Disable hologram debug information\n" ) );
-
 static TAutoConsoleVariable<float> CVarHoldTimeHologramLocking(
 	TEXT( "kr.HoldTimeHologramLocking" ), 0.3f, TEXT( "Used to decide how long build can be hold to enable Holo locking." ), ECVF_Cheat );
 

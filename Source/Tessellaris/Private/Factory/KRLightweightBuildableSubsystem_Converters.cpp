@@ -146,6 +146,26 @@ void AKRLightweightBuildableSubsystem::FindRecordsNear(
 	}
 }
 
+void AKRLightweightBuildableSubsystem::SpawnTemporariesNear( const UClass* baseClass, const FVector& location, float radius )
+{
+	for( auto& Records : mRuntimeInstanceData )
+	{
+		TArray<int32> Indices;
+		if( Records.Key && Records.Key->IsChildOf( baseClass ) )
+		{
+			FindRecordsNear( Records.Key, location, radius, Indices );
+		}
+		for( const int32 Index : Indices )
+		{
+			if( FRuntimeBuildableInstanceData* const Record = FindValidRecord( Records.Key, Index ) )
+			{
+				bool WasSpawned = false;
+				FindOrSpawnBuildableForRuntimeData( Record, Index, WasSpawned );
+			}
+		}
+	}
+}
+
 // --- The converters ---
 
 AActor* AKRLightweightBuildableSubsystem::AddInstanceConverterInstigator( float influenceRadius, AActor* instigator, const FTransform& spawnTransform )

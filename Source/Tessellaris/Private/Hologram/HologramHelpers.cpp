@@ -9,10 +9,13 @@
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
 #include "Factory/KRFactorySettings.h"
+#include "HAL/IConsoleManager.h"
 #include "Hologram/KRBuildableHologram.h"
 #include "KRConstants.h"
 #include "Materials/MaterialInstance.h"
 #include "Rendering/KROutlineColor.h"
+
+static TAutoConsoleVariable<int32> CVarHologramDebug( TEXT( "KRHologram.Debug" ), 0, TEXT( "Enable / Disable hologram debug information\n" ) );
 
 const FName FHologramHelpers::HologramIgnoreTag( TEXT( "HologramIgnore" ) );
 
@@ -50,6 +53,8 @@ namespace
 		}
 	}
 }
+
+bool FHologramHelpers::IsDebugEnabled() { return CVarHologramDebug.GetValueOnGameThread() != 0; }
 
 float FHologramHelpers::GetAngleBetween( const FVector& a, const FVector& b )
 {
@@ -117,6 +122,12 @@ AActor* FHologramHelpers::GetHitActor( const FHitResult& hit )
 	return AAbstractInstanceManager::ResolveHit( hit, Instance ) ? Instance.GetOwner() : hit.GetActor();
 }
 
+FFoundationSideNormal FHologramHelpers::FindHitSide( const AActor& actor, const FHitResult& hit )
+{
+	const FVector LocalNormal = actor.GetActorTransform().InverseTransformVector( hit.Normal ).GetSafeNormal();
+	return GetClosestFoundationSideForDirection( LocalNormal, FFoundationSideSelectionFlags::NoEdges );
+}
+
 TArray<AActor*> FHologramHelpers::FindOverlappingActors(
 	const UWorld& world, FName profile, const FVector& centre, const FQuat& rotation, const FVector& extent, const TArray<AActor*>& ignoredActors )
 {
@@ -145,7 +156,7 @@ FTransform FHologramHelpers::GetInstanceActorTransform( const AActor& actor )
 
 // --- Meshes ---
 
-void FHologramHelpers::RegisterAsHologramMesh( UMeshComponent& mesh )
+void FHologramHelpers::MarkAsHologramMesh( UMeshComponent& mesh )
 {
 	mesh.SetCollisionProfileName( KRCollisionProfile::Hologram );
 	mesh.SetCastShadow( false );
@@ -154,6 +165,11 @@ void FHologramHelpers::RegisterAsHologramMesh( UMeshComponent& mesh )
 	{
 		StaticMesh->bDisallowNanite = true;
 	}
+}
+
+void FHologramHelpers::RegisterAsHologramMesh( UMeshComponent& mesh )
+{
+	MarkAsHologramMesh( mesh );
 	mesh.RegisterComponent();
 }
 

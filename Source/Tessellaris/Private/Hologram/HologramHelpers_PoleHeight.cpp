@@ -46,3 +46,11 @@ float FHologramHelpers::CalcPoleHeightAndHorisontalOffset( float& out_horisontal
 	out_horisontalOffset = Angle * ( ( Heading ^ PoleDirection ).Z > 0.0 ? OffsetPerRadian : -OffsetPerRadian );
 	return Height;
 }
+
+float FHologramHelpers::CalcAimedHeight( const FHitResult& aimResult, const FVector& poleLocation )
+{
+	const float Height = CalcPoleHeight( aimResult, poleLocation );
+	const float SquaredDistanceToTop = static_cast<float>( FVector::DistSquared( aimResult.TraceStart, poleLocation + FVector::UpVector * Height ) );
+	const bool IsCutShort = aimResult.IsValidBlockingHit() && FMath::Square( aimResult.Distance ) < SquaredDistanceToTop;
+	return IsCutShort ? static_cast<float>( aimResult.Location.Z - poleLocation.Z ) : Height;
+}

@@ -10,6 +10,7 @@
 #include "Engine/World.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
 #include "Factory/KRFactorySettings.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameState.h"
@@ -277,6 +278,16 @@ void AKRBuildableHologram::CheckValidPlacement()
 		CheckValidFloor();
 	}
 	CheckBlueprintCommingling();
+}
+
+void AKRBuildableHologram::CheckClearance( const FVector& locationOffset )
+{
+	// The far end of a row lies beyond the builder's converters, and on the server so may the whole placement of a message.
+	if( AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+	{
+		Lightweights->SpawnTemporariesNear( GetParentNativeClass( mBuildClass ), GetActorLocation() + locationOffset, IdenticalBuildingDistance );
+	}
+	Super::CheckClearance( locationOffset );
 }
 
 void AKRBuildableHologram::CheckValidFloor()

@@ -151,6 +151,27 @@ AKRBuildable* AKRBuildableHologram::ConstructBuildable( FNetConstructionID const
 	return Buildable;
 }
 
+void AKRBuildableHologram::ConstructCopyAt( const FVector& location, TArray<AActor*>& out_children )
+{
+	// No client has a pending hologram for a copy, so only the server's part of its ID is set.
+	FNetConstructionID ID;
+	AKRBuildableSubsystem::Get( GetWorld() )->GetNewNetConstructionID( ID );
+
+	SetActorLocation( location );
+	AActor* const Copy = ConstructInstance( out_children, ID );
+	out_children.Add( Copy );
+}
+
+TArray<int32> AKRBuildableHologram::GetZoopSteps( int32 count )
+{
+	TArray<int32> Steps;
+	for( int32 Number = 1; Number <= FMath::Abs( count ); ++Number )
+	{
+		Steps.Add( Number * FMath::Sign( count ) );
+	}
+	return Steps;
+}
+
 void AKRBuildableHologram::ConfigureActor( AKRBuildable* inBuildable ) const
 {
 	check( inBuildable );

@@ -7,7 +7,6 @@
 #include "Buildables/KRBuildableWalkway.h"
 #include "Buildables/KRBuildableWall.h"
 #include "Buildables/KRFactoryLegsComponent.h"
-#include "Components/BoxComponent.h"
 #include "Hologram/HologramHelpers.h"
 #include "KRLogCategories.h"
 #include "Math/RotationMatrix.h"
@@ -42,11 +41,7 @@ namespace
 		}
 
 		const AKRBuildableBlueprintDesigner* const Designer = Cast<AKRBuildableBlueprintDesigner>( &floor );
-		if( const UBoxComponent* const Platform = Designer ? Designer->GetCollisionComponent() : nullptr )
-		{
-			return Platform->GetRelativeLocation().Z + Platform->GetScaledBoxExtent().Z;
-		}
-		return point.Z;
+		return Designer && Designer->GetCollisionComponent() ? Designer->GetFloorHeight() : point.Z;
 	}
 }
 
@@ -165,6 +160,17 @@ FQuat AKRBuildableHologram::MakeRotationOnFace( EAxis::Type snapAxis, const FVec
 }
 
 // --- Floors, foundation sides and walls ---
+
+void AKRBuildableHologram::ClearSnapTargets()
+{
+	mSnappedBuilding = nullptr;
+	mSnappedFloor = nullptr;
+	mSnappedWall = nullptr;
+	mSnappedDirection = FVector::ZeroVector;
+	mSnappedAttachmentPoint = nullptr;
+	mSnappingAttachmentPoint = nullptr;
+	mIsSnappedToClearanceBox = false;
+}
 
 void AKRBuildableHologram::SnapToFloor( AKRBuildable* floor, FVector& location, FRotator& rotation )
 {

@@ -19,12 +19,6 @@ namespace
 	/** Two snap axes point the same way if their dot product is above this. */
 	constexpr double SameSnapAxisDot = 0.99;
 
-	FFoundationSideNormal FindHitSide( const AActor& actor, const FHitResult& hit )
-	{
-		const FVector LocalNormal = actor.GetActorTransform().InverseTransformVector( hit.Normal ).GetSafeNormal();
-		return GetClosestFoundationSideForDirection( LocalNormal, FFoundationSideSelectionFlags::NoEdges );
-	}
-
 	bool IsTopOrBottomSide( EFoundationSide side ) { return side == EFoundationSide::FoundationTop || side == EFoundationSide::FoundationBottom; }
 
 	/** Returns the rotation on a pillar's face. The reference direction is kept exactly, and the snap axis comes as near to the normal as it can. */
@@ -126,12 +120,7 @@ bool AKRGenericBuildableHologram::IsHologramIdenticalToActor( AActor* actor, con
 
 bool AKRGenericBuildableHologram::TrySnapToActor( const FHitResult& hitResult )
 {
-	mSnappedBuilding = nullptr;
-	mSnappedFloor = nullptr;
-	mSnappedWall = nullptr;
-	mSnappedDirection = FVector::ZeroVector;
-	mSnappedAttachmentPoint = nullptr;
-	mIsSnappedToClearanceBox = false;
+	ClearSnapTargets();
 
 	AActor* const Actor = hitResult.GetActor();
 	if( AKRBuildableWall* const Wall = Cast<AKRBuildableWall>( Actor ) )
@@ -174,7 +163,7 @@ void AKRGenericBuildableHologram::TrySnapToWall( AKRBuildableWall& wall, const F
 
 void AKRGenericBuildableHologram::TrySnapToFoundation( AKRBuildableFoundation& foundation, const FHitResult& hitResult )
 {
-	const FFoundationSideNormal Face = FindHitSide( foundation, hitResult );
+	const FFoundationSideNormal Face = FHologramHelpers::FindHitSide( foundation, hitResult );
 	bool IsAllowed = mCanSnapToFoundationSide;
 	if( IsTopOrBottomSide( Face.Side ) )
 	{
@@ -225,7 +214,7 @@ void AKRGenericBuildableHologram::SnapToBeam( AKRBuildableBeam& beam, const FHit
 bool AKRGenericBuildableHologram::TrySnapToPillar( AKRBuildablePillar& pillar, const FHitResult& hitResult )
 {
 	const FTransform Frame = pillar.GetActorTransform();
-	const FFoundationSideNormal Face = FindHitSide( pillar, hitResult );
+	const FFoundationSideNormal Face = FHologramHelpers::FindHitSide( pillar, hitResult );
 	const double NormalRise = Frame.TransformVectorNoScale( Face.LocalNormal ).Z;
 	const bool KeepsUpright = mPillarSnappingMode == EPillarSnappingMode::PSM_KeepUpright;
 	if( ( KeepsUpright && FMath::Abs( NormalRise ) > 0.01 )

@@ -12,6 +12,9 @@ class TESSELLARIS_API AKRBuildableBlueprintDesigner : public AKRBuildable
 	GENERATED_BODY()
 
 public:
+	/** The edge of one cell of the design volume. */
+	static constexpr double CellSize = 800.0;
+
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 	// TODO(Blueprints): these three functions must schedule the recalculation of the cost.
@@ -24,10 +27,22 @@ public:
 	/** Returns the box on whose top the buildings stand, or null. */
 	UBoxComponent* GetCollisionComponent() const { return mCollisionComponent; }
 
-	// TODO(Blueprints): the designer's volume. Until it has one, it has no perimeter either.
+	/** Returns how far the top of that box lies above the designer's origin; 0 without a box. */
+	double GetFloorHeight() const;
+
+	/** Returns the size of the design volume, in cells. The volume stands on the designer's origin, and is centred on it. */
+	const FIntVector& GetBlueprintDimensions() const { return mDimensions; }
+
+	/** Returns whether a location lies in the design volume, or within ten centimetres of it. */
+	bool IsLocationInsideDesigner( const FVector& location ) const;
+
+	// TODO(Blueprints): the perimeter of the design volume.
 	bool IsTransformOnPerimeterOfDesigner( const FTransform& transform ) const { return false; }
 
 private:
+	UPROPERTY( EditDefaultsOnly, Category = "Blueprint Designer" )
+	FIntVector mDimensions = FIntVector( 8, 8, 8 );
+
 	// TODO(Blueprints): creating the box.
 	UPROPERTY()
 	TObjectPtr<UBoxComponent> mCollisionComponent;

@@ -99,6 +99,9 @@ public:
 	AKRBuildable* FindTemporaryByBuildableClassAndIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index ) const;
 	int32 GetNumTemporaries() const { return mTemporaryBuildables.Num(); }
 
+	/** Gives a temporary to each record of baseClass or a subclass whose origin lies within the radius. Unless kept, they go at the next cull. */
+	void SpawnTemporariesNear( const UClass* baseClass, const FVector& location, float radius );
+
 	/** Gives the temporary's actor back to the pool or destroys it, and frees the temporary. */
 	void RemoveInstanceToTemporary( FInstanceToTemporaryBuildable* temporary );
 	void RemoveTemporaryBuildableForInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRClearanceData.h"
+#include "Buildables/KRFoundationSide.h"
 #include "CoreMinimal.h"
 #include "Engine/EngineTypes.h"
 
@@ -29,6 +30,9 @@ struct TESSELLARIS_API FHologramHelpers
 	/** The tag of a building's meshes that its hologram leaves out. */
 	static const FName HologramIgnoreTag;
 
+	/** Returns whether the console variable KRHologram.Debug is set. */
+	static bool IsDebugEnabled();
+
 	// --- Angles, in degrees ---
 
 	/** Returns the angle between two unit vectors, from 0 to 180. */
@@ -40,16 +44,19 @@ struct TESSELLARIS_API FHologramHelpers
 	/** Returns the angle between a unit vector and the world's X axis. It is negative unless the vector has a positive Y. */
 	static float GetSignedAngleFromWorldForward( const FVector& direction );
 
-	// --- The height of a pole. Only the line of the aim counts, not what it hits. ---
+	// --- The height of a pole ---
 
 	/**
-	 * Returns how far above the pole's foot the aim passes at the pole's distance; the caller clamps it. The result is 0 if the aim is vertical,
-	 * is at a right angle to the pole's direction, or starts directly above or below the foot.
+	 * Returns how far above the pole's foot the line of the aim passes at the pole's distance, whatever it hits; the caller clamps it. The result is 0
+	 * if the aim is vertical, is at a right angle to the pole's direction, or starts directly above or below the foot.
 	 */
 	static float CalcPoleHeight( const FHitResult& aimResult, const FVector& poleLocation );
 
 	/** Returns the same height, and an offset that grows as the aim turns to the left of the pole. Both are 0 for a pole within 1 unit of the viewer. */
 	static float CalcPoleHeightAndHorisontalOffset( float& out_horisontalOffset, const FHitResult& aimResult, const FVector& poleLocation );
+
+	/** Returns the height of CalcPoleHeight, unless the aim hits something on its way to the pole: then the height of that hit above the foot. */
+	static float CalcAimedHeight( const FHitResult& aimResult, const FVector& poleLocation );
 
 	// --- Clearance ---
 
@@ -67,6 +74,9 @@ struct TESSELLARIS_API FHologramHelpers
 
 	static AActor* GetHitActor( const FHitResult& hit );
 
+	/** Returns the side of the actor that faces most nearly along the hit's normal. */
+	static FFoundationSideNormal FindHitSide( const AActor& actor, const FHitResult& hit );
+
 	/** Returns the live actors in a box, each once and in the order of the query. */
 	static TArray<AActor*> FindOverlappingActors(
 		const UWorld& world, FName profile, const FVector& centre, const FQuat& rotation, const FVector& extent, const TArray<AActor*>& ignoredActors );
@@ -76,7 +86,8 @@ struct TESSELLARIS_API FHologramHelpers
 
 	// --- Meshes. Each is attached and registered, and the caller keeps or destroys it. ---
 
-	/** Makes a new, attached mesh a part of a hologram's looks, and registers it. */
+	/** Makes a new, attached mesh a part of a hologram's looks. The first is for a default subobject, and does not register it. */
+	static void MarkAsHologramMesh( UMeshComponent& mesh );
 	static void RegisterAsHologramMesh( UMeshComponent& mesh );
 
 	/** Makes a marker show through whatever stands before it. */

@@ -97,6 +97,8 @@ protected:
 	/** Returns true for a building of the same native class within ten centimetres, however it is turned. */
 	bool IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const override;
 	void CheckValidPlacement() override;
+	/** Also finds an identical lightweight building that no converter has given a temporary. */
+	void CheckClearance( const FVector& locationOffset ) override;
 	USceneComponent* SetupComponent(
 		USceneComponent* attachParent, UActorComponent* componentTemplate, const FName& componentName, const FName& attachSocketName ) override;
 	FTransform GetNudgeSpaceTransform() const override;
@@ -128,6 +130,18 @@ protected:
 	/** Builds the hologram's own building where the hologram stands, without its children. */
 	AKRBuildable* ConstructBuildable( FNetConstructionID constructionID );
 
+	/** Moves the hologram to a location and builds a further copy there, under a new construction ID. The copy is appended to out_children. */
+	void ConstructCopyAt( const FVector& location, TArray<AActor*>& out_children );
+
+	/** Builds the building and its children where the hologram stands, without the copies that a subclass adds in Construct. */
+	AActor* ConstructInstance( TArray<AActor*>& out_children, FNetConstructionID constructionID )
+	{
+		return AKRBuildableHologram::Construct( out_children, constructionID );
+	}
+
+	/** Returns the numbers of the copies in a row of a signed length: 1 up to count, or -1 down to count. */
+	static TArray<int32> GetZoopSteps( int32 count );
+
 	// --- Looks ---
 
 	/** Create the markers of a free connection. They are its children, or with attachParent its siblings below that parent. */
@@ -140,6 +154,9 @@ protected:
 	void DelayApplyPrimitiveData() { ApplyMeshPrimitiveData( mCustomizationData ); }
 
 	// --- Snapping to surfaces. The axis is the hologram's own that points out of the surface. ---
+
+	/** Forgets all that the hologram was snapped to in the last frame. */
+	void ClearSnapTargets();
 
 	/** Moves a location onto the grid on top of a floor, and turns the hologram by whole steps from the floor's yaw. */
 	void SnapToFloor( AKRBuildable* floor, FVector& location, FRotator& rotation );
