@@ -1,8 +1,12 @@
 #include "Blueprints/KRBlueprintProxy.h"
 
+#include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildable.h"
-#include "Components/SceneComponent.h"
+#include "Components/BoxComponent.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
+#include "Hologram/HologramHelpers.h"
+#include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBlueprintProxy )
@@ -12,6 +16,14 @@ AKRBlueprintProxy::AKRBlueprintProxy()
 	bReplicates = true;
 	RootComponent = CreateDefaultSubobject<USceneComponent>( TEXT( "RootComponent" ) );
 	RootComponent->SetMobility( EComponentMobility::Static );
+
+	mBoundingBox = CreateDefaultSubobject<UBoxComponent>( TEXT( "Bounding Box" ) );
+	mBoundingBox->SetupAttachment( RootComponent );
+	mBoundingBox->SetMobility( EComponentMobility::Static );
+	mBoundingBox->SetHiddenInGame( true );
+	mBoundingBox->SetCollisionObjectType( KRCollisionChannel::BlueprintProxy );
+	mBoundingBox->SetCollisionResponseToChannel( KRCollisionChannel::Hologram, ECR_Overlap );
+	mBoundingBox->SetCollisionResponseToChannel( KRCollisionChannel::BuildGun, ECR_Block );
 }
 
 void AKRBlueprintProxy::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
@@ -21,6 +33,95 @@ void AKRBlueprintProxy::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& O
 	DOREPLIFETIME_CONDITION( AKRBlueprintProxy, mLocalBounds, COND_InitialOnly );
 	DOREPLIFETIME( AKRBlueprintProxy, mBuildables );
 	DOREPLIFETIME( AKRBlueprintProxy, mLightweightClassAndIndices );
+}
+
+void AKRBlueprintProxy::BeginPlay()
+{
+	Super::BeginPlay();
+	if( HasAuthority() )
+	{
+		OnRep_LocalBounds();
+		OnRep_BlueprintName();
+	}
+}
+
+void AKRBlueprintProxy::OnRep_LocalBounds()
+{
+	mBoundingBox->SetMobility( EComponentMobility::Movable );
+	mBoundingBox->SetRelativeLocation( mLocalBounds.GetCenter() );
+	mBoundingBox->SetBoxExtent( mLocalBounds.GetExtent() );
+	mBoundingBox->SetMobility( EComponentMobility::Static );
+}
+
+void AKRBlueprintProxy::OnRep_BlueprintName()
+{
+	if( const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		const TObjectPtr<UKRBlueprintDescriptor>* const Found = Blueprints->GetAllBlueprintDescriptors().FindByPredicate(
+			[ this ]( const UKRBlueprintDescriptor* each ) { return each && each->GetItemNameFromInstance().ToLower().EqualTo( mBlueprintName.ToLower() ); } );
+		mBlueprintDescriptor = Found ? Found->Get() : nullptr;
+	}
+	UE_CLOG( !IsValid( mBlueprintDescriptor ), LogFactoryBlueprint, Verbose, TEXT( "BlueprintProxy was unable to cache BlueprintDescriptor from name: \"%s\"" ),
+		*mBlueprintName.ToString() );
+}
+
+UKRBlueprintDescriptor* AKRBlueprintProxy::GetBlueprintDescriptor()
+{
+	if( !IsValid( mBlueprintDescriptor ) )
+	{
+		OnRep_BlueprintName();
+	}
+	return mBlueprintDescriptor;
+}
+
+bool AKRBlueprintProxy::CanDismantle_Implementation() const
+{
+	return !mBuildables.ContainsByPredicate(
+		[]( const AKRBuildable* buildable ) { return IsValid( buildable ) && !IKRDismantleInterface::Execute_CanDismantle( buildable ); } );
+}
+
+void AKRBlueprintProxy::GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const
+{
+	for( AKRBuildable* const Buildable : mBuildables )
+	{
+		out_dismantleDependencies.Add( Buildable );
+	}
+}
+
+void AKRBlueprintProxy::GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const
+{
+	for( AKRBuildable* const Buildable : mBuildables )
+	{
+		out_childDismantleActors.AddUnique( Buildable );
+	}
+}
+
+FVector AKRBlueprintProxy::GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const
+{
+	const FVector Extent = mBoundingBox->GetScaledBoxExtent();
+	out_radius = static_cast<float>( FMath::Min( Extent.X, Extent.Y ) );
+	return GetActorLocation();
+}
+
+void AKRBlueprintProxy::StartIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter )
+{
+	if( AKRLightweightBuildableSubsystem* const Lightweights = HasAnyLightweightInstances() ? AKRLightweightBuildableSubsystem::Get( GetWorld() ) : nullptr )
+	{
+		Lightweights->BlueprintProxyHoveredForDismantle( this );
+	}
+}
+
+void AKRBlueprintProxy::StopIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter )
+{
+	if( AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+	{
+		Lightweights->BlueprintProxyStopHoveredForDismantle( this );
+	}
+}
+
+FText AKRBlueprintProxy::GetDismantleDisplayName_Implementation( AKRCharacterPlayer* byCharacter ) const
+{
+	return IsValid( mBlueprintDescriptor ) ? mBlueprintDescriptor->GetItemNameFromInstance() : FText::GetEmpty();
 }
 
 void AKRBlueprintProxy::UnregisterBuildable( AKRBuildable* buildable )

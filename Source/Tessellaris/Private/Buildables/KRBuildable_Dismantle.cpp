@@ -171,7 +171,7 @@ void AKRBuildable::GetDismantleRefund_Implementation( TArray<FInventoryStack>& o
 		{
 			IKRDismantleInterface::Execute_GetDismantleRefund( Wire, out_refund, false );
 		}
-		out_refund.Append( FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), mCustomizationData ) );
+		out_refund.Append( FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), mCustomizationData, nullptr, mBuiltWithRecipe ) );
 	}
 	UKRInventoryLibrary::ConsolidateInventoryItems( out_refund );
 }

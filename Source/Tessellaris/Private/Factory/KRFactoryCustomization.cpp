@@ -133,10 +133,14 @@ void FFactoryCustomizationData::GetAppliedRecipes( UWorld* world, TArray<TSubcla
 }
 
 TArray<FInventoryStack> FFactoryCustomizationData::GetCustomizationRefunds(
-	UWorld* world, const FFactoryCustomizationData& data, const FFactoryCustomizationData* previous )
+	UWorld* world, const FFactoryCustomizationData& data, const FFactoryCustomizationData* previous, TSubclassOf<UKRRecipe> builtWithRecipe )
 {
 	TArray<TSubclassOf<UKRCustomizationRecipe>> Recipes;
 	data.GetAppliedRecipes( world, Recipes );
+	if( builtWithRecipe )
+	{
+		Recipes.Remove( UKRRecipe::GetMaterialCustomizationRecipe( builtWithRecipe ) );
+	}
 
 	TArray<TSubclassOf<UKRCustomizationRecipe>> PreviousRecipes;
 	if( previous )

@@ -4,7 +4,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Components/StaticMeshComponent.h"
 #include "Equipment/KRBuildGunBuild.h"
-#include "Inventory/KRCentralStorageSubsystem.h"
+#include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRLogCategories.h"
 #include "Progression/KRRecipe.h"
@@ -256,13 +256,7 @@ void AKRHologram::CheckValidPlacement() { CheckClearance( FVector::ZeroVector );
 
 void AKRHologram::CheckCanAfford( UKRInventoryComponent* inventory )
 {
-	const AKRCentralStorageSubsystem* const CentralStorage = AKRCentralStorageSubsystem::Get( GetWorld() );
-	const auto IsShort = [ inventory, CentralStorage ]( const FItemAmount& cost )
-	{
-		const int64 NumStored = CentralStorage ? CentralStorage->GetNumItemsFromCentralStorage( cost.ItemClass ) : 0;
-		return cost.Amount > 0 && inventory->GetNumItems( cost.ItemClass ) + NumStored < cost.Amount;
-	};
-	if( !inventory || ( !inventory->GetNoBuildCost() && GetCost( true ).ContainsByPredicate( IsShort ) ) )
+	if( !inventory || !UKRInventoryLibrary::CanAffordWithCentralStorage( *inventory, GetCost( true ) ) )
 	{
 		AddConstructDisqualifier( UKRCDUnaffordable::StaticClass() );
 	}

@@ -4,6 +4,7 @@
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRLogCategories.h"
+#include "Player/KRPlayerState.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventoryLibrary)
 
@@ -151,6 +152,33 @@ void UKRInventoryLibrary::GrabItemsFromInventoryAndCentralStorage( UKRInventoryC
 	if( takeFromInventoryBeforeCentralStorage )
 	{
 		TakeFromCentralStorage();
+	}
+}
+
+bool UKRInventoryLibrary::CanAffordWithCentralStorage( const UKRInventoryComponent& inventory, TArray<FItemAmount> cost )
+{
+	const AKRCentralStorageSubsystem* const CentralStorage = AKRCentralStorageSubsystem::Get( inventory.GetWorld() );
+	const auto IsShort = [ &inventory, CentralStorage ]( const FItemAmount& item )
+	{
+		const int64 NumStored = CentralStorage ? CentralStorage->GetNumItemsFromCentralStorage( item.ItemClass ) : 0;
+		return item.Amount > 0 && inventory.GetNumItems( item.ItemClass ) + NumStored < item.Amount;
+	};
+	ConsolidateItemsAmount( cost );
+	return inventory.GetNoBuildCost() || !cost.ContainsByPredicate( IsShort );
+}
+
+void UKRInventoryLibrary::PayCost( UKRInventoryComponent& inventory, const TArray<FItemAmount>& cost )
+{
+	if( inventory.GetNoBuildCost() )
+	{
+		return;
+	}
+	const AKRPlayerState* const PlayerState = inventory.GetOwningPlayerState();
+	const bool InventoryFirst = PlayerState && PlayerState->GetTakeFromInventoryBeforeCentralStorage();
+	AKRCentralStorageSubsystem* const CentralStorage = AKRCentralStorageSubsystem::Get( inventory.GetWorld() );
+	for( const FItemAmount& Item : cost )
+	{
+		GrabItemsFromInventoryAndCentralStorage( &inventory, CentralStorage, InventoryFirst, Item.ItemClass, Item.Amount );
 	}
 }
 

@@ -1,15 +1,18 @@
 #pragma once
 
+#include "Buildables/KRDismantleInterface.h"
 #include "Factory/KRLightweightBuildableTypes.h"
 #include "GameFramework/Actor.h"
 #include "Save/KRSaveInterface.h"
 #include "KRBlueprintProxy.generated.h"
 
 class AKRBuildable;
+class UBoxComponent;
+class UKRBlueprintDescriptor;
 
 /** Groups the buildings that one placement of a blueprint created. It destroys itself when the last of them is gone. */
 UCLASS()
-class TESSELLARIS_API AKRBlueprintProxy : public AActor, public IKRSaveInterface
+class TESSELLARIS_API AKRBlueprintProxy : public AActor, public IKRSaveInterface, public IKRDismantleInterface
 {
 	GENERATED_BODY()
 
@@ -17,8 +20,26 @@ public:
 	AKRBlueprintProxy();
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
 	bool NeedTransform_Implementation() override { return true; }
 	bool ShouldSave_Implementation() const override { return true; }
+
+	// Dismantling. The buildings refund and remove themselves, and the proxy goes with the last of them.
+	bool CanDismantle_Implementation() const override;
+	void GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const override;
+	void GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const override;
+	FVector GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const override;
+	void StartIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
+	void StopIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
+	FText GetDismantleDisplayName_Implementation( AKRCharacterPlayer* byCharacter ) const override;
+
+	/** Returns the descriptor that has the blueprint's name, or null if this machine knows no such blueprint. */
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	UKRBlueprintDescriptor* GetBlueprintDescriptor();
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	FText GetBlueprintName() const { return mBlueprintName; }
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	UBoxComponent* GetBoundingBox() const { return mBoundingBox; }
 
 	void RegisterBuildable( AKRBuildable* buildable ) { mBuildables.AddUnique( buildable ); }
 	void UnregisterBuildable( AKRBuildable* buildable );
@@ -29,20 +50,24 @@ public:
 	bool HasAnyLightweightInstances() const;
 	const TArray<FBuildableClassLightweightIndices>& GetLightweightClassAndIndices() const { return mLightweightClassAndIndices; }
 
-	// TODO(Blueprints): the bounding box, the descriptor and dismantling as a unit.
+	// TODO(Blueprints): assigning and collecting the buildings, their dismantle disqualifiers, and unlinking the records in EndPlay.
 
 private:
 	FBuildableClassLightweightIndices& FindOrAddLightweightIndiceEntry( TSubclassOf<AKRBuildable> buildableClass );
 	void OnMemberRemoved();
 
 	UFUNCTION()
+	void OnRep_BlueprintName();
+	UFUNCTION()
+	void OnRep_LocalBounds();
+	UFUNCTION()
 	void OnRep_LightweightIndices();
 
-	UPROPERTY( SaveGame, Replicated )
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_BlueprintName )
 	FText mBlueprintName;
 
 	/** The bounds of the blueprint, relative to the proxy. */
-	UPROPERTY( SaveGame, Replicated )
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_LocalBounds )
 	FBox mLocalBounds = FBox( ForceInit );
 
 	/** Not saved: the buildings register again when they begin play. */
@@ -52,4 +77,10 @@ private:
 	/** Not saved either: the indices change at a load, and the lightweight subsystem registers the records again. */
 	UPROPERTY( ReplicatedUsing=OnRep_LightweightIndices )
 	TArray<FBuildableClassLightweightIndices> mLightweightClassAndIndices;
+
+	UPROPERTY()
+	TObjectPtr<UKRBlueprintDescriptor> mBlueprintDescriptor;
+
+	UPROPERTY()
+	TObjectPtr<UBoxComponent> mBoundingBox;
 };

@@ -201,6 +201,8 @@ public:
 	bool GetIsDismantled() const { return mIsDismantled; }
 	/** Also returns true while a player's request to dismantle the building is under way. */
 	bool IsAboutToBeDismantled() const { return mIsDismantleRequested || mIsDismantled; }
+	/** The build gun sets this on the machine that sends the request, and on the server before the first building of the request falls. */
+	void SetIsDismantleRequested( bool isRequested ) { mIsDismantleRequested = isRequested; }
 
 	/** Returns how many times the recipe's cost is refunded; a long belt, for example, cost its recipe several times. */
 	virtual int32 GetDismantleRefundReturnsMultiplier() const { return 1; }

@@ -81,9 +81,12 @@ struct TESSELLARIS_API FFactoryCustomizationData
 	/** Appends the recipes of the swatch, the pattern, the material and the skin, as far as the recipe manager knows them. */
 	void GetAppliedRecipes( UWorld* world, TArray<TSubclassOf<UKRCustomizationRecipe>>& out_recipes ) const;
 
-	/** Returns what the customizations of data cost, leaving out those that previous has too. The stacks are not merged. */
-	static TArray<FInventoryStack> GetCustomizationRefunds(
-		UWorld* world, const FFactoryCustomizationData& data, const FFactoryCustomizationData* previous = nullptr );
+	/**
+	 * Returns what the customizations of data cost, leaving out those that previous has too. The stacks are not merged.
+	 * The material that is linked to builtWithRecipe is left out as well, because it is refunded with the ingredients of that recipe.
+	 */
+	static TArray<FInventoryStack> GetCustomizationRefunds( UWorld* world, const FFactoryCustomizationData& data,
+		const FFactoryCustomizationData* previous = nullptr, TSubclassOf<UKRRecipe> builtWithRecipe = nullptr );
 
 	UPROPERTY( SaveGame, EditAnywhere, BlueprintReadWrite, Category = "Customization" )
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> SwatchDesc;

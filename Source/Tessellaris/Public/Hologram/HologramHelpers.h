@@ -21,6 +21,7 @@ struct FKRAttachmentPoint;
 namespace KRCollisionChannel
 {
 	inline constexpr ECollisionChannel BuildGun = ECC_GameTraceChannel5;
+	inline constexpr ECollisionChannel Hologram = ECC_GameTraceChannel10;
 	inline constexpr ECollisionChannel BlueprintProxy = ECC_GameTraceChannel14;
 }
 

@@ -103,6 +103,11 @@ public:
 	static void GrabItemsFromInventoryAndCentralStorage( UKRInventoryComponent* inventory, AKRCentralStorageSubsystem* centralStorage,
 		bool takeFromInventoryBeforeCentralStorage, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount );
 
+	/** Returns whether the inventory and central storage together hold the cost. Always true if building is free for the inventory's player. */
+	static bool CanAffordWithCentralStorage( const UKRInventoryComponent& inventory, TArray<FItemAmount> cost );
+	/** Takes a cost from the inventory and central storage, in the order that the inventory's player prefers. Takes nothing if he builds for free. */
+	static void PayCost( UKRInventoryComponent& inventory, const TArray<FItemAmount>& cost );
+
 	/** Moves items from central storage into one slot, and returns how many were moved. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	static int32 GrabItemFromCentralStorage( const FItemAmount& itemAmount, UKRInventoryComponent* destinationComponent, int32 destinationIdx );

@@ -4,6 +4,8 @@
 #include "KRVehicle.generated.h"
 
 class AKRHologram;
+class UKRItemDescriptor;
+class UKRRecipe;
 
 /** The base of vehicles. */
 UCLASS( Abstract )
@@ -12,6 +14,20 @@ class TESSELLARIS_API AKRVehicle : public AKRDriveablePawn
 	GENERATED_BODY()
 
 public:
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	/** Returns the recipe that the vehicle was built with; null if it is unknown. */
+	UFUNCTION( BlueprintPure, Category = "Vehicle" )
+	TSubclassOf<UKRRecipe> GetBuiltWithRecipe() const { return mBuiltWithRecipe; }
+	/** Clients receive the recipe only once, so set it before the spawn is finished. */
+	void SetBuiltWithRecipe( TSubclassOf<UKRRecipe> recipe ) { mBuiltWithRecipe = recipe; }
+	/** Returns the first product of that recipe, or null. */
+	UFUNCTION( BlueprintPure, Category = "Vehicle" )
+	TSubclassOf<UKRItemDescriptor> GetBuiltWithDescriptor() const;
+
+	/** Returns whether the build gun may copy the vehicle, which it may once the players have unlocked its recipe. */
+	virtual bool CanBeSampled() const;
+
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Vehicle" )
 	FText mDisplayName;
 
@@ -21,4 +37,9 @@ public:
 	/** The hologram that previews the vehicle's placement. */
 	UPROPERTY( EditDefaultsOnly, Category = "Vehicle" )
 	TSubclassOf<AKRHologram> mHologramClass;
+
+private:
+	// TODO(WheeledVehicles): the saved mHealthComponent and mCustomizationData stand before this field, and the other saved fields behind it.
+	UPROPERTY( SaveGame, Replicated )
+	TSubclassOf<UKRRecipe> mBuiltWithRecipe;
 };
