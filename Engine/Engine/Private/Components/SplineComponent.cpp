@@ -151,6 +151,44 @@ void USplineComponent::RemoveSplinePoint(int32 Index, bool bUpdateSpline)
 	}
 }
 
+void USplineComponent::ReverseSpline(bool bUpdateSpline)
+{
+	const auto ReverseCurve = [this](auto& Points)
+	{
+		const int32 Num = Points.Num();
+		const auto Old = Points;
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			const auto& Source = Old[Num - 1 - Index];
+			Points[Index] = Source;
+			Points[Index].InVal = Old[0].InVal + Old.Last().InVal - Source.InVal;
+			Points[Index].ArriveTangent = Source.LeaveTangent;
+			Points[Index].LeaveTangent = Source.ArriveTangent;
+
+			// A point's mode also shapes the segment that leaves it, and that segment now leaves the next point.
+			const int32 SegmentStart = bClosedLoop ? (2 * Num - 2 - Index) % Num : FMath::Max(Num - 2 - Index, 0);
+			if (!Source.IsCurveKey() || !Old[SegmentStart].IsCurveKey())
+			{
+				Points[Index].InterpMode = Old[SegmentStart].InterpMode;
+			}
+		}
+	};
+	ReverseCurve(SplineCurves.Position.Points);
+	ReverseCurve(SplineCurves.Rotation.Points);
+	ReverseCurve(SplineCurves.Scale.Points);
+
+	// The tangents of a rotation curve are control rotations, which have no direction.
+	for (FInterpCurveVector* const Curve : { &SplineCurves.Position, &SplineCurves.Scale })
+	{
+		for (FInterpCurvePoint<FVector>& Point : Curve->Points)
+		{
+			Point.ArriveTangent = -Point.ArriveTangent;
+			Point.LeaveTangent = -Point.LeaveTangent;
+		}
+	}
+	UpdateIf(bUpdateSpline);
+}
+
 void USplineComponent::SetSplinePoints(const TArray<FVector>& Points, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline)
 {
 	ClearSplinePoints(false);

@@ -190,6 +190,8 @@ public:
 	void AddSplineLocalPoint(const FVector& Position) { AddSplinePoint(Position, ESplineCoordinateSpace::Local); }
 	void AddSplineWorldPoint(const FVector& Position) { AddSplinePoint(Position, ESplineCoordinateSpace::World); }
 	void RemoveSplinePoint(int32 Index, bool bUpdateSpline = true);
+	/** Makes the spline run along the same curve from its last point to its first. The points keep their rotation and scale. */
+	void ReverseSpline(bool bUpdateSpline = true);
 	void SetSplinePoints(const TArray<FVector>& Points, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void SetSplineLocalPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::Local); }
 	void SetSplineWorldPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::World); }

@@ -7,6 +7,7 @@
 #include "Engine/OverlapResult.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
@@ -51,31 +52,36 @@ void AKRBuildablePassthroughBase::CreateTube()
 	}
 	mGeneratedMeshComponents.Reset();
 
-	// The limit keeps a damaged save from filling the memory.
-	constexpr float MaxNumMidPieces = 1000.f;
-	const int32 NumMidPieces = mMidMeshLength > 0.f ? FMath::FloorToInt( FMath::Min( mSnappedBuildingThickness / mMidMeshLength + 0.5f, MaxNumMidPieces ) ) : 1;
-	constexpr float CapInset = 3.f;
-	const float HalfThickness = mSnappedBuildingThickness / 2.f;
-	const FVector TopCapLocation = FVector::UpVector * ( HalfThickness - CapInset ) + mEndCapTranslation;
-
-	AddTubePiece( mCapMesh, -TopCapLocation, mEndCapRotation + FRotator( 0.0, 0.0, 180.0 ) );
-	for( int32 Index = 0; Index < NumMidPieces; ++Index )
+	for( const FPassthroughTubePiece& Piece : GetTubePieces( mSnappedBuildingThickness ) )
 	{
-		AddTubePiece( mMidMesh, FVector::UpVector * ( Index * mMidMeshLength - HalfThickness ), mMidMeshRotation );
+		UStaticMeshComponent* const Mesh = NewObject<UKRColoredInstanceMeshProxy>( this );
+		Mesh->SetupAttachment( RootComponent );
+		Mesh->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
+		Mesh->SetCachedMaxDrawDistance( 50000.f );
+		Mesh->SetRelativeLocationAndRotation( Piece.Location, Piece.Rotation );
+		Mesh->SetStaticMesh( Piece.Mesh );
+		Mesh->RegisterComponent();
+		mGeneratedMeshComponents.Add( Mesh );
 	}
-	AddTubePiece( mCapMesh, TopCapLocation, mEndCapRotation );
 }
 
-void AKRBuildablePassthroughBase::AddTubePiece( UStaticMesh* mesh, const FVector& location, const FRotator& rotation )
+TArray<FPassthroughTubePiece> AKRBuildablePassthroughBase::GetTubePieces( float thickness ) const
 {
-	UStaticMeshComponent* const Piece = NewObject<UKRColoredInstanceMeshProxy>( this );
-	Piece->SetupAttachment( RootComponent );
-	Piece->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
-	Piece->SetCachedMaxDrawDistance( 50000.f );
-	Piece->SetRelativeLocationAndRotation( location, rotation );
-	Piece->SetStaticMesh( mesh );
-	Piece->RegisterComponent();
-	mGeneratedMeshComponents.Add( Piece );
+	// The limit keeps a damaged save from filling the memory.
+	constexpr float MaxNumMidPieces = 1000.f;
+	const int32 NumMidPieces = mMidMeshLength > 0.f ? FMath::FloorToInt( FMath::Min( thickness / mMidMeshLength + 0.5f, MaxNumMidPieces ) ) : 1;
+	constexpr float CapInset = 3.f;
+	const float HalfThickness = thickness / 2.f;
+	const FVector TopCapLocation = FVector::UpVector * ( HalfThickness - CapInset ) + mEndCapTranslation;
+
+	TArray<FPassthroughTubePiece> Pieces;
+	Pieces.Add( { mCapMesh, -TopCapLocation, mEndCapRotation + FRotator( 0.0, 0.0, 180.0 ) } );
+	for( int32 Index = 0; Index < NumMidPieces; ++Index )
+	{
+		Pieces.Add( { mMidMesh, FVector::UpVector * ( Index * mMidMeshLength - HalfThickness ), mMidMeshRotation } );
+	}
+	Pieces.Add( { mCapMesh, TopCapLocation, mEndCapRotation } );
+	return Pieces;
 }
 
 void AKRBuildablePassthroughBase::OverlapCheckFoundations(
@@ -94,7 +100,12 @@ void AKRBuildablePassthroughBase::OverlapCheckFoundations(
 		if( Cast<AAbstractInstanceManager>( Actor ) )
 		{
 			FInstanceHandle Instance;
-			Actor = AAbstractInstanceManager::ResolveOverlap( Overlap, Instance ) ? Instance.GetOwner() : nullptr;
+			if( !AAbstractInstanceManager::ResolveOverlap( Overlap, Instance ) )
+			{
+				continue;
+			}
+			FLightweightBuildableInstanceRef Record;
+			Actor = AKRLightweightBuildableSubsystem::ResolveLightweightInstance( Instance, Record ) ? Record.SpawnTemporaryBuildable() : Instance.GetOwner();
 		}
 		if( AKRBuildableFoundation* const Foundation = Cast<AKRBuildableFoundation>( Actor ) )
 		{

@@ -173,6 +173,18 @@ void FHologramHelpers::RegisterAsHologramMesh( UMeshComponent& mesh )
 	mesh.RegisterComponent();
 }
 
+UStaticMeshComponent* FHologramHelpers::CreateHologramMesh( USceneComponent& parent, UClass* meshClass )
+{
+	UStaticMeshComponent* const Mesh = NewObject<UStaticMeshComponent>( parent.GetOwner(), meshClass );
+	Mesh->SetMobility( EComponentMobility::Movable );
+	Mesh->SetupAttachment( &parent );
+	Mesh->SetCollisionEnabled( ECollisionEnabled::NoCollision );
+	Mesh->SetCastShadow( false );
+	Mesh->ComponentTags.Add( AKRHologram::HOLOGRAM_MESH_TAG );
+	Mesh->RegisterComponent();
+	return Mesh;
+}
+
 void FHologramHelpers::DrawOnTop( UMeshComponent& mesh )
 {
 	mesh.SetRenderCustomDepth( true );

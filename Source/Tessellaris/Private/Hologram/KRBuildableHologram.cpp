@@ -320,6 +320,22 @@ void AKRBuildableHologram::CheckBlueprintCommingling()
 	}
 }
 
+void AKRBuildableHologram::CheckOwnEndsForCommingling( const UKRConnectionComponent* start, const UKRConnectionComponent* end )
+{
+	if( start && end && FindBlueprintDesignerAt( start->GetComponentLocation() ) != FindBlueprintDesignerAt( end->GetComponentLocation() ) )
+	{
+		AddConstructDisqualifier( UKRCDDesignerWorldCommingling::StaticClass() );
+	}
+}
+
+void AKRBuildableHologram::CheckSnappedEndForCommingling( const UKRConnectionComponent* snappedConnection )
+{
+	if( snappedConnection && snappedConnection->GetOuterBlueprintDesigner() != mBlueprintDesigner )
+	{
+		AddConstructDisqualifier( UKRCDDesignerWorldCommingling::StaticClass() );
+	}
+}
+
 bool AKRBuildableHologram::IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const
 {
 	return Cast<AKRBuildable>( actor ) && GetParentNativeClass( actor->GetClass() ) == GetParentNativeClass( mBuildClass )

@@ -1,5 +1,7 @@
 #include "Hologram/KRSplineHologram.h"
 
+#include "Components/SplineMeshComponent.h"
+#include "Hologram/HologramHelpers.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSplineHologram )
@@ -68,6 +70,25 @@ void AKRSplineHologram::LimitConstructMessageValues()
 	}
 }
 
+void AKRSplineHologram::LimitHugeSpline( float maxLength )
+{
+	// The tangents of an honest route add up to a few times its length.
+	constexpr double HugeFactor = 20.0;
+
+	double LengthBound = 0.0;
+	FVector Previous = FVector::ZeroVector;
+	for( const FSplinePointData& Point : mSplineData )
+	{
+		LengthBound += FVector::Dist( Previous, Point.Location ) + Point.ArriveTangent.Size() + Point.LeaveTangent.Size();
+		Previous = Point.Location;
+	}
+	if( LengthBound > HugeFactor * maxLength )
+	{
+		ResetSplineData();
+		mSplineData.Last().Location = FVector::ForwardVector * 2.0 * maxLength;
+	}
+}
+
 void AKRSplineHologram::OnRep_SplineData() { UpdateSplineComponent(); }
 
 void AKRSplineHologram::UpdateSplineComponent()
@@ -92,6 +113,53 @@ void AKRSplineHologram::UpdateSplineComponent()
 	mSplineComponent->UpdateSpline();
 
 	UpdateClearanceData();
+}
+
+void AKRSplineHologram::PlaceConnectionsAtSplineEnds( USceneComponent* start, USceneComponent* end ) const
+{
+	if( start && end && !mSplineData.IsEmpty() )
+	{
+		start->SetRelativeLocationAndRotation( mSplineData[ 0 ].Location, ( -mSplineData[ 0 ].LeaveTangent ).ToOrientationQuat() );
+		end->SetRelativeLocationAndRotation( mSplineData.Last().Location, mSplineData.Last().ArriveTangent.ToOrientationQuat() );
+	}
+}
+
+void AKRSplineHologram::UpdateSplineMeshes( TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength, float maxLength,
+	TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh )
+{
+	const float Length = FMath::Min( mSplineComponent->GetSplineLength(), maxLength );
+	int32 Num = 0;
+	if( Length > UE_SMALL_NUMBER )
+	{
+		Num = meshLength > 0.f ? FMath::Max( FMath::RoundToInt32( Length / meshLength ), 1 ) : 1;
+	}
+
+	const int32 NumBefore = meshes.Num();
+	FHologramHelpers::ResizeMeshPool( meshes, Num, *mSplineComponent );
+
+	const float PieceLength = Length / FMath::Max( Num, 1 );
+	const auto GetPointAt = [ this, PieceLength ]( int32 index )
+	{
+		const float Key = mSplineComponent->GetInputKeyAtDistanceAlongSpline( index * PieceLength );
+		return FSplinePointData( mSplineComponent->GetLocationAtSplineInputKey( Key, ESplineCoordinateSpace::Local ),
+			mSplineComponent->GetDirectionAtSplineInputKey( Key, ESplineCoordinateSpace::Local ) * PieceLength );
+	};
+	FSplinePointData Start = GetPointAt( 0 );
+	for( int32 Index = 0; Index < Num; ++Index )
+	{
+		USplineMeshComponent& Piece = *meshes[ Index ];
+		if( Index >= NumBefore )
+		{
+			setUpNewMesh( Piece );
+		}
+		const FSplinePointData End = GetPointAt( Index + 1 );
+		Piece.SetStartAndEnd( Start.Location, Start.LeaveTangent, End.Location, End.ArriveTangent );
+		Piece.SetStaticMesh( mesh );
+		Start = End;
+	}
+
+	SetMaterialState( mPlacementMaterialState );
+	ApplyMeshPrimitiveData( mCustomizationData );
 }
 
 void AKRSplineHologram::ResetSplineData() { mSplineData.Init( FSplinePointData( FVector::ZeroVector, FVector::ForwardVector ), 2 ); }

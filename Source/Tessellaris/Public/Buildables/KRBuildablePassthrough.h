@@ -7,6 +7,14 @@ class AKRBuildableFoundation;
 class UKRConnectionComponent;
 class UStaticMeshComponent;
 
+/** One mesh of a passthrough's tube, relative to the passthrough. */
+struct FPassthroughTubePiece
+{
+	UStaticMesh* Mesh = nullptr;
+	FVector Location;
+	FRotator Rotation;
+};
+
 /** A hole through a floor. */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRBuildablePassthroughBase : public AKRBuildable
@@ -22,13 +30,23 @@ public:
 	/** Call it before the passthrough begins play. */
 	void SetSnappedBuildingThickness( float thickness ) { mSnappedBuildingThickness = thickness; }
 
-	/** Appends the foundations that a passthrough of this class would cut through at that placement. A foundation may be listed more than once. */
+	/** Returns the bottom cap, the middle pieces and the top cap of a passthrough of this class and thickness, in this order. */
+	TArray<FPassthroughTubePiece> GetTubePieces( float thickness ) const;
+
+	/**
+	 * Appends the foundations that a passthrough of this class would cut through at that placement. A foundation may be listed more than once.
+	 * A lightweight foundation is listed as its temporary, which is spawned if need be.
+	 */
 	void OverlapCheckFoundations(
 		UWorld* world, const FVector& location, const FQuat& rotation, float thickness, TArray<AKRBuildableFoundation*>& out_foundations ) const;
 	/** Appends the buildings that the clearance test of this passthrough must ignore. */
 	virtual void GetIgnoredBuildablesForClearance( TArray<AKRBuildable*>& out_buildables ) const;
 
 protected:
+	// The holograms size their previews from the default object.
+	friend class AKRPassthroughHologram;
+	friend class AKRPassthroughPipeBaseHologram;
+
 	/** The thickness of the building that the hole goes through. */
 	UPROPERTY( EditDefaultsOnly, SaveGame, Replicated, Category = "Passthrough" )
 	float mSnappedBuildingThickness = 0.f;
@@ -76,7 +94,6 @@ protected:
 private:
 	void CreateTunnelCollision();
 	void CreateTube();
-	void AddTubePiece( UStaticMesh* mesh, const FVector& location, const FRotator& rotation );
 };
 
 /** A floor hole into whose top and bottom a lift or a pipe is snapped. */

@@ -22,6 +22,8 @@ public:
 	TArray<FInstanceData> GetActorLightweightInstanceData_Implementation() const override;
 	void SetupInstances_Native( bool bInitializeHidden = false ) override;
 
+	float GetStackHeight() const override { return mUseStaticHeight ? mStackHeight : mHeight + mStackHeight; }
+
 	/** Call it before the pole begins play. */
 	void SetPoleHeight( float height ) { mHeight = height; }
 

@@ -4,6 +4,7 @@
 #include "Buildables/KRFoundationSide.h"
 #include "CoreMinimal.h"
 #include "Engine/EngineTypes.h"
+#include "UObject/ObjectPtr.h"
 
 class AActor;
 class AKRBuildable;
@@ -90,6 +91,22 @@ struct TESSELLARIS_API FHologramHelpers
 	/** Makes a new, attached mesh a part of a hologram's looks. The first is for a default subobject, and does not register it. */
 	static void MarkAsHologramMesh( UMeshComponent& mesh );
 	static void RegisterAsHologramMesh( UMeshComponent& mesh );
+
+	/** Creates an empty, movable hologram mesh of a class, without collision or shadow. Its outer is the parent's actor. */
+	static UStaticMeshComponent* CreateHologramMesh( USceneComponent& parent, UClass* meshClass );
+
+	/** Destroys the last meshes of a pool, or appends new ones from CreateHologramMesh, until it has num. The others stay as they are. */
+	template<class T> static void ResizeMeshPool( TArray<TObjectPtr<T>>& pool, int32 num, USceneComponent& parent )
+	{
+		while( pool.Num() > num )
+		{
+			pool.Pop( EAllowShrinking::No )->DestroyComponent();
+		}
+		while( pool.Num() < num )
+		{
+			pool.Add( static_cast<T*>( CreateHologramMesh( parent, T::StaticClass() ) ) );
+		}
+	}
 
 	/** Makes a marker show through whatever stands before it. */
 	static void DrawOnTop( UMeshComponent& mesh );

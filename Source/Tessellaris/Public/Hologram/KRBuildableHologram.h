@@ -110,6 +110,20 @@ protected:
 	/** Adds UKRCDDesignerWorldCommingling if the building that the hologram is snapped to is not in the same designer. */
 	virtual void CheckBlueprintCommingling();
 
+	/**
+	 * Adds UKRCDDesignerWorldCommingling for a hologram with two ends, if a connection that an end is snapped to belongs to another designer than
+	 * the hologram. With testOwnEnds, the two ends must also lie in the same designer or both in the open world. Any connection may be null.
+	 */
+	template<class TOwn, class TSnapped> void CheckEndsForCommingling( const TOwn& ownConnections, const TSnapped& snappedConnections, bool testOwnEnds )
+	{
+		if( testOwnEnds )
+		{
+			CheckOwnEndsForCommingling( ownConnections[ 0 ], ownConnections[ 1 ] );
+		}
+		CheckSnappedEndForCommingling( snappedConnections[ 0 ] );
+		CheckSnappedEndForCommingling( snappedConnections[ 1 ] );
+	}
+
 	// --- Construction, in the order of the calls ---
 
 	/** These two configure the building before its spawn is finished. */
@@ -306,6 +320,9 @@ private:
 	AActor* FindDefaultBuildable( const UClass* buildableClass ) const;
 	void CreateGuidelineMeshComponent();
 	void ShowNearbyGuidelines();
+
+	void CheckOwnEndsForCommingling( const UKRConnectionComponent* start, const UKRConnectionComponent* end );
+	void CheckSnappedEndForCommingling( const UKRConnectionComponent* snappedConnection );
 
 	bool UsesAttachmentPoints() const { return mCanSnapWithAttachmentPoints && !mAttachmentPoints.IsEmpty(); }
 	TArray<const FKRAttachmentPoint*> GetUsableAttachmentPoints( AKRBuildable& buildable, const FHitResult& hitResult ) const;

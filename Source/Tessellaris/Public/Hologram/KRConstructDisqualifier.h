@@ -98,6 +98,26 @@ public:
 	UKRCDInvalidFloor() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "InvalidFloor", "The ground is too steep or too far below." ); }
 };
 
+/** The building can only be built snapped to another, and has snapped to none. */
+UCLASS()
+class TESSELLARIS_API UKRCDMustSnap : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDMustSnap() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "MustSnap", "This must be snapped to another building." ); }
+};
+
+/** A pipe, or a hole through a floor, is longer than its class allows. */
+UCLASS()
+class TESSELLARIS_API UKRCDPipeTooLong : public UKRConstructDisqualifier
+{
+	GENERATED_BODY()
+
+public:
+	UKRCDPipeTooLong() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "PipeTooLong", "This is too long." ); }
+};
+
 /** The building hangs on walls, and has snapped to none. */
 UCLASS()
 class TESSELLARIS_API UKRCDMustSnapWall : public UKRConstructDisqualifier

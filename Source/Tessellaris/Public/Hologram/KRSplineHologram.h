@@ -4,6 +4,9 @@
 #include "Hologram/KRBuildableHologram.h"
 #include "KRSplineHologram.generated.h"
 
+class USplineMeshComponent;
+class UStaticMesh;
+
 /** The steps in which a spline is placed. Each kind of hologram passes through those that it needs. */
 UENUM( BlueprintType )
 enum class ESplineHologramBuildStep : uint8
@@ -63,6 +66,22 @@ protected:
 
 	/** Lets a subclass rebuild its clearance boxes along the spline component. */
 	virtual void UpdateClearanceData() {}
+
+	/** Places two connections of the hologram at the first and the last point of the spline, facing away from it. Does nothing if either is null. */
+	void PlaceConnectionsAtSplineEnds( USceneComponent* start, USceneComponent* end ) const;
+
+	/**
+	 * Covers the spline, up to maxLength, with a whole number of bent meshes of about meshLength, and gives them the hologram's looks.
+	 * The components are reused: only the difference in number is destroyed, or created and handed to setUpNewMesh.
+	 */
+	void UpdateSplineMeshes( TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength, float maxLength,
+		TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh );
+
+	/**
+	 * Replaces a spline that is many times longer than maxLength by a straight one that is still too long, because the work of following
+	 * a spline grows with its length. Call it from LimitConstructMessageValues.
+	 */
+	void LimitHugeSpline( float maxLength );
 
 	/** Measures the spline. It has no points until the first UpdateSplineComponent. */
 	UPROPERTY( EditAnywhere, Category = "Spline" )
