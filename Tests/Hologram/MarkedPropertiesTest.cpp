@@ -1,4 +1,4 @@
-#include "HologramFixture.h"
+#include "CompositeFixture.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
@@ -74,6 +74,12 @@ namespace
 		{
 			if (const FStructProperty* Struct = CastField<FStructProperty>(&Property))
 			{
+				if (Struct->Struct->GetFName() == TEXT("Transform"))
+				{
+					// A lift keeps only the yaw and the height of its top.
+					static_cast<FTransform*>(Value)->AddToTranslation(FVector::UpVector * 0.25);
+					return true;
+				}
 				bool bChanged = false;
 				for (const FProperty* Member : TFieldRange<FProperty>(Struct->Struct))
 				{

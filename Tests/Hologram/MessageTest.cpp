@@ -1,6 +1,6 @@
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "FindActor.h"
-#include "HologramFixture.h"
+#include "CompositeFixture.h"
 #include "Lightweights.h"
 #include "Net/NetSocket.h"
 #include "Net/UnrealNetwork.h"
@@ -42,7 +42,7 @@ bool ACompositeHologram::TakeUpgradeTargetFromMessage(AActor* Target)
 
 namespace
 {
-	class Messages : public FHologramFixture
+	class Messages : public FCompositeFixture
 	{
 	public:
 		Messages()

@@ -5,7 +5,7 @@
 #include "Components/InstancedStaticMeshComponent.h"
 #include "HAL/PlatformTLS.h"
 #include "HAL/ThreadingBase.h"
-#include "HologramFixture.h"
+#include "CompositeFixture.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Lightweights.h"
 #include "Ports.h"
@@ -20,7 +20,7 @@ namespace
 	const TCHAR* const Slab = TEXT("Architecture/Build_SolidSlab");
 	const TCHAR* const Smelter = TEXT("Machines/Build_Smelter");
 
-	class Placement : public FHologramFixture
+	class Placement : public FCompositeFixture
 	{
 	public:
 		Placement() { Equip(Server.Join()); }

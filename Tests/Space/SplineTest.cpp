@@ -157,3 +157,17 @@ TEST(Spline, PointsComeAndGo)
 	EXPECT_FALSE(USplineComponent::IsSegmentStraight(FVector(0, 0, 0), FVector(1, 0, 0), FVector(100, 20, 0), FVector(1, 0, 0)));
 	EXPECT_FALSE(USplineComponent::IsSegmentStraight(FVector(0, 0, 0), FVector(1, 0, 0), FVector(100, 0, 0), FVector(0, 0, 1)));
 }
+
+TEST(Spline, AReversedOneRunsAlongTheSameCurveBackwards)
+{
+	const USplineComponent* Forward = MakeSpline(Belt);
+	USplineComponent* Reversed = MakeSpline(Belt);
+	Reversed->ReverseSpline();
+	EXPECT_NEAR(Reversed->GetSplineLength(), Forward->GetSplineLength(), 0.1);
+	for (const float Key : { 0.1f, 0.7f, 1.2f, 1.9f })
+	{
+		constexpr ESplineCoordinateSpace::Type Local = ESplineCoordinateSpace::Local;
+		EXPECT_TRUE(Reversed->GetLocationAtSplineInputKey(2 - Key, Local).Equals(Forward->GetLocationAtSplineInputKey(Key, Local), 0.01)) << Key;
+		EXPECT_TRUE(Reversed->GetTangentAtSplineInputKey(2 - Key, Local).Equals(-Forward->GetTangentAtSplineInputKey(Key, Local), 0.01)) << Key;
+	}
+}

@@ -151,9 +151,10 @@ void USplineComponent::RemoveSplinePoint(int32 Index, bool bUpdateSpline)
 	}
 }
 
+// Each point keeps its type, so a linear or constant point afterwards shapes the segment on its other side.
 void USplineComponent::ReverseSpline(bool bUpdateSpline)
 {
-	const auto ReverseCurve = [this](auto& Points)
+	const auto ReverseCurve = [](auto& Points)
 	{
 		const int32 Num = Points.Num();
 		const auto Old = Points;
@@ -164,13 +165,6 @@ void USplineComponent::ReverseSpline(bool bUpdateSpline)
 			Points[Index].InVal = Old[0].InVal + Old.Last().InVal - Source.InVal;
 			Points[Index].ArriveTangent = Source.LeaveTangent;
 			Points[Index].LeaveTangent = Source.ArriveTangent;
-
-			// A point's mode also shapes the segment that leaves it, and that segment now leaves the next point.
-			const int32 SegmentStart = bClosedLoop ? (2 * Num - 2 - Index) % Num : FMath::Max(Num - 2 - Index, 0);
-			if (!Source.IsCurveKey() || !Old[SegmentStart].IsCurveKey())
-			{
-				Points[Index].InterpMode = Old[SegmentStart].InterpMode;
-			}
 		}
 	};
 	ReverseCurve(SplineCurves.Position.Points);

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePoleBase.h"
 #include "Components/InstancedStaticMeshComponent.h"
+#include "Conveyors/KRConveyorLiftColumn.h"
 #include "Conveyors/KRConveyorLiftVisibilityMesh.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/StaticMesh.h"
@@ -13,51 +14,6 @@
 
 namespace LiftShape
 {
-	/** What decides how the column of a lift is cut into segments. */
-	struct FColumn
-	{
-		float SegmentHeight = 0.f;
-		float BottomThickness = 0.f;
-		bool IsBottomInHole = false;
-		bool IsTopInHole = false;
-		bool RunsDown = false;
-		bool IsFlipped = false;
-		/** Whether the last segment is a half one. */
-		bool EndsWithHalf = false;
-		int32 Num = 1;
-
-		/** Returns whether the segment is the half one in front of the open end of a lift that hangs from a floor hole. */
-		bool IsHalfBeforeOpenEnd( int32 index ) const { return IsBottomInHole && RunsDown && !IsTopInHole && index == Num - 2; }
-
-		/** Returns the relative height of a middle segment. */
-		float GetZ( int32 index ) const
-		{
-			const float Z = index * ( RunsDown ? -SegmentHeight : SegmentHeight );
-			if( !IsBottomInHole )
-			{
-				return Z - 50.f;
-			}
-			if( !RunsDown )
-			{
-				return Z + BottomThickness / 2.f;
-			}
-			const bool IsHalfStep = IsHalfBeforeOpenEnd( index ) || IsFlipped || ( index == Num - 1 && EndsWithHalf );
-			return Z - ( IsHalfStep ? SegmentHeight / 2.f : SegmentHeight ) - BottomThickness / 2.f;
-		}
-
-		/** Cuts the length between the floor holes into segments. */
-		void Cut( float length )
-		{
-			// The limit keeps a damaged save from filling the memory.
-			constexpr float MaxNumSegments = 10000.f;
-			if( SegmentHeight >= 1.f && FMath::Abs( length ) / SegmentHeight < MaxNumSegments )
-			{
-				Num = FMath::Max( 1, FMath::FloorToInt( length / SegmentHeight + 0.5f ) + ( IsBottomInHole && IsTopInHole ? 0 : 1 ) );
-				EndsWithHalf = IsTopInHole && ( !IsBottomInHole || RunsDown ) && FMath::FloorToInt( length ) % FMath::FloorToInt( SegmentHeight ) != 0;
-			}
-		}
-	};
-
 	static FInstanceData MakeInstance( UStaticMesh* mesh, const FTransform& transform, FName collisionProfile = TEXT( "BlockAllExceptCamera" ) )
 	{
 		FInstanceData Instance;
@@ -346,38 +302,24 @@ void AKRBuildableConveyorLift::AppendBellow( int32 end, float opposingClearance,
 TArray<FInstanceData> AKRBuildableConveyorLift::MakeSegments() const
 {
 	const UKRBuildableConveyorLiftSparseData& Meshes = *mConveyorLiftSparesDataCDO;
-	const AKRBuildablePassthrough* const BottomHole = GetSnappedPassthrough( BottomEnd );
-	const AKRBuildablePassthrough* const TopHole = GetSnappedPassthrough( TopEnd );
-	const FVector Top = mTopTransform.GetTranslation();
+	const FConveyorLiftColumn Column = {
+		.TopTransform = mTopTransform,
+		.BottomHole = GetSnappedPassthrough( BottomEnd ),
+		.TopHole = GetSnappedPassthrough( TopEnd ),
+		.IsReversed = mIsReversed,
+		.SegmentHeight = Meshes.mMeshHeight,
+		.BottomMesh = Meshes.mBottomMesh,
+		.MidMesh = Meshes.mMidMesh,
+		.HalfMidMesh = Meshes.mHalfMidMesh,
+		.TopMesh = Meshes.mTopMesh,
+		.FlipsDownwardFlow = mFlipMeshOnReverse,
+		.FlipOffset = 100.0,
+	};
 
-	LiftShape::FColumn Column;
-	Column.SegmentHeight = Meshes.mMeshHeight;
-	Column.BottomThickness = BottomHole ? BottomHole->GetSnappedBuildingThickness() : 0.f;
-	Column.IsBottomInHole = BottomHole != nullptr;
-	Column.IsTopInHole = TopHole != nullptr;
-	Column.RunsDown = Top.Z < 0.0;
-	Column.IsFlipped = mFlipMeshOnReverse && Column.RunsDown != mIsReversed;
-	Column.Cut( GetHeight() - ( Column.BottomThickness + ( TopHole ? TopHole->GetSnappedBuildingThickness() : 0.f ) ) / 2.f );
-
-	const FTransform Mirror( FRotator( 180.0, 0.0, 0.0 ), Top + FVector::UpVector * ( !BottomHole && TopHole ? 0.0 : 100.0 ) );
-	TArray<FInstanceData> Segments;
-	for( int32 Index = 0; Index < Column.Num; ++Index )
+	TArray<FInstanceData> Instances;
+	for( const FConveyorLiftColumn::FSegment& Segment : Column.MakeSegments() )
 	{
-		const bool IsLast = Index == Column.Num - 1;
-		if( Index == 0 && !BottomHole )
-		{
-			Segments.Add( LiftShape::MakeInstance( Column.RunsDown ? Meshes.mTopMesh : Meshes.mBottomMesh, FTransform::Identity ) );
-		}
-		else if( IsLast && !TopHole )
-		{
-			Segments.Add( LiftShape::MakeInstance( Column.RunsDown ? Meshes.mBottomMesh : Meshes.mTopMesh, FTransform( mTopTransform.GetRotation(), Top ) ) );
-		}
-		else
-		{
-			const bool IsHalf = IsLast ? Column.EndsWithHalf : Index > 0 && Column.IsHalfBeforeOpenEnd( Index );
-			const FTransform Upright( mTopTransform.GetRotation(), FVector::UpVector * Column.GetZ( Index ) );
-			Segments.Add( LiftShape::MakeInstance( IsHalf ? Meshes.mHalfMidMesh : Meshes.mMidMesh, Column.IsFlipped ? Upright * Mirror : Upright ) );
-		}
+		Instances.Add( LiftShape::MakeInstance( Segment.Mesh, Segment.Transform ) );
 	}
-	return Segments;
+	return Instances;
 }

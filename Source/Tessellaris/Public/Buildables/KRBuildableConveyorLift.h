@@ -111,6 +111,9 @@ public:
 	const FVector3f& GetItemRenderDirection() const { return mItemRenderDirection; }
 
 protected:
+	// The hologram takes its meshes from the default object.
+	friend class AKRConveyorLiftHologram;
+
 	FTransform GetItemTransform( float offset ) const override;
 	const UPrimitiveComponent* GetVisibilityMesh() const override;
 	void TickSingleItemTransform( const FConveyorBeltItem& item, FItemInstanceCounts& counts ) override;

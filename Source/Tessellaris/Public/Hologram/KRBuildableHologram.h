@@ -60,6 +60,7 @@ public:
 
 	/** Returns the building that the hologram is snapped onto, or null. */
 	AKRBuildable* GetSnappedBuilding() const { return mSnappedBuilding; }
+	void SetSnappedBuilding( AKRBuildable* building ) { mSnappedBuilding = building; }
 
 	/** Return the hologram's own connections. Hypertube connections are not among those of pipes. */
 	UFUNCTION( BlueprintPure, Category = "Hologram" )

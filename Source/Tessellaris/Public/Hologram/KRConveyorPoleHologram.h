@@ -20,7 +20,7 @@ public:
 	/** Moves the pole so that its snap connection has the transform of the connection. The pole takes over what the belt, which may be null, is snapped to. */
 	void SnapToConnection( UKRFactoryConnectionComponent* connection, AKRConveyorBeltHologram* belt );
 
-	void SetSnappBuilding( AKRBuildable* building ) { mSnappedBuilding = building; }
+	void SetSnappBuilding( AKRBuildable* building ) { SetSnappedBuilding( building ); }
 
 	/** Returns the point at the top to which a belt snaps. It exists from BeginPlay on. */
 	UKRFactoryConnectionComponent* GetSnapConnection() const { return mSnapConnection; }

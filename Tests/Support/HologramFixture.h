@@ -5,18 +5,11 @@
 #include "Containers/StringConv.h"
 #include "GameFramework/PlayerController.h"
 #include "HologramFrame.h"
-#include "HologramTypes.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRItemDescriptor.h"
 #include "SetValue.h"
 #include "TestBuildGun.h"
-
-inline constexpr const TCHAR* SmelterRecipe = TEXT("Machines/Recipe_Smelter");
-inline constexpr const TCHAR* RollerRecipe = TEXT("Machines/Recipe_Roller");
-inline constexpr const TCHAR* JoinerRecipe = TEXT("Machines/Recipe_Joiner");
-inline constexpr const TCHAR* StilthouseRecipe = TEXT("Buildables/Recipe_Stilthouse");
-inline constexpr const TCHAR* WallLampRecipe = TEXT("Power/Recipe_WallLamp");
 
 /** Level ground, away from the players and from all else on the start map. */
 inline const FVector Site(5000, 5000, 0);
@@ -52,12 +45,6 @@ public:
 		{
 			Gun->GetBuilderInventory()->AddStack(FInventoryStack(100, LoadContentClass(Item)), true);
 		}
-	}
-
-	/** Gives the smelter an ACompositeHologram. */
-	void UseCompositeSmelter()
-	{
-		ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Machines/Build_Smelter")))->mHologramClass = ACompositeHologram::StaticClass();
 	}
 
 	template<class T = AKRBuildable> T* Put(const TCHAR* Package, const FVector& Location, const FRotator& Rotation = FRotator::ZeroRotator)

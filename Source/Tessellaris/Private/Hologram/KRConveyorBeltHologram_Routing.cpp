@@ -1,0 +1,316 @@
+#include "Hologram/KRConveyorBeltHologram.h"
+
+#include "Buildables/KRBuildableConveyorBelt.h"
+#include "Components/SplineMeshComponent.h"
+#include "Hologram/KRConveyorDisqualifiers.h"
+#include "Hologram/KRConveyorPoleHologram.h"
+#include "Hologram/KRSplineBuilder.h"
+#include "Hologram/KRSplineUtils.h"
+#include "Hologram/KRWallAttachmentHologram.h"
+#include "KRConveyorEnds.h"
+
+namespace
+{
+	/** The length of the belt that is shown while the start is placed. */
+	constexpr double BeltStubLength = 200.0;
+
+	/** An end that is less than this above, below and beside the line of the start is in line with it. */
+	constexpr double BeltInLineTolerance = 5.0;
+
+	/** A belt is straight if both ends follow its line with at least this cosine. */
+	constexpr float StraightBeltDot = 0.999f;
+
+	/** A smaller connector clearance gets no segment of its own. */
+	constexpr float MinBeltLead = 0.0001f;
+}
+
+// --- Snapping ---
+
+bool AKRConveyorBeltHologram::TrySnapToActor( const FHitResult& hitResult )
+{
+	const int32 End = GetActiveEnd();
+	if( IsAdjustingPole() )
+	{
+		if( IsValid( mChildPoleHologram[ End ] ) && mChildPoleHologram[ End ]->TrySnapToActor( hitResult ) )
+		{
+			mChildPoleHologram[ End ]->SetDisabled( false );
+		}
+		return Super::TrySnapToActor( hitResult );
+	}
+
+	return ( !mSnapToGuideLines && TrySnapToConnection( End, hitResult ) )
+		|| ( IsValid( mChildWallPoleSnapConnection[ End ] ) && TrySnapPole( End, mChildWallPoleHologram[ End ], hitResult ) )
+		|| ( IsValid( mChildCeilingPoleSnapConnection[ End ] ) && TrySnapPole( End, mChildCeilingPoleHologram[ End ], hitResult ) )
+		|| TrySnapPole( End, mChildPoleHologram[ End ], hitResult ) || Super::TrySnapToActor( hitResult );
+}
+
+bool AKRConveyorBeltHologram::TrySnapToConnection( int32 end, const FHitResult& hitResult )
+{
+	UKRFactoryConnectionComponent* const Port = UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections(
+		mConnectionComponents[ end ], hitResult.Location, hitResult.GetActor(), KRConveyorEnds::SnapRadius );
+	if( !Port || IsTooSteep( Port->GetForwardVector() ) || ( end == FarEnd && Port == mSnappedConnectionComponents[ StartEnd ] ) )
+	{
+		return false;
+	}
+
+	if( Port != mSnappedConnectionComponents[ end ] )
+	{
+		mSnappedConnectionComponents[ end ] = Port;
+		OnSnap();
+	}
+	if( end == StartEnd )
+	{
+		SetActorLocationAndRotation( Port->GetConnectorLocation(), FRotator::ZeroRotator );
+	}
+	return true;
+}
+
+bool AKRConveyorBeltHologram::TrySnapPole( int32 end, AKRHologram* pole, const FHitResult& hitResult )
+{
+	if( !IsValid( pole ) )
+	{
+		return false;
+	}
+	PassSnappingOptionsTo( *pole );
+	if( !pole->TrySnapToActor( hitResult ) )
+	{
+		return false;
+	}
+	pole->SetDisabled( false );
+	mSnappedConnectionComponents[ end ] = nullptr;
+	return true;
+}
+
+// --- Choosing the ends ---
+
+void AKRConveyorBeltHologram::PostHologramPlacement( const FHitResult& hitResult )
+{
+	Super::PostHologramPlacement( hitResult );
+	if( GetActiveEnd() == FarEnd )
+	{
+		RouteToFarEnd( hitResult );
+	}
+	else if( !IsValid( mUpgradedConveyorBelt ) )
+	{
+		RouteStub( hitResult );
+	}
+}
+
+void AKRConveyorBeltHologram::RouteStub( const FHitResult& hitResult )
+{
+	// With nothing to rest on, the stub hovers over the aim and is refused.
+	FVector Start = hitResult.Location + FVector::UpVector * GetHologramHoverHeight();
+	FVector Direction = ( hitResult.TraceEnd - hitResult.TraceStart ).GetSafeNormal2D( UE_SMALL_NUMBER, FVector::ForwardVector );
+	if( const UKRFactoryConnectionComponent* const Port = mSnappedConnectionComponents[ StartEnd ]; IsValid( Port ) )
+	{
+		Start = Port->GetConnectorLocation();
+		Direction = KRConveyorEnds::GetLeaveDirection( *Port, hitResult.Location );
+	}
+	else if( const UKRFactoryConnectionComponent* const SnapPoint = FindPoleSnapConnection( StartEnd ) )
+	{
+		const bool IsFlipped = mFlipWallPoleDirection && IsUsable( mChildWallPoleHologram[ StartEnd ] );
+		Start = SnapPoint->GetConnectorLocation();
+		Direction = IsFlipped ? SnapPoint->GetForwardVector() : -SnapPoint->GetForwardVector();
+	}
+
+	Route( Start, Direction, Start + Direction * BeltStubLength, -Direction.GetSafeNormal2D() );
+}
+
+void AKRConveyorBeltHologram::RouteToFarEnd( const FHitResult& hitResult )
+{
+	const FVector Start = mConnectionComponents[ StartEnd ]->GetConnectorLocation();
+	FVector Direction = -mConnectionComponents[ StartEnd ]->GetForwardVector();
+	if( const UKRFactoryConnectionComponent* const Port = mSnappedConnectionComponents[ StartEnd ] )
+	{
+		Direction = KRConveyorEnds::GetLeaveDirection( *Port, hitResult.Location );
+	}
+	else if( const UKRFactoryConnectionComponent* const SnapPoint = FindPoleSnapConnection( StartEnd ) )
+	{
+		Direction = -SnapPoint->GetForwardVector();
+	}
+
+	if( const UKRFactoryConnectionComponent* const Port = mSnappedConnectionComponents[ FarEnd ]; IsValid( Port ) )
+	{
+		Route( Start, Direction, Port->GetConnectorLocation(), KRConveyorEnds::GetLeaveDirection( *Port, hitResult.Location ) );
+	}
+	else if( !FindPoleSnapConnection( FarEnd ) )
+	{
+		return;
+	}
+	else if( IsUsable( mChildWallPoleHologram[ FarEnd ] ) )
+	{
+		RouteToWallPole( Start, Direction );
+	}
+	else if( IsUsable( mChildCeilingPoleHologram[ FarEnd ] ) )
+	{
+		RouteToCeilingPole( Start, Direction );
+	}
+	else
+	{
+		RouteToGroundPole( Start, Direction );
+	}
+}
+
+void AKRConveyorBeltHologram::RouteToWallPole( const FVector& start, FVector startDirection )
+{
+	// A wall pole cannot turn, so the belt meets it from the side on which the start lies.
+	const UKRFactoryConnectionComponent& SnapPoint = *mChildWallPoleSnapConnection[ FarEnd ];
+	const FVector End = SnapPoint.GetConnectorLocation();
+	const FVector Line = ( End - start ).GetSafeNormal();
+	const FVector Forward = SnapPoint.GetForwardVector();
+	FVector Normal = -( Forward * ( Line | Forward ) ).GetSafeNormal( UE_SMALL_NUMBER, -Forward );
+
+	if( IsUsable( mChildWallPoleHologram[ StartEnd ] ) )
+	{
+		startDirection *= Line | startDirection;
+	}
+	else if( mFlipWallPoleDirection )
+	{
+		Normal = -Normal;
+	}
+	Route( start, startDirection, End, Normal );
+}
+
+void AKRConveyorBeltHologram::RouteToCeilingPole( const FVector& start, const FVector& startDirection )
+{
+	const UKRFactoryConnectionComponent& SnapPoint = *mChildCeilingPoleSnapConnection[ FarEnd ];
+	const bool KeepsOrientation = KeepsPoleOrientation();
+	Route( start, startDirection, SnapPoint.GetConnectorLocation(), KeepsOrientation ? -SnapPoint.GetForwardVector() : FVector::ZeroVector );
+	if( !KeepsOrientation )
+	{
+		AlignCeilingPoleToBelt();
+	}
+}
+
+void AKRConveyorBeltHologram::RouteToGroundPole( const FVector& start, const FVector& startDirection )
+{
+	AKRConveyorPoleHologram& Pole = *mChildPoleHologram[ FarEnd ];
+	const UKRFactoryConnectionComponent& SnapPoint = *Pole.GetSnapConnection();
+	const FVector End = SnapPoint.GetConnectorLocation();
+	if( KeepsPoleOrientation() )
+	{
+		Route( start, startDirection, End, -SnapPoint.GetForwardVector() );
+		return;
+	}
+
+	Route( start, startDirection, End, IsInStraightMode() ? FVector::ZeroVector : -( End - start ).GetSafeNormal2D() );
+	Pole.SnapToConnection( mConnectionComponents[ FarEnd ], this );
+	Pole.UpdateRotationValuesFromTransform();
+	if( ( SnapPoint.GetForwardVector() | mConnectionComponents[ FarEnd ]->GetForwardVector() ) < 0.0 )
+	{
+		Pole.AddActorLocalRotation( FRotator( 0.0, 180.0, 0.0 ) );
+		Pole.SetScrollRotateValue( Pole.GetScrollRotateValue() - 180 );
+	}
+}
+
+void AKRConveyorBeltHologram::AlignCeilingPoleToBelt()
+{
+	AKRWallAttachmentHologram* const Pole = mChildCeilingPoleHologram[ FarEnd ];
+	const UKRFactoryConnectionComponent* const SnapPoint = mChildCeilingPoleSnapConnection[ FarEnd ];
+	if( !IsValid( Pole ) || !IsValid( SnapPoint ) )
+	{
+		return;
+	}
+
+	const FTransform SnapPointInPole = SnapPoint->GetComponentTransform().GetRelativeTransform( Pole->GetActorTransform() );
+	Pole->SetActorTransform( SnapPointInPole.Inverse() * mConnectionComponents[ FarEnd ]->GetComponentTransform() );
+	Pole->UpdateRotationValuesFromTransform();
+
+	// Under a ceiling, the scroll rotation counts from the ceiling's own yaw.
+	if( const AKRBuildable* const Ceiling = Pole->GetSnappedBuilding(); IsValid( Ceiling ) )
+	{
+		Pole->SetScrollRotateValue( static_cast<int32>( FMath::UnwindDegrees( Ceiling->GetActorRotation().Yaw - Pole->GetScrollRotateValue() ) ) );
+	}
+}
+
+// --- The route ---
+
+void AKRConveyorBeltHologram::Route( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal )
+{
+	SetActorLocationAndRotation( startPos, FRotator::ZeroRotator );
+	AutoRouteSpline( startPos, startNormal, endPos, endNormal );
+	UpdateSplineComponent();
+}
+
+float AKRConveyorBeltHologram::GetConnectorClearance( int32 end ) const
+{
+	if( IsValid( mSnappedConnectionComponents[ end ] ) )
+	{
+		return mSnappedConnectionComponents[ end ]->GetConnectorClearance();
+	}
+	if( IsUsable( mChildPoleHologram[ end ] ) )
+	{
+		// A ground pole may have one connection for a belt that starts on it, and a second for one that ends on it.
+		const TArray<UKRFactoryConnectionComponent*> Ports = mChildPoleHologram[ end ]->GetCachedFactoryConnectionComponents();
+		return Ports.IsValidIndex( end ) ? Ports[ end ]->GetConnectorClearance() : 0.f;
+	}
+	const UKRFactoryConnectionComponent* const SnapPoint = FindPoleSnapConnection( end );
+	return SnapPoint ? SnapPoint->GetConnectorClearance() : 0.f;
+}
+
+void AKRConveyorBeltHologram::AutoRouteSpline( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal )
+{
+	const FTransform& Frame = GetActorTransform();
+	const FVector Start = Frame.InverseTransformPosition( startPos );
+	const FVector StartNormal = Frame.InverseTransformVector( startNormal );
+	const FVector End = Frame.InverseTransformPosition( endPos );
+	const FVector EndNormal = Frame.InverseTransformVector( endNormal );
+
+	FSplineBuilder Builder( mSplineData );
+	Builder.Start( Start, StartNormal );
+
+	const bool IsInLine = FMath::Abs( End.Z - Start.Z ) < BeltInLineTolerance
+		&& FMath::Abs( ( End - Start ) | ( StartNormal ^ FVector::UpVector ) ) < BeltInLineTolerance;
+	if( IsInLine && FSplineUtils::BuildStraightSpline2D( Builder, End, EndNormal, StraightBeltDot ) )
+	{
+		return;
+	}
+
+	const float StartLead = GetConnectorClearance( StartEnd );
+	if( StartLead > MinBeltLead )
+	{
+		Builder.AddSegment( Start + StartNormal * StartLead, StartNormal * StartLead * 0.5f );
+	}
+
+	const float EndLead = GetConnectorClearance( FarEnd );
+	const FVector BeforeEnd = End + EndNormal * EndLead;
+	const bool IsRouted = IsInStraightMode() ? FSplineUtils::Build90DegreeSpline2D( Builder, mBendRadius, mBendRadius, BeforeEnd, EndNormal )
+											 : FSplineUtils::BuildStraightSpline2D( Builder, BeforeEnd, EndNormal, StraightBeltDot )
+			|| FSplineUtils::BuildBendStraightBendSpline2D( Builder, mBendRadius, mBendRadius, BeforeEnd, EndNormal );
+	if( !IsRouted )
+	{
+		AddConstructDisqualifier( UKRCDConveyorInvalidShape::StaticClass() );
+	}
+
+	// A free end has no direction for a lead.
+	if( EndLead > MinBeltLead && !EndNormal.IsZero() )
+	{
+		Builder.AddSegment( End, EndNormal * EndLead * -0.5f );
+	}
+
+	// Ends that coincide leave no room for any segment. Such a belt is too short.
+	if( mSplineData.Num() < 2 )
+	{
+		Builder.AddSegment( Start, StartNormal );
+	}
+}
+
+// --- Following the route ---
+
+void AKRConveyorBeltHologram::UpdateSplineComponent()
+{
+	Super::UpdateSplineComponent();
+	PlaceConnectionsAtSplineEnds( mConnectionComponents[ StartEnd ], mConnectionComponents[ FarEnd ] );
+
+	// The base shows the spline once before BeginPlay has found the connections and the mesh.
+	if( mConnectionComponents[ StartEnd ] )
+	{
+		UpdateSplineMeshes( mSplineMeshes, mMesh, mBeltMeshLength, mMaxSplineLength, []( USplineMeshComponent& mesh ) { mesh.SetForcedLodModel( 1 ); } );
+	}
+}
+
+void AKRConveyorBeltHologram::UpdateClearanceData()
+{
+	mClearanceData.Reset();
+	AKRBuildableConveyorBelt::CreateClearanceData( mSplineComponent, mSplineData, GetActorTransform(), mClearanceData, mMaxSplineLength );
+}
