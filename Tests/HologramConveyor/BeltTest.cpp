@@ -3,7 +3,7 @@
 #include "Components/SplineMeshComponent.h"
 #include "ConveyorBuilders.h"
 #include "Hologram/KRConveyorBeltHologram.h"
-#include "Hologram/KRConveyorPoleHologram.h"
+#include "Hologram/KRConveyorDisqualifiers.h"
 #include "Math/RandomStream.h"
 
 namespace
@@ -368,6 +368,7 @@ TEST_F(BeltsWithoutPoles, StartAndEndOnlyAtPorts)
 	Ada.Gun->AimAt(Site + FVector(0, 2000, 0));
 	Ada.GetHologram()->Scroll(1);
 	EXPECT_EQ(ReasonsOf(Ada.GetHologram()), TEXT("BeltMustSnap"));
+	EXPECT_EQ(UKRConstructDisqualifier::GetDisqualifyingText(UKRCDBeltMustSnap::StaticClass()).ToString(), TEXT("A belt must start at a port or on a pole."));
 	EXPECT_EQ(Ada.Send(), TEXT("InvalidPlacement"));
 
 	const AKRBuildable* const Depot = PutDepot(Site + FVector(2400, 0, 0));

@@ -22,6 +22,17 @@ namespace
 
 	/** A smaller connector clearance gets no segment of its own. */
 	constexpr float MinBeltLead = 0.0001f;
+
+	/** Routes the belt between its two leads. Returns false if it has no valid shape. */
+	bool RouteBeltMiddle( FSplineBuilder& builder, bool withRightAngles, float bendRadius, const FVector& end, const FVector& endNormal )
+	{
+		if( withRightAngles )
+		{
+			return FSplineUtils::Build90DegreeSpline2D( builder, bendRadius, bendRadius, end, endNormal );
+		}
+		return FSplineUtils::BuildStraightSpline2D( builder, end, endNormal, StraightBeltDot )
+			|| FSplineUtils::BuildBendStraightBendSpline2D( builder, bendRadius, bendRadius, end, endNormal );
+	}
 }
 
 // --- Snapping ---
@@ -274,10 +285,7 @@ void AKRConveyorBeltHologram::AutoRouteSpline( const FVector& startPos, const FV
 
 	const float EndLead = GetConnectorClearance( FarEnd );
 	const FVector BeforeEnd = End + EndNormal * EndLead;
-	const bool IsRouted = IsInStraightMode() ? FSplineUtils::Build90DegreeSpline2D( Builder, mBendRadius, mBendRadius, BeforeEnd, EndNormal )
-											 : FSplineUtils::BuildStraightSpline2D( Builder, BeforeEnd, EndNormal, StraightBeltDot )
-			|| FSplineUtils::BuildBendStraightBendSpline2D( Builder, mBendRadius, mBendRadius, BeforeEnd, EndNormal );
-	if( !IsRouted )
+	if( !RouteBeltMiddle( Builder, IsInStraightMode(), mBendRadius, BeforeEnd, EndNormal ) )
 	{
 		AddConstructDisqualifier( UKRCDConveyorInvalidShape::StaticClass() );
 	}

@@ -1,7 +1,5 @@
 #include "Hologram/KRConveyorDisqualifiers.h"
 
-#include "Internationalization/StringTableRegistry.h"
-
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorDisqualifiers )
 
 UKRCDBeltMustSnap::UKRCDBeltMustSnap() { mDisqfualifyingText = LOCTABLE( "Messages_UI", "ConstructDisqualifiers/Belts/SnapToConveyorPole" ); }

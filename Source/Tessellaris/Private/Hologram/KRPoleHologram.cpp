@@ -4,7 +4,6 @@
 #include "Buildables/KRBuildablePole.h"
 #include "Buildables/KRBuildableSignSupport.h"
 #include "Components/InstancedStaticMeshComponent.h"
-#include "Factory/KRBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "KRConstants.h"
@@ -48,6 +47,7 @@ void AKRPoleHologram::BeginPlay()
 	if( const AKRBuildablePoleBase* const Defaults = GetDefaultBuildable<AKRBuildablePoleBase>() )
 	{
 		mPoleCanStack = Defaults->CanStack();
+		// The copies stand at the distance that the class sets, without the height that a subclass adds for a built pole.
 		mPoleStackHeight = Defaults->AKRBuildablePoleBase::GetStackHeight();
 	}
 
@@ -261,9 +261,7 @@ AActor* AKRPoleHologram::Construct( TArray<AActor*>& out_children, FNetConstruct
 	const FVector Foot = GetActorLocation();
 	for( int32 Copy = 1, NumCopies = GetNumStackedCopies(); Copy <= NumCopies; ++Copy )
 	{
-		AKRBuildableSubsystem::Get( GetWorld() )->GetNewNetConstructionID( constructionID );
-		SetActorLocation( Foot + GetOffsetOfStackedCopy( Copy ) );
-		out_children.Add( ConstructBuildable( constructionID ) );
+		ConstructCopyAt( Foot + GetOffsetOfStackedCopy( Copy ), out_children );
 	}
 	return FirstPole;
 }

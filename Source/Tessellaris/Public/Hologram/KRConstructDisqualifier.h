@@ -85,7 +85,7 @@ class TESSELLARIS_API UKRCDInvalidPlacement : public UKRConstructDisqualifier
 	GENERATED_BODY()
 
 public:
-	UKRCDInvalidPlacement() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "InvalidPlacement", "This cannot be placed here." ); }
+	UKRCDInvalidPlacement() { mDisqfualifyingText = LOCTABLE( "Messages_UI", "ConstructDisqualifiers/BuildMode/InvalidPlacement" ); }
 };
 
 /** The floor is missing or too steep, or a leg cannot reach it. */
@@ -215,10 +215,7 @@ class TESSELLARIS_API UKRCDDesignerWorldCommingling : public UKRConstructDisqual
 	GENERATED_BODY()
 
 public:
-	UKRCDDesignerWorldCommingling()
-	{
-		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "DesignerWorldCommingling", "This cannot cross the edge of a blueprint designer." );
-	}
+	UKRCDDesignerWorldCommingling() { mDisqfualifyingText = LOCTABLE( "Messages_UI", "ConstructDisqualifiers/BlueprintDesigner/CannotConnect" ); }
 };
 
 /** The building may not stand in a blueprint designer. */
