@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildablePipelineSupport.h"
 #include "Buildables/KRPipeSupportMesh.h"
 #include "Engine/StaticMesh.h"
+#include "Hologram/KRPipePartHologram.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 
@@ -10,6 +11,7 @@
 
 AKRBuildablePipePart::AKRBuildablePipePart()
 {
+	mHologramClass = AKRPipePartHologram::StaticClass();
 	mSupportComponentDefaultMesh = CreateDefaultSubobject<UKRColoredInstanceMeshProxy>( AKRBuildablePipelineSupport::SupportMeshName );
 	KRPipeSupportMesh::Construct( *mSupportComponentDefaultMesh, RootComponent );
 }

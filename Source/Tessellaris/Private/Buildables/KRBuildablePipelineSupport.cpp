@@ -3,6 +3,7 @@
 #include "Buildables/KRPipeSupportMesh.h"
 #include "Engine/StaticMesh.h"
 #include "Factory/KRSwatchGroup.h"
+#include "Hologram/KRPipelineSupportHologram.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 
@@ -12,6 +13,7 @@ const FName AKRBuildablePipelineSupport::SupportMeshName( TEXT( "SupportMeshComp
 
 AKRBuildablePipelineSupport::AKRBuildablePipelineSupport()
 {
+	mHologramClass = AKRPipelineSupportHologram::StaticClass();
 	mSwatchGroup = UKRSwatchGroup_Pipeline::StaticClass();
 	mSupportComponentDefaultMesh = CreateDefaultSubobject<UKRColoredInstanceMeshProxy>( SupportMeshName );
 	KRPipeSupportMesh::Construct( *mSupportComponentDefaultMesh, RootComponent );

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildableConveyorLift.h"
+#include "Buildables/KRBuildablePipeHyper.h"
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildableWire.h"
 #include "EngineUtils.h"
@@ -29,12 +30,15 @@ namespace FactoryStats
 		{
 			stats.PipelineLength += Pipeline->GetLength();
 		}
+		else if( const AKRBuildablePipeHyper* const Tube = Cast<AKRBuildablePipeHyper>( building ) )
+		{
+			stats.HyperTubeLength += Tube->GetLength();
+		}
 		else if( const AKRBuildableWire* const Wire = Cast<AKRBuildableWire>( building ) )
 		{
 			stats.WireLength += Wire->GetLength();
 		}
 		// TODO(Railroad): add the length of a track to RailroadLength.
-		// TODO(Pipes): add the length of a hypertube to HyperTubeLength.
 	}
 
 	static void ConsolidateAndSort( TArray<FItemAmount>& amounts )

@@ -26,6 +26,9 @@ public:
 	static const FVector COLLISION_EXTENT;
 	static const FVector COLLISION_OFFSET;
 
+	/** How many pieces of the mesh cost the recipe once. */
+	static constexpr float PIPE_COST_LENGTH_MULTIPLIER = 2.f;
+
 	AKRBuildablePipeBase();
 
 	// AActor
@@ -37,7 +40,7 @@ public:
 	void PostSerializedFromBlueprint( bool isBlueprintWorld = false ) override;
 	void Upgrade_Implementation( AActor* newActor ) override;
 	void Dismantle_Implementation() override;
-	int32 GetDismantleRefundReturnsMultiplier() const override { return GetCostMultiplierForLength( mLength, 2.f * mMeshLength ); }
+	int32 GetDismantleRefundReturnsMultiplier() const override { return GetCostMultiplierForLength( mLength, PIPE_COST_LENGTH_MULTIPLIER * mMeshLength ); }
 	void GetClearanceData_Implementation( TArray<FKRClearanceData>& out_data ) const override;
 	bool ShouldBeConsideredForBase_Implementation() override { return false; }
 	bool ShouldBlockGuidelinePathForHologram( const AKRHologram* hologram ) const override { return false; }

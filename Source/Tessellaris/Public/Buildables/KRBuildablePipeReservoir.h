@@ -2,12 +2,13 @@
 
 #include "Buildables/KRBuildableFactory.h"
 #include "Pipes/KRFluidIntegrantInterface.h"
+#include "Pipes/KRPipeAttachmentSnapTargetInterface.h"
 #include "Pipes/KRPipeIndicatorData.h"
 #include "KRBuildablePipeReservoir.generated.h"
 
 /** A tank: one large and tall fluid box that the network fills and drains. Its class must have at least two pipe connections, at the bottom. */
 UCLASS( Abstract )
-class TESSELLARIS_API AKRBuildablePipeReservoir : public AKRBuildableFactory, public IKRFluidIntegrantInterface
+class TESSELLARIS_API AKRBuildablePipeReservoir : public AKRBuildableFactory, public IKRFluidIntegrantInterface, public IKRPipeAttachmentSnapTargetInterface
 {
 	GENERATED_BODY()
 

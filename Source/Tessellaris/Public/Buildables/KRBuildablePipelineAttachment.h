@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableFactory.h"
 #include "Pipes/KRFluidIntegrantInterface.h"
+#include "Pipes/KRPipeAttachmentSnapTargetInterface.h"
 #include "KRBuildablePipelineAttachment.generated.h"
 
 /**
@@ -10,7 +11,7 @@
  * The pipe that it was built onto is linked to "Connection0" and "Connection1". When the attachment is dismantled, those two pipes become one again.
  */
 UCLASS( Abstract )
-class TESSELLARIS_API AKRBuildablePipelineAttachment : public AKRBuildableFactory, public IKRFluidIntegrantInterface
+class TESSELLARIS_API AKRBuildablePipelineAttachment : public AKRBuildableFactory, public IKRFluidIntegrantInterface, public IKRPipeAttachmentSnapTargetInterface
 {
 	GENERATED_BODY()
 

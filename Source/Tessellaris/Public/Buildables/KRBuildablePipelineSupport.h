@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildablePoleBase.h"
+#include "Pipes/KRPipeAttachmentSnapTargetInterface.h"
 #include "KRBuildablePipelineSupport.generated.h"
 
 class UKRColoredInstanceMeshProxy;
@@ -8,7 +9,7 @@ class UKRPipeConnectionComponentBase;
 
 /** A post whose top carries a point that pipes snap to. Set its length and angle before it begins play. */
 UCLASS( Abstract )
-class TESSELLARIS_API AKRBuildablePipelineSupport : public AKRBuildablePoleBase
+class TESSELLARIS_API AKRBuildablePipelineSupport : public AKRBuildablePoleBase, public IKRPipeAttachmentSnapTargetInterface, public IKRPipeHyperAttachmentSnapTargetInterface
 {
 	GENERATED_BODY()
 

@@ -42,7 +42,30 @@ struct FPlayerPipeHyperData
 {
 	GENERATED_BODY()
 
-	/** The piece of tube that the traveller is in, or null. */
+	/** The piece of tube that the simulation is in, or null. */
+	UPROPERTY( BlueprintReadOnly, Category = "Hyper Tube" )
+	TObjectPtr<AActor> mTravelingPipeHyperReal = nullptr;
+
+	/** The distance along that piece, in the piece's own direction. */
+	UPROPERTY( BlueprintReadOnly, Category = "Hyper Tube" )
+	float mPipeProgressReal = 0.f;
+
+	/** The speed along that piece. It is positive while the distance grows. */
+	UPROPERTY( BlueprintReadOnly, Category = "Hyper Tube" )
+	float mPipeVelocityReal = 0.f;
+
+	UPROPERTY( BlueprintReadOnly, Category = "Hyper Tube" )
+	float mPipeLengthReal = 0.f;
+
+	/** The distance at the start of the last simulation step. */
+	UPROPERTY( BlueprintReadOnly, Category = "Hyper Tube" )
+	float mPipeProgressLast = 0.f;
+
+	/** The least speed of the moment. It drops while the traveller brakes. */
+	UPROPERTY( BlueprintReadOnly, Category = "Hyper Tube" )
+	float mPipeTempMinSpeed = 0.f;
+
+	/** The piece of tube in which the traveller is seen, or null. */
 	UPROPERTY( BlueprintReadOnly, Category = "Hyper Tube" )
 	TObjectPtr<AActor> mTravelingPipeHyper = nullptr;
 

@@ -3,11 +3,25 @@
 #include "Hologram/KRFactoryHologram.h"
 #include "KRPipeReservoirHologram.generated.h"
 
-/** The preview of a tank. */
+class AKRBuildablePipeReservoir;
+
+/** The preview of a tank. Aimed at another tank, it stands on top of that one, if both have a stacking height. */
 UCLASS()
 class TESSELLARIS_API AKRPipeReservoirHologram : public AKRFactoryHologram
 {
 	GENERATED_BODY()
 
-	// TODO(Hologram): the placement, and the base classes that it shares with other holograms.
+public:
+	void BeginPlay() override;
+	bool IsValidHitResult( const FHitResult& hitResult ) const override;
+	bool TrySnapToActor( const FHitResult& hitResult ) override;
+	/** A tank that was sent as stacked gets no feet. */
+	void PostConstructMessageDeserialization() override;
+
+private:
+	bool CanStackOn( const AKRBuildablePipeReservoir& reservoir ) const;
+	void ClearFeet();
+
+	/** The stacking height of the tank that is being placed. */
+	float mReservoirStackingHeight = 0.f;
 };

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Buildables/KRBuildable.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "Settings/KRGameUserSettings.h"
+
+/** What the holograms of pipes, supports, parts and attachments share when they snap to a pipe connection. */
+namespace KRPipeSnapping
+{
+	/** How far from the aim a connection is looked for. */
+	inline constexpr float SearchRadius = 300.f;
+
+	inline bool IsSnapOnly( const UKRPipeConnectionComponentBase* connection )
+	{
+		return connection && connection->GetPipeConnectionType() == EPipeConnectionType::PCT_SNAP_ONLY;
+	}
+
+	/** Returns whether a hologram's own connection can still be joined to the other: that is of its kind, is free, and its building is not going away. */
+	inline bool IsAvailableTo( const UKRPipeConnectionComponentBase* own, const UKRPipeConnectionComponentBase* other )
+	{
+		const AKRBuildable* const Owner = IsValid( other ) ? Cast<AKRBuildable>( other->GetOwner() ) : nullptr;
+		return IsValid( Owner ) && !Owner->GetIsDismantled() && !other->IsConnected() && own && own->CanSnapTo( other );
+	}
+
+	/** Returns the direction in which a connection is left. A snap point is left on the side of the aim; any other connection as it faces. */
+	inline FVector GetDirectionTowardsAim( const UKRPipeConnectionComponentBase& connection, const FVector& direction, const FVector& aim )
+	{
+		return IsSnapOnly( &connection ) && ( ( aim - connection.GetConnectorLocation() ) | direction ) < 0.0 ? -direction : direction;
+	}
+
+	/** Moves a hologram so that one of its connections, which is attached to its root, gets the transform. */
+	inline void MoveConnectionTo( AActor& hologram, const USceneComponent& connection, const FTransform& transform )
+	{
+		hologram.SetActorTransform( connection.GetRelativeTransform().Inverse() * transform );
+	}
+
+	inline bool IsOptionSet( const TCHAR* name )
+	{
+		const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings();
+		return Settings && Settings->GetBoolOptionValue( name );
+	}
+
+	/** Returns whether the player wants the aim to tilt a support only while he holds the guideline input. */
+	inline bool WantsTiltOnlyWhileSnapping() { return IsOptionSet( TEXT( "KR.OnlySetVerticalPoleRotationWhileHoldingSnap" ) ); }
+}

@@ -1,0 +1,127 @@
+#include "Hologram/KRPipelineAttachmentHologram.h"
+
+#include "Buildables/KRBuildablePipeline.h"
+#include "Buildables/KRBuildablePipelineAttachment.h"
+#include "Components/StaticMeshComponent.h"
+#include "Engine/StaticMesh.h"
+#include "Factory/KRFactorySettings.h"
+#include "Materials/MaterialInstance.h"
+#include "Pipes/KRPipeAttachmentSnapTargetInterface.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipelineAttachmentHologram )
+
+namespace
+{
+	/** The two connections between which an attachment goes, in the direction of the pipeline. Either may be null. */
+	struct FPipelineGap
+	{
+		UKRPipeConnectionComponentBase* Before = nullptr;
+		UKRPipeConnectionComponentBase* After = nullptr;
+	};
+
+	/** Returns the gap at the offset. Unless that is near an end, the pipeline is split for it. */
+	FPipelineGap OpenPipelineGap( AKRBuildablePipeline& pipeline, float offset, AKRBuildable& attachment )
+	{
+		constexpr float MinPieceLength = 50.f;
+		const auto GetPartner = []( const UKRPipeConnectionComponentBase* end ) { return end->IsConnected() ? end->GetConnection() : nullptr; };
+
+		if( offset < MinPieceLength )
+		{
+			return { GetPartner( pipeline.GetConnection0() ), pipeline.GetConnection0() };
+		}
+		if( offset > pipeline.GetLength() - MinPieceLength )
+		{
+			return { pipeline.GetConnection1(), GetPartner( pipeline.GetConnection1() ) };
+		}
+
+		const TArray<AKRBuildablePipeline*> Pieces = AKRBuildablePipeline::Split( &pipeline, offset, false, &attachment );
+		if( !ensureMsgf( Pieces.Num() == 2, TEXT( "pipelines[ 0 ] && pipelines[ 1 ]" ) ) )
+		{
+			return {};
+		}
+		return { Pieces[ 0 ]->GetConnection1(), Pieces[ 1 ]->GetConnection0() };
+	}
+
+	void RelinkPipeConnection( UKRPipeConnectionComponentBase* own, UKRPipeConnectionComponentBase* partner )
+	{
+		if( own && partner )
+		{
+			partner->ClearConnection();
+			own->SetConnection( partner );
+		}
+	}
+}
+
+AKRPipelineAttachmentHologram::AKRPipelineAttachmentHologram()
+{
+	mBasePipeClass = AKRBuildablePipeline::StaticClass();
+	mPipeAttachmentInterfaceClass = UKRPipeAttachmentSnapTargetInterface::StaticClass();
+	mCreateClearanceSnapMeshVisualization = false;
+	mUsePipeConnectionFrameMesh = false;
+	mUsePipeConnectionArrowMesh = false;
+}
+
+void AKRPipelineAttachmentHologram::BeginPlay()
+{
+	Super::BeginPlay();
+	AddValidHitClass( AKRBuildablePipelineAttachment::StaticClass() );
+
+	for( UKRPipeConnectionComponentBase* const Connection : mPipeConnectionComponents )
+	{
+		if( mUseProducerDirectionalArrow && Connection->GetPipeConnectionType() == EPipeConnectionType::PCT_PRODUCER )
+		{
+			CreateProducerArrow( *Connection );
+		}
+	}
+}
+
+void AKRPipelineAttachmentHologram::CreateProducerArrow( UKRPipeConnectionComponentBase& connection )
+{
+	const UKRFactorySettings& Settings = *UKRFactorySettings::Get();
+	UStaticMeshComponent* const Arrow = NewObject<UStaticMeshComponent>( &connection );
+	Arrow->SetupAttachment( &connection );
+	Arrow->SetRelativeLocation( mProducerArrowRelativeLocation );
+	Arrow->SetStaticMesh( Settings.mDefaultPipeConnectionArrowMesh );
+	Arrow->SetMaterial( 0, Settings.mDefaultOutputConnectionMaterial );
+	Arrow->SetCollisionEnabled( ECollisionEnabled::NoCollision );
+	Arrow->SetCollisionResponseToAllChannels( ECR_Ignore );
+	Arrow->RegisterComponent();
+	mProducerComponentArrows.Add( Arrow );
+}
+
+void AKRPipelineAttachmentHologram::ConfigureComponents( AKRBuildable* inBuildable ) const
+{
+	Super::ConfigureComponents( inBuildable );
+	if( !inBuildable->IsA<AKRBuildablePipelineAttachment>() )
+	{
+		return;
+	}
+	if( mSnappedConnectionComponent )
+	{
+		LinkToSnappedConnection( *inBuildable );
+	}
+	else if( IsValid( Cast<AKRBuildablePipeline>( mSnappedPipe ) ) )
+	{
+		InsertIntoSnappedPipeline( *inBuildable );
+	}
+}
+
+void AKRPipelineAttachmentHologram::InsertIntoSnappedPipeline( AKRBuildable& building ) const
+{
+	UKRPipeConnectionComponentBase* const Connection0 = FindConnectionByName( building, mConnection0 );
+	UKRPipeConnectionComponentBase* const Connection1 = FindConnectionByName( building, mConnection1 );
+	const bool IsTurned = FacesAgainstSnappedPipe( Connection0, Connection1 );
+
+	const FPipelineGap Gap = OpenPipelineGap( *CastChecked<AKRBuildablePipeline>( mSnappedPipe ), mSnappedPipeOffset, building );
+	RelinkPipeConnection( Connection0, IsTurned ? Gap.After : Gap.Before );
+	RelinkPipeConnection( Connection1, IsTurned ? Gap.Before : Gap.After );
+}
+
+AKRPipelineJunctionHologram::AKRPipelineJunctionHologram()
+{
+	mRotationAxis = EAxis::Y;
+	mIncrementSnappedConnectionOnScroll = false;
+	mUseGradualFoundationRotations = true;
+	mHasPipeRotationBuildStep = false;
+}
