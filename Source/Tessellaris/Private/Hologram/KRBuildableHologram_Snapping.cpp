@@ -13,12 +13,6 @@
 
 namespace
 {
-	bool IsFloorForHolograms( const AActor* actor )
-	{
-		return Cast<AKRBuildableBlueprintDesigner>( actor ) || Cast<AKRBuildableFoundation>( actor ) || Cast<AKRBuildablePillar>( actor )
-			|| Cast<AKRBuildableBeam>( actor ) || Cast<AKRBuildableWalkway>( actor );
-	}
-
 	/** Returns the top end of an upright beam, or the nearest grid point on the upper or lower face of any other. All points are in the beam's space. */
 	FVector FindFloorPointOnBeam( const AKRBuildableBeam& beam, const FQuat& rotation, const FVector& aim, double grid )
 	{
@@ -61,7 +55,7 @@ void AKRBuildableHologram::SetHologramLocationAndRotation( const FHitResult& hit
 
 	FVector Location = hitResult.Location;
 	FRotator Rotation( 0.0, ApplyScrollRotationTo( 0.f ), 0.0 );
-	if( IsFloorForHolograms( hitResult.GetActor() ) )
+	if( IsFloor( hitResult.GetActor() ) )
 	{
 		mSnappedBuilding = CastChecked<AKRBuildable>( hitResult.GetActor() );
 		SnapToFloor( mSnappedBuilding, Location, Rotation );
@@ -170,6 +164,12 @@ void AKRBuildableHologram::ClearSnapTargets()
 	mSnappedAttachmentPoint = nullptr;
 	mSnappingAttachmentPoint = nullptr;
 	mIsSnappedToClearanceBox = false;
+}
+
+bool AKRBuildableHologram::IsFloor( const AActor* actor )
+{
+	return Cast<AKRBuildableBlueprintDesigner>( actor ) || Cast<AKRBuildableFoundation>( actor ) || Cast<AKRBuildablePillar>( actor )
+		|| Cast<AKRBuildableBeam>( actor ) || Cast<AKRBuildableWalkway>( actor );
 }
 
 void AKRBuildableHologram::SnapToFloor( AKRBuildable* floor, FVector& location, FRotator& rotation )

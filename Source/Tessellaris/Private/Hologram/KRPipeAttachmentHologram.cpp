@@ -107,10 +107,7 @@ void AKRPipeAttachmentHologram::ClearSnap()
 	mSnappedPipe = nullptr;
 	mSnappedPipeOffset = 0.f;
 	mSnappedConnectionComponent = nullptr;
-	mSnappedBuilding = nullptr;
-	mSnappedFloor = nullptr;
-	mSnappedWall = nullptr;
-	mSnappedDirection = FVector::ZeroVector;
+	ClearSnapTargets();
 }
 
 bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
@@ -286,7 +283,7 @@ void AKRPipeAttachmentHologram::SetHologramLocationAndRotation( const FHitResult
 
 	mSnappedBuilding = nullptr;
 	mSnappedFloor = nullptr;
-	if( IsFloorForHolograms( hitResult.GetActor() ) )
+	if( IsFloor( hitResult.GetActor() ) )
 	{
 		mSnappedBuilding = CastChecked<AKRBuildable>( hitResult.GetActor() );
 		SnapToFloor( mSnappedBuilding, Location, Rotation );

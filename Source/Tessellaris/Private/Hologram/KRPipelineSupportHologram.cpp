@@ -4,11 +4,11 @@
 #include "Buildables/KRBuildablePipelineSupport.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
-#include "Factory/KRBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "Hologram/KRPipeSnapping.h"
 #include "Hologram/KRPipelineHologram.h"
+#include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 
@@ -35,7 +35,7 @@ namespace PipeSupport
 AKRPipelineSupportHologram::AKRPipelineSupportHologram()
 {
 	mInstancedMeshComponent = CreateDefaultSubobject<UInstancedStaticMeshComponent>( TEXT( "Instanced Mesh Component" ) );
-	mInstancedMeshComponent->SetCollisionProfileName( TEXT( "Hologram" ) );
+	mInstancedMeshComponent->SetCollisionProfileName( KRCollisionProfile::Hologram );
 	mInstancedMeshComponent->ComponentTags.Add( HOLOGRAM_MESH_TAG );
 	mInstancedMeshComponent->SetupAttachment( RootComponent );
 
@@ -350,8 +350,7 @@ AActor* AKRPipelineSupportHologram::Construct( TArray<AActor*>& out_children, FN
 	const FVector Foot = GetActorLocation();
 	for( int32 Number = 1, NumCopies = GetNumStackedCopies(); Number <= NumCopies; ++Number )
 	{
-		SetActorLocation( Foot + GetOffsetOfCopy( Number ) );
-		out_children.Add( ConstructBuildable( AKRBuildableSubsystem::Get( GetWorld() )->GetNewNetConstructionID() ) );
+		ConstructCopyAt( Foot + GetOffsetOfCopy( Number ), out_children );
 	}
 	SetActorLocation( Foot );
 	return First;

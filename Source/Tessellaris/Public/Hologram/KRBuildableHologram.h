@@ -173,6 +173,9 @@ protected:
 	/** Forgets all that the hologram was snapped to in the last frame. */
 	void ClearSnapTargets();
 
+	/** Returns whether holograms that are placed freely stand on the grid on top of this actor. */
+	static bool IsFloor( const AActor* actor );
+
 	/** Moves a location onto the grid on top of a floor, and turns the hologram by whole steps from the floor's yaw. */
 	void SnapToFloor( AKRBuildable* floor, FVector& location, FRotator& rotation );
 
