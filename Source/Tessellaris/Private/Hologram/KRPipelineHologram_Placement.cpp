@@ -3,7 +3,6 @@
 #include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeline.h"
-#include "Equipment/KRBuildGun.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "Hologram/KRPipeSnapping.h"
 #include "Hologram/KRPipelineSupportHologram.h"
@@ -302,13 +301,17 @@ void AKRPipelineHologram::RouteToEnd( const FHitResult& hitResult )
 
 bool AKRPipelineHologram::ConsumeBuildModeChange()
 {
-	const AKRBuildGun* const BuildGun = GetOwningBuildGun();
-	if( !BuildGun || BuildGun->GetCurrentBuildGunMode() == mLastBuildGunMode )
+	TArray<TSubclassOf<UKRBuildGunModeDescriptor>> Modes;
+	GetSupportedBuildModes( Modes );
+	for( const TSubclassOf<UKRBuildGunModeDescriptor>& Mode : Modes )
 	{
-		return false;
+		if( Mode != mLastBuildGunMode && IsCurrentBuildMode( Mode.Get() ) )
+		{
+			mLastBuildGunMode = Mode;
+			return true;
+		}
 	}
-	mLastBuildGunMode = BuildGun->GetCurrentBuildGunMode();
-	return true;
+	return false;
 }
 
 AKRPipelineHologram::FRouteEnd AKRPipelineHologram::ChooseStart( const FHitResult& hitResult ) const

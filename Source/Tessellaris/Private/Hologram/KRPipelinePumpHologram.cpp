@@ -27,6 +27,17 @@ namespace HeadLift
 		return ( pipeline.GetSplineComponent()->FindDirectionClosestToWorldLocation( location, ESplineCoordinateSpace::World ) | direction ) <= 0.0;
 	}
 
+	static const TCHAR* GetNetModeName( ENetMode netMode )
+	{
+		switch( netMode )
+		{
+		case NM_DedicatedServer: return TEXT( "DedicatedServer" );
+		case NM_ListenServer: return TEXT( "ListenServer" );
+		case NM_Client: return TEXT( "Client" );
+		default: return TEXT( "Standalone" );
+		}
+	}
+
 	/** Returns the building that a connection is linked to, or null. */
 	static AActor* GetNeighbour( const UKRPipeConnectionComponentBase& connection )
 	{
@@ -103,7 +114,7 @@ void AKRPipelinePumpHologram::Tick( float dt )
 	Super::Tick( dt );
 
 	mHeadLiftEndTransforms.Reset();
-	UE_LOG( LogTemp, VeryVerbose, TEXT( "%s: %s" ), *ToString( GetNetMode() ), mSnappedPipe ? TEXT( "Exists" ) : TEXT( "Null" ) );
+	UE_LOG( LogTemp, VeryVerbose, TEXT( "%s: %s" ), HeadLift::GetNetModeName( GetNetMode() ), mSnappedPipe ? TEXT( "Exists" ) : TEXT( "Null" ) );
 
 	// A client may receive a pipeline a moment before that has its spline.
 	AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( mSnappedPipe );
