@@ -31,20 +31,37 @@ void AKRBuildablePipeHyper::PostLoadGame_Implementation( int32 saveVersion, int3
 	}
 }
 
-EPipeHyperEnterResult AKRBuildablePipeHyper::OnPipeEnterReal( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData, const FPipeData& predictedPipeData ) { return EPipeHyperEnterResult::PHER_Enter; }
+EPipeHyperEnterResult AKRBuildablePipeHyper::OnPipeEnterReal(
+	AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData, const FPipeData& predictedPipeData )
+{
+	return EPipeHyperEnterResult::PHER_Enter;
+}
 
-IKRPipeHyperInterface::FExits AKRBuildablePipeHyper::GetPossibleConnectionsToTransitionThrough( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const { return GetWay().GetExits( connectionEnteredThrough ); }
+IKRPipeHyperInterface::FExits AKRBuildablePipeHyper::GetPossibleConnectionsToTransitionThrough(
+	AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const
+{
+	return GetWay().GetExits( connectionEnteredThrough );
+}
 
 float AKRBuildablePipeHyper::GetLengthAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData ) { return mSplineComponent->GetSplineLength(); }
 
-void AKRBuildablePipeHyper::GetLocationAndRotationAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, FVector& out_location, FVector& out_direction ) { GetWay().GetLocationAndDirection( distance, out_location, out_direction ); }
+void AKRBuildablePipeHyper::GetLocationAndRotationAlongPipe(
+	AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, FVector& out_location, FVector& out_direction )
+{
+	GetWay().GetLocationAndDirection( distance, out_location, out_direction );
+}
 
-bool AKRBuildablePipeHyper::FindDistanceClosestToWorldLocation( AKRCharacterPlayer* charPlayer, const FVector& location, const FVector& velocity, FPipeData& out_pipeData, float& out_distance ) const
+bool AKRBuildablePipeHyper::FindDistanceClosestToWorldLocation(
+	AKRCharacterPlayer* charPlayer, const FVector& location, const FVector& velocity, FPipeData& out_pipeData, float& out_distance ) const
 {
 	out_distance = mSplineComponent->FindDistanceClosestToWorldLocation( location );
 	return true;
 }
 
-UKRPipeConnectionComponentBase* AKRBuildablePipeHyper::GetConnectionToTransitThrough( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, float& out_exitOffset ) { return GetWay().GetEndAt( distance ); }
+UKRPipeConnectionComponentBase* AKRBuildablePipeHyper::GetConnectionToTransitThrough(
+	AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, float& out_exitOffset )
+{
+	return GetWay().GetEndAt( distance );
+}
 
 FPipeHyperWay AKRBuildablePipeHyper::GetWay() const { return { *mSplineComponent, mConnection0, mConnection1 }; }

@@ -57,7 +57,8 @@ void AKRBuildablePipeHyperBooster::UpdateTargetConsumption()
 
 // --- Travelling ---
 
-EPipeHyperEnterResult AKRBuildablePipeHyperBooster::OnPipeEnterReal( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData, const FPipeData& predictedPipeData )
+EPipeHyperEnterResult AKRBuildablePipeHyperBooster::OnPipeEnterReal(
+	AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData, const FPipeData& predictedPipeData )
 {
 	// The server has let a simulated traveller in already.
 	if( !IsProducing() && charPlayer->GetLocalRole() != ROLE_SimulatedProxy )
@@ -72,7 +73,8 @@ EPipeHyperEnterResult AKRBuildablePipeHyperBooster::OnPipeEnterReal( AKRCharacte
 	return EPipeHyperEnterResult::PHER_Enter;
 }
 
-void AKRBuildablePipeHyperBooster::OnPipeMoveStep( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float step, const FPlayerPipeHyperData& travel, float& speed, float& tempMinSpeed )
+void AKRBuildablePipeHyperBooster::OnPipeMoveStep(
+	AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float step, const FPlayerPipeHyperData& travel, float& speed, float& tempMinSpeed )
 {
 	const float Middle = 0.5f * travel.mPipeLengthReal;
 	const bool HasCrossedMiddle = ( travel.mPipeProgressLast < Middle ) != ( travel.mPipeProgressReal < Middle );
@@ -92,18 +94,34 @@ void AKRBuildablePipeHyperBooster::OnPipeExitReal( AKRCharacterPlayer* charPlaye
 	UpdateTargetConsumption();
 }
 
-IKRPipeHyperInterface::FExits AKRBuildablePipeHyperBooster::GetPossibleConnectionsToTransitionThrough( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const { return GetWay().GetExits( connectionEnteredThrough ); }
+IKRPipeHyperInterface::FExits AKRBuildablePipeHyperBooster::GetPossibleConnectionsToTransitionThrough(
+	AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const
+{
+	return GetWay().GetExits( connectionEnteredThrough );
+}
 
-float AKRBuildablePipeHyperBooster::GetLengthAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData ) { return mSplineComponent->GetSplineLength(); }
+float AKRBuildablePipeHyperBooster::GetLengthAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData )
+{
+	return mSplineComponent->GetSplineLength();
+}
 
-void AKRBuildablePipeHyperBooster::GetLocationAndRotationAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, FVector& out_location, FVector& out_direction ) { GetWay().GetLocationAndDirection( distance, out_location, out_direction ); }
+void AKRBuildablePipeHyperBooster::GetLocationAndRotationAlongPipe(
+	AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, FVector& out_location, FVector& out_direction )
+{
+	GetWay().GetLocationAndDirection( distance, out_location, out_direction );
+}
 
-bool AKRBuildablePipeHyperBooster::FindDistanceClosestToWorldLocation( AKRCharacterPlayer* charPlayer, const FVector& location, const FVector& velocity, FPipeData& out_pipeData, float& out_distance ) const
+bool AKRBuildablePipeHyperBooster::FindDistanceClosestToWorldLocation(
+	AKRCharacterPlayer* charPlayer, const FVector& location, const FVector& velocity, FPipeData& out_pipeData, float& out_distance ) const
 {
 	out_distance = mSplineComponent->FindDistanceClosestToWorldLocation( location );
 	return true;
 }
 
-UKRPipeConnectionComponentBase* AKRBuildablePipeHyperBooster::GetConnectionToTransitThrough( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, float& out_exitOffset ) { return GetWay().GetEndAt( distance ); }
+UKRPipeConnectionComponentBase* AKRBuildablePipeHyperBooster::GetConnectionToTransitThrough(
+	AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, float& out_exitOffset )
+{
+	return GetWay().GetEndAt( distance );
+}
 
 FPipeHyperWay AKRBuildablePipeHyperBooster::GetWay() const { return { *mSplineComponent, mConnection0, mConnection1 }; }

@@ -23,7 +23,8 @@ void AKRBuildablePipeHyperJunction::GetLifetimeReplicatedProps( TArray<FLifetime
 
 // --- Travelling ---
 
-IKRPipeHyperInterface::FExits AKRBuildablePipeHyperJunction::GetPossibleConnectionsToTransitionThrough( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const
+IKRPipeHyperInterface::FExits AKRBuildablePipeHyperJunction::GetPossibleConnectionsToTransitionThrough(
+	AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const
 {
 	FExits Exits;
 	for( const FKRPipeHyperJunctionPath& Path : JunctionPaths )
@@ -33,7 +34,8 @@ IKRPipeHyperInterface::FExits AKRBuildablePipeHyperJunction::GetPossibleConnecti
 	return Exits;
 }
 
-EPipeHyperEnterResult AKRBuildablePipeHyperJunction::OnPipeEnterReal( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData, const FPipeData& predictedPipeData )
+EPipeHyperEnterResult AKRBuildablePipeHyperJunction::OnPipeEnterReal(
+	AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData, const FPipeData& predictedPipeData )
 {
 	const FKRPipeHyperJunctionPipeData* const Predicted = predictedPipeData.Cast<FKRPipeHyperJunctionPipeData>();
 	if( Predicted && charPlayer->GetLocalRole() == ROLE_SimulatedProxy && JunctionPaths.IsValidIndex( Predicted->TravelRouteIndex ) )
@@ -57,7 +59,8 @@ EPipeHyperEnterResult AKRBuildablePipeHyperJunction::OnPipeEnterReal( AKRCharact
 	return EPipeHyperEnterResult::PHER_Enter;
 }
 
-bool AKRBuildablePipeHyperJunction::FindDistanceClosestToWorldLocation( AKRCharacterPlayer* charPlayer, const FVector& location, const FVector& velocity, FPipeData& out_pipeData, float& out_distance ) const
+bool AKRBuildablePipeHyperJunction::FindDistanceClosestToWorldLocation(
+	AKRCharacterPlayer* charPlayer, const FVector& location, const FVector& velocity, FPipeData& out_pipeData, float& out_distance ) const
 {
 	float NearestGap = MAX_flt;
 	for( int32 Index = 0; Index < JunctionPaths.Num(); ++Index )
@@ -75,11 +78,22 @@ bool AKRBuildablePipeHyperJunction::FindDistanceClosestToWorldLocation( AKRChara
 	return !JunctionPaths.IsEmpty();
 }
 
-float AKRBuildablePipeHyperJunction::GetLengthAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData ) { return GetWayOf( pipeData ).Spline.GetSplineLength(); }
+float AKRBuildablePipeHyperJunction::GetLengthAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData )
+{
+	return GetWayOf( pipeData ).Spline.GetSplineLength();
+}
 
-void AKRBuildablePipeHyperJunction::GetLocationAndRotationAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, FVector& out_location, FVector& out_direction ) { GetWayOf( pipeData ).GetLocationAndDirection( distance, out_location, out_direction ); }
+void AKRBuildablePipeHyperJunction::GetLocationAndRotationAlongPipe(
+	AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, FVector& out_location, FVector& out_direction )
+{
+	GetWayOf( pipeData ).GetLocationAndDirection( distance, out_location, out_direction );
+}
 
-UKRPipeConnectionComponentBase* AKRBuildablePipeHyperJunction::GetConnectionToTransitThrough( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, float& out_exitOffset ) { return GetWayOf( pipeData ).GetEndAt( distance ); }
+UKRPipeConnectionComponentBase* AKRBuildablePipeHyperJunction::GetConnectionToTransitThrough(
+	AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, float& out_exitOffset )
+{
+	return GetWayOf( pipeData ).GetEndAt( distance );
+}
 
 FPipeHyperWay AKRBuildablePipeHyperJunction::GetWayOf( const FPipeData& pipeData ) const
 {

@@ -206,7 +206,8 @@ FRotator AKRPipeAttachmentHologram::GetRotationOnPipe( const FVector& direction,
 	{
 	case EAxis::X: return Frame.Rotator() + FRotator( Angle, 0.0, 0.0 );
 	case EAxis::Y: return Frame.Rotator() + FRotator( 0.0, 0.0, Angle );
-	case EAxis::Z: return ( mayTurnAboutUp ? FRotationMatrix::MakeFromX( direction.RotateAngleAxis( Angle, Frame.GetUnitAxis( EAxis::Z ) ) ) : Frame ).Rotator();
+	case EAxis::Z:
+		return ( mayTurnAboutUp ? FRotationMatrix::MakeFromX( direction.RotateAngleAxis( Angle, Frame.GetUnitAxis( EAxis::Z ) ) ) : Frame ).Rotator();
 	default: return Frame.Rotator();
 	}
 }
@@ -395,7 +396,8 @@ bool AKRPipeAttachmentHologram::LinkToSnappedConnection( AKRBuildable& building 
 	return true;
 }
 
-bool AKRPipeAttachmentHologram::FacesAgainstSnappedPipe( const UKRPipeConnectionComponentBase* connection0, const UKRPipeConnectionComponentBase* connection1 ) const
+bool AKRPipeAttachmentHologram::FacesAgainstSnappedPipe(
+	const UKRPipeConnectionComponentBase* connection0, const UKRPipeConnectionComponentBase* connection1 ) const
 {
 	constexpr float SameOffsetTolerance = 0.1f;
 	const auto GetOffset = [ this ]( const UKRPipeConnectionComponentBase* connection )

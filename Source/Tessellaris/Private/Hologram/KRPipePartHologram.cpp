@@ -47,7 +47,8 @@ void AKRPipePartHologram::SetHologramLocationAndRotation( const FHitResult& hitR
 void AKRPipePartHologram::SnapToConnection( UKRPipeConnectionComponentBase* connection, const FVector& location )
 {
 	const FVector Facing = -KRPipeSnapping::GetDirectionTowardsAim( *connection, connection->GetForwardVector(), location );
-	KRPipeSnapping::MoveConnectionTo( *this, *mSnapConnection, FTransform( FRotationMatrix::MakeFromX( Facing ).ToQuat(), connection->GetConnectorLocation() ) );
+	KRPipeSnapping::MoveConnectionTo(
+		*this, *mSnapConnection, FTransform( FRotationMatrix::MakeFromX( Facing ).ToQuat(), connection->GetConnectorLocation() ) );
 }
 
 bool AKRPipePartHologram::DoMultiStepPlacement( bool isInputFromARelease )

@@ -74,7 +74,8 @@ void AKRPipelineHologram::BeginPlay()
 
 void AKRPipelineHologram::GetSupportedBuildModes_Implementation( TArray<TSubclassOf<UKRBuildGunModeDescriptor>>& out_buildModes ) const
 {
-	for( const TSubclassOf<UKRHologramBuildModeDescriptor>& Mode : { mDefaultBuildMode, mBuildModeAuto, mBuildModeAuto2D, mBuildModeNoodle, mBuildModeHorzToVert } )
+	for( const TSubclassOf<UKRHologramBuildModeDescriptor>& Mode :
+		{ mDefaultBuildMode, mBuildModeAuto, mBuildModeAuto2D, mBuildModeNoodle, mBuildModeHorzToVert } )
 	{
 		if( Mode )
 		{

@@ -108,7 +108,8 @@ namespace
 	}
 }
 
-FPipeRoute AKRPipelineHologram::BeginRoute( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal, float minLead )
+FPipeRoute AKRPipelineHologram::BeginRoute(
+	const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal, float minLead )
 {
 	const auto GetLead = [ this, minLead ]( int32 end )
 	{ return mSnappedConnectionComponents[ end ] ? FMath::Max( mSnappedConnectionComponents[ end ]->GetConnectorClearance(), minLead ) : minLead; };

@@ -252,7 +252,8 @@ bool AKRPipelineSupportHologram::IsValidHitResult( const FHitResult& hitResult )
 	{
 		return mSupportCanStack && Pole->CanStack();
 	}
-	return Super::IsValidHitResult( hitResult ) && ( !Cast<AKRBuildableFoundation>( hitResult.GetActor() ) || hitResult.Normal.Z >= PipeSupport::MinFloorNormalZ );
+	return Super::IsValidHitResult( hitResult )
+		&& ( !Cast<AKRBuildableFoundation>( hitResult.GetActor() ) || hitResult.Normal.Z >= PipeSupport::MinFloorNormalZ );
 }
 
 bool AKRPipelineSupportHologram::TrySnapToActor( const FHitResult& hitResult )

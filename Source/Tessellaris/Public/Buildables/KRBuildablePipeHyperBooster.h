@@ -23,12 +23,17 @@ public:
 
 	// IKRPipeHyperInterface
 	FExits GetPossibleConnectionsToTransitionThrough( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const override;
-	EPipeHyperEnterResult OnPipeEnterReal( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData, const FPipeData& predictedPipeData ) override;
+	EPipeHyperEnterResult OnPipeEnterReal( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData,
+		const FPipeData& predictedPipeData ) override;
 	float GetLengthAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData ) override;
-	void GetLocationAndRotationAlongPipe( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, FVector& out_location, FVector& out_direction ) override;
-	bool FindDistanceClosestToWorldLocation( AKRCharacterPlayer* charPlayer, const FVector& location, const FVector& velocity, FPipeData& out_pipeData, float& out_distance ) const override;
-	UKRPipeConnectionComponentBase* GetConnectionToTransitThrough( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, float& out_exitOffset ) override;
-	void OnPipeMoveStep( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float step, const FPlayerPipeHyperData& travel, float& speed, float& tempMinSpeed ) override;
+	void GetLocationAndRotationAlongPipe(
+		AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, FVector& out_location, FVector& out_direction ) override;
+	bool FindDistanceClosestToWorldLocation(
+		AKRCharacterPlayer* charPlayer, const FVector& location, const FVector& velocity, FPipeData& out_pipeData, float& out_distance ) const override;
+	UKRPipeConnectionComponentBase* GetConnectionToTransitThrough(
+		AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float distance, float& out_exitOffset ) override;
+	void OnPipeMoveStep(
+		AKRCharacterPlayer* charPlayer, const FPipeData& pipeData, float step, const FPlayerPipeHyperData& travel, float& speed, float& tempMinSpeed ) override;
 	void OnPipeExitReal( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData ) override;
 
 protected:

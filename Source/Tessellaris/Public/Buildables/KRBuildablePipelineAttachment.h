@@ -11,7 +11,9 @@
  * The pipe that it was built onto is linked to "Connection0" and "Connection1". When the attachment is dismantled, those two pipes become one again.
  */
 UCLASS( Abstract )
-class TESSELLARIS_API AKRBuildablePipelineAttachment : public AKRBuildableFactory, public IKRFluidIntegrantInterface, public IKRPipeAttachmentSnapTargetInterface
+class TESSELLARIS_API AKRBuildablePipelineAttachment : public AKRBuildableFactory,
+													   public IKRFluidIntegrantInterface,
+													   public IKRPipeAttachmentSnapTargetInterface
 {
 	GENERATED_BODY()
 

@@ -9,7 +9,9 @@ class UKRPipeConnectionComponentBase;
 
 /** A post whose top carries a point that pipes snap to. Set its length and angle before it begins play. */
 UCLASS( Abstract )
-class TESSELLARIS_API AKRBuildablePipelineSupport : public AKRBuildablePoleBase, public IKRPipeAttachmentSnapTargetInterface, public IKRPipeHyperAttachmentSnapTargetInterface
+class TESSELLARIS_API AKRBuildablePipelineSupport : public AKRBuildablePoleBase,
+													public IKRPipeAttachmentSnapTargetInterface,
+													public IKRPipeHyperAttachmentSnapTargetInterface
 {
 	GENERATED_BODY()
 

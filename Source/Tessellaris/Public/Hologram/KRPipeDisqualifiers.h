@@ -50,5 +50,8 @@ class TESSELLARIS_API UKRCDPipeAttachmentTooSharpTurn : public UKRConstructDisqu
 	GENERATED_BODY()
 
 public:
-	UKRCDPipeAttachmentTooSharpTurn() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "PipeAttachmentTooSharpTurn", "This must be placed on a straight stretch of pipe." ); }
+	UKRCDPipeAttachmentTooSharpTurn()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "PipeAttachmentTooSharpTurn", "This must be placed on a straight stretch of pipe." );
+	}
 };

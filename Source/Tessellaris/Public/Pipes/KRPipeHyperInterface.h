@@ -51,11 +51,12 @@ public:
 	/** Connections through which a traveller can leave, each with the distance to it. */
 	using FExits = TArray<TPair<UKRPipeConnectionComponentBase*, float>>;
 
-	virtual FExits GetPossibleConnectionsToTransitionThrough( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const = 0;
+	virtual FExits GetPossibleConnectionsToTransitionThrough(
+		AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough ) const = 0;
 
 	/** Decides whether a traveller may enter, and fills his pipe data if the piece keeps any. The predicted data is what the server has sent of him. */
-	virtual EPipeHyperEnterResult OnPipeEnterReal(
-		AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough, FPipeData& out_pipeData, const FPipeData& predictedPipeData ) = 0;
+	virtual EPipeHyperEnterResult OnPipeEnterReal( AKRCharacterPlayer* charPlayer, UKRPipeConnectionComponentBase* connectionEnteredThrough,
+		FPipeData& out_pipeData, const FPipeData& predictedPipeData ) = 0;
 
 	/** Tells the piece that the traveller's visible position, which follows the simulated one, has entered it. */
 	virtual void OnPipeEnter( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData ) {}
