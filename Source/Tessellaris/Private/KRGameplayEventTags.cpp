@@ -20,6 +20,7 @@ namespace KRGameplayEventTags
 	UE_DEFINE_GAMEPLAY_TAG( SurvivedOn1HPAfterFall, "Stats.Gameplay.SurvivedOn1HPAfterFall" )
 	UE_DEFINE_GAMEPLAY_TAG( TopOfTheWorldEntered, "Stats.Gameplay.TopOfTheWorldEntered" )
 	UE_DEFINE_GAMEPLAY_TAG( FloorIsLava, "Stats.Gameplay.FloorIsLava" )
+	UE_DEFINE_GAMEPLAY_TAG( OnBoardingCompleted, "Stats.Gameplay.OnBoardingCompleted" )
 	UE_DEFINE_GAMEPLAY_TAG( LoggedInToSecondaryBackend, "Online.User.LoggedInToSecondaryBackend" )
 }
 

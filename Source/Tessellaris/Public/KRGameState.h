@@ -265,7 +265,6 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Progress" )
 	bool IsTradingPostBuilt() const { return mIsTradingPostBuilt; }
-	// TODO(Progression): the hub calls this when it begins and ends play.
 	void SetIsTradingPostBuilt( bool isBuilt ) { mIsTradingPostBuilt = isBuilt; }
 	UFUNCTION( BlueprintPure, Category = "Progress" )
 	bool HasInitalTradingPostLandAnimPlayed() const { return mHasInitalTradingPostLandAnimPlayed; }

@@ -1,5 +1,6 @@
 #include "Camera/PlayerCameraManager.h"
 
+#include "Camera/CameraModifier.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 
@@ -11,6 +12,25 @@ APlayerCameraManager::APlayerCameraManager(const FObjectInitializer& ObjectIniti
 	bHidden = true;
 	SetCanBeDamaged(false);
 }
+
+UCameraModifier* APlayerCameraManager::AddNewCameraModifier(TSubclassOf<UCameraModifier> ModifierClass)
+{
+	if (!ModifierClass || ModifierClass->HasAnyClassFlags(CLASS_Abstract))
+	{
+		return nullptr;
+	}
+	UCameraModifier* const Modifier = NewObject<UCameraModifier>(this, ModifierClass);
+	ModifierList.Add(Modifier);
+	return Modifier;
+}
+
+UCameraModifier* APlayerCameraManager::FindCameraModifierByClass(TSubclassOf<UCameraModifier> ModifierClass)
+{
+	const auto* const Found = ModifierList.FindByPredicate([&](const UCameraModifier* Modifier) { return Modifier->GetClass() == ModifierClass; });
+	return Found ? Found->Get() : nullptr;
+}
+
+bool APlayerCameraManager::RemoveCameraModifier(UCameraModifier* ModifierToRemove) { return ModifierList.Remove(ModifierToRemove) > 0; }
 
 FMinimalViewInfo APlayerCameraManager::ComputeView() const
 {
@@ -80,3 +100,5 @@ void APlayerCameraManager::UpdateCamera(float DeltaTime)
 void APlayerCameraManager::ReceiveClientView(const FVector& Location, int32 PitchAndYaw) { ClientView = FClientView{ Location, PitchAndYaw }; }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PlayerCameraManager)
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(CameraModifier)

@@ -242,7 +242,7 @@ void AGameModeBase::GenericPlayerInitialization(AController* C)
 	}
 }
 
-void AGameModeBase::InitializeHUDForPlayer_Implementation(APlayerController* NewPlayer) {}
+void AGameModeBase::InitializeHUDForPlayer_Implementation(APlayerController* NewPlayer) { NewPlayer->ClientSetHUD(HUDClass); }
 
 void AGameModeBase::Logout(AController* Exiting)
 {

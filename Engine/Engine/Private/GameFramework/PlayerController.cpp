@@ -634,6 +634,22 @@ void APlayerController::ClientIgnoreMoveInput_Implementation(bool bIgnore) { Set
 
 void APlayerController::ClientIgnoreLookInput_Implementation(bool bIgnore) { SetIgnoreLookInput(bIgnore); }
 
+void APlayerController::ClientSetHUD_Implementation(TSubclassOf<AHUD> NewHUDClass)
+{
+	if (MyHUD)
+	{
+		MyHUD->Destroy();
+		MyHUD = nullptr;
+	}
+	if (NewHUDClass && IsLocalController())
+	{
+		FActorSpawnParameters Parameters;
+		Parameters.Owner = this;
+		Parameters.ObjectFlags |= RF_Transient;
+		MyHUD = GetWorld()->SpawnActor<AHUD>(NewHUDClass, Parameters);
+	}
+}
+
 void APlayerController::ClientCapBandwidth_Implementation(int32 Cap)
 {
 	if (Player && Cap > 0)

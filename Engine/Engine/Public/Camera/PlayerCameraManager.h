@@ -4,6 +4,8 @@
 #include "GameFramework/Actor.h"
 #include "PlayerCameraManager.generated.h"
 
+class UCameraModifier;
+
 /**
  * Determines a player's point of view. It also exists on the server, which needs to know what a player looks at.
  *
@@ -47,6 +49,18 @@ public:
 	void ReceiveClientView(const FVector& Location, int32 PitchAndYaw);
 	/** Discards the last report, because the view target has changed. */
 	void ForgetClientView() { ClientView.Reset(); }
+
+	// The manager keeps its modifiers, but does not apply them to the view.
+
+	/** Returns null for a null or abstract class. */
+	virtual UCameraModifier* AddNewCameraModifier(TSubclassOf<UCameraModifier> ModifierClass);
+	/** Returns the first modifier of exactly this class, or null. */
+	virtual UCameraModifier* FindCameraModifierByClass(TSubclassOf<UCameraModifier> ModifierClass);
+	virtual bool RemoveCameraModifier(UCameraModifier* ModifierToRemove);
+
+protected:
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UCameraModifier>> ModifierList;
 
 private:
 	/** A view as it travels to the server. */

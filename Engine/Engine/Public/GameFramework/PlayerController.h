@@ -201,6 +201,9 @@ public:
 	void ClientIgnoreMoveInput(bool bIgnore);
 	UFUNCTION(Reliable, Client)
 	void ClientIgnoreLookInput(bool bIgnore);
+	/** Replaces the HUD of a local player with one of this class; with a null class he has none. */
+	UFUNCTION(Reliable, Client)
+	void ClientSetHUD(TSubclassOf<AHUD> NewHUDClass);
 	UFUNCTION(Reliable, Client)
 	void ClientCapBandwidth(int32 Cap);
 	UFUNCTION(Reliable, Client)

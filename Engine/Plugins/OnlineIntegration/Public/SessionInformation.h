@@ -18,6 +18,11 @@ public:
 	void RemoveSessionMember(APlayerState* PlayerState);
 	const TArray<UE::Online::FAccountId>& GetSessionMembers() const { return Members; }
 
+	/** Opens the session to new members, or closes it. Only the flag is kept: nobody is turned away. */
+	void ApplyAllowNewMembers(bool bInAllowNewMembers) { bAllowNewMembers = bInAllowNewMembers; }
+	bool GetAllowNewMembers() const { return bAllowNewMembers; }
+
 private:
+	bool bAllowNewMembers = true;
 	TArray<UE::Online::FAccountId> Members;
 };

@@ -7,8 +7,10 @@
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "Materials/MaterialInterface.h"
+#include "Narrative/KRStorySubsystem.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
 #include "Progression/KRProjectAssembly.h"
 #include "TimerManager.h"
 
@@ -172,7 +174,13 @@ void AKRBuildableSpaceElevator::SetSpaceElevatorState( ESpaceElevatorState space
 {
 	if( HasAuthority() )
 	{
-		// TODO(Narrative): when a player seals the shipment for a target phase, call the story subsystem's OnSpaceElevatorShipmentLockedIn.
+		AKRStorySubsystem* const Story = AKRStorySubsystem::Get( GetWorld() );
+		UKRGamePhase* const Target = GetGamePhaseManager() ? GetGamePhaseManager()->GetTargetGamePhase() : nullptr;
+		AKRPlayerState* const Sealer = instigatingPlayer ? instigatingPlayer->GetPlayerState<AKRPlayerState>() : nullptr;
+		if( spaceElevatorState == ESpaceElevatorState::ESES_Seal && Story && Target && Sealer )
+		{
+			Story->OnSpaceElevatorShipmentLockedIn( Sealer, Target );
+		}
 		FlushNetDormancy();
 	}
 	else if( auto* const RemoteCalls = UKRBuildableSpaceElevatorRemoteCallObject::Get( GetWorld() ) )

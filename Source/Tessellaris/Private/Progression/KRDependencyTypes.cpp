@@ -6,12 +6,14 @@
 #include "Engine/Engine.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
+#include "Misc/Paths.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "Progression/KRTutorialIntroManager.h"
+#include "UI/KRGameUI.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDependencyTypes )
 
@@ -132,6 +134,33 @@ bool UKRRandomChanceDependency::AreDependenciesMet( UObject* context ) const { r
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Messages and their triggers
+
+bool UKRCurrentOnboardingStepDependency::AreDependenciesMet( UObject* context ) const
+{
+	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( context );
+	const UKROnboardingStep* const Current = Tutorial ? Tutorial->GetCurrentOnboardingStep() : nullptr;
+	return Current && mOnboardingStep && Current->mPriority >= mOnboardingStep->mPriority;
+}
+
+bool UKRSameDirNotPlayedDependency::AreLocalDependenciesMet( UObject* context ) const
+{
+	const UWorld* const World = context ? context->GetWorld() : nullptr;
+	const UKRMessage* const Owner = Cast<UKRMessage>( GetOuter() );
+	const UKRGameUI* const GameUI = UKRGameUI::GetOfLocalPlayer( World );
+	if( !Owner || !GameUI )
+	{
+		return true;
+	}
+	const FString Folder = FPaths::GetPath( Owner->GetPathName() );
+	for( const auto& [ Message, TimeShown ] : GameUI->GetPlayedMessages() )
+	{
+		if( mTimeInterval > World->GetTimeSeconds() - TimeShown && Folder.Equals( FPaths::GetPath( GetPathNameSafe( Message ) ), ESearchCase::CaseSensitive ) )
+		{
+			return false;
+		}
+	}
+	return true;
+}
 
 bool UKRMessagePlayedDependency::ArePlayerSpecificDependenciesMet( const AKRPlayerState* playerState ) const
 {

@@ -7,6 +7,16 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRHUD)
 
+void AKRHUD::BeginPlay()
+{
+	Super::BeginPlay();
+	mGameUI = CreateWidget<UKRGameUI>( GetWorld(), mGameUIClass.LoadSynchronous() );
+	if( mGameUI )
+	{
+		mGameUI->AddToViewport();
+	}
+}
+
 AKRHUD* AKRHUD::GetOfLocalPawn( const APawn& pawn )
 {
 	const APlayerController* const Controller = Cast<APlayerController>( pawn.GetController() );

@@ -1,8 +1,11 @@
 #include "World/KREventSubsystem.h"
 
+#include "Buildables/KRBuildableCalendar.h"
+#include "Character/KRCharacterPlayer.h"
 #include "KRGameState.h"
 #include "Misc/CommandLine.h"
 #include "Misc/Parse.h"
+#include "Progression/KRUnlock.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KREventSubsystem)
 
@@ -27,4 +30,16 @@ bool AKREventSubsystem::IsInSeason( const UObject* worldContext, const TArray<EE
 	const AKREventSubsystem* const Events = relevantEvents.IsEmpty() ? nullptr : Get( worldContext );
 	const auto IsRelevant = [ & ]( EEvents event ) { return relevantEvents.Contains( event ); };
 	return relevantEvents.IsEmpty() || ( Events && Events->GetCurrentEvents().ContainsByPredicate( IsRelevant ) );
+}
+
+TSubclassOf<AKRBuildableCalendar> AKREventSubsystem::GetCalendarClassForCurrentEvent() const
+{
+	const EEvents* const Event = mCurrentEvents.FindByPredicate( [ this ]( EEvents event ) { return mBuildableCalendarClass.Contains( event ); } );
+	return Event ? mBuildableCalendarClass.FindRef( *Event ) : nullptr;
+}
+
+TSubclassOf<AKRBuildable> AKREventSubsystem::GetHubMiniGameClassForCurrentEvent() const
+{
+	const EEvents* const Event = mCurrentEvents.FindByPredicate( [ this ]( EEvents event ) { return mHubMiniGameClass.Contains( event ); } );
+	return mHubMiniGameClass.FindRef( Event ? *Event : EEvents::EV_None );
 }

@@ -598,6 +598,10 @@ public:
 	UPROPERTY( Transient )
 	TObjectPtr<AKRStartingPod> mIntroSequenceStartingPod;
 
+	/** The start at which the starting pod lands. Without one, it lands where the character stands. */
+	UPROPERTY( Transient, BlueprintReadWrite, Category = "Intro" )
+	TObjectPtr<AActor> mPlayerStartActor;
+
 protected:
 	/** Also allows a jump while crouched, on a ladder and in water. */
 	bool CanJumpInternal_Implementation() const override;

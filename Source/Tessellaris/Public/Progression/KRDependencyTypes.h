@@ -218,8 +218,7 @@ class TESSELLARIS_API UKRCurrentOnboardingStepDependency : public UKRAvailabilit
 	GENERATED_BODY()
 
 public:
-	// TODO(Progression): compare the priority of the tutorial manager's current step. Until then, this answers as without that subsystem.
-	bool AreDependenciesMet( UObject* context ) const override { return false; }
+	bool AreDependenciesMet( UObject* context ) const override;
 	UKROnboardingStep* GetOnboardingStep() const { return mOnboardingStep; }
 
 	UPROPERTY( EditDefaultsOnly, Category = "Dependency" )
@@ -312,8 +311,7 @@ class TESSELLARIS_API UKRSameDirNotPlayedDependency : public UKRAvailabilityDepe
 	GENERATED_BODY()
 
 public:
-	// TODO(Narrative): look through the messages that the game UI has shown. Until then, this answers as without a game UI.
-	bool AreLocalDependenciesMet( UObject* context ) const override { return true; }
+	bool AreLocalDependenciesMet( UObject* context ) const override;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Dependency" )
 	float mTimeInterval = 0.f;

@@ -6,6 +6,7 @@
 class AKRPlayerState;
 class UKRFactoryClipboardSettings;
 class UKRInteractWidget;
+class UKRMessage;
 
 /** The root widget of the user interface during play. */
 UCLASS()
@@ -14,13 +15,26 @@ class TESSELLARIS_API UKRGameUI : public UUserWidget
 	GENERATED_BODY()
 
 public:
+	/** Returns the game UI of the first player at this machine; null if the world, the player, his HUD or its game UI is missing. */
+	static UKRGameUI* GetOfLocalPlayer( const UWorld* world );
+
 	/** Shows a player's attention ping at its place in the world. The player state is null if it has not replicated yet. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
 	void ShowAttentionPing( AKRPlayerState* playerState, FVector worldLocation );
 
-	// TODO(UI): messages and popups, and the feedback for these two events of the player's factory clipboard.
+	// TODO(UI): popups, and the feedback for these two events of the player's factory clipboard.
 	virtual void Native_OnFactoryClipboardCopied( UObject* object, UKRFactoryClipboardSettings* settings ) {}
 	virtual void Native_OnFactoryClipboardPasted( UObject* object, UKRFactoryClipboardSettings* settings ) {}
+
+	// --- Messages of the story ---
+
+	/** Takes messages for the local player, who reports each to the server as heard and finished. */
+	// TODO(UI): queue and play them, with the cooldown. Until then, every message counts as suppressed and finishes at once.
+	void AddPendingMessages( const TArray<UKRMessage*>& messages );
+	/** Returns the world time at which each message last finished on this machine. */
+	const TMap<TObjectPtr<UKRMessage>, double>& GetPlayedMessages() const { return mPlayedMessages; }
+	/** Returns the seconds that are left of the cooldown which a playing message starts. */
+	float GetMessageCooldown() const { return mMessageCooldownTimer; }
 
 	// --- Radiation. The content shows it ---
 
@@ -65,5 +79,9 @@ private:
 	UPROPERTY()
 	TArray<TObjectPtr<UKRInteractWidget>> mInteractWidgetStack;
 
+	UPROPERTY( Transient )
+	TMap<TObjectPtr<UKRMessage>, double> mPlayedMessages;
+
+	float mMessageCooldownTimer = 0.f;
 	bool mIsPauseMenuOpen = false;
 };

@@ -7,6 +7,7 @@
 class APawn;
 class UKRGameUI;
 class UKRInteractWidget;
+class UUserWidget;
 
 /** The player's heads-up display. */
 UCLASS()
@@ -15,6 +16,8 @@ class TESSELLARIS_API AKRHUD : public AHUD
 	GENERATED_BODY()
 
 public:
+	void BeginPlay() override;
+
 	/** Returns the HUD of the player who controls the pawn, or null unless that player sits at this machine. */
 	static AKRHUD* GetOfLocalPawn( const APawn& pawn );
 
@@ -40,8 +43,11 @@ public:
 	UKRGameUI* GetGameUI() const { return mGameUI; }
 
 private:
-	// TODO(UI): create the game UI.
-	UPROPERTY()
+	/** The class of the game UI. With a class of another kind, the HUD has none. */
+	UPROPERTY( EditDefaultsOnly, Category = "UI" )
+	TSoftClassPtr<UUserWidget> mGameUIClass;
+
+	UPROPERTY( Transient )
 	TObjectPtr<UKRGameUI> mGameUI;
 
 	// TODO(UI): keep an entry for each record and cardinal direction, and place them in every frame.

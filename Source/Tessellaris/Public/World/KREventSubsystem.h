@@ -4,6 +4,11 @@
 #include "Misc/DateTime.h"
 #include "KREventSubsystem.generated.h"
 
+class AKRBuildable;
+class AKRBuildableCalendar;
+class AKRCharacterPlayer;
+class UKRUnlock;
+
 /** The seasonal events. */
 UENUM( BlueprintType )
 enum class EEvents : uint8
@@ -15,6 +20,9 @@ enum class EEvents : uint8
 	EV_FirstOfApril,
 	EV_MAX,
 };
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams( FCalendarSlotUnlocked, int32, slot, bool, randomUnlock, UKRUnlock*, unlock );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams( FCalendarOpenEvent, AKRCharacterPlayer*, player, AKRBuildableCalendar*, calendar, bool, firstTimeOpening );
 
 /** Knows which seasonal events run. */
 UCLASS()
@@ -35,7 +43,25 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Events" )
 	TArray<EEvents> GetCurrentEvents() const { return mCurrentEvents; }
 
+	/** Returns the calendar of the first running event that has one, or null. */
+	TSubclassOf<AKRBuildableCalendar> GetCalendarClassForCurrentEvent() const;
+	/** Returns the HUB's mini-game of the first running event that has one, else that of EV_None, or null. */
+	TSubclassOf<AKRBuildable> GetHubMiniGameClassForCurrentEvent() const;
+
+	// TODO(World): the calendar broadcasts these two.
+	UPROPERTY( BlueprintAssignable, Category = "Events" )
+	FCalendarSlotUnlocked mOnCalendarSlotUnlocked;
+
+	UPROPERTY( BlueprintAssignable, Category = "Events" )
+	FCalendarOpenEvent mOnCalendarOpenedByPlayer;
+
 private:
+	UPROPERTY( EditDefaultsOnly, Category = "Events" )
+	TMap<EEvents, TSubclassOf<AKRBuildableCalendar>> mBuildableCalendarClass;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Events" )
+	TMap<EEvents, TSubclassOf<AKRBuildable>> mHubMiniGameClass;
+
 	// TODO(World): working out from the date which events run, and replicating them. Until then, none does.
 	UPROPERTY()
 	TArray<EEvents> mCurrentEvents;

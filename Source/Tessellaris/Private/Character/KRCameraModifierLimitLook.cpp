@@ -1,0 +1,3 @@
+#include "Character/KRCameraModifierLimitLook.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCameraModifierLimitLook )

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Camera/CameraModifier.h"
+#include "KRCameraModifierLimitFOV.generated.h"
+
+/** Holds the field of view at a fixed value, and then fades back to the normal one. */
+// TODO(Character): modify the camera and the field-of-view scaling, and run the fade.
+UCLASS()
+class TESSELLARIS_API UKRCameraModifierLimitFOV : public UCameraModifier
+{
+	GENERATED_BODY()
+
+public:
+	/** Holds the field of view at this many degrees. */
+	UFUNCTION( BlueprintCallable, Category = "Camera" )
+	void SetTargetFOV( float NewFOV );
+	/** Starts the fade back. */
+	UFUNCTION( BlueprintCallable, Category = "Camera" )
+	void ResetTargetFOV();
+
+	/** Seconds. */
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Camera" )
+	float mFadeOutDuration = 1.f;
+
+	bool mIsLimitActive = false;
+	float mTargetFOV = 0.f;
+	bool mIsFadingOut = false;
+	/** Seconds since the fade back began. */
+	float mFadeOutTime = 0.f;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/Object.h"
+#include "KRMessageSender.generated.h"
+
+class UAkAudioEvent;
+class UMaterialInterface;
+
+/** Somebody who sends messages. Each sender is a class, and the message widgets read its default object. */
+UCLASS( Blueprintable )
+class TESSELLARIS_API UKRMessageSender : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Sender" )
+	FText mSenderName;
+
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Sender" )
+	TObjectPtr<UAkAudioEvent> mMessageJingle;
+
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Sender" )
+	TObjectPtr<UAkAudioEvent> mPresentationMusic;
+
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Sender" )
+	TObjectPtr<UMaterialInterface> mLogoMaterial;
+
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Sender" )
+	FName mImportTag;
+};
