@@ -25,6 +25,7 @@ public:
 		Instance->AddToRoot();
 		Instance->InitializeAs(true);
 		FURL Place(nullptr, URL, TRAVEL_Absolute);
+		Place.AddOption(TEXT("skiponboarding"));
 		Place.Port = 0;
 		Place.Protocol = TEXT("local");
 		FString Error;

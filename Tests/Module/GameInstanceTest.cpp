@@ -393,8 +393,8 @@ TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
 		bool bContinue;
 		const TCHAR* Options;
 	} Cases[] = { { TEXT("Mine"), true, TEXT("?DayLength=20?loadgame=New") }, { TEXT(""), true, TEXT("?DayLength=20?loadgame=Other") },
-		{ TEXT("Third"), true, TEXT("?sessionName=Third?SampleFactory?startloc=Meadow") },
-		{ TEXT("Mine"), false, TEXT("?sessionName=Mine?SampleFactory?startloc=Meadow") } };
+		{ TEXT("Third"), true, TEXT("?sessionName=Third?SampleFactory?skiponboarding?startloc=Meadow") },
+		{ TEXT("Mine"), false, TEXT("?sessionName=Mine?SampleFactory?skiponboarding?startloc=Meadow") } };
 	for (const auto& Case : Cases)
 	{
 		Settings->mSessionName = Case.Session;

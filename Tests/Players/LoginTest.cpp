@@ -355,6 +355,7 @@ TEST_F(Login, AnOnlineUserIsFoundOnlyByAValidAccount)
 
 TEST_F(Login, OnlyTheFirstPlayerOfAWorldGetsTheStartItemsOfItsTiers)
 {
+	EnableOnboarding();
 	EnableStartItems();
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	const auto ClayOfNewPlayer = [Clay](FTestWorld& World, const TCHAR* Options)

@@ -58,6 +58,8 @@ public:
 		return Listener;
 	}
 
+	FSession() { EnableOnboarding(); }
+
 	FTestWorld& Open(const FString& Options = FString()) { return OpenWorld(TEXT("/Game/Maps/Start") + Options); }
 
 	static AKRGameMode& ModeOf(const FTestWorld& World) { return *CastChecked<AKRGameMode>(World->GetAuthGameMode()); }

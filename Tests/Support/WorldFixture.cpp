@@ -7,6 +7,7 @@
 #include "GameMapsSettings.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
+#include "KRGameInstance.h"
 #include "Kismet/GameplayStatics.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Paths.h"
@@ -166,7 +167,8 @@ FWorldFixture::~FWorldFixture()
 
 FTestWorld& FWorldFixture::OpenWorld(const FString& URL, const FTestWorld::FOptions& Options)
 {
-	Worlds.push_back(std::make_unique<FTestWorld>(URL, Options));
+	const bool bHostsTheGame = Options.NetMode != NM_Client && (!Options.GameInstanceClass || Options.GameInstanceClass->IsChildOf<UKRGameInstance>());
+	Worlds.push_back(std::make_unique<FTestWorld>(bSkipOnboarding && bHostsTheGame ? URL + TEXT("?skiponboarding") : URL, Options));
 	return *Worlds.back();
 }
 

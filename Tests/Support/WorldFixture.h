@@ -92,6 +92,8 @@ public:
 	void SetSeed(int32 Seed);
 	/** Lets the first player of a world get the configured start items. Without this, all players start with nothing. */
 	void EnableStartItems();
+	/** Lets the first player of a new world land in the pod. Without this, every game is opened with "?skiponboarding". */
+	void EnableOnboarding() { bSkipOnboarding = false; }
 
 	/** A default object to be changed by this test. */
 	template<class T> T* ChangeDefaults(UClass* Class = T::StaticClass())
@@ -122,4 +124,5 @@ private:
 	std::vector<FRememberedValues> RememberedValues;
 	std::vector<FRememberedConfig> RememberedConfig;
 	TMap<FString, FString> ConsoleVariables;
+	bool bSkipOnboarding = true;
 };

@@ -14,7 +14,7 @@ class SAMPLECONTENT_API UProgressionCalls : public UKRRemoteCallObject
 	GENERATED_BODY()
 
 public:
-	/** Makes an available milestone or tutorial step the active schematic. */
+	/** Makes an available milestone or upgrade of the HUB the active schematic. */
 	UFUNCTION( Server, Reliable )
 	void Server_ChooseMilestone( TSubclassOf<UKRSchematic> milestone );
 	/** Pays what the player carries of the amount, as far as the active milestone still needs it. */

@@ -60,7 +60,7 @@ namespace
 AKRStartingPod::AKRStartingPod()
 {
 	bReplicates = true;
-	SetReplicatingMovement( false );
+	SetReplicateMovement( false );
 	PrimaryActorTick.bCanEverTick = true;
 	PrimaryActorTick.bStartWithTickEnabled = false;
 

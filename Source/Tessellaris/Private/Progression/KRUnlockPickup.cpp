@@ -13,7 +13,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"
 #include "Rendering/KROutlineComponent.h"
-#include ""
+#include "Save/KRCustomVersions.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRUnlockPickup )
 
