@@ -81,6 +81,7 @@ TEST_F(FMilestoneTest, LoadingTwiceRestoresEveryEffectAndDoublesNone)
 TEST_F(FMilestoneTest, BeltsPayAPhaseAndALoadedShipmentArrives)
 {
 	FTestWorld* World = &OpenGame();
+	World->Join(TEXT("?Name=Ada")); // The first player completes the skipped tutorial, which opens the tiers.
 	const FVector Place(5000, 0, 0);
 	auto* Elevator = SpawnBuilding<AKRBuildableSpaceElevator>(*World, TEXT("Progression/Build_SkyHoist"), Place);
 	AKRBuildable* const Depot = SpawnBuilding(*World, TEXT("Buildables/Build_Depot"));

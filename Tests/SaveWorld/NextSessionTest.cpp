@@ -70,7 +70,7 @@ TEST_F(FNextSession, TheServerWarnsSavesAndGoesOnFromThatSaveWithItsPlayers)
 		Find(Server, TEXT("Kept"))->Number = Day;
 		ASSERT_TRUE(AwaitScheduledRestart(Server));
 		EXPECT_EQ(Find(Server, TEXT("Kept"))->Number, Day);
-		EXPECT_EQ(ModeOf(Server).GetMapOptions(), TEXT("?Tide=High"));
+		EXPECT_EQ(ModeOf(Server).GetMapOptions(), TEXT("?Tide=High?skiponboarding"));
 		EXPECT_EQ(ModeOf(Server).GetNextSessionRestartTime(), Due + FTimespan::FromDays(1));
 		EXPECT_EQ(GetRestartName(Server), TEXT("Harbor_continue"));
 		EXPECT_TRUE(AdvanceUntil([&] { return Server->GetGameState()->PlayerArray.Num() == 1 && Client.GetPlayer(); }, 10.0));

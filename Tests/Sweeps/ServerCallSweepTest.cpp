@@ -19,6 +19,7 @@ namespace
 	/** The classes with server calls of which a client that has just joined owns no object, with the reason. */
 	const TMap<FString, const TCHAR*> ClassesThatNoClientOwns = {
 		{ TEXT("KRGameState"), TEXT("The game state has no owner, so only the server itself can make its calls.") },
+		{ TEXT("KRStartingPod"), TEXT("A player owns it only while he lands, and its one call has no arguments.") },
 		{ TEXT("TestBuildGun"), TEXT("It belongs to the tests, which hand it out themselves.") },
 	};
 

@@ -23,6 +23,10 @@ namespace
 	/** Orders messages by descending priority. Messages of one priority, and repeatable messages among themselves, are shuffled anew in each call. */
 	void SortForPlayback( TArray<UKRMessage*>& messages )
 	{
+		if( messages.Num() < 2 )
+		{
+			return;
+		}
 		const uint32 Salt = static_cast<uint32>( FMath::Rand() );
 		const auto GetRandomKey = [ Salt ]( const UKRMessage& message )
 		{

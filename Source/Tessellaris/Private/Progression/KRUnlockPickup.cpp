@@ -197,7 +197,10 @@ void AKRUnlockPickup_Customization::UpdateMesh()
 {
 	if( UStaticMesh* const Mesh = mPickupMesh || !mSchematic ? mPickupMesh.Get() : FindCustomizationMesh() )
 	{
+		// A static component refuses a new mesh during play.
+		mStaticMeshComponent->SetMobility( EComponentMobility::Movable );
 		mStaticMeshComponent->SetStaticMesh( Mesh );
+		mStaticMeshComponent->SetMobility( EComponentMobility::Static );
 		if( const FVector Extent = Mesh->GetBoundingBox().GetExtent(); mPickupMeshSize > 0.f && Extent.Z > UE_SMALL_NUMBER )
 		{
 			mStaticMeshComponent->SetRelativeScale3D( Extent * ( mPickupMeshSize / static_cast<float>( Extent.Z ) ) / 100.0 );

@@ -47,6 +47,8 @@ public:
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void Tick( float dt ) override;
 	void OnRep_Owner() override;
+	/** The server tears the pod off only to dismantle it, so a client destroys its copy. */
+	void TornOff() override { Destroy(); }
 
 	// IKRDismantleInterface
 	bool CanDismantle_Implementation() const override { return !IsIntroSequencePlaying() && !mIsDismantled; }

@@ -1,0 +1,359 @@
+#include "Camera/PlayerCameraManager.h"
+#include "Character/KRCameraModifierLimitFOV.h"
+#include "Character/KRCameraModifierLimitLook.h"
+#include "Character/KRCharacterMovementComponent.h"
+#include "CommonUserSubsystem.h"
+#include "Components/CapsuleComponent.h"
+#include "Engine/GameInstance.h"
+#include "GameplayEventsSubsystem.h"
+#include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRItemPickup.h"
+#include "KRGameplayEventTags.h"
+#include "KRGameplayTags.h"
+#include "LevelSequence.h"
+#include "LocalUserInfo.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KRRecipeManager.h"
+#include "Progression/KRSchematicManager.h"
+#include "Progression/KRStartingPod.h"
+#include "ProgressionCalls.h"
+#include "Save/KRSaveSession.h"
+#include "SessionInformation.h"
+#include "SetValue.h"
+#include "TutorialFixture.h"
+#include "UI/KRHUD.h"
+
+class FOnboarding : public FTutorialFixture
+{
+public:
+	static constexpr double LandingTime = 6.0;
+
+	static bool IsAutosaveOn(UWorld* World) { return Member<bool>(UKRSaveSession::Get(World), TEXT("mAutosaveEnabled")); }
+
+	/** Returns the inputs that the onboarding needs and the player may use: Jump, Inventory, Dismantle, Use, Build gun. */
+	static FString OpenInputsOf(const FTestWorld& World)
+	{
+		const FDisabledInputGate Gate = PlayerOf(World).GetDisabledInputGate();
+		const auto IfOpen = [](bool bDisabled, const TCHAR* Letter) { return FString(bDisabled ? TEXT("") : Letter); };
+		return IfOpen(Gate.mJump, TEXT("J")) + IfOpen(Gate.mInventory, TEXT("I")) + IfOpen(Gate.mDismantle, TEXT("D")) + IfOpen(Gate.mUse, TEXT("U"))
+			+ IfOpen(Gate.mBuildGun, TEXT("B"));
+	}
+
+	static bool IsFree(const AKRCharacterPlayer& Body)
+	{
+		return !Body.IsInStartingPod() && !Body.GetAttachParentActor() && Body.GetCharacterMovement()->IsMovingOnGround()
+			&& Body.GetCapsuleComponent()->GetCollisionEnabled() == ECollisionEnabled::QueryAndPhysics;
+	}
+
+	static int32 NumCompletionEvents(const FTestWorld& World)
+	{
+		const auto IsCompletion = [](const FGameplayEvent& Event) { return Event.Tag == KRGameplayEventTags::OnBoardingCompleted && Event.Value == 0; };
+		return World.GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>()->GetEvents().FilterByPredicate(IsCompletion).Num();
+	}
+
+	void StartGame()
+	{
+		Server = &OpenNewGame();
+		Client = &OpenClient(*Server, TEXT("?Name=Ada"));
+	}
+
+	void RestartGame()
+	{
+		CloseWorld(*Client);
+		Advance(0.2);
+		Server = &Restart(*Server);
+		Client = &OpenClient(*Server, TEXT("?Name=Ada"));
+	}
+
+	void ExpectStop(const TCHAR* Step, const TCHAR* OpenInputs, int32 Level = 0, const TCHAR* ShownChildren = TEXT(""))
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Step));
+		Advance(1.0);
+		for (const FTestWorld* const World : { Server, Client })
+		{
+			EXPECT_EQ(StepOf(*World), Step);
+			EXPECT_EQ(TutorialOf(*World).GetTradingPostLevel(), Level);
+			EXPECT_EQ(TutorialOf(*World).GetIsTutorialCompleted(), Level == 6);
+			EXPECT_EQ(ShownChildrenIn(*World), ShownChildren);
+		}
+		EXPECT_EQ(OpenInputsOf(*Client), OpenInputs);
+		EXPECT_EQ(IsAutosaveOn(*Server), FString(Step) != TEXT("Step_PlanetFall"));
+	}
+
+	void PickUp(const TCHAR* Pickup) { BodyIn(*Server).PickUpItem(FindActor<AKRItemPickup>(*Server, Pickup)); }
+
+	/** Lets the client choose an upgrade of the HUB, pay for it out of his inventory and launch it. */
+	void Buy(const TCHAR* Package)
+	{
+		UClass* const Upgrade = LoadContentClass(Package);
+		UProgressionCalls* const Calls = PlayerOf(*Client).GetRemoteCallObjectOfClass<UProgressionCalls>();
+		Calls->Server_ChooseMilestone(Upgrade);
+		for (const FItemAmount& Cost : UKRSchematic::GetCost(Upgrade))
+		{
+			Calls->Server_PayMilestone(Cost);
+		}
+		Calls->Server_LaunchMilestone();
+	}
+
+	FTestWorld* Server = nullptr;
+	FTestWorld* Client = nullptr;
+};
+
+TEST_F(FOnboarding, AClientPlaysFromThePodToTheFinishedHubWithWhatHeFinds)
+{
+	StartGame();
+	ExpectStop(TEXT("Step_PlanetFall"), TEXT(""));
+	Advance(LandingTime);
+	ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
+	EXPECT_TRUE(IsFree(BodyIn(*Server)));
+	EXPECT_TRUE(IsFree(BodyIn(*Client)));
+
+	PickUp(TEXT("MeadowOre1"));
+	Buy(TEXT("Progression/Tutorial_FirstTools"));
+	ExpectStop(TEXT("Step_EquipTool"), TEXT("JI")); // What comes too early does not count.
+
+	UClass* const Tool = Member<TSubclassOf<UKRItemDescriptor>>(&TutorialOf(*Server), TEXT("mStunSpearItemClass"));
+	BodyIn(*Server).GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->AddStack(FInventoryStack(1, Tool));
+	ExpectStop(TEXT("Step_DismantlePod"), TEXT("JID"));
+
+	RestartGame();
+	ExpectStop(TEXT("Step_DismantlePod"), TEXT("JID"));
+	FHitResult Hit;
+	(*Server)->LineTraceSingleByChannel(Hit, FVector(-60, 0, 150), FVector(-1000, 0, 150), ECC_Visibility);
+	AKRStartingPod* const Pod = Cast<AKRStartingPod>(Hit.GetActor());
+	ASSERT_TRUE(Pod && FindActor<AKRStartingPod>(*Client) && IKRDismantleInterface::Execute_CanDismantle(Pod));
+	TArray<FInventoryStack> Refund;
+	IKRDismantleInterface::Execute_GetDismantleRefund(Pod, Refund, false);
+	BodyIn(*Server).GetInventory()->AddStacks(Refund);
+	IKRDismantleInterface::Execute_Dismantle(Pod);
+	ExpectStop(TEXT("Step_PickUpOre"), TEXT("JIDU"));
+	EXPECT_FALSE(FindActor<AKRStartingPod>(*Client));
+
+	const TSubclassOf<UKRRecipe> HubRecipe = LoadContentClass(TEXT("Tutorial/Recipe_Hub"));
+	EXPECT_FALSE(AKRRecipeManager::Get(Server->Get())->IsRecipeAvailable(HubRecipe));
+	PickUp(TEXT("MeadowOre2"));
+	PickUp(TEXT("MeadowClay1"));
+	ExpectStop(TEXT("Step_BuildHub"), TEXT("JIDUB"));
+	EXPECT_TRUE(AKRRecipeManager::Get(Client->Get())->IsRecipeAvailable(HubRecipe));
+
+	BuildHub(*Server);
+	ExpectStop(TEXT("Step_HubUpgrade1"), TEXT("JIDUB"), 0, TEXT("TB"));
+	Buy(TEXT("Progression/Tutorial_FirstTools"));
+	ExpectStop(TEXT("Step_HubUpgrade2"), TEXT("JIDUB"), 1, TEXT("TB"));
+	Buy(TEXT("Tutorial/Tutorial_Storeroom"));
+	ExpectStop(TEXT("Step_HubUpgrade3"), TEXT("JIDUB"), 2, TEXT("TBS"));
+
+	RestartGame();
+	ExpectStop(TEXT("Step_HubUpgrade3"), TEXT("JIDUB"), 2, TEXT("TBS"));
+	EXPECT_FALSE(FindActor<AKRStartingPod>(*Server));
+	Buy(TEXT("Tutorial/Tutorial_Washroom"));
+	ExpectStop(TEXT("Step_HubUpgrade4"), TEXT("JIDUB"), 3, TEXT("TBSLR"));
+
+	// The first upgrade has brought the recipe that hammers ore into plates at the bench.
+	EXPECT_TRUE(AKRRecipeManager::Get(Server->Get())->IsRecipeAvailable(LoadContentClass(TEXT("Inventory/Recipe_HammeredPlate"))));
+	BodyIn(*Server).GetInventory()->Remove(LoadContentClass(TEXT("Items/Desc_TinOre")), 9);
+	BodyIn(*Server).GetInventory()->AddStack(FInventoryStack(6, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	Buy(TEXT("Tutorial/Tutorial_FirstStove"));
+	ExpectStop(TEXT("Step_HubUpgrade5"), TEXT("JIDUB"), 4, TEXT("TBSLRG"));
+	Buy(TEXT("Tutorial/Tutorial_SecondStove"));
+	ExpectStop(TEXT("Step_HubUpgrade6"), TEXT("JIDUB"), 5, TEXT("TBSLRGG"));
+	EXPECT_EQ(AKRSchematicManager::Get(Server->Get())->GetTechTierState(1), ETechTierState::ETTS_Locked);
+	Buy(TEXT("Tutorial/Tutorial_Charter"));
+	ExpectStop(TEXT("Step_Complete"), TEXT("JIDUB"), 6, TEXT("TBSLRGG"));
+	EXPECT_EQ(AKRSchematicManager::Get(Server->Get())->GetTechTierState(1), ETechTierState::ETTS_Available);
+	EXPECT_EQ(NumCompletionEvents(*Server), 1);
+}
+
+TEST_F(FOnboarding, ThePodHoldsItsPlayerAndHisViewUntilItHasLanded)
+{
+	for (const ENetMode NetMode : { NM_DedicatedServer, NM_Standalone })
+	{
+		SCOPED_TRACE(NetMode);
+		Server = &OpenNewGame(TEXT(""), NetMode);
+		Client = NetMode == NM_Standalone ? Server : &OpenClient(*Server, TEXT("?Name=Ada"));
+		Advance(2.0);
+		AKRPlayerController& Player = PlayerOf(*Client);
+		for (const FTestWorld* const World : { Server, Client })
+		{
+			EXPECT_TRUE(BodyIn(*World).IsInStartingPod());
+			EXPECT_NEAR(BodyIn(*World).GetActorLocation().Z, FindActor<AKRStartingPod>(*Server)->GetActorLocation().Z + 95.0, 1.0);
+			EXPECT_FALSE(IKRDismantleInterface::Execute_CanDismantle(FindActor<AKRStartingPod>(*World)));
+		}
+		const auto* const FOV = Cast<UKRCameraModifierLimitFOV>(Player.PlayerCameraManager->FindCameraModifierByClass(UKRCameraModifierLimitFOV::StaticClass()));
+		ASSERT_TRUE(FOV);
+		EXPECT_TRUE(FOV->mIsLimitActive && !FOV->mIsFadingOut);
+		EXPECT_TRUE(Player.GetHUD<AKRHUD>()->GetPartialTavriMode());
+		EXPECT_FALSE(BodyIn(*Server).GetPlayerState<AKRPlayerState>()->HasReceivedInitialItems());
+
+		Advance(LandingTime);
+		EXPECT_TRUE(IsFree(BodyIn(*Client)));
+		EXPECT_TRUE(FOV->mIsFadingOut);
+		EXPECT_FALSE(Player.PlayerCameraManager->FindCameraModifierByClass(UKRCameraModifierLimitLook::StaticClass()));
+		EXPECT_FALSE(Player.IsLookInputIgnored() || Player.GetHUD<AKRHUD>()->GetPartialTavriMode() || TutorialOf(*Client).GetCanSkipTutorial());
+		EXPECT_TRUE(BodyIn(*Server).GetPlayerState<AKRPlayerState>()->HasReceivedInitialItems());
+		EXPECT_EQ(StepOf(*Server), TEXT("Step_EquipTool"));
+	}
+}
+
+TEST_F(FOnboarding, TheSessionIsClosedToNewMembersDuringTheLanding)
+{
+	FTestWorld& World = OpenNewGame(TEXT("?skiponboarding"), NM_Standalone);
+	UGameInstance* const Game = World.GetGameInstance();
+	USessionInformation* const Session = NewObject<USessionInformation>();
+	Game->GetSubsystem<UCommonUserSubsystem>()->GetUserInfo(Game->GetFirstGamePlayer())->SetGameSession(Session);
+
+	TutorialOf(World).SetupDropPod(&BodyIn(World));
+	EXPECT_FALSE(Session->GetAllowNewMembers());
+	Advance(LandingTime + 0.5);
+	EXPECT_TRUE(Session->GetAllowNewMembers());
+}
+
+TEST_F(FOnboarding, AClientSkipsTheLandingByHoldingTheKey)
+{
+	StartGame();
+	Advance(1.5);
+	AKRTutorialIntroManager& Tutorial = TutorialOf(*Client);
+	Tutorial.StartSkipIntroSequence();
+	Advance(1.0);
+	EXPECT_NEAR(Tutorial.GetNormalizedProgressToSkip(), 0.5f, 0.05f);
+	Tutorial.CancelSkipIntroSequence();
+	EXPECT_EQ(Tutorial.GetNormalizedProgressToSkip(), 0.f);
+
+	Tutorial.StartSkipIntroSequence();
+	Advance(1.5);
+	EXPECT_EQ(StepOf(*Server), TEXT("Step_PlanetFall")) << "the first hold was let go";
+	Advance(0.8);
+	EXPECT_TRUE(TutorialOf(*Server).GetIsIntroSequenceDone());
+	ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
+	for (const FTestWorld* const World : { Server, Client })
+	{
+		EXPECT_TRUE(IsFree(BodyIn(*World)));
+		EXPECT_NEAR(BodyIn(*World).GetActorLocation().X, 300.0, 1.0);
+	}
+}
+
+TEST_F(FOnboarding, TheOptionAndTheCallSkipEverything)
+{
+	for (const bool bByOption : { true, false })
+	{
+		SCOPED_TRACE(bByOption);
+		Server = &OpenNewGame(bByOption ? TEXT("?skiponboarding") : TEXT(""));
+		Client = &OpenClient(*Server, TEXT("?Name=Ada"));
+		EXPECT_EQ(FindActor<AKRStartingPod>(*Server) == nullptr, bByOption);
+		if (!bByOption)
+		{
+			TutorialOf(*Server).SkipOnboarding();
+			Advance(LandingTime);
+		}
+		ExpectStop(TEXT("Step_Complete"), TEXT("JIDUB"), 6);
+		EXPECT_TRUE(AKRSchematicManager::Get(Server->Get())->IsSchematicPurchased(LoadContentClass(TEXT("Tutorial/Tutorial_Charter"))));
+		EXPECT_TRUE(AKRRecipeManager::Get(Server->Get())->IsRecipeAvailable(LoadContentClass(TEXT("Tutorial/Recipe_Hub"))));
+		EXPECT_EQ(NumCompletionEvents(*Server), 0);
+	}
+}
+
+TEST_F(FOnboarding, WithoutASequenceOrAPodTheLandingEndsAtOnce)
+{
+	SetValue(ChangeDefaults<AKRStartingPod>(LoadContentClass(TEXT("Tutorial/StartingPod"))), TEXT("mIntroLevelSequence"), TSoftObjectPtr<ULevelSequence>());
+	for (const bool bHasPod : { true, false })
+	{
+		SCOPED_TRACE(bHasPod);
+		Server = &OpenNewGame();
+		if (!bHasPod)
+		{
+			SetValue(&TutorialOf(*Server), TEXT("mStartingPodClass"), TSubclassOf<AKRStartingPod>());
+		}
+		Client = &OpenClient(*Server, TEXT("?Name=Ada"));
+		ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
+		EXPECT_TRUE(IsFree(BodyIn(*Server)));
+		EXPECT_EQ(FindActor<AKRStartingPod>(*Server) != nullptr, bHasPod);
+	}
+}
+
+TEST_F(FOnboarding, TheLandingEndsWithoutItsPlayerAndTheNextOneHearsItsMessage)
+{
+	for (const bool bBodyIsGone : { false, true })
+	{
+		SCOPED_TRACE(bBodyIsGone);
+		Server = &OpenNewGame();
+		APlayerController* const Ada = Server->Join(TEXT("?Name=Ada"));
+		APawn* const Body = Ada->GetPawn();
+		Advance(1.0);
+		Server->Leave(Ada);
+		if (bBodyIsGone)
+		{
+			Body->Destroy();
+		}
+		Advance(LandingTime);
+		EXPECT_EQ(StepOf(*Server), TEXT("Step_Landed"));
+		EXPECT_TRUE(IsAutosaveOn(*Server));
+
+		Server = &Restart(*Server);
+		Advance(0.5);
+		Client = &OpenClient(*Server, TEXT("?Name=Bo"));
+		ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
+		EXPECT_FALSE(BodyIn(*Server).IsInStartingPod());
+	}
+}
+
+TEST_F(FOnboarding, ASaveOfTheLandingStartsItAgain)
+{
+	StartGame();
+	Advance(2.0);
+	RestartGame();
+	ExpectStop(TEXT("Step_PlanetFall"), TEXT(""));
+	EXPECT_EQ(FindActor<AKRStartingPod>(*Server)->GetOwnerPlayer(), &BodyIn(*Server));
+}
+
+TEST_F(FOnboarding, TheLevelIsSetNotRaisedAndAResetMakesTheUpgradesDueAgain)
+{
+	FTestWorld& World = OpenNewGame();
+	AKRTutorialIntroManager& Tutorial = TutorialOf(World);
+	const auto LevelAfter = [&](const TCHAR* Upgrade)
+	{
+		AKRSchematicManager::Get(World.Get())->GiveAccessToSchematic(LoadContentClass(Upgrade), nullptr);
+		return Tutorial.GetTradingPostLevel();
+	};
+	BuildHub(World);
+	Tutorial.SetCurrentOnboardingStep(FKRGameplayTags::OnboardingStep.HubUpgrade6);
+	EXPECT_EQ(LevelAfter(TEXT("Tutorial/Tutorial_FirstStove")), 4);
+	EXPECT_EQ(LevelAfter(TEXT("Progression/Tutorial_FirstTools")), 1);
+	EXPECT_EQ(StepOf(World), TEXT("Step_HubUpgrade6"));
+
+	Tutorial.SkipOnboarding();
+	Tutorial.ResetHubTutorial();
+	EXPECT_FALSE(Tutorial.GetIsTutorialCompleted());
+	EXPECT_EQ(StepOf(World), TEXT("Step_HubUpgrade1"));
+	EXPECT_EQ(ShownChildrenIn(World), TEXT("TB"));
+	EXPECT_EQ(LevelAfter(TEXT("Progression/Tutorial_FirstTools")), 1);
+	EXPECT_EQ(LevelAfter(TEXT("Tutorial/Tutorial_Storeroom")), 2);
+}
+
+TEST_F(FOnboarding, LoadingRepairsTheLevelAndConvertsTheOlderTutorial)
+{
+	FTestWorld* World = &OpenNewGame();
+	SetValue(&TutorialOf(*World), TEXT("mPendingTutorial"), EIntroTutorialSteps::ITS_DISMANTLE_POD);
+	const FDisabledInputGate Gate = TutorialOf(*World).GetInputGatesFromTutorialLevel();
+	EXPECT_TRUE(!Gate.mDismantle && !Gate.mUse && Gate.mInventory && Gate.mOpenCodex && Gate.mBuildGun);
+
+	TutorialOf(*World).UpdateTutorial(EIntroTutorialSteps::ITS_HUB_LVL1_5);
+	TutorialOf(*World).UpdateTutorial(EIntroTutorialSteps::ITS_INTRO);
+	TutorialOf(*World).SetTradingPostLevel(3);
+	SetValue(&TutorialOf(*World), TEXT("mDidStep5Upgrade"), true);
+	World = &Restart(*World);
+	EXPECT_EQ(StepOf(*World), TEXT("Step_HubUpgrade2"));
+	EXPECT_EQ(TutorialOf(*World).GetTradingPostLevel(), 6);
+	EXPECT_EQ(Member<EIntroTutorialSteps>(&TutorialOf(*World), TEXT("mPendingTutorial")), EIntroTutorialSteps::ITS_DEPRECATED);
+}
+
+TEST_F(FOnboarding, AnExcludedStepIsPassedOverAndAClientCompletesNothing)
+{
+	StartGame();
+	AKRTutorialIntroManager& Tutorial = TutorialOf(*Server);
+	TutorialOf(*Client).CompleteOnboardingStepByTag(FKRGameplayTags::OnboardingStep.PlanetFall);
+	EXPECT_EQ(StepOf(*Client), TEXT("Step_PlanetFall"));
+
+	const TGuardValue<bool> Excluded(Tutorial.GetOnboardingStepFromTag(FKRGameplayTags::OnboardingStep.Landed)->mExcludeFromOnboarding, true);
+	Tutorial.CompleteOnboardingStepByTag(FKRGameplayTags::OnboardingStep.PlanetFall);
+	EXPECT_EQ(StepOf(*Server), TEXT("Step_EquipTool"));
+}
