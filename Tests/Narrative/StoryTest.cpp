@@ -100,9 +100,9 @@ TEST_F(FStory, EachEventOffersTheMessagesWhoseTriggerFits)
 		{ [&] { Events.mOnCalendarOpenedByPlayer.Broadcast(nullptr, nullptr, true); }, TEXT("CalendarFirstOpened") },
 		{ [&] { Hoist->SetSpaceElevatorState(ESpaceElevatorState::ESES_Seal, nullptr); }, TEXT("") },
 		{ [&] { Hoist->SetSpaceElevatorState(ESpaceElevatorState::ESES_Seal, AdaPlayer); }, TEXT("Sealed") },
-		{ [&] { AKRGamePhaseManager::Get(World.Get())->GoToNextGamePhase(); }, TEXT("MidGame") },
-		{ [&] { AKRGamePhaseManager::Get(World.Get())->GoToNextGamePhase(); }, TEXT("") },
-		{ [&] { AKRGamePhaseManager::Get(World.Get())->GoToNextGamePhase(); }, TEXT("GameCompleted") },
+		{ [&] { AKRGamePhaseManager::Get(World.Get())->SetGamePhaseFromGamePhaseIndex(1); }, TEXT("MidGame") },
+		{ [&] { AKRGamePhaseManager::Get(World.Get())->SetGamePhaseFromGamePhaseIndex(2); }, TEXT("") },
+		{ [&] { AKRGamePhaseManager::Get(World.Get())->SetGameIsCompleted(); }, TEXT("GameCompleted") },
 	};
 	for (const auto& Case : Cases)
 	{

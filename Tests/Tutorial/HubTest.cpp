@@ -80,7 +80,7 @@ public:
 		EXPECT_EQ(MeshIn(World)->IsVisible(), bAvailable);
 		FHitResult Hit;
 		const FVector Location = HatIn(World)->GetActorLocation();
-		EXPECT_EQ(World->LineTraceSingleByChannel(Hit, Location + FVector(2000, 0, 100), Location + FVector(0, 0, 100), ECC_Visibility), bAvailable);
+		EXPECT_EQ(World->LineTraceSingleByChannel(Hit, Location + FVector(2000, 0, 25), Location + FVector(0, 0, 25), ECC_Visibility), bAvailable);
 	}
 };
 

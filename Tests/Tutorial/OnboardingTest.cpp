@@ -2,7 +2,6 @@
 #include "Character/KRCameraModifierLimitFOV.h"
 #include "Character/KRCameraModifierLimitLook.h"
 #include "Character/KRCharacterMovementComponent.h"
-#include "CommonUserSubsystem.h"
 #include "Components/CapsuleComponent.h"
 #include "Engine/GameInstance.h"
 #include "GameplayEventsSubsystem.h"
@@ -12,6 +11,7 @@
 #include "KRGameplayTags.h"
 #include "LevelSequence.h"
 #include "LocalUserInfo.h"
+#include "OnlineIntegrationSubsystem.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
@@ -198,9 +198,8 @@ TEST_F(FOnboarding, ThePodHoldsItsPlayerAndHisViewUntilItHasLanded)
 TEST_F(FOnboarding, TheSessionIsClosedToNewMembersDuringTheLanding)
 {
 	FTestWorld& World = OpenNewGame(TEXT("?skiponboarding"), NM_Standalone);
-	UGameInstance* const Game = World.GetGameInstance();
 	USessionInformation* const Session = NewObject<USessionInformation>();
-	Game->GetSubsystem<UCommonUserSubsystem>()->GetUserInfo(Game->GetFirstGamePlayer())->SetGameSession(Session);
+	World.GetGameInstance()->GetSubsystem<UOnlineIntegrationSubsystem>()->GetOnlineIntegrationState()->AddUser()->SetGameSession(Session);
 
 	TutorialOf(World).SetupDropPod(&BodyIn(World));
 	EXPECT_FALSE(Session->GetAllowNewMembers());

@@ -25,7 +25,12 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRTutorialIntroManager )
 
-AKRTutorialIntroManager::AKRTutorialIntroManager() { PrimaryActorTick.bCanEverTick = true; }
+AKRTutorialIntroManager::AKRTutorialIntroManager()
+{
+	PrimaryActorTick.bCanEverTick = true;
+	// On a dedicated server, nothing else has registered the tags of the steps when the first player arrives.
+	FKRGameplayTags::InitializeNativeTags();
+}
 
 AKRTutorialIntroManager* AKRTutorialIntroManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mTutorialIntroManager ); }
 
