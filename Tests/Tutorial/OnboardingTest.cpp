@@ -9,7 +9,6 @@
 #include "Inventory/KRItemPickup.h"
 #include "KRGameplayEventTags.h"
 #include "KRGameplayTags.h"
-#include "LevelSequence.h"
 #include "LocalUserInfo.h"
 #include "OnlineIntegrationSubsystem.h"
 #include "Player/KRPlayerState.h"
@@ -179,7 +178,8 @@ TEST_F(FOnboarding, ThePodHoldsItsPlayerAndHisViewUntilItHasLanded)
 			EXPECT_NEAR(BodyIn(*World).GetActorLocation().Z, FindActor<AKRStartingPod>(*Server)->GetActorLocation().Z + 95.0, 1.0);
 			EXPECT_FALSE(IKRDismantleInterface::Execute_CanDismantle(FindActor<AKRStartingPod>(*World)));
 		}
-		const auto* const FOV = Cast<UKRCameraModifierLimitFOV>(Player.PlayerCameraManager->FindCameraModifierByClass(UKRCameraModifierLimitFOV::StaticClass()));
+		const auto* const FOV = Cast<UKRCameraModifierLimitFOV>(
+			Player.PlayerCameraManager->FindCameraModifierByClass(UKRCameraModifierLimitFOV::StaticClass()));
 		ASSERT_TRUE(FOV);
 		EXPECT_TRUE(FOV->mIsLimitActive && !FOV->mIsFadingOut);
 		EXPECT_TRUE(Player.GetHUD<AKRHUD>()->GetPartialTavriMode());
@@ -253,15 +253,12 @@ TEST_F(FOnboarding, TheOptionAndTheCallSkipEverything)
 
 TEST_F(FOnboarding, WithoutASequenceOrAPodTheLandingEndsAtOnce)
 {
-	SetValue(ChangeDefaults<AKRStartingPod>(LoadContentClass(TEXT("Tutorial/StartingPod"))), TEXT("mIntroLevelSequence"), TSoftObjectPtr<ULevelSequence>());
 	for (const bool bHasPod : { true, false })
 	{
 		SCOPED_TRACE(bHasPod);
 		Server = &OpenNewGame();
-		if (!bHasPod)
-		{
-			SetValue(&TutorialOf(*Server), TEXT("mStartingPodClass"), TSubclassOf<AKRStartingPod>());
-		}
+		UClass* const PodClass = bHasPod ? LoadClass<AKRStartingPod>(nullptr, TEXT("/Tests/PodWithoutSequence.PodWithoutSequence_C")) : nullptr;
+		SetValue(&TutorialOf(*Server), TEXT("mStartingPodClass"), TSubclassOf<AKRStartingPod>(PodClass));
 		Client = &OpenClient(*Server, TEXT("?Name=Ada"));
 		ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
 		EXPECT_TRUE(IsFree(BodyIn(*Server)));

@@ -43,7 +43,8 @@ bool UKRMessage::AreConditionsMet( UWorld* world ) const
 
 bool UKRMessage::ArePlayerSpecificConditionssMet( const AKRPlayerState* playerState ) const
 {
-	UE_CLOG( !playerState, LogNarrative, Warning, TEXT( "%s(%s): called with an invalid player state for" ), TEXT( "ArePlayerSpecificConditionssMet" ), *GetName() );
+	UE_CLOG(
+		!playerState, LogNarrative, Warning, TEXT( "%s(%s): called with an invalid player state for" ), TEXT( "ArePlayerSpecificConditionssMet" ), *GetName() );
 	const auto IsMet = [ = ]( const UKRAvailabilityDependency* condition ) { return !condition || condition->ArePlayerSpecificDependenciesMet( playerState ); };
 	return playerState && Algo::AllOf( mConditions, IsMet );
 }

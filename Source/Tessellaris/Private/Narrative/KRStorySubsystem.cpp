@@ -194,7 +194,8 @@ bool AKRStorySubsystem::CanPlayInWorld( const UKRMessage& message, bool hasInsti
 		return false;
 	}
 	UE_CLOG( !hasInstigator && message.mMessageSharing == EMessageSharing::EMS_ShareOnProximity, LogNarrative, VeryVerbose,
-		TEXT( "Message (%s) is marked as \"Share on Proximity\" but no valid instigator was supplied when trying to play the message. All players will receive this message instead." ),
+		TEXT(
+			"Message (%s) is marked as \"Share on Proximity\" but no valid instigator was supplied when trying to play the message. All players will receive this message instead." ),
 		*message.GetFullName() );
 	return true;
 }
@@ -225,7 +226,8 @@ UKRMessage* AKRStorySubsystem::GetPlayableInterruptMessage( const AKRPlayerState
 	}
 	for( UKRMessage* const Message : mAllMessages )
 	{
-		if( Cast<UKRMessageInterruptedDependency>( Message->mTrigger ) && !playerState->HasMessageBeenPlayed( Message ) && Message->AreConditionsMet( GetWorld() ) )
+		if( Cast<UKRMessageInterruptedDependency>( Message->mTrigger ) && !playerState->HasMessageBeenPlayed( Message )
+			&& Message->AreConditionsMet( GetWorld() ) )
 		{
 			return Message;
 		}

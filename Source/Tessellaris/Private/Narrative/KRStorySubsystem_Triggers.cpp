@@ -48,7 +48,8 @@ namespace
 		if( trigger.mIsPlayerSpecific )
 		{
 			UE_CLOG( CountsStanding, LogNarrative, Error,
-				TEXT( "AKRStorySubsystem::OnBuildingBuilt: UKRActorsBuiltDependency with mPlayerSpecific=true and mType=Built is not supported, will use BuiltTotal instead." ) );
+				TEXT(
+					"AKRStorySubsystem::OnBuildingBuilt: UKRActorsBuiltDependency with mPlayerSpecific=true and mType=Built is not supported, will use BuiltTotal instead." ) );
 			const int64* const Count = ( CountsDismantled ? data.DismantledPerPlayer : data.BuiltPerPlayer ).Find( playerState );
 			return Count && *Count >= *Required;
 		}
