@@ -1,0 +1,3 @@
+#include "Hologram/KRFactoryDisqualifiers.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFactoryDisqualifiers )

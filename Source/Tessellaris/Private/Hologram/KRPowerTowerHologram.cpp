@@ -1,0 +1,3 @@
+#include "Hologram/KRPowerTowerHologram.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPowerTowerHologram )

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Hologram/HologramHelpers.h"
+#include "Power/KRPowerConnectionComponent.h"
+
+/** What holograms need to know about the connections at which wires end. */
+namespace KRWireEnds
+{
+	/** Returns the kind of wire that a connection takes. One that is no power connection takes any. */
+	inline EPowerConnectionType GetType( const UKRCircuitConnectionComponent* connection )
+	{
+		const UKRPowerConnectionComponent* const Power = Cast<UKRPowerConnectionComponent>( connection );
+		return Power ? Power->GetPowerConnectionType() : EPowerConnectionType::PCT_Any;
+	}
+
+	inline bool IsTower( const UKRCircuitConnectionComponent* connection ) { return GetType( connection ) == EPowerConnectionType::PCT_PowerTower; }
+
+	inline bool TakeSameKindOfWire( const UKRCircuitConnectionComponent& first, const UKRCircuitConnectionComponent& second )
+	{
+		const EPowerConnectionType First = GetType( &first );
+		const EPowerConnectionType Second = GetType( &second );
+		return First == Second || First == EPowerConnectionType::PCT_Any || Second == EPowerConnectionType::PCT_Any;
+	}
+
+	/** Returns whether the connection exists, and its building is not being dismantled. */
+	inline bool IsLive( const UKRCircuitConnectionComponent* connection )
+	{
+		return IsValid( connection ) && FHologramHelpers::IsStanding( connection->GetOwner() );
+	}
+}

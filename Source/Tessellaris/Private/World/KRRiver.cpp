@@ -1,0 +1,3 @@
+#include "World/KRRiver.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRiver )
