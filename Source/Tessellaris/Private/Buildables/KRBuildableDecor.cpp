@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableDecor.h"
 
 #include "Engine/StaticMesh.h"
+#include "Hologram/KRDecorHologram.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableDecor )
@@ -8,7 +9,7 @@
 AKRBuildableDecor::AKRBuildableDecor( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )
 {
-	// TODO(Hologram): default mHologramClass to AKRDecorHologram.
+	mHologramClass = AKRDecorHologram::StaticClass();
 }
 
 void AKRBuildableDecor::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const

@@ -147,6 +147,12 @@ TArray<AActor*> FHologramHelpers::FindOverlappingActors(
 	return Actors;
 }
 
+bool FHologramHelpers::IsStanding( const AActor* actor )
+{
+	const AKRBuildable* const Building = Cast<AKRBuildable>( actor );
+	return IsValid( actor ) && !( Building && Building->GetIsDismantled() );
+}
+
 FTransform FHologramHelpers::GetInstanceActorTransform( const AActor& actor )
 {
 	return actor.GetClass()->ImplementsInterface( UAbstractInstanceInterface::StaticClass() )

@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildablePillar.h"
 #include "Buildables/KRBuildableWalkway.h"
+#include "Buildables/KRBuildableWall.h"
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
@@ -268,6 +269,8 @@ void AKRBuildableHologram::PostConstructMessageDeserialization()
 
 // --- Checks ---
 
+bool AKRBuildableHologram::CanReplace( const AActor* actor ) const { return FHologramHelpers::IsStanding( actor ) && actor->GetClass() != mBuildClass; }
+
 void AKRBuildableHologram::CheckValidPlacement()
 {
 	Super::CheckValidPlacement();
@@ -353,6 +356,25 @@ void AKRBuildableHologram::GetIgnoredClearanceActors( TArray<AActor*>& out_ignor
 }
 
 // --- Nudging ---
+
+ENudgeFailReason AKRBuildableHologram::NudgeOnSnappedWall( const FVector& nudgeInput, const FHitResult& hitResult )
+{
+	FVector UpFace = FVector::UpVector;
+	if( const AKRBuildableWall* const Wall = Cast<AKRBuildableWall>( mSnappedWall ) )
+	{
+		float FaceLength = 0.f;
+		Wall->CalculateLocalSnapOffset( UpFace, FaceLength );
+		UpFace = Wall->GetActorTransform().TransformVector( UpFace );
+	}
+	if( FMath::Abs( nudgeInput.X ) >= FMath::Abs( nudgeInput.Y ) )
+	{
+		return AddNudgeOffset( UpFace * nudgeInput.X * GetNudgeDistance() );
+	}
+
+	const FVector ViewRight = FVector::UpVector ^ ( hitResult.TraceEnd - hitResult.TraceStart ).GetSafeNormal2D();
+	const FVector AlongFace = mSnappedDirection ^ UpFace;
+	return AddNudgeOffset( AlongFace * ( ViewRight | AlongFace ) * nudgeInput.Y * GetNudgeDistance() );
+}
 
 FTransform AKRBuildableHologram::GetNudgeSpaceTransform() const
 {

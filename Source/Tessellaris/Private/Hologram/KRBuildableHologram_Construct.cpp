@@ -7,7 +7,7 @@
 #include "Factory/KRBuildableSubsystem.h"
 #include "GameFramework/Pawn.h"
 #include "KRLogCategories.h"
-#include "Power/KRPowerConnectionComponent.h"
+#include "KRWireEnds.h"
 #include "Progression/KRRecipe.h"
 
 namespace
@@ -62,16 +62,6 @@ namespace
 		}
 	}
 
-	bool TakeSameKindOfWire( const UKRCircuitConnectionComponent& first, const UKRCircuitConnectionComponent& second )
-	{
-		const auto GetKind = []( const UKRCircuitConnectionComponent& connection )
-		{
-			const UKRPowerConnectionComponent* const Power = Cast<UKRPowerConnectionComponent>( &connection );
-			return Power ? Power->GetPowerConnectionType() : EPowerConnectionType::PCT_Any;
-		};
-		return GetKind( first ) == GetKind( second ) || GetKind( first ) == EPowerConnectionType::PCT_Any || GetKind( second ) == EPowerConnectionType::PCT_Any;
-	}
-
 	/** Moves one end of a wire from a connection of the upgraded building to the new building. Returns false, with the wire loose, if it cannot. */
 	bool MoveWireTo( AKRBuildable& building, AKRBuildableWire& wire, const UKRCircuitConnectionComponent& oldEnd )
 	{
@@ -83,7 +73,7 @@ namespace
 		}
 
 		UKRCircuitConnectionComponent* const NewEnd = FindConnectionForUpgrade( building, *FarEnd,
-			[ FarEnd ]( const UKRCircuitConnectionComponent& end ) { return end.GetNumFreeConnections() > 0 && TakeSameKindOfWire( end, *FarEnd ); } );
+			[ FarEnd ]( const UKRCircuitConnectionComponent& end ) { return end.GetNumFreeConnections() > 0 && KRWireEnds::TakeSameKindOfWire( end, *FarEnd ); } );
 		return NewEnd && wire.Connect( FarEnd, NewEnd );
 	}
 
@@ -112,6 +102,12 @@ namespace
 AActor* AKRBuildableHologram::Construct( TArray<AActor*>& out_children, FNetConstructionID constructionID )
 {
 	AKRBuildable* const Buildable = ConstructBuildable( constructionID );
+	ConstructChildren( out_children, constructionID );
+	return Buildable;
+}
+
+void AKRBuildableHologram::ConstructChildren( TArray<AActor*>& out_children, FNetConstructionID constructionID )
+{
 	for( AKRHologram* const Child : mChildren )
 	{
 		if( IsValid( Child ) && !Child->IsDisabled() )
@@ -121,7 +117,6 @@ AActor* AKRBuildableHologram::Construct( TArray<AActor*>& out_children, FNetCons
 			out_children.Add( Built );
 		}
 	}
-	return Buildable;
 }
 
 AKRBuildable* AKRBuildableHologram::ConstructBuildable( FNetConstructionID constructionID )

@@ -84,26 +84,7 @@ void AKRGenericBuildableHologram::UpdateRotationValuesFromTransform()
 
 ENudgeFailReason AKRGenericBuildableHologram::NudgeHologram( const FVector& nudgeInput, const FHitResult& hitResult )
 {
-	if( !IsValid( mSnappedWall ) )
-	{
-		return Super::NudgeHologram( nudgeInput, hitResult );
-	}
-
-	FVector UpFace = FVector::UpVector;
-	if( const AKRBuildableWall* const Wall = Cast<AKRBuildableWall>( mSnappedWall ) )
-	{
-		float FaceLength = 0.f;
-		Wall->CalculateLocalSnapOffset( UpFace, FaceLength );
-		UpFace = Wall->GetActorTransform().TransformVector( UpFace );
-	}
-	if( FMath::Abs( nudgeInput.X ) >= FMath::Abs( nudgeInput.Y ) )
-	{
-		return AddNudgeOffset( UpFace * nudgeInput.X * GetNudgeDistance() );
-	}
-
-	const FVector ViewRight = FVector::UpVector ^ ( hitResult.TraceEnd - hitResult.TraceStart ).GetSafeNormal2D();
-	const FVector AlongFace = mSnappedDirection ^ UpFace;
-	return AddNudgeOffset( AlongFace * ( ViewRight | AlongFace ) * nudgeInput.Y * GetNudgeDistance() );
+	return IsValid( mSnappedWall ) ? NudgeOnSnappedWall( nudgeInput, hitResult ) : Super::NudgeHologram( nudgeInput, hitResult );
 }
 
 bool AKRGenericBuildableHologram::IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const

@@ -83,6 +83,9 @@ struct TESSELLARIS_API FHologramHelpers
 	static TArray<AActor*> FindOverlappingActors(
 		const UWorld& world, FName profile, const FVector& centre, const FQuat& rotation, const FVector& extent, const TArray<AActor*>& ignoredActors );
 
+	/** Returns whether the actor exists and is not being dismantled. A dismantled building stays in the world while it dissolves. */
+	static bool IsStanding( const AActor* actor );
+
 	/** Returns the transform of an actor, which may stand for a lightweight instance. */
 	static FTransform GetInstanceActorTransform( const AActor& actor );
 

@@ -72,6 +72,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Hologram" )
 	TArray<UKRPowerConnectionComponent*> GetCachedPowerConnectionComponents() const { return mCachedPowerConnectionComponents; }
 
+	void SetNeedsValidFloor( bool needsValidFloor ) { mNeedsValidFloor = needsValidFloor; }
 	void SetSkipBuildEffect( bool skip ) { mSkipBuildEffect = skip; }
 	void SetDisableGuidelines( bool disable ) { mDisableGuidelines = disable; }
 
@@ -84,6 +85,8 @@ public:
 	 */
 	void GatherNearbyGuidelines( const FVector& location, TArray<FKRHologramGuidelineData>& out_guidelines, float distanceThreshold, float angleThreshold,
 		const FRuntimeFloatCurve* distanceThresholdCurve = nullptr ) const;
+
+	virtual bool ShouldActorBeConsideredForGuidelines( AActor* actor ) const;
 
 	void ClearGuidelineVisuals();
 
@@ -103,6 +106,12 @@ protected:
 	USceneComponent* SetupComponent(
 		USceneComponent* attachParent, UActorComponent* componentTemplate, const FName& componentName, const FName& attachSocketName ) override;
 	FTransform GetNudgeSpaceTransform() const override;
+
+	/** Nudges once within the face of mSnappedWall, which must be set. The input's X moves the hologram up the face and its Y along it. */
+	ENudgeFailReason NudgeOnSnappedWall( const FVector& nudgeInput, const FHitResult& hitResult );
+
+	/** Returns whether the actor is standing and is not of the build class, which every upgrade asks of its target. */
+	bool CanReplace( const AActor* actor ) const;
 
 	// --- Checks ---
 
@@ -141,6 +150,9 @@ protected:
 
 	UFUNCTION( BlueprintImplementableEvent, Category = "Hologram" )
 	void ReceiveConfigureComponents( AKRBuildable* inBuildable ) const;
+
+	/** Builds the enabled children, and appends what they have built. */
+	void ConstructChildren( TArray<AActor*>& out_children, FNetConstructionID constructionID );
 
 	/** Builds the hologram's own building where the hologram stands, without its children. */
 	AKRBuildable* ConstructBuildable( FNetConstructionID constructionID );
@@ -216,7 +228,6 @@ protected:
 
 	// --- Guidelines ---
 
-	virtual bool ShouldActorBeConsideredForGuidelines( AActor* actor ) const;
 	virtual TArray<UKRFactoryConnectionComponent*> GetRelevantFactoryConnectionsForGuidelines() const { return mCachedFactoryConnectionComponents; }
 	virtual TArray<UKRPipeConnectionComponent*> GetRelevantPipeConnectionsForGuidelines() const { return mCachedPipeConnectionComponents; }
 

@@ -1,13 +1,106 @@
 #pragma once
 
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Hologram/KRFactoryHologram.h"
+
 #include "KRConveyorAttachmentHologram.generated.h"
 
-/** The preview of a splitter or merger. */
+class AKRBuildableConveyorAttachment;
+class AKRBuildableConveyorBelt;
+
+/**
+ * The preview of a splitter or merger. It tries four placements in this order: in the place of another attachment, while the player snaps to
+ * guidelines; on a belt, which is cut there; above or below another attachment; and on the free end of a belt or lift. Otherwise it stands freely.
+ */
 UCLASS()
 class TESSELLARIS_API AKRConveyorAttachmentHologram : public AKRFactoryHologram
 {
 	GENERATED_BODY()
 
-	// TODO(Hologram): the placement, and the base classes that it shares with other holograms.
+public:
+	AKRConveyorAttachmentHologram();
+
+	// AActor
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
+
+	// AKRHologram
+	bool IsValidHitResult( const FHitResult& hitResult ) const override;
+	bool TryUpgrade( const FHitResult& hitResult ) override { return mSnapToGuideLines && SetUpgradeTarget( hitResult.GetActor() ); }
+	bool TrySnapToActor( const FHitResult& hitResult ) override;
+	void SetHologramLocationAndRotation( const FHitResult& hitResult ) override;
+	void PreHologramPlacement( const FHitResult& hitResult ) override;
+	AActor* GetUpgradedActor() const override;
+	void GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const override;
+	float GetHologramHoverHeight() const override { return 100.f; }
+	bool CanNudgeHologram() const override;
+	int32 GetRotationStep() const override;
+	/** On a belt, the place follows from the sent offset and not from the sent location. */
+	void PostConstructMessageDeserialization() override;
+
+	// AKRBuildableHologram
+	bool ShouldActorBeConsideredForGuidelines( AActor* actor ) const override;
+
+	/** The names of the two ports through which a belt passes. */
+	static const FName mInputConnection1;
+	static const FName mOutputConnection1;
+
+protected:
+	bool TakeUpgradeTargetFromMessage( AActor* target ) override { return SetUpgradeTarget( target ) || !target; }
+	void CheckValidPlacement() override;
+	void ConfigureComponents( AKRBuildable* inBuildable ) const override;
+
+private:
+	/** Takes the actor's place if it is an attachment of another class with as many ports. Returns false, and has no target, if it is not. */
+	bool SetUpgradeTarget( AActor* actor );
+
+	/** Returns false near a free end of the belt, which is left to TrySnapToFreeConnection. */
+	bool TrySnapToBelt( AKRBuildableConveyorBelt& belt, const FVector& aim );
+	/** Stands the hologram on mSnappedConveyor at mSnappedConveyorOffset, facing along the belt. */
+	void MoveOntoBelt();
+	void StackOn( AKRBuildableConveyorAttachment& attachment, const FVector& aim );
+
+	UKRFactoryConnectionComponent* FindFreeConnection( const FHitResult& hitResult ) const;
+	bool TrySnapToFreeConnection( const FHitResult& hitResult );
+	/** Moves the hologram so that its own port lies on the target and faces it. The aim chooses the side of a snap point. */
+	void SnapToConnection( const UKRFactoryConnectionComponent& target, const UKRFactoryConnectionComponent& own, const FVector& aim );
+
+	void ClearSnappedConveyor();
+	void ClearSnappedConnection();
+
+	void CheckUpgradeConnections();
+	void CheckTurn();
+	/** Returns whether the belt or the connection that the hologram has snapped to, if any, can still be joined. */
+	bool IsSnapTargetAvailable() const;
+
+	void JoinIntoBelt( const AKRBuildable& attachment ) const;
+	void JoinToSnappedConnection( const AKRBuildable& attachment ) const;
+
+	/** The belt's directions this far before and behind the hologram must differ by less than mMaxValidTurnAngle degrees. */
+	UPROPERTY( EditDefaultsOnly, Category = "Conveyor Attachment" )
+	float mMaxValidTurnOffset = 240.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Conveyor Attachment" )
+	float mMaxValidTurnAngle = 3.f;
+
+	UPROPERTY( Replicated, CustomSerialization )
+	TObjectPtr<AKRBuildableConveyorBelt> mSnappedConveyor;
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRBuildableConveyorAttachment> mUpgradedConveyorAttachment;
+
+	/** The free end of a belt or lift that the hologram has snapped to. */
+	UPROPERTY( CustomSerialization )
+	TObjectPtr<UKRFactoryConnectionComponent> mSnappedConnection;
+
+	/** The directions that the building's class gives the hologram's ports, in their order. */
+	TArray<EFactoryConnectionDirection> mPortDirections;
+
+	/** The index of the hologram's port that lies on mSnappedConnection, or INDEX_NONE. */
+	UPROPERTY( Replicated, CustomSerialization )
+	int8 mSnappingConnectionIndex = INDEX_NONE;
+
+	/** The distance along mSnappedConveyor; 0 without a belt. */
+	UPROPERTY( Replicated, CustomSerialization )
+	float mSnappedConveyorOffset = 0.f;
 };
