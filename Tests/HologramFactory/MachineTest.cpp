@@ -1,0 +1,277 @@
+#include "Belts.h"
+#include "Buildables/KRBuildableConveyorAttachment.h"
+#include "Buildables/KRBuildableResourceExtractorBase.h"
+#include "Buildables/KRFactoryLegsComponent.h"
+#include "Components/BoxComponent.h"
+#include "Machines.h"
+#include "Math/RandomStream.h"
+#include "RemoteBuilder.h"
+#include "Resources/KRResourceNode.h"
+#include "World/KRRiver.h"
+
+namespace
+{
+	constexpr const TCHAR* SplitterRecipe = TEXT("Conveyors/Recipe_Splitter");
+	constexpr const TCHAR* AugerRecipe = TEXT("Extraction/Recipe_Auger");
+
+	/** The centre of the mill pond of the start map, at the surface. */
+	const FVector MillPond(-20000, -43000, 250);
+
+	class MachineHolograms : public FRemoteBuilderFixture
+	{
+	public:
+		AKRResourceNodeBase* Node(const TCHAR* Name) const { return FindActor<AKRResourceNodeBase>(Server, Name); }
+
+		void ForgeResource(const TCHAR* Name)
+		{
+			AActor* const Resource = FindActor<AActor>(Client, Name);
+			SetValue(Held(), TEXT("mSnappedExtractableResource"), TScriptInterface<IKRExtractableResourceInterface>(Resource));
+		}
+
+		void AimAlong(AKRBuildableConveyorBelt* Belt, double Offset) { AimAtPointOf(Belt, Belt->GetActorLocation() + FVector(Offset, 0, 0)); }
+	};
+}
+
+TEST_F(MachineHolograms, ExtractorsSnapOnlyToResourcesThatSuitThem)
+{
+	const struct
+	{
+		const TCHAR* Recipe;
+		const TCHAR* Resource;
+		const TCHAR* Reasons;
+	} Cases[] = {
+		{ AugerRecipe, TEXT("TinNode_Pure"), TEXT("") },
+		{ AugerRecipe, TEXT("TinNode_Pure"), TEXT("NeedsResourceNode") },
+		{ AugerRecipe, TEXT("LampOilSeep"), TEXT("NeedsResourceNode") },
+		{ AugerRecipe, TEXT("Boulder_Tin"), TEXT("ResourceDeposit") },
+		{ TEXT("Extraction/Recipe_Wellhead"), TEXT("LampOilSeep"), TEXT("") },
+		{ TEXT("Generators/Recipe_SteamCap"), TEXT("TinNode_Normal"), TEXT("NeedsResourceNode") },
+		{ TEXT("Generators/Recipe_SteamCap"), TEXT("Geyser"), TEXT("") },
+		{ TEXT("Extraction/Recipe_PressureHead"), TEXT("GasCore"), TEXT("") },
+	};
+	for (const auto& Case : Cases)
+	{
+		AKRResourceNodeBase* const Resource = Node(Case.Resource);
+		Gun->Hold(Case.Recipe);
+		Gun->AimAt(Resource->GetActorLocation() + FVector(230, 0, 0));
+		EXPECT_NE((ReasonsOf(Gun->GetHologram()) + TEXT(".")).Find(FString(Case.Reasons) + TEXT(".")), INDEX_NONE) << TCHAR_TO_UTF8(Case.Resource);
+		ASSERT_EQ(Gun->GetHologram()->CanConstruct(), !*Case.Reasons) << TCHAR_TO_UTF8(*ReasonsOf(Gun->GetHologram()));
+		if (!*Case.Reasons)
+		{
+			EXPECT_TRUE(IsNear(Gun->GetHologram()->Construct(BuiltByChildren, FNetConstructionID())->GetActorLocation(), Resource->GetActorLocation()));
+			EXPECT_TRUE(Resource->IsOccupied());
+		}
+	}
+}
+
+TEST_F(MachineHolograms, TheServerRefusesAResourceThatIsForgedOrWasTaken)
+{
+	const FVector Tin = Node(TEXT("TinNode_Pure"))->GetActorLocation();
+	Hold(AugerRecipe);
+	ClientGun->AimAt(Node(TEXT("LampOilSeep"))->GetActorLocation());
+	ForgeResource(TEXT("LampOilSeep"));
+	EXPECT_EQ(Judge(), TEXT("NeedsResourceNode")) << "a resource of another form";
+	ForgeResource(TEXT("TinNode_Pure"));
+	EXPECT_EQ(Judge(), TEXT("NeedsResourceNode")) << "a resource that lies elsewhere";
+
+	ClientGun->AimAt(Tin);
+	EXPECT_EQ(Judge(), TEXT(""));
+	Node(TEXT("TinNode_Pure"))->SetIsOccupied(true);
+	EXPECT_EQ(Judge(), TEXT("ResourceNodeIsOccuped"));
+}
+
+TEST_F(MachineHolograms, AMinerIsReplacedWithItsNodeAndItsBeltThroughASave)
+{
+	const FVector Tin = Node(TEXT("Tinworks_PureTin"))->GetActorLocation();
+	Hold(AugerRecipe);
+	ClientGun->AimAt(Tin);
+	AKRBuildable* const Old = Build();
+	SpawnBeltRun(Server, SlowBelt, GetOutput(Old)->GetComponentLocation(), { 1000 }, GetOutput(Old));
+
+	Hold(TEXT("Extraction/Recipe_Wellhead"));
+	EXPECT_NE(Judge(Old).Find(TEXT("InvalidPlacement")), INDEX_NONE) << "an extractor of another type";
+
+	Hold(TEXT("Extraction/Recipe_TwinAuger"));
+	AimAtPointOf(Old, Tin + FVector(0, 0, 300));
+	EXPECT_FALSE(Release());
+	EXPECT_TRUE(Press());
+	ForgeResource(TEXT("Tinworks_Clay"));
+	Build(Old);
+	Advance(1.0);
+	CloseWorld(Client);
+
+	FTestWorld& Loaded = Restart(Server);
+	const AKRBuildableResourceExtractorBase* const New = FindBuildingAt<AKRBuildableResourceExtractorBase>(Loaded, Tin);
+	AKRResourceNode* const LoadedNode = FindActor<AKRResourceNode>(Loaded, TEXT("Tinworks_PureTin"));
+	EXPECT_EQ(New->GetClass(), LoadContentClass(TEXT("Extraction/Build_TwinAuger")));
+	EXPECT_EQ(New->GetExtractableResource(), LoadedNode);
+	EXPECT_TRUE(LoadedNode->IsOccupied());
+	EXPECT_TRUE(GetOutput(New)->IsConnected());
+}
+
+TEST_F(MachineHolograms, APumpFloatsOnWaterThatIsDeepEnough)
+{
+	// A river that runs through the pond is no bottom.
+	AKRRiver* const River = Server->SpawnActor<AKRRiver>();
+	UBoxComponent* const Current = NewObject<UBoxComponent>(River);
+	Current->SetBoxExtent(FVector(300, 300, 30));
+	Current->SetCollisionProfileName(TEXT("OverlapAll"));
+	Current->SetWorldLocation(MillPond - FVector(0, 0, 50));
+	River->SetRootComponent(Current);
+	Current->RegisterComponent();
+
+	Hold(TEXT("Extraction/Recipe_WaterLift"));
+	ClientGun->AimAt(Site);
+	EXPECT_EQ(ReasonsOf(Held()), TEXT("NeedsResourceNode"));
+	ClientGun->AimAt(MillPond + FVector(1500, 0, 0));
+	EXPECT_EQ(Judge(), TEXT("ResourceIsTooShallow"));
+
+	ClientGun->AimAt(MillPond - FVector(0, 0, 250));
+	const AKRBuildableResourceExtractorBase* const Pump = Build<AKRBuildableResourceExtractorBase>();
+	EXPECT_TRUE(IsNear(Pump->GetActorLocation(), MillPond));
+	EXPECT_EQ(Cast<UObject>(Pump->GetExtractableResource()), FindActor<AActor>(Server, TEXT("MillPond")));
+}
+
+TEST_F(MachineHolograms, SplittersDroppedIntoFullBeltsLoseNoItem)
+{
+	constexpr int32 NumItems = 100;
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	FRandomStream Random(7);
+	TArray<AKRBuildableStorage*> Sinks;
+
+	// The offsets are those in the second of three belts: at its start, at its end, and anywhere.
+	for (const float Offset : { 10.f, 990.f, Random.FRandRange(50, 950), Random.FRandRange(50, 950), Random.FRandRange(50, 950) })
+	{
+		const FVector Start = Site + FVector(0, -1000 * Sinks.Num(), 0);
+		AKRBuildableStorage* const From = SpawnStorage(Server, Start, Clay, NumItems);
+		const TArray<AKRBuildableConveyorBelt*> Belts = SpawnBeltRun(Server, FastBelt, Start + FVector(200, 0, 100), { 1000, 1000, 1000 }, GetOutput(From));
+		Advance(8.0, 0.1f);
+
+		Hold(SplitterRecipe);
+		AimAlong(Belts[1], Offset);
+		const AKRBuildable* const Splitter = Build();
+		EXPECT_TRUE(IsNear(Splitter->GetActorLocation(), Start + FVector(1200 + Offset, 0, 100)));
+		EXPECT_TRUE(GetInput(Splitter)->IsConnected() && GetOutput(Splitter)->IsConnected());
+		EXPECT_EQ(Belts[1]->GetIsDismantled(), Offset > 50 && Offset < 950);
+
+		Sinks.Add(SpawnStorage(Server, Start + FVector(3400, 0, 0)));
+		LinkPorts(Belts[2]->GetConnection1(), GetInput(Sinks.Last()));
+	}
+	Advance(45.0, 0.1f);
+	for (const AKRBuildableStorage* Sink : Sinks)
+	{
+		EXPECT_EQ(Sink->GetStorageInventory()->GetNumItems(Clay), NumItems);
+	}
+	EXPECT_TRUE(NetworksMatchConnections(Server));
+}
+
+TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)
+{
+	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1000 })[0];
+	Hold(SplitterRecipe);
+	AimAlong(Belt, 990);
+	const FConstructHologramMessage Second = ClientGun->MakeMessage();
+	AKRBuildable* const Splitter = Build();
+	EXPECT_EQ(Belt->GetConnection1()->GetConnection(), GetInput(Splitter));
+	EXPECT_NE(Judge(Second).Find(TEXT("InvalidPlacement")), INDEX_NONE) << "The end has been taken.";
+
+	Hold(SplitterRecipe);
+	for (const auto& [Aim, Height] : { TPair<double, double>(50, 200), { 0, 200 }, { -10, -200 } })
+	{
+		AimAtPointOf(Splitter, Splitter->GetActorLocation() + FVector(100, 0, Aim));
+		EXPECT_TRUE(IsNear(Held()->GetActorLocation(), Splitter->GetActorLocation() + FVector(0, 0, Height)));
+	}
+}
+
+TEST_F(MachineHolograms, ASplitterRefusesABendAndABeltThatHasGone)
+{
+	TArray<FSplinePointData> Bend = MakeStraightSpline(FVector(1000, 1000, 0));
+	Bend[0] = FSplinePointData(FVector::ZeroVector, FVector(1500, 0, 0));
+	AKRBuildableConveyorBelt* const Curved = SpawnBelt(Server, LoadContentClass(SlowBelt), Site + FVector(0, 2000, 100), Bend);
+	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1000 })[0];
+	Hold(SplitterRecipe);
+	AimAlong(Curved, 500);
+	EXPECT_EQ(ReasonsOf(Held()), TEXT("ConveyorAttachmentTooSharpTurn"));
+
+	// Neither a lock nor a forged location takes the splitter off its belt.
+	AimAlong(Belt, 500);
+	Held()->LockHologramPosition(true);
+	AimAlong(Curved, 500);
+	Held()->SetActorLocation(Site - FVector(0, 2000, 0));
+	const FConstructHologramMessage Message = ClientGun->MakeMessage();
+	EXPECT_EQ(Judge(Message), TEXT(""));
+	EXPECT_TRUE(IsNear(Gun->GetHologram()->GetActorLocation(), Site + FVector(500, 0, 100)));
+
+	IKRDismantleInterface::Execute_Dismantle(Belt);
+	EXPECT_EQ(Judge(Message), TEXT("InvalidPlacement")) << "while it dissolves";
+	Advance(2.0);
+	EXPECT_NE(Judge(Message).Find(TEXT("InvalidPlacement")), INDEX_NONE) << "after it has been destroyed";
+}
+
+TEST_F(MachineHolograms, ASplitterIsReplacedOnlyByAnAttachmentThatFitsItsBelts)
+{
+	AKRBuildable* const Old = Put(TEXT("Conveyors/Build_Splitter"), Site + FVector(0, 0, 100));
+	SpawnBeltRun(Server, SlowBelt, Site + FVector(-1000, 0, 100), { 1000 }, nullptr, GetInput(Old));
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		const UKRFactoryConnectionComponent* const Port = GetOutput(Old, Index);
+		SpawnBelt(Server, LoadContentClass(SlowBelt), Port->GetComponentLocation(), MakeStraightSpline(Port->GetForwardVector() * 500), GetOutput(Old, Index));
+	}
+	const auto AimAtOld = [&](bool bSnap)
+	{
+		Held()->SetSnapToGuideLines(bSnap);
+		ClientGun->AimAt(Old->GetActorLocation() + FVector(70, 70, 0));
+	};
+
+	Hold(TEXT("Conveyors/Recipe_Sorter"));
+	AimAtOld(false);
+	EXPECT_EQ(Held()->GetUpgradedActor(), nullptr);
+	AimAtOld(true);
+	EXPECT_NE(Held()->GetUpgradedActor(), nullptr);
+
+	// With the old input moved out of their reach, the merger's side inputs find only outputs. Forged directions do not help.
+	Hold(TEXT("Conveyors/Recipe_Merger"));
+	GetInput(Old)->SetMobility(EComponentMobility::Movable);
+	GetInput(Old)->SetRelativeLocation(FVector(-50, 0, 0));
+	for (UKRFactoryConnectionComponent* Port : TInlineComponentArray<UKRFactoryConnectionComponent*>(Held()))
+	{
+		Port->SetDirection(EFactoryConnectionDirection::FCD_OUTPUT);
+	}
+	EXPECT_NE(Judge(Old).Find(TEXT("InvalidUpgradeConnections")), INDEX_NONE);
+
+	Hold(TEXT("Conveyors/Recipe_Sorter"));
+	const AKRBuildable* const New = Build(Old);
+	for (const UKRFactoryConnectionComponent* Port : TInlineComponentArray<UKRFactoryConnectionComponent*>(New))
+	{
+		EXPECT_TRUE(Port->IsConnected());
+	}
+}
+
+TEST_F(MachineHolograms, AContainerStacksFromTheUpperPartOfAnotherAndHasNoFeetThere)
+{
+	AKRBuildable* const Lower = Put(TEXT("Machines/Build_Corncrib"), Site, FRotator(0, 30, 0));
+	Hold(TEXT("Machines/Recipe_Corncrib"));
+
+	// The threshold lies at 195, and 80 lower once the hologram is stacked.
+	for (const auto& [Height, bIsStacked] : { TPair<double, bool>(190, false), { 200, true }, { 120, true }, { 110, false }, { 120, false }, { 290, true } })
+	{
+		AimAtPointOf(Lower, Site + FVector(100, 0, Height));
+		EXPECT_EQ(Held()->GetRotationStep() == 180, bIsStacked) << Height;
+	}
+	Held()->Scroll(1);
+	AimAtPointOf(Lower, Site + FVector(100, 0, 290));
+
+	const AKRBuildable* const Upper = Build();
+	EXPECT_TRUE(IsNear(Upper->GetActorLocation(), Site + FVector(0, 0, 300)));
+	EXPECT_TRUE(IsNear(Upper->GetActorForwardVector(), -Lower->GetActorForwardVector()));
+	EXPECT_TRUE(Upper->FindComponentByClass<UKRFactoryLegsComponent>()->GetFeetOffsets().IsEmpty());
+}
+
+TEST_F(MachineHolograms, AWorldHasOnlyOneSpaceElevator)
+{
+	Hold(TEXT("Progression/Recipe_SkyHoist"));
+	ClientGun->AimAt(Site);
+	Build();
+	ClientGun->AimAt(Site + FVector(3000, 0, 0));
+	EXPECT_EQ(Judge(), TEXT("UniqueBuilding"));
+}
