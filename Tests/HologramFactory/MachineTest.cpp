@@ -124,10 +124,15 @@ TEST_F(MachineHolograms, APumpFloatsOnWaterThatIsDeepEnough)
 	ClientGun->AimAt(Site);
 	EXPECT_EQ(ReasonsOf(Held()), TEXT("NeedsResourceNode"));
 	ClientGun->AimAt(MillPond + FVector(1500, 0, 0));
-	EXPECT_EQ(Judge(), TEXT("ResourceIsTooShallow"));
+	EXPECT_EQ(ReasonsOf(Held()), TEXT("ResourceIsTooShallow"));
+	ClientGun->RequestBuild();
 
 	ClientGun->AimAt(MillPond - FVector(0, 0, 250));
-	const AKRBuildableResourceExtractorBase* const Pump = Build<AKRBuildableResourceExtractorBase>();
+	ClientGun->RequestBuild();
+	Advance(0.5);
+	const TArray<AKRBuildable*> Pumps = FindStanding(Server, TEXT("Extraction/Build_WaterLift"));
+	ASSERT_EQ(Pumps.Num(), 1);
+	const AKRBuildableResourceExtractorBase* const Pump = CastChecked<AKRBuildableResourceExtractorBase>(Pumps[0]);
 	EXPECT_TRUE(IsNear(Pump->GetActorLocation(), MillPond));
 	EXPECT_EQ(Cast<UObject>(Pump->GetExtractableResource()), FindActor<AActor>(Server, TEXT("MillPond")));
 }
@@ -140,7 +145,7 @@ TEST_F(MachineHolograms, SplittersDroppedIntoFullBeltsLoseNoItem)
 	TArray<AKRBuildableStorage*> Sinks;
 
 	// The offsets are those in the second of three belts: at its start, at its end, and anywhere.
-	for (const float Offset : { 10.f, 990.f, Random.FRandRange(50, 950), Random.FRandRange(50, 950), Random.FRandRange(50, 950) })
+	for (const float Offset : { 10.f, 990.f, Random.FRandRange(50.f, 950.f), Random.FRandRange(50.f, 950.f), Random.FRandRange(50.f, 950.f) })
 	{
 		const FVector Start = Site + FVector(0, -1000 * Sinks.Num(), 0);
 		AKRBuildableStorage* const From = SpawnStorage(Server, Start, Clay, NumItems);

@@ -155,8 +155,7 @@ void AKRBeamHologram::OnRep_CurrentLength()
 		Clearance.RelativeTransform.SetTranslation( FVector::ForwardVector * Extent.X );
 	}
 
-	const AKRBuildGun* const BuildGun = mMaxLength > 0.f ? GetOwningBuildGun() : nullptr;
-	if( UKRBuildGunStateBuild* const BuildState = BuildGun ? Cast<UKRBuildGunStateBuild>( BuildGun->GetBuildGunStateFor( EBuildGunState::BGS_BUILD ) ) : nullptr )
+	if( UKRBuildGunStateBuild* const BuildState = mMaxLength > 0.f ? GetOwningBuildState() : nullptr )
 	{
 		BuildState->OnZoopUpdated( mCurrentLength, mMaxLength, GetEndLocation() );
 	}
@@ -296,7 +295,8 @@ void AKRBeamHologram::SnapStartToBeam( AKRBuildableBeam& beam, const FHitResult&
 
 	const FVector Along = BeamRules::IsVertical( beam.GetActorForwardVector() ) ? beam.GetActorUpVector() : beam.GetActorForwardVector();
 	const FVector Heading = Along.RotateAngleAxis( ApplyScrollRotationTo( 0.f ), FVector::UpVector );
-	SetActorLocationAndRotation( BeamRules::FindGridPointOnBeam( beam, hitResult.Location ), FRotationMatrix::MakeFromZX( FVector::UpVector, Heading ).ToQuat() );
+	SetActorLocationAndRotation(
+		BeamRules::FindGridPointOnBeam( beam, hitResult.Location ), FRotationMatrix::MakeFromZX( FVector::UpVector, Heading ).ToQuat() );
 }
 
 void AKRBeamHologram::SnapStartToPillar( AKRBuildablePillar& pillar, const FHitResult& hitResult )
@@ -307,7 +307,8 @@ void AKRBeamHologram::SnapStartToPillar( AKRBuildablePillar& pillar, const FHitR
 	const FVector Normal = FHologramHelpers::FindHitSide( pillar, hitResult ).LocalNormal;
 	const FVector OnGrid = Frame.InverseTransformPositionNoScale( hitResult.Location ).GridSnap( BeamRules::Grid );
 	const FVector OnFace = pillar.GetSize() * Normal * 0.5 + OnGrid - OnGrid * Normal.GetAbs();
-	SetActorLocationAndRotation( Frame.TransformPositionNoScale( OnFace ), Frame.GetRotation() * FRotationMatrix::MakeFromZX( FVector::UpVector, Normal ).ToQuat() );
+	SetActorLocationAndRotation(
+		Frame.TransformPositionNoScale( OnFace ), Frame.GetRotation() * FRotationMatrix::MakeFromZX( FVector::UpVector, Normal ).ToQuat() );
 }
 
 void AKRBeamHologram::CreateAttachmentPointTransform(

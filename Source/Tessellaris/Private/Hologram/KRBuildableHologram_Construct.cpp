@@ -73,7 +73,8 @@ namespace
 		}
 
 		UKRCircuitConnectionComponent* const NewEnd = FindConnectionForUpgrade( building, *FarEnd,
-			[ FarEnd ]( const UKRCircuitConnectionComponent& end ) { return end.GetNumFreeConnections() > 0 && KRWireEnds::TakeSameKindOfWire( end, *FarEnd ); } );
+			[ FarEnd ]( const UKRCircuitConnectionComponent& end )
+			{ return end.GetNumFreeConnections() > 0 && KRWireEnds::TakeSameKindOfWire( end, *FarEnd ); } );
 		return NewEnd && wire.Connect( FarEnd, NewEnd );
 	}
 

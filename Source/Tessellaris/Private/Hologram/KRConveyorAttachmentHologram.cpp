@@ -217,7 +217,8 @@ bool AKRConveyorAttachmentHologram::TrySnapToFreeConnection( const FHitResult& h
 	return true;
 }
 
-void AKRConveyorAttachmentHologram::SnapToConnection( const UKRFactoryConnectionComponent& target, const UKRFactoryConnectionComponent& own, const FVector& aim )
+void AKRConveyorAttachmentHologram::SnapToConnection(
+	const UKRFactoryConnectionComponent& target, const UKRFactoryConnectionComponent& own, const FVector& aim )
 {
 	const FVector Location = target.GetConnectorLocation();
 	const FVector Forward = target.GetForwardVector();
@@ -335,7 +336,8 @@ bool AKRConveyorAttachmentHologram::IsSnapTargetAvailable() const
 	}
 
 	const AActor* const Conveyor = IsValid( mSnappedConnection ) ? Cast<AKRBuildableConveyorBase>( mSnappedConnection->GetOwner() ) : nullptr;
-	if( !FHologramHelpers::IsStanding( Conveyor ) || mSnappedConnection->IsConnected() || !mCachedFactoryConnectionComponents.IsValidIndex( mSnappingConnectionIndex ) )
+	if( !FHologramHelpers::IsStanding( Conveyor ) || mSnappedConnection->IsConnected()
+		|| !mCachedFactoryConnectionComponents.IsValidIndex( mSnappingConnectionIndex ) )
 	{
 		return false;
 	}

@@ -59,7 +59,8 @@ AActor* AKRPowerPoleHologram::GetUpgradedActor() const { return mUpgradeTarget; 
 
 bool AKRPowerPoleHologram::AlignWithWire( const AKRBuildableWire* wire, FVector& location, FRotator& out_rotation ) const
 {
-	return IsValid( wire ) && FPoleLogic::AlignWithLine( *this, *wire, wire->GetConnectionLocation( 0 ), wire->GetConnectionLocation( 1 ), location, out_rotation );
+	return IsValid( wire )
+		&& FPoleLogic::AlignWithLine( *this, *wire, wire->GetConnectionLocation( 0 ), wire->GetConnectionLocation( 1 ), location, out_rotation );
 }
 
 bool AKRPowerPoleHologram::TrySnapToActor( const FHitResult& hitResult )

@@ -233,7 +233,8 @@ template<class TPole> struct TPowerPoleLogic
 		{
 			if( !IsValid( wire ) && Recipe )
 			{
-				wire = CastChecked<AKRWireHologram>( AKRHologram::SpawnChildHologramFromRecipe( &pole, name, Recipe, pole.GetOwner(), pole.GetActorLocation() ) );
+				wire = CastChecked<AKRWireHologram>(
+					AKRHologram::SpawnChildHologramFromRecipe( &pole, name, Recipe, pole.GetOwner(), pole.GetActorLocation() ) );
 				wire->SetDisabled( true );
 				// After a short click the release validates the wire, with no frame in between that would reset it.
 				wire->ResetConstructDisqualifiers();
@@ -374,7 +375,8 @@ template<class TPole> struct TPowerPoleLogic
 				[ & ]( const UKRPowerConnectionComponent* connection )
 				{
 					const int32 NumTaken = End == 1 && connection == out_poleSides[ 0 ] ? 1 : 0;
-					return connection->GetNumFreeConnections() > NumTaken && KRWireEnds::TakeSameKindOfWire( *connection, *pole.mSnapWire->GetConnection( End ) );
+					return connection->GetNumFreeConnections() > NumTaken
+						&& KRWireEnds::TakeSameKindOfWire( *connection, *pole.mSnapWire->GetConnection( End ) );
 				} );
 			if( !Found )
 			{

@@ -119,7 +119,10 @@ void AKRPowerPoleWallHologram::CheckValidPlacement()
 
 // --- The construct message and construction ---
 
-TSubclassOf<AKRHologram> AKRPowerPoleWallHologram::GetAllowedChildClass( FName childName ) const { return FWallPoleLogic::GetAllowedChildClass( *this, childName ); }
+TSubclassOf<AKRHologram> AKRPowerPoleWallHologram::GetAllowedChildClass( FName childName ) const
+{
+	return FWallPoleLogic::GetAllowedChildClass( *this, childName );
+}
 
 void AKRPowerPoleWallHologram::LimitConstructMessageValues()
 {

@@ -42,7 +42,10 @@ bool AKRResourceExtractorHologram::IsAllowedOnResource( const TScriptInterface<I
 	return mDefaultExtractor && mDefaultExtractor->IsAllowedOnResource( resource );
 }
 
-bool AKRResourceExtractorHologram::IsFreeResource( AActor* actor ) const { return Cast<IKRExtractableResourceInterface>( actor ) && CanOccupyResource( actor ); }
+bool AKRResourceExtractorHologram::IsFreeResource( AActor* actor ) const
+{
+	return Cast<IKRExtractableResourceInterface>( actor ) && CanOccupyResource( actor );
+}
 
 IKRExtractableResourceInterface* AKRResourceExtractorHologram::GetSnappedResource() const
 {

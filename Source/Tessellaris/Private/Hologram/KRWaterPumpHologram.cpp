@@ -138,8 +138,8 @@ void AKRWaterPumpHologram::CheckMinimumDepth()
 	FCollisionQueryParams Params;
 	Params.AddIgnoredActor( this );
 	TArray<FHitResult> Hits;
-	GetWorld()->SweepMultiByChannel( Hits, Start, FVector( Start.X, Start.Y, GetActorLocation().Z - Depth ), GetActorQuat(), ECC_WorldStatic,
-		FCollisionShape::MakeBox( Extent ), Params );
+	GetWorld()->SweepMultiByChannel(
+		Hits, Start, FVector( Start.X, Start.Y, GetActorLocation().Z - Depth ), GetActorQuat(), ECC_WorldStatic, FCollisionShape::MakeBox( Extent ), Params );
 
 	const UClass* const WaterClass = mSnappedExtractableResource.GetObject()->GetClass();
 	for( const FHitResult& Hit : Hits )

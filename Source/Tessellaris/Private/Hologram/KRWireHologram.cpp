@@ -364,7 +364,8 @@ void AKRWireHologram::SpawnWallPole( TSubclassOf<UKRRecipe> recipe )
 	{
 		return;
 	}
-	mPowerPoleWall = CastChecked<AKRPowerPoleWallHologram>( SpawnChildHologramFromRecipe( this, AutomaticWallPoleName, recipe, GetOwner(), GetActorLocation() ) );
+	mPowerPoleWall = CastChecked<AKRPowerPoleWallHologram>(
+		SpawnChildHologramFromRecipe( this, AutomaticWallPoleName, recipe, GetOwner(), GetActorLocation() ) );
 	mPowerPoleWall->SetDisabled( true );
 	mPowerPoleWall->SetScrollRotateValue( mScrollRotation );
 }

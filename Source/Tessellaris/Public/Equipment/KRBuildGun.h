@@ -33,6 +33,8 @@ public:
 	// TODO(Equipment): leave the current state.
 	void GotoNoneState() {}
 
+	float GetDefaultBuildGunRange() const { return mBuildDistanceMax; }
+
 	/** Returns the place that the gun was last aimed at. */
 	const FVector& GetPlacementLocation() const { return mPlacementLocation; }
 
@@ -42,6 +44,9 @@ private:
 
 	UPROPERTY()
 	TSubclassOf<UKRBuildGunModeDescriptor> mCurrentBuildGunMode;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Build Gun" )
+	float mBuildDistanceMax = 10000.f;
 
 	FVector mPlacementLocation = FVector::ZeroVector;
 };

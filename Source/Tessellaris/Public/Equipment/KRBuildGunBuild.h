@@ -28,6 +28,9 @@ public:
 	void OnHologramLockStateChanged( AKRHologram* hologram, bool locked ) { OnHologramLockStateChangedDelegate.Broadcast( hologram, locked ); }
 	void OnHologramNudgeOffsetChanged( AKRHologram* hologram, const FVector& offset ) { OnHologramNudgeOffsetChangedDelegate.Broadcast( hologram, offset ); }
 
+	// TODO(Equipment): showing how far the row or the beam has grown.
+	void OnZoopUpdated( float currentZoop, float maxZoop, const FVector& zoopLocation ) {}
+
 	// TODO(Equipment): showing the clearance boxes, the connections and the attachment points of the buildings in the detector.
 	/** Keeps the hologram that owns the detector told of the buildings in it. */
 	void OnClearanceDetectorAdded( UBoxComponent* detector );

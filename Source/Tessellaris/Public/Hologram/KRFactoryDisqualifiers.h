@@ -31,7 +31,10 @@ class TESSELLARIS_API UKRCDWireConnectionAlreadyExists : public UKRConstructDisq
 	GENERATED_BODY()
 
 public:
-	UKRCDWireConnectionAlreadyExists() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "WireConnectionAlreadyExists", "These two are connected already." ); }
+	UKRCDWireConnectionAlreadyExists()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "WireConnectionAlreadyExists", "These two are connected already." );
+	}
 };
 
 /** The wire is longer than its class allows. */
@@ -71,7 +74,10 @@ class TESSELLARIS_API UKRCDInvalidUpgradeConnections : public UKRConstructDisqua
 	GENERATED_BODY()
 
 public:
-	UKRCDInvalidUpgradeConnections() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "InvalidUpgradeConnections", "The belts do not fit the new building." ); }
+	UKRCDInvalidUpgradeConnections()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "InvalidUpgradeConnections", "The belts do not fit the new building." );
+	}
 };
 
 /** The belt bends under the splitter or merger. */
@@ -81,7 +87,10 @@ class TESSELLARIS_API UKRCDConveyorAttachmentTooSharpTurn : public UKRConstructD
 	GENERATED_BODY()
 
 public:
-	UKRCDConveyorAttachmentTooSharpTurn() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "ConveyorAttachmentTooSharpTurn", "The belt bends too much here." ); }
+	UKRCDConveyorAttachmentTooSharpTurn()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "ConveyorAttachmentTooSharpTurn", "The belt bends too much here." );
+	}
 };
 
 /** Another building stands on the resource. */
