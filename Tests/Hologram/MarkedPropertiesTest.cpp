@@ -69,6 +69,18 @@ namespace
 											  : NewObject<UObject>(MakeObject(AActor::StaticClass()), Class);
 		}
 
+		AKRHologram* MakeHologram(UClass* Class)
+		{
+			AKRHologram* const Hologram = CastChecked<AKRHologram>(MakeObject(Class));
+			if (Hologram->IsA<AKRBeamHologram>())
+			{
+				// A beam learns the limits of its length when it begins play.
+				Hologram->SetBuildClass(LoadContentClass(TEXT("Buildables/Build_Beam")));
+				Hologram->FinishSpawning(FTransform::Identity);
+			}
+			return Hologram;
+		}
+
 		/** Changes everything in a value, and gives each reference an object of its own. Returns false for a structure that has nothing to change. */
 		bool Change(const FProperty& Property, void* Value)
 		{
@@ -155,8 +167,8 @@ TEST_F(MarkedProperties, EveryOneOfEveryClassSurvivesWriteAndRead)
 	{
 		for (UClass* Class : Classes)
 		{
-			AKRHologram* const Sent = CastChecked<AKRHologram>(MakeObject(Class));
-			AKRHologram* const Read = CastChecked<AKRHologram>(MakeObject(Class));
+			AKRHologram* const Sent = MakeHologram(Class);
+			AKRHologram* const Read = MakeHologram(Class);
 			ForEachMarkedElement(Class,
 				[&](const FProperty& Property, int32 Index)
 				{
