@@ -1,4 +1,5 @@
 #include "CompositeFixture.h"
+#include "Hologram/KRBeamHologram.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"

@@ -5,7 +5,7 @@
 #include "Engine/StaticMesh.h"
 #include "Hologram/KRBeamHologram.h"
 #include "Lightweights.h"
-#include "RemoteBuilder.h"
+#include "FactoryBuilder.h"
 #include "Resources/KRDecorDescriptor.h"
 
 namespace
@@ -13,14 +13,14 @@ namespace
 	constexpr const TCHAR* BeamRecipe = TEXT("Buildables/Recipe_Beam");
 	constexpr const TCHAR* Block = TEXT("Architecture/Build_SolidBlock");
 
-	class BeamsAndLights : public FRemoteBuilderFixture
+	class BeamsAndLights : public FFactoryBuilder
 	{
 	public:
 		/** Fixes the start of a beam that faces along X. */
 		AKRBeamHologram* StartBeam(const FVector& Start, const TCHAR* Mode = TEXT("Default"), double Yaw = 0)
 		{
 			AKRBeamHologram* const Beam = Hold<AKRBeamHologram>(BeamRecipe);
-			SetValue(ClientGun, TEXT("mCurrentBuildGunMode"), LoadContentClass(FString(TEXT("Hologram/BuildMode_")) + Mode));
+			Ada.SetMode(*(FString(TEXT("Hologram/BuildMode_")) + Mode));
 			Beam->SetActorLocationAndRotation(Start, FRotator(0, Yaw, 0));
 			EXPECT_FALSE(Press());
 			return Beam;
@@ -54,7 +54,7 @@ TEST_F(BeamsAndLights, EachModeRoundsTheEndOfABeamInItsOwnWay)
 	for (const auto& Case : Cases)
 	{
 		const AKRBeamHologram* const Beam = StartBeam(Aloft, Case.Mode);
-		ClientGun->AimAt(Aloft + Case.Aim, Aloft + Case.Aim + Case.Eye);
+		Ada.Gun->AimAt(Aloft + Case.Aim, Aloft + Case.Aim + Case.Eye);
 		EXPECT_TRUE(IsNear(EndOf(Beam) - Aloft, Case.End));
 	}
 
@@ -136,13 +136,13 @@ TEST_F(BeamsAndLights, TheSameBeamIsRefusedFromEitherEnd)
 TEST_F(BeamsAndLights, AFloodlightStaysInPlaceWhileScrollingTiltsIt)
 {
 	Hold(TEXT("Power/Recipe_GantryLight"));
-	ClientGun->AimAt(Site);
+	Ada.Gun->AimAt(Site);
 	EXPECT_FALSE(Press());
 	const USceneComponent* const Fixture = FindComponent<USceneComponent>(Held(), TEXT("LightFixture"));
 	for (const auto& [Delta, Angle] : { TPair<int32, int32>(0, 20), { -9, 0 }, { 20, 60 }, { -3, 45 } })
 	{
 		Held()->Scroll(Delta);
-		ClientGun->AimAt(Site + FVector(1000, 0, 0));
+		Ada.Gun->AimAt(Site + FVector(1000, 0, 0));
 		EXPECT_NEAR(Fixture->GetRelativeRotation().Pitch, Angle, 0.01);
 	}
 	EXPECT_TRUE(Press());

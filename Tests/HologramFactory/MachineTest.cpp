@@ -1,11 +1,16 @@
 #include "Belts.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
+#include "Buildables/KRBuildableGenerator.h"
+#include "Buildables/KRBuildableHubTerminal.h"
+#include "Buildables/KRBuildableTradingPost.h"
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "Components/BoxComponent.h"
+#include "Components/StaticMeshComponent.h"
 #include "Machines.h"
 #include "Math/RandomStream.h"
-#include "RemoteBuilder.h"
+#include "FactoryBuilder.h"
+#include "Progression/KRTutorialIntroManager.h"
 #include "Resources/KRResourceNode.h"
 #include "World/KRRiver.h"
 
@@ -17,14 +22,14 @@ namespace
 	/** The centre of the mill pond of the start map, at the surface. */
 	const FVector MillPond(-20000, -43000, 250);
 
-	class MachineHolograms : public FRemoteBuilderFixture
+	class MachineHolograms : public FFactoryBuilder
 	{
 	public:
 		AKRResourceNodeBase* Node(const TCHAR* Name) const { return FindActor<AKRResourceNodeBase>(Server, Name); }
 
 		void ForgeResource(const TCHAR* Name)
 		{
-			AActor* const Resource = FindActor<AActor>(Client, Name);
+			AActor* const Resource = FindActor<AActor>(Ada.GetWorld(), Name);
 			SetValue(Held(), TEXT("mSnappedExtractableResource"), TScriptInterface<IKRExtractableResourceInterface>(Resource));
 		}
 
@@ -68,13 +73,13 @@ TEST_F(MachineHolograms, TheServerRefusesAResourceThatIsForgedOrWasTaken)
 {
 	const FVector Tin = Node(TEXT("TinNode_Pure"))->GetActorLocation();
 	Hold(AugerRecipe);
-	ClientGun->AimAt(Node(TEXT("LampOilSeep"))->GetActorLocation());
+	Ada.Gun->AimAt(Node(TEXT("LampOilSeep"))->GetActorLocation());
 	ForgeResource(TEXT("LampOilSeep"));
 	EXPECT_EQ(Judge(), TEXT("NeedsResourceNode")) << "a resource of another form";
 	ForgeResource(TEXT("TinNode_Pure"));
 	EXPECT_EQ(Judge(), TEXT("NeedsResourceNode")) << "a resource that lies elsewhere";
 
-	ClientGun->AimAt(Tin);
+	Ada.Gun->AimAt(Tin);
 	EXPECT_EQ(Judge(), TEXT(""));
 	Node(TEXT("TinNode_Pure"))->SetIsOccupied(true);
 	EXPECT_EQ(Judge(), TEXT("ResourceNodeIsOccuped"));
@@ -84,7 +89,7 @@ TEST_F(MachineHolograms, AMinerIsReplacedWithItsNodeAndItsBeltThroughASave)
 {
 	const FVector Tin = Node(TEXT("Tinworks_PureTin"))->GetActorLocation();
 	Hold(AugerRecipe);
-	ClientGun->AimAt(Tin);
+	Ada.Gun->AimAt(Tin);
 	AKRBuildable* const Old = Build();
 	SpawnBeltRun(Server, SlowBelt, GetOutput(Old)->GetComponentLocation(), { 1000 }, GetOutput(Old));
 
@@ -98,7 +103,6 @@ TEST_F(MachineHolograms, AMinerIsReplacedWithItsNodeAndItsBeltThroughASave)
 	ForgeResource(TEXT("Tinworks_Clay"));
 	Build(Old);
 	Advance(1.0);
-	CloseWorld(Client);
 
 	FTestWorld& Loaded = Restart(Server);
 	const AKRBuildableResourceExtractorBase* const New = FindBuildingAt<AKRBuildableResourceExtractorBase>(Loaded, Tin);
@@ -121,14 +125,14 @@ TEST_F(MachineHolograms, APumpFloatsOnWaterThatIsDeepEnough)
 	Current->RegisterComponent();
 
 	Hold(TEXT("Extraction/Recipe_WaterLift"));
-	ClientGun->AimAt(Site);
+	Ada.Gun->AimAt(Site);
 	EXPECT_EQ(ReasonsOf(Held()), TEXT("NeedsResourceNode"));
-	ClientGun->AimAt(MillPond + FVector(1500, 0, 0));
+	Ada.Gun->AimAt(MillPond + FVector(1500, 0, 0));
 	EXPECT_EQ(ReasonsOf(Held()), TEXT("ResourceIsTooShallow"));
-	ClientGun->RequestBuild();
+	Ada.Gun->RequestBuild();
 
-	ClientGun->AimAt(MillPond - FVector(0, 0, 250));
-	ClientGun->RequestBuild();
+	Ada.Gun->AimAt(MillPond - FVector(0, 0, 250));
+	Ada.Gun->RequestBuild();
 	Advance(0.5);
 	const TArray<AKRBuildable*> Pumps = FindStanding(Server, TEXT("Extraction/Build_WaterLift"));
 	ASSERT_EQ(Pumps.Num(), 1);
@@ -175,7 +179,7 @@ TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)
 	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1000 })[0];
 	Hold(SplitterRecipe);
 	AimAlong(Belt, 990);
-	const FConstructHologramMessage Second = ClientGun->MakeMessage();
+	const FConstructHologramMessage Second = Ada.Gun->MakeMessage();
 	AKRBuildable* const Splitter = Build();
 	EXPECT_EQ(Belt->GetConnection1()->GetConnection(), GetInput(Splitter));
 	EXPECT_NE(Judge(Second).Find(TEXT("InvalidPlacement")), INDEX_NONE) << "The end has been taken.";
@@ -203,7 +207,7 @@ TEST_F(MachineHolograms, ASplitterRefusesABendAndABeltThatHasGone)
 	Held()->LockHologramPosition(true);
 	AimAlong(Curved, 500);
 	Held()->SetActorLocation(Site - FVector(0, 2000, 0));
-	const FConstructHologramMessage Message = ClientGun->MakeMessage();
+	const FConstructHologramMessage Message = Ada.Gun->MakeMessage();
 	EXPECT_EQ(Judge(Message), TEXT(""));
 	EXPECT_TRUE(IsNear(Gun->GetHologram()->GetActorLocation(), Site + FVector(500, 0, 100)));
 
@@ -225,7 +229,7 @@ TEST_F(MachineHolograms, ASplitterIsReplacedOnlyByAnAttachmentThatFitsItsBelts)
 	const auto AimAtOld = [&](bool bSnap)
 	{
 		Held()->SetSnapToGuideLines(bSnap);
-		ClientGun->AimAt(Old->GetActorLocation() + FVector(70, 70, 0));
+		Ada.Gun->AimAt(Old->GetActorLocation() + FVector(70, 70, 0));
 	};
 
 	Hold(TEXT("Conveyors/Recipe_Sorter"));
@@ -275,8 +279,58 @@ TEST_F(MachineHolograms, AContainerStacksFromTheUpperPartOfAnotherAndHasNoFeetTh
 TEST_F(MachineHolograms, AWorldHasOnlyOneSpaceElevator)
 {
 	Hold(TEXT("Progression/Recipe_SkyHoist"));
-	ClientGun->AimAt(Site);
+	Ada.Gun->AimAt(Site);
 	Build();
-	ClientGun->AimAt(Site + FVector(3000, 0, 0));
+	Ada.Gun->AimAt(Site + FVector(3000, 0, 0));
 	EXPECT_EQ(Judge(), TEXT("UniqueBuilding"));
+}
+
+TEST_F(MachineHolograms, TheTradingPostIsBuiltOnceWithAllItsPartsAndTheHiddenOnesWithoutEffect)
+{
+	// At this level the storage and the first generator show.
+	AKRTutorialIntroManager::Get(Server.Get())->SetTradingPostLevel(4);
+	const auto Part = [this](const TCHAR* Name) { return Held()->FindChildHologramByName(Name); };
+	Hold(TEXT("Tutorial/Recipe_Hub"));
+	Ada.Gun->AimAt(Site);
+	EXPECT_TRUE(FindComponent<UStaticMeshComponent>(Part(TEXT("Generator0")), TEXT("MainMesh"))->GetVisibleFlag());
+	EXPECT_FALSE(FindComponent<UStaticMeshComponent>(Part(TEXT("Generator1")), TEXT("MainMesh"))->GetVisibleFlag());
+
+	Part(TEXT("HubTerminal"))->SetDisabled(true);
+	Ada.Gun->RequestBuild();
+	Replicate();
+	EXPECT_EQ(Judge(), TEXT("InvalidPlacement")) << "A part is missing.";
+	Part(TEXT("HubTerminal"))->SetDisabled(false);
+	Part(TEXT("Storage"))->SetActorLocation(Site + FVector(0, 9000, 0));
+
+	const AKRBuildableTradingPost* const Hub = Build<AKRBuildableTradingPost>();
+	ASSERT_EQ(Hub->mGenerators.Num(), 2);
+	EXPECT_TRUE(IsNear(Hub->mGenerators[1]->GetActorLocation(), Site + FVector(-450, 0, 20)));
+	EXPECT_TRUE(IsNear(Hub->mStorage->GetActorLocation(), Site + FVector(-450, 450, 20)));
+	EXPECT_EQ(Hub->mHubTerminal->mTradingPost, Hub);
+	EXPECT_EQ(Hub->mWorkBench->GetClass(), LoadContentClass(TEXT("Tutorial/Build_HubBench")));
+	Tick();
+	EXPECT_TRUE(Hub->mGenerators[1]->IsHidden());
+	EXPECT_FALSE(Hub->mGenerators[1]->IsPlayingBuildEffect());
+
+	Ada.Gun->AimAt(Site + FVector(0, -4000, 0));
+	EXPECT_EQ(Judge(), TEXT("UniqueBuilding"));
+}
+
+TEST_F(MachineHolograms, EveryMachineOfTheSampleGameCanBePlacedOnOpenGround)
+{
+	FVector Place = Site;
+	for (const TCHAR* Recipe : { TEXT("Generators/Recipe_PeatStove"), TEXT("Generators/Recipe_LigniteFurnace"), TEXT("Generators/Recipe_OilBoiler"),
+			 TEXT("Generators/Recipe_GlowPile"), TEXT("Generators/Recipe_WindWheel"), TEXT("Power/Recipe_CellBank"), TEXT("Power/Recipe_Resonator"),
+			 TEXT("Power/Recipe_LampDesk"), TEXT("Power/Recipe_YardLamp"), TEXT("Power/Recipe_KnifeSwitch"), TEXT("Power/Recipe_Pylon"),
+			 TEXT("Progression/Recipe_Grinder"), TEXT("Progression/Recipe_Kiosk"), TEXT("Inventory/Recipe_HandBench"), TEXT("Inventory/Recipe_Uplink"),
+			 TEXT("Buildables/Recipe_Depot"), TEXT("Machines/Recipe_Granary"), TEXT("Conveyors/Recipe_Merger"), TEXT("Creative/Recipe_ItemSink"),
+			 TEXT("Creative/Recipe_ItemSpawner"), TEXT("Creative/Recipe_FluidSink"), TEXT("Creative/Recipe_FluidSpawner") })
+	{
+		Place.X += 1000;
+		ASSERT_TRUE(AKRHologram::CanSpawnHologramFromRecipe(LoadContentClass(Recipe))) << TCHAR_TO_UTF8(Recipe);
+		Gun->Hold(Recipe);
+		Gun->AimAt(Place);
+		EXPECT_EQ(ReasonsOf(Gun->GetHologram()).Replace(TEXT("Unaffordable"), TEXT("")), TEXT("")) << TCHAR_TO_UTF8(Recipe);
+		EXPECT_NE(Gun->GetHologram()->Construct(BuiltByChildren, FNetConstructionID()), nullptr);
+	}
 }

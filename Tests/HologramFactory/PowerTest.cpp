@@ -3,14 +3,14 @@
 #include "Hologram/KRPowerPoleWallHologram.h"
 #include "Hologram/KRWireHologram.h"
 #include "PowerGrid.h"
-#include "RemoteBuilder.h"
+#include "FactoryBuilder.h"
 
 namespace
 {
 	constexpr const TCHAR* WireRecipe = TEXT("Power/Recipe_TinWire");
 	constexpr const TCHAR* MastRecipe = TEXT("Power/Recipe_Mast");
 
-	class PowerHolograms : public FRemoteBuilderFixture
+	class PowerHolograms : public FFactoryBuilder
 	{
 	public:
 		void AimAtSocket(AKRBuildable* Building, int32 Index = 0) { AimAtPointOf(Building, GetSocket(Building, Index)->GetComponentLocation()); }
@@ -33,7 +33,7 @@ namespace
 			AimAtWire(Line);
 			EXPECT_EQ(ReasonsOf(Hologram), TEXT(""));
 			EXPECT_FALSE(Press());
-			ClientGun->AimAt(Site + FVector(1500, 1000, 0));
+			Ada.Gun->AimAt(Site + FVector(1500, 1000, 0));
 			EXPECT_TRUE(Release());
 			return Hologram;
 		}
@@ -46,7 +46,7 @@ namespace
 TEST_F(PowerHolograms, AWireJoinsTwoPolesAndCostsByItsLength)
 {
 	AKRWireHologram* const Hologram = StartWire(Source);
-	ClientGun->AimAt(Site + FVector(0, 2000, 0));
+	Ada.Gun->AimAt(Site + FVector(0, 2000, 0));
 	EXPECT_EQ(ReasonsOf(Hologram), TEXT("WireSnap")) << "No pole is unlocked.";
 
 	AimAtSocket(Load);
@@ -56,7 +56,7 @@ TEST_F(PowerHolograms, AWireJoinsTwoPolesAndCostsByItsLength)
 	EXPECT_TRUE(Press());
 
 	// The second of two requests for the same link finds it taken.
-	const FConstructHologramMessage Second = ClientGun->MakeMessage();
+	const FConstructHologramMessage Second = Ada.Gun->MakeMessage();
 	Build();
 	EXPECT_EQ(Judge(Second), TEXT("WireConnectionAlreadyExists"));
 	Advance(0.5);
@@ -107,7 +107,7 @@ TEST_F(PowerHolograms, AWireThatEndsNowhereBringsAPoleOfTheStartsKind)
 		{ TEXT("Power/Build_LineTower"), 0, TEXT("Power/Build_LineTower") },
 		{ TEXT("Power/Build_LineTower"), 1, TEXT("Power/Build_Mast") },
 	};
-	Unlock(MastRecipe);
+	Unlock({ MastRecipe });
 	FVector From(-3000, 0, 0);
 	for (const auto& Case : Cases)
 	{
@@ -115,7 +115,7 @@ TEST_F(PowerHolograms, AWireThatEndsNowhereBringsAPoleOfTheStartsKind)
 		AKRBuildable* const Start = Put(Case.Start, From);
 		Start->SetBuiltWithRecipe(LoadContentClass(FString(Case.Start).Replace(TEXT("Build_"), TEXT("Recipe_"))));
 		StartWire(Start, Case.Socket);
-		ClientGun->AimAt(From + FVector(2000, 0, 0));
+		Ada.Gun->AimAt(From + FVector(2000, 0, 0));
 
 		const AKRBuildableWire* const Line = Build<AKRBuildableWire>();
 		ASSERT_EQ(BuiltByChildren.Num(), 1);
@@ -129,12 +129,12 @@ TEST_F(PowerHolograms, AWireThatEndsNowhereBringsAPoleOfTheStartsKind)
 
 TEST_F(PowerHolograms, OnAWallTheWireBringsABracketAndOnAConnectionNothing)
 {
-	Unlock(MastRecipe);
-	Unlock(TEXT("Power/Recipe_WallBracket"));
+	Unlock({ MastRecipe });
+	Unlock({ TEXT("Power/Recipe_WallBracket") });
 	AKRBuildable* const Block = Put(TEXT("Architecture/Build_SolidBlock"), Site + FVector(0, 2000, 200));
 	AKRWireHologram* const Hologram = StartWire(Source);
 
-	ClientGun->AimAt(Site + FVector(0, 1000, 0));
+	Ada.Gun->AimAt(Site + FVector(0, 1000, 0));
 	EXPECT_NE(Cast<AKRPowerPoleHologram>(Hologram->GetActiveAutomaticPoleHologram()), nullptr);
 	AimAtSocket(Load);
 	EXPECT_EQ(Hologram->GetActiveAutomaticPoleHologram(), nullptr);
@@ -151,7 +151,7 @@ TEST_F(PowerHolograms, OnAWallTheWireBringsABracketAndOnAConnectionNothing)
 
 TEST_F(PowerHolograms, ForgedWiresAreRefused)
 {
-	Unlock(MastRecipe);
+	Unlock({ MastRecipe });
 	UKRPowerConnectionComponent* const Hidden = GetSocket(Put(TEXT("Power/Build_Mast"), Site + FVector(0, 500, 0)));
 	SetValue(Hidden, TEXT("mIsHiddenConnection"), true);
 	const auto SocketOnClient = [&](const UActorComponent* Socket) { return GetSocket(OnClient(Cast<AKRBuildable>(Socket->GetOwner()))); };
@@ -163,8 +163,8 @@ TEST_F(PowerHolograms, ForgedWiresAreRefused)
 		const TCHAR* Reasons;
 	} Cases[] = {
 		{ "honest", [](AKRWireHologram&) {}, TEXT("") },
-		{ "counter 2", [](AKRWireHologram& Line) { SetValue(&Line, TEXT("mCurrentConnection"), 2); }, TEXT("Malformed") },
-		{ "counter -1", [](AKRWireHologram& Line) { SetValue(&Line, TEXT("mCurrentConnection"), -1); }, TEXT("Malformed") },
+		{ "counter 2", [](AKRWireHologram& Line) { SetValue(&Line, TEXT("mCurrentConnection"), 2); }, TEXT("malformed") },
+		{ "counter -1", [](AKRWireHologram& Line) { SetValue(&Line, TEXT("mCurrentConnection"), -1); }, TEXT("malformed") },
 		{ "counter 0 without an end",
 			[](AKRWireHologram& Line)
 			{
@@ -182,7 +182,7 @@ TEST_F(PowerHolograms, ForgedWiresAreRefused)
 	for (const auto& Case : Cases)
 	{
 		AKRWireHologram* const Hologram = StartWire(Source);
-		ClientGun->AimAt(Site + FVector(0, -2000, 0));
+		Ada.Gun->AimAt(Site + FVector(0, -2000, 0));
 		Case.Forge(*Hologram);
 		EXPECT_EQ(Judge(), Case.Reasons) << Case.Name;
 		SetValue(Hologram, TEXT("mCurrentConnection"), 1);
@@ -208,7 +208,7 @@ TEST_F(PowerHolograms, APoleSplitsALiveLineAndTheLoadKeepsItsPower)
 	EXPECT_EQ(GetSocket(Load)->GetNumConnections(), 1);
 	EXPECT_EQ(GetSocket(Gun->GetHologram())->GetCircuitID(), INDEX_NONE);
 
-	ClientGun->Hold(MastRecipe);
+	Ada.Gun->Hold(MastRecipe);
 	EXPECT_TRUE(ClientLine->GetActorEnableCollision()) << "After a refusal, the wire could not be aimed at again.";
 	for (int32 Frame = 0; Frame < 10; ++Frame)
 	{
@@ -251,7 +251,7 @@ TEST_F(PowerHolograms, ASplitThatCannotReplaceTheLineIsRefused)
 	SetValue(GetSocket(Gun->GetHologram()), TEXT("mMaxNumConnectionLinks"), 1);
 	EXPECT_EQ(Judge(), TEXT("WireTooManyConnections"));
 
-	const FConstructHologramMessage Message = ClientGun->MakeMessage();
+	const FConstructHologramMessage Message = Ada.Gun->MakeMessage();
 	IKRDismantleInterface::Execute_Dismantle(Line);
 	EXPECT_EQ(Judge(Message), TEXT("WireSnap")) << "the line has gone";
 }
@@ -294,7 +294,6 @@ TEST_F(PowerHolograms, UpgradesKeepLinksPositionAndTagThroughASave)
 		EXPECT_TRUE(IsNear(Build(Target)->GetActorLocation(), Target->GetActorLocation()));
 	}
 	Advance(1.0);
-	CloseWorld(Client);
 
 	FTestWorld& Loaded = Restart(Server);
 	Tick();
@@ -314,14 +313,14 @@ TEST_F(PowerHolograms, AWireThatLosesItsUpgradeTargetStartsAfresh)
 	AKRBuildableWire* const Line = Wire(Source, Load);
 	AKRWireHologram* const Hologram = Hold<AKRWireHologram>(TEXT("Power/Recipe_BraidedWire"));
 	AimAtWire(Line);
-	ClientGun->AimAt(Site + FVector(0, 0, 5000));
+	Ada.Gun->AimAt(Site + FVector(0, 0, 5000));
 	EXPECT_EQ(Hologram->GetConnection(1), nullptr);
 	const UStaticMeshComponent* const Segment = Hologram->GetWireInstances()[0].WireMesh;
 	EXPECT_TRUE(Segment->bHiddenInGame);
 
 	AimAtSocket(Load);
 	Press();
-	ClientGun->AimAt(Site + FVector(3000, 2000, 0));
+	Ada.Gun->AimAt(Site + FVector(3000, 2000, 0));
 	EXPECT_FALSE(Segment->bHiddenInGame);
 	EXPECT_TRUE(IsNear(Segment->GetComponentLocation(), Site + FVector(3000, 1000, 300)));
 }

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "FindActor.h"
+#include "NetworkAudit.h"
+#include "RemoteBuilders.h"
+
+/** A server with one builder on a client. Buildings are put on the server, and the client's hologram is aimed at their copies. */
+class FFactoryBuilder : public FRemoteBuilders
+{
+public:
+	FFactoryBuilder() { Ada = AddBuilder(TEXT("?Name=Ada")); }
+
+	/** Lets the client catch up, and gives it a fresh hologram. */
+	template<class T = AKRHologram> T* Hold(const TCHAR* Recipe)
+	{
+		Replicate();
+		return CastChecked<T>(Ada.Gun->Hold(Recipe));
+	}
+
+	AKRHologram* Held() const { return Ada.Gun->GetHologram(); }
+	bool Press() const { return Held()->DoMultiStepPlacement(false); }
+	bool Release() const { return Held()->DoMultiStepPlacement(true); }
+
+	/** Returns the client's copy of a building of the server. */
+	template<class T> T* OnClient(T* Building) const { return FindBuildingAt<T>(Ada.GetWorld(), Building->GetActorLocation()); }
+
+	/** Runs a frame of the client's hologram for an aim that hits a building of the server at a point, whatever its shape. */
+	void AimAtPointOf(AKRBuildable* Building, const FVector& Point, const FVector& Normal = FVector::UpVector)
+	{
+		FHitResult Hit(Point + Normal * 1000.0, Point - Normal * 100.0);
+		Hit.bBlockingHit = true;
+		Hit.Location = Hit.ImpactPoint = Point;
+		Hit.Normal = Hit.ImpactNormal = Normal;
+		Hit.HitObjectHandle = OnClient(Building);
+		ASSERT_NE(Hit.GetActor(), nullptr);
+		RunHologramFrame(*Held(), Hit, Ada.Gun->GetBuilderInventory());
+	}
+
+	/** Lets the server read a message, and returns its reasons against building; "malformed" if it cannot read it. */
+	FString Judge(FConstructHologramMessage Message, AActor* UpgradeTarget = nullptr)
+	{
+		Message.UpgradeActor = UpgradeTarget;
+		return Ada.OnServer->Receive(Message) ? ReasonsOf(Ada.OnServer->GetHologram()) : FString(TEXT("malformed"));
+	}
+	FString Judge(AActor* UpgradeTarget = nullptr) { return Ada.Send(UpgradeTarget); }
+
+	/** Builds what the client holds, which the server must accept, and dismantles the upgrade target. */
+	template<class T = AKRBuildable> T* Build(AActor* UpgradeTarget = nullptr)
+	{
+		const FString Reasons = Judge(UpgradeTarget);
+		checkf(Reasons != TEXT("malformed") && Ada.OnServer->GetHologram()->CanConstruct(), TEXT("The server refuses: %s"), *Reasons);
+		BuiltByChildren.Reset();
+		T* const Built = CastChecked<T>(Ada.OnServer->GetHologram()->Construct(BuiltByChildren, FNetConstructionID()));
+		if (UpgradeTarget)
+		{
+			IKRDismantleInterface::Execute_Dismantle(UpgradeTarget);
+		}
+		return Built;
+	}
+
+	TArray<AActor*> BuiltByChildren;
+};
+
+/** Returns the world's buildings of one content class that have not been dismantled. */
+inline TArray<AKRBuildable*> FindStanding(UWorld* World, const TCHAR* Package)
+{
+	return FindStanding<AKRBuildable>(World).FilterByPredicate([Class = LoadContentClass(Package)](const AKRBuildable* Each) { return Each->GetClass() == Class; });
+}
