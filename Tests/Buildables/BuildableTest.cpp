@@ -174,6 +174,7 @@ TEST_F(Buildable, KnowsItsRecipeItsCostAndItsSolidStock)
 	FTestWorld& World = Open();
 	UClass* const Recipe = LoadContentClass(TEXT("Buildables/Recipe_Depot"));
 	AKRBuildable* const Building = SpawnBuilding(World, Depot);
+	Building->SetBuiltWithRecipe(nullptr);
 	EXPECT_EQ(Building->GetBuiltWithDescriptor().Get(), nullptr);
 	Building->SetBuiltWithRecipe(Recipe);
 	EXPECT_EQ(Building->GetBuiltWithDescriptor().Get(), LoadContentClass(TEXT("Buildables/Desc_Depot")));

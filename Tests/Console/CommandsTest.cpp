@@ -126,6 +126,8 @@ TEST_F(Console, FixupGivesBuildingsTheRecipeThatBuildsThem)
 	FTestWorld& Server = Open();
 	UClass* const Right = LoadContentClass(TEXT("Buildables/Recipe_Depot"));
 	UClass* const Wrong = LoadContentClass(TEXT("Buildables/Recipe_Door"));
+	// A building that has a hologram looks its recipe up when it begins play.
+	ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Buildables/Build_Depot")))->mHologramClass = nullptr;
 	const AKRBuildable* const Without = SpawnDepot(Server, 0.0, nullptr);
 	const AKRBuildable* const WithWrong = SpawnDepot(Server, 1000.0, Wrong);
 	SpawnDepot(Server, 2000.0, Right);

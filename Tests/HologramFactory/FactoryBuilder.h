@@ -64,5 +64,6 @@ public:
 /** Returns the world's buildings of one content class that have not been dismantled. */
 inline TArray<AKRBuildable*> FindStanding(UWorld* World, const TCHAR* Package)
 {
-	return FindStanding<AKRBuildable>(World).FilterByPredicate([Class = LoadContentClass(Package)](const AKRBuildable* Each) { return Each->GetClass() == Class; });
+	return FindStanding<AKRBuildable>(World).FilterByPredicate(
+		[Class = LoadContentClass(Package)](const AKRBuildable* Each) { return Each->GetClass() == Class; });
 }

@@ -295,9 +295,12 @@ TEST_F(MachineHolograms, TheTradingPostIsBuiltOnceWithAllItsPartsAndTheHiddenOne
 	EXPECT_TRUE(FindComponent<UStaticMeshComponent>(Part(TEXT("Generator0")), TEXT("MainMesh"))->GetVisibleFlag());
 	EXPECT_FALSE(FindComponent<UStaticMeshComponent>(Part(TEXT("Generator1")), TEXT("MainMesh"))->GetVisibleFlag());
 
-	Part(TEXT("HubTerminal"))->SetDisabled(true);
+	// The client has no ore, so this request only tells the server the recipes of the parts.
 	Ada.Gun->RequestBuild();
 	Replicate();
+	Gun->GetBuilderInventory()->AddStack(FInventoryStack(20, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+
+	Part(TEXT("HubTerminal"))->SetDisabled(true);
 	EXPECT_EQ(Judge(), TEXT("InvalidPlacement")) << "A part is missing.";
 	Part(TEXT("HubTerminal"))->SetDisabled(false);
 	Part(TEXT("Storage"))->SetActorLocation(Site + FVector(0, 9000, 0));

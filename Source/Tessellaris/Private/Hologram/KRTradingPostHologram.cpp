@@ -229,7 +229,8 @@ AActor* AKRTradingPostHologram::Construct( TArray<AActor*>& out_children, FNetCo
 	AKRBuildableTradingPost* const TradingPost = CastChecked<AKRBuildableTradingPost>( Super::Construct( out_children, constructionID ) );
 	for( AActor* const Part : out_children )
 	{
-		const auto IsMadeBy = [ Part ]( TSubclassOf<UKRRecipe> recipe ) { return recipe && Part->GetClass() == AKRBuildable::GetBuildableClassFromRecipe( recipe ); };
+		const auto IsMadeBy = [ Part ]( TSubclassOf<UKRRecipe> recipe )
+		{ return recipe && Part->GetClass() == AKRBuildable::GetBuildableClassFromRecipe( recipe ); };
 		if( IsMadeBy( TradingPost->mDefaultGeneratorRecipe ) )
 		{
 			TradingPost->mGenerators.Add( CastChecked<AKRBuildableGenerator>( Part ) );
