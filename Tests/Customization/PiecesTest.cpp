@@ -117,6 +117,9 @@ TEST_F(Pieces, AWireIsRefundedOnceWithWhicheverEndGoesFirst)
 	};
 
 	const FItemCounts WireCost = { { "Desc_TinPlate_C", 3 } };
+	// Without their own cost, the poles refund only the wire.
+	Near->SetBuiltWithRecipe(nullptr);
+	Far->SetBuiltWithRecipe(nullptr);
 	EXPECT_EQ(RefundOf(Near, false), WireCost);
 	EXPECT_EQ(RefundOf(Far, false), WireCost);
 	EXPECT_EQ(RefundOf(Near, true), FItemCounts());
