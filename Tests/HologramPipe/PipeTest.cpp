@@ -1,0 +1,415 @@
+#include "Buildables/KRBuildablePassthrough.h"
+#include "Buildables/KRBuildablePipeReservoir.h"
+#include "Hologram/KRPipelineHologram.h"
+#include "Hologram/KRPipelineSupportHologram.h"
+#include "Lightweights.h"
+#include "Math/RandomStream.h"
+#include "NetworkAudit.h"
+#include "PipeBuilders.h"
+
+namespace
+{
+	constexpr const TCHAR* RiserMode = TEXT("Pipes/BuildMode_Riser");
+	constexpr const TCHAR* Modes[] = { TEXT("Pipes/BuildMode_Auto"), TEXT("Pipes/BuildMode_Level"), TEXT("Pipes/BuildMode_Noodle"), RiserMode };
+
+	template<class T> T& ValueOf(UObject* Object, const TCHAR* Name) { return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object); }
+	TArray<FSplinePointData>& PointsOf(AKRHologram* Hologram) { return ValueOf<TArray<FSplinePointData>>(Hologram, TEXT("mSplineData")); }
+
+	/** Returns the radius of the tightest bend, averaged over stretches of 75 units that begin every 5. */
+	double TightestBend(const USplineComponent& Spline)
+	{
+		double Sharpest = UE_SMALL_NUMBER;
+		for (float Distance = 0.f; Distance + 75.f <= Spline.GetSplineLength(); Distance += 5.f)
+		{
+			const double Cosine = Spline.GetWorldDirectionAtDistanceAlongSpline(Distance) | Spline.GetWorldDirectionAtDistanceAlongSpline(Distance + 75.f);
+			Sharpest = FMath::Max(Sharpest, FMath::Acos(FMath::Clamp(Cosine, -1.0, 1.0)));
+		}
+		return 75.0 / Sharpest;
+	}
+
+	class Pipes : public FPipeBuilders
+	{
+	public:
+		/** Spawns a junction, and returns its side port, which lies at the location and faces along the rotation. */
+		UKRPipeConnectionComponent* PutPort(const FVector& Location, const FRotator& Facing)
+		{
+			const FQuat Rotation = Facing.Quaternion() * FRotator(0, -90, 0).Quaternion();
+			return PipePort(Put(TEXT("Pipes/Build_Junction"), Location - Facing.Vector() * 100, Rotation.Rotator()), 2);
+		}
+
+		static void AimInto(const FRemoteBuilder& Builder, const USceneComponent* Port)
+		{
+			Builder.Gun->AimAt(Port->GetComponentLocation(), Port->GetComponentLocation() + Port->GetForwardVector() * 50);
+		}
+
+		static AKRHologram* Route(const FRemoteBuilder& Builder, const USceneComponent* From, const USceneComponent* To, const TCHAR* Mode = Modes[0])
+		{
+			Builder.Gun->Hold(ClayPipeRecipe);
+			Builder.SetMode(Mode);
+			AimInto(Builder, From);
+			EXPECT_FALSE(Builder.Click());
+			AimInto(Builder, To);
+			return Builder.GetHologram();
+		}
+
+		AKRBuildablePassthrough* PutHole(const FVector& Location)
+		{
+			return SpawnBuilding<AKRBuildablePassthrough>(
+				Server, TEXT("Conveyors/Build_PipeHole"), Location, [](AKRBuildablePassthrough& Hole) { Hole.SetSnappedBuildingThickness(200.f); });
+		}
+
+		/** Routes Ada's pipe from a port to the side of a hole on which the port lies. */
+		void RouteIntoHole(const USceneComponent* Port, const AActor* Hole)
+		{
+			Ada.Gun->Hold(ClayPipeRecipe);
+			AimInto(Ada, Port);
+			Ada.Click();
+			const FVector Target = Hole->GetActorLocation() + FVector(0, 0, Port->GetComponentLocation().Z > Hole->GetActorLocation().Z ? 50 : -50);
+			Ada.Gun->AimAt(Target, Target + FVector(0, -500, 0));
+		}
+
+		/** Fixes the start on a low support at the site. */
+		void StartOnSupport()
+		{
+			Ada.Gun->Hold(ClayPipeRecipe);
+			Ada.Gun->AimAt(Site);
+			EXPECT_FALSE(Ada.Click());
+			Ada.AimAtHeight(Site, 200);
+			EXPECT_FALSE(Ada.Click());
+		}
+	};
+}
+
+TEST_F(Pipes, AnAcceptedPipeMeetsItsPortsBendsGentlyAndCarriesWaterInEveryMode)
+{
+	FRandomStream Random(7);
+	TArray<AActor*> Targets;
+	for (int32 ModeIndex = 0; ModeIndex < 4; ++ModeIndex)
+	{
+		int32 NumAccepted = 0;
+		for (int32 Case = 0; Case < 40; ++Case)
+		{
+			SCOPED_TRACE(testing::Message() << "mode " << ModeIndex << ", case " << Case);
+			const auto RandomFacing = [&] { return FRotator(ModeIndex == 1 || Case % 2 ? 0 : Random.RandRange(-2, 2) * 45, Random.FRandRange(-180, 180), 0); };
+			const FVector Start(Case * 6000.0, ModeIndex * 6000.0, 20000);
+			const FVector Way = FRotator(0, Random.FRandRange(-180, 180), 0).Vector() * Random.FRandRange(500, 2200);
+			UKRPipeConnectionComponent* const From = PutPort(Start, RandomFacing());
+			UKRPipeConnectionComponent* const To = PutPort(Start + Way + FVector(0, 0, Random.FRandRange(-1500, 500)), RandomFacing());
+			if (!Route(Host, From, To, Modes[ModeIndex])->CanConstruct())
+			{
+				EXPECT_TRUE(ReasonsOf(Host.GetHologram()).Contains(TEXT("Pipe")));
+				continue;
+			}
+			++NumAccepted;
+			EXPECT_TRUE(Host.Click());
+			const int32 Multiplier = Host.GetHologram()->GetBaseCostMultiplier();
+			const AKRBuildablePipeline* const Pipe = Host.BuildReceived<AKRBuildablePipeline>();
+
+			for (const auto& [End, Port] : { std::pair(Pipe->GetConnection0(), From), std::pair(Pipe->GetConnection1(), To) })
+			{
+				EXPECT_EQ(End->GetConnection(), Port);
+				EXPECT_TRUE(IsNear(End->GetComponentLocation(), Port->GetComponentLocation()));
+				EXPECT_LT(End->GetForwardVector() | Port->GetForwardVector(), -0.99);
+			}
+			EXPECT_GT(TightestBend(*Pipe->GetSplineComponent()), 70);
+			EXPECT_EQ(Multiplier, FMath::Max(FMath::RoundToInt32(Pipe->GetLength() / 400), 1));
+
+			SpawnFluidSource(Server, From->GetOwner()->GetActorLocation(), Water)->SetConnection(PipePort(From->GetOwner(), 0));
+			Targets.Add(To->GetOwner());
+		}
+		EXPECT_GE(NumAccepted, 15) << "mode " << ModeIndex;
+	}
+
+	Advance(25, 0.1f);
+	for (AActor* const Target : Targets)
+	{
+		EXPECT_GT(Cast<IKRFluidIntegrantInterface>(Target)->GetFluidBox()->Content, 0.f);
+	}
+}
+
+TEST_F(Pipes, PortsThatFaceEachOtherGetOneStraightPieceWithinTheLimitsOfLength)
+{
+	const struct
+	{
+		double Distance;
+		const TCHAR* Reasons;
+	} Cases[] = { { 100, TEXT("PipeTooShort") }, { 101, TEXT("") }, { 5600, TEXT("") }, { 5601, TEXT("PipeTooLong") } };
+	for (const auto& Case : Cases)
+	{
+		const FVector Start(0, (&Case - Cases) * 2000.0, 20000);
+		const USceneComponent* const From = PutPort(Start, FRotator::ZeroRotator);
+		const USceneComponent* const To = PutPort(Start + FVector(Case.Distance, 0, 0), FRotator(0, 180, 0));
+		for (const TCHAR* Mode : Modes)
+		{
+			EXPECT_EQ(ReasonsOf(Route(Host, From, To, Mode)), Case.Reasons) << Case.Distance;
+			EXPECT_EQ(PointsOf(Host.GetHologram()).Num(), 2);
+		}
+	}
+}
+
+TEST_F(Pipes, TheRiserModeClimbsVerticallyWhereverThereIsRoomForIt)
+{
+	const struct
+	{
+		double StartPitch;
+		FVector End;
+		FRotator EndFacing;
+		bool bClimbsVertically;
+	} Cases[] = {
+		{ 0, { 2000, 0, 1500 }, { 0, 180, 0 }, true }, // The standard riser.
+		{ 0, { 2000, 0, 400 }, { 0, 180, 0 }, false }, // Too little height.
+		{ 90, { 400, 0, 1500 }, { 0, 180, 0 }, true }, // The start is the riser.
+		{ 0, { 400, 0, 1500 }, { -90, 0, 0 }, true }, // The end receives the riser.
+		{ 0, { 2000, 0, 1500 }, { -90, 0, 0 }, true }, // The lines of the two ends meet.
+		{ 0, { 2000, 0, 1500 }, { 90, 0, 0 }, true }, // The riser passes an end that faces away.
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		const FVector Start(0, (&Case - Cases) * 2000.0, 20000);
+		AKRHologram* const Hologram = Route(Host, PutPort(Start, FRotator(Case.StartPitch, 0, 0)), PutPort(Start + Case.End, Case.EndFacing), RiserMode);
+		EXPECT_EQ(ReasonsOf(Hologram), TEXT(""));
+
+		const USplineComponent* const Spline = Hologram->FindComponentByClass<USplineComponent>();
+		float VerticalLength = 0.f;
+		for (float Distance = 0.f; Distance < Spline->GetSplineLength(); Distance += 10.f)
+		{
+			VerticalLength += Spline->GetWorldDirectionAtDistanceAlongSpline(Distance).Z > 0.995 ? 10.f : 0.f;
+		}
+		EXPECT_EQ(VerticalLength > 800.f, Case.bClimbsVertically) << VerticalLength;
+	}
+}
+
+TEST_F(Pipes, TheCurvedModeWidensATightTurnWithOnePointForEachEnd)
+{
+	const FVector Start(0, 0, 20000);
+	AKRHologram* const Hologram = Route(Host, PutPort(Start, FRotator::ZeroRotator), PutPort(Start + FVector(-900, 250, 0), FRotator(0, 180, 0)), Modes[2]);
+	EXPECT_EQ(ReasonsOf(Hologram), TEXT(""));
+	EXPECT_GT(PointsOf(Hologram).Num(), 4);
+	EXPECT_LE(PointsOf(Hologram).Num(), 6);
+}
+
+TEST_F(Pipes, MixedFluidsTakenPortsAndForgedShapesAreRefused)
+{
+	UKRPipeConnectionComponent* const From = PutPort(Site + FVector(0, 0, 500), FRotator::ZeroRotator);
+	UKRPipeConnectionComponent* const To = PutPort(Site + FVector(1500, 0, 500), FRotator(0, 180, 0));
+	Replicate();
+	AKRHologram* const Hologram = Route(Ada, From, To);
+	EXPECT_EQ(Ada.Send(), TEXT(""));
+
+	// The server's own hologram is still in its first step, in which bends are not tested.
+	const TArray<FSplinePointData> Honest = PointsOf(Hologram);
+	PointsOf(Hologram).Insert(FSplinePointData(FVector(700, 600, 0), FVector(5, 0, 0)), 1);
+	EXPECT_EQ(Ada.Send(), TEXT("PipeInvalidShape"));
+	PointsOf(Hologram)[1].Location.Y = 1e12;
+	EXPECT_TRUE(Ada.Send().Contains(TEXT("PipeTooLong")));
+	PointsOf(Hologram) = Honest;
+
+	From->SetFluidDescriptor(Water);
+	EXPECT_EQ(Ada.Send(), TEXT(""));
+	To->SetFluidDescriptor(LoadContentClass(TEXT("Items/Desc_MarshGas")));
+	EXPECT_EQ(Ada.Send(), TEXT("PipeFluidTypeMismatch"));
+	To->SetFluidDescriptor(Water);
+	To->SetConnection(SpawnFluidSink(Server, To->GetComponentLocation()));
+	EXPECT_EQ(Ada.Send(), TEXT("InvalidPlacement"));
+
+	ValueOf<TArray<UObject*>>(Hologram, TEXT("mSnappedPassthroughs")).Pop();
+	EXPECT_EQ(Ada.Send(), TEXT("malformed"));
+}
+
+TEST_F(Pipes, InTheOpenAPipeBringsItsSupportsAndMeetsTheirTops)
+{
+	StartOnSupport();
+	const FVector Foot = Site + FVector(-1400, 800, 0);
+	Ada.Gun->AimAt(Foot);
+	EXPECT_FALSE(Ada.GetHologram()->DoMultiStepPlacement(true));
+	EXPECT_FALSE(Ada.Click());
+	Ada.GetHologram()->SetSnapToGuideLines(true);
+	Ada.AimAtHeight(Foot, 390);
+	Ada.GetHologram()->Scroll(1);
+	Ada.AimAtHeight(Foot, 390);
+	EXPECT_TRUE(Ada.Click());
+	const int32 Clay = Ada.GetHologram()->GetCost(true)[0].Amount;
+
+	const AKRBuildablePipeline* const Pipe = Build<AKRBuildablePipeline>();
+	EXPECT_EQ(Clay, 2 * Pipe->GetDismantleRefundReturnsMultiplier() + 2);
+	const TArray<AKRBuildablePipelineSupport*> Supports = FindStanding<AKRBuildablePipelineSupport>(Server);
+	ASSERT_EQ(Supports.Num(), 2);
+	EXPECT_EQ(Supports[1]->mLength, 400.f);
+	EXPECT_EQ(Supports[1]->mVerticalAngle, 22.5f);
+	for (const auto& [End, Support] : { std::pair(Pipe->GetConnection0(), Supports[0]), std::pair(Pipe->GetConnection1(), Supports[1]) })
+	{
+		EXPECT_TRUE(IsNear(End->GetComponentLocation(), Support->mSnapOnly0->GetComponentLocation()));
+		EXPECT_GT(End->GetForwardVector() | Support->mSnapOnly0->GetForwardVector(), 0.999);
+		EXPECT_GT(Support->GetActorUpVector().Z, 0.9999);
+	}
+}
+
+TEST_F(Pipes, TheEndSupportFollowsThePipeUntilItIsScrolledAndKeepsThatInAnotherRecipe)
+{
+	StartOnSupport();
+	const auto YawOfEndAt = [this](const FVector& Offset)
+	{
+		Ada.Gun->AimAt(Site + Offset);
+		return Ada.GetHologram()->FindChildHologramByName(TEXT("Pole1"))->GetActorRotation().Yaw;
+	};
+
+	// The end faces away from the point two bend radii ahead of the start.
+	EXPECT_NEAR(YawOfEndAt(FVector(-1398, 1000, 0)), 135, 0.1);
+	EXPECT_NEAR(YawOfEndAt(FVector(-398, 1500, 0)), 90, 0.1);
+	Ada.GetHologram()->Scroll(2);
+	EXPECT_NEAR(YawOfEndAt(FVector(-1398, 1000, 0)), 110, 0.1);
+
+	AKRHologram* const Old = Ada.GetHologram();
+	AKRHologram* const New = AKRHologram::SpawnHologramFromRecipe(LoadContentClass(TinPipeRecipe), Ada.Gun, FVector::ZeroVector);
+	New->ReplaceHologram(Old, true);
+	RunHologramFrame(*New, TraceAim(Ada.GetWorld(), Site + FVector(-1398, 1000, 1000), Site + FVector(-1398, 1000, 0)), Ada.Gun->GetBuilderInventory());
+	EXPECT_EQ(ReasonsOf(New), TEXT(""));
+	EXPECT_NEAR(CastChecked<AKRPipelineHologram>(New)->GetSplineLength(), CastChecked<AKRPipelineHologram>(Old)->GetSplineLength(), 0.1);
+}
+
+TEST_F(Pipes, AnEndOnAWallGetsABracketThatRunsAlongTheWall)
+{
+	BuildLightweight(Server, TEXT("Wall"), Site + FVector(-2000, 1000, 0));
+	Replicate();
+	StartOnSupport();
+	Ada.Gun->AimAt(Site + FVector(-2000, 1000, 200), Site + FVector(-1000, 1000, 200));
+	EXPECT_TRUE(Ada.Click());
+
+	const AKRBuildablePipeline* const Pipe = Build<AKRBuildablePipeline>();
+	const AKRBuildable* const Bracket = FindBuildingAt(Server, Site + FVector(-1975, 1000, 200));
+	ASSERT_TRUE(Bracket);
+	const USceneComponent* const SnapPoint = Bracket->FindComponentByClass<UKRPipeConnectionComponent>();
+	EXPECT_TRUE(IsNear(Pipe->GetConnection1()->GetComponentLocation(), SnapPoint->GetComponentLocation()));
+	EXPECT_GT(Pipe->GetConnection1()->GetForwardVector().Y, 0.999);
+	EXPECT_GT(SnapPoint->GetForwardVector().Y, 0.999);
+	EXPECT_EQ(FindStanding<AKRBuildablePipelineSupport>(Server).Num(), 1);
+}
+
+TEST_F(Pipes, TwoPipesMeetInAHoleAndAnUpgradeKeepsItsPlaceWhateverTheMessageSays)
+{
+	AKRBuildablePassthrough* const Hole = PutHole(Site + FVector(1200, 0, 1500));
+	UKRPipeConnectionComponent* const Above = PutPort(Site + FVector(0, 0, 2400), FRotator::ZeroRotator);
+	UKRPipeConnectionComponent* const Below = PutPort(Site + FVector(0, 0, 600), FRotator::ZeroRotator);
+	UKRPipeConnectionComponent* const Rival = PutPort(Site + FVector(2400, 0, 2400), FRotator(0, 180, 0));
+	Replicate();
+
+	// Both later requests are written while the hole is still empty.
+	RouteIntoHole(Rival, Hole);
+	const FConstructHologramMessage Late = Ada.Gun->MakeMessage();
+	RouteIntoHole(Below, Hole);
+	const FConstructHologramMessage FromBelow = Ada.Gun->MakeMessage();
+	RouteIntoHole(Above, Hole);
+	AKRBuildablePipeline* const Upper = Build<AKRBuildablePipeline>();
+	ASSERT_TRUE(Ada.OnServer->Receive(Late));
+	EXPECT_EQ(ReasonsOf(Host.GetHologram()), TEXT("InvalidPlacement"));
+	ASSERT_TRUE(Ada.OnServer->Receive(FromBelow));
+	EXPECT_TRUE(Host.GetHologram()->CanConstruct());
+	const AKRBuildablePipeline* const Lower = Ada.BuildReceived<AKRBuildablePipeline>();
+	EXPECT_EQ(Hole->GetTopSnappedConnection(), Upper->GetConnection1());
+	EXPECT_EQ(Hole->GetBottomSnappedConnection(), Lower->GetConnection1());
+	EXPECT_EQ(NeighbourAt(Lower->GetConnection1()), Upper);
+	Replicate();
+
+	AKRBuildablePipeline* Old = Upper;
+	for (const bool bForged : { false, true })
+	{
+		const float Length = Old->GetLength();
+		AKRHologram* const Hologram = Ada.Gun->Hold(bForged ? ClayPipeRecipe : TinPipeRecipe);
+		Ada.Gun->AimAt(Old->GetSplineComponent()->GetWorldLocationAtDistanceAlongSpline(500));
+		ASSERT_TRUE(Hologram->GetUpgradedActor());
+		EXPECT_TRUE(Ada.Click());
+		if (bForged)
+		{
+			EXPECT_TRUE(Ada.Send(nullptr).Contains(TEXT("InvalidPlacement")));
+			EXPECT_TRUE(Ada.Send(Hole).Contains(TEXT("InvalidPlacement")));
+			PointsOf(Hologram).Last().Location *= 3;
+			Hologram->SetActorLocation(Site);
+			ValueOf<TArray<UObject*>>(Hologram, TEXT("mSnappedPassthroughs"))[1] = nullptr;
+			SetValue<UObject*>(Hologram, TEXT("mSnappedConnectionComponents"), nullptr);
+		}
+
+		AKRBuildablePipeline* const New = Build<AKRBuildablePipeline>(Old);
+		EXPECT_EQ(New->GetLength(), Length);
+		EXPECT_TRUE(IsNear(New->GetActorLocation(), Above->GetComponentLocation()));
+		EXPECT_EQ(Hole->GetTopSnappedConnection(), New->GetConnection1());
+		EXPECT_EQ(New->GetSnappedPassthrough(1), Hole);
+		EXPECT_EQ(NeighbourAt(Above), New);
+		EXPECT_EQ(NeighbourAt(Lower->GetConnection1()), New);
+		EXPECT_TRUE(NetworksMatchConnections(Server));
+		Old = New;
+	}
+}
+
+TEST_F(Pipes, APipeLeavesAHoleOnItsFreeSideAndJoinsThePipeOnTheOther)
+{
+	const AKRBuildablePassthrough* const Hole = PutHole(Site + FVector(1200, 0, 1500));
+	const USceneComponent* const Above = PutPort(Site + FVector(0, 0, 2400), FRotator::ZeroRotator);
+	const USceneComponent* const Below = PutPort(Site + FVector(0, 0, 600), FRotator::ZeroRotator);
+	Replicate();
+	RouteIntoHole(Above, Hole);
+	const AKRBuildablePipeline* const Upper = Build<AKRBuildablePipeline>();
+
+	Ada.Gun->Hold(ClayPipeRecipe);
+	Ada.Gun->AimAt(Hole->GetActorLocation() - FVector(0, 0, 60), Hole->GetActorLocation() + FVector(0, -500, -60));
+	EXPECT_FALSE(Ada.Click());
+	AimInto(Ada, Below);
+	const AKRBuildablePipeline* const Lower = Build<AKRBuildablePipeline>();
+	EXPECT_EQ(Hole->GetBottomSnappedConnection(), Lower->GetConnection0());
+	EXPECT_EQ(NeighbourAt(Lower->GetConnection0()), Upper);
+	EXPECT_TRUE(IsNear(Lower->GetSplineComponent()->GetWorldLocationAtSplinePoint(0), Hole->GetActorLocation() - FVector(0, 0, 75)));
+}
+
+TEST_F(Pipes, ARackIsChargedForExactlyTheCopiesThatAreBuilt)
+{
+	const struct
+	{
+		const TCHAR* Mode;
+		float Length;
+		int32 NumRacks;
+	} Cases[] = { { TEXT("Conveyors/BuildMode_Stack"), 650.f, 4 }, { TEXT("Conveyors/BuildMode_Stack"), 1e30f, 10 },
+		{ TEXT("Conveyors/BuildMode_Stack"), -900.f, 1 }, { TEXT("Hologram/BuildMode_Default"), 650.f, 1 } };
+	for (const auto& Case : Cases)
+	{
+		const FVector Foot = Site + FVector((&Case - Cases) * 500.0, 0, 0);
+		AKRPipelineSupportHologram* const Hologram = CastChecked<AKRPipelineSupportHologram>(Ada.Gun->Hold(TEXT("Pipes/Recipe_PipeRack")));
+		Ada.SetMode(Case.Mode);
+		Ada.Gun->AimAt(Foot);
+		Hologram->SetSupportLength(Case.Length);
+		SetValue(Hologram, TEXT("mVerticalAngle"), 500.f);
+
+		const int32 NumBefore = FindStanding<AKRBuildablePipelineSupport>(Server).Num();
+		EXPECT_EQ(Build<AKRBuildablePipelineSupport>()->mVerticalAngle, 90.f);
+		EXPECT_EQ(PlatesFor(Hologram), Case.NumRacks);
+		EXPECT_EQ(FindStanding<AKRBuildablePipelineSupport>(Server).Num() - NumBefore, Case.NumRacks);
+		EXPECT_TRUE(FindBuildingAt(Server, Foot + FVector(0, 0, 200.0 * (Case.NumRacks - 1))));
+	}
+}
+
+TEST_F(Pipes, AimingSidewaysTiltsASupportInSteps)
+{
+	AKRPipelineSupportHologram* const Hologram = CastChecked<AKRPipelineSupportHologram>(Host.Gun->Hold(TEXT("Pipes/Recipe_PipeProp")));
+	Host.Gun->AimAt(Site);
+	EXPECT_FALSE(Host.Click());
+	for (const auto& [Offset, Tilt] : { std::pair(29.0, 0.f), std::pair(31.0, 22.5f), std::pair(42.5, 45.f), std::pair(-42.5, -45.f), std::pair(200.0, 90.f) })
+	{
+		const FVector Eye = Site + FVector(-1000, 0, 500);
+		Host.Gun->AimAt(Eye + FRotator(0, -FMath::RadiansToDegrees(Offset / 140.625), 0).Vector() * 500, Eye);
+		EXPECT_EQ(Hologram->GetVerticalAngle(), Tilt) << Offset;
+	}
+}
+
+TEST_F(Pipes, ATankStacksOnAnotherThatHasAStackingHeight)
+{
+	AKRBuildablePipeReservoir* const Lower = Put<AKRBuildablePipeReservoir>(TEXT("Pipes/Build_Cistern"), Site, FRotator(0, 30, 0));
+	Replicate();
+	Ada.Gun->Hold(TEXT("Pipes/Recipe_Cistern"));
+	Ada.Gun->AimAt(Site + FVector(50, 50, 400));
+	const AKRBuildable* const Upper = Build();
+	EXPECT_TRUE(IsNear(Upper->GetActorLocation(), Site + FVector(0, 0, 400)));
+	EXPECT_NEAR(Upper->GetActorRotation().Yaw, 30, 0.1);
+
+	Lower->mStackingHeight = 0.f;
+	Host.Gun->AimAt(Site + FVector(0, 0, 200), Site + FVector(1000, 0, 200));
+	EXPECT_EQ(ReasonsOf(Host.GetHologram()), TEXT("InvalidAimLocation"));
+}
