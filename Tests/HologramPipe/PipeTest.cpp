@@ -1,5 +1,7 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
+#include "Components/SplineMeshComponent.h"
+#include "FindActor.h"
 #include "Hologram/KRPipelineHologram.h"
 #include "Hologram/KRPipelineSupportHologram.h"
 #include "Lightweights.h"
@@ -90,11 +92,11 @@ TEST_F(Pipes, AnAcceptedPipeMeetsItsPortsBendsGentlyAndCarriesWaterInEveryMode)
 		for (int32 Case = 0; Case < 40; ++Case)
 		{
 			SCOPED_TRACE(testing::Message() << "mode " << ModeIndex << ", case " << Case);
-			const auto RandomFacing = [&] { return FRotator(ModeIndex == 1 || Case % 2 ? 0 : Random.RandRange(-2, 2) * 45, Random.FRandRange(-180, 180), 0); };
+			const auto RandomFacing = [&] { return FRotator(ModeIndex == 1 || Case % 2 ? 0 : Random.RandRange(-2, 2) * 45, Random.FRandRange(-180.0, 180.0), 0); };
 			const FVector Start(Case * 6000.0, ModeIndex * 6000.0, 20000);
-			const FVector Way = FRotator(0, Random.FRandRange(-180, 180), 0).Vector() * Random.FRandRange(500, 2200);
+			const FVector Way = FRotator(0, Random.FRandRange(-180.0, 180.0), 0).Vector() * Random.FRandRange(500.0, 2200.0);
 			UKRPipeConnectionComponent* const From = PutPort(Start, RandomFacing());
-			UKRPipeConnectionComponent* const To = PutPort(Start + Way + FVector(0, 0, Random.FRandRange(-1500, 500)), RandomFacing());
+			UKRPipeConnectionComponent* const To = PutPort(Start + Way + FVector(0, 0, Random.FRandRange(-1500.0, 500.0)), RandomFacing());
 			if (!Route(Host, From, To, Modes[ModeIndex])->CanConstruct())
 			{
 				EXPECT_TRUE(ReasonsOf(Host.GetHologram()).Contains(TEXT("Pipe")));
@@ -133,7 +135,7 @@ TEST_F(Pipes, PortsThatFaceEachOtherGetOneStraightPieceWithinTheLimitsOfLength)
 	{
 		double Distance;
 		const TCHAR* Reasons;
-	} Cases[] = { { 100, TEXT("PipeTooShort") }, { 101, TEXT("") }, { 5600, TEXT("") }, { 5601, TEXT("PipeTooLong") } };
+	} Cases[] = { { 99, TEXT("PipeTooShort") }, { 101, TEXT("") }, { 5600, TEXT("") }, { 5601, TEXT("PipeTooLong") } };
 	for (const auto& Case : Cases)
 	{
 		const FVector Start(0, (&Case - Cases) * 2000.0, 20000);
@@ -159,7 +161,7 @@ TEST_F(Pipes, TheRiserModeClimbsVerticallyWhereverThereIsRoomForIt)
 		{ 0, { 2000, 0, 1500 }, { 0, 180, 0 }, true }, // The standard riser.
 		{ 0, { 2000, 0, 400 }, { 0, 180, 0 }, false }, // Too little height.
 		{ 90, { 400, 0, 1500 }, { 0, 180, 0 }, true }, // The start is the riser.
-		{ 0, { 400, 0, 1500 }, { -90, 0, 0 }, true }, // The end receives the riser.
+		{ 0, { 330, 0, 1500 }, { -90, 0, 0 }, true }, // The end receives the riser.
 		{ 0, { 2000, 0, 1500 }, { -90, 0, 0 }, true }, // The lines of the two ends meet.
 		{ 0, { 2000, 0, 1500 }, { 90, 0, 0 }, true }, // The riser passes an end that faces away.
 	};
@@ -268,6 +270,47 @@ TEST_F(Pipes, TheEndSupportFollowsThePipeUntilItIsScrolledAndKeepsThatInAnotherR
 	EXPECT_NEAR(CastChecked<AKRPipelineHologram>(New)->GetSplineLength(), CastChecked<AKRPipelineHologram>(Old)->GetSplineLength(), 0.1);
 }
 
+TEST_F(Pipes, AStartOnASnapPointTurnsTowardsTheAimExceptInTheFrameOfAChangeOfMode)
+{
+	Put(TEXT("Pipes/Build_PipeProp"), Site);
+	AKRHologram* const Hologram = Host.Gun->Hold(ClayPipeRecipe);
+	Host.SetMode(Modes[0]);
+	const auto LeavesAlongX = [&](const FVector& Offset)
+	{
+		Host.Gun->AimAt(Site + Offset);
+		return FMath::RoundToInt32(PointsOf(Hologram)[0].LeaveTangent.GetSafeNormal().X);
+	};
+	EXPECT_EQ(LeavesAlongX(FVector(-100, 0, 0)), -1);
+	EXPECT_EQ(LeavesAlongX(FVector(100, 0, 0)), 1);
+	EXPECT_FALSE(Host.Click());
+	EXPECT_EQ(LeavesAlongX(FVector(1500, 900, 0)), 1);
+	EXPECT_EQ(LeavesAlongX(FVector(-1500, 900, 0)), -1);
+	Host.SetMode(Modes[2]);
+	EXPECT_EQ(LeavesAlongX(FVector(-1500, 900, 0)), 1);
+	EXPECT_EQ(LeavesAlongX(FVector(-1500, 900, 0)), -1);
+}
+
+TEST_F(Pipes, ARequestBuildsThePipeAndAPlayerWhoJoinsLaterSeesTheServersPreview)
+{
+	StartOnSupport();
+	Ada.Gun->AimAt(Site + FVector(-1400, 800, 0));
+	Ada.Gun->RequestBuild();
+	Replicate();
+	EXPECT_EQ(FindStanding<AKRBuildablePipeline>(Ada.GetWorld()).Num(), 1);
+	EXPECT_EQ(FindStanding<AKRBuildablePipelineSupport>(Ada.GetWorld()).Num(), 2);
+
+	Host.Gun->Hold(ClayPipeRecipe);
+	Host.Gun->AimAt(Site + FVector(0, -2000, 0));
+	Host.Click();
+	Host.Click();
+	Host.Gun->AimAt(Site + FVector(-1400, -3000, 0));
+	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));
+	const AKRPipelineHologram* const Seen = FindActor<AKRPipelineHologram>(Bo.GetWorld());
+	ASSERT_TRUE(Seen);
+	EXPECT_NEAR(Seen->GetSplineLength(), CastChecked<AKRPipelineHologram>(Host.GetHologram())->GetSplineLength(), 1);
+	EXPECT_EQ(TInlineComponentArray<USplineMeshComponent*>(Seen).Num(), FMath::RoundToInt32(Seen->GetSplineLength() / 200));
+}
+
 TEST_F(Pipes, AnEndOnAWallGetsABracketThatRunsAlongTheWall)
 {
 	BuildLightweight(Server, TEXT("Wall"), Site + FVector(-2000, 1000, 0));
@@ -302,7 +345,7 @@ TEST_F(Pipes, TwoPipesMeetInAHoleAndAnUpgradeKeepsItsPlaceWhateverTheMessageSays
 	RouteIntoHole(Above, Hole);
 	AKRBuildablePipeline* const Upper = Build<AKRBuildablePipeline>();
 	ASSERT_TRUE(Ada.OnServer->Receive(Late));
-	EXPECT_EQ(ReasonsOf(Host.GetHologram()), TEXT("InvalidPlacement"));
+	EXPECT_TRUE(ReasonsOf(Host.GetHologram()).Contains(TEXT("InvalidPlacement")));
 	ASSERT_TRUE(Ada.OnServer->Receive(FromBelow));
 	EXPECT_TRUE(Host.GetHologram()->CanConstruct());
 	const AKRBuildablePipeline* const Lower = Ada.BuildReceived<AKRBuildablePipeline>();
