@@ -17,7 +17,10 @@ inline UKRPipeConnectionComponent* PipePort(AActor* Building, int32 Number)
 }
 
 /** Returns the building that a connection is linked to, or null. */
-inline AActor* NeighbourAt(const UKRPipeConnectionComponentBase* Connection) { return Connection->IsConnected() ? Connection->GetConnection()->GetOwner() : nullptr; }
+inline AActor* NeighbourAt(const UKRPipeConnectionComponentBase* Connection)
+{
+	return Connection->IsConnected() ? Connection->GetConnection()->GetOwner() : nullptr;
+}
 
 /** A server on which pipes and tubes are unlocked, and a client who builds them. */
 class FPipeBuilders : public FRemoteBuilders
@@ -25,8 +28,9 @@ class FPipeBuilders : public FRemoteBuilders
 public:
 	FPipeBuilders()
 	{
-		for (const TCHAR* Name : { TEXT("PipeClay"), TEXT("PipeTin"), TEXT("PipeProp"), TEXT("PipeRack"), TEXT("PipeBracket"), TEXT("Cistern"), TEXT("Junction"),
-				 TEXT("Pump"), TEXT("Valve"), TEXT("Tube"), TEXT("TubeProp"), TEXT("TubeMouth"), TEXT("TubeHole"), TEXT("TubeBooster"), TEXT("TubeFork") })
+		for (const TCHAR* Name :
+			{ TEXT("PipeClay"), TEXT("PipeTin"), TEXT("PipeProp"), TEXT("PipeRack"), TEXT("PipeBracket"), TEXT("Cistern"), TEXT("Junction"), TEXT("Pump"),
+				TEXT("Valve"), TEXT("Tube"), TEXT("TubeProp"), TEXT("TubeMouth"), TEXT("TubeHole"), TEXT("TubeBooster"), TEXT("TubeFork") })
 		{
 			Unlock({ *(FString(TEXT("Pipes/Recipe_")) + Name) });
 		}

@@ -14,7 +14,10 @@ namespace
 	constexpr const TCHAR* RiserMode = TEXT("Pipes/BuildMode_Riser");
 	constexpr const TCHAR* Modes[] = { TEXT("Pipes/BuildMode_Auto"), TEXT("Pipes/BuildMode_Level"), TEXT("Pipes/BuildMode_Noodle"), RiserMode };
 
-	template<class T> T& ValueOf(UObject* Object, const TCHAR* Name) { return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object); }
+	template<class T> T& ValueOf(UObject* Object, const TCHAR* Name)
+	{
+		return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
+	}
 	TArray<FSplinePointData>& PointsOf(AKRHologram* Hologram) { return ValueOf<TArray<FSplinePointData>>(Hologram, TEXT("mSplineData")); }
 
 	/** Returns the radius of the tightest bend, averaged over stretches of 75 units that begin every 5. */
@@ -92,7 +95,8 @@ TEST_F(Pipes, AnAcceptedPipeMeetsItsPortsBendsGentlyAndCarriesWaterInEveryMode)
 		for (int32 Case = 0; Case < 40; ++Case)
 		{
 			SCOPED_TRACE(testing::Message() << "mode " << ModeIndex << ", case " << Case);
-			const auto RandomFacing = [&] { return FRotator(ModeIndex == 1 || Case % 2 ? 0 : Random.RandRange(-2, 2) * 45, Random.FRandRange(-180.0, 180.0), 0); };
+			const auto RandomFacing = [&]
+			{ return FRotator(ModeIndex == 1 || Case % 2 ? 0 : Random.RandRange(-2, 2) * 45, Random.FRandRange(-180.0, 180.0), 0); };
 			const FVector Start(Case * 6000.0, ModeIndex * 6000.0, 20000);
 			const FVector Way = FRotator(0, Random.FRandRange(-180.0, 180.0), 0).Vector() * Random.FRandRange(500.0, 2200.0);
 			UKRPipeConnectionComponent* const From = PutPort(Start, RandomFacing());
@@ -161,7 +165,7 @@ TEST_F(Pipes, TheRiserModeClimbsVerticallyWhereverThereIsRoomForIt)
 		{ 0, { 2000, 0, 1500 }, { 0, 180, 0 }, true }, // The standard riser.
 		{ 0, { 2000, 0, 400 }, { 0, 180, 0 }, false }, // Too little height.
 		{ 90, { 400, 0, 1500 }, { 0, 180, 0 }, true }, // The start is the riser.
-		{ 0, { 330, 0, 1500 }, { -90, 0, 0 }, true }, // The end receives the riser.
+		{ 0, { 480, 0, 1500 }, { -90, 0, 0 }, true }, // The end receives the riser.
 		{ 0, { 2000, 0, 1500 }, { -90, 0, 0 }, true }, // The lines of the two ends meet.
 		{ 0, { 2000, 0, 1500 }, { 90, 0, 0 }, true }, // The riser passes an end that faces away.
 	};

@@ -55,7 +55,8 @@ namespace
 				EXPECT_LT(FVector::Dist(Location, Journey.Location), Step + 8);
 				Journey.Location = Location;
 			}
-			EXPECT_TRUE(Piece->GetPossibleConnectionsToTransitionThrough(Player, Entry).ContainsByPredicate([From](const auto& Exit) { return Exit.Key == From; }));
+			EXPECT_TRUE(
+				Piece->GetPossibleConnectionsToTransitionThrough(Player, Entry).ContainsByPredicate([From](const auto& Exit) { return Exit.Key == From; }));
 			Piece->OnPipeExitReal(Player, Data);
 			Journey.Speed = FMath::Abs(Speed);
 		}

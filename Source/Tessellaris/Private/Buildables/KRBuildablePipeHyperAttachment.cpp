@@ -15,15 +15,17 @@ static const TCHAR* FindFaultOfTubeRecipe( TSubclassOf<UKRRecipe> recipe )
 	const TArray<FItemAmount> Products = UKRRecipe::GetProducts( recipe );
 	if( Products.IsEmpty() )
 	{
-		return TEXT( "does not have any products" );
+		return TEXT( "Invalid mBuiltWithPipelineRecipe recipe, does not have any products" );
 	}
 	const TSubclassOf<UKRBuildDescriptor> Descriptor = Products[ 0 ].ItemClass.Get();
 	if( !Descriptor )
 	{
-		return TEXT( "the product is not a buildable descriptor" );
+		return TEXT( "Invalid mBuiltWithPipelineRecipe recipe, the product is not a buildable descriptor" );
 	}
 	const TSubclassOf<AActor> BuildClass = UKRBuildDescriptor::GetBuildClass( Descriptor );
-	return BuildClass && BuildClass->IsChildOf<AKRBuildablePipeBase>() ? nullptr : TEXT( "the produced buildable is not a AKRBuildablePipeBase" );
+	return BuildClass && BuildClass->IsChildOf<AKRBuildablePipeBase>()
+		? nullptr
+		: TEXT( "Invalid mBuiltWithPipelineRecipe recipe, the produced buildable is not a AKRBuildablePipeBase" );
 }
 
 AKRBuildablePipeHyperAttachment::AKRBuildablePipeHyperAttachment()
@@ -45,7 +47,7 @@ void AKRBuildablePipeHyperAttachment::GetDismantleRefund_Implementation( TArray<
 	}
 	if( const TCHAR* const Fault = FindFaultOfTubeRecipe( mBuiltWithPipelineRecipe ) )
 	{
-		UE_LOG( LogGame, Warning, TEXT( "Invalid mBuiltWithPipelineRecipe recipe, %s" ), Fault );
+		UE_LOG( LogGame, Warning, TEXT( "%s" ), Fault );
 		return;
 	}
 	for( const FItemAmount& Ingredient : UKRRecipe::GetIngredients( mBuiltWithPipelineRecipe ) )
