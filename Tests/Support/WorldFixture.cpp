@@ -110,6 +110,7 @@ FWorldFixture::FWorldFixture()
 	FTestClock::Get().SetDate(FDateTime(2025, 6, 2, 12));
 	SetSeed(1);
 	ChangeDefaults<UKRPlayerSettings>()->mRecipesToGivePlayersPerTier.Empty();
+	GetMutableDefault<UKRPlayerSettings>()->mStartingItems.Empty();
 	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith(
 		[this](const TCHAR* Name, IConsoleObject* Object)
 		{

@@ -6,6 +6,7 @@
 #include "Engine/GameInstance.h"
 #include "GameplayEventsSubsystem.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRItemPickup.h"
 #include "KRGameplayEventTags.h"
 #include "KRGameplayTags.h"
@@ -28,6 +29,9 @@ public:
 	static constexpr double LandingTime = 6.0;
 
 	static bool IsAutosaveOn(UWorld* World) { return Member<bool>(UKRSaveSession::Get(World), TEXT("mAutosaveEnabled")); }
+
+	/** Returns the item that the onboarding asks the player to equip. */
+	static UClass* ToolOf(UWorld* World) { return Member<TSubclassOf<UKRItemDescriptor>>(&TutorialOf(World), TEXT("mStunSpearItemClass")); }
 
 	/** Returns the inputs that the onboarding needs and the player may use: Jump, Inventory, Dismantle, Use, Build gun. */
 	static FString OpenInputsOf(const FTestWorld& World)
@@ -100,6 +104,7 @@ public:
 
 TEST_F(FOnboarding, AClientPlaysFromThePodToTheFinishedHubWithWhatHeFinds)
 {
+	EnableStartItems();
 	StartGame();
 	ExpectStop(TEXT("Step_PlanetFall"), TEXT(""));
 	Advance(LandingTime);
@@ -111,8 +116,10 @@ TEST_F(FOnboarding, AClientPlaysFromThePodToTheFinishedHubWithWhatHeFinds)
 	Buy(TEXT("Progression/Tutorial_FirstTools"));
 	ExpectStop(TEXT("Step_EquipTool"), TEXT("JI")); // What comes too early does not count.
 
-	UClass* const Tool = Member<TSubclassOf<UKRItemDescriptor>>(&TutorialOf(*Server), TEXT("mStunSpearItemClass"));
-	BodyIn(*Server).GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->AddStack(FInventoryStack(1, Tool));
+	UKRInventoryComponent* const Inventory = BodyIn(*Server).GetInventory();
+	ASSERT_EQ(Inventory->GetNumItems(ToolOf(*Server)), 1);
+	UKRInventoryLibrary::MoveInventoryItem(
+		Inventory, Inventory->FindFirstIndexWithItemType(ToolOf(*Server)), BodyIn(*Server).GetEquipmentSlot(EEquipmentSlot::ES_ARMS), 0);
 	ExpectStop(TEXT("Step_DismantlePod"), TEXT("JID"));
 
 	RestartGame();
@@ -294,11 +301,13 @@ TEST_F(FOnboarding, TheLandingEndsWithoutItsPlayerAndTheNextOneHearsItsMessage)
 
 TEST_F(FOnboarding, ASaveOfTheLandingStartsItAgain)
 {
+	EnableStartItems();
 	StartGame();
 	Advance(2.0);
 	RestartGame();
 	ExpectStop(TEXT("Step_PlanetFall"), TEXT(""));
 	EXPECT_EQ(FindActor<AKRStartingPod>(*Server)->GetOwnerPlayer(), &BodyIn(*Server));
+	EXPECT_EQ(BodyIn(*Server).GetInventory()->GetNumItems(ToolOf(*Server)), 1) << "the first body was not saved";
 }
 
 TEST_F(FOnboarding, TheLevelIsSetNotRaisedAndAResetMakesTheUpgradesDueAgain)
