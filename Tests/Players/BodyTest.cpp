@@ -12,6 +12,7 @@
 #include "Equipment/KRResourceScanner.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
 #include "GameFramework/CharacterMovementComponent.h"
+#include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "KRGameInstance.h"
@@ -77,6 +78,7 @@ namespace
 		static int32 CountEverywhere(UWorld* World, UClass* Item)
 		{
 			int32 Num = CountIn<AKRCharacterPlayer>(World, Item) + CountIn<AKRCrate>(World, Item);
+			Num += AKRCentralStorageSubsystem::Get(World)->GetNumItemsFromCentralStorage(Item);
 			for (TActorIterator<AKRPlayerState> It(World); It; ++It)
 			{
 				const FInventoryToRespawnWith& Kept = It->GetInventoryToRespawnWith();
@@ -360,7 +362,7 @@ TEST_F(Body, AfterARestartTheLivingHaveTheirBodiesAndTheDeadTheirCrates)
 	EXPECT_TRUE(Returned->GetActorRotation().Equals(FRotator(0, 70, 0), 0.1));
 	EXPECT_FLOAT_EQ(HealthOf(Returned), 65.f);
 	EXPECT_EQ(Returned->GetInventory()->GetStackFromIndex(17).NumItems, 7);
-	EXPECT_TRUE(Returned->GetEquipmentInSlotInventory(EEquipmentSlot::ES_ARMS)->IsEquipped() && Returned->GetResourceScanner()->IsEquipped());
+	EXPECT_TRUE(Returned->GetEquipmentInSlot(EEquipmentSlot::ES_ARMS)->IsEquipped() && Returned->GetResourceScanner()->IsEquipped());
 	EXPECT_TRUE(BodyOf(Loaded.Join(TEXT("?Name=Bo")))->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->IsSomethingOnIndex(2));
 }
 

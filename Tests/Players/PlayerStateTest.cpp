@@ -62,7 +62,7 @@ namespace
 		{ TEXT("mPlayerCustomizationData"), ESeenBy::All, TEXT("(HelmetCustomizationDesc=/Game/Player/Helmet_ReedHat.Helmet_ReedHat_C)") },
 		{ TEXT("mClientIdentityInfo"), ESeenBy::Nobody, TEXT("(OfflineId=\"Ada\")") },
 		{ TEXT("mPlayedMessages"), ESeenBy::Owner, TEXT("(/PlayerTests/Story.Greeting)") },
-		{ TEXT("mRememberedFirstTimeEquipmentClasses"), ESeenBy::AllOnce, TEXT("(/Script/SampleContent.Lantern)") },
+		{ TEXT("mRememberedFirstTimeEquipmentClasses"), ESeenBy::AllOnce, TEXT("(/Script/SampleContent.Lantern,/Script/Tessellaris.KRResourceScanner)") },
 		{ TEXT("mNumArmSlots"), ESeenBy::Owner, TEXT("4") },
 		{ TEXT("mOnlyShowAffordableRecipes"), ESeenBy::AllOnce, TEXT("True") },
 		{ TEXT("mTakeFromInventoryBeforeCentralStorage"), ESeenBy::AllOnce, TEXT("True") },

@@ -417,7 +417,6 @@ TEST_F(GameGraph, EquipmentComesWithItsCharacter)
 	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Character, Scanner);
 	AKRCharacterPlayer::OnFoliagePickupSpawned.Broadcast(Character, Server->SpawnActor<AKRFoliagePickup>());
 	Character->EquipEquipment(Tool);
-	GraphOf(Server)->GlobalActorReplicationInfoMap.AddDependentActor(Character, Child);
 	Advance(0.5);
 	EXPECT_EQ(Count<AKREquipment>(Client), 4);
 	EXPECT_EQ(Count<AKREquipmentChild>(Client), 1);

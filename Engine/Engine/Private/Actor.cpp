@@ -616,9 +616,21 @@ void AActor::EnableInput(APlayerController* PlayerController)
 
 void AActor::DisableInput(APlayerController* PlayerController)
 {
-	if (PlayerController && InputComponent)
+	if (!InputComponent)
+	{
+		return;
+	}
+	if (PlayerController)
 	{
 		PlayerController->PopInputComponent(InputComponent);
+		return;
+	}
+	for (auto It = GetWorld()->GetPlayerControllerIterator(); It; ++It)
+	{
+		if (APlayerController* const Each = It->Get())
+		{
+			Each->PopInputComponent(InputComponent);
+		}
 	}
 }
 

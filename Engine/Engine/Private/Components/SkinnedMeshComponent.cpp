@@ -203,6 +203,12 @@ FName USkinnedMeshComponent::GetSocketBoneName(FName InSocketName) const
 
 int32 USkinnedMeshComponent::GetNumMaterials() const { return SkeletalMesh ? SkeletalMesh->Materials.Num() : 0; }
 
+int32 USkinnedMeshComponent::GetMaterialIndex(FName MaterialSlotName) const
+{
+	const auto HasName = [MaterialSlotName](const FStaticMaterial& Slot) { return Slot.MaterialSlotName == MaterialSlotName; };
+	return SkeletalMesh ? SkeletalMesh->Materials.IndexOfByPredicate(HasName) : INDEX_NONE;
+}
+
 UMaterialInterface* USkinnedMeshComponent::GetMaterial(int32 MaterialIndex) const
 {
 	UMaterialInterface* Override = Super::GetMaterial(MaterialIndex);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Animation/AnimTypes.h"
+#include "Animation/Skeleton.h"
 #include "UObject/Object.h"
 #include "AnimSequenceBase.generated.h"
 
@@ -23,6 +24,10 @@ public:
 	UPROPERTY(EditAnywhere, Category=Animation)
 	float RateScale = 1.f;
 
+	UPROPERTY(EditAnywhere, Category=Animation)
+	TObjectPtr<USkeleton> Skeleton;
+
+	USkeleton* GetSkeleton() const { return Skeleton; }
 	float GetPlayLength() const { return SequenceLength; }
 
 	virtual void PostLoad() override;

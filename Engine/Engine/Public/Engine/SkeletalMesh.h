@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Animation/Skeleton.h"
 #include "Engine/StaticMesh.h"
 #include "PhysicsEngine/PhysicsAsset.h"
 #include "Rendering/SkeletalMeshRenderData.h"
@@ -97,6 +98,10 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=SkeletalMesh)
 	TArray<FStaticMaterial> Materials;
 
+	UPROPERTY(EditAnywhere, Category=Mesh)
+	TObjectPtr<USkeleton> Skeleton;
+
+	USkeleton* GetSkeleton() const { return Skeleton; }
 	const TArray<FStaticMaterial>& GetMaterials() const { return Materials; }
 	/** Returns the sections of the mesh, never null. Game thread only. */
 	FSkeletalMeshRenderData* GetResourceForRendering() const;

@@ -72,3 +72,25 @@ void UAkGameplayStatics::StopAndDestroyComponent(UAkComponent* Component)
 		Component->DestroyComponent();
 	}
 }
+
+UAkComponent* UAkGameplayStatics::PostEventAttached(UAkAudioEvent* AkEvent, USceneComponent* AttachToComponent)
+{
+	bool bCreated = false;
+	UAkComponent* const Component = AkEvent ? GetAkComponent(AttachToComponent, bCreated) : nullptr;
+	if (Component)
+	{
+		Component->PostAkEvent(AkEvent);
+	}
+	return Component;
+}
+
+void UAkGameplayStatics::StopActor(AActor* Actor)
+{
+	if (Actor)
+	{
+		for (UAkComponent* const Component : TInlineComponentArray<UAkComponent*>(Actor))
+		{
+			Component->Stop();
+		}
+	}
+}

@@ -30,6 +30,11 @@ public:
 	UFUNCTION(BlueprintCallable, Category=Audio)
 	static int32 PostEvent(UAkAudioEvent* AkEvent, AActor* Actor);
 
+	/** Posts an event on the sound component of a scene component, and returns the sound component; null if nothing was posted. */
+	static UAkComponent* PostEventAttached(UAkAudioEvent* AkEvent, USceneComponent* AttachToComponent);
+	/** Stops the events on all sound components of an actor. */
+	static void StopActor(AActor* Actor);
+
 	/** Hands an event to the audio device. Does nothing in a process without one. */
 	UFUNCTION(BlueprintCallable, Category=Audio, meta=(WorldContext="WorldContextObject"))
 	static int32 PostEventAtLocation(UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, UObject* WorldContextObject);

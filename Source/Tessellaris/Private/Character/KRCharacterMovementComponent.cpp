@@ -24,7 +24,7 @@
 /** Returns the equipment of a class that a character shows in a slot, or null. */
 template<class T> static T* FindWornEquipment( const AKRCharacterPlayer* character, EEquipmentSlot slot )
 {
-	return character ? Cast<T>( character->GetEquipmentInSlotInventory( slot ) ) : nullptr;
+	return character ? Cast<T>( character->GetEquipmentInSlot( slot ) ) : nullptr;
 }
 
 static bool IsWorn( const AKREquipment* equipment ) { return IsValid( equipment ) && equipment->IsEquipped(); }

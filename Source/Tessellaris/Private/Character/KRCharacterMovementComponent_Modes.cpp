@@ -291,7 +291,7 @@ void UKRCharacterMovementComponent::LeaveMode( EMovementMode mode, ECustomMoveme
 	}
 	else if( customMode == ECustomMovementMode::CMM_Zipline )
 	{
-		AKREquipmentZipline* const Zipline = Cast<AKREquipmentZipline>( mKRCharacterOwner->GetEquipmentInSlotInventory( EEquipmentSlot::ES_ARMS ) );
+		AKREquipmentZipline* const Zipline = Cast<AKREquipmentZipline>( mKRCharacterOwner->GetEquipmentInSlot( EEquipmentSlot::ES_ARMS ) );
 		if( IsValid( Zipline ) )
 		{
 			Zipline->ZiplineEnd( FVector::ZeroVector );
@@ -312,7 +312,7 @@ void UKRCharacterMovementComponent::EnterCustomMode()
 	case ECustomMovementMode::CMM_HoverSlowFall: break;
 	case ECustomMovementMode::CMM_PipeHyper: EnterHyperPipeMode(); break;
 	case ECustomMovementMode::CMM_Parachute:
-		if( const AKRParachute* const Parachute = Cast<AKRParachute>( mKRCharacterOwner->GetEquipmentInSlotInventory( EEquipmentSlot::ES_BACK ) ) )
+		if( const AKRParachute* const Parachute = Cast<AKRParachute>( mKRCharacterOwner->GetEquipmentInSlot( EEquipmentSlot::ES_BACK ) ) )
 		{
 			mParachuteSettings = Parachute->mParachuteSettings;
 			UE_CLOG( !mParachuteSettings, LogKRCharacterMovement, Error, TEXT( "Parachute equipment %s does not have ParachuteSettings set!" ),
@@ -381,7 +381,7 @@ void UKRCharacterMovementComponent::RestoreInputGate()
 
 void UKRCharacterMovementComponent::SetHandEquipmentEquipped( bool equipped )
 {
-	AKREquipment* const Equipment = mKRCharacterOwner->GetEquipmentInSlotInventory( EEquipmentSlot::ES_ARMS );
+	AKREquipment* const Equipment = mKRCharacterOwner->GetEquipmentInSlot( EEquipmentSlot::ES_ARMS );
 	if( !mKRCharacterOwner->HasAuthority() || !IsValid( Equipment ) || Equipment->IsEquipped() == equipped )
 	{
 		return;

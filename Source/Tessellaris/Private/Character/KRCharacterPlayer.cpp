@@ -1,11 +1,12 @@
 #include "Character/KRCharacterPlayer.h"
 
-#include "AkAudioEvent.h"
 #include "AI/KRNoise.h"
 #include "AkAudioEvent.h"
+#include "AkComponent.h"
 #include "Audio/KRMusicManager.h"
 #include "Blueprint/UserWidget.h"
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildableRailroadSwitchControl.h"
 #include "Camera/CameraComponent.h"
 #include "Character/KRCharacterMovementComponent.h"
 #include "Character/KRCineCameraComponent.h"
@@ -14,18 +15,20 @@
 #include "Components/CapsuleComponent.h"
 #include "Components/PostProcessComponent.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "Components/SpotLightComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Components/WidgetComponent.h"
 #include "Creature/KRCreatureController.h"
 #include "Engine/GameInstance.h"
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
+#include "Equipment/KRBoomBoxPlayer.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KREquipment.h"
 #include "Equipment/KRResourceMiner.h"
 #include "Equipment/KRResourceScanner.h"
 #include "GameFramework/SpringArmComponent.h"
-#include "KRGameplayEventTags.h"
+#include "InputMappingContext.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRInventoryComponentTrash.h"
 #include "Inventory/KRItemPickup.h"
@@ -34,6 +37,7 @@
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
+#include "Player/KREmote.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerSettings.h"
 #include "Player/KRPlayerState.h"
@@ -45,6 +49,8 @@
 #include "Save/KRSaveSystem.h"
 #include "Settings/KRGameUserSettings.h"
 #include "TimerManager.h"
+#include "UI/KRGameUI.h"
+#include "UI/KRInteractWidget.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 #include "World/KRFoliagePickup.h"
 #include "World/KRRadiationSettings.h"
@@ -67,6 +73,10 @@ AKRCharacterPlayer::AKRCharacterPlayer( const FObjectInitializer& objectInitiali
 	mOutlineComponent = CreateDefaultSubobject<UKROutlineComponent>( TEXT( "OutlineComponent" ) );
 	mEmoteSkelMeshComp = CreateDefaultSubobject<USkeletalMeshComponent>( TEXT( "EmoteSkelMeshComp" ) );
 	mEmoteSkelMeshComp->SetupAttachment( GetCapsuleComponent() );
+	mFirstPersonFlashlight = CreateDefaultSubobject<USpotLightComponent>( TEXT( "FirstPersonFlashlight" ) );
+	mFirstPersonFlashlight->SetupAttachment( mCameraComponent );
+	mThirdPersonFlashlight = CreateDefaultSubobject<USpotLightComponent>( TEXT( "ThirdPersonFlashlight" ) );
+	mThirdPersonFlashlight->SetupAttachment( GetCapsuleComponent() );
 	mPlayerNameWidgetComponent = CreateDefaultSubobject<UWidgetComponent>( TEXT( "PlayerNameWidget" ) );
 	mPlayerNameWidgetComponent->SetupAttachment( RootComponent );
 	mPlayerNameWidgetComponent->SetRelativeLocation_Direct( FVector( 0.0, 0.0, 120.0 ) );
@@ -153,7 +163,7 @@ void AKRCharacterPlayer::BeginPlay()
 		OnUserSettingsUpdated( CameraMoveFeedbackOption );
 	}
 	InitializePreferredCameraMode();
-	// TODO(Equipment): put an equipped build gun away with Server_ClearOverrideEquipment.
+	UnequipBuildGun();
 	if( IsOnServer() )
 	{
 		NotifyGameStatePlayerAdded();
@@ -237,15 +247,19 @@ void AKRCharacterPlayer::Tick( float deltaSeconds )
 		{
 			TickHealthGeneration( deltaSeconds );
 		}
-		// TODO(Character): TickUploadTimer.
+		TickUploadTimer( deltaSeconds );
 	}
 	TickSlideStatus();
-	// TODO(Character): UpdateBestUsableActor, on the server and where the character is locally controlled.
+	if( HasAuthority() || IsLocallyControlled() )
+	{
+		UpdateBestUsableActor();
+	}
 	CheckForWaterVolumeOverlaps();
 	TickSafeGround( deltaSeconds );
+	TickFlashlight();
 	if( IsLocallyControlled() )
 	{
-		// TODO(Character): TickVisuals, which makes the first three of these calls among other things.
+		// TODO(Character): TickVisuals, which makes the first three of these calls and that of TickFlashlight, among other things.
 		CameraTick( deltaSeconds );
 		UpdateDamageIndicator( deltaSeconds );
 		FadeDamageIndicator( deltaSeconds );
@@ -327,6 +341,7 @@ void AKRCharacterPlayer::PawnClientRestart()
 	// On a client the character may begin play before it knows its controller.
 	InitializePreferredCameraMode();
 	FollowInputGateOf( GetKRPlayerController() );
+	SetLocallyPossessed( IsLocallyControlled() );
 	UpdatePlayerStatus();
 }
 
@@ -347,7 +362,8 @@ void AKRCharacterPlayer::UnPossessed()
 			UnequipEquipment( Held );
 		}
 	}
-	// TODO(Character): clear the best usable actor and broadcast that.
+	SetBestUsableActor( nullptr );
+	TriggerBestUsableActorDelegate();
 	SetFloorIsLavaTimerActive( false );
 	FollowInputGateOf( nullptr );
 	Super::UnPossessed();
@@ -356,7 +372,11 @@ void AKRCharacterPlayer::UnPossessed()
 
 void AKRCharacterPlayer::OnRep_Controller()
 {
-	// TODO(Character): clear the best usable actor when the controller has gone.
+	if( !GetController() )
+	{
+		SetBestUsableActor( nullptr );
+		SetLocallyPossessed( false );
+	}
 	Super::OnRep_Controller();
 	UpdateRepresentation();
 }
@@ -419,170 +439,4 @@ void AKRCharacterPlayer::PreSaveGame_Implementation( int32 saveVersion, int32 ga
 	{
 		mIsCheatFlyingSaved = GetCharacterMovement()->bCheatFlying;
 	}
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// Equipment
-
-TArray<UKRInventoryComponentEquipment*, TInlineAllocator<5>> AKRCharacterPlayer::GetEquipmentSlots() const
-{
-	return { mArmsEquipmentSlot.Get(), mBackEquipmentSlot.Get(), mLegsEquipmentSlot.Get(), mHeadEquipmentSlot.Get(), mBodyEquipmentSlot.Get() };
-}
-
-UKRInventoryComponentEquipment* AKRCharacterPlayer::GetEquipmentSlot( EEquipmentSlot slot ) const
-{
-	switch( slot )
-	{
-	case EEquipmentSlot::ES_ARMS: return mArmsEquipmentSlot;
-	case EEquipmentSlot::ES_BACK: return mBackEquipmentSlot;
-	case EEquipmentSlot::ES_LEGS: return mLegsEquipmentSlot;
-	case EEquipmentSlot::ES_HEAD: return mHeadEquipmentSlot;
-	case EEquipmentSlot::ES_BODY: return mBodyEquipmentSlot;
-	default: return nullptr;
-	}
-}
-
-AKREquipment* AKRCharacterPlayer::SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner )
-{
-	FActorSpawnParameters Parameters;
-	Parameters.Owner = owner;
-	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
-	return GetWorld()->SpawnActor<AKREquipment>( equipmentClass, Parameters );
-}
-
-void AKRCharacterPlayer::EquipEquipment( AKREquipment* equipment )
-{
-	if( !equipment )
-	{
-		UE_LOG( LogEquipment, Warning, TEXT( "%s::EquipEquipment, failed cause equipment was nullptr!" ), *GetName() );
-		return;
-	}
-	if( mActiveEquipments.Contains( equipment ) )
-	{
-		UE_LOG( LogEquipment, Warning, TEXT( "%s::EquipEquipment, equipment '%s' is already in the active list." ), *GetName(), *equipment->GetName() );
-		return;
-	}
-	mActiveEquipments.Add( equipment );
-	equipment->Equip( this );
-	OnEquipmentEquipped.Broadcast( this, equipment );
-}
-
-TArray<AKREquipment*> AKRCharacterPlayer::GetActiveEquipments() const { return TArray<AKREquipment*>( mActiveEquipments ); }
-
-void AKRCharacterPlayer::UnequipEquipment( AKREquipment* equipment )
-{
-	mActiveEquipments.Remove( equipment );
-	if( !equipment )
-	{
-		UE_LOG( LogGame, Warning, TEXT( "%s::UnequipEquipment, failed cause equipment was nullptr!" ), *GetName() );
-		return;
-	}
-	equipment->UnEquip();
-	OnEquipmentUnequipped.Broadcast( this, equipment );
-}
-
-void AKRCharacterPlayer::UnEquipAllEquipment()
-{
-	mActiveEquipments.Remove( nullptr );
-	while( !mActiveEquipments.IsEmpty() )
-	{
-		UnequipEquipment( mActiveEquipments.Last() );
-	}
-}
-
-void AKRCharacterPlayer::OnRep_ActiveEquipments( const TArray<AKREquipment*>& oldEquipments )
-{
-	for( AKREquipment* const Equipment : oldEquipments )
-	{
-		if( IsValid( Equipment ) && Equipment->IsEquipped() && !mActiveEquipments.Contains( Equipment ) )
-		{
-			Equipment->UnEquip();
-		}
-	}
-	ForEachActiveEquipment(
-		[ this ]( AKREquipment& equipment )
-		{
-			if( !equipment.IsEquipped() )
-			{
-				equipment.Equip( this );
-			}
-		} );
-}
-
-void AKRCharacterPlayer::ReEquipExistingEquipment()
-{
-	if( IsValid( mResourceScanner ) && HasActorBegunPlay() && !mResourceScanner->IsEquipped() )
-	{
-		EquipEquipment( mResourceScanner );
-	}
-	for( UKRInventoryComponentEquipment* const Slot : GetEquipmentSlots() )
-	{
-		// A slot whose actor was spawned again by the load knows its active index, but has not activated the equipment.
-		Slot->ActivateEquipment();
-		AKREquipment* const Equipment = Slot->GetEquipmentInInventory();
-		if( Equipment && !Equipment->IsEquipped() )
-		{
-			EquipEquipment( Equipment );
-		}
-	}
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// Pickups
-
-void AKRCharacterPlayer::PickUpItem( AKRItemPickup* pickup )
-{
-	if( !IsValid( pickup ) )
-	{
-		return;
-	}
-	if( !HasAuthority() )
-	{
-		Server_PickUpItem( pickup );
-	}
-
-	if( IsLocallyControlled() && pickup->GetPickupItemTag().IsValid() )
-	{
-		KRGameplayEventTags::Dispatch( GetWorld(), pickup->GetPickupItemTag(), GetKRPlayerController(), pickup->GetNumItems() );
-	}
-	pickup->PickUpByCharacter( this );
-	OnPickUpItem();
-}
-
-void AKRCharacterPlayer::OnPickUpItem()
-{
-	if( HasAuthority() )
-	{
-		++mPickupCounter;
-	}
-	if( HasAuthority() || IsLocallyControlled() )
-	{
-		PlayPickupEffects();
-	}
-	SetPickupToCollect( nullptr );
-}
-
-void AKRCharacterPlayer::OnRep_PickupCounter()
-{
-	if( !IsLocallyControlled() )
-	{
-		PlayPickupEffects();
-	}
-}
-
-float AKRCharacterPlayer::GetPickupProgress() const { return IsValid( mPickupToCollect ) ? mPickupToCollect->GetNormalizedCollectionProgress() : 0.f; }
-
-void AKRCharacterPlayer::Server_PickUpItem_Implementation( AKRItemPickup* itemPickup )
-{
-	// A client can also name a class default object, whose items every later pickup of that class starts with.
-	if( IsValid( itemPickup ) && itemPickup->HasActorBegunPlay() )
-	{
-		PickUpItem( itemPickup );
-	}
-}
-
-void AKRCharacterPlayer::SetPickupToCollect( AKRItemPickup* pickup )
-{
-	mPickupToCollect = pickup;
-	mOnPickupToCollectStateUpdated.Broadcast( IsValid( pickup ) );
 }

@@ -6,19 +6,23 @@ void AKRCharacterPlayer::DoRagdoll_Internal()
 {
 	// TODO(WheeledVehicles): a driver first leaves his vehicle, with DriverLeave on the server and StopDriving on a client.
 	Super::DoRagdoll_Internal();
+	UpdateEquipmentVisibility();
 	if( !IsLocallyControlled() || !IsValid( GetController() ) )
 	{
 		return;
 	}
 
 	TransitionToCameraMode( mIsRagdolled ? ECameraMode::ECM_ThirdPerson : ECameraMode::ECM_FirstPerson );
-	// TODO(Character): bind only the actions for looking and turning while ragdolled, and all action groups again afterwards.
+	if( mIsRagdolled )
+	{
+		UnbindActions();
+	}
+	BindActions( mIsRagdolled ? EActionsToBind::Camera : EActionsToBind::All );
 	GetController()->SetIgnoreMoveInput( mIsRagdolled );
 	if( !mIsRagdolled )
 	{
 		SnapSpringArmToDesiredLocation();
 	}
-	UpdateEquipmentVisibility();
 }
 
 const FFootstepEffect& AKRCharacterPlayer::GetFootstepEffect( const FHitResult& hitResult ) const

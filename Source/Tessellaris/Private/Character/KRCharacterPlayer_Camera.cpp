@@ -240,8 +240,11 @@ bool AKRCharacterPlayer::ShouldShowPlayer_Implementation() const
 	return mPlayerVisibility && ( !IsValid( mDrivenVehicle ) || mDrivenVehicle->mIsDriverVisible );
 }
 
-// TODO(Equipment): the rules for single pieces of equipment.
-bool AKRCharacterPlayer::ShouldShowEquipment_Implementation( AKREquipment* equipment ) const { return ShouldShowPlayer() && IsPlayerOnline(); }
+bool AKRCharacterPlayer::ShouldShowEquipment_Implementation( AKREquipment* equipment ) const
+{
+	const bool IsHeld = equipment && equipment->mEquipmentSlot == EEquipmentSlot::ES_ARMS;
+	return !IsHidden() && !IsRagdolled() && IsPlayerOnline() && !( IsHeld && IsTravellingInHyperTube() );
+}
 
 void AKRCharacterPlayer::UpdateEquipmentVisibility()
 {
@@ -370,13 +373,27 @@ void AKRCharacterPlayer::Photo_ToggleAdvancedPhotoMode()
 	Photo_SetAdvancedPhotoMode( !IsValid( mCinematicCameraComponent ) || !mCinematicCameraComponent->IsActive() );
 }
 
-// TODO(Character): OnPhotoModeToggled, which unbinds the mapping contexts for actions and equipment and holsters the hand equipment.
+void AKRCharacterPlayer::OnPhotoModeToggled( bool enabled )
+{
+	SetMappingContextEnabled( EPlayerMappingContextCategory::Actions | EPlayerMappingContextCategory::EquipmentHandling, !enabled );
+	if( enabled != HasHolsteredEquipment() )
+	{
+		ToggleEquipment();
+	}
+}
 
 void AKRCharacterPlayer::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
 {
 	mIsInteractWidgetOpen = added;
 	ForEachActiveEquipment( [ & ]( AKREquipment& equipment ) { equipment.OnInteractWidgetAddedOrRemoved( widget, added ); } );
-	// TODO(Character): while the widget is open, unbind the mapping contexts for actions and for equipment handling if it asks for that.
+	if( widget && widget->mDisablePlayerActions )
+	{
+		SetMappingContextEnabled( EPlayerMappingContextCategory::Actions, !added );
+	}
+	if( widget && widget->mDisablePlayerEquipmentManagement )
+	{
+		SetMappingContextEnabled( EPlayerMappingContextCategory::EquipmentHandling, !added );
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,12 +1,16 @@
 #include "Character/KRCharacterPlayer.h"
 
 #include "Character/KRHealthComponent.h"
+#include "Character/KRUseKey.h"
 #include "Character/KRUseState_Revive.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Components/StaticMeshComponent.h"
 #include "Engine/World.h"
 #include "EngineUtils.h"
 #include "Equipment/KREquipment.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "KRBlueprintFunctionLibrary.h"
 #include "KRGameplayEventTags.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
@@ -311,6 +315,38 @@ void AKRCharacterPlayer::OnUseStop_Implementation( AKRCharacterPlayer* byCharact
 	{
 		EndReviveBy( *byCharacter, false );
 	}
+}
+
+void AKRCharacterPlayer::StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
+{
+	UKRBlueprintFunctionLibrary::ShowOutline( mMesh3P, EOutlineColor::OC_USABLE );
+	if( IsValid( mHelmetMesh ) )
+	{
+		UKRBlueprintFunctionLibrary::ShowOutline( mHelmetMesh, EOutlineColor::OC_USABLE );
+	}
+}
+
+void AKRCharacterPlayer::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
+{
+	IKRUseableInterface::Execute_OnUseStop( this, byCharacter, mCachedUseState );
+	UKRBlueprintFunctionLibrary::HideOutline( mMesh3P );
+	if( IsValid( mHelmetMesh ) )
+	{
+		UKRBlueprintFunctionLibrary::HideOutline( mHelmetMesh );
+	}
+}
+
+FText AKRCharacterPlayer::GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const
+{
+	if( GetWorldTimerManager().IsTimerActive( mReviveTimerHandle ) )
+	{
+		return FText::FromString( TEXT( "Reviving..." ) );
+	}
+	if( state.State != UKRUseState_ReviveValid::StaticClass() )
+	{
+		return FText::GetEmpty();
+	}
+	return FText::Format( FText::FromStringTable( TEXT( "Player_UI" ), TEXT( "Player/LookAtDescription/Revive" ) ), KRUseKey::GetName( byCharacter ) );
 }
 
 void AKRCharacterPlayer::StartReviveTimer()

@@ -52,7 +52,7 @@ float AKRCharacterPlayer::AdjustDamage(
 		return 0.f;
 	}
 	float Amount = Super::AdjustDamage( damagedActor, damageAmount, damageType, instigatedBy, damageCauser );
-	ForEachActiveEquipment( [ & ]( AKREquipment& equipment ) { Amount = equipment.AdjustDamage( Amount, damageType, instigatedBy, damageCauser ); } );
+	ForEachActiveEquipment( [ & ]( AKREquipment& equipment ) { Amount = equipment.DispatchAdjustDamage( Amount, damageType, instigatedBy, damageCauser ); } );
 	return Amount;
 }
 
@@ -200,17 +200,10 @@ void AKRCharacterPlayer::RadiationIntensityUpdated()
 	}
 }
 
-UKRGameUI* AKRCharacterPlayer::FindGameUI() const
-{
-	const APlayerController* const PlayerController = Cast<APlayerController>( IsValid( mDrivenVehicle ) ? mDrivenVehicle->GetController() : GetController() );
-	const AKRHUD* const HUD = PlayerController ? PlayerController->GetHUD<AKRHUD>() : nullptr;
-	return HUD && IsValid( HUD->GetGameUI() ) ? HUD->GetGameUI() : nullptr;
-}
-
 void AKRCharacterPlayer::UpdateGameUIRadiationStatus()
 {
 	GetWorldTimerManager().ClearTimer( mRadiationStatusRetryHandle );
-	UKRGameUI* const GameUI = FindGameUI();
+	UKRGameUI* const GameUI = GetGameUI();
 	if( !GameUI )
 	{
 		mRadiationStatusRetryHandle = GetWorldTimerManager().SetTimerForNextTick( this, &AKRCharacterPlayer::UpdateGameUIRadiationStatus );
@@ -228,7 +221,7 @@ void AKRCharacterPlayer::UpdateGameUIRadiationStatus()
 
 void AKRCharacterPlayer::UpdateGameUIRadiationIntensity()
 {
-	if( UKRGameUI* const GameUI = FindGameUI() )
+	if( UKRGameUI* const GameUI = GetGameUI() )
 	{
 		GameUI->OnRadiationIntensityUpdated( mRadiationIntensity, mRadiationImmunity );
 	}

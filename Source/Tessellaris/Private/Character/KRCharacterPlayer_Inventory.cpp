@@ -250,10 +250,3 @@ void AKRCharacterPlayer::DestroyPersistentEquipment()
 		mFoliagePickupProxy->Destroy();
 	}
 }
-
-bool AKRCharacterPlayer::IsBuildGunEquipped() const { return IsValid( mBuildGun ) && mBuildGun->IsEquipped(); }
-
-void AKRCharacterPlayer::OnDisabledInputGateChanged_Implementation( FDisabledInputGate gate )
-{
-	// TODO(Equipment): put the build gun away with Server_ClearOverrideEquipment if the gate disables dismantling, the build gun or the hotbar.
-}

@@ -27,12 +27,6 @@ UKRLadderComponent* AKRCharacterPlayer::GetCurrentLadderComponent() const
 	return Movement ? Movement->GetOnLadder() : nullptr;
 }
 
-AKREquipment* AKRCharacterPlayer::GetEquipmentInSlotInventory( EEquipmentSlot slot ) const
-{
-	const UKRInventoryComponentEquipment* const Inventory = GetEquipmentSlot( slot );
-	return Inventory ? Inventory->GetEquipmentInInventory() : nullptr;
-}
-
 bool AKRCharacterPlayer::CanBeBaseForCharacter( APawn* pawn ) const { return Cast<AKRCharacterPlayer>( pawn ) != nullptr; }
 
 void AKRCharacterPlayer::OnMovementModeChanged( EMovementMode prevMovementMode, uint8 previousCustomMode )

@@ -2,6 +2,7 @@
 
 #include "AkComponent.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
+#include "CameraAnimationSequence.h"
 #include "Character/KRCharacterBase.h"
 #include "Debug/KRConsoleCommandManager.h"
 #include "Engine/World.h"

@@ -192,7 +192,10 @@ void AKRPlayerController::ResetIgnoreInputFlags()
 
 void AKRPlayerController::UpdateMovementMappingContext()
 {
-	// TODO(Character): enable the player character's mapping contexts of the category Movement exactly while move input is not ignored.
+	if( AKRCharacterPlayer* const PlayerCharacter = GetPawn<AKRCharacterPlayer>() )
+	{
+		PlayerCharacter->SetMappingContextEnabled( EPlayerMappingContextCategory::Movement, !IsMoveInputIgnored() );
+	}
 }
 
 void AKRPlayerController::Suicide()

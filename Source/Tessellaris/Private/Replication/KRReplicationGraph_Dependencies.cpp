@@ -126,7 +126,12 @@ void UKRReplicationGraph::AddPersistentDependencyActor( AKRCharacterPlayer* char
 	}
 }
 
-void UKRReplicationGraph::OnCharacterPlayerEquip( AKRCharacterPlayer* character, AKREquipment* equipment ) { AddDependency( character, equipment ); }
+void UKRReplicationGraph::OnCharacterPlayerEquip( AKRCharacterPlayer* character, AKREquipment* equipment )
+{
+	AddDependency( character, equipment );
+	// No node routes the child, so this is its only way to the clients.
+	AddDependency( character, equipment ? equipment->GetChildEquipment() : nullptr );
+}
 
 void UKRReplicationGraph::OnCharacterPlayerUnequip( AKRCharacterPlayer* character, AKREquipment* equipment )
 {

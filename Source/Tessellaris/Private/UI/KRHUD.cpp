@@ -1,10 +1,11 @@
 #include "UI/KRHUD.h"
 
-#include "GameFramework/Pawn.h"
+#include "Character/KRCharacterPlayer.h"
 #include "GameFramework/PlayerController.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCrosshairState)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRHUD)
 
 void AKRHUD::BeginPlay()
@@ -26,4 +27,9 @@ AKRHUD* AKRHUD::GetOfLocalPawn( const APawn& pawn )
 void AKRHUD::OpenInteractUI( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject )
 {
 	// TODO(UI): create the widget and push it on the game UI.
+}
+
+void AKRHUD::UpdateCrosshairState_Implementation( AKRCharacterPlayer* player )
+{
+	mCrosshairState = player ? player->GetActiveCrosshairState() : ECrosshairState::ECS_Default;
 }

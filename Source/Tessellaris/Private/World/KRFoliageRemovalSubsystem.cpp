@@ -2,6 +2,7 @@
 
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "KRWorldSettings.h"
+#include "World/KRFoliageResourceUserData.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageRemovalSubsystem)
 
@@ -13,6 +14,18 @@ AKRFoliageRemovalSubsystem* AKRFoliageRemovalSubsystem::Get( UWorld* world )
 AKRFoliageRemovalSubsystem* AKRFoliageRemovalSubsystem::Get( const UObject* worldContext )
 {
 	return AKRWorldSettings::FindSubsystem( worldContext, &AKRWorldSettings::mFoliageRemovalSubsystem );
+}
+
+bool AKRFoliageRemovalSubsystem::HasIdentifier( const UHierarchicalInstancedStaticMeshComponent* component, TSubclassOf<UKRFoliageIdentifier> identifier )
+{
+	return IsValid( component ) && UKRFoliageResourceUserData::MeshHasIdentifier( component->GetStaticMesh(), identifier );
+}
+
+bool AKRFoliageRemovalSubsystem::GetLookAtFoliage( const FVector& start, const FVector& end, TSubclassOf<UKRFoliageIdentifier> identifier,
+	UHierarchicalInstancedStaticMeshComponent*& out_component, int32& out_instanceIndex, FVector& out_instanceLocation ) const
+{
+	// TODO(World): search the foliage components. Until levels have foliage, there is none to find.
+	return false;
 }
 
 bool AKRFoliageRemovalSubsystem::GetFoliageWithinRadius(

@@ -4,6 +4,7 @@
 #include "Character/KRCameraMode.h"
 #include "Character/KRCharacterBase.h"
 #include "Character/KRPipeHyperTravel.h"
+#include "Character/KRPlayerMappingContext.h"
 #include "Character/KRPlayerPortalData.h"
 #include "Character/KRUseableInterface.h"
 #include "Creature/KRCreatureState.h"
@@ -15,11 +16,14 @@
 #include "Player/KRPlayerCustomizationDesc.h"
 #include "Player/KRPlayerRules.h"
 #include "Representation/KRActorRepresentationInterface.h"
+#include "UI/KRCrosshairState.h"
 #include "World/KRRadiationInterface.h"
 #include "KRCharacterPlayer.generated.h"
 
+class AKRBoomBoxPlayer;
 class AKRBuildGun;
 class AKRBuildable;
+class AKRBuildableRailroadSwitchControl;
 class AKRCharacterPlayer;
 class AKRCreature;
 class AKRCreatureController;
@@ -34,10 +38,13 @@ class AKRResourceScanner;
 class AKRStartingPod;
 class IKRReplicationDependencyActorInterface;
 class UAkAudioEvent;
+class UAkComponent;
 class UAnimInstance;
 class UCameraComponent;
 class UKRCharacterMovementComponent;
 class UKRCineCameraComponent;
+class UKRCustomizationRecipe;
+class UKREmote;
 class UKREquipmentDescriptor;
 class UKRGameUI;
 class UKRInteractWidget;
@@ -47,18 +54,25 @@ class UKRInventoryComponentTrash;
 class UKRLadderComponent;
 class UKRNoise;
 class UKROutlineComponent;
+class UKRRecipe;
 class UMaterialInstanceDynamic;
 class UPostProcessComponent;
+class USpotLightComponent;
 class USpringArmComponent;
 class UStaticMeshComponent;
 class UUserWidget;
 class UWidgetComponent;
+struct FInputActionInstance;
+struct FInputActionValue;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPickupToCollectStateUpdated, bool, isCollecting );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKROnCameraModeModeChanged, ECameraMode, newMode );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPendingJunctionOutputChanged, FKRPipeHyperConnectionHistoryEntry, newEntry );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPendingJunctionStateChanged, FKRPendingHyperJunctionInfo, junctionInfo );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnActiveEquipmentChangedInSlot, EEquipmentSlot, slot );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnBestUseableActorUpdated, bool, isValid, AActor*, bestUseableActor );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnActiveMenuUpdated, bool, isMenuActive );
+DECLARE_DYNAMIC_DELEGATE_RetVal( bool, FCanPickBestUsableActorDelegate );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE( FOnDeathGameUI );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnReviveStarted, bool, isReviver );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnReviveEnded, bool, isCompleted );
@@ -69,6 +83,8 @@ DECLARE_MULTICAST_DELEGATE_ThreeParams(
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnCharacterEquipmentChanged, AKRCharacterPlayer*, AKREquipment* );
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnPersistentEquipmentActivated, AKRCharacterPlayer*, IKRReplicationDependencyActorInterface* );
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnFoliagePickupSpawned, AKRCharacterPlayer*, AKRFoliagePickup* );
+DECLARE_MULTICAST_DELEGATE_TwoParams( FOnPlayerInputInitialized, AKRCharacterPlayer*, UInputComponent* );
+DECLARE_MULTICAST_DELEGATE_OneParam( FOnPlayerInputDestroyed, AKRCharacterPlayer* );
 
 /** A player's body. It stays in the world when the player leaves. */
 UCLASS( config = Game )
@@ -132,72 +148,8 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	UKRInventoryComponentEquipment* GetEquipmentSlot( EEquipmentSlot slot ) const;
 
-	// --- Equipment ---
-
-	AKREquipment* SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner );
-	void EquipEquipment( AKREquipment* equipment );
-	void UnequipEquipment( AKREquipment* equipment );
-	void UnEquipAllEquipment();
-	UFUNCTION( BlueprintPure, Category = "Equipment" )
-	TArray<AKREquipment*> GetActiveEquipments() const;
-
-	/** Announces the actors that replicate along with the character for as long as it lives. The replication graph calls this for each new character. */
-	void RegisterPersistentEquipmentReplicationDependencies();
-
-	/** These are broadcast for the characters of all worlds. They tell the replication graph which actors replicate along with a character. */
-	static FOnCharacterEquipmentChanged OnEquipmentEquipped;
-	static FOnCharacterEquipmentChanged OnEquipmentUnequipped;
-	static FOnPersistentEquipmentActivated OnPersistentEquipmentActivated;
-	static FOnFoliagePickupSpawned OnFoliagePickupSpawned;
-
-	// --- What the controller's keys ask of the character ---
-
-	/** Returns null on the clients of other players. */
-	AKRBuildGun* GetBuildGun() const { return mBuildGun; }
-	bool IsBuildGunEquipped() const;
-	// TODO(Equipment): taking the build gun out and putting it away.
-	void ToggleBuildGun() {}
-	void EquipBuildGunAndGoToMenuState() {}
-
-	// TODO(Character): copy the settings of the best usable actor, and paste them onto it.
-	virtual void ClipboardCopy() {}
-	virtual void ClipboardPaste() {}
-
-	/** The ticks for which the pause key is still ignored after a menu has closed. */
-	// TODO(Character): set it when a menu closes.
-	UPROPERTY( BlueprintReadOnly, Category = "UI" )
-	int32 mMenuWasDeactivatedTickDelay = 0;
-
-	// --- Pickups ---
-
-	/** Takes the items of a pickup. On a client, also asks the server to do so. */
-	void PickUpItem( AKRItemPickup* pickup );
-	/** Gives the feedback for an item that the character has picked up, from the ground or from a conveyor. */
-	void OnPickUpItem();
-	/** Sets the pickup that the player is holding Use on; null when he has stopped. */
-	void SetPickupToCollect( AKRItemPickup* pickup );
-	AKRItemPickup* GetPickupToCollect() const { return mPickupToCollect; }
-	/** Returns how far the collection of that pickup has come, from 0 to 1; 0 without one. */
-	UFUNCTION( BlueprintPure, Category = "Pickup" )
-	float GetPickupProgress() const;
-
-	UPROPERTY( BlueprintAssignable, Category = "Pickup" )
-	FOnPickupToCollectStateUpdated mOnPickupToCollectStateUpdated;
-
 private:
-	UFUNCTION( Server, Reliable )
-	void Server_PickUpItem( AKRItemPickup* itemPickup );
-
 	UKRInventoryComponentEquipment* CreateEquipmentSlot( FName name, EEquipmentSlot slot );
-	TArray<UKRInventoryComponentEquipment*, TInlineAllocator<5>> GetEquipmentSlots() const;
-	/** Equips the resource scanner and what the slots hold as active. */
-	void ReEquipExistingEquipment();
-	UFUNCTION()
-	void OnRep_ActiveEquipments( const TArray<AKREquipment*>& oldEquipments );
-	UFUNCTION()
-	void OnRep_PickupCounter();
-	UFUNCTION( BlueprintImplementableEvent, Category = "Pickup" )
-	void PlayPickupEffects();
 
 	/** Unlike HasAuthority, this stays false on a client after the body has been torn off. */
 	bool IsOnServer() const { return HasAuthority() && GetNetMode() != NM_Client; }
@@ -259,8 +211,294 @@ private:
 	UPROPERTY( VisibleAnywhere, Category = "Outline" )
 	TObjectPtr<UKROutlineComponent> mOutlineComponent;
 
+	// --- KRCharacterPlayer_Equipment.cpp: what is equipped, overrides, holstering, and the flashlight. The server decides, and clients follow ---
+
+public:
+	/** Returns the equipment that a slot shows, also while it is put away for swimming: its override, or else its active equipment. May be null. */
+	UFUNCTION( BlueprintPure, Category = "Equipment" )
+	AKREquipment* GetEquipmentInSlot( EEquipmentSlot slot ) const;
+	/** Returns the item of a slot's active stack; an empty item if there is none. */
+	UFUNCTION( BlueprintPure, Category = "Equipment" )
+	FInventoryItem GetActiveEquipmentItem( EEquipmentSlot slot ) const;
+	/** Returns all that is equipped, in the order in which it was equipped. */
+	UFUNCTION( BlueprintPure, Category = "Equipment" )
+	TArray<AKREquipment*> GetActiveEquipments() const;
+	/** Returns the miner in the hands, or else the first in the hand slots, or else the one that every player has. */
+	UFUNCTION( BlueprintPure, Category = "Equipment" )
+	AKRResourceMiner* GetActiveResourceMiner() const;
+
+	/** Never returns null: a class that cannot be spawned is a fault of the content. */
+	AKREquipment* SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner );
+	void EquipEquipment( AKREquipment* equipment );
+	void UnequipEquipment( AKREquipment* equipment );
+	void UnEquipAllEquipment();
+	/** Shows an equipment in place of the active one of its slot, on every machine, until the override is cleared. */
+	UFUNCTION( BlueprintCallable, Category = "Equipment" )
+	void SetOverrideEquipment( AKREquipment* equipment ) { Server_SetOverrideEquipment( equipment ); }
+	UFUNCTION( BlueprintCallable, Category = "Equipment" )
+	void ClearOverrideEquipment( AKREquipment* equipment ) { Server_ClearOverrideEquipment( equipment ); }
+
+	/** These four ignore equipment that this character does not own. */
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_EquipEquipment( AKREquipment* newEquipment );
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_UnequipEquipment( AKREquipment* newEquipment );
+	UFUNCTION( Server, Reliable )
+	void Server_SetOverrideEquipment( AKREquipment* equipment );
+	UFUNCTION( Server, Reliable )
+	void Server_ClearOverrideEquipment( AKREquipment* equipment );
+
+	/** Empties the hands and remembers their slot, or takes that slot's equipment out again. On a client, sends the request to the server. */
+	UFUNCTION( BlueprintCallable, Category = "Equipment" )
+	void ToggleEquipment();
+	UFUNCTION( BlueprintPure, Category = "Equipment" )
+	bool HasHolsteredEquipment() const;
+	UFUNCTION( BlueprintPure, Category = "Equipment" )
+	int32 GetHolsteredEquipmentIndex() const { return mHolsteredEquipmentIndex; }
+	/** Takes the next hand equipment in a direction, or the holstered one. Does nothing during a fall. Server only. */
+	UFUNCTION( BlueprintCallable, Category = "Equipment" )
+	void DoCycleEquipment( int32 dir );
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_CycleHandEquipmentPressed( int32 dir );
+
+	/** On a client, sends the request to the server. */
+	UFUNCTION( BlueprintCallable, Category = "Flashlight" )
+	void ToggleFlashlight();
+	/** Like ToggleFlashlight, but the input gate may refuse to switch the light on. */
+	void HandleFlashlightToggle();
+	UFUNCTION( BlueprintPure, Category = "Flashlight" )
+	bool IsFlashlightOn() const { return mIsFlashlightOn; }
+
+	/** Announces the actors that replicate along with the character for as long as it lives. The replication graph calls this for each new character. */
+	void RegisterPersistentEquipmentReplicationDependencies();
+
+	/** These are broadcast for the characters of all worlds. They tell the replication graph which actors replicate along with a character. */
+	static FOnCharacterEquipmentChanged OnEquipmentEquipped;
+	static FOnCharacterEquipmentChanged OnEquipmentUnequipped;
+	static FOnPersistentEquipmentActivated OnPersistentEquipmentActivated;
+	static FOnFoliagePickupSpawned OnFoliagePickupSpawned;
+
+protected:
+	UFUNCTION( BlueprintImplementableEvent, Category = "Flashlight" )
+	void NotifyOnToggleFlashlight();
+
+private:
+	UFUNCTION( NetMulticast, Reliable )
+	void Multicast_SetOverrideEquipment( AKREquipment* equipment );
+	UFUNCTION( NetMulticast, Reliable )
+	void Multicast_ClearOverrideEquipment( AKREquipment* equipment );
+	UFUNCTION( Server, Reliable )
+	void Server_ToggleEquipment();
+	UFUNCTION( Server, Reliable )
+	void Server_SetFlashlightState( bool isFlashlightOn );
+	/** Brings what a client has equipped in line with the server's list. */
+	UFUNCTION()
+	void OnRep_ActiveEquipments();
+
+	TArray<UKRInventoryComponentEquipment*, TInlineAllocator<5>> GetEquipmentSlots() const;
+	/** Equips the resource scanner and what the slots hold as active. */
+	void ReEquipExistingEquipment();
+	bool IsActiveEquipment( AKREquipment* equipment ) const;
+	/** Returns whether the equipment is dying or belongs to somebody else; false for null. */
+	bool IsForeignEquipment( const AKREquipment* equipment ) const;
+	/** Returns the slot for the equipment's class. Returns null, and logs a warning for the operation, if there is none. */
+	UKRInventoryComponentEquipment* FindSlotToOverride( const AKREquipment* equipment, const TCHAR* operation ) const;
+	void TickFlashlight();
+
 	UPROPERTY( ReplicatedUsing=OnRep_ActiveEquipments )
 	TArray<TObjectPtr<AKREquipment>> mActiveEquipments;
+
+	/** The entries of mActiveEquipments that this machine has acted on. */
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<AKREquipment>> mClientActiveEquipments;
+
+	/** The hand slot that was active when the hands were emptied, or -1. */
+	UPROPERTY( SaveGame, Replicated )
+	int32 mHolsteredEquipmentIndex = INDEX_NONE;
+
+	UPROPERTY( SaveGame, Replicated )
+	bool mIsFlashlightOn = false;
+
+	UPROPERTY( VisibleAnywhere, Category = "Flashlight" )
+	TObjectPtr<USpotLightComponent> mFirstPersonFlashlight;
+
+	UPROPERTY( VisibleAnywhere, Category = "Flashlight" )
+	TObjectPtr<USpotLightComponent> mThirdPersonFlashlight;
+
+	/** Executed with every equipment that SpawnEquipment creates. It is only bound while a music player is picked up. */
+	TDelegate<void( AKREquipment* )> mOnEquipmentSpawnedHook;
+
+	// --- KRCharacterPlayer_BuildGun.cpp: the keys of the build gun. A key that the gate refuses does nothing ---
+
+public:
+	/** Returns null on the clients of other players. */
+	UFUNCTION( BlueprintPure, Category = "Build Gun" )
+	AKRBuildGun* GetBuildGun() const { return mBuildGun; }
+	UFUNCTION( BlueprintPure, Category = "Build Gun" )
+	bool IsBuildGunEquipped() const;
+	/** These return whether the input gate allows the action, and the character is alive and on foot. Painting must also be unlocked. */
+	bool CanEquipBuildGun() const { return IsBuildGunAllowed( false ); }
+	bool CanEquipBuildGunForDismantle() const { return IsBuildGunAllowed( true ); }
+	bool CanEquipBuildGunForPaint() const;
+
+	/** These open a section of the build gun's menu, or put the gun away if it is already in that section or its state. */
+	void ToggleBuildGun();
+	void ToggleBuildGunPaint();
+	/** These take the build gun out for a job, or put it away if it is already doing that job. */
+	void HotKeyDismantle();
+	void HotKeyRecipe( TSubclassOf<UKRRecipe> recipe );
+	void HotKeyPaint( TSubclassOf<UKRCustomizationRecipe> customizationRecipe );
+	/** The name is compared without regard to case. */
+	void HotKeyBlueprint( const FString& blueprintName );
+	/** Opens the build menu without asking the gate. */
+	void EquipBuildGunAndGoToMenuState();
+	/** Puts the build gun away. Returns whether it was equipped. */
+	UFUNCTION( BlueprintCallable, Category = "Build Gun" )
+	bool UnequipBuildGun();
+
+private:
+	bool IsBuildGunAllowed( bool forDismantle ) const;
+	/** Returns the crosshair for building or dismantling; unset while the gun does neither. */
+	TOptional<ECrosshairState> GetBuildGunCrosshairState() const;
+
+	// --- KRCharacterPlayer_Use.cpp: what the player looks at, and using it. The server and the owning client each choose for themselves ---
+
+public:
+	/** Returns the actor that the use key would act on, or null. */
+	UFUNCTION( BlueprintPure, Category = "Use" )
+	AActor* GetBestUsableActor() const { return mBestUsableActor; }
+	/** Stops looking at and using the previous actor, and starts looking at the new one. */
+	void SetBestUsableActor( AActor* newBestUsableActor );
+	/** Traces along the view, chooses the best usable actor, and has it update the use state. */
+	void UpdateBestUsableActor();
+	UFUNCTION( BlueprintPure, Category = "Use" )
+	bool CanPickBestUsableActor() const;
+	/** Returns the length of the trace, which starts at the camera. */
+	UFUNCTION( BlueprintPure, Category = "Use" )
+	float GetUseDistance() const;
+	const FUseState& GetCachedUseState() const { return mCachedUseState; }
+	/** Returns the last description of the best usable actor. Only the machine of the player fetches it. */
+	const FText& GetCachedLookAtDescription() const { return mCachedLookAtDescription; }
+	UFUNCTION( BlueprintCallable, Category = "Use" )
+	void TriggerBestUsableActorDelegate();
+
+	/** These start and stop using the best usable actor, on this machine only. An equipped build gun blocks the start, but not the stop. */
+	void OnUse();
+	void OnUseStop();
+	/** Returns false while the character is ragdolled or in a hypertube. */
+	UFUNCTION( BlueprintPure, Category = "Use" )
+	bool CanInteractWithEnvironment() const;
+	/** Returns whether the hit is on an instance of foliage that holds resources. */
+	UFUNCTION( BlueprintPure, Category = "Use" )
+	bool CanBePickedUp( const FHitResult& hitResult ) const;
+
+	UFUNCTION( BlueprintPure, Category = "HUD" )
+	ECrosshairState GetActiveCrosshairState() const;
+	/** Has the HUD of a local player ask for the crosshair's state again. */
+	UFUNCTION( BlueprintCallable, Category = "HUD" )
+	void UpdateHUDCrosshair();
+
+	/** Broadcast when the best usable actor or its description changes. */
+	UPROPERTY( BlueprintAssignable, Category = "Use" )
+	FOnBestUseableActorUpdated mOnBestUseableActorUpdated;
+
+	/** No actor is chosen while any of these returns false. */
+	UPROPERTY( BlueprintReadWrite, Category = "Use" )
+	TArray<FCanPickBestUsableActorDelegate> mCanPickBestUsableActorDelegate;
+
+protected:
+	/** Only content writes this. */
+	UPROPERTY( BlueprintReadWrite, Category = "Use" )
+	FUseState mOldCachedUseState;
+
+private:
+	/** What the view has found. The actor is null for nothing, and for foliage under a chainsaw. */
+	struct FUseTarget
+	{
+		AActor* Actor = nullptr;
+		UPrimitiveComponent* Component = nullptr;
+		FVector Location = FVector::ZeroVector;
+	};
+
+	/** These carry no target: the server acts on its own best usable actor. */
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_OnUse();
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_OnUseReleased();
+
+	FUseTarget FindUseTarget( const FVector& viewLocation, const FRotator& viewRotation );
+	/** Returns the target if a hit qualifies. The actor is that of the hit, or the owner of the instance that was hit. */
+	TOptional<FUseTarget> ExamineUseHit( const FHitResult& hit, AActor* actor );
+	FUseTarget FindPickableFoliage( const FVector& start, const FVector& end );
+	/** Returns how far the camera is behind the character. */
+	float GetBoomLengthForUse() const;
+	/** Fetches the description of the best usable actor, and returns whether it has changed. */
+	bool RefreshLookAtDescription();
+	bool CanUseBestUsableActor() const;
+	bool IsTravellingInHyperTube() const;
+
+	/** The reach of a player on foot and in first person. */
+	UPROPERTY( EditDefaultsOnly, Category = "Use" )
+	float mUseDistance = 450.f;
+
+	UPROPERTY( Transient )
+	TObjectPtr<AActor> mBestUsableActor;
+
+	UPROPERTY( Transient )
+	FUseState mCachedUseState;
+
+	/** The state before this tick's update. */
+	UPROPERTY( Transient )
+	FUseState mPreviousCachedUseState;
+
+	FText mCachedLookAtDescription;
+
+	// --- KRCharacterPlayer_Pickups.cpp: picking things up, and uploading to central storage ---
+
+public:
+	/** Takes the items of a pickup. On a client, also asks the server to do so. */
+	void PickUpItem( AKRItemPickup* pickup );
+	/** Takes a music player that has been put down: into a free hand slot, or else into the inventory. On a client, sends the request to the server. */
+	UFUNCTION( BlueprintCallable, Category = "Pickup" )
+	void PickUpBoomBox( AKRBoomBoxPlayer* boomBox );
+	/** Gives the feedback for an item that the character has picked up, from the ground or from a conveyor. */
+	void OnPickUpItem();
+	/** Sets the pickup that the player is holding Use on; null when he has stopped. */
+	void SetPickupToCollect( AKRItemPickup* pickup );
+	AKRItemPickup* GetPickupToCollect() const { return mPickupToCollect; }
+	/** Returns how far the collection of that pickup has come, from 0 to 1; 0 without one. */
+	UFUNCTION( BlueprintPure, Category = "Pickup" )
+	float GetPickupProgress() const;
+
+	UFUNCTION( BlueprintPure, Category = "Upload" )
+	bool IsUploadingToCentralStorage() const { return mUploadTimer != UploadTimerIdle; }
+	/** Returns how far the upload of the next item has come, from 0 to 1. */
+	UFUNCTION( BlueprintPure, Category = "Upload" )
+	float GetCentralStorageUploadProgress() const;
+	UFUNCTION( BlueprintPure, Category = "Upload" )
+	bool IsUploadInventoryEmpty() const;
+	/** Returns whether central storage accepts any of the items that wait for it. */
+	bool CanUploadItem() const;
+
+	UPROPERTY( BlueprintAssignable, Category = "Pickup" )
+	FOnPickupToCollectStateUpdated mOnPickupToCollectStateUpdated;
+
+private:
+	static constexpr float UploadTimerIdle = -1.f;
+
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_PickUpItem( AKRItemPickup* itemPickup );
+	UFUNCTION( Server, Reliable )
+	void Server_PickUpBoomBoxPlayer( AKRBoomBoxPlayer* boomBox );
+	UFUNCTION()
+	void OnRep_PickupCounter();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Pickup" )
+	void PlayPickupEffects();
+
+	/** Moves at most one item, and keeps the rest of the time for the next. */
+	void TickUploadTimer( float deltaSeconds );
+	/** Moves one item of the first stack that central storage accepts. Returns whether there was one. */
+	bool TryUploadItem();
 
 	UPROPERTY()
 	TObjectPtr<AKRItemPickup> mPickupToCollect;
@@ -269,16 +507,161 @@ private:
 	UPROPERTY( ReplicatedUsing=OnRep_PickupCounter )
 	int8 mPickupCounter = 0;
 
-	// TODO(Equipment): holstering, and the flashlight.
-	UPROPERTY( SaveGame, Replicated )
-	int32 mHolsteredEquipmentIndex = INDEX_NONE;
+	// --- KRCharacterPlayer_Input.cpp: the mapping contexts and the handlers of the keys, on the player's own machine ---
 
-	UPROPERTY( SaveGame, Replicated )
-	bool mIsFlashlightOn = false;
+public:
+	void SetupPlayerInputComponent( UInputComponent* playerInputComponent ) override;
+	void DestroyPlayerInputComponent() override;
+	/** Binds the handlers of those groups that are not bound yet. */
+	void BindActions( EActionsToBind actionsToBind );
+	void UnbindActions();
+
+	/** Binds or unbinds the mapping contexts of the categories in a mask. Those for cheats are left alone. */
+	void SetMappingContextEnabled( EPlayerMappingContextCategory contextMask, bool enabled );
+	void SetMappingContextEnabled( int32 contextMask, bool enabled )
+	{
+		SetMappingContextEnabled( EPlayerMappingContextCategory( uint8( contextMask ) ), enabled );
+	}
+	UFUNCTION( BlueprintCallable, Category = "Input" )
+	void SetMappingContextBound( UInputMappingContext* context, bool bind, int32 priority );
+	int32 GetMappingContextPriority() const { return 0; }
+
+	/** Tells the character that a menu has taken over the input or given it back. The gamepad's default keys are unbound in between. */
+	UFUNCTION( BlueprintCallable, Category = "UI" )
+	void SetMenuActive( bool active, UUserWidget* menuWidget );
+	/** Returns the unit direction that the player points at on a radial menu, or zero. */
+	FVector2f GetRadialMenuDirection() const { return mRadialMenuDirection; }
+
+	/** These are broadcast for the characters of all worlds. */
+	static FOnPlayerInputInitialized OnPlayerInputInitialized;
+	static FOnPlayerInputDestroyed OnPlayerInputDestroyed;
+
+	UPROPERTY( BlueprintAssignable, Category = "UI" )
+	FOnActiveMenuUpdated mOnActiveMenuUpdated;
+
+	/** The ticks for which the pause key is still ignored after a menu has closed. */
+	UPROPERTY( BlueprintReadOnly, Category = "UI" )
+	int32 mMenuWasDeactivatedTickDelay = 0;
+
+protected:
+	void Native_OnLocallyPossessedChanged( bool isLocallyPossessed ) override;
+
+	/** The content opens and closes these three screens. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
+	void NotifyOnToggleInventory();
+	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
+	void NotifyOnToggleCodex();
+	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
+	void NotifyOnToggleQuickSearch();
+
+private:
+	/** A handler that is also bound to Completed sees the release as a zero value. */
+	void Input_MoveAxis( const FInputActionValue& actionValue );
+	void Input_Jump( const FInputActionValue& actionValue );
+	void Input_Sprint( const FInputActionValue& actionValue );
+	void Input_Crouch( const FInputActionValue& actionValue );
+	void Input_RadialMenuDirectionAxis( const FInputActionValue& actionValue );
+	void Input_RadialMenuDirectionCursor( const FInputActionValue& actionValue );
+	void Input_LookAxis( const FInputActionValue& actionValue );
+	void Input_TurnAxis( const FInputActionValue& actionValue );
+	void Input_Use( const FInputActionValue& actionValue );
+	void Input_CloseBuildGunMenu( const FInputActionValue& actionValue );
+	void Input_ToggleBuildGunBuild( const FInputActionValue& actionValue ) { ToggleBuildGun(); }
+	void Input_ToggleBuildGunDismantle( const FInputActionValue& actionValue ) { HotKeyDismantle(); }
+	void Input_ToggleBuildGunPaint( const FInputActionValue& actionValue ) { ToggleBuildGunPaint(); }
+	void Input_CycleNextEquipment( const FInputActionInstance& actionInstance );
+	void Input_CycleEquipmentAxis( const FInputActionValue& actionValue );
+	void Input_Holster( const FInputActionValue& actionValue );
+	void Input_EmoteWheel( const FInputActionValue& actionValue );
+	void Input_SampleBuilding( const FInputActionValue& actionValue );
+	void Input_ToggleInventory( const FInputActionValue& actionValue );
+	void Input_ToggleCodex( const FInputActionValue& actionValue );
+	void Input_ToggleQuickSearch( const FInputActionValue& actionValue );
+	void Input_ToggleFlashlight( const FInputActionValue& actionValue );
+	void Input_ToggleFly( const FInputActionValue& actionValue );
+	/** Ghost flight, teleporting and the speed of flight have no effect. */
+	void Input_ToggleGhostFly( const FInputActionValue& actionValue ) {}
+	void Input_Teleport( const FInputActionValue& actionValue ) {}
+	UFUNCTION( Server, Reliable )
+	void Server_UpdateFlySpeedMultiplier( float newFlySpeedMultiplier );
+
+	/** Has the server cycle the hands. The user's setting may reverse the direction. */
+	void RequestCycleEquipment( int32 direction );
+	/** Returns the input gate of the controller; one that disables nothing without a player controller. */
+	FDisabledInputGate GetDisabledInputGate() const;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Input" )
+	TArray<FPlayerMappingContext> mMappingContexts;
+
+	/** Two presses of the jump key within so many seconds start or end a flight. */
+	UPROPERTY( EditDefaultsOnly, Category = "Input" )
+	float mFlyToggleTime = 0.2f;
+
+	/** The menu that has the input, or null. */
+	UPROPERTY( Transient )
+	TObjectPtr<UUserWidget> mActiveMenu;
+
+	/** The controller on which the mapping contexts were bound when the character was locally possessed. */
+	TWeakObjectPtr<AKRPlayerController> mLastLocalController;
+	EActionsToBind mBoundActionCategories = EActionsToBind::None;
+	FVector2f mRadialMenuDirection = FVector2f::ZeroVector;
+	TOptional<double> mLastJumpPressTime;
+
+	// --- KRCharacterPlayer_Actions.cpp: emotes, the clipboard, lights and railroad switches ---
+
+public:
+	/** Returns the game UI of the player, also while he drives; null on any other machine. */
+	UFUNCTION( BlueprintPure, Category = "UI" )
+	UKRGameUI* GetGameUI() const;
+
+	/** Plays an emote here at once, and through the server on all other machines. A null or abstract class is ignored. */
+	UFUNCTION( BlueprintCallable, Category = "Emote" )
+	void PlayEmote( TSubclassOf<UKREmote> emote );
+	UFUNCTION( Server, Reliable )
+	void Server_PlayEmote( TSubclassOf<UKREmote> emote, int32 randomInteger );
+	/** Returns the emote that was played last, or null. */
+	UKREmote* GetCurrentEmote() const { return mCurrentEmote; }
+	/** Replaces the sound of the last emote. A null event changes nothing. */
+	void PlayEmoteSFX( UAkAudioEvent* event );
+	UFUNCTION( BlueprintPure, Category = "Emote" )
+	USkeletalMeshComponent* GetEmoteSkelMeshComp() const { return mEmoteSkelMeshComp; }
+	/** Removes the prop of an emote after so many seconds. */
+	UFUNCTION( BlueprintCallable, Category = "Emote" )
+	void ClearEmoteSkelMeshComp( float delay );
+	/** Returns the emote wheel while it is open. */
+	UFUNCTION( BlueprintPure, Category = "Emote" )
+	UKRInteractWidget* GetEmoteMenu() const { return mEmoteMenuWidget; }
+
+	/** These copy the settings of the best usable actor to the player's clipboard, and paste them onto it. */
+	virtual void ClipboardCopy();
+	virtual void ClipboardPaste();
+
+	/** Switches every light around the character on or off, after a delay in seconds. A value that is not finite makes the server ignore the call. */
+	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Lights" )
+	void Server_ToggleLightsInRadius( float inRadius, float inDelay );
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_ToggleSwitchControl( AKRBuildableRailroadSwitchControl* switchControl );
+
+private:
+	/** Is skipped by the player's own machine, which has played the emote already. */
+	UFUNCTION( NetMulticast, Reliable )
+	void Multicast_PlayEmote( TSubclassOf<UKREmote> emote, int32 randomInteger );
+	void StartEmote( TSubclassOf<UKREmote> emote, int32 randomInteger );
+	void OpenEmoteWheel();
+	void ToggleLightsInRadius( float radius );
 
 	/** Shows the prop of an emote. */
 	UPROPERTY( VisibleAnywhere, Category = "Emote" )
 	TObjectPtr<USkeletalMeshComponent> mEmoteSkelMeshComp;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UKREmote> mCurrentEmote;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UAkComponent> mCurrentEmoteSFX;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UKRInteractWidget> mEmoteMenuWidget;
 
 	// --- KRCharacterPlayer_Camera.cpp: the view, the two meshes, and cinematics. No machine replicates any of this. ---
 
@@ -356,7 +739,11 @@ public:
 	void Photo_SetAdvancedPhotoMode( bool enabled );
 	UFUNCTION( BlueprintCallable, Category = "Camera" )
 	void Photo_ToggleAdvancedPhotoMode();
+	/** Disables the player's actions and holsters his hands for photo mode, and undoes both afterwards. */
+	void OnPhotoModeToggled( bool enabled );
+	/** Disables the inputs that a widget asks to have disabled while it is open. */
 	void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added );
+	bool IsInteractWidgetOpen() const { return mIsInteractWidgetOpen; }
 
 	/** Creates, replaces or destroys the cinematic driver, as mCinematicControlled and mCinematicPlayerSettings ask. */
 	UFUNCTION( BlueprintCallable, Category = "Cinematic" )
@@ -510,8 +897,6 @@ public:
 	/** Returns the ladder that the character climbs, or null. */
 	UFUNCTION( BlueprintPure, Category = "Movement" )
 	UKRLadderComponent* GetCurrentLadderComponent() const;
-	/** Returns the equipment that a slot shows, also while it is put away; null if there is none. */
-	AKREquipment* GetEquipmentInSlotInventory( EEquipmentSlot slot ) const;
 	/** Players may stand on players, and nothing else may. */
 	bool CanBeBaseForCharacter( APawn* pawn ) const override;
 	void OnMovementModeChanged( EMovementMode prevMovementMode, uint8 previousCustomMode = 0 ) override;
@@ -528,7 +913,6 @@ public:
 	void OnSlideEnd() { mPendingUnslide = true; }
 
 	/** Plays a sound if the player runs head first into a building of one of mBonkClasses. */
-	// TODO(Character): the look-at update calls this with the player's view point.
 	void UpdateBonk( FRotator viewRotation, FVector viewLocation );
 
 	/** Does nothing while the input gate disables jumping. */
@@ -797,9 +1181,9 @@ private:
 	UPROPERTY( Replicated )
 	TObjectPtr<AKRFoliagePickup> mFoliagePickupProxy;
 
-	/** The seconds that the upload of the next item has taken so far. */
+	/** The seconds that the upload of the next item has taken so far, or -1 while nothing is uploaded. */
 	UPROPERTY( SaveGame, Replicated )
-	float mUploadTimer = 0.f;
+	float mUploadTimer = UploadTimerIdle;
 
 	/** The numbers of slots before any are unlocked. */
 	int32 mBaseInventorySlots = 0;
@@ -832,8 +1216,9 @@ public:
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
 	void OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
 	void OnUseStop_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
-	// TODO(Character): the prompt and the outline for a player who looks at a dead body.
-	FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const override { return FText::GetEmpty(); }
+	void StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	void StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const override;
 
 	/** Is called on the reviver, and is ignored unless he is alive and the other player can be revived. */
 	UFUNCTION( Server, Reliable )
@@ -996,7 +1381,6 @@ private:
 	UFUNCTION()
 	void OnRep_RadiationIntensity();
 	void RadiationIntensityUpdated();
-	UKRGameUI* FindGameUI() const;
 	/** Tries again in each tick until there is a game UI. */
 	void UpdateGameUIRadiationStatus();
 	void UpdateGameUIRadiationIntensity();

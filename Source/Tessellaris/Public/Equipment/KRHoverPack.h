@@ -26,9 +26,6 @@ public:
 	/** Returns the wearer's height above the power connection; 0 without one. */
 	float GetHeightAboveCurrentConnection() const;
 
-	/** Called for every change of the wearer's movement mode. */
-	virtual void OnCharacterMovementModeChanged( EMovementMode previousMode, uint8 previousCustomMode, EMovementMode newMode, uint8 newCustomMode ) {}
-
 	UPROPERTY( EditDefaultsOnly, Category = "Hover Pack" )
 	float mHoverSpeed = 800.f;
 

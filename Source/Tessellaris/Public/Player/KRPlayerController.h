@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Camera/CameraShakeBase.h"
 #include "Character/KRHitFeedbackType.h"
 #include "Input/KRDisabledInputGate.h"
 #include "InputTriggers.h"
@@ -28,6 +29,7 @@ class UKRPlayerHotbar;
 class UKRRecipe;
 class UKRRemoteCallObject;
 class UUserWidget;
+class UCameraAnimationSequence;
 struct FInputActionInstance;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FPlayerEnteredAreaDelegate, AKRPlayerControllerBase*, playerController, TSubclassOf<UKRMapArea>, newArea );
@@ -200,6 +202,13 @@ public:
 	int32 GetPhotoModeFOV() const { return mPhotoModeFOV; }
 	/** Gives the camera manager the field of view of photo mode, or the player's own. */
 	void UpdateCameraManagerDefaultFOV();
+
+	UFUNCTION( Client, Unreliable, BlueprintCallable, Category = "Camera" )
+	void ClientPlayCameraAnimationSequence( UCameraAnimationSequence* animToPlay, float scale, float rate, float blendInTime, float blendOutTime, bool loop,
+		bool randomStartTime, ECameraShakePlaySpace space, FRotator customPlaySpace );
+	/** Returns the radius that covers so many pixels of the screen at the actor's distance; 0 without an actor or a screen. */
+	UFUNCTION( BlueprintPure, Category = "Camera" )
+	float GetScreenBasedObjectRadius( AActor* actor, float screenRadius ) const;
 
 protected:
 	// --- The handlers of the controller's input actions ---

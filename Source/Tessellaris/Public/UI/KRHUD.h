@@ -2,8 +2,10 @@
 
 #include "GameFramework/HUD.h"
 #include "UI/KRCompassEntry.h"
+#include "UI/KRCrosshairState.h"
 #include "KRHUD.generated.h"
 
+class AKRCharacterPlayer;
 class APawn;
 class UKRGameUI;
 class UKRInteractWidget;
@@ -37,6 +39,12 @@ public:
 	bool GetHiddenHUDMode() const { return mHiddenHUDMode; }
 	void SetHiddenHUDMode( bool hideHUD ) { mHiddenHUDMode = hideHUD; }
 
+	// TODO(UI): drawing the crosshair.
+	/** Takes the state of the crosshair from what the player looks at and holds. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Crosshair" )
+	void UpdateCrosshairState( AKRCharacterPlayer* player );
+	ECrosshairState GetCrosshairState() const { return mCrosshairState; }
+
 	TArray<FCompassEntry>& GetCompassEntries() { return mCompassEntries; }
 
 	/** Returns null until the game UI has been created. */
@@ -54,6 +62,7 @@ private:
 	UPROPERTY()
 	TArray<FCompassEntry> mCompassEntries;
 
+	ECrosshairState mCrosshairState = ECrosshairState::ECS_Default;
 	bool mTavriMode = false;
 	bool mPartialTavriMode = false;
 	bool mHiddenHUDMode = false;

@@ -19,4 +19,14 @@ public:
 	void ClearRadialMenuSelection();
 	UFUNCTION( BlueprintImplementableEvent, Category = "Radial Menu" )
 	void RefreshRadialMenuItems();
+
+	/** These three tell which of the player's inputs are disabled while the widget is open. */
+	UPROPERTY( EditDefaultsOnly, BlueprintReadWrite, Category = "Input" )
+	bool mDisablePlayerActions = true;
+
+	UPROPERTY( EditDefaultsOnly, BlueprintReadWrite, Category = "Input" )
+	bool mDisableBuildGunActions = true;
+
+	UPROPERTY( EditDefaultsOnly, BlueprintReadWrite, Category = "Input" )
+	bool mDisablePlayerEquipmentManagement = true;
 };

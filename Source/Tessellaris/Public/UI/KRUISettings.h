@@ -25,4 +25,9 @@ public:
 	/** The dialog in which the player edits a map marker. */
 	UPROPERTY( EditAnywhere, config, Category = "Map" )
 	TSoftClassPtr<UKRInteractWidget> mAddMapMarkerWidget;
+
+	/** The wheel from which the player picks an emote. */
+	// TODO(UI): the wheel itself, and naming it in the configuration.
+	UPROPERTY( EditAnywhere, config, Category = "Emotes" )
+	TSoftClassPtr<UKRInteractWidget> mEmoteMenuWidget;
 };

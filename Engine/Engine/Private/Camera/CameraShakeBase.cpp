@@ -1,0 +1,3 @@
+#include "Camera/CameraShakeBase.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(CameraShakeBase)

@@ -1,0 +1,3 @@
+#include "Components/SpotLightComponent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(SpotLightComponent)

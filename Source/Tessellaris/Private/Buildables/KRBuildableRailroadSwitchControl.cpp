@@ -1,0 +1,3 @@
+#include "Buildables/KRBuildableRailroadSwitchControl.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableRailroadSwitchControl )
