@@ -1,13 +1,14 @@
 #include "Buildables/KRBuildableFoundation.h"
 
 #include "Factory/KRSwatchGroup.h"
+#include "Hologram/KRFoundationHologram.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableFoundation )
 
 AKRBuildableFoundation::AKRBuildableFoundation( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )
 {
-	// TODO(Hologram): default mHologramClass to AKRFoundationHologram.
+	mHologramClass = AKRFoundationHologram::StaticClass();
 	mColorSlot = 16;
 	mSwatchGroup = UKRSwatchGroup_KorvalFoundation::StaticClass();
 	mAffectsOcclusion = true;

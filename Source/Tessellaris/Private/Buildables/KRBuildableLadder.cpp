@@ -2,6 +2,7 @@
 
 #include "Character/KRLadderComponent.h"
 #include "Engine/StaticMesh.h"
+#include "Hologram/KRLadderHologram.h"
 #include "Net/UnrealNetwork.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 
@@ -9,6 +10,7 @@
 
 AKRBuildableLadder::AKRBuildableLadder()
 {
+	mHologramClass = AKRLadderHologram::StaticClass();
 	mLadderClearance.Type = EClearanceType::CT_Soft;
 
 	const auto CreateVolume = [ this ]( const TCHAR* name, double yaw )

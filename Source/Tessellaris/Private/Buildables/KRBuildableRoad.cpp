@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableRoad.h"
 
 #include "Buildables/KRRoadConnectionComponent.h"
+#include "Hologram/KRRoadHologram.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Rendering/KRSplineComponent.h"
@@ -10,7 +11,7 @@
 AKRBuildableRoad::AKRBuildableRoad( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )
 {
-	// TODO(Hologram): default mHologramClass to AKRRoadHologram.
+	mHologramClass = AKRRoadHologram::StaticClass();
 	mConnection0 = CreateConnection( TEXT( "Connection0" ) );
 	mConnection1 = CreateConnection( TEXT( "Connection1" ) );
 	mSplineComponent = CreateDefaultSubobject<UKRSplineComponent>( TEXT( "SplineComponent" ) );

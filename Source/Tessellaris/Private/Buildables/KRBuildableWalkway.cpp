@@ -1,11 +1,13 @@
 #include "Buildables/KRBuildableWalkway.h"
 
+#include "Hologram/KRWalkwayHologram.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableWalkway )
 
 AKRBuildableWalkway::AKRBuildableWalkway( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )
 {
-	// TODO(Hologram): default mHologramClass to AKRWalkwayHologram.
+	mHologramClass = AKRWalkwayHologram::StaticClass();
 	mDisableSnapOn.Top = true;
 	mDisableSnapOn.Bottom = true;
 	mManagedByLightweightBuildableSubsystem = true;

@@ -1,11 +1,13 @@
 #include "Buildables/KRBuildableWall.h"
 
+#include "Hologram/KRWallHologram.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableWall)
 
 AKRBuildableWall::AKRBuildableWall( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )
 {
-	// TODO(Hologram): default mHologramClass to AKRWallHologram.
+	mHologramClass = AKRWallHologram::StaticClass();
 	mAffectsOcclusion = true;
 	mOcclusionShape = EKRRainOcclusionShape::ROCS_Box;
 	mManagedByLightweightBuildableSubsystem = true;

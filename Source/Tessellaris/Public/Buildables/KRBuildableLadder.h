@@ -14,7 +14,6 @@ class TESSELLARIS_API AKRBuildableLadder : public AKRBuildable
 	GENERATED_BODY()
 
 public:
-	// TODO(Hologram): default mHologramClass to AKRLadderHologram.
 	AKRBuildableLadder();
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
@@ -35,6 +34,7 @@ public:
 	int32 GetMaxLadderSegmentCount() const { return mMaxSegmentCount; }
 	UFUNCTION( BlueprintPure, Category = "Ladder" )
 	float GetLadderHeight() const { return mNumSegments * mMeshHeight; }
+	UStaticMesh* GetLadderSegmentMesh() const { return mLadderSegmentMesh; }
 
 private:
 	/** Fits the climbable volumes, the meshes and the clearance box to the number of segments. */

@@ -90,6 +90,9 @@ public:
 
 	void ClearGuidelineVisuals();
 
+	/** Returns the numbers of the copies in a row of a signed length: 1 up to count, or -1 down to count. */
+	static TArray<int32> GetZoopSteps( int32 count );
+
 	/** The tags of the meshes that mark connections. */
 	static const FName mInputConnectionMeshTag;
 	static const FName mOutputConnectionMeshTag;
@@ -165,9 +168,6 @@ protected:
 	{
 		return AKRBuildableHologram::Construct( out_children, constructionID );
 	}
-
-	/** Returns the numbers of the copies in a row of a signed length: 1 up to count, or -1 down to count. */
-	static TArray<int32> GetZoopSteps( int32 count );
 
 	// --- Looks ---
 
