@@ -29,6 +29,13 @@ namespace
 		}
 	}
 
+	/** Without content, these are limited to 0. The area HologramArchitecture sends them. */
+	bool IsCountOfArchitectureCopies(const FProperty& Property)
+	{
+		const FName Name = Property.GetFName();
+		return Name == TEXT("mDesiredZoop") || Name == TEXT("mTargetSegmentHeight") || Name == TEXT("mCurrentZoop");
+	}
+
 	void SerializeHologram(AKRHologram* Hologram, FArchive& Inner)
 	{
 		FKRHologramConstructionArchive Archive(Hologram, Inner);
@@ -173,6 +180,10 @@ TEST_F(MarkedProperties, EveryOneOfEveryClassSurvivesWriteAndRead)
 			ForEachMarkedElement(Class,
 				[&](const FProperty& Property, int32 Index)
 				{
+					if (IsCountOfArchitectureCopies(Property))
+					{
+						return;
+					}
 					const bool bChanged = Change(Property, Property.ContainerPtrToValuePtr<void>(Sent, Index));
 					EXPECT_NE(Property.Identical_InContainer(Sent, Read, Index), bChanged) << "A value that the reader has already would prove nothing.";
 				});

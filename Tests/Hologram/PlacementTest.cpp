@@ -278,6 +278,7 @@ TEST_F(Placement, TheSnapAxisPointsOutOfEveryFace)
 	AKRBuildable* const Pillar = Put(TEXT("Buildables/Build_Pillar"), Above, Turned);
 	AKRBuildableBeam* const Beam = Put<AKRBuildableBeam>(TEXT("Buildables/Build_Beam"), Above, Turned);
 	Beam->SetLength(250);
+	SetConsoleVariable(TEXT("KR.AllowLightweightManagement"), TEXT("0"));
 	AKRBuildable* const Wall = Put(TEXT("Architecture/Build_Wall"), Above, Turned);
 	const struct
 	{

@@ -41,6 +41,7 @@ TEST(FoundationSides, TheClosestAllowedSideWinsAndATieGoesToTheEarlier)
 TEST_F(Architecture, OnlyADoubleRampOfAnOldSaveIsLifted)
 {
 	FTestWorld& World = Open();
+	SetConsoleVariable(TEXT("KR.AllowLightweightManagement"), TEXT("0"));
 	for (const auto& [Name, Version, Z] : { std::tuple(TEXT("DoubleRamp"), 26, 400.), { TEXT("DoubleRamp"), 27, 0. }, { TEXT("Ramp"), 26, 0. } })
 	{
 		AKRBuildableRamp* const Ramp = SpawnBuilding<AKRBuildableRamp>(World, ArchitectureClass(Name));
@@ -74,6 +75,7 @@ TEST_F(Architecture, ARoadPlacesItsEndsAfterALoadAndSurvivesWithoutPoints)
 TEST_F(Architecture, AHiddenBuildingHidesItsInstancesAndComesBack)
 {
 	FTestWorld& World = Open();
+	SetConsoleVariable(TEXT("KR.AllowLightweightManagement"), TEXT("0"));
 	AKRBuildable* const Slab = SpawnBuilding(World, ArchitectureClass(TEXT("Slab")));
 	for (const bool bHide : { true, true, false, false })
 	{

@@ -69,6 +69,7 @@ TEST_F(Lightweight, ABuiltPieceIsARecordThatStopsTracesUntilItIsRemoved)
 TEST_F(Lightweight, APieceThatCannotBeARecordStaysAnActor)
 {
 	FTestWorld& World = Open();
+	ChangeDefaults<AKRBuildable>(Slab)->mHologramClass = nullptr; // With a hologram, the piece would look its recipe up.
 	EXPECT_TRUE(IsValid(SpawnBuilding(World, Slab))) << "without a recipe";
 	EXPECT_FALSE(BuildLightweight(World, TEXT("SolidSlab"), FVector(0, 5000, 0)).IsValid());
 	EXPECT_NE(FindBuildableAt(World, FVector(0, 5000, 0)), nullptr);

@@ -61,7 +61,8 @@ void AKRFactoryBuildingHologram::PostHologramPlacement( const FHitResult& hitRes
 	mSnappedRecord = FLightweightBuildableInstanceRef();
 	if( IsValid( mSnappedBuilding ) && mSnappedBuilding->GetIsLightweightTemporary() )
 	{
-		mSnappedRecord.Initialize( AKRLightweightBuildableSubsystem::Get( GetWorld() ), mSnappedBuilding->GetClass(), mSnappedBuilding->GetLightweightRuntimeIndex() );
+		mSnappedRecord.Initialize(
+			AKRLightweightBuildableSubsystem::Get( GetWorld() ), mSnappedBuilding->GetClass(), mSnappedBuilding->GetLightweightRuntimeIndex() );
 	}
 }
 
@@ -110,8 +111,8 @@ FVector AKRFactoryBuildingHologram::GetFloorEdgeDirection(
 	return TurnsToFree ? Forward.RotateAngleAxis( ( TurnsToNearest + *TurnsToFree ) * 90.0, FVector::UpVector ) : FVector::ZeroVector;
 }
 
-FVector AKRFactoryBuildingHologram::GetFloorEdgeOffset( const FVector& floorLocation, const FRotator& floorRotation, float floorSize, const FVector& hitLocation,
-	float pieceSize, FFoundationSideSelectionFlags excludedSides )
+FVector AKRFactoryBuildingHologram::GetFloorEdgeOffset( const FVector& floorLocation, const FRotator& floorRotation, float floorSize,
+	const FVector& hitLocation, float pieceSize, FFoundationSideSelectionFlags excludedSides )
 {
 	if( FMath::IsNearlyZero( floorSize ) || FMath::IsNearlyZero( pieceSize ) )
 	{

@@ -86,7 +86,8 @@ bool AKRFoundationHologram::IsHologramIdenticalToActor( AActor* actor, const FVe
 		return false;
 	}
 	const bool IsSquare = FMath::IsNearlyEqual( mFoundationWidth, mFoundationDepth );
-	return FMath::Abs( GetFacingDot( *this, *Other ) ) > AlignedDot || ( IsSquare && FMath::Abs( GetAxisDot( *this, EAxis::X, *Other, EAxis::Y ) ) > AlignedDot );
+	return FMath::Abs( GetFacingDot( *this, *Other ) ) > AlignedDot
+		|| ( IsSquare && FMath::Abs( GetAxisDot( *this, EAxis::X, *Other, EAxis::Y ) ) > AlignedDot );
 }
 
 // --- Zoop ---
@@ -201,7 +202,8 @@ TOptional<FVector> AKRFoundationHologram::ProjectOntoFreeZoopAxis( const TOption
 
 	const FVector Direction = axis == 0 ? GetActorForwardVector() : GetActorRightVector();
 	const double Distance = ( *point - GetActorLocation() ) | Direction;
-	if( ( Distance > 0.0 && IsZoopBlocked( axis == 0 ? HZD_Forward : HZD_Right ) ) || ( Distance < 0.0 && IsZoopBlocked( axis == 0 ? HZD_Backward : HZD_Left ) ) )
+	if( ( Distance > 0.0 && IsZoopBlocked( axis == 0 ? HZD_Forward : HZD_Right ) )
+		|| ( Distance < 0.0 && IsZoopBlocked( axis == 0 ? HZD_Backward : HZD_Left ) ) )
 	{
 		return {};
 	}

@@ -210,7 +210,8 @@ FKRArchitectureSnap AKRFoundationHologram::StackOn( const AKRBuildableFoundation
 	return { Frame.TransformPositionNoScale( Offset ) + Direction * ( ( mFoundationHeight + target.mHeight ) * 0.5 ), Rotation, Direction };
 }
 
-FKRArchitectureSnap AKRFoundationHologram::PlaceBeside( const AKRBuildableFoundation& target, const FVector& aim, const FVector& edge, bool wasFoundBySearch ) const
+FKRArchitectureSnap AKRFoundationHologram::PlaceBeside(
+	const AKRBuildableFoundation& target, const FVector& aim, const FVector& edge, bool wasFoundBySearch ) const
 {
 	using namespace KRArchitectureGeometry;
 
@@ -251,7 +252,8 @@ FKRArchitectureSnap AKRFoundationHologram::FindSnapToWall( AKRBuildableWall& wal
 	const FFoundationSpan Own( Rotation, mFoundationDepth, mFoundationWidth, Normal );
 
 	const FVector AlongWall = Normal ^ FVector::UpVector;
-	const float Slide = KRArchitectureGeometry::GetSlideAlongEdge( ToAim | AlongWall, FMath::Max( wall.mWidth, Own.Across ), FMath::Min( wall.mWidth, Own.Across ) );
+	const float Slide = KRArchitectureGeometry::GetSlideAlongEdge(
+		ToAim | AlongWall, FMath::Max( wall.mWidth, Own.Across ), FMath::Min( wall.mWidth, Own.Across ) );
 
 	FVector UpFace;
 	float FaceLength = 0.f;

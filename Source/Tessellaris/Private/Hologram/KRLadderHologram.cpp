@@ -110,8 +110,8 @@ void AKRLadderHologram::TrySnapToWall( AKRBuildableWall& wall, const FHitResult&
 
 	FVector Location = hitResult.Location;
 	FRotator Rotation = FRotator::ZeroRotator;
-	SnapToWall(
-		&wall, hitResult.TraceStart - hitResult.Location, hitResult.Location, EAxis::X, FVector::ForwardVector * DistanceFromWallCentre, 0.f, Location, Rotation );
+	SnapToWall( &wall, hitResult.TraceStart - hitResult.Location, hitResult.Location, EAxis::X, FVector::ForwardVector * DistanceFromWallCentre, 0.f, Location,
+		Rotation );
 	SetActorLocationAndRotation( Location, Rotation );
 }
 

@@ -291,7 +291,8 @@ void AKRPillarHologram::OnRep_CurrentZoop()
 	}
 	if( UKRBuildGunStateBuild* const BuildState = GetOwningBuildState() )
 	{
-		BuildState->OnZoopUpdated( static_cast<float>( mCurrentZoop ), static_cast<float>( mMaxZoop ), GetActorLocation() + GetOffsetAlongAxis( mCurrentZoop ) );
+		BuildState->OnZoopUpdated(
+			static_cast<float>( mCurrentZoop ), static_cast<float>( mMaxZoop ), GetActorLocation() + GetOffsetAlongAxis( mCurrentZoop ) );
 	}
 }
 

@@ -183,8 +183,7 @@ void AKRRoadHologram::OnRep_SplineData()
 	PlaceConnectionsAtSplineEnds( mConnectionComponents[ 0 ], mConnectionComponents[ 1 ] );
 	if( mRoadTemplate )
 	{
-		UpdateSplineMeshes( mSplineMeshes, mRoadTemplate->mSplineMesh, mRoadTemplate->mSplineMeshLength, MaxLength,
-			[]( USplineMeshComponent& ) {} );
+		UpdateSplineMeshes( mSplineMeshes, mRoadTemplate->mSplineMesh, mRoadTemplate->mSplineMeshLength, MaxLength, []( USplineMeshComponent& ) {} );
 	}
 }
 

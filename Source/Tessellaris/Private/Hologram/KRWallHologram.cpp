@@ -136,7 +136,10 @@ void AKRWallHologram::ReplaceVariantMeshes()
 
 	// A destroyed mesh keeps its name until it is collected.
 	const auto CopyMesh = [ this ]( USceneComponent* parent, UActorComponent* source, const FName& name, const FName& socketName ) -> USceneComponent*
-	{ return source->IsA<UStaticMeshComponent>() ? SetupComponent( parent, source, MakeUniqueObjectName( this, source->GetClass(), name ), socketName ) : nullptr; };
+	{
+		return source->IsA<UStaticMeshComponent>() ? SetupComponent( parent, source, MakeUniqueObjectName( this, source->GetClass(), name ), socketName )
+												   : nullptr;
+	};
 	KRComponentHelpers::DuplicateComponents(
 		mBuildClass, RootComponent, KRComponentHelpers::FComponentDuplicator::CreateLambda( CopyMesh ), &mGeneratedAbstractComponents );
 }
@@ -201,9 +204,9 @@ void AKRWallHologram::MoveToUpgradeTarget( float angle )
 
 FKRZoopLayout AKRWallHologram::GetZoopLayout() const
 {
-	return { .Steps = { FVector::ZeroVector, FVector( 0.0, mCachedWidth, mCachedElevation ), mLocalSnapOffset },
-		.RectangleAxis = 1,
-		.IsLineOnly = mOnlyAllowLineZoop };
+	return {
+		.Steps = { FVector::ZeroVector, FVector( 0.0, mCachedWidth, mCachedElevation ), mLocalSnapOffset }, .RectangleAxis = 1, .IsLineOnly = mOnlyAllowLineZoop
+	};
 }
 
 void AKRWallHologram::SetZoopFromHitresult( const FHitResult& hitResult )

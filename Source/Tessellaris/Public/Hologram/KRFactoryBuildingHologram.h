@@ -96,8 +96,8 @@ public:
 		const FVector& floorLocation, const FRotator& floorRotation, const FVector& hitLocation, FFoundationSideSelectionFlags excludedSides );
 
 	/** Returns how far along that edge a piece slides towards the hit, in steps of half its size and without passing the floor's corners. */
-	static FVector GetFloorEdgeOffset( const FVector& floorLocation, const FRotator& floorRotation, float floorSize, const FVector& hitLocation, float pieceSize,
-		FFoundationSideSelectionFlags excludedSides );
+	static FVector GetFloorEdgeOffset( const FVector& floorLocation, const FRotator& floorRotation, float floorSize, const FVector& hitLocation,
+		float pieceSize, FFoundationSideSelectionFlags excludedSides );
 
 	/** Returns the normal of the wall's side on which a location lies; zero for a location on the plane through the middle of its depth. */
 	static FVector GetWallEdgeDirection( const AKRBuildableWall* wall, const FVector& hitLocation );

@@ -54,8 +54,8 @@ protected:
 	FVector ConvertZoopToWorldLocation( const FIntVector& zoop ) const override;
 
 	/** Places the wall on the nearest edge of the grid cell under the hit. The location is at the height of the floor's origin. */
-	void ApplyFoundationFloorSnapping(
-		const FTransform& floorTransform, const FHitResult& hitResult, const FVector& floorSize, const FVector& cellSize, FVector& out_location, FQuat& out_rotation ) const;
+	void ApplyFoundationFloorSnapping( const FTransform& floorTransform, const FHitResult& hitResult, const FVector& floorSize, const FVector& cellSize,
+		FVector& out_location, FQuat& out_rotation ) const;
 
 	/** Makes the hologram the variant of this elevation, or the original wall for 0 and for an elevation without a variant. */
 	void SelectWallVariantForElevation( float elevation );

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "Hologram/KRBuildableHologram.h"
+#include "Hologram/KRHologramBuildModeDescriptor.h"
+#include "HologramFixture.h"
+#include "Lightweights.h"
+#include "UObject/Package.h"
+
+/** A place high above the ground, where pieces can hang below each other. */
+inline const FVector Aloft = Site + FVector(0, 0, 6000);
+
+/** Loads the building or the recipe of a sample piece. */
+inline UClass* LoadPiece(const TCHAR* Prefix, const FString& Name)
+{
+	const bool bIsArchitecture = Name != TEXT("Ladder") && Name != TEXT("Pillar") && Name != TEXT("Beam");
+	return LoadContentClass(FString(bIsArchitecture ? TEXT("Architecture/") : TEXT("Buildables/")) + Prefix + Name);
+}
+
+/** Returns the hit of a look straight at a point of a face. The point and the face's normal are in the actor's space. */
+inline FHitResult HitOn(AActor* Actor, const FVector& Point, const FVector& Normal)
+{
+	const FTransform Frame = Actor ? Actor->GetActorTransform() : FTransform::Identity;
+	FHitResult Hit(Frame.TransformPosition(Point + Normal * 500), Frame.TransformPosition(Point - Normal * 500));
+	Hit.bBlockingHit = true;
+	Hit.Distance = 500;
+	Hit.Location = Hit.ImpactPoint = Frame.TransformPosition(Point);
+	Hit.Normal = Hit.ImpactNormal = Frame.TransformVector(Normal);
+	Hit.HitObjectHandle = Actor;
+	return Hit;
+}
+
+/** A builder of architecture pieces. His gun is the server's, unless a subclass gives him a client's. */
+class FArchitectureFixture : public FHologramFixture
+{
+public:
+	/** Builds a piece, and returns its actor or the temporary of its record. */
+	AKRBuildable* Erect(const FString& Name, const FVector& Location, double Yaw = 0)
+	{
+		UClass* const Class = LoadPiece(TEXT("Build_"), Name);
+		const int32 Index = RecordsOf(Server, Class).Num();
+		AKRBuildable* const Building = SpawnBuildable(
+			Server, Class, FTransform(FRotator(0, Yaw, 0), Location), [&](AKRBuildable& New) { New.SetBuiltWithRecipe(LoadPiece(TEXT("Recipe_"), Name)); });
+		return RecordsOf(Server, Class).Num() > Index ? TemporaryOf(Server, Class, Index) : Building;
+	}
+
+	static AKRBuildable* TemporaryOf(UWorld* World, UClass* Class, int32 Index)
+	{
+		FLightweightBuildableInstanceRef Record;
+		Record.Initialize(&LightweightsOf(World), Class, Index);
+		return Record.SpawnTemporaryBuildable();
+	}
+
+	template<class T = AKRBuildableHologram> T* Hold(const FString& Name, const TCHAR* Mode = TEXT("Default"))
+	{
+		T* const Hologram = CastChecked<T>(Hand->Hold(*LoadPiece(TEXT("Recipe_"), Name)->GetOutermost()->GetName()));
+		SetMode(Mode);
+		return Hologram;
+	}
+
+	void SetMode(const TCHAR* Mode)
+	{
+		UClass* const Class = LoadContentClass(FString(TEXT("Hologram/BuildMode_")) + Mode);
+		SetValue<UClass*>(Hand, TEXT("mCurrentBuildGunMode"), Class);
+		Hand->GetHologram()->OnBuildModeChanged(Class);
+	}
+
+	void Aim(const FHitResult& Hit) { RunHologramFrame(*Hand->GetHologram(), Hit, Hand->GetBuilderInventory()); }
+
+	/** Aims along a line that hits nothing. */
+	void AimThrough(const FVector& Point, const FVector& Eye) { Aim(FHitResult(Eye, Eye + (Point - Eye) * 1.5)); }
+
+	bool Click() { return Hand->GetHologram()->DoMultiStepPlacement(false); }
+
+	ATestBuildGun* Hand = nullptr;
+};
