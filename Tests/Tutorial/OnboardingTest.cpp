@@ -202,6 +202,25 @@ TEST_F(FOnboarding, ThePodHoldsItsPlayerAndHisViewUntilItHasLanded)
 	}
 }
 
+TEST_F(FOnboarding, TheServersEndAlsoEndsTheLandingForAPlayerWhoJoinedDuringIt)
+{
+	StartGame();
+	Advance(LandingTime - 2.0);
+	FTestWorld& Bo = OpenClient(*Server, TEXT("?Name=Bo"));
+	Advance(0.5);
+	const AKRStartingPod* const Pod = FindActor<AKRStartingPod>(Bo);
+	ASSERT_TRUE(Pod && Pod->IsIntroSequencePlaying());
+	const AKRCharacterPlayer* const Ada = Pod->GetOwnerPlayer();
+	EXPECT_TRUE(Ada->IsInStartingPod());
+	EXPECT_FALSE(BodyIn(Bo).IsInStartingPod());
+
+	Advance(3.0);
+	EXPECT_FALSE(Pod->IsIntroSequencePlaying() || Pod->GetOwner());
+	EXPECT_TRUE(IsFree(*Ada));
+	EXPECT_NEAR(Ada->GetActorLocation().Z, BodyIn(*Server).GetActorLocation().Z, 5.0);
+	EXPECT_EQ(OpenInputsOf(Bo), TEXT("JI"));
+}
+
 TEST_F(FOnboarding, TheSessionIsClosedToNewMembersDuringTheLanding)
 {
 	FTestWorld& World = OpenNewGame(TEXT("?skiponboarding"), NM_Standalone);
