@@ -121,13 +121,13 @@ TEST_F(Messages, AMachineIsBuiltOverASlowAndLossyLine)
 		EXPECT_EQ(Machine->GetNetConstructionID().Client_ID, Id.Client_ID);
 		EXPECT_EQ(Machine->GetNetConstructionID().Server_ID, 1);
 	}
-	const AKRBuildable* const Snapped = CastChecked<AKRBuildableHologram>(Gun->GetHologram())->GetSnappedBuilding();
-	EXPECT_TRUE(Snapped && Snapped->GetWorld() == Server.Get() && Snapped->GetIsLightweightTemporary());
 
 	// The client's hologram has not moved, so the server finds the new machine in the way.
 	ClientGun->RequestBuild();
 	EXPECT_TRUE(AdvanceUntil([&] { return CountHolograms(Client) == 1; }, 20));
 	EXPECT_EQ(ReasonsOf(Gun->GetHologram()), TEXT("IdenticalOverlappingBuildable"));
+	const AKRBuildable* const Snapped = CastChecked<AKRBuildableHologram>(Gun->GetHologram())->GetSnappedBuilding();
+	EXPECT_TRUE(Snapped && Snapped->GetWorld() == Server.Get() && Snapped->GetIsLightweightTemporary());
 }
 
 TEST_F(Messages, APendingCopyShowsWhatWasSentUntilItTimesOut)

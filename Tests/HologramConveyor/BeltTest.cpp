@@ -74,6 +74,7 @@ TEST_F(Belts, JoinRandomPortsFromEitherEndAndDeliverAlsoAfterALoad)
 		const FVector Offset(Random.FRandRange(1500.0, 3000.0), Random.FRandRange(-600.0, 600.0), Random.FRandRange(0.0, 300.0));
 		UKRFactoryConnectionComponent* const Output = GetOutput(PutSource(Origin, Random.FRandRange(-100.0, 100.0)));
 		UKRFactoryConnectionComponent* const Input = GetInput(PutDepot(Origin + Offset, Random.FRandRange(-100.0, 100.0)));
+		Ada.OnServer->GetBuilderInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Items/Desc_TinPlate"))), true);
 		Replicate();
 
 		const bool bStartsAtInput = Index % 2 != 0;

@@ -3,6 +3,7 @@
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/NetConnection.h"
+#include "Equipment/KRBuildGunModeDescriptor.h"
 #include "HologramFrame.h"
 #include "Progression/KRRecipe.h"
 #include "UObject/CoreNet.h"
@@ -13,76 +14,58 @@ ATestBuildGun* ATestBuildGun::GiveTo(AKRCharacterPlayer* Character)
 {
 	FActorSpawnParameters Parameters;
 	Parameters.Owner = Character;
-	Parameters.Instigator = Character;
 	ATestBuildGun* const Gun = Character->GetWorld()->SpawnActor<ATestBuildGun>(Parameters);
 	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Character, Gun);
 	return Gun;
 }
 
+void ATestBuildGun::BeginPlay()
+{
+	Super::BeginPlay();
+	EquipOnOwner();
+}
+
+void ATestBuildGun::OnRep_Owner()
+{
+	Super::OnRep_Owner();
+	if (HasActorBegunPlay())
+	{
+		EquipOnOwner();
+	}
+}
+
+void ATestBuildGun::EquipOnOwner()
+{
+	AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>(GetOwner());
+	if (Character && !IsEquipped() && (HasAuthority() || IsLocalInstigator()))
+	{
+		SetPendingEntryState(EBuildGunState::BGS_BUILD);
+		Equip(Character);
+		GotoState(EBuildGunState::BGS_BUILD);
+	}
+}
+
 AKRHologram* ATestBuildGun::Hold(const TCHAR* Recipe)
 {
-	HoldRecipe(LoadContentClass(Recipe));
+	const TSubclassOf<UKRBuildGunModeDescriptor> Mode = GetCurrentBuildGunMode();
+	GetBuildState()->SetActiveRecipe(nullptr);
+	mHitResult = FHitResult();
+	GetBuildState()->SetActiveRecipe(LoadContentClass(Recipe));
+
+	AKRHologram* const Hologram = GetHologram();
+	if (Hologram)
+	{
+		Hologram->SetScrollRotateValue(0);
+		SetCurrentBuildGunMode(Mode);
+	}
 	return Hologram;
 }
 
-void ATestBuildGun::HoldRecipe(UClass* Recipe)
+void ATestBuildGun::AimAt(const FVector& Target, const FVector& Eye)
 {
-	if (Hologram)
-	{
-		Hologram->Destroy();
-	}
-	Hologram = AKRHologram::SpawnHologramFromRecipe(Recipe, this, FVector::ZeroVector, GetInstigator());
+	GetBuildState()->UpdateTraceSwitches();
+	mHitResult = TraceAim(GetWorld(), Eye, Target, GetTraceSwitches());
+	GetBuildState()->TickState(0.f);
 }
-
-void ATestBuildGun::AimAt(const FVector& Target, const FVector& Eye) { RunHologramFrame(*Hologram, TraceAim(GetWorld(), Eye, Target), GetBuilderInventory()); }
-
-UKRInventoryComponent* ATestBuildGun::GetBuilderInventory() const { return GetInstigatorCharacter()->GetInventory(); }
 
 UPackageMap* ATestBuildGun::GetPackageMap() const { return GetNetConnection()->PackageMap; }
-
-FConstructHologramMessage ATestBuildGun::MakeMessage()
-{
-	FConstructHologramMessage Message;
-	Message.ConstructionID = AKRBuildableSubsystem::Get(GetWorld())->GetNewNetConstructionID();
-	Message.Recipe = Hologram->GetRecipe();
-	Hologram->WriteConstructMessage(Message, GetPackageMap());
-	return Message;
-}
-
-FNetConstructionID ATestBuildGun::RequestBuild()
-{
-	const FConstructHologramMessage Message = MakeMessage();
-	AKRBuildableSubsystem::Get(GetWorld())->SpawnPendingConstructionHologram(Message.ConstructionID, Hologram, this);
-	Server_Build(Message);
-	return Message.ConstructionID;
-}
-
-bool ATestBuildGun::Receive(const FConstructHologramMessage& Message)
-{
-	if (!Hologram || Hologram->GetRecipe() != Message.Recipe)
-	{
-		HoldRecipe(Message.Recipe);
-	}
-	Hologram->ResetConstructDisqualifiers();
-	if (!Hologram->ReadConstructMessage(Message, GetPackageMap()))
-	{
-		return false;
-	}
-	Hologram->ValidatePlacementAndCost(GetBuilderInventory());
-	return true;
-}
-
-void ATestBuildGun::Server_Build_Implementation(const FConstructHologramMessage& Message)
-{
-	FNetConstructionID Id = Message.ConstructionID;
-	if (!Receive(Message) || !Hologram->CanConstruct())
-	{
-		Client_Refuse(Id);
-		return;
-	}
-	AKRBuildableSubsystem::Get(GetWorld())->GetNewNetConstructionID(Id);
-	TArray<AActor*> BuiltByChildren;
-	Hologram->Construct(BuiltByChildren, Id);
-}
-
-void ATestBuildGun::Client_Refuse_Implementation(FNetConstructionID Id) { AKRBuildableSubsystem::Get(GetWorld())->RemovePendingConstructionHologram(Id); }

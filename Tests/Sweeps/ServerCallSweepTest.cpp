@@ -20,7 +20,6 @@ namespace
 	const TMap<FString, const TCHAR*> ClassesThatNoClientOwns = {
 		{ TEXT("KRGameState"), TEXT("The game state has no owner, so only the server itself can make its calls.") },
 		{ TEXT("KRStartingPod"), TEXT("A player owns it only while he lands, and its one call has no arguments.") },
-		{ TEXT("TestBuildGun"), TEXT("It belongs to the tests, which hand it out themselves.") },
 	};
 
 	/** Returns every server call that a class declares, sorted by path. */

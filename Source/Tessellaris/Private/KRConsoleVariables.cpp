@@ -55,24 +55,6 @@ static TAutoConsoleVariable<int32> CVarLightweightDebugDrawInstanceTemporaries( 
 
 // --- Equipment and the build gun ---
 
-static TAutoConsoleVariable<float> CVarKRBuildGunBuildDebugPendingConstruction( TEXT( "KRBuildGunBuild.DebugPendingConstruction" ), 0.f,
-	TEXT(
-		"When set to a value above zero, allows delaying the construction of the hologram on the server side to be able to verify the state of the pending construction hologram." ),
-	ECVF_Cheat );
-
-static TAutoConsoleVariable<bool> CVarKRBuildGunBuildDebugServerHologramCorrection( TEXT( "KRBuildGunBuild.DebugServerHologramCorrection" ), false,
-	TEXT(
-		"When set to 1, makes the server stop simulating the hologram placement, and trust the client building the hologram to replicate the correct data using the construction message." ),
-	ECVF_Cheat );
-
-static TAutoConsoleVariable<float> CVarHoldTimeHologramLocking(
-	TEXT( "kr.HoldTimeHologramLocking" ), 0.3f, TEXT( "Used to decide how long build can be hold to enable Holo locking." ), ECVF_Cheat );
-
-static float GLightweightHologramInstanceConverterRadius = 1150.f;
-static FAutoConsoleVariableRef CVarLightweightHologramInstanceConverterRadius( TEXT( "KR.Lightweight.HologramInstanceConverterRadius" ),
-	GLightweightHologramInstanceConverterRadius,
-	TEXT( "The radius each hologram has to convert Lightweight Buildable instances into full buildable actors." ) );
-
 static float GLightweightDismantleInstigatorRadius = 1150.f;
 static FAutoConsoleVariableRef CVarLightweightDismantleInstigatorRadius( TEXT( "KR.Lightweight.DismantleInstigatorRadius" ),
 	GLightweightDismantleInstigatorRadius, TEXT( "The radius given to the dismantle instance converter created while in dismantle mode \n" ),

@@ -5,6 +5,7 @@
 #include "Factory/KRCustomizationRecipe.h"
 #include "GameFramework/PlayerController.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRFiniteColors.h"
 #include "KRLogCategories.h"
 #include "Player/KRFactoryCustomizationShortcut.h"
 #include "Player/KRPlayerState.h"
@@ -40,7 +41,7 @@ void AKRGameState::SetupColorSlots_Data( const TArray<FFactoryCustomizationColor
 void AKRGameState::Server_SetBuildingColorDataForSlot_Implementation( uint8 slotIdx, FFactoryCustomizationColorSlot colorData )
 {
 	ForceNetUpdate();
-	if( mBuildingColorSlots_Data.IsValidIndex( slotIdx ) )
+	if( mBuildingColorSlots_Data.IsValidIndex( slotIdx ) && AreColorsFinite( { colorData.PrimaryColor, colorData.SecondaryColor } ) )
 	{
 		mBuildingColorSlots_Data[ slotIdx ] = colorData;
 	}

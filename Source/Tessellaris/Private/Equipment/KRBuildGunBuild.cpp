@@ -1,50 +1,496 @@
 #include "Equipment/KRBuildGunBuild.h"
 
 #include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSettings.h"
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRDismantleInterface.h"
+#include "Character/KRCharacterPlayer.h"
 #include "Components/BoxComponent.h"
-#include "Hologram/HologramHelpers.h"
-#include "Hologram/KRHologram.h"
+#include "Components/StaticMeshComponent.h"
+#include "Engine/World.h"
+#include "Equipment/KRBuildGunTargets.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
+#include "HAL/IConsoleManager.h"
+#include "Hologram/KRBlueprintHologram.h"
+#include "Hologram/KRHologramBuildModeDescriptor.h"
+#include "InputMappingContext.h"
+#include "KRBlueprintFunctionLibrary.h"
+#include "KRLogCategories.h"
+#include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KRRecipe.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "Resources/KRBuildingDescriptor.h"
+#include "Resources/KRVehicleDescriptor.h"
+#include "TimerManager.h"
+#include "WheeledVehicles/KRVehicle.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildGunBuild )
 
-/** Returns the building that an overlapped body belongs to; null for lightweight buildings and for all other actors. */
-static AKRBuildable* FindDetectedBuilding( UPrimitiveComponent* component, int32 bodyIndex )
+static TAutoConsoleVariable<int32> CVarDebugServerHologramCorrection( TEXT( "KRBuildGunBuild.DebugServerHologramCorrection" ), 0,
+	TEXT(
+		"When set to 1, makes the server stop simulating the hologram placement, and trust the client building the hologram to replicate the correct data using the construction message." ),
+	ECVF_Cheat );
+
+static TAutoConsoleVariable<float> CVarHoldTimeHologramLocking(
+	TEXT( "kr.HoldTimeHologramLocking" ), 0.3f, TEXT( "Used to decide how long build can be hold to enable Holo locking." ), ECVF_Cheat );
+
+static float GHologramInstanceConverterRadius = 1150.f;
+static FAutoConsoleVariableRef CVarHologramInstanceConverterRadius( TEXT( "KR.Lightweight.HologramInstanceConverterRadius" ), GHologramInstanceConverterRadius,
+	TEXT( "The radius each hologram has to convert Lightweight Buildable instances into full buildable actors." ) );
+
+namespace
 {
-	FHitResult Hit( component ? component->GetOwner() : nullptr, component, FVector::ZeroVector, FVector::ZeroVector );
-	Hit.Item = bodyIndex;
-	AKRBuildable* const Building = Cast<AKRBuildable>( FHologramHelpers::GetHitActor( Hit ) );
-	return Building && !Building->GetIsLightweightTemporary() && !Building->ManagedByLightweightBuildableSubsystem() ? Building : nullptr;
+	/** For this many seconds after a press the hologram stays where it is, so that the release of a click is not taken for the end of a drag. */
+	constexpr float BuildClickDuration = 0.15f;
+
+	/** From these values of the user's rotation mode on, the hologram turns with the view when it spawns, and in every frame. */
+	constexpr int32 RotationModeAtSpawn = 1;
+	constexpr int32 RotationModeAlways = 2;
+
+	TSubclassOf<UKRRecipe> GetLoadedBlueprintRecipe() { return UKRBlueprintSettings::Get()->mBlueprintRecipeClass.Get(); }
 }
 
-void UKRBuildGunStateBuild::OnClearanceDetectorAdded( UBoxComponent* detector )
+void UKRBuildGunStateBuild::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
-	detector->OnComponentBeginOverlap.AddUniqueDynamic( this, &UKRBuildGunStateBuild::BeginClearanceDetectorOverlap );
-	detector->OnComponentEndOverlap.AddUniqueDynamic( this, &UKRBuildGunStateBuild::EndClearanceDetectorOverlap );
-	for( const FOverlapInfo& Overlap : detector->GetOverlapInfos() )
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( UKRBuildGunStateBuild, mIsUsingPressAndReleaseAsBuildSteps );
+}
+
+// --- Life cycle ---
+
+void UKRBuildGunStateBuild::BeginState_Implementation()
+{
+	Super::BeginState_Implementation();
+	ChangeGuidelineSnapMode( false );
+	if( !HasAuthority() )
 	{
-		const FHitResult& Hit = Overlap.OverlapInfo;
-		BeginClearanceDetectorOverlap( detector, Hit.GetActor(), Hit.GetComponent(), Overlap.GetBodyIndex(), Overlap.bFromSweep, Hit );
+		Server_SetUseAutomaticClearanceSnapping( mUseAutomaticClearanceSnapping );
+	}
+	if( mPendingRecipe )
+	{
+		SetActiveRecipe( mPendingRecipe );
 	}
 }
 
-void UKRBuildGunStateBuild::BeginClearanceDetectorOverlap( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent,
-	int32 otherBodyIndex, bool fromSweep, const FHitResult& sweepResult )
+void UKRBuildGunStateBuild::EndState_Implementation()
 {
-	if( AKRBuildable* const Building = FindDetectedBuilding( otherComponent, otherBodyIndex ) )
+	SetHologramMappingContextBound( false );
+	StopPlacing();
+
+	// The bindings go now, so the releases of the keys that are held would never arrive.
+	GetBuildGun()->GetWorldTimerManager().ClearTimer( mNudgeTimer );
+	mNudgeInput = FVector::ZeroVector;
+	mIsHotbarSampleHeld = false;
+	ReleaseBuildInput();
+
+	Super::EndState_Implementation();
+}
+
+void UKRBuildGunStateBuild::StopPlacing()
+{
+	RemoveHologram();
+	SetUpgradedActor( nullptr );
+	SetActiveRecipe( nullptr );
+	KRBuildGunTargets::RemoveInstanceConverter( mInstanceConverterInstigator );
+}
+
+// --- What is being built ---
+
+void UKRBuildGunStateBuild::SetActiveRecipe( TSubclassOf<UKRRecipe> recipe )
+{
+	// The blueprint recipe stands for any blueprint, so it may be another building each time.
+	if( recipe == mActiveRecipe && recipe != GetLoadedBlueprintRecipe() )
 	{
-		CastChecked<AKRHologram>( overlappedComponent->GetOwner() )->OnNearbyBuildableOverlapBegin( Building );
+		return;
+	}
+	if( !IsActive() )
+	{
+		mPendingRecipe = recipe;
+	}
+
+	AKRHologram* const OldHologram = ReleaseHologram();
+	mActiveRecipe = recipe;
+	if( recipe )
+	{
+		mLastRecipe = recipe;
+		SpawnHologram();
+		if( mHologram && OldHologram )
+		{
+			const int32 ScrollRotation = mHologram->GetScrollRotateValue();
+			mHologram->ReplaceHologram( OldHologram, true );
+			if( mHologram->GetScrollRotateValue() != ScrollRotation )
+			{
+				// The old hologram's value still contains its own part from the player's view.
+				mHologram->SetScrollRotateValue( ScrollRotation );
+			}
+		}
+		GetBuildGun()->SetAllowRayClearanceHit( false );
+		GetBuildGun()->SetAllowRayBlueprintProxyHit( false );
+	}
+	DestroyHologram( OldHologram );
+
+	OnActiveDescriptorChanged();
+	GetBuildGun()->mOnRecipeChanged.Broadcast( recipe );
+	if( AKRPlayerState* const PlayerState = recipe ? GetPlayerState() : nullptr )
+	{
+		PlayerState->RemoveRecipe( recipe );
 	}
 }
 
-void UKRBuildGunStateBuild::EndClearanceDetectorOverlap(
-	UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent, int32 otherBodyIndex )
+TSubclassOf<UKRItemDescriptor> UKRBuildGunStateBuild::GetDescriptor() const
 {
-	AKRBuildable* const Building = FindDetectedBuilding( otherComponent, otherBodyIndex );
-	const auto IsOfSameBuilding = [ Building ]( const FOverlapInfo& overlap )
-	{ return FindDetectedBuilding( overlap.OverlapInfo.GetComponent(), overlap.GetBodyIndex() ) == Building; };
-	if( Building && !overlappedComponent->GetOverlapInfos().ContainsByPredicate( IsOfSameBuilding ) )
+	return mActiveRecipe ? UKRRecipe::GetDescriptorForRecipe( mActiveRecipe ) : nullptr;
+}
+
+bool UKRBuildGunStateBuild::IsBlueprintRecipeActive() const { return mActiveRecipe && mActiveRecipe == GetLoadedBlueprintRecipe(); }
+
+void UKRBuildGunStateBuild::SetActiveBlueprintDescriptor( UKRBlueprintDescriptor* descriptor )
+{
+	mActiveBlueprintDescriptor = UKRBlueprintDescriptor::RequireBuildable( descriptor );
+	if( mActiveBlueprintDescriptor )
 	{
-		CastChecked<AKRHologram>( overlappedComponent->GetOwner() )->OnNearbyBuildableOverlapEnd( Building );
+		mLastBlueprintDescriptor = mActiveBlueprintDescriptor;
+	}
+}
+
+void UKRBuildGunStateBuild::OnRecipeSampled_Implementation( TSubclassOf<UKRRecipe> recipe ) { GetBuildGun()->GotoBuildState( recipe ); }
+
+bool UKRBuildGunStateBuild::IsValidBuildingSample( AKRBuildable* buildable ) const
+{
+	return Super::IsValidBuildingSample( buildable ) && buildable->GetBuiltWithRecipe() != mActiveRecipe;
+}
+
+bool UKRBuildGunStateBuild::IsValidVehicleSample( AKRVehicle* vehicle ) const
+{
+	return Super::IsValidVehicleSample( vehicle ) && vehicle->GetBuiltWithRecipe() != mActiveRecipe;
+}
+
+// --- The hologram ---
+
+void UKRBuildGunStateBuild::SpawnHologram()
+{
+	AKRBuildGun* const BuildGun = GetBuildGun();
+	const UClass* const Descriptor = GetDescriptor();
+	const bool IsPlaceable = Descriptor && ( Descriptor->IsChildOf<UKRBuildingDescriptor>() || Descriptor->IsChildOf<UKRVehicleDescriptor>() );
+
+	// A hotkey sets the recipe before the gun is equipped, and so before it has an instigator.
+	APawn* const Builder = BuildGun->GetInstigator() ? BuildGun->GetInstigator() : Cast<APawn>( BuildGun->GetOwner() );
+	mHologram = IsPlaceable ? AKRHologram::SpawnHologramFromRecipe( mActiveRecipe, BuildGun, BuildGun->GetPlacementLocation(), Builder ) : nullptr;
+	mAppliedPlayerRelativeRotation = 0;
+	if( mHologram )
+	{
+		mHologram->SetSnapToGuideLines( mSnapToGuideLines );
+		mHologram->SetUseAutomaticClearanceSnapping( mUseAutomaticClearanceSnapping );
+		mHologram->SetScrollRotateValue( mSavedScrollRotation );
+		ApplyPlayerRelativeRotation( *mHologram, RotationModeAtSpawn );
+		if( AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+		{
+			Lightweights->AddInstanceConverterInstigator( GHologramInstanceConverterRadius, mHologram, BuildGun->GetActorTransform() );
+		}
+	}
+
+	if( IsLocallyControlled() )
+	{
+		BuildGun->SetCurrentBuildGunMode( GetInitialBuildGunMode() );
+	}
+	OnHologramLockStateChanged( mHologram, mHologram && mHologram->IsHologramLocked() );
+}
+
+AKRHologram* UKRBuildGunStateBuild::ReleaseHologram()
+{
+	CleanupHologramClearanceDetection();
+	AKRHologram* const Hologram = GetHologram();
+	if( Hologram )
+	{
+		mSavedScrollRotation = Hologram->GetScrollRotateValue() - mAppliedPlayerRelativeRotation;
+	}
+	mAppliedPlayerRelativeRotation = 0;
+	mHologram = nullptr;
+	return Hologram;
+}
+
+void UKRBuildGunStateBuild::DestroyHologram( AKRHologram* hologram ) const
+{
+	if( !hologram )
+	{
+		return;
+	}
+	if( AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+	{
+		Lightweights->RemoveInstanceConverterInstigator( hologram );
+	}
+	hologram->OnInvalidHitResult();
+	hologram->SetActorHiddenInGame( true );
+	hologram->Destroy();
+}
+
+void UKRBuildGunStateBuild::RemoveHologram() { DestroyHologram( ReleaseHologram() ); }
+
+void UKRBuildGunStateBuild::ResetHologram()
+{
+	if( !GetHologram() )
+	{
+		return;
+	}
+	if( IsLocallyControlled() )
+	{
+		OnResetHologram();
+	}
+	RemoveHologram();
+	SpawnHologram();
+}
+
+TArray<FItemAmount> UKRBuildGunStateBuild::GetHologramCost() const
+{
+	if( !GetHologram() )
+	{
+		UE_LOG( LogBuildGun, Warning, TEXT( "(%d) %s::GetHologramCost failed cause no hologram spawned." ), int32( GetBuildGun()->GetNetMode() ), *GetName() );
+		return {};
+	}
+	return IsBuildingFree() ? TArray<FItemAmount>() : mHologram->GetCost( true );
+}
+
+float UKRBuildGunStateBuild::GetBuildGunRangeOverride_Implementation() const { return GetHologram() ? mHologram->GetBuildGunRangeOverride() : -1.f; }
+
+void UKRBuildGunStateBuild::OnZoopUpdated_Implementation( float currentZoop, float maxZoop, const FVector& zoopLocation )
+{
+	OnZoopUpdatedDelegate.Broadcast( currentZoop, maxZoop, zoopLocation );
+}
+
+// --- The frame ---
+
+void UKRBuildGunStateBuild::TickState_Implementation( float deltaTime )
+{
+	if( mIsBuildInputHeld )
+	{
+		mLockHoldTime += deltaTime;
+		if( mLockHoldTime >= CVarHoldTimeHologramLocking.GetValueOnGameThread() && IsUsingController() )
+		{
+			ToggleHologramPositionLock();
+			ReleaseBuildInput();
+		}
+	}
+
+	const bool IsLeftToClient = !IsLocallyControlled() && CVarDebugServerHologramCorrection.GetValueOnGameThread() != 0;
+	const bool IsClicking = mIsUsingPressAndReleaseAsBuildSteps && mIsBuildInputHeld && mLockHoldTime <= BuildClickDuration;
+	if( GetHologram() && !IsLeftToClient && !IsClicking )
+	{
+		TickHologram( *mHologram );
+	}
+	UpdateClearanceData();
+}
+
+void UKRBuildGunStateBuild::TickHologram( AKRHologram& hologram )
+{
+	const AKRBuildGun* const BuildGun = GetBuildGun();
+	UpdateTraceSwitches();
+	MoveAimConverter();
+	PlaceHologram( hologram, BuildGun->GetHitResult(), BuildGun->GetTraceSwitches().Clearance );
+
+	AActor* const Target = hologram.IsHidden() ? nullptr : hologram.GetUpgradedActor();
+	if( !Target || Target->GetClass()->ImplementsInterface( UKRDismantleInterface::StaticClass() ) )
+	{
+		SetUpgradedActor( Target );
+	}
+
+	ApplyPlayerRelativeRotation( hologram, RotationModeAlways );
+	hologram.ValidatePlacementAndCost( BuildGun->GetInventory() );
+}
+
+void UKRBuildGunStateBuild::UpdateTraceSwitches()
+{
+	if( !GetHologram() )
+	{
+		return;
+	}
+
+	TArray<const FKRClearanceData*> Clearance;
+	if( mHologram->UsesBuildClearanceOverlapSnapping() && ( mSnapToGuideLines || mUseAutomaticClearanceSnapping ) )
+	{
+		mHologram->GetClearanceData( Clearance );
+	}
+	const AKRBlueprintHologram* const BlueprintHologram = Cast<AKRBlueprintHologram>( mHologram );
+
+	AKRBuildGun* const BuildGun = GetBuildGun();
+	BuildGun->SetAllowRayClearanceHit( !Clearance.IsEmpty() );
+	BuildGun->SetAllowRayBlueprintProxyHit( BlueprintHologram && BlueprintHologram->ShouldBuildGunHitProxies() );
+	BuildGun->SetAllowRayWireMeshHit( mHologram->ShouldBuildGunHitWireMeshes() );
+}
+
+void UKRBuildGunStateBuild::MoveAimConverter()
+{
+	if( !mInstanceConverterInstigator )
+	{
+		mInstanceConverterInstigator = KRBuildGunTargets::AddInstanceConverter( GetWorld(), GHologramInstanceConverterRadius, mHologram->GetActorTransform() );
+	}
+
+	// A trace that hits nothing has no location.
+	if( const FHitResult& Hit = GetBuildGun()->GetHitResult(); Hit.bBlockingHit )
+	{
+		KRBuildGunTargets::MoveInstanceConverter( mInstanceConverterInstigator, Hit.Location );
+	}
+}
+
+void UKRBuildGunStateBuild::PlaceHologram( AKRHologram& hologram, const FHitResult& hit, bool allowClearanceHit )
+{
+	hologram.ResetConstructDisqualifiers();
+	if( hologram.IsHologramLocked() )
+	{
+		hologram.PreHologramPlacement( hit );
+		hologram.SetHologramNudgeLocation();
+		hologram.PostHologramPlacement( hit );
+		return;
+	}
+
+	const bool IsShown = hologram.IsValidHitResult( hit ) || ( allowClearanceHit && Cast<AKRBuildable>( hit.GetActor() ) );
+	hologram.SetActorHiddenInGame( !IsShown );
+	if( !IsShown )
+	{
+		hologram.OnInvalidHitResult();
+		return;
+	}
+
+	hologram.PreHologramPlacement( hit );
+	if( !hologram.TryUpgrade( hit ) && !hologram.TrySnapToActor( hit ) )
+	{
+		hologram.SetHologramLocationAndRotation( hit );
+	}
+	hologram.PostHologramPlacement( hit );
+}
+
+void UKRBuildGunStateBuild::SetUpgradedActor( AActor* actor )
+{
+	if( actor != mUpgradedActor )
+	{
+		SetHiddenForUpgrade( mUpgradedActor, false );
+		mUpgradedActor = actor;
+		SetHiddenForUpgrade( mUpgradedActor, true );
+	}
+}
+
+void UKRBuildGunStateBuild::SetHiddenForUpgrade( AActor* actor, bool isHidden ) const
+{
+	// The hidden flag replicates, so the server must not set it for a remote player's aim.
+	const bool IsOwnView = IsLocallyControlled() || !HasAuthority();
+	if( !IsValid( actor ) || !IsOwnView )
+	{
+		return;
+	}
+
+	actor->SetActorHiddenInGame( isHidden );
+	for( UKRColoredInstanceMeshProxy* const Proxy : TInlineComponentArray<UKRColoredInstanceMeshProxy*>( actor ) )
+	{
+		Proxy->SetInstanced( !isHidden );
+	}
+	if( AKRBuildable* const Building = Cast<AKRBuildable>( actor ); Building && !( isHidden && Building->IsPlayingBuildEffect() ) )
+	{
+		Building->ToggleInstanceVisibility( !isHidden );
+	}
+}
+
+// --- The build input ---
+
+bool UKRBuildGunStateBuild::IsUsingController() const
+{
+	// A host's gamepad says nothing about the players who have joined him.
+	return IsLocallyControlled() && UKRBlueprintFunctionLibrary::IsUsingController( this );
+}
+
+void UKRBuildGunStateBuild::ReleaseBuildInput()
+{
+	mIsBuildInputHeld = false;
+	mLockHoldTime = -1.f;
+}
+
+void UKRBuildGunStateBuild::PrimaryFire_Implementation()
+{
+	mLockHoldTime = 0.f;
+	mIsBuildInputHeld = true;
+	if( !IsUsingController() )
+	{
+		Super::PrimaryFire_Implementation();
+		InternalExecuteDuBuildStepInput( false );
+	}
+}
+
+void UKRBuildGunStateBuild::PrimaryFireRelease_Implementation()
+{
+	if( !mIsBuildInputHeld )
+	{
+		return;
+	}
+
+	if( !IsUsingController() )
+	{
+		if( mIsUsingPressAndReleaseAsBuildSteps )
+		{
+			InternalExecuteDuBuildStepInput( true );
+		}
+	}
+	else if( mLockHoldTime < CVarHoldTimeHologramLocking.GetValueOnGameThread() )
+	{
+		Super::PrimaryFire_Implementation();
+		InternalExecuteDuBuildStepInput( false );
+	}
+	ReleaseBuildInput();
+}
+
+void UKRBuildGunStateBuild::InternalExecuteDuBuildStepInput( bool isInputFromARelease )
+{
+	const AKRCharacterPlayer* const Character = GetPlayerCharacter();
+	AKRHologram* const Hologram = GetHologram();
+	if( !Character || !Hologram || ( GetUpgradedActor() && !IKRDismantleInterface::Execute_CanDismantle( mUpgradedActor ) ) )
+	{
+		return;
+	}
+
+	Hologram->ValidatePlacementAndCost( Character->GetInventory() );
+	if( !Hologram->CanTakeNextBuildStep() )
+	{
+		return;
+	}
+	const bool IsFinalStep = Hologram->DoMultiStepPlacement( isInputFromARelease );
+	OnMultiStepPlacement( IsFinalStep );
+	Hologram->LockHologramPosition( false );
+
+	if( IsFinalStep && IsLocallyControlled() )
+	{
+		const AKREquipment* const InHand = Character->GetEquipmentInSlot( EEquipmentSlot::ES_ARMS );
+		ensureMsgf(
+			InHand == GetBuildGun(), TEXT( "Make sure we are actually equipped before calling the server. Player had equiped: %s" ), *GetNameSafe( InHand ) );
+
+		ReleaseBuildInput();
+		SendConstructRequest();
+		RemoveHologram();
+		SpawnHologram();
+	}
+}
+
+void UKRBuildGunStateBuild::SecondaryFire_Implementation()
+{
+	Super::SecondaryFire_Implementation();
+	if( GetHologram() && mHologram->IsChanged() )
+	{
+		if( !mHologram->HandleReset() )
+		{
+			ResetHologram();
+		}
+		return;
+	}
+
+	if( Cast<AKRBlueprintHologram>( mHologram ) )
+	{
+		GetBuildGun()->SetMenuStateSection( EMenuStateSection::MSS_BLUEPRINT, true );
+	}
+	GetBuildGun()->GotoMenuState();
+}
+
+void UKRBuildGunStateBuild::Scroll_Implementation( int32 delta )
+{
+	Super::Scroll_Implementation( delta );
+	if( GetHologram() )
+	{
+		mHologram->Scroll( delta );
 	}
 }

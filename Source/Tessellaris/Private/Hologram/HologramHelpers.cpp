@@ -11,9 +11,11 @@
 #include "Factory/KRFactorySettings.h"
 #include "HAL/IConsoleManager.h"
 #include "Hologram/KRBuildableHologram.h"
+#include "Inventory/ItemAmount.h"
 #include "KRConstants.h"
 #include "Materials/MaterialInstance.h"
 #include "Rendering/KROutlineColor.h"
+#include "Settings/KRGameUserSettings.h"
 
 static TAutoConsoleVariable<int32> CVarHologramDebug( TEXT( "KRHologram.Debug" ), 0, TEXT( "Enable / Disable hologram debug information\n" ) );
 
@@ -73,6 +75,13 @@ float FHologramHelpers::GetSignedAngleFromWorldForward( const FVector& direction
 }
 
 // --- Clearance ---
+
+bool FHologramHelpers::WantsClearanceShown()
+{
+	static const FString OptionName( TEXT( "KR.DisplayHologramClearance" ) );
+	const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings();
+	return Settings && Settings->GetBoolOptionValue( OptionName );
+}
 
 TArray<FKRClearanceData> FHologramHelpers::GetClearanceDataOf( const UObject* object )
 {
@@ -246,4 +255,17 @@ UStaticMeshComponent* FHologramHelpers::CreateAttachmentPointRepresentation( con
 	const UKRFactorySettings& Settings = *UKRFactorySettings::Get();
 	return CreateMarkerMesh( *buildable->GetRootComponent(), Settings.mDefaultAttachmentPointConnectionMesh, Settings.mDefaultNeutralConnectionMaterial,
 		Relative, { AidCustomMaterialTag, HologramIgnoreTag, AidOutlineIgnoreTag } );
+}
+
+// --- Cost ---
+
+void FHologramHelpers::AddToCost( TArray<FItemAmount>& cost, const TArray<FItemAmount>& amounts, int64 multiplier )
+{
+	for( const FItemAmount& Added : amounts )
+	{
+		FItemAmount* const Known = cost.FindByPredicate( [ &Added ]( const FItemAmount& entry ) { return entry.ItemClass == Added.ItemClass; } );
+		FItemAmount& Entry = Known ? *Known : cost.Emplace_GetRef( Added.ItemClass, 0 );
+		// A multiplier can follow from a length that a client has sent, and an overflow would make the building free.
+		Entry.Amount = static_cast<int32>( FMath::Min<int64>( Entry.Amount + Added.Amount * multiplier, MAX_int32 ) );
+	}
 }

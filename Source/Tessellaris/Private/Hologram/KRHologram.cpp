@@ -284,7 +284,7 @@ AKRBuildGun* AKRHologram::GetOwningBuildGun() const { return Cast<AKRBuildGun>( 
 UKRBuildGunStateBuild* AKRHologram::GetOwningBuildState() const
 {
 	const AKRBuildGun* const BuildGun = GetOwningBuildGun();
-	return BuildGun ? Cast<UKRBuildGunStateBuild>( BuildGun->GetCurrentState() ) : nullptr;
+	return BuildGun ? BuildGun->GetBuildState() : nullptr;
 }
 
 bool AKRHologram::IsLocalHologram() const

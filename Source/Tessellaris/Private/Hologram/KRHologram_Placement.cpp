@@ -4,36 +4,17 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Components/StaticMeshComponent.h"
 #include "Equipment/KRBuildGunBuild.h"
+#include "Hologram/HologramHelpers.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRLogCategories.h"
 #include "Progression/KRRecipe.h"
-#include "Settings/KRGameUserSettings.h"
 #include "WheeledVehicles/KRVehicle.h"
 
 static constexpr int32 DefaultScrollStep = 10;
 
 /** In a turned frame, rounding puts the last allowed nudge a hair beyond the limit. */
 static constexpr double NudgeLimitTolerance = 0.01;
-
-static bool WantsHologramClearanceShown()
-{
-	static const FString OptionName( TEXT( "KR.DisplayHologramClearance" ) );
-	const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings();
-	return Settings && Settings->GetBoolOptionValue( OptionName );
-}
-
-/** Merges amounts into a cost, in which the item classes keep the order of their first appearance. */
-static void AddToHologramCost( TArray<FItemAmount>& cost, const TArray<FItemAmount>& amounts, int64 multiplier )
-{
-	for( const FItemAmount& Added : amounts )
-	{
-		FItemAmount* const Known = cost.FindByPredicate( [ &Added ]( const FItemAmount& entry ) { return entry.ItemClass == Added.ItemClass; } );
-		FItemAmount& Entry = Known ? *Known : cost.Emplace_GetRef( Added.ItemClass, 0 );
-		// A multiplier can follow from a length that a client has sent, and an overflow would make the building free.
-		Entry.Amount = static_cast<int32>( FMath::Min<int64>( Entry.Amount + Added.Amount * multiplier, MAX_int32 ) );
-	}
-}
 
 // --- Placement ---
 
@@ -54,7 +35,7 @@ void AKRHologram::PreHologramPlacement( const FHitResult& hitResult )
 	ForEachChild( [ &hitResult ]( AKRHologram& child ) { child.PreHologramPlacement( hitResult ); } );
 	if( IsValid( mClearanceSnapMeshVisualization ) )
 	{
-		mClearanceSnapMeshVisualization->SetVisibility( ( mSnapToGuideLines && mUseBuildClearanceOverlapSnapp ) || WantsHologramClearanceShown() );
+		mClearanceSnapMeshVisualization->SetVisibility( ( mSnapToGuideLines && mUseBuildClearanceOverlapSnapp ) || FHologramHelpers::WantsClearanceShown() );
 	}
 }
 
@@ -267,10 +248,10 @@ TArray<FItemAmount> AKRHologram::GetBaseCost() const { return UKRRecipe::GetIngr
 TArray<FItemAmount> AKRHologram::GetCost( bool includeChildren ) const
 {
 	TArray<FItemAmount> Cost;
-	AddToHologramCost( Cost, GetBaseCost(), FMath::Max( GetBaseCostMultiplier(), 1 ) );
+	FHologramHelpers::AddToCost( Cost, GetBaseCost(), FMath::Max( GetBaseCostMultiplier(), 1 ) );
 	if( includeChildren )
 	{
-		ForEachEnabledChild( [ &Cost ]( const AKRHologram& child ) { AddToHologramCost( Cost, child.GetCost( true ), 1 ); } );
+		ForEachEnabledChild( [ &Cost ]( const AKRHologram& child ) { FHologramHelpers::AddToCost( Cost, child.GetCost( true ), 1 ); } );
 	}
 	return Cost;
 }

@@ -77,7 +77,7 @@ void AKRPlayerController::CreateShortcutRadialMenu( TSubclassOf<UKRRecipe> Recip
 	const AKRCharacterPlayer* const PlayerCharacter = GetPawn<AKRCharacterPlayer>();
 	if( PlayerCharacter && PlayerCharacter->GetBuildGun() )
 	{
-		PlayerCharacter->GetBuildGun()->GotoNoneState();
+		PlayerCharacter->GetBuildGun()->GotoState( EBuildGunState::BGS_NONE );
 	}
 	OnRadialMenuWidgetCreate( mShortcutRadialMenuWidgetClass, mMappingContextShortcutRadialMenu, false );
 	SetIgnoreMoveInput( true );

@@ -2,19 +2,7 @@
 
 #include "Equipment/KREquipment.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
-
-/** Returns whether all colours may be saved and shown to other players. */
-static bool ArePlayerColorsFinite( std::initializer_list<FLinearColor> colors )
-{
-	for( const FLinearColor& Color : colors )
-	{
-		if( !FMath::IsFinite( Color.R ) || !FMath::IsFinite( Color.G ) || !FMath::IsFinite( Color.B ) || !FMath::IsFinite( Color.A ) )
-		{
-			return false;
-		}
-	}
-	return true;
-}
+#include "KRFiniteColors.h"
 
 static int32 FindSkinIndex( const FPlayerCustomizationData& data, TSubclassOf<AKREquipment> equipmentType )
 {
@@ -29,7 +17,7 @@ void AKRPlayerState::SetPlayerCustomizationData( const FPlayerCustomizationData&
 		Server_SetPlayerCustomizationData( newCustomizationData );
 	}
 	if( newCustomizationData.EquipmentCustomizationDesc.Num() <= MaxPreferenceEntries
-		&& ArePlayerColorsFinite( { newCustomizationData.PrimaryColor, newCustomizationData.SecondaryColor, newCustomizationData.DetailColor } ) )
+		&& AreColorsFinite( { newCustomizationData.PrimaryColor, newCustomizationData.SecondaryColor, newCustomizationData.DetailColor } ) )
 	{
 		mPlayerCustomizationData = newCustomizationData;
 		ForceNetUpdate();
@@ -71,7 +59,7 @@ void AKRPlayerState::SetPlayerCustomizationSlotData( const FFactoryCustomization
 	{
 		Server_SetPlayerCustomizationSlotData( customColorData );
 	}
-	if( ArePlayerColorsFinite( { customColorData.PrimaryColor, customColorData.SecondaryColor } ) )
+	if( AreColorsFinite( { customColorData.PrimaryColor, customColorData.SecondaryColor } ) )
 	{
 		mCustomColorData = customColorData;
 	}

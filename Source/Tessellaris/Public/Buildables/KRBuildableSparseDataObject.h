@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "GameplayTagContainer.h"
 #include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "KRBuildableSparseDataObject.generated.h"
@@ -17,6 +18,10 @@ class TESSELLARIS_API UKRBuildableSparseDataObject : public UObject
 	GENERATED_BODY()
 
 public:
+	/** The gameplay event that is dispatched for each of these buildings that a player builds; none if it is not set. */
+	UPROPERTY( EditDefaultsOnly, Category = "Buildable" )
+	FGameplayTag mBuildableTag;
+
 	/** The class of the actor that materialises these buildings; null for the default of the buildable subsystem. */
 	UPROPERTY( EditDefaultsOnly, Category = "Build Effect" )
 	TSubclassOf<AKRBuildEffectActor> mSparseBuildEffectActorTemplate;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "KRBuildGunModeDescriptor.generated.h"
 
@@ -11,6 +12,10 @@ class TESSELLARIS_API UKRBuildGunModeDescriptor : public UObject
 	GENERATED_BODY()
 
 public:
+	/** Returns the name of a mode; "N/A" for null. */
+	UFUNCTION( BlueprintPure, Category = "Build Gun" )
+	static FText GetDisplayName( TSubclassOf<UKRBuildGunModeDescriptor> modeClass );
+
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Build Gun" )
 	FText mDisplayName;
 };

@@ -16,14 +16,17 @@ class UStaticMesh;
 class UStaticMeshComponent;
 class UWorld;
 struct FHitResult;
+struct FItemAmount;
 struct FKRAttachmentPoint;
 
 /** Collision channels of the project's configuration. */
 namespace KRCollisionChannel
 {
+	inline constexpr ECollisionChannel Clearance = ECC_GameTraceChannel4;
 	inline constexpr ECollisionChannel BuildGun = ECC_GameTraceChannel5;
 	inline constexpr ECollisionChannel Hologram = ECC_GameTraceChannel10;
 	inline constexpr ECollisionChannel BlueprintProxy = ECC_GameTraceChannel14;
+	inline constexpr ECollisionChannel WireMesh = ECC_GameTraceChannel16;
 }
 
 /** The geometry, the queries and the visual aids that holograms and the build gun share. */
@@ -60,7 +63,15 @@ struct TESSELLARIS_API FHologramHelpers
 	/** Returns the height of CalcPoleHeight, unless the aim hits something on its way to the pole: then the height of that hit above the foot. */
 	static float CalcAimedHeight( const FHitResult& aimResult, const FVector& poleLocation );
 
+	// --- Cost ---
+
+	/** Merges amounts into a cost, in which the item classes keep the order of their first appearance. */
+	static void AddToCost( TArray<FItemAmount>& cost, const TArray<FItemAmount>& amounts, int64 multiplier = 1 );
+
 	// --- Clearance ---
+
+	/** Returns whether the user has chosen to see clearance boxes at all times. */
+	static bool WantsClearanceShown();
 
 	/** Returns the clearance boxes of an object; none if it is null or does not implement the clearance interface. */
 	static TArray<FKRClearanceData> GetClearanceDataOf( const UObject* object );

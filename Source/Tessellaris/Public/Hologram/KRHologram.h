@@ -177,6 +177,7 @@ public:
 
 	virtual void SetSnapToGuideLines( bool isEnabled ) { mSnapToGuideLines = isEnabled; }
 	void SetUseAutomaticClearanceSnapping( bool isEnabled ) { mUseAutomaticClearanceSnapping = isEnabled; }
+	bool UsesBuildClearanceOverlapSnapping() const { return mUseBuildClearanceOverlapSnapp; }
 
 	/** Plays the snap sound if the builder is at this machine. */
 	void OnSnap();
@@ -417,7 +418,7 @@ protected:
 	/** Returns the blueprint designer that contains a location, or null. */
 	AKRBuildableBlueprintDesigner* FindBlueprintDesignerAt( const FVector& location ) const;
 
-	/** Return the build gun that owns the hologram, and that gun's build state while it is the current one; else null. */
+	/** Return the build gun that owns the hologram, and that gun's build state; else null. The state has a hologram before it begins. */
 	AKRBuildGun* GetOwningBuildGun() const;
 	UKRBuildGunStateBuild* GetOwningBuildState() const;
 

@@ -1,0 +1,3 @@
+#include "Equipment/KRBuildGunPaint.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildGunPaint )

@@ -1,0 +1,275 @@
+#include "BuildGunFixture.h"
+#include "Blueprints/KRBlueprintSettings.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
+#include "Character/KRHealthComponent.h"
+#include "Components/StaticMeshComponent.h"
+#include "GameplayEventsSubsystem.h"
+#include "Hologram/KRBlueprintHologram.h"
+#include "Inventory/KRCrate.h"
+#include "KRGameplayEventTags.h"
+#include "Lightweights.h"
+#include "Ports.h"
+#include "Progression/KRRecipeManager.h"
+#include "Progression/KRStatisticsSubsystem.h"
+
+namespace
+{
+	class Requests : public FBuildGunFixture
+	{
+	public:
+		FTestBuilder AimSmelter(const FVector& Target = Site, const FVector& Offset = FVector(-1500, 0, 0))
+		{
+			const FTestBuilder Builder = AddBuilder(Offset);
+			Builder.Choose(SmelterRecipe);
+			Builder.LookAt(Target);
+			return Builder;
+		}
+
+		/** Sends the builder's request after a change, with a pending copy as for an honest one. */
+		void SendForged(const FTestBuilder& Builder, TFunctionRef<void(FConstructHologramMessage&)> Forge)
+		{
+			FConstructHologramMessage Message = Builder.BuildState().MakeConstructMessage();
+			AKRBuildableSubsystem::Get(Builder.World.Get())->SpawnPendingConstructionHologram(Message.ConstructionID, Builder.Hologram(), &Builder.Gun());
+			Forge(Message);
+			Builder.BuildState().Server_ConstructHologram(Message.ConstructionID, Message);
+			Advance(0.3);
+		}
+	};
+}
+
+TEST_F(Requests, OfTwoBuildersOnOneSpotOnlyOneBuildsAndPays)
+{
+	const FTestBuilder First = AimSmelter();
+	const FTestBuilder Second = AimSmelter(Site, FVector(1500, 0, 0));
+	const FLogLines Log;
+	First.Keys.Press(EKeys::LeftMouseButton);
+	Second.Keys.Press(EKeys::LeftMouseButton);
+	Advance(1);
+
+	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
+	EXPECT_EQ(First.Count(Clay) + Second.Count(Clay), 180);
+	EXPECT_EQ(Log.Count(TEXT("failed to construct hologram from construction call")), 1);
+	for (const FTestBuilder* Builder : { &First, &Second })
+	{
+		EXPECT_EQ(CountAll<AKRHologram>(Builder->World), 2) << "His own and the other's, but no pending copy.";
+	}
+}
+
+TEST_F(Requests, AReplacedBuildingIsHiddenOnlyFromTheBuilderAndIsRefunded)
+{
+	UseSmelterHologram(AReplacingHologram::StaticClass());
+	const AKRBuildable* const Roller = PutMachine(TEXT("Roller"), Site);
+	const FTestBuilder Builder = AimSmelter(Site + FVector(0, 0, 100));
+	Advance(0.5);
+	EXPECT_EQ(Builder.ServerGun().GetBuildState()->GetUpgradedActor(), Roller);
+	EXPECT_FALSE(Roller->IsHidden());
+	EXPECT_TRUE(FindBuildingAt(Builder.World, Site)->IsHidden());
+	Builder.LookAt(Site + FVector(0, 2000, 0));
+	EXPECT_FALSE(FindBuildingAt(Builder.World, Site)->IsHidden());
+
+	Builder.LookAt(Site + FVector(0, 0, 100));
+	Builder.Click();
+	Advance(1);
+	EXPECT_EQ(Machines(TEXT("Roller")).Num(), 0);
+	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
+	EXPECT_EQ(Builder.Count(Clay), 100 - 20 + 8);
+	EXPECT_EQ(Builder.Count(TinPlate), 20 + 4);
+}
+
+TEST_F(Requests, AReplacedLightweightTravelsAsItsRecordAndARefundWithoutRoomIsDropped)
+{
+	UseSmelterHologram(AReplacingHologram::StaticClass());
+	UClass* const Slab = ArchitectureClass(TEXT("Slab"));
+	SetValue(ChangeDefaults<UKRRecipe>(ArchitectureRecipe(TEXT("Slab"))), TEXT("mIngredients"),
+		TArray{ FItemAmount(LoadContentClass(TEXT("Items/Desc_TinOre")), 7) });
+	BuildLightweight(Server, TEXT("Slab"), Site + FVector(0, 3000, 50));
+	BuildLightweight(Server, TEXT("Slab"), Site + FVector(0, 0, 50));
+	const FTestBuilder Builder = AimSmelter(Site + FVector(0, 0, 100));
+	Builder.Give(TinPlate, 100000);
+	Advance(0.5);
+
+	Builder.Click();
+	Advance(1);
+	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
+	EXPECT_TRUE(LightweightsOf(Server).FindValidRecord(Slab, 0));
+	EXPECT_FALSE(LightweightsOf(Server).FindValidRecord(Slab, 1) || LightweightsOf(Builder.World).FindValidRecord(Slab, 1));
+	const AKRCrate* const Crate = FindActor<AKRCrate>(Server);
+	ASSERT_TRUE(Crate);
+	EXPECT_EQ(Crate->GetInventory()->GetNumItems(LoadContentClass(TEXT("Items/Desc_TinOre"))), 7);
+}
+
+TEST_F(Requests, AForgedEnvelopeIsRefusedAndCostsNothing)
+{
+	UseSmelterHologram(AReplacingHologram::StaticClass());
+	const FVector Aside = Site + FVector(0, 3000, 0);
+	const AKRBuildable* const Permanent = SpawnBuilding<APermanentBuilding>(Server, APermanentBuilding::StaticClass(), FTransform(Aside));
+	const FTestBuilder Builder = AimSmelter();
+	ASSERT_TRUE(FindBuildingAt(Builder.World, Aside));
+
+	const TFunction<void(FConstructHologramMessage&)> Forgeries[] = {
+		[](FConstructHologramMessage& Message) { Message.Recipe = nullptr; },
+		[](FConstructHologramMessage& Message) { Message.Recipe = LoadContentClass(TEXT("Machines/Recipe_TinCan")); },
+		[](FConstructHologramMessage& Message) { Message.Recipe = LoadContentClass(TEXT("Customization/Recipe_Swatch_Slot1")); },
+		[&](FConstructHologramMessage& Message) { Message.UpgradeActor = Builder.Character; },
+		[&](FConstructHologramMessage& Message) { Message.UpgradeActor = FindBuildingAt(Builder.World, Aside); },
+	};
+	for (const auto& Forge : Forgeries)
+	{
+		SendForged(Builder, Forge);
+		EXPECT_EQ(CountAll<AKRHologram>(Builder.World), 1) << "The refusal removes the pending copy. " << &Forge - Forgeries;
+	}
+	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 0);
+	EXPECT_EQ(Builder.Count(Clay), 100);
+	EXPECT_FALSE(Permanent->GetIsDismantled());
+
+	Builder.Click();
+	Advance(0.5);
+	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
+}
+
+TEST_F(Requests, ACutPayloadDisconnectsItsSenderWhileAnotherBuildsOn)
+{
+	const FTestBuilder Honest = AimSmelter(Site + FVector(0, 3000, 0), FVector(-1500, 3000, 0));
+	const FTestBuilder Forger = AimSmelter();
+	const FLogLines Log;
+	SendForged(Forger, [](FConstructHologramMessage& Message) { Message.NumBits /= 2; });
+	Honest.Click();
+	Advance(1);
+
+	EXPECT_EQ(Log.Count(TEXT("failed to deserialize construction message")), 1);
+	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
+	EXPECT_EQ(CountAll<AKRHologram>(Server), 1);
+	ASSERT_EQ(Machines(TEXT("Smelter")).Num(), 1);
+	EXPECT_EQ(Honest.Count(Clay), 80);
+	EXPECT_EQ(Forger.Count(Clay), 100);
+}
+
+TEST_F(Requests, NoFlippedBitBuildsWithoutPaying)
+{
+	FRandomStream Random(7);
+	for (int32 Round = 0; Round < 4; ++Round)
+	{
+		const FVector Lane(0, Round * 3000.0, 0);
+		const int32 NumBefore = Machines(TEXT("Smelter")).Num();
+		const FTestBuilder Forger = AimSmelter(Site + Lane, Lane + FVector(-1500, 0, 0));
+		for (int32 Try = 0; Try < 10 && Forger.ServerCharacter->GetController(); ++Try)
+		{
+			SendForged(Forger,
+				[&](FConstructHologramMessage& Message)
+				{
+					const int32 Bit = Random.RandHelper(int32(Message.NumBits));
+					Message.SerializedHologramData[Bit / 8] ^= 1 << Bit % 8;
+				});
+		}
+		EXPECT_EQ(Forger.Count(Clay), 100 - 20 * (Machines(TEXT("Smelter")).Num() - NumBefore));
+		CloseWorld(Forger.World);
+	}
+}
+
+TEST_F(Requests, ARequestThatOutlivesItsStateLeavesNothingBehind)
+{
+	struct FCase
+	{
+		TFunction<void(const FTestBuilder&)> Meanwhile;
+		bool bIsBuilt;
+	};
+	const FCase Cases[] = {
+		{ [](const FTestBuilder& Builder) { Builder.Character->UnequipBuildGun(); }, false },
+		{ [](const FTestBuilder& Builder) { Builder.ServerCharacter->GetHealthComponent()->Kill(); }, false },
+		{ [](const FTestBuilder& Builder) { Builder.Gun().GotoMenuState(); }, true },
+	};
+	SetConsoleVariable(TEXT("KRBuildGunBuild.DebugPendingConstruction"), TEXT("1"));
+	for (const FCase& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		const FTestBuilder Builder = AimSmelter(Site, FVector(-1500, (&Case - Cases) * 500.0, 0));
+		const auto CountPendingCopies = [&] { return CountAll<AKRHologram>(Builder.World) - (Builder.Hologram() ? 1 : 0); };
+		Builder.Click();
+		Case.Meanwhile(Builder);
+		Advance(0.5);
+		EXPECT_EQ(CountPendingCopies(), 1);
+		Advance(2);
+		EXPECT_EQ(Machines(TEXT("Smelter")).Num(), int32(Case.bIsBuilt));
+		EXPECT_EQ(CountPendingCopies(), 0);
+		EXPECT_EQ(Builder.ServerHologram() != nullptr, Builder.Hologram() != nullptr);
+
+		CloseWorld(Builder.World);
+		Advance(1);
+		EXPECT_EQ(CountAll<AKRHologram>(Server), 0);
+	}
+}
+
+TEST_F(Requests, ABeltIsLaidInTwoClicksAndCountedInMetres)
+{
+	const TCHAR* const BeltRecipe = TEXT("Conveyors/Recipe_BeltCanvas");
+	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(BeltRecipe));
+	const FVector Next = Site + FVector(1660, 0, 0);
+	const UKRFactoryConnectionComponent* const Output = GetOutput(PutMachine(TEXT("Smelter"), Site));
+	const UKRFactoryConnectionComponent* const Input = GetInput(PutMachine(TEXT("Roller"), Next));
+	const FTestBuilder Builder = AddBuilder(FVector(830, -400, 0));
+	Builder.Choose(BeltRecipe);
+	Builder.LookAt(Output->GetComponentLocation());
+	Builder.Click();
+
+	// Only the input of the next machine is of use to a belt that starts at an output.
+	Builder.LookAt(Next + FVector(-700, -300, 0));
+	const FActorClearanceData* const Aids = Builder.BuildState().GetClearanceDataForActor(FindBuildingAt(Builder.World, Next));
+	ASSERT_TRUE(Aids && Aids->mConnectionComponents.Num() == 2);
+	for (const FConnectionRepresentation& Marker : Aids->mConnectionComponents)
+	{
+		EXPECT_EQ(Marker.mConnectionRepresentation->IsVisible(), Marker.mConnectionComponent == GetInput(Aids->Actor.Get()));
+	}
+
+	Builder.LookAt(Input->GetComponentLocation());
+	Builder.Click();
+	Advance(0.5);
+	ASSERT_TRUE(Output->IsConnected() && Input->IsConnected());
+	EXPECT_EQ(Builder.Count(TinPlate), 20 - 6);
+	EXPECT_EQ(AKRStatisticsSubsystem::Get(Server.Get())->Stat_GetNumActorsBuilt_Total(Output->GetConnectedBuildable()->GetClass()), 1);
+
+	const FGameplayEvent& Event = Server.GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>()->GetEvents().Last();
+	EXPECT_EQ(Event.Tag, KRGameplayEventTags::ConveyorBeltPlaced.GetTag());
+	EXPECT_EQ(Event.Value, 13);
+}
+
+TEST_F(Requests, EachPlayerBuildsHisOwnBlueprint)
+{
+	UseSmelterHologram(AKRBlueprintHologram::StaticClass());
+	ChangeDefaults<UKRBlueprintSettings>()->mBlueprintRecipeClass = LoadContentClass(SmelterRecipe);
+	const FTestBuilder First = AddBuilder();
+	const FTestBuilder Second = AddBuilder(FVector(1500, 0, 0));
+	for (UWorld* World : { Server.Get(), First.World.Get(), Second.World.Get() })
+	{
+		for (const FString Name : { TEXT("Forge"), TEXT("Mill"), TEXT("Locked") })
+		{
+			UKRBlueprintDescriptor* const Blueprint = NewObject<UKRBlueprintDescriptor>(World);
+			SetValue(Blueprint, TEXT("mDisplayName"), FText::FromString(Name));
+			SetValue(Blueprint, TEXT("mRecipeRequirementsAreMet"), Name != TEXT("Locked"));
+			AKRBlueprintSubsystem::Get(World)->AddBlueprintDescriptor(Blueprint);
+		}
+	}
+	const auto NameOnServer = [](const FTestBuilder& Builder)
+	{
+		const UKRBlueprintDescriptor* const Blueprint = CastChecked<AKRBlueprintHologram>(Builder.ServerHologram())->GetBlueprintDescriptor();
+		return Blueprint ? Blueprint->GetItemNameFromInstanceAsString() : FString();
+	};
+
+	First.Character->HotKeyBlueprint(TEXT("Forge"));
+	Second.Character->HotKeyBlueprint(TEXT("Mill"));
+	Advance(0.5);
+	First.LookAt(Site);
+	First.Click();
+	Advance(0.5);
+	EXPECT_EQ(NameOnServer(First), TEXT("Forge"));
+	EXPECT_EQ(NameOnServer(Second), TEXT("Mill"));
+
+	// The recipe is the same for the next blueprint, and still gives a new hologram.
+	First.Character->HotKeyBlueprint(TEXT("Mill"));
+	Advance(0.5);
+	EXPECT_EQ(NameOnServer(First), TEXT("Mill"));
+
+	First.Gun().SetDesiredBlueprint(TEXT("Locked"));
+	EXPECT_FALSE(First.BuildState().GetActiveBlueprintDescriptor());
+	First.Keys.Tap(EKeys::RightMouseButton);
+	EXPECT_EQ(First.Gun().GetMenuStateSection(), EMenuStateSection::MSS_BLUEPRINT);
+}
