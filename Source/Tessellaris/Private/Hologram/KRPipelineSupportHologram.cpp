@@ -1,6 +1,5 @@
 #include "Hologram/KRPipelineSupportHologram.h"
 
-#include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildablePipelineSupport.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
@@ -8,6 +7,7 @@
 #include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "Hologram/KRPipeSnapping.h"
 #include "Hologram/KRPipelineHologram.h"
+#include "Hologram/KRPoleStack.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
@@ -18,9 +18,6 @@ namespace PipeSupport
 {
 	/** The top tilts in steps of this many degrees. */
 	constexpr float TiltStep = 22.5f;
-
-	/** A face of a foundation carries a support if its normal points upwards by at least this much. */
-	constexpr double MinFloorNormalZ = 0.1;
 
 	static float ClampTilt( float degrees ) { return FMath::Clamp( degrees, -90.f, 90.f ); }
 
@@ -176,28 +173,13 @@ void AKRPipelineSupportHologram::UpdateSupportLengthRelativeLoc()
 
 int32 AKRPipelineSupportHologram::GetNumStackedCopies() const
 {
-	if( !mSupportCanStack || mSupportStackHeight <= 0.f || !IsCurrentBuildMode( mBuildModeZoop ) )
-	{
-		return 0;
-	}
-	// The length may come from a client, so it is limited before it becomes an integer.
-	return FMath::FloorToInt32( FMath::Max( FMath::Min( mSupportLength / mSupportStackHeight, static_cast<float>( mMaxZoopAmount ) ), 0.f ) );
+	return mSupportCanStack && IsCurrentBuildMode( mBuildModeZoop ) ? KRPoleStack::CountCopies( mSupportLength, mSupportStackHeight, mMaxZoopAmount ) : 0;
 }
 
 void AKRPipelineSupportHologram::ShowStackedCopies()
 {
-	const int32 NumCopies = GetNumStackedCopies();
-	if( NumCopies == mInstancedMeshComponent->GetInstanceCount() )
-	{
-		return;
-	}
-	mInstancedMeshComponent->ClearInstances();
-	FTransform Transform = mSupportMeshComponent ? mSupportMeshComponent->GetRelativeTransform() : FTransform::Identity;
-	for( int32 Number = 1; Number <= NumCopies; ++Number )
-	{
-		Transform.SetTranslation( FVector::UpVector * ( Number * mSupportStackHeight ) );
-		mInstancedMeshComponent->AddInstance( Transform );
-	}
+	const FTransform MeshTransform = mSupportMeshComponent ? mSupportMeshComponent->GetRelativeTransform() : FTransform::Identity;
+	KRPoleStack::ShowCopies( *mInstancedMeshComponent, MeshTransform, GetNumStackedCopies(), mSupportStackHeight );
 }
 
 float AKRPipelineSupportHologram::GetTiltForAim( float sidewaysOffset ) const
@@ -252,27 +234,24 @@ bool AKRPipelineSupportHologram::IsValidHitResult( const FHitResult& hitResult )
 	{
 		return mSupportCanStack && Pole->CanStack();
 	}
-	return Super::IsValidHitResult( hitResult )
-		&& ( !Cast<AKRBuildableFoundation>( hitResult.GetActor() ) || hitResult.Normal.Z >= PipeSupport::MinFloorNormalZ );
+	return Super::IsValidHitResult( hitResult ) && !KRPoleStack::IsSteepFoundationFace( hitResult.GetActor(), hitResult );
 }
 
 bool AKRPipelineSupportHologram::TrySnapToActor( const FHitResult& hitResult )
 {
-	AKRBuildablePoleBase* const Pole = Cast<AKRBuildablePoleBase>( hitResult.GetActor() );
-	if( mIsInSecondBuildStep || !mSupportCanStack || !Pole || !Pole->CanStack() )
+	AKRBuildablePoleBase* const Pole = mSupportCanStack && !mIsInSecondBuildStep ? KRPoleStack::PlaceOnHitPole( *this, hitResult ) : nullptr;
+	if( Pole )
 	{
-		return false;
+		mSnappedBuilding = Pole;
 	}
-	SetActorLocationAndRotation( Pole->GetActorLocation() + FVector::UpVector * Pole->GetStackHeight(), Pole->GetActorRotation() );
-	mSnappedBuilding = Pole;
-	return true;
+	return Pole != nullptr;
 }
 
 void AKRPipelineSupportHologram::SetHologramLocationAndRotation( const FHitResult& hitResult )
 {
 	if( !mIsInSecondBuildStep )
 	{
-		if( Cast<AKRBuildableFoundation>( mSnappedBuilding ) && hitResult.Normal.Z < PipeSupport::MinFloorNormalZ )
+		if( KRPoleStack::IsSteepFoundationFace( mSnappedBuilding, hitResult ) )
 		{
 			AddConstructDisqualifier( UKRCDInvalidFloor::StaticClass() );
 		}

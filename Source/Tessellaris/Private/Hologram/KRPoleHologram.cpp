@@ -1,19 +1,16 @@
 #include "Hologram/KRPoleHologram.h"
 
-#include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildablePole.h"
 #include "Buildables/KRBuildableSignSupport.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
+#include "Hologram/KRPoleStack.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPoleHologram )
-
-/** A pole stands only on a face of a foundation whose normal rises at least this much. */
-static constexpr double MinPoleFloorNormalZ = 0.1;
 
 AKRPoleHologram::AKRPoleHologram()
 {
@@ -121,29 +118,13 @@ void AKRPoleHologram::ShowPoleMesh()
 
 int32 AKRPoleHologram::GetNumStackedCopies() const
 {
-	if( !mPoleCanStack || mPoleStackHeight <= 0.f || !IsCurrentBuildMode( mBuildModeZoop ) )
-	{
-		return 0;
-	}
-	// A sent height may be any finite number, so it is limited before it becomes an integer.
-	return FMath::FloorToInt32( FMath::Max( FMath::Min( mPoleHeight / mPoleStackHeight, static_cast<float>( mMaxZoopAmount ) ), 0.f ) );
+	return mPoleCanStack && IsCurrentBuildMode( mBuildModeZoop ) ? KRPoleStack::CountCopies( mPoleHeight, mPoleStackHeight, mMaxZoopAmount ) : 0;
 }
 
 void AKRPoleHologram::ShowStackedCopies()
 {
-	const int32 NumCopies = GetNumStackedCopies();
-	if( NumCopies == mInstancedMeshComponent->GetInstanceCount() )
-	{
-		return;
-	}
-
-	mInstancedMeshComponent->ClearInstances();
-	FTransform Transform = mPoleMeshComponent->GetRelativeTransform();
-	for( int32 Copy = 1; Copy <= NumCopies; ++Copy )
-	{
-		Transform.SetTranslation( FVector::UpVector * ( Copy * mPoleStackHeight ) );
-		mInstancedMeshComponent->AddInstance( Transform );
-	}
+	const FTransform MeshTransform = mPoleMeshComponent->GetRelativeTransform();
+	KRPoleStack::ShowCopies( *mInstancedMeshComponent, MeshTransform, GetNumStackedCopies(), mPoleStackHeight );
 }
 
 // --- Placement ---
@@ -158,19 +139,17 @@ bool AKRPoleHologram::IsValidHitResult( const FHitResult& hitResult ) const
 	{
 		return mPoleCanStack && Pole->CanStack();
 	}
-	return Super::IsValidHitResult( hitResult ) && ( !Cast<AKRBuildableFoundation>( hitResult.GetActor() ) || hitResult.Normal.Z >= MinPoleFloorNormalZ );
+	return Super::IsValidHitResult( hitResult ) && !KRPoleStack::IsSteepFoundationFace( hitResult.GetActor(), hitResult );
 }
 
 bool AKRPoleHologram::TrySnapToActor( const FHitResult& hitResult )
 {
-	AKRBuildablePoleBase* const Pole = Cast<AKRBuildablePoleBase>( hitResult.GetActor() );
-	if( mIsAdjustingHeight || !Pole || !mPoleCanStack || !Pole->CanStack() )
+	AKRBuildablePoleBase* const Pole = mPoleCanStack && !mIsAdjustingHeight ? KRPoleStack::PlaceOnHitPole( *this, hitResult ) : nullptr;
+	if( Pole )
 	{
-		return false;
+		mSnappedBuilding = Pole;
 	}
-	SetActorLocationAndRotation( Pole->GetActorLocation() + FVector::UpVector * Pole->GetStackHeight(), Pole->GetActorRotation() );
-	mSnappedBuilding = Pole;
-	return true;
+	return Pole != nullptr;
 }
 
 void AKRPoleHologram::SetHologramLocationAndRotation( const FHitResult& hitResult )
