@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeline.h"
+#include "Equipment/KRBuildGun.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "Hologram/KRPipeSnapping.h"
 #include "Hologram/KRPipelineSupportHologram.h"
@@ -301,17 +302,13 @@ void AKRPipelineHologram::RouteToEnd( const FHitResult& hitResult )
 
 bool AKRPipelineHologram::ConsumeBuildModeChange()
 {
-	TArray<TSubclassOf<UKRBuildGunModeDescriptor>> Modes;
-	GetSupportedBuildModes( Modes );
-	for( const TSubclassOf<UKRBuildGunModeDescriptor>& Mode : Modes )
+	const AKRBuildGun* const BuildGun = GetOwningBuildGun();
+	if( !BuildGun || BuildGun->GetCurrentBuildGunMode() == mLastBuildGunMode )
 	{
-		if( Mode != mLastBuildGunMode && IsCurrentBuildMode( Mode.Get() ) )
-		{
-			mLastBuildGunMode = Mode;
-			return true;
-		}
+		return false;
 	}
-	return false;
+	mLastBuildGunMode = BuildGun->GetCurrentBuildGunMode();
+	return true;
 }
 
 AKRPipelineHologram::FRouteEnd AKRPipelineHologram::ChooseStart( const FHitResult& hitResult ) const
