@@ -57,12 +57,7 @@ public:
 		return Hologram;
 	}
 
-	void SetMode(const TCHAR* Mode)
-	{
-		UClass* const Class = LoadContentClass(FString(TEXT("Hologram/BuildMode_")) + Mode);
-		SetValue<UClass*>(Hand, TEXT("mCurrentBuildGunMode"), Class);
-		Hand->GetHologram()->OnBuildModeChanged(Class);
-	}
+	void SetMode(const TCHAR* Mode) { Hand->SetCurrentBuildGunMode(LoadContentClass(FString(TEXT("Hologram/BuildMode_")) + Mode)); }
 
 	void Aim(const FHitResult& Hit) { RunHologramFrame(*Hand->GetHologram(), Hit, Hand->GetBuilderInventory()); }
 

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Engine/Engine.h"
+#include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
@@ -142,7 +143,9 @@ void AKRFactoryBuildingHologram::OnRep_DesiredZoop()
 	}
 	UpdateZoop();
 
-	if( UKRBuildGunStateBuild* const BuildState = GetOwningBuildState() )
+	const AKRBuildGun* const BuildGun = GetOwningBuildGun();
+	UKRBuildGunState* const State = BuildGun ? BuildGun->GetBuildGunStateFor( EBuildGunState::BGS_BUILD ) : nullptr;
+	if( UKRBuildGunStateBuild* const BuildState = Cast<UKRBuildGunStateBuild>( State ) )
 	{
 		const float LongestRow = static_cast<float>( FVector( mDesiredZoop ).GetAbsMax() );
 		BuildState->OnZoopUpdated( LongestRow, static_cast<float>( mMaxZoopAmount ), ConvertZoopToWorldLocation( mDesiredZoop ) );
