@@ -155,7 +155,8 @@ void AKRBeamHologram::OnRep_CurrentLength()
 		Clearance.RelativeTransform.SetTranslation( FVector::ForwardVector * Extent.X );
 	}
 
-	if( UKRBuildGunStateBuild* const BuildState = mMaxLength > 0.f ? GetOwningBuildState() : nullptr )
+	const AKRBuildGun* const BuildGun = mMaxLength > 0.f ? GetOwningBuildGun() : nullptr;
+	if( UKRBuildGunStateBuild* const BuildState = BuildGun ? BuildGun->GetBuildState() : nullptr )
 	{
 		BuildState->OnZoopUpdated( mCurrentLength, mMaxLength, GetEndLocation() );
 	}
