@@ -1,28 +1,40 @@
 #pragma once
 
+#include "Character/KRUseState.h"
 #include "Engine/LatentActionManager.h"
 #include "Factory/KRFactoryCustomization.h"
+#include "Fonts/SlateFontInfo.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
+#include "Map/KRMapMarker.h"
+#include "Misc/FrameTime.h"
 #include "Progression/KRSchematic.h"
 #include "Rendering/KROutlineColor.h"
 #include "KRBlueprintFunctionLibrary.generated.h"
 
 class AKRCharacterPlayer;
-class APawn;
-class APlayerController;
-class UKRItemCategory;
-class UKRQuickSwitchGroup;
-class UKRSignificanceManager;
 class AKRHUD;
 class AKRPlayerController;
 class AKRPlayerState;
+class APawn;
+class APlayerController;
+class AVolume;
 class UActorComponent;
+class UAnimationAsset;
+class UDirectionalLightComponent;
+class UFXSystemAsset;
 class UKRBuildDescriptor;
 class UKRGameUI;
-class UScrollBox;
+class UKRItemCategory;
+class UKRQuickSwitchGroup;
+class UKRSignificanceManager;
+class ULevel;
 class UMeshComponent;
 class UPrimitiveComponent;
 class USceneComponent;
+class UScrollBox;
+class USkeletalMeshComponent;
+class UStaticMeshComponent;
+struct FOverlapResult;
 
 DECLARE_DYNAMIC_DELEGATE_RetVal( bool, FLatentActionPredicate );
 
@@ -350,4 +362,145 @@ public:
 	static void ChangeLanguage( FString target );
 	UFUNCTION( BlueprintPure, Category = "Localization" )
 	static FString GetLanguage();
+
+	// --- Objects, levels and the build ---
+
+	UFUNCTION( BlueprintPure, Category = "Utilities" )
+	static bool HasActorBegunPlay( AActor* InActor );
+	/** Returns the nearest outer that is an actor, which is never the object itself. */
+	UFUNCTION( BlueprintPure, Category = "Utilities" )
+	static AActor* GetOuterActor( UObject* obj );
+	UFUNCTION( BlueprintCallable, Category = "Utilities" )
+	static void UpdateUseState( UPARAM( ref ) FUseState& state, TSubclassOf<UKRUseState> newState ) { state.SetUseState( newState ); }
+	/** Returns the tag of a component on which a fall does no harm. */
+	UFUNCTION( BlueprintPure, Category = "Utilities" )
+	static FName GetComponentFlagSoftLanding() { return TEXT( "SoftLanding" ); }
+	/** These two return whether the level is the persistent one, or a streaming level that is never unloaded. */
+	UFUNCTION( BlueprintPure, Category = "Utilities" )
+	static bool IsInAlwaysLoadedLevel( AActor* actor );
+	static bool IsAlwaysLoadedLevel( const ULevel* level );
+	UFUNCTION( BlueprintPure, Category = "Utilities" )
+	static FString GetVersionString();
+	/** Returns whether this is a public build, despite its name. */
+	UFUNCTION( BlueprintPure, Category = "Utilities" )
+	static bool IsAlphaBuild();
+
+	// --- What is near ---
+
+	/**
+	 * Returns whether enough buildings that count towards a base stand within the distance; a large building reaches further. A distance of 0 or less
+	 * selects that of the buildable subsystem, which also says how many are enough.
+	 */
+	UFUNCTION( BlueprintPure, Category = "World" )
+	static bool IsLocationNearABase( const UObject* worldContext, FVector inLocation, float closeDistance );
+	/** Does the same with the buildings of an overlap query that the caller has made, and logs nothing. */
+	static bool IsLocationNearABaseFromResult( const UObject* worldContext, FVector inLocation, float closeDistance, const TArray<FOverlapResult>& overlaps );
+	/** Appends, once each, the actors of the class whose collision overlaps the sphere. */
+	UFUNCTION( BlueprintCallable, Category = "World" )
+	static void GetActorsInRadius( UObject* WorldContextObject, FVector inLocation, float inRadius, TSubclassOf<AActor> inActorClass, TArray<AActor*>& result );
+	/** Returns the squared distance to the nearest player's eyes; without a player, the square of the largest world coordinate. */
+	UFUNCTION( BlueprintPure, Category = "World" )
+	static float FindClosestPlayerSq( AActor* source );
+	UFUNCTION( BlueprintPure, Category = "World" )
+	static bool VolumeEncompassesPoint( AVolume* volume, const FVector& inPoint, float& outDistanceToPoint, float sphereRadius = 0.f );
+	/** Returns whether two segments cross when seen from above. */
+	UFUNCTION( BlueprintCallable, Category = "World" )
+	static bool SegmentIntersection( const FVector& SegmentBeginA, const FVector& SegmentEndA, const FVector& SegmentBeginB, const FVector& SegmentEndB );
+	/** Returns the controllers of all players on the server, and only its own on a client. */
+	UFUNCTION( BlueprintPure, Category = "World" )
+	static TArray<AKRPlayerController*> GetAllPlayerControllersInSession( const UObject* worldContextObject );
+
+	// --- Effects and the settings of components ---
+
+	/** Spawns an effect of either particle system, which destroys itself when it is done. Always returns null. */
+	UFUNCTION( BlueprintCallable, Category = "Components" )
+	static UFXSystemAsset* SpawnParticleSystemAtLocationFromFXSystem(
+		UObject* WorldContext, UFXSystemAsset* Asset, FVector Location, FRotator Rotation, FVector Scale );
+	/** These return a value of the custom primitive data, as it is now or as the content has set it; -1 if there is no such value. */
+	UFUNCTION( BlueprintPure, Category = "Components" )
+	static float GetPrimitiveDataFromIndex( int32 Index, UPrimitiveComponent* Component );
+	UFUNCTION( BlueprintPure, Category = "Components" )
+	static float GetPrimitiveDefaultDataFromIndex( int32 Index, UPrimitiveComponent* Component );
+	/** Sets how far the light's distance field shadows are traced. */
+	UFUNCTION( BlueprintCallable, Category = "Components" )
+	static void SetTraceDistance( UDirectionalLightComponent* DirectionalLight, float Value );
+	/** Makes a water surface count for navigation, although pawns do not collide with it. */
+	UFUNCTION( BlueprintCallable, Category = "Components" )
+	static void SetWaterCollisionSettings( UStaticMeshComponent* Target );
+	/** Sets the distance without refreshing the render state. */
+	UFUNCTION( BlueprintCallable, Category = "Components" )
+	static void ED_SetMinDrawDistance( UStaticMeshComponent* Comp, float Distance );
+
+	// --- Numbers, colours and texts ---
+
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static float LogX( float base, float value );
+	/** Rounds to steps of 1 / (10 * digits), so that two digits give steps of 0.05. With 0 digits or fewer, rounds to a whole number. */
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static float RoundFloatWithPrecision( float value, int32 MaximumFractionalDigits );
+	/** Returns RRGGBBAA, with the colour encoded as sRGB. */
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static FString LinearColorToHex( FLinearColor inColor );
+	/** Divides each byte by 255. It does not decode sRGB, so it is not the inverse of LinearColorToHex. */
+	UFUNCTION( BlueprintCallable, Category = "Values" )
+	static FLinearColor HexToLinearColor( const FString& inHex );
+	/** Evaluates arithmetic such as "60 / (2 + 3)". On an error, returns false and leaves the result alone. */
+	UFUNCTION( BlueprintCallable, Category = "Values" )
+	static bool EvaluateMathExpression( const FString& expression, FText& out_Result );
+	/** Returns hours, minutes and seconds as in "01:02:03". The seconds are clamped to the range of an int32, and count as 0 if they are not a number. */
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static FString SecondsToTimeString( float inSeconds );
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static FString Conv_IntToString( int64 InInt );
+	/** Sorts without regard to the case of ASCII letters. Digits compare as characters, so "10" comes before "2". */
+	UFUNCTION( BlueprintCallable, Category = "Values" )
+	static void SortStrings( UPARAM( ref ) TArray<FString>& strings, bool sortAscending );
+	/** Shortens a text that is wider than so many pixels, so that it fits together with the suffix. A process without a user interface cuts nothing. */
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static FText CutTextByPixelOffset( const FText& text, const FSlateFontInfo& inFontInfo, int32 horizontalOffset, const FString& suffix );
+	UFUNCTION( BlueprintCallable, Category = "Values" )
+	static void CopyTextToClipboard( FText textToCopy );
+	UFUNCTION( BlueprintCallable, Category = "Values" )
+	static FText CopyTextFromClipboard();
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static FString BuildSourceString( const FText& inText ) { return inText.BuildSourceString(); }
+
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static bool EqualEqual_FrameTimeFrameTime( FFrameTime frameTimeA, FFrameTime frameTimeB ) { return frameTimeA == frameTimeB; }
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static bool NotEqual_FrameTimeFrameTime( FFrameTime frameTimeA, FFrameTime frameTimeB ) { return frameTimeA != frameTimeB; }
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static FFrameTime Conv_IntToFrameTime( int32 frameCount ) { return FFrameTime( frameCount ); }
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static int32 Conv_FrameTimeToInt( FFrameTime frameTime ) { return frameTime.FrameNumber.Value; }
+	/** Compares the IDs. A marker without an ID equals nothing. */
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static bool EqualEqual_FMapMarkerFMapMarker( const FMapMarker& mapMarkerA, const FMapMarker& mapMarkerB ) { return mapMarkerA == mapMarkerB; }
+	UFUNCTION( BlueprintPure, Category = "Values" )
+	static int32 GetMapMarkerID( const FMapMarker& mapMarker, bool& out_hasValidID );
+
+	// --- For the editor's scripts. In the game they do nothing, and return false, zero or an empty value ---
+
+	UFUNCTION( BlueprintPure, Category = "Editor" )
+	static bool IsEditorWorld( UObject* worldContext ) { return false; }
+	UFUNCTION( BlueprintPure, Category = "Editor" )
+	static bool IsGameWorld( UObject* worldContext ) { return false; }
+	UFUNCTION( BlueprintPure, Category = "Editor" )
+	static bool GetGIsEditor() { return false; }
+	UFUNCTION( BlueprintPure, Category = "Editor" )
+	static int64 GetFrameNumber() { return 0; }
+	UFUNCTION( BlueprintPure, Category = "Editor" )
+	static FVector GetEditorCameraLocation() { return FVector::ZeroVector; }
+	UFUNCTION( BlueprintCallable, Category = "Editor" )
+	static FString GetActorGridStringRuntTime( AActor* InActor ) { return FString(); }
+	UFUNCTION( BlueprintCallable, Category = "Editor" )
+	static void ForceReRunConstructionScript( AActor* Actor ) {}
+	UFUNCTION( BlueprintCallable, Category = "Editor" )
+	static void QVT_SetAnimationAsset( USkeletalMeshComponent* Comp, UAnimationAsset* AnimationAsset ) {}
+	UFUNCTION( BlueprintCallable, Category = "Editor" )
+	static void SetMetadataTag( UObject* object, FName tag, const FString& value ) {}
+	UFUNCTION( BlueprintCallable, Category = "Editor" )
+	static FString GetMetadataTag( UObject* object, FName tag ) { return FString(); }
+	UFUNCTION( BlueprintPure, Category = "Editor" )
+	static bool FileLoadString( FString AbsoluteFilePath, FString& String );
 };

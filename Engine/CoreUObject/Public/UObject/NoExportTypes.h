@@ -19,6 +19,7 @@
 #include "Math/Vector2D.h"
 #include "Math/Vector4.h"
 #include "Misc/DateTime.h"
+#include "Misc/FrameTime.h"
 #include "Misc/Guid.h"
 #include "Misc/Timespan.h"
 #include "UObject/SoftObjectPath.h"
@@ -502,6 +503,23 @@ struct FInt32Interval
 USTRUCT(noexport, BlueprintType)
 struct FRandomStream
 {};
+
+USTRUCT(noexport, BlueprintType)
+struct FFrameNumber
+{
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, SaveGame)
+	int32 Value;
+};
+
+USTRUCT(noexport, BlueprintType)
+struct FFrameTime
+{
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, SaveGame)
+	FFrameNumber FrameNumber;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, SaveGame)
+	float SubFrame;
+};
 
 USTRUCT(noexport, BlueprintType)
 struct FGuid

@@ -30,6 +30,12 @@ UPrimitiveComponent::UPrimitiveComponent(const FObjectInitializer& ObjectInitial
 	BodyInstance.SetCollisionProfileName(BlockAllDynamic);
 }
 
+FCustomPrimitiveData UPrimitiveComponent::GetDefaultCustomPrimitiveData() const
+{
+	const UPrimitiveComponent* Template = IsTemplate() ? this : Cast<UPrimitiveComponent>(GetArchetype());
+	return Template ? Template->GetCustomPrimitiveData() : FCustomPrimitiveData();
+}
+
 void UPrimitiveComponent::SetCustomPrimitiveDataFloat(int32 DataIndex, float Value)
 {
 	constexpr int32 MaxFloats = 36;

@@ -1,13 +1,13 @@
 #pragma once
 
+#include "Animation/AnimationAsset.h"
 #include "Animation/AnimTypes.h"
 #include "Animation/Skeleton.h"
-#include "UObject/Object.h"
 #include "AnimSequenceBase.generated.h"
 
 /** An animation. It has a length and notifies, but no poses. */
 UCLASS(abstract, BlueprintType)
-class ENGINE_API UAnimSequenceBase : public UObject
+class ENGINE_API UAnimSequenceBase : public UAnimationAsset
 {
 	GENERATED_BODY()
 

@@ -17,6 +17,25 @@ class UPrimitiveComponent;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FComponentHitSignature, UPrimitiveComponent*, HitComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp,
 	FVector, NormalImpulse, const FHitResult&, Hit);
+
+/** The values that a primitive passes to its materials. */
+struct FCustomPrimitiveData
+{
+	TArray<float> Data;
+};
+
+/** Whether a primitive exports geometry of its own to navigation. */
+namespace EHasCustomNavigableGeometry
+{
+	enum Type : uint8
+	{
+		No,
+		Yes,
+		EvenIfNotCollidable,
+		DontExport,
+	};
+}
+
 /** The bits of the stencil buffer that custom depth writes. All but the default ignore the depth test. */
 UENUM()
 enum class ERendererStencilMask : uint8
@@ -97,6 +116,9 @@ public:
 	ERendererStencilMask CustomDepthStencilWriteMask = ERendererStencilMask::ERSM_Default;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
+	float MinDrawDistance = 0.f;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
 	float LDMaxDrawDistance = 0.f;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
@@ -126,6 +148,9 @@ public:
 	void SetCustomPrimitiveDataVector3(int32 DataIndex, FVector Value);
 	void SetCustomPrimitiveDataVector4(int32 DataIndex, FVector4 Value);
 	float GetCustomPrimitiveDataFloat(int32 DataIndex) const { return CustomPrimitiveData.IsValidIndex(DataIndex) ? CustomPrimitiveData[DataIndex] : 0.f; }
+	FCustomPrimitiveData GetCustomPrimitiveData() const { return { CustomPrimitiveData }; }
+	/** Returns the custom data of the component's template, which changes at run time leave alone. */
+	FCustomPrimitiveData GetDefaultCustomPrimitiveData() const;
 
 	/** Sets the world time at which the component was last rendered. Tests use it, since nothing is rendered. */
 	void SetLastRenderTime(float InLastRenderTime) { LastRenderTime = InLastRenderTime; }
@@ -209,6 +234,8 @@ public:
 	virtual bool CanCharacterStepUp(class APawn* Pawn) const;
 	void SetCanEverAffectNavigation(bool bRelevant) { bNavigationRelevant = bRelevant; }
 	bool CanEverAffectNavigation() const { return bNavigationRelevant; }
+	void SetCustomNavigableGeometry(EHasCustomNavigableGeometry::Type InType) { CustomNavigableGeometry = InType; }
+	EHasCustomNavigableGeometry::Type HasCustomNavigableGeometry() const { return CustomNavigableGeometry; }
 
 	void IgnoreActorWhenMoving(AActor* Actor, bool bShouldIgnore);
 	void IgnoreComponentWhenMoving(UPrimitiveComponent* Component, bool bShouldIgnore);
@@ -324,4 +351,6 @@ private:
 	TArray<FOverlapInfo> OverlappingComponents;
 	int32 Body = INDEX_NONE; // The id of the body in the world's physics scene.
 	float LastRenderTime = -1000.f;
+
+	EHasCustomNavigableGeometry::Type CustomNavigableGeometry = EHasCustomNavigableGeometry::No;
 };

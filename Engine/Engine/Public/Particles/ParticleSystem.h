@@ -4,9 +4,16 @@
 #include "UObject/Object.h"
 #include "ParticleSystem.generated.h"
 
+/** The base of the particle effects of all effect systems. */
+UCLASS(abstract, BlueprintType)
+class ENGINE_API UFXSystemAsset : public UObject
+{
+	GENERATED_BODY()
+};
+
 /** A particle effect of content. This is a shell: it only identifies the effect. */
 UCLASS(BlueprintType)
-class ENGINE_API UParticleSystem : public UObject
+class ENGINE_API UParticleSystem : public UFXSystemAsset
 {
 	GENERATED_BODY()
 

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "CoreMinimal.h"
-#include "UObject/Object.h"
+#include "Particles/ParticleSystem.h"
 #include "NiagaraSystem.generated.h"
 
 /** A particle system of content. This is a shell: it only identifies the effect. */
 UCLASS(BlueprintType)
-class NIAGARA_API UNiagaraSystem : public UObject
+class NIAGARA_API UNiagaraSystem : public UFXSystemAsset
 {
 	GENERATED_BODY()
 };

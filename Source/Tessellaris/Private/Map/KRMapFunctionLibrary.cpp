@@ -29,3 +29,13 @@ void UKRMapFunctionLibrary::GetWorldBounds( const UObject* worldContext, FVector
 	min = FVector2D( Location.X - Extent.Y, Location.Y - Extent.Z );
 	max = FVector2D( Location.X + Extent.Y, Location.Y + Extent.Z );
 }
+
+FVector UKRMapFunctionLibrary::GetWorldPosition( AKRMinimapCaptureActor* minimapCaptureActor, FVector2D normalizedLocation )
+{
+	check( minimapCaptureActor );
+	const USceneCaptureComponent2D* const Capture = minimapCaptureActor->GetCaptureComponent2D();
+	const auto ToWorld = [ Width = Capture->OrthoWidth ]( double center, double fraction )
+	{ return static_cast<float>( center - 0.5f * Width + FMath::Clamp( fraction, 0.0, 1.0 ) * Width ); };
+	const FVector Center = Capture->GetComponentLocation();
+	return FVector( ToWorld( Center.X, normalizedLocation.X ), ToWorld( Center.Y, normalizedLocation.Y ), 0.0 );
+}

@@ -49,3 +49,18 @@ void AKRChatManager::AddChatMessageToReceived( const FChatMessageStruct& message
 	mReceivedMessages.Insert( message, Previous + 1 );
 	OnChatMessageAdded.Broadcast();
 }
+
+FString AKRChatManager::GetChatMessageName( const FChatMessageStruct& inMessage )
+{
+	switch( inMessage.MessageType )
+	{
+	case EKRChatMessageType::CMT_IloMessage: return TEXT( "I.L.O." );
+	case EKRChatMessageType::CMT_SystemMessage: return TEXT( "SYSTEM" );
+	default: return IsValid( inMessage.Sender ) ? inMessage.Sender->GetPlayerName() : inMessage.CachedPlayerName;
+	}
+}
+
+FLinearColor AKRChatManager::GetChatMessageColor( const FChatMessageStruct& inMessage )
+{
+	return IsValid( inMessage.Sender ) ? inMessage.Sender->GetNametagColor() : inMessage.CachedColor;
+}

@@ -1,5 +1,6 @@
 #include "Player/KREmoteShortcut.h"
 
+#include "Character/KRCharacterPlayer.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KREmote.h"
 
@@ -17,12 +18,16 @@ void UKREmoteShortcut::SetEmote( TSubclassOf<UKREmote> emote, bool silent )
 	NotifyValueSet( silent );
 }
 
-bool UKREmoteShortcut::IsSame_Implementation( UKRHotbarShortcut* other ) const
+UClass* UKREmoteShortcut::GetBoundClass() const { return mEmoteToActivate; }
+
+void UKREmoteShortcut::Execute_Implementation( AKRPlayerController* playerController )
 {
-	return Super::IsSame_Implementation( other ) && CastChecked<UKREmoteShortcut>( other )->mEmoteToActivate == mEmoteToActivate;
+	if( AKRCharacterPlayer* const Character = GetValidPlayerCharacter( playerController ) )
+	{
+		Character->PlayEmote( mEmoteToActivate );
+	}
 }
 
-FString UKREmoteShortcut::DescribeShortcut_Implementation() const
-{
-	return FString::Printf( TEXT( "Emote '%s'" ), *GetPathNameSafe( mEmoteToActivate.Get() ) );
-}
+bool UKREmoteShortcut::IsValidShortcut_Implementation( AKRPlayerController* playerController ) const { return IsValid( GetBoundClass() ); }
+
+UTexture2D* UKREmoteShortcut::GetDisplayImage_Implementation() const { return UKREmote::GetEmoteIcon( mEmoteToActivate ); }

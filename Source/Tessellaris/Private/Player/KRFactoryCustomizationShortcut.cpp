@@ -1,7 +1,12 @@
 #include "Player/KRFactoryCustomizationShortcut.h"
 
+#include "Character/KRCharacterPlayer.h"
+#include "Equipment/KRBuildGun.h"
+#include "Equipment/KRBuildGunPaint.h"
 #include "Factory/KRCustomizationRecipe.h"
+#include "Factory/KRFactoryCustomization.h"
 #include "Net/UnrealNetwork.h"
+#include "Progression/KRRecipeManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRFactoryCustomizationShortcut )
 
@@ -17,13 +22,31 @@ void UKRFactoryCustomizationShortcut::SetCustomizationRecipe( TSubclassOf<UKRCus
 	NotifyValueSet( silent );
 }
 
-bool UKRFactoryCustomizationShortcut::IsSame_Implementation( UKRHotbarShortcut* other ) const
+UClass* UKRFactoryCustomizationShortcut::GetBoundClass() const { return mCustomizationRecipeToActivate; }
+
+void UKRFactoryCustomizationShortcut::Execute_Implementation( AKRPlayerController* playerController )
 {
-	return Super::IsSame_Implementation( other )
-		&& CastChecked<UKRFactoryCustomizationShortcut>( other )->mCustomizationRecipeToActivate == mCustomizationRecipeToActivate;
+	if( AKRCharacterPlayer* const Character = GetValidPlayerCharacter( playerController ) )
+	{
+		Character->HotKeyPaint( mCustomizationRecipeToActivate );
+	}
 }
 
-FString UKRFactoryCustomizationShortcut::DescribeShortcut_Implementation() const
+bool UKRFactoryCustomizationShortcut::IsValidShortcut_Implementation( AKRPlayerController* playerController ) const
 {
-	return FString::Printf( TEXT( "CustomizationRecipe '%s'" ), *GetPathNameSafe( mCustomizationRecipeToActivate.Get() ) );
+	const AKRRecipeManager* const Recipes = AKRRecipeManager::Get( GetWorld() );
+	return mCustomizationRecipeToActivate && Recipes && Recipes->IsCustomizationRecipeAvailable( mCustomizationRecipeToActivate );
+}
+
+bool UKRFactoryCustomizationShortcut::IsActive_Implementation( AKRPlayerController* playerController ) const
+{
+	const AKRBuildGun* const Gun = GetBuildGun( playerController );
+	const UKRBuildGunStatePaint* const PaintState = Gun && Gun->IsInState( EBuildGunState::BGS_PAINT ) ? Gun->GetPaintState() : nullptr;
+	return PaintState && PaintState->GetActiveRecipe() == mCustomizationRecipeToActivate;
+}
+
+UTexture2D* UKRFactoryCustomizationShortcut::GetDisplayImage_Implementation() const
+{
+	const TSubclassOf<UKRItemDescriptor> Descriptor = UKRCustomizationRecipe::GetCustomizationDescriptor( mCustomizationRecipeToActivate ).Get();
+	return Descriptor ? UKRItemDescriptor::GetSmallIcon( Descriptor ) : nullptr;
 }

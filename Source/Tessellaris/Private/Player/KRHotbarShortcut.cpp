@@ -1,14 +1,41 @@
 #include "Player/KRHotbarShortcut.h"
 
+#include "Character/KRCharacterPlayer.h"
+#include "Engine/Texture2D.h"
+#include "Engine/World.h"
+#include "KRGameState.h"
 #include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerHotbar.h"
+#include "Replication/KRSubObjectCalls.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRHotbarShortcut )
 
+UKRPlayerHotbar* UKRHotbarShortcut::GetOwningHotbar() const
+{
+	return HasAnyFlags( RF_ClassDefaultObject | RF_ArchetypeObject ) ? nullptr : Cast<UKRPlayerHotbar>( GetOuter() );
+}
+
+AActor* UKRHotbarShortcut::GetOwningActor() const
+{
+	const UKRPlayerHotbar* const Hotbar = GetOwningHotbar();
+	return Hotbar ? Hotbar->GetOwningActor() : nullptr;
+}
+
 UWorld* UKRHotbarShortcut::GetWorld() const
 {
-	const UKRPlayerHotbar* const Hotbar = HasAnyFlags( RF_ClassDefaultObject | RF_ArchetypeObject ) ? nullptr : Cast<UKRPlayerHotbar>( GetOuter() );
+	const UKRPlayerHotbar* const Hotbar = GetOwningHotbar();
 	return Hotbar ? Hotbar->GetWorld() : nullptr;
+}
+
+int32 UKRHotbarShortcut::GetFunctionCallspace( UFunction* Function, FFrame* Stack )
+{
+	return KRSubObjectCalls::GetCallspace( GetOwningActor(), Function, Stack );
+}
+
+bool UKRHotbarShortcut::CallRemoteFunction( UFunction* Function, void* Parameters, FOutParmRec* OutParms, FFrame* Stack )
+{
+	return KRSubObjectCalls::Send( GetOwningActor(), this, Function, Parameters, OutParms, Stack );
 }
 
 void UKRHotbarShortcut::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
@@ -17,6 +44,19 @@ void UKRHotbarShortcut::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& O
 	DOREPLIFETIME( UKRHotbarShortcut, mShortcutIndex );
 	DOREPLIFETIME( UKRHotbarShortcut, mShortcutJustBound );
 }
+
+void UKRHotbarShortcut::GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects )
+{
+	ensureMsgf( false, TEXT( "A hotbar shortcut has no dependencies, and should not be asked for them." ) );
+}
+
+void UKRHotbarShortcut::Execute_Implementation( AKRPlayerController* playerController ) {}
+
+bool UKRHotbarShortcut::IsValidShortcut_Implementation( AKRPlayerController* playerController ) const { return false; }
+
+bool UKRHotbarShortcut::IsActive_Implementation( AKRPlayerController* playerController ) const { return false; }
+
+UTexture2D* UKRHotbarShortcut::GetDisplayImage_Implementation() const { return nullptr; }
 
 bool UKRHotbarShortcut::IsSame_Implementation( UKRHotbarShortcut* other ) const { return other && other->GetClass() == GetClass(); }
 
@@ -40,13 +80,72 @@ void UKRHotbarShortcut::Internal_ConditionalDestroyShortcut()
 	}
 }
 
-// TODO(Player): wait for the game state's client subsystems in the first, and stop waiting in the second.
-void UKRHotbarShortcut::InitializeShortcut_Implementation() {}
-void UKRHotbarShortcut::DestroyShortcut_Implementation() {}
+void UKRHotbarShortcut::InitializeShortcut_Implementation()
+{
+	check( GetWorld() );
+	TryInitializeWithGameState();
+}
+
+void UKRHotbarShortcut::DestroyShortcut_Implementation()
+{
+	const UWorld* const World = GetWorld();
+	if( AKRGameState* const GameState = World ? World->GetGameState<AKRGameState>() : nullptr )
+	{
+		GameState->mOnClientSubsystemsValid.RemoveAll( this );
+	}
+}
+
+void UKRHotbarShortcut::TryInitializeWithGameState()
+{
+	AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
+	if( !GameState )
+	{
+		return;
+	}
+	if( GameState->AreClientSubsystemsValid() )
+	{
+		OnClientSubsystemsValid();
+	}
+	else
+	{
+		GameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &UKRHotbarShortcut::OnClientSubsystemsValid );
+	}
+	mHasInitializedWithGameState = true;
+}
+
+void UKRHotbarShortcut::UpdateActiveShortcut( AKRPlayerController* playerController )
+{
+	if( !mHasInitializedWithGameState )
+	{
+		TryInitializeWithGameState();
+	}
+	if( IsActive( playerController ) != mCachedIsActive )
+	{
+		mCachedIsActive = !mCachedIsActive;
+		mOnActiveStatusChanged.Broadcast( this );
+	}
+	if( mOnShortcutBound.IsBound() != mCachedHasBoundListeners )
+	{
+		mCachedHasBoundListeners = !mCachedHasBoundListeners;
+		TryFireShortcutBoundDelegate();
+	}
+}
+
+AKRCharacterPlayer* UKRHotbarShortcut::GetValidPlayerCharacter( const AKRPlayerController* playerController )
+{
+	AKRCharacterPlayer* const Character = IsValid( playerController ) ? Cast<AKRCharacterPlayer>( playerController->GetCharacter() ) : nullptr;
+	return IsValid( Character ) && Character->IsAliveAndWell() ? Character : nullptr;
+}
+
+AKRBuildGun* UKRHotbarShortcut::GetBuildGun( const AKRPlayerController* playerController )
+{
+	const AKRCharacterPlayer* const Character = GetValidPlayerCharacter( playerController );
+	return Character ? Character->GetBuildGun() : nullptr;
+}
 
 void UKRHotbarShortcut::NotifyShortcutChanged()
 {
-	if( UKRPlayerHotbar* const Hotbar = Cast<UKRPlayerHotbar>( GetOuter() ) )
+	if( UKRPlayerHotbar* const Hotbar = GetOwningHotbar() )
 	{
 		Hotbar->OnShortcutChanged( this );
 	}
@@ -74,5 +173,8 @@ void UKRHotbarShortcut::TryFireShortcutBoundDelegate()
 	{
 		mOnShortcutBound.Broadcast( this );
 		mShortcutJustBound = false;
+		Client_ResetShortcutJustBound();
 	}
 }
+
+void UKRHotbarShortcut::Client_ResetShortcutJustBound_Implementation() { mShortcutJustBound = false; }

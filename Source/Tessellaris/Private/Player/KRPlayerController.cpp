@@ -6,22 +6,33 @@
 #include "Character/KRCharacterBase.h"
 #include "Debug/KRConsoleCommandManager.h"
 #include "Engine/World.h"
+#include "Factory/KRCustomizationRecipe.h"
+#include "Factory/KRFactoryCustomizationDescriptor.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
+#include "Factory/KRSwatchGroup.h"
 #include "GameplayEventsControllerComponent.h"
+#include "HAL/PlatformProcess.h"
 #include "InputAction.h"
 #include "InputMappingContext.h"
 #include "KRGameInstance.h"
 #include "KRLogCategories.h"
 #include "KRRemoteCallObject.h"
 #include "Map/KRMapArea.h"
+#include "Map/KRMapAreaTexture.h"
+#include "Misc/App.h"
 #include "Misc/CoreDelegates.h"
+#include "Misc/DateTime.h"
 #include "Net/UnrealNetwork.h"
 #include "OnlineIntegrationControllerComponent.h"
+#include "Player/KREmote.h"
+#include "Player/KRHotbarShortcut.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KROnboardingStep.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Rendering/KRProximitySubsystem.h"
+#include "Representation/KRActorRepresentation.h"
+#include "Representation/KRAttentionPingActor.h"
 #include "Settings/KRGameUserSettings.h"
 #include "TimerManager.h"
 #include "UI/KRGameUI.h"
@@ -125,7 +136,7 @@ void AKRPlayerController::StartMapAreaTimer()
 
 void AKRPlayerController::PreClientTravel( const FString& pendingURL, ETravelType travelType, bool isSeamlessTravel )
 {
-	// TODO(Map): forget the cached map area texture.
+	mCachedMapAreaTexture = nullptr;
 	GetWorldTimerManager().ClearTimer( mMapAreaCheckTimerHandle );
 	Super::PreClientTravel( pendingURL, travelType, isSeamlessTravel );
 }
@@ -202,7 +213,26 @@ bool AKRPlayerController::IsInTutorialMode() const
 
 void AKRPlayerController::Client_NotifyHitFeedback_Implementation( EHitFeedbackType feedbackType, AActor* damageCauser, AKRCharacterBase* hitCharacter )
 {
-	// TODO(UI): show the feedback on the HUD.
+	AKRHUD* const HUD = GetHUD<AKRHUD>();
+	if( !IsValid( HUD ) )
+	{
+		return;
+	}
+	switch( feedbackType )
+	{
+	case EHitFeedbackType::Normal:
+		HUD->NotifyHitFeedbackNormal( hitCharacter, damageCauser );
+		HUD->mOnHitFeedbackNormal.Broadcast( hitCharacter, damageCauser );
+		break;
+	case EHitFeedbackType::WeakSpot:
+		HUD->NotifyHitFeedbackWeakSpot( hitCharacter, damageCauser );
+		HUD->mOnHitFeedbackWeakSpot.Broadcast( hitCharacter, damageCauser );
+		break;
+	case EHitFeedbackType::Armor:
+		HUD->NotifyNotifyHitFeedbackArmor( hitCharacter, damageCauser );
+		HUD->mOnHitFeedbackArmor.Broadcast( hitCharacter, damageCauser );
+		break;
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -239,31 +269,6 @@ void AKRPlayerController::Native_OnOnboardingStepUpdated( UKROnboardingStep* ste
 // ---------------------------------------------------------------------------------------------------------------------
 // Smaller requests
 
-UKRPlayerHotbar* AKRPlayerController::GetActiveHotbar() const
-{
-	const AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
-	return State ? State->GetActiveHotbar() : nullptr;
-}
-
-void AKRPlayerController::SetHotbarIndex( int32 index )
-{
-	AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
-	if( index == ( State ? State->GetActiveHotbarIndex() : 0 ) )
-	{
-		return;
-	}
-	if( !HasAuthority() )
-	{
-		Server_SetHotbarIndex( index );
-	}
-	if( State )
-	{
-		State->SetHotbarIndex( index );
-	}
-}
-
-void AKRPlayerController::Server_SetHotbarIndex_Implementation( int32 index ) { SetHotbarIndex( index ); }
-
 void AKRPlayerController::SetDSPrivilegeLevel( EPrivilegeLevel level )
 {
 	mDedicatedServerPrivilegeLevel = level;
@@ -277,4 +282,12 @@ void AKRPlayerController::ToggleCheatBoard()
 	{
 		HUD->ToggleCheatBoard();
 	}
+}
+
+FString AKRPlayerController::GetScreenshotPath( bool isHighRes ) const
+{
+	const FString Path = FString::Printf(
+		TEXT( "%sMy Games/%s/Screenshots/Screenshot%s" ), FPlatformProcess::UserDir(), FApp::GetProjectName(), *FDateTime::Now().ToString() );
+	const FString Command = FString::Printf( TEXT( "Shot nosuffix filename=\"%s\"" ), *Path );
+	return Command.Replace( TEXT( "." ), TEXT( "" ) ) + TEXT( ".png" );
 }

@@ -4,6 +4,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
 #include "Engine/World.h"
+#include "Equipment/KRBuildGun.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameState.h"
@@ -78,6 +79,37 @@ void AKRPlayerController::OnPossess( APawn* pawnToPossess )
 		Body->SetPlayerFlyingOnSpawn();
 	}
 	UpdateShoppingList();
+}
+
+/** Makes sure that a pawn which changes hands, or loses its connection, does not keep the build gun out. */
+static void PutBuildGunAway( APawn* pawn )
+{
+	AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( pawn );
+	if( !IsValid( Character ) )
+	{
+		return;
+	}
+	if( Character->IsBuildGunEquipped() )
+	{
+		Character->UnequipBuildGun();
+	}
+	// A client has only asked the server so far, and may never get an answer.
+	if( AKRBuildGun* const Gun = Character->GetBuildGun(); IsValid( Gun ) && Gun->IsEquipped() )
+	{
+		Character->UnequipEquipment( Gun );
+	}
+}
+
+void AKRPlayerController::AcknowledgePossession( APawn* newPawn )
+{
+	Super::AcknowledgePossession( newPawn );
+	PutBuildGunAway( newPawn );
+}
+
+bool AKRPlayerController::DestroyNetworkActorHandled()
+{
+	PutBuildGunAway( GetPawn() );
+	return Super::DestroyNetworkActorHandled();
 }
 
 void AKRPlayerController::ClientRestart_Implementation( APawn* newPawn )

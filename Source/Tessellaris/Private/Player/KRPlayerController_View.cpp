@@ -8,7 +8,7 @@
 #include "Engine/LocalPlayer.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
-#include "Map/KRMapManager.h"
+#include "Player/KRPlayerHotbar.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
@@ -16,7 +16,15 @@
 void AKRPlayerController::PlayerTick( float deltaTime )
 {
 	Super::PlayerTick( deltaTime );
-	// TODO(Player): the wind sound, the speed event, the active shortcuts, the view point broadcast and the hovered map marker.
+	// TODO(Player): the wind sound, the speed event and the view point broadcast.
+	if( UKRPlayerHotbar* const Hotbar = GetActiveHotbar() )
+	{
+		Hotbar->UpdateActiveHotbar( this );
+	}
+	if( mIsInMapMarkerMode )
+	{
+		UpdateHoveredMapMarker();
+	}
 	mLookInputFadeTime = FMath::Max( mLookInputFadeTime - deltaTime, 0.f );
 }
 
@@ -37,45 +45,6 @@ UKRInteractWidget* AKRPlayerController::FindOpenWidget( TSubclassOf<UKRInteractW
 {
 	const UKRGameUI* const GameUI = GetGameUI();
 	return GameUI ? GameUI->GetInteractWidgetOfClass( widgetClass ) : nullptr;
-}
-
-void AKRPlayerController::TraceLocationForPing( FHitResult& out_hit ) const
-{
-	constexpr double Range = 100000.0;
-	FVector Location;
-	FRotator Rotation;
-	GetPlayerViewPoint( Location, Rotation );
-
-	FCollisionQueryParams Parameters;
-	Parameters.AddIgnoredActor( this );
-	Parameters.AddIgnoredActor( GetControlledCharacter() );
-	Parameters.AddIgnoredActor( GetPawn() );
-	Parameters.AddIgnoredActor( GetViewTarget() );
-	GetWorld()->LineTraceSingleByChannel( out_hit, Location, Location + Rotation.Vector() * Range, ECC_GameTraceChannel6, Parameters );
-}
-
-void AKRPlayerController::Server_SpawnAttentionPingActor_Implementation( FVector location, FVector normal )
-{
-	// TODO(Player): spawn the attention ping.
-}
-
-void AKRPlayerController::EnterMapMarkerMode()
-{
-	mIsInMapMarkerMode = true;
-	if( AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )
-	{
-		MapManager->SetMapMarkerComponentsVisible( true );
-	}
-}
-
-void AKRPlayerController::ExitMapMarkerMode()
-{
-	mIsInMapMarkerMode = false;
-	if( AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )
-	{
-		MapManager->SetMapMarkerComponentsVisible( false );
-		MapManager->ClearHoveredMapMarker();
-	}
 }
 
 void AKRPlayerController::EnablePhotoMode( bool isEnabled )

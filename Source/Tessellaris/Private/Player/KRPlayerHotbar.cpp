@@ -233,6 +233,17 @@ void UKRPlayerHotbar::CollapseDuplicateShortcuts( int32 index )
 	}
 }
 
+void UKRPlayerHotbar::UpdateActiveHotbar( AKRPlayerController* playerController )
+{
+	for( UKRHotbarShortcut* const Shortcut : mShortcuts )
+	{
+		if( IsValid( Shortcut ) )
+		{
+			Shortcut->UpdateActiveShortcut( playerController );
+		}
+	}
+}
+
 void UKRPlayerHotbar::OnShortcutChanged( UKRHotbarShortcut* shortcut )
 {
 	const int32 Index = shortcut ? mShortcuts.IndexOfByKey( shortcut ) : INDEX_NONE;

@@ -4,6 +4,7 @@
 #include "Engine/LevelStreaming.h"
 #include "Engine/World.h"
 #include "HAL/PlatformTime.h"
+#include "KRBlueprintFunctionLibrary.h"
 #include "KRGameMode.h"
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
@@ -96,15 +97,7 @@ bool IsLODLevel( const ULevel* level )
 	return level->GetFullName().Contains( TEXT( "_LOD" ) );
 }
 
-bool UKRSaveSession::IsSavedWithPersistent( const ULevel* level ) const
-{
-	if( level->IsPersistentLevel() )
-	{
-		return true;
-	}
-	const ULevelStreaming* const Streaming = GetWorld() ? ULevelStreaming::FindStreamingLevel( level ) : nullptr;
-	return Streaming && Streaming->ShouldBeAlwaysLoaded();
-}
+bool UKRSaveSession::IsSavedWithPersistent( const ULevel* level ) const { return UKRBlueprintFunctionLibrary::IsAlwaysLoadedLevel( level ); }
 
 FString UKRSaveSession::GetLevelKey( const ULevel* level ) const
 {

@@ -1,5 +1,6 @@
 #include "UI/KRHUD.h"
 
+#include "Character/KRCharacterBase.h"
 #include "Character/KRCharacterPlayer.h"
 #include "GameFramework/PlayerController.h"
 #include "UI/KRGameUI.h"

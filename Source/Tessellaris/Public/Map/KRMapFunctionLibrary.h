@@ -19,4 +19,8 @@ public:
 	/** Gives the corners of the world with the smallest and the largest coordinates; the unit square if there is no map. */
 	UFUNCTION( BlueprintPure, Category = "Map", meta=(WorldContext="worldContext") )
 	static void GetWorldBounds( const UObject* worldContext, FVector2D& min, FVector2D& max );
+
+	/** Returns the location at height 0 of a position on the map, whose axes are clamped to the range from 0 to 1. The actor must not be null. */
+	UFUNCTION( BlueprintPure, Category = "Map" )
+	static FVector GetWorldPosition( AKRMinimapCaptureActor* minimapCaptureActor, FVector2D normalizedLocation );
 };

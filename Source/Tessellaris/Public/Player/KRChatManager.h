@@ -68,12 +68,28 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Chat" )
 	void GetReceivedChatMessages( TArray<FChatMessageStruct>& out_messages ) const { out_messages.Append( mReceivedMessages ); }
 
+	/** Returns the name to show: that of the assistant or the system, the sender's present one, or the one that he had if he has left. */
+	UFUNCTION( BlueprintPure, Category = "Chat" )
+	static FString GetChatMessageName( const FChatMessageStruct& inMessage );
+	/** Returns the sender's present name tag colour, or the one that he had if he has left. */
+	UFUNCTION( BlueprintPure, Category = "Chat" )
+	static FLinearColor GetChatMessageColor( const FChatMessageStruct& inMessage );
+
+	UFUNCTION( BlueprintPure, Category = "Chat" )
+	int32 GetMaxNumMessagesInHistory() const { return mMaxNumMessagesInHistory; }
+	UFUNCTION( BlueprintPure, Category = "Chat" )
+	float GetMessageVisibleDuration() const { return mMessageVisibleDuration; }
+
 	UPROPERTY( BlueprintAssignable, Category = "Chat" )
 	FKRChatMessageAdded OnChatMessageAdded;
 
 private:
 	UPROPERTY( EditDefaultsOnly, Category = "Chat" )
 	int32 mMaxNumMessagesInHistory = 50;
+
+	/** The seconds for which the chat overlay shows a new message. */
+	UPROPERTY( EditDefaultsOnly, Category = "Chat" )
+	float mMessageVisibleDuration = 10.f;
 
 	UPROPERTY()
 	TArray<FChatMessageStruct> mReceivedMessages; // Sorted by time stamp.

@@ -1,27 +1,31 @@
 #pragma once
 
-#include "Player/KRHotbarShortcut.h"
-#include "Templates/SubclassOf.h"
+#include "Player/KRClassShortcut.h"
 #include "KRFactoryCustomizationShortcut.generated.h"
 
 class UKRCustomizationRecipe;
 
 /** A hotbar shortcut that selects a customization for the paint tool. */
 UCLASS()
-class TESSELLARIS_API UKRFactoryCustomizationShortcut : public UKRHotbarShortcut
+class TESSELLARIS_API UKRFactoryCustomizationShortcut : public UKRUnlockableShortcut
 {
 	GENERATED_BODY()
 
 public:
-	// TODO(Player): executing the shortcut, its validity, active state and image.
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
-	bool IsSame_Implementation( UKRHotbarShortcut* other ) const override;
-	FString DescribeShortcut_Implementation() const override;
+	void Execute_Implementation( AKRPlayerController* playerController ) override;
+	bool IsValidShortcut_Implementation( AKRPlayerController* playerController ) const override;
+	bool IsActive_Implementation( AKRPlayerController* playerController ) const override;
+	UTexture2D* GetDisplayImage_Implementation() const override;
 
 	UFUNCTION( BlueprintPure, Category = "Shortcut" )
 	TSubclassOf<UKRCustomizationRecipe> GetCustomizationRecipe() const { return mCustomizationRecipeToActivate; }
 	/** Changes what the shortcut binds. Server only. */
 	void SetCustomizationRecipe( TSubclassOf<UKRCustomizationRecipe> customization, bool silent );
+
+protected:
+	UClass* GetBoundClass() const override;
+	const TCHAR* GetKindName() const override { return TEXT( "CustomizationRecipe" ); }
 
 private:
 	UFUNCTION()

@@ -2,32 +2,44 @@
 
 #include "Camera/CameraShakeBase.h"
 #include "Character/KRHitFeedbackType.h"
+#include "Input/Events.h"
 #include "Input/KRDisabledInputGate.h"
 #include "InputTriggers.h"
+#include "Map/KRMapMarker.h"
+#include "Player/KRChatManager.h"
 #include "Player/KRInventoryToRespawnWith.h"
 #include "Player/KRPlayerControllerBase.h"
 #include "Server/KRPrivilegeLevel.h"
 #include "KRPlayerController.generated.h"
 
+class AKRAttentionPingActor;
 class AKRCharacterBase;
 class AKRCharacterPlayer;
 class AKRFoliageStateRepProxy;
 class AKRLightweightBuildableRepProxy;
 class AKRPlayerController;
+class AKRPlayerState;
 class AKRProximitySubsystem;
 class UAkComponent;
 class UEnhancedInputLocalPlayerSubsystem;
+class UKRActorRepresentation;
 class UKRBlueprintDescriptor;
 class UKRConsoleCommandManager;
+class UKRCustomizationRecipe;
+class UKREmote;
 class UKREnhancedInputComponent;
+class UKRFactoryCustomizationDescriptor_Swatch;
 class UKRGameUI;
+class UKRHotbarShortcut;
 class UKRInteractWidget;
 class UKRInventoryComponent;
 class UKRMapArea;
+class UKRMapAreaTexture;
 class UKROnboardingStep;
 class UKRPlayerHotbar;
 class UKRRecipe;
 class UKRRemoteCallObject;
+class UKRSwatchGroup;
 class UUserWidget;
 class UCameraAnimationSequence;
 struct FInputActionInstance;
@@ -42,6 +54,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnRespawnWithInventory, const FInv
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnToggleInventory, bool, isOpen );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnToggleInteractionUI, bool, isOpen, TSubclassOf<UUserWidget>, interactionClass );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnDisabledInputGateChanged, FDisabledInputGate, gate );
+DECLARE_MULTICAST_DELEGATE_TwoParams( FOnChatMessageEntered, const FChatMessageStruct&, bool& /*out_handled*/ );
 DECLARE_MULTICAST_DELEGATE_OneParam( FOnPlayerControllerBegunPlay, AKRPlayerController* );
 DECLARE_MULTICAST_DELEGATE_ThreeParams( FOnControlledPawnChanged, AKRPlayerController*, APawn* /*oldPawn*/, APawn* /*newPawn*/ );
 
@@ -141,12 +154,7 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Input" )
 	FOnInputActionRemapped mOnInputActionRemapped;
 
-	// --- Hotbars and radial menus ---
-
-	// TODO(Player): the bodies of these three.
-	virtual void ExecuteShortcut( int32 shortcutIndex ) {}
-	virtual void CycleToNextHotbar() {}
-	virtual void CycleToPreviousHotbar() {}
+	// --- Radial menus ---
 
 	/** Opens the menu in which the player puts a recipe or blueprint on a hotbar slot. The build menu calls this, and the next one returns to it. */
 	UFUNCTION( BlueprintCallable, Category = "Radial Menu" )
@@ -177,17 +185,6 @@ public:
 	void OnChat();
 	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
 	void ToggleMap();
-
-	/** Traces along the player's view, ignoring the player's own actors. */
-	void TraceLocationForPing( FHitResult& out_hit ) const;
-	UFUNCTION( Server, Reliable )
-	void Server_SpawnAttentionPingActor( FVector location, FVector normal );
-
-	void EnterMapMarkerMode();
-	void ExitMapMarkerMode();
-	bool IsInMapMarkerMode() const { return mIsInMapMarkerMode; }
-	// TODO(Map): add or edit the marker that the player looks at.
-	virtual void OnAddMapMarkerPressed() {}
 
 	void EnablePhotoMode( bool isEnabled );
 	/** Does nothing while the input gate disables photo mode. */
@@ -272,7 +269,6 @@ protected:
 	TObjectPtr<UInputMappingContext> mMappingContextPhotoMode;
 
 	/** Bound while no interact widget is open. */
-	// TODO(UI): unbind it while a widget is open.
 	UPROPERTY( EditDefaultsOnly, Category = "Input" )
 	TObjectPtr<UInputMappingContext> mMappingContextMapMarkerMode;
 
@@ -347,27 +343,6 @@ public:
 	/** Returns the actor that sends the removed foliage to this player. A player at the server's own machine has none. */
 	AKRFoliageStateRepProxy* GetFoliageStateRepProxy() const { return mFoliageStateRepProxy; }
 
-	/** Returns null without a player state, or if its hotbar index is out of range. */
-	UFUNCTION( BlueprintPure, Category = "Hotbar" )
-	UKRPlayerHotbar* GetActiveHotbar() const;
-	/** Makes a hotbar the active one, here and on the server. */
-	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
-	void SetHotbarIndex( int32 index );
-	UFUNCTION( Server, Reliable )
-	void Server_SetHotbarIndex( int32 index );
-
-	/** Puts a recipe on a slot of a hotbar, by default of the active one. A client asks the server. */
-	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
-	void SetRecipeShortcutOnIndex( TSubclassOf<UKRRecipe> recipe, int32 onIndex, int32 onHotbarIndex = -1 );
-	UFUNCTION( Server, Reliable )
-	void Server_SetRecipeShortcutOnIndex( TSubclassOf<UKRRecipe> recipe, int32 onIndex, int32 onHotbarIndex );
-
-	/** Puts a blueprint on a slot of the active hotbar. A client asks the server. */
-	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
-	void SetBlueprintShortcutOnIndex( const FString& blueprintName, int32 onIndex );
-	UFUNCTION( Server, Reliable )
-	void Server_SetBlueprintShortcutOnIndex( const FString& blueprintName, int32 onIndex );
-
 	/** Sets the level that the client is shown. It grants nothing by itself. */
 	void SetDSPrivilegeLevel( EPrivilegeLevel level );
 	UFUNCTION( BlueprintPure, Category = "Server" )
@@ -377,6 +352,10 @@ public:
 
 	UFUNCTION( BlueprintCallable, Category = "UI" )
 	void ToggleCheatBoard();
+
+	/** Returns the console command that takes a screenshot into a file named after the present time. It is the same for both resolutions. */
+	UFUNCTION( BlueprintPure, Category = "Photo Mode" )
+	FString GetScreenshotPath( bool isHighRes ) const;
 
 	/** Broadcast for the controllers of all worlds, at the end of BeginPlay. */
 	static FOnPlayerControllerBegunPlay PlayerControllerBegunPlay;
@@ -412,8 +391,6 @@ private:
 	UFUNCTION()
 	void OnFOVUpdated( FString setting );
 	void StartMapAreaTimer();
-	// TODO(Map): find the pawn's map area, and broadcast MapAreaEntered when it changes.
-	void CheckPawnMapArea() {}
 
 	UPROPERTY( Replicated )
 	TObjectPtr<AKRFoliageStateRepProxy> mFoliageStateRepProxy;
@@ -426,6 +403,211 @@ private:
 
 	FTimerHandle mMapAreaCheckTimerHandle;
 
+	// --- KRPlayerController_Hotbars.cpp. Without a player state there are no hotbars ---
+
+public:
+	/** Executes a slot of the active hotbar, unless the game UI, an open widget or the equipment in the player's hands takes the key. */
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	virtual void ExecuteShortcut( int32 shortcutIndex );
+
+	/** These two return null for an index out of range. */
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	UKRPlayerHotbar* GetActiveHotbar() const;
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	UKRPlayerHotbar* GetHotbarAtIndex( int32 hotbarIndex ) const;
+	/** Appends to the array. */
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	void GetAllHotbars( TArray<UKRPlayerHotbar*>& out_hotbars ) const;
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	int32 GetCurrentHotbarIndex() const;
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	int32 GetNumHotbars() const;
+
+	/** Appends the shortcuts of the active hotbar's filled slots. */
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	void GetCurrentShortcuts( TArray<UKRHotbarShortcut*>& out_shortcuts ) const;
+	/** Replaces the array with the active hotbar's slots, null for an empty one. Leaves it alone without an active hotbar. */
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	void GetCurrentShortcutsInSlots( TArray<UKRHotbarShortcut*>& out_shortcuts ) const;
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	bool DoesHotbarContainMaterialCustomization() const;
+	/** Returns the recipe's position among the filled slots of the active hotbar, or -1. Empty slots are not counted. */
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	int32 GetRecipeShortcutIndex( TSubclassOf<UKRRecipe> recipe ) const;
+	/** Returns the slot that the key and its modifiers select by the shortcut map of the factory settings, or -1. */
+	UFUNCTION( BlueprintPure, Category = "Hotbar" )
+	int32 GetShortcutIndexFromKey( const FKeyEvent& key ) const;
+
+	/** Makes a hotbar the active one, here and on the server. */
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetHotbarIndex( int32 index );
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	virtual void CycleToNextHotbar();
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	virtual void CycleToPreviousHotbar();
+
+	/** These change a slot of the active hotbar, or of the one at onHotbarIndex unless that is -1. A client asks the server. Bad arguments are ignored. */
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void RemoveShortcutAtIndex( int32 onIndex, int32 onHotbarIndex = -1 );
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetRecipeShortcutOnIndex( TSubclassOf<UKRRecipe> recipe, int32 onIndex, int32 onHotbarIndex = -1 );
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetCustomizationShortcutOnIndex( TSubclassOf<UKRCustomizationRecipe> customizationRecipe, int32 onIndex );
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetEmoteShortcutOnIndex( TSubclassOf<UKREmote> emote, int32 onIndex );
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetBlueprintShortcutOnIndex( const FString& blueprintName, int32 onIndex );
+	/** Binds the recipe, which may be that of a customization, or without one the blueprint. */
+	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
+	void SetShortcut( int32 ShortcutIndex, TSubclassOf<UKRRecipe> Recipe, UKRBlueprintDescriptor* Blueprint );
+
+	UFUNCTION( Server, Reliable )
+	void Server_SetHotbarIndex( int32 index );
+	UFUNCTION( Server, Reliable )
+	void Server_RemoveShortcutOnIndex( int32 onIndex, int32 onHotbarIndex );
+	UFUNCTION( Server, Reliable )
+	void Server_SetRecipeShortcutOnIndex( TSubclassOf<UKRRecipe> recipe, int32 onIndex, int32 onHotbarIndex );
+	UFUNCTION( Server, Reliable )
+	void Server_SetCustomizationShortcutOnIndex( TSubclassOf<UKRCustomizationRecipe> customizationRecipe, int32 onIndex );
+	UFUNCTION( Server, Reliable )
+	void Server_SetEmoteShortcutOnIndex( TSubclassOf<UKREmote> emote, int32 onIndex );
+	UFUNCTION( Server, Reliable )
+	void Server_SetBlueprintShortcutOnIndex( const FString& blueprintName, int32 onIndex );
+
+private:
+	/** Returns the hotbar at the index, the active one for -1, or null. */
+	UKRPlayerHotbar* GetRequestedHotbar( int32 onHotbarIndex ) const;
+	/** Offers a hotbar key to the game UI, the open interact widget and the equipment in the hands. Returns whether one of them took it. */
+	bool OfferShortcutKey( int32 shortcutIndex );
+
+	// --- KRPlayerController_Chat.cpp ---
+
+public:
+	/** Shows what the local player has typed, sends it to everybody, and lets the assistant answer. */
+	UFUNCTION( BlueprintCallable, Category = "Chat" )
+	void EnterChatMessage( const FString& inMessage );
+	/** Relays a message of this controller's own player. A time stamp that is not finite or lies in the future becomes the server's time. */
+	UFUNCTION( Server, Reliable )
+	void Server_SendChatMessage( const FChatMessageStruct& newMessage );
+	/** Adds a message to the history of this player alone. */
+	UFUNCTION( Client, Reliable )
+	void Client_SendChatMessage( const FChatMessageStruct& chatMessage );
+
+	/** Broadcast with each message that the local player enters. A listener that sets the flag keeps it from being shown and sent. */
+	FOnChatMessageEntered mOnChatMessageEntered;
+
+private:
+	void ShowAndSendChatMessage( const FChatMessageStruct& message );
+	/** Shows and sends a reply to a message of the local player, with the same sender and time. */
+	void ReplyToChatMessage( const FChatMessageStruct& message, const FString& reply, EKRChatMessageType type );
+	/** Lets the assistant read a message, and sends its answer if it has one. */
+	void testAndProcesIloMessages( const FChatMessageStruct& message );
+
+	// --- KRPlayerController_Map.cpp: map areas, pings and markers. A position on the map has both axes from 0 to 1 ---
+
+public:
+	/** Returns the last area that the pawn was in, or null. */
+	UFUNCTION( BlueprintPure, Category = "Map Area" )
+	TSubclassOf<UKRMapArea> GetCurrentMapArea() const { return mCurrentMapArea; }
+	UFUNCTION( BlueprintPure, Category = "Map Area" )
+	bool HasCurrentAreaBeenPreviouslyVisited() const { return mCurrentAreaWasPreviouslyVisited; }
+	UFUNCTION( Server, Reliable )
+	void OnAreaEnteredServer( TSubclassOf<UKRMapArea> newArea );
+
+	/** Traces along the player's view, ignoring the player's own actors. */
+	void TraceLocationForPing( FHitResult& out_hit ) const;
+	/** Pings the ground at a position on the map, or height 0 where there is no ground. */
+	UFUNCTION( BlueprintCallable, Category = "Ping" )
+	void SpawnAttentionPingFrom2DLoc( FVector2D normalizedLocation );
+	UFUNCTION( Server, Reliable )
+	void Server_SpawnAttentionPingActor( FVector location, FVector normal );
+
+	/** Adds a copy of the marker on the ground at a position on the map. Returns whether it was added, and the stored copy. */
+	UFUNCTION( BlueprintCallable, Category = "Map" )
+	bool AddMapMarkerFrom2DLoc( const FMapMarker& mapMarker, FVector2D normalizedLocation, FMapMarker& out_newMapMarker );
+	/** Opens the dialog for the marker that the player looks at, after adding a stamp there if there is none. */
+	virtual void OnAddMapMarkerPressed();
+
+	void EnterMapMarkerMode();
+	void ExitMapMarkerMode();
+	bool IsInMapMarkerMode() const { return mIsInMapMarkerMode; }
+	/** The game UI calls this when an interact widget opens or closes. */
+	void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added );
+
+	/** These three apply a change on the server and pass it on to all players. A remote sender gets his own change back. */
+	UFUNCTION( Server, Reliable )
+	void Server_AddMapMarker( const FMapMarker& mapMarker );
+	UFUNCTION( Server, Reliable )
+	void Server_RemoveMapMarker( int32 index );
+	UFUNCTION( Server, Reliable )
+	void Server_SetHighlighMarker( AKRPlayerState* krPlayerState, int32 markerID );
+	/** Applies the highlight on the server and passes it on to the other remote players. Both highlight requests count only for the sender's own state. */
+	UFUNCTION( Server, Reliable )
+	void Server_SetHighlightRepresentation( AKRPlayerState* krPlayerState, UKRActorRepresentation* actorRepresentation );
+	UFUNCTION( Client, Reliable )
+	void Client_OnMapMarkerAdded( const FMapMarker& mapMarker );
+	UFUNCTION( Client, Reliable )
+	void Client_OnMapMarkerRemoved( int32 index );
+	UFUNCTION( Client, Reliable )
+	void Client_OnMarkerHighlighted( AKRPlayerState* krPlayerState, int32 markerID );
+	UFUNCTION( Client, Reliable )
+	void Client_OnRepresentationHighlighted( AKRPlayerState* krPlayerState, UKRActorRepresentation* actorRepresentation );
+
+	/** Through these four, the map managers bring a new client up to date. */
+	UFUNCTION( Server, Reliable )
+	void Server_RequestMapMarkerData();
+	UFUNCTION( Client, Reliable )
+	void Client_TransferMapMarkerData( const TArray<FMapMarker>& mapMarkers );
+	UFUNCTION( Server, Reliable )
+	void Server_RequestFogOfWarData();
+	UFUNCTION( Client, Reliable )
+	void Client_TransferFogOfWarData( const TArray<uint8>& fogOfWarRawData, int32 finalIndex );
+
+protected:
+	UPROPERTY( EditDefaultsOnly, Category = "Ping" )
+	TSubclassOf<AKRAttentionPingActor> mAttentionPingActorClass;
+
+private:
+	void CheckPawnMapArea();
+	/** Finds the map area texture and initialises it. Returns false if the world has none. */
+	bool InitMapAreaCheckFunction();
+	void EnterMapArea( TSubclassOf<UKRMapArea> area );
+	/** Traces down at a position on the map. A miss has the position's X and Y as its location. Returns no value in a world without a map. */
+	TOptional<FHitResult> TraceMapPosition( const FVector2D& normalizedLocation ) const;
+	void OpenMapMarkerWidget( UKRGameUI& gameUI, const FMapMarker& mapMarker, bool isNewMarker, AActor* hitActor );
+	void UpdateHoveredMapMarker();
+	/** Returns the controllers that hear of this player's change of a marker: all of the world, but this one only if it is remote. */
+	TArray<AKRPlayerController*> GetMapChangeReceivers() const;
+
+	UPROPERTY( Transient )
+	TSubclassOf<UKRMapArea> mCurrentMapArea;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UKRMapAreaTexture> mCachedMapAreaTexture;
+
+	bool mCurrentAreaWasPreviouslyVisited = false;
+
+	// --- KRPlayerController_Colors.cpp: the colours that all players share. A client asks the server ---
+
+public:
+	/** The presets are saved and replicated to everybody, so their number is limited. */
+	static constexpr int32 MaxColorPresets = 256;
+
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	void AddPlayerColorPreset( FText presetName, FLinearColor color );
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	void RemovePlayerColorPresetAtIndex( int32 index );
+	/** Chooses the swatch that new buildings of the group get. */
+	UFUNCTION( BlueprintCallable, Category = "Customization" )
+	void SetDefaultSwatchForBuildableGroup( TSubclassOf<UKRSwatchGroup> swatchGroup, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> newSwatch );
+
+	UFUNCTION( Server, Reliable )
+	void Server_AddPlayerColorPreset( const FText& presetName, FLinearColor color );
+	UFUNCTION( Server, Reliable )
+	void Server_RemovePlayerColorPresetAtIndex( int32 index );
+	UFUNCTION( Server, Reliable )
+	void Server_SetDefaultSwatchForBuildableGroup( TSubclassOf<UKRSwatchGroup> swatchGroup, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> newSwatch );
+
 	// --- KRPlayerController_Character.cpp: possessing the character, and what is done to it ---
 
 public:
@@ -436,6 +618,9 @@ public:
 	bool IsPlayingIntroSequence() const;
 
 	void ClientRestart_Implementation( APawn* newPawn ) override;
+	/** These two put the build gun away. */
+	void AcknowledgePossession( APawn* newPawn ) override;
+	bool DestroyNetworkActorHandled() override;
 	/** Leaves a living body where it stands, and gives up a dead one. */
 	void PawnLeavingGame() override;
 	void OnControlledCharacterDied( AKRCharacterBase* character ) override;

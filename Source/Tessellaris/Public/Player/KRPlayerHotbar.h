@@ -6,6 +6,7 @@
 #include "KRPlayerHotbar.generated.h"
 
 class AActor;
+class AKRPlayerController;
 class UKRCustomizationRecipe;
 class UKREmote;
 class UKRHotbarShortcut;
@@ -61,6 +62,10 @@ public:
 	/** Appends the shortcuts of the filled slots, in slot order. */
 	UFUNCTION( BlueprintPure, Category = "Hotbar" )
 	void GetAllShortcuts( TArray<UKRHotbarShortcut*>& out_shortcuts ) const;
+	/** Returns all slots, with null for the empty ones. */
+	const TArray<TObjectPtr<UKRHotbarShortcut>>& GetShortcutsInSlots() const { return mShortcuts; }
+	/** Returns the player state; null for a class default object or archetype. */
+	AActor* GetOwningActor() const;
 	/** Returns all slots as one line for the log. */
 	FString DescribeShortcuts() const;
 
@@ -88,6 +93,9 @@ public:
 	/** Silently makes one slot, or with -1 all slots, a copy of the other hotbar's. */
 	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
 	void CopyFromHotbar( UKRPlayerHotbar* otherHotbar, int32 filterIndex = -1 );
+
+	/** Updates the active state of all shortcuts. The local controller calls this in every frame for its active hotbar. */
+	void UpdateActiveHotbar( AKRPlayerController* playerController );
 
 	/** Broadcasts mOnHotbarSlotUpdated for the shortcut's slot, if it is on this hotbar. */
 	void OnShortcutChanged( UKRHotbarShortcut* shortcut );
@@ -117,8 +125,6 @@ private:
 	UFUNCTION()
 	void OnRep_Shortcuts();
 
-	/** Returns null for a class default object or archetype. */
-	AActor* GetOwningActor() const;
 	void ResizeToConfiguredSlots();
 	/** Silently empties the slot, and fills it with a copy of the source unless that is null. */
 	void ReplaceWithCopy( int32 index, UKRHotbarShortcut* source );

@@ -386,7 +386,7 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Progress" )
 	TArray<TSubclassOf<UKRMapArea>> GetVisitedAreas() const { return mVisitedAreas; }
-	/** Records that the player has entered a map area. Server only. */
+	/** Records that the player has entered a map area. Changes only this machine's copy. */
 	void AddVisitedArea( TSubclassOf<UKRMapArea> area );
 
 	/** Records a purchase. Only the schematic manager calls it. */

@@ -24,8 +24,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Ping" )
 	AKRPlayerState* GetOwningPlayerState() const { return mOwningPlayerState; }
 
-protected:
-	/** Asks content for the sound and the visual effect, once a client knows who pinged. */
+	/** Asks content for the sound and the visual effect: on the server after the spawn, and on a client once it knows who pinged. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Ping" )
 	void SpawnAttentionPingEffects();
 

@@ -26,6 +26,13 @@ public:
 	virtual void Native_OnFactoryClipboardCopied( UObject* object, UKRFactoryClipboardSettings* settings ) {}
 	virtual void Native_OnFactoryClipboardPasted( UObject* object, UKRFactoryClipboardSettings* settings ) {}
 
+	/** Offers the game UI a hotbar key. Returns whether it has consumed the key. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
+	bool OnShortcutPressed( int32 shortcutIndex );
+
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
+	void ShowTextNotification( const FText& text );
+
 	// --- Messages of the story ---
 
 	/** Takes messages for the local player, who reports each to the server as heard and finished. */

@@ -5,11 +5,14 @@
 #include "UI/KRCrosshairState.h"
 #include "KRHUD.generated.h"
 
+class AKRCharacterBase;
 class AKRCharacterPlayer;
 class APawn;
 class UKRGameUI;
 class UKRInteractWidget;
 class UUserWidget;
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnPlayerHitFeedback, AKRCharacterBase*, hitCharacter, AActor*, damageCauser );
 
 /** The player's heads-up display. */
 UCLASS()
@@ -44,6 +47,23 @@ public:
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Crosshair" )
 	void UpdateCrosshairState( AKRCharacterPlayer* player );
 	ECrosshairState GetCrosshairState() const { return mCrosshairState; }
+
+	/** The controller calls one of these when the player has hit a character, and then broadcasts the delegate of the same kind. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Hit Feedback" )
+	void NotifyHitFeedbackNormal( AKRCharacterBase* hitCharacter, AActor* damageCauser );
+	UFUNCTION( BlueprintImplementableEvent, Category = "Hit Feedback" )
+	void NotifyHitFeedbackWeakSpot( AKRCharacterBase* hitCharacter, AActor* damageCauser );
+	UFUNCTION( BlueprintImplementableEvent, Category = "Hit Feedback" )
+	void NotifyNotifyHitFeedbackArmor( AKRCharacterBase* hitCharacter, AActor* damageCauser );
+
+	UPROPERTY( BlueprintAssignable, Category = "Hit Feedback" )
+	FOnPlayerHitFeedback mOnHitFeedbackNormal;
+
+	UPROPERTY( BlueprintAssignable, Category = "Hit Feedback" )
+	FOnPlayerHitFeedback mOnHitFeedbackWeakSpot;
+
+	UPROPERTY( BlueprintAssignable, Category = "Hit Feedback" )
+	FOnPlayerHitFeedback mOnHitFeedbackArmor;
 
 	TArray<FCompassEntry>& GetCompassEntries() { return mCompassEntries; }
 

@@ -10,6 +10,18 @@ class TESSELLARIS_API UKRInteractWidget : public UUserWidget
 	GENERATED_BODY()
 
 public:
+	/** The object that the widget was opened for. */
+	UPROPERTY( BlueprintReadOnly, Category = "UI" )
+	TObjectPtr<UObject> mInteractObject;
+
+	/** Whether the mouse buttons that are held count as released when the widget opens. */
+	UPROPERTY( EditDefaultsOnly, Category = "Input" )
+	bool mFlushMouseKeysOnOpen = false;
+
+	/** Offers the widget a hotbar key. Returns whether the widget has consumed it. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
+	bool OnShortcutPressed( int32 index );
+
 	/** Offers the widget the ping key. Returns whether the widget has consumed it. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
 	bool OnAttentionPingPressed();

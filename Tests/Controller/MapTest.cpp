@@ -1,0 +1,208 @@
+#include "ControllerFixture.h"
+#include "Factory/KRFactoryCustomizationDescriptor.h"
+#include "Factory/KRSwatchGroup.h"
+#include "FindActor.h"
+#include "Keys.h"
+#include "Map/KRMapAreaTexture.h"
+#include "Map/KRMapCompassSettings.h"
+#include "Map/KRMapFunctionLibrary.h"
+#include "Map/KRMapManager.h"
+#include "Map/KRMapMarkerWrapper.h"
+#include "Map/KRMinimapCaptureActor.h"
+#include "Representation/KRActorRepresentationManager.h"
+#include "Representation/KRAttentionPingActor.h"
+#include "SetValue.h"
+#include "UI/KRHUD.h"
+#include "UI/KRUISettings.h"
+#include "Walkers.h"
+
+namespace
+{
+	/** A server and two clients. */
+	class Sharing : public FControllerFixture
+	{
+	public:
+		static AKRMapManager& MapOf(UWorld* World) { return *AKRMapManager::Get(World); }
+
+		/** Gives a world's map the meadow in its western half and the shore in its eastern half. */
+		static void PaintAreas(UWorld* World)
+		{
+			AKRMinimapCaptureActor* const Capture = UKRMapFunctionLibrary::GetMinimapCaptureActor(World);
+			UKRMapAreaTexture* const Texture = NewObject<UKRMapAreaTexture>(Capture);
+			SetValue(Texture, TEXT("mDataWidth"), 4);
+			SetValue(Texture, TEXT("mAreaData"), TArray<uint8>{ 0, 0, 1, 1, 0, 0, 1, 1, 0, 0, 1, 1, 0, 0, 1, 1 });
+			SetValue(Texture, TEXT("mColorToArea"), TArray<FColorMapAreaPair>{ { UMeadowArea::StaticClass() }, { UShoreArea::StaticClass() } });
+			SetValue<TObjectPtr<UKRMapAreaTexture>>(Capture, TEXT("mMapAreaTexture"), Texture);
+		}
+
+		FTestWorld& Server = Open();
+		FTestWorld& Ada = Connect(Server, TEXT("Ada"));
+		FTestWorld& Bo = Connect(Server, TEXT("Bo"));
+		const TArray<FTestWorld*> Worlds = { &Server, &Ada, &Bo };
+	};
+
+	class LocalView : public FControllerFixture
+	{
+	public:
+		FTestWorld& World = OpenAlone();
+		AKRPlayerController& Player = PlayerOf(World);
+	};
+}
+
+TEST_F(Sharing, APingAppearsForAllOnTheGroundOrAtHeightZero)
+{
+	PlayerOf(Ada).Server_SpawnAttentionPingActor(FVector(NotANumber, 0, 0), FVector::UpVector);
+	PlayerOf(Ada).Server_SpawnAttentionPingActor(FVector::ZeroVector, FVector(0, Infinity, 0));
+	Advance(1);
+	ASSERT_FALSE(FindActor<AKRAttentionPingActor>(Server));
+
+	// The second trace ends above the ground.
+	for (const float Lowest : { -1000.f, 500.f })
+	{
+		ChangeDefaults<UKRMapCompassSettings>()->mHighestWorldLocation = 1000.f;
+		GetMutableDefault<UKRMapCompassSettings>()->mLowestWorldLocation = Lowest;
+		PlayerOf(Ada).SpawnAttentionPingFrom2DLoc(FVector2D(0.6, 0.3));
+		Advance(1);
+		for (FTestWorld* World : Worlds)
+		{
+			const AKRAttentionPingActor* Ping = FindActor<AKRAttentionPingActor>(*World);
+			ASSERT_TRUE(Ping);
+			EXPECT_EQ(Ping->GetOwningPlayerState(), StateOf(*World, TEXT("Ada")));
+			EXPECT_TRUE(Ping->GetActorLocation().Equals(FVector(10000, -20000, 0), 1.0));
+			EXPECT_TRUE(Ping->GetActorUpVector().Equals(FVector::UpVector, 0.01));
+		}
+		ASSERT_TRUE(AdvanceUntil([&] { return !FindActor<AKRAttentionPingActor>(Bo) && !FindActor<AKRAttentionPingActor>(Ada); }, 15));
+	}
+}
+
+TEST_F(Sharing, MarkersReachEverybodyAndBadOnesNobody)
+{
+	FMapMarker Marker, Added;
+	Marker.Name = TEXT("Clay");
+	ASSERT_TRUE(PlayerOf(Ada).AddMapMarkerFrom2DLoc(Marker, FVector2D(0.6, 0.3), Added));
+	FMapMarker Bad[] = { Added, Added, Added, Added };
+	Bad[0].Scale = NotANumber;
+	Bad[1].Color.G = Infinity;
+	Bad[2].MarkerID = 7;
+	Bad[3].MarkerID = FMapMarker::InvalidID;
+	for (FMapMarker& Each : Bad)
+	{
+		Each.Name = TEXT("Bad");
+		PlayerOf(Ada).Server_AddMapMarker(Each);
+	}
+	PlayerOf(Ada).Server_RemoveMapMarker(-1);
+	Advance(1);
+	for (FTestWorld* World : Worlds)
+	{
+		const TArray<FMapMarker>& Slots = MapOf(*World).GetMapMarkerSlots();
+		ASSERT_EQ(Slots.Num(), 1);
+		EXPECT_EQ(Slots[0].Name, TEXT("Clay"));
+		EXPECT_TRUE(Slots[0].Location.Equals(FVector(10000, -20000, 0), 1.0));
+	}
+
+	PlayerOf(Bo).Server_SetHighlighMarker(StateOf(Bo, TEXT("Bo")), 0);
+	PlayerOf(Bo).Server_SetHighlighMarker(StateOf(Bo, TEXT("Ada")), 0);
+	PlayerOf(Bo).Server_RemoveMapMarker(0);
+	Advance(1);
+	for (FTestWorld* World : Worlds)
+	{
+		EXPECT_EQ(MapOf(*World).GetHighlightedMarkerID(StateOf(*World, TEXT("Bo"))), 0);
+		EXPECT_EQ(MapOf(*World).GetHighlightedMarkerID(StateOf(*World, TEXT("Ada"))), -1);
+		EXPECT_FALSE(MapOf(*World).GetMapMarkerSlots()[0].IsValid());
+	}
+
+	PlayerOf(Ada).Server_SetHighlightRepresentation(StateOf(Ada, TEXT("Bo")), nullptr);
+	Advance(1);
+	EXPECT_EQ(MapOf(Server).GetHighlightedMarkerID(StateOf(Server, TEXT("Bo"))), 0);
+	PlayerOf(Bo).Server_SetHighlightRepresentation(StateOf(Bo, TEXT("Bo")), nullptr);
+	Advance(1);
+	for (FTestWorld* World : Worlds)
+	{
+		EXPECT_EQ(MapOf(*World).GetHighlightedMarkerID(StateOf(*World, TEXT("Bo"))), World == &Bo ? 0 : -1) << "The sender does not get this one back.";
+	}
+}
+
+TEST_F(Sharing, EnteringAnAreaIsAnnouncedOnceAndRemembered)
+{
+	UEventCounter* const Entries = NewCounter();
+	PlayerOf(Ada).MapAreaEntered.AddDynamic(Entries, &UEventCounter::OnArea);
+	const auto GoTo = [&](double X)
+	{
+		for (FTestWorld* World : { &Server, &Ada })
+		{
+			FWalkerFixture::Place(StateOf(*World, TEXT("Ada"))->GetOwningController()->GetCharacter(), FVector(X, 0, 0));
+		}
+		Advance(3);
+	};
+	GoTo(-30000);
+	PaintAreas(Server);
+	PaintAreas(Ada);
+	GoTo(-30000);
+	EXPECT_EQ(PlayerOf(Ada).GetCurrentMapArea().Get(), UMeadowArea::StaticClass());
+	EXPECT_EQ(Entries->Num, 1);
+
+	GoTo(20000);
+	EXPECT_EQ(PlayerOf(Ada).GetCurrentMapArea().Get(), UShoreArea::StaticClass());
+	GoTo(-30000);
+	EXPECT_TRUE(PlayerOf(Ada).HasCurrentAreaBeenPreviouslyVisited());
+	EXPECT_EQ(Entries->Num, 3);
+	EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetVisitedAreas().Num(), 2);
+	EXPECT_TRUE(Server->GetGameState<AKRGameState>()->IsMapAreaVisisted(UShoreArea::StaticClass()));
+}
+
+TEST_F(Sharing, PresetsAndDefaultSwatchesReachTheOtherPlayers)
+{
+	UClass* const Swatch = LoadContentClass(TEXT("Customization/Swatch_Slot3"));
+	PlayerOf(Ada).AddPlayerColorPreset(FText::FromString(TEXT("Rust")), FLinearColor::Red);
+	PlayerOf(Ada).AddPlayerColorPreset(FText::FromString(TEXT("Void")), FLinearColor(NotANumber, 0, 0));
+	PlayerOf(Ada).AddPlayerColorPreset(FText::FromString(TEXT("Moss")), FLinearColor::Green);
+	PlayerOf(Ada).RemovePlayerColorPresetAtIndex(2);
+	PlayerOf(Ada).RemovePlayerColorPresetAtIndex(0);
+	PlayerOf(Ada).SetDefaultSwatchForBuildableGroup(UKRSwatchGroup_Pipeline::StaticClass(), Swatch);
+	Advance(2);
+
+	const AKRGameState& Seen = *Bo->GetGameState<AKRGameState>();
+	ASSERT_EQ(Seen.GetPlayerColorPresets().Num(), 1);
+	EXPECT_EQ(Seen.GetPlayerColorPresets()[0].PresetName.ToString(), TEXT("Moss"));
+	EXPECT_EQ(Seen.GetCurrentSwatchForSwatchGroup(UKRSwatchGroup_Pipeline::StaticClass()).Get(), Swatch);
+}
+
+TEST_F(LocalView, MarkerModeHoversAndPlacesStampsUntilAWidgetOpens)
+{
+	ChangeDefaults<UKRUISettings>()->mAddMapMarkerWidget = UMarkerDialog::StaticClass();
+	AKRMapManager& Map = *AKRMapManager::Get(World.Get());
+	SetValue(&Map, TEXT("mMaxNumMapMarkers"), 2);
+	Player.SetControlRotation(FRotator(-45, 0, 0));
+	Player.EnterMapMarkerMode();
+	Advance(0.5);
+	ASSERT_TRUE(Map.GetHoverHit().bBlockingHit);
+
+	for (int32 Press = 0; Press < 3; ++Press)
+	{
+		Player.OnAddMapMarkerPressed();
+	}
+	ASSERT_EQ(Map.GetMapMarkerSlots().Num(), 2);
+	EXPECT_EQ(Map.GetMapMarkerSlots()[1].MapMarkerType, ERepresentationType::RT_Stamp);
+	UKRInteractWidget* const Dialog = FindObject<UKRInteractWidget>(&Player, TEXT("AddMapMarkerWidget"));
+	const UKRMapMarkerWrapper* const Wrapper = Dialog ? Cast<UKRMapMarkerWrapper>(Dialog->mInteractObject) : nullptr;
+	ASSERT_TRUE(Wrapper);
+	EXPECT_TRUE(Wrapper->mIsNewMarker);
+	EXPECT_EQ(Wrapper->mMapMarker.MarkerID, 1);
+	EXPECT_EQ(Wrapper->mHitActor.Get(), Map.GetHoverHit().GetActor());
+
+	Player.OnInteractWidgetAddedOrRemoved(Dialog, true);
+	Tick();
+	EXPECT_FALSE(Player.IsInMapMarkerMode());
+	EXPECT_FALSE(Map.GetHoverHit().bBlockingHit);
+}
+
+TEST_F(LocalView, HitFeedbackReachesTheDelegateOfItsKindOnly)
+{
+	UEventCounter* const WeakSpots = NewCounter();
+	Player.GetHUD<AKRHUD>()->mOnHitFeedbackWeakSpot.AddDynamic(WeakSpots, &UEventCounter::OnHit);
+	for (const EHitFeedbackType Type : { EHitFeedbackType::Normal, EHitFeedbackType::WeakSpot, EHitFeedbackType::Armor, EHitFeedbackType(9) })
+	{
+		Player.Client_NotifyHitFeedback(Type, nullptr, nullptr);
+	}
+	EXPECT_EQ(WeakSpots->Num, 1);
+}
