@@ -2,6 +2,7 @@
 #include "Engine/NetConnection.h"
 #include "Narrative/KRAssistantPuns.h"
 #include "Narrative/KRChatAssistant.h"
+#include "SetValue.h"
 
 namespace
 {
@@ -107,6 +108,24 @@ TEST_F(Chat, NoticesAndAnswersReachEverybodyButEachPlayerHasHisOwnConversation)
 	EXPECT_TRUE(Lines[3].StartsWith(TEXT("I.L.O.: Hello, Ada.")));
 	EXPECT_EQ(Lines[4], TEXT("Bo: tell me a pun"));
 	EXPECT_EQ(HistoryOf(Ada), Lines);
+}
+
+TEST_F(Chat, AnAdditionRemovesAtMostTheOldestMessage)
+{
+	AKRChatManager* const Manager = AKRChatManager::Get(Home.Get());
+	const auto Add = [Manager](const TCHAR* Text, float Stamp)
+	{
+		FChatMessageStruct Message;
+		Message.MessageString = Text;
+		Message.ServerTimeStamp = Stamp;
+		Manager->AddChatMessageToReceived(Message);
+	};
+	Add(TEXT("b"), 2.f);
+	Add(TEXT("c"), 2.f);
+	Add(TEXT("a"), 1.f);
+	SetValue(Manager, TEXT("mMaxNumMessagesInHistory"), 1);
+	Add(TEXT("d"), 3.f);
+	EXPECT_EQ(HistoryOf(Home), (std::vector<FString>{ TEXT("NONAME: b"), TEXT("NONAME: c"), TEXT("NONAME: d") }));
 }
 
 TEST_F(Chat, TheAssistantAnswersOnlyWhileItIsAddressedOrTheConversationIsOpen)

@@ -156,7 +156,7 @@ TEST_F(Hotbars, AKeyIsRefusedUntilItsRecipeIsUnlockedAndThenBuilds)
 	EXPECT_FALSE(Builder.Gun().IsEquipped() || Builder.ServerGun().IsEquipped());
 }
 
-TEST_F(Hotbars, ACustomizationIsValidOnceItIsUnlocked)
+TEST_F(Hotbars, AnUnlockedCustomizationPutsTheGunIntoItsPaintState)
 {
 	FTestWorld& World = OpenAlone();
 	AKRPlayerController& Player = PlayerOf(World);
@@ -165,7 +165,9 @@ TEST_F(Hotbars, ACustomizationIsValidOnceItIsUnlocked)
 	EXPECT_FALSE(Shortcut.IsValidShortcut(&Player));
 
 	AKRRecipeManager::Get(World.Get())->AddAvailableRecipe(Swatch);
-	EXPECT_TRUE(Shortcut.IsValidShortcut(&Player));
+	EXPECT_FALSE(Shortcut.IsActive(&Player));
+	Player.ExecuteShortcut(5);
+	EXPECT_TRUE(AdvanceUntil([&] { return Shortcut.IsActive(&Player); }, 5));
 
 	EXPECT_FALSE(Player.DoesHotbarContainMaterialCustomization());
 	Player.SetCustomizationShortcutOnIndex(Adobe, 6);

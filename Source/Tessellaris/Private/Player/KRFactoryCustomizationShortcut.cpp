@@ -42,7 +42,7 @@ bool UKRFactoryCustomizationShortcut::IsActive_Implementation( AKRPlayerControll
 {
 	const AKRBuildGun* const Gun = GetBuildGun( playerController );
 	const UKRBuildGunStatePaint* const PaintState = Gun && Gun->IsInState( EBuildGunState::BGS_PAINT ) ? Gun->GetPaintState() : nullptr;
-	return PaintState && PaintState->GetActiveRecipe() == mCustomizationRecipeToActivate;
+	return PaintState && PaintState->IsRecipeActive( mCustomizationRecipeToActivate );
 }
 
 UTexture2D* UKRFactoryCustomizationShortcut::GetDisplayImage_Implementation() const
