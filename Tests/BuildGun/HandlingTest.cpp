@@ -2,12 +2,14 @@
 #include "Components/StaticMeshComponent.h"
 #include "InputMappingContext.h"
 #include "KRGameState.h"
+#include "KRGameplayTags.h"
 #include "Lightweights.h"
 #include "Player/KRPlayerState.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRRecipeShortcut.h"
 #include "Settings/KRGameUserSettings.h"
+#include "UI/KRInteractWidget.h"
 
 namespace
 {
@@ -355,4 +357,21 @@ TEST_F(Handling, ColourSlotsAreSharedExceptThePlayersOwn)
 	Advance(0.5);
 	EXPECT_EQ(Builder.ServerCharacter->GetPlayerState<AKRPlayerState>()->GetCustomColorData().PrimaryColor, FLinearColor::Red);
 	EXPECT_EQ(Server->GetGameState<AKRGameState>()->GetBuildingColorDataForSlot(3).PrimaryColor, FLinearColor::Blue);
+}
+
+TEST_F(Handling, AWidgetTakesTheKeysOfTheGunWhileItIsOpen)
+{
+	const FTestBuilder Builder = AimSmelter();
+	UKRInteractWidget* const Widget = NewObject<UKRInteractWidget>(Builder.World.Get());
+	Widget->mDisableBuildGunActions = true;
+	for (const bool bIsOpen : { true, false })
+	{
+		Builder.Gun().OnInteractWidgetAddedOrRemoved(Widget, bIsOpen);
+		Tick();
+		Builder.Click();
+		Builder.Keys.Inject(FKRGameplayTags::Input.Equipment_BuildGun_BuildState_HologramLock);
+		Advance(0.3);
+		EXPECT_EQ(Machines(TEXT("Smelter")).IsEmpty(), bIsOpen);
+		EXPECT_EQ(Builder.Hologram()->IsHologramLocked(), !bIsOpen);
+	}
 }

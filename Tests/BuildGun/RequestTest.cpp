@@ -8,6 +8,7 @@
 #include "Inventory/KRCrate.h"
 #include "KRGameplayEventTags.h"
 #include "Lightweights.h"
+#include "Player/KRPlayerState.h"
 #include "Ports.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRStatisticsSubsystem.h"
@@ -272,4 +273,53 @@ TEST_F(Requests, EachPlayerBuildsHisOwnBlueprint)
 	EXPECT_FALSE(First.BuildState().GetActiveBlueprintDescriptor());
 	First.Keys.Tap(EKeys::RightMouseButton);
 	EXPECT_EQ(First.Gun().GetMenuStateSection(), EMenuStateSection::MSS_BLUEPRINT);
+}
+
+TEST_F(Requests, EveryRecipeOutlivesEveryInputInEveryMode)
+{
+	TArray<TSubclassOf<UKRRecipe>> Recipes = AKRRecipeManager::Get(Server.Get())->GetAllRecipes();
+	for (UClass* Recipe : Recipes)
+	{
+		AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Recipe);
+	}
+	BuildLightweight(Server, TEXT("Slab"), Site + FVector(0, 0, 50));
+	const FTestBuilder Builder = AimSmelter(Site + FVector(0, 0, 100));
+	AKRBuildGun& Gun = Builder.Gun();
+	UKRBuildGunStateBuild& State = Builder.BuildState();
+
+	// Only the server gets these inputs, in an order that no honest client would send. The builder pays nothing, so that every step can be taken.
+	Builder.ServerCharacter->GetPlayerState<AKRPlayerState>()->SetNoBuildCost(true);
+	FRandomStream Random(3);
+	TArray<TSubclassOf<UKRBuildGunModeDescriptor>> Modes = { nullptr, UFirstTestMode::StaticClass() };
+	const TFunction<void()> Inputs[] = {
+		[&] { Gun.Server_PrimaryFire(); },
+		[&] { Gun.Server_PrimaryFire(); },
+		[&] { Gun.Server_Scroll(Random.RandHelper(2) == 0 ? MAX_int32 : MIN_int32); },
+		[&] { Gun.Server_SetCurrentBuildGunMode(Modes[Random.RandHelper(Modes.Num())]); },
+		[&] { State.Server_ToggleHologramPositionLock(); },
+		[&] { State.Server_UpdateNudgeOffset(FVector(1e300, -1e300, 1e300)); },
+		[&] { State.Server_ChangeGuideLinesSnapMode(Random.RandHelper(2) == 0); },
+	};
+	int32 NumHolograms = 0;
+	for (UClass* Recipe : Recipes)
+	{
+		Gun.Server_GotoBuildState(Recipe);
+		ASSERT_TRUE(AdvanceUntil([&] { return Builder.ServerGun().GetBuildState()->GetActiveRecipe() == Recipe; }, 2)) << TCHAR_TO_UTF8(*Recipe->GetName());
+		if (Builder.ServerHologram())
+		{
+			++NumHolograms;
+			Modes.SetNum(2);
+			Builder.ServerHologram()->GetSupportedBuildModes(Modes);
+			for (int32 Step = 0; Step < 12; ++Step)
+			{
+				Inputs[Random.RandHelper(UE_ARRAY_COUNT(Inputs))]();
+				Advance(0.2, 0.1f);
+			}
+		}
+	}
+	EXPECT_GT(NumHolograms, 50);
+	for (TActorIterator<AKRBuildable> It(Server); It; ++It)
+	{
+		EXPECT_TRUE(It->GetIsLightweightTemporary()) << "The server never builds from a build step.";
+	}
 }

@@ -49,6 +49,19 @@ namespace
 	constexpr int32 RotationModeAlways = 2;
 
 	TSubclassOf<UKRRecipe> GetLoadedBlueprintRecipe() { return UKRBlueprintSettings::Get()->mBlueprintRecipeClass.Get(); }
+
+	void SetHiddenForUpgrade( AActor& actor, bool isHidden )
+	{
+		actor.SetActorHiddenInGame( isHidden );
+		for( UKRColoredInstanceMeshProxy* const Proxy : TInlineComponentArray<UKRColoredInstanceMeshProxy*>( &actor ) )
+		{
+			Proxy->SetInstanced( !isHidden );
+		}
+		if( AKRBuildable* const Building = Cast<AKRBuildable>( &actor ); Building && !( isHidden && Building->IsPlayingBuildEffect() ) )
+		{
+			Building->ToggleInstanceVisibility( !isHidden );
+		}
+	}
 }
 
 void UKRBuildGunStateBuild::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
@@ -361,31 +374,21 @@ void UKRBuildGunStateBuild::PlaceHologram( AKRHologram& hologram, const FHitResu
 
 void UKRBuildGunStateBuild::SetUpgradedActor( AActor* actor )
 {
-	if( actor != mUpgradedActor )
-	{
-		SetHiddenForUpgrade( mUpgradedActor, false );
-		mUpgradedActor = actor;
-		SetHiddenForUpgrade( mUpgradedActor, true );
-	}
-}
-
-void UKRBuildGunStateBuild::SetHiddenForUpgrade( AActor* actor, bool isHidden ) const
-{
-	// The hidden flag replicates, so the server must not set it for a remote player's aim.
-	const bool IsOwnView = IsLocallyControlled() || !HasAuthority();
-	if( !IsValid( actor ) || !IsOwnView )
+	if( actor == mUpgradedActor )
 	{
 		return;
 	}
-
-	actor->SetActorHiddenInGame( isHidden );
-	for( UKRColoredInstanceMeshProxy* const Proxy : TInlineComponentArray<UKRColoredInstanceMeshProxy*>( actor ) )
+	if( mIsUpgradedActorHidden && IsValid( mUpgradedActor ) )
 	{
-		Proxy->SetInstanced( !isHidden );
+		SetHiddenForUpgrade( *mUpgradedActor, false );
 	}
-	if( AKRBuildable* const Building = Cast<AKRBuildable>( actor ); Building && !( isHidden && Building->IsPlayingBuildEffect() ) )
+
+	// The hidden flag replicates, so the server must not set it for a remote player's aim.
+	mUpgradedActor = actor;
+	mIsUpgradedActorHidden = IsValid( actor ) && IsLocallyControlled();
+	if( mIsUpgradedActorHidden )
 	{
-		Building->ToggleInstanceVisibility( !isHidden );
+		SetHiddenForUpgrade( *actor, true );
 	}
 }
 

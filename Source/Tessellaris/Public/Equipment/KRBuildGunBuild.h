@@ -225,7 +225,6 @@ private:
 	void TickHologram( AKRHologram& hologram );
 	void MoveAimConverter();
 	void SetUpgradedActor( AActor* actor );
-	void SetHiddenForUpgrade( AActor* actor, bool isHidden ) const;
 	bool IsUsingController() const;
 	void ReleaseBuildInput();
 
@@ -321,6 +320,8 @@ private:
 	/** It implements the dismantle interface. */
 	UPROPERTY()
 	TObjectPtr<AActor> mUpgradedActor;
+
+	bool mIsUpgradedActorHidden = false;
 
 	/** Follows the aim, and gives the lightweight buildings there temporaries to snap to. The hologram does the same around itself. */
 	UPROPERTY()
