@@ -1,6 +1,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Equipment/KRPaintDisqualifiers.h"
 #include "Materials/MaterialInterface.h"
+#include "Player/KRPlayerController.h"
 #include "Probes.h"
 #include "SetValue.h"
 #include "YardFixture.h"
@@ -79,15 +80,16 @@ TEST_F(Painting, AClientPaintsAndExchangesActorsAndInstancesAndGetsEverythingBac
 	EXPECT_EQ(Ada.Carried(), (FGoods{ 14, 10 }));
 }
 
-TEST_F(Painting, AShortcutTakesTheGunOutReadyToPaint)
+TEST_F(Painting, AHotbarKeyTakesTheGunOutReadyToPaint)
 {
 	FWorker& Ada = Hire();
 	Put(TEXT("AdobePlinth"), 0);
+	Ada.Character->GetKRPlayerController()->SetCustomizationShortcutOnIndex(Look(TEXT("Recipe_Swatch_Slot3")), 1);
 	Ada.Keys.Tap(EKeys::X);
 	Advance(0.5);
 	ASSERT_FALSE(Ada.Character->IsBuildGunEquipped());
 
-	Ada.Character->HotKeyPaint(Look(TEXT("Recipe_Swatch_Slot3")));
+	Ada.Keys.Tap(EKeys::Two);
 	Advance(0.5);
 	Aim(Ada, 0);
 	Fire(Ada);
