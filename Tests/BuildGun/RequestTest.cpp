@@ -8,6 +8,7 @@
 #include "Inventory/KRCrate.h"
 #include "KRGameplayEventTags.h"
 #include "Lightweights.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Ports.h"
 #include "Progression/KRRecipeManager.h"
@@ -231,6 +232,34 @@ TEST_F(Requests, ABeltIsLaidInTwoClicksAndCountedInMetres)
 	const FGameplayEvent& Event = Server.GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>()->GetEvents().Last();
 	EXPECT_EQ(Event.Tag, KRGameplayEventTags::ConveyorBeltPlaced.GetTag());
 	EXPECT_EQ(Event.Value, 13);
+}
+
+TEST_F(Requests, ARowOfFloorsFromTheHotbarIsPaidAndCountedAsOneEvent)
+{
+	UClass* const Recipe = ArchitectureRecipe(TEXT("Slab"));
+	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Recipe);
+	const FTestBuilder Builder = AddBuilder();
+	CastChecked<AKRPlayerController>(Builder.World.GetPlayer())->SetRecipeShortcutOnIndex(Recipe, 6);
+	Advance(1);
+	Builder.Keys.Tap(EKeys::Seven);
+	Advance(0.5);
+	ASSERT_TRUE(Builder.Hologram());
+	Builder.Gun().SetCurrentBuildGunMode(LoadContentClass(TEXT("Hologram/BuildMode_Zoop")));
+	for (const double Y : { 0.0, 1900.0 })
+	{
+		Builder.LookAt(Site + FVector(0, Y, 0));
+		Builder.Click();
+	}
+	Advance(0.5);
+
+	EXPECT_EQ(RecordsOf(Server, ArchitectureClass(TEXT("Slab"))).Num(), 3);
+	EXPECT_EQ(CountAll<AKRHologram>(Builder.World), 1);
+	const FItemAmount Cost = UKRRecipe::GetIngredients(Recipe)[0];
+	ASSERT_EQ(Cost.ItemClass.Get(), LoadContentClass(Clay));
+	EXPECT_EQ(Builder.Count(Clay), 100 - 3 * Cost.Amount);
+	const FGameplayEvent& Event = Server.GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>()->GetEvents().Last();
+	EXPECT_EQ(Event.Tag, KRGameplayEventTags::FoundationPlaced.GetTag());
+	EXPECT_EQ(Event.Value, 3);
 }
 
 TEST_F(Requests, EachPlayerBuildsHisOwnBlueprint)
