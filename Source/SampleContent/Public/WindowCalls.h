@@ -1,0 +1,96 @@
+#pragma once
+
+#include "Engine/TimerHandle.h"
+#include "KRRemoteCallObject.h"
+#include "Templates/SubclassOf.h"
+#include "WindowCalls.generated.h"
+
+class UKRInventoryComponent;
+class UKRRecipe;
+class UKRWorkBench;
+
+/**
+ * The requests that the windows of buildings and crates, and the player's inventory window, send to the server.
+ *
+ * Each acts for the owning player's living character only, on its own inventories and on the actor that it is using. A request that no window
+ * would offer is ignored.
+ */
+UCLASS()
+class SAMPLECONTENT_API UWindowCalls : public UKRRemoteCallObject
+{
+	GENERATED_BODY()
+
+public:
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+
+	/**
+	 * Opens a building or a crate, which must be the character's best usable actor on the server, and ends the previous use. A workbench serves
+	 * one player at a time. The use also ends when the character walks out of reach, dies or leaves the game, and when the actor is removed.
+	 */
+	UFUNCTION( Server, Reliable )
+	void Server_BeginUse( AActor* actor );
+	UFUNCTION( Server, Reliable )
+	void Server_EndUse();
+	/** Returns the actor that the player has open, or null. A client learns of it by replication. */
+	AActor* GetUsedActor() const { return mUsedActor; }
+
+	/**
+	 * Moves a stack of solid items as far as it fits; unlike stacks change places. With a destinationIdx of -1, the stack is spread over the
+	 * slots that take it. Each inventory belongs to the character, as its equipment slots do, or to the used actor.
+	 */
+	UFUNCTION( Server, Reliable )
+	void Server_MoveStack( UKRInventoryComponent* source, int32 sourceIdx, UKRInventoryComponent* destination, int32 destinationIdx );
+
+	/** Gives the used machine one of its available recipes, or none for null. The items in the machine go to the player. */
+	UFUNCTION( Server, Reliable )
+	void Server_ChooseRecipe( TSubclassOf<UKRRecipe> recipe );
+	/** Sets the pending potential of the used machine, with 1 for 100 %, once overclocking is unlocked. */
+	UFUNCTION( Server, Reliable )
+	void Server_SetClockSpeed( float potential );
+
+	/**
+	 * Holds the button of the used workbench until an available recipe has been crafted numCrafts times, or until the ingredients or the room for
+	 * the product run out. Replaces the previous order; 0 crafts release the button.
+	 */
+	UFUNCTION( Server, Reliable )
+	void Server_Craft( TSubclassOf<UKRRecipe> recipe, int32 numCrafts );
+
+	UFUNCTION( Server, Reliable )
+	void Server_SetSwitchOn( bool isSwitchOn );
+	/** Resets the fuses of the circuits that the used building is connected to. */
+	UFUNCTION( Server, Reliable )
+	void Server_ResetFuse();
+
+private:
+	/** Seconds between two updates of a use. */
+	static constexpr float UpdateInterval = 0.05f;
+
+	/** Returns the owning player's character if it is alive, or null. */
+	AKRCharacterPlayer* GetLivingCharacter() const;
+	/** Returns whether the actor is a crate or a standing building. */
+	static bool HasWindow( const AActor* actor );
+	bool CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const;
+	bool CanContinueUse() const;
+	/** Returns the used actor if it is of this class and the use can continue, or null. */
+	template<class T> T* GetUsed() const { return CanContinueUse() ? Cast<T>( mUsedActor ) : nullptr; }
+	bool CanAccess( const UKRInventoryComponent* inventory ) const;
+
+	/** Ends a use that cannot continue, and otherwise advances the crafting. */
+	void UpdateUse();
+	void ContinueCrafting( UKRWorkBench& bench );
+	void EndUse();
+	UFUNCTION()
+	void OnControllerDestroyed( AActor* controller ) { EndUse(); }
+
+	UPROPERTY( Replicated )
+	TObjectPtr<AActor> mUsedActor;
+
+	/** The character that is registered with the used actor. */
+	UPROPERTY()
+	TObjectPtr<AKRCharacterPlayer> mUser;
+
+	/** Where the character stood when the use began. */
+	FVector mUserLocation = FVector::ZeroVector;
+	int32 mNumCraftsLeft = 0;
+	FTimerHandle mUpdateTimer;
+};
