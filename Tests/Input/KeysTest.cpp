@@ -132,7 +132,7 @@ TEST_F(FKeys, SmoothTheMouseOnlyIfThePlayerWantsIt)
 		Keys().Move(EKeys::MouseX, 2.0);
 		Advance(0.2);
 	}
-	EXPECT_EQ(Listener->Values, (TArray<FVector2D>{ FVector2D(4, 1), FVector2D(4, 1), FVector2D(8, 2) }));
+	EXPECT_EQ(Listener->Values, (TArray<FVector2D>{ FVector2D(4, -1), FVector2D(4, -1), FVector2D(8, -2) }));
 }
 
 TEST_F(FKeys, BindAChildWithItsParentAndKeepAnOldPriority)

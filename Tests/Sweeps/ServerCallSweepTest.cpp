@@ -5,6 +5,7 @@
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerState.h"
 #include "HostileArguments.h"
+#include "Equipment/KREquipment.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "NetworkAudit.h"
 #include "SampleFactory.h"
@@ -84,6 +85,12 @@ public:
 	{
 		FTestWorld& Client = JoinAt(*Server, Site);
 		GetInventory(Client)->AddStack(FInventoryStack(10, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+		// Only what is equipped reaches the client.
+		AKRCharacterPlayer* const Character = CastChecked<AKRCharacterPlayer>(GetServerController(Client)->GetPawn());
+		for (const TCHAR* Tool : { TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland") })
+		{
+			Character->EquipEquipment(Character->SpawnEquipment(LoadContentClass(Tool), Character));
+		}
 		BuildMissingExhibits();
 		Advance(1.0);
 		return Client;

@@ -98,7 +98,9 @@ void AKRCharacterPlayer::TrySpawnInitialGear()
 	}
 }
 
-void AKRCharacterPlayer::SpawnInitialGear_Implementation()
+void AKRCharacterPlayer::SpawnInitialGear_Implementation() { AddDefaultInventoryItems(); }
+
+void AKRCharacterPlayer::AddDefaultInventoryItems()
 {
 	if( !HasAuthority() )
 	{

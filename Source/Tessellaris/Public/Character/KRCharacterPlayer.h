@@ -1138,6 +1138,8 @@ private:
 	/** Raises the world's slot totals to the sizes of this character's inventories. Old saves kept the sizes only here. */
 	void MigrateNumSavedSlots();
 	void TrySpawnInitialGear();
+	/** Adds the starting items of the player settings to the inventory. Does nothing on a client. */
+	void AddDefaultInventoryItems();
 
 	UFUNCTION()
 	void OnItemAddedToInventory( TSubclassOf<UKRItemDescriptor> itemClass, int32 numAdded, UKRInventoryComponent* sourceInventory );

@@ -1,0 +1,88 @@
+#include "EquipmentEvents.h"
+
+#include "AkAudioEvent.h"
+#include "AkGameplayStatics.h"
+#include "Animation/AnimMontage.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Character/KRHealthComponent.h"
+#include "Engine/World.h"
+#include "Equipment/KRConsumableEquipment.h"
+#include "Equipment/KREquipmentDecoration.h"
+#include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
+#include "Player/KREmote.h"
+#include "Resources/KRConsumableDescriptor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( EquipmentEvents )
+
+void UEquipmentEvents::FireFlare( AKREquipment* equipment, EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent )
+{
+	if( action != EDefaultEquipmentAction::PrimaryFire || actionEvent != EDefaultEquipmentActionEvent::Pressed || !equipment->IsLocalInstigator() )
+	{
+		return;
+	}
+	if( equipment->CanAffordUse() )
+	{
+		equipment->ChargeForUse();
+	}
+	else
+	{
+		equipment->DidNotAffordUse();
+	}
+}
+
+void UEquipmentEvents::EatOnOwner( AKRConsumableEquipment* equipment, UKRConsumableDescriptor* consumable )
+{
+	UAkGameplayStatics::PostEvent( consumable->mConsumeEvent, equipment );
+	if( equipment->IsLocalInstigator() )
+	{
+		equipment->Consume();
+	}
+}
+
+void UEquipmentEvents::HealByBerries( const UKRConsumableDescriptor* consumable, AKRCharacterPlayer* player )
+{
+	constexpr float HealthPerHandful = 10.f;
+	player->GetHealthComponent()->Heal( HealthPerHandful );
+}
+
+void UEquipmentEvents::LayDownDecoration( AKREquipmentDecoration* equipment )
+{
+	const AKRCharacterPlayer* const Character = equipment->GetInstigatorCharacter();
+	UKRInventoryComponentEquipment* const Hands = Character->GetEquipmentSlot( EEquipmentSlot::ES_ARMS );
+	const int32 Index = Hands->FindSlotForSlottedInEquipment( equipment );
+
+	const FVector Start = Character->GetPawnViewLocation();
+	const FVector End = Start + Character->GetViewRotation().Vector() * equipment->mPlaceDistanceMax;
+	const FCollisionQueryParams Params( SCENE_QUERY_STAT( LayDownDecoration ), false, Character );
+	FHitResult Hit;
+	if( Index == INDEX_NONE || !equipment->GetWorld()->LineTraceSingleByChannel( Hit, Start, End, ECC_Visibility, Params ) )
+	{
+		return;
+	}
+	const FInventoryStack Decoration( 1, Hands->GetStackFromIndex( Index ).Item.ItemClass );
+	if( AKRItemPickup_Spawnable::CreateItemDrop( Hands, Decoration, Hit.ImpactPoint, FRotator::ZeroRotator ) )
+	{
+		Hands->RemoveFromIndex( Index, 1 );
+	}
+}
+
+/** Plays a montage of the sample game on whichever of the character's two meshes is animated. */
+static void PlayGesture( UKREmote& emote, const TCHAR* montagePath )
+{
+	UAnimMontage* const Montage = LoadObject<UAnimMontage>( nullptr, montagePath );
+	emote.PlayEmoteMontage_1P( Montage );
+	emote.PlayEmoteMontage_3P( Montage );
+}
+
+void UEquipmentEvents::Wave( UKREmote* emote )
+{
+	PlayGesture( *emote, TEXT( "/Game/Player/Gestures.Montage_Wave" ) );
+	emote->PlayEmoteSFX( LoadObject<UAkAudioEvent>( nullptr, TEXT( "/Game/Player/Gestures.Sound_Halloo" ) ) );
+}
+
+void UEquipmentEvents::Bow( UKREmote* emote )
+{
+	PlayGesture(
+		*emote, emote->GetRandomIntegerForEmote() % 2 == 0 ? TEXT( "/Game/Player/Gestures.Montage_Nod" ) : TEXT( "/Game/Player/Gestures.Montage_DeepBow" ) );
+}

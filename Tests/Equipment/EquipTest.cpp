@@ -1,0 +1,307 @@
+#include "AkComponent.h"
+#include "Animation/AnimInstance.h"
+#include "Animation/AnimMontage.h"
+#include "CameraAnimationCameraModifier.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Components/SpotLightComponent.h"
+#include "Components/StaticMeshComponent.h"
+#include "Equipment/KRBuildGun.h"
+#include "Equipment/KREquipmentChild.h"
+#include "Equipment/KRResourceScanner.h"
+#include "FindActor.h"
+#include "HandsFixture.h"
+#include "InputMappingContext.h"
+#include "Materials/MaterialInterface.h"
+#include "Math/RandomStream.h"
+#include "UI/KRInteractWidget.h"
+
+class Equipping : public FHandsFixture
+{
+public:
+	/** Returns the sorted class names of all that is equipped on a character, going by the equipment actors of its world. */
+	static FString DescribeEquipped(const AKRCharacterPlayer* Character)
+	{
+		TArray<FString> Names;
+		for (TActorIterator<AKREquipment> It(Character->GetWorld()); It; ++It)
+		{
+			if (It->GetInstigatorCharacter() == Character)
+			{
+				Names.Add(It->GetClass()->GetName() + (It->IsHidden() ? TEXT("(hidden)") : TEXT("")));
+			}
+			EXPECT_EQ(It->IsActorTickEnabled(), It->IsEquipped());
+		}
+		Names.Sort();
+		return FString::Join(Names, TEXT(" "));
+	}
+
+	bool IsBound(const FPlayer& Player, const TCHAR* Path)
+	{
+		return KeysOf(Player).GetSubsystem().HasMappingContext(LoadObject<UInputMappingContext>(nullptr, Path));
+	}
+
+	void ExpectOnlyHeldContextBound(const FPlayer& Player)
+	{
+		const AKREquipment* const Held = HeldBy(Player.OnServer);
+		for (const TCHAR* Path : { MalletContext, FlareRodContext })
+		{
+			const bool bIsHeld = Held && Held->IsEquipped() && Held->mMappingContext == LoadObject<UInputMappingContext>(nullptr, Path);
+			EXPECT_EQ(IsBound(Player, Path), bIsHeld && !Player.OnServer->IsRagdolled()) << testing::PrintToString(FString(Path));
+		}
+	}
+
+	template<class T> static T* Look(const FString& Name) { return LoadObject<T>(nullptr, *(TEXT("/Game/Equipment/Looks.") + Name)); }
+
+	static constexpr const TCHAR* MalletContext = TEXT("/Game/Equipment/Contexts.Context_Mallet");
+	static constexpr const TCHAR* FlareRodContext = TEXT("/Game/Equipment/Contexts.Context_FlareRod");
+};
+
+TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
+{
+	const FVector Dry(0, 5000, 0), Wet(1000, 7500, -300);
+	FPlayer Ada = Enter(TEXT("Ada"), Dry);
+	FPlayer Ben = Enter(TEXT("Ben"), Dry - FVector(500, 0, 0));
+	const TArray<FString> Items = { TEXT("Mallet"), TEXT("FlareRod"), TEXT("HazelFork"), TEXT("MarshStilts"), TEXT("ReedMask"), TEXT("Oilskin") };
+	FRandomStream Random(7);
+
+	for (int32 Step = 1; Step <= 120; ++Step)
+	{
+		const int32 Action = Step % 40 == 0 ? -1 : Random.RandRange(0, 9);
+		const bool bIsOnFoot = !Ada.OnServer->IsRagdolled() && !Ada.OnServer->GetKRMovementComponent()->IsSwimming();
+		UKRInventoryComponent* const Slots = Ada.OnServer->GetEquipmentSlot(EEquipmentSlot(Random.RandHelper(2) == 0 ? 1 : Random.RandRange(1, 5)));
+		switch (Action)
+		{
+		case -1:
+			MoveTo(Ada, Dry);
+			CloseWorld(*Ada.Client);
+			CloseWorld(*Ben.Client);
+			RestartServer();
+			Ben = Enter(TEXT("Ben"), Dry - FVector(500, 0, 0));
+			Ada = Enter(TEXT("Ada"), Dry);
+			break;
+		case 0:
+		case 1:
+		case 2: Slot(Ada.OnServer, Items[Random.RandRange(0, Items.Num() - 1)]); break;
+		case 3: Slots->RemoveAllFromIndex(Random.RandRange(0, Slots->GetSizeLinear() - 1)); break;
+		case 4:
+		case 5: Tap(Ada, EKeys::Q); break;
+		case 6: Tap(Ada, EKeys::H); break;
+		case 7:
+			if (!Ada.Own->UnequipBuildGun() && bIsOnFoot)
+			{
+				Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+			}
+			break;
+		case 8: MoveTo(Ada, bIsOnFoot ? Wet : Dry); break;
+		case 9: Ada.OnServer->RagdollCharacter(bIsOnFoot); break;
+		}
+		Advance(0.5);
+
+		SCOPED_TRACE(testing::Message() << "step " << Step << ", action " << Action);
+		const FString Expected = DescribeEquipped(Ada.OnServer);
+		ASSERT_EQ(DescribeEquipped(Ada.Own), Expected);
+		ASSERT_EQ(DescribeEquipped(FindBody(*Ben.Client, TEXT("Ada"))), Expected);
+		ExpectOnlyHeldContextBound(Ada);
+		ExpectOnlyHeldContextBound(Ben);
+	}
+}
+
+TEST_F(Equipping, KeysCycleAndHolsterTheHandsAndAnOverrideHidesWhatChangesBeneathIt)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKREquipment* const Mallet = Slot(Ada.OnServer, TEXT("Mallet"));
+	AKREquipment* const Rod = Slot(Ada.OnServer, TEXT("FlareRod"));
+	AKREquipment* const Fork = Slot(Ada.OnServer, TEXT("HazelFork"));
+
+	Tap(Ada, EKeys::Q);
+	EXPECT_EQ(HeldBy(Ada.OnServer), Rod);
+	for (const AKREquipment* Expected : { Mallet, Fork })
+	{
+		KeysOf(Ada).Move(EKeys::MouseWheelAxis, -1);
+		Advance(0.3);
+		EXPECT_EQ(HeldBy(Ada.OnServer), Expected);
+	}
+	Tap(Ada, EKeys::H);
+	EXPECT_TRUE(!HeldBy(Ada.OnServer) && Ada.Own->HasHolsteredEquipment() && Ada.Own->GetHolsteredEquipmentIndex() == 2);
+	Tap(Ada, EKeys::Q);
+	EXPECT_EQ(HeldBy(Ada.OnServer), Fork) << "cycling takes the holstered tool out";
+
+	KeysOf(Ada).Tap(EKeys::SpaceBar);
+	Tap(Ada, EKeys::Q);
+	EXPECT_EQ(HeldBy(Ada.OnServer), Fork) << "not in the air";
+	Advance(1.5);
+
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+	Advance(0.3);
+	Ada.OnServer->DoCycleEquipment(1);
+	EXPECT_TRUE(Ada.OnServer->IsBuildGunEquipped() && Ada.Own->IsBuildGunEquipped() && !Mallet->IsEquipped() && !Fork->IsEquipped());
+	FDisabledInputGate Gate;
+	Gate.mHotbar = true;
+	Ada.Own->GetKRPlayerController()->SetDisabledInputGate(Gate);
+	Advance(0.3);
+	EXPECT_FALSE(Ada.Own->CanEquipBuildGun() || Ada.Own->CanEquipBuildGunForDismantle() || Ada.Own->IsBuildGunEquipped());
+	EXPECT_TRUE(Mallet->IsEquipped() && HeldBy(Ada.Own)->IsEquipped());
+
+	for (const int32 Direction : { MIN_int32, MAX_int32, 0 })
+	{
+		Ada.Own->Server_CycleHandEquipmentPressed(Direction);
+		Advance(0.2);
+		EXPECT_TRUE(HeldBy(Ada.OnServer) && HeldBy(Ada.OnServer)->IsEquipped());
+	}
+}
+
+TEST_F(Equipping, AClientWhoNamesAnotherPlayersToolChangesNothing)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const FPlayer Eve = Enter(TEXT("Eve"), FVector(0, -5500, 0));
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	Advance(0.5);
+	Eve.Own->SetOverrideEquipment(Eve.Own->GetBuildGun());
+	Advance(0.5);
+	AKREquipment* const AdasTool = HeldBy(FindBody(*Eve.Client, TEXT("Ada")));
+	ASSERT_TRUE(AdasTool);
+	const TArray<AKREquipment*> AdaBefore = Ada.OnServer->GetActiveEquipments(), EveBefore = Eve.OnServer->GetActiveEquipments();
+
+	using C = AKRCharacterPlayer;
+	for (const auto Call : { &C::Server_EquipEquipment, &C::Server_UnequipEquipment, &C::Server_SetOverrideEquipment, &C::Server_ClearOverrideEquipment })
+	{
+		for (AKREquipment* const Named : { AdasTool, AdasTool->GetClass()->GetDefaultObject<AKREquipment>(), static_cast<AKREquipment*>(nullptr) })
+		{
+			(Eve.Own->*Call)(Named);
+			Advance(0.2);
+			EXPECT_EQ(Ada.OnServer->GetActiveEquipments(), AdaBefore);
+			EXPECT_EQ(Eve.OnServer->GetActiveEquipments(), EveBefore);
+			EXPECT_EQ(HeldBy(Ada.OnServer)->GetInstigatorCharacter(), Ada.OnServer);
+		}
+	}
+}
+
+TEST_F(Equipping, AToolChargesOnceForAPressAndItsChildFollowsItToClientsAndThroughASave)
+{
+	UClass* const Reed = LoadContentClass(TEXT("Items/Desc_TorchReed"));
+	FPlayer Ada = Enter(TEXT("Ada"));
+	Slot(Ada.OnServer, TEXT("FlareRod"));
+	Ada.OnServer->GetInventory()->AddStack(FInventoryStack(3, Reed));
+	Advance(0.5);
+	Tap(Ada, EKeys::LeftMouseButton);
+	EXPECT_EQ(Ada.OnServer->GetInventory()->GetNumItems(Reed), 2);
+
+	UKRInteractWidget* const Screen = NewObject<UKRInteractWidget>(Ada.Own);
+	Ada.Own->OnInteractWidgetAddedOrRemoved(Screen, true);
+	Tap(Ada, EKeys::LeftMouseButton);
+	Tap(Ada, EKeys::H);
+	EXPECT_TRUE(Ada.OnServer->GetInventory()->GetNumItems(Reed) == 2 && HeldBy(Ada.OnServer)) << "an open screen takes the keys away";
+	Ada.Own->OnInteractWidgetAddedOrRemoved(Screen, false);
+
+	CloseWorld(*Ada.Client);
+	RestartServer();
+	Ada = Enter(TEXT("Ada"));
+	const AKREquipmentChild* const Quiver = HeldBy(Ada.Own)->GetChildEquipment();
+	ASSERT_TRUE(Quiver);
+	EXPECT_TRUE(!Quiver->IsHidden() && Quiver->GetRootComponent()->GetAttachParent() == Ada.Own->GetMesh1P());
+	for (const int32 NumLeft : { 1, 0, 0 })
+	{
+		Tap(Ada, EKeys::Gamepad_RightTrigger);
+		EXPECT_EQ(Ada.OnServer->GetInventory()->GetNumItems(Reed), NumLeft);
+	}
+
+	HandsOf(Ada.OnServer).Empty();
+	Advance(1.0);
+	EXPECT_FALSE(FindActor<AKREquipmentChild>(*Server) || FindActor<AKREquipmentChild>(*Ada.Client) || IsBound(Ada, FlareRodContext));
+}
+
+TEST_F(Equipping, AToolShowsItsStingerOnceAndFollowsTheCameraWithItsMaterialsAndTheFlashlight)
+{
+	FTestWorld& World = OpenCourse();
+	AKREquipment* const Mallet = Slot(Walker, TEXT("Mallet"));
+	const UStaticMeshComponent* const Mesh = FindComponent<UStaticMeshComponent>(Mallet, TEXT("Mesh"));
+	const auto& CameraAnimations =
+		UCameraAnimationCameraModifier::GetCameraAnimationCameraModifierFromPlayerController(World.GetPlayer())->GetRecordedCameraAnimations();
+	const auto IsLit = [&](const TCHAR* Name) { return FindComponent<USpotLightComponent>(Walker, Name)->IsVisible(); };
+	EXPECT_EQ(Walker->GetMesh1P()->GetAnimInstance()->GetCurrentActiveMontage(), Look<UAnimMontage>(TEXT("Montage_Admire")));
+	EXPECT_EQ(CameraAnimations.Num(), 1);
+
+	Walker->ToggleEquipment();
+	EXPECT_TRUE(CameraAnimations.IsEmpty() && Mallet->IsHidden() && !Mesh->GetAttachParent());
+	EXPECT_TRUE(Walker->FindComponentByClass<UAkComponent>()->GetActiveEvents().Num() == 1);
+	Walker->ToggleEquipment();
+	EXPECT_EQ(Walker->GetMesh1P()->GetAnimInstance()->GetCurrentActiveMontage(), Look<UAnimMontage>(TEXT("Montage_Draw")));
+
+	FTestKeys(*this, World.GetPlayer()).Tap(EKeys::L);
+	for (const bool bFirstPerson : { true, false, true })
+	{
+		Walker->SetCameraMode(bFirstPerson ? ECameraMode::ECM_FirstPerson : ECameraMode::ECM_ThirdPerson);
+		Tick();
+		EXPECT_EQ(Mesh->GetMaterial(0), Look<UMaterialInterface>(bFirstPerson ? TEXT("Mat_WoodCloseUp") : TEXT("Mat_Wood")));
+		EXPECT_EQ(Mesh->GetAttachParent(), Walker->GetMainMesh());
+		EXPECT_TRUE(Mesh->IsVisible());
+		EXPECT_TRUE(IsLit(TEXT("FirstPersonFlashlight")) == bFirstPerson && IsLit(TEXT("ThirdPersonFlashlight")) != bFirstPerson);
+	}
+}
+
+TEST_F(Equipping, MontagesArePickedByWeightAmongThoseThatTheHandsAllow)
+{
+	OpenCourse();
+	AKREquipment* const Stilts = Slot(Walker, TEXT("MarshStilts"));
+	FKRWeightedEquipmentMontageArray Variants;
+	for (const float Weight : { 100.f, 1.f, 3.f })
+	{
+		FKRWeightedEquipmentMontage& Variant = Variants.Montages.AddDefaulted_GetRef();
+		Variant.Weight = Weight;
+		Variant.Filter = Variant.Exclusive = Weight < 100.f;
+		Variant.FilterMontageTag = TEXT("EquipmentInHand_TwoHanded");
+	}
+	const auto CountPicks = [&]
+	{
+		TMap<int32, int32> CountByWeight;
+		for (int32 Round = 0; Round < 2000; ++Round)
+		{
+			FKRWeightedEquipmentMontage Picked;
+			Stilts->PlayWeightedEquipmentMontage(Variants, Picked);
+			++CountByWeight.FindOrAdd(int32(Picked.Weight));
+		}
+		return CountByWeight;
+	};
+	EXPECT_EQ(CountPicks().FindRef(100), 2000);
+	Slot(Walker, TEXT("Mallet"));
+	const TMap<int32, int32> WithTwoHands = CountPicks();
+	EXPECT_EQ(WithTwoHands.FindRef(100), 0);
+	EXPECT_NEAR(WithTwoHands.FindRef(3), 1500, 100);
+}
+
+TEST_F(Equipping, TheKeysOfTheBuildGunTakeItOutSwitchItAndPutItAway)
+{
+	using enum EBuildGunState;
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const AKREquipment* const Mallet = Slot(Ada.OnServer, TEXT("Mallet"));
+	const auto Key = [&](FKey Which) { return [&, Which] { KeysOf(Ada).Tap(Which); }; };
+	const auto Recipe = [&](const TCHAR* Path) { return [&, Path] { Ada.Own->HotKeyRecipe(LoadContentClass(Path)); }; };
+	const TCHAR* const Wall = TEXT("Architecture/Recipe_Wall");
+	const TCHAR* const Slab = TEXT("Architecture/Recipe_Slab");
+	const struct
+	{
+		const char* Name;
+		TFunction<void()> Do;
+		EBuildGunState Expected;
+	} Steps[] = {
+		{ "the build key opens the menu", Key(EKeys::B), BGS_MENU },
+		{ "and closes it", Key(EKeys::B), BGS_NONE },
+		{ "painting is not unlocked", Key(EKeys::K), BGS_NONE },
+		{ "a recipe", Recipe(Wall), BGS_BUILD },
+		{ "another recipe", Recipe(Slab), BGS_BUILD },
+		{ "the same recipe again", Recipe(Slab), BGS_NONE },
+		{ "the dismantle key", Key(EKeys::X), BGS_DISMANTLE },
+		{ "and again", Key(EKeys::X), BGS_NONE },
+		{ "a recipe once more", Recipe(Wall), BGS_BUILD },
+		{ "secondary fire leads back to the menu", Key(EKeys::RightMouseButton), BGS_MENU },
+		{ "and out of it", Key(EKeys::RightMouseButton), BGS_NONE },
+	};
+	Advance(0.5);
+	for (const auto& Step : Steps)
+	{
+		Step.Do();
+		Advance(0.5);
+		EXPECT_TRUE(Ada.Own->GetBuildGun()->IsInState(Step.Expected) && Ada.OnServer->GetBuildGun()->IsInState(Step.Expected)) << Step.Name;
+		EXPECT_EQ(Mallet->IsEquipped(), Step.Expected == BGS_NONE) << Step.Name;
+		EXPECT_EQ(Ada.Own->GetActiveCrosshairState() == ECrosshairState::ECS_Build, Step.Expected == BGS_BUILD) << Step.Name;
+	}
+}
