@@ -12,7 +12,9 @@
 #include "Player/KRPlayerState.h"
 #include "Resources/KRResourceNode.h"
 #include "Settings/KRGameUserSettings.h"
+#include "UI/KRInteractWidget.h"
 #include "UI/KRInteractableMarker.h"
+#include "UI/KRUISettings.h"
 #include "World/KRFoliagePickup.h"
 #include "World/KRFoliageResourceUserData.h"
 
@@ -348,4 +350,35 @@ TEST_F(Using, AMarkerFollowsItsActorAndFacesTheCameraAtAConstantWidthOnTheScreen
 	}
 	EXPECT_NEAR(Widths[0], 8.56, 0.05);
 	EXPECT_NEAR(Widths[1] / Widths[0], 10.0, 0.01);
+}
+
+TEST_F(Using, TheEmoteWheelIsOpenWhileItsKeyIsHeldAndAMenuTakesTheGamepad)
+{
+	ChangeDefaults<UKRUISettings>()->mEmoteMenuWidget = UKRInteractWidget::StaticClass();
+	FTestWorld& World = OpenCourse();
+	const FTestKeys Keys(*this, World.GetPlayer());
+	for (const bool bHoldsGun : { false, false, true })
+	{
+		if (bHoldsGun)
+		{
+			Walker->ToggleBuildGun();
+			Tick();
+		}
+		Keys.Press(EKeys::J);
+		Advance(0.2);
+		EXPECT_EQ(Walker->GetEmoteMenu() != nullptr, !bHoldsGun);
+		Keys.Release(EKeys::J);
+		Advance(0.2);
+		EXPECT_FALSE(Walker->GetEmoteMenu());
+	}
+
+	UUserWidget* const Menu = NewObject<UKRInteractWidget>(Walker);
+	for (const bool bIsActive : { true, false })
+	{
+		Walker->SetMenuActive(bIsActive, Menu);
+		EXPECT_EQ(Walker->mMenuWasDeactivatedTickDelay, bIsActive ? 0 : 30);
+		Tick();
+		Keys.Tap(EKeys::Gamepad_FaceButton_Bottom);
+		EXPECT_EQ(Movement->IsFalling(), !bIsActive);
+	}
 }
