@@ -74,7 +74,7 @@ TEST_F(Belts, JoinRandomPortsFromEitherEndAndDeliverAlsoAfterALoad)
 		const FVector Offset(Random.FRandRange(1500.0, 3000.0), Random.FRandRange(-600.0, 600.0), Random.FRandRange(0.0, 300.0));
 		UKRFactoryConnectionComponent* const Output = GetOutput(PutSource(Origin, Random.FRandRange(-100.0, 100.0)));
 		UKRFactoryConnectionComponent* const Input = GetInput(PutDepot(Origin + Offset, Random.FRandRange(-100.0, 100.0)));
-		Ada.OnServer->GetBuilderInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Items/Desc_TinPlate"))), true);
+		Ada.Restock();
 		Replicate();
 
 		const bool bStartsAtInput = Index % 2 != 0;
@@ -89,13 +89,12 @@ TEST_F(Belts, JoinRandomPortsFromEitherEndAndDeliverAlsoAfterALoad)
 			continue;
 		}
 
-		const TArray<FItemAmount> Cost = Ada.GetHologram()->GetCost(true);
 		Ada.Gun->RequestBuild();
 		ASSERT_TRUE(AdvanceUntil([&] { return Output->IsConnected(); }, 2));
 		const AKRBuildableConveyorBelt* const Belt = CastChecked<AKRBuildableConveyorBelt>(Output->GetConnectedBuildable());
 		ExpectToMeet(Belt->GetConnection0(), Output);
 		ExpectToMeet(Belt->GetConnection1(), Input);
-		EXPECT_EQ(Cost[0].Amount, UKRRecipe::GetIngredients(LoadContentClass(FastBeltRecipe))[0].Amount * FMath::RoundToInt32(Belt->GetLength() / 200));
+		EXPECT_EQ(100 - Ada.Count(), 4 * FMath::RoundToInt32(Belt->GetLength() / 200));
 		Served.Add(Origin + Offset);
 	}
 	EXPECT_GE(Served.Num(), 8);
@@ -136,9 +135,8 @@ TEST_F(Belts, InTheOpenBringTheirPolesAtTheHeightsOfTheirMeshes)
 	Ada.AimAtHeight(Far, 900);
 	ASSERT_TRUE(Ada.Click());
 
-	ASSERT_EQ(Ada.Send(), TEXT(""));
-	EXPECT_EQ(PlatesFor(Ada.OnServer->GetHologram()), 10 + 2);
-	const AKRBuildableConveyorBelt* const Belt = Ada.BuildReceived<AKRBuildableConveyorBelt>();
+	const AKRBuildableConveyorBelt* const Belt = Ada.Build<AKRBuildableConveyorBelt>();
+	EXPECT_EQ(100 - Ada.Count(), 10 + 2);
 	EXPECT_TRUE(IsNear(Belt->GetConnection0()->GetComponentLocation(), Site + FVector(0, 0, 300)));
 	EXPECT_TRUE(IsNear(Belt->GetConnection1()->GetComponentLocation(), Far + FVector(0, 0, 500)));
 	const TArray<AKRBuildablePole*> Poles = FindStanding<AKRBuildablePole>(Server);
@@ -214,18 +212,19 @@ TEST_F(Belts, AnotherRecipeGoesOnFromAWallPole)
 	Put(TEXT("Architecture/Build_Wall"), Site, FRotator(0, 90, 0));
 	const AKRBuildable* const Depot = PutDepot(Site + FVector(-2000, -225, 100), 180);
 	Replicate();
-	AKRHologram* const Old = Ada.Gun->Hold(SlowBeltRecipe);
+	Ada.Gun->Hold(SlowBeltRecipe);
 	Ada.Gun->AimAt(Site + FVector(0, -25, 200), Site + FVector(0, -1000, 200));
 	EXPECT_FALSE(Ada.Click());
 
-	AKRHologram* const New = AKRHologram::SpawnHologramFromRecipe(LoadContentClass(FastBeltRecipe), Ada.Gun, FVector::ZeroVector, Ada.Gun->GetInstigator());
-	New->ReplaceHologram(Old, true);
-	const FVector Port = GetInput(Depot)->GetComponentLocation();
-	RunHologramFrame(*New, TraceAim(Ada.GetWorld(), Port + FVector(500, 0, 100), Port), Ada.Gun->GetBuilderInventory());
+	Ada.Gun->GetBuildState()->SetActiveRecipe(LoadContentClass(FastBeltRecipe));
+	Ada.AimAtPort(GetInput(Depot));
+	const AKRHologram* const New = Ada.GetHologram();
 	EXPECT_EQ(EnabledPolesOf(New), TEXT("WallPole0"));
 	EXPECT_EQ(ReasonsOf(New), TEXT(""));
 	EXPECT_TRUE(IsNear(New->GetActorLocation(), Site + FVector(0, -125, 200)));
-	EXPECT_TRUE(New->DoMultiStepPlacement(true));
+	EXPECT_TRUE(Ada.GetHologram()->DoMultiStepPlacement(true));
+	EXPECT_EQ(Ada.Build<AKRBuildableConveyorBelt>()->GetConnection1()->GetConnection(), GetInput(Depot));
+	EXPECT_EQ(100 - Ada.Count(), 4 * 9 + 1);
 }
 
 TEST_F(Belts, AnEndThatMovesToAPortJustBeforeTheClickGetsNoPole)
@@ -241,11 +240,10 @@ TEST_F(Belts, AnEndThatMovesToAPortJustBeforeTheClickGetsNoPole)
 
 	Ada.AimAtPort(Input);
 	ASSERT_TRUE(Ada.Click());
-	ASSERT_EQ(Ada.Send(), TEXT(""));
-	EXPECT_EQ(PlatesFor(Ada.OnServer->GetHologram()), 10);
 	Ada.Gun->RequestBuild();
 	ASSERT_TRUE(AdvanceUntil([&] { return Input->IsConnected(); }, 5));
 	EXPECT_TRUE(GetOutput(Source)->IsConnected());
+	EXPECT_EQ(100 - Ada.Count(), 10);
 	EXPECT_TRUE(FindStanding<AKRBuildablePole>(Server).IsEmpty());
 }
 
@@ -268,6 +266,8 @@ TEST_F(Belts, OfTwoPlayersWhoTakeOnePortOnlyTheFirstBuilds)
 	Advance(1);
 	EXPECT_EQ(FindStanding<AKRBuildableConveyorBelt>(Server).Num(), 1);
 	EXPECT_NE(GetOutput(Source, 0)->IsConnected(), GetOutput(Source, 1)->IsConnected());
+	EXPECT_EQ(Ada.Count() < 100, GetOutput(Source, 0)->IsConnected());
+	EXPECT_EQ(Bo.Count() < 100, GetOutput(Source, 1)->IsConnected());
 }
 
 TEST_F(Belts, TheServerMeasuresLengthAlongTheCurveAndSlopeAlongTheChords)
@@ -326,10 +326,12 @@ TEST_F(Belts, AnUpgradeKeepsShapeLinksAndLoadWhateverTheMessageSays)
 			ForgeSpline(MakeStraightSpline(FVector(0, 9000, 9000)));
 			FarEnd()->SetDirection(EFactoryConnectionDirection::FCD_INPUT);
 		}
-		Ada.Send(Old);
-		ASSERT_TRUE(Ada.OnServer->GetHologram()->CanConstruct());
 
-		const AKRBuildableConveyorBelt* const New = Ada.BuildReceived<AKRBuildableConveyorBelt>();
+		const int32 PlatesBefore = Ada.Count();
+		const AKRBuildableConveyorBelt* const New = Ada.Build<AKRBuildableConveyorBelt>(Old);
+		EXPECT_EQ(PlatesBefore - Ada.Count(), 6 * (4 - 1));
+		EXPECT_EQ(Ada.Count(TEXT("Items/Desc_Clay")), 100) << "The load is not refunded as well.";
+		EXPECT_TRUE(Old->GetIsDismantled());
 		EXPECT_NEAR(New->GetLength(), 1200, 0.1);
 		EXPECT_EQ(New->GetItems().Num(), Load);
 		ExpectToMeet(New->GetConnection0(), Output);
@@ -361,6 +363,40 @@ TEST_F(Belts, MeshesAndTheArrowAreReused)
 	Ada.Gun->AimAt(Site + FVector(1500, 0, 0));
 	Ada.Click();
 	EXPECT_EQ(FarEnd()->GetAttachChildren().Num(), 1);
+}
+
+TEST_F(Belts, AnUnchangedAimKeepsTheMarkersAroundTheEndPole)
+{
+	const FVector DepotLocation = Site + FVector(5000, 600, 0);
+	PutDepot(DepotLocation);
+	StartAtSource();
+	const USceneComponent* const Port = GetInput(FindBuildingAt(Ada.GetWorld(), DepotLocation));
+	const auto AimBesideDepot = [&]
+	{
+		Ada.Gun->AimAt(DepotLocation + FVector(-500, -500, 0));
+		return TArray<TObjectPtr<USceneComponent>>(Port->GetAttachChildren());
+	};
+
+	const TArray<TObjectPtr<USceneComponent>> Markers = AimBesideDepot();
+	ASSERT_EQ(EnabledPolesOf(Ada.GetHologram()), TEXT("Pole1"));
+	ASSERT_EQ(Markers.Num(), 1);
+	EXPECT_TRUE(AimBesideDepot() == Markers);
+}
+
+TEST_F(Belts, APoleOfOneHeightDoesNotFinishABeltThatHasNoShape)
+{
+	SetValue<UClass*>(
+		ChangeDefaults<UObject>(LoadContentClass(TEXT("Conveyors/Holo_Belt"))), TEXT("mDefaultConveyorPoleRecipe"), LoadContentClass(StackableRecipe));
+	StartAtSource();
+	Ada.Gun->AimAt(Site + FVector(1500, -100, 0));
+	Ada.GetHologram()->Scroll(0);
+
+	// The pole keeps facing ahead, and the two bends of the S have no room.
+	Ada.Gun->AimAt(Site + FVector(500, -500, 0));
+	ASSERT_TRUE(ReasonsOf(Ada.GetHologram()).Contains(TEXT("ConveyorInvalidShape")));
+	EXPECT_FALSE(Ada.Click());
+	Ada.Gun->AimAt(Site + FVector(1500, -500, 0));
+	EXPECT_TRUE(Ada.Click());
 }
 
 TEST_F(BeltsWithoutPoles, StartAndEndOnlyAtPorts)

@@ -93,9 +93,9 @@ TEST_F(Lifts, HeightsAndSegmentsFollowTheAimAndTheHole)
 		EXPECT_NEAR(Height(), Case.Height, 0.01);
 		EXPECT_EQ(Case.Segments ? Segments() : FString(), Case.Segments ? Case.Segments : TEXT(""));
 
-		ASSERT_EQ(Ada.Send(), TEXT(""));
-		EXPECT_EQ(Ada.OnServer->GetHologram()->GetBaseCostMultiplier(), FMath::RoundToInt32(FMath::Abs(Case.Height) / 200));
-		EXPECT_NEAR(Ada.BuildReceived<AKRBuildableConveyorLift>()->GetTopTransform().GetTranslation().Z, Case.Height, 0.01);
+		EXPECT_NEAR(Ada.Build<AKRBuildableConveyorLift>()->GetTopTransform().GetTranslation().Z, Case.Height, 0.01);
+		EXPECT_EQ(100 - Ada.Count(), 2 * FMath::RoundToInt32(FMath::Abs(Case.Height) / 200));
+		Ada.Restock();
 	}
 }
 
@@ -116,9 +116,8 @@ TEST_F(Lifts, ThePortAtTheBottomDecidesTheDirectionBeforeTheModeDoes)
 		Case.Port ? Ada.AimAtPort(Case.Port) : Ada.Gun->AimAt(Site + FVector((&Case - Cases) * 500.0, -2000, 0));
 		Ada.Click();
 		Ada.AimAtHeight(Hologram()->GetActorLocation(), 800);
-		ASSERT_EQ(Ada.Send(), TEXT(""));
 
-		const AKRBuildableConveyorLift* const Lift = Ada.BuildReceived<AKRBuildableConveyorLift>();
+		const AKRBuildableConveyorLift* const Lift = Ada.Build<AKRBuildableConveyorLift>();
 		EXPECT_EQ(Lift->GetIsReversed(), Case.bIsReversed);
 		EXPECT_EQ(Lift->GetConnectionAtEnd(0)->GetConnection(), Case.Port);
 		EXPECT_TRUE(!Case.Port || IsNear(Lift->GetActorLocation(), Case.Port->GetConnectorLocation(true)));
@@ -168,9 +167,8 @@ TEST_F(Lifts, TheTopSnapsToALiftHoleByAngleAtAnyHeight)
 		Replicate();
 		AimAtHole(Ada, Hole);
 		ASSERT_TRUE(Ada.Click());
-		Ada.Send();
 
-		const AKRBuildableConveyorLift* const Lift = Ada.BuildReceived<AKRBuildableConveyorLift>();
+		const AKRBuildableConveyorLift* const Lift = Ada.Build<AKRBuildableConveyorLift>();
 		EXPECT_EQ(Hole->GetBottomSnappedConnection(), Case.bSnaps ? Lift->GetConnection1() : nullptr);
 		EXPECT_TRUE(!Case.bSnaps || IsNear(Lift->GetConnection1()->GetComponentLocation(), Hole->GetActorLocation()));
 	}
@@ -219,6 +217,7 @@ TEST_F(Lifts, OfTwoPlayersWhoTakeOneFaceOnlyTheFirstBuildsButTwoFacesAreJoined)
 		const AKRBuildablePassthrough* const Hole = PutHole(Site + FVector(bSameFace ? 0 : -1000, 0, 1000));
 		Replicate();
 		const int32 NumBefore = FindStanding<AKRBuildableConveyorLift>(Server).Num();
+		const int32 PlatesBefore = Ada.Count() + Bo.Count();
 		Bo.SetMode(bSameFace ? nullptr : TEXT("Conveyors/BuildMode_ReversedLift"));
 		for (const FRemoteBuilder* Builder : std::initializer_list<const FRemoteBuilder*>{ &Ada, &Bo })
 		{
@@ -232,6 +231,7 @@ TEST_F(Lifts, OfTwoPlayersWhoTakeOneFaceOnlyTheFirstBuildsButTwoFacesAreJoined)
 		}
 		Advance(1);
 		EXPECT_EQ(FindStanding<AKRBuildableConveyorLift>(Server).Num() - NumBefore, bSameFace ? 1 : 2);
+		EXPECT_EQ(PlatesBefore - Ada.Count() - Bo.Count(), bSameFace ? 6 : 12);
 		EXPECT_EQ(CastChecked<UKRFactoryConnectionComponent>(Hole->GetTopSnappedConnection())->GetConnection(), Hole->GetBottomSnappedConnection());
 	}
 }
@@ -273,6 +273,12 @@ TEST_F(Lifts, AForgedTopIsLimitedOrRefused)
 		SetValue(Hologram(), TEXT("mSnappedPassthroughs"), Case.Holes);
 		EXPECT_EQ(Ada.Send(), Case.Reasons) << &Case - Cases;
 	}
+
+	// A tilted lift is no shorter, and so no cheaper.
+	SetValue(Hologram(), TEXT("mSnappedPassthroughs"), FHoles{ Hole(0), Hole(2) });
+	Hologram()->SetActorRotation(FRotator(80, 30, 0));
+	Ada.Send();
+	EXPECT_TRUE(IsNear(ReceivedTop().GetTranslation(), FVector(0, 0, -402)));
 }
 
 TEST_F(Lifts, AnUpgradeKeepsAReversedLiftInItsHoleWhateverTheMessageSays)
@@ -301,10 +307,11 @@ TEST_F(Lifts, AnUpgradeKeepsAReversedLiftInItsHoleWhateverTheMessageSays)
 			EXPECT_EQ(ReasonsOf(Hologram()), TEXT("")) << "The hologram has let go of the lift's hole.";
 		}
 		EXPECT_EQ(Ada.Click(), !bIsForged);
-		Ada.Send(Old);
-		ASSERT_TRUE(Ada.OnServer->GetHologram()->CanConstruct());
 
-		const AKRBuildableConveyorLift* const New = Ada.BuildReceived<AKRBuildableConveyorLift>();
+		const int32 PlatesBefore = Ada.Count();
+		const AKRBuildableConveyorLift* const New = Ada.Build<AKRBuildableConveyorLift>(Old);
+		EXPECT_EQ(PlatesBefore - Ada.Count(), 4 * (4 - 2));
+		EXPECT_TRUE(Old->GetIsDismantled());
 		EXPECT_TRUE(IsNear(New->GetConnection0()->GetComponentLocation(), Bottom + FVector(0, 0, 850)));
 		EXPECT_EQ(New->GetItems().Num(), Load);
 		EXPECT_EQ(New->GetConnection0()->GetConnection(), Output);
@@ -343,8 +350,7 @@ TEST_F(Poles, AreBuiltWithTheHeightOfTheNearestMesh)
 		EXPECT_FALSE(Ada.Click());
 		CastChecked<AKRPoleHologram>(Ada.GetHologram())->SetPoleHeight(Case.Key);
 		EXPECT_TRUE(Ada.Click());
-		ASSERT_EQ(Ada.Send(), TEXT(""));
-		EXPECT_EQ(Ada.BuildReceived<AKRBuildablePole>()->mHeight, Case.Value);
+		EXPECT_EQ(Ada.Build<AKRBuildablePole>()->mHeight, Case.Value);
 	}
 }
 
@@ -367,10 +373,10 @@ TEST_F(Poles, OneCountServesPreviewPriceAndConstruction)
 		Hologram->SetPoleHeight(Case.Height);
 		EXPECT_EQ(FindComponent<UInstancedStaticMeshComponent>(Hologram, TEXT("Instanced Mesh Component"))->GetInstanceCount(), Case.Num - 1);
 
-		ASSERT_EQ(Ada.Send(), TEXT(""));
-		EXPECT_EQ(Ada.OnServer->GetHologram()->GetBaseCostMultiplier(), Case.Num);
+		Ada.Restock();
 		const int32 NumBefore = FindStanding<AKRBuildablePole>(Server).Num();
-		Ada.BuildReceived<AKRBuildablePole>();
+		Ada.Build<AKRBuildablePole>();
+		EXPECT_EQ(100 - Ada.Count(), Case.Num);
 		EXPECT_EQ(FindStanding<AKRBuildablePole>(Server).Num() - NumBefore, Case.Num);
 		EXPECT_TRUE(FindBuildingAt(Server, Foot + FVector(0, 0, (Case.Num - 1) * 300)));
 	}
@@ -408,7 +414,7 @@ TEST_F(Holes, TheServerMeasuresTheStackAndPutsTheHoleInItsMiddle)
 		double Middle, Thickness;
 	} Cases[] = {
 		{ { { TEXT("SolidSlab"), 1050 } }, 1050, 100 },
-		{ { { TEXT("Slab"), 850 }, { TEXT("Slab"), 950 }, { TEXT("SolidSlab"), 1050 } }, 950, 300 },
+		{ { { TEXT("Slab"), 850 }, { TEXT("SolidSlab"), 950 }, { TEXT("Slab"), 1050 } }, 950, 300 },
 		{ { { TEXT("SolidSlab"), 550 }, { TEXT("SolidBlock"), 800 }, { TEXT("SolidSlab"), 950 }, { TEXT("SolidSlab"), 1050 } }, 800, 600 },
 		{ { { TEXT("SolidSlab"), 850 }, { TEXT("SolidSlab"), 1050 } }, 1050, 100 },
 	};
@@ -427,8 +433,7 @@ TEST_F(Holes, TheServerMeasuresTheStackAndPutsTheHoleInItsMiddle)
 
 		SetValue(Ada.GetHologram(), TEXT("mSnappedBuildingThickness"), 1e30f);
 		Ada.GetHologram()->AddActorWorldOffset(FVector(0, 0, 700));
-		ASSERT_EQ(Ada.Send(), TEXT(""));
-		const AKRBuildablePassthrough* const Hole = Ada.BuildReceived<AKRBuildablePassthrough>();
+		const AKRBuildablePassthrough* const Hole = Ada.Build<AKRBuildablePassthrough>();
 		EXPECT_TRUE(IsNear(Hole->GetActorLocation(), Place + FVector(100, 0, Case.Middle)));
 		EXPECT_EQ(Hole->GetSnappedBuildingThickness(), Case.Thickness);
 	}
@@ -470,8 +475,7 @@ TEST_F(Holes, OneForPipesJoinsOnlyTheConnectorsAtItsEnds)
 
 	AActor* const AtTop = Put(TEXT("/Tests/Hologram/Build_TubeMouth"), Site + FVector(0, 0, 1020));
 	AActor* const FarBelow = Put(TEXT("/Tests/Hologram/Build_TubeMouth"), Site + FVector(0, 0, 520));
-	ASSERT_EQ(Ada.Send(), TEXT(""));
-	AActor* const Hole = Ada.BuildReceived<AActor>();
+	AActor* const Hole = Ada.Build<AActor>();
 
 	const auto Connector = [](AActor* Actor) { return FindComponent<UKRPipeConnectionComponentBase>(Actor, TEXT("Connection0")); };
 	EXPECT_EQ(Connector(AtTop)->GetConnection(), Connector(Hole));

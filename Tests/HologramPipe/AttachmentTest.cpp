@@ -167,7 +167,7 @@ TEST_F(Attachments, AwayFromPipesAJunctionHoversOverItsSurfaceOrMeetsThePortOfAT
 		Host.Gun->AimAt(Site + Case.Target, Site + Case.Target + Case.Eye);
 		EXPECT_TRUE(IsNear(Hologram->GetActorLocation(), Site + Case.Expected));
 	}
-	const AKRBuildable* const Junction = Host.BuildReceived<AKRBuildable>();
+	const AKRBuildable* const Junction = Host.Build<AKRBuildable>();
 	EXPECT_EQ(NeighbourAt(PipePort(Tank, 1)), Junction);
 	Advance(0.1);
 	EXPECT_TRUE(NetworksMatchConnections(Server));

@@ -41,9 +41,7 @@ public:
 	/** Has the server read Ada's placement, which must be valid, and build it. */
 	template<class T = AKRBuildable> T* Build(AActor* UpgradeTarget = nullptr)
 	{
-		const FString Reasons = Ada.Send(UpgradeTarget);
-		EXPECT_TRUE(Ada.OnServer->GetHologram()->CanConstruct()) << TCHAR_TO_UTF8(*Reasons);
-		T* const Built = Ada.BuildReceived<T>();
+		T* const Built = Ada.Build<T>(UpgradeTarget);
 		Replicate();
 		return Built;
 	}

@@ -109,7 +109,8 @@ TEST_F(Pipes, AnAcceptedPipeMeetsItsPortsBendsGentlyAndCarriesWaterInEveryMode)
 			++NumAccepted;
 			EXPECT_TRUE(Host.Click());
 			const int32 Multiplier = Host.GetHologram()->GetBaseCostMultiplier();
-			const AKRBuildablePipeline* const Pipe = Host.BuildReceived<AKRBuildablePipeline>();
+			const AKRBuildablePipeline* const Pipe = Host.Build<AKRBuildablePipeline>();
+			Host.Restock();
 
 			for (const auto& [End, Port] : { std::pair(Pipe->GetConnection0(), From), std::pair(Pipe->GetConnection1(), To) })
 			{
@@ -350,9 +351,8 @@ TEST_F(Pipes, TwoPipesMeetInAHoleAndAnUpgradeKeepsItsPlaceWhateverTheMessageSays
 	AKRBuildablePipeline* const Upper = Build<AKRBuildablePipeline>();
 	ASSERT_TRUE(Ada.OnServer->Receive(Late));
 	EXPECT_TRUE(ReasonsOf(Host.GetHologram()).Contains(TEXT("InvalidPlacement")));
-	ASSERT_TRUE(Ada.OnServer->Receive(FromBelow));
-	EXPECT_TRUE(Host.GetHologram()->CanConstruct());
-	const AKRBuildablePipeline* const Lower = Ada.BuildReceived<AKRBuildablePipeline>();
+	const AKRBuildablePipeline* const Lower = Ada.Request<AKRBuildablePipeline>(FromBelow);
+	ASSERT_TRUE(Lower);
 	EXPECT_EQ(Hole->GetTopSnappedConnection(), Upper->GetConnection1());
 	EXPECT_EQ(Hole->GetBottomSnappedConnection(), Lower->GetConnection1());
 	EXPECT_EQ(NeighbourAt(Lower->GetConnection1()), Upper);

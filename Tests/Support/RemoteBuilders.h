@@ -1,9 +1,11 @@
 #pragma once
 
 #include "EngineUtils.h"
+#include "Equipment/KRBuildGunModeDescriptor.h"
 #include "HologramFixture.h"
 #include "Net/NetSocket.h"
 #include "Progression/KRRecipeManager.h"
+#include "Resources/KRBuildDescriptor.h"
 
 /** Returns the actors of a class that have not been dismantled. */
 template<class T> TArray<T*> FindStanding(UWorld* World)
@@ -34,7 +36,7 @@ struct FRemoteBuilder
 	UWorld* GetWorld() const { return Gun->GetWorld(); }
 	AKRHologram* GetHologram() const { return Gun->GetHologram(); }
 
-	/** Presses the primary fire, as the gun does, and returns whether the placement is complete. */
+	/** Offers the hologram its next step, and returns whether the placement is complete. Nothing is sent, so the test can still inspect or forge it. */
 	bool Click() const { return GetHologram()->CanTakeNextBuildStep() && GetHologram()->DoMultiStepPlacement(false); }
 
 	/** Aims at a port from in front of it and a little above. */
@@ -50,7 +52,7 @@ struct FRemoteBuilder
 	{
 		for (ATestBuildGun* const Each : { Gun, OnServer })
 		{
-			SetValue<UClass*>(Each, TEXT("mCurrentBuildGunMode"), Package ? LoadContentClass(Package) : nullptr);
+			Each->SetCurrentBuildGunMode(Package ? LoadContentClass(Package) : nullptr);
 		}
 	}
 
@@ -62,19 +64,46 @@ struct FRemoteBuilder
 		return OnServer->Receive(Message) ? ReasonsOf(OnServer->GetHologram()) : TEXT("malformed");
 	}
 
-	/** Builds what the server has just received, and replaces the upgrade target with it. */
-	template<class T> T* BuildReceived() const
+	/** Hands a request to the server's gun at once, which validates, builds, charges and upgrades. Returns the building, or null if it is refused. */
+	template<class T> T* Request(const FConstructHologramMessage& Message) const
 	{
-		AKRHologram* const Hologram = OnServer->GetHologram();
-		AActor* const Old = Hologram->GetUpgradedActor();
-		TArray<AActor*> Children;
-		T* const Built = CastChecked<T>(Hologram->Construct(Children, {}));
-		if (Old)
+		const UClass* const BuildClass = UKRBuildDescriptor::GetBuildClass(UKRRecipe::GetDescriptorForRecipe(Message.Recipe).Get());
+		AActor* Built = nullptr;
+		const FDelegateHandle Handle = OnServer->GetWorld()->AddOnActorSpawnedHandler(
+			FOnActorSpawned::FDelegate::CreateLambda([&](AActor* Actor) { Built = !Built && Actor->GetClass() == BuildClass ? Actor : Built; }));
+		OnServer->GetBuildState()->Server_ConstructHologram(Message.ConstructionID, Message);
+		OnServer->GetWorld()->RemoveOnActorSpawnedHandler(Handle);
+		return Cast<T>(Built);
+	}
+
+	/** Requests the placement in hand, which the server must accept. The upgrade target is an actor of the server. */
+	template<class T> T* Build(AActor* UpgradeTarget = nullptr) const
+	{
+		FConstructHologramMessage Message = Gun->MakeMessage();
+		Message.UpgradeActor = UpgradeTarget;
+		if (Gun == OnServer)
 		{
-			IKRDismantleInterface::Execute_Upgrade(Old, Built);
-			IKRDismantleInterface::Execute_Dismantle(Old);
+			// A gun writes its placement only on a client.
+			GetHologram()->WriteConstructMessage(Message, OnServer->GetPackageMap());
 		}
+		T* const Built = Request<T>(Message);
+		checkf(Built, TEXT("The server refuses: %s"), *ReasonsOf(OnServer->GetHologram()));
 		return Built;
+	}
+
+	/** Returns how many of an item the builder has on the server. */
+	int32 Count(const TCHAR* Item = TEXT("Items/Desc_TinPlate")) const { return OnServer->GetBuilderInventory()->GetNumItems(LoadContentClass(Item)); }
+
+	/** Fills the builder's clay and tin plates up to 100 again. */
+	void Restock() const
+	{
+		for (const TCHAR* Item : { TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TinPlate") })
+		{
+			if (Count(Item) < 100)
+			{
+				OnServer->GetBuilderInventory()->AddStack(FInventoryStack(100 - Count(Item), LoadContentClass(Item)), true);
+			}
+		}
 	}
 
 	ATestBuildGun* Gun = nullptr;

@@ -1,6 +1,7 @@
 #include "Hologram/KRConveyorBeltHologram.h"
 
 #include "Buildables/KRBuildableConveyorBelt.h"
+#include "Hologram/KRConveyorDisqualifiers.h"
 #include "Hologram/KRConveyorPoleHologram.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "Hologram/KRWallAttachmentHologram.h"
@@ -178,13 +179,13 @@ UKRFactoryConnectionComponent* AKRConveyorBeltHologram::FindPoleSnapConnection( 
 	return IsUsable( mChildPoleHologram[ end ] ) ? mChildPoleHologram[ end ]->GetSnapConnection() : nullptr;
 }
 
-void AKRConveyorBeltHologram::DisablePoles( int32 end )
+void AKRConveyorBeltHologram::UseOnlyPole( int32 end, const AKRHologram* pole )
 {
-	for( AKRHologram* const Pole : GetPoles( end ) )
+	for( AKRHologram* const Child : GetPoles( end ) )
 	{
-		if( IsValid( Pole ) )
+		if( IsValid( Child ) )
 		{
-			Pole->SetDisabled( true );
+			Child->SetDisabled( Child != pole );
 		}
 	}
 }
@@ -238,30 +239,17 @@ void AKRConveyorBeltHologram::OnInvalidHitResult()
 	}
 }
 
-void AKRConveyorBeltHologram::PreHologramPlacement( const FHitResult& hitResult )
-{
-	Super::PreHologramPlacement( hitResult );
-	if( !mIsHologramLocked && !IsAdjustingPole() )
-	{
-		DisablePoles( GetActiveEnd() );
-	}
-}
-
 void AKRConveyorBeltHologram::SetHologramLocationAndRotation( const FHitResult& hitResult )
 {
 	const int32 End = GetActiveEnd();
+	AKRConveyorPoleHologram* const Pole = mChildPoleHologram[ End ];
 	if( !IsAdjustingPole() )
 	{
 		mSnappedConnectionComponents[ End ] = nullptr;
+		UseOnlyPole( End, Pole );
 	}
-
-	AKRConveyorPoleHologram* const Pole = mChildPoleHologram[ End ];
 	if( IsValid( Pole ) )
 	{
-		if( !IsAdjustingPole() )
-		{
-			Pole->SetDisabled( false );
-		}
 		PassSnappingOptionsTo( *Pole );
 		Pole->SetHologramLocationAndRotation( hitResult );
 	}
@@ -398,7 +386,9 @@ bool AKRConveyorBeltHologram::FixFarEnd( bool isInputFromARelease )
 		mBuildStep = ESplineHologramBuildStep::SHBS_AdjustPole;
 		return false;
 	}
-	return true;
+
+	// With a ground pole, the gun offers this step whatever the disqualifiers. The server repeats all tests but this one, because it does not route.
+	return !mConstructDisqualifiers.Contains( UKRCDConveyorInvalidShape::StaticClass() );
 }
 
 bool AKRConveyorBeltHologram::FixFarPoleHeight( bool isInputFromARelease )

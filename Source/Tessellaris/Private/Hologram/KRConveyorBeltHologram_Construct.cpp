@@ -97,12 +97,14 @@ bool AKRConveyorBeltHologram::TryUpgrade( const FHitResult& hitResult )
 bool AKRConveyorBeltHologram::BeginUpgradeOf( AActor* target )
 {
 	AKRBuildableConveyorBelt* const Belt = Cast<AKRBuildableConveyorBelt>( target );
-	mUpgradedConveyorBelt = Belt && Belt->GetClass() != mBuildClass && !Belt->GetIsDismantled() ? Belt : nullptr;
+	mUpgradedConveyorBelt = CanReplace( Belt ) ? Belt : nullptr;
 	if( !mUpgradedConveyorBelt )
 	{
 		return false;
 	}
 
+	UseOnlyPole( StartEnd, nullptr );
+	UseOnlyPole( FarEnd, nullptr );
 	mSplineData = Belt->GetSplinePointData();
 	SetActorTransform( Belt->GetActorTransform() );
 	UpdateSplineComponent();
@@ -149,8 +151,6 @@ bool AKRConveyorBeltHologram::TakeUpgradeTargetFromMessage( AActor* target )
 
 	// An upgrade skips the rules, so nothing of it may come from the message. It is complete in the first step.
 	TakeLinksOfUpgradedBelt();
-	DisablePoles( StartEnd );
-	DisablePoles( FarEnd );
 	mSnappedBuilding = nullptr;
 	ResetBuildSteps();
 	return true;

@@ -49,10 +49,20 @@ bool AKRConveyorBeltHologram::TrySnapToActor( const FHitResult& hitResult )
 		return Super::TrySnapToActor( hitResult );
 	}
 
-	return ( !mSnapToGuideLines && TrySnapToConnection( End, hitResult ) )
+	if( ( !mSnapToGuideLines && TrySnapToConnection( End, hitResult ) )
 		|| ( IsValid( mChildWallPoleSnapConnection[ End ] ) && TrySnapPole( End, mChildWallPoleHologram[ End ], hitResult ) )
 		|| ( IsValid( mChildCeilingPoleSnapConnection[ End ] ) && TrySnapPole( End, mChildCeilingPoleHologram[ End ], hitResult ) )
-		|| TrySnapPole( End, mChildPoleHologram[ End ], hitResult ) || Super::TrySnapToActor( hitResult );
+		|| TrySnapPole( End, mChildPoleHologram[ End ], hitResult ) )
+	{
+		return true;
+	}
+
+	const bool IsSnapped = Super::TrySnapToActor( hitResult );
+	if( IsSnapped )
+	{
+		UseOnlyPole( End, nullptr );
+	}
+	return IsSnapped;
 }
 
 bool AKRConveyorBeltHologram::TrySnapToConnection( int32 end, const FHitResult& hitResult )
@@ -64,6 +74,7 @@ bool AKRConveyorBeltHologram::TrySnapToConnection( int32 end, const FHitResult& 
 		return false;
 	}
 
+	UseOnlyPole( end, nullptr );
 	if( Port != mSnappedConnectionComponents[ end ] )
 	{
 		mSnappedConnectionComponents[ end ] = Port;
@@ -87,7 +98,7 @@ bool AKRConveyorBeltHologram::TrySnapPole( int32 end, AKRHologram* pole, const F
 	{
 		return false;
 	}
-	pole->SetDisabled( false );
+	UseOnlyPole( end, pole );
 	mSnappedConnectionComponents[ end ] = nullptr;
 	return true;
 }
@@ -143,12 +154,15 @@ void AKRConveyorBeltHologram::RouteToFarEnd( const FHitResult& hitResult )
 	if( const UKRFactoryConnectionComponent* const Port = mSnappedConnectionComponents[ FarEnd ]; IsValid( Port ) )
 	{
 		Route( Start, Direction, Port->GetConnectorLocation(), KRConveyorEnds::GetLeaveDirection( *Port, hitResult.Location ) );
+		return;
 	}
-	else if( !FindPoleSnapConnection( FarEnd ) )
+
+	// With nothing for the end to rest on, the last route stays.
+	if( !FindPoleSnapConnection( FarEnd ) )
 	{
 		return;
 	}
-	else if( IsUsable( mChildWallPoleHologram[ FarEnd ] ) )
+	if( IsUsable( mChildWallPoleHologram[ FarEnd ] ) )
 	{
 		RouteToWallPole( Start, Direction );
 	}

@@ -122,7 +122,9 @@ int32 AKRConveyorLiftHologram::GetRotationStep() const
 bool AKRConveyorLiftHologram::CanNudgeHologram() const
 {
 	const auto IsHeld = [ this ]( int32 end ) { return IsValid( mSnappedConnectionComponents[ end ] ) || IsValid( GetHole( end ) ); };
-	return !IsHeld( BottomEnd ) && !IsHeld( TopEnd );
+
+	// An upgrade takes over the links of its target, so it must stay in that place.
+	return !mUpgradedConveyorLift && !IsHeld( BottomEnd ) && !IsHeld( TopEnd );
 }
 
 void AKRConveyorLiftHologram::UpdateConnectionDirections()

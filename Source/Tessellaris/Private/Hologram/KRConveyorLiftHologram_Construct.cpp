@@ -65,7 +65,7 @@ bool AKRConveyorLiftHologram::TryUpgrade( const FHitResult& hitResult )
 bool AKRConveyorLiftHologram::BeginUpgradeOf( AActor* target )
 {
 	AKRBuildableConveyorLift* const Lift = Cast<AKRBuildableConveyorLift>( target );
-	mUpgradedConveyorLift = Lift && Lift->GetClass() != mBuildClass && !Lift->GetIsDismantled() ? Lift : nullptr;
+	mUpgradedConveyorLift = CanReplace( Lift ) ? Lift : nullptr;
 	if( !mUpgradedConveyorLift )
 	{
 		return false;

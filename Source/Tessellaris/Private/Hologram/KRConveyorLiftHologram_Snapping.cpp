@@ -226,7 +226,9 @@ void AKRConveyorLiftHologram::SnapTopIntoHole( AKRBuildablePassthrough& hole )
 
 void AKRConveyorLiftHologram::MoveTopInto( const AKRBuildablePassthrough& hole )
 {
-	mTopTransform.SetTranslation( GetActorTransform().InverseTransformPositionNoScale( hole.GetActorLocation() ) );
+	// The height decides the price and the face of the hole, so a pitch or a roll, which a message may bring, must not change it.
+	const FRotator Heading( 0.0, GetActorRotation().Yaw, 0.0 );
+	mTopTransform.SetTranslation( Heading.UnrotateVector( hole.GetActorLocation() - GetActorLocation() ) );
 }
 
 AKRBuildablePassthrough* AKRConveyorLiftHologram::GetHole( int32 end ) const
@@ -237,7 +239,7 @@ AKRBuildablePassthrough* AKRConveyorLiftHologram::GetHole( int32 end ) const
 bool AKRConveyorLiftHologram::FitsIntoHole( const AKRBuildablePassthrough* hole ) const
 {
 	// A message can also name a default object, which never begins play.
-	return IsValid( hole ) && hole->HasActorBegunPlay() && !hole->GetIsDismantled()
+	return FHologramHelpers::IsStanding( hole ) && hole->HasActorBegunPlay()
 		&& hole->GetConnectionComponentClass() == mConnectionComponents[ BottomEnd ]->GetClass();
 }
 

@@ -198,7 +198,7 @@ void AKRPassthroughHologram::PostConstructMessageDeserialization()
 	Super::PostConstructMessageDeserialization();
 
 	AKRBuildableFoundation* const Foundation = Cast<AKRBuildableFoundation>( mSnappedBuilding );
-	if( IsValid( Foundation ) && !Foundation->IsTemplate() )
+	if( FHologramHelpers::IsStanding( Foundation ) && !Foundation->IsTemplate() )
 	{
 		PierceFloor( *Foundation, GetActorLocation(), GetActorQuat() );
 	}

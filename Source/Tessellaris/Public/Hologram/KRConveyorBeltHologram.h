@@ -38,7 +38,6 @@ public:
 	void ReplaceHologram( AKRHologram* hologram, bool snapTransform ) override;
 	bool IsValidHitResult( const FHitResult& hitResult ) const override;
 	void OnInvalidHitResult() override;
-	void PreHologramPlacement( const FHitResult& hitResult ) override;
 	bool TryUpgrade( const FHitResult& hitResult ) override;
 	/** Snaps the end that is being placed to a connection, or else one of its poles to the hit actor. */
 	bool TrySnapToActor( const FHitResult& hitResult ) override;
@@ -72,8 +71,9 @@ public:
 	/** Gives the two connections the directions that follow from what the start is snapped to. */
 	void SetupSnappedConnectionDirections();
 
-	/** Both measure along the straight lines between the points of the spline, and return true if the belt passes. */
+	/** Returns whether the straight lines between the points of the spline add up to more than half a mesh. */
 	bool ValidateMinLength() const;
+	/** Returns whether none of those lines climbs or drops more steeply than mMaxIncline. */
 	bool ValidateIncline() const;
 
 protected:
@@ -195,7 +195,11 @@ private:
 	/** Returns the snap connection of the end's usable pole, or null. */
 	UKRFactoryConnectionComponent* FindPoleSnapConnection( int32 end ) const;
 	void CachePoleSnapConnections();
-	void DisablePoles( int32 end );
+	/**
+	 * Enables one child of the end, or none, and disables the others. Every way of placing an end ends with this. The child that stays in use is
+	 * never hidden in between, because the build gun would then destroy and create the markers around it in every frame.
+	 */
+	void UseOnlyPole( int32 end, const AKRHologram* pole );
 	void PassSnappingOptionsTo( AKRHologram& child ) const;
 
 	// The clicks of DoMultiStepPlacement. Those with a result return whether the belt is complete.
