@@ -232,12 +232,40 @@ void FWorldFixture::SetSeed(int32 Seed)
 
 void FWorldFixture::EnableStartItems() { GetMutableDefault<UKRPlayerSettings>()->LoadConfig(); }
 
+/** Roots the classes and assets that a value names. The collector does not see a remembered copy, which would dangle once the test has replaced it. */
+static void KeepReferencedObjects(const FProperty* Property, const void* Value)
+{
+	if (const FObjectProperty* const Reference = CastField<FObjectProperty>(Property))
+	{
+		if (UObject* const Object = Reference->GetObjectPropertyValue(Value))
+		{
+			Object->AddToRoot();
+		}
+	}
+	else if (const FArrayProperty* const Array = CastField<FArrayProperty>(Property))
+	{
+		FScriptArrayHelper Elements(Array, Value);
+		for (int32 Index = 0; Index < Elements.Num(); ++Index)
+		{
+			KeepReferencedObjects(Array->Inner, Elements.GetRawPtr(Index));
+		}
+	}
+	else if (const FStructProperty* const Struct = CastField<FStructProperty>(Property))
+	{
+		for (TFieldIterator<FProperty> It(Struct->Struct); It; ++It)
+		{
+			KeepReferencedObjects(*It, It->ContainerPtrToValuePtr<void>(Value));
+		}
+	}
+}
+
 void FWorldFixture::RememberValues(UObject* Object)
 {
 	FRememberedValues& Remembered = RememberedValues.emplace_back();
 	Remembered.Object = Object;
 	for (TFieldIterator<FProperty> It(Object->GetClass()); It; ++It)
 	{
+		KeepReferencedObjects(*It, It->ContainerPtrToValuePtr<void>(Object));
 		void* Value = FMemory::MallocZeroed(It->GetSize(), It->GetMinAlignment());
 		It->InitializeValue(Value);
 		It->CopyCompleteValue(Value, It->ContainerPtrToValuePtr<void>(Object));
