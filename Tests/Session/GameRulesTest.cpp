@@ -130,7 +130,7 @@ TEST_F(FGameRules, TheOptionsCountAtTheFirstStartAndTheSavedRulesFromThenOn)
 
 TEST_F(FGameRules, ResearchAndAlternateRecipesAreGivenByTheirOwnRulesAndNeverTakenBack)
 {
-	// The sample has neither kind, so a schematic of the shop plays each in turn.
+	// A schematic of the shop plays each kind in turn.
 	const TStrongObjectPtr<UClass> Class(LoadClass<UKRSchematic>(nullptr, TEXT("/Game/Progression/Shop_MarshTape.Shop_MarshTape_C")));
 	UKRSchematic* const Schematic = ChangeDefaults<UKRSchematic>(Class.Get());
 	const struct

@@ -7,6 +7,7 @@
 #include "KRGameState.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRResearchManager.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Settings/KRAdvancedGameSettings.h"
@@ -248,7 +249,10 @@ void AKRGameRulesSubsystem::UnlockAllResearchSchematics()
 	mUnlockAllResearchSchematics = true;
 	if( HasAuthority() )
 	{
-		// TODO(Progression): first let the research manager unlock all research trees.
+		if( AKRResearchManager* const Research = AKRResearchManager::Get( GetWorld() ) )
+		{
+			Research->UnlockAllResearchTrees();
+		}
 		UnlockSchematicsByRule( GetWorld(), ESchematicType::EST_Research, false );
 	}
 	else if( UKRGameRulesRemoteCallObject* const RemoteCalls = GetRemoteCallsOfClient() )

@@ -3,14 +3,19 @@
 #include "KRLogCategories.h"
 #include "Map/KRMapArea.h"
 #include "Progression/KRProjectAssembly.h"
+#include "Progression/KRResearchManager.h"
 #include "Progression/KRSchematicManager.h"
 
 void AKRGameState::ItemPickedUp( TSubclassOf<UKRItemDescriptor> itemClass )
 {
-	if( UKRItemDescriptor::RememberPickUp( itemClass ) )
+	if( !UKRItemDescriptor::RememberPickUp( itemClass ) || IsItemEverPickedUp( itemClass ) )
 	{
-		// TODO(Progression): for a new item class, let the research manager update its unlocked research trees.
-		mPickedUpItems.AddUnique( itemClass );
+		return;
+	}
+	mPickedUpItems.Add( itemClass );
+	if( mResearchManager )
+	{
+		mResearchManager->UpdateUnlockedResearchTrees();
 	}
 }
 

@@ -21,6 +21,8 @@ namespace KRGameplayEventTags
 	UE_DEFINE_GAMEPLAY_TAG( TopOfTheWorldEntered, "Stats.Gameplay.TopOfTheWorldEntered" )
 	UE_DEFINE_GAMEPLAY_TAG( FloorIsLava, "Stats.Gameplay.FloorIsLava" )
 	UE_DEFINE_GAMEPLAY_TAG( OnBoardingCompleted, "Stats.Gameplay.OnBoardingCompleted" )
+	UE_DEFINE_GAMEPLAY_TAG( FinishedResearchTree, "Stats.Gameplay.FinishedResearchTree" )
+	UE_DEFINE_GAMEPLAY_TAG( FinishedAllResearchTrees, "Stats.Gameplay.FinishedAllResearchTrees" )
 	UE_DEFINE_GAMEPLAY_TAG( LoggedInToSecondaryBackend, "Online.User.LoggedInToSecondaryBackend" )
 }
 

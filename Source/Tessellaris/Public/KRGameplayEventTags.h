@@ -24,6 +24,8 @@ namespace KRGameplayEventTags
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( TopOfTheWorldEntered );
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( FloorIsLava );
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( OnBoardingCompleted ); // The instigators are all players.
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( FinishedResearchTree ); // The instigators are all players.
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( FinishedAllResearchTrees ); // The instigators are all players.
 
 	/** Dispatches an event that one player, or nobody, has caused. Does nothing in a world without a game instance. */
 	TESSELLARIS_API void Dispatch( const UWorld* world, const FGameplayTag& tag, APlayerController* instigator, int32 magnitude = 0 );

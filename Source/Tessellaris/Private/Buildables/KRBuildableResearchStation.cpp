@@ -13,7 +13,7 @@ void AKRBuildableResearchStation::BeginPlay()
 	{
 		Research->ResearchStateChangedDelegate.AddDynamic( this, &AKRBuildableResearchStation::OnResearchStateChanged );
 		Research->ResearchResultsClaimedDelegate.AddDynamic( this, &AKRBuildableResearchStation::OnResearchClaimed );
-		// TODO(Progression): call ResearchStateChanged with ERS_Researching if the manager has ongoing research, else with ERS_NotResearching.
+		ResearchStateChanged( Research->GetCurrentResearchState() );
 	}
 	UKRBlueprintFunctionLibrary::AddGainSignificanceObjectToSignificanceManager( this, this, mSignificanceRange );
 }

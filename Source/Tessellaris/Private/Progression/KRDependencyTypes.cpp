@@ -10,6 +10,7 @@
 #include "Player/KRPlayerState.h"
 #include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRRecipeManager.h"
+#include "Progression/KRResearchManager.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "Progression/KRTutorialIntroManager.h"
@@ -128,6 +129,14 @@ bool UKRSchematicNotPurchasedDependency::AreDependenciesMet( UObject* context ) 
 	const AKRSchematicManager* const Manager = AKRSchematicManager::Get( context );
 	const auto IsNotPurchased = [ Manager ]( TSubclassOf<UKRSchematic> schematic ) { return !Manager->IsSchematicPurchased( schematic ); };
 	return Manager && DoEntriesHold( mSchematics, mRequireAllSchematicsToBePurchased, IsNotPurchased );
+}
+
+bool UKRResearchTreeProgressionDependency::AreDependenciesMet( UObject* context ) const
+{
+	// An entry without a tree answers with the value that cannot decide the result.
+	const auto HasStatus = [ & ]( const auto& entry )
+	{ return entry.Key ? UKRResearchTree::GetResearchTreeStatus( entry.Key, context ) == entry.Value : mRequireAllTreesToBeMatched; };
+	return AKRResearchManager::Get( context ) ? DoEntriesHold( mResearchTrees, mRequireAllTreesToBeMatched, HasStatus ) : mRequireAllTreesToBeMatched;
 }
 
 bool UKRRandomChanceDependency::AreDependenciesMet( UObject* context ) const { return mRandomChance >= FMath::FRand(); }

@@ -3,10 +3,8 @@
 #include "Algo/AllOf.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Debug/KRCheatManager.h"
-#include "Engine/AssetManager.h"
 #include "GameFramework/PlayerController.h"
 #include "KRGameMode.h"
-#include "Misc/PackageName.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRTutorialIntroManager.h"
@@ -63,25 +61,7 @@ void AKRSchematicManager::PreInitializeComponents()
 
 void AKRSchematicManager::PopulateSchematicsLists()
 {
-	TArray<FAssetData> Assets;
-	UAssetManager::Get().GetPrimaryAssetDataList( UKRSchematic::StaticClass()->GetFName(), Assets );
-
-	mAllSchematics.Reset();
-	for( const FAssetData& Asset : Assets )
-	{
-		FString ClassPath;
-		UClass* const Class = Asset.GetTagValue( FBlueprintTags::GeneratedClassPath, ClassPath )
-			? LoadClass<UKRSchematic>( nullptr, *FPackageName::ExportTextPathToObjectPath( ClassPath ) )
-			: nullptr;
-		if( IsValid( Class ) )
-		{
-			mAllSchematics.Add( Class );
-		}
-		else
-		{
-			UE_LOG( LogGame, Warning, TEXT( "Failed to load schematic with path %s" ), *Asset.GetFullName() );
-		}
-	}
+	mAllSchematics = KRProgression::LoadPrimaryAssetClasses<UKRSchematic>( TEXT( "schematic" ) );
 	mOnSchematicsPopulated.Broadcast( mAllSchematics );
 }
 
@@ -266,12 +246,7 @@ void AKRSchematicManager::ReportGrant( TSubclassOf<UKRSchematic> schematicClass 
 
 	if( const FGameplayTag Tag = UKRSchematic::GetStatisticGameplayTag( schematicClass ); Tag.IsValid() )
 	{
-		TArray<APlayerController*> Players;
-		for( auto Controller = GetWorld()->GetPlayerControllerIterator(); Controller; ++Controller )
-		{
-			Players.Add( Controller->Get() );
-		}
-		KRProgression::DispatchGameplayEvent( GetWorld(), Tag, Players );
+		KRProgression::DispatchGameplayEventForAllPlayers( GetWorld(), Tag );
 	}
 }
 
@@ -467,11 +442,7 @@ void AKRSchematicManager::LaunchShip( AKRCharacterPlayer* accessInstigator )
 	}
 }
 
-double AKRSchematicManager::GetServerTime() const
-{
-	const AGameStateBase* const GameState = GetWorld()->GetGameState();
-	return GameState ? GameState->GetServerWorldTimeSeconds() : 0.0;
-}
+double AKRSchematicManager::GetServerTime() const { return KRProgression::GetServerTime( GetWorld() ); }
 
 bool AKRSchematicManager::IsShipAtTradingPost() const
 {

@@ -2,13 +2,16 @@
 
 #include "CoreMinimal.h"
 #include "DJSONObject.h"
+#include "Engine/AssetManager.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
+#include "GameFramework/PlayerController.h"
 #include "GameplayEventsSubsystem.h"
 #include "Inventory/ItemAmount.h"
 #include "KRGameInstance.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "Misc/PackageName.h"
 #include "Settings/KRAdvancedGameSettings.h"
 #include "ZUZedivodav.h"
 
@@ -41,6 +44,31 @@ namespace KRProgression
 	{
 		const FItemAmount* const Found = FindAmount( amounts, itemClass );
 		return Found ? Found->Amount : 0;
+	}
+
+	/** Loads the class of every primary asset whose type is named after T. One that does not load is skipped, with a warning that names the kind. */
+	template<class T> TArray<TSubclassOf<T>> LoadPrimaryAssetClasses( const TCHAR* kindName )
+	{
+		TArray<FAssetData> Assets;
+		UAssetManager::Get().GetPrimaryAssetDataList( T::StaticClass()->GetFName(), Assets );
+
+		TArray<TSubclassOf<T>> Classes;
+		for( const FAssetData& Asset : Assets )
+		{
+			FString ClassPath;
+			UClass* const Class = Asset.GetTagValue( FBlueprintTags::GeneratedClassPath, ClassPath )
+				? LoadClass<T>( nullptr, *FPackageName::ExportTextPathToObjectPath( ClassPath ) )
+				: nullptr;
+			if( IsValid( Class ) )
+			{
+				Classes.Add( Class );
+			}
+			else
+			{
+				UE_LOG( LogGame, Warning, TEXT( "Failed to load %s with path %s" ), kindName, *Asset.GetFullName() );
+			}
+		}
+		return Classes;
 	}
 
 	/** Removes the entries that name no class of the right kind, as after loading a save whose content is gone. Returns how many. */
@@ -79,6 +107,16 @@ namespace KRProgression
 		}
 	}
 
+	inline void DispatchGameplayEventForAllPlayers( const UWorld* world, const FGameplayTag& tag )
+	{
+		TArray<APlayerController*> Players;
+		for( auto Controller = world->GetPlayerControllerIterator(); Controller; ++Controller )
+		{
+			Players.Add( Controller->Get() );
+		}
+		DispatchGameplayEvent( world, tag, Players );
+	}
+
 	/** Submits a telemetry event with the fields that addFields adds. Does nothing without telemetry. */
 	inline void SubmitTelemetryEvent( UWorld* world, const TCHAR* eventName, TFunctionRef<void( UDJSONObject& )> addFields )
 	{
@@ -89,6 +127,13 @@ namespace KRProgression
 			Telemetry->SubmitJSONObject( eventName, Event );
 			Event->MarkAsGarbage();
 		}
+	}
+
+	/** Returns the server's world time in seconds; 0 without a game state. */
+	inline double GetServerTime( const UWorld* world )
+	{
+		const AGameStateBase* const GameState = world->GetGameState();
+		return GameState ? GameState->GetServerWorldTimeSeconds() : 0.0;
 	}
 
 	/** Returns the seconds that the world has been played; -1 without a game state. */

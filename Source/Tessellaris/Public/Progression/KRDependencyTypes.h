@@ -200,8 +200,7 @@ class TESSELLARIS_API UKRResearchTreeProgressionDependency : public UKRAvailabil
 	GENERATED_BODY()
 
 public:
-	// TODO(Progression): compare the statuses that the research manager knows. Until then, this answers as without that subsystem.
-	bool AreDependenciesMet( UObject* context ) const override { return mRequireAllTreesToBeMatched; }
+	bool AreDependenciesMet( UObject* context ) const override;
 	const TMap<TSubclassOf<UKRResearchTree>, EResearchTreeStatus>& GetResearchTreeData() const { return mResearchTrees; }
 
 	UPROPERTY( EditDefaultsOnly, Category = "Dependency" )
