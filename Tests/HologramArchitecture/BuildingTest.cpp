@@ -1,14 +1,18 @@
 #include "ArchitectureFixture.h"
+#include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildableLadder.h"
 #include "Buildables/KRBuildableRoad.h"
 #include "Buildables/KRRoadConnectionComponent.h"
+#include "Builders.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "EngineUtils.h"
+#include "Equipment/KRBuildGunDismantle.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
 #include "FindActor.h"
 #include "Hologram/KRRoadHologram.h"
 #include "Hologram/KRWallHologram.h"
 #include "Math/RandomStream.h"
+#include "Progression/KRRecipeManager.h"
 
 namespace
 {
@@ -44,7 +48,7 @@ namespace
 
 		int32 CountClay() const { return Gun->GetBuilderInventory()->GetNumItems(Clay); }
 
-		FTestWorld& Client = OpenClient(Server);
+		FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
 		UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	};
 
@@ -117,9 +121,39 @@ namespace
 		}
 		return Num;
 	}
+
+	/** Has the server dismantle all pieces of a class in one request of the builder. */
+	void DismantleAll(UWorld* Server, const FTestBuilder& Builder, UClass* Class)
+	{
+		TArray<AActor*> Actors(AKRBuildableSubsystem::Get(Server)->GetAllBuildables());
+		Actors.RemoveAll([Class](const AActor* Actor) { return Actor->GetClass() != Class; });
+		FDismantleLightweightBundle Records{ Class };
+		for (int32 Index = 0; Index < RecordsOf(Server, Class).Num(); ++Index)
+		{
+			Records.RemovalIndices.Add(Index);
+		}
+		CastChecked<UKRBuildGunStateDismantle>(Builder.ServerGun().GetCurrentState())->Server_DismantleActors(Actors, { Records });
+	}
+
+	/** Lists the meshes that a hologram draws by their number of instances and their transform, which tells the sample walls apart. */
+	FString DescribeMeshes(const AKRHologram* Hologram)
+	{
+		TArray<FString> Meshes;
+		for (const UStaticMeshComponent* Mesh : TInlineComponentArray<UStaticMeshComponent*>(Hologram))
+		{
+			const auto* const Twin = Cast<UInstancedStaticMeshComponent>(Mesh);
+			const int32 Num = Twin ? Twin->GetInstanceCount() : 1;
+			if (Mesh->ComponentHasTag(AKRHologram::HOLOGRAM_MESH_TAG) && Num > 0)
+			{
+				Meshes.Add(FString::Printf(TEXT("%d %s"), Num, *Mesh->GetRelativeTransform().ToString()));
+			}
+		}
+		Meshes.Sort();
+		return FString::Join(Meshes, TEXT(", "));
+	}
 }
 
-TEST_F(Building, RandomZoopsAreBuiltAsShownAndRefundedAsCharged)
+TEST_F(Building, RandomZoopsAreBuiltAsShownAndDismantlingThemRestoresTheInventory)
 {
 	const int32 ClayBefore = CountClay();
 	FRandomStream Random(7);
@@ -147,21 +181,67 @@ TEST_F(Building, RandomZoopsAreBuiltAsShownAndRefundedAsCharged)
 		EXPECT_GT(Shown[Class].Num(), 3) << "No run has zooped.";
 	}
 
-	const int32 Charged = ClayBefore - CountClay();
 	CloseWorld(Client);
 	FTestWorld& Loaded = Restart(Server);
-	int32 Refunded = 0;
+	const FTestBuilder Ada(*this, Loaded, OpenClient(Loaded, TEXT("?Name=Ada")), Site);
+	Ada.ServerCharacter->GetInventory()->Resize(40);
+	Ada.Keys.Tap(EKeys::X);
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.ServerGun().IsInState(EBuildGunState::BGS_DISMANTLE); }, 5));
+	EXPECT_LT(Ada.Count(TEXT("Items/Desc_Clay")), ClayBefore);
+
 	for (const auto& [Class, Pieces] : Shown)
 	{
 		EXPECT_TRUE(AreSamePieces(FindPieces(Loaded, Class), Pieces));
-		Refunded += CountRefund(Loaded, Class, Clay);
+		DismantleAll(Loaded, Ada, Class);
 	}
-	EXPECT_EQ(Refunded, Charged);
+	Advance(1.0);
+	EXPECT_EQ(Ada.Count(TEXT("Items/Desc_Clay")), ClayBefore);
+	for (const auto& [Class, Pieces] : Shown)
+	{
+		EXPECT_EQ(FindPieces(Loaded, Class).Num() + FindPieces(Ada.World, Class).Num(), 0) << TCHAR_TO_UTF8(*Class->GetName());
+	}
+}
+
+TEST_F(Building, ARowIsDraggedOutWithTheKeys)
+{
+	const FTestBuilder Bo(*this, Server, OpenClient(Server, TEXT("?Name=Bo")), Site);
+	Bo.Give(TEXT("Items/Desc_Clay"), 100);
+	AKRRecipeManager::Get(Server)->AddAvailableRecipe(ArchitectureRecipe(TEXT("Slab")));
+	Bo.Choose(TEXT("Architecture/Recipe_Slab"));
+	Bo.Gun().SetCurrentBuildGunMode(LoadContentClass(TEXT("Hologram/BuildMode_Zoop")));
+	Bo.LookAt(Site + FVector(1000, 0, 0));
+	Bo.Click();
+	Bo.LookAt(Site + FVector(1000, 2400, 0));
+	const TArray<FTransform> Preview = ReadPreview(Bo.Hologram());
+	Bo.Click();
+	Advance(0.3);
+
+	EXPECT_EQ(Preview.Num(), 4);
+	EXPECT_TRUE(AreSamePieces(FindPieces(Server, ArchitectureClass(TEXT("Slab"))), Preview));
+	EXPECT_EQ(Bo.Count(TEXT("Items/Desc_Clay")), 100 - 4 * 5);
+}
+
+TEST_F(Building, AColumnOfPillarsKeepsItsLightweightTargetWhenTheTemporaryIsCulled)
+{
+	// The slab's origin lies beyond the converter of a pillar at its corner.
+	AKRBuildable* const Floor = ErectForClient(TEXT("GreatSlab"), Aloft);
+	const AKRHologram* const Hologram = Hold(TEXT("Pillar"), TEXT("Zoop"));
+	Aim(HitOn(Floor, FVector(800, 700, 0), FVector(1, 0, 0)));
+	ASSERT_FALSE(Click());
+
+	LightweightsOf(Client).RemoveTemporaryBuildableForInstanceIndex(Floor->GetClass(), 0);
+	AimThrough(Hologram->GetActorLocation() + FVector(800, 0, 0), Hologram->GetActorLocation() + Up * 1000);
+	Build();
+	EXPECT_EQ(FindPieces(Server, LoadPiece(TEXT("Build_"), TEXT("Pillar"))).Num(), 3);
 }
 
 TEST_F(Building, ForgedCountsBuildNoMoreThanTheClassAllowsAndArePaidInFull)
 {
+	// A foundation that cannot be stacked has no vertical zoop.
+	ChangeDefaults<AKRBuildableFoundation>(ArchitectureClass(TEXT("HalfSlab")))->mDisableSnapOn.Top = true;
+
 	const std::tuple<const TCHAR*, const TCHAR*, FIntVector, int32> Cases[] = {
+		{ TEXT("HalfSlab"), TEXT("mDesiredZoop"), { 2, 0, 9 }, 3 },
 		{ TEXT("Slab"), TEXT("mDesiredZoop"), { 4, MIN_int32, 7 }, 10 },
 		{ TEXT("Ramp"), TEXT("mDesiredZoop"), { MAX_int32, -2, 9 }, 12 },
 		{ TEXT("Wall"), TEXT("mDesiredZoop"), { 9, 2, 1000 }, 30 },
@@ -218,6 +298,12 @@ TEST_F(Building, WallsFollowARampInTheVariantShownWhereverTheServerAims)
 		EXPECT_TRUE(IsNear(Frame.InverseTransformPosition(Walls[1].GetLocation()), FVector(-800, 400, 100))) << "The row climbs with the ramp.";
 	}
 
+	// A variant is sampled as the wall that was chosen.
+	AKRBuildable* const Sloped = TemporaryOf(Server, ArchitectureClass(TEXT("RampWall")), 0);
+	EXPECT_FALSE(Sloped->CanBeSampled());
+	AKRRecipeManager::Get(Server)->AddAvailableRecipe(ArchitectureRecipe(TEXT("Wall")));
+	EXPECT_TRUE(Sloped->CanBeSampled());
+
 	// Now it is the server that aims at the side of a ramp.
 	AKRBuildable* const Ramp = ErectForClient(TEXT("Ramp"), Place += Up * 8000);
 	AKRHologram* const Hologram = Hold(TEXT("Wall"));
@@ -227,6 +313,29 @@ TEST_F(Building, WallsFollowARampInTheVariantShownWhereverTheServerAims)
 	EXPECT_EQ(Hologram->GetBuildClass().Get(), ArchitectureClass(TEXT("Wall")));
 	Build();
 	EXPECT_EQ(FindPieces(Server, ArchitectureClass(TEXT("Wall"))).Num(), 1);
+}
+
+TEST_F(Building, OtherPlayersSeeTheVariantOfAWallWithItsCopies)
+{
+	FTestWorld& Watcher = OpenClient(Server, TEXT("?Name=Bo"));
+	auto* const Hologram = CastChecked<AKRWallHologram>(Gun->Hold(TEXT("Architecture/Recipe_Wall")));
+	TSet<FString> Looks;
+	const auto ExpectWatcherSeesIt = [&](const FVector& Point, const FVector& Normal, int32 NumCopies)
+	{
+		RunHologramFrame(*Hologram, HitOn(Erect(TEXT("Ramp"), Aloft + Up * 2000 * Looks.Num()), Point, Normal), Gun->GetBuilderInventory());
+		Hologram->SetZoopAmount(FIntVector(0, NumCopies, 0));
+		Advance(0.5);
+		const AKRWallHologram* const Seen = FindActor<AKRWallHologram>(Watcher);
+		ASSERT_TRUE(Seen);
+		EXPECT_EQ(DescribeMeshes(Seen), DescribeMeshes(Hologram));
+		Looks.Add(DescribeMeshes(Seen));
+	};
+	ExpectWatcherSeesIt(FVector(400, 0, 0), FVector(1, 0, 0), 0);
+	ExpectWatcherSeesIt(FVector(0, 400, 0), FVector(0, 1, 0), 0);
+	Hologram->Scroll(1);
+	ExpectWatcherSeesIt(FVector(0, 400, 0), FVector(0, 1, 0), 2);
+	ExpectWatcherSeesIt(FVector(400, 0, 0), FVector(1, 0, 0), 2);
+	EXPECT_EQ(Looks.Num(), 4);
 }
 
 TEST_F(Building, AWallReplacesAnotherInPlaceAndKeepsOnlyItsPaint)
@@ -295,7 +404,8 @@ TEST_F(Building, ARoadContinuesWithoutAKinkAndIsLimitedInLength)
 		Previous = Road;
 	}
 
-	for (const auto& [Length, Reasons] : { std::pair(99000.0, TEXT("")), { 101000.0, TEXT("InvalidPlacement") }, { 1e30, TEXT("InvalidPlacement") } })
+	for (const auto& [Length, Reasons] :
+		{ std::pair(99000.0, TEXT("")), { 0.0, TEXT("InvalidPlacement") }, { 101000.0, TEXT("InvalidPlacement") }, { 1e30, TEXT("InvalidPlacement") } })
 	{
 		AKRHologram* const Hologram = Hold(TEXT("Road"));
 		Aim(HitOn(nullptr, Aloft, Up));

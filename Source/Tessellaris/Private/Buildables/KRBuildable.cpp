@@ -363,13 +363,16 @@ bool AKRBuildable::CanBeSampled_Implementation()
 	{
 		return true;
 	}
-	if( !mOriginalBuildableVariant || !mBuiltWithRecipe )
+	if( !mBuiltWithRecipe )
 	{
 		return false;
 	}
 	const TSubclassOf<UKRBuildDescriptor> Descriptor = UKRRecipe::GetDescriptorForRecipe( mBuiltWithRecipe ).Get();
-	return Descriptor && UKRBuildDescriptor::GetBuildClass( Descriptor ).Get() == mOriginalBuildableVariant.Get()
-		&& Recipes->IsBuildingAvailable( mOriginalBuildableVariant );
+	const TSubclassOf<AKRBuildable> RecipeBuilding = Descriptor ? UKRBuildDescriptor::GetBuildClass( Descriptor ).Get() : nullptr;
+
+	// A lightweight record does not store the original variant, but its recipe is that of the original.
+	return RecipeBuilding && ( GetIsLightweightTemporary() || RecipeBuilding.Get() == mOriginalBuildableVariant.Get() )
+		&& Recipes->IsBuildingAvailable( RecipeBuilding );
 }
 
 int32 AKRBuildable::GetCostMultiplierForLength( float totalLength, float costSegmentLength )

@@ -239,6 +239,12 @@ void AKRBuildableHologram::ApplyMeshPrimitiveData( const FFactoryCustomizationDa
 
 // --- The construct message ---
 
+void AKRBuildableHologram::PreConstructMessageSerialization()
+{
+	Super::PreConstructMessageSerialization();
+	FindSnappedTemporaryAgain();
+}
+
 void AKRBuildableHologram::SerializeConstructMessage( FArchive& ar, FNetConstructionID id )
 {
 	Super::SerializeConstructMessage( ar, id );

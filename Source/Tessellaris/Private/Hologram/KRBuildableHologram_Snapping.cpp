@@ -7,6 +7,7 @@
 #include "Buildables/KRBuildableWalkway.h"
 #include "Buildables/KRBuildableWall.h"
 #include "Buildables/KRFactoryLegsComponent.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "KRLogCategories.h"
 #include "Math/RotationMatrix.h"
@@ -45,6 +46,7 @@ void AKRBuildableHologram::PreHologramPlacement( const FHitResult& hitResult )
 {
 	Super::PreHologramPlacement( hitResult );
 	mGuidelineSnapResult.mIsValid = false;
+	FindSnappedTemporaryAgain();
 }
 
 void AKRBuildableHologram::SetHologramLocationAndRotation( const FHitResult& hitResult )
@@ -73,6 +75,7 @@ void AKRBuildableHologram::SetHologramLocationAndRotation( const FHitResult& hit
 void AKRBuildableHologram::PostHologramPlacement( const FHitResult& hitResult )
 {
 	Super::PostHologramPlacement( hitResult );
+	RememberSnappedRecord();
 	ShowNearbyGuidelines();
 }
 
@@ -101,6 +104,37 @@ void AKRBuildableHologram::AdjustForGround( FVector& out_location, FRotator& out
 		out_location.Z += Lift;
 	}
 	out_location.Z += GetHologramHoverHeight();
+}
+
+// --- Lightweight targets ---
+
+void AKRBuildableHologram::RememberSnappedRecord()
+{
+	// A child is left out, because its parent may still place it after this.
+	mSnappedRecord = FLightweightBuildableInstanceRef();
+	if( !GetParentHologram() && IsValid( mSnappedBuilding ) && mSnappedBuilding->GetIsLightweightTemporary() )
+	{
+		mSnappedRecord.Initialize(
+			AKRLightweightBuildableSubsystem::Get( GetWorld() ), mSnappedBuilding->GetClass(), mSnappedBuilding->GetLightweightRuntimeIndex() );
+	}
+}
+
+void AKRBuildableHologram::FindSnappedTemporaryAgain()
+{
+	if( !( IsChanged() || IsHologramLocked() ) || !mSnappedRecord.IsValid() )
+	{
+		return;
+	}
+
+	AKRBuildable* const Temporary = mSnappedRecord.SpawnTemporaryBuildable();
+	for( TObjectPtr<AKRBuildable>* const Target : { &mSnappedFloor, &mSnappedWall } )
+	{
+		if( *Target && *Target == mSnappedBuilding )
+		{
+			*Target = Temporary;
+		}
+	}
+	mSnappedBuilding = Temporary;
 }
 
 // --- Rotation ---

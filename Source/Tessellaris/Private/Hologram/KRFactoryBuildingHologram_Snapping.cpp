@@ -2,7 +2,6 @@
 
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableWall.h"
-#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "KRArchitectureGeometry.h"
 
@@ -46,37 +45,6 @@ namespace
 			return FMath::GridSnap( coordinate, cellSize );
 		}
 		return FMath::Sign( coordinate ) * ( FMath::CeilToDouble( FMath::Abs( coordinate ) / cellSize ) - 0.5 ) * cellSize;
-	}
-}
-
-void AKRFactoryBuildingHologram::PreHologramPlacement( const FHitResult& hitResult )
-{
-	Super::PreHologramPlacement( hitResult );
-	FindSnappedTemporaryAgain();
-}
-
-void AKRFactoryBuildingHologram::PostHologramPlacement( const FHitResult& hitResult )
-{
-	Super::PostHologramPlacement( hitResult );
-	mSnappedRecord = FLightweightBuildableInstanceRef();
-	if( IsValid( mSnappedBuilding ) && mSnappedBuilding->GetIsLightweightTemporary() )
-	{
-		mSnappedRecord.Initialize(
-			AKRLightweightBuildableSubsystem::Get( GetWorld() ), mSnappedBuilding->GetClass(), mSnappedBuilding->GetLightweightRuntimeIndex() );
-	}
-}
-
-void AKRFactoryBuildingHologram::PreConstructMessageSerialization()
-{
-	Super::PreConstructMessageSerialization();
-	FindSnappedTemporaryAgain();
-}
-
-void AKRFactoryBuildingHologram::FindSnappedTemporaryAgain()
-{
-	if( ( IsZooping() || IsHologramLocked() ) && mSnappedRecord.IsValid() )
-	{
-		mSnappedBuilding = mSnappedRecord.SpawnTemporaryBuildable();
 	}
 }
 

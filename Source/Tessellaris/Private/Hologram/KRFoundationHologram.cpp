@@ -40,7 +40,7 @@ void AKRFoundationHologram::BeginPlay()
 void AKRFoundationHologram::GetSupportedBuildModes_Implementation( TArray<TSubclassOf<UKRBuildGunModeDescriptor>>& out_buildModes ) const
 {
 	Super::GetSupportedBuildModes_Implementation( out_buildModes );
-	if( mBuildModeVerticalZoop && !mFoundationDisableSnapOn.Top && !mFoundationDisableSnapOn.Bottom )
+	if( CanZoopVertically() )
 	{
 		out_buildModes.Add( mBuildModeVerticalZoop );
 	}
@@ -92,9 +92,12 @@ bool AKRFoundationHologram::IsHologramIdenticalToActor( AActor* actor, const FVe
 
 // --- Zoop ---
 
+bool AKRFoundationHologram::CanZoopVertically() const { return mBuildModeVerticalZoop && !mFoundationDisableSnapOn.Top && !mFoundationDisableSnapOn.Bottom; }
+
 FKRZoopLayout AKRFoundationHologram::GetZoopLayout() const
 {
-	return { .Steps = { FVector::ForwardVector * mFoundationDepth, FVector::RightVector * mFoundationWidth, FVector::UpVector * mFoundationHeight },
+	const FVector ColumnStep = CanZoopVertically() ? FVector::UpVector * mFoundationHeight : FVector::ZeroVector;
+	return { .Steps = { FVector::ForwardVector * mFoundationDepth, FVector::RightVector * mFoundationWidth, ColumnStep },
 		.RectangleAxis = 0,
 		.IsLineOnly = true,
 		.LaterAxisWinsTie = false };

@@ -13,6 +13,7 @@
 namespace
 {
 	constexpr float RoadSnapRadius = 500.f;
+	constexpr double RoadSamePlaceTolerance = 1.0;
 
 	/** The length of the road that is shown while its start is placed. */
 	constexpr double RoadStubLength = 200.0;
@@ -201,7 +202,9 @@ void AKRRoadHologram::CheckValidPlacement()
 
 	// Only a forged message has other than two points, or a start away from the hologram.
 	const bool IsWellFormed = mConnectionComponents[ 0 ] && mSplineData.Num() == 2 && mSplineData[ 0 ].Location.IsZero();
-	if( !IsWellFormed || !( mSplineComponent->GetSplineLength() <= MaxLength ) )
+
+	// A road that ends where it starts, as after two clicks on one connection, could be neither seen nor aimed at for dismantling.
+	if( !IsWellFormed || mSplineData[ 1 ].Location.IsNearlyZero( RoadSamePlaceTolerance ) || !( mSplineComponent->GetSplineLength() <= MaxLength ) )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}

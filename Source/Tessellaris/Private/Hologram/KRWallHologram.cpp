@@ -43,8 +43,21 @@ void AKRWallHologram::BeginPlay()
 	AddValidHitClass( AKRBuildableCornerWall::StaticClass() );
 }
 
+void AKRWallHologram::PostNetReceive()
+{
+	Super::PostNetReceive();
+
+	// The first values arrive before BeginPlay, which makes the meshes of that build class.
+	const TSubclassOf<AKRBuildableWall> Variant = mBuildClass.Get();
+	if( mShownVariant && Variant && Variant.Get() != mShownVariant.Get() )
+	{
+		ShowVariant( Variant );
+	}
+}
+
 void AKRWallHologram::CacheWallDefaults( const AKRBuildableWall& defaults )
 {
+	mShownVariant = defaults.GetClass();
 	mCachedWidth = defaults.mWidth;
 	mCachedHeight = defaults.mHeight;
 	mCachedElevation = defaults.mElevation;

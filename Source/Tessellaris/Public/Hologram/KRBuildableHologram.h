@@ -2,6 +2,7 @@
 
 #include "Buildables/KRAttachmentPoint.h"
 #include "Factory/KRFactoryCustomization.h"
+#include "Factory/KRLightweightBuildableInstanceRef.h"
 #include "Hologram/KRHologram.h"
 #include "Hologram/KRHologramGuideline.h"
 #include "Math/Axis.h"
@@ -34,6 +35,7 @@ public:
 	void BeginPlay() override;
 
 	// AKRHologram
+	void PreConstructMessageSerialization() override;
 	/** Appends the direction of every factory connection to the payload. */
 	void SerializeConstructMessage( FArchive& ar, FNetConstructionID id ) override;
 	/** Also traces the feet at the new place, without moving or refusing the hologram. */
@@ -348,4 +350,13 @@ private:
 	FBox GetCombinedClearance( bool skipExcludedForSnapping ) const;
 	AKRBuildable* FindAimedClearanceBox( const FHitResult& hitResult, const TArray<AActor*>& ignoredActors, FVector& out_snapPoint ) const;
 	AKRBuildable* FindBuildingStoodAgainst( const FVector& location, const FRotator& rotation, const TArray<AActor*>& ignoredActors ) const;
+
+	/** Remembers the record of mSnappedBuilding if that is a lightweight temporary. */
+	void RememberSnappedRecord();
+	/** Points the snap targets at the present temporary of mSnappedRecord, if the hologram is locked or past its first step and so may not snap anew. */
+	void FindSnappedTemporaryAgain();
+
+	/** The lightweight building that the hologram is snapped to. Its temporary may be culled, and then stand in for another record. */
+	UPROPERTY()
+	FLightweightBuildableInstanceRef mSnappedRecord;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Buildables/KRFoundationSide.h"
-#include "Factory/KRLightweightBuildableInstanceRef.h"
 #include "Hologram/KRBuildableHologram.h"
 #include "Hologram/KRZoopLayout.h"
 
@@ -65,9 +64,6 @@ public:
 	// AKRHologram
 	void GetSupportedBuildModes_Implementation( TArray<TSubclassOf<UKRBuildGunModeDescriptor>>& out_buildModes ) const override;
 	bool IsValidHitResult( const FHitResult& hitResult ) const override;
-	void PreHologramPlacement( const FHitResult& hitResult ) override;
-	void PostHologramPlacement( const FHitResult& hitResult ) override;
-	void PreConstructMessageSerialization() override;
 	/** In the zoop step, the hologram stays where it is and the aim sets the zoop. */
 	void SetHologramLocationAndRotation( const FHitResult& hitResult ) override;
 	/** The first click starts the zoop, unless the build gun is in the default build mode. */
@@ -209,11 +205,4 @@ protected:
 private:
 	void ClampZoop( FIntVector& zoop, uint8 blockedDirections ) const;
 	void CreateInstancedTwin( UStaticMeshComponent& source );
-
-	/** Points mSnappedBuilding at the present temporary of mSnappedRecord, if the hologram is fixed and therefore does not snap anew. */
-	void FindSnappedTemporaryAgain();
-
-	/** The lightweight building that the hologram is snapped to. Its temporary may be culled during a zoop, and then stand in for another record. */
-	UPROPERTY()
-	FLightweightBuildableInstanceRef mSnappedRecord;
 };

@@ -77,6 +77,9 @@ protected:
 	bool mIsVerticallySnapped = false;
 
 private:
+	/** Returns whether the class offers the vertical zoop mode, which it does only if its foundations can lie on each other. */
+	bool CanZoopVertically() const;
+
 	// The steps of CreateDefaultFoundationZoop. All locations are in the world.
 	FVector FindHorizontalZoopAim( const FHitResult& hitResult ) const;
 	TOptional<FVector> FindZoopAimOnSidePlane( const FVector& eye, const FVector& end, int32 sideAxis ) const;

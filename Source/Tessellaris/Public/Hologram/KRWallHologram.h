@@ -24,6 +24,8 @@ public:
 	// AActor
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
+	/** Shows a watching player the variant that the replicated build class names. */
+	void PostNetReceive() override;
 
 	// AKRHologram
 	/** Replaces a wall of another class, but only while the hologram snaps to guidelines. */
@@ -112,4 +114,8 @@ private:
 	TOptional<FKRArchitectureSnap> FindSnapToPillar( AKRBuildablePillar& pillar, const FVector& aim );
 	FKRArchitectureSnap FindSnapToWall( AKRBuildableWall& wall, const FVector& aim );
 	FKRArchitectureSnap FindSnapToCornerWall( AKRBuildableCornerWall& corner, const FVector& aim );
+
+	/** The variant whose meshes and sizes the hologram has. On a watching client, the build class changes before it does. */
+	UPROPERTY()
+	TSubclassOf<AKRBuildableWall> mShownVariant;
 };
