@@ -233,12 +233,7 @@ bool AKRBeamHologram::TrySnapToActor( const FHitResult& hitResult )
 	{
 		return false;
 	}
-	mSnappedBuilding = nullptr;
-	mSnappedFloor = nullptr;
-	mSnappedWall = nullptr;
-	mSnappedAttachmentPoint = nullptr;
-	mSnappingAttachmentPoint = nullptr;
-	mSnappedDirection = FVector::ZeroVector;
+	ClearSnapTargets();
 
 	AActor* const Actor = hitResult.GetActor();
 	if( AKRBuildableFoundation* const Foundation = Cast<AKRBuildableFoundation>( Actor ) )
@@ -392,6 +387,17 @@ void AKRBeamHologram::DrawTo( const FVector& end )
 }
 
 // --- Checks and construction ---
+
+void AKRBeamHologram::CheckValidPlacement()
+{
+	Super::CheckValidPlacement();
+
+	// The clearance test skips the building that the start has snapped to, which may be the very beam that is being drawn again.
+	if( FHologramHelpers::IsStanding( mSnappedBuilding ) && IsHologramIdenticalToActor( mSnappedBuilding, FVector::ZeroVector ) )
+	{
+		AddConstructDisqualifier( UKRCDIdenticalOverlappingBuildable::StaticClass() );
+	}
+}
 
 bool AKRBeamHologram::IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const
 {

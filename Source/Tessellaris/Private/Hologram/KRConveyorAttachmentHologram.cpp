@@ -98,11 +98,11 @@ bool AKRConveyorAttachmentHologram::IsValidHitResult( const FHitResult& hitResul
 void AKRConveyorAttachmentHologram::PreHologramPlacement( const FHitResult& hitResult )
 {
 	Super::PreHologramPlacement( hitResult );
-	mUpgradedConveyorAttachment = nullptr;
 
-	// A locked hologram is not snapped again, and would be built on its belt without being joined to it.
+	// A locked hologram is not placed again. If it forgot its belt or the attachment that it replaces, it would be built inside them, unlinked.
 	if( !IsHologramLocked() )
 	{
+		mUpgradedConveyorAttachment = nullptr;
 		ClearSnappedConveyor();
 	}
 }
@@ -231,7 +231,7 @@ void AKRConveyorAttachmentHologram::SnapToConnection(
 
 bool AKRConveyorAttachmentHologram::CanNudgeHologram() const
 {
-	return !IsValid( mSnappedConnection ) && !IsValid( mSnappedConveyor ) && Super::CanNudgeHologram();
+	return !IsValid( mSnappedConnection ) && !IsValid( mSnappedConveyor ) && !mUpgradedConveyorAttachment && Super::CanNudgeHologram();
 }
 
 int32 AKRConveyorAttachmentHologram::GetRotationStep() const
@@ -265,7 +265,6 @@ bool AKRConveyorAttachmentHologram::SetUpgradeTarget( AActor* actor )
 	ClearSnappedConveyor();
 	ClearSnappedConnection();
 	SetActorTransform( Attachment->GetActorTransform() );
-	CheckUpgradeConnections();
 	return true;
 }
 
@@ -312,7 +311,11 @@ void AKRConveyorAttachmentHologram::GetIgnoredClearanceActors( TArray<AActor*>& 
 
 void AKRConveyorAttachmentHologram::CheckValidPlacement()
 {
-	if( !IsSnapTargetAvailable() )
+	if( IsValid( mUpgradedConveyorAttachment ) )
+	{
+		CheckUpgradeConnections();
+	}
+	else if( !IsSnapTargetAvailable() )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}

@@ -58,11 +58,7 @@ bool AKRFloodlightHologram::TrySnapToActor( const FHitResult& hitResult )
 		return Super::TrySnapToActor( hitResult );
 	}
 
-	mSnappedBuilding = nullptr;
-	mSnappedFloor = nullptr;
-	mSnappedWall = nullptr;
-	mSnappedDirection = FVector::ZeroVector;
-
+	ClearSnapTargets();
 	FVector Location = hitResult.Location;
 	FRotator Rotation = FRotator::ZeroRotator;
 	if( AKRBuildableWall* const Wall = Cast<AKRBuildableWall>( hitResult.GetActor() ) )

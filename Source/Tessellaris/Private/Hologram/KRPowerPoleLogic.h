@@ -272,7 +272,8 @@ template<class TPole> struct TPowerPoleLogic
 
 	static void RestoreWireCollision( TPole& pole )
 	{
-		if( AKRBuildableWire* const Wire = pole.mWireWithoutCollision.Get() )
+		// A wire that the split has dismantled must not be aimed at while it dissolves.
+		if( AKRBuildableWire* const Wire = pole.mWireWithoutCollision.Get(); FHologramHelpers::IsStanding( Wire ) )
 		{
 			Wire->SetActorEnableCollision( true );
 		}

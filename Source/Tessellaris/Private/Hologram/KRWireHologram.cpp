@@ -9,6 +9,7 @@
 #include "Power/KRCircuit.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
+#include "Resources/KRBuildDescriptor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRWireHologram )
 
@@ -22,6 +23,13 @@ namespace
 	FVector GetWireEndAbovePole( const AActor& pole, const USceneComponent& connection )
 	{
 		return pole.GetActorLocation() + FVector::UpVector * connection.GetRelativeLocation().Z;
+	}
+
+	/** Returns whether the recipe, which may be null, is placed with a hologram of this class. */
+	template<class THologram> bool IsRecipePlacedWith( TSubclassOf<UKRRecipe> recipe )
+	{
+		return AKRHologram::CanSpawnHologramFromRecipe( recipe )
+			&& UKRBuildDescriptor::GetHologramClass( UKRRecipe::GetDescriptorForRecipe( recipe ).Get() )->IsChildOf( THologram::StaticClass() );
 	}
 
 	/** Returns the snap connection of either kind of pole hologram; null for anything else. */
@@ -164,10 +172,7 @@ FVector AKRWireHologram::AimAtConnection( const FHitResult& hitResult )
 	const bool IsFull = Aimed->GetNumFreeConnections() <= 0;
 	if( Aimed != mConnections[ mCurrentConnection ] )
 	{
-		if( mConnections[ mCurrentConnection ] )
-		{
-			StopLookAtBuilding();
-		}
+		StopLookAtBuilding();
 		mConnections[ mCurrentConnection ] = Aimed;
 		if( IsFull || ( Start && IsStartLinkedTo( *Aimed ) ) )
 		{
@@ -341,7 +346,7 @@ void AKRWireHologram::SpawnAutomaticPoles()
 
 void AKRWireHologram::SpawnPole( TSubclassOf<UKRRecipe> recipe, const AActor* startPole )
 {
-	if( IsValid( mPowerPole ) || !recipe )
+	if( IsValid( mPowerPole ) || !IsRecipePlacedWith<AKRPowerPoleHologram>( recipe ) )
 	{
 		return;
 	}
@@ -360,7 +365,7 @@ void AKRWireHologram::SpawnPole( TSubclassOf<UKRRecipe> recipe, const AActor* st
 
 void AKRWireHologram::SpawnWallPole( TSubclassOf<UKRRecipe> recipe )
 {
-	if( IsValid( mPowerPoleWall ) || !recipe )
+	if( IsValid( mPowerPoleWall ) || !IsRecipePlacedWith<AKRPowerPoleWallHologram>( recipe ) )
 	{
 		return;
 	}

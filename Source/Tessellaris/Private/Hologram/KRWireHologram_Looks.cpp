@@ -121,32 +121,31 @@ AKRCharacterPlayer* AKRWireHologram::GetLocalBuilder() const
 	return IsBuilder ? Cast<AKRCharacterPlayer>( mConstructionInstigator ) : nullptr;
 }
 
-void AKRWireHologram::StartLookAtBuilding( UKRCircuitConnectionComponent& connection ) const
+void AKRWireHologram::StartLookAtBuilding( UKRCircuitConnectionComponent& connection )
 {
 	AKRBuildable* const Building = Cast<AKRBuildable>( connection.GetOwner() );
 	if( AKRCharacterPlayer* const Builder = Building ? GetLocalBuilder() : nullptr )
 	{
 		Building->StartIsLookedAtForConnection( Builder, &connection );
+		mLookedAtBuilding = Building;
 	}
 }
 
-void AKRWireHologram::StartLookAtTooManyConnectionsBuilding( UKRCircuitConnectionComponent& connection ) const
+void AKRWireHologram::StartLookAtTooManyConnectionsBuilding( UKRCircuitConnectionComponent& connection )
 {
 	AKRBuildablePowerPole* const Pole = Cast<AKRBuildablePowerPole>( connection.GetOwner() );
 	if( Pole && GetLocalBuilder() )
 	{
 		Pole->ShowConnectionFeedback( &connection );
+		mLookedAtBuilding = Pole;
 	}
 }
 
-void AKRWireHologram::StopLookAtBuilding() const
+void AKRWireHologram::StopLookAtBuilding()
 {
-	AKRCharacterPlayer* const Builder = Cast<AKRCharacterPlayer>( mConstructionInstigator );
-	for( int32 Slot = 0; Builder && Slot <= mCurrentConnection; ++Slot )
+	if( AKRBuildable* const Building = mLookedAtBuilding.Get() )
 	{
-		if( AKRBuildable* const Building = mConnections[ Slot ] ? Cast<AKRBuildable>( mConnections[ Slot ]->GetOwner() ) : nullptr )
-		{
-			Building->StopIsLookedAtForConnection( Builder );
-		}
+		Building->StopIsLookedAtForConnection( Cast<AKRCharacterPlayer>( mConstructionInstigator ) );
 	}
+	mLookedAtBuilding.Reset();
 }

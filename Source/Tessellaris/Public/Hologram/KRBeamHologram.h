@@ -51,6 +51,7 @@ public:
 protected:
 	// AKRHologram
 	void LimitConstructMessageValues() override;
+	void CheckValidPlacement() override;
 	/** Returns true for a beam that runs the same way from the same start, or the opposite way to it. The lengths are not compared. */
 	bool IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const override;
 	bool CanIntersectWithDesigner( AKRBuildableBlueprintDesigner* designer ) const override;

@@ -107,7 +107,7 @@ private:
 	// --- Automatic poles ---
 
 	void SpawnAutomaticPoles();
-	/** These spawn a disabled child, unless it exists or the recipe is null. startPole is null if the wire starts at another kind of building. */
+	/** These spawn a disabled child, unless it exists or the recipe has no such hologram. startPole is null if the wire starts at no pole. */
 	void SpawnPole( TSubclassOf<UKRRecipe> recipe, const AActor* startPole );
 	void SpawnWallPole( TSubclassOf<UKRRecipe> recipe );
 
@@ -135,9 +135,10 @@ private:
 
 	/** Returns the builder if that is the player at this machine, else null. */
 	AKRCharacterPlayer* GetLocalBuilder() const;
-	void StartLookAtBuilding( UKRCircuitConnectionComponent& connection ) const;
-	void StartLookAtTooManyConnectionsBuilding( UKRCircuitConnectionComponent& connection ) const;
-	void StopLookAtBuilding() const;
+	void StartLookAtBuilding( UKRCircuitConnectionComponent& connection );
+	void StartLookAtTooManyConnectionsBuilding( UKRCircuitConnectionComponent& connection );
+	/** Ends the feedback that this hologram has started. The feedback of another hologram on the same building stays. */
+	void StopLookAtBuilding();
 
 	// These three are copied from the wire's class.
 	float mMaxLength = 0.f;
@@ -188,4 +189,7 @@ private:
 
 	UPROPERTY()
 	TObjectPtr<AKRBuildableWire> mUpgradeTarget;
+
+	/** The building that shows the feedback. Only the hologram in the local player's hand has one. */
+	TWeakObjectPtr<AKRBuildable> mLookedAtBuilding;
 };
