@@ -56,6 +56,7 @@ TEST_F(BeamsAndLights, EachModeRoundsTheEndOfABeamInItsOwnWay)
 		const AKRBeamHologram* const Beam = StartBeam(Aloft, Case.Mode);
 		Ada.Gun->AimAt(Aloft + Case.Aim, Aloft + Case.Aim + Case.Eye);
 		EXPECT_TRUE(IsNear(EndOf(Beam) - Aloft, Case.End));
+		EXPECT_NEAR(FindComponent<UStaticMeshComponent>(Held(), TEXT("BuildingMeshProxy"))->GetRelativeScale3D().Z, Case.End.Size() / 400, 0.001);
 	}
 
 	AKRBuildable* const Target = Put(Block, Aloft + FVector(0, 2000, 0));
@@ -113,8 +114,9 @@ TEST_F(BeamsAndLights, TheSentLengthIsLimitedBeforeItSetsThePrice)
 	{
 		Start.Y += 500;
 		SetValue(StartBeam(Start), TEXT("mCurrentLength"), Case.Sent);
-		EXPECT_EQ(Build<AKRBuildableBeam>()->GetLength(), Case.Built);
+		EXPECT_EQ(Judge(), TEXT(""));
 		EXPECT_EQ(Gun->GetHologram()->GetBaseCostMultiplier(), Case.Multiplier);
+		EXPECT_EQ(Build<AKRBuildableBeam>()->GetLength(), Case.Built);
 	}
 }
 
@@ -131,6 +133,17 @@ TEST_F(BeamsAndLights, TheSameBeamIsRefusedFromEitherEnd)
 	EXPECT_TRUE(IsDuplicate(Aloft + FVector(405, 0, 0), 180));
 	EXPECT_FALSE(IsDuplicate(Aloft + FVector(400, 0, 0), 0));
 	EXPECT_FALSE(IsDuplicate(Aloft, 90));
+
+	// A player who starts at the end of a beam snaps to that beam.
+	Hold(BeamRecipe);
+	Ada.Gun->AimAt(Aloft + FVector(390, 0, 50));
+	ASSERT_TRUE(IsNear(Held()->GetActorLocation(), Aloft + FVector(400, 0, 0)));
+	Press();
+	for (const auto& [End, bIsDuplicate] : { TPair<double, bool>(50, true), { 750, false } })
+	{
+		Ada.Gun->AimAt(Aloft + FVector(End, 0, 0), Aloft + FVector(End, -1500, 0));
+		EXPECT_EQ(Judge().Contains(TEXT("IdenticalOverlappingBuildable")), bIsDuplicate) << End;
+	}
 }
 
 TEST_F(BeamsAndLights, AFloodlightStaysInPlaceWhileScrollingTiltsIt)

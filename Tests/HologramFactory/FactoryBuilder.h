@@ -44,20 +44,34 @@ public:
 	}
 	FString Judge(AActor* UpgradeTarget = nullptr) { return Ada.Send(UpgradeTarget); }
 
-	/** Builds what the client holds, which the server must accept, and dismantles the upgrade target. */
+	/** Lets the server's build gun carry out the request for what the client holds, which it must accept. */
 	template<class T = AKRBuildable> T* Build(AActor* UpgradeTarget = nullptr)
 	{
-		const FString Reasons = Judge(UpgradeTarget);
-		checkf(Reasons != TEXT("malformed") && Ada.OnServer->GetHologram()->CanConstruct(), TEXT("The server refuses: %s"), *Reasons);
+		FConstructHologramMessage Message = Ada.Gun->MakeMessage();
+		Message.UpgradeActor = UpgradeTarget;
+
+		AActor* Built = nullptr;
 		BuiltByChildren.Reset();
-		T* const Built = CastChecked<T>(Ada.OnServer->GetHologram()->Construct(BuiltByChildren, FNetConstructionID()));
-		if (UpgradeTarget)
+		const auto OnSpawned = [&](AActor* Actor)
 		{
-			IKRDismantleInterface::Execute_Dismantle(UpgradeTarget);
-		}
-		return Built;
+			if (!Built && Actor->GetClass() == Held()->GetActorClass())
+			{
+				Built = Actor;
+			}
+			else if (Actor->IsA<AKRBuildable>())
+			{
+				BuiltByChildren.Add(Actor);
+			}
+		};
+		const FDelegateHandle Handle = Server->AddOnActorSpawnedHandler(FOnActorSpawned::FDelegate::CreateLambda(OnSpawned));
+		Ada.OnServer->GetBuildState()->Server_ConstructHologram(Message.ConstructionID, Message);
+		Server->RemoveOnActorSpawnedHandler(Handle);
+
+		checkf(Built, TEXT("The server refuses: %s"), *Judge(UpgradeTarget));
+		return CastChecked<T>(Built);
 	}
 
+	/** The other buildings that the last request has made. */
 	TArray<AActor*> BuiltByChildren;
 };
 

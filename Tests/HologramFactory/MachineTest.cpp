@@ -7,6 +7,7 @@
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "Components/BoxComponent.h"
 #include "Components/StaticMeshComponent.h"
+#include "Hologram/KRTradingPostHologram.h"
 #include "Machines.h"
 #include "Math/RandomStream.h"
 #include "FactoryBuilder.h"
@@ -256,6 +257,25 @@ TEST_F(MachineHolograms, ASplitterIsReplacedOnlyByAnAttachmentThatFitsItsBelts)
 	}
 }
 
+TEST_F(MachineHolograms, ALockedSplitterStillReplacesTheOneThatItWasAimedAt)
+{
+	AKRBuildable* const Old = Put(TEXT("Conveyors/Build_Splitter"), Site + FVector(0, 0, 100));
+	Hold(TEXT("Conveyors/Recipe_Sorter"));
+	for (const bool bSnap : { false, true })
+	{
+		Held()->SetSnapToGuideLines(bSnap);
+		Ada.Gun->AimAt(Old->GetActorLocation());
+	}
+	Held()->LockHologramPosition(true);
+	Ada.Gun->AimAt(Site + FVector(0, 2000, 0));
+	Ada.Gun->RequestBuild();
+	Advance(1);
+
+	const TArray<AKRBuildableConveyorAttachment*> Standing = FindStanding<AKRBuildableConveyorAttachment>(Server);
+	ASSERT_EQ(Standing.Num(), 1);
+	EXPECT_EQ(Standing[0]->GetClass(), Held()->GetActorClass());
+}
+
 TEST_F(MachineHolograms, AContainerStacksFromTheUpperPartOfAnotherAndHasNoFeetThere)
 {
 	AKRBuildable* const Lower = Put(TEXT("Machines/Build_Corncrib"), Site, FRotator(0, 30, 0));
@@ -278,6 +298,7 @@ TEST_F(MachineHolograms, AContainerStacksFromTheUpperPartOfAnotherAndHasNoFeetTh
 
 TEST_F(MachineHolograms, AWorldHasOnlyOneSpaceElevator)
 {
+	Gun->GetBuilderInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Items/Desc_Clay"))), true);
 	Hold(TEXT("Progression/Recipe_SkyHoist"));
 	Ada.Gun->AimAt(Site);
 	Build();
@@ -317,6 +338,19 @@ TEST_F(MachineHolograms, TheTradingPostIsBuiltOnceWithAllItsPartsAndTheHiddenOne
 
 	Ada.Gun->AimAt(Site + FVector(0, -4000, 0));
 	EXPECT_EQ(Judge(), TEXT("UniqueBuilding"));
+}
+
+TEST_F(MachineHolograms, ContentCanHangTheBuildingsLegsOnTheTradingPostsMainMesh)
+{
+	// The sample trading post has no legs, so the hologram borrows the class of a building that has.
+	AKRTradingPostHologram* const Hub = Hold<AKRTradingPostHologram>(TEXT("Tutorial/Recipe_Hub"));
+	SetValue<UClass*>(Hub, TEXT("mBuildClass"), LoadMachineClass(TEXT("Build_Corncrib")));
+	UStaticMeshComponent* const Mesh = FindComponent<UStaticMeshComponent>(Hub, TEXT("MainMesh"));
+	Hub->ConfigureMainMeshComponent(Mesh);
+
+	const UKRFactoryLegsComponent* const Legs = Hub->FindComponentByClass<UKRFactoryLegsComponent>();
+	ASSERT_NE(Legs, nullptr);
+	EXPECT_EQ(Legs->GetAttachParent(), Mesh);
 }
 
 TEST_F(MachineHolograms, EveryMachineOfTheSampleGameCanBePlacedOnOpenGround)

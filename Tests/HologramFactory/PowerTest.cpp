@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Components/StaticMeshComponent.h"
 #include "Hologram/KRPowerPoleWallHologram.h"
+#include "Hologram/KRPowerTowerHologram.h"
 #include "Hologram/KRWireHologram.h"
 #include "PowerGrid.h"
 #include "FactoryBuilder.h"
@@ -127,6 +128,54 @@ TEST_F(PowerHolograms, AWireThatEndsNowhereBringsAPoleOfTheStartsKind)
 	EXPECT_TRUE(NetworksMatchConnections(Server));
 }
 
+TEST_F(PowerHolograms, ATowerThatNoPoleHologramPlacesGetsTheDefaultPole)
+{
+	Unlock({ MastRecipe });
+	SetValue<UClass*>(
+		ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Power/Build_LineTower"))), TEXT("mHologramClass"), AKRPowerTowerHologram::StaticClass());
+	Hold(TEXT("Power/Recipe_LineTower"));
+	Ada.Gun->AimAt(Site + FVector(0, 3000, 0));
+	StartWire(Build());
+	Ada.Gun->AimAt(Site + FVector(3000, 3000, 0));
+	Build();
+	ASSERT_EQ(BuiltByChildren.Num(), 1);
+	EXPECT_EQ(BuiltByChildren[0]->GetClass(), LoadContentClass(TEXT("Power/Build_Mast")));
+}
+
+TEST_F(PowerHolograms, TheGunReachesAsFarAsATowerWireWhileOneIsDrawnOrSplit)
+{
+	AKRBuildable* const Tower = Put(TEXT("Power/Build_LineTower"), Site - FVector(3000, 0, 0));
+	AKRBuildableWire* const Line = Wire(Tower, Load);
+	const auto RangeOverride = [this] { return Ada.Gun->GetBuildState()->GetBuildGunRangeOverride(); };
+
+	StartWire(Tower, 1);
+	EXPECT_LT(RangeOverride(), 0);
+	StartWire(Tower, 0);
+	EXPECT_EQ(RangeOverride(), Line->mMaxPowerTowerLength);
+
+	Hold(TEXT("Power/Recipe_LineTower"));
+	AimAtWire(Line);
+	EXPECT_LT(RangeOverride(), 0);
+	Press();
+	EXPECT_EQ(RangeOverride(), Line->mMaxPowerTowerLength);
+}
+
+TEST_F(PowerHolograms, APoleThatSplitsALineSlidesAlongItWhileThePlayerSnapsToGuidelines)
+{
+	AKRBuildableWire* const Line = Wire(Source, Load);
+	Hold(MastRecipe);
+	AimAtWire(Line);
+	Press();
+	Held()->SetSnapToGuideLines(true);
+	Ada.Gun->AimAt(Site + FVector(1030, 1000, 0));
+	EXPECT_TRUE(IsNear(Held()->GetActorLocation(), Site + FVector(1030, 0, 0)));
+
+	Put(TEXT("Architecture/Build_SolidBlock"), Site + FVector(1000, 0, 0));
+	Replicate();
+	Ada.Gun->AimAt(Site + FVector(1030, 1000, 0));
+	EXPECT_TRUE(IsNear(Held()->GetActorLocation(), Site + FVector(1000, 0, 200))) << "It stands on the grid of a floor under the line.";
+}
+
 TEST_F(PowerHolograms, OnAWallTheWireBringsABracketAndOnAConnectionNothing)
 {
 	Unlock({ MastRecipe });
@@ -201,12 +250,14 @@ TEST_F(PowerHolograms, APoleSplitsALiveLineAndTheLoadKeepsItsPower)
 	AKRBuildableWire* const ClientLine = OnClient(Line);
 	EXPECT_FALSE(ClientLine->GetActorEnableCollision());
 
+	ASSERT_EQ(Judge(), TEXT(""));
+	const UKRPowerConnectionComponent* const SocketOfHologram = GetSocket(Gun->GetHologram());
 	const AKRBuildablePowerPole* const Pole = Build<AKRBuildablePowerPole>();
+	EXPECT_EQ(SocketOfHologram->GetCircuitID(), INDEX_NONE);
 	EXPECT_EQ(BuiltByChildren.Num(), 2);
 	EXPECT_EQ(GetSocket(Pole)->GetNumConnections(), 2);
 	EXPECT_EQ(GetSocket(Source)->GetNumConnections(), 4);
 	EXPECT_EQ(GetSocket(Load)->GetNumConnections(), 1);
-	EXPECT_EQ(GetSocket(Gun->GetHologram())->GetCircuitID(), INDEX_NONE);
 
 	Ada.Gun->Hold(MastRecipe);
 	EXPECT_TRUE(ClientLine->GetActorEnableCollision()) << "After a refusal, the wire could not be aimed at again.";
