@@ -138,12 +138,9 @@ void AKRResearchManager::ProcessCompletedHardDriveResearch()
 
 void AKRResearchManager::NetMulticast_AddHardDrive_Implementation( int32 hardDriveID, const TArray<TSubclassOf<UKRSchematic>>& schematics )
 {
-	if( !FindHardDrive( hardDriveID ) )
-	{
-		FHardDriveData& Record = mUnclaimedHardDriveData.AddDefaulted_GetRef();
-		Record.HardDriveID = hardDriveID;
-		Record.PendingRewards = schematics;
-	}
+	FHardDriveData& Record = mUnclaimedHardDriveData.AddDefaulted_GetRef();
+	Record.HardDriveID = hardDriveID;
+	Record.PendingRewards = schematics;
 	OnUnclaimedHardDrivesUpdated.Broadcast();
 }
 
@@ -213,9 +210,8 @@ void AKRResearchManager::RerollHardDriveRewards( AKRPlayerController* controller
 
 void AKRResearchManager::NetMulticast_RerollHardDrive_Implementation( int32 hardDriveID, const TArray<TSubclassOf<UKRSchematic>>& newSchematics )
 {
-	// A reroll always brings at least one new alternate, so equal offers mean that this record has had it already.
 	FHardDriveData* const Record = FindHardDrive( hardDriveID );
-	if( !Record || Record->PendingRewards == newSchematics )
+	if( !Record )
 	{
 		return;
 	}

@@ -364,7 +364,7 @@ private:
 	UFUNCTION( NetMulticast, Reliable )
 	void NetMulticast_OnResearchResultClaimed( TSubclassOf<UKRSchematic> schematic );
 
-	// The list that a joining client gets may already hold the change of the next multicast, so applying a change twice must be harmless.
+	// Only these may change mUnclaimedHardDriveData during play. A multicast is sent before it runs here, so a joining client gets each change once.
 	UFUNCTION( NetMulticast, Reliable )
 	void NetMulticast_AddHardDrive( int32 hardDriveID, const TArray<TSubclassOf<UKRSchematic>>& schematics );
 	UFUNCTION( NetMulticast, Reliable )
