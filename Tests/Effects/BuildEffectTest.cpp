@@ -545,7 +545,9 @@ TEST_F(BuildEffect, EverySampleBuildingFindsItsEffectMaterialsAndIsShownAgain)
 	ASSERT_TRUE(AdvanceUntil([&World] { return GetEffectActors(World).IsEmpty(); }, 20.0));
 	for (TActorIterator<AKRBuildable> It(World.Get()); It; ++It)
 	{
-		EXPECT_FALSE(It->IsHidden() || It->IsPlayingBuildEffect() || !AreShown(It->GetLightweightInstanceHandles())) << testing::PrintToString(It->GetName());
+		// A new HUB hides most of its parts. Each of their classes also stands here by itself.
+		const bool bIsShown = It->GetParentBuildableActor() || (!It->IsHidden() && AreShown(It->GetLightweightInstanceHandles()));
+		EXPECT_TRUE(bIsShown && !It->IsPlayingBuildEffect()) << testing::PrintToString(It->GetName());
 	}
 	EXPECT_FALSE(Log.Contains(TEXT("Failed to find remap material")));
 }
