@@ -44,31 +44,15 @@ public:
 	}
 	FString Judge(AActor* UpgradeTarget = nullptr) { return Ada.Send(UpgradeTarget); }
 
-	/** Lets the server's build gun carry out the request for what the client holds, which it must accept. */
+	/** Requests what the client holds, which the server must accept, and fills BuiltByChildren. */
 	template<class T = AKRBuildable> T* Build(AActor* UpgradeTarget = nullptr)
 	{
-		FConstructHologramMessage Message = Ada.Gun->MakeMessage();
-		Message.UpgradeActor = UpgradeTarget;
-
-		AActor* Built = nullptr;
+		const TArray<AKRBuildable*> Before = FindStanding<AKRBuildable>(Server);
+		T* const Built = Ada.Build<T>(UpgradeTarget);
 		BuiltByChildren.Reset();
-		const auto OnSpawned = [&](AActor* Actor)
-		{
-			if (!Built && Actor->GetClass() == Held()->GetActorClass())
-			{
-				Built = Actor;
-			}
-			else if (Actor->IsA<AKRBuildable>())
-			{
-				BuiltByChildren.Add(Actor);
-			}
-		};
-		const FDelegateHandle Handle = Server->AddOnActorSpawnedHandler(FOnActorSpawned::FDelegate::CreateLambda(OnSpawned));
-		Ada.OnServer->GetBuildState()->Server_ConstructHologram(Message.ConstructionID, Message);
-		Server->RemoveOnActorSpawnedHandler(Handle);
-
-		checkf(Built, TEXT("The server refuses: %s"), *Judge(UpgradeTarget));
-		return CastChecked<T>(Built);
+		BuiltByChildren.Append(
+			FindStanding<AKRBuildable>(Server).FilterByPredicate([&](AKRBuildable* Each) { return Each != Built && !Before.Contains(Each); }));
+		return Built;
 	}
 
 	/** The other buildings that the last request has made. */

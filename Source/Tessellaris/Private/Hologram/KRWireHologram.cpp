@@ -206,16 +206,9 @@ void AKRWireHologram::ClearCurrentConnection()
 
 bool AKRWireHologram::TrySnapToActor( const FHitResult& hitResult )
 {
-	if( !IsValid( mPowerPoleWall ) || !mIsPowerPoleWallRecipeAvailable )
-	{
-		return false;
-	}
-	if( mCurrentConnection == 0 || ( mConnections[ 1 ] && mConnections[ 1 ] != mActiveSnapConnection ) )
-	{
-		SetActiveAutomaticPoleHologram( nullptr );
-		return false;
-	}
-	if( !mPowerPoleWall->TrySnapToActor( hitResult ) )
+	// After a false, SetHologramLocationAndRotation chooses the active pole. Disabling it here would switch an automatic tower off and on in every frame.
+	const bool IsEndFree = mCurrentConnection > 0 && ( !mConnections[ 1 ] || mConnections[ 1 ] == mActiveSnapConnection );
+	if( !IsEndFree || !IsValid( mPowerPoleWall ) || !mIsPowerPoleWallRecipeAvailable || !mPowerPoleWall->TrySnapToActor( hitResult ) )
 	{
 		return false;
 	}
