@@ -6,18 +6,14 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRItemPickup.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "OldSaves.h"
 #include "Power/KRBuildableLightSettings.h"
 #include "Progression/KRSchematicManager.h"
 #include "Resources/KRItemCategory.h"
-#include "Save/KRCompressedArchive64.h"
-#include "Save/KRCustomVersions.h"
-#include "Save/KRSaveSession.h"
-#include "Save/KRSaveSystem.h"
 
 #include "GameFramework/PlayerController.h"
 #include "Materials/MaterialInterface.h"
 #include "Math/RandomStream.h"
-#include "Misc/FileHelper.h"
 #include "Serialization/MemoryWriter.h"
 
 namespace
@@ -27,43 +23,7 @@ namespace
 
 	FString ShownSkinOf(AKRBuildable* House) { return CabinOf(House).GetMaterial(0)->GetName(); }
 
-	class Painting : public FBuildingFixture
-	{
-	protected:
-		/** Saves, marks the data of every object as written by an older version, and loads that. */
-		FTestWorld& RestartAsVersion(FTestWorld& World, int32 Version)
-		{
-			Save(World);
-			CloseWorld(World);
-			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
-
-			const FString Path = UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/Restart.sav");
-			TArray64<uint8> Bytes, Body, Compressed;
-			FSaveHeader Header;
-			FFileHelper::LoadFileToArray(Bytes, *Path);
-			FKRMemoryReader64 Reader(Bytes);
-			EXPECT_TRUE(UKRSaveSession::SerializeHeader(Reader, Header));
-			const int64 HeaderSize = Reader.Tell();
-			EXPECT_TRUE(UncompressSaveBody(TArray64<uint8>(Bytes.GetData() + HeaderSize, Bytes.Num() - HeaderSize), Header.SaveVersion, Body));
-
-			// The data of an object starts with its version, a flag and its size.
-			for (int64 At = 0; At + 12 <= Body.Num(); ++At)
-			{
-				int32 Words[3];
-				FMemory::Memcpy(Words, &Body[At], sizeof(Words));
-				if (Words[0] == FSaveCustomVersion::LatestVersion && uint32(Words[1]) <= 1 && Words[2] > 8 && Words[2] < 0x8000 && Words[2] % 256 != 0)
-				{
-					Body[At] = uint8(Version);
-				}
-			}
-
-			CompressSaveBody(Body, Compressed);
-			Bytes.SetNum(HeaderSize);
-			Bytes.Append(Compressed);
-			FFileHelper::SaveArrayToFile(Bytes, *Path);
-			return Open(TEXT("?loadgame=Restart"));
-		}
-	};
+	using Painting = FBuildingFixture;
 }
 
 TEST_F(Painting, TheRecordAndTheMeshHaveTheirOwnLayouts)
@@ -292,7 +252,7 @@ TEST_F(Painting, OldSavesGiveTheRightSlotsAndSwatches)
 			Pickup->Destroy(); // Their data has another form in old versions, so it cannot pass for old.
 		}
 
-		FTestWorld& World = RestartAsVersion(Old, Case.Version);
+		FTestWorld& World = RestartAsVersion(*this, Old, Case.Version);
 		AKRBuildable* const Loaded = FindBuildingAt(World, FVector::ZeroVector);
 		ASSERT_TRUE(Loaded);
 		EXPECT_EQ(Loaded->GetCustomizationData_Native().SwatchDesc.Get(), Swatch(3));

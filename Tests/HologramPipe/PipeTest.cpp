@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
+#include "Buildables/KRFactoryLegsComponent.h"
 #include "Components/SplineMeshComponent.h"
 #include "FindActor.h"
 #include "Hologram/KRPipelineHologram.h"
@@ -8,6 +9,7 @@
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
 #include "PipeBuilders.h"
+#include "Settings/KRGameUserSettings.h"
 
 namespace
 {
@@ -35,6 +37,20 @@ namespace
 	class Pipes : public FPipeBuilders
 	{
 	public:
+		~Pipes() override { SetOptions(false, false); }
+
+		static void SetOptions(bool bBuildOnRelease, bool bTiltOnlyWhileSnapping)
+		{
+			UKRGameUserSettings& Settings = *UKRGameUserSettings::GetKRGameUserSettings();
+			Settings.ForceSetOptionValue(TEXT("KR.UsingOnReleaseBuilding"), FVariant(bBuildOnRelease), nullptr);
+			Settings.ForceSetOptionValue(TEXT("KR.OnlySetVerticalPoleRotationWhileHoldingSnap"), FVariant(bTiltOnlyWhileSnapping), nullptr);
+		}
+
+		AKRPipelineSupportHologram* GetEndSupport() const
+		{
+			return CastChecked<AKRPipelineSupportHologram>(Ada.GetHologram()->FindChildHologramByName(TEXT("Pole1")));
+		}
+
 		/** Spawns a junction, and returns its side port, which lies at the location and faces along the rotation. */
 		UKRPipeConnectionComponent* PutPort(const FVector& Location, const FRotator& Facing)
 		{
@@ -187,6 +203,17 @@ TEST_F(Pipes, TheRiserModeClimbsVerticallyWhereverThereIsRoomForIt)
 	}
 }
 
+TEST_F(Pipes, ARiserThatPassesItsEndKeepsRoomToTurnOverAccordingToTheEndsPitch)
+{
+	const FVector Start(0, 0, 20000);
+	const FRotator Facing(60, 0, 0);
+	AKRHologram* const Hologram = Route(Host, PutPort(Start, FRotator::ZeroRotator), PutPort(Start + FVector(2000, 0, 1500), Facing), RiserMode);
+
+	// The riser stands one lead and one radius in front of the end, less the room for the turn.
+	const FVector Foot(2000 + (100 + 199) * Facing.Vector().X - 2 * 199 * Facing.Vector().Z, 0, 199);
+	EXPECT_TRUE(PointsOf(Hologram).ContainsByPredicate([&](const FSplinePointData& Point) { return Point.Location.Equals(Foot, 1.0); }));
+}
+
 TEST_F(Pipes, TheCurvedModeWidensATightTurnWithOnePointForEachEnd)
 {
 	const FVector Start(0, 0, 20000);
@@ -258,7 +285,7 @@ TEST_F(Pipes, TheEndSupportFollowsThePipeUntilItIsScrolledAndKeepsThatInAnotherR
 	const auto YawOfEndAt = [this](const FVector& Offset)
 	{
 		Ada.Gun->AimAt(Site + Offset);
-		return Ada.GetHologram()->FindChildHologramByName(TEXT("Pole1"))->GetActorRotation().Yaw;
+		return GetEndSupport()->GetActorRotation().Yaw;
 	};
 
 	// The end faces away from the point two bend radii ahead of the start.
@@ -273,6 +300,90 @@ TEST_F(Pipes, TheEndSupportFollowsThePipeUntilItIsScrolledAndKeepsThatInAnotherR
 	RunHologramFrame(*New, TraceAim(Ada.GetWorld(), Site + FVector(-1398, 1000, 1000), Site + FVector(-1398, 1000, 0)), Ada.Gun->GetBuilderInventory());
 	EXPECT_EQ(ReasonsOf(New), TEXT(""));
 	EXPECT_NEAR(CastChecked<AKRPipelineHologram>(New)->GetSplineLength(), CastChecked<AKRPipelineHologram>(Old)->GetSplineLength(), 0.1);
+}
+
+TEST_F(Pipes, AnUnchangedAimKeepsTheMarkersAroundTheEndSupportAndAPortPutsTheSupportAway)
+{
+	const FVector PumpLocation = Site + FVector(-4500, 600, 200);
+	Put(TEXT("Pipes/Build_Pump"), PumpLocation);
+	Replicate();
+	StartOnSupport();
+	const USceneComponent* const Port = PipePort(FindBuildingAt(Ada.GetWorld(), PumpLocation), 1);
+	const auto AimBesidePump = [&]
+	{
+		Ada.Gun->AimAt(PumpLocation + FVector(700, -500, -200));
+		return TArray<TObjectPtr<USceneComponent>>(Port->GetAttachChildren());
+	};
+
+	const TArray<TObjectPtr<USceneComponent>> Markers = AimBesidePump();
+	ASSERT_FALSE(GetEndSupport()->IsDisabled());
+	ASSERT_EQ(Markers.Num(), 1);
+	EXPECT_TRUE(AimBesidePump() == Markers);
+
+	Ada.AimAtPort(Port);
+	EXPECT_TRUE(GetEndSupport()->IsDisabled());
+}
+
+TEST_F(Pipes, ASupportWithoutASecondStepDoesNotFinishAPipeThatHasNoShape)
+{
+	SetValue<UClass*>(ChangeDefaults<UObject>(LoadContentClass(TEXT("Pipes/Holo_Pipe"))), TEXT("mDefaultPipelineSupportRecipe"),
+		LoadContentClass(TEXT("Pipes/Recipe_PipeRack")));
+	const USceneComponent* const Port = PutPort(Site + FVector(0, 0, 500), FRotator(90, 0, 0));
+	Host.Gun->Hold(ClayPipeRecipe);
+	AimInto(Host, Port);
+	EXPECT_FALSE(Host.Click());
+
+	// The level mode cannot leave a port that faces up.
+	for (const int32 ModeIndex : { 1, 0 })
+	{
+		Host.SetMode(Modes[ModeIndex]);
+		Host.Gun->AimAt(Site + FVector(1500, 0, 0));
+		EXPECT_EQ(Host.Click(), ModeIndex == 0);
+	}
+}
+
+TEST_F(Pipes, ALockedEndSupportKeepsItsHeadingAndThePipeFollowsItsNudges)
+{
+	StartOnSupport();
+	const FVector Foot = Site + FVector(-398, 1500, 0);
+	Ada.Gun->AimAt(Foot);
+	Ada.GetHologram()->LockHologramPosition(true);
+	ASSERT_EQ(Ada.GetHologram()->GetNudgeHologramTarget(), GetEndSupport());
+	for (int32 Nudge = 0; Nudge < 3; ++Nudge)
+	{
+		EXPECT_EQ(GetEndSupport()->NudgeTowardsWorldDirection(FVector(-1, 0, 0)), ENudgeFailReason::NFR_Success);
+		Ada.Gun->AimAt(Site + FVector(2000, 0, 0));
+	}
+
+	const USceneComponent* const End = Build<AKRBuildablePipeline>()->GetConnection1();
+	EXPECT_TRUE(IsNear(End->GetComponentLocation(), Foot + FVector(-300, 0, 200)));
+	EXPECT_GT(End->GetForwardVector().Y, 0.999);
+	EXPECT_TRUE(FindBuildingAt<AKRBuildablePipelineSupport>(Server, Foot + FVector(-300, 0, 0)));
+}
+
+TEST_F(Pipes, BuildingOnReleaseLetsTheEndSupportTiltWithThePipeExceptOnFoundations)
+{
+	const USceneComponent* const Port = PutPort(Site + FVector(0, 0, 1200), FRotator::ZeroRotator);
+	const FVector Ground = Site + FVector(1500, 0, 0);
+	const FVector Slab = Site + FVector(1500, 1200, 100);
+	Put(TEXT("Architecture/Build_SolidSlab"), Slab - FVector(0, 0, 50));
+	Replicate();
+	const struct
+	{
+		bool bBuildOnRelease, bTiltOnlyWhileSnapping;
+		FVector Aim;
+		bool bTilts;
+	} Cases[] = { { false, false, Ground, false }, { true, false, Ground, true }, { true, false, Slab, false }, { true, true, Ground, false } };
+	for (const auto& Case : Cases)
+	{
+		SetOptions(Case.bBuildOnRelease, Case.bTiltOnlyWhileSnapping);
+		Ada.Gun->Hold(ClayPipeRecipe);
+		AimInto(Ada, Port);
+		EXPECT_FALSE(Ada.Click());
+		Ada.Gun->AimAt(Case.Aim);
+		EXPECT_EQ(GetEndSupport()->GetVerticalAngle() < -10.f, Case.bTilts) << &Case - Cases;
+		EXPECT_GT(GetEndSupport()->GetActorUpVector().Z, 0.9999);
+	}
 }
 
 TEST_F(Pipes, AStartOnASnapPointTurnsTowardsTheAimExceptInTheFrameOfAChangeOfMode)
@@ -433,16 +544,26 @@ TEST_F(Pipes, ARackIsChargedForExactlyTheCopiesThatAreBuilt)
 	}
 }
 
-TEST_F(Pipes, AimingSidewaysTiltsASupportInSteps)
+TEST_F(Pipes, AimingSidewaysTiltsASupportInStepsIfTheOptionAndTheGuidelineKeyAgree)
 {
-	AKRPipelineSupportHologram* const Hologram = CastChecked<AKRPipelineSupportHologram>(Host.Gun->Hold(TEXT("Pipes/Recipe_PipeProp")));
-	Host.Gun->AimAt(Site);
-	EXPECT_FALSE(Host.Click());
-	for (const auto& [Offset, Tilt] : { std::pair(29.0, 0.f), std::pair(31.0, 22.5f), std::pair(42.5, 45.f), std::pair(-42.5, -45.f), std::pair(200.0, 90.f) })
+	const struct
 	{
+		bool bTiltOnlyWhileSnapping, bIsSnapping;
+		double Offset;
+		float Tilt;
+	} Cases[] = { { false, false, 29, 0.f }, { false, false, 31, 22.5f }, { false, false, 42.5, 45.f }, { false, false, -42.5, -45.f },
+		{ false, false, 200, 90.f }, { false, true, 42.5, 0.f }, { true, true, 12.5, 22.5f }, { true, true, 6, 0.f }, { true, false, 42.5, 0.f } };
+	for (const auto& Case : Cases)
+	{
+		SetOptions(false, Case.bTiltOnlyWhileSnapping);
+		AKRPipelineSupportHologram* const Hologram = CastChecked<AKRPipelineSupportHologram>(Host.Gun->Hold(TEXT("Pipes/Recipe_PipeProp")));
+		Host.Gun->AimAt(Site);
+		EXPECT_FALSE(Host.Click());
+
 		const FVector Eye = Site + FVector(-1000, 0, 500);
-		Host.Gun->AimAt(Eye + FRotator(0, -FMath::RadiansToDegrees(Offset / 140.625), 0).Vector() * 500, Eye);
-		EXPECT_EQ(Hologram->GetVerticalAngle(), Tilt) << Offset;
+		Hologram->SetSnapToGuideLines(Case.bIsSnapping);
+		Host.Gun->AimAt(Eye + FRotator(0, -FMath::RadiansToDegrees(Case.Offset / 140.625), 0).Vector() * 500, Eye);
+		EXPECT_EQ(Hologram->GetVerticalAngle(), Case.Tilt) << &Case - Cases;
 	}
 }
 
@@ -459,4 +580,18 @@ TEST_F(Pipes, ATankStacksOnAnotherThatHasAStackingHeight)
 	Lower->mStackingHeight = 0.f;
 	Host.Gun->AimAt(Site + FVector(0, 0, 200), Site + FVector(1000, 0, 200));
 	EXPECT_EQ(ReasonsOf(Host.GetHologram()), TEXT("InvalidAimLocation"));
+}
+
+TEST_F(Pipes, AClientsTankHasFeetOnTheGroundAndNoneOnAnotherTank)
+{
+	SetValue<UClass*>(ChangeDefaults<UObject>(LoadContentClass(TEXT("Pipes/Desc_Cistern"))), TEXT("mBuildableClass"),
+		LoadContentClass(TEXT("/Tests/Hologram/Build_LeggedTank")));
+	for (const int32 NumFeet : { 4, 0 })
+	{
+		Ada.Gun->Hold(TEXT("Pipes/Recipe_Cistern"));
+		Ada.Gun->AimAt(Site);
+		EXPECT_EQ(Ada.Send(), TEXT(""));
+		EXPECT_EQ(Host.GetHologram()->FindComponentByClass<UKRFactoryLegsComponent>()->GetFeetOffsets().Num(), NumFeet);
+		Build();
+	}
 }

@@ -5,6 +5,7 @@
 #include "Buildables/KRBuildablePipeHyperJunction.h"
 #include "Buildables/KRPipeHyperStart.h"
 #include "Character/KRPipeHyperTravel.h"
+#include "OldSaves.h"
 #include "PipeBuilders.h"
 #include "PowerGrid.h"
 
@@ -62,6 +63,8 @@ namespace
 		}
 		return Journey;
 	}
+
+	using OldTubes = FBuildingFixture;
 
 	class Tubes : public FPipeBuilders
 	{
@@ -220,6 +223,35 @@ TEST_F(Tubes, AForkTakesTheLastDefaultRouteAndKeepsItsLabelsOnClientsAndInSaves)
 	ExpectEdited(Restart(Server));
 }
 
+TEST_F(Tubes, ASimulatedTravellerEntersAnIdleBoosterAndTakesThePathThatTheServerHasSent)
+{
+	const FVector ForkLocation = TubeStart + FVector(1000, 0, 0);
+	Put(TEXT("Pipes/Build_TubeBooster"), TubeStart);
+	Put(TEXT("Pipes/Build_TubeFork"), ForkLocation);
+	AddBuilder(TEXT("?Name=Bo"));
+	AKRBuildablePipeHyperBooster* const Booster = FindBuildingAt<AKRBuildablePipeHyperBooster>(Ada.GetWorld(), TubeStart);
+	AKRBuildablePipeHyperJunction* const Fork = FindBuildingAt<AKRBuildablePipeHyperJunction>(Ada.GetWorld(), ForkLocation);
+	ASSERT_TRUE(Booster && Fork);
+
+	int32 NumSimulated = 0;
+	for (TActorIterator<AKRCharacterPlayer> It(Ada.GetWorld()); It; ++It)
+	{
+		const bool bIsSimulated = It->GetLocalRole() == ROLE_SimulatedProxy;
+		NumSimulated += bIsSimulated;
+		IKRPipeHyperInterface::FPipeData Data, Sent;
+		EXPECT_EQ(Booster->OnPipeEnterReal(*It, Booster->mConnection0, Data, {}) == EPipeHyperEnterResult::PHER_Enter, bIsSimulated);
+
+		// Path 1 does not touch the entry, and there is no path 3. The default exit is at the end of path 2.
+		for (const int32 SentRoute : { 1, 3 })
+		{
+			Sent.InitializeAs<FKRPipeHyperJunctionPipeData>()->TravelRouteIndex = SentRoute;
+			Fork->OnPipeEnterReal(*It, Fork->mConnection0, Data, Sent);
+			EXPECT_EQ(Data.CastChecked<FKRPipeHyperJunctionPipeData>()->TravelRouteIndex, bIsSimulated && SentRoute == 1 ? 1 : 2);
+		}
+	}
+	EXPECT_GT(NumSimulated, 0);
+}
+
 TEST_F(Tubes, ATubeLeadsThroughAHoleInAFloor)
 {
 	const FVector Middle = Site + FVector(0, 0, 1000);
@@ -241,4 +273,23 @@ TEST_F(Tubes, ATubeLeadsThroughAHoleInAFloor)
 	EXPECT_EQ(Journey.End, nullptr);
 	EXPECT_TRUE(IsNear(Journey.Location, Middle + FVector(0, 0, 47)));
 	EXPECT_EQ(Hole->GetSnappedBuildingThickness(), 100.f);
+}
+
+TEST_F(OldTubes, ATurnedTubeFromVersion41LosesItsRotationButKeepsItsPlace)
+{
+	const auto ExpectTube = [](UWorld* World, double Yaw)
+	{
+		const AKRBuildablePipeHyper* const Tube = FindBuildingAt<AKRBuildablePipeHyper>(World, TubeStart);
+		ASSERT_TRUE(Tube);
+		EXPECT_NEAR(Tube->GetActorRotation().Yaw, Yaw, 0.01);
+		EXPECT_TRUE(IsNear(Tube->GetSplineComponent()->GetWorldLocationAtSplinePoint(1), TubeStart + FVector(0, 1000, 0)));
+		EXPECT_TRUE(IsNear(Tube->GetConnection1()->GetComponentLocation(), TubeStart + FVector(0, 1000, 0)));
+	};
+	FTestWorld& First = Open();
+	SpawnBuilding<AKRBuildablePipeHyper>(First, LoadContentClass(TEXT("Pipes/Build_Tube")), FTransform(FRotator(0, 90, 0), TubeStart),
+		[](AKRBuildablePipeHyper& Tube) { *Tube.GetMutableSplinePointData() = MakeStraightSpline(FVector(1000, 0, 0)); });
+
+	FTestWorld& Second = Restart(First);
+	ExpectTube(Second, 90);
+	ExpectTube(RestartAsVersion(*this, Second, 41), 0);
 }

@@ -168,7 +168,7 @@ namespace
 		{
 			constexpr double MinPlaneNormalZ = 0.2;
 
-			FVector Foot = GetRiserFoot();
+			FVector Foot = GetRiserFoot( 2.0 * GetEndAlongRiser() * mRadius );
 			if( FMath::Abs( side.Z ) > MinPlaneNormalZ )
 			{
 				const double HeightInPlane = Foot.Z + ( ( mFrom - Foot ) | side ) / side.Z;
@@ -195,7 +195,7 @@ namespace
 		{
 			constexpr double SlantedEnd = 0.35;
 
-			FVector Foot = GetRiserFoot();
+			FVector Foot = GetRiserFoot( 2.0 * mRadius );
 			const double Along = GetEndAlongRiser();
 			if( Along > SlantedEnd && Along <= EndFacingAway )
 			{
@@ -205,11 +205,14 @@ namespace
 			return LayThrough( Foot, -mRise );
 		}
 
-		/** Returns the point in front of the end, and one bend from the start's height, at which the riser becomes vertical. */
-		FVector GetRiserFoot() const
+		/**
+		 * Returns the point in front of the end, and one bend from the start's height, at which the riser becomes vertical.
+		 * If the pipe must turn over to enter the end, the point lies closer to the start by roomToTurnOver.
+		 */
+		FVector GetRiserFoot( double roomToTurnOver ) const
 		{
 			const FVector Foot( mTo.X + mRadius * mEndDirection.X, mTo.Y + mRadius * mEndDirection.Y, mFrom.Z + mRadius * ( mRise.Z + mStartDirection.Z ) );
-			return GetEndAlongRiser() > EndFacingAway ? Foot - mAcross * ( 2.0 * mRadius ) : Foot;
+			return GetEndAlongRiser() > EndFacingAway ? Foot - mAcross * roomToTurnOver : Foot;
 		}
 
 		/** Returns 1 for an end that faces the way the riser climbs, so that the pipe must turn over to enter it, and -1 for one that receives the riser. */

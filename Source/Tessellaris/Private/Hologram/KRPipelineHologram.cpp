@@ -6,6 +6,7 @@
 #include "Engine/StaticMesh.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
+#include "Hologram/KRPipeDisqualifiers.h"
 #include "Hologram/KRPipeSnapping.h"
 #include "Hologram/KRPipelineSupportHologram.h"
 #include "Hologram/KRWallAttachmentHologram.h"
@@ -225,9 +226,9 @@ void AKRPipelineHologram::ForEachSupportBeingPlaced( TFunctionRef<void( AKRHolog
 		} );
 }
 
-void AKRPipelineHologram::DisableSupports( int32 end )
+void AKRPipelineHologram::UseOnlySupport( int32 end, const AKRHologram* support )
 {
-	ForEachSupport( end, []( AKRHologram& support ) { support.SetDisabled( true ); } );
+	ForEachSupport( end, [ support ]( AKRHologram& child ) { child.SetDisabled( &child != support ); } );
 }
 
 // --- Build steps ---
@@ -290,7 +291,8 @@ bool AKRPipelineHologram::DoEndStep( bool isInputFromARelease )
 	{
 		if( Support->DoMultiStepPlacement( false ) )
 		{
-			return true;
+			// With a support, the gun offers this step whatever the disqualifiers. The server repeats all tests but the routing's, because it does not route.
+			return !mConstructDisqualifiers.Contains( UKRCDPipeInvalidShape::StaticClass() );
 		}
 		mBuildStep = ESplineHologramBuildStep::SHBS_AdjustPole;
 		return false;
@@ -334,7 +336,7 @@ void AKRPipelineHologram::ResetBuildSteps()
 	}
 
 	// The start steps never look at the end, so it would otherwise be validated and charged as it was left.
-	DisableSupports( 1 );
+	UseOnlySupport( 1, nullptr );
 	ClearSnappedEnd( 1 );
 }
 

@@ -6,11 +6,6 @@
 #include "Hologram/KRPipeSnapping.h"
 #include "Resources/KRItemDescriptor.h"
 
-static UKRPipeConnectionComponentBase* GetConnectionAtPipeEnd( const AKRBuildablePipeBase& pipe, int32 end )
-{
-	return end == 0 ? pipe.GetConnection0() : pipe.GetConnection1();
-}
-
 /** Returns the fluid that a connection would bring into a pipe; null if it brings none. */
 static TSubclassOf<UKRItemDescriptor> GetFluidAtPipeConnection( const UKRPipeConnectionComponentBase* connection )
 {
@@ -155,8 +150,7 @@ AActor* AKRPipelineHologram::GetUpgradedActor() const { return mUpgradedPipeline
 
 bool AKRPipelineHologram::CanUpgrade( const AActor* actor ) const
 {
-	const AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( actor );
-	return Pipeline && !Pipeline->GetIsDismantled() && Pipeline->GetClass() != mBuildClass && mBuildClass->IsChildOf<AKRBuildablePipeline>();
+	return CanReplace( Cast<AKRBuildablePipeline>( actor ) ) && mBuildClass->IsChildOf<AKRBuildablePipeline>();
 }
 
 bool AKRPipelineHologram::TryUpgrade( const FHitResult& hitResult )
@@ -191,7 +185,7 @@ void AKRPipelineHologram::BeginUpgrade( AKRBuildablePipeline& pipeline )
 
 	for( const int32 End : { 0, 1 } )
 	{
-		DisableSupports( End );
+		UseOnlySupport( End, nullptr );
 		PlaceConnectionAtSplineEnd( End );
 	}
 }
@@ -200,7 +194,7 @@ void AKRPipelineHologram::TakeEndsOfUpgradedPipeline()
 {
 	for( const int32 End : { 0, 1 } )
 	{
-		const UKRPipeConnectionComponentBase* const OldEnd = GetConnectionAtPipeEnd( *mUpgradedPipeline, End );
+		const UKRPipeConnectionComponentBase* const OldEnd = mUpgradedPipeline->GetConnectionAt( End );
 		mSnappedConnectionComponents[ End ] = OldEnd->IsConnected() ? OldEnd->GetConnection() : nullptr;
 		mSnappedPassthroughs[ End ] = mUpgradedPipeline->GetSnappedPassthrough( End );
 	}
@@ -267,10 +261,10 @@ void AKRPipelineHologram::ConfigureActor( AKRBuildable* inBuildable ) const
 			continue;
 		}
 
-		UKRPipeConnectionComponentBase* const Connection = GetConnectionAtPipeEnd( Pipe, End );
+		UKRPipeConnectionComponentBase* const Connection = Pipe.GetConnectionAt( End );
 		if( IsValid( mUpgradedPipeline ) )
 		{
-			Hole->ReplaceSnappedConnection( GetConnectionAtPipeEnd( *mUpgradedPipeline, End ), Connection );
+			Hole->ReplaceSnappedConnection( mUpgradedPipeline->GetConnectionAt( End ), Connection );
 		}
 		else if( IsOnTopOfPassthrough( End ) )
 		{
@@ -294,7 +288,7 @@ void AKRPipelineHologram::ConfigureComponents( AKRBuildable* inBuildable ) const
 			Snapped->ClearConnection();
 		}
 
-		UKRPipeConnectionComponentBase* const Connection = GetConnectionAtPipeEnd( Pipe, End );
+		UKRPipeConnectionComponentBase* const Connection = Pipe.GetConnectionAt( End );
 		Connection->SetPipeConnectionType( EPipeConnectionType::PCT_ANY );
 		if( Connection->CanConnectTo( Snapped ) )
 		{

@@ -49,12 +49,6 @@ void AKRPipelineHologram::PreHologramPlacement( const FHitResult& hitResult )
 {
 	Super::PreHologramPlacement( hitResult );
 	mIsPlacedByMessage = false;
-
-	// The placement of this frame enables the child that it uses.
-	if( !IsHologramLocked() && !IsAdjustingSupport() )
-	{
-		DisableSupports( GetCurrentEnd() );
-	}
 }
 
 void AKRPipelineHologram::AdjustForGround( FVector& out_location, FRotator& out_rotation )
@@ -105,24 +99,30 @@ bool AKRPipelineHologram::TrySnapToActor( const FHitResult& hitResult )
 
 		if( TrySnapToPassthrough( End, hitResult ) || TrySnapToConnection( End, hitResult ) )
 		{
+			UseOnlySupport( End, nullptr );
 			if( GetTarget() != PreviousTarget )
 			{
 				OnSnap();
 			}
 			return true;
 		}
-		if( mChildWallPoleConnection[ End ] && TrySnapSupport( mChildWallPoleHologram[ End ], hitResult ) )
+		if( mChildWallPoleConnection[ End ] && TrySnapSupport( End, mChildWallPoleHologram[ End ], hitResult ) )
 		{
 			return true;
 		}
 	}
 
-	if( TrySnapSupport( mChildPoleHologram[ End ], hitResult ) )
+	if( TrySnapSupport( End, mChildPoleHologram[ End ], hitResult ) )
 	{
 		return true;
 	}
 	const bool HasSupportAnswered = mBuildStep == ESplineHologramBuildStep::SHBS_AdjustPole && IsValid( mChildPoleHologram[ End ] );
-	return !HasSupportAnswered && Super::TrySnapToActor( hitResult );
+	const bool IsSnapped = !HasSupportAnswered && Super::TrySnapToActor( hitResult );
+	if( IsSnapped && !IsAdjustingSupport() )
+	{
+		UseOnlySupport( End, nullptr );
+	}
+	return IsSnapped;
 }
 
 bool AKRPipelineHologram::TrySnapToPassthrough( int32 end, const FHitResult& hitResult )
@@ -170,7 +170,7 @@ bool AKRPipelineHologram::TrySnapToConnection( int32 end, const FHitResult& hitR
 	return true;
 }
 
-bool AKRPipelineHologram::TrySnapSupport( AKRHologram* support, const FHitResult& hitResult )
+bool AKRPipelineHologram::TrySnapSupport( int32 end, AKRHologram* support, const FHitResult& hitResult )
 {
 	if( !IsValid( support ) )
 	{
@@ -181,7 +181,7 @@ bool AKRPipelineHologram::TrySnapSupport( AKRHologram* support, const FHitResult
 	{
 		return false;
 	}
-	support->SetDisabled( false );
+	UseOnlySupport( end, support );
 	return true;
 }
 
@@ -200,6 +200,7 @@ void AKRPipelineHologram::SetHologramLocationAndRotation( const FHitResult& hitR
 	}
 
 	AKRPipelineSupportHologram* const Support = mChildPoleHologram[ End ];
+	UseOnlySupport( End, Support );
 	if( !IsValid( Support ) )
 	{
 		return;
@@ -209,7 +210,6 @@ void AKRPipelineHologram::SetHologramLocationAndRotation( const FHitResult& hitR
 		Support->ResetVerticalRotation();
 		Support->UpdateSupportLengthRelativeLoc();
 	}
-	Support->SetDisabled( false );
 	ShareSnapSettingsWith( *Support );
 	Support->SetHologramLocationAndRotation( hitResult );
 }

@@ -79,6 +79,7 @@ public:
 	float GetLength() const { return mLength; }
 	UKRPipeConnectionComponentBase* GetConnection0() const { return mConnection0; }
 	UKRPipeConnectionComponentBase* GetConnection1() const { return mConnection1; }
+	UKRPipeConnectionComponentBase* GetConnectionAt( int32 end ) const { return end == 0 ? mConnection0 : mConnection1; }
 
 	/** Returns the floor hole at end 0 or end 1, or null. */
 	AKRBuildablePassthrough* GetSnappedPassthrough( int32 end ) const;
@@ -161,7 +162,6 @@ protected:
 	TObjectPtr<UPhysicalMaterial> PhysicalMaterial;
 
 private:
-	UKRPipeConnectionComponentBase* GetConnectionAt( int32 end ) const { return end == 0 ? mConnection0 : mConnection1; }
 	FVector FindSplineUpVector() const;
 	void MovePassthroughTo( AKRBuildablePipeBase& newPipe, int32 end, const TCHAR* operation );
 

@@ -37,7 +37,7 @@ public:
 	void OnPipeExitReal( AKRCharacterPlayer* charPlayer, const FPipeData& pipeData ) override;
 
 protected:
-	/** Forgets the travellers who have left without a word, because they died, disconnected or were teleported. */
+	/** Removes the travellers who have left without a call of OnPipeExitReal, because they died, disconnected or were teleported. */
 	void Factory_TickProducing( float dt ) override;
 
 	UFUNCTION( BlueprintImplementableEvent, Category = "Hyper Tube" )

@@ -220,7 +220,11 @@ private:
 	void ForEachSupport( int32 end, TFunctionRef<void( AKRHologram& )> function ) const;
 	/** Calls it for the children that the player's input is meant for in the current step. */
 	void ForEachSupportBeingPlaced( TFunctionRef<void( AKRHologram& )> function ) const;
-	void DisableSupports( int32 end );
+	/**
+	 * Enables one child of an end, or none, and disables the other. Every way of placing an end finishes with this. The child that stays in use is
+	 * never hidden in between, because the build gun would then destroy and create the markers around it in every frame.
+	 */
+	void UseOnlySupport( int32 end, const AKRHologram* support );
 	/** Fills the properties that name the children from the list of children. */
 	void FindSupportChildren();
 
@@ -230,8 +234,8 @@ private:
 	void ClearSnappedEnd( int32 end );
 	bool TrySnapToPassthrough( int32 end, const FHitResult& hitResult );
 	bool TrySnapToConnection( int32 end, const FHitResult& hitResult );
-	/** Enables the child, which may be null, if it snaps to the hit. */
-	bool TrySnapSupport( AKRHologram* support, const FHitResult& hitResult );
+	/** Uses this child of the end, which may be null, if it snaps to the hit. */
+	bool TrySnapSupport( int32 end, AKRHologram* support, const FHitResult& hitResult );
 	void ShareSnapSettingsWith( AKRHologram& support ) const;
 
 	// --- Choosing the ends ---
