@@ -1,9 +1,12 @@
 #pragma once
 
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildableSparseDataObject.h"
 #include "Equipment/KRBuildGunBuild.h"
 #include "Hologram/KRFactoryHologram.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
+#include "KRGameplayEventTags.h"
+#include "SetValue.h"
 
 #include "BuildGunTypes.generated.h"
 
@@ -75,6 +78,22 @@ protected:
 
 	UPROPERTY()
 	TObjectPtr<AActor> Target;
+};
+
+/** A hologram that gives its building a tag. */
+UCLASS()
+class ATaggingHologram : public AKRFactoryHologram
+{
+	GENERATED_BODY()
+
+protected:
+	void ConfigureActor(AKRBuildable* Building) const override
+	{
+		Super::ConfigureActor(Building);
+		UKRBuildableSparseDataObject* const Data = NewObject<UKRBuildableSparseDataObject>();
+		Data->mBuildableTag = KRGameplayEventTags::RailroadPlaced;
+		SetValue(Building, TEXT("mBuildableSparseDataCDO"), Data);
+	}
 };
 
 /** A building that refuses to be dismantled. */

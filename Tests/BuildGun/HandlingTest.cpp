@@ -1,4 +1,6 @@
 #include "BuildGunFixture.h"
+#include "Character/KRHealthComponent.h"
+#include "Components/BoxComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "InputMappingContext.h"
 #include "KRGameState.h"
@@ -295,6 +297,62 @@ TEST_F(Handling, LeavingTheBuildStateRemovesAllThatItMade)
 		EXPECT_EQ(CountAll<AKRHologram>(World), 0);
 		EXPECT_EQ(LightweightsOf(World).GetNumTemporaries(), 0);
 	}
+}
+
+TEST_F(Handling, APlayerWhoDiesWithALockedHologramRespawnsWithoutItsKeys)
+{
+	const FTestBuilder Builder = AimSmelter();
+	Builder.Keys.Tap(EKeys::H);
+	Builder.ServerCharacter->GetHealthComponent()->Kill();
+	Advance(1);
+	ASSERT_TRUE(Builder.Respawn());
+
+	for (const TCHAR* Context : { TEXT("Context_BuildGun"), TEXT("Context_Build"), TEXT("Context_LockedHologram") })
+	{
+		EXPECT_FALSE(IsBound(Builder, Context)) << testing::PrintToString(FString(Context));
+	}
+	EXPECT_EQ(CountAll<AKRHologram>(Server) + CountAll<AKRHologram>(Builder.World), 0);
+}
+
+TEST_F(Handling, ResettingAHologramThatTheServerHasNotSeenChangeKeepsBothInTheBuildState)
+{
+	const FTestBuilder Builder = AimSmelter();
+	Builder.Hologram()->SetIsChanged(true);
+	for (const EBuildGunState Expected : { EBuildGunState::BGS_BUILD, EBuildGunState::BGS_MENU })
+	{
+		Builder.Keys.Tap(EKeys::RightMouseButton);
+		Advance(0.3);
+		EXPECT_TRUE(Builder.Gun().IsInState(Expected));
+		EXPECT_TRUE(Builder.ServerGun().IsInState(Expected));
+	}
+}
+
+TEST_F(Handling, TheAttachmentPointsThatFitTheHologramAreMarkedWhileItIsNear)
+{
+	const FVector Place = Site + FVector(0, 300, 0);
+	SpawnBuilding(Server, TEXT("Buildables/Build_Trestle"), Place);
+	ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Machines/Build_Smelter")))->mDecoratorClass = LoadContentClass(TEXT("Buildables/Deco_Trestle"));
+	const FTestBuilder Builder = AddBuilder();
+
+	// The sample trestle has no body that a detector could find.
+	AKRBuildable* const Trestle = FindBuildingAt(Builder.World, Place);
+	UBoxComponent* const Body = NewObject<UBoxComponent>(Trestle);
+	Body->SetupAttachment(Trestle->GetRootComponent());
+	Body->SetCollisionProfileName(TEXT("BuildingMesh"));
+	Body->RegisterComponent();
+	Builder.Choose(SmelterRecipe);
+	Builder.LookAt(Site);
+
+	const FActorClearanceData* const Aids = Builder.BuildState().GetClearanceDataForActor(Trestle);
+	ASSERT_TRUE(Aids);
+	ASSERT_EQ(Aids->mAttachmentPointMeshes.Num(), 2) << "The hologram's peg fits the socket and the side peg.";
+	const UStaticMeshComponent* const Marker = Aids->mAttachmentPointMeshes[0];
+	EXPECT_TRUE(Marker->IsVisible());
+	EXPECT_TRUE(Aids->mAttachmentPointMeshes.ContainsByPredicate(
+		[&Place](const UStaticMeshComponent* Each) { return FVector::Dist(Each->GetComponentLocation(), Place + FVector(0, 0, 400)) <= 100; }));
+
+	Builder.LookAt(Site + FVector(0, -6000, 0));
+	EXPECT_FALSE(IsValid(Marker));
 }
 
 TEST_F(Handling, ALightweightIsSampledAndItsRecipePutOnTheHotbar)

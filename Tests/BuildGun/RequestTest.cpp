@@ -262,6 +262,19 @@ TEST_F(Requests, ARowOfFloorsFromTheHotbarIsPaidAndCountedAsOneEvent)
 	EXPECT_EQ(Event.Value, 3);
 }
 
+TEST_F(Requests, ABuildingWithATagRaisesItsEvent)
+{
+	UseSmelterHologram(ATaggingHologram::StaticClass());
+	const FTestBuilder Builder = AimSmelter();
+	Builder.Click();
+	Advance(0.5);
+
+	const auto& Events = Server.GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>()->GetEvents();
+	ASSERT_FALSE(Events.IsEmpty());
+	EXPECT_EQ(Events.Last().Tag, KRGameplayEventTags::RailroadPlaced.GetTag());
+	EXPECT_EQ(Events.Last().Value, 1);
+}
+
 TEST_F(Requests, EachPlayerBuildsHisOwnBlueprint)
 {
 	UseSmelterHologram(AKRBlueprintHologram::StaticClass());

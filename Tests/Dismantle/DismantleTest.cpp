@@ -1,13 +1,16 @@
 #include "Blueprints/KRBlueprintProxy.h"
 #include "Blueprints/KRBlueprintSettings.h"
 #include "Buildables/KRDismantleModeDescriptor.h"
+#include "Character/KRHealthComponent.h"
 #include "Components/SphereComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "FindActor.h"
+#include "InputMappingContext.h"
 #include "PowerGrid.h"
 #include "Probes.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "SetValue.h"
+#include "UI/KRInteractWidget.h"
 #include "YardFixture.h"
 
 namespace
@@ -156,6 +159,104 @@ TEST_F(Dismantling, APendingInstanceThatSomebodyElseRemovesDoesNotTurnIntoAnothe
 	Ada.Dismantler().PrimaryFire();
 	Advance(0.3);
 	EXPECT_EQ(Ada.Carried(), FGoods());
+}
+
+TEST_F(Dismantling, ASelectedInstanceThatIsRemovedDuringTheDelayDoesNotTurnIntoAnother)
+{
+	FWorker& Ada = PlayAlone();
+	Put(TEXT("AdobePlinth"), 0);
+	TArray<FLightweightBuildableInstanceRef> Others;
+	for (int32 Index = 1; Index <= 100; ++Index)
+	{
+		Others.Add(BuildLightweight(*Server, TEXT("AdobePlinth"), FVector(9000, 300 * Index, 0)));
+	}
+	Aim(Ada, 0);
+	const AKRBuildable* const Temporary = CastChecked<AKRBuildable>(Ada.Dismantler().GetSelectedActor());
+	Ada.Keys.Press(EKeys::LeftMouseButton);
+	Advance(0.45);
+
+	LightweightsOf(*Server).RemoveByInstanceIndex(ArchitectureClass(TEXT("AdobePlinth")), 0);
+	for (FLightweightBuildableInstanceRef& Other : Others)
+	{
+		Other.SpawnTemporaryBuildable();
+	}
+	ASSERT_GT(Temporary->GetLightweightRuntimeIndex(), 0);
+	Tick();
+	EXPECT_EQ(Ada.Gun().GetCurrentBuildGunDelayPercentage(), 0.f);
+	Advance(0.5);
+	EXPECT_EQ(Ada.Carried(), FGoods());
+}
+
+TEST_F(Dismantling, SecondaryFireCancelsTheDelayAndThePreviewComesBack)
+{
+	FWorker& Ada = Hire();
+	Put(TEXT("TinBollard"), 0);
+	Aim(Ada, 0);
+	Ada.Keys.Press(EKeys::LeftMouseButton);
+	Advance(0.2);
+	Ada.Gun().OnSecondaryFirePressed();
+	Advance(1.0);
+	Ada.Keys.Release(EKeys::LeftMouseButton);
+	EXPECT_NE(OnSpot(0), TEXT(""));
+
+	// The server forgets its answer and finds it again within one frame, so nothing replicates.
+	Ada.Gun().OnSecondaryFirePressed();
+	Advance(0.5);
+	EXPECT_EQ(Preview(Ada), (FGoods{ 0, 4 }));
+}
+
+TEST_F(Dismantling, ASweepEndsIfItsKeyIsReleasedUnderAWidget)
+{
+	FWorker& Ada = Hire();
+	UKRInteractWidget* const Widget = NewObject<UKRInteractWidget>(Ada.World.Get());
+	Widget->mDisableBuildGunActions = true;
+	Ada.Keys.Press(EKeys::LeftControl);
+	Advance(0.1);
+	Ada.Gun().OnInteractWidgetAddedOrRemoved(Widget, true);
+	Ada.Keys.Release(EKeys::LeftControl);
+	Advance(0.1);
+	Ada.Gun().OnInteractWidgetAddedOrRemoved(Widget, false);
+	Advance(0.1);
+	EXPECT_FALSE(Ada.Dismantler().IsMultiDismantleActive());
+}
+
+TEST_F(Dismantling, TheSelectionAndItsChildrenAreAskedForTheirDisqualifiers)
+{
+	FWorker& Ada = PlayAlone();
+	AProbeBuilding* const Child = PutProbe(4);
+	PutProbe(0)->Parts = { Child };
+	Child->Dependencies = { PutProbe(2) };
+	const auto NumDisqualifiers = [&Ada]
+	{
+		TArray<TSubclassOf<UKRConstructDisqualifier>> Disqualifiers;
+		Ada.Dismantler().GetDismantleDisqualifiers(Disqualifiers);
+		return Disqualifiers.Num();
+	};
+
+	Sweep(Ada, { 0 });
+	EXPECT_EQ(NumDisqualifiers(), 1) << "The actor is both pending and selected, and its child is asked once.";
+	Aim(Ada, 2);
+	EXPECT_EQ(NumDisqualifiers(), 0);
+}
+
+TEST_F(Dismantling, ARequestOfAPlayerWhoHasDiedIsRefusedAndHisNextBodyStartsClean)
+{
+	FWorker& Ada = Hire();
+	Put(TEXT("AdobePlinth"), 0);
+	Put(TEXT("TinBollard"), 1);
+	Sweep(Ada, { 0, 1 });
+	const UInputMappingContext* const Context = Ada.Dismantler().mMappingContext;
+
+	Ada.Dismantler().PrimaryFire();
+	Ada.ServerCharacter->GetHealthComponent()->Kill();
+	Advance(1.0);
+	EXPECT_FALSE(OnSpot(0).IsEmpty() || OnSpot(1).IsEmpty());
+	EXPECT_EQ(Ada.Carried() + InCrates(), FGoods());
+	EXPECT_FALSE(FindBuildableAt(Ada.World, Spot(1))->IsAboutToBeDismantled());
+
+	ASSERT_TRUE(Ada.Respawn());
+	EXPECT_FALSE(Ada.Keys.GetSubsystem().HasMappingContext(Context));
+	EXPECT_TRUE(AdvanceUntil([&] { return LightweightsOf(Ada.World).GetNumTemporaries() + LightweightsOf(*Server).GetNumTemporaries() == 0; }, 10.0));
 }
 
 TEST_F(Dismantling, ARefusedBuildingCanBeSelectedAgainAndTheOthersFall)

@@ -1,6 +1,10 @@
+#include "Buildables/KRBuildablePipeline.h"
+#include "Buildables/KRBuildablePipelineFlowIndicator.h"
 #include "Components/StaticMeshComponent.h"
 #include "Equipment/KRPaintDisqualifiers.h"
+#include "Factory/KRSwatchGroup.h"
 #include "Materials/MaterialInterface.h"
+#include "Pipes.h"
 #include "Player/KRPlayerController.h"
 #include "Probes.h"
 #include "SetValue.h"
@@ -298,6 +302,85 @@ TEST_F(Painting, ARefundThatDoesNotFitLandsInACrate)
 	Paint(Ada, TEXT("Material_Tin"), 0);
 	EXPECT_EQ(Ada.Carried(), (FGoods{ 0, 1 }));
 	EXPECT_EQ(InCrates(), (FGoods{ 2, 0 }));
+}
+
+TEST_F(Painting, PaintThatAWallPassesOnToItsReplacementIsRefundedOnce)
+{
+	FWorker& Ada = Hire();
+	Ada.Give({ 10, 10 });
+	Put(TEXT("GlazedWall"), 0);
+	Paint(Ada, TEXT("Finish_Tinned"), 0);
+
+	Ada.Gun().GotoBuildState(ArchitectureRecipe(TEXT("Wall")));
+	Advance(0.2);
+	Ada.Keys.Press(EKeys::LeftControl);
+	Aim(Ada, 0);
+	Fire(Ada);
+	Ada.Keys.Release(EKeys::LeftControl);
+	ASSERT_EQ(OnSpot(0), TEXT("Wall Finish_Tinned"));
+
+	Advance(2.0);
+	DismantleSpot(Ada, 0);
+	EXPECT_EQ(Ada.Carried(), (FGoods{ 11, 12 })) << "He has gained only the glazed wall.";
+}
+
+TEST_F(Painting, ThePaintOfAPipelineIsNotRefundedAgainForItsGauge)
+{
+	FWorker& Ada = PlayAlone();
+	Ada.Give({ 0, 1 });
+	AKRBuildablePipeline* const Pipe = SpawnPipe(*Server, FVector(1000, -200, 200), FVector(1000, 1400, 200));
+	Pipe->SetBuiltWithRecipe(nullptr);
+	Advance(2.0);
+	AKRBuildable* const Gauge = Pipe->GetFlowIndicator();
+	ASSERT_TRUE(Gauge);
+
+	const FVector BesideGauge(1000, 0, 200);
+	Choose(Ada, TEXT("Finish_Tinned"));
+	LookAt(Ada, BesideGauge);
+	Fire(Ada);
+	ASSERT_EQ(Gauge->GetCustomizationData_Native().SwatchDesc.Get(), Look(TEXT("Finish_Tinned")));
+	Choose(Ada, TEXT("Swatch_Slot3"));
+	Pipe->SetActorEnableCollision(false); // The pipe hides the gauge from where he stands.
+	LookAt(Ada, Gauge->GetActorLocation());
+	ASSERT_EQ(Ada.Gun().GetHitResult().GetActor(), Gauge);
+	Fire(Ada);
+	EXPECT_EQ(Ada.Carried(), FGoods());
+
+	Pipe->SetActorEnableCollision(true);
+	Ada.Gun().GotoDismantleState();
+	LookAt(Ada, BesideGauge);
+	FireToDismantle(Ada);
+	EXPECT_EQ(Ada.Carried(), (FGoods{ 0, 1 }));
+}
+
+TEST_F(Painting, ASwatchWithAPriceDoesNotBecomeTheDefaultOfNewBuildings)
+{
+	FWorker& Ada = Hire();
+	for (const TCHAR* const Name : { TEXT("Swatch_Slot3"), TEXT("Finish_Tinned") })
+	{
+		CastChecked<AKRPlayerController>(Ada.World.GetPlayer())->SetDefaultSwatchForBuildableGroup(UKRSwatchGroup_Standard::StaticClass(), Look(Name));
+	}
+	Advance(0.3);
+	Put(TEXT("AdobeBollard"), 0);
+	EXPECT_EQ(OnSpot(0), TEXT("AdobeBollard Swatch_Slot3"));
+}
+
+TEST_F(Painting, AGuestWhoStopsPaintingLeavesThePreviewOfTheHost)
+{
+	FWorker& Host = PlayAlone(NM_ListenServer);
+	FWorker& Guest = Hire();
+	const UStaticMeshComponent* const Cabin = FindComponent<UStaticMeshComponent>(PutHouse(0), TEXT("Cabin"));
+	Advance(2.0);
+	const float OwnRed = Cabin->GetCustomPrimitiveDataFloat(KRCustomDataIndex::PrimaryColor);
+	for (const FWorker* const Worker : { &Guest, &Host })
+	{
+		Choose(*Worker, TEXT("Swatch_Slot3"));
+		Aim(*Worker, 0);
+	}
+
+	Guest.Gun().GotoMenuState();
+	Advance(0.3);
+	EXPECT_NE(Cabin->GetCustomPrimitiveDataFloat(KRCustomDataIndex::PrimaryColor), OwnRed);
 }
 
 TEST_F(Painting, ForgedCallsPaintNothing)

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildable.h"
 #include "Components/BoxComponent.h"
+#include "Hologram/KRConstructDisqualifier.h"
 
 #include "Probes.generated.h"
 
@@ -31,6 +32,17 @@ public:
 			OnDismantle();
 		}
 		Super::Dismantle_Implementation();
+	}
+
+	/** It objects to falling without those that it depends on. */
+	virtual bool SupportsDismantleDisqualifiers_Implementation() const override { return true; }
+	virtual void GetDismantleDisqualifiers_Implementation(
+		TArray<TSubclassOf<UKRConstructDisqualifier>>& OutDisqualifiers, const TArray<AActor*>& Selected) const override
+	{
+		if (Dependencies.ContainsByPredicate([&Selected](AActor* Dependency) { return !Selected.Contains(Dependency); }))
+		{
+			OutDisqualifiers.Add(UKRCDInvalidPlacement::StaticClass());
+		}
 	}
 
 	virtual bool IsColorApplicationDeferred() override { return true; }

@@ -30,14 +30,22 @@ namespace
 			}
 			else
 			{
-				const TCHAR* const Name = Roll <= 5
-					? Pick({ TEXT("Material_Tin"), TEXT("Material_Adobe") })
-					: Pick({ TEXT("Finish_Tinned"), TEXT("Swatch_Slot3"), TEXT("Swatch_Custom"), TEXT("Pattern_Chevrons"), TEXT("Pattern_None") });
+				const TCHAR* const Name = Roll <= 5 ? Pick({ TEXT("Material_Tin"), TEXT("Material_Adobe") }) : PickPaintFor(Seen);
 				Worker.Gun().GotoPaintState(Look(FString(TEXT("Recipe_")) + Name), true);
 				Worker.Gun().Scroll(Random.RandRange(-1, 1));
 				return Random.FRandRange(0.05f, 0.4f);
 			}
 			return DefaultStep;
+		}
+
+		/** Only plinths take patterns, so an even choice among the paints would hardly ever apply one. */
+		const TCHAR* PickPaintFor(const FString& Seen)
+		{
+			if (Seen.Contains(TEXT("Plinth")) && !Seen.Contains(TEXT("Pattern")) && Random.RandRange(0, 1) == 0)
+			{
+				return TEXT("Pattern_Chevrons");
+			}
+			return Pick({ TEXT("Finish_Tinned"), TEXT("Swatch_Slot3"), TEXT("Swatch_Custom"), TEXT("Pattern_Chevrons"), TEXT("Pattern_None") });
 		}
 
 		/** Returns the places of all buildings on the server. */
@@ -89,12 +97,15 @@ TEST_P(RandomRun, DismantlingEverythingGivesBackTheStartingItems)
 			const int32 SpotIndex = 3 * Random.RandRange(0, NumSharedSpots - 1);
 			Seconds = FMath::Max(Seconds, TakeRandomTool(*Worker, SpotIndex));
 			LookAt(*Worker, Spot(SpotIndex) + FVector(0, 0, Describe(Worker->World, SpotIndex).IsEmpty() ? 0 : 50));
-			History += OnSpot(SpotIndex) + TEXT("\n");
 		}
 		Crew[1]->Keys.Press(EKeys::LeftMouseButton);
 		Fire(*Crew[0], Seconds);
 		Crew[1]->Keys.Release(EKeys::LeftMouseButton);
 		Tick();
+		for (int32 Index = 0; Index < NumSharedSpots; ++Index)
+		{
+			History += OnSpot(3 * Index) + TEXT("\n");
+		}
 	}
 	for (const TCHAR* const Outcome :
 		{ TEXT("Plinth"), TEXT("Bollard"), TEXT("CrossMast"), TEXT("Finish_Tinned"), TEXT("Pattern_Chevrons"), TEXT("Material_") })

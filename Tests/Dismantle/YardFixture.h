@@ -77,7 +77,7 @@ protected:
 
 	FTestWorld& OpenYard(ENetMode NetMode = NM_DedicatedServer)
 	{
-		Server = &Open(FString(), { NetMode });
+		Server = &Open(NetMode == NM_ListenServer ? TEXT("?listen") : TEXT(""), { NetMode });
 		AKRSchematicManager::Get(Server->Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Paintwork")), nullptr, false, true);
 		return *Server;
 	}
@@ -85,11 +85,11 @@ protected:
 	/** Lets a client join, and take his gun out with the dismantle key. */
 	FWorker& Hire(const TCHAR* Name = TEXT("Ada")) { return Equip(OpenClient(Server ? *Server : OpenYard(), FString(TEXT("?Name=")) + Name)); }
 
-	/** Opens a game for a single player, who takes his gun out. */
-	FWorker& PlayAlone()
+	/** Opens a game whose own player takes his gun out. */
+	FWorker& PlayAlone(ENetMode NetMode = NM_Standalone)
 	{
 		FString Error;
-		OpenYard(NM_Standalone).GetGameInstance()->CreateLocalPlayer(0, Error, true);
+		OpenYard(NetMode).GetGameInstance()->CreateLocalPlayer(0, Error, true);
 		return Equip(*Server);
 	}
 

@@ -5,6 +5,7 @@
 #include "GameFramework/PlayerState.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Keys.h"
+#include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRItemDescriptor.h"
 #include "Walkers.h"
@@ -62,6 +63,16 @@ public:
 			World.GetPlayer()->SetControlRotation((Target - Eye).Rotation());
 			Fixture.Advance(0.1);
 		}
+	}
+
+	/** Asks for a new body after his death, and waits for it. Returns false if none comes. This builder still refers to the old body. */
+	bool Respawn() const
+	{
+		const TWeakObjectPtr<APawn> OldBody = Character;
+		CastChecked<AKRPlayerController>(World.GetPlayer())->StartRespawn();
+		const bool bHasNewBody = Fixture.AdvanceUntil([&] { return World.GetPlayer()->GetPawn() && World.GetPlayer()->GetPawn() != OldBody.Get(); }, 20);
+		Fixture.Advance(1);
+		return bHasNewBody;
 	}
 
 	void Click() const { Keys.Tap(EKeys::LeftMouseButton); }

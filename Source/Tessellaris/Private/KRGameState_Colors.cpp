@@ -100,6 +100,13 @@ FLinearColor AKRGameState::GetBuildingColorPrimary_Linear( uint8 slot ) const { 
 
 FLinearColor AKRGameState::GetBuildingColorSecondary_Linear( uint8 slot ) const { return GetColorSlotOrLast( mBuildingColorSlots_Data, slot ).SecondaryColor; }
 
+static bool HasSwatchPrice( UWorld* world, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch )
+{
+	FFactoryCustomizationData Paint;
+	Paint.SwatchDesc = swatch;
+	return !FFactoryCustomizationData::GetCustomizationRefunds( world, Paint, nullptr, nullptr ).IsEmpty();
+}
+
 void AKRGameState::SetDefaultSwatchForBuildableGroup( TSubclassOf<UKRSwatchGroup> swatchGroup, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch )
 {
 	if( !swatch )
@@ -109,6 +116,11 @@ void AKRGameState::SetDefaultSwatchForBuildableGroup( TSubclassOf<UKRSwatchGroup
 	else if( IsCustomColorSwatch( swatch ) )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "Failed to set color swatch for buildable group. Custom Swatch is invalid for this." ) );
+	}
+	else if( HasSwatchPrice( GetWorld(), swatch ) )
+	{
+		// New buildings would get it for nothing, and each would refund it when it is dismantled.
+		UE_LOG( LogGame, Warning, TEXT( "Swatch %s has a price, so it cannot be the default of a buildable group." ), *swatch->GetName() );
 	}
 	else if( const int32 Index = FindSwatchGroupEntry( mSwatchGroupDatum, swatchGroup ); Index != INDEX_NONE )
 	{

@@ -204,7 +204,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Color" )
 	FLinearColor GetBuildingColorSecondary_Linear( uint8 slot ) const;
 
-	/** Changes the swatch that new buildings of a known group get. Refuses null and the custom swatch. Call it on the server. */
+	/** Changes the swatch that new buildings of a known group get. Refuses null, the custom swatch and one with a price. Call it on the server. */
 	void SetDefaultSwatchForBuildableGroup( TSubclassOf<UKRSwatchGroup> swatchGroup, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch );
 
 	/** Returns the swatch that new buildings of a group get, or logs and returns null. A null group logs and stands for the standard group. */

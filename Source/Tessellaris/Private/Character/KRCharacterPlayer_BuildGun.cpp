@@ -162,7 +162,7 @@ void AKRCharacterPlayer::HotKeyBlueprint( const FString& blueprintName )
 	}
 	EquipBuildGunForState( *this, EBuildGunState::BGS_BUILD );
 	Blueprints->SetActiveBlueprintHologramDescriptor( Descriptor );
-	mBuildGun->SetDesiredBlueprint( blueprintName );
+	mBuildGun->SetDesiredBlueprint( Descriptor->GetItemNameFromInstanceAsString() );
 	mBuildGun->GotoBuildState( Recipe );
 }
 

@@ -3,9 +3,9 @@
 #include "Blueprints/KRBlueprintProxy.h"
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
-#include "Components/BoxComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Equipment/KRBuildGunTargets.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRBuildableHologram.h"
 #include "Hologram/KRConveyorBeltHologram.h"
@@ -107,11 +107,7 @@ void FActorClearanceData::CreateConnectionMarkers( AKRBuildable& building, const
 	}
 }
 
-void FActorClearanceData::CreateMeshesFor( AKRBlueprintProxy& proxy )
-{
-	const UBoxComponent& Bounds = *proxy.GetBoundingBox();
-	BlueprintProxyMesh = FHologramHelpers::CreateBoxMeshComponent( proxy.GetRootComponent(), Bounds.GetRelativeTransform(), Bounds.GetScaledBoxExtent() );
-}
+void FActorClearanceData::CreateMeshesFor( AKRBlueprintProxy& proxy ) { BlueprintProxyMesh = KRBuildGunTargets::CreateBoundsMesh( proxy ); }
 
 void FActorClearanceData::DestroyMeshes()
 {

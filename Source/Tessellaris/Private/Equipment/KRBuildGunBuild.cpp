@@ -302,7 +302,7 @@ void UKRBuildGunStateBuild::TickHologram( AKRHologram& hologram )
 	PlaceHologram( hologram, BuildGun->GetHitResult(), BuildGun->GetTraceSwitches().Clearance );
 
 	AActor* const Target = hologram.IsHidden() ? nullptr : hologram.GetUpgradedActor();
-	if( !Target || Target->GetClass()->ImplementsInterface( UKRDismantleInterface::StaticClass() ) )
+	if( !Target || KRBuildGunTargets::HasDismantleInterface( *Target ) )
 	{
 		SetUpgradedActor( Target );
 	}
@@ -482,6 +482,11 @@ void UKRBuildGunStateBuild::SecondaryFire_Implementation()
 		return;
 	}
 
+	// The server's hologram can be a step behind the player's, so only his own machine decides that the state ends.
+	if( !IsLocallyControlled() )
+	{
+		return;
+	}
 	if( Cast<AKRBlueprintHologram>( mHologram ) )
 	{
 		GetBuildGun()->SetMenuStateSection( EMenuStateSection::MSS_BLUEPRINT, true );

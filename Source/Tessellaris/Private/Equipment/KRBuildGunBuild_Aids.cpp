@@ -37,6 +37,10 @@ void UKRBuildGunStateBuild::BindInputActions( UKREnhancedInputComponent* inputCo
 		return;
 	}
 
+	// A key that was held when a widget took the bindings away has not reported its release.
+	mIsHotbarSampleHeld = false;
+	ChangeGuidelineSnapMode( false );
+
 	const FKRGameplayTags::FInputTags& Tags = FKRGameplayTags::Input;
 	inputComponent->BindActionByTag( Tags.Equipment_BuildGun_BuildState_HologramLock, ETriggerEvent::Triggered, this, &ThisClass::Input_HologramLock );
 	inputComponent->BindActionByTag(
@@ -76,7 +80,7 @@ bool UKRBuildGunStateBuild::OnShortcutPressed( int32 shortcutIndex )
 		return false;
 	}
 
-	AKRPlayerController* const Controller = Cast<AKRPlayerController>( GetPlayerController() );
+	AKRPlayerController* const Controller = GetPlayerController();
 	if( Controller && GetHologram() )
 	{
 		if( const AKRBlueprintHologram* const BlueprintHologram = Cast<AKRBlueprintHologram>( mHologram ) )

@@ -14,14 +14,15 @@
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/World.h"
+#include "Equipment/KRBuildGunTargets.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
-#include "GameFramework/PlayerController.h"
 #include "HAL/IConsoleManager.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "KRGameplayEventTags.h"
 #include "KRLogCategories.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRStatisticsSubsystem.h"
@@ -37,9 +38,30 @@ namespace
 	/** Returns whether the actor, which a client has named, may be refunded and dismantled. */
 	bool CanBeReplacedByUpgrade( const AActor& actor )
 	{
-		const AKRBuildable* const Building = Cast<AKRBuildable>( &actor );
-		return IsValid( &actor ) && actor.HasActorBegunPlay() && !( Building && Building->GetIsDismantled() )
-			&& actor.GetClass()->ImplementsInterface( UKRDismantleInterface::StaticClass() ) && IKRDismantleInterface::Execute_CanDismantle( &actor );
+		return !KRBuildGunTargets::IsGone( actor ) && actor.HasActorBegunPlay() && KRBuildGunTargets::HasDismantleInterface( actor )
+			&& IKRDismantleInterface::Execute_CanDismantle( &actor );
+	}
+
+	/** Takes the price of the paint that a building has passed on to its replacement out of its refund. The replacement gives it back one day. */
+	void WithholdInheritedPaint( TArray<FInventoryStack>& refund, AKRBuildable& replaced, AKRBuildable& replacement )
+	{
+		const FFactoryCustomizationData Old = replaced.GetCustomizationData_Native();
+		const FFactoryCustomizationData New = replacement.GetCustomizationData_Native();
+		FFactoryCustomizationData Inherited;
+		Inherited.SwatchDesc = Old.SwatchDesc == New.SwatchDesc ? Old.SwatchDesc : nullptr;
+		Inherited.PatternDesc = Old.PatternDesc == New.PatternDesc ? Old.PatternDesc : nullptr;
+		Inherited.SkinDesc = Old.SkinDesc == New.SkinDesc ? Old.SkinDesc : nullptr;
+
+		for( FInventoryStack Price : FFactoryCustomizationData::GetCustomizationRefunds( replaced.GetWorld(), Inherited, nullptr, nullptr ) )
+		{
+			for( FInventoryStack& Stack : refund )
+			{
+				const int32 Num = Stack.Item.ItemClass == Price.Item.ItemClass ? FMath::Min( Stack.NumItems, Price.NumItems ) : 0;
+				Stack.NumItems -= Num;
+				Price.NumItems -= Num;
+			}
+		}
+		refund.RemoveAll( []( const FInventoryStack& stack ) { return !stack.HasItems(); } );
 	}
 
 	int32 CountBuiltFoundations( const TArray<AActor*>& actors )
@@ -61,8 +83,6 @@ namespace
 		return Metres;
 	}
 }
-
-APlayerController* UKRBuildGunStateBuild::GetPlayerController() const { return Cast<APlayerController>( GetBuildGun()->GetInstigatorController() ); }
 
 UPackageMap* UKRBuildGunStateBuild::FindPackageMapForPlayerController( const APlayerController* playerController )
 {
@@ -161,10 +181,9 @@ void UKRBuildGunStateBuild::Server_ConstructHologram_Implementation( FNetConstru
 
 EConstructMessageResult UKRBuildGunStateBuild::TakeConstructMessage( FConstructHologramMessage message )
 {
-	const AKRCharacterPlayer* const Character = GetPlayerCharacter();
 	UPackageMap* const PackageMap = FindPackageMapForPlayerController( GetPlayerController() );
 	const bool IsHost = IsLocallyControlled();
-	if( !IsValid( Character ) || !Character->IsAliveAndWell() || !( IsHost || PackageMap ) )
+	if( !HasLivingPlayer() || !( IsHost || PackageMap ) )
 	{
 		return EConstructMessageResult::Unusable;
 	}
@@ -197,7 +216,7 @@ EConstructMessageResult UKRBuildGunStateBuild::TakeConstructMessage( FConstructH
 		mHologram->AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
 
-	mHologram->ValidatePlacementAndCost( Character->GetInventory() );
+	mHologram->ValidatePlacementAndCost( GetPlayerInventory() );
 	return EConstructMessageResult::Validated;
 }
 
@@ -249,7 +268,7 @@ bool UKRBuildGunStateBuild::InternalConstructHologram( FNetConstructionID netCon
 {
 	// The cost is the one that was validated, whatever building does to the hologram.
 	const TArray<FItemAmount> Cost = GetHologramCost();
-	UKRInventoryComponent* const Inventory = GetBuildGun()->GetInventory();
+	UKRInventoryComponent* const Inventory = GetPlayerInventory();
 	AActor* const Target = GetUpgradedActor();
 	if( Target )
 	{
@@ -301,25 +320,21 @@ void UKRBuildGunStateBuild::FinishUpgrade( AActor& target, AActor& built )
 {
 	IKRDismantleInterface::Execute_Upgrade( &target, &built );
 
-	UKRInventoryComponent& Inventory = *GetBuildGun()->GetInventory();
 	TArray<FInventoryStack> Refund;
-	IKRDismantleInterface::Execute_GetDismantleRefund( &target, Refund, Inventory.GetNoBuildCost() );
-	if( Inventory.HasEnoughSpaceForStacks( Refund ) )
+	IKRDismantleInterface::Execute_GetDismantleRefund( &target, Refund, IsBuildingFree() );
+	AKRBuildable* const Replaced = Cast<AKRBuildable>( &target );
+	AKRBuildable* const Replacement = Cast<AKRBuildable>( &built );
+	if( Replaced && Replacement && !IsBuildingFree() )
 	{
-		Inventory.AddStacks( Refund );
+		WithholdInheritedPaint( Refund, *Replaced, *Replacement );
 	}
-	else
-	{
-		// The server's own aim may have moved on, or may hit nothing.
-		const FHitResult& Hit = GetBuildGun()->GetHitResult();
-		FDismantleHelpers::DropRefundOnGround( &target, Hit.bBlockingHit ? FVector( Hit.Location ) : target.GetActorLocation(), Refund );
-	}
+	GiveRefund( target, Refund );
 
 	TArray<AActor*> Dismantled = { &target };
 	IKRDismantleInterface::Execute_GetChildDismantleActors( &target, Dismantled );
 	for( AActor* const Actor : Dismantled )
 	{
-		if( IsValid( Actor ) && Actor->GetClass()->ImplementsInterface( UKRDismantleInterface::StaticClass() ) )
+		if( IsValid( Actor ) && KRBuildGunTargets::HasDismantleInterface( *Actor ) )
 		{
 			IKRDismantleInterface::Execute_Dismantle( Actor );
 		}

@@ -6,7 +6,6 @@
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRDismantleModeDescriptor.h"
 #include "Character/KRCharacterPlayer.h"
-#include "Components/BoxComponent.h"
 #include "Components/SphereComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Equipment/KRBuildGun.h"
@@ -35,6 +34,11 @@ static bool IsRequestedForDismantle( const AActor* actor )
 {
 	const AKRBuildable* const Buildable = Cast<AKRBuildable>( actor );
 	return Buildable && Buildable->IsAboutToBeDismantled();
+}
+
+static int32 GetRecordIndexOf( const AActor* actor )
+{
+	return KRBuildGunTargets::IsLightweightTemporary( actor ) ? CastChecked<AKRBuildable>( actor )->GetLightweightRuntimeIndex() : INDEX_NONE;
 }
 
 static void SetQueuedForDismantle( AActor* actor, bool isQueued )
@@ -123,6 +127,9 @@ void UKRBuildGunStateDismantle::BindInputActions( UKREnhancedInputComponent* inp
 		return;
 	}
 
+	// A key that was held when a widget took the bindings away has not reported its release.
+	SetMultiDismantleState( false );
+
 	const FKRGameplayTags::FInputTags& Tags = FKRGameplayTags::Input;
 	for( const ETriggerEvent Event : { ETriggerEvent::Triggered, ETriggerEvent::Completed } )
 	{
@@ -149,7 +156,7 @@ void UKRBuildGunStateDismantle::PrimaryFire_Implementation()
 	ClearStaleDismantleActors();
 	TArray<AActor*> Actors = mPendingDismantleActors;
 	const bool HasRoom = mMaxNumPendingDismantleActors < 1 || !HasReachedMaxNumPendingDismantleActors();
-	if( HasRoom && IsDismantlable( mCurrentlySelectedActor ) && !Actors.Contains( mCurrentlySelectedActor ) )
+	if( HasRoom && IsSelectedActorCurrent() && !Actors.Contains( mCurrentlySelectedActor ) )
 	{
 		Actors.Add( mCurrentlySelectedActor );
 	}
@@ -172,7 +179,7 @@ void UKRBuildGunStateDismantle::OnRecipeSampled_Implementation( TSubclassOf<UKRR
 
 bool UKRBuildGunStateDismantle::CanBeginBuildGunDelay() const
 {
-	return IsValid( mCurrentlySelectedActor ) || mPendingDismantleActors.ContainsByPredicate( []( const AActor* actor ) { return IsValid( actor ); } );
+	return IsSelectedActorCurrent() || mPendingDismantleActors.ContainsByPredicate( []( const AActor* actor ) { return IsValid( actor ); } );
 }
 
 void UKRBuildGunStateDismantle::BeginBuildGunDelay()
@@ -198,7 +205,7 @@ void UKRBuildGunStateDismantle::ResetBuildGunDelay()
 bool UKRBuildGunStateDismantle::IsDismantlable( const AActor* actor ) const
 {
 	// A client can also name a default object, which has no world.
-	return IsValid( actor ) && actor->GetWorld() == GetWorld() && actor->GetClass()->ImplementsInterface( UKRDismantleInterface::StaticClass() )
+	return IsValid( actor ) && actor->GetWorld() == GetWorld() && KRBuildGunTargets::HasDismantleInterface( *actor )
 		&& !KRBuildGunTargets::IsIdleTemporary( actor );
 }
 
@@ -320,6 +327,7 @@ bool UKRBuildGunStateDismantle::CanDismantleActor( AActor* actor ) const
 void UKRBuildGunStateDismantle::SetAimedAtActor( AActor* actor )
 {
 	AActor* const Selected = IsRequestedForDismantle( actor ) ? nullptr : actor;
+	mSelectedRuntimeIndex = GetRecordIndexOf( Selected );
 	if( !IsLocallyControlled() || Selected == mCurrentlySelectedActor )
 	{
 		return;
@@ -336,6 +344,12 @@ void UKRBuildGunStateDismantle::SetAimedAtActor( AActor* actor )
 	}
 	ClearStaleDismantleActors();
 	UpdatePeekDismantleRefunds( IsBuildingFree() );
+}
+
+bool UKRBuildGunStateDismantle::IsSelectedActorCurrent() const
+{
+	// While the delay runs, somebody else may remove the record, and the pool may hand its temporary out for another one.
+	return IsDismantlable( mCurrentlySelectedActor ) && GetRecordIndexOf( mCurrentlySelectedActor ) == mSelectedRuntimeIndex;
 }
 
 FText UKRBuildGunStateDismantle::GetSelectedActorDisplayName() const
@@ -471,7 +485,11 @@ void UKRBuildGunStateDismantle::ClearPendingSelectedActors()
 		OnPendingDismantleActorsChanged.Broadcast();
 	}
 
-	mPeekDismantleRefund = {};
+	if( HasAuthority() )
+	{
+		mPeekDismantleRefund = {};
+	}
+	mHasSelectedFullActors = false;
 	mLightweightDismantleRefund = {};
 	mTotalDismantleRefund = {};
 	OnPeekRefundsChanged.Broadcast( this );
@@ -551,9 +569,7 @@ void UKRBuildGunStateDismantle::BeginDetectorOverlap( UPrimitiveComponent* overl
 	AKRBlueprintProxy* const Proxy = Cast<AKRBlueprintProxy>( otherActor );
 	if( IsLocallyControlled() && IsValid( Proxy ) && !mBlueprintProxyVisualMeshes.Contains( Proxy ) )
 	{
-		const UBoxComponent* const Box = Proxy->GetBoundingBox();
-		mBlueprintProxyVisualMeshes.Add(
-			Proxy, FHologramHelpers::CreateBoxMeshComponent( Proxy->GetRootComponent(), Box->GetRelativeTransform(), Box->GetScaledBoxExtent() ) );
+		mBlueprintProxyVisualMeshes.Add( Proxy, KRBuildGunTargets::CreateBoundsMesh( *Proxy ) );
 	}
 }
 

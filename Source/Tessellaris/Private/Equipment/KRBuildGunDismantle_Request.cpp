@@ -131,8 +131,7 @@ void UKRBuildGunStateDismantle::Server_DismantleActors_Implementation(
 	const TArray<AActor*>& selectedActors, const TArray<FDismantleLightweightBundle>& lightweightBundles )
 {
 	TArray<AActor*> Actors = ExpandWithChildren( selectedActors );
-	UKRInventoryComponent* const Inventory = GetPlayerInventory();
-	if( !Inventory )
+	if( !HasLivingPlayer() )
 	{
 		Client_NotifyActorsFailedDismantle( Actors );
 		return;
@@ -140,7 +139,7 @@ void UKRBuildGunStateDismantle::Server_DismantleActors_Implementation(
 	SortByDismantleDependencies( Actors );
 	mPendingDismantleActors = Actors;
 
-	const bool NoBuildCost = Inventory->GetNoBuildCost();
+	const bool NoBuildCost = IsBuildingFree();
 	const TArray<FDismantleLightweightBundle> Bundles = SanitizeLightweightRemovalBundles( lightweightBundles );
 	const FLightweightDropSpot DropSpot( GetWorld(), Bundles );
 	TArray<FInventoryStack> Refunds;
@@ -157,10 +156,10 @@ void UKRBuildGunStateDismantle::Server_DismantleActors_Implementation(
 		Internal_DismantleActor( Actor, Failures, Refunds, NoBuildCost );
 	}
 
-	const TArray<FInventoryStack> Rest = AddRefundsToInventory( *Inventory, Refunds );
+	const TArray<FInventoryStack> Rest = AddRefundsToInventory( *GetPlayerInventory(), Refunds );
 	if( !Rest.IsEmpty() && !Actors.IsEmpty() )
 	{
-		FDismantleHelpers::DropRefundOnGround( Actors.Last(), GetBuildGun()->GetHitResult().Location, Rest );
+		DropRefund( *Actors.Last(), Rest );
 	}
 	else if( !Rest.IsEmpty() )
 	{
@@ -266,10 +265,7 @@ void UKRBuildGunStateDismantle::UpdatePeekDismantleRefunds( bool noBuildCost )
 	{
 		return;
 	}
-	if( !HasAuthority() && Actors.IsEmpty() )
-	{
-		mPeekDismantleRefund = {};
-	}
+	mHasSelectedFullActors = !Actors.IsEmpty();
 	CalculateLightweightRefunds();
 	CompileTotalRefunds();
 	OnPeekRefundsChanged.Broadcast( this );
@@ -317,7 +313,7 @@ void UKRBuildGunStateDismantle::CalculateLightweightRefunds()
 
 void UKRBuildGunStateDismantle::CompileTotalRefunds()
 {
-	mTotalDismantleRefund = mPeekDismantleRefund;
+	mTotalDismantleRefund = mHasSelectedFullActors ? mPeekDismantleRefund : FDismantleRefunds();
 	mTotalDismantleRefund.NumPendingActors += mLightweightDismantleRefund.NumPendingActors;
 	MergeRefundStacks( mTotalDismantleRefund.PeekDismantleRefund, mLightweightDismantleRefund.PeekDismantleRefund );
 }

@@ -48,11 +48,11 @@ void UKRBuildGunStatePaint::EndState_Implementation()
 	mCurrentCustomizeClassFilter = nullptr;
 	StopRepeatingPrimaryFire();
 	ReleaseTarget();
-	if( AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() ) )
+	if( AKRBuildableSubsystem* const Buildables = mHasShownPreview ? AKRBuildableSubsystem::Get( GetWorld() ) : nullptr )
 	{
 		Buildables->ClearAllCustomizationPreviews();
 	}
-	DestroyPreviewActor();
+	mHasShownPreview = false;
 	KRBuildGunTargets::RemoveInstanceConverter( mInstanceConverterInstigator );
 
 	Super::EndState_Implementation();

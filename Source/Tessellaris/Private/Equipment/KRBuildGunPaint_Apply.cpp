@@ -11,6 +11,7 @@
 #include "Inventory/KRInventoryLibrary.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 
 namespace
@@ -31,13 +32,6 @@ namespace
 		return GetCustomizationDescriptors( first ) == GetCustomizationDescriptors( second ) && first.OverrideColorData == second.OverrideColorData
 			&& first.PatternRotation == second.PatternRotation;
 	}
-
-	/** Returns whether the actor has left the game since the gun's last trace has hit it. */
-	bool HasPaintTargetGone( const AActor& actor )
-	{
-		const AKRBuildable* const Buildable = Cast<AKRBuildable>( &actor );
-		return !IsValid( &actor ) || ( Buildable && Buildable->GetIsDismantled() ) || KRBuildGunTargets::IsIdleTemporary( &actor );
-	}
 }
 
 // --- Primary fire ---
@@ -54,7 +48,7 @@ void UKRBuildGunStatePaint::PrimaryFire_Implementation()
 		{
 			return;
 		}
-		if( Hit.bBlockingHit && Actor->GetClass()->ImplementsInterface( UKRColorInterface::StaticClass() ) && GetPlayerCharacter() )
+		if( Hit.bBlockingHit && Actor->GetClass()->ImplementsInterface( UKRColorInterface::StaticClass() ) && HasLivingPlayer() )
 		{
 			PaintHitActor( *Actor );
 		}
@@ -163,7 +157,7 @@ void UKRBuildGunStatePaint::PaintHitActor( AActor& actor )
 void UKRBuildGunStatePaint::Server_ExecutePaint_Implementation( EPaintMode mode, FFactoryCustomizationData customizationData, AActor* hitActor )
 {
 	// Several shots can arrive in one frame, so what the last tick found out about the target and the cost may no longer hold.
-	if( !mIsExecutingOwnPaint || !Cast<IKRColorInterface>( hitActor ) || HasPaintTargetGone( *hitActor ) || !CanAffordCustomization() )
+	if( !mIsExecutingOwnPaint || !Cast<IKRColorInterface>( hitActor ) || KRBuildGunTargets::IsGone( *hitActor ) || !CanAffordCustomization() )
 	{
 		return;
 	}
@@ -192,7 +186,7 @@ bool UKRBuildGunStatePaint::ApplyCustomization( AActor& actor, const FFactoryCus
 
 	AKRBuildable* const Buildable = Cast<AKRBuildable>( &actor );
 	UClass* const BuiltWithRecipe = Buildable ? Buildable->GetBuiltWithRecipe().Get() : nullptr;
-	GiveRefund( actor, FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), Current, &Combined, BuiltWithRecipe ) );
+	RefundReplaced( actor, FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), Current, &Combined, BuiltWithRecipe ) );
 	if( Buildable )
 	{
 		Buildable->SetIsPaintedByBuildGun( true );
@@ -236,32 +230,17 @@ bool UKRBuildGunStatePaint::ExchangeForMaterialVariant( AKRBuildable& buildable,
 	}
 	Variant->FinishSpawning( Transform );
 
-	GiveRefund( buildable, FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), Current, &Combined, buildable.GetBuiltWithRecipe() ) );
-	GiveRefund( buildable, KRBuildGunTargets::GetRecipeRefund( buildable.GetBuiltWithRecipe() ) );
+	RefundReplaced( buildable, FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), Current, &Combined, buildable.GetBuiltWithRecipe() ) );
+	RefundReplaced( buildable, KRBuildGunTargets::GetRecipeRefund( buildable.GetBuiltWithRecipe() ) );
 	Buildables->ClearCustomizationPreviewNoApply( &buildable );
 	IKRDismantleInterface::Execute_Dismantle( &buildable );
 	return true;
 }
 
-void UKRBuildGunStatePaint::GiveRefund( AActor& actor, const TArray<FInventoryStack>& refund ) const
+void UKRBuildGunStatePaint::RefundReplaced( AActor& actor, const TArray<FInventoryStack>& refund ) const
 {
-	if( refund.IsEmpty() || IsBuildingFree() )
+	if( !refund.IsEmpty() && !IsBuildingFree() )
 	{
-		return;
-	}
-
-	UKRInventoryComponent* const Inventory = GetPlayerInventory();
-	const FVector HitLocation = GetBuildGun()->GetHitResult().Location;
-	if( Inventory->HasEnoughSpaceForStacks( refund ) )
-	{
-		Inventory->AddStacks( refund );
-	}
-	else if( actor.GetClass()->ImplementsInterface( UKRDismantleInterface::StaticClass() ) )
-	{
-		FDismantleHelpers::DropRefundOnGround( &actor, HitLocation, refund );
-	}
-	else
-	{
-		FDismantleHelpers::DropRefundOnGroundNoActor( GetWorld(), HitLocation, &actor, refund );
+		GiveRefund( actor, refund );
 	}
 }

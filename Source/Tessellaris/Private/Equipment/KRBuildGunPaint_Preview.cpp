@@ -63,6 +63,7 @@ void UKRBuildGunStatePaint::RebuildPreview( AActor& target )
 	{
 		PreviewData.Initialize( AKRGameState::Get( GetWorld() ) );
 		Buildables->ApplyCustomizationPreview( Cast<IKRColorInterface>( &target ), PreviewData );
+		mHasShownPreview = true;
 	}
 	else
 	{
@@ -72,7 +73,7 @@ void UKRBuildGunStatePaint::RebuildPreview( AActor& target )
 
 void UKRBuildGunStatePaint::ClearCustomizationPreview( AActor* actor ) const
 {
-	if( AKRBuildableSubsystem* const Buildables = IsValid( actor ) ? AKRBuildableSubsystem::Get( GetWorld() ) : nullptr )
+	if( AKRBuildableSubsystem* const Buildables = mHasShownPreview && IsValid( actor ) ? AKRBuildableSubsystem::Get( GetWorld() ) : nullptr )
 	{
 		Buildables->ClearCustomizationPreview( Cast<IKRColorInterface>( actor ) );
 	}

@@ -62,8 +62,8 @@ void UKRBuildGunStatePaint::UpdateTarget()
 		KRBuildGunTargets::MoveInstanceConverter( mInstanceConverterInstigator, Hit.Location );
 	}
 	mCurrentlyAimedAtActor = Actor;
-	mCurrentCustomizationTarget = Actor && Actor->GetClass()->ImplementsInterface( UKRColorInterface::StaticClass() ) && PassesClassFilter( *Actor ) ? Actor
-																																					 : nullptr;
+	const bool IsTarget = Actor && Actor->GetClass()->ImplementsInterface( UKRColorInterface::StaticClass() ) && PassesClassFilter( *Actor );
+	mCurrentCustomizationTarget = IsTarget ? Actor : nullptr;
 }
 
 bool UKRBuildGunStatePaint::UpdateHitStatus()
@@ -204,10 +204,4 @@ void UKRBuildGunStatePaint::ReleaseTarget()
 	ClearCustomizationPreview( mCurrentCustomizationTarget );
 	DestroyPreviewActor();
 	mCurrentCustomizationTarget = nullptr;
-}
-
-APlayerController* UKRBuildGunStatePaint::GetPlayerController() const
-{
-	const AKRCharacterPlayer* const Player = GetPlayerCharacter();
-	return Player ? Player->GetKRPlayerController() : nullptr;
 }

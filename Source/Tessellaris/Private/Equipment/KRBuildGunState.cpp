@@ -9,6 +9,7 @@
 #include "Engine/World.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
+#include "Equipment/KRBuildGunTargets.h"
 #include "Factory/KRLightweightBuildableInstanceRef.h"
 #include "Input/KREnhancedInputComponent.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -53,6 +54,14 @@ AKRBuildGun* UKRBuildGunState::GetBuildGun() const
 
 AKRCharacterPlayer* UKRBuildGunState::GetPlayerCharacter() const { return GetBuildGun()->GetInstigatorCharacter(); }
 
+bool UKRBuildGunState::HasLivingPlayer() const
+{
+	const AKRCharacterPlayer* const Character = GetPlayerCharacter();
+	return IsValid( Character ) && Character->IsAliveAndWell();
+}
+
+AKRPlayerController* UKRBuildGunState::GetPlayerController() const { return Cast<AKRPlayerController>( GetBuildGun()->GetInstigatorController() ); }
+
 AKRPlayerState* UKRBuildGunState::GetPlayerState() const
 {
 	const AKRCharacterPlayer* const Character = GetPlayerCharacter();
@@ -72,6 +81,36 @@ bool UKRBuildGunState::HasAuthority() const { return GetBuildGun()->HasAuthority
 bool UKRBuildGunState::IsLocallyControlled() const { return GetBuildGun()->IsLocalInstigator(); }
 
 const TCHAR* UKRBuildGunState::GetNetModeName() const { return NetModeToString( GetBuildGun()->GetNetMode() ); }
+
+// --- Refunds ---
+
+void UKRBuildGunState::GiveRefund( AActor& actor, const TArray<FInventoryStack>& refund ) const
+{
+	UKRInventoryComponent* const Inventory = GetPlayerInventory();
+	if( Inventory->HasEnoughSpaceForStacks( refund ) )
+	{
+		Inventory->AddStacks( refund );
+	}
+	else
+	{
+		DropRefund( actor, refund );
+	}
+}
+
+void UKRBuildGunState::DropRefund( AActor& actor, const TArray<FInventoryStack>& refund ) const
+{
+	// By the time a request arrives the player may be looking at the sky, and a trace that hits nothing has no location.
+	const FHitResult& Hit = GetBuildGun()->GetHitResult();
+	const FVector Location = Hit.bBlockingHit ? FVector( Hit.Location ) : actor.GetActorLocation();
+	if( KRBuildGunTargets::HasDismantleInterface( actor ) )
+	{
+		FDismantleHelpers::DropRefundOnGround( &actor, Location, refund );
+	}
+	else
+	{
+		FDismantleHelpers::DropRefundOnGroundNoActor( GetWorld(), Location, &actor, refund );
+	}
+}
 
 // --- Life cycle ---
 
@@ -122,10 +161,13 @@ void UKRBuildGunState::ClearInputActions( UKREnhancedInputComponent* inputCompon
 
 void UKRBuildGunState::SetMappingContextBound( bool bind )
 {
-	AKRPlayerController* const Controller = Cast<AKRPlayerController>( GetBuildGun()->GetInstigatorController() );
-	if( mMappingContext && Controller )
+	if( bind )
 	{
-		Controller->SetMappingContextBound( mMappingContext, bind, bind ? GetBuildGun()->GetMappingContextPriority() + 1 : 0 );
+		mMappingContextController = GetPlayerController();
+	}
+	if( mMappingContext && mMappingContextController.IsValid() )
+	{
+		mMappingContextController->SetMappingContextBound( mMappingContext, bind, bind ? GetBuildGun()->GetMappingContextPriority() + 1 : 0 );
 	}
 }
 

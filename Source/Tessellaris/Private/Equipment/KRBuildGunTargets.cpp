@@ -1,7 +1,10 @@
 #include "Equipment/KRBuildGunTargets.h"
 
+#include "Blueprints/KRBlueprintProxy.h"
 #include "Buildables/KRBuildable.h"
+#include "Components/BoxComponent.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
+#include "Hologram/HologramHelpers.h"
 #include "Progression/KRRecipe.h"
 #include "WheeledVehicles/KRVehicle.h"
 
@@ -13,6 +16,14 @@ TSubclassOf<UKRItemDescriptor> KRBuildGunTargets::GetBuiltWithDescriptor( const 
 	}
 	const AKRVehicle* const Vehicle = Cast<AKRVehicle>( actor );
 	return Vehicle ? Vehicle->GetBuiltWithDescriptor().Get() : nullptr;
+}
+
+bool KRBuildGunTargets::HasDismantleInterface( const AActor& actor ) { return actor.GetClass()->ImplementsInterface( UKRDismantleInterface::StaticClass() ); }
+
+bool KRBuildGunTargets::IsGone( const AActor& actor )
+{
+	const AKRBuildable* const Buildable = Cast<AKRBuildable>( &actor );
+	return !IsValid( &actor ) || ( Buildable && Buildable->GetIsDismantled() ) || IsIdleTemporary( &actor );
 }
 
 bool KRBuildGunTargets::IsLightweightTemporary( const AActor* actor )
@@ -37,6 +48,12 @@ TArray<FInventoryStack> KRBuildGunTargets::GetRecipeRefund( TSubclassOf<UKRRecip
 		}
 	}
 	return Refund;
+}
+
+UStaticMeshComponent* KRBuildGunTargets::CreateBoundsMesh( const AKRBlueprintProxy& proxy )
+{
+	const UBoxComponent& Bounds = *proxy.GetBoundingBox();
+	return FHologramHelpers::CreateBoxMeshComponent( proxy.GetRootComponent(), Bounds.GetRelativeTransform(), Bounds.GetScaledBoxExtent() );
 }
 
 AActor* KRBuildGunTargets::AddInstanceConverter( UWorld* world, float radius, const FTransform& transform )

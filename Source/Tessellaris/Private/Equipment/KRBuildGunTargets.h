@@ -5,8 +5,10 @@
 #include "UObject/ObjectPtr.h"
 
 class AActor;
+class AKRBlueprintProxy;
 class UKRItemDescriptor;
 class UKRRecipe;
+class UStaticMeshComponent;
 class UWorld;
 struct FInventoryStack;
 
@@ -16,6 +18,11 @@ namespace KRBuildGunTargets
 	/** Returns the item that a building or a vehicle was built from; null for any other actor. */
 	TSubclassOf<UKRItemDescriptor> GetBuiltWithDescriptor( const AActor* actor );
 
+	bool HasDismantleInterface( const AActor& actor );
+
+	/** Returns whether the actor is destroyed, dismantled or an idle temporary. All of these can still be named, and hit by an older trace. */
+	bool IsGone( const AActor& actor );
+
 	bool IsLightweightTemporary( const AActor* actor );
 
 	/** Returns whether the actor is a temporary whose record has been removed. Such an actor waits in the pool, and stands for nothing. */
@@ -23,6 +30,9 @@ namespace KRBuildGunTargets
 
 	/** Returns the ingredients of a recipe as stacks; none for a null recipe. */
 	TArray<FInventoryStack> GetRecipeRefund( TSubclassOf<UKRRecipe> recipe );
+
+	/** Creates a mesh on the proxy that shows its bounding box. */
+	UStaticMeshComponent* CreateBoundsMesh( const AKRBlueprintProxy& proxy );
 
 	/** Spawns an actor around which lightweight instances get temporaries. Returns null where there are no lightweight instances. */
 	AActor* AddInstanceConverter( UWorld* world, float radius, const FTransform& transform );

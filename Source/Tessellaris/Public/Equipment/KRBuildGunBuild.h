@@ -230,7 +230,6 @@ private:
 
 	// Construction
 	void OnDelayedConstructHologram( FNetConstructionID id, FConstructHologramMessage message ) { Server_ConstructHologram( id, message ); }
-	APlayerController* GetPlayerController() const;
 	void ResolveLightweightUpgradeTarget( FConstructHologramMessage& message ) const;
 	void DisconnectForMalformedMessage();
 	void LogDisqualifiers() const;

@@ -195,6 +195,8 @@ private:
 	/** Returns whether the mode and the filters let the player select the actor. */
 	bool CanDismantleActor( AActor* actor ) const;
 	void SetAimedAtActor( AActor* actor );
+	/** Returns whether there is a selected actor, and it still stands for what the player has selected. */
+	bool IsSelectedActorCurrent() const;
 	/** Adds the actor to the pending actors, or during a removing sweep takes it out of them. */
 	void AddPendingDismantleActor( AActor* actor );
 	void AppendPendingActor( AActor& actor );
@@ -255,6 +257,9 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<AActor> mCurrentlySelectedActor;
 
+	/** If the selected actor is a temporary, the record that it stood for when it was last aimed at. */
+	int32 mSelectedRuntimeIndex = INDEX_NONE;
+
 	/** Unlike the selected actor, this one need not pass the filters. */
 	UPROPERTY( Transient )
 	TObjectPtr<AActor> mCurrentlyAimedAtActor;
@@ -263,9 +268,12 @@ private:
 	UPROPERTY( Transient )
 	TArray<AActor*> mPendingDismantleActors;
 
-	/** The server's answer for the full actors of the selection. */
+	/** The server's answer for the full actors of the selection. A client never writes it, because an equal answer would not be sent again. */
 	UPROPERTY( ReplicatedUsing=OnRep_PeekDismantleRefund )
 	FDismantleRefunds mPeekDismantleRefund;
+
+	/** Whether the selection has full actors. Without any, the server's last answer is out of date. */
+	bool mHasSelectedFullActors = false;
 
 	/** The player's own calculation for the lightweight temporaries of the selection. */
 	UPROPERTY()

@@ -6,7 +6,6 @@
 
 #include "KRBuildGunPaint.generated.h"
 
-class APlayerController;
 class UActorComponent;
 class UKRConstructDisqualifier;
 class UMeshComponent;
@@ -210,7 +209,6 @@ private:
 	EVerdict JudgeSkin( AActor& target ) const;
 	void OnHitStatusUpdated( bool isAlreadyCustomized );
 	bool CanPaintTarget() const { return mHitStatus.IsAnyValid() && mConstructDisqualifiers.IsEmpty(); }
-	APlayerController* GetPlayerController() const;
 	void MoveHighlightFrom( AActor* previousTarget );
 	/** Ends the highlight and the previews of the target, and forgets it. */
 	void ReleaseTarget();
@@ -224,8 +222,8 @@ private:
 	/** These two refund what they replace, and return whether the player must pay the active recipe. */
 	bool ApplyCustomization( AActor& actor, const FFactoryCustomizationData& customization );
 	bool ExchangeForMaterialVariant( AKRBuildable& buildable, const FFactoryCustomizationData& customization );
-	/** Puts the stacks into the player's inventory if all of them fit, and otherwise drops them at the actor. Gives nothing if he builds for free. */
-	void GiveRefund( AActor& actor, const TArray<FInventoryStack>& refund ) const;
+	/** Gives the refund, unless the player builds for free. */
+	void RefundReplaced( AActor& actor, const TArray<FInventoryStack>& refund ) const;
 
 	// The preview
 	void RebuildPreview( AActor& target );
@@ -297,6 +295,9 @@ private:
 	/** The actor that the player at this machine has painted last with the current choice. */
 	UPROPERTY()
 	TObjectPtr<AActor> mLastAppliedActor;
+
+	/** The previews belong to the whole machine, so the state of a remote player, which shows none, must not clear those of the host. */
+	bool mHasShownPreview = false;
 
 	/** Shows the target in another material or skin. */
 	UPROPERTY()

@@ -10,6 +10,7 @@ class AActor;
 class AKRBuildGun;
 class AKRBuildable;
 class AKRCharacterPlayer;
+class AKRPlayerController;
 class AKRPlayerState;
 class AKRVehicle;
 class UInputMappingContext;
@@ -18,6 +19,7 @@ class UKREnhancedInputComponent;
 class UKRFactoryCustomizationDescriptor;
 class UKRInventoryComponent;
 class UKRRecipe;
+struct FInventoryStack;
 
 /**
  * One of the things that a build gun can be doing. On its own it does nothing, which is all that the menu state needs.
@@ -44,6 +46,12 @@ public:
 
 	/** Returns the gun's instigator if that is a player character; null while nobody holds the gun. */
 	AKRCharacterPlayer* GetPlayerCharacter() const;
+
+	/** Returns whether a living player holds the gun. Without one, the server builds, dismantles and paints nothing. */
+	bool HasLivingPlayer() const;
+
+	/** Returns null while nobody holds the gun, or nobody controls its holder. */
+	AKRPlayerController* GetPlayerController() const;
 
 	UFUNCTION( BlueprintPure, Category = "Build Gun" )
 	AKRPlayerState* GetPlayerState() const;
@@ -177,12 +185,20 @@ protected:
 	/** Returns the name of the world's net mode, with which the log lines of the states begin. */
 	const TCHAR* GetNetModeName() const;
 
+	/** Puts the refund for an actor into the holder's inventory if all of it fits, and otherwise drops all of it. */
+	void GiveRefund( AActor& actor, const TArray<FInventoryStack>& refund ) const;
+	/** Drops the refund for an actor in a crate beside it. */
+	void DropRefund( AActor& actor, const TArray<FInventoryStack>& refund ) const;
+
 private:
 	void SetMappingContextBound( bool bind );
 
 	/** Takes up the blueprint that the target belongs to. Returns false if it belongs to none. */
 	bool SampleBlueprint( AActor& target );
 	TSubclassOf<UKRRecipe> FindRecipeToSample( AActor& target ) const;
+
+	/** The controller on which mMappingContext is bound. It may have left the holder by the time the context is unbound. */
+	TWeakObjectPtr<AKRPlayerController> mMappingContextController;
 
 	/** The real time at which the delay began; 0 while it is not running. */
 	float mDelayStartTime = 0.f;
