@@ -170,6 +170,7 @@ TEST_F(FResearchTest, RefusedRequestsTakeNothing)
 		EXPECT_EQ(Research.GetOngoingResearchTimeLeft(Schematic), TimeBefore) << Reason;
 	};
 	ExpectRefused(Haulage, "a milestone");
+	ExpectRefused(Keep(TEXT("Research/Research_WinterCoat")), "it is out of season");
 	Research.InitiateResearch(Player, Satchel, Relics);
 	ExpectRefused(OldArchive, "another research is ongoing");
 	Research.OnResearchTimerComplete(Satchel);
@@ -313,23 +314,29 @@ TEST_F(FResearchTest, ForgedCallsActForNobodyAndCannotChangeTheTelemetry)
 {
 	FTestWorld& Server = OpenGame();
 	AKRPlayerController* const Ada = Supply(Server.Join(TEXT("?Name=Ada")));
-	AKRPlayerController* const Eve = Supply(Server.Join(TEXT("?Name=Eve")));
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Eve"));
+	AKRPlayerController* const Eve = Supply(FindPlayer(Server, TEXT("Eve")));
 	Complete(Ada, Satchel);
 	CompleteAndClaim(Ada, ReadReel);
 	const FString HardDrives = DescribeHardDrives(Server);
 	const FSchematicList Offers = OffersOf(HardDrivesOf(Server)[0]);
 
-	auto* const Calls = Eve->GetRemoteCallObjectOfClass<UKRResearchManagerRemoteCallObject>();
-	for (AKRPlayerController* const Named : { Ada, GetMutableDefault<AKRPlayerController>(), static_cast<AKRPlayerController*>(nullptr) })
+	// An honest client cannot put Ada's controller on the line. The calls on the server's object stand for a forged reference to it.
+	for (AKRPlayerController* const Sender : { Eve, LocalPlayerOf(Client) })
 	{
-		Calls->Server_InitiateResearch(Named, ReadReel, nullptr);
-		Calls->Server_ClaimResearchResults(Named, Satchel);
-		Calls->Server_RerollHardDriveRewards(Named, 1);
-		Calls->Server_ClaimHardDrive(Named, 1, Offers, Offers[0]);
+		auto* const Calls = Sender->GetRemoteCallObjectOfClass<UKRResearchManagerRemoteCallObject>();
+		for (AKRPlayerController* const Named : { Sender == Eve ? Ada : nullptr, GetMutableDefault<AKRPlayerController>() })
+		{
+			Calls->Server_InitiateResearch(Named, ReadReel, nullptr);
+			Calls->Server_ClaimResearchResults(Named, Satchel);
+			Calls->Server_RerollHardDriveRewards(Named, 1);
+			Calls->Server_ClaimHardDrive(Named, 1, Offers, Offers[0]);
+		}
+		Calls->Server_ClaimHardDrive(Sender, 1, { Haulage }, Haulage);
+		Calls->Server_ClaimHardDrive(Sender, 2, Offers, Offers[0]);
+		Calls->Server_RerollHardDriveRewards(Sender, 2);
 	}
-	Calls->Server_ClaimHardDrive(Eve, 1, { Haulage }, Haulage);
-	Calls->Server_ClaimHardDrive(Eve, 2, Offers, Offers[0]);
-	Calls->Server_RerollHardDriveRewards(Eve, 2);
+	Advance(0.5);
 	EXPECT_EQ(InventoryOf(Ada).GetNumItems(Reel), 9);
 	EXPECT_EQ(InventoryOf(Eve).GetNumItems(Reel), 10);
 	EXPECT_TRUE(ResearchOf(Server).IsResearchComplete(Satchel));
@@ -339,7 +346,9 @@ TEST_F(FResearchTest, ForgedCallsActForNobodyAndCannotChangeTheTelemetry)
 	CastChecked<UKRGameInstance>(Server.GetGameInstance())->InitTelemetry(TEXT("Game"), TEXT("1"), FString(), FString());
 	const UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld(Server);
 	ASSERT_TRUE(Telemetry);
-	Calls->Server_ClaimHardDrive(Eve, 1, { Haulage }, Offers[0]);
+	AKRPlayerController* const Sender = LocalPlayerOf(Client);
+	Sender->GetRemoteCallObjectOfClass<UKRResearchManagerRemoteCallObject>()->Server_ClaimHardDrive(Sender, 1, { Haulage }, Offers[0]);
+	Advance(0.5);
 	const auto RecipeOf = [](FSchematicClass Offer) { return Offer->GetName().Replace(TEXT("Alternate_"), TEXT("Recipe_")); };
 	ASSERT_FALSE(Telemetry->GetEvents().IsEmpty());
 	const FTelemetryEvent& Event = Telemetry->GetEvents().Last();
@@ -521,6 +530,18 @@ TEST_P(FRandomResearchTest, NoAlternateIsOfferedTwiceAndEveryPaymentEndsInARewar
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, FRandomResearchTest, testing::Values(1, 2, 3));
+
+TEST_F(FResearchTest, SetNodesStoresCopiesOfTheNodesThatAreNotNull)
+{
+	ChangeDefaults<UKRResearchTree>(Midwinter);
+	const TArray<UKRResearchTreeNode*> Nodes = UKRResearchTree::GetNodes(Relics);
+	UKRResearchTree::SetNodes(Midwinter, { Nodes[2], nullptr, Nodes[0] });
+	const TArray<UKRResearchTreeNode*> Copies = UKRResearchTree::GetNodes(Midwinter);
+	ASSERT_EQ(Copies.Num(), 2);
+	EXPECT_NE(Copies[0], Nodes[2]);
+	EXPECT_EQ(Copies[0]->GetNodeSchematic(), OldArchive);
+	EXPECT_EQ(Copies[1]->GetNodeSchematic(), ClaySamples);
+}
 
 TEST_F(FResearchTest, OnlyARepeatableResearchRecipeRewardsItselfAndOnlyOnce)
 {

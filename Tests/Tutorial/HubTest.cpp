@@ -1,4 +1,5 @@
 #include "Algo/Count.h"
+#include "Builders.h"
 #include "Components/SphereComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
@@ -29,6 +30,27 @@ TEST_F(FHub, GeneratorsBeyondTheListOfLevelsUseItsLastEntry)
 		TutorialOf(World).SetTradingPostLevel(Case.Level);
 		EXPECT_EQ(ShownChildrenIn(World), Case.Shown);
 	}
+}
+
+TEST_F(FHub, TheGunBuildsItWithoutAListOfLevelsAndDismantlesAllOfItThroughOnePart)
+{
+	ChangeDefaults<AKRBuildableTradingPost>(LoadContentClass(TEXT("Tutorial/Build_Hub")))->mGeneratorVisibilityLevels.Empty();
+	FTestWorld& Server = OpenNewGame(TEXT("?skiponboarding"));
+	const FTestBuilder Ada(*this, Server, OpenClient(Server, TEXT("?Name=Ada")), FVector(3000, 0, 0));
+	Ada.Give(TEXT("Items/Desc_TinOre"), 5);
+	Ada.Choose(TEXT("Tutorial/Recipe_Hub"));
+	Ada.LookAt(FVector(2000, 0, 0));
+	Ada.Click();
+	Advance(6.0);
+	ASSERT_EQ(ShownChildrenIn(Ada.World), TEXT("TBSLRGG"));
+	EXPECT_EQ(Ada.Count(TEXT("Items/Desc_TinOre")), 0);
+
+	Ada.Keys.Tap(EKeys::X);
+	Ada.LookAt(FindActor<AKRBuildableHubTerminal>(Server)->GetActorLocation() + FVector(0, 0, 60));
+	Ada.Keys.Press(EKeys::LeftMouseButton);
+	Advance(3.0);
+	EXPECT_FALSE(FindActor<AKRBuildable>(Server) || FindActor<AKRBuildable>(Ada.World));
+	EXPECT_EQ(Ada.Count(TEXT("Items/Desc_TinOre")), 5);
 }
 
 TEST_F(FHub, KeepsItsChildrenOverALoadAndFreesItsPlaceWhenDestroyed)

@@ -1,3 +1,4 @@
+#include "Builders.h"
 #include "Camera/PlayerCameraManager.h"
 #include "Character/KRCameraModifierLimitFOV.h"
 #include "Character/KRCameraModifierLimitLook.h"
@@ -6,7 +7,6 @@
 #include "Engine/GameInstance.h"
 #include "GameplayEventsSubsystem.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
-#include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRItemPickup.h"
 #include "KRGameplayEventTags.h"
 #include "KRGameplayTags.h"
@@ -22,6 +22,7 @@
 #include "SetValue.h"
 #include "TutorialFixture.h"
 #include "UI/KRHUD.h"
+#include "WindowCalls.h"
 
 class FOnboarding : public FTutorialFixture
 {
@@ -83,7 +84,49 @@ public:
 		EXPECT_EQ(IsAutosaveOn(*Server), FString(Step) != TEXT("Step_PlanetFall"));
 	}
 
-	void PickUp(const TCHAR* Pickup) { BodyIn(*Server).PickUpItem(FindActor<AKRItemPickup>(*Server, Pickup)); }
+	/** Stands the client's player some way from a target, looking at it. */
+	FTestBuilder Face(const FVector& Target, double Distance)
+	{
+		const FTestBuilder Player(*this, *Server, *Client, FVector(Target.X, Target.Y - Distance, 0));
+		Player.LookAt(Target);
+		Advance(0.3);
+		return Player;
+	}
+
+	void Hold(const FTestBuilder& Player, const FKey& Key)
+	{
+		Player.Keys.Press(Key);
+		Advance(1.5);
+		Player.Keys.Release(Key);
+		Advance(0.3);
+	}
+
+	/** Lets the client try the use key on a pickup, and returns whether he got anything. */
+	bool PickUp(const TCHAR* Name)
+	{
+		const AKRItemPickup* const Pickup = FindActor<AKRItemPickup>(*Server, Name);
+		const TSubclassOf<UKRItemDescriptor> Item = Pickup->GetPickupItems().Item.ItemClass;
+		const int32 NumBefore = BodyIn(*Server).GetInventory()->GetNumItems(Item);
+		Hold(Face(Pickup->GetComponentsBoundingBox().GetCenter(), 150), EKeys::E);
+		return BodyIn(*Server).GetInventory()->GetNumItems(Item) > NumBefore;
+	}
+
+	/** Lets the client try the dismantle keys on the pod, and returns whether it is gone on both machines. */
+	bool DismantlePod()
+	{
+		const FTestBuilder Player = Face(FVector(-260, 0, 150), 500);
+		Player.Keys.Tap(EKeys::X);
+		Advance(0.5);
+		Hold(Player, EKeys::LeftMouseButton);
+		return !FindActor<AKRStartingPod>(*Server) && !FindActor<AKRStartingPod>(*Client);
+	}
+
+	void EquipTool()
+	{
+		const AKRCharacterPlayer& Body = BodyIn(*Client);
+		PlayerOf(*Client).GetRemoteCallObjectOfClass<UWindowCalls>()->Server_MoveStack(Body.GetInventory(),
+			BodyIn(*Server).GetInventory()->FindFirstIndexWithItemType(ToolOf(*Server)), Body.GetEquipmentSlot(EEquipmentSlot::ES_ARMS), 0);
+	}
 
 	/** Lets the client choose an upgrade of the HUB, pay for it out of his inventory and launch it. */
 	void Buy(const TCHAR* Package)
@@ -112,37 +155,30 @@ TEST_F(FOnboarding, AClientPlaysFromThePodToTheFinishedHubWithWhatHeFinds)
 	EXPECT_TRUE(IsFree(BodyIn(*Server)));
 	EXPECT_TRUE(IsFree(BodyIn(*Client)));
 
-	PickUp(TEXT("MeadowOre1"));
+	EXPECT_FALSE(PickUp(TEXT("MeadowOre1")));
+	EXPECT_FALSE(DismantlePod());
 	Buy(TEXT("Progression/Tutorial_FirstTools"));
-	ExpectStop(TEXT("Step_EquipTool"), TEXT("JI")); // What comes too early does not count.
-
-	UKRInventoryComponent* const Inventory = BodyIn(*Server).GetInventory();
-	ASSERT_EQ(Inventory->GetNumItems(ToolOf(*Server)), 1);
-	UKRInventoryLibrary::MoveInventoryItem(
-		Inventory, Inventory->FindFirstIndexWithItemType(ToolOf(*Server)), BodyIn(*Server).GetEquipmentSlot(EEquipmentSlot::ES_ARMS), 0);
-	ExpectStop(TEXT("Step_DismantlePod"), TEXT("JID"));
 
 	RestartGame();
+	ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
+	EquipTool();
 	ExpectStop(TEXT("Step_DismantlePod"), TEXT("JID"));
-	FHitResult Hit;
-	(*Server)->LineTraceSingleByChannel(Hit, FVector(-60, 0, 150), FVector(-1000, 0, 150), ECC_Visibility);
-	AKRStartingPod* const Pod = Cast<AKRStartingPod>(Hit.GetActor());
-	ASSERT_TRUE(Pod && FindActor<AKRStartingPod>(*Client) && IKRDismantleInterface::Execute_CanDismantle(Pod));
-	TArray<FInventoryStack> Refund;
-	IKRDismantleInterface::Execute_GetDismantleRefund(Pod, Refund, false);
-	BodyIn(*Server).GetInventory()->AddStacks(Refund);
-	IKRDismantleInterface::Execute_Dismantle(Pod);
+	ASSERT_TRUE(DismantlePod());
 	ExpectStop(TEXT("Step_PickUpOre"), TEXT("JIDU"));
-	EXPECT_FALSE(FindActor<AKRStartingPod>(*Client));
 
 	const TSubclassOf<UKRRecipe> HubRecipe = LoadContentClass(TEXT("Tutorial/Recipe_Hub"));
 	EXPECT_FALSE(AKRRecipeManager::Get(Server->Get())->IsRecipeAvailable(HubRecipe));
-	PickUp(TEXT("MeadowOre2"));
-	PickUp(TEXT("MeadowClay1"));
+	for (const TCHAR* const Heap : { TEXT("MeadowOre1"), TEXT("MeadowOre2"), TEXT("MeadowClay1") })
+	{
+		ASSERT_TRUE(PickUp(Heap));
+	}
 	ExpectStop(TEXT("Step_BuildHub"), TEXT("JIDUB"));
 	EXPECT_TRUE(AKRRecipeManager::Get(Client->Get())->IsRecipeAvailable(HubRecipe));
 
-	BuildHub(*Server);
+	const FTestBuilder Builder = Face(FVector(2000, 0, 0), 1200);
+	Builder.Choose(TEXT("Tutorial/Recipe_Hub"));
+	Builder.Click();
+	Advance(5.0); // The build effects hide the parts meanwhile.
 	ExpectStop(TEXT("Step_HubUpgrade1"), TEXT("JIDUB"), 0, TEXT("TB"));
 	Buy(TEXT("Progression/Tutorial_FirstTools"));
 	ExpectStop(TEXT("Step_HubUpgrade2"), TEXT("JIDUB"), 1, TEXT("TB"));
@@ -277,8 +313,20 @@ TEST_F(FOnboarding, TheOptionAndTheCallSkipEverything)
 	}
 }
 
-TEST_F(FOnboarding, WithoutASequenceOrAPodTheLandingEndsAtOnce)
+TEST_F(FOnboarding, ASwimDuringAnEarlyStepDoesNotKeepTheServerFromAcceptingUseLater)
 {
+	StartGame();
+	Advance(LandingTime + 1.0);
+	BodyIn(*Server).GetCharacterMovement()->SetMovementMode(MOVE_Swimming);
+	BodyIn(*Server).GetCharacterMovement()->SetMovementMode(MOVE_Walking);
+	TutorialOf(*Server).SetCurrentOnboardingStep(FKRGameplayTags::OnboardingStep.PickupIronOre);
+	Advance(0.5);
+	EXPECT_TRUE(PickUp(TEXT("MeadowOre1")));
+}
+
+TEST_F(FOnboarding, WithoutASequenceOrAPodTheLandingEndsAtOnceAndTheTutorialGoesOn)
+{
+	EnableStartItems();
 	for (const bool bHasPod : { true, false })
 	{
 		SCOPED_TRACE(bHasPod);
@@ -289,6 +337,9 @@ TEST_F(FOnboarding, WithoutASequenceOrAPodTheLandingEndsAtOnce)
 		ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
 		EXPECT_TRUE(IsFree(BodyIn(*Server)));
 		EXPECT_EQ(FindActor<AKRStartingPod>(*Server) != nullptr, bHasPod);
+		EquipTool();
+		Advance(0.5);
+		EXPECT_EQ(StepOf(*Server), bHasPod ? TEXT("Step_DismantlePod") : TEXT("Step_PickUpOre"));
 	}
 }
 

@@ -202,10 +202,10 @@ int32 AKRBuildableTradingPost::GetTradingPostLevel() const
 
 bool AKRBuildableTradingPost::IsTradingPostComplete() const { return GetTradingPostLevel() == AKRTutorialIntroManager::MaxTradingPostLevel; }
 
-bool AKRBuildableTradingPost::GetGeneratorVisibility( int32 index ) const
+int32 AKRBuildableTradingPost::GetGeneratorVisibilityLevel( int32 index ) const
 {
 	const TArray<int32>& Levels = mGeneratorVisibilityLevels;
-	return GetTradingPostLevel() >= ( Levels.IsEmpty() ? 0 : Levels[ FMath::Clamp( index, 0, Levels.Num() - 1 ) ] );
+	return Levels.IsEmpty() ? 0 : Levels[ FMath::Clamp( index, 0, Levels.Num() - 1 ) ];
 }
 
 void AKRBuildableTradingPost::OnSubsystemsAvailable() { OnTradingPostUpgraded( GetTradingPostLevel(), !IsPlayingBuildEffect() ); }

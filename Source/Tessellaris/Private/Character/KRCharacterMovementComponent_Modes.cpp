@@ -375,7 +375,8 @@ void UKRCharacterMovementComponent::RestoreInputGate()
 {
 	if( AKRPlayerController* const Controller = mKRCharacterOwner->GetKRPlayerController() )
 	{
-		Controller->SetDisabledInputGate( GetTutorialInputGate( *Controller ) );
+		// Only a local controller follows the onboarding steps. The server's copy of a remote one would keep this step's gate for ever.
+		Controller->SetDisabledInputGate( Controller->IsLocalController() ? GetTutorialInputGate( *Controller ) : FDisabledInputGate() );
 	}
 }
 

@@ -281,7 +281,8 @@ void AKRCharacterPlayer::Input_Use( const FInputActionValue& actionValue )
 	}
 	if( actionValue.IsNonZero() )
 	{
-		if( !HasAuthority() )
+		// The input gate is kept on the player's own machine, so the server could not refuse the use.
+		if( !HasAuthority() && !GetDisabledInputGate().mUse )
 		{
 			Server_OnUse();
 		}

@@ -80,7 +80,7 @@ void AKRTradingPostHologram::SpawnChildren( AActor* hologramOwner, FVector spawn
 	const int32 Level = Tutorial ? Tutorial->GetTradingPostLevel() : -1;
 	for( int32 Index = 0; Index < 2 && Defaults->mDefaultGeneratorRecipe; ++Index )
 	{
-		const bool IsVisible = Level >= Defaults->mGeneratorVisibilityLevels[ Index ];
+		const bool IsVisible = Level >= Defaults->GetGeneratorVisibilityLevel( Index );
 		mGeneratorHolograms[ Index ] = Cast<AKRFactoryHologram>( SpawnPart( TradingPostPart::Generators[ Index ], IsVisible ) );
 	}
 	mStorageHologram = SpawnPart( TradingPostPart::Storage, Level >= Defaults->mStorageVisibilityLevel );

@@ -215,7 +215,8 @@ bool AKRResearchManager::CanPlayerInitiate( AKRPlayerController* controller, TSu
 		return Type == ESchematicType::EST_HardDrive;
 	}
 	const AKRSchematicManager* const Schematics = AKRSchematicManager::Get( GetWorld() );
-	return Schematics && !Schematics->IsSchematicPurchased( schematic, controller ) && !IsResearchComplete( schematic );
+	return Schematics && !Schematics->IsSchematicPurchased( schematic, controller ) && !IsResearchComplete( schematic )
+		&& Schematics->WouldGrantSchematic( schematic, controller->GetPawn<AKRCharacterPlayer>() );
 }
 
 bool AKRResearchManager::CanResearchBeInitiated( TSubclassOf<UKRSchematic> schematic ) const
@@ -341,7 +342,8 @@ void AKRResearchManager::ClaimResearchResults( AKRPlayerController* controller, 
 	{
 		mCompletedResearch.RemoveAllSwap( [ schematic ]( const FResearchData& research ) { return research.Schematic == schematic; } );
 	}
-	if( !Schematics->IsSchematicPurchased( schematic ) )
+	// The research is removed even if its season has ended meanwhile, because it would keep all other research from starting.
+	if( !Schematics->IsSchematicPurchased( schematic ) && Schematics->WouldGrantSchematic( schematic, Character ) )
 	{
 		Schematics->GiveAccessToSchematic( schematic, Character );
 		NetMulticast_OnResearchResultClaimed( schematic );

@@ -3,10 +3,8 @@
 #include "Buildables/KRBuildableTradingPost.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Debug/KRCheatManager.h"
-#include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "Factory/KRBuildableSubsystem.h"
-#include "GameplayEventsSubsystem.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
@@ -19,6 +17,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRStartingPod.h"
 #include "Progression/KRStatisticsSubsystem.h"
+#include "Progression/ProgressionHelpers.h"
 #include "Resources/KRBuildingDescriptor.h"
 #include "Save/KRSaveSession.h"
 #include "TimerManager.h"
@@ -157,6 +156,7 @@ void AKRTutorialIntroManager::SetupDropPod( AKRCharacterPlayer* forPlayer )
 	}
 	else
 	{
+		mDidDismantleDropPod = true;
 		OnIntroDone();
 		CompleteOnboardingStepByTag( FKRGameplayTags::OnboardingStep.PlanetFall );
 	}
@@ -236,16 +236,7 @@ void AKRTutorialIntroManager::CompleteTutorial()
 	}
 	mHasCompletedIntroTutorial = true;
 	mOnTutorialCompleted.Broadcast();
-
-	TArray<APlayerController*> Players;
-	for( FConstPlayerControllerIterator It = GetWorld()->GetPlayerControllerIterator(); It; ++It )
-	{
-		Players.Add( It->Get() );
-	}
-	if( UGameplayEventsSubsystem* const Events = GetGameInstance() ? GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>() : nullptr )
-	{
-		Events->DispatchGameplayEvent( FGameplayEvent( KRGameplayEventTags::OnBoardingCompleted, Players ) );
-	}
+	KRProgression::DispatchGameplayEventForAllPlayers( GetWorld(), KRGameplayEventTags::OnBoardingCompleted, 0 );
 }
 
 bool AKRTutorialIntroManager::ShouldSkipOnboarding() const

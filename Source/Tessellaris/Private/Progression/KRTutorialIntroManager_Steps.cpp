@@ -72,7 +72,10 @@ void AKRTutorialIntroManager::CompleteOnboardingStep( UKROnboardingStep* complet
 	{
 		return;
 	}
-	const auto ComesLater = [ = ]( const UKROnboardingStep* step ) { return !step->mExcludeFromOnboarding && *completedOnboardingStep < *step; };
+	// There is only one pod. Once it is gone, nothing could complete the step that dismantles it.
+	const UKROnboardingStep* const Obsolete = mDidDismantleDropPod ? GetOnboardingStepFromTag( FKRGameplayTags::OnboardingStep.DismantleDropPod ) : nullptr;
+	const auto ComesLater = [ = ]( const UKROnboardingStep* step )
+	{ return !step->mExcludeFromOnboarding && step != Obsolete && *completedOnboardingStep < *step; };
 	if( const TObjectPtr<UKROnboardingStep>* const Next = mCachedOnboardingSteps.FindByPredicate( ComesLater ) )
 	{
 		SetCurrentOnboardingStep( Next->Get() );

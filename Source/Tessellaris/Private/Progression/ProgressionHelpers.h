@@ -97,24 +97,24 @@ namespace KRProgression
 		}
 	}
 
-	/** Sends a gameplay event with the value 1. */
-	inline void DispatchGameplayEvent( const UWorld* world, const FGameplayTag& tag, const TArray<APlayerController*>& players )
+	/** Sends a gameplay event. One that carries no value has the value 0. */
+	inline void DispatchGameplayEvent( const UWorld* world, const FGameplayTag& tag, const TArray<APlayerController*>& players, int32 value = 1 )
 	{
 		const UGameInstance* const GameInstance = world->GetGameInstance();
 		if( UGameplayEventsSubsystem* const Events = GameInstance ? GameInstance->GetSubsystem<UGameplayEventsSubsystem>() : nullptr )
 		{
-			Events->DispatchGameplayEvent( FGameplayEvent( tag, players, 1 ) );
+			Events->DispatchGameplayEvent( FGameplayEvent( tag, players, value ) );
 		}
 	}
 
-	inline void DispatchGameplayEventForAllPlayers( const UWorld* world, const FGameplayTag& tag )
+	inline void DispatchGameplayEventForAllPlayers( const UWorld* world, const FGameplayTag& tag, int32 value = 1 )
 	{
 		TArray<APlayerController*> Players;
 		for( auto Controller = world->GetPlayerControllerIterator(); Controller; ++Controller )
 		{
 			Players.Add( Controller->Get() );
 		}
-		DispatchGameplayEvent( world, tag, Players );
+		DispatchGameplayEvent( world, tag, Players, value );
 	}
 
 	/** Submits a telemetry event with the fields that addFields adds. Does nothing without telemetry. */

@@ -67,8 +67,11 @@ public:
 	/** Makes the HUB the parent of all its children, so that dismantling one of them dismantles the HUB. */
 	void SetupSubBuildingsDismantleRedirect();
 
+	/** Returns the level from which a generator shows, also for an index beyond mGeneratorVisibilityLevels. */
+	int32 GetGeneratorVisibilityLevel( int32 index ) const;
+
 	// These return whether the current level shows the child.
-	bool GetGeneratorVisibility( int32 index ) const;
+	bool GetGeneratorVisibility( int32 index ) const { return GetTradingPostLevel() >= GetGeneratorVisibilityLevel( index ); }
 	bool GetStorageVisibility() const { return GetTradingPostLevel() >= mStorageVisibilityLevel; }
 	bool GetLockerVisibility() const { return GetTradingPostLevel() >= mLockerVisibilityLevel; }
 	bool GetMiniGameAndCalendarVisibility() const { return GetTradingPostLevel() >= mMiniGameAndCalendarVisibilityLevel; }

@@ -185,7 +185,7 @@ public:
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Playback" )
 	float mPriority = 0.f;
 
-	/** Applied at every delivery, so they must bear being applied again. */
+	/** The rewards. They are applied at every delivery, so applying one twice must do no harm. */
 	UPROPERTY( EditDefaultsOnly, Instanced, Category = "Message" )
 	TArray<TObjectPtr<UKRUnlock>> mUnlocks;
 

@@ -62,7 +62,7 @@ public:
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Onboarding" )
 	FDisabledInputGate mDisabledInputGate;
 
-	/** The step of the older tutorial that this one replaces. */
+	/** The step of the older tutorial that this one replaces, or ITS_DEPRECATED for none. */
 	UPROPERTY( EditDefaultsOnly, Category = "Onboarding" )
-	EIntroTutorialSteps LegacyID = EIntroTutorialSteps::ITS_NONE;
+	EIntroTutorialSteps LegacyID = EIntroTutorialSteps::ITS_DEPRECATED;
 };

@@ -273,7 +273,7 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Research" )
 	FResearchStateChanged ResearchStateChangedDelegate;
 
-	/** Broadcast for a claim, unless its schematic was purchased before. */
+	/** Broadcast for a claim that grants its schematic. */
 	UPROPERTY( BlueprintAssignable, Category = "Research" )
 	FResearchEvent ResearchResultsClaimedDelegate;
 

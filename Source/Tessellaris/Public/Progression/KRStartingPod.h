@@ -106,7 +106,7 @@ public:
 	void Multicast_SkipIntroSequence();
 
 protected:
-	// --- The steps of the sequence. They run on every machine, and bear an owner that is gone or has no player ---
+	// --- The steps of the sequence. They run on every machine, also if the owner is gone or has no player ---
 
 	/** Seats the character in the pod and starts the level sequence. Without a level sequence, the intro ends at once. */
 	UFUNCTION( BlueprintNativeEvent, Category = "Intro" )

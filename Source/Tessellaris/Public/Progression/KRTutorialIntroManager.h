@@ -129,7 +129,10 @@ public:
 	/** Returns the step that the settings map the tag to, or null. Never loads an asset. */
 	UKROnboardingStep* GetOnboardingStepFromTag( FGameplayTag tag ) const;
 
-	/** Moves on to the next step, if this is the server and the given step is the current one. Reaching the final step completes the tutorial. */
+	/**
+	 * Moves on to the next step, if this is the server and the given step is the current one. Reaching the final step completes the tutorial.
+	 * The step that dismantles the pod is passed over if the pod is gone already.
+	 */
 	UFUNCTION( BlueprintCallable, Category = "Onboarding" )
 	void CompleteOnboardingStep( UKROnboardingStep* completedOnboardingStep );
 	void CompleteOnboardingStepByTag( FGameplayTag tag ) { CompleteOnboardingStep( GetOnboardingStepFromTag( tag ) ); }
@@ -245,6 +248,7 @@ private:
 	UPROPERTY( EditDefaultsOnly, Category = "Tutorial" )
 	TSubclassOf<UKRItemDescriptor> mIronOreDescriptor;
 
+	/** Also set if the pod could not be spawned. */
 	UPROPERTY( SaveGame )
 	bool mDidDismantleDropPod = false;
 
