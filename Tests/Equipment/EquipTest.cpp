@@ -1,18 +1,27 @@
 #include "AkComponent.h"
 #include "Animation/AnimInstance.h"
 #include "Animation/AnimMontage.h"
+#include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSettings.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "CameraAnimationCameraModifier.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Components/SpotLightComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Equipment/KRBuildGun.h"
+#include "Equipment/KRBuildGunBuild.h"
 #include "Equipment/KREquipmentChild.h"
 #include "Equipment/KRResourceScanner.h"
+#include "EquipmentTypes.h"
 #include "FindActor.h"
 #include "HandsFixture.h"
+#include "Hologram/KRBlueprintHologram.h"
 #include "InputMappingContext.h"
 #include "Materials/MaterialInterface.h"
 #include "Math/RandomStream.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KRTutorialIntroManager.h"
+#include "SetValue.h"
 #include "UI/KRInteractWidget.h"
 
 class Equipping : public FHandsFixture
@@ -304,4 +313,159 @@ TEST_F(Equipping, TheKeysOfTheBuildGunTakeItOutSwitchItAndPutItAway)
 		EXPECT_EQ(Mallet->IsEquipped(), Step.Expected == BGS_NONE) << Step.Name;
 		EXPECT_EQ(Ada.Own->GetActiveCrosshairState() == ECrosshairState::ECS_Build, Step.Expected == BGS_BUILD) << Step.Name;
 	}
+}
+
+TEST_F(Equipping, OnlyTheTutorialGatesBuildingAndDismantlingOneAtATime)
+{
+	const struct
+	{
+		bool bInTutorial;
+		bool bGatesBuildGun, bGatesDismantle, bGatesHotbar;
+		bool bBuilds, bDismantles;
+	} Cases[] = {
+		{ false, false, false, false, true, true },
+		{ false, true, false, false, false, false },
+		{ false, false, true, false, false, false },
+		{ false, false, false, true, false, false },
+		{ true, true, false, false, false, true },
+		{ true, false, true, false, true, false },
+		{ true, false, false, true, true, true },
+	};
+	FTestWorld& World = OpenCourse();
+	const FTestKeys Keys(*this, World.GetPlayer());
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		SetValue(AKRTutorialIntroManager::Get(World.Get()), TEXT("mHasCompletedIntroTutorial"), !Case.bInTutorial);
+		FDisabledInputGate Gate;
+		Gate.mBuildGun = Case.bGatesBuildGun;
+		Gate.mDismantle = Case.bGatesDismantle;
+		Gate.mHotbar = Case.bGatesHotbar;
+		Walker->GetKRPlayerController()->SetDisabledInputGate(Gate);
+		Keys.Tap(EKeys::B);
+		EXPECT_EQ(Walker->UnequipBuildGun(), Case.bBuilds);
+		Keys.Tap(EKeys::X);
+		EXPECT_EQ(Walker->UnequipBuildGun(), Case.bDismantles);
+	}
+}
+
+TEST_F(Equipping, TheBlueprintKeyFindsItsBlueprintInAnyCaseAndPutsTheGunAwayTheSecondTime)
+{
+	// The smelter's recipe stands in for the recipe of all blueprints.
+	SetValue<TSubclassOf<AKRHologram>>(
+		ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Machines/Build_Smelter"))), TEXT("mHologramClass"), AKRBlueprintHologram::StaticClass());
+	ChangeDefaults<UKRBlueprintSettings>()->mBlueprintRecipeClass = LoadContentClass(TEXT("Machines/Recipe_Smelter"));
+	FTestWorld& World = OpenCourse();
+	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get(World.Get());
+	UKRBlueprintDescriptor* const Forge = NewObject<UKRBlueprintDescriptor>(Blueprints);
+	SetValue(Forge, TEXT("mDisplayName"), FText::FromString(TEXT("Old Forge")));
+	SetValue(Forge, TEXT("mRecipeRequirementsAreMet"), true);
+	Blueprints->AddBlueprintDescriptor(Forge);
+
+	Walker->HotKeyBlueprint(TEXT("New Forge"));
+	EXPECT_FALSE(Walker->IsBuildGunEquipped());
+	Walker->HotKeyBlueprint(TEXT("OLD forge"));
+	EXPECT_TRUE(Walker->GetBuildGun()->IsInState(EBuildGunState::BGS_BUILD));
+	EXPECT_EQ(Walker->GetBuildGun()->GetBuildState()->GetActiveBlueprintDescriptor(), Forge);
+	Walker->HotKeyBlueprint(TEXT("old forge"));
+	EXPECT_FALSE(Walker->IsBuildGunEquipped() || Blueprints->GetActiveBlueprintHologramDescriptor());
+}
+
+TEST_F(Equipping, APlayerWhoLeavesWithTheBuildGunOutReturnsWithHisToolAndHisGear)
+{
+	FPlayer Ada = Enter(TEXT("Ada"));
+	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -5500, 0));
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	Slot(Ada.OnServer, TEXT("MarshStilts"));
+	Advance(0.5);
+	const FString Before = DescribeEquipped(Ada.OnServer);
+	Tap(Ada, EKeys::X);
+	ASSERT_TRUE(Ada.OnServer->IsBuildGunEquipped());
+	CloseWorld(*Ada.Client);
+	Advance(1.0);
+
+	Ada = Enter(TEXT("Ada"));
+	for (const bool bHoldsGun : { false, true, false })
+	{
+		for (const AKRCharacterPlayer* Copy : { Ada.OnServer, Ada.Own, FindBody(*Ben.Client, TEXT("Ada")) })
+		{
+			EXPECT_EQ(DescribeEquipped(Copy) != Before, bHoldsGun) << testing::PrintToString(DescribeEquipped(Copy));
+			EXPECT_TRUE(HeldBy(Copy) && HeldBy(Copy)->IsEquipped() && HeldBy(Copy)->IsA<AKRBuildGun>() == bHoldsGun);
+		}
+		ExpectOnlyHeldContextBound(Ada);
+		Tap(Ada, EKeys::X);
+	}
+}
+
+TEST_F(Equipping, AToolThatIsUsedFromAnInactiveSlotIsGivenUpWithItsItem)
+{
+	using C = AKRCharacterPlayer;
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	Advance(0.5);
+	const TArray<AKREquipment*> Before = Ada.OnServer->GetActiveEquipments();
+	for (const auto Use : { &C::SetOverrideEquipment, &C::EquipEquipment })
+	{
+		// The client only gets a tool once it has been in the hands.
+		AKREquipment* const Rod = Slot(Ada.OnServer, TEXT("FlareRod"));
+		Tap(Ada, EKeys::Q);
+		Tap(Ada, EKeys::Q);
+		(Ada.OnServer->*Use)(Rod);
+		Advance(0.5);
+		EXPECT_TRUE(IsBound(Ada, FlareRodContext));
+		HandsOf(Ada.OnServer).RemoveAllFromIndex(1);
+		Advance(0.5);
+		EXPECT_EQ(Ada.OnServer->GetActiveEquipments(), Before);
+		EXPECT_TRUE(IsValid(HeldBy(Ada.Own)) && HeldBy(Ada.Own)->IsEquipped());
+		EXPECT_EQ(DescribeEquipped(Ada.Own), DescribeEquipped(Ada.OnServer));
+		ExpectOnlyHeldContextBound(Ada);
+	}
+}
+
+TEST_F(Equipping, ASkinCoversAToolInBothViewsUntilThePlayerGivesItUp)
+{
+	const struct
+	{
+		const TCHAR* Tool;
+		const TCHAR* CloseUpMaterial;
+	} Cases[] = { { TEXT("Mallet"), TEXT("Mat_WoodCloseUp") }, { TEXT("FlareRod"), TEXT("Mat_Wood") } };
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -5500, 0));
+	UClass* const Skin = LoadContentClass(TEXT("Player/Skin_BrassLantern"));
+	UObject* const SkinDefaults = ChangeDefaults<UKRPlayerEquipmentSkinCustomizationDesc>(Skin);
+	const auto Wear = [&](TArray<TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc>> Skins)
+	{
+		FPlayerCustomizationData Data = Ada.Own->GetCachedPlayerCustomizationData();
+		Data.EquipmentCustomizationDesc = MoveTemp(Skins);
+		Ada.Own->GetControllingPlayerState()->SetPlayerCustomizationData(Data);
+		Advance(0.5);
+	};
+	const auto MaterialOf = [](const AKRCharacterPlayer* Holder)
+	{ return GetNameSafe(FindComponent<UStaticMeshComponent>(HeldBy(Holder), TEXT("Mesh"))->GetMaterial(0)); };
+
+	for (const auto& Case : Cases)
+	{
+		SetValue<TSubclassOf<AKREquipment>>(SkinDefaults, TEXT("EquipmentClass"), UKREquipmentDescriptor::GetEquipmentClass(Item(Case.Tool)));
+		HandsOf(Ada.OnServer).Empty();
+		Wear({ nullptr, LoadContentClass(TEXT("Player/Skin_VerdigrisDrill")), Skin });
+		Slot(Ada.OnServer, Case.Tool);
+		Advance(0.5);
+		EXPECT_EQ(MaterialOf(Ada.Own), TEXT("Mat_Brass"));
+		EXPECT_EQ(MaterialOf(FindBody(*Ben.Client, TEXT("Ada"))), TEXT("Mat_Brass"));
+		Wear({});
+		EXPECT_EQ(MaterialOf(Ada.Own), Case.CloseUpMaterial);
+		EXPECT_EQ(MaterialOf(FindBody(*Ben.Client, TEXT("Ada"))), TEXT("Mat_Wood"));
+	}
+}
+
+TEST_F(Equipping, AToolInTheHandsGetsTheTrinketThatThePlayerChooses)
+{
+	OpenCourse();
+	ATestTrinketHolder* const Tool = CastChecked<ATestTrinketHolder>(Walker->SpawnEquipment(ATestTrinketHolder::StaticClass(), Walker));
+	Walker->SetOverrideEquipment(Tool);
+	FPlayerCustomizationData Data = Walker->GetCachedPlayerCustomizationData();
+	Data.TrinketCustomizationDesc = LoadContentClass(TEXT("Player/Trinket_TinBell"));
+	Tool->Trinket.Empty();
+	Walker->GetControllingPlayerState()->SetPlayerCustomizationData(Data);
+	EXPECT_EQ(Tool->Trinket, TEXT("Mesh_Cord at Grip, Mesh_TinBell at CordEnd, local"));
 }

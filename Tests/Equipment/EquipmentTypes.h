@@ -2,6 +2,8 @@
 
 #include "Character/KRInteractActor.h"
 #include "Components/BoxComponent.h"
+#include "Engine/SkeletalMesh.h"
+#include "Engine/StaticMesh.h"
 #include "Equipment/KRChainsaw.h"
 #include "Equipment/KRChainsawableInterface.h"
 #include "EquipmentTypes.generated.h"
@@ -54,6 +56,25 @@ class ATestChainsaw : public AKRChainsaw
 
 public:
 	ATestChainsaw() { mEquipmentSlot = EEquipmentSlot::ES_ARMS; }
+};
+
+/** A hand tool that writes down the trinket that it is asked to wear. */
+UCLASS()
+class ATestTrinketHolder : public AKREquipment
+{
+	GENERATED_BODY()
+
+public:
+	ATestTrinketHolder() { mEquipmentSlot = EEquipmentSlot::ES_ARMS; }
+
+	virtual void SetupTrinketMeshes_Implementation(
+		bool bIsLocalInstigator, USkeletalMesh* ChainMesh, FName ChainSocket, UStaticMesh* TrinketMesh, FName TrinketSocket) override
+	{
+		Trinket = FString::Printf(TEXT("%s at %s, %s at %s, %s"), *GetNameSafe(ChainMesh), *ChainSocket.ToString(), *GetNameSafe(TrinketMesh),
+			*TrinketSocket.ToString(), bIsLocalInstigator ? TEXT("local") : TEXT("remote"));
+	}
+
+	FString Trinket;
 };
 
 /** Counts the broadcasts about the best usable actor. */

@@ -81,7 +81,10 @@ TEST_F(Gear, EachPressEatsOneItemWhichEverybodyHears)
 	Slot(Ada.OnServer, TEXT("Bogberries"), 2);
 	Advance(0.5);
 
-	Tap(Ada, EKeys::LeftMouseButton);
+	KeysOf(Ada).Press(EKeys::LeftMouseButton);
+	Advance(0.5);
+	KeysOf(Ada).Release(EKeys::LeftMouseButton);
+	Advance(0.3);
 	EXPECT_EQ(HandsOf(Ada.OnServer).GetNumItems(Item(TEXT("Bogberries"))), 1);
 	EXPECT_TRUE(HeldBy(FindBody(*Ben.Client, TEXT("Ada")))->FindComponentByClass<UAkComponent>());
 	Tap(Ada, EKeys::LeftMouseButton);

@@ -9,6 +9,7 @@
 #include "FindActor.h"
 #include "HandsFixture.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "Machines.h"
 #include "Player/KRPlayerState.h"
 #include "Resources/KRResourceNode.h"
 #include "Settings/KRGameUserSettings.h"
@@ -310,7 +311,7 @@ TEST_F(Using, APlayerRevivesAnotherByLookingAtHimAndHoldingTheKey)
 	EXPECT_GT(FVector::Dist2D(Ben.OnServer->GetActorLocation(), Before), 200.0) << "his keys work again";
 }
 
-TEST_F(Using, LightsAroundThePlayerToggleAfterADelayUnlessTheValuesAreNotFinite)
+TEST_F(Using, LightsAroundThePlayerToggleAfterADelayUnlessTheValuesAreOutOfRange)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	const auto* const Near = SpawnBuilding<AKRBuildableLightSource>(*Server, TEXT("Power/Build_YardLamp"), FVector(800, -5000, 0));
@@ -325,6 +326,38 @@ TEST_F(Using, LightsAroundThePlayerToggleAfterADelayUnlessTheValuesAreNotFinite)
 	Advance(1.0);
 	EXPECT_NE(Near->IsLightEnabled(), bWasOn);
 	EXPECT_EQ(Far->IsLightEnabled(), bWasOn);
+
+	Ada.Own->Server_ToggleLightsInRadius(MAX_flt, 61.f);
+	Ada.Own->Server_ToggleLightsInRadius(MAX_flt, -1.f);
+	Advance(0.5);
+	EXPECT_NE(Far->IsLightEnabled(), bWasOn);
+	Advance(61.0, 0.25f);
+	EXPECT_NE(Far->IsLightEnabled(), bWasOn) << "the server keeps no timer for more than a minute";
+}
+
+TEST_F(Using, TheClipboardKeysCarryARecipeFromOneMachineToTheNext)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	UClass* const Recipe = UnlockMachineRecipe(*Server, TEXT("Recipe_CastTinPlate"));
+	const FVector Sites[] = { FVector(500, -5000, 0), FVector(500, -3000, 0) };
+	SpawnMachine(*Server, TEXT("Build_Smelter"), TEXT("Recipe_CastTinPlate"), Sites[0]);
+	const AKRBuildableManufacturer* const Target = SpawnMachine(*Server, TEXT("Build_Smelter"), nullptr, Sites[1]);
+	Advance(1.0);
+	const auto PressWithControl = [&](const FKey& Key)
+	{
+		KeysOf(Ada).Tap(Key, { EKeys::LeftControl });
+		Advance(0.5);
+	};
+
+	LookAt(Ada, Sites[0] + FVector(0, 0, 100));
+	PressWithControl(EKeys::C);
+	MoveTo(Ada, Sites[1] - FVector(500, 0, 0));
+	LookAt(Ada, Sites[1] + FVector(-2000, 0, 100));
+	PressWithControl(EKeys::V);
+	EXPECT_FALSE(Target->GetCurrentRecipe()) << "he looks away";
+	LookAt(Ada, Sites[1] + FVector(0, 0, 100));
+	PressWithControl(EKeys::V);
+	EXPECT_EQ(Target->GetCurrentRecipe().Get(), Recipe);
 }
 
 TEST_F(Using, AMarkerFollowsItsActorAndFacesTheCameraAtAConstantWidthOnTheScreen)

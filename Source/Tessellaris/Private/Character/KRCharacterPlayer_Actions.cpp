@@ -147,7 +147,9 @@ void AKRCharacterPlayer::ClipboardPaste()
 
 void AKRCharacterPlayer::Server_ToggleLightsInRadius_Implementation( float inRadius, float inDelay )
 {
-	if( FMath::IsFinite( inRadius ) && FMath::IsFinite( inDelay ) && inRadius > 0.f )
+	// Each call keeps a timer until it fires, so a client could pile up timers that never do.
+	constexpr float MaxDelay = 60.f;
+	if( FMath::IsFinite( inRadius ) && FMath::IsFinite( inDelay ) && inRadius > 0.f && inDelay <= MaxDelay )
 	{
 		CallAfterDelay( *this, inDelay, [ this, inRadius ] { ToggleLightsInRadius( inRadius ); } );
 	}

@@ -162,6 +162,7 @@ void AKRCharacterPlayer::HotKeyBlueprint( const FString& blueprintName )
 	}
 	EquipBuildGunForState( *this, EBuildGunState::BGS_BUILD );
 	Blueprints->SetActiveBlueprintHologramDescriptor( Descriptor );
+	// The gun finds a blueprint only by its exact name, which may differ from the given one in case.
 	mBuildGun->SetDesiredBlueprint( Descriptor->GetItemNameFromInstanceAsString() );
 	mBuildGun->GotoBuildState( Recipe );
 }

@@ -257,17 +257,33 @@ void AKREquipment::UpdatePrimitiveColors( FLinearColor primaryColor, FLinearColo
 	}
 }
 
-/** Returns the materials of the player's first skin for a class of equipment, and the names of the components that get them. */
-static TArray<UMaterialInterface*> FindSkinMaterials( const AKRCharacterPlayer& character, UClass* equipmentClass, TArray<FName>& out_componentNames )
+/** Returns the materials of the player's first skin for a class of equipment, by the names of the components that get them. */
+static TMap<FName, FFirstPersonMaterialArray> FindSkinMaterials( const AKRCharacterPlayer& character, UClass* equipmentClass )
 {
-	for( const TSubclassOf<UKRPlayerEquipmentSkinCustomizationDesc>& Skin : character.GetCachedPlayerCustomizationData().EquipmentCustomizationDesc )
+	using FSkin = UKRPlayerEquipmentSkinCustomizationDesc;
+	const auto IsSupported = [ equipmentClass ]( const TSubclassOf<FSkin>& skin ) { return FSkin::IsSkinSupportedForEquipment( skin, equipmentClass ); };
+	TMap<FName, FFirstPersonMaterialArray> MaterialsByComponent;
+	if( const TSubclassOf<FSkin>* const Skin = character.GetCachedPlayerCustomizationData().EquipmentCustomizationDesc.FindByPredicate( IsSupported ) )
 	{
-		if( UKRPlayerEquipmentSkinCustomizationDesc::IsSkinSupportedForEquipment( Skin, equipmentClass ) )
+		TArray<FName> ComponentNames;
+		const TArray<TObjectPtr<UMaterialInterface>> Materials( FSkin::GetSkinMaterial( *Skin, character.IsFirstPerson(), ComponentNames ) );
+		for( const FName& Name : ComponentNames )
 		{
-			return UKRPlayerEquipmentSkinCustomizationDesc::GetSkinMaterial( Skin, character.IsFirstPerson(), out_componentNames );
+			MaterialsByComponent.FindOrAdd( Name ).FirstPersonMaterials = Materials;
 		}
 	}
-	return {};
+	return MaterialsByComponent;
+}
+
+static void RestoreSwappedOutMaterials( UMeshComponent& mesh, const TMap<FName, FFirstPersonMaterialArray>& swappedOut )
+{
+	if( const FFirstPersonMaterialArray* const Originals = swappedOut.Find( mesh.GetFName() ) )
+	{
+		for( int32 Slot = 0; Slot < Originals->FirstPersonMaterials.Num(); ++Slot )
+		{
+			mesh.SetMaterial( Slot, Originals->FirstPersonMaterials[ Slot ] );
+		}
+	}
 }
 
 void AKREquipment::UpdateMaterialsFromCameraMode()
@@ -277,18 +293,18 @@ void AKREquipment::UpdateMaterialsFromCameraMode()
 	{
 		return;
 	}
-	TArray<FName> SkinnedComponents;
-	const TArray<UMaterialInterface*> SkinMaterials = FindSkinMaterials( *Character, GetClass(), SkinnedComponents );
+	const TMap<FName, FFirstPersonMaterialArray> Skin = FindSkinMaterials( *Character, GetClass() );
 	for( UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>( this ) )
 	{
-		if( !SkinnedComponents.Contains( Mesh->GetFName() ) )
+		// A skin swaps the mesh's own materials out as first person does, so that they return when the player gives the skin up.
+		RestoreSwappedOutMaterials( *Mesh, mSwappedOutThirdPersonMaterials );
+		if( Skin.Contains( Mesh->GetFName() ) )
+		{
+			KRFirstPersonMaterials::Apply( *Mesh, true, Skin, mSwappedOutThirdPersonMaterials );
+		}
+		else
 		{
 			KRFirstPersonMaterials::Apply( *Mesh, Character->IsFirstPerson(), mComponentNameToFirstPersonMaterials, mSwappedOutThirdPersonMaterials );
-			continue;
-		}
-		for( int32 Slot = 0; Slot < SkinMaterials.Num(); ++Slot )
-		{
-			Mesh->SetMaterial( Slot, SkinMaterials[ Slot ] );
 		}
 	}
 }

@@ -148,6 +148,19 @@ bool UKRInventoryComponentEquipment::AttemptRemoveEquipmentFromSlot( int32 idx )
 	{
 		return false;
 	}
+
+	// Equipment of an inactive slot may be in use too. The character must not keep an actor that is destroyed, as its override or in its list.
+	if( AKRCharacterPlayer* const Character = GetOwningCharacter() )
+	{
+		if( Equipment == mOverrideEquipmentInSlot )
+		{
+			Character->ClearOverrideEquipment( Equipment );
+		}
+		else if( Equipment->IsEquipped() )
+		{
+			Character->UnequipEquipment( Equipment );
+		}
+	}
 	Equipment->WasRemovedFromSlot();
 	Equipment->Destroy();
 	return true;
