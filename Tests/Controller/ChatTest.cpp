@@ -110,6 +110,21 @@ TEST_F(Chat, NoticesAndAnswersReachEverybodyButEachPlayerHasHisOwnConversation)
 	EXPECT_EQ(HistoryOf(Ada), Lines);
 }
 
+TEST_F(Chat, ALongMessageIsCutTheSameForItsAuthorAndForTheOthers)
+{
+	FTestWorld& Ada = Connect(Home, TEXT("Ada"));
+	FTestWorld& Bo = Connect(Home, TEXT("Bo"));
+	StartTalking();
+	const FString Long = FString::ChrN(20000, TEXT('x'));
+	PlayerOf(Ada).EnterChatMessage(Long);
+	PlayerOf(Ada).Server_SendChatMessage(FChatMessageStruct(Long, StateOf(Ada, TEXT("Ada")), StartTime + 1));
+	Advance(2);
+
+	const FString Cut = TEXT("Ada: ") + Long.Left(AKRPlayerController::MaxChatMessageLength);
+	EXPECT_TRUE(HistoryOf(Ada) == std::vector<FString>(1, Cut));
+	EXPECT_TRUE(HistoryOf(Bo) == std::vector<FString>(2, Cut));
+}
+
 TEST_F(Chat, AnAdditionRemovesAtMostTheOldestMessage)
 {
 	AKRChatManager* const Manager = AKRChatManager::Get(Home.Get());

@@ -5,6 +5,7 @@
 #include "Player/KRHotbarShortcut.h"
 #include "Player/KRPlayerControllerBase.h"
 #include "Player/KRPlayerHotbar.h"
+#include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 #include "ControllerTypes.generated.h"
 
@@ -24,6 +25,36 @@ UCLASS()
 class UMarkerDialog : public UKRInteractWidget
 {
 	GENERATED_BODY()
+};
+
+/** The content of this area makes this class and the next one answer the event OnShortcutPressed with TakeKey. */
+UCLASS()
+class UKeyTakingGameUI : public UKRGameUI
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	static bool TakeKey(UKeyTakingGameUI* GameUI, int32 shortcutIndex) { return GameUI->bTakesKeys; }
+
+	bool bTakesKeys = true;
+};
+
+UCLASS()
+class UKeyTakingWidget : public UKRInteractWidget
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	static bool TakeKey(UKeyTakingWidget* Widget, int32 index)
+	{
+		++Widget->NumOffered;
+		return Widget->bTakesKeys;
+	}
+
+	bool bTakesKeys = true;
+	int32 NumOffered = 0;
 };
 
 /** Counts the broadcasts of any of the delegates that its functions fit. */

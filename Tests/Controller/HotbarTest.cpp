@@ -4,8 +4,12 @@
 #include "Factory/KRCustomizationRecipe.h"
 #include "HologramFixture.h"
 #include "Math/RandomStream.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
 #include "Player/KREmote.h"
 #include "Progression/KRRecipeManager.h"
+#include "SetValue.h"
+#include "UI/KRHUD.h"
 
 namespace
 {
@@ -72,6 +76,8 @@ namespace
 				Player.Server_SetCustomizationShortcutOnIndex(Smelter, Slot);
 				Player.Server_SetEmoteShortcutOnIndex(Smelter, Slot);
 				Player.Server_SetBlueprintShortcutOnIndex(FString(), Slot);
+				Player.Server_SetBlueprintShortcutOnIndex(FString::ChrN(1000, TEXT('x')), Slot);
+				Player.Server_SetHotbarIndex(bFirst ? -1 : Model.Num());
 			}
 		}
 
@@ -172,6 +178,56 @@ TEST_F(Hotbars, AnUnlockedCustomizationPutsTheGunIntoItsPaintState)
 	EXPECT_FALSE(Player.DoesHotbarContainMaterialCustomization());
 	Player.SetCustomizationShortcutOnIndex(Adobe, 6);
 	EXPECT_TRUE(Player.DoesHotbarContainMaterialCustomization());
+}
+
+TEST_F(Hotbars, AKeyGoesToTheGameUIThenToAnOpenWidgetAndOnlyThenPlaysItsEmote)
+{
+	FTestWorld& Server = Open();
+	const FTestBuilder Builder(*this, Server, Connect(Server, TEXT("Ada")), Site);
+	AKRPlayerController& Player = PlayerOf(Builder.World);
+	Player.SetEmoteShortcutOnIndex(Wave, 7);
+	Advance(2);
+	const FString ContentFolder = FPaths::ProjectDir() + TEXT("Tests/Controller/Content/");
+	FPackageName::RegisterMountPoint(TEXT("/ControllerTests/"), ContentFolder);
+	UKeyTakingGameUI* const GameUI = CreateWidget<UKeyTakingGameUI>(&Player, LoadClass<UUserWidget>(nullptr, TEXT("/ControllerTests/GameUI.GameUI_C")));
+	UKeyTakingWidget* const Widget = CreateWidget<UKeyTakingWidget>(&Player, LoadClass<UUserWidget>(nullptr, TEXT("/ControllerTests/Widget.Widget_C")));
+	FPackageName::UnRegisterMountPoint(TEXT("/ControllerTests/"), ContentFolder);
+	ASSERT_TRUE(GameUI && Widget);
+	SetValue<TObjectPtr<UKRGameUI>>(Player.GetHUD<AKRHUD>(), TEXT("mGameUI"), GameUI);
+	GameUI->AddInteractWidget(Widget);
+
+	Player.ExecuteShortcut(7);
+	EXPECT_EQ(Widget->NumOffered, 0);
+	GameUI->bTakesKeys = false;
+	Player.ExecuteShortcut(7);
+	EXPECT_EQ(Widget->NumOffered, 1);
+	EXPECT_FALSE(Builder.Character->GetCurrentEmote());
+
+	Widget->bTakesKeys = false;
+	Builder.Keys.Tap(EKeys::Eight);
+	Advance(0.3);
+	for (const AKRCharacterPlayer* Copy : { Builder.Character, Builder.ServerCharacter })
+	{
+		EXPECT_TRUE(Copy->GetCurrentEmote() && Copy->GetCurrentEmote()->IsA(Wave));
+	}
+}
+
+TEST_F(Hotbars, TheBuildGunTakesAKeyToBindItsRecipeInPlaceOfWhatTheSlotWouldDo)
+{
+	FTestWorld& Server = Open();
+	const FTestBuilder Builder(*this, Server, Connect(Server, TEXT("Ada")), Site - FVector(1500, 0, 0));
+	AKRPlayerController& Player = PlayerOf(Builder.World);
+	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Smelter);
+	Player.SetEmoteShortcutOnIndex(Wave, 7);
+	Advance(2);
+	Builder.Choose(TEXT("Machines/Recipe_Smelter"));
+
+	Builder.Keys.Press(EKeys::T);
+	Tick();
+	Builder.Keys.Tap(EKeys::Eight);
+	Advance(1);
+	EXPECT_FALSE(Builder.Character->GetCurrentEmote());
+	EXPECT_TRUE(Player.GetActiveHotbar()->GetShortcutAtIndex(7)->DescribeShortcut().Contains(Smelter->GetPathName()));
 }
 
 TEST_F(Hotbars, AListenerWhoComesLateHearsOnceThatAShortcutWasBound)

@@ -1,7 +1,13 @@
+#include "AkComponent.h"
+#include "Camera/PlayerCameraManager.h"
 #include "ControllerFixture.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
 #include "Factory/KRSwatchGroup.h"
 #include "FindActor.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "GameplayEventsSubsystem.h"
+#include "HAL/PlatformProcess.h"
+#include "KRGameplayEventTags.h"
 #include "Keys.h"
 #include "Map/KRMapAreaTexture.h"
 #include "Map/KRMapCompassSettings.h"
@@ -75,21 +81,52 @@ TEST_F(Sharing, APingAppearsForAllOnTheGroundOrAtHeightZero)
 	}
 }
 
+TEST_F(Sharing, PingsAtAbsurdPlacesHarmNobodyAndGoAway)
+{
+	for (int32 Index = 0; Index < 200; ++Index)
+	{
+		const double Far = FMath::Pow(-30.0, double(Index));
+		PlayerOf(Ada).Server_SpawnAttentionPingActor(FVector(Far, -Far, Far), FVector(Far, 0, Far));
+	}
+	Advance(1);
+	ASSERT_TRUE(FindActor<AKRAttentionPingActor>(Bo));
+	Advance(12);
+	for (FTestWorld* World : Worlds)
+	{
+		EXPECT_FALSE(FindActor<AKRAttentionPingActor>(*World));
+	}
+	EXPECT_TRUE(StateOf(Server, TEXT("Ada")) && StateOf(Server, TEXT("Bo")));
+}
+
+TEST_F(Sharing, AMarkerBeyondTheLastSlotLeavesFreeSlotsBelowIt)
+{
+	FMapMarker Marker, Added;
+	Marker.MarkerID = 2;
+	PlayerOf(Ada).Server_AddMapMarker(Marker);
+	Advance(1);
+	ASSERT_EQ(MapOf(Bo).GetMapMarkerSlots().Num(), 3);
+	ASSERT_TRUE(MapOf(Bo).AddNewMapMarker(FMapMarker(), Added));
+	EXPECT_EQ(Added.MarkerID, 0);
+}
+
 TEST_F(Sharing, MarkersReachEverybodyAndBadOnesNobody)
 {
 	FMapMarker Marker, Added;
 	Marker.Name = TEXT("Clay");
 	ASSERT_TRUE(PlayerOf(Ada).AddMapMarkerFrom2DLoc(Marker, FVector2D(0.6, 0.3), Added));
-	FMapMarker Bad[] = { Added, Added, Added, Added };
+	FMapMarker Bad[] = { Added, Added, Added, Added, Added };
 	Bad[0].Scale = NotANumber;
 	Bad[1].Color.G = Infinity;
-	Bad[2].MarkerID = 7;
+	Bad[2].MarkerID = 250;
 	Bad[3].MarkerID = FMapMarker::InvalidID;
+	Bad[4].CategoryName = FString::ChrN(1000, TEXT('x'));
 	for (FMapMarker& Each : Bad)
 	{
 		Each.Name = TEXT("Bad");
 		PlayerOf(Ada).Server_AddMapMarker(Each);
 	}
+	Marker.Name = Bad[4].CategoryName;
+	EXPECT_FALSE(PlayerOf(Ada).AddMapMarkerFrom2DLoc(Marker, FVector2D(0.6, 0.3), Added)) << "The server would refuse it, so the client must too.";
 	PlayerOf(Ada).Server_RemoveMapMarker(-1);
 	Advance(1);
 	for (FTestWorld* World : Worlds)
@@ -167,6 +204,28 @@ TEST_F(Sharing, PresetsAndDefaultSwatchesReachTheOtherPlayers)
 	EXPECT_EQ(Seen.GetCurrentSwatchForSwatchGroup(UKRSwatchGroup_Pipeline::StaticClass()).Get(), Swatch);
 }
 
+TEST_F(Sharing, PresetsAreLimitedInNumberAndInTheLengthOfTheirNames)
+{
+	FText Nested = FText::FromString(TEXT("x"));
+	for (int32 Depth = 0; Depth < 5; ++Depth)
+	{
+		Nested = FText::Format(FText::FromString(TEXT("{0}{0}{0}{0}{0}{0}{0}{0}")), Nested);
+	}
+	PlayerOf(Ada).Server_AddPlayerColorPreset(Nested, FLinearColor::Red);
+	PlayerOf(Ada).Server_AddPlayerColorPreset(FText::FromString(FString::ChrN(5000, TEXT('x'))), FLinearColor::Red);
+	for (int32 Index = 0; Index < AKRPlayerController::MaxColorPresets; ++Index)
+	{
+		PlayerOf(Ada).AddPlayerColorPreset(FText::AsNumber(Index), FLinearColor::Red);
+	}
+	Advance(3);
+
+	const auto& Presets = Bo->GetGameState<AKRGameState>()->GetPlayerColorPresets();
+	ASSERT_EQ(Presets.Num(), AKRPlayerController::MaxColorPresets);
+	EXPECT_TRUE(Presets[0].PresetName.IsEmpty());
+	EXPECT_EQ(Presets[1].PresetName.ToString().Len(), AKRPlayerController::MaxColorPresetNameLength);
+	EXPECT_EQ(Presets[2].PresetName.ToString(), TEXT("0")) << "An honest client may pass any kind of text.";
+}
+
 TEST_F(LocalView, MarkerModeHoversAndPlacesStampsUntilAWidgetOpens)
 {
 	ChangeDefaults<UKRUISettings>()->mAddMapMarkerWidget = UMarkerDialog::StaticClass();
@@ -194,6 +253,56 @@ TEST_F(LocalView, MarkerModeHoversAndPlacesStampsUntilAWidgetOpens)
 	Tick();
 	EXPECT_FALSE(Player.IsInMapMarkerMode());
 	EXPECT_FALSE(Map.GetHoverHit().bBlockingHit);
+}
+
+TEST_F(LocalView, TheScreenshotCommandHasItsOnlyDotBehindTheQuotedPath)
+{
+	const FString Command = Player.GetScreenshotPath(false);
+	const FString UserDir = FString(FPlatformProcess::UserDir()).Replace(TEXT("."), TEXT(""));
+	EXPECT_TRUE(Command.StartsWith(TEXT("Shot nosuffix filename=\"") + UserDir + TEXT("My Games/")));
+	EXPECT_TRUE(Command.Contains(TEXT("/My Games/Tessellaris/Screenshots/Screenshot2")));
+	EXPECT_EQ(Command.Mid(Command.Find(TEXT(".")) - 1), TEXT("\".png"));
+}
+
+TEST_F(LocalView, PhotoModeHidesTheHUDAndDisablesTheHotbarUntilItIsLeft)
+{
+	Player.SetDisabledInputGate({ .mJump = true, .mChat = true });
+	for (const bool bIsOn : { true, false })
+	{
+		Player.PlayerCameraManager->DefaultFOV = 20.f;
+		Player.EnablePhotoMode(bIsOn);
+		const FDisabledInputGate Gate = Player.GetDisabledInputGate();
+		EXPECT_EQ(Player.GetHUD<AKRHUD>()->GetTavriMode(), bIsOn);
+		EXPECT_TRUE(Gate.mHotbar == bIsOn && Gate.mChat == bIsOn && Gate.mJump && !Gate.mCrouch);
+		EXPECT_EQ(Player.PlayerCameraManager->DefaultFOV, 90.f);
+	}
+}
+
+TEST_F(LocalView, SpeedIsHeardAsWindAndReportedOncePerCrossing)
+{
+	UAkComponent* const Wind = NewObject<UAkComponent>(&Player);
+	SetValue<TObjectPtr<UAkComponent>>(&Player, TEXT("mMovementWindComp"), Wind);
+	UCharacterMovementComponent& Movement = *Player.GetCharacter()->GetCharacterMovement();
+	// A frame of one second is too long to be smoothed, and closes half of the gap that is heard as a gust.
+	const auto HearAt = [&](double Speed)
+	{
+		Movement.Velocity = FVector(0, Speed, 0);
+		Player.PlayerTick(1.f);
+		return Wind->GetParameters().FindRef(TEXT("MoveWindSpeed"));
+	};
+	EXPECT_FLOAT_EQ(HearAt(5000), 5000.f + 2499.f);
+	EXPECT_TRUE(Wind->GetComponentLocation().Equals(Player.GetPawn()->GetActorLocation() + FVector(0, 180, 0)));
+	EXPECT_FLOAT_EQ(HearAt(5000), 5000.f + 1249.f);
+
+	Movement.SetMovementMode(MOVE_Falling);
+	for (const float Expected : { 100.f, 100.f, 200.f, 200.f })
+	{
+		EXPECT_FLOAT_EQ(HearAt(100), Expected) << "A long fall doubles the wind.";
+	}
+	HearAt(5000);
+	const TArray<FGameplayEvent>& Events = World.GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>()->GetEvents();
+	const auto IsAboutSpeed = [](const FGameplayEvent& Event) { return Event.Tag == KRGameplayEventTags::SpeedTargetReachedForAchievement; };
+	EXPECT_EQ(Events.FilterByPredicate(IsAboutSpeed).Num(), 2);
 }
 
 TEST_F(LocalView, HitFeedbackReachesTheDelegateOfItsKindOnly)

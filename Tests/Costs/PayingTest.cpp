@@ -1,3 +1,4 @@
+#include "Blueprints/KRBlueprintDescriptor.h"
 #include "CostsFixture.h"
 
 #include "Blueprints/KRBlueprintSubsystem.h"
@@ -284,7 +285,7 @@ TEST_F(FPayingTest, ShoppingListCannotBeFloodedWithBlueprintNames)
 	const FProperty* const Property = List->GetClass()->FindPropertyByName(TEXT("mShoppingListBlueprints"));
 	const auto& Entries = *Property->ContainerPtrToValuePtr<TArray<FShoppingListBlueprintEntry>>(List);
 
-	List->Server_SetNumBlueprintsInShoppingList(FString::ChrN(UKRShoppingListComponent::MaxBlueprintNameLength + 1, TEXT('x')), 1);
+	List->Server_SetNumBlueprintsInShoppingList(FString::ChrN(UKRBlueprintDescriptor::MaxNameLength + 1, TEXT('x')), 1);
 	EXPECT_TRUE(Entries.IsEmpty());
 	for (int32 Index = 0; Index < UKRShoppingListComponent::MaxBlueprintEntries + 10; ++Index)
 	{

@@ -1,4 +1,5 @@
 #include "Buildings.h"
+#include "Components/DirectionalLightComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Engine/OverlapResult.h"
 #include "Framework/Application/SlateApplication.h"
@@ -91,6 +92,23 @@ TEST_F(Queries, PrimitiveDataSetAtRunTimeIsNotTheDefault)
 	EXPECT_EQ(FLibrary::GetPrimitiveDataFromIndex(1, Mesh), 4.f);
 	EXPECT_EQ(FLibrary::GetPrimitiveDataFromIndex(2, Mesh), -1.f);
 	EXPECT_EQ(FLibrary::GetPrimitiveDefaultDataFromIndex(1, Mesh), -1.f);
+}
+
+TEST_F(Queries, TheSettersOfComponentsIgnoreNullAndChangeOthers)
+{
+	UStaticMeshComponent* const Mesh = NewObject<UStaticMeshComponent>(World.Get());
+	UDirectionalLightComponent* const Light = NewObject<UDirectionalLightComponent>(World.Get());
+	Mesh->SetCanEverAffectNavigation(false);
+	for (const bool bIsNull : { true, false })
+	{
+		FLibrary::SetWaterCollisionSettings(bIsNull ? nullptr : Mesh);
+		FLibrary::ED_SetMinDrawDistance(bIsNull ? nullptr : Mesh, 300.f);
+		FLibrary::SetTraceDistance(bIsNull ? nullptr : Light, 700.f);
+	}
+	EXPECT_TRUE(Mesh->CanEverAffectNavigation());
+	EXPECT_EQ(int32(Mesh->HasCustomNavigableGeometry()), 2);
+	EXPECT_EQ(Mesh->MinDrawDistance, 300.f);
+	EXPECT_EQ(Light->TraceDistance, 700.f);
 }
 
 TEST(Values, SecondsBecomeATimeWhateverTheirSize)

@@ -1,12 +1,19 @@
 #include "Map/KRMapManager.h"
 
 #include "Engine/World.h"
+#include "KRFiniteColors.h"
 #include "KRGameState.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Representation/KRActorRepresentation.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapManager)
+
+static bool HasStorableValues( const FMapMarker& marker )
+{
+	return !marker.Location.ContainsNaN() && FMath::IsFinite( marker.Scale ) && AreColorsFinite( { marker.Color } )
+		&& FMath::Max( marker.Name.Len(), marker.CategoryName.Len() ) <= AKRMapManager::MaxMarkerNameLength;
+}
 
 AKRMapManager* AKRMapManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mMapManager ); }
 
@@ -20,7 +27,7 @@ int32 AKRMapManager::FindFreeMarkerSlot() const
 
 bool AKRMapManager::AddNewMapMarker( const FMapMarker& mapMarker, FMapMarker& out_NewMapMarker )
 {
-	if( mapMarker.IsValid() || !CanAddNewMapMarker() )
+	if( mapMarker.IsValid() || !HasStorableValues( mapMarker ) || !CanAddNewMapMarker() )
 	{
 		return false;
 	}
@@ -52,7 +59,7 @@ void AKRMapManager::SyncMapMarkerAdded( const FMapMarker& mapMarker )
 bool AKRMapManager::AddIndexedMapMarker( const FMapMarker& mapMarker )
 {
 	const int32 Slot = mapMarker.MarkerID;
-	if( !mapMarker.IsValid() || Slot >= mMaxNumMapMarkers || ( HasAuthority() && Slot > mMapMarkers.Num() ) )
+	if( !mapMarker.IsValid() || Slot >= mMaxNumMapMarkers || !HasStorableValues( mapMarker ) )
 	{
 		return false;
 	}

@@ -39,7 +39,7 @@ void AKRPlayerControllerBase::BeginPlay()
 	{
 		Music->OnPlayerControllerBeginPlay( this );
 	}
-	// TODO(Player): have the local player update his presence.
+	// TODO(Online): have the local player update his presence.
 	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings(); Settings && PlayerInput )
 	{
 		FOptionUpdated Listener;

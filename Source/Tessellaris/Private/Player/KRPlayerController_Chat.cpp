@@ -19,7 +19,7 @@ void AKRPlayerController::EnterChatMessage( const FString& inMessage )
 		return;
 	}
 
-	const FChatMessageStruct Message( inMessage, State, static_cast<float>( GameState->GetServerWorldTimeSeconds() ) );
+	const FChatMessageStruct Message( inMessage.Left( MaxChatMessageLength ), State, static_cast<float>( GameState->GetServerWorldTimeSeconds() ) );
 	bool IsHandled = false;
 	mOnChatMessageEntered.Broadcast( Message, IsHandled );
 	if( IsHandled )
@@ -79,7 +79,7 @@ void AKRPlayerController::Server_SendChatMessage_Implementation( const FChatMess
 	const float TimeStamp = FMath::IsFinite( newMessage.ServerTimeStamp ) ? FMath::Min( newMessage.ServerTimeStamp, Now ) : Now;
 
 	// The cached name is shown once the sender has left, so it comes from the server and not from the sender.
-	FChatMessageStruct Relayed( newMessage.MessageString, State, TimeStamp );
+	FChatMessageStruct Relayed( newMessage.MessageString.Left( MaxChatMessageLength ), State, TimeStamp );
 	Relayed.MessageType = newMessage.MessageType;
 	Chat->Multicast_BroadcastChatMessage( Relayed );
 }

@@ -8,15 +8,16 @@
 
 void AKRPlayerController::AddPlayerColorPreset( FText presetName, FLinearColor color )
 {
+	const FText PlainName = FText::FromString( presetName.ToString().Left( MaxColorPresetNameLength ) );
 	if( !HasAuthority() )
 	{
-		Server_AddPlayerColorPreset( presetName, color );
+		Server_AddPlayerColorPreset( PlainName, color );
 		return;
 	}
 	AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
 	if( GameState && AreColorsFinite( { color } ) && GameState->GetPlayerColorPresets().Num() < MaxColorPresets )
 	{
-		GameState->AddPlayerColorPreset( presetName, color );
+		GameState->AddPlayerColorPreset( PlainName, color );
 	}
 }
 
@@ -47,7 +48,8 @@ void AKRPlayerController::SetDefaultSwatchForBuildableGroup(
 
 void AKRPlayerController::Server_AddPlayerColorPreset_Implementation( const FText& presetName, FLinearColor color )
 {
-	AddPlayerColorPreset( presetName, color );
+	// A few hundred bytes of nested format patterns can expand to gigabytes, so such a text must not even be read.
+	AddPlayerColorPreset( presetName.IsInitializedFromString() ? presetName : FText::GetEmpty(), color );
 }
 
 void AKRPlayerController::Server_RemovePlayerColorPresetAtIndex_Implementation( int32 index ) { RemovePlayerColorPresetAtIndex( index ); }

@@ -128,7 +128,13 @@ void AKRPlayerController::SetHotbarIndex( int32 index )
 	}
 }
 
-void AKRPlayerController::Server_SetHotbarIndex_Implementation( int32 index ) { SetHotbarIndex( index ); }
+void AKRPlayerController::Server_SetHotbarIndex_Implementation( int32 index )
+{
+	if( GetHotbarAtIndex( index ) )
+	{
+		SetHotbarIndex( index );
+	}
+}
 
 void AKRPlayerController::CycleToNextHotbar()
 {
@@ -274,7 +280,7 @@ void AKRPlayerController::SetEmoteShortcutOnIndex( TSubclassOf<UKREmote> emote, 
 
 void AKRPlayerController::SetBlueprintShortcutOnIndex( const FString& blueprintName, int32 onIndex )
 {
-	if( blueprintName.IsEmpty() )
+	if( blueprintName.IsEmpty() || blueprintName.Len() > UKRBlueprintDescriptor::MaxNameLength )
 	{
 		return;
 	}

@@ -5,7 +5,6 @@
 #include "KRGameInstance.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
-#include "KRFiniteColors.h"
 #include "Map/KRMapArea.h"
 #include "Map/KRMapAreaTexture.h"
 #include "Map/KRMapCompassSettings.h"
@@ -179,7 +178,7 @@ void AKRPlayerController::OnAddMapMarkerPressed()
 {
 	UKRGameUI* const GameUI = GetGameUI();
 	AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() );
-	if( !GameUI || GameUI->HasActiveInteractWidget() || !MapManager )
+	if( ( GameUI && GameUI->HasActiveInteractWidget() ) || !MapManager )
 	{
 		return;
 	}
@@ -197,7 +196,10 @@ void AKRPlayerController::OnAddMapMarkerPressed()
 		const UKRMapCompassSettings* const Settings = GetDefault<UKRMapCompassSettings>();
 		if( !MapManager->CanAddNewMapMarker() )
 		{
-			GameUI->ShowTextNotification( Settings->mMapMarkerFailedToAddMessage );
+			if( GameUI )
+			{
+				GameUI->ShowTextNotification( Settings->mMapMarkerFailedToAddMessage );
+			}
 			return;
 		}
 		FMapMarker Stamp;
@@ -206,10 +208,10 @@ void AKRPlayerController::OnAddMapMarkerPressed()
 		Stamp.IconID = Settings->mDefaultStampIconID;
 		MapManager->AddNewMapMarker( Stamp, Marker );
 	}
-	OpenMapMarkerWidget( *GameUI, Marker, IsNew, Hit.GetActor() );
+	OpenMapMarkerWidget( GameUI, Marker, IsNew, Hit.GetActor() );
 }
 
-void AKRPlayerController::OpenMapMarkerWidget( UKRGameUI& gameUI, const FMapMarker& mapMarker, bool isNewMarker, AActor* hitActor )
+void AKRPlayerController::OpenMapMarkerWidget( UKRGameUI* gameUI, const FMapMarker& mapMarker, bool isNewMarker, AActor* hitActor )
 {
 	UClass* const WidgetClass = GetDefault<UKRUISettings>()->mAddMapMarkerWidget.LoadSynchronous();
 	if( !WidgetClass )
@@ -217,14 +219,14 @@ void AKRPlayerController::OpenMapMarkerWidget( UKRGameUI& gameUI, const FMapMark
 		UE_LOG( LogGame, Error, TEXT( "No add map marker widget specified in UKRUISettings" ) );
 		return;
 	}
-	if( UKRInteractWidget* const Widget = CreateWidget<UKRInteractWidget>( this, WidgetClass, TEXT( "AddMapMarkerWidget" ) ) )
+	if( UKRInteractWidget* const Widget = gameUI ? CreateWidget<UKRInteractWidget>( this, WidgetClass, TEXT( "AddMapMarkerWidget" ) ) : nullptr )
 	{
 		UKRMapMarkerWrapper* const Wrapper = NewObject<UKRMapMarkerWrapper>( Widget );
 		Wrapper->mIsNewMarker = isNewMarker;
 		Wrapper->mMapMarker = mapMarker;
 		Wrapper->mHitActor = hitActor;
 		Widget->mInteractObject = Wrapper;
-		gameUI.PushWidget( Widget );
+		gameUI->PushWidget( Widget );
 	}
 }
 
@@ -293,9 +295,8 @@ TArray<AKRPlayerController*> AKRPlayerController::GetMapChangeReceivers() const
 
 void AKRPlayerController::Server_AddMapMarker_Implementation( const FMapMarker& mapMarker )
 {
-	const bool IsFinite = !mapMarker.Location.ContainsNaN() && FMath::IsFinite( mapMarker.Scale ) && AreColorsFinite( { mapMarker.Color } );
 	AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() );
-	if( !IsFinite || !MapManager || !MapManager->AddIndexedMapMarker( mapMarker ) )
+	if( !MapManager || !MapManager->AddIndexedMapMarker( mapMarker ) )
 	{
 		return;
 	}

@@ -1,5 +1,6 @@
 #include "Player/KRPlayerController.h"
 
+#include "AkComponent.h"
 #include "Camera/PlayerCameraManager.h"
 #include "CameraAnimationCameraModifier.h"
 #include "Character/KRCharacterPlayer.h"
@@ -7,6 +8,8 @@
 #include "Engine/GameViewportClient.h"
 #include "Engine/LocalPlayer.h"
 #include "Engine/World.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "KRGameplayEventTags.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerHotbar.h"
 #include "UI/KRGameUI.h"
@@ -16,16 +19,80 @@
 void AKRPlayerController::PlayerTick( float deltaTime )
 {
 	Super::PlayerTick( deltaTime );
-	// TODO(Player): the wind sound, the speed event and the view point broadcast.
+	UpdatePawnSpeed( deltaTime );
+	UpdateMovementWind( deltaTime );
 	if( UKRPlayerHotbar* const Hotbar = GetActiveHotbar() )
 	{
 		Hotbar->UpdateActiveHotbar( this );
 	}
+
+	FVector ViewLocation;
+	FRotator ViewRotation;
+	GetPlayerViewPoint( ViewLocation, ViewRotation );
+	mOnViewPointUpdated.Broadcast( ViewLocation, ViewRotation );
+
 	if( mIsInMapMarkerMode )
 	{
 		UpdateHoveredMapMarker();
 	}
 	mLookInputFadeTime = FMath::Max( mLookInputFadeTime - deltaTime, 0.f );
+}
+
+void AKRPlayerController::UpdatePawnSpeed( float deltaTime )
+{
+	if( !GetPawn() )
+	{
+		return;
+	}
+	const float Speed = static_cast<float>( GetPawn()->GetVelocity().Size() );
+	if( Speed >= mSpeedToReachForAchievement && mLastPawnSpeed < mSpeedToReachForAchievement )
+	{
+		KRGameplayEventTags::Dispatch( GetWorld(), KRGameplayEventTags::SpeedTargetReachedForAchievement, this, FMath::TruncToInt( Speed ) );
+	}
+	mLastPawnSpeed = Speed;
+	mStationaryTime = Speed < 1.f ? mStationaryTime + deltaTime : 0.f;
+}
+
+void AKRPlayerController::UpdateMovementWind( float deltaTime )
+{
+	constexpr float AirTimeBeforeAmplifying = 1.2f;
+	constexpr float MaxAmplification = 2.f;
+	constexpr float VelocitySmoothingRate = 8.f;
+	constexpr float SpeedSmoothingRate = 0.5f;
+	constexpr double DistanceAhead = 180.0;
+	constexpr int32 InterpolationMilliseconds = 50;
+
+	const APawn* const MovingPawn = GetPawn();
+	if( !MovingPawn || !mMovementWindComp )
+	{
+		mSmoothedWindVelocity = FVector::ZeroVector;
+		if( mMovementWindComp && mMovementWindComp->HasActiveEvents() )
+		{
+			mMovementWindComp->Stop();
+		}
+		return;
+	}
+
+	FVector Velocity = MovingPawn->GetVelocity();
+	if( mWindAirTime > AirTimeBeforeAmplifying )
+	{
+		mWindAirTime = FMath::Min( mWindAirTime, MaxAmplification );
+		Velocity *= mWindAirTime;
+	}
+	mSmoothedWindVelocity += ( Velocity - mSmoothedWindVelocity ) * FMath::Min( deltaTime * VelocitySmoothingRate, 1.f );
+
+	FVector Direction;
+	double Length;
+	mSmoothedWindVelocity.ToDirectionAndLength( Direction, Length );
+	const float WindSpeed = static_cast<float>( Length );
+	mSmoothedWindSpeed += ( WindSpeed - mSmoothedWindSpeed ) * SpeedSmoothingRate * deltaTime;
+	const float Gust = FMath::Max( WindSpeed - mSmoothedWindSpeed - 1.f, 0.f );
+
+	const UCharacterMovementComponent* const Movement = Cast<UCharacterMovementComponent>( MovingPawn->GetMovementComponent() );
+	mWindAirTime = Movement && ( Movement->IsFalling() || Movement->IsFlying() ) ? mWindAirTime + deltaTime : 0.f;
+
+	mMovementWindComp->SetWorldLocation( MovingPawn->GetActorLocation() + Direction * DistanceAhead );
+	mMovementWindComp->SetRTPCValue( TEXT( "MoveWindSpeed" ), WindSpeed + Gust, InterpolationMilliseconds );
 }
 
 UKRGameUI* AKRPlayerController::GetGameUI() const
@@ -47,22 +114,45 @@ UKRInteractWidget* AKRPlayerController::FindOpenWidget( TSubclassOf<UKRInteractW
 	return GameUI ? GameUI->GetInteractWidgetOfClass( widgetClass ) : nullptr;
 }
 
+static void SetInputsDisabledForPhotoMode( FDisabledInputGate& gate, bool isDisabled )
+{
+	gate.mChat = isDisabled;
+	gate.mInventory = isDisabled;
+	gate.mDismantle = isDisabled;
+	gate.mUse = isDisabled;
+	gate.mVehicleRecording = isDisabled;
+	gate.mFlashLight = isDisabled;
+	gate.mOpenCodex = isDisabled;
+	gate.mResourceScanner = isDisabled;
+	gate.mBuildGun = isDisabled;
+	gate.mHotbar = isDisabled;
+	gate.mToggleMap = isDisabled;
+}
+
 void AKRPlayerController::EnablePhotoMode( bool isEnabled )
 {
 	mIsPhotoMode = isEnabled;
 	SetMappingContextBound( mMappingContextPhotoMode, isEnabled, MODE_CONTEXT_PRIORITY );
+	if( AKRHUD* const HUD = GetHUD<AKRHUD>() )
+	{
+		HUD->SetTavriMode( isEnabled );
+	}
+	SetInputsDisabledForPhotoMode( mDisabledInputGate, isEnabled );
+	mPhotoModeFOV = mFOV;
 	if( AKRCharacterPlayer* const PlayerCharacter = GetPawn<AKRCharacterPlayer>() )
 	{
 		PlayerCharacter->OnPhotoModeToggled( isEnabled );
 	}
-	// TODO(Player): tell the HUD and the instructions widget, disable the other inputs, and reset the field of view.
+	UpdateCameraManagerDefaultFOV();
+	TogglePhotoModeInstructionsWidget();
 }
 
 void AKRPlayerController::UpdateCameraManagerDefaultFOV()
 {
-	if( PlayerCameraManager )
+	// The field of view is 0 without the user setting. The camera manager then keeps that of its class.
+	if( const int32 FieldOfView = mIsPhotoMode ? mPhotoModeFOV : mFOV; PlayerCameraManager && FieldOfView > 0 )
 	{
-		PlayerCameraManager->DefaultFOV = mIsPhotoMode ? mPhotoModeFOV : mFOV;
+		PlayerCameraManager->DefaultFOV = FieldOfView;
 	}
 }
 

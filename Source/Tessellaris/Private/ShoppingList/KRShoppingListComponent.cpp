@@ -182,7 +182,7 @@ void UKRShoppingListComponent::Server_SetNumBlueprintsInShoppingList_Implementat
 	}
 	const FShoppingListBlueprintEntry Entry{ blueprintName, totalAmount };
 	const auto HasName = MatchesBlueprintName( Entry.BlueprintName, ESearchCase::CaseSensitive );
-	const bool CanAddEntry = mShoppingListBlueprints.Num() < MaxBlueprintEntries && blueprintName.Len() <= MaxBlueprintNameLength;
+	const bool CanAddEntry = mShoppingListBlueprints.Num() < MaxBlueprintEntries && blueprintName.Len() <= UKRBlueprintDescriptor::MaxNameLength;
 	if( CanAddEntry || mShoppingListBlueprints.ContainsByPredicate( HasName ) )
 	{
 		SetEntryAmount( mShoppingListBlueprints, Entry, HasName );

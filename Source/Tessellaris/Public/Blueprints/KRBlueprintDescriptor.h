@@ -11,6 +11,9 @@ class TESSELLARIS_API UKRBlueprintDescriptor : public UKRBuildDescriptor
 	GENERATED_BODY()
 
 public:
+	/** The server keeps no longer blueprint name that a client has sent. */
+	static constexpr int32 MaxNameLength = 256;
+
 	UFUNCTION( BlueprintPure, Category = "Blueprint" )
 	void GetBlueprintCost( TArray<FItemAmount>& out_cost ) const { out_cost = mCost; }
 

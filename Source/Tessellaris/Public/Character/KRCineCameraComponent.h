@@ -5,7 +5,7 @@
 #include "KRCineCameraComponent.generated.h"
 
 /** The camera of the advanced photo mode. */
-// TODO(Player): derive from the engine's cine camera, and add focus and aperture.
+// TODO(Character): derive from the engine's cine camera, and add focus and aperture.
 UCLASS()
 class TESSELLARIS_API UKRCineCameraComponent : public UCameraComponent
 {

@@ -23,12 +23,18 @@ public:
 	// --- Markers ---
 	// TODO(Map): saving the markers, their records and stamps, their events and log lines, and updating and removing one for all players.
 
+	/** The limit of a marker's name and of its category name, which every player is sent. */
+	static constexpr int32 MaxMarkerNameLength = 128;
+
 	/** Adds a marker that has no ID yet, on all machines. Returns whether it was added, and the stored copy. */
 	UFUNCTION( BlueprintCallable, Category = "Map" )
 	bool AddNewMapMarker( const FMapMarker& mapMarker, FMapMarker& out_NewMapMarker );
 	UFUNCTION( BlueprintPure, Category = "Map" )
 	bool CanAddNewMapMarker() const { return FindFreeMarkerSlot() < mMaxNumMapMarkers; }
-	/** Stores a marker under its ID, on this machine. Returns false for an ID beyond the limit, and on the server for one that would leave a gap. */
+	/**
+	 * Stores a marker under its ID, on this machine, and fills a gap below it with free slots. Returns false for an ID beyond the limit, a number
+	 * that is not finite, or a name that is too long.
+	 */
 	bool AddIndexedMapMarker( const FMapMarker& mapMarker );
 	/** Frees a slot, on this machine. Returns false if there is no such slot. */
 	bool RemoveMapMarkerOnIndex( int32 index );

@@ -9,7 +9,7 @@ class AKRCharacterPlayer;
 class UKRPlayerCinematicDriver;
 
 /** How a cinematic plays a player character. */
-// TODO(Player): the default inventory items.
+// TODO(Character): the default inventory items.
 USTRUCT( BlueprintType )
 struct FKRCinematicPlayerSettings
 {
@@ -46,7 +46,7 @@ class TESSELLARIS_API UKRPlayerCinematicDriver : public UObject
 	GENERATED_BODY()
 
 public:
-	// TODO(Player): the cinematic player state, the default items, and turning the wishes of the sequence into input.
+	// TODO(Character): the cinematic player state, the default items, and turning the wishes of the sequence into input.
 	virtual void AttachToOwner() {}
 	virtual void OwnerBeginPlay();
 	virtual void UpdateCinematicDriver( float deltaTime ) {}

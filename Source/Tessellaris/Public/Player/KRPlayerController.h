@@ -55,6 +55,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnToggleInventory, bool, isOpen );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnToggleInteractionUI, bool, isOpen, TSubclassOf<UUserWidget>, interactionClass );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnDisabledInputGateChanged, FDisabledInputGate, gate );
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnChatMessageEntered, const FChatMessageStruct&, bool& /*out_handled*/ );
+DECLARE_MULTICAST_DELEGATE_TwoParams( FOnViewPointUpdated, const FVector& /*location*/, const FRotator& /*rotation*/ );
 DECLARE_MULTICAST_DELEGATE_OneParam( FOnPlayerControllerBegunPlay, AKRPlayerController* );
 DECLARE_MULTICAST_DELEGATE_ThreeParams( FOnControlledPawnChanged, AKRPlayerController*, APawn* /*oldPawn*/, APawn* /*newPawn*/ );
 
@@ -186,6 +187,7 @@ public:
 	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
 	void ToggleMap();
 
+	/** Hides the HUD and disables the inputs that would disturb a picture. Leaving photo mode enables them, whoever had disabled them. */
 	void EnablePhotoMode( bool isEnabled );
 	/** Does nothing while the input gate disables photo mode. */
 	UFUNCTION( BlueprintCallable, Category = "Photo Mode" )
@@ -194,6 +196,9 @@ public:
 	void ToggleHiResPhotoMode() { mIsHiResPhotoMode = !mIsHiResPhotoMode; }
 	UFUNCTION( BlueprintImplementableEvent, Category = "Photo Mode" )
 	void TogglePhotoModeInstructionsWidgetVisibility();
+	/** Called whenever photo mode has been entered or left. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Photo Mode" )
+	void TogglePhotoModeInstructionsWidget();
 	bool GetIsPhotoMode() const { return mIsPhotoMode; }
 	bool GetIsHiResPhotoMode() const { return mIsHiResPhotoMode; }
 	int32 GetPhotoModeFOV() const { return mPhotoModeFOV; }
@@ -357,6 +362,9 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Photo Mode" )
 	FString GetScreenshotPath( bool isHighRes ) const;
 
+	/** Broadcast in every frame of a local player. */
+	FOnViewPointUpdated mOnViewPointUpdated;
+
 	/** Broadcast for the controllers of all worlds, at the end of BeginPlay. */
 	static FOnPlayerControllerBegunPlay PlayerControllerBegunPlay;
 
@@ -381,6 +389,10 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Map Area" )
 	float mMapAreaCheckInterval = 0.25f;
 
+	/** A gameplay event is dispatched whenever the pawn's speed rises to this, in cm/s. */
+	UPROPERTY( EditDefaultsOnly, Category = "Achievements" )
+	float mSpeedToReachForAchievement = 4166.667f;
+
 private:
 	void BeginLocalPlay();
 	/** Follows the input gates of the onboarding steps, and tries again in each tick until the tutorial manager exists. */
@@ -391,12 +403,25 @@ private:
 	UFUNCTION()
 	void OnFOVUpdated( FString setting );
 	void StartMapAreaTimer();
+	/** Dispatches the speed event, and counts the time for which the pawn has stood still. */
+	void UpdatePawnSpeed( float deltaTime );
+	/** Places the wind sound ahead of the moving pawn, and tells it the smoothed speed. */
+	void UpdateMovementWind( float deltaTime );
 
 	UPROPERTY( Replicated )
 	TObjectPtr<AKRFoliageStateRepProxy> mFoliageStateRepProxy;
 
 	UPROPERTY( Transient )
 	TObjectPtr<UAkComponent> mMovementWindComp;
+
+	FVector mSmoothedWindVelocity = FVector::ZeroVector;
+	/** Follows the length of mSmoothedWindVelocity slowly. What the length is ahead of it is heard as a gust. */
+	float mSmoothedWindSpeed = 0.f;
+	/** The seconds for which the pawn has been falling or flying. */
+	float mWindAirTime = 0.f;
+	float mLastPawnSpeed = 0.f;
+	/** The seconds for which the pawn has stood still. */
+	float mStationaryTime = 0.f;
 
 	UPROPERTY( Replicated, Transient )
 	EPrivilegeLevel mDedicatedServerPrivilegeLevel = EPrivilegeLevel::None;
@@ -461,6 +486,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Hotbar" )
 	void SetShortcut( int32 ShortcutIndex, TSubclassOf<UKRRecipe> Recipe, UKRBlueprintDescriptor* Blueprint );
 
+	/** Ignores an index that names no hotbar. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetHotbarIndex( int32 index );
 	UFUNCTION( Server, Reliable )
@@ -483,6 +509,9 @@ private:
 	// --- KRPlayerController_Chat.cpp ---
 
 public:
+	/** A longer message is cut off, because the server queues each message for every player. */
+	static constexpr int32 MaxChatMessageLength = 1024;
+
 	/** Shows what the local player has typed, sends it to everybody, and lets the assistant answer. */
 	UFUNCTION( BlueprintCallable, Category = "Chat" )
 	void EnterChatMessage( const FString& inMessage );
@@ -574,7 +603,7 @@ private:
 	void EnterMapArea( TSubclassOf<UKRMapArea> area );
 	/** Traces down at a position on the map. A miss has the position's X and Y as its location. Returns no value in a world without a map. */
 	TOptional<FHitResult> TraceMapPosition( const FVector2D& normalizedLocation ) const;
-	void OpenMapMarkerWidget( UKRGameUI& gameUI, const FMapMarker& mapMarker, bool isNewMarker, AActor* hitActor );
+	void OpenMapMarkerWidget( UKRGameUI* gameUI, const FMapMarker& mapMarker, bool isNewMarker, AActor* hitActor );
 	void UpdateHoveredMapMarker();
 	/** Returns the controllers that hear of this player's change of a marker: all of the world, but this one only if it is remote. */
 	TArray<AKRPlayerController*> GetMapChangeReceivers() const;
@@ -590,8 +619,9 @@ private:
 	// --- KRPlayerController_Colors.cpp: the colours that all players share. A client asks the server ---
 
 public:
-	/** The presets are saved and replicated to everybody, so their number is limited. */
+	/** The presets are saved and replicated to everybody, so their number is limited and a longer name is cut off. */
 	static constexpr int32 MaxColorPresets = 256;
+	static constexpr int32 MaxColorPresetNameLength = 128;
 
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
 	void AddPlayerColorPreset( FText presetName, FLinearColor color );
@@ -601,6 +631,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
 	void SetDefaultSwatchForBuildableGroup( TSubclassOf<UKRSwatchGroup> swatchGroup, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> newSwatch );
 
+	/** Takes the name only if it is a text made from a string. Otherwise the preset has no name. */
 	UFUNCTION( Server, Reliable )
 	void Server_AddPlayerColorPreset( const FText& presetName, FLinearColor color );
 	UFUNCTION( Server, Reliable )

@@ -28,9 +28,8 @@ class TESSELLARIS_API UKRShoppingListComponent : public UActorComponent, public 
 	GENERATED_BODY()
 
 public:
-	/** A client may send any blueprint name, and the server keeps and saves it. These limits bound how much that can be. */
+	/** A client may send any blueprint name, and the server keeps and saves it. This limits how many there can be. */
 	static constexpr int32 MaxBlueprintEntries = 1024;
-	static constexpr int32 MaxBlueprintNameLength = 256;
 
 	UKRShoppingListComponent();
 
