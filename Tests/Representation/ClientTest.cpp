@@ -6,9 +6,11 @@
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Map/KRBeacon.h"
 #include "Map/KRMapCompassSettings.h"
+#include "Map/KRMapManager.h"
 #include "Player/KRPlayerState.h"
 #include "Representation/KRAttentionPingActor.h"
 #include "RepresentationFixture.h"
+#include "SetValue.h"
 
 namespace
 {
@@ -356,11 +358,20 @@ TEST_F(FClientTest, PingShowsOnEveryMachineForItsTimeInItsOwnersColour)
 	}
 }
 
-// TODO(Map): show that a beacon whose marker is accepted becomes that marker, once the map manager has slots.
-TEST_F(FClientTest, BeaconStaysWhenItsMarkerIsRefused)
+TEST_F(FClientTest, BeaconBecomesAMarkerAndStaysWhenItsMarkerIsRefused)
 {
 	FTestWorld& Server = Open();
-	AKRBeacon* Beacon = Server->SpawnActor<AKRBeacon>(LoadContentClass(TEXT("Representation/Waypost")), FTransform(FarAway));
+	AKRMapManager* const Map = AKRMapManager::Get(Server.Get());
+	SetValue(Map, TEXT("mMaxNumMapMarkers"), 1);
+	const auto SpawnBeacon = [&] { return Server->SpawnActor<AKRBeacon>(LoadContentClass(TEXT("Representation/Waypost")), FTransform(FarAway)); };
+	EXPECT_FALSE(IsValid(SpawnBeacon()));
+	ASSERT_EQ(Map->GetMapMarkerSlots().Num(), 1);
+	const FMapMarker& Marker = Map->GetMapMarkerSlots()[0];
+	EXPECT_EQ(Marker.Name, TEXT("Waypost"));
+	EXPECT_EQ(Marker.Color, FLinearColor::Yellow);
+	EXPECT_TRUE(Marker.Location.Equals(FarAway));
+
+	AKRBeacon* Beacon = SpawnBeacon();
 	ASSERT_TRUE(IsValid(Beacon));
 	EXPECT_EQ(Beacon->GetRepresentationText().ToString(), TEXT("Waypost"));
 	EXPECT_EQ(Beacon->GetRepresentationColor(), FLinearColor::Yellow);
