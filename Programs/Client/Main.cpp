@@ -1,4 +1,4 @@
-// A player without a screen: joins a server, reports the factory, stays for a while and leaves. For trying and testing.
+// A player without a screen: joins a server, reports the factory, and plays what is typed or what a command file says. For trying and testing.
 
 #include "ConsoleInput.h"
 #include "Containers/StringConv.h"
@@ -7,16 +7,17 @@
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
 #include "FactoryReport.h"
-#include "GameFramework/PlayerController.h"
 #include "HAL/PlatformMisc.h"
 #include "HAL/PlatformTime.h"
 #include "Kismet/GameplayStatics.h"
 #include "LaunchEngineLoop.h"
+#include "Misc/App.h"
 #include "Misc/CommandLine.h"
 #include "Misc/CoreDelegates.h"
 #include "Misc/Parse.h"
 #include "Misc/SecureHash.h"
 #include "Online/KRClientIdentity.h"
+#include "Pilot.h"
 #include "Player/KRPlayerController.h"
 #include "StopSignals.h"
 #include "Terminal.h"
@@ -29,9 +30,10 @@ namespace
 	constexpr const char* Usage = "Client HOST[:PORT][?Name=NAME] [-SWITCH...]\n\n"
 								  "Joins a server and reports the factory that it sees there. Ends with 0 if the server let it in.\n"
 								  "The server remembers the player by this user of this machine and by NAME.\n"
-								  "The player's console commands are read from standard input; 'look' reports again, and 'quit' leaves.\n\n"
+								  "Commands are read from standard input; 'help' lists them, and 'quit' leaves.\n\n"
 								  "  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
-								  "  -exec=COMMAND      a console command to give once it is in\n"
+								  "  -exec=COMMAND      a command to give once it is in\n"
+								  "  -play=FILE         plays its lines of a command file and leaves; ends with 1 if a line fails\n"
 								  "  -log               shows the whole log\n";
 
 	/** The world arrives over many frames, so the first report waits this long after joining. */
@@ -70,71 +72,70 @@ namespace
 	/** False once the server has refused the player or is gone: a world without a server takes the place of its own. */
 	bool IsConnected(const FWorldContext& Context) { return Context.PendingNetGame || (Context.World() && Context.World()->GetNetMode() == NM_Client); }
 
-	void Type(FTerminal& Terminal, APlayerController& Player, const FString& Command)
+	/** Returns whether the player has a controller, and his first respawn is over. */
+	bool HasArrived(const UGameInstance& Game)
 	{
-		if (Command == TEXT("look"))
-		{
-			FTerminal::Print(DescribeFactory(*Player.GetWorld()));
-		}
-		else if (Command == TEXT("help"))
-		{
-			FTerminal::Print(TEXT("'PressKey W', 'ReleaseKey W' and 'MoveInputAxis MouseX 10' stand in for the keyboard and the mouse."));
-			FTerminal::Print(TEXT("'look' reports the factory as this client sees it, and 'quit' leaves. Any other line is a console command of the player."));
-		}
-		else if (!Command.IsEmpty())
-		{
-			FString Answer;
-			Terminal.ShowAnswerOf([&] { Answer = Player.ConsoleCommand(Command); });
-			if (!Answer.IsEmpty())
-			{
-				FTerminal::Print(Answer);
-			}
-		}
+		const AKRPlayerController* Player = Cast<AKRPlayerController>(Game.GetFirstLocalPlayerController(Game.GetWorld()));
+		return Player && !Player->IsRespawning();
 	}
 
-	/** Plays until the time is over, the connection ends or the player leaves. Returns whether the server let the player in. */
+	/** Gives the pilot the lines that the command line asks for. Returns whether one of them plays a command file. */
+	bool TypeFirstLines(FPilot& Pilot)
+	{
+		FString Command, File;
+		FParse::Value(FCommandLine::Get(), TEXT("-exec="), Command);
+		Pilot.Type(Command);
+		const bool bPlaysFile = FParse::Value(FCommandLine::Get(), TEXT("-play="), File);
+		if (bPlaysFile)
+		{
+			Pilot.Type(TEXT("play ") + File);
+			Pilot.Type(TEXT("quit"));
+		}
+		return bPlaysFile;
+	}
+
+	/** Plays until the time is over, the connection ends or the player leaves. Returns whether he got in, and played his command file to its end. */
 	bool Play(FTerminal& Terminal)
 	{
 		constexpr double Never = TNumericLimits<double>::Max();
 		double Seconds = 0.0;
 		FParse::Value(FCommandLine::Get(), TEXT("-seconds="), Seconds);
-		FString FirstCommand;
-		FParse::Value(FCommandLine::Get(), TEXT("-exec="), FirstCommand);
-
 		const double End = Seconds > 0.0 ? FPlatformTime::Seconds() + Seconds : Never;
-		const UGameInstance* Game = Cast<UGameEngine>(GEngine)->GameInstance;
+
+		UGameInstance& Game = *Cast<UGameEngine>(GEngine)->GameInstance;
+		FPilot Pilot(Game, &FTerminal::Print);
+		const bool bPlaysFile = TypeFirstLines(Pilot);
 		FConsoleInput Console;
 		FTerminal::Print(TEXT("Connecting to the server..."));
 		bool bWasIn = false;
 		double FirstReportTime = Never;
-		while (!StopSignals::GetReceived() && !IsEngineExitRequested() && FPlatformTime::Seconds() < End && IsConnected(*Game->GetWorldContext()))
+		const auto HasFileFailed = [&] { return bPlaysFile && !Pilot.GetFailure().IsEmpty(); };
+		while (!StopSignals::GetReceived() && !IsEngineExitRequested() && FPlatformTime::Seconds() < End && IsConnected(*Game.GetWorldContext()) && !HasFileFailed())
 		{
 			GEngineLoop.Tick();
-			APlayerController* Player = Game->GetFirstLocalPlayerController(Game->GetWorld());
-			const AKRPlayerController* GamePlayer = Cast<AKRPlayerController>(Player);
-			if (!Player || (!bWasIn && GamePlayer && GamePlayer->IsRespawning()))
-			{
-				continue; // The player is on the way to the server, or from one map to the next.
-			}
-			if (!bWasIn)
+			if (!bWasIn && HasArrived(Game))
 			{
 				bWasIn = true;
-				FirstReportTime = FPlatformTime::Seconds() + SecondsBeforeFirstReport;
-				FTerminal::Print(FString::Printf(TEXT("In %s; 'look' reports the factory, 'quit' leaves"), *Game->GetWorld()->URL.Map));
-				Type(Terminal, *Player, FirstCommand);
+				FirstReportTime = bPlaysFile ? Never : FPlatformTime::Seconds() + SecondsBeforeFirstReport;
+				FTerminal::Print(FString::Printf(TEXT("In %s; 'help' lists the commands, 'quit' leaves"), *Game.GetWorld()->URL.Map));
+			}
+			if (!bWasIn || !Game.GetFirstLocalPlayerController(Game.GetWorld()))
+			{
+				continue; // The player is on the way to the server, or from one map to the next.
 			}
 			if (FPlatformTime::Seconds() >= FirstReportTime)
 			{
 				FirstReportTime = Never;
-				FTerminal::Print(DescribeFactory(*Player->GetWorld()));
+				FTerminal::Print(DescribeFactory(*Game.GetWorld()));
 			}
-			for (const FString& Command : Console.ReadLines())
+			for (const FString& Line : Console.ReadLines())
 			{
-				Type(Terminal, *Player, Command);
+				Pilot.Type(Line);
 			}
+			Terminal.ShowAnswerOf([&] { Pilot.Tick(FApp::GetDeltaTime()); });
 		}
 		FTerminal::Print(bWasIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
-		return bWasIn;
+		return bWasIn && (!bPlaysFile || (Pilot.IsIdle() && !HasFileFailed()));
 	}
 }
 
@@ -154,7 +155,7 @@ int main(int ArgC, char* ArgV[])
 
 	FTerminal Terminal(ELogVerbosity::Warning);
 	FCoreDelegates::OnPostEngineInit.AddStatic(&AddPlayer);
-	const bool bWasIn = GEngineLoop.PreInit(FCommandLine::Get()) == 0 && GEngineLoop.Init() == 0 && Play(Terminal);
+	const bool bHasSucceeded = GEngineLoop.PreInit(FCommandLine::Get()) == 0 && GEngineLoop.Init() == 0 && Play(Terminal);
 	GEngineLoop.Exit();
-	return bWasIn ? 0 : 1;
+	return bHasSucceeded ? 0 : 1;
 }

@@ -20,6 +20,8 @@ namespace
 			++Total;
 		}
 
+		int32 GetCount(const FString& Name) const { return Counts.FindRef(Name); }
+
 		/** Returns the title with the total, and below it a line for each name, the most frequent first. */
 		FString Describe(const TCHAR* Title) const
 		{
@@ -65,6 +67,20 @@ namespace
 		}
 	}
 
+	FTally CountAllBuildings(UWorld& World)
+	{
+		FTally Buildings;
+		AddLightweightBuildings(World, Buildings);
+		for (const AKRBuildable* Building : FFactoryStatHelpers::GetBuildings(&World))
+		{
+			if (!Building->GetIsLightweightTemporary()) // A temporary stands for a record, which has been counted.
+			{
+				Buildings.Add(GetBuildingName(Building->GetClass()));
+			}
+		}
+		return Buildings;
+	}
+
 	const TCHAR* DescribeMachine(const AKRBuildableFactory& Machine)
 	{
 		if (!Machine.HasPower())
@@ -103,14 +119,9 @@ namespace
 
 FString DescribeFactory(UWorld& World)
 {
-	FTally Buildings, Items, Machines;
-	AddLightweightBuildings(World, Buildings);
+	FTally Items, Machines;
 	for (const AKRBuildable* Building : FFactoryStatHelpers::GetBuildings(&World))
 	{
-		if (!Building->GetIsLightweightTemporary()) // A temporary stands for a record, which has been counted.
-		{
-			Buildings.Add(GetBuildingName(Building->GetClass()));
-		}
 		if (const AKRBuildableConveyorBase* Conveyor = Cast<AKRBuildableConveyorBase>(Building))
 		{
 			for (const FConveyorBeltItem& OnBelt : Conveyor->GetItems())
@@ -123,6 +134,19 @@ FString DescribeFactory(UWorld& World)
 			Machines.Add(DescribeMachine(*Machine));
 		}
 	}
-	return Buildings.Describe(TEXT("Buildings")) + Items.Describe(TEXT("Items on belts")) + Machines.Describe(TEXT("Machines that need power"))
+	return CountAllBuildings(World).Describe(TEXT("Buildings")) + Items.Describe(TEXT("Items on belts")) + Machines.Describe(TEXT("Machines that need power"))
 		+ CountCircuits(World).Describe(TEXT("Power circuits"));
+}
+
+int32 CountBuildings(UWorld& World, const FString& Name) { return CountAllBuildings(World).GetCount(Name); }
+
+int32 CountWorkingMachines(UWorld& World, const FString& Name)
+{
+	int32 Count = 0;
+	for (const AKRBuildable* Building : FFactoryStatHelpers::GetBuildings(&World))
+	{
+		const AKRBuildableFactory* Machine = Cast<AKRBuildableFactory>(Building);
+		Count += Machine && Machine->IsProducing() && GetBuildingName(Machine->GetClass()) == Name ? 1 : 0;
+	}
+	return Count;
 }

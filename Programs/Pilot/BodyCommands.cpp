@@ -1,0 +1,229 @@
+#include "Character/KRCharacterPlayer.h"
+#include "Commands.h"
+#include "Equipment/KRBuildGun.h"
+#include "Factory/KRCustomizationRecipe.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "GameFramework/PlayerInput.h"
+#include "Hologram/KRHologram.h"
+#include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
+
+namespace
+{
+	/** For how many seconds a player keeps still after he has turned. The server also learns of his view in this time. */
+	constexpr double ReactionTime = 0.3;
+
+	FObstacle NoSuchThing(const FString& Name) { return FString::Printf(TEXT("Nothing near is named '%s'."), *Name); }
+
+	// --- Walking and looking ---
+
+	/** Holds the keys that bring the player nearer to a goal for one frame. He jumps at what stands in his way. */
+	FObstacle Approach(FPilot& Pilot, const FVector& Goal, double Distance)
+	{
+		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0;
+		AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		const FVector Way = Goal - Character.GetActorLocation();
+		const bool bIsThere = Way.Size2D() <= Distance;
+		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
+		const bool bIsStuck = bWalks && Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
+
+		Pilot.SetKeyDown(EKeys::W, bWalks);
+		Pilot.SetKeyDown(EKeys::LeftShift, bWalks && Way.Size2D() > Distance + SprintDistance);
+		Pilot.SetKeyDown(EKeys::SpaceBar, bIsStuck && Character.GetCharacterMovement()->IsMovingOnGround());
+		return Unless(bIsThere, TEXT("The way is blocked. ") + DescribeView(Character));
+	}
+
+	void ThenWalk(FPilot& Pilot, const FVector& Goal, double Distance)
+	{
+		constexpr double SlowestSpeed = 200.0;
+		const double Patience = FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal) / SlowestSpeed;
+		Pilot.Then([&Pilot, Goal, Distance] { return Approach(Pilot, Goal, Distance); }, Patience);
+		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0), TEXT("The player does not come to rest.")); });
+	}
+
+	void ThenLook(FPilot& Pilot, const FVector& Point)
+	{
+		const auto Turn = [&Pilot, Point]
+		{
+			constexpr double Tolerance = 0.01;
+			FVector Eye;
+			FRotator View;
+			Pilot.GetController().GetPlayerViewPoint(Eye, View);
+			return Unless(Pilot.TurnTowards((Point - Eye).Rotation()) <= Tolerance, TEXT("The view does not turn that way."));
+		};
+		Pilot.Then(Turn);
+		Pilot.ThenPause(ReactionTime);
+	}
+
+	FObstacle WalkToPlace(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr double NearEnough = 50.0;
+		ThenWalk(Pilot, Arguments.GetPlace(), NearEnough);
+		return {};
+	}
+
+	FObstacle LookAtPlace(FPilot& Pilot, const FArguments& Arguments)
+	{
+		ThenLook(Pilot, Arguments.GetPlace());
+		return {};
+	}
+
+	FBox GetBounds(const AActor& Thing)
+	{
+		const FBox Box = Thing.GetComponentsBoundingBox();
+		return Box.IsValid ? Box : FBox(Thing.GetActorLocation(), Thing.GetActorLocation());
+	}
+
+	FObstacle LookAtThing(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AActor* const Thing = FindNearestThing(Pilot.GetCharacter(), Arguments.Text);
+		if (!Thing)
+		{
+			return NoSuchThing(Arguments.Text);
+		}
+		ThenLook(Pilot, GetBounds(*Thing).GetCenter());
+		return {};
+	}
+
+	FObstacle WalkToThing(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr double ArmsLength = 150.0;
+		const AActor* const Thing = FindNearestThing(Pilot.GetCharacter(), Arguments.Text);
+		if (!Thing)
+		{
+			return NoSuchThing(Arguments.Text);
+		}
+		const FBox Bounds = GetBounds(*Thing);
+		ThenWalk(Pilot, Bounds.GetCenter(), Bounds.GetExtent().Size2D() + ArmsLength);
+		ThenLook(Pilot, Bounds.GetCenter());
+		return {};
+	}
+
+	// --- Keys ---
+
+	FObstacle CheckKey(const FKey& Key) { return Unless(Key.IsValid() && !Key.IsAnalog(), TEXT("There is no such key.")); }
+
+	FObstacle Press(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const FKey Key(*Arguments.Text);
+		ThenPress(Pilot, Key, Arguments.Numbers.IsEmpty() ? 0.0 : Arguments.Numbers[0]);
+		return CheckKey(Key);
+	}
+
+	template<bool bDown> FObstacle SetKey(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const FKey Key(*Arguments.Text);
+		const FObstacle Obstacle = CheckKey(Key);
+		if (Obstacle.IsEmpty())
+		{
+			Pilot.SetKeyDown(Key, bDown);
+		}
+		return Obstacle;
+	}
+
+	FObstacle Scroll(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr int32 MaxNotches = 360;
+		const int32 Notches = Arguments.GetCount();
+		if (FMath::Abs(Notches) > MaxNotches)
+		{
+			return TEXT("That is too far.");
+		}
+		for (int32 Notch = 0; Notch < FMath::Abs(Notches); ++Notch)
+		{
+			Pilot.Then(
+				[&Pilot, Notches]
+				{
+					Pilot.GetController().InputKey({ EKeys::MouseWheelAxis, IE_Axis, FVector(FMath::Sign(Notches), 0.0, 0.0), 1 });
+					return FObstacle();
+				});
+		}
+		return {};
+	}
+
+	// --- The build gun ---
+
+	FObstacle Choose(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		const AKRBuildGun* const Gun = Character.GetBuildGun();
+		if (!Gun || !Character.CanEquipBuildGun())
+		{
+			return TEXT("The player cannot take out the build gun.");
+		}
+		TArray<TSubclassOf<UKRRecipe>> Buildings;
+		TArray<TSubclassOf<UKRCustomizationRecipe>> Paints;
+		Gun->GetAvailableRecipes(Buildings, Paints);
+		const auto HasName = [&Arguments](TSubclassOf<UKRRecipe> Recipe) { return UKRRecipe::GetRecipeName(Recipe).ToString() == Arguments.Text; };
+
+		// A hot key puts the gun away if its recipe is active already.
+		if (const TSubclassOf<UKRRecipe>* const Building = Buildings.FindByPredicate(HasName))
+		{
+			if (!Gun->CompareActiveRecipeTo(*Building))
+			{
+				Character.HotKeyRecipe(*Building);
+			}
+			Pilot.Then([&Pilot] { return Unless(FindHologram(Pilot.GetCharacter()) != nullptr, TEXT("No hologram has appeared.")); });
+		}
+		else if (const TSubclassOf<UKRCustomizationRecipe>* const Paint = Paints.FindByPredicate(HasName))
+		{
+			if (!Gun->CompareActiveCustomizationRecipeTo(*Paint))
+			{
+				Character.HotKeyPaint(*Paint);
+			}
+		}
+		else
+		{
+			return TEXT("The build menu has no such recipe.");
+		}
+		Pilot.ThenPause(ReactionTime);
+		return {};
+	}
+
+	FObstacle Place(FPilot& Pilot, const FArguments& Arguments)
+	{
+		ThenLook(Pilot, Arguments.GetPlace());
+		Pilot.Then(
+			[&Pilot]
+			{
+				const AKRHologram* const Hologram = FindHologram(Pilot.GetCharacter());
+				const bool bIsAccepted = Hologram && Hologram->CanTakeNextBuildStep();
+				return Unless(bIsAccepted, DescribePlacement(Pilot.GetCharacter()) + TEXT(" ") + DescribeView(Pilot.GetCharacter()));
+			});
+		ThenPress(Pilot, EKeys::LeftMouseButton);
+		return {};
+	}
+}
+
+void ThenPress(FPilot& Pilot, const FKey& Key, double Seconds)
+{
+	const auto Set = [&Pilot, Key](bool bDown)
+	{
+		return [&Pilot, Key, bDown]
+		{
+			Pilot.SetKeyDown(Key, bDown);
+			return FObstacle();
+		};
+	};
+	Pilot.Then(Set(true));
+	Pilot.ThenPause(Seconds);
+	Pilot.Then(Set(false));
+	Pilot.ThenPause(0.0); // The release takes effect in the next frame.
+}
+
+TArray<FCommand> MakeBodyCommands()
+{
+	return {
+		{ TEXT("walk to X Y"), TEXT("walks to a place, in a straight line"), &WalkToPlace },
+		{ TEXT("walk to NAME"), TEXT("walks up to the nearest building, pickup, crate or player of this name, and looks at it"), &WalkToThing },
+		{ TEXT("look at X Y Z"), TEXT("turns the view to a point"), &LookAtPlace },
+		{ TEXT("look at NAME"), TEXT("turns the view to the nearest thing of this name"), &LookAtThing },
+		{ TEXT("press KEY for SECONDS"), TEXT("holds a key for a time"), &Press, NoPatience },
+		{ TEXT("press KEY"), TEXT("taps a key, such as E, One or LeftMouseButton"), &Press, NoPatience },
+		{ TEXT("hold KEY"), TEXT("keeps a key down"), &SetKey<true>, NoPatience },
+		{ TEXT("release KEY"), TEXT("lets it go again"), &SetKey<false>, NoPatience },
+		{ TEXT("scroll N"), TEXT("turns the mouse wheel, which turns a hologram"), &Scroll, NoPatience },
+		{ TEXT("choose RECIPE"), TEXT("chooses a building or a paint in the build menu"), &Choose },
+		{ TEXT("place X Y Z"), TEXT("looks at a point and clicks, or fails with the reason why the hologram is refused"), &Place },
+	};
+}

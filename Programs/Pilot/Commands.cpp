@@ -1,0 +1,119 @@
+#include "Commands.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "FactoryReport.h"
+#include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
+
+namespace
+{
+	/** No place, count or time of the game is greater. */
+	constexpr double MaxNumber = 1e7;
+
+	const TArray<FCommand>& GetCommands();
+
+	FObstacle Report(FPilot& Pilot, const FString& Text)
+	{
+		Pilot.Print(Text);
+		return {};
+	}
+
+	FObstacle PrintHelp(FPilot& Pilot, const FArguments&)
+	{
+		FString Text;
+		for (const FCommand& Command : GetCommands())
+		{
+			Text += FString::Printf(TEXT("%-34s %s\n"), Command.Pattern, Command.Help);
+		}
+		return Report(Pilot, Text);
+	}
+
+	FObstacle Say(FPilot& Pilot, const FArguments& Arguments)
+	{
+		Pilot.GetController().EnterChatMessage(Arguments.Text);
+		return {};
+	}
+
+	FObstacle PassToConsole(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const FString Answer = Pilot.GetController().ConsoleCommand(Arguments.Text);
+		return Answer.IsEmpty() ? FObstacle() : Report(Pilot, Answer);
+	}
+
+	TArray<FCommand> MakeGeneralCommands()
+	{
+		return {
+			{ TEXT("look"), TEXT("reports the factory as this client sees it"),
+				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeFactory(Pilot.GetWorld())); } },
+			{ TEXT("inventory"), TEXT("reports what the player carries"),
+				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeBelongings(Pilot.GetCharacter())); } },
+			{ TEXT("target"), TEXT("reports where he stands and what he looks at"),
+				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeView(Pilot.GetCharacter())); } },
+			{ TEXT("why"), TEXT("reports the hologram, its cost, and why it is refused"),
+				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribePlacement(Pilot.GetCharacter())); } },
+			{ TEXT("say TEXT"), TEXT("writes into the chat"), &Say },
+			{ TEXT("play FILE"), TEXT("carries out this player's lines of a command file"),
+				[](FPilot& Pilot, const FArguments& Arguments) { return Pilot.InsertFile(Arguments.Text); }, NoPatience },
+			{ TEXT("help"), TEXT("lists these commands"), &PrintHelp },
+			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'quit'"), &PassToConsole },
+		};
+	}
+
+	const TArray<FCommand>& GetCommands()
+	{
+		static const TArray<FCommand> Commands = []
+		{
+			TArray<FCommand> All = MakeBodyCommands();
+			All.Append(MakeWindowCommands());
+			All.Append(MakeWaitCommands());
+			All.Append(MakeGeneralCommands());
+			return All;
+		}();
+		return Commands;
+	}
+
+	bool StandsForNumber(const FString& Word) { return FChar::IsUpper(Word[0]) && (Word.Len() == 1 || Word == TEXT("SECONDS")); }
+
+	bool Fits(const TCHAR* Pattern, const TArray<FString>& Words, FArguments& OutArguments)
+	{
+		TArray<FString> Parts;
+		FString(Pattern).ParseIntoArrayWS(Parts);
+		const bool bTakesRest = FChar::IsUpper(Parts.Last()[0]) && !StandsForNumber(Parts.Last());
+		if (Words.Num() < Parts.Num() || (Words.Num() > Parts.Num() && !bTakesRest))
+		{
+			return false;
+		}
+
+		OutArguments = {};
+		for (int32 Index = 0; Index < Words.Num(); ++Index)
+		{
+			const FString& Part = Parts[FMath::Min(Index, Parts.Num() - 1)];
+			if (StandsForNumber(Part))
+			{
+				double& Number = OutArguments.Numbers.AddZeroed_GetRef();
+				if (!Words[Index].IsNumeric() || !LexTryParseString(Number, *Words[Index]) || FMath::Abs(Number) > MaxNumber)
+				{
+					return false;
+				}
+			}
+			else if (FChar::IsUpper(Part[0]))
+			{
+				OutArguments.Text += (OutArguments.Text.IsEmpty() ? TEXT("") : TEXT(" ")) + Words[Index];
+			}
+			else if (Part != Words[Index])
+			{
+				return false;
+			}
+		}
+		return true;
+	}
+}
+
+const FCommand& FindCommand(const FString& Line, FArguments& OutArguments)
+{
+	TArray<FString> Words;
+	Line.ParseIntoArrayWS(Words);
+	const FCommand* const Command = GetCommands().FindByPredicate([&](const FCommand& Each) { return Fits(Each.Pattern, Words, OutArguments); });
+	check(Command);
+	return *Command;
+}

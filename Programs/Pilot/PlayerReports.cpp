@@ -1,0 +1,156 @@
+#include "PlayerReports.h"
+
+#include "Buildables/KRBuildable.h"
+#include "Character/KRCharacterPlayer.h"
+#include "EngineUtils.h"
+#include "Equipment/KRBuildGun.h"
+#include "Equipment/KRBuildGunBuild.h"
+#include "GameFramework/PlayerState.h"
+#include "Hologram/HologramHelpers.h"
+#include "Hologram/KRHologram.h"
+#include "Inventory/KRCrate.h"
+#include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRItemPickup.h"
+#include "Progression/KRRecipe.h"
+#include "Resources/KRResourceDescriptor.h"
+#include "Resources/KRResourceNode.h"
+
+namespace
+{
+	FString DescribePlace(const FVector& Place)
+	{
+		return FString::Printf(TEXT("%d %d %d"), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y), FMath::RoundToInt32(Place.Z));
+	}
+
+	/** Returns a list such as "5 Clay, 2 Tin Plate", in the order of the names. */
+	FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
+	{
+		TMap<FString, int32> Counts;
+		for (const FItemAmount& Each : Amounts)
+		{
+			Counts.FindOrAdd(UKRItemDescriptor::GetItemName(Each.ItemClass).ToString()) += Each.Amount;
+		}
+		Counts.KeySort(TLess<FString>());
+		TArray<FString> Entries;
+		for (const TPair<FString, int32>& Count : Counts)
+		{
+			Entries.Add(FString::Printf(TEXT("%d %s"), Count.Value, *Count.Key));
+		}
+		return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));
+	}
+
+	TArray<FItemAmount> GetAmounts(const UKRInventoryComponent* Inventory)
+	{
+		TArray<FInventoryStack> Stacks;
+		if (Inventory)
+		{
+			Inventory->GetInventoryStacks(Stacks);
+		}
+		TArray<FItemAmount> Amounts;
+		for (const FInventoryStack& Stack : Stacks)
+		{
+			Amounts.Emplace(Stack.Item.ItemClass, Stack.NumItems);
+		}
+		return Amounts;
+	}
+}
+
+FString GetThingName(AActor* Actor)
+{
+	if (const AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>(Actor))
+	{
+		return Character->GetPlayerState() ? Character->GetPlayerState()->GetPlayerName() : FString();
+	}
+	if (const AKRBuildable* const Building = Cast<AKRBuildable>(Actor))
+	{
+		return Building->mDisplayName.ToString();
+	}
+	if (const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(Actor))
+	{
+		return Pickup->IsPickedUp() ? FString() : UKRItemDescriptor::GetItemName(Pickup->GetPickupItems().Item.ItemClass).ToString();
+	}
+	if (const AKRResourceNode* const Node = Cast<AKRResourceNode>(Actor); Node && Node->GetResourceClass())
+	{
+		return UKRItemDescriptor::GetItemName(Node->GetResourceClass()).ToString() + TEXT(" Node");
+	}
+	if (AKRCrate* const Crate = Cast<AKRCrate>(Actor))
+	{
+		return Crate->GetActorRepresentationText().ToString();
+	}
+	const bool bCanBeDismantled = Actor && Actor->GetClass()->ImplementsInterface(UKRDismantleInterface::StaticClass());
+	return bCanBeDismantled ? IKRDismantleInterface::Execute_GetDismantleDisplayName(Actor, nullptr).ToString() : FString();
+}
+
+AActor* FindNearestThing(const AKRCharacterPlayer& Character, const FString& Name)
+{
+	AActor* Nearest = nullptr;
+	for (TActorIterator<AActor> It(Character.GetWorld()); It; ++It)
+	{
+		const bool bIsNearer = !Nearest || Character.GetDistanceTo(*It) < Character.GetDistanceTo(Nearest);
+		if (*It != &Character && bIsNearer && !It->IsHidden() && GetThingName(*It) == Name)
+		{
+			Nearest = *It;
+		}
+	}
+	return Nearest;
+}
+
+AKRHologram* FindHologram(const AKRCharacterPlayer& Character)
+{
+	const AKRBuildGun* const Gun = Character.GetBuildGun();
+	return Gun && Gun->IsInState(EBuildGunState::BGS_BUILD) ? Gun->GetBuildState()->GetHologram() : nullptr;
+}
+
+AActor* FindTarget(const AKRCharacterPlayer& Character)
+{
+	return Character.IsBuildGunEquipped() ? FHologramHelpers::GetHitActor(Character.GetBuildGun()->GetHitResult()) : Character.GetBestUsableActor();
+}
+
+int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name)
+{
+	int32 Count = 0;
+	for (const FItemAmount& Each : GetAmounts(&Inventory))
+	{
+		Count += UKRItemDescriptor::GetItemName(Each.ItemClass).ToString() == Name ? Each.Amount : 0;
+	}
+	return Count;
+}
+
+FString DescribeBelongings(const AKRCharacterPlayer& Character)
+{
+	return FString::Printf(TEXT("Inventory: %s. Arms: %s."), *DescribeAmounts(GetAmounts(Character.GetInventory())),
+		*DescribeAmounts(GetAmounts(Character.GetEquipmentSlot(EEquipmentSlot::ES_ARMS))));
+}
+
+FString DescribeView(AKRCharacterPlayer& Character)
+{
+	const FString Standpoint = TEXT("The player is at ") + DescribePlace(Character.GetActorLocation());
+	AActor* const Target = FindTarget(Character);
+	if (!Target)
+	{
+		return Standpoint + TEXT(" and has nothing within reach in view.");
+	}
+	const FString Name = GetThingName(Target);
+	const FVector Point = Character.IsBuildGunEquipped() ? Character.GetBuildGun()->GetPlacementLocation() : Character.GetCachedUseState().UseLocation;
+	return FString::Printf(TEXT("%s and looks at %s, at %s."), *Standpoint, Name.IsEmpty() ? *Target->GetName() : *Name, *DescribePlace(Point));
+}
+
+FString DescribePlacement(const AKRCharacterPlayer& Character)
+{
+	const AKRHologram* const Hologram = FindHologram(Character);
+	if (!Hologram)
+	{
+		return TEXT("The build gun holds no hologram.");
+	}
+	FString Text = FString::Printf(TEXT("%s at %s, turned by %d degrees, costs %s. %s"), *UKRRecipe::GetRecipeName(Hologram->GetRecipe()).ToString(),
+		*DescribePlace(Hologram->GetActorLocation()), FMath::RoundToInt32(Hologram->GetActorRotation().Yaw), *DescribeAmounts(Hologram->GetCost(true)),
+		Hologram->CanConstruct() ? TEXT("It can be built.") : TEXT("It is refused:"));
+
+	TArray<TSubclassOf<UKRConstructDisqualifier>> Disqualifiers;
+	Hologram->GetConstructDisqualifiers(Disqualifiers);
+	for (const TSubclassOf<UKRConstructDisqualifier>& Each : Disqualifiers)
+	{
+		Text += TEXT(" ") + UKRConstructDisqualifier::GetDisqualifyingText(Each).ToString();
+	}
+	return Text;
+}

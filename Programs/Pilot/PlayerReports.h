@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Containers/UnrealString.h"
+
+class AActor;
+class AKRCharacterPlayer;
+class AKRHologram;
+class UKRInventoryComponent;
+
+/** Returns the name by which a player knows a building, a crate, a pickup, a node or another player. It is empty for other actors. */
+FString GetThingName(AActor* Actor);
+
+/** Returns the nearest thing of this name other than the character itself, or null. */
+AActor* FindNearestThing(const AKRCharacterPlayer& Character, const FString& Name);
+
+/** Returns the hologram that the character's build gun holds, or null. */
+AKRHologram* FindHologram(const AKRCharacterPlayer& Character);
+
+/** Returns the actor that the character's build gun aims at while he holds it, and otherwise his best usable actor. May be null. */
+AActor* FindTarget(const AKRCharacterPlayer& Character);
+
+/** Returns how many items of this name an inventory holds. */
+int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name);
+
+/** Lists the items in the character's inventory and in his arms slots. */
+FString DescribeBelongings(const AKRCharacterPlayer& Character);
+
+/** Tells where the character stands and what he looks at. */
+FString DescribeView(AKRCharacterPlayer& Character);
+
+/** Tells where the character's hologram stands, what it costs, and why it cannot be built there. */
+FString DescribePlacement(const AKRCharacterPlayer& Character);

@@ -1,0 +1,117 @@
+#include "Character/KRCharacterPlayer.h"
+#include "Commands.h"
+#include "FactoryReport.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Player/KRChatManager.h"
+#include "Player/KRPlayerController.h"
+#include "Player/KRPlayerHotbar.h"
+#include "PlayerReports.h"
+#include "Progression/KROnboardingStep.h"
+#include "Progression/KRRecipe.h"
+#include "Progression/KRRecipeShortcut.h"
+#include "Progression/KRSchematicManager.h"
+#include "Progression/KRTutorialIntroManager.h"
+
+namespace
+{
+	/** For how many seconds the pilot waits for the world, and for what another player or the ship may take long over. */
+	constexpr double Patience = 60.0;
+	constexpr double LongPatience = 900.0;
+
+	FObstacle Pause(FPilot& Pilot, const FArguments& Arguments)
+	{
+		Pilot.ThenPause(Arguments.Numbers[0]);
+		return {};
+	}
+
+	FObstacle HasObjective(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get(&Pilot.GetWorld());
+		const UKROnboardingStep* const Step = Tutorial ? Tutorial->GetCurrentOnboardingStep() : nullptr;
+		const FString Title = Step ? Step->Title.ToString() : FString();
+		return Unless(Title == Arguments.Text, FString::Printf(TEXT("The objective is '%s'."), *Title));
+	}
+
+	FObstacle IsCarrying(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return Unless(CountItems(*Pilot.GetCharacter().GetInventory(), Arguments.Text) >= Arguments.GetCount(), DescribeBelongings(Pilot.GetCharacter()));
+	}
+
+	FObstacle HasCount(int32 Count, const FArguments& Arguments) { return Unless(Count == Arguments.GetCount(), FString::Printf(TEXT("There are %d."), Count)); }
+
+	FObstacle AreStanding(FPilot& Pilot, const FArguments& Arguments) { return HasCount(CountBuildings(Pilot.GetWorld(), Arguments.Text), Arguments); }
+
+	FObstacle AreWorking(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return Unless(CountWorkingMachines(Pilot.GetWorld(), Arguments.Text) >= Arguments.GetCount(), DescribeFactory(Pilot.GetWorld()));
+	}
+
+	FObstacle IsNear(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr double Near = 200.0;
+		return Unless(FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Arguments.GetPlace()) <= Near, DescribeView(Pilot.GetCharacter()));
+	}
+
+	FObstacle IsLookingAt(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return Unless(GetThingName(FindTarget(Pilot.GetCharacter())) == Arguments.Text, DescribeView(Pilot.GetCharacter()));
+	}
+
+	FObstacle IsInHotbar(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const UKRPlayerHotbar* const Hotbar = Pilot.GetController().GetActiveHotbar();
+		const UKRRecipeShortcut* const Shortcut = Hotbar ? Cast<UKRRecipeShortcut>(Hotbar->GetShortcutAtIndex(Arguments.GetCount() - 1)) : nullptr;
+		const bool bIsThere = Shortcut && Shortcut->GetRecipe() && UKRRecipe::GetRecipeName(Shortcut->GetRecipe()).ToString() == Arguments.Text;
+		return Unless(bIsThere, TEXT("The slot holds something else."));
+	}
+
+	FObstacle IsAlive(FPilot& Pilot, const FArguments&)
+	{
+		return Unless(Pilot.GetCharacter().IsAliveAndWell() && !Pilot.GetController().IsRespawning(), TEXT("The player is dead, or still respawning."));
+	}
+
+	FObstacle IsDead(FPilot& Pilot, const FArguments&) { return Unless(!Pilot.GetCharacter().IsAliveAndWell(), TEXT("The player is alive.")); }
+
+	FObstacle IsShipBack(FPilot& Pilot, const FArguments&)
+	{
+		const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
+		return Unless(Schematics && Schematics->IsShipAtTradingPost(), TEXT("The ship is away."));
+	}
+
+	FObstacle HasJoined(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return Unless(Cast<AKRCharacterPlayer>(FindNearestThing(Pilot.GetCharacter(), Arguments.Text)) != nullptr, TEXT("No such player is near."));
+	}
+
+	FObstacle HasHeard(FPilot& Pilot, const FArguments& Arguments)
+	{
+		TArray<FChatMessageStruct> Messages;
+		if (const AKRChatManager* const Chat = AKRChatManager::Get(&Pilot.GetWorld()))
+		{
+			Chat->GetReceivedChatMessages(Messages);
+		}
+		const auto IsAwaited = [&Arguments](const FChatMessageStruct& Message) { return Message.MessageString == Arguments.Text; };
+		return Unless(Messages.ContainsByPredicate(IsAwaited), TEXT("Nobody has said it."));
+	}
+}
+
+TArray<FCommand> MakeWaitCommands()
+{
+	return {
+		{ TEXT("wait SECONDS"), TEXT("lets time pass"), &Pause },
+		{ TEXT("wait until objective TITLE"), TEXT("waits for a step of the onboarding"), &HasObjective, LongPatience },
+		{ TEXT("wait until carrying N ITEM"), TEXT("waits until the inventory holds at least so many"), &IsCarrying, Patience },
+		{ TEXT("wait until standing N BUILDING"), TEXT("waits until there are exactly so many buildings of this name"), &AreStanding, Patience },
+		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },
+		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
+		{ TEXT("wait until looking at NAME"), TEXT("waits until he has a thing of this name within reach in view"), &IsLookingAt },
+		{ TEXT("wait until slot N holds RECIPE"), TEXT("waits until a slot of the hotbar holds a building"), &IsInHotbar },
+		{ TEXT("wait until alive"), TEXT("waits until he has been revived or has respawned"), &IsAlive, LongPatience },
+		{ TEXT("wait until dead"), TEXT("waits until he has died"), &IsDead, Patience },
+		{ TEXT("wait until ship is back"), TEXT("waits until the next milestone can be launched"), &IsShipBack, LongPatience },
+		{ TEXT("wait until NAME is here"), TEXT("waits until another player is in sight"), &HasJoined, LongPatience },
+		{ TEXT("wait until heard TEXT"), TEXT("waits until somebody has said this in the chat"), &HasHeard, LongPatience },
+		{ TEXT("wait WHAT"), TEXT("fails for any other condition"), [](FPilot&, const FArguments&) { return FObstacle(TEXT("'help' lists the conditions.")); },
+			NoPatience },
+	};
+}

@@ -1,0 +1,263 @@
+#include "Buildables/KRBuildableCircuitSwitch.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
+#include "Buildables/KRBuildableHubTerminal.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildableResourceExtractor.h"
+#include "Buildables/KRBuildableStorage.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Commands.h"
+#include "Inventory/KRCrate.h"
+#include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRWorkBench.h"
+#include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
+#include "Progression/KRRecipe.h"
+#include "Progression/KRRecipeManager.h"
+#include "Progression/KRSchematicManager.h"
+#include "ProgressionCalls.h"
+#include "Resources/KRItemDescriptor.h"
+#include "WindowCalls.h"
+
+namespace
+{
+	const TCHAR* const NoAnswer = TEXT("The server has not done it.");
+	const TCHAR* const NoCalls = TEXT("The server has not sent the remote calls of the windows.");
+
+	UWindowCalls* FindCalls(const FPilot& Pilot) { return Pilot.GetController().GetRemoteCallObjectOfClass<UWindowCalls>(); }
+
+	/** Returns the thing whose window is open if it is of this class, or null. */
+	template<class T> T* FindOpen(const FPilot& Pilot) { return FindCalls(Pilot) ? Cast<T>(FindCalls(Pilot)->GetUsedActor()) : nullptr; }
+
+	/** Adds a step that waits until the open thing shows what was asked for. */
+	template<class T, class ConditionType> void ThenAwait(FPilot& Pilot, ConditionType Condition)
+	{
+		Pilot.Then([&Pilot, Condition] { return Unless(FindOpen<T>(Pilot) && Condition(*FindOpen<T>(Pilot)), NoAnswer); });
+	}
+
+	FObstacle Open(FPilot& Pilot, const FArguments&)
+	{
+		const TWeakObjectPtr<AActor> Thing = Pilot.GetCharacter().GetBestUsableActor();
+		if (!Thing.IsValid() || !FindCalls(Pilot))
+		{
+			return Thing.IsValid() ? NoCalls : DescribeView(Pilot.GetCharacter());
+		}
+		FindCalls(Pilot)->Server_BeginUse(Thing.Get());
+		ThenAwait<AActor>(Pilot, [Thing](const AActor& Used) { return &Used == Thing.Get(); });
+		return {};
+	}
+
+	FObstacle Close(FPilot& Pilot, const FArguments&)
+	{
+		if (FindOpen<AActor>(Pilot))
+		{
+			FindCalls(Pilot)->Server_EndUse();
+			Pilot.Then([&Pilot] { return Unless(!FindOpen<AActor>(Pilot), NoAnswer); });
+		}
+		return {};
+	}
+
+	// --- Stacks ---
+
+	/** Returns the inventory that the window of a thing takes items into, or gives items out of; null if it has none. */
+	UKRInventoryComponent* FindInventory(AActor* Thing, bool bIsInput)
+	{
+		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(Thing))
+		{
+			return bIsInput ? Machine->GetInputInventory() : Machine->GetOutputInventory();
+		}
+		if (const AKRBuildableResourceExtractor* const Extractor = Cast<AKRBuildableResourceExtractor>(Thing))
+		{
+			return bIsInput ? nullptr : Extractor->GetOutputInventory();
+		}
+		if (const AKRBuildableGeneratorFuel* const Generator = Cast<AKRBuildableGeneratorFuel>(Thing))
+		{
+			return Generator->GetFuelInventory();
+		}
+		if (const AKRBuildableStorage* const Storage = Cast<AKRBuildableStorage>(Thing))
+		{
+			return Storage->GetStorageInventory();
+		}
+		return Cast<AKRCrate>(Thing) ? Cast<AKRCrate>(Thing)->GetInventory() : nullptr;
+	}
+
+	/** Moves the stacks of an item, or all stacks for an empty name, and waits until the player's inventory shows a change. */
+	FObstacle MoveStacks(FPilot& Pilot, UKRInventoryComponent* Source, UKRInventoryComponent* Destination, const FString& ItemName)
+	{
+		if (!Source || !Destination || !FindCalls(Pilot))
+		{
+			return FindCalls(Pilot) ? TEXT("Nothing with such an inventory is open.") : NoCalls;
+		}
+		bool bHasAsked = false;
+		for (int32 Index = 0; Index < Source->GetSizeLinear(); ++Index)
+		{
+			const FInventoryStack& Stack = Source->GetStackFromIndex(Index);
+			if (Stack.HasItems() && (ItemName.IsEmpty() || UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString() == ItemName))
+			{
+				FindCalls(Pilot)->Server_MoveStack(Source, Index, Destination, INDEX_NONE);
+				bHasAsked = true;
+			}
+		}
+		Pilot.Then([&Pilot, Before = DescribeBelongings(Pilot.GetCharacter())] { return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before, NoAnswer); });
+		return Unless(bHasAsked, TEXT("There is no such stack."));
+	}
+
+	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		return MoveStacks(Pilot, Character.GetInventory(), Character.GetEquipmentSlot(EEquipmentSlot::ES_ARMS), Arguments.Text);
+	}
+
+	FObstacle Put(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInventory(FindOpen<AActor>(Pilot), true), Arguments.Text);
+	}
+
+	FObstacle Take(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return MoveStacks(Pilot, FindInventory(FindOpen<AActor>(Pilot), false), Pilot.GetCharacter().GetInventory(), Arguments.Text);
+	}
+
+	// --- Machines and workbenches ---
+
+	/** Returns the unlocked recipe of this name that a machine or a workbench offers, or null. */
+	TSubclassOf<UKRRecipe> FindRecipe(const FPilot& Pilot, const UObject& Producer, const FString& Name)
+	{
+		TArray<TSubclassOf<UKRRecipe>> Recipes;
+		if (const AKRRecipeManager* const Manager = AKRRecipeManager::Get(&Pilot.GetWorld()))
+		{
+			Manager->GetAvailableRecipesForProducer(Producer.GetClass(), Recipes);
+		}
+		const auto HasName = [&Name](TSubclassOf<UKRRecipe> Recipe) { return UKRRecipe::GetRecipeName(Recipe).ToString() == Name; };
+		const TSubclassOf<UKRRecipe>* const Found = Recipes.FindByPredicate(HasName);
+		return Found ? *Found : nullptr;
+	}
+
+	FObstacle Craft(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AActor* const Building = FindOpen<AActor>(Pilot);
+		const UKRWorkBench* const Bench = Building ? Building->FindComponentByClass<UKRWorkBench>() : nullptr;
+		const TSubclassOf<UKRRecipe> Recipe = Bench ? FindRecipe(Pilot, *Bench, Arguments.Text) : nullptr;
+		if (!Recipe)
+		{
+			return TEXT("No workbench with such a recipe is open.");
+		}
+		const FItemAmount Product = UKRRecipe::GetProducts(Recipe)[0];
+		const int32 NumCrafts = FMath::DivideAndRoundUp(FMath::Max(Arguments.GetCount(), 0), Product.Amount);
+		const auto CountProducts = [&Pilot, Product] { return Pilot.GetCharacter().GetInventory()->GetNumItems(Product.ItemClass); };
+		FindCalls(Pilot)->Server_Craft(Recipe, NumCrafts);
+
+		// Each craft has a step of its own, so that the line fails soon after the ingredients have run out.
+		constexpr int32 MaxAwaitedCrafts = 1000;
+		for (int32 Done = 1; Done <= FMath::Min(NumCrafts, MaxAwaitedCrafts); ++Done)
+		{
+			Pilot.Then([&Pilot, CountProducts, Wanted = CountProducts() + Done * Product.Amount]
+				{ return Unless(CountProducts() >= Wanted, TEXT("The crafting has stopped. ") + DescribeBelongings(Pilot.GetCharacter())); },
+				FPilot::DefaultPatience + UKRRecipe::GetManualManufacturingDuration(Recipe));
+		}
+		return {};
+	}
+
+	FObstacle Make(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRBuildableManufacturer* const Machine = FindOpen<AKRBuildableManufacturer>(Pilot);
+		const TSubclassOf<UKRRecipe> Recipe = Machine ? FindRecipe(Pilot, *Machine, Arguments.Text) : nullptr;
+		if (!Recipe)
+		{
+			return TEXT("No machine with such a recipe is open.");
+		}
+		FindCalls(Pilot)->Server_ChooseRecipe(Recipe);
+		ThenAwait<AKRBuildableManufacturer>(Pilot, [Recipe](const AKRBuildableManufacturer& Used) { return Used.GetCurrentRecipe() == Recipe; });
+		return {};
+	}
+
+	FObstacle SetClock(FPilot& Pilot, const FArguments& Arguments)
+	{
+		if (!FindOpen<AKRBuildableFactory>(Pilot))
+		{
+			return TEXT("No machine is open.");
+		}
+		const float Potential = float(Arguments.Numbers[0] / 100.0);
+		FindCalls(Pilot)->Server_SetClockSpeed(Potential);
+		ThenAwait<AKRBuildableFactory>(
+			Pilot, [Potential](const AKRBuildableFactory& Used) { return FMath::IsNearlyEqual(Used.GetPendingPotential(), Potential, 0.001f); });
+		return {};
+	}
+
+	// --- Power ---
+
+	template<bool bOn> FObstacle Switch(FPilot& Pilot, const FArguments&)
+	{
+		if (!FindOpen<AKRBuildableCircuitSwitch>(Pilot))
+		{
+			return TEXT("No switch is open.");
+		}
+		FindCalls(Pilot)->Server_SetSwitchOn(bOn);
+		ThenAwait<AKRBuildableCircuitSwitch>(Pilot, [](const AKRBuildableCircuitSwitch& Used) { return Used.IsSwitchOn() == bOn; });
+		return {};
+	}
+
+	FObstacle ResetFuse(FPilot& Pilot, const FArguments&)
+	{
+		if (!FindOpen<AKRBuildable>(Pilot))
+		{
+			return TEXT("No building is open.");
+		}
+		FindCalls(Pilot)->Server_ResetFuse();
+		return {};
+	}
+
+	// --- The HUB terminal ---
+
+	FObstacle Pay(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+		UProgressionCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UProgressionCalls>();
+		if (!FindOpen<AKRBuildableHubTerminal>(Pilot) || !Manager || !Calls)
+		{
+			return TEXT("The HUB terminal is not open.");
+		}
+		TArray<TSubclassOf<UKRSchematic>> Offered;
+		Manager->GetAvailableNonPurchasedSchematicsOfTypes({ ESchematicType::EST_Tutorial, ESchematicType::EST_Milestone }, Offered);
+		const TSubclassOf<UKRSchematic>* const Found = Offered.FindByPredicate(
+			[&](TSubclassOf<UKRSchematic> Each) { return UKRSchematic::GetSchematicDisplayName(Each).ToString() == Arguments.Text; });
+		if (!Found)
+		{
+			return TEXT("The terminal does not offer it.");
+		}
+
+		const TSubclassOf<UKRSchematic> Milestone = *Found;
+		Calls->Server_ChooseMilestone(Milestone);
+		for (const FItemAmount& Cost : UKRSchematic::GetCost(Milestone))
+		{
+			Calls->Server_PayMilestone(Cost);
+		}
+		Calls->Server_LaunchMilestone();
+		Pilot.Then(
+			[&Pilot, Milestone]
+			{
+				const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
+				return Unless(Schematics && Schematics->IsSchematicPurchased(Milestone),
+					TEXT("Its cost is not paid in full, or the ship is away. ") + DescribeBelongings(Pilot.GetCharacter()));
+			});
+		return {};
+	}
+}
+
+TArray<FCommand> MakeWindowCommands()
+{
+	return {
+		{ TEXT("equip ITEM"), TEXT("moves a tool from the inventory to an arms slot"), &Equip },
+		{ TEXT("open"), TEXT("opens the window of the building or crate that the player looks at"), &Open },
+		{ TEXT("close"), TEXT("closes it"), &Close },
+		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
+		{ TEXT("take all"), TEXT("moves all stacks out of it"), &Take },
+		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of it"), &Take },
+		{ TEXT("craft N ITEM"), TEXT("crafts so many items at the open workbench"), &Craft },
+		{ TEXT("make RECIPE"), TEXT("sets the recipe of the open machine"), &Make },
+		{ TEXT("clock N"), TEXT("sets its clock speed, in percent"), &SetClock },
+		{ TEXT("switch on"), TEXT("turns the open switch on"), &Switch<true> },
+		{ TEXT("switch off"), TEXT("turns it off"), &Switch<false> },
+		{ TEXT("reset fuse"), TEXT("resets the fuse of the open building's circuit"), &ResetFuse },
+		{ TEXT("pay MILESTONE"), TEXT("pays and launches a milestone or an upgrade of the HUB, at the open terminal"), &Pay },
+	};
+}
