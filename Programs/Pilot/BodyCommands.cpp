@@ -1,5 +1,6 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KRBuildGun.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "GameFramework/CharacterMovementComponent.h"
@@ -7,6 +8,7 @@
 #include "Hologram/KRHologram.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
+#include "Resources/KRItemDescriptor.h"
 
 namespace
 {
@@ -68,8 +70,13 @@ namespace
 		return {};
 	}
 
+	/** Returns the box whose centre a player looks at. Of another player that is the pelvis, which is there whether he stands or lies. */
 	FBox GetBounds(const AActor& Thing)
 	{
+		if (const AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>(&Thing))
+		{
+			return FBox::BuildAABB(Character->GetMesh3P()->GetBoneLocation(TEXT("Pelvis")), Character->GetSimpleCollisionCylinderExtent());
+		}
 		const FBox Box = Thing.GetComponentsBoundingBox();
 		return Box.IsValid ? Box : FBox(Thing.GetActorLocation(), Thing.GetActorLocation());
 	}
@@ -95,7 +102,7 @@ namespace
 		}
 		const FBox Bounds = GetBounds(*Thing);
 		ThenWalk(Pilot, Bounds.GetCenter(), Bounds.GetExtent().Size2D() + ArmsLength);
-		ThenLook(Pilot, Bounds.GetCenter());
+		Pilot.Then([&Pilot, Arguments] { return LookAtThing(Pilot, Arguments); });
 		return {};
 	}
 
@@ -154,10 +161,12 @@ namespace
 		TArray<TSubclassOf<UKRRecipe>> Buildings;
 		TArray<TSubclassOf<UKRCustomizationRecipe>> Paints;
 		Gun->GetAvailableRecipes(Buildings, Paints);
-		const auto HasName = [&Arguments](TSubclassOf<UKRRecipe> Recipe) { return UKRRecipe::GetRecipeName(Recipe).ToString() == Arguments.Text; };
+		const auto IsTheBuilding = [&](TSubclassOf<UKRRecipe> Recipe) { return UKRRecipe::GetRecipeName(Recipe).ToString() == Arguments.Text; };
+		const auto IsThePaint = [&](TSubclassOf<UKRCustomizationRecipe> Recipe)
+		{ return UKRItemDescriptor::GetItemName(UKRCustomizationRecipe::GetCustomizationDescriptor(Recipe)).ToString() == Arguments.Text; };
 
 		// A hot key puts the gun away if its recipe is active already.
-		if (const TSubclassOf<UKRRecipe>* const Building = Buildings.FindByPredicate(HasName))
+		if (const TSubclassOf<UKRRecipe>* const Building = Buildings.FindByPredicate(IsTheBuilding))
 		{
 			if (!Gun->CompareActiveRecipeTo(*Building))
 			{
@@ -165,7 +174,7 @@ namespace
 			}
 			Pilot.Then([&Pilot] { return Unless(FindHologram(Pilot.GetCharacter()) != nullptr, TEXT("No hologram has appeared.")); });
 		}
-		else if (const TSubclassOf<UKRCustomizationRecipe>* const Paint = Paints.FindByPredicate(HasName))
+		else if (const TSubclassOf<UKRCustomizationRecipe>* const Paint = Paints.FindByPredicate(IsThePaint))
 		{
 			if (!Gun->CompareActiveCustomizationRecipeTo(*Paint))
 			{

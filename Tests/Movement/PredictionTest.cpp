@@ -235,6 +235,21 @@ TEST_F(Prediction, TheServerKnowsTheViewPointButDoesNotBelieveADistantOne)
 	EXPECT_LT(FVector::Dist(AtServer->GetPawnViewLocation(), AtServer->GetActorLocation()), 100);
 }
 
+TEST_F(Prediction, TheServerSoonKnowsAViewWhoseLastReportWasLost)
+{
+	Advance(0.5);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Look(90);
+	Tick();
+	NetSockets::SetLocalConditions({});
+	Advance(0.2);
+
+	FVector Location;
+	FRotator Rotation;
+	AtServer->GetController()->GetPlayerViewPoint(Location, Rotation);
+	EXPECT_NEAR(Rotation.Yaw, 90.0, 0.1);
+}
+
 TEST_F(Prediction, AClientThatClaimsToBeElsewhereOrFasterIsPutBack)
 {
 	const FVector Start = AtServer->GetActorLocation();

@@ -71,4 +71,9 @@ public:
 	FClientProcess(const FServerProcess& Server, const std::string& LoginOptions)
 		: FProgramProcess("Client", { "127.0.0.1:" + Server.GetPort() + LoginOptions })
 	{}
+
+	/** This one plays its lines of a command file, and then ends. */
+	FClientProcess(const FServerProcess& Server, const std::string& LoginOptions, const std::string& CommandFile)
+		: FProgramProcess("Client", { "127.0.0.1:" + Server.GetPort() + LoginOptions, "-play=" + CommandFile })
+	{}
 };

@@ -77,7 +77,8 @@ void APlayerCameraManager::GetCameraViewPoint(FVector& OutCamLoc, FRotator& OutC
 
 void APlayerCameraManager::UpdateCamera(float DeltaTime)
 {
-	// Reports are unreliable, so an unchanged view is repeated now and then.
+	// Reports are unreliable. A player acts soon after his view has come to rest, so that view is repeated at once, and later now and then.
+	constexpr int32 NumPromptRepeats = 4;
 	constexpr float RepeatInterval = 1.f;
 	constexpr double LocationTolerance = 0.5;
 	if (!PCOwner || GetNetMode() != NM_Client)
@@ -88,9 +89,10 @@ void APlayerCameraManager::UpdateCamera(float DeltaTime)
 	const FMinimalViewInfo View = ComputeView();
 	const int32 PitchAndYaw = int32(uint32(FRotator::CompressAxisToShort(View.Rotation.Yaw)) << 16 | FRotator::CompressAxisToShort(View.Rotation.Pitch));
 	TimeSinceReport += DeltaTime;
-	if (!ClientView || TimeSinceReport >= RepeatInterval || ClientView->PitchAndYaw != PitchAndYaw
-		|| !ClientView->Location.Equals(View.Location, LocationTolerance))
+	const bool bHasChanged = !ClientView || ClientView->PitchAndYaw != PitchAndYaw || !ClientView->Location.Equals(View.Location, LocationTolerance);
+	if (bHasChanged || NumRepeatsLeft > 0 || TimeSinceReport >= RepeatInterval)
 	{
+		NumRepeatsLeft = bHasChanged ? NumPromptRepeats : FMath::Max(NumRepeatsLeft - 1, 0);
 		ClientView = FClientView{ View.Location, PitchAndYaw };
 		TimeSinceReport = 0.f;
 		PCOwner->ServerUpdateCamera(View.Location, PitchAndYaw);

@@ -75,4 +75,6 @@ private:
 	/** The last report: the one sent on a client, and the one received on the server. */
 	TOptional<FClientView> ClientView;
 	float TimeSinceReport = 0.f;
+	/** In how many more frames a client reports a view that has stopped changing. */
+	int32 NumRepeatsLeft = 0;
 };

@@ -1,0 +1,103 @@
+#include "Buildables/KRBuildableCircuitSwitch.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Character/KRCharacterPlayer.h"
+#include "GameFramework/PlayerController.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "PlayFixture.h"
+#include "Power/KRPowerCircuit.h"
+#include "PowerGrid.h"
+#include "Progression/KRSchematicManager.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+	using testing::HasSubstr;
+
+	/** One player with empty hands at the meadow, with all milestones bought. */
+	class Commands : public FPlayFixture
+	{
+	public:
+		Commands()
+		{
+			Server = &Open(TEXT("?startloc=Meadow"));
+			Join(TEXT("Ada"));
+			AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+		}
+
+		AKRCharacterPlayer& Body() const { return *CastChecked<AKRCharacterPlayer>((*Server)->GetFirstPlayerController()->GetPawn()); }
+		std::string LastPrinted() const { return Transcript.IsEmpty() ? "" : TCHAR_TO_UTF8(*Transcript.Last()); }
+	};
+}
+
+TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
+{
+	const std::pair<const TCHAR*, const char*> Cases[] = {
+		{ TEXT("press Any"), "There is no such key." },
+		{ TEXT("hold MouseX"), "There is no such key." },
+		{ TEXT("walk to 1e400 0"), "Nothing near is named '1e400 0'." },
+		{ TEXT("wait for it"), "'help' lists the conditions." },
+		{ TEXT("wait until carrying 1 Clay"), "Inventory: nothing." },
+		{ TEXT("choose Castle"), "The build menu has no such recipe." },
+		{ TEXT("place 0 900 0"), "The build gun holds no hologram." },
+		{ TEXT("open"), "has nothing within reach in view" },
+		{ TEXT("take all"), "Nothing with such an inventory is open." },
+		{ TEXT("pay Haulage"), "The HUB terminal is not open." },
+		{ TEXT("play Plays/None.txt"), "The file cannot be read." },
+		{ TEXT("play Plays/FromNothing/1-Landing.txt"), "1-Landing.txt:4: 'wait until objective A Tool in Hand' has failed. The objective is 'On Your Own'." },
+	};
+	for (const auto& [Line, Reason] : Cases)
+	{
+		EXPECT_FALSE(Play({ Line, TEXT("inventory") }, 0.5f));
+		EXPECT_THAT(LastPrinted(), HasSubstr(Reason));
+		EXPECT_TRUE(Players.front().Pilot.IsIdle());
+	}
+}
+
+TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)
+{
+	AKRBuildable* const Depot = SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(800, 0, 0));
+	EXPECT_FALSE(Play({ TEXT("walk to 800 0") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The way is blocked."));
+
+	Advance(2.0);
+	const FVector Standpoint = Body().GetActorLocation();
+	Depot->Destroy();
+	Advance(2.0);
+	EXPECT_LT(FVector::Dist(Body().GetActorLocation(), Standpoint), 1.0);
+}
+
+TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
+{
+	ASSERT_TRUE(Play({ TEXT("walk to -1730 1000"), TEXT("look at Tin Ore"), TEXT("target") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("looks at Tin Ore"));
+
+	ASSERT_TRUE(Play({ TEXT("choose Smelter"), TEXT("look at 0 0 0"), TEXT("scroll 9"), TEXT("wait 0.1"), TEXT("why") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Smelter at 0 0 0, turned by 90 degrees, costs 20 Clay. It is refused: "));
+
+	Body().GetInventory()->AddStack(FInventoryStack(20, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 20 Clay"), TEXT("wait 0.1"), TEXT("why") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It can be built."));
+}
+
+TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
+{
+	const auto* const Smelter = SpawnBuilding<AKRBuildableManufacturer>(*Server, TEXT("Machines/Build_Smelter"), FVector(1000, 0, 0));
+	ASSERT_TRUE(Play({ TEXT("walk to Smelter"), TEXT("open"), TEXT("clock 50"), TEXT("close") }));
+	EXPECT_FLOAT_EQ(Smelter->GetPendingPotential(), 0.5f);
+
+	const auto* const Switch = SpawnBuilding<AKRBuildableCircuitSwitch>(*Server, TEXT("Power/Build_KnifeSwitch"), FVector(0, 1000, 0));
+	ASSERT_TRUE(Play({ TEXT("walk to Knife Switch"), TEXT("open"), TEXT("switch on") }));
+	EXPECT_TRUE(Switch->IsSwitchOn());
+
+	AKRBuildablePowerPole* const Source = SpawnPowerSource(*Server, FVector(0, 3000, 0), 10);
+	AKRBuildablePowerPole* const Load = SpawnPowerLoad(*Server, FVector(0, 4000, 0), 50);
+	Wire(Source, Load);
+	Wire(Source, Smelter);
+	Advance(1.0);
+	Load->Destroy();
+	Advance(1.0);
+	ASSERT_TRUE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
+	ASSERT_TRUE(Play({ TEXT("walk to Smelter"), TEXT("open"), TEXT("reset fuse"), TEXT("wait 0.5") }));
+	EXPECT_FALSE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
+}

@@ -1,0 +1,206 @@
+#include "Ledger.h"
+
+#include "Buildables/KRBuildableConveyorBase.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildings.h"
+#include "Containers/StringConv.h"
+#include "EngineUtils.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRItemPickup.h"
+#include "Pipes/KRFluidBox.h"
+#include "Pipes/KRFluidIntegrantInterface.h"
+#include "Progression/KRRecipe.h"
+#include "Progression/KRSchematicManager.h"
+#include "Progression/KRStartingPod.h"
+#include "Resources/KRResourceDescriptor.h"
+#include "Resources/KRResourceNode.h"
+#include "SetValue.h"
+
+namespace
+{
+	using FTotals = TMap<FString, double>;
+
+	/** The one fluid that is piped. */
+	const TCHAR* const Oil = TEXT("Lamp Oil");
+
+	void Add(FTotals& Totals, UClass* Item, double Num)
+	{
+		if (Item)
+		{
+			Totals.FindOrAdd(UKRItemDescriptor::GetItemName(Item).ToString()) += Num;
+		}
+	}
+
+	void Add(FTotals& Totals, const TArray<FItemAmount>& Amounts, int32 Factor = 1)
+	{
+		for (const FItemAmount& Each : Amounts)
+		{
+			Add(Totals, Each.ItemClass, Each.Amount * Factor);
+		}
+	}
+
+	void Add(FTotals& Totals, const TArray<FInventoryStack>& Stacks)
+	{
+		for (const FInventoryStack& Stack : Stacks)
+		{
+			Add(Totals, Stack.Item.ItemClass, Stack.NumItems);
+		}
+	}
+
+	void Convert(FTotals& Totals, const TCHAR* Recipe, int32 Times)
+	{
+		Add(Totals, UKRRecipe::GetIngredients(LoadContentClass(Recipe)), -Times);
+		Add(Totals, UKRRecipe::GetProducts(LoadContentClass(Recipe)), Times);
+	}
+
+	void AddFluid(FTotals& Totals, UObject* Object)
+	{
+		if (IKRFluidIntegrantInterface* const Integrant = Cast<IKRFluidIntegrantInterface>(Object); Integrant && Integrant->GetFluidBox())
+		{
+			Totals.FindOrAdd(Oil) += Integrant->GetFluidBox()->Content * 1000.0;
+		}
+	}
+
+	void AddContents(FTotals& Totals, AActor& Actor)
+	{
+		AddFluid(Totals, &Actor);
+		for (UActorComponent* const Component : Actor.GetComponents())
+		{
+			AddFluid(Totals, Component);
+			if (const UKRInventoryComponent* const Inventory = Cast<UKRInventoryComponent>(Component))
+			{
+				TArray<FInventoryStack> Stacks;
+				Inventory->GetInventoryStacks(Stacks);
+				Add(Totals, Stacks);
+			}
+		}
+		if (const AKRBuildableConveyorBase* const Conveyor = Cast<AKRBuildableConveyorBase>(&Actor))
+		{
+			for (const FConveyorBeltItem& OnBelt : Conveyor->GetItems())
+			{
+				Add(Totals, OnBelt.Item.ItemClass, 1);
+			}
+		}
+		else if (const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(&Actor))
+		{
+			Add(Totals, TArray{ Pickup->GetPickupItems() });
+		}
+		else if (AKRResourceNode* const Node = Cast<AKRResourceNode>(&Actor))
+		{
+			Add(Totals, Node->GetResourceClass(), *Node->GetClass()->FindPropertyByName(TEXT("mResourcesLeft"))->ContainerPtrToValuePtr<int32>(Node));
+		}
+		else if (Actor.IsA<AKRStartingPod>())
+		{
+			TArray<FInventoryStack> Plates;
+			IKRDismantleInterface::Execute_GetDismantleRefund(&Actor, Plates, false);
+			Add(Totals, Plates);
+		}
+	}
+
+	void AddBuildingCosts(FTotals& Totals, UWorld* World)
+	{
+		for (TActorIterator<AKRBuildable> It(World); It; ++It)
+		{
+			if (It->GetBuiltWithRecipe() && !It->GetIsDismantled() && !It->GetIsLightweightTemporary())
+			{
+				Add(Totals, UKRRecipe::GetIngredients(It->GetBuiltWithRecipe()), It->GetDismantleRefundReturnsMultiplier());
+				Add(Totals, FFactoryCustomizationData::GetCustomizationRefunds(World, It->GetCustomizationData_Native(), nullptr, It->GetBuiltWithRecipe()));
+			}
+		}
+		for (const auto& OfClass : AKRLightweightBuildableSubsystem::Get(World)->GetAllRuntimeInstanceData())
+		{
+			for (const FRuntimeBuildableInstanceData& Record : OfClass.Value)
+			{
+				if (Record.HasRecipe())
+				{
+					Add(Totals, UKRRecipe::GetIngredients(Record.BuiltWithRecipe));
+					Add(Totals, FFactoryCustomizationData::GetCustomizationRefunds(World, Record.CustomizationData, nullptr, Record.BuiltWithRecipe));
+				}
+			}
+		}
+	}
+
+	FTotals Count(UWorld* World)
+	{
+		FTotals Totals;
+		for (TActorIterator<AActor> It(World); It; ++It)
+		{
+			AddContents(Totals, **It);
+		}
+		AddBuildingCosts(Totals, World);
+
+		TArray<TSubclassOf<UKRSchematic>> Purchased;
+		AKRSchematicManager::Get(World)->GetAllPurchasedSchematics(Purchased);
+		for (const TSubclassOf<UKRSchematic>& Schematic : Purchased)
+		{
+			Add(Totals, UKRSchematic::GetCost(Schematic));
+		}
+		return Totals;
+	}
+}
+
+void FLedger::LimitNodes(UWorld* World)
+{
+	constexpr int32 Stock = 1000000;
+	for (TActorIterator<AKRResourceNode> It(World); It; ++It)
+	{
+		SetValue(*It, TEXT("mAmount"), EResourceAmount::RA_Rich);
+		if (!bHasStockedNodes)
+		{
+			SetValue(*It, TEXT("mResourcesLeft"), Stock);
+		}
+	}
+	bHasStockedNodes = true;
+}
+
+void FLedger::Open(UWorld* World) { Expected = Count(World); }
+
+void FLedger::Watch(UWorld* World)
+{
+	const auto CountInto = [](std::shared_ptr<std::atomic<int32>> Counter)
+	{ return [Counter](TSubclassOf<UKRItemDescriptor>, int32 Num, UKRInventoryComponent*) { *Counter += Num; }; };
+
+	for (TActorIterator<AKRBuildableFactory> It(World); It; ++It)
+	{
+		if (Watched.Contains(*It))
+		{
+			continue;
+		}
+		Watched.Add(*It);
+		if (const AKRBuildableManufacturer* const Smelter = Cast<AKRBuildableManufacturer>(*It))
+		{
+			Smelter->GetOutputInventory()->OnItemAddedNativeDelegate.AddLambda(CountInto(NumSmelted));
+		}
+		else if (const AKRBuildableGeneratorFuel* const Furnace = Cast<AKRBuildableGeneratorFuel>(*It))
+		{
+			Furnace->GetFuelInventory()->OnItemRemovedNativeDelegate.AddLambda(CountInto(NumBurnt));
+		}
+	}
+}
+
+void FLedger::BookCrafts(const TCHAR* Recipe, int32 NumCrafts) { Convert(Expected, Recipe, NumCrafts); }
+
+testing::AssertionResult FLedger::Balances(UWorld* World)
+{
+	FTotals Due = Expected;
+	Convert(Due, TEXT("Machines/Recipe_CastTinPlate"), GetNumSmelted());
+	Add(Due, LoadContentClass(TEXT("Generators/Desc_Lignite")), -GetNumBurnt());
+
+	FTotals Surplus = Count(World);
+	for (const TPair<FString, double>& Each : Due)
+	{
+		Surplus.FindOrAdd(Each.Key) -= Each.Value;
+	}
+	FString Faults;
+	for (const TPair<FString, double>& Each : Surplus)
+	{
+		constexpr double LitresLostToRounding = 5.0;
+		if (FMath::Abs(Each.Value) > (Each.Key == Oil ? LitresLostToRounding : 0.0))
+		{
+			Faults += FString::Printf(TEXT("%s is off by %.1f. "), *Each.Key, Each.Value);
+		}
+	}
+	return Faults.IsEmpty() ? testing::AssertionSuccess() : testing::AssertionFailure() << TCHAR_TO_UTF8(*Faults);
+}

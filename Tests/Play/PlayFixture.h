@@ -1,0 +1,77 @@
+#pragma once
+
+#include "Buildings.h"
+#include "Containers/StringConv.h"
+#include "Pilot.h"
+
+#include <list>
+
+/** A client whose player is played by a pilot. */
+struct FPilotedPlayer
+{
+	FPilotedPlayer(FTestWorld& InWorld, const FString& InName, TArray<FString>& Transcript)
+		: World(InWorld)
+		, Name(InName)
+		, Pilot(*InWorld.GetGameInstance(), [this, &Transcript](const FString& Text) { Transcript.Add(Name + TEXT(": ") + Text); })
+	{}
+
+	FTestWorld& World;
+	FString Name;
+	FPilot Pilot;
+};
+
+/** Lets clients of a server on the start map play lines of commands. */
+class FPlayFixture : public FBuildingFixture
+{
+public:
+	FPilotedPlayer& Join(const TCHAR* Name) { return Players.emplace_back(OpenClient(*Server, FString(TEXT("?Name=")) + Name), Name, Transcript); }
+
+	/** Gives all players the same lines, and lets frames pass until all are through with them or one has failed. */
+	testing::AssertionResult Play(const TArray<FString>& Lines, float Step = DefaultStep)
+	{
+		for (FPilotedPlayer& Player : Players)
+		{
+			for (const FString& Line : Lines)
+			{
+				Player.Pilot.Type(Line);
+			}
+		}
+		for (bool bIsBusy = true; bIsBusy;)
+		{
+			Tick(Step);
+			OnFrame();
+			bIsBusy = false;
+			for (FPilotedPlayer& Player : Players)
+			{
+				const FString FailureBefore = Player.Pilot.GetFailure();
+				Player.Pilot.Tick(Step);
+				if (Player.Pilot.GetFailure() != FailureBefore)
+				{
+					return testing::AssertionFailure() << TCHAR_TO_UTF8(*GetEndOfTranscript());
+				}
+				bIsBusy = bIsBusy || !Player.Pilot.IsIdle();
+			}
+		}
+		return testing::AssertionSuccess();
+	}
+
+	FTestWorld* Server = nullptr;
+	std::list<FPilotedPlayer> Players;
+	/** What the pilots have printed, each line with its player's name. */
+	TArray<FString> Transcript;
+
+protected:
+	virtual void OnFrame() {}
+
+private:
+	FString GetEndOfTranscript() const
+	{
+		constexpr int32 NumLines = 40;
+		FString Text;
+		for (int32 Index = FMath::Max(Transcript.Num() - NumLines, 0); Index < Transcript.Num(); ++Index)
+		{
+			Text += TEXT("\n") + Transcript[Index];
+		}
+		return Text;
+	}
+};
