@@ -110,7 +110,8 @@ namespace
 		bool bWasIn = false;
 		double FirstReportTime = Never;
 		const auto HasFileFailed = [&] { return bPlaysFile && !Pilot.GetFailure().IsEmpty(); };
-		while (!StopSignals::GetReceived() && !IsEngineExitRequested() && FPlatformTime::Seconds() < End && IsConnected(*Game.GetWorldContext()) && !HasFileFailed())
+		while (!StopSignals::GetReceived() && !IsEngineExitRequested() && FPlatformTime::Seconds() < End && IsConnected(*Game.GetWorldContext())
+			&& !HasFileFailed())
 		{
 			GEngineLoop.Tick();
 			if (!bWasIn && HasArrived(Game))

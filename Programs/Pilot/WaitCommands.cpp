@@ -37,7 +37,10 @@ namespace
 		return Unless(CountItems(*Pilot.GetCharacter().GetInventory(), Arguments.Text) >= Arguments.GetCount(), DescribeBelongings(Pilot.GetCharacter()));
 	}
 
-	FObstacle HasCount(int32 Count, const FArguments& Arguments) { return Unless(Count == Arguments.GetCount(), FString::Printf(TEXT("There are %d."), Count)); }
+	FObstacle HasCount(int32 Count, const FArguments& Arguments)
+	{
+		return Unless(Count == Arguments.GetCount(), FString::Printf(TEXT("There are %d."), Count));
+	}
 
 	FObstacle AreStanding(FPilot& Pilot, const FArguments& Arguments) { return HasCount(CountBuildings(Pilot.GetWorld(), Arguments.Text), Arguments); }
 

@@ -97,7 +97,8 @@ namespace
 				bHasAsked = true;
 			}
 		}
-		Pilot.Then([&Pilot, Before = DescribeBelongings(Pilot.GetCharacter())] { return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before, NoAnswer); });
+		Pilot.Then(
+			[&Pilot, Before = DescribeBelongings(Pilot.GetCharacter())] { return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before, NoAnswer); });
 		return Unless(bHasAsked, TEXT("There is no such stack."));
 	}
 
