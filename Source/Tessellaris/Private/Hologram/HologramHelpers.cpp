@@ -162,6 +162,18 @@ bool FHologramHelpers::IsStanding( const AActor* actor )
 	return IsValid( actor ) && !( Building && Building->GetIsDismantled() );
 }
 
+bool FHologramHelpers::IsWithinLinkReach( const USceneComponent& ownConnection, const USceneComponent* snapped, float extraReach )
+{
+	return !snapped || IsWithinLinkReach( ownConnection.GetComponentLocation(), snapped->GetComponentLocation(), extraReach );
+}
+
+bool FHologramHelpers::IsWithinLinkReach( const FVector& ownLocation, const FVector& snappedLocation, float extraReach )
+{
+	// The widest gap that a snap leaves is that of a lift, which keeps the clearances of both ports.
+	constexpr float Reach = 1000.f;
+	return FVector::Dist( ownLocation, snappedLocation ) <= Reach + extraReach;
+}
+
 FTransform FHologramHelpers::GetInstanceActorTransform( const AActor& actor )
 {
 	return actor.GetClass()->ImplementsInterface( UAbstractInstanceInterface::StaticClass() )

@@ -1,6 +1,7 @@
 #include "Hologram/KRConveyorBeltHologram.h"
 
 #include "Buildables/KRBuildableConveyorBelt.h"
+#include "Hologram/HologramHelpers.h"
 #include "Hologram/KRConveyorDisqualifiers.h"
 #include "KRConveyorEnds.h"
 
@@ -31,7 +32,8 @@ void AKRConveyorBeltHologram::CheckValidPlacement()
 	{
 		AddConstructDisqualifier( UKRCDConveyorTooSteep::StaticClass() );
 	}
-	if( KRConveyorEnds::IsAnyTaken( mSnappedConnectionComponents ) )
+	const auto IsEndInReach = [ this ]( int32 end ) { return FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ end ], mSnappedConnectionComponents[ end ] ); };
+	if( KRConveyorEnds::IsAnyTaken( mSnappedConnectionComponents ) || !IsEndInReach( StartEnd ) || !IsEndInReach( FarEnd ) )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}

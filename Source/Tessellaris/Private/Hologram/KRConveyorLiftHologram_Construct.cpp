@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableConveyorLift.h"
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Conveyors/KRConveyorLiftColumn.h"
+#include "Hologram/HologramHelpers.h"
 #include "Hologram/KRConveyorDisqualifiers.h"
 #include "KRConveyorEnds.h"
 #include "KRLogCategories.h"
@@ -22,7 +23,10 @@ void AKRConveyorLiftHologram::CheckValidPlacement()
 	{
 		AddConstructDisqualifier( UKRCDConveyorTooShort::StaticClass() );
 	}
-	if( !IsHoleUsable( BottomEnd ) || !IsHoleUsable( TopEnd ) || ( mPlacementStep == TopEnd && KRConveyorEnds::IsAnyTaken( mSnappedConnectionComponents ) ) )
+	// An end in a hole is placed by the hole, and takes its partner from there.
+	const auto IsEndUsable = [ this ]( int32 end )
+	{ return GetHole( end ) ? IsHoleUsable( end ) : FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ end ], mSnappedConnectionComponents[ end ] ); };
+	if( !IsEndUsable( BottomEnd ) || !IsEndUsable( TopEnd ) || ( mPlacementStep == TopEnd && KRConveyorEnds::IsAnyTaken( mSnappedConnectionComponents ) ) )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}

@@ -246,7 +246,10 @@ bool AKRConveyorLiftHologram::FitsIntoHole( const AKRBuildablePassthrough* hole 
 bool AKRConveyorLiftHologram::IsOnAxis( const AKRBuildablePassthrough& hole ) const
 {
 	constexpr double Tolerance = 0.0001;
-	return FMath::Abs( ( GetActorLocation() - hole.GetActorLocation() ).GetSafeNormal( Tolerance ).Z ) >= 1.0 - Tolerance;
+	// A top in a hole ignores mMaxHeight, but the preview has a mesh for each segment, and a message can put the bottom anywhere.
+	constexpr double MaxHeightFactor = 20.0;
+	const FVector Offset = GetActorLocation() - hole.GetActorLocation();
+	return FMath::Abs( Offset.GetSafeNormal( Tolerance ).Z ) >= 1.0 - Tolerance && FMath::Abs( Offset.Z ) <= mMaxHeight * MaxHeightFactor;
 }
 
 UKRFactoryConnectionComponent* AKRConveyorLiftHologram::GetPortInFace( const AKRBuildablePassthrough& hole, bool upperFace )

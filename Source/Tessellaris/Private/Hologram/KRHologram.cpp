@@ -179,7 +179,10 @@ void AKRHologram::Destroyed()
 	{
 		for( const auto& Cached : mCachedClearanceOverlapResults )
 		{
-			Outline->HideOutline( Cached.Key );
+			if( IsValid( Cached.Key ) )
+			{
+				Outline->HideOutline( Cached.Key );
+			}
 		}
 	}
 	Super::Destroyed();

@@ -326,7 +326,7 @@ void AKRPipeAttachmentHologram::CheckValidPlacement()
 
 	if( mSnappedConnectionComponent )
 	{
-		if( !KRPipeSnapping::IsAvailableTo( GetSnapConnection(), mSnappedConnectionComponent ) )
+		if( !KRPipeSnapping::CanLink( GetSnapConnection(), mSnappedConnectionComponent ) )
 		{
 			AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 		}
@@ -344,8 +344,11 @@ void AKRPipeAttachmentHologram::CheckValidPlacement()
 
 void AKRPipeAttachmentHologram::CheckSnappedPipe()
 {
-	// Only a construct message can name a pipe of another kind.
-	if( !mBasePipeClass || !mSnappedPipe->IsA( mBasePipeClass ) )
+	FVector Location, Before, After;
+	mSnappedPipe->GetLocationAndDirectionAtOffset( mSnappedPipeOffset, Location, Before );
+
+	// Only a construct message can name a pipe of another kind, or one that is somewhere else.
+	if( !mBasePipeClass || !mSnappedPipe->IsA( mBasePipeClass ) || !FHologramHelpers::IsWithinLinkReach( GetActorLocation(), Location ) )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 		return;
@@ -359,7 +362,6 @@ void AKRPipeAttachmentHologram::CheckSnappedPipe()
 		return;
 	}
 
-	FVector Location, Before, After;
 	mSnappedPipe->GetLocationAndDirectionAtOffset( mSnappedPipeOffset - mMaxValidTurnOffset, Location, Before );
 	mSnappedPipe->GetLocationAndDirectionAtOffset( mSnappedPipeOffset + mMaxValidTurnOffset, Location, After );
 	if( FHologramHelpers::GetAngleBetween( Before, After ) >= mMaxValidTurnAngle )

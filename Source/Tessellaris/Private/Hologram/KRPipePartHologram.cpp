@@ -73,7 +73,7 @@ void AKRPipePartHologram::GetIgnoredClearanceActors( TArray<AActor*>& out_ignore
 void AKRPipePartHologram::CheckValidPlacement()
 {
 	Super::CheckValidPlacement();
-	if( mSnappedConnectionComponent && !KRPipeSnapping::IsAvailableTo( mSnapConnection, mSnappedConnectionComponent ) )
+	if( mSnappedConnectionComponent && !KRPipeSnapping::CanLink( mSnapConnection, mSnappedConnectionComponent ) )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}

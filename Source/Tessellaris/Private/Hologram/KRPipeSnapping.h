@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildable.h"
+#include "Hologram/HologramHelpers.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Settings/KRGameUserSettings.h"
 
@@ -20,6 +21,12 @@ namespace KRPipeSnapping
 	{
 		const AKRBuildable* const Owner = IsValid( other ) ? Cast<AKRBuildable>( other->GetOwner() ) : nullptr;
 		return IsValid( Owner ) && !Owner->GetIsDismantled() && !other->IsConnected() && own && own->CanSnapTo( other );
+	}
+
+	/** Works like IsAvailableTo, for a hologram that has been moved to the other connection: it must also be within reach. */
+	inline bool CanLink( const UKRPipeConnectionComponentBase* own, const UKRPipeConnectionComponentBase* other )
+	{
+		return IsAvailableTo( own, other ) && FHologramHelpers::IsWithinLinkReach( *own, other );
 	}
 
 	/** Returns the direction in which a connection is left. A snap point is left on the side of the aim; any other connection as it faces. */

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeline.h"
+#include "Hologram/HologramHelpers.h"
 #include "Hologram/KRPipeDisqualifiers.h"
 #include "Hologram/KRPipeSnapping.h"
 #include "Resources/KRItemDescriptor.h"
@@ -58,7 +59,8 @@ void AKRPipelineHologram::CheckEnds()
 	{
 		const UKRPipeConnectionComponentBase* const Snapped = mSnappedConnectionComponents[ End ];
 		const bool IsConnectionTaken = Snapped && !KRPipeSnapping::IsAvailableTo( mConnectionComponents[ End ], Snapped );
-		if( IsConnectionTaken || ( GetSnappedPassthrough( End ) && !CanEnterPassthrough( End ) ) )
+		const bool CanReachEnd = GetSnappedPassthrough( End ) ? CanEnterPassthrough( End ) : FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ End ], Snapped );
+		if( IsConnectionTaken || !CanReachEnd )
 		{
 			AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 		}
@@ -75,7 +77,8 @@ bool AKRPipelineHologram::CanEnterPassthrough( int32 end ) const
 	const AKRBuildablePassthrough& Hole = *GetSnappedPassthrough( end );
 	const UKRConnectionComponent* const Occupant = IsOnTopOfPassthrough( end ) ? Hole.GetTopSnappedConnection() : Hole.GetBottomSnappedConnection();
 	return !IsValid( Occupant ) && !Hole.GetIsDismantled() && &Hole != GetSnappedPassthrough( 1 - end )
-		&& Hole.GetConnectionComponentClass() == mConnectionComponents[ end ]->GetClass();
+		&& Hole.GetConnectionComponentClass() == mConnectionComponents[ end ]->GetClass()
+		&& FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ end ], Hole.GetRootComponent(), Hole.GetSnappedBuildingThickness() );
 }
 
 void AKRPipelineHologram::CheckShape()

@@ -97,6 +97,13 @@ struct TESSELLARIS_API FHologramHelpers
 	/** Returns whether the actor exists and is not being dismantled. A dismantled building stays in the world while it dissolves. */
 	static bool IsStanding( const AActor* actor );
 
+	/**
+	 * Returns whether a hologram's own connection is near enough to be linked with what it is snapped to; true if that is null. A construct message
+	 * names the place and the snaps independently, so a forged one could otherwise link ports across the world.
+	 */
+	static bool IsWithinLinkReach( const USceneComponent& ownConnection, const USceneComponent* snapped, float extraReach = 0.f );
+	static bool IsWithinLinkReach( const FVector& ownLocation, const FVector& snappedLocation, float extraReach = 0.f );
+
 	/** Returns the transform of an actor, which may stand for a lightweight instance. */
 	static FTransform GetInstanceActorTransform( const AActor& actor );
 

@@ -183,7 +183,7 @@ private:
 	AKRBuildablePassthrough* GetHole( int32 end ) const;
 	/** Returns whether the hole, which may be null, stands and is one for lifts. */
 	bool FitsIntoHole( const AKRBuildablePassthrough* hole ) const;
-	/** Returns whether the hole lies straight above or below the bottom. The tolerance is an angle, not a distance. */
+	/** Returns whether the hole lies straight above or below the bottom, and not absurdly far away. The tolerance is an angle, not a distance. */
 	bool IsOnAxis( const AKRBuildablePassthrough& hole ) const;
 	/** Returns whether an end takes the upper face of its hole, because the rest of the lift lies above it. */
 	bool TakesUpperFace( int32 end ) const { return end == BottomEnd ? GetSignedHeight() >= 0.0 : GetSignedHeight() <= 0.0; }
