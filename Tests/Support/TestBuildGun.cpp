@@ -3,6 +3,7 @@
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/NetConnection.h"
+#include "Equipment/KRBuildGunDismantle.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "HologramFrame.h"
 #include "Progression/KRRecipe.h"
@@ -21,6 +22,7 @@ ATestBuildGun* ATestBuildGun::GiveTo(AKRCharacterPlayer* Character)
 
 void ATestBuildGun::BeginPlay()
 {
+	mDismantleStateClass = UKRBuildGunStateDismantle::StaticClass();
 	Super::BeginPlay();
 	EquipOnOwner();
 }

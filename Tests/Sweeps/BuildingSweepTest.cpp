@@ -12,12 +12,6 @@
 
 namespace
 {
-	struct FException
-	{
-		const TCHAR* Text;
-		const TCHAR* Reason;
-	};
-
 	/** Parts of the paths of saved values that a load may change. */
 	const FException ValuesThatALoadChanges[] = {
 		{ TEXT("mTimeSinceStartStopProducing"), TEXT("BeginPlay resets it, so that the minimum stopped time never holds back the first start.") },
@@ -27,24 +21,6 @@ namespace
 	const FException ClassesThatStay[] = {
 		{ TEXT("ReplicationGraphNode"), TEXT("The grid keeps the cells that it has once needed, and the players start at random places.") },
 	};
-
-	bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions)
-	{
-		return Exceptions.ContainsByPredicate([&Text](const FException& Exception) { return Text.Contains(Exception.Text); });
-	}
-
-	FString DescribeWarnings(const FLogLines& Log)
-	{
-		FString Lines;
-		for (const FLogLines::FLine& Line : Log.Get())
-		{
-			if (Line.Verbosity <= ELogVerbosity::Warning)
-			{
-				Lines += Line.Text + TEXT("\n");
-			}
-		}
-		return Lines;
-	}
 
 	FSavedValues GetValuesThatALoadKeeps(const AKRBuildable* Building)
 	{
@@ -100,19 +76,6 @@ namespace
 			}
 		}
 		return nullptr;
-	}
-
-	TArray<AKRBuildable*> FindStandingBuildings(UWorld* World)
-	{
-		TArray<AKRBuildable*> Buildings;
-		for (TActorIterator<AKRBuildable> It(World); It; ++It)
-		{
-			if (!It->GetIsDismantled() && !It->GetIsLightweightTemporary())
-			{
-				Buildings.Add(*It);
-			}
-		}
-		return Buildings;
 	}
 }
 
@@ -204,9 +167,13 @@ public:
 	}
 };
 
-TEST_F(BuildingSweep, EveryClassIsSeenSavedLoadedAndDismantledWithoutAWarningOrAnObjectLeft)
+class BuildingClassSweep : public TSlicedSweep<BuildingSweep>
+{};
+INSTANTIATE_TEST_SUITE_P(Slice, BuildingClassSweep, testing::Range(0, NumSweepSlices));
+
+TEST_P(BuildingClassSweep, EveryClassIsSeenSavedLoadedAndDismantledWithoutAWarningOrAnObjectLeft)
 {
-	for (UClass* const Class : BuildingClasses)
+	for (UClass* const Class : TakeSlice(BuildingClasses))
 	{
 		SCOPED_TRACE(TCHAR_TO_UTF8(*Class->GetName()));
 		const FLogLines Log;

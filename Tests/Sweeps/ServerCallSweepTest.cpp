@@ -10,10 +10,15 @@
 #include "NetworkAudit.h"
 #include "SampleFactory.h"
 #include "SweepFixture.h"
-#include "UObject/CoreNet.h"
 #include "UObject/StructOnScope.h"
 #include "UObject/UObjectHash.h"
 #include "UObject/UObjectIterator.h"
+#include "Walkers.h"
+#include "WindowCalls.h"
+#include "Equipment/KRBuildGun.h"
+#include "Equipment/KRBuildGunState.h"
+#include "Factory/KRCustomizationRecipe.h"
+#include "Progression/KRRecipe.h"
 
 namespace
 {
@@ -22,6 +27,20 @@ namespace
 		{ TEXT("KRGameState"), TEXT("The game state has no owner, so only the server itself can make its calls.") },
 		{ TEXT("KRStartingPod"), TEXT("A player owns it only while he lands, and its one call has no arguments.") },
 	};
+
+	/**
+	 * The states of the attacker's build gun while he sends a call; without the gun, he uses a building. Most calls of the gun and of the windows
+	 * return at once in the wrong posture.
+	 */
+	constexpr EBuildGunState Postures[] = { EBuildGunState::BGS_NONE, EBuildGunState::BGS_BUILD, EBuildGunState::BGS_DISMANTLE, EBuildGunState::BGS_PAINT };
+	constexpr int32 NumPostures = UE_ARRAY_COUNT(Postures);
+
+	bool DependsOnPosture(const UFunction& Call)
+	{
+		const UClass* const Class = Call.GetOwnerClass();
+		return Class == AKRCharacterPlayer::StaticClass() || Class == AKREquipment::StaticClass() || Class == AKRBuildGun::StaticClass()
+			|| Class->IsChildOf<UKRBuildGunState>() || Class == UWindowCalls::StaticClass();
+	}
 
 	/** Returns every server call that a class declares, sorted by path. */
 	TArray<UFunction*> GetServerCalls()
@@ -55,19 +74,10 @@ namespace
 		}
 		return Objects.FilterByPredicate([Class](const UObject* Object) { return IsValid(Object) && Object->IsA(Class); });
 	}
-
-	void ExpectFiniteSavedValues(const UObject* Object)
-	{
-		for (const auto& [Path, Value] : Object ? GetSavedValues(Object) : FSavedValues())
-		{
-			const bool bIsFinite = Value.Len() > 4 || !(Value.EndsWith(TEXT("nan")) || Value.EndsWith(TEXT("inf")));
-			EXPECT_TRUE(bIsFinite) << TCHAR_TO_UTF8(*FString::Printf(TEXT("%s.%s is %s"), *Object->GetName(), *Path, *Value));
-		}
-	}
 }
 
 /** A hostile client sends every server call in the sample factory, beside an honest one. */
-class ServerCallSweep : public FSweepFixture
+class ServerCallSweep : public TSlicedSweep<FSweepFixture>
 {
 public:
 	static constexpr int32 NumTriesPerCall = 48;
@@ -78,27 +88,92 @@ public:
 		Advance(20.0);
 		Site = FindActor<ASampleFactory>(*Server)->GetActorLocation();
 		Exhibits.SetNum(BuildingClasses.Num());
-		Honest = &JoinWithItems();
+		Stand = Site + FVector(0.0, 4500.0, 0.0);
+		Honest = &JoinWithItems(Site);
 	}
 
-	FTestWorld& JoinWithItems()
+	/** Lets a player join under a new name, so that he gets a new body. */
+	FTestWorld& JoinWithItems(const FVector& Feet)
 	{
-		FTestWorld& Client = JoinAt(*Server, Site);
-		GetInventory(Client)->AddStack(FInventoryStack(10, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+		FTestWorld& Client = JoinAt(*Server, Feet + FVector(0.0, 0.0, 100.0), FString::Printf(TEXT("?Name=Guest%d"), ++NumNames));
+		AKRCharacterPlayer* const Character = GetServerCharacter(Client);
+		for (const TCHAR* Item : { TEXT("Items/Desc_TinPlate"), TEXT("Items/Desc_Clay") })
+		{
+			Character->GetInventory()->AddStack(FInventoryStack(50, LoadContentClass(Item)));
+		}
 		// Only what is equipped reaches the client.
-		AKRCharacterPlayer* const Character = CastChecked<AKRCharacterPlayer>(GetServerController(Client)->GetPawn());
 		for (const TCHAR* Tool : { TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland") })
 		{
 			Character->EquipEquipment(Character->SpawnEquipment(LoadContentClass(Tool), Character));
 		}
 		BuildMissingExhibits();
-		Advance(1.0);
+		Advance(1.0, 0.1f);
 		return Client;
 	}
 
-	UKRInventoryComponent* GetInventory(const FTestWorld& Client) const
+	/** Removes the attacker's body too, or the server would move one more with each call. */
+	void Leave(FTestWorld& Attacker)
 	{
-		return CastChecked<AKRCharacterPlayer>(GetServerController(Client)->GetPawn())->GetInventory();
+		CloseWorld(Attacker);
+		Tick();
+		for (TActorIterator<AKRCharacterPlayer> It(*Server); It; ++It)
+		{
+			if (*It != GetServerCharacter(*Honest))
+			{
+				It->Destroy();
+			}
+		}
+	}
+
+	/** Returns null for a client without a body or without a connection. */
+	AKRCharacterPlayer* GetServerCharacter(const FTestWorld& Client) const
+	{
+		return GetServerController(Client) ? Cast<AKRCharacterPlayer>(GetServerController(Client)->GetPawn()) : nullptr;
+	}
+	UKRInventoryComponent* GetInventory(const FTestWorld& Client) const { return GetServerCharacter(Client)->GetInventory(); }
+
+	/** Puts a new building of one of the kinds that have a window in front of the attacker, and turns his view to it. */
+	void FaceNewBuilding(FTestWorld& Attacker, FRandomStream& Random)
+	{
+		if (Faced.IsValid())
+		{
+			Faced->Destroy();
+		}
+		const TCHAR* const Kinds[] = { TEXT("Machines/Build_Roller"), TEXT("Inventory/Build_HandBench"), TEXT("Power/Build_KnifeSwitch") };
+		UClass* const Class = LoadContentClass(Kinds[Random.RandHelper(UE_ARRAY_COUNT(Kinds))]);
+		const double HalfDepth = GetDefault<AKRBuildable>(Class)->GetCombinedClearanceBox().GetExtent().X;
+		Faced = Build(*Server, Class, Stand + FVector(HalfDepth + 70.0, 0.0, 0.0));
+		FWalkerFixture::Place(GetServerCharacter(Attacker), Stand);
+		Attacker.GetPlayer()->SetControlRotation(FRotator(-35.0, 0.0, 0.0));
+		Advance(0.3, 0.1f);
+	}
+
+	/** Lets the attacker take a posture by honest play. His earlier calls may have made that impossible, for example by killing him. */
+	void TakePosture(FTestWorld& Attacker, EBuildGunState Posture, FRandomStream& Random)
+	{
+		AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>(Attacker.GetPlayer()->GetPawn());
+		const AKRCharacterPlayer* const OnServer = GetServerCharacter(Attacker);
+		if (!Character || !OnServer || !OnServer->IsAliveAndWell())
+		{
+			return;
+		}
+		Character->UnequipBuildGun();
+		FaceNewBuilding(Attacker, Random);
+		UWindowCalls* const Windows = UKRRemoteCallObject::GetOfFirstPlayer<UWindowCalls>(Attacker);
+		const TCHAR* const Recipes[] = { TEXT("Machines/Recipe_Smelter"), TEXT("Conveyors/Recipe_BeltCanvas"), TEXT("Architecture/Recipe_Slab") };
+		switch (Posture)
+		{
+		case EBuildGunState::BGS_BUILD: Character->HotKeyRecipe(LoadContentClass(Recipes[Random.RandHelper(UE_ARRAY_COUNT(Recipes))])); break;
+		case EBuildGunState::BGS_DISMANTLE: Character->HotKeyDismantle(); break;
+		case EBuildGunState::BGS_PAINT: Character->HotKeyPaint(LoadContentClass(TEXT("Customization/Recipe_Finish_Gloss"))); break;
+		default: Windows->Server_BeginUse(Cast<AActor>(FindOnClient(Attacker, Faced.Get())));
+		}
+		const auto HasPosture = [&]
+		{ return Posture == EBuildGunState::BGS_NONE ? Windows->GetUsedActor() != nullptr : OnServer->GetBuildGun()->IsInState(Posture); };
+		if (AdvanceUntil(HasPosture, 1.0, 0.1f))
+		{
+			PosturesTaken.Add(Posture);
+		}
 	}
 
 	/** Keeps a building of every class beside the factory, so that each parameter finds a real object. */
@@ -111,13 +186,6 @@ public:
 				Exhibits[Index] = Build(*Server, BuildingClasses[Index], Site + FVector(Index % 10 * 1500.0, Index / 10 * 1500.0, 5000.0));
 			}
 		}
-	}
-
-	/** Returns the server's object for which a client's object stands, or null. */
-	UObject* FindOnServer(const FTestWorld& Client, const UObject* Object) const
-	{
-		const FNetworkGUID Guid = Client.GetPlayer()->GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object);
-		return GetServerController(Client)->GetNetConnection()->PackageMap->GetObjectFromNetGUID(Guid, true);
 	}
 
 	/** Dismantles or destroys an object if it is an exhibit. The client does not know it yet when it sends its call. */
@@ -194,9 +262,14 @@ public:
 	void Attack(UFunction* Call)
 	{
 		FRandomStream Random(int32(GetTypeHash(Call->GetPathName())));
-		FTestWorld* Attacker = &JoinWithItems();
-		for (int32 Try = 0; Try < (Call->NumParms > 0 ? NumTriesPerCall : 3); ++Try)
+		FTestWorld* Attacker = &JoinWithItems(Stand);
+		const int32 NumTries = Call->NumParms > 0 ? NumTriesPerCall : 2 * NumPostures;
+		for (int32 Try = 0; Try < NumTries; ++Try)
 		{
+			if (Try * NumPostures % NumTries == 0 && DependsOnPosture(*Call))
+			{
+				TakePosture(*Attacker, Postures[Try * NumPostures / NumTries], Random);
+			}
 			TArray<UObject*> Targets;
 			if (!AdvanceUntil([&] { return !(Targets = GetOwnedObjects(*Attacker, Call->GetOwnerClass())).IsEmpty(); }, 10.0))
 			{
@@ -205,32 +278,38 @@ public:
 			}
 			if (!SendHostileCall(*Attacker, Targets[Try % Targets.Num()], Call, Random))
 			{
-				CloseWorld(*Attacker);
-				Attacker = &JoinWithItems();
+				Leave(*Attacker);
+				Attacker = &JoinWithItems(Stand);
 			}
 		}
 		for (TActorIterator<AActor> It(Server->Get()); It; ++It)
 		{
 			ExpectFiniteSavedValues(*It);
 		}
-		CloseWorld(*Attacker);
+		Leave(*Attacker);
 	}
 
 	FTestWorld* Server = nullptr;
 	FTestWorld* Honest = nullptr;
 	FVector Site;
+	/** Where the attacker stands, beside the factory, and the building in front of him. */
+	FVector Stand;
+	TWeakObjectPtr<AKRBuildable> Faced;
+	TSet<EBuildGunState> PosturesTaken;
 	/** One for each of BuildingClasses. A lightweight class has none, because it has no actor that a client could name. */
 	TArray<TWeakObjectPtr<AKRBuildable>> Exhibits;
 	int32 NumDoomed = 0;
 	int32 NumNames = 0;
 };
 
-TEST_F(ServerCallSweep, TheServerOutlivesHostileArgumentsAndAnHonestClientPlaysOn)
+INSTANTIATE_TEST_SUITE_P(Slice, ServerCallSweep, testing::Range(0, NumSweepSlices));
+
+TEST_P(ServerCallSweep, TheServerOutlivesHostileArgumentsAndAnHonestClientPlaysOn)
 {
 	// An attacker may unlock more inventory slots for all players. The honest inventory is large enough not to grow.
 	GetInventory(*Honest)->Resize(100);
 	const FSavedValues Belongings = GetSavedValues(GetInventory(*Honest));
-	for (UFunction* const Call : GetServerCalls())
+	for (UFunction* const Call : TakeSlice(GetServerCalls()))
 	{
 		SCOPED_TRACE(TCHAR_TO_UTF8(*Call->GetPathName()));
 		Attack(Call);
@@ -238,6 +317,7 @@ TEST_F(ServerCallSweep, TheServerOutlivesHostileArgumentsAndAnHonestClientPlaysO
 		EXPECT_EQ(DescribeDifferences(Belongings, GetSavedValues(GetInventory(*Honest))), FString());
 	}
 	EXPECT_GT(NumDoomed, 0);
+	EXPECT_EQ(PosturesTaken.Num(), NumPostures);
 
 	const FVector Place = Site - FVector(0.0, 0.0, 3000.0);
 	SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), Place);

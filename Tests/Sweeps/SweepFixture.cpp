@@ -7,6 +7,8 @@
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
 #include "Buildables/KRBuildableRoad.h"
+#include "Containers/StringConv.h"
+#include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
@@ -15,6 +17,7 @@
 #include "Resources/KRResourceNodeGeyser.h"
 #include "SampleConstruction.h"
 #include "UObject/ContentFiles.h"
+#include "UObject/CoreNet.h"
 #include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
 
@@ -112,19 +115,24 @@ namespace
 		}
 	}
 
-	/** Returns the classes of the content that derive from a class and are not abstract, and keeps them from being collected. */
-	TArray<UClass*> GetContentClasses(UClass* Base)
+	/** Returns the object at one end of a connection for which an object at the other end stands, or null. */
+	UObject* FindCounterpart(const UObject* Object, const APlayerController& From, const APlayerController& To)
 	{
-		TArray<UClass*> Classes;
-		GetDerivedClasses(Base, Classes);
-		Classes.RemoveAll([](const UClass* Class) { return Class->HasAnyClassFlags(CLASS_Abstract) || !Class->GetPathName().StartsWith(TEXT("/Game/")); });
-		Classes.Sort([](const UClass& A, const UClass& B) { return A.GetPathName() < B.GetPathName(); });
-		for (UClass* const Class : Classes)
-		{
-			Class->AddToRoot();
-		}
-		return Classes;
+		return To.GetNetConnection()->PackageMap->GetObjectFromNetGUID(From.GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object), true);
 	}
+}
+
+TArray<UClass*> GetContentClasses(UClass* Base)
+{
+	TArray<UClass*> Classes;
+	GetDerivedClasses(Base, Classes);
+	Classes.RemoveAll([](const UClass* Class) { return Class->HasAnyClassFlags(CLASS_Abstract) || !Class->GetPathName().StartsWith(TEXT("/Game/")); });
+	Classes.Sort([](const UClass& A, const UClass& B) { return A.GetPathName() < B.GetPathName(); });
+	for (UClass* const Class : Classes)
+	{
+		Class->AddToRoot();
+	}
+	return Classes;
 }
 
 FSavedValues GetSavedValues(const UObject* Object)
@@ -160,6 +168,46 @@ FString DescribeDifferences(const FSavedValues& Expected, const FSavedValues& Ac
 	return Lines;
 }
 
+void ExpectFiniteSavedValues(const UObject* Object)
+{
+	for (const auto& [Path, Value] : Object ? GetSavedValues(Object) : FSavedValues())
+	{
+		const bool bIsFinite = Value.Len() > 4 || !(Value.EndsWith(TEXT("nan")) || Value.EndsWith(TEXT("inf")));
+		EXPECT_TRUE(bIsFinite) << TCHAR_TO_UTF8(*FString::Printf(TEXT("%s.%s is %s"), *Object->GetName(), *Path, *Value));
+	}
+}
+
+bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions)
+{
+	return Exceptions.ContainsByPredicate([&Text](const FException& Exception) { return Text.Contains(Exception.Text); });
+}
+
+FString DescribeWarnings(const FLogLines& Log, TConstArrayView<FException> Exceptions)
+{
+	FString Lines;
+	for (const FLogLines::FLine& Line : Log.Get())
+	{
+		if (Line.Verbosity <= ELogVerbosity::Warning && !IsExcepted(Line.Text, Exceptions))
+		{
+			Lines += Line.Text + TEXT("\n");
+		}
+	}
+	return Lines;
+}
+
+TArray<AKRBuildable*> FindStandingBuildings(UWorld* World)
+{
+	TArray<AKRBuildable*> Buildings;
+	for (TActorIterator<AKRBuildable> It(World); It; ++It)
+	{
+		if (!It->GetIsDismantled() && !It->GetIsLightweightTemporary())
+		{
+			Buildings.Add(*It);
+		}
+	}
+	return Buildings;
+}
+
 FSweepFixture::FSweepFixture()
 {
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
@@ -183,14 +231,14 @@ AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& 
 		});
 }
 
-FTestWorld& FSweepFixture::JoinAt(FTestWorld& Server, const FVector& Location)
+FTestWorld& FSweepFixture::JoinAt(FTestWorld& Server, const FVector& Location, const FString& LoginOptions)
 {
 	TSet<APlayerController*> Earlier;
 	for (TActorIterator<APlayerController> It(Server.Get()); It; ++It)
 	{
 		Earlier.Add(*It);
 	}
-	FTestWorld& Client = OpenClient(Server);
+	FTestWorld& Client = OpenClient(Server, LoginOptions);
 	const bool bHasPawn = AdvanceUntil([&Client] { return Client.GetPlayer() && Client.GetPlayer()->GetPawn(); }, 10.0);
 	checkf(bHasPawn, TEXT("A client cannot join: %s"), *Client.GetError());
 	for (TActorIterator<APlayerController> It(Server.Get()); It; ++It)
@@ -206,3 +254,13 @@ FTestWorld& FSweepFixture::JoinAt(FTestWorld& Server, const FVector& Location)
 }
 
 APlayerController* FSweepFixture::GetServerController(const FTestWorld& Client) const { return ServerControllers.FindRef(&Client).Get(); }
+
+UObject* FSweepFixture::FindOnServer(const FTestWorld& Client, const UObject* Object) const
+{
+	return FindCounterpart(Object, *Client.GetPlayer(), *GetServerController(Client));
+}
+
+UObject* FSweepFixture::FindOnClient(const FTestWorld& Client, const UObject* Object) const
+{
+	return FindCounterpart(Object, *GetServerController(Client), *Client.GetPlayer());
+}

@@ -9,6 +9,23 @@ using FSavedValues = TMap<FString, FString>;
 FSavedValues GetSavedValues(const UObject* Object);
 /** Returns one line for each value that differs, or nothing. */
 FString DescribeDifferences(const FSavedValues& Expected, const FSavedValues& Actual);
+void ExpectFiniteSavedValues(const UObject* Object);
+
+/** A part of a text for which a sweep makes an exception. */
+struct FException
+{
+	const TCHAR* Text;
+	const TCHAR* Reason;
+};
+bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions);
+
+/** Returns the warnings and errors of a log, one in each line. */
+FString DescribeWarnings(const FLogLines& Log, TConstArrayView<FException> Exceptions = {});
+/** Returns the buildings that are neither dismantled nor temporaries of lightweight records. */
+TArray<AKRBuildable*> FindStandingBuildings(UWorld* World);
+
+/** Returns the classes of the content that derive from a class and are not abstract, sorted by path, and keeps them from being collected. */
+TArray<UClass*> GetContentClasses(UClass* Base);
 
 /** What the sweeps share: all content is loaded, and a building of any class can be made to stand. */
 class FSweepFixture : public FBuildingFixture
@@ -20,9 +37,15 @@ public:
 	AKRBuildable* Build(UWorld* World, UClass* Class, const FVector& Location) const;
 
 	/** Lets a client join, puts its pawn at the location, and waits until the client has the pawn. */
-	FTestWorld& JoinAt(FTestWorld& Server, const FVector& Location);
+	FTestWorld& JoinAt(FTestWorld& Server, const FVector& Location, const FString& LoginOptions = FString());
 	/** Returns the server's controller of a client, or null if the client is no longer connected. */
 	APlayerController* GetServerController(const FTestWorld& Client) const;
+	/** These return the object that stands for the same thing at the other end of a client's connection, or null. */
+	UObject* FindOnServer(const FTestWorld& Client, const UObject* Object) const;
+	UObject* FindOnClient(const FTestWorld& Client, const UObject* Object) const;
+
+	/** Returns the recipe that builds a class, or null. */
+	UClass* GetRecipeOf(UClass* BuildingClass) const { return RecipeOfBuilding.FindRef(BuildingClass); }
 
 	/** Every building class of the content that is not abstract, sorted by path. */
 	TArray<UClass*> BuildingClasses;
@@ -30,4 +53,23 @@ public:
 private:
 	TMap<UClass*, UClass*> RecipeOfBuilding;
 	TMap<const FTestWorld*, TWeakObjectPtr<APlayerController>> ServerControllers;
+};
+
+/** The number of tests into which a long sweep is cut, so that they can run side by side. The file "shards" has the same number. */
+inline constexpr int32 NumSweepSlices = 4;
+
+/** A sweep whose parameter is the number of its slice. */
+template<class TFixture> class TSlicedSweep : public TFixture, public testing::WithParamInterface<int32>
+{
+public:
+	/** Returns every NumSweepSlices-th element. */
+	template<class T> static TArray<T> TakeSlice(const TArray<T>& All)
+	{
+		TArray<T> Slice;
+		for (int32 Index = GetParam(); Index < All.Num(); Index += NumSweepSlices)
+		{
+			Slice.Add(All[Index]);
+		}
+		return Slice;
+	}
 };

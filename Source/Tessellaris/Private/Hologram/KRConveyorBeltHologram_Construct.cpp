@@ -32,7 +32,8 @@ void AKRConveyorBeltHologram::CheckValidPlacement()
 	{
 		AddConstructDisqualifier( UKRCDConveyorTooSteep::StaticClass() );
 	}
-	const auto IsEndInReach = [ this ]( int32 end ) { return FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ end ], mSnappedConnectionComponents[ end ] ); };
+	const auto IsEndInReach = [ this ]( int32 end )
+	{ return FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ end ], mSnappedConnectionComponents[ end ] ); };
 	if( KRConveyorEnds::IsAnyTaken( mSnappedConnectionComponents ) || !IsEndInReach( StartEnd ) || !IsEndInReach( FarEnd ) )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );

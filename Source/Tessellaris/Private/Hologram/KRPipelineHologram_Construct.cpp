@@ -59,7 +59,8 @@ void AKRPipelineHologram::CheckEnds()
 	{
 		const UKRPipeConnectionComponentBase* const Snapped = mSnappedConnectionComponents[ End ];
 		const bool IsConnectionTaken = Snapped && !KRPipeSnapping::IsAvailableTo( mConnectionComponents[ End ], Snapped );
-		const bool CanReachEnd = GetSnappedPassthrough( End ) ? CanEnterPassthrough( End ) : FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ End ], Snapped );
+		const bool CanReachEnd = GetSnappedPassthrough( End ) ? CanEnterPassthrough( End )
+															  : FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ End ], Snapped );
 		if( IsConnectionTaken || !CanReachEnd )
 		{
 			AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
