@@ -187,15 +187,23 @@ TEST_F(FStory, AMessageThatNobodyHearsStillRewardsAndIsPastForALaterPlayer)
 TEST_F(FStory, HigherPrioritiesComeFirstAndEqualOnesInChangingOrder)
 {
 	FTestWorld& World = Open();
-	TSet<UKRMessage*> Seconds;
+	// The shuffle exchanges only messages whose indices in the object table lie close together, which two given ones need not.
+	TArray<UKRMessage*> Messages;
+	for (int32 Index = 0; Index < 50; ++Index)
+	{
+		Messages.Add(NewObject<UKRMessage>(World.Get(), NAME_None, RF_NoFlags, Message(TEXT("Flushed"))));
+	}
+	Messages.Add(Message(TEXT("Everybody")));
+
+	TArray<decltype(AKRStorySubsystem::mAllPlayedMessages)> Orders;
 	for (int32 Round = 0; Round < 40; ++Round)
 	{
 		StoryOf(World).mAllPlayedMessages.Reset();
-		StoryOf(World).TryPlayMessages({ Message(TEXT("Flushed")), Message(TEXT("Sealed")), Message(TEXT("Everybody")) }, nullptr);
+		StoryOf(World).TryPlayMessages(Messages, nullptr);
 		EXPECT_EQ(StoryOf(World).mAllPlayedMessages[0], Message(TEXT("Everybody")));
-		Seconds.Add(StoryOf(World).mAllPlayedMessages[1]);
+		Orders.AddUnique(StoryOf(World).mAllPlayedMessages);
 	}
-	EXPECT_EQ(Seconds.Num(), 2);
+	EXPECT_GT(Orders.Num(), 1);
 }
 
 TEST_F(FStory, TheLocalMachineFindsAnUnheardInterruptMessageAndKeepsMessagesOfOneFolderApart)
