@@ -75,20 +75,29 @@ void ULevel::RemoveActor(AActor* Actor)
 void ULevel::CompactActors()
 {
 	// Only between frames: everybody walks over the places by their number.
-	if (NumEmptyPlaces > 0)
+	if (NumEmptyPlaces == 0)
 	{
-		int32 Kept = 0;
-		for (AActor* Actor : Actors)
-		{
-			if (Actor)
-			{
-				Actor->LevelIndex = Kept;
-				Actors[Kept++] = Actor;
-			}
-		}
-		Actors.SetNum(Kept, EAllowShrinking::No);
-		NumEmptyPlaces = 0;
+		return;
 	}
+
+	// Each actor that moves up must be touched. In a large level the gap therefore travels to the end over several frames.
+	constexpr int32 MaxMovesPerFrame = 1000;
+	int32 Gap = Actors.IndexOfByPredicate([](const TObjectPtr<AActor>& Actor) { return !Actor; });
+	const int32 LastGap = Gap + MaxMovesPerFrame;
+	for (int32 Index = Gap; Index < Actors.Num(); ++Index)
+	{
+		if (Gap == LastGap)
+		{
+			return;
+		}
+		if (AActor* const Actor = std::exchange(Actors[Index], nullptr))
+		{
+			Actor->LevelIndex = Gap;
+			Actors[Gap++] = Actor;
+		}
+	}
+	Actors.SetNum(Gap, EAllowShrinking::No);
+	NumEmptyPlaces = 0;
 }
 
 void ULevel::UpdateLevelComponents(bool bRerunConstructionScripts)

@@ -232,15 +232,16 @@ bool UInstancedStaticMeshComponent::RemoveAtSwap(int32 InstanceIndex)
 	const int32 Last = Instances.Num() - 1;
 	InstanceRemoved(InstanceIndex, [InstanceIndex, Last](int32 Item) { return Item == Last ? InstanceIndex : Item; });
 	RemoveBody(InstanceIndex);
-	Instances.RemoveAtSwap(InstanceIndex);
+	// The arrays keep their slack. If they shrank, each removal after an addition would copy all instances twice.
+	Instances.RemoveAtSwap(InstanceIndex, 1, EAllowShrinking::No);
 	for (int32 Float = 0; Float < NumCustomDataFloats; ++Float)
 	{
 		PerInstanceSMCustomData[InstanceIndex * NumCustomDataFloats + Float] = PerInstanceSMCustomData[Last * NumCustomDataFloats + Float];
 	}
-	PerInstanceSMCustomData.SetNum(Last * NumCustomDataFloats);
+	PerInstanceSMCustomData.SetNum(Last * NumCustomDataFloats, EAllowShrinking::No);
 	if (Bodies.IsValidIndex(InstanceIndex))
 	{
-		Bodies.RemoveAtSwap(InstanceIndex);
+		Bodies.RemoveAtSwap(InstanceIndex, 1, EAllowShrinking::No);
 		if (InstanceIndex < Last && Bodies[InstanceIndex] != INDEX_NONE)
 		{
 			GetPhysicsScene()->Spatial.SetInfo(Bodies[InstanceIndex], GetBodyInfo(InstanceIndex));

@@ -441,6 +441,10 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 		Target->PreDestroyFromReplication();
 		Target->Destroy(true);
 		RemoveCreatedParts();
+		if (Reason == EChannelCloseReason::Destroyed && !Target->IsNameStableForNetworking())
+		{
+			Connection->Driver->GuidCache->ForgetSubobjectsOf(Target);
+		}
 	}
 }
 

@@ -71,15 +71,21 @@ void UNetConnection::InitBase(
 
 void UNetConnection::AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector)
 {
+	Super::AddReferencedObjects(InThis, Collector);
+
+	// Only clients make parts, in the channels that their server opens. Visiting a server's many channels would only lengthen the pause.
 	UNetConnection* This = static_cast<UNetConnection*>(InThis);
+	if (This->Driver && This->Driver->ClientConnections.Contains(This))
+	{
+		return;
+	}
 	for (UChannel* Channel : This->Channels)
 	{
-		if (Channel && !Channel->OpenedLocally) // only clients make parts, in the channels that their server opens
+		if (Channel && !Channel->OpenedLocally)
 		{
 			static_cast<UActorChannel*>(Channel)->AddReferencedObjects(Collector);
 		}
 	}
-	Super::AddReferencedObjects(InThis, Collector);
 }
 
 UWorld* UNetConnection::GetWorld() const { return Driver ? Driver->GetWorld() : nullptr; }

@@ -15,6 +15,7 @@
 #include "Net/ConnectionThrottle.h"
 #include "Net/ControlChannel.h"
 #include "NetPrivate.h"
+#include "StaleSweep.h"
 #include "NetSeal.h"
 #include "ProfilingDebugging/CsvProfiler.h"
 
@@ -538,24 +539,14 @@ void UNetDriver::ReadArrivedReferences()
 
 void UNetDriver::RemoveStale()
 {
-	constexpr double Interval = 60.0;
-	if (ElapsedTime - LastStaleCheck < Interval)
-	{
-		return;
-	}
-	LastStaleCheck = ElapsedTime;
-	GuidCache->RemoveStale();
+	// The tables have an entry for each object that any client knows, so searching them in one frame would be a hitch.
+	const FStaleSweep Sweep = FStaleSweep::Between(std::exchange(LastStaleCheck, ElapsedTime), ElapsedTime);
+	GuidCache->RemoveStale(Sweep);
 	for (UNetConnection* Connection : ClientConnections)
 	{
-		Connection->GetPackageMap()->RemoveStale();
+		Connection->GetPackageMap()->RemoveStale(Sweep);
 	}
-	for (auto It = ReplicatedObjects.CreateIterator(); It; ++It)
-	{
-		if (!It->Value->GetWeak().IsValid())
-		{
-			It.RemoveCurrent();
-		}
-	}
+	Sweep.RemoveFrom(ReplicatedObjects, [](const UObject*, const TSharedPtr<FReplicatedObject>& Object) { return !Object->GetWeak().IsValid(); });
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

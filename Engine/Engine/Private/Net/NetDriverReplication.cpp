@@ -79,8 +79,8 @@ void UNetDriver::RemoveNetworkActor(AActor* Actor)
 	{
 		return;
 	}
-	NetworkObjects.RemoveAtSwap(Info->Index);
-	UpdateTimes.RemoveAtSwap(Info->Index);
+	NetworkObjects.RemoveAtSwap(Info->Index, 1, EAllowShrinking::No);
+	UpdateTimes.RemoveAtSwap(Info->Index, 1, EAllowShrinking::No);
 	if (NetworkObjects.IsValidIndex(Info->Index))
 	{
 		NetworkObjects[Info->Index]->Index = Info->Index;

@@ -6,8 +6,10 @@
 #include "Engine/World.h"
 #include "Net/ControlChannel.h"
 #include "NetPrivate.h"
+#include "StaleSweep.h"
 #include "UObject/Package.h"
 #include "UObject/ReceivedNames.h"
+#include "UObject/UObjectHash.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Numbers
@@ -178,20 +180,31 @@ void FNetGUIDCache::RegisterPath(const FNetworkGUID& Guid, const FNetObjectPath&
 	++NumArrivals;
 }
 
-void FNetGUIDCache::RemoveStale()
+void FNetGUIDCache::RemoveStale(const FStaleSweep& Sweep)
 {
-	for (auto It = Guids.CreateIterator(); It; ++It)
-	{
-		if (!It->Key.ResolveObjectPtr())
+	Sweep.RemoveFrom(Guids,
+		[this](const FObjectKey& Object, const FNetworkGUID& Guid)
 		{
+			const bool bIsStale = !Object.ResolveObjectPtr();
 			// On a client, the path of something that left may lead to its successor.
-			if (Driver->IsServer() || It->Value.IsDynamic())
+			if (bIsStale && (Driver->IsServer() || Guid.IsDynamic()))
 			{
-				Paths.Remove(It->Value);
+				Paths.Remove(Guid);
 			}
-			It.RemoveCurrent();
-		}
-	}
+			return bIsStale;
+		});
+}
+
+void FNetGUIDCache::ForgetSubobjectsOf(const UObject* Object)
+{
+	ForEachObjectWithOuter(Object,
+		[this](const UObject* Subobject)
+		{
+			if (FNetworkGUID Guid; Guids.RemoveAndCopyValue(Subobject, Guid))
+			{
+				Paths.Remove(Guid);
+			}
+		});
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -436,15 +449,9 @@ void UPackageMapClient::ReceivedPaths(FInBunch& Bunch)
 	}
 }
 
-void UPackageMapClient::RemoveStale()
+void UPackageMapClient::RemoveStale(const FStaleSweep& Sweep)
 {
-	for (auto It = Told.CreateIterator(); It; ++It)
-	{
-		if (!FindPath(It->Key))
-		{
-			It.RemoveCurrent();
-		}
-	}
+	Sweep.RemoveFrom(Told, [this](const FNetworkGUID& Guid, uint32) { return !FindPath(Guid); });
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PackageMapClient)

@@ -10,6 +10,7 @@ class FInBunch;
 class ULevel;
 class UNetConnection;
 class UNetDriver;
+struct FStaleSweep;
 
 /** Identifies an object by its name and the GUID of its outer. A package has no outer. */
 struct FNetObjectPath
@@ -43,8 +44,10 @@ public:
 	void RegisterPath(const FNetworkGUID& Guid, const FNetObjectPath& Path);
 	/** Returns a counter that increases whenever missing references may have become resolvable. */
 	int32 GetNumArrivals() const { return NumArrivals; }
-	/** Removes the entries of destroyed objects. */
-	void RemoveStale();
+	/** Removes the entries of destroyed objects from a part of the cache. */
+	void RemoveStale(const FStaleSweep& Sweep);
+	/** On a client, removes the paths inside an object that the server has destroyed. They are kept for one that may become relevant again. */
+	void ForgetSubobjectsOf(const UObject* Object);
 
 	/** Describes an object by its name and outer. Returns false if it can only be identified by its GUID. */
 	bool MakePath(const UObject* Object, FNetObjectPath& OutPath, const UObject*& OutOuter) const;
@@ -94,7 +97,7 @@ public:
 	void SendPaths();
 	void ReceivedPaths(FInBunch& Bunch);
 	uint32 GetNumPathsReceived() const { return NumPathsReceived; }
-	void RemoveStale();
+	void RemoveStale(const FStaleSweep& Sweep);
 
 private:
 	uint32 TellPath(const FNetworkGUID& Guid);

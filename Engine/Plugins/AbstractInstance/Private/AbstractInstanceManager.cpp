@@ -208,7 +208,7 @@ void AAbstractInstanceManager::Free(FInstanceHandle* Handle)
 	FGroup& Group = Groups[*GroupIndex];
 	const int32 Index = Handle->InstanceIndex;
 	Group.Component->RemoveInstance(Index);
-	Group.Handles.RemoveAtSwap(Index); // as the component does
+	Group.Handles.RemoveAtSwap(Index, 1, EAllowShrinking::No); // as the component does
 	if (Group.Handles.IsValidIndex(Index))
 	{
 		Group.Handles[Index]->InstanceIndex = Index;

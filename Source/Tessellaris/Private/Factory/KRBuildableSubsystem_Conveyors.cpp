@@ -238,7 +238,7 @@ void AKRBuildableSubsystem::DeleteConveyorGroup( int32 bucketID )
 
 void AKRBuildableSubsystem::RearrangeConveyorBuckets( int32 bucketID )
 {
-	mConveyorTickGroup.RemoveAtSwap( bucketID );
+	mConveyorTickGroup.RemoveAtSwap( bucketID, 1, EAllowShrinking::No );
 	if( mConveyorTickGroup.IsValidIndex( bucketID ) )
 	{
 		for( AKRBuildableConveyorBase* const Conveyor : mConveyorTickGroup[ bucketID ]->Conveyors )

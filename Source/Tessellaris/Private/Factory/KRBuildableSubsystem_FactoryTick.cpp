@@ -188,7 +188,7 @@ void AKRBuildableSubsystem::RemoveFactoryBuilding( AKRBuildable* building )
 			mRelinkedBuildings.Add( Member );
 		}
 	}
-	mFactoryTickUnits.RemoveAtSwap( Index );
+	mFactoryTickUnits.RemoveAtSwap( Index, 1, EAllowShrinking::No );
 }
 
 void AKRBuildableSubsystem::OnPortLinkChanged( const UKRFactoryConnectionComponent& port )

@@ -78,7 +78,7 @@ void UKRColoredInstanceManager::RemoveInstance( FInstanceHandle& handle )
 	checkf( mHandles[ handle.HandleID ] == &handle, TEXT( "Assert the handle item is in sync with the list" ) );
 	const int32 Index = handle.HandleID;
 	mHandles.Last()->HandleID = Index;
-	mHandles.RemoveAtSwap( Index );
+	mHandles.RemoveAtSwap( Index, 1, EAllowShrinking::No );
 	handle.HandleID = INDEX_NONE;
 
 	if( mHandles.IsEmpty() )

@@ -50,7 +50,7 @@ void UKRProductionIndicatorInstanceManager::RemoveInstance( InstanceHandle& hand
 	const int32 Index = handle.HandleID;
 	checkf( Handles.IsValidIndex( Index ) && Handles[ Index ] == &handle, TEXT( "The indicator handle is not registered." ) );
 	Handles.Last()->HandleID = Index;
-	Handles.RemoveAtSwap( Index );
+	Handles.RemoveAtSwap( Index, 1, EAllowShrinking::No );
 	handle.HandleID = INDEX_NONE;
 
 	UHierarchicalInstancedStaticMeshComponent* const Instances = GetInstanceComponent( handle.Status );
