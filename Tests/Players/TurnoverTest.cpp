@@ -1,0 +1,138 @@
+#include "PlayersFixture.h"
+
+#include "Builders.h"
+#include "HAL/PlatformMisc.h"
+#include "Progression/KRRecipeManager.h"
+#include "UObject/UObjectIterator.h"
+
+#include <malloc.h>
+#include <map>
+
+// What a server keeps of players who come and go. TURNOVER_VISITS=1000 in the environment makes a long run of these tests.
+
+namespace
+{
+	using FCountsByClass = std::map<FString, int32>;
+
+	/** What lives in the process after a garbage collection. */
+	struct FCensus
+	{
+		FCensus()
+		{
+			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+			for (TObjectIterator<UObject> It; It; ++It)
+			{
+				const AActor* const Actor = It->GetTypedOuter<AActor>();
+				const FString Name = It->GetClass()->GetName();
+				++(Actor ? Subobjects[Actor->GetClass()->GetName()] : Objects[Name]);
+			}
+			const struct mallinfo2 Heap = mallinfo2();
+			HeapBytes = int64(Heap.uordblks + Heap.hblkhd);
+		}
+
+		/** Actors, and the objects that belong to no actor. */
+		FCountsByClass Objects;
+		/** The objects inside actors, by the class of the actor. */
+		FCountsByClass Subobjects;
+		int64 HeapBytes = 0;
+	};
+
+	/** Returns the counts that have changed, and by how much. */
+	FCountsByClass GetGrowth(const FCountsByClass& Before, FCountsByClass After)
+	{
+		for (const auto& [Name, Num] : Before)
+		{
+			After[Name] -= Num;
+		}
+		std::erase_if(After, [](const auto& Entry) { return Entry.second == 0; });
+		return After;
+	}
+
+	/** A server on which one player stays all the time. */
+	class Turnover : public FPlayersFixture
+	{
+	public:
+		Turnover()
+		{
+			AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Machines/Recipe_Smelter")));
+			AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Conveyors/Recipe_BeltCanvas")));
+			SetConsoleVariable(TEXT("KR.AutosaveInterval"), TEXT("0"));
+			OpenClient(Server, TEXT("?Name=Resident"));
+		}
+
+		/** Joins over a connection and leaves again: by turns with empty hands, with a hologram out, in the middle of a belt, and about to dismantle. */
+		void Visit(const FString& Name, int32 Turn)
+		{
+			FTestWorld& Client = OpenClient(Server, TEXT("?Name=") + Name);
+			const FVector Feet(3000, 0, 0);
+			const FTestBuilder Player(*this, Server, Client, Feet);
+			if (Turn % 4 != 0)
+			{
+				Player.Choose(Turn % 4 == 2 ? TEXT("Conveyors/Recipe_BeltCanvas") : TEXT("Machines/Recipe_Smelter"));
+				Player.LookAt(Feet + FVector(800, 0, 0));
+				ASSERT_TRUE(Player.ServerHologram());
+			}
+			if (Turn % 4 == 2)
+			{
+				Player.Click();
+			}
+			if (Turn % 4 == 3)
+			{
+				Player.Keys.Tap(EKeys::X);
+				ASSERT_TRUE(AdvanceUntil([&] { return Player.ServerGun().IsInState(EBuildGunState::BGS_DISMANTLE); }, 5));
+			}
+
+			// The bodies stay beyond the resident's range, so that his client has no copies of them.
+			FWalkerFixture::Place(Player.ServerCharacter, FVector(-45000 + Turn % 32 * 200, 38000 + Turn / 32 * 200, 0));
+			CloseWorld(Client);
+			ASSERT_TRUE(AdvanceUntil([this] { return Server->GetNumPlayerControllers() == 1; }, 10));
+		}
+
+		FCensus VisitAndCount(int32 Num, bool bUnderFreshNames)
+		{
+			for (; Num > 0 && !HasFailure(); --Num, ++NumVisitsMade)
+			{
+				Visit(bUnderFreshNames ? FString::Printf(TEXT("Guest%d"), NumVisitsMade) : FString(TEXT("Ada")), NumVisitsMade);
+			}
+			Advance(70, 0.25f); // The net driver takes a minute to forget destroyed objects.
+			return FCensus();
+		}
+
+		static int32 GetNumVisits(int32 Default) { return FMath::Max(FCString::Atoi(*FPlatformMisc::GetEnvironmentVariable(TEXT("TURNOVER_VISITS"))), Default); }
+
+		FTestWorld& Server = Open();
+		int32 NumVisitsMade = 0;
+	};
+}
+
+TEST_F(Turnover, APlayerWhoKeepsComingBackLeavesNothingMoreBehind)
+{
+	// The first visits fill the chat's history. The tables of objects still grow to hold a minute's garbage, however many visits follow.
+	constexpr int64 MaxTableGrowth = 250'000;
+	const FCensus Before = VisitAndCount(60, false);
+	const FCensus After = VisitAndCount(GetNumVisits(40), false);
+
+	EXPECT_EQ(GetGrowth(Before.Objects, After.Objects), FCountsByClass());
+	EXPECT_EQ(GetGrowth(Before.Subobjects, After.Subobjects), FCountsByClass());
+	RecordProperty("Bytes", int32(After.HeapBytes - Before.HeapBytes));
+	EXPECT_LT(After.HeapBytes - Before.HeapBytes, MaxTableGrowth);
+}
+
+TEST_F(Turnover, EachStrangerLeavesHisBodyWithItsToolsAndUpToTheLimitHisState)
+{
+	constexpr int32 NumFirstVisits = 4;
+	const int32 Num = GetNumVisits(12);
+	ModeOf(Server).MaxInactivePlayers = Num;
+	const FCensus Before = VisitAndCount(NumFirstVisits, true);
+	const FCensus After = VisitAndCount(Num, true);
+
+	const FCountsByClass Kept = { { TEXT("Char_Player_C"), Num }, { TEXT("Equip_BuildGun_C"), Num }, { TEXT("KRFoliagePickup"), Num },
+		{ TEXT("KRResourceScanner"), Num }, { TEXT("PlayerState_C"), Num - NumFirstVisits } };
+	EXPECT_EQ(GetGrowth(Before.Objects, After.Objects), Kept);
+
+	// Only the mark of the body on the map lies inside another actor. The server has one, and so has the resident.
+	FCountsByClass InOtherActors = GetGrowth(Before.Subobjects, After.Subobjects);
+	std::erase_if(InOtherActors, [&Kept](const auto& Entry) { return Kept.contains(Entry.first); });
+	EXPECT_EQ(InOtherActors, FCountsByClass({ { TEXT("KRActorRepresentationManager"), 2 * Num } }));
+	RecordProperty("BytesForEach", int32((After.HeapBytes - Before.HeapBytes) / Num));
+}
