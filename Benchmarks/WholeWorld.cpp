@@ -1,7 +1,10 @@
-// The sample factory, repeated until the world has the given number of buildings, with eight clients spread over it.
+// The sample factory, repeated until the world has the given number of buildings, with 16 players spread over it who walk, look and build.
 //
 // The mines lie far from their halls, so that the belts carry about ten items for each building. All times are in milliseconds:
-//   the time      the median frame of a minute of play; "worst" is its longest frame
+//   the time      the median frame of a minute of play
+//   worst ...     the longest frame in which a player has built one thing, has dismantled one, or has done neither
+//   collection    the frame in which garbage is collected, which counts for none of those
+//   players       how much longer the mean frame is than in the empty world, without the factory's own passes
 //   buildings ... the mean time of each part of that frame; "rest" is what no part claims
 //   ... x         how many times as long a parallel pass takes on one core
 //   save, load    the pause of the game thread for a save, and the time to open the world from it
@@ -13,7 +16,6 @@
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "EngineUtils.h"
 #include "GameFramework/GameSession.h"
-#include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "GameTypes/BenchmarkGame.h"
 #include "HAL/IConsoleManager.h"
@@ -23,6 +25,8 @@
 #include "ProfilingDebugging/CsvProfiler.h"
 #include "Resources/KRResourceNode.h"
 #include "SampleFactory.h"
+#include "ScriptedPlayer.h"
+#include "UObject/GarbageCollection.h"
 
 #include <algorithm>
 #include <malloc.h>
@@ -31,13 +35,19 @@
 
 namespace
 {
-	constexpr int32 NumClients = 8;
+	constexpr int32 NumClients = 16;
 	constexpr int32 FramesPerSecond = 30;
+	/** Each player is this far behind the one before him in his script, so that they hold different things and never act in the same frame. */
+	constexpr int32 FramesBetweenPlayers = 113;
 	/** How much further from its hall each mine lies than in the sample. */
 	constexpr double ExtraMineDistance = 42000.0;
 	constexpr int32 SitesPerRow = 9;
 	const FVector SiteSpacing(56000.0, 7000.0, 0.0);
 	const FVector FirstSite(100000.0, 0.0, 0.0);
+	/** The middle of the floor on which a player builds. It lies above the hall of his site. */
+	const FVector PlayerFloorCentre(2000.0, 0.0, 2000.0);
+
+	using EDeed = FScriptedPlayer::EDeed;
 
 	double GetHeapBytes()
 	{
@@ -66,6 +76,8 @@ namespace
 	struct FPlayedFrames
 	{
 		std::vector<double> Lengths;
+		std::map<EDeed, double> Longest;
+		double LongestCollection = 0.0;
 		std::map<std::string, double> Parts = { { "Buildings", 0.0 }, { "Conveyors", 0.0 }, { "Fluids", 0.0 }, { "Power", 0.0 }, { "Replication", 0.0 } };
 
 		double GetRest() const
@@ -73,6 +85,8 @@ namespace
 			const double Mean = std::reduce(Lengths.begin(), Lengths.end()) / double(Lengths.size());
 			return std::accumulate(Parts.begin(), Parts.end(), Mean, [](double Rest, const auto& Part) { return Rest - Part.second; });
 		}
+
+		double GetTimeOutsideFactory() const { return GetRest() + Parts.at("Replication"); }
 	};
 
 	class FWholeWorld
@@ -96,7 +110,6 @@ namespace
 			Play(1);
 			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 			BytesPerBuilding = (GetHeapBytes() - HeapBefore) / NumBuildings;
-			LetClientsJoin();
 		}
 
 		FPlayedFrames Play(int32 Seconds)
@@ -113,11 +126,42 @@ namespace
 			for (int32 Frame = 0; Frame < NumFrames; ++Frame)
 			{
 				AddTotals(-1.0);
-				Played.Lengths.push_back(MeasureMilliseconds([] { GEngineLoop.Tick(FNetworkBots::Frame); }));
+				const uint32 NumCollections = GetNumGarbageCollections();
+				EDeed Deed = EDeed::None;
+				Played.Lengths.push_back(MeasureMilliseconds([this, &Deed] { Deed = PlayFrame(); }));
+				double& Longest = NumCollections == GetNumGarbageCollections() ? Played.Longest[Deed] : Played.LongestCollection;
+				Longest = std::max(Longest, Played.Lengths.back());
 				AddTotals(1.0);
 				Bots.TickBots();
 			}
 			return Played;
+		}
+
+		/** Lets the players join, and plays until all have begun their scripts. */
+		void LetClientsJoin()
+		{
+			World->GetAuthGameMode()->GameSession->MaxPlayers = NumClients;
+			Bots.Join(World, NumClients);
+			int32 Index = 0;
+			for (FConstPlayerControllerIterator It = World->GetPlayerControllerIterator(); It; ++It, ++Index)
+			{
+				const FVector Floor = LayPlayerFloor(Sites[(2 * Index + 1) * Sites.Num() / (2 * NumClients)]);
+				Players.Emplace(**It, Floor, Index * FramesBetweenPlayers);
+			}
+			Play(20);
+
+			// A bot asks for nothing. A real client asks for the items of each chain that it gets, and is sent their changes from then on.
+			for (UNetConnection* const Connection : World->GetNetDriver()->ClientConnections)
+			{
+				for (TActorIterator<AKRConveyorChainActor> Chain(World); Chain; ++Chain)
+				{
+					if (Connection->FindActorChannelRef(*Chain))
+					{
+						Chain->AddConnectionEntryForItemStateIndices(Connection);
+					}
+				}
+			}
+			Play(40);
 		}
 
 		int32 CountItemsOnBelts() const
@@ -187,34 +231,34 @@ namespace
 			}
 		}
 
-		void LetClientsJoin()
+		/** Lays the floor of a player at a site, and returns its centre. */
+		FVector LayPlayerFloor(const FVector& Site) const
 		{
-			World->GetAuthGameMode()->GameSession->MaxPlayers = NumClients;
-			Bots.Join(World, NumClients);
-			int32 Index = 0;
-			for (FConstPlayerControllerIterator It = World->GetPlayerControllerIterator(); It; ++It, ++Index)
-			{
-				(*It)->SetViewTarget((*It)->GetPawn());
-				(*It)->GetPawn()->SetActorLocation(Sites[(2 * Index + 1) * Sites.Num() / (2 * NumClients)] + FVector(800.0, 400.0, 100.0));
-			}
-			Play(20);
+			const ASampleFactory& Sample = **TActorIterator<ASampleFactory>(World);
+			ASampleFactory* const Plan = World->SpawnActor<ASampleFactory>(Sample.GetClass(), FTransform(Site + PlayerFloorCentre));
+			Plan->mFloors = { { .Recipe = Sample.mFloors[0].Recipe, .Location = FVector(-1600.0, -1600.0, -50.0), .NumFoundations = FIntPoint(5, 5) } };
+			Plan->mBuildings.Empty();
+			Plan->mLinks.Empty();
+			verify(Plan->Build());
+			Plan->Destroy();
+			return Site + PlayerFloorCentre;
+		}
 
-			// A bot asks for nothing. A real client asks for the items of each chain that it gets, and is sent their changes from then on.
-			for (UNetConnection* const Connection : World->GetNetDriver()->ClientConnections)
+		/** Runs the players' calls and the server's frame. Returns what has been done in it; the players never act in the same frame. */
+		EDeed PlayFrame()
+		{
+			EDeed Deed = EDeed::None;
+			for (FScriptedPlayer& Player : Players)
 			{
-				for (TActorIterator<AKRConveyorChainActor> Chain(World); Chain; ++Chain)
-				{
-					if (Connection->FindActorChannelRef(*Chain))
-					{
-						Chain->AddConnectionEntryForItemStateIndices(Connection);
-					}
-				}
+				Deed = std::max(Deed, Player.Tick(FNetworkBots::Frame));
 			}
-			Play(10);
+			GEngineLoop.Tick(FNetworkBots::Frame);
+			return Deed;
 		}
 
 		TArray<FVector> Sites;
 		FNetworkBots Bots;
+		TArray<FScriptedPlayer> Players;
 	};
 
 	void SetParallel(bool bParallel)
@@ -229,6 +273,8 @@ namespace
 	void MeasurePlay(benchmark::State& State)
 	{
 		FWholeWorld Scene(int32(State.range(0)));
+		const FPlayedFrames WithoutPlayers = Scene.Play(10);
+		Scene.LetClientsJoin();
 		FPlayedFrames Minute = Scene.Play(60);
 		SetParallel(false);
 		FPlayedFrames OnOneCore = Scene.Play(5);
@@ -236,7 +282,11 @@ namespace
 
 		std::ranges::sort(Minute.Lengths);
 		State.SetIterationTime(Minute.Lengths[Minute.Lengths.size() / 2] / 1000.0);
-		State.counters["worst"] = Minute.Lengths.back();
+		State.counters["worst build"] = Minute.Longest[EDeed::Built];
+		State.counters["worst dismantle"] = Minute.Longest[EDeed::Dismantled];
+		State.counters["worst other"] = Minute.Longest[EDeed::None];
+		State.counters["collection"] = Minute.LongestCollection;
+		State.counters["players"] = Minute.GetTimeOutsideFactory() - WithoutPlayers.GetTimeOutsideFactory();
 		State.counters.insert(Minute.Parts.begin(), Minute.Parts.end());
 		State.counters["Rest"] = Minute.GetRest();
 		for (const std::string Pass : { "Buildings", "Conveyors", "Fluids" })
