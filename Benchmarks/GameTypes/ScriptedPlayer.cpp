@@ -161,7 +161,8 @@ void FScriptedPlayer::Dismantle(const TArray<TWeakObjectPtr<AActor>>& Actors) co
 	{
 		FLightweightBuildableInstanceRef Instance;
 		const FHitResult& Hit = Gun->GetHitResult();
-		const AKRBuildable* const Temporary = AKRBuildGun::ResolveLightweightHit(Hit, Instance) ? Instance.SpawnTemporaryBuildable() : Cast<AKRBuildable>(Hit.GetActor());
+		const AKRBuildable* const Temporary = AKRBuildGun::ResolveLightweightHit(Hit, Instance) ? Instance.SpawnTemporaryBuildable()
+																								: Cast<AKRBuildable>(Hit.GetActor());
 		UE_CLOG(!Temporary, LogTemp, Fatal, TEXT("%s aims at no foundation"), *Character->GetName());
 		Bundles.Add({ Temporary->GetClass(), { Temporary->GetLightweightRuntimeIndex() } });
 	}

@@ -98,7 +98,10 @@ namespace
 			return FCensus();
 		}
 
-		static int32 GetNumVisits(int32 Default) { return FMath::Max(FCString::Atoi(*FPlatformMisc::GetEnvironmentVariable(TEXT("TURNOVER_VISITS"))), Default); }
+		static int32 GetNumVisits(int32 Default)
+		{
+			return FMath::Max(FCString::Atoi(*FPlatformMisc::GetEnvironmentVariable(TEXT("TURNOVER_VISITS"))), Default);
+		}
 
 		FTestWorld& Server = Open();
 		int32 NumVisitsMade = 0;

@@ -1,6 +1,7 @@
 #include "Recorders.h"
 
 #include "Engine/GameInstance.h"
+#include "Engine/Level.h"
 #include "EngineUtils.h"
 #include "Kismet/GameplayStatics.h"
 #include "WorldFixture.h"
@@ -210,6 +211,29 @@ namespace
 		EXPECT_FALSE(Actor->GetRootComponent());
 		EXPECT_EQ(Actor->GetActorLocation(), FVector(1, 2, 3));
 		EXPECT_NEAR(Actor->GetActorRotation().Yaw, 45, 1e-9);
+	}
+
+	TEST_F(Actors, KeepTheirOrderWhileALargeLevelClosesItsGaps)
+	{
+		const TArray<TObjectPtr<AActor>>& InLevel = World->PersistentLevel->Actors;
+		TArray<TObjectPtr<AActor>> Expected = InLevel;
+		const int32 NumOfMap = Expected.Num();
+		while (Expected.Num() < 4000)
+		{
+			Expected.Add(World->SpawnActor<AActor>());
+		}
+
+		// New gaps open before, inside and behind the stretch that the earlier frames have moved.
+		for (const int32 Index : { NumOfMap, 3000, 500, NumOfMap, 3995, 1500 })
+		{
+			Expected[Index]->Destroy();
+			Expected.RemoveAt(Index);
+			Tick();
+			EXPECT_TRUE(InLevel.FilterByPredicate([](const AActor* Actor) { return Actor != nullptr; }) == Expected);
+			EXPECT_EQ(World->GetActorCount(), Expected.Num());
+		}
+		Advance(0.5);
+		EXPECT_TRUE(InLevel == Expected);
 	}
 
 	TEST_F(Actors, TakeDamageOnceAndTellOfIt)
