@@ -185,13 +185,17 @@ void FNetGUIDCache::RemoveStale(const FStaleSweep& Sweep)
 	Sweep.RemoveFrom(Guids,
 		[this](const FObjectKey& Object, const FNetworkGUID& Guid)
 		{
-			const bool bIsStale = !Object.ResolveObjectPtr();
-			// On a client, the path of something that left may lead to its successor.
-			if (bIsStale && (Driver->IsServer() || Guid.IsDynamic()))
+			if (Object.ResolveObjectPtr())
+			{
+				return false;
+			}
+			// On a client, an object that becomes relevant again has a successor under its GUID. A static path may yet lead to one.
+			const FNetObjectPath* const Path = Paths.Find(Guid);
+			if (Path && !Path->Object.IsValid() && (Driver->IsServer() || Guid.IsDynamic()))
 			{
 				Paths.Remove(Guid);
 			}
-			return bIsStale;
+			return true;
 		});
 }
 
