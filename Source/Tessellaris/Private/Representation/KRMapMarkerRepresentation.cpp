@@ -2,6 +2,7 @@
 
 #include "Engine/Texture2D.h"
 #include "Map/KRHighlightedMarker.h"
+#include "Engine/Texture2D.h"
 #include "Map/KRIconDatabaseSubsystem.h"
 #include "Materials/MaterialInterface.h"
 #include "Representation/KRCompassMaterialSettings.h"
@@ -23,7 +24,7 @@ void UKRMapMarkerRepresentation::Init( const FMapMarker& mapMarker )
 	mRepresentationText = FText::FromString( mapMarker.Name );
 	if( const AKRIconDatabaseSubsystem* const Icons = AKRIconDatabaseSubsystem::Get( GetWorld() ) )
 	{
-		mRepresentationTexture = Icons->GetIconTextureFromIconID( mapMarker.IconID );
+		mRepresentationTexture = Cast<UTexture2D>( Icons->GetIconTextureFromIconID( mapMarker.IconID ) );
 	}
 	mRepresentationType = mapMarker.MapMarkerType;
 
