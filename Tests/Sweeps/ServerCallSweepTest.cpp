@@ -24,6 +24,7 @@ namespace
 {
 	/** The classes with server calls of which a client that has just joined owns no object, with the reason. */
 	const TMap<FString, const TCHAR*> ClassesThatNoClientOwns = {
+		{ TEXT("KRAdminInterface"), TEXT("Only an administrator has one, who may end the session. Tests/Online tries its calls without the right.") },
 		{ TEXT("KRGameState"), TEXT("The game state has no owner, so only the server itself can make its calls.") },
 		{ TEXT("KRStartingPod"), TEXT("A player owns it only while he lands, and its one call has no arguments.") },
 	};

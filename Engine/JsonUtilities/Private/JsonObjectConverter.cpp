@@ -43,6 +43,11 @@ namespace
 	}
 }
 
+FString FJsonObjectConverter::StandardizeCase(const FString& StringIn)
+{
+	return (StringIn.Left(1).ToLower() + StringIn.RightChop(1)).Replace(TEXT("ID"), TEXT("Id"), ESearchCase::CaseSensitive);
+}
+
 bool FJsonObjectConverter::JsonObjectStringToUStruct(const FString& JsonString, const UScriptStruct* Struct, void* OutStruct)
 {
 	const FTCHARToUTF8 Utf8(*JsonString);

@@ -8,6 +8,9 @@ class UScriptStruct;
 class ENGINE_API FJsonObjectConverter
 {
 public:
+	/** Returns a property name as JSON spells it: with a small first letter, and "Id" for each "ID". */
+	static FString StandardizeCase(const FString& StringIn);
+
 	/** @return false, and the reason in the log, when the text is no JSON object or does not fit. */
 	template<typename StructType> static bool JsonObjectStringToUStruct(const FString& JsonString, StructType* OutStruct)
 	{

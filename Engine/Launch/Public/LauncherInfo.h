@@ -8,3 +8,7 @@ extern LAUNCH_API FString GLauncherArtifact;
 
 inline constexpr const TCHAR* LAUNCHER_ID_EPIC = TEXT("epic");
 inline constexpr const TCHAR* LAUNCHER_ID_STEAM = TEXT("steam");
+
+/** The ids by which the launchers of the two stores are known. */
+inline constexpr const TCHAR* GEpicLauncherId = TEXT("Epic");
+inline constexpr const TCHAR* GSteamLauncherId = TEXT("Steam");

@@ -1,6 +1,7 @@
 #include "DedicatedServerSubsystem.h"
 
 #include "CoreGlobals.h"
+#include "DedicatedServerGameModeComponent.h"
 #include "DedicatedServerSettings.h"
 #include "Engine/Engine.h"
 #include "Engine/GameInstance.h"
@@ -15,6 +16,8 @@
 #include "Misc/PackageName.h"
 #include "Misc/Parse.h"
 #include "Misc/Paths.h"
+#include "Online/KRSessionSettings.h"
+#include "OnlineIntegrationSubsystem.h"
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
@@ -244,8 +247,32 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 UKRDedicatedServerGameModeComponentInterface* UDedicatedServerSubsystem::GetGameModeComponent( AKRGameMode* GameMode )
 {
 	const TCHAR* const Name = TEXT( "DedicatedServer" );
-	UKRDedicatedServerGameModeComponentInterface* const Component = FindObject<UKRDedicatedServerGameModeComponentInterface>( GameMode, Name );
-	return Component ? Component : NewObject<UKRDedicatedServerGameModeComponentInterface>( GameMode, Name );
+	if( UDedicatedServerGameModeComponent* const Component = FindObject<UDedicatedServerGameModeComponent>( GameMode, Name ) )
+	{
+		return Component;
+	}
+	// The first map and a restart are opened without a sequence. They need an online session before the game session looks for its model.
+	if( !GetGameInstance()->GetSubsystem<UOnlineIntegrationSubsystem>()->GetOnlineIntegrationState()->GetPendingSessionMigration() )
+	{
+		USessionCreationSequence* const Sequence = MakeSessionSequence( FCommonSessionCreationSettings() );
+		Sequence->bTravelsToMap = false;
+		Sequence->Start();
+	}
+	return NewObject<UDedicatedServerGameModeComponent>( GameMode, Name );
+}
+
+USessionCreationSequence* UDedicatedServerSubsystem::MakeSessionSequence( const FCommonSessionCreationSettings& Settings ) const
+{
+	USessionCreationSequence* const Sequence = NewObject<USessionCreationSequence>( GetGameInstance() );
+	Sequence->Settings = Settings;
+	if( !Settings.SessionDefinition )
+	{
+		// The server has no host player, whose choice would have been filled in.
+		const UKRSessionSettings* const Choice = GetGameInstance()->GetSubsystem<UKRSessionSettings>();
+		Sequence->Settings.SessionDefinition = Choice->GetCurrentSessionDefinition();
+		Sequence->Settings.ProfileName = Choice->GetCurrentProfileForSessionDefinition( Choice->GetCurrentSessionDefinition() );
+	}
+	return Sequence;
 }
 
 USessionMigrationSequence* UDedicatedServerSubsystem::CreateOnlineSession( const FCommonSessionCreationSettings& Settings )
@@ -255,10 +282,8 @@ USessionMigrationSequence* UDedicatedServerSubsystem::CreateOnlineSession( const
 		UE_LOG( LogDedicatedServer, Warning, TEXT( "Another session is being opened: %s has to wait" ), *Settings.MakeTravelURL() );
 		return nullptr;
 	}
-	USessionCreationSequence* Sequence = NewObject<USessionCreationSequence>( GetGameInstance() );
-	Sequence->Settings = Settings;
-	mSessionSequence = Sequence;
-	return Sequence;
+	mSessionSequence = MakeSessionSequence( Settings );
+	return mSessionSequence;
 }
 
 FEncryptionKeyResponse UDedicatedServerSubsystem::ProcessEncryptionToken( const FString& EncryptionToken )

@@ -22,6 +22,7 @@ public:
 	EEncryptionFailureAction GetEncryptionFailureAction() override { return EEncryptionFailureAction::RejectConnection; }
 
 private:
+	USessionCreationSequence* MakeSessionSequence( const FCommonSessionCreationSettings& Settings ) const;
 	/** Tells the operator which session was opened, and whether it comes from a save. */
 	void OnMapLoaded( UWorld* World );
 	/** Saves the world before the process exits, if the operator has turned that on. */

@@ -14,6 +14,14 @@ class ENGINE_API UCheatManager : public UObject
 
 public:
 	virtual void InitCheatManager() {}
+
+	/** Builds the console command that moves a player to a view point, and the URL options that do the same. */
+	void BugItStringCreator(FVector ViewLocation, FRotator ViewRotation, FString& GoString, FString& LocString) const
+	{
+		GoString = FString::Printf(
+			TEXT("BugItGo %f %f %f %f %f %f"), ViewLocation.X, ViewLocation.Y, ViewLocation.Z, ViewRotation.Pitch, ViewRotation.Yaw, ViewRotation.Roll);
+		LocString = FString::Printf(TEXT("?BugLoc=%s?BugRot=%s"), *ViewLocation.ToString(), *ViewRotation.ToString());
+	}
 	APlayerController* GetOuterAPlayerController() const;
 	APlayerController* GetPlayerController() const { return GetOuterAPlayerController(); }
 	virtual UWorld* GetWorld() const override;

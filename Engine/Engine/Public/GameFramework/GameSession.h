@@ -33,6 +33,9 @@ public:
 	virtual FString ApproveLogin(const FString& Options);
 	virtual void RegisterPlayer(APlayerController* NewPlayer, const FUniqueNetIdRepl& UniqueId, bool bWasFromInvite);
 	virtual void UnregisterPlayer(const APlayerController* ExitingPlayer) {}
+	virtual void UnregisterPlayer(FName InSessionName, const FUniqueNetIdRepl& UniqueId) {}
+	virtual void AddAdmin(APlayerController* AdminPlayer) {}
+	virtual void RemoveAdmin(APlayerController* AdminPlayer) {}
 	virtual void PostLogin(APlayerController* NewPlayer) {}
 	virtual void NotifyLogout(const APlayerController* PC);
 	virtual void NotifyLogout(FName InSessionName, const FUniqueNetIdRepl& UniqueId) {}

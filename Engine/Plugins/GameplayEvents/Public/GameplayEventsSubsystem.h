@@ -24,6 +24,10 @@ struct GAMEPLAYEVENTS_API FGameplayEvent
 
 	UPROPERTY(BlueprintReadWrite, Category=Event)
 	int32 Value = 0;
+
+	/** The payload of an event that carries a text, such as an error. */
+	UPROPERTY(BlueprintReadWrite, Category=Event)
+	FString StringValue;
 };
 
 /** Takes gameplay events to whoever listens, and keeps the newest. Nothing leaves the machine. */

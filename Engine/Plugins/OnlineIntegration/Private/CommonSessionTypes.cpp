@@ -1,11 +1,18 @@
 #include "CommonSessionTypes.h"
 
+#include "CommonSessionSubsystem.h"
 #include "Engine/Engine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
-#include "LocalUserInfo.h"
+#include "OnlineIntegrationSubsystem.h"
+#include "SessionDefinition.h"
 #include "UObject/UObjectGlobals.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(CommonSessionTypes)
+
+static UOnlineIntegrationState& GetOnlineStateOf(const USessionMigrationSequence& Sequence)
+{
+	return *Sequence.GetTypedOuter<UGameInstance>()->GetSubsystem<UOnlineIntegrationSubsystem>()->GetOnlineIntegrationState();
+}
 
 FString FCommonSessionCreationSettings::MakeTravelURL() const
 {
@@ -28,6 +35,7 @@ void USessionMigrationSequence::Start()
 	if (!bIsStarted)
 	{
 		bIsStarted = true;
+		GetOnlineStateOf(*this).SetPendingSessionMigration(this);
 		Run();
 	}
 }
@@ -38,18 +46,43 @@ void USessionMigrationSequence::Finish(bool bSucceeded)
 	{
 		bIsFinished = true;
 		bHasSucceeded = bSucceeded;
+		GetOnlineStateOf(*this).SetPendingSessionMigration(nullptr);
 		OnFinished.Broadcast(bSucceeded);
 	}
 }
 
+void USessionMigrationSequence::CompleteSessionSetup(USessionInformation* Session)
+{
+	GetTypedOuter<UGameInstance>()->GetSubsystem<UCommonSessionSubsystem>()->SetGameSession(Session);
+	OnSessionSetupComplete.Broadcast(Session);
+}
+
+void USessionCreationSequence::SetUpSession()
+{
+	USessionDefinition* Definition = Settings.SessionDefinition ? Settings.SessionDefinition.Get() : GetOnlineStateOf(*this).GetDefaultSessionDefinition();
+	USessionInformation* Session = NewObject<USessionInformation>(GetTypedOuter<UGameInstance>());
+	Session->OpenSession(Definition, Settings.ProfileName);
+	Session->UpdateCustomSettings(nullptr, Settings.InitialCustomSessionSettings);
+	CompleteSessionSetup(Session);
+}
+
 void USessionCreationSequence::Run()
 {
+	if (!bTravelsToMap)
+	{
+		SetUpSession();
+		Finish(true);
+		return;
+	}
 	FCoreUObjectDelegates::PostLoadMapWithWorld.AddUObject(this, &USessionCreationSequence::OnMapLoaded);
 	GEngine->OnTravelFailure().AddUObject(this, &USessionCreationSequence::OnTravelFailed);
 	if (!GetWorld()->ServerTravel(Settings.MakeTravelURL(), true))
 	{
 		End(false);
+		return;
 	}
+	// The travel begins in the next frame. A travel that is refused leaves the running session as it is.
+	SetUpSession();
 }
 
 void USessionCreationSequence::BeginDestroy()

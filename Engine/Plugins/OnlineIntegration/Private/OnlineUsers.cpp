@@ -2,27 +2,98 @@
 #include "CommonUserSubsystem.h"
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
-#include "GameFramework/PlayerState.h"
+#include "GameplayTagContainerViewModel.h"
+#include "OnlineAsyncOperation.h"
+#include "OnlineFriend.h"
+#include "OnlineIntegrationBackend.h"
 #include "OnlineIntegrationSubsystem.h"
 #include "OnlineUserInfo.h"
-#include "SessionInformation.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AddOnEntitlement)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(CommonUserSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(GameplayTagContainerViewModel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(LocalUserInfo)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(OnlineAsyncOperation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(OnlineFriend)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(OnlineIntegrationBackend)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(OnlineUserInfo)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(SessionInformation)
 
-void UOnlineUserInfo::AddBackendLink(const UE::Online::FAccountId& AccountId)
+UOnlineUserInfo::UOnlineUserInfo() { Tags = CreateDefaultSubobject<UGameplayTagContainerViewModel>(TEXT("Tags")); }
+
+void UOnlineUserInfo::AddBackendLink(const UE::Online::FAccountId& AccountId, UOnlineIntegrationBackend* Backend)
 {
-	BackendLinks.Add_GetRef(NewObject<UOnlineUserBackendLink>(this))->SetAccountId(AccountId);
+	UOnlineUserBackendLink* Link = BackendLinks.Add_GetRef(NewObject<UOnlineUserBackendLink>(this));
+	Link->SetAccountId(AccountId);
+	Link->SetOnlineBackend(Backend);
 }
 
-void USessionInformation::AddSessionMember(APlayerState* PlayerState) { Members.AddUnique(PlayerState->GetUniqueId().GetV2()); }
+ULocalUserInfo::ULocalUserInfo() { OnlineUserInfo = CreateDefaultSubobject<UOnlineUserInfo>(TEXT("OnlineUserInfo")); }
 
-void USessionInformation::RemoveSessionMember(APlayerState* PlayerState) { Members.Remove(PlayerState->GetUniqueId().GetV2()); }
+UCommonUserSubsystem* ULocalUserInfo::GetSubsystem() const { return GetTypedOuter<UGameInstance>()->GetSubsystem<UCommonUserSubsystem>(); }
 
-ULocalUserInfo* UCommonUserSubsystem::GetUserInfo(const ULocalPlayer* LocalPlayer) const
+UOnlineUserBackendLink* ULocalUserInfo::GetPlatformBackend() const
+{
+	const UOnlineIntegrationBackend* Platform = GetTypedOuter<UOnlineIntegrationState>()->GetPlatformBackend();
+	for (UOnlineUserBackendLink* Link : OnlineUserInfo->GetUserBackendLinks())
+	{
+		if (Platform && Link->GetOnlineBackend() == Platform)
+		{
+			return Link;
+		}
+	}
+	return nullptr;
+}
+
+UOnlineFriend* ULocalUserInfo::AddFriend()
+{
+	UOnlineFriend* Friend = Friends.Add_GetRef(NewObject<UOnlineFriend>(this));
+	OnFriendAdded.Broadcast(Friend);
+	return Friend;
+}
+
+void ULocalUserInfo::RemoveFriend(UOnlineFriend* Friend)
+{
+	if (Friends.Remove(Friend) > 0)
+	{
+		OnFriendRemoved.Broadcast(Friend);
+	}
+}
+
+ULocalUserInfo* UCommonUserSubsystem::GetUserInfoForLocalPlayer(const ULocalPlayer* LocalPlayer) const
+{
+	return LocalPlayer && LocalPlayer->IsPrimaryPlayer() ? GetUserInfoForLocalPlayerIndex(0) : nullptr;
+}
+
+ULocalUserInfo* UCommonUserSubsystem::GetUserInfoForLocalPlayerIndex(int32 Index) const
 {
 	const UOnlineIntegrationSubsystem* Online = GetGameInstance()->GetSubsystem<UOnlineIntegrationSubsystem>();
-	return Online && LocalPlayer && LocalPlayer->IsPrimaryPlayer() ? Online->GetOnlineIntegrationState()->GetFirstUser() : nullptr;
+	return Online && Index == 0 ? Online->GetOnlineIntegrationState()->GetFirstUser() : nullptr;
+}
+
+void UCommonUserSubsystem::CallOrRegister_OnLocalUserInfoCreated(int32 Index, FOnLocalUserInfoCreated Delegate)
+{
+	if (ULocalUserInfo* User = GetUserInfoForLocalPlayerIndex(Index))
+	{
+		Delegate.ExecuteIfBound(User);
+	}
+	else if (Index == 0)
+	{
+		WaitingForFirstUser.Add(Delegate);
+	}
+}
+
+void UCommonUserSubsystem::NotifyFirstUserCreated(ULocalUserInfo* User)
+{
+	for (const FOnLocalUserInfoCreated& Delegate : TArray<FOnLocalUserInfoCreated>(MoveTemp(WaitingForFirstUser)))
+	{
+		Delegate.ExecuteIfBound(User);
+	}
+}
+
+UOnlineAsyncOperation* UCommonUserSubsystem::CreateAuthenticationSequence(int32 PlatformUser, FName SequenceName)
+{
+	UOnlineAsyncOperation* Sequence = NewObject<UOnlineAsyncOperation>(this);
+	Sequence->PlatformUser = PlatformUser;
+	Sequence->SequenceName = SequenceName;
+	return Sequence;
 }

@@ -2,11 +2,14 @@
 
 #include "CoreMinimal.h"
 #include "Engine/EngineBaseTypes.h"
+#include "Online/SchemaTypes.h"
 #include "UObject/Object.h"
 #include "UObject/TopLevelAssetPath.h"
 #include "CommonSessionTypes.generated.h"
 
 class ULocalUserInfo;
+class USessionDefinition;
+class USessionInformation;
 class UWorld;
 
 /** An attribute that the game attaches to an online session. */
@@ -18,8 +21,7 @@ struct FCustomOnlineSessionSetting
 	UPROPERTY(BlueprintReadWrite, Category = "Session")
 	FName Key;
 
-	UPROPERTY(BlueprintReadWrite, Category = "Session")
-	FString Value;
+	UE::Online::FSchemaVariant Value;
 };
 
 /** The session that shall come about, and the map that it begins with. */
@@ -27,6 +29,10 @@ USTRUCT(BlueprintType)
 struct FCommonSessionCreationSettings
 {
 	GENERATED_BODY()
+
+	/** Null for the default definition. */
+	UPROPERTY(Transient)
+	TObjectPtr<USessionDefinition> SessionDefinition;
 
 	FName ProfileName;
 	FTopLevelAssetPath MapAssetPath;
@@ -51,16 +57,22 @@ class ONLINEINTEGRATION_API USessionMigrationSequence : public UObject
 
 public:
 	DECLARE_MULTICAST_DELEGATE_OneParam(FOnFinished, bool /*bSucceeded*/);
+	DECLARE_MULTICAST_DELEGATE_OneParam(FOnSessionSetupComplete, USessionInformation*);
 
+	/** Makes this the pending session migration of its outer, a game instance, and runs it. */
 	void Start();
 	bool IsFinished() const { return bIsFinished; }
 	bool HasSucceeded() const { return bHasSucceeded; }
 	FOnFinished OnFinished;
+	/** Broadcast before the map of the new session is loaded. The session is null for a join by address. */
+	FOnSessionSetupComplete OnSessionSetupComplete;
 
 protected:
 	/** Calls Finish, now or later. */
 	virtual void Run() PURE_VIRTUAL(USessionMigrationSequence::Run, );
 	void Finish(bool bSucceeded);
+	/** Moves the game instance to the session, and broadcasts OnSessionSetupComplete. */
+	void CompleteSessionSetup(USessionInformation* Session);
 
 private:
 	bool bIsStarted = false;
@@ -78,12 +90,16 @@ public:
 	UPROPERTY(Transient)
 	FCommonSessionCreationSettings Settings;
 
+	/** False if the session is opened for a map that is already being loaded. The sequence then finishes at once. */
+	bool bTravelsToMap = true;
+
 	virtual void BeginDestroy() override;
 
 protected:
 	virtual void Run() override;
 
 private:
+	void SetUpSession();
 	void OnMapLoaded(UWorld* World);
 	void OnTravelFailed(UWorld* World, ETravelFailure::Type FailureType, const FString& Error);
 	void End(bool bSucceeded);

@@ -1,10 +1,14 @@
 #pragma once
 
 #include "Subsystems/GameInstanceSubsystem.h"
+#include "UObject/ScriptDelegates.h"
 #include "CommonUserSubsystem.generated.h"
 
 class ULocalPlayer;
 class ULocalUserInfo;
+class UOnlineAsyncOperation;
+
+DECLARE_DYNAMIC_DELEGATE_OneParam(FOnLocalUserInfoCreated, ULocalUserInfo*, User);
 
 /** Connects the local players of a game instance with the users who are logged in at this machine. */
 UCLASS()
@@ -14,12 +18,29 @@ class ONLINEINTEGRATION_API UCommonUserSubsystem : public UGameInstanceSubsystem
 
 public:
 	/** Returns null for a null player, and for a player who is not logged in. Only the primary player can be. */
-	ULocalUserInfo* GetUserInfo(const ULocalPlayer* LocalPlayer) const;
+	ULocalUserInfo* GetUserInfoForLocalPlayer(const ULocalPlayer* LocalPlayer) const;
+	ULocalUserInfo* GetUserInfoForLocalPlayerIndex(int32 Index) const;
+
+	/** Runs the delegate once the user exists; at once if the user already does. */
+	void CallOrRegister_OnLocalUserInfoCreated(int32 Index, FOnLocalUserInfoCreated Delegate);
+	void NotifyFirstUserCreated(ULocalUserInfo* User);
+
+	/** Returns a sequence that the caller enqueues. The shell only keeps the latest one, for a test to finish. */
+	UOnlineAsyncOperation* CreateAuthenticationSequence(int32 PlatformUser, FName SequenceName);
+	void EnqueueAuthenticationSequence(UOnlineAsyncOperation* Sequence) { EnqueuedSequence = Sequence; }
+	UOnlineAsyncOperation* GetEnqueuedSequence() const { return EnqueuedSequence; }
+
+	/** The names of the statistics that the game keeps at the online service. */
+	TArray<FString> StatNames;
 
 	/** Allows or forbids the users of this machine to earn achievements. */
 	void SetAchievementsEnabled(bool bEnabled) { bAchievementsEnabled = bEnabled; }
 	bool AreAchievementsEnabled() const { return bAchievementsEnabled; }
 
 private:
+	UPROPERTY(Transient)
+	TObjectPtr<UOnlineAsyncOperation> EnqueuedSequence;
+
+	TArray<FOnLocalUserInfoCreated> WaitingForFirstUser;
 	bool bAchievementsEnabled = true;
 };

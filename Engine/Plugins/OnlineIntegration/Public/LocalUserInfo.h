@@ -1,17 +1,37 @@
 #pragma once
 
+#include "MVVMViewModelBase.h"
 #include "Online/CoreOnline.h"
 #include "SessionInformation.h"
-#include "UObject/Object.h"
 #include "LocalUserInfo.generated.h"
+
+class UCommonUserSubsystem;
+class UOnlineFriend;
+class UOnlineUserBackendLink;
+class UOnlineUserInfo;
 
 /** A person at this machine, with an account at each service that knows him. */
 UCLASS(BlueprintType)
-class ONLINEINTEGRATION_API ULocalUserInfo : public UObject
+class ONLINEINTEGRATION_API ULocalUserInfo : public UMVVMViewModelBase
 {
 	GENERATED_BODY()
 
 public:
+	DECLARE_MULTICAST_DELEGATE_OneParam(FOnFriendEvent, UOnlineFriend*);
+
+	ULocalUserInfo();
+
+	UCommonUserSubsystem* GetSubsystem() const;
+	UOnlineUserInfo* GetOnlineUserInfo() const { return OnlineUserInfo; }
+	/** Returns the user's account at the platform's own service, or null. */
+	UOnlineUserBackendLink* GetPlatformBackend() const;
+
+	const TArray<TObjectPtr<UOnlineFriend>>& GetFriends() const { return Friends; }
+	UOnlineFriend* AddFriend();
+	void RemoveFriend(UOnlineFriend* Friend);
+	void BindOnFriendAddedDelegate(FOnFriendEvent::FDelegate Delegate) { OnFriendAdded.Add(MoveTemp(Delegate)); }
+	void BindOnFriendRemovedDelegate(FOnFriendEvent::FDelegate Delegate) { OnFriendRemoved.Add(MoveTemp(Delegate)); }
+
 	/** Invalid when the service does not know him. "Platform" asks for the service that the game was bought from. */
 	UE::Online::FAccountId GetAccountId(UE::Online::EOnlineServices Services) const { return AccountIds.FindRef(Services); }
 	void SetAccountId(UE::Online::EOnlineServices Services, const UE::Online::FAccountId& AccountId) { AccountIds.Add(Services, AccountId); }
@@ -22,7 +42,7 @@ public:
 
 	/** Returns the online session that the user plays in, or null. */
 	USessionInformation* GetGameSession() const { return GameSession; }
-	void SetGameSession(USessionInformation* InGameSession) { GameSession = InGameSession; }
+	void SetGameSession(USessionInformation* InGameSession) { UE_MVVM_SET_PROPERTY_VALUE(GameSession, InGameSession); }
 
 	/** Opens the service's own list of friends over the game. */
 	void ShowExternalFriendsUI() { ++NumShownFriendsUIs; }
@@ -32,6 +52,14 @@ private:
 	UPROPERTY(Transient)
 	TObjectPtr<USessionInformation> GameSession;
 
+	UPROPERTY()
+	TObjectPtr<UOnlineUserInfo> OnlineUserInfo;
+
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UOnlineFriend>> Friends;
+
+	FOnFriendEvent OnFriendAdded;
+	FOnFriendEvent OnFriendRemoved;
 	FString SessionId;
 	int32 NumShownFriendsUIs = 0;
 	TMap<UE::Online::EOnlineServices, UE::Online::FAccountId> AccountIds;

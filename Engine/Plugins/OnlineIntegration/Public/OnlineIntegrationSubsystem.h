@@ -2,20 +2,54 @@
 
 #include "LocalUserInfo.h"
 #include "Subsystems/GameInstanceSubsystem.h"
+#include "UObject/SoftObjectPtr.h"
 #include "OnlineIntegrationSubsystem.generated.h"
 
+class UGameplayTagContainerViewModel;
+class UOnlineIntegrationBackend;
+
 /** The users and services of a game instance. */
-UCLASS(BlueprintType)
-class ONLINEINTEGRATION_API UOnlineIntegrationState : public UObject
+UCLASS(BlueprintType, config=Game)
+class ONLINEINTEGRATION_API UOnlineIntegrationState : public UMVVMViewModelBase
 {
 	GENERATED_BODY()
 
 public:
+	UOnlineIntegrationState();
+
 	/** Null when nobody sits at this machine, as on a server. */
 	ULocalUserInfo* GetFirstUser() const { return Users.Num() ? Users[0].Get() : nullptr; }
 	ULocalUserInfo* AddUser();
 
+	/** Finds a definition by its object name; null if there is none. */
+	USessionDefinition* GetSessionDefinitionByName(FName Name) const;
+	USessionDefinition* GetDefaultSessionDefinition() const;
+
+	/** Returns the sequence that has been started and has not finished, or null. The field is notified when it changes. */
+	USessionMigrationSequence* GetPendingSessionMigration() const { return PendingSessionMigration; }
+	void SetPendingSessionMigration(USessionMigrationSequence* Sequence) { UE_MVVM_SET_PROPERTY_VALUE(PendingSessionMigration, Sequence); }
+
+	/** Returns the service of the platform on which the game runs, or null. */
+	UOnlineIntegrationBackend* GetPlatformBackend() const { return PlatformBackend; }
+	void SetPlatformBackend(UOnlineIntegrationBackend* Backend) { PlatformBackend = Backend; }
+
+	/** Returns the traits of the platform. */
+	UGameplayTagContainerViewModel* GetTagContainer() const { return PlatformTraits; }
+
 private:
+	/** The first one is the default. */
+	UPROPERTY(config)
+	TArray<TSoftObjectPtr<USessionDefinition>> SessionDefinitions;
+
+	UPROPERTY(Transient)
+	TObjectPtr<USessionMigrationSequence> PendingSessionMigration;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UOnlineIntegrationBackend> PlatformBackend;
+
+	UPROPERTY()
+	TObjectPtr<UGameplayTagContainerViewModel> PlatformTraits;
+
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<ULocalUserInfo>> Users;
 };
@@ -30,6 +64,7 @@ public:
 	virtual void Initialize(FSubsystemCollectionBase& Collection) override;
 
 	UOnlineIntegrationState* GetOnlineIntegrationState() const { return State; }
+	UCommonUserSubsystem* GetUserManager() const;
 
 private:
 	UPROPERTY(Transient)

@@ -4,6 +4,9 @@
 #include "UObject/Object.h"
 #include "OnlineUserInfo.generated.h"
 
+class UGameplayTagContainerViewModel;
+class UOnlineIntegrationBackend;
+
 /** The account that a user has at one online service. */
 UCLASS()
 class ONLINEINTEGRATION_API UOnlineUserBackendLink : public UObject
@@ -14,8 +17,13 @@ public:
 	/** Returns an invalid id while the user is not logged in to the service. */
 	const UE::Online::FAccountId& GetAccountId() const { return AccountId; }
 	void SetAccountId(const UE::Online::FAccountId& InAccountId) { AccountId = InAccountId; }
+	UOnlineIntegrationBackend* GetOnlineBackend() const { return Backend; }
+	void SetOnlineBackend(UOnlineIntegrationBackend* InBackend) { Backend = InBackend; }
 
 private:
+	UPROPERTY(Transient)
+	TObjectPtr<UOnlineIntegrationBackend> Backend;
+
 	UE::Online::FAccountId AccountId;
 };
 
@@ -26,10 +34,16 @@ class ONLINEINTEGRATION_API UOnlineUserInfo : public UObject
 	GENERATED_BODY()
 
 public:
+	UOnlineUserInfo();
+
+	UGameplayTagContainerViewModel* GetTagContainer() const { return Tags; }
 	const TArray<TObjectPtr<UOnlineUserBackendLink>>& GetUserBackendLinks() const { return BackendLinks; }
-	void AddBackendLink(const UE::Online::FAccountId& AccountId);
+	void AddBackendLink(const UE::Online::FAccountId& AccountId, UOnlineIntegrationBackend* Backend = nullptr);
 
 private:
+	UPROPERTY()
+	TObjectPtr<UGameplayTagContainerViewModel> Tags;
+
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UOnlineUserBackendLink>> BackendLinks;
 };

@@ -5,7 +5,11 @@
 #include "UObject/Class.h"
 #include "UserWidget.generated.h"
 
+class UWidgetTree;
+struct FFocusEvent;
 struct FGeometry;
+struct FWeakWidgetPath;
+struct FWidgetPath;
 
 /** A piece of user interface that content designs. */
 UCLASS(Abstract, BlueprintType, Blueprintable)
@@ -20,6 +24,13 @@ public:
 
 	/** Called in every frame in which the widget is drawn. The shell draws nothing, so only tests call it. */
 	virtual void NativeTick(const FGeometry& MyGeometry, float InDeltaTime) {}
+
+	/** Called when the focus enters, leaves or moves inside the widget. */
+	virtual void NativeOnFocusChanging(const FWeakWidgetPath& PreviousFocusPath, const FWidgetPath& NewWidgetPath, const FFocusEvent& InFocusEvent) {}
+
+	/** The widgets inside this one; null if it has none. */
+	UPROPERTY(Transient)
+	TObjectPtr<UWidgetTree> WidgetTree;
 
 private:
 	bool bIsInViewport = false;

@@ -1,5 +1,6 @@
 #include "Online/KRClientIdentity.h"
 
+#include "Online/KROnlineAccounts.h"
 #include "Save/KRArchiveCount.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
@@ -75,21 +76,7 @@ FString FClientIdentityInfo::ToHexString() const
 
 TOptional<FClientIdentityInfo> FClientIdentityInfo::FromHexString( const FString& text )
 {
-	if( text.Len() % 2 != 0 )
-	{
-		return {};
-	}
-	for( const TCHAR Digit : text )
-	{
-		if( !CheckTCharIsHex( Digit ) )
-		{
-			return {};
-		}
-	}
-	TArray<uint8> Bytes;
-	Bytes.SetNumZeroed( text.Len() / 2 );
-	HexToBytes( text, Bytes.GetData() );
-
+	const TArray<uint8> Bytes = KRParseHexBytes( text );
 	FClientIdentityInfo Identity;
 	FMemoryReader Reader( Bytes );
 	Reader << Identity;

@@ -1,8 +1,12 @@
 #include "Online/KRSessionSettings.h"
 
+#include "CommonUserSubsystem.h"
+#include "Engine/GameInstance.h"
+#include "GameFramework/PlayerController.h"
 #include "KRGameMode.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Online/KRNewGameSettings.h"
+#include "OnlineIntegrationSubsystem.h"
 #include "Save/KRSaveManagerInterface.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRSessionSettings)
@@ -47,7 +51,15 @@ FCommonSessionCreationSettings UKRSessionSettings::MakeSessionCreationSettings(
 	Settings.MapAssetPath = ChooseSessionMap( mapAssetName, parameters.StartingLocation );
 	Settings.URLOptions = MakeSessionURLOptions( sessionName, parameters );
 	Settings.InitialCustomSessionSettings = parameters.InitialCustomSessionSettings;
-	// TODO(Online): for a host with a local player, fill in the online user, the chosen session definition and its profile.
+
+	const UGameInstance* const GameInstance = host && host->GetLocalPlayer() ? host->GetGameInstance() : nullptr;
+	if( const UCommonUserSubsystem* const Users = GameInstance ? GameInstance->GetSubsystem<UOnlineIntegrationSubsystem>()->GetUserManager() : nullptr )
+	{
+		const UKRSessionSettings* const Choice = GameInstance->GetSubsystem<UKRSessionSettings>();
+		Settings.HostingUser = Users->GetUserInfoForLocalPlayer( host->GetLocalPlayer() );
+		Settings.SessionDefinition = Choice->mCurrentSessionDefinition;
+		Settings.ProfileName = Choice->GetCurrentProfileForSessionDefinition( Choice->mCurrentSessionDefinition );
+	}
 	if( !GConfig->GetInt( TEXT( "/Script/Engine.GameSession" ), TEXT( "MaxPlayers" ), Settings.MaxNumPlayers, GGameIni ) )
 	{
 		Settings.MaxNumPlayers = DefaultMaxPlayersOfSession;

@@ -63,7 +63,7 @@ void AKRPlayerControllerBase::ClientRestart_Implementation( APawn* newPawn )
 	EnablePlayerInput( true );
 }
 
-// TODO(Online): GetPresenceState, which returns false here and which the player controller overrides.
+// TODO(Player): override GetPresenceState in the player controller, once map areas have names and the day has parts.
 FString AKRPlayerControllerBase::GetPresenceString_Implementation()
 {
 	constexpr float BaseRange = 6500.f;

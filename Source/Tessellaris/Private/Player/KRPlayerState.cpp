@@ -300,7 +300,7 @@ USessionInformation* AKRPlayerState::GetOnlineSessionForMembership() const
 		return nullptr;
 	}
 	const UCommonUserSubsystem* const Users = GameInstance->GetSubsystem<UCommonUserSubsystem>();
-	const ULocalUserInfo* const User = Users ? Users->GetUserInfo( GameInstance->GetFirstGamePlayer() ) : nullptr;
+	const ULocalUserInfo* const User = Users ? Users->GetUserInfoForLocalPlayer( GameInstance->GetFirstGamePlayer() ) : nullptr;
 	return IsValid( User ) && IsValid( User->GetGameSession() ) ? User->GetGameSession() : nullptr;
 }
 

@@ -305,7 +305,7 @@ void AKRStartingPod::AllowNewSessionMembers( bool allow ) const
 {
 	const UGameInstance* const GameInstance = GetGameInstance();
 	const UCommonUserSubsystem* const Users = GameInstance ? GameInstance->GetSubsystem<UCommonUserSubsystem>() : nullptr;
-	const ULocalUserInfo* const User = Users ? Users->GetUserInfo( GameInstance->GetFirstGamePlayer() ) : nullptr;
+	const ULocalUserInfo* const User = Users ? Users->GetUserInfoForLocalPlayer( GameInstance->GetFirstGamePlayer() ) : nullptr;
 	if( USessionInformation* const Session = User ? User->GetGameSession() : nullptr )
 	{
 		Session->ApplyAllowNewMembers( allow );

@@ -13,6 +13,7 @@
 #include "Online/KRSessionSettings.h"
 #include "Save/KRSaveSession.h"
 #include "Server/KRDedicatedServerInterface.h"
+#include "UI/KRSessionInformationModel.h"
 
 static FOnDeleteSaveGameComplete ForwardDeleteResult( const FOnSaveMgrInterfaceDeleteSaveGameComplete& completeDelegate )
 {
@@ -73,8 +74,8 @@ USessionMigrationSequence* UKRSaveSystem::CreateNewGame(
 	const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& createNewGameParameters, APlayerController* player )
 {
 	FCreateNewGameParameters Parameters = createNewGameParameters;
-	// TODO(Online): replace these with the session information model's initial settings for a new game.
-	Parameters.InitialCustomSessionSettings.Empty();
+	const bool IsCreative = Parameters.AdvancedGameSettings.GetObject() && Parameters.AdvancedGameSettings->HasChangesThatShouldEnableCreativeMode();
+	Parameters.InitialCustomSessionSettings = UKRSessionInformationModel::GetInitialSessionSettingsForNewGame( sessionName, IsCreative );
 	return CreateSessionAndTravelToMap( sessionName, mapAssetName, Parameters, player );
 }
 
@@ -93,7 +94,7 @@ USessionMigrationSequence* UKRSaveSystem::LoadSaveFile(
 	{
 		Parameters.ExtraOptions.Add( AKRGameMode::EnableAdvancedGameSettingsOption, FString() );
 	}
-	// TODO(Online): pass the session information model's initial settings for this save.
+	Parameters.InitialCustomSessionSettings = UKRSessionInformationModel::GetInitialSessionSettingsFromSaveHeader( saveGame );
 	return CreateSessionAndTravelToMap( saveGame.SessionName, FindWorldOfSave( saveGame ), Parameters, player );
 }
 

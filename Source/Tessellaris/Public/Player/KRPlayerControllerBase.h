@@ -4,6 +4,7 @@
 #include "KRPlayerControllerBase.generated.h"
 
 class AKRAdminInterface;
+struct FPlayerPresenceState;
 class AKRCharacterBase;
 class AKRPlayerState;
 class IKRSaveManagerInterface;
@@ -44,6 +45,8 @@ public:
 	/** Returns what the player's friends are told he is doing. */
 	UFUNCTION( BlueprintNativeEvent, Category = "Presence" )
 	FString GetPresenceString();
+	/** Fills in the detailed presence, and returns whether the controller has one. A controller outside the game has none. */
+	virtual bool GetPresenceState( FPlayerPresenceState& out_state ) const { return false; }
 
 	// --- Administrator rights ---
 

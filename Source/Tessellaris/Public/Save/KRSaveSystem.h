@@ -124,6 +124,8 @@ public:
 	// --- Listing saves. A request made while a listing is in progress shares its result ---
 
 	void NativeEnumerateSaveGamesAsync() const;
+	/** Returns the event that reports the next listing. Each listener is called once and then forgotten. */
+	FOnFindSaveGamesComplete& OnEnumerateSaveGamesComplete() const { return *mOnEnumerateSaveGamesComplete; }
 	TArray<FSaveHeader> NativeEnumerateSaveGamesSync() const;
 	/** Lists the saves grouped by session, newest first, with the index of the session being played, or -1 if there is none. */
 	void NativeEnumerateSessionsAsync( FOnEnumerateSessionsComplete onComplete );

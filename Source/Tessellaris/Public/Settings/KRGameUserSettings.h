@@ -168,6 +168,7 @@ public:
 
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void SetPreferredOnlineIntegrationMode( EOnlineIntegrationMode mode );
+	EOnlineIntegrationMode GetPreferredOnlineIntegrationMode() const { return mPreferredOnlineIntegrationMode; }
 	void OnOnlineIntegrationModeUpdated();
 
 	UFUNCTION( BlueprintPure, Category = "Settings" )

@@ -8,6 +8,14 @@
 #include "Rendering/SlateRenderer.h"
 #include "Widgets/SWidget.h"
 
+/** What has moved the focus. */
+enum class EFocusCause : uint8
+{
+	Mouse,
+	Navigation,
+	SetDirectly,
+};
+
 /** Why the focus moves. */
 struct FFocusEvent
 {
@@ -32,7 +40,17 @@ public:
 	bool IsCursorVisible() const { return bCursorVisible; }
 	void SetCursorVisibility(bool bVisible) { bCursorVisible = bVisible; }
 
+	TSharedPtr<SWidget> GetFocusedWidget() const;
+	/** Returns whether the focus is on a widget inside this one. */
+	bool HasFocusedDescendants(const TSharedRef<const SWidget>& Widget) const;
+	/** Focuses a widget. Widgets have no parents here, so its ancestors are known only if it lies on the path of the old focus. */
+	void SetFocus(const TSharedRef<SWidget>& Widget, EFocusCause Cause = EFocusCause::SetDirectly);
+	void SetFocusPath(const FWeakWidgetPath& Path) { FocusPath = Path.Widgets; }
+
 private:
+	int32 FindInFocusPath(const SWidget& Widget) const;
+
+	TArray<TWeakPtr<SWidget>> FocusPath;
 	bool bCursorVisible = true;
 };
 
@@ -80,7 +98,9 @@ public:
 	bool ProcessMouseButtonUpEvent(const FPointerEvent& InMouseEvent);
 
 	/** The user who moves the pointer. */
-	TSharedPtr<FSlateUser> GetCursorUser() const { return CursorUser; }
+	TSharedPtr<FSlateUser> GetCursorUser() const { return Users[0]; }
+	TSharedRef<FSlateUser> GetOrCreateUser(int32 UserIndex);
+	void ForEachUser(TFunctionRef<void(FSlateUser&)> Visitor);
 
 	DECLARE_EVENT_FiveParams(FSlateApplication, FOnFocusChanging, const FFocusEvent&, const FWeakWidgetPath& /*Old*/, const TSharedPtr<SWidget>& /*Old*/,
 		const FWidgetPath& /*New*/, const TSharedPtr<SWidget>& /*New*/);
@@ -100,7 +120,7 @@ private:
 
 	TArray<TSharedPtr<IInputProcessor>> InputPreProcessors;
 	TSharedRef<FNavigationConfig> NavigationConfig = MakeShared<FNavigationConfig>();
-	TSharedPtr<FSlateUser> CursorUser = MakeShared<FSlateUser>();
+	TArray<TSharedRef<FSlateUser>> Users = { MakeShared<FSlateUser>() };
 	TSharedPtr<IVirtualKeyboardEntry> VirtualKeyboardEntry;
 	FOnLastInputDeviceTypeChanged LastInputDeviceTypeChanged;
 	FOnFocusChanging FocusChanging;

@@ -1,0 +1,5 @@
+#include "OnlineSubsystem.h"
+
+DEFINE_LOG_CATEGORY(LogOnline);
+
+IOnlineSubsystem* IOnlineSubsystem::Installed = nullptr;

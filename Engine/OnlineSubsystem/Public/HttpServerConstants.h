@@ -1,0 +1,17 @@
+#pragma once
+
+/** The status codes with which a server answers. */
+enum class EHttpServerResponseCodes
+{
+	Unknown = 0,
+	Ok = 200,
+	Created = 201,
+	Accepted = 202,
+	NoContent = 204,
+	BadRequest = 400,
+	Denied = 401,
+	Forbidden = 403,
+	NotFound = 404,
+	ServerError = 500,
+	ServiceUnavail = 503,
+};

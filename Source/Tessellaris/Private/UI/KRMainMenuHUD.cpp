@@ -1,0 +1,3 @@
+#include "UI/KRMainMenuHUD.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMainMenuHUD)

@@ -1,0 +1,3 @@
+#include "UI/KRPopupWidgetContent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPopupWidgetContent)

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Kismet/BlueprintFunctionLibrary.h"
+#include "Misc/NetworkGuid.h"
+#include "KRNetConstructionFunctionLibrary.generated.h"
+
+class UNetDriver;
+struct FNetConstructionID;
+
+/** Translates between objects and the network GUIDs by which a construction request names them. The driver must not be null. */
+UCLASS()
+class TESSELLARIS_API UKRNetConstructionFunctionLibrary : public UBlueprintFunctionLibrary
+{
+	GENERATED_BODY()
+
+public:
+	/** Returns the GUID under which a client knows an object. Returns an invalid one on the server. */
+	static FNetworkGUID GetNetworkGUID( const UNetDriver* netDriver, const UObject* object );
+	/** Returns the object that the player of a construction id knows under a GUID. Returns null if that player has left. */
+	static UObject* GetObjectFromNetGUID( const UNetDriver* netDriver, const FNetConstructionID& constructionID, const FNetworkGUID& guid );
+};
