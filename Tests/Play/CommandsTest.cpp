@@ -80,6 +80,14 @@ TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 	EXPECT_THAT(LastPrinted(), HasSubstr("It can be built."));
 }
 
+TEST_F(Commands, APlayerChoosesAModeAndLaysARowOfFoundations)
+{
+	Body().GetInventory()->AddStack(FInventoryStack(15, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	ASSERT_TRUE(Play({ TEXT("choose Clay Slab"), TEXT("next mode") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Mode: Row");
+	EXPECT_TRUE(Play({ TEXT("place 1200 -800 0"), TEXT("place 1200 800 0"), TEXT("wait until standing 3 Clay Slab") }));
+}
+
 TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
 {
 	const auto* const Smelter = SpawnBuilding<AKRBuildableManufacturer>(*Server, TEXT("Machines/Build_Smelter"), FVector(1000, 0, 0));

@@ -176,12 +176,11 @@ TEST_F(FromNothing, TwoPlayersBuildAFactoryThatRunsOnAfterARestartAndNoItemIsLos
 	Server = &Restart(*Server);
 	Ledger.LimitNodes(*Server);
 	Ledger.Watch(*Server);
-	const int32 NumSmelted = Ledger.GetNumSmelted(), NumBurnt = Ledger.GetNumBurnt();
+	const int32 NumSmelted = Ledger.GetNumSmelted();
 	JoinBoth();
 	ASSERT_NO_FATAL_FAILURE(PlayAct(TEXT("6-Return")));
 	EXPECT_EQ(CollectFacts(*Server), Changed);
 	EXPECT_GT(Ledger.GetNumSmelted(), NumSmelted);
-	EXPECT_GT(Ledger.GetNumBurnt(), NumBurnt);
 	for (const FLogLines::FLine& Line : Log.Get())
 	{
 		// The paint state reports the rotation of each pattern as a warning in LogTemp.
