@@ -136,7 +136,12 @@ namespace
 			Terminal.ShowAnswerOf([&] { Pilot.Tick(FApp::GetDeltaTime()); });
 		}
 		FTerminal::Print(bWasIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
-		return bWasIn && (!bPlaysFile || (Pilot.IsIdle() && !HasFileFailed()));
+		const bool bHasLinesLeft = bPlaysFile && !Pilot.IsIdle();
+		if (bWasIn && bHasLinesLeft)
+		{
+			FTerminal::Print(TEXT("The command file was not played to its end"));
+		}
+		return bWasIn && !bHasLinesLeft && !HasFileFailed();
 	}
 }
 

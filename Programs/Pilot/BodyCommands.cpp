@@ -2,6 +2,7 @@
 #include "Commands.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KRBuildGun.h"
+#include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerInput.h"
@@ -172,7 +173,6 @@ namespace
 			{
 				Character.HotKeyRecipe(*Building);
 			}
-			Pilot.Then([&Pilot] { return Unless(FindHologram(Pilot.GetCharacter()) != nullptr, TEXT("No hologram has appeared.")); });
 		}
 		else if (const TSubclassOf<UKRCustomizationRecipe>* const Paint = Paints.FindByPredicate(IsThePaint))
 		{
@@ -185,7 +185,20 @@ namespace
 		{
 			return TEXT("The build menu has no such recipe.");
 		}
+		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().IsBuildGunEquipped(), TEXT("The server has not handed over the build gun.")); });
 		Pilot.ThenPause(ReactionTime);
+		return {};
+	}
+
+	FObstacle ChooseNextMode(FPilot& Pilot, const FArguments&)
+	{
+		AKRBuildGun* const Gun = Pilot.GetCharacter().GetBuildGun();
+		if (!Pilot.GetCharacter().IsBuildGunEquipped() || !Gun->GetCurrentBuildGunMode())
+		{
+			return TEXT("The build gun offers no modes now.");
+		}
+		Gun->CycleBuildMode(1);
+		Pilot.Print(TEXT("Mode: ") + UKRBuildGunModeDescriptor::GetDisplayName(Gun->GetCurrentBuildGunMode()).ToString());
 		return {};
 	}
 
@@ -233,6 +246,7 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("release KEY"), TEXT("lets it go again"), &SetKey<false>, NoPatience },
 		{ TEXT("scroll N"), TEXT("turns the mouse wheel, which turns a hologram"), &Scroll, NoPatience },
 		{ TEXT("choose RECIPE"), TEXT("chooses a building or a paint in the build menu"), &Choose },
+		{ TEXT("next mode"), TEXT("chooses the next mode of the build gun, such as a row of foundations"), &ChooseNextMode },
 		{ TEXT("place X Y Z"), TEXT("looks at a point and clicks, or fails with the reason why the hologram is refused"), &Place },
 	};
 }

@@ -37,6 +37,10 @@ namespace
 	FObstacle PassToConsole(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const FString Answer = Pilot.GetController().ConsoleCommand(Arguments.Text);
+		if (Answer.StartsWith(TEXT("Command not recognized")))
+		{
+			return TEXT("It fits no command; 'help' lists them.");
+		}
 		return Answer.IsEmpty() ? FObstacle() : Report(Pilot, Answer);
 	}
 
@@ -55,7 +59,7 @@ namespace
 			{ TEXT("play FILE"), TEXT("carries out this player's lines of a command file"),
 				[](FPilot& Pilot, const FArguments& Arguments) { return Pilot.InsertFile(Arguments.Text); }, NoPatience },
 			{ TEXT("help"), TEXT("lists these commands"), &PrintHelp },
-			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'quit'"), &PassToConsole },
+			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'quit'"), &PassToConsole, NoPatience },
 		};
 	}
 

@@ -45,6 +45,11 @@ void FPilot::Type(const FString& Line)
 
 FObstacle FPilot::InsertFile(const FString& Path)
 {
+	constexpr int32 MaxDepth = 16;
+	if (CurrentLine.Depth >= MaxDepth)
+	{
+		return TEXT("The command files play each other without end.");
+	}
 	FString Text;
 	if (!FFileHelper::LoadFileToString(Text, *(FPaths::IsRelative(Path) ? FPaths::ProjectDir() / Path : Path)))
 	{
@@ -66,7 +71,7 @@ FObstacle FPilot::InsertFile(const FString& Path)
 		}
 		else if (bIsOwnPart && !Line.IsEmpty() && !Line.StartsWith(TEXT(";")))
 		{
-			OwnLines.Add({ Line, FString::Printf(TEXT("%s:%d"), *Path, Index + 1) });
+			OwnLines.Add({ Line, FString::Printf(TEXT("%s:%d"), *Path, Index + 1), CurrentLine.Depth + 1 });
 		}
 	}
 	Lines.Insert(OwnLines, 0);

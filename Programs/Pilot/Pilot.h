@@ -19,7 +19,7 @@ inline FObstacle Unless(bool bCondition, const FString& Obstacle) { return bCond
  * windows reach, and knows only what his machine knows.
  *
  * The lines are carried out one after the other, and most of them take many frames. A line that fails drops all lines that wait behind it.
- * A line that is not one of the pilot's commands goes to the player's console.
+ * A line that is not one of the pilot's commands goes to the player's console, and fails if the console does not know it either.
  */
 class FPilot
 {
@@ -71,6 +71,8 @@ private:
 		FString Text;
 		/** The file and the number of the line; empty for a line that was typed. */
 		FString Place;
+		/** Through how many command files the line was reached. */
+		int32 Depth = 0;
 	};
 
 	struct FStep

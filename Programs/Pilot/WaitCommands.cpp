@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildable.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "FactoryReport.h"
@@ -60,12 +61,20 @@ namespace
 		return Unless(GetThingName(FindTarget(Pilot.GetCharacter())) == Arguments.Text, DescribeView(Pilot.GetCharacter()));
 	}
 
+	FObstacle IsPainted(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRBuildable* const Target = Cast<AKRBuildable>(FindTarget(Pilot.GetCharacter()));
+		const auto IsAwaited = [&Arguments](UClass* Paint) { return Paint && UKRItemDescriptor::GetItemName(Paint).ToString() == Arguments.Text; };
+		const FFactoryCustomizationData Paint = Target ? Target->GetCustomizationData_Native() : FFactoryCustomizationData();
+		return Unless(IsAwaited(Paint.SwatchDesc) || IsAwaited(Paint.PatternDesc) || IsAwaited(Paint.SkinDesc), DescribeView(Pilot.GetCharacter()));
+	}
+
 	FObstacle IsInHotbar(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const UKRPlayerHotbar* const Hotbar = Pilot.GetController().GetActiveHotbar();
 		const UKRRecipeShortcut* const Shortcut = Hotbar ? Cast<UKRRecipeShortcut>(Hotbar->GetShortcutAtIndex(Arguments.GetCount() - 1)) : nullptr;
 		const bool bIsThere = Shortcut && Shortcut->GetRecipe() && UKRRecipe::GetRecipeName(Shortcut->GetRecipe()).ToString() == Arguments.Text;
-		return Unless(bIsThere, TEXT("The slot holds something else."));
+		return Unless(bIsThere, Hotbar ? TEXT("The hotbar holds: ") + Hotbar->DescribeShortcuts() : FString(TEXT("The player has no hotbar.")));
 	}
 
 	FObstacle IsAlive(FPilot& Pilot, const FArguments&)
@@ -79,11 +88,6 @@ namespace
 	{
 		const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
 		return Unless(Schematics && Schematics->IsShipAtTradingPost(), TEXT("The ship is away."));
-	}
-
-	FObstacle HasJoined(FPilot& Pilot, const FArguments& Arguments)
-	{
-		return Unless(Cast<AKRCharacterPlayer>(FindNearestThing(Pilot.GetCharacter(), Arguments.Text)) != nullptr, TEXT("No such player is near."));
 	}
 
 	FObstacle HasHeard(FPilot& Pilot, const FArguments& Arguments)
@@ -108,11 +112,11 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
 		{ TEXT("wait until looking at NAME"), TEXT("waits until he has a thing of this name within reach in view"), &IsLookingAt },
+		{ TEXT("wait until painted PAINT"), TEXT("waits until the building that he looks at has a colour, a pattern or a skin"), &IsPainted },
 		{ TEXT("wait until slot N holds RECIPE"), TEXT("waits until a slot of the hotbar holds a building"), &IsInHotbar },
 		{ TEXT("wait until alive"), TEXT("waits until he has been revived or has respawned"), &IsAlive, LongPatience },
 		{ TEXT("wait until dead"), TEXT("waits until he has died"), &IsDead, Patience },
 		{ TEXT("wait until ship is back"), TEXT("waits until the next milestone can be launched"), &IsShipBack, LongPatience },
-		{ TEXT("wait until NAME is here"), TEXT("waits until another player is in sight"), &HasJoined, LongPatience },
 		{ TEXT("wait until heard TEXT"), TEXT("waits until somebody has said this in the chat"), &HasHeard, LongPatience },
 		{ TEXT("wait WHAT"), TEXT("fails for any other condition"), [](FPilot&, const FArguments&) { return FObstacle(TEXT("'help' lists the conditions.")); },
 			NoPatience },

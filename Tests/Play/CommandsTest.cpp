@@ -36,6 +36,10 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 		{ TEXT("press Any"), "There is no such key." },
 		{ TEXT("hold MouseX"), "There is no such key." },
 		{ TEXT("walk to 1e400 0"), "Nothing near is named '1e400 0'." },
+		{ TEXT("wlak to 0 0"), "It fits no command" },
+		{ TEXT("craft ten Tin Plate"), "It fits no command" },
+		{ TEXT("play"), "It fits no command" },
+		{ TEXT("play Tests/Play/Endless.txt"), "Endless.txt:2: 'play Tests/Play/Endless.txt' has failed. The command files play each other without end." },
 		{ TEXT("wait for it"), "'help' lists the conditions." },
 		{ TEXT("wait until carrying 1 Clay"), "Inventory: nothing." },
 		{ TEXT("choose Castle"), "The build menu has no such recipe." },
@@ -78,6 +82,14 @@ TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 	Body().GetInventory()->AddStack(FInventoryStack(20, LoadContentClass(TEXT("Items/Desc_Clay"))));
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 20 Clay"), TEXT("wait 0.1"), TEXT("why") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("It can be built."));
+}
+
+TEST_F(Commands, APlayerChoosesAModeAndLaysARowOfFoundations)
+{
+	Body().GetInventory()->AddStack(FInventoryStack(15, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	ASSERT_TRUE(Play({ TEXT("choose Clay Slab"), TEXT("next mode") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Mode: Row");
+	EXPECT_TRUE(Play({ TEXT("place 1200 -800 0"), TEXT("place 1200 800 0"), TEXT("wait until standing 3 Clay Slab") }));
 }
 
 TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)

@@ -186,7 +186,7 @@ testing::AssertionResult FLedger::Balances(UWorld* World)
 {
 	FTotals Due = Expected;
 	Convert(Due, TEXT("Machines/Recipe_CastTinPlate"), GetNumSmelted());
-	Add(Due, LoadContentClass(TEXT("Generators/Desc_Lignite")), -GetNumBurnt());
+	Add(Due, LoadContentClass(TEXT("Generators/Desc_Lignite")), -*NumBurnt);
 
 	FTotals Surplus = Count(World);
 	for (const TPair<FString, double>& Each : Due)

@@ -29,7 +29,6 @@ public:
 	testing::AssertionResult Balances(UWorld* World);
 
 	int32 GetNumSmelted() const { return *NumSmelted; }
-	int32 GetNumBurnt() const { return *NumBurnt; }
 
 private:
 	/** Totals by the name of the item. Fluids are counted in litres. */

@@ -236,6 +236,23 @@ namespace
 		EXPECT_TRUE(InLevel == Expected);
 	}
 
+	TEST_F(Actors, LeaveNoEverLongerListWhenTheOldestAreReplacedInEveryFrame)
+	{
+		constexpr int32 NumAlive = 1500, NumFrames = 3000;
+		TArray<AActor*> Spawned;
+		while (Spawned.Num() < NumAlive)
+		{
+			Spawned.Add(World->SpawnActor<AActor>());
+		}
+		for (int32 Frame = 0; Frame < NumFrames; ++Frame)
+		{
+			Spawned[Frame]->Destroy();
+			Spawned.Add(World->SpawnActor<AActor>());
+			Tick();
+		}
+		EXPECT_LT(World->PersistentLevel->Actors.Num(), 2 * World->GetActorCount());
+	}
+
 	TEST_F(Actors, TakeDamageOnceAndTellOfIt)
 	{
 		ARecorder* Actor = Spawn(TEXT("Hurt"));

@@ -81,9 +81,10 @@ void ULevel::CompactActors()
 	}
 
 	// Each actor that moves up must be touched. In a large level the gap therefore travels to the end over several frames.
-	constexpr int32 MaxMovesPerFrame = 1000;
+	// Each new gap near the start sets the work back, so a frame does more of it as the empty places pile up.
+	constexpr int32 MinMovesPerFrame = 1000;
 	int32 Gap = Actors.IndexOfByPredicate([](const TObjectPtr<AActor>& Actor) { return !Actor; });
-	const int32 LastGap = Gap + MaxMovesPerFrame;
+	const int32 LastGap = Gap + MinMovesPerFrame + NumEmptyPlaces;
 	for (int32 Index = Gap; Index < Actors.Num(); ++Index)
 	{
 		if (Gap == LastGap)

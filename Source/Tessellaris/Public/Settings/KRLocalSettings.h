@@ -4,7 +4,7 @@
 #include "KRLocalSettings.generated.h"
 
 /** A developer's own settings. */
-// TODO(Debug): the other settings.
+// TODO(UI): mNoNarrativeMessages, which the game UI reads.
 UCLASS( config=Game )
 class TESSELLARIS_API UKRLocalSettings : public UDeveloperSettings
 {
