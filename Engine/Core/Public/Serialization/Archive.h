@@ -201,6 +201,8 @@ public:
 	virtual void SerializeIntPacked(uint32& Value);
 	virtual void SerializeIntPacked64(uint64& Value);
 
+	/** Reports the used and the allocated bytes of a container to an archive that counts memory. */
+	virtual void CountBytes(SIZE_T InNum, SIZE_T InMax) {}
 	virtual void Preload(UObject* Object) {}
 	virtual void Seek(int64 Position) {}
 	virtual void Flush() {}

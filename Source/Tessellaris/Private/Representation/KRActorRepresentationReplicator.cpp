@@ -157,6 +157,16 @@ bool FKRActorRepresentationReplicatorDeltaState::IsStateEqual( INetDeltaBaseStat
 		&& SentVersions.OrderIndependentCompareEqual( Other.SentVersions );
 }
 
+void FKRActorRepresentationReplicatorDeltaState::CountBytes( FArchive& ar ) const
+{
+	KnownRepresentations.CountBytes( ar );
+	PendingUpdates.CountBytes( ar );
+	PendingUpdateSet.CountBytes( ar );
+	PendingRemovals.CountBytes( ar );
+	SentVersions.CountBytes( ar );
+	MovingIdentifiers.CountBytes( ar );
+}
+
 bool FKRActorRepresentationReplicator::NetDeltaSerialize( FNetDeltaSerializeInfo& info )
 {
 	AKRActorRepresentationManager* const Manager = Cast<AKRActorRepresentationManager>( info.Object );
