@@ -26,7 +26,7 @@ namespace UE::FieldNotification
 
 /** The base of the objects that a user interface binds to. */
 UCLASS(Abstract, BlueprintType, Blueprintable)
-class UMG_API UMVVMViewModelBase : public UObject
+class MODELVIEWVIEWMODEL_API UMVVMViewModelBase : public UObject
 {
 	GENERATED_BODY()
 
