@@ -10,6 +10,7 @@
 #include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "Resources/KRTapeData.h"
+#include "SetValue.h"
 #include "World/KRTimeSubsystem.h"
 
 namespace
@@ -20,7 +21,7 @@ namespace
 		/** Makes it that day, and gives the regrowth time to notice. */
 		void GoToDay(UWorld* World, int32 Day)
 		{
-			AKRTimeOfDaySubsystem::Get(World)->SetPassedDays(Day);
+			SetValue<int32>(AKRTimeOfDaySubsystem::Get(World), TEXT("mNumberOfPassedDays"), Day);
 			Advance(2.2);
 		}
 
@@ -122,7 +123,7 @@ TEST_F(FGroundTest, RegrowthVisitsALimitedNumberEachTickAndReachesAll)
 		Banks.Add(World->SpawnActor<AKRItemPickup>(LoadContentClass(TEXT("Inventory/Pickup_ClayBank")), FTransform(FVector(100.0 * Index, 5000, 0))));
 		Banks.Last()->ClearPickup();
 	}
-	AKRTimeOfDaySubsystem::Get(World.Get())->SetPassedDays(2);
+	SetValue<int32>(AKRTimeOfDaySubsystem::Get(World.Get()), TEXT("mNumberOfPassedDays"), 2);
 
 	int32 NumEmpty = Banks.Num();
 	for (int32 NumTicks = 0; NumTicks < 3; ++NumTicks)

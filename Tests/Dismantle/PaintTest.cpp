@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildablePipelineFlowIndicator.h"
+#include "Buildables/KRBuildablePixelSign.h"
 #include "Components/StaticMeshComponent.h"
 #include "Equipment/KRPaintDisqualifiers.h"
 #include "Factory/KRSwatchGroup.h"
@@ -264,6 +265,22 @@ TEST_F(Painting, ABuildingThatIsPaintedSpotBySpotKeepsItsOwnSwatch)
 	ASSERT_EQ(Probe->PaintedSpots.Num(), 1);
 	EXPECT_LT(FVector::Dist(Probe->PaintedSpots[0], Spot(0) + FVector(-50, 0, 50)), 20.0);
 	EXPECT_EQ(Probe->GetCustomizationData_Native().SwatchDesc.Get(), Look(TEXT("Swatch_Slot0")));
+}
+
+TEST_F(Painting, AShotAtAPixelSignColoursOnePixelOnTheServer)
+{
+	FWorker& Ada = Hire();
+	const FTransform FacingAda(FRotator(0, 90, 0), Spot(0) + FVector(0, 0, 50));
+	const AKRBuildablePixelSign* const Mosaic = SpawnBuilding<AKRBuildablePixelSign>(*Server, LoadContentClass(TEXT("Signs/Build_Mosaic")), FacingAda);
+	Advance(1);
+	Paint(Ada, TEXT("Swatch_Slot3"), 0);
+
+	int32 NumPainted = 0;
+	for (int32 Pixel = 0; Pixel < 16 * 8; ++Pixel)
+	{
+		NumPainted += Mosaic->GetColorOfPixel(Pixel) != FLinearColor::Black;
+	}
+	EXPECT_EQ(NumPainted, 1);
 }
 
 TEST_F(Painting, ShotsThatArriveInOneFrameExchangeOnceAndNeedTheCostAtThatMoment)

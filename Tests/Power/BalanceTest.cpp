@@ -239,6 +239,8 @@ TEST_F(Power, BoostsMoreWhileFuelLastsAndLeavesOtherItemsOnTheirInput)
 
 TEST_F(Power, LampsFollowPowerDaylightAndTheirColourSlot)
 {
+	AKRTimeOfDaySubsystem* const Clock = AKRTimeOfDaySubsystem::Get(World->Get());
+	Clock->SetDaySeconds(0.f);
 	auto* const Lamp = Build<AKRBuildableLightSource>(TEXT("GantryLight"));
 	Lamp->SetLightControlData({ 2, 1.f, true });
 	EXPECT_EQ(GetPowerInfo(Lamp)->GetTargetConsumption(), 5.f);
@@ -247,7 +249,8 @@ TEST_F(Power, LampsFollowPowerDaylightAndTheirColourSlot)
 	Tick();
 	EXPECT_TRUE(Lamp->IsLit());
 
-	AKRTimeOfDaySubsystem::Get(World->Get())->UpdateDayState(true);
+	Clock->SetDaySeconds(12.f * 3600.f);
+	Tick();
 	EXPECT_EQ(GetPowerInfo(Lamp)->GetTargetConsumption(), 0.f);
 	EXPECT_FALSE(Lamp->IsLit());
 

@@ -20,6 +20,28 @@ void FHostileArguments::FillMembers(const UStruct* Type, void* Container)
 	}
 }
 
+namespace
+{
+	/** A value of a property that belongs to no container. */
+	struct FScratchValue
+	{
+		explicit FScratchValue(const FProperty* InProperty)
+			: Property(InProperty)
+			, Data(FMemory::Malloc(InProperty->GetSize(), InProperty->GetMinAlignment()))
+		{
+			Property->InitializeValue(Data);
+		}
+		~FScratchValue()
+		{
+			Property->DestroyValue(Data);
+			FMemory::Free(Data);
+		}
+
+		const FProperty* Property;
+		void* Data;
+	};
+}
+
 void FHostileArguments::Fill(const FProperty* Property, void* Value)
 {
 	if (const auto* const Number = CastField<FNumericProperty>(Property))
@@ -70,6 +92,18 @@ void FHostileArguments::Fill(const FProperty* Property, void* Value)
 		for (int32 Index = 0; Index < Elements.Num(); ++Index)
 		{
 			Fill(Array->Inner, Elements.GetRawPtr(Index));
+		}
+	}
+	else if (const auto* const Map = CastField<FMapProperty>(Property))
+	{
+		FScriptMapHelper Pairs(Map, Value);
+		const TGuardValue<int32> Nested(Depth, Depth + 1);
+		for (int32 NumLeft = DrawLength(); NumLeft > 0; --NumLeft)
+		{
+			const FScratchValue Key(Map->KeyProp), Entry(Map->ValueProp);
+			Fill(Map->KeyProp, Key.Data);
+			Fill(Map->ValueProp, Entry.Data);
+			Pairs.AddPair(Key.Data, Entry.Data);
 		}
 	}
 	else

@@ -27,7 +27,6 @@ namespace
 	/** The native hologram classes that no building of the content uses, with the reason. */
 	const TMap<FString, const TCHAR*> HologramsWithoutABuilding = {
 		{ TEXT("KRBlueprintHologram"), TEXT("It places a blueprint, which is no building class.") },
-		{ TEXT("KRSignPoleHologram"), TEXT("It has no placement of its own until there are signs.") },
 	};
 
 	/** Parts of the warnings that honest play causes. */

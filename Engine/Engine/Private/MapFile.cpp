@@ -14,6 +14,8 @@
 #include "UObject/ContentFile.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/Package.h"
+#include "UObject/SoftObjectPtr.h"
+#include "UObject/UnrealType.h"
 #include "WorldPartition/WorldPartition.h"
 #include "WorldPartition/WorldPartitionRuntimeLevelStreamingCell.h"
 #include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
@@ -98,7 +100,22 @@ UWorld* FMapFile::MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld
 	return World;
 }
 
-void FMapFile::ApplyWorldValues(const ULevel& Level) const { FContentFiles::Get().ApplyLines(*File, File->Sections[0], Level.GetWorldSettings()); }
+void FMapFile::ApplyWorldValues(const ULevel& Level) const
+{
+	AWorldSettings* const Settings = Level.GetWorldSettings();
+	FContentFiles::Get().ApplyLines(*File, File->Sections[0], Settings);
+
+	// A further world of the same map has another package name. A soft reference into the map means that world's own actor.
+	const FString MapPrefix = File->PackageName + TEXT(".");
+	for (TFieldIterator<FSoftObjectProperty> It(Settings->GetClass()); It; ++It)
+	{
+		FSoftObjectPtr& Reference = *It->ContainerPtrToValuePtr<FSoftObjectPtr>(Settings);
+		if (const FString Path = Reference.ToSoftObjectPath().ToString(); Path.StartsWith(MapPrefix))
+		{
+			Reference = FSoftObjectPtr(FSoftObjectPath(Level.GetOutermost()->GetName() + Path.RightChop(File->PackageName.Len())));
+		}
+	}
+}
 
 UWorld* FMapFile::MakeWorld(const FString& PackageName, EWorldType::Type WorldType) const
 {
@@ -287,43 +304,71 @@ void FMapFile::AddPartition(UWorld& World) const
 				Files.Report(*File, Section.Line, TEXT("expected a CellSize of 100 or more and a LoadingRange that is not negative"));
 				Grid.CellSize = FMath::Max(Grid.CellSize, 100);
 			}
+			Grid.GridLevels.SetNum(Grid.GetGridHelper().Levels.Num());
 		}
 	}
 
 	for (int32 Index = 1; Index < File->Sections.Num(); ++Index)
 	{
-		const FContentSection& Section = File->Sections[Index];
-		const FString GridName = Section.Kind == TEXT("Actor") ? Section.FindWord(TEXT("Grid")) : FString();
-		if (GridName.IsEmpty())
+		if (File->Sections[Index].Kind == TEXT("Actor") && !File->Sections[Index].FindWord(TEXT("Grid")).IsEmpty())
 		{
-			continue;
+			AssignActorToCell(World, *Hash, Index);
 		}
-		FSpatialHashStreamingGrid* Grid = Hash->StreamingGrids.FindByPredicate(
-			[&GridName](const FSpatialHashStreamingGrid& Each) { return Each.GridName == FName(*GridName); });
-		if (!Grid)
-		{
-			Files.Report(*File, Section.Line, FString::Printf(TEXT("%s: there is no [Grid %s]"), *Section.Name, *GridName));
-			PlaceActor(*World.PersistentLevel, Index);
-			continue;
-		}
-		const FVector Location = ReadPlace(Section).GetLocation();
-		const FSquare2DGridHelper::FGridLevel Geometry = Grid->GetGridHelper().Levels[0];
-		FIntVector2 Coords;
-		verify(Geometry.GetCellCoords(FVector2D(Location), Coords)); // the bounds hold all these actors
-		const FName CellName(*FString::Printf(TEXT("%s_%s_L0_X%d_Y%d"), *World.GetName(), *GridName, Coords.X, Coords.Y));
-		UWorldPartitionRuntimeLevelStreamingCell* Cell = FindObjectFast<UWorldPartitionRuntimeLevelStreamingCell>(Hash, CellName);
-		if (!Cell)
-		{
-			Cell = NewObject<UWorldPartitionRuntimeLevelStreamingCell>(Hash, CellName);
-			Cell->Map = MakeShared<FMapFile>(*this);
-			const FBox2D Square = Geometry.GetCellBounds(Coords);
-			Cell->CellBounds = FBox(FVector(Square.Min, -HALF_WORLD_MAX), FVector(Square.Max, HALF_WORLD_MAX));
-			Cell->ContentBounds = FBox(ForceInit);
-			Cell->SetIsHLOD(File->Sections.ContainsByPredicate([&GridName](const FContentSection& Each)
-				{ return Each.Kind == TEXT("Grid") && Each.Name == GridName && Each.FindWord(TEXT("LOD")).ToBool(); }));
-			Grid->AddCell(Cell, 0, Coords);
-		}
-		Cell->ActorSections.Add(Index);
-		Cell->ContentBounds += Location;
 	}
+}
+
+FSpatialHashStreamingGrid& FMapFile::FindOrAddBundleGrid(UWorldPartition& Partition, FName Bundle, const FSpatialHashStreamingGrid& MapGrid)
+{
+	TObjectPtr<URuntimeSpatialHashExternalStreamingObject>& External = Partition.ContentBundleCells.FindOrAdd(Bundle);
+	if (!External)
+	{
+		External = NewObject<URuntimeSpatialHashExternalStreamingObject>(&Partition);
+	}
+	if (FSpatialHashStreamingGrid* Known = External->StreamingGrids.FindByPredicate(
+			[&MapGrid](const FSpatialHashStreamingGrid& Each) { return Each.GridName == MapGrid.GridName; }))
+	{
+		return *Known;
+	}
+	FSpatialHashStreamingGrid& Grid = External->StreamingGrids.Add_GetRef(MapGrid);
+	Grid.GridLevels.Empty();
+	return Grid;
+}
+
+void FMapFile::AssignActorToCell(UWorld& World, UWorldPartitionRuntimeSpatialHash& Hash, int32 SectionIndex) const
+{
+	const FContentSection& Section = File->Sections[SectionIndex];
+	const FString GridName = Section.FindWord(TEXT("Grid"));
+	FSpatialHashStreamingGrid* Grid = Hash.StreamingGrids.FindByPredicate(
+		[&GridName](const FSpatialHashStreamingGrid& Each) { return Each.GridName == FName(*GridName); });
+	if (!Grid)
+	{
+		FContentFiles::Get().Report(*File, Section.Line, FString::Printf(TEXT("%s: there is no [Grid %s]"), *Section.Name, *GridName));
+		PlaceActor(*World.PersistentLevel, SectionIndex);
+		return;
+	}
+	const FVector Location = ReadPlace(Section).GetLocation();
+	const FSquare2DGridHelper::FGridLevel Geometry = Grid->GetGridHelper().Levels[0];
+	FIntVector2 Coords;
+	verify(Geometry.GetCellCoords(FVector2D(Location), Coords)); // the bounds hold all these actors
+
+	FString CellName = FString::Printf(TEXT("%s_%s_L0_X%d_Y%d"), *World.GetName(), *GridName, Coords.X, Coords.Y);
+	if (const FString Bundle = Section.FindWord(TEXT("Bundle")); !Bundle.IsEmpty())
+	{
+		CellName += TEXT("_") + FPackageName::GetShortName(Bundle);
+		Grid = &FindOrAddBundleGrid(*Hash.GetOuterUWorldPartition(), FName(*Bundle), *Grid);
+	}
+	UWorldPartitionRuntimeLevelStreamingCell* Cell = FindObjectFast<UWorldPartitionRuntimeLevelStreamingCell>(&Hash, FName(*CellName));
+	if (!Cell)
+	{
+		Cell = NewObject<UWorldPartitionRuntimeLevelStreamingCell>(&Hash, FName(*CellName));
+		Cell->Map = MakeShared<FMapFile>(*this);
+		const FBox2D Square = Geometry.GetCellBounds(Coords);
+		Cell->CellBounds = FBox(FVector(Square.Min, -HALF_WORLD_MAX), FVector(Square.Max, HALF_WORLD_MAX));
+		Cell->ContentBounds = FBox(ForceInit);
+		Cell->SetIsHLOD(File->Sections.ContainsByPredicate(
+			[&GridName](const FContentSection& Each) { return Each.Kind == TEXT("Grid") && Each.Name == GridName && Each.FindWord(TEXT("LOD")).ToBool(); }));
+		Grid->AddCell(Cell, 0, Coords);
+	}
+	Cell->ActorSections.Add(SectionIndex);
+	Cell->ContentBounds += Location;
 }

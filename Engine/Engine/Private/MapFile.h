@@ -7,7 +7,10 @@
 class FContentFile;
 class ULevel;
 class UWorld;
+class UWorldPartition;
+class UWorldPartitionRuntimeSpatialHash;
 struct FContentSection;
+struct FSpatialHashStreamingGrid;
 
 /**
  * A map as text. Content/Maps/Start.txt is the package /Game/Maps/Start:
@@ -28,6 +31,9 @@ struct FContentSection;
  *
  *	; values of one of its components
  *	[Component CollisionCapsule]
+ *
+ *	; an actor of a grid that is there only while the content bundle in that package is injected
+ *	[Actor Stall Class=/Script/Engine.Actor Location=500,0,0 Grid=MainGrid Bundle=/Game/World/Bundle_Market]
  */
 class FMapFile
 {
@@ -51,6 +57,9 @@ private:
 	void PlaceActor(ULevel& Level, int32 SectionIndex) const;
 	void AddStreamingLevel(UWorld& World, const FContentSection& Section) const;
 	void AddPartition(UWorld& World) const;
+	void AssignActorToCell(UWorld& World, UWorldPartitionRuntimeSpatialHash& Hash, int32 SectionIndex) const;
+	/** Returns the grid that holds the cells which a content bundle adds to a grid of the map. */
+	static FSpatialHashStreamingGrid& FindOrAddBundleGrid(UWorldPartition& Partition, FName Bundle, const FSpatialHashStreamingGrid& MapGrid);
 	FTransform ReadPlace(const FContentSection& Section) const;
 	bool ReadNumbers(const FContentSection& Section, const TCHAR* Word, double (&OutNumbers)[3]) const;
 

@@ -117,7 +117,7 @@ void UCharacterMovementComponent::PerformMovement(float DeltaTime)
 	const FVector OldLocation = UpdatedComponent->GetComponentLocation();
 	const FVector OldVelocity = Velocity;
 	UpdateCrouchState();
-	ApplyPendingVelocityChanges();
+	ApplyPendingVelocityChanges(DeltaTime);
 	StartNewPhysics(DeltaTime, 0);
 	if (HasValidData())
 	{
@@ -347,16 +347,25 @@ void UCharacterMovementComponent::AddImpulse(FVector Impulse, bool bVelocityChan
 	}
 }
 
+void UCharacterMovementComponent::AddForce(FVector Force)
+{
+	if (MovementMode != MOVE_None && IsActive() && Mass > UE_SMALL_NUMBER)
+	{
+		PendingForceToApply += Force / Mass;
+	}
+}
+
 void UCharacterMovementComponent::ClearAccumulatedForces()
 {
+	PendingForceToApply = FVector::ZeroVector;
 	PendingLaunchVelocity = FVector::ZeroVector;
 	PendingImpulseToApply = FVector::ZeroVector;
 }
 
-void UCharacterMovementComponent::ApplyPendingVelocityChanges()
+void UCharacterMovementComponent::ApplyPendingVelocityChanges(float DeltaTime)
 {
 	const FVector LaunchVelocity = PendingLaunchVelocity;
-	const FVector Impulse = PendingImpulseToApply;
+	const FVector Impulse = PendingImpulseToApply + PendingForceToApply * DeltaTime;
 	ClearAccumulatedForces();
 	if (!LaunchVelocity.IsZero())
 	{

@@ -200,14 +200,15 @@ void UCharacterMovementComponent::ReplicateMoveToServer(float DeltaTime, const F
 	Move->SetMoveFor(CharacterOwner, FMath::Min(DeltaTime, MaxMoveDeltaTime), InputAcceleration, *Data);
 
 	const bool bHadPendingMove = Data->PendingMove.IsValid();
-	const bool bIsCombined = bHadPendingMove && PendingImpulseToApply.IsZero() && Data->PendingMove->CanCombineWith(Move, CharacterOwner, MaxMoveDeltaTime);
+	const bool bIsCombined = bHadPendingMove && PendingImpulseToApply.IsZero() && PendingForceToApply.IsZero()
+		&& Data->PendingMove->CanCombineWith(Move, CharacterOwner, MaxMoveDeltaTime);
 	if (bIsCombined)
 	{
 		Move->CombineWith(Data->PendingMove.Get(), CharacterOwner);
 		Data->SavedMoves.Pop();
 	}
 
-	const bool bWasPushed = !PendingLaunchVelocity.IsZero() || !PendingImpulseToApply.IsZero();
+	const bool bWasPushed = !PendingLaunchVelocity.IsZero() || !PendingImpulseToApply.IsZero() || !PendingForceToApply.IsZero();
 	MoveWithInput(Move->DeltaTime, Move->Acceleration);
 	if (!HasValidData())
 	{
@@ -315,6 +316,7 @@ bool UCharacterMovementComponent::ClientUpdatePositionAfterServerUpdate()
 	const TGuardValue<bool> KeptCrouch(bWantsToCrouch, false);
 	const TGuardValue<FVector> KeptLaunch(PendingLaunchVelocity, FVector::ZeroVector);
 	const TGuardValue<FVector> KeptImpulse(PendingImpulseToApply, FVector::ZeroVector);
+	const TGuardValue<FVector> KeptForce(PendingForceToApply, FVector::ZeroVector);
 	for (const FSavedMovePtr& Move : TArray<FSavedMovePtr>(ClientPredictionData->SavedMoves))
 	{
 		if (HasValidData())

@@ -35,6 +35,18 @@ bool UMaterialInterface::GetTextureParameterValue(FName ParameterName, UTexture*
 	return FindParameter(&UMaterialInterface::TextureValues, ParameterName, OutValue);
 }
 
+void UMaterialInterface::GetUsedTextures(TArray<UTexture*>& OutTextures, EMaterialQualityLevel::Type, bool, ERHIFeatureLevel::Type, bool) const
+{
+	OutTextures.Reset();
+	for (const UMaterialInterface* Material = this; Material; Material = Material->GetParameterParent())
+	{
+		for (const auto& [Name, Texture] : Material->TextureValues)
+		{
+			OutTextures.AddUnique(Texture);
+		}
+	}
+}
+
 UAssetUserData* UMaterialInterface::GetAssetUserDataOfClass(TSubclassOf<UAssetUserData> InUserDataClass) const
 {
 	const TObjectPtr<UAssetUserData>* const Found = AssetUserData.FindByPredicate(

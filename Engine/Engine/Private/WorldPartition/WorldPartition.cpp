@@ -2,8 +2,9 @@
 
 #include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
+#include "WorldPartition/ContentBundle/ContentBundleClient.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
-#include "WorldPartition/WorldPartitionRuntimeHash.h"
+#include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
 
 UWorldPartition::UWorldPartition(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
@@ -36,12 +37,29 @@ void UWorldPartition::GatherStreamingSources()
 	}
 }
 
+void UWorldPartition::UpdateContentBundles()
+{
+	// The hash refuses an object that it has already, and the removal of one that it does not have.
+	for (const auto& Bundle : ContentBundleCells)
+	{
+		if (FContentBundleClient::IsInjectionRequested(Bundle.Key))
+		{
+			RuntimeHash->InjectExternalStreamingObject(Bundle.Value);
+		}
+		else
+		{
+			RuntimeHash->RemoveExternalStreamingObject(Bundle.Value);
+		}
+	}
+}
+
 void UWorldPartition::UpdateStreamingState()
 {
 	if (!World.IsValid() || !RuntimeHash)
 	{
 		return;
 	}
+	UpdateContentBundles();
 	GatherStreamingSources();
 	const bool bEverything = !bEnableStreaming || (World->IsServer() && !bEnableServerStreaming);
 

@@ -75,18 +75,47 @@ FBox2D FSquare2DGridHelper::FGridLevel::GetCellBounds(const FIntVector2& Coords)
 	return FBox2D(Min, Min + FVector2D(CellSize, CellSize));
 }
 
-void FSpatialHashStreamingGrid::AddCell(UWorldPartitionRuntimeCell* Cell, int32 GridLevel, const FIntVector2& Coords)
+static TArray<TObjectPtr<UWorldPartitionRuntimeCell>>& FindOrAddGridCells(FSpatialHashStreamingGridLevel& Level, int64 Key)
 {
-	const FSquare2DGridHelper Helper = GetGridHelper();
-	GridLevels.SetNum(FMath::Max(GridLevels.Num(), Helper.Levels.Num()));
-	FSpatialHashStreamingGridLevel& Level = GridLevels[GridLevel];
-	const int64 Key = Helper.Levels[GridLevel].GetCellIndex(Coords);
 	const int32* Index = Level.LayerCellsMapping.Find(Key);
 	if (!Index)
 	{
 		Index = &Level.LayerCellsMapping.Add(Key, Level.LayerCells.AddDefaulted());
 	}
-	Level.LayerCells[*Index].GridCells.Add(Cell);
+	return Level.LayerCells[*Index].GridCells;
+}
+
+void FSpatialHashStreamingGrid::AddCell(UWorldPartitionRuntimeCell* Cell, int32 GridLevel, const FIntVector2& Coords)
+{
+	const FSquare2DGridHelper Helper = GetGridHelper();
+	GridLevels.SetNum(FMath::Max(GridLevels.Num(), Helper.Levels.Num()));
+	FindOrAddGridCells(GridLevels[GridLevel], Helper.Levels[GridLevel].GetCellIndex(Coords)).Add(Cell);
+}
+
+void FSpatialHashStreamingGrid::InjectExternalStreamingObjectGrid(const FSpatialHashStreamingGrid& Other)
+{
+	GridLevels.SetNum(FMath::Max(GridLevels.Num(), Other.GridLevels.Num()));
+	for (int32 Level = 0; Level < Other.GridLevels.Num(); ++Level)
+	{
+		for (const auto& Entry : Other.GridLevels[Level].LayerCellsMapping)
+		{
+			FindOrAddGridCells(GridLevels[Level], Entry.Key).Append(Other.GridLevels[Level].LayerCells[Entry.Value].GridCells);
+		}
+	}
+}
+
+void FSpatialHashStreamingGrid::RemoveExternalStreamingObjectGrid(const FSpatialHashStreamingGrid& Other)
+{
+	for (int32 Level = 0; Level < Other.GridLevels.Num(); ++Level)
+	{
+		for (const auto& Entry : Other.GridLevels[Level].LayerCellsMapping)
+		{
+			for (const TObjectPtr<UWorldPartitionRuntimeCell>& Cell : Other.GridLevels[Level].LayerCells[Entry.Value].GridCells)
+			{
+				FindOrAddGridCells(GridLevels[Level], Entry.Key).Remove(Cell);
+			}
+		}
+	}
 }
 
 void FSpatialHashStreamingGrid::ForEachRuntimeCell(TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const
@@ -124,6 +153,59 @@ void FSpatialHashStreamingGrid::GetCells(
 		});
 }
 
+void URuntimeSpatialHashExternalStreamingObject::ForEachStreamingCells(TFunctionRef<void(UWorldPartitionRuntimeCell&)> Func)
+{
+	for (const FSpatialHashStreamingGrid& Grid : StreamingGrids)
+	{
+		Grid.ForEachRuntimeCell(
+			[&Func](const UWorldPartitionRuntimeCell* Cell)
+			{
+				Func(*const_cast<UWorldPartitionRuntimeCell*>(Cell));
+				return true;
+			});
+	}
+}
+
+bool UWorldPartitionRuntimeSpatialHash::InjectExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject)
+{
+	const bool bIsInjected = Super::InjectExternalStreamingObject(ExternalStreamingObject);
+	if (bIsInjected)
+	{
+		ChangeGrids(ExternalStreamingObject, &FSpatialHashStreamingGrid::InjectExternalStreamingObjectGrid);
+	}
+	return bIsInjected;
+}
+
+bool UWorldPartitionRuntimeSpatialHash::RemoveExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject)
+{
+	const bool bIsRemoved = Super::RemoveExternalStreamingObject(ExternalStreamingObject);
+	if (bIsRemoved)
+	{
+		ChangeGrids(ExternalStreamingObject, &FSpatialHashStreamingGrid::RemoveExternalStreamingObjectGrid);
+	}
+	return bIsRemoved;
+}
+
+void UWorldPartitionRuntimeSpatialHash::ChangeGrids(
+	const URuntimeHashExternalStreamingObjectBase* External, void (FSpatialHashStreamingGrid::*Change)(const FSpatialHashStreamingGrid&))
+{
+	const URuntimeSpatialHashExternalStreamingObject* const Spatial = Cast<URuntimeSpatialHashExternalStreamingObject>(External);
+	if (!Spatial)
+	{
+		return;
+	}
+	for (FSpatialHashStreamingGrid& Grid : StreamingGrids)
+	{
+		for (const FSpatialHashStreamingGrid& Other : Spatial->StreamingGrids)
+		{
+			if (Other.GridName == Grid.GridName)
+			{
+				(Grid.*Change)(Other);
+			}
+		}
+	}
+}
+
 void UWorldPartitionRuntimeSpatialHash::ForEachStreamingGrid(TFunctionRef<void(const FSpatialHashStreamingGrid&)> Func) const
 {
 	for (const FSpatialHashStreamingGrid& Grid : StreamingGrids)
@@ -157,7 +239,11 @@ void UWorldPartitionRuntimeSpatialHash::ForEachStreamingCells(TFunctionRef<bool(
 	}
 	for (URuntimeHashExternalStreamingObjectBase* External : InjectedExternalStreamingObjects)
 	{
-		External->ForEachStreamingCells([&](UWorldPartitionRuntimeCell& Cell) { bGoOn = bGoOn && Func(&Cell); });
+		// The cells of a spatial object are in the grids.
+		if (!External->IsA<URuntimeSpatialHashExternalStreamingObject>())
+		{
+			External->ForEachStreamingCells([&](UWorldPartitionRuntimeCell& Cell) { bGoOn = bGoOn && Func(&Cell); });
+		}
 	}
 }
 

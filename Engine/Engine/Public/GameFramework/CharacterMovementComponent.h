@@ -246,6 +246,8 @@ public:
 	virtual void Launch(const FVector& LaunchVel);
 	/** Adds to the velocity in the next move. Unless bVelocityChange is set, the impulse is divided by Mass. */
 	virtual void AddImpulse(FVector Impulse, bool bVelocityChange = false);
+	/** Accelerates the character during the next move, by the force divided by Mass. */
+	virtual void AddForce(FVector Force);
 	virtual void ClearAccumulatedForces();
 
 	virtual FRotator ComputeOrientToMovementRotation(const FRotator& CurrentRotation, float DeltaTime, FRotator& DeltaRotation) const;
@@ -373,7 +375,7 @@ private:
 	/** Makes a move with the character's input flags as they are. All machines make their moves through this. */
 	void MoveWithInput(float DeltaTime, const FVector& InputAcceleration);
 	void UpdateCrouchState();
-	void ApplyPendingVelocityChanges();
+	void ApplyPendingVelocityChanges(float DeltaTime);
 	void SetCapsuleHalfHeight(float UnscaledHalfHeight, double CentreOffsetZ, bool bClientSimulation);
 	void CheckStillInWorld();
 
@@ -408,6 +410,7 @@ private:
 	float CrouchedHalfHeight = 40.f;
 
 	FVector PendingImpulseToApply = FVector::ZeroVector;
+	FVector PendingForceToApply = FVector::ZeroVector;
 	/** The transform that the movement base had when the character last moved with it. */
 	FTransform OldBaseTransform;
 	/** Unset until the first move of the controlling client has arrived. */

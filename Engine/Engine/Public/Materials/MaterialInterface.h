@@ -1,12 +1,25 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "RHIFeatureLevel.h"
 #include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "MaterialInterface.generated.h"
 
 class UAssetUserData;
 class UTexture;
+
+namespace EMaterialQualityLevel
+{
+	enum Type : uint8
+	{
+		Low,
+		High,
+		Medium,
+		Epic,
+		Num,
+	};
+}
 
 /** How a surface looks. A shell: it keeps its parameters and its user data. */
 UCLASS(abstract, BlueprintType, MinimalAPI, HideCategories=(Thumbnail))
@@ -19,6 +32,10 @@ public:
 	bool GetScalarParameterValue(FName ParameterName, float& OutValue) const;
 	bool GetVectorParameterValue(FName ParameterName, FLinearColor& OutValue) const;
 	bool GetTextureParameterValue(FName ParameterName, UTexture*& OutValue) const;
+
+	/** Gives the textures of the parameters of the material and its parents. The shell has the same ones on all levels. */
+	void GetUsedTextures(TArray<UTexture*>& OutTextures, EMaterialQualityLevel::Type QualityLevel, bool bAllQualityLevels, ERHIFeatureLevel::Type FeatureLevel,
+		bool bAllFeatureLevels) const;
 
 	/** User data is not inherited from a parent. */
 	template<class T> T* GetAssetUserData() const { return Cast<T>(GetAssetUserDataOfClass(T::StaticClass())); }

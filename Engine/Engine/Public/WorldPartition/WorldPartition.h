@@ -5,6 +5,7 @@
 #include "Templates/SubclassOf.h"
 #include "WorldPartition.generated.h"
 
+class URuntimeSpatialHashExternalStreamingObject;
 class UWorldPartitionRuntimeCell;
 class UWorldPartitionRuntimeHash;
 struct FWorldPartitionStreamingSource;
@@ -44,7 +45,15 @@ public:
 	const UWorldPartitionRuntimeHash* GetRuntimeHash() const { return RuntimeHash; }
 
 private:
+	friend class FMapFile;
+
 	void GatherStreamingSources();
+	/** Injects the cells of the content bundles that a client asks for, and removes those of the others. */
+	void UpdateContentBundles();
+
+	/** The cells that each content bundle has in this map, by the bundle's package. */
+	UPROPERTY(Transient)
+	TMap<FName, TObjectPtr<URuntimeSpatialHashExternalStreamingObject>> ContentBundleCells;
 
 	TArray<FWorldPartitionStreamingSource> StreamingSources;
 	TWeakObjectPtr<UWorld> World;

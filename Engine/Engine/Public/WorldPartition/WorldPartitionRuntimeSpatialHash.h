@@ -88,8 +88,24 @@ struct ENGINE_API FSpatialHashStreamingGrid
 		const FWorldPartitionStreamingQuerySource& QuerySource, TSet<const UWorldPartitionRuntimeCell*>& OutCells, bool bEnableZCulling = false) const;
 	void ForEachRuntimeCell(TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const;
 	void AddCell(UWorldPartitionRuntimeCell* Cell, int32 GridLevel, const FIntVector2& Coords);
+	/** These add or remove the cells of another grid, which must have the same geometry. */
+	void InjectExternalStreamingObjectGrid(const FSpatialHashStreamingGrid& Other);
+	void RemoveExternalStreamingObjectGrid(const FSpatialHashStreamingGrid& Other);
 
 	float OverrideLoadingRange = -1.f;
+};
+
+/** Cells that join the grids of a spatial hash while they are injected. Each grid adds to the hash's grid of the same name. */
+UCLASS()
+class ENGINE_API URuntimeSpatialHashExternalStreamingObject : public URuntimeHashExternalStreamingObjectBase
+{
+	GENERATED_BODY()
+
+public:
+	virtual void ForEachStreamingCells(TFunctionRef<void(UWorldPartitionRuntimeCell&)> Func) override;
+
+	UPROPERTY()
+	TArray<FSpatialHashStreamingGrid> StreamingGrids;
 };
 
 /** Keeps the cells in square grids. */
@@ -104,6 +120,8 @@ public:
 		const FWorldPartitionStreamingQuerySource& QuerySource, TFunctionRef<bool(const UWorldPartitionRuntimeCell*)> Func) const override;
 	virtual void ForEachStreamingCellsSources(const TArray<FWorldPartitionStreamingSource>& Sources,
 		TFunctionRef<bool(const UWorldPartitionRuntimeCell*, EStreamingSourceTargetState)> Func) const override;
+	virtual bool InjectExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject) override;
+	virtual bool RemoveExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject) override;
 
 	/** These call Func for each grid. The breakable form stops when Func returns false. */
 	void ForEachStreamingGrid(TFunctionRef<void(const FSpatialHashStreamingGrid&)> Func) const;
@@ -113,4 +131,8 @@ public:
 
 	UPROPERTY()
 	TArray<FSpatialHashStreamingGrid> StreamingGrids;
+
+private:
+	/** Calls Change on each own grid, with the external object's grid of the same name. */
+	void ChangeGrids(const URuntimeHashExternalStreamingObjectBase* External, void (FSpatialHashStreamingGrid::*Change)(const FSpatialHashStreamingGrid&));
 };

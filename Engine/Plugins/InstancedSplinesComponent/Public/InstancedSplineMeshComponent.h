@@ -4,6 +4,17 @@
 #include "Components/SplineMeshComponent.h"
 #include "InstancedSplineMeshComponent.generated.h"
 
+/** Says what the material of a spline instance learns about its place on the spline. */
+USTRUCT(BlueprintType)
+struct FSplineDataSettings
+{
+	GENERATED_BODY()
+
+	/** The first of the custom floats that hold it; -1 for none. */
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	int32 CustomDataIndex = INDEX_NONE;
+};
+
 /** Draws many copies of one mesh, each bent along a cubic of its own. This shell keeps the cubics and bends nothing. */
 UCLASS(ClassGroup=Rendering, meta=(BlueprintSpawnableComponent))
 class INSTANCEDSPLINESCOMPONENT_API UInstancedSplineMeshComponent : public UInstancedStaticMeshComponent
@@ -20,6 +31,9 @@ public:
 
 	UPROPERTY(EditAnywhere, Category=SplineMesh)
 	FVector SplineUpDir = FVector::UpVector;
+
+	UPROPERTY(EditAnywhere, Category=SplineMesh)
+	FSplineDataSettings SplineDataSettings;
 
 	/** The cubic of each instance. */
 	UPROPERTY(Transient)

@@ -19,6 +19,9 @@ class UMG_API UUserWidget : public UWidget
 
 public:
 	void AddToViewport(int32 ZOrder = 0) { bIsInViewport = true; }
+	/** Returns the widget of this name in the widget tree, or null. */
+	UWidget* GetWidgetFromName(const FName& Name) const;
+
 	bool IsInViewport() const { return bIsInViewport; }
 	virtual void RemoveFromParent() override { bIsInViewport = false; }
 

@@ -7,6 +7,16 @@
 
 class APlayerController;
 
+/** Whether a widget is drawn, takes up space and can be clicked. */
+enum class ESlateVisibility : uint8
+{
+	Visible,
+	Collapsed,
+	Hidden,
+	HitTestInvisible,
+	SelfHitTestInvisible,
+};
+
 /** A part of the user interface. */
 UCLASS(Abstract, BlueprintType, Blueprintable)
 class UMG_API UWidget : public UObject
@@ -15,6 +25,10 @@ class UMG_API UWidget : public UObject
 
 public:
 	virtual void RemoveFromParent() {}
+
+	ESlateVisibility GetVisibility() const { return Visibility; }
+	virtual void SetVisibility(ESlateVisibility InVisibility) { Visibility = InVisibility; }
+	void SetRenderScale(FVector2D Scale) { RenderScale = Scale; }
 
 	/** Returns the controller that the widget, or the widget around it, was created for; null if there is none. */
 	APlayerController* GetOwningPlayer() const;
@@ -29,4 +43,6 @@ protected:
 
 private:
 	TWeakPtr<SWidget> MyWidget;
+	ESlateVisibility Visibility = ESlateVisibility::Visible;
+	FVector2D RenderScale = FVector2D(1, 1);
 };

@@ -4,6 +4,16 @@
 #include "Components/MeshComponent.h"
 #include "WidgetComponent.generated.h"
 
+class UMaterialInstanceDynamic;
+class UTextureRenderTarget2D;
+
+enum class EWidgetBlendMode : uint8
+{
+	Opaque,
+	Masked,
+	Transparent,
+};
+
 /** Shows a widget at a place in the world. A shell: it keeps the widget for a test to read. */
 UCLASS(Blueprintable, ClassGroup=UserInterface, meta=(BlueprintSpawnableComponent))
 class UMG_API UWidgetComponent : public UMeshComponent
@@ -24,7 +34,34 @@ public:
 		}
 	}
 
+	FVector2D GetDrawSize() const { return DrawSize; }
+	void SetDrawSize(FVector2D Size) { DrawSize = Size; }
+	EWidgetBlendMode GetBlendMode() const { return BlendMode; }
+	void SetBlendMode(EWidgetBlendMode NewBlendMode) { BlendMode = NewBlendMode; }
+	/** Whether the widget is drawn only on request, and not in every frame. */
+	bool GetManuallyRedraw() const { return bManuallyRedraw; }
+	void SetManuallyRedraw(bool bUseManualRedraw) { bManuallyRedraw = bUseManualRedraw; }
+
+	/** The shell draws nothing, but creates the render target that the drawing would go to. */
+	virtual void RequestRedraw();
+	UTextureRenderTarget2D* GetRenderTarget() const { return RenderTarget; }
+	/** Returns the instance of the component's material, which exists once the component is registered. */
+	UMaterialInstanceDynamic* GetMaterialInstance() const { return MaterialInstance; }
+
+protected:
+	virtual void OnRegister() override;
+
 private:
+	FVector2D DrawSize = FVector2D(500, 500);
+	EWidgetBlendMode BlendMode = EWidgetBlendMode::Masked;
+	bool bManuallyRedraw = false;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UTextureRenderTarget2D> RenderTarget;
+
+	UPROPERTY(Transient)
+	TObjectPtr<UMaterialInstanceDynamic> MaterialInstance;
+
 	UPROPERTY(EditAnywhere, Category=UserInterface)
 	TSubclassOf<UUserWidget> WidgetClass;
 

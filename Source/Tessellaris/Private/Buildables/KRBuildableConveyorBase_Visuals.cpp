@@ -205,7 +205,7 @@ void AKRBuildableConveyorBase::Factory_UpdateRadioactivity( AKRRadioactivitySubs
 		} );
 	if( !Locations.IsEmpty() )
 	{
-		subsystem->QueueSetEmitters( this, RootComponent, MoveTemp( Locations ), ItemClasses, 1, INDEX_NONE );
+		subsystem->QueueSetEmitters( this, RootComponent, Locations, ItemClasses, 1, INDEX_NONE );
 	}
 }
 

@@ -21,6 +21,7 @@
 #include "Progression/KRProjectAssembly.h"
 #include "Rendering/KRColoredInstanceManager.h"
 #include "Rendering/KRProductionIndicatorInstanceManager.h"
+#include "World/KRWorldGridSubsystem.h"
 #include "ZUZedivodav.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableSubsystem )
@@ -107,6 +108,14 @@ void AKRBuildableSubsystem::SubmitStructurePlacedTelemetry( const UClass& builda
 // ---------------------------------------------------------------------------------------------------------------------
 // Registry
 
+static void UpdateWorldGridUnder( AKRBuildable& buildable )
+{
+	if( AKRWorldGridSubsystem* const WorldGrid = buildable.ShouldModifyWorldGrid() ? AKRWorldGridSubsystem::Get( buildable.GetWorld() ) : nullptr )
+	{
+		WorldGrid->UpdateCellContainingBuildable( &buildable );
+	}
+}
+
 void AKRBuildableSubsystem::AddBuildable( AKRBuildable* buildable )
 {
 	check( buildable );
@@ -128,7 +137,7 @@ void AKRBuildableSubsystem::AddBuildable( AKRBuildable* buildable )
 	{
 		AddToTickGroup( buildable );
 	}
-	// TODO(World): if the buildable ShouldModifyWorldGrid, the world grid subsystem updates the cell that contains it.
+	UpdateWorldGridUnder( *buildable );
 	SetupColoredMeshInstances( buildable );
 	SetupProductionIndicatorInstancing( buildable );
 
@@ -159,7 +168,7 @@ void AKRBuildableSubsystem::RemoveBuildable( AKRBuildable* buildable )
 	mBuildableRemovedDelegate.Broadcast( buildable );
 	mBuildableOctree.Remove( buildable );
 
-	// TODO(World): if the buildable ShouldModifyWorldGrid, the world grid subsystem updates the cell that contains it.
+	UpdateWorldGridUnder( *buildable );
 	RemoveFromTickGroup( buildable );
 
 	if( AKRBuildableLightSource* const LightSource = Cast<AKRBuildableLightSource>( buildable ) )

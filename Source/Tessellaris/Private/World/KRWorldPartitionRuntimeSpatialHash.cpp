@@ -30,6 +30,56 @@ const UWorldPartitionRuntimeCell* UKRWorldPartitionRuntimeSpatialHash::FindCellB
 	return mNameToCellMap.FindRef( cellName );
 }
 
+static bool IsRuntimeCellVisible( const UWorldPartitionRuntimeCell* cell ) { return cell->GetStreamingStatus() == LEVEL_Visible; }
+
+/** Returns whether, on any level of the grid, the square around the location has a visible cell. */
+static bool IsGridSquareVisible( const FSpatialHashStreamingGrid& grid, const FVector& location )
+{
+	const FSquare2DGridHelper Geometry = grid.GetGridHelper();
+	for( int32 LevelIndex = 0; LevelIndex < Geometry.Levels.Num(); ++LevelIndex )
+	{
+		FIntVector2 Coords;
+		if( !Geometry.Levels[ LevelIndex ].GetCellCoords( FVector2D( location ), Coords ) )
+		{
+			continue;
+		}
+		check( grid.GridLevels.IsValidIndex( LevelIndex ) );
+		const FSpatialHashStreamingGridLevel& Level = grid.GridLevels[ LevelIndex ];
+		const int32* const LayerCell = Level.LayerCellsMapping.Find( Geometry.Levels[ LevelIndex ].GetCellIndex( Coords ) );
+		if( LayerCell && Level.LayerCells[ *LayerCell ].GridCells.ContainsByPredicate( IsRuntimeCellVisible ) )
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+/** Returns whether the content of a visible cell covers the location. Content may reach beyond the square of its cell. */
+static bool IsGridContentVisible( const FSpatialHashStreamingGrid& grid, const FVector& location )
+{
+	FWorldPartitionStreamingQuerySource Query( location );
+	Query.bUseGridLoadingRange = true;
+	Query.bSpatialQuery = false;
+	TSet<const UWorldPartitionRuntimeCell*> Cells;
+	grid.GetCells( Query, Cells, false );
+	for( const UWorldPartitionRuntimeCell* const Cell : Cells )
+	{
+		const FBox& Bounds = Cell->GetContentBounds();
+		const bool IsInside = location.X >= Bounds.Min.X && location.X <= Bounds.Max.X && location.Y >= Bounds.Min.Y && location.Y <= Bounds.Max.Y;
+		if( IsInside && IsRuntimeCellVisible( Cell ) )
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+bool UKRWorldPartitionRuntimeSpatialHash::IsCellContainingWorldLocationLoaded( FName gridName, const FVector& location ) const
+{
+	const FSpatialHashStreamingGrid* const Grid = GetStreamingGridByName( gridName );
+	return Grid && ( IsGridSquareVisible( *Grid, location ) || IsGridContentVisible( *Grid, location ) );
+}
+
 void UKRWorldPartitionRuntimeSpatialHash::RebuildNameToCellMap() const
 {
 	mNameToCellMap.Reset();

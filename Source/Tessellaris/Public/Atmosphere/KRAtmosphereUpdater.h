@@ -18,6 +18,10 @@ public:
 	/** The only updater of the process, created by the engine object. */
 	static UKRAtmosphereUpdater* AtmosphereUpdaterStatic;
 
+	/** The factor, from 0 to 1, on the intensities of sun and moon. It is set through AKRSkySphere. */
+	// TODO(Atmosphere): apply it when the updater blends the sky's settings.
+	float mDirectionalLightIntensityMultiplierOverride = 1.f;
+
 private:
 	static bool ShouldUpdateWorld( const UWorld* World );
 	void UpdateWorld( UWorld* World );

@@ -495,7 +495,9 @@ public:
 	const FBox& GetCachedBounds() const { return mCachedBounds; }
 	bool ShouldModifyWorldGrid() const { return mShouldModifyWorldGrid; }
 	bool DoesAffectOcclusionSystem() const { return mAffectsOcclusion; }
-	// TODO(World): the virtual that describes the building to the rain occlusion (FSimpleBuildingInfo).
+	/** Describes the building for a rebuild of all rain occluders. It is called on worker threads while the game thread waits. */
+	virtual FSimpleBuildingInfo GetRainOcclusionInfo() const { return FSimpleBuildingInfo( this ); }
+	friend struct FSimpleBuildingInfo;
 
 	// Checks for designers
 

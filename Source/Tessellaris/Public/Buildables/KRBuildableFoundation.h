@@ -13,6 +13,8 @@ class TESSELLARIS_API AKRBuildableFoundation : public AKRBuildableFactoryBuildin
 public:
 	AKRBuildableFoundation( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() );
 
+	FSimpleBuildingInfo GetRainOcclusionInfo() const override { return FSimpleBuildingInfo::DefaultSquareFoundation( this ); }
+
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Foundation" )
 	float mWidth = 800.f;
 

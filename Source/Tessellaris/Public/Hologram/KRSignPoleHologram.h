@@ -1,13 +1,22 @@
 #pragma once
 
-#include "Hologram/KRFactoryHologram.h"
+#include "Hologram/KRPoleHologram.h"
 #include "KRSignPoleHologram.generated.h"
 
-/** The preview of a pole that carries a sign. */
+/** The preview of a pole that carries a sign. It stands on the ground or on a foundation, or hangs under a foundation. */
 UCLASS()
-class TESSELLARIS_API AKRSignPoleHologram : public AKRFactoryHologram
+class TESSELLARIS_API AKRSignPoleHologram : public AKRPoleHologram
 {
 	GENERATED_BODY()
 
-	// TODO(Hologram): the placement, and the base classes that it shares with other holograms.
+public:
+	/** Snaps to the top or the bottom face of a foundation. */
+	bool TrySnapToActor( const FHitResult& hitResult ) override;
+	void SetHologramLocationAndRotation( const FHitResult& hitResult ) override;
+
+	/** Returns 1 while the pole stands and -1 while it hangs. */
+	float GetDirectionFactor() const { return mDirectionFactor; }
+
+private:
+	float mDirectionFactor = 1.f;
 };

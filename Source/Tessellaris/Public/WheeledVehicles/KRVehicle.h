@@ -38,6 +38,10 @@ public:
 	UPROPERTY( EditDefaultsOnly, Category = "Vehicle" )
 	TSubclassOf<AKRHologram> mHologramClass;
 
+	/** The factor on the velocity that a jump pad gives the vehicle. */
+	UPROPERTY( EditDefaultsOnly, Category = "Vehicle" )
+	float mJumpPadForceMultiplier = 1.f;
+
 private:
 	// TODO(WheeledVehicles): the saved mHealthComponent and mCustomizationData stand before this field, and the other saved fields behind it.
 	UPROPERTY( SaveGame, Replicated )

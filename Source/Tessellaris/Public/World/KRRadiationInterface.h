@@ -12,13 +12,12 @@ class TESSELLARIS_API UKRRadiationInterface : public UInterface
 };
 
 /** Implemented by actors that radiation can harm. Both functions are called on the server. */
-// TODO(World): the radioactivity subsystem calls them.
 class TESSELLARIS_API IKRRadiationInterface
 {
 	GENERATED_BODY()
 
 public:
-	/** Exposes the actor to an intensity from 0 to 1 for duration seconds. */
+	/** Exposes the actor to an intensity from 0 to 1 for duration seconds. The direction points towards the sources, and is not normalised. */
 	UFUNCTION( BlueprintNativeEvent, Category = "Radiation" )
 	void ReceiveRadiation( float amount, float duration, FVector direction, TSubclassOf<UKRDamageType> damageType );
 

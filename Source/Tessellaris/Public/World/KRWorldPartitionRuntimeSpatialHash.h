@@ -3,7 +3,7 @@
 #include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
 #include "KRWorldPartitionRuntimeSpatialHash.generated.h"
 
-/** A spatial hash that can also find cells by name, which is how saves refer to them. */
+/** A spatial hash that can also find cells by name, which is how saves refer to them, and tell whether a place is streamed in. */
 UCLASS()
 class TESSELLARIS_API UKRWorldPartitionRuntimeSpatialHash : public UWorldPartitionRuntimeSpatialHash
 {
@@ -14,6 +14,9 @@ public:
 	bool RemoveExternalStreamingObject( URuntimeHashExternalStreamingObjectBase* externalStreamingObject ) override;
 
 	const UWorldPartitionRuntimeCell* FindCellByName( FName cellName ) const;
+
+	/** Returns whether a cell of the named grid that contains the location is loaded and visible. */
+	bool IsCellContainingWorldLocationLoaded( FName gridName, const FVector& location ) const;
 
 private:
 	void RebuildNameToCellMap() const;

@@ -1,0 +1,43 @@
+#include "Buildables/KRBuildableSignBase.h"
+
+#include "Buildables/KRBuildableSignSupport.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "Signs/KRSignTypeDescriptor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableSignBase )
+
+AKRBuildableSignBase::AKRBuildableSignBase()
+{
+	mFactoryTickFunction.bCanEverTick = false;
+
+	mMeshComponentProxy = CreateDefaultSubobject<UKRColoredInstanceMeshProxy>( TEXT( "SignMeshProxy" ) );
+	mMeshComponentProxy->SetMobility( EComponentMobility::Static );
+	mMeshComponentProxy->SetupAttachment( RootComponent );
+	mMeshComponentProxy->SetGenerateOverlapEvents( false );
+}
+
+void AKRBuildableSignBase::BeginPlay()
+{
+	for( AKRBuildableSignSupport* const Pole : mSignPoles )
+	{
+		if( IsValid( Pole ) )
+		{
+			Pole->SetPoleScale( mPoleScale );
+		}
+	}
+	Super::BeginPlay();
+}
+
+void AKRBuildableSignBase::GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const
+{
+	Super::GetChildDismantleActors_Implementation( out_childDismantleActors );
+	for( AKRBuildableSignSupport* const Pole : mSignPoles )
+	{
+		if( IsValid( Pole ) )
+		{
+			out_childDismantleActors.AddUnique( Pole );
+		}
+	}
+}
+
+TSubclassOf<UKRSignTypeDescriptor> AKRBuildableSignBase::GetSignTypeDescriptor_Implementation() { return nullptr; }

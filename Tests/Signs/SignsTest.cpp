@@ -1,0 +1,252 @@
+#include "Buildables/KRBuildablePixelSign.h"
+#include "Buildables/KRBuildableSignSupport.h"
+#include "Buildables/KRBuildableWidgetSign.h"
+#include "Components/HierarchicalInstancedStaticMeshComponent.h"
+#include "Materials/MaterialInterface.h"
+#include "RemoteBuilders.h"
+#include "SetValue.h"
+#include "Signs/KRSignDataRemoteCallObject.h"
+#include "Signs/KRSignPrefabWidget.h"
+#include "Signs/KRSignSubsystem.h"
+#include "UObject/CoreNet.h"
+
+#include <limits>
+
+namespace
+{
+	FVector Spot(int32 Index) { return Site + FVector(300.0 * Index, 0, 200); }
+	AKRBuildableWidgetSign* SignAt(UWorld* World, int32 Index) { return FindBuildingAt<AKRBuildableWidgetSign>(World, Spot(Index)); }
+	AKRBuildableWidgetSign* PutSign(UWorld* World, int32 Index, const TCHAR* Class = TEXT("Signs/Build_NoticeBoard"))
+	{
+		return SpawnBuilding<AKRBuildableWidgetSign>(World, Class, Spot(Index));
+	}
+
+	FPrefabSignData ContentOf(const AKRBuildableWidgetSign* Sign)
+	{
+		FPrefabSignData Data;
+		Sign->GetSignPrefabData(Data);
+		return Data;
+	}
+	FString BodyOf(const AKRBuildableWidgetSign* Sign) { return ContentOf(Sign).TextElementData.FindRef(TEXT("Body")); }
+	void Edit(AKRBuildableWidgetSign* Sign, TFunctionRef<void(FPrefabSignData&)> Change)
+	{
+		FPrefabSignData Data = ContentOf(Sign);
+		Change(Data);
+		Sign->SetPrefabSignData(Data);
+	}
+	void Write(AKRBuildableWidgetSign* Sign, const FString& Text)
+	{
+		Edit(Sign, [&](FPrefabSignData& Data) { Data.TextElementData.Add(TEXT("Body"), Text); });
+	}
+
+	class Signs : public FRemoteBuilders
+	{
+	public:
+		void AddAda()
+		{
+			Unlock({ TEXT("Signs/Recipe_NoticeBoard"), TEXT("Signs/Recipe_Plaque"), TEXT("Signs/Recipe_SignPost") });
+			Ada = AddBuilder(TEXT("?Name=Ada"));
+		}
+	};
+}
+
+TEST_F(Signs, ClientsThatEditAndJoinOverABadLineEndWithTheServersContent)
+{
+	constexpr int32 NumSigns = 25;
+	for (int32 Index = 0; Index < NumSigns; ++Index)
+	{
+		PutSign(Server, Index);
+	}
+	TArray<FTestWorld*> Clients = { &OpenClient(Server, TEXT("?Name=Ada")), &OpenClient(Server, TEXT("?Name=Bo")) };
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Duplicates = 0.05 });
+
+	FRandomStream Random(7);
+	for (int32 Round = 0; Round < 60; ++Round)
+	{
+		const int32 Index = Random.RandHelper(NumSigns);
+		if (AKRBuildableWidgetSign* const Sign = SignAt(*Clients[Random.RandHelper(Clients.Num())], Index))
+		{
+			Write(Sign, FString::Printf(TEXT("Torfv\u00e4g %d"), Round));
+		}
+		if (AKRBuildableWidgetSign* const Doomed = Round % 10 == 0 ? SignAt(Server, Index) : nullptr)
+		{
+			IKRDismantleInterface::Execute_Dismantle(Doomed);
+		}
+		if (Round == 30)
+		{
+			Clients.Add(&OpenClient(Server, TEXT("?Name=Cy")));
+		}
+		Advance(0.2);
+	}
+	Advance(10);
+
+	int32 NumEdited = 0;
+	for (int32 Index = 0; Index < NumSigns; ++Index)
+	{
+		const AKRBuildableWidgetSign* const Truth = SignAt(Server, Index);
+		NumEdited += Truth && BodyOf(Truth).StartsWith(TEXT("Torfv\u00e4g"));
+		for (FTestWorld* Client : Clients)
+		{
+			ASSERT_EQ(SignAt(*Client, Index) != nullptr, Truth != nullptr) << Index;
+			EXPECT_TRUE(!Truth || ContentOf(SignAt(*Client, Index)).GetGUID() == ContentOf(Truth).GetGUID()) << Index;
+		}
+	}
+	EXPECT_GT(NumEdited, 10);
+}
+
+TEST_F(Signs, TheServerIgnoresHostileEditsAndKeepsItsLayout)
+{
+	AKRBuildableWidgetSign* const Truth = PutSign(Server, 0);
+	FTestWorld& Client = OpenClient(Server);
+	Advance(2);
+	const FPrefabSignData Before = ContentOf(Truth);
+	EXPECT_EQ(Before.TextElementData[TEXT("Heading")], TEXT("Notice"));
+	const auto Send = [&](TFunctionRef<void(FPrefabSignData&)> Change)
+	{
+		FPrefabSignData Data = Before;
+		Change(Data);
+		SignAt(Client, 0)->SetPrefabSignData(Data);
+		Advance(2);
+	};
+
+	Send([](FPrefabSignData& Data) { Data.Glossiness = std::numeric_limits<float>::quiet_NaN(); });
+	Send([](FPrefabSignData& Data) { Data.TextElementData[TEXT("Body")] = FString::ChrN(70000, TEXT('x')); });
+	EXPECT_EQ(Truth->GetDataVersion(), 1);
+
+	Send(
+		[](FPrefabSignData& Data)
+		{
+			Data.PrefabLayout.Reset();
+			Data.TextElementData[TEXT("Body")] = FString::ChrN(150, TEXT('x'));
+			Data.TextElementData.Add(TEXT("New"), FString::ChrN(150, TEXT('x')));
+		});
+	const FPrefabSignData Loaded = ContentOf(SignAt(Restart(Server), 0));
+	EXPECT_TRUE(Loaded.PrefabLayout == Before.PrefabLayout);
+	EXPECT_EQ(Loaded.TextElementData[TEXT("Body")].Len(), 150);
+	EXPECT_EQ(Loaded.TextElementData[TEXT("New")].Len(), 100);
+	EXPECT_EQ(Loaded.IconElementData[TEXT("Icon")], 3);
+}
+
+TEST_F(Signs, ACutPayloadIsDiscardedAndAFlippedOneDoesNoHarm)
+{
+	AddAda();
+	AKRBuildableWidgetSign* const Sign = PutSign(Server, 0);
+	AKRBuildableWidgetSign* const Gone = PutSign(Server, 1);
+	Replicate();
+	Gone->Destroy();
+
+	UPackageMap* const Map = Ada.OnServer->GetPackageMap();
+	const auto Damage = [Map]<class T>(T Payload)
+	{
+		bool bSuccess = false;
+		FNetBitWriter Writer(Map, 8192);
+		EXPECT_TRUE(Payload.NetSerialize(Writer, Map, bSuccess));
+		const auto Read = [&](const uint8* Bytes, int64 NumBits)
+		{
+			FNetBitReader Reader(Map, Bytes, NumBits);
+			return T().NetSerialize(Reader, Map, bSuccess);
+		};
+		EXPECT_TRUE(Read(Writer.GetData(), Writer.GetNumBits()));
+		for (int64 Bit = 0; Bit < Writer.GetNumBits(); Bit += 3)
+		{
+			EXPECT_FALSE(Read(Writer.GetData(), Bit)) << Bit;
+			TArray<uint8> Flipped(Writer.GetData(), int32(Writer.GetNumBytes()));
+			Flipped[int32(Bit / 8)] ^= 1 << Bit % 8;
+			Read(Flipped.GetData(), Writer.GetNumBits());
+		}
+	};
+	Damage(FSignRPC_Data{ .Signs = { Gone, Sign }, .IsResponse = true });
+	Damage(FClientSetSignData{ .Sign = Sign, .SignData = ContentOf(Sign) });
+}
+
+TEST_F(Signs, EqualSignsShareAFaceAndGetItBackAfterGlowingPlainly)
+{
+	AKRBuildableWidgetSign* const Truth = PutSign(Server, 0, TEXT("Signs/Build_Plaque"));
+	PutSign(Server, 1, TEXT("Signs/Build_Plaque"));
+	FTestWorld& Client = OpenClient(Server);
+	Advance(2);
+	const auto FaceAt = [&](int32 Index) { return SignAt(Client, Index)->mSignProxyPlane->GetMaterial(0); };
+	UTexture* Drawn = nullptr;
+	ASSERT_TRUE(FaceAt(0) && FaceAt(0)->GetTextureParameterValue(TEXT("Texture"), Drawn));
+	EXPECT_EQ(FaceAt(0), FaceAt(1));
+
+	FPrefabSignData Earlier = ContentOf(Truth);
+	Edit(Truth,
+		[](FPrefabSignData& Data)
+		{
+			Data.ForegroundColor = Data.BackgroundColor;
+			Data.Emissive = 2;
+		});
+	Advance(2);
+	EXPECT_EQ(FaceAt(0)->GetName(), TEXT("Mat_Glow"));
+	EXPECT_EQ(SignAt(Client, 0)->mSignProxyPlane->GetCustomPrimitiveDataFloat(3), 5.f);
+
+	Truth->SetPrefabSignData(Earlier);
+	Advance(2);
+	EXPECT_EQ(FaceAt(0), FaceAt(1));
+}
+
+TEST_F(Signs, TheBlueprintHooksCarryTheLiveIconsAsPersistentIds)
+{
+	const auto SetIcons = [](AKRBuildableWidgetSign* Sign, int32 Icon, int32 Blank) {
+		Edit(Sign, [&](FPrefabSignData& Data) { Data.IconElementData = { { TEXT("Icon"), Icon }, { TEXT("Blank"), Blank } }; });
+	};
+	AKRBuildableWidgetSign* const Sign = PutSign(Server, 0);
+	SetIcons(Sign, 0x10001, -1);
+	Sign->PreSerializedToBlueprint();
+
+	// These are the local ids as another world would have saved them.
+	SetIcons(Sign, 1, 2);
+	Sign->PostSerializedFromBlueprint(false);
+	EXPECT_EQ(ContentOf(Sign).IconElementData[TEXT("Icon")], 0x10001);
+	EXPECT_EQ(ContentOf(Sign).IconElementData[TEXT("Blank")], -1);
+}
+
+TEST_F(Signs, PixelsKeepTheirInstancesWhenAnotherSignGoesAndTheirColoursInASave)
+{
+	TArray<AKRBuildablePixelSign*> Mosaics;
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		Mosaics.Add(Put<AKRBuildablePixelSign>(TEXT("Signs/Build_Mosaic"), Spot(Index)));
+	}
+	Mosaics[0]->Destroy();
+	const int32 TopLeft = Mosaics[2]->GetIndexOfHitPixel(Spot(2) + FVector(-500, 0, 500));
+	ASSERT_EQ(TopLeft, 7 * 16);
+	Mosaics[2]->SetPixelColor(TopLeft, FLinearColor(0.5f, 1, 0));
+
+	const UInstancedStaticMeshComponent* const Pixels = Mosaics[2]->GetPixelInstanceManager()->GetInstanceComponent();
+	const int32 Instance = Mosaics[2]->GetSignHandle().InstanceIndices[TopLeft];
+	FTransform Place;
+	ASSERT_TRUE(Pixels->GetInstanceTransform(Instance, Place, true));
+	EXPECT_EQ(Pixels->GetInstanceCount(), 256);
+	EXPECT_TRUE(IsNear(Place.GetLocation(), Spot(2) + FVector(-75, 30, 35)));
+	EXPECT_EQ(Pixels->PerInstanceSMCustomData[Instance * 3], 0.5f);
+
+	SetValue(Mosaics[1], TEXT("mColorArray"), TArray<uint8>{ 255, 0, 0, 255 });
+	FTestWorld& Loaded = Restart(Server);
+	EXPECT_EQ(FindBuildingAt<AKRBuildablePixelSign>(Loaded, Spot(2))->GetColorOfPixel(TopLeft).R, 127 / 255.f);
+	EXPECT_EQ(FindBuildingAt<AKRBuildablePixelSign>(Loaded, Spot(1))->GetColorOfPixel(1).R, 1.f);
+}
+
+TEST_F(Signs, AClientPlacesASignOnAPoleAndAnotherOnTopOfIt)
+{
+	AddAda();
+	Ada.Gun->Hold(TEXT("Signs/Recipe_NoticeBoard"));
+	Ada.Gun->AimAt(Site);
+	ASSERT_FALSE(Ada.Click());
+	Ada.AimAtHeight(Site, 390);
+	ASSERT_TRUE(Ada.Click());
+	AKRBuildableWidgetSign* const Board = Ada.Build<AKRBuildableWidgetSign>();
+	ASSERT_EQ(Board->mSignPoles.Num(), 1);
+	EXPECT_EQ(Board->mSignPoles[0]->mHeight, 400.f);
+	EXPECT_TRUE(IsNear(Board->GetActorLocation(), Site + FVector(0, 0, 450)));
+	Advance(5);
+
+	const FTransform Frame = Board->GetActorTransform();
+	Ada.Gun->Hold(TEXT("Signs/Recipe_Plaque"));
+	Ada.Gun->AimAt(Frame.TransformPosition(FVector(22, 10, 40)), Frame.TransformPosition(FVector(22, 500, 40)));
+	ASSERT_TRUE(Ada.Click());
+	const AKRBuildableWidgetSign* const Plaque = Ada.Build<AKRBuildableWidgetSign>();
+	EXPECT_TRUE(Plaque->mSignPoles.IsEmpty());
+	EXPECT_TRUE(IsNear(Plaque->GetActorLocation(), Frame.TransformPosition(FVector(25, 0, 75))));
+}
