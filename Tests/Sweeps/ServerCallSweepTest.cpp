@@ -26,6 +26,10 @@ namespace
 	const TMap<FString, const TCHAR*> ClassesThatNoClientOwns = {
 		{ TEXT("KRAdminInterface"), TEXT("Only an administrator has one, who may end the session. Tests/Online tries its calls without the right.") },
 		{ TEXT("KRGameState"), TEXT("The game state has no owner, so only the server itself can make its calls.") },
+		{ TEXT("ChaosWheeledVehicleMovementComponent"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
+		{ TEXT("KRDriveablePawn"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
+		{ TEXT("KRWheeledVehicle"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
+		{ TEXT("KRWheeledVehicleMovementComponent"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRStartingPod"), TEXT("A player owns it only while he lands, and its one call has no arguments.") },
 	};
 

@@ -143,16 +143,22 @@ FRigidBodySimulation& FPhysicsScene::GetSimulation()
 	return *Simulation;
 }
 
+int32 FPhysicsScene::GetBodyOf(const UPrimitiveComponent& Component) { return Component.Body; }
+
 void FPhysicsScene::Simulate(float DeltaSeconds, float GravityZ)
 {
-	if (!Simulation)
+	constexpr float StepsPerSecond = 60.f;
+	constexpr int32 MaxSteps = 64;
+	const int32 NumSteps = OnPhysSceneStep.IsBound() ? FMath::Clamp(FMath::CeilToInt(DeltaSeconds * StepsPerSecond - 0.01f), 1, MaxSteps) : 1;
+
+	TSet<UPrimitiveComponent*> Components;
+	for (int32 Step = 0; Step < NumSteps && DeltaSeconds > 0.f; ++Step)
 	{
-		return;
-	}
-	TArray<UPrimitiveComponent*> Components;
-	for (const int32 Body : Simulation->Step(DeltaSeconds, GravityZ))
-	{
-		Components.Add(static_cast<UPrimitiveComponent*>(Spatial.GetInfo(Body).UserData));
+		OnPhysSceneStep.Broadcast(this, DeltaSeconds / NumSteps);
+		for (const int32 Body : Simulation ? Simulation->Step(DeltaSeconds / NumSteps, GravityZ) : TArray<int32>())
+		{
+			Components.Add(static_cast<UPrimitiveComponent*>(Spatial.GetInfo(Body).UserData));
+		}
 	}
 	for (UPrimitiveComponent* Component : Components)
 	{

@@ -350,6 +350,41 @@ void FRigidBodySimulation::SetAngularVelocity(int32 Body, const FVector& Velocit
 	}
 }
 
+void FRigidBodySimulation::Sleep(int32 Body)
+{
+	btRigidBody& Object = Impl->Get(Body).Object;
+	if (Object.isInWorld())
+	{
+		Impl->GatherNeighbours(Body, NeighbourMargin);
+		Object.setLinearVelocity(btVector3(0, 0, 0));
+		Object.setAngularVelocity(btVector3(0, 0, 0));
+		Object.setActivationState(ISLAND_SLEEPING);
+	}
+}
+
+FVector FRigidBodySimulation::GetCenterOfMass(int32 Body) const { return BulletUnits::FromMetres(Impl->Get(Body).Object.getCenterOfMassPosition()); }
+
+FVector FRigidBodySimulation::GetVelocityAt(int32 Body, const FVector& Point) const
+{
+	const btRigidBody& Object = Impl->Get(Body).Object;
+	return BulletUnits::FromMetres(Object.getVelocityInLocalPoint(BulletUnits::ToMetres(Point) - Object.getCenterOfMassPosition()));
+}
+
+void FRigidBodySimulation::AddImpulseAt(int32 Body, const FVector& Impulse, const FVector& Point)
+{
+	if (!Impulse.ContainsNaN() && !Point.ContainsNaN())
+	{
+		btRigidBody& Object = Impl->Get(Body).Object;
+		Object.applyImpulse(BulletUnits::ToMetres(Impulse), BulletUnits::ToMetres(Point) - Object.getCenterOfMassPosition());
+		Impl->Wake(Body);
+	}
+}
+
+double FRigidBodySimulation::GetEffectiveMassAt(int32 Body, const FVector& Point, const FVector& Direction) const
+{
+	return 1.0 / Impl->Get(Body).Object.computeImpulseDenominator(BulletUnits::ToMetres(Point), BulletUnits::ToDirection(Direction));
+}
+
 TArray<int32> FRigidBodySimulation::Step(double DeltaSeconds, double GravityZ)
 {
 	TArray<int32> Moved;

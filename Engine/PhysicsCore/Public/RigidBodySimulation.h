@@ -41,6 +41,15 @@ public:
 	void SetAngularVelocity(int32 Body, const FVector& Velocity);
 	bool IsAwake(int32 Body) const;
 	void Wake(int32 Body);
+	/** Stops a body and puts it to sleep at once. */
+	void Sleep(int32 Body);
+
+	/** These functions take simulated bodies only, and points in world space. */
+	FVector GetCenterOfMass(int32 Body) const;
+	FVector GetVelocityAt(int32 Body, const FVector& Point) const;
+	void AddImpulseAt(int32 Body, const FVector& Impulse, const FVector& Point);
+	/** Returns the impulse that changes the velocity of a point by one unit along a direction. */
+	double GetEffectiveMassAt(int32 Body, const FVector& Point, const FVector& Direction) const;
 
 	/** Advances the simulation and moves the bodies in the scene. Returns the bodies that have moved. */
 	TArray<int32> Step(double DeltaSeconds, double GravityZ);

@@ -19,6 +19,8 @@ namespace KRGameplayEventTags
 	UE_DEFINE_GAMEPLAY_TAG( FuseSuccessfullyReset, "Stats.Gameplay.FuseSuccessfullyReset" )
 	UE_DEFINE_GAMEPLAY_TAG( SurvivedOn1HPAfterFall, "Stats.Gameplay.SurvivedOn1HPAfterFall" )
 	UE_DEFINE_GAMEPLAY_TAG( TopOfTheWorldEntered, "Stats.Gameplay.TopOfTheWorldEntered" )
+	UE_DEFINE_GAMEPLAY_TAG( PlayerKnockedOverByVehicle, "Stats.Gameplay.PlayerKnockedOverByVehicle" )
+	UE_DEFINE_GAMEPLAY_TAG( CreatureKnockedOverByVehicle, "Stats.Gameplay.CreatureKnockedOverByVehicle" )
 	UE_DEFINE_GAMEPLAY_TAG( FloorIsLava, "Stats.Gameplay.FloorIsLava" )
 	UE_DEFINE_GAMEPLAY_TAG( OnBoardingCompleted, "Stats.Gameplay.OnBoardingCompleted" )
 	UE_DEFINE_GAMEPLAY_TAG( FinishedResearchTree, "Stats.Gameplay.FinishedResearchTree" )

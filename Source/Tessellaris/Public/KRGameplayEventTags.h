@@ -23,6 +23,8 @@ namespace KRGameplayEventTags
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( SurvivedOn1HPAfterFall );
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( TopOfTheWorldEntered );
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( FloorIsLava );
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( PlayerKnockedOverByVehicle ); // The instigator is the victim.
+	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( CreatureKnockedOverByVehicle ); // The instigator is the driver.
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( OnBoardingCompleted ); // The instigators are all players.
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( FinishedResearchTree ); // The instigators are all players.
 	TESSELLARIS_API UE_DECLARE_GAMEPLAY_TAG_EXTERN( FinishedAllResearchTrees ); // The instigators are all players.

@@ -1,4 +1,5 @@
 #include "Components/PrimitiveComponent.h"
+#include "Engine/World.h"
 #include "Physics/PhysicsScene.h"
 
 FRigidBodySimulation* UPrimitiveComponent::FindSimulation() const
@@ -96,4 +97,83 @@ void UPrimitiveComponent::WakeRigidBody(FName BoneName)
 	{
 		Simulation->Wake(Body);
 	}
+}
+
+void UPrimitiveComponent::PutRigidBodyToSleep(FName BoneName)
+{
+	if (FRigidBodySimulation* const Simulation = FindSimulation())
+	{
+		Simulation->Sleep(Body);
+	}
+}
+
+void UPrimitiveComponent::AddImpulseAtLocation(FVector Impulse, FVector Location, FName BoneName)
+{
+	if (FRigidBodySimulation* const Simulation = FindSimulation())
+	{
+		Simulation->AddImpulseAt(Body, Impulse, Location);
+	}
+}
+
+void UPrimitiveComponent::AddForce(FVector Force, FName BoneName, bool bAccelChange)
+{
+	if (FindSimulation())
+	{
+		AddImpulse(Force * GetWorld()->GetDeltaSeconds(), BoneName, bAccelChange);
+	}
+}
+
+void UPrimitiveComponent::SetLinearDamping(float InDamping)
+{
+	if (std::exchange(BodyInstance.LinearDamping, InDamping) != InDamping)
+	{
+		UpdateSimulation();
+	}
+}
+
+void UPrimitiveComponent::SetAngularDamping(float InDamping)
+{
+	if (std::exchange(BodyInstance.AngularDamping, InDamping) != InDamping)
+	{
+		UpdateSimulation();
+	}
+}
+
+void UPrimitiveComponent::SetMassOverrideInKg(FName BoneName, float MassInKg, bool bOverrideMass)
+{
+	BodyInstance.bOverrideMass = bOverrideMass;
+	BodyInstance.MassInKgOverride = MassInKg;
+	UpdateSimulation();
+}
+
+FVector UPrimitiveComponent::GetCenterOfMass(FName BoneName) const
+{
+	const FRigidBodySimulation* const Simulation = FindSimulation();
+	return Simulation ? Simulation->GetCenterOfMass(Body) : GetComponentLocation();
+}
+
+bool UPrimitiveComponent::GetRigidBodyState(FRigidBodyState& OutState, FName BoneName) const
+{
+	const FRigidBodySimulation* const Simulation = FindSimulation();
+	const FBodyInstance* const Instance = Simulation ? GetBodyInstance(BoneName) : nullptr;
+	if (!Instance)
+	{
+		return false;
+	}
+	const FTransform Transform = Instance->GetUnrealWorldTransform();
+	OutState = { Transform.GetLocation(), Transform.GetRotation(), GetPhysicsLinearVelocity(), GetPhysicsAngularVelocityInDegrees(),
+		Simulation->IsAwake(Body) ? ERigidBodyFlags::None : ERigidBodyFlags::Sleeping };
+	return true;
+}
+
+void UPrimitiveComponent::SetRigidBodyReplicatedTarget(const FRigidBodyState& UpdatedState, FName BoneName)
+{
+	FBodyInstance* const Instance = FindSimulation() ? GetBodyInstance(BoneName) : nullptr;
+	if (!Instance || !(UpdatedState.Flags & ERigidBodyFlags::NeedsUpdate) || UpdatedState.Position.ContainsNaN() || !UpdatedState.Quaternion.IsNormalized())
+	{
+		return;
+	}
+	Instance->SetBodyTransform(FTransform(UpdatedState.Quaternion, UpdatedState.Position, GetComponentScale()), ETeleportType::TeleportPhysics);
+	SetPhysicsLinearVelocity(UpdatedState.LinVel);
+	SetPhysicsAngularVelocityInRadians(UpdatedState.AngVel * (UE_DOUBLE_PI / 180.0));
 }

@@ -269,7 +269,7 @@ TSharedPtr<const FCollisionGeometry> USkinnedMeshComponent::GetCollisionGeometry
 		ElementBones.Reset();
 		for (const TObjectPtr<USkeletalBodySetup>& Body : Bodies->SkeletalBodySetups)
 		{
-			const TSharedPtr<const FCollisionGeometry> OfBone = Body ? Body->GetGeometry() : nullptr;
+			const TSharedPtr<const FCollisionGeometry> OfBone = Body && Body->CollisionReponse == BodyCollision_Enabled ? Body->GetGeometry() : nullptr;
 			if (!OfBone)
 			{
 				continue;

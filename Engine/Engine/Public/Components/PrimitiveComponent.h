@@ -267,6 +267,26 @@ public:
 	/** Pushes the body at its centre of mass. With bVelChange, the impulse is a change of velocity and the mass does not matter. */
 	void AddImpulse(FVector Impulse, FName BoneName = NAME_None, bool bVelChange = false);
 
+	/** Pushes the body at a world location, which also makes it turn. */
+	void AddImpulseAtLocation(FVector Impulse, FVector Location, FName BoneName = NAME_None);
+	/** Pushes the body at its centre of mass for the length of this frame. With bAccelChange, the force is an acceleration. */
+	void AddForce(FVector Force, FName BoneName = NAME_None, bool bAccelChange = false);
+
+	void SetLinearDamping(float InDamping);
+	float GetLinearDamping() const { return BodyInstance.LinearDamping; }
+	void SetAngularDamping(float InDamping);
+	float GetAngularDamping() const { return BodyInstance.AngularDamping; }
+	void SetMassOverrideInKg(FName BoneName = NAME_None, float MassInKg = 1.f, bool bOverrideMass = true);
+	/** Returns the world location of the centre of mass, or the component's own location while it is not simulated. */
+	FVector GetCenterOfMass(FName BoneName = NAME_None) const;
+
+	/** Reads the state of a bone's body. Returns false if the bone has no body, or the component is not simulated. */
+	bool GetRigidBodyState(FRigidBodyState& OutState, FName BoneName = NAME_None) const;
+	/** Gives a bone's body the state at once, if the state is finite and asks for an update. The component's other bodies move along. */
+	void SetRigidBodyReplicatedTarget(const FRigidBodyState& UpdatedState, FName BoneName = NAME_None);
+
+	/** Stops the body, which then rests until something wakes it. */
+	void PutRigidBodyToSleep(FName BoneName = NAME_None);
 	/** Returns false for a body that has come to rest. */
 	bool RigidBodyIsAwake(FName BoneName = NAME_None) const;
 	void WakeRigidBody(FName BoneName = NAME_None);

@@ -22,6 +22,10 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Animation)
 	bool bPauseAnims = false;
 
+	/** Whether the pose follows the simulated bodies. It is only stored. */
+	UPROPERTY(Transient)
+	bool bBlendPhysics = false;
+
 	/** The class of the animation instance, which is created when the component is registered. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Animation)
 	TSubclassOf<UAnimInstance> AnimClass;

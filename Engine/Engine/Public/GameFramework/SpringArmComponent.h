@@ -55,6 +55,10 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Lag)
 	bool bEnableCameraLag = false;
 
+	/** Whether the camera lags behind the arm's rotation. It is only stored. */
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Lag)
+	bool bEnableCameraRotationLag = false;
+
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Lag)
 	float CameraLagSpeed = 10.f;
 

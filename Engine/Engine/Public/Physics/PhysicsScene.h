@@ -4,7 +4,11 @@
 #include "SpatialScene.h"
 #include "WorldCollision.h"
 
+class FPhysicsScene;
 class UPrimitiveComponent;
+
+using FPhysScene = FPhysicsScene;
+DECLARE_MULTICAST_DELEGATE_TwoParams(FOnPhysSceneStep, FPhysScene* /*Scene*/, float /*DeltaSeconds*/);
 
 /** Holds the collision bodies of a world's components, and the asynchronous queries that wait for the next frame. */
 class ENGINE_API FPhysicsScene
@@ -36,6 +40,14 @@ public:
 	FRigidBodySimulation* FindSimulationOf(int32 Body) const { return Simulation && Simulation->IsSimulated(Body) ? Simulation.Get() : nullptr; }
 	/** Advances the simulated bodies, and moves their components along. */
 	void Simulate(float DeltaSeconds, float GravityZ);
+	/** Returns the number of a component's body, or INDEX_NONE. */
+	static int32 GetBodyOf(const UPrimitiveComponent& Component);
+
+	/**
+	 * Broadcast on the game thread before each step. While it has listeners, a frame is cut into steps of at most a sixtieth of a second.
+	 * Components follow their bodies only after the frame's last step.
+	 */
+	FOnPhysSceneStep OnPhysSceneStep;
 
 	// --- Asynchronous queries ---
 

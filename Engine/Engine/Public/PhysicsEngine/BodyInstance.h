@@ -8,6 +8,26 @@
 class UPhysicalMaterial;
 class UPrimitiveComponent;
 
+namespace ERigidBodyFlags
+{
+	enum Type : uint8
+	{
+		None = 0,
+		Sleeping = 1,
+		NeedsUpdate = 2,
+	};
+}
+
+/** The pose and the motion of a body, in world space. */
+struct FRigidBodyState
+{
+	FVector Position = FVector::ZeroVector;
+	FQuat Quaternion = FQuat::Identity;
+	FVector LinVel = FVector::ZeroVector;
+	FVector AngVel = FVector::ZeroVector; // In degrees per second.
+	uint8 Flags = ERigidBodyFlags::None;
+};
+
 /** How a component, or one bone of it, collides and is simulated. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FBodyInstance

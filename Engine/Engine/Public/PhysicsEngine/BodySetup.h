@@ -6,6 +6,13 @@
 
 class UPhysicalMaterial;
 
+UENUM()
+enum EBodyCollisionResponse : int
+{
+	BodyCollision_Enabled,
+	BodyCollision_Disabled,
+};
+
 /** The simple collision of a mesh, shared by all that use it. */
 UCLASS(hidecategories=Object, EditInlineNew, MinimalAPI)
 class ENGINE_API UBodySetup : public UObject
@@ -18,6 +25,10 @@ public:
 
 	UPROPERTY(EditAnywhere, Category=Physics, meta=(DisplayName="Simple Collision Physical Material"))
 	TObjectPtr<UPhysicalMaterial> PhysMaterial = nullptr;
+
+	/** The body of a bone can be left out of its mesh's collision, as that of a wheel must be. */
+	UPROPERTY(EditAnywhere, Category=Collision)
+	TEnumAsByte<EBodyCollisionResponse> CollisionReponse = BodyCollision_Enabled;
 
 	/** The bone that the body follows. */
 	UPROPERTY()

@@ -7,6 +7,14 @@
 class UAkAudioEvent;
 class UAkSwitchValue;
 
+/** How the positions of one sound are mixed. */
+enum class AkMultiPositionType : uint8
+{
+	SingleSource,
+	MultiSources, // Each position is a source of its own, so the volumes add up.
+	MultiDirections, // One source is heard from all positions.
+};
+
 /** Plays sounds at a place. This is a shell: it makes no sound, and keeps the events and parameters that it was given. */
 UCLASS(ClassGroup=Audio, meta=(BlueprintSpawnableComponent))
 class AKAUDIO_API UAkComponent : public USceneComponent
@@ -58,7 +66,19 @@ public:
 	const TArray<TObjectPtr<UAkAudioEvent>>& GetActiveEvents() const { return ActiveEvents; }
 	const TMap<FName, float>& GetParameters() const { return Parameters; }
 
+	/** Makes the component sound from several places at once. They are only stored. */
+	void SetMultiplePositions(const TArray<FVector>& InPositions, AkMultiPositionType Type)
+	{
+		Positions = InPositions;
+		MultiPositionType = Type;
+	}
+	const TArray<FVector>& GetMultiplePositions() const { return Positions; }
+	AkMultiPositionType GetMultiPositionType() const { return MultiPositionType; }
+
 private:
+	TArray<FVector> Positions;
+	AkMultiPositionType MultiPositionType = AkMultiPositionType::SingleSource;
+
 	UPROPERTY(Transient)
 	TObjectPtr<UAkSwitchValue> SwitchValue;
 

@@ -33,14 +33,27 @@ public:
 	bool bZ = true;
 };
 
-/** Swaps X and Y, so that a button can drive the second component of an action. */
+UENUM()
+enum class EInputAxisSwizzle : uint8
+{
+	YXZ,
+	ZYX,
+};
+
+/** Swaps X with Y or with Z, so that a button can drive another component of an action. */
 UCLASS()
 class ENHANCEDINPUT_API UInputModifierSwizzleAxis : public UInputModifier
 {
 	GENERATED_BODY()
 
 public:
-	virtual FVector Modify(const FVector& Value) const override { return FVector(Value.Y, Value.X, Value.Z); }
+	virtual FVector Modify(const FVector& Value) const override
+	{
+		return Order == EInputAxisSwizzle::YXZ ? FVector(Value.Y, Value.X, Value.Z) : FVector(Value.Z, Value.Y, Value.X);
+	}
+
+	UPROPERTY(EditAnywhere, Category=Settings)
+	EInputAxisSwizzle Order = EInputAxisSwizzle::YXZ;
 };
 
 /** Multiplies each component by a factor. */

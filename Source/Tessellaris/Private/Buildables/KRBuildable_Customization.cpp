@@ -19,31 +19,6 @@ namespace
 		Proxies.RemoveAll( []( const UKRColoredInstanceMeshProxy* proxy ) { return proxy->IsA<UKRProductionIndicatorInstanceComponent>(); } );
 		return Proxies;
 	}
-
-	/** Collects the materials that the meshes of a class have without any skin. */
-	FFactorySkinComponentGroup GatherDefaultSkin( UClass* actorClass )
-	{
-		TArray<UMeshComponent*> Templates;
-		UKRBlueprintFunctionLibrary::GetAllMeshComponentsInClass( actorClass, Templates );
-
-		FFactorySkinComponentGroup Skin;
-		for( const UMeshComponent* const Template : Templates )
-		{
-			// The templates of content classes carry this suffix, but the components that are made from them do not.
-			FString Name = Template->GetName();
-			Name.RemoveFromEnd( TEXT( "_GEN_VARIABLE" ), ESearchCase::IgnoreCase );
-
-			FFactorySkinComponentData& Component = Skin.mComponentData.AddDefaulted_GetRef();
-			Component.ComponentName = FName( *Name );
-			for( int32 Index = 0; Index < Template->GetNumMaterials(); ++Index )
-			{
-				FIndexToMaterialData& Element = Component.IndexToMaterialData.AddDefaulted_GetRef();
-				Element.Index = Index;
-				Element.Material = Template->GetMaterial( Index );
-			}
-		}
-		return Skin;
-	}
 }
 
 void AKRBuildable::InitializeCustomization()
@@ -186,7 +161,7 @@ void AKRBuildable::ApplySkinData( TSubclassOf<UKRFactoryCustomizationDescriptor_
 
 	TArray<UMeshComponent*> Meshes;
 	GetComponents( Meshes );
-	UKRBlueprintFunctionLibrary::ApplySkinDataToMeshArray( Meshes, SkinData ? *SkinData : GatherDefaultSkin( GetClass() ) );
+	UKRBlueprintFunctionLibrary::ApplySkinDataToMeshArray( Meshes, SkinData ? *SkinData : UKRFactorySkinActorData::GatherDefaultSkin( GetClass() ) );
 
 	for( UKRColoredInstanceMeshProxy* const Proxy : Proxies )
 	{

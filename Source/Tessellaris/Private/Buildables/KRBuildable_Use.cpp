@@ -10,14 +10,6 @@
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
 
-/** Returns whether the player has hidden the HUD, and with it all outlines, to take screenshots. */
-static bool IsInTavriMode( const AKRCharacterPlayer& character )
-{
-	const AKRPlayerController* const Controller = Cast<AKRPlayerController>( character.GetController() );
-	const AKRHUD* const HUD = Controller ? Controller->GetHUD<AKRHUD>() : nullptr;
-	return HUD && HUD->GetTavriMode();
-}
-
 void AKRBuildable::UpdateUseState_Implementation(
 	AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState )
 {
@@ -34,7 +26,7 @@ void AKRBuildable::OnUse_Implementation( AKRCharacterPlayer* byCharacter, const 
 
 void AKRBuildable::StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {
-	if( !mIsDismantled && !IsInTavriMode( *byCharacter ) )
+	if( !mIsDismantled && !AKRHUD::IsInTavriMode( *byCharacter ) )
 	{
 		ShowOutlineFor( byCharacter, EOutlineColor::OC_USABLE );
 	}
@@ -54,7 +46,7 @@ void AKRBuildable::StopIsLookedAtForConnection( AKRCharacterPlayer* byCharacter 
 
 void AKRBuildable::StartIsAimedAtForColor_Implementation( AKRCharacterPlayer* byCharacter, bool isValid )
 {
-	if( !mIsDismantled && byCharacter && !IsInTavriMode( *byCharacter ) )
+	if( !mIsDismantled && byCharacter && !AKRHUD::IsInTavriMode( *byCharacter ) )
 	{
 		ShowOutlineFor( byCharacter, isValid ? EOutlineColor::OC_HOLOGRAMLINE : EOutlineColor::OC_RED );
 	}

@@ -167,9 +167,9 @@ void AKRCharacterPlayer::BeginPlay()
 	if( IsOnServer() )
 	{
 		NotifyGameStatePlayerAdded();
-		// TODO(WheeledVehicles): enter mSavedDrivenVehicle again here, and on a client start to drive mWaitingClientAttachDrivable.
 		AddAsRepresentation();
 	}
+	ResumeDriving();
 	TakeOverRespawnFromDeath();
 	FollowInputGateOf( GetKRPlayerController() );
 	ResetSafeGround();

@@ -1,10 +1,26 @@
 #include "Character/KRCharacterPlayer.h"
 
 #include "GameFramework/Controller.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
 
 void AKRCharacterPlayer::DoRagdoll_Internal()
 {
-	// TODO(WheeledVehicles): a driver first leaves his vehicle, with DriverLeave on the server and StopDriving on a client.
+	if( mIsRagdolled && IsValid( mDrivenVehicle ) )
+	{
+		if( HasAuthority() )
+		{
+			mDrivenVehicle->DriverLeave( false );
+		}
+		else
+		{
+			StopDriving( mDrivenVehicle );
+		}
+	}
+	else if( mIsRagdolled && Cast<AKRDriveablePawn>( GetAttachParentActor() ) )
+	{
+		// On a client, the cleared mDrivenVehicle may have arrived together with the ragdoll.
+		StopDriving( Cast<AKRDriveablePawn>( GetAttachParentActor() ) );
+	}
 	Super::DoRagdoll_Internal();
 	UpdateEquipmentVisibility();
 	if( !IsLocallyControlled() || !IsValid( GetController() ) )

@@ -32,7 +32,10 @@ void AKRCharacterPlayer::Died( AActor* thisActor )
 	}
 	if( IsOnServer() )
 	{
-		// TODO(WheeledVehicles): have mDrivenVehicle let its driver out with DriverLeave( false ).
+		if( IsValid( mDrivenVehicle ) )
+		{
+			mDrivenVehicle->DriverLeave( false );
+		}
 		if( AKRTimeOfDaySubsystem* const TimeOfDay = AKRTimeOfDaySubsystem::Get( GetWorld() ) )
 		{
 			TimeOfDay->ResetNumberOfDaysSinceLastDeath();

@@ -21,6 +21,9 @@
 #include "Save/KRSaveSession.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UObject/UnrealType.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
+#include "WheeledVehicles/KRVehicle.h"
+#include "WheeledVehicles/KRVehicleSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRConsoleCommandManager)
 
@@ -190,5 +193,38 @@ void UKRConsoleCommandManager::DumpDynamicOptionsSettings()
 	if( const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings() )
 	{
 		Settings->DumpDynamicOptionsSettings();
+	}
+}
+
+void UKRConsoleCommandManager::DismantleVehiclesUnderWorld()
+{
+	constexpr double MinDepth = 5000.0;
+	constexpr double MaxDistance = 10000.0;
+	APawn* const Pawn = GetController() ? GetController()->GetPawn() : nullptr;
+	if( Pawn && !Pawn->HasAuthority() )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "Failed, this must be run on the host." ) );
+		return;
+	}
+	const AKRVehicleSubsystem* const Vehicles = Pawn ? AKRVehicleSubsystem::Get( Pawn->GetWorld() ) : nullptr;
+	if( !Vehicles )
+	{
+		return;
+	}
+
+	const FVector Here = Pawn->GetActorLocation();
+	for( AKRVehicle* const Vehicle : TArray<TObjectPtr<AKRVehicle>>( Vehicles->GetVehicles() ) )
+	{
+		const FVector There = Vehicle->GetActorLocation();
+		if( There.Z < Here.Z - MinDepth && FVector::Dist2D( Here, There ) < MaxDistance && !Vehicle->GetIsDismantled() )
+		{
+			UE_LOG( LogGame, Log, TEXT( "Dismantling '%s'." ), *Vehicle->GetName() );
+			TArray<FInventoryStack> Refund;
+			IKRDismantleInterface::Execute_GetDismantleRefund( Vehicle, Refund, false );
+			AKRCrate* Crate = nullptr;
+			AKRItemPickup_Spawnable::SpawnInventoryCrate(
+				Pawn->GetWorld(), Refund, Here + Pawn->GetActorForwardVector() * 200.0, { Pawn }, Crate, EKRCrateType::CT_DismantleCrate );
+			IKRDismantleInterface::Execute_Dismantle( Vehicle );
+		}
 	}
 }

@@ -100,7 +100,8 @@ void FFactoryStatHelpers::GetFactoryStats( UWorld* world, FFactoryStats& out_sta
 	{
 		++out_stats.NumVehicles;
 		++out_stats.VehicleCounts.FindOrAdd( Vehicle->GetClass() );
-		// TODO(WheeledVehicles): add the vehicle's Stat_Cost and Stat_StockInventory.
+		Vehicle->Stat_Cost( out_stats.SpentOnBuilding );
+		Vehicle->Stat_StockInventory( out_stats.StockInventory );
 	}
 	// TODO(World): take NumRemovedFoliage from the foliage removal subsystem's Stat_NumRemovedInstances.
 

@@ -6,6 +6,8 @@
 #include "KRGameState.h"
 #include "Materials/MaterialInterface.h"
 #include "Progression/KRRecipeManager.h"
+#include "Components/MeshComponent.h"
+#include "KRBlueprintFunctionLibrary.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRFactoryCustomization)
 
@@ -169,4 +171,28 @@ void UKRFactorySkinActorData::GetSkinComponentDataForSkinActorData(
 	{
 		out_skins = Defaults->mSkinToComponentGroupData;
 	}
+}
+
+FFactorySkinComponentGroup UKRFactorySkinActorData::GatherDefaultSkin( UClass* actorClass )
+{
+	TArray<UMeshComponent*> Templates;
+	UKRBlueprintFunctionLibrary::GetAllMeshComponentsInClass( actorClass, Templates );
+
+	FFactorySkinComponentGroup Skin;
+	for( const UMeshComponent* const Template : Templates )
+	{
+		// The templates of content classes carry this suffix, but the components that are made from them do not.
+		FString Name = Template->GetName();
+		Name.RemoveFromEnd( TEXT( "_GEN_VARIABLE" ), ESearchCase::IgnoreCase );
+
+		FFactorySkinComponentData& Component = Skin.mComponentData.AddDefaulted_GetRef();
+		Component.ComponentName = FName( *Name );
+		for( int32 Index = 0; Index < Template->GetNumMaterials(); ++Index )
+		{
+			FIndexToMaterialData& Element = Component.IndexToMaterialData.AddDefaulted_GetRef();
+			Element.Index = Index;
+			Element.Material = Template->GetMaterial( Index );
+		}
+	}
+	return Skin;
 }

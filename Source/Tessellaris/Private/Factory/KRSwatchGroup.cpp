@@ -19,3 +19,5 @@ UKRSwatchGroup_Standard::UKRSwatchGroup_Standard() { mGroupName = NSLOCTEXT( "Sw
 UKRSwatchGroup_KorvalFoundation::UKRSwatchGroup_KorvalFoundation() { mGroupName = NSLOCTEXT( "SwatchGroups", "Foundations", "Foundations" ); }
 
 UKRSwatchGroup_Pipeline::UKRSwatchGroup_Pipeline() { mGroupName = NSLOCTEXT( "SwatchGroups", "Pipelines", "Pipelines" ); }
+
+UKRSwatchGroup_Vehicle::UKRSwatchGroup_Vehicle() { mGroupName = NSLOCTEXT( "SwatchGroups", "Vehicles", "Vehicles" ); }

@@ -34,3 +34,9 @@ void AKRHUD::UpdateCrosshairState_Implementation( AKRCharacterPlayer* player )
 {
 	mCrosshairState = player ? player->GetActiveCrosshairState() : ECrosshairState::ECS_Default;
 }
+
+bool AKRHUD::IsInTavriMode( const APawn& pawn )
+{
+	const AKRHUD* const HUD = GetOfLocalPawn( pawn );
+	return HUD && HUD->GetTavriMode();
+}

@@ -1,5 +1,374 @@
 #include "WheeledVehicles/KRDriveablePawn.h"
 
+#include "Animation/AnimSequence.h"
+#include "Camera/CameraComponent.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Components/CapsuleComponent.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Engine/NetConnection.h"
+#include "Engine/World.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "GameFramework/SpringArmComponent.h"
+#include "Input/KREnhancedInputComponent.h"
+#include "InputMappingContext.h"
+#include "KRGameplayTags.h"
+#include "KRLogCategories.h"
+#include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerController.h"
+#include "UI/KRGameUI.h"
+#include "UI/KRHUD.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRDriveablePawn)
+
+void AKRDriveablePawn::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRDriveablePawn, mIsPossessed );
+	DOREPLIFETIME( AKRDriveablePawn, mDriver );
+	DOREPLIFETIME( AKRDriveablePawn, mIsDriving );
+
+	FDoRepLifetimeParams Pushed;
+	Pushed.bIsPushBased = true;
+	DOREPLIFETIME_WITH_PARAMS_FAST( AKRDriveablePawn, mPropertyReplicator, Pushed );
+}
+
+bool AKRDriveablePawn::IsPropertyRelevantForConnection( UNetConnection* connection, const FProperty* property ) const
+{
+	return connection && Controller && connection->PlayerController == Controller.Get();
+}
+
+UKRGameUI* AKRDriveablePawn::GetGameUI() const
+{
+	const APlayerController* const PlayerController = GetController<APlayerController>();
+	const AKRHUD* const HUD = PlayerController ? PlayerController->GetHUD<AKRHUD>() : nullptr;
+	return HUD ? HUD->GetGameUI() : nullptr;
+}
+
+// --- Possession ---
+
+void AKRDriveablePawn::PossessedBy( AController* newController )
+{
+	Super::PossessedBy( newController );
+	SetOwner( newController );
+	SetPossessed( true );
+}
+
+void AKRDriveablePawn::UnPossessed()
+{
+	Super::UnPossessed();
+	SetPossessed( false );
+}
+
+void AKRDriveablePawn::SetPossessed( bool isPossessed )
+{
+	UpdatePlayerStatus();
+	mPropertyReplicator.InvalidateRelevantPropertiesCache();
+	mIsPossessed = isPossessed;
+}
+
+void AKRDriveablePawn::OnRep_PlayerState()
+{
+	Super::OnRep_PlayerState();
+	UpdatePlayerStatus();
+}
+
+void AKRDriveablePawn::UpdatePlayerStatus()
+{
+	if( IsValid( mDriver ) )
+	{
+		mDriver->UpdatePlayerStatus();
+	}
+}
+
+// --- Entering and leaving ---
+
+bool AKRDriveablePawn::HasActiveDriver() const { return mIsPossessed && IsValid( mDriver ); }
+
+bool AKRDriveablePawn::CanDriverEnter( AKRCharacterPlayer* character ) { return IsValid( character ) && !HasActiveDriver() && !character->GetDrivenVehicle(); }
+
+bool AKRDriveablePawn::CanLeaveVehicle( AKRCharacterPlayer* character )
+{
+	// While a character is seated, his player controls this pawn in his place.
+	const APawn* const Controlled = character && character == mDriver && Controller ? static_cast<APawn*>( this ) : character;
+	const AKRPlayerController* const Player = IsValid( character ) ? Controlled->GetController<AKRPlayerController>() : nullptr;
+	return !Player || !Player->GetDisabledInputGate().mUse;
+}
+
+bool AKRDriveablePawn::DriverEnter( AKRCharacterPlayer* driver )
+{
+	if( !HasAuthority() )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "%s::DriverEnter() called on client." ), *GetName() );
+		return false;
+	}
+	if( !CanDriverEnter( driver ) )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "%s::DriverEnter() called but CanEnter() returns false." ), *GetName() );
+		return false;
+	}
+	if( IsValid( mDriver ) )
+	{
+		DriverLeave( false );
+	}
+
+	mDriver = driver;
+	OnRep_Driver( nullptr );
+	driver->StartDriving( this );
+	if( AController* const DriverController = driver->GetController() )
+	{
+		DriverController->UnPossess();
+		DriverController->Possess( this );
+	}
+	driver->SetOwner( this );
+	SetDriving( true );
+	return true;
+}
+
+bool AKRDriveablePawn::DriverLeave( bool keepDriving )
+{
+	if( !HasAuthority() )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "%s::DriverLeave() called on client." ), *GetName() );
+		return false;
+	}
+	LeavesVehicle();
+
+	AController* const OldController = IsValid( Controller ) ? Controller.Get() : nullptr;
+	if( OldController )
+	{
+		OldController->UnPossess();
+	}
+	AKRCharacterPlayer* const OldDriver = mDriver;
+	if( IsValid( OldDriver ) )
+	{
+		PlaceAtExit( *OldDriver );
+		OldDriver->SetOwner( OldController );
+		if( OldController )
+		{
+			OldController->Possess( OldDriver );
+		}
+		OldDriver->StopDriving( this );
+	}
+	mDriver = nullptr;
+	OnRep_Driver( OldDriver );
+	if( !keepDriving )
+	{
+		SetDriving( false );
+	}
+	return true;
+}
+
+void AKRDriveablePawn::Server_DriverLeave_Implementation() { DriverLeave( false ); }
+
+void AKRDriveablePawn::AttachDriver( AKRCharacterPlayer* driver )
+{
+	if( !mShouldAttachDriver )
+	{
+		return;
+	}
+	mIsLeavingVehicle = false;
+	driver->GetCapsuleComponent()->SetCollisionEnabled( ECollisionEnabled::NoCollision );
+	driver->GetCharacterMovement()->SetMovementMode( MOVE_None );
+	driver->AttachToActor( this, FAttachmentTransformRules::SnapToTargetIncludingScale, mDriverSeatSocket );
+	driver->GetMesh3P()->AddTickPrerequisiteActor( this );
+	driver->TransitionToCameraMode( ECameraMode::ECM_ThirdPerson );
+	driver->UpdatePlayerVisibility();
+	if( !driver->HasActorBegunPlay() )
+	{
+		driver->mWaitingClientAttachDrivable = this;
+	}
+}
+
+void AKRDriveablePawn::PlaceExitingDriver()
+{
+	if( IsValid( mDriver ) )
+	{
+		PlaceAtExit( *mDriver );
+	}
+}
+
+void AKRDriveablePawn::PlaceAtExit( AKRCharacterPlayer& character ) const
+{
+	FVector Location;
+	FRotator Rotation;
+	GetSafeExitLocation( &character, mDriverExitOffset, Location, Rotation );
+	character.SetActorLocationAndRotation( Location, Rotation, false, nullptr, ETeleportType::TeleportPhysics );
+}
+
+bool AKRDriveablePawn::GetSafeExitLocation(
+	const AKRCharacterPlayer* character, const FVector& exitOffset, FVector& out_location, FRotator& out_rotation ) const
+{
+	constexpr double StepUpHeight = 300.0;
+	constexpr double RoofGap = 5.0;
+	check( character && character->GetCapsuleComponent() );
+
+	FVector Center, Extent;
+	GetActorBounds( true, Center, Extent, false );
+	out_rotation = FRotationMatrix::MakeFromZX( FVector::UpVector, GetActorForwardVector() ).Rotator();
+
+	FCollisionQueryParams Params;
+	Params.bFindInitialOverlaps = false;
+	Params.bIgnoreTouches = true;
+	Params.AddIgnoredActor( this );
+	Params.AddIgnoredActor( character );
+	const FCollisionShape Capsule = character->GetCapsuleComponent()->GetCollisionShape( 0.1f );
+
+	for( const FVector& Offset : { exitOffset, exitOffset * FVector( 1.0, -1.0, 1.0 ) } )
+	{
+		const FVector Exit = GetActorLocation() + FRotator( 0.0, GetActorRotation().Yaw, 0.0 ).RotateVector( Offset );
+		FHitResult Hit;
+		if( !GetWorld()->SweepSingleByChannel( Hit, Center, Exit, FQuat::Identity, ECC_Pawn, Capsule, Params ) )
+		{
+			out_location = Exit;
+			return true;
+		}
+		// The obstacle may be low enough to stand on.
+		if( GetWorld()->SweepSingleByChannel( Hit, Exit + FVector( 0.0, 0.0, StepUpHeight ), Exit, FQuat::Identity, ECC_Pawn, Capsule, Params )
+			&& Hit.Distance > 0.f )
+		{
+			out_location = Hit.Location;
+			return true;
+		}
+	}
+	out_location = Center + FVector( 0.0, 0.0, Extent.GetMax() + RoofGap );
+	return false;
+}
+
+void AKRDriveablePawn::OnRep_Driver( AKRCharacterPlayer* previousDriver )
+{
+	UpdatePlayerStatus();
+	const bool HasDriver = IsValid( mDriver );
+	if( !HasDriver && IsValid( previousDriver ) )
+	{
+		// On a client, the controller may reach the character later than this notify runs. The pawn has then been its local player's.
+		AKRPlayerController* Player = previousDriver->GetController<AKRPlayerController>();
+		if( !Player && InputComponent )
+		{
+			Player = Cast<AKRPlayerController>( GetWorld()->GetFirstPlayerController() );
+		}
+		ClearInputBindings( Player );
+		DestroyPlayerInputComponent();
+	}
+	mIsLeavingVehicle = false;
+
+	if( GetNetMode() != NM_DedicatedServer )
+	{
+		const AController* const DriverController = HasDriver && mDriver->GetController() ? mDriver->GetController() : GetController();
+		if( !HasDriver )
+		{
+			DeactivateCameraComponents();
+		}
+		else if( DriverController && DriverController->IsLocalController() )
+		{
+			ActivateCameraComponents();
+		}
+	}
+	if( !HasDriver )
+	{
+		ReceiveOnDriverLeave();
+	}
+}
+
+void AKRDriveablePawn::SetDriving( bool isDriving )
+{
+	if( mIsDriving != isDriving )
+	{
+		mIsDriving = isDriving;
+		OnDrivingStatusChanged();
+	}
+}
+
+void AKRDriveablePawn::OnRep_IsDriving()
+{
+	OnDrivingStatusChanged();
+	UpdatePlayerStatus();
+}
+
+// --- Input ---
+
+void AKRDriveablePawn::SetupPlayerInputComponent( UInputComponent* inputComponent )
+{
+	if( !IsLocallyControlled() )
+	{
+		return;
+	}
+	if( AKRPlayerController* const Player = GetController<AKRPlayerController>() )
+	{
+		Player->SetMappingContextBound( mMappingContext, true, mMappingContextPriority );
+		Player->FlushPressedKeys();
+	}
+	AddInputBindings( inputComponent );
+}
+
+void AKRDriveablePawn::AddInputBindings( UInputComponent* inputComponent )
+{
+	if( UKREnhancedInputComponent* const Input = Cast<UKREnhancedInputComponent>( inputComponent ) )
+	{
+		Input->BindActionByTag( FKRGameplayTags::Input.Vehicle_LeaveVehicle, ETriggerEvent::Triggered, this, &AKRDriveablePawn::Input_LeaveVehicle );
+	}
+}
+
+void AKRDriveablePawn::ClearInputBindings( AKRPlayerController* playerController )
+{
+	if( UEnhancedInputComponent* const Input = Cast<UEnhancedInputComponent>( InputComponent ) )
+	{
+		Input->ClearBindingsForObject( this );
+	}
+	if( IsValid( playerController ) )
+	{
+		playerController->SetMappingContextBound( mMappingContext, false, 0 );
+	}
+}
+
+void AKRDriveablePawn::Input_LeaveVehicle( const FInputActionValue& value )
+{
+	if( value.Get<bool>() && CanLeaveVehicle( mDriver ) )
+	{
+		Server_DriverLeave();
+		LeavesVehicle();
+	}
+}
+
+// --- Cameras ---
+
+void AKRDriveablePawn::PreInitializeComponents()
+{
+	Super::PreInitializeComponents();
+	mSpringArmComponent = FindComponentByClass<USpringArmComponent>();
+	mCameraComponent = FindComponentByClass<UCameraComponent>();
+	for( UActorComponent* const Component : GetCameraComponents() )
+	{
+		Component->PrimaryComponentTick.bStartWithTickEnabled = false;
+		Component->bAutoActivate = false;
+	}
+}
+
+TArray<UActorComponent*> AKRDriveablePawn::GetCameraComponents() const
+{
+	TArray<UActorComponent*> Components = { mSpringArmComponent.Get(), mCameraComponent.Get() };
+	Components.Remove( nullptr );
+	return Components;
+}
+
+void AKRDriveablePawn::ActivateCameraComponents()
+{
+	for( UActorComponent* const Component : GetCameraComponents() )
+	{
+		Component->Activate( false );
+	}
+}
+
+void AKRDriveablePawn::DeactivateCameraComponents()
+{
+	for( UActorComponent* const Component : GetCameraComponents() )
+	{
+		Component->Deactivate();
+	}
+}
+
+void AKRDriveablePawn::CalcCamera( float deltaTime, FMinimalViewInfo& out_result )
+{
+	const float FieldOfView = out_result.FOV;
+	Super::CalcCamera( deltaTime, out_result );
+	out_result.FOV = FieldOfView;
+}

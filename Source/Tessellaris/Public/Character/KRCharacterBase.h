@@ -361,6 +361,8 @@ protected:
 	bool mPendingLandEffects = false; // The character has fallen since it last played the effects of a landing.
 
 private:
+	friend class AKRWheeledVehicle; // It knocks characters over, and hurts its driver when it lands.
+
 	void AddDefaultClearance();
 
 	float ApplyBoneModifiers( float damage, const UClass* damageTypeClass, const FHitResult& hit ) const;

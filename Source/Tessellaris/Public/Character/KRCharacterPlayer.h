@@ -130,7 +130,15 @@ public:
 	bool IsFlyingToggleable() const { return mIsFlyingToggleable; }
 
 	/** Returns the vehicle that the character sits in, or null. */
+	UFUNCTION( BlueprintPure, Category = "Vehicle" )
 	AKRDriveablePawn* GetDrivenVehicle() const { return mDrivenVehicle; }
+	/** Puts the body into a vehicle's seat, without collision or movement. Runs on every machine; to enter, call the vehicle's DriverEnter. */
+	void StartDriving( AKRDriveablePawn* vehicle );
+	/** Gives the body its collision and movement back. The vehicle may be null. */
+	void StopDriving( AKRDriveablePawn* vehicle );
+
+	/** Set on the player's own machine from his use of a vehicle until the server has seated him. */
+	bool mIsCurrentlyTryingToEnterVehicle = false;
 
 	// --- Inventories ---
 
@@ -167,8 +175,14 @@ private:
 	/** The user's setting for how much the camera reacts to movement. */
 	float mCameraMoveFeedback = 0.f;
 
-	// TODO(WheeledVehicles): entering and leaving a vehicle, which set these three, and OnRep_DrivenVehicle.
-	UPROPERTY( Replicated )
+	friend class AKRDriveablePawn;
+
+	/** Takes the seat in which the body was saved, or in which a client has received it. */
+	void ResumeDriving();
+	UFUNCTION()
+	void OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle );
+
+	UPROPERTY( ReplicatedUsing=OnRep_DrivenVehicle )
 	TObjectPtr<AKRDriveablePawn> mDrivenVehicle;
 
 	UPROPERTY( SaveGame )

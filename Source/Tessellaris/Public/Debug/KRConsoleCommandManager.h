@@ -94,8 +94,11 @@ public:
 	UFUNCTION( Exec, CheatBoard )
 	void DumpDynamicOptionsSettings();
 
+	/** Dismantles the vehicles that lie far below the player, and puts the refund of each into a crate in front of him. Host only. */
+	UFUNCTION( Exec, CheatBoard )
+	void DismantleVehiclesUnderWorld();
+
 	// TODO(Railroad): ToggleRailroadBlockVisualization, and off the cheat board EnableTrainSchedulerBlackBox and DisableTrainSchedulerBlackBox.
-	// TODO(WheeledVehicles): DismantleVehiclesUnderWorld, once vehicles can be dismantled.
 
 private:
 	/** Returns null for the class default object. */

@@ -185,6 +185,9 @@ class TESSELLARIS_API UKRFactorySkinActorData : public UObject
 	GENERATED_BODY()
 
 public:
+	/** Collects the materials that the meshes of a class have without any skin. */
+	static FFactorySkinComponentGroup GatherDefaultSkin( UClass* actorClass );
+
 	/** Copies the skins of the class into out_skins. Leaves it untouched for a null class. */
 	UFUNCTION( BlueprintCallable, Category = "Skin" )
 	static void GetSkinComponentDataForSkinActorData(

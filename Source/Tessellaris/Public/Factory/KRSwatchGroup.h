@@ -52,6 +52,16 @@ public:
 	UKRSwatchGroup_KorvalFoundation();
 };
 
+/** The group of the vehicles. */
+UCLASS()
+class TESSELLARIS_API UKRSwatchGroup_Vehicle : public UKRSwatchGroup
+{
+	GENERATED_BODY()
+
+public:
+	UKRSwatchGroup_Vehicle();
+};
+
 /** The default swatch of a group. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FSwatchGroupData

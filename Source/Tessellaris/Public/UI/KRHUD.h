@@ -35,6 +35,8 @@ public:
 	/** In Tavri mode the HUD and all outlines are hidden, for screenshots. */
 	bool GetTavriMode() const { return mTavriMode; }
 	void SetTavriMode( bool tavriMode ) { mTavriMode = tavriMode; }
+	/** Returns whether the pawn's player has hidden the HUD, and with it all outlines, to take screenshots. */
+	static bool IsInTavriMode( const APawn& pawn );
 	// These two modes hide the compass too.
 	// TODO(UI): hiding the crosshair, and the events of all three modes.
 	bool GetPartialTavriMode() const { return mPartialTavriMode; }

@@ -1,0 +1,8 @@
+#include "VehicleEvents.h"
+
+#include "Components/BoxComponent.h"
+#include "WheeledVehicles/KRVehicle.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(VehicleEvents)
+
+void UVehicleEvents::FindWorkBenchBox( AKRVehicle* vehicle ) { vehicle->mOptionalWorkBenchBox = FindObject<UBoxComponent>( vehicle, TEXT( "BenchBox" ) ); }

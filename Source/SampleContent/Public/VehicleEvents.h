@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Kismet/BlueprintFunctionLibrary.h"
+#include "VehicleEvents.generated.h"
+
+class AActor;
+class AKRVehicle;
+
+/** The bodies of the events that the vehicles and the thornbush answer. */
+UCLASS()
+class SAMPLECONTENT_API UVehicleEvents : public UBlueprintFunctionLibrary
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	static FLinearColor GetMapColor( AKRVehicle* vehicle ) { return FLinearColor( 0.8f, 0.6f, 0.2f ); }
+
+	/** Makes the component named BenchBox the box at which players use the vehicle's workbench. */
+	UFUNCTION()
+	static void FindWorkBenchBox( AKRVehicle* vehicle );
+
+	UFUNCTION()
+	static float GetThornbushThreshold( AActor* bush ) { return 300.f; }
+};

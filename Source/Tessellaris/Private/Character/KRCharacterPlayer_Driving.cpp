@@ -1,0 +1,96 @@
+#include "Character/KRCharacterPlayer.h"
+
+#include "Components/CapsuleComponent.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "DamageTypes/KRDotReceiverComponent.h"
+#include "Equipment/KREquipment.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
+
+void AKRCharacterPlayer::StartDriving( AKRDriveablePawn* vehicle )
+{
+	mDrivenVehicle = mSavedDrivenVehicle = vehicle;
+	ForceNetUpdate();
+	SetBestUsableActor( nullptr );
+	TriggerBestUsableActorDelegate();
+	UpdateHUDCrosshair();
+
+	vehicle->AttachDriver( this );
+	if( HasAuthority() )
+	{
+		SetFloorIsLavaTimerActive( false );
+		mDOTReceiverComponent->ClearAllDOTs();
+	}
+	UpdatePlayerStatus();
+	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
+	{
+		Primitive->DestroyPhysicsState();
+	}
+}
+
+void AKRCharacterPlayer::StopDriving( AKRDriveablePawn* vehicle )
+{
+	mDrivenVehicle = mSavedDrivenVehicle = nullptr;
+
+	// On a client, the controller may come back only after this call.
+	if( mTargetCameraMode != ECameraMode::ECM_FirstPerson && ( IsLocallyControlled() || ( IsValid( vehicle ) && vehicle->IsLocallyControlled() ) ) )
+	{
+		TransitionToCameraMode( ECameraMode::ECM_FirstPerson );
+	}
+	UpdatePlayerVisibility();
+	if( !HasAuthority() && IsValid( vehicle ) )
+	{
+		vehicle->PlaceAtExit( *this );
+	}
+
+	GetCapsuleComponent()->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
+	DetachFromActor( FDetachmentTransformRules::KeepWorldTransform );
+	GetCharacterMovement()->SetDefaultMovementMode();
+	if( vehicle )
+	{
+		mMesh3P->RemoveTickPrerequisiteActor( vehicle );
+	}
+	SetActorRotation( FRotator::ZeroRotator );
+
+	for( AKREquipment* const Equipment : GetActiveEquipments() )
+	{
+		if( IsValid( Equipment ) )
+		{
+			Equipment->DisableEquipment();
+		}
+	}
+	if( HasAuthority() )
+	{
+		mWaitingClientAttachDrivable = nullptr;
+	}
+	TriggerBestUsableActorDelegate();
+	UpdatePlayerStatus();
+	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
+	{
+		Primitive->CreatePhysicsState();
+	}
+}
+
+void AKRCharacterPlayer::ResumeDriving()
+{
+	if( IsOnServer() && IsValid( mSavedDrivenVehicle ) )
+	{
+		mSavedDrivenVehicle->DriverEnter( this );
+	}
+	else if( !IsOnServer() && IsValid( mWaitingClientAttachDrivable ) )
+	{
+		StartDriving( mWaitingClientAttachDrivable );
+	}
+}
+
+void AKRCharacterPlayer::OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle )
+{
+	if( mDrivenVehicle )
+	{
+		StartDriving( mDrivenVehicle );
+	}
+	else if( !IsRagdolled() )
+	{
+		StopDriving( previousVehicle );
+	}
+}

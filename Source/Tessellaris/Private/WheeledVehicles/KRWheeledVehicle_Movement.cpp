@@ -1,0 +1,297 @@
+#include "WheeledVehicles/KRWheeledVehicle.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "Components/BoxComponent.h"
+#include "Components/HierarchicalInstancedStaticMeshComponent.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "DamageTypes/KRDamageType.h"
+#include "Engine/DamageEvents.h"
+#include "Engine/Engine.h"
+#include "Engine/World.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "GameFramework/PlayerController.h"
+#include "HAL/IConsoleManager.h"
+#include "KRGameplayEventTags.h"
+#include "WheeledVehicles/KRVehicleDestroyableInterface.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
+#include "WheeledVehicles/KRWheeledVehicleMovementComponent.h"
+#include "World/KRFoliageRemovalSubsystem.h"
+#include "World/KRFoliageResourceUserData.h"
+
+static TAutoConsoleVariable<int32> CVarWheeledVehicleDebug( TEXT( "KRWheeledVehicle.Debug" ), 0, TEXT( "Whenever to enable KRWheeledVehicle debugging" ) );
+
+// --- Simulated and real movement ---
+
+void AKRWheeledVehicle::SetSimulated( bool isSimulated )
+{
+	// TODO(WheeledVehicles): a vehicle on a path becomes real only where its pose has settled and its place is free.
+	if( mIsServerVehicle )
+	{
+		Super::SetSimulated( isSimulated );
+	}
+}
+
+FVector AKRWheeledVehicle::GetVehicleRealActorLocation() const { return mInfo ? mInfo->GetRealActorLocation() : GetActorLocation(); }
+
+void AKRWheeledVehicle::OnIsSimulatedChanged()
+{
+	if( !mInfo || !HasActorBegunPlay() || mIsDismantled )
+	{
+		return;
+	}
+	mInfo->SetIsSimulated( mIsSimulated );
+	if( mIsSimulated )
+	{
+		mVehicleMovement->StopMovementImmediately();
+		mVehicleMovement->SetUpdatedComponent( nullptr );
+		mMesh->SetSimulatePhysics( false );
+		mMesh->SetCollisionEnabled( ECollisionEnabled::QueryOnly );
+		mInfo->SetActorTransform( GetActorTransform() );
+	}
+	else
+	{
+		SyncWithSimulation();
+		mMesh->SetSimulatePhysics( true );
+		mMesh->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
+		mVehicleMovement->SetUpdatedComponent( mMesh );
+		mVehicleMovement->RecreatePhysicsState();
+		SmoothMovementReplication( 0.f );
+	}
+	mVehicleMovement->SetActive( !mIsSimulated );
+	UpdateVehicleMeshVisibility( !mIsSimulated );
+	mInfo->SetSimulationVisible( mIsSimulated );
+}
+
+void AKRWheeledVehicle::SyncWithSimulation()
+{
+	if( !mInfo )
+	{
+		return;
+	}
+	// The info's transform is not replicated, so on a client it may be as old as the session.
+	if( mIsServerVehicle )
+	{
+		SetActorTransform( mInfo->GetActorTransform() );
+	}
+	else
+	{
+		SetActorLocationAndRotation( mInfo->mAuthoritativeLocation, mInfo->mAuthoritativeRotation );
+	}
+	mLastLocation = GetActorLocation();
+}
+
+void AKRWheeledVehicle::UpdateVehicleMeshVisibility( bool isVisible )
+{
+	mMesh->SetVisibility( isVisible );
+	TArray<USceneComponent*> Children;
+	mMesh->GetChildrenComponents( true, Children );
+	for( USceneComponent* const Child : Children )
+	{
+		if( Child->GetOwner() == this )
+		{
+			Child->SetVisibility( isVisible );
+		}
+	}
+	if( isVisible && !mVehicleLightsOn )
+	{
+		OnVehicleLightStatusChanged();
+	}
+}
+
+void AKRWheeledVehicle::TurnOverVehicle()
+{
+	SetActorRotation( FRotator( 0.0, GetActorRotation().Yaw, 0.0 ), ETeleportType::TeleportPhysics );
+	mVehicleMovement->SetSleeping( false );
+}
+
+// --- Replicating the pose ---
+
+void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
+{
+	if( mIsSimulated || !mMesh->IsRegistered() )
+	{
+		return;
+	}
+	if( !IsLocallyControlled() && !( mIsServerVehicle && ( mIsSelfDriving || !Controller ) ) )
+	{
+		FollowAuthoritativePose( deltaTime );
+		return;
+	}
+	ReplicateMovementClientToServer_Implementation( GetActorLocation(), GetActorQuat(), mVehicleMovement->Velocity );
+	if( !mIsServerVehicle )
+	{
+		ReplicateMovementClientToServer( GetActorLocation(), GetActorQuat(), mVehicleMovement->Velocity );
+	}
+}
+
+void AKRWheeledVehicle::ReplicateMovementClientToServer_Implementation( FVector AuthoritativeLoc, FQuat AuthoritativeQuat, FVector AuthoritativeVelocity )
+{
+	const double RotationSizeSq = AuthoritativeQuat.SizeSquared();
+	if( mInfo && !AuthoritativeLoc.ContainsNaN() && !AuthoritativeVelocity.ContainsNaN() && FMath::IsFinite( RotationSizeSq )
+		&& RotationSizeSq > UE_SMALL_NUMBER )
+	{
+		mInfo->mAuthoritativeLocation = AuthoritativeLoc;
+		mInfo->mAuthoritativeRotation = AuthoritativeQuat.GetNormalized();
+		mInfo->mAuthoritativeLinearVel = AuthoritativeVelocity;
+	}
+}
+
+void AKRWheeledVehicle::FollowAuthoritativePose( float deltaTime )
+{
+	constexpr double IgnoredError = 1.0;
+	constexpr double SmallError = 200.0;
+	constexpr double SnapError = 1000.0;
+	constexpr double MaxSecondsAstray = 1.0;
+	constexpr double PredictedFrames = 2.0;
+
+	const double Error = FVector::Dist( mInfo->mAuthoritativeLocation, GetActorLocation() );
+	if( Error < IgnoredError )
+	{
+		return;
+	}
+	const FDateTime Now = FDateTime::UtcNow();
+	if( Error < SmallError )
+	{
+		mLastSmallErrorTime = Now;
+	}
+	if( Error >= SnapError || ( Now - mLastSmallErrorTime ).GetTotalSeconds() > MaxSecondsAstray )
+	{
+		SetActorLocationAndRotation( mInfo->mAuthoritativeLocation, mInfo->mAuthoritativeRotation, false, nullptr, ETeleportType::TeleportPhysics );
+		return;
+	}
+
+	// The share is one of each frame, however long that is.
+	const double Share = FMath::Lerp( 0.2, 0.1, Error / SnapError );
+	const FVector Target = mInfo->mAuthoritativeLocation + mInfo->mAuthoritativeLinearVel * ( PredictedFrames * deltaTime );
+	SetActorLocation( FMath::Lerp( GetActorLocation(), Target, Share ), true, nullptr, ETeleportType::TeleportPhysics );
+	SetActorRotation( FQuat::Slerp( GetActorQuat(), mInfo->mAuthoritativeRotation, Share ).GetNormalized(), ETeleportType::TeleportPhysics );
+}
+
+void AKRWheeledVehicle::MeasureVelocities( float deltaTime )
+{
+	const float Speed = float( mVehicleMovement->Velocity.Size() );
+	if( deltaTime > 0.f )
+	{
+		mAcceleration = ( Speed - mLastSpeed ) / deltaTime;
+	}
+	mLastSpeed = Speed;
+	mIsInReverseGear = mVehicleMovement->GetCurrentGear() < 0;
+	mLastLocation = GetActorLocation();
+	mLastYaw = float( GetActorRotation().Yaw );
+}
+
+// --- Running things over ---
+
+void AKRWheeledVehicle::TickPendingVehicleCollisions( float deltaTime )
+{
+	const float LookAhead = FMath::Min( 3.f * deltaTime, 1.f / 15.f );
+	const FVector Start = mFoliageCollideBox->GetComponentLocation();
+	FCollisionObjectQueryParams Objects( ECC_WorldStatic );
+	Objects.AddObjectTypesToQuery( ECC_WorldDynamic );
+	Objects.AddObjectTypesToQuery( ECC_Pawn );
+	TArray<FHitResult> Hits;
+	GetWorld()->SweepMultiByObjectType( Hits, Start, Start + mMesh->GetPhysicsLinearVelocity() * LookAhead, GetActorQuat(), Objects,
+		FCollisionShape::MakeBox( mFoliageCollideBox->GetScaledBoxExtent() ) );
+	if( CVarWheeledVehicleDebug.GetValueOnGameThread() != 0 )
+	{
+		GEngine->AddOnScreenDebugMessage( INDEX_NONE, 0.f, FColor::Blue, FString::Printf( TEXT( "Number of overlaps: %d" ), Hits.Num() ) );
+	}
+
+	for( const FHitResult& Hit : Hits )
+	{
+		AActor* const Actor = Hit.GetActor();
+		if( !IsValid( Actor ) || Actor == mDriver.Get() )
+		{
+			continue;
+		}
+		if( Actor->GetClass()->ImplementsInterface( UKRVehicleDestroyableInterface::StaticClass() ) )
+		{
+			BreakDestroyable( *Actor );
+		}
+		else if( AKRCharacterBase* const Character = HasAuthority() ? Cast<AKRCharacterBase>( Actor ) : nullptr )
+		{
+			KnockOver( *Character, Hit );
+		}
+	}
+	RemoveRunOverFoliage( Hits );
+}
+
+void AKRWheeledVehicle::BreakDestroyable( AActor& destroyable )
+{
+	if( mMesh->GetPhysicsLinearVelocity().Size() < IKRVehicleDestroyableInterface::Execute_GetForceThreshold( &destroyable ) )
+	{
+		return;
+	}
+	if( GetNetMode() != NM_DedicatedServer )
+	{
+		Client_PlayFoliageDestroyedEffect( IKRVehicleDestroyableInterface::Execute_GetDestroyEffect( &destroyable ),
+			IKRVehicleDestroyableInterface::Execute_GetDestroyAudioEvent( &destroyable ), destroyable.GetActorLocation() );
+	}
+	destroyable.Destroy();
+}
+
+void AKRWheeledVehicle::RemoveRunOverFoliage( const TArray<FHitResult>& hits )
+{
+	AKRFoliageRemovalSubsystem* const Foliage = AKRFoliageRemovalSubsystem::Get( GetWorld() );
+	if( !Foliage )
+	{
+		return;
+	}
+	TMap<UHierarchicalInstancedStaticMeshComponent*, TArray<int32>> Instances;
+	for( const FHitResult& Hit : hits )
+	{
+		UHierarchicalInstancedStaticMeshComponent* const Plants = Cast<UHierarchicalInstancedStaticMeshComponent>( Hit.GetComponent() );
+		if( AKRFoliageRemovalSubsystem::HasIdentifier( Plants, UKRFoliageIdentifier_VehicleDestroyable::StaticClass() ) )
+		{
+			// TODO(World): call Client_PlayFoliageDestroyedEffect with the effect and the sound of the mesh's foliage data.
+			Instances.FindOrAdd( Plants ).AddUnique( Hit.Item );
+		}
+	}
+	for( auto& Entry : Instances )
+	{
+		// A removal moves the last instance into the gap, so the highest index goes first.
+		Entry.Value.Sort( TGreater<int32>() );
+		Foliage->RemoveFoliageInstances( nullptr, Entry.Key, Entry.Value, nullptr );
+	}
+}
+
+void AKRWheeledVehicle::KnockOver( AKRCharacterBase& character, const FHitResult& hit )
+{
+	const FVector Velocity = mMesh->GetPhysicsLinearVelocity();
+	if( FMath::Abs( mSpeedInKMH ) <= mRagdollRunOverMinSpeed || Velocity.Size() < character.mMinVehiclePushVelocityForRagdoll )
+	{
+		return;
+	}
+	const bool WasDown = character.IsRagdolled();
+	character.RagdollCharacter( true );
+	if( !character.IsRagdolled() )
+	{
+		return;
+	}
+	const FVector Push = -hit.ImpactNormal;
+	character.GetMesh3P()->AddImpulseAtLocation( Push * ( Velocity | Push ), hit.ImpactPoint );
+	character.UpdateRagdollSyncData();
+	if( WasDown )
+	{
+		return;
+	}
+
+	const bool IsPlayer = character.IsA<AKRCharacterPlayer>();
+	if( APlayerController* const Counted = IsPlayer ? character.GetController<APlayerController>() : Cast<APlayerController>( GetOwner() ) )
+	{
+		KRGameplayEventTags::Dispatch(
+			GetWorld(), IsPlayer ? KRGameplayEventTags::PlayerKnockedOverByVehicle : KRGameplayEventTags::CreatureKnockedOverByVehicle, Counted );
+	}
+	const float Damage = mDamageAtSpeed.GetRichCurveConst()->Eval( float( mSpeedInKMH ) );
+	if( CVarWheeledVehicleDebug.GetValueOnGameThread() != 0 )
+	{
+		GEngine->AddOnScreenDebugMessage( INDEX_NONE, 5.f, FColor::Purple, FString::Printf( TEXT( "Damage dealt: %f" ), Damage ) );
+	}
+	character.TakeDamage( Damage, FDamageEvent( mRunOverDamageTypeClass.Get() ), GetController(), this );
+
+	constexpr float DefaultCharacterMass = 100.f;
+	if( const float Mass = character.GetCharacterMovement()->Mass; Mass != DefaultCharacterMass )
+	{
+		character.GetMainMesh()->SetMassOverrideInKg( NAME_None, Mass );
+	}
+}
