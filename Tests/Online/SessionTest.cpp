@@ -1,7 +1,11 @@
 #include "Character/KRCharacterPlayer.h"
+#include "Containers/StringConv.h"
+#include "Factory/KRNetConstructionID.h"
 #include "FindActor.h"
 #include "HAL/FileManager.h"
 #include "KRGameState.h"
+#include "Misc/FileHelper.h"
+#include "Misc/Paths.h"
 #include "Net/NetSocket.h"
 #include "Online/KRSessionSettingsModel.h"
 #include "OnlineFixture.h"
@@ -12,6 +16,7 @@
 #include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRSchematic.h"
 #include "Progression/KRSchematicManager.h"
+#include "Replication/KRNetConstructionFunctionLibrary.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 #include "Server/KRAdminInterface.h"
@@ -131,6 +136,74 @@ TEST_F(Administrators, EveryCallIsRefusedWithoutTheRight)
 	EXPECT_EQ(ModeOf(*Server).GetNumPlayers(), 2);
 }
 
+TEST_F(Administrators, ASaveNameReachesNoOtherFile)
+{
+	ASSERT_TRUE(ModeOf(*Server).GetSaveSession()->SaveAndWait(TEXT("Precious")));
+	const FString Precious = UKRSaveSystem::CreateAbsolutePath(*Server, TEXT("Precious"), false);
+	const FString Folder = FPaths::GetPath(Precious);
+	const FString Outside = FPaths::GetPath(Folder) / TEXT("Outside.sav");
+	const FString Notes = Folder / TEXT("Notes");
+	for (const FString& Path : { Outside, Notes })
+	{
+		ASSERT_TRUE(FFileHelper::SaveStringToFile(TEXT("Keep"), *Path));
+	}
+	// A zero inside the name would cut the extension off the path.
+	FString CutName = TEXT("Notes-");
+	CutName[5] = 0;
+
+	for (const FString& Name : { FString(TEXT("../Outside")), FString(TEXT("..\\Outside")), FPaths::GetBaseFilename(Outside, false), CutName })
+	{
+		Recorder->Answers.Reset();
+		AdminOf(*Ada)->DeleteSaveFile(false, Name, OnDeleted);
+		AdminOf(*Ada)->SaveGame(false, Name, OnSaved);
+		ASSERT_TRUE(WaitForAnswers(2));
+	}
+	for (const FString& Path : { Outside, Notes })
+	{
+		EXPECT_EQ(IFileManager::Get().FileSize(*Path), 4) << TCHAR_TO_UTF8(*Path);
+	}
+}
+
+TEST_F(Administrators, ASaveWhoseHeaderIsDamagedIsNotLoaded)
+{
+	ASSERT_TRUE(FFileHelper::SaveStringToFile(TEXT("Torn"), *UKRSaveSystem::CreateAbsolutePath(*Server, TEXT("Torn"), false)));
+	const USessionInformation* const Session = SessionOf(*Server);
+	const FLogLines Log;
+	FSaveHeader Header;
+	Header.SaveName = TEXT("Torn");
+	AdminOf(*Ada)->LoadGame(false, Header);
+	AdminOf(*Ada)->LoadGameByName(Header.SaveName);
+	Advance(1.0);
+	EXPECT_EQ(SessionOf(*Server), Session);
+	EXPECT_EQ(Log.Count(TEXT("Couldn't find a save with the Save Name: Torn")), 1);
+}
+
+TEST_F(Administrators, OneWhoReturnsIsAnOrdinaryPlayer)
+{
+	CloseWorld(*Ada);
+	ASSERT_TRUE(AdvanceUntil([&] { return ModeOf(*Server).GetNumPlayers() == 1; }));
+	EXPECT_FALSE(FindActor<AKRAdminInterface>(*Server));
+	Ada = &OpenClient(*Server, TEXT("?Name=Ada"));
+	const AKRPlayerState* const State = StateOf(*Server, TEXT("Ada"));
+	EXPECT_FALSE(State->IsServerAdmin() || AdminOf(*Ada));
+	EXPECT_EQ(Published(*Server, TEXT("NumSessionMembers")).GetInt64(), 2);
+}
+
+TEST_F(Administrators, TheGUIDOfAnObjectResolvesOnlyForAPlayerWhoIsThere)
+{
+	using Library = UKRNetConstructionFunctionLibrary;
+	const FNetworkGUID Guid = Library::GetNetworkGUID((*Ben)->GetNetDriver(), (*Ben)->GetGameState());
+	const UNetDriver* const Driver = (*Server)->GetNetDriver();
+	FNetConstructionID Request;
+	Request.NetPlayerID = int8(StateOf(*Server, TEXT("Ben"))->GetSlotNum());
+	EXPECT_EQ(Library::GetObjectFromNetGUID(Driver, Request, Guid), (*Server)->GetGameState());
+	EXPECT_FALSE(Library::GetNetworkGUID(Driver, (*Server)->GetGameState()).IsValid());
+
+	CloseWorld(*Ben);
+	ASSERT_TRUE(AdvanceUntil([&] { return ModeOf(*Server).GetNumPlayers() == 1; }));
+	EXPECT_FALSE(Library::GetObjectFromNetGUID(Driver, Request, Guid));
+}
+
 class Sessions : public FOnlineFixture
 {};
 
@@ -191,10 +264,13 @@ TEST_F(Sessions, ForeignAttributesOfTheWrongKindCountAsMissing)
 	EXPECT_EQ(Model->GetListEntries().Num(), 2);
 	Session->UpdateCustomSettings(nullptr,
 		{ { KeyOf(TEXT("SaveSessionName")), true }, { KeyOf(TEXT("LastDurationUpdateTimestamp")), int64(MIN_int64) },
-			{ KeyOf(TEXT("NumSessionMembers")), TEXT("3") }, { KeyOf(TEXT("CurrentGamePhase")), TEXT("/Game/Online/Sessions.OpenWorks") },
-			{ KeyOf(TEXT("ActiveSchematic")), TEXT("/Script/Engine.Actor") } });
+			{ KeyOf(TEXT("NumSessionMembers")), TEXT("3") }, { KeyOf(TEXT("PlayDuration")), int64(MAX_int64) },
+			{ KeyOf(TEXT("CurrentGamePhase")), TEXT("/Game/Online/Sessions.OpenWorks") }, { KeyOf(TEXT("ActiveSchematic")), TEXT("/Script/Engine.Actor") } });
 	EXPECT_EQ(Model->GetSessionName(), TEXT("Marsh"));
 	EXPECT_EQ(Model->GetLastUpdateUTCTimestamp().ToUnixTimestamp(), 60);
+	EXPECT_EQ(Model->GetLastUpdateDuration().GetTicks(), 0);
+	// The rows of the name, the players and the play time are left out. The phase and the milestone are texts, so theirs are shown.
+	EXPECT_EQ(Model->GetListEntries().Num(), 3);
 	EXPECT_FALSE(Model->GetNumSessionMembers() || Model->GetCurrentGamePhase() || Model->GetActiveSchematic());
 }
 

@@ -29,9 +29,10 @@ void UDedicatedServerGameModeComponent::OnInitGame( const FString& MapName, cons
 	FSaveHeader Header;
 	const bool IsLoaded = GetOwnerGameMode()->ShouldLoadSave() && SaveSystem
 		&& SaveSystem->LoadSaveGameHeaderSync( UGameplayStatics::ParseOption( Options, AKRGameMode::LoadGameOption ), Header );
+	const bool IsNewGameCreative = UGameplayStatics::HasOption( Options, AKRGameMode::AdvancedGameSettingsOption );
 	Session->UpdateCustomSettings( nullptr,
 		IsLoaded ? UKRSessionInformationModel::GetInitialSessionSettingsFromSaveHeader( Header )
-				 : UKRSessionInformationModel::GetInitialSessionSettingsForNewGame( GetOwnerGameMode()->GetSaveSessionName(), false ) );
+				 : UKRSessionInformationModel::GetInitialSessionSettingsForNewGame( GetOwnerGameMode()->GetSaveSessionName(), IsNewGameCreative ) );
 }
 
 void UDedicatedServerGameModeComponent::OnLoginSucceeded( APlayerController* NewPlayerController, const TSharedPtr<void>& LoginDatum )

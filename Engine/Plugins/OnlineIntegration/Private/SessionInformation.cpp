@@ -4,10 +4,22 @@
 #include "Engine/World.h"
 #include "GameFramework/PlayerState.h"
 #include "Misc/Guid.h"
+#include "OnlineSubsystem.h"
 #include "SessionDefinition.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(SessionDefinition)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(SessionInformation)
+
+static FString DescribeAttributeValue(const UE::Online::FSchemaVariant& Value)
+{
+	switch (Value.GetType())
+	{
+	case UE::Online::ESchemaAttributeType::Bool: return LexToString(Value.GetBoolean());
+	case UE::Online::ESchemaAttributeType::Int64: return LexToString(Value.GetInt64());
+	case UE::Online::ESchemaAttributeType::String: return Value.GetString().ReplaceCharWithEscapedChar();
+	default: return FString();
+	}
+}
 
 bool USessionDefinition::GetProfile(FName ProfileName, FSessionSettingsProfile& OutProfile) const
 {
@@ -65,6 +77,7 @@ void USessionInformation::UpdateCustomSettings(APlayerController* PlayerControll
 	{
 		(Attributes.Contains(Setting.Key) ? Updated : Added).Add(Setting.Key);
 		Attributes.Add(Setting.Key, Setting.Value);
+		UE_LOG(LogOnline, Verbose, TEXT("Published %s = %s"), *Setting.Key.ToString(), *DescribeAttributeValue(Setting.Value));
 	}
 	if (!Added.IsEmpty())
 	{

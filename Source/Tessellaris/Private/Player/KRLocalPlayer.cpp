@@ -7,6 +7,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRLocalPlayer)
 
+// TODO(Player): follow the login status, and keep the account with KRMigrateLastLoginKey and KRStoreLastUsedAccountId.
 void UKRLocalPlayer::RefreshRecentRegisteredSocialAccountID() { UE_LOG( LogGame, Verbose, TEXT( "No account is noted: this build belongs to no store" ) ); }
 
 void UKRLocalPlayer::PopulateEnhancedInputUserSettingsWithContexts( UEnhancedInputUserSettings* settings )

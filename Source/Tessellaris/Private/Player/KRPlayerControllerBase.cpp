@@ -39,7 +39,7 @@ void AKRPlayerControllerBase::BeginPlay()
 	{
 		Music->OnPlayerControllerBeginPlay( this );
 	}
-	// TODO(Online): have the local player update his presence.
+	// TODO(Player): call the local player's UpdatePresence, once it publishes rich presence.
 	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings(); Settings && PlayerInput )
 	{
 		FOptionUpdated Listener;
@@ -63,7 +63,7 @@ void AKRPlayerControllerBase::ClientRestart_Implementation( APawn* newPawn )
 	EnablePlayerInput( true );
 }
 
-// TODO(Player): override GetPresenceState in the player controller, once map areas have names and the day has parts.
+// TODO(Player): the player controller's override of GetPresenceState, which describes the tier, the time of day and the map area.
 FString AKRPlayerControllerBase::GetPresenceString_Implementation()
 {
 	constexpr float BaseRange = 6500.f;

@@ -74,7 +74,7 @@ USessionMigrationSequence* UKRSaveSystem::CreateNewGame(
 	const FString& sessionName, const FSoftObjectPath& mapAssetName, const FCreateNewGameParameters& createNewGameParameters, APlayerController* player )
 {
 	FCreateNewGameParameters Parameters = createNewGameParameters;
-	const bool IsCreative = Parameters.AdvancedGameSettings.GetObject() && Parameters.AdvancedGameSettings->HasChangesThatShouldEnableCreativeMode();
+	const bool IsCreative = IsValid( Parameters.AdvancedGameSettings.GetObject() );
 	Parameters.InitialCustomSessionSettings = UKRSessionInformationModel::GetInitialSessionSettingsForNewGame( sessionName, IsCreative );
 	return CreateSessionAndTravelToMap( sessionName, mapAssetName, Parameters, player );
 }

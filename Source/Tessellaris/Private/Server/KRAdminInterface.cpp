@@ -260,6 +260,12 @@ void AKRAdminInterface::Client_OnSaveGameCompleted_Implementation( bool success,
 // ---------------------------------------------------------------------------------------------------------------------
 // Loading
 
+/** Reads into an empty header. The save system reports success for every file that opens, but leaves the header empty if it is damaged. */
+static bool ReadHeaderOfSave( const UKRSaveSystem& saveSystem, const FString& saveName, FSaveHeader& out_header )
+{
+	return saveSystem.LoadSaveGameHeaderSync( saveName, out_header ) && !out_header.SaveName.IsEmpty();
+}
+
 void AKRAdminInterface::LoadGame( bool locally, const FSaveHeader& save )
 {
 	if( locally )
@@ -284,7 +290,7 @@ void AKRAdminInterface::LoadGameByName( const FString& saveGameName )
 	{
 		UE_LOG( LogSave, Error, TEXT( "Couldn't find a save system" ) );
 	}
-	else if( !SaveSystem->LoadSaveGameHeaderSync( saveGameName, Header ) )
+	else if( !ReadHeaderOfSave( *SaveSystem, saveGameName, Header ) )
 	{
 		UE_LOG( LogSave, Error, TEXT( "Couldn't find a save with the Save Name: %s" ), *saveGameName );
 	}
@@ -299,7 +305,7 @@ bool AKRAdminInterface::Server_LoadGame_Validate( const FSaveHeader& header ) { 
 void AKRAdminInterface::Server_LoadGame_Implementation( const FSaveHeader& header )
 {
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
-	if( FSaveHeader OwnHeader; IsOwnerAdmin() && SaveSystem && SaveSystem->LoadSaveGameHeaderSync( header.SaveName, OwnHeader ) )
+	if( FSaveHeader OwnHeader; IsOwnerAdmin() && SaveSystem && ReadHeaderOfSave( *SaveSystem, header.SaveName, OwnHeader ) )
 	{
 		Internal_LoadGame( OwnHeader );
 	}

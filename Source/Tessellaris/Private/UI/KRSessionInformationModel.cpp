@@ -50,36 +50,56 @@ namespace
 		return Initial;
 	}
 
-	/** Reads the attributes of a foreign session. An attribute of the wrong type counts as missing. */
+	UE::Online::ESchemaAttributeType GetAttributeType( const FGameplayTag& key )
+	{
+		if( key == Attributes::IsCreativeModeEnabled )
+		{
+			return UE::Online::ESchemaAttributeType::Bool;
+		}
+		const bool IsInteger = key == Attributes::PlayDuration || key == Attributes::LastDurationUpdateTimestamp || key == Attributes::SessionState
+			|| key == Attributes::NumSessionMembers;
+		return IsInteger ? UE::Online::ESchemaAttributeType::Int64 : UE::Online::ESchemaAttributeType::String;
+	}
+
+	/** Returns whether a value has the type of its attribute and, if it is a time, fits into the calendar. */
+	bool IsUsableAttribute( const FGameplayTag& key, const UE::Online::FSchemaVariant& value )
+	{
+		if( value.GetType() != GetAttributeType( key ) )
+		{
+			return false;
+		}
+		if( key == Attributes::PlayDuration )
+		{
+			return value.GetInt64() >= 0 && value.GetInt64() <= FDateTime::MaxValue().GetTicks();
+		}
+		return key != Attributes::LastDurationUpdateTimestamp || KRDateFromUnixSeconds( value.GetInt64() ).IsSet();
+	}
+
+	/** Reads the attributes of a foreign session. An attribute that is not usable counts as missing. */
 	struct FAttributeReader
 	{
-		bool Read( const FGameplayTag& key, UE::Online::ESchemaAttributeType type )
+		TOptional<UE::Online::FSchemaVariant> Find( const FGameplayTag& key ) const
 		{
-			return Session.GetCustomSetting( key.GetTagName(), Last ) && Last.Value.GetType() == type;
+			FCustomOnlineSessionSetting Setting;
+			if( !Session.GetCustomSetting( key.GetTagName(), Setting ) || !IsUsableAttribute( key, Setting.Value ) )
+			{
+				return {};
+			}
+			return Setting.Value;
 		}
 
-		bool GetBool( const FGameplayTag& key, bool ifMissing )
-		{
-			return Read( key, UE::Online::ESchemaAttributeType::Bool ) ? Last.Value.GetBoolean() : ifMissing;
-		}
-		int64 GetInteger( const FGameplayTag& key, int64 ifMissing )
-		{
-			return Read( key, UE::Online::ESchemaAttributeType::Int64 ) ? Last.Value.GetInt64() : ifMissing;
-		}
-		FString GetString( const FGameplayTag& key, const FString& ifMissing )
-		{
-			return Read( key, UE::Online::ESchemaAttributeType::String ) ? Last.Value.GetString() : ifMissing;
-		}
+		bool GetBool( const FGameplayTag& key, bool ifMissing ) const { return Find( key ).Get( ifMissing ).GetBoolean(); }
+		int64 GetInteger( const FGameplayTag& key, int64 ifMissing ) const { return Find( key ).Get( ifMissing ).GetInt64(); }
+		FString GetString( const FGameplayTag& key, const FString& ifMissing ) const { return Find( key ).Get( ifMissing ).GetString(); }
 
 		/** Loads the object that an attribute names. Returns null if there is none. */
-		UObject* LoadNamedObject( const FGameplayTag& key )
+		UObject* LoadNamedObject( const FGameplayTag& key ) const
 		{
 			const FString Path = GetString( key, FString() );
 			return Path.IsEmpty() || Path.Len() >= NAME_SIZE ? nullptr : FSoftObjectPath( Path ).TryLoad();
 		}
 
 		const USessionInformation& Session;
-		FCustomOnlineSessionSetting Last;
 	};
 
 	/** Returns null for a class that is not a schematic. */
@@ -276,8 +296,7 @@ void UKRSessionInformationModel::AddAttributeRows()
 	const UDataTable* const Table = UKROnlineIntegrationSettings::Get()->GetReadOnlySessionInfoRowDescTable();
 	for( const FReadOnlySessionInfoRowDesc* const Row : GetTableRows<FReadOnlySessionInfoRowDesc>( Table ) )
 	{
-		FCustomOnlineSessionSetting Attribute;
-		if( !IsForeign || !Row->SessionAttribute.IsValid() || mOnlineSessionInfo->GetCustomSetting( Row->SessionAttribute.GetTagName(), Attribute ) )
+		if( !IsForeign || !Row->SessionAttribute.IsValid() || FAttributeReader{ *mOnlineSessionInfo }.Find( Row->SessionAttribute ).IsSet() )
 		{
 			AddListEntry( Row->WidgetClass, Row->WidgetClass.IsNull() ? nullptr : this );
 		}
@@ -286,12 +305,14 @@ void UKRSessionInformationModel::AddAttributeRows()
 
 void UKRSessionInformationModel::ReadForeignAttributes()
 {
-	FAttributeReader Reader{ *mOnlineSessionInfo, {} };
+	const FAttributeReader Reader{ *mOnlineSessionInfo };
 	UE_MVVM_SET_PROPERTY_VALUE( mIsCreativeModeEnabled, Reader.GetBool( Attributes::IsCreativeModeEnabled, mIsCreativeModeEnabled ) );
 	UE_MVVM_SET_PROPERTY_VALUE( mVersionString, Reader.GetString( Attributes::BuildVersion, mVersionString ) );
 	UE_MVVM_SET_PROPERTY_VALUE( mLastUpdateDuration, FTimespan( Reader.GetInteger( Attributes::PlayDuration, mLastUpdateDuration.GetTicks() ) ) );
-	const TOptional<FDateTime> Timestamp = KRDateFromUnixSeconds( Reader.GetInteger( Attributes::LastDurationUpdateTimestamp, MAX_int64 ) );
-	UE_MVVM_SET_PROPERTY_VALUE( mLastUpdateUTCTimestamp, Timestamp.Get( mLastUpdateUTCTimestamp ) );
+	if( const TOptional<UE::Online::FSchemaVariant> Seconds = Reader.Find( Attributes::LastDurationUpdateTimestamp ); Seconds.IsSet() )
+	{
+		UE_MVVM_SET_PROPERTY_VALUE( mLastUpdateUTCTimestamp, FDateTime::FromUnixTimestamp( Seconds->GetInt64() ) );
+	}
 	UE_MVVM_SET_PROPERTY_VALUE( mSessionState, EFactorySessionState( uint8( Reader.GetInteger( Attributes::SessionState, int64( mSessionState ) ) ) ) );
 	UE_MVVM_SET_PROPERTY_VALUE( mNumSessionMembers, int32( Reader.GetInteger( Attributes::NumSessionMembers, mNumSessionMembers ) ) );
 	UE_MVVM_SET_PROPERTY_VALUE( mCurrentGamePhase, Cast<UKRGamePhase>( Reader.LoadNamedObject( Attributes::CurrentGamePhase ) ) );
