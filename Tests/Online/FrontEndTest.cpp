@@ -150,7 +150,13 @@ TEST_F(FrontEnd, AGameIsJoinedByIdOrByAddress)
 	for (const auto& [Text, Error] : Failures)
 	{
 		Model->JoinCustomGame(Host.GetPlayer(), Text);
-		EXPECT_TRUE(AdvanceUntil([&] { return !Events.IsEmpty() && Events.Last().StringValue == Error; }, 1.0));
+		// The look-up runs on a thread of its own, so it needs real time, and not only frames.
+		const auto IsReported = [&]
+		{
+			usleep(10'000);
+			return !Events.IsEmpty() && Events.Last().StringValue == Error;
+		};
+		EXPECT_TRUE(AdvanceUntil(IsReported));
 	}
 
 	FTestWorld& First = OpenServer(TEXT("First"));
