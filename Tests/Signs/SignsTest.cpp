@@ -2,13 +2,22 @@
 #include "Buildables/KRBuildableSignSupport.h"
 #include "Buildables/KRBuildableWidgetSign.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "KRGameState.h"
 #include "Materials/MaterialInterface.h"
+#include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
 #include "RemoteBuilders.h"
+#include "Serialization/MemoryReader.h"
+#include "Serialization/MemoryWriter.h"
+#include "Serialization/ObjectAndNameAsStringProxyArchive.h"
 #include "SetValue.h"
 #include "Signs/KRSignDataRemoteCallObject.h"
 #include "Signs/KRSignPrefabWidget.h"
 #include "Signs/KRSignSubsystem.h"
 #include "UObject/CoreNet.h"
+#include "UObject/PropertyTag.h"
 
 #include <limits>
 
@@ -125,6 +134,137 @@ TEST_F(Signs, TheServerIgnoresHostileEditsAndKeepsItsLayout)
 	EXPECT_EQ(Loaded.TextElementData[TEXT("Body")].Len(), 150);
 	EXPECT_EQ(Loaded.TextElementData[TEXT("New")].Len(), 100);
 	EXPECT_EQ(Loaded.IconElementData[TEXT("Icon")], 3);
+}
+
+TEST_F(Signs, AClientCannotStoreALongPathAsTheLayout)
+{
+	AKRBuildableWidgetSign* const Truth = PutSign(Server, 0);
+	FTestWorld& Client = OpenClient(Server);
+	Advance(2);
+	const TSoftClassPtr<UKRSignPrefabWidget> Layout = ContentOf(Truth).PrefabLayout;
+
+	const FSoftObjectPath Long(Layout.ToSoftObjectPath().GetAssetPath(), FString::ChrN(100000, TEXT('x')));
+	Edit(SignAt(Client, 0), [&](FPrefabSignData& Data) { Data.PrefabLayout = TSoftClassPtr<UKRSignPrefabWidget>(Long); });
+	ASSERT_TRUE(AdvanceUntil([&] { return Truth->GetDataVersion() == 2; }, 20));
+	EXPECT_TRUE(ContentOf(Truth).PrefabLayout == Layout);
+}
+
+TEST_F(Signs, AFloodOfRequestsGetsFewBytesInAFrame)
+{
+	FTestWorld& Client = OpenClient(Server);
+	FSignRPC_Data Request;
+	for (int32 Index = 0; Index < 10; ++Index)
+	{
+		Request.Signs.Add(PutSign(Server, Index));
+	}
+	Advance(3);
+	for (AKRBuildableWidgetSign* const Sign : Request.Signs)
+	{
+		Write(Sign, FString::ChrN(60000, TEXT('x')));
+	}
+
+	// In full, these answers would be 120 MB, and the server would close the connection.
+	UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	UKRSignDataRemoteCallObject* const RemoteCalls =
+		CastChecked<AKRPlayerController>(Connection->PlayerController)->GetRemoteCallObjectOfClass<UKRSignDataRemoteCallObject>();
+	for (int32 Round = 0; Round < 200; ++Round)
+	{
+		RemoteCalls->Server_RequestSignData_Implementation(Request);
+	}
+	Tick();
+	ASSERT_EQ(Connection->GetConnectionState(), USOCK_Open);
+
+	Write(Request.Signs[9], TEXT("Quiet again"));
+	EXPECT_TRUE(AdvanceUntil([&] { return BodyOf(SignAt(Client, 9)) == TEXT("Quiet again"); }, 300, 0.1f));
+}
+
+TEST_F(Signs, ASignThatArrivesBeforeTheGameStateKnowsTheSubsystemIsAskedFor)
+{
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1);
+	AKRGameState* const GameState = Client->GetGameState<AKRGameState>();
+	SetValue(GameState, TEXT("mSignSubsystem"), TObjectPtr<AKRSignSubsystem>());
+	AKRSignSubsystem* const Subsystem = Client->SpawnActorDeferred<AKRSignSubsystem>(AKRSignSubsystem::StaticClass(), FTransform::Identity);
+	Subsystem->SetRole(ROLE_SimulatedProxy);
+	Subsystem->FinishSpawning(FTransform::Identity);
+
+	Write(PutSign(Server, 0), TEXT("Early"));
+	ASSERT_TRUE(AdvanceUntil([&] { return SignAt(Client, 0) != nullptr; }, 5));
+	SetValue(GameState, TEXT("mSignSubsystem"), TObjectPtr<AKRSignSubsystem>(Subsystem));
+	Advance(2);
+	EXPECT_EQ(BodyOf(SignAt(Client, 0)), TEXT("Early"));
+}
+
+TEST_F(Signs, AClientPastesTextsIconsColoursAndTheLayoutForEverybody)
+{
+	AKRBuildableWidgetSign* const Original = PutSign(Server, 0);
+	AKRBuildableWidgetSign* const Copy = PutSign(Server, 1);
+	Edit(Original,
+		[](FPrefabSignData& Data)
+		{
+			Data.PrefabLayout = LoadContentClass(TEXT("Signs/Layout_NoticeStacked"));
+			Data.TextElementData[TEXT("Body")] = TEXT("Mind the bog");
+			Data.IconElementData[TEXT("Icon")] = 0x10001;
+			Data.AuxiliaryColor = FLinearColor::Red;
+			Data.Glossiness = 0.5f;
+		});
+	FTestWorld& Client = OpenClient(Server);
+	Advance(2);
+
+	AKRPlayerState* const Player = Client.GetPlayer()->GetPlayerState<AKRPlayerState>();
+	Player->CopyFactoryClipboard(SignAt(Client, 0));
+	Player->PasteFactoryClipboard(SignAt(Client, 1));
+	Advance(2);
+	EXPECT_EQ(ContentOf(Copy).GetGUID(), ContentOf(Original).GetGUID());
+	EXPECT_EQ(Copy->GetDataVersion(), 2) << "The answer must not be sent back as another edit.";
+	EXPECT_FALSE(Copy->PasteSettings_Implementation(nullptr));
+}
+
+TEST_F(Signs, TheLayoutOfAnOlderSaveIsReadInEachOfItsForms)
+{
+	UObject* Layout = LoadContentClass(TEXT("Signs/Layout_NoticeStacked"));
+	FKRSignPrefabLayoutWidgetConversionHelper Helper = { .PrefabLayoutWidget = CastChecked<UClass>(Layout) };
+	int32 Number = 7;
+	const struct
+	{
+		const TCHAR* Type;
+		TFunction<void(FArchive&)> WriteValue;
+		bool bIsRead;
+	} Forms[] = {
+		{ TEXT("StructProperty"), [&](FArchive& Ar) { Helper.StaticStruct()->SerializeItem(Ar, &Helper, nullptr); }, true },
+		{ TEXT("SoftObjectProperty"), [&](FArchive& Ar) { Ar << Helper.PrefabLayoutWidget; }, true },
+		{ TEXT("ObjectProperty"), [&](FArchive& Ar) { Ar << Layout; }, true },
+		{ TEXT("IntProperty"), [&](FArchive& Ar) { Ar << Number; }, false },
+	};
+
+	for (const auto& Form : Forms)
+	{
+		TArray<uint8> Bytes;
+		FMemoryWriter Writer(Bytes, true);
+		FObjectAndNameAsStringProxyArchive Out(Writer, false);
+		FPropertyTag Tag;
+		Tag.Name = TEXT("mActivePrefabLayout");
+		Tag.Type = Form.Type;
+		Tag.StructName = Helper.StaticStruct()->GetFName();
+		const int64 SizeOffset = Tag.Write(Out, 0, 0);
+		const int64 Begin = Out.Tell();
+		Form.WriteValue(Out);
+		FPropertyTag::WriteSize(Out, SizeOffset, Begin);
+		FPropertyTag End;
+		Out << End;
+
+		const AKRBuildableWidgetSign* const Sign = SpawnBuilding<AKRBuildableWidgetSign>(Server, TEXT("Signs/Build_NoticeBoard"), Spot(int32(&Form - Forms)),
+			[&](AKRBuildableWidgetSign& Loaded)
+			{
+				FMemoryReader Reader(Bytes, true);
+				FObjectAndNameAsStringProxyArchive In(Reader, true);
+				Loaded.GetClass()->SerializeTaggedProperties(In, reinterpret_cast<uint8*>(&Loaded), nullptr, nullptr);
+				SetValue(&Loaded, TEXT("mPrefabTextElementSaveData"), TArray<FPrefabTextElementSaveData>{ { TEXT("Body"), TEXT("Old news") } });
+				Loaded.PostLoadGame_Implementation(30, 0);
+			});
+		EXPECT_EQ(ContentOf(Sign).PrefabLayout.Get() == Layout, Form.bIsRead) << TCHAR_TO_UTF8(Form.Type);
+		EXPECT_EQ(BodyOf(Sign), Form.bIsRead ? TEXT("Old news") : TEXT("Write here"));
+	}
 }
 
 TEST_F(Signs, ACutPayloadIsDiscardedAndAFlippedOneDoesNoHarm)
@@ -249,4 +389,50 @@ TEST_F(Signs, AClientPlacesASignOnAPoleAndAnotherOnTopOfIt)
 	const AKRBuildableWidgetSign* const Plaque = Ada.Build<AKRBuildableWidgetSign>();
 	EXPECT_TRUE(Plaque->mSignPoles.IsEmpty());
 	EXPECT_TRUE(IsNear(Plaque->GetActorLocation(), Frame.TransformPosition(FVector(25, 0, 75))));
+}
+
+TEST_F(Signs, UnderAFoundationTheSignHangsFromItsPole)
+{
+	Put(TEXT("Architecture/Build_Slab"), Site + FVector(0, 0, 1000));
+	const FVector Underside = Site + FVector(0, 0, 950);
+	AddAda();
+	Ada.Gun->Hold(TEXT("Signs/Recipe_NoticeBoard"));
+	Ada.Gun->AimAt(Underside, Underside - FVector(0, 0, 500));
+	ASSERT_FALSE(Ada.Click());
+	Ada.AimAtHeight(Underside, -390);
+	ASSERT_TRUE(Ada.Click());
+	const AKRBuildableWidgetSign* const Board = Ada.Build<AKRBuildableWidgetSign>();
+	ASSERT_EQ(Board->mSignPoles.Num(), 1);
+	EXPECT_EQ(Board->mSignPoles[0]->mHeight, 400.f);
+	EXPECT_TRUE(IsNear(Board->mSignPoles[0]->GetActorUpVector(), FVector::DownVector));
+	// The sign stays upright, with its lower edge at the end of the pole.
+	EXPECT_TRUE(IsNear(Board->GetActorLocation(), Underside - FVector(0, 0, 350)));
+}
+
+TEST_F(Signs, OnAWallTheSignHasNoPoleAndFacesThePlayer)
+{
+	Put(TEXT("Architecture/Build_Wall"), Site);
+	AddAda();
+	Ada.Gun->Hold(TEXT("Signs/Recipe_NoticeBoard"));
+	Ada.Gun->AimAt(Site + FVector(0, 0, 200), Site + FVector(500, 0, 200));
+	ASSERT_TRUE(Ada.Click());
+	const AKRBuildableWidgetSign* const Board = Ada.Build<AKRBuildableWidgetSign>();
+	EXPECT_TRUE(Board->mSignPoles.IsEmpty());
+	EXPECT_TRUE(IsNear(Board->GetActorRightVector(), FVector::ForwardVector));
+	EXPECT_TRUE(IsNear(Board->GetActorUpVector(), FVector::UpVector));
+	EXPECT_TRUE(IsNear(Board->GetActorLocation(), Site + FVector(35, 0, 200)));
+}
+
+TEST_F(Signs, AnAttachmentPointTakesOnlyASignThatFits)
+{
+	Put(TEXT("Signs/Build_SpeedPost"), Site);
+	AddAda();
+	for (const auto& [Recipe, bFits] : { std::pair(TEXT("Signs/Recipe_NoticeBoard"), false), std::pair(TEXT("Signs/Recipe_Plaque"), true) })
+	{
+		Ada.Gun->Hold(Recipe);
+		Ada.Gun->AimAt(Site + FVector(0, 0, 120), Site + FVector(0, 500, 120));
+		EXPECT_EQ(bool(IsNear(Ada.GetHologram()->GetActorLocation(), Site + FVector(0, 18, 100))), bFits) << TCHAR_TO_UTF8(Recipe);
+	}
+	ASSERT_TRUE(Ada.Click());
+	EXPECT_TRUE(Ada.Build<AKRBuildableWidgetSign>()->mSignPoles.IsEmpty());
 }

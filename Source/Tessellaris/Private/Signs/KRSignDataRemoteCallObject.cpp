@@ -1,6 +1,7 @@
 #include "Signs/KRSignDataRemoteCallObject.h"
 
 #include "Buildables/KRBuildableWidgetSign.h"
+#include "CoreGlobals.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Save/KRArchiveCount.h"
@@ -141,16 +142,20 @@ namespace KRSignWire
 			&& FMath::IsFinite( data.Glossiness );
 	}
 
-	/** Returns the bytes that an answer would need for a sign of this content once the edit is applied. */
-	int32 MeasureEntryAfterEdit( FPrefabSignData content, FPrefabSignData& edit )
+	/** Returns the bytes that an answer needs for a sign of this content. */
+	int32 MeasureEntry( FPrefabSignData& content )
 	{
-		AKRBuildableWidgetSign::MergeTexts( content.TextElementData, edit.TextElementData );
-		content.IconElementData.Append( edit.IconElementData );
-
 		TArray<uint8> Bytes;
 		FMemoryWriter Writer( Bytes );
 		SerializeContent( Writer, content );
 		return MaxEntryHeadBytes + Bytes.Num();
+	}
+
+	int32 MeasureEntryAfterEdit( FPrefabSignData content, FPrefabSignData& edit )
+	{
+		AKRBuildableWidgetSign::MergeTexts( content.TextElementData, edit.TextElementData );
+		content.IconElementData.Append( edit.IconElementData );
+		return MeasureEntry( content );
 	}
 }
 
@@ -190,14 +195,22 @@ void UKRSignDataRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimePr
 
 void UKRSignDataRemoteCallObject::Server_RequestSignData_Implementation( const FSignRPC_Data& request )
 {
-	// Each sign is answered once, or a small request that repeats one sign could ask for an answer of any size.
+	if( mAnswerFrame != GFrameCounter )
+	{
+		mAnswerFrame = GFrameCounter;
+		mAnswerBytesInFrame = 0;
+	}
+
 	FSignRPC_Data Response;
 	Response.IsResponse = true;
 	TSet<const AKRBuildableWidgetSign*> Answered;
 	for( AKRBuildableWidgetSign* const Sign : request.Signs )
 	{
-		if( IsInPlay( Sign ) && !Answered.Contains( Sign ) )
+		if( mAnswerBytesInFrame < MaxAnswerBytesPerFrame && IsInPlay( Sign ) && !Answered.Contains( Sign ) )
 		{
+			FPrefabSignData Content;
+			Sign->GetSignPrefabData( Content );
+			mAnswerBytesInFrame += KRSignWire::MeasureEntry( Content );
 			Answered.Add( Sign );
 			Response.Signs.Add( Sign );
 		}
@@ -237,7 +250,8 @@ void UKRSignDataRemoteCallObject::Server_SetSignData_Implementation( const FClie
 	}
 
 	// A sign that is saved without a layout counts as new at the next load, and would get the default texts.
-	if( Data.PrefabLayout.IsNull() )
+	// A path with a sub-path names no class, and could be megabytes long without adding to the sign's entry in an answer.
+	if( Data.PrefabLayout.IsNull() || !Data.PrefabLayout.ToSoftObjectPath().GetSubPathString().IsEmpty() )
 	{
 		Data.PrefabLayout = Current.PrefabLayout;
 	}

@@ -13,6 +13,7 @@
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Signs/KRSignDataRemoteCallObject.h"
 #include "Signs/KRSignPixelInstanceManager.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSignSubsystem )
 
@@ -42,12 +43,21 @@ AKRSignSubsystem* AKRSignSubsystem::Find( const UObject* worldContext ) { return
 void AKRSignSubsystem::BeginPlay()
 {
 	Super::BeginPlay();
-	if( HasAuthority() )
+	if( !HasAuthority() )
 	{
+		AddEarlySigns();
+	}
+}
+
+void AKRSignSubsystem::AddEarlySigns()
+{
+	// Signs find the subsystem through the game state, whose reference to it may be resolved later than it begins play.
+	if( Find( this ) != this )
+	{
+		GetWorldTimerManager().SetTimerForNextTick( this, &AKRSignSubsystem::AddEarlySigns );
 		return;
 	}
 
-	// These signs have arrived before the subsystem, and could not add themselves.
 	for( TActorIterator<AKRBuildableWidgetSign> It( GetWorld() ); It; ++It )
 	{
 		AddWidgetSign( *It );

@@ -67,10 +67,15 @@ class TESSELLARIS_API UKRSignDataRemoteCallObject : public UKRRemoteCallObject
 public:
 	/** The most bytes that a client's edit may make one sign take in an answer. */
 	static constexpr int32 MaxEntryBytes = 64 * 1024;
+	/**
+	 * Once a client's answers of one frame hold this many bytes, further signs are left out. A few small requests could otherwise make the server write
+	 * gigabytes. A client that keeps to one request of the default size stays far below it.
+	 */
+	static constexpr int32 MaxAnswerBytesPerFrame = 32 * MaxEntryBytes;
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
-	/** Always answers, even if none of the signs is left, because the client sends no other request until then. */
+	/** Answers each sign once. It always answers, even if none of the signs is left, because the client sends no other request until then. */
 	UFUNCTION( Server, Reliable )
 	void Server_RequestSignData( const FSignRPC_Data& request );
 
@@ -85,4 +90,8 @@ private:
 	/** A dummy: an object replicates only if it has a replicated property. */
 	UPROPERTY( Replicated )
 	bool mForceNetField_UKRSignDataRemoteCallObject = false;
+
+	/** The frame of the last answer, and the bytes of all signs that were answered in it. */
+	uint64 mAnswerFrame = 0;
+	int32 mAnswerBytesInFrame = 0;
 };

@@ -92,6 +92,8 @@ public:
 	void RemovePixelSign( AKRBuildablePixelSign* sign );
 
 private:
+	/** Adds the signs that reached a client before they could find the subsystem. */
+	void AddEarlySigns();
 	/** Drops destroyed signs from the queue, and sorts the others by their distance from the camera. */
 	void UpdateAndSortPendingSigns();
 	void RequestNearestSigns();
