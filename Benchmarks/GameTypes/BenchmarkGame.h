@@ -21,15 +21,23 @@ public:
 	{
 		static const bool bStarted = Start();
 		benchmark::DoNotOptimize(bStarted);
-		Instance = NewObject<UGameInstance>(GEngine, LoadClass<UGameInstance>(nullptr, TEXT("/Script/Tessellaris.KRGameInstance")));
-		Instance->AddToRoot();
-		Instance->InitializeAs(true);
+		CreateInstance(true);
 		FURL Place(nullptr, URL, TRAVEL_Absolute);
 		Place.AddOption(TEXT("skiponboarding"));
 		Place.Port = 0;
 		Place.Protocol = TEXT("local");
 		FString Error;
 		GEngine->Browse(*Instance->GetWorldContext(), Place, Error);
+	}
+
+	/** Begins to join a server of this process as a player. Joining takes some frames of the engine loop. */
+	FGame(const FGame& Server, const TCHAR* LoginOptions)
+	{
+		CreateInstance(false);
+		FString Error;
+		Instance->CreateLocalPlayer(0, Error, false);
+		const FString Address = FString::Printf(TEXT("local://127.0.0.1:%d/%s"), Server.GetWorld()->URL.Port, LoginOptions);
+		GEngine->Browse(*Instance->GetWorldContext(), FURL(nullptr, *Address, TRAVEL_Absolute), Error);
 	}
 
 	~FGame()
@@ -45,6 +53,13 @@ public:
 	UWorld* GetWorld() const { return Instance->GetWorldContext()->World(); }
 
 private:
+	void CreateInstance(bool bIsDedicatedServer)
+	{
+		Instance = NewObject<UGameInstance>(GEngine, LoadClass<UGameInstance>(nullptr, TEXT("/Script/Tessellaris.KRGameInstance")));
+		Instance->AddToRoot();
+		Instance->InitializeAs(bIsDedicatedServer);
+	}
+
 	static bool Start()
 	{
 		GIsServer = true;

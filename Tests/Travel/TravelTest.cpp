@@ -1,6 +1,10 @@
+#include "Belts.h"
+#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableJumppad.h"
 #include "Buildables/KRBuildablePortal.h"
 #include "Buildables/KRBuildablePortalSatellite.h"
+#include "Buildables/KRBuildableStorage.h"
+#include "Components/BoxComponent.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "Hologram/KRJumpPadLauncherHologram.h"
 #include "LogLines.h"
@@ -12,7 +16,38 @@
 
 namespace
 {
-	using JumpPads = FWalkerFixture;
+	class JumpPads : public FWalkerFixture
+	{
+	public:
+		FTestWorld& OpenAlone()
+		{
+			FTestWorld& World = Open(FString(), { NM_Standalone });
+			FString Error;
+			World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+			Control(World);
+			return World;
+		}
+
+		void PutPad(UWorld* World)
+		{
+			Pad = SpawnBuilding<AKRBuildableJumppad>(World, TEXT("Travel/Build_Springboard"), Site);
+			GivePower(Pad);
+		}
+		bool ChargesFully()
+		{
+			return AdvanceUntil([this] { return Pad->GetProductionProgress() == 1.f; }, 20, 0.2f);
+		}
+
+		/** Returns the distance from the landing location as a share of the throw. The speed limit trims a launch a little, so it is never 0. */
+		double MissOf(const FVector& Location) const
+		{
+			const FVector Landing = Pad->GetTrajectoryData().LandingLocation;
+			return FVector::Dist2D(Location, Landing) / FVector::Dist2D(Landing, Site);
+		}
+
+		AKRBuildableJumppad* Pad = nullptr;
+	};
+
 	using JumpPadPlacement = FRemoteBuilders;
 
 	/** Two powered and linked portals, two and a half kilometres apart. */
@@ -42,12 +77,8 @@ namespace
 
 TEST_F(JumpPads, AWaitingPlayerIsThrownFromEverySpotToTheLandingLocationAndPaysOnce)
 {
-	FTestWorld& World = Open(FString(), { NM_Standalone });
-	FString Error;
-	World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
-	Control(World);
-	AKRBuildableJumppad* const Pad = SpawnBuilding<AKRBuildableJumppad>(World, TEXT("Travel/Build_Springboard"), Site);
-	GivePower(Pad);
+	PutPad(OpenAlone());
+	EXPECT_GT(FVector::Dist2D(Pad->GetTrajectoryData().LandingLocation, Site), 2000);
 
 	for (const FVector& Offset : { FVector(0, 0, 0), FVector(60, 40, 0), FVector(-60, 20, 0) })
 	{
@@ -62,12 +93,79 @@ TEST_F(JumpPads, AWaitingPlayerIsThrownFromEverySpotToTheLandingLocationAndPaysO
 		ASSERT_TRUE(AdvanceUntil([&] { return Movement->IsMovingOnGround(); }, 10));
 		EXPECT_EQ(Log.Count(TEXT("LAUNCH [")), 1);
 		EXPECT_GT(Pad->GetCurrentPowerLevel(), 0.f);
-
-		// The speed limit trims a launch a little.
-		const FVector Landing = Pad->GetTrajectoryData().LandingLocation;
-		EXPECT_GT(FVector::Dist2D(Landing, Site), 2000);
-		EXPECT_LT(FVector::Dist2D(Feet(), Landing), 0.1 * FVector::Dist2D(Landing, Site));
+		EXPECT_LT(MissOf(Feet()), 0.1);
 	}
+}
+
+TEST_F(JumpPads, ALooseBodyIsThrownToTheLandingLocationWhateverSpeedItCameWith)
+{
+	FTestWorld& World = Open();
+	PutPad(World);
+	ASSERT_TRUE(ChargesFully());
+
+	AActor* const Crate = World->SpawnActor<AActor>();
+	UBoxComponent* const Body = NewObject<UBoxComponent>(Crate);
+	Crate->SetRootComponent(Body);
+	Body->SetMobility(EComponentMobility::Movable);
+	Body->SetCollisionProfileName(TEXT("PhysicsActor"));
+	Body->SetGenerateOverlapEvents(true);
+	Body->SetWorldLocation(Site + FVector(0, 0, 600));
+	Body->RegisterComponent();
+	Body->SetSimulatePhysics(true);
+
+	const FLogLines Log;
+	ASSERT_TRUE(AdvanceUntil([&] { return Body->GetComponentLocation().Z > 900; }, 10));
+	ASSERT_TRUE(AdvanceUntil([&] { return Body->GetComponentLocation().Z < 80; }, 10));
+	EXPECT_LT(MissOf(Body->GetComponentLocation()), 0.1);
+	EXPECT_EQ(Log.Count(TEXT("LAUNCH [Components: 1,")), 1);
+}
+
+TEST_F(JumpPads, ARemotePlayerWhoStepsOnThePadIsThrownOnBothSidesAndPaysOnce)
+{
+	FTestWorld& Server = Open();
+	PutPad(Server);
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	Control(Client);
+	ACharacter* const OnServer = CastChecked<ACharacter>(Server->GetFirstPlayerController()->GetPawn());
+	Place(OnServer, Site - FVector(0, 400, 0));
+	Place(Walker, Site - FVector(0, 400, 0));
+	ASSERT_TRUE(ChargesFully());
+	Advance(1);
+	ASSERT_TRUE(FindBuildingAt<AKRBuildableJumppad>(Client, Site)->HasPowerForLaunch());
+
+	const FLogLines Log;
+	GivePower(Pad, false);
+	for (int32 Frame = 0; Frame < 90 && !Log.Contains(TEXT("LAUNCH [")); ++Frame)
+	{
+		Push(FVector::RightVector, DefaultStep);
+	}
+	Advance(0.5);
+	ASSERT_TRUE(AdvanceUntil([&] { return Movement->IsMovingOnGround(); }, 10));
+	EXPECT_LT(MissOf(Feet()), 0.15);
+	Advance(1);
+	EXPECT_LT(FVector::Dist(OnServer->GetActorLocation(), Walker->GetActorLocation()), 10);
+	EXPECT_EQ(Log.Count(TEXT("LAUNCH [")), 2);
+	EXPECT_NEAR(Pad->GetCurrentPowerLevel(), 20, 0.5);
+}
+
+TEST_F(JumpPads, JumpsAreChainedUntilThePlayerPauses)
+{
+	FTestWorld& World = OpenAlone();
+	PutPad(World);
+	ASSERT_TRUE(ChargesFully());
+	const auto Jump = [this]
+	{
+		Place(Walker, Site + FVector(0, 0, 20));
+		Advance(1);
+	};
+	const auto TrackNextLaunch = [&] { return World->GetSubsystem<UKRJumpChainSubsystem>()->TrackLaunch(*Walker, 8.f); };
+
+	Jump();
+	Jump();
+	EXPECT_EQ(TrackNextLaunch(), 2);
+	Advance(8, 0.2f);
+	Jump();
+	EXPECT_EQ(TrackNextLaunch(), 1);
 }
 
 TEST_F(JumpPadPlacement, AClientScrollsTheAngleAndCannotSendOneBeyondTheLimits)
@@ -130,6 +228,33 @@ TEST_F(Portals, EveryStopClosesBothEndsAndLosesTheHeat)
 	Advance(0.2);
 	EXPECT_TRUE(IsClosedAndCold());
 	EXPECT_EQ(Main->GetLinkedPortal(), nullptr);
+}
+
+TEST_F(Portals, ABeltFillsTheFuelSlotAndNoMore)
+{
+	Main->DisconnectLinkedPortal();
+	UClass* const Peat = LoadContentClass(TEXT("Generators/Desc_Peat"));
+	AKRBuildableStorage* const Store = Put<AKRBuildableStorage>(TEXT("Machines/Build_Granary"), Site - FVector(2000, 0, 0));
+	Store->GetStorageInventory()->AddStack(FInventoryStack(20, Peat));
+	Fuel(45);
+	SpawnBeltRun(Server, FastBelt, Site - FVector(600, 0, -100), { 400.f }, GetOutput(Store), GetInput(Main));
+	Advance(6, 0.1f);
+	EXPECT_EQ(Main->GetFuelInventory()->GetNumItems(Peat), 50);
+}
+
+TEST_F(Portals, OnlyALinkWithinTheDesignerIsWrittenToABlueprint)
+{
+	AKRBuildableBlueprintDesigner* const Designer = GetMutableDefault<AKRBuildableBlueprintDesigner>();
+	Main->SetInsideBlueprintDesigner(Designer);
+	for (const bool bIsFarInside : { true, false })
+	{
+		Far->SetInsideBlueprintDesigner(bIsFarInside ? Designer : nullptr);
+		Main->PreSerializedToBlueprint();
+		EXPECT_EQ(Main->GetLinkedPortal(), bIsFarInside ? Far : nullptr);
+		Main->PostSerializedToBlueprint();
+		EXPECT_EQ(Main->GetLinkedPortal(), Far);
+	}
+	Main->SetInsideBlueprintDesigner(nullptr);
 }
 
 TEST_F(Portals, ALoadKeepsAnOpenPairAndDropsALinkThatIsNotReturned)
