@@ -1,4 +1,4 @@
-// The world grid, the rain shapes, content bundles, rivers and the manta.
+// The world grid, the rain shapes, content bundles, rivers, the manta and the gas pillar.
 
 #include "AssetRegistry/IAssetRegistry.h"
 #include "Components/BoxComponent.h"
@@ -6,9 +6,11 @@
 #include "Components/SplineComponent.h"
 #include "Components/SplineMeshComponent.h"
 #include "FindActor.h"
+#include "GeometryCollection/GeometryCollectionComponent.h"
 #include "HAL/PlatformProcess.h"
 #include "SetValue.h"
 #include "Walkers.h"
+#include "World/KRGasPillarDesctructionActor.h"
 #include "World/KRManta.h"
 #include "World/KRRainOcclusionActor.h"
 #include "World/KRRiver.h"
@@ -89,6 +91,30 @@ TEST_F(Landscape, GridAndRainShapesFollowTheBuildings)
 		}
 		ExpectRainBoxesAt(World, Slabs);
 	}
+}
+
+TEST_F(Landscape, LoadedBuildingsReachAnAuthoredGridAndEveryMachinesRainShapes)
+{
+	const FVector Place(2000, 2000, 3000);
+	FTestWorld& First = OpenWorld(TEXT("/Game/Maps/Reedmarsh"));
+	SpawnSlab(First, Place);
+	Save(First);
+	CloseWorld(First);
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	FTestWorld& Server = OpenWorld(TEXT("/Game/Maps/Reedmarsh?loadgame=Restart"));
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	AKRBuildable* const Slab = FindBuildingAt(Server, Place);
+	ASSERT_TRUE(Slab);
+	EXPECT_EQ(AKRWorldGridSubsystem::Get(Server.Get())->GetCellElevationFromWorldLocation(Place), 3500.f);
+	ExpectRainBoxesAt(Server, { Slab });
+	ExpectRainBoxesAt(Client, { Slab });
+
+	IKRDismantleInterface::Execute_Dismantle(Slab);
+	Advance(1.5);
+	EXPECT_EQ(AKRWorldGridSubsystem::Get(Server.Get())->GetCellElevationFromWorldLocation(Place), 500.f);
+	ExpectRainBoxesAt(Server, {});
+	ExpectRainBoxesAt(Client, {});
 }
 
 TEST_F(Landscape, GridLookUpsAndRefusals)
@@ -253,4 +279,16 @@ TEST_F(Landscape, TheMantaFliesItsLoopInStepWithTheServer)
 	EXPECT_TRUE(Manta->GetSpline()->IsClosedLoop());
 	EXPECT_NEAR(FVector::Dist(Manta->GetActorLocation(), Start), Manta->GetSpline()->GetSplineLength() * 5.0 / 120.0, 100.0);
 	EXPECT_TRUE(FindActor<AKRManta>(Client)->GetActorLocation().Equals(Manta->GetActorLocation(), 50.0));
+}
+
+TEST_F(Landscape, AGasPillarsBlastReachesTwiceAsFarAsItsOriginIsAway)
+{
+	AKRGasPillarDesctructionActor* const Pillar = Open()->SpawnActor<AKRGasPillarDesctructionActor>();
+	Pillar->SetDestructionInfo(3.f, FVector::ZeroVector);
+	Pillar->SetDestructionInfo(3.f, FVector(0, 1000, 0));
+	const auto& Impulses = Pillar->FindComponentByClass<UGeometryCollectionComponent>()->RecordedRadialImpulses;
+	ASSERT_EQ(Impulses.Num(), 2);
+	EXPECT_EQ(Impulses[0].Radius, 500.f);
+	EXPECT_EQ(Impulses[1].Radius, 2000.f);
+	EXPECT_EQ(Impulses[1].Strength, 6.f);
 }

@@ -1,4 +1,5 @@
 #include "Async/ParallelFor.h"
+#include "Belts.h"
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
@@ -8,6 +9,8 @@
 #include "EnvironmentTypes.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
+#include "SetValue.h"
 #include "World/KRRadiationSettings.h"
 #include "World/KRRadioactivitySubsystem.h"
 
@@ -18,7 +21,8 @@ namespace
 	public:
 		void OpenQuietMap()
 		{
-			World = Open();
+			Server = &Open();
+			World = Server->Get();
 			Subsystem = AKRRadioactivitySubsystem::Get(World);
 			Tick();
 			for (TActorIterator<AActor> It(World); It; ++It)
@@ -29,6 +33,23 @@ namespace
 
 		ADosimeter* Spawn(const FVector& Location) { return World->SpawnActor<ADosimeter>(ADosimeter::StaticClass(), FTransform(Location)); }
 
+		/** Returns the intensity of pitchblende at a place, for a receiver at the origin. */
+		static double IntensityOf(const FVector& Place, int32 Amount)
+		{
+			const double Metres = FMath::Max(Place.Size() / 100.0, 1.5);
+			return Amount * 15.0 * FMath::Exp(-0.02 * Metres) / (4.0 * UE_DOUBLE_PI * Metres * Metres);
+		}
+
+		/** Opens the map with settings under which a receiver gets a thousandth of any intensity. */
+		void OpenForMeasuring()
+		{
+			UKRRadiationSettings* const Settings = ChangeDefaults<UKRRadiationSettings>();
+			Settings->mMaxIntensity = 1000.f;
+			Settings->mMinRadiationThreshold = 0.f;
+			OpenQuietMap();
+		}
+
+		FTestWorld* Server = nullptr;
 		UWorld* World = nullptr;
 		AKRRadioactivitySubsystem* Subsystem = nullptr;
 		const TSubclassOf<UKRItemDescriptor> Pitchblende = LoadContentClass(TEXT("Items/Desc_Pitchblende"));
@@ -37,10 +58,7 @@ namespace
 
 TEST_F(Radiation, ExposureIsThePlainSumOfTheLivingEmitters)
 {
-	UKRRadiationSettings* const Settings = ChangeDefaults<UKRRadiationSettings>();
-	Settings->mMaxIntensity = 1000.f;
-	Settings->mMinRadiationThreshold = 0.f;
-	OpenQuietMap();
+	OpenForMeasuring();
 	FRandomStream Random(3);
 	const auto AnyPlace = [&Random] { return FVector(Random.FRandRange(-3000.f, 3000.f), Random.FRandRange(-3000.f, 3000.f), 100.0); };
 	ADosimeter* const Receiver = Spawn(FVector::ZeroVector);
@@ -76,8 +94,7 @@ TEST_F(Radiation, ExposureIsThePlainSumOfTheLivingEmitters)
 		FVector Direction = FVector::ZeroVector;
 		const auto Add = [&](const FVector& Place, int32 Amount)
 		{
-			const double Metres = FMath::Max(Place.Size() / 100.0, 1.5);
-			const double Intensity = Amount * 15.0 * FMath::Exp(-0.02 * Metres) / (4.0 * UE_DOUBLE_PI * Metres * Metres);
+			const double Intensity = IntensityOf(Place, Amount);
 			Sum += Intensity;
 			Direction += Place * Intensity;
 		};
@@ -89,6 +106,83 @@ TEST_F(Radiation, ExposureIsThePlainSumOfTheLivingEmitters)
 		EXPECT_NEAR(Receiver->Amount * 1000.0, Sum, Sum * 1e-4);
 		EXPECT_TRUE(Receiver->Direction.Equals(Direction, 1.0));
 	}
+}
+
+TEST_F(Radiation, GoodsInContainersOnBeltsAndOnTheGroundAddUp)
+{
+	OpenForMeasuring();
+	// Only the belts near a player radiate.
+	Server->Join(TEXT("?Name=Ada"))->GetPawn()->SetActorLocation(FVector(0, 0, 100));
+	const ADosimeter* const Receiver = Spawn(FVector::ZeroVector);
+	FRandomStream Random(9);
+	TArray<TPair<AActor*, int32>> Stocks;
+	TArray<AKRBuildableConveyorBelt*> Belts;
+	for (int32 Lane = 1; Lane <= 5; ++Lane)
+	{
+		const auto AnyPlace = [&] { return FVector(Random.FRandRange(-3000.f, 3000.f), Lane * 500.0, 0.0); };
+		const FInventoryStack Stack(Random.RandRange(1, 100), Pitchblende);
+		AKRBuildable* const Depot = SpawnBuilding(World, TEXT("Buildables/Build_Depot"), AnyPlace());
+		Depot->FindComponentByClass<UKRInventoryComponent>()->AddStack(Stack);
+		Stocks.Emplace(Depot, Stack.NumItems);
+		Stocks.Emplace(AKRItemPickup_Spawnable::CreateItemDrop(nullptr, World, Stack, AnyPlace(), FRotator::ZeroRotator), Stack.NumItems);
+
+		Belts.Add(SpawnBeltRun(World, FastBelt, FVector(-500, Lane * -200.0, 100), { 1000.f })[0]);
+		Belts.Last()->AddItems({ FConveyorBeltItem(FInventoryItem(Pitchblende), 600.f), FConveyorBeltItem(FInventoryItem(Pitchblende), 200.f) });
+	}
+
+	// The items run to the ends of their belts, and stay there.
+	Advance(5.0);
+	while (!Belts.IsEmpty())
+	{
+		double Sum = 0.0;
+		for (const TPair<AActor*, int32>& Stock : Stocks)
+		{
+			Sum += IntensityOf(Stock.Key->GetActorLocation(), Stock.Value);
+		}
+		for (const AKRBuildableConveyorBelt* const Belt : Belts)
+		{
+			ASSERT_TRUE(Belt->GetIsSignificant());
+			ASSERT_EQ(Belt->GetItems().Num(), 2);
+			for (const FConveyorBeltItem& Item : Belt->GetItems())
+			{
+				FVector Place, Direction;
+				Belt->GetLocationAndDirectionAtOffset(Item.Offset, Place, Direction);
+				Sum += IntensityOf(Place, 1);
+			}
+		}
+		EXPECT_NEAR(Receiver->Amount * 1000.0, Sum, Sum * 1e-3);
+
+		Stocks.Pop().Key->Destroy();
+		Stocks.Pop().Key->Destroy();
+		Belts.Pop()->Destroy();
+		Advance(0.5);
+	}
+}
+
+TEST_F(Radiation, APickupRadiatesOnlyWhatIsLeftOfIt)
+{
+	UClass* const Class = LoadContentClass(TEXT("Inventory/Pickup_ClayBank"));
+	SetValue(ChangeDefaults<AKRItemPickup>(Class), TEXT("mPickupItems"), FInventoryStack(8, Pitchblende));
+	OpenForMeasuring();
+	ADosimeter* const Receiver = Spawn(FVector::ZeroVector);
+	AKRItemPickup* const Bank = World->SpawnActor<AKRItemPickup>(Class, FTransform::Identity);
+	const auto MeasureItems = [&]
+	{
+		Receiver->Amount = 0.f;
+		Tick();
+		return FMath::RoundToInt32(Receiver->Amount * 1000.0 / IntensityOf(FVector::ZeroVector, 1));
+	};
+
+	Bank->SetNumItems(8);
+	EXPECT_EQ(MeasureItems(), 8);
+	Bank->EatenByCreature(3);
+	EXPECT_EQ(MeasureItems(), 5);
+	Bank->EatenByCreature(5);
+	EXPECT_EQ(MeasureItems(), 0);
+	Bank->RespawnItems();
+	EXPECT_EQ(MeasureItems(), 8);
+	Bank->ClearPickup();
+	EXPECT_EQ(MeasureItems(), 0);
 }
 
 TEST_F(Radiation, ReceiversMayDieAndSpawnDuringTheirExposure)
@@ -122,8 +216,7 @@ TEST_F(Radiation, ReceiversMayDieAndSpawnDuringTheirExposure)
 
 TEST_F(Radiation, NodesAndCarriedGoodsHurtAPlayer)
 {
-	FTestWorld& Server = Open();
-	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(Server.Join(TEXT("?Name=Ada"))->GetPawn());
+	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(Open().Join(TEXT("?Name=Ada"))->GetPawn());
 	const auto HurtsAt = [&](const FVector& Location)
 	{
 		Player->TeleportTo(Location, FRotator::ZeroRotator, false, true);

@@ -2,10 +2,14 @@
 
 #include "Atmosphere/KRSkySphere.h"
 #include "Buildings.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Character/KRHealthComponent.h"
 #include "Components/LightComponent.h"
 #include "Engine/DirectionalLight.h"
 #include "EnvironmentTypes.h"
 #include "FindActor.h"
+#include "GameFramework/PlayerController.h"
+#include "Inventory/KRItemPickup.h"
 #include "KRWorldSettings.h"
 #include "Net/NetSocket.h"
 #include "SampleWeather.h"
@@ -80,6 +84,24 @@ TEST_F(Sky, DaysPassOnServerAndClientAndSurviveARestart)
 	EXPECT_NEAR(ClockOf(Loaded).GetTimeOfDayHours(), Hours, 0.2f);
 	EXPECT_EQ(ClockOf(Loaded).GetPassedDays(), 5);
 	EXPECT_EQ(ClockOf(Loaded).GetNumberOfDaysSinceLastDeath(), 5);
+}
+
+TEST_F(Sky, RegrowthAndTheDaysSinceADeathFollowTheClock)
+{
+	FTestWorld& World = Open(TEXT("?DayLength=0.1?NightLength=0.1"));
+	const AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(World.Join(TEXT("?Name=Ada"))->GetPawn());
+	AKRItemPickup* const Bank = FindActor<AKRItemPickup>(World, TEXT("ClayBank"));
+	Bank->ClearPickup();
+
+	// From noon to noon takes 12 seconds, and the clay is back after two midnights.
+	Advance(12.0, 0.25f);
+	EXPECT_TRUE(Bank->IsPickedUp());
+	Advance(12.0, 0.25f);
+	EXPECT_FALSE(Bank->IsPickedUp());
+
+	EXPECT_EQ(ClockOf(World).GetNumberOfDaysSinceLastDeath(), 2);
+	Player->GetHealthComponent()->Kill();
+	EXPECT_EQ(ClockOf(World).GetNumberOfDaysSinceLastDeath(), 0);
 }
 
 TEST_F(Sky, PhasesFollowTheirStartHours)
@@ -193,11 +215,11 @@ TEST_F(Sky, TheBrighterLightCastsTheShadows)
 		ClockOf(World).SetDaySeconds(Hour * 3600.f);
 		SkyOf(World).GetSkySphereSettings(Hour, Settings);
 		SkyOf(World).ApplySkySphereSettings(Settings);
-		const FVector Before = Sun->GetActorForwardVector();
 		Advance(0.3);
 		EXPECT_EQ(Sun->GetLightComponent()->CastShadows, bIsNoon);
 		EXPECT_EQ(Moon->GetLightComponent()->CastShadows, !bIsNoon);
 		EXPECT_EQ(SkyOf(World).GetActorTickInterval(), bIsNoon ? 0.1f : 0.05f);
-		EXPECT_FALSE(Sun->GetActorForwardVector().Equals(Before, 0.1));
+		EXPECT_EQ(Sun->GetActorForwardVector().Z < 0.0, bIsNoon) << "the sun shines from above at noon";
+		EXPECT_EQ(Moon->GetActorForwardVector().Z < 0.0, !bIsNoon);
 	}
 }

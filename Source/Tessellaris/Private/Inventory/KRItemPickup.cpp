@@ -269,6 +269,7 @@ void AKRItemPickup::OnItemsTaken()
 	{
 		SetLifeSpan( SecondsUntilDestroyed );
 	}
+	UpdateRadioactivity();
 	UpdateVisuals();
 }
 
@@ -320,14 +321,12 @@ void AKRItemPickup::UpdateRadioactivity()
 	constexpr float MinDecay = 0.0001f;
 	constexpr int32 EmitterId = 1337;
 
-	const TSubclassOf<UKRItemDescriptor> ItemClass = mPickupItems.Item.ItemClass;
-	if( UKRItemDescriptor::GetRadioactiveDecay( ItemClass ) <= MinDecay )
-	{
-		return;
-	}
 	if( AKRRadioactivitySubsystem* const Radioactivity = AKRRadioactivitySubsystem::Get( GetWorld() ) )
 	{
-		Radioactivity->SetEmitter( this, GetRootComponent(), FVector::ZeroVector, ItemClass, GetNumItems(), EmitterId );
+		// An emptied pickup has no item class any more. The amount 0 removes the emitter that it had.
+		const TSubclassOf<UKRItemDescriptor> ItemClass = mPickupItems.Item.ItemClass;
+		const int32 Amount = UKRItemDescriptor::GetRadioactiveDecay( ItemClass ) > MinDecay ? GetNumItems() : 0;
+		Radioactivity->SetEmitter( this, GetRootComponent(), FVector::ZeroVector, ItemClass, Amount, EmitterId );
 	}
 }
 
@@ -360,6 +359,7 @@ void AKRItemPickup::ClearPickup()
 	{
 		mPickupItems = FInventoryStack();
 		RestartRegrowthTime();
+		UpdateRadioactivity();
 	}
 	UpdateVisuals();
 	ForceNetUpdate();
@@ -413,6 +413,7 @@ void AKRItemPickup::RespawnItems()
 	}
 	mUpdatedOnDayNr = INDEX_NONE;
 	++mNumRespawns;
+	UpdateRadioactivity();
 	UpdateVisuals();
 	ForceNetUpdate();
 }

@@ -172,6 +172,8 @@ void AKRResourceNode::InitRadioactivity()
 	if( Radioactivity && IsRadioactive( mResourceClass ) && HasAnyResources() )
 	{
 		const int32 Count = GetDefault<UKRRadiationSettings>()->mNodeRadiationPurityAmounts.FindRef( mPurity );
+		// The node begins play again when its level is hidden and shown, and must not radiate twice then.
+		Radioactivity->ClearEmitters( this );
 		Radioactivity->SetEmitter( this, GetRootComponent(), FVector::ZeroVector, mResourceClass, Count, INDEX_NONE );
 	}
 }

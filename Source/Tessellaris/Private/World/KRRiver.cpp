@@ -231,7 +231,7 @@ void AKRRiver::HandlePush( float deltaSeconds, ACharacter* character )
 	const FVector Location = character->GetActorLocation();
 	const float Key = mSplineComponent->FindInputKeyClosestToWorldLocation( Location );
 	const float Strength = FMath::Clamp( static_cast<float>( mSplineComponent->GetScaleAtSplineInputKey( Key ).Z ) / RiverFullStrength, 0.f, 1.f );
-	// The force is meant to grow with the frame time; the flow rates of the maps are tuned to that.
+	// The force is meant to grow with the frame time.
 	const double Rate = Strength * mDefaultFlowRate * deltaSeconds;
 	const FVector Flow = mSplineComponent->GetDirectionAtSplineInputKey( Key, ESplineCoordinateSpace::World ) * FlowForce * Rate;
 	if( Flow.Size() > 0.0 )

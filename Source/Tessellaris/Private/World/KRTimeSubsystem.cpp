@@ -166,6 +166,12 @@ void AKRTimeOfDaySubsystem::UpdateDayCount()
 		mDaySeconds -= SecondsPerDay;
 		++mNumberOfPassedDays;
 	}
+	else if( HasServerBegunDay )
+	{
+		// The time stays the same. A counter that grew from day to day would become too coarse for the step of one frame.
+		mDaySeconds -= SecondsPerDay;
+		mDaySecondsOffset += SecondsPerDay;
+	}
 	mLastTickPassedDays = mNumberOfPassedDays;
 	if( IsMidnight || HasServerBegunDay )
 	{

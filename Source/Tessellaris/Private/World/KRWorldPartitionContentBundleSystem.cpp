@@ -66,8 +66,11 @@ void UKRWorldPartitionContentBundleSubsystem::DiscoverContentBundles()
 
 void UKRWorldPartitionContentBundleSubsystem::OnAssetCreated( const FAssetData& assetData )
 {
-	if( UKRWorldPartitionContentBundle* const Bundle = IsContentBundleAsset( assetData ) ? Cast<UKRWorldPartitionContentBundle>( assetData.GetAsset() )
-																						 : nullptr )
+	if( !IsContentBundleAsset( assetData ) )
+	{
+		return;
+	}
+	if( UKRWorldPartitionContentBundle* const Bundle = Cast<UKRWorldPartitionContentBundle>( assetData.GetAsset() ) )
 	{
 		InitializeContentBundle( Bundle );
 	}
