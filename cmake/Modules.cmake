@@ -140,10 +140,16 @@ function(add_test_area area sources)
 		reflect_module(Test${area} FOLDERS Tests/${area} WITHOUT /Tests/${area}/Plugin/ LINK ${links})
 	endif()
 
+	# Under a sanitizer, the tests run about ten times as long.
+	set(timeout 600)
+	if(TESSELLARIS_SANITIZER)
+		set(timeout 1800)
+	endif()
+
 	math(EXPR last "${shards} - 1")
 	foreach(shard RANGE ${last})
 		add_test(NAME ${area}.${shard} COMMAND Test${area} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-		set_tests_properties(${area}.${shard} PROPERTIES LABELS ${area} TIMEOUT 600
+		set_tests_properties(${area}.${shard} PROPERTIES LABELS ${area} TIMEOUT ${timeout}
 			ENVIRONMENT "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard};GTEST_BRIEF=1")
 	endforeach()
 endfunction()
