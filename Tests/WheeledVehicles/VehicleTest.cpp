@@ -1,12 +1,26 @@
+#include "AIController.h"
+#include "AkAudioEvent.h"
+#include "AkComponent.h"
 #include "Character/KRHealthComponent.h"
 #include "Components/BoxComponent.h"
 #include "Components/LightComponent.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "DamageTypes/KRDamageType.h"
+#include "Engine/DamageEvents.h"
 #include "FindActor.h"
+#include "GameFramework/SpringArmComponent.h"
 #include "GameplayEventsSubsystem.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "KRGameplayEventTags.h"
+#include "KRGameplayTags.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
+#include "Particles/ParticleSystemComponent.h"
 #include "Progression/KRRecipeManager.h"
+#include "Serialization/MemoryReader.h"
+#include "Serialization/MemoryWriter.h"
+#include "Serialization/ObjectAndNameAsStringProxyArchive.h"
+#include "SetValue.h"
 #include "WheeledVehicles/KRUseState_Vehicle.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
@@ -18,10 +32,31 @@ namespace
 	UClass* VehicleContent(const FString& Name) { return LoadContentClass(TEXT("WheeledVehicles/") + Name); }
 	UClass* Peat() { return LoadContentClass(TEXT("Generators/Desc_Peat")); }
 
+	template<class T> T& ValueOf(UObject* Object, const TCHAR* Name)
+	{
+		return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
+	}
+
+	void SerializeForSave(AActor& Actor, FArchive& Bytes)
+	{
+		FObjectAndNameAsStringProxyArchive Archive(Bytes, false);
+		Archive.ArIsSaveGame = Bytes.ArIsSaveGame = true;
+		Actor.Serialize(Archive);
+		if (Archive.IsError())
+		{
+			Bytes.SetError();
+		}
+	}
+
 	/** Vehicles on the obstacle course. They face away from its obstacles, along the negative X axis. */
 	class Vehicles : public FYardFixture
 	{
 	protected:
+		static void SetUpTestSuite()
+		{
+			FPackageName::RegisterMountPoint(TEXT("/VehicleTests/"), FPaths::ProjectDir() + TEXT("Tests/WheeledVehicles/Content/"));
+		}
+
 		void OpenCourse(ENetMode NetMode = NM_DedicatedServer)
 		{
 			Server = &OpenWorld(FWalkerFixture::CourseMap, { NetMode });
@@ -417,4 +452,190 @@ TEST_F(Vehicles, WaterThrowsTheDriverOutAndCarriesTheTruck)
 	FUseState State;
 	IKRUseableInterface::Execute_UpdateUseState(Truck, Player, FVector::ZeroVector, Truck->GetMesh(), State);
 	EXPECT_EQ(IKRUseableInterface::Execute_GetLookAtDecription(Truck, Player, State).ToString(), TEXT("The Dray Truck lies in water"));
+}
+
+TEST_F(Vehicles, ARemoteDriverWalksAwayFromATruckThatDiesUnderHim)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	Ada.Character->UnequipBuildGun();
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+	Truck->GetHealthComponent()->Kill();
+	Advance(1.5);
+
+	ASSERT_EQ(Ada.World.GetPlayer()->GetPawn(), Ada.Character);
+	const FVector Exit = Ada.ServerCharacter->GetActorLocation();
+	Ada.World.GetPlayer()->SetControlRotation(FRotator(0, 90, 0));
+	Hold(Ada.Keys, EKeys::W, 1.0);
+	EXPECT_GT(FVector::Dist2D(Exit, Ada.ServerCharacter->GetActorLocation()), 200.0);
+}
+
+TEST_F(Vehicles, TheServerClampsInputsAndSurvivesPosesFarOutsideTheWorld)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+
+	UKRWheeledVehicleMovementComponent* const Movement = Truck->GetVehicleMovementComponent();
+	struct FInputs
+	{
+		float Steering, Throttle, Brake, Handbrake;
+		int32 Gear;
+		float Roll = 0.f, Pitch = 0.f, Yaw = 0.f;
+	};
+	// The second and the third call are dropped whole, so the first one still holds.
+	for (FInputs Inputs : { FInputs{ -7.f, 1e30f, -2.f, 0.f, MAX_int32 }, FInputs{ NAN, 0.f, 1.f, 0.f, 1 }, FInputs{ 0.f, 0.f, 1.f, 0.f, 1, INFINITY } })
+	{
+		Movement->ProcessEvent(Movement->FindFunctionChecked(TEXT("ServerUpdateState")), &Inputs);
+		Movement->TickComponent(DefaultStep, LEVELTICK_All, nullptr);
+		EXPECT_EQ(Movement->GetModifiedSteeringInput(), -1.f);
+		EXPECT_EQ(Movement->GetModifiedThrottleInput(), 1.f);
+		EXPECT_EQ(Movement->GetModifiedBrakeInput(), 0.f);
+		EXPECT_EQ(Movement->GetCurrentGear(), 5);
+	}
+
+	const FVector Near = Truck->GetActorLocation() + FVector(0, 0, 50);
+	for (const auto& [Location, Velocity] : { std::pair(Near, FVector(1e300)), std::pair(FVector(1e30), FVector(0)), std::pair(FVector(1e300), FVector(0)) })
+	{
+		Truck->ReplicateMovementClientToServer(Location, FQuat::Identity, Velocity);
+		Truck->Tick(DefaultStep);
+		Advance(0.5);
+		EXPECT_FALSE(Truck->GetActorTransform().ContainsNaN());
+	}
+}
+
+TEST_F(Vehicles, ALoadedAutopilotDrivesUntilAPlayerTakesTheTruckAndAfterHeLeaves)
+{
+	OpenYard();
+	AKRWheeledVehicle* const Saved = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("/VehicleTests/Vehicle_SelfDriver")), FTransform(FRotator(0, 180, 0), FVector(-1000, 0, 20)));
+	Saved->GetFuelInventory()->AddStack(FInventoryStack(20, Peat()));
+	SetValue(Saved, TEXT("mIsAutopilotEnabled"), true);
+	Server = &Restart(*Server);
+	APlayerController* const Ada = Server->Join(TEXT("?Name=Ada"));
+	AKRCharacterPlayer* const Body = CastChecked<AKRCharacterPlayer>(Ada->GetPawn());
+	FWalkerFixture::Place(Body, FVector::ZeroVector);
+	Advance(2.0);
+	AKRWheeledVehicle* const Truck = FindActor<AKRWheeledVehicle>(*Server);
+	AAIController* const Autopilot = Truck->GetController<AAIController>();
+	ASSERT_TRUE(Autopilot && Truck->IsSelfDriving());
+	EXPECT_FALSE(Truck->HasActiveDriver() || Truck->IsSimulated());
+
+	SetValue(Truck->GetInfo(), TEXT("mIsFollowingPath"), true);
+	Truck->mAutopilotThrottle = 1.f;
+	EXPECT_TRUE(AdvanceUntil([&] { return Truck->GetSpeedInKMH() > 10; }, 4.0));
+	EXPECT_LT(Truck->GetTotalFuelEnergy(), 600.f);
+	SetValue(Truck->GetInfo(), TEXT("mIsFollowingPath"), false);
+
+	ASSERT_TRUE(Truck->DriverEnter(Body));
+	EXPECT_EQ(Truck->GetController(), Ada);
+	EXPECT_FALSE(Autopilot->GetPawn() || Truck->IsSelfDriving());
+	Truck->Server_DriverLeave();
+	EXPECT_EQ(Ada->GetPawn(), Body);
+	EXPECT_EQ(Truck->GetController(), Autopilot);
+	EXPECT_TRUE(Truck->IsDriving() && Truck->IsSelfDriving());
+}
+
+TEST_F(Vehicles, ACountOfBodyStatesBeyondTheBytesFailsTheLoad)
+{
+	OpenYard();
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->IsSimulated()); // Its mesh has no body states, so their count ends the bytes.
+	TArray<uint8> Bytes;
+	FMemoryWriter Writer(Bytes, true);
+	SerializeForSave(*Truck, Writer);
+
+	for (const int32 Count : { 0, 1, -1, MAX_int32 })
+	{
+		FMemory::Memcpy(&Bytes[Bytes.Num() - sizeof(Count)], &Count, sizeof(Count));
+		FMemoryReader Reader(Bytes, true);
+		SerializeForSave(*Truck, Reader);
+		EXPECT_EQ(Reader.IsError(), Count != 0) << Count;
+	}
+}
+
+TEST_F(Vehicles, OnlyListedDamageReachesTheDriverAndTheHornEndsWhenHeLeaves)
+{
+	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
+	AKRWheeledVehicle* const Truck = Park();
+	Truck->DriverEnter(Player);
+	Advance(0.2);
+	for (const auto& [Type, bHurts] : { std::pair(TEXT("DamageTypes/DamageType_Hit"), false), std::pair(TEXT("DamageTypes/DamageType_Gas"), true) })
+	{
+		ChangeDefaults<UKRDamageType>(LoadContentClass(Type))->mPlayerIsAlwaysVulnerable = true; // The seat protects from all other damage.
+		EXPECT_EQ(Truck->TakeDamage(10.f, FDamageEvent(LoadContentClass(Type)), nullptr, nullptr), 0.f);
+		EXPECT_EQ(Player->GetHealthComponent()->GetCurrentHealth() < 100.f, bHurts);
+		EXPECT_EQ(Truck->GetHealthComponent()->GetCurrentHealth(), 500.f);
+	}
+
+	LocalKeys().Press(EKeys::LeftMouseButton);
+	Advance(0.2);
+	EXPECT_TRUE(ValueOf<bool>(Truck, TEXT("mVehicleHonkOn")));
+	LocalKeys().Tap(EKeys::E);
+	ASSERT_FALSE(Truck->GetDriver());
+	EXPECT_FALSE(ValueOf<bool>(Truck, TEXT("mVehicleHonkOn")));
+}
+
+TEST_F(Vehicles, TheCameraStopsFollowingWhenItLooksSteeplyAndLocksBehindTheTruck)
+{
+	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
+	AKRWheeledVehicle* const Truck = Park(FVector(-1000, 0, 20), 90);
+	USpringArmComponent* const Arm = Truck->FindComponentByClass<USpringArmComponent>();
+	Truck->DriverEnter(Player);
+	Advance(0.2);
+	const auto LookUp = [&](double Degrees)
+	{
+		LocalKeys().Inject(FKRGameplayTags::Input.PlayerMovement_LookAxis, FVector2D(0, Degrees));
+		Advance(0.1);
+	};
+
+	// The yaw counts from the truck while the arm follows it, and from the world otherwise.
+	const struct
+	{
+		double Input, Pitch, Yaw;
+		bool bFollows;
+	} Steps[] = { { 60, 60, 0, true }, { 10, 70, 90, false }, { -30, 40, 0, true }, { 80, 89.9, 90, false } };
+	for (const auto& Step : Steps)
+	{
+		LookUp(Step.Input);
+		EXPECT_EQ(bool(Arm->bInheritYaw), Step.bFollows) << Step.Pitch;
+		EXPECT_NEAR(Arm->GetRelativeRotation().Pitch, Step.Pitch, 2.0);
+		EXPECT_NEAR(Arm->GetRelativeRotation().Yaw, Step.Yaw, 3.0);
+	}
+
+	LocalKeys().Tap(EKeys::C);
+	LookUp(20);
+	EXPECT_TRUE(Arm->GetRelativeRotation().Equals(FRotator(-15, 0, 0), 0.01));
+	EXPECT_TRUE(Arm->bInheritYaw);
+}
+
+TEST_F(Vehicles, SandRaisesDustAndChangesTheSoundOfTheTires)
+{
+	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
+	UPhysicalMaterial* const Sand = LoadObject<UPhysicalMaterial>(nullptr, TEXT("/Game/WheeledVehicles/Surfaces.Ground_Sand"));
+	FindActor<AActor>(*Server, TEXT("Ground"))->FindComponentByClass<UPrimitiveComponent>()->SetPhysMaterialOverride(Sand);
+	AKRWheeledVehicle* const Truck = Park();
+	Truck->DriverEnter(Player);
+	Advance(0.2);
+	IKRSignificanceInterface::Execute_GainedSignificance(Truck);
+	Tick();
+	EXPECT_FALSE(Truck->FindComponentByClass<UParticleSystemComponent>());
+
+	Hold(LocalKeys(), EKeys::W, 3.0);
+	const UKRWheeledVehicleMovementComponent* const Movement = Truck->GetVehicleMovementComponent();
+	EXPECT_EQ(Movement->GetPrimarySurfaceMaterial(), Sand);
+	EXPECT_EQ(TInlineComponentArray<UParticleSystemComponent*>(Truck).Num(), 4);
+	EXPECT_GT(Movement->GetEngineAudioComponent()->GetParameters().FindRef(TEXT("RTPC_Vehicles_Engine_RPM")), 900.f);
+	TInlineComponentArray<UAkComponent*> Sounds(Truck);
+	Sounds.Remove(Movement->GetEngineAudioComponent());
+	ASSERT_EQ(Sounds.Num(), 1);
+	EXPECT_EQ(GetNameSafe(Sounds[0]->AkAudioEvent), TEXT("Sound_TiresOnSand"));
+	EXPECT_NEAR(Sounds[0]->GetParameters().FindRef(TEXT("RTPC_Vehicle_Tires_Speed")), Truck->GetSpeedInKMH(), 2.f);
+
+	IKRSignificanceInterface::Execute_LostSignificance(Truck);
+	EXPECT_FALSE(Truck->FindComponentByClass<UParticleSystemComponent>() || Truck->FindComponentByClass<UAkComponent>());
 }

@@ -98,7 +98,9 @@ void AKRWheeledVehicle::BeginPlay()
 	check( mVehicleMovement );
 	if( HasAuthority() )
 	{
+		constexpr float RescueCheckSpread = 60.f;
 		mIsServerVehicle = mIsSimulated = true;
+		mNextRescueCheckTime = GetLocalTime() + FMath::FRandRange( 0.f, RescueCheckSpread );
 		EnsureInfoCreated();
 	}
 	mStorageInventory->SetDefaultSize( mInventorySize );
@@ -112,7 +114,9 @@ void AKRWheeledVehicle::BeginPlay()
 		{
 			Vehicles->AddWheeledVehicle( mInfo );
 		}
+		mPendingSelfDriveStart = mIsAutopilotEnabled;
 		mInfo->InitCollisionData();
+		// TODO(WheeledVehicles): look for a station to refuel at, and go on with a recording that was saved.
 
 		// A vehicle without a controller obeys only the replicated inputs, so the brakes have to be among them.
 		mVehicleMovement->SetClientInputsOnDriverLeave();
@@ -139,9 +143,25 @@ void AKRWheeledVehicle::PostLoadGame_Implementation( int32 saveVersion, int32 ga
 	mIsServerVehicle = true;
 	if( !mInfo )
 	{
-		// TODO(WheeledVehicles): move the points of mTargetNodeLinkedList into a target list, and take over that list's own old target.
+		// TODO(WheeledVehicles): move the points of mTargetNodeLinkedList into a new target list.
 		EnsureInfoCreated();
-		mInfo->mTarget = mCurrentTarget || !mTargetNodeLinkedList ? mCurrentTarget : mTargetNodeLinkedList->mCurrentTarget;
+		if( mCurrentTarget )
+		{
+			mInfo->mTarget = mCurrentTarget;
+		}
+		else if( mTargetList && mTargetList->mCurrentTarget )
+		{
+			mInfo->mTarget = mTargetList->mCurrentTarget;
+			mTargetList->mCurrentTarget = nullptr;
+		}
+		else if( mTargetNodeLinkedList )
+		{
+			mInfo->mTarget = mTargetNodeLinkedList->mCurrentTarget;
+		}
+	}
+	if( mTargetList && !mTargetList->mVehicleType )
+	{
+		mTargetList->mVehicleType = GetClass();
 	}
 	mTargetNodeLinkedList = nullptr;
 	mCurrentTarget = nullptr;
@@ -193,6 +213,10 @@ void AKRWheeledVehicle::CreateInventoryItemDrops_Implementation()
 void AKRWheeledVehicle::Tick( float deltaTime )
 {
 	Super::Tick( deltaTime );
+	if( mPendingSelfDriveStart && !TryStartPendingSelfDrive() )
+	{
+		return;
+	}
 	if( !mInfo || !mInfo->GetSimulationMovement() || mIsDismantled )
 	{
 		return;
@@ -204,6 +228,7 @@ void AKRWheeledVehicle::Tick( float deltaTime )
 		{
 			CloseVehicleTrunk();
 		}
+		// TODO(WheeledVehicles): let the simulation wait for a real vehicle that lags behind, and burn the fuel of a simulated one on its path.
 		mInfo->GetSimulationMovement()->SetPaused( !HasFuel() );
 	}
 	if( !mIsSimulated )
@@ -212,9 +237,30 @@ void AKRWheeledVehicle::Tick( float deltaTime )
 	}
 }
 
+bool AKRWheeledVehicle::TryStartPendingSelfDrive()
+{
+	const AKRVehicleSubsystem* const Vehicles = AKRVehicleSubsystem::Get( GetWorld() );
+	if( !Vehicles )
+	{
+		return true;
+	}
+	if( !Vehicles->HasInitializedTargets() )
+	{
+		return false;
+	}
+	// TODO(WheeledVehicles): register with the stations along the path.
+	SelfDriverEnter( nullptr );
+	mPendingSelfDriveStart = false;
+	return true;
+}
+
 void AKRWheeledVehicle::TickRealVehicle( float deltaTime )
 {
 	mVehicleMovement->HandleEngineSounds( HasFuel() );
+	if( mIsServerVehicle && IsFollowingPath() )
+	{
+		ApplyAutopilotInputs();
+	}
 	mSpeedInKMH = FMath::TruncToInt( Chaos::CmSToKmH( mVehicleMovement->GetForwardSpeed() ) );
 	if( !mIsSelfDriving && ShouldStopVehicle() )
 	{
@@ -247,6 +293,8 @@ FVector AKRWheeledVehicle::GetVelocityVector() const { return mMesh->GetComponen
 float AKRWheeledVehicle::GetLocalTime() const { return float( GetWorld()->GetTimeSeconds() ); }
 
 bool AKRWheeledVehicle::IsFollowingPath() const { return mInfo && mInfo->IsFollowingPath(); }
+
+bool AKRWheeledVehicle::GetPathVisibility() const { return !mTargetList || mTargetList->mIsPathVisible; }
 
 FText AKRWheeledVehicle::GetDefaultMapName( TSubclassOf<AKRWheeledVehicle> vehicleClass )
 {
@@ -350,6 +398,12 @@ void AKRWheeledVehicle::UnPossessed()
 
 	// The last inputs of a player who has lost his connection must not drive the vehicle on.
 	mVehicleMovement->SetClientInputsOnDriverLeave();
+
+	// A player who leaves while he honks can no longer report that he has released the key.
+	if( mVehicleHonkOn )
+	{
+		Server_SetHonkStatus_Implementation( false );
+	}
 }
 
 void AKRWheeledVehicle::SetIsPossessed( bool isPossessed )
@@ -459,6 +513,12 @@ void AKRWheeledVehicle::OnRep_EngineAudioChanged( bool wasEngineOn )
 }
 
 // --- Docking ---
+
+bool AKRWheeledVehicle::CanDock_Implementation( EDockStationType atStation ) const
+{
+	// TODO(WheeledVehicles): a vehicle on a path docks at a docking target that it has claimed.
+	return atStation == EDockStationType::DST_TRUCK && !IsFollowingPath();
+}
 
 void AKRWheeledVehicle::WasDocked_Implementation( AKRBuildableDockingStation* atStation )
 {

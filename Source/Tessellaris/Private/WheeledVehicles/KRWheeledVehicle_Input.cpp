@@ -68,6 +68,14 @@ void AKRWheeledVehicle::StopAllMovement()
 	mVehicleMovement->RecreatePhysicsState();
 }
 
+void AKRWheeledVehicle::ApplyAutopilotInputs()
+{
+	MoveForward( mAutopilotThrottle, mAutopilotBrake );
+	mVehicleMovement->bReverseAsBrake = mAutopilotReverseAllowed;
+	MoveRight( mAutopilotSteering );
+	Input_Handbrake( FInputActionValue( mAutopilotHandbrake ) );
+}
+
 void AKRWheeledVehicle::Input_ThrottleSteer( const FInputActionValue& value )
 {
 	if( AcceptsDrivingInput() )
@@ -131,6 +139,8 @@ void AKRWheeledVehicle::Input_ToggleCamera( const FInputActionValue& value )
 		Arm->bEnableCameraRotationLag = mIsCameraLocked = !mIsCameraLocked;
 		if( mIsCameraLocked )
 		{
+			// A steep look has left the arm with a yaw of the world, which would not stay behind the vehicle.
+			Arm->bInheritYaw = true;
 			Arm->SetRelativeRotation( mDefaultLockedSprintArmRotation );
 		}
 	}

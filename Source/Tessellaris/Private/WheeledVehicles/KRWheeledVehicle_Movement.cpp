@@ -25,7 +25,7 @@ static TAutoConsoleVariable<int32> CVarWheeledVehicleDebug( TEXT( "KRWheeledVehi
 void AKRWheeledVehicle::SetSimulated( bool isSimulated )
 {
 	// TODO(WheeledVehicles): a vehicle on a path becomes real only where its pose has settled and its place is free.
-	if( mIsServerVehicle )
+	if( mIsServerVehicle && ( isSimulated || !mPendingSelfDriveStart ) )
 	{
 		Super::SetSimulated( isSimulated );
 	}

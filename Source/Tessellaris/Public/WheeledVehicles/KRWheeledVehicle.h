@@ -44,7 +44,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnAutopilotEnabledChanged, bool, a
  * The driver's machine owns its pose, and without a driver the server does. The pose travels through the vehicle's info. Every vehicle starts
  * simulated, and the vehicle subsystem makes it real near a player.
  */
-// TODO(WheeledVehicles): recording and following a path, the autopilot, ghosting, and refuelling or docking by hand at a station.
+// TODO(WheeledVehicles): recording, saving and following a path, the calls that switch the autopilot, ghosting, and refuelling or docking by hand at a station.
 UCLASS( config=Game )
 class TESSELLARIS_API AKRWheeledVehicle : public AKRVehicle
 {
@@ -80,7 +80,7 @@ public:
 	FVector GetVehicleRealActorLocation() const override;
 
 	// IKRDockableInterface
-	bool CanDock_Implementation( EDockStationType atStation ) const override { return atStation == EDockStationType::DST_TRUCK; }
+	bool CanDock_Implementation( EDockStationType atStation ) const override;
 	UKRInventoryComponent* GetDockInventory_Implementation() const override { return mStorageInventory; }
 	UKRInventoryComponent* GetDockFuelInventory_Implementation() const override { return mFuelInventory; }
 	void WasDocked_Implementation( AKRBuildableDockingStation* atStation ) override;
@@ -119,6 +119,9 @@ public:
 	bool IsAutopilotEnabled() const { return mIsAutopilotEnabled; }
 	UFUNCTION( BlueprintPure, Category = "Autopilot" )
 	bool IsFollowingPath() const;
+	/** Returns true for a vehicle without a path. */
+	UFUNCTION( BlueprintPure, Category = "Autopilot" )
+	bool GetPathVisibility() const;
 	UFUNCTION( BlueprintPure, Category = "Autopilot" )
 	bool IsRecording() const
 	{
@@ -154,6 +157,15 @@ public:
 
 	/** The vehicle subsystem writes it. */
 	float mClosestPlayerDistanceSq = 0.f;
+	/** The world time of the next check whether the vehicle has fallen out of the world. It starts at random, which spreads the checks. */
+	float mNextRescueCheckTime = 0.f;
+
+	/** The autopilot writes its inputs here. The server applies them in each frame in which the real vehicle follows a path. */
+	bool mAutopilotReverseAllowed = true;
+	float mAutopilotSteering = 0.f;
+	float mAutopilotThrottle = 0.f;
+	float mAutopilotBrake = 0.f;
+	bool mAutopilotHandbrake = false;
 
 	// --- Fuel, in KRWheeledVehicle_Fuel.cpp ---
 
@@ -230,6 +242,8 @@ protected:
 
 private:
 	void EnsureInfoCreated();
+	/** Lets the self-driver into a loaded vehicle. Returns false while the vehicle subsystem is still starting up. */
+	bool TryStartPendingSelfDrive();
 	void TickRealVehicle( float deltaTime );
 	void UpdateVehicleStatus();
 	void SetTransferFlag( bool& flag, bool value );
@@ -256,6 +270,7 @@ private:
 	bool LoadNextFuelItem();
 	void ShutDownEngineWithoutFuel();
 
+	void ApplyAutopilotInputs();
 	bool AcceptsDrivingInput() const { return !mIsLeavingVehicle && mDriver; }
 	void Input_ThrottleSteer( const FInputActionValue& value );
 	void Input_GamepadThrottle( const FInputActionValue& value );
@@ -408,6 +423,9 @@ protected:
 
 	UPROPERTY( SaveGame, Replicated )
 	ERecordingStatus mRecordingStatus = ERecordingStatus::RS_NoRecording;
+
+	/** Set on a vehicle that was loaded with its autopilot on, until its self-driver has entered. */
+	bool mPendingSelfDriveStart = false;
 
 	/** Whether the vehicle burns fuel at the rate of its path instead of by its throttle. The next three fields keep that account. */
 	UPROPERTY( SaveGame )
