@@ -454,22 +454,34 @@ TEST_F(Vehicles, WaterThrowsTheDriverOutAndCarriesTheTruck)
 	EXPECT_EQ(IKRUseableInterface::Execute_GetLookAtDecription(Truck, Player, State).ToString(), TEXT("The Dray Truck lies in water"));
 }
 
-TEST_F(Vehicles, ARemoteDriverWalksAwayFromATruckThatDiesUnderHim)
+TEST_F(Vehicles, RemoteDriversWalkAwayAfterAChangeOfSeatsAndAfterTheTruckDies)
 {
 	OpenCourse();
 	FWorker& Ada = Hire();
+	FWorker& Bob = Hire(TEXT("Bob"));
 	Ada.Character->UnequipBuildGun();
+	Bob.Character->UnequipBuildGun();
+	const auto MeasureWalk = [&](FWorker& Walker)
+	{
+		Advance(1.5);
+		EXPECT_EQ(Walker.World.GetPlayer()->GetPawn(), Walker.Character);
+		const FVector Exit = Walker.ServerCharacter->GetActorLocation();
+		Walker.World.GetPlayer()->SetControlRotation(FRotator(0, 90, 0));
+		Hold(Walker.Keys, EKeys::W, 1.0);
+		return FVector::Dist2D(Exit, Walker.ServerCharacter->GetActorLocation());
+	};
 	AKRWheeledVehicle* const Truck = Park();
 	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
 	Advance(1.0);
-	Truck->GetHealthComponent()->Kill();
-	Advance(1.5);
 
-	ASSERT_EQ(Ada.World.GetPlayer()->GetPawn(), Ada.Character);
-	const FVector Exit = Ada.ServerCharacter->GetActorLocation();
-	Ada.World.GetPlayer()->SetControlRotation(FRotator(0, 90, 0));
-	Hold(Ada.Keys, EKeys::W, 1.0);
-	EXPECT_GT(FVector::Dist2D(Exit, Ada.ServerCharacter->GetActorLocation()), 200.0);
+	Truck->DriverLeave();
+	ASSERT_TRUE(Truck->DriverEnter(Bob.ServerCharacter));
+	EXPECT_GT(MeasureWalk(Ada), 200.0);
+	Hold(Bob.Keys, EKeys::W, 2.0);
+	EXPECT_GT(Truck->GetSpeedInKMH(), 5);
+
+	Truck->GetHealthComponent()->Kill();
+	EXPECT_GT(MeasureWalk(Bob), 200.0);
 }
 
 TEST_F(Vehicles, TheServerClampsInputsAndSurvivesPosesFarOutsideTheWorld)

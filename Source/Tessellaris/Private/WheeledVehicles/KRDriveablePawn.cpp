@@ -238,15 +238,15 @@ void AKRDriveablePawn::OnRep_Driver( AKRCharacterPlayer* previousDriver )
 {
 	UpdatePlayerStatus();
 	const bool HasDriver = IsValid( mDriver );
-	if( !HasDriver && IsValid( previousDriver ) )
+
+	// When one driver follows another at once, a client never sees the empty seat between them.
+	APlayerController* const LocalPlayer = InputComponent ? GetWorld()->GetFirstPlayerController() : nullptr;
+	const bool HasLostSeat = LocalPlayer && LocalPlayer->PlayerState != GetPlayerState();
+	if( IsValid( previousDriver ) && ( !HasDriver || HasLostSeat ) )
 	{
 		// On a client, the controller may reach the character later than this notify runs. The pawn has then been its local player's.
-		AKRPlayerController* Player = previousDriver->GetController<AKRPlayerController>();
-		if( !Player && InputComponent )
-		{
-			Player = Cast<AKRPlayerController>( GetWorld()->GetFirstPlayerController() );
-		}
-		ClearInputBindings( Player );
+		AKRPlayerController* const Player = previousDriver->GetController<AKRPlayerController>();
+		ClearInputBindings( Player ? Player : Cast<AKRPlayerController>( LocalPlayer ) );
 		DestroyPlayerInputComponent();
 	}
 	mIsLeavingVehicle = false;
