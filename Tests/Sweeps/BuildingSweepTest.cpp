@@ -20,6 +20,7 @@ namespace
 	/** Parts of the names of classes whose number may grow. */
 	const FException ClassesThatStay[] = {
 		{ TEXT("ReplicationGraphNode"), TEXT("The grid keeps the cells that it has once needed, and the players start at random places.") },
+		{ TEXT("Weather_"), TEXT("The sky keeps one reaction for each kind of weather that it has drawn.") },
 	};
 
 	FSavedValues GetValuesThatALoadKeeps(const AKRBuildable* Building)
