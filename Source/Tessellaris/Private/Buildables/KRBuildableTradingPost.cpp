@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildableGenerator.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRTradingPostIntegratedBuildable.h"
+#include "Components/SceneComponent.h"
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
 #include "KRGameState.h"

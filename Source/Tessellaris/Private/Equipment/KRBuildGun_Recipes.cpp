@@ -7,6 +7,7 @@
 #include "Engine/World.h"
 #include "Equipment/KRBuildGunBuild.h"
 #include "Equipment/KRBuildGunPaint.h"
+#include "GameFramework/Controller.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRBlueprintHologram.h"
 #include "KRGameState.h"

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableFloodlight.h"
 #include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildableWall.h"
+#include "Components/SceneComponent.h"
 #include "Hologram/HologramHelpers.h"
 #include "Net/UnrealNetwork.h"
 

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRRestroom.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/World.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"

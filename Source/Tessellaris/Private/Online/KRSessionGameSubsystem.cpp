@@ -2,6 +2,7 @@
 
 #include "CommonUserSubsystem.h"
 #include "OnlineIntegrationSubsystem.h"
+#include "Subsystems/SubsystemCollection.h"
 #include "UI/KRSessionInformationModel.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRSessionGameSubsystem)

@@ -5,6 +5,7 @@
 #include "Equipment/KRBuildGunPaint.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Factory/KRFactoryCustomization.h"
+#include "Hologram/KRConstructDisqualifier.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRRecipeManager.h"
 

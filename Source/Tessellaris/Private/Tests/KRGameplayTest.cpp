@@ -1,5 +1,7 @@
 #include "Tests/KRGameplayTest.h"
 
+#include "HAL/ThreadingBase.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameplayTest)
 
 void UKRGameplayTest::StartTest()

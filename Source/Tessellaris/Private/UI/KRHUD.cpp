@@ -2,6 +2,7 @@
 
 #include "Character/KRCharacterBase.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"

@@ -2,6 +2,7 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Components/MeshComponent.h"
+#include "Engine/World.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
 #include "KRBlueprintFunctionLibrary.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/DataAsset.h"
+#include "Internationalization/Text.h"
 #include "UObject/SoftObjectPtr.h"
 #include "UObject/TopLevelAssetPath.h"
 #include "KRIconLibrary.generated.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Misc/AssertionMacros.h"
 #include "Player/KRHotbarShortcut.h"
 #include "Templates/SubclassOf.h"
 #include "KRClassShortcut.generated.h"

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "Buildables/KRFactoryClipboard.h"
+#include "CoreMinimal.h"
 #include "Map/KRIconLibrary.h"
 #include "Templates/SubclassOf.h"
+#include "UObject/StructOpsTypeTraits.h"
 #include "KRSignData.generated.h"
 
 class UKRSignPrefabWidget;

@@ -3,6 +3,7 @@
 #include "GameFramework/HUD.h"
 #include "UI/KRCompassEntry.h"
 #include "UI/KRCrosshairState.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRHUD.generated.h"
 
 class AKRCharacterBase;

@@ -4,6 +4,7 @@
 #include "Replication/KRConditionalPropertyReplicator.h"
 #include "Replication/KRConditionalReplicationInterface.h"
 #include "Save/KRSaveInterface.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRDriveablePawn.generated.h"
 
 class AKRCharacterPlayer;
