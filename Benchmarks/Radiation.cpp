@@ -3,6 +3,7 @@
 #include "BenchmarkGame.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerState.h"
 #include "World/KRRadiationInterface.h"
 #include "World/KRRadioactivitySubsystem.h"
 
@@ -24,7 +25,9 @@ namespace
 		AKRRadioactivitySubsystem* const Radioactivity = AKRRadioactivitySubsystem::Get(World);
 		for (int32 Index = 0; Index < NumPlayers; ++Index)
 		{
-			AActor* const Player = World->SpawnActor<AActor>(World->GetAuthGameMode()->DefaultPawnClass, FTransform(GetPlayerLocation(Index)));
+			APawn* const Player = World->SpawnActor<APawn>(World->GetAuthGameMode()->DefaultPawnClass, FTransform(GetPlayerLocation(Index)));
+			// A body without a player state is offline, and takes no radiation.
+			Player->SetPlayerState(World->SpawnActor<APlayerState>(World->GetAuthGameMode()->PlayerStateClass));
 			if (!IKRRadiationInterface::Execute_CanReceiveRadiation(Player))
 			{
 				State.SkipWithError("The players take no radiation.");
