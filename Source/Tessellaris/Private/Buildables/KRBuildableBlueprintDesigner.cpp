@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 
 #include "AbstractInstanceManager.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/BoxComponent.h"
@@ -60,6 +61,7 @@ void AKRBuildableBlueprintDesigner::GetLifetimeReplicatedProps( TArray<FLifetime
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRBuildableBlueprintDesigner, mStorage );
 	DOREPLIFETIME( AKRBuildableBlueprintDesigner, mBuildables );
+	DOREPLIFETIME( AKRBuildableBlueprintDesigner, mCurrentRecordData );
 	DOREPLIFETIME( AKRBuildableBlueprintDesigner, mCurrentCost );
 }
 
@@ -69,12 +71,28 @@ void AKRBuildableBlueprintDesigner::BeginPlay()
 {
 	Super::BeginPlay();
 	SetStorage( mStorage );
-	// TODO(Blueprints): registering with the blueprint subsystem, here and in EndPlay, and the cost of the contents.
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		Blueprints->AddBlueprintDesigner( this );
+	}
 	ShowFloorTiles();
 	GenerateIntersectionBoxes();
+	if( HasAuthority() )
+	{
+		OnRep_RecordData();
+		CalculateBlueprintCost( mCurrentCost );
+	}
 }
 
-void AKRBuildableBlueprintDesigner::EndPlay( const EEndPlayReason::Type endPlayReason ) { Super::EndPlay( endPlayReason ); }
+void AKRBuildableBlueprintDesigner::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	AKRBlueprintSubsystem* const Blueprints = endPlayReason == EEndPlayReason::Destroyed ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr;
+	if( Blueprints )
+	{
+		Blueprints->RemoveBlueprintDesigner( this );
+	}
+}
 
 void AKRBuildableBlueprintDesigner::ShowFloorTiles()
 {
@@ -269,8 +287,19 @@ void AKRBuildableBlueprintDesigner::RecalculateBlueprintCost()
 	if( HasAuthority() )
 	{
 		FlushNetDormancy();
-		// TODO(Blueprints): the cost of the contents.
+		mCurrentCost.Reset();
+		CalculateBlueprintCost( mCurrentCost );
 		OnBlueprintCostChanged.Broadcast( mCurrentCost );
+	}
+}
+
+void AKRBuildableBlueprintDesigner::CalculateBlueprintCost( TArray<FItemAmount>& out_cost ) const
+{
+	if( const AKRBlueprintSubsystem* const Blueprints = HasAuthority() ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr )
+	{
+		TArray<FItemAmount> Cost;
+		Blueprints->CalculateBlueprintCost( mBuildables, Cost );
+		out_cost.Append( Cost );
 	}
 }
 
