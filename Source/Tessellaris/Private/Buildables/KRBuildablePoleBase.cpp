@@ -51,5 +51,5 @@ FPoleHeightMesh AKRBuildablePoleBase::FindBestHeightMesh( float height ) const
 FPoleHeightMesh AKRBuildablePoleBase::GetHeightMesh( int32 index ) const
 {
 	return mPoleLightweightDataCDO && mPoleLightweightDataCDO->mPoleVariations.IsValidIndex( index ) ? mPoleLightweightDataCDO->mPoleVariations[ index ]
-																									  : FPoleHeightMesh();
+																									 : FPoleHeightMesh();
 }

@@ -181,7 +181,8 @@ void AKRBlueprintHologram::PlaceDirectionIndicator()
 	Location.Z = ( Settings.mBlueprintDirectionMeshPlaceOnGround ? 0.0 : Location.Z ) + Settings.mBlueprintDirectionMeshHeightOffset;
 	const FVector Up = FVector::UpVector.RotateAngleAxis( Settings.mBlueprintDirectionMeshRotation, FVector::RightVector );
 
-	mBlueprintDirectionMesh->SetRelativeTransform( FTransform( FRotationMatrix::MakeFromZX( Up, -FVector::RightVector ).ToQuat(), Location, FVector( Scale ) ) );
+	mBlueprintDirectionMesh->SetRelativeTransform(
+		FTransform( FRotationMatrix::MakeFromZX( Up, -FVector::RightVector ).ToQuat(), Location, FVector( Scale ) ) );
 	mBlueprintDirectionMesh->SetStaticMesh( Settings.mBlueprintDirectionIndicatorMesh );
 	mBlueprintDirectionMesh->SetMaterial( 0, Settings.mBlueprintDirectionIndicatorMaterial );
 }
@@ -226,7 +227,8 @@ AActor* AKRBlueprintHologram::Construct( TArray<AActor*>& out_children, FNetCons
 		}
 	};
 	TArray<AKRBuildable*> Buildables;
-	Blueprints->LoadStoredBlueprint( mBlueprintDescriptor, BlueprintOrigin, Buildables, false, mBlueprintDesigner, mConstructionInstigator, ForgetGeyser, Proxy );
+	Blueprints->LoadStoredBlueprint(
+		mBlueprintDescriptor, BlueprintOrigin, Buildables, false, mBlueprintDesigner, mConstructionInstigator, ForgetGeyser, Proxy );
 	if( Buildables.IsEmpty() )
 	{
 		// The file is missing or damaged. Nothing is built, so nothing is paid.

@@ -48,10 +48,7 @@ namespace
 		FVector ToLocal( const FVector& location ) const { return Rotation.UnrotateVector( location - Pivot ); }
 
 		/** Returns the axis of the side that is nearest to a local point. */
-		int32 GetNearestSideAxis( const FVector& point ) const
-		{
-			return HalfSize.X - FMath::Abs( point.X ) < HalfSize.Y - FMath::Abs( point.Y ) ? 0 : 1;
-		}
+		int32 GetNearestSideAxis( const FVector& point ) const { return HalfSize.X - FMath::Abs( point.X ) < HalfSize.Y - FMath::Abs( point.Y ) ? 0 : 1; }
 
 		double GetHalfSizeAlong( const FVector& direction ) const { return Rotation.UnrotateVector( direction ).GetAbs() | HalfSize; }
 
@@ -203,8 +200,8 @@ AKRBlueprintProxy* AKRBlueprintHologram::FindOverlappedProxy() const
 	const FVector Centre = GetActorTransform().TransformPosition( mBlueprintBounds.GetCenter() );
 	const FVector Extent = ( mBlueprintBounds.GetExtent() - FVector( BlueprintOverlapTolerance ) ).ComponentMax( FVector::ZeroVector );
 	TArray<FOverlapResult> Overlaps;
-	GetWorld()->OverlapMultiByObjectType( Overlaps, Centre, GetActorQuat(), FCollisionObjectQueryParams( KRCollisionChannel::BlueprintProxy ),
-		FCollisionShape::MakeBox( Extent ) );
+	GetWorld()->OverlapMultiByObjectType(
+		Overlaps, Centre, GetActorQuat(), FCollisionObjectQueryParams( KRCollisionChannel::BlueprintProxy ), FCollisionShape::MakeBox( Extent ) );
 
 	AKRBlueprintProxy* Nearest = nullptr;
 	float NearestDistance = MAX_flt;
@@ -253,7 +250,8 @@ void AKRBlueprintHologram::SlideAlongProxy( AKRBlueprintProxy& proxy, const FHit
 	const int32 Axis = Target.GetNearestSideAxis( Aim );
 	const FVector Out = GetSignedAxis( Axis, Aim[ Axis ] );
 	const FVector Along = Out ^ FVector::UpVector;
-	const auto GetOwnHalfSize = [ & ]( const FVector& direction ) { return GetHalfSizeAlong( Rotation.UnrotateVector( Target.Rotation.RotateVector( direction ) ) ); };
+	const auto GetOwnHalfSize = [ & ]( const FVector& direction )
+	{ return GetHalfSizeAlong( Rotation.UnrotateVector( Target.Rotation.RotateVector( direction ) ) ); };
 
 	// The hologram slides along the side, but not beyond the longer of the two.
 	const double MaxSlide = FMath::Abs( ( Along.GetAbs() | Target.HalfSize ) - GetOwnHalfSize( Along ) );

@@ -103,7 +103,8 @@ namespace
 			const FVector Span = Strand.CachedRelativeLocations[ 1 ] - Strand.CachedRelativeLocations[ 0 ];
 			const double Stretch = Span.Size() / PreviewWireMeshLength;
 			const FVector Middle = Strand.CachedRelativeLocations[ 0 ] + Span * 0.5;
-			if( UStaticMeshComponent* const Mesh = AddPreviewMesh( parent, wire.mWireMesh, FTransform( Span.Rotation(), Middle, FVector( Stretch, 1.0, 1.0 ) ) ) )
+			if( UStaticMeshComponent* const Mesh = AddPreviewMesh(
+					parent, wire.mWireMesh, FTransform( Span.Rotation(), Middle, FVector( Stretch, 1.0, 1.0 ) ) ) )
 			{
 				Mesh->SetCustomPrimitiveDataFloat( 0, static_cast<float>( Stretch ) );
 				Mesh->SetCustomPrimitiveDataVector3( 1, FVector( 0.0, 0.0, -PreviewWireSag ) );
@@ -232,8 +233,8 @@ bool AKRBlueprintHologram::AddPreviewOfShapedBuilding( AKRBuildable& building, U
 void AKRBlueprintHologram::AddPreviewOfClass( AKRBuildable& building, USceneComponent& parent )
 {
 	TArray<UStaticMeshComponent*> InstanceMeshes;
-	KRComponentHelpers::DuplicateComponents( building.GetClass(), &parent,
-		KRComponentHelpers::FComponentDuplicator::CreateUObject( this, &AKRBlueprintHologram::SetupComponent ), &InstanceMeshes );
+	KRComponentHelpers::DuplicateComponents(
+		building.GetClass(), &parent, KRComponentHelpers::FComponentDuplicator::CreateUObject( this, &AKRBlueprintHologram::SetupComponent ), &InstanceMeshes );
 
 	const AKRBuildableBeam* const Beam = Cast<AKRBuildableBeam>( &building );
 	if( Beam && Beam->GetDefaultLength() > 0.f )

@@ -237,11 +237,13 @@ void AKRBuildableHologram::SetupConnectionMeshesOf( const AKRBuildable& buildabl
 	const AKRBuildableHologram* const Hologram = Cast<AKRBuildableHologram>( buildable.mHologramClass.GetDefaultObject() );
 	for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( &buildable ) )
 	{
-		SetupFactoryConnectionMesh( Port, !Hologram || Hologram->mUseConveyorConnectionFrameMesh, !Hologram || Hologram->mUseConveyorConnectionArrowMesh, &attachParent );
+		SetupFactoryConnectionMesh(
+			Port, !Hologram || Hologram->mUseConveyorConnectionFrameMesh, !Hologram || Hologram->mUseConveyorConnectionArrowMesh, &attachParent );
 	}
 	for( UKRPipeConnectionComponentBase* const Connector : TInlineComponentArray<UKRPipeConnectionComponentBase*>( &buildable ) )
 	{
-		SetupPipeConnectionMesh( Connector, !Hologram || Hologram->mUsePipeConnectionFrameMesh, !Hologram || Hologram->mUsePipeConnectionArrowMesh, &attachParent );
+		SetupPipeConnectionMesh(
+			Connector, !Hologram || Hologram->mUsePipeConnectionFrameMesh, !Hologram || Hologram->mUsePipeConnectionArrowMesh, &attachParent );
 	}
 	for( UKRPowerConnectionComponent* const Socket : TInlineComponentArray<UKRPowerConnectionComponent*>( &buildable ) )
 	{

@@ -53,8 +53,8 @@ public:
 	 * Covers a spline, up to maxLength, with a whole number of bent meshes of about meshLength. The components are reused: only the difference in number
 	 * is destroyed, or created and handed to setUpNewMesh.
 	 */
-	static void FitSplineMeshes( USplineComponent& spline, TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength, float maxLength,
-		TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh );
+	static void FitSplineMeshes( USplineComponent& spline, TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength,
+		float maxLength, TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh );
 
 protected:
 	// AKRHologram
