@@ -100,7 +100,6 @@ void AKRBuildableBlueprintDesigner::ShowFloorTiles()
 	const auto GetCellCentre = [ CellEdge ]( int32 cell, int32 numCells )
 	{ return CellEdge * static_cast<float>( cell ) - CellEdge * 0.5f * static_cast<float>( numCells ) + CellEdge * 0.5f; };
 
-	mFloorMeshComponent->SetStaticMesh( mFloorMeshTile );
 	for( int32 X = 0; X < mDimensions.X; ++X )
 	{
 		for( int32 Y = 0; Y < mDimensions.Y; ++Y )
@@ -108,14 +107,21 @@ void AKRBuildableBlueprintDesigner::ShowFloorTiles()
 			mFloorMeshComponent->AddInstance( FTransform( FVector( GetCellCentre( X, mDimensions.X ), GetCellCentre( Y, mDimensions.Y ), 0.0 ) ) );
 		}
 	}
-	mFloorMeshComponent->MarkRenderStateDirty();
+	SetFloorMesh();
+}
+
+void AKRBuildableBlueprintDesigner::SetFloorMesh()
+{
+	// A static component takes another mesh only while it is not registered.
+	mFloorMeshComponent->UnregisterComponent();
+	mFloorMeshComponent->SetStaticMesh( mFloorMeshTile );
+	mFloorMeshComponent->RegisterComponent();
 }
 
 void AKRBuildableBlueprintDesigner::OnBuildEffectFinished()
 {
 	Super::OnBuildEffectFinished();
-	mFloorMeshComponent->SetStaticMesh( mFloorMeshTile );
-	mFloorMeshComponent->MarkRenderStateDirty();
+	SetFloorMesh();
 }
 
 void AKRBuildableBlueprintDesigner::BuildTiledMeshes( UInstancedStaticMeshComponent* component, const FIntVector& dimensions ) const

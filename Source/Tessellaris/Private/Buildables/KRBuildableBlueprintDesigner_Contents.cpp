@@ -16,9 +16,11 @@
 
 namespace
 {
+	AKRCharacterPlayer* GetDesignerUser( const AKRPlayerController& controller ) { return Cast<AKRCharacterPlayer>( controller.GetControlledCharacter() ); }
+
 	UKRInventoryComponent* GetDesignerUserInventory( const AKRPlayerController& controller )
 	{
-		const AKRCharacterPlayer* const Character = controller.GetControlledPlayerCharacter();
+		const AKRCharacterPlayer* const Character = GetDesignerUser( controller );
 		return Character ? Character->GetInventory() : nullptr;
 	}
 
@@ -197,7 +199,7 @@ EBlueprintDesignerLoadResult AKRBuildableBlueprintDesigner::LoadBlueprintIntoDes
 		return EBlueprintDesignerLoadResult::BDLR_MissingFile;
 	}
 	mBuildables = Buildables;
-	RemoveCostToLoad( blueprintDesc, controller->GetControlledPlayerCharacter() );
+	RemoveCostToLoad( blueprintDesc, GetDesignerUser( *controller ) );
 	SetCurrentBlueprint( blueprintDesc );
 	RecalculateBlueprintCost();
 	return EBlueprintDesignerLoadResult::BDLR_Success;

@@ -20,6 +20,7 @@
 #include "Hologram/KRComponentHelpers.h"
 #include "Hologram/KRSplineHologram.h"
 #include "InstancedSplineMeshComponent.h"
+#include "KRConstants.h"
 #include "Materials/MaterialInstance.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Rendering/KROutlineColor.h"

@@ -203,6 +203,7 @@ private:
 	void ScheduleBuildingsChanged();
 
 	void ShowFloorTiles();
+	void SetFloorMesh();
 	TArray<FVector, TInlineAllocator<4>> GetOutlineCorners( const FVector& centre, const FVector& forward ) const;
 
 	/** Returns whether an entry of mBuildables still stands. A dismantled building stays in the list until it has dissolved. */
