@@ -8,6 +8,7 @@
 #include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRTrain.h"
 #include "Railroad/KRTrainScheduler.h"
+#include "Railroad/KRTrainStationIdentifier.h"
 #include "Save/KRCustomVersions.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRRailroadSubsystem )
@@ -35,6 +36,7 @@ void AKRRailroadSubsystem::Init()
 void AKRRailroadSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRRailroadSubsystem, mTrainStationIdentifiers );
 	DOREPLIFETIME( AKRRailroadSubsystem, mTrains );
 }
 

@@ -9,6 +9,7 @@
 class AKRBuildableRailroadSwitchControl;
 class AKRTrain;
 class AKRTrainScheduler;
+class AKRTrainStationIdentifier;
 struct FRailroadTrackPosition;
 
 /**
@@ -120,7 +121,8 @@ private:
 	UPROPERTY()
 	TMap<int32, FTrackGraph> mTrackGraphs;
 
-	// TODO(Railroad): mTrainStationIdentifiers, which is saved and replicated.
+	UPROPERTY( SaveGame, Replicated )
+	TArray<TObjectPtr<AKRTrainStationIdentifier>> mTrainStationIdentifiers;
 
 	UPROPERTY( SaveGame, Replicated )
 	TArray<TObjectPtr<AKRTrain>> mTrains;
