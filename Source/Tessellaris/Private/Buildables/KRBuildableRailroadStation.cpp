@@ -1,0 +1,3 @@
+#include "Buildables/KRBuildableRailroadStation.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableRailroadStation )

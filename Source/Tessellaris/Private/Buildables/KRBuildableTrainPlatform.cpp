@@ -1,0 +1,3 @@
+#include "Buildables/KRBuildableTrainPlatform.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableTrainPlatform )
