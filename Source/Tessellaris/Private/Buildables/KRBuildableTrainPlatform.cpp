@@ -1,3 +1,120 @@
 #include "Buildables/KRBuildableTrainPlatform.h"
 
+#include "Buildables/KRBuildableRailroadStation.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
+#include "Components/SplineComponent.h"
+#include "KRLogCategories.h"
+#include "Net/UnrealNetwork.h"
+#include "Railroad/KRRailroadVehicle.h"
+#include "Railroad/KRTrainPlatformConnection.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableTrainPlatform )
+
+AKRBuildableTrainPlatform::AKRBuildableTrainPlatform()
+{
+	const auto MakeConnection = [ this ]( const TCHAR* name )
+	{
+		UKRTrainPlatformConnection* const Connection = CreateDefaultSubobject<UKRTrainPlatformConnection>( name );
+		Connection->SetupAttachment( RootComponent );
+		Connection->SetMobility( EComponentMobility::Static );
+		mPlatformConnections.Add( Connection );
+		return Connection;
+	};
+	mPlatformConnection0 = MakeConnection( TEXT( "PlatformConnection0" ) );
+	mPlatformConnection1 = MakeConnection( TEXT( "PlatformConnection1" ) );
+}
+
+void AKRBuildableTrainPlatform::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRBuildableTrainPlatform, mRailroadTrack );
+	DOREPLIFETIME( AKRBuildableTrainPlatform, mDockedRailroadVehicle );
+	DOREPLIFETIME( AKRBuildableTrainPlatform, mPlatformDockingStatus );
+	DOREPLIFETIME( AKRBuildableTrainPlatform, mDockWasCancelled );
+}
+
+void AKRBuildableTrainPlatform::BeginPlay()
+{
+	Super::BeginPlay();
+	SetupRailroadTrack();
+}
+
+// --- The track ---
+
+void AKRBuildableTrainPlatform::AssignRailroadTrack( AKRBuildableRailroadTrack* track )
+{
+	check( track && !mRailroadTrack );
+	mRailroadTrack = track;
+	SetupRailroadTrack();
+}
+
+void AKRBuildableTrainPlatform::SetupRailroadTrack()
+{
+	// TODO(Railroad): tell the track that it belongs to a platform, and the connections which ends of the track lie at their sides.
+}
+
+FRailroadTrackPosition AKRBuildableTrainPlatform::GetTrackPosition() const
+{
+	FRailroadTrackPosition Position;
+	if( mRailroadTrack )
+	{
+		Position.Track = mRailroadTrack;
+		Position.Offset = mRailroadTrack->GetSplineComponent()->GetSplineLength();
+		Position.Forward = 1.f;
+	}
+	return Position;
+}
+
+int32 AKRBuildableTrainPlatform::GetTrackGraphID() const
+{
+	// TODO(Railroad): the graph of the platform's track.
+	return INDEX_NONE;
+}
+
+UKRTrainPlatformConnection* AKRBuildableTrainPlatform::GetConnectionInOppositeDirection( const UKRTrainPlatformConnection* connection ) const
+{
+	for( UKRTrainPlatformConnection* const Candidate : mPlatformConnections )
+	{
+		if( Candidate != connection )
+		{
+			return Candidate;
+		}
+	}
+	UE_LOG( LogRailroad, Warning, TEXT( "Failed to find the connection that is the opposite of %s on platform %s" ), *GetPathNameSafe( connection ),
+		*GetFullName() );
+	return nullptr;
+}
+
+// --- Use and dismantling ---
+
+bool AKRBuildableTrainPlatform::IsUseable_Implementation() const
+{
+	return Super::IsUseable_Implementation() && mPlatformDockingStatus == ETrainPlatformDockingStatus::ETPDS_None;
+}
+
+bool AKRBuildableTrainPlatform::CanDismantle_Implementation() const
+{
+	// TODO(Railroad): no vehicle may stand on the track.
+	return Super::CanDismantle_Implementation();
+}
+
+void AKRBuildableTrainPlatform::GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const
+{
+	Super::GetChildDismantleActors_Implementation( out_childDismantleActors );
+	if( mRailroadTrack )
+	{
+		out_childDismantleActors.Add( mRailroadTrack );
+	}
+}
+
+void AKRBuildableTrainPlatform::Dismantle_Implementation()
+{
+	for( UKRTrainPlatformConnection* const Connection : mPlatformConnections )
+	{
+		if( UKRTrainPlatformConnection* const Neighbour = Connection->GetConnectedTo() )
+		{
+			Neighbour->DetachFromConnection();
+		}
+	}
+	Super::Dismantle_Implementation();
+}

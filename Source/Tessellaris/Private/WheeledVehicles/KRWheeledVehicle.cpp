@@ -571,3 +571,8 @@ ETransferAnimationState AKRWheeledVehicle::GetTransferAnimationState( float anim
 	out_animationTime = GetLocalTime() - mTransferAnimationStartTime;
 	return out_animationTime > animationLength ? ETransferAnimationState::TS_None : mTransferAnimationState;
 }
+
+void AKRWheeledVehicle::SetRefuelingStation( AKRBuildableDockingStation* station ) { mRefuelingStation = station; }
+
+// TODO(WheeledVehicles): docking by hand.
+void AKRWheeledVehicle::DockToRefuelingStation() {}

@@ -116,3 +116,8 @@ void AKRWheeledVehicle::ShutDownEngineWithoutFuel()
 		mVehicleMovement->PlayShutDownEngineAudio( true );
 	}
 }
+
+// TODO(WheeledVehicles): the fuel that a lap of the path costs, and the account of it.
+float AKRWheeledVehicle::CalculateFuelNeed() const { return 0.f; }
+bool AKRWheeledVehicle::IsSufficientFuelType( TSubclassOf<UKRItemDescriptor> fuelClass ) const { return true; }
+void AKRWheeledVehicle::StartAutomatedFuelConsumption() {}

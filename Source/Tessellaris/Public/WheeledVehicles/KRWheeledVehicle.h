@@ -35,16 +35,30 @@ enum class ETransferAnimationState : uint8
 	TS_Unloading,
 };
 
+/** What the driver of a vehicle can do at the station in whose area it stands. */
+UENUM( BlueprintType )
+enum class EManualDockingState : uint8
+{
+	MDS_NoDocking,
+	MDS_CanLoad,
+	MDS_CanUnload,
+};
+
 DECLARE_DYNAMIC_MULTICAST_DELEGATE( FTransferStatusChanged );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE( FManualDockingStateChanged );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnAutopilotEnabledChanged, bool, autopilotEnabled );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnVehiclePathVisibilityChanged, bool, pathVisibility );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE( FOnStartRecording );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnStopRecording, bool, success );
 
 /**
  * A vehicle that drives on the ground, with cargo and fuel.
  *
  * The driver's machine owns its pose, and without a driver the server does. The pose travels through the vehicle's info. Every vehicle starts
  * simulated, and the vehicle subsystem makes it real near a player.
+ *
+ * A driver can record a path, which the vehicle then drives alone: under physics near a player, and along the path's spline elsewhere.
  */
-// TODO(WheeledVehicles): recording, saving and following a path, the calls that switch the autopilot, ghosting, and refuelling or docking by hand at a station.
 UCLASS( config=Game )
 class TESSELLARIS_API AKRWheeledVehicle : public AKRVehicle
 {
@@ -91,6 +105,20 @@ public:
 	/** Returns the animation of the last transfer, or TS_None once it has run for its length. */
 	UFUNCTION( BlueprintPure, Category = "Docking" )
 	ETransferAnimationState GetTransferAnimationState( float animationLength, float& out_animationTime ) const;
+	/** Returns the world time at which the vehicle docked, or at which its station got its power back. */
+	float GetDockingTime() const { return mDockingTime; }
+	void SetDockingTime( float dockingTime ) { mDockingTime = dockingTime; }
+
+	/** Returns the station in whose area the vehicle stands without following its path, or null. Null on clients. */
+	UFUNCTION( BlueprintPure, Category = "Docking" )
+	AKRBuildableDockingStation* GetRefuelingStation() const { return mRefuelingStation; }
+	/** Only the station calls this. */
+	void SetRefuelingStation( AKRBuildableDockingStation* station );
+	UFUNCTION( BlueprintPure, Category = "Docking" )
+	EManualDockingState GetManualDockingState() const { return mManualDockingState; }
+	/** Docks at the refuelling station if nothing is docked there. Server only. */
+	UFUNCTION( BlueprintCallable, Category = "Docking" )
+	void DockToRefuelingStation();
 
 	UFUNCTION( BlueprintPure, Category = "Vehicle" )
 	UKRWheeledVehicleMovementComponent* GetVehicleMovementComponent() const { return mVehicleMovement; }
@@ -148,8 +176,21 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Docking" )
 	FTransferStatusChanged TransferStatusChangedDelegate;
 
+	UPROPERTY( BlueprintAssignable, Category = "Docking" )
+	FManualDockingStateChanged ManualDockingStateChangedDelegate;
+
 	UPROPERTY( BlueprintAssignable, Category = "Autopilot" )
 	FOnAutopilotEnabledChanged mOnAutopilotEnabledChanged;
+
+	UPROPERTY( BlueprintAssignable, Category = "Autopilot" )
+	FOnVehiclePathVisibilityChanged mOnVehiclePathVisibilityChanged;
+
+	UPROPERTY( BlueprintAssignable, Category = "Autopilot" )
+	FOnStartRecording OnStartRecordingDelegate;
+
+	/** Broadcast with whether the recording has closed into a loop. */
+	UPROPERTY( BlueprintAssignable, Category = "Autopilot" )
+	FOnStopRecording OnStopRecordingDelegate;
 
 	/** The movement component writes it. */
 	UPROPERTY( ReplicatedUsing=OnRep_EngineAudioChanged )
@@ -166,6 +207,42 @@ public:
 	float mAutopilotThrottle = 0.f;
 	float mAutopilotBrake = 0.f;
 	bool mAutopilotHandbrake = false;
+
+	// --- The path, in KRWheeledVehicle_Path.cpp. The calls come from the driver's path recorder. ---
+
+	/** Starts a recording, which replaces the vehicle's path, or gives up the running one. */
+	UFUNCTION( Server, Reliable )
+	void Server_ToggleRecording();
+	UFUNCTION( Server, Reliable )
+	void Server_ClearRecordedPath();
+	UFUNCTION( Server, Reliable )
+	void Server_SavePath( const FString& saveName );
+	/** Lets the vehicle drive the path of another one, which they then share. Does nothing while either of them is being recorded. */
+	UFUNCTION( Server, Reliable )
+	void Server_LoadPath( AKRDrivingTargetList* targetList );
+	UFUNCTION( Server, Reliable )
+	void Server_ToggleAutoPilot();
+	UFUNCTION( Server, Reliable )
+	void Server_TogglePathVisibility();
+
+	/** Returns whether the vehicle has a complete path. */
+	UFUNCTION( BlueprintPure, Category = "Autopilot" )
+	bool CanSavePath() const;
+	UFUNCTION( BlueprintPure, Category = "Autopilot" )
+	bool CanLoadPath() const;
+
+	/** Returns the vehicle's path, or null. Only the server creates one. */
+	AKRDrivingTargetList* GetTargetList( bool createIfNeeded );
+	ERecordingStatus GetRecordingStatus() const { return mRecordingStatus; }
+	/** Gives the info the next point of the path or, without a target, the point after the best one to join at. Server only. */
+	UFUNCTION( BlueprintCallable, Category = "Autopilot" )
+	void PickNextTarget();
+	/** Switches the autopilot, and enters the vehicle at the stations of its path or takes it off them. Server only. */
+	void SetIsAutopilotEnabled( bool isEnabled );
+
+	/** Returns the seconds that the vehicle still waits at its current stop. The simulation movement counts them down. */
+	float GetTargetWaitTime() const { return mTargetWaitTime; }
+	void SetTargetWaitTime( float seconds ) { mTargetWaitTime = seconds; }
 
 	// --- Fuel, in KRWheeledVehicle_Fuel.cpp ---
 
@@ -187,6 +264,22 @@ public:
 	/** These two return the energy of a full stack, of the given or of the current fuel. */
 	static float GetMaxFuelEnergy( TSubclassOf<UKRItemDescriptor> fuelClass );
 	float GetMaxFuelEnergy() const;
+	/** Returns the energy that is burnt per second at full throttle. */
+	float GetFuelConsumption() const { return mFuelConsumption; }
+	/** Returns the energy that the vehicle still needs for a lap of its path. */
+	float CalculateFuelNeed() const;
+	/** Returns whether a full stack of the fuel lasts for a lap. Returns true for a vehicle that has no path or has never held fuel. */
+	bool IsSufficientFuelType( TSubclassOf<UKRItemDescriptor> fuelClass ) const;
+	/** Returns whether fuel was added since the vehicle last docked. */
+	bool WasFuelAdded() const { return mWasFuelAdded; }
+
+	// On its path, a vehicle burns what the recording of the lap has cost, by an account of the path time that it has driven.
+
+	bool HasAutomatedFuelConsumption() const { return mHasAutomatedFuelConsumption; }
+	/** Opens the account, or starts it afresh, at the simulation movement's present path time. */
+	void StartAutomatedFuelConsumption();
+	/** Moves the start of the account by these seconds of path time, because the path clock has jumped by them. */
+	void ShiftAutomatedFuelConsumption( float pathSeconds ) { mAutomatedFuelConsumptionStart += pathSeconds; }
 
 	// --- Driving, in KRWheeledVehicle_Input.cpp ---
 
@@ -203,8 +296,21 @@ public:
 	/** Takes the pose from the driver's machine. A number that is not finite, or a rotation without length, drops the call. */
 	UFUNCTION( Server, Unreliable )
 	void ReplicateMovementClientToServer( FVector AuthoritativeLoc, FQuat AuthoritativeQuat, FVector AuthoritativeVelocity );
-	/** Moves the vehicle to where its info shows it. */
+
+	// --- Simulated and real movement, in KRWheeledVehicle_Simulation.cpp ---
+
+	/** Moves the vehicle to its simulated pose. */
 	void SyncWithSimulation();
+	/** Lets the vehicle pass through what blocks it, as a simulation, although players are near. Server only. */
+	void StartGhosting();
+	/** Only the info calls this, when the simulation movement has reached a target. */
+	void OnSimulationTargetReached( AKRTargetPoint* target );
+	/** Returns the first actor that a vehicle with this transform would overlap, or null. The ground under the wheels does not count. */
+	AActor* IsOverlappingOther( const FTransform& transform ) const;
+	/** Returns whether there is a landscape under a vehicle with this transform or, with a player near, anything solid. */
+	bool IsAboveSolidGround( const FTransform& transform ) const;
+	/** Ends the pushes towards the simulated speed, which a vehicle gets when it becomes real on its path. */
+	void StopSpeedMatching() { mSimulationSpeedMatchTicks = 0; }
 
 protected:
 	// AKRVehicle
@@ -259,6 +365,12 @@ private:
 	void OnRep_Info() { OnIsSimulatedChanged(); }
 	UFUNCTION()
 	void OnRep_IsAutopilotEnabled() { mOnAutopilotEnabledChanged.Broadcast( mIsAutopilotEnabled ); }
+	UFUNCTION()
+	void OnRep_ManualDockingState() { ManualDockingStateChangedDelegate.Broadcast(); }
+	UFUNCTION()
+	void OnRep_RecordingStatus();
+	UFUNCTION()
+	void OnRep_TargetList( AKRDrivingTargetList* previousList );
 
 	bool FilterFuelClasses( TSubclassOf<UObject> object, int32 idx ) const;
 	UFUNCTION()
@@ -389,6 +501,20 @@ protected:
 
 	ETransferAnimationState mTransferAnimationState = ETransferAnimationState::TS_None;
 	float mTransferAnimationStartTime = -3.4e38f;
+
+	/** The class of the points of a recorded path. */
+	UPROPERTY( EditDefaultsOnly, Category = "Autopilot" )
+	TSubclassOf<AKRTargetPoint> mTargetPointClass;
+
+	/** The seconds by which the vehicle may be late at a target before its autopilot lets it ghost. */
+	UPROPERTY( EditDefaultsOnly, Category = "Autopilot" )
+	float mGhostingTimeout = 20.f;
+
+	/** The simulation waits for the real vehicle at more than this distance. */
+	UPROPERTY( EditDefaultsOnly, Category = "Autopilot" )
+	float mMaxDistanceToSimulation = 500.f;
+
+	int32 mSimulationSpeedMatchTicks = 0;
 	float mDockingTime = 0.f;
 
 	/** Whether fuel was added since the vehicle last docked. */
@@ -398,11 +524,14 @@ protected:
 	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_Info )
 	TObjectPtr<AKRWheeledVehicleInfo> mInfo;
 
-	UPROPERTY( SaveGame, Replicated )
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_TargetList )
 	TObjectPtr<AKRDrivingTargetList> mTargetList;
 
 	int32 mSpeedInKMH = 0;
 	bool mIsMenuOpen = false;
+
+	/** The seconds since the recording placed its last point. */
+	float mTargetPlacementTimer = 0.f;
 
 	/** What was measured in the last frame of the real vehicle. */
 	FVector mLastLocation = FVector::ZeroVector;
@@ -418,11 +547,20 @@ protected:
 	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_IsAutopilotEnabled )
 	bool mIsAutopilotEnabled = false;
 
+	UPROPERTY( Transient )
+	TObjectPtr<AKRBuildableDockingStation> mRefuelingStation;
+
+	UPROPERTY( ReplicatedUsing=OnRep_ManualDockingState )
+	EManualDockingState mManualDockingState = EManualDockingState::MDS_NoDocking;
+
 	UPROPERTY( SaveGame )
 	TObjectPtr<AKRTargetPoint> mCurrentTarget;
 
-	UPROPERTY( SaveGame, Replicated )
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_RecordingStatus )
 	ERecordingStatus mRecordingStatus = ERecordingStatus::RS_NoRecording;
+
+	/** Whether a ghosting vehicle tries to become real in each frame. */
+	bool mCanEndGhosting = false;
 
 	/** Set on a vehicle that was loaded with its autopilot on, until its self-driver has entered. */
 	bool mPendingSelfDriveStart = false;
@@ -440,7 +578,9 @@ protected:
 	UPROPERTY( SaveGame )
 	float mAutomatedFuelConsumptionTimeSkipped = 0.f;
 
-	/** The seconds that the vehicle still waits at its current stop. */
 	UPROPERTY( SaveGame )
 	float mTargetWaitTime = 0.f;
+
+	/** What blocked the last attempt to become real. */
+	TWeakObjectPtr<AActor> mOverlappingActor;
 };

@@ -8,6 +8,7 @@
 #include "KRWheeledVehicleInfo.generated.h"
 
 class AKRBuildableDockingStation;
+class AKRDrivingTargetList;
 class AKRTargetPoint;
 class AKRWheeledVehicle;
 class UKRSplinePathMovementComponent;
@@ -19,7 +20,6 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnVehicleStatusChanged, EVehicleSt
  * Stands in for a wheeled vehicle on every machine, however far away the vehicle is. It carries the vehicle's pose and its entry on the map, and
  * shows copies of its meshes while the vehicle is simulated.
  */
-// TODO(WheeledVehicles): following a path, targets, ghosting, and whether a docked vehicle has to stay.
 UCLASS()
 class TESSELLARIS_API AKRWheeledVehicleInfo : public ASkeletalMeshActor, public IKRSaveInterface, public IKRActorRepresentationInterface
 {
@@ -43,8 +43,9 @@ public:
 	bool UpdateRepresentation() override { return mIsServerProxy && UpdateRepresentation_Local(); }
 	bool RemoveAsRepresentation() override { return mIsServerProxy && IKRActorRepresentationInterface::RemoveAsRepresentation(); }
 	bool IsActorStatic() override { return false; }
-	FVector GetRealActorLocation() override { return GetVehicleLocation(); }
-	FRotator GetRealActorRotation() override { return GetVehicleRotation(); }
+	/** These two return the simulated pose of a vehicle that follows its path. */
+	FVector GetRealActorLocation() override;
+	FRotator GetRealActorRotation() override;
 	UTexture2D* GetActorRepresentationTexture() override { return mActorRepresentationTexture; }
 	UMaterialInterface* GetActorRepresentationCompassMaterial() override { return mCompassMaterialInstance; }
 	FText GetActorRepresentationText() override { return mMapText; }
@@ -65,20 +66,56 @@ public:
 	/** These two fall back to the authoritative pose where the info does not know its vehicle. */
 	FVector GetVehicleLocation() const;
 	FRotator GetVehicleRotation() const;
+	/** On a client, it is null until the component has arrived. */
 	UKRSplinePathMovementComponent* GetSimulationMovement() const { return mSimulationMovement; }
+	/** Returns the path that the vehicle drives, or null. */
+	AKRDrivingTargetList* GetTargetList() const;
 	EVehicleStatus GetVehicleStatus() const { return mStatus; }
+	/** Returns whether the autopilot drives the vehicle along its path. */
 	bool IsFollowingPath() const { return mIsFollowingPath; }
+	bool IsSimulated() const { return mIsSimulated; }
+	/** Returns whether the vehicle passes through what blocks it, although players are near. */
+	bool IsGhosting() const { return mIsGhosting; }
+	/** Returns the fuel that the vehicle burns, or has received last. */
+	TSubclassOf<UKRItemDescriptor> GetCurrentFuelClass() const { return mCurrentFuelClass; }
 	/** Returns the box around the vehicle, in its own space. */
 	FBox GetLocalBounds() const { return FBox( mBoundingBoxOffset - mBoundingBoxExtent, mBoundingBoxOffset + mBoundingBoxExtent ); }
 	float GetWheelRadius() const { return mWheelRadius; }
+	/** Returns whether the simulated pose has blended onto the path, after it had started from the pose of the real vehicle. */
+	bool IsOnCanonPath() const;
 
 	void SetVehicleStatus( EVehicleStatus status );
 	/** Gives the entry on the map the colour of the driver's name tag, or the default colour. */
 	void SetIsPossessed( bool isPossessed );
 	void SetIsSimulated( bool isSimulated ) { mIsSimulated = isSimulated; }
+	/** On the server, following starts the simulation movement too. */
+	void SetIsFollowingPath( bool isFollowingPath );
 	void SetSimulationVisible( bool isVisible );
 	/** Paints the copies of the meshes like the vehicle. */
 	void UpdateCustomizationData( AKRWheeledVehicle* vehicle );
+	/** Outlines the copies of the meshes like a hologram. */
+	void ShowGhostingEffect( bool show );
+
+	// --- The path, in KRWheeledVehicleInfo_Path.cpp ---
+
+	/** Returns the point that the vehicle heads for, or null. */
+	AKRTargetPoint* GetTarget() const { return mTarget; }
+	/** On the server, null also resets the target and the claims of the simulation movement. */
+	void SetTarget( AKRTargetPoint* target );
+	/** On the server, resets the target of the simulation movement if the info has none. */
+	void UpdateTarget();
+	void OnTargetDestroyed( AKRTargetPoint* target );
+	void OnSimulationTargetReached( AKRTargetPoint* target );
+	/** Starts the simulation movement towards the target, which the vehicle picks if there is none. Only on the server, and while following a path. */
+	void TryStartSplinePathMovement();
+
+	/** Returns the station at which the vehicle is docked, or null. */
+	AKRBuildableDockingStation* GetCurrentStation() const { return mCurrentStation; }
+	void SetCurrentStation( AKRBuildableDockingStation* station ) { mCurrentStation = station; }
+	/** Undocks the vehicle from its current station, if it has one. */
+	void LeaveCurrentStation();
+	/** Returns whether the docked vehicle has to wait for its cargo or its fuel. Also brings the station's warning about its fuel up to date. */
+	bool ShouldStayAtDock();
 
 	/** Broadcast on every machine. */
 	UPROPERTY( BlueprintAssignable, Category = "Vehicle" )
@@ -93,6 +130,13 @@ private:
 	void UpdateComponentVisibility();
 	UFUNCTION()
 	void OnRep_Status() { VehicleStatusChangedDelegate.Broadcast( mStatus ); }
+	UFUNCTION()
+	void OnRep_IsFollowingPath() { IsFollowingPathChanged( mIsFollowingPath ); }
+	UFUNCTION()
+	void OnRep_IsGhosting() { ShowGhostingEffect( mIsGhosting ); }
+
+	UFUNCTION( BlueprintImplementableEvent, Category = "Vehicle" )
+	void IsFollowingPathChanged( bool isFollowingPath );
 
 	UPROPERTY()
 	TObjectPtr<UMaterialInterface> mCompassMaterialInstance;
@@ -109,7 +153,7 @@ private:
 	UPROPERTY( ReplicatedUsing=OnRep_Status )
 	EVehicleStatus mStatus = EVehicleStatus::VS_Operational;
 
-	UPROPERTY( Replicated )
+	UPROPERTY( ReplicatedUsing=OnRep_IsFollowingPath )
 	bool mIsFollowingPath = false;
 
 	UPROPERTY( Replicated )
@@ -137,6 +181,9 @@ private:
 
 	UPROPERTY( Replicated )
 	FVector mAuthoritativeLinearVel = FVector::ZeroVector;
+
+	UPROPERTY( ReplicatedUsing=OnRep_IsGhosting )
+	bool mIsGhosting = false;
 
 	bool mIsSimulationVisible = false;
 
