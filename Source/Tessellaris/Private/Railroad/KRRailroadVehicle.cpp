@@ -26,7 +26,8 @@ AKRRailroadVehicle::AKRRailroadVehicle()
 void AKRRailroadVehicle::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( AKRRailroadVehicle, mTrackPosition );
+	// Afterwards, the client moves the vehicle itself. Every further value would throw it back by the delay of the line.
+	DOREPLIFETIME_CONDITION( AKRRailroadVehicle, mTrackPosition, COND_InitialOnly );
 	DOREPLIFETIME( AKRRailroadVehicle, mTrain );
 	DOREPLIFETIME( AKRRailroadVehicle, mCoupledVehicleFront );
 	DOREPLIFETIME( AKRRailroadVehicle, mCoupledVehicleBack );
@@ -149,6 +150,26 @@ void AKRRailroadVehicle::CoupleVehicleAt( AKRRailroadVehicle* vehicle, ERailroad
 void AKRRailroadVehicle::DecoupleVehicleAt( ERailroadVehicleCoupler coupler )
 {
 	( coupler == ERailroadVehicleCoupler::RVC_FRONT ? mCoupledVehicleFront : mCoupledVehicleBack ) = nullptr;
+}
+
+AKRRailroadVehicle& AKRRailroadVehicle::FindFirstCoupledVehicle()
+{
+	AKRRailroadVehicle* Vehicle = this;
+	while( AKRRailroadVehicle* const Previous = Vehicle->GetPreviousVehicle() )
+	{
+		Vehicle = Previous;
+	}
+	return *Vehicle;
+}
+
+AKRRailroadVehicle& AKRRailroadVehicle::FindLastCoupledVehicle()
+{
+	AKRRailroadVehicle* Vehicle = this;
+	while( AKRRailroadVehicle* const Next = Vehicle->GetNextVehicle() )
+	{
+		Vehicle = Next;
+	}
+	return *Vehicle;
 }
 
 void AKRRailroadVehicle::OnRep_IsOrientationReversed()

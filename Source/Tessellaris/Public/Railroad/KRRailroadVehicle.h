@@ -111,6 +111,9 @@ public:
 	/** Return the neighbours in the order of the train, or null at its ends. */
 	AKRRailroadVehicle* GetNextVehicle() const { return GetCoupledVehicleAt( GetRearCoupler() ); }
 	AKRRailroadVehicle* GetPreviousVehicle() const { return GetCoupledVehicleAt( GetFrontCoupler() ); }
+	/** Return the ends of the train that the vehicle is coupled to, which may be itself. */
+	AKRRailroadVehicle& FindFirstCoupledVehicle();
+	AKRRailroadVehicle& FindLastCoupledVehicle();
 
 	/** Puts the vehicle's centre on a track position. Its tracks learn of it once the vehicle has begun play. */
 	void SetTrackPosition( const FRailroadTrackPosition& position );
@@ -118,7 +121,7 @@ public:
 	void CoupleVehicleAt( AKRRailroadVehicle* vehicle, ERailroadVehicleCoupler coupler );
 	void DecoupleVehicleAt( ERailroadVehicleCoupler coupler );
 	void SetTrain( AKRTrain* train ) { mTrain = train; }
-	void SetOrientationReversed( bool isReversed );
+	void SetOrientationReversed( bool isReversed ) { mIsOrientationReversed = isReversed; }
 
 	/** Called in each frame, before the train moves. */
 	virtual void UpdatePower() {}

@@ -17,4 +17,6 @@ public:
 	/** Called on the server when a train begins play, and when it ends play. */
 	void AddTrain( AKRTrain* train ) {}
 	void RemoveTrain( AKRTrain* train ) {}
+	/** Called in each frame, before the trains move. */
+	void TickScheduler() {}
 };
