@@ -159,9 +159,9 @@ void AKRWheeledVehicle::PostLoadGame_Implementation( int32 saveVersion, int32 ga
 			mInfo->mTarget = mTargetNodeLinkedList->mCurrentTarget;
 		}
 	}
-	if( mTargetList && !mTargetList->mVehicleType )
+	if( mTargetList && !mTargetList->GetVehicleType() )
 	{
-		mTargetList->mVehicleType = GetClass();
+		mTargetList->SetVehicleType( GetClass() );
 	}
 	mTargetNodeLinkedList = nullptr;
 	mCurrentTarget = nullptr;
@@ -294,7 +294,7 @@ float AKRWheeledVehicle::GetLocalTime() const { return float( GetWorld()->GetTim
 
 bool AKRWheeledVehicle::IsFollowingPath() const { return mInfo && mInfo->IsFollowingPath(); }
 
-bool AKRWheeledVehicle::GetPathVisibility() const { return !mTargetList || mTargetList->mIsPathVisible; }
+bool AKRWheeledVehicle::GetPathVisibility() const { return !mTargetList || mTargetList->IsPathVisible(); }
 
 FText AKRWheeledVehicle::GetDefaultMapName( TSubclassOf<AKRWheeledVehicle> vehicleClass )
 {
