@@ -30,6 +30,10 @@ void AKRRailroadSubsystem::RemoveTrain( AKRTrain* train )
 void AKRRailroadSubsystem::AddRailroadVehicle( AKRRailroadVehicle* vehicle )
 {
 	check( vehicle );
+	if( !HasAuthority() )
+	{
+		return;
+	}
 	AKRTrain* const Train = vehicle->GetTrain();
 	if( IsValid( Train ) && !Train->IsActorBeingDestroyed() )
 	{
@@ -43,6 +47,10 @@ void AKRRailroadSubsystem::AddRailroadVehicle( AKRRailroadVehicle* vehicle )
 void AKRRailroadSubsystem::RemoveRailroadVehicle( AKRRailroadVehicle* vehicle )
 {
 	check( vehicle );
+	if( !HasAuthority() )
+	{
+		return;
+	}
 	if( AKRRailroadVehicle* const Previous = vehicle->GetPreviousVehicle() )
 	{
 		DecoupleTrains( Previous, vehicle, EDecouplingPolicy::KeepFront );

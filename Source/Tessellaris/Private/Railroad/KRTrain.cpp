@@ -55,7 +55,8 @@ void AKRTrain::BeginPlay()
 	{
 		AddAsRepresentation();
 		UpdateTrainStatus();
-		if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
+		AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() );
+		if( Railroad && Railroad->HasAuthority() )
 		{
 			check( Railroad->GetTrainScheduler() );
 			Railroad->GetTrainScheduler()->AddTrain( this );

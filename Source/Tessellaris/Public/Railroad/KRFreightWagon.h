@@ -6,7 +6,7 @@
 class UKRInventoryComponent;
 
 /** The wagon that carries cargo. */
-UCLASS( Abstract )
+UCLASS()
 class TESSELLARIS_API AKRFreightWagon : public AKRRailroadVehicle
 {
 	GENERATED_BODY()

@@ -44,7 +44,7 @@ struct TESSELLARIS_API FHeadlightParams
 };
 
 /** The powered railroad vehicle, which a player can drive. It draws its power from the third rail of its track. */
-UCLASS( Abstract )
+UCLASS()
 class TESSELLARIS_API AKRLocomotive : public AKRRailroadVehicle
 {
 	GENERATED_BODY()
