@@ -7,6 +7,7 @@
 #include "Templates/SubclassOf.h"
 #include "KRRailroadSubsystem.generated.h"
 
+class AKRBuildableRailroadStation;
 class AKRBuildableRailroadSwitchControl;
 class AKRRailroadVehicle;
 class AKRTrain;
@@ -36,6 +37,7 @@ public:
 
 	// AActor
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void Serialize( FArchive& ar ) override;
 	void Tick( float deltaTime ) override;
@@ -97,6 +99,26 @@ public:
 	UKRPowerConnectionComponent* GetThirdRailForTrackGraph( int32 graphID ) const;
 	UKRPowerConnectionComponent* GetThirdRailForTrack( const AKRBuildableRailroadTrack* track ) const;
 
+	// --- KRRailroadSubsystem_Stations.cpp. Server only, but for the queries. ---
+
+	/** Gives a station that begins play a name, or finds the one that it was saved with. */
+	void AddTrainStation( AKRBuildableRailroadStation* station );
+	/** Takes over the graph of the station's track, and joins the station and its platforms to the third rail. */
+	void UpdateTrainStation( AKRBuildableRailroadStation* station );
+	/** Forgets a station, and removes it from all time tables. */
+	void RemoveTrainStation( AKRBuildableRailroadStation* station );
+
+	/** Appends the stations on a track graph. */
+	UFUNCTION( BlueprintCallable, Category = "Train Stations" )
+	void GetTrainStations( int32 trackID, TArray<AKRTrainStationIdentifier*>& out_stations ) const;
+	UFUNCTION( BlueprintCallable, Category = "Train Stations" )
+	void GetAllTrainStations( TArray<AKRTrainStationIdentifier*>& out_stations ) const { out_stations = mTrainStationIdentifiers; }
+
+	/** Returns whether no station has the name yet, whatever its case. */
+	bool IsStationNameAvailable( const FString& name ) const;
+	/** Returns a name for a new station. The first station of a world always gets the same one. */
+	FText GenerateStationName() const;
+
 	// --- KRRailroadSubsystem_Trains.cpp: the registry of trains. Server only, but for the queries. ---
 
 	/** Gives a vehicle that begins play a train, together with those that are coupled to it. If it has one, updates that. */
@@ -116,6 +138,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Trains" )
 	void SortTrains( UPARAM( ref ) TArray<AKRTrain*>& trains ) const;
 
+	/** Removes the stops at stations that are gone. */
 	void PurgeInvalidStationsFromTimeTables();
 
 	/** Couples two vehicles where they face each other, and makes the other's whole train a part of the parent's. If it cannot, logs why. */
@@ -154,6 +177,10 @@ public:
 	void OnTrainsCollided( AKRTrain* first, AKRTrain* second );
 
 private:
+	void InitializeStationNames();
+	/** Joins the platforms of the station's row, up to the next station, to the third rail. */
+	void RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station, UKRPowerConnectionComponent& thirdRail );
+
 	AKRTrain* SpawnTrain() const;
 	/** Joins the trains whose track belongs to another graph now to the third rail of that. */
 	void UpdateGraphsOfTrains();
@@ -200,6 +227,9 @@ private:
 
 	/** The seconds until all graphs are rebuilt for a test. */
 	float mTimeToForcedRebuild = 0.f;
+
+	/** The names that new stations get first. */
+	TArray<FString> mStationNames;
 
 	TArray<TWeakObjectPtr<AKRBuildableRailroadTrack>> mTracks;
 
