@@ -1,17 +1,29 @@
 #pragma once
 
 #include "KRSubsystem.h"
+#include "Railroad/KRTrackGraph.h"
+#include "Save/KRSaveInterface.h"
+#include "Templates/SubclassOf.h"
 #include "KRRailroadSubsystem.generated.h"
 
+class AKRBuildableRailroadSwitchControl;
+class AKRTrain;
 class AKRTrainScheduler;
+struct FRailroadTrackPosition;
 
-/** Looks after tracks, trains and their stations. */
+/**
+ * Owns the railroad of a world: the tracks with their graphs, the stations, the trains and their scheduler. It moves the trains in its tick.
+ *
+ * Graphs exist on the server only, and are built anew in every session. A client knows the tracks, the trains and the stations.
+ */
 UCLASS()
-class TESSELLARIS_API AKRRailroadSubsystem : public AKRSubsystem
+class TESSELLARIS_API AKRRailroadSubsystem : public AKRSubsystem, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
 public:
+	AKRRailroadSubsystem();
+
 	static AKRRailroadSubsystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRRailroadSubsystem* Get( const UObject* worldContext );
@@ -19,7 +31,100 @@ public:
 	/** Initialises the subsystem. Called once, before play begins. */
 	void Init();
 
+	// AActor
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void Serialize( FArchive& ar ) override;
+	void Tick( float deltaTime ) override;
+
+	// IKRSaveInterface
+	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	void PreLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) override {}
+	bool NeedTransform_Implementation() override { return false; }
+	bool ShouldSave_Implementation() const override { return true; }
+
+	AKRTrainScheduler* GetTrainScheduler() const { return mTrainScheduler; }
+
+	// --- KRRailroadSubsystem_Tracks.cpp: the registry of tracks, and moving along them ---
+
+	/** Registers a track that begins play. The server also puts it into a graph, and merges the graphs that it connects. */
+	void AddTrack( AKRBuildableRailroadTrack* track );
+	void RemoveTrack( AKRBuildableRailroadTrack* track );
+	/** Returns all tracks in the order in which they began play. */
+	const TArray<TWeakObjectPtr<AKRBuildableRailroadTrack>>& GetTracks() const { return mTracks; }
+
+	/**
+	 * Moves a position over the joints and switches of the tracks. A negative distance moves it backwards, and it keeps its facing.
+	 * Returns false if the line ends first: the position then stops endStop before that end, and out_moved counts only the tracks that it has left.
+	 */
+	static bool MoveTrackPosition( FRailroadTrackPosition& position, float distance, float& out_moved, float endStop );
+
+	// --- KRRailroadSubsystem_TrackGraphs.cpp. Server only. Graph IDs are never -1, which stands for none. ---
+
+	/** Rebuilds the graphs that may have fallen apart, and updates what depends on the graphs that have changed. The first step of each frame. */
+	void TickTrackGraphs( float deltaTime );
+
+	/** Creates an empty graph with its third rail, and returns its ID. */
+	int32 CreateTrackGraph();
+	/** Adds a track to a graph, or merges the two graphs if the track already belongs to another one. */
+	void AddTrackToGraph( AKRBuildableRailroadTrack* track, int32 graphID );
+	void RemoveTrackFromGraph( AKRBuildableRailroadTrack* track );
+	/** Moves all tracks of the smaller graph to the larger one. */
+	void MergeTrackGraphs( int32 first, int32 second );
+	void RemoveTrackGraph( int32 graphID );
+	/** Moves each part of the graph that is no longer connected with the others into a new graph. The last part keeps the ID. */
+	void RebuildTrackGraph( int32 graphID );
+
+	/** Mark a graph for the next call of TickTrackGraphs. They do nothing if it does not exist. */
+	void MarkGraphAsChanged( int32 graphID );
+	void MarkGraphForFullRebuild( int32 graphID );
+	void Debug_MarkAllGraphsAsChanged();
+	void Debug_MarkAllGraphsForFullRebuild();
+
+	/** Returns a graph, or null. The pointer is valid until a graph is added or removed. */
+	const FTrackGraph* FindTrackGraph( int32 graphID ) const { return mTrackGraphs.Find( graphID ); }
+	const TMap<int32, FTrackGraph>& GetTrackGraphs() const { return mTrackGraphs; }
+
+	// --- KRRailroadSubsystem_ThirdRail.cpp. Server only. ---
+
+	/** Return the hidden power connection of a graph, or null. */
+	UKRPowerConnectionComponent* GetThirdRailForTrackGraph( int32 graphID ) const;
+	UKRPowerConnectionComponent* GetThirdRailForTrack( const AKRBuildableRailroadTrack* track ) const;
+
 private:
+	int32 GenerateUniqueTrackGraphID();
+	/** Marks all graphs for a rebuild when the interval of the console variable Trains.DebugRebuildGraphInterval has passed. */
+	void ForceTrackGraphRebuild( float deltaTime );
+
+	/** How far track ends may lie apart to be joined, for holograms. */
+	UPROPERTY( EditDefaultsOnly, Category = "Track" )
+	float mConnectDistance = 200.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Track" )
+	TSubclassOf<AKRBuildableRailroadSwitchControl> mSwitchControlClass;
+
+	/** The class of all trains that the subsystem spawns. */
+	UPROPERTY( EditDefaultsOnly, Category = "Train" )
+	TSubclassOf<AKRTrain> mTrainClass;
+
+	/** Where the search for the next free graph ID begins. */
+	int32 mTrackGraphIDCounter = 0;
+
+	/** The seconds until all graphs are rebuilt for a test. */
+	float mTimeToForcedRebuild = 0.f;
+
+	TArray<TWeakObjectPtr<AKRBuildableRailroadTrack>> mTracks;
+
+	UPROPERTY()
+	TMap<int32, FTrackGraph> mTrackGraphs;
+
+	// TODO(Railroad): mTrainStationIdentifiers, which is saved and replicated.
+
+	UPROPERTY( SaveGame, Replicated )
+	TArray<TObjectPtr<AKRTrain>> mTrains;
+
 	UPROPERTY()
 	TObjectPtr<AKRTrainScheduler> mTrainScheduler;
 };
