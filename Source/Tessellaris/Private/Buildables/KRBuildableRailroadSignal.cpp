@@ -1,8 +1,10 @@
 #include "Buildables/KRBuildableRailroadSignal.h"
 
 #include "Buildables/KRBuildableRailroadTrack.h"
+#include "Buildables/KRVisualState.h"
 #include "Engine/World.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Railroad/KRRailroadSubsystem.h"
@@ -12,14 +14,11 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableRailroadSignal )
 
-/** The float of the mesh from which its material reads the visual state. */
-static constexpr int32 SignalVisualStateDataIndex = 12;
-
 AKRBuildableRailroadSignal::AKRBuildableRailroadSignal()
 {
 	mSignalComponent = CreateDefaultSubobject<UKRColoredInstanceMeshProxy>( TEXT( "Signal Component" ) );
 	mSignalComponent->SetupAttachment( RootComponent );
-	mSignalComponent->SetCollisionProfileName( TEXT( "BuildingMesh" ) );
+	mSignalComponent->SetCollisionProfileName( KRCollisionProfile::BuildingMesh );
 }
 
 void AKRBuildableRailroadSignal::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
@@ -164,7 +163,8 @@ int32 AKRBuildableRailroadSignal::FindTrackGraphID() const
 {
 	for( const UKRRailroadTrackConnectionComponent* const Connection : mGuardedConnections )
 	{
-		if( const AKRBuildableRailroadTrack* const Track = IsValid( Connection ) ? Connection->GetTrack() : nullptr )
+		const AKRBuildableRailroadTrack* const Track = IsValid( Connection ) ? Connection->GetTrack() : nullptr;
+		if( Track && Track->GetTrackGraphID() != INDEX_NONE )
 		{
 			return Track->GetTrackGraphID();
 		}
@@ -318,7 +318,20 @@ void AKRBuildableRailroadSignal::ShowVisualState()
 	}
 }
 
-void AKRBuildableRailroadSignal::ApplyVisualState( int16 state ) { mSignalComponent->SetCustomDataFloat( SignalVisualStateDataIndex, state ); }
+void AKRBuildableRailroadSignal::ApplyVisualState( int16 state )
+{
+	mAppliedVisualState = state;
+	if( mCustomizationData.IsInitialized() )
+	{
+		ApplyCustomizationData_Native( mCustomizationData );
+	}
+}
+
+void AKRBuildableRailroadSignal::ApplyCustomizationData_Native( const FFactoryCustomizationData& customizationData )
+{
+	Super::ApplyCustomizationData_Native(
+		customizationData.IsInitialized() ? KRVisualState::AddTo( customizationData, mAppliedVisualState ) : customizationData );
+}
 
 void AKRBuildableRailroadSignal::OnRep_Aspect() { mOnAspectChangedDelegate.Broadcast( mAspect ); }
 

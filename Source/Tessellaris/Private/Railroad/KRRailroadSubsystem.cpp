@@ -56,5 +56,9 @@ void AKRRailroadSubsystem::Tick( float deltaTime )
 	{
 		TickTrackGraphs( deltaTime );
 	}
+	if( IsBlockVisualizationWanted() )
+	{
+		TickBlockVisualization();
+	}
 	// TODO(Railroad): drive and move the trains.
 }

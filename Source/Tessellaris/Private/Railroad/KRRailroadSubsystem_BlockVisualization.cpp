@@ -42,7 +42,7 @@ void AKRRailroadSubsystem::TickBlockVisualization()
 	FRotator ViewRotation;
 	Controller->GetPlayerViewPoint( ViewLocation, ViewRotation );
 
-	mBlockVisualizationRequesters.RemoveAll( []( const UObject* requester ) { return !IsValid( requester ); } );
+	mBlockVisualizationRequesters.RemoveAll( []( const TWeakObjectPtr<UObject>& requester ) { return !requester.IsValid(); } );
 	const bool IsWanted = IsBlockVisualizationWanted();
 	for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Weak : mTracks )
 	{

@@ -10,9 +10,9 @@ static TArray<AKRBuildableRailroadSignal*> FindSignalsOfGraph( const FTrackGraph
 	TSet<AKRBuildableRailroadSignal*> Signals;
 	for( const AKRBuildableRailroadTrack* const Track : graph.Tracks )
 	{
-		for( int32 Index = 0; Index < 2; ++Index )
+		for( const int32 End : { 0, 1 } )
 		{
-			const UKRRailroadTrackConnectionComponent& Connection = *Track->GetConnection( Index );
+			const UKRRailroadTrackConnectionComponent& Connection = *Track->GetConnection( End );
 			for( AKRBuildableRailroadSignal* const Signal : { Connection.GetFacingSignal(), Connection.GetTrailingSignal() } )
 			{
 				if( Signal )
@@ -75,14 +75,14 @@ void AKRRailroadSubsystem::BuildSignalBlock( const TSharedRef<FKRRailroadSignalB
 	while( !TracksToVisit.IsEmpty() )
 	{
 		AKRBuildableRailroadTrack* const Track = TracksToVisit.Pop( EAllowShrinking::No );
-		if( !Track || Track->GetSignalBlock().IsValid() )
+		if( !Track || Track->GetIsDismantled() || Track->GetSignalBlock().IsValid() )
 		{
 			continue;
 		}
 		Track->SetSignalBlock( block );
-		for( int32 Index = 0; Index < 2; ++Index )
+		for( const int32 End : { 0, 1 } )
 		{
-			const UKRRailroadTrackConnectionComponent& Connection = *Track->GetConnection( Index );
+			const UKRRailroadTrackConnectionComponent& Connection = *Track->GetConnection( End );
 			block->mContainsStation |= Connection.GetStation() != nullptr;
 			const AKRBuildableRailroadSignal* const ExitSignal = Connection.GetFacingSignal();
 			block->mHasNoExitSignals &= !ExitSignal;
@@ -129,5 +129,20 @@ void AKRRailroadSubsystem::RemoveSignal( AKRBuildableRailroadSignal* signal )
 	{
 		UE_LOG( LogRailroad, Log, TEXT( "RemoveSignal, removed '%s', currently part of graph '%i'." ), *signal->GetName(), GraphID );
 		MarkGraphAsChanged( GraphID );
+	}
+}
+
+void AKRRailroadSubsystem::UpdateSignalsWithoutTrack( const AKRBuildableRailroadTrack& removedTrack )
+{
+	for( const int32 End : { 0, 1 } )
+	{
+		const UKRRailroadTrackConnectionComponent& Connection = *removedTrack.GetConnection( End );
+		for( AKRBuildableRailroadSignal* const Signal : { Connection.GetFacingSignal(), Connection.GetTrailingSignal() } )
+		{
+			if( Signal )
+			{
+				Signal->OnTrackRemoved( removedTrack );
+			}
+		}
 	}
 }

@@ -131,17 +131,3 @@ void UKRColoredInstanceMeshProxy::SetUserDefinedData( const TArray<float>& data 
 		mInstanceManager->SetUserDefinedData( data, mInstanceHandle );
 	}
 }
-
-void UKRColoredInstanceMeshProxy::SetCustomDataFloat( int32 index, float value )
-{
-	SetCustomPrimitiveDataFloat( index, value );
-
-	// The handle keeps the float for the instance that it may get later.
-	TArray<float>& Data = mInstanceHandle.CustomData;
-	Data.SetNumZeroed( FMath::Max( Data.Num(), index + 1 ) );
-	Data[ index ] = value;
-	if( IsInstanced() )
-	{
-		mInstanceManager->UpdateColorForInstanceFromDataArray( mInstanceHandle );
-	}
-}

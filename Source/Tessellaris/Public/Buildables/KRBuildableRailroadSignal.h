@@ -31,6 +31,7 @@ public:
 	void PreUpgrade_Implementation() override;
 	void OnBuildEffectFinished() override;
 	void OnBuildEffectActorFinished() override;
+	void ApplyCustomizationData_Native( const FFactoryCustomizationData& customizationData ) override;
 
 	void GainedSignificance_Implementation() override;
 	void LostSignificance_Implementation() override;
@@ -124,7 +125,7 @@ private:
 	void ShowVisualState();
 	void UpdateVisualsAfterBuildEffect();
 
-	/** Hands the code of an appearance to the material of the signal's mesh. */
+	/** Shows an appearance through the custom data of the mesh. */
 	void ApplyVisualState( int16 state );
 
 	/** Takes the signal off its joint, and has the blocks built anew. Does nothing on a client. */
@@ -159,6 +160,9 @@ private:
 
 	UPROPERTY( ReplicatedUsing = OnRep_VisualState )
 	int16 mVisualState = 0;
+
+	/** What the mesh shows on this machine: mVisualState, or 0 while no player is near. */
+	int16 mAppliedVisualState = 0;
 
 	bool mIsSignificant = false;
 

@@ -32,9 +32,6 @@ public:
 	/** Returns the floats of the proxy's instance, as they were last written. */
 	const TArray<float>& GetInstanceCustomData() const { return mInstanceHandle.CustomData; }
 
-	/** Writes one of the building's own floats for the material, whether the mesh is drawn by itself or as an instance. */
-	void SetCustomDataFloat( int32 index, float value );
-
 	/** Whether the mesh is always drawn by itself. */
 	UPROPERTY( EditAnywhere, Category = "Instancing" )
 	bool mBlockInstancing = false;
