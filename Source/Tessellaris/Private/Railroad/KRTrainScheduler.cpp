@@ -362,7 +362,7 @@ void AKRTrainScheduler::UpdateDependencyLevels()
 		info->DependencyLevel = Highest + 1;
 		return true;
 	};
-	while( mUnresolvedTrains.RemoveAll( TryToResolve, EAllowShrinking::No ) > 0 )
+	while( mUnresolvedTrains.RemoveAll( TryToResolve ) > 0 )
 	{
 	}
 
