@@ -14,8 +14,8 @@ namespace TrackSplit
 	using FConnections = TArray<UKRRailroadTrackConnectionComponent*>;
 
 	/** Divides the points at an offset. The second list is relative to the split point, whose place in the spline's space is returned. */
-	static FVector DividePoints(
-		const USplineComponent& spline, const KRSplineShape::FPoints& points, float offset, KRSplineShape::FPoints& out_first, KRSplineShape::FPoints& out_second )
+	static FVector DividePoints( const USplineComponent& spline, const KRSplineShape::FPoints& points, float offset, KRSplineShape::FPoints& out_first,
+		KRSplineShape::FPoints& out_second )
 	{
 		// A point this near to the split takes its place, or a segment without length would be left, whose direction nobody knows.
 		constexpr float AbsorbDistance = 1.f;
@@ -130,8 +130,7 @@ TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildabl
 	const FVector SplitLocation = TrackSplit::DividePoints( *Spline, track->mSplineData, offset, FirstPoints, SecondPoints );
 	const FTransform& Transform = track->GetActorTransform();
 	AKRBuildableRailroadTrack* const First = track->SpawnReplacement( Transform, MoveTemp( FirstPoints ) );
-	AKRBuildableRailroadTrack* const Second =
-		track->SpawnReplacement( FTransform( Transform.TransformPosition( SplitLocation ) ), MoveTemp( SecondPoints ) );
+	AKRBuildableRailroadTrack* const Second = track->SpawnReplacement( FTransform( Transform.TransformPosition( SplitLocation ) ), MoveTemp( SecondPoints ) );
 
 	UKRRailroadTrackConnectionComponent* const NewEnds[] = { First->mConnections[ 0 ], Second->mConnections[ 1 ] };
 	const auto GetReplacement = [ track, &NewEnds ]( UKRRailroadTrackConnectionComponent* connection )

@@ -95,8 +95,7 @@ void UKRLocomotiveMovementComponent::UpdateState( float deltaTime, const UKRLoco
 	{
 		StepInputs( deltaTime );
 		mInput.HornInput = mRawHornInput;
-		ServerUpdateState(
-			mInput.ReverserInput, mRawSteeringInput, mInput.ThrottleInput, mInput.DynamicBrakeInput, mInput.AirBrakeInput, mInput.HornInput );
+		ServerUpdateState( mInput.ReverserInput, mRawSteeringInput, mInput.ThrottleInput, mInput.DynamicBrakeInput, mInput.AirBrakeInput, mInput.HornInput );
 		mRawSteeringInput = 0;
 	}
 	else if( !Locomotive->HasAuthority() )
@@ -137,14 +136,14 @@ void UKRLocomotiveMovementComponent::StepInputs( float deltaTime )
 	mInput.AirBrakeInput = mAirBrakeInputRate.Step( deltaTime, mInput.AirBrakeInput, CalcAirBrakeInput() );
 }
 
-bool UKRLocomotiveMovementComponent::ServerUpdateState_Validate( int32 inReverserInput, int32 inSteeringInput, float inThrottleInput,
-	float inDynamicBrakeInput, float inAirBrakeInput, bool inHornInput )
+bool UKRLocomotiveMovementComponent::ServerUpdateState_Validate(
+	int32 inReverserInput, int32 inSteeringInput, float inThrottleInput, float inDynamicBrakeInput, float inAirBrakeInput, bool inHornInput )
 {
 	return true;
 }
 
-void UKRLocomotiveMovementComponent::ServerUpdateState_Implementation( int32 inReverserInput, int32 inSteeringInput, float inThrottleInput,
-	float inDynamicBrakeInput, float inAirBrakeInput, bool inHornInput )
+void UKRLocomotiveMovementComponent::ServerUpdateState_Implementation(
+	int32 inReverserInput, int32 inSteeringInput, float inThrottleInput, float inDynamicBrakeInput, float inAirBrakeInput, bool inHornInput )
 {
 	const auto ToFraction = []( float value ) { return FMath::IsFinite( value ) ? FMath::Clamp( value, 0.f, 1.f ) : 0.f; };
 	const AKRTrain* const Train = GetTrain();
@@ -200,7 +199,8 @@ void UKRLocomotiveMovementComponent::TickTractionAndFriction( float deltaTime )
 	const float SpeedInKmh = FMath::Abs( mForwardSpeed ) / SpeedPerKmh;
 	mAirBrakingForce = GetMaxAirBrakingEffort() * mInput.AirBrakeInput;
 	mDynamicBrakingForce = mDynamicBrakingEffortCurve.GetRichCurveConst()->Eval( SpeedInKmh ) * ForcePerKilonewton * mInput.DynamicBrakeInput;
-	mRawTractiveForce = mTractiveEffortCurve.GetRichCurveConst()->Eval( SpeedInKmh ) * ForcePerKilonewton * float( mInput.ReverserInput ) * mInput.ThrottleInput;
+	mRawTractiveForce = mTractiveEffortCurve.GetRichCurveConst()->Eval( SpeedInKmh ) * ForcePerKilonewton * float( mInput.ReverserInput )
+		* mInput.ThrottleInput;
 	mTractiveForce = mRawTractiveForce * mPowerFactor;
 }
 

@@ -8,6 +8,7 @@
 #include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRTrain.h"
 #include "Railroad/KRTrainScheduler.h"
+#include "Railroad/KRTrainStationIdentifier.h"
 #include "Save/KRCustomVersions.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRRailroadSubsystem )
@@ -17,6 +18,7 @@ AKRRailroadSubsystem::AKRRailroadSubsystem()
 	PrimaryActorTick.bCanEverTick = true;
 	PrimaryActorTick.bStartWithTickEnabled = true;
 	PrimaryActorTick.TickGroup = TG_PrePhysics;
+	mTrainClass = AKRTrain::StaticClass();
 }
 
 AKRRailroadSubsystem* AKRRailroadSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mRailroadSubsystem ); }
@@ -32,9 +34,20 @@ void AKRRailroadSubsystem::Init()
 	mTrainScheduler = GetWorld()->SpawnActor<AKRTrainScheduler>();
 }
 
+void AKRRailroadSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	if( HasAuthority() && mTrainScheduler )
+	{
+		mTrainScheduler->Destroy();
+		mTrainScheduler = nullptr;
+	}
+	Super::EndPlay( endPlayReason );
+}
+
 void AKRRailroadSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRRailroadSubsystem, mTrainStationIdentifiers );
 	DOREPLIFETIME( AKRRailroadSubsystem, mTrains );
 }
 
@@ -42,23 +55,4 @@ void AKRRailroadSubsystem::Serialize( FArchive& ar )
 {
 	ar.UsingCustomVersion( FSaveCustomVersion::GUID );
 	Super::Serialize( ar );
-}
-
-void AKRRailroadSubsystem::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
-{
-	// TODO(Railroad): check the stations and the trains, and migrate old trains.
-}
-
-void AKRRailroadSubsystem::Tick( float deltaTime )
-{
-	Super::Tick( deltaTime );
-	if( HasAuthority() )
-	{
-		TickTrackGraphs( deltaTime );
-	}
-	if( IsBlockVisualizationWanted() )
-	{
-		TickBlockVisualization();
-	}
-	// TODO(Railroad): drive and move the trains.
 }

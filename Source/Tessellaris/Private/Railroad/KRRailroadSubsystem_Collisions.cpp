@@ -30,8 +30,8 @@ float AKRRailroadSubsystem::SweepRailroadPositions( const FVector2f& extents, co
 	return EndGap < 0.f ? StartGap / ( StartGap - EndGap ) : 1.f;
 }
 
-AKRRailroadVehicle* AKRRailroadSubsystem::SolveVehicleCollisions( const AKRTrain& train, const AKRRailroadVehicle& vehicle,
-	const FRailroadTrackPosition& from, const FRailroadTrackPosition& to, float distance, float& out_fraction ) const
+AKRRailroadVehicle* AKRRailroadSubsystem::SolveVehicleCollisions( const AKRTrain& train, const AKRRailroadVehicle& vehicle, const FRailroadTrackPosition& from,
+	const FRailroadTrackPosition& to, float distance, float& out_fraction ) const
 {
 	constexpr float Radius = 250.f;
 
@@ -57,8 +57,8 @@ AKRRailroadVehicle* AKRRailroadSubsystem::SolveVehicleCollisions( const AKRTrain
 			{
 				continue;
 			}
-			const float Fraction = SweepRailroadPositions( FVector2f( vehicle.GetLength() * 0.5f, Radius ), from, Direction, to,
-				FVector2f( HalfLength, Radius ), Candidate->GetTrackPosition() );
+			const float Fraction = SweepRailroadPositions(
+				FVector2f( vehicle.GetLength() * 0.5f, Radius ), from, Direction, to, FVector2f( HalfLength, Radius ), Candidate->GetTrackPosition() );
 			if( Fraction < out_fraction )
 			{
 				out_fraction = Fraction;
@@ -72,12 +72,12 @@ AKRRailroadVehicle* AKRRailroadSubsystem::SolveVehicleCollisions( const AKRTrain
 void AKRRailroadSubsystem::OnVehiclesTouched( AKRTrain& train, AKRRailroadVehicle& vehicle, AKRRailroadVehicle& hitVehicle, float fraction )
 {
 	constexpr float MinFraction = 0.0001f;
-	constexpr float MinBumpSpeed = 27.777779f;	// 1 km/h
+	constexpr float MinBumpSpeed = 27.777779f; // 1 km/h
 
 	AKRTrain* const HitTrain = hitVehicle.GetTrain();
 	if( !HitTrain )
 	{
-		train.GetSimulationData().Velocity = 0.f;	// A client knows the vehicle, but not yet to which train it belongs.
+		train.GetSimulationData().Velocity = 0.f; // A client knows the vehicle, but not yet to which train it belongs.
 		return;
 	}
 	const float Velocity = train.GetSimulationData().Velocity;
@@ -86,8 +86,7 @@ void AKRRailroadSubsystem::OnVehiclesTouched( AKRTrain& train, AKRRailroadVehicl
 	{ return mover.GetActorForwardVector() * ( mover.IsOrientationReversed() ? -velocity : velocity ); };
 	const FVector Motion = CalcMotion( vehicle, Velocity );
 	const FVector HitMotion = CalcMotion( hitVehicle, HitVelocity );
-	const double ClosingSpeed
-		= FMath::Max( Motion.Size() - ( HitMotion | Motion.GetSafeNormal() ), HitMotion.Size() - ( Motion | HitMotion.GetSafeNormal() ) );
+	const double ClosingSpeed = FMath::Max( Motion.Size() - ( HitMotion | Motion.GetSafeNormal() ), HitMotion.Size() - ( Motion | HitMotion.GetSafeNormal() ) );
 
 	train.GetSimulationData().Velocity = 0.f;
 	HitTrain->GetSimulationData().Velocity = 0.f;
@@ -118,8 +117,8 @@ bool AKRRailroadSubsystem::IsWorldStreamedIn( const FVector& location ) const
 	{
 		return true;
 	}
-	const TArray<FWorldPartitionStreamingSource> Sources
-		= { FWorldPartitionStreamingSource( TEXT( "TrainCollision" ), location, FRotator::ZeroRotator, EStreamingSourceTargetState::Activated ) };
+	const TArray<FWorldPartitionStreamingSource> Sources = { FWorldPartitionStreamingSource(
+		TEXT( "TrainCollision" ), location, FRotator::ZeroRotator, EStreamingSourceTargetState::Activated ) };
 	return Partition->IsStreamingCompleted( &Sources );
 }
 
@@ -134,7 +133,7 @@ void AKRRailroadSubsystem::TickPendingCollisions()
 		{
 			if( !Vehicle->GetTrain()->IsSignificant() && !OtherVehicle->GetTrain()->IsSignificant() && !IsWorldStreamedIn( Event.Location ) )
 			{
-				continue;	// The wrecks would fall through a ground that is not there yet.
+				continue; // The wrecks would fall through a ground that is not there yet.
 			}
 			Vehicle->GetTrain()->OnCollided( Vehicle, Event.Velocity, OtherVehicle, Event.OtherVelocity, true );
 		}

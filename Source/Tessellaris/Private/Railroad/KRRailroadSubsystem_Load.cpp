@@ -131,8 +131,8 @@ void AKRRailroadSubsystem::RepairTrainsAfterLoad()
 			RejectLoadedActor( Train );
 			continue;
 		}
-		UE_LOG( LogSave, Log, TEXT( "PostLoadGame, first vehicle '%s' maps to train '%s' with name '%s'." ), *Train->FirstVehicle->GetName(),
-			*Train->GetName(), *Train->GetTrainName().ToString() );
+		UE_LOG( LogSave, Log, TEXT( "PostLoadGame, first vehicle '%s' maps to train '%s' with name '%s'." ), *Train->FirstVehicle->GetName(), *Train->GetName(),
+			*Train->GetTrainName().ToString() );
 		FirstVehicles.Add( Train->FirstVehicle );
 		Train->ForEachVehicle(
 			[ &Train ]( AKRRailroadVehicle& vehicle )
@@ -160,7 +160,7 @@ void AKRRailroadSubsystem::ReplaceTrainsOfOldClass()
 		NewTrain->mIsSelfDrivingEnabled = Train->mIsSelfDrivingEnabled;
 		NewTrain->ForEachVehicle( [ NewTrain ]( AKRRailroadVehicle& vehicle ) { vehicle.SetTrain( NewTrain ); } );
 
-		Train->TimeTable = nullptr;	// The old train would destroy it.
+		Train->TimeTable = nullptr; // The old train would destroy it.
 		Train->Destroy();
 		Train = NewTrain;
 	}

@@ -82,7 +82,10 @@ void AKRRailroadSubsystem::Tick( float deltaTime )
 		DriveTrains( deltaTime );
 		mTrainScheduler->TickScheduler();
 	}
-	// TODO(Railroad): show the signal blocks while somebody asks for them.
+	if( IsBlockVisualizationWanted() )
+	{
+		TickBlockVisualization();
+	}
 
 	PreTickTrainMovement( deltaTime );
 	const UKRRailroadTickSettings& Settings = *GetDefault<UKRRailroadTickSettings>();
@@ -124,7 +127,7 @@ void AKRRailroadSubsystem::PreTickTrainMovement( float deltaTime )
 	{
 		if( !IsValid( Train ) )
 		{
-			continue;	// A client does not know the train yet.
+			continue; // A client does not know the train yet.
 		}
 		UpdateSimulationData( Train );
 		const FTrainSimulationData& Data = Train->GetSimulationData();
@@ -252,7 +255,7 @@ float AKRRailroadSubsystem::MoveTrainBody( AKRTrain& train, float deltaTime ) co
 
 float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime ) const
 {
-	constexpr float FullSpeed = 277.77777f;	// 10 km/h
+	constexpr float FullSpeed = 277.77777f; // 10 km/h
 
 	const AKRTrainReplicationActor* const ReplicationActor = train.GetTrainReplicationActor();
 	if( !ReplicationActor )
@@ -379,7 +382,7 @@ void TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailr
 void TrainMovement::FVehicleMover::Follow( const AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position ) const
 {
 	constexpr float Tolerance = 100.f;
-	constexpr float CorrectionRate = 2.f;	// for each second
+	constexpr float CorrectionRate = 2.f; // for each second
 
 	const float Orientation = GetOrientation( vehicle );
 	const float Gap = ( vehicle.GetLength() + mPrevious->GetLength() ) * 0.5f;
@@ -399,8 +402,7 @@ void TrainMovement::FVehicleMover::Follow( const AKRRailroadVehicle& vehicle, FR
 	AKRRailroadSubsystem::MoveTrackPosition( position, Distance * Orientation, Moved, EndMargin * vehicle.GetLength() );
 }
 
-void TrainMovement::FVehicleMover::ThrowTrailingSwitch(
-	const FRailroadTrackPosition& from, const FRailroadTrackPosition& to, float facingDirection ) const
+void TrainMovement::FVehicleMover::ThrowTrailingSwitch( const FRailroadTrackPosition& from, const FRailroadTrackPosition& to, float facingDirection ) const
 {
 	// The end by which the vehicle has come onto the track lies behind it, unless it runs backwards.
 	UKRRailroadTrackConnectionComponent* const Entry = facingDirection > 0.f ? to.GetReverseConnection() : to.GetForwardConnection();

@@ -306,7 +306,8 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 	if( HasAnyChanged )
 	{
 		UE_LOG( LogRailroad, Log, TEXT( "Tick, track graphs have changed." ) );
-		// TODO(Railroad): give each train and each station its new graph, and join them to its third rail.
+		UpdateGraphsOfTrains();
+		// TODO(Railroad): give each station its new graph, and join it to its third rail.
 	}
 }
 

@@ -58,6 +58,23 @@ void AKRRailroadSubsystem::RemoveRailroadVehicle( AKRRailroadVehicle* vehicle )
 	}
 }
 
+void AKRRailroadSubsystem::UpdateGraphsOfTrains()
+{
+	for( AKRTrain* const Train : mTrains )
+	{
+		const int32 OldID = Train->GetTrackGraphID();
+		const int32 NewID = Train->GetFirstVehicle() ? Train->GetFirstVehicle()->GetTrackGraphID() : INDEX_NONE;
+		if( NewID == OldID )
+		{
+			UE_LOG( LogRailroad, Log, TEXT( "Tick, SKIP updating train '%s', Track: %i" ), *Train->GetTrainName().ToString(), OldID );
+			continue;
+		}
+		UE_LOG( LogRailroad, Log, TEXT( "Tick, updating train '%s', Track: %i to %i" ), *Train->GetTrainName().ToString(), OldID, NewID );
+		Train->SetTrackGraphID( NewID );
+		Train->ConnectToThirdRail();
+	}
+}
+
 void AKRRailroadSubsystem::GetTrains( int32 trackID, TArray<AKRTrain*>& out_trains ) const
 {
 	for( AKRTrain* const Train : mTrains )

@@ -129,7 +129,7 @@ void UKRRailroadVehicleMovementComponent::TickSlaveInput( float deltaTime, const
 void UKRRailroadVehicleMovementComponent::TickTractionAndFriction( float deltaTime )
 {
 	constexpr float CurvatureScale = 3000.f;
-	constexpr float HalfAirDensity = 6.25e-7f;	// The air weighs 1.25 kg for each cubic metre.
+	constexpr float HalfAirDensity = 6.25e-7f; // The air weighs 1.25 kg for each cubic metre.
 
 	mTractiveForce = 0.f;
 	mDynamicBrakingForce = 0.f;

@@ -43,7 +43,7 @@ void AKRRailroadVehicle::EnableDerailPhysics( const FVector& velocity )
 		}
 		Primitive->SetCollisionProfileName( KRCollisionProfile::DerailedRailroadVehicle );
 		Primitive->SetSimulatePhysics( true );
-		Primitive->SetAllPhysicsLinearVelocity( velocity );	// A body has a velocity only once it is simulated.
+		Primitive->SetAllPhysicsLinearVelocity( velocity ); // A body has a velocity only once it is simulated.
 		if( Mesh )
 		{
 			Mesh->bBlendPhysics = true;

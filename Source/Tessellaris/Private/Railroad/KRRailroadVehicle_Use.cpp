@@ -44,9 +44,8 @@ void AKRRailroadVehicle::OnUse_Implementation( AKRCharacterPlayer* byCharacter, 
 		return;
 	}
 	const AKRPlayerController* const Player = byCharacter ? byCharacter->GetController<AKRPlayerController>() : nullptr;
-	UKRRailroadRemoteCallObject* const RemoteCalls = Player && Player->IsLocalController()
-		? Player->GetRemoteCallObjectOfClass<UKRRailroadRemoteCallObject>()
-		: nullptr;
+	UKRRailroadRemoteCallObject* const RemoteCalls = Player && Player->IsLocalController() ? Player->GetRemoteCallObjectOfClass<UKRRailroadRemoteCallObject>()
+																						   : nullptr;
 	if( RemoteCalls && mTrain )
 	{
 		RemoteCalls->Server_RerailTrain( mTrain );

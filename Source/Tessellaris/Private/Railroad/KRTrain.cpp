@@ -105,8 +105,7 @@ void AKRTrain::Tick( float deltaTime )
 	if( HasAuthority() )
 	{
 		mClientTrainData.Pack( FMath::Abs( mSimulationData.Velocity ), FMath::Abs( mSimulationData.TractiveForce ) / mConsistData.MaxTractiveEffort,
-			mSimulationData.AirBrakingForce / mConsistData.MaxAirBrakingEffort,
-			mSimulationData.DynamicBrakingForce / mConsistData.MaxDynamicBrakingEffort );
+			mSimulationData.AirBrakingForce / mConsistData.MaxAirBrakingEffort, mSimulationData.DynamicBrakingForce / mConsistData.MaxDynamicBrakingEffort );
 	}
 	if( mIsDerailed )
 	{

@@ -12,7 +12,7 @@ void AKRTrain::ForEachVehicle( TFunctionRef<void( AKRRailroadVehicle& )> functio
 	AKRRailroadVehicle* Next = nullptr;
 	for( AKRRailroadVehicle* Vehicle = FirstVehicle; Vehicle; Vehicle = Next )
 	{
-		Next = Vehicle->GetNextVehicle();	// The function may decouple the vehicle.
+		Next = Vehicle->GetNextVehicle(); // The function may decouple the vehicle.
 		function( *Vehicle );
 	}
 }

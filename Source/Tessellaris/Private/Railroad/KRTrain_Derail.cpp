@@ -2,8 +2,7 @@
 
 #include "Railroad/KRRailroadVehicle.h"
 
-void AKRTrain::OnCollided(
-	AKRRailroadVehicle* vehicle, float impactVelocity, AKRRailroadVehicle* otherVehicle, float otherImpactVelocity, bool isDerailed )
+void AKRTrain::OnCollided( AKRRailroadVehicle* vehicle, float impactVelocity, AKRRailroadVehicle* otherVehicle, float otherImpactVelocity, bool isDerailed )
 {
 	check( vehicle && otherVehicle );
 	AKRTrain* const OtherTrain = otherVehicle->GetTrain();
@@ -80,7 +79,7 @@ void AKRTrain::ShowDerailHolograms()
 		Vehicle->GetTrackPosition().GetWorldLocationAndDirection( Location, Direction );
 		if( !Vehicle->IsDerailed() || FVector::Dist( Location, Vehicle->GetActorLocation() ) < MinDistance )
 		{
-			return;	// Somebody who looks for the train finds its wreck beside the track.
+			return; // Somebody who looks for the train finds its wreck beside the track.
 		}
 	}
 	for( AKRRailroadVehicle* const Vehicle : mSimulationData.SimulatedVehicles )

@@ -126,7 +126,8 @@ public:
 protected:
 	/** Takes the inputs of the player who drives the train. Each value is brought into its limits. */
 	UFUNCTION( Server, Unreliable, WithValidation )
-	void ServerUpdateState( int32 inReverserInput, int32 inSteeringInput, float inThrottleInput, float inDynamicBrakeInput, float inAirBrakeInput, bool inHornInput );
+	void ServerUpdateState(
+		int32 inReverserInput, int32 inSteeringInput, float inThrottleInput, float inDynamicBrakeInput, float inAirBrakeInput, bool inHornInput );
 	/** Takes the horn of the player who sits in a train that drives by itself. */
 	UFUNCTION( Server, Unreliable, WithValidation )
 	void ServerUpdateAutomatedDrivingState( bool inHornInput );

@@ -2,6 +2,7 @@
 
 #include "KRSubsystem.h"
 #include "Railroad/KRTrackGraph.h"
+#include "Railroad/KRTrainSimulation.h"
 #include "Save/KRSaveInterface.h"
 #include "Templates/SubclassOf.h"
 #include "KRRailroadSubsystem.generated.h"
@@ -10,6 +11,8 @@ class AKRBuildableRailroadSignal;
 class AKRBuildableRailroadSwitchControl;
 class AKRTrain;
 class AKRTrainScheduler;
+class AKRRailroadVehicle;
+class AKRTrainStationIdentifier;
 struct FRailroadTrackPosition;
 
 /**
@@ -34,6 +37,7 @@ public:
 
 	// AActor
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void Serialize( FArchive& ar ) override;
 	void Tick( float deltaTime ) override;
 
@@ -114,7 +118,81 @@ public:
 	void TickBlockVisualization();
 	FLinearColor GetBlockVisualizationColor( int32 blockID ) const;
 
+	// --- KRRailroadSubsystem_Trains.cpp: the registry of trains. Server only, but for the queries. ---
+
+	/** Gives a vehicle that begins play a train, together with those that are coupled to it. If it has one, updates that. */
+	void AddRailroadVehicle( AKRRailroadVehicle* vehicle );
+	/** Takes a vehicle out of its train. The parts in front of it and behind it drive on as trains of their own. */
+	void RemoveRailroadVehicle( AKRRailroadVehicle* vehicle );
+	/** Spawns a train for a vehicle without one, and for those that are coupled to it. The caller lists the train. */
+	AKRTrain* CreateTrain( AKRRailroadVehicle* vehicle ) const;
+	void RemoveTrain( AKRTrain* train );
+
+	/** Appends the trains on a track graph. */
+	UFUNCTION( BlueprintCallable, Category = "Trains" )
+	void GetTrains( int32 trackID, TArray<AKRTrain*>& out_trains ) const;
+	UFUNCTION( BlueprintCallable, Category = "Trains" )
+	void GetAllTrains( TArray<AKRTrain*>& out_trains ) const { out_trains = mTrains; }
+	/** Sorts trains by name, whatever its case. */
+	UFUNCTION( BlueprintCallable, Category = "Trains" )
+	void SortTrains( UPARAM( ref ) TArray<AKRTrain*>& trains ) const;
+
+	void PurgeInvalidStationsFromTimeTables();
+
+	/** Couples two vehicles where they face each other, and makes the other's whole train a part of the parent's. If it cannot, logs why. */
+	void CoupleTrains( AKRRailroadVehicle* parent, AKRRailroadVehicle* other );
+	/** Cuts a train between two neighbours, of which the first is nearer to the train's first vehicle. If it cannot, logs why. */
+	void DecoupleTrains( AKRRailroadVehicle* first, AKRRailroadVehicle* second, EDecouplingPolicy policy );
+
+	// --- KRRailroadSubsystem_Movement.cpp. Clients run the same simulation, and steer it towards the server's. ---
+
+	/** Lists what there is to move, and moves the inputs of all locomotives on. Called once in each frame. */
+	void PreTickTrainMovement( float deltaTime );
+	/** Moves all trains by one step, which must be longer than 0. */
+	void TickTrainMovement( float deltaTime );
+	/** Resolves collisions, and hands the clients their snapshots. Server only. */
+	void PostTickTrainMovement();
+	void UpdateSimulationData( AKRTrain* train );
+
+	// --- KRRailroadSubsystem_Collisions.cpp ---
+
+	/**
+	 * Sweeps a vehicle along the track against another one. Returns the fraction of the move at which they touch: 0 if they touch from the start, and 1
+	 * if they never do. Extents are half the length and the radius; the direction is 1 for a move forwards, and -1 for one backwards.
+	 */
+	static float SweepRailroadPositions( const FVector2f& extents, const FRailroadTrackPosition& start, float direction, const FRailroadTrackPosition& end,
+		const FVector2f& otherExtents, const FRailroadTrackPosition& otherPosition );
+	/** Returns the first vehicle of another train that a moving vehicle touches, and the fraction of the move at which it does; null and 1 if there is none. */
+	AKRRailroadVehicle* SolveVehicleCollisions( const AKRTrain& train, const AKRRailroadVehicle& vehicle, const FRailroadTrackPosition& from,
+		const FRailroadTrackPosition& to, float distance, float& out_fraction ) const;
+	/** Stops two trains that have run into each other. Above a closing speed, they will derail. */
+	void OnVehiclesTouched( AKRTrain& train, AKRRailroadVehicle& vehicle, AKRRailroadVehicle& hitVehicle, float fraction );
+	/** Derails the trains that have collided, as soon as the world around them is there. Server only. */
+	void TickPendingCollisions();
+
+	/** Called on the server when two trains have collided so hard that they will derail. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Trains" )
+	void OnTrainsCollided( AKRTrain* first, AKRTrain* second );
+
 private:
+	AKRTrain* SpawnTrain() const;
+	/** Joins the trains whose track belongs to another graph now to the third rail of that. */
+	void UpdateGraphsOfTrains();
+	void DriveTrains( float deltaTime );
+	void SumForces( FTrainSimulationData& data, float deltaTime ) const;
+	/** Applies the forces to the train, and returns the velocity at which its vehicles move in this step. */
+	float MoveTrainBody( AKRTrain& train, float deltaTime ) const;
+	/** Blends a client's train towards the server's. Returns the velocity that corrects its place. */
+	float SteerTowardsServer( AKRTrain& train, float deltaTime ) const;
+	bool IsWorldStreamedIn( const FVector& location ) const;
+
+	void RepairStationsAfterLoad();
+	/** Removes the couplers that the partner does not confirm, and opens trains that are coupled to their own tail. */
+	void RepairCouplersAfterLoad();
+	/** Removes trains without vehicles and second trains for the same vehicles, and gives all vehicles their trains. */
+	void RepairTrainsAfterLoad();
+	void ReplaceTrainsOfOldClass();
+
 	int32 GenerateUniqueTrackGraphID();
 	/** Spreads a new block over the tracks and signals around it, and finds out what is wrong with it. */
 	void BuildSignalBlock( const TSharedRef<FKRRailroadSignalBlock>& block, AKRBuildableRailroadSignal& firstSignal );
@@ -142,6 +220,14 @@ private:
 	UPROPERTY( EditDefaultsOnly, Category = "Block Visualization" )
 	TArray<FLinearColor> mBlockVisualizationColors;
 
+	/** The distance from the server's place beyond which a client's train jumps there. */
+	UPROPERTY( EditDefaultsOnly, Category = "Train" )
+	float mClientSimulationResetDistance = 3000.f;
+
+	/** How fast a client's train takes over the server's velocity and place, for each second. */
+	static constexpr float mClientVelocityBlendRate = 0.5f;
+	static constexpr float mClientPositionCorrectionGain = 0.8f;
+
 	/** Where the search for the next free graph ID begins. */
 	int32 mTrackGraphIDCounter = 0;
 
@@ -153,10 +239,13 @@ private:
 	UPROPERTY()
 	TMap<int32, FTrackGraph> mTrackGraphs;
 
-	// TODO(Railroad): mTrainStationIdentifiers, which is saved and replicated.
+	UPROPERTY( SaveGame, Replicated )
+	TArray<TObjectPtr<AKRTrainStationIdentifier>> mTrainStationIdentifiers;
 
 	UPROPERTY( SaveGame, Replicated )
 	TArray<TObjectPtr<AKRTrain>> mTrains;
+
+	TArray<FPendingTrainCollisionEvent> mPendingCollisions;
 
 	UPROPERTY()
 	TObjectPtr<AKRTrainScheduler> mTrainScheduler;
