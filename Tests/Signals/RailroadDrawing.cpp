@@ -68,10 +68,7 @@ AKRBuildableRailroadSignal* FRailroadDrawing::GetSignal(int32 Row, int32 Column,
 void FRailroadDrawing::PlaceSignalsAt(int32 Row, int32 Column)
 {
 	const TCHAR Joint = Rows[Row][Column];
-	const auto Place = [&](bool bEastbound, const TCHAR* Package)
-	{
-		PlaceSignal(FindEnd(Row, Column, bEastbound), Package);
-	};
+	const auto Place = [&](bool bEastbound, const TCHAR* Package) { PlaceSignal(FindEnd(Row, Column, bEastbound), Package); };
 	const bool bPathSignal = FString(TEXT("}{;")).Contains(FString::Chr(Joint));
 	const TCHAR* const Package = bPathSignal ? TEXT("Railroad/Build_RouteLamp") : TEXT("Railroad/Build_GuardLamp");
 	if (FString(TEXT(">:};")).Contains(FString::Chr(Joint)))

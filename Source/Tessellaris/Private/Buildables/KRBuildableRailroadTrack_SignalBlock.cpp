@@ -50,7 +50,8 @@ void AKRBuildableRailroadTrack::ShowBlockVisualization()
 
 void AKRBuildableRailroadTrack::AddBlockVisualizationSegment( float start, float length )
 {
-	const auto GetLocation = [ this ]( float distance ) { return mSplineComponent->GetLocationAtDistanceAlongSpline( distance, ESplineCoordinateSpace::Local ); };
+	const auto GetLocation = [ this ]( float distance )
+	{ return mSplineComponent->GetLocationAtDistanceAlongSpline( distance, ESplineCoordinateSpace::Local ); };
 	const auto GetTangent = [ this, length ]( float distance )
 	{ return mSplineComponent->GetTangentAtDistanceAlongSpline( distance, ESplineCoordinateSpace::Local ).GetSafeNormal() * length; };
 

@@ -155,10 +155,11 @@ FKRRailroadSignalBlock::FReservationPtr FKRRailroadSignalBlock::CreatePathReserv
 	Reservation->EntrySegment = entryPathSegment;
 	Reservation->TrackList = GetTracksThroughBlock( entryPathSegment, *trainPath, Reservation->ExitSignal, Reservation->ExitSegment );
 
-	if( !ensureMsgf( Reservation->ExitSignal != entrySignal, TEXT( "Train '%s' tried to reserve a signal that loops into itself." ), *GetTrainLogName( train ) ) )
+	if( !ensureMsgf(
+			Reservation->ExitSignal != entrySignal, TEXT( "Train '%s' tried to reserve a signal that loops into itself." ), *GetTrainLogName( train ) ) )
 	{
-		UE_LOG( LogRailroad, Warning,
-			TEXT( "CreatePathReservation, Train '%s' failed to make a reservation, signal that looped into itself was found." ), *GetTrainLogName( train ) );
+		UE_LOG( LogRailroad, Warning, TEXT( "CreatePathReservation, Train '%s' failed to make a reservation, signal that looped into itself was found." ),
+			*GetTrainLogName( train ) );
 		return nullptr;
 	}
 	if( Reservation->TrackList.IsEmpty() )
@@ -191,8 +192,8 @@ FKRRailroadSignalBlock::FReservationPtr FKRRailroadSignalBlock::CreatePathReserv
 	}
 	// The train stands on the first track already. If that was the only one, the reservation conflicts with exclusive ones alone.
 	Reservation->TrackList.RemoveAt( 0 );
-	UE_LOG( LogRailroad, Verbose, TEXT( "CreatePathReservationFromInside, Train '%s' successfully created a new path reservation." ),
-		*GetTrainLogName( train ) );
+	UE_LOG(
+		LogRailroad, Verbose, TEXT( "CreatePathReservationFromInside, Train '%s' successfully created a new path reservation." ), *GetTrainLogName( train ) );
 	return QueueReservation( Reservation );
 }
 
@@ -231,7 +232,7 @@ void FKRRailroadSignalBlock::ApproveReservation( FKRRailroadBlockReservation& re
 void FKRRailroadSignalBlock::CancelReservation( FKRRailroadBlockReservation& reservation )
 {
 	CheckIsOwn( reservation );
-	const TSharedRef<FKRRailroadBlockReservation> Reservation = reservation.AsShared();	// The lists may hold the last references.
+	const TSharedRef<FKRRailroadBlockReservation> Reservation = reservation.AsShared(); // The lists may hold the last references.
 	const int32 NumQueued = mQueuedReservations.Remove( Reservation );
 	const int32 NumApproved = mApprovedReservations.Remove( Reservation );
 	UE_LOG( LogRailroad, Verbose, TEXT( "CancelReservation, cancelled %i queued and %i approved reservation(s) for train '%s'." ), NumQueued, NumApproved,
@@ -260,8 +261,7 @@ bool FKRRailroadSignalBlock::AreReservationsOverlapping( const FKRRailroadBlockR
 	{
 		return true;
 	}
-	return second.TrackList.ContainsByPredicate(
-		[ &first ]( const TWeakObjectPtr<AKRBuildableRailroadTrack>& track )
+	return second.TrackList.ContainsByPredicate( [ &first ]( const TWeakObjectPtr<AKRBuildableRailroadTrack>& track )
 		{ return first.OverlappingTracks().Contains( track ) || first.Tracks().Contains( track ); } );
 }
 
@@ -342,8 +342,7 @@ bool FKRRailroadSignalBlock::HasOverlappingPendingReservationsForDependencies(
 	const FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies ) const
 {
 	CheckIsOwn( reservation );
-	return mQueuedReservations.ContainsByPredicate(
-		[ &reservation, &dependencies ]( const FReservationPtr& queued )
+	return mQueuedReservations.ContainsByPredicate( [ &reservation, &dependencies ]( const FReservationPtr& queued )
 		{ return dependencies.Contains( queued->Train ) && AreReservationsOverlapping( *queued, reservation ); } );
 }
 

@@ -155,7 +155,8 @@ void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& 
 		{
 			// From here on, the train itself keeps the others out.
 			UE_LOG( LogRailroad, Verbose,
-				TEXT( "RailroadBlockReservation::Update, train '%s', cancelling exclusive reservation inside block, entry segment '%i' was passed, current '%i'." ),
+				TEXT(
+					"RailroadBlockReservation::Update, train '%s', cancelling exclusive reservation inside block, entry segment '%i' was passed, current '%i'." ),
 				*Train->GetTrainName().ToString(), reservation.EntrySegment, Segment );
 			reservation.Cancel();
 		}

@@ -55,10 +55,10 @@ void AKRTrainScheduler::DescribeTrain(
 		return;
 	}
 	const bool IsInDeadlock = info.Train == deadlock.Key || info.Train == deadlock.Value;
-	out_lines.Add( FString::Printf(
-		TEXT( "Priority: %06i, Train: %s, Dependency Level: %i, RN: %i, Potential Deadlock: %s, Reservations: %i, Dependencies: %i {%s}" ), info.Priority,
-		*info.Train->GetTrainName().ToString(), info.DependencyLevel, info.ReservationNumber, IsInDeadlock ? TEXT( "Yes" ) : TEXT( "No" ),
-		info.Reservations.Num(), info.Dependencies.Num(), *JoinTrainNames( info.Dependencies ) ) );
+	out_lines.Add(
+		FString::Printf( TEXT( "Priority: %06i, Train: %s, Dependency Level: %i, RN: %i, Potential Deadlock: %s, Reservations: %i, Dependencies: %i {%s}" ),
+			info.Priority, *info.Train->GetTrainName().ToString(), info.DependencyLevel, info.ReservationNumber, IsInDeadlock ? TEXT( "Yes" ) : TEXT( "No" ),
+			info.Reservations.Num(), info.Dependencies.Num(), *JoinTrainNames( info.Dependencies ) ) );
 
 	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : info.Reservations )
 	{
@@ -119,8 +119,8 @@ void AKRTrainScheduler::Debug_UpdateBlackBox()
 	const auto StandsStill = []( const AKRTrain* train ) { return train && FMath::Abs( train->GetAtcData().CurrentSpeed ) <= UE_SMALL_NUMBER; };
 	if( StandsStill( Deadlock.Key ) || StandsStill( Deadlock.Value ) )
 	{
-		Report( FString::Printf( TEXT( "[DEADLOCK] Deadlock detected between %s and %s." ), *Deadlock.Key->GetTrainName().ToString(),
-			*Deadlock.Value->GetTrainName().ToString() ) );
+		Report( FString::Printf(
+			TEXT( "[DEADLOCK] Deadlock detected between %s and %s." ), *Deadlock.Key->GetTrainName().ToString(), *Deadlock.Value->GetTrainName().ToString() ) );
 	}
 	if( const TArray<AKRTrain*> Derailed = Debug_CheckForDerailments(); !Derailed.IsEmpty() )
 	{

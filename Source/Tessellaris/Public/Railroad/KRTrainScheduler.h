@@ -118,8 +118,8 @@ private:
 	/** Appends the trains that keep the pending reservations of a train from being approved. */
 	static void FindBlockers( const FTrainSchedulerInfo& info, FTrainSet& out_trains );
 	/** Appends a line for the train and one for each reservation, unless the train is not driving by itself. */
-	static void DescribeTrain( const FTrainSchedulerInfo& info, const TPair<AKRTrain*, AKRTrain*>& deadlock, const TCHAR* overlapLabel,
-		TArray<FString>& out_lines );
+	static void DescribeTrain(
+		const FTrainSchedulerInfo& info, const TPair<AKRTrain*, AKRTrain*>& deadlock, const TCHAR* overlapLabel, TArray<FString>& out_lines );
 
 	/** Sorted by priority in each tick. */
 	TMap<AKRTrain*, TUniquePtr<FTrainSchedulerInfo>> mTrains;
