@@ -136,14 +136,13 @@ void FTrainAtcData::UpdateNextRestrictiveSignal( float range )
 		{
 			return;
 		}
-		const bool IsDock = Point.SignalAspect == ERailroadSignalAspect::RSA_Dock;
-		if( IsDock || Point.SignalAspect == ERailroadSignalAspect::RSA_Stop )
+		if( Point.MustStop() )
 		{
 			NextRestrictiveSignal = { .Connection = Point.TrackConnection,
 				.Distance = Point.Distance,
 				.Grade = Point.Grade,
 				.Aspect = Point.SignalAspect,
-				.StopOffset = IsDock ? TrainConstants::DOCK_STOP_OFFSET : TrainConstants::SIGNAL_STOP_OFFSET };
+				.StopOffset = Point.SignalAspect == ERailroadSignalAspect::RSA_Dock ? TrainConstants::DOCK_STOP_OFFSET : TrainConstants::SIGNAL_STOP_OFFSET };
 			return;
 		}
 	}

@@ -14,6 +14,8 @@ class AKRRailroadVehicle;
 class AKRTrain;
 class AKRTrainScheduler;
 class AKRTrainStationIdentifier;
+class FDebugDisplayInfo;
+class UCanvas;
 struct FRailroadTrackPosition;
 
 /**
@@ -51,6 +53,9 @@ public:
 	void GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) override {}
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Draws the categories Stations, Trains, Tracks, TrainSignals, TrainScheduler and TrainReservations that are switched on. */
+	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
 
 	AKRTrainScheduler* GetTrainScheduler() const { return mTrainScheduler; }
 
@@ -198,6 +203,9 @@ public:
 	void OnTrainsCollided( AKRTrain* first, AKRTrain* second );
 
 private:
+	void DrawDebugSignalBlocks() const;
+	void DrawDebugReservations() const;
+
 	void InitializeStationNames();
 	/** Joins the platforms of the station's row, up to the next station, to the third rail. */
 	void RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station, UKRPowerConnectionComponent& thirdRail );

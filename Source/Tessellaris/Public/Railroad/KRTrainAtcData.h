@@ -47,6 +47,8 @@ struct TESSELLARIS_API FTrainAtcPoint
 	/** Set on the last relevant point of the path, where the train docks. */
 	bool IsPathEnd = false;
 	ERailroadSignalAspect SignalAspect = ERailroadSignalAspect::RSA_None;
+
+	bool MustStop() const { return SignalAspect == ERailroadSignalAspect::RSA_Stop || SignalAspect == ERailroadSignalAspect::RSA_Dock; }
 };
 
 /** What automatic train control knows about the way ahead. Kept on the server only, and neither saved nor replicated. */
