@@ -27,8 +27,7 @@ static UKRBlueprintSubCategory* FindDescribedSubCategory( const UKRBlueprintCate
 {
 	const TArray<UKRBlueprintSubCategory*> SubCategories = category.GetSubCategories();
 	UKRBlueprintSubCategory* const* const Found = SubCategories.FindByPredicate(
-		[ &record ]( const UKRBlueprintSubCategory* subCategory )
-		{
+		[ &record ]( const UKRBlueprintSubCategory* subCategory ) {
 			return subCategory->GetCategoryNameFromInstanceAsString() == record.SubCategoryName
 				&& subCategory->GetMenuPriorityFromInstance() == record.MenuPriority;
 		} );

@@ -22,9 +22,9 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBlueprintSubsystem )
 
 AKRBlueprintSubsystem::AKRBlueprintSubsystem()
-	: mBlacklistedBlueprintCollectClasses( { AKRBuildableSubsystem::StaticClass(), AKRConveyorChainActor::StaticClass(),
-		  AKRBuildableBlueprintDesigner::StaticClass(), AKRSubsystem::StaticClass(), AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(),
-		  AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass() } )
+	: mBlacklistedBlueprintCollectClasses(
+		{ AKRBuildableSubsystem::StaticClass(), AKRConveyorChainActor::StaticClass(), AKRBuildableBlueprintDesigner::StaticClass(), AKRSubsystem::StaticClass(),
+			AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(), AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass() } )
 {
 	PrimaryActorTick.bCanEverTick = true;
 }

@@ -13,7 +13,8 @@ FBlueprintBuildEffectData& AKRBlueprintSubsystem::FindOrAddBuildEffect( int32 id
 {
 	for( TArray<FBlueprintBuildEffectData>* const Effects : { &mPendingBlueprintBuildEffects, &mTemporaryBuildEffectData } )
 	{
-		if( FBlueprintBuildEffectData* const Effect = Effects->FindByPredicate( [ id ]( const FBlueprintBuildEffectData& effect ) { return effect.ID == id; } ) )
+		if( FBlueprintBuildEffectData* const Effect = Effects->FindByPredicate(
+				[ id ]( const FBlueprintBuildEffectData& effect ) { return effect.ID == id; } ) )
 		{
 			return *Effect;
 		}
@@ -86,8 +87,9 @@ void AKRBlueprintSubsystem::StartBuildEffect( const FBlueprintBuildEffectData& e
 	Parameters.Instigator = effect.Instigator.Get();
 	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
 	Parameters.bNoFail = true;
-	AKRBuildEffectActor* const EffectActor
-		= mDefaultBuildEffectActor ? GetWorld()->SpawnActor<AKRBuildEffectActor>( mDefaultBuildEffectActor, effect.Transform, Parameters ) : nullptr;
+	AKRBuildEffectActor* const EffectActor = mDefaultBuildEffectActor
+		? GetWorld()->SpawnActor<AKRBuildEffectActor>( mDefaultBuildEffectActor, effect.Transform, Parameters )
+		: nullptr;
 	if( EffectActor )
 	{
 		EffectActor->SetIsBlueprint( true );

@@ -35,7 +35,7 @@ void AKRBlueprintSubsystem::CalculateBlueprintCost( const TArray<AKRBuildable*>&
 	out_cost.Reset();
 	for( const FInventoryStack& Stack : KRDismantleRefund::GetRefundOfGroup( buildables, false ) )
 	{
-		out_cost.Emplace( Stack.Item.GetItemClass(), Stack.NumItems );
+		out_cost.Emplace( Stack.Item.ItemClass, Stack.NumItems );
 	}
 	// A refund contains the paint already.
 	CalculateBlueprintCustomizationCost(
@@ -122,8 +122,8 @@ void AKRBlueprintSubsystem::GatherRecipes( const TArray<AKRBuildable*>& buildabl
 	}
 }
 
-bool AKRBlueprintSubsystem::WriteBlueprintToArchive( const FBlueprintRecord& record, const FTransform& origin, const TArray<AKRBuildable*>& buildables,
-	FIntVector dimensions, FBlueprintHeader& out_header )
+bool AKRBlueprintSubsystem::WriteBlueprintToArchive(
+	const FBlueprintRecord& record, const FTransform& origin, const TArray<AKRBuildable*>& buildables, FIntVector dimensions, FBlueprintHeader& out_header )
 {
 	const TArray<AKRBuildable*> Buildables = buildables.FilterByPredicate( []( const AKRBuildable* building ) { return IsValid( building ); } );
 	if( Buildables.IsEmpty() )

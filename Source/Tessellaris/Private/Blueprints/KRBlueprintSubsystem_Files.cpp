@@ -161,7 +161,8 @@ FString AKRBlueprintSubsystem::SanitizeBlueprintFolderName( const FString& name 
 {
 	FString Folder = SanitizeBlueprintFileName( name );
 	while( Folder.RemoveFromEnd( TEXT( "." ) ) )
-	{}
+	{
+	}
 	return Folder;
 }
 
@@ -341,8 +342,7 @@ void AKRBlueprintSubsystem::EnumerateBlueprintConfigs()
 	for( const FString& Name : ListNames( Folder, KRFileName::BlueprintConfigExtension ) )
 	{
 		FBlueprintRecord Record;
-		const TUniquePtr<FArchive> File(
-			IFileManager::Get().CreateFileReader( *( Folder / Name + KRFileName::BlueprintConfigExtension ), FILEREAD_Silent ) );
+		const TUniquePtr<FArchive> File( IFileManager::Get().CreateFileReader( *( Folder / Name + KRFileName::BlueprintConfigExtension ), FILEREAD_Silent ) );
 		if( File && SerializeBlueprintConfig( *File, Record ) )
 		{
 			Record.BlueprintName = Name;

@@ -131,7 +131,8 @@ void AKRBuildable::BeginPlay()
 		mReplicatedBuiltInsideBlueprintDesigner = IsValid( mBlueprintDesigner );
 	}
 	// A client that arrives after the effect receives the ID too, but shows the building at once.
-	if( AKRBlueprintSubsystem* const Blueprints = mIsMultiSpawnedBuildable ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr )
+	const bool AwaitsBlueprintEffect = mIsMultiSpawnedBuildable && mBlueprintBuildEffectID != INDEX_NONE;
+	if( AKRBlueprintSubsystem* const Blueprints = AwaitsBlueprintEffect ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr )
 	{
 		Blueprints->NotifyBuildableWithBlueprintBuildIDSet( this, mBlueprintBuildEffectID );
 	}

@@ -15,6 +15,7 @@
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSavedObjects.h"
+#include "UObject/Package.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Table of contents
