@@ -10,6 +10,7 @@
 #include "HologramFixture.h"
 #include "Hologram/KRBlueprintHologram.h"
 #include "Net/NetSocket.h"
+#include "Progression/KRRecipeManager.h"
 #include "SampleFactory.h"
 
 #include <deque>
@@ -47,13 +48,17 @@ public:
 		return Yard;
 	}
 
-	/** Builds a plan of Tests/Support/Content/Blueprints on the floor of a yard. */
+	/** Builds a plan of Tests/Support/Content/Blueprints on the floor of a yard, and unlocks its recipes. */
 	void Draft(const AKRBuildableBlueprintDesigner* Yard, const TCHAR* Plan)
 	{
 		UClass* const Class = LoadContentClass(FString(TEXT("/Tests/Blueprints/")) + Plan);
 		ASampleFactory* const Factory = Server->SpawnActor<ASampleFactory>(Class, Yard->GetOffsetTransform());
 		ASSERT_TRUE(Factory->Build());
 		Factory->Destroy();
+		for (const AKRBuildable* const Building : Yard->GetBuildablesInBlueprintDesigner())
+		{
+			AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Building->GetBuiltWithRecipe());
+		}
 		Advance(0.1);
 	}
 
