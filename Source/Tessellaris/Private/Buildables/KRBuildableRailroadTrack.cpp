@@ -49,7 +49,7 @@ void AKRBuildableRailroadTrack::BeginPlay()
 		Destroy();
 		return;
 	}
-	SetupShape();
+	SetupConnections();
 
 	constexpr float CollisionProbeStep = 300.f;
 	const FVector CollisionExtent( 200.0, 300.0, 30.0 );
@@ -100,7 +100,7 @@ void AKRBuildableRailroadTrack::PostSerializedFromBlueprint( bool isBlueprintWor
 	UnrotateForBlueprintPlaced();
 	if( isBlueprintWorld && HasUsableShape() )
 	{
-		SetupShape(); // No actor of that world begins play.
+		SetupConnections(); // No actor of that world begins play.
 	}
 }
 
@@ -119,15 +119,12 @@ bool AKRBuildableRailroadTrack::HasUsableShape() const
 			{ return point.Location.ContainsNaN() || point.ArriveTangent.ContainsNaN() || point.LeaveTangent.ContainsNaN(); } );
 }
 
-void AKRBuildableRailroadTrack::SetupShape()
-{
-	PopulateSplineComponentFromSplinePointsData();
-	mLength = mSplineComponent->GetSplineLength();
-	SetupConnections();
-}
-
 void AKRBuildableRailroadTrack::SetupConnections()
 {
+	check( !HasActorBegunPlay() && HasUsableShape() );
+	PopulateSplineComponentFromSplinePointsData();
+	mLength = mSplineComponent->GetSplineLength();
+
 	for( const int32 End : { 0, 1 } )
 	{
 		UKRRailroadTrackConnectionComponent* const Connection = mConnections[ End ];

@@ -109,7 +109,7 @@ AKRBuildableRailroadTrack* AKRBuildableRailroadTrack::SpawnReplacement( const FT
 		mBlueprintDesigner->OnBuildableConstructedInsideDesigner( Track );
 	}
 	Track->FinishSpawning( transform );
-	Track->SetupShape();
+	Track->SetupConnections();
 	return Track;
 }
 

@@ -68,7 +68,10 @@ public:
 	bool IsOwnedByPlatform() const { return mIsOwnedByPlatform; }
 	void SetIsOwnedByPlatform( bool isOwned ) { mIsOwnedByPlatform = isOwned; }
 
-	/** Places both connections at the ends of the spline points, facing out of the track, gives them their track positions and registers them. */
+	/**
+	 * Builds the spline from its points, and places and registers the connections at its ends, facing out of the track.
+	 * BeginPlay does this too; a track that must be joined before it begins play needs it earlier.
+	 */
 	void SetupConnections();
 	/** Moves the actor's rotation into the spline points. */
 	void UnrotateForBlueprintPlaced();
@@ -159,8 +162,6 @@ protected:
 private:
 	/** Returns whether the spline points are two or more, and all of them numbers. */
 	bool HasUsableShape() const;
-	/** Builds the spline from its points, and places the connections at its ends. */
-	void SetupShape();
 	/** Spawns a track of the same class, recipe, paint and designer. It waits for DeferredBeginPlay. */
 	AKRBuildableRailroadTrack* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Drops the overlapping tracks that have been destroyed since. */

@@ -8,9 +8,9 @@
 #include "KRRailroadSubsystem.generated.h"
 
 class AKRBuildableRailroadSwitchControl;
+class AKRRailroadVehicle;
 class AKRTrain;
 class AKRTrainScheduler;
-class AKRRailroadVehicle;
 class AKRTrainStationIdentifier;
 struct FRailroadTrackPosition;
 
