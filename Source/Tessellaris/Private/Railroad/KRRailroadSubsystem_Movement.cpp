@@ -82,7 +82,10 @@ void AKRRailroadSubsystem::Tick( float deltaTime )
 		DriveTrains( deltaTime );
 		mTrainScheduler->TickScheduler();
 	}
-	// TODO(Railroad): show the signal blocks while somebody asks for them.
+	if( IsBlockVisualizationWanted() )
+	{
+		TickBlockVisualization();
+	}
 
 	PreTickTrainMovement( deltaTime );
 	const UKRRailroadTickSettings& Settings = *GetDefault<UKRRailroadTickSettings>();

@@ -300,7 +300,7 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 		{
 			Graph.Value.HasChanged = false;
 			HasAnyChanged = true;
-			// TODO(Railroad): rebuild the signal blocks of the graph.
+			RebuildSignalBlocks( Graph.Key );
 		}
 	}
 	if( HasAnyChanged )

@@ -7,6 +7,7 @@
 #include "Templates/SubclassOf.h"
 #include "KRRailroadSubsystem.generated.h"
 
+class AKRBuildableRailroadSignal;
 class AKRBuildableRailroadSwitchControl;
 class AKRRailroadVehicle;
 class AKRTrain;
@@ -91,11 +92,31 @@ public:
 	const FTrackGraph* FindTrackGraph( int32 graphID ) const { return mTrackGraphs.Find( graphID ); }
 	const TMap<int32, FTrackGraph>& GetTrackGraphs() const { return mTrackGraphs; }
 
+	// --- KRRailroadSubsystem_SignalBlocks.cpp. Server only. ---
+
+	/** Called by each signal when it begins play and when it is removed. The next call of TickTrackGraphs rebuilds the blocks around it. */
+	void AddSignal( AKRBuildableRailroadSignal* signal );
+	void RemoveSignal( AKRBuildableRailroadSignal* signal );
+
+	/** Replaces all signal blocks of a graph, which drops their reservations. */
+	void RebuildSignalBlocks( int32 graphID );
+
 	// --- KRRailroadSubsystem_ThirdRail.cpp. Server only. ---
 
 	/** Return the hidden power connection of a graph, or null. */
 	UKRPowerConnectionComponent* GetThirdRailForTrackGraph( int32 graphID ) const;
 	UKRPowerConnectionComponent* GetThirdRailForTrack( const AKRBuildableRailroadTrack* track ) const;
+
+	// --- KRRailroadSubsystem_BlockVisualization.cpp: the colours in which the local player sees the signal blocks around him ---
+
+	/** Show the blocks for as long as a requester exists that has not disabled them again. */
+	void EnableBlockVisualization( UObject* requester );
+	void DisableBlockVisualization( UObject* requester );
+	/** Shows the blocks also without a requester. */
+	void ToggleBlockVisualizationAlways( bool enabled );
+	bool IsBlockVisualizationWanted() const { return mBlockVisualizationAlways || !mBlockVisualizationRequesters.IsEmpty(); }
+	void TickBlockVisualization();
+	FLinearColor GetBlockVisualizationColor( int32 blockID ) const;
 
 	// --- KRRailroadSubsystem_Trains.cpp: the registry of trains. Server only, but for the queries. ---
 
@@ -173,6 +194,10 @@ private:
 	void ReplaceTrainsOfOldClass();
 
 	int32 GenerateUniqueTrackGraphID();
+	/** Spreads a new block over the tracks and signals around it, and finds out what is wrong with it. */
+	void BuildSignalBlock( const TSharedRef<FKRRailroadSignalBlock>& block, AKRBuildableRailroadSignal& firstSignal );
+	/** Updates the signals at the ends of a removed track that no graph knows any more. */
+	void UpdateSignalsWithoutTrack( const AKRBuildableRailroadTrack& removedTrack );
 	/** Marks all graphs for a rebuild when the interval of the console variable Trains.DebugRebuildGraphInterval has passed. */
 	void ForceTrackGraphRebuild( float deltaTime );
 
@@ -186,6 +211,14 @@ private:
 	/** The class of all trains that the subsystem spawns. */
 	UPROPERTY( EditDefaultsOnly, Category = "Train" )
 	TSubclassOf<AKRTrain> mTrainClass;
+
+	/** A track whose middle is farther away from the viewer does not show its block. */
+	UPROPERTY( EditDefaultsOnly, Category = "Block Visualization" )
+	float mBlockVisualizationDistance = 30000.f;
+
+	/** The block with ID 0 has the first colour. */
+	UPROPERTY( EditDefaultsOnly, Category = "Block Visualization" )
+	TArray<FLinearColor> mBlockVisualizationColors;
 
 	/** The distance from the server's place beyond which a client's train jumps there. */
 	UPROPERTY( EditDefaultsOnly, Category = "Train" )
@@ -216,4 +249,7 @@ private:
 
 	UPROPERTY()
 	TObjectPtr<AKRTrainScheduler> mTrainScheduler;
+
+	TArray<TWeakObjectPtr<UObject>> mBlockVisualizationRequesters;
+	bool mBlockVisualizationAlways = false;
 };
