@@ -11,6 +11,7 @@
 #include "Power/KRPowerConnectionComponent.h"
 #include "Power/KRPowerInfoComponent.h"
 #include "Railroad/KRLocomotiveMovementComponent.h"
+#include "Railroad/KRRailroadFunctionLibrary.h"
 #include "Railroad/KRTrain.h"
 #include "TimerManager.h"
 
@@ -81,12 +82,15 @@ void AKRLocomotive::DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debu
 	{
 		return;
 	}
-	// TODO(Railroad): the path that automatic train control follows.
 	FDisplayDebugManager& Display = canvas->DisplayDebugManager;
 	Display.DrawString( GetName() );
 	if( const EMultipleUnitControl Role = GetMultipleUnitRole(); Role != EMultipleUnitControl::MUC_Disabled )
 	{
 		Display.DrawString( FString::Printf( TEXT( "  MU: %s\n" ), Role == EMultipleUnitControl::MUC_Master ? TEXT( "master" ) : TEXT( "slave" ) ) );
+	}
+	if( mTrain )
+	{
+		UKRRailroadFunctionLibrary::DrawDebugRailroadPath( mTrain->GetAtcData().Path, FColor::Green, FColor::Green, 20.f );
 	}
 }
 

@@ -34,6 +34,12 @@ void AKRRailroadSubsystem::Init()
 	mTrainScheduler = GetWorld()->SpawnActor<AKRTrainScheduler>();
 }
 
+void AKRRailroadSubsystem::BeginPlay()
+{
+	Super::BeginPlay();
+	InitializeStationNames();
+}
+
 void AKRRailroadSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	if( HasAuthority() && mTrainScheduler )

@@ -5,6 +5,7 @@
 #include "KRLogCategories.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrainStationIdentifier.h"
 
 namespace TrackGraphOptions
 {
@@ -307,7 +308,13 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 	{
 		UE_LOG( LogRailroad, Log, TEXT( "Tick, track graphs have changed." ) );
 		UpdateGraphsOfTrains();
-		// TODO(Railroad): give each station its new graph, and join it to its third rail.
+		for( const AKRTrainStationIdentifier* const Identifier : mTrainStationIdentifiers )
+		{
+			if( IsValid( Identifier->GetStation() ) )
+			{
+				UpdateTrainStation( Identifier->GetStation() );
+			}
+		}
 	}
 }
 

@@ -8,11 +8,14 @@
 #include "KRRailroadSubsystem.generated.h"
 
 class AKRBuildableRailroadSignal;
+class AKRBuildableRailroadStation;
 class AKRBuildableRailroadSwitchControl;
 class AKRRailroadVehicle;
 class AKRTrain;
 class AKRTrainScheduler;
 class AKRTrainStationIdentifier;
+class FDebugDisplayInfo;
+class UCanvas;
 struct FRailroadTrackPosition;
 
 /**
@@ -37,6 +40,7 @@ public:
 
 	// AActor
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void Serialize( FArchive& ar ) override;
 	void Tick( float deltaTime ) override;
@@ -49,6 +53,9 @@ public:
 	void GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) override {}
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Draws the categories Stations, Trains, Tracks, TrainSignals, TrainScheduler and TrainReservations that are switched on. */
+	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
 
 	AKRTrainScheduler* GetTrainScheduler() const { return mTrainScheduler; }
 
@@ -107,6 +114,26 @@ public:
 	UKRPowerConnectionComponent* GetThirdRailForTrackGraph( int32 graphID ) const;
 	UKRPowerConnectionComponent* GetThirdRailForTrack( const AKRBuildableRailroadTrack* track ) const;
 
+	// --- KRRailroadSubsystem_Stations.cpp. Server only, but for the queries. ---
+
+	/** Gives a station that begins play a name, or finds the one that it was saved with. */
+	void AddTrainStation( AKRBuildableRailroadStation* station );
+	/** Takes over the graph of the station's track, and joins the station and its platforms to the third rail. */
+	void UpdateTrainStation( AKRBuildableRailroadStation* station );
+	/** Forgets a station, and removes it from all time tables. */
+	void RemoveTrainStation( AKRBuildableRailroadStation* station );
+
+	/** Appends the stations on a track graph. */
+	UFUNCTION( BlueprintCallable, Category = "Train Stations" )
+	void GetTrainStations( int32 trackID, TArray<AKRTrainStationIdentifier*>& out_stations ) const;
+	UFUNCTION( BlueprintCallable, Category = "Train Stations" )
+	void GetAllTrainStations( TArray<AKRTrainStationIdentifier*>& out_stations ) const { out_stations = mTrainStationIdentifiers; }
+
+	/** Returns whether no station has the name yet, whatever its case. */
+	bool IsStationNameAvailable( const FString& name ) const;
+	/** Returns a name for a new station. The first station of a world always gets the same one. */
+	FText GenerateStationName() const;
+
 	// --- KRRailroadSubsystem_BlockVisualization.cpp: the colours in which the local player sees the signal blocks around him ---
 
 	/** Show the blocks for as long as a requester exists that has not disabled them again. */
@@ -137,6 +164,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Trains" )
 	void SortTrains( UPARAM( ref ) TArray<AKRTrain*>& trains ) const;
 
+	/** Removes the stops at stations that are gone. */
 	void PurgeInvalidStationsFromTimeTables();
 
 	/** Couples two vehicles where they face each other, and makes the other's whole train a part of the parent's. If it cannot, logs why. */
@@ -175,6 +203,13 @@ public:
 	void OnTrainsCollided( AKRTrain* first, AKRTrain* second );
 
 private:
+	void DrawDebugSignalBlocks() const;
+	void DrawDebugReservations() const;
+
+	void InitializeStationNames();
+	/** Joins the platforms of the station's row, up to the next station, to the third rail. */
+	void RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station, UKRPowerConnectionComponent& thirdRail );
+
 	AKRTrain* SpawnTrain() const;
 	/** Joins the trains whose track belongs to another graph now to the third rail of that. */
 	void UpdateGraphsOfTrains();
@@ -233,6 +268,9 @@ private:
 
 	/** The seconds until all graphs are rebuilt for a test. */
 	float mTimeToForcedRebuild = 0.f;
+
+	/** The names that new stations get first. */
+	TArray<FString> mStationNames;
 
 	TArray<TWeakObjectPtr<AKRBuildableRailroadTrack>> mTracks;
 

@@ -104,6 +104,9 @@ public:
 	float GetMaxDynamicBrakingEffort() const { return mMaxDynamicBrakingEffort; }
 	UFUNCTION( BlueprintPure, Category = "Movement" )
 	float GetMaxAirBrakingEffort() const { return mMaxAirBrakingEffort * ForcePerKilonewton; }
+	float GetAirResistance() const { return mAirResistance; }
+	float GetRollingResistance() const { return mRollingResistance; }
+	float GetCurvatureResistance() const { return mCurvatureResistance; }
 	/** Returns the sum of the forces that slow the vehicle without a brake. */
 	float GetResistance() const { return mAirResistance + mRollingResistance + mCurvatureResistance; }
 	float GetGradientForce() const { return mGradientForce; }

@@ -13,9 +13,11 @@ class AKRBuildableRailroadStation;
 class AKRLocomotive;
 class AKRRailroadTimeTable;
 class AKRTrainReplicationActor;
+class UKRLocomotiveMovementComponent;
 class UKRPowerConnectionComponent;
 class UKRTrainSoundComponent;
 class UMaterialInterface;
+struct FTrainDockingRuleSet;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnSelfDrivingChanged, bool, enabled );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnDockingStateChanged, ETrainDockingState, state );
@@ -157,17 +159,34 @@ public:
 	bool IsSelfDrivingEnabled() const { return mIsSelfDrivingEnabled; }
 	UFUNCTION( BlueprintPure, Category = "Self Driving" )
 	ESelfDrivingLocomotiveError GetSelfDrivingError() const { return mSelfDrivingError; }
+	/** Lets the train follow its time table, or gives the controls back to the driver. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Self Driving" )
 	void SetSelfDrivingEnabled( bool isEnabled );
+
+	/** Called in each frame, also without a master: the search for a path finds one. */
+	void TickSelfDriving( float deltaTime );
+	/** Searches a path to a station from both ends of the train, and lets the locomotive with the shorter one lead. With diagnose, a failure is explained in the ATC data. */
+	bool FindPath( AKRBuildableRailroadStation* station, bool diagnose );
+	/** Returns what the train is doing. Known on the server only. */
+	ESelfDrivingLocomotiveState GetSelfDrivingState() const { return mSelfDrivingData.State; }
+
+	// --- Automatic train control, in KRTrain_Atc.cpp. Server only, for each train with a master. ---
 
 	FTrainAtcData& GetAtcData() { return mAtcData; }
 	const FTrainAtcData& GetAtcData() const { return mAtcData; }
 
-	/** Looks at the way ahead. Called in each frame for a train with a master. */
+	/** Looks at the way ahead. Called in each frame. */
 	void TickAtc( float deltaTime );
-	void TickSelfDriving( float deltaTime );
 	/** Lets the driver throw the next switch. */
 	void TickPlayerDriving( float deltaTime );
+
+	// Speeds are in centimetres per second, and accelerations in centimetres per second squared.
+
+	static float CalcBrakeDistance( float speed, float endSpeed, float deceleration );
+	/** Returns the speed from which the train can still brake to endSpeed within the distance. */
+	static float CalcTargetSpeed( float endSpeed, float deceleration, float distance );
+	static float CalcTargetAcceleration( float speed, float targetSpeed, float distance );
+	static float CalcTargetDeceleration( float speed, float targetSpeed, float distance );
 
 	// --- The time table and docking, in KRTrain_Docking.cpp ---
 
@@ -184,12 +203,19 @@ public:
 	ETrainDockingState GetDockingState() const { return mDockingState; }
 	UFUNCTION( BlueprintPure, Category = "Docking" )
 	bool IsDocked() const { return mDockingState == ETrainDockingState::TDS_Docked; }
+	/** Docks the train, which must be ready to, at the station that it stands at. The time table moves on to the next stop. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Docking" )
 	void Dock();
+	/** Asks the station to let the train go early. */
 	UFUNCTION( BlueprintCallable, Category = "Docking" )
 	void CancelDockingSequence();
 	UFUNCTION( BlueprintPure, Category = "Docking" )
 	bool IsDockingCancelRequested() const;
+	/** Gives the rule set of the stop before the current one, because the time table moves on when the docking starts. Without a time table, changes nothing. */
+	void GetDockingRuleSetForCurrentStop( FTrainDockingRuleSet& out_ruleSet ) const;
+	/** Called by the station when its platforms begin to serve the train, and when they are done. */
+	void OnDocked( AKRBuildableRailroadStation* station );
+	void OnDockingComplete();
 
 	UPROPERTY( BlueprintAssignable, Category = "Self Driving" )
 	FOnSelfDrivingChanged mOnSelfDrivingChanged;
@@ -219,6 +245,23 @@ private:
 	void UpdateHeadlights();
 	/** Shows where the vehicles of a derailed train will be put back, once all wrecks have gone far from there. */
 	void ShowDerailHolograms();
+
+	void GiveControlToDriver();
+	void GotoSelfDrivingState( ESelfDrivingLocomotiveState state );
+	void ReportSelfDrivingError( ESelfDrivingLocomotiveError error );
+	void TickSelfDriving_Idle( ESelfDrivingLocomotiveError& out_error );
+	/** Searches a path, if it is time for that. Returns why there is none, or no error. */
+	ESelfDrivingLocomotiveError FindWayToCurrentStop();
+	void TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomotiveError& out_error );
+	bool IsOnWayToCurrentStop() const;
+	bool HasWaitedLongAtSignal( float deltaTime );
+	/** Throws the switch at the end of the master's track, so that the train stays on its path. */
+	void SetNextSwitchForPath();
+	void DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls );
+
+	void UpdateTargetSpeed();
+	void UpdateReadyToDock();
+	void SetDockingState( ETrainDockingState state );
 
 	/** Lists the vehicles as they are coupled, and spawns a new replication actor for them. */
 	void RebuildConsist_Server();

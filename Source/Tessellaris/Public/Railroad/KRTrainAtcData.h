@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Railroad/KRRailroadPath.h"
 #include "Railroad/KRRailroadSignalAspect.h"
 #include "Templates/SharedPointer.h"
 #include "UObject/ObjectMacros.h"
@@ -8,7 +9,7 @@
 #include "KRTrainAtcData.generated.h"
 
 class UKRRailroadTrackConnectionComponent;
-struct FRailroadPath;
+struct FRailroadPathFindingResult;
 
 /** What the last search for a path has found out about its failure. */
 UENUM()
@@ -43,17 +44,16 @@ struct TESSELLARIS_API FTrainAtcPoint
 	float Distance = 0.f;
 	/** The mean grade of the tracks up to the point. Positive means downhill. */
 	float Grade = 0.f;
-	float Speed = 0.f;
-	/** Set on the last relevant point of the path. */
+	/** Set on the last relevant point of the path, where the train docks. */
 	bool IsPathEnd = false;
 	ERailroadSignalAspect SignalAspect = ERailroadSignalAspect::RSA_None;
+
+	bool MustStop() const { return SignalAspect == ERailroadSignalAspect::RSA_Stop || SignalAspect == ERailroadSignalAspect::RSA_Dock; }
 };
 
 /** What automatic train control knows about the way ahead. Kept on the server only, and neither saved nor replicated. */
 struct TESSELLARIS_API FTrainAtcData
 {
-	// TODO(Railroad): following the path, and looking for the points ahead of the train.
-
 	struct FRestrictiveSignal
 	{
 		TWeakObjectPtr<UKRRailroadTrackConnectionComponent> Connection;
@@ -99,6 +99,31 @@ struct TESSELLARIS_API FTrainAtcData
 	FNextSignal NextSignal;
 	/** The nearest switch that the driver can throw. */
 	FNextSwitch NextSwitch;
+
+	bool HasPath() const { return Path.IsValid() && CurrentPathSegment != INDEX_NONE; }
+	/** Takes the path of a successful search, and drops the old one in any case. Returns whether there is a path now. */
+	bool SetPath( const FRailroadPathFindingResult& result );
+	/** Drops the path and everything known about the way ahead. */
+	void ClearPath();
+
+	/** Returns whether a train must mind this connection, because it is a facing switch or has a station or a signal. */
+	static bool IsRelevantForATC( const UKRRailroadTrackConnectionComponent* connection );
+
+	// The steps of a refresh. Those that return a bool return false if the train has left its path, or if something ahead is gone.
+
+	/** Notes the connection that the train runs towards now, and collects the points from there on. */
+	bool AdvanceTargetPoints( UKRRailroadTrackConnectionComponent* connection );
+	/** Makes the next refresh collect the points again, because the tracks or signals have changed. */
+	void InvalidateTargetPoints() { CurrentConnection.Reset(); }
+	/** travelled is the distance that the master has covered on its track. */
+	bool RefreshTargetPointsDistanceAndAspect( float travelled );
+	void UpdateNextRestrictiveSignal( float range );
+	void UpdateNextSignal( float range );
+	void UpdateNextSwitch( float range );
+
+private:
+	/** Moves CurrentPathSegment on to the connection. */
+	bool AdvanceCurrentPathSegment( const UKRRailroadTrackConnectionComponent* connection );
 };
 
 /** The state of a train that drives by itself. */
