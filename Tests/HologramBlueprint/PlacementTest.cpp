@@ -98,7 +98,8 @@ TEST_F(Placement, ALineIsPlacedTwiceAtDifferentTurnsAndBothCopiesRun)
 		EXPECT_EQ(CountInnerLinks(*Copy), 20);
 		auto* const Well = FindMember<AKRBuildable>(*Copy, LoadContentClass(TEXT("Pipes/Build_Cistern")), FVector(-1200, 400, 0));
 		auto* const Inlet = FindComponent<UKRPipeConnectionComponent>(Well, TEXT("Connection0"));
-		LinkByPipe(SpawnFluidSource(Server, Inlet->GetComponentLocation() + Inlet->GetForwardVector() * 500, LoadContentClass(TEXT("Items/Desc_Water"))), Inlet);
+		LinkByPipe(
+			SpawnFluidSource(Server, Inlet->GetComponentLocation() + Inlet->GetForwardVector() * 500, LoadContentClass(TEXT("Items/Desc_Water"))), Inlet);
 	}
 	Advance(90);
 	for (const AKRBlueprintProxy* const Copy : Placed)
