@@ -1,10 +1,15 @@
 #include "Math/RandomStream.h"
 #include "Railroad/KRRailroadNavigation.h"
 #include "Stations.h"
-#include "TrainYard.h"
 
 namespace
 {
+	class PathFinding : public FBuildingFixture
+	{
+	public:
+		FTestWorld& World = Open();
+	};
+
 	/** The end of a track, as numbers: 0 is the start of its spline. */
 	struct FTrackEnd
 	{
@@ -122,14 +127,14 @@ namespace
 	};
 }
 
-TEST_F(FTrainYard, PathsAreTheCheapestOnRandomNetworksWithSignalsAndStations)
+TEST_F(PathFinding, PathsAreTheCheapestOnRandomNetworksWithSignalsAndStations)
 {
 	FRandomStream Random(57);
 	TMap<ERailroadPathFindingResult, int32> NumResults;
 	for (int32 Round = 0; Round < 12; ++Round)
 	{
 		const FRandomNetwork Network(World, Random, FVector(0.0, 40000.0 * Round, 0.0));
-		AKRLocomotive* const Locomotive = PutVehicle<AKRLocomotive>(Network.Tracks[0], 1000.f, 1.f);
+		AKRLocomotive* const Locomotive = GetLocomotive(PlaceTrain(Network.Tracks[0], 1000.f, TEXT("D")));
 		for (int32 Search = 0; Search < 60; ++Search)
 		{
 			const FTrackEnd Start{ Random.RandHelper(Network.Tracks.Num()), Random.RandHelper(2) }, Goal{ Random.RandHelper(Network.Stations.Num()), 1 };

@@ -1,9 +1,18 @@
+#include "Algo/AllOf.h"
 #include "EngineUtils.h"
-#include "PowerGrid.h"
 #include "SetValue.h"
-#include "TrainYard.h"
+#include "Stations.h"
 
-TEST_F(FTrainYard, ATrainStopsExactlyAtEachStationAndTurnsAtTheTerminus)
+namespace
+{
+	class SelfDriving : public FBuildingFixture
+	{
+	public:
+		FTestWorld& World = Open();
+	};
+}
+
+TEST_F(SelfDriving, ATrainStopsExactlyAtEachStationAndTurnsAtTheTerminus)
 {
 	// The stations at the ends of the line are laid outwards, and the one in the middle serves trains to the east.
 	const auto At = [](double X) { return FVector(X, 0.0, 0.0); };
@@ -11,12 +20,8 @@ TEST_F(FTrainYard, ATrainStopsExactlyAtEachStationAndTurnsAtTheTerminus)
 	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { At(1600), At(12000), At(30000), At(31600), At(50000), At(58400) });
 	AKRBuildableRailroadStation* const Middle = PlaceStation(Line[2], TEXT("Middle"));
 	AKRBuildableRailroadStation* const East = PlaceStation(LayTrack(World, At(58400), At(60000)), TEXT("East"));
-	Wire(SpawnPowerSource(World, At(30000) + FVector(0, 3000, 0), 1000.f), Middle);
-
-	AKRLocomotive* const Eastern = PutVehicle<AKRLocomotive>(Line[0], 9000.f, 1.f);
-	AKRLocomotive* const Western = PutVehicle<AKRLocomotive>(Line[0], 8500.f, -1.f);
-	AKRRailroadSubsystem::Get(World.Get())->CoupleTrains(Eastern, Western);
-	AKRTrain* const Train = Eastern->GetTrain();
+	PowerTracks(Line[0]);
+	AKRTrain* const Train = PlaceTrain(Line[0], 9000.f, TEXT("DHd"));
 	Schedule(Train, { Middle, East, West });
 
 	TArray<FString> Calls;
@@ -30,13 +35,13 @@ TEST_F(FTrainYard, ATrainStopsExactlyAtEachStationAndTurnsAtTheTerminus)
 			const FRailroadTrackPosition Position = Leader->GetTrackPosition();
 			const AKRBuildableRailroadStation* const Station = Position.GetForwardConnection()->GetStation();
 			EXPECT_NEAR(Position.GetReverseOffset(), 800.f, 1.f);
-			Calls.Add(Station->GetStationIdentifier()->GetStationName().ToString() + (Leader == Eastern ? TEXT(" >") : TEXT(" <")));
+			Calls.Add(Station->GetStationIdentifier()->GetStationName().ToString() + (Leader == GetLocomotive(Train) ? TEXT(" >") : TEXT(" <")));
 		}
 	}
 	EXPECT_EQ(FString::Join(Calls, TEXT(", ")), TEXT("Middle >, East >, West <, Middle >, East >, West <"));
 }
 
-TEST_F(FTrainYard, ClientsSeeWhyATrainDoesNotGetOn)
+TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 {
 	using enum ESelfDrivingLocomotiveError;
 	/** A line with a train on its second track, and a station on its last. */
@@ -82,7 +87,7 @@ TEST_F(FTrainYard, ClientsSeeWhyATrainDoesNotGetOn)
 		FLine& Line = Lines.AddDefaulted_GetRef();
 		Line.Tracks = LayLine(World, { At(0), At(6000), At(12000), At(18000), At(24000) });
 		Line.Station = PlaceStation(Line.Tracks[3]);
-		Line.Train = PutVehicle<AKRLocomotive>(Line.Tracks[1], 3000.f, 1.f)->GetTrain();
+		Line.Train = PlaceTrain(Line.Tracks[1], 3000.f, TEXT("D"));
 		Line.Train->SetTrainName(FText::FromString(Case.Cause));
 		SetValue(Line.Train, TEXT("mLongWaitAtSignalThreshold"), 5.f);
 		Schedule(Line.Train, { Line.Station });
@@ -103,7 +108,7 @@ TEST_F(FTrainYard, ClientsSeeWhyATrainDoesNotGetOn)
 	}
 }
 
-TEST_F(FTrainYard, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
+TEST_F(SelfDriving, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
 {
 	// A switch leads to the stations A, B and C, and the train is on its way to B.
 	const struct
@@ -124,31 +129,17 @@ TEST_F(FTrainYard, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
 			LayCurve(World, Origin + East * 20000.0, East, Branch, East);
 			Stations.Add(PlaceStation(LayTrack(World, Branch, Branch + East * 6000.0), Name));
 		}
-		Wire(SpawnPowerSource(World, Origin, 1000.f), Stations[Case.Removed == TEXT('A') ? 1 : 0]);
-		Trains.Add(PutVehicle<AKRLocomotive>(Approach, 1000.f, 1.f)->GetTrain());
+		PowerTracks(Approach);
+		Trains.Add(PlaceTrain(Approach, 1000.f, TEXT("D")));
 		Schedule(Trains.Last(), Stations);
 		Trains.Last()->GetTimeTable()->SetCurrentStop(1);
 		Advance(3.0, 0.1f);
 		Stations[Case.Removed - TEXT('A')]->Destroy();
 	}
-	EXPECT_TRUE(AdvanceUntil(
-		[&]
-		{
-			return !Trains.ContainsByPredicate(
-				[](const AKRTrain* Train) { return Train->GetFirstVehicle()->GetTrackPosition().GetForwardConnection()->GetStation() == nullptr; });
-		},
-		100.0, 0.1f));
-	for (AKRTrain* T : Trains)
-	{
-		const FRailroadTrackPosition P = T->GetFirstVehicle()->GetTrackPosition();
-		printf("err %d state %d seg %d off %g len %g loc %g %g stop %d target %g speed %g thr %g pow %d\n", int(T->GetSelfDrivingError()),
-			int(T->GetSelfDrivingState()), T->GetAtcData().CurrentPathSegment, P.Offset, P.GetTrack()->GetLength(), T->GetFirstVehicle()->GetActorLocation().X,
-			T->GetFirstVehicle()->GetActorLocation().Y, T->GetTimeTable()->GetCurrentStop(), T->GetAtcData().TargetSpeed, T->GetAtcData().CurrentSpeed, 0.0,
-			int(Cast<AKRLocomotive>(T->GetFirstVehicle())->HasPower()));
-	} // DBG
+	const auto HasArrived = [](const AKRTrain* Train) { return !GetStationAhead(Train).IsEmpty(); };
+	EXPECT_TRUE(AdvanceUntil([&] { return Algo::AllOf(Trains, HasArrived); }, 100.0, 0.1f));
 	for (int32 Index = 0; Index < Trains.Num(); ++Index)
 	{
-		const AKRBuildableRailroadStation* const Station = Trains[Index]->GetFirstVehicle()->GetTrackPosition().GetForwardConnection()->GetStation();
-		EXPECT_EQ(Station->GetStationIdentifier()->GetStationName().ToString(), Cases[Index].Destination);
+		EXPECT_EQ(GetStationAhead(Trains[Index]), Cases[Index].Destination);
 	}
 }

@@ -1,9 +1,17 @@
-#include "PowerGrid.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
-#include "TrainYard.h"
+#include "Stations.h"
 
-TEST_F(FTrainYard, NewStationsGetNamesThatNoOtherStationHas)
+namespace
+{
+	class TrainStations : public FBuildingFixture
+	{
+	public:
+		FTestWorld& World = Open();
+	};
+}
+
+TEST_F(TrainStations, NewStationsGetNamesThatNoOtherStationHas)
 {
 	TArray<AKRTrainStationIdentifier*> Stations;
 	const auto Add = [&]
@@ -36,7 +44,7 @@ TEST_F(FTrainYard, NewStationsGetNamesThatNoOtherStationHas)
 		SpawnBuilding<AKRBuildableRailroadStation>(OtherWorld, TEXT("Railroad/Build_Halt"))->GetStationIdentifier()->GetStationName().ToString(), FirstName);
 }
 
-TEST_F(FTrainYard, ClientsKnowTheNamesOfStationsThatAreFarAway)
+TEST_F(TrainStations, ClientsKnowTheNamesOfStationsThatAreFarAway)
 {
 	const FVector FarAway(3000000.0, 0.0, 0.0);
 	AKRTrainStationIdentifier* const Station =
