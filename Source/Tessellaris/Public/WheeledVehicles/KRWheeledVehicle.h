@@ -90,8 +90,10 @@ public:
 	void LostSignificance_Implementation() override;
 	void UpdateUseState_Implementation(
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
+	/** Without simulation, a vehicle on its path becomes real only once its simulated pose has settled and its place is free. */
 	void SetSimulated( bool isSimulated ) override;
 	FVector GetVehicleRealActorLocation() const override;
+	void Dismantle_Implementation() override;
 
 	// IKRDockableInterface
 	bool CanDock_Implementation( EDockStationType atStation ) const override;
@@ -114,6 +116,8 @@ public:
 	AKRBuildableDockingStation* GetRefuelingStation() const { return mRefuelingStation; }
 	/** Only the station calls this. */
 	void SetRefuelingStation( AKRBuildableDockingStation* station );
+	/** Lets one of the stations in whose areas the vehicle stands refuel it. */
+	void FindRefuelingStation();
 	UFUNCTION( BlueprintPure, Category = "Docking" )
 	EManualDockingState GetManualDockingState() const { return mManualDockingState; }
 	/** Docks at the refuelling station if nothing is docked there. Server only. */
@@ -351,8 +355,12 @@ private:
 	/** Lets the self-driver into a loaded vehicle. Returns false while the vehicle subsystem is still starting up. */
 	bool TryStartPendingSelfDrive();
 	void TickRealVehicle( float deltaTime );
+	void TickSimulatedVehicle( float deltaTime );
 	void UpdateVehicleStatus();
+	/** Moves a path that an older save holds into a target list, and returns the vehicle's target on it. */
+	AKRTargetPoint* TakePathOfOldSave();
 	void SetTransferFlag( bool& flag, bool value );
+	void UpdateManualDockingState();
 	UFUNCTION()
 	void OnVehicleLanded();
 	UFUNCTION()
@@ -378,11 +386,29 @@ private:
 	/** Returns the first slot of the tank that holds fuel, or INDEX_NONE. */
 	int32 FindFuelSlot() const;
 	void BurnFuel( float deltaTime );
+	/** Returns the energy to burn in this frame, and enters it in the account of the path. */
+	float TakeFuelToBurn( float deltaTime );
+	/** A vehicle that was refuelled need not make up for what it could not burn with an empty tank. */
+	void RestartFuelAccountAfterRefueling();
 	/** Moves one item from the tank into mCurrentFuelAmount. Returns whether that gave any energy. */
 	bool LoadNextFuelItem();
 	void ShutDownEngineWithoutFuel();
 
 	void ApplyAutopilotInputs();
+
+	void StartRecording();
+	void StopRecording( bool isComplete );
+	/** Goes on with a recording that was loaded. */
+	void ResumeRecording();
+	void TickRecording( float deltaTime );
+	/** Adds a point at the vehicle's place, or lets the last point wait longer while the vehicle stands. */
+	void PlaceTargetPoint( AKRDrivingTargetList& targetList );
+	void SetRecordingStatus( ERecordingStatus status );
+	void SetTargetList( AKRDrivingTargetList* targetList );
+	/** Lets go of the path. Without another vehicle on it, a path that is not saved is destroyed. */
+	void ClearTargetList();
+	void OnPathVisibilityChanged( bool isVisible ) { mOnVehiclePathVisibilityChanged.Broadcast( isVisible ); }
+
 	bool AcceptsDrivingInput() const { return !mIsLeavingVehicle && mDriver; }
 	void Input_ThrottleSteer( const FInputActionValue& value );
 	void Input_GamepadThrottle( const FInputActionValue& value );
@@ -395,6 +421,19 @@ private:
 	void Input_ToggleCamera( const FInputActionValue& value );
 	void Input_LookAxis( const FInputActionValue& value );
 
+	void TryLeaveSimulatedMode();
+	void EnterSimulation();
+	void LeaveSimulation();
+	bool IsGhostingOnPath() const;
+	bool IsPlayerNear() const;
+	/** Returns whether the simulation stands because the vehicle has run dry. The chosen vehicle gets on without fuel. */
+	bool ShouldWaitForFuel() const;
+	/** Lets the simulation wait for a real vehicle that has fallen behind. */
+	void UpdateSimulationPause();
+	/** Moves the simulated pose a step away from what occupies its place. */
+	void NudgeSimulation( const AActor& obstacle );
+	/** Pushes a vehicle that has become real towards its simulated speed. */
+	void MatchSimulatedSpeed();
 	void UpdateVehicleMeshVisibility( bool isVisible );
 	/** Publishes the pose on the machine that owns it, and follows it on all others. */
 	void SmoothMovementReplication( float deltaTime );

@@ -93,8 +93,8 @@ public:
 	void SetSimulationVisible( bool isVisible );
 	/** Paints the copies of the meshes like the vehicle. */
 	void UpdateCustomizationData( AKRWheeledVehicle* vehicle );
-	/** Outlines the copies of the meshes like a hologram. */
-	void ShowGhostingEffect( bool show );
+	/** Also outlines the copies of the meshes like a hologram. */
+	void SetIsGhosting( bool isGhosting );
 
 	// --- The path, in KRWheeledVehicleInfo_Path.cpp ---
 
@@ -102,8 +102,6 @@ public:
 	AKRTargetPoint* GetTarget() const { return mTarget; }
 	/** On the server, null also resets the target and the claims of the simulation movement. */
 	void SetTarget( AKRTargetPoint* target );
-	/** On the server, resets the target of the simulation movement if the info has none. */
-	void UpdateTarget();
 	void OnTargetDestroyed( AKRTargetPoint* target );
 	void OnSimulationTargetReached( AKRTargetPoint* target );
 	/** Starts the simulation movement towards the target, which the vehicle picks if there is none. Only on the server, and while following a path. */
@@ -133,7 +131,7 @@ private:
 	UFUNCTION()
 	void OnRep_IsFollowingPath() { IsFollowingPathChanged( mIsFollowingPath ); }
 	UFUNCTION()
-	void OnRep_IsGhosting() { ShowGhostingEffect( mIsGhosting ); }
+	void OnRep_IsGhosting();
 
 	UFUNCTION( BlueprintImplementableEvent, Category = "Vehicle" )
 	void IsFollowingPathChanged( bool isFollowingPath );
