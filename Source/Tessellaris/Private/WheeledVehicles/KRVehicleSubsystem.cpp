@@ -4,6 +4,8 @@
 #include "GameFramework/PlayerController.h"
 #include "KRGameState.h"
 #include "Net/UnrealNetwork.h"
+#include "WheeledVehicles/KRDrivingTargetList.h"
+#include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
@@ -20,6 +22,7 @@ void AKRVehicleSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>&
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRVehicleSubsystem, mWheeledVehicles );
+	DOREPLIFETIME( AKRVehicleSubsystem, mSavedPaths );
 }
 
 void AKRVehicleSubsystem::AddVehicle( AKRVehicle* vehicle )
@@ -95,3 +98,33 @@ float AKRVehicleSubsystem::GetEffectiveSimulationDistance( const AKRVehicle* veh
 	constexpr float Margin = 1000.f;
 	return vehicle->GetSimulationDistance() + ( vehicle->IsSimulated() ? 0.f : Margin );
 }
+
+void AKRVehicleSubsystem::AddDockingStation( AKRBuildableDockingStation* station ) { mDockingStations.Add( station ); }
+void AKRVehicleSubsystem::RemoveDockingStation( AKRBuildableDockingStation* station ) { mDockingStations.Remove( station ); }
+void AKRVehicleSubsystem::AddTargetList( AKRDrivingTargetList* targetList ) { mTargetLists.Add( targetList ); }
+void AKRVehicleSubsystem::RemoveTargetList( AKRDrivingTargetList* targetList ) { mTargetLists.Remove( targetList ); }
+void AKRVehicleSubsystem::AddLoadedTargetPoint( AKRTargetPoint* target ) { mLoadedTargetPoints.Add( target ); }
+void AKRVehicleSubsystem::AddTargetPoint( AKRTargetPoint* target ) { mTargetPoints.Add( target ); }
+
+// TODO(WheeledVehicles): paths, saved paths and deadlocks.
+void AKRVehicleSubsystem::RemoveTargetPoint( AKRTargetPoint* target, bool updateList ) { mTargetPoints.Remove( target ); }
+void AKRVehicleSubsystem::FindTargetPointsInBox( const FTransform& center, const FVector& extent, TArray<AKRTargetPoint*>& out_targets ) const {}
+void AKRVehicleSubsystem::UpdateTargetList( AKRDrivingTargetList* targetList ) {}
+void AKRVehicleSubsystem::UpdateTargetPoints() {}
+void AKRVehicleSubsystem::InvalidateTargetList( AKRDrivingTargetList* targetList ) {}
+float AKRVehicleSubsystem::CalculateStraightDistanceFromPrevious( AKRTargetPoint* target ) const { return 0.f; }
+void AKRVehicleSubsystem::SaveWheeledVehiclePath( const FString& name, AKRWheeledVehicleInfo* info ) {}
+void AKRVehicleSubsystem::UnsaveWheeledVehiclePath( AKRSavedWheeledVehiclePath* savedPath ) {}
+void AKRVehicleSubsystem::FindSavedWheeledVehiclePaths( const FString& filter, TSubclassOf<AKRWheeledVehicle> vehicleType, const AKRWheeledVehicleInfo* info,
+	TArray<AKRSavedWheeledVehiclePath*>& out_savedPaths ) const
+{}
+bool AKRVehicleSubsystem::IsPathNameTaken( const FString& name ) const { return false; }
+bool AKRVehicleSubsystem::IsWheeledVehiclePathInUse( const AKRDrivingTargetList* targetList, const AKRWheeledVehicleInfo* info ) const { return false; }
+int32 AKRVehicleSubsystem::CalculateWheeledVehicleUserCount( const AKRDrivingTargetList* targetList ) const { return 0; }
+void AKRVehicleSubsystem::CalculateWheeledVehiclePathStatus( const AKRDrivingTargetList* targetList, bool& out_isSaved, int32& out_numUsers ) const {}
+void AKRVehicleSubsystem::FindVehiclesUsingPath( const AKRDrivingTargetList* targetList, TArray<AKRWheeledVehicleInfo*>& out_infos ) const {}
+bool AKRVehicleSubsystem::TryToBeTheChosenWheeledVehicle( AKRWheeledVehicleInfo* info ) { return false; }
+void AKRVehicleSubsystem::ResetBeingTheChosenWheeledVehicle( AKRWheeledVehicleInfo* info, bool makeHard ) {}
+void AKRVehicleSubsystem::JoinDeadlock( int32 id, AKRWheeledVehicleInfo* info ) {}
+void AKRVehicleSubsystem::RemoveDeadlock( int32 id ) {}
+void AKRVehicleSubsystem::ResetAllDeadlocks() {}

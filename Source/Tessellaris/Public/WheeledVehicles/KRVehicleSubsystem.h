@@ -2,13 +2,24 @@
 
 #include "KRSubsystem.h"
 #include "Save/KRSaveInterface.h"
+#include "Templates/SubclassOf.h"
 #include "KRVehicleSubsystem.generated.h"
 
+class AKRBuildableDockingStation;
+class AKRDrivingTargetList;
+class AKRSavedWheeledVehiclePath;
+class AKRTargetPoint;
 class AKRVehicle;
+class AKRWheeledVehicle;
 class AKRWheeledVehicleInfo;
 
-/** Knows all vehicles of a world. On the server, it makes those near a player drive under physics, and simulates the others. */
-// TODO(WheeledVehicles): stations, paths and their points, the saved paths, the rescue of lost vehicles, deadlocks and the chosen vehicle.
+/**
+ * Knows all vehicles, truck stations and recorded paths of a world, and does what no vehicle can do alone.
+ *
+ * On the server, it makes the vehicles near a player drive under physics, and simulates the others. It finds out which stretches of all paths come too close
+ * to each other for two vehicles, lets one vehicle through where several block each other, and brings back vehicles that have sunk into the ground.
+ * Wheeled vehicles are represented by their infos.
+ */
 UCLASS()
 class TESSELLARIS_API AKRVehicleSubsystem : public AKRSubsystem, public IKRSaveInterface
 {
@@ -25,26 +36,97 @@ public:
 	void Tick( float deltaTime ) override;
 	bool ShouldSave_Implementation() const override { return true; }
 
+	// --- Registration ---
+
 	const TArray<TObjectPtr<AKRVehicle>>& GetVehicles() const { return mVehicles; }
 	void AddVehicle( AKRVehicle* vehicle );
 	void RemoveVehicle( AKRVehicle* vehicle ) { mVehicles.Remove( vehicle ); }
 
 	/** Returns the infos of all wheeled vehicles. On a client, an entry is null until its info has arrived. */
 	const TArray<TObjectPtr<AKRWheeledVehicleInfo>>& GetWheeledVehicles() const { return mWheeledVehicles; }
-	/** These two do nothing on a client. */
+	/** These two do nothing on a client. Without its last vehicle, a path that is not saved is destroyed. */
 	void AddWheeledVehicle( AKRWheeledVehicleInfo* info );
 	void RemoveWheeledVehicle( AKRWheeledVehicleInfo* info );
 
-	/** Returns whether the start-up after loading is done. */
+	void AddDockingStation( AKRBuildableDockingStation* station );
+	void RemoveDockingStation( AKRBuildableDockingStation* station );
+	void AddTargetList( AKRDrivingTargetList* targetList );
+	void RemoveTargetList( AKRDrivingTargetList* targetList );
+
+	/** Makes the start-up after loading wait until the point has registered. */
+	void AddLoadedTargetPoint( AKRTargetPoint* target );
+	void AddTargetPoint( AKRTargetPoint* target );
+	/** Vehicles that head for the point choose another one. With updateList, the point is also taken out of its list and destroyed. Server only. */
+	UFUNCTION( BlueprintCallable, Category = "Paths" )
+	void RemoveTargetPoint( AKRTargetPoint* target, bool updateList );
+	/** Appends the registered points whose location lies in a box, hidden ones included. The box is given by its centre, rotation and half size. */
+	void FindTargetPointsInBox( const FTransform& center, const FVector& extent, TArray<AKRTargetPoint*>& out_targets ) const;
+
+	// --- Paths, in KRVehicleSubsystem_Paths.cpp ---
+
+	/** Returns whether the start-up after loading is done. Before it, all vehicles are simulated and stand still. */
 	bool HasInitializedTargets() const { return mHasInitializedTargets; }
+	/** Prepares a complete list for driving: its docking points, its path and the width of its vehicles. Call UpdateTargetPoints afterwards. */
+	void UpdateTargetList( AKRDrivingTargetList* targetList );
+	/** Finds for every point the points whose segments come too close to its own. Drops all claims; the vehicles claim anew in their next step. */
+	void UpdateTargetPoints();
+	/** Restarts the simulated movement of all vehicles on a list that has changed. */
+	void InvalidateTargetList( AKRDrivingTargetList* targetList );
+	/** Returns the straight distance to the previous point, or 0 for a point without a list. */
+	UFUNCTION( BlueprintPure, Category = "Paths" )
+	float CalculateStraightDistanceFromPrevious( AKRTargetPoint* target ) const;
+
+	// --- Saved paths, in KRVehicleSubsystem_SavedPaths.cpp ---
+
+	/** Returns the saved paths, of which the one that was saved last is the first. On a client, an entry is null until it has arrived. */
+	const TArray<TObjectPtr<AKRSavedWheeledVehiclePath>>& GetSavedPaths() const { return mSavedPaths; }
+	/** Saves the path of a vehicle under a name. A path that is saved already is renamed. Server only. */
+	void SaveWheeledVehiclePath( const FString& name, AKRWheeledVehicleInfo* info );
+	/** Forgets a saved path. Its list lives on as long as a vehicle drives it. Server only. */
+	void UnsaveWheeledVehiclePath( AKRSavedWheeledVehiclePath* savedPath );
+	/**
+	 * Appends the saved paths whose names contain all words of the filter, and describes them to the vehicle. A vehicle type leaves only the paths that were
+	 * recorded with it.
+	 */
+	void FindSavedWheeledVehiclePaths( const FString& filter, TSubclassOf<AKRWheeledVehicle> vehicleType, const AKRWheeledVehicleInfo* info,
+		TArray<AKRSavedWheeledVehiclePath*>& out_savedPaths ) const;
+	/** Compares without regard to case. */
+	UFUNCTION( BlueprintPure, Category = "Paths" )
+	bool IsPathNameTaken( const FString& name ) const;
+	/** Returns whether a vehicle uses the path, or with null whether any does. */
+	bool IsWheeledVehiclePathInUse( const AKRDrivingTargetList* targetList, const AKRWheeledVehicleInfo* info ) const;
+	int32 CalculateWheeledVehicleUserCount( const AKRDrivingTargetList* targetList ) const;
+	/** Also brings the user count of the saved path up to date. */
+	void CalculateWheeledVehiclePathStatus( const AKRDrivingTargetList* targetList, bool& out_isSaved, int32& out_numUsers ) const;
+	void FindVehiclesUsingPath( const AKRDrivingTargetList* targetList, TArray<AKRWheeledVehicleInfo*>& out_infos ) const;
+
+	// --- The simulation switch and the chosen vehicle, in KRVehicleSubsystem_Simulation.cpp ---
+
 	/** Returns the squared distance from a vehicle to the nearest player who has a pawn. It is huge without one. */
 	float FindClosestPlayerSq( const AKRVehicle* vehicle ) const;
 	/** Returns the distance beyond which a vehicle is simulated. It is larger for a real vehicle, so that one at the border does not flip. */
 	static float GetEffectiveSimulationDistance( const AKRVehicle* vehicle );
+	/** Returns the one vehicle that may force its way out of a deadlock, or null. */
+	AKRWheeledVehicleInfo* GetTheChosenWheeledVehicle() const { return mTheChosenWheeledVehicle; }
+	/** Returns whether a vehicle in a deadlock is the chosen vehicle, which it may become by this call. */
+	bool TryToBeTheChosenWheeledVehicle( AKRWheeledVehicleInfo* info );
+	/** Ends a vehicle's time as the chosen vehicle, and its deadlock. With makeHard, the deadlock stays as one that no vehicle can break. */
+	void ResetBeingTheChosenWheeledVehicle( AKRWheeledVehicleInfo* info, bool makeHard );
+
+	// --- Deadlocks, in KRVehicleSubsystem_Deadlocks.cpp ---
+
+	/** Adds a vehicle that is stuck behind a deadlock. The vehicles of a deadlock that could not be broken then try again. */
+	void JoinDeadlock( int32 id, AKRWheeledVehicleInfo* info );
+	void RemoveDeadlock( int32 id );
+	/** Ends all deadlocks, whose vehicles may then form new ones. */
+	void ResetAllDeadlocks();
+
+protected:
+	/** Called when some vehicles block each other for good; at most every five seconds. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Deadlocks" )
+	void OnThereBeDeadlocks();
 
 private:
-	void TickVehicleSimulation();
-
 	/** How many vehicles are examined in one frame, in rotation. */
 	UPROPERTY( EditDefaultsOnly, Category = "Vehicle" )
 	int32 mMaxVehicleIterationsPerTick = 10;
@@ -55,6 +137,23 @@ private:
 	UPROPERTY( Replicated )
 	TArray<TObjectPtr<AKRWheeledVehicleInfo>> mWheeledVehicles;
 
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<AKRBuildableDockingStation>> mDockingStations;
+
+	UPROPERTY( SaveGame, Replicated )
+	TArray<TObjectPtr<AKRSavedWheeledVehiclePath>> mSavedPaths;
+
+	UPROPERTY( Transient )
+	TObjectPtr<AKRWheeledVehicleInfo> mTheChosenWheeledVehicle;
+
+	void TickVehicleSimulation();
+
+	/** The lists and points take themselves out when they end. */
+	TArray<AKRDrivingTargetList*> mTargetLists;
+	TArray<AKRTargetPoint*> mTargetPoints;
+	TArray<TWeakObjectPtr<AKRTargetPoint>> mLoadedTargetPoints;
+
 	bool mHasInitializedTargets = false;
 	int32 mSimulationIndex = 0;
+	int32 mRescueIndex = 0;
 };
