@@ -73,24 +73,29 @@ void AKRWheeledVehicle::Dismantle_Implementation()
 {
 	if( HasAuthority() && !mIsDismantled )
 	{
-		ReleaseStations();
+		LeaveOtherStations( nullptr );
 	}
 	Super::Dismantle_Implementation();
 }
 
-void AKRWheeledVehicle::ReleaseStations()
+void AKRWheeledVehicle::LeaveOtherStations( const AKRBuildableDockingStation* station )
 {
-	if( mRefuelingStation )
+	if( mRefuelingStation && mRefuelingStation != station )
 	{
 		mRefuelingStation->ReleaseVehicle( this );
 	}
-	if( mInfo )
+	if( mInfo && mInfo->GetCurrentStation() != station )
 	{
 		mInfo->LeaveCurrentStation();
 	}
 }
 
 // --- Stations at which a player stands ---
+
+bool AKRWheeledVehicle::CanBeRefueled() const
+{
+	return !mIsDismantled && !mRefuelingStation && mInfo && !mInfo->GetCurrentStation() && !mInfo->IsFollowingPath();
+}
 
 void AKRWheeledVehicle::FindRefuelingStation()
 {

@@ -92,8 +92,6 @@ void AKRWheeledVehicle::MeasureVelocities( float deltaTime )
 	}
 	mLastSpeed = Speed;
 	mIsInReverseGear = mVehicleMovement->GetCurrentGear() < 0;
-	mLastLocation = GetActorLocation();
-	mLastYaw = float( GetActorRotation().Yaw );
 }
 
 // --- Running things over ---

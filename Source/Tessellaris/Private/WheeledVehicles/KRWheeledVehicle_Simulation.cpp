@@ -164,7 +164,6 @@ void AKRWheeledVehicle::SyncWithSimulation()
 		// The info's transform is not replicated, so here it may be as old as the session.
 		SetActorLocationAndRotation( mInfo->mAuthoritativeLocation, mInfo->mAuthoritativeRotation );
 	}
-	mLastLocation = GetActorLocation();
 }
 
 void AKRWheeledVehicle::TickSimulatedVehicle( float deltaTime )
@@ -212,8 +211,7 @@ void AKRWheeledVehicle::NudgeSimulation( const AActor& obstacle )
 	const bool IsGround = obstacle.IsA<ALandscapeProxy>() || obstacle.IsA<AInstancedFoliageActor>();
 	const FVector Away = ( mInfo->GetActorLocation() - obstacle.GetActorLocation() ).GetSafeNormal();
 	UKRSplinePathMovementComponent& Simulation = *mInfo->GetSimulationMovement();
-	Simulation.SetSimulatedLocationOffset(
-		Simulation.GetSimulatedLocationOffset() + Step * ( IsGround ? FVector::UpVector : FVector( Away.X, Away.Y, 0.0 ) ) );
+	Simulation.SetSimulatedLocationOffset( Simulation.GetSimulatedLocationOffset() + Step * ( IsGround ? FVector::UpVector : FVector( Away.X, Away.Y, 0.0 ) ) );
 }
 
 void AKRWheeledVehicle::OnSimulationTargetReached( AKRTargetPoint* target )
@@ -296,8 +294,8 @@ AActor* AKRWheeledVehicle::IsOverlappingOther( const FTransform& transform ) con
 	const FVector Extent = mInfo->GetLocalBounds().GetExtent() - FVector( 0.0, 0.0, mInfo->GetWheelRadius() / 2.f );
 	const FCollisionQueryParams Params( SCENE_QUERY_STAT( IsOverlappingOther ), false, this );
 	TArray<FOverlapResult> Overlaps;
-	GetWorld()->OverlapMultiByObjectType( Overlaps, GetCenterAboveWheels( *mInfo, transform ), transform.GetRotation(),
-		FCollisionObjectQueryParams::AllObjects, FCollisionShape::MakeBox( Extent ), Params );
+	GetWorld()->OverlapMultiByObjectType( Overlaps, GetCenterAboveWheels( *mInfo, transform ), transform.GetRotation(), FCollisionObjectQueryParams::AllObjects,
+		FCollisionShape::MakeBox( Extent ), Params );
 	const FOverlapResult* const Solid = Overlaps.FindByPredicate( []( const FOverlapResult& overlap ) { return IsSolid( overlap.GetComponent() ); } );
 	return Solid ? Solid->GetActor() : nullptr;
 }

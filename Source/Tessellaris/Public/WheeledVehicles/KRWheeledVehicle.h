@@ -8,6 +8,7 @@
 
 class AKRCharacterBase;
 class AKRDrivingTargetList;
+class AKRSavedWheeledVehiclePath;
 class AKRTargetPoint;
 class AKRWheeledVehicleInfo;
 class UKRTargetPointLinkedList;
@@ -116,8 +117,12 @@ public:
 	AKRBuildableDockingStation* GetRefuelingStation() const { return mRefuelingStation; }
 	/** Only the station calls this. */
 	void SetRefuelingStation( AKRBuildableDockingStation* station );
+	/** Returns whether a station may begin to refuel the vehicle without docking it. It is served by one station at a time. */
+	bool CanBeRefueled() const;
 	/** Lets one of the stations in whose areas the vehicle stands refuel it. */
 	void FindRefuelingStation();
+	/** Ends the docking and the refuelling at all stations but the given one, which may be null. Server only. */
+	void LeaveOtherStations( const AKRBuildableDockingStation* station );
 	UFUNCTION( BlueprintPure, Category = "Docking" )
 	EManualDockingState GetManualDockingState() const { return mManualDockingState; }
 	/** Docks at the refuelling station if nothing is docked there. Server only. */
@@ -136,6 +141,9 @@ public:
 	/** Returns the forward speed in whole km/h, which is negative in reverse. */
 	UFUNCTION( BlueprintPure, Category = "Vehicle" )
 	int32 GetSpeedInKMH() const { return mSpeedInKMH; }
+	/** These two were measured in the last frame of the real vehicle. The acceleration is in world units per second squared. */
+	float GetAcceleration() const { return mAcceleration; }
+	bool IsInReverseGear() const { return mIsInReverseGear; }
 	/** Returns 0 while the vehicle is simulated. */
 	UFUNCTION( BlueprintPure, Category = "Vehicle" )
 	float GetForwardSpeed() const;
@@ -221,6 +229,8 @@ public:
 	void Server_ClearRecordedPath();
 	UFUNCTION( Server, Reliable )
 	void Server_SavePath( const FString& saveName );
+	UFUNCTION( Server, Reliable )
+	void Server_UnsavePath( AKRSavedWheeledVehiclePath* path );
 	/** Lets the vehicle drive the path of another one, which they then share. Does nothing while either of them is being recorded. */
 	UFUNCTION( Server, Reliable )
 	void Server_LoadPath( AKRDrivingTargetList* targetList );
@@ -234,6 +244,9 @@ public:
 	bool CanSavePath() const;
 	UFUNCTION( BlueprintPure, Category = "Autopilot" )
 	bool CanLoadPath() const;
+	/** Appends the saved paths whose names contain all words of the filter. They can be limited to the paths of this kind of vehicle. */
+	UFUNCTION( BlueprintCallable, Category = "Autopilot" )
+	void FindSavedPaths( const FString& textFilter, bool filterOnVehicleType, TArray<AKRSavedWheeledVehiclePath*>& out_result ) const;
 
 	/** Returns the vehicle's path, or null. Only the server creates one. */
 	AKRDrivingTargetList* GetTargetList( bool createIfNeeded );
@@ -305,6 +318,8 @@ public:
 
 	/** Moves the vehicle to its simulated pose. */
 	void SyncWithSimulation();
+	/** Returns the seconds by which the vehicle may be late at a target before its autopilot lets it ghost. */
+	float GetGhostingTimeout() const { return mGhostingTimeout; }
 	/** Lets the vehicle pass through what blocks it, as a simulation, although players are near. Server only. */
 	void StartGhosting();
 	/** Only the info calls this, when the simulation movement has reached a target. */
@@ -545,7 +560,6 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Autopilot" )
 	TSubclassOf<AKRTargetPoint> mTargetPointClass;
 
-	/** The seconds by which the vehicle may be late at a target before its autopilot lets it ghost. */
 	UPROPERTY( EditDefaultsOnly, Category = "Autopilot" )
 	float mGhostingTimeout = 20.f;
 
@@ -573,8 +587,6 @@ protected:
 	float mTargetPlacementTimer = 0.f;
 
 	/** What was measured in the last frame of the real vehicle. */
-	FVector mLastLocation = FVector::ZeroVector;
-	float mLastYaw = 0.f;
 	float mLastSpeed = 0.f;
 	float mAcceleration = 0.f;
 	bool mIsInReverseGear = false;

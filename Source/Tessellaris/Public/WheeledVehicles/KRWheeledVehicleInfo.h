@@ -112,7 +112,7 @@ public:
 	void SetCurrentStation( AKRBuildableDockingStation* station ) { mCurrentStation = station; }
 	/** Undocks the vehicle from its current station, if it has one. */
 	void LeaveCurrentStation();
-	/** Returns whether the docked vehicle has to wait for its cargo or its fuel. Also brings the station's warning about its fuel up to date. */
+	/** Returns whether the docked vehicle has to wait: for its unloading, the station's power, the minimum time or its fuel. */
 	bool ShouldStayAtDock();
 
 	/** Broadcast on every machine. */
@@ -124,6 +124,8 @@ private:
 
 	void CopyMeshes();
 	void UpdateNametagColor();
+	/** Returns whether the docked vehicle still lacks fuel for a lap. Also brings the station's warning about its fuel up to date. */
+	bool ShouldStayForFuel();
 	UFUNCTION()
 	void UpdateComponentVisibility();
 	UFUNCTION()
