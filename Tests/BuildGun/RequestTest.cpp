@@ -1,4 +1,5 @@
 #include "BuildGunFixture.h"
+#include "Blueprints.h"
 #include "Blueprints/KRBlueprintSettings.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Character/KRHealthComponent.h"
@@ -285,10 +286,7 @@ TEST_F(Requests, EachPlayerBuildsHisOwnBlueprint)
 	{
 		for (const FString Name : { TEXT("Forge"), TEXT("Mill"), TEXT("Locked") })
 		{
-			UKRBlueprintDescriptor* const Blueprint = NewObject<UKRBlueprintDescriptor>(World);
-			SetValue(Blueprint, TEXT("mDisplayName"), FText::FromString(Name));
-			SetValue(Blueprint, TEXT("mRecipeRequirementsAreMet"), Name != TEXT("Locked"));
-			AKRBlueprintSubsystem::Get(World)->AddBlueprintDescriptor(Blueprint);
+			AddBlueprint(World, *Name, {}, Name != TEXT("Locked"));
 		}
 	}
 	const auto NameOnServer = [](const FTestBuilder& Builder)

@@ -1,4 +1,5 @@
 #include "BuildableTypes.h"
+#include "Blueprints.h"
 #include "Buildings.h"
 
 #include "AbstractInstanceManager.h"
@@ -339,8 +340,8 @@ TEST_F(Buildable, BlueprintKeepsOnlyLinksThatStayInTheDesignerAndPointBack)
 		Port(First, TEXT("Output0"))->SetConnection(Port(Second, TEXT("Input0")));
 
 		// Only damaged data can hold such links, so they are made behind the back of SetConnection.
-		First->SetInsideBlueprintDesigner(Case.bFirstInside ? Designer : nullptr);
-		Second->SetInsideBlueprintDesigner(Case.bSecondInside ? Designer : nullptr);
+		MoveIntoDesigner(First, Case.bFirstInside ? Designer : nullptr);
+		MoveIntoDesigner(Second, Case.bSecondInside ? Designer : nullptr);
 		for (UObject* Partner : TArray<UObject*>{ Pipe->GetConnection(), Port(Second, TEXT("Input0")) })
 		{
 			if (!Case.bPointsBack)

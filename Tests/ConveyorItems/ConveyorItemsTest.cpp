@@ -1,4 +1,5 @@
 #include "Belts.h"
+#include "Blueprints.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
 #include "Conveyors/KRConveyorChainActor.h"
@@ -430,7 +431,7 @@ TEST_F(ConveyorItems, ConveyorsInADesignerAreNotDrawn)
 	const TArray<AKRBuildableConveyorBase*> Run = SpawnRun(World);
 	Run[0]->AddItems({ At(Ore(), 200.f) });
 	Run[2]->AddItems({ At(Ore(), 200.f) });
-	Run[0]->SetInsideBlueprintDesigner(GetMutableDefault<AKRBuildableBlueprintDesigner>());
+	MoveIntoDesigner(Run[0], GetMutableDefault<AKRBuildableBlueprintDesigner>());
 	Watch(Run);
 	EXPECT_TRUE(AreSamePlaces(GetDrawn(World, Ore()), GetTruePlaces({ Run[2] }), SplineTolerance));
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Blueprints/KRBlueprintDescriptor.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Player/KRPlayerState.h"
 #include "CostsTypes.generated.h"
@@ -26,20 +25,6 @@ public:
 	UPROPERTY()
 	TSubclassOf<UObject> FirstWish;
 };
-
-UCLASS()
-class UTestBlueprint : public UKRBlueprintDescriptor
-{
-	GENERATED_BODY()
-
-public:
-	void Init(const TCHAR* Name, const FItemAmount& Cost)
-	{
-		mDisplayName = FText::FromString(Name);
-		mCost = { Cost };
-	}
-};
-
 /** Writes down the events that it is bound to. */
 UCLASS()
 class UCostsListener : public UObject

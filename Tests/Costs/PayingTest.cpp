@@ -1,3 +1,4 @@
+#include "Blueprints.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "CostsFixture.h"
 
@@ -233,8 +234,7 @@ TEST_F(FPayingTest, ShoppingListEditedOverABadLineIsEqualOnTheServerAndAfterALoa
 		Tick();
 	}
 	List->RemoveAmountFromShoppingList(WashedOre, 1);
-	UTestBlueprint* Blueprint = NewObject<UTestBlueprint>();
-	Blueprint->Init(TEXT("Kiln Row"), FItemAmount(Clay, 1'000'000'000));
+	UKRBlueprintDescriptor* Blueprint = AddBlueprint(Client.Get(), TEXT("Kiln Row"), FItemAmount(Clay, 1'000'000'000));
 	NewObject<UKRShoppingListObject_Object>(List)->Init(Blueprint, 3);
 
 	const TArray<FItemAmount> Cost = List->GetShoppingListCost();
@@ -259,9 +259,7 @@ TEST_F(FPayingTest, ShoppingListFollowsBlueprintsAndCoalescesItsBroadcasts)
 	UKRShoppingListComponent* List = UKRShoppingListComponent::GetShoppingListComponent(World.Join());
 	List->Server_SetNumBlueprintsInShoppingList_Implementation(TEXT("Kiln"), 5);
 	List->SetupInitialShoppingListObjectForBlueprints();
-	UTestBlueprint* Blueprint = NewObject<UTestBlueprint>();
-	Blueprint->Init(TEXT("Kiln"), FItemAmount(Clay, 10));
-	AKRBlueprintSubsystem::Get(World.Get())->AddBlueprintDescriptor(Blueprint);
+	AddBlueprint(World.Get(), TEXT("Kiln"), FItemAmount(Clay, 10));
 
 	List->RemoveBlueprintFromShoppingList(TEXT("KILN"), 2);
 	List->OnBlueprintRemoved(TEXT("KILN"));

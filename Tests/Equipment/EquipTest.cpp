@@ -1,6 +1,7 @@
 #include "AkComponent.h"
 #include "Animation/AnimInstance.h"
 #include "Animation/AnimMontage.h"
+#include "Blueprints.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSettings.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
@@ -357,10 +358,7 @@ TEST_F(Equipping, TheBlueprintKeyFindsItsBlueprintInAnyCaseAndPutsTheGunAwayTheS
 	ChangeDefaults<UKRBlueprintSettings>()->mBlueprintRecipeClass = LoadContentClass(TEXT("Machines/Recipe_Smelter"));
 	FTestWorld& World = OpenCourse();
 	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get(World.Get());
-	UKRBlueprintDescriptor* const Forge = NewObject<UKRBlueprintDescriptor>(Blueprints);
-	SetValue(Forge, TEXT("mDisplayName"), FText::FromString(TEXT("Old Forge")));
-	SetValue(Forge, TEXT("mRecipeRequirementsAreMet"), true);
-	Blueprints->AddBlueprintDescriptor(Forge);
+	UKRBlueprintDescriptor* const Forge = AddBlueprint(World.Get(), TEXT("Old Forge"));
 
 	Walker->HotKeyBlueprint(TEXT("New Forge"));
 	EXPECT_FALSE(Walker->IsBuildGunEquipped());
@@ -368,7 +366,7 @@ TEST_F(Equipping, TheBlueprintKeyFindsItsBlueprintInAnyCaseAndPutsTheGunAwayTheS
 	EXPECT_TRUE(Walker->GetBuildGun()->IsInState(EBuildGunState::BGS_BUILD));
 	EXPECT_EQ(Walker->GetBuildGun()->GetBuildState()->GetActiveBlueprintDescriptor(), Forge);
 	Walker->HotKeyBlueprint(TEXT("old forge"));
-	EXPECT_FALSE(Walker->IsBuildGunEquipped() || Blueprints->GetActiveBlueprintHologramDescriptor());
+	EXPECT_FALSE(Walker->IsBuildGunEquipped() || Blueprints->GetActiveBlueprintDescriptor());
 }
 
 TEST_F(Equipping, APlayerWhoLeavesWithTheBuildGunOutReturnsWithHisToolAndHisGear)

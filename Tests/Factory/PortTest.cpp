@@ -1,3 +1,4 @@
+#include "Blueprints.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "FactoryFixture.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -75,7 +76,7 @@ TEST_F(ItemPorts, RefuseALinkWithALogLineAndChangeNothing)
 	UKRFactoryConnectionComponent* Undecided = GetInput(Other, 1);
 	Undecided->SetDirection(FCD_ANY);
 	AKRBuildable* Designed = SpawnDepot();
-	Designed->SetInsideBlueprintDesigner(GetMutableDefault<AKRBuildableBlueprintDesigner>());
+	MoveIntoDesigner(Designed, GetMutableDefault<AKRBuildableBlueprintDesigner>());
 
 	UKRFactoryConnectionComponent* Port = GetOutput(Depot);
 	const TPair<UKRFactoryConnectionComponent*, const TCHAR*> Cases[] = {
@@ -95,7 +96,7 @@ TEST_F(ItemPorts, RefuseALinkWithALogLineAndChangeNothing)
 	EXPECT_EQ(GetInput(Other)->GetConnection(), GetOutput(Depot, 1));
 	EXPECT_TRUE(Port->CanSnapTo(Undecided) && !Port->CanConnectTo(Undecided));
 	EXPECT_FALSE(Port->CanSnapTo(GetInput(Designed)) || Port->CanSnapTo(GetOutput(Other)));
-	Designed->SetInsideBlueprintDesigner(nullptr);
+	MoveIntoDesigner(Designed, nullptr);
 	EXPECT_TRUE(Port->CanConnectTo(GetInput(Designed)));
 
 	GetInput(Other)->UnregisterComponent();

@@ -1,14 +1,13 @@
 #include "ArchitectureFixture.h"
 #include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildableLadder.h"
-#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Components/InstancedStaticMeshComponent.h"
-#include "Components/SplineComponent.h"
 #include "Hologram/KRFoundationHologram.h"
 #include "Hologram/KRLadderHologram.h"
 #include "Hologram/KRPillarHologram.h"
 #include "Hologram/KRRoadHologram.h"
 #include "Hologram/KRWallHologram.h"
+#include "Tracks.h"
 
 namespace
 {
@@ -337,8 +336,7 @@ TEST_F(Placing, APillarZoopsOnlyAwayFromWhatHoldsIt)
 {
 	AKRBuildable* const Floor = Erect(TEXT("Slab"), Aloft);
 	AKRBuildable* const Wall = Erect(TEXT("Wall"), Aloft + Right * 5000);
-	auto* const Track = Put<AKRBuildableRailroadTrack>(TEXT("/Tests/Hologram/Build_BareTrack"), Aloft - Right * 5000);
-	Track->GetSplineComponent()->SetLocationAtSplinePoint(1, Front * 1000, ESplineCoordinateSpace::Local);
+	AActor* const Track = LayTrack(Server, Aloft - Right * 5000, Aloft - Right * 5000 + Front * 1000);
 
 	// The last number is the sign of the direction, along the pillar's own axis, in which it may grow.
 	const std::tuple<AActor*, FVector, FVector, FVector, int32> Cases[] = { { Floor, { 400, 110, 0 }, Front, { 600, 100, 0 }, 1 },

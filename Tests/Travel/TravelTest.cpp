@@ -1,4 +1,5 @@
 #include "Belts.h"
+#include "Blueprints.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableJumppad.h"
 #include "Buildables/KRBuildablePortal.h"
@@ -245,16 +246,16 @@ TEST_F(Portals, ABeltFillsTheFuelSlotAndNoMore)
 TEST_F(Portals, OnlyALinkWithinTheDesignerIsWrittenToABlueprint)
 {
 	AKRBuildableBlueprintDesigner* const Designer = GetMutableDefault<AKRBuildableBlueprintDesigner>();
-	Main->SetInsideBlueprintDesigner(Designer);
+	MoveIntoDesigner(Main, Designer);
 	for (const bool bIsFarInside : { true, false })
 	{
-		Far->SetInsideBlueprintDesigner(bIsFarInside ? Designer : nullptr);
+		MoveIntoDesigner(Far, bIsFarInside ? Designer : nullptr);
 		Main->PreSerializedToBlueprint();
 		EXPECT_EQ(Main->GetLinkedPortal(), bIsFarInside ? Far : nullptr);
 		Main->PostSerializedToBlueprint();
 		EXPECT_EQ(Main->GetLinkedPortal(), Far);
 	}
-	Main->SetInsideBlueprintDesigner(nullptr);
+	MoveIntoDesigner(Main, nullptr);
 }
 
 TEST_F(Portals, ALoadKeepsAnOpenPairAndDropsALinkThatIsNotReturned)

@@ -45,6 +45,31 @@ void AKRBlueprintProxy::BeginPlay()
 	}
 }
 
+void AKRBlueprintProxy::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	if( AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
+	{
+		for( const FBuildableClassLightweightIndices& Entry : mLightweightClassAndIndices )
+		{
+			for( const int32 Index : Entry.Indices )
+			{
+				if( FRuntimeBuildableInstanceData* const Record = Lightweights->GetRuntimeDataForBuildableClassAndIndex( Entry.BuildableClass, Index ) )
+				{
+					Record->BlueprintProxy.Reset();
+				}
+			}
+		}
+	}
+	Super::EndPlay( endPlayReason );
+}
+
+void AKRBlueprintProxy::SetBlueprint( UKRBlueprintDescriptor* descriptor, const FBox& localBounds )
+{
+	mBlueprintDescriptor = descriptor;
+	mBlueprintName = descriptor->GetItemNameFromInstance();
+	mLocalBounds = localBounds;
+}
+
 void AKRBlueprintProxy::OnRep_LocalBounds()
 {
 	mBoundingBox->SetMobility( EComponentMobility::Movable );
@@ -57,9 +82,7 @@ void AKRBlueprintProxy::OnRep_BlueprintName()
 {
 	if( const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
 	{
-		const TObjectPtr<UKRBlueprintDescriptor>* const Found = Blueprints->GetAllBlueprintDescriptors().FindByPredicate(
-			[ this ]( const UKRBlueprintDescriptor* each ) { return each && each->GetItemNameFromInstance().ToLower().EqualTo( mBlueprintName.ToLower() ); } );
-		mBlueprintDescriptor = Found ? Found->Get() : nullptr;
+		mBlueprintDescriptor = Blueprints->GetBlueprintDescriptorByName( mBlueprintName );
 	}
 	UE_CLOG( !IsValid( mBlueprintDescriptor ), LogFactoryBlueprint, Verbose, TEXT( "BlueprintProxy was unable to cache BlueprintDescriptor from name: \"%s\"" ),
 		*mBlueprintName.ToString() );
@@ -96,6 +119,18 @@ void AKRBlueprintProxy::GetChildDismantleActors_Implementation( TArray<AActor*>&
 	}
 }
 
+void AKRBlueprintProxy::GetDismantleDisqualifiers_Implementation(
+	TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const
+{
+	for( const AKRBuildable* const Buildable : mBuildables )
+	{
+		if( IsValid( Buildable ) && Execute_SupportsDismantleDisqualifiers( Buildable ) )
+		{
+			Execute_GetDismantleDisqualifiers( Buildable, out_dismantleDisqualifiers, allSelectedActors );
+		}
+	}
+}
+
 FVector AKRBlueprintProxy::GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const
 {
 	const FVector Extent = mBoundingBox->GetScaledBoxExtent();
@@ -122,6 +157,21 @@ void AKRBlueprintProxy::StopIsLookedAtForDismantle_Implementation( AKRCharacterP
 FText AKRBlueprintProxy::GetDismantleDisplayName_Implementation( AKRCharacterPlayer* byCharacter ) const
 {
 	return IsValid( mBlueprintDescriptor ) ? mBlueprintDescriptor->GetItemNameFromInstance() : FText::GetEmpty();
+}
+
+void AKRBlueprintProxy::AssignBuildables( const TArray<AKRBuildable*>& buildables )
+{
+	mBuildables = buildables;
+	for( AKRBuildable* const Buildable : buildables )
+	{
+		Buildable->SetBlueprintProxy( this );
+	}
+}
+
+int32 AKRBlueprintProxy::CollectBuildables( TArray<AKRBuildable*>& out_buildables ) const
+{
+	out_buildables.Append( mBuildables );
+	return mBuildables.Num();
 }
 
 void AKRBlueprintProxy::UnregisterBuildable( AKRBuildable* buildable )

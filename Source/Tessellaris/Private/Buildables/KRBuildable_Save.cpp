@@ -28,6 +28,13 @@ void AKRBuildable::PostLoadGame_Implementation( int32 saveVersion, int32 gameVer
 	mReplicatedBuiltInsideBlueprintDesigner = IsValid( mBlueprintDesigner );
 }
 
+void AKRBuildable::SetInsideBlueprintDesigner( AKRBuildableBlueprintDesigner* designer )
+{
+	checkf( HasAuthority() && !HasActorBegunPlay(), TEXT( "SetInsideBlueprintDesigner should only be called on the Server before BeginPlay is dispatched!" ) );
+	mBlueprintDesigner = designer;
+	mReplicatedBuiltInsideBlueprintDesigner = IsValid( designer );
+}
+
 /** Cuts the link of an item or pipe port unless the partner stands in the same designer and points back. An unlinked port is left alone. */
 template<class TPort> static void CutLinkUnlessMutualInOneDesigner( TPort& port )
 {

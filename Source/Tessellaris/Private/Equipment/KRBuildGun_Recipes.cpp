@@ -71,7 +71,7 @@ void AKRBuildGun::TakeActiveBlueprint( UKRBuildGunStateBuild& buildState )
 	{
 		Blueprints->SetActiveBlueprintHologramDescriptor( buildState.GetActiveBlueprintDescriptor() );
 	}
-	if( UKRBlueprintDescriptor* const Descriptor = Blueprints->GetActiveBlueprintHologramDescriptor() )
+	if( UKRBlueprintDescriptor* const Descriptor = Blueprints->GetActiveBlueprintDescriptor() )
 	{
 		if( !HasAuthority() )
 		{
@@ -157,7 +157,7 @@ bool AKRBuildGun::IsBlueprintDescriptorActive( UKRBlueprintDescriptor* descripto
 {
 	const UKRBuildGunStateBuild* const BuildState = Cast<UKRBuildGunStateBuild>( mCurrentState );
 	const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
-	return BuildState && BuildState->IsBlueprintRecipeActive() && Blueprints && Blueprints->GetActiveBlueprintHologramDescriptor() == descriptor;
+	return BuildState && BuildState->IsBlueprintRecipeActive() && Blueprints && Blueprints->GetActiveBlueprintDescriptor() == descriptor;
 }
 
 // --- What the build menu shows ---

@@ -21,6 +21,7 @@ public:
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	bool NeedTransform_Implementation() override { return true; }
 	bool ShouldSave_Implementation() const override { return true; }
 
@@ -28,6 +29,8 @@ public:
 	bool CanDismantle_Implementation() const override;
 	void GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const override;
 	void GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const override;
+	void GetDismantleDisqualifiers_Implementation(
+		TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const override;
 	FVector GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const override;
 	void StartIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
 	void StopIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
@@ -38,19 +41,28 @@ public:
 	UKRBlueprintDescriptor* GetBlueprintDescriptor();
 	UFUNCTION( BlueprintPure, Category = "Blueprint" )
 	FText GetBlueprintName() const { return mBlueprintName; }
+	/** Returns the box around the blueprint, to which holograms snap. */
 	UFUNCTION( BlueprintPure, Category = "Blueprint" )
 	UBoxComponent* GetBoundingBox() const { return mBoundingBox; }
+	/** Returns the bounds of the blueprint, relative to the proxy. */
+	const FBox& GetLocalBounds() const { return mLocalBounds; }
 
+	/** Names the blueprint and gives it its bounds. Clients receive them only once, so call this before the spawn is finished. */
+	void SetBlueprint( UKRBlueprintDescriptor* descriptor, const FBox& localBounds );
+
+	/** Makes the buildings the members of this placement, and this proxy theirs. */
+	void AssignBuildables( const TArray<AKRBuildable*>& buildables );
 	void RegisterBuildable( AKRBuildable* buildable ) { mBuildables.AddUnique( buildable ); }
 	void UnregisterBuildable( AKRBuildable* buildable );
 	const TArray<TObjectPtr<AKRBuildable>>& GetBuildables() const { return mBuildables; }
+	/** Appends the buildings. Returns their number. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	int32 CollectBuildables( TArray<AKRBuildable*>& out_buildables ) const;
 
 	void RegisterLightweightInstance( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	void UnregisterLightweightInstance( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	bool HasAnyLightweightInstances() const;
 	const TArray<FBuildableClassLightweightIndices>& GetLightweightClassAndIndices() const { return mLightweightClassAndIndices; }
-
-	// TODO(Blueprints): assigning and collecting the buildings, their dismantle disqualifiers, and unlinking the records in EndPlay.
 
 private:
 	FBuildableClassLightweightIndices& FindOrAddLightweightIndiceEntry( TSubclassOf<AKRBuildable> buildableClass );

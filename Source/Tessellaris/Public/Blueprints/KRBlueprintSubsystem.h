@@ -1,51 +1,340 @@
 #pragma once
 
+#include "Blueprints/KRBlueprintTypes.h"
 #include "KRSubsystem.h"
+#include "Save/KRSaveInterface.h"
 #include "KRBlueprintSubsystem.generated.h"
 
-class AKRBuildable;
+class AKRBlueprintProxy;
+class AKRBuildEffectActor;
 class AKRBuildableBlueprintDesigner;
+class UKRBlueprintCategory;
 class UKRBlueprintDescriptor;
+class UKRBlueprintSubCategory;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBlueprintDescriptorUpdated, UKRBlueprintDescriptor*, blueprintDescriptor );
 
-/** Keeps the players' factory blueprints. */
+/**
+ * Keeps the players' factory blueprints.
+ *
+ * Each blueprint is a pair of files on the server, and every client keeps a copy of both. The subsystem makes a descriptor from each pair and sorts the
+ * descriptors into categories. Only the category records are saved with the world. Blueprint names are compared case-insensitively.
+ *
+ * It also turns buildings into files and files into buildings. Previews are built in a second world, which has no game mode and no subsystems, and in
+ * which no actor begins play.
+ */
 UCLASS()
-class TESSELLARIS_API AKRBlueprintSubsystem : public AKRSubsystem
+class TESSELLARIS_API AKRBlueprintSubsystem : public AKRSubsystem, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
 public:
+	AKRBlueprintSubsystem();
+
 	static AKRBlueprintSubsystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRBlueprintSubsystem* Get( const UObject* worldContext );
 
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
+	void Tick( float deltaSeconds ) override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+
+	bool NeedTransform_Implementation() override { return false; }
+	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Reads the files and creates the categories and descriptors. A client tries again in each frame until it has all subsystems. */
+	void Init();
+
+	// --- Descriptors ---
+
 	const TArray<TObjectPtr<UKRBlueprintDescriptor>>& GetAllBlueprintDescriptors() const { return mAllBlueprintDescriptors; }
-	// TODO(Blueprints): creating the descriptors from the blueprint files.
-	/** Makes a descriptor known, and broadcasts it. */
-	void AddBlueprintDescriptor( UKRBlueprintDescriptor* descriptor );
+	UFUNCTION( BlueprintPure, Category = "Blueprint", meta=(WorldContext="worldContext") )
+	static void GetBlueprintDescriptors( TArray<UKRBlueprintDescriptor*>& out_descriptors, UObject* worldContext );
+	/** Returns the descriptor of this name, or null. */
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	UKRBlueprintDescriptor* GetBlueprintDescriptorByName( const FText& name ) const;
+	UKRBlueprintDescriptor* FindBlueprintDescriptor( const FString& name ) const;
+
+	/**
+	 * Creates the descriptor of a blueprint and lists it in the record's sub-category, or in the undefined one.
+	 *
+	 * @param markForRefresh whether to read the files again in the next tick. A blueprint that was just written needs it, because only blueprints with a
+	 * cached header can be loaded.
+	 */
+	UKRBlueprintDescriptor* CreateBlueprintDescriptor( const FBlueprintRecord& record, const FBlueprintHeader& header, bool markForRefresh );
+	/** Stores an edited descriptor in its configuration file, and sends it to the other machines. */
+	void NotifyBlueprintDescriptorUpdated( UKRBlueprintDescriptor* descriptor );
+
+	/** Deletes the blueprint's files and its descriptor on every machine. Returns false for null. Any player may do this. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	bool DeleteBlueprintDescriptor( UKRBlueprintDescriptor* blueprintDesc );
 
 	/** Chooses the blueprint that the build gun takes up next. One that cannot be built, like null, clears the choice. It is shared by all players. */
 	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
-	void SetActiveBlueprintHologramDescriptor( UKRBlueprintDescriptor* descriptor );
-	UKRBlueprintDescriptor* GetActiveBlueprintHologramDescriptor() const { return mActiveBlueprintDescriptor; }
+	void SetActiveBlueprintHologramDescriptor( UKRBlueprintDescriptor* desc );
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	UKRBlueprintDescriptor* GetActiveBlueprintDescriptor() const { return mActiveBlueprintDescriptor; }
 
-	// TODO(Blueprints): the list of designers and their volumes. Until then, no location is in a designer.
+	/** Returns whether each recipe of the header is available, or builds a class of mIgnoreRecipeRequirements. */
+	bool AreRecipeRequirementsMetForBlueprint( const FBlueprintHeader& header ) const;
+	/** Tells each descriptor whether its recipe requirements are met. */
+	void RefreshBlueprintRecipeRequirements();
+
+	// --- Records and categories ---
+
+	/** Copies the stored record of the header's blueprint, or makes a default one. */
+	void FindOrAddBlueprintRecordFromHeader( const FBlueprintHeader& header, FBlueprintRecord& out_record ) const;
+	/** Copies the stored record of the descriptor's blueprint. Leaves the result as it is if there is none. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	void GetBlueprintRecordForDescriptor( UKRBlueprintDescriptor* descriptor, FBlueprintRecord& out_record ) const;
+
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	void GetAllBlueprintCategories( TArray<UKRBlueprintCategory*>& out_categories ) const;
+	/** Puts the categories into this order. On a client, sends it to the server. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	void SetBlueprintCategories( const TArray<UKRBlueprintCategory*>& categories );
+
+	/** Creates a category, and a record of it unless one of that name exists. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	UKRBlueprintCategory* CreateBlueprintCategory( FText categoryName, int32 iconID, float menuPriority );
+	UKRBlueprintCategory* CreateBlueprintCategory( const FBlueprintCategoryRecord& record );
+	/** Creates a sub-category without a parent. The blueprints that the record names are not added. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	UKRBlueprintSubCategory* CreateBlueprintSubCategory( const FBlueprintSubCategoryRecord& record );
+	/** Replaces all categories by those of the records, and adds an undefined one if the records have none. */
+	void CreateBlueprintCategoriesFromRecords();
+	/** Returns the record with the category's name; appends one if there is none. */
+	FBlueprintCategoryRecord& FindOrAddCategoryRecordForCategory( const UKRBlueprintCategory* category );
+
+	/** Sets the record's category and sub-category to those whose records list its name, or to null. */
+	void AssignCategoryAndSubcategoryToBlueprintRecord( FBlueprintRecord& record ) const;
+	/** Lists the descriptor in the record's sub-category, or in the undefined one. It must not be listed yet. */
+	void FindSubcategoryAndAddBlueprintDescriptor( UKRBlueprintDescriptor* descriptor, const FBlueprintRecord& record );
+	/** Removes the descriptor from every sub-category. */
+	void RemoveBlueprintDescriptorFromSubCategory( UKRBlueprintDescriptor* descriptor );
+	/** Lists all descriptors again, as the records say. The sub-categories must be empty. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	void UpdateBlueprintCategoryPlacement();
+	void RebuildCategoryRecordsFromDescriptors( TArray<FBlueprintCategoryRecord>& out_records ) const;
+
+	/** Returns the sub-category of the blueprints that no record lists, and creates it if need be. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	UKRBlueprintSubCategory* GetSubCategoryForUndefined();
+	/** Returns the category of that sub-category, or null if there is none yet. */
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	UKRBlueprintCategory* GetCategoryForUndefined() const;
+
+	/** Finds where the descriptor is listed. Both results are null if it is not. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	void GetBlueprintCategoryAndSubCategoryForDescriptor(
+		UKRBlueprintDescriptor* descriptor, UKRBlueprintCategory*& out_category, UKRBlueprintSubCategory*& out_subCategory ) const;
+	// These two leave the results as they are if there is no such pair.
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	void GetBlueprintCategoryAndSubCategoryByPrio(
+		int32 categoryPrio, int32 subCategoryPrio, UKRBlueprintCategory*& out_category, UKRBlueprintSubCategory*& out_subCategory ) const;
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	void GetBlueprintCategoryAndSubCategoryByName(
+		const FString& categoryName, const FString& subCategoryName, UKRBlueprintCategory*& out_category, UKRBlueprintSubCategory*& out_subCategory ) const;
+
+	// --- Files. Paths are made from sanitised names, so no name leads out of the folder. ---
+
+	/** Returns the folder of this session's blueprint files. */
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	FString GetSessionBlueprintPath() const;
+	/** Removes what a file name cannot contain. */
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	static FString SanitizeBlueprintFileName( const FString& name );
+	/** Does the same for the name of a folder, which cannot end in a '.' either. */
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	static FString SanitizeBlueprintFolderName( const FString& name );
+
+	/** Reads the folder again, updates the existing descriptors and creates the missing ones. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	void RefreshBlueprintsAndDescriptors();
+
+	/** Returns the header that the last reading of the folder has found for this name, or null. */
+	const FBlueprintHeader* FindCachedHeader( const FString& name ) const;
+	/** Replaces the cached header of the same name, or adds it. */
+	void UpdateCachedHeader( const FBlueprintHeader& header );
+
+	/** Reads a blueprint file into mStoredBlueprintData. If it is missing or damaged, logs it, returns false and leaves the stored data as it is. */
+	bool ReadBlueprintFromDisc( const FString& blueprintName );
+
+	static bool SerializeBlueprintHeader( FArchive& ar, FBlueprintHeader& header );
+	static bool SerializeBlueprintConfig( FArchive& ar, FBlueprintRecord& record );
+
+	// --- Buildings ---
+
+	/**
+	 * Writes the buildings to the files of a blueprint.
+	 *
+	 * @param origin the transform that the buildings are stored relative to.
+	 * @param dimensions the dimensions of the designer, in cells.
+	 * @param out_header the header of the new file.
+	 * @return false if there are no buildings or the file cannot be written. An existing file is then unchanged.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
+	bool WriteBlueprintToArchive( const FBlueprintRecord& record, const FTransform& origin, const TArray<AKRBuildable*>& buildables, FIntVector dimensions,
+		FBlueprintHeader& out_header );
+
+	/**
+	 * Builds a blueprint, either in this world or, for a preview, in the blueprint world. A file that is missing or damaged builds nothing.
+	 *
+	 * In this world, all buildings begin play together at the end. In the blueprint world none does, and GetBlueprintWorldBuildables lists them until the
+	 * next load, which destroys them.
+	 *
+	 * @param transform where the blueprint's origin lies.
+	 * @param out_buildables receives the new buildings; with a designer, only those that stand in it.
+	 * @param callback called with each building before any begins play; may be unbound.
+	 * @param proxy groups the buildings; may be null.
+	 */
+	void LoadStoredBlueprint( UKRBlueprintDescriptor* descriptor, const FTransform& transform, TArray<AKRBuildable*>& out_buildables,
+		bool loadIntoBlueprintWorld = false, AKRBuildableBlueprintDesigner* designer = nullptr, APawn* instigator = nullptr,
+		const TFunction<void( AKRBuildable* )>& callback = nullptr, AKRBlueprintProxy* proxy = nullptr );
+
+	/** Returns the buildings of the last load into the blueprint world. */
+	const TArray<TObjectPtr<AKRBuildable>>& GetBlueprintWorldBuildables() const { return mBlueprintWorldBuildables; }
+
+	/** Computes what it costs to build the buildings again, with their customization and the solid items in them. Each wire counts once. */
+	void CalculateBlueprintCost( const TArray<AKRBuildable*>& buildables, TArray<FItemAmount>& out_cost ) const;
+	void CalculateBlueprintCost( const TArray<AKRBuildable*>& buildables, TArray<FBlueprintItemAmount>& out_cost ) const;
+
+	// --- Designers ---
+
 	/** Returns the designer whose volume contains the location, or null. */
-	AKRBuildableBlueprintDesigner* IsLocationInsideABlueprintDesigner( const FVector& location ) const { return nullptr; }
+	AKRBuildableBlueprintDesigner* IsLocationInsideABlueprintDesigner( const FVector& location ) const;
+	void AddBlueprintDesigner( AKRBuildableBlueprintDesigner* designer ) { mAllBlueprintDesigners.AddUnique( designer ); }
+	void RemoveBlueprintDesigner( AKRBuildableBlueprintDesigner* designer ) { mAllBlueprintDesigners.Remove( designer ); }
+
+	// --- Build effects ---
+
+	/** Hands a building, or a lightweight one, to the build effect of its blueprint. */
+	void NotifyBuildableWithBlueprintBuildIDSet( AKRBuildable* buildable, int32 id );
+	void NotifyRuntimeInstanceWithBlueprintBuildIDSet(
+		int32 id, int32 runtimeDataIndex, TSubclassOf<AKRBuildable> buildableClass, UAbstractInstanceDataObject* instanceData );
+
+	// --- Remote calls ---
+
+	/** Appends edits that a client has made. The next ticks send them to every machine. Edits of unknown blueprints are dropped. */
+	void AddBlueprintRecordsFromClient( const TArray<FBlueprintRecord>& records );
+	/** Replaces the category records by those of a client. */
+	void SetCategoryRecordsFromClient( const TArray<FBlueprintCategoryRecord>& categoryRecords );
+
+	UFUNCTION( NetMulticast, Reliable )
+	void Multicast_DeleteBlueprintDescriptor( const FString& blueprintName );
+	UFUNCTION( NetMulticast, Reliable )
+	void Multicast_AddBlueprintBuildEffectData( const FBlueprintBuildEffectData& buildeffectData );
+	UFUNCTION( NetMulticast, Reliable )
+	void Multicast_BroadcastBlueprintRecordChanges( const TArray<FBlueprintRecord>& records );
+
+protected:
+	/** The blueprint that was last written or read. */
+	UPROPERTY()
+	FBlueprintSaveData mStoredBlueprintData;
+
+	UPROPERTY()
+	TArray<TObjectPtr<AKRBuildable>> mBlueprintWorldBuildables;
+
+public:
+	/** Broadcast when a descriptor has been created or changed. */
+	UPROPERTY( BlueprintAssignable, Category = "Blueprint" )
+	FOnBlueprintDescriptorUpdated OnBlueprintDescriptorUpdated;
+
+	/** The class of actor that materialises a placed blueprint. Without it, the buildings appear without an effect. */
+	UPROPERTY( EditDefaultsOnly, Category = "Blueprint" )
+	TSubclassOf<AKRBuildEffectActor> mDefaultBuildEffectActor;
 
 	/** The buildings that may not stand in a designer, with their subclasses. */
 	UPROPERTY( EditDefaultsOnly, Category = "Blueprint" )
 	TArray<TSubclassOf<AKRBuildable>> mBlacklistedDesignerBuildables;
 
-	/** Broadcast when a descriptor has been created or changed. */
-	UPROPERTY( BlueprintAssignable, Category = "Blueprint" )
-	FOnBlueprintDescriptorUpdated OnBlueprintDescriptorUpdated;
+	/** The buildings that a blueprint may contain although the players do not have their recipes. */
+	UPROPERTY( EditDefaultsOnly, Category = "Blueprint" )
+	TArray<TSubclassOf<AKRBuildable>> mIgnoreRecipeRequirements;
 
-private:
+protected:
+	/** The name of the undefined category and of its sub-category. */
+	UPROPERTY( EditDefaultsOnly, Category = "Blueprint" )
+	FText mUndefinedCategoryDefaultName;
+
+	/** Objects of these classes and their subclasses are never written to a blueprint. Exactly these classes are skipped when one is read. */
+	UPROPERTY( EditDefaultsOnly, Category = "Blueprint" )
+	TArray<TSubclassOf<UObject>> mBlacklistedBlueprintCollectClasses;
+
+	/** In the order of their creation. */
 	UPROPERTY()
 	TArray<TObjectPtr<UKRBlueprintDescriptor>> mAllBlueprintDescriptors;
 
+	/** In menu order. */
+	UPROPERTY()
+	TArray<TObjectPtr<UKRBlueprintCategory>> mAllBlueprintCategories;
+
+	/** In the order of their creation. */
+	UPROPERTY()
+	TArray<TObjectPtr<UKRBlueprintSubCategory>> mAllBlueprintSubCategories;
+
+	/** What the configuration files say. */
+	UPROPERTY()
+	TArray<FBlueprintRecord> mBlueprintRecords;
+
+	/** The layout of the menu: which blueprint is in which sub-category. */
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_BlueprintCategoryRecords )
+	TArray<FBlueprintCategoryRecord> mBlueprintCategoryRecords;
+
+	/** Edits that wait to be sent. */
+	UPROPERTY()
+	TArray<FBlueprintRecord> mBlueprintRecordsPendingNetSend;
+
+	// In seconds.
+	float mTimeSinceLastBlueprintRecordMulticast = 0.f;
+	float mTimeSinceLastRecipeCheck = 0.f;
+
+	/** The category records must be rebuilt from the categories. */
+	bool mRecordDataIsDirty = false;
+	/** The folder must be read again. */
+	bool mBlueprintDescriptorsRequireRefresh = false;
+
+	/** Null until the first preview. */
+	UPROPERTY()
+	TObjectPtr<UWorld> mBlueprintWorld;
+
+	/** The headers of all blueprint files, as they were when the folder was last read. */
+	UPROPERTY()
+	TArray<FBlueprintHeader> mCachedHeaders;
+
+	bool mHasInitialized = false;
+
 	UPROPERTY()
 	TObjectPtr<UKRBlueprintDescriptor> mActiveBlueprintDescriptor;
+
+	UPROPERTY()
+	TArray<TObjectPtr<AKRBuildableBlueprintDesigner>> mAllBlueprintDesigners;
+
+	/** The files that the server has. */
+	UPROPERTY( ReplicatedUsing=OnRep_ServerManifest )
+	FBlueprintManifest mServerManifest;
+
+	/** Effects that are announced and have not started. */
+	UPROPERTY()
+	TArray<FBlueprintBuildEffectData> mPendingBlueprintBuildEffects;
+	/** Buildings that have arrived before their effect was announced. */
+	UPROPERTY()
+	TArray<FBlueprintBuildEffectData> mTemporaryBuildEffectData;
+
+	/** The last id that was given to a build effect. */
+	int32 mBlueprintBuildEffectID = 0;
+
+private:
+	FBlueprintCategoryRecord MakeUndefinedCategoryRecord() const;
+	/** Adds the blueprints that this client has not downloaded yet, or the new layout would move them to the undefined category. */
+	void AddNamesOfMissingBlueprints( TArray<FBlueprintCategoryRecord>& records ) const;
+
+	/** Writes the configuration file of the record's blueprint. */
+	bool WriteBlueprintConfigToDisk( const FBlueprintRecord& record );
+
+	UFUNCTION()
+	void OnRep_BlueprintCategoryRecords();
+	UFUNCTION()
+	void OnRep_ServerManifest();
 };

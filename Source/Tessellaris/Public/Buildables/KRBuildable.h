@@ -148,8 +148,8 @@ public:
 	/** Returns the designer that the building stands in, or null in the open world. */
 	UFUNCTION( BlueprintPure, Category = "Buildable|Blueprint" )
 	AKRBuildableBlueprintDesigner* GetBlueprintDesigner() const { return mBlueprintDesigner; }
-	/** Places the building in a designer. Call it before the building begins play. */
-	void SetInsideBlueprintDesigner( AKRBuildableBlueprintDesigner* designer ) { mBlueprintDesigner = designer; }
+	/** Places the building in a designer. Server only; it is a fault to call it once the building has begun play. */
+	void SetInsideBlueprintDesigner( AKRBuildableBlueprintDesigner* designer );
 	/** Unlike GetBlueprintDesigner, this is also right on a client that has not received the designer yet. */
 	bool IsBuildableInsideBlueprintDesigner() const { return mReplicatedBuiltInsideBlueprintDesigner; }
 
@@ -768,6 +768,8 @@ protected:
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> mLastAppliedSkin;
 
 private:
+	friend class AKRBlueprintSubsystem;
+	friend class AKRBuildableBlueprintDesigner;
 	friend class AKRBuildableSubsystem;
 	friend class AKRLightweightBuildableSubsystem;
 

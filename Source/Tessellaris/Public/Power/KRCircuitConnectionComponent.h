@@ -82,6 +82,8 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Circuit" )
 	bool IsHidden() const { return mIsHiddenConnection; }
+	/** Marks a connection that code creates, and that no wire may reach. */
+	void SetIsHidden( bool isHidden ) { mIsHiddenConnection = isHidden; }
 
 	/** Returns the number of wires and hidden connections together. */
 	int32 GetNumLinks() const { return mWires.Num() + mHiddenConnections.Num(); }

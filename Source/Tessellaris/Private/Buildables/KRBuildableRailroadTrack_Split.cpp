@@ -1,0 +1,168 @@
+#include "Buildables/KRBuildableRailroadTrack.h"
+
+#include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Buildables/KRBuildableRailroadSwitchControl.h"
+#include "Buildables/KRSplineShape.h"
+#include "Factory/KRBuildableSubsystem.h"
+#include "Hologram/KRSplineUtils.h"
+#include "KRLogCategories.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRRailroadVehicle.h"
+
+namespace TrackSplit
+{
+	using FConnections = TArray<UKRRailroadTrackConnectionComponent*>;
+
+	/** Divides the points at an offset. The second list is relative to the split point, whose place in the spline's space is returned. */
+	static FVector DividePoints( const USplineComponent& spline, const KRSplineShape::FPoints& points, float offset, KRSplineShape::FPoints& out_first,
+		KRSplineShape::FPoints& out_second )
+	{
+		// A point this near to the split takes its place, or a segment without length would be left, whose direction nobody knows.
+		constexpr float AbsorbDistance = 1.f;
+		FSplinePointData SplitPoint( spline.GetLocationAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ),
+			spline.GetTangentAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ) );
+		bool IsPointAbsorbed = false;
+		for( int32 Index = 0; Index < points.Num(); ++Index )
+		{
+			const float Distance = spline.GetDistanceAlongSplineAtSplinePoint( Index );
+			const bool IsInner = Index > 0 && Index < points.Num() - 1;
+			if( IsInner && !IsPointAbsorbed && FMath::Abs( Distance - offset ) <= AbsorbDistance )
+			{
+				SplitPoint.ArriveTangent = points[ Index ].ArriveTangent;
+				SplitPoint.LeaveTangent = points[ Index ].LeaveTangent;
+				IsPointAbsorbed = true;
+			}
+			else
+			{
+				( Distance < offset ? out_first : out_second ).Add( points[ Index ] );
+			}
+		}
+		out_first.Add( SplitPoint );
+		out_second.Insert( SplitPoint, 0 );
+
+		if( !IsPointAbsorbed )
+		{
+			// The divided segment keeps its curve if its tangents shrink with its two parts.
+			const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
+			out_first.Last().ArriveTangent *= Ratio;
+			out_first.Last( 1 ).LeaveTangent *= Ratio;
+			out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
+			out_second[ 1 ].ArriveTangent *= 1.f - Ratio;
+		}
+		return KRSplineShape::MoveToOrigin( out_second );
+	}
+
+	/** Remembers which branches the switches around a track select, while the track is replaced by two others. */
+	class FSelectedBranches
+	{
+	public:
+		explicit FSelectedBranches( const AKRBuildableRailroadTrack& track )
+		{
+			for( const int32 End : { 0, 1 } )
+			{
+				Remember( track.GetConnection( End ) );
+				for( UKRRailroadTrackConnectionComponent* const Joined : track.GetConnection( End )->GetConnections() )
+				{
+					Remember( Joined );
+				}
+			}
+		}
+
+		/** Selects the same branches again. The function gives the connection that has replaced a former one. */
+		void Restore( TFunctionRef<UKRRailroadTrackConnectionComponent*( UKRRailroadTrackConnectionComponent* )> getReplacement ) const
+		{
+			for( const TPair<UKRRailroadTrackConnectionComponent*, UKRRailroadTrackConnectionComponent*>& Selection : mBranches )
+			{
+				UKRRailroadTrackConnectionComponent* const Connection = getReplacement( Selection.Key );
+				Connection->SortConnections();
+				Connection->SetSwitchPosition( Connection->GetConnections().Find( getReplacement( Selection.Value ) ) );
+			}
+		}
+
+	private:
+		void Remember( UKRRailroadTrackConnectionComponent* connection )
+		{
+			UKRRailroadTrackConnectionComponent* const Branch = connection ? connection->GetConnectionAtSwitchPosition() : nullptr;
+			if( Branch )
+			{
+				mBranches.Add( connection, Branch );
+			}
+		}
+
+		TMap<UKRRailroadTrackConnectionComponent*, UKRRailroadTrackConnectionComponent*> mBranches;
+	};
+}
+
+AKRBuildableRailroadTrack* AKRBuildableRailroadTrack::SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const
+{
+	AKRBuildableSubsystem* const BuildableSubsystem = AKRBuildableSubsystem::Get( GetWorld() );
+	check( BuildableSubsystem );
+
+	AKRBuildableRailroadTrack* const Track = CastChecked<AKRBuildableRailroadTrack>( BuildableSubsystem->BeginSpawnBuildable( GetClass(), transform ) );
+	Track->bDeferBeginPlay = true;
+	Track->mSplineData = MoveTemp( points );
+	Track->mBuiltWithRecipe = mBuiltWithRecipe;
+	Track->SetCustomizationData_Native( mCustomizationData, false );
+	if( mBlueprintDesigner )
+	{
+		Track->SetInsideBlueprintDesigner( mBlueprintDesigner );
+		mBlueprintDesigner->OnBuildableConstructedInsideDesigner( Track );
+	}
+	Track->FinishSpawning( transform );
+	Track->SetupConnections();
+	return Track;
+}
+
+TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildableRailroadTrack* track, float offset, bool connectNewTracks )
+{
+	check( track );
+	const USplineComponent* const Spline = track->mSplineComponent;
+	check( Spline );
+	check( track->mSplineData.Num() == Spline->GetNumberOfSplinePoints() );
+	check( track->mSplineData.Num() >= 2 );
+	if( !( offset > 0.f && offset <= track->mLength ) )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "AKRBuildableRailroadTrack::Split, failed to split '%s'." ), *track->GetName() );
+		return {};
+	}
+
+	KRSplineShape::FPoints FirstPoints, SecondPoints;
+	const FVector SplitLocation = TrackSplit::DividePoints( *Spline, track->mSplineData, offset, FirstPoints, SecondPoints );
+	const FTransform& Transform = track->GetActorTransform();
+	AKRBuildableRailroadTrack* const First = track->SpawnReplacement( Transform, MoveTemp( FirstPoints ) );
+	AKRBuildableRailroadTrack* const Second = track->SpawnReplacement( FTransform( Transform.TransformPosition( SplitLocation ) ), MoveTemp( SecondPoints ) );
+
+	UKRRailroadTrackConnectionComponent* const NewEnds[] = { First->mConnections[ 0 ], Second->mConnections[ 1 ] };
+	const auto GetReplacement = [ track, &NewEnds ]( UKRRailroadTrackConnectionComponent* connection )
+	{
+		const bool IsOldEnd = connection == track->mConnections[ 0 ] || connection == track->mConnections[ 1 ];
+		return IsOldEnd ? NewEnds[ connection == track->mConnections[ 1 ] ] : connection;
+	};
+
+	const TrackSplit::FSelectedBranches SelectedBranches( *track );
+	const TrackSplit::FConnections Joined[] = { track->mConnections[ 0 ]->GetConnections(), track->mConnections[ 1 ]->GetConnections() };
+	for( const int32 End : { 0, 1 } )
+	{
+		for( UKRRailroadTrackConnectionComponent* const Connection : Joined[ End ] )
+		{
+			Connection->RemoveConnection( track->mConnections[ End ] );
+			NewEnds[ End ]->AddConnection( GetReplacement( Connection ) );
+		}
+		if( AKRBuildableRailroadSwitchControl* const Control = track->mConnections[ End ]->GetSwitchControl() )
+		{
+			Control->SetControlledConnection( NewEnds[ End ] );
+		}
+	}
+	if( connectNewTracks )
+	{
+		First->mConnections[ 1 ]->AddConnection( Second->mConnections[ 0 ] );
+	}
+
+	// TODO(Railroad): move the vehicles to the new tracks.
+
+	First->DeferredBeginPlay();
+	Second->DeferredBeginPlay();
+	SelectedBranches.Restore( GetReplacement );
+	IKRDismantleInterface::Execute_Dismantle( track );
+	return { First, Second };
+}

@@ -1,0 +1,335 @@
+#include "Railroad/KRRailroadSubsystem.h"
+
+#include "Buildables/KRBuildableRailroadTrack.h"
+#include "HAL/IConsoleManager.h"
+#include "KRLogCategories.h"
+#include "Power/KRPowerConnectionComponent.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrainStationIdentifier.h"
+
+namespace TrackGraphOptions
+{
+	static TAutoConsoleVariable<float> RebuildInterval(
+		TEXT( "Trains.DebugRebuildGraphInterval" ), 0.f, TEXT( "How often (seconds) to force a rebuild of the railroad graph, disabled by default (0).\n" ) );
+	static TAutoConsoleVariable<float> RebuildIntervalRandomness( TEXT( "Trains.DebugRebuildGraphIntervalRandomness" ), 0.f,
+		TEXT(
+			"How much to vary the interval (seconds) of a forced rebuild of the railroad graph, a value in the range [-N, N] is applied to the interval.\n" ) );
+}
+
+/** Returns the ID that follows another one. It never is -1. */
+static int32 GetNextTrackGraphID( int32 id )
+{
+	const int32 Next = static_cast<int32>( static_cast<uint32>( id ) + 1u );
+	return Next == INDEX_NONE ? 0 : Next;
+}
+
+int32 AKRRailroadSubsystem::GenerateUniqueTrackGraphID()
+{
+	int32 ID = mTrackGraphIDCounter;
+	while( mTrackGraphs.Contains( ID ) )
+	{
+		ID = GetNextTrackGraphID( ID );
+	}
+	check( ID != INDEX_NONE );
+	mTrackGraphIDCounter = GetNextTrackGraphID( ID );
+	return ID;
+}
+
+int32 AKRRailroadSubsystem::CreateTrackGraph()
+{
+	UKRPowerConnectionComponent* const ThirdRail = NewObject<UKRPowerConnectionComponent>( this );
+	ThirdRail->SetIsReplicated( false );
+	ThirdRail->SetIsHidden( true );
+	ThirdRail->RegisterComponent();
+
+	const int32 ID = GenerateUniqueTrackGraphID();
+	mTrackGraphs.Add( ID ).ThirdRail = ThirdRail;
+	return ID;
+}
+
+void AKRRailroadSubsystem::RemoveTrackGraph( int32 graphID )
+{
+	FTrackGraph* const Graph = mTrackGraphs.Find( graphID );
+	if( !Graph )
+	{
+		UE_LOG( LogRailroad, Warning, TEXT( "RemoveTrackGraph failed, no graphs found, id was '%i'." ), graphID );
+		return;
+	}
+	if( IsValid( Graph->ThirdRail ) )
+	{
+		Graph->ThirdRail->DestroyComponent();
+	}
+	mTrackGraphs.Remove( graphID );
+	UE_LOG( LogRailroad, Log, TEXT( "RemoveTrackGraph, removed graph '%i'." ), graphID );
+}
+
+void AKRRailroadSubsystem::AddTrackToGraph( AKRBuildableRailroadTrack* track, int32 graphID )
+{
+	check( track && graphID != INDEX_NONE );
+	const int32 FormerID = track->GetTrackGraphID();
+	if( FormerID == graphID )
+	{
+		return;
+	}
+	if( FormerID != INDEX_NONE )
+	{
+		MergeTrackGraphs( FormerID, graphID );
+		return;
+	}
+	FTrackGraph* const Graph = mTrackGraphs.Find( graphID );
+	check( Graph );
+	UE_LOG( LogRailroad, Log, TEXT( "AddTrackToGraph, add '%s' to graph '%i'." ), *track->GetName(), graphID );
+	Graph->Tracks.Add( track );
+	Graph->HasChanged = true;
+	track->SetTrackGraphID( graphID );
+}
+
+void AKRRailroadSubsystem::RemoveTrackFromGraph( AKRBuildableRailroadTrack* track )
+{
+	check( track );
+	const int32 GraphID = track->GetTrackGraphID();
+	if( GraphID == INDEX_NONE )
+	{
+		return;
+	}
+	track->SetTrackGraphID( INDEX_NONE );
+	FTrackGraph* const Graph = mTrackGraphs.Find( GraphID );
+	if( !Graph )
+	{
+		UE_LOG( LogRailroad, Warning, TEXT( "RemoveTrackFromGraph failed to remove '%s' from graph '%i', graph not found." ), *track->GetName(), GraphID );
+		return;
+	}
+	UE_LOG( LogRailroad, Log, TEXT( "RemoveTrackFromGraph, remove '%s' from graph '%i'." ), *track->GetName(), GraphID );
+	Graph->Tracks.RemoveSingle( track );
+	Graph->NeedsFullRebuild = true;
+}
+
+void AKRRailroadSubsystem::MergeTrackGraphs( int32 first, int32 second )
+{
+	check( first != INDEX_NONE && second != INDEX_NONE && first != second );
+	FTrackGraph* Surviving = mTrackGraphs.Find( first );
+	FTrackGraph* Absorbed = mTrackGraphs.Find( second );
+	if( !Surviving || !Absorbed )
+	{
+		const auto Describe = []( const FTrackGraph* graph, int32 id ) { return graph ? FString::FromInt( id ) : FString( TEXT( "nullptr" ) ); };
+		UE_LOG( LogRailroad, Warning, TEXT( "MergeTrackGraphs failed, the target graph is %s and the source graph is %s." ), *Describe( Surviving, first ),
+			*Describe( Absorbed, second ) );
+		return;
+	}
+	if( Absorbed->Tracks.Num() > Surviving->Tracks.Num() )
+	{
+		Swap( Surviving, Absorbed );
+		Swap( first, second );
+	}
+	UE_LOG( LogRailroad, Log, TEXT( "MergeTrackGraphs, moving %i tracks from graph '%i' to graph '%i'." ), Absorbed->Tracks.Num(), second, first );
+	for( AKRBuildableRailroadTrack* const Track : Absorbed->Tracks )
+	{
+		Track->SetTrackGraphID( first );
+	}
+	Surviving->Tracks.Append( Absorbed->Tracks );
+	Surviving->HasChanged = true;
+	Absorbed->Tracks.Empty();
+	Absorbed->NeedsFullRebuild = true; // The rebuild removes the empty graph.
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Marks
+
+void AKRRailroadSubsystem::MarkGraphAsChanged( int32 graphID )
+{
+	UE_LOG( LogRailroad, Log, TEXT( "MarkGraphAsChanged, marking graph '%i' as changed." ), graphID );
+	if( FTrackGraph* const Graph = mTrackGraphs.Find( graphID ) )
+	{
+		Graph->HasChanged = true;
+	}
+}
+
+void AKRRailroadSubsystem::MarkGraphForFullRebuild( int32 graphID )
+{
+	UE_LOG( LogRailroad, Log, TEXT( "MarkGraphForFullRebuild, marking graph '%i' for full rebuild." ), graphID );
+	if( FTrackGraph* const Graph = mTrackGraphs.Find( graphID ) )
+	{
+		Graph->NeedsFullRebuild = true;
+	}
+}
+
+void AKRRailroadSubsystem::Debug_MarkAllGraphsAsChanged()
+{
+	UE_LOG( LogRailroad, Warning, TEXT( "Debug: All track graphs marked as changed." ) );
+	for( TPair<int32, FTrackGraph>& Graph : mTrackGraphs )
+	{
+		Graph.Value.HasChanged = true;
+	}
+}
+
+void AKRRailroadSubsystem::Debug_MarkAllGraphsForFullRebuild()
+{
+	UE_LOG( LogRailroad, Warning, TEXT( "Debug: All track graphs marked for full rebuild." ) );
+	for( TPair<int32, FTrackGraph>& Graph : mTrackGraphs )
+	{
+		Graph.Value.NeedsFullRebuild = true;
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Rebuilding
+
+/** Returns the tracks that are connected with the first one, itself included, and adds them to the found ones, which do not count as connected. */
+static TArray<AKRBuildableRailroadTrack*> FindConnectedTracks( AKRBuildableRailroadTrack* first, int32 graphID, TSet<const AKRBuildableRailroadTrack*>& found )
+{
+	TArray<AKRBuildableRailroadTrack*> Connected;
+	TArray<AKRBuildableRailroadTrack*> Pending;
+	const auto Visit = [ &found, &Pending ]( AKRBuildableRailroadTrack* track )
+	{
+		bool IsKnown = false;
+		found.Add( track, &IsKnown );
+		if( !IsKnown )
+		{
+			Pending.Add( track );
+		}
+	};
+	Visit( first );
+	while( !Pending.IsEmpty() )
+	{
+		AKRBuildableRailroadTrack* const Track = Pending.Pop();
+		Connected.Add( Track );
+		for( const int32 End : { 0, 1 } )
+		{
+			const UKRRailroadTrackConnectionComponent* const Connection = Track->GetConnection( End );
+			for( int32 Index = 0; Index < Connection->GetNumConnections(); ++Index )
+			{
+				const UKRRailroadTrackConnectionComponent* const Joined = Connection->GetConnection( Index );
+				if( AKRBuildableRailroadTrack* const Neighbour = IsValid( Joined ) ? Joined->GetTrack() : nullptr )
+				{
+					Visit( Neighbour );
+					continue;
+				}
+				UE_LOG( LogRailroad, Warning,
+					TEXT(
+						"Tick, found invalid child connection on '%s' while rebuilding graph '%i', ignoring connection here but this might cause other issues later." ),
+					*Track->GetName(), graphID );
+			}
+		}
+		for( AKRBuildableRailroadTrack* const Overlapping : Track->GetOverlappingTracks() )
+		{
+			Visit( Overlapping );
+		}
+	}
+	return Connected;
+}
+
+void AKRRailroadSubsystem::RebuildTrackGraph( int32 graphID )
+{
+	const FTrackGraph* const Former = mTrackGraphs.Find( graphID );
+	checkf( Former, TEXT( "Rebuilding invalid graph %i" ), graphID );
+	UE_LOG( LogRailroad, Log, TEXT( "Tick, rebuilding graph '%i' with %i tracks." ), graphID, Former->Tracks.Num() );
+
+	TArray<TArray<AKRBuildableRailroadTrack*>> Parts;
+	TSet<const AKRBuildableRailroadTrack*> Found;
+	for( AKRBuildableRailroadTrack* const Track : Former->Tracks )
+	{
+		if( !Found.Contains( Track ) )
+		{
+			Parts.Add( FindConnectedTracks( Track, graphID, Found ) );
+		}
+	}
+
+	// A part may reach tracks of other graphs, which then lose them.
+	TSet<int32> ReducedGraphs;
+	for( int32 Index = 0; Index < Parts.Num(); ++Index )
+	{
+		const bool IsLast = Index == Parts.Num() - 1;
+		const int32 PartID = IsLast ? graphID : CreateTrackGraph();
+		UE_CLOG( !IsLast, LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Parts[ Index ].Num(), PartID );
+
+		FTrackGraph& Graph = mTrackGraphs.FindChecked( PartID );
+		for( AKRBuildableRailroadTrack* const Track : Parts[ Index ] )
+		{
+			if( Track->GetTrackGraphID() != PartID )
+			{
+				ReducedGraphs.Add( Track->GetTrackGraphID() );
+				Track->SetTrackGraphID( PartID );
+				Graph.Tracks.Add( Track );
+			}
+		}
+		Graph.HasChanged = true;
+	}
+	for( const int32 ReducedID : ReducedGraphs )
+	{
+		if( FTrackGraph* const Graph = mTrackGraphs.Find( ReducedID ) )
+		{
+			Graph->Tracks.RemoveAll( [ ReducedID ]( const AKRBuildableRailroadTrack* track ) { return track->GetTrackGraphID() != ReducedID; } );
+			Graph->NeedsFullRebuild = true;
+		}
+	}
+
+	FTrackGraph& Graph = mTrackGraphs.FindChecked( graphID );
+	UE_LOG( LogRailroad, Log, TEXT( "Tick, graph '%i' rebuilt, now contains %i tracks." ), graphID, Graph.Tracks.Num() );
+	Graph.NeedsFullRebuild = false;
+	Graph.HasChanged = true;
+	if( Graph.Tracks.IsEmpty() )
+	{
+		RemoveTrackGraph( graphID );
+	}
+}
+
+void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
+{
+	ForceTrackGraphRebuild( deltaTime );
+
+	TArray<int32> OutdatedGraphs;
+	for( const TPair<int32, FTrackGraph>& Graph : mTrackGraphs )
+	{
+		if( Graph.Value.NeedsFullRebuild )
+		{
+			OutdatedGraphs.Add( Graph.Key );
+		}
+	}
+	if( !OutdatedGraphs.IsEmpty() )
+	{
+		UE_LOG( LogRailroad, Log, TEXT( "Tick, rebuilding %i track graphs." ), OutdatedGraphs.Num() );
+		while( !OutdatedGraphs.IsEmpty() )
+		{
+			RebuildTrackGraph( OutdatedGraphs.Pop() );
+		}
+	}
+
+	bool HasAnyChanged = false;
+	for( TPair<int32, FTrackGraph>& Graph : mTrackGraphs )
+	{
+		if( Graph.Value.HasChanged )
+		{
+			Graph.Value.HasChanged = false;
+			HasAnyChanged = true;
+			RebuildSignalBlocks( Graph.Key );
+		}
+	}
+	if( HasAnyChanged )
+	{
+		UE_LOG( LogRailroad, Log, TEXT( "Tick, track graphs have changed." ) );
+		UpdateGraphsOfTrains();
+		for( const AKRTrainStationIdentifier* const Identifier : mTrainStationIdentifiers )
+		{
+			if( IsValid( Identifier->GetStation() ) )
+			{
+				UpdateTrainStation( Identifier->GetStation() );
+			}
+		}
+	}
+}
+
+void AKRRailroadSubsystem::ForceTrackGraphRebuild( float deltaTime )
+{
+	const float Interval = TrackGraphOptions::RebuildInterval.GetValueOnGameThread();
+	if( Interval <= UE_KINDA_SMALL_NUMBER )
+	{
+		return;
+	}
+	mTimeToForcedRebuild -= deltaTime;
+	if( mTimeToForcedRebuild < 0.f )
+	{
+		Debug_MarkAllGraphsForFullRebuild();
+		const float Randomness = TrackGraphOptions::RebuildIntervalRandomness.GetValueOnGameThread();
+		mTimeToForcedRebuild = Interval + FMath::FRandRange( -Randomness, Randomness );
+	}
+}
