@@ -303,7 +303,7 @@ void AKRWheeledVehicle::UpdateVehicleStatus()
 {
 	const bool IsDeadlocked = mInfo->GetSimulationMovement()->GetDeadlockId() != INDEX_NONE;
 	mInfo->SetVehicleStatus( mIsSelfDriving && !HasFuel() ? EVehicleStatus::VS_OutOfFuel
-							 : IsDeadlocked				  ? EVehicleStatus::VS_Deadlocked
+			: IsDeadlocked                                ? EVehicleStatus::VS_Deadlocked
 														  : EVehicleStatus::VS_Operational );
 }
 
@@ -533,4 +533,3 @@ void AKRWheeledVehicle::OnRep_EngineAudioChanged( bool wasEngineOn )
 		mIsEngineOn ? mVehicleMovement->PlayStartupEngineAudio() : mVehicleMovement->PlayShutDownEngineAudio( !HasFuel() );
 	}
 }
-
