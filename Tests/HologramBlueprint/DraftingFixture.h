@@ -48,6 +48,21 @@ public:
 		return Yard;
 	}
 
+	/** Builds one building in a yard, at a place relative to the middle of its floor. */
+	AKRBuildable* PutInside(
+		AKRBuildableBlueprintDesigner* Yard, const TCHAR* Building, const TCHAR* Recipe, const FTransform& Place = FTransform::Identity)
+	{
+		AKRBuildable* const Built = SpawnBuilding(Server, LoadContentClass(Building), Place * Yard->GetOffsetTransform(),
+			[&](AKRBuildable& New)
+			{
+				New.SetBuiltWithRecipe(LoadContentClass(Recipe));
+				New.SetInsideBlueprintDesigner(Yard);
+			});
+		Yard->OnBuildableConstructedInsideDesigner(Built);
+		AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Built->GetBuiltWithRecipe());
+		return Built;
+	}
+
 	/** Builds a plan of Tests/Support/Content/Blueprints on the floor of a yard, and unlocks its recipes. */
 	void Draft(const AKRBuildableBlueprintDesigner* Yard, const TCHAR* Plan)
 	{
