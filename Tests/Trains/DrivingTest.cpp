@@ -4,8 +4,7 @@
 namespace
 {
 	class Driving : public FTrainFixture
-	{
-	};
+	{};
 
 	/** An engine and two wagons on a straight line, worked out from the books: what pulls, what climbs and what holds back. */
 	struct FPlainTrain
@@ -52,10 +51,10 @@ TEST_F(Driving, ATrainFollowsTheForcesOnItAtAnyFrameRate)
 		ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(CastChecked<AKRCharacterPlayer>(Server->GetPlayer()->GetPawn())));
 		const FTestKeys Keys(*this, Server->GetPlayer());
 
-		const double ClimbFrom = 3 * TrackLength + 1500.0;	// where the middle of the train begins to climb
+		const double ClimbFrom = 3 * TrackLength + 1500.0; // where the middle of the train begins to climb
 		const auto ExpectModel = [&](const char* Phase, double Seconds, double Throttle, double AirBrake)
 		{
-			Advance(0.5, Step);	 // The controls take a few frames to follow the driver.
+			Advance(0.5, Step); // The controls take a few frames to follow the driver.
 			const auto GetPlace = [&] { return GetVehicle(Train, 0)->GetActorLocation().X - Origin.X; };
 			FPlainTrain Model{ GetPlace(), GetVelocity(Train) };
 			Advance(Seconds, Step);
@@ -170,4 +169,45 @@ TEST_F(Driving, AMovingTrainAndItsPowerSurviveARestart)
 		EXPECT_EQ(Shoe->GetCircuitID(), Below->GetThirdRail()->GetCircuitID());
 	}
 	EXPECT_EQ(AKRCircuitSubsystem::Get(Server->Get())->GetCircuits().Num(), 1) << "the circuit of the save lives on beside the new one";
+}
+
+TEST_F(Driving, TheServerTamesForgedInputs)
+{
+	struct FState
+	{
+		int32 Reverser, Steering;
+		float Throttle, DynamicBrake, AirBrake;
+		bool Horn;
+	};
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(8000), TEXT("DHD"));
+	Advance(0.5);
+	const auto Forge = [this](const AKRTrain* Copy, int32 Engine, const FState& State)
+	{
+		UObject* const Movement = GetLocomotive(Copy, Engine)->GetLocomotiveMovementComponent();
+		FState Parameters = State;
+		Movement->ProcessEvent(Movement->FindFunctionChecked(TEXT("ServerUpdateState")), &Parameters);
+		Advance(0.1);
+	};
+	const auto Read = [Train](int32 Engine)
+	{
+		const UKRLocomotiveMovementComponent& Movement = *GetLocomotive(Train, Engine)->GetLocomotiveMovementComponent();
+		return std::tuple(Movement.GetReverser(), Movement.GetThrottle(), Movement.GetDynamicBrake(), Movement.GetAirBrake(), Movement.GetHornInput());
+	};
+
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	AKRTrain* const Seen = FindTrain(Ada.World, Train);
+	// The client does not send inputs of its own while it takes the train for a self-driving one.
+	SetValue(Seen, TEXT("mIsSelfDrivingEnabled"), true);
+	Advance(0.2);
+	Forge(Seen, 0, { 1000, -1000, 1e9f, -5.f, NAN, true });
+	EXPECT_EQ(Read(0), std::tuple(1, 1.f, 0.f, 0.f, false));
+	EXPECT_EQ(Read(2), std::tuple(1, 1.f, 0.f, 0.f, false));
+	EXPECT_NEAR(Train->GetSimulationData().TractiveForce, 2 * 500 * 100000.f, 1.f);
+
+	SetValue(Train, TEXT("mIsSelfDrivingEnabled"), true);
+	Advance(1.0);
+	Forge(Seen, 0, { -1, 1, 1.f, 1.f, 1.f, true });
+	EXPECT_EQ(std::get<0>(Read(0)), 0) << "a train that drives itself obeys nobody";
 }
