@@ -1,5 +1,7 @@
 #include "Algo/AllOf.h"
+#include "Character/KRCharacterPlayer.h"
 #include "EngineUtils.h"
+#include "Keys.h"
 #include "SetValue.h"
 #include "Stations.h"
 
@@ -142,4 +144,58 @@ TEST_F(SelfDriving, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
 	{
 		EXPECT_EQ(GetStationAhead(Trains[Index]), Cases[Index].Destination);
 	}
+}
+
+TEST_F(SelfDriving, ATrainGoesOnToItsNextStopAfterALoad)
+{
+	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { FVector(0, 0, 0), FVector(6000, 0, 0), FVector(40000, 0, 0), FVector(46000, 0, 0) });
+	PowerTracks(Line[0]);
+	Schedule(PlaceTrain(Line[0], 3000.f, TEXT("DH")), { PlaceStation(Line[0], TEXT("Start")), PlaceStation(Line[2], TEXT("Finish")) });
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(*TActorIterator<AKRTrain>(World)) > 1000.f; }, 60.0, 0.1f));
+
+	FTestWorld& Loaded = Restart(World);
+	const AKRTrain* const Train = *TActorIterator<AKRTrain>(Loaded);
+	EXPECT_GT(GetVelocity(Train), 900.f);
+	Tick();
+	TArray<AKRTrainStationIdentifier*> Stations;
+	AKRRailroadSubsystem::Get(Loaded.Get())->GetTrainStations(Train->GetTrackGraphID(), Stations);
+	EXPECT_EQ(Stations.Num(), 2);
+	PowerTracks(Train->GetFirstVehicle()->GetTrackPosition().GetTrack());
+	EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("Finish") && Train->GetTimeTable()->GetCurrentStop() == 0; }, 60.0, 0.1f));
+}
+
+TEST_F(SelfDriving, ADriverThrowsTheNextSwitchBySteeringUnlessTheTrainDrivesItself)
+{
+	const FVector Joint(10000.0, 0.0, 0.0), East(1.0, 0.0, 0.0);
+	const UKRRailroadTrackConnectionComponent* const Switch = LayTrack(World, FVector::ZeroVector, Joint)->GetConnection(1);
+	for (const double Y : { -2000.0, 0.0, 2000.0 })
+	{
+		LayCurve(World, Joint, East, Joint + FVector(10000.0, Y, 0.0), East);
+	}
+	AKRTrain* const Train = PlaceTrain(Switch->GetTrack(), 3000.f, TEXT("D"));
+	FTestWorld& Client = OpenClient(World);
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(*TActorIterator<AKRCharacterPlayer>(World)));
+	Advance(2.0);
+
+	const FTestKeys Keys(*this, Client.GetPlayer());
+	const auto Steer = [&](const FKey& Key)
+	{
+		Keys.Press(Key);
+		Advance(0.5);
+		Keys.Release(Key);
+		Advance(0.5);
+		return Switch->GetSwitchPosition();
+	};
+	EXPECT_EQ(Steer(EKeys::D), 1);
+	EXPECT_EQ(Steer(EKeys::D), 2);
+	EXPECT_EQ(Steer(EKeys::D), 2);
+	EXPECT_EQ(Steer(EKeys::A), 1);
+
+	// The train has no time table, so it stays where it is.
+	Train->SetSelfDrivingEnabled(true);
+	EXPECT_EQ(Steer(EKeys::A), 1);
+	EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_SelfDriving);
+	Train->SetSelfDrivingEnabled(false);
+	EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_ManualDriving);
+	EXPECT_EQ(Steer(EKeys::A), 0);
 }
