@@ -2,6 +2,8 @@
 #include "Character/KRCharacterPlayer.h"
 #include "EngineUtils.h"
 #include "Keys.h"
+#include "Math/RandomStream.h"
+#include "RailroadDrawing.h"
 #include "SetValue.h"
 #include "Stations.h"
 
@@ -112,7 +114,7 @@ TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 
 TEST_F(SelfDriving, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
 {
-	// A switch leads to the stations A, B and C, and the train is on its way to B.
+	// A switch behind a very short track leads to the stations A, B and C, and the train is on its way to B.
 	const struct
 	{
 		TCHAR Removed;
@@ -123,7 +125,7 @@ TEST_F(SelfDriving, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
 	for (const auto& Case : Cases)
 	{
 		const FVector Origin(0.0, 20000.0 * Trains.Num(), 0.0), East(1.0, 0.0, 0.0);
-		AKRBuildableRailroadTrack* const Approach = LayTrack(World, Origin, Origin + East * 20000.0);
+		AKRBuildableRailroadTrack* const Approach = LayLine(World, { Origin, Origin + East * 19700.0, Origin + East * 20000.0 })[0];
 		TArray<AKRBuildableRailroadStation*> Stations;
 		for (const TCHAR* const Name : { TEXT("A"), TEXT("B"), TEXT("C") })
 		{
@@ -162,6 +164,46 @@ TEST_F(SelfDriving, ATrainGoesOnToItsNextStopAfterALoad)
 	EXPECT_EQ(Stations.Num(), 2);
 	PowerTracks(Train->GetFirstVehicle()->GetTrackPosition().GetTrack());
 	EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("Finish") && Train->GetTimeTable()->GetCurrentStop() == 0; }, 60.0, 0.1f));
+}
+
+TEST_F(SelfDriving, TheServerOutlivesWhateverIsRemovedUnderWay)
+{
+	FRandomStream Random(119);
+	for (int32 Round = 0; Round < 6; ++Round)
+	{
+		// A ring with four stations and two trains.
+		const FRailroadDrawing Ring(World, { TEXT(" +->-+->-+"), TEXT("(         )"), TEXT(" +-<-+-<-+") }, FVector(0.0, 20000.0 * Round, 0.0));
+		TArray<AKRBuildableRailroadStation*> Stations;
+		TArray<TWeakObjectPtr<AActor>> Parts;
+		for (const FIntPoint& Place : { FIntPoint(0, 4), FIntPoint(0, 8), FIntPoint(2, 4), FIntPoint(2, 8) })
+		{
+			Stations.Add(PlaceStation(Ring.GetTrack(Place.X, Place.Y)));
+			Parts.Append({ Stations.Last(), Ring.GetTrack(Place.X, Place.Y) });
+		}
+		for (const int32 Column : { 3, 7 })
+		{
+			Parts.Append({ Ring.GetSignal(0, Column), Ring.GetSignal(2, Column, false) });
+		}
+		PowerTracks(Ring.GetTrack(0, 2));
+		for (const FIntPoint& Place : { FIntPoint(0, 2), FIntPoint(0, 6) })
+		{
+			AKRTrain* const Train = PlaceTrain(Ring.GetTrack(Place.X, Place.Y), 4000.f, TEXT("DH"));
+			Schedule(Train, Stations);
+			Parts.Append({ GetVehicle(Train, 0), GetVehicle(Train, 1) });
+		}
+		for (; !Parts.IsEmpty(); Advance(Random.FRandRange(0.1f, 8.f), 0.1f))
+		{
+			const int32 Index = Random.RandHelper(Parts.Num());
+			if (AActor* const Part = Parts[Index].Get())
+			{
+				Part->Destroy();
+			}
+			Parts.RemoveAt(Index);
+		}
+	}
+	TArray<AKRTrain*> Trains;
+	AKRRailroadSubsystem::Get(World.Get())->GetAllTrains(Trains);
+	EXPECT_TRUE(Trains.IsEmpty());
 }
 
 TEST_F(SelfDriving, ADriverThrowsTheNextSwitchBySteeringUnlessTheTrainDrivesItself)
