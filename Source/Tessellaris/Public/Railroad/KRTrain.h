@@ -100,7 +100,7 @@ public:
 
 	// --- The consist, in KRTrain_Consist.cpp. Server only, unless stated otherwise. ---
 
-	/** Calls the function for each vehicle from the first one to the last, as they are coupled. Works on every machine that knows them. */
+	/** Calls the function for each vehicle from the first one to the last, as they are coupled. */
 	void ForEachVehicle( TFunctionRef<void( AKRRailroadVehicle& )> function ) const;
 
 	/** Makes a group of coupled vehicles this train. */
