@@ -48,15 +48,19 @@ public:
 		return Yard;
 	}
 
-	/** Builds one building in a yard, at a place relative to the middle of its floor. */
+	/** Builds one building in the middle of a yard. */
 	AKRBuildable* PutInside(
-		AKRBuildableBlueprintDesigner* Yard, const TCHAR* Building, const TCHAR* Recipe, const FTransform& Place = FTransform::Identity)
+		AKRBuildableBlueprintDesigner* Yard, const TCHAR* Building, const TCHAR* Recipe, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
 	{
-		AKRBuildable* const Built = SpawnBuilding(Server, LoadContentClass(Building), Place * Yard->GetOffsetTransform(),
+		AKRBuildable* const Built = SpawnBuilding(Server, LoadContentClass(Building), Yard->GetOffsetTransform(),
 			[&](AKRBuildable& New)
 			{
 				New.SetBuiltWithRecipe(LoadContentClass(Recipe));
 				New.SetInsideBlueprintDesigner(Yard);
+				if (BeforeFinish)
+				{
+					BeforeFinish(New);
+				}
 			});
 		Yard->OnBuildableConstructedInsideDesigner(Built);
 		AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Built->GetBuiltWithRecipe());
@@ -106,4 +110,32 @@ public:
 
 private:
 	std::deque<FTestBuilder> Builders;
+};
+
+/** A server on which a test holds the holograms of blueprints, without keys and clients. */
+class FPreviewFixture : public FDraftingFixture
+{
+public:
+	/** Saves the yard, and returns the blueprint. */
+	UKRBlueprintDescriptor* SaveYard(const TCHAR* Name)
+	{
+		FBlueprintRecord Record;
+		Record.BlueprintName = Name;
+		Yard->SaveBlueprint(Record, Drafter);
+		Advance(0.1);
+		return AKRBlueprintSubsystem::Get(Server.Get())->FindBlueprintDescriptor(Name);
+	}
+
+	/** Takes up a fresh hologram of a blueprint. */
+	AKRBlueprintHologram* Hold(UKRBlueprintDescriptor* Blueprint, const TCHAR* Mode = TEXT("Hologram/BuildMode_Default"))
+	{
+		Gun->GetBuildState()->SetActiveBlueprintDescriptor(Blueprint);
+		auto* const Hologram = CastChecked<AKRBlueprintHologram>(Gun->Hold(TEXT("Blueprints/Recipe_Blueprint")));
+		Gun->SetCurrentBuildGunMode(LoadContentClass(Mode));
+		return Hologram;
+	}
+
+	AKRBuildableBlueprintDesigner* Yard = PutYard();
+	AKRPlayerController* Drafter = CastChecked<AKRPlayerController>(Server.Join(TEXT("?Name=Ada")));
+	ATestBuildGun* Gun = ATestBuildGun::GiveTo(CastChecked<AKRCharacterPlayer>(Drafter->GetPawn()));
 };

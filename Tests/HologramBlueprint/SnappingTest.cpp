@@ -6,29 +6,13 @@
 
 namespace
 {
-	class Snapping : public FDraftingFixture
+	class Snapping : public FPreviewFixture
 	{
 	public:
 		Snapping()
 		{
-			auto* const Controller = CastChecked<AKRPlayerController>(Server.Join(TEXT("?Name=Ada")));
-			Gun = ATestBuildGun::GiveTo(CastChecked<AKRCharacterPlayer>(Controller->GetPawn()));
-			AKRBuildableBlueprintDesigner* const Yard = PutYard();
 			PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
-			FBlueprintRecord Record;
-			Record.BlueprintName = TEXT("Crib");
-			Yard->SaveBlueprint(Record, Controller);
-			Advance(0.1);
-			Crib = AKRBlueprintSubsystem::Get(Server.Get())->FindBlueprintDescriptor(TEXT("Crib"));
-		}
-
-		/** Takes up a fresh hologram of the blueprint, which is 800 long, 400 wide and 300 high. */
-		AKRBlueprintHologram* Hold(const TCHAR* Mode)
-		{
-			Gun->GetBuildState()->SetActiveBlueprintDescriptor(Crib);
-			auto* const Hologram = CastChecked<AKRBlueprintHologram>(Gun->Hold(TEXT("Blueprints/Recipe_Blueprint")));
-			Gun->SetCurrentBuildGunMode(LoadContentClass(Mode));
-			return Hologram;
+			Crib = SaveYard(TEXT("Crib"));
 		}
 
 		/** Puts up a target of the table: a building, or the frame of a placed blueprint that is 1200 long, 600 wide and 400 high. */
@@ -45,7 +29,7 @@ namespace
 			return Placed;
 		}
 
-		ATestBuildGun* Gun = nullptr;
+		/** The blueprint is 800 long, 400 wide and 300 high. */
 		UKRBlueprintDescriptor* Crib = nullptr;
 	};
 
@@ -107,9 +91,11 @@ TEST_F(Snapping, ABlueprintSnapsToEachKindOfTargetHoweverThatIsTurned)
 	{
 		for (const FSnapCase& Case : SnapCases)
 		{
-			SCOPED_TRACE(TCHAR_TO_UTF8(*FString::Printf(TEXT("%s of %s with guidelines %d, turned by %f"), *Case.Aim.ToString(), Case.Target, Case.bGuidelines, Yaw)));
+			SCOPED_TRACE(
+				TCHAR_TO_UTF8(*FString::Printf(TEXT("%s of %s with guidelines %d, turned by %f"), *Case.Aim.ToString(), Case.Target, Case.bGuidelines, Yaw)));
 			AActor* const Target = PutTarget(Case.Target, FTransform(FRotator(0, Yaw, 0), Place += FVector(0, 0, 3000)));
-			AKRBlueprintHologram* const Hologram = Hold(Case.Normal == Ground ? TEXT("Hologram/BuildMode_Default") : TEXT("Blueprints/BuildMode_Blueprint"));
+			AKRBlueprintHologram* const Hologram = Hold(
+				Crib, Case.Normal == Ground ? TEXT("Hologram/BuildMode_Default") : TEXT("Blueprints/BuildMode_Blueprint"));
 			Hologram->SetScrollRotateValue(Case.Scroll);
 			Hologram->SetSnapToGuideLines(Case.bGuidelines);
 			FHitResult Hit = HitOn(Target, Case.Aim, Case.Normal == Ground ? Up : Case.Normal);
@@ -131,7 +117,7 @@ TEST_F(Snapping, ABlueprintStaysOnAFoundationWhoseNeighbourItWouldGoInto)
 {
 	AActor* const Slab = PutTarget(TEXT("Slab"), FTransform(FRotator(0, 37.4, 0), Site + FVector(0, 0, 3000)));
 	PutTarget(TEXT("Slab"), FTransform(Slab->GetActorRotation(), Slab->GetActorTransform().TransformPosition(FVector(800, 0, 0))));
-	const AKRHologram* const Hologram = Hold(TEXT("Hologram/BuildMode_Default"));
+	const AKRHologram* const Hologram = Hold(Crib);
 	RunHologramFrame(*Gun->GetHologram(), HitOn(Slab, FVector(310, 20, 50), Up), Gun->GetBuilderInventory());
 	EXPECT_TRUE(IsNear(Slab->GetActorTransform().InverseTransformPosition(Hologram->GetActorLocation()), FVector(300, 0, 50)));
 	EXPECT_NEAR(Hologram->GetActorRotation().Yaw, 37, 0.01) << "A blueprint stands at a whole degree.";

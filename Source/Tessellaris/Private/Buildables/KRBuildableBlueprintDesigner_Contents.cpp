@@ -103,9 +103,9 @@ void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRec
 	}
 
 	UE_LOG( LogGame, Log, TEXT( "Saving %i buildables in blueprinter" ), mBuildables.Num() );
-	mBuildables.Remove( nullptr );
 	FBlueprintHeader Header;
-	if( !Blueprints->WriteBlueprintToArchive( blueprintRecord, GetOffsetTransform(), mBuildables, mDimensions, Header ) )
+	if( !Blueprints->WriteBlueprintToArchive(
+			blueprintRecord, GetOffsetTransform(), mBuildables.FilterByPredicate( &IsStandingInside ), mDimensions, Header ) )
 	{
 		return;
 	}

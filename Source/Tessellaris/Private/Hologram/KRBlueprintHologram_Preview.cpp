@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipelineSupport.h"
 #include "Buildables/KRBuildablePole.h"
+#include "Buildables/KRBuildableRoad.h"
 #include "Buildables/KRBuildableSignSupport.h"
 #include "Buildables/KRBuildableWire.h"
 #include "Buildables/KRSplineBuildableInterface.h"
@@ -24,6 +25,7 @@
 #include "Materials/MaterialInstance.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Rendering/KROutlineColor.h"
+#include "Rendering/KRSplineComponent.h"
 #include "Resources/KRPoleDescriptor.h"
 #include "UObject/TopLevelAssetPath.h"
 
@@ -117,9 +119,10 @@ namespace
 	{
 		if( UInstancedStaticMeshComponent* const Segments = AddPreviewMesh<UInstancedStaticMeshComponent>( parent, ladder.GetLadderSegmentMesh() ) )
 		{
+			const FRotator SegmentRotation( 0.0, 90.0, 0.0 );
 			for( int32 Index = 0; Index < ladder.GetNumSegments(); ++Index )
 			{
-				Segments->AddInstance( FTransform( FVector( 0.0, 0.0, Index * ladder.GetLadderMeshHeight() ) ) );
+				Segments->AddInstance( FTransform( SegmentRotation, FVector( 0.0, 0.0, Index * ladder.GetLadderMeshHeight() ) ) );
 			}
 		}
 	}
@@ -167,9 +170,9 @@ void AKRBlueprintHologram::DuplicateMeshComponentsFromBuildableArray( const TArr
 		{
 			continue;
 		}
-		if( FindCustomVisualizer( Building->GetClass(), Visualizer ) )
+		if( FindCustomVisualizer( Building->GetClass(), Visualizer ) && Visualizer.IsBound() )
 		{
-			Visualizer.ExecuteIfBound( this, Building, Root );
+			Visualizer.Execute( this, Building, Root );
 		}
 		else
 		{
@@ -218,6 +221,13 @@ bool AKRBlueprintHologram::AddPreviewOfShapedBuilding( AKRBuildable& building, U
 	else if( const AKRBuildableLadder* const Ladder = Cast<AKRBuildableLadder>( &building ) )
 	{
 		AddPreviewOfLadder( *Ladder, parent );
+	}
+	else if( const AKRBuildablePassthroughBase* const Hole = Cast<AKRBuildablePassthroughBase>( &building ) )
+	{
+		for( const FPassthroughTubePiece& Piece : Hole->GetTubePieces( Hole->GetSnappedBuildingThickness() ) )
+		{
+			AddPreviewMesh( parent, Piece.Mesh, FTransform( Piece.Rotation, Piece.Location ) );
+		}
 	}
 	else if( const AKRBuildableSignSupport* const SignSupport = Cast<AKRBuildableSignSupport>( &building ) )
 	{
@@ -297,7 +307,8 @@ USplineComponent* AKRBlueprintHologram::CopySpline(
 	USceneComponent* attachParent, USplineComponent* splineTemplate, const FName& componentName, const FName& attachSocketName )
 {
 	const IKRSplineBuildableInterface* const Building = Cast<IKRSplineBuildableInterface>( mCurrentDuplicatingBuildable.Get() );
-	if( !Building )
+	const AKRBuildableRoad* const Road = Cast<AKRBuildableRoad>( mCurrentDuplicatingBuildable );
+	if( !Building && !Road )
 	{
 		return nullptr;
 	}
@@ -307,7 +318,7 @@ USplineComponent* AKRBlueprintHologram::CopySpline(
 	Spline->SetCollisionProfileName( KRCollisionProfile::Hologram );
 	Spline->SetCastShadow( false );
 	Spline->ClearSplinePoints( false );
-	for( const FSplinePointData& Point : Building->GetSplinePointData() )
+	for( const FSplinePointData& Point : Building ? Building->GetSplinePointData() : Road->mSplineData )
 	{
 		Spline->AddSplinePointFromData( Point, ESplineCoordinateSpace::Local, false );
 	}
@@ -320,7 +331,10 @@ USplineComponent* AKRBlueprintHologram::CopySpline(
 	{
 		Mesh = Segments->GetStaticMesh();
 	}
-	Mesh = Mesh ? Mesh : Building->GetSplineMesh();
+	if( !Mesh )
+	{
+		Mesh = Building ? Building->GetSplineMesh() : Road->mSplineComponent->mSplineMesh.Get();
+	}
 	if( Mesh )
 	{
 		// The components belong to the hologram, which keeps them.
