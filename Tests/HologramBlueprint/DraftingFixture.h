@@ -18,17 +18,24 @@
 inline constexpr const TCHAR* Clay = TEXT("Items/Desc_Clay");
 inline constexpr const TCHAR* TinPlate = TEXT("Items/Desc_TinPlate");
 
-/** A server with drafting yards, and players on clients who build with their own guns. */
+/** A server with drafting yards, and players who build with their own guns. */
 class FDraftingFixture : public FBuildingFixture
 {
 public:
+	explicit FDraftingFixture(ENetMode NetMode = NM_DedicatedServer)
+		: Server(Open(NetMode == NM_ListenServer ? TEXT("?listen") : TEXT(""), { NetMode }))
+	{}
 	~FDraftingFixture() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
 
 	/** Lets a player join and stand at a distance from the site, with 1000 clay and 1000 tin plates. */
-	FTestBuilder& Hire(const FVector& Offset = FVector(-3500, 0, 0))
+	FTestBuilder& Hire(const FVector& Offset = FVector(-3500, 0, 0)) { return Hire(Server, Offset); }
+	FTestBuilder& Hire(FTestWorld& World, const FVector& Offset)
 	{
-		FTestWorld& Client = OpenClient(Server, FString::Printf(TEXT("?Name=Drafter%d"), int32(Builders.size())));
-		FTestBuilder& Builder = Builders.emplace_back(*this, Server, Client, Site + Offset);
+		return Hire(World, OpenClient(World, FString::Printf(TEXT("?Name=Drafter%d"), int32(Builders.size()))), Offset);
+	}
+	FTestBuilder& Hire(FTestWorld& World, FTestWorld& Client, const FVector& Offset)
+	{
+		FTestBuilder& Builder = Builders.emplace_back(*this, World, Client, Site + Offset);
 		Builder.Give(Clay, 1000);
 		Builder.Give(TinPlate, 1000);
 		return Builder;
@@ -106,7 +113,7 @@ public:
 		Advance(0.1);
 	}
 
-	FTestWorld& Server = Open();
+	FTestWorld& Server;
 
 private:
 	std::deque<FTestBuilder> Builders;

@@ -109,6 +109,7 @@ void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRec
 	{
 		return;
 	}
+	Blueprints->UpdateCachedHeader( Header );
 
 	UKRBlueprintDescriptor* Descriptor = Blueprints->FindBlueprintDescriptor( Header.BlueprintName );
 	if( Descriptor )
@@ -121,9 +122,9 @@ void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRec
 			Blueprints->RemoveBlueprintDescriptorFromSubCategory( Descriptor );
 			Blueprints->FindSubcategoryAndAddBlueprintDescriptor( Descriptor, blueprintRecord );
 		}
-		Blueprints->UpdateCachedHeader( Header );
 		Descriptor->UpdateData( blueprintRecord );
 		Descriptor->InitializeHeaderInfo( Header );
+		Descriptor->SetRecipeRequirementsAreMet( Blueprints->AreRecipeRequirementsMetForBlueprint( Header ) );
 	}
 	else
 	{
