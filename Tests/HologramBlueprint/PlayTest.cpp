@@ -56,10 +56,9 @@ namespace
 			{
 				NumListed += Standing.Contains(Building);
 			}
-			return NumListed == Standing.Num() && NumListed == Yard->GetBuildablesInBlueprintDesigner().Num()
-				? testing::AssertionSuccess()
-				: testing::AssertionFailure() << NumListed << " of " << Standing.Num() << " buildings are among "
-											  << Yard->GetBuildablesInBlueprintDesigner().Num();
+			return NumListed == Standing.Num() && NumListed == Yard->GetBuildablesInBlueprintDesigner().Num() ? testing::AssertionSuccess()
+																											  : testing::AssertionFailure()
+					<< NumListed << " of " << Standing.Num() << " buildings are among " << Yard->GetBuildablesInBlueprintDesigner().Num();
 		}
 	};
 }
@@ -155,7 +154,8 @@ TEST_F(Play, ADesignerKeepsTrackOfWhatIsSplitMergedUpgradedPaintedAndPlacedInIt)
 	Expect(13, TEXT("merge"));
 	Build(TEXT("Conveyors/Recipe_BeltSteel"), OnBelt);
 	Expect(13, TEXT("upgrade"));
-	EXPECT_TRUE(Yard->GetBuildablesInBlueprintDesigner().ContainsByPredicate([](const AKRBuildable* Each) { return Each->GetClass()->GetName() == TEXT("Build_BeltSteel_C"); }));
+	EXPECT_TRUE(Yard->GetBuildablesInBlueprintDesigner().ContainsByPredicate(
+		[](const AKRBuildable* Each) { return Each->GetClass()->GetName() == TEXT("Build_BeltSteel_C"); }));
 
 	const auto CountTin = [&]
 	{
@@ -193,6 +193,27 @@ TEST_F(Play, OthersSeeTheBlueprintThatAPlayerHolds)
 	Advance(1);
 	EXPECT_EQ(FindSeen()->GetBlueprintBounds(), Cast<AKRBlueprintHologram>(Ada.Hologram())->GetBlueprintBounds());
 	EXPECT_TRUE(FindSeen()->GetActorLocation().Equals(Ada.ServerHologram()->GetActorLocation(), 1));
+}
+
+TEST_F(Play, AClientWhoUsesTheTerminalPaysFromTheStore)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Crib")));
+	auto* const Player = CastChecked<AKRPlayerController>(Ada.World.GetPlayer());
+	UKRBlueprintDescriptor* const Crib = AKRBlueprintSubsystem::Get(Ada.World.Get())->FindBlueprintDescriptor(TEXT("Crib"));
+	OnClient(Ada, Yard)->DismantleCurrentBuildables(Player);
+	Advance(3);
+	ASSERT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 0);
+	Ada.ServerCharacter->GetInventory()->Empty();
+
+	IKRUseableInterface::Execute_RegisterInteractingPlayer(Yard, Ada.ServerCharacter);
+	Advance(1);
+	EXPECT_EQ(OnClient(Ada, Yard)->LoadBlueprintIntoDesigner(Crib, Player), EBlueprintDesignerLoadResult::BDLR_Success);
+	Advance(1);
+	EXPECT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 1);
+	IKRUseableInterface::Execute_UnregisterInteractingPlayer(Yard, Ada.ServerCharacter);
 }
 
 class LocalPlay : public Play, public testing::WithParamInterface<ENetMode>

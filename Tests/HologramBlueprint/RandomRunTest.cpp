@@ -200,6 +200,7 @@ TEST_P(RandomRun, NoItemIsGainedOrLost)
 		}
 	}
 	ASSERT_TRUE(Save(Ada, Yard, TEXT("Line")));
+	IKRUseableInterface::Execute_RegisterInteractingPlayer(Yard, Ada.ServerCharacter);
 	// With odd seeds her bags are full, so that refunds end in crates.
 	Ada.Give(TEXT("Items/Desc_TinOre"), GetParam() % 2 == 0 ? 500 : 1000000);
 	SetValue(AKRCentralStorageSubsystem::Get(Server.Get()), TEXT("mStoredItems"), TArray<FItemAmount>{ FItemAmount(LoadContentClass(Clay), 300) });

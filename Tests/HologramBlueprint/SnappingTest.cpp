@@ -122,3 +122,24 @@ TEST_F(Snapping, ABlueprintStaysOnAFoundationWhoseNeighbourItWouldGoInto)
 	EXPECT_TRUE(IsNear(Slab->GetActorTransform().InverseTransformPosition(Hologram->GetActorLocation()), FVector(300, 0, 50)));
 	EXPECT_NEAR(Hologram->GetActorRotation().Yaw, 37, 0.01) << "A blueprint stands at a whole degree.";
 }
+
+TEST_F(Snapping, NothingReachesThroughTheEdgeOfADesigner)
+{
+	IKRDismantleInterface::Execute_Dismantle(Yard->GetBuildablesInBlueprintDesigner()[0]);
+	Advance(3);
+	Gun->GetBuilderInventory()->AddStack(FInventoryStack(100, LoadContentClass(Clay)), true);
+	Gun->GetBuilderInventory()->AddStack(FInventoryStack(100, LoadContentClass(TinPlate)), true);
+	// Along this line there is neither a terminal nor a store.
+	const std::pair<double, bool> Cases[] = { { 0, true }, { 1000, true }, { 1550, false }, { 1750, false }, { 2700, true } };
+	for (const auto& [Y, bIsFree] : Cases)
+	{
+		for (const bool bIsBlueprint : { false, true })
+		{
+			const AKRHologram* const Hologram = bIsBlueprint ? Hold(Crib) : Gun->Hold(TEXT("Machines/Recipe_Corncrib"));
+			const FVector Target = Site + FVector(0, Y, Y < 1600 ? 100 : 0);
+			Gun->AimAt(Target);
+			Gun->AimAt(Target); // The frame in which a hologram enters a designer is refused.
+			EXPECT_EQ(ReasonsOf(Hologram).IsEmpty(), bIsFree) << Y << " " << bIsBlueprint << TCHAR_TO_UTF8(*ReasonsOf(Hologram));
+		}
+	}
+}

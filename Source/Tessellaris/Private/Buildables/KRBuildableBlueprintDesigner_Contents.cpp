@@ -104,8 +104,7 @@ void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRec
 
 	UE_LOG( LogGame, Log, TEXT( "Saving %i buildables in blueprinter" ), mBuildables.Num() );
 	FBlueprintHeader Header;
-	if( !Blueprints->WriteBlueprintToArchive(
-			blueprintRecord, GetOffsetTransform(), mBuildables.FilterByPredicate( &IsStandingInside ), mDimensions, Header ) )
+	if( !Blueprints->WriteBlueprintToArchive( blueprintRecord, GetOffsetTransform(), mBuildables.FilterByPredicate( &IsStandingInside ), mDimensions, Header ) )
 	{
 		return;
 	}
