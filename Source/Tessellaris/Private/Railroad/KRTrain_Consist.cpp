@@ -32,9 +32,11 @@ void AKRTrain::OnVehiclesChanged()
 	check( HasAuthority() );
 	ConnectToThirdRail();
 	RebuildConsist_Server();
-	if( !IsPlayerDriven() )
+	if( !IsPlayerDriven() || !mConsistData.Vehicles.Contains( mMultipleUnitMaster ) )
 	{
-		mMultipleUnitMaster = nullptr;
+		// A driver whose engine has come from another train goes on driving.
+		const auto* const Driven = mConsistData.Vehicles.FindByPredicate( []( const AKRRailroadVehicle* vehicle ) { return vehicle->GetDriver() != nullptr; } );
+		mMultipleUnitMaster = Driven && !mIsSelfDrivingEnabled ? Cast<AKRLocomotive>( *Driven ) : nullptr;
 		UpdateHeadlights();
 	}
 }
