@@ -258,8 +258,8 @@ private:
 	void TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomotiveError& out_error );
 	bool IsOnWayToCurrentStop() const;
 	bool HasWaitedLongAtSignal( float deltaTime );
-	/** Throws the switch at the end of the master's track, so that the train stays on its path. */
-	void SetNextSwitchForPath();
+	/** Throws the switch at the end of the master's track, and those that follow it closely, so that the train stays on its path. */
+	void SetSwitchesForPath();
 	void DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls );
 
 	void UpdateTargetSpeed();
