@@ -12,6 +12,7 @@
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Hologram/KRBlueprintHologram.h"
 #include "PowerGrid.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRResourceNodeGeyser.h"
@@ -212,6 +213,13 @@ FSweepFixture::FSweepFixture()
 {
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
 	BuildingClasses = GetContentClasses(AKRBuildable::StaticClass());
+	// The class that stands for all blueprints in the build gun is never built.
+	BuildingClasses.RemoveAll(
+		[](UClass* Class)
+		{
+			const UClass* const Hologram = Class->GetDefaultObject<AKRBuildable>()->mHologramClass;
+			return Hologram && Hologram->IsChildOf<AKRBlueprintHologram>();
+		});
 	EXPECT_FALSE(BuildingClasses.IsEmpty());
 	for (UClass* const Recipe : GetContentClasses(UKRRecipe::StaticClass()))
 	{

@@ -1,7 +1,9 @@
 #include "Railroad/KRRailroadSubsystem.h"
 
 #include "Buildables/KRBuildableRailroadStation.h"
+#include "DrawDebugHelpers.h"
 #include "Engine/World.h"
+#include "HAL/IConsoleManager.h"
 #include "KRLogCategories.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRRailroadTimeTable.h"
@@ -154,6 +156,9 @@ void AKRRailroadSubsystem::GetTrainStations( int32 trackID, TArray<AKRTrainStati
 
 // --- The third rail ---
 
+static TAutoConsoleVariable<bool> CVarDebugPlatformConnections( TEXT( "KR.Trains.DebugPlatformConnections" ), false,
+	TEXT( "1 = platform connections debug visualization should be drawn when platforms are built, 0 = disabled" ) );
+
 static void JoinPlatformToThirdRail( const AKRBuildableTrainPlatform& platform, UKRPowerConnectionComponent& thirdRail )
 {
 	if( UKRPowerConnectionComponent* const Connection = platform.FindComponentByClass<UKRPowerConnectionComponent>() )
@@ -192,6 +197,10 @@ void AKRRailroadSubsystem::RefreshPlatformPowerConnectionsFromStation( const AKR
 			return;
 		}
 		JoinPlatformToThirdRail( *Platform, thirdRail );
+		if( CVarDebugPlatformConnections.GetValueOnGameThread() )
+		{
+			DrawDebugLine( GetWorld(), station.GetActorLocation(), Platform->GetActorLocation(), FColor::Green, true );
+		}
 		Exit = Platform->GetConnectionInOppositeDirection( Entry );
 	}
 }
