@@ -1,3 +1,4 @@
+#include "Algo/MinElement.h"
 #include "Algo/NoneOf.h"
 #include "Buildings.h"
 #include "Components/SplineComponent.h"
@@ -162,14 +163,15 @@ TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
 			break;
 		default:
 			AKRTargetPoint::FVehicleSet Lockers;
-			const AKRTargetPoint* const* const Locked = GetSet(Width).FindByPredicate(
+			const TArray<const AKRTargetPoint*> Set = GetSet(Width);
+			const AKRTargetPoint* const* const Locked = Set.FindByPredicate(
 				[&](const AKRTargetPoint* Each) { return Holders.Contains(Each) && Holders[Each] != Truck; });
 			const AKRWheeledVehicleInfo* const Locker = Locked ? Holders[*Locked] : nullptr;
 			ASSERT_EQ(Point->TryClaim(Truck, Lockers, Width), Locker == nullptr);
 			ASSERT_EQ(Lockers.Num(), Locker ? 1 : 0);
 			ASSERT_TRUE(!Locker || Lockers.Contains(const_cast<AKRWheeledVehicleInfo*>(Locker)));
 			++(Locker ? NumRefusals : NumClaims);
-			for (const AKRTargetPoint* const Each : Locker ? TArray<const AKRTargetPoint*>() : GetSet(Width))
+			for (const AKRTargetPoint* const Each : Locker ? TArray<const AKRTargetPoint*>() : Set)
 			{
 				Holders.Add(Each, Truck);
 			}
@@ -192,54 +194,92 @@ TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
 	}
 }
 
-TEST_F(TruckDrives, TrucksOnCrossingLoopsNeverMeetAndAllGetRound)
+TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
 {
-	// Four loops around the corners of a square all cross in its middle.
-	TArray<AKRDrivingTargetList*> Lists;
-	for (const FVector& Corner : { FVector(1, 1, 0), FVector(-1, 1, 0), FVector(-1, -1, 0), FVector(1, -1, 0) })
+	int32 NumOpenedDeadlocks = 0, NumJammedLoops = 0;
+	for (int32 Seed = 1; Seed <= 8; ++Seed)
 	{
-		Lists.Add(LayRoundPath(*Server, Wilds + Corner * 2000.0, 2600, 22, 30));
-	}
-	struct FRound
-	{
-		AKRWheeledVehicle* Truck;
-		const AKRTargetPoint* LastTarget;
-		int32 NumTargets = 0;
-	};
-	TArray<FRound> Rounds;
-	FRandomStream Random(5);
-	for (int32 Index = 0; Index < 12; ++Index)
-	{
-		Rounds.Add({ &Launch(*Lists[Index % 4], (Index / 4) * 7 + Random.RandRange(0, 3)), nullptr });
-	}
-	Advance(5.0);
-
-	double MinDistance = 1e9;
-	int32 NumDeadlocks = 0;
-	for (int32 Step = 0; Step < 1200; ++Step)
-	{
-		Advance(0.5);
-		for (int32 Index = 0; Index < Rounds.Num(); ++Index)
+		FRandomStream Random(Seed);
+		TArray<AKRDrivingTargetList*> Loops;
+		for (const FVector& Center : { FVector(2000, 2000, 0), FVector(-2000, 2000, 0), FVector(0, -2000, 0) })
 		{
-			FRound& Round = Rounds[Index];
-			const AKRTargetPoint* const Target = Round.Truck->GetInfo()->GetTarget();
-			Round.NumTargets += Target != Round.LastTarget ? 1 : 0;
-			Round.LastTarget = Target;
-			NumDeadlocks += Round.Truck->GetInfo()->GetVehicleStatus() == EVehicleStatus::VS_Deadlocked ? 1 : 0;
-			for (int32 Other = 0; Other < Index; ++Other)
+			Loops.Add(LayRoundPath(*Server, Wilds + Center, Random.FRandRange(2300.f, 2900.f), Random.RandRange(18, 30), 30));
+		}
+		TArray<AKRWheeledVehicle*> Trucks;
+		for (int32 Index = 0; Index < 12; ++Index)
+		{
+			Trucks.Add(&Launch(*Loops[Index % 3], Index + Random.RandRange(0, 1)));
+		}
+
+		TArray<int32> NumTargets;
+		NumTargets.Init(0, Trucks.Num());
+		TArray<AKRTargetPoint*> Targets;
+		Targets.Init(nullptr, Trucks.Num());
+		bool bWasDeadlocked = false;
+		for (int32 Step = 0; Step < 600; ++Step)
+		{
+			Advance(0.5);
+			bool bIsDeadlocked = false;
+			for (int32 Index = 0; Index < Trucks.Num(); ++Index)
 			{
-				const double Distance = FVector::Dist(MovementOf(*Round.Truck).GetSimulatedLocation(), MovementOf(*Rounds[Other].Truck).GetSimulatedLocation());
-				MinDistance = FMath::Min(MinDistance, Distance);
+				const AKRWheeledVehicleInfo& Info = *Trucks[Index]->GetInfo();
+				NumTargets[Index] += Info.GetTarget() != Targets[Index] ? 1 : 0;
+				Targets[Index] = Info.GetTarget();
+				bIsDeadlocked |= Info.GetVehicleStatus() == EVehicleStatus::VS_Deadlocked;
+				for (int32 Other = 0; Other < Index; ++Other)
+				{
+					// The chosen vehicle may squeeze past others. These trucks are 220 wide.
+					ASSERT_GT(FVector::Dist(MovementOf(*Trucks[Index]).GetSimulatedLocation(), MovementOf(*Trucks[Other]).GetSimulatedLocation()), 130.0)
+						<< "Seed " << Seed << ", step " << Step;
+				}
 			}
+			NumOpenedDeadlocks += bWasDeadlocked && !bIsDeadlocked ? 1 : 0;
+			bWasDeadlocked = bIsDeadlocked;
+		}
+		NumJammedLoops += *Algo::MinElement(NumTargets) < 30 ? 1 : 0;
+		for (AKRWheeledVehicle* const Truck : Trucks)
+		{
+			Truck->Destroy();
 		}
 	}
-	EXPECT_GT(MinDistance, 220.0);
-	for (const FRound& Round : Rounds)
+	EXPECT_GE(NumOpenedDeadlocks, 5);
+	EXPECT_LE(NumJammedLoops, 2);
+}
+
+TEST_F(TruckDrives, TwoTrucksThatBlockEachOtherPassIfThereIsRoomAndElseWaitForHelp)
+{
+	// Two equal paths cross at an angle, and come back over bridges. Each has a point just before the crossing, where a truck reaches into the other path.
+	for (const auto& [Angle, Gap, bHasRoom] : { std::tuple(90.0, 200.0, true), std::tuple(120.0, 190.0, false) })
 	{
-		EXPECT_GT(Round.NumTargets, 44);
+		TArray<AKRWheeledVehicle*> Trucks;
+		for (const double Yaw : { 0.0, Angle })
+		{
+			const double Bridge = 2000.0 + 20.0 * Yaw;
+			TArray<FPathPoint> Points;
+			for (const FVector& Location :
+				{ FVector(-2000 - Gap, 0, 0), FVector(-1000 - Gap, 0, 0), FVector(-Gap, 0, 0), FVector(1000 - Gap, 0, 0), FVector(2000 - Gap, 0, 0),
+					FVector(3500, -1000, Bridge), FVector(2000, -4000, Bridge), FVector(-2000, -4000, Bridge), FVector(-3500, -1000, Bridge) })
+			{
+				Points.Add({ Wilds + FRotator(0, Yaw, 0).RotateVector(Location) });
+			}
+			Trucks.Add(&Launch(*LayPath(*Server, Points)));
+		}
+		const auto IsDeadlocked = [](const AKRWheeledVehicle* Truck) { return Truck->GetInfo()->GetVehicleStatus() == EVehicleStatus::VS_Deadlocked; };
+		const auto HasPassed = [&](const AKRWheeledVehicle* Truck)
+		{ return Truck->GetInfo()->GetTargetList()->FindTargetIndex(Truck->GetInfo()->GetTarget()) > 4; };
+		ASSERT_TRUE(AdvanceUntil([&] { return IsDeadlocked(Trucks[0]) && IsDeadlocked(Trucks[1]); }, 30.0));
+		EXPECT_EQ(AdvanceUntil([&] { return HasPassed(Trucks[0]) || HasPassed(Trucks[1]); }, 30.0), bHasRoom);
+		if (!bHasRoom)
+		{
+			EXPECT_TRUE(IsDeadlocked(Trucks[0]) && IsDeadlocked(Trucks[1]));
+			Trucks.Pop()->Destroy();
+		}
+		EXPECT_TRUE(AdvanceUntil([&] { return HasPassed(Trucks[0]) && !IsDeadlocked(Trucks[0]); }, 30.0));
+		for (AKRWheeledVehicle* const Truck : Trucks)
+		{
+			Truck->Destroy();
+		}
 	}
-	RecordProperty("Deadlocks", NumDeadlocks);
-	std::cout << "min " << MinDistance << " deadlocked steps " << NumDeadlocks << std::endl;
 }
 
 TEST_F(TruckDrives, EverythingGoesOnAfterARestart)
@@ -256,38 +296,49 @@ TEST_F(TruckDrives, EverythingGoesOnAfterARestart)
 	Empty.GetFuelInventory()->Empty();
 	Advance(20.0);
 
-	for (int32 Round = 0; Round < 3; ++Round)
+	struct FTruck
 	{
-		struct FTruck
+		FVector Location;
+		int32 Target;
+		float WaitTime;
+		bool bIsMoving, bIsBlocked;
+	};
+	const auto Describe = [&]
+	{
+		TArray<FTruck> Trucks;
+		for (TActorIterator<AKRWheeledVehicle> It(*Server); It; ++It)
 		{
-			FVector Location;
-			int32 Target;
-			bool bIsMoving;
-		};
-		const auto Describe = [&]
-		{
-			TArray<FTruck> Trucks;
-			for (TActorIterator<AKRWheeledVehicle> It(*Server); It; ++It)
-			{
-				UKRSplinePathMovementComponent& Movement = MovementOf(**It);
-				Trucks.Add(
-					{ Movement.GetSimulatedLocation(), It->GetInfo()->GetTargetList()->FindTargetIndex(It->GetInfo()->GetTarget()), Movement.IsMoving() });
-			}
-			return Trucks;
-		};
+			UKRSplinePathMovementComponent& Movement = MovementOf(**It);
+			Trucks.Add({ Movement.GetSimulatedLocation(), It->GetInfo()->GetTargetList()->FindTargetIndex(It->GetInfo()->GetTarget()), It->GetTargetWaitTime(),
+				Movement.IsMoving(), Movement.IsBlocked() });
+		}
+		return Trucks;
+	};
+	for (int32 Round = 0; Round < 4; ++Round)
+	{
 		const TArray<FTruck> Before = Describe();
 		Server = &Restart(*Server);
-		Advance(1.0);
+		Advance(0.4);
 		const TArray<FTruck> After = Describe();
 		ASSERT_EQ(After.Num(), 4);
 		for (int32 Index = 0; Index < 4; ++Index)
 		{
 			EXPECT_EQ(Before[Index].Target, After[Index].Target) << Round << ", " << Index;
-			EXPECT_LT(FVector::Dist(Before[Index].Location, After[Index].Location), 2200.0) << Round << ", " << Index;
+			EXPECT_EQ(Before[Index].bIsMoving, After[Index].bIsMoving) << Round << ", " << Index;
+			EXPECT_EQ(Before[Index].bIsBlocked, After[Index].bIsBlocked) << Round << ", " << Index;
+			EXPECT_NEAR(Before[Index].WaitTime, After[Index].WaitTime, 0.5f) << Round << ", " << Index;
+			EXPECT_LT(FVector::Dist(Before[Index].Location, After[Index].Location), 1050.0) << Round << ", " << Index;
 		}
-		Advance(10.0);
+		Advance(13.0);
 	}
 	EXPECT_EQ(FindActor<AKRDrivingTargetList>(*Server)->CountTargets(), 24);
+
+	Advance(15.0);
+	for (const FTruck& Truck : Describe())
+	{
+		EXPECT_TRUE(Truck.bIsMoving || Truck.WaitTime > 0.f || Truck.bIsBlocked || Truck.Target == 2);
+		EXPECT_FALSE(Truck.Target == 10 && Truck.WaitTime == 0.f && !Truck.bIsMoving && !Truck.bIsBlocked);
+	}
 }
 
 TEST_F(TruckDrives, PathsAreSavedFoundSharedAndForgotten)
