@@ -218,12 +218,12 @@ bool UKRSplinePathMovementComponent::TickSplinePathMovement( float deltaTime )
 	}
 
 	const FVector PreviousLocation = mSimulatedLocation;
-	const bool HadPosition = mHasSimulatedPosition;
+	const bool HadPositionOnPath = mHasSimulatedPosition && !mIsAtDynamicStop;
 	UpdatePose();
 	constexpr double SmallMove = 0.1;
 	constexpr double LongestMove = 10000.0;
 	const FVector Move = mSimulatedLocation - PreviousLocation;
-	if( HadPosition && deltaTime > 0.f && !Move.IsNearlyZero( SmallMove ) && Move.Size() <= LongestMove )
+	if( HadPositionOnPath && !mIsAtDynamicStop && deltaTime > 0.f && !Move.IsNearlyZero( SmallMove ) && Move.Size() <= LongestMove )
 	{
 		mSimulatedVelocity = Move / deltaTime;
 	}
@@ -363,6 +363,7 @@ void UKRSplinePathMovementComponent::AddDynamicStops_Server( const TArray<FVecto
 	mDynamicStops = locations;
 	if( !mDynamicStops.IsEmpty() )
 	{
+		mIsAtDynamicStop = true;
 		mSimulatedLocation = mDynamicStops[ 0 ];
 		mDynamicStops.RemoveAt( 0 );
 	}
@@ -452,7 +453,8 @@ void UKRSplinePathMovementComponent::UpdatePose()
 {
 	const FTransform Place = GetPlaceOnPath();
 	FVector Location = Place.GetLocation();
-	if( !mDynamicStops.IsEmpty() )
+	mIsAtDynamicStop = !mDynamicStops.IsEmpty();
+	if( mIsAtDynamicStop )
 	{
 		Location = mDynamicStops[ 0 ];
 		mDynamicStops.RemoveAt( 0 );

@@ -178,6 +178,8 @@ private:
 
 	/** World locations that replace the place on the path, one in each step. */
 	TArray<FVector> mDynamicStops;
+	/** Whether the simulated location is such a stop. The jumps between them are no velocity. */
+	bool mIsAtDynamicStop = false;
 
 	UPROPERTY( Replicated )
 	FVector mSimulatedLocationOffset = FVector::ZeroVector;
