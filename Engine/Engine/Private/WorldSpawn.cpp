@@ -214,8 +214,9 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	RemoveNetworkActor(Actor);
 	Actor->GetLevel()->RemoveActor(Actor);
 	Actor->UnregisterAllComponents();
-	for (UActorComponent* Component : Actor->GetComponents())
+	for (UActorComponent* Component : TInlineComponentArray<UActorComponent*>(Actor))
 	{
+		Component->OnComponentDestroyed(true);
 		Component->MarkAsGarbage();
 	}
 	Actor->MarkAsGarbage();
