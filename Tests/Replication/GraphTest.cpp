@@ -8,6 +8,7 @@
 #include "GraphTypes.h"
 #include "Pipes.h"
 #include "Railroad/KRLocomotive.h"
+#include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRTrainReplicationActor.h"
 #include "Replication/KRConveyorSpatialFrequencyNode.h"
 #include "Replication/KRReplicationGraphNodes.h"
@@ -376,6 +377,7 @@ TEST_F(GameGraph, VehiclesComeWithTheirTrainAndALocomotiveWithItsDriver)
 	FTestWorld& Server = OpenValley();
 	FTestWorld& Client = OpenClient(Server);
 	AKRLocomotive* Locomotive = Server->SpawnActor<AKRLocomotive>();
+	AKRRailroadSubsystem::Get(Locomotive)->RemoveTrain(Locomotive->GetTrain());
 	Advance(0.5);
 	EXPECT_EQ(Count<AKRLocomotive>(Client), 0);
 

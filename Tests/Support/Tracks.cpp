@@ -63,3 +63,9 @@ AKRBuildableRailroadSwitchControl* PlaceLever(UKRRailroadTrackConnectionComponen
 	return SpawnBuilding<AKRBuildableRailroadSwitchControl>(End->GetWorld(), TEXT("Railroad/Build_PointsLever"),
 		End->GetComponentLocation() + End->GetRightVector() * 400.0, [End](AKRBuildableRailroadSwitchControl& Lever) { Lever.SetControlledConnection(End); });
 }
+
+AKRBuildableRailroadSignal* PlaceSignal(UKRRailroadTrackConnectionComponent* End, const TCHAR* Package)
+{
+	return SpawnBuilding<AKRBuildableRailroadSignal>(End->GetWorld(), Package, End->GetComponentLocation() + End->GetRightVector() * 400.0,
+		[End](AKRBuildableRailroadSignal& Signal) { Signal.AddGuardedConnection(End); });
+}

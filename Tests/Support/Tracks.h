@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadSwitchControl.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "Railroad/KRRailroadSubsystem.h"
@@ -19,3 +20,6 @@ TArray<AKRBuildableRailroadTrack*> LayLine(UWorld* World, const TArray<FVector>&
 
 /** Places a lever that controls the switch at the end of a track. */
 AKRBuildableRailroadSwitchControl* PlaceLever(UKRRailroadTrackConnectionComponent* End);
+
+/** Places a signal of the sample game that trains meet when they leave a track through an end. */
+AKRBuildableRailroadSignal* PlaceSignal(UKRRailroadTrackConnectionComponent* End, const TCHAR* Package = TEXT("Railroad/Build_GuardLamp"));

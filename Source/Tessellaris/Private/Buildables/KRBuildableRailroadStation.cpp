@@ -1,10 +1,13 @@
 #include "Buildables/KRBuildableRailroadStation.h"
 
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Engine/Texture2D.h"
 #include "KRLogCategories.h"
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
 #include "Railroad/KRLocomotive.h"
+#include "Railroad/KRRailroadSubsystem.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRTrainPlatformConnection.h"
 #include "Railroad/KRTrainStationIdentifier.h"
 
@@ -21,13 +24,19 @@ void AKRBuildableRailroadStation::GetLifetimeReplicatedProps( TArray<FLifetimePr
 void AKRBuildableRailroadStation::BeginPlay()
 {
 	Super::BeginPlay();
-	// TODO(Railroad): register with the railroad subsystem, which gives the station its name.
+	if( AKRRailroadSubsystem* const Railroad = HasAuthority() ? AKRRailroadSubsystem::Get( GetWorld() ) : nullptr )
+	{
+		Railroad->AddTrainStation( this );
+	}
 	OnNameChanged();
 }
 
 void AKRBuildableRailroadStation::Destroyed()
 {
-	// TODO(Railroad): leave the railroad subsystem.
+	if( AKRRailroadSubsystem* const Railroad = HasAuthority() ? AKRRailroadSubsystem::Get( GetWorld() ) : nullptr )
+	{
+		Railroad->RemoveTrainStation( this );
+	}
 	Super::Destroyed();
 }
 
@@ -58,7 +67,10 @@ void AKRBuildableRailroadStation::GetDismantleDisqualifiers_Implementation(
 void AKRBuildableRailroadStation::SetupRailroadTrack()
 {
 	Super::SetupRailroadTrack();
-	// TODO(Railroad): tell the track's second end about the station, so that trains find it there.
+	if( mRailroadTrack )
+	{
+		mRailroadTrack->GetConnection( 1 )->SetStation( this );
+	}
 }
 
 UKRTrainPlatformConnection* AKRBuildableRailroadStation::GetStationOutputConnection() const
@@ -70,6 +82,8 @@ UKRTrainPlatformConnection* AKRBuildableRailroadStation::GetStationOutputConnect
 	}
 	return Output;
 }
+
+bool AKRBuildableRailroadStation::CanDock( const AKRLocomotive* locomotive ) const { return !IsValid( mDockingLocomotive ); }
 
 bool AKRBuildableRailroadStation::StartDocking( AKRLocomotive* locomotive, float offset )
 {

@@ -5,6 +5,7 @@
 #include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
+#include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
@@ -238,7 +239,10 @@ void AKRBuildableRailroadTrack::OnVehicleEntered( AKRRailroadVehicle* vehicle )
 	check( vehicle );
 	UE_LOG( LogRailroad, VeryVerbose, TEXT( "OnVehicleEntered, '%s' entered into '%s'" ), *vehicle->GetName(), *GetName() );
 	mVehicles.Add( vehicle );
-	// TODO(Railroad): tell the signal block on the server.
+	if( const TSharedPtr<FKRRailroadSignalBlock> Block = mSignalBlock.Pin() )
+	{
+		Block->BlockEntered( vehicle );
+	}
 }
 
 void AKRBuildableRailroadTrack::OnVehicleExited( AKRRailroadVehicle* vehicle )
@@ -246,7 +250,10 @@ void AKRBuildableRailroadTrack::OnVehicleExited( AKRRailroadVehicle* vehicle )
 	check( vehicle );
 	UE_LOG( LogRailroad, VeryVerbose, TEXT( "OnVehicleExited, '%s' exited from '%s'" ), *vehicle->GetName(), *GetName() );
 	mVehicles.Remove( vehicle );
-	// TODO(Railroad): tell the signal block on the server.
+	if( const TSharedPtr<FKRRailroadSignalBlock> Block = mSignalBlock.Pin() )
+	{
+		Block->BlockExited( vehicle );
+	}
 }
 
 bool AKRBuildableRailroadTrack::IsConnectionOccupied( const UKRRailroadTrackConnectionComponent* connection, float distance ) const
@@ -254,9 +261,4 @@ bool AKRBuildableRailroadTrack::IsConnectionOccupied( const UKRRailroadTrackConn
 	check( connection && connection->GetTrack() == this );
 	// TODO(Railroad): the distance between the connection and the track position of each vehicle.
 	return !mVehicles.IsEmpty();
-}
-
-void AKRBuildableRailroadTrack::OnRep_SignalBlockID()
-{
-	// TODO(Railroad): colour the meshes that show the block.
 }

@@ -2,7 +2,6 @@
 
 #include "Buildables/KRBuildableRailroadStation.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
-#include "Components/SplineComponent.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Railroad/KRRailroadVehicle.h"
@@ -50,26 +49,21 @@ void AKRBuildableTrainPlatform::AssignRailroadTrack( AKRBuildableRailroadTrack* 
 
 void AKRBuildableTrainPlatform::SetupRailroadTrack()
 {
-	// TODO(Railroad): tell the track that it belongs to a platform, and the connections which ends of the track lie at their sides.
+	if( mRailroadTrack )
+	{
+		mRailroadTrack->SetIsOwnedByPlatform( true );
+		mRailroadTrack->SetParentBuildableActor( this );
+		mPlatformConnection0->SetRailroadTrackConnection( mRailroadTrack->GetConnection( 0 ) );
+		mPlatformConnection1->SetRailroadTrackConnection( mRailroadTrack->GetConnection( 1 ) );
+	}
 }
 
 FRailroadTrackPosition AKRBuildableTrainPlatform::GetTrackPosition() const
 {
-	FRailroadTrackPosition Position;
-	if( mRailroadTrack )
-	{
-		Position.Track = mRailroadTrack;
-		Position.Offset = mRailroadTrack->GetSplineComponent()->GetSplineLength();
-		Position.Forward = 1.f;
-	}
-	return Position;
+	return mRailroadTrack ? FRailroadTrackPosition( mRailroadTrack, mRailroadTrack->GetLength(), 1.f ) : FRailroadTrackPosition::InvalidTrackPosition;
 }
 
-int32 AKRBuildableTrainPlatform::GetTrackGraphID() const
-{
-	// TODO(Railroad): the graph of the platform's track.
-	return INDEX_NONE;
-}
+int32 AKRBuildableTrainPlatform::GetTrackGraphID() const { return mRailroadTrack ? mRailroadTrack->GetTrackGraphID() : INDEX_NONE; }
 
 UKRTrainPlatformConnection* AKRBuildableTrainPlatform::GetConnectionInOppositeDirection( const UKRTrainPlatformConnection* connection ) const
 {
@@ -94,8 +88,7 @@ bool AKRBuildableTrainPlatform::IsUseable_Implementation() const
 
 bool AKRBuildableTrainPlatform::CanDismantle_Implementation() const
 {
-	// TODO(Railroad): no vehicle may stand on the track.
-	return Super::CanDismantle_Implementation();
+	return Super::CanDismantle_Implementation() && ( !mRailroadTrack || mRailroadTrack->GetVehicles().IsEmpty() );
 }
 
 void AKRBuildableTrainPlatform::GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const

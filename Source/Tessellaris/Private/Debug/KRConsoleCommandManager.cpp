@@ -18,6 +18,8 @@
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
+#include "Railroad/KRRailroadSubsystem.h"
+#include "Railroad/KRTrainScheduler.h"
 #include "Save/KRSaveSession.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UObject/UnrealType.h"
@@ -226,5 +228,39 @@ void UKRConsoleCommandManager::DismantleVehiclesUnderWorld()
 				Pawn->GetWorld(), Refund, Here + Pawn->GetActorForwardVector() * 200.0, { Pawn }, Crate, EKRCrateType::CT_DismantleCrate );
 			IKRDismantleInterface::Execute_Dismantle( Vehicle );
 		}
+	}
+}
+
+void UKRConsoleCommandManager::ToggleRailroadBlockVisualization( bool enabled )
+{
+	if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
+	{
+		Railroad->ToggleBlockVisualizationAlways( enabled );
+	}
+}
+
+static AKRTrainScheduler* FindTrainScheduler( UWorld* world )
+{
+	const AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( world );
+	return Railroad ? Railroad->GetTrainScheduler() : nullptr;
+}
+
+void UKRConsoleCommandManager::EnableTrainSchedulerBlackBox( int32 numRecordsToKeep )
+{
+	if( AKRTrainScheduler* const Scheduler = FindTrainScheduler( GetWorld() ) )
+	{
+		Scheduler->Debug_EnableBlackBox( true, numRecordsToKeep );
+	}
+}
+
+void UKRConsoleCommandManager::DisableTrainSchedulerBlackBox( bool dump )
+{
+	if( AKRTrainScheduler* const Scheduler = FindTrainScheduler( GetWorld() ) )
+	{
+		if( dump )
+		{
+			Scheduler->Debug_DumpBlackBox();
+		}
+		Scheduler->Debug_EnableBlackBox( false, 0 );
 	}
 }

@@ -30,6 +30,19 @@ void UKRMapFunctionLibrary::GetWorldBounds( const UObject* worldContext, FVector
 	max = FVector2D( Location.X + Extent.Y, Location.Y + Extent.Z );
 }
 
+FVector2D UKRMapFunctionLibrary::GetNormalizedPosition( AKRMinimapCaptureActor* minimapCaptureActor, const FVector& worldLocation )
+{
+	check( minimapCaptureActor );
+	const USceneCaptureComponent2D* const Capture = minimapCaptureActor->GetCaptureComponent2D();
+	const auto ToFraction = [ Width = Capture->OrthoWidth ]( double center, double value )
+	{
+		const double Min = center - 0.5f * Width;
+		return static_cast<float>( FMath::Clamp( FMath::GetRangePct( Min, Min + Width, value ), 0.0, 1.0 ) );
+	};
+	const FVector Center = Capture->GetComponentLocation();
+	return FVector2D( ToFraction( Center.X, worldLocation.X ), ToFraction( Center.Y, worldLocation.Y ) );
+}
+
 FVector UKRMapFunctionLibrary::GetWorldPosition( AKRMinimapCaptureActor* minimapCaptureActor, FVector2D normalizedLocation )
 {
 	check( minimapCaptureActor );

@@ -18,6 +18,7 @@ AKRRailroadSubsystem::AKRRailroadSubsystem()
 	PrimaryActorTick.bCanEverTick = true;
 	PrimaryActorTick.bStartWithTickEnabled = true;
 	PrimaryActorTick.TickGroup = TG_PrePhysics;
+	mTrainClass = AKRTrain::StaticClass();
 }
 
 AKRRailroadSubsystem* AKRRailroadSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mRailroadSubsystem ); }
@@ -33,6 +34,22 @@ void AKRRailroadSubsystem::Init()
 	mTrainScheduler = GetWorld()->SpawnActor<AKRTrainScheduler>();
 }
 
+void AKRRailroadSubsystem::BeginPlay()
+{
+	Super::BeginPlay();
+	InitializeStationNames();
+}
+
+void AKRRailroadSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	if( HasAuthority() && mTrainScheduler )
+	{
+		mTrainScheduler->Destroy();
+		mTrainScheduler = nullptr;
+	}
+	Super::EndPlay( endPlayReason );
+}
+
 void AKRRailroadSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
@@ -44,19 +61,4 @@ void AKRRailroadSubsystem::Serialize( FArchive& ar )
 {
 	ar.UsingCustomVersion( FSaveCustomVersion::GUID );
 	Super::Serialize( ar );
-}
-
-void AKRRailroadSubsystem::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
-{
-	// TODO(Railroad): check the stations and the trains, and migrate old trains.
-}
-
-void AKRRailroadSubsystem::Tick( float deltaTime )
-{
-	Super::Tick( deltaTime );
-	if( HasAuthority() )
-	{
-		TickTrackGraphs( deltaTime );
-	}
-	// TODO(Railroad): drive and move the trains.
 }

@@ -5,6 +5,7 @@
 #include "KRLogCategories.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrainStationIdentifier.h"
 
 namespace TrackGraphOptions
 {
@@ -300,13 +301,20 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 		{
 			Graph.Value.HasChanged = false;
 			HasAnyChanged = true;
-			// TODO(Railroad): rebuild the signal blocks of the graph.
+			RebuildSignalBlocks( Graph.Key );
 		}
 	}
 	if( HasAnyChanged )
 	{
 		UE_LOG( LogRailroad, Log, TEXT( "Tick, track graphs have changed." ) );
-		// TODO(Railroad): give each train and each station its new graph, and join them to its third rail.
+		UpdateGraphsOfTrains();
+		for( const AKRTrainStationIdentifier* const Identifier : mTrainStationIdentifiers )
+		{
+			if( IsValid( Identifier->GetStation() ) )
+			{
+				UpdateTrainStation( Identifier->GetStation() );
+			}
+		}
 	}
 }
 

@@ -1,6 +1,7 @@
 #include "Railroad/KRTrainPlatformConnection.h"
 
 #include "Buildables/KRBuildableTrainPlatform.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrainPlatformConnection )
 
@@ -14,8 +15,7 @@ void UKRTrainPlatformConnection::AttachToConnection( UKRTrainPlatformConnection*
 
 bool UKRTrainPlatformConnection::IsConnected() const
 {
-	// TODO(Railroad): a track that is joined to the platform's own track counts too.
-	return IsValid( mConnectedTo );
+	return IsValid( mConnectedTo ) || ( mRailroadTrackConnection && mRailroadTrackConnection->IsConnected() );
 }
 
 AKRBuildableTrainPlatform* UKRTrainPlatformConnection::GetPlatformOwner()

@@ -1,6 +1,7 @@
 #include "Railroad/KRTrainReplicationActor.h"
 
 #include "Components/SceneComponent.h"
+#include "Engine/World.h"
 #include "Net/UnrealNetwork.h"
 #include "Railroad/KRRailroadVehicle.h"
 
@@ -8,6 +9,15 @@
 
 FOnTrainReplicationActorEvent AKRTrainReplicationActor::OnAdded;
 FOnTrainReplicationActorEvent AKRTrainReplicationActor::OnRemoved;
+
+bool FTrainReplicatedSimulationData::NetSerialize( FArchive& ar, UPackageMap* map, bool& out_success )
+{
+	ar << FirstVehicle;
+	FirstVehiclePosition.NetSerialize( ar, map, out_success );
+	ar << Velocity;
+	out_success = true;
+	return true;
+}
 
 AKRTrainReplicationActor::AKRTrainReplicationActor()
 {
@@ -20,6 +30,7 @@ void AKRTrainReplicationActor::GetLifetimeReplicatedProps( TArray<FLifetimePrope
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRTrainReplicationActor, mVehicles );
+	DOREPLIFETIME( AKRTrainReplicationActor, mLastServerSimulationState );
 }
 
 void AKRTrainReplicationActor::BeginPlay()
@@ -38,5 +49,17 @@ void AKRTrainReplicationActor::EndPlay( const EEndPlayReason::Type endPlayReason
 		OnRemoved.Broadcast( this );
 	}
 	mVehicles.Empty();
+	if( !HasAuthority() )
+	{
+		mOnVehiclesChanged.Broadcast();
+	}
 	Super::EndPlay( endPlayReason );
 }
+
+void AKRTrainReplicationActor::SetLastServerSimulationState( const FTrainReplicatedSimulationData& state )
+{
+	check( HasAuthority() );
+	mLastServerSimulationState = state;
+}
+
+void AKRTrainReplicationActor::OnRep_LastServerSimulationState() { mLastServerSimulationState.ServerTime = GetWorld()->GetTimeSeconds(); }

@@ -1,3 +1,458 @@
 #include "Railroad/KRTrainScheduler.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTrainScheduler)
+#include "Buildables/KRBuildableRailroadSignal.h"
+#include "KRLogCategories.h"
+#include "Railroad/KRRailroadSignalBlock.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrain.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrainScheduler )
+
+static bool IsPendingReservation( const FKRRailroadBlockReservation& reservation )
+{
+	return reservation.Status == ERailroadBlockReservationStatus::RBRS_Pending;
+}
+
+static bool IsApprovedReservation( const FKRRailroadBlockReservation& reservation )
+{
+	return reservation.Status == ERailroadBlockReservationStatus::RBRS_Approved;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// FTrainSchedulerInfo
+
+void FTrainSchedulerInfo::CancelReservations()
+{
+	while( !Reservations.IsEmpty() )
+	{
+		if( const TSharedPtr<FKRRailroadBlockReservation> Reservation = Reservations.Pop( EAllowShrinking::No ).Pin() )
+		{
+			Reservation->Cancel();
+		}
+	}
+	NeedsApproval = false;
+}
+
+void FTrainSchedulerInfo::AddReservation( const TWeakPtr<FKRRailroadBlockReservation>& reservation )
+{
+	Reservations.Add( reservation );
+	NeedsApproval = true;
+}
+
+TSharedPtr<FKRRailroadBlockReservation> FTrainSchedulerInfo::FindReservation( const FKRRailroadSignalBlock& block ) const
+{
+	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : Reservations )
+	{
+		if( TSharedPtr<FKRRailroadBlockReservation> Reservation = Weak.Pin(); Reservation && Reservation->Block.Pin().Get() == &block )
+		{
+			return Reservation;
+		}
+	}
+	return nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The registry
+
+void AKRTrainScheduler::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	// The reservations must be cancelled while the signals still exist, and not when this actor is collected.
+	mTrains.Empty();
+	Super::EndPlay( endPlayReason );
+}
+
+void AKRTrainScheduler::AddTrain( AKRTrain* train )
+{
+	check( train );
+	mTrains.Add( train, MakeUnique<FTrainSchedulerInfo>( *train ) );
+}
+
+void AKRTrainScheduler::RemoveTrain( AKRTrain* train )
+{
+	check( train );
+	mTrains.Remove( train );
+}
+
+int32 AKRTrainScheduler::GetNextReservationNumber()
+{
+	mReservationNumber = mReservationNumber + 1 < mMaxReservationNumber ? mReservationNumber + 1 : 0;
+	return mReservationNumber;
+}
+
+void AKRTrainScheduler::TickScheduler()
+{
+	UpdateReservations();
+	MakeNewReservations();
+	UpdateDependencies();
+	UpdatePrioritiesAndSort();
+	if( mIsBlackBoxEnabled )
+	{
+		Debug_UpdateBlackBox();
+	}
+	ApproveReservations();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Following the trains
+
+void AKRTrainScheduler::UpdateReservations()
+{
+	for( const auto& [ Train, Info ] : mTrains )
+	{
+		// An equal path is another path: its segments may have been counted from another place.
+		if( Train->GetAtcData().Path != Info->Path )
+		{
+			UE_LOG( LogRailroad, Verbose, TEXT( "UpdateReservations, train '%s', path has changed, cancel %i previous reservation(s)." ),
+				*Train->GetTrainName().ToString(), Info->Reservations.Num() );
+			Info->CancelReservations();
+			Info->Path = Train->GetAtcData().Path;
+			continue;
+		}
+
+		Info->NeedsApproval = false;
+		Info->Reservations.RemoveAll(
+			[ &Info ]( const TWeakPtr<FKRRailroadBlockReservation>& weak )
+			{
+				const FReservationPtr Reservation = weak.Pin();
+				if( Reservation && IsApprovedReservation( *Reservation ) )
+				{
+					UpdateApprovedReservation( *Reservation );
+				}
+				else if( Reservation && IsPendingReservation( *Reservation ) )
+				{
+					Info->NeedsApproval = true;
+				}
+				return !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
+			} );
+	}
+}
+
+void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& reservation )
+{
+	const AKRTrain* const Train = reservation.Train.Get();
+	check( Train );
+	const int32 Segment = Train->GetAtcData().CurrentPathSegment;
+
+	if( !reservation.IsPathReservation )
+	{
+		const TSharedPtr<FKRRailroadSignalBlock> Block = reservation.Block.Pin();
+		if( !Block )
+		{
+			return;
+		}
+		if( Block->IsPathBlock() )
+		{
+			if( Segment > reservation.ExitSegment )
+			{
+				UE_LOG( LogRailroad, Verbose,
+					TEXT(
+						"RailroadBlockReservation::Update, train '%s', cancelling exclusive reservation inside path block, exit segment '%i' was passed, current '%i'." ),
+					*Train->GetTrainName().ToString(), reservation.ExitSegment, Segment );
+				reservation.Cancel();
+			}
+		}
+		else if( Segment > reservation.EntrySegment )
+		{
+			// From here on, the train itself keeps the others out.
+			UE_LOG( LogRailroad, Verbose,
+				TEXT(
+					"RailroadBlockReservation::Update, train '%s', cancelling exclusive reservation inside block, entry segment '%i' was passed, current '%i'." ),
+				*Train->GetTrainName().ToString(), reservation.EntrySegment, Segment );
+			reservation.Cancel();
+		}
+		return;
+	}
+
+	if( reservation.EntrySegment != INDEX_NONE )
+	{
+		if( Segment > reservation.EntrySegment )
+		{
+			UE_LOG( LogRailroad, Verbose,
+				TEXT( "RailroadBlockReservation::Update, train '%s', passed the entry segment '%i' for a path reservation, current '%i'." ),
+				*Train->GetTrainName().ToString(), reservation.EntrySegment, Segment );
+			reservation.EntrySignal.Reset();
+			reservation.EntrySegment = INDEX_NONE;
+			reservation.UpdateSignalAspects();
+		}
+	}
+	else if( Segment > reservation.ExitSegment )
+	{
+		UE_LOG( LogRailroad, Verbose,
+			TEXT( "RailroadBlockReservation::Update, train '%s', cancelling path reservation, exit segment '%i' was passed, current '%i'." ),
+			*Train->GetTrainName().ToString(), reservation.ExitSegment, Segment );
+		reservation.Cancel();
+	}
+	else if( Segment > reservation.LastUpdatedSegment )
+	{
+		reservation.LastUpdatedSegment = Segment;
+		const int32 NumAhead = reservation.ExitSegment - Segment;
+		if( const int32 NumBehind = reservation.TrackList.Num() - NumAhead; NumBehind > 0 )
+		{
+			reservation.TrackList.RemoveAt( 0, NumBehind );
+		}
+		reservation.UpdateRemainingTracks();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Reserving
+
+void AKRTrainScheduler::MakeNewReservations()
+{
+	for( const auto& [ Train, Info ] : mTrains )
+	{
+		if( Info->Path )
+		{
+			ReserveCurrentBlock( *Info );
+			ReserveNextBlock( *Info );
+		}
+	}
+}
+
+void AKRTrainScheduler::ReserveCurrentBlock( FTrainSchedulerInfo& info )
+{
+	const FTrainAtcData& Atc = info.Train->GetAtcData();
+	const UKRRailroadTrackConnectionComponent* const Connection = Atc.CurrentConnection.Get();
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Connection ? Connection->GetSignalBlock().Pin() : nullptr;
+	if( !Block || Block->GetBlockValidation() != ERailroadBlockValidation::RBV_Valid || !Block->IsPathBlock() || info.HaveReservation( *Block ) )
+	{
+		return;
+	}
+	if( const FReservationPtr Reservation = Block->CreatePathReservationFromInside( info.Train, Atc.CurrentPathSegment, Atc.Path ) )
+	{
+		AddReservationChain( info, Reservation );
+	}
+
+	// The train is in the way of others, so it does not wait for its turn.
+	const FReservationPtr Last = info.Reservations.IsEmpty() ? nullptr : info.Reservations.Last().Pin();
+	if( Last && IsPendingReservation( *Last ) )
+	{
+		ApproveReservation( *Last );
+	}
+	if( Last && IsApprovedReservation( *Last ) )
+	{
+		if( const FReservationPtr First = info.Reservations[ 0 ].Pin(); First && IsPendingReservation( *First ) )
+		{
+			ApproveReservation( *First );
+		}
+	}
+}
+
+void AKRTrainScheduler::ReserveNextBlock( FTrainSchedulerInfo& info )
+{
+	const FTrainAtcData& Atc = info.Train->GetAtcData();
+	const UKRRailroadTrackConnectionComponent* const Connection = Atc.NextSignal.Connection.Get();
+	AKRBuildableRailroadSignal* const Signal = Connection ? Connection->GetFacingSignal() : nullptr;
+	if( !Signal || Signal->GetBlockValidation() != ERailroadBlockValidation::RBV_Valid )
+	{
+		return;
+	}
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Signal->GetObservedBlock().Pin();
+	if( !Block )
+	{
+		return;
+	}
+
+	if( Signal->IsPathSignal() )
+	{
+		const bool ShowsStop = Signal->GetAspect() == ERailroadSignalAspect::RSA_Stop && Atc.NextSignal.Aspect == ERailroadSignalAspect::RSA_Stop;
+		if( ShowsStop && !info.HaveReservation( *Block ) )
+		{
+			if( const FReservationPtr Reservation = Block->CreatePathReservation( info.Train, Signal, Atc.NextSignal.PathSegment, Atc.Path ) )
+			{
+				AddReservationChain( info, Reservation );
+			}
+		}
+		return;
+	}
+
+	// A plain block is kept for a train only when the train can no longer stop in front of it.
+	if( Atc.BrakeDistance > Atc.NextSignal.Distance && Signal->GetAspect() == ERailroadSignalAspect::RSA_Clear )
+	{
+		FReservationPtr Reservation = info.FindReservation( *Block );
+		if( !Reservation )
+		{
+			Reservation = Block->CreateExclusiveReservation( info.Train, Signal, Atc.NextSignal.PathSegment );
+			info.ReservationNumber = GetNextReservationNumber();
+			info.AddReservation( Reservation );
+		}
+		if( IsPendingReservation( *Reservation ) )
+		{
+			ApproveReservation( *Reservation );
+		}
+	}
+}
+
+void AKRTrainScheduler::AddReservationChain( FTrainSchedulerInfo& info, FReservationPtr reservation )
+{
+	info.ReservationNumber = GetNextReservationNumber();
+	while( reservation )
+	{
+		info.AddReservation( reservation );
+		reservation = MakeFollowUpReservation( *reservation, *info.Train );
+	}
+}
+
+AKRTrainScheduler::FReservationPtr AKRTrainScheduler::MakeFollowUpReservation( const FKRRailroadBlockReservation& reservation, AKRTrain& train )
+{
+	AKRBuildableRailroadSignal* const Signal = reservation.ExitSignal.Get();
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Signal ? Signal->GetObservedBlock().Pin() : nullptr;
+	if( !Block || Block->GetBlockValidation() != ERailroadBlockValidation::RBV_Valid )
+	{
+		return nullptr;
+	}
+	return Block->IsPathBlock() ? Block->CreatePathReservation( &train, Signal, reservation.ExitSegment, train.GetAtcData().Path )
+								: Block->CreateExclusiveReservation( &train, Signal, reservation.ExitSegment );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The order of the trains
+
+void AKRTrainScheduler::FindBlockers( const FTrainSchedulerInfo& info, FTrainSet& out_trains )
+{
+	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : info.Reservations )
+	{
+		const FReservationPtr Reservation = Weak.Pin();
+		if( !Reservation || !IsPendingReservation( *Reservation ) )
+		{
+			continue;
+		}
+		if( const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation->Block.Pin() )
+		{
+			Block->FindOverlappingTrains( *Reservation, out_trains );
+			Block->FindOverlappingApprovedReservations( *Reservation, out_trains );
+		}
+	}
+}
+
+void AKRTrainScheduler::UpdateDependencies()
+{
+	for( const auto& [ Train, Info ] : mTrains )
+	{
+		Info->Dependencies.Reset();
+		FindBlockers( *Info, Info->Dependencies );
+	}
+}
+
+void AKRTrainScheduler::UpdateDependencyLevels()
+{
+	mUnresolvedTrains.Reset();
+	for( const auto& [ Train, Info ] : mTrains )
+	{
+		Info->DependencyLevel = Info->Dependencies.IsEmpty() ? 0 : INDEX_NONE;
+		if( !Info->Dependencies.IsEmpty() )
+		{
+			mUnresolvedTrains.Add( Info.Get() );
+		}
+	}
+
+	const auto TryToResolve = [ this ]( FTrainSchedulerInfo* info )
+	{
+		int32 Highest = 0;
+		for( const TWeakObjectPtr<AKRTrain>& Train : info->Dependencies )
+		{
+			if( const TUniquePtr<FTrainSchedulerInfo>* const Dependency = mTrains.Find( Train.Get() ) )
+			{
+				if( ( *Dependency )->DependencyLevel < 0 )
+				{
+					return false;
+				}
+				Highest = FMath::Max( Highest, ( *Dependency )->DependencyLevel );
+			}
+		}
+		info->DependencyLevel = Highest + 1;
+		return true;
+	};
+	while( mUnresolvedTrains.RemoveAll( TryToResolve ) > 0 )
+	{
+	}
+
+	// The others wait for each other in a circle, or for trains that do.
+	for( FTrainSchedulerInfo* const Info : mUnresolvedTrains )
+	{
+		Info->DependencyLevel = mTrains.Num();
+	}
+	mUnresolvedTrains.Reset();
+}
+
+void AKRTrainScheduler::UpdatePrioritiesAndSort()
+{
+	UpdateDependencyLevels();
+
+	bool IsSorted = true;
+	int32 LastPriority = MIN_int32;
+	for( const auto& [ Train, Info ] : mTrains )
+	{
+		Info->Priority = Info->DependencyLevel * mMaxReservationNumber + Info->ReservationNumber % mMaxReservationNumber;
+		IsSorted &= Info->Priority >= LastPriority;
+		LastPriority = Info->Priority;
+	}
+	if( !IsSorted )
+	{
+		mTrains.ValueSort( []( const TUniquePtr<FTrainSchedulerInfo>& a, const TUniquePtr<FTrainSchedulerInfo>& b ) { return a->Priority < b->Priority; } );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Approving
+
+void AKRTrainScheduler::ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies )
+{
+	const TSharedPtr<FKRRailroadSignalBlock> Block = reservation.Block.Pin();
+	if( Block && !Block->HasOverlappingTrains( reservation ) && !Block->HasOverlappingApprovedReservations( reservation )
+		&& ( dependencies.IsEmpty() || !Block->HasOverlappingPendingReservationsForDependencies( reservation, dependencies ) ) )
+	{
+		reservation.Approve();
+	}
+}
+
+bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info )
+{
+	// The last block of the chain comes first: a train must not enter a path block that it may not be able to leave.
+	const FReservationPtr Last = info.Reservations.Last().Pin();
+	if( !Last )
+	{
+		return false;
+	}
+	bool HasApproved = false;
+	if( IsPendingReservation( *Last ) )
+	{
+		ApproveReservation( *Last, info.Dependencies );
+		HasApproved = IsApprovedReservation( *Last );
+	}
+	if( !IsApprovedReservation( *Last ) )
+	{
+		return false;
+	}
+	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : info.Reservations )
+	{
+		if( const FReservationPtr Reservation = Weak.Pin(); Reservation && IsPendingReservation( *Reservation ) )
+		{
+			ApproveReservation( *Reservation, info.Dependencies );
+			if( IsPendingReservation( *Reservation ) )
+			{
+				break;
+			}
+			HasApproved = true;
+		}
+	}
+	return HasApproved;
+}
+
+void AKRTrainScheduler::ApproveReservations()
+{
+	for( const auto& [ Train, Info ] : mTrains )
+	{
+		if( !Info->NeedsApproval )
+		{
+			continue;
+		}
+		UE_LOG( LogRailroad, Verbose, TEXT( "ApproveReservations: Train '%s' has one or more reservation that needs approval, total reservations: %i." ),
+			*Train->GetTrainName().ToString(), Info->Reservations.Num() );
+		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info ) )
+		{
+			// The dependencies of the other trains are out of date now.
+			return;
+		}
+	}
+}

@@ -29,3 +29,9 @@ void AKRSavedWheeledVehiclePath::PostLoadGame_Implementation( int32 saveVersion,
 		mOriginalVehicleType = nullptr;
 	}
 }
+
+void AKRSavedWheeledVehiclePath::SetUserCount( int32 userCount )
+{
+	mUserCount = userCount;
+	mIsInUse = userCount > 0;
+}

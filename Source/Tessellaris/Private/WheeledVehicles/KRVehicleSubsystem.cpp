@@ -1,11 +1,12 @@
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 
+#include "Buildables/KRBuildableDockingStation.h"
 #include "Engine/World.h"
-#include "GameFramework/PlayerController.h"
 #include "KRGameState.h"
 #include "Net/UnrealNetwork.h"
 #include "WheeledVehicles/KRDrivingTargetList.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
+#include "WheeledVehicles/KRTargetPoint.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
@@ -25,6 +26,30 @@ void AKRVehicleSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>&
 	DOREPLIFETIME( AKRVehicleSubsystem, mSavedPaths );
 }
 
+void AKRVehicleSubsystem::Tick( float deltaTime )
+{
+	if( !HasAuthority() )
+	{
+		return;
+	}
+	if( !mHasInitializedTargets && HaveLoadedTargetPointsRegistered() )
+	{
+		mHasInitializedTargets = true;
+		for( AKRDrivingTargetList* const TargetList : TArray<AKRDrivingTargetList*>( mTargetLists ) )
+		{
+			UpdateTargetList( TargetList );
+		}
+		UpdateTargetPoints();
+		AssignVehicleTargets();
+	}
+	RescueLostVehicles();
+	SanitizeDeadlocks();
+	DetectDeadlocks();
+	TickVehicleSimulation();
+}
+
+// --- Registration ---
+
 void AKRVehicleSubsystem::AddVehicle( AKRVehicle* vehicle )
 {
 	check( vehicle );
@@ -37,94 +62,80 @@ void AKRVehicleSubsystem::AddWheeledVehicle( AKRWheeledVehicleInfo* info )
 	{
 		check( info );
 		mWheeledVehicles.Add( info );
+		UpdateUserCounts();
 	}
 }
 
 void AKRVehicleSubsystem::RemoveWheeledVehicle( AKRWheeledVehicleInfo* info )
 {
-	if( HasAuthority() )
+	if( !HasAuthority() )
 	{
-		mWheeledVehicles.Remove( info );
+		return;
 	}
-}
-
-void AKRVehicleSubsystem::Tick( float deltaTime )
-{
-	if( HasAuthority() )
+	AKRDrivingTargetList* const TargetList = info ? info->GetTargetList() : nullptr;
+	if( IsValid( TargetList ) )
 	{
-		// TODO(WheeledVehicles): wait until all loaded target points have registered, keep the vehicles simulated until then, and assign their targets.
-		mHasInitializedTargets = true;
-		TickVehicleSimulation();
+		TargetList->RemoveFromTouchedStations( info->GetVehicle() );
 	}
-}
+	mWheeledVehicles.Remove( info );
+	UpdateUserCounts();
 
-void AKRVehicleSubsystem::TickVehicleSimulation()
-{
-	for( int32 Left = FMath::Min( mMaxVehicleIterationsPerTick, mVehicles.Num() ); Left > 0 && !mVehicles.IsEmpty(); --Left )
+	// The end of the world must not take the paths away before their vehicles.
+	if( IsValid( TargetList ) && !GetWorld()->bIsTearingDown && !FindSavedPath( TargetList ) && !IsWheeledVehiclePathInUse( TargetList, nullptr ) )
 	{
-		mSimulationIndex = ( mSimulationIndex + 1 ) % mVehicles.Num();
-		AKRVehicle* const Vehicle = mVehicles[ mSimulationIndex ];
-		if( !IsValid( Vehicle ) || Vehicle->GetIsDismantled() )
-		{
-			continue;
-		}
-		const float DistanceSq = FindClosestPlayerSq( Vehicle );
-		if( AKRWheeledVehicle* const Wheeled = Cast<AKRWheeledVehicle>( Vehicle ) )
-		{
-			Wheeled->mClosestPlayerDistanceSq = DistanceSq;
-		}
-		Vehicle->SetSimulated( DistanceSq > FMath::Square( GetEffectiveSimulationDistance( Vehicle ) ) );
+		TargetList->Destroy();
 	}
-}
-
-float AKRVehicleSubsystem::FindClosestPlayerSq( const AKRVehicle* vehicle ) const
-{
-	float ClosestSq = 0x1p86f;
-	for( FConstPlayerControllerIterator It = GetWorld()->GetPlayerControllerIterator(); It; ++It )
-	{
-		if( const APlayerController* const Player = It->Get(); Player && IsValid( Player->GetPawn() ) )
-		{
-			FVector Eyes;
-			FRotator View;
-			Player->GetActorEyesViewPoint( Eyes, View );
-			ClosestSq = FMath::Min( ClosestSq, float( FVector::DistSquared( Eyes, vehicle->GetVehicleRealActorLocation() ) ) );
-		}
-	}
-	return ClosestSq;
-}
-
-float AKRVehicleSubsystem::GetEffectiveSimulationDistance( const AKRVehicle* vehicle )
-{
-	constexpr float Margin = 1000.f;
-	return vehicle->GetSimulationDistance() + ( vehicle->IsSimulated() ? 0.f : Margin );
 }
 
 void AKRVehicleSubsystem::AddDockingStation( AKRBuildableDockingStation* station ) { mDockingStations.Add( station ); }
+
 void AKRVehicleSubsystem::RemoveDockingStation( AKRBuildableDockingStation* station ) { mDockingStations.Remove( station ); }
+
 void AKRVehicleSubsystem::AddTargetList( AKRDrivingTargetList* targetList ) { mTargetLists.Add( targetList ); }
+
 void AKRVehicleSubsystem::RemoveTargetList( AKRDrivingTargetList* targetList ) { mTargetLists.Remove( targetList ); }
+
 void AKRVehicleSubsystem::AddLoadedTargetPoint( AKRTargetPoint* target ) { mLoadedTargetPoints.Add( target ); }
+
 void AKRVehicleSubsystem::AddTargetPoint( AKRTargetPoint* target ) { mTargetPoints.Add( target ); }
 
-// TODO(WheeledVehicles): paths, saved paths and deadlocks.
-void AKRVehicleSubsystem::RemoveTargetPoint( AKRTargetPoint* target, bool updateList ) { mTargetPoints.Remove( target ); }
-void AKRVehicleSubsystem::FindTargetPointsInBox( const FTransform& center, const FVector& extent, TArray<AKRTargetPoint*>& out_targets ) const {}
-void AKRVehicleSubsystem::UpdateTargetList( AKRDrivingTargetList* targetList ) {}
-void AKRVehicleSubsystem::UpdateTargetPoints() {}
-void AKRVehicleSubsystem::InvalidateTargetList( AKRDrivingTargetList* targetList ) {}
-float AKRVehicleSubsystem::CalculateStraightDistanceFromPrevious( AKRTargetPoint* target ) const { return 0.f; }
-void AKRVehicleSubsystem::SaveWheeledVehiclePath( const FString& name, AKRWheeledVehicleInfo* info ) {}
-void AKRVehicleSubsystem::UnsaveWheeledVehiclePath( AKRSavedWheeledVehiclePath* savedPath ) {}
-void AKRVehicleSubsystem::FindSavedWheeledVehiclePaths( const FString& filter, TSubclassOf<AKRWheeledVehicle> vehicleType, const AKRWheeledVehicleInfo* info,
-	TArray<AKRSavedWheeledVehiclePath*>& out_savedPaths ) const
-{}
-bool AKRVehicleSubsystem::IsPathNameTaken( const FString& name ) const { return false; }
-bool AKRVehicleSubsystem::IsWheeledVehiclePathInUse( const AKRDrivingTargetList* targetList, const AKRWheeledVehicleInfo* info ) const { return false; }
-int32 AKRVehicleSubsystem::CalculateWheeledVehicleUserCount( const AKRDrivingTargetList* targetList ) const { return 0; }
-void AKRVehicleSubsystem::CalculateWheeledVehiclePathStatus( const AKRDrivingTargetList* targetList, bool& out_isSaved, int32& out_numUsers ) const {}
-void AKRVehicleSubsystem::FindVehiclesUsingPath( const AKRDrivingTargetList* targetList, TArray<AKRWheeledVehicleInfo*>& out_infos ) const {}
-bool AKRVehicleSubsystem::TryToBeTheChosenWheeledVehicle( AKRWheeledVehicleInfo* info ) { return false; }
-void AKRVehicleSubsystem::ResetBeingTheChosenWheeledVehicle( AKRWheeledVehicleInfo* info, bool makeHard ) {}
-void AKRVehicleSubsystem::JoinDeadlock( int32 id, AKRWheeledVehicleInfo* info ) {}
-void AKRVehicleSubsystem::RemoveDeadlock( int32 id ) {}
-void AKRVehicleSubsystem::ResetAllDeadlocks() {}
+bool AKRVehicleSubsystem::HaveLoadedTargetPointsRegistered()
+{
+	mLoadedTargetPoints.RemoveAll(
+		[ this ]( const TWeakObjectPtr<AKRTargetPoint>& target ) { return !target.IsValid() || mTargetPoints.Contains( target.Get() ); } );
+	return mLoadedTargetPoints.IsEmpty();
+}
+
+void AKRVehicleSubsystem::RemoveTargetPoint( AKRTargetPoint* target, bool updateList )
+{
+	if( AKRDrivingTargetList* const TargetList = updateList && IsValid( target ) ? target->GetOwningList() : nullptr )
+	{
+		// The end of the point brings the second part of this function about.
+		TargetList->RemoveItem( target );
+		InvalidateTargetList( TargetList );
+		TargetList->CreatePath();
+		UpdateTargetPoints();
+		return;
+	}
+	mTargetPoints.Remove( target );
+	for( AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
+	{
+		if( target && Info->GetTarget() == target )
+		{
+			Info->SetTarget( nullptr );
+			Info->GetVehicle()->PickNextTarget();
+		}
+	}
+}
+
+void AKRVehicleSubsystem::FindTargetPointsInBox( const FTransform& center, const FVector& extent, TArray<AKRTargetPoint*>& out_targets ) const
+{
+	const FBox Box( -extent, extent );
+	for( AKRTargetPoint* const Target : mTargetPoints )
+	{
+		if( Box.IsInsideOrOn( center.InverseTransformPositionNoScale( Target->GetActorLocation() ) ) )
+		{
+			out_targets.Add( Target );
+		}
+	}
+}

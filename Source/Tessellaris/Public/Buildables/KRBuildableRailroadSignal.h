@@ -6,6 +6,7 @@
 #include "KRBuildableRailroadSignal.generated.h"
 
 class UKRColoredInstanceMeshProxy;
+class UKRRailroadTrackConnectionComponent;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnRailroadSignalAspectChanged, ERailroadSignalAspect, newAspect );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnRailroadSignalBlockValidationChanged, ERailroadBlockValidation, newBlockValidation );
@@ -23,7 +24,18 @@ public:
 	AKRBuildableRailroadSignal();
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	void Destroyed() override;
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void PreUpgrade_Implementation() override;
+	void OnBuildEffectFinished() override;
+	void OnBuildEffectActorFinished() override;
+	void ApplyCustomizationData_Native( const FFactoryCustomizationData& customizationData ) override;
 
+	void GainedSignificance_Implementation() override;
+	void LostSignificance_Implementation() override;
+	void SetupForSignificance() override;
 	float GetSignificanceRange() override { return mSignificanceRange; }
 
 	UFUNCTION( BlueprintPure, Category = "Railroad|Signal" )
@@ -31,7 +43,11 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Railroad|Signal" )
 	ERailroadBlockValidation GetBlockValidation() const { return mBlockValidation; }
 
-	// TODO(Railroad): the guarded and the observed connections, and following the block.
+	/** Return the connections on either side of the joint. On a client, only the guarded ones are known. */
+	UFUNCTION( BlueprintPure, Category = "Railroad|Signal" )
+	TArray<UKRRailroadTrackConnectionComponent*> GetGuardedConnections() const;
+	UFUNCTION( BlueprintPure, Category = "Railroad|Signal" )
+	TArray<UKRRailroadTrackConnectionComponent*> GetObservedConnections() const;
 
 	/** Returns the code of the signal's appearance: 111 for an invalid block, else 30 for clear and 200 for stop, plus 2 if no signal faces the other way. */
 	UFUNCTION( BlueprintPure, Category = "Railroad|Signal" )
@@ -53,6 +69,10 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Significance" )
 	bool IsSignificant() const { return mIsSignificant; }
 
+	/** Let the signal guard or observe one connection. The other connections of the joint follow when the signal begins play. */
+	void AddGuardedConnection( UKRRailroadTrackConnectionComponent* connection );
+	void AddObservedConnection( UKRRailroadTrackConnectionComponent* connection );
+
 	/** Raised on each machine when the signal's appearance has changed. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Railroad|Signal" )
 	void OnVisualStateChanged();
@@ -67,9 +87,11 @@ public:
 
 protected:
 	UFUNCTION()
-	void OnRep_Aspect() { mOnAspectChangedDelegate.Broadcast( mAspect ); }
+	void OnRep_Aspect();
 	UFUNCTION()
-	void OnRep_BlockValidation() { mOnBlockValidationChangedDelegate.Broadcast( mBlockValidation ); }
+	void OnRep_BlockValidation();
+	UFUNCTION()
+	void OnRep_VisualState();
 
 	UPROPERTY( EditDefaultsOnly, Category = "Railroad|Signal" )
 	TObjectPtr<UKRColoredInstanceMeshProxy> mSignalComponent;
@@ -79,6 +101,46 @@ protected:
 	bool mDrawDebugVisualState = false;
 
 private:
+	friend class AKRRailroadSubsystem;
+
+	/** Makes the signal guard and observe all connections of its joint. */
+	void UpdateConnections();
+	/** Returns whether there are tracks on both sides of the signal. */
+	bool IsConnected() const { return !mGuardedConnections.IsEmpty() && !mObservedConnections.IsEmpty(); }
+	/** Returns whether a train can come to the signal from inside the block. */
+	bool GuardsTrackOf( const FKRRailroadSignalBlock& block ) const;
+	/** Returns the ID of the graph of the first guarded track, or INDEX_NONE. */
+	int32 FindTrackGraphID() const;
+	/** Lets the signal show stop if that was the last track at its joint. Otherwise, the next rebuild of the blocks updates it. */
+	void OnTrackRemoved( const AKRBuildableRailroadTrack& track );
+
+	void SetObservedBlock( const TWeakPtr<FKRRailroadSignalBlock>& block );
+	void OnBlockChanged();
+
+	void UpdateAspect();
+	void UpdateBlockValidation();
+	void UpdateDirectionality();
+	void UpdateVisuals();
+	/** Shows the current appearance, if a player is near. */
+	void ShowVisualState();
+	void UpdateVisualsAfterBuildEffect();
+
+	/** Shows an appearance through the custom data of the mesh. */
+	void ApplyVisualState( int16 state );
+
+	/** Takes the signal off its joint, and has the blocks built anew. Does nothing on a client. */
+	void DisconnectSignal();
+
+	/** The only guarded connection in old saves. */
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRRailroadTrackConnectionComponent> mOwningConnection;
+
+	UPROPERTY( SaveGame, Replicated )
+	TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>> mGuardedConnections;
+
+	UPROPERTY( SaveGame )
+	TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>> mObservedConnections;
+
 	/** The block that trains enter behind the signal. */
 	TWeakPtr<FKRRailroadSignalBlock> mObservedBlock;
 
@@ -88,14 +150,19 @@ private:
 	UPROPERTY( ReplicatedUsing = OnRep_BlockValidation )
 	ERailroadBlockValidation mBlockValidation = ERailroadBlockValidation::RBV_Unvalidated;
 
+	FDelegateHandle mBlockChangedHandle;
+
 	UPROPERTY( EditDefaultsOnly, SaveGame, Category = "Railroad|Signal" )
 	bool mIsPathSignal = false;
 
 	UPROPERTY( SaveGame )
 	bool mIsBiDirectional = false;
 
-	UPROPERTY( Replicated )
+	UPROPERTY( ReplicatedUsing = OnRep_VisualState )
 	int16 mVisualState = 0;
+
+	/** What the mesh shows on this machine: mVisualState, or 0 while no player is near. */
+	int16 mAppliedVisualState = 0;
 
 	bool mIsSignificant = false;
 

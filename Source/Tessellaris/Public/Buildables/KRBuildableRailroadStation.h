@@ -43,7 +43,7 @@ public:
 		TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const override;
 
 	/** Returns whether the locomotive may dock, because no other one is docked here. */
-	bool CanDock( const AKRLocomotive* locomotive ) const { return !mDockingLocomotive; }
+	bool CanDock( const AKRLocomotive* locomotive ) const;
 
 	/**
 	 * Lets the platforms of the row serve the vehicles behind a locomotive. Returns false if no platform has a vehicle to serve; the train then goes on.

@@ -117,12 +117,19 @@ public:
 	/** Returns whether the centre of a vehicle on this track is nearer than the distance to one of the track's own ends. */
 	bool IsConnectionOccupied( const UKRRailroadTrackConnectionComponent* connection, float distance ) const;
 
-	// --- The signal block ---
+	// --- The signal block, in KRBuildableRailroadTrack_SignalBlock.cpp ---
 
+	/** Moves the track with its vehicles into another block. Called only by the railroad subsystem. */
+	void SetSignalBlock( const TWeakPtr<FKRRailroadSignalBlock>& block );
 	/** Returns the block to which the server has assigned the track; empty if there is none. */
 	const TWeakPtr<FKRRailroadSignalBlock>& GetSignalBlock() const { return mSignalBlock; }
 	/** Returns the ID of that block, also on clients. */
 	int32 GetSignalBlockID() const { return mSignalBlockID; }
+
+	/** Lay a row of meshes in the colour of the block along the track, and remove them. The railroad subsystem decides which tracks show it. */
+	void ShowBlockVisualization();
+	void StopBlockVisualization();
+	bool IsBlockVisualizationShown() const { return !mBlockVisualizationComponents.IsEmpty(); }
 
 protected:
 	FBox CalculateBounds() const override { return GetComponentsBoundingBox( false, false ); }
@@ -166,6 +173,8 @@ private:
 	AKRBuildableRailroadTrack* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Drops the overlapping tracks that have been destroyed since. */
 	void RemoveStaleOverlappingTracks();
+	void AddBlockVisualizationSegment( float start, float length );
+	void UpdateBlockVisualizationColor();
 
 	int32 mTrackGraphID = INDEX_NONE;
 	float mLength = 0.f;

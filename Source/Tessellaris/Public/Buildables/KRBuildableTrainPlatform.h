@@ -28,7 +28,7 @@ enum class ETrainPlatformDockingStatus : uint8
  *
  * The server decides everything about docking.
  */
-// TODO(Railroad): serving a docked vehicle, cancelling it, and bringing both back after a load.
+// TODO(Railroad): serving a docked vehicle, and going on with it after a load.
 UCLASS( Abstract )
 class TESSELLARIS_API AKRBuildableTrainPlatform : public AKRBuildableFactory
 {
@@ -60,6 +60,9 @@ public:
 
 	/** Returns the platform's other connection. If there is none, logs it and returns null. */
 	UKRTrainPlatformConnection* GetConnectionInOppositeDirection( const UKRTrainPlatformConnection* connection ) const;
+
+	/** Asks to end the docking early. */
+	virtual void CancelDockingSequence() { mDockWasCancelled = true; }
 
 	UFUNCTION( BlueprintPure, Category = "Train Platform" )
 	ETrainPlatformDockingStatus GetDockingStatus() const { return mPlatformDockingStatus; }

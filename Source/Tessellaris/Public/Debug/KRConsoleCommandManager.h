@@ -98,7 +98,22 @@ public:
 	UFUNCTION( Exec, CheatBoard )
 	void DismantleVehiclesUnderWorld();
 
-	// TODO(Railroad): ToggleRailroadBlockVisualization, and off the cheat board EnableTrainSchedulerBlackBox and DisableTrainSchedulerBlackBox.
+	// --- The railroad ---
+
+	/** Shows the tracks around the local player in the colours of their signal blocks, or only while he holds a signal. */
+	UFUNCTION( Exec, CheatBoard )
+	void ToggleRailroadBlockVisualization( bool enabled );
+
+	/**
+	 * Records what the train scheduler sees, and logs the records at the first deadlock or derailment. Host only.
+	 * With 0 records to keep, logs each change at once.
+	 */
+	UFUNCTION( Exec )
+	void EnableTrainSchedulerBlackBox( int32 numRecordsToKeep );
+
+	/** Stops that recording. With the flag set, logs the records first. Host only. */
+	UFUNCTION( Exec )
+	void DisableTrainSchedulerBlackBox( bool dump );
 
 private:
 	/** Returns null for the class default object. */

@@ -2,14 +2,20 @@
 
 #include "KRSubsystem.h"
 #include "Railroad/KRTrackGraph.h"
+#include "Railroad/KRTrainSimulation.h"
 #include "Save/KRSaveInterface.h"
 #include "Templates/SubclassOf.h"
 #include "KRRailroadSubsystem.generated.h"
 
+class AKRBuildableRailroadSignal;
+class AKRBuildableRailroadStation;
 class AKRBuildableRailroadSwitchControl;
+class AKRRailroadVehicle;
 class AKRTrain;
 class AKRTrainScheduler;
 class AKRTrainStationIdentifier;
+class FDebugDisplayInfo;
+class UCanvas;
 struct FRailroadTrackPosition;
 
 /**
@@ -34,6 +40,8 @@ public:
 
 	// AActor
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void Serialize( FArchive& ar ) override;
 	void Tick( float deltaTime ) override;
 
@@ -45,6 +53,9 @@ public:
 	void GatherDependencies_Implementation( TArray<UObject*>& out_dependentObjects ) override {}
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Draws the categories Stations, Trains, Tracks, TrainSignals, TrainScheduler and TrainReservations that are switched on. */
+	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
 
 	AKRTrainScheduler* GetTrainScheduler() const { return mTrainScheduler; }
 
@@ -88,14 +99,140 @@ public:
 	const FTrackGraph* FindTrackGraph( int32 graphID ) const { return mTrackGraphs.Find( graphID ); }
 	const TMap<int32, FTrackGraph>& GetTrackGraphs() const { return mTrackGraphs; }
 
+	// --- KRRailroadSubsystem_SignalBlocks.cpp. Server only. ---
+
+	/** Called by each signal when it begins play and when it is removed. The next call of TickTrackGraphs rebuilds the blocks around it. */
+	void AddSignal( AKRBuildableRailroadSignal* signal );
+	void RemoveSignal( AKRBuildableRailroadSignal* signal );
+
+	/** Replaces all signal blocks of a graph, which drops their reservations. */
+	void RebuildSignalBlocks( int32 graphID );
+
 	// --- KRRailroadSubsystem_ThirdRail.cpp. Server only. ---
 
 	/** Return the hidden power connection of a graph, or null. */
 	UKRPowerConnectionComponent* GetThirdRailForTrackGraph( int32 graphID ) const;
 	UKRPowerConnectionComponent* GetThirdRailForTrack( const AKRBuildableRailroadTrack* track ) const;
 
+	// --- KRRailroadSubsystem_Stations.cpp. Server only, but for the queries. ---
+
+	/** Gives a station that begins play a name, or finds the one that it was saved with. */
+	void AddTrainStation( AKRBuildableRailroadStation* station );
+	/** Takes over the graph of the station's track, and joins the station and its platforms to the third rail. */
+	void UpdateTrainStation( AKRBuildableRailroadStation* station );
+	/** Forgets a station, and removes it from all time tables. */
+	void RemoveTrainStation( AKRBuildableRailroadStation* station );
+
+	/** Appends the stations on a track graph. */
+	UFUNCTION( BlueprintCallable, Category = "Train Stations" )
+	void GetTrainStations( int32 trackID, TArray<AKRTrainStationIdentifier*>& out_stations ) const;
+	UFUNCTION( BlueprintCallable, Category = "Train Stations" )
+	void GetAllTrainStations( TArray<AKRTrainStationIdentifier*>& out_stations ) const { out_stations = mTrainStationIdentifiers; }
+
+	/** Returns whether no station has the name yet, whatever its case. */
+	bool IsStationNameAvailable( const FString& name ) const;
+	/** Returns a name for a new station. The first station of a world always gets the same one. */
+	FText GenerateStationName() const;
+
+	// --- KRRailroadSubsystem_BlockVisualization.cpp: the colours in which the local player sees the signal blocks around him ---
+
+	/** Show the blocks for as long as a requester exists that has not disabled them again. */
+	void EnableBlockVisualization( UObject* requester );
+	void DisableBlockVisualization( UObject* requester );
+	/** Shows the blocks also without a requester. */
+	void ToggleBlockVisualizationAlways( bool enabled );
+	bool IsBlockVisualizationWanted() const { return mBlockVisualizationAlways || !mBlockVisualizationRequesters.IsEmpty(); }
+	void TickBlockVisualization();
+	FLinearColor GetBlockVisualizationColor( int32 blockID ) const;
+
+	// --- KRRailroadSubsystem_Trains.cpp: the registry of trains. Server only, but for the queries. ---
+
+	/** Gives a vehicle that begins play a train, together with those that are coupled to it. If it has one, updates that. */
+	void AddRailroadVehicle( AKRRailroadVehicle* vehicle );
+	/** Takes a vehicle out of its train. The parts in front of it and behind it drive on as trains of their own. */
+	void RemoveRailroadVehicle( AKRRailroadVehicle* vehicle );
+	/** Spawns a train for a vehicle without one, and for those that are coupled to it. The caller lists the train. */
+	AKRTrain* CreateTrain( AKRRailroadVehicle* vehicle ) const;
+	void RemoveTrain( AKRTrain* train );
+
+	/** Appends the trains on a track graph. */
+	UFUNCTION( BlueprintCallable, Category = "Trains" )
+	void GetTrains( int32 trackID, TArray<AKRTrain*>& out_trains ) const;
+	UFUNCTION( BlueprintCallable, Category = "Trains" )
+	void GetAllTrains( TArray<AKRTrain*>& out_trains ) const { out_trains = mTrains; }
+	/** Sorts trains by name, whatever its case. */
+	UFUNCTION( BlueprintCallable, Category = "Trains" )
+	void SortTrains( UPARAM( ref ) TArray<AKRTrain*>& trains ) const;
+
+	/** Removes the stops at stations that are gone. */
+	void PurgeInvalidStationsFromTimeTables();
+
+	/** Couples two vehicles where they face each other, and makes the other's whole train a part of the parent's. If it cannot, logs why. */
+	void CoupleTrains( AKRRailroadVehicle* parent, AKRRailroadVehicle* other );
+	/** Cuts a train between two neighbours, of which the first is nearer to the train's first vehicle. If it cannot, logs why. */
+	void DecoupleTrains( AKRRailroadVehicle* first, AKRRailroadVehicle* second, EDecouplingPolicy policy );
+
+	// --- KRRailroadSubsystem_Movement.cpp. Clients run the same simulation, and steer it towards the server's. ---
+
+	/** Lists what there is to move, and moves the inputs of all locomotives on. Called once in each frame. */
+	void PreTickTrainMovement( float deltaTime );
+	/** Moves all trains by one step, which must be longer than 0. */
+	void TickTrainMovement( float deltaTime );
+	/** Resolves collisions, and hands the clients their snapshots. Server only. */
+	void PostTickTrainMovement();
+	void UpdateSimulationData( AKRTrain* train );
+
+	// --- KRRailroadSubsystem_Collisions.cpp ---
+
+	/**
+	 * Sweeps a vehicle along the track against another one. Returns the fraction of the move at which they touch: 0 if they touch from the start, and 1
+	 * if they never do. Extents are half the length and the radius; the direction is 1 for a move forwards, and -1 for one backwards.
+	 */
+	static float SweepRailroadPositions( const FVector2f& extents, const FRailroadTrackPosition& start, float direction, const FRailroadTrackPosition& end,
+		const FVector2f& otherExtents, const FRailroadTrackPosition& otherPosition );
+	/** Returns the first vehicle of another train that a moving vehicle touches, and the fraction of the move at which it does; null and 1 if there is none. */
+	AKRRailroadVehicle* SolveVehicleCollisions( const AKRTrain& train, const AKRRailroadVehicle& vehicle, const FRailroadTrackPosition& from,
+		const FRailroadTrackPosition& to, float distance, float& out_fraction ) const;
+	/** Stops two trains that have run into each other. Above a closing speed, they will derail. */
+	void OnVehiclesTouched( AKRTrain& train, AKRRailroadVehicle& vehicle, AKRRailroadVehicle& hitVehicle, float fraction );
+	/** Derails the trains that have collided, as soon as the world around them is there. Server only. */
+	void TickPendingCollisions();
+
+	/** Called on the server when two trains have collided so hard that they will derail. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Trains" )
+	void OnTrainsCollided( AKRTrain* first, AKRTrain* second );
+
 private:
+	void DrawDebugSignalBlocks() const;
+	void DrawDebugReservations() const;
+
+	void InitializeStationNames();
+	/** Joins the platforms of the station's row, up to the next station, to the third rail. */
+	void RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station, UKRPowerConnectionComponent& thirdRail );
+
+	AKRTrain* SpawnTrain() const;
+	/** Joins the trains whose track belongs to another graph now to the third rail of that. */
+	void UpdateGraphsOfTrains();
+	void DriveTrains( float deltaTime );
+	void SumForces( FTrainSimulationData& data, float deltaTime ) const;
+	/** Applies the forces to the train, and returns the velocity at which its vehicles move in this step. */
+	float MoveTrainBody( AKRTrain& train, float deltaTime ) const;
+	/** Blends a client's train towards the server's. Returns the velocity that corrects its place. */
+	float SteerTowardsServer( AKRTrain& train, float deltaTime ) const;
+	bool IsWorldStreamedIn( const FVector& location ) const;
+
+	void RepairStationsAfterLoad();
+	/** Removes the couplers that the partner does not confirm, and opens trains that are coupled to their own tail. */
+	void RepairCouplersAfterLoad();
+	/** Removes trains without vehicles and second trains for the same vehicles, and gives all vehicles their trains. */
+	void RepairTrainsAfterLoad();
+	void ReplaceTrainsOfOldClass();
+
 	int32 GenerateUniqueTrackGraphID();
+	/** Spreads a new block over the tracks and signals around it, and finds out what is wrong with it. */
+	void BuildSignalBlock( const TSharedRef<FKRRailroadSignalBlock>& block, AKRBuildableRailroadSignal& firstSignal );
+	/** Updates the signals at the ends of a removed track that no graph knows any more. */
+	void UpdateSignalsWithoutTrack( const AKRBuildableRailroadTrack& removedTrack );
 	/** Marks all graphs for a rebuild when the interval of the console variable Trains.DebugRebuildGraphInterval has passed. */
 	void ForceTrackGraphRebuild( float deltaTime );
 
@@ -110,11 +247,30 @@ private:
 	UPROPERTY( EditDefaultsOnly, Category = "Train" )
 	TSubclassOf<AKRTrain> mTrainClass;
 
+	/** A track whose middle is farther away from the viewer does not show its block. */
+	UPROPERTY( EditDefaultsOnly, Category = "Block Visualization" )
+	float mBlockVisualizationDistance = 30000.f;
+
+	/** The block with ID 0 has the first colour. */
+	UPROPERTY( EditDefaultsOnly, Category = "Block Visualization" )
+	TArray<FLinearColor> mBlockVisualizationColors;
+
+	/** The distance from the server's place beyond which a client's train jumps there. */
+	UPROPERTY( EditDefaultsOnly, Category = "Train" )
+	float mClientSimulationResetDistance = 3000.f;
+
+	/** How fast a client's train takes over the server's velocity and place, for each second. */
+	static constexpr float mClientVelocityBlendRate = 0.5f;
+	static constexpr float mClientPositionCorrectionGain = 0.8f;
+
 	/** Where the search for the next free graph ID begins. */
 	int32 mTrackGraphIDCounter = 0;
 
 	/** The seconds until all graphs are rebuilt for a test. */
 	float mTimeToForcedRebuild = 0.f;
+
+	/** The names that new stations get first. */
+	TArray<FString> mStationNames;
 
 	TArray<TWeakObjectPtr<AKRBuildableRailroadTrack>> mTracks;
 
@@ -127,6 +283,11 @@ private:
 	UPROPERTY( SaveGame, Replicated )
 	TArray<TObjectPtr<AKRTrain>> mTrains;
 
+	TArray<FPendingTrainCollisionEvent> mPendingCollisions;
+
 	UPROPERTY()
 	TObjectPtr<AKRTrainScheduler> mTrainScheduler;
+
+	TArray<TWeakObjectPtr<UObject>> mBlockVisualizationRequesters;
+	bool mBlockVisualizationAlways = false;
 };

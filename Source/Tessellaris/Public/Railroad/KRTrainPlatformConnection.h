@@ -4,6 +4,7 @@
 #include "KRTrainPlatformConnection.generated.h"
 
 class AKRBuildableTrainPlatform;
+class UKRRailroadTrackConnectionComponent;
 
 /** The side of a station at which the platforms for its trains stand. */
 UENUM( BlueprintType )
@@ -39,6 +40,10 @@ public:
 	/** Returns the platform that the connection belongs to. */
 	AKRBuildableTrainPlatform* GetPlatformOwner();
 
+	/** Returns the end of the platform's track at this side. */
+	UKRRailroadTrackConnectionComponent* GetRailroadTrackConnection() const { return mRailroadTrackConnection; }
+	void SetRailroadTrackConnection( UKRRailroadTrackConnectionComponent* connection ) { mRailroadTrackConnection = connection; }
+
 private:
 	UPROPERTY( EditDefaultsOnly, SaveGame, Category = "Platform Connection" )
 	bool mComponentDirection = false;
@@ -49,7 +54,8 @@ private:
 	UPROPERTY( SaveGame )
 	TObjectPtr<AKRBuildableTrainPlatform> platformOwner;
 
-	// TODO(Railroad): mRailroadTrackConnection, the saved reference to the end of the platform's track at this side.
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRRailroadTrackConnectionComponent> mRailroadTrackConnection;
 
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRTrainPlatformConnection> mConnectedTo;

@@ -28,3 +28,12 @@ enum class ESelfDrivingLocomotiveError : uint8
 	SDLE_StationUnreachableWithSignals,
 	SDLE_LongWaitAtSignal,
 };
+
+/** How far a train has come with docking at a station. */
+UENUM( BlueprintType )
+enum class ETrainDockingState : uint8
+{
+	TDS_None,
+	TDS_ReadyToDock,
+	TDS_Docked,
+};

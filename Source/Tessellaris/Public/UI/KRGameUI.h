@@ -62,6 +62,10 @@ public:
 	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
 	void PopAllWidgets();
 
+	/** Opens a widget for an object, or closes it if it is open. The class may be null. */
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
+	void OnToggleInteractWidget( TSubclassOf<UKRInteractWidget> widgetToToggle, UObject* interactObject );
+
 	// TODO(UI): close the other widgets for one that does not stack, and tell the controller of both changes.
 	void AddInteractWidget( UKRInteractWidget* widgetToAdd );
 	void RemoveInteractWidget( UKRInteractWidget* widgetToRemove );

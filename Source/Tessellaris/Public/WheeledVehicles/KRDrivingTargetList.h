@@ -63,6 +63,9 @@ class TESSELLARIS_API AKRDrivingTargetList : public AInfo, public IKRSaveInterfa
 	GENERATED_BODY()
 
 public:
+	/** The height of the spline above the target points. */
+	static constexpr double PathHeight = 130.0;
+
 	AKRDrivingTargetList();
 
 	// AActor
@@ -152,6 +155,8 @@ public:
 
 	/** Builds the spline and the timetable. Without all points, or without any, there is no path afterwards. */
 	void CreatePath();
+	/** Returns a number that changes with every path that is built. */
+	int32 GetPathRevision() const { return mPathRevision; }
 	/** Removes the path of this machine, until CreatePath is called. */
 	void DestroyLocalActors();
 	/** Removes the path, and lets the clients build theirs anew. */
@@ -187,8 +192,15 @@ public:
 private:
 	friend class AKRVehicleSubsystem;
 
-	/** Gives the points their list, which neither a save nor a connection carries, and shows or hides them. */
+	/** Makes the list the owner of its points, and shows or hides them. */
 	void AdoptPoints();
+	/** Cuts a loaded chain off behind its last point, where it becomes too long, or where it meets itself. */
+	void CutLoadedChain();
+	/** Merges the points that follow a docking point at the same station into it. Returns the seconds for which vehicles would have stopped at them. */
+	float MergeFollowingDockingTargets( AKRTargetPoint* dockingTarget, const AKRBuildableDockingStation* station );
+	void PlaceAtDock( AKRTargetPoint* dockingTarget, const AKRBuildableDockingStation* station );
+	void AddSplinePoints();
+	void UpdateTimetable();
 	UFUNCTION()
 	void OnRep_TargetCount() { DestroyLocalActors(); }
 	UFUNCTION()
@@ -229,6 +241,7 @@ private:
 	UPROPERTY( ReplicatedUsing=OnRep_TargetCount )
 	int32 mTargetCount = 0;
 
+	int32 mPathRevision = 0;
 	float mPathTime = 0.f;
 	float mPathLength = 0.f;
 

@@ -22,6 +22,8 @@ public:
 	bool ShouldSave_Implementation() const override { return true; }
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 
+	void SetUserCount( int32 userCount );
+
 	UPROPERTY( SaveGame, Replicated, BlueprintReadOnly, Category = "Path" )
 	FString mPathName;
 

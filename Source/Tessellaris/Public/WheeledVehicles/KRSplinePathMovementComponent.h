@@ -39,7 +39,7 @@ public:
 	/** Returns whether all points of the path have arrived at this machine. */
 	bool HasData() const;
 
-	/** Executed on every machine after a step that has reached a target, with the next target. At a stop, that is still the same one. */
+	/** Executed after a step that has reached a target, with the next target. At a stop, that is still the same one. */
 	FOnSplineTargetReached TargetReachedDelegate;
 
 	// --- The start and the switches between real and simulated movement ---
@@ -58,13 +58,12 @@ public:
 	// --- The clock and the pose ---
 
 	bool IsPaused() const { return mIsPaused; }
-	void SetPaused( bool isPaused );
+	/** Lets the vehicle stand until it is called again. Server only. */
+	void SetPaused( bool isPaused ) { mIsPaused = isPaused; }
 	/** Returns whether the vehicle gets on in this frame. Valid on clients too. */
 	bool IsMoving() const { return mIsMoving; }
 	/** Returns the seconds since the path time of the first point. */
 	float GetTimeSpentOnRegularPath() const { return mTimeSpentOnRegularPath; }
-	/** Returns whether the client's clock still differs from the server's. */
-	bool ShouldAdjustClient() const { return mServerStartTime != mClientStartTime; }
 	/** Computes the pose for the present time, without reaching targets. A client's clock moves by at most maxAdjust seconds towards the server's. */
 	void CalculateSimulatedPosition( float maxAdjust );
 	/** These two return the last pose, and compute one if there is none yet. */
@@ -93,8 +92,10 @@ public:
 	/** Claims what the vehicle needs to drive to its target. Docks the vehicle if the target lies at a dock, and else undocks it. */
 	void TryClaimTarget();
 	bool TryClaim( AKRTargetPoint* target, ETargetClaim width ) { return target->TryClaim( mVehicle, mBlockingVehicles, width ); }
-	/** Claims what the vehicle needs to stand at its target, also from others. */
+	/** Claims what the vehicle needs to stand where it is, also from others. */
 	void RestoreEssentialClaims();
+	/** Claims the segment ahead again for a vehicle that is driving on it. */
+	void ReclaimTarget();
 	/** Claims what the vehicle needs to drive to its target, also from others. */
 	void OnBecameTheChosenWheeledVehicle();
 
@@ -114,6 +115,46 @@ public:
 
 private:
 	friend class AKRVehicleSubsystem;
+
+	/** Makes one step, if nothing holds the vehicle up. */
+	void TickServer( float deltaTime, bool wasMoving );
+	void TickClient( float deltaTime );
+	/** Returns whether the vehicle stays at a dock or a stop, or is blocked. Moves on from a stop at which it has waited long enough. */
+	bool IsHeldUp( float deltaTime, bool& out_hasReachedTarget );
+	/** Moves the pose along the path by the clock. Returns whether it has reached the target. */
+	bool TickSplinePathMovement( float deltaTime );
+	/** Heads for the next target, and carries on with the time that is left over. */
+	void AdvanceOnSplinePath();
+
+	double GetServerTime() const;
+	/** Returns the server time at which the path clock of this machine read 0. A client first moves it by at most maxAdjust towards the server's. */
+	double GetStartTime( float maxAdjust );
+	/** Sets the path clock of this machine to mSegmentTime seconds on the segment to the target. */
+	void SetClock();
+	/** Sets mSegmentTime by the path clock. */
+	void ReadClock( float maxAdjust );
+	/** Builds the path if this machine has none. Returns whether there is one. */
+	bool EnsurePath();
+	/** Goes on at the same share of the segment if the path was built anew. */
+	void AdaptToNewPath();
+	/** Claims the point before the target if it is free, because the vehicle joins the path there. */
+	void ClaimPlaceToJoinAt();
+
+	/** Returns the share of the segment that lies behind the vehicle, from 0 to 1. */
+	float GetSegmentProgress() const;
+	/** Returns the pose on the path, without any offset. */
+	FTransform GetPlaceOnPath() const;
+	void UpdatePose();
+	void MoveVehicle();
+	void ShrinkTransitionOffsets();
+	/** Returns the point at which the vehicle stands, or which it has left last. */
+	AKRTargetPoint* GetPlace() const;
+	bool HasReachedTarget() const { return mSegmentTime >= mSegmentDuration; }
+	bool IsTheChosenVehicle() const;
+	void ClearTarget( bool resetClaims );
+	/** Does nothing for null. */
+	void Unclaim( AKRTargetPoint* target );
+	void JoinDeadlockOfBlockers();
 
 	UFUNCTION()
 	void OnRep_IsMoving();
@@ -149,28 +190,26 @@ private:
 
 	/** Whether the movement was started. A segment may take no time, so its duration cannot tell. */
 	bool mIsStarted = false;
-	/** The seconds that the present segment takes, and those that have been spent on it. */
+	/** The seconds that the present segment takes, and those that the vehicle has spent on it. */
 	float mSegmentDuration = 0.f;
 	float mSegmentTime = 0.f;
-	/** The share of the segment that lies behind the vehicle, from 0 to 1. */
-	float mSegmentProgress = 0.f;
 	float mTimeSpentOnRegularPath = 0.f;
-	float mSplineKey = 0.f;
+	/** The revision of the path that the segment's duration was taken from. */
+	int32 mPathRevision = 0;
 
-	/** The server's world time at which the path clock read 0. */
+	/** The server's world time at which its path clock read 0. */
 	UPROPERTY( Replicated )
-	float mServerStartTime = 0.f;
+	double mServerStartTime = 0.0;
 
 	/** The path time at which the vehicle has last stopped. */
 	UPROPERTY( Replicated )
 	float mServerPauseTime = 0.f;
 
 	/** The client's own start time, which follows the server's. */
-	float mClientStartTime = 0.f;
+	double mClientStartTime = 0.0;
 
 	bool mHasSimulatedPosition = false;
 	bool mIsPaused = false;
-	float mPauseStartTime = 0.f;
 	bool mIsDocked = false;
 	bool mIsBlocked = false;
 

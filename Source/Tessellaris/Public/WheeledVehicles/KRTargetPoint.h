@@ -41,6 +41,7 @@ public:
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void PostNetReceive() override;
+	void OnRep_Owner() override;
 
 	// IKRSaveInterface
 	bool NeedTransform_Implementation() override { return true; }
@@ -55,7 +56,7 @@ public:
 	// --- The chain ---
 
 	AKRDrivingTargetList* GetOwningList() const { return mOwningList; }
-	void SetOwningList( AKRDrivingTargetList* list ) { mOwningList = list; }
+	void SetOwningList( AKRDrivingTargetList* list );
 	/** Returns null for the last point. AKRDrivingTargetList::GetNextTarget closes the loop. */
 	UFUNCTION( BlueprintPure, Category = "Target Point" )
 	AKRTargetPoint* GetNext() const { return mNext; }
@@ -143,6 +144,10 @@ public:
 		return width == ETargetClaim::Wide ? mConflictingTargets : mConflictingTargetsAtPoint;
 	}
 
+	/** Marks the point and its conflicting points for one frame, red where they are claimed. */
+	UFUNCTION( BlueprintCallable, Category = "Debug" )
+	void DrawTargetDebug() const;
+
 private:
 	friend class AKRDrivingTargetList;
 	friend class AKRVehicleSubsystem;
@@ -172,7 +177,7 @@ private:
 	UFUNCTION( BlueprintImplementableEvent, Category = "Target Point" )
 	void HostStationChanged();
 
-	/** Clients learn it from the list. */
+	/** It is the actor's owner as well, by which clients learn it. */
 	UPROPERTY( Transient )
 	TObjectPtr<AKRDrivingTargetList> mOwningList;
 

@@ -68,7 +68,7 @@ public:
 	bool HasInitializedTargets() const { return mHasInitializedTargets; }
 	/** Prepares a complete list for driving: its docking points, its path and the width of its vehicles. Call UpdateTargetPoints afterwards. */
 	void UpdateTargetList( AKRDrivingTargetList* targetList );
-	/** Finds for every point the points whose segments come too close to its own. Drops all claims; the vehicles claim anew in their next step. */
+	/** Finds for every point the points whose segments come too close to its own. Drops all claims, and lets the vehicles claim anew. */
 	void UpdateTargetPoints();
 	/** Restarts the simulated movement of all vehicles on a list that has changed. */
 	void InvalidateTargetList( AKRDrivingTargetList* targetList );
@@ -127,6 +127,38 @@ protected:
 	void OnThereBeDeadlocks();
 
 private:
+	using FVehicleSet = TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>;
+	using FDeadlocks = TMap<int32, FVehicleSet>;
+
+	/** Lets the vehicles claim anew what they need, after all claims were dropped. */
+	void RestoreClaims();
+	/** Returns whether all loaded target points that still live have registered. */
+	bool HaveLoadedTargetPointsRegistered();
+	/** Gives every self-driving vehicle of a loaded world a place on its path that it can claim. */
+	void AssignVehicleTargets();
+	void AssignDockedVehicle( AKRBuildableDockingStation& station );
+	void AssignVehicleOnItsWay( AKRWheeledVehicleInfo& info );
+
+	/** Returns the saved path that holds the list, or null. */
+	AKRSavedWheeledVehiclePath* FindSavedPath( const AKRDrivingTargetList* targetList ) const;
+	void UpdateUserCounts();
+
+	void TickVehicleSimulation();
+
+	/** Looks for vehicles that block each other in a circle. */
+	void DetectDeadlocks();
+	/** Lets the vehicle be the chosen one if no other vehicle stands on the segment ahead of it. */
+	bool TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info );
+	/** Keeps a deadlock that none of its vehicles could break. */
+	void AddHardDeadlock( int32 id );
+	/** Ends the deadlocks whose vehicles no longer block each other; at most one of each kind. */
+	void SanitizeDeadlocks();
+
+	/** Examines the next vehicle, in rotation. */
+	void RescueLostVehicles();
+	/** Puts a simulated vehicle that has sunk into the ground back onto it. */
+	void TryRescueVehicle( AKRWheeledVehicleInfo& info );
+
 	/** How many vehicles are examined in one frame, in rotation. */
 	UPROPERTY( EditDefaultsOnly, Category = "Vehicle" )
 	int32 mMaxVehicleIterationsPerTick = 10;
@@ -146,14 +178,20 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<AKRWheeledVehicleInfo> mTheChosenWheeledVehicle;
 
-	void TickVehicleSimulation();
-
 	/** The lists and points take themselves out when they end. */
 	TArray<AKRDrivingTargetList*> mTargetLists;
-	TArray<AKRTargetPoint*> mTargetPoints;
+	TSet<AKRTargetPoint*> mTargetPoints;
+	/** The loaded points that have not registered yet. */
 	TArray<TWeakObjectPtr<AKRTargetPoint>> mLoadedTargetPoints;
 
 	bool mHasInitializedTargets = false;
 	int32 mSimulationIndex = 0;
 	int32 mRescueIndex = 0;
+
+	/** The vehicles of each deadlock, by its number. Those of the active ones may still try to break it. */
+	FDeadlocks mActiveDeadlocks;
+	FDeadlocks mHardDeadlocks;
+	int32 mNextDeadlockId = 0;
+	/** The world time before which OnThereBeDeadlocks is not called again. */
+	double mNextDeadlockEventTime = 0.0;
 };

@@ -1,0 +1,414 @@
+// The movement of trains. Each train is one body that moves along the track, and its vehicles follow the one that leads.
+
+#include "Railroad/KRRailroadSubsystem.h"
+
+#include "Buildables/KRBuildableRailroadTrack.h"
+#include "Engine/World.h"
+#include "Factory/KRFactoryTickSettings.h"
+#include "Railroad/KRLocomotive.h"
+#include "Railroad/KRLocomotiveMovementComponent.h"
+#include "Railroad/KRRailroadTickSettings.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrain.h"
+#include "Railroad/KRTrainReplicationActor.h"
+#include "Railroad/KRTrainScheduler.h"
+
+namespace TrainMovement
+{
+	constexpr float NegligibleVelocity = 1e-8f;
+	constexpr float NegligibleDistance = 0.0001f;
+	/** How far before the end of the line a vehicle stops, as a share of its length. */
+	constexpr float EndMargin = 0.45f;
+
+	/** Moves the vehicles of one train by one step. */
+	class FVehicleMover
+	{
+	public:
+		FVehicleMover( AKRRailroadSubsystem& railroad, AKRTrain& train, float deltaTime, float distance )
+			: mRailroad( railroad )
+			, mTrain( train )
+			, mData( train.GetSimulationData() )
+			, mDeltaTime( deltaTime )
+			, mDistance( distance )
+			, mDirection( mData.Velocity >= 0.f ? 1.f : -1.f )
+		{}
+
+		void Run();
+
+	private:
+		void MoveVehicle( AKRRailroadVehicle& vehicle, UKRRailroadVehicleMovementComponent& movement );
+		/** Moves the vehicle that leads, as far as its stop, the end of the track and other trains let it. */
+		void MoveLead( AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position );
+		/** Lets the train stop exactly at the offset that automatic train control has set. */
+		void StopAtCatchOffset( const FRailroadTrackPosition& position );
+		void Follow( const AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position ) const;
+		void ThrowTrailingSwitch( const FRailroadTrackPosition& from, const FRailroadTrackPosition& to, float facingDirection ) const;
+
+		AKRRailroadSubsystem& mRailroad;
+		AKRTrain& mTrain;
+		FTrainSimulationData& mData;
+		const float mDeltaTime;
+		/** How far the train moves in this step, in its own direction. The lead shortens it when something stops the train. */
+		float mDistance;
+		/** 1 if the first vehicle leads, and -1 if the last one does. */
+		const float mDirection;
+		const AKRRailroadVehicle* mPrevious = nullptr;
+	};
+
+	/** Returns 1, or -1 for a vehicle that faces against the direction of its train. */
+	static float GetOrientation( const AKRRailroadVehicle& vehicle ) { return vehicle.IsOrientationReversed() ? -1.f : 1.f; }
+
+	/** Returns where the simulation has the vehicle. The actor of a simulated vehicle follows only in its own tick. */
+	static FVector GetLocation( const AKRRailroadVehicle& vehicle )
+	{
+		FVector Location = vehicle.GetActorLocation(), Direction;
+		if( vehicle.IsSimulated() && vehicle.GetTrackPosition().IsValid() )
+		{
+			vehicle.GetTrackPosition().GetWorldLocationAndDirection( Location, Direction );
+		}
+		return Location;
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The frame
+
+void AKRRailroadSubsystem::Tick( float deltaTime )
+{
+	Super::Tick( deltaTime );
+	if( HasAuthority() )
+	{
+		TickTrackGraphs( deltaTime );
+		DriveTrains( deltaTime );
+		mTrainScheduler->TickScheduler();
+	}
+	if( IsBlockVisualizationWanted() )
+	{
+		TickBlockVisualization();
+	}
+
+	PreTickTrainMovement( deltaTime );
+	const UKRRailroadTickSettings& Settings = *GetDefault<UKRRailroadTickSettings>();
+	const FFactorySubSteps SubSteps = FFactorySubSteps::Cut( deltaTime,
+		Settings.mMaxDeltaTime > 0.f ? Settings.mMaxDeltaTime : UKRRailroadTickSettings::DefaultMaxDeltaTime,
+		Settings.mMaxSubsteps > 0 ? Settings.mMaxSubsteps : UKRRailroadTickSettings::DefaultMaxSubsteps );
+	for( int32 Index = 0; Index < SubSteps.Num && SubSteps.Delta > 0.f; ++Index )
+	{
+		TickTrainMovement( SubSteps.Delta );
+	}
+	if( HasAuthority() )
+	{
+		PostTickTrainMovement();
+	}
+}
+
+void AKRRailroadSubsystem::DriveTrains( float deltaTime )
+{
+	for( AKRTrain* const Train : mTrains )
+	{
+		if( Train->GetMultipleUnitMaster() )
+		{
+			Train->TickAtc( deltaTime );
+		}
+		if( Train->IsSelfDrivingEnabled() )
+		{
+			Train->TickSelfDriving( deltaTime );
+		}
+		else if( Train->IsPlayerDriven() )
+		{
+			Train->TickPlayerDriving( deltaTime );
+		}
+	}
+}
+
+void AKRRailroadSubsystem::PreTickTrainMovement( float deltaTime )
+{
+	for( AKRTrain* const Train : mTrains )
+	{
+		if( !IsValid( Train ) )
+		{
+			continue; // A client does not know the train yet.
+		}
+		UpdateSimulationData( Train );
+		const FTrainSimulationData& Data = Train->GetSimulationData();
+		if( Data.MasterMovement )
+		{
+			Data.MasterMovement->TickMasterInput( deltaTime );
+		}
+		for( UKRRailroadVehicleMovementComponent* const Movement : Data.SimulatedMovements )
+		{
+			if( Movement != Data.MasterMovement )
+			{
+				Movement->TickSlaveInput( deltaTime, Data.MasterMovement );
+			}
+		}
+		for( AKRRailroadVehicle* const Vehicle : Data.SimulatedVehicles )
+		{
+			Vehicle->UpdatePower();
+		}
+	}
+}
+
+void AKRRailroadSubsystem::UpdateSimulationData( AKRTrain* train )
+{
+	check( train );
+	FTrainSimulationData& Data = train->GetSimulationData();
+	Data.SimulatedVehicles.Reset();
+	Data.SimulatedMovements.Reset();
+	Data.Center = FVector::ZeroVector;
+	for( AKRRailroadVehicle* const Vehicle : train->GetConsist().Vehicles )
+	{
+		UKRRailroadVehicleMovementComponent* const Movement = IsValid( Vehicle ) ? Vehicle->GetRailroadVehicleMovementComponent() : nullptr;
+		if( Movement )
+		{
+			FVector Location, Direction;
+			Vehicle->GetTrackPosition().GetWorldLocationAndDirection( Location, Direction );
+			Data.SimulatedVehicles.Add( Vehicle );
+			Data.SimulatedMovements.Add( Movement );
+			Data.Center += Location;
+		}
+	}
+	Data.Center /= FMath::Max( Data.SimulatedVehicles.Num(), 1 );
+	Data.HalfLength = train->GetConsist().Length * 0.5f;
+
+	const AKRLocomotive* const Master = train->GetMultipleUnitMaster();
+	Data.MasterMovement = IsValid( Master ) ? Master->GetLocomotiveMovementComponent() : nullptr;
+}
+
+void AKRRailroadSubsystem::TickTrainMovement( float deltaTime )
+{
+	for( AKRTrain* const Train : mTrains )
+	{
+		if( !IsValid( Train ) || Train->GetSimulationData().SimulatedMovements.IsEmpty() )
+		{
+			continue;
+		}
+		FTrainSimulationData& Data = Train->GetSimulationData();
+		SumForces( Data, deltaTime );
+		if( Train->IsDerailed() )
+		{
+			Data.Velocity = 0.f;
+		}
+		else if( !Train->HasPendingCollision() )
+		{
+			const float Velocity = MoveTrainBody( *Train, deltaTime );
+			TrainMovement::FVehicleMover( *this, *Train, deltaTime, Velocity * deltaTime ).Run();
+		}
+	}
+}
+
+void AKRRailroadSubsystem::PostTickTrainMovement()
+{
+	TickPendingCollisions();
+	for( const AKRTrain* const Train : mTrains )
+	{
+		if( AKRTrainReplicationActor* const ReplicationActor = Train->GetTrainReplicationActor() )
+		{
+			const FTrainSimulationData& Data = Train->GetSimulationData();
+			FTrainReplicatedSimulationData Snapshot;
+			if( Data.FirstVehicle )
+			{
+				Snapshot.FirstVehicle = Data.FirstVehicle;
+				Snapshot.FirstVehiclePosition = Data.FirstVehicle->GetTrackPosition();
+				Snapshot.Velocity = Data.Velocity;
+			}
+			ReplicationActor->SetLastServerSimulationState( Snapshot );
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The train as one body
+
+void AKRRailroadSubsystem::SumForces( FTrainSimulationData& data, float deltaTime ) const
+{
+	data.GravityForce = data.TractiveForce = data.GradientForce = data.ResistanceForce = data.AirBrakingForce = data.DynamicBrakingForce = 0.f;
+	const float Gravity = -GetWorld()->GetGravityZ();
+	for( UKRRailroadVehicleMovementComponent* const Movement : data.SimulatedMovements )
+	{
+		Movement->TickTractionAndFriction( deltaTime );
+		data.GravityForce += Gravity * Movement->GetMass();
+		data.TractiveForce += Movement->GetTractiveForce() * Movement->GetOrientation();
+		data.GradientForce += Movement->GetGradientForce();
+		data.ResistanceForce += Movement->GetResistance();
+		data.AirBrakingForce += Movement->GetAirBrakingForce();
+		data.DynamicBrakingForce += Movement->GetDynamicBrakingForce();
+	}
+	data.FirstVehicle = data.SimulatedVehicles[ 0 ];
+}
+
+float AKRRailroadSubsystem::MoveTrainBody( AKRTrain& train, float deltaTime ) const
+{
+	FTrainSimulationData& Data = train.GetSimulationData();
+	const float Mass = train.GetConsist().Mass;
+	if( train.IsDocked() || Mass <= 0.f )
+	{
+		Data.Velocity = 0.f;
+		return 0.f;
+	}
+	// Resistances and brakes slow the train to a stop, but never push it backwards.
+	const float Momentum = Data.Velocity * Mass + ( Data.TractiveForce + Data.GradientForce ) * deltaTime;
+	const float Braking = ( Data.ResistanceForce + Data.AirBrakingForce + Data.DynamicBrakingForce ) * deltaTime;
+	Data.Velocity = ( Momentum - FMath::Sign( Momentum ) * FMath::Min( FMath::Abs( Momentum ), Braking ) ) / Mass;
+	return Data.Velocity + ( HasAuthority() ? 0.f : SteerTowardsServer( train, deltaTime ) );
+}
+
+float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime ) const
+{
+	constexpr float FullSpeed = 277.77777f; // 10 km/h
+
+	const AKRTrainReplicationActor* const ReplicationActor = train.GetTrainReplicationActor();
+	if( !ReplicationActor )
+	{
+		return 0.f;
+	}
+	const FTrainReplicatedSimulationData& Snapshot = ReplicationActor->GetLastServerSimulationState();
+	AKRRailroadVehicle* const Vehicle = Snapshot.FirstVehicle;
+	if( Snapshot.ServerTime <= 0.0 || !IsValid( Vehicle ) || !Snapshot.FirstVehiclePosition.IsValid() )
+	{
+		return 0.f;
+	}
+
+	float Error = MAX_flt;
+	if( Vehicle->GetTrackPosition().IsValid() )
+	{
+		FVector ServerLocation, ClientLocation, Direction;
+		Snapshot.FirstVehiclePosition.GetWorldLocationAndDirection( ServerLocation, Direction );
+		Vehicle->GetTrackPosition().GetWorldLocationAndDirection( ClientLocation, Direction );
+		const FVector Offset = ServerLocation - ClientLocation;
+		const bool IsAhead = ( Offset | Direction ) * TrainMovement::GetOrientation( *Vehicle ) >= 0.0;
+		const float TimeSinceSnapshot = float( GetWorld()->GetTimeSeconds() - Snapshot.ServerTime );
+		Error = float( IsAhead ? Offset.Size() : -Offset.Size() ) + TimeSinceSnapshot * Snapshot.Velocity;
+	}
+	FTrainSimulationData& Data = train.GetSimulationData();
+	if( FMath::Abs( Error ) > mClientSimulationResetDistance )
+	{
+		Vehicle->SetTrackPosition( Snapshot.FirstVehiclePosition );
+		Data.Velocity = Snapshot.Velocity;
+		return 0.f;
+	}
+	Data.Velocity = FMath::Lerp( Data.Velocity, Snapshot.Velocity, mClientVelocityBlendRate * deltaTime );
+	// A train that stands shows its errors the most.
+	return Error * mClientPositionCorrectionGain * ( 1.f + FMath::Clamp( 1.f - FMath::Abs( Data.Velocity / FullSpeed ), 0.f, 1.f ) );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The vehicles of a train
+
+void TrainMovement::FVehicleMover::Run()
+{
+	const int32 Num = mData.SimulatedVehicles.Num();
+	mData.FirstVehicle = mData.SimulatedVehicles[ mDirection > 0.f ? 0 : Num - 1 ];
+	for( int32 Index = 0; Index < Num; ++Index )
+	{
+		const int32 Place = mDirection > 0.f ? Index : Num - 1 - Index;
+		AKRRailroadVehicle& Vehicle = *mData.SimulatedVehicles[ Place ];
+		MoveVehicle( Vehicle, *mData.SimulatedMovements[ Place ] );
+		mPrevious = &Vehicle;
+	}
+}
+
+void TrainMovement::FVehicleMover::MoveVehicle( AKRRailroadVehicle& vehicle, UKRRailroadVehicleMovementComponent& movement )
+{
+	const FRailroadTrackPosition From = vehicle.GetTrackPosition();
+	FRailroadTrackPosition To = From;
+	if( !From.IsValid() && ( !mPrevious || !mPrevious->GetTrackPosition().IsValid() ) )
+	{
+		mData.Velocity = 0.f;
+		mDistance = 0.f;
+		movement.SetForwardSpeed( 0.f );
+		return;
+	}
+	mPrevious ? Follow( vehicle, To ) : MoveLead( vehicle, To );
+
+	if( To.Track != From.Track && mRailroad.HasAuthority() )
+	{
+		ThrowTrailingSwitch( From, To, mDirection * GetOrientation( vehicle ) );
+	}
+	vehicle.SetTrackPosition( To );
+	movement.SetForwardSpeed( mData.Velocity );
+	movement.MoveVehicle( mDeltaTime, To, !vehicle.IsSimulated() );
+}
+
+void TrainMovement::FVehicleMover::StopAtCatchOffset( const FRailroadTrackPosition& position )
+{
+	const float Remaining = FMath::Max( position.GetReverseOffset() - mData.CatchOffset, 0.f );
+	const float Sign = FMath::Sign( mData.Velocity );
+	if( mDistance * Sign + NegligibleDistance > Remaining )
+	{
+		mDistance = Sign * Remaining;
+		mData.Velocity = 0.f;
+	}
+	else if( FMath::Abs( mData.Velocity ) > NegligibleVelocity )
+	{
+		mData.Velocity -= mData.Velocity * FMath::Abs( mData.Velocity ) / Remaining * mDeltaTime;
+	}
+	if( FMath::Abs( mData.Velocity ) <= NegligibleVelocity )
+	{
+		mData.CatchOffset = -1.f;
+	}
+}
+
+void TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position )
+{
+	if( mData.CatchOffset >= 0.f )
+	{
+		StopAtCatchOffset( position );
+	}
+	const FRailroadTrackPosition From = position;
+	const float Orientation = GetOrientation( vehicle );
+	float Moved = 0.f;
+	if( !AKRRailroadSubsystem::MoveTrackPosition( position, mDistance * Orientation, Moved, EndMargin * vehicle.GetLength() ) )
+	{
+		mData.Velocity = 0.f;
+		mDistance = Moved * Orientation;
+	}
+	if( FMath::Abs( mDistance ) <= NegligibleVelocity )
+	{
+		return;
+	}
+
+	float Fraction = 1.f;
+	AKRRailroadVehicle* const Hit = mRailroad.SolveVehicleCollisions( mTrain, vehicle, From, position, mDistance, Fraction );
+	if( Hit )
+	{
+		mDistance = Moved * Orientation * Fraction;
+		position = From;
+		AKRRailroadSubsystem::MoveTrackPosition( position, mDistance * Orientation, Moved, 0.f );
+		mRailroad.OnVehiclesTouched( mTrain, vehicle, *Hit, Fraction );
+	}
+}
+
+void TrainMovement::FVehicleMover::Follow( const AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position ) const
+{
+	constexpr float Tolerance = 100.f;
+	constexpr float CorrectionRate = 2.f; // for each second
+
+	const float Orientation = GetOrientation( vehicle );
+	const float Gap = ( vehicle.GetLength() + mPrevious->GetLength() ) * 0.5f;
+	const float Error = float( FVector::Dist( GetLocation( vehicle ), GetLocation( *mPrevious ) ) ) - Gap;
+	float Distance = 0.f;
+	if( ( FMath::Abs( Error ) > Tolerance || !position.IsValid() ) && mPrevious->GetTrackPosition().IsValid() )
+	{
+		position = mPrevious->GetTrackPosition();
+		position.Forward *= GetOrientation( *mPrevious ) * Orientation;
+		Distance = -Gap * mDirection;
+	}
+	else
+	{
+		Distance = mDistance + CorrectionRate * mDeltaTime * ( mDirection * Error - mDistance );
+	}
+	float Moved = 0.f;
+	AKRRailroadSubsystem::MoveTrackPosition( position, Distance * Orientation, Moved, EndMargin * vehicle.GetLength() );
+}
+
+void TrainMovement::FVehicleMover::ThrowTrailingSwitch( const FRailroadTrackPosition& from, const FRailroadTrackPosition& to, float facingDirection ) const
+{
+	// The end by which the vehicle has come onto the track lies behind it, unless it runs backwards.
+	UKRRailroadTrackConnectionComponent* const Entry = facingDirection > 0.f ? to.GetReverseConnection() : to.GetForwardConnection();
+	const int32 Branch = Entry ? Entry->GetSwitchPositionForTrack( from.GetTrack() ) : INDEX_NONE;
+	if( Branch != INDEX_NONE )
+	{
+		Entry->SetSwitchPosition( Branch );
+	}
+}

@@ -1,0 +1,117 @@
+#include "Railroad/KRRailroadVehicle.h"
+
+#include "Components/SkeletalMeshComponent.h"
+#include "Engine/World.h"
+#include "Hologram/KRRailroadVehicleRerailHologram.h"
+#include "KRConstants.h"
+#include "Railroad/KRRailroadVehicleMovementComponent.h"
+
+void AKRRailroadVehicle::OnRep_IsDerailed() { mIsDerailed ? OnDerail( FVector::ZeroVector ) : OnRerail(); }
+
+void AKRRailroadVehicle::OnDerail( const FVector& velocity )
+{
+	mIsDerailed = true;
+	if( UKRRailroadVehicleMovementComponent* const Movement = GetRailroadVehicleMovementComponent() )
+	{
+		Movement->Velocity = FVector::ZeroVector;
+		Movement->SetForwardSpeed( 0.f );
+		Movement->UpdateComponentVelocity();
+	}
+	SetForceRealMode( true );
+	EnableDerailPhysics( velocity );
+	ReceiveOnDerail();
+}
+
+void AKRRailroadVehicle::OnRerail()
+{
+	mIsDerailed = false;
+	mIsMaxDerailDistanceReached = false;
+	SetForceRealMode( false );
+	DisableDerailPhysics();
+	HideDerailHologram();
+	ReceiveOnRerail();
+}
+
+void AKRRailroadVehicle::EnableDerailPhysics( const FVector& velocity )
+{
+	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
+	{
+		USkeletalMeshComponent* const Mesh = Cast<USkeletalMeshComponent>( Primitive );
+		if( !Mesh && !Primitive->IsPhysicsCollisionEnabled() )
+		{
+			continue;
+		}
+		Primitive->SetCollisionProfileName( KRCollisionProfile::DerailedRailroadVehicle );
+		Primitive->SetSimulatePhysics( true );
+		Primitive->SetAllPhysicsLinearVelocity( velocity ); // A body has a velocity only once it is simulated.
+		if( Mesh )
+		{
+			Mesh->bBlendPhysics = true;
+			Mesh->SetAllBodiesPhysicsBlendWeight( 1.f );
+		}
+	}
+}
+
+/** Ends the simulation of everything that EnableDerailPhysics has made a body. */
+static void StopDerailPhysics( UPrimitiveComponent& primitive )
+{
+	primitive.SetSimulatePhysics( false );
+	if( USkeletalMeshComponent* const Mesh = Cast<USkeletalMeshComponent>( &primitive ) )
+	{
+		Mesh->bBlendPhysics = false;
+		Mesh->SetAllBodiesPhysicsBlendWeight( 0.f );
+	}
+}
+
+void AKRRailroadVehicle::DisableDerailPhysics()
+{
+	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
+	{
+		const bool IsMesh = Primitive->IsA<USkeletalMeshComponent>();
+		if( !IsMesh && !Primitive->IsPhysicsCollisionEnabled() )
+		{
+			continue;
+		}
+		StopDerailPhysics( *Primitive );
+		Primitive->SetCollisionProfileName( KRCollisionProfile::RailroadVehicle );
+		if( !IsMesh )
+		{
+			Primitive->AttachToComponent( GetRootComponent(), FAttachmentTransformRules::SnapToTargetNotIncludingScale );
+		}
+	}
+}
+
+void AKRRailroadVehicle::FreezeDerailPhysics()
+{
+	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
+	{
+		if( Primitive->IsA<USkeletalMeshComponent>() || Primitive->IsPhysicsCollisionEnabled() )
+		{
+			StopDerailPhysics( *Primitive );
+		}
+	}
+}
+
+void AKRRailroadVehicle::ShowDerailHologram()
+{
+	if( mDerailHologram.IsValid() || !mTrackPosition.IsValid() )
+	{
+		return;
+	}
+	FVector Location, Direction;
+	mTrackPosition.GetWorldLocationAndDirection( Location, Direction );
+	if( AKRRailroadVehicleRerailHologram* const Hologram = GetWorld()->SpawnActor<AKRRailroadVehicleRerailHologram>( Location, Direction.Rotation() ) )
+	{
+		mDerailHologram = Hologram;
+		Hologram->Setup( this, GetDerailHologramMesh() );
+	}
+}
+
+void AKRRailroadVehicle::HideDerailHologram()
+{
+	if( AKRRailroadVehicleRerailHologram* const Hologram = mDerailHologram.Get() )
+	{
+		Hologram->Destroy();
+	}
+	mDerailHologram = nullptr;
+}

@@ -1,0 +1,208 @@
+#include "Railroad/KRTrain.h"
+
+#include "Engine/World.h"
+#include "Power/KRPowerConnectionComponent.h"
+#include "Railroad/KRLocomotive.h"
+#include "Railroad/KRRailroadSubsystem.h"
+#include "Railroad/KRRailroadVehicleMovementComponent.h"
+#include "Railroad/KRTrainReplicationActor.h"
+
+void AKRTrain::ForEachVehicle( TFunctionRef<void( AKRRailroadVehicle& )> function ) const
+{
+	AKRRailroadVehicle* Next = nullptr;
+	for( AKRRailroadVehicle* Vehicle = FirstVehicle; Vehicle; Vehicle = Next )
+	{
+		Next = Vehicle->GetNextVehicle(); // The function may decouple the vehicle.
+		function( *Vehicle );
+	}
+}
+
+void AKRTrain::Initialize( AKRRailroadVehicle* firstVehicle, AKRRailroadVehicle* lastVehicle )
+{
+	check( firstVehicle && lastVehicle );
+	mTrackGraphID = firstVehicle->GetTrackGraphID();
+	FirstVehicle = firstVehicle;
+	LastVehicle = lastVehicle;
+	ForEachVehicle( [ this ]( AKRRailroadVehicle& vehicle ) { vehicle.SetTrain( this ); } );
+	OnVehiclesChanged();
+}
+
+void AKRTrain::OnVehiclesChanged()
+{
+	check( HasAuthority() );
+	ConnectToThirdRail();
+	RebuildConsist_Server();
+	if( !IsPlayerDriven() )
+	{
+		mMultipleUnitMaster = nullptr;
+		UpdateHeadlights();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The list of vehicles
+
+static UClass* GetReplicationActorClass( int32 numVehicles )
+{
+	if( numVehicles <= 10 )
+	{
+		return AKRTrainReplicationActorShort::StaticClass();
+	}
+	if( numVehicles <= 20 )
+	{
+		return AKRTrainReplicationActorMedium::StaticClass();
+	}
+	return numVehicles <= 30 ? AKRTrainReplicationActorLong::StaticClass() : AKRTrainReplicationActorVeryLong::StaticClass();
+}
+
+void AKRTrain::RebuildConsist_Server()
+{
+	check( HasAuthority() );
+	mConsistData.Vehicles.Reset();
+	ForEachVehicle( [ this ]( AKRRailroadVehicle& vehicle ) { mConsistData.Vehicles.Add( &vehicle ); } );
+
+	AKRTrainReplicationActor* const ReplicationActor = GetWorld()->SpawnActorDeferred<AKRTrainReplicationActor>(
+		GetReplicationActorClass( mConsistData.Vehicles.Num() ), FTransform::Identity );
+	check( ReplicationActor );
+	ReplicationActor->mVehicles = mConsistData.Vehicles;
+	ReplicationActor->FinishSpawning( FTransform( mSimulationData.Center ) );
+	if( mTrainReplicationActor )
+	{
+		mTrainReplicationActor->Destroy();
+	}
+	mTrainReplicationActor = ReplicationActor;
+	ReplicationActor->ForceNetUpdate();
+
+	RecalculateConsistData();
+}
+
+void AKRTrain::RebuildConsist_Client()
+{
+	check( !HasAuthority() );
+	mConsistData.Vehicles.Reset();
+	if( mTrainReplicationActor )
+	{
+		mConsistData.Vehicles = mTrainReplicationActor->GetVehicles();
+		mConsistData.Vehicles.RemoveAll( []( const AKRRailroadVehicle* vehicle ) { return !IsValid( vehicle ); } );
+	}
+	RecalculateConsistData();
+}
+
+void AKRTrain::OnRep_TrainReplicationActor( AKRTrainReplicationActor* previousActor )
+{
+	if( previousActor )
+	{
+		previousActor->mOnVehiclesChanged.RemoveAll( this );
+	}
+	if( mTrainReplicationActor )
+	{
+		mTrainReplicationActor->mOnVehiclesChanged.AddUObject( this, &AKRTrain::RebuildConsist_Client );
+	}
+	RebuildConsist_Client();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The sums over the vehicles
+
+void AKRTrain::RecalculateConsistData()
+{
+	FTrainConsist Consist;
+	for( const AKRRailroadVehicle* const Vehicle : mConsistData.Vehicles )
+	{
+		Consist.Length += Vehicle->GetLength();
+		if( UKRRailroadVehicleMovementComponent* const Movement = Vehicle->GetRailroadVehicleMovementComponent() )
+		{
+			Consist.MaxTractiveEffort += Movement->GetMaxTractiveEffort();
+			Consist.MaxAirBrakingEffort += Movement->GetMaxAirBrakingEffort();
+			Consist.MaxDynamicBrakingEffort += Movement->GetMaxDynamicBrakingEffort();
+			Consist.MaxSpeed = FMath::Min( Consist.MaxSpeed, Movement->GetMaxForwardSpeed() );
+			Movement->UpdateOrientation();
+		}
+	}
+	Consist.Vehicles = MoveTemp( mConsistData.Vehicles );
+	mConsistData = MoveTemp( Consist );
+	RecalculateConsistPayloadData();
+}
+
+void AKRTrain::RecalculateConsistPayloadData()
+{
+	mConsistData.Mass = 0.f;
+	for( const AKRRailroadVehicle* const Vehicle : mConsistData.Vehicles )
+	{
+		const UKRRailroadVehicleMovementComponent* const Movement = IsValid( Vehicle ) ? Vehicle->GetRailroadVehicleMovementComponent() : nullptr;
+		mConsistData.Mass += Movement ? Movement->GetMass() : 0.f;
+	}
+	mConsistData.MaxAirBrakeDeceleration = mConsistData.MaxAirBrakingEffort / mConsistData.Mass;
+	mConsistData.MaxSpeedBrakeDistance = FMath::Square( mConsistData.MaxSpeed ) / ( 2.f * mConsistData.MaxAirBrakeDeceleration );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The master and the lights
+
+bool AKRTrain::SetMultipleUnitMaster( AKRLocomotive* locomotive, bool force )
+{
+	if( mMultipleUnitMaster && !force )
+	{
+		return false;
+	}
+	mMultipleUnitMaster = locomotive;
+	UpdateHeadlights();
+	return true;
+}
+
+void AKRTrain::OnDriverEntered()
+{
+	UpdateRepresentation();
+	UpdateTrainStatus();
+}
+
+void AKRTrain::OnDriverLeft()
+{
+	UpdateRepresentation();
+	UpdateTrainStatus();
+}
+
+void AKRTrain::UpdateHeadlights()
+{
+	for( AKRRailroadVehicle* const Vehicle : mConsistData.Vehicles )
+	{
+		if( AKRLocomotive* const Locomotive = Cast<AKRLocomotive>( Vehicle ) )
+		{
+			Locomotive->UpdateHeadlightsMode();
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The third rail
+
+void AKRTrain::DisconnectFromThirdRail()
+{
+	ForEachVehicle(
+		[]( AKRRailroadVehicle& vehicle )
+		{
+			if( UKRPowerConnectionComponent* const Shoe = vehicle.GetSlidingShoe() )
+			{
+				Shoe->ClearHiddenConnections();
+			}
+		} );
+}
+
+void AKRTrain::ConnectToThirdRail()
+{
+	const AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() );
+	UKRPowerConnectionComponent* const ThirdRail = Railroad ? Railroad->GetThirdRailForTrackGraph( mTrackGraphID ) : nullptr;
+	DisconnectFromThirdRail();
+	if( !ThirdRail )
+	{
+		return;
+	}
+	ForEachVehicle(
+		[ ThirdRail ]( AKRRailroadVehicle& vehicle )
+		{
+			if( UKRPowerConnectionComponent* const Shoe = vehicle.GetSlidingShoe() )
+			{
+				Shoe->AddHiddenConnection( ThirdRail );
+			}
+		} );
+}

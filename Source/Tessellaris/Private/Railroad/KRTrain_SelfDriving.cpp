@@ -1,0 +1,288 @@
+#include "Railroad/KRTrain.h"
+
+#include "Buildables/KRBuildableRailroadStation.h"
+#include "Engine/World.h"
+#include "KRLogCategories.h"
+#include "Railroad/KRLocomotive.h"
+#include "Railroad/KRLocomotiveMovementComponent.h"
+#include "Railroad/KRRailroadNavigation.h"
+#include "Railroad/KRRailroadTimeTable.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrainConstants.h"
+#include "Railroad/KRTrainStationIdentifier.h"
+
+// --- Switching it on and off ---
+
+void AKRTrain::SetSelfDrivingEnabled( bool isEnabled )
+{
+	if( mIsSelfDrivingEnabled == isEnabled )
+	{
+		return;
+	}
+	UE_LOG( LogRailroad, Log, TEXT( "%s::SetSelfDrivingEnabled, %s." ), *GetName(), isEnabled ? TEXT( "enabled" ) : TEXT( "disabled" ) );
+	ReportSelfDrivingError( ESelfDrivingLocomotiveError::SDLE_NoError );
+	mSelfDrivingData.WaitAtSignalTime = 0.f;
+	mAtcData.ClearPath();
+	mIsSelfDrivingEnabled = isEnabled;
+	if( !isEnabled )
+	{
+		GiveControlToDriver();
+	}
+	mOnSelfDrivingChanged.Broadcast( isEnabled );
+	UpdateTrainStatus();
+}
+
+void AKRTrain::GiveControlToDriver()
+{
+	AKRLocomotive* Driven = mMultipleUnitMaster && mMultipleUnitMaster->GetDriver() ? mMultipleUnitMaster : nullptr;
+	if( !Driven )
+	{
+		ForEachVehicle(
+			[ & ]( AKRRailroadVehicle& vehicle )
+			{
+				AKRLocomotive* const Locomotive = Cast<AKRLocomotive>( &vehicle );
+				Driven = !Driven && Locomotive && Locomotive->GetDriver() ? Locomotive : Driven;
+			} );
+		SetMultipleUnitMaster( Driven, true );
+	}
+	if( Driven )
+	{
+		Driven->GiveHumanDriverControl();
+	}
+}
+
+void AKRTrain::ReportSelfDrivingError( ESelfDrivingLocomotiveError error )
+{
+	if( mSelfDrivingError == error )
+	{
+		return;
+	}
+	mSelfDrivingError = error;
+	mOnSelfDrivingErrorChanged.Broadcast( error );
+	if( mTrainStatus == ETrainStatus::TS_SelfDriving )
+	{
+		mOnTrainStatusChanged.Broadcast( mTrainStatus );
+	}
+	UpdateRepresentation();
+}
+
+void AKRTrain::GotoSelfDrivingState( ESelfDrivingLocomotiveState state )
+{
+	const auto GetStateName = []( ESelfDrivingLocomotiveState value )
+	{ return StaticEnum<ESelfDrivingLocomotiveState>()->GetDisplayNameTextByValue( int64( value ) ).ToString(); };
+	UE_LOG( LogRailroad, Log, TEXT( "Train '%s' is changing state from '%s' to '%s'" ), *mTrainName.ToString(), *GetStateName( mSelfDrivingData.State ),
+		*GetStateName( state ) );
+	mSelfDrivingData.State = state;
+}
+
+// --- Finding the way ---
+
+bool AKRTrain::FindPath( AKRBuildableRailroadStation* station, bool diagnose )
+{
+	mAtcData.PathDiagnostics = EPathDiagnosticsError::PDE_NoError;
+
+	// Only a locomotive that heads the train, at either end, can lead it.
+	TArray<AKRLocomotive*, TInlineAllocator<2>> Candidates;
+	for( AKRRailroadVehicle* const Vehicle : { FirstVehicle.Get(), LastVehicle.Get() } )
+	{
+		AKRLocomotive* const Locomotive = Cast<AKRLocomotive>( Vehicle );
+		if( Locomotive && !IsValid( Locomotive->GetCoupledVehicleAt( ERailroadVehicleCoupler::RVC_FRONT ) ) )
+		{
+			Candidates.AddUnique( Locomotive );
+		}
+	}
+
+	FRailroadPathFindingResult Best;
+	for( AKRLocomotive* const Locomotive : Candidates )
+	{
+		const FRailroadPathFindingResult Result = FRailroadNavigation::FindPathSync( Locomotive, station, {} );
+		if( Result.IsSuccess() && ( !Best.IsSuccess() || Result.Path->PathPoints[ 0 ].Distance < Best.Path->PathPoints[ 0 ].Distance ) )
+		{
+			Best = Result;
+		}
+	}
+	if( Best.IsSuccess() )
+	{
+		mAtcData.SetPath( Best );
+		SetMultipleUnitMaster( Best.Locomotive.Get(), true );
+		return true;
+	}
+
+	if( diagnose )
+	{
+		const bool IsUnreachable = !Candidates.ContainsByPredicate( [ station ]( AKRLocomotive* locomotive )
+			{ return FRailroadNavigation::FindPathSync( locomotive, station, { .bIgnoreSignalDirection = true } ).IsSuccess(); } );
+		mAtcData.PathDiagnostics = IsUnreachable ? EPathDiagnosticsError::PDE_StationUnreachable : EPathDiagnosticsError::PDE_StationUnreachableWithSignals;
+	}
+	return false;
+}
+
+// --- The states ---
+
+void AKRTrain::TickSelfDriving( float deltaTime )
+{
+	ESelfDrivingLocomotiveError Error = ESelfDrivingLocomotiveError::SDLE_NoError;
+	switch( mSelfDrivingData.State )
+	{
+	case ESelfDrivingLocomotiveState::SDLS_Idle: TickSelfDriving_Idle( Error ); break;
+	case ESelfDrivingLocomotiveState::SDLS_FollowPath: TickSelfDriving_FollowPath( deltaTime, Error ); break;
+	case ESelfDrivingLocomotiveState::SDLS_Docking: break; // The station ends the docking.
+	case ESelfDrivingLocomotiveState::SDLS_DockingCompleted:
+		if( mMultipleUnitMaster )
+		{
+			mMultipleUnitMaster->HonkShort();
+		}
+		GotoSelfDrivingState( ESelfDrivingLocomotiveState::SDLS_Idle );
+		break;
+	}
+	ReportSelfDrivingError( Error );
+}
+
+void AKRTrain::TickSelfDriving_Idle( ESelfDrivingLocomotiveError& out_error )
+{
+	out_error = FindWayToCurrentStop();
+	if( out_error == ESelfDrivingLocomotiveError::SDLE_NoError )
+	{
+		GotoSelfDrivingState( ESelfDrivingLocomotiveState::SDLS_FollowPath );
+	}
+	else if( mSelfDrivingError != ESelfDrivingLocomotiveError::SDLE_NoError && mMultipleUnitMaster )
+	{
+		mMultipleUnitMaster->GetLocomotiveMovementComponent()->SetEmergencyBrake();
+	}
+}
+
+ESelfDrivingLocomotiveError AKRTrain::FindWayToCurrentStop()
+{
+	if( !HasTimeTable() )
+	{
+		return ESelfDrivingLocomotiveError::SDLE_NoTimeTable;
+	}
+	if( !TimeTable->IsValidStop( TimeTable->GetCurrentStop() ) )
+	{
+		return ESelfDrivingLocomotiveError::SDLE_InvalidNextStop;
+	}
+
+	constexpr float SearchInterval = 2.f;
+	const float Now = static_cast<float>( GetWorld()->GetTimeSeconds() );
+	const bool HasSearched = !FMath::IsNearlyZero( mSelfDrivingData.LastPathSearchTime );
+	if( !mAtcData.HasPath() && ( !HasSearched || Now - mSelfDrivingData.LastPathSearchTime > SearchInterval ) )
+	{
+		mSelfDrivingData.LastPathSearchTime = Now;
+		FindPath( TimeTable->GetStop( TimeTable->GetCurrentStop() ).Station->GetStation(), true );
+	}
+	if( mMultipleUnitMaster && mAtcData.HasPath() )
+	{
+		return ESelfDrivingLocomotiveError::SDLE_NoError;
+	}
+	switch( mAtcData.PathDiagnostics )
+	{
+	case EPathDiagnosticsError::PDE_StationUnreachable: return ESelfDrivingLocomotiveError::SDLE_StationUnreachable;
+	case EPathDiagnosticsError::PDE_StationUnreachableWithSignals: return ESelfDrivingLocomotiveError::SDLE_StationUnreachableWithSignals;
+	default: return ESelfDrivingLocomotiveError::SDLE_NoPath;
+	}
+}
+
+void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomotiveError& out_error )
+{
+	if( !mMultipleUnitMaster || !mAtcData.HasPath() || !IsOnWayToCurrentStop() )
+	{
+		mAtcData.ClearPath();
+		GotoSelfDrivingState( ESelfDrivingLocomotiveState::SDLS_Idle );
+		return;
+	}
+
+	const FTrainAtcData::FRestrictiveSignal& Restriction = mAtcData.NextRestrictiveSignal;
+	const bool IsNextRestriction = Restriction.Connection == mAtcData.CurrentConnection;
+	mSimulationData.CatchOffset = IsNextRestriction && TrainConstants::CATCH_DISTANCE + Restriction.StopOffset > Restriction.Distance ? Restriction.StopOffset
+																																	  : -1.f;
+
+	if( HasWaitedLongAtSignal( deltaTime ) )
+	{
+		out_error = ESelfDrivingLocomotiveError::SDLE_LongWaitAtSignal;
+	}
+
+	UKRLocomotiveMovementComponent& Controls = *mMultipleUnitMaster->GetLocomotiveMovementComponent();
+	if( mDockingState == ETrainDockingState::TDS_ReadyToDock && Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && IsNextRestriction )
+	{
+		Controls.SetReverserInput( 0 );
+		Controls.SetThrottleInput( 0.f );
+		Controls.SetAirBrakeInput( 1.f );
+		Dock();
+	}
+	else if( FMath::IsNearlyZero( mAtcData.TargetSpeed ) )
+	{
+		Controls.SetReverserInput( 1 );
+		Controls.SetThrottleInput( -1.f );
+		Controls.SetAirBrakeInput( 1.f );
+	}
+	else
+	{
+		SetNextSwitchForPath();
+		DriveAtTargetSpeed( Controls );
+	}
+}
+
+bool AKRTrain::IsOnWayToCurrentStop() const
+{
+	if( !HasTimeTable() )
+	{
+		return true;
+	}
+	const int32 CurrentStop = TimeTable->GetCurrentStop();
+	const AKRBuildableRailroadStation* const Station = mAtcData.Path->Station.Get();
+	return TimeTable->IsValidStop( CurrentStop ) && Station && Station->GetStationIdentifier() == TimeTable->GetStop( CurrentStop ).Station;
+}
+
+bool AKRTrain::HasWaitedLongAtSignal( float deltaTime )
+{
+	constexpr float WaitingSpeed = 138.88889f; // 5 km/h
+	const bool IsWaiting = mAtcData.NextRestrictiveSignal.Aspect == ERailroadSignalAspect::RSA_Stop && mAtcData.CurrentSpeed < WaitingSpeed;
+	mSelfDrivingData.WaitAtSignalTime = IsWaiting ? mSelfDrivingData.WaitAtSignalTime + deltaTime : 0.f;
+	return mSelfDrivingData.WaitAtSignalTime > mLongWaitAtSignalThreshold;
+}
+
+void AKRTrain::SetNextSwitchForPath()
+{
+	UKRRailroadTrackConnectionComponent* const Switch = mAtcData.CurrentConnection.Get();
+	const TArray<FRailroadPathPoint>& Points = mAtcData.Path->PathPoints;
+	const int32 NextSegment = mAtcData.CurrentPathSegment + 1;
+	const UKRRailroadTrackConnectionComponent* const Next = Points.IsValidIndex( NextSegment ) ? Points[ NextSegment ].TrackConnection.Get() : nullptr;
+	if( Switch && Next && Switch->IsFacingSwitch() && Switch->IsSwitchClear() )
+	{
+		const int32 Position = Switch->GetSwitchPositionForTrack( Next->GetTrack() );
+		if( Position != INDEX_NONE )
+		{
+			Switch->SetSwitchPosition( Position );
+		}
+	}
+}
+
+void AKRTrain::DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls )
+{
+	constexpr float Hysteresis = 27.777779f; // 1 km/h
+	const float Speed = mAtcData.CurrentSpeed;
+	const float TargetSpeed = mAtcData.TargetSpeed;
+	int8& ControlMode = mSelfDrivingData.ControlMode;
+	ControlMode = Speed < TargetSpeed - Hysteresis ? 1 : Speed > TargetSpeed + Hysteresis ? -1 : ControlMode;
+
+	// The grade under the train, or the one ahead if it is steeper.
+	const float GradeForceHere = mSimulationData.GradientForce * controls.GetOrientation();
+	const float GradeForceAhead = mSimulationData.GravityForce * mAtcData.NextRestrictiveSignal.Grade;
+	const float GradeForce = FMath::Abs( GradeForceAhead ) > FMath::Abs( GradeForceHere ) ? GradeForceAhead : GradeForceHere;
+	const auto CalcEffort = [ & ]( float acceleration, float maxEffort )
+	{ return maxEffort > UE_KINDA_SMALL_NUMBER ? ( acceleration * mConsistData.Mass - GradeForce ) / maxEffort : 0.f; };
+
+	if( ControlMode > 0 )
+	{
+		controls.SetReverserInput( 1 );
+		controls.SetAirBrakeInput( 0.f );
+		controls.SetThrottleInput( CalcEffort( CalcTargetAcceleration( Speed, TargetSpeed, 5000.f ), mConsistData.MaxTractiveEffort ) );
+	}
+	else if( ControlMode < 0 )
+	{
+		const float Brake = CalcEffort( CalcTargetDeceleration( Speed, TargetSpeed, 100.f ), mConsistData.MaxAirBrakingEffort );
+		controls.SetReverserInput( 1 );
+		controls.SetThrottleInput( Brake ); // Below 0, this is the dynamic brake. The air brake cuts the traction off.
+		controls.SetAirBrakeInput( Brake );
+	}
+}

@@ -1,0 +1,166 @@
+// The targets of a simulated vehicle, and its claims on them. All of this happens on the server, apart from the change of the target.
+
+#include "Buildables/KRBuildableDockingStation.h"
+#include "WheeledVehicles/KRDockingStationInfo.h"
+#include "WheeledVehicles/KRDrivingTargetList.h"
+#include "WheeledVehicles/KRSplinePathMovementComponent.h"
+#include "WheeledVehicles/KRVehicleSubsystem.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
+
+bool UKRSplinePathMovementComponent::IsTheChosenVehicle() const
+{
+	return mIsServer && mVehicleSubsystem && mVehicle && mVehicleSubsystem->GetTheChosenWheeledVehicle() == mVehicle;
+}
+
+void UKRSplinePathMovementComponent::SetTarget( AKRTargetPoint* target, bool resetClaims )
+{
+	if( !target )
+	{
+		ClearTarget( resetClaims );
+		return;
+	}
+	if( target == mTarget )
+	{
+		return;
+	}
+	if( mIsServer )
+	{
+		Unclaim( mPreviousTarget );
+		Unclaim( mTarget );
+		if( IsValid( mTarget ) )
+		{
+			// The vehicle still stands at the point that it leaves.
+			mTarget->Claim( mVehicle, ETargetClaim::Narrow );
+		}
+	}
+	mPreviousTarget = mTarget;
+	mTarget = target;
+	mSegmentDuration = target->GetCachedTargetTime();
+	if( mIsServer && !mIsDocked )
+	{
+		TryClaimTarget();
+	}
+}
+
+void UKRSplinePathMovementComponent::ClearTarget( bool resetClaims )
+{
+	if( mIsServer )
+	{
+		if( resetClaims && IsTheChosenVehicle() )
+		{
+			mVehicleSubsystem->ResetBeingTheChosenWheeledVehicle( mVehicle, false );
+		}
+		Unclaim( mPreviousTarget );
+		Unclaim( mTarget );
+		ResetIsBlocked();
+		if( AKRWheeledVehicle* const Vehicle = resetClaims ? mVehicle->GetVehicle() : nullptr )
+		{
+			Vehicle->SetTargetWaitTime( 0.f );
+		}
+	}
+	mPreviousTarget = mTarget = nullptr;
+	if( resetClaims )
+	{
+		mIsStarted = mIsDocked = mHasSimulatedPosition = false;
+		ResetIsDeadlocked( true );
+	}
+}
+
+void UKRSplinePathMovementComponent::Unclaim( AKRTargetPoint* target )
+{
+	if( IsValid( target ) )
+	{
+		target->Unclaim( mVehicle );
+	}
+}
+
+void UKRSplinePathMovementComponent::TryClaimTarget()
+{
+	if( !IsValid( mTarget ) || !mVehicleSubsystem )
+	{
+		return;
+	}
+	mBlockingVehicles.Reset();
+	mIsBlocked = !TryClaim( mTarget, ETargetClaim::Wide );
+	if( mIsBlocked )
+	{
+		JoinDeadlockOfBlockers();
+		return;
+	}
+
+	AKRBuildableDockingStation* const Station = mTarget->IsDockingTarget() ? mTarget->FindDockingStation() : nullptr;
+	if( Station && Station != mVehicle->GetCurrentStation() )
+	{
+		mVehicle->LeaveCurrentStation();
+		Station->DockActor( mVehicle->GetVehicle() );
+	}
+	else if( !Station && !mIsDocked )
+	{
+		mVehicle->LeaveCurrentStation();
+	}
+}
+
+void UKRSplinePathMovementComponent::JoinDeadlockOfBlockers()
+{
+	for( const TWeakObjectPtr<AKRWheeledVehicleInfo>& Blocker : mBlockingVehicles )
+	{
+		const UKRSplinePathMovementComponent* const Movement = Blocker.IsValid() ? Blocker->GetSimulationMovement() : nullptr;
+		if( mDeadlockId == INDEX_NONE && Movement && Movement->mDeadlockId != INDEX_NONE )
+		{
+			mVehicleSubsystem->JoinDeadlock( Movement->mDeadlockId, mVehicle );
+		}
+	}
+}
+
+AKRTargetPoint* UKRSplinePathMovementComponent::GetPlace() const
+{
+	AKRTargetPoint* const Place = !mIsStarted || HasReachedTarget() ? mTarget : mPreviousTarget;
+	return IsValid( Place ) ? Place : nullptr;
+}
+
+void UKRSplinePathMovementComponent::RestoreEssentialClaims()
+{
+	if( AKRTargetPoint* const Place = GetPlace() )
+	{
+		Place->Claim( mVehicle, ETargetClaim::Narrow );
+	}
+}
+
+void UKRSplinePathMovementComponent::ReclaimTarget()
+{
+	if( mIsStarted && !mIsDocked && !mIsBlocked && !HasReachedTarget() )
+	{
+		TryClaimTarget();
+	}
+}
+
+void UKRSplinePathMovementComponent::OnBecameTheChosenWheeledVehicle()
+{
+	mTarget->Claim( mVehicle, ETargetClaim::Wide );
+	ResetIsBlocked();
+}
+
+void UKRSplinePathMovementComponent::SetIsBlocked( AKRWheeledVehicleInfo* blocker )
+{
+	mIsBlocked = true;
+	if( blocker )
+	{
+		mBlockingVehicles.Add( blocker );
+	}
+}
+
+void UKRSplinePathMovementComponent::ResetIsBlocked()
+{
+	mIsBlocked = false;
+	mBlockingVehicles.Reset();
+}
+
+void UKRSplinePathMovementComponent::ResetIsDeadlocked( bool notify )
+{
+	if( notify && mDeadlockId != INDEX_NONE && mVehicleSubsystem )
+	{
+		mVehicleSubsystem->RemoveDeadlock( mDeadlockId );
+	}
+	mDeadlockId = INDEX_NONE;
+}

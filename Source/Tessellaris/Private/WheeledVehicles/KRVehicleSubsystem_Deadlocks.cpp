@@ -1,0 +1,203 @@
+// Vehicles that wait for each other in a circle.
+
+#include "Algo/AnyOf.h"
+#include "Engine/World.h"
+#include "KRLogCategories.h"
+#include "WheeledVehicles/KRDrivingTargetList.h"
+#include "WheeledVehicles/KRSplinePathMovementComponent.h"
+#include "WheeledVehicles/KRVehicleSubsystem.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
+
+namespace
+{
+	/** Finds the vehicles on the chains of blocked vehicles that lead back to their source. */
+	struct FBlockedCircle
+	{
+		const AKRWheeledVehicleInfo* Source = nullptr;
+		TSet<const AKRWheeledVehicleInfo*> Visited;
+		TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>> Members;
+
+		/** Returns whether the source blocks the vehicle, also by way of others. */
+		bool IsBlockedBySource( const AKRWheeledVehicleInfo& vehicle )
+		{
+			bool WasVisited = false;
+			Visited.Add( &vehicle, &WasVisited );
+			if( WasVisited || !vehicle.GetVehicle()->HasFuel() )
+			{
+				return false;
+			}
+			bool IsBlocked = false;
+			for( const TWeakObjectPtr<AKRWheeledVehicleInfo>& Blocker : vehicle.GetSimulationMovement()->GetBlockingVehicles() )
+			{
+				if( Blocker.IsValid() && ( Blocker == Source || IsBlockedBySource( *Blocker ) ) )
+				{
+					Members.Add( Blocker );
+					IsBlocked = true;
+				}
+			}
+			return IsBlocked;
+		}
+	};
+
+	void ReleaseMembers( const TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>& members )
+	{
+		for( const TWeakObjectPtr<AKRWheeledVehicleInfo>& Member : members )
+		{
+			if( Member.IsValid() )
+			{
+				Member->GetSimulationMovement()->ResetIsDeadlocked( false );
+			}
+		}
+	}
+}
+
+void AKRVehicleSubsystem::DetectDeadlocks()
+{
+	if( mTheChosenWheeledVehicle || !mActiveDeadlocks.IsEmpty() )
+	{
+		return;
+	}
+	for( const AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
+	{
+		const UKRSplinePathMovementComponent* const Movement = Info->GetSimulationMovement();
+		FBlockedCircle Circle{ Info };
+		if( !Movement || !Movement->IsBlocked() || Movement->GetDeadlockId() != INDEX_NONE || !Circle.IsBlockedBySource( *Info ) )
+		{
+			continue;
+		}
+		const int32 Id = mNextDeadlockId++;
+		for( const TWeakObjectPtr<AKRWheeledVehicleInfo>& Member : Circle.Members )
+		{
+			if( Member->GetVehicle()->IsSimulated() )
+			{
+				Member->GetVehicle()->SyncWithSimulation();
+			}
+			Member->GetSimulationMovement()->SetDeadlockId( Id );
+		}
+		mActiveDeadlocks.Add( Id, MoveTemp( Circle.Members ) );
+	}
+}
+
+void AKRVehicleSubsystem::JoinDeadlock( int32 id, AKRWheeledVehicleInfo* info )
+{
+	FVehicleSet Members;
+	if( mHardDeadlocks.RemoveAndCopyValue( id, Members ) )
+	{
+		mActiveDeadlocks.Add( id, MoveTemp( Members ) );
+	}
+	if( FVehicleSet* const Active = mActiveDeadlocks.Find( id ) )
+	{
+		Active->Add( info );
+		info->GetSimulationMovement()->SetDeadlockId( id );
+	}
+}
+
+bool AKRVehicleSubsystem::TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info )
+{
+	UKRSplinePathMovementComponent& Movement = *info->GetSimulationMovement();
+	const TArray<FVector>& Segment = Movement.GetTarget()->GetPathSamples();
+	if( Segment.IsEmpty() )
+	{
+		return false;
+	}
+	const double HalfWidth = info->GetTargetList()->GetVehicleHalfWidth();
+	const auto GetLocationOnPath = []( const AKRWheeledVehicleInfo& vehicle )
+	{ return vehicle.GetSimulationMovement()->GetSimulatedLocation() + FVector( 0.0, 0.0, AKRDrivingTargetList::PathHeight ); };
+	const FVector OwnLocation = GetLocationOnPath( *info );
+	const auto StandsOnSegment = [ & ]( const FVector& location, double minDistance )
+	{
+		for( int32 Index = Segment.Num() - 1; Index >= 0; --Index )
+		{
+			// From here on, the segment lies under the vehicle itself.
+			if( Index < Segment.Num() - 1 && FVector::DistSquared( OwnLocation, Segment[ Index ] ) < FMath::Square( 2.0 * HalfWidth ) )
+			{
+				return false;
+			}
+			if( FVector::DistSquared( location, Segment[ Index ] ) < FMath::Square( minDistance ) )
+			{
+				return true;
+			}
+		}
+		return false;
+	};
+
+	Movement.mNearbyVehicles.Reset();
+	for( AKRWheeledVehicleInfo* const Other : mWheeledVehicles )
+	{
+		const AKRDrivingTargetList* const OtherList = Other != info && Other->IsFollowingPath() ? Other->GetTargetList() : nullptr;
+		if( OtherList && StandsOnSegment( GetLocationOnPath( *Other ), HalfWidth + OtherList->GetVehicleHalfWidth() ) )
+		{
+			Movement.mNearbyVehicles.Add( Other );
+		}
+	}
+	if( !Movement.mNearbyVehicles.IsEmpty() )
+	{
+		return false;
+	}
+	mTheChosenWheeledVehicle = info;
+	Movement.OnBecameTheChosenWheeledVehicle();
+	return true;
+}
+
+void AKRVehicleSubsystem::AddHardDeadlock( int32 id )
+{
+	constexpr double EventInterval = 5.0;
+	FVehicleSet Members;
+	mActiveDeadlocks.RemoveAndCopyValue( id, Members );
+	mHardDeadlocks.Add( id, MoveTemp( Members ) );
+	if( const double Now = GetWorld()->GetTimeSeconds(); Now >= mNextDeadlockEventTime )
+	{
+		mNextDeadlockEventTime = Now + EventInterval;
+		OnThereBeDeadlocks();
+	}
+}
+
+void AKRVehicleSubsystem::RemoveDeadlock( int32 id )
+{
+	for( FDeadlocks* const Deadlocks : { &mActiveDeadlocks, &mHardDeadlocks } )
+	{
+		if( FVehicleSet Members; Deadlocks->RemoveAndCopyValue( id, Members ) )
+		{
+			ReleaseMembers( Members );
+		}
+	}
+}
+
+void AKRVehicleSubsystem::SanitizeDeadlocks()
+{
+	for( const FDeadlocks* const Deadlocks : { &mActiveDeadlocks, &mHardDeadlocks } )
+	{
+		const auto HasLeft = [ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member, int32 id )
+		{
+			const UKRSplinePathMovementComponent* const Movement = member.IsValid() ? member->GetSimulationMovement() : nullptr;
+			if( !Movement || !member->IsFollowingPath() || !member->GetVehicle()->HasFuel() || Movement->GetDeadlockId() != id )
+			{
+				return true;
+			}
+			// No vehicle of a hard deadlock is chosen, so one that gets on has found its way free.
+			return Deadlocks == &mHardDeadlocks && !Movement->IsBlocked();
+		};
+		for( const auto& [ Id, Members ] : *Deadlocks )
+		{
+			if( Algo::AnyOf( Members, [ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member ) { return HasLeft( member, Id ); } ) )
+			{
+				UE_LOG( LogGame, Warning, TEXT( "SanitizeDeadlocks: deadlock %d has dissolved" ), Id );
+				RemoveDeadlock( Id );
+				break;
+			}
+		}
+	}
+}
+
+void AKRVehicleSubsystem::ResetAllDeadlocks()
+{
+	for( FDeadlocks* const Deadlocks : { &mActiveDeadlocks, &mHardDeadlocks } )
+	{
+		for( const auto& [ Id, Members ] : *Deadlocks )
+		{
+			ReleaseMembers( Members );
+		}
+		Deadlocks->Empty();
+	}
+}
