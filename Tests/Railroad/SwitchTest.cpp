@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
@@ -52,15 +53,20 @@ namespace
 		EXPECT_FALSE(Switch->GetNext());
 	}
 
-	TEST_F(FTrackSwitches, EndsOfOneTrackOrOfTwoDesignersAreNotJoined)
+	TEST_F(FTrackSwitches, AnEndIsJoinedNeitherToItselfNorAcrossADesignerNorTwice)
 	{
 		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(*World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 } });
 		UKRRailroadTrackConnectionComponent* const End = Line[1]->GetConnection(1);
 		FLogLines Lines(TEXT("LogGame"));
 		End->AddConnection(End);
 		End->AddConnection(nullptr);
-		EXPECT_FALSE(End->IsConnected());
 		EXPECT_TRUE(Lines.Contains(TEXT("to itself!")));
+		AKRBuildableRailroadTrack* const Drafted = LayTrack(*World, { 0, 9000, 0 }, { 3000, 9000, 0 });
+		SetValue<TObjectPtr<AKRBuildableBlueprintDesigner>>(
+			Drafted, TEXT("mBlueprintDesigner"), SpawnBuilding<AKRBuildableBlueprintDesigner>(*World, TEXT("/Tests/Hologram/Build_DraftingFloor")));
+		End->AddConnection(Drafted->GetConnection(0));
+		EXPECT_TRUE(Lines.Contains(TEXT("mismatched blueprint designers")));
+		EXPECT_FALSE(End->IsConnected());
 
 		// Joining twice leaves one entry.
 		Line[0]->GetConnection(1)->AddConnection(Line[1]->GetConnection(0));
