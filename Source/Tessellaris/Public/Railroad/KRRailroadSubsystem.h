@@ -266,6 +266,9 @@ private:
 	/** Where the search for the next free graph ID begins. */
 	int32 mTrackGraphIDCounter = 0;
 
+	/** Numbers the searches for connected tracks, see AKRBuildableRailroadTrack::MarkAsFound. */
+	uint32 mNumGraphSearches = 0;
+
 	/** The seconds until all graphs are rebuilt for a test. */
 	float mTimeToForcedRebuild = 0.f;
 
