@@ -21,6 +21,7 @@ namespace
 	{
 		const AKRDrivingTargetList* TargetList = nullptr;
 		AKRTargetPoint* Target = nullptr;
+		FVector TargetLocation;
 		FBox Bounds;
 	};
 
@@ -28,7 +29,7 @@ namespace
 	class FPathSegmentGrid
 	{
 	public:
-		void Add( const FPathSegment& segment ) { mCells.FindOrAdd( GetCell( segment.Target->GetActorLocation() ) ).Add( segment ); }
+		void Add( const FPathSegment& segment ) { mCells.FindOrAdd( GetCell( segment.TargetLocation ) ).Add( segment ); }
 
 		template<class TFunction> void ForEachNear( const FVector& location, TFunction function ) const
 		{
@@ -40,7 +41,7 @@ namespace
 					const TArray<FPathSegment>* const Segments = mCells.Find( FIntPoint( X, Y ) );
 					for( const FPathSegment& Segment : Segments ? MakeArrayView( *Segments ) : TArrayView<const FPathSegment>() )
 					{
-						if( FVector::DistSquared( Segment.Target->GetActorLocation(), location ) <= FMath::Square( ConflictRadius ) )
+						if( FVector::DistSquared( Segment.TargetLocation, location ) <= FMath::Square( ConflictRadius ) )
 						{
 							function( Segment );
 						}
@@ -119,7 +120,7 @@ void AKRVehicleSubsystem::UpdateTargetPoints()
 			Target->mConflictingTargets.Reset();
 			Target->mConflictingTargetsAtPoint.Reset();
 			SampleSegment( *TargetList->GetPath(), Index++, Target->GetCachedTargetDistance(), HalfWidth, Target->mPathSamples, Target->mPathLocation );
-			Segments.Add( { TargetList, Target, FBox( Target->mPathSamples ) } );
+			Segments.Add( { TargetList, Target, Target->GetActorLocation(), FBox( Target->mPathSamples ) } );
 			Grid.Add( Segments.Last() );
 		}
 	}
