@@ -1,6 +1,6 @@
 #include "Buildings.h"
-#include "Power/KRPowerConnectionComponent.h"
-#include "Tracks.h"
+#include "PowerGrid.h"
+#include "Stations.h"
 
 namespace
 {
@@ -8,6 +8,10 @@ namespace
 	struct FSegment
 	{
 		FVector From, To;
+		bool bHasStation = false; // Every station of the test feeds its tracks.
+		double EngineOffset = 0.0; // Above 0 if an engine stands on the track.
+
+		double GetLength() const { return FVector::Dist(From, To); }
 
 		FVector GetDirection() const { return (To - From).GetSafeNormal(); }
 
@@ -36,7 +40,7 @@ namespace
 					const auto GetReach = [&Axis](const FSegment& Each)
 					{
 						const FVector Direction = Each.GetDirection();
-						const double HalfLength = 0.5 * FVector::Dist(Each.From, Each.To) - EndGap;
+						const double HalfLength = 0.5 * Each.GetLength() - EndGap;
 						return HalfLength * FMath::Abs(Direction | Axis) + HalfWidth * FMath::Abs(FVector(-Direction.Y, Direction.X, 0) | Axis);
 					};
 					if (FMath::Abs((From + To - Other.From - Other.To) * 0.5 | Axis) >= GetReach(*this) + GetReach(Other))
@@ -76,6 +80,8 @@ namespace
 	struct FTrackNetwork : FBuildingFixture
 	{
 		FTestWorld* World = &Open();
+		FRandomStream Random;
+		TArray<FSegment> Segments;
 
 		AKRRailroadSubsystem& GetRailroad() const { return *AKRRailroadSubsystem::Get(World->Get()); }
 
@@ -92,11 +98,72 @@ namespace
 			return nullptr;
 		}
 
-		/** Compares the graphs with the connected sets of the model. */
-		void ExpectGraphsOf(const TArray<FSegment>& Segments) const
+		/** Lays a track between two neighbouring points of a grid with two floors, unless another one lies there. */
+		void LaySomewhere()
+		{
+			const auto GetLocation = [](const FIntVector& Point) { return FVector(Point.X * 4000.0, Point.Y * 4000.0 - 30000.0, Point.Z * 1000.0); };
+			const FIntVector From(Random.RandRange(0, 4), Random.RandRange(0, 4), Random.RandRange(0, 1));
+			const FIntVector To(FMath::Clamp(From.X + Random.RandRange(-1, 1), 0, 4), FMath::Clamp(From.Y + Random.RandRange(-1, 1), 0, 4), From.Z);
+			const FSegment New{ GetLocation(From), GetLocation(To) };
+			const auto LiesOnNew = [&New](const FSegment& Old)
+			{ return FVector::CrossProduct(New.GetDirection(), Old.GetDirection()).IsNearlyZero() && New.Crosses(Old) && !New.IsJoinedTo(Old); };
+			if (From != To && !Segments.ContainsByPredicate(LiesOnNew))
+			{
+				LayTrack(*World, New.From, New.To);
+				Segments.Add(New);
+			}
+		}
+
+		void Dismantle(int32 Index)
+		{
+			AKRBuildableRailroadTrack* const Track = FindTrack(Segments[Index]);
+			const bool bIsFree = Segments[Index].EngineOffset == 0.0 && !Segments[Index].bHasStation;
+			ASSERT_EQ(IKRDismantleInterface::Execute_CanDismantle(Track), bIsFree);
+			if (bIsFree)
+			{
+				IKRDismantleInterface::Execute_Dismantle(Track);
+				Segments.RemoveAt(Index);
+				Advance(2.5, 0.25f);
+			}
+		}
+
+		void Split(int32 Index)
+		{
+			const FSegment Old = Segments[Index];
+			const double Offset = Random.RandRange(800, 1200);
+			if (Old.bHasStation || Old.GetLength() < 2500.0)
+			{
+				return;
+			}
+			const FVector Middle = Old.From + Old.GetDirection() * Offset;
+			ASSERT_EQ(AKRBuildableRailroadTrack::Split(FindTrack(Old), Offset, true).Num(), 2);
+			const bool bIsEngineOnFirst = Old.EngineOffset < Offset;
+			Segments[Index] = { Old.From, Middle, false, bIsEngineOnFirst ? Old.EngineOffset : 0.0 };
+			Segments.Add({ Middle, Old.To, false, bIsEngineOnFirst ? 0.0 : Old.EngineOffset - Offset });
+			Advance(2.5, 0.25f);
+		}
+
+		/** Builds a station that is wired to a wind wheel. */
+		void PlaceStationOn(FSegment& Segment)
+		{
+			const AKRBuildableRailroadStation* const Station = PlaceStation(FindTrack(Segment));
+			Wire(Station, SpawnBuilding(*World, TEXT("Generators/Build_WindWheel"), Station->GetActorLocation() + FVector(0, 0, 5000)));
+			GetRailroad().MarkGraphAsChanged(Station->GetTrackGraphID()); // A station usually comes with a new track.
+			Segment.bHasStation = true;
+		}
+
+		void PlaceEngineOn(FSegment& Segment)
+		{
+			Segment.EngineOffset = Segment.GetLength() * Random.FRandRange(0.1f, 0.9f);
+			PlaceTrain(FindTrack(Segment), Segment.EngineOffset, TEXT("D"));
+		}
+
+		/** Compares the graphs with the connected sets of the model, and the engines that have power with those in a set with a station. */
+		void ExpectGraphsAndPowerOfModel() const
 		{
 			const TArray<int32> Sets = NumberConnectedSets(Segments);
 			TMap<int32, int32> GraphOfSet;
+			TSet<int32> PoweredSets;
 			TSet<const UKRPowerConnectionComponent*> ThirdRails;
 			for (int32 Index = 0; Index < Segments.Num(); ++Index)
 			{
@@ -106,67 +173,64 @@ namespace
 				ASSERT_EQ(GraphOfSet.FindOrAdd(Sets[Index], GraphID), GraphID) << "Connected tracks share a graph.";
 				ASSERT_TRUE(GetRailroad().FindTrackGraph(GraphID)->Tracks.Contains(Track));
 				ThirdRails.Add(Track->GetThirdRail());
+				if (Segments[Index].bHasStation)
+				{
+					PoweredSets.Add(Sets[Index]);
+				}
 			}
 			ASSERT_FALSE(ThirdRails.Contains(nullptr));
 			ASSERT_EQ(ThirdRails.Num(), GraphOfSet.Num()) << "Each set has a third rail of its own.";
 			ASSERT_EQ(GetRailroad().GetTrackGraphs().Num(), GraphOfSet.Num()) << "Empty graphs are removed.";
+			ASSERT_EQ(TInlineComponentArray<UKRPowerConnectionComponent*>(&GetRailroad()).Num(), GraphOfSet.Num())
+				<< "The third rails of a save do not live on.";
+
+			for (int32 Index = 0; Index < Segments.Num(); ++Index)
+			{
+				const TSet<TObjectPtr<AKRRailroadVehicle>>& Vehicles = FindTrack(Segments[Index])->GetVehicles();
+				ASSERT_EQ(Vehicles.Num(), Segments[Index].EngineOffset > 0.0) << Index;
+				for (const AKRRailroadVehicle* const Vehicle : Vehicles)
+				{
+					ASSERT_NEAR(Vehicle->GetTrackPosition().Offset, Segments[Index].EngineOffset, 1.0);
+					ASSERT_EQ(CastChecked<AKRLocomotive>(Vehicle)->HasPower(), PoweredSets.Contains(Sets[Index])) << Index;
+				}
+			}
 		}
 	};
 
-	TEST_F(FTrackNetwork, RandomLayingCrossingSplittingAndDismantlingKeepsTheGraphsOfConnectedTracks)
+	TEST_F(FTrackNetwork, RandomLayingCrossingSplittingAndDismantlingKeepsGraphsAndPowerRight)
 	{
-		FRandomStream Random(7);
-		const auto PickPoint = [&Random] { return FIntVector(Random.RandRange(0, 4), Random.RandRange(0, 4), Random.RandRange(0, 1)); };
-		const auto GetLocation = [](const FIntVector& Point) { return FVector(Point.X * 4000.0, Point.Y * 4000.0 - 30000.0, Point.Z * 1000.0); };
-		TArray<FSegment> Segments;
-		for (int32 Step = 0; Step < 160; ++Step)
+		Random.Initialize(7);
+		for (int32 Step = 0; Step < 200; ++Step)
 		{
 			SCOPED_TRACE(Step);
-			const int32 Choice = Random.RandRange(0, 9);
+			const int32 Choice = Segments.Num() < 8 ? 0 : Random.RandRange(0, 19);
 			const int32 Index = Segments.IsEmpty() ? INDEX_NONE : Random.RandRange(0, Segments.Num() - 1);
-			if (Choice < 6 || Segments.Num() < 8)
+			if (Choice < 10)
 			{
-				const FIntVector From = PickPoint();
-				const FIntVector To(FMath::Clamp(From.X + Random.RandRange(-1, 1), 0, 4), FMath::Clamp(From.Y + Random.RandRange(-1, 1), 0, 4), From.Z);
-				const FSegment New{ GetLocation(From), GetLocation(To) };
-				const auto IsTaken = [&New](const FSegment& Old)
-				{ return FVector::CrossProduct(New.GetDirection(), Old.GetDirection()).IsNearlyZero() && New.Crosses(Old) && !New.IsJoinedTo(Old); };
-				if (From != To && !Segments.ContainsByPredicate(IsTaken))
-				{
-					LayTrack(*World, New.From, New.To);
-					Segments.Add(New);
-				}
+				LaySomewhere();
 			}
-			else if (Choice < 8)
+			else if (Choice < 14)
 			{
-				IKRDismantleInterface::Execute_Dismantle(FindTrack(Segments[Index]));
-				Segments.RemoveAt(Index);
-				Advance(2.5, 0.25f);
+				Dismantle(Index);
 			}
-			else if (const FSegment Old = Segments[Index]; FVector::Dist(Old.From, Old.To) > 2000.0)
+			else if (Choice < 17)
 			{
-				const bool bConnect = Random.RandRange(0, 3) > 0;
-				const float Offset = FMath::RoundToFloat(Random.FRandRange(800.f, 1200.f));
-				const FVector Middle = Old.From + Old.GetDirection() * Offset;
-				ASSERT_EQ(AKRBuildableRailroadTrack::Split(FindTrack(Old), Offset, bConnect).Num(), 2);
-				Segments[Index] = { Old.From, Middle };
-				Segments.Insert({ Middle, Old.To }, Index + 1);
-				Advance(2.5, 0.25f);
-				if (!bConnect)
-				{
-					// The model knows no ends that touch without a joint.
-					IKRDismantleInterface::Execute_Dismantle(FindTrack(Segments[Index]));
-					Segments.RemoveAt(Index);
-					Advance(2.5, 0.25f);
-				}
+				Split(Index);
+			}
+			else if (Segments[Index].EngineOffset == 0.0 && !Segments[Index].bHasStation)
+			{
+				Choice < 18 ? PlaceStationOn(Segments[Index]) : PlaceEngineOn(Segments[Index]);
 			}
 			if (Step % 40 == 39)
 			{
 				World = &Restart(*World);
 			}
-			Advance(0.2, 0.1f);
-			ExpectGraphsOf(Segments);
-			ASSERT_FALSE(HasFatalFailure());
+			Advance(0.5, 0.1f);
+			ExpectGraphsAndPowerOfModel();
+			if (HasFatalFailure())
+			{
+				return;
+			}
 		}
 		EXPECT_GT(GetRailroad().GetTrackGraphs().Num(), 1);
 	}

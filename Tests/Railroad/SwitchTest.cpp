@@ -1,9 +1,10 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Railroad/KRRailroadDisqualifiers.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "SetValue.h"
-#include "Tracks.h"
+#include "Trains.h"
 
 namespace
 {
@@ -109,6 +110,48 @@ namespace
 		Switch->GetConnection(2)->GetTrack()->Destroy();
 		EXPECT_EQ(Lever->GetNumSwitchPositions(), 2);
 		EXPECT_EQ(Lever->GetVisualState(), 300);
+	}
+
+	TEST_F(FTrackSwitches, ALeverDoesNotThrowASwitchUnderATrain)
+	{
+		UKRRailroadTrackConnectionComponent* const Switch = LaySwitch({ { 5000, 0, 0 }, { 5000, 2000, 0 } });
+		AKRBuildableRailroadSwitchControl* const Lever = PlaceLever(Switch);
+		Tick();
+		AKRTrain* const Train = PlaceTrain(Switch->GetTrack(), 1000, TEXT("D"));
+		AKRBuildableRailroadTrack* const Branch = Switch->GetConnection(1)->GetTrack();
+		const std::tuple<AKRBuildableRailroadTrack*, float, bool> Cases[] = { { Switch->GetTrack(), 5000 - 549.f, false },
+			{ Switch->GetTrack(), 5000 - 550.f, true }, { Branch, 1199, false }, { Branch, 1200, true } };
+		for (const auto& [Track, Offset, bIsClear] : Cases)
+		{
+			GetVehicle(Train, 0)->SetTrackPosition(FRailroadTrackPosition(Track, Offset, 1.f));
+			const int32 Before = Switch->GetSwitchPosition();
+			Lever->ToggleSwitchPosition();
+			EXPECT_EQ(Switch->GetSwitchPosition() != Before, bIsClear) << Offset;
+		}
+	}
+
+	TEST_F(FTrackSwitches, ATrackUnderAVehicleIsDismantledOnlyTogetherWithIt)
+	{
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(*World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 } });
+		AActor* const Vehicle = GetVehicle(PlaceTrain(Line[0], 1500, TEXT("D")), 0);
+		const auto GetReasons = [](const AKRBuildableRailroadTrack* Track, const TArray<AActor*>& Selected)
+		{
+			TArray<TSubclassOf<UKRConstructDisqualifier>> Reasons;
+			IKRDismantleInterface::Execute_GetDismantleDisqualifiers(Track, Reasons, Selected);
+			return Reasons;
+		};
+		EXPECT_TRUE(IKRDismantleInterface::Execute_SupportsDismantleDisqualifiers(Line[0]));
+		EXPECT_FALSE(IKRDismantleInterface::Execute_CanDismantle(Line[0]));
+		EXPECT_TRUE(IKRDismantleInterface::Execute_CanDismantle(Line[1]));
+		EXPECT_EQ(GetReasons(Line[0], { Line[0] }), TArray<TSubclassOf<UKRConstructDisqualifier>>({ UKRDDRailwayHasVehicles::StaticClass() }));
+		EXPECT_TRUE(GetReasons(Line[0], { Line[0], Vehicle }).IsEmpty());
+		EXPECT_TRUE(GetReasons(Line[1], { Line[1] }).IsEmpty());
+		TArray<AActor*> Dependencies;
+		IKRDismantleInterface::Execute_GetDismantleDependencies(Line[0], Dependencies);
+		EXPECT_EQ(Dependencies, TArray<AActor*>({ Vehicle }));
+
+		Line[0]->SetIsOwnedByPlatform(true);
+		EXPECT_EQ(GetReasons(Line[0], {}), TArray<TSubclassOf<UKRConstructDisqualifier>>({ UKRDDRailroadPlatformHasVehicles::StaticClass() }));
 	}
 
 	TEST_F(FTrackSwitches, LeversGoWithTheTrackOrWithTheLastBranchButOne)

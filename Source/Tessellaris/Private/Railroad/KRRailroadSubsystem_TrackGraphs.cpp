@@ -318,6 +318,10 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 			}
 		}
 	}
+	while( !mLoadedThirdRails.IsEmpty() )
+	{
+		mLoadedThirdRails.Pop()->DestroyComponent();
+	}
 }
 
 void AKRRailroadSubsystem::ForceTrackGraphRebuild( float deltaTime )

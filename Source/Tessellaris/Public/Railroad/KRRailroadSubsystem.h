@@ -280,6 +280,10 @@ private:
 	UPROPERTY()
 	TMap<int32, FTrackGraph> mTrackGraphs;
 
+	/** The third rails of the save. They go as soon as the trains and stations have joined those of the new graphs. */
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<UKRPowerConnectionComponent>> mLoadedThirdRails;
+
 	UPROPERTY( SaveGame, Replicated )
 	TArray<TObjectPtr<AKRTrainStationIdentifier>> mTrainStationIdentifiers;
 
