@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
+#include "Buildables/KRBuildableRailroadBridge.h"
 #include "Buildables/KRBuildableRoad.h"
 #include "Containers/StringConv.h"
 #include "Engine/NetConnection.h"
@@ -16,6 +17,7 @@
 #include "Progression/KRRecipe.h"
 #include "Resources/KRResourceNodeGeyser.h"
 #include "SampleConstruction.h"
+#include "Tracks.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/CoreNet.h"
 #include "UObject/UObjectHash.h"
@@ -91,6 +93,14 @@ namespace
 		else if (auto* const Road = Cast<AKRBuildableRoad>(&Building))
 		{
 			Road->mSplineData = MakeStraightSpline(Span);
+		}
+		else if (auto* const Bridge = Cast<AKRBuildableRailroadBridge>(&Building))
+		{
+			Bridge->mSplineData = MakeStraightSpline(Span);
+		}
+		else if (auto* const Lever = Cast<AKRBuildableRailroadSwitchControl>(&Building))
+		{
+			Lever->SetControlledConnection(LayTrack(Building.GetWorld(), Location, Location + Span)->GetConnection(1));
 		}
 		else if (auto* const Lift = Cast<AKRBuildableConveyorLift>(&Building))
 		{

@@ -139,6 +139,10 @@ void UKRCircuitConnectionComponent::RemoveHiddenConnection( UKRCircuitConnection
 	check( other );
 	mHiddenConnections.Remove( other );
 	other->mHiddenConnections.Remove( this );
+	if( !IsConnected() && !other->IsConnected() )
+	{
+		return; // A building that is joined only to itself has no circuit.
+	}
 
 	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
 	{
