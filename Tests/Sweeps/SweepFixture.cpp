@@ -8,11 +8,13 @@
 #include "Buildables/KRBuildableResourceExtractorBase.h"
 #include "Buildables/KRBuildableRailroadBridge.h"
 #include "Buildables/KRBuildableRoad.h"
+#include "Buildables/KRBuildableTrainPlatform.h"
 #include "Containers/StringConv.h"
 #include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Hologram/KRBlueprintHologram.h"
 #include "PowerGrid.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRResourceNodeGeyser.h"
@@ -105,6 +107,10 @@ namespace
 		else if (auto* const Lift = Cast<AKRBuildableConveyorLift>(&Building))
 		{
 			Lift->SetTopTransform(FTransform(FVector(0.0, 0.0, 400.0)));
+		}
+		else if (auto* const Platform = Cast<AKRBuildableTrainPlatform>(&Building))
+		{
+			Platform->AssignRailroadTrack(LayTrack(Building.GetWorld(), Location - Span, Location + Span));
 		}
 		else if (auto* const Hole = Cast<AKRBuildablePassthrough>(&Building))
 		{
@@ -222,6 +228,13 @@ FSweepFixture::FSweepFixture()
 {
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
 	BuildingClasses = GetContentClasses(AKRBuildable::StaticClass());
+	// The class that stands for all blueprints in the build gun is never built.
+	BuildingClasses.RemoveAll(
+		[](UClass* Class)
+		{
+			const UClass* const Hologram = Class->GetDefaultObject<AKRBuildable>()->mHologramClass;
+			return Hologram && Hologram->IsChildOf<AKRBlueprintHologram>();
+		});
 	EXPECT_FALSE(BuildingClasses.IsEmpty());
 	for (UClass* const Recipe : GetContentClasses(UKRRecipe::StaticClass()))
 	{

@@ -141,9 +141,8 @@ void UKRCircuitConnectionComponent::RemoveHiddenConnection( UKRCircuitConnection
 	other->mHiddenConnections.Remove( this );
 	if( !IsConnected() && !other->IsConnected() )
 	{
-		return; // A building that is joined only to itself has no circuit.
+		return; // Connections that reach no machine have no circuit to leave.
 	}
-
 	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
 	{
 		Subsystem->DisconnectComponents( this, other );
