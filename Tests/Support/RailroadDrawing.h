@@ -28,6 +28,9 @@ public:
 	AKRBuildableRailroadSignal* GetSignal(int32 Row, int32 Column, bool bEastbound = true) const;
 	FVector GetLocation(int32 Row, int32 Column) const;
 
+	/** Looks for the same tracks in another world, which was opened from a save of this one. */
+	FRailroadDrawing FindIn(UWorld* OtherWorld) const;
+
 	/**
 	 * Draws the tracks as the letters of their blocks, the first of which is a, or as a dot. The signals of a joint become S if they show stop, and C if
 	 * they show clear. If only one of two shows clear, the joint becomes E or W.
@@ -42,4 +45,5 @@ private:
 	TArray<FString> Rows;
 	FVector Origin;
 	TMap<FIntPoint, AKRBuildableRailroadTrack*> Tracks;
+	TMap<FIntPoint, FName> Names;
 };
