@@ -35,6 +35,7 @@ void FRailroadDrawing::LayTrackAt(int32 Row, int32 Column)
 	switch (Rows[Row][Column])
 	{
 	case TEXT('-'): Track = LayTrack(World, GetLocation(Row, Column - 1), GetLocation(Row, Column + 1)); break;
+	case TEXT('='): Track = LayTrack(World, GetLocation(Row, Column + 1), GetLocation(Row, Column - 1)); break;
 	case TEXT('X'): LayDiagonal(Row + 1, Row - 1); [[fallthrough]];
 	case TEXT('\\'): Track = LayDiagonal(Row - 1, Row + 1); break;
 	case TEXT('/'): Track = LayDiagonal(Row + 1, Row - 1); break;

@@ -11,6 +11,7 @@
  *     +-+-+-+
  *
  *   - \ / X      tracks. The two of an X cross without a joint; all others meet at their joints, and form switches there.
+ *   =            a track like -, but its spline runs west. Stations serve only the trains that run along the spline.
  *   ( )          a track that turns back to the next row
  *   +            a joint without a signal
  *   > < :        a joint with a block signal for trains that go east, for those that go west, or with both
