@@ -9,12 +9,14 @@
 #include "FactoryReport.h"
 #include "HAL/PlatformMisc.h"
 #include "HAL/PlatformTime.h"
+#include "KRGameInstance.h"
 #include "Kismet/GameplayStatics.h"
 #include "LaunchEngineLoop.h"
 #include "Misc/App.h"
 #include "Misc/CommandLine.h"
 #include "Misc/CoreDelegates.h"
 #include "Misc/Parse.h"
+#include "Misc/Paths.h"
 #include "Misc/SecureHash.h"
 #include "Online/KRClientIdentity.h"
 #include "Pilot.h"
@@ -62,11 +64,24 @@ namespace
 		return FString::Printf(TEXT("%s?%s=%s"), *Address, FClientIdentityInfo::LoginOption, *Identity.ToHexString());
 	}
 
+	/** Returns the player's own folder for blueprints. The server and other players may run on this machine too. */
+	FString GetBlueprintDirectory()
+	{
+		const TCHAR* CommandLine = FCommandLine::Get();
+		const FString Address = FParse::Token(CommandLine, false);
+		const int32 OptionsStart = Address.Find(TEXT("?"));
+		const FString Name = OptionsStart == INDEX_NONE ? FString() : UGameplayStatics::ParseOption(Address.Mid(OptionsStart), TEXT("Name"));
+		return FPaths::ProjectSavedDir() / TEXT("Blueprints") / FPaths::MakeValidFileName(Name);
+	}
+
 	/** Between the engine's initialisation and its start: the player is there before the server is asked. */
 	void AddPlayer()
 	{
+		UGameInstance* Game = Cast<UGameEngine>(GEngine)->GameInstance;
 		FString Error;
-		Cast<UGameEngine>(GEngine)->GameInstance->CreateLocalPlayer(0, Error, false);
+		Game->CreateLocalPlayer(0, Error, false);
+
+		CastChecked<UKRGameInstance>(Game)->SetBlueprintDirectory(GetBlueprintDirectory());
 	}
 
 	/** False once the server has refused the player or is gone: a world without a server takes the place of its own. */

@@ -47,6 +47,12 @@ FTestWorld::FTestWorld(const FString& URL, const FOptions& Options)
 	if (Options.NetMode == NM_Client)
 	{
 		GameInstance->CreateLocalPlayer(0, Error, false);
+		if (UKRGameInstance* Game = Cast<UKRGameInstance>(GameInstance))
+		{
+			// As on a machine of its own. The options name the player, so that he finds his files again when he comes back.
+			const FString Name = UGameplayStatics::ParseOption(Place.GetOptionsText(), TEXT("Name"));
+			Game->SetBlueprintDirectory(FPaths::ProjectSavedDir() / TEXT("Settings/Clients") / Name);
+		}
 	}
 	else
 	{

@@ -1,6 +1,6 @@
 #include "PhysicsEngine/BodyInstance.h"
 
-#include "Components/PrimitiveComponent.h"
+#include "Components/SkinnedMeshComponent.h"
 #include "Engine/CollisionProfile.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(BodyInstance)
@@ -104,6 +104,10 @@ bool FBodyInstance::SetResponseToAllChannels(ECollisionResponse NewResponse)
 	if (bChanged)
 	{
 		LeaveProfile();
+		if (USkinnedMeshComponent* const Mesh = InstanceBoneName.IsNone() ? nullptr : Cast<USkinnedMeshComponent>(OwnerComponent.Get()))
+		{
+			Mesh->SetBoneCollision(InstanceBoneName, NewResponse != ECR_Ignore);
+		}
 	}
 	return bChanged;
 }

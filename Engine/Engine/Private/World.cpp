@@ -84,7 +84,12 @@ UWorld* UWorld::CreateWorld(const EWorldType::Type InWorldType, bool bInformEngi
 {
 	static int32 NumMade = 0;
 	const FString Name = WorldName.IsNone() ? FString::Printf(TEXT("Untitled_%d"), ++NumMade) : WorldName.ToString();
-	UPackage* Package = InWorldPackage ? InWorldPackage : CreatePackage(*(TEXT("/Temp/") + Name));
+	UPackage* Package = InWorldPackage;
+	for (int32 Instance = 0; !Package; ++Instance)
+	{
+		const FString PackageName = FString::Printf(TEXT("/Temp/%s_%d"), *Name, Instance); // another world may have this name
+		Package = FindPackage(nullptr, *PackageName) ? nullptr : CreatePackage(*PackageName);
+	}
 	Package->SetPackageFlags(PKG_ContainsMap);
 
 	UWorld* World = NewObject<UWorld>(Package, *Name);

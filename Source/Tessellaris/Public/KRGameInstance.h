@@ -130,6 +130,15 @@ public:
 	UKRSaveSystem* GetSaveSystem() const { return mSaveSystem; }
 	UKRMusicManager* GetMusicManager() const { return mMusicManager; }
 
+	/**
+	 * Gives this game its own folder for the blueprints of all sessions. Without it, they lie beside the saves.
+	 *
+	 * A client needs it if the server runs on the same machine: both would take the same folder, and the client would overwrite the server's files. Call it
+	 * before the game joins.
+	 */
+	void SetBlueprintDirectory( const FString& directory ) { mBlueprintDirectory = directory; }
+	const FString& GetBlueprintDirectory() const { return mBlueprintDirectory; }
+
 	UFUNCTION( BlueprintPure, Category = "Persistence" )
 	UKRLocalPersistenceStore* GetLocalPersistenceStore() const { return mLocalPersistenceStore; }
 
@@ -289,6 +298,8 @@ private:
 	/** The default objects of the queued errors; the newest is read first. */
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<UKRErrorMessage>> mErrorList;
+
+	FString mBlueprintDirectory;
 
 	FKRPendingConnectionEncryptionData mPendingConnectionEncryptionData;
 	EInputDeviceMode mInputDeviceMode = EInputDeviceMode::InputDeviceMode_MouseAndKeyboard;

@@ -145,6 +145,17 @@ FBodyInstance* USkeletalMeshComponent::GetBodyInstance(FName BoneName, bool bGet
 	return Found ? *Found : nullptr;
 }
 
+void USkeletalMeshComponent::SetAllBodiesBelowSimulatePhysics(const FName& InBoneName, bool bNewSimulate, bool bIncludeSelf)
+{
+	for (FBodyInstance* const Body : Bodies)
+	{
+		if (Body->InstanceBoneName == InBoneName ? bIncludeSelf : BoneIsChildOf(Body->InstanceBoneName, InBoneName))
+		{
+			Body->bSimulatePhysics = bNewSimulate;
+		}
+	}
+}
+
 void USkeletalMeshComponent::SetSimulatePhysics(bool bSimulate)
 {
 	BodyInstance.bSimulatePhysics = bSimulate;

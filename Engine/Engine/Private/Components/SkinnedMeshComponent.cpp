@@ -90,12 +90,27 @@ void USkinnedMeshComponent::SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinit
 	{
 		SkeletalMesh = NewMesh;
 		BoneSpaceTransforms.Reset();
-		Geometry = nullptr;
-		if (IsRegistered())
-		{
-			UpdateBounds();
-			CollisionChanged(true);
-		}
+		BonesWithoutCollision.Reset();
+		RebuildGeometry();
+	}
+}
+
+void USkinnedMeshComponent::SetBoneCollision(FName BoneName, bool bEnable)
+{
+	if (bEnable == BonesWithoutCollision.Contains(BoneName))
+	{
+		bEnable ? void(BonesWithoutCollision.Remove(BoneName)) : void(BonesWithoutCollision.Add(BoneName));
+		RebuildGeometry();
+	}
+}
+
+void USkinnedMeshComponent::RebuildGeometry()
+{
+	Geometry = nullptr;
+	if (IsRegistered())
+	{
+		UpdateBounds();
+		CollisionChanged(true);
 	}
 }
 
@@ -269,7 +284,8 @@ TSharedPtr<const FCollisionGeometry> USkinnedMeshComponent::GetCollisionGeometry
 		ElementBones.Reset();
 		for (const TObjectPtr<USkeletalBodySetup>& Body : Bodies->SkeletalBodySetups)
 		{
-			const TSharedPtr<const FCollisionGeometry> OfBone = Body && Body->CollisionReponse == BodyCollision_Enabled ? Body->GetGeometry() : nullptr;
+			const bool bCollides = Body && Body->CollisionReponse == BodyCollision_Enabled && !BonesWithoutCollision.Contains(Body->BoneName);
+			const TSharedPtr<const FCollisionGeometry> OfBone = bCollides ? Body->GetGeometry() : nullptr;
 			if (!OfBone)
 			{
 				continue;

@@ -52,6 +52,8 @@ public:
 	virtual FBodyInstance* GetBodyInstance(FName BoneName = NAME_None, bool bGetWelded = true, int32 Index = INDEX_NONE) const override;
 	/** Unlike other components, a skeletal mesh stays attached to its parent. */
 	virtual void SetSimulatePhysics(bool bSimulate) override;
+	/** Sets whether the bodies of a bone and of those below it take part in the simulation. It is only stored. */
+	void SetAllBodiesBelowSimulatePhysics(const FName& InBoneName, bool bNewSimulate, bool bIncludeSelf = true);
 	/** Sets how much of the pose comes from physics instead of animation, from 0 to 1. It is only stored. */
 	void SetAllBodiesPhysicsBlendWeight(float InPhysicsBlendWeight) { PhysicsBlendWeight = InPhysicsBlendWeight; }
 	float GetPhysicsBlendWeight() const { return PhysicsBlendWeight; }

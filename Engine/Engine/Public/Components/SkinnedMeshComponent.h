@@ -72,11 +72,15 @@ public:
 	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;
 	virtual FName GetBoneOfElement(int32 Element) const override { return ElementBones.IsValidIndex(Element) ? ElementBones[Element] : NAME_None; }
 
+	/** Takes the body of one bone out of the component's collision, or puts it back. The bone's body calls it. */
+	void SetBoneCollision(FName BoneName, bool bEnable);
+
 protected:
 	/** The pose of the bones. If it is empty, the mesh's reference pose is used. */
 	TArray<FTransform> BoneSpaceTransforms;
 
 private:
+	void RebuildGeometry();
 	FTransform GetBoneInComponent(int32 BoneIndex) const;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Mesh, meta=(AllowPrivateAccess="true"))
@@ -86,5 +90,6 @@ private:
 	int32 ForcedLodModel = 0;
 
 	mutable TSharedPtr<const FCollisionGeometry> Geometry;
+	TArray<FName> BonesWithoutCollision;
 	mutable TArray<FName> ElementBones; // The bone of each element of the collision geometry.
 };

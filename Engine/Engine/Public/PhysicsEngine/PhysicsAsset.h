@@ -3,11 +3,24 @@
 #include "PhysicsEngine/BodySetup.h"
 #include "PhysicsAsset.generated.h"
 
+/** Whether the body of a bone is simulated. */
+UENUM()
+enum EPhysicsType : int
+{
+	PhysType_Default, // As its component is.
+	PhysType_Kinematic,
+	PhysType_Simulated,
+};
+
 /** The body of one bone. */
 UCLASS(EditInlineNew)
 class ENGINE_API USkeletalBodySetup : public UBodySetup
 {
 	GENERATED_BODY()
+
+public:
+	UPROPERTY(EditAnywhere, Category=Physics)
+	TEnumAsByte<EPhysicsType> PhysicsType = PhysType_Default;
 };
 
 /** The bodies of a mesh with bones. */

@@ -9,12 +9,16 @@
 
 void UKRBlueprintDescriptor::InitializeData( const FBlueprintRecord& record )
 {
-	mDisplayName = FText::FromString( record.BlueprintName );
+	if( !HasName( record.BlueprintName ) )
+	{
+		mDisplayName = FText::FromString( record.BlueprintName ); // The files keep their spelling, and so does the name.
+	}
 	mDescription = FText::FromString( record.BlueprintDescription );
 	mColor = record.Color;
 	if( const AKRIconDatabaseSubsystem* const Icons = AKRIconDatabaseSubsystem::Get( this ) )
 	{
-		mIconID = Icons->ResolvePersistentGlobalIconId( record.IconID );
+		const bool HasIcon = record.IconID.IconID != INDEX_NONE;
+		mIconID = HasIcon ? Icons->ResolvePersistentGlobalIconId( record.IconID ) : INDEX_NONE;
 		mSmallIcon = Cast<UTexture2D>( Icons->GetIconTextureFromIconID( mIconID ) );
 		mPersistentBigIcon = mSmallIcon;
 	}
@@ -35,7 +39,11 @@ void UKRBlueprintDescriptor::InitializeHeaderInfo( const FBlueprintHeader& heade
 	mCost.Reset( header.Cost.Num() );
 	for( const FBlueprintItemAmount& Amount : header.Cost )
 	{
-		mCost.Add( Amount.ToItemAmount() );
+		// An item that the game no longer has can neither be paid nor refunded.
+		if( Amount.ItemClass )
+		{
+			mCost.Add( Amount.ToItemAmount() );
+		}
 	}
 }
 

@@ -38,8 +38,34 @@ void UKRBlueprintRemoteCallObject::Server_SetCategoryRecordData_Implementation( 
 	}
 }
 
-// TODO(Blueprints): sending the files.
-void UKRBlueprintRemoteCallObject::Server_RequestFileData_Implementation( const FString& fileName, int32 currentProgress ) {}
-void UKRBlueprintRemoteCallObject::Client_RespondFileFailure_Implementation( const FString& fileName ) {}
-void UKRBlueprintRemoteCallObject::Client_RespondFinalFileDataResponse_Implementation( const TArray<uint8>& fileData, const FBlueprintRecord& record ) {}
-void UKRBlueprintRemoteCallObject::Client_RespondFileDataResponse_Implementation( const TArray<uint8>& fileData ) {}
+void UKRBlueprintRemoteCallObject::Server_RequestFileData_Implementation( const FString& fileName, int32 currentProgress )
+{
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		Blueprints->SendFileData( *this, fileName, currentProgress );
+	}
+}
+
+void UKRBlueprintRemoteCallObject::Client_RespondFileFailure_Implementation( const FString& fileName )
+{
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		Blueprints->ReceiveFileFailure( fileName );
+	}
+}
+
+void UKRBlueprintRemoteCallObject::Client_RespondFinalFileDataResponse_Implementation( const TArray<uint8>& fileData, const FBlueprintRecord& record )
+{
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		Blueprints->ReceiveFinalFileData( fileData, record );
+	}
+}
+
+void UKRBlueprintRemoteCallObject::Client_RespondFileDataResponse_Implementation( const TArray<uint8>& fileData )
+{
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		Blueprints->ReceiveFileData( fileData );
+	}
+}

@@ -1,13 +1,33 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 
+#include "Blueprints/KRBlueprintCategory.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintProxy.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Character/KRCharacterBase.h"
+#include "Conveyors/KRConveyorChainActor.h"
+#include "Engine/World.h"
+#include "EngineUtils.h"
+#include "Factory/KRBuildEffectActor.h"
+#include "Factory/KRBuildableSubsystem.h"
 #include "KRGameState.h"
+#include "KRLogCategories.h"
+#include "KRWorldSettings.h"
 #include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerController.h"
+#include "Progression/KRRecipe.h"
+#include "Progression/KRRecipeManager.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBlueprintSubsystem )
 
-AKRBlueprintSubsystem::AKRBlueprintSubsystem() { PrimaryActorTick.bCanEverTick = true; }
+AKRBlueprintSubsystem::AKRBlueprintSubsystem()
+	: mBlacklistedBlueprintCollectClasses(
+		{ AKRBuildableSubsystem::StaticClass(), AKRConveyorChainActor::StaticClass(), AKRBuildableBlueprintDesigner::StaticClass(), AKRSubsystem::StaticClass(),
+			AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(), AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass() } )
+{
+	PrimaryActorTick.bCanEverTick = true;
+}
 
 AKRBlueprintSubsystem* AKRBlueprintSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mBlueprintSubsystem ); }
 
@@ -23,50 +43,136 @@ void AKRBlueprintSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 	DOREPLIFETIME( AKRBlueprintSubsystem, mServerManifest );
 }
 
-// TODO(Blueprints): the bodies of this file, apart from the three short ones at its end.
+// --- Lifecycle ---
+
 void AKRBlueprintSubsystem::BeginPlay()
 {
 	Super::BeginPlay();
 	Init();
 }
-void AKRBlueprintSubsystem::Tick( float deltaSeconds ) { Super::Tick( deltaSeconds ); }
-void AKRBlueprintSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason ) { Super::EndPlay( endPlayReason ); }
+
 void AKRBlueprintSubsystem::Init()
 {
+	if( mHasInitialized )
+	{
+		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "BlueprintSubsystem Init Called after already Initialized!" ) );
+		return;
+	}
+	AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
+	if( !HasAuthority() )
+	{
+		// A client's folder is named after the session, and its icons and recipes come from other subsystems.
+		const bool IsReady = GameState && GameState->AreClientSubsystemsValid();
+		SetActorTickEnabled( IsReady );
+		if( !IsReady )
+		{
+			GetWorldTimerManager().SetTimerForNextTick( this, &AKRBlueprintSubsystem::Init );
+			return;
+		}
+		for( TActorIterator<AKRBuildableBlueprintDesigner> It( GetWorld() ); It; ++It )
+		{
+			AddBlueprintDesigner( *It );
+		}
+	}
+	mSessionFolder = GetSessionBlueprintPath();
+	GameState->OnSessionNameChanged.AddUniqueDynamic( this, &AKRBlueprintSubsystem::OnSessionNameChanged );
+
+	GenerateManifest();
 	CreateBlueprintCategoriesFromRecords();
+	RefreshBlueprintsAndDescriptors();
+	if( !HasAuthority() )
+	{
+		GenerateClientServerManifestDiff();
+	}
 	mHasInitialized = true;
 }
-bool AKRBlueprintSubsystem::DeleteBlueprintDescriptor( UKRBlueprintDescriptor* blueprintDesc ) { return false; }
-bool AKRBlueprintSubsystem::AreRecipeRequirementsMetForBlueprint( const FBlueprintHeader& header ) const { return header.Recipes.IsEmpty(); }
-void AKRBlueprintSubsystem::RefreshBlueprintRecipeRequirements() {}
-FString AKRBlueprintSubsystem::GetSessionBlueprintPath() const { return FString(); }
-FString AKRBlueprintSubsystem::SanitizeBlueprintFileName( const FString& name ) { return name; }
-FString AKRBlueprintSubsystem::SanitizeBlueprintFolderName( const FString& name ) { return name; }
-void AKRBlueprintSubsystem::RefreshBlueprintsAndDescriptors() {}
-bool AKRBlueprintSubsystem::ReadBlueprintFromDisc( const FString& blueprintName ) { return false; }
-bool AKRBlueprintSubsystem::WriteBlueprintConfigToDisk( const FBlueprintRecord& record ) { return false; }
-bool AKRBlueprintSubsystem::WriteBlueprintToArchive(
-	const FBlueprintRecord& record, const FTransform& origin, const TArray<AKRBuildable*>& buildables, FIntVector dimensions, FBlueprintHeader& out_header )
+
+void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 {
-	return false;
+	Super::Tick( deltaSeconds );
+	if( mRecordDataIsDirty && HasAuthority() )
+	{
+		RebuildCategoryRecordsFromDescriptors( mBlueprintCategoryRecords );
+	}
+	mRecordDataIsDirty = false;
+	if( mBlueprintDescriptorsRequireRefresh )
+	{
+		RefreshBlueprintsAndDescriptors();
+		mBlueprintDescriptorsRequireRefresh = false;
+	}
+	SendBlueprintRecords( deltaSeconds );
+
+	constexpr float SecondsBetweenRecipeChecks = 2.f;
+	mTimeSinceLastRecipeCheck += deltaSeconds;
+	if( mTimeSinceLastRecipeCheck > SecondsBetweenRecipeChecks )
+	{
+		RefreshBlueprintRecipeRequirements();
+		mTimeSinceLastRecipeCheck = 0.f;
+	}
+	StartBuildEffects( deltaSeconds );
+	if( !HasAuthority() )
+	{
+		RequestMissingBlueprints();
+	}
 }
-void AKRBlueprintSubsystem::LoadStoredBlueprint( UKRBlueprintDescriptor* descriptor, const FTransform& transform, TArray<AKRBuildable*>& out_buildables,
-	bool loadIntoBlueprintWorld, AKRBuildableBlueprintDesigner* designer, APawn* instigator, const TFunction<void( AKRBuildable* )>& callback,
-	AKRBlueprintProxy* proxy )
-{}
-void AKRBlueprintSubsystem::CalculateBlueprintCost( const TArray<AKRBuildable*>& buildables, TArray<FItemAmount>& out_cost ) const {}
-void AKRBlueprintSubsystem::CalculateBlueprintCost( const TArray<AKRBuildable*>& buildables, TArray<FBlueprintItemAmount>& out_cost ) const {}
-void AKRBlueprintSubsystem::NotifyBuildableWithBlueprintBuildIDSet( AKRBuildable* buildable, int32 id ) {}
-void AKRBlueprintSubsystem::NotifyRuntimeInstanceWithBlueprintBuildIDSet(
-	int32 id, int32 runtimeDataIndex, TSubclassOf<AKRBuildable> buildableClass, UAbstractInstanceDataObject* instanceData )
-{}
-void AKRBlueprintSubsystem::AddBlueprintRecordsFromClient( const TArray<FBlueprintRecord>& records ) {}
-void AKRBlueprintSubsystem::SetCategoryRecordsFromClient( const TArray<FBlueprintCategoryRecord>& categoryRecords ) {}
-void AKRBlueprintSubsystem::Multicast_DeleteBlueprintDescriptor_Implementation( const FString& blueprintName ) {}
-void AKRBlueprintSubsystem::Multicast_AddBlueprintBuildEffectData_Implementation( const FBlueprintBuildEffectData& buildeffectData ) {}
-void AKRBlueprintSubsystem::Multicast_BroadcastBlueprintRecordChanges_Implementation( const TArray<FBlueprintRecord>& records ) {}
-void AKRBlueprintSubsystem::OnRep_BlueprintCategoryRecords() {}
-void AKRBlueprintSubsystem::OnRep_ServerManifest() {}
+
+void AKRBlueprintSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	if( mBlueprintWorld )
+	{
+		ClearBlueprintWorld();
+		mBlueprintWorld->DestroyWorld( false );
+		mBlueprintWorld = nullptr;
+	}
+}
+
+void AKRBlueprintSubsystem::OnSessionNameChanged( const FString& sessionName )
+{
+	const FString OldFolder = std::exchange( mSessionFolder, GetSessionBlueprintPath() );
+	if( OldFolder != mSessionFolder )
+	{
+		CopyMissingFiles( OldFolder, mSessionFolder );
+		GenerateManifest();
+		mBlueprintDescriptorsRequireRefresh = true;
+	}
+}
+
+// --- Recipe requirements ---
+
+bool AKRBlueprintSubsystem::AreRecipeRequirementsMetForBlueprint( const FBlueprintHeader& header ) const
+{
+	const AKRRecipeManager* const Recipes = AKRRecipeManager::Get( GetWorld() );
+	const auto IsMissing = [ & ]( const TSubclassOf<UKRRecipe>& recipe )
+	{
+		if( Recipes && Recipes->IsRecipeAvailable( recipe ) )
+		{
+			return false;
+		}
+		const UClass* const Building = AKRBuildable::GetBuildableClassFromRecipe( recipe );
+		return !Building
+			|| !mIgnoreRecipeRequirements.ContainsByPredicate( [ Building ]( const UClass* ignored ) { return ignored && Building->IsChildOf( ignored ); } );
+	};
+	return !header.Recipes.ContainsByPredicate( IsMissing );
+}
+
+void AKRBlueprintSubsystem::RefreshBlueprintRecipeRequirements()
+{
+	TMap<FString, const FBlueprintHeader*> HeadersByName;
+	for( const FBlueprintHeader& Header : mCachedHeaders )
+	{
+		HeadersByName.Add( Header.BlueprintName, &Header );
+	}
+	for( UKRBlueprintDescriptor* const Descriptor : mAllBlueprintDescriptors )
+	{
+		if( const FBlueprintHeader* const Header = HeadersByName.FindRef( Descriptor->GetItemNameFromInstanceAsString() ) )
+		{
+			Descriptor->SetRecipeRequirementsAreMet( AreRecipeRequirementsMetForBlueprint( *Header ) );
+		}
+	}
+}
+
+// --- What others ask for ---
 
 const FBlueprintHeader* AKRBlueprintSubsystem::FindCachedHeader( const FString& name ) const
 {

@@ -27,7 +27,9 @@ UKRBlueprintDescriptor* AKRBlueprintSubsystem::FindBlueprintDescriptor( const FS
 UKRBlueprintDescriptor* AKRBlueprintSubsystem::CreateBlueprintDescriptor( const FBlueprintRecord& record, const FBlueprintHeader& header, bool markForRefresh )
 {
 	UKRBlueprintDescriptor* const Descriptor = NewObject<UKRBlueprintDescriptor>( this );
-	Descriptor->InitializeData( record );
+	FBlueprintRecord NamedRecord = record;
+	NamedRecord.BlueprintName = header.BlueprintName; // As the files spell it.
+	Descriptor->InitializeData( NamedRecord );
 	Descriptor->InitializeHeaderInfo( header );
 	Descriptor->SetRecipeRequirementsAreMet( AreRecipeRequirementsMetForBlueprint( header ) );
 	mAllBlueprintDescriptors.Add( Descriptor );
@@ -41,10 +43,11 @@ UKRBlueprintDescriptor* AKRBlueprintSubsystem::CreateBlueprintDescriptor( const 
 void AKRBlueprintSubsystem::NotifyBlueprintDescriptorUpdated( UKRBlueprintDescriptor* descriptor )
 {
 	OnBlueprintDescriptorUpdated.Broadcast( descriptor );
-	mBlueprintRecordsPendingNetSend.Add( descriptor->GetDescriptorAsRecord() );
+	const FBlueprintRecord Record = descriptor->GetDescriptorAsRecord();
+	AddPendingBlueprintRecord( Record );
 	if( HasAuthority() )
 	{
-		WriteBlueprintConfigToDisk( mBlueprintRecordsPendingNetSend.Last() );
+		WriteBlueprintConfigToDisk( Record );
 	}
 }
 

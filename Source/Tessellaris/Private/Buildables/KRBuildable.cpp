@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildable.h"
 
 #include "Blueprints/KRBlueprintProxy.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableSparseDataObject.h"
 #include "Buildables/KRDecorationTemplate.h"
@@ -129,7 +130,12 @@ void AKRBuildable::BeginPlay()
 		}
 		mReplicatedBuiltInsideBlueprintDesigner = IsValid( mBlueprintDesigner );
 	}
-	// TODO(Blueprints): report mBlueprintBuildEffectID to the blueprint subsystem (NotifyBuildableWithBlueprintBuildIDSet).
+	// A client that arrives after the effect receives the ID too, but shows the building at once.
+	const bool AwaitsBlueprintEffect = mIsMultiSpawnedBuildable && mBlueprintBuildEffectID != INDEX_NONE;
+	if( AKRBlueprintSubsystem* const Blueprints = AwaitsBlueprintEffect ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr )
+	{
+		Blueprints->NotifyBuildableWithBlueprintBuildIDSet( this, mBlueprintBuildEffectID );
+	}
 
 	mCachedBounds = CalculateBounds();
 	RegisterWithSubsystem();

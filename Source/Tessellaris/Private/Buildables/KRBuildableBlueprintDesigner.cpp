@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 
 #include "AbstractInstanceManager.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/BoxComponent.h"
@@ -60,6 +61,7 @@ void AKRBuildableBlueprintDesigner::GetLifetimeReplicatedProps( TArray<FLifetime
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRBuildableBlueprintDesigner, mStorage );
 	DOREPLIFETIME( AKRBuildableBlueprintDesigner, mBuildables );
+	DOREPLIFETIME( AKRBuildableBlueprintDesigner, mCurrentRecordData );
 	DOREPLIFETIME( AKRBuildableBlueprintDesigner, mCurrentCost );
 }
 
@@ -69,12 +71,28 @@ void AKRBuildableBlueprintDesigner::BeginPlay()
 {
 	Super::BeginPlay();
 	SetStorage( mStorage );
-	// TODO(Blueprints): registering with the blueprint subsystem, here and in EndPlay, and the cost of the contents.
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		Blueprints->AddBlueprintDesigner( this );
+	}
 	ShowFloorTiles();
 	GenerateIntersectionBoxes();
+	if( HasAuthority() )
+	{
+		OnRep_RecordData();
+		CalculateBlueprintCost( mCurrentCost );
+	}
 }
 
-void AKRBuildableBlueprintDesigner::EndPlay( const EEndPlayReason::Type endPlayReason ) { Super::EndPlay( endPlayReason ); }
+void AKRBuildableBlueprintDesigner::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	AKRBlueprintSubsystem* const Blueprints = endPlayReason == EEndPlayReason::Destroyed ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr;
+	if( Blueprints )
+	{
+		Blueprints->RemoveBlueprintDesigner( this );
+	}
+}
 
 void AKRBuildableBlueprintDesigner::ShowFloorTiles()
 {
@@ -82,7 +100,6 @@ void AKRBuildableBlueprintDesigner::ShowFloorTiles()
 	const auto GetCellCentre = [ CellEdge ]( int32 cell, int32 numCells )
 	{ return CellEdge * static_cast<float>( cell ) - CellEdge * 0.5f * static_cast<float>( numCells ) + CellEdge * 0.5f; };
 
-	mFloorMeshComponent->SetStaticMesh( mFloorMeshTile );
 	for( int32 X = 0; X < mDimensions.X; ++X )
 	{
 		for( int32 Y = 0; Y < mDimensions.Y; ++Y )
@@ -90,14 +107,21 @@ void AKRBuildableBlueprintDesigner::ShowFloorTiles()
 			mFloorMeshComponent->AddInstance( FTransform( FVector( GetCellCentre( X, mDimensions.X ), GetCellCentre( Y, mDimensions.Y ), 0.0 ) ) );
 		}
 	}
-	mFloorMeshComponent->MarkRenderStateDirty();
+	SetFloorMesh();
+}
+
+void AKRBuildableBlueprintDesigner::SetFloorMesh()
+{
+	// A static component takes another mesh only while it is not registered.
+	mFloorMeshComponent->UnregisterComponent();
+	mFloorMeshComponent->SetStaticMesh( mFloorMeshTile );
+	mFloorMeshComponent->RegisterComponent();
 }
 
 void AKRBuildableBlueprintDesigner::OnBuildEffectFinished()
 {
 	Super::OnBuildEffectFinished();
-	mFloorMeshComponent->SetStaticMesh( mFloorMeshTile );
-	mFloorMeshComponent->MarkRenderStateDirty();
+	SetFloorMesh();
 }
 
 void AKRBuildableBlueprintDesigner::BuildTiledMeshes( UInstancedStaticMeshComponent* component, const FIntVector& dimensions ) const
@@ -269,8 +293,19 @@ void AKRBuildableBlueprintDesigner::RecalculateBlueprintCost()
 	if( HasAuthority() )
 	{
 		FlushNetDormancy();
-		// TODO(Blueprints): the cost of the contents.
+		mCurrentCost.Reset();
+		CalculateBlueprintCost( mCurrentCost );
 		OnBlueprintCostChanged.Broadcast( mCurrentCost );
+	}
+}
+
+void AKRBuildableBlueprintDesigner::CalculateBlueprintCost( TArray<FItemAmount>& out_cost ) const
+{
+	if( const AKRBlueprintSubsystem* const Blueprints = HasAuthority() ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr )
+	{
+		TArray<FItemAmount> Cost;
+		Blueprints->CalculateBlueprintCost( mBuildables, Cost );
+		out_cost.Append( Cost );
 	}
 }
 

@@ -62,6 +62,15 @@ void AKRBuildableGeneratorGeoThermal::SetExtractableResource( TScriptInterface<I
 	OnExtractableResourceSet();
 }
 
+void AKRBuildableGeneratorGeoThermal::ForgetExtractableResource()
+{
+	if( AKRResourceNodeGeyser* const Geyser = Cast<AKRResourceNodeGeyser>( mExtractableResource.Get() ) )
+	{
+		Geyser->mAttachedGeoThermals.Remove( this );
+	}
+	mExtractableResource = nullptr;
+}
+
 void AKRBuildableGeneratorGeoThermal::OnExtractableResourceSet()
 {
 	KRResourceBinding::Occupy( mExtractableResource );

@@ -47,3 +47,9 @@ FPoleHeightMesh AKRBuildablePoleBase::FindBestHeightMesh( float height ) const
 {
 	return mPoleLightweightDataCDO ? FPoleHeightMesh::FindNearest( mPoleLightweightDataCDO->mPoleVariations, height ) : FPoleHeightMesh();
 }
+
+FPoleHeightMesh AKRBuildablePoleBase::GetHeightMesh( int32 index ) const
+{
+	return mPoleLightweightDataCDO && mPoleLightweightDataCDO->mPoleVariations.IsValidIndex( index ) ? mPoleLightweightDataCDO->mPoleVariations[ index ]
+																									 : FPoleHeightMesh();
+}

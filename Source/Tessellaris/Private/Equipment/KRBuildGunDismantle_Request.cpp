@@ -76,21 +76,6 @@ namespace
 		AActor* ActorToIgnore = nullptr;
 	};
 
-	/** Adds the stacks to the inventory, and returns what did not fit. */
-	TArray<FInventoryStack> AddRefundsToInventory( UKRInventoryComponent& inventory, const TArray<FInventoryStack>& refunds )
-	{
-		TArray<FInventoryStack> Rest;
-		for( FInventoryStack Stack : refunds )
-		{
-			Stack.NumItems -= inventory.AddStack( Stack, true );
-			if( Stack.NumItems > 0 )
-			{
-				Rest.Add( MoveTemp( Stack ) );
-			}
-		}
-		return Rest;
-	}
-
 	void MergeRefundStacks( TArray<FInventoryStack>& out_total, const TArray<FInventoryStack>& stacks )
 	{
 		for( const FInventoryStack& Stack : stacks )
@@ -156,7 +141,7 @@ void UKRBuildGunStateDismantle::Server_DismantleActors_Implementation(
 		Internal_DismantleActor( Actor, Failures, Refunds, NoBuildCost );
 	}
 
-	const TArray<FInventoryStack> Rest = AddRefundsToInventory( *GetPlayerInventory(), Refunds );
+	const TArray<FInventoryStack> Rest = UKRInventoryLibrary::AddStacks( *GetPlayerInventory(), Refunds );
 	if( !Rest.IsEmpty() && !Actors.IsEmpty() )
 	{
 		DropRefund( *Actors.Last(), Rest );

@@ -1,5 +1,6 @@
 #include "Factory/KRLightweightBuildableSubsystem.h"
 
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildable.h"
 #include "Components/StaticMeshComponent.h"
 #include "Engine/World.h"
@@ -31,7 +32,12 @@ void AKRLightweightBuildableSubsystem::StartBuildEffect(
 		CreateBuildEffectForRuntimeData( buildableClass, record, instigator, FindInstanceData( buildableClass ), index );
 		return;
 	}
-	// TODO(Blueprints): with a blueprint build effect index, NotifyRuntimeInstanceWithBlueprintBuildIDSet hands the record to the blueprint's effect.
+	AKRBlueprintSubsystem* const Blueprints = blueprintBuildEffectIndex != INDEX_NONE ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr;
+	if( Blueprints )
+	{
+		Blueprints->NotifyRuntimeInstanceWithBlueprintBuildIDSet( blueprintBuildEffectIndex, index, buildableClass, FindInstanceData( buildableClass ) );
+		return;
+	}
 	record.ShowInstances();
 }
 

@@ -232,6 +232,25 @@ void AKRBuildableHologram::SetupPowerConnectionMesh( UKRPowerConnectionComponent
 	}
 }
 
+void AKRBuildableHologram::SetupConnectionMeshesOf( const AKRBuildable& buildable, USceneComponent& attachParent )
+{
+	const AKRBuildableHologram* const Hologram = Cast<AKRBuildableHologram>( buildable.mHologramClass.GetDefaultObject() );
+	for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( &buildable ) )
+	{
+		SetupFactoryConnectionMesh(
+			Port, !Hologram || Hologram->mUseConveyorConnectionFrameMesh, !Hologram || Hologram->mUseConveyorConnectionArrowMesh, &attachParent );
+	}
+	for( UKRPipeConnectionComponentBase* const Connector : TInlineComponentArray<UKRPipeConnectionComponentBase*>( &buildable ) )
+	{
+		SetupPipeConnectionMesh(
+			Connector, !Hologram || Hologram->mUsePipeConnectionFrameMesh, !Hologram || Hologram->mUsePipeConnectionArrowMesh, &attachParent );
+	}
+	for( UKRPowerConnectionComponent* const Socket : TInlineComponentArray<UKRPowerConnectionComponent*>( &buildable ) )
+	{
+		SetupPowerConnectionMesh( Socket, &attachParent );
+	}
+}
+
 void AKRBuildableHologram::ApplyMeshPrimitiveData( const FFactoryCustomizationData& customizationData )
 {
 	UKRBlueprintFunctionLibrary::ApplyCustomizationPrimitiveData( this, customizationData, customizationData.ColorSlot );

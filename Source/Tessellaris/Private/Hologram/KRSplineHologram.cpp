@@ -124,10 +124,10 @@ void AKRSplineHologram::PlaceConnectionsAtSplineEnds( USceneComponent* start, US
 	}
 }
 
-void AKRSplineHologram::UpdateSplineMeshes( TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength, float maxLength,
-	TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh )
+void AKRSplineHologram::FitSplineMeshes( USplineComponent& spline, TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength,
+	float maxLength, TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh )
 {
-	const float Length = FMath::Min( mSplineComponent->GetSplineLength(), maxLength );
+	const float Length = FMath::Min( spline.GetSplineLength(), maxLength );
 	int32 Num = 0;
 	if( Length > UE_SMALL_NUMBER )
 	{
@@ -135,14 +135,14 @@ void AKRSplineHologram::UpdateSplineMeshes( TArray<TObjectPtr<USplineMeshCompone
 	}
 
 	const int32 NumBefore = meshes.Num();
-	FHologramHelpers::ResizeMeshPool( meshes, Num, *mSplineComponent );
+	FHologramHelpers::ResizeMeshPool( meshes, Num, spline );
 
 	const float PieceLength = Length / FMath::Max( Num, 1 );
-	const auto GetPointAt = [ this, PieceLength ]( int32 index )
+	const auto GetPointAt = [ &spline, PieceLength ]( int32 index )
 	{
-		const float Key = mSplineComponent->GetInputKeyAtDistanceAlongSpline( index * PieceLength );
-		return FSplinePointData( mSplineComponent->GetLocationAtSplineInputKey( Key, ESplineCoordinateSpace::Local ),
-			mSplineComponent->GetDirectionAtSplineInputKey( Key, ESplineCoordinateSpace::Local ) * PieceLength );
+		const float Key = spline.GetInputKeyAtDistanceAlongSpline( index * PieceLength );
+		return FSplinePointData( spline.GetLocationAtSplineInputKey( Key, ESplineCoordinateSpace::Local ),
+			spline.GetDirectionAtSplineInputKey( Key, ESplineCoordinateSpace::Local ) * PieceLength );
 	};
 	FSplinePointData Start = GetPointAt( 0 );
 	for( int32 Index = 0; Index < Num; ++Index )
@@ -157,7 +157,12 @@ void AKRSplineHologram::UpdateSplineMeshes( TArray<TObjectPtr<USplineMeshCompone
 		Piece.SetStaticMesh( mesh );
 		Start = End;
 	}
+}
 
+void AKRSplineHologram::UpdateSplineMeshes( TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength, float maxLength,
+	TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh )
+{
+	FitSplineMeshes( *mSplineComponent, meshes, mesh, meshLength, maxLength, setUpNewMesh );
 	SetMaterialState( mPlacementMaterialState );
 	ApplyMeshPrimitiveData( mCustomizationData );
 }

@@ -127,6 +127,20 @@ bool UKRInventoryLibrary::GrabAllItemsFromInventory(
 	return true;
 }
 
+TArray<FInventoryStack> UKRInventoryLibrary::AddStacks( UKRInventoryComponent& inventory, const TArray<FInventoryStack>& stacks )
+{
+	TArray<FInventoryStack> Rest;
+	for( FInventoryStack Stack : stacks )
+	{
+		Stack.NumItems -= inventory.AddStack( Stack, true );
+		if( Stack.NumItems > 0 )
+		{
+			Rest.Add( MoveTemp( Stack ) );
+		}
+	}
+	return Rest;
+}
+
 void UKRInventoryLibrary::GrabItemsFromInventoryAndCentralStorage( UKRInventoryComponent* inventory, AKRCentralStorageSubsystem* centralStorage,
 	bool takeFromInventoryBeforeCentralStorage, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount )
 {

@@ -69,15 +69,20 @@ void UKRRailroadVehicleMovementComponent::ComputeConstants()
 void UKRRailroadVehicleMovementComponent::FixupSkeletalMesh()
 {
 	USkeletalMeshComponent* const Mesh = Cast<USkeletalMeshComponent>( UpdatedComponent );
-	const UPhysicsAsset* const Bodies = Mesh && Mesh->GetSkeletalMeshAsset() ? Mesh->GetSkeletalMeshAsset()->GetPhysicsAsset() : nullptr;
+	const UPhysicsAsset* const Asset = Mesh && Mesh->GetSkeletalMeshAsset() ? Mesh->GetSkeletalMeshAsset()->GetPhysicsAsset() : nullptr;
 	for( const FWheelsetSetup& Wheelset : mWheelsetSetups )
 	{
-		const int32 Index = Bodies && !Wheelset.BoneName.IsNone() ? Bodies->FindBodyIndex( Wheelset.BoneName ) : INDEX_NONE;
-		if( !Mesh || !Mesh->Bodies.IsValidIndex( Index ) )
+		const int32 Index = Asset && !Wheelset.BoneName.IsNone() ? Asset->FindBodyIndex( Wheelset.BoneName ) : INDEX_NONE;
+		FBodyInstance* const Body = Index != INDEX_NONE ? Mesh->GetBodyInstance( Wheelset.BoneName ) : nullptr;
+		if( !Body )
 		{
 			continue;
 		}
-		Mesh->Bodies[ Index ]->SetResponseToAllChannels( ECR_Ignore );
+		Body->SetResponseToAllChannels( ECR_Ignore );
+		if( Asset->SkeletalBodySetups[ Index ]->PhysicsType == PhysType_Default )
+		{
+			Mesh->SetAllBodiesBelowSimulatePhysics( Wheelset.BoneName, false );
+		}
 	}
 }
 

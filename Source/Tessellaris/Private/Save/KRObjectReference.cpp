@@ -15,7 +15,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRObjectReference)
 
-TArray<FObjectRedirect> FObjectReferenceDisc::Redirects;
+TMap<FString, FString> FObjectReferenceDisc::Redirects;
 bool FObjectReferenceDisc::ForceUseRedirects = false;
 bool FObjectReferenceDisc::IsModdingModuleLoaded = false;
 bool FObjectReferenceDisc::SuppressResolveErrors = false;
@@ -431,19 +431,16 @@ FString FObjectReferenceDisc::ToString() const { return FString::Printf( TEXT( "
 // ---------------------------------------------------------------------------------------------------------------------
 // Redirects
 
-void FObjectReferenceDisc::AddRedirector( const FString& oldPathName, const FString& newPathName ) { Redirects.Add( { oldPathName, newPathName } ); }
+void FObjectReferenceDisc::AddRedirector( const FString& oldPathName, const FString& newPathName ) { Redirects.FindOrAdd( oldPathName, newPathName ); }
 
 bool FObjectReferenceDisc::FindRedirect( const FString& pathName, FString& out_newPathName )
 {
-	for( const FObjectRedirect& Redirect : Redirects )
+	const FString* const NewPathName = Redirects.Find( pathName );
+	if( NewPathName )
 	{
-		if( Redirect.OldPathName == pathName )
-		{
-			out_newPathName = Redirect.NewPathName;
-			return true;
-		}
+		out_newPathName = *NewPathName;
 	}
-	return false;
+	return NewPathName != nullptr;
 }
 
 void FObjectReferenceDisc::ClearRedirects() { Redirects.Empty(); }

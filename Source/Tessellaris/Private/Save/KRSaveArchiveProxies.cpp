@@ -13,6 +13,7 @@
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+#include "Save/KRSavedObjects.h"
 #include "Save/ObjectReaderFName.h"
 #include "Serialization/MemoryWriter.h"
 #include "UObject/CoreRedirects.h"
@@ -33,15 +34,15 @@ namespace
 		}
 	};
 
-	/** What all proxies take over from the archive that they stand before. */
-	void InitProxy( FArchive& proxy, FArchive& inner )
+}
+
+void KRSavedObjects::InitProxy( FArchive& proxy, FArchive& inner )
+{
+	const int32 SaveVersion = inner.CustomVer( FSaveCustomVersion::GUID );
+	proxy.SetCustomVersion( FSaveCustomVersion::GUID, SaveVersion, TEXT( "SaveVersion" ) );
+	if( !SetPackageVersionOfOldSave( inner, SaveVersion ) )
 	{
-		const int32 SaveVersion = inner.CustomVer( FSaveCustomVersion::GUID );
-		proxy.SetCustomVersion( FSaveCustomVersion::GUID, SaveVersion, TEXT( "SaveVersion" ) );
-		if( !SetPackageVersionOfOldSave( inner, SaveVersion ) )
-		{
-			proxy.SetUEVer( inner.UEVer() );
-		}
+		proxy.SetUEVer( inner.UEVer() );
 	}
 }
 
@@ -147,7 +148,7 @@ FArchiveObjectTOCProxy::FArchiveObjectTOCProxy( FArchive& innerArchive, UWorld* 
 	: FArchiveProxy( innerArchive )
 	, mWorld( world )
 {
-	InitProxy( *this, innerArchive );
+	KRSavedObjects::InitProxy( *this, innerArchive );
 }
 
 FArchive& FArchiveObjectTOCProxy::operator<<( FObjectPtr& object )
@@ -231,49 +232,6 @@ namespace
 		return !transform.ContainsNaN() && FMath::Abs( 1.f - transform.GetRotation().SizeSquared() ) <= 0.01f;
 	}
 
-	/** The place that an actor is spawned at: never one that no actor can have. */
-	FTransform RepairTransform( const UClass* objectClass, const FString& objectName, FTransform3f transform )
-	{
-		if( !IsTransformValid( transform ) )
-		{
-			UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. Object will have it's transform reset." ), *objectClass->GetName(),
-				*transform.ToString() );
-			transform = FTransform3f::Identity;
-		}
-		else if( transform.GetScale3D().Size() < 1.e-8f )
-		{
-			UE_LOG( LogSave, Warning, TEXT( "Found Object [%s] with a strange transform, %s, trying to repair it by resetting scale to 1." ), *objectName,
-				*transform.ToString() );
-			transform.SetScale3D( FVector3f::OneVector );
-		}
-		return FTransform( transform );
-	}
-
-	/** Null for a class that is gone, or whose objects are not saved any more. */
-	UClass* FindSavedClass( const FObjectBaseSaveHeader& header )
-	{
-		if( FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Type_Class, FCoreRedirectObjectName( header.ClassName ) ) )
-		{
-			return nullptr;
-		}
-		UE_LOG( LogTemp, Log, TEXT( "Attempting to Load Class Name --> %s" ), *header.ClassName );
-		UClass* const Class = header.ResolveClass();
-		if( !Class )
-		{
-			FSaveErrors::AddUnknownClass( header.ClassName );
-			UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of deleted class [%s]" ), *header.ToString(), *header.ClassName );
-			return nullptr;
-		}
-		if( !Class->ImplementsInterface( UKRSaveInterface::StaticClass() ) )
-		{
-			UE_LOG( LogSave, Warning,
-				TEXT( "Got object [%s] of class [%s] that doesn't implement the save interface, must have been removed after save, discarding" ),
-				*header.ToString(), *header.ClassName );
-			return nullptr;
-		}
-		return Class;
-	}
-
 	/** Takes an actor that is there to where it was saved. */
 	void MoveActor( AActor* actor, const UClass* objectClass, const FTransform3f& transform )
 	{
@@ -309,28 +267,70 @@ namespace
 		{
 			Parameters.OverrideLevel = header.ObjectHeader.Reference.FindLevel( world );
 		}
-		const FTransform Transform = RepairTransform( objectClass, header.ObjectHeader.ToString(), header.Transform );
+		const FTransform Transform = KRSavedObjects::RepairTransform( objectClass, header.ObjectHeader.ToString(), header.Transform );
 		return world->SpawnActor( objectClass, &Transform, Parameters );
 	}
 
-	UObject* CreateObject( UClass* objectClass, const FObjectSaveHeader& header, const FString& name, UObject* found, UObject* outer )
+}
+
+FTransform KRSavedObjects::RepairTransform( const UClass* objectClass, const FString& objectName, FTransform3f transform )
+{
+	if( !IsTransformValid( transform ) )
 	{
-		if( !IsValid( outer ) )
-		{
-			UE_LOG( LogSave, Log, TEXT( "Found Object [%s] whose outer (%s) was probably deleted by Level Designer" ), *header.BaseHeader.ToString(),
-				*header.OuterPathName );
-			return found;
-		}
-		const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() ) && !outer->IsTemplate()
-			&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
-		if( !CanBeMade || name.IsEmpty() )
-		{
-			UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(),
-				*outer->GetPathName() );
-			return found;
-		}
-		return NewObject<UObject>( outer, objectClass, FName( *name ) );
+		UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. Object will have it's transform reset." ), *objectClass->GetName(),
+			*transform.ToString() );
+		transform = FTransform3f::Identity;
 	}
+	else if( transform.GetScale3D().Size() < 1.e-8f )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Found Object [%s] with a strange transform, %s, trying to repair it by resetting scale to 1." ), *objectName,
+			*transform.ToString() );
+		transform.SetScale3D( FVector3f::OneVector );
+	}
+	return FTransform( transform );
+}
+
+UClass* KRSavedObjects::FindSavedClass( const FObjectBaseSaveHeader& header )
+{
+	if( FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Type_Class, FCoreRedirectObjectName( header.ClassName ) ) )
+	{
+		return nullptr;
+	}
+	UE_LOG( LogTemp, Log, TEXT( "Attempting to Load Class Name --> %s" ), *header.ClassName );
+	UClass* const Class = header.ResolveClass();
+	if( !Class )
+	{
+		FSaveErrors::AddUnknownClass( header.ClassName );
+		UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of deleted class [%s]" ), *header.ToString(), *header.ClassName );
+		return nullptr;
+	}
+	if( !Class->ImplementsInterface( UKRSaveInterface::StaticClass() ) )
+	{
+		UE_LOG( LogSave, Warning,
+			TEXT( "Got object [%s] of class [%s] that doesn't implement the save interface, must have been removed after save, discarding" ),
+			*header.ToString(), *header.ClassName );
+		return nullptr;
+	}
+	return Class;
+}
+
+UObject* KRSavedObjects::CreateObject( UClass* objectClass, const FObjectSaveHeader& header, const FString& name, UObject* found, UObject* outer )
+{
+	if( !IsValid( outer ) )
+	{
+		UE_LOG( LogSave, Log, TEXT( "Found Object [%s] whose outer (%s) was probably deleted by Level Designer" ), *header.BaseHeader.ToString(),
+			*header.OuterPathName );
+		return found;
+	}
+	const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() ) && !outer->IsTemplate()
+		&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
+	if( !CanBeMade || name.IsEmpty() )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(),
+			*outer->GetPathName() );
+		return found;
+	}
+	return NewObject<UObject>( outer, objectClass, FName( *name ) );
 }
 
 UObject* FArchiveObjectTOCProxy::Load()
@@ -357,7 +357,7 @@ UObject* FArchiveObjectTOCProxy::Load()
 	const FObjectBaseSaveHeader& Header = IsActor ? ActorHeader.ObjectHeader : ObjectHeader.BaseHeader;
 	const FObjectReferenceDisc& Reference = Header.Reference;
 
-	UClass* const Class = FindSavedClass( Header );
+	UClass* const Class = KRSavedObjects::FindSavedClass( Header );
 	if( !Class )
 	{
 		return nullptr;
@@ -401,7 +401,7 @@ UObject* FArchiveObjectTOCProxy::Load()
 	FString Name;
 	Reference.ParseObjectName( Name );
 	UObject* const Made = IsActor ? SpawnActor( mWorld, Class, ActorHeader, Name, Found, Outer, CustomVer( FSaveCustomVersion::GUID ) )
-								  : CreateObject( Class, ObjectHeader, Name, Found, Outer );
+								  : KRSavedObjects::CreateObject( Class, ObjectHeader, Name, Found, Outer );
 	UE_CLOG( IsValid( Made ), LogSave, Verbose, TEXT( "Spawned new object (%s) with outer/owner (%s)" ), *Made->GetFullName(),
 		*( Outer ? Outer->GetPathName() : FString( TEXT( "nullptr" ) ) ) );
 	return Made;
@@ -414,7 +414,7 @@ FArchiveObjectDataProxy::FArchiveObjectDataProxy( FArchive& innerArchive, UWorld
 	: FArchiveProxy( innerArchive )
 	, mWorld( world )
 {
-	InitProxy( *this, innerArchive );
+	KRSavedObjects::InitProxy( *this, innerArchive );
 }
 
 FArchive& FArchiveObjectDataProxy::operator<<( FObjectPtr& object )

@@ -147,9 +147,15 @@ FArchive& FObjectWriterFName::operator<<( UObject*& value )
 
 FObjectReaderFName::FObjectReaderFName(
 	UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup )
+	: FObjectReaderFName( bytes, saveVersion, world, packageVersion )
+{
+	mNeedsPartitionedWorldFixup = needsPartitionedWorldFixup;
+	object->Serialize( *this );
+}
+
+FObjectReaderFName::FObjectReaderFName( const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion )
 	: FObjectReader( bytes )
 	, mWorld( world )
-	, mNeedsPartitionedWorldFixup( needsPartitionedWorldFixup )
 {
 	ArIgnoreClassRef = false;
 	ArIgnoreArchetypeRef = false;
@@ -159,7 +165,6 @@ FObjectReaderFName::FObjectReaderFName(
 	SetUEVer( packageVersion );
 	SetSaveVersion( *this, saveVersion );
 	SetPackageVersionOfOldSave( *this, saveVersion );
-	object->Serialize( *this );
 }
 
 FArchive& FObjectReaderFName::operator<<( UObject*& value )

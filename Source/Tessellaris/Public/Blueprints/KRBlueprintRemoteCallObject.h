@@ -49,6 +49,9 @@ public:
 	void Server_SetCategoryRecordData( const TArray<FBlueprintCategoryRecord>& categoryRecords );
 
 private:
+	/** Returns whether the designer stands, and the controller is the one that owns this object. */
+	bool CanActOnDesigner( const AKRBuildableBlueprintDesigner* designer, const AKRPlayerController* controller ) const;
+
 	/** A dummy: an object replicates only if it has a replicated property. */
 	UPROPERTY( Replicated )
 	bool mForceNetField_UKRSignDataRemoteCallObject = false;

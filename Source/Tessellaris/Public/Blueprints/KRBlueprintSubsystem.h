@@ -10,6 +10,7 @@ class AKRBuildEffectActor;
 class AKRBuildableBlueprintDesigner;
 class UKRBlueprintCategory;
 class UKRBlueprintDescriptor;
+class UKRBlueprintRemoteCallObject;
 class UKRBlueprintSubCategory;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBlueprintDescriptorUpdated, UKRBlueprintDescriptor*, blueprintDescriptor );
@@ -221,6 +222,13 @@ public:
 	/** Replaces the category records by those of a client. */
 	void SetCategoryRecordsFromClient( const TArray<FBlueprintCategoryRecord>& categoryRecords );
 
+	/** Answers a client's request for the next chunk of a file. */
+	void SendFileData( UKRBlueprintRemoteCallObject& client, const FString& fileName, int32 currentProgress );
+	// The answers, as a client receives them.
+	void ReceiveFileData( const TArray<uint8>& fileData );
+	void ReceiveFinalFileData( const TArray<uint8>& fileData, const FBlueprintRecord& record );
+	void ReceiveFileFailure( const FString& fileName );
+
 	UFUNCTION( NetMulticast, Reliable )
 	void Multicast_DeleteBlueprintDescriptor( const FString& blueprintName );
 	UFUNCTION( NetMulticast, Reliable )
@@ -241,7 +249,7 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Blueprint" )
 	FOnBlueprintDescriptorUpdated OnBlueprintDescriptorUpdated;
 
-	/** The class of actor that materialises a placed blueprint. Without it, the buildings appear without an effect. */
+	/** The class of actor that materialises a placed blueprint. If it is null, the buildings appear without an effect. */
 	UPROPERTY( EditDefaultsOnly, Category = "Blueprint" )
 	TSubclassOf<AKRBuildEffectActor> mDefaultBuildEffectActor;
 
@@ -325,13 +333,113 @@ protected:
 	/** The last id that was given to a build effect. */
 	int32 mBlueprintBuildEffectID = 0;
 
+	// The client's side of the transfer.
+	/** The files that this client has. */
+	UPROPERTY()
+	FBlueprintManifest mClientManifest;
+	bool mClientHasGeneratedInitialManifest = false;
+	/** What this client still has to ask for, in this order. */
+	UPROPERTY()
+	TArray<FBlueprintNameAndHash> mMissingClientBlueprints;
+	/** The blueprints whose record has come from the server since this client joined. It may have been edited before. */
+	TSet<FString> mBlueprintsWithCurrentRecord;
+	/** The file that is being downloaded, as far as it has arrived. */
+	TArray<uint8> mFileTransferData;
+	FString mPendingFileTransferName;
+	bool mHasActiveFileTransfer = false;
+	bool mClientAwaitingResponse = false;
+
+	/** The files that clients are downloading, by blueprint name. Server only. */
+	TMap<FString, TArray<uint8>> mRawBlueprintFileData;
+
 private:
+	/** The most bytes of a file that one call carries. */
+	static constexpr int32 MaxChunkSize = 512;
+	static constexpr int32 MaxCachedFiles = 64;
+	/** The server ignores an edit with a longer description. */
+	static constexpr int32 MaxDescriptionLength = 8192;
+
+	// --- Categories ---
+
 	FBlueprintCategoryRecord MakeUndefinedCategoryRecord() const;
 	/** Adds the blueprints that this client has not downloaded yet, or the new layout would move them to the undefined category. */
 	void AddNamesOfMissingBlueprints( TArray<FBlueprintCategoryRecord>& records ) const;
+	/** Returns what the server takes over from a client's records. */
+	TArray<FBlueprintCategoryRecord> LimitCategoryRecords( const TArray<FBlueprintCategoryRecord>& records ) const;
 
-	/** Writes the configuration file of the record's blueprint. */
+	// --- Files. Each is written beside the old one, and replaces it when it is complete. ---
+
+	/** Returns the name under which the blueprint is stored, which may differ in case, or the sanitised name if it has no files. */
+	FString FindStoredName( const FString& blueprintName ) const;
+	FString GetBlueprintFilePath( const FString& blueprintName, const TCHAR* extension ) const;
+	bool LoadFileFromDisk( const FString& fileName, const TCHAR* extension, TArray<uint8>& out_bytes ) const;
+	bool WriteFileToDisk( const FString& fileName, const TCHAR* extension, const TArray<uint8>& bytes ) const;
+	/** Writes both files of the stored blueprint, and enters it in the manifest. Returns false if the buildings could not be written. */
+	bool WriteBlueprintToDisk( const FBlueprintRecord& record );
 	bool WriteBlueprintConfigToDisk( const FBlueprintRecord& record );
+	/** Appends the headers of the folder's files. A file whose header does not read is left out. */
+	void FindBlueprintHeaders( const FString& folder, TArray<FBlueprintHeader>& out_headers ) const;
+	void EnumerateBlueprints();
+	void EnumerateBlueprintConfigs();
+	static FString ComputeBlueprintFileHash( const TArray<uint8>& bytes );
+
+	// --- Transfer ---
+
+	static const FBlueprintNameAndHash* FindManifestEntry( const FBlueprintManifest& manifest, const FString& name );
+	static void SetManifestEntry( FBlueprintManifest& manifest, const FString& name, const FString& hash );
+	static void RemoveManifestEntry( FBlueprintManifest& manifest, const FString& name );
+	void AddOrModifyEntryToServerManifest( const FString& name, const FString& hash ) { SetManifestEntry( mServerManifest, name, hash ); }
+	/** Lists the files of this machine. */
+	void GenerateManifest();
+	/** Finds out what this client has to ask for. */
+	void GenerateClientServerManifestDiff();
+	/** Asks for the next chunk, unless an answer is outstanding. */
+	void RequestMissingBlueprints();
+	void EndFileTransfer();
+	void RemoveMissingBlueprint( const FString& name );
+	/** Returns the file's bytes, or null if it cannot be read. */
+	const TArray<uint8>* FindOrAddRawDataForFile( const FString& blueprintName );
+	void RemoveRawDataForFile( const FString& blueprintName ) { mRawBlueprintFileData.Remove( blueprintName ); }
+
+	/** Queues an edit to be sent. It replaces an older one of the same blueprint. */
+	void AddPendingBlueprintRecord( const FBlueprintRecord& record );
+	void SendBlueprintRecords( float deltaSeconds );
+	/** Stores an edit on this machine, and shows it in the descriptor. */
+	void ApplyBlueprintRecord( const FBlueprintRecord& record );
+
+	/** Deletes the files and the descriptor on this machine. Returns false, and keeps the descriptor, if the blueprint file cannot be deleted. */
+	bool DeleteBlueprintDescriptor_Internal( UKRBlueprintDescriptor* descriptor );
+	void RemoveBlueprintDescriptor( UKRBlueprintDescriptor* descriptor );
+
+	// --- Buildings ---
+
+	/** Appends what painting the buildings costs. Each descriptor is paid through the first available recipe that unlocks it. */
+	void CalculateBlueprintCustomizationCost( const TArray<AKRBuildable*>& buildables, TArray<FItemAmount>& out_cost ) const;
+	/** Lists the buildings, and then everything that belongs to them. */
+	void CollectObjects( const TArray<AKRBuildable*>& buildables, TArray<UObject*>& out_objects ) const;
+	static void GatherRecipes( const TArray<AKRBuildable*>& buildables, FBlueprintHeader& out_header );
+	/** Writes the objects of the buildings into the stored blueprint. */
+	void WriteObjects( const FTransform& origin, const TArray<AKRBuildable*>& buildables );
+
+	void CreateBlueprintWorld();
+	/** Destroys the buildings of the last preview. */
+	void ClearBlueprintWorld();
+	/** Creates the objects of the stored blueprint; null for those that cannot be created. If their data is damaged, destroys them and returns false. */
+	bool CreateStoredObjects( UWorld& world, const FTransform& transform, AKRBuildableBlueprintDesigner* designer, TArray<UObject*>& out_objects );
+
+	// --- Build effects ---
+
+	/** Returns the effect with this id, announced or not. */
+	FBlueprintBuildEffectData& FindOrAddBuildEffect( int32 id );
+	/** Starts the effects whose buildings have all arrived, or that have waited too long. */
+	void StartBuildEffects( float deltaSeconds );
+	void StartBuildEffect( const FBlueprintBuildEffectData& effect );
+
+	/** Takes the blueprints along into the folder of the new name. The old one stays, because older saves have the old name. */
+	UFUNCTION()
+	void OnSessionNameChanged( const FString& sessionName );
+	static void CopyMissingFiles( const FString& fromFolder, const FString& toFolder );
+	FString mSessionFolder;
 
 	UFUNCTION()
 	void OnRep_BlueprintCategoryRecords();

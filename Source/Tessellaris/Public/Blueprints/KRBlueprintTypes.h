@@ -237,4 +237,7 @@ struct TESSELLARIS_API FBlueprintBuildEffectData
 	/** Who placed the blueprint. */
 	UPROPERTY()
 	TWeakObjectPtr<APawn> Instigator;
+
+	/** How long this machine has been waiting for the buildings or for the announcement. */
+	float SecondsWaited = 0.f;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Blueprints/KRBlueprintTypes.h"
 #include "Buildables/KRBuildable.h"
 #include "KRBuildableBlueprintDesigner.generated.h"
 
@@ -10,6 +11,20 @@ class UKRBlueprintDescriptor;
 class UKRColoredInstanceMeshProxy;
 class UKRInventoryComponent;
 
+/** The outcome of a request to load a blueprint into a designer. */
+UENUM( BlueprintType )
+enum class EBlueprintDesignerLoadResult : uint8
+{
+	BDLR_Success,
+	BDLR_InvalidDescriptor,
+	BDLR_CannotAfford,
+	BDLR_MissingFile,
+	BDLR_MissingRecipes,
+	BDLR_IncorrectDimensions,
+	BDLR_Undefined,
+};
+
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnRecordDataChanged, const FBlueprintRecord&, recordData );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnBlueprintCostChanged, const TArray<FItemAmount>&, cost );
 
 /** Buildings would be left behind in the designer that the player wants to dismantle. */
@@ -120,6 +135,41 @@ public:
 	void OnBuildingsChanged();
 	/** Updates the cost and broadcasts it. Server only. */
 	void RecalculateBlueprintCost();
+	/** Appends the cost of the contents. Does nothing on a client. */
+	void CalculateBlueprintCost( TArray<FItemAmount>& out_cost ) const;
+
+	// --- Saving, loading and clearing. A client sends the request to the server. ---
+
+	/** Saves the contents as a blueprint with the name, the looks and the category of the record. An existing blueprint of that name is replaced. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint Designer" )
+	void SaveBlueprint( FBlueprintRecord blueprintRecord, AKRPlayerController* controller );
+
+	/** Replaces the contents by those of a blueprint, which the storage and the player pay for. On a failure nothing changes. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint Designer" )
+	EBlueprintDesignerLoadResult LoadBlueprintIntoDesigner( UKRBlueprintDescriptor* blueprintDesc, AKRPlayerController* controller );
+
+	/** Dismantles the contents. The refund goes to the storage, then to the player, and the rest into a crate. */
+	UFUNCTION( BlueprintCallable, Category = "Blueprint Designer" )
+	void DismantleCurrentBuildables( AKRPlayerController* controller );
+
+	/** Returns whether the storage, the inventory and the central storage together hold the cost of a blueprint. */
+	bool CanAffordToLoad( UKRBlueprintDescriptor* blueprintDesc, UKRInventoryComponent* inventory ) const;
+	/** Takes that cost, first from the storage and then from the player. Takes nothing if he builds for free. */
+	void RemoveCostToLoad( UKRBlueprintDescriptor* blueprintDesc, AKRCharacterPlayer* character );
+	/** Replaces out_refund by what dismantling the contents gives back. */
+	void GetCurrentBuildablesDismantleRefund( TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled ) const;
+
+	/** Returns the record of the blueprint that is being edited. Its name is empty if there is none. */
+	UFUNCTION( BlueprintPure, Category = "Blueprint Designer" )
+	FBlueprintRecord GetCurrentBlueprintRecord() const { return mCurrentRecordData; }
+	UFUNCTION( BlueprintPure, Category = "Blueprint Designer" )
+	UKRBlueprintDescriptor* GetCurrentDescriptor() const { return mCurrentBlueprintDescriptor; }
+	UFUNCTION( BlueprintPure, Category = "Blueprint Designer" )
+	bool IsEdittingExistingBlueprint() const { return !mCurrentRecordData.BlueprintName.IsEmpty(); }
+
+	/** Broadcast when the record has changed. */
+	UPROPERTY( BlueprintAssignable, Category = "Blueprint Designer" )
+	FOnRecordDataChanged OnRecordDataChanged;
 
 	// --- The storage ---
 
@@ -143,11 +193,17 @@ private:
 	void OnRep_Storage();
 	UFUNCTION()
 	void OnRep_CostChanged() { OnBlueprintCostChanged.Broadcast( mCurrentCost ); }
+	UFUNCTION()
+	void OnRep_RecordData();
+
+	/** Makes a blueprint the one that is being edited; null for none. */
+	void SetCurrentBlueprint( UKRBlueprintDescriptor* blueprintDesc );
 
 	/** Calls OnBuildingsChanged in the next frame, however often it is asked to. */
 	void ScheduleBuildingsChanged();
 
 	void ShowFloorTiles();
+	void SetFloorMesh();
 	TArray<FVector, TInlineAllocator<4>> GetOutlineCorners( const FVector& centre, const FVector& forward ) const;
 
 	/** Returns whether an entry of mBuildables still stands. A dismantled building stays in the list until it has dissolved. */
@@ -197,6 +253,13 @@ private:
 	/** The buildings inside the designer, in the order in which they were built. */
 	UPROPERTY( SaveGame, Replicated )
 	TArray<TObjectPtr<AKRBuildable>> mBuildables;
+
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_RecordData )
+	FBlueprintRecord mCurrentRecordData;
+
+	/** The descriptor with the name of the record, or null. */
+	UPROPERTY()
+	TObjectPtr<UKRBlueprintDescriptor> mCurrentBlueprintDescriptor;
 
 	bool mHasScheduledBuildingsChanged = false;
 

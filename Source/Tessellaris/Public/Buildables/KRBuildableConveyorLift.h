@@ -111,7 +111,8 @@ public:
 	const FVector3f& GetItemRenderDirection() const { return mItemRenderDirection; }
 
 protected:
-	// The hologram takes its meshes from the default object.
+	// The holograms take their meshes from here.
+	friend class AKRBlueprintHologram;
 	friend class AKRConveyorLiftHologram;
 
 	FTransform GetItemTransform( float offset ) const override;

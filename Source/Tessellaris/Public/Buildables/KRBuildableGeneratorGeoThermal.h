@@ -26,6 +26,8 @@ public:
 
 	/** Binds the generator to a geyser, which must be free. */
 	void SetExtractableResource( TScriptInterface<IKRExtractableResourceInterface> resource );
+	/** Makes a copy of a generator independent of the original's geyser. Call it before the copy begins play. */
+	void ForgetExtractableResource();
 
 	/** Returns the megawatts at the lowest point of the curve. */
 	UFUNCTION( BlueprintPure, Category = "Power" )

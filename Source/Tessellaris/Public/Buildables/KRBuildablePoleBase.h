@@ -41,6 +41,8 @@ public:
 
 	/** Returns the class's variant that is nearest to the height, or an empty one if the class has none. */
 	FPoleHeightMesh FindBestHeightMesh( float height ) const;
+	/** Returns the class's variant of this index, or an empty one if there is none. */
+	FPoleHeightMesh GetHeightMesh( int32 index ) const;
 
 protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Pole" )

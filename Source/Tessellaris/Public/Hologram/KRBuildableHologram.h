@@ -177,6 +177,8 @@ protected:
 	void SetupFactoryConnectionMesh( UKRFactoryConnectionComponent* connection, bool useFrameMesh, bool useArrowMesh, USceneComponent* attachParent = nullptr );
 	void SetupPipeConnectionMesh( UKRPipeConnectionComponentBase* connection, bool useFrameMesh, bool useArrowMesh, USceneComponent* attachParent = nullptr );
 	void SetupPowerConnectionMesh( UKRPowerConnectionComponent* connection, USceneComponent* attachParent = nullptr );
+	/** Creates the markers of a building's free connections below a component that stands for the building, as the building's own hologram shows them. */
+	void SetupConnectionMeshesOf( const AKRBuildable& buildable, USceneComponent& attachParent );
 
 	/** Paints all meshes of the hologram. */
 	void ApplyMeshPrimitiveData( const FFactoryCustomizationData& customizationData );

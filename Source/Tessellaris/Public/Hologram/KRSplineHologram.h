@@ -49,6 +49,13 @@ public:
 	/** Copies the last point of the spline. Without points, out_data is left as it is. */
 	void GetLastSplineData( FSplinePointData& out_data ) const;
 
+	/**
+	 * Covers a spline, up to maxLength, with a whole number of bent meshes of about meshLength. The components are reused: only the difference in number
+	 * is destroyed, or created and handed to setUpNewMesh.
+	 */
+	static void FitSplineMeshes( USplineComponent& spline, TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength,
+		float maxLength, TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh );
+
 protected:
 	// AKRHologram
 	bool IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const override { return false; }
@@ -70,10 +77,7 @@ protected:
 	/** Places two connections of the hologram at the first and the last point of the spline, facing away from it. Does nothing if either is null. */
 	void PlaceConnectionsAtSplineEnds( USceneComponent* start, USceneComponent* end ) const;
 
-	/**
-	 * Covers the spline, up to maxLength, with a whole number of bent meshes of about meshLength, and gives them the hologram's looks.
-	 * The components are reused: only the difference in number is destroyed, or created and handed to setUpNewMesh.
-	 */
+	/** Fits the meshes to the hologram's spline, and gives them its looks. */
 	void UpdateSplineMeshes( TArray<TObjectPtr<USplineMeshComponent>>& meshes, UStaticMesh* mesh, float meshLength, float maxLength,
 		TFunctionRef<void( USplineMeshComponent& )> setUpNewMesh );
 

@@ -99,6 +99,9 @@ public:
 	static bool GrabAllItemsFromInventory(
 		UKRInventoryComponent* sourceComponent, UKRInventoryComponent* destinationComponent, TSubclassOf<UKRItemDescriptor> onlyGrabOfDesc = nullptr );
 
+	/** Adds the stacks as far as they fit, and returns the rest. */
+	static TArray<FInventoryStack> AddStacks( UKRInventoryComponent& inventory, const TArray<FInventoryStack>& stacks );
+
 	/** Pays a cost from an inventory and from central storage, which may be null. Takes what there is: the caller checks that it is enough. */
 	static void GrabItemsFromInventoryAndCentralStorage( UKRInventoryComponent* inventory, AKRCentralStorageSubsystem* centralStorage,
 		bool takeFromInventoryBeforeCentralStorage, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount );

@@ -10,13 +10,6 @@ class ULevel;
 class UWorld;
 class UWorldPartitionRuntimeCell;
 
-/** Maps an object path used in saved references to the path that the object has now. */
-struct FObjectRedirect
-{
-	FString OldPathName;
-	FString NewPathName;
-};
-
 /**
  * A reference to an object as saves and factory blueprints store it: the name of its level and its path within that level. Both strings are compared
  * case-insensitively.
@@ -74,13 +67,14 @@ struct TESSELLARIS_API FObjectReferenceDisc
 	static const UWorldPartitionRuntimeCell* FindWorldPartitionCell( const UWorld* world, FName cellName );
 	static UObject* StaticFindOrLoad( UClass* objectClass, UObject* outer, const FString& name, bool isClass );
 
+	/** Adds a redirect, unless the path has one already. */
 	static void AddRedirector( const FString& oldPathName, const FString& newPathName );
-	/** Finds the oldest redirect for the path. */
 	static bool FindRedirect( const FString& pathName, FString& out_newPathName );
 	static void ClearRedirects();
 
 	// State that applies while a save or a blueprint is being read; game thread only.
-	static TArray<FObjectRedirect> Redirects;
+	/** Maps the paths that saved references use to the paths that the objects have now. */
+	static TMap<FString, FString> Redirects;
 	/** If set, the outer of an object is looked up under its redirected name first. */
 	static bool ForceUseRedirects;
 	/** Whether the modding module is loaded. If so, lookups also try to load objects, because mod content can only be found that way. */

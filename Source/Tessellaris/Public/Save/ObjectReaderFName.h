@@ -37,13 +37,18 @@ public:
 	/** Reads a reference to a class or asset as a path, without loading it. References to other objects give an empty path. */
 	static void SerializeObjectWithoutLoading( FArchive& ar, FSoftObjectPath& out_path );
 
+protected:
+	/** Leaves it to the subclass to read the object. */
+	FObjectReaderFName( const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion );
+
+	UWorld* mWorld;
+
 private:
 	/** Finds an object that a migration has moved to another cell. The records that the migration did not rebuild still name the old cell. */
 	UObject* ResolveObjectInNewCell( const FObjectReferenceDisc& reference ) const;
 	UObject* ResolveObjectWithRedirect( FObjectReferenceDisc& reference ) const;
 
-	UWorld* mWorld;
-	bool mNeedsPartitionedWorldFixup;
+	bool mNeedsPartitionedWorldFixup = false;
 };
 
 /**

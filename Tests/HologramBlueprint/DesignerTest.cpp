@@ -1,0 +1,90 @@
+#include "DraftingFixture.h"
+#include "Equipment/KRBuildGunDismantle.h"
+#include "Hologram/KRBlueprintDesignerHologram.h"
+
+namespace
+{
+	class Designer : public FDraftingFixture
+	{};
+}
+
+TEST_F(Designer, IsPlacedWithItsStoreWhereItsWholeVolumeIsFree)
+{
+	const FTestBuilder& Ada = Hire();
+	Ada.Choose(TEXT("Blueprints/Recipe_DraftingYard"));
+	Ada.LookAt(Site);
+	AKRBuildable* const Above = SpawnBuilding(Server, TEXT("Machines/Build_Smelter"), Site + FVector(0, 0, 3000));
+	Advance(0.5);
+	Ada.Click();
+	Advance(0.5);
+	EXPECT_EQ(FindActor<AKRBuildableBlueprintDesigner>(Server), nullptr) << "A smelter hangs in the volume.";
+
+	Above->Destroy();
+	Advance(0.5);
+	Ada.Click();
+	Advance(1);
+	EXPECT_EQ(Ada.Count(TinPlate), 1000 - 20 - 5);
+	EXPECT_EQ(Ada.Count(Clay), 1000 - 30);
+	for (UWorld* const World : { Server.Get(), Ada.World.Get() })
+	{
+		auto* const Yard = FindActor<AKRBuildableBlueprintDesigner>(World);
+		ASSERT_TRUE(Yard && Yard->GetStorage());
+		EXPECT_EQ(Yard->GetStorage()->GetParentBuildableActor(), Yard);
+		EXPECT_TRUE(IsNear(Yard->GetStorage()->GetActorLocation(), FindComponent<USceneComponent>(Yard, TEXT("StorageLocation"))->GetComponentLocation()));
+		EXPECT_EQ(FindComponent<UInstancedStaticMeshComponent>(Yard, TEXT("FloorMesh"))->GetInstanceCount(), 16);
+	}
+}
+
+TEST_F(Designer, KnowsWhatLiesInItsVolumeAndOnItsPerimeter)
+{
+	const AKRBuildableBlueprintDesigner* const Yard = PutYard(Site, 30.0);
+	const FTransform Origin = Yard->GetOffsetTransform();
+	EXPECT_TRUE(IsNear(Origin.GetLocation(), Site + FVector(0, 0, 100)));
+	const std::tuple<FVector, bool, bool> Cases[] = {
+		{ { 1610, 0, 1600 }, true, false },
+		{ { 1610.1, 0, 1600 }, false, false },
+		{ { 0, 0, -9.9 }, true, true },
+		{ { 0, 0, -10.1 }, false, false },
+		{ { 0, 0, 0.9 }, true, true },
+		{ { 0, 0, 1.1 }, true, false },
+		{ { -1600, 300, 3209.9 }, true, true },
+		{ { -1600, 300, 9000 }, false, true },
+		{ { -1601.1, 300, 500 }, true, false },
+	};
+	for (const auto& [Point, bIsInside, bIsOnPerimeter] : Cases)
+	{
+		const FTransform Place(Origin.TransformPosition(Point));
+		EXPECT_EQ(Yard->IsLocationInsideDesigner(Place.GetLocation()), bIsInside) << TCHAR_TO_UTF8(*Point.ToString());
+		EXPECT_EQ(Yard->IsTransformOnPerimeterOfDesigner(Place), bIsOnPerimeter) << TCHAR_TO_UTF8(*Point.ToString());
+	}
+}
+
+TEST_F(Designer, GoesOnlyTogetherWithItsContents)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire(FVector(-2500, 800, 0));
+	Ada.Choose(TEXT("Machines/Recipe_Smelter"));
+	Ada.LookAt(Site + FVector(-800, 800, 100));
+	Ada.Click();
+	Advance(3);
+	ASSERT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 1)
+		<< TCHAR_TO_UTF8(*(ReasonsOf(Ada.Hologram()) + TEXT(" ") + Ada.Hologram()->GetActorLocation().ToString() + ReasonsOf(Ada.ServerHologram())));
+	AKRBuildable* const Smelter = Yard->GetBuildablesInBlueprintDesigner()[0];
+	EXPECT_EQ(Smelter->GetBlueprintDesigner(), Yard);
+
+	TArray<TSubclassOf<UKRConstructDisqualifier>> Reasons;
+	IKRDismantleInterface::Execute_GetDismantleDisqualifiers(Yard, Reasons, { Yard });
+	EXPECT_EQ(Reasons.Num(), 1);
+	IKRDismantleInterface::Execute_GetDismantleDisqualifiers(Yard, Reasons = {}, { Yard, Smelter });
+	EXPECT_EQ(Reasons.Num(), 0);
+
+	auto* const Dismantler = CastChecked<UKRBuildGunStateDismantle>(Ada.ServerGun().GetBuildGunStateFor(EBuildGunState::BGS_DISMANTLE));
+	Dismantler->Server_DismantleActors({ Yard }, {});
+	EXPECT_FALSE(Yard->GetIsDismantled());
+	Yard->GetStorage()->GetStorageInventory()->AddStack(FInventoryStack(7, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+	Dismantler->Server_DismantleActors({ Yard, Smelter }, {});
+	EXPECT_TRUE(Yard->GetIsDismantled() && Yard->GetStorage()->GetIsDismantled() && Smelter->GetIsDismantled());
+	EXPECT_EQ(Ada.Count(Clay), 1000 + 30);
+	EXPECT_EQ(Ada.Count(TinPlate), 1000 + 20 + 5);
+	EXPECT_EQ(Ada.Count(TEXT("Items/Desc_TinOre")), 7);
+}
