@@ -1,6 +1,8 @@
 #include "Buildings.h"
+#include "Containers/StringConv.h"
 #include "Debug/BlackBoxRecorder.h"
 #include "GameFramework/PlayerController.h"
+#include "Misc/StringOutputDevice.h"
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRTrainScheduler.h"
 #include "Railroad/KRTrainStationIdentifier.h"
@@ -37,7 +39,11 @@ namespace
 			return Train;
 		}
 
-		void Type(const TCHAR* Command) { World->SpawnActor<AServerConsoleController>()->ConsoleCommand(Command); }
+		void Type(const TCHAR* Command)
+		{
+			FStringOutputDevice Output;
+			EXPECT_TRUE(World->SpawnActor<AServerConsoleController>()->ProcessConsoleExec(Command, Output, nullptr));
+		}
 	};
 
 	TEST(BlackBoxRecorder, KeepsTheLastChangesAndLogsThemInOrder)
@@ -74,7 +80,7 @@ namespace
 		const FString Lines = FString::Join(GetTexts(Log), TEXT("\n"));
 		EXPECT_TRUE(Lines.Contains(TEXT("[DEADLOCK] Deadlock detected between Eager and Stubborn."))
 			|| Lines.Contains(TEXT("[DEADLOCK] Deadlock detected between Stubborn and Eager.")))
-			<< Lines;
+			<< TCHAR_TO_UTF8(*Lines);
 
 		// The recording has ended with the report.
 		const FLogLines Later(BlackBoxCategory);

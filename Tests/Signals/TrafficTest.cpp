@@ -1,4 +1,5 @@
 #include "Buildings.h"
+#include "Containers/StringConv.h"
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRTrainStationIdentifier.h"
 #include "RailroadDrawing.h"
@@ -62,7 +63,7 @@ namespace
 			for (AKRTrain* const Train : Trains)
 			{
 				const FString Name = Train->GetTrainName().ToString();
-				ASSERT_FALSE(Train->IsDerailed() || Train->HasPendingCollision()) << Name;
+				ASSERT_FALSE(Train->IsDerailed() || Train->HasPendingCollision()) << TCHAR_TO_UTF8(*Name);
 				const int32 Stop = Train->GetTimeTable()->GetCurrentStop();
 				NumStops.FindOrAdd(Name) += LastStops.FindOrAdd(Name, Stop) != Stop;
 				LastStops[Name] = Stop;
@@ -72,7 +73,7 @@ namespace
 					{
 						for (const AKRRailroadVehicle* const OtherVehicle : Other->GetConsist().Vehicles)
 							ASSERT_TRUE(Train == Other || FVector::Dist(Vehicle->GetActorLocation(), OtherVehicle->GetActorLocation()) > Vehicle->GetLength())
-								<< Name << Other->GetTrainName().ToString();
+								<< TCHAR_TO_UTF8(*Name) << " and " << TCHAR_TO_UTF8(*Other->GetTrainName().ToString());
 					}
 				}
 			}
@@ -94,6 +95,6 @@ namespace
 			Build(Network);
 		PlayMinutes(20);
 		for (const auto& [Name, Num] : NumStops)
-			GTEST_LOG_(INFO) << Name << " " << Num;
+			GTEST_LOG_(INFO) << TCHAR_TO_UTF8(*Name) << " " << Num;
 	}
 }
