@@ -23,7 +23,11 @@ namespace
 
 	const FNetwork Networks[] = {
 		{ TEXT("Ring"), { " +->-+->-+->-+->-+", "(                 )", " +-<-+-<-+-<-+-<-+" }, { { 0, 4 }, { 0, 8 }, { 0, 12 } },
-			{ { { 0, 2 }, 1.f }, { { 0, 10 }, 1.f }, { { 2, 14 }, -1.f }, { { 2, 6 }, -1.f } }, { { { 0, 5 }, 1.f }, { { 2, 9 }, -1.f } } },
+			{ { { 0, 2 }, 1.f }, { { 0, 6 }, 1.f }, { { 0, 10 }, 1.f }, { { 2, 14 }, -1.f }, { { 2, 6 }, -1.f } }, { { { 0, 5 }, 1.f }, { { 2, 9 }, -1.f } } },
+		{ TEXT("Single track"), { " +=<-<-+-+-+-{-<-+", "(     /     \\     )", " +->-}       >->-+" }, { { 0, 2 }, { 2, 4 }, { 2, 14 } },
+			{ { { 0, 2 }, 1.f }, { { 2, 4 }, 1.f }, { { 2, 16 }, 1.f }, { { 0, 14 }, -1.f } }, {} },
+		{ TEXT("Eight"), { " +->->->-} {=<-<-<-+", "(         X         )", " +-<-<-<-< >->->->-+" }, { { 0, 4 }, { 0, 12 }, { 2, 14 } },
+			{ { { 0, 4 }, 1.f }, { { 0, 8 }, 1.f }, { { 2, 12 }, 1.f }, { { 2, 16 }, 1.f }, { { 0, 16 }, -1.f }, { { 2, 6 }, -1.f } }, {} },
 	};
 
 	struct FTraffic : FBuildingFixture
@@ -79,13 +83,17 @@ namespace
 			}
 		}
 
-		void PlayMinutes(int32 Minutes)
+		void PlayTwentyMinutes()
 		{
-			for (int32 Second = 0; Second < 60 * Minutes && !HasFatalFailure(); ++Second)
+			NumStops.Reset();
+			for (int32 Second = 0; Second < 1200 && !HasFatalFailure(); ++Second)
 			{
 				Advance(1.0, 0.1f);
 				CheckTrains();
 			}
+			EXPECT_EQ(NumStops.Num(), 15);
+			for (const auto& [Name, Num] : NumStops)
+				EXPECT_GT(Num, 12) << TCHAR_TO_UTF8(*Name);
 		}
 	};
 
@@ -93,8 +101,25 @@ namespace
 	{
 		for (const FNetwork& Network : Networks)
 			Build(Network);
-		PlayMinutes(20);
-		for (const auto& [Name, Num] : NumStops)
-			GTEST_LOG_(INFO) << TCHAR_TO_UTF8(*Name) << " " << Num;
+		PlayTwentyMinutes();
+
+		// Players place further signals while the trains are running.
+		for (int32 Index = 0; Index < Drawings.Num(); ++Index)
+		{
+			for (const auto& [Joint, Forward] : Networks[Index].LaterSignals)
+			{
+				PlaceSignal(Drawings[Index].FindEnd(Joint.X, Joint.Y, Forward > 0.f));
+				Advance(1.0, 0.1f);
+			}
+		}
+		PlayTwentyMinutes();
+
+		World = &Restart(*World);
+		for (FRailroadDrawing& Drawing : Drawings)
+		{
+			Drawing = Drawing.FindIn(World->Get());
+			PowerTracks(Drawing.GetTrack(2, 2)); // The power source of the test is no building of its own.
+		}
+		PlayTwentyMinutes();
 	}
 }

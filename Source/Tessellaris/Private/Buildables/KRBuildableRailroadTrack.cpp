@@ -259,6 +259,13 @@ void AKRBuildableRailroadTrack::OnVehicleExited( AKRRailroadVehicle* vehicle )
 bool AKRBuildableRailroadTrack::IsConnectionOccupied( const UKRRailroadTrackConnectionComponent* connection, float distance ) const
 {
 	check( connection && connection->GetTrack() == this );
-	// TODO(Railroad): the distance between the connection and the track position of each vehicle.
-	return !mVehicles.IsEmpty();
+	const float Offset = connection->GetTrackPosition().Offset;
+	for( const AKRRailroadVehicle* const Vehicle : mVehicles )
+	{
+		if( FMath::Abs( Offset - Vehicle->GetTrackPosition().Offset ) < distance )
+		{
+			return true;
+		}
+	}
+	return false;
 }
