@@ -1,0 +1,145 @@
+#include "Algo/AllOf.h"
+#include "EngineUtils.h"
+#include "SetValue.h"
+#include "Stations.h"
+
+namespace
+{
+	class SelfDriving : public FBuildingFixture
+	{
+	public:
+		FTestWorld& World = Open();
+	};
+}
+
+TEST_F(SelfDriving, ATrainStopsExactlyAtEachStationAndTurnsAtTheTerminus)
+{
+	// The stations at the ends of the line are laid outwards, and the one in the middle serves trains to the east.
+	const auto At = [](double X) { return FVector(X, 0.0, 0.0); };
+	AKRBuildableRailroadStation* const West = PlaceStation(LayTrack(World, At(1600), At(0)), TEXT("West"));
+	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { At(1600), At(12000), At(30000), At(31600), At(50000), At(58400) });
+	AKRBuildableRailroadStation* const Middle = PlaceStation(Line[2], TEXT("Middle"));
+	AKRBuildableRailroadStation* const East = PlaceStation(LayTrack(World, At(58400), At(60000)), TEXT("East"));
+	PowerTracks(Line[0]);
+	AKRTrain* const Train = PlaceTrain(Line[0], 9000.f, TEXT("DHd"));
+	Schedule(Train, { Middle, East, West });
+
+	TArray<FString> Calls;
+	for (float Seconds = 0.f; Seconds < 400.f && Calls.Num() < 6; Seconds += 0.1f)
+	{
+		const int32 Stop = Train->GetTimeTable()->GetCurrentStop();
+		const AKRLocomotive* const Leader = Train->GetMultipleUnitMaster();
+		Tick(0.1f);
+		if (Train->GetTimeTable()->GetCurrentStop() != Stop)
+		{
+			const FRailroadTrackPosition Position = Leader->GetTrackPosition();
+			const AKRBuildableRailroadStation* const Station = Position.GetForwardConnection()->GetStation();
+			EXPECT_NEAR(Position.GetReverseOffset(), 800.f, 1.f);
+			Calls.Add(Station->GetStationIdentifier()->GetStationName().ToString() + (Leader == GetLocomotive(Train) ? TEXT(" >") : TEXT(" <")));
+		}
+	}
+	EXPECT_EQ(FString::Join(Calls, TEXT(", ")), TEXT("Middle >, East >, West <, Middle >, East >, West <"));
+}
+
+TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
+{
+	using enum ESelfDrivingLocomotiveError;
+	/** A line with a train on its second track, and a station on its last. */
+	struct FLine
+	{
+		TArray<AKRBuildableRailroadTrack*> Tracks;
+		AKRBuildableRailroadStation* Station;
+		AKRTrain* Train;
+	};
+	const struct
+	{
+		const TCHAR* Cause;
+		TFunction<void(FLine&)> Arrange;
+		ESelfDrivingLocomotiveError Error;
+	} Cases[] = {
+		{ TEXT("Nothing is wrong"), [](FLine& Line) {}, SDLE_NoError },
+		{ TEXT("All stops were removed"), [](FLine& Line) { Line.Train->GetTimeTable()->SetStops({}); }, SDLE_NoTimeTable },
+		{ TEXT("The only station is gone"), [](FLine& Line) { Line.Station->Destroy(); }, SDLE_NoTimeTable },
+		{ TEXT("The current stop was removed, and was the last"),
+			[](FLine& Line)
+			{
+				Schedule(Line.Train, { Line.Station, Line.Station });
+				Line.Train->GetTimeTable()->SetCurrentStop(1);
+				Line.Train->GetTimeTable()->RemoveStop(1);
+			},
+			SDLE_InvalidNextStop },
+		{ TEXT("The track ahead is gone"), [](FLine& Line) { Line.Tracks[2]->Destroy(); }, SDLE_StationUnreachable },
+		{ TEXT("The locomotive faces the other way"),
+			[](FLine& Line) {
+				Line.Train->GetFirstVehicle()->SetTrackPosition({ Line.Tracks[1], 3000.f, -1.f });
+			},
+			SDLE_StationUnreachable },
+		{ TEXT("A signal stands only for the other direction"), [](FLine& Line) { PlaceSignal(Line.Tracks[3]->GetConnection(0)); },
+			SDLE_StationUnreachableWithSignals },
+		{ TEXT("A signal never shows clear, because its block has no exit"), [](FLine& Line) { PlaceSignal(Line.Tracks[2]->GetConnection(1)); },
+			SDLE_LongWaitAtSignal },
+	};
+
+	TArray<FLine> Lines;
+	for (const auto& Case : Cases)
+	{
+		const auto At = [&Lines](double X) { return FVector(X, 2000.0 * Lines.Num(), 0.0); };
+		FLine& Line = Lines.AddDefaulted_GetRef();
+		Line.Tracks = LayLine(World, { At(0), At(6000), At(12000), At(18000), At(24000) });
+		Line.Station = PlaceStation(Line.Tracks[3]);
+		Line.Train = PlaceTrain(Line.Tracks[1], 3000.f, TEXT("D"));
+		Line.Train->SetTrainName(FText::FromString(Case.Cause));
+		SetValue(Line.Train, TEXT("mLongWaitAtSignalThreshold"), 5.f);
+		Schedule(Line.Train, { Line.Station });
+		Case.Arrange(Line);
+	}
+	FTestWorld& Client = OpenClient(World);
+	Advance(10.0, 0.1f);
+
+	TMap<FString, ESelfDrivingLocomotiveError> SeenErrors;
+	for (const AKRTrain* const Train : TActorRange<AKRTrain>(Client))
+	{
+		SeenErrors.Add(Train->GetTrainName().ToString(), Train->GetSelfDrivingError());
+	}
+	for (const auto& Case : Cases)
+	{
+		ASSERT_TRUE(SeenErrors.Contains(Case.Cause));
+		EXPECT_EQ(SeenErrors[Case.Cause], Case.Error) << testing::PrintToString(FString(Case.Cause));
+	}
+}
+
+TEST_F(SelfDriving, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
+{
+	// A switch leads to the stations A, B and C, and the train is on its way to B.
+	const struct
+	{
+		TCHAR Removed;
+		const TCHAR* Destination;
+	} Cases[] = { { TEXT('A'), TEXT("B") }, { TEXT('B'), TEXT("C") }, { TEXT('C'), TEXT("B") } };
+
+	TArray<AKRTrain*> Trains;
+	for (const auto& Case : Cases)
+	{
+		const FVector Origin(0.0, 20000.0 * Trains.Num(), 0.0), East(1.0, 0.0, 0.0);
+		AKRBuildableRailroadTrack* const Approach = LayTrack(World, Origin, Origin + East * 20000.0);
+		TArray<AKRBuildableRailroadStation*> Stations;
+		for (const TCHAR* const Name : { TEXT("A"), TEXT("B"), TEXT("C") })
+		{
+			const FVector Branch = Origin + FVector(30000.0, 3000.0 * Stations.Num() - 3000.0, 0.0);
+			LayCurve(World, Origin + East * 20000.0, East, Branch, East);
+			Stations.Add(PlaceStation(LayTrack(World, Branch, Branch + East * 6000.0), Name));
+		}
+		PowerTracks(Approach);
+		Trains.Add(PlaceTrain(Approach, 1000.f, TEXT("D")));
+		Schedule(Trains.Last(), Stations);
+		Trains.Last()->GetTimeTable()->SetCurrentStop(1);
+		Advance(3.0, 0.1f);
+		Stations[Case.Removed - TEXT('A')]->Destroy();
+	}
+	const auto HasArrived = [](const AKRTrain* Train) { return !GetStationAhead(Train).IsEmpty(); };
+	EXPECT_TRUE(AdvanceUntil([&] { return Algo::AllOf(Trains, HasArrived); }, 100.0, 0.1f));
+	for (int32 Index = 0; Index < Trains.Num(); ++Index)
+	{
+		EXPECT_EQ(GetStationAhead(Trains[Index]), Cases[Index].Destination);
+	}
+}
