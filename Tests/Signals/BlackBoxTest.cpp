@@ -55,13 +55,15 @@ namespace
 			for (const TCHAR* const Line : { TEXT("one"), TEXT("one"), TEXT("two"), TEXT("three") })
 				Recorder.Commit({ Line });
 			Recorder.Commit({});
-			EXPECT_EQ(GetTexts(Log), (TArray<FString>{ TEXT("Black Box Commit [1]"), TEXT("Black Box Commit [2]"), TEXT("Black Box Commit [3]"), TEXT("Black Box Commit [4]") }));
+			EXPECT_EQ(GetTexts(Log),
+				(TArray<FString>{ TEXT("Black Box Commit [1]"), TEXT("Black Box Commit [2]"), TEXT("Black Box Commit [3]"), TEXT("Black Box Commit [4]") }));
 		}
 		const FLogLines Log(BlackBoxCategory);
 		Recorder.Dump();
-		EXPECT_EQ(GetTexts(Log), (TArray<FString>{ TEXT("=========== Black Box Commit Start [3] ==============="), TEXT("three"),
-											 TEXT("=========== Black Box Commit End [3] ==============="), TEXT("=========== Black Box Commit Start [4] ==============="),
-											 TEXT("=========== Black Box Commit End [4] ===============") }));
+		EXPECT_EQ(GetTexts(Log),
+			(TArray<FString>{ TEXT("=========== Black Box Commit Start [3] ==============="), TEXT("three"),
+				TEXT("=========== Black Box Commit End [3] ==============="), TEXT("=========== Black Box Commit Start [4] ==============="),
+				TEXT("=========== Black Box Commit End [4] ===============") }));
 	}
 
 	TEST_F(FBlackBox, NamesTwoTrainsThatWaitForEachOther)
