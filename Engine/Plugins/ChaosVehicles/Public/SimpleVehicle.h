@@ -8,6 +8,7 @@ namespace Chaos
 	constexpr float RPMToOmega(float RPM) { return RPM * UE_PI / 30.f; }
 	constexpr float OmegaToRPM(float Omega) { return Omega * 30.f / UE_PI; }
 	constexpr float CmSToKmH(float Speed) { return Speed * 3600.f / 100000.f; }
+	constexpr float KmHToCmS(float Speed) { return Speed * 100000.f / 3600.f; }
 	constexpr float TorqueMToCm(float Torque) { return Torque * 10000.f; }
 
 	/** A model that works on a configuration, which must outlive it. */

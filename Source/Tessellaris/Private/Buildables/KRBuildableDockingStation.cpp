@@ -1,13 +1,20 @@
 #include "Buildables/KRBuildableDockingStation.h"
 
 #include "Components/BoxComponent.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/Texture2D.h"
+#include "Engine/World.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "KRLogCategories.h"
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
+#include "WheeledVehicles/KRDockableInterface.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
+#include "WheeledVehicles/KRDrivingTargetList.h"
 #include "WheeledVehicles/KRTargetPoint.h"
+#include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableDockingStation )
 
@@ -31,37 +38,302 @@ void AKRBuildableDockingStation::GetLifetimeReplicatedProps( TArray<FLifetimePro
 	DOREPLIFETIME_CONDITION( AKRBuildableDockingStation, mInfo, COND_InitialOnly );
 }
 
-FVector AKRBuildableDockingStation::GetWorldDockPosition() const { return GetActorTransform().TransformPosition( FVector( mDockPosition, 0.0 ) ); }
+// --- Life cycle ---
 
-// TODO(WheeledVehicles): the life cycle, docking, refuelling, the transfer of items, and the rates.
-void AKRBuildableDockingStation::BeginPlay() { Super::BeginPlay(); }
-void AKRBuildableDockingStation::EndPlay( const EEndPlayReason::Type endPlayReason ) { Super::EndPlay( endPlayReason ); }
-void AKRBuildableDockingStation::Destroyed() { Super::Destroyed(); }
-void AKRBuildableDockingStation::GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const
+void AKRBuildableDockingStation::BeginPlay()
 {
-	Super::GetConditionalReplicatedProps( outProps );
+	if( HasAuthority() )
+	{
+		EnsureInfoCreated();
+	}
+	Super::BeginPlay();
+
+	mFuelInventory->mClassFilter.BindUObject( this, &AKRBuildableDockingStation::FilterFuelClasses );
+	mInventory->SetDefaultSize( mStorageSizeX * mStorageSizeY );
+	mFuelInventory->SetDefaultSize( mFuelInventorySizeX * mFuelInventorySizeY );
+	mInventory->SetReplicationRelevancyOwner( this );
+	mFuelInventory->SetReplicationRelevancyOwner( this );
+	CacheInputs();
+
+	mDockArea = FindDockArea();
+	AKRVehicleSubsystem* const Vehicles = HasAuthority() && !GetBlueprintDesigner() ? AKRVehicleSubsystem::Get( GetWorld() ) : nullptr;
+	if( !Vehicles )
+	{
+		return;
+	}
+	Vehicles->AddDockingStation( this );
+	if( mDockArea )
+	{
+		mDockArea->OnComponentBeginOverlap.AddDynamic( this, &AKRBuildableDockingStation::OnDockAreaBeginOverlap );
+		mDockArea->OnComponentEndOverlap.AddDynamic( this, &AKRBuildableDockingStation::OnDockAreaEndOverlap );
+	}
+	AdoptTargets();
 }
-void AKRBuildableDockingStation::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+
+void AKRBuildableDockingStation::EnsureInfoCreated()
 {
-	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
+	if( !IsValid( mInfo ) )
+	{
+		mInfo = GetWorld()->SpawnActorDeferred<AKRDockingStationInfo>( AKRDockingStationInfo::StaticClass(), GetActorTransform(), this );
+		mInfo->Init( this );
+		mInfo->FinishSpawning( GetActorTransform() );
+	}
 }
-void AKRBuildableDockingStation::Dismantle_Implementation() { Super::Dismantle_Implementation(); }
-void AKRBuildableDockingStation::PreSerializedToBlueprint() { Super::PreSerializedToBlueprint(); }
-void AKRBuildableDockingStation::PostSerializedToBlueprint() { Super::PostSerializedToBlueprint(); }
-void AKRBuildableDockingStation::PostSerializedFromBlueprint( bool isBlueprintWorld ) { Super::PostSerializedFromBlueprint( isBlueprintWorld ); }
-void AKRBuildableDockingStation::Factory_Tick( float dt ) { Super::Factory_Tick( dt ); }
-bool AKRBuildableDockingStation::CanProduce_Implementation() const { return false; }
-EProductionStatus AKRBuildableDockingStation::GetProductionIndicatorStatus() const { return Super::GetProductionIndicatorStatus(); }
-float AKRBuildableDockingStation::GetSignificanceRange() { return Super::GetSignificanceRange(); }
-bool AKRBuildableDockingStation::DockActor( AActor* actor ) { return false; }
-void AKRBuildableDockingStation::Undock( bool notifyDockedActor ) {}
-void AKRBuildableDockingStation::SetIsInLoadMode( bool isInLoadMode ) { mIsInLoadMode = isInLoadMode; }
-bool AKRBuildableDockingStation::CanBeRefuelingVehicle( const AKRWheeledVehicle* vehicle ) const { return false; }
-void AKRBuildableDockingStation::SetRefuelingVehicle( AKRWheeledVehicle* vehicle ) {}
-void AKRBuildableDockingStation::ReleaseVehicle( AKRWheeledVehicle* vehicle ) {}
-void AKRBuildableDockingStation::FindStationTargets( TArray<AKRTargetPoint*>& out_targets ) const {}
-void AKRBuildableDockingStation::AddDockingVehicle( AKRWheeledVehicle* vehicle ) {}
-void AKRBuildableDockingStation::RemoveDockingVehicle( AKRWheeledVehicle* vehicle ) {}
-bool AKRBuildableDockingStation::HasSufficientFuelType() const { return true; }
-void AKRBuildableDockingStation::Factory_CollectInput_Implementation() {}
-void AKRBuildableDockingStation::Factory_TickProducing( float dt ) { Super::Factory_TickProducing( dt ); }
+
+void AKRBuildableDockingStation::CacheInputs()
+{
+	for( UKRFactoryConnectionComponent* const Connection : GetConnectionComponents() )
+	{
+		if( Connection->GetDirection() == EFactoryConnectionDirection::FCD_INPUT )
+		{
+			( Connection->ComponentHasTag( sFuelTag ) ? mFuelInputs : mItemInputs ).Add( Connection );
+		}
+		else if( HasAuthority() )
+		{
+			Connection->SetInventory( mInventory );
+		}
+	}
+}
+
+void AKRBuildableDockingStation::EndPlay( const EEndPlayReason::Type endPlayReason )
+{
+	Super::EndPlay( endPlayReason );
+	AKRVehicleSubsystem* const Vehicles = HasAuthority() && !GetBlueprintDesigner() ? AKRVehicleSubsystem::Get( GetWorld() ) : nullptr;
+	if( !Vehicles )
+	{
+		return;
+	}
+	Vehicles->RemoveDockingStation( this );
+	if( endPlayReason == EEndPlayReason::Destroyed )
+	{
+		TArray<AKRTargetPoint*> Targets;
+		FindStationTargets( Targets );
+		for( AKRTargetPoint* const Target : Targets )
+		{
+			Target->SetHostStation( nullptr );
+		}
+	}
+}
+
+void AKRBuildableDockingStation::Destroyed()
+{
+	Super::Destroyed();
+	if( !HasAuthority() )
+	{
+		return;
+	}
+	if( mRefuelingVehicle.IsValid() )
+	{
+		ReleaseVehicle( mRefuelingVehicle.Get() );
+	}
+	Undock( true );
+	if( IsValid( mInfo ) )
+	{
+		mInfo->Destroy();
+	}
+}
+
+void AKRBuildableDockingStation::PreSerializedToBlueprint()
+{
+	Super::PreSerializedToBlueprint();
+	mTempInfo = mInfo;
+	mInfo = nullptr;
+}
+
+void AKRBuildableDockingStation::PostSerializedToBlueprint()
+{
+	Super::PostSerializedToBlueprint();
+	mInfo = mTempInfo;
+	mTempInfo = nullptr;
+}
+
+void AKRBuildableDockingStation::PostSerializedFromBlueprint( bool isBlueprintWorld )
+{
+	Super::PostSerializedFromBlueprint( isBlueprintWorld );
+	mInfo = nullptr;
+}
+
+float AKRBuildableDockingStation::GetSignificanceRange() { return mForceSignificance ? MAX_flt : Super::GetSignificanceRange(); }
+
+// --- Docking ---
+
+bool AKRBuildableDockingStation::DockActor( AActor* actor )
+{
+	if( !HasAuthority() )
+	{
+		return false;
+	}
+	if( !IsValid( actor ) )
+	{
+		UE_LOG( LogFactory, Warning, TEXT( "%s::Dock failed, no nullptrs allowed." ), *GetName() );
+		return false;
+	}
+	if( !actor->GetClass()->ImplementsInterface( UKRDockableInterface::StaticClass() ) )
+	{
+		UE_LOG( LogFactory, Warning, TEXT( "%s::Dock failed, actor must implement KRDockableInterface." ), *GetName() );
+		return false;
+	}
+	if( actor == mDockedActor )
+	{
+		UE_LOG( LogFactory, Warning, TEXT( "%s::Trying to dock an already docked actor!" ), *GetName() );
+		return false;
+	}
+	if( !IKRDockableInterface::Execute_CanDock( actor, EDockStationType::DST_TRUCK ) )
+	{
+		return false;
+	}
+
+	Undock( true );
+	mDockedActor = actor;
+	mHasDockedActor = mIsLoadUnloading = true;
+	if( AKRWheeledVehicle* const Vehicle = Cast<AKRWheeledVehicle>( actor ) )
+	{
+		Vehicle->LeaveOtherStations( this );
+		RecordDocking( *Vehicle );
+	}
+	IKRDockableInterface::Execute_WasDocked( actor, this );
+
+	const UKRInventoryComponent* const DockInventory = IKRDockableInterface::Execute_GetDockInventory( actor );
+	if( mIsInLoadMode && !mInventory->IsEmpty() )
+	{
+		IKRDockableInterface::Execute_OnBeginLoadVehicle( actor );
+	}
+	else if( !mIsInLoadMode && DockInventory && !DockInventory->IsEmpty() )
+	{
+		IKRDockableInterface::Execute_OnBeginUnloadVehicle( actor );
+	}
+	mForceSignificance = GetIsSignificant();
+	return true;
+}
+
+void AKRBuildableDockingStation::Undock( bool notifyDockedActor )
+{
+	if( !HasAuthority() || !mHasDockedActor )
+	{
+		return;
+	}
+	LoadUnloadVehicleComplete();
+	AActor* const Actor = mDockedActor;
+	mDockedActor = nullptr;
+	mHasDockedActor = mForceSignificance = false;
+	if( notifyDockedActor && IsValid( Actor ) )
+	{
+		IKRDockableInterface::Execute_WasUndocked( Actor );
+	}
+}
+
+void AKRBuildableDockingStation::SetIsInLoadMode( bool isInLoadMode )
+{
+	if( !HasAuthority() || isInLoadMode == mIsInLoadMode )
+	{
+		return;
+	}
+	mIsInLoadMode = isInLoadMode;
+	for( auto& Entry : mDockingVehicleStatistics )
+	{
+		Entry.Value.mWeightedAverageItemsTransferred = 0.f;
+	}
+	UpdateItemTransferRate();
+}
+
+// --- Vehicles that stand in the area ---
+
+bool AKRBuildableDockingStation::CanBeRefuelingVehicle( const AKRWheeledVehicle* vehicle ) const
+{
+	return vehicle && mDockArea && mDockArea->IsOverlappingActor( vehicle ) && !mRefuelingVehicle.IsValid() && vehicle->CanBeRefueled();
+}
+
+void AKRBuildableDockingStation::SetRefuelingVehicle( AKRWheeledVehicle* vehicle )
+{
+	mRefuelingVehicle = vehicle;
+	vehicle->SetRefuelingStation( this );
+}
+
+void AKRBuildableDockingStation::ReleaseVehicle( AKRWheeledVehicle* vehicle )
+{
+	if( vehicle == mDockedActor )
+	{
+		Undock( true );
+	}
+	if( vehicle == mRefuelingVehicle )
+	{
+		mRefuelingVehicle = nullptr;
+		vehicle->SetRefuelingStation( nullptr );
+	}
+}
+
+void AKRBuildableDockingStation::OnDockAreaBeginOverlap( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent,
+	int32 otherBodyIndex, bool isFromSweep, const FHitResult& sweepResult )
+{
+	if( AKRWheeledVehicle* const Vehicle = Cast<AKRWheeledVehicle>( otherActor ); CanBeRefuelingVehicle( Vehicle ) )
+	{
+		SetRefuelingVehicle( Vehicle );
+	}
+}
+
+void AKRBuildableDockingStation::OnDockAreaEndOverlap(
+	UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent, int32 otherBodyIndex )
+{
+	AKRWheeledVehicle* const Vehicle = mRefuelingVehicle.Get();
+	if( Vehicle && Vehicle == otherActor && !mDockArea->IsOverlappingActor( Vehicle ) )
+	{
+		ReleaseVehicle( Vehicle );
+		Vehicle->FindRefuelingStation();
+	}
+}
+
+// --- Paths ---
+
+void AKRBuildableDockingStation::FindStationTargets( TArray<AKRTargetPoint*>& out_targets ) const
+{
+	constexpr double ExtraHeight = 300.0;
+	const AKRVehicleSubsystem* const Vehicles = AKRVehicleSubsystem::Get( GetWorld() );
+	if( Vehicles && mDockArea )
+	{
+		const FTransform Center( mDockArea->GetComponentQuat(), mDockArea->GetComponentLocation() );
+		Vehicles->FindTargetPointsInBox( Center, mDockArea->GetScaledBoxExtent() + FVector( 0.0, 0.0, ExtraHeight ), out_targets );
+	}
+}
+
+void AKRBuildableDockingStation::AdoptTargets()
+{
+	AKRVehicleSubsystem* const Vehicles = AKRVehicleSubsystem::Get( GetWorld() );
+	TArray<AKRTargetPoint*> Targets;
+	FindStationTargets( Targets );
+	TSet<AKRDrivingTargetList*> TargetLists;
+	for( AKRTargetPoint* const Target : Targets )
+	{
+		Target->SetHostStation( mInfo );
+		RaiseHighestDockingTargetHeight( float( Target->GetActorLocation().Z ) );
+		TargetLists.Add( Target->GetOwningList() );
+	}
+
+	bool HasChangedPath = false;
+	for( AKRDrivingTargetList* const TargetList : TargetLists )
+	{
+		if( !TargetList || TargetList->IsBeingRecorded() || !TargetList->IsComplete() )
+		{
+			continue;
+		}
+		if( TargetList->CleanUpDockingTargets( this ) )
+		{
+			TargetList->CreatePath();
+			HasChangedPath = true;
+		}
+		TArray<AKRWheeledVehicleInfo*> Users;
+		Vehicles->FindVehiclesUsingPath( TargetList, Users );
+		for( const AKRWheeledVehicleInfo* const User : Users )
+		{
+			if( User->GetVehicle()->IsAutopilotEnabled() )
+			{
+				AddDockingVehicle( User->GetVehicle() );
+			}
+		}
+	}
+	if( HasChangedPath && Vehicles->HasInitializedTargets() )
+	{
+		Vehicles->UpdateTargetPoints();
+	}
+}
+
+FVector AKRBuildableDockingStation::GetWorldDockPosition() const { return GetActorTransform().TransformPosition( FVector( mDockPosition, 0.0 ) ); }

@@ -61,6 +61,7 @@ void AKRWheeledVehicle::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& O
 	DOREPLIFETIME( AKRWheeledVehicle, mTargetList );
 	DOREPLIFETIME( AKRWheeledVehicle, mSpeedLimit );
 	DOREPLIFETIME( AKRWheeledVehicle, mIsAutopilotEnabled );
+	DOREPLIFETIME( AKRWheeledVehicle, mManualDockingState );
 	DOREPLIFETIME( AKRWheeledVehicle, mRecordingStatus );
 	DOREPLIFETIME_CONDITION( AKRWheeledVehicle, mInfo, COND_InitialOnly );
 }
@@ -116,7 +117,7 @@ void AKRWheeledVehicle::BeginPlay()
 		}
 		mPendingSelfDriveStart = mIsAutopilotEnabled;
 		mInfo->InitCollisionData();
-		// TODO(WheeledVehicles): look for a station to refuel at, and go on with a recording that was saved.
+		ResumeRecording();
 
 		// A vehicle without a controller obeys only the replicated inputs, so the brakes have to be among them.
 		mVehicleMovement->SetClientInputsOnDriverLeave();
@@ -143,21 +144,8 @@ void AKRWheeledVehicle::PostLoadGame_Implementation( int32 saveVersion, int32 ga
 	mIsServerVehicle = true;
 	if( !mInfo )
 	{
-		// TODO(WheeledVehicles): move the points of mTargetNodeLinkedList into a new target list.
 		EnsureInfoCreated();
-		if( mCurrentTarget )
-		{
-			mInfo->mTarget = mCurrentTarget;
-		}
-		else if( mTargetList && mTargetList->mCurrentTarget )
-		{
-			mInfo->mTarget = mTargetList->mCurrentTarget;
-			mTargetList->mCurrentTarget = nullptr;
-		}
-		else if( mTargetNodeLinkedList )
-		{
-			mInfo->mTarget = mTargetNodeLinkedList->mCurrentTarget;
-		}
+		mInfo->SetTarget( TakePathOfOldSave() );
 	}
 	if( mTargetList && !mTargetList->GetVehicleType() )
 	{
@@ -166,6 +154,22 @@ void AKRWheeledVehicle::PostLoadGame_Implementation( int32 saveVersion, int32 ga
 	mTargetNodeLinkedList = nullptr;
 	mCurrentTarget = nullptr;
 	mIsSimulated = true;
+}
+
+AKRTargetPoint* AKRWheeledVehicle::TakePathOfOldSave()
+{
+	AKRTargetPoint* Target = mCurrentTarget;
+	if( mTargetNodeLinkedList && mTargetNodeLinkedList->mFirst && !mTargetList )
+	{
+		GetTargetList( true )->SetLoadedChain( mTargetNodeLinkedList->mFirst, mTargetNodeLinkedList->mLast );
+		Target = Target ? Target : mTargetNodeLinkedList->mCurrentTarget.Get();
+	}
+	if( mTargetList )
+	{
+		Target = Target ? Target : mTargetList->mCurrentTarget.Get();
+		mTargetList->mCurrentTarget = nullptr;
+	}
+	return Target;
 }
 
 void AKRWheeledVehicle::EndPlay( const EEndPlayReason::Type endPlayReason )
@@ -228,12 +232,14 @@ void AKRWheeledVehicle::Tick( float deltaTime )
 		{
 			CloseVehicleTrunk();
 		}
-		// TODO(WheeledVehicles): let the simulation wait for a real vehicle that lags behind, and burn the fuel of a simulated one on its path.
-		mInfo->GetSimulationMovement()->SetPaused( !HasFuel() );
 	}
 	if( !mIsSimulated )
 	{
 		TickRealVehicle( deltaTime );
+	}
+	else if( mIsServerVehicle )
+	{
+		TickSimulatedVehicle( deltaTime );
 	}
 }
 
@@ -248,7 +254,10 @@ bool AKRWheeledVehicle::TryStartPendingSelfDrive()
 	{
 		return false;
 	}
-	// TODO(WheeledVehicles): register with the stations along the path.
+	if( mTargetList && mIsAutopilotEnabled )
+	{
+		mTargetList->AddToTouchedStations( this );
+	}
 	SelfDriverEnter( nullptr );
 	mPendingSelfDriveStart = false;
 	return true;
@@ -257,9 +266,19 @@ bool AKRWheeledVehicle::TryStartPendingSelfDrive()
 void AKRWheeledVehicle::TickRealVehicle( float deltaTime )
 {
 	mVehicleMovement->HandleEngineSounds( HasFuel() );
-	if( mIsServerVehicle && IsFollowingPath() )
+	if( mIsServerVehicle )
 	{
-		ApplyAutopilotInputs();
+		if( IsFollowingPath() )
+		{
+			ApplyAutopilotInputs();
+			UpdateSimulationPause();
+		}
+		UpdateManualDockingState();
+	}
+	MatchSimulatedSpeed();
+	if( mIsServerVehicle )
+	{
+		TickRecording( deltaTime );
 	}
 	mSpeedInKMH = FMath::TruncToInt( Chaos::CmSToKmH( mVehicleMovement->GetForwardSpeed() ) );
 	if( !mIsSelfDriving && ShouldStopVehicle() )
@@ -282,8 +301,10 @@ void AKRWheeledVehicle::TickRealVehicle( float deltaTime )
 
 void AKRWheeledVehicle::UpdateVehicleStatus()
 {
-	// TODO(WheeledVehicles): report VS_Deadlocked while the simulation movement belongs to a deadlock.
-	mInfo->SetVehicleStatus( mIsSelfDriving && !HasFuel() ? EVehicleStatus::VS_OutOfFuel : EVehicleStatus::VS_Operational );
+	const bool IsDeadlocked = mInfo->GetSimulationMovement()->GetDeadlockId() != INDEX_NONE;
+	mInfo->SetVehicleStatus( mIsSelfDriving && !HasFuel() ? EVehicleStatus::VS_OutOfFuel
+			: IsDeadlocked                                ? EVehicleStatus::VS_Deadlocked
+														  : EVehicleStatus::VS_Operational );
 }
 
 float AKRWheeledVehicle::GetForwardSpeed() const { return mIsSimulated ? 0.f : mVehicleMovement->GetForwardSpeed(); }
@@ -309,9 +330,10 @@ bool AKRWheeledVehicle::DriverEnter( AKRCharacterPlayer* driver )
 	{
 		return false;
 	}
-	// TODO(WheeledVehicles): undock from the info's current station.
 	mHasAutomatedFuelConsumption = false;
 	mTargetWaitTime = 0.f;
+	mInfo->LeaveCurrentStation();
+	FindRefuelingStation();
 	mVehicleMovement->mOnVehicleLanded.AddUniqueDynamic( this, &AKRWheeledVehicle::OnVehicleLanded );
 	Multicast_OnVehicleEntered( driver );
 	if( AKRPlayerController* const Player = Cast<AKRPlayerController>( GetOwner() ); Player && mEnteredVehicleTag.IsValid() )
@@ -362,7 +384,7 @@ void AKRWheeledVehicle::Server_DriverLeave_Implementation()
 {
 	if( DriverLeave( mIsAutopilotEnabled ) && mIsAutopilotEnabled )
 	{
-		mInfo->mTarget = nullptr;
+		mInfo->SetTarget( nullptr );
 		SelfDriverEnter( nullptr );
 	}
 }
@@ -511,68 +533,3 @@ void AKRWheeledVehicle::OnRep_EngineAudioChanged( bool wasEngineOn )
 		mIsEngineOn ? mVehicleMovement->PlayStartupEngineAudio() : mVehicleMovement->PlayShutDownEngineAudio( !HasFuel() );
 	}
 }
-
-// --- Docking ---
-
-bool AKRWheeledVehicle::CanDock_Implementation( EDockStationType atStation ) const
-{
-	// TODO(WheeledVehicles): a vehicle on a path docks at a docking target that it has claimed.
-	return atStation == EDockStationType::DST_TRUCK && !IsFollowingPath();
-}
-
-void AKRWheeledVehicle::WasDocked_Implementation( AKRBuildableDockingStation* atStation )
-{
-	if( mIsServerVehicle )
-	{
-		mDockingTime = GetLocalTime();
-		mInfo->mCurrentStation = atStation;
-		mWasFuelAdded = false;
-	}
-}
-
-void AKRWheeledVehicle::WasUndocked_Implementation()
-{
-	if( mIsServerVehicle )
-	{
-		// TODO(WheeledVehicles): restart the automated fuel account if fuel was added at the station.
-		mInfo->mCurrentStation = nullptr;
-	}
-}
-
-void AKRWheeledVehicle::OnTransferComplete_Implementation()
-{
-	for( bool* const Flag : { &mIsLoadingVehicle, &mIsUnloadingVehicle } )
-	{
-		if( *Flag )
-		{
-			SetTransferFlag( *Flag, false );
-		}
-	}
-}
-
-void AKRWheeledVehicle::SetTransferFlag( bool& flag, bool value )
-{
-	flag = value;
-	OnRep_TransferStatusChanged();
-}
-
-void AKRWheeledVehicle::OnRep_TransferStatusChanged()
-{
-	TransferStatusChangedDelegate.Broadcast();
-	if( mIsLoadingVehicle || mIsUnloadingVehicle )
-	{
-		mTransferAnimationStartTime = GetLocalTime();
-		mTransferAnimationState = mIsLoadingVehicle ? ETransferAnimationState::TS_Loading : ETransferAnimationState::TS_Unloading;
-	}
-}
-
-ETransferAnimationState AKRWheeledVehicle::GetTransferAnimationState( float animationLength, float& out_animationTime ) const
-{
-	out_animationTime = GetLocalTime() - mTransferAnimationStartTime;
-	return out_animationTime > animationLength ? ETransferAnimationState::TS_None : mTransferAnimationState;
-}
-
-void AKRWheeledVehicle::SetRefuelingStation( AKRBuildableDockingStation* station ) { mRefuelingStation = station; }
-
-// TODO(WheeledVehicles): docking by hand.
-void AKRWheeledVehicle::DockToRefuelingStation() {}

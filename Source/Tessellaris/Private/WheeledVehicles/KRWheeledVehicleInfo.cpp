@@ -98,6 +98,8 @@ void AKRWheeledVehicleInfo::Init( AKRWheeledVehicle* vehicle )
 	UpdateNametagColor();
 
 	mSimulationMovement = NewObject<UKRSplinePathMovementComponent>( this );
+	mSimulationMovement->Init( this, vehicle->GetTargetList( false ) );
+	mSimulationMovement->TargetReachedDelegate.BindUObject( this, &AKRWheeledVehicleInfo::OnSimulationTargetReached );
 	mSimulationMovement->SetIsReplicated( true );
 	mSimulationMovement->RegisterComponent();
 	mSimulationMovement->SetActive( true, false );
@@ -202,6 +204,23 @@ void AKRWheeledVehicleInfo::UpdateComponentVisibility()
 	for( UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>( this ) )
 	{
 		Mesh->SetVisibility( mIsSimulationVisible, true );
+	}
+}
+
+void AKRWheeledVehicleInfo::SetIsGhosting( bool isGhosting )
+{
+	if( isGhosting != mIsGhosting )
+	{
+		mIsGhosting = isGhosting;
+		OnRep_IsGhosting();
+	}
+}
+
+void AKRWheeledVehicleInfo::OnRep_IsGhosting()
+{
+	for( UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>( this ) )
+	{
+		mIsGhosting ? UKRBlueprintFunctionLibrary::ShowOutline( Mesh, EOutlineColor::OC_HOLOGRAM ) : UKRBlueprintFunctionLibrary::HideOutline( Mesh );
 	}
 }
 

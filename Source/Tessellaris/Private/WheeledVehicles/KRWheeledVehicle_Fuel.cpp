@@ -3,10 +3,10 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "WheeledVehicles/KRDrivingTargetList.h"
+#include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "WheeledVehicles/KRWheeledVehicleMovementComponent.h"
-
-// TODO(WheeledVehicles): burn at the path's rate while the vehicle follows one, and tell a station how much and which fuel a lap needs.
 
 bool AKRWheeledVehicle::FilterFuelClasses( TSubclassOf<UObject> object, int32 idx ) const
 {
@@ -51,7 +51,11 @@ bool AKRWheeledVehicle::HasFuel() const
 	return !mNeedsFuelToDrive || ( GameState && GameState->GetCheatNoFuel() ) || mCurrentFuelAmount > 0.f || FindFuelSlot() != INDEX_NONE;
 }
 
-bool AKRWheeledVehicle::ShouldConsumeFuel() const { return mIsServerVehicle && !mIsSimulated && mVehicleMovement->GetModifiedThrottleInput() > 0.f; }
+bool AKRWheeledVehicle::ShouldConsumeFuel() const
+{
+	const UKRSplinePathMovementComponent* const Simulation = IsFollowingPath() ? mInfo->GetSimulationMovement() : nullptr;
+	return mIsServerVehicle && ( Simulation ? Simulation->IsMoving() : mVehicleMovement->GetModifiedThrottleInput() > 0.f );
+}
 
 float AKRWheeledVehicle::GetFuelBurnRatio() const { return mIsSimulated ? 1.f : mVehicleMovement->GetModifiedThrottleInput(); }
 
@@ -84,7 +88,7 @@ float AKRWheeledVehicle::GetMaxFuelEnergy() const { return mInfo ? GetMaxFuelEne
 
 void AKRWheeledVehicle::BurnFuel( float deltaTime )
 {
-	for( float Needed = FMath::Abs( mFuelConsumption * GetFuelBurnRatio() * deltaTime ); Needed > 0.f; )
+	for( float Needed = TakeFuelToBurn( deltaTime ); Needed > 0.f; )
 	{
 		const float Burnt = FMath::Clamp( mCurrentFuelAmount, 0.f, Needed );
 		Needed -= Burnt;
@@ -117,7 +121,44 @@ void AKRWheeledVehicle::ShutDownEngineWithoutFuel()
 	}
 }
 
-// TODO(WheeledVehicles): the fuel that a lap of the path costs, and the account of it.
-float AKRWheeledVehicle::CalculateFuelNeed() const { return 0.f; }
-bool AKRWheeledVehicle::IsSufficientFuelType( TSubclassOf<UKRItemDescriptor> fuelClass ) const { return true; }
-void AKRWheeledVehicle::StartAutomatedFuelConsumption() {}
+// --- The fuel of a path ---
+
+float AKRWheeledVehicle::CalculateFuelNeed() const
+{
+	return mTargetList ? FMath::Max( 0.f, mTargetList->GetPathFuelConsumption() - GetTotalFuelEnergy() ) : 0.f;
+}
+
+bool AKRWheeledVehicle::IsSufficientFuelType( TSubclassOf<UKRItemDescriptor> fuelClass ) const
+{
+	return !mTargetList || !mInfo || !mInfo->GetCurrentFuelClass() || GetMaxFuelEnergy( fuelClass ) >= mTargetList->GetPathFuelConsumption();
+}
+
+float AKRWheeledVehicle::TakeFuelToBurn( float deltaTime )
+{
+	if( !mHasAutomatedFuelConsumption || !mTargetList )
+	{
+		return FMath::Abs( mFuelConsumption * GetFuelBurnRatio() * deltaTime );
+	}
+	constexpr float MaxCatchUp = 2.f;
+	const float PathSeconds = mInfo->GetSimulationMovement()->GetTimeSpentOnRegularPath() - mAutomatedFuelConsumptionStart;
+	const float Owed = PathSeconds * mTargetList->GetPathFuelConsumptionRate() - mActualAutomatedFuelConsumptionSinceStart;
+	const float Energy = FMath::Clamp( Owed, 0.f, MaxCatchUp * mFuelConsumption * deltaTime );
+	mActualAutomatedFuelConsumptionSinceStart += Energy;
+	return Energy;
+}
+
+void AKRWheeledVehicle::StartAutomatedFuelConsumption()
+{
+	mHasAutomatedFuelConsumption = true;
+	mAutomatedFuelConsumptionStart = mInfo->GetSimulationMovement()->GetTimeSpentOnRegularPath();
+	mActualAutomatedFuelConsumptionSinceStart = 0.f;
+}
+
+void AKRWheeledVehicle::RestartFuelAccountAfterRefueling()
+{
+	if( mWasFuelAdded && mHasAutomatedFuelConsumption )
+	{
+		StartAutomatedFuelConsumption();
+		mWasFuelAdded = false;
+	}
+}

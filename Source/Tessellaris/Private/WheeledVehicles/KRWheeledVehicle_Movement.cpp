@@ -20,90 +20,6 @@
 
 static TAutoConsoleVariable<int32> CVarWheeledVehicleDebug( TEXT( "KRWheeledVehicle.Debug" ), 0, TEXT( "Whenever to enable KRWheeledVehicle debugging" ) );
 
-// --- Simulated and real movement ---
-
-void AKRWheeledVehicle::SetSimulated( bool isSimulated )
-{
-	// TODO(WheeledVehicles): a vehicle on a path becomes real only where its pose has settled and its place is free.
-	if( mIsServerVehicle && ( isSimulated || !mPendingSelfDriveStart ) )
-	{
-		Super::SetSimulated( isSimulated );
-	}
-}
-
-FVector AKRWheeledVehicle::GetVehicleRealActorLocation() const { return mInfo ? mInfo->GetRealActorLocation() : GetActorLocation(); }
-
-void AKRWheeledVehicle::OnIsSimulatedChanged()
-{
-	if( !mInfo || !HasActorBegunPlay() || mIsDismantled )
-	{
-		return;
-	}
-	mInfo->SetIsSimulated( mIsSimulated );
-	if( mIsSimulated )
-	{
-		mVehicleMovement->StopMovementImmediately();
-		mVehicleMovement->SetUpdatedComponent( nullptr );
-		mMesh->SetSimulatePhysics( false );
-		mMesh->SetCollisionEnabled( ECollisionEnabled::QueryOnly );
-		mInfo->SetActorTransform( GetActorTransform() );
-	}
-	else
-	{
-		SyncWithSimulation();
-		mMesh->SetSimulatePhysics( true );
-		mMesh->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
-		mVehicleMovement->SetUpdatedComponent( mMesh );
-		mVehicleMovement->RecreatePhysicsState();
-		SmoothMovementReplication( 0.f );
-	}
-	mVehicleMovement->SetActive( !mIsSimulated );
-	UpdateVehicleMeshVisibility( !mIsSimulated );
-	mInfo->SetSimulationVisible( mIsSimulated );
-}
-
-void AKRWheeledVehicle::SyncWithSimulation()
-{
-	if( !mInfo )
-	{
-		return;
-	}
-	// The info's transform is not replicated, so on a client it may be as old as the session.
-	if( mIsServerVehicle )
-	{
-		SetActorTransform( mInfo->GetActorTransform() );
-	}
-	else
-	{
-		SetActorLocationAndRotation( mInfo->mAuthoritativeLocation, mInfo->mAuthoritativeRotation );
-	}
-	mLastLocation = GetActorLocation();
-}
-
-void AKRWheeledVehicle::UpdateVehicleMeshVisibility( bool isVisible )
-{
-	mMesh->SetVisibility( isVisible );
-	TArray<USceneComponent*> Children;
-	mMesh->GetChildrenComponents( true, Children );
-	for( USceneComponent* const Child : Children )
-	{
-		if( Child->GetOwner() == this )
-		{
-			Child->SetVisibility( isVisible );
-		}
-	}
-	if( isVisible && !mVehicleLightsOn )
-	{
-		OnVehicleLightStatusChanged();
-	}
-}
-
-void AKRWheeledVehicle::TurnOverVehicle()
-{
-	SetActorRotation( FRotator( 0.0, GetActorRotation().Yaw, 0.0 ), ETeleportType::TeleportPhysics );
-	mVehicleMovement->SetSleeping( false );
-}
-
 // --- Replicating the pose ---
 
 void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
@@ -176,8 +92,6 @@ void AKRWheeledVehicle::MeasureVelocities( float deltaTime )
 	}
 	mLastSpeed = Speed;
 	mIsInReverseGear = mVehicleMovement->GetCurrentGear() < 0;
-	mLastLocation = GetActorLocation();
-	mLastYaw = float( GetActorRotation().Yaw );
 }
 
 // --- Running things over ---

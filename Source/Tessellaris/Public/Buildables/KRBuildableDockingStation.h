@@ -56,8 +56,6 @@ public:
 
 	// AKRBuildableFactory
 	void GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const override;
-	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
-	void Dismantle_Implementation() override;
 	void PreSerializedToBlueprint() override;
 	void PostSerializedToBlueprint() override;
 	void PostSerializedFromBlueprint( bool isBlueprintWorld ) override;
@@ -96,7 +94,7 @@ public:
 	/** Returns whether the station may begin to refuel a vehicle that stands in its area without docking. */
 	bool CanBeRefuelingVehicle( const AKRWheeledVehicle* vehicle ) const;
 	void SetRefuelingVehicle( AKRWheeledVehicle* vehicle );
-	/** Ends the refuelling of this vehicle, and undocks it. Does nothing for other vehicles. */
+	/** Ends the refuelling of this vehicle, and undocks it. Does nothing to other vehicles. */
 	void ReleaseVehicle( AKRWheeledVehicle* vehicle );
 
 	/** Returns the seconds for which a vehicle stays at least. */
@@ -159,7 +157,44 @@ protected:
 	UFUNCTION( BlueprintImplementableEvent, Category = "Docking Station" )
 	UBoxComponent* FindDockArea();
 
+	// The station calls the events of these names on the docked actor. Here, only content calls them.
+
+	UFUNCTION( BlueprintImplementableEvent, Category = "Docking Station" )
+	void OnBeginLoadVehicle();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Docking Station" )
+	void OnBeginUnloadVehicle();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Docking Station" )
+	void OnTransferComplete();
+
 private:
+	void EnsureInfoCreated();
+	void CacheInputs();
+	/** Becomes the host of the target points in the area, and enters the vehicles that drive to them. */
+	void AdoptTargets();
+
+	UFUNCTION()
+	void OnDockAreaBeginOverlap( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent, int32 otherBodyIndex,
+		bool isFromSweep, const FHitResult& sweepResult );
+	UFUNCTION()
+	void OnDockAreaEndOverlap( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent, int32 otherBodyIndex );
+	bool FilterFuelClasses( TSubclassOf<UObject> object, int32 idx ) const;
+
+	// The transfer, in KRBuildableDockingStation_Transfer.cpp. These run on a worker of the factory tick.
+
+	/** Moves a batch between the storage and the docked actor. Returns false if there is none left, or no room for it. */
+	bool Factory_TransferBatch( UKRInventoryComponent& dockInventory );
+	void Factory_LoadFuel( AKRWheeledVehicle& vehicle, float numStacks );
+	void LoadUnloadVehicleComplete();
+
+	// Statistics and rates. These may run on a worker too.
+
+	void RecordDocking( AKRWheeledVehicle& vehicle );
+	void UpdateMaximumStackTransferRate();
+	void UpdateItemTransferRate();
+	void UpdateVehicleFuelConsumptionRate();
+	/** Stores a rate and broadcasts its change, on the game thread. */
+	void SetRate( float AKRBuildableDockingStation::*rate, FDockingStationRateChanged AKRBuildableDockingStation::*changed, float value );
+
 	UFUNCTION()
 	void OnRep_VehicleFuelConsumptionRate() { VehicleFuelConsumptionRateChangedDelegate.Broadcast(); }
 	UFUNCTION()
@@ -256,8 +291,7 @@ private:
 	UPROPERTY( SaveGame )
 	TMap<TObjectPtr<AKRWheeledVehicle>, FDockingVehicleStatistics> mDockingVehicleStatistics;
 
-	UPROPERTY( Transient )
-	TSet<TObjectPtr<AKRWheeledVehicle>> mDockingVehicles;
+	TSet<TWeakObjectPtr<AKRWheeledVehicle>> mDockingVehicles;
 
 	/** The fuel that was moved into a vehicle last. */
 	UPROPERTY( Transient )

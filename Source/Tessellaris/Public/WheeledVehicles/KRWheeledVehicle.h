@@ -8,6 +8,7 @@
 
 class AKRCharacterBase;
 class AKRDrivingTargetList;
+class AKRSavedWheeledVehiclePath;
 class AKRTargetPoint;
 class AKRWheeledVehicleInfo;
 class UKRTargetPointLinkedList;
@@ -90,8 +91,10 @@ public:
 	void LostSignificance_Implementation() override;
 	void UpdateUseState_Implementation(
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
+	/** Without simulation, a vehicle on its path becomes real only once its simulated pose has settled and its place is free. */
 	void SetSimulated( bool isSimulated ) override;
 	FVector GetVehicleRealActorLocation() const override;
+	void Dismantle_Implementation() override;
 
 	// IKRDockableInterface
 	bool CanDock_Implementation( EDockStationType atStation ) const override;
@@ -114,6 +117,12 @@ public:
 	AKRBuildableDockingStation* GetRefuelingStation() const { return mRefuelingStation; }
 	/** Only the station calls this. */
 	void SetRefuelingStation( AKRBuildableDockingStation* station );
+	/** Returns whether a station may begin to refuel the vehicle without docking it. It is served by one station at a time. */
+	bool CanBeRefueled() const;
+	/** Lets one of the stations in whose areas the vehicle stands refuel it. */
+	void FindRefuelingStation();
+	/** Ends the docking and the refuelling at all stations but the given one, which may be null. Server only. */
+	void LeaveOtherStations( const AKRBuildableDockingStation* station );
 	UFUNCTION( BlueprintPure, Category = "Docking" )
 	EManualDockingState GetManualDockingState() const { return mManualDockingState; }
 	/** Docks at the refuelling station if nothing is docked there. Server only. */
@@ -132,6 +141,9 @@ public:
 	/** Returns the forward speed in whole km/h, which is negative in reverse. */
 	UFUNCTION( BlueprintPure, Category = "Vehicle" )
 	int32 GetSpeedInKMH() const { return mSpeedInKMH; }
+	/** These two were measured in the last frame of the real vehicle. The acceleration is in world units per second squared. */
+	float GetAcceleration() const { return mAcceleration; }
+	bool IsInReverseGear() const { return mIsInReverseGear; }
 	/** Returns 0 while the vehicle is simulated. */
 	UFUNCTION( BlueprintPure, Category = "Vehicle" )
 	float GetForwardSpeed() const;
@@ -217,6 +229,8 @@ public:
 	void Server_ClearRecordedPath();
 	UFUNCTION( Server, Reliable )
 	void Server_SavePath( const FString& saveName );
+	UFUNCTION( Server, Reliable )
+	void Server_UnsavePath( AKRSavedWheeledVehiclePath* path );
 	/** Lets the vehicle drive the path of another one, which they then share. Does nothing while either of them is being recorded. */
 	UFUNCTION( Server, Reliable )
 	void Server_LoadPath( AKRDrivingTargetList* targetList );
@@ -230,6 +244,9 @@ public:
 	bool CanSavePath() const;
 	UFUNCTION( BlueprintPure, Category = "Autopilot" )
 	bool CanLoadPath() const;
+	/** Appends the saved paths whose names contain all words of the filter. They can be limited to the paths of this kind of vehicle. */
+	UFUNCTION( BlueprintCallable, Category = "Autopilot" )
+	void FindSavedPaths( const FString& textFilter, bool filterOnVehicleType, TArray<AKRSavedWheeledVehiclePath*>& out_result ) const;
 
 	/** Returns the vehicle's path, or null. Only the server creates one. */
 	AKRDrivingTargetList* GetTargetList( bool createIfNeeded );
@@ -301,6 +318,8 @@ public:
 
 	/** Moves the vehicle to its simulated pose. */
 	void SyncWithSimulation();
+	/** Returns the seconds by which the vehicle may be late at a target before its autopilot lets it ghost. */
+	float GetGhostingTimeout() const { return mGhostingTimeout; }
 	/** Lets the vehicle pass through what blocks it, as a simulation, although players are near. Server only. */
 	void StartGhosting();
 	/** Only the info calls this, when the simulation movement has reached a target. */
@@ -351,8 +370,12 @@ private:
 	/** Lets the self-driver into a loaded vehicle. Returns false while the vehicle subsystem is still starting up. */
 	bool TryStartPendingSelfDrive();
 	void TickRealVehicle( float deltaTime );
+	void TickSimulatedVehicle( float deltaTime );
 	void UpdateVehicleStatus();
+	/** Moves a path that an older save holds into a target list, and returns the vehicle's target on it. */
+	AKRTargetPoint* TakePathOfOldSave();
 	void SetTransferFlag( bool& flag, bool value );
+	void UpdateManualDockingState();
 	UFUNCTION()
 	void OnVehicleLanded();
 	UFUNCTION()
@@ -378,11 +401,29 @@ private:
 	/** Returns the first slot of the tank that holds fuel, or INDEX_NONE. */
 	int32 FindFuelSlot() const;
 	void BurnFuel( float deltaTime );
+	/** Returns the energy to burn in this frame, and enters it in the account of the path. */
+	float TakeFuelToBurn( float deltaTime );
+	/** A vehicle that was refuelled need not make up for what it could not burn with an empty tank. */
+	void RestartFuelAccountAfterRefueling();
 	/** Moves one item from the tank into mCurrentFuelAmount. Returns whether that gave any energy. */
 	bool LoadNextFuelItem();
 	void ShutDownEngineWithoutFuel();
 
 	void ApplyAutopilotInputs();
+
+	void StartRecording();
+	void StopRecording( bool isComplete );
+	/** Goes on with a recording that was loaded. */
+	void ResumeRecording();
+	void TickRecording( float deltaTime );
+	/** Adds a point at the vehicle's place, or lets the last point wait longer while the vehicle stands. */
+	void PlaceTargetPoint( AKRDrivingTargetList& targetList );
+	void SetRecordingStatus( ERecordingStatus status );
+	void SetTargetList( AKRDrivingTargetList* targetList );
+	/** Lets go of the path. Without another vehicle on it, a path that is not saved is destroyed. */
+	void ClearTargetList();
+	void OnPathVisibilityChanged( bool isVisible ) { mOnVehiclePathVisibilityChanged.Broadcast( isVisible ); }
+
 	bool AcceptsDrivingInput() const { return !mIsLeavingVehicle && mDriver; }
 	void Input_ThrottleSteer( const FInputActionValue& value );
 	void Input_GamepadThrottle( const FInputActionValue& value );
@@ -395,6 +436,19 @@ private:
 	void Input_ToggleCamera( const FInputActionValue& value );
 	void Input_LookAxis( const FInputActionValue& value );
 
+	void TryLeaveSimulatedMode();
+	void EnterSimulation();
+	void LeaveSimulation();
+	bool IsGhostingOnPath() const;
+	bool IsPlayerNear() const;
+	/** Returns whether the simulation stands because the vehicle has run dry. The chosen vehicle gets on without fuel. */
+	bool ShouldWaitForFuel() const;
+	/** Lets the simulation wait for a real vehicle that has fallen behind. */
+	void UpdateSimulationPause();
+	/** Moves the simulated pose a step away from what occupies its place. */
+	void NudgeSimulation( const AActor& obstacle );
+	/** Pushes a vehicle that has become real towards its simulated speed. */
+	void MatchSimulatedSpeed();
 	void UpdateVehicleMeshVisibility( bool isVisible );
 	/** Publishes the pose on the machine that owns it, and follows it on all others. */
 	void SmoothMovementReplication( float deltaTime );
@@ -506,7 +560,6 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Autopilot" )
 	TSubclassOf<AKRTargetPoint> mTargetPointClass;
 
-	/** The seconds by which the vehicle may be late at a target before its autopilot lets it ghost. */
 	UPROPERTY( EditDefaultsOnly, Category = "Autopilot" )
 	float mGhostingTimeout = 20.f;
 
@@ -534,8 +587,6 @@ protected:
 	float mTargetPlacementTimer = 0.f;
 
 	/** What was measured in the last frame of the real vehicle. */
-	FVector mLastLocation = FVector::ZeroVector;
-	float mLastYaw = 0.f;
 	float mLastSpeed = 0.f;
 	float mAcceleration = 0.f;
 	bool mIsInReverseGear = false;

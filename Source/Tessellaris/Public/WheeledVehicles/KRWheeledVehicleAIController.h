@@ -3,29 +3,29 @@
 #include "AIController.h"
 #include "KRWheeledVehicleAIController.generated.h"
 
+struct FDrivingInputData;
+struct FDrivingSensorData;
+
 class AKRTargetPoint;
 class AKRWheeledVehicle;
 class UKRSplinePathMovementComponent;
-class UKRWheeledVehicleMovementComponent;
 
 /** What the autopilot is doing. */
 enum class EAutopilotState : int32
 {
-	Idling = 0,
-	Halting = 1,
-	FollowingInReverse = 2,
-	ReversingToAlignment = 3,
-	AligningWithTargetBehind = 4,
-	FollowingTarget = 5,
-	DrivingAroundTarget = 6,
-	AwaitingTarget = 7,
-	PausingAtTarget = 8,
-	StayingAtDock = 9,
-	AwaitingBlock = 10,
-	BreakingOut = 11,
-	GhostingToNext = 12,
-	NoFuel = 14,
-	NoTarget = 15,
+	Idling,
+	FollowingInReverse,
+	ReversingToAlignment,
+	AligningWithTargetBehind,
+	FollowingTarget,
+	AwaitingTarget,
+	PausingAtTarget,
+	StayingAtDock,
+	AwaitingBlock,
+	BreakingOut,
+	GhostingToNext,
+	NoFuel,
+	NoTarget,
 };
 
 /**
@@ -46,6 +46,10 @@ public:
 	void Tick( float deltaTime ) override;
 
 	EAutopilotState GetState() const { return mState; }
+	/** These two return names for developers. */
+	static const TCHAR* GetStateName( EAutopilotState state );
+	UFUNCTION( BlueprintPure, Category = "Autopilot" )
+	FString GetCurrentStateName() const { return GetStateName( mState ); }
 
 protected:
 	void OnPossess( APawn* pawn ) override;
@@ -55,13 +59,44 @@ protected:
 	void VehiclePossessed( AKRWheeledVehicle* vehicle );
 
 private:
+	FDrivingSensorData GatherSensorData() const;
+	/** Finds out whether a vehicle that has to stop has come as near to its stop as it will, and counts the time without progress. */
+	void TrackProgress( const FDrivingSensorData& sensors, bool hasNewTarget, float deltaTime );
+	void ResetTimers();
+	EAutopilotState ChooseDrivingState( const FDrivingSensorData& sensors ) const;
+	void ApplyDrivingInputs( const FDrivingInputData& inputs );
+
+	// What the vehicle does in each state.
+
+	void Drive( const FDrivingSensorData& sensors, FDrivingInputData& out_inputs );
+	void ReverseToAlignment( const FDrivingSensorData& sensors, FDrivingInputData& out_inputs ) const;
+	void AlignWithTargetBehind( const FDrivingSensorData& sensors, FDrivingInputData& out_inputs ) const;
+	void BreakOut( const FDrivingSensorData& sensors, FDrivingInputData& out_inputs );
+
+	/** Returns whether anything solid stands in one of the four quarters of the vehicle's footprint. */
+	bool ProbeForObstacles();
+
 	TWeakObjectPtr<AKRWheeledVehicle> mVehicle;
-	TWeakObjectPtr<UKRWheeledVehicleMovementComponent> mVehicleMovement;
 	TWeakObjectPtr<UKRSplinePathMovementComponent> mSimulationMovement;
 
 	/** The info's target when the autopilot last looked. */
 	UPROPERTY()
 	TObjectPtr<AKRTargetPoint> mCurrentTarget;
+
+	/** The sides on which the last probe found something. */
+	bool mIsBlockedLeft = false;
+	bool mIsBlockedRight = false;
+	bool mIsBlockedFront = false;
+	bool mIsBlockedRear = false;
+	bool mIsBlockedByVehicle = false;
+
+	/** The seconds that a stuck vehicle still waits before it breaks out. */
+	float mStuckTimer = 0.f;
+	/** The seconds for which the vehicle has been heading for its target. */
+	float mTimeOnTarget = 0.f;
+	double mLastStopDistanceSq = 0.0;
+	bool mIsApproachingStop = false;
+	bool mHasReachedStop = false;
 
 	EAutopilotState mState = EAutopilotState::Idling;
 };

@@ -93,8 +93,8 @@ public:
 	void SetSimulationVisible( bool isVisible );
 	/** Paints the copies of the meshes like the vehicle. */
 	void UpdateCustomizationData( AKRWheeledVehicle* vehicle );
-	/** Outlines the copies of the meshes like a hologram. */
-	void ShowGhostingEffect( bool show );
+	/** Also outlines the copies of the meshes like a hologram. */
+	void SetIsGhosting( bool isGhosting );
 
 	// --- The path, in KRWheeledVehicleInfo_Path.cpp ---
 
@@ -102,8 +102,6 @@ public:
 	AKRTargetPoint* GetTarget() const { return mTarget; }
 	/** On the server, null also resets the target and the claims of the simulation movement. */
 	void SetTarget( AKRTargetPoint* target );
-	/** On the server, resets the target of the simulation movement if the info has none. */
-	void UpdateTarget();
 	void OnTargetDestroyed( AKRTargetPoint* target );
 	void OnSimulationTargetReached( AKRTargetPoint* target );
 	/** Starts the simulation movement towards the target, which the vehicle picks if there is none. Only on the server, and while following a path. */
@@ -114,7 +112,7 @@ public:
 	void SetCurrentStation( AKRBuildableDockingStation* station ) { mCurrentStation = station; }
 	/** Undocks the vehicle from its current station, if it has one. */
 	void LeaveCurrentStation();
-	/** Returns whether the docked vehicle has to wait for its cargo or its fuel. Also brings the station's warning about its fuel up to date. */
+	/** Returns whether the docked vehicle has to wait: for its unloading, the station's power, the minimum time or its fuel. */
 	bool ShouldStayAtDock();
 
 	/** Broadcast on every machine. */
@@ -126,6 +124,8 @@ private:
 
 	void CopyMeshes();
 	void UpdateNametagColor();
+	/** Returns whether the docked vehicle still lacks fuel for a lap. Also brings the station's warning about its fuel up to date. */
+	bool ShouldStayForFuel();
 	UFUNCTION()
 	void UpdateComponentVisibility();
 	UFUNCTION()
@@ -133,7 +133,7 @@ private:
 	UFUNCTION()
 	void OnRep_IsFollowingPath() { IsFollowingPathChanged( mIsFollowingPath ); }
 	UFUNCTION()
-	void OnRep_IsGhosting() { ShowGhostingEffect( mIsGhosting ); }
+	void OnRep_IsGhosting();
 
 	UFUNCTION( BlueprintImplementableEvent, Category = "Vehicle" )
 	void IsFollowingPathChanged( bool isFollowingPath );
