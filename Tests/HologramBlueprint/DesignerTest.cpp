@@ -67,8 +67,7 @@ TEST_F(Designer, GoesOnlyTogetherWithItsContents)
 	Ada.LookAt(Site + FVector(-800, 800, 100));
 	Ada.Click();
 	Advance(3);
-	ASSERT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 1)
-		<< TCHAR_TO_UTF8(*(ReasonsOf(Ada.Hologram()) + TEXT(" ") + Ada.Hologram()->GetActorLocation().ToString() + ReasonsOf(Ada.ServerHologram())));
+	ASSERT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 1) << TCHAR_TO_UTF8(*ReasonsOf(Ada.ServerHologram()));
 	AKRBuildable* const Smelter = Yard->GetBuildablesInBlueprintDesigner()[0];
 	EXPECT_EQ(Smelter->GetBlueprintDesigner(), Yard);
 

@@ -1,11 +1,17 @@
 #pragma once
 
+#include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintProxy.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Builders.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "HologramFixture.h"
+#include "Hologram/KRBlueprintHologram.h"
 #include "Net/NetSocket.h"
+#include "Progression/KRRecipeManager.h"
+#include "SampleFactory.h"
 
 #include <deque>
 
@@ -40,6 +46,45 @@ public:
 		Yard->SetStorage(
 			CastChecked<AKRBuildableStorage>(Put(TEXT("YardStore"), FindComponent<USceneComponent>(Yard, TEXT("StorageLocation"))->GetComponentTransform())));
 		return Yard;
+	}
+
+	/** Builds a plan of Tests/Support/Content/Blueprints on the floor of a yard, and unlocks its recipes. */
+	void Draft(const AKRBuildableBlueprintDesigner* Yard, const TCHAR* Plan)
+	{
+		UClass* const Class = LoadContentClass(FString(TEXT("/Tests/Blueprints/")) + Plan);
+		ASampleFactory* const Factory = Server->SpawnActor<ASampleFactory>(Class, Yard->GetOffsetTransform());
+		ASSERT_TRUE(Factory->Build());
+		Factory->Destroy();
+		for (const AKRBuildable* const Building : Yard->GetBuildablesInBlueprintDesigner())
+		{
+			AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Building->GetBuiltWithRecipe());
+		}
+		Advance(0.1);
+	}
+
+	/** Returns the copy of a building in a client's world. */
+	template<class T> static T* OnClient(const FTestBuilder& Builder, const T* Building)
+	{
+		return CastChecked<T>(FindBuildableAt(Builder.World, Building->GetActorLocation()));
+	}
+
+	/** Saves the yard from the client's terminal, and waits until the client has the file. */
+	UKRBlueprintDescriptor* Save(const FTestBuilder& Builder, const AKRBuildableBlueprintDesigner* Yard, const TCHAR* Name)
+	{
+		FBlueprintRecord Record;
+		Record.BlueprintName = Name;
+		OnClient(Builder, Yard)->SaveBlueprint(Record, CastChecked<AKRPlayerController>(Builder.World.GetPlayer()));
+		const auto FindBlueprint = [&] { return AKRBlueprintSubsystem::Get(Builder.World.Get())->FindBlueprintDescriptor(Name); };
+		EXPECT_TRUE(AdvanceUntil([&] { return FindBlueprint() != nullptr; }, 20));
+		return AKRBlueprintSubsystem::Get(Server.Get())->FindBlueprintDescriptor(Name);
+	}
+
+	/** Takes a blueprint up as a hotbar key does, and waits for the gun. */
+	void Choose(const FTestBuilder& Builder, const TCHAR* Blueprint)
+	{
+		Builder.Character->HotKeyBlueprint(Blueprint);
+		EXPECT_TRUE(AdvanceUntil([&] { return Cast<AKRBlueprintHologram>(Builder.Hologram()) && Cast<AKRBlueprintHologram>(Builder.ServerHologram()); }, 10));
+		Advance(0.1);
 	}
 
 	FTestWorld& Server = Open();

@@ -43,12 +43,11 @@ AKRTrain* PlaceTrain(const FRailroadTrackPosition& Position, const FString& Draw
 FString DrawTrain(const AKRTrain* Train)
 {
 	FString Drawing;
-	Train->ForEachVehicle(
-		[&Drawing](const AKRRailroadVehicle& Vehicle)
-		{
-			const TCHAR Letter = Vehicle.IsA<AKRLocomotive>() ? 'D' : 'H';
-			Drawing.AppendChar(Vehicle.IsOrientationReversed() ? FChar::ToLower(Letter) : Letter);
-		});
+	for (const AKRRailroadVehicle* const Vehicle : Train->GetConsist().Vehicles)
+	{
+		const TCHAR Letter = Vehicle->IsA<AKRLocomotive>() ? 'D' : 'H';
+		Drawing.AppendChar(Vehicle->IsOrientationReversed() ? FChar::ToLower(Letter) : Letter);
+	}
 	return Drawing;
 }
 

@@ -7,15 +7,18 @@
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
 #include "Buildables/KRBuildableRoad.h"
+#include "Buildables/KRBuildableTrainPlatform.h"
 #include "Containers/StringConv.h"
 #include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Hologram/KRBlueprintHologram.h"
 #include "PowerGrid.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRResourceNodeGeyser.h"
 #include "SampleConstruction.h"
+#include "Tracks.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/CoreNet.h"
 #include "UObject/UObjectHash.h"
@@ -95,6 +98,10 @@ namespace
 		else if (auto* const Lift = Cast<AKRBuildableConveyorLift>(&Building))
 		{
 			Lift->SetTopTransform(FTransform(FVector(0.0, 0.0, 400.0)));
+		}
+		else if (auto* const Platform = Cast<AKRBuildableTrainPlatform>(&Building))
+		{
+			Platform->AssignRailroadTrack(LayTrack(Building.GetWorld(), Location - Span, Location + Span));
 		}
 		else if (auto* const Hole = Cast<AKRBuildablePassthrough>(&Building))
 		{
@@ -212,6 +219,13 @@ FSweepFixture::FSweepFixture()
 {
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
 	BuildingClasses = GetContentClasses(AKRBuildable::StaticClass());
+	// The class that stands for all blueprints in the build gun is never built.
+	BuildingClasses.RemoveAll(
+		[](UClass* Class)
+		{
+			const UClass* const Hologram = Class->GetDefaultObject<AKRBuildable>()->mHologramClass;
+			return Hologram && Hologram->IsChildOf<AKRBlueprintHologram>();
+		});
 	EXPECT_FALSE(BuildingClasses.IsEmpty());
 	for (UClass* const Recipe : GetContentClasses(UKRRecipe::StaticClass()))
 	{

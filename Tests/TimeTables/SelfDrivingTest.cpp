@@ -1,5 +1,9 @@
 #include "Algo/AllOf.h"
+#include "Character/KRCharacterPlayer.h"
 #include "EngineUtils.h"
+#include "Keys.h"
+#include "Math/RandomStream.h"
+#include "RailroadDrawing.h"
 #include "SetValue.h"
 #include "Stations.h"
 
@@ -110,7 +114,7 @@ TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 
 TEST_F(SelfDriving, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
 {
-	// A switch leads to the stations A, B and C, and the train is on its way to B.
+	// A switch behind a very short track leads to the stations A, B and C, and the train is on its way to B.
 	const struct
 	{
 		TCHAR Removed;
@@ -121,7 +125,7 @@ TEST_F(SelfDriving, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
 	for (const auto& Case : Cases)
 	{
 		const FVector Origin(0.0, 20000.0 * Trains.Num(), 0.0), East(1.0, 0.0, 0.0);
-		AKRBuildableRailroadTrack* const Approach = LayTrack(World, Origin, Origin + East * 20000.0);
+		AKRBuildableRailroadTrack* const Approach = LayLine(World, { Origin, Origin + East * 19700.0, Origin + East * 20000.0 })[0];
 		TArray<AKRBuildableRailroadStation*> Stations;
 		for (const TCHAR* const Name : { TEXT("A"), TEXT("B"), TEXT("C") })
 		{
@@ -142,4 +146,98 @@ TEST_F(SelfDriving, ATrainGoesOnToTheRightStationWhenOneIsRemovedUnderWay)
 	{
 		EXPECT_EQ(GetStationAhead(Trains[Index]), Cases[Index].Destination);
 	}
+}
+
+TEST_F(SelfDriving, ATrainGoesOnToItsNextStopAfterALoad)
+{
+	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { FVector(0, 0, 0), FVector(6000, 0, 0), FVector(40000, 0, 0), FVector(46000, 0, 0) });
+	PowerTracks(Line[0]);
+	Schedule(PlaceTrain(Line[0], 3000.f, TEXT("DH")), { PlaceStation(Line[0], TEXT("Start")), PlaceStation(Line[2], TEXT("Finish")) });
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(*TActorIterator<AKRTrain>(World)) > 1000.f; }, 60.0, 0.1f));
+
+	FTestWorld& Loaded = Restart(World);
+	const AKRTrain* const Train = *TActorIterator<AKRTrain>(Loaded);
+	EXPECT_GT(GetVelocity(Train), 900.f);
+	Tick();
+	TArray<AKRTrainStationIdentifier*> Stations;
+	AKRRailroadSubsystem::Get(Loaded.Get())->GetTrainStations(Train->GetTrackGraphID(), Stations);
+	EXPECT_EQ(Stations.Num(), 2);
+	PowerTracks(Train->GetFirstVehicle()->GetTrackPosition().GetTrack());
+	EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("Finish") && Train->GetTimeTable()->GetCurrentStop() == 0; }, 60.0, 0.1f));
+}
+
+TEST_F(SelfDriving, TheServerOutlivesWhateverIsRemovedUnderWay)
+{
+	FRandomStream Random(119);
+	for (int32 Round = 0; Round < 6; ++Round)
+	{
+		// A ring with four stations and two trains.
+		const FRailroadDrawing Ring(World, { TEXT(" +->-+->-+"), TEXT("(         )"), TEXT(" +-<-+-<-+") }, FVector(0.0, 20000.0 * Round, 0.0));
+		TArray<AKRBuildableRailroadStation*> Stations;
+		TArray<TWeakObjectPtr<AActor>> Parts;
+		for (const FIntPoint& Place : { FIntPoint(0, 4), FIntPoint(0, 8), FIntPoint(2, 4), FIntPoint(2, 8) })
+		{
+			Stations.Add(PlaceStation(Ring.GetTrack(Place.X, Place.Y)));
+			Parts.Append({ Stations.Last(), Ring.GetTrack(Place.X, Place.Y) });
+		}
+		for (const int32 Column : { 3, 7 })
+		{
+			Parts.Append({ Ring.GetSignal(0, Column), Ring.GetSignal(2, Column, false) });
+		}
+		PowerTracks(Ring.GetTrack(0, 2));
+		for (const FIntPoint& Place : { FIntPoint(0, 2), FIntPoint(0, 6) })
+		{
+			AKRTrain* const Train = PlaceTrain(Ring.GetTrack(Place.X, Place.Y), 4000.f, TEXT("DH"));
+			Schedule(Train, Stations);
+			Parts.Append({ GetVehicle(Train, 0), GetVehicle(Train, 1) });
+		}
+		for (; !Parts.IsEmpty(); Advance(Random.FRandRange(0.1f, 8.f), 0.1f))
+		{
+			const int32 Index = Random.RandHelper(Parts.Num());
+			if (AActor* const Part = Parts[Index].Get())
+			{
+				Part->Destroy();
+			}
+			Parts.RemoveAt(Index);
+		}
+	}
+	TArray<AKRTrain*> Trains;
+	AKRRailroadSubsystem::Get(World.Get())->GetAllTrains(Trains);
+	EXPECT_TRUE(Trains.IsEmpty());
+}
+
+TEST_F(SelfDriving, ADriverThrowsTheNextSwitchBySteeringUnlessTheTrainDrivesItself)
+{
+	const FVector Joint(10000.0, 0.0, 0.0), East(1.0, 0.0, 0.0);
+	const UKRRailroadTrackConnectionComponent* const Switch = LayTrack(World, FVector::ZeroVector, Joint)->GetConnection(1);
+	for (const double Y : { -2000.0, 0.0, 2000.0 })
+	{
+		LayCurve(World, Joint, East, Joint + FVector(10000.0, Y, 0.0), East);
+	}
+	AKRTrain* const Train = PlaceTrain(Switch->GetTrack(), 3000.f, TEXT("D"));
+	FTestWorld& Client = OpenClient(World);
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(*TActorIterator<AKRCharacterPlayer>(World)));
+	Advance(2.0);
+
+	const FTestKeys Keys(*this, Client.GetPlayer());
+	const auto Steer = [&](const FKey& Key)
+	{
+		Keys.Press(Key);
+		Advance(0.5);
+		Keys.Release(Key);
+		Advance(0.5);
+		return Switch->GetSwitchPosition();
+	};
+	EXPECT_EQ(Steer(EKeys::D), 1);
+	EXPECT_EQ(Steer(EKeys::D), 2);
+	EXPECT_EQ(Steer(EKeys::D), 2);
+	EXPECT_EQ(Steer(EKeys::A), 1);
+
+	// The train has no time table, so it stays where it is.
+	Train->SetSelfDrivingEnabled(true);
+	EXPECT_EQ(Steer(EKeys::A), 1);
+	EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_SelfDriving);
+	Train->SetSelfDrivingEnabled(false);
+	EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_ManualDriving);
+	EXPECT_EQ(Steer(EKeys::A), 0);
 }

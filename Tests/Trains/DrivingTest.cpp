@@ -1,30 +1,213 @@
+#include "Power/KRCircuitSubsystem.h"
 #include "TrainFixture.h"
 
 namespace
 {
 	class Driving : public FTrainFixture
 	{};
+
+	/** An engine and two wagons on a straight line, worked out from the books: what pulls, what climbs and what holds back. */
+	struct FPlainTrain
+	{
+		static constexpr double Gravity = 980.0;
+		static constexpr double Kilonewton = 100.0 * 1000.0;
+		static constexpr double Mass = 80000.0 + 2 * 20000.0;
+
+		double Place = 0;
+		double Speed = 0;
+
+		void Run(double Seconds, double Throttle, double AirBrake, double ClimbFrom, double Grade)
+		{
+			constexpr double Step = 0.001;
+			for (double Time = 0; Time < Seconds; Time += Step)
+			{
+				const double Kmh = Speed * 0.036;
+				const double Effort = Kmh < 70 ? 500 : Kmh < 140 ? 500 - 5 * (Kmh - 70) : 150 - 2 * (Kmh - 140);
+				// The engine meets the wind, and the wagons ride in its lee.
+				const double Wind = 0.5 * 1.25e-6 * 0.7 * 300 * 500 * Speed * Speed * (0.85 + 0.35 + 0.5);
+				const double Push = Effort * Kilonewton * Throttle - (Place > ClimbFrom ? Mass * Gravity * Grade : 0);
+				const double Drag = Wind + 0.0015 * Mass * Gravity + 3 * 100 * Kilonewton * AirBrake;
+				const double Momentum = Speed * Mass + Push * Step;
+				Speed = (Momentum - FMath::Sign(Momentum) * FMath::Min(FMath::Abs(Momentum), Drag * Step)) / Mass;
+				Place += Speed * Step;
+			}
+		}
+	};
 }
 
-TEST_F(Driving, AnEngineDrivesToTheEndOfTheLine)
+TEST_F(Driving, ATrainFollowsTheForcesOnItAtAnyFrameRate)
 {
-	FString Error;
-	OpenLine(NM_Standalone).GetGameInstance()->CreateLocalPlayer(0, Error, true);
-	Advance(1.0);
-	const TArray<AKRBuildableRailroadTrack*> Tracks = LayPoweredLine(5);
-	AKRTrain* const Train = PlaceTrain(Tracks[0], 5000, TEXT("DHh"));
-	EXPECT_EQ(DrawTrain(Train), TEXT("DHh"));
-	Advance(1.0);
-	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(Server->GetPlayer()->GetPawn());
-	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Player));
-	const FTestKeys Keys(*this, Server->GetPlayer());
-	Keys.Press(EKeys::W);
-	for (int32 Second = 0; Second < 40; ++Second)
+	constexpr double Climb = 200.0;
+	for (const float Step : { 1.f / 60.f, 1.f / 8.f })
 	{
+		SCOPED_TRACE(Step);
+		FString Error;
+		Server = &OpenWorld(CourseMap, { NM_Standalone });
+		Server->GetGameInstance()->CreateLocalPlayer(0, Error, true);
 		Advance(1.0);
-		const auto Pos = GetVehicle(Train, 0)->GetActorLocation();
-		std::cout << Second << " v " << GetVelocity(Train) << " x " << Pos.X << " x1 " << GetVehicle(Train, 1)->GetActorLocation().X << " x2 "
-				  << GetVehicle(Train, 2)->GetActorLocation().X << " F " << Train->GetSimulationData().TractiveForce << " power "
-				  << GetLocomotive(Train)->HasPower() << "\n";
+		LayPoweredLine({ 0, 0, 0, Climb, Climb, Climb, Climb, Climb, Climb, Climb, Climb });
+		AKRTrain* const Train = PlaceTrain(At(4000), TEXT("DhH"));
+		Advance(0.5);
+		ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(CastChecked<AKRCharacterPlayer>(Server->GetPlayer()->GetPawn())));
+		const FTestKeys Keys(*this, Server->GetPlayer());
+
+		const double ClimbFrom = 3 * TrackLength + 1500.0; // where the middle of the train begins to climb
+		const auto ExpectModel = [&](const char* Phase, double Seconds, double Throttle, double AirBrake)
+		{
+			Advance(0.5, Step); // The controls take a few frames to follow the driver.
+			const auto GetPlace = [&] { return GetVehicle(Train, 0)->GetActorLocation().X - Origin.X; };
+			FPlainTrain Model{ GetPlace(), GetVelocity(Train) };
+			Advance(Seconds, Step);
+			Model.Run(Seconds, Throttle, AirBrake, ClimbFrom, Climb / TrackLength);
+			EXPECT_NEAR(GetVelocity(Train), Model.Speed, 50.0) << Phase;
+			EXPECT_NEAR(GetPlace(), Model.Place, 150.0) << Phase;
+		};
+		Keys.Press(EKeys::W);
+		ExpectModel("full throttle", 8.0, 1, 0);
+		Keys.Release(EKeys::W);
+		ExpectModel("coasting uphill", 4.0, 0, 0);
+		Keys.Press(EKeys::SpaceBar);
+		ExpectModel("braking", 20.0, 0, 1);
+		EXPECT_EQ(GetVelocity(Train), 0.f) << "the brake holds the train on the slope";
+
+		Keys.Release(EKeys::SpaceBar);
+		Advance(2.0, Step);
+		EXPECT_LT(GetVelocity(Train), -30.f) << "without a brake it rolls back";
+		CloseWorld(*Server);
 	}
+}
+
+TEST_F(Driving, APlayerDrivesFromTheCabOverABadLineWhileAnotherWatches)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(4000), TEXT("DHd"));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+	Advance(0.5);
+	FTestWorld& Watcher = OpenClient(*Server, TEXT("?Name=Bob"));
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	FTestBuilder Ada(*this, *Server, Client, GetLocomotive(Train)->GetActorLocation() + FVector(-300, -350, 0));
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.05 });
+	Ada.Character->UnequipBuildGun();
+	Ada.LookAt(GetLocomotive(Train)->GetActorLocation() + FVector(-300, 0, 250));
+	Ada.Keys.Tap(EKeys::E);
+	ASSERT_TRUE(AdvanceUntil([&] { return Client.GetPlayer()->GetPawn() && Client.GetPlayer()->GetPawn()->IsA<AKRLocomotive>(); }, 3.0));
+	EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_ManualDriving);
+
+	AKRTrain* const Driven = FindTrain(Client, Train);
+	const AKRTrain* const Watched = FindTrain(Watcher, Train);
+	ASSERT_TRUE(Driven && Watched);
+	EXPECT_EQ(DrawTrain(Driven), TEXT("DHd"));
+	Ada.Keys.Press(EKeys::W);
+	Advance(1.0);
+	for (int32 Frame = 0; Frame < 250; ++Frame)
+	{
+		const auto GetPlace = [](const AKRTrain* Copy) { return GetVehicle(Copy, 2)->GetActorLocation().X; };
+		const double Before[] = { GetPlace(Driven), GetPlace(Watched) };
+		Tick();
+		const double Expected = GetVelocity(Train) * DefaultStep;
+		ASSERT_NEAR(GetPlace(Driven) - Before[0], Expected, 2.0 + Expected * 0.1) << "the driver's train jerks in frame " << Frame;
+		ASSERT_NEAR(GetPlace(Watched) - Before[1], Expected, 2.0 + Expected * 0.1) << "the watcher's train jerks in frame " << Frame;
+		ASSERT_NEAR(GetPlace(Driven), GetPlace(Train), 150.0);
+	}
+	EXPECT_GT(GetVelocity(Train), 100 * Kmh);
+	EXPECT_NEAR(Watched->GetClientTrainData().GetSpeed(), GetVelocity(Train), 100.f);
+	EXPECT_GT(Watched->GetClientTrainData().GetTractiveShare(), 0.2f);
+
+	Ada.Keys.Release(EKeys::W);
+	Ada.Keys.Press(EKeys::SpaceBar);
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 20.0));
+	Advance(4.0);
+	for (const AKRTrain* const Copy : { const_cast<const AKRTrain*>(Driven), Watched })
+	{
+		EXPECT_EQ(DrawTrain(Copy), TEXT("DHd"));
+		for (int32 Index = 0; Index < 3; ++Index)
+		{
+			EXPECT_LT(FVector::Dist(GetVehicle(Copy, Index)->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()), 5.0);
+		}
+	}
+	Ada.Keys.Release(EKeys::SpaceBar);
+	Ada.Keys.Tap(EKeys::E);
+	Advance(1.0);
+	EXPECT_FALSE(GetLocomotive(Train)->GetDriver());
+	EXPECT_EQ(Client.GetPlayer()->GetPawn(), Ada.Character);
+	EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_Parked);
+}
+
+TEST_F(Driving, AMovingTrainAndItsPowerSurviveARestart)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* Train = PlaceTrain(At(8000), TEXT("DhHd"));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+	PlaceTrain(At(1000), TEXT("H"));
+	Advance(0.5);
+	Train->GetSimulationData().Velocity = 2000.f;
+	Advance(1.0);
+	const float Velocity = GetVelocity(Train);
+	const FVector Place = GetVehicle(Train, 1)->GetActorLocation();
+
+	RestartServer();
+	ASSERT_EQ(Trains().Num(), 2);
+	Train = Trains()[0];
+	EXPECT_EQ(Train->GetTrainName().ToString(), TEXT("Marsh Runner"));
+	EXPECT_EQ(DrawTrain(Train), TEXT("DhHd"));
+	EXPECT_EQ(Train->GetLastVehicle(), GetVehicle(Train, 3));
+	EXPECT_NEAR(GetVelocity(Train), Velocity, 1.f);
+	EXPECT_NEAR(GetVehicle(Train, 1)->GetActorLocation().X, Place.X, 1.0);
+	Tick();
+	EXPECT_NEAR(GetVelocity(Train), Velocity, 20.f);
+	EXPECT_NEAR(GetVehicle(Train, 1)->GetActorLocation().X, Place.X + Velocity * DefaultStep, 5.0);
+
+	Advance(0.5);
+	AKRBuildableRailroadTrack* const Below = Train->GetFirstVehicle()->GetTrackPosition().GetTrack();
+	for (const int32 Index : { 0, 3 })
+	{
+		const UKRPowerConnectionComponent* const Shoe = GetLocomotive(Train, Index)->GetSlidingShoe();
+		EXPECT_EQ(Shoe->GetNumHiddenConnections(), 1);
+		EXPECT_TRUE(Shoe->HasHiddenConnection(Below->GetThirdRail()));
+		EXPECT_EQ(Shoe->GetCircuitID(), Below->GetThirdRail()->GetCircuitID());
+	}
+	EXPECT_EQ(AKRCircuitSubsystem::Get(Server->Get())->GetCircuits().Num(), 1) << "the circuit of the save lives on beside the new one";
+}
+
+TEST_F(Driving, TheServerTamesForgedInputs)
+{
+	struct FState
+	{
+		int32 Reverser, Steering;
+		float Throttle, DynamicBrake, AirBrake;
+		bool Horn;
+	};
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(8000), TEXT("DHD"));
+	Advance(0.5);
+	const auto Forge = [this](const AKRTrain* Copy, int32 Engine, const FState& State)
+	{
+		UObject* const Movement = GetLocomotive(Copy, Engine)->GetLocomotiveMovementComponent();
+		FState Parameters = State;
+		Movement->ProcessEvent(Movement->FindFunctionChecked(TEXT("ServerUpdateState")), &Parameters);
+		Advance(0.1);
+	};
+	const auto Read = [Train](int32 Engine)
+	{
+		const UKRLocomotiveMovementComponent& Movement = *GetLocomotive(Train, Engine)->GetLocomotiveMovementComponent();
+		return std::tuple(Movement.GetReverser(), Movement.GetThrottle(), Movement.GetDynamicBrake(), Movement.GetAirBrake(), Movement.GetHornInput());
+	};
+
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	AKRTrain* const Seen = FindTrain(Ada.World, Train);
+	// The client does not send inputs of its own while it takes the train for a self-driving one.
+	SetValue(Seen, TEXT("mIsSelfDrivingEnabled"), true);
+	Advance(0.2);
+	Forge(Seen, 0, { 1000, -1000, 1e9f, -5.f, NAN, true });
+	EXPECT_EQ(Read(0), std::tuple(1, 1.f, 0.f, 0.f, false));
+	EXPECT_EQ(Read(2), std::tuple(1, 1.f, 0.f, 0.f, false));
+	EXPECT_NEAR(Train->GetSimulationData().TractiveForce, 2 * 500 * 100000.f, 1.f);
+
+	SetValue(Train, TEXT("mIsSelfDrivingEnabled"), true);
+	Advance(1.0);
+	Forge(Seen, 0, { -1, 1, 1.f, 1.f, 1.f, true });
+	EXPECT_EQ(std::get<0>(Read(0)), 0) << "a train that drives itself obeys nobody";
 }

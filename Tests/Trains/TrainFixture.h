@@ -1,41 +1,96 @@
 #pragma once
 
-#include "FindActor.h"
-#include "Keys.h"
+#include "Builders.h"
 #include "Net/NetSocket.h"
+#include "PowerGrid.h"
 #include "SetValue.h"
 #include "Trains.h"
-#include "Walkers.h"
 
-/** Plays with trains on flat ground. Vehicles stand 1600 and 1400 long on tracks along the X axis. */
+#include <deque>
+
+/** Plays with trains on flat, empty ground. */
 class FTrainFixture : public FWalkerFixture
 {
 protected:
-	static constexpr float Kmh = 100000.f / 3600.f;
+	static constexpr double Kmh = 100000.0 / 3600.0;
+	static constexpr float TrackLength = 5000.f;
+	/** The western end of the ground, 55,000 from the eastern one. */
+	static inline const FVector Origin = FVector(-27500, -10000, 0);
 
 	virtual ~FTrainFixture() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
 
-	FTestWorld& OpenLine(ENetMode NetMode = NM_DedicatedServer)
+	FTestWorld& OpenServer(const TCHAR* Options = TEXT(""))
 	{
-		Server = &OpenWorld(CourseMap, { NetMode });
+		Server = &OpenWorld(FString(CourseMap) + Options);
 		return *Server;
 	}
 
-	AKRRailroadSubsystem& Railroad() const { return *AKRRailroadSubsystem::Get(Server->Get()); }
-
-	/** Lays a straight line of this many tracks, each 6,000 long, from the origin along the X axis. It has power. */
-	TArray<AKRBuildableRailroadTrack*> LayPoweredLine(int32 NumTracks)
+	/** Saves the world and starts the server again from the save. The clients must have been closed. */
+	void RestartServer()
 	{
-		TArray<FVector> Points;
-		for (int32 Index = 0; Index <= NumTracks; ++Index)
+		Save(*Server);
+		CloseWorld(*Server);
+		OpenServer(TEXT("?loadgame=Restart"));
+	}
+
+	AKRRailroadSubsystem& Railroad() const { return *AKRRailroadSubsystem::Get(Server->Get()); }
+	TArray<AKRTrain*> Trains() const
+	{
+		TArray<AKRTrain*> Found;
+		Railroad().GetAllTrains(Found);
+		return Found;
+	}
+
+	/** Lays a straight line of tracks from the origin to the east, and gives it power. Each track climbs by the given height. */
+	void LayPoweredLine(const TArray<double>& Climbs)
+	{
+		TArray<FVector> Points = { Origin };
+		for (const double Climb : Climbs)
 		{
-			Points.Add(FVector(6000.0 * Index, 0, 0));
+			Points.Add(Points.Last() + FVector(TrackLength, 0, Climb));
 		}
-		const TArray<AKRBuildableRailroadTrack*> Tracks = LayLine(*Server, Points);
-		PowerTracks(Tracks[0]);
+		FirstTrack = LayLine(*Server, Points)[0];
+		PowerTracks(FirstTrack);
 		Tick();
-		return Tracks;
+	}
+	/** Does the same over the whole length of the ground. */
+	void LayFlatLine() { LayPoweredLine({ 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0 }); }
+
+	/** Returns a position at a distance from the start of the line. It faces to the east. */
+	FRailroadTrackPosition At(float Distance) const
+	{
+		float Moved = 0.f;
+		FRailroadTrackPosition Position(FirstTrack, 0.f, 1.f);
+		AKRRailroadSubsystem::MoveTrackPosition(Position, Distance, Moved, 0.f);
+		return Position;
+	}
+
+	/** Lets a client join, and seats its player in an engine. */
+	FTestBuilder& Seat(AKRLocomotive* Locomotive, const TCHAR* Name = TEXT("Ada"))
+	{
+		FTestWorld& Client = OpenClient(*Server, FString(TEXT("?Name=")) + Name);
+		FTestBuilder& Driver = Drivers.emplace_back(*this, *Server, Client, Locomotive->GetActorLocation() + FVector(0, 600, 0));
+		EXPECT_TRUE(Locomotive->DriverEnter(Driver.ServerCharacter));
+		EXPECT_TRUE(AdvanceUntil([&] { return Client.GetPlayer()->GetPawn() && Client.GetPlayer()->GetPawn()->IsA<AKRLocomotive>(); }, 5.0));
+		return Driver;
+	}
+
+	/** Returns a client's copy of a train, which it knows by the train's name. */
+	static AKRTrain* FindTrain(UWorld* World, const AKRTrain* Train)
+	{
+		for (TActorIterator<AKRTrain> It(World); It; ++It)
+		{
+			if (It->GetTrainName().EqualTo(Train->GetTrainName()))
+			{
+				return *It;
+			}
+		}
+		return nullptr;
 	}
 
 	FTestWorld* Server = nullptr;
+	AKRBuildableRailroadTrack* FirstTrack = nullptr;
+
+private:
+	std::deque<FTestBuilder> Drivers;
 };

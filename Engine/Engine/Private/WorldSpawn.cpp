@@ -214,11 +214,12 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	RemoveNetworkActor(Actor);
 	Actor->GetLevel()->RemoveActor(Actor);
 	Actor->UnregisterAllComponents();
-	for (UActorComponent* Component : Actor->GetComponents())
+	Actor->MarkAsGarbage();
+	for (UActorComponent* Component : TInlineComponentArray<UActorComponent*>(Actor))
 	{
+		Component->OnComponentDestroyed(true);
 		Component->MarkAsGarbage();
 	}
-	Actor->MarkAsGarbage();
 	Actor->RegisterAllActorTickFunctions(false, true);
 	return true;
 }

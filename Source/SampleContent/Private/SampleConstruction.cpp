@@ -1,5 +1,7 @@
 #include "SampleConstruction.h"
 
+#include "Blueprints/KRBlueprintSubsystem.h"
+#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildableConveyorLift.h"
 #include "Buildables/KRBuildablePipeline.h"
@@ -80,6 +82,12 @@ AKRBuildable& SampleConstruction::Build(
 {
 	AKRBuildable& Building = *AKRBuildableSubsystem::Get( &world )->BeginSpawnBuildable( GetBuildableClass( recipe ), transform );
 	Building.SetBuiltWithRecipe( recipe );
+	const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( &world );
+	if( AKRBuildableBlueprintDesigner* const Designer = Blueprints ? Blueprints->IsLocationInsideABlueprintDesigner( transform.GetLocation() ) : nullptr )
+	{
+		Building.SetInsideBlueprintDesigner( Designer );
+		Designer->OnBuildableConstructedInsideDesigner( &Building );
+	}
 	configure( Building );
 	Building.FinishSpawning( transform );
 	return Building;

@@ -17,6 +17,7 @@
 #include "Save/KRBlueprintArchiveProxies.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRFastSaveReferenceCollector.h"
+#include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSaveSystem.h"
 #include "Serialization/MemoryReader.h"
@@ -214,6 +215,7 @@ bool AKRBlueprintSubsystem::CreateStoredObjects(
 	FObjectReferenceDisc::ClearRedirects();
 	FObjectReferenceDisc::ForceUseRedirects = true;
 	const FScopedSuppressResolveErrors IsExpected; // Nothing exists before it is created here.
+	const FErrors ErrorsOfSave = FSaveErrors::Errors;
 	const FString LevelOfOriginals = GetWorld()->GetName();
 	UKRSaveSystem::AddBlueprintMapRedirector( LevelOfOriginals, world.GetName() );
 	ON_SCOPE_EXIT
@@ -221,6 +223,7 @@ bool AKRBlueprintSubsystem::CreateStoredObjects(
 		UKRSaveSystem::RemoveBlueprintMapRedirector( LevelOfOriginals );
 		FObjectReferenceDisc::ForceUseRedirects = false;
 		FObjectReferenceDisc::ClearRedirects();
+		FSaveErrors::Errors = ErrorsOfSave; // What is missing here is logged already, and is no fault of a save.
 	};
 
 	FMemoryReader TOCReader( mStoredBlueprintData.TOCBytes );

@@ -304,7 +304,7 @@ void AKRBuildableBlueprintDesigner::CalculateBlueprintCost( TArray<FItemAmount>&
 	if( const AKRBlueprintSubsystem* const Blueprints = HasAuthority() ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr )
 	{
 		TArray<FItemAmount> Cost;
-		Blueprints->CalculateBlueprintCost( mBuildables, Cost );
+		Blueprints->CalculateBlueprintCost( mBuildables.FilterByPredicate( &IsStandingInside ), Cost );
 		out_cost.Append( Cost );
 	}
 }

@@ -58,11 +58,12 @@ void AKRRailroadVehicle::BeginPlay()
 			mTrackPosition.GetTrack()->OnVehicleEntered( this );
 		}
 	}
-	if( mTrain )
+	if( HasAuthority() && mTrain && mTrain->IsDerailed() )
 	{
-		mIsDerailed = mTrain->IsDerailed();
+		mIsDerailed = true;
+		SetForceRealMode( true );
+		EnableDerailPhysics( FVector::ZeroVector );
 	}
-	SetForceRealMode( mIsDerailed );
 }
 
 void AKRRailroadVehicle::Destroyed()

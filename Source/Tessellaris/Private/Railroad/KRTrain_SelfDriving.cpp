@@ -1,6 +1,8 @@
 #include "Railroad/KRTrain.h"
 
+#include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadStation.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
 #include "Railroad/KRLocomotive.h"
@@ -23,6 +25,7 @@ void AKRTrain::SetSelfDrivingEnabled( bool isEnabled )
 	ReportSelfDrivingError( ESelfDrivingLocomotiveError::SDLE_NoError );
 	mSelfDrivingData.WaitAtSignalTime = 0.f;
 	mAtcData.ClearPath();
+	mSimulationData.CatchOffset = -1.f;
 	mIsSelfDrivingEnabled = isEnabled;
 	if( !isEnabled )
 	{
@@ -217,7 +220,7 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 	}
 	else
 	{
-		SetNextSwitchForPath();
+		SetSwitchesForPath();
 		DriveAtTargetSpeed( Controls );
 	}
 }
@@ -241,18 +244,28 @@ bool AKRTrain::HasWaitedLongAtSignal( float deltaTime )
 	return mSelfDrivingData.WaitAtSignalTime > mLongWaitAtSignalThreshold;
 }
 
-void AKRTrain::SetNextSwitchForPath()
+void AKRTrain::SetSwitchesForPath()
 {
-	UKRRailroadTrackConnectionComponent* const Switch = mAtcData.CurrentConnection.Get();
+	// A vehicle on a short track blocks the switch at its end. So such a switch is thrown before the train comes onto that track.
 	const TArray<FRailroadPathPoint>& Points = mAtcData.Path->PathPoints;
-	const int32 NextSegment = mAtcData.CurrentPathSegment + 1;
-	const UKRRailroadTrackConnectionComponent* const Next = Points.IsValidIndex( NextSegment ) ? Points[ NextSegment ].TrackConnection.Get() : nullptr;
-	if( Switch && Next && Switch->IsFacingSwitch() && Switch->IsSwitchClear() )
+	for( int32 Segment = mAtcData.CurrentPathSegment; Segment + 1 < Points.Num(); ++Segment )
 	{
-		const int32 Position = Switch->GetSwitchPositionForTrack( Next->GetTrack() );
-		if( Position != INDEX_NONE )
+		UKRRailroadTrackConnectionComponent* const Switch = Points[ Segment ].TrackConnection.Get();
+		const UKRRailroadTrackConnectionComponent* const Next = Points[ Segment + 1 ].TrackConnection.Get();
+		if( !Switch || !Next )
+		{
+			return;
+		}
+		const int32 Position = Switch->IsFacingSwitch() ? Switch->GetSwitchPositionForTrack( Next->GetTrack() ) : INDEX_NONE;
+		if( Position != INDEX_NONE && Switch->IsSwitchClear() )
 		{
 			Switch->SetSwitchPosition( Position );
+		}
+		const AKRBuildableRailroadSignal* const Signal = Switch->GetFacingSignal();
+		const bool MayPass = !Signal || Signal->GetAspect() == ERailroadSignalAspect::RSA_Clear;
+		if( !MayPass || Next->GetTrack()->GetLength() > TrainConstants::SWITCH_FACING_OCCUPY_DISTANCE )
+		{
+			return;
 		}
 	}
 }

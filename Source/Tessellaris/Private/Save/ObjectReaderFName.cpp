@@ -133,6 +133,7 @@ FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, i
 	ArNoDelta = !IsLoadedFromArchetype( object );
 	SetIsPersistent( false );
 	SetSaveVersion( *this, saveVersion );
+	SetPackageVersionOfOldSave( *this, saveVersion );
 	object->Serialize( *this );
 }
 

@@ -204,13 +204,8 @@ bool UKRSplinePathMovementComponent::TickSplinePathMovement( float deltaTime )
 	if( const float WaitTime = IsAtTarget && mIsServer ? mTarget->GetWaitTime() : 0.f; WaitTime > 0.f )
 	{
 		mVehicle->GetVehicle()->SetTargetWaitTime( WaitTime );
-		if( IsValid( mPreviousTarget ) )
-		{
-			mPreviousTarget->Unclaim( mVehicle );
-		}
-		mTarget->Unclaim( mVehicle );
-		mBlockingVehicles.Reset();
-		TryClaim( mTarget, ETargetClaim::Narrow );
+		ReleaseClaims();
+		RestoreEssentialClaims();
 	}
 	else if( IsAtTarget )
 	{
@@ -218,12 +213,12 @@ bool UKRSplinePathMovementComponent::TickSplinePathMovement( float deltaTime )
 	}
 
 	const FVector PreviousLocation = mSimulatedLocation;
-	const bool HadPosition = mHasSimulatedPosition;
+	const bool HadPositionOnPath = mHasSimulatedPosition && !mIsAtDynamicStop;
 	UpdatePose();
 	constexpr double SmallMove = 0.1;
 	constexpr double LongestMove = 10000.0;
 	const FVector Move = mSimulatedLocation - PreviousLocation;
-	if( HadPosition && deltaTime > 0.f && !Move.IsNearlyZero( SmallMove ) && Move.Size() <= LongestMove )
+	if( HadPositionOnPath && !mIsAtDynamicStop && deltaTime > 0.f && !Move.IsNearlyZero( SmallMove ) && Move.Size() <= LongestMove )
 	{
 		mSimulatedVelocity = Move / deltaTime;
 	}
@@ -250,6 +245,10 @@ void UKRSplinePathMovementComponent::AdvanceOnSplinePath()
 	}
 	mSegmentTime -= mSegmentDuration;
 	SetTarget( mTargetList->GetNextTarget( mTarget ), false );
+	if( mIsDocked || mIsBlocked )
+	{
+		mSegmentTime = 0.f; // The vehicle must not enter a segment that it has not claimed.
+	}
 	SetClock();
 	if( mIsServer && !mVehicle->GetVehicle()->HasAutomatedFuelConsumption() )
 	{
@@ -363,6 +362,7 @@ void UKRSplinePathMovementComponent::AddDynamicStops_Server( const TArray<FVecto
 	mDynamicStops = locations;
 	if( !mDynamicStops.IsEmpty() )
 	{
+		mIsAtDynamicStop = true;
 		mSimulatedLocation = mDynamicStops[ 0 ];
 		mDynamicStops.RemoveAt( 0 );
 	}
@@ -452,7 +452,8 @@ void UKRSplinePathMovementComponent::UpdatePose()
 {
 	const FTransform Place = GetPlaceOnPath();
 	FVector Location = Place.GetLocation();
-	if( !mDynamicStops.IsEmpty() )
+	mIsAtDynamicStop = !mDynamicStops.IsEmpty();
+	if( mIsAtDynamicStop )
 	{
 		Location = mDynamicStops[ 0 ];
 		mDynamicStops.RemoveAt( 0 );

@@ -7,7 +7,6 @@
 class UKRRecipe;
 
 /** Names the recipes that the game needs for factory blueprints. */
-// TODO(Blueprints): the recipes themselves, and the configuration that names them.
 UCLASS( config = Game, defaultconfig, meta = ( DisplayName = "KR Blueprint Settings" ) )
 class TESSELLARIS_API UKRBlueprintSettings : public UDeveloperSettings
 {

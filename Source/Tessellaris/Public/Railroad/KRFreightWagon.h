@@ -21,6 +21,8 @@ public:
 	void BeginPlay() override;
 	UPawnMovementComponent* GetMovementComponent() const override;
 	UKRRailroadVehicleMovementComponent* GetRailroadVehicleMovementComponent() const override { return mVehicleMovement; }
+	/** Nobody rides in a wagon. */
+	bool CanDriverEnter( AKRCharacterPlayer* character ) override { return false; }
 
 	UFUNCTION( BlueprintPure, Category = "Freight" )
 	UKRInventoryComponent* GetFreightInventory() const { return mStorageInventory; }

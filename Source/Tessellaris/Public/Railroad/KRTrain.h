@@ -100,7 +100,7 @@ public:
 
 	// --- The consist, in KRTrain_Consist.cpp. Server only, unless stated otherwise. ---
 
-	/** Calls the function for each vehicle from the first one to the last, as they are coupled. Works on every machine that knows them. */
+	/** Calls the function for each vehicle from the first one to the last, as they are coupled. */
 	void ForEachVehicle( TFunctionRef<void( AKRRailroadVehicle& )> function ) const;
 
 	/** Makes a group of coupled vehicles this train. */
@@ -122,6 +122,9 @@ public:
 	/** Puts the train's locomotives on the power circuit of its track graph, or on none if the graph is unknown. */
 	void ConnectToThirdRail();
 	void DisconnectFromThirdRail();
+
+	/** Moves the train to the place where it could dock at a station. Its first vehicle must be a locomotive. */
+	void Cheat_Teleport( const AKRBuildableRailroadStation* station );
 
 	// --- Accidents, in KRTrain_Derail.cpp. Server only. ---
 
@@ -255,8 +258,8 @@ private:
 	void TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomotiveError& out_error );
 	bool IsOnWayToCurrentStop() const;
 	bool HasWaitedLongAtSignal( float deltaTime );
-	/** Throws the switch at the end of the master's track, so that the train stays on its path. */
-	void SetNextSwitchForPath();
+	/** Throws the switch at the end of the master's track, and those that follow it closely, so that the train stays on its path. */
+	void SetSwitchesForPath();
 	void DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls );
 
 	void UpdateTargetSpeed();

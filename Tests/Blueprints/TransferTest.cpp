@@ -1,0 +1,122 @@
+#include "BlueprintFixture.h"
+#include "Blueprints/KRBlueprintRemoteCallObject.h"
+#include "Net/NetSocket.h"
+
+namespace
+{
+	class BlueprintTransfer : public FBlueprintFixture
+	{
+	public:
+		~BlueprintTransfer() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+
+		/** Saves as many poles as a blueprint. Each makes the file larger. */
+		void SavePoles(const TCHAR* Name, int32 Num)
+		{
+			TArray<AKRBuildable*> Poles;
+			for (int32 Index = 0; Index < Num; ++Index)
+			{
+				Poles.Add(SpawnPole(Server, FVector(3000 + 300 * Index, 0, 0)));
+			}
+			ASSERT_TRUE(Save(Server, Name, Poles));
+			for (AKRBuildable* const Pole : Poles)
+			{
+				Pole->Destroy();
+			}
+		}
+
+		/** Returns whether the client lists the same blueprints as the server, with the same prices, and has the same files for them. */
+		bool HasServersBlueprints(FTestWorld& Client) const
+		{
+			const auto& Originals = BlueprintsOf(Server).GetAllBlueprintDescriptors();
+			bool bIsEqual = BlueprintsOf(Client).GetAllBlueprintDescriptors().Num() == Originals.Num();
+			for (const UKRBlueprintDescriptor* const Original : Originals)
+			{
+				const FString Name = Original->GetItemNameFromInstanceAsString();
+				const UKRBlueprintDescriptor* const Copy = BlueprintsOf(Client).FindBlueprintDescriptor(Name);
+				TArray<FItemAmount> Price, CopiedPrice;
+				Original->GetBlueprintCost(Price);
+				if (Copy)
+				{
+					Copy->GetBlueprintCost(CopiedPrice);
+				}
+				bIsEqual &= Copy && Price.Num() == CopiedPrice.Num() && (Price.IsEmpty() || Price[0].Amount == CopiedPrice[0].Amount);
+				bIsEqual &= Copy && Copy->GetItemDescriptionFromInstance().ToString() == Original->GetItemDescriptionFromInstance().ToString();
+				for (const TCHAR* const Extension : { TEXT(".sbp"), TEXT(".sbpcfg") })
+				{
+					TArray<uint8> File, CopiedFile;
+					FFileHelper::LoadFileToArray(File, *GetPath(Server, Name + Extension), FILEREAD_Silent);
+					FFileHelper::LoadFileToArray(CopiedFile, *GetPath(Client, Name + Extension), FILEREAD_Silent);
+					bIsEqual &= File.Num() > 0 && File == CopiedFile;
+				}
+			}
+			return bIsEqual;
+		}
+
+		void Describe(FTestWorld& World, const TCHAR* Name, const TCHAR* Description)
+		{
+			UKRBlueprintDescriptor* const Descriptor = BlueprintsOf(World).FindBlueprintDescriptor(Name);
+			FBlueprintRecord Record = Descriptor->GetDescriptorAsRecord();
+			Record.BlueprintDescription = Description;
+			Descriptor->UpdateData(Record);
+		}
+
+		FTestWorld& Server = Open();
+	};
+}
+
+TEST_F(BlueprintTransfer, EveryClientEndsWithTheServersFilesOverABadLine)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.03, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.05 });
+	SavePoles(TEXT("Row"), 40);
+	SavePoles(TEXT("Pair"), 2);
+	SavePoles(TEXT("Doomed"), 3);
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
+	Advance(0.5);
+
+	// In the middle of her first download, everything changes.
+	SavePoles(TEXT("Row"), 60);
+	BlueprintsOf(Server).DeleteBlueprintDescriptor(BlueprintsOf(Server).FindBlueprintDescriptor(TEXT("Doomed")));
+	FTestWorld& Ben = OpenClient(Server, TEXT("?Name=Ben"));
+	SavePoles(TEXT("Row"), 20);
+	SavePoles(TEXT("New"), 1);
+	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada) && HasServersBlueprints(Ben); }, 120));
+
+	// An edit of one player reaches all, and so does a deletion. Those who are away hear of both when they return.
+	CloseWorld(Ben);
+	Describe(Ada, TEXT("Pair"), TEXT("Two poles"));
+	EXPECT_TRUE(AdvanceUntil(
+		[&] { return BlueprintsOf(Server).FindBlueprintDescriptor(TEXT("Pair"))->GetItemDescriptionFromInstance().ToString() == TEXT("Two poles"); }, 10));
+	BlueprintsOf(Ada).DeleteBlueprintDescriptor(BlueprintsOf(Ada).FindBlueprintDescriptor(TEXT("New")));
+	FTestWorld& BenAgain = OpenClient(Server, TEXT("?Name=Ben"));
+	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada) && HasServersBlueprints(BenAgain); }, 60));
+	EXPECT_EQ(BlueprintsOf(Server).GetAllBlueprintDescriptors().Num(), 2);
+}
+
+TEST_F(BlueprintTransfer, HostileRequestsAreRefusedAndChangeNoFile)
+{
+	SavePoles(TEXT("Row"), 1);
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Client); }, 30));
+	auto* const Calls = UKRRemoteCallObject::GetOfFirstPlayer<UKRBlueprintRemoteCallObject>(Client.Get());
+	for (const int32 Progress : { -1, MIN_int32, MAX_int32, 1'000'000 })
+	{
+		Calls->Server_RequestFileData(TEXT("Row"), Progress);
+	}
+	Calls->Server_RequestFileData(TEXT("../../secret"), 0);
+
+	FBlueprintRecord Stranger;
+	Stranger.BlueprintName = TEXT("Stranger");
+	FBlueprintRecord TooLong;
+	TooLong.BlueprintName = TEXT("Row");
+	TooLong.BlueprintDescription = FString::ChrN(100'000, TEXT('x'));
+	Calls->Server_SetBlueprintRecordData({ Stranger, TooLong });
+	Advance(3);
+	EXPECT_TRUE(HasServersBlueprints(Client));
+	for (FTestWorld* const World : { &Server, &Client })
+	{
+		TArray<FString> Names;
+		IFileManager::Get().FindFiles(Names, *GetPath(*World, TEXT("*")), true, false);
+		EXPECT_EQ(Names.Num(), 2);
+		EXPECT_LT(ReadFile(GetPath(*World, TEXT("Row.sbpcfg"))).Num(), 1000);
+	}
+}

@@ -1,0 +1,95 @@
+#include "Blueprints.h"
+#include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "SweepFixture.h"
+
+/** Copies every building class of the content through a blueprint file. */
+class BlueprintSweep : public TSlicedSweep<FSweepFixture>
+{
+public:
+	static inline const FVector Site{ -20000.0, -20000.0, 0.0 };
+	static inline const FVector CopyOffset{ 0.0, 20000.0, 0.0 };
+
+	/** Returns the saved values without the references, which lead to other objects in a copy. */
+	static FSavedValues GetPlainValues(const AKRBuildable* Building)
+	{
+		return GetSavedValues(Building).FilterByPredicate(
+			[](const auto& Value) { return !Value.Value.Contains(TEXT("PersistentLevel")) && Value.Value != TEXT("None"); });
+	}
+
+	/** Returns one line for each value that the copy does not share. A copy that has not begun play may have more parts than its original. */
+	static FString DescribeLostValues(const FSavedValues& Written, const AKRBuildable* Copy)
+	{
+		return DescribeDifferences(Written, GetPlainValues(Copy).FilterByPredicate([&Written](const auto& Value) { return Written.Contains(Value.Key); }));
+	}
+
+	static AKRBuildable* FindOfClass(const TArray<AKRBuildable*>& Buildings, const UClass* Class)
+	{
+		AKRBuildable* const* const Found = Buildings.FindByPredicate([Class](const AKRBuildable* Building) { return Building->GetClass() == Class; });
+		return Found ? *Found : nullptr;
+	}
+};
+
+TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
+{
+	FTestWorld& World = Open();
+	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(World.Get());
+	AKRBuildableBlueprintDesigner* const Designer = SpawnBuilding<AKRBuildableBlueprintDesigner>(
+		World, TEXT("Blueprints/Build_DraftingYard"), FVector(30000, 0, 0));
+
+	for (UClass* const Class : TakeSlice(BuildingClasses))
+	{
+		SCOPED_TRACE(testing::PrintToString(Class->GetName()));
+		if (Blueprints.mBlacklistedDesignerBuildables.ContainsByPredicate([Class](const UClass* Excluded) { return Class->IsChildOf(Excluded); }))
+		{
+			continue;
+		}
+		// Outside a designer, a lightweight building would leave only a record.
+		TArray<AKRBuildable*> Originals;
+		const FDelegateHandle Handle = World->AddOnActorPreSpawnInitialization(FOnActorSpawned::FDelegate::CreateLambda(
+			[&](AActor* Actor)
+			{
+				if (AKRBuildable* const Building = Cast<AKRBuildable>(Actor))
+				{
+					Building->SetInsideBlueprintDesigner(Designer);
+					Originals.Add(Building);
+				}
+			}));
+		const bool bIsBuilt = IsValid(Build(World, Class, Site));
+		World->RemoveOnActorPreSpawnInitialization(Handle);
+		if (!bIsBuilt)
+		{
+			continue; // The sweep of all buildings reports it.
+		}
+		Advance(0.2);
+
+		FLogLines Log;
+		FBlueprintRecord Record;
+		Record.BlueprintName = Class->GetName();
+		FBlueprintHeader Header;
+		ASSERT_TRUE(Blueprints.WriteBlueprintToArchive(Record, FTransform(Site), Originals, FIntVector(8), Header));
+		UKRBlueprintDescriptor* const Descriptor = Blueprints.CreateBlueprintDescriptor(Record, Header, true);
+		const FSavedValues Written = GetPlainValues(FindOfClass(Originals, Class));
+		Tick();
+
+		TArray<AKRBuildable*> Previews, Copies;
+		Blueprints.LoadStoredBlueprint(Descriptor, FTransform::Identity, Previews, true);
+		ASSERT_EQ(Previews.Num(), Originals.Num());
+		EXPECT_EQ(DescribeLostValues(Written, FindOfClass(Previews, Class)), FString());
+
+		Blueprints.LoadStoredBlueprint(Descriptor, FTransform(Site + CopyOffset), Copies);
+		ASSERT_EQ(Copies.Num(), Originals.Num());
+		Advance(1.0, 0.1f);
+		EXPECT_EQ(DescribeWarnings(Log), FString());
+
+		for (AKRBuildable* const Building : FindStandingBuildings(World))
+		{
+			if (Building != Designer)
+			{
+				IKRDismantleInterface::Execute_Dismantle(Building);
+			}
+		}
+		Advance(2.5, 0.1f);
+	}
+}
+
+INSTANTIATE_TEST_SUITE_P(Slice, BlueprintSweep, testing::Range(0, NumSweepSlices));

@@ -1,0 +1,54 @@
+#include "TrainFixture.h"
+
+namespace
+{
+	class Switches : public FTrainFixture
+	{};
+}
+
+TEST_F(Switches, ATrainThrowsTheSwitchBehindItAndFollowsTheOneAhead)
+{
+	constexpr double South = 3000.0;
+	OpenServer();
+	const FVector West = Origin + FVector(12000, 0, 0), East = West + FVector(6000, 0, 0), Ahead = FVector::ForwardVector;
+	AKRBuildableRailroadTrack* const Trunk = LayTrack(*Server, West, East);
+	AKRBuildableRailroadTrack* const Exits[] = { LayTrack(*Server, West - FVector(9000, 0, 0), West),
+		LayCurve(*Server, West + FVector(-9000, South, 0), Ahead, West, Ahead) };
+	AKRBuildableRailroadTrack* const Entries[] = { LayTrack(*Server, East, East + FVector(9000, 0, 0)),
+		LayCurve(*Server, East, Ahead, East + FVector(9000, South, 0), Ahead) };
+	UKRRailroadTrackConnectionComponent* const Leading = Trunk->GetConnection(0);
+	UKRRailroadTrackConnectionComponent* const Trailing = Trunk->GetConnection(1);
+	Tick();
+	Tick();
+
+	for (const int32 Entry : { 0, 1 })
+	{
+		for (const int32 Exit : { 1, 0 })
+		{
+			// The engine faces to the west or to the east, and so does the wagon. The train always runs to the west.
+			for (const TCHAR* const Drawing : { TEXT("DH"), TEXT("Dh"), TEXT("dh"), TEXT("dH") })
+			{
+				SCOPED_TRACE(testing::PrintToString(FString(Drawing)) + " from " + std::to_string(Entry) + " to " + std::to_string(Exit));
+				Leading->SetSwitchPosition(Leading->GetSwitchPositionForTrack(Exits[Exit]));
+				Trailing->SetSwitchPosition(Trailing->GetSwitchPositionForTrack(Entries[1 - Entry]));
+				const int32 Chosen = Leading->GetSwitchPosition();
+				AKRTrain* const Train = PlaceTrain(FRailroadTrackPosition(Entries[Entry], 5000.f, -1.f), Drawing);
+				const float Velocity = GetVehicle(Train, 0)->GetActorLocation().X < GetVehicle(Train, 1)->GetActorLocation().X ? 2000.f : -2000.f;
+				EXPECT_TRUE(AdvanceUntil(
+					[&]
+					{
+						Train->GetSimulationData().Velocity = Velocity;
+						return Exits[Exit]->GetVehicles().Num() == 2;
+					},
+					12.0));
+				EXPECT_EQ(Trailing->GetSwitchPosition(), Trailing->GetSwitchPositionForTrack(Entries[Entry]));
+				EXPECT_EQ(Leading->GetSwitchPosition(), Chosen);
+				EXPECT_NEAR(FVector::Dist(GetVehicle(Train, 0)->GetActorLocation(), GetVehicle(Train, 1)->GetActorLocation()), 1500.0, 30.0);
+				for (AKRRailroadVehicle* const Vehicle : TArray<TObjectPtr<AKRRailroadVehicle>>(Train->GetConsist().Vehicles))
+				{
+					Vehicle->Destroy();
+				}
+			}
+		}
+	}
+}
