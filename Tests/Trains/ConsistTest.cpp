@@ -1,4 +1,5 @@
 #include "Railroad/KRTrainReplicationActor.h"
+#include "Stations.h"
 #include "TrainFixture.h"
 
 namespace
@@ -156,6 +157,20 @@ TEST_F(Consists, AnEngineThatFacesBackwardsHelpsToPull)
 	Ada.Keys.Press(EKeys::S);
 	Advance(1.0);
 	EXPECT_LT(GetVelocity(Train), -100.f);
+}
+
+TEST_F(Consists, ACheatBringsATrainToAStation)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(5000), TEXT("DHd"));
+	Advance(0.1);
+	Train->Cheat_Teleport(PlaceStation(At(32000).GetTrack()));
+	Advance(1.0);
+	for (const auto& [Index, Distance] : { std::pair(0, 35000 - 800), std::pair(1, 35000 - 800 - 1500), std::pair(2, 35000 - 800 - 3000) })
+	{
+		EXPECT_NEAR(GetVehicle(Train, Index)->GetActorLocation().X, Origin.X + Distance, 1.0);
+	}
 }
 
 TEST_F(Consists, ALoadRepairsCouplersAndTrains)
