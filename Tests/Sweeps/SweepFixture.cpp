@@ -7,6 +7,7 @@
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
 #include "Buildables/KRBuildableRoad.h"
+#include "Buildables/KRBuildableTrainPlatform.h"
 #include "Containers/StringConv.h"
 #include "Engine/NetConnection.h"
 #include "EngineUtils.h"
@@ -17,6 +18,7 @@
 #include "Progression/KRRecipe.h"
 #include "Resources/KRResourceNodeGeyser.h"
 #include "SampleConstruction.h"
+#include "Tracks.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/CoreNet.h"
 #include "UObject/UObjectHash.h"
@@ -96,6 +98,10 @@ namespace
 		else if (auto* const Lift = Cast<AKRBuildableConveyorLift>(&Building))
 		{
 			Lift->SetTopTransform(FTransform(FVector(0.0, 0.0, 400.0)));
+		}
+		else if (auto* const Platform = Cast<AKRBuildableTrainPlatform>(&Building))
+		{
+			Platform->AssignRailroadTrack(LayTrack(Building.GetWorld(), Location - Span, Location + Span));
 		}
 		else if (auto* const Hole = Cast<AKRBuildablePassthrough>(&Building))
 		{

@@ -4,6 +4,8 @@
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
+#include "Power/KRPowerConnectionComponent.h"
+#include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRTrainPlatformConnection.h"
 
@@ -110,4 +112,24 @@ void AKRBuildableTrainPlatform::Dismantle_Implementation()
 		}
 	}
 	Super::Dismantle_Implementation();
+}
+
+// --- Blueprints ---
+
+void AKRBuildableTrainPlatform::PreSerializedToBlueprint()
+{
+	Super::PreSerializedToBlueprint();
+	if( UKRPowerConnectionComponent* const Connection = FindComponentByClass<UKRPowerConnectionComponent>() )
+	{
+		Connection->ClearHiddenConnections();
+	}
+}
+
+void AKRBuildableTrainPlatform::PostSerializedToBlueprint()
+{
+	Super::PostSerializedToBlueprint();
+	if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
+	{
+		Railroad->UpdatePlatformPowerConnection( GetTrackGraphID(), *this );
+	}
 }

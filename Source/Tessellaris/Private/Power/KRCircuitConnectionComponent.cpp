@@ -140,6 +140,10 @@ void UKRCircuitConnectionComponent::RemoveHiddenConnection( UKRCircuitConnection
 	mHiddenConnections.Remove( other );
 	other->mHiddenConnections.Remove( this );
 
+	if( !IsConnected() && !other->IsConnected() )
+	{
+		return; // Connections that reach no machine have no circuit to leave.
+	}
 	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
 	{
 		Subsystem->DisconnectComponents( this, other );

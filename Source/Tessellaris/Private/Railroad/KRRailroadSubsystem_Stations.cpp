@@ -159,12 +159,14 @@ void AKRRailroadSubsystem::GetTrainStations( int32 trackID, TArray<AKRTrainStati
 static TAutoConsoleVariable<bool> CVarDebugPlatformConnections( TEXT( "KR.Trains.DebugPlatformConnections" ), false,
 	TEXT( "1 = platform connections debug visualization should be drawn when platforms are built, 0 = disabled" ) );
 
-static void JoinPlatformToThirdRail( const AKRBuildableTrainPlatform& platform, UKRPowerConnectionComponent& thirdRail )
+void AKRRailroadSubsystem::UpdatePlatformPowerConnection( int32 graphID, const AKRBuildableTrainPlatform& platform )
 {
-	if( UKRPowerConnectionComponent* const Connection = platform.FindComponentByClass<UKRPowerConnectionComponent>() )
+	UKRPowerConnectionComponent* const ThirdRail = GetThirdRailForTrackGraph( graphID );
+	UKRPowerConnectionComponent* const Connection = platform.FindComponentByClass<UKRPowerConnectionComponent>();
+	if( ThirdRail && Connection )
 	{
 		Connection->ClearHiddenConnections();
-		Connection->AddHiddenConnection( &thirdRail );
+		Connection->AddHiddenConnection( ThirdRail );
 	}
 }
 
@@ -179,14 +181,11 @@ void AKRRailroadSubsystem::UpdateTrainStation( AKRBuildableRailroadStation* stat
 	UE_LOG( LogRailroad, Log, TEXT( "KRRailroadSubsystem::UpdateTrainStation, Name: '%s', Track: %i to %i" ), *station->GetName(),
 		Identifier->GetTrackGraphID(), TrackGraphID );
 	Identifier->SetTrackGraphID( TrackGraphID );
-	if( UKRPowerConnectionComponent* const ThirdRail = GetThirdRailForTrackGraph( TrackGraphID ) )
-	{
-		JoinPlatformToThirdRail( *station, *ThirdRail );
-		RefreshPlatformPowerConnectionsFromStation( *station, *ThirdRail );
-	}
+	UpdatePlatformPowerConnection( TrackGraphID, *station );
+	RefreshPlatformPowerConnectionsFromStation( *station );
 }
 
-void AKRRailroadSubsystem::RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station, UKRPowerConnectionComponent& thirdRail )
+void AKRRailroadSubsystem::RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station )
 {
 	const UKRTrainPlatformConnection* Exit = station.GetStationOutputConnection();
 	while( UKRTrainPlatformConnection* const Entry = Exit ? Exit->GetConnectedTo() : nullptr )
@@ -196,7 +195,7 @@ void AKRRailroadSubsystem::RefreshPlatformPowerConnectionsFromStation( const AKR
 		{
 			return;
 		}
-		JoinPlatformToThirdRail( *Platform, thirdRail );
+		UpdatePlatformPowerConnection( station.GetTrackGraphID(), *Platform );
 		if( CVarDebugPlatformConnections.GetValueOnGameThread() )
 		{
 			DrawDebugLine( GetWorld(), station.GetActorLocation(), Platform->GetActorLocation(), FColor::Green, true );

@@ -46,6 +46,9 @@ public:
 	bool CanDismantle_Implementation() const override;
 	void GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const override;
 	void Dismantle_Implementation() override;
+	/** Parts the platform from the third rail, which is no part of a blueprint, until the blueprint is written. */
+	void PreSerializedToBlueprint() override;
+	void PostSerializedToBlueprint() override;
 
 	/** Gives the platform its track. Call it once, after the platform and the track were spawned. */
 	void AssignRailroadTrack( AKRBuildableRailroadTrack* track );

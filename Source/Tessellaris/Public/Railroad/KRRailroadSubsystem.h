@@ -10,6 +10,7 @@
 class AKRBuildableRailroadSignal;
 class AKRBuildableRailroadStation;
 class AKRBuildableRailroadSwitchControl;
+class AKRBuildableTrainPlatform;
 class AKRRailroadVehicle;
 class AKRTrain;
 class AKRTrainScheduler;
@@ -120,6 +121,8 @@ public:
 	void AddTrainStation( AKRBuildableRailroadStation* station );
 	/** Takes over the graph of the station's track, and joins the station and its platforms to the third rail. */
 	void UpdateTrainStation( AKRBuildableRailroadStation* station );
+	/** Joins one platform to the third rail of a graph, and parts it from any other. Does nothing if the graph does not exist. */
+	void UpdatePlatformPowerConnection( int32 graphID, const AKRBuildableTrainPlatform& platform );
 	/** Forgets a station, and removes it from all time tables. */
 	void RemoveTrainStation( AKRBuildableRailroadStation* station );
 
@@ -208,7 +211,7 @@ private:
 
 	void InitializeStationNames();
 	/** Joins the platforms of the station's row, up to the next station, to the third rail. */
-	void RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station, UKRPowerConnectionComponent& thirdRail );
+	void RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station );
 
 	AKRTrain* SpawnTrain() const;
 	/** Joins the trains whose track belongs to another graph now to the third rail of that. */
