@@ -204,13 +204,8 @@ bool UKRSplinePathMovementComponent::TickSplinePathMovement( float deltaTime )
 	if( const float WaitTime = IsAtTarget && mIsServer ? mTarget->GetWaitTime() : 0.f; WaitTime > 0.f )
 	{
 		mVehicle->GetVehicle()->SetTargetWaitTime( WaitTime );
-		if( IsValid( mPreviousTarget ) )
-		{
-			mPreviousTarget->Unclaim( mVehicle );
-		}
-		mTarget->Unclaim( mVehicle );
-		mBlockingVehicles.Reset();
-		TryClaim( mTarget, ETargetClaim::Narrow );
+		ReleaseClaims();
+		RestoreEssentialClaims();
 	}
 	else if( IsAtTarget )
 	{
@@ -250,6 +245,10 @@ void UKRSplinePathMovementComponent::AdvanceOnSplinePath()
 	}
 	mSegmentTime -= mSegmentDuration;
 	SetTarget( mTargetList->GetNextTarget( mTarget ), false );
+	if( mIsDocked || mIsBlocked )
+	{
+		mSegmentTime = 0.f; // The vehicle must not enter a segment that it has not claimed.
+	}
 	SetClock();
 	if( mIsServer && !mVehicle->GetVehicle()->HasAutomatedFuelConsumption() )
 	{

@@ -92,10 +92,11 @@ public:
 	/** Claims what the vehicle needs to drive to its target. Docks the vehicle if the target lies at a dock, and else undocks it. */
 	void TryClaimTarget();
 	bool TryClaim( AKRTargetPoint* target, ETargetClaim width ) { return target->TryClaim( mVehicle, mBlockingVehicles, width ); }
-	/** Claims what the vehicle needs to stand where it is, also from others. */
+	/** Claims the place where the vehicle stands. */
 	void RestoreEssentialClaims();
 	/** Claims the segment ahead again for a vehicle that is driving on it. */
 	void ReclaimTarget();
+	void ReleaseClaims();
 	/** Claims what the vehicle needs to drive to its target, also from others. */
 	void OnBecameTheChosenWheeledVehicle();
 
@@ -152,8 +153,6 @@ private:
 	bool HasReachedTarget() const { return mSegmentTime >= mSegmentDuration; }
 	bool IsTheChosenVehicle() const;
 	void ClearTarget( bool resetClaims );
-	/** Does nothing for null. */
-	void Unclaim( AKRTargetPoint* target );
 	void JoinDeadlockOfBlockers();
 
 	UFUNCTION()
