@@ -256,6 +256,7 @@ TEST_F(Paths, EachVisitOfAStationHasOneDockingPoint)
 		}
 		EXPECT_EQ(Found, After);
 		EXPECT_EQ(Path->GetTargetCount(), After.Len());
+		EXPECT_EQ(Path->IsNearingStation(Path->GetFirst(), Station, 3), After.Left(3) != TEXT("..."));
 		Path->Destroy();
 	}
 }
