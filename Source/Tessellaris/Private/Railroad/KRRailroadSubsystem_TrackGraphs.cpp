@@ -246,6 +246,7 @@ void AKRRailroadSubsystem::RebuildTrackGraph( int32 graphID )
 		return;
 	}
 
+	UE_CLOG( !OtherGraphs.IsEmpty(), LogRailroad, Log, TEXT( "Tick, graph '%i' reaches tracks of other graphs, and takes them over." ), graphID );
 	for( int32 Index = 0; Index < Parts.Num(); ++Index )
 	{
 		const TArray<AKRBuildableRailroadTrack*>& Part = Parts[ Index ];
