@@ -174,8 +174,6 @@ protected:
 	int32 mBlockVisualizationColorDataStartIndex = 0;
 
 private:
-	/** Returns whether the spline points are two or more, and all of them numbers. */
-	bool HasUsableShape() const;
 	/** Spawns a track of the same class, recipe, paint and designer. It waits for DeferredBeginPlay. */
 	AKRBuildableRailroadTrack* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Drops the overlapping tracks that have been destroyed since. */
