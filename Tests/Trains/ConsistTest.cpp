@@ -157,6 +157,36 @@ TEST_F(Consists, AnEngineThatFacesBackwardsHelpsToPull)
 	Ada.Keys.Press(EKeys::S);
 	Advance(1.0);
 	EXPECT_LT(GetVelocity(Train), -100.f);
+
+	// A driver who vanishes stays in his seat, but his last inputs do not.
+	Server->Leave(GetLocomotive(Train)->GetController<APlayerController>());
+	Advance(5.0);
+	EXPECT_TRUE(GetLocomotive(Train)->GetDriver());
+	EXPECT_EQ(GetVelocity(Train), 0.f);
+}
+
+TEST_F(Consists, AWatcherKeepsTheVehiclesOfATrainThatIsCut)
+{
+	OpenServer();
+	const FVector FarAway(150000, 0, 0);
+	AKRTrain* const Train = PlaceTrain(LayTrack(*Server, FarAway, FarAway + FVector(9000, 0, 0)), 8000, TEXT("DHHH"));
+	FTestWorld& Client = OpenClient(*Server);
+	FTestBuilder Watcher(*this, *Server, Client, GetVehicle(Train, 0)->GetActorLocation() + FVector(0, 1000, 0));
+	const TArray<TObjectPtr<AKRRailroadVehicle>> Seen = FindActor<AKRTrain>(Client)->GetConsist().Vehicles;
+	ASSERT_EQ(Seen.Num(), 4);
+	TArray<TWeakObjectPtr<AKRRailroadVehicle>> Kept(Seen);
+
+	Railroad().DecoupleTrains(GetVehicle(Train, 1), GetVehicle(Train, 2), EDecouplingPolicy::KeepFront);
+	for (int32 Frame = 0; Frame < 60; ++Frame)
+	{
+		Tick();
+		for (const TWeakObjectPtr<AKRRailroadVehicle>& Vehicle : Kept)
+		{
+			ASSERT_TRUE(Vehicle.IsValid()) << "frame " << Frame;
+		}
+	}
+	EXPECT_NE(Kept[1]->GetTrain(), Kept[2]->GetTrain());
+	EXPECT_EQ(Kept[2]->GetTrain()->GetConsist().Vehicles.Num(), 2);
 }
 
 TEST_F(Consists, ACheatBringsATrainToAStation)

@@ -1,8 +1,8 @@
-#include "Components/SkeletalMeshComponent.h"
+#include "SetValue.h"
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
+#include "WheeledVehicles/KRTargetPointLinkedList.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
-#include "WheeledVehicles/KRWheeledVehicleAIController.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "YardFixture.h"
 
@@ -148,4 +148,52 @@ TEST_F(Autopilots, ATruckGhostsThroughAWallAcrossItsPath)
 	EXPECT_LT(Truck.GetActorLocation().X, Moor.X - 280.0);
 	Advance(2.0);
 	EXPECT_GT(Truck.GetSpeedInKMH(), 20);
+}
+
+TEST_F(Autopilots, BadRequestsOfADriverChangeNothing)
+{
+	OpenYard();
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Moor, 3000, 10);
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	AKRWheeledVehicle& Other = *SpawnTruck(*Server, Moor + FVector(0, 1000, 0));
+	Tick();
+	Truck.Server_LoadPath(&Path);
+	ASSERT_EQ(Truck.GetTargetList(false), &Path);
+
+	Other.Server_ToggleRecording();
+	AKRDrivingTargetList* const Recorded = Other.GetTargetList(false);
+	AKRDrivingTargetList* const Dying = LayRoundPath(*Server, Moor, 2000, 5);
+	Dying->Destroy();
+	for (AKRDrivingTargetList* const List : { static_cast<AKRDrivingTargetList*>(nullptr), Recorded, Dying, (*Server)->SpawnActor<AKRDrivingTargetList>() })
+	{
+		Truck.Server_LoadPath(List);
+		EXPECT_EQ(Truck.GetTargetList(false), &Path);
+	}
+	Truck.Server_UnsavePath(nullptr);
+
+	// A recording goes on when its driver asks for another path, and shares no points with it.
+	Other.Server_LoadPath(&Path);
+	Other.Server_SavePath(TEXT("Half a loop"));
+	EXPECT_EQ(Other.GetTargetList(false), Recorded);
+	EXPECT_TRUE(Other.IsRecording());
+	EXPECT_TRUE(AKRVehicleSubsystem::Get(Server->Get())->GetSavedPaths().IsEmpty());
+}
+
+TEST_F(Autopilots, AnOldSavesChainOfPointsBecomesThePath)
+{
+	OpenYard();
+	AKRDrivingTargetList* const Path = LayRoundPath(*Server, Moor, 3000, 6);
+	UKRTargetPointLinkedList* const OldPath = NewObject<UKRTargetPointLinkedList>(Server->Get());
+	OldPath->mFirst = Path->GetFirst();
+	OldPath->mLast = Path->GetLast();
+	OldPath->mCurrentTarget = Path->FindTargetByIndex(2);
+	AKRWheeledVehicle& Truck = *(*Server)->SpawnActorDeferred<AKRWheeledVehicle>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(Moor));
+	SetValue<TObjectPtr<UKRTargetPointLinkedList>>(&Truck, TEXT("mTargetNodeLinkedList"), OldPath);
+	IKRSaveInterface::Execute_PostLoadGame(&Truck, 20, 0);
+	Truck.FinishSpawning(FTransform(Moor));
+
+	ASSERT_TRUE(Truck.GetTargetList(false));
+	EXPECT_EQ(PointsOf(*Truck.GetTargetList(false)), PointsOf(*Path));
+	EXPECT_EQ(Truck.GetTargetList(false)->GetVehicleType(), Truck.GetClass());
+	EXPECT_EQ(Truck.GetInfo()->GetTarget(), OldPath->mCurrentTarget);
 }

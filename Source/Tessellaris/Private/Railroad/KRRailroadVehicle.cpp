@@ -87,20 +87,21 @@ void AKRRailroadVehicle::Tick( float deltaTime )
 	constexpr double MaxDerailDistance = 200000.0;
 
 	Super::Tick( deltaTime );
+	if( !mTrackPosition.IsValid() || !( mIsDerailed ? !mIsMaxDerailDistanceReached : mIsSimulated ) )
+	{
+		return;
+	}
 	FVector Location, Direction;
 	mTrackPosition.GetWorldLocationAndDirection( Location, Direction );
-	if( mIsDerailed )
-	{
-		if( !mIsMaxDerailDistanceReached && mTrackPosition.IsValid() && FVector::Dist( Location, GetActorLocation() ) > MaxDerailDistance )
-		{
-			mIsMaxDerailDistanceReached = true;
-			SetForceRealMode( false );
-			FreezeDerailPhysics();
-		}
-	}
-	else if( mIsSimulated && mTrackPosition.IsValid() )
+	if( !mIsDerailed )
 	{
 		SetActorTransform( FTransform( Direction.Rotation(), Location ) );
+	}
+	else if( FVector::Dist( Location, GetActorLocation() ) > MaxDerailDistance )
+	{
+		mIsMaxDerailDistanceReached = true;
+		SetForceRealMode( false );
+		FreezeDerailPhysics();
 	}
 }
 

@@ -37,8 +37,6 @@ void UKRSplinePathMovementComponent::EndPlay( const EEndPlayReason::Type endPlay
 	Super::EndPlay( endPlayReason );
 }
 
-bool UKRSplinePathMovementComponent::HasData() const { return mTargetList && mTargetList->HasData(); }
-
 bool UKRSplinePathMovementComponent::EnsurePath()
 {
 	if( mTargetList && !mTargetList->GetPath() )
@@ -110,7 +108,7 @@ void UKRSplinePathMovementComponent::TickServer( float deltaTime, bool wasMoving
 	}
 
 	// Nobody sees the info of a distant vehicle, so it moves rarely.
-	if( HasReachedNow || ( IsDisplaced && !mIsMoving ) || mVehicle->WasRecentlyRendered() )
+	if( HasReachedNow || ( IsDisplaced && !mIsMoving ) || MayBecomeReal() || mVehicle->WasRecentlyRendered() )
 	{
 		MoveVehicle();
 	}
@@ -118,6 +116,12 @@ void UKRSplinePathMovementComponent::TickServer( float deltaTime, bool wasMoving
 	{
 		TargetReachedDelegate.ExecuteIfBound( mTarget );
 	}
+}
+
+bool UKRSplinePathMovementComponent::MayBecomeReal() const
+{
+	const AKRWheeledVehicle& Vehicle = *mVehicle->GetVehicle();
+	return Vehicle.IsSimulated() && Vehicle.mClosestPlayerDistanceSq < FMath::Square( Vehicle.GetSimulationDistance() );
 }
 
 bool UKRSplinePathMovementComponent::IsHeldUp( float deltaTime, bool& out_hasReachedTarget )
@@ -204,13 +208,8 @@ bool UKRSplinePathMovementComponent::TickSplinePathMovement( float deltaTime )
 	if( const float WaitTime = IsAtTarget && mIsServer ? mTarget->GetWaitTime() : 0.f; WaitTime > 0.f )
 	{
 		mVehicle->GetVehicle()->SetTargetWaitTime( WaitTime );
-		if( IsValid( mPreviousTarget ) )
-		{
-			mPreviousTarget->Unclaim( mVehicle );
-		}
-		mTarget->Unclaim( mVehicle );
-		mBlockingVehicles.Reset();
-		TryClaim( mTarget, ETargetClaim::Narrow );
+		ReleaseClaims();
+		RestoreEssentialClaims();
 	}
 	else if( IsAtTarget )
 	{
@@ -250,6 +249,10 @@ void UKRSplinePathMovementComponent::AdvanceOnSplinePath()
 	}
 	mSegmentTime -= mSegmentDuration;
 	SetTarget( mTargetList->GetNextTarget( mTarget ), false );
+	if( mIsDocked || mIsBlocked )
+	{
+		mSegmentTime = 0.f; // The vehicle must not enter a segment that it has not claimed.
+	}
 	SetClock();
 	if( mIsServer && !mVehicle->GetVehicle()->HasAutomatedFuelConsumption() )
 	{
