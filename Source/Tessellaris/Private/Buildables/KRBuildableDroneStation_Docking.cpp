@@ -45,8 +45,7 @@ void AKRBuildableDroneStation::SetHasDronesInQueue( bool hasDronesInQueue )
 	if( hasDronesInQueue != mStationHasDronesInQueue )
 	{
 		mStationHasDronesInQueue = hasDronesInQueue;
-		KRGameThread::RunOrPost(
-			this, [ hasDronesInQueue ]( AKRBuildableDroneStation& self ) { self.OnStationHasDroneQueueUpdated( hasDronesInQueue ); } );
+		KRGameThread::RunOrPost( this, [ hasDronesInQueue ]( AKRBuildableDroneStation& self ) { self.OnStationHasDroneQueueUpdated( hasDronesInQueue ); } );
 	}
 }
 

@@ -30,8 +30,7 @@ static void TurnBackUnlessOnWayHome( AKRDroneVehicle& drone )
 
 FDroneAction::FDroneAction( AKRDroneVehicle* drone )
 	: mDrone( drone )
-{
-}
+{}
 
 void FDroneAction::Begin()
 {
@@ -68,19 +67,16 @@ TSharedPtr<FDroneAction> FDroneAction::CreateByStructName( AKRDroneVehicle* dron
 
 // --- Flights ---
 
-FDroneAction_TraversePath::FDroneAction_TraversePath(
-	AKRDroneVehicle* drone, const TArray<FVector>& path, EDroneFlyingMode flyingMode, bool stopAtDestination )
+FDroneAction_TraversePath::FDroneAction_TraversePath( AKRDroneVehicle* drone, const TArray<FVector>& path, EDroneFlyingMode flyingMode, bool stopAtDestination )
 	: FDroneAction( drone )
 	, mPath( path )
 	, mFlyingMode( flyingMode )
 	, mStopAtDestination( stopAtDestination )
-{
-}
+{}
 
 FDroneAction_TraversePath::FDroneAction_TraversePath( AKRDroneVehicle* drone, const UKRDroneAction_TraversePath& legacyAction )
 	: FDroneAction_TraversePath( drone, legacyAction.mPath, legacyAction.mFlyingMode, legacyAction.mStopAtDestination )
-{
-}
+{}
 
 void FDroneAction_TraversePath::Begin()
 {
@@ -109,8 +105,7 @@ FDroneAction_MoveToLocation::FDroneAction_MoveToLocation( AKRDroneVehicle* drone
 	, mFlyingMode( flyingMode )
 	, mDirectionToFace( directionToFace )
 	, mDirectionFacingInstruction( directionFacingInstruction )
-{
-}
+{}
 
 void FDroneAction_MoveToLocation::Begin()
 {
@@ -137,13 +132,11 @@ void FDroneAction_MoveToLocation::PostLoadGame( int32 saveVersion )
 FDroneAction_TravelStartSequence::FDroneAction_TravelStartSequence( AKRDroneVehicle* drone, const FVector& destination )
 	: FDroneAction_Timed( drone )
 	, mDestination( destination )
-{
-}
+{}
 
 FDroneAction_TravelStartSequence::FDroneAction_TravelStartSequence( AKRDroneVehicle* drone, const UKRDroneAction_TravelStartSequence& legacyAction )
 	: FDroneAction_TravelStartSequence( drone, legacyAction.mDestination )
-{
-}
+{}
 
 float FDroneAction_TravelStartSequence::GetActionDuration() const { return mDrone->GetTravelStartSequenceDuration(); }
 
@@ -161,13 +154,11 @@ FDroneAction_DockingSequence::FDroneAction_DockingSequence( AKRDroneVehicle* dro
 	: FDroneAction_Timed( drone )
 	, mStation( station )
 	, mShouldTransferItems( shouldTransferItems )
-{
-}
+{}
 
 FDroneAction_DockingSequence::FDroneAction_DockingSequence( AKRDroneVehicle* drone, const UKRDroneAction_DockingSequence& legacyAction )
 	: FDroneAction_DockingSequence( drone, legacyAction.mStation, legacyAction.mShouldTransferItems )
-{
-}
+{}
 
 float FDroneAction_DockingSequence::GetActionDuration() const { return mDrone->GetDockingSequenceDuration(); }
 
@@ -186,8 +177,7 @@ void FDroneAction_DockingSequence::End() { mDrone->EndDockingSequence( mStation,
 FDroneAction_TakeoffSequence::FDroneAction_TakeoffSequence( AKRDroneVehicle* drone, AKRBuildableDroneStation* station )
 	: FDroneAction_Timed( drone )
 	, mStation( station )
-{
-}
+{}
 
 FDroneAction_TakeoffSequence::FDroneAction_TakeoffSequence( AKRDroneVehicle* drone, const UKRDroneAction_TakeoffSequence& legacyAction )
 	: FDroneAction_TakeoffSequence( drone, legacyAction.mStation )

@@ -9,8 +9,7 @@ FDroneAction_RequestDocking::FDroneAction_RequestDocking( AKRDroneVehicle* drone
 	: FDroneAction( drone )
 	, mStation( station )
 	, mShouldTransferItems( shouldTransferItems )
-{
-}
+{}
 
 FDroneAction_RequestDocking::FDroneAction_RequestDocking( AKRDroneVehicle* drone, const UKRDroneAction_RequestDocking& legacyAction )
 	: FDroneAction_RequestDocking( drone, legacyAction.mStation, legacyAction.mShouldTransferItems )

@@ -346,9 +346,9 @@ void UKRDroneMovementComponent::OnArrived()
 
 bool UKRDroneMovementComponent::MoveTowardsLocation( const FVector& target, float deltaTime, FVector& location, bool shouldBrake )
 {
-	constexpr double AxisTolerance = 1.0;	   // An axis that is closer than this keeps its velocity.
-	constexpr double MinBrakingSpeed = 100.0;  // No drone creeps into its target.
-	constexpr double ArrivalMargin = 200.0;	   // In units for each second of the step.
+	constexpr double AxisTolerance = 1.0; // An axis that is closer than this keeps its velocity.
+	constexpr double MinBrakingSpeed = 100.0; // No drone creeps into its target.
+	constexpr double ArrivalMargin = 200.0; // In units for each second of the step.
 	constexpr double MinFacingComponent = 0.1; // A drone that flies straight up keeps its heading.
 
 	const double MaxSpeed = GetMaxSpeed();

@@ -7,10 +7,10 @@
 
 void AKRDroneSubsystem::InitializeStationNames()
 {
-	mStationNames.Append( { TEXT( "Alder Knoll" ), TEXT( "Bittern Reach" ), TEXT( "Cinder Stair" ), TEXT( "Dunlin Bank" ), TEXT( "Ember Quay" ),
-		TEXT( "Fallow Ridge" ), TEXT( "Gannet Stone" ), TEXT( "Hazel Drop" ), TEXT( "Inkwater" ), TEXT( "Juniper Ledge" ), TEXT( "Kestrel Yard" ),
-		TEXT( "Lantern Moor" ), TEXT( "Mallow Bend" ), TEXT( "Nettle Cross" ), TEXT( "Osprey Mount" ), TEXT( "Pebble Wharf" ), TEXT( "Quarry Light" ),
-		TEXT( "Rushlight Fen" ) } );
+	mStationNames.Append(
+		{ TEXT( "Alder Knoll" ), TEXT( "Bittern Reach" ), TEXT( "Cinder Stair" ), TEXT( "Dunlin Bank" ), TEXT( "Ember Quay" ), TEXT( "Fallow Ridge" ),
+			TEXT( "Gannet Stone" ), TEXT( "Hazel Drop" ), TEXT( "Inkwater" ), TEXT( "Juniper Ledge" ), TEXT( "Kestrel Yard" ), TEXT( "Lantern Moor" ),
+			TEXT( "Mallow Bend" ), TEXT( "Nettle Cross" ), TEXT( "Osprey Mount" ), TEXT( "Pebble Wharf" ), TEXT( "Quarry Light" ), TEXT( "Rushlight Fen" ) } );
 }
 
 bool AKRDroneSubsystem::IsStationNameAvailable( const FString& name ) const

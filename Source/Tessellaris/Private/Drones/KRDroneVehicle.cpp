@@ -417,7 +417,7 @@ FText AKRDroneVehicle::GetActorRepresentationText()
 {
 	const AKRDroneStationInfo* const HomeInfo = IsValid( mHomeStation ) ? mHomeStation->GetInfo() : nullptr;
 	FFormatNamedArguments Arguments;
-	Arguments.Add( TEXT( "StationName" ),
-		HomeInfo ? FText::FromString( TEXT( ": " ) + IKRBuildingTagInterface::Execute_GetBuildingTag( HomeInfo ) ) : FText::GetEmpty() );
+	Arguments.Add(
+		TEXT( "StationName" ), HomeInfo ? FText::FromString( TEXT( ": " ) + IKRBuildingTagInterface::Execute_GetBuildingTag( HomeInfo ) ) : FText::GetEmpty() );
 	return FText::Format( LOCTABLE( "Transportation_UI", "Drones/Drone/MapText/Name/Pattern" ), Arguments );
 }

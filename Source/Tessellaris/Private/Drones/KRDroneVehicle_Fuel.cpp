@@ -15,8 +15,8 @@ void AKRDroneVehicle::SetupFuelData()
 	{
 		if( Type.GetFuelName().IsNone() )
 		{
-			UE_LOG( LogDrones, Error,
-				TEXT( "%s - Found fuel type without valid name. Make sure all fuel types have an item descriptor assigned." ), TEXT( "SetupFuelData" ) );
+			UE_LOG( LogDrones, Error, TEXT( "%s - Found fuel type without valid name. Make sure all fuel types have an item descriptor assigned." ),
+				TEXT( "SetupFuelData" ) );
 		}
 		else if( !FindFuelData( Type.GetFuelName() ) )
 		{
@@ -27,8 +27,9 @@ void AKRDroneVehicle::SetupFuelData()
 
 const FKRDroneFuelType* AKRDroneVehicle::GetFuelTypeFromName( FName fuelTypeName ) const
 {
-	return fuelTypeName.IsNone() ? nullptr
-								 : mFuelTypes.FindByPredicate( [ fuelTypeName ]( const FKRDroneFuelType& type ) { return type.GetFuelName() == fuelTypeName; } );
+	return fuelTypeName.IsNone()
+		? nullptr
+		: mFuelTypes.FindByPredicate( [ fuelTypeName ]( const FKRDroneFuelType& type ) { return type.GetFuelName() == fuelTypeName; } );
 }
 
 const FKRDroneFuelType& AKRDroneVehicle::FindActiveFuelType() const
@@ -177,7 +178,4 @@ void AKRDroneVehicle::OnRep_ActiveFuel()
 		} );
 }
 
-void AKRDroneVehicle::OnActiveFuelTypeChanged_Implementation( const FKRDroneFuelType& newFuelType )
-{
-	DroneFuelTypeChangedDelegate.Broadcast( newFuelType );
-}
+void AKRDroneVehicle::OnActiveFuelTypeChanged_Implementation( const FKRDroneFuelType& newFuelType ) { DroneFuelTypeChangedDelegate.Broadcast( newFuelType ); }

@@ -25,8 +25,7 @@ namespace
 			: mWorldGrid( worldGrid )
 			, mGoal( goal )
 			, mHalfCell( worldGrid.GetCellSize() / 2.0 )
-		{
-		}
+		{}
 
 		/** Returns the cells from last to first. They are empty if the search fails. */
 		TArray<const FKRWorldGridCell*> Search( const FKRWorldGridCell* first, const FKRWorldGridCell* last, float heuristic )
@@ -141,12 +140,11 @@ TArray<FVector> AKRDroneVehicle::GeneratePathToDestination( const FVector& start
 	const FVector First = GetPointAbove( start, FirstCell );
 	const FVector Last = GetPointAbove( destination, LastCell );
 
-	const TArray<const FKRWorldGridCell*> Cells
-		= FDronePathSearch( *WorldGrid, Last ).Search( FirstCell, LastCell, float( FVector::DistSquared( Last, First ) ) );
+	const TArray<const FKRWorldGridCell*> Cells =
+		FDronePathSearch( *WorldGrid, Last ).Search( FirstCell, LastCell, float( FVector::DistSquared( Last, First ) ) );
 	if( Cells.IsEmpty() )
 	{
-		UE_LOG( LogDrones, Error,
-			TEXT( "Wasn't able to calculate a drone path between \"%s\" and \"%s\". Start or destination could be out of bounds." ),
+		UE_LOG( LogDrones, Error, TEXT( "Wasn't able to calculate a drone path between \"%s\" and \"%s\". Start or destination could be out of bounds." ),
 			*DescribePathPoint( start ), *DescribePathPoint( destination ) );
 		return {};
 	}

@@ -18,9 +18,9 @@ UENUM()
 enum class EDroneActionEvent : uint8
 {
 	DAE_None,
-	DAE_BeginDocking,				// The station lets the drone dock. No data.
-	DAE_UpdateQueuePosition,		// The data is an int32*, the place in the station's queue.
-	DAE_NotifyPairedStationUpdate,	// The data is the AKRBuildableDroneStation* to which the home station is paired now.
+	DAE_BeginDocking, // The station lets the drone dock. No data.
+	DAE_UpdateQueuePosition, // The data is an int32*, the place in the station's queue.
+	DAE_NotifyPairedStationUpdate, // The data is the AKRBuildableDroneStation* to which the home station is paired now.
 };
 
 /**
@@ -152,10 +152,10 @@ protected:
 UENUM()
 enum class EDroneDockingRequestState : uint8
 {
-	STravelToQueueLocation,			// On the way to the waiting circle.
-	SFlyToQueueLocation,			// Circling.
-	STravelToDockingAirLocation,	// On the way to the air above the station, straight from the journey.
-	SFlyToDockingAirLocation,		// On the way there from the waiting circle.
+	STravelToQueueLocation, // On the way to the waiting circle.
+	SFlyToQueueLocation, // Circling.
+	STravelToDockingAirLocation, // On the way to the air above the station, straight from the journey.
+	SFlyToDockingAirLocation, // On the way there from the waiting circle.
 	SDescendToDockingLocation,
 };
 

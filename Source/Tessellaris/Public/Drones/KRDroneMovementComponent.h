@@ -10,7 +10,7 @@ class AKRDroneVehicle;
 UENUM( BlueprintType )
 enum class EDroneFlyingMode : uint8
 {
-	DFM_None,	// The drone comes to rest.
+	DFM_None, // The drone comes to rest.
 	DFM_Flying, // The flight speed of the active fuel type.
 	DFM_Travel, // The travel speed of the active fuel type.
 };
@@ -27,9 +27,9 @@ enum class EDroneMovementInstruction : uint8
 UENUM( BlueprintType )
 enum class EDroneDirectionFacingIstruction : uint8
 {
-	DFI_None,		   // The direction of flight.
+	DFI_None, // The direction of flight.
 	DFI_AtDestination, // The given direction, once it arrives.
-	DFI_AtStart,	   // The given direction, at once.
+	DFI_AtStart, // The given direction, at once.
 };
 
 DECLARE_MULTICAST_DELEGATE( FDroneMovementEvent );

@@ -194,8 +194,7 @@ private:
 	void DisconnectFromPairedStation();
 	void UpdateDroneTripStatistics();
 	/** Estimates a round trip with one fuel. The climb is the sum of both stations, and both lengths are in units. */
-	static FKRDroneFuelInformation EstimateTrip(
-		const AKRDroneVehicle& drone, const FKRDroneFuelType& fuel, float tripCost, float climb, float distance );
+	static FKRDroneFuelInformation EstimateTrip( const AKRDroneVehicle& drone, const FKRDroneFuelType& fuel, float tripCost, float climb, float distance );
 	/** Returns the transport rate of the active fuel's estimate; 0 if there is none. */
 	float GetActiveTransportRate() const;
 	/** Returns this station's value plus the sum of the other value of all connected stations. */
