@@ -26,14 +26,16 @@ namespace
 			LayTracks(NumTracks);
 			for (int32 Index = 0; Index < NumTracks; Index += 2)
 			{
-				Spawn<AKRBuildableRailroadSignal>(
-					TEXT("Build_GuardLamp"), Tracks[Index], [&](AKRBuildableRailroadSignal& Signal) { Signal.AddGuardedConnection(Tracks[Index]->GetConnection(1)); });
+				Spawn<AKRBuildableRailroadSignal>(TEXT("Build_GuardLamp"), Tracks[Index],
+					[&](AKRBuildableRailroadSignal& Signal) { Signal.AddGuardedConnection(Tracks[Index]->GetConnection(1)); });
 			}
 			TArray<FTimeTableStop> Stops;
 			for (int32 Index = 50; Index < NumTracks; Index += 100)
 			{
 				Stops.AddDefaulted_GetRef().Station = Spawn<AKRBuildableRailroadStation>(TEXT("Build_Halt"), Tracks[Index],
-					[&](AKRBuildableRailroadStation& Station) { Station.AssignRailroadTrack(Tracks[Index]); })->GetStationIdentifier();
+					[&](AKRBuildableRailroadStation& Station) {
+						Station.AssignRailroadTrack(Tracks[Index]);
+					})->GetStationIdentifier();
 			}
 			ConnectPower();
 			World->Tick(LEVELTICK_All, FrameTime);
