@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
+#include "Buildables/KRBuildableRailroadBridge.h"
 #include "Buildables/KRBuildableRoad.h"
 #include "Buildables/KRBuildableTrainPlatform.h"
 #include "Containers/StringConv.h"
@@ -94,6 +95,14 @@ namespace
 		else if (auto* const Road = Cast<AKRBuildableRoad>(&Building))
 		{
 			Road->mSplineData = MakeStraightSpline(Span);
+		}
+		else if (auto* const Bridge = Cast<AKRBuildableRailroadBridge>(&Building))
+		{
+			Bridge->mSplineData = MakeStraightSpline(Span);
+		}
+		else if (auto* const Lever = Cast<AKRBuildableRailroadSwitchControl>(&Building))
+		{
+			Lever->SetControlledConnection(LayTrack(Building.GetWorld(), Location, Location + Span)->GetConnection(1));
 		}
 		else if (auto* const Lift = Cast<AKRBuildableConveyorLift>(&Building))
 		{

@@ -86,9 +86,10 @@ void AKRBuildableRailroadTrack::GetClearanceData_Implementation( TArray<FKRClear
 
 TArray<FInstanceData> AKRBuildableRailroadTrack::GetActorLightweightInstanceData_Implementation() const
 {
+	constexpr int32 FirstBendFloatOfTracks = 15;
 	FInstanceData Template;
 	Template.StaticMesh = mMesh;
 	Template.CollisionProfileName = TEXT( "BlockAll" );
 	Template.NumCustomDataFloats = 33;
-	return KRSplineShape::MakeInstances( *mSplineComponent, mMeshLength, Template, 1.f );
+	return KRSplineShape::MakeInstances( *mSplineComponent, mMeshLength, Template, 1.f, FirstBendFloatOfTracks );
 }

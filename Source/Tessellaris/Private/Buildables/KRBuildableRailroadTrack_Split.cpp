@@ -158,7 +158,13 @@ TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildabl
 		First->mConnections[ 1 ]->AddConnection( Second->mConnections[ 0 ] );
 	}
 
-	// TODO(Railroad): move the vehicles to the new tracks.
+	for( AKRRailroadVehicle* const Vehicle : track->mVehicles.Array() )
+	{
+		const FRailroadTrackPosition Position = Vehicle->GetTrackPosition();
+		const bool IsOnFirst = Position.Offset < offset;
+		Vehicle->SetTrackPosition(
+			FRailroadTrackPosition( IsOnFirst ? First : Second, IsOnFirst ? Position.Offset : Position.Offset - offset, Position.Forward ) );
+	}
 
 	First->DeferredBeginPlay();
 	Second->DeferredBeginPlay();

@@ -112,11 +112,9 @@ TArray<TObjectPtr<UMaterialInterface>> KRSplineShape::CollectSkinMaterials(
 	return Materials;
 }
 
-TArray<FInstanceData> KRSplineShape::MakeInstances( const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale )
+TArray<FInstanceData> KRSplineShape::MakeInstances(
+	const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale, int32 firstBendFloat )
 {
-	// The first floats of an instance belong to the customization.
-	constexpr int32 NumCustomizationFloats = 20;
-
 	TArray<FInstanceData> Instances;
 	for( const FSplineMeshPiece& Piece : UKRSplineMeshGenerationLibrary::DivideSplineEvenly( &spline, meshLength, ESplineCoordinateSpace::World ) )
 	{
@@ -125,7 +123,7 @@ TArray<FInstanceData> KRSplineShape::MakeInstances( const USplineComponent& spli
 			spline.GetComponentTransform().InverseTransformPosition( Piece.Start ), FVector( lengthScale, 1.0, 1.0 ) );
 
 		TArray<float>& Floats = Instance.DefaultPerInstanceCustomData;
-		Floats.SetNumZeroed( NumCustomizationFloats );
+		Floats.SetNumZeroed( firstBendFloat );
 		for( const FVector& Vector : { Piece.Start, Piece.StartTangent, Piece.End, Piece.EndTangent } )
 		{
 			Floats.Append( { static_cast<float>( Vector.X ), static_cast<float>( Vector.Y ), static_cast<float>( Vector.Z ) } );

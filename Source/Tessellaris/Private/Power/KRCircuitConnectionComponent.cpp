@@ -139,7 +139,6 @@ void UKRCircuitConnectionComponent::RemoveHiddenConnection( UKRCircuitConnection
 	check( other );
 	mHiddenConnections.Remove( other );
 	other->mHiddenConnections.Remove( this );
-
 	if( !IsConnected() && !other->IsConnected() )
 	{
 		return; // Connections that reach no machine have no circuit to leave.

@@ -174,16 +174,18 @@ void AKRRailroadSubsystem::Debug_MarkAllGraphsForFullRebuild()
 // ---------------------------------------------------------------------------------------------------------------------
 // Rebuilding
 
-/** Returns the tracks that are connected with the first one, itself included, and adds them to the found ones, which do not count as connected. */
-static TArray<AKRBuildableRailroadTrack*> FindConnectedTracks( AKRBuildableRailroadTrack* first, int32 graphID, TSet<const AKRBuildableRailroadTrack*>& found )
+/**
+ * Returns the tracks that are connected with the first one, itself included, and that the search has not found before.
+ * out_otherGraphs receives the former graphs of tracks that do not belong to the graph yet.
+ */
+static TArray<AKRBuildableRailroadTrack*> FindConnectedTracks(
+	AKRBuildableRailroadTrack* first, int32 graphID, uint32 searchNumber, TSet<int32>& out_otherGraphs )
 {
 	TArray<AKRBuildableRailroadTrack*> Connected;
 	TArray<AKRBuildableRailroadTrack*> Pending;
-	const auto Visit = [ &found, &Pending ]( AKRBuildableRailroadTrack* track )
+	const auto Visit = [ searchNumber, &Pending ]( AKRBuildableRailroadTrack* track )
 	{
-		bool IsKnown = false;
-		found.Add( track, &IsKnown );
-		if( !IsKnown )
+		if( track->MarkAsFound( searchNumber ) )
 		{
 			Pending.Add( track );
 		}
@@ -191,8 +193,12 @@ static TArray<AKRBuildableRailroadTrack*> FindConnectedTracks( AKRBuildableRailr
 	Visit( first );
 	while( !Pending.IsEmpty() )
 	{
-		AKRBuildableRailroadTrack* const Track = Pending.Pop();
+		AKRBuildableRailroadTrack* const Track = Pending.Pop( EAllowShrinking::No );
 		Connected.Add( Track );
+		if( Track->GetTrackGraphID() != graphID )
+		{
+			out_otherGraphs.Add( Track->GetTrackGraphID() );
+		}
 		for( const int32 End : { 0, 1 } )
 		{
 			const UKRRailroadTrackConnectionComponent* const Connection = Track->GetConnection( End );
@@ -225,52 +231,48 @@ void AKRRailroadSubsystem::RebuildTrackGraph( int32 graphID )
 	UE_LOG( LogRailroad, Log, TEXT( "Tick, rebuilding graph '%i' with %i tracks." ), graphID, Former->Tracks.Num() );
 
 	TArray<TArray<AKRBuildableRailroadTrack*>> Parts;
-	TSet<const AKRBuildableRailroadTrack*> Found;
+	TSet<int32> OtherGraphs;
+	++mNumGraphSearches;
 	for( AKRBuildableRailroadTrack* const Track : Former->Tracks )
 	{
-		if( !Found.Contains( Track ) )
+		if( TArray<AKRBuildableRailroadTrack*> Part = FindConnectedTracks( Track, graphID, mNumGraphSearches, OtherGraphs ); !Part.IsEmpty() )
 		{
-			Parts.Add( FindConnectedTracks( Track, graphID, Found ) );
+			Parts.Add( MoveTemp( Part ) );
 		}
 	}
+	if( Parts.IsEmpty() )
+	{
+		RemoveTrackGraph( graphID );
+		return;
+	}
 
-	// A part may reach tracks of other graphs, which then lose them.
-	TSet<int32> ReducedGraphs;
 	for( int32 Index = 0; Index < Parts.Num(); ++Index )
 	{
+		const TArray<AKRBuildableRailroadTrack*>& Part = Parts[ Index ];
 		const bool IsLast = Index == Parts.Num() - 1;
 		const int32 PartID = IsLast ? graphID : CreateTrackGraph();
-		UE_CLOG( !IsLast, LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Parts[ Index ].Num(), PartID );
-
-		FTrackGraph& Graph = mTrackGraphs.FindChecked( PartID );
-		for( AKRBuildableRailroadTrack* const Track : Parts[ Index ] )
+		UE_CLOG( !IsLast, LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Part.Num(), PartID );
+		if( !IsLast || !OtherGraphs.IsEmpty() )
 		{
-			if( Track->GetTrackGraphID() != PartID )
+			for( AKRBuildableRailroadTrack* const Track : Part )
 			{
-				ReducedGraphs.Add( Track->GetTrackGraphID() );
 				Track->SetTrackGraphID( PartID );
-				Graph.Tracks.Add( Track );
 			}
 		}
+		FTrackGraph& Graph = mTrackGraphs.FindChecked( PartID );
+		Graph.Tracks = Part;
+		Graph.NeedsFullRebuild = false;
 		Graph.HasChanged = true;
 	}
-	for( const int32 ReducedID : ReducedGraphs )
+	for( const int32 OtherID : OtherGraphs )
 	{
-		if( FTrackGraph* const Graph = mTrackGraphs.Find( ReducedID ) )
+		if( FTrackGraph* const Graph = mTrackGraphs.Find( OtherID ) )
 		{
-			Graph->Tracks.RemoveAll( [ ReducedID ]( const AKRBuildableRailroadTrack* track ) { return track->GetTrackGraphID() != ReducedID; } );
+			Graph->Tracks.RemoveAll( [ OtherID ]( const AKRBuildableRailroadTrack* track ) { return track->GetTrackGraphID() != OtherID; } );
 			Graph->NeedsFullRebuild = true;
 		}
 	}
-
-	FTrackGraph& Graph = mTrackGraphs.FindChecked( graphID );
-	UE_LOG( LogRailroad, Log, TEXT( "Tick, graph '%i' rebuilt, now contains %i tracks." ), graphID, Graph.Tracks.Num() );
-	Graph.NeedsFullRebuild = false;
-	Graph.HasChanged = true;
-	if( Graph.Tracks.IsEmpty() )
-	{
-		RemoveTrackGraph( graphID );
-	}
+	UE_LOG( LogRailroad, Log, TEXT( "Tick, graph '%i' rebuilt, now contains %i tracks." ), graphID, Parts.Last().Num() );
 }
 
 void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
@@ -315,6 +317,10 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 				UpdateTrainStation( Identifier->GetStation() );
 			}
 		}
+	}
+	while( !mLoadedThirdRails.IsEmpty() )
+	{
+		mLoadedThirdRails.Pop()->DestroyComponent();
 	}
 }
 

@@ -99,6 +99,13 @@ public:
 	int32 GetTrackGraphID() const { return mTrackGraphID; }
 	/** Called only by the railroad subsystem. */
 	void SetTrackGraphID( int32 id ) { mTrackGraphID = id; }
+	/** Returns whether a search for connected tracks finds the track for the first time. Each search has a number of its own, above 0. */
+	bool MarkAsFound( uint32 searchNumber )
+	{
+		const bool IsNew = mLastSearchNumber != searchNumber;
+		mLastSearchNumber = searchNumber;
+		return IsNew;
+	}
 	/** Returns the third rail of the track's graph; null on a client. */
 	UKRPowerConnectionComponent* GetThirdRail() const;
 
@@ -177,6 +184,7 @@ private:
 	void UpdateBlockVisualizationColor();
 
 	int32 mTrackGraphID = INDEX_NONE;
+	uint32 mLastSearchNumber = 0;
 	float mLength = 0.f;
 
 	UPROPERTY()

@@ -269,6 +269,9 @@ private:
 	/** Where the search for the next free graph ID begins. */
 	int32 mTrackGraphIDCounter = 0;
 
+	/** Numbers the searches for connected tracks, see AKRBuildableRailroadTrack::MarkAsFound. */
+	uint32 mNumGraphSearches = 0;
+
 	/** The seconds until all graphs are rebuilt for a test. */
 	float mTimeToForcedRebuild = 0.f;
 
@@ -279,6 +282,10 @@ private:
 
 	UPROPERTY()
 	TMap<int32, FTrackGraph> mTrackGraphs;
+
+	/** The third rails of the save. They go as soon as the trains and stations have joined those of the new graphs. */
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<UKRPowerConnectionComponent>> mLoadedThirdRails;
 
 	UPROPERTY( SaveGame, Replicated )
 	TArray<TObjectPtr<AKRTrainStationIdentifier>> mTrainStationIdentifiers;

@@ -1,0 +1,145 @@
+#include "Buildings.h"
+#include "Save/KRCustomVersions.h"
+#include "Serialization/MemoryReader.h"
+#include "Serialization/MemoryWriter.h"
+#include "Tracks.h"
+
+namespace
+{
+	struct FTrackPositions : FBuildingFixture
+	{
+		FTestWorld& World = Open();
+
+		static FVector GetLocation(const FRailroadTrackPosition& Position)
+		{
+			FVector Location, Direction;
+			Position.GetWorldLocationAndDirection(Location, Direction);
+			return Location;
+		}
+		static FVector GetDirection(const FRailroadTrackPosition& Position)
+		{
+			FVector Location, Direction;
+			Position.GetWorldLocationAndDirection(Location, Direction);
+			return Direction;
+		}
+		static bool Move(FRailroadTrackPosition& Position, float Distance, float EndStop = 0.f)
+		{
+			float Moved;
+			return AKRRailroadSubsystem::MoveTrackPosition(Position, Distance, Moved, EndStop);
+		}
+	};
+
+	TEST_F(FTrackPositions, APositionMovesOverTracksThatWereLaidInEitherDirection)
+	{
+		constexpr double End = 40000.0, EndStop = 700.0;
+		FRandomStream Random(11);
+		TArray<double> Joints = { 0.0 };
+		while (Joints.Last() < End)
+		{
+			Joints.Add(FMath::Min(Joints.Last() + Random.RandRange(900, 4000), End));
+			const FVector From(Joints.Last(1), 0, 0), To(Joints.Last(), 0, 0);
+			Random.RandRange(0, 1) ? LayTrack(World, From, To) : LayTrack(World, To, From);
+		}
+
+		for (const double Facing : { 1.0, -1.0 })
+		{
+			auto* const Railroad = AKRRailroadSubsystem::Get(World.Get());
+			double Place = 20000.0;
+			FRailroadTrackPosition Position;
+			for (const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : Railroad->GetTracks())
+			{
+				const FRailroadTrackPosition Closest = Track->FindTrackPositionClosestToWorldLocation(FVector(Place, 0, 0));
+				if (GetLocation(Closest).Equals(FVector(Place, 0, 0), 1.0))
+				{
+					Position = Closest;
+				}
+			}
+			Position.Forward = GetDirection(Position).X * Facing > 0 ? 1.f : -1.f;
+			for (int32 Step = 0; Step < 200; ++Step)
+			{
+				const float Distance = Random.FRandRange(-5000.f, 5000.f);
+				const double Wanted = Place + Distance * Facing;
+				const bool bReachesEnd = Wanted < EndStop || Wanted > End - EndStop;
+				ASSERT_EQ(Move(Position, Distance, EndStop), !bReachesEnd) << Step;
+				Place = FMath::Clamp(Wanted, EndStop, End - EndStop);
+				ASSERT_TRUE(GetLocation(Position).Equals(FVector(Place, 0, 0), 2.0)) << Step << ": " << GetLocation(Position).X << " and not " << Place;
+				ASSERT_NEAR(GetDirection(Position).X, Facing, 0.001) << "It keeps its facing.";
+				Place = GetLocation(Position).X;
+			}
+		}
+	}
+
+	TEST_F(FTrackPositions, APositionFollowsSwitchesAndRunsRoundALoop)
+	{
+		// A ring of four curves, with a siding that leaves it at the start.
+		const FVector Corners[] = { { 0, 0, 0 }, { 5000, 5000, 0 }, { 0, 10000, 0 }, { -5000, 5000, 0 } };
+		const FVector Directions[] = { { 1, 0, 0 }, { 0, 1, 0 }, { -1, 0, 0 }, { 0, -1, 0 } };
+		TArray<AKRBuildableRailroadTrack*> Ring;
+		float Length = 0.f;
+		for (int32 Index = 0; Index < 4; ++Index)
+		{
+			const int32 Next = (Index + 1) % 4;
+			Ring.Add(LayCurve(World, Corners[Index], Directions[Index], Corners[Next], Directions[Next]));
+			Length += Ring.Last()->GetLength();
+		}
+		AKRBuildableRailroadTrack* const Siding = LayTrack(World, Corners[0], { 8000, 0, 0 });
+		Tick();
+
+		FRailroadTrackPosition Position(Ring[0], 1000.f, 1.f);
+		UKRRailroadTrackConnectionComponent* const Switch = Ring[3]->GetConnection(1);
+		ASSERT_EQ(Switch->GetNumConnections(), 2);
+		Switch->SetSwitchPosition(Switch->GetSwitchPositionForTrack(Ring[0]));
+		EXPECT_TRUE(Move(Position, 3 * Length));
+		EXPECT_EQ(Position.GetTrack(), Ring[0]);
+		EXPECT_NEAR(Position.Offset, 1000.f, 1.f);
+
+		Switch->SetSwitchPosition(Switch->GetSwitchPositionForTrack(Siding));
+		EXPECT_EQ(FRailroadTrackPosition(Ring[3], 10.f, 1.f).GetForwardTrack(), Siding);
+		EXPECT_TRUE(Move(Position, Length));
+		EXPECT_EQ(Position.GetTrack(), Siding);
+		EXPECT_TRUE(Move(Position, -Length)) << "Backwards it takes the ring, wherever the switch leads.";
+		EXPECT_EQ(Position.GetTrack(), Ring[0]);
+	}
+
+	TEST_F(FTrackPositions, ADeadEndThatIsShorterThanTheMarginStopsAtItsStart)
+	{
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { { 0, 0, 0 }, { 5000, 0, 0 }, { 5300, 0, 0 } });
+		FRailroadTrackPosition Position(Line[0], 4900.f, 1.f);
+		EXPECT_FALSE(Move(Position, 250.f, 700.f));
+		EXPECT_EQ(Position.GetTrack(), Line[1]);
+		EXPECT_EQ(Position.Offset, 0.f);
+	}
+
+	TEST_F(FTrackPositions, QueriesAnswerForEitherFacingAndForNoTrack)
+	{
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 }, { 9000, 0, 0 } });
+		AKRBuildableRailroadTrack* const Track = Line[1];
+
+		const FRailroadTrackPosition Ahead(Track, 1000.f, 1.f), Back(Track, 1000.f, -1.f);
+		EXPECT_FLOAT_EQ(Ahead.GetForwardOffset(), 1000.f);
+		EXPECT_FLOAT_EQ(Ahead.GetReverseOffset(), 2000.f);
+		EXPECT_EQ(Ahead.GetForwardConnection(), Track->GetConnection(1));
+		EXPECT_EQ(Ahead.GetForwardTrack(), Line[2]);
+		EXPECT_EQ(Ahead.GetReverseTrack(), Line[0]);
+		EXPECT_FLOAT_EQ(Back.GetForwardOffset(), 2000.f);
+		EXPECT_EQ(Back.GetForwardConnection(), Track->GetConnection(0));
+		EXPECT_EQ(Back.GetForwardTrack(), Line[0]);
+		EXPECT_TRUE(GetDirection(Back).Equals(FVector(-1, 0, 0)));
+
+		const FRailroadTrackPosition Undirected(Track, 1000.f, 0.f);
+		Line[2]->Destroy();
+		EXPECT_FALSE(Ahead.GetForwardTrack());
+		const FRailroadTrackPosition Lost(Line[2], 500.f, 1.f);
+		for (const FRailroadTrackPosition& Position : { FRailroadTrackPosition(), Lost, Undirected })
+		{
+			EXPECT_EQ(Position.GetForwardOffset(), 0.f);
+			EXPECT_EQ(Position.GetReverseOffset(), 0.f);
+			EXPECT_FALSE(Position.GetForwardConnection());
+			EXPECT_FALSE(Position.GetReverseConnection());
+			EXPECT_FALSE(Position.GetForwardTrack());
+			EXPECT_FALSE(Position.GetReverseTrack());
+			EXPECT_TRUE(GetDirection(Position).IsZero());
+			EXPECT_EQ(GetLocation(Position).IsZero(), !Position.IsValid());
+		}
+	}
+}
