@@ -6,7 +6,6 @@
 #include "FindActor.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Net/NetSocket.h"
-#include "SetValue.h"
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
@@ -105,6 +104,46 @@ TEST_F(TruckDrives, ATruckKeepsToTheTimetableAndBurnsTheFuelOfItsLapWhileADelaye
 	}
 	EXPECT_LT(MaxError, 500.0);
 	EXPECT_NEAR(Fuel - Truck.GetTotalFuelEnergy(), 3.f * Path.GetPathFuelConsumption(), 0.05f * Path.GetPathFuelConsumption());
+}
+
+TEST_F(TruckDrives, ATruckAndItsClientsFollowChangesOfThePath)
+{
+	FTestWorld& Client = OpenClient(*Server);
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Wilds, 4000, 24, 40);
+	AKRWheeledVehicle& Truck = Launch(Path);
+	Advance(5.0);
+	const AKRWheeledVehicleInfo* const Seen = FindActor<AKRWheeledVehicleInfo>(Client);
+	const AKRDrivingTargetList* const SeenPath = FindActor<AKRDrivingTargetList>(Client);
+	const auto ExpectToGoOn = [&](const char* Change)
+	{
+		const AKRTargetPoint* const Target = Truck.GetInfo()->GetTarget();
+		EXPECT_TRUE(AdvanceUntil([&] { return Truck.GetInfo()->GetTarget() != Target; }, 5.0)) << Change;
+		Advance(5.0);
+		EXPECT_EQ(SeenPath->CountTargets(), Path.CountTargets()) << Change;
+		EXPECT_LT(FVector::Dist(Seen->GetSimulationMovement()->GetSimulatedLocation(), MovementOf(Truck).GetSimulatedLocation()), 300.0) << Change;
+	};
+
+	Vehicles().RemoveTargetPoint(Path.GetNextTarget(Path.GetNextTarget(Truck.GetInfo()->GetTarget())), true);
+	ExpectToGoOn("A point ahead was removed");
+	Vehicles().RemoveTargetPoint(Truck.GetInfo()->GetTarget(), true);
+	ExpectToGoOn("The target was removed");
+	Vehicles().RemoveTargetPoint(MovementOf(Truck).GetPreviousTarget(), true);
+	ExpectToGoOn("The point behind was removed");
+	const double LapTime = Path.GetPathTime();
+	AKRTargetPoint* const Moved = Path.FindPreviousTarget(MovementOf(Truck).GetPreviousTarget());
+	Moved->SetActorLocation(Moved->GetActorLocation() + FVector(1500, 0, 0));
+	Moved->SetTargetSpeed(10);
+	Vehicles().InvalidateTargetList(&Path);
+	ExpectToGoOn("A point was moved");
+	EXPECT_GT(Path.GetPathTime(), LapTime + 1.0);
+	EXPECT_NEAR(SeenPath->GetPathTime(), Path.GetPathTime(), 0.1);
+
+	Path.SetPathVisible(false);
+	Advance(1.0);
+	for (const AKRTargetPoint* const Point : PointsOf(*SeenPath))
+	{
+		EXPECT_TRUE(Point->IsHidden() && !Point->GetActorEnableCollision() && Point->GetOwningList() == SeenPath);
+	}
 }
 
 TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
@@ -318,6 +357,10 @@ TEST_F(TruckDrives, EverythingGoesOnAfterARestart)
 	{
 		const TArray<FTruck> Before = Describe();
 		Server = &Restart(*Server);
+		if (Round == 1)
+		{
+			Server = &Restart(*Server); // This save is made before the first frame.
+		}
 		Advance(0.4);
 		const TArray<FTruck> After = Describe();
 		ASSERT_EQ(After.Num(), 4);
@@ -339,6 +382,23 @@ TEST_F(TruckDrives, EverythingGoesOnAfterARestart)
 		EXPECT_TRUE(Truck.bIsMoving || Truck.WaitTime > 0.f || Truck.bIsBlocked || Truck.Target == 2);
 		EXPECT_FALSE(Truck.Target == 10 && Truck.WaitTime == 0.f && !Truck.bIsMoving && !Truck.bIsBlocked);
 	}
+}
+
+TEST_F(TruckDrives, ATruckDrivesOnAfterItsPathWasCutOnLoading)
+{
+	Launch(*LayRoundPath(*Server, Wilds, 15000, 2010, 40), 1990);
+	Advance(1.0);
+	Server = &Restart(*Server);
+	const AKRWheeledVehicleInfo& Truck = *FindActor<AKRWheeledVehicle>(*Server)->GetInfo();
+	EXPECT_EQ(Truck.GetTargetList()->CountTargets(), 2001);
+	TSet<AKRTargetPoint*> Targets;
+	EXPECT_TRUE(AdvanceUntil(
+		[&]
+		{
+			Targets.Add(Truck.GetTarget());
+			return Targets.Num() > 10;
+		},
+		120.0));
 }
 
 TEST_F(TruckDrives, PathsAreSavedFoundSharedAndForgotten)

@@ -37,8 +37,6 @@ void UKRSplinePathMovementComponent::EndPlay( const EEndPlayReason::Type endPlay
 	Super::EndPlay( endPlayReason );
 }
 
-bool UKRSplinePathMovementComponent::HasData() const { return mTargetList && mTargetList->HasData(); }
-
 bool UKRSplinePathMovementComponent::EnsurePath()
 {
 	if( mTargetList && !mTargetList->GetPath() )
@@ -110,7 +108,7 @@ void UKRSplinePathMovementComponent::TickServer( float deltaTime, bool wasMoving
 	}
 
 	// Nobody sees the info of a distant vehicle, so it moves rarely.
-	if( HasReachedNow || ( IsDisplaced && !mIsMoving ) || mVehicle->WasRecentlyRendered() )
+	if( HasReachedNow || ( IsDisplaced && !mIsMoving ) || MayBecomeReal() || mVehicle->WasRecentlyRendered() )
 	{
 		MoveVehicle();
 	}
@@ -118,6 +116,12 @@ void UKRSplinePathMovementComponent::TickServer( float deltaTime, bool wasMoving
 	{
 		TargetReachedDelegate.ExecuteIfBound( mTarget );
 	}
+}
+
+bool UKRSplinePathMovementComponent::MayBecomeReal() const
+{
+	const AKRWheeledVehicle& Vehicle = *mVehicle->GetVehicle();
+	return Vehicle.IsSimulated() && Vehicle.mClosestPlayerDistanceSq < FMath::Square( Vehicle.GetSimulationDistance() );
 }
 
 bool UKRSplinePathMovementComponent::IsHeldUp( float deltaTime, bool& out_hasReachedTarget )

@@ -142,15 +142,6 @@ void UKRSplinePathMovementComponent::OnBecameTheChosenWheeledVehicle()
 	ResetIsBlocked();
 }
 
-void UKRSplinePathMovementComponent::SetIsBlocked( AKRWheeledVehicleInfo* blocker )
-{
-	mIsBlocked = true;
-	if( blocker )
-	{
-		mBlockingVehicles.Add( blocker );
-	}
-}
-
 void UKRSplinePathMovementComponent::ResetIsBlocked()
 {
 	mIsBlocked = false;

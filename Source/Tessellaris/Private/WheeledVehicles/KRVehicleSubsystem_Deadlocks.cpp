@@ -61,8 +61,12 @@ void AKRVehicleSubsystem::DetectDeadlocks()
 	for( const AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
 	{
 		const UKRSplinePathMovementComponent* const Movement = Info->GetSimulationMovement();
+		if( !Movement || !Movement->IsBlocked() || Movement->GetDeadlockId() != INDEX_NONE )
+		{
+			continue;
+		}
 		FBlockedCircle Circle{ Info };
-		if( !Movement || !Movement->IsBlocked() || Movement->GetDeadlockId() != INDEX_NONE || !Circle.IsBlockedBySource( *Info ) )
+		if( !Circle.IsBlockedBySource( *Info ) )
 		{
 			continue;
 		}

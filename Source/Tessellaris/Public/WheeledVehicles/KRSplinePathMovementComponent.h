@@ -36,8 +36,6 @@ public:
 
 	AKRDrivingTargetList* GetTargetList() const { return mTargetList; }
 	void SetTargetList( AKRDrivingTargetList* targetList ) { mTargetList = targetList; }
-	/** Returns whether all points of the path have arrived at this machine. */
-	bool HasData() const;
 
 	/** Executed after a step that has reached a target, with the next target. At a stop, that is still the same one. */
 	FOnSplineTargetReached TargetReachedDelegate;
@@ -104,9 +102,6 @@ public:
 	void SetIsDocked( bool isDocked ) { mIsDocked = isDocked; }
 	/** Returns whether another vehicle has what this one needs to drive on. */
 	bool IsBlocked() const { return mIsBlocked; }
-	/** The blocker may be null. */
-	void SetIsBlocked( AKRWheeledVehicleInfo* blocker );
-	void ResetIsBlocked();
 	const FVehicleSet& GetBlockingVehicles() const { return mBlockingVehicles; }
 	/** Returns INDEX_NONE for a vehicle in no deadlock. */
 	int32 GetDeadlockId() const { return mDeadlockId; }
@@ -147,12 +142,15 @@ private:
 	FTransform GetPlaceOnPath() const;
 	void UpdatePose();
 	void MoveVehicle();
+	/** Returns whether a player is so near that the vehicle looks for room to become real where its info is. */
+	bool MayBecomeReal() const;
 	void ShrinkTransitionOffsets();
 	/** Returns the point at which the vehicle stands, or which it has left last. */
 	AKRTargetPoint* GetPlace() const;
 	bool HasReachedTarget() const { return mSegmentTime >= mSegmentDuration; }
 	bool IsTheChosenVehicle() const;
 	void ClearTarget( bool resetClaims );
+	void ResetIsBlocked();
 	void JoinDeadlockOfBlockers();
 
 	UFUNCTION()
