@@ -226,3 +226,19 @@ TEST(TrainValues, FollowTheirLimits)
 	EXPECT_EQ(Data.PackedData, 0xff0080ffu);
 	EXPECT_EQ(Data.GetSpeed(), 4000.f);
 }
+
+TEST_F(Driving, APlayerTakesOverAMovingTrain)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(50000), TEXT("DH"));
+	Advance(0.2);
+	Train->GetSimulationData().Velocity = -3000.f;
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	const float Velocity = GetVelocity(Train);
+	ASSERT_LT(Velocity, -1000.f);
+	Ada.Keys.Tap(EKeys::SpaceBar); // The brake is on, until somebody takes it off.
+	Ada.Keys.Press(EKeys::S);
+	Advance(2.0);
+	EXPECT_LT(GetVelocity(Train), Velocity - 300.f) << "the reverser follows the motion";
+}

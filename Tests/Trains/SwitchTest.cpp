@@ -52,3 +52,47 @@ TEST_F(Switches, ATrainThrowsTheSwitchBehindItAndFollowsTheOneAhead)
 		}
 	}
 }
+
+TEST_F(Switches, ALongTrainKeepsTogetherOnATightLoop)
+{
+	constexpr int32 NumTracks = 8;
+	constexpr double Radius = 3000.0, Length = Radius * 2 * UE_DOUBLE_PI / NumTracks;
+	OpenServer();
+	TArray<AKRBuildableRailroadTrack*> Loop;
+	for (int32 Index = 0; Index < NumTracks; ++Index)
+	{
+		const FRotator From(0, 360.0 / NumTracks * Index, 0), To(0, 360.0 / NumTracks * (Index + 1), 0);
+		const FVector Start = From.Vector() * Radius;
+		Loop.Add(LayTrackAlong(*Server, Origin + FVector(10000, 0, 0) + Start,
+			{ FSplinePointData(FVector::ZeroVector, From.RotateVector(FVector::RightVector) * Length),
+				FSplinePointData(To.Vector() * Radius - Start, To.RotateVector(FVector::RightVector) * Length) }));
+	}
+	AKRTrain* const Train = PlaceTrain(FRailroadTrackPosition(Loop[3], 100.f, 1.f), TEXT("DHhHhHd"));
+	for (const bool bReal : { true, false })
+	{
+		// Far from all players, the vehicles move without their actors.
+		Train->ForEachVehicle([bReal](AKRRailroadVehicle& Vehicle) { Vehicle.SetForceRealMode(bReal); });
+		for (const float Velocity : { 3500.f, -3500.f })
+		{
+			SCOPED_TRACE(testing::Message() << Velocity << (bReal ? " real" : " simulated"));
+			for (int32 Frame = 0; Frame < 200; ++Frame)
+			{
+				Train->GetSimulationData().Velocity = Velocity;
+				Tick(0.1f);
+				for (int32 Index = 1; Index < 7; ++Index)
+				{
+					const AKRRailroadVehicle* const Pair[] = { GetVehicle(Train, Index - 1), GetVehicle(Train, Index) };
+					const double Gap = FVector::Dist(Pair[0]->GetActorLocation(), Pair[1]->GetActorLocation())
+						- (Pair[0]->GetLength() + Pair[1]->GetLength()) / 2;
+					ASSERT_NEAR(Gap, 0.0, 50.0) << "before vehicle " << Index << " in frame " << Frame;
+				}
+			}
+		}
+	}
+	int32 NumStanding = 0;
+	for (const AKRBuildableRailroadTrack* const Track : Loop)
+	{
+		NumStanding += Track->GetVehicles().Num();
+	}
+	EXPECT_EQ(NumStanding, 7);
+}

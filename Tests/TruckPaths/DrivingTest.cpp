@@ -401,6 +401,16 @@ TEST_F(TruckDrives, ATruckDrivesOnAfterItsPathWasCutOnLoading)
 		120.0));
 }
 
+TEST_F(TruckDrives, ATargetThatTakesNoTimeIsReachedAtOnce)
+{
+	AKRWheeledVehicle& Truck = Launch(*LayPath(*Server, { { Wilds, 0, 5.f } }));
+	for (int32 Stop = 0; Stop < 3; ++Stop)
+	{
+		EXPECT_TRUE(AdvanceUntil([&] { return Truck.GetTargetWaitTime() > 4.5f; }, 1.0));
+		Advance(5.0);
+	}
+}
+
 TEST_F(TruckDrives, PathsAreSavedFoundSharedAndForgotten)
 {
 	AKRWheeledVehicle& Truck = Launch(*LayRoundPath(*Server, Wilds, 3000, 10));

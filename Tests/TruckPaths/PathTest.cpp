@@ -2,9 +2,10 @@
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildings.h"
 #include "Components/SplineComponent.h"
-#include "Map/KRMinimapCaptureActor.h"
+#include "Representation/KRActorRepresentation.h"
 #include "Resources/KRItemDescriptor.h"
 #include "TruckPaths.h"
+#include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
@@ -263,6 +264,8 @@ TEST_F(Paths, EachVisitOfAStationHasOneDockingPoint)
 
 TEST_F(Paths, TheMapShowsThePathInTheMiddleOfTheWidget)
 {
+	const AKRBuildableDockingStation* const Station = SpawnBuilding<AKRBuildableDockingStation>(
+		Server, TEXT("WheeledVehicles/Build_Wainhouse"), FVector(8000, 0, 0));
 	AKRDrivingTargetList* const Path = LayPath(Server, { { FVector(0, 0, 0) }, { FVector(8000, 0, 0) }, { FVector(8000, 4000, 0) }, { FVector(0, 4000, 0) } });
 	FDrivingTargetListMapData Data;
 	Path->GetMapData(500.f, 8, Data);
@@ -282,7 +285,13 @@ TEST_F(Paths, TheMapShowsThePathInTheMiddleOfTheWidget)
 	const FVector2D OnMap(500.0 * (0.5 + 8000.0 / 100000.0), 500.0 * 0.5);
 	const FVector2D Drawn = (OnMap - FVector2D(250, 250)) * Data.MapTransform.Scale + Data.MapTransform.Translation + FVector2D(250, 250);
 	EXPECT_TRUE(Drawn.Equals(Data.PathPoints[2], 0.5));
+	ASSERT_EQ(Data.Stations.Num(), 1);
+	EXPECT_TRUE(Data.Stations[0].Station->GetRealActor() == Station->GetInfo());
+	EXPECT_TRUE(Data.Stations[0].DisplayPosition.Equals(Data.PathPoints[2], 0.5));
+
+	// The arrows keep away from the station.
 	ASSERT_EQ(Data.ArrowTransforms.Num(), 2);
+	EXPECT_FALSE(Data.ArrowTransforms.ContainsByPredicate([&](const FWidgetTransform& Arrow) { return Arrow.Translation.Equals(Data.PathPoints[2], 0.5); }));
 	EXPECT_NEAR(FMath::Abs(Data.ArrowTransforms[0].Angle - Data.ArrowTransforms[1].Angle), 180.f, 0.1f);
 }
 

@@ -50,12 +50,23 @@ bool AKRLocomotive::DriverLeave( bool keepDriving )
 
 void AKRLocomotive::GiveHumanDriverControl()
 {
-	if( mVehicleMovement->IsMoving() && mVehicleMovement->GetReverser() == 0 )
+	if( mVehicleMovement->IsMoving() )
 	{
-		mVehicleMovement->SetReverserInput( mVehicleMovement->GetRelativeForwardSpeed() > 0.f ? 1 : -1 );
+		const int32 Direction = mVehicleMovement->GetRelativeForwardSpeed() > 0.f ? 1 : -1;
+		mVehicleMovement->SetReverserInput( mVehicleMovement->GetReverser() != 0 ? mVehicleMovement->GetReverser() : Direction );
 	}
 	mVehicleMovement->SetSteeringInput( 0 );
 	mVehicleMovement->SetAirBrakeInput( 1.f );
+}
+
+void AKRLocomotive::PawnClientRestart()
+{
+	Super::PawnClientRestart();
+	// The server has prepared its own inputs in DriverEnter, but a client drives with those of its own machine.
+	if( !HasAuthority() && IsInputEnabled() )
+	{
+		GiveHumanDriverControl();
+	}
 }
 
 void AKRLocomotive::PossessedBy( AController* newController )

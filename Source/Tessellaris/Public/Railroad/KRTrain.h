@@ -277,7 +277,7 @@ private:
 	UFUNCTION()
 	void OnRep_TrainStatus() { mOnTrainStatusChanged.Broadcast( mTrainStatus ); }
 	UFUNCTION()
-	void OnRep_IsSelfDrivingEnabled() { mOnSelfDrivingChanged.Broadcast( mIsSelfDrivingEnabled ); }
+	void OnRep_IsSelfDrivingEnabled();
 	UFUNCTION()
 	void OnRep_SelfDrivingError();
 	UFUNCTION()
