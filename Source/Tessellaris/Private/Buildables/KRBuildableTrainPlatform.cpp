@@ -86,16 +86,9 @@ void AKRBuildableTrainPlatform::NotifyTrainDocked( AKRRailroadVehicle* vehicle, 
 
 void AKRBuildableTrainPlatform::QueueDockingStep( float delay )
 {
-	FTimerManager& Timers = GetWorldTimerManager();
-	if( delay > 0.f )
-	{
-		Timers.SetTimer( mDockingSequenceTimerHandle, this, &AKRBuildableTrainPlatform::UpdateDockingSequence, delay );
-	}
-	else
-	{
-		Timers.ClearTimer( mDockingSequenceTimerHandle );
-		mDockingSequenceTimerHandle = Timers.SetTimerForNextTick( this, &AKRBuildableTrainPlatform::UpdateDockingSequence );
-	}
+	// A timer with a delay of 0 would never fire.
+	GetWorldTimerManager().SetTimer(
+		mDockingSequenceTimerHandle, this, &AKRBuildableTrainPlatform::UpdateDockingSequence, FMath::Max( delay, UE_KINDA_SMALL_NUMBER ) );
 }
 
 void AKRBuildableTrainPlatform::FinishDockingSequence()
@@ -140,7 +133,9 @@ void AKRBuildableTrainPlatform::SetupRailroadTrack()
 		mRailroadTrack->SetParentBuildableActor( this );
 		mPlatformConnection0->SetRailroadTrackConnection( mRailroadTrack->GetConnection( 0 ) );
 		mPlatformConnection1->SetRailroadTrackConnection( mRailroadTrack->GetConnection( 1 ) );
-		if( AKRRailroadSubsystem* const Railroad = HasAuthority() ? AKRRailroadSubsystem::Get( GetWorld() ) : nullptr )
+		// A power connection can join a circuit only once it has its power info.
+		const bool CanJoinThirdRail = HasAuthority() && ( IsActorBeginningPlay() || HasActorBegunPlay() );
+		if( AKRRailroadSubsystem* const Railroad = CanJoinThirdRail ? AKRRailroadSubsystem::Get( GetWorld() ) : nullptr )
 		{
 			Railroad->UpdatePlatformPowerConnection( *this );
 		}

@@ -60,7 +60,7 @@ void AKRFreightWagon::BeginPlay()
 	mFluidStackSize = GetDefault<UKRResourceSettings>()->GetStackSizeFromEnum( mFluidStackSizeDefault );
 
 	UpdateFreightCargoType( EFreightCargoType::FCT_NONE );
-	SetCargoMeshVisibility( !mStorageInventory->IsEmpty() );
+	MatchCargoMeshToCargo();
 	UpdateFreightPayloadMass();
 	if( mIsDerailed && mCargoMeshComponent && mCargoMeshComponent->IsRegistered() )
 	{
@@ -257,6 +257,8 @@ void AKRFreightWagon::SetCargoMeshVisibility( bool visible )
 	}
 	ApplyCustomizationData_Native( mCustomizationData );
 }
+
+void AKRFreightWagon::MatchCargoMeshToCargo() { SetCargoMeshVisibility( !mStorageInventory->IsEmpty() ); }
 
 void AKRFreightWagon::KillOverlappedCharacters()
 {

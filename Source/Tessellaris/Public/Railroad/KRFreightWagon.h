@@ -64,6 +64,8 @@ public:
 
 	/** Puts the container on the wagon, or takes it away. */
 	void SetCargoMeshVisibility( bool visible );
+	/** Shows the container if the wagon has cargo. */
+	void MatchCargoMeshToCargo();
 	/** Returns the container that suits the cargo, after loading it if need be; null if there is none. */
 	UStaticMesh* GetCargoStaticMesh() const;
 	/** Throws the players who stand where the container comes down off the wagon, and hurts them. */
