@@ -5,6 +5,7 @@
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "RailroadDrawing.h"
+#include "SetValue.h"
 
 namespace
 {
@@ -82,6 +83,20 @@ namespace
 		FTestWorld& Loaded = Restart(World);
 		Advance(0.5);
 		EXPECT_EQ(Draw(Drawing.FindIn(Loaded)), Drawn);
+	}
+
+	TEST_F(FSignalLife, ASignalOfAnOldSaveFindsItsWholeJointThroughItsOnlyConnection)
+	{
+		FTestWorld& World = Open();
+		const FRailroadDrawing Drawing(World, { "+->-:-+" });
+		AKRBuildableRailroadSignal* const Signal = Drawing.GetSignal(0, 2);
+		using FConnections = TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>>;
+		SetValue(Signal, TEXT("mOwningConnection"), TObjectPtr<UKRRailroadTrackConnectionComponent>(Drawing.FindEnd(0, 2, true)));
+		SetValue(Signal, TEXT("mGuardedConnections"), FConnections());
+		SetValue(Signal, TEXT("mObservedConnections"), FConnections());
+		FTestWorld& Loaded = Restart(World);
+		Tick();
+		EXPECT_EQ(Draw(Drawing.FindIn(Loaded)), "+.CaCb+");
 	}
 
 	TEST_F(FSignalLife, TracksNearThePlayerShowTheColoursOfTheirBlocks)

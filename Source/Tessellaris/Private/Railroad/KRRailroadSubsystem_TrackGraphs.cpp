@@ -246,31 +246,44 @@ void AKRRailroadSubsystem::RebuildTrackGraph( int32 graphID )
 		return;
 	}
 
+	UE_CLOG( !OtherGraphs.IsEmpty(), LogRailroad, Log, TEXT( "Tick, graph '%i' reaches tracks of other graphs, and takes them over." ), graphID );
 	for( int32 Index = 0; Index < Parts.Num(); ++Index )
 	{
-		const TArray<AKRBuildableRailroadTrack*>& Part = Parts[ Index ];
 		const bool IsLast = Index == Parts.Num() - 1;
 		const int32 PartID = IsLast ? graphID : CreateTrackGraph();
-		UE_CLOG( !IsLast, LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Part.Num(), PartID );
-		if( !IsLast || !OtherGraphs.IsEmpty() )
-		{
-			for( AKRBuildableRailroadTrack* const Track : Part )
-			{
-				Track->SetTrackGraphID( PartID );
-			}
-		}
 		FTrackGraph& Graph = mTrackGraphs.FindChecked( PartID );
-		Graph.Tracks = Part;
 		Graph.NeedsFullRebuild = false;
 		Graph.HasChanged = true;
+		if( IsLast && OtherGraphs.IsEmpty() )
+		{
+			break; // These tracks are where they belong.
+		}
+		UE_CLOG( !IsLast, LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Parts[ Index ].Num(), PartID );
+		for( AKRBuildableRailroadTrack* const Track : Parts[ Index ] )
+		{
+			if( Track->GetTrackGraphID() != PartID )
+			{
+				Track->SetTrackGraphID( PartID );
+				Graph.Tracks.Add( Track );
+			}
+		}
+	}
+
+	const auto RemoveMovedTracks = [ this ]( int32 id )
+	{
+		if( FTrackGraph* const Graph = mTrackGraphs.Find( id ) )
+		{
+			Graph->Tracks.RemoveAll( [ id ]( const AKRBuildableRailroadTrack* track ) { return track->GetTrackGraphID() != id; } );
+		}
+	};
+	if( Parts.Num() > 1 )
+	{
+		RemoveMovedTracks( graphID );
 	}
 	for( const int32 OtherID : OtherGraphs )
 	{
-		if( FTrackGraph* const Graph = mTrackGraphs.Find( OtherID ) )
-		{
-			Graph->Tracks.RemoveAll( [ OtherID ]( const AKRBuildableRailroadTrack* track ) { return track->GetTrackGraphID() != OtherID; } );
-			Graph->NeedsFullRebuild = true;
-		}
+		RemoveMovedTracks( OtherID );
+		MarkGraphForFullRebuild( OtherID );
 	}
 	UE_LOG( LogRailroad, Log, TEXT( "Tick, graph '%i' rebuilt, now contains %i tracks." ), graphID, Parts.Last().Num() );
 }

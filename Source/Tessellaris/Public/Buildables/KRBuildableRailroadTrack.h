@@ -84,8 +84,8 @@ public:
 	void GetWorldLocationAndDirectionAtPosition( const FRailroadTrackPosition& position, FVector& out_location, FVector& out_direction ) const;
 
 	/**
-	 * Replaces a track by two new ones that meet at the offset. Joints, levers and vehicles move to the new tracks, and the old one is dismantled.
-	 * Returns nothing and changes nothing if the offset does not lie on the track, or at its very start. Server only.
+	 * Replaces a track by two new ones that meet at the offset. Joints, levers, signals and vehicles move to the new tracks, and the old one is dismantled.
+	 * Returns nothing and changes nothing if the offset does not lie on the track, or at its very start, or if the track is a platform's. Server only.
 	 */
 	static TArray<AKRBuildableRailroadTrack*> Split( AKRBuildableRailroadTrack* track, float offset, bool connectNewTracks );
 
@@ -174,8 +174,6 @@ protected:
 	int32 mBlockVisualizationColorDataStartIndex = 0;
 
 private:
-	/** Returns whether the spline points are two or more, and all of them numbers. */
-	bool HasUsableShape() const;
 	/** Spawns a track of the same class, recipe, paint and designer. It waits for DeferredBeginPlay. */
 	AKRBuildableRailroadTrack* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Drops the overlapping tracks that have been destroyed since. */
