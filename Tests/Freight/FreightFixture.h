@@ -20,8 +20,14 @@ protected:
 	{
 		const FPlatformRow Row = PlaceRow(*World, FVector(20000.0, Y, 0.0), FVector::ForwardVector, Drawing);
 		LayTrack(*World, FVector(0.0, Y, 0.0), Row.Entry);
-		PowerTracks(Row.Station->GetRailroadTrack());
+		PowerSource = PowerTracks(Row.Station->GetRailroadTrack());
 		return Row;
+	}
+	/** Cuts the power of the row that was built last, or brings it back. */
+	void SetPower(const FPlatformRow& Row, bool bHasPower)
+	{
+		UKRPowerConnectionComponent* const ThirdRail = Row.Station->GetRailroadTrack()->GetThirdRail();
+		bHasPower ? GetSocket(PowerSource)->AddHiddenConnection(ThirdRail) : GetSocket(PowerSource)->RemoveHiddenConnection(ThirdRail);
 	}
 
 	/** Sets a train on a row, as if it had just stopped at the station. Its only stop has these rules. */
@@ -38,4 +44,5 @@ protected:
 	static bool Dock(const FPlatformRow& Row, AKRTrain* Train) { return Row.Station->StartDocking(GetLocomotive(Train), 0.f); }
 
 	FTestWorld* World = &Open();
+	AKRBuildablePowerPole* PowerSource = nullptr;
 };

@@ -42,6 +42,11 @@ void AKRBuildableRailroadStation::BeginPlay()
 
 void AKRBuildableRailroadStation::Destroyed()
 {
+	if( mDockingLocomotive )
+	{
+		CancelDockingSequence();
+		FinishDockingSequence();
+	}
 	if( AKRRailroadSubsystem* const Railroad = HasAuthority() ? AKRRailroadSubsystem::Get( GetWorld() ) : nullptr )
 	{
 		Railroad->RemoveTrainStation( this );

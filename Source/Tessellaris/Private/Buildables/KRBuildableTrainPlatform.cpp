@@ -97,9 +97,10 @@ void AKRBuildableTrainPlatform::FinishDockingSequence()
 	mPlatformDockingStatus = ETrainPlatformDockingStatus::ETPDS_None;
 	mDockedRailroadVehicle = nullptr;
 	mDockWasCancelled = false;
-	if( AKRBuildableRailroadStation* const Station = mStationDockingMaster )
+	AKRBuildableRailroadStation* const Station = mStationDockingMaster;
+	mStationDockingMaster = nullptr;
+	if( IsValid( Station ) )
 	{
-		mStationDockingMaster = nullptr;
 		Station->NotifyPlatformDockingComplete( this );
 	}
 }

@@ -40,7 +40,8 @@ void AKRRailroadSubsystem::UpdatePlatformPowerConnections( const FTrackGraph& gr
 {
 	for( const AKRBuildableRailroadTrack* const Track : graph.Tracks )
 	{
-		if( const auto* const Platform = Track->IsOwnedByPlatform() ? Cast<AKRBuildableTrainPlatform>( Track->GetParentBuildableActor() ) : nullptr )
+		const auto* const Platform = Track->IsOwnedByPlatform() ? Cast<AKRBuildableTrainPlatform>( Track->GetParentBuildableActor() ) : nullptr;
+		if( IsValid( Platform ) )
 		{
 			UpdatePlatformPowerConnection( *Platform );
 		}

@@ -83,6 +83,8 @@ public:
 	virtual void CancelDockingSequence() { mDockWasCancelled = true; }
 
 	UFUNCTION( BlueprintPure, Category = "Train Platform" )
+	AKRRailroadVehicle* GetDockedActor() const { return mDockedRailroadVehicle; }
+	UFUNCTION( BlueprintPure, Category = "Train Platform" )
 	ETrainPlatformDockingStatus GetDockingStatus() const { return mPlatformDockingStatus; }
 
 	/** Returns whether somebody has asked to end the docking early. */

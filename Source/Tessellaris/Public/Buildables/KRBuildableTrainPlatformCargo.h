@@ -52,8 +52,6 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Train Platform" )
 	UKRInventoryComponent* GetInventory() const { return mInventory; }
-	UFUNCTION( BlueprintPure, Category = "Train Platform" )
-	AKRRailroadVehicle* GetDockedActor() const { return mDockedRailroadVehicle; }
 
 	/** Sets whether the platform loads wagons or unloads them. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Train Platform" )
