@@ -1,11 +1,12 @@
 #include "Buildables/KRBuildableRailroadBridge.h"
+#include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildings.h"
 #include "Debug/KRFactoryStats.h"
 #include "OldSaves.h"
 #include "Progression/KRRecipe.h"
 #include "Rendering/KRSplineComponent.h"
 #include "SetValue.h"
-#include "Tracks.h"
+#include "Stations.h"
 
 namespace
 {
@@ -116,6 +117,27 @@ namespace
 			}
 			EXPECT_FALSE(WestLever->GetIsDismantled() || EastLever->GetIsDismantled() || BranchLever->GetIsDismantled());
 		}
+	}
+
+	TEST_F(FTrackSplits, ASignalKeepsItsTrackAndAStationRefuses)
+	{
+		const auto PlaceSignal = [this](UKRRailroadTrackConnectionComponent* End)
+		{
+			return SpawnBuilding<AKRBuildableRailroadSignal>(*World, TEXT("Railroad/Build_GuardLamp"), End->GetComponentLocation(),
+				[End](AKRBuildableRailroadSignal& Signal) { Signal.AddGuardedConnection(End); });
+		};
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(*World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 } });
+		const AKRBuildableRailroadSignal* const Inner = PlaceSignal(Line[0]->GetConnection(1));
+		const AKRBuildableRailroadSignal* const Outer = PlaceSignal(Line[1]->GetConnection(1));
+		const TArray<AKRBuildableRailroadTrack*> Pieces = AKRBuildableRailroadTrack::Split(Line[1], 1500.f, true);
+		Advance(3, 0.5f);
+		EXPECT_EQ(Inner->GetObservedConnections(), TArray<UKRRailroadTrackConnectionComponent*>({ Pieces[0]->GetConnection(0) }));
+		EXPECT_EQ(Pieces[0]->GetConnection(0)->GetTrailingSignal(), Inner);
+		EXPECT_EQ(Outer->GetGuardedConnections(), TArray<UKRRailroadTrackConnectionComponent*>({ Pieces[1]->GetConnection(1) }));
+		EXPECT_EQ(Pieces[1]->GetConnection(1)->GetFacingSignal(), Outer);
+
+		PlaceStation(Line[0]);
+		EXPECT_TRUE(AKRBuildableRailroadTrack::Split(Line[0], 1500.f, true).IsEmpty());
 	}
 
 	TEST_F(FTrackSplits, AClosedRingOfOneTrackStaysClosed)

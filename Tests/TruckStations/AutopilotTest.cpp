@@ -148,6 +148,14 @@ TEST_F(Autopilots, ATruckGhostsThroughAWallAcrossItsPath)
 	EXPECT_LT(Truck.GetActorLocation().X, Moor.X - 280.0);
 	Advance(2.0);
 	EXPECT_GT(Truck.GetSpeedInKMH(), 20);
+
+	// A driver does not have to wait until a ghosting truck finds a free place.
+	Truck.StartGhosting();
+	ASSERT_TRUE(Truck.DriverEnter(Player));
+	Advance(0.2);
+	EXPECT_FALSE(Truck.IsSimulated() || Truck.GetInfo()->IsGhosting() || Truck.GetInfo()->IsFollowingPath());
+	Truck.Server_DriverLeave();
+	EXPECT_TRUE(Truck.GetInfo()->IsFollowingPath());
 }
 
 TEST_F(Autopilots, BadRequestsOfADriverChangeNothing)

@@ -74,7 +74,7 @@ void AKRBuildableRailroadTrack::GetClearanceData_Implementation( TArray<FKRClear
 	Super::GetClearanceData_Implementation( out_data );
 	if( mCachedClearanceData.IsEmpty() )
 	{
-		if( !HasActorBegunPlay() && HasUsableShape() )
+		if( !HasActorBegunPlay() && KRSplineShape::AreUsable( mSplineData ) )
 		{
 			// The component only mirrors mSplineData, so filling it early changes nothing about the track.
 			const_cast<AKRBuildableRailroadTrack*>( this )->PopulateSplineComponentFromSplinePointsData();

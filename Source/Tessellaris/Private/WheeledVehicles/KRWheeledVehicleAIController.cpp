@@ -273,13 +273,17 @@ void AKRWheeledVehicleAIController::ResetTimers()
 void AKRWheeledVehicleAIController::TrackProgress( const FDrivingSensorData& sensors, bool hasNewTarget, float deltaTime )
 {
 	constexpr float MaxStandingSpeed = 50.f;
+	// A truck brakes to a stand a little short of its stop, and holds there with the handbrake.
+	constexpr double MaxStandingDistance = 500.0;
 	constexpr float MaxSecondsOnTarget = 20.f;
+	const bool IsStanding = FMath::Abs( sensors.Speed ) < MaxStandingSpeed;
 	if( HasToStop() )
 	{
 		if( mIsApproachingStop && sensors.SimulationSpeed == 0.f )
 		{
 			const double DistanceSq = FVector::DistSquared2D( sensors.VehicleLocation, sensors.AimLocation );
-			mHasReachedStop = DistanceSq > mLastStopDistanceSq;
+			const bool StandsAtStop = IsStanding && DistanceSq < FMath::Square( MaxStandingDistance );
+			mHasReachedStop = StandsAtStop || DistanceSq > mLastStopDistanceSq;
 			mIsApproachingStop = !mHasReachedStop;
 			mLastStopDistanceSq = DistanceSq;
 		}
@@ -299,7 +303,7 @@ void AKRWheeledVehicleAIController::TrackProgress( const FDrivingSensorData& sen
 		return;
 	}
 	mTimeOnTarget += deltaTime;
-	const bool IsStuck = ( sensors.IsSimulationPaused && sensors.Speed < MaxStandingSpeed ) || mTimeOnTarget > MaxSecondsOnTarget;
+	const bool IsStuck = ( sensors.IsSimulationPaused && IsStanding ) || mTimeOnTarget > MaxSecondsOnTarget;
 	mStuckTimer = IsStuck ? mStuckTimer - deltaTime : Autopilot::StuckSeconds;
 }
 
@@ -316,11 +320,13 @@ EAutopilotState AKRWheeledVehicleAIController::ChooseDrivingState( const FDrivin
 	{
 		return EAutopilotState::NoTarget;
 	}
+	if( mHasReachedStop && mSimulationMovement->IsDocked() )
+	{
+		return EAutopilotState::StayingAtDock;
+	}
 	if( mHasReachedStop )
 	{
-		return mSimulationMovement->IsDocked() ? EAutopilotState::StayingAtDock
-			: mSimulationMovement->IsBlocked() ? EAutopilotState::AwaitingBlock
-											   : EAutopilotState::PausingAtTarget;
+		return mSimulationMovement->IsBlocked() ? EAutopilotState::AwaitingBlock : EAutopilotState::PausingAtTarget;
 	}
 	if( mTimeOnTarget > mCurrentTarget->GetCachedTargetTime() + mVehicle->GetGhostingTimeout() )
 	{

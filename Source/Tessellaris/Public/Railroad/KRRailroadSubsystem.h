@@ -232,6 +232,8 @@ private:
 	void ReplaceTrainsOfOldClass();
 
 	int32 GenerateUniqueTrackGraphID();
+	/** Moves each part of a graph but the last into a new graph. The function returns the index of the first track in a track's part. */
+	void BreakOutParts( int32 graphID, TFunctionRef<int32( int32 )> findFirstOfPart );
 	/** Spreads a new block over the tracks and signals around it, and finds out what is wrong with it. */
 	void BuildSignalBlock( const TSharedRef<FKRRailroadSignalBlock>& block, AKRBuildableRailroadSignal& firstSignal );
 	/** Updates the signals at the ends of a removed track that no graph knows any more. */
@@ -268,9 +270,6 @@ private:
 
 	/** Where the search for the next free graph ID begins. */
 	int32 mTrackGraphIDCounter = 0;
-
-	/** Numbers the searches for connected tracks, see AKRBuildableRailroadTrack::MarkAsFound. */
-	uint32 mNumGraphSearches = 0;
 
 	/** The seconds until all graphs are rebuilt for a test. */
 	float mTimeToForcedRebuild = 0.f;
