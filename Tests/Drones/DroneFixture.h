@@ -21,8 +21,8 @@ class FDroneFixture : public FYardFixture
 protected:
 	static void SetUpTestSuite() { FPackageName::RegisterMountPoint(TEXT("/DroneTests/"), FPaths::ProjectDir() + TEXT("Tests/Drones/Content/")); }
 
-	static inline const FVector West = FVector(-35000, 0, 0);
-	static inline const FVector East = FVector(35000, 0, 0);
+	static inline const FVector West = FVector(-20000, 0, 0);
+	static inline const FVector East = FVector(20000, 0, 0);
 	static constexpr double PlainElevation = 1000, RidgeElevation = 6000, RidgeHalfWidth = 10000;
 
 	void OpenRidge(const FString& Options = FString()) { Server = &OpenWorld(TEXT("/DroneTests/Ridge") + Options); }
@@ -104,7 +104,8 @@ protected:
 		const AKRBuildableDroneStation* const Goal = Drone->GetCurrentDestinationStation();
 		const bool bIsOnWayBack = Goal ? Goal == Drone->GetHomeStation() : Drone->GetDockedStation() != Drone->GetHomeStation();
 		const FDroneAction* const Action = Drone->GetRunningAction();
-		FString Phase = Action ? Action->GetActionDebugName() : FString::Printf(TEXT("Docked %d"), int32(Drone->GetDockedStation()->GetItemTransferringStage()));
+		FString Phase = Action ? Action->GetActionDebugName()
+							   : FString::Printf(TEXT("Docked %d"), int32(Drone->GetDockedStation()->GetItemTransferringStage()));
 		if (Action && Action->GetActionStaticStruct() == FDroneAction_RequestDocking::StaticStruct())
 		{
 			const FProperty* const State = Action->GetActionStaticStruct()->FindPropertyByName(TEXT("mCurrentState"));

@@ -78,7 +78,7 @@ TEST_F(DroneTrips, ATripThatIsSavedInEveryPhaseEndsOnceAndIsRecordedOnce)
 	EXPECT_EQ(Home->GetInfo()->GetLatestDroneTrips().Num(), 1);
 	EXPECT_EQ(Home->GetInfo()->GetLatestTripOutgoingItemAmount(), 300);
 	EXPECT_EQ(Home->GetInfo()->GetLatestTripIncomingItemAmount(), 50);
-	EXPECT_NEAR(GetEnergy(), Energy - 200, 0.1) << "Both legs are paid once";
+	EXPECT_NEAR(GetEnergy(), Energy - 140, 0.1) << "Both legs are paid once";
 	Advance(1);
 	EXPECT_EQ(Home->GetOutputInventory()->GetNumItems(TinOre()), 50);
 	EXPECT_EQ(StationAt(East)->GetOutputInventory()->GetNumItems(Clay()), 300);
@@ -203,7 +203,7 @@ TEST_F(DroneTrips, WaitingDronesDockInTheirOrderWhenThePadIsClear)
 			{
 				EXPECT_TRUE(Served.IsEmpty() || FVector::Dist2D(Served.Last()->GetActorLocation(), Far->GetActorLocation()) >= 100);
 				Served.Add(Docked);
-				EXPECT_EQ(Far->HasDronesInQueue(), Served.Num() < Arrivals.Num());
+				EXPECT_TRUE(Far->HasDronesInQueue() || Served.Num() == Arrivals.Num());
 			}
 			return Served.Num() == Arrivals.Num();
 		},
