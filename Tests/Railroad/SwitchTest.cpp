@@ -118,7 +118,7 @@ namespace
 
 	TEST_F(FTrackSwitches, ALeverThrowsTheSwitchForAPlayerAndShowsItToEverybody)
 	{
-		UKRRailroadTrackConnectionComponent* const Switch = LaySwitch({ { 5000, 0, 0 }, { 5000, 2000, 0 }, { 5000, -2000, 0 } });
+		UKRRailroadTrackConnectionComponent* Switch = LaySwitch({ { 5000, 0, 0 }, { 5000, 2000, 0 }, { 5000, -2000, 0 } });
 		AKRBuildableRailroadSwitchControl* const Lever = PlaceLever(Switch);
 		Tick();
 		FTestWorld& Client = OpenClient(*World, TEXT("?Name=Ada"));
@@ -143,6 +143,15 @@ namespace
 			IKRUseableInterface::Execute_OnUse(Remote, Ada, FUseState());
 			Advance(0.5);
 		}
+
+		// The lever follows its switch to a new track, also at the client.
+		const AKRBuildableRailroadTrack* const NewTrack = AKRBuildableRailroadTrack::Split(Switch->GetTrack(), 2000.f, true)[1];
+		Advance(3, 0.1f);
+		Switch = NewTrack->GetConnection(1);
+		EXPECT_EQ(Lever->GetControlledConnection(), Switch);
+		ASSERT_TRUE(Remote->GetControlledConnection());
+		EXPECT_EQ(Remote->GetControlledConnection()->GetOwner()->GetActorLocation(), NewTrack->GetActorLocation());
+		EXPECT_FALSE(IKRDismantleInterface::Execute_CanDismantle(Remote));
 
 		// Whatever moves the switch moves the lever.
 		Switch->SetSwitchPosition(2);

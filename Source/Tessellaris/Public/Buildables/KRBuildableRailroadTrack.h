@@ -64,7 +64,7 @@ public:
 	/** Returns the connection at the start of the spline for 0, and the one at its end for 1. */
 	UKRRailroadTrackConnectionComponent* GetConnection( int32 index ) const { return mConnections[ index ]; }
 
-	/** Returns whether the track is a part of a train platform, which must call the setter before the track begins play. */
+	/** Returns whether the track is a part of a train platform, which says so on each machine. */
 	bool IsOwnedByPlatform() const { return mIsOwnedByPlatform; }
 	void SetIsOwnedByPlatform( bool isOwned ) { mIsOwnedByPlatform = isOwned; }
 
@@ -99,13 +99,9 @@ public:
 	int32 GetTrackGraphID() const { return mTrackGraphID; }
 	/** Called only by the railroad subsystem. */
 	void SetTrackGraphID( int32 id ) { mTrackGraphID = id; }
-	/** Returns whether a search for connected tracks finds the track for the first time. Each search has a number of its own, above 0. */
-	bool MarkAsFound( uint32 searchNumber )
-	{
-		const bool IsNew = mLastSearchNumber != searchNumber;
-		mLastSearchNumber = searchNumber;
-		return IsNew;
-	}
+	/** The place in the list of the graph's tracks. It is right only while the railroad subsystem rebuilds the graph. */
+	int32 GetIndexInGraph() const { return mIndexInGraph; }
+	void SetIndexInGraph( int32 index ) { mIndexInGraph = index; }
 	/** Returns the third rail of the track's graph; null on a client. */
 	UKRPowerConnectionComponent* GetThirdRail() const;
 
@@ -182,7 +178,7 @@ private:
 	void UpdateBlockVisualizationColor();
 
 	int32 mTrackGraphID = INDEX_NONE;
-	uint32 mLastSearchNumber = 0;
+	int32 mIndexInGraph = INDEX_NONE;
 	float mLength = 0.f;
 
 	UPROPERTY()
