@@ -33,7 +33,7 @@ void FSavedMove_KRMovement::SetMoveFor( ACharacter* character, float deltaTime, 
 	SavedSlideTime = Movement->mSlideTime;
 	SavedTimeSinceSlide = character->GetWorld()->GetTimeSeconds() - Movement->mLastSlideTime;
 	SavedVelocityFromBase = Movement->mVelocityFromBase;
-	SavedPipeData = Movement->IsInHyperPipe() ? MakeShared<FPlayerPipeHyperData>( Movement->mPipeData ) : nullptr;
+	SavedPipeData = Movement->IsInHyperPipe() ? MakeShared<FPlayerPipeHyperData>( Movement->mPipeData ).ToSharedPtr() : nullptr;
 }
 
 bool FSavedMove_KRMovement::CanCombineWith( const FSavedMovePtr& newMove, ACharacter* character, float maxDelta ) const
@@ -43,8 +43,9 @@ bool FSavedMove_KRMovement::CanCombineWith( const FSavedMovePtr& newMove, AChara
 	// A ride through a tube or along a wire has a state of its own, which combining does not put back.
 	const FSavedMove_KRMovement& NewMove = static_cast<const FSavedMove_KRMovement&>( *newMove );
 	const UKRCharacterMovementComponent* const Movement = Cast<UKRCharacterMovementComponent>( character->GetCharacterMovement() );
-	return !( Movement && ( Movement->IsInHyperPipe() || Movement->IsOnZipline() ) ) && SavedFlags == NewMove.SavedFlags && !( SavedFlags & FLAG_Sliding ) && SavedHookLocation == NewMove.SavedHookLocation
-		&& SavedVelocityFromBase.Equals( NewMove.SavedVelocityFromBase ) && FSavedMove_Character::CanCombineWith( newMove, character, maxDelta );
+	return !( Movement && ( Movement->IsInHyperPipe() || Movement->IsOnZipline() ) ) && SavedFlags == NewMove.SavedFlags && !( SavedFlags & FLAG_Sliding )
+		&& SavedHookLocation == NewMove.SavedHookLocation && SavedVelocityFromBase.Equals( NewMove.SavedVelocityFromBase )
+		&& FSavedMove_Character::CanCombineWith( newMove, character, maxDelta );
 }
 
 void FSavedMove_KRMovement::PrepMoveFor( ACharacter* character )
@@ -59,7 +60,7 @@ void FSavedMove_KRMovement::PrepMoveFor( ACharacter* character )
 	Movement->mHookLocation = SavedHookLocation;
 	// These two are results of the previous move, which the replay may have changed.
 	SavedVelocityFromBase = Movement->mVelocityFromBase;
-	SavedPipeData = Movement->IsInHyperPipe() ? MakeShared<FPlayerPipeHyperData>( Movement->mPipeData ) : nullptr;
+	SavedPipeData = Movement->IsInHyperPipe() ? MakeShared<FPlayerPipeHyperData>( Movement->mPipeData ).ToSharedPtr() : nullptr;
 	Movement->mSlideTime = SavedSlideTime;
 	Movement->mLastSlideTime = character->GetWorld()->GetTimeSeconds() - SavedTimeSinceSlide;
 	// The server may have opened the parachute before the client made this move. It must not lose its settings then.
