@@ -42,7 +42,8 @@ void AKRBuildableRailroadTrack::Dismantle_Implementation()
 	for( UKRRailroadTrackConnectionComponent* const Connection : mConnections )
 	{
 		DismantleSwitchControl( Connection );
-		if( UKRRailroadTrackConnectionComponent* const Joined = Connection->GetConnectionAtSwitchPosition() )
+		// The track stands until it has dissolved, and until then nothing new could tell its joints from live ones.
+		for( UKRRailroadTrackConnectionComponent* const Joined : Connection->GetConnections() )
 		{
 			Joined->RemoveConnection( Connection );
 			if( !Joined->IsFacingSwitch() )
