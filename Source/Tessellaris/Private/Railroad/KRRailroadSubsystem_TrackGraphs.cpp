@@ -339,6 +339,7 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 			Graph.Value.HasChanged = false;
 			HasAnyChanged = true;
 			RebuildSignalBlocks( Graph.Key );
+			UpdatePlatformPowerConnections( Graph.Value );
 		}
 	}
 	if( HasAnyChanged )

@@ -47,6 +47,7 @@ void AKRRailroadVehicle::Serialize( FArchive& ar )
 void AKRRailroadVehicle::BeginPlay()
 {
 	Super::BeginPlay();
+	mMesh->SetComponentTickEnabled( GetIsSignificant() ); // Nobody sees the animation before a player is near.
 	if( HasAuthority() )
 	{
 		if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
