@@ -15,7 +15,8 @@ public:
 		Unlock({ TrackRecipe, TEXT("Railroad/Recipe_GuardLamp"), TEXT("Railroad/Recipe_RouteLamp"), TEXT("Railroad/Recipe_Drover"),
 			TEXT("Railroad/Recipe_Hopper"), TEXT("Railroad/Recipe_PointsLever") });
 		Ada = AddBuilder(TEXT("?Name=Ada"));
-		Host = { Ada.OnServer, Ada.OnServer };
+		Ada.OnServer->GetBuilderInventory()->AddStack(FInventoryStack(20, LoadContentClass(TEXT("Items/Desc_TorchReed"))), true);
+		Replicate();
 	}
 
 	/** Has the server read the placement in hand, which must be valid, and build it. */
@@ -45,7 +46,4 @@ public:
 		EXPECT_TRUE(Ada.Click()) << TCHAR_TO_UTF8(*ReasonsOf(Ada.GetHologram()));
 		return Build<AKRBuildableRailroadTrack>();
 	}
-
-	/** Places with the server's own gun, for tests that need no message. */
-	FRemoteBuilder Host;
 };

@@ -50,7 +50,11 @@ namespace
 			return Sides;
 		}
 
-		static void Dismantle(AActor* Building) { IKRDismantleInterface::Execute_Dismantle(Building); }
+		void Dismantle(AActor* Building)
+		{
+			IKRDismantleInterface::Execute_Dismantle(Building);
+			Replicate();
+		}
 	};
 }
 
@@ -116,8 +120,13 @@ TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
 	EXPECT_EQ(DriveEachBranch(Switch), TArray<int32>({ -1, 0, 1 }));
 
 	// There is no room for a fourth branch, and none of the three can become a switch as well.
-	AimTrack(Ada, Joint + FVector(20, 0, 0), Joint + FVector(5000, 3000, 0));
-	EXPECT_EQ(Ada.Send(), TEXT("TooManySwitchPositions"));
+	Ada.Gun->Hold(TrackRecipe);
+	for (const auto& [Side, Reasons] : { std::pair(20.0, TEXT("TooManySwitchPositions")), std::pair(-20.0, TEXT("InvalidDoubleSwitch")) })
+	{
+		Ada.Gun->AimAt(Joint + FVector(Side, 0, 0));
+		EXPECT_TRUE(ReasonsOf(Ada.GetHologram()).Contains(Reasons));
+		EXPECT_TRUE(Ada.Send().Contains(Reasons));
+	}
 
 	Dismantle(Branches[0]);
 	AddBranch(0);

@@ -10,6 +10,8 @@ bool AKRBuildableRailroadTrack::CanDismantle_Implementation() const { return Sup
 
 void AKRBuildableRailroadTrack::GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const
 {
+	// The track of a platform can only fall after the platform.
+	Super::GetDismantleDependencies_Implementation( out_dismantleDependencies );
 	for( AKRRailroadVehicle* const Vehicle : mVehicles )
 	{
 		out_dismantleDependencies.Add( Vehicle );

@@ -87,8 +87,8 @@ void AKRRailroadTrackHologram::SpawnChildren( AActor* hologramOwner, FVector spa
 	Super::SpawnChildren( hologramOwner, spawnLocation, hologramInstigator );
 	for( const int32 End : { 0, 1 } )
 	{
-		if( AKRHologram* const Lever =
-				SpawnChildHologramFromRecipe( this, GetTrackLeverName( End ), mDefaultSwitchControlRecipe, hologramOwner, spawnLocation ) )
+		if( AKRHologram* const Lever = SpawnChildHologramFromRecipe(
+				this, GetTrackLeverName( End ), mDefaultSwitchControlRecipe, hologramOwner, spawnLocation ) )
 		{
 			Lever->SetDisabled( true );
 		}
@@ -133,8 +133,8 @@ TArray<UKRRailroadTrackConnectionComponent*> AKRRailroadTrackHologram::GetSnappe
 void AKRRailroadTrackHologram::TryFindAndSnapToOverlappingConnection( int32 end, FVector& location, FVector& direction )
 {
 	TArray<UKRRailroadTrackConnectionComponent*> Others;
-	UKRRailroadTrackConnectionComponent* const Nearest =
-		UKRRailroadTrackConnectionComponent::FindOverlappingConnections( mConnectionComponents[ end ], location, mSnapDistance, false, &Others );
+	UKRRailroadTrackConnectionComponent* const Nearest = UKRRailroadTrackConnectionComponent::FindOverlappingConnections(
+		mConnectionComponents[ end ], location, mSnapDistance, false, &Others );
 	if( Nearest && Nearest != mSnappedConnectionComponents[ end ] )
 	{
 		OnSnap();

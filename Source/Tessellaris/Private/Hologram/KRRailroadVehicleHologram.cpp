@@ -5,6 +5,7 @@
 #include "Hologram/KRTrackDisqualifiers.h"
 #include "Hologram/KRTrackEnds.h"
 #include "Net/UnrealNetwork.h"
+#include "Railroad/KRFreightWagon.h"
 #include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadVehicle.h"
 
@@ -23,6 +24,13 @@ void AKRRailroadVehicleHologram::BeginPlay()
 {
 	Super::BeginPlay();
 	mLength = CastChecked<AKRRailroadVehicle>( mBuildClass.GetDefaultObject() )->GetLength();
+}
+
+USceneComponent* AKRRailroadVehicleHologram::SetupComponent(
+	USceneComponent* attachParent, UActorComponent* componentTemplate, const FName& componentName, const FName& attachSocketName )
+{
+	return componentName == AKRFreightWagon::CargoMeshComponentName ? nullptr
+																	: Super::SetupComponent( attachParent, componentTemplate, componentName, attachSocketName );
 }
 
 // --- Placement ---
@@ -188,8 +196,8 @@ AKRVehicle* AKRRailroadVehicleHologram::ConstructVehicle( FNetConstructionID con
 		return nullptr;
 	}
 
-	AKRRailroadVehicle* const Vehicle =
-		Cast<AKRRailroadVehicle>( BeginSpawnVehicle( GetActorTransform(), constructionID, ESpawnActorCollisionHandlingMethod::AlwaysSpawn ) );
+	AKRRailroadVehicle* const Vehicle = Cast<AKRRailroadVehicle>(
+		BeginSpawnVehicle( GetActorTransform(), constructionID, ESpawnActorCollisionHandlingMethod::AlwaysSpawn ) );
 	if( Vehicle )
 	{
 		Vehicle->SetTrackPosition( mTrackPosition );

@@ -33,6 +33,9 @@ protected:
 	// AKRHologram
 	/** The clearance does not matter to a railroad vehicle. */
 	void CheckValidPlacement() override;
+	/** Leaves out the cargo of a wagon. */
+	USceneComponent* SetupComponent(
+		USceneComponent* attachParent, UActorComponent* componentTemplate, const FName& componentName, const FName& attachSocketName ) override;
 
 	// AKRVehicleHologram
 	AKRVehicle* ConstructVehicle( FNetConstructionID constructionID ) const override;

@@ -61,7 +61,10 @@ class TESSELLARIS_API UKRCDTooManySwitchPositions : public UKRConstructDisqualif
 	GENERATED_BODY()
 
 public:
-	UKRCDTooManySwitchPositions() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "TooManySwitchPositions", "This switch has no room for another branch." ); }
+	UKRCDTooManySwitchPositions()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "TooManySwitchPositions", "This switch has no room for another branch." );
+	}
 };
 
 /** The building or vehicle needs a track, and stands on none. */
@@ -91,7 +94,10 @@ class TESSELLARIS_API UKRCDSignalCannotBePlaceAtTheEndOfATrack : public UKRConst
 	GENERATED_BODY()
 
 public:
-	UKRCDSignalCannotBePlaceAtTheEndOfATrack() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "SignalCannotBePlaceAtTheEndOfATrack", "A signal cannot stand at the end of the line." ); }
+	UKRCDSignalCannotBePlaceAtTheEndOfATrack()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "SignalCannotBePlaceAtTheEndOfATrack", "A signal cannot stand at the end of the line." );
+	}
 };
 
 /** The vehicle would reach beyond the end of the line. */
@@ -111,5 +117,8 @@ class TESSELLARIS_API UKRCDMustAttachToTrainPlatform : public UKRConstructDisqua
 	GENERATED_BODY()
 
 public:
-	UKRCDMustAttachToTrainPlatform() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "MustAttachToTrainPlatform", "This must be attached to another platform." ); }
+	UKRCDMustAttachToTrainPlatform()
+	{
+		mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "MustAttachToTrainPlatform", "This must be attached to another platform." );
+	}
 };
