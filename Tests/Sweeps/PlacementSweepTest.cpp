@@ -27,6 +27,7 @@ namespace
 	/** The native hologram classes that no building of the content uses, with the reason. */
 	const TMap<FString, const TCHAR*> HologramsWithoutABuilding = {
 		{ TEXT("KRBlueprintHologram"), TEXT("It places a blueprint, which is no building class.") },
+		{ TEXT("KRBuildableDroneHologram"), TEXT("It places a vehicle, which is no building class.") },
 		{ TEXT("KRRailroadVehicleHologram"), TEXT("It places a vehicle, which is no building class.") },
 		{ TEXT("KRWheeledVehicleHologram"), TEXT("It places a vehicle, which is no building class.") },
 	};
