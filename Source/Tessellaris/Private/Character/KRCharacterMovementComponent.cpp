@@ -254,7 +254,7 @@ bool UKRCharacterMovementComponent::CanSprint() const
 		return false;
 	}
 	const AKRWeapon* const Weapon = FindWornEquipment<AKRWeapon>( mKRCharacterOwner, EEquipmentSlot::ES_ARMS );
-	return !( Weapon && Weapon->ShouldBlockSprintWhenFiring() && Weapon->GetWeaponState() == EWeaponState::EWS_Firing );
+	return !( Weapon && Weapon->GetBlockSprintWhenFiring() && Weapon->GetIsFiring() );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
