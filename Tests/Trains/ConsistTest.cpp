@@ -211,13 +211,16 @@ TEST_F(Consists, ALoadRepairsCouplersAndTrains)
 	AKRTrain* const OneSided = PlaceTrain(At(20000), TEXT("DHH"));
 	AKRTrain* const Turned = PlaceTrain(At(30000), TEXT("DHH"));
 	AKRTrain* const Twice = PlaceTrain(At(40000), TEXT("DH"));
+	SetValue<AActor*>(Twice->GetFirstVehicle(), TEXT("mCoupledVehicleFront"), FirstTrack); // A damaged save may name anything.
 	Ring->GetFirstVehicle()->CoupleVehicleAt(Ring->GetLastVehicle(), ERailroadVehicleCoupler::RVC_FRONT);
 	Ring->GetLastVehicle()->CoupleVehicleAt(Ring->GetFirstVehicle(), ERailroadVehicleCoupler::RVC_BACK);
 	GetVehicle(OneSided, 1)->DecoupleVehicleAt(ERailroadVehicleCoupler::RVC_BACK);
 	GetVehicle(Turned, 1)->SetOrientationReversed(true);
 	SetValue<TObjectPtr<AKRRailroadVehicle>>(PlaceTrain(At(50000), TEXT("H")), TEXT("FirstVehicle"), Twice->GetLastVehicle());
 
+	FLogLines Lines(TEXT("LogSave"));
 	RestartServer();
+	EXPECT_FALSE(Lines.Contains(TEXT("coupled to 'Build_Track")));
 	EXPECT_EQ(DrawTrains(), (TArray<FString>{ TEXT("D"), TEXT("DH"), TEXT("DH"), TEXT("DHHD"), TEXT("H"), TEXT("H"), TEXT("H"), TEXT("h") }));
 	Advance(1.0);
 }

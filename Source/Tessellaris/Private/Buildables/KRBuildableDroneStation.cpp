@@ -95,7 +95,11 @@ void AKRBuildableDroneStation::EndPlay( const EEndPlayReason::Type endPlayReason
 	{
 		ReleaseVisitor();
 	}
-	if( AKRDroneSubsystem* const Drones = GetBlueprintDesigner() ? nullptr : AKRDroneSubsystem::Get( GetWorld() ) )
+	if( GetBlueprintDesigner() )
+	{
+		mInfo->Destroy(); // The subsystem does not know the station.
+	}
+	else if( AKRDroneSubsystem* const Drones = AKRDroneSubsystem::Get( GetWorld() ) )
 	{
 		RemoveAsRepresentation();
 		Drones->RemoveStation( this );

@@ -10,6 +10,8 @@ bool AKRBuildableRailroadTrack::CanDismantle_Implementation() const { return Sup
 
 void AKRBuildableRailroadTrack::GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const
 {
+	// The track of a platform can only fall after the platform.
+	Super::GetDismantleDependencies_Implementation( out_dismantleDependencies );
 	for( AKRRailroadVehicle* const Vehicle : mVehicles )
 	{
 		out_dismantleDependencies.Add( Vehicle );
@@ -42,7 +44,8 @@ void AKRBuildableRailroadTrack::Dismantle_Implementation()
 	for( UKRRailroadTrackConnectionComponent* const Connection : mConnections )
 	{
 		DismantleSwitchControl( Connection );
-		if( UKRRailroadTrackConnectionComponent* const Joined = Connection->GetConnectionAtSwitchPosition() )
+		// The track stands until it has dissolved, and until then nothing new could tell its joints from live ones.
+		for( UKRRailroadTrackConnectionComponent* const Joined : Connection->GetConnections() )
 		{
 			Joined->RemoveConnection( Connection );
 			if( !Joined->IsFacingSwitch() )

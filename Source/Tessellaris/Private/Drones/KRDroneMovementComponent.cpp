@@ -167,6 +167,11 @@ void UKRDroneMovementComponent::SetMovementInstruction( EDroneMovementInstructio
 
 void UKRDroneMovementComponent::OnRep_MovementInstruction( EDroneMovementInstruction previousInstruction )
 {
+	if( mIsBraking ) // Only a new instruction tells a client that the drone has arrived.
+	{
+		mIsBraking = false;
+		OnBrakingStateChanged.Broadcast( false );
+	}
 	if( mCurrentMovementInstruction != EDroneMovementInstruction::DMI_None )
 	{
 		SetRegistered( true, false );
@@ -237,6 +242,7 @@ void UKRDroneMovementComponent::TickDroneMovement( float deltaTime, FVector& out
 	}
 
 	const FVector Start = out_location;
+	const FVector StartVelocity = mVelocity;
 	const bool WasBraking = mIsBraking;
 	switch( mCurrentMovementInstruction )
 	{
@@ -258,6 +264,9 @@ void UKRDroneMovementComponent::TickDroneMovement( float deltaTime, FVector& out
 	}
 	else
 	{
+		// What the server has sent is old, and the next update may be far away. Until then it moves on as this drone does by itself.
+		mReceivedLocation += out_location - Start;
+		mServerVelocity += mVelocity - StartVelocity;
 		BlendTowardsServer( deltaTime, out_location, out_rotation );
 	}
 	if( USceneComponent* const Root = mDrone->GetRootComponent() )

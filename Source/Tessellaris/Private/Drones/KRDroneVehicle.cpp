@@ -204,6 +204,10 @@ static void SerializeDroneAction( FArchive& ar, TSharedPtr<FDroneAction>& action
 {
 	FName StructName = action ? action->GetActionStaticStruct()->GetFName() : FName();
 	ar << StructName;
+	if( ar.IsError() )
+	{
+		return;
+	}
 	if( ar.IsLoading() )
 	{
 		action = FDroneAction::CreateByStructName( &drone, StructName );

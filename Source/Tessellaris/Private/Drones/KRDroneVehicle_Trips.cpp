@@ -63,7 +63,10 @@ bool AKRDroneVehicle::ReplaceActionsByWayTo( const FVector& location )
 void AKRDroneVehicle::AbortTripAndReturnHome()
 {
 	EndCurrentTrip( false );
-	TravelToStation( mHomeStation, false );
+	if( IsValid( mHomeStation ) )
+	{
+		TravelToStation( mHomeStation, false );
+	}
 }
 
 void AKRDroneVehicle::NotifyPairedStationUpdated( AKRBuildableDroneStation* station )

@@ -15,7 +15,8 @@
 
 namespace TrainMovement
 {
-	constexpr float NegligibleVelocity = 1e-8f;
+	/** A train stands if its velocity, or the distance of a step, is not above this. */
+	constexpr float Standstill = 1e-8f;
 	constexpr float NegligibleDistance = 0.0001f;
 	/** How far before the end of the line a vehicle stops, as a share of its length. */
 	constexpr float EndMargin = 0.45f;
@@ -250,7 +251,8 @@ float AKRRailroadSubsystem::MoveTrainBody( AKRTrain& train, float deltaTime ) co
 	const float Momentum = Data.Velocity * Mass + ( Data.TractiveForce + Data.GradientForce ) * deltaTime;
 	const float Braking = ( Data.ResistanceForce + Data.AirBrakingForce + Data.DynamicBrakingForce ) * deltaTime;
 	Data.Velocity = ( Momentum - FMath::Sign( Momentum ) * FMath::Min( FMath::Abs( Momentum ), Braking ) ) / Mass;
-	return Data.Velocity + ( HasAuthority() ? 0.f : SteerTowardsServer( train, deltaTime ) );
+	const float Correction = HasAuthority() ? 0.f : SteerTowardsServer( train, deltaTime ); // This also changes the velocity.
+	return Data.Velocity + Correction;
 }
 
 float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime ) const
@@ -339,11 +341,11 @@ void TrainMovement::FVehicleMover::StopAtCatchOffset( const FRailroadTrackPositi
 		mDistance = Sign * Remaining;
 		mData.Velocity = 0.f;
 	}
-	else if( FMath::Abs( mData.Velocity ) > NegligibleVelocity )
+	else if( FMath::Abs( mData.Velocity ) > Standstill )
 	{
 		mData.Velocity -= mData.Velocity * FMath::Abs( mData.Velocity ) / Remaining * mDeltaTime;
 	}
-	if( FMath::Abs( mData.Velocity ) <= NegligibleVelocity )
+	if( FMath::Abs( mData.Velocity ) <= Standstill )
 	{
 		mData.CatchOffset = -1.f;
 	}
@@ -363,7 +365,7 @@ void TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailr
 		mData.Velocity = 0.f;
 		mDistance = Moved * Orientation;
 	}
-	if( FMath::Abs( mDistance ) <= NegligibleVelocity )
+	if( FMath::Abs( mDistance ) <= Standstill )
 	{
 		return;
 	}
