@@ -111,7 +111,8 @@ private:
 UKRPipeConnectionComponentBase* FPipeHyperJourney::GetConnectionAt( float progress ) const
 {
 	float Unused = 0.f;
-	return GetPipeHyperInterface( Data.mTravelingPipeHyperReal )->GetConnectionToTransitThrough( &Player, Data.mTravelingPipeHyperRealData.Value, progress, Unused );
+	return GetPipeHyperInterface( Data.mTravelingPipeHyperReal )
+		->GetConnectionToTransitThrough( &Player, Data.mTravelingPipeHyperRealData.Value, progress, Unused );
 }
 
 bool FPipeHyperJourney::GiveUp()
@@ -610,8 +611,8 @@ AActor* UKRCharacterMovementComponent::FindClosestPipeHyper(
 	Objects.AddObjectTypesToQuery( ECC_WorldStatic );
 	Objects.AddObjectTypesToQuery( ECC_WorldDynamic );
 	TArray<FOverlapResult> Overlaps;
-	GetWorld()->OverlapMultiByObjectType(
-		Overlaps, location, FQuat::Identity, Objects, UpdatedPrimitive->GetCollisionShape( SearchMargin ), { SCENE_QUERY_STAT( FindTube ), false, CharacterOwner } );
+	GetWorld()->OverlapMultiByObjectType( Overlaps, location, FQuat::Identity, Objects, UpdatedPrimitive->GetCollisionShape( SearchMargin ),
+		{ SCENE_QUERY_STAT( FindTube ), false, CharacterOwner } );
 
 	AActor* Closest = nullptr;
 	double ClosestGap = MAX_dbl;

@@ -216,7 +216,8 @@ bool FZiplineRide::HasReachedEnd() const
 UKRCircuitConnectionComponent* FZiplineRide::FindReachedPole() const
 {
 	const AKRBuildableWire* const Wire = Cast<AKRBuildableWire>( Data.AttachActor );
-	UKRCircuitConnectionComponent* const Ends[] = { IsValid( Wire ) ? Wire->GetConnection( 0 ) : nullptr, IsValid( Wire ) ? Wire->GetConnection( 1 ) : nullptr };
+	UKRCircuitConnectionComponent* const Ends[] = { IsValid( Wire ) ? Wire->GetConnection( 0 ) : nullptr,
+		IsValid( Wire ) ? Wire->GetConnection( 1 ) : nullptr };
 	if( !Ends[ 0 ] || !Ends[ 1 ] )
 	{
 		return nullptr;
@@ -252,8 +253,9 @@ FZiplineRide::FStrand FZiplineRide::ChooseNextStrand( const UKRCircuitConnection
 		if( !IsValid( Wire ) )
 		{
 			UE_LOG( LogKRCharacterMovement, Warning,
-				TEXT( "UKRCharacterMovementComponent::PhysZipline: Found invalid wire while trying to transfer zipline movement, presumably because the wire is "
-					  "net culled on client. Movement desync may occur." ) );
+				TEXT(
+					"UKRCharacterMovementComponent::PhysZipline: Found invalid wire while trying to transfer zipline movement, presumably because the wire is "
+					"net culled on client. Movement desync may occur." ) );
 			continue;
 		}
 		for( const FWireInstance& Instance : Wire->GetWireInstances() )

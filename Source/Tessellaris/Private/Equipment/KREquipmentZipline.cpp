@@ -156,7 +156,8 @@ void AKREquipmentZipline::TryToGrab()
 	for( const FHitResult& Hit : Hits )
 	{
 		AKRBuildableWire* const Wire = Cast<AKRBuildableWire>( Hit.GetActor() );
-		const FWireInstance* const Strand = IsValid( Wire ) ? Wire->GetWireInstanceForMeshComponent( Cast<UStaticMeshComponent>( Hit.GetComponent() ) ) : nullptr;
+		const FWireInstance* const Strand = IsValid( Wire ) ? Wire->GetWireInstanceForMeshComponent( Cast<UStaticMeshComponent>( Hit.GetComponent() ) )
+															: nullptr;
 		if( !Strand || !CanGrab( Wire, Strand->Locations[ 0 ], Strand->Locations[ 1 ] ) )
 		{
 			continue;

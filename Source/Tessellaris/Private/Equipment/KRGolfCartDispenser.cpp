@@ -47,7 +47,8 @@ void AKRGolfCartDispenser::SetMaterial( UMaterialInterface* material )
 void AKRGolfCartDispenser::HandleDefaultEquipmentActionEvent( EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent )
 {
 	// The action is raised on the server too, where it would place a second vehicle.
-	if( action == EDefaultEquipmentAction::PrimaryFire && actionEvent == EDefaultEquipmentActionEvent::Pressed && IsLocalInstigator() && GetInstigatorCharacter() )
+	if( action == EDefaultEquipmentAction::PrimaryFire && actionEvent == EDefaultEquipmentActionEvent::Pressed && IsLocalInstigator()
+		&& GetInstigatorCharacter() )
 	{
 		SpawnGolfCart();
 	}
@@ -99,8 +100,8 @@ bool AKRGolfCartDispenser::IsVehicleInTheWay( const FVector& location, const FRo
 {
 	const FVector Extent = mCartPlacementClearance * 0.5;
 	TArray<FOverlapResult> Overlaps;
-	GetWorld()->OverlapMultiByChannel( Overlaps, location + FVector( 0.0, 0.0, Extent.Z ), rotation.Quaternion(), KRCollisionChannel::Clearance,
-		FCollisionShape::MakeBox( Extent ) );
+	GetWorld()->OverlapMultiByChannel(
+		Overlaps, location + FVector( 0.0, 0.0, Extent.Z ), rotation.Quaternion(), KRCollisionChannel::Clearance, FCollisionShape::MakeBox( Extent ) );
 	return Overlaps.ContainsByPredicate( []( const FOverlapResult& overlap ) { return IsValid( Cast<AKRVehicle>( overlap.GetActor() ) ); } );
 }
 

@@ -96,10 +96,7 @@ void AKRHoverPack::UnEquip()
 	SetDisplayRangeWarning( false );
 }
 
-float AKRHoverPack::GetCharacterUseDistanceOverride() const
-{
-	return mCurrentHoverMode == EHoverPackMode::HPM_Hover ? mCharacterUseDistanceWhenActive : 0.f;
-}
+float AKRHoverPack::GetCharacterUseDistanceOverride() const { return mCurrentHoverMode == EHoverPackMode::HPM_Hover ? mCharacterUseDistanceWhenActive : 0.f; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The hover mode
@@ -133,7 +130,8 @@ void AKRHoverPack::UpdateHovering( float deltaSeconds )
 
 void AKRHoverPack::SetHoverMode( EHoverPackMode mode, bool applyMovement )
 {
-	const bool IsRefused = ( mode == EHoverPackMode::HPM_Hover && !mHasConnection ) || ( mode == EHoverPackMode::HPM_HoverSlowFall && mCurrentPowerLevel <= 0.f );
+	const bool IsRefused = ( mode == EHoverPackMode::HPM_Hover && !mHasConnection )
+		|| ( mode == EHoverPackMode::HPM_HoverSlowFall && mCurrentPowerLevel <= 0.f );
 	if( mode == mCurrentHoverMode || IsRefused )
 	{
 		return;
@@ -246,8 +244,7 @@ void AKRHoverPack::MakeActiveNoise() { UKRNoise::MakeNoiseOfType( mActiveNoise, 
 bool AKRHoverPack::IsPowered( const UKRPowerConnectionComponent* connection ) const
 {
 	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	return IsValid( connection ) && !Cast<AKRHologram>( connection->GetOwner() )
-		&& ( connection->HasPower() || ( GameState && GameState->GetCheatNoPower() ) );
+	return IsValid( connection ) && !Cast<AKRHologram>( connection->GetOwner() ) && ( connection->HasPower() || ( GameState && GameState->GetCheatNoPower() ) );
 }
 
 bool AKRHoverPack::IsInRange( const FVector& location ) const
@@ -446,10 +443,7 @@ FVector AKRHoverPack::GetCurrentConnectionLocation() const
 	return IsValid( mCurrentRailroadTrack ) ? GetClosestPointOfTrack( *mCurrentRailroadTrack ) : mCurrentConnectionLocation;
 }
 
-float AKRHoverPack::GetHeightAboveCurrentConnection() const
-{
-	return mHasConnection ? float( GetActorLocation().Z - GetCurrentConnectionLocation().Z ) : 0.f;
-}
+float AKRHoverPack::GetHeightAboveCurrentConnection() const { return mHasConnection ? float( GetActorLocation().Z - GetCurrentConnectionLocation().Z ) : 0.f; }
 
 float AKRHoverPack::GetDistanceFromCurrentConnection() const
 {
