@@ -35,6 +35,7 @@ void FRailroadDrawing::LayTrackAt(int32 Row, int32 Column)
 	switch (Rows[Row][Column])
 	{
 	case TEXT('-'): Track = LayTrack(World, GetLocation(Row, Column - 1), GetLocation(Row, Column + 1)); break;
+	case TEXT('='): Track = LayTrack(World, GetLocation(Row, Column + 1), GetLocation(Row, Column - 1)); break;
 	case TEXT('X'): LayDiagonal(Row + 1, Row - 1); [[fallthrough]];
 	case TEXT('\\'): Track = LayDiagonal(Row - 1, Row + 1); break;
 	case TEXT('/'): Track = LayDiagonal(Row + 1, Row - 1); break;
@@ -43,6 +44,7 @@ void FRailroadDrawing::LayTrackAt(int32 Row, int32 Column)
 	default: return;
 	}
 	Tracks.Add({ Row, Column }, Track);
+	Names.Add({ Row, Column }, Track->GetFName());
 }
 
 UKRRailroadTrackConnectionComponent* FRailroadDrawing::FindEnd(int32 Row, int32 Column, bool bEastbound) const
@@ -77,6 +79,15 @@ void FRailroadDrawing::PlaceSignalsAt(int32 Row, int32 Column)
 		Place(false, Package);
 }
 
+FRailroadDrawing FRailroadDrawing::FindIn(UWorld* OtherWorld) const
+{
+	FRailroadDrawing Found = *this;
+	Found.World = OtherWorld;
+	for (auto& [Place, Track] : Found.Tracks)
+		Track = FindObject<AKRBuildableRailroadTrack>(OtherWorld->PersistentLevel, *Names[Place].ToString());
+	return Found;
+}
+
 TArray<FString> FRailroadDrawing::DrawBlocks() const
 {
 	TArray<FString> Result = Rows;
@@ -93,6 +104,8 @@ TArray<FString> FRailroadDrawing::DrawBlocks() const
 			const AKRBuildableRailroadSignal* const Westbound = GetSignal(Row, Column, false);
 			if (!Eastbound && !Westbound)
 			{
+				if (!Tracks.Contains({ Row, Column }) && Rows[Row][Column] != TEXT(' '))
+					Result[Row][Column] = TEXT('+');
 				continue;
 			}
 			const bool bEastClear = !Eastbound || Eastbound->GetAspect() == ERailroadSignalAspect::RSA_Clear;

@@ -11,6 +11,7 @@
  *     +-+-+-+
  *
  *   - \ / X      tracks. The two of an X cross without a joint; all others meet at their joints, and form switches there.
+ *   =            a track like -, but its spline runs west. Stations serve only the trains that run along the spline.
  *   ( )          a track that turns back to the next row
  *   +            a joint without a signal
  *   > < :        a joint with a block signal for trains that go east, for those that go west, or with both
@@ -28,6 +29,9 @@ public:
 	AKRBuildableRailroadSignal* GetSignal(int32 Row, int32 Column, bool bEastbound = true) const;
 	FVector GetLocation(int32 Row, int32 Column) const;
 
+	/** Looks for the same tracks in another world, which was opened from a save of this one. */
+	FRailroadDrawing FindIn(UWorld* OtherWorld) const;
+
 	/**
 	 * Draws the tracks as the letters of their blocks, the first of which is a, or as a dot. The signals of a joint become S if they show stop, and C if
 	 * they show clear. If only one of two shows clear, the joint becomes E or W.
@@ -42,4 +46,5 @@ private:
 	TArray<FString> Rows;
 	FVector Origin;
 	TMap<FIntPoint, AKRBuildableRailroadTrack*> Tracks;
+	TMap<FIntPoint, FName> Names;
 };

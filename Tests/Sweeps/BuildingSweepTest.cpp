@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableRailroadSwitchControl.h"
 #include "Buildables/KRBuildableWire.h"
 #include "Containers/StringConv.h"
 #include "EngineUtils.h"
@@ -99,7 +100,7 @@ public:
 		EXPECT_TRUE(FindBuilding(Client, Class)->GetActorLocation().Equals(FindBuilding(Server, Class)->GetActorLocation(), 1.0));
 	}
 
-	/** Dismantles the building with its children, and then the poles of a wire. */
+	/** Dismantles the building with its children, and then the poles of a wire or the track of a lever. */
 	void Dismantle(FTestWorld& Server, UClass* Class)
 	{
 		AKRBuildable* const Building = FindBuilding(Server, Class);
@@ -110,6 +111,10 @@ public:
 		if (const AKRBuildableWire* const Wire = Cast<AKRBuildableWire>(Building))
 		{
 			Actors.Append({ Wire->GetConnection(0)->GetOwner(), Wire->GetConnection(1)->GetOwner() });
+		}
+		if (const auto* const Lever = Cast<AKRBuildableRailroadSwitchControl>(Building))
+		{
+			Actors.Add(Lever->GetParentBuildableActor());
 		}
 		for (AActor* const Actor : Actors)
 		{

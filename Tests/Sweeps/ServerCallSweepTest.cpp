@@ -28,6 +28,7 @@ namespace
 		{ TEXT("KRGameState"), TEXT("The game state has no owner, so only the server itself can make its calls.") },
 		{ TEXT("ChaosWheeledVehicleMovementComponent"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRDriveablePawn"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
+		{ TEXT("KRLocomotiveMovementComponent"), TEXT("A player owns it only while he drives. The tests of the trains send it hostile values.") },
 		{ TEXT("KRWheeledVehicle"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRWheeledVehicleMovementComponent"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRStartingPod"), TEXT("A player owns it only while he lands, and its one call has no arguments.") },

@@ -6,7 +6,9 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
+#include "Buildables/KRBuildableRailroadBridge.h"
 #include "Buildables/KRBuildableRoad.h"
+#include "Buildables/KRBuildableTrainPlatform.h"
 #include "Containers/StringConv.h"
 #include "Engine/NetConnection.h"
 #include "EngineUtils.h"
@@ -17,6 +19,7 @@
 #include "Progression/KRRecipe.h"
 #include "Resources/KRResourceNodeGeyser.h"
 #include "SampleConstruction.h"
+#include "Tracks.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/CoreNet.h"
 #include "UObject/UObjectHash.h"
@@ -93,9 +96,21 @@ namespace
 		{
 			Road->mSplineData = MakeStraightSpline(Span);
 		}
+		else if (auto* const Bridge = Cast<AKRBuildableRailroadBridge>(&Building))
+		{
+			Bridge->mSplineData = MakeStraightSpline(Span);
+		}
+		else if (auto* const Lever = Cast<AKRBuildableRailroadSwitchControl>(&Building))
+		{
+			Lever->SetControlledConnection(LayTrack(Building.GetWorld(), Location, Location + Span)->GetConnection(1));
+		}
 		else if (auto* const Lift = Cast<AKRBuildableConveyorLift>(&Building))
 		{
 			Lift->SetTopTransform(FTransform(FVector(0.0, 0.0, 400.0)));
+		}
+		else if (auto* const Platform = Cast<AKRBuildableTrainPlatform>(&Building))
+		{
+			Platform->AssignRailroadTrack(LayTrack(Building.GetWorld(), Location - Span, Location + Span));
 		}
 		else if (auto* const Hole = Cast<AKRBuildablePassthrough>(&Building))
 		{

@@ -1,4 +1,6 @@
+#include "Equipment/KRBuildGunDismantle.h"
 #include "Railroad/KRTrainReplicationActor.h"
+#include "Stations.h"
 #include "TrainFixture.h"
 
 namespace
@@ -156,6 +158,70 @@ TEST_F(Consists, AnEngineThatFacesBackwardsHelpsToPull)
 	Ada.Keys.Press(EKeys::S);
 	Advance(1.0);
 	EXPECT_LT(GetVelocity(Train), -100.f);
+
+	// A driver who vanishes stays in his seat, but his last inputs do not.
+	Server->Leave(GetLocomotive(Train)->GetController<APlayerController>());
+	Advance(5.0);
+	EXPECT_TRUE(GetLocomotive(Train)->GetDriver());
+	EXPECT_EQ(GetVelocity(Train), 0.f);
+}
+
+TEST_F(Consists, AWatcherKeepsTheVehiclesOfATrainThatIsCut)
+{
+	OpenServer();
+	const FVector FarAway(150000, 0, 0);
+	AKRTrain* const Train = PlaceTrain(LayTrack(*Server, FarAway, FarAway + FVector(9000, 0, 0)), 8000, TEXT("DHHH"));
+	FTestWorld& Client = OpenClient(*Server);
+	FTestBuilder Watcher(*this, *Server, Client, GetVehicle(Train, 0)->GetActorLocation() + FVector(0, 1000, 0));
+	const TArray<TObjectPtr<AKRRailroadVehicle>> Seen = FindActor<AKRTrain>(Client)->GetConsist().Vehicles;
+	ASSERT_EQ(Seen.Num(), 4);
+	TArray<TWeakObjectPtr<AKRRailroadVehicle>> Kept(Seen);
+
+	Railroad().DecoupleTrains(GetVehicle(Train, 1), GetVehicle(Train, 2), EDecouplingPolicy::KeepFront);
+	for (int32 Frame = 0; Frame < 60; ++Frame)
+	{
+		Tick();
+		for (const TWeakObjectPtr<AKRRailroadVehicle>& Vehicle : Kept)
+		{
+			ASSERT_TRUE(Vehicle.IsValid()) << "frame " << Frame;
+		}
+	}
+	EXPECT_NE(Kept[1]->GetTrain(), Kept[2]->GetTrain());
+	EXPECT_EQ(Kept[2]->GetTrain()->GetConsist().Vehicles.Num(), 2);
+}
+
+TEST_F(Consists, OneRequestDismantlesATrackWithTheTrainOnIt)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(13500), TEXT("DH"));
+	Advance(0.5);
+	FTestBuilder Ada(*this, *Server, OpenClient(*Server), GetVehicle(Train, 0)->GetActorLocation() + FVector(0, 600, 0));
+	Ada.Keys.Tap(EKeys::X);
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.ServerGun().IsInState(EBuildGunState::BGS_DISMANTLE); }, 5.0));
+	AKRBuildableRailroadTrack* const Track = At(13500).GetTrack();
+	ASSERT_EQ(Track->GetVehicles().Num(), 2);
+	auto* const Dismantler = CastChecked<UKRBuildGunStateDismantle>(Ada.ServerGun().GetCurrentState());
+	Dismantler->Server_DismantleActors({ Track }, {});
+	EXPECT_FALSE(Track->GetIsDismantled());
+	Dismantler->Server_DismantleActors({ Track, GetVehicle(Train, 0), GetVehicle(Train, 1) }, {});
+	EXPECT_TRUE(Track->GetIsDismantled());
+	Advance(5.0);
+	EXPECT_TRUE(Trains().IsEmpty());
+}
+
+TEST_F(Consists, ACheatBringsATrainToAStation)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(5000), TEXT("DHd"));
+	Advance(0.1);
+	Train->Cheat_Teleport(PlaceStation(At(32000).GetTrack()));
+	Advance(1.0);
+	for (const auto& [Index, Distance] : { std::pair(0, 35000 - 800), std::pair(1, 35000 - 800 - 1500), std::pair(2, 35000 - 800 - 3000) })
+	{
+		EXPECT_NEAR(GetVehicle(Train, Index)->GetActorLocation().X, Origin.X + Distance, 1.0);
+	}
 }
 
 TEST_F(Consists, ALoadRepairsCouplersAndTrains)
@@ -166,13 +232,16 @@ TEST_F(Consists, ALoadRepairsCouplersAndTrains)
 	AKRTrain* const OneSided = PlaceTrain(At(20000), TEXT("DHH"));
 	AKRTrain* const Turned = PlaceTrain(At(30000), TEXT("DHH"));
 	AKRTrain* const Twice = PlaceTrain(At(40000), TEXT("DH"));
+	SetValue<AActor*>(Twice->GetFirstVehicle(), TEXT("mCoupledVehicleFront"), FirstTrack); // A damaged save may name anything.
 	Ring->GetFirstVehicle()->CoupleVehicleAt(Ring->GetLastVehicle(), ERailroadVehicleCoupler::RVC_FRONT);
 	Ring->GetLastVehicle()->CoupleVehicleAt(Ring->GetFirstVehicle(), ERailroadVehicleCoupler::RVC_BACK);
 	GetVehicle(OneSided, 1)->DecoupleVehicleAt(ERailroadVehicleCoupler::RVC_BACK);
 	GetVehicle(Turned, 1)->SetOrientationReversed(true);
 	SetValue<TObjectPtr<AKRRailroadVehicle>>(PlaceTrain(At(50000), TEXT("H")), TEXT("FirstVehicle"), Twice->GetLastVehicle());
 
+	FLogLines Lines(TEXT("LogSave"));
 	RestartServer();
+	EXPECT_FALSE(Lines.Contains(TEXT("coupled to 'Build_Track")));
 	EXPECT_EQ(DrawTrains(), (TArray<FString>{ TEXT("D"), TEXT("DH"), TEXT("DH"), TEXT("DHHD"), TEXT("H"), TEXT("H"), TEXT("H"), TEXT("h") }));
 	Advance(1.0);
 }

@@ -211,3 +211,73 @@ TEST_F(Driving, TheServerTamesForgedInputs)
 	Forge(Seen, 0, { -1, 1, 1.f, 1.f, 1.f, true });
 	EXPECT_EQ(std::get<0>(Read(0)), 0) << "a train that drives itself obeys nobody";
 }
+
+TEST(TrainValues, FollowTheirLimits)
+{
+	const FTrainInputRate Rate{ 5.f, 1.f };
+	for (const auto& [Current, Target, Expected] : std::initializer_list<std::tuple<float, float, float>>{ { 0.5f, 1.f, 1.f }, { 0.5f, 0.f, 0.4f },
+			 { -0.5f, -1.f, -1.f }, { -0.5f, 0.f, -0.4f }, { 0.f, 1.f, 0.1f }, { 0.f, -1.f, -0.5f }, { 0.5f, 0.45f, 0.45f } })
+	{
+		EXPECT_FLOAT_EQ(Rate.Step(0.1f, Current, Target), Expected) << Current << " to " << Target;
+	}
+
+	FClientTrainData Data;
+	Data.Pack(5000.f, 0.5f, NAN, 3.f);
+	EXPECT_EQ(Data.PackedData, 0xff0080ffu);
+	EXPECT_EQ(Data.GetSpeed(), 4000.f);
+}
+
+TEST_F(Driving, APlayerTakesOverAMovingTrain)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(50000), TEXT("DH"));
+	Advance(0.2);
+	Train->GetSimulationData().Velocity = -3000.f;
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	const float Velocity = GetVelocity(Train);
+	ASSERT_LT(Velocity, -1000.f);
+	Ada.Keys.Tap(EKeys::SpaceBar); // The brake is on, until somebody takes it off.
+	Ada.Keys.Press(EKeys::S);
+	Advance(2.0);
+	EXPECT_LT(GetVelocity(Train), Velocity - 300.f) << "the reverser follows the motion";
+}
+
+TEST_F(Driving, TheKeysThatADriverHeldWhenHeLeftHaveNoEffect)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(12500), TEXT("DH"));
+	Advance(0.5);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	const auto LeaveWithKeysHeld = [&]
+	{
+		Ada.Keys.Press(EKeys::W);
+		Ada.Keys.Press(EKeys::LeftMouseButton);
+		Advance(0.5);
+		EXPECT_TRUE(GetLocomotive(Train)->GetLocomotiveMovementComponent()->GetHornInput());
+		Ada.Keys.Tap(EKeys::E);
+		Advance(0.5);
+		Ada.Keys.Release(EKeys::W);
+		Ada.Keys.Release(EKeys::LeftMouseButton);
+		ASSERT_FALSE(GetLocomotive(Train)->GetDriver());
+		for (const AKRTrain* const Copy : { const_cast<const AKRTrain*>(Train), const_cast<const AKRTrain*>(FindTrain(Ada.World, Train)) })
+		{
+			EXPECT_FALSE(GetLocomotive(Copy)->GetLocomotiveMovementComponent()->GetHornInput());
+		}
+	};
+	LeaveWithKeysHeld();
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 10.0));
+	EXPECT_TRUE(GetLocomotive(Train)->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+	Ada.Keys.Tap(EKeys::SpaceBar); // This releases the brake.
+	Advance(1.0);
+	EXPECT_EQ(GetVelocity(Train), 0.f);
+	EXPECT_FALSE(GetLocomotive(Train)->GetLocomotiveMovementComponent()->GetHornInput());
+
+	// In a train that drives itself, the horn is all that the player has.
+	Train->SetSelfDrivingEnabled(true);
+	Train->SetMultipleUnitMaster(GetLocomotive(Train), true);
+	Advance(0.5);
+	LeaveWithKeysHeld();
+}

@@ -52,3 +52,76 @@ TEST_F(Switches, ATrainThrowsTheSwitchBehindItAndFollowsTheOneAhead)
 		}
 	}
 }
+
+TEST_F(Switches, AClientWhoHearsOfASwitchTooLateSeesTheTrainOnTheRightTrack)
+{
+	OpenServer();
+	const FVector Fork = Origin + FVector(12000, 0, 0), Ahead = FVector::ForwardVector, Beside(0, 500, 0), Length(7000, 0, 0);
+	FirstTrack = LayTrack(*Server, Origin, Fork);
+	AKRBuildableRailroadTrack* const Straight = LayTrack(*Server, Fork, Fork + Length * 4);
+	AKRBuildableRailroadTrack* const Siding = LayCurve(*Server, Fork, Ahead, Fork + Length + Beside, Ahead);
+	LayTrack(*Server, Fork + Length + Beside, Fork + Length * 4 + Beside);
+	PowerTracks(FirstTrack);
+	Tick();
+	Tick();
+	UKRRailroadTrackConnectionComponent* const Switch = FirstTrack->GetConnection(1);
+	Switch->SetSwitchPosition(Switch->GetSwitchPositionForTrack(Straight));
+	AKRTrain* const Train = PlaceTrain(At(6000), TEXT("DHH"));
+	Advance(0.5);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	const AKRTrain* const Seen = FindTrain(Ada.World, Train);
+	NetSockets::SetLocalConditions({ .Delay = 0.08 });
+	Ada.Keys.Press(EKeys::W);
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVehicle(Train, 0)->GetActorLocation().X > Fork.X - 100; }, 20.0));
+
+	Switch->SetSwitchPosition(Switch->GetSwitchPositionForTrack(Siding));
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVehicle(Train, 2)->GetActorLocation().X > Fork.X + Length.X; }, 20.0));
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		EXPECT_LT(FVector::Dist(GetVehicle(Seen, Index)->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()), 200.0) << Index;
+	}
+}
+
+TEST_F(Switches, ALongTrainKeepsTogetherOnATightLoop)
+{
+	constexpr int32 NumTracks = 8;
+	constexpr double Radius = 3000.0, Length = Radius * 2 * UE_DOUBLE_PI / NumTracks;
+	OpenServer();
+	TArray<AKRBuildableRailroadTrack*> Loop;
+	for (int32 Index = 0; Index < NumTracks; ++Index)
+	{
+		const FRotator From(0, 360.0 / NumTracks * Index, 0), To(0, 360.0 / NumTracks * (Index + 1), 0);
+		const FVector Start = From.Vector() * Radius;
+		Loop.Add(LayTrackAlong(*Server, Origin + FVector(10000, 0, 0) + Start,
+			{ FSplinePointData(FVector::ZeroVector, From.RotateVector(FVector::RightVector) * Length),
+				FSplinePointData(To.Vector() * Radius - Start, To.RotateVector(FVector::RightVector) * Length) }));
+	}
+	AKRTrain* const Train = PlaceTrain(FRailroadTrackPosition(Loop[3], 100.f, 1.f), TEXT("DHhHhHd"));
+	for (const bool bReal : { true, false })
+	{
+		// Far from all players, the vehicles move without their actors.
+		Train->ForEachVehicle([bReal](AKRRailroadVehicle& Vehicle) { Vehicle.SetForceRealMode(bReal); });
+		for (const float Velocity : { 3500.f, -3500.f })
+		{
+			SCOPED_TRACE(testing::Message() << Velocity << (bReal ? " real" : " simulated"));
+			for (int32 Frame = 0; Frame < 200; ++Frame)
+			{
+				Train->GetSimulationData().Velocity = Velocity;
+				Tick(0.1f);
+				for (int32 Index = 1; Index < 7; ++Index)
+				{
+					const AKRRailroadVehicle* const Pair[] = { GetVehicle(Train, Index - 1), GetVehicle(Train, Index) };
+					const double Gap = FVector::Dist(Pair[0]->GetActorLocation(), Pair[1]->GetActorLocation())
+						- (Pair[0]->GetLength() + Pair[1]->GetLength()) / 2;
+					ASSERT_NEAR(Gap, 0.0, 50.0) << "before vehicle " << Index << " in frame " << Frame;
+				}
+			}
+		}
+	}
+	int32 NumStanding = 0;
+	for (const AKRBuildableRailroadTrack* const Track : Loop)
+	{
+		NumStanding += Track->GetVehicles().Num();
+	}
+	EXPECT_EQ(NumStanding, 7);
+}

@@ -13,6 +13,7 @@
 #include "Power/KRPowerInfoComponent.h"
 #include "RemoteBuilders.h"
 #include "SetValue.h"
+#include "TruckPaths.h"
 #include "Walkers.h"
 
 namespace
@@ -119,6 +120,20 @@ TEST_F(JumpPads, ALooseBodyIsThrownToTheLandingLocationWhateverSpeedItCameWith)
 	ASSERT_TRUE(AdvanceUntil([&] { return Body->GetComponentLocation().Z < 80; }, 10));
 	EXPECT_LT(MissOf(Body->GetComponentLocation()), 0.1);
 	EXPECT_EQ(Log.Count(TEXT("LAUNCH [Components: 1,")), 1);
+}
+
+TEST_F(JumpPads, ATruckIsThrownToTheLandingLocationOnce)
+{
+	FTestWorld& World = OpenAlone();
+	PutPad(World);
+	ASSERT_TRUE(ChargesFully());
+	Place(Walker, Site + FVector(0, 1500, 0));
+	const FLogLines Log;
+	const AKRWheeledVehicle& Truck = *SpawnTruck(World, Site + FVector(0, 0, 400));
+	ASSERT_TRUE(AdvanceUntil([&] { return Truck.GetActorLocation().Z > 700; }, 10));
+	ASSERT_TRUE(AdvanceUntil([&] { return Truck.GetActorLocation().Z < 60; }, 10));
+	EXPECT_LT(MissOf(Truck.GetActorLocation()), 0.15);
+	EXPECT_EQ(Log.Count(TEXT("LAUNCH [Components: 0, Characters: 0, Vehicles: 1]")), 1);
 }
 
 TEST_F(JumpPads, ARemotePlayerWhoStepsOnThePadIsThrownOnBothSidesAndPaysOnce)

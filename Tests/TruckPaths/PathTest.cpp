@@ -1,9 +1,11 @@
 #include "Algo/AllOf.h"
+#include "Buildables/KRBuildableDockingStation.h"
 #include "Buildings.h"
 #include "Components/SplineComponent.h"
-#include "Map/KRMinimapCaptureActor.h"
+#include "Representation/KRActorRepresentation.h"
 #include "Resources/KRItemDescriptor.h"
 #include "TruckPaths.h"
+#include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
@@ -213,8 +215,57 @@ TEST_F(Paths, ALongSegmentIsSampledBeyondItsMargin)
 	EXPECT_EQ(Vehicles.CalculateStraightDistanceFromPrevious(Server->SpawnActor<AKRTargetPoint>()), 0.f);
 }
 
+TEST_F(Paths, EachVisitOfAStationHasOneDockingPoint)
+{
+	AKRBuildableDockingStation* const Station = SpawnBuilding<AKRBuildableDockingStation>(Server, TEXT("WheeledVehicles/Build_Wainhouse"));
+	const struct
+	{
+		const TCHAR* Before; // The points of the path. A number is a stop of so many seconds in the dock area, and "p" a point there that is passed.
+		const TCHAR* After; // What is left, with the docking points as numbers.
+	} Cases[] = {
+		{ TEXT("....579..."), TEXT("....G...") }, // 21 seconds.
+		{ TEXT(".....p...."), TEXT(".....1....") },
+		{ TEXT("..2...3....."), TEXT("..5.....") },
+		{ TEXT("..2....3...."), TEXT("..2....3....") },
+		{ TEXT("2..."), TEXT("2...") },
+		{ TEXT(".2."), TEXT(".2.") },
+		{ TEXT("234"), TEXT("9") },
+		{ TEXT("4........"), TEXT("4........") },
+		{ TEXT("........."), TEXT(".........") },
+	};
+	for (const auto& Case : Cases)
+	{
+		const FString Before(Case.Before), After(Case.After);
+		TArray<FPathPoint> Points;
+		for (int32 Index = 0; Index < Before.Len(); ++Index)
+		{
+			const bool bIsAtStation = Before[Index] != '.';
+			const FVector Location = bIsAtStation ? FVector(300 - 50 * Index, 0, 20) : FVector(3000, 1000 * Index, 0);
+			Points.Add({ Location, bIsAtStation && Before[Index] != 'p' ? 0 : 30, float(Before[Index] - '0') });
+		}
+		AKRDrivingTargetList* const Path = LayPath(Server, Points);
+		EXPECT_EQ(Path->CleanUpDockingTargets(nullptr), !Before.Replace(TEXT("."), TEXT("")).IsEmpty());
+		EXPECT_FALSE(Path->CleanUpDockingTargets(Station));
+
+		FString Found;
+		for (const AKRTargetPoint* const Point : PointsOf(*Path))
+		{
+			const int32 WaitTime = FMath::RoundToInt(Point->GetWaitTime());
+			Found += !Point->IsDockingTarget() ? TCHAR('.') : WaitTime < 10 ? TCHAR('0' + WaitTime) : TCHAR('G' + WaitTime - 21);
+			EXPECT_TRUE(!Point->IsDockingTarget() || (Point->GetActorLocation().Equals(FVector(0, 0, 20), 0.1) && Point->GetTargetSpeed() == 0));
+			EXPECT_TRUE(!Point->IsDockingTarget() || PointsOf(*Path).Num() == 1 || Point->GetActorForwardVector().X < -0.9);
+		}
+		EXPECT_EQ(Found, After);
+		EXPECT_EQ(Path->GetTargetCount(), After.Len());
+		EXPECT_EQ(Path->IsNearingStation(Path->GetFirst(), Station, 3), After.Left(3) != TEXT("..."));
+		Path->Destroy();
+	}
+}
+
 TEST_F(Paths, TheMapShowsThePathInTheMiddleOfTheWidget)
 {
+	const AKRBuildableDockingStation* const Station = SpawnBuilding<AKRBuildableDockingStation>(
+		Server, TEXT("WheeledVehicles/Build_Wainhouse"), FVector(8000, 0, 0));
 	AKRDrivingTargetList* const Path = LayPath(Server, { { FVector(0, 0, 0) }, { FVector(8000, 0, 0) }, { FVector(8000, 4000, 0) }, { FVector(0, 4000, 0) } });
 	FDrivingTargetListMapData Data;
 	Path->GetMapData(500.f, 8, Data);
@@ -234,13 +285,18 @@ TEST_F(Paths, TheMapShowsThePathInTheMiddleOfTheWidget)
 	const FVector2D OnMap(500.0 * (0.5 + 8000.0 / 100000.0), 500.0 * 0.5);
 	const FVector2D Drawn = (OnMap - FVector2D(250, 250)) * Data.MapTransform.Scale + Data.MapTransform.Translation + FVector2D(250, 250);
 	EXPECT_TRUE(Drawn.Equals(Data.PathPoints[2], 0.5));
+	ASSERT_EQ(Data.Stations.Num(), 1);
+	EXPECT_TRUE(Data.Stations[0].Station->GetRealActor() == Station->GetInfo());
+	EXPECT_TRUE(Data.Stations[0].DisplayPosition.Equals(Data.PathPoints[2], 0.5));
+
+	// The arrows keep away from the station.
 	ASSERT_EQ(Data.ArrowTransforms.Num(), 2);
+	EXPECT_FALSE(Data.ArrowTransforms.ContainsByPredicate([&](const FWidgetTransform& Arrow) { return Arrow.Translation.Equals(Data.PathPoints[2], 0.5); }));
 	EXPECT_NEAR(FMath::Abs(Data.ArrowTransforms[0].Angle - Data.ArrowTransforms[1].Angle), 180.f, 0.1f);
 }
 
 TEST_F(Paths, ALoadedChainIsCutWhereItIsTooLongOrMeetsItself)
 {
-	ChangeDefaults<AKRDrivingTargetList>();
 	const auto Load = [&](int32 NumPoints, int32 NextOfLast)
 	{
 		AKRDrivingTargetList* const Path = LayRoundPath(Server, FVector::ZeroVector, 5000, NumPoints);

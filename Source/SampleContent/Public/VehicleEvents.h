@@ -4,9 +4,11 @@
 #include "VehicleEvents.generated.h"
 
 class AActor;
+class AKRBuildableDockingStation;
 class AKRVehicle;
+class UBoxComponent;
 
-/** The bodies of the events that the vehicles and the thornbush answer. */
+/** The bodies of the events that the vehicles, their station and the thornbush answer. */
 UCLASS()
 class SAMPLECONTENT_API UVehicleEvents : public UBlueprintFunctionLibrary
 {
@@ -19,6 +21,12 @@ public:
 	/** Makes the component named BenchBox the box at which players use the vehicle's workbench. */
 	UFUNCTION()
 	static void FindWorkBenchBox( AKRVehicle* vehicle );
+
+	/** Returns the component named DockArea. */
+	UFUNCTION()
+	static UBoxComponent* FindDockArea( AKRBuildableDockingStation* station );
+	UFUNCTION()
+	static FLinearColor GetStationMapColor( AKRBuildableDockingStation* station ) { return FLinearColor( 0.9f, 0.8f, 0.3f ); }
 
 	UFUNCTION()
 	static float GetThornbushThreshold( AActor* bush ) { return 300.f; }

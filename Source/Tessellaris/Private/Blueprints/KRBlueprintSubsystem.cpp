@@ -73,6 +73,7 @@ void AKRBlueprintSubsystem::Init()
 		{
 			AddBlueprintDesigner( *It );
 		}
+		FindBuildingsThatAwaitEffects();
 	}
 	mSessionFolder = GetSessionBlueprintPath();
 	GameState->OnSessionNameChanged.AddUniqueDynamic( this, &AKRBlueprintSubsystem::OnSessionNameChanged );
@@ -80,10 +81,7 @@ void AKRBlueprintSubsystem::Init()
 	GenerateManifest();
 	CreateBlueprintCategoriesFromRecords();
 	RefreshBlueprintsAndDescriptors();
-	if( !HasAuthority() )
-	{
-		GenerateClientServerManifestDiff();
-	}
+	GenerateClientServerManifestDiff();
 	mHasInitialized = true;
 }
 
@@ -134,6 +132,7 @@ void AKRBlueprintSubsystem::OnSessionNameChanged( const FString& sessionName )
 	{
 		CopyMissingFiles( OldFolder, mSessionFolder );
 		GenerateManifest();
+		GenerateClientServerManifestDiff();
 		mBlueprintDescriptorsRequireRefresh = true;
 	}
 }

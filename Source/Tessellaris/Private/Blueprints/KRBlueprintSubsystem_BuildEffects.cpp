@@ -3,6 +3,7 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildable.h"
 #include "Engine/World.h"
+#include "EngineUtils.h"
 #include "Factory/KRBuildEffectActor.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 
@@ -26,7 +27,18 @@ FBlueprintBuildEffectData& AKRBlueprintSubsystem::FindOrAddBuildEffect( int32 id
 
 void AKRBlueprintSubsystem::NotifyBuildableWithBlueprintBuildIDSet( AKRBuildable* buildable, int32 id )
 {
-	FindOrAddBuildEffect( id ).Buildables.Add( buildable );
+	FindOrAddBuildEffect( id ).Buildables.AddUnique( buildable );
+}
+
+void AKRBlueprintSubsystem::FindBuildingsThatAwaitEffects()
+{
+	for( TActorIterator<AKRBuildable> It( GetWorld() ); It; ++It )
+	{
+		if( It->mIsMultiSpawnedBuildable && It->HasActorBegunPlay() && It->mBlueprintBuildEffectID != INDEX_NONE )
+		{
+			NotifyBuildableWithBlueprintBuildIDSet( *It, It->mBlueprintBuildEffectID );
+		}
+	}
 }
 
 void AKRBlueprintSubsystem::NotifyRuntimeInstanceWithBlueprintBuildIDSet(

@@ -8,6 +8,7 @@
 #include "EngineUtils.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
+#include "GameFramework/Pawn.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "KRLogCategories.h"
 #include "Misc/EngineVersion.h"
@@ -39,8 +40,9 @@ void AKRBlueprintSubsystem::CalculateBlueprintCost( const TArray<AKRBuildable*>&
 		out_cost.Emplace( Stack.Item.ItemClass, Stack.NumItems );
 	}
 	// A refund contains the paint already.
-	CalculateBlueprintCustomizationCost(
-		buildables.FilterByPredicate( []( AKRBuildable* building ) { return !IKRDismantleInterface::Execute_CanDismantle( building ); } ), out_cost );
+	CalculateBlueprintCustomizationCost( buildables.FilterByPredicate( []( AKRBuildable* building )
+											 { return IsValid( building ) && !IKRDismantleInterface::Execute_CanDismantle( building ); } ),
+		out_cost );
 	UKRInventoryLibrary::ConsolidateItemsAmount( out_cost );
 }
 
@@ -98,8 +100,8 @@ void AKRBlueprintSubsystem::CollectObjects( const TArray<AKRBuildable*>& buildab
 	{
 		Collector.mExcludedClasses.Add( Class );
 	}
-	// The given buildings are in the result anyway. What they lead to may refer to others, such as a station to all stations of its railroad.
-	Collector.mExcludedClasses.Add( AKRBuildable::StaticClass() );
+	// The given buildings are in the result anyway, and must not lead to others. A docked vehicle, for example, knows all stations of its route.
+	Collector.mExcludedClasses.Append( { AKRBuildable::StaticClass(), APawn::StaticClass() } );
 	Collector.CollectReferences( TArray<UObject*>( buildables ) );
 
 	out_objects.RemoveAll(

@@ -72,6 +72,10 @@ void AKRBlueprintSubsystem::OnRep_ServerManifest()
 
 void AKRBlueprintSubsystem::GenerateClientServerManifestDiff()
 {
+	if( HasAuthority() )
+	{
+		return;
+	}
 	mMissingClientBlueprints.Reset();
 	for( const FBlueprintNameAndHash& Entry : mServerManifest.Entries )
 	{

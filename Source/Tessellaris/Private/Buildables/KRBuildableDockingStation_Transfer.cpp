@@ -149,7 +149,10 @@ void AKRBuildableDockingStation::Factory_LoadFuel( AKRWheeledVehicle& vehicle, f
 	Fuel.NumItems = FMath::Min3( FMath::CeilToInt( StackSize * numStacks ), StackSize, Fuel.NumItems );
 
 	// A tank that had to take the whole amount would never get full, and its truck might wait for that.
-	mFuelInventory->RemoveFromIndex( Slot, vehicle.GetFuelInventory()->AddStack( Fuel, true ) );
+	if( const int32 NumAdded = vehicle.GetFuelInventory()->AddStack( Fuel, true ); NumAdded > 0 )
+	{
+		mFuelInventory->RemoveFromIndex( Slot, NumAdded );
+	}
 }
 
 bool AKRBuildableDockingStation::FilterFuelClasses( TSubclassOf<UObject> object, int32 idx ) const

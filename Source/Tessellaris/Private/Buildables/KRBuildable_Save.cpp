@@ -6,6 +6,7 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Power/KRCircuitSubsystem.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Save/KRCustomVersions.h"
 
 void AKRBuildable::Serialize( FArchive& ar )
@@ -49,6 +50,18 @@ template<class TPort> static void CutLinkUnlessMutualInOneDesigner( TPort& port 
 	}
 }
 
+/** Separates a track end from each joined end that stands in another designer, or does not list the joint. */
+static void CutJointsUnlessMutualInOneDesigner( UKRRailroadTrackConnectionComponent& trackEnd )
+{
+	for( UKRRailroadTrackConnectionComponent* const Joined : trackEnd.GetConnections() )
+	{
+		if( !Joined || Joined->GetOuterBlueprintDesigner() != trackEnd.GetOuterBlueprintDesigner() || !Joined->GetConnections().Contains( &trackEnd ) )
+		{
+			trackEnd.RemoveConnection( Joined );
+		}
+	}
+}
+
 void AKRBuildable::BlueprintCleanUpFaultyConnectionHookups()
 {
 	for( UKRConnectionComponent* Connection : TInlineComponentArray<UKRConnectionComponent*>( this ) )
@@ -61,7 +74,10 @@ void AKRBuildable::BlueprintCleanUpFaultyConnectionHookups()
 		{
 			CutLinkUnlessMutualInOneDesigner( *PipePort );
 		}
-		// TODO(Railroad): a track connection drops each partner that stands in another designer or whose switch points elsewhere.
+		else if( UKRRailroadTrackConnectionComponent* const TrackEnd = Cast<UKRRailroadTrackConnectionComponent>( Connection ) )
+		{
+			CutJointsUnlessMutualInOneDesigner( *TrackEnd );
+		}
 	}
 }
 

@@ -6,11 +6,17 @@
 #include "Math/RotationMatrix.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
 
+static bool IsNoNumber( const FSplinePointData& point )
+{
+	return point.Location.ContainsNaN() || point.ArriveTangent.ContainsNaN() || point.LeaveTangent.ContainsNaN();
+}
+
+bool KRSplineShape::AreUsable( const FPoints& points ) { return points.Num() >= 2 && !points.ContainsByPredicate( &IsNoNumber ); }
+
 void KRSplineShape::EnsureTwoPoints( const AActor& building, FPoints& points )
 {
 	// Only a damaged save holds such a point. It would leave the spline without a length.
-	points.RemoveAll(
-		[]( const FSplinePointData& point ) { return point.Location.ContainsNaN() || point.ArriveTangent.ContainsNaN() || point.LeaveTangent.ContainsNaN(); } );
+	points.RemoveAll( &IsNoNumber );
 	if( points.Num() < 2 )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, making up some new values." ),
@@ -112,11 +118,9 @@ TArray<TObjectPtr<UMaterialInterface>> KRSplineShape::CollectSkinMaterials(
 	return Materials;
 }
 
-TArray<FInstanceData> KRSplineShape::MakeInstances( const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale )
+TArray<FInstanceData> KRSplineShape::MakeInstances(
+	const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale, int32 firstBendFloat )
 {
-	// The first floats of an instance belong to the customization.
-	constexpr int32 NumCustomizationFloats = 20;
-
 	TArray<FInstanceData> Instances;
 	for( const FSplineMeshPiece& Piece : UKRSplineMeshGenerationLibrary::DivideSplineEvenly( &spline, meshLength, ESplineCoordinateSpace::World ) )
 	{
@@ -125,7 +129,7 @@ TArray<FInstanceData> KRSplineShape::MakeInstances( const USplineComponent& spli
 			spline.GetComponentTransform().InverseTransformPosition( Piece.Start ), FVector( lengthScale, 1.0, 1.0 ) );
 
 		TArray<float>& Floats = Instance.DefaultPerInstanceCustomData;
-		Floats.SetNumZeroed( NumCustomizationFloats );
+		Floats.SetNumZeroed( firstBendFloat );
 		for( const FVector& Vector : { Piece.Start, Piece.StartTangent, Piece.End, Piece.EndTangent } )
 		{
 			Floats.Append( { static_cast<float>( Vector.X ), static_cast<float>( Vector.Y ), static_cast<float>( Vector.Z ) } );

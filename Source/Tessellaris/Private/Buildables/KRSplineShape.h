@@ -8,6 +8,9 @@ namespace KRSplineShape
 {
 	using FPoints = TArray<FSplinePointData>;
 
+	/** Returns whether there are two points or more, and all of them are numbers. Only a damaged save has others. */
+	bool AreUsable( const FPoints& points );
+
 	/** Drops the points that are not finite. If fewer than two are left, they become a short straight line, with a warning that names the building. */
 	void EnsureTwoPoints( const AActor& building, FPoints& points );
 
@@ -51,8 +54,12 @@ namespace KRSplineShape
 	TArray<TObjectPtr<UMaterialInterface>> CollectSkinMaterials(
 		TSubclassOf<UKRFactorySkinActorData> skinClass, TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin );
 
-	/** Returns a copy of the template for each piece of the spline, scaled along its length. The custom data tells the material how to bend the mesh. */
-	TArray<FInstanceData> MakeInstances( const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale );
+	/** The first of the 13 custom data floats that tell the material of a belt or a pipe how to bend the mesh. The floats before them belong to the paint. */
+	inline constexpr int32 FirstBendFloat = 20;
+
+	/** Returns a copy of the template for each piece of the spline, scaled along its length, with the floats that bend the mesh. */
+	TArray<FInstanceData> MakeInstances(
+		const USplineComponent& spline, float meshLength, const FInstanceData& instanceTemplate, float lengthScale, int32 firstBendFloat = FirstBendFloat );
 
 	/** Creates the instances for the building, and appends their handles. */
 	void AddInstances( AActor& building, const TArray<FInstanceData>& instances, TArray<FInstanceHandle*>& out_handles, bool hidden );

@@ -124,18 +124,6 @@ void AKRCharacterPlayer::HotKeyPaint( TSubclassOf<UKRCustomizationRecipe> custom
 	mBuildGun->GotoPaintState( customizationRecipe, true );
 }
 
-static UKRBlueprintDescriptor* FindBlueprintByName( const AKRBlueprintSubsystem& blueprints, const FString& name )
-{
-	for( UKRBlueprintDescriptor* const Descriptor : blueprints.GetAllBlueprintDescriptors() )
-	{
-		if( Descriptor && Descriptor->GetItemNameFromInstanceAsString().ToLower() == name.ToLower() )
-		{
-			return Descriptor;
-		}
-	}
-	return nullptr;
-}
-
 void AKRCharacterPlayer::HotKeyBlueprint( const FString& blueprintName )
 {
 	if( !IsValid( mBuildGun ) || !CanEquipBuildGun() )
@@ -149,7 +137,7 @@ void AKRCharacterPlayer::HotKeyBlueprint( const FString& blueprintName )
 		return;
 	}
 	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
-	UKRBlueprintDescriptor* const Descriptor = Blueprints ? FindBlueprintByName( *Blueprints, blueprintName ) : nullptr;
+	UKRBlueprintDescriptor* const Descriptor = Blueprints ? Blueprints->FindBlueprintDescriptor( blueprintName ) : nullptr;
 	if( !Descriptor )
 	{
 		return;

@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildableConveyorLift.h"
 #include "Buildables/KRBuildablePipeHyper.h"
 #include "Buildables/KRBuildablePipeline.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Buildables/KRBuildableWire.h"
 #include "EngineUtils.h"
 #include "Factory/KRBuildableSubsystem.h"
@@ -38,7 +39,10 @@ namespace FactoryStats
 		{
 			stats.WireLength += Wire->GetLength();
 		}
-		// TODO(Railroad): add the length of a track to RailroadLength.
+		else if( const AKRBuildableRailroadTrack* const Track = Cast<AKRBuildableRailroadTrack>( building ) )
+		{
+			stats.RailroadLength += Track->GetLength();
+		}
 	}
 
 	static void ConsolidateAndSort( TArray<FItemAmount>& amounts )

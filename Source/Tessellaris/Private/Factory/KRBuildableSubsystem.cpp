@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildablePipeBase.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "DJSONObject.h"
 #include "Engine/World.h"
 #include "Factory/KRBuildEffectActor.h"
@@ -65,7 +66,7 @@ void AKRBuildableSubsystem::BeginPlay()
 
 	BindConveyorRenderOption();
 	mPreviewSkinsOnBuildablesList.AddUnique( AKRBuildableConveyorBase::StaticClass() );
-	// TODO(Railroad): add the class of tracks to mPreviewSkinsOnBuildablesList.
+	mPreviewSkinsOnBuildablesList.AddUnique( AKRBuildableRailroadTrack::StaticClass() );
 	mPreviewSkinsOnBuildablesList.AddUnique( AKRBuildablePipeBase::StaticClass() );
 }
 

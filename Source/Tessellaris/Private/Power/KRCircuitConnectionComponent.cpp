@@ -139,7 +139,10 @@ void UKRCircuitConnectionComponent::RemoveHiddenConnection( UKRCircuitConnection
 	check( other );
 	mHiddenConnections.Remove( other );
 	other->mHiddenConnections.Remove( this );
-
+	if( !IsConnected() && !other->IsConnected() )
+	{
+		return; // Connections that reach no machine have no circuit to leave.
+	}
 	if( AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() ) )
 	{
 		Subsystem->DisconnectComponents( this, other );

@@ -16,6 +16,7 @@ void AKRRailroadSubsystem::PostLoadGame_Implementation( int32 saveVersion, int32
 	for( UKRPowerConnectionComponent* const ThirdRail : TInlineComponentArray<UKRPowerConnectionComponent*>( this ) )
 	{
 		ThirdRail->SetIsReplicated( false );
+		mLoadedThirdRails.Add( ThirdRail );
 	}
 	constexpr int32 FirstVersionWithTrainClass = 28;
 	if( saveVersion < FirstVersionWithTrainClass )

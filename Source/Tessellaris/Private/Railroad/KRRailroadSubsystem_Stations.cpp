@@ -1,14 +1,10 @@
 #include "Railroad/KRRailroadSubsystem.h"
 
 #include "Buildables/KRBuildableRailroadStation.h"
-#include "DrawDebugHelpers.h"
 #include "Engine/World.h"
-#include "HAL/IConsoleManager.h"
 #include "KRLogCategories.h"
-#include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRTrain.h"
-#include "Railroad/KRTrainPlatformConnection.h"
 #include "Railroad/KRTrainStationIdentifier.h"
 
 // --- Names ---
@@ -154,20 +150,6 @@ void AKRRailroadSubsystem::GetTrainStations( int32 trackID, TArray<AKRTrainStati
 	}
 }
 
-// --- The third rail ---
-
-static TAutoConsoleVariable<bool> CVarDebugPlatformConnections( TEXT( "KR.Trains.DebugPlatformConnections" ), false,
-	TEXT( "1 = platform connections debug visualization should be drawn when platforms are built, 0 = disabled" ) );
-
-static void JoinPlatformToThirdRail( const AKRBuildableTrainPlatform& platform, UKRPowerConnectionComponent& thirdRail )
-{
-	if( UKRPowerConnectionComponent* const Connection = platform.FindComponentByClass<UKRPowerConnectionComponent>() )
-	{
-		Connection->ClearHiddenConnections();
-		Connection->AddHiddenConnection( &thirdRail );
-	}
-}
-
 void AKRRailroadSubsystem::UpdateTrainStation( AKRBuildableRailroadStation* station )
 {
 	AKRTrainStationIdentifier* const Identifier = station->GetStationIdentifier();
@@ -179,28 +161,4 @@ void AKRRailroadSubsystem::UpdateTrainStation( AKRBuildableRailroadStation* stat
 	UE_LOG( LogRailroad, Log, TEXT( "KRRailroadSubsystem::UpdateTrainStation, Name: '%s', Track: %i to %i" ), *station->GetName(),
 		Identifier->GetTrackGraphID(), TrackGraphID );
 	Identifier->SetTrackGraphID( TrackGraphID );
-	if( UKRPowerConnectionComponent* const ThirdRail = GetThirdRailForTrackGraph( TrackGraphID ) )
-	{
-		JoinPlatformToThirdRail( *station, *ThirdRail );
-		RefreshPlatformPowerConnectionsFromStation( *station, *ThirdRail );
-	}
-}
-
-void AKRRailroadSubsystem::RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station, UKRPowerConnectionComponent& thirdRail )
-{
-	const UKRTrainPlatformConnection* Exit = station.GetStationOutputConnection();
-	while( UKRTrainPlatformConnection* const Entry = Exit ? Exit->GetConnectedTo() : nullptr )
-	{
-		const AKRBuildableTrainPlatform* const Platform = Entry->GetPlatformOwner();
-		if( Platform->IsA<AKRBuildableRailroadStation>() )
-		{
-			return;
-		}
-		JoinPlatformToThirdRail( *Platform, thirdRail );
-		if( CVarDebugPlatformConnections.GetValueOnGameThread() )
-		{
-			DrawDebugLine( GetWorld(), station.GetActorLocation(), Platform->GetActorLocation(), FColor::Green, true );
-		}
-		Exit = Platform->GetConnectionInOppositeDirection( Entry );
-	}
 }

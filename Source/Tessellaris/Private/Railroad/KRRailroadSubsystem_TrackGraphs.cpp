@@ -174,103 +174,140 @@ void AKRRailroadSubsystem::Debug_MarkAllGraphsForFullRebuild()
 // ---------------------------------------------------------------------------------------------------------------------
 // Rebuilding
 
-/** Returns the tracks that are connected with the first one, itself included, and adds them to the found ones, which do not count as connected. */
-static TArray<AKRBuildableRailroadTrack*> FindConnectedTracks( AKRBuildableRailroadTrack* first, int32 graphID, TSet<const AKRBuildableRailroadTrack*>& found )
+/** Calls the function for each track that is joined to this one or crosses it. */
+static void ForEachConnectedTrack( AKRBuildableRailroadTrack& track, TFunctionRef<void( AKRBuildableRailroadTrack& )> function )
 {
-	TArray<AKRBuildableRailroadTrack*> Connected;
-	TArray<AKRBuildableRailroadTrack*> Pending;
-	const auto Visit = [ &found, &Pending ]( AKRBuildableRailroadTrack* track )
+	for( const int32 End : { 0, 1 } )
 	{
-		bool IsKnown = false;
-		found.Add( track, &IsKnown );
-		if( !IsKnown )
+		const UKRRailroadTrackConnectionComponent* const Connection = track.GetConnection( End );
+		for( int32 Index = 0; Index < Connection->GetNumConnections(); ++Index )
 		{
-			Pending.Add( track );
-		}
-	};
-	Visit( first );
-	while( !Pending.IsEmpty() )
-	{
-		AKRBuildableRailroadTrack* const Track = Pending.Pop();
-		Connected.Add( Track );
-		for( const int32 End : { 0, 1 } )
-		{
-			const UKRRailroadTrackConnectionComponent* const Connection = Track->GetConnection( End );
-			for( int32 Index = 0; Index < Connection->GetNumConnections(); ++Index )
+			const UKRRailroadTrackConnectionComponent* const Joined = Connection->GetConnection( Index );
+			if( AKRBuildableRailroadTrack* const Neighbour = Joined ? Joined->GetTrack() : nullptr )
 			{
-				const UKRRailroadTrackConnectionComponent* const Joined = Connection->GetConnection( Index );
-				if( AKRBuildableRailroadTrack* const Neighbour = IsValid( Joined ) ? Joined->GetTrack() : nullptr )
-				{
-					Visit( Neighbour );
-					continue;
-				}
-				UE_LOG( LogRailroad, Warning,
-					TEXT(
-						"Tick, found invalid child connection on '%s' while rebuilding graph '%i', ignoring connection here but this might cause other issues later." ),
-					*Track->GetName(), graphID );
+				function( *Neighbour );
+				continue;
 			}
-		}
-		for( AKRBuildableRailroadTrack* const Overlapping : Track->GetOverlappingTracks() )
-		{
-			Visit( Overlapping );
+			UE_LOG( LogRailroad, Warning,
+				TEXT(
+					"Tick, found invalid child connection on '%s' while rebuilding graph '%i', ignoring connection here but this might cause other issues later." ),
+				*track.GetName(), track.GetTrackGraphID() );
 		}
 	}
-	return Connected;
+	for( AKRBuildableRailroadTrack* const Overlapping : track.GetOverlappingTracks() )
+	{
+		function( *Overlapping );
+	}
 }
+
+/** Sets of indices that can be united. Each set is known by its lowest index. */
+class FTrackSets
+{
+public:
+	explicit FTrackSets( int32 num )
+	{
+		for( int32 Index = 0; Index < num; ++Index )
+		{
+			mParents.Add( Index );
+		}
+	}
+
+	int32 Find( int32 index )
+	{
+		while( mParents[ index ] != index )
+		{
+			mParents[ index ] = mParents[ mParents[ index ] ]; // This shortens the way for the next call.
+			index = mParents[ index ];
+		}
+		return index;
+	}
+
+	void Unite( int32 first, int32 second )
+	{
+		first = Find( first );
+		second = Find( second );
+		mParents[ FMath::Max( first, second ) ] = FMath::Min( first, second );
+	}
+
+private:
+	TArray<int32> mParents;
+};
 
 void AKRRailroadSubsystem::RebuildTrackGraph( int32 graphID )
 {
-	const FTrackGraph* const Former = mTrackGraphs.Find( graphID );
-	checkf( Former, TEXT( "Rebuilding invalid graph %i" ), graphID );
-	UE_LOG( LogRailroad, Log, TEXT( "Tick, rebuilding graph '%i' with %i tracks." ), graphID, Former->Tracks.Num() );
-
-	TArray<TArray<AKRBuildableRailroadTrack*>> Parts;
-	TSet<const AKRBuildableRailroadTrack*> Found;
-	for( AKRBuildableRailroadTrack* const Track : Former->Tracks )
-	{
-		if( !Found.Contains( Track ) )
-		{
-			Parts.Add( FindConnectedTracks( Track, graphID, Found ) );
-		}
-	}
-
-	// A part may reach tracks of other graphs, which then lose them.
-	TSet<int32> ReducedGraphs;
-	for( int32 Index = 0; Index < Parts.Num(); ++Index )
-	{
-		const bool IsLast = Index == Parts.Num() - 1;
-		const int32 PartID = IsLast ? graphID : CreateTrackGraph();
-		UE_CLOG( !IsLast, LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Parts[ Index ].Num(), PartID );
-
-		FTrackGraph& Graph = mTrackGraphs.FindChecked( PartID );
-		for( AKRBuildableRailroadTrack* const Track : Parts[ Index ] )
-		{
-			if( Track->GetTrackGraphID() != PartID )
-			{
-				ReducedGraphs.Add( Track->GetTrackGraphID() );
-				Track->SetTrackGraphID( PartID );
-				Graph.Tracks.Add( Track );
-			}
-		}
-		Graph.HasChanged = true;
-	}
-	for( const int32 ReducedID : ReducedGraphs )
-	{
-		if( FTrackGraph* const Graph = mTrackGraphs.Find( ReducedID ) )
-		{
-			Graph->Tracks.RemoveAll( [ ReducedID ]( const AKRBuildableRailroadTrack* track ) { return track->GetTrackGraphID() != ReducedID; } );
-			Graph->NeedsFullRebuild = true;
-		}
-	}
-
-	FTrackGraph& Graph = mTrackGraphs.FindChecked( graphID );
-	UE_LOG( LogRailroad, Log, TEXT( "Tick, graph '%i' rebuilt, now contains %i tracks." ), graphID, Graph.Tracks.Num() );
-	Graph.NeedsFullRebuild = false;
-	Graph.HasChanged = true;
-	if( Graph.Tracks.IsEmpty() )
+	FTrackGraph* const Graph = mTrackGraphs.Find( graphID );
+	checkf( Graph, TEXT( "Rebuilding invalid graph %i" ), graphID );
+	UE_LOG( LogRailroad, Log, TEXT( "Tick, rebuilding graph '%i' with %i tracks." ), graphID, Graph->Tracks.Num() );
+	Graph->NeedsFullRebuild = false;
+	Graph->HasChanged = true;
+	if( Graph->Tracks.IsEmpty() )
 	{
 		RemoveTrackGraph( graphID );
+		return;
 	}
+
+	// The tracks are visited in the order of the list, and not from neighbour to neighbour: in a large graph, that would wait for the memory at each step.
+	for( int32 Index = 0; Index < Graph->Tracks.Num(); ++Index )
+	{
+		Graph->Tracks[ Index ]->SetIndexInGraph( Index );
+	}
+	FTrackSets Parts( Graph->Tracks.Num() );
+	TArray<TPair<AKRBuildableRailroadTrack*, AKRBuildableRailroadTrack*>> LinksToOtherGraphs;
+	for( AKRBuildableRailroadTrack* const Track : Graph->Tracks )
+	{
+		ForEachConnectedTrack( *Track,
+			[ & ]( AKRBuildableRailroadTrack& neighbour )
+			{
+				if( neighbour.GetTrackGraphID() == graphID )
+				{
+					Parts.Unite( Track->GetIndexInGraph(), neighbour.GetIndexInGraph() );
+				}
+				else if( neighbour.GetTrackGraphID() != INDEX_NONE )
+				{
+					LinksToOtherGraphs.Emplace( Track, &neighbour );
+				}
+			} );
+	}
+
+	BreakOutParts( graphID, [ &Parts ]( int32 index ) { return Parts.Find( index ); } );
+	for( const TPair<AKRBuildableRailroadTrack*, AKRBuildableRailroadTrack*>& Link : LinksToOtherGraphs )
+	{
+		AddTrackToGraph( Link.Key, Link.Value->GetTrackGraphID() ); // This merges the two graphs, unless an earlier link has done so.
+	}
+}
+
+void AKRRailroadSubsystem::BreakOutParts( int32 graphID, TFunctionRef<int32( int32 )> findFirstOfPart )
+{
+	const TArray<TObjectPtr<AKRBuildableRailroadTrack>> Tracks = MoveTemp( mTrackGraphs.FindChecked( graphID ).Tracks );
+	int32 LastPart = 0;
+	for( int32 Index = 0; Index < Tracks.Num(); ++Index )
+	{
+		LastPart = FMath::Max( LastPart, findFirstOfPart( Index ) );
+	}
+
+	TMap<int32, TArray<TObjectPtr<AKRBuildableRailroadTrack>>> TracksOfPart;
+	for( int32 Index = 0; Index < Tracks.Num(); ++Index )
+	{
+		TracksOfPart.FindOrAdd( findFirstOfPart( Index ) ).Add( Tracks[ Index ] );
+	}
+	for( TPair<int32, TArray<TObjectPtr<AKRBuildableRailroadTrack>>>& Part : TracksOfPart )
+	{
+		int32 PartID = graphID;
+		if( Part.Key != LastPart )
+		{
+			PartID = CreateTrackGraph();
+			UE_LOG( LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Part.Value.Num(), PartID );
+			for( AKRBuildableRailroadTrack* const Track : Part.Value )
+			{
+				Track->SetTrackGraphID( PartID );
+			}
+		}
+		FTrackGraph& Graph = mTrackGraphs.FindChecked( PartID );
+		Graph.Tracks = MoveTemp( Part.Value );
+		Graph.NeedsFullRebuild = false;
+		Graph.HasChanged = true;
+	}
+	UE_LOG( LogRailroad, Log, TEXT( "Tick, graph '%i' rebuilt, now contains %i tracks." ), graphID, mTrackGraphs.FindChecked( graphID ).Tracks.Num() );
 }
 
 void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
@@ -302,6 +339,7 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 			Graph.Value.HasChanged = false;
 			HasAnyChanged = true;
 			RebuildSignalBlocks( Graph.Key );
+			UpdatePlatformPowerConnections( Graph.Value );
 		}
 	}
 	if( HasAnyChanged )
@@ -315,6 +353,10 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 				UpdateTrainStation( Identifier->GetStation() );
 			}
 		}
+	}
+	while( !mLoadedThirdRails.IsEmpty() )
+	{
+		mLoadedThirdRails.Pop()->DestroyComponent();
 	}
 }
 

@@ -70,7 +70,7 @@ void AKRRailroadSubsystem::UpdateGraphsOfTrains()
 {
 	for( AKRTrain* const Train : mTrains )
 	{
-		Train->GetAtcData().InvalidateTargetPoints(); // A signal or a switch may be new.
+		Train->GetAtcData().OnTrackGraphChanged();
 		const int32 OldID = Train->GetTrackGraphID();
 		const int32 NewID = Train->GetFirstVehicle() ? Train->GetFirstVehicle()->GetTrackGraphID() : INDEX_NONE;
 		if( NewID == OldID )

@@ -40,13 +40,25 @@ void AKRRailroadVehicle::Serialize( FArchive& ar )
 	Super::Serialize( ar );
 	if( ar.IsSaveGame() )
 	{
-		ar << mCoupledVehicleFront << mCoupledVehicleBack;
+		SerializeReference( ar, mCoupledVehicleFront );
+		SerializeReference( ar, mCoupledVehicleBack );
+	}
+}
+
+void AKRRailroadVehicle::SerializeReference( FArchive& ar, TObjectPtr<AKRRailroadVehicle>& vehicle )
+{
+	UObject* Object = vehicle;
+	ar << Object;
+	if( ar.IsLoading() )
+	{
+		vehicle = Cast<AKRRailroadVehicle>( Object );
 	}
 }
 
 void AKRRailroadVehicle::BeginPlay()
 {
 	Super::BeginPlay();
+	mMesh->SetComponentTickEnabled( GetIsSignificant() ); // Nobody sees the animation before a player is near.
 	if( HasAuthority() )
 	{
 		if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
@@ -87,20 +99,21 @@ void AKRRailroadVehicle::Tick( float deltaTime )
 	constexpr double MaxDerailDistance = 200000.0;
 
 	Super::Tick( deltaTime );
+	if( !mTrackPosition.IsValid() || !( mIsDerailed ? !mIsMaxDerailDistanceReached : mIsSimulated ) )
+	{
+		return;
+	}
 	FVector Location, Direction;
 	mTrackPosition.GetWorldLocationAndDirection( Location, Direction );
-	if( mIsDerailed )
-	{
-		if( !mIsMaxDerailDistanceReached && mTrackPosition.IsValid() && FVector::Dist( Location, GetActorLocation() ) > MaxDerailDistance )
-		{
-			mIsMaxDerailDistanceReached = true;
-			SetForceRealMode( false );
-			FreezeDerailPhysics();
-		}
-	}
-	else if( mIsSimulated && mTrackPosition.IsValid() )
+	if( !mIsDerailed )
 	{
 		SetActorTransform( FTransform( Direction.Rotation(), Location ) );
+	}
+	else if( FVector::Dist( Location, GetActorLocation() ) > MaxDerailDistance )
+	{
+		mIsMaxDerailDistanceReached = true;
+		SetForceRealMode( false );
+		FreezeDerailPhysics();
 	}
 }
 

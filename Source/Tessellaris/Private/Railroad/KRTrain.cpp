@@ -150,6 +150,15 @@ void AKRTrain::UpdateTrainStatus()
 	UpdateRepresentation();
 }
 
+void AKRTrain::OnRep_IsSelfDrivingEnabled()
+{
+	if( !mIsSelfDrivingEnabled && mMultipleUnitMaster && mMultipleUnitMaster->IsLocallyControlled() )
+	{
+		mMultipleUnitMaster->GiveHumanDriverControl();
+	}
+	mOnSelfDrivingChanged.Broadcast( mIsSelfDrivingEnabled );
+}
+
 void AKRTrain::OnRep_SelfDrivingError()
 {
 	mOnSelfDrivingErrorChanged.Broadcast( mSelfDrivingError );

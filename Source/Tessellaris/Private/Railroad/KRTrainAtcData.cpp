@@ -59,12 +59,25 @@ bool FTrainAtcData::AdvanceCurrentPathSegment( const UKRRailroadTrackConnectionC
 	return false;
 }
 
-bool FTrainAtcData::AdvanceTargetPoints( UKRRailroadTrackConnectionComponent* connection )
+void FTrainAtcData::OnTrackGraphChanged()
+{
+	CurrentConnection.Reset();
+	for( int32 Segment = CurrentPathSegment; HasPath() && Segment < Path->PathPoints.Num(); ++Segment )
+	{
+		if( !Path->PathPoints[ Segment ].TrackConnection.IsValid() )
+		{
+			ClearPath();
+		}
+	}
+}
+
+bool FTrainAtcData::AdvanceTargetPoints( UKRRailroadTrackConnectionComponent* connection, float range )
 {
 	check( connection );
 	CurrentConnection = connection;
 	TargetPoints.Reset();
 
+	const float MaxDistance = connection->GetTrack()->GetLength() + range;
 	int32 NumPassed = 0;
 	float PassedDistance = 0.f;
 	float MeanGrade = 0.f;
@@ -95,7 +108,8 @@ bool FTrainAtcData::AdvanceTargetPoints( UKRRailroadTrackConnectionComponent* co
 	{
 		return false;
 	}
-	for( int32 Segment = CurrentPathSegment; Segment < Path->PathPoints.Num(); ++Segment )
+	int32 Segment = CurrentPathSegment;
+	for( ; Segment < Path->PathPoints.Num() && PassedDistance < MaxDistance; ++Segment )
 	{
 		UKRRailroadTrackConnectionComponent* const End = Path->PathPoints[ Segment ].TrackConnection.Get();
 		if( !End )
@@ -104,7 +118,7 @@ bool FTrainAtcData::AdvanceTargetPoints( UKRRailroadTrackConnectionComponent* co
 		}
 		PassTrackTo( End, Segment );
 	}
-	if( !TargetPoints.IsEmpty() )
+	if( Segment == Path->PathPoints.Num() && !TargetPoints.IsEmpty() )
 	{
 		TargetPoints.Last().IsPathEnd = true;
 	}

@@ -33,7 +33,8 @@ void AKRTrain::TickAtc( float deltaTime )
 	check( mMultipleUnitMaster );
 	const FRailroadTrackPosition Position = mMultipleUnitMaster->GetTrackPosition();
 	UKRRailroadTrackConnectionComponent* const Connection = Position.GetForwardConnection();
-	if( !Connection || ( Connection != mAtcData.CurrentConnection && !mAtcData.AdvanceTargetPoints( Connection ) )
+	const float SightRange = FMath::Max( mConsistData.MaxSpeedBrakeDistance, TrainConstants::SWITCH_INTERACTION_DISTANCE );
+	if( !Connection || ( Connection != mAtcData.CurrentConnection && !mAtcData.AdvanceTargetPoints( Connection, SightRange ) )
 		|| !mAtcData.RefreshTargetPointsDistanceAndAspect( Position.GetForwardOffset() ) )
 	{
 		mAtcData.ClearPath();

@@ -1,10 +1,12 @@
 #include "Railroad/KRTrain.h"
 
+#include "Buildables/KRBuildableRailroadStation.h"
 #include "Engine/World.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRLocomotive.h"
 #include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadVehicleMovementComponent.h"
+#include "Railroad/KRTrainConstants.h"
 #include "Railroad/KRTrainReplicationActor.h"
 
 void AKRTrain::ForEachVehicle( TFunctionRef<void( AKRRailroadVehicle& )> function ) const
@@ -32,6 +34,12 @@ void AKRTrain::OnVehiclesChanged()
 	check( HasAuthority() );
 	ConnectToThirdRail();
 	RebuildConsist_Server();
+	if( IsDocked() && !( mDockedAtStation && mConsistData.Vehicles.Contains( mDockedAtStation->GetDockingLocomotive() ) ) )
+	{
+		// The locomotive that has docked is gone, so the station would never let these vehicles go.
+		CancelDockingSequence();
+		OnDockingComplete();
+	}
 	if( !IsPlayerDriven() || !mConsistData.Vehicles.Contains( mMultipleUnitMaster ) )
 	{
 		// A driver whose engine has come from another train goes on driving.
@@ -206,5 +214,31 @@ void AKRTrain::ConnectToThirdRail()
 			{
 				Shoe->AddHiddenConnection( ThirdRail );
 			}
+		} );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Debugging
+
+void AKRTrain::Cheat_Teleport( const AKRBuildableRailroadStation* station )
+{
+	FRailroadTrackPosition Place = station ? station->GetTrackPosition() : FRailroadTrackPosition::InvalidTrackPosition;
+	if( !Place.IsValid() || !Cast<AKRLocomotive>( FirstVehicle ) )
+	{
+		return;
+	}
+	float Distance = TrainConstants::DOCK_STOP_OFFSET;
+	ForEachVehicle(
+		[ &Place, &Distance ]( AKRRailroadVehicle& vehicle )
+		{
+			float Moved = 0.f;
+			AKRRailroadSubsystem::MoveTrackPosition( Place, -Distance, Moved, 0.f );
+			FRailroadTrackPosition Facing = Place;
+			Facing.Forward *= vehicle.IsOrientationReversed() ? -1.f : 1.f;
+			vehicle.SetTrackPosition( Facing );
+			vehicle.GetRailroadVehicleMovementComponent()->MoveVehicle( 0.f, Facing, true );
+
+			const AKRRailroadVehicle* const Next = vehicle.GetNextVehicle();
+			Distance = Next ? ( vehicle.GetLength() + Next->GetLength() ) * 0.5f : 0.f;
 		} );
 }

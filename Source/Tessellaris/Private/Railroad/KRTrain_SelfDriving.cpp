@@ -25,6 +25,7 @@ void AKRTrain::SetSelfDrivingEnabled( bool isEnabled )
 	ReportSelfDrivingError( ESelfDrivingLocomotiveError::SDLE_NoError );
 	mSelfDrivingData.WaitAtSignalTime = 0.f;
 	mAtcData.ClearPath();
+	mSimulationData.CatchOffset = -1.f;
 	mIsSelfDrivingEnabled = isEnabled;
 	if( !isEnabled )
 	{

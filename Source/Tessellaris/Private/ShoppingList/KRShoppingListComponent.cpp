@@ -238,11 +238,8 @@ void UKRShoppingListComponent::RemoveBlueprintFromShoppingList( const FString& b
 	{
 		return;
 	}
-	const FString LowerName = FText::FromString( blueprintName ).ToLower().ToString();
-	const TObjectPtr<UKRBlueprintDescriptor>* const Descriptor = Blueprints->GetAllBlueprintDescriptors().FindByPredicate(
-		[ &LowerName ]( const UKRBlueprintDescriptor* each ) { return each && each->GetItemNameFromInstance().ToLower().ToString() == LowerName; } );
-
-	if( UKRShoppingListObject* const ListObject = Descriptor ? mShoppingListObjects.FindRef( Descriptor->Get() ).Get() : nullptr )
+	UKRBlueprintDescriptor* const Descriptor = Blueprints->FindBlueprintDescriptor( blueprintName );
+	if( UKRShoppingListObject* const ListObject = Descriptor ? mShoppingListObjects.FindRef( Descriptor ).Get() : nullptr )
 	{
 		ListObject->DecreaseAmount( amount );
 	}

@@ -37,8 +37,6 @@ void UKRSplinePathMovementComponent::EndPlay( const EEndPlayReason::Type endPlay
 	Super::EndPlay( endPlayReason );
 }
 
-bool UKRSplinePathMovementComponent::HasData() const { return mTargetList && mTargetList->HasData(); }
-
 bool UKRSplinePathMovementComponent::EnsurePath()
 {
 	if( mTargetList && !mTargetList->GetPath() )
@@ -110,7 +108,7 @@ void UKRSplinePathMovementComponent::TickServer( float deltaTime, bool wasMoving
 	}
 
 	// Nobody sees the info of a distant vehicle, so it moves rarely.
-	if( HasReachedNow || ( IsDisplaced && !mIsMoving ) || mVehicle->WasRecentlyRendered() )
+	if( HasReachedNow || ( IsDisplaced && !mIsMoving ) || MayBecomeReal() || mVehicle->WasRecentlyRendered() )
 	{
 		MoveVehicle();
 	}
@@ -118,6 +116,12 @@ void UKRSplinePathMovementComponent::TickServer( float deltaTime, bool wasMoving
 	{
 		TargetReachedDelegate.ExecuteIfBound( mTarget );
 	}
+}
+
+bool UKRSplinePathMovementComponent::MayBecomeReal() const
+{
+	const AKRWheeledVehicle& Vehicle = *mVehicle->GetVehicle();
+	return Vehicle.IsSimulated() && Vehicle.mClosestPlayerDistanceSq < FMath::Square( Vehicle.GetSimulationDistance() );
 }
 
 bool UKRSplinePathMovementComponent::IsHeldUp( float deltaTime, bool& out_hasReachedTarget )
@@ -204,13 +208,8 @@ bool UKRSplinePathMovementComponent::TickSplinePathMovement( float deltaTime )
 	if( const float WaitTime = IsAtTarget && mIsServer ? mTarget->GetWaitTime() : 0.f; WaitTime > 0.f )
 	{
 		mVehicle->GetVehicle()->SetTargetWaitTime( WaitTime );
-		if( IsValid( mPreviousTarget ) )
-		{
-			mPreviousTarget->Unclaim( mVehicle );
-		}
-		mTarget->Unclaim( mVehicle );
-		mBlockingVehicles.Reset();
-		TryClaim( mTarget, ETargetClaim::Narrow );
+		ReleaseClaims();
+		RestoreEssentialClaims();
 	}
 	else if( IsAtTarget )
 	{
@@ -218,12 +217,12 @@ bool UKRSplinePathMovementComponent::TickSplinePathMovement( float deltaTime )
 	}
 
 	const FVector PreviousLocation = mSimulatedLocation;
-	const bool HadPosition = mHasSimulatedPosition;
+	const bool HadPositionOnPath = mHasSimulatedPosition && !mIsAtDynamicStop;
 	UpdatePose();
 	constexpr double SmallMove = 0.1;
 	constexpr double LongestMove = 10000.0;
 	const FVector Move = mSimulatedLocation - PreviousLocation;
-	if( HadPosition && deltaTime > 0.f && !Move.IsNearlyZero( SmallMove ) && Move.Size() <= LongestMove )
+	if( HadPositionOnPath && !mIsAtDynamicStop && deltaTime > 0.f && !Move.IsNearlyZero( SmallMove ) && Move.Size() <= LongestMove )
 	{
 		mSimulatedVelocity = Move / deltaTime;
 	}
@@ -250,6 +249,10 @@ void UKRSplinePathMovementComponent::AdvanceOnSplinePath()
 	}
 	mSegmentTime -= mSegmentDuration;
 	SetTarget( mTargetList->GetNextTarget( mTarget ), false );
+	if( mIsDocked || mIsBlocked )
+	{
+		mSegmentTime = 0.f; // The vehicle must not enter a segment that it has not claimed.
+	}
 	SetClock();
 	if( mIsServer && !mVehicle->GetVehicle()->HasAutomatedFuelConsumption() )
 	{
@@ -363,6 +366,7 @@ void UKRSplinePathMovementComponent::AddDynamicStops_Server( const TArray<FVecto
 	mDynamicStops = locations;
 	if( !mDynamicStops.IsEmpty() )
 	{
+		mIsAtDynamicStop = true;
 		mSimulatedLocation = mDynamicStops[ 0 ];
 		mDynamicStops.RemoveAt( 0 );
 	}
@@ -452,7 +456,8 @@ void UKRSplinePathMovementComponent::UpdatePose()
 {
 	const FTransform Place = GetPlaceOnPath();
 	FVector Location = Place.GetLocation();
-	if( !mDynamicStops.IsEmpty() )
+	mIsAtDynamicStop = !mDynamicStops.IsEmpty();
+	if( mIsAtDynamicStop )
 	{
 		Location = mDynamicStops[ 0 ];
 		mDynamicStops.RemoveAt( 0 );

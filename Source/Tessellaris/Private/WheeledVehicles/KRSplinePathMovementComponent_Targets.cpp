@@ -26,12 +26,11 @@ void UKRSplinePathMovementComponent::SetTarget( AKRTargetPoint* target, bool res
 	}
 	if( mIsServer )
 	{
-		Unclaim( mPreviousTarget );
-		Unclaim( mTarget );
+		ReleaseClaims();
 		if( IsValid( mTarget ) )
 		{
 			// The vehicle still stands at the point that it leaves.
-			mTarget->Claim( mVehicle, ETargetClaim::Narrow );
+			mTarget->ClaimPlace( mVehicle );
 		}
 	}
 	mPreviousTarget = mTarget;
@@ -51,8 +50,7 @@ void UKRSplinePathMovementComponent::ClearTarget( bool resetClaims )
 		{
 			mVehicleSubsystem->ResetBeingTheChosenWheeledVehicle( mVehicle, false );
 		}
-		Unclaim( mPreviousTarget );
-		Unclaim( mTarget );
+		ReleaseClaims();
 		ResetIsBlocked();
 		if( AKRWheeledVehicle* const Vehicle = resetClaims ? mVehicle->GetVehicle() : nullptr )
 		{
@@ -67,11 +65,14 @@ void UKRSplinePathMovementComponent::ClearTarget( bool resetClaims )
 	}
 }
 
-void UKRSplinePathMovementComponent::Unclaim( AKRTargetPoint* target )
+void UKRSplinePathMovementComponent::ReleaseClaims()
 {
-	if( IsValid( target ) )
+	for( AKRTargetPoint* const Target : { mPreviousTarget.Get(), mTarget.Get() } )
 	{
-		target->Unclaim( mVehicle );
+		if( IsValid( Target ) )
+		{
+			Target->Unclaim( mVehicle );
+		}
 	}
 }
 
@@ -123,7 +124,7 @@ void UKRSplinePathMovementComponent::RestoreEssentialClaims()
 {
 	if( AKRTargetPoint* const Place = GetPlace() )
 	{
-		Place->Claim( mVehicle, ETargetClaim::Narrow );
+		Place->ClaimPlace( mVehicle );
 	}
 }
 
@@ -139,15 +140,6 @@ void UKRSplinePathMovementComponent::OnBecameTheChosenWheeledVehicle()
 {
 	mTarget->Claim( mVehicle, ETargetClaim::Wide );
 	ResetIsBlocked();
-}
-
-void UKRSplinePathMovementComponent::SetIsBlocked( AKRWheeledVehicleInfo* blocker )
-{
-	mIsBlocked = true;
-	if( blocker )
-	{
-		mBlockingVehicles.Add( blocker );
-	}
 }
 
 void UKRSplinePathMovementComponent::ResetIsBlocked()

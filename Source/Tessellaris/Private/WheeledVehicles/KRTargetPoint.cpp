@@ -276,6 +276,18 @@ void AKRTargetPoint::Claim( AKRWheeledVehicleInfo* info, ETargetClaim width )
 	}
 }
 
+void AKRTargetPoint::ClaimPlace( AKRWheeledVehicleInfo* info )
+{
+	TakeClaim( info );
+	for( const TWeakObjectPtr<AKRTargetPoint>& Conflicting : mConflictingTargetsAtPoint )
+	{
+		if( AKRTargetPoint* const Other = Conflicting.Get(); Other && !Other->IsClaimed() )
+		{
+			Other->mClaimedBy = info;
+		}
+	}
+}
+
 void AKRTargetPoint::TakeClaim( AKRWheeledVehicleInfo* info )
 {
 	if( mClaimedBy.IsValid() && mClaimedBy != info )

@@ -61,8 +61,12 @@ void AKRVehicleSubsystem::DetectDeadlocks()
 	for( const AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
 	{
 		const UKRSplinePathMovementComponent* const Movement = Info->GetSimulationMovement();
+		if( !Movement || !Movement->IsBlocked() || Movement->GetDeadlockId() != INDEX_NONE )
+		{
+			continue;
+		}
 		FBlockedCircle Circle{ Info };
-		if( !Movement || !Movement->IsBlocked() || Movement->GetDeadlockId() != INDEX_NONE || !Circle.IsBlockedBySource( *Info ) )
+		if( !Circle.IsBlockedBySource( *Info ) )
 		{
 			continue;
 		}
@@ -102,9 +106,7 @@ bool AKRVehicleSubsystem::TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info 
 		return false;
 	}
 	const double HalfWidth = info->GetTargetList()->GetVehicleHalfWidth();
-	const auto GetLocationOnPath = []( const AKRWheeledVehicleInfo& vehicle )
-	{ return vehicle.GetSimulationMovement()->GetSimulatedLocation() + FVector( 0.0, 0.0, AKRDrivingTargetList::PathHeight ); };
-	const FVector OwnLocation = GetLocationOnPath( *info );
+	const FVector OwnLocation = Movement.GetSimulatedLocation();
 	const auto StandsOnSegment = [ & ]( const FVector& location, double minDistance )
 	{
 		for( int32 Index = Segment.Num() - 1; Index >= 0; --Index )
@@ -122,11 +124,20 @@ bool AKRVehicleSubsystem::TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info 
 		return false;
 	};
 
+	// A vehicle that drives on a conflicting segment is in the way too, although it may still be far.
+	const auto DrivesOnConflictingSegment = [ & ]( const AKRWheeledVehicleInfo& vehicle )
+	{
+		const UKRSplinePathMovementComponent& OtherMovement = *vehicle.GetSimulationMovement();
+		return OtherMovement.IsMoving() && Movement.GetTarget()->GetConflictingTargets( ETargetClaim::Wide ).Contains( OtherMovement.GetTarget() );
+	};
+
 	Movement.mNearbyVehicles.Reset();
 	for( AKRWheeledVehicleInfo* const Other : mWheeledVehicles )
 	{
 		const AKRDrivingTargetList* const OtherList = Other != info && Other->IsFollowingPath() ? Other->GetTargetList() : nullptr;
-		if( OtherList && StandsOnSegment( GetLocationOnPath( *Other ), HalfWidth + OtherList->GetVehicleHalfWidth() ) )
+		if( OtherList
+			&& ( DrivesOnConflictingSegment( *Other )
+				|| StandsOnSegment( Other->GetSimulationMovement()->GetSimulatedLocation(), HalfWidth + OtherList->GetVehicleHalfWidth() ) ) )
 		{
 			Movement.mNearbyVehicles.Add( Other );
 		}

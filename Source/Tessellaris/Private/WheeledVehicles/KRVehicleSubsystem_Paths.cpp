@@ -158,21 +158,28 @@ void AKRVehicleSubsystem::UpdateTargetPoints()
 			Target.mConflictingTargets.Remove( Next );
 		}
 	}
-	RestoreClaims();
+	RestoreClaims( nullptr );
 }
 
-void AKRVehicleSubsystem::RestoreClaims()
+void AKRVehicleSubsystem::RestoreClaims( const AKRWheeledVehicleInfo* last )
 {
-	// What the vehicles need to stand where they are comes first. Those that were on their way go on before those that were waiting for them.
-	for( const bool IsForSegmentAhead : { false, true } )
+	const auto ForEachMovement = [ & ]( auto function )
 	{
 		for( const AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
 		{
-			if( UKRSplinePathMovementComponent* const Movement = Info->GetSimulationMovement() )
+			if( UKRSplinePathMovementComponent* const Movement = Info != last ? Info->GetSimulationMovement() : nullptr )
 			{
-				IsForSegmentAhead ? Movement->ReclaimTarget() : Movement->RestoreEssentialClaims();
+				function( *Movement );
 			}
 		}
+	};
+
+	// What the vehicles need to stand where they are comes first. Those that were on their way go on before those that were waiting for them.
+	ForEachMovement( []( UKRSplinePathMovementComponent& movement ) { movement.RestoreEssentialClaims(); } );
+	ForEachMovement( []( UKRSplinePathMovementComponent& movement ) { movement.ReclaimTarget(); } );
+	if( last )
+	{
+		last->GetSimulationMovement()->RestoreEssentialClaims();
 	}
 }
 

@@ -1,5 +1,6 @@
 // The switch between real and simulated vehicles, the rescue of lost ones, and the chosen vehicle.
 
+#include "Algo/AnyOf.h"
 #include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
 #include "LandscapeProxy.h"
@@ -148,7 +149,16 @@ bool AKRVehicleSubsystem::TryToBeTheChosenWheeledVehicle( AKRWheeledVehicleInfo*
 			return false;
 		}
 	}
-	AddHardDeadlock( Id );
+
+	// Vehicles that still move will get out of the way.
+	const auto IsMoving = []( const TWeakObjectPtr<AKRWheeledVehicleInfo>& vehicle )
+	{ return vehicle.IsValid() && vehicle->GetSimulationMovement()->IsMoving(); };
+	const auto MayBecomeFree = [ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member )
+	{ return member.IsValid() && Algo::AnyOf( member->GetSimulationMovement()->mNearbyVehicles, IsMoving ); };
+	if( !Algo::AnyOf( *Members, MayBecomeFree ) )
+	{
+		AddHardDeadlock( Id );
+	}
 	return false;
 }
 
@@ -158,24 +168,18 @@ void AKRVehicleSubsystem::ResetBeingTheChosenWheeledVehicle( AKRWheeledVehicleIn
 	{
 		return;
 	}
-	const UKRSplinePathMovementComponent& Movement = *info->GetSimulationMovement();
+	UKRSplinePathMovementComponent& Movement = *info->GetSimulationMovement();
 	if( info == mTheChosenWheeledVehicle )
 	{
-		info->GetSimulationMovement()->mNearbyVehicles.Reset();
 		mTheChosenWheeledVehicle = nullptr;
+		Movement.mNearbyVehicles.Reset();
+
+		// It may have taken claims from any other vehicle, and these come first now.
+		Movement.ReleaseClaims();
+		RestoreClaims( info );
 	}
-	const int32 Id = Movement.GetDeadlockId();
-	const FVehicleSet* const Members = mActiveDeadlocks.Find( Id );
-	if( !Members )
+	if( const int32 Id = Movement.GetDeadlockId(); mActiveDeadlocks.Contains( Id ) )
 	{
-		return;
+		makeHard ? AddHardDeadlock( Id ) : RemoveDeadlock( Id );
 	}
-	for( const TWeakObjectPtr<AKRWheeledVehicleInfo>& Member : *Members )
-	{
-		if( Member.IsValid() && Member != info )
-		{
-			Member->GetSimulationMovement()->RestoreEssentialClaims();
-		}
-	}
-	makeHard ? AddHardDeadlock( Id ) : RemoveDeadlock( Id );
 }

@@ -254,12 +254,15 @@ bool AKRWheeledVehicle::TryStartPendingSelfDrive()
 	{
 		return false;
 	}
-	if( mTargetList && mIsAutopilotEnabled )
-	{
-		mTargetList->AddToTouchedStations( this );
-	}
-	SelfDriverEnter( nullptr );
 	mPendingSelfDriveStart = false;
+	if( mIsAutopilotEnabled ) // The start-up switches the autopilot off where the whole path is taken.
+	{
+		if( mTargetList )
+		{
+			mTargetList->AddToTouchedStations( this );
+		}
+		SelfDriverEnter( nullptr );
+	}
 	return true;
 }
 
@@ -301,10 +304,16 @@ void AKRWheeledVehicle::TickRealVehicle( float deltaTime )
 
 void AKRWheeledVehicle::UpdateVehicleStatus()
 {
-	const bool IsDeadlocked = mInfo->GetSimulationMovement()->GetDeadlockId() != INDEX_NONE;
-	mInfo->SetVehicleStatus( mIsSelfDriving && !HasFuel() ? EVehicleStatus::VS_OutOfFuel
-			: IsDeadlocked                                ? EVehicleStatus::VS_Deadlocked
-														  : EVehicleStatus::VS_Operational );
+	EVehicleStatus Status = EVehicleStatus::VS_Operational;
+	if( mIsSelfDriving && !HasFuel() )
+	{
+		Status = EVehicleStatus::VS_OutOfFuel;
+	}
+	else if( mInfo->GetSimulationMovement()->GetDeadlockId() != INDEX_NONE )
+	{
+		Status = EVehicleStatus::VS_Deadlocked;
+	}
+	mInfo->SetVehicleStatus( Status );
 }
 
 float AKRWheeledVehicle::GetForwardSpeed() const { return mIsSimulated ? 0.f : mVehicleMovement->GetForwardSpeed(); }

@@ -69,10 +69,10 @@ namespace Autopilot
 	static float SteerTowards( float angle ) { return FMath::Clamp( angle / FullSteeringAngle, -1.f, 1.f ); }
 
 	/** Returns a brake that is full at 20 km/h above the speed. */
-	static float BrakeAbove( float speed, float presentSpeed ) { return FMath::Clamp( ( FMath::Abs( presentSpeed ) - speed ) / 555.556f, 0.f, 1.f ); }
+	static float BrakeAbove( float speed, float presentSpeed ) { return FMath::Clamp( ( presentSpeed - speed ) / 555.556f, 0.f, 1.f ); }
 
 	/** Returns a pedal that is full at 5 km/h below the speed. */
-	static float PedalBelow( float speed, float presentSpeed ) { return FMath::Clamp( ( speed - FMath::Abs( presentSpeed ) ) / 138.889f, 0.f, 1.f ); }
+	static float PedalBelow( float speed, float presentSpeed ) { return FMath::Clamp( ( speed - presentSpeed ) / 138.889f, 0.f, 1.f ); }
 
 	/** Sets the pedals so that the vehicle reaches the speed of the simulation. Only an aligned vehicle may be faster for a while. */
 	static void ControlSpeed( const FDrivingSensorData& sensors, bool isReversing, FDrivingInputData& out_inputs )
@@ -80,11 +80,12 @@ namespace Autopilot
 		float& Pedal = isReversing ? out_inputs.Brake : out_inputs.Throttle;
 		float& OppositePedal = isReversing ? out_inputs.Throttle : out_inputs.Brake;
 		const float Speed = sensors.Speed;
+		const float SpeedAhead = isReversing ? -Speed : Speed; // Negative while the vehicle still rolls the other way.
 		const float Wanted = sensors.SimulationSpeed;
 		const float Angle = isReversing ? sensors.GetAngleToAimReversed() : sensors.AngleToAim;
 		if( Wanted > Speed )
 		{
-			Pedal = PedalBelow( Wanted, Speed );
+			Pedal = PedalBelow( Wanted, SpeedAhead );
 		}
 		else if( FMath::Abs( Angle ) >= AlignedAngle )
 		{
@@ -93,7 +94,7 @@ namespace Autopilot
 		}
 		else if( sensors.IsInReverseGear != isReversing )
 		{
-			Pedal = PedalBelow( Wanted, Speed );
+			Pedal = PedalBelow( Wanted, SpeedAhead );
 		}
 		else if( Speed > Wanted )
 		{
@@ -122,10 +123,11 @@ namespace Autopilot
 			ControlSpeed( sensors, isReversing, out_inputs );
 		}
 		const float MaxSpeed = isReversing ? MaxReverseSpeed : sensors.SimulationSpeed;
-		if( FMath::Abs( sensors.Speed ) > MaxSpeed )
+		if( const float SpeedAhead = isReversing ? -sensors.Speed : sensors.Speed; SpeedAhead > MaxSpeed )
 		{
+			out_inputs.IsReverseAllowed = false; // In the reverse gear, the brake would drive the vehicle.
 			out_inputs.Throttle = 0.f;
-			out_inputs.Brake = BrakeAbove( MaxSpeed, sensors.Speed );
+			out_inputs.Brake = BrakeAbove( MaxSpeed, SpeedAhead );
 		}
 	}
 }
@@ -241,11 +243,25 @@ FDrivingSensorData AKRWheeledVehicleAIController::GatherSensorData() const
 	Data.YawToPath = float( FRotator::NormalizeAxis( mSimulationMovement->GetSimulatedRotation().Yaw - VehicleYaw ) );
 	Data.Acceleration = mVehicle->GetAcceleration();
 	Data.Speed = Chaos::KmHToCmS( float( mVehicle->GetSpeedInKMH() ) );
-	Data.SimulationSpeed = ShareOfSimulationSpeed * float( Velocity.Size() );
+	Data.SimulationSpeed = ShareOfSimulationSpeed * GetSimulationSpeed();
 	Data.IsAimMovingAway = ( ToAim | Velocity ) > 0.0;
 	Data.IsInReverseGear = mVehicle->IsInReverseGear();
 	Data.IsSimulationPaused = mSimulationMovement->IsPaused();
 	return Data;
+}
+
+bool AKRWheeledVehicleAIController::HasToStop() const
+{
+	return mVehicle->GetTargetWaitTime() > 0.f || mSimulationMovement->IsBlocked() || mSimulationMovement->IsDocked();
+}
+
+float AKRWheeledVehicleAIController::GetSimulationSpeed() const
+{
+	// A simulation that has waited for the vehicle since its start has had no speed yet, and the vehicle must get there.
+	const AKRTargetPoint* const Target = mVehicle->GetInfo()->GetTarget();
+	const float Speed = float( mSimulationMovement->GetSimulatedVelocity().Size() );
+	const bool IsWaitingSinceStart = Speed == 0.f && mSimulationMovement->IsPaused() && !HasToStop();
+	return IsWaitingSinceStart && Target && Target->GetCachedTargetTime() > 0.f ? Target->GetCachedTargetDistance() / Target->GetCachedTargetTime() : Speed;
 }
 
 void AKRWheeledVehicleAIController::ResetTimers()
@@ -257,13 +273,17 @@ void AKRWheeledVehicleAIController::ResetTimers()
 void AKRWheeledVehicleAIController::TrackProgress( const FDrivingSensorData& sensors, bool hasNewTarget, float deltaTime )
 {
 	constexpr float MaxStandingSpeed = 50.f;
+	// A truck brakes to a stand a little short of its stop, and holds there with the handbrake.
+	constexpr double MaxStandingDistance = 500.0;
 	constexpr float MaxSecondsOnTarget = 20.f;
-	if( mVehicle->GetTargetWaitTime() > 0.f || mSimulationMovement->IsBlocked() || mSimulationMovement->IsDocked() )
+	const bool IsStanding = FMath::Abs( sensors.Speed ) < MaxStandingSpeed;
+	if( HasToStop() )
 	{
 		if( mIsApproachingStop && sensors.SimulationSpeed == 0.f )
 		{
 			const double DistanceSq = FVector::DistSquared2D( sensors.VehicleLocation, sensors.AimLocation );
-			mHasReachedStop = DistanceSq > mLastStopDistanceSq;
+			const bool StandsAtStop = IsStanding && DistanceSq < FMath::Square( MaxStandingDistance );
+			mHasReachedStop = StandsAtStop || DistanceSq > mLastStopDistanceSq;
 			mIsApproachingStop = !mHasReachedStop;
 			mLastStopDistanceSq = DistanceSq;
 		}
@@ -283,7 +303,7 @@ void AKRWheeledVehicleAIController::TrackProgress( const FDrivingSensorData& sen
 		return;
 	}
 	mTimeOnTarget += deltaTime;
-	const bool IsStuck = ( sensors.IsSimulationPaused && sensors.Speed < MaxStandingSpeed ) || mTimeOnTarget > MaxSecondsOnTarget;
+	const bool IsStuck = ( sensors.IsSimulationPaused && IsStanding ) || mTimeOnTarget > MaxSecondsOnTarget;
 	mStuckTimer = IsStuck ? mStuckTimer - deltaTime : Autopilot::StuckSeconds;
 }
 
@@ -300,11 +320,13 @@ EAutopilotState AKRWheeledVehicleAIController::ChooseDrivingState( const FDrivin
 	{
 		return EAutopilotState::NoTarget;
 	}
+	if( mHasReachedStop && mSimulationMovement->IsDocked() )
+	{
+		return EAutopilotState::StayingAtDock;
+	}
 	if( mHasReachedStop )
 	{
-		return mSimulationMovement->IsDocked() ? EAutopilotState::StayingAtDock
-			: mSimulationMovement->IsBlocked() ? EAutopilotState::AwaitingBlock
-											   : EAutopilotState::PausingAtTarget;
+		return mSimulationMovement->IsBlocked() ? EAutopilotState::AwaitingBlock : EAutopilotState::PausingAtTarget;
 	}
 	if( mTimeOnTarget > mCurrentTarget->GetCachedTargetTime() + mVehicle->GetGhostingTimeout() )
 	{
@@ -380,7 +402,8 @@ void AKRWheeledVehicleAIController::ReverseToAlignment( const FDrivingSensorData
 	if( sensors.IsInReverseGear )
 	{
 		out_inputs.Steering = Autopilot::SteerTowards( -sensors.AngleToAim );
-		out_inputs.Brake = sensors.Speed < MaxTurningSpeed ? GetTurningPedal( sensors.AngleToAim ) : 1.f;
+		out_inputs.IsReverseAllowed = -sensors.Speed < MaxTurningSpeed;
+		out_inputs.Brake = out_inputs.IsReverseAllowed ? GetTurningPedal( sensors.AngleToAim ) : 1.f;
 	}
 }
 

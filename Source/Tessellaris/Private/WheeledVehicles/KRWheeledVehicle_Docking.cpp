@@ -73,6 +73,11 @@ void AKRWheeledVehicle::Dismantle_Implementation()
 {
 	if( HasAuthority() && !mIsDismantled )
 	{
+		// The truck dissolves for a while, and must neither block the road nor receive anything more.
+		if( Controller )
+		{
+			Controller->UnPossess();
+		}
 		LeaveOtherStations( nullptr );
 	}
 	Super::Dismantle_Implementation();

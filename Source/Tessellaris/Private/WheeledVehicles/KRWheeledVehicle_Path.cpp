@@ -34,12 +34,13 @@ void AKRWheeledVehicle::StartRecording()
 
 void AKRWheeledVehicle::ResumeRecording()
 {
-	if( !IsRecording() || !mTargetList )
+	if( !IsRecording() )
 	{
 		return;
 	}
-	mTargetList->SetIsBeingRecorded( true );
-	if( AKRTargetPoint* const First = mTargetList->GetFirst(); First && mRecordingStatus == ERecordingStatus::RS_CompletionPossible )
+	AKRDrivingTargetList* const TargetList = GetTargetList( true );
+	TargetList->SetIsBeingRecorded( true );
+	if( AKRTargetPoint* const First = TargetList->GetFirst(); First && mRecordingStatus == ERecordingStatus::RS_CompletionPossible )
 	{
 		First->SetIsLoopTarget( true );
 	}

@@ -146,12 +146,13 @@ FVector AKRWheeledVehicle::GetVehicleRealActorLocation() const { return mInfo ? 
 
 void AKRWheeledVehicle::SyncWithSimulation()
 {
-	if( !mInfo || !mInfo->GetSimulationMovement() )
+	if( !mInfo )
 	{
 		return;
 	}
-	UKRSplinePathMovementComponent* const Simulation = mInfo->GetSimulationMovement();
-	if( mInfo->IsFollowingPath() && Simulation->HasSimulatedPosition() )
+	// Without a path, the simulated pose is that of the last drive along one.
+	UKRSplinePathMovementComponent* const Simulation = mInfo->IsFollowingPath() ? mInfo->GetSimulationMovement() : nullptr;
+	if( Simulation && Simulation->HasSimulatedPosition() )
 	{
 		SetActorLocationAndRotation( Simulation->GetSimulatedLocation(), Simulation->GetSimulatedRotation() );
 	}
@@ -171,8 +172,7 @@ void AKRWheeledVehicle::TickSimulatedVehicle( float deltaTime )
 	UKRSplinePathMovementComponent& Simulation = *mInfo->GetSimulationMovement();
 	Simulation.SetPaused( ShouldWaitForFuel() );
 
-	const bool IsDriving = mInfo->IsFollowingPath() ? Simulation.IsMoving() : mVehicleMovement->GetModifiedThrottleInput() > 0.f;
-	if( IsDriving && HasFuel() )
+	if( ShouldConsumeFuel() && HasFuel() )
 	{
 		BurnFuel( deltaTime );
 	}

@@ -391,7 +391,7 @@ private:
 	void AddOrModifyEntryToServerManifest( const FString& name, const FString& hash ) { SetManifestEntry( mServerManifest, name, hash ); }
 	/** Lists the files of this machine. */
 	void GenerateManifest();
-	/** Finds out what this client has to ask for. */
+	/** Finds out what this client has to ask for. Does nothing on the server. */
 	void GenerateClientServerManifestDiff();
 	/** Asks for the next chunk, unless an answer is outstanding. */
 	void RequestMissingBlueprints();
@@ -431,6 +431,8 @@ private:
 
 	/** Returns the effect with this id, announced or not. */
 	FBlueprintBuildEffectData& FindOrAddBuildEffect( int32 id );
+	/** Lists the hidden buildings that have begun play before this client had the subsystem. */
+	void FindBuildingsThatAwaitEffects();
 	/** Starts the effects whose buildings have all arrived, or that have waited too long. */
 	void StartBuildEffects( float deltaSeconds );
 	void StartBuildEffect( const FBlueprintBuildEffectData& effect );

@@ -64,6 +64,7 @@ public:
 	void Tick( float deltaTime ) override;
 	void PossessedBy( AController* newController ) override;
 	void UnPossessed() override;
+	void PawnClientRestart() override;
 	UPawnMovementComponent* GetMovementComponent() const override;
 	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 

@@ -123,6 +123,9 @@ public:
 	void ConnectToThirdRail();
 	void DisconnectFromThirdRail();
 
+	/** Moves the train to the place where it could dock at a station. Its first vehicle must be a locomotive. */
+	void Cheat_Teleport( const AKRBuildableRailroadStation* station );
+
 	// --- Accidents, in KRTrain_Derail.cpp. Server only. ---
 
 	/** Tells both vehicles of a collision about it, and lets both trains derail if it was hard enough. */
@@ -274,7 +277,7 @@ private:
 	UFUNCTION()
 	void OnRep_TrainStatus() { mOnTrainStatusChanged.Broadcast( mTrainStatus ); }
 	UFUNCTION()
-	void OnRep_IsSelfDrivingEnabled() { mOnSelfDrivingChanged.Broadcast( mIsSelfDrivingEnabled ); }
+	void OnRep_IsSelfDrivingEnabled();
 	UFUNCTION()
 	void OnRep_SelfDrivingError();
 	UFUNCTION()

@@ -86,7 +86,7 @@ struct TESSELLARIS_API FTrainAtcData
 	/** The connection ahead of the master on its track. */
 	TWeakObjectPtr<UKRRailroadTrackConnectionComponent> CurrentConnection;
 	float CurrentConnectionDistance = 0.f;
-	/** The relevant points ahead, the nearest first. */
+	/** The relevant points within sight, the nearest first. */
 	TArray<FTrainAtcPoint> TargetPoints;
 	float CurrentSpeed = 0.f;
 	/** The speed that the train may have now. */
@@ -111,10 +111,15 @@ struct TESSELLARIS_API FTrainAtcData
 
 	// The steps of a refresh. Those that return a bool return false if the train has left its path, or if something ahead is gone.
 
-	/** Notes the connection that the train runs towards now, and collects the points from there on. */
-	bool AdvanceTargetPoints( UKRRailroadTrackConnectionComponent* connection );
-	/** Makes the next refresh collect the points again, because the tracks or signals have changed. */
-	void InvalidateTargetPoints() { CurrentConnection.Reset(); }
+	/**
+	 * Notes the connection that the train runs towards now, and collects the points from there on. They reach as far as the train needs them before it
+	 * comes to the next track.
+	 *
+	 * @param range how far ahead of the train the points matter.
+	 */
+	bool AdvanceTargetPoints( UKRRailroadTrackConnectionComponent* connection, float range );
+	/** Drops a path that has lost a track, and makes the next refresh collect the points again. Called when tracks or signals have changed. */
+	void OnTrackGraphChanged();
 	/** travelled is the distance that the master has covered on its track. */
 	bool RefreshTargetPointsDistanceAndAspect( float travelled );
 	void UpdateNextRestrictiveSignal( float range );

@@ -103,6 +103,7 @@ public:
 	/** Returns whether all points are there, which on a client takes a while. */
 	bool HasData() const { return mTargetCount > 0 && CountTargets() == mTargetCount; }
 	/** Returns whether one of the next points lies at the station. The given point is the first of them, and must not be null. */
+	UFUNCTION( BlueprintPure, Category = "Path" )
 	bool IsNearingStation( const AKRTargetPoint* target, const AKRBuildableDockingStation* station, int32 steps ) const;
 	/**
 	 * Returns the nearest point at which an actor can join the path, or null. The point lies at most maxAngle degrees off the actor's yaw, and the path

@@ -36,8 +36,6 @@ public:
 
 	AKRDrivingTargetList* GetTargetList() const { return mTargetList; }
 	void SetTargetList( AKRDrivingTargetList* targetList ) { mTargetList = targetList; }
-	/** Returns whether all points of the path have arrived at this machine. */
-	bool HasData() const;
 
 	/** Executed after a step that has reached a target, with the next target. At a stop, that is still the same one. */
 	FOnSplineTargetReached TargetReachedDelegate;
@@ -92,10 +90,11 @@ public:
 	/** Claims what the vehicle needs to drive to its target. Docks the vehicle if the target lies at a dock, and else undocks it. */
 	void TryClaimTarget();
 	bool TryClaim( AKRTargetPoint* target, ETargetClaim width ) { return target->TryClaim( mVehicle, mBlockingVehicles, width ); }
-	/** Claims what the vehicle needs to stand where it is, also from others. */
+	/** Claims the place where the vehicle stands. */
 	void RestoreEssentialClaims();
 	/** Claims the segment ahead again for a vehicle that is driving on it. */
 	void ReclaimTarget();
+	void ReleaseClaims();
 	/** Claims what the vehicle needs to drive to its target, also from others. */
 	void OnBecameTheChosenWheeledVehicle();
 
@@ -103,9 +102,6 @@ public:
 	void SetIsDocked( bool isDocked ) { mIsDocked = isDocked; }
 	/** Returns whether another vehicle has what this one needs to drive on. */
 	bool IsBlocked() const { return mIsBlocked; }
-	/** The blocker may be null. */
-	void SetIsBlocked( AKRWheeledVehicleInfo* blocker );
-	void ResetIsBlocked();
 	const FVehicleSet& GetBlockingVehicles() const { return mBlockingVehicles; }
 	/** Returns INDEX_NONE for a vehicle in no deadlock. */
 	int32 GetDeadlockId() const { return mDeadlockId; }
@@ -146,14 +142,15 @@ private:
 	FTransform GetPlaceOnPath() const;
 	void UpdatePose();
 	void MoveVehicle();
+	/** Returns whether a player is so near that the vehicle looks for room to become real where its info is. */
+	bool MayBecomeReal() const;
 	void ShrinkTransitionOffsets();
 	/** Returns the point at which the vehicle stands, or which it has left last. */
 	AKRTargetPoint* GetPlace() const;
 	bool HasReachedTarget() const { return mSegmentTime >= mSegmentDuration; }
 	bool IsTheChosenVehicle() const;
 	void ClearTarget( bool resetClaims );
-	/** Does nothing for null. */
-	void Unclaim( AKRTargetPoint* target );
+	void ResetIsBlocked();
 	void JoinDeadlockOfBlockers();
 
 	UFUNCTION()
@@ -178,6 +175,8 @@ private:
 
 	/** World locations that replace the place on the path, one in each step. */
 	TArray<FVector> mDynamicStops;
+	/** Whether the simulated location is such a stop. The jumps between them are no velocity. */
+	bool mIsAtDynamicStop = false;
 
 	UPROPERTY( Replicated )
 	FVector mSimulatedLocationOffset = FVector::ZeroVector;

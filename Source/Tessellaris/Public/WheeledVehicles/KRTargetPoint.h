@@ -132,6 +132,8 @@ public:
 	bool TryClaim( AKRWheeledVehicleInfo* info, FVehicleSet& out_lockers, ETargetClaim width );
 	/** Claims the point and its conflicting points, also from other vehicles. Only the chosen vehicle, and one that is docked, keep theirs. */
 	void Claim( AKRWheeledVehicleInfo* info, ETargetClaim width );
+	/** Claims the point for a vehicle that stands here, also from another one, and adds as much of the narrow claim as is free. */
+	void ClaimPlace( AKRWheeledVehicleInfo* info );
 	/** Ends the vehicle's claims on the point and on all its conflicting points. Null stands for every vehicle. */
 	void Unclaim( const AKRWheeledVehicleInfo* info );
 	void ForceUnclaim() { Unclaim( nullptr ); }

@@ -130,8 +130,8 @@ private:
 	using FVehicleSet = TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>;
 	using FDeadlocks = TMap<int32, FVehicleSet>;
 
-	/** Lets the vehicles claim anew what they need, after all claims were dropped. */
-	void RestoreClaims();
+	/** Lets the vehicles claim anew what they need, after claims were dropped or taken away. One of them, which may be null, gets only what is left. */
+	void RestoreClaims( const AKRWheeledVehicleInfo* last );
 	/** Returns whether all loaded target points that still live have registered. */
 	bool HaveLoadedTargetPointsRegistered();
 	/** Gives every self-driving vehicle of a loaded world a place on its path that it can claim. */

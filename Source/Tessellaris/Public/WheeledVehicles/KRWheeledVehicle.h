@@ -91,7 +91,7 @@ public:
 	void LostSignificance_Implementation() override;
 	void UpdateUseState_Implementation(
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
-	/** Without simulation, a vehicle on its path becomes real only once its simulated pose has settled and its place is free. */
+	/** A vehicle on its path becomes real only once its simulated pose has settled and its place is free. */
 	void SetSimulated( bool isSimulated ) override;
 	FVector GetVehicleRealActorLocation() const override;
 	void Dismantle_Implementation() override;
@@ -284,6 +284,7 @@ public:
 	/** Returns the energy that is burnt per second at full throttle. */
 	float GetFuelConsumption() const { return mFuelConsumption; }
 	/** Returns the energy that the vehicle still needs for a lap of its path. */
+	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	float CalculateFuelNeed() const;
 	/** Returns whether a full stack of the fuel lasts for a lap. Returns true for a vehicle that has no path or has never held fuel. */
 	bool IsSufficientFuelType( TSubclassOf<UKRItemDescriptor> fuelClass ) const;

@@ -60,6 +60,9 @@ protected:
 
 private:
 	FDrivingSensorData GatherSensorData() const;
+	float GetSimulationSpeed() const;
+	/** Returns whether the simulation stands at a stop, at a dock or behind another vehicle. */
+	bool HasToStop() const;
 	/** Finds out whether a vehicle that has to stop has come as near to its stop as it will, and counts the time without progress. */
 	void TrackProgress( const FDrivingSensorData& sensors, bool hasNewTarget, float deltaTime );
 	void ResetTimers();

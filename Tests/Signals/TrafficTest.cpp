@@ -1,0 +1,139 @@
+#include "Buildings.h"
+#include "Containers/StringConv.h"
+#include "Railroad/KRRailroadTimeTable.h"
+#include "Railroad/KRTrainStationIdentifier.h"
+#include "RailroadDrawing.h"
+#include "Stations.h"
+#include "Trains.h"
+
+namespace
+{
+	/** A railroad on which trains cannot block each other for good. */
+	struct FNetwork
+	{
+		const TCHAR* Name;
+		TArray<FString> Rows;
+		/** The tracks with a station, which trains pass towards the east. */
+		TArray<FIntPoint> Stations;
+		/** The tracks on which the trains start, and the direction in which they face. */
+		TArray<TPair<FIntPoint, float>> Trains;
+		/** Joints at which players place further signals later, and tracks in the middle of which they do, for trains that go east with 1 and west with -1. */
+		TArray<TPair<FIntPoint, float>> LaterSignals;
+	};
+
+	const FNetwork Networks[] = {
+		{ TEXT("Ring"), { " +->-+->-+->-+->-+", "(                 )", " +-<-+-<-+-<-+-<-+" }, { { 0, 4 }, { 0, 8 }, { 0, 12 } },
+			{ { { 0, 2 }, 1.f }, { { 0, 6 }, 1.f }, { { 0, 10 }, 1.f }, { { 2, 14 }, -1.f }, { { 2, 6 }, -1.f } },
+			{ { { 0, 5 }, 1.f }, { { 2, 9 }, -1.f }, { { 0, 6 }, 1.f }, { { 2, 14 }, -1.f } } },
+		{ TEXT("Single track"), { " +=<-<-+-+-+-{-<-+", "(     /     \\     )", " +->-}       >->-+" }, { { 0, 2 }, { 2, 4 }, { 2, 14 } },
+			{ { { 0, 2 }, 1.f }, { { 2, 4 }, 1.f }, { { 2, 16 }, 1.f }, { { 0, 14 }, -1.f } }, { { { 0, 4 }, -1.f }, { { 2, 16 }, 1.f } } },
+		{ TEXT("Eight"), { " +->->->-} {=<-<-<-+", "(         X         )", " +-<-<-<-< >->->->-+" }, { { 0, 4 }, { 0, 12 }, { 2, 14 } },
+			{ { { 0, 4 }, 1.f }, { { 0, 8 }, 1.f }, { { 2, 12 }, 1.f }, { { 2, 16 }, 1.f }, { { 0, 16 }, -1.f }, { { 2, 6 }, -1.f } },
+			{ { { 0, 2 }, 1.f }, { { 0, 14 }, -1.f } } },
+	};
+
+	struct FTraffic : FBuildingFixture
+	{
+		FTestWorld* World = &Open();
+		TArray<FRailroadDrawing> Drawings;
+		/** How many stops each train has served, by its name. */
+		TMap<FString, int32> NumStops;
+		TMap<FString, int32> LastStops;
+
+		AKRRailroadSubsystem& Railroad() const { return *AKRRailroadSubsystem::Get(World->Get()); }
+
+		void Build(const FNetwork& Network)
+		{
+			const FRailroadDrawing& Drawing = Drawings.Emplace_GetRef(World->Get(), Network.Rows, FVector(0.0, 20000.0 * Drawings.Num(), 0.0));
+			PowerTracks(Drawing.GetTrack(Network.Stations[0].X, Network.Stations[0].Y));
+			TArray<FTimeTableStop> Stops;
+			for (const FIntPoint& Place : Network.Stations)
+				Stops.AddDefaulted_GetRef().Station = PlaceStation(Drawing.GetTrack(Place.X, Place.Y))->GetStationIdentifier();
+			Tick();
+			for (int32 Index = 0; Index < Network.Trains.Num(); ++Index)
+			{
+				const auto& [Place, Forward] = Network.Trains[Index];
+				AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(Place.X, Place.Y);
+				AKRTrain* const Train = PlaceTrain(Track, Forward > 0.f ? Track->GetLength() - 1000.f : 1000.f, TEXT("DHH"), Forward);
+				Train->SetTrainName(FText::FromString(FString::Printf(TEXT("%s %i"), Network.Name, Index)));
+				Train->NewTimeTable()->SetStops(Stops);
+				Train->GetTimeTable()->SetCurrentStop(Index % Stops.Num());
+				Train->SetSelfDrivingEnabled(true);
+			}
+		}
+
+		static void PlaceSignalUnderWay(const FRailroadDrawing& Drawing, const FIntPoint& Place, bool bEastbound)
+		{
+			AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(Place.X, Place.Y);
+			if (!Track)
+			{
+				PlaceSignal(Drawing.FindEnd(Place.X, Place.Y, bEastbound));
+				return;
+			}
+			const TArray<AKRBuildableRailroadTrack*> Halves = AKRBuildableRailroadTrack::Split(Track, Track->GetLength() / 2.f, true);
+			PlaceSignal(bEastbound ? Halves[0]->GetConnection(1) : Halves[1]->GetConnection(0));
+		}
+
+		void CheckTrains()
+		{
+			TArray<AKRTrain*> Trains;
+			Railroad().GetAllTrains(Trains);
+			for (AKRTrain* const Train : Trains)
+			{
+				const FString Name = Train->GetTrainName().ToString();
+				ASSERT_FALSE(Train->IsDerailed() || Train->HasPendingCollision()) << TCHAR_TO_UTF8(*Name);
+				const int32 Stop = Train->GetTimeTable()->GetCurrentStop();
+				NumStops.FindOrAdd(Name) += LastStops.FindOrAdd(Name, Stop) != Stop;
+				LastStops[Name] = Stop;
+				for (const AKRTrain* const Other : Trains)
+				{
+					for (const AKRRailroadVehicle* const Vehicle : Train->GetConsist().Vehicles)
+					{
+						for (const AKRRailroadVehicle* const OtherVehicle : Other->GetConsist().Vehicles)
+							ASSERT_TRUE(Train == Other || FVector::Dist(Vehicle->GetActorLocation(), OtherVehicle->GetActorLocation()) > Vehicle->GetLength())
+								<< TCHAR_TO_UTF8(*Name) << " and " << TCHAR_TO_UTF8(*Other->GetTrainName().ToString());
+					}
+				}
+			}
+		}
+
+		void PlayTwentyMinutes()
+		{
+			NumStops.Reset();
+			for (int32 Second = 0; Second < 1200 && !HasFatalFailure(); ++Second)
+			{
+				Advance(1.0, 0.1f);
+				CheckTrains();
+			}
+			EXPECT_EQ(NumStops.Num(), 15);
+			for (const auto& [Name, Num] : NumStops)
+				EXPECT_GT(Num, 12) << TCHAR_TO_UTF8(*Name);
+		}
+	};
+
+	TEST_F(FTraffic, ManyTrainsServeTheirStopsForAnHourAndNeverTouch)
+	{
+		for (const FNetwork& Network : Networks)
+			Build(Network);
+		PlayTwentyMinutes();
+
+		// Players place further signals while the trains are running.
+		for (int32 Index = 0; Index < Drawings.Num(); ++Index)
+		{
+			for (const auto& [Place, Forward] : Networks[Index].LaterSignals)
+			{
+				PlaceSignalUnderWay(Drawings[Index], Place, Forward > 0.f);
+				Advance(1.0, 0.1f);
+			}
+		}
+		PlayTwentyMinutes();
+
+		World = &Restart(*World);
+		for (FRailroadDrawing& Drawing : Drawings)
+		{
+			Drawing = Drawing.FindIn(World->Get());
+			PowerTracks(Drawing.GetTrack(2, 2)); // The power source of the test is no building of its own.
+		}
+		PlayTwentyMinutes();
+	}
+}

@@ -1,0 +1,479 @@
+#include "Algo/MinElement.h"
+#include "Algo/NoneOf.h"
+#include "Buildings.h"
+#include "Components/SplineComponent.h"
+#include "EngineUtils.h"
+#include "FindActor.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Net/NetSocket.h"
+#include "TruckPaths.h"
+#include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
+#include "WheeledVehicles/KRSplinePathMovementComponent.h"
+#include "WheeledVehicles/KRVehicleSubsystem.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
+
+namespace
+{
+	/** Far from the players, so that trucks are simulated there. */
+	const FVector Wilds(-35000, -30000, 0);
+
+	class TruckDrives : public FBuildingFixture
+	{
+	protected:
+		~TruckDrives() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+
+		AKRVehicleSubsystem& Vehicles() { return *AKRVehicleSubsystem::Get(Server->Get()); }
+		UKRSplinePathMovementComponent& MovementOf(const AKRWheeledVehicle& Truck) { return *Truck.GetInfo()->GetSimulationMovement(); }
+
+		/** Puts a truck at a point of the path, and lets it drive on from there. */
+		AKRWheeledVehicle& Launch(AKRDrivingTargetList& Path, int32 Index = 0)
+		{
+			const AKRTargetPoint& Start = *Path.FindTargetByIndex(Index);
+			AKRWheeledVehicle* const Truck = SpawnTruck(*Server, Start.GetActorLocation(), Start.GetActorRotation().Yaw);
+			Tick();
+			DrivePath(*Truck, Path);
+			return *Truck;
+		}
+
+		FTestWorld* Server = &Open();
+	};
+
+	/** The timetable of a path, told by its points alone. */
+	struct FPlainTimetable
+	{
+		explicit FPlainTimetable(const AKRDrivingTargetList& InPath)
+			: Path(InPath)
+			, Points(PointsOf(InPath))
+		{}
+
+		/** Returns where a truck is that has left a point some time ago. */
+		FVector GetLocation(int32 Point, double Seconds) const
+		{
+			for (;; Point = (Point + 1) % Points.Num())
+			{
+				const AKRTargetPoint& Next = *Points[(Point + 1) % Points.Num()];
+				const double Key = Point + FMath::Clamp(Seconds / Next.GetCachedTargetTime(), 0.0, 1.0);
+				Seconds -= Next.GetCachedTargetTime();
+				if (Seconds > 0.0)
+				{
+					Seconds -= Next.GetTargetSpeed() < 2 ? Next.GetWaitTime() : 0.0;
+				}
+				if (Seconds <= 0.0)
+				{
+					return Path.GetPath()->GetLocationAtSplineInputKey(float(Key), ESplineCoordinateSpace::World) - FVector(0, 0, 130);
+				}
+			}
+		}
+
+		const AKRDrivingTargetList& Path;
+		TArray<AKRTargetPoint*> Points;
+	};
+}
+
+TEST_F(TruckDrives, ATruckKeepsToTheTimetableAndBurnsTheFuelOfItsLapWhileADelayedClientSeesTheSamePlace)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.15, .Loss = 0.02 });
+	FTestWorld& Client = OpenClient(*Server);
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Wilds, 4000, 20, 40);
+	for (const int32 Stop : { 0, 7 })
+	{
+		PointsOf(Path)[Stop]->SetTargetSpeed(0);
+	}
+	AKRWheeledVehicle& Truck = Launch(Path);
+	UKRSplinePathMovementComponent& Movement = MovementOf(Truck);
+	ASSERT_TRUE(Truck.IsSimulated() && Truck.GetInfo()->IsFollowingPath());
+	const FPlainTimetable Timetable(Path);
+
+	// The truck joins at a point of its choice, and its pose then blends onto the path.
+	AKRTargetPoint* const First = Truck.GetInfo()->GetTarget();
+	ASSERT_TRUE(AdvanceUntil([&] { return Truck.GetInfo()->GetTarget() != First; }));
+	Advance(2.0);
+	const float Fuel = Truck.GetTotalFuelEnergy();
+	const int32 Passed = Path.FindTargetIndex(Movement.GetPreviousTarget());
+	const double Offset = Movement.GetTimeSpentOnRegularPath() - Movement.GetTarget()->GetCachedTimeToPrevious();
+	const AKRWheeledVehicleInfo* const Seen = FindActor<AKRWheeledVehicleInfo>(Client);
+	ASSERT_TRUE(Seen && Seen->GetSimulationMovement());
+
+	const double Lap = Path.GetPathTime() + 6.0;
+	double MaxError = 0.0;
+	for (double Seconds = 1.0; Seconds < 3.0 * Lap; Seconds += 1.0)
+	{
+		Advance(1.0);
+		ASSERT_LT(FVector::Dist(Movement.GetSimulatedLocation(), Timetable.GetLocation(Passed, Offset + Seconds)), 250.0) << Seconds;
+		MaxError = FMath::Max(MaxError, FVector::Dist(Movement.GetSimulatedLocation(), Seen->GetSimulationMovement()->GetSimulatedLocation()));
+	}
+	EXPECT_LT(MaxError, 500.0);
+	EXPECT_NEAR(Fuel - Truck.GetTotalFuelEnergy(), 3.f * Path.GetPathFuelConsumption(), 0.05f * Path.GetPathFuelConsumption());
+}
+
+TEST_F(TruckDrives, ATruckAndItsClientsFollowChangesOfThePath)
+{
+	FTestWorld& Client = OpenClient(*Server);
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Wilds, 4000, 24, 40);
+	AKRWheeledVehicle& Truck = Launch(Path);
+	Advance(5.0);
+	const AKRWheeledVehicleInfo* const Seen = FindActor<AKRWheeledVehicleInfo>(Client);
+	const AKRDrivingTargetList* const SeenPath = FindActor<AKRDrivingTargetList>(Client);
+	const auto ExpectToGoOn = [&](const char* Change)
+	{
+		const AKRTargetPoint* const Target = Truck.GetInfo()->GetTarget();
+		EXPECT_TRUE(AdvanceUntil([&] { return Truck.GetInfo()->GetTarget() != Target; }, 5.0)) << Change;
+		Advance(5.0);
+		EXPECT_EQ(SeenPath->CountTargets(), Path.CountTargets()) << Change;
+		EXPECT_LT(FVector::Dist(Seen->GetSimulationMovement()->GetSimulatedLocation(), MovementOf(Truck).GetSimulatedLocation()), 300.0) << Change;
+	};
+
+	Vehicles().RemoveTargetPoint(Path.GetNextTarget(Path.GetNextTarget(Truck.GetInfo()->GetTarget())), true);
+	ExpectToGoOn("A point ahead was removed");
+	Vehicles().RemoveTargetPoint(Truck.GetInfo()->GetTarget(), true);
+	ExpectToGoOn("The target was removed");
+	Vehicles().RemoveTargetPoint(MovementOf(Truck).GetPreviousTarget(), true);
+	ExpectToGoOn("The point behind was removed");
+	const double LapTime = Path.GetPathTime();
+	AKRTargetPoint* const Moved = Path.FindPreviousTarget(MovementOf(Truck).GetPreviousTarget());
+	Moved->SetActorLocation(Moved->GetActorLocation() + FVector(1500, 0, 0));
+	Moved->SetTargetSpeed(10);
+	Vehicles().InvalidateTargetList(&Path);
+	ExpectToGoOn("A point was moved");
+	EXPECT_GT(Path.GetPathTime(), LapTime + 1.0);
+	EXPECT_NEAR(SeenPath->GetPathTime(), Path.GetPathTime(), 0.1);
+
+	Path.SetPathVisible(false);
+	Advance(1.0);
+	for (const AKRTargetPoint* const Point : PointsOf(*SeenPath))
+	{
+		EXPECT_TRUE(Point->IsHidden() && !Point->GetActorEnableCollision() && Point->GetOwningList() == SeenPath);
+	}
+}
+
+TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
+{
+	TArray<AKRDrivingTargetList*> Lists;
+	TArray<AKRWheeledVehicleInfo*> Trucks;
+	for (int32 Index = 0; Index < 4; ++Index)
+	{
+		Trucks.Add(SpawnTruck(*Server, Wilds + FVector(0, 1000 * Index, 0))->GetInfo());
+		Lists.Add(LayRoundPath(*Server, Wilds + FVector(700 * Index, 300 * Index, 0), 1500, 12));
+	}
+	Tick();
+	TArray<AKRTargetPoint*> Points;
+	for (AKRDrivingTargetList* const List : Lists)
+	{
+		Vehicles().UpdateTargetList(List);
+		Points.Append(PointsOf(*List));
+	}
+	Vehicles().UpdateTargetPoints();
+
+	TMap<const AKRTargetPoint*, const AKRWheeledVehicleInfo*> Holders;
+	FRandomStream Random(11);
+	int32 NumClaims = 0, NumRefusals = 0;
+	for (int32 Step = 0; Step < 3000; ++Step)
+	{
+		AKRTargetPoint* const Point = Points[Random.RandRange(0, Points.Num() - 1)];
+		AKRWheeledVehicleInfo* const Truck = Trucks[Random.RandRange(0, Trucks.Num() - 1)];
+		const ETargetClaim Width = Random.RandRange(0, 1) ? ETargetClaim::Wide : ETargetClaim::Narrow;
+		const auto GetSet = [Point](ETargetClaim Width)
+		{
+			TArray<const AKRTargetPoint*> Set{ Point };
+			for (const TWeakObjectPtr<AKRTargetPoint>& Other : Point->GetConflictingTargets(Width))
+			{
+				Set.Add(Other.Get());
+			}
+			return Set;
+		};
+		switch (Random.RandRange(0, 3))
+		{
+		case 0:
+			Point->Unclaim(Truck);
+			for (const AKRTargetPoint* const Each : GetSet(ETargetClaim::Wide))
+			{
+				if (Holders.FindRef(Each) == Truck)
+				{
+					Holders.Remove(Each);
+				}
+			}
+			break;
+		case 1:
+			Point->Claim(Truck, Width);
+			for (const AKRTargetPoint* const Each : GetSet(Width))
+			{
+				Holders.Add(Each, Truck);
+			}
+			break;
+		default:
+			AKRTargetPoint::FVehicleSet Lockers;
+			const TArray<const AKRTargetPoint*> Set = GetSet(Width);
+			const AKRTargetPoint* const* const Locked = Set.FindByPredicate(
+				[&](const AKRTargetPoint* Each) { return Holders.Contains(Each) && Holders[Each] != Truck; });
+			const AKRWheeledVehicleInfo* const Locker = Locked ? Holders[*Locked] : nullptr;
+			ASSERT_EQ(Point->TryClaim(Truck, Lockers, Width), Locker == nullptr);
+			ASSERT_EQ(Lockers.Num(), Locker ? 1 : 0);
+			ASSERT_TRUE(!Locker || Lockers.Contains(const_cast<AKRWheeledVehicleInfo*>(Locker)));
+			++(Locker ? NumRefusals : NumClaims);
+			for (const AKRTargetPoint* const Each : Locker ? TArray<const AKRTargetPoint*>() : Set)
+			{
+				Holders.Add(Each, Truck);
+			}
+		}
+		for (const AKRTargetPoint* const Each : Points)
+		{
+			ASSERT_EQ(Each->GetClaimedBy(), Holders.FindRef(Each)) << Step;
+		}
+	}
+	EXPECT_GT(NumClaims, 200);
+	EXPECT_GT(NumRefusals, 200);
+
+	// Who destroys a point ends all links to it.
+	AKRTargetPoint* const Doomed = Points.Last();
+	Lists.Last()->RemoveItem(Doomed);
+	for (const AKRTargetPoint* const Each : Points)
+	{
+		EXPECT_TRUE(
+			Each == Doomed || Algo::NoneOf(Each->GetConflictingTargets(ETargetClaim::Wide), [Doomed](const auto& Other) { return Other.Get() == Doomed; }));
+	}
+}
+
+TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
+{
+	int32 NumOpenedDeadlocks = 0, NumJammedLoops = 0;
+	for (int32 Seed = 1; Seed <= 8; ++Seed)
+	{
+		FRandomStream Random(Seed);
+		TArray<AKRDrivingTargetList*> Loops;
+		for (const FVector& Center : { FVector(2000, 2000, 0), FVector(-2000, 2000, 0), FVector(0, -2000, 0) })
+		{
+			Loops.Add(LayRoundPath(*Server, Wilds + Center, Random.FRandRange(2300.f, 2900.f), Random.RandRange(18, 30), 30));
+		}
+		TArray<AKRWheeledVehicle*> Trucks;
+		for (int32 Index = 0; Index < 12; ++Index)
+		{
+			Trucks.Add(&Launch(*Loops[Index % 3], Index + Random.RandRange(0, 1)));
+		}
+
+		TArray<int32> NumTargets;
+		NumTargets.Init(0, Trucks.Num());
+		TArray<AKRTargetPoint*> Targets;
+		Targets.Init(nullptr, Trucks.Num());
+		bool bWasDeadlocked = false;
+		for (int32 Step = 0; Step < 600; ++Step)
+		{
+			Advance(0.5);
+			bool bIsDeadlocked = false;
+			for (int32 Index = 0; Index < Trucks.Num(); ++Index)
+			{
+				const AKRWheeledVehicleInfo& Info = *Trucks[Index]->GetInfo();
+				NumTargets[Index] += Info.GetTarget() != Targets[Index] ? 1 : 0;
+				Targets[Index] = Info.GetTarget();
+				bIsDeadlocked |= Info.GetVehicleStatus() == EVehicleStatus::VS_Deadlocked;
+				for (int32 Other = 0; Other < Index; ++Other)
+				{
+					// The chosen vehicle may squeeze past others. These trucks are 220 wide.
+					ASSERT_GT(FVector::Dist(MovementOf(*Trucks[Index]).GetSimulatedLocation(), MovementOf(*Trucks[Other]).GetSimulatedLocation()), 130.0)
+						<< "Seed " << Seed << ", step " << Step;
+				}
+			}
+			NumOpenedDeadlocks += bWasDeadlocked && !bIsDeadlocked ? 1 : 0;
+			bWasDeadlocked = bIsDeadlocked;
+		}
+		NumJammedLoops += *Algo::MinElement(NumTargets) < 30 ? 1 : 0;
+		for (AKRWheeledVehicle* const Truck : Trucks)
+		{
+			Truck->Destroy();
+		}
+	}
+	EXPECT_GE(NumOpenedDeadlocks, 5);
+	EXPECT_LE(NumJammedLoops, 2);
+}
+
+TEST_F(TruckDrives, TwoTrucksThatBlockEachOtherPassIfThereIsRoomAndElseWaitForHelp)
+{
+	// Two equal paths cross at an angle, and come back over bridges. Each has a point just before the crossing, where a truck reaches into the other path.
+	for (const auto& [Angle, Gap, bHasRoom] : { std::tuple(90.0, 200.0, true), std::tuple(120.0, 190.0, false) })
+	{
+		TArray<AKRWheeledVehicle*> Trucks;
+		for (const double Yaw : { 0.0, Angle })
+		{
+			const double Bridge = 2000.0 + 20.0 * Yaw;
+			TArray<FPathPoint> Points;
+			for (const FVector& Location :
+				{ FVector(-2000 - Gap, 0, 0), FVector(-1000 - Gap, 0, 0), FVector(-Gap, 0, 0), FVector(1000 - Gap, 0, 0), FVector(2000 - Gap, 0, 0),
+					FVector(3500, -1000, Bridge), FVector(2000, -4000, Bridge), FVector(-2000, -4000, Bridge), FVector(-3500, -1000, Bridge) })
+			{
+				Points.Add({ Wilds + FRotator(0, Yaw, 0).RotateVector(Location) });
+			}
+			Trucks.Add(&Launch(*LayPath(*Server, Points)));
+		}
+		const auto IsDeadlocked = [](const AKRWheeledVehicle* Truck) { return Truck->GetInfo()->GetVehicleStatus() == EVehicleStatus::VS_Deadlocked; };
+		const auto HasPassed = [&](const AKRWheeledVehicle* Truck)
+		{ return Truck->GetInfo()->GetTargetList()->FindTargetIndex(Truck->GetInfo()->GetTarget()) > 4; };
+		ASSERT_TRUE(AdvanceUntil([&] { return IsDeadlocked(Trucks[0]) && IsDeadlocked(Trucks[1]); }, 30.0));
+		EXPECT_EQ(AdvanceUntil([&] { return HasPassed(Trucks[0]) || HasPassed(Trucks[1]); }, 30.0), bHasRoom);
+		if (!bHasRoom)
+		{
+			EXPECT_TRUE(IsDeadlocked(Trucks[0]) && IsDeadlocked(Trucks[1]));
+			Trucks.Pop()->Destroy();
+		}
+		EXPECT_TRUE(AdvanceUntil([&] { return HasPassed(Trucks[0]) && !IsDeadlocked(Trucks[0]); }, 30.0));
+		for (AKRWheeledVehicle* const Truck : Trucks)
+		{
+			Truck->Destroy();
+		}
+	}
+}
+
+TEST_F(TruckDrives, EverythingGoesOnAfterARestart)
+{
+	// One truck moves, one waits at a stop, and one is blocked behind it. A fourth one has no fuel.
+	AKRDrivingTargetList* Path = LayRoundPath(*Server, Wilds, 4000, 24, 40);
+	PointsOf(*Path)[10]->SetTargetSpeed(0);
+	PointsOf(*Path)[10]->SetWaitTime(60.f);
+	for (const int32 Start : { 20, 9, 6 })
+	{
+		Launch(*Path, Start);
+	}
+	AKRWheeledVehicle& Empty = Launch(*LayRoundPath(*Server, Wilds + FVector(0, 15000, 0), 3000, 10));
+	Empty.GetFuelInventory()->Empty();
+	Advance(20.0);
+
+	struct FTruck
+	{
+		FVector Location;
+		int32 Target;
+		float WaitTime;
+		bool bIsMoving, bIsBlocked;
+	};
+	const auto Describe = [&]
+	{
+		TArray<FTruck> Trucks;
+		for (TActorIterator<AKRWheeledVehicle> It(*Server); It; ++It)
+		{
+			UKRSplinePathMovementComponent& Movement = MovementOf(**It);
+			Trucks.Add({ Movement.GetSimulatedLocation(), It->GetInfo()->GetTargetList()->FindTargetIndex(It->GetInfo()->GetTarget()), It->GetTargetWaitTime(),
+				Movement.IsMoving(), Movement.IsBlocked() });
+		}
+		return Trucks;
+	};
+	for (int32 Round = 0; Round < 4; ++Round)
+	{
+		const TArray<FTruck> Before = Describe();
+		Server = &Restart(*Server);
+		if (Round == 1)
+		{
+			Server = &Restart(*Server); // This save is made before the first frame.
+		}
+		Advance(0.4);
+		const TArray<FTruck> After = Describe();
+		ASSERT_EQ(After.Num(), 4);
+		for (int32 Index = 0; Index < 4; ++Index)
+		{
+			EXPECT_EQ(Before[Index].Target, After[Index].Target) << Round << ", " << Index;
+			EXPECT_EQ(Before[Index].bIsMoving, After[Index].bIsMoving) << Round << ", " << Index;
+			EXPECT_EQ(Before[Index].bIsBlocked, After[Index].bIsBlocked) << Round << ", " << Index;
+			EXPECT_NEAR(Before[Index].WaitTime, After[Index].WaitTime, 0.5f) << Round << ", " << Index;
+			EXPECT_LT(FVector::Dist(Before[Index].Location, After[Index].Location), 1050.0) << Round << ", " << Index;
+		}
+		Advance(13.0);
+	}
+	EXPECT_EQ(FindActor<AKRDrivingTargetList>(*Server)->CountTargets(), 24);
+
+	Advance(15.0);
+	for (const FTruck& Truck : Describe())
+	{
+		EXPECT_TRUE(Truck.bIsMoving || Truck.WaitTime > 0.f || Truck.bIsBlocked || Truck.Target == 2);
+		EXPECT_FALSE(Truck.Target == 10 && Truck.WaitTime == 0.f && !Truck.bIsMoving && !Truck.bIsBlocked);
+	}
+}
+
+TEST_F(TruckDrives, ATruckDrivesOnAfterItsPathWasCutOnLoading)
+{
+	Launch(*LayRoundPath(*Server, Wilds, 15000, 2010, 40), 1990);
+	Advance(1.0);
+	Server = &Restart(*Server);
+	const AKRWheeledVehicleInfo& Truck = *FindActor<AKRWheeledVehicle>(*Server)->GetInfo();
+	EXPECT_EQ(Truck.GetTargetList()->CountTargets(), 2001);
+	TSet<AKRTargetPoint*> Targets;
+	EXPECT_TRUE(AdvanceUntil(
+		[&]
+		{
+			Targets.Add(Truck.GetTarget());
+			return Targets.Num() > 10;
+		},
+		120.0));
+}
+
+TEST_F(TruckDrives, ATargetThatTakesNoTimeIsReachedAtOnce)
+{
+	AKRWheeledVehicle& Truck = Launch(*LayPath(*Server, { { Wilds, 0, 5.f } }));
+	for (int32 Stop = 0; Stop < 3; ++Stop)
+	{
+		EXPECT_TRUE(AdvanceUntil([&] { return Truck.GetTargetWaitTime() > 4.5f; }, 1.0));
+		Advance(5.0);
+	}
+}
+
+TEST_F(TruckDrives, PathsAreSavedFoundSharedAndForgotten)
+{
+	AKRWheeledVehicle& Truck = Launch(*LayRoundPath(*Server, Wilds, 3000, 10));
+	AKRWheeledVehicle& Cart = *SpawnTruck(*Server, Wilds, 0, TEXT("WheeledVehicles/Vehicle_Barrow"));
+	Tick();
+	AKRDrivingTargetList* const Ring = Truck.GetInfo()->GetTargetList();
+	const auto GetNames = [&](const TCHAR* Filter, UClass* Type)
+	{
+		TArray<AKRSavedWheeledVehiclePath*> Found;
+		Vehicles().FindSavedWheeledVehiclePaths(Filter, Type, Truck.GetInfo(), Found);
+		FString Names;
+		for (const AKRSavedWheeledVehiclePath* const Path : Found)
+		{
+			Names += Path->mPathName + TEXT("; ");
+		}
+		return Names;
+	};
+
+	Vehicles().SaveWheeledVehiclePath(TEXT("Quarry Ring"), Truck.GetInfo());
+	Cart.Server_LoadPath(LayPath(*Server, { { Wilds + FVector(9000, 0, 0) }, { Wilds + FVector(9000, 900, 0) } }, TEXT("WheeledVehicles/Vehicle_Barrow")));
+	Vehicles().SaveWheeledVehiclePath(TEXT("Äcker"), Cart.GetInfo());
+	Vehicles().SaveWheeledVehiclePath(TEXT("Ring of the Quarry"), Truck.GetInfo());
+	EXPECT_EQ(GetNames(TEXT(" "), nullptr), TEXT("Ring of the Quarry; Äcker; "));
+	EXPECT_EQ(GetNames(TEXT("quarry  RING"), nullptr), TEXT("Ring of the Quarry; "));
+	EXPECT_EQ(GetNames(TEXT("äck"), nullptr), TEXT("Äcker; "));
+	EXPECT_EQ(GetNames(TEXT(""), Cart.GetClass()), TEXT("Äcker; "));
+	EXPECT_EQ(GetNames(TEXT(""), AKRWheeledVehicle::StaticClass()), TEXT("Ring of the Quarry; Äcker; "));
+	EXPECT_TRUE(Vehicles().IsPathNameTaken(TEXT("RING OF THE QUARRY")));
+	EXPECT_FALSE(Vehicles().IsPathNameTaken(TEXT("Quarry Ring")));
+	const AKRSavedWheeledVehiclePath& Saved = *Vehicles().GetSavedPaths()[0];
+	EXPECT_TRUE(Saved.mIsInUseByThisVehicle);
+	EXPECT_LT(Saved.mDistanceFromVehicle, 1000.f);
+	EXPECT_NEAR(Saved.mFuelConsumptionPerTrip, Ring->GetPathFuelConsumption() / 30.f, 0.01f);
+
+	// The list lives as long as a truck or a saved path holds it.
+	Cart.Server_LoadPath(Ring);
+	EXPECT_EQ(Saved.mUserCount, 2);
+	const TWeakObjectPtr<AKRDrivingTargetList> Held = Ring;
+	Truck.Destroy();
+	Cart.Destroy();
+	EXPECT_TRUE(IsValid(Held.Get()) && !Saved.mIsInUse);
+	Vehicles().UnsaveWheeledVehiclePath(nullptr);
+	Vehicles().UnsaveWheeledVehiclePath(Vehicles().GetSavedPaths()[0]);
+	EXPECT_FALSE(IsValid(Held.Get()));
+	EXPECT_EQ(Vehicles().GetSavedPaths().Num(), 1);
+
+	AKRWheeledVehicle& Last = Launch(*LayRoundPath(*Server, Wilds, 3000, 10));
+	const TWeakObjectPtr<AKRDrivingTargetList> Unsaved = Last.GetInfo()->GetTargetList();
+	Last.Destroy();
+	EXPECT_FALSE(IsValid(Unsaved.Get()));
+}
+
+TEST_F(TruckDrives, ASunkenTruckIsPutBackOntoTheFreeGround)
+{
+	const FVector Place = Wilds + FVector(0, 0, -2000);
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Place, 30);
+	AActor* const Block = Server->Get()->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Wilds + FVector(0, 0, 100)));
+	Block->SetActorScale3D(FVector(6, 6, 2));
+	ASSERT_TRUE(AdvanceUntil([&] { return Truck.GetActorLocation().Z > -100.0; }, 65.0));
+	EXPECT_GE(Truck.GetActorLocation().Z, 200.0 - 50.0);
+	EXPECT_LT(Truck.GetActorLocation().Z, 400.0);
+	EXPECT_TRUE(Truck.GetActorRotation().Equals(FRotator(0, 30, 0), 0.1));
+	const FVector Rescued = Truck.GetActorLocation();
+	Advance(130.0);
+	EXPECT_EQ(Truck.GetActorLocation(), Rescued);
+}

@@ -1,0 +1,207 @@
+#include "SetValue.h"
+#include "TruckPaths.h"
+#include "WheeledVehicles/KRSplinePathMovementComponent.h"
+#include "WheeledVehicles/KRTargetPointLinkedList.h"
+#include "WheeledVehicles/KRVehicleSubsystem.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
+#include "YardFixture.h"
+
+namespace
+{
+	/** Far from where the players arrive. */
+	const FVector Moor(-35000, -30000, 0);
+
+	class Autopilots : public FYardFixture
+	{
+	protected:
+		static UKRSplinePathMovementComponent& MovementOf(const AKRWheeledVehicle& Truck) { return *Truck.GetInfo()->GetSimulationMovement(); }
+
+		/** Steers a client's truck to a place, at some 25 km/h. */
+		bool DriveTo(const FWorker& Driver, const AKRWheeledVehicle& Truck, const FVector& Place, TFunctionRef<bool()> IsThere)
+		{
+			const auto Hold = [&Driver](const FKey& Key, bool bHeld) { bHeld ? Driver.Keys.Press(Key) : Driver.Keys.Release(Key); };
+			return AdvanceUntil(
+				[&]
+				{
+					const double Angle = FRotator::NormalizeAxis((Place - Truck.GetActorLocation()).Rotation().Yaw - Truck.GetActorRotation().Yaw);
+					Hold(EKeys::A, Angle < -4);
+					Hold(EKeys::D, Angle > 4);
+					Hold(EKeys::W, Truck.GetSpeedInKMH() < 25);
+					return IsThere();
+				},
+				60.0);
+		}
+	};
+}
+
+TEST_F(Autopilots, AClientRecordsALoopThatTheTruckThenDrivesAlone)
+{
+	OpenYard();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	FWalkerFixture::Place(Ada.ServerCharacter, Moor + FVector(0, 300, 0));
+	Advance(2.0);
+	ASSERT_TRUE(Truck.DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+
+	AKRWheeledVehicle& Driven = *FindActor<AKRWheeledVehicle>(Ada.World);
+	const float Fuel = Truck.GetTotalFuelEnergy();
+	Driven.Server_ToggleRecording();
+	const TArray<FVector> Corners{ FVector(4000, 0, 0), FVector(4000, 4000, 0), FVector(0, 4000, 0) };
+	for (const FVector& Corner : Corners)
+	{
+		ASSERT_TRUE(DriveTo(Ada, Driven, Moor + Corner, [&] { return FVector::Dist2D(Driven.GetActorLocation(), Moor + Corner) < 800.0; }));
+		if (Corner == Corners[1])
+		{
+			Ada.Keys.Release(EKeys::W);
+			Ada.Keys.Press(EKeys::SpaceBar);
+			Advance(9.0);
+			Ada.Keys.Release(EKeys::SpaceBar);
+		}
+	}
+	ASSERT_TRUE(DriveTo(Ada, Driven, Moor, [&] { return !Driven.IsRecording(); }));
+	const AKRDrivingTargetList& Path = *Truck.GetTargetList(false);
+	EXPECT_EQ(Driven.GetRecordingStatus(), ERecordingStatus::RS_RecordingCompleted);
+	EXPECT_NEAR(Path.GetPathLength(), 15500.f, 1000.f);
+	EXPECT_NEAR(Path.GetPathFuelConsumption(), Fuel - Truck.GetTotalFuelEnergy(), 3.f);
+	const TArray<AKRTargetPoint*> Points = PointsOf(Path);
+	const TArray<AKRTargetPoint*> Stops = Points.FilterByPredicate([](const AKRTargetPoint* Point) { return Point->GetWaitTime() > 0.f; });
+	ASSERT_EQ(Stops.Num(), 1);
+	EXPECT_NEAR(Stops[0]->GetWaitTime(), 8.f, 2.5f);
+
+	for (const FKey& Key : { EKeys::W, EKeys::A, EKeys::D })
+	{
+		Ada.Keys.Release(Key);
+	}
+	Driven.Server_ToggleAutoPilot();
+	Ada.Keys.Tap(EKeys::E);
+	ASSERT_FALSE(Truck.GetDriver());
+	TSet<const AKRTargetPoint*> Reached;
+	for (int32 Step = 0; Step < 120; ++Step)
+	{
+		Advance(1.0);
+		Reached.Add(Truck.GetInfo()->GetTarget());
+		EXPECT_LT(FVector::Dist(Driven.GetActorLocation(), Truck.GetActorLocation()), 150.0);
+	}
+	EXPECT_EQ(Reached.Num(), Points.Num());
+}
+
+TEST_F(Autopilots, ATruckDrivesOnWhileAPlayerWalksToItAndAway)
+{
+	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());
+	constexpr double Radius = 4000;
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Moor, Radius, 20, 40);
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor + FVector(Radius, 0, 20), 90);
+	Tick();
+	DrivePath(Truck, Path);
+	const auto GetPlace = [&] { return Truck.IsSimulated() ? MovementOf(Truck).GetSimulatedLocation() : Truck.GetActorLocation(); };
+	FRandomStream Random(3);
+	for (int32 Round = 0; Round < 40; ++Round)
+	{
+		const bool bIsNear = Round % 2 == 0;
+		FWalkerFixture::Place(Player, Moor + FVector(bIsNear ? 0 : 30000, 0, 0));
+		for (int32 Frame = Random.RandRange(60, 400); Frame > 0; --Frame)
+		{
+			const FVector Before = GetPlace();
+			Tick();
+			ASSERT_LT(FVector::Dist(Before, GetPlace()), 60.0) << Round;
+			ASSERT_NEAR(FVector::Dist2D(GetPlace(), Moor), Radius, 70.0) << Round;
+		}
+		EXPECT_EQ(Truck.IsSimulated(), !bIsNear) << Round;
+	}
+}
+
+TEST_F(Autopilots, ASimulatedTruckSlidesOutOfAWallThatWasBuiltOnItsPlace)
+{
+	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());
+	const FVector Ahead(3000, 0, 0);
+	AKRDrivingTargetList& Path = *LayPath(*Server, { { Moor - Ahead }, { Moor, 0, 600.f }, { Moor + Ahead }, { Moor + FVector(0, 3000, 0) } });
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor - Ahead);
+	Tick();
+	DrivePath(Truck, Path);
+	ASSERT_TRUE(AdvanceUntil([&] { return Truck.GetTargetWaitTime() > 0.f; }));
+	Advance(2.0);
+	ASSERT_LT(FVector::Dist(Truck.GetActorLocation(), Moor), 10.0);
+
+	// The wall stands along the truck, a little to its right.
+	AActor* const Wall = (*Server)->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Moor + FVector(0, 60, 150)));
+	Wall->SetActorScale3D(FVector(10, 0.4, 3));
+	FWalkerFixture::Place(Player, Moor + FVector(0, -1500, 0));
+	ASSERT_TRUE(AdvanceUntil([&] { return !Truck.IsSimulated(); }, 10.0));
+	EXPECT_NEAR(Truck.GetActorLocation().Y, Moor.Y - 90.0, 25.0);
+	EXPECT_FALSE(Truck.IsOverlappingOther(Truck.GetActorTransform()));
+}
+
+TEST_F(Autopilots, ATruckGhostsThroughAWallAcrossItsPath)
+{
+	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());
+	FWalkerFixture::Place(Player, Moor);
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Moor, 4000, 20, 40);
+	AActor* const Wall = (*Server)->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Moor + FVector(0, 4000, 150)));
+	Wall->SetActorScale3D(FVector(0.4, 30, 3));
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor + FVector(4000, 0, 20), 90);
+	Tick();
+	DrivePath(Truck, Path);
+	ASSERT_TRUE(AdvanceUntil([&] { return Truck.GetInfo()->IsGhosting(); }));
+	EXPECT_NEAR(Truck.GetActorLocation().X, Moor.X + 280.0, 500.0);
+	ASSERT_TRUE(AdvanceUntil([&] { return !Truck.IsSimulated(); }, 10.0));
+	EXPECT_LT(Truck.GetActorLocation().X, Moor.X - 280.0);
+	Advance(2.0);
+	EXPECT_GT(Truck.GetSpeedInKMH(), 20);
+
+	// A driver does not have to wait until a ghosting truck finds a free place.
+	Truck.StartGhosting();
+	ASSERT_TRUE(Truck.DriverEnter(Player));
+	Advance(0.2);
+	EXPECT_FALSE(Truck.IsSimulated() || Truck.GetInfo()->IsGhosting() || Truck.GetInfo()->IsFollowingPath());
+	Truck.Server_DriverLeave();
+	EXPECT_TRUE(Truck.GetInfo()->IsFollowingPath());
+}
+
+TEST_F(Autopilots, BadRequestsOfADriverChangeNothing)
+{
+	OpenYard();
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Moor, 3000, 10);
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	AKRWheeledVehicle& Other = *SpawnTruck(*Server, Moor + FVector(0, 1000, 0));
+	Tick();
+	Truck.Server_LoadPath(&Path);
+	ASSERT_EQ(Truck.GetTargetList(false), &Path);
+
+	Other.Server_ToggleRecording();
+	AKRDrivingTargetList* const Recorded = Other.GetTargetList(false);
+	AKRDrivingTargetList* const Dying = LayRoundPath(*Server, Moor, 2000, 5);
+	Dying->Destroy();
+	for (AKRDrivingTargetList* const List : { static_cast<AKRDrivingTargetList*>(nullptr), Recorded, Dying, (*Server)->SpawnActor<AKRDrivingTargetList>() })
+	{
+		Truck.Server_LoadPath(List);
+		EXPECT_EQ(Truck.GetTargetList(false), &Path);
+	}
+	Truck.Server_UnsavePath(nullptr);
+
+	// A recording goes on when its driver asks for another path, and shares no points with it.
+	Other.Server_LoadPath(&Path);
+	Other.Server_SavePath(TEXT("Half a loop"));
+	EXPECT_EQ(Other.GetTargetList(false), Recorded);
+	EXPECT_TRUE(Other.IsRecording());
+	EXPECT_TRUE(AKRVehicleSubsystem::Get(Server->Get())->GetSavedPaths().IsEmpty());
+}
+
+TEST_F(Autopilots, AnOldSavesChainOfPointsBecomesThePath)
+{
+	OpenYard();
+	AKRDrivingTargetList* const Path = LayRoundPath(*Server, Moor, 3000, 6);
+	UKRTargetPointLinkedList* const OldPath = NewObject<UKRTargetPointLinkedList>(Server->Get());
+	OldPath->mFirst = Path->GetFirst();
+	OldPath->mLast = Path->GetLast();
+	OldPath->mCurrentTarget = Path->FindTargetByIndex(2);
+	AKRWheeledVehicle& Truck = *(*Server)->SpawnActorDeferred<AKRWheeledVehicle>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(Moor));
+	SetValue<TObjectPtr<UKRTargetPointLinkedList>>(&Truck, TEXT("mTargetNodeLinkedList"), OldPath);
+	IKRSaveInterface::Execute_PostLoadGame(&Truck, 20, 0);
+	Truck.FinishSpawning(FTransform(Moor));
+
+	ASSERT_TRUE(Truck.GetTargetList(false));
+	EXPECT_EQ(PointsOf(*Truck.GetTargetList(false)), PointsOf(*Path));
+	EXPECT_EQ(Truck.GetTargetList(false)->GetVehicleType(), Truck.GetClass());
+	EXPECT_EQ(Truck.GetInfo()->GetTarget(), OldPath->mCurrentTarget);
+}
