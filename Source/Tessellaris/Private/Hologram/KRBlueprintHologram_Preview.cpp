@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipelineSupport.h"
 #include "Buildables/KRBuildablePole.h"
+#include "Buildables/KRBuildableRailroadBridge.h"
 #include "Buildables/KRBuildableRoad.h"
 #include "Buildables/KRBuildableSignSupport.h"
 #include "Buildables/KRBuildableWire.h"
@@ -70,6 +71,21 @@ namespace
 	{
 		UClass* const Descriptor = building.GetBuiltWithDescriptor();
 		return Descriptor && Descriptor->IsChildOf<UKRPoleDescriptor>() ? UKRPoleDescriptor::FindBestHeightMesh( Descriptor, height ).Mesh : nullptr;
+	}
+
+	/** Returns the points of a building that follows a spline, and null for any other. */
+	const TArray<FSplinePointData>* FindSplinePoints( AKRBuildable* building )
+	{
+		if( const IKRSplineBuildableInterface* const Spline = Cast<IKRSplineBuildableInterface>( building ) )
+		{
+			return &Spline->GetSplinePointData();
+		}
+		if( const AKRBuildableRoad* const Road = Cast<AKRBuildableRoad>( building ) )
+		{
+			return &Road->mSplineData;
+		}
+		const AKRBuildableRailroadBridge* const Bridge = Cast<AKRBuildableRailroadBridge>( building );
+		return Bridge ? &Bridge->mSplineData : nullptr;
 	}
 
 	void AddPreviewOfPole( AKRBuildablePole& pole, USceneComponent& parent )
@@ -306,9 +322,8 @@ USceneComponent* AKRBlueprintHologram::SetupComponent(
 USplineComponent* AKRBlueprintHologram::CopySpline(
 	USceneComponent* attachParent, USplineComponent* splineTemplate, const FName& componentName, const FName& attachSocketName )
 {
-	const IKRSplineBuildableInterface* const Building = Cast<IKRSplineBuildableInterface>( mCurrentDuplicatingBuildable.Get() );
-	const AKRBuildableRoad* const Road = Cast<AKRBuildableRoad>( mCurrentDuplicatingBuildable );
-	if( !Building && !Road )
+	const TArray<FSplinePointData>* const Points = FindSplinePoints( mCurrentDuplicatingBuildable );
+	if( !Points )
 	{
 		return nullptr;
 	}
@@ -318,7 +333,7 @@ USplineComponent* AKRBlueprintHologram::CopySpline(
 	Spline->SetCollisionProfileName( KRCollisionProfile::Hologram );
 	Spline->SetCastShadow( false );
 	Spline->ClearSplinePoints( false );
-	for( const FSplinePointData& Point : Building ? Building->GetSplinePointData() : Road->mSplineData )
+	for( const FSplinePointData& Point : *Points )
 	{
 		Spline->AddSplinePointFromData( Point, ESplineCoordinateSpace::Local, false );
 	}
@@ -326,14 +341,15 @@ USplineComponent* AKRBlueprintHologram::CopySpline(
 	Spline->RegisterComponent();
 	mBlueprintWorldSplineToHoloSpline.Add( mCurrentDuplicatingBuildable, Spline );
 
-	UStaticMesh* Mesh = nullptr;
+	const UKRSplineComponent* const DressedTemplate = Cast<UKRSplineComponent>( splineTemplate );
+	UStaticMesh* Mesh = DressedTemplate ? DressedTemplate->mSplineMesh : nullptr;
 	for( const UInstancedSplineMeshComponent* const Segments : TInlineComponentArray<UInstancedSplineMeshComponent*>( mCurrentDuplicatingBuildable ) )
 	{
 		Mesh = Segments->GetStaticMesh();
 	}
-	if( !Mesh )
+	if( const IKRSplineBuildableInterface* const Building = Cast<IKRSplineBuildableInterface>( mCurrentDuplicatingBuildable.Get() ); Building && !Mesh )
 	{
-		Mesh = Building ? Building->GetSplineMesh() : Road->mSplineComponent->mSplineMesh.Get();
+		Mesh = Building->GetSplineMesh();
 	}
 	if( Mesh )
 	{
