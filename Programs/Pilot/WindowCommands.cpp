@@ -222,8 +222,9 @@ namespace
 			[&Pilot]
 			{
 				const auto* const Designer = FindOpen<AKRBuildableBlueprintDesigner>(Pilot);
-				Pilot.Print(FString::Printf(TEXT("Buildings in the designer: %d. They cost %s."), Designer ? Designer->GetBuildablesInBlueprintDesigner().Num() : 0,
-					*DescribeAmounts(Designer ? Designer->GetItemCost() : TArray<FItemAmount>())));
+				Pilot.Print(
+					FString::Printf(TEXT("Buildings in the designer: %d. They cost %s."), Designer ? Designer->GetBuildablesInBlueprintDesigner().Num() : 0,
+						*DescribeAmounts(Designer ? Designer->GetItemCost() : TArray<FItemAmount>())));
 				return FObstacle();
 			});
 	}
