@@ -1,3 +1,4 @@
+#include "Belts.h"
 #include "Components/SplineMeshComponent.h"
 #include "Math/RandomStream.h"
 #include "RailBuilders.h"
@@ -252,4 +253,18 @@ TEST_F(Tracks, AForgedMessageJoinsNoTrackFarAwayAndNoLeverToIt)
 	AKRBuildableRailroadTrack* const Built = Build<AKRBuildableRailroadTrack>();
 	EXPECT_FALSE(Far->GetConnection(1)->IsConnected());
 	EXPECT_EQ(Built->GetConnection(0)->GetNumConnections(), 1);
+}
+
+TEST_F(Tracks, ABridgeTakesTwoClicksAndNoSplineOfItsBuilder)
+{
+	Unlock({ TEXT("Railroad/Recipe_Trestle") });
+	Replicate();
+	AKRHologram* const Bridge = Ada.Gun->Hold(TEXT("Railroad/Recipe_Trestle"));
+	Ada.Gun->AimAt(Site);
+	EXPECT_FALSE(Bridge->DoMultiStepPlacement(false));
+	EXPECT_TRUE(Bridge->DoMultiStepPlacement(true));
+
+	SetValue(Bridge, TEXT("mSplineData"), MakeStraightSpline(FVector(9000, 0, 0)));
+	EXPECT_NE(Ada.Send(), TEXT("malformed"));
+	EXPECT_LT(Ada.OnServer->GetHologram()->FindComponentByClass<USplineComponent>()->GetSplineLength(), 10.f);
 }
