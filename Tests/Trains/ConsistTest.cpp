@@ -1,3 +1,4 @@
+#include "Equipment/KRBuildGunDismantle.h"
 #include "Railroad/KRTrainReplicationActor.h"
 #include "Stations.h"
 #include "TrainFixture.h"
@@ -187,6 +188,26 @@ TEST_F(Consists, AWatcherKeepsTheVehiclesOfATrainThatIsCut)
 	}
 	EXPECT_NE(Kept[1]->GetTrain(), Kept[2]->GetTrain());
 	EXPECT_EQ(Kept[2]->GetTrain()->GetConsist().Vehicles.Num(), 2);
+}
+
+TEST_F(Consists, OneRequestDismantlesATrackWithTheTrainOnIt)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(13500), TEXT("DH"));
+	Advance(0.5);
+	FTestBuilder Ada(*this, *Server, OpenClient(*Server), GetVehicle(Train, 0)->GetActorLocation() + FVector(0, 600, 0));
+	Ada.Keys.Tap(EKeys::X);
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.ServerGun().IsInState(EBuildGunState::BGS_DISMANTLE); }, 5.0));
+	AKRBuildableRailroadTrack* const Track = At(13500).GetTrack();
+	ASSERT_EQ(Track->GetVehicles().Num(), 2);
+	auto* const Dismantler = CastChecked<UKRBuildGunStateDismantle>(Ada.ServerGun().GetCurrentState());
+	Dismantler->Server_DismantleActors({ Track }, {});
+	EXPECT_FALSE(Track->GetIsDismantled());
+	Dismantler->Server_DismantleActors({ Track, GetVehicle(Train, 0), GetVehicle(Train, 1) }, {});
+	EXPECT_TRUE(Track->GetIsDismantled());
+	Advance(5.0);
+	EXPECT_TRUE(Trains().IsEmpty());
 }
 
 TEST_F(Consists, ACheatBringsATrainToAStation)

@@ -6,7 +6,21 @@
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
 
-bool AKRBuildableRailroadTrack::CanDismantle_Implementation() const { return Super::CanDismantle_Implementation() && mVehicles.IsEmpty(); }
+static bool IsStandingVehicle( const AKRRailroadVehicle* vehicle ) { return IsValid( vehicle ) && !vehicle->GetIsDismantled(); }
+
+bool AKRBuildableRailroadTrack::HasStandingVehicles() const
+{
+	for( const AKRRailroadVehicle* const Vehicle : mVehicles )
+	{
+		if( IsStandingVehicle( Vehicle ) )
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+bool AKRBuildableRailroadTrack::CanDismantle_Implementation() const { return Super::CanDismantle_Implementation() && !HasStandingVehicles(); }
 
 void AKRBuildableRailroadTrack::GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const
 {
@@ -23,7 +37,7 @@ void AKRBuildableRailroadTrack::GetDismantleDisqualifiers_Implementation(
 {
 	for( AKRRailroadVehicle* const Vehicle : mVehicles )
 	{
-		if( IsValid( Vehicle ) && !allSelectedActors.Contains( Vehicle ) )
+		if( IsStandingVehicle( Vehicle ) && !allSelectedActors.Contains( Vehicle ) )
 		{
 			out_dismantleDisqualifiers.AddUnique(
 				mIsOwnedByPlatform ? UKRDDRailroadPlatformHasVehicles::StaticClass() : UKRDDRailwayHasVehicles::StaticClass() );
