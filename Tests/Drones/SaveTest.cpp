@@ -119,3 +119,17 @@ TEST_F(DroneSaves, TheActionObjectsOfAnOldSaveGoOn)
 		}));
 	EXPECT_NEAR(Highest, 9000, 300);
 }
+
+TEST_F(DroneSaves, ADroneWithoutAHomeStillEndsItsFlight)
+{
+	SaveDroneThatLeaves();
+	GivePower(StationAt(East), false);
+	ASSERT_TRUE(AdvanceUntil([this] { return PhaseOf(Drone) == TEXT("Request Docking 0 out"); }));
+	for (const auto& [Object, Name] : TArray<TPair<UObject*, const TCHAR*>>{ { Drone, TEXT("mHomeStation") }, { StationAt(West), TEXT("mStationDrone") } })
+	{
+		SetValue<TObjectPtr<AActor>>(Object, Name, nullptr);
+	}
+	RestartRidge();
+	Drone = FindActor<AKRDroneVehicle>(*Server);
+	EXPECT_TRUE(AdvanceUntil([this] { return IsDockedAt(Drone, StationAt(East)); }));
+}
