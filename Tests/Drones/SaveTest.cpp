@@ -133,3 +133,21 @@ TEST_F(DroneSaves, ADroneWithoutAHomeStillEndsItsFlight)
 	Drone = FindActor<AKRDroneVehicle>(*Server);
 	EXPECT_TRUE(AdvanceUntil([this] { return IsDockedAt(Drone, StationAt(East)); }));
 }
+
+TEST_F(DroneSaves, WhatIsBeingDismantledDoesNotComeBack)
+{
+	OpenRidge();
+	AKRBuildableDroneStation* const Home = Build(West);
+	Hatch(Home);
+	Pair(Build(East), Home);
+	Advance(1);
+	Dismantle(Home);
+	RestartRidge();
+	Tick();
+	EXPECT_FALSE(FindActor<AKRDroneVehicle>(*Server) || StationAt(West));
+	ASSERT_TRUE(StationAt(East));
+	EXPECT_FALSE(IsValid(StationAt(East)->GetInfo()->GetPairedStation()));
+	TActorIterator<AKRDroneStationInfo> Info(*Server);
+	EXPECT_EQ(*Info, StationAt(East)->GetInfo());
+	EXPECT_FALSE(++Info);
+}
