@@ -72,7 +72,7 @@ TEST_F(DroneSaves, DamagedCountsAndFlagsFailTheLoad)
 	} Cases[] = { { Flag, 1, 2 }, { Count, 4, -1 }, { Count, 4, MAX_int32 }, { Count, 4, 5 } };
 	for (const auto& Case : Cases)
 	{
-		ASSERT_EQ(*reinterpret_cast<const int32*>(&Bytes[Case.Offset]), Case.Expected);
+		ASSERT_EQ(FMemory::Memcmp(&Bytes[Case.Offset], &Case.Expected, sizeof(Case.Expected)), 0);
 		TArray<uint8> Damaged = Bytes;
 		FMemory::Memcpy(&Damaged[Case.Offset], &Case.Value, sizeof(Case.Value));
 		EXPECT_FALSE(Load(Damaged)) << Case.Offset << " " << Case.Value;
