@@ -1,6 +1,7 @@
 #include "Algo/Reverse.h"
 #include "Containers/StringConv.h"
 #include "FreightFixture.h"
+#include "SetValue.h"
 
 namespace
 {
@@ -319,5 +320,32 @@ TEST_F(FreightDocking, AStationIsFreeAgainWhenItsTrainOrItsPlatformIsGone)
 			EXPECT_TRUE(Row.Station->CanDock(nullptr));
 			EXPECT_FALSE(Row.Station->GetDockingLocomotive() && Row.Station->GetDockingLocomotive()->IsDocked());
 		}
+	}
+}
+
+TEST_F(FreightDocking, ADamagedSaveDoesNotKeepATrainAtItsStation)
+{
+	const TFunction<void(const FPlatformRow&)> Damages[] = {
+		[](const FPlatformRow& Row) { SetValue<TObjectPtr<UObject>>(Row.Platforms[0], TEXT("mStationDockingMaster"), nullptr); },
+		[](const FPlatformRow& Row) { SetValue<TObjectPtr<UObject>>(Row.Platforms[0], TEXT("mDockedRailroadVehicle"), nullptr); },
+		[](const FPlatformRow& Row) { SetValue<TObjectPtr<UObject>>(Row.Station, TEXT("mDockingLocomotive"), nullptr); },
+	};
+	for (const auto& Damage : Damages)
+	{
+		SCOPED_TRACE(&Damage - Damages);
+		World = &Open();
+		FPlatformRow Row = PlacePoweredRow(TEXT("SQ"));
+		ASSERT_TRUE(Dock(Row, PlaceAt(Row, TEXT("DH"), { .DockForDuration = 1000.f })));
+		Advance(2.0);
+		Damage(Row);
+		World = &Restart(*World);
+		Row = Row.FindIn(*World);
+		Advance(1.0);
+		TArray<AKRTrain*> Trains;
+		AKRRailroadSubsystem::Get(*World)->GetAllTrains(Trains);
+		ASSERT_EQ(Trains.Num(), 1);
+		EXPECT_FALSE(Trains[0]->IsDocked());
+		EXPECT_TRUE(Dock(Row, Trains[0]));
+		CloseWorld(*World);
 	}
 }

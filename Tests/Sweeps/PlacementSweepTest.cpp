@@ -14,6 +14,7 @@
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
 #include "PlacementStages.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "RemoteBuilders.h"
 #include "SweepFixture.h"
 #include "UObject/Package.h"
@@ -32,9 +33,10 @@ namespace
 		{ TEXT("KRWheeledVehicleHologram"), TEXT("It places a vehicle, which is no building class.") },
 	};
 
-	// TODO(Hologram): the holograms of tracks, bridges, levers and signals.
-	const TSet<FString> BuildingsWithoutAHologram = { TEXT("Build_Track_C"), TEXT("Build_Trestle_C"), TEXT("Build_PointsLever_C"), TEXT("Build_GuardLamp_C"),
-		TEXT("Build_RouteLamp_C") };
+	/** The buildings that nobody can place by themselves, with the reason. */
+	const TMap<FString, const TCHAR*> BuildingsOfOthers = {
+		{ TEXT("Build_PointsLever_C"), TEXT("It comes with the track that forms its switch.") },
+	};
 
 	/** Parts of the warnings that honest play causes. */
 	const FException WarningsOfHonestPlay[] = {
@@ -114,6 +116,17 @@ namespace
 		}
 	}
 
+	void ExpectShortTrackJoints(const AKRBuildable& Building)
+	{
+		for (const UKRRailroadTrackConnectionComponent* const End : TInlineComponentArray<UKRRailroadTrackConnectionComponent*>(&Building))
+		{
+			for (const UKRRailroadTrackConnectionComponent* const Other : End->GetConnections())
+			{
+				EXPECT_LT(FVector::Dist(End->GetComponentLocation(), Other->GetComponentLocation()), 30.0) << TCHAR_TO_UTF8(*End->GetPathName());
+			}
+		}
+	}
+
 	void FlipBit(FConstructHologramMessage& Message, int32 Bit) { Message.SerializedHologramData[Bit / 8] ^= 1 << Bit % 8; }
 }
 
@@ -124,7 +137,7 @@ TEST_F(HologramSweep, EveryHologramClassThatIsMoreThanABaseHasABuildingWithAReci
 	TSet<UClass*> Used;
 	for (UClass* const Building : BuildingClasses)
 	{
-		if (GetRecipeOf(Building) && !BuildingsWithoutAHologram.Contains(Building->GetName()))
+		if (GetRecipeOf(Building))
 		{
 			EXPECT_TRUE(GetNativeHologramClass(Building)) << TCHAR_TO_UTF8(*Building->GetName()) << " has a recipe, but no hologram class.";
 			Used.Add(GetNativeHologramClass(Building));
@@ -291,7 +304,8 @@ public:
 	/** Calls a function for each class of the slice and each build mode that a stage accepts. The function builds the placement and clears the stage. */
 	void ForEachPlacement(TFunctionRef<void(UClass* Class)> Function, bool (*Filter)(UClass* Class) = nullptr)
 	{
-		const auto IsPlaceable = [&](UClass* Class) { return GetRecipeOf(Class) && GetNativeHologramClass(Class) && (!Filter || Filter(Class)); };
+		const auto IsPlaceable = [&](UClass* Class)
+		{ return GetRecipeOf(Class) && !BuildingsOfOthers.Contains(Class->GetName()) && (!Filter || Filter(Class)); };
 		const TArray<UClass*> Classes = TakeSlice(BuildingClasses.FilterByPredicate(IsPlaceable));
 		TSet<UClass*> Placed;
 		for (const FPlacementStage& Each : GetPlacementStages())
@@ -356,6 +370,7 @@ public:
 			ExpectFiniteSavedValues(Building);
 			ExpectShortLinks<UKRFactoryConnectionComponent>(*Building);
 			ExpectShortLinks<UKRPipeConnectionComponentBase>(*Building);
+			ExpectShortTrackJoints(*Building);
 		}
 		const FItems Expected = Before - GetCarried() - GetPriceOfSplitWire(Forged.UpgradeActor != nullptr);
 		// The building may stand out of the client's sight.

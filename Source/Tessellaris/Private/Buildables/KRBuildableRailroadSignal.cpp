@@ -102,6 +102,16 @@ void AKRBuildableRailroadSignal::PostLoadGame_Implementation( int32 saveVersion,
 		AddGuardedConnection( mOwningConnection );
 		mOwningConnection = nullptr;
 	}
+
+	// The connections do not save their signals. UpdateConnections only finds those that are joined to others, and the track on one side may be missing.
+	for( UKRRailroadTrackConnectionComponent* const Connection : mGuardedConnections )
+	{
+		Connection->SetFacingSignal( this );
+	}
+	for( UKRRailroadTrackConnectionComponent* const Connection : mObservedConnections )
+	{
+		Connection->SetTrailingSignal( this );
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -331,6 +341,17 @@ void AKRBuildableRailroadSignal::ApplyCustomizationData_Native( const FFactoryCu
 {
 	Super::ApplyCustomizationData_Native(
 		customizationData.IsInitialized() ? KRVisualState::AddTo( customizationData, mAppliedVisualState ) : customizationData );
+}
+
+void AKRBuildableRailroadSignal::OnRep_GuardedConnections()
+{
+	for( UKRRailroadTrackConnectionComponent* const Connection : mGuardedConnections )
+	{
+		if( Connection )
+		{
+			Connection->SetFacingSignal( this );
+		}
+	}
 }
 
 void AKRBuildableRailroadSignal::OnRep_Aspect() { mOnAspectChangedDelegate.Broadcast( mAspect ); }

@@ -237,9 +237,8 @@ void AKRBuildableRailroadStation::RestoreDockedTrain()
 	{
 		return;
 	}
-	// A platform that serves nobody would never report.
-	mDockedPlatformList.RemoveAll( []( const AKRBuildableTrainPlatform* platform )
-		{ return !IsValid( platform ) || platform->GetDockingStatus() == ETrainPlatformDockingStatus::ETPDS_None; } );
+	// A platform that does not serve the train would never report.
+	mDockedPlatformList.RemoveAll( [ this ]( const AKRBuildableTrainPlatform* platform ) { return !IsValid( platform ) || !platform->IsServing( this ); } );
 	if( mDockedPlatformList.IsEmpty() )
 	{
 		FinishDockingSequence();

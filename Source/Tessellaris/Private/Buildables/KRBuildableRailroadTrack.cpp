@@ -2,6 +2,7 @@
 
 #include "Buildables/KRSplineShape.h"
 #include "Engine/World.h"
+#include "Hologram/KRRailroadTrackHologram.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
@@ -16,7 +17,7 @@
 
 AKRBuildableRailroadTrack::AKRBuildableRailroadTrack()
 {
-	// TODO(Hologram): the class of the hologram that places tracks.
+	mHologramClass = AKRRailroadTrackHologram::StaticClass();
 
 	mSplineComponent = CreateDefaultSubobject<USplineComponent>( TEXT( "SplineComponent" ) );
 	mSplineComponent->SetMobility( EComponentMobility::Static );

@@ -173,7 +173,7 @@ bool AKRBuildableTrainPlatform::IsUseable_Implementation() const
 
 bool AKRBuildableTrainPlatform::CanDismantle_Implementation() const
 {
-	return Super::CanDismantle_Implementation() && ( !mRailroadTrack || mRailroadTrack->GetVehicles().IsEmpty() );
+	return Super::CanDismantle_Implementation() && ( !mRailroadTrack || !mRailroadTrack->HasStandingVehicles() );
 }
 
 void AKRBuildableTrainPlatform::GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const

@@ -32,7 +32,7 @@ static void LogDockingStep( const FString& step ) { UE_LOG( LogRailroad, Log, TE
 void AKRBuildableTrainPlatformCargo::UpdateDockingSequence()
 {
 	using enum ETrainPlatformDockingStatus;
-	if( !IsValid( mDockedRailroadVehicle ) )
+	if( !IsValid( mDockedRailroadVehicle ) || !IsValid( mStationDockingMaster ) )
 	{
 		FinishDockingSequence();
 		return;
@@ -163,7 +163,8 @@ void AKRBuildableTrainPlatformCargo::CompleteOrIdle()
 	constexpr float IdlePeriod = 0.25f;
 	if( CanCompleteDocking() )
 	{
-		LogDockingStep( TEXT( "Could Complete. Finishing Sequence. " ) );
+		const bool WasIdle = mPlatformDockingStatus == ETrainPlatformDockingStatus::ETPDS_IdleWaitForTime;
+		UE_LOG( LogRailroad, Log, TEXT( "Could Complete. %sFinishing Sequence. " ), WasIdle ? TEXT( "Idle Complete. " ) : TEXT( "" ) );
 		FinishDockingSequence();
 		return;
 	}
@@ -180,14 +181,14 @@ bool AKRBuildableTrainPlatformCargo::IsRuleFulfilled() const
 
 bool AKRBuildableTrainPlatformCargo::CanCompleteDocking() const
 {
-	if( !IsValid( mDockedRailroadVehicle ) || mDockWasCancelled || !mStationDockingMaster )
+	if( mDockWasCancelled )
 	{
 		return true;
 	}
 	const FTrainDockingRuleSet& Rules = GetRuleSet();
 	if( Rules.DockingDefinition == ETrainDockingDefinition::TDD_FullyLoadUnload )
 	{
-		// The rule alone lets the train go. If it needs the duration too, the rule alone keeps the train.
+		// Usually a full or empty wagon is enough to leave. With IsDurationAndRule, any other wagon is enough to stay.
 		if( const bool IsFulfilled = IsRuleFulfilled(); IsFulfilled != Rules.IsDurationAndRule )
 		{
 			return IsFulfilled;

@@ -6,11 +6,7 @@
 
 // --- The rules ---
 
-const FTrainDockingRuleSet& AKRBuildableTrainPlatformCargo::GetRuleSet() const
-{
-	static const FTrainDockingRuleSet DefaultRules;
-	return mStationDockingMaster ? mStationDockingMaster->GetDockedTrainRuleSet() : DefaultRules;
-}
+const FTrainDockingRuleSet& AKRBuildableTrainPlatformCargo::GetRuleSet() const { return mStationDockingMaster->GetDockedTrainRuleSet(); }
 
 const TArray<TSubclassOf<UKRItemDescriptor>>& AKRBuildableTrainPlatformCargo::GetItemFilter() const
 {

@@ -14,12 +14,10 @@
 #include "Equipment/KRJumpingStilts.h"
 #include "Equipment/KRParachuteSettings.h"
 #include "Equipment/KRWeapon.h"
-#include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerCinematicDriver.h"
 #include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCharacterMovementComponent )
-#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipeHyperTravel )
 
 /** Returns the equipment of a class that a character shows in a slot, or null. */
 template<class T> static T* FindWornEquipment( const AKRCharacterPlayer* character, EEquipmentSlot slot )
@@ -100,7 +98,7 @@ void UKRCharacterMovementComponent::OnMovementUpdated( float deltaTime, const FV
 	UpdateJetPack( deltaTime );
 	UpdateSprintStatus();
 	UpdateSlideStatus();
-	// TODO(Equipment): UpdateZiplineEffects.
+	UpdateZiplineEffects();
 }
 
 FRotator UKRCharacterMovementComponent::ComputeOrientToMovementRotation( const FRotator& currentRotation, float deltaTime, FRotator& deltaRotation ) const
@@ -123,7 +121,7 @@ float UKRCharacterMovementComponent::GetMaxSpeed() const
 	{
 		return mIsSprinting ? mParachuteSettings->mShiftStrafeMaxSpeed : mParachuteSettings->mStrafeMaxSpeed;
 	}
-	if( IsWorn( mCachedHoverPack ) && mCachedHoverPack->mCurrentHoverMode != EHoverPackMode::HPM_Inactive )
+	if( IsWorn( mCachedHoverPack ) && mCachedHoverPack->IsHoverActive() )
 	{
 		return mCachedHoverPack->GetMaxSpeed( mIsSprinting );
 	}
@@ -427,7 +425,7 @@ float UKRCharacterMovementComponent::BoostAirControl( float deltaTime, float tic
 void UKRCharacterMovementComponent::UpdateJetPack( float deltaTime )
 {
 	AKRJetPack* const JetPack = GetCachedJetPack();
-	if( JetPack && JetPack->GetIsThrusting() )
+	if( JetPack && JetPack->IsThrusting() )
 	{
 		JetPack->CalculateVelocityWhenThrusting( Velocity, deltaTime );
 	}

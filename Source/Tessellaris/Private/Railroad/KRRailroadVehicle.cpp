@@ -40,7 +40,18 @@ void AKRRailroadVehicle::Serialize( FArchive& ar )
 	Super::Serialize( ar );
 	if( ar.IsSaveGame() )
 	{
-		ar << mCoupledVehicleFront << mCoupledVehicleBack;
+		SerializeReference( ar, mCoupledVehicleFront );
+		SerializeReference( ar, mCoupledVehicleBack );
+	}
+}
+
+void AKRRailroadVehicle::SerializeReference( FArchive& ar, TObjectPtr<AKRRailroadVehicle>& vehicle )
+{
+	UObject* Object = vehicle;
+	ar << Object;
+	if( ar.IsLoading() )
+	{
+		vehicle = Cast<AKRRailroadVehicle>( Object );
 	}
 }
 

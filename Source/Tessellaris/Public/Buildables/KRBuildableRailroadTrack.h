@@ -117,6 +117,8 @@ public:
 	void OnVehicleExited( AKRRailroadVehicle* vehicle );
 	/** Returns the vehicles whose track position lies on this track. */
 	const TSet<TObjectPtr<AKRRailroadVehicle>>& GetVehicles() const { return mVehicles; }
+	/** Returns whether a vehicle keeps the track from being dismantled. One that is being dismantled itself no longer does, though it takes a moment to go. */
+	bool HasStandingVehicles() const;
 	/** Returns whether the centre of a vehicle on this track is nearer than the distance to one of the track's own ends. */
 	bool IsConnectionOccupied( const UKRRailroadTrackConnectionComponent* connection, float distance ) const;
 

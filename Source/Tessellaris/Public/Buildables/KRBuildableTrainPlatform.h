@@ -77,6 +77,11 @@ public:
 
 	// --- Docking. Server only, but for the queries. ---
 
+	/** Returns whether the platform serves a vehicle of a train that has docked at this station. */
+	bool IsServing( const AKRBuildableRailroadStation* station ) const
+	{
+		return mPlatformDockingStatus != ETrainPlatformDockingStatus::ETPDS_None && mStationDockingMaster == station;
+	}
 	/** Begins to serve a vehicle. Called by the station at which its train has docked. */
 	virtual void NotifyTrainDocked( AKRRailroadVehicle* vehicle, AKRBuildableRailroadStation* station );
 	/** Asks to end the docking early. The next step of the sequence does so. */

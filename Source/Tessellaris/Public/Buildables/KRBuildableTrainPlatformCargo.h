@@ -117,7 +117,7 @@ private:
 	/** Returns whether belts and pipes may reach the storage. */
 	bool IsStorageOpen() const;
 
-	// --- The docking sequence, in KRBuildableTrainPlatformCargo_Docking.cpp ---
+	// --- The docking sequence, in KRBuildableTrainPlatformCargo_Docking.cpp. Each step first ensures that vehicle and station still stand. ---
 
 	/** Returns the docked vehicle if it is a wagon for the platform's type of cargo; otherwise null. */
 	AKRFreightWagon* GetServedWagon() const;

@@ -73,6 +73,10 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Weapon" )
 	virtual UKRInventoryComponent* GetOwnersInventoryComponent() const;
 
+	/** Content sets this. Without it, shots have no effects at the muzzle. */
+	UPROPERTY( BlueprintReadWrite, Category = "Weapon" )
+	TObjectPtr<USkeletalMeshComponent> mWeaponMesh;
+
 	/** Broadcast on every machine, for the states that it sees. */
 	UPROPERTY( BlueprintAssignable, Category = "Weapon" )
 	FOnWeaponStateChanged mOnWeaponStateChanged;
@@ -240,10 +244,6 @@ protected:
 
 	UPROPERTY( EditDefaultsOnly, Category = "Magazine" )
 	FName mEjectMagazineBoneName;
-
-	/** Content sets this. Without it, shots have no effects at the muzzle. */
-	UPROPERTY( BlueprintReadWrite, Category = "Weapon" )
-	TObjectPtr<USkeletalMeshComponent> mWeaponMesh;
 
 	/** These two exist while the weapon is equipped. */
 	UPROPERTY( Transient )
