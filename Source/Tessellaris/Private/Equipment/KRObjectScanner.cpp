@@ -235,8 +235,7 @@ void AKRObjectScanner::UpdateClosestObject()
 	{
 		const TSubclassOf<UKRScannableDetails> CustomDetails = UKRItemDescriptor::GetCustomScannableDetails( mCurrentScannableDescriptor );
 		const UKRScannableDetails* const Details = CustomDetails ? CustomDetails.GetDefaultObject() : GetDefault<UKRScannableDetails>();
-		Closest = Details->FindClosestRelevantActor(
-			GetWorld(), GetActorLocation(), 0.f, UKRItemDescriptor::GetClassToScanFor( mCurrentScannableDescriptor ) );
+		Closest = Details->FindClosestRelevantActor( GetWorld(), GetActorLocation(), 0.f, UKRItemDescriptor::GetClassToScanFor( mCurrentScannableDescriptor ) );
 	}
 	if( Closest.Actor.ToSoftObjectPath() != mClosestObject.Actor.ToSoftObjectPath() )
 	{
@@ -319,8 +318,7 @@ void AKRObjectScanner::RecreateScreenMaterial()
 	constexpr int32 ScreenHeight = 64;
 
 	DestroyScreenMaterial();
-	mScreenCanvasRenderTarget2D =
-		UCanvasRenderTarget2D::CreateCanvasRenderTarget2D( this, UCanvasRenderTarget2D::StaticClass(), ScreenWidth, ScreenHeight );
+	mScreenCanvasRenderTarget2D = UCanvasRenderTarget2D::CreateCanvasRenderTarget2D( this, UCanvasRenderTarget2D::StaticClass(), ScreenWidth, ScreenHeight );
 	mScreenCanvasRenderTarget2D->OnCanvasRenderTargetUpdate.AddDynamic( this, &AKRObjectScanner::PaintScannerScreen );
 	RepaintScreenRenderTarget();
 	if( UMaterialInterface* const Material = GetScreenMaterial() )
@@ -380,8 +378,10 @@ void AKRObjectScanner::AddEquipmentActionBindings()
 	Super::AddEquipmentActionBindings();
 	if( UKREnhancedInputComponent* const Component = Cast<UKREnhancedInputComponent>( InputComponent ) )
 	{
-		Component->BindActionByTag( FKRGameplayTags::Input.Equipment_ObjectScanner_OpenMenu, ETriggerEvent::Triggered, this, &AKRObjectScanner::Input_OpenMenu );
-		Component->BindActionByTag( FKRGameplayTags::Input.Equipment_ObjectScanner_OpenMenu, ETriggerEvent::Completed, this, &AKRObjectScanner::Input_OpenMenu );
+		Component->BindActionByTag(
+			FKRGameplayTags::Input.Equipment_ObjectScanner_OpenMenu, ETriggerEvent::Triggered, this, &AKRObjectScanner::Input_OpenMenu );
+		Component->BindActionByTag(
+			FKRGameplayTags::Input.Equipment_ObjectScanner_OpenMenu, ETriggerEvent::Completed, this, &AKRObjectScanner::Input_OpenMenu );
 		Component->BindActionByTag( FKRGameplayTags::Input.Equipment_ObjectScanner_Cycle, ETriggerEvent::Triggered, this, &AKRObjectScanner::Input_Cycle );
 	}
 }

@@ -40,8 +40,8 @@ void ComputeFOVGradiant( uint8* Data, int32 Start, int32 End, float UpperRange, 
 		OuterRadius, MaxValue );
 }
 
-void ComputeFOVNoGradiant( uint8* Data, int32 Start, int32 End, float UpperRange, int32 TextureSize, int32 TextureSizeSquared, int32 BoxWidth,
-	int32 BoxHeight, int32 BoxMinX, int32 BoxMinY, float CenterX, float CenterY, float RadiusSquared, uint8 MaxValue )
+void ComputeFOVNoGradiant( uint8* Data, int32 Start, int32 End, float UpperRange, int32 TextureSize, int32 TextureSizeSquared, int32 BoxWidth, int32 BoxHeight,
+	int32 BoxMinX, int32 BoxMinY, float CenterX, float CenterY, float RadiusSquared, uint8 MaxValue )
 {
 	KR_BEST_KERNEL( ComputeFOVNoGradiant )
 	( Data, Start, End, UpperRange, TextureSize, TextureSizeSquared, BoxWidth, BoxHeight, BoxMinX, BoxMinY, CenterX, CenterY, RadiusSquared, MaxValue );

@@ -26,7 +26,8 @@ void FFogOfWarTask::DrawCircle( const FFogOfWarCircle& circle )
 		const float Fraction = FMath::Clamp( FMath::GetRangePct( circle.Radius, OuterRadius, distance ), 0.f, 1.f );
 		return circle.UseGradient ? FMath::Lerp( Strength, Strength - 255.f, Fraction ) : 0.f;
 	};
-	ParallelFor( TEXT( "ParallelFor Task" ), Box.Num(), 1,
+	ParallelFor(
+		TEXT( "ParallelFor Task" ), Box.Num(), 1,
 		[ & ]( int32 index )
 		{
 			const int32 X = Box.MinX + index % Box.Width;

@@ -14,8 +14,8 @@
 static TAutoConsoleVariable<bool> CVarEnableASyncFOWCalculations(
 	TEXT( "Map.EnableASyncFOWCalculations" ), false, TEXT( "Controls if the fog of war calculations is done in an async task or not" ) );
 
-static TAutoConsoleVariable<bool> CVarForceSingleThreadedFOWCalculations( TEXT( "Map.ForceSingleThreadedFOWCalculations" ), false,
-	TEXT( "Controls if fog of war pixel by pixel calculations are done in a parallellFor or not" ) );
+static TAutoConsoleVariable<bool> CVarForceSingleThreadedFOWCalculations(
+	TEXT( "Map.ForceSingleThreadedFOWCalculations" ), false, TEXT( "Controls if fog of war pixel by pixel calculations are done in a parallellFor or not" ) );
 
 static constexpr int32 FogBytesPerPixel = 4;
 

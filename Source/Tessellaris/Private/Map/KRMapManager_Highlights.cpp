@@ -55,8 +55,7 @@ UKRHighlightedMarker* AKRMapManager::GetHighlightedActorRepresentation( const AK
 	return Highlight ? Highlight->HighlightedMarker.Get() : nullptr;
 }
 
-bool AKRMapManager::IsActorRepresentationHighlighted(
-	const UKRActorRepresentation* representation, FLinearColor& out_color, bool& out_byLocalPlayer ) const
+bool AKRMapManager::IsActorRepresentationHighlighted( const UKRActorRepresentation* representation, FLinearColor& out_color, bool& out_byLocalPlayer ) const
 {
 	const FHighlightedMarkerPair* const Highlight = FindHighlightOf( representation );
 	if( !Highlight || !IsPlayerPresent( Highlight->PlayerState ) )
@@ -149,8 +148,8 @@ void AKRMapManager::AddHighlight( AKRPlayerState& playerState, UKRActorRepresent
 	Highlight->mActorRepresentation = &representation;
 	if( UNiagaraSystem* const Effect = Settings->GetHighlightedMarkerNiagaraSystem() )
 	{
-		Highlight->mNiagaraComponent =
-			UNiagaraFunctionLibrary::SpawnSystemAtLocation( this, Effect, Location, FRotator::ZeroRotator, FVector::OneVector, false );
+		Highlight->mNiagaraComponent = UNiagaraFunctionLibrary::SpawnSystemAtLocation(
+			this, Effect, Location, FRotator::ZeroRotator, FVector::OneVector, false );
 	}
 	else if( UStaticMeshComponent* const Mesh = SpawnHighLightMarkerMeshComp() )
 	{

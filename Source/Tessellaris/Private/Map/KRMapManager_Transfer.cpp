@@ -146,8 +146,8 @@ void AKRMapManager::TransferFogOfWarData()
 	const int32 ChunkSize = FMath::Min( mFogOfWarTransferChunkSize, Total - Entry.TransferIndex );
 	const TArray<uint8> Chunk( Entry.CompressedData.GetData() + Entry.TransferIndex, ChunkSize );
 	Entry.TransferIndex += ChunkSize;
-	UE_LOG( LogMapManager, VeryVerbose, TEXT( "Transferring fog of war pixelIndex(%d) for player: %s" ), Entry.TransferIndex,
-		*Entry.PlayerController->GetName() );
+	UE_LOG(
+		LogMapManager, VeryVerbose, TEXT( "Transferring fog of war pixelIndex(%d) for player: %s" ), Entry.TransferIndex, *Entry.PlayerController->GetName() );
 	Entry.PlayerController->Client_TransferFogOfWarData( Chunk, Total );
 	if( Entry.TransferIndex >= Total )
 	{

@@ -327,8 +327,7 @@ UKRResourceNodeRepresentation* AKRActorRepresentationManager::FindResourceNodeRe
 	return nullptr;
 }
 
-void AKRActorRepresentationManager::SetClientState(
-	UNetConnection* connection, const TSharedRef<FKRActorRepresentationReplicatorDeltaState>& state ) const
+void AKRActorRepresentationManager::SetClientState( UNetConnection* connection, const TSharedRef<FKRActorRepresentationReplicatorDeltaState>& state ) const
 {
 	for( auto It = mClientStates.CreateIterator(); It; ++It )
 	{

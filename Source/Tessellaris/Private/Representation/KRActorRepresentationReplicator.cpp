@@ -153,8 +153,7 @@ bool FKRActorRepresentationReplicatorDeltaState::IsStateEqual( INetDeltaBaseStat
 	const auto& Other = *static_cast<const FKRActorRepresentationReplicatorDeltaState*>( otherState );
 	return ListVersion == Other.ListVersion && MovingUpdateCounter == Other.MovingUpdateCounter && PositionCursor == Other.PositionCursor
 		&& PendingUpdates == Other.PendingUpdates && PendingRemovals == Other.PendingRemovals && MovingIdentifiers == Other.MovingIdentifiers
-		&& KnownRepresentations.OrderIndependentCompareEqual( Other.KnownRepresentations )
-		&& SentVersions.OrderIndependentCompareEqual( Other.SentVersions );
+		&& KnownRepresentations.OrderIndependentCompareEqual( Other.KnownRepresentations ) && SentVersions.OrderIndependentCompareEqual( Other.SentVersions );
 }
 
 void FKRActorRepresentationReplicatorDeltaState::CountBytes( FArchive& ar ) const
