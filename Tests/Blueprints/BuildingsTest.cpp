@@ -1,7 +1,10 @@
 #include "BlueprintFixture.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Buildables/KRBuildableDecor.h"
+#include "Engine/StaticMesh.h"
 #include "EngineUtils.h"
 #include "Factory/KRBuildEffectActor.h"
+#include "Misc/ScopeExit.h"
 #include "Tests/KRBuildableSpawnStrategy.h"
 #include "Tests/KRTestBlueprintFunctionLibrary.h"
 #include "UObject/UObjectHash.h"
@@ -33,6 +36,17 @@ TEST_F(BlueprintBuildings, ACopyRunsLikeTheOriginalAndIsLinkedOnlyWithItself)
 	EXPECT_EQ(GetOutput(Source)->GetConnection()->GetOwner(), Belt);
 	const auto* const CopiedTarget = CastChecked<AKRBuildableStorage>(Copy[2]);
 	EXPECT_TRUE(AdvanceUntil([&] { return CopiedTarget->GetStorageInventory()->GetNumItems(Ore) == 30; }, 60));
+}
+
+TEST_F(BlueprintBuildings, ACopyOfAClearedReferenceDoesNotGetTheDefaultOfItsClass)
+{
+	auto* const Urn = SpawnBuilding<AKRBuildableDecor>(World, TEXT("Architecture/Build_Urn"), FVector(3000, 0, 0));
+	auto* const Default = Urn->GetClass()->GetDefaultObject<AKRBuildableDecor>();
+	Default->SetDecorMesh(NewObject<UStaticMesh>());
+	ON_SCOPE_EXIT { Default->SetDecorMesh(nullptr); };
+
+	ASSERT_TRUE(Save(World, TEXT("Urn"), { Urn }));
+	EXPECT_FALSE(CastChecked<AKRBuildableDecor>(Place(World, TEXT("Urn"), FTransform::Identity)[0])->GetDecorMesh());
 }
 
 TEST_F(BlueprintBuildings, APreviewNeverPlaysAndReplacesTheLastOne)

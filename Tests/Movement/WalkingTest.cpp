@@ -2,6 +2,7 @@
 #include "AkAudioDevice.h"
 #include "AkAudioEvent.h"
 #include "Belts.h"
+#include "Buildables/KRBuildablePipeHyperJunction.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KRHoverPack.h"
@@ -350,12 +351,12 @@ TEST_F(Walking, OnlyChoicesForTheJunctionAheadCountAndOldOnesAreForgotten)
 {
 	OpenCourse();
 	FKRPendingHyperJunctionInfo Ahead;
-	Ahead.mJunction = SpawnBlock(FTransform(FVector(-3000, 0, 0)));
+	Ahead.mJunction = SpawnBuilding<AKRBuildablePipeHyperJunction>(Walker->GetWorld(), TEXT("Pipes/Build_TubeFork"), FVector(-3000, 0, 0));
 	SetValue(Movement, TEXT("mPendingHyperJunction"), Ahead);
 	const auto MakeConnection = [](AActor* Owner) { return NewObject<UKRPipeConnectionComponentHyper>(Owner); };
-	UKRPipeConnectionComponentBase* const Left = MakeConnection(Ahead.mJunction);
-	UKRPipeConnectionComponentBase* const Right = MakeConnection(Ahead.mJunction);
-	UKRPipeConnectionComponentBase* const Straight = MakeConnection(Ahead.mJunction);
+	UKRPipeConnectionComponentBase* const Left = MakeConnection(Ahead.mJunction.Get());
+	UKRPipeConnectionComponentBase* const Right = MakeConnection(Ahead.mJunction.Get());
+	UKRPipeConnectionComponentBase* const Straight = MakeConnection(Ahead.mJunction.Get());
 	const auto Choose = [this](UKRPipeConnectionComponentBase* Entry, UKRPipeConnectionComponentBase* Exit)
 	{
 		Walker->Server_UpdateHyperJunctionOutputConnection(Entry, Exit);

@@ -1,11 +1,13 @@
 #include "Buildables/KRBuildableRailroadBridge.h"
+#include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildings.h"
 #include "Debug/KRFactoryStats.h"
 #include "OldSaves.h"
 #include "Progression/KRRecipe.h"
 #include "Rendering/KRSplineComponent.h"
 #include "SetValue.h"
-#include "Tracks.h"
+#include "Stations.h"
+#include "Trains.h"
 
 namespace
 {
@@ -118,6 +120,27 @@ namespace
 		}
 	}
 
+	TEST_F(FTrackSplits, ASignalKeepsItsTrackAndAStationRefuses)
+	{
+		const auto PlaceSignal = [this](UKRRailroadTrackConnectionComponent* End)
+		{
+			return SpawnBuilding<AKRBuildableRailroadSignal>(*World, TEXT("Railroad/Build_GuardLamp"), End->GetComponentLocation(),
+				[End](AKRBuildableRailroadSignal& Signal) { Signal.AddGuardedConnection(End); });
+		};
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(*World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 } });
+		const AKRBuildableRailroadSignal* const Inner = PlaceSignal(Line[0]->GetConnection(1));
+		const AKRBuildableRailroadSignal* const Outer = PlaceSignal(Line[1]->GetConnection(1));
+		const TArray<AKRBuildableRailroadTrack*> Pieces = AKRBuildableRailroadTrack::Split(Line[1], 1500.f, true);
+		Advance(3, 0.5f);
+		EXPECT_EQ(Inner->GetObservedConnections(), TArray<UKRRailroadTrackConnectionComponent*>({ Pieces[0]->GetConnection(0) }));
+		EXPECT_EQ(Pieces[0]->GetConnection(0)->GetTrailingSignal(), Inner);
+		EXPECT_EQ(Outer->GetGuardedConnections(), TArray<UKRRailroadTrackConnectionComponent*>({ Pieces[1]->GetConnection(1) }));
+		EXPECT_EQ(Pieces[1]->GetConnection(1)->GetFacingSignal(), Outer);
+
+		PlaceStation(Line[0]);
+		EXPECT_TRUE(AKRBuildableRailroadTrack::Split(Line[0], 1500.f, true).IsEmpty());
+	}
+
 	TEST_F(FTrackSplits, AClosedRingOfOneTrackStaysClosed)
 	{
 		AKRBuildableRailroadTrack* const Ring = LayTrackAlong(
@@ -188,5 +211,33 @@ namespace
 		ASSERT_TRUE(Upright);
 		EXPECT_TRUE(Upright->GetActorRotation().IsNearlyZero());
 		EXPECT_TRUE(Upright->GetConnection(1)->GetComponentLocation().Equals(FVector(0, -6000, 0), 1.0));
+	}
+
+	TEST_F(FTrackBuildings, TrainsOfOldSavesAreReplacedAndKeepWhatTheyWere)
+	{
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(*World, { { 0, 0, 0 }, { 6000, 0, 0 }, { 12000, 0, 0 } });
+		AKRTrain* const Express = PlaceTrain(Line[0], 5000, TEXT("DhH"));
+		Express->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+		Express->NewTimeTable();
+		Express->SetSelfDrivingEnabled(true);
+		PlaceTrain(Line[1], 4000, TEXT("D"));
+		Tick();
+		Express->GetSimulationData().Velocity = 500.f;
+
+		World->Exec(TEXT("log LogSave Log"));
+		FLogLines Lines(TEXT("LogSave"));
+		World = &RestartAsVersion(*this, *World, 27);
+		EXPECT_EQ(Lines.Count(TEXT("migrating train")), 2);
+		World->Exec(TEXT("log LogSave Warning"));
+		TArray<AKRTrain*> Trains;
+		AKRRailroadSubsystem::Get(World->Get())->GetAllTrains(Trains);
+		ASSERT_EQ(Trains.Num(), 2);
+		EXPECT_EQ(Trains[0]->GetTrainName().ToString(), TEXT("Marsh Runner"));
+		EXPECT_EQ(DrawTrain(Trains[0]), TEXT("DhH"));
+		EXPECT_EQ(Trains[0]->GetLastVehicle(), GetVehicle(Trains[0], 2));
+		EXPECT_EQ(GetVelocity(Trains[0]), 500.f);
+		EXPECT_TRUE(Trains[0]->GetTimeTable() && Trains[0]->IsSelfDrivingEnabled());
+		EXPECT_EQ(DrawTrain(Trains[1]), TEXT("D"));
+		Advance(0.5);
 	}
 }

@@ -1,7 +1,5 @@
 #include "Buildings.h"
-#include "Save/KRCustomVersions.h"
-#include "Serialization/MemoryReader.h"
-#include "Serialization/MemoryWriter.h"
+#include "SetValue.h"
 #include "Tracks.h"
 
 namespace
@@ -108,6 +106,49 @@ namespace
 		EXPECT_FALSE(Move(Position, 250.f, 700.f));
 		EXPECT_EQ(Position.GetTrack(), Line[1]);
 		EXPECT_EQ(Position.Offset, 0.f);
+	}
+
+	TEST_F(FTrackPositions, AClientFindsJointsThatItHasNotReceived)
+	{
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 } });
+		FTestWorld& Client = OpenClient(World, TEXT("?Name=Ada"));
+		Advance(1);
+		auto* const First = FindBuildingAt<AKRBuildableRailroadTrack>(Client, Line[0]->GetActorLocation());
+		auto* const Second = FindBuildingAt<AKRBuildableRailroadTrack>(Client, Line[1]->GetActorLocation());
+		ASSERT_TRUE(First && Second);
+		EXPECT_EQ(First->GetConnection(1)->GetConnectionAtSwitchPosition(), Second->GetConnection(0));
+		EXPECT_FLOAT_EQ(First->GetLength(), 3000.f);
+
+		SetValue<TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>>>(First->GetConnection(1), TEXT("mConnectedComponents"), {});
+		FRailroadTrackPosition Position(First, 2000.f, 1.f);
+		EXPECT_TRUE(Move(Position, 2000.f));
+		EXPECT_EQ(Position.GetTrack(), Second);
+		EXPECT_FALSE(UKRRailroadTrackConnectionComponent::FindProbableClientConnection(First->GetConnection(0)));
+	}
+
+	TEST_F(FTrackPositions, TheSearchForAnEndGivesTheNearestWithThoseBesideIt)
+	{
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { { 0, 0, 0 }, { 3000, 0, 0 } });
+		AKRBuildableRailroadTrack* const Beside = LayTrack(World, { 3200, 0, 0 }, { 6000, 0, 0 });
+		AKRBuildableRailroadTrack* const Crossing = LayTrack(World, { 3000, -3000, 0 }, { 3000, 0, 0 });
+		const auto Find = [&](const FVector& Location, float Radius, bool bWithPlatforms, TArray<UKRRailroadTrackConnectionComponent*>& OutOthers)
+		{ return UKRRailroadTrackConnectionComponent::FindOverlappingConnections(Line[0]->GetConnection(0), Location, Radius, bWithPlatforms, &OutOthers); };
+
+		TArray<UKRRailroadTrackConnectionComponent*> Others;
+		UKRRailroadTrackConnectionComponent* const Found = Find({ 3000, 0, 0 }, 400.f, false, Others);
+		EXPECT_TRUE(Found == Line[0]->GetConnection(1) || Found == Crossing->GetConnection(1));
+		ASSERT_EQ(Others.Num(), 1);
+		EXPECT_TRUE(Others[0] != Found && Others[0]->GetComponentLocation().Equals(FVector(3000, 0, 0), 1.0));
+		EXPECT_EQ(Find({ 3150, 0, 0 }, 400.f, false, Others), Beside->GetConnection(0));
+		EXPECT_TRUE(Others.IsEmpty());
+		EXPECT_FALSE(Find({ 4500, 0, 0 }, 400.f, false, Others));
+
+		// The inner end of a platform's track is taken.
+		AKRBuildableRailroadTrack* const Next = LayTrack(World, { 6000, 0, 0 }, { 9000, 0, 0 });
+		Next->SetIsOwnedByPlatform(true);
+		EXPECT_FALSE(Find({ 6000, 0, 0 }, 400.f, false, Others));
+		EXPECT_TRUE(Find({ 6000, 0, 0 }, 400.f, true, Others));
+		EXPECT_EQ(Find({ 9000, 0, 0 }, 400.f, false, Others), Next->GetConnection(1));
 	}
 
 	TEST_F(FTrackPositions, QueriesAnswerForEitherFacingAndForNoTrack)

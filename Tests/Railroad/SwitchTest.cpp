@@ -4,6 +4,7 @@
 #include "Railroad/KRRailroadDisqualifiers.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "SetValue.h"
+#include "TimerManager.h"
 #include "Trains.h"
 
 namespace
@@ -54,6 +55,32 @@ namespace
 		EXPECT_FALSE(Switch->GetNext());
 	}
 
+	TEST_F(FTrackSwitches, AClientThatWatchesTheLayingSeesTheSortedBranches)
+	{
+		FTestWorld& Client = OpenClient(*World, TEXT("?Name=Ada"));
+		Advance(1);
+		UKRRailroadTrackConnectionComponent* const Switch = LayTrack(*World, { -5000, 0, 0 }, FVector::ZeroVector)->GetConnection(1);
+		for (const double Side : { 2000.0, 0.0, -2000.0 })
+		{
+			// Within a frame, as a player's request does it: the branch is sent before it is sorted.
+			World->Get()->GetTimerManager().SetTimerForNextTick(
+				[this, Side] {
+					LayCurve(*World, FVector::ZeroVector, { 1, 0, 0 }, { 5000, Side, 0 }, { 1, 0, 0 });
+				});
+			Advance(2);
+			const auto* const RemoteTrack = FindBuildingAt<AKRBuildableRailroadTrack>(Client, { -5000, 0, 0 });
+			ASSERT_TRUE(RemoteTrack);
+			const UKRRailroadTrackConnectionComponent* const Remote = RemoteTrack->GetConnection(1);
+			ASSERT_EQ(Remote->GetNumConnections(), Switch->GetNumConnections());
+			for (int32 Index = 0; Index < Switch->GetNumConnections(); ++Index)
+			{
+				ASSERT_TRUE(Remote->GetConnection(Index));
+				EXPECT_EQ(
+					Remote->GetConnection(Index)->GetOpposite()->GetComponentLocation(), Switch->GetConnection(Index)->GetOpposite()->GetComponentLocation());
+			}
+		}
+	}
+
 	TEST_F(FTrackSwitches, AnEndIsJoinedNeitherToItselfNorAcrossADesignerNorTwice)
 	{
 		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(*World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 } });
@@ -75,9 +102,23 @@ namespace
 		EXPECT_EQ(Line[1]->GetConnection(0)->GetNumConnections(), 1);
 	}
 
+	TEST_F(FTrackSwitches, WritingABlueprintCutsOnlyJointsThatOneSideDoesNotKnow)
+	{
+		UKRRailroadTrackConnectionComponent* const Switch = LaySwitch({ { 5000, 0, 0 }, { 5000, 2000, 0 } });
+		const TArray<UKRRailroadTrackConnectionComponent*> Branches = Switch->GetConnections();
+		for (const UKRRailroadTrackConnectionComponent* const End : { Branches[0], Branches[1], Switch })
+		{
+			End->GetTrack()->PreSerializedToBlueprint();
+			EXPECT_EQ(Switch->GetConnections(), Branches);
+		}
+		SetValue<TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>>>(Branches[0], TEXT("mConnectedComponents"), {});
+		Switch->GetTrack()->PreSerializedToBlueprint();
+		EXPECT_EQ(Switch->GetConnections(), TArray<UKRRailroadTrackConnectionComponent*>({ Branches[1] }));
+	}
+
 	TEST_F(FTrackSwitches, ALeverThrowsTheSwitchForAPlayerAndShowsItToEverybody)
 	{
-		UKRRailroadTrackConnectionComponent* const Switch = LaySwitch({ { 5000, 0, 0 }, { 5000, 2000, 0 }, { 5000, -2000, 0 } });
+		UKRRailroadTrackConnectionComponent* Switch = LaySwitch({ { 5000, 0, 0 }, { 5000, 2000, 0 }, { 5000, -2000, 0 } });
 		AKRBuildableRailroadSwitchControl* const Lever = PlaceLever(Switch);
 		Tick();
 		FTestWorld& Client = OpenClient(*World, TEXT("?Name=Ada"));
@@ -102,6 +143,15 @@ namespace
 			IKRUseableInterface::Execute_OnUse(Remote, Ada, FUseState());
 			Advance(0.5);
 		}
+
+		// The lever follows its switch to a new track, also at the client.
+		const AKRBuildableRailroadTrack* const NewTrack = AKRBuildableRailroadTrack::Split(Switch->GetTrack(), 2000.f, true)[1];
+		Advance(3, 0.1f);
+		Switch = NewTrack->GetConnection(1);
+		EXPECT_EQ(Lever->GetControlledConnection(), Switch);
+		ASSERT_TRUE(Remote->GetControlledConnection());
+		EXPECT_EQ(Remote->GetControlledConnection()->GetOwner()->GetActorLocation(), NewTrack->GetActorLocation());
+		EXPECT_FALSE(IKRDismantleInterface::Execute_CanDismantle(Remote));
 
 		// Whatever moves the switch moves the lever.
 		Switch->SetSwitchPosition(2);

@@ -1,6 +1,8 @@
 #include "Buildings.h"
 #include "Containers/StringConv.h"
 #include "Debug/BlackBoxRecorder.h"
+#include "DisplayDebugHelpers.h"
+#include "Engine/Canvas.h"
 #include "GameFramework/PlayerController.h"
 #include "Misc/StringOutputDevice.h"
 #include "Railroad/KRRailroadTimeTable.h"
@@ -83,6 +85,14 @@ namespace
 		EXPECT_TRUE(Lines.Contains(TEXT("[DEADLOCK] Deadlock detected between Eager and Stubborn."))
 			|| Lines.Contains(TEXT("[DEADLOCK] Deadlock detected between Stubborn and Eager.")))
 			<< TCHAR_TO_UTF8(*Lines);
+
+		UCanvas* const Canvas = NewObject<UCanvas>();
+		float LineHeight = 12.f, Y = 0.f;
+		AKRRailroadSubsystem::Get(World.Get())->GetTrainScheduler()->DisplayDebug(Canvas, FDebugDisplayInfo({ TEXT("TrainScheduler") }, {}), LineHeight, Y);
+		const FString Shown = FString::Join(Canvas->DisplayDebugManager.GetDrawnStrings(), TEXT("\n"));
+		for (const TCHAR* const Part : { TEXT("Scheduled Trains: 2"), TEXT("Train: Eager, Dependency Level: 2, RN: 1, Potential Deadlock: Yes"),
+				 TEXT("P: Pending, Segments: 1, Dependencies: [T] 0 {} [R] 0 {}"), TEXT("E: Pending, Segments: 0, Dependencies: [T] 1 {Stubborn} [R] 0 {}") })
+			EXPECT_TRUE(Shown.Contains(Part)) << TCHAR_TO_UTF8(Part) << "\n" << TCHAR_TO_UTF8(*Shown);
 
 		// The recording has ended with the report.
 		const FLogLines Later(BlackBoxCategory);

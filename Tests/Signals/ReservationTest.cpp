@@ -1,9 +1,6 @@
 #include "Buildings.h"
 #include "Railroad/KRRailroadPath.h"
-#include "Railroad/KRRailroadTimeTable.h"
-#include "Railroad/KRTrainStationIdentifier.h"
 #include "RailroadDrawing.h"
-#include "Stations.h"
 #include "Trains.h"
 
 namespace
@@ -16,14 +13,6 @@ namespace
 		static AKRTrain* PlaceEngine(const FRailroadDrawing& Drawing, int32 Row, int32 Column)
 		{
 			return PlaceTrain(Drawing.GetTrack(Row, Column), 3000.f, TEXT("D"));
-		}
-
-		static void Send(AKRTrain* Train, const AKRBuildableRailroadStation* To)
-		{
-			FTimeTableStop Stop;
-			Stop.Station = To->GetStationIdentifier();
-			Train->NewTimeTable()->SetStops({ Stop });
-			Train->SetSelfDrivingEnabled(true);
 		}
 
 		/** Makes a path over tracks that all run east. */
@@ -116,26 +105,5 @@ namespace
 		EXPECT_TRUE(Block->HasOverlappingTrains(*Crossing));
 		EXPECT_FALSE(Block->HasOverlappingTrains(*Parallel));
 		EXPECT_TRUE(Block->HasOverlappingTrains(*Block->CreateExclusiveReservation(SouthTrain, South, 0)));
-	}
-
-	TEST_F(FReservations, ATrainThatCanNoLongerStopGoesFirstAfterALoad)
-	{
-		FTestWorld& World = Open();
-		const FRailroadDrawing Drawing(World, { "+-+-+-+-+-+-+-}-+->-:-+", "               /", "            +-}" });
-		PowerTracks(Drawing.GetTrack(0, 1));
-		Tick();
-		AKRTrain* const Waiting = PlaceTrain(Drawing.GetTrack(2, 13), 4000.f, TEXT("D"));
-		AKRTrain* const Fast = PlaceTrain(Drawing.GetTrack(0, 1), 3000.f, TEXT("DH"));
-		const AKRBuildableRailroadStation* const Station = PlaceStation(Drawing.GetTrack(0, 21));
-		Send(Fast, Station);
-		const FTrainAtcData& Atc = Fast->GetAtcData();
-		ASSERT_TRUE(AdvanceUntil([&] { return Atc.NextSignal.Aspect == RSA_Clear && 2.f * Atc.NextSignal.Distance < Atc.BrakeDistance; }));
-
-		Send(Waiting, Station);
-		FTestWorld& Loaded = Restart(World);
-		const FRailroadDrawing LoadedDrawing = Drawing.FindIn(Loaded);
-		Advance(0.5);
-		EXPECT_EQ(LoadedDrawing.GetSignal(0, 14)->GetAspect(), RSA_Clear);
-		EXPECT_EQ(LoadedDrawing.GetSignal(2, 14)->GetAspect(), RSA_Stop);
 	}
 }

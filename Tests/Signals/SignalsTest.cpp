@@ -5,6 +5,8 @@
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "RailroadDrawing.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "SetValue.h"
 
 namespace
 {
@@ -31,6 +33,32 @@ namespace
 		EXPECT_EQ(OneWay->GetVisualState(), 111);
 		EXPECT_EQ(OneWay->GetBlockValidation(), RBV_NoExitSignals);
 		EXPECT_EQ(OneWay->GetAspect(), ERailroadSignalAspect::RSA_Stop);
+	}
+
+	TEST_F(FSignalLife, ASignalThatMaterialisesShowsItsStateOnEveryMachineWhenItIsThere)
+	{
+		FTestWorld& Server = Open();
+		FTestWorld& Client = OpenClient(Server, "?Name=Ada");
+		const FVector Player = Client.GetPlayer()->GetPawn()->GetActorLocation();
+		const FRailroadDrawing Drawing(Server, { "+-+-<-+" }, Player);
+		PlaceSignal(Drawing.FindEnd(0, 2, true));
+		UKRRailroadTrackConnectionComponent* const End = Drawing.FindEnd(0, 4, true);
+		SpawnBuilding<AKRBuildableRailroadSignal>(Server, TEXT("Railroad/Build_GuardLamp"), End->GetComponentLocation() + FVector(0, 400, 0),
+			[&](AKRBuildableRailroadSignal& New)
+			{
+				New.AddGuardedConnection(End);
+				New.SetBuiltWithRecipe(LoadContentClass(TEXT("Railroad/Recipe_GuardLamp")));
+				New.PlayBuildEffects(AKRBuildableSubsystem::Get(Server.Get()));
+			});
+		Tick();
+		const AKRBuildableRailroadSignal* const Signal = End->GetFacingSignal();
+		EXPECT_EQ(Signal->GetVisualState(), 0);
+		EXPECT_EQ(Signal->GetAspect(), ERailroadSignalAspect::RSA_Clear);
+		Advance(6.0);
+		const auto* const Seen = FindBuildingAt<AKRBuildableRailroadSignal>(Client, Signal->GetActorLocation());
+		EXPECT_EQ(Signal->GetVisualState(), 30);
+		EXPECT_EQ(Seen->GetVisualState(), 30);
+		EXPECT_EQ(Seen->FindComponentByClass<UKRColoredInstanceMeshProxy>()->GetInstanceCustomData()[12], 30.f);
 	}
 
 	TEST_F(FSignalLife, SignalsComeAndGoWhileTheRailroadIsInUse)
@@ -82,6 +110,20 @@ namespace
 		FTestWorld& Loaded = Restart(World);
 		Advance(0.5);
 		EXPECT_EQ(Draw(Drawing.FindIn(Loaded)), Drawn);
+	}
+
+	TEST_F(FSignalLife, ASignalOfAnOldSaveFindsItsWholeJointThroughItsOnlyConnection)
+	{
+		FTestWorld& World = Open();
+		const FRailroadDrawing Drawing(World, { "+->-:-+" });
+		AKRBuildableRailroadSignal* const Signal = Drawing.GetSignal(0, 2);
+		using FConnections = TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>>;
+		SetValue(Signal, TEXT("mOwningConnection"), TObjectPtr<UKRRailroadTrackConnectionComponent>(Drawing.FindEnd(0, 2, true)));
+		SetValue(Signal, TEXT("mGuardedConnections"), FConnections());
+		SetValue(Signal, TEXT("mObservedConnections"), FConnections());
+		FTestWorld& Loaded = Restart(World);
+		Tick();
+		EXPECT_EQ(Draw(Drawing.FindIn(Loaded)), "+.CaCb+");
 	}
 
 	TEST_F(FSignalLife, TracksNearThePlayerShowTheColoursOfTheirBlocks)

@@ -17,17 +17,19 @@ namespace
 		TArray<FIntPoint> Stations;
 		/** The tracks on which the trains start, and the direction in which they face. */
 		TArray<TPair<FIntPoint, float>> Trains;
-		/** Joints at which players place further signals later, facing east with 1 and west with -1. */
+		/** Joints at which players place further signals later, and tracks in the middle of which they do, for trains that go east with 1 and west with -1. */
 		TArray<TPair<FIntPoint, float>> LaterSignals;
 	};
 
 	const FNetwork Networks[] = {
 		{ TEXT("Ring"), { " +->-+->-+->-+->-+", "(                 )", " +-<-+-<-+-<-+-<-+" }, { { 0, 4 }, { 0, 8 }, { 0, 12 } },
-			{ { { 0, 2 }, 1.f }, { { 0, 6 }, 1.f }, { { 0, 10 }, 1.f }, { { 2, 14 }, -1.f }, { { 2, 6 }, -1.f } }, { { { 0, 5 }, 1.f }, { { 2, 9 }, -1.f } } },
+			{ { { 0, 2 }, 1.f }, { { 0, 6 }, 1.f }, { { 0, 10 }, 1.f }, { { 2, 14 }, -1.f }, { { 2, 6 }, -1.f } },
+			{ { { 0, 5 }, 1.f }, { { 2, 9 }, -1.f }, { { 0, 6 }, 1.f }, { { 2, 14 }, -1.f } } },
 		{ TEXT("Single track"), { " +=<-<-+-+-+-{-<-+", "(     /     \\     )", " +->-}       >->-+" }, { { 0, 2 }, { 2, 4 }, { 2, 14 } },
-			{ { { 0, 2 }, 1.f }, { { 2, 4 }, 1.f }, { { 2, 16 }, 1.f }, { { 0, 14 }, -1.f } }, {} },
+			{ { { 0, 2 }, 1.f }, { { 2, 4 }, 1.f }, { { 2, 16 }, 1.f }, { { 0, 14 }, -1.f } }, { { { 0, 4 }, -1.f }, { { 2, 16 }, 1.f } } },
 		{ TEXT("Eight"), { " +->->->-} {=<-<-<-+", "(         X         )", " +-<-<-<-< >->->->-+" }, { { 0, 4 }, { 0, 12 }, { 2, 14 } },
-			{ { { 0, 4 }, 1.f }, { { 0, 8 }, 1.f }, { { 2, 12 }, 1.f }, { { 2, 16 }, 1.f }, { { 0, 16 }, -1.f }, { { 2, 6 }, -1.f } }, {} },
+			{ { { 0, 4 }, 1.f }, { { 0, 8 }, 1.f }, { { 2, 12 }, 1.f }, { { 2, 16 }, 1.f }, { { 0, 16 }, -1.f }, { { 2, 6 }, -1.f } },
+			{ { { 0, 2 }, 1.f }, { { 0, 14 }, -1.f } } },
 	};
 
 	struct FTraffic : FBuildingFixture
@@ -58,6 +60,18 @@ namespace
 				Train->GetTimeTable()->SetCurrentStop(Index % Stops.Num());
 				Train->SetSelfDrivingEnabled(true);
 			}
+		}
+
+		static void PlaceSignalUnderWay(const FRailroadDrawing& Drawing, const FIntPoint& Place, bool bEastbound)
+		{
+			AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(Place.X, Place.Y);
+			if (!Track)
+			{
+				PlaceSignal(Drawing.FindEnd(Place.X, Place.Y, bEastbound));
+				return;
+			}
+			const TArray<AKRBuildableRailroadTrack*> Halves = AKRBuildableRailroadTrack::Split(Track, Track->GetLength() / 2.f, true);
+			PlaceSignal(bEastbound ? Halves[0]->GetConnection(1) : Halves[1]->GetConnection(0));
 		}
 
 		void CheckTrains()
@@ -106,9 +120,9 @@ namespace
 		// Players place further signals while the trains are running.
 		for (int32 Index = 0; Index < Drawings.Num(); ++Index)
 		{
-			for (const auto& [Joint, Forward] : Networks[Index].LaterSignals)
+			for (const auto& [Place, Forward] : Networks[Index].LaterSignals)
 			{
-				PlaceSignal(Drawings[Index].FindEnd(Joint.X, Joint.Y, Forward > 0.f));
+				PlaceSignalUnderWay(Drawings[Index], Place, Forward > 0.f);
 				Advance(1.0, 0.1f);
 			}
 		}

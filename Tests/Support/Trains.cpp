@@ -51,8 +51,9 @@ FString DrawTrain(const AKRTrain* Train)
 	return Drawing;
 }
 
-void PowerTracks(AKRBuildableRailroadTrack* Track)
+AKRBuildablePowerPole* PowerTracks(AKRBuildableRailroadTrack* Track)
 {
 	AKRBuildablePowerPole* const Source = SpawnPowerSource(Track->GetWorld(), Track->GetActorLocation() + FVector(0, 2000, 0), 1000.f);
 	GetSocket(Source)->AddHiddenConnection(Track->GetThirdRail());
+	return Source;
 }

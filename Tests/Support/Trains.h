@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Buildables/KRBuildablePowerPole.h"
 #include "Railroad/KRFreightWagon.h"
 #include "Railroad/KRLocomotive.h"
 #include "Railroad/KRLocomotiveMovementComponent.h"
@@ -28,5 +29,5 @@ inline AKRRailroadVehicle* GetVehicle(const AKRTrain* Train, int32 Index) { retu
 inline AKRLocomotive* GetLocomotive(const AKRTrain* Train, int32 Index = 0) { return CastChecked<AKRLocomotive>(GetVehicle(Train, Index)); }
 inline float GetVelocity(const AKRTrain* Train) { return Train->GetSimulationData().Velocity; }
 
-/** Gives a track's graph more power than any train needs. */
-void PowerTracks(AKRBuildableRailroadTrack* Track);
+/** Gives a track's graph more power than any train needs. Returns the source, which a save does not keep. */
+AKRBuildablePowerPole* PowerTracks(AKRBuildableRailroadTrack* Track);

@@ -27,13 +27,15 @@ namespace
 	/** The native hologram classes that no building of the content uses, with the reason. */
 	const TMap<FString, const TCHAR*> HologramsWithoutABuilding = {
 		{ TEXT("KRBlueprintHologram"), TEXT("It places a blueprint, which is no building class.") },
+		{ TEXT("KRBuildableDroneHologram"), TEXT("It places a vehicle, which is no building class.") },
 		{ TEXT("KRRailroadVehicleHologram"), TEXT("It places a vehicle, which is no building class.") },
 		{ TEXT("KRWheeledVehicleHologram"), TEXT("It places a vehicle, which is no building class.") },
 	};
 
-	// TODO(Hologram): the holograms of tracks, bridges, levers and signals.
-	const TSet<FString> BuildingsWithoutAHologram = { TEXT("Build_Track_C"), TEXT("Build_Trestle_C"), TEXT("Build_PointsLever_C"), TEXT("Build_GuardLamp_C"),
-		TEXT("Build_RouteLamp_C") };
+	/** The buildings that nobody can place by themselves, with the reason. */
+	const TMap<FString, const TCHAR*> BuildingsOfOthers = {
+		{ TEXT("Build_PointsLever_C"), TEXT("It comes with the track that forms its switch.") },
+	};
 
 	/** Parts of the warnings that honest play causes. */
 	const FException WarningsOfHonestPlay[] = {
@@ -123,7 +125,7 @@ TEST_F(HologramSweep, EveryHologramClassThatIsMoreThanABaseHasABuildingWithAReci
 	TSet<UClass*> Used;
 	for (UClass* const Building : BuildingClasses)
 	{
-		if (GetRecipeOf(Building) && !BuildingsWithoutAHologram.Contains(Building->GetName()))
+		if (GetRecipeOf(Building))
 		{
 			EXPECT_TRUE(GetNativeHologramClass(Building)) << TCHAR_TO_UTF8(*Building->GetName()) << " has a recipe, but no hologram class.";
 			Used.Add(GetNativeHologramClass(Building));
@@ -290,7 +292,8 @@ public:
 	/** Calls a function for each class of the slice and each build mode that a stage accepts. The function builds the placement and clears the stage. */
 	void ForEachPlacement(TFunctionRef<void(UClass* Class)> Function, bool (*Filter)(UClass* Class) = nullptr)
 	{
-		const auto IsPlaceable = [&](UClass* Class) { return GetRecipeOf(Class) && GetNativeHologramClass(Class) && (!Filter || Filter(Class)); };
+		const auto IsPlaceable = [&](UClass* Class)
+		{ return GetRecipeOf(Class) && !BuildingsOfOthers.Contains(Class->GetName()) && (!Filter || Filter(Class)); };
 		const TArray<UClass*> Classes = TakeSlice(BuildingClasses.FilterByPredicate(IsPlaceable));
 		TSet<UClass*> Placed;
 		for (const FPlacementStage& Each : GetPlacementStages())

@@ -45,6 +45,27 @@ TEST_F(SelfDriving, ATrainStopsExactlyAtEachStationAndTurnsAtTheTerminus)
 	EXPECT_EQ(FString::Join(Calls, TEXT(", ")), TEXT("Middle >, East >, West <, Middle >, East >, West <"));
 }
 
+TEST_F(SelfDriving, ATrainStopsExactlyBeforeARedSignalOnEveryGrade)
+{
+	TArray<const AKRTrain*> Trains;
+	for (const double Climb : { 0.0, 0.1, -0.1 })
+	{
+		const auto At = [&](double X) { return FVector(X, 3000.0 * Trains.Num(), 10000.0 + X * Climb); };
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { At(0), At(6000), At(60000), At(66000) });
+		PlaceSignal(Line[1]->GetConnection(1)); // The block behind it has no exit, so it never shows clear.
+		PowerTracks(Line[0]);
+		AKRTrain* const Train = PlaceTrain(Line[0], 3000.f, TEXT("DH"));
+		Schedule(Train, { PlaceStation(Line[2]) });
+		Trains.Add(Train);
+	}
+	Advance(120.0, 0.1f);
+	for (const AKRTrain* const Train : Trains)
+	{
+		EXPECT_NEAR(Train->GetFirstVehicle()->GetTrackPosition().GetReverseOffset(), 1000.f, 1.f);
+		EXPECT_EQ(GetVelocity(Train), 0.f);
+	}
+}
+
 TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 {
 	using enum ESelfDrivingLocomotiveError;

@@ -1,3 +1,4 @@
+#include "Equipment/KRBuildGunDismantle.h"
 #include "Railroad/KRTrainReplicationActor.h"
 #include "Stations.h"
 #include "TrainFixture.h"
@@ -189,6 +190,26 @@ TEST_F(Consists, AWatcherKeepsTheVehiclesOfATrainThatIsCut)
 	EXPECT_EQ(Kept[2]->GetTrain()->GetConsist().Vehicles.Num(), 2);
 }
 
+TEST_F(Consists, OneRequestDismantlesATrackWithTheTrainOnIt)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(13500), TEXT("DH"));
+	Advance(0.5);
+	FTestBuilder Ada(*this, *Server, OpenClient(*Server), GetVehicle(Train, 0)->GetActorLocation() + FVector(0, 600, 0));
+	Ada.Keys.Tap(EKeys::X);
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.ServerGun().IsInState(EBuildGunState::BGS_DISMANTLE); }, 5.0));
+	AKRBuildableRailroadTrack* const Track = At(13500).GetTrack();
+	ASSERT_EQ(Track->GetVehicles().Num(), 2);
+	auto* const Dismantler = CastChecked<UKRBuildGunStateDismantle>(Ada.ServerGun().GetCurrentState());
+	Dismantler->Server_DismantleActors({ Track }, {});
+	EXPECT_FALSE(Track->GetIsDismantled());
+	Dismantler->Server_DismantleActors({ Track, GetVehicle(Train, 0), GetVehicle(Train, 1) }, {});
+	EXPECT_TRUE(Track->GetIsDismantled());
+	Advance(5.0);
+	EXPECT_TRUE(Trains().IsEmpty());
+}
+
 TEST_F(Consists, ACheatBringsATrainToAStation)
 {
 	OpenServer();
@@ -211,13 +232,16 @@ TEST_F(Consists, ALoadRepairsCouplersAndTrains)
 	AKRTrain* const OneSided = PlaceTrain(At(20000), TEXT("DHH"));
 	AKRTrain* const Turned = PlaceTrain(At(30000), TEXT("DHH"));
 	AKRTrain* const Twice = PlaceTrain(At(40000), TEXT("DH"));
+	SetValue<AActor*>(Twice->GetFirstVehicle(), TEXT("mCoupledVehicleFront"), FirstTrack); // A damaged save may name anything.
 	Ring->GetFirstVehicle()->CoupleVehicleAt(Ring->GetLastVehicle(), ERailroadVehicleCoupler::RVC_FRONT);
 	Ring->GetLastVehicle()->CoupleVehicleAt(Ring->GetFirstVehicle(), ERailroadVehicleCoupler::RVC_BACK);
 	GetVehicle(OneSided, 1)->DecoupleVehicleAt(ERailroadVehicleCoupler::RVC_BACK);
 	GetVehicle(Turned, 1)->SetOrientationReversed(true);
 	SetValue<TObjectPtr<AKRRailroadVehicle>>(PlaceTrain(At(50000), TEXT("H")), TEXT("FirstVehicle"), Twice->GetLastVehicle());
 
+	FLogLines Lines(TEXT("LogSave"));
 	RestartServer();
+	EXPECT_FALSE(Lines.Contains(TEXT("coupled to 'Build_Track")));
 	EXPECT_EQ(DrawTrains(), (TArray<FString>{ TEXT("D"), TEXT("DH"), TEXT("DH"), TEXT("DHHD"), TEXT("H"), TEXT("H"), TEXT("H"), TEXT("h") }));
 	Advance(1.0);
 }

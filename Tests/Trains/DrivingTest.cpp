@@ -242,3 +242,42 @@ TEST_F(Driving, APlayerTakesOverAMovingTrain)
 	Advance(2.0);
 	EXPECT_LT(GetVelocity(Train), Velocity - 300.f) << "the reverser follows the motion";
 }
+
+TEST_F(Driving, TheKeysThatADriverHeldWhenHeLeftHaveNoEffect)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(12500), TEXT("DH"));
+	Advance(0.5);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	const auto LeaveWithKeysHeld = [&]
+	{
+		Ada.Keys.Press(EKeys::W);
+		Ada.Keys.Press(EKeys::LeftMouseButton);
+		Advance(0.5);
+		EXPECT_TRUE(GetLocomotive(Train)->GetLocomotiveMovementComponent()->GetHornInput());
+		Ada.Keys.Tap(EKeys::E);
+		Advance(0.5);
+		Ada.Keys.Release(EKeys::W);
+		Ada.Keys.Release(EKeys::LeftMouseButton);
+		ASSERT_FALSE(GetLocomotive(Train)->GetDriver());
+		for (const AKRTrain* const Copy : { const_cast<const AKRTrain*>(Train), const_cast<const AKRTrain*>(FindTrain(Ada.World, Train)) })
+		{
+			EXPECT_FALSE(GetLocomotive(Copy)->GetLocomotiveMovementComponent()->GetHornInput());
+		}
+	};
+	LeaveWithKeysHeld();
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 10.0));
+	EXPECT_TRUE(GetLocomotive(Train)->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+	Ada.Keys.Tap(EKeys::SpaceBar); // This releases the brake.
+	Advance(1.0);
+	EXPECT_EQ(GetVelocity(Train), 0.f);
+	EXPECT_FALSE(GetLocomotive(Train)->GetLocomotiveMovementComponent()->GetHornInput());
+
+	// In a train that drives itself, the horn is all that the player has.
+	Train->SetSelfDrivingEnabled(true);
+	Train->SetMultipleUnitMaster(GetLocomotive(Train), true);
+	Advance(0.5);
+	LeaveWithKeysHeld();
+}

@@ -53,6 +53,35 @@ TEST_F(Switches, ATrainThrowsTheSwitchBehindItAndFollowsTheOneAhead)
 	}
 }
 
+TEST_F(Switches, AClientWhoHearsOfASwitchTooLateSeesTheTrainOnTheRightTrack)
+{
+	OpenServer();
+	const FVector Fork = Origin + FVector(12000, 0, 0), Ahead = FVector::ForwardVector, Beside(0, 500, 0), Length(7000, 0, 0);
+	FirstTrack = LayTrack(*Server, Origin, Fork);
+	AKRBuildableRailroadTrack* const Straight = LayTrack(*Server, Fork, Fork + Length * 4);
+	AKRBuildableRailroadTrack* const Siding = LayCurve(*Server, Fork, Ahead, Fork + Length + Beside, Ahead);
+	LayTrack(*Server, Fork + Length + Beside, Fork + Length * 4 + Beside);
+	PowerTracks(FirstTrack);
+	Tick();
+	Tick();
+	UKRRailroadTrackConnectionComponent* const Switch = FirstTrack->GetConnection(1);
+	Switch->SetSwitchPosition(Switch->GetSwitchPositionForTrack(Straight));
+	AKRTrain* const Train = PlaceTrain(At(6000), TEXT("DHH"));
+	Advance(0.5);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	const AKRTrain* const Seen = FindTrain(Ada.World, Train);
+	NetSockets::SetLocalConditions({ .Delay = 0.08 });
+	Ada.Keys.Press(EKeys::W);
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVehicle(Train, 0)->GetActorLocation().X > Fork.X - 100; }, 20.0));
+
+	Switch->SetSwitchPosition(Switch->GetSwitchPositionForTrack(Siding));
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVehicle(Train, 2)->GetActorLocation().X > Fork.X + Length.X; }, 20.0));
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		EXPECT_LT(FVector::Dist(GetVehicle(Seen, Index)->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()), 200.0) << Index;
+	}
+}
+
 TEST_F(Switches, ALongTrainKeepsTogetherOnATightLoop)
 {
 	constexpr int32 NumTracks = 8;

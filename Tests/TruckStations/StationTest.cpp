@@ -1,6 +1,6 @@
 #include "Belts.h"
 #include "Buildables/KRBuildableDockingStation.h"
-#include "Conveyors/KRConveyorChainActor.h"
+#include "CountItems.h"
 #include "Machines.h"
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
@@ -49,27 +49,6 @@ TEST_F(TruckStations, NoItemIsLostBetweenBeltsStationsAndTrucks)
 	AKRDrivingTargetList& Path = *LayPath(*Server,
 		{ { At(-3000, 0) }, { At(0, 0), 0 }, { At(3000, 0) }, { At(4500, 3000) }, { At(3000, 6000) }, { At(0, 6000), 0 }, { At(-3000, 6000) },
 			{ At(-4500, 3000) } });
-	const auto CountClay = [&]
-	{
-		int32 Num = 0;
-		for (TActorIterator<AActor> It(*Server); It; ++It)
-		{
-			for (const UKRInventoryComponent* const Inventory : TInlineComponentArray<UKRInventoryComponent*>(*It))
-			{
-				Num += Inventory->GetNumItems(Clay());
-			}
-		}
-		for (TActorIterator<AKRConveyorChainActor> It(*Server); It; ++It)
-		{
-			for (int32 Slot = 0; Slot < It->GetNumSlots(); ++Slot)
-			{
-				const FConveyorBeltItem* const Item = It->GetItemForIndex(Slot);
-				Num += Item && Item->Item.IsOf(Clay()) ? 1 : 0;
-			}
-		}
-		return Num;
-	};
-
 	TArray<AKRWheeledVehicle*> Trucks;
 	FRandomStream Random(5);
 	int32 Expected = 1600;
@@ -101,7 +80,7 @@ TEST_F(TruckStations, NoItemIsLostBetweenBeltsStationsAndTrucks)
 			Build(At(3000, 0));
 		}
 		Advance(2.0);
-		ASSERT_EQ(CountClay(), Expected) << Step;
+		ASSERT_EQ(CountItems(*Server, Clay()), Expected) << Step;
 	}
 	EXPECT_EQ(Goods->GetStorageInventory()->GetNumItems(Clay()), Expected);
 	EXPECT_EQ(Source.GetFuelInventory()->GetNumItems(Clay()) + Source.GetInventory()->GetNumItems(Peat()), 0);

@@ -17,7 +17,7 @@
 #include "Progression/KRRecipeManager.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
-#include "Serialization/ObjectAndNameAsStringProxyArchive.h"
+#include "SerializeForSave.h"
 #include "SetValue.h"
 #include "WheeledVehicles/KRUseState_Vehicle.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
@@ -33,17 +33,6 @@ namespace
 	template<class T> T& ValueOf(UObject* Object, const TCHAR* Name)
 	{
 		return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
-	}
-
-	void SerializeForSave(AActor& Actor, FArchive& Bytes)
-	{
-		FObjectAndNameAsStringProxyArchive Archive(Bytes, false);
-		Archive.ArIsSaveGame = Bytes.ArIsSaveGame = true;
-		Actor.Serialize(Archive);
-		if (Archive.IsError())
-		{
-			Bytes.SetError();
-		}
 	}
 
 	/** Vehicles on the obstacle course. They face away from its obstacles, along the negative X axis. */

@@ -13,6 +13,7 @@
 #include "WorldPartition/WorldPartition.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
 #include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
+#include "WorldPartition/WorldPartitionStreamingSource.h"
 
 namespace
 {
@@ -183,9 +184,22 @@ namespace
 		EXPECT_EQ(ActivatedAtEvent.Num(), 2);
 		FWorldDelegates::LevelAddedToWorldPreBeginPlay.Remove(Handle);
 
-		Player->GetPawn()->SetActorLocation(FVector(20000, 0, 0));
+		const auto IsActivatedAround = [&World](const FVector& Location)
+		{
+			const TArray<FWorldPartitionStreamingSource> Sources = { FWorldPartitionStreamingSource(
+				TEXT("Question"), Location, FRotator::ZeroRotator, EStreamingSourceTargetState::Activated) };
+			return World->GetWorldPartition()->IsStreamingCompleted(&Sources);
+		};
+		const FVector Near = Player->GetPawn()->GetActorLocation();
+		const FVector Far(20000, 0, 0);
+		EXPECT_TRUE(IsActivatedAround(Near));
+		EXPECT_FALSE(IsActivatedAround(Far));
+
+		Player->GetPawn()->SetActorLocation(Far);
 		World->BlockTillLevelStreamingCompleted();
 		EXPECT_EQ(CountStarts(), 3); // another near one
+		EXPECT_FALSE(IsActivatedAround(Near));
+		EXPECT_TRUE(IsActivatedAround(Far));
 		World.Exec(TEXT("wp.Runtime.OverrideRuntimeSpatialHashLoadingRange -grid=0 -range=30000"));
 		World->BlockTillLevelStreamingCompleted();
 		EXPECT_EQ(CountStarts(), 4);

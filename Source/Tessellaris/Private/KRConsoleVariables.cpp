@@ -66,17 +66,8 @@ static TAutoConsoleVariable<bool> CVarDismantleTopologicalSort( TEXT( "KR.Disman
 static TAutoConsoleVariable<bool> CVarKREquipmentAlwaysShowStinger( TEXT( "KREquipment.AlwaysShowStinger" ), false,
 	TEXT( "When true, the equip animation will always play the stinger variant, aka first time equipped variant" ) );
 
-static TAutoConsoleVariable<bool> CVarKREquipmentStunSpearDebug(
-	TEXT( "KREquipmentStunSpear.Debug" ), false, TEXT( "Controls whenever the debug drawing for stun spear weapons is enabled or not" ) );
-
-static TAutoConsoleVariable<bool> CVarKREquipmentStunSpearDisableClientCoolDown(
-	TEXT( "KREquipmentStunSpear.DisableClientCoolDown" ), false, TEXT( "When true, disables any kind of swing cooldown checks on the client" ) );
-
 static TAutoConsoleVariable<int32> CVarHoverPackDebug(
 	TEXT( "HoverPack.Debug" ), 0, TEXT( "Enable / Disable HoverPack debug information\n" ), ECVF_Scalability );
-
-static TAutoConsoleVariable<int32> CVarKRWeaponDebug(
-	TEXT( "KRWeapon.Debug" ), 0, TEXT( "Enable / Disable KRWeapon / Ammo debug information\n" ), ECVF_Scalability );
 
 static TAutoConsoleVariable<int32> CVarKRDamageTypeShowRange(
 	TEXT( "KRDamageType.ShowRange" ), 0, TEXT( "Enable / Disable KRDamageType range debug information\n" ), ECVF_Scalability );

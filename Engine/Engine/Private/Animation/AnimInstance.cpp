@@ -1,5 +1,6 @@
 #include "Animation/AnimInstance.h"
 
+#include "Animation/AnimInstanceProxy.h"
 #include "Animation/AnimNotifies/AnimNotify.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "GameFramework/Pawn.h"
@@ -13,6 +14,11 @@ UWorld* UAnimInstance::GetWorld() const { return GetOwningComponent() ? GetOwnin
 
 void UAnimInstance::InitializeAnimation()
 {
+	AnimInstanceProxy = CreateAnimInstanceProxy();
+	if (AnimInstanceProxy)
+	{
+		AnimInstanceProxy->Initialize(this);
+	}
 	NativeInitializeAnimation();
 	BlueprintInitializeAnimation();
 }
@@ -25,10 +31,20 @@ void UAnimInstance::UninitializeAnimation()
 		StartBlendOut(InstanceID, true, 0.f);
 		EndInstance(InstanceID);
 	}
+	if (FAnimInstanceProxy* const Proxy = AnimInstanceProxy)
+	{
+		AnimInstanceProxy = nullptr;
+		DestroyAnimInstanceProxy(Proxy);
+	}
 }
 
-void UAnimInstance::UpdateAnimation(float DeltaSeconds)
+void UAnimInstance::UpdateAnimation(float DeltaSeconds, bool bNeedsValidRootMotion, EUpdateAnimationFlag UpdateFlag)
 {
+	if (AnimInstanceProxy)
+	{
+		AnimInstanceProxy->PreUpdate(this, DeltaSeconds);
+		AnimInstanceProxy->Update(DeltaSeconds);
+	}
 	UpdateMontage(DeltaSeconds);
 
 	// A notify may have destroyed the mesh, or given it another animation instance.

@@ -83,7 +83,7 @@ void USkeletalMeshComponent::TickComponent(float DeltaTime, ELevelTick TickType,
 	}
 	if (VisibilityBasedAnimTickOption <= EVisibilityBasedAnimTickOption::AlwaysTickPose || WasRecentlyRendered())
 	{
-		AnimScriptInstance->UpdateAnimation(DeltaTime);
+		AnimScriptInstance->UpdateAnimation(DeltaTime, false);
 	}
 	else if (VisibilityBasedAnimTickOption == EVisibilityBasedAnimTickOption::OnlyTickMontagesWhenNotRendered)
 	{

@@ -220,7 +220,7 @@ int32 USkinnedMeshComponent::GetNumMaterials() const { return SkeletalMesh ? Ske
 
 int32 USkinnedMeshComponent::GetMaterialIndex(FName MaterialSlotName) const
 {
-	const auto HasName = [MaterialSlotName](const FStaticMaterial& Slot) { return Slot.MaterialSlotName == MaterialSlotName; };
+	const auto HasName = [MaterialSlotName](const FSkeletalMaterial& Slot) { return Slot.MaterialSlotName == MaterialSlotName; };
 	return SkeletalMesh ? SkeletalMesh->Materials.IndexOfByPredicate(HasName) : INDEX_NONE;
 }
 

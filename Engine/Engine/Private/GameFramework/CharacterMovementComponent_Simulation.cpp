@@ -44,8 +44,14 @@ void UCharacterMovementComponent::Extrapolate(float DeltaSeconds)
 	}
 	else
 	{
-		MoveFreely(DeltaSeconds);
+		MoveSmooth(Velocity, DeltaSeconds);
 	}
+}
+
+void UCharacterMovementComponent::MoveSmooth(const FVector& InVelocity, const float DeltaSeconds, FStepDownResult* OutStepDownResult)
+{
+	Velocity = InVelocity;
+	MoveFreely(DeltaSeconds);
 }
 
 void UCharacterMovementComponent::SmoothCorrection(const FVector& OldLocation, const FQuat& OldRotation, const FVector& NewLocation, const FQuat& NewRotation)

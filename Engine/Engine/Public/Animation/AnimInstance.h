@@ -6,6 +6,7 @@
 
 class AActor;
 class APawn;
+struct FAnimInstanceProxy;
 class USkeletalMeshComponent;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam(FOnMontageStartedMCDelegate, UAnimMontage*, Montage);
@@ -42,8 +43,15 @@ public:
 	void InitializeAnimation();
 	/** Interrupts and ends all montages. */
 	void UninitializeAnimation();
-	/** Advances the montages, and then calls NativeUpdateAnimation and BlueprintUpdateAnimation. */
-	void UpdateAnimation(float DeltaSeconds);
+	/** Whether an update computes the pose on a worker or at once. Without poses, all three do the same. */
+	enum class EUpdateAnimationFlag : uint8
+	{
+		ForceParallelUpdate,
+		ForceImmediateUpdate,
+		Default,
+	};
+	/** Advances the montages and updates the proxy. Then calls NativeUpdateAnimation and BlueprintUpdateAnimation. */
+	void UpdateAnimation(float DeltaSeconds, bool bNeedsValidRootMotion, EUpdateAnimationFlag UpdateFlag = EUpdateAnimationFlag::Default);
 	void UpdateMontage(float DeltaSeconds);
 
 	virtual void NativeInitializeAnimation() {}
@@ -89,7 +97,14 @@ public:
 	UPROPERTY(BlueprintAssignable)
 	FOnMontageEndedMCDelegate OnMontageEnded;
 
+protected:
+	/** Returns the object that gathers the values for the pose. The stand-in needs one only where a subclass has its own. */
+	virtual FAnimInstanceProxy* CreateAnimInstanceProxy() { return nullptr; }
+	virtual void DestroyAnimInstanceProxy(FAnimInstanceProxy* InProxy) {}
+
 private:
+	FAnimInstanceProxy* AnimInstanceProxy = nullptr;
+
 	// Listeners change the list of playbacks, so these functions name a playback by its id and do nothing if it has ended.
 	FAnimMontageInstance* FindInstance(int32 InstanceID);
 	void AdvanceInstance(int32 InstanceID, float DeltaSeconds);

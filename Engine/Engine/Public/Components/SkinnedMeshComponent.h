@@ -42,6 +42,9 @@ public:
 	/** Forces a level of detail: one more than its index, or 0 to choose it automatically. */
 	void SetForcedLOD(int32 InNewForcedLOD) { ForcedLodModel = InNewForcedLOD; }
 	int32 GetForcedLOD() const { return ForcedLodModel; }
+	/** Sets whether the mesh is drawn in its reference pose, without bones. */
+	void SetRenderStatic(bool bNewValue) { bRenderStatic = bNewValue; }
+	bool GetRenderStatic() const { return bRenderStatic; }
 
 	int32 GetNumBones() const;
 	int32 GetBoneIndex(FName BoneName) const;
@@ -88,6 +91,9 @@ private:
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LOD, meta=(AllowPrivateAccess="true"))
 	int32 ForcedLodModel = 0;
+
+	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=SkeletalMesh, meta=(AllowPrivateAccess="true"))
+	uint8 bRenderStatic : 1 = false;
 
 	mutable TSharedPtr<const FCollisionGeometry> Geometry;
 	TArray<FName> BonesWithoutCollision;

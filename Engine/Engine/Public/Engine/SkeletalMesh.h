@@ -8,6 +8,19 @@
 
 class USkeletalMeshComponent;
 
+/** The material of one slot of a skeletal mesh. */
+USTRUCT(BlueprintType)
+struct FSkeletalMaterial
+{
+	GENERATED_BODY()
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SkeletalMesh)
+	TObjectPtr<UMaterialInterface> MaterialInterface = nullptr;
+
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SkeletalMesh)
+	FName MaterialSlotName;
+};
+
 /** One bone in its reference pose. */
 USTRUCT(BlueprintType)
 struct FMeshBoneInfo
@@ -96,13 +109,14 @@ public:
 	TObjectPtr<UPhysicsAsset> PhysicsAsset = nullptr;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=SkeletalMesh)
-	TArray<FStaticMaterial> Materials;
+	TArray<FSkeletalMaterial> Materials;
 
 	UPROPERTY(EditAnywhere, Category=Mesh)
 	TObjectPtr<USkeleton> Skeleton;
 
 	USkeleton* GetSkeleton() const { return Skeleton; }
-	const TArray<FStaticMaterial>& GetMaterials() const { return Materials; }
+	const TArray<FSkeletalMaterial>& GetMaterials() const { return Materials; }
+	void SetMaterials(const TArray<FSkeletalMaterial>& InMaterials) { Materials = InMaterials; }
 	/** Returns the sections of the mesh, never null. Game thread only. */
 	FSkeletalMeshRenderData* GetResourceForRendering() const;
 	const FReferenceSkeleton& GetRefSkeleton() const;

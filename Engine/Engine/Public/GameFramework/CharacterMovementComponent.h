@@ -5,6 +5,7 @@
 #include "CharacterMovementComponent.generated.h"
 
 class ACharacter;
+struct FStepDownResult;
 
 /** What lies below a character's capsule. */
 USTRUCT(BlueprintType)
@@ -322,6 +323,8 @@ public:
 
 	/** Moves the capsule of a simulated proxy to the server's place, and leaves the mesh behind to catch up. */
 	virtual void SmoothCorrection(const FVector& OldLocation, const FQuat& OldRotation, const FVector& NewLocation, const FQuat& NewRotation);
+	/** Moves a simulated proxy that neither walks nor falls with its last known velocity, and along what is in the way. */
+	virtual void MoveSmooth(const FVector& InVelocity, const float DeltaSeconds, FStepDownResult* OutStepDownResult = nullptr);
 
 	virtual void BeginDestroy() override;
 

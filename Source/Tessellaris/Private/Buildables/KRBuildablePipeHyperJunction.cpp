@@ -7,6 +7,7 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePipeHyperJunction )
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipeHyperJunctionConnectionInfo )
 
 static FPipeHyperWay GetWayOfJunctionPath( const FKRPipeHyperJunctionPath& path ) { return { *path.SplineComponent, path.Connection0, path.Connection1 }; }
 

@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildableRailroadBridge.h"
 
+#include "Buildables/KRSplineShape.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Rendering/KRSplineComponent.h"
@@ -21,9 +22,10 @@ void AKRBuildableRailroadBridge::GetLifetimeReplicatedProps( TArray<FLifetimePro
 void AKRBuildableRailroadBridge::BeginPlay()
 {
 	Super::BeginPlay();
-	if( mSplineData.Num() < 2 )
+	if( !KRSplineShape::AreUsable( mSplineData ) )
 	{
-		UE_LOG( LogGame, Error, TEXT( "%s::BeginPlay, %i spline points, at least 2 are required. The bridge is destroyed." ), *GetName(), mSplineData.Num() );
+		UE_LOG( LogGame, Error, TEXT( "%s::BeginPlay, the %i spline points are damaged or fewer than 2. The bridge is destroyed." ), *GetName(),
+			mSplineData.Num() );
 		Destroy();
 		return;
 	}

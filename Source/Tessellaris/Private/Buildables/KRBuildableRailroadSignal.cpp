@@ -333,6 +333,17 @@ void AKRBuildableRailroadSignal::ApplyCustomizationData_Native( const FFactoryCu
 		customizationData.IsInitialized() ? KRVisualState::AddTo( customizationData, mAppliedVisualState ) : customizationData );
 }
 
+void AKRBuildableRailroadSignal::OnRep_GuardedConnections()
+{
+	for( UKRRailroadTrackConnectionComponent* const Connection : mGuardedConnections )
+	{
+		if( Connection )
+		{
+			Connection->SetFacingSignal( this );
+		}
+	}
+}
+
 void AKRBuildableRailroadSignal::OnRep_Aspect() { mOnAspectChangedDelegate.Broadcast( mAspect ); }
 
 void AKRBuildableRailroadSignal::OnRep_BlockValidation() { mOnBlockValidationChangedDelegate.Broadcast( mBlockValidation ); }

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRSplineShape.h"
 #include "Engine/World.h"
+#include "Hologram/KRRailroadTrackHologram.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
@@ -16,7 +17,7 @@
 
 AKRBuildableRailroadTrack::AKRBuildableRailroadTrack()
 {
-	// TODO(Hologram): the class of the hologram that places tracks.
+	mHologramClass = AKRRailroadTrackHologram::StaticClass();
 
 	mSplineComponent = CreateDefaultSubobject<USplineComponent>( TEXT( "SplineComponent" ) );
 	mSplineComponent->SetMobility( EComponentMobility::Static );
@@ -42,10 +43,10 @@ void AKRBuildableRailroadTrack::GetLifetimeReplicatedProps( TArray<FLifetimeProp
 
 void AKRBuildableRailroadTrack::BeginPlay()
 {
-	if( !HasUsableShape() )
+	if( !KRSplineShape::AreUsable( mSplineData ) )
 	{
 		UE_LOG(
-			LogGame, Error, TEXT( "%s::BeginPlay, %i usable spline points, at least 2 are required. The track is destroyed." ), *GetName(), mSplineData.Num() );
+			LogGame, Error, TEXT( "%s::BeginPlay, the %i spline points are damaged or fewer than 2. The track is destroyed." ), *GetName(), mSplineData.Num() );
 		Super::BeginPlay();
 		Destroy();
 		return;
@@ -99,7 +100,7 @@ void AKRBuildableRailroadTrack::PostSerializedFromBlueprint( bool isBlueprintWor
 {
 	Super::PostSerializedFromBlueprint( isBlueprintWorld );
 	UnrotateForBlueprintPlaced();
-	if( isBlueprintWorld && HasUsableShape() )
+	if( isBlueprintWorld && KRSplineShape::AreUsable( mSplineData ) )
 	{
 		SetupConnections(); // No actor of that world begins play.
 	}
@@ -112,17 +113,9 @@ UKRConnectionComponent* AKRBuildableRailroadTrack::GetSplineConnection0() const 
 
 UKRConnectionComponent* AKRBuildableRailroadTrack::GetSplineConnection1() const { return mConnections[ 1 ]; }
 
-bool AKRBuildableRailroadTrack::HasUsableShape() const
-{
-	// Only a damaged save holds a point that is not a number.
-	return mSplineData.Num() >= 2
-		&& !mSplineData.ContainsByPredicate( []( const FSplinePointData& point )
-			{ return point.Location.ContainsNaN() || point.ArriveTangent.ContainsNaN() || point.LeaveTangent.ContainsNaN(); } );
-}
-
 void AKRBuildableRailroadTrack::SetupConnections()
 {
-	check( !HasActorBegunPlay() && HasUsableShape() );
+	check( !HasActorBegunPlay() && KRSplineShape::AreUsable( mSplineData ) );
 	PopulateSplineComponentFromSplinePointsData();
 	mLength = mSplineComponent->GetSplineLength();
 

@@ -6,10 +6,26 @@
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
 
-bool AKRBuildableRailroadTrack::CanDismantle_Implementation() const { return Super::CanDismantle_Implementation() && mVehicles.IsEmpty(); }
+static bool IsStandingVehicle( const AKRRailroadVehicle* vehicle ) { return IsValid( vehicle ) && !vehicle->GetIsDismantled(); }
+
+bool AKRBuildableRailroadTrack::HasStandingVehicles() const
+{
+	for( const AKRRailroadVehicle* const Vehicle : mVehicles )
+	{
+		if( IsStandingVehicle( Vehicle ) )
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+bool AKRBuildableRailroadTrack::CanDismantle_Implementation() const { return Super::CanDismantle_Implementation() && !HasStandingVehicles(); }
 
 void AKRBuildableRailroadTrack::GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const
 {
+	// The track of a platform can only fall after the platform.
+	Super::GetDismantleDependencies_Implementation( out_dismantleDependencies );
 	for( AKRRailroadVehicle* const Vehicle : mVehicles )
 	{
 		out_dismantleDependencies.Add( Vehicle );
@@ -21,7 +37,7 @@ void AKRBuildableRailroadTrack::GetDismantleDisqualifiers_Implementation(
 {
 	for( AKRRailroadVehicle* const Vehicle : mVehicles )
 	{
-		if( IsValid( Vehicle ) && !allSelectedActors.Contains( Vehicle ) )
+		if( IsStandingVehicle( Vehicle ) && !allSelectedActors.Contains( Vehicle ) )
 		{
 			out_dismantleDisqualifiers.AddUnique(
 				mIsOwnedByPlatform ? UKRDDRailroadPlatformHasVehicles::StaticClass() : UKRDDRailwayHasVehicles::StaticClass() );
@@ -42,7 +58,8 @@ void AKRBuildableRailroadTrack::Dismantle_Implementation()
 	for( UKRRailroadTrackConnectionComponent* const Connection : mConnections )
 	{
 		DismantleSwitchControl( Connection );
-		if( UKRRailroadTrackConnectionComponent* const Joined = Connection->GetConnectionAtSwitchPosition() )
+		// The track stands until it has dissolved, and until then nothing new could tell its joints from live ones.
+		for( UKRRailroadTrackConnectionComponent* const Joined : Connection->GetConnections() )
 		{
 			Joined->RemoveConnection( Connection );
 			if( !Joined->IsFacingSwitch() )
@@ -74,7 +91,7 @@ void AKRBuildableRailroadTrack::GetClearanceData_Implementation( TArray<FKRClear
 	Super::GetClearanceData_Implementation( out_data );
 	if( mCachedClearanceData.IsEmpty() )
 	{
-		if( !HasActorBegunPlay() && HasUsableShape() )
+		if( !HasActorBegunPlay() && KRSplineShape::AreUsable( mSplineData ) )
 		{
 			// The component only mirrors mSplineData, so filling it early changes nothing about the track.
 			const_cast<AKRBuildableRailroadTrack*>( this )->PopulateSplineComponentFromSplinePointsData();

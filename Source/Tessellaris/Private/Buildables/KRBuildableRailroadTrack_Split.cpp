@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableRailroadTrack.h"
 
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadSwitchControl.h"
 #include "Buildables/KRSplineShape.h"
 #include "Factory/KRBuildableSubsystem.h"
@@ -120,7 +121,7 @@ TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildabl
 	check( Spline );
 	check( track->mSplineData.Num() == Spline->GetNumberOfSplinePoints() );
 	check( track->mSplineData.Num() >= 2 );
-	if( !( offset > 0.f && offset <= track->mLength ) )
+	if( !( offset > 0.f && offset <= track->mLength ) || track->mIsOwnedByPlatform )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "AKRBuildableRailroadTrack::Split, failed to split '%s'." ), *track->GetName() );
 		return {};
@@ -151,6 +152,15 @@ TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildabl
 		if( AKRBuildableRailroadSwitchControl* const Control = track->mConnections[ End ]->GetSwitchControl() )
 		{
 			Control->SetControlledConnection( NewEnds[ End ] );
+		}
+		// A signal finds the new end by itself only if there is a track on its other side.
+		if( AKRBuildableRailroadSignal* const Signal = track->mConnections[ End ]->GetFacingSignal() )
+		{
+			Signal->AddGuardedConnection( NewEnds[ End ] );
+		}
+		if( AKRBuildableRailroadSignal* const Signal = track->mConnections[ End ]->GetTrailingSignal() )
+		{
+			Signal->AddObservedConnection( NewEnds[ End ] );
 		}
 	}
 	if( connectNewTracks )

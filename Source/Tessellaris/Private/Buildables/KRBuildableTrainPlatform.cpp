@@ -2,12 +2,14 @@
 
 #include "Buildables/KRBuildableRailroadStation.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
+#include "Engine/World.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRTrainPlatformConnection.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableTrainPlatform )
 
@@ -40,6 +42,81 @@ void AKRBuildableTrainPlatform::BeginPlay()
 	SetupRailroadTrack();
 }
 
+void AKRBuildableTrainPlatform::Destroyed()
+{
+	if( mStationDockingMaster )
+	{
+		FinishDockingSequence(); // The train would wait for ever.
+	}
+	Super::Destroyed();
+}
+
+// --- Saves ---
+
+void AKRBuildableTrainPlatform::PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	Super::PreSaveGame_Implementation( saveVersion, gameVersion );
+	switch( mPlatformDockingStatus )
+	{
+	case ETrainPlatformDockingStatus::ETPDS_None:
+	case ETrainPlatformDockingStatus::ETPDS_Complete: mSavedDockingStatus = mPlatformDockingStatus; break;
+	default: mSavedDockingStatus = ETrainPlatformDockingStatus::ETPDS_WaitingToStart; // The timers are not saved, so the sequence starts again.
+	}
+}
+
+void AKRBuildableTrainPlatform::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
+	mPlatformDockingStatus = mSavedDockingStatus;
+	ResumeDockingSequence();
+}
+
+// --- Docking ---
+
+void AKRBuildableTrainPlatform::NotifyTrainDocked( AKRRailroadVehicle* vehicle, AKRBuildableRailroadStation* station )
+{
+	if( vehicle && station )
+	{
+		mDockedRailroadVehicle = vehicle;
+		mStationDockingMaster = station;
+		mPlatformDockingStatus = ETrainPlatformDockingStatus::ETPDS_WaitingToStart;
+		QueueDockingStep();
+	}
+}
+
+void AKRBuildableTrainPlatform::QueueDockingStep( float delay )
+{
+	// A timer with a delay of 0 would never fire.
+	GetWorldTimerManager().SetTimer(
+		mDockingSequenceTimerHandle, this, &AKRBuildableTrainPlatform::UpdateDockingSequence, FMath::Max( delay, UE_KINDA_SMALL_NUMBER ) );
+}
+
+void AKRBuildableTrainPlatform::FinishDockingSequence()
+{
+	GetWorldTimerManager().ClearTimer( mDockingSequenceTimerHandle );
+	mPlatformDockingStatus = ETrainPlatformDockingStatus::ETPDS_None;
+	mDockedRailroadVehicle = nullptr;
+	mDockWasCancelled = false;
+	AKRBuildableRailroadStation* const Station = mStationDockingMaster;
+	mStationDockingMaster = nullptr;
+	if( IsValid( Station ) )
+	{
+		Station->NotifyPlatformDockingComplete( this );
+	}
+}
+
+void AKRBuildableTrainPlatform::ResumeDockingSequence()
+{
+	if( mPlatformDockingStatus != ETrainPlatformDockingStatus::ETPDS_None && mDockedRailroadVehicle && mStationDockingMaster )
+	{
+		QueueDockingStep();
+	}
+	else
+	{
+		FinishDockingSequence();
+	}
+}
+
 // --- The track ---
 
 void AKRBuildableTrainPlatform::AssignRailroadTrack( AKRBuildableRailroadTrack* track )
@@ -57,6 +134,12 @@ void AKRBuildableTrainPlatform::SetupRailroadTrack()
 		mRailroadTrack->SetParentBuildableActor( this );
 		mPlatformConnection0->SetRailroadTrackConnection( mRailroadTrack->GetConnection( 0 ) );
 		mPlatformConnection1->SetRailroadTrackConnection( mRailroadTrack->GetConnection( 1 ) );
+		// A power connection can join a circuit only once it has its power info.
+		const bool CanJoinThirdRail = HasAuthority() && ( IsActorBeginningPlay() || HasActorBegunPlay() );
+		if( AKRRailroadSubsystem* const Railroad = CanJoinThirdRail ? AKRRailroadSubsystem::Get( GetWorld() ) : nullptr )
+		{
+			Railroad->UpdatePlatformPowerConnection( *this );
+		}
 	}
 }
 
@@ -90,7 +173,7 @@ bool AKRBuildableTrainPlatform::IsUseable_Implementation() const
 
 bool AKRBuildableTrainPlatform::CanDismantle_Implementation() const
 {
-	return Super::CanDismantle_Implementation() && ( !mRailroadTrack || mRailroadTrack->GetVehicles().IsEmpty() );
+	return Super::CanDismantle_Implementation() && ( !mRailroadTrack || !mRailroadTrack->HasStandingVehicles() );
 }
 
 void AKRBuildableTrainPlatform::GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const
@@ -130,6 +213,6 @@ void AKRBuildableTrainPlatform::PostSerializedToBlueprint()
 	Super::PostSerializedToBlueprint();
 	if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
 	{
-		Railroad->UpdatePlatformPowerConnection( GetTrackGraphID(), *this );
+		Railroad->UpdatePlatformPowerConnection( *this );
 	}
 }

@@ -50,12 +50,12 @@ template<class TPort> static void CutLinkUnlessMutualInOneDesigner( TPort& port 
 	}
 }
 
-/** Separates a track end from each joined end that stands in another designer, or whose switch selects another track. */
-static void CutJointsUnlessSelectedInOneDesigner( UKRRailroadTrackConnectionComponent& trackEnd )
+/** Separates a track end from each joined end that stands in another designer, or does not list the joint. */
+static void CutJointsUnlessMutualInOneDesigner( UKRRailroadTrackConnectionComponent& trackEnd )
 {
 	for( UKRRailroadTrackConnectionComponent* const Joined : trackEnd.GetConnections() )
 	{
-		if( !Joined || Joined->GetOuterBlueprintDesigner() != trackEnd.GetOuterBlueprintDesigner() || Joined->GetConnectionAtSwitchPosition() != &trackEnd )
+		if( !Joined || Joined->GetOuterBlueprintDesigner() != trackEnd.GetOuterBlueprintDesigner() || !Joined->GetConnections().Contains( &trackEnd ) )
 		{
 			trackEnd.RemoveConnection( Joined );
 		}
@@ -76,7 +76,7 @@ void AKRBuildable::BlueprintCleanUpFaultyConnectionHookups()
 		}
 		else if( UKRRailroadTrackConnectionComponent* const TrackEnd = Cast<UKRRailroadTrackConnectionComponent>( Connection ) )
 		{
-			CutJointsUnlessSelectedInOneDesigner( *TrackEnd );
+			CutJointsUnlessMutualInOneDesigner( *TrackEnd );
 		}
 	}
 }

@@ -6,11 +6,17 @@
 #include "Math/RotationMatrix.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
 
+static bool IsNoNumber( const FSplinePointData& point )
+{
+	return point.Location.ContainsNaN() || point.ArriveTangent.ContainsNaN() || point.LeaveTangent.ContainsNaN();
+}
+
+bool KRSplineShape::AreUsable( const FPoints& points ) { return points.Num() >= 2 && !points.ContainsByPredicate( &IsNoNumber ); }
+
 void KRSplineShape::EnsureTwoPoints( const AActor& building, FPoints& points )
 {
 	// Only a damaged save holds such a point. It would leave the spline without a length.
-	points.RemoveAll(
-		[]( const FSplinePointData& point ) { return point.Location.ContainsNaN() || point.ArriveTangent.ContainsNaN() || point.LeaveTangent.ContainsNaN(); } );
+	points.RemoveAll( &IsNoNumber );
 	if( points.Num() < 2 )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, making up some new values." ),

@@ -8,6 +8,9 @@ namespace KRSplineShape
 {
 	using FPoints = TArray<FSplinePointData>;
 
+	/** Returns whether there are two points or more, and all of them are numbers. Only a damaged save has others. */
+	bool AreUsable( const FPoints& points );
+
 	/** Drops the points that are not finite. If fewer than two are left, they become a short straight line, with a warning that names the building. */
 	void EnsureTwoPoints( const AActor& building, FPoints& points );
 

@@ -14,12 +14,10 @@
 #include "Equipment/KRJumpingStilts.h"
 #include "Equipment/KRParachuteSettings.h"
 #include "Equipment/KRWeapon.h"
-#include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerCinematicDriver.h"
 #include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCharacterMovementComponent )
-#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipeHyperTravel )
 
 /** Returns the equipment of a class that a character shows in a slot, or null. */
 template<class T> static T* FindWornEquipment( const AKRCharacterPlayer* character, EEquipmentSlot slot )
@@ -100,7 +98,7 @@ void UKRCharacterMovementComponent::OnMovementUpdated( float deltaTime, const FV
 	UpdateJetPack( deltaTime );
 	UpdateSprintStatus();
 	UpdateSlideStatus();
-	// TODO(Equipment): UpdateZiplineEffects.
+	UpdateZiplineEffects();
 }
 
 FRotator UKRCharacterMovementComponent::ComputeOrientToMovementRotation( const FRotator& currentRotation, float deltaTime, FRotator& deltaRotation ) const
@@ -254,7 +252,7 @@ bool UKRCharacterMovementComponent::CanSprint() const
 		return false;
 	}
 	const AKRWeapon* const Weapon = FindWornEquipment<AKRWeapon>( mKRCharacterOwner, EEquipmentSlot::ES_ARMS );
-	return !( Weapon && Weapon->ShouldBlockSprintWhenFiring() && Weapon->GetWeaponState() == EWeaponState::EWS_Firing );
+	return !( Weapon && Weapon->GetBlockSprintWhenFiring() && Weapon->GetIsFiring() );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

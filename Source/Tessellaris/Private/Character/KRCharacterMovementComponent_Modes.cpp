@@ -13,6 +13,7 @@
 #include "Player/KRPlayerController.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Settings/KRLocalSettings.h"
+#include "Tessellaris.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Physics
@@ -29,12 +30,12 @@ void UKRCharacterMovementComponent::PhysCustom( float deltaTime, int32 iteration
 	switch( ECustomMovementMode( CustomMovementMode ) )
 	{
 	case ECustomMovementMode::CMM_Ladder: PhysLadder( deltaTime, iterations ); break;
+	case ECustomMovementMode::CMM_PipeHyper: PhysPipe( deltaTime ); break;
+	case ECustomMovementMode::CMM_Zipline: PhysZipline( deltaTime ); break;
 	case ECustomMovementMode::CMM_Hover:
 	case ECustomMovementMode::CMM_HoverSlowFall: PhysHover( deltaTime ); break;
 	case ECustomMovementMode::CMM_Parachute: PhysParachute( deltaTime, iterations ); break;
 	case ECustomMovementMode::CMM_Cinematic: PhysCinematic( deltaTime, iterations ); break;
-	// TODO(Pipes): PhysPipe, and deriving the hypertube state of a simulated proxy anew in an override of SmoothCorrection.
-	// TODO(Equipment): PhysZipline, with the state and the tuning of a ride.
 	default: break;
 	}
 }
@@ -256,7 +257,6 @@ void UKRCharacterMovementComponent::OnMovementModeChanged( EMovementMode previou
 
 void UKRCharacterMovementComponent::LogModeChange( EMovementMode previousMovementMode, uint8 previousCustomMode ) const
 {
-	static const TCHAR* const NetModeNames[] = { TEXT( "Standalone" ), TEXT( "DedicatedServer" ), TEXT( "ListenServer" ), TEXT( "Client" ) };
 	const auto Describe = [ & ]( EMovementMode mode, uint8 customMode )
 	{
 		const FString Name = StaticEnum<EMovementMode>()->GetNameStringByValue( mode );
@@ -264,7 +264,7 @@ void UKRCharacterMovementComponent::LogModeChange( EMovementMode previousMovemen
 		return IsAnyCustom ? Name + TEXT( ":" ) + StaticEnum<ECustomMovementMode>()->GetNameStringByValue( customMode ) : Name;
 	};
 	UE_LOG( LogKRCharacterMovement, Log, TEXT( "-> On Movement mode changed: %s -> %s (%s)" ), *Describe( previousMovementMode, previousCustomMode ),
-		*Describe( MovementMode, CustomMovementMode ), NetModeNames[ GetNetMode() ] );
+		*Describe( MovementMode, CustomMovementMode ), NetModeToString( GetNetMode() ) );
 }
 
 void UKRCharacterMovementComponent::LeaveMode( EMovementMode mode, ECustomMovementMode customMode )

@@ -6,6 +6,7 @@
 #include "Audio/KRMusicManager.h"
 #include "Blueprint/UserWidget.h"
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildablePortalBase.h"
 #include "Buildables/KRBuildableRailroadSwitchControl.h"
 #include "Camera/CameraComponent.h"
 #include "Character/KRCharacterMovementComponent.h"
@@ -38,6 +39,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KREmote.h"
+#include "Player/KRPlayerCinematicDriver.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerSettings.h"
 #include "Player/KRPlayerState.h"
@@ -182,7 +184,10 @@ void AKRCharacterPlayer::BeginPlay()
 	}
 	UpdatePlayerCustomizationData();
 	ConnectToCentralStorage();
-	// TODO(Buildables): call OnPortalStateChanged while mPortalData is valid.
+	if( mPortalData.Valid )
+	{
+		OnPortalStateChanged( mPortalData );
+	}
 	if( IsOnServer() )
 	{
 		SpawnPersistentEquipment();
@@ -270,7 +275,7 @@ void AKRCharacterPlayer::Tick( float deltaSeconds )
 		TickCameraOffset( deltaSeconds );
 	}
 	TickPerception();
-	// TODO(Buildables): complete the journey through a portal while mPortalData is valid.
+	TickPortal();
 	BroadcastActiveEquipmentChanges();
 	if( mMenuWasDeactivatedTickDelay != 0 )
 	{
@@ -406,6 +411,7 @@ void AKRCharacterPlayer::PostLoadGame_Implementation( int32 saveVersion, int32 g
 	constexpr int32 FirstVersionWithSlotTotals = 22;
 	constexpr int32 FirstVersionWithPickedUpItems = 25;
 
+	RebasePortalTimes();
 	mLastSafeGroundPositionLoopHead = FMath::Clamp( mLastSafeGroundPositionLoopHead, 0, NumSafeGroundPositions - 1 );
 	if( !IsValid( mHealthComponent ) || mHealthComponent->IsDead() )
 	{

@@ -10,6 +10,7 @@
 #include "Equipment/KREquipment.h"
 #include "GameFramework/SpringArmComponent.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "Player/KRPlayerCinematicDriver.h"
 #include "Player/KRPlayerController.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UI/KRInteractWidget.h"
@@ -236,8 +237,7 @@ void AKRCharacterPlayer::UpdatePlayerVisibility_Implementation()
 
 bool AKRCharacterPlayer::ShouldShowPlayer_Implementation() const
 {
-	// TODO(Buildables): a living character is also hidden while it travels through a portal.
-	return mPlayerVisibility && ( !IsValid( mDrivenVehicle ) || mDrivenVehicle->mIsDriverVisible );
+	return mPlayerVisibility && !IsInPortal() && ( !IsValid( mDrivenVehicle ) || mDrivenVehicle->mIsDriverVisible );
 }
 
 bool AKRCharacterPlayer::ShouldShowEquipment_Implementation( AKREquipment* equipment ) const

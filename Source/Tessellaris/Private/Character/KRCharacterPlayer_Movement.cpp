@@ -5,12 +5,14 @@
 #include "AkAudioEvent.h"
 #include "AkGameplayStatics.h"
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildablePipeHyperJunction.h"
 #include "Character/KRCharacterMovementComponent.h"
 #include "Character/KRLadderComponent.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/World.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
+#include "GameFramework/GameStateBase.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerController.h"
@@ -338,13 +340,13 @@ bool AKRCharacterPlayer::Server_UpdateHyperJunctionOutputConnection_Validate(
 void AKRCharacterPlayer::Server_UpdateHyperJunctionOutputConnection_Implementation(
 	UKRPipeConnectionComponentBase* connectionEnteredThrough, UKRPipeConnectionComponentBase* newOutputConnection )
 {
-	const UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
+	UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
 	if( !IsValid( connectionEnteredThrough ) || !IsValid( newOutputConnection ) || !Movement || !Movement->IsInHyperPipe() )
 	{
 		return;
 	}
-	// TODO(Pipes): refresh the movement component's look-ahead with UpdatePendingJunctionInfo first.
-	const AActor* const Junction = Movement->GetPendingHyperJunction().mJunction;
+	Movement->UpdatePendingJunctionInfo();
+	const AKRBuildablePipeHyperJunction* const Junction = Movement->GetPendingHyperJunction().mJunction;
 	if( Junction && Junction == connectionEnteredThrough->GetOwner() )
 	{
 		mPendingHyperJunctionOutputConnection.ConnectionEnteredThrough = connectionEnteredThrough;
@@ -391,8 +393,11 @@ void AKRCharacterPlayer::Client_HyperTubeStart_Implementation(
 	UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
 	if( !HasAuthority() && connectionEnteredThrough && Movement )
 	{
+		const AGameStateBase* const GameState = GetWorld()->GetGameState();
+		const double ServerTime = GameState ? GameState->GetServerWorldTimeSeconds() : GetWorld()->GetTimeSeconds();
+		const float TimeSinceStart = float( FMath::Max( ServerTime - startTime, 0.0 ) );
 		Movement->SetMovementMode( MOVE_Falling );
-		// TODO(Pipes): call EnterPipeHyperInternal, with the server time that has passed since startTime (at least 0) added to pipeAccumulatedTime.
+		Movement->EnterPipeHyperInternal( connectionEnteredThrough, pipeVelocity, pipeProgress, TimeSinceStart + pipeAccumulatedTime );
 	}
 }
 

@@ -6,6 +6,7 @@
 #include "Engine/OverlapResult.h"
 #include "Engine/World.h"
 #include "Hologram/KRSplineUtils.h"
+#include "KRRouteGeometry.h"
 #include "Rendering/KRSplineComponent.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRRoadHologram )
@@ -17,14 +18,6 @@ namespace
 
 	/** The length of the road that is shown while its start is placed. */
 	constexpr double RoadStubLength = 200.0;
-
-	/** Returns the heading of a direction, laid onto a surface. It is as much shorter than 1 as the direction is steep. */
-	FVector LayRoadOnSurface( const FVector& direction, const FVector& surfaceNormal )
-	{
-		return ( FVector::UpVector ^ direction.GetSafeNormal() ) ^ surfaceNormal;
-	}
-
-	void SetRoadTangents( FSplinePointData& point, const FVector& tangent ) { point.ArriveTangent = point.LeaveTangent = tangent; }
 
 	TInlineComponentArray<UKRRoadConnectionComponent*> GetBothRoadConnections( const AActor& actor )
 	{
@@ -152,7 +145,7 @@ void AKRRoadHologram::PlaceEnd( const FVector& location, const FVector& surfaceN
 	const TOptional<FVector> EndDirection = GetSnappedDirection( 1 );
 	if( StartDirection )
 	{
-		SetRoadTangents( Start, *StartDirection );
+		KRRouteGeometry::SetTangents( Start, *StartDirection );
 	}
 
 	// The tangents take their length from the road of the last frame.
@@ -161,20 +154,20 @@ void AKRRoadHologram::PlaceEnd( const FVector& location, const FVector& surfaceN
 
 	if( EndDirection )
 	{
-		SetRoadTangents( Start, Start.LeaveTangent.GetSafeNormal() * Length );
-		SetRoadTangents( End, -*EndDirection * Length );
+		KRRouteGeometry::SetTangents( Start, Start.LeaveTangent.GetSafeNormal() * Length );
+		KRRouteGeometry::SetTangents( End, -*EndDirection * Length );
 	}
 	else if( StartDirection )
 	{
 		// The arc is level. Its ends are tilted to fit the road before it and the ground.
 		FSplineUtils::CalcAutoCurveSpline( Start, End );
-		SetRoadTangents( Start, *StartDirection * Start.LeaveTangent.Size() );
-		SetRoadTangents( End, LayRoadOnSurface( End.ArriveTangent, surfaceNormal ) * End.ArriveTangent.Size() );
+		KRRouteGeometry::SetTangents( Start, *StartDirection * Start.LeaveTangent.Size() );
+		KRRouteGeometry::SetTangents( End, KRRouteGeometry::LayOnSurface( End.ArriveTangent, surfaceNormal ) * End.ArriveTangent.Size() );
 	}
 	else
 	{
-		SetRoadTangents( Start, LayRoadOnSurface( End.Location - Start.Location, mStartSurfaceNormal ) * Length );
-		SetRoadTangents( End, LayRoadOnSurface( End.Location - Start.Location, surfaceNormal ) * Length );
+		KRRouteGeometry::SetTangents( Start, KRRouteGeometry::LayOnSurface( End.Location - Start.Location, mStartSurfaceNormal ) * Length );
+		KRRouteGeometry::SetTangents( End, KRRouteGeometry::LayOnSurface( End.Location - Start.Location, surfaceNormal ) * Length );
 	}
 }
 

@@ -29,6 +29,14 @@ namespace KRRouteGeometry
 		return Across == 0 && Along == 0 ? 0 : FMath::Atan2( Across, Along );
 	}
 
+	/** Returns the heading of a direction, laid onto a surface. It is as much shorter than 1 as the direction is steep. */
+	inline FVector LayOnSurface( const FVector& direction, const FVector& surfaceNormal )
+	{
+		return ( FVector::UpVector ^ direction.GetSafeNormal() ) ^ surfaceNormal;
+	}
+
+	inline void SetTangents( FSplinePointData& point, const FVector& tangent ) { point.ArriveTangent = point.LeaveTangent = tangent; }
+
 	/** Returns the tangent length with which one cubic segment follows a circular arc. Angles beyond 198 degrees, which it cannot follow, count as 198. */
 	inline float GetArcTangentLength( float radians, float radius )
 	{

@@ -38,11 +38,11 @@ AActor* AKRVehicleHologram::Construct( TArray<AActor*>& out_children, FNetConstr
 	return Vehicle;
 }
 
-AKRVehicle* AKRVehicleHologram::SpawnVehicle( const FTransform& transform, FNetConstructionID constructionID ) const
+AKRVehicle* AKRVehicleHologram::BeginSpawnVehicle(
+	const FTransform& transform, FNetConstructionID constructionID, ESpawnActorCollisionHandlingMethod collisionHandling ) const
 {
 	check( mBuildClass );
-	AKRVehicle* const Vehicle = Cast<AKRVehicle>( GetWorld()->SpawnActorDeferred<AActor>(
-		mBuildClass, transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButAlwaysSpawn ) );
+	AKRVehicle* const Vehicle = Cast<AKRVehicle>( GetWorld()->SpawnActorDeferred<AActor>( mBuildClass, transform, nullptr, nullptr, collisionHandling ) );
 	if( !Vehicle )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "%s::ConstructVehicle, failed to spawn vehicle of type '%s'" ), *GetName(), *mBuildClass->GetName() );
@@ -51,7 +51,16 @@ AKRVehicle* AKRVehicleHologram::SpawnVehicle( const FTransform& transform, FNetC
 	Vehicle->mBuiltWithRecipe = mRecipe;
 	Vehicle->mNetConstructionID = constructionID;
 	Vehicle->mBuildEffectInstigator = mConstructionInstigator;
-	Vehicle->FinishSpawning( FTransform::Identity, true );
+	return Vehicle;
+}
+
+AKRVehicle* AKRVehicleHologram::SpawnVehicle( const FTransform& transform, FNetConstructionID constructionID ) const
+{
+	AKRVehicle* const Vehicle = BeginSpawnVehicle( transform, constructionID, ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButAlwaysSpawn );
+	if( Vehicle )
+	{
+		Vehicle->FinishSpawning( FTransform::Identity, true );
+	}
 	return Vehicle;
 }
 

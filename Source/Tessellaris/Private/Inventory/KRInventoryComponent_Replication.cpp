@@ -51,7 +51,7 @@ void UKRInventoryComponent::OnRelevancyOwnerInvalidatedRelevantPropertiesCache()
 // Slots on the wire: their number, the number of kinds, the kinds; then for each slot 0, or the place of its kind from 1, the
 // number of items, a bit, and the state if the bit is set.
 
-static void WriteSlots( FBitWriter& writer, TArray<FInventoryStack>& stacks )
+static void WriteSlots( FBitWriter& writer, UPackageMap* map, TArray<FInventoryStack>& stacks )
 {
 	TMap<UClass*, uint32, TInlineSetAllocator<16>> Places;
 	TArray<UClass*, TInlineAllocator<16>> Classes;
@@ -83,13 +83,14 @@ static void WriteSlots( FBitWriter& writer, TArray<FInventoryStack>& stacks )
 			writer.WriteBit( Stack.Item.HasState() );
 			if( Stack.Item.HasState() )
 			{
-				Stack.Item.ItemState.Serialize( writer );
+				bool IsWritten = true;
+				Stack.Item.ItemState.NetSerialize( writer, map, IsWritten );
 			}
 		}
 	}
 }
 
-static bool ReadSlots( FBitReader& reader, TArray<FInventoryStack>& stacks )
+static bool ReadSlots( FBitReader& reader, UPackageMap* map, TArray<FInventoryStack>& stacks )
 {
 	int32 NumSlots = 0;
 	int32 NumClasses = 0;
@@ -131,7 +132,12 @@ static bool ReadSlots( FBitReader& reader, TArray<FInventoryStack>& stacks )
 		Stack.NumItems = int32( NumItems );
 		if( reader.ReadBit() )
 		{
-			Stack.Item.ItemState.Serialize( reader );
+			bool IsRead = true;
+			Stack.Item.ItemState.NetSerialize( reader, map, IsRead );
+			if( !IsRead )
+			{
+				return false;
+			}
 		}
 		else
 		{
@@ -146,10 +152,10 @@ bool UKRInventoryComponent::NetDeltaSerializeInventoryStacksFast( FProperty* pro
 	TArray<FInventoryStack>& Stacks = *static_cast<TArray<FInventoryStack>*>( data );
 	if( info.Writer )
 	{
-		WriteSlots( *info.Writer, Stacks );
+		WriteSlots( *info.Writer, info.Map, Stacks );
 		return true;
 	}
-	return info.Reader && ReadSlots( *info.Reader, Stacks );
+	return info.Reader && ReadSlots( *info.Reader, info.Map, Stacks );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "GameFramework/CharacterMovementComponent.h"
 
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCinematicPlayerSettings )
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerCinematicDriver )
 
 AKRCharacterPlayer* UKRPlayerCinematicDriver::GetOwner() const { return Cast<AKRCharacterPlayer>( GetOuter() ); }

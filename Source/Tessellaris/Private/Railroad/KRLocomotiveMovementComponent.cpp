@@ -60,6 +60,8 @@ void UKRLocomotiveMovementComponent::ApplyBrakeWithoutDriver()
 	mReplicatedState = mInput;
 }
 
+void UKRLocomotiveMovementComponent::StopHorn() { mRawHornInput = mInput.HornInput = mReplicatedState.HornInput = false; }
+
 int32 UKRLocomotiveMovementComponent::GetSteering( bool clear )
 {
 	const int32 Steering = mSteeringInput;
@@ -79,6 +81,7 @@ void UKRLocomotiveMovementComponent::TickSlaveInput( float deltaTime, const UKRL
 		return;
 	}
 	ClearInput();
+	mInput.HornInput = mReplicatedState.HornInput;
 	mInput.AirBrakeInput = 1.f;
 	mRawAirBrakeInput = 1.f;
 }
@@ -113,6 +116,7 @@ void UKRLocomotiveMovementComponent::UpdateState( float deltaTime, const UKRLoco
 		mInput = master.mInput;
 		mInput.ReverserInput *= int32( master.mOrientation * mOrientation );
 		mInput.HornInput = false;
+		mSteeringInput = 0;
 		mReplicatedState = mInput;
 	}
 	else if( IsSelfDriving )

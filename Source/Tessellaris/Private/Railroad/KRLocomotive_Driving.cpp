@@ -55,6 +55,8 @@ void AKRLocomotive::GiveHumanDriverControl()
 		const int32 Direction = mVehicleMovement->GetRelativeForwardSpeed() > 0.f ? 1 : -1;
 		mVehicleMovement->SetReverserInput( mVehicleMovement->GetReverser() != 0 ? mVehicleMovement->GetReverser() : Direction );
 	}
+	// The last driver may have left with his keys pressed. Without this, the train would start as soon as the brake is released.
+	mVehicleMovement->SetThrottleInput( 0.f );
 	mVehicleMovement->SetSteeringInput( 0 );
 	mVehicleMovement->SetAirBrakeInput( 1.f );
 }
@@ -62,6 +64,7 @@ void AKRLocomotive::GiveHumanDriverControl()
 void AKRLocomotive::PawnClientRestart()
 {
 	Super::PawnClientRestart();
+	mVehicleMovement->SetHornInput( false );
 	// The server has prepared its own inputs in DriverEnter, but a client drives with those of its own machine.
 	if( !HasAuthority() && IsInputEnabled() )
 	{
@@ -87,6 +90,7 @@ void AKRLocomotive::UnPossessed()
 	{
 		OnUnPossessed.Broadcast( this, OldController );
 	}
+	mVehicleMovement->StopHorn();
 	// A player who is disconnected stays in his seat, and his last inputs would drive the train on.
 	if( mTrain && !mTrain->IsSelfDrivingEnabled() )
 	{

@@ -15,7 +15,8 @@
 
 namespace TrainMovement
 {
-	constexpr float NegligibleVelocity = 1e-8f;
+	/** A train stands if its velocity, or the distance of a step, is not above this. */
+	constexpr float Standstill = 1e-8f;
 	constexpr float NegligibleDistance = 0.0001f;
 	/** How far before the end of the line a vehicle stops, as a share of its length. */
 	constexpr float EndMargin = 0.45f;
@@ -67,6 +68,49 @@ namespace TrainMovement
 			vehicle.GetTrackPosition().GetWorldLocationAndDirection( Location, Direction );
 		}
 		return Location;
+	}
+
+	/**
+	 * Returns how far a client's vehicle has to move, in the direction that it faces, to where the server has it. It is MAX_flt if its track does not lead
+	 * there: when a client learns too late that a switch was thrown, it sends the train down the other branch.
+	 */
+	static float MeasureWay( const FRailroadTrackPosition& from, const FRailroadTrackPosition& to )
+	{
+		constexpr double MaxMiss = 200.0;
+		if( !from.IsValid() )
+		{
+			return MAX_flt;
+		}
+		FVector Start, Target, Direction;
+		to.GetWorldLocationAndDirection( Target, Direction );
+		from.GetWorldLocationAndDirection( Start, Direction );
+		const double Distance = FVector::Dist( Start, Target );
+		const float Way = float( ( ( Target - Start ) | Direction ) < 0.0 ? -Distance : Distance );
+		if( Distance > MaxMiss )
+		{
+			FRailroadTrackPosition Reached = from;
+			float Moved = 0.f;
+			AKRRailroadSubsystem::MoveTrackPosition( Reached, Way, Moved, 0.f );
+			Reached.GetWorldLocationAndDirection( Start, Direction );
+			return FVector::Dist( Start, Target ) > MaxMiss ? MAX_flt : Way;
+		}
+		return Way;
+	}
+
+	/** Puts a client's train where the server has it. */
+	static void JumpToSnapshot( FTrainSimulationData& data, const FTrainReplicatedSimulationData& snapshot )
+	{
+		const int32 Lead = snapshot.Velocity >= 0.f ? 0 : data.SimulatedVehicles.Num() - 1;
+		if( data.SimulatedVehicles[ Lead ] == snapshot.FirstVehicle )
+		{
+			// Without a position, the others are placed behind the lead in this step. They might stay on the track beside it otherwise.
+			for( AKRRailroadVehicle* const Vehicle : data.SimulatedVehicles )
+			{
+				Vehicle->SetTrackPosition( FRailroadTrackPosition::InvalidTrackPosition );
+			}
+		}
+		snapshot.FirstVehicle->SetTrackPosition( snapshot.FirstVehiclePosition );
+		data.Velocity = snapshot.Velocity;
 	}
 }
 
@@ -250,7 +294,8 @@ float AKRRailroadSubsystem::MoveTrainBody( AKRTrain& train, float deltaTime ) co
 	const float Momentum = Data.Velocity * Mass + ( Data.TractiveForce + Data.GradientForce ) * deltaTime;
 	const float Braking = ( Data.ResistanceForce + Data.AirBrakingForce + Data.DynamicBrakingForce ) * deltaTime;
 	Data.Velocity = ( Momentum - FMath::Sign( Momentum ) * FMath::Min( FMath::Abs( Momentum ), Braking ) ) / Mass;
-	return Data.Velocity + ( HasAuthority() ? 0.f : SteerTowardsServer( train, deltaTime ) );
+	const float Correction = HasAuthority() ? 0.f : SteerTowardsServer( train, deltaTime ); // This also changes the velocity.
+	return Data.Velocity + Correction;
 }
 
 float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime ) const
@@ -269,22 +314,13 @@ float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime
 		return 0.f;
 	}
 
-	float Error = MAX_flt;
-	if( Vehicle->GetTrackPosition().IsValid() )
-	{
-		FVector ServerLocation, ClientLocation, Direction;
-		Snapshot.FirstVehiclePosition.GetWorldLocationAndDirection( ServerLocation, Direction );
-		Vehicle->GetTrackPosition().GetWorldLocationAndDirection( ClientLocation, Direction );
-		const FVector Offset = ServerLocation - ClientLocation;
-		const bool IsAhead = ( Offset | Direction ) * TrainMovement::GetOrientation( *Vehicle ) >= 0.0;
-		const float TimeSinceSnapshot = float( GetWorld()->GetTimeSeconds() - Snapshot.ServerTime );
-		Error = float( IsAhead ? Offset.Size() : -Offset.Size() ) + TimeSinceSnapshot * Snapshot.Velocity;
-	}
+	const float TimeSinceSnapshot = float( GetWorld()->GetTimeSeconds() - Snapshot.ServerTime );
+	const float Error = TrainMovement::MeasureWay( Vehicle->GetTrackPosition(), Snapshot.FirstVehiclePosition ) * TrainMovement::GetOrientation( *Vehicle )
+		+ TimeSinceSnapshot * Snapshot.Velocity;
 	FTrainSimulationData& Data = train.GetSimulationData();
 	if( FMath::Abs( Error ) > mClientSimulationResetDistance )
 	{
-		Vehicle->SetTrackPosition( Snapshot.FirstVehiclePosition );
-		Data.Velocity = Snapshot.Velocity;
+		TrainMovement::JumpToSnapshot( Data, Snapshot );
 		return 0.f;
 	}
 	Data.Velocity = FMath::Lerp( Data.Velocity, Snapshot.Velocity, mClientVelocityBlendRate * deltaTime );
@@ -339,11 +375,11 @@ void TrainMovement::FVehicleMover::StopAtCatchOffset( const FRailroadTrackPositi
 		mDistance = Sign * Remaining;
 		mData.Velocity = 0.f;
 	}
-	else if( FMath::Abs( mData.Velocity ) > NegligibleVelocity )
+	else if( FMath::Abs( mData.Velocity ) > Standstill )
 	{
 		mData.Velocity -= mData.Velocity * FMath::Abs( mData.Velocity ) / Remaining * mDeltaTime;
 	}
-	if( FMath::Abs( mData.Velocity ) <= NegligibleVelocity )
+	if( FMath::Abs( mData.Velocity ) <= Standstill )
 	{
 		mData.CatchOffset = -1.f;
 	}
@@ -363,7 +399,7 @@ void TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailr
 		mData.Velocity = 0.f;
 		mDistance = Moved * Orientation;
 	}
-	if( FMath::Abs( mDistance ) <= NegligibleVelocity )
+	if( FMath::Abs( mDistance ) <= Standstill )
 	{
 		return;
 	}

@@ -1,14 +1,10 @@
 #include "Railroad/KRRailroadSubsystem.h"
 
 #include "Buildables/KRBuildableRailroadStation.h"
-#include "DrawDebugHelpers.h"
 #include "Engine/World.h"
-#include "HAL/IConsoleManager.h"
 #include "KRLogCategories.h"
-#include "Power/KRPowerConnectionComponent.h"
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRTrain.h"
-#include "Railroad/KRTrainPlatformConnection.h"
 #include "Railroad/KRTrainStationIdentifier.h"
 
 // --- Names ---
@@ -154,22 +150,6 @@ void AKRRailroadSubsystem::GetTrainStations( int32 trackID, TArray<AKRTrainStati
 	}
 }
 
-// --- The third rail ---
-
-static TAutoConsoleVariable<bool> CVarDebugPlatformConnections( TEXT( "KR.Trains.DebugPlatformConnections" ), false,
-	TEXT( "1 = platform connections debug visualization should be drawn when platforms are built, 0 = disabled" ) );
-
-void AKRRailroadSubsystem::UpdatePlatformPowerConnection( int32 graphID, const AKRBuildableTrainPlatform& platform )
-{
-	UKRPowerConnectionComponent* const ThirdRail = GetThirdRailForTrackGraph( graphID );
-	UKRPowerConnectionComponent* const Connection = platform.FindComponentByClass<UKRPowerConnectionComponent>();
-	if( ThirdRail && Connection )
-	{
-		Connection->ClearHiddenConnections();
-		Connection->AddHiddenConnection( ThirdRail );
-	}
-}
-
 void AKRRailroadSubsystem::UpdateTrainStation( AKRBuildableRailroadStation* station )
 {
 	AKRTrainStationIdentifier* const Identifier = station->GetStationIdentifier();
@@ -181,25 +161,4 @@ void AKRRailroadSubsystem::UpdateTrainStation( AKRBuildableRailroadStation* stat
 	UE_LOG( LogRailroad, Log, TEXT( "KRRailroadSubsystem::UpdateTrainStation, Name: '%s', Track: %i to %i" ), *station->GetName(),
 		Identifier->GetTrackGraphID(), TrackGraphID );
 	Identifier->SetTrackGraphID( TrackGraphID );
-	UpdatePlatformPowerConnection( TrackGraphID, *station );
-	RefreshPlatformPowerConnectionsFromStation( *station );
-}
-
-void AKRRailroadSubsystem::RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station )
-{
-	const UKRTrainPlatformConnection* Exit = station.GetStationOutputConnection();
-	while( UKRTrainPlatformConnection* const Entry = Exit ? Exit->GetConnectedTo() : nullptr )
-	{
-		const AKRBuildableTrainPlatform* const Platform = Entry->GetPlatformOwner();
-		if( Platform->IsA<AKRBuildableRailroadStation>() )
-		{
-			return;
-		}
-		UpdatePlatformPowerConnection( station.GetTrackGraphID(), *Platform );
-		if( CVarDebugPlatformConnections.GetValueOnGameThread() )
-		{
-			DrawDebugLine( GetWorld(), station.GetActorLocation(), Platform->GetActorLocation(), FColor::Green, true );
-		}
-		Exit = Platform->GetConnectionInOppositeDirection( Entry );
-	}
 }

@@ -174,105 +174,140 @@ void AKRRailroadSubsystem::Debug_MarkAllGraphsForFullRebuild()
 // ---------------------------------------------------------------------------------------------------------------------
 // Rebuilding
 
-/**
- * Returns the tracks that are connected with the first one, itself included, and that the search has not found before.
- * out_otherGraphs receives the former graphs of tracks that do not belong to the graph yet.
- */
-static TArray<AKRBuildableRailroadTrack*> FindConnectedTracks(
-	AKRBuildableRailroadTrack* first, int32 graphID, uint32 searchNumber, TSet<int32>& out_otherGraphs )
+/** Calls the function for each track that is joined to this one or crosses it. */
+static void ForEachConnectedTrack( AKRBuildableRailroadTrack& track, TFunctionRef<void( AKRBuildableRailroadTrack& )> function )
 {
-	TArray<AKRBuildableRailroadTrack*> Connected;
-	TArray<AKRBuildableRailroadTrack*> Pending;
-	const auto Visit = [ searchNumber, &Pending ]( AKRBuildableRailroadTrack* track )
+	for( const int32 End : { 0, 1 } )
 	{
-		if( track->MarkAsFound( searchNumber ) )
+		const UKRRailroadTrackConnectionComponent* const Connection = track.GetConnection( End );
+		for( int32 Index = 0; Index < Connection->GetNumConnections(); ++Index )
 		{
-			Pending.Add( track );
-		}
-	};
-	Visit( first );
-	while( !Pending.IsEmpty() )
-	{
-		AKRBuildableRailroadTrack* const Track = Pending.Pop( EAllowShrinking::No );
-		Connected.Add( Track );
-		if( Track->GetTrackGraphID() != graphID )
-		{
-			out_otherGraphs.Add( Track->GetTrackGraphID() );
-		}
-		for( const int32 End : { 0, 1 } )
-		{
-			const UKRRailroadTrackConnectionComponent* const Connection = Track->GetConnection( End );
-			for( int32 Index = 0; Index < Connection->GetNumConnections(); ++Index )
+			const UKRRailroadTrackConnectionComponent* const Joined = Connection->GetConnection( Index );
+			if( AKRBuildableRailroadTrack* const Neighbour = Joined ? Joined->GetTrack() : nullptr )
 			{
-				const UKRRailroadTrackConnectionComponent* const Joined = Connection->GetConnection( Index );
-				if( AKRBuildableRailroadTrack* const Neighbour = IsValid( Joined ) ? Joined->GetTrack() : nullptr )
-				{
-					Visit( Neighbour );
-					continue;
-				}
-				UE_LOG( LogRailroad, Warning,
-					TEXT(
-						"Tick, found invalid child connection on '%s' while rebuilding graph '%i', ignoring connection here but this might cause other issues later." ),
-					*Track->GetName(), graphID );
+				function( *Neighbour );
+				continue;
 			}
-		}
-		for( AKRBuildableRailroadTrack* const Overlapping : Track->GetOverlappingTracks() )
-		{
-			Visit( Overlapping );
+			UE_LOG( LogRailroad, Warning,
+				TEXT(
+					"Tick, found invalid child connection on '%s' while rebuilding graph '%i', ignoring connection here but this might cause other issues later." ),
+				*track.GetName(), track.GetTrackGraphID() );
 		}
 	}
-	return Connected;
+	for( AKRBuildableRailroadTrack* const Overlapping : track.GetOverlappingTracks() )
+	{
+		function( *Overlapping );
+	}
 }
+
+/** Sets of indices that can be united. Each set is known by its lowest index. */
+class FTrackSets
+{
+public:
+	explicit FTrackSets( int32 num )
+	{
+		for( int32 Index = 0; Index < num; ++Index )
+		{
+			mParents.Add( Index );
+		}
+	}
+
+	int32 Find( int32 index )
+	{
+		while( mParents[ index ] != index )
+		{
+			mParents[ index ] = mParents[ mParents[ index ] ]; // This shortens the way for the next call.
+			index = mParents[ index ];
+		}
+		return index;
+	}
+
+	void Unite( int32 first, int32 second )
+	{
+		first = Find( first );
+		second = Find( second );
+		mParents[ FMath::Max( first, second ) ] = FMath::Min( first, second );
+	}
+
+private:
+	TArray<int32> mParents;
+};
 
 void AKRRailroadSubsystem::RebuildTrackGraph( int32 graphID )
 {
-	const FTrackGraph* const Former = mTrackGraphs.Find( graphID );
-	checkf( Former, TEXT( "Rebuilding invalid graph %i" ), graphID );
-	UE_LOG( LogRailroad, Log, TEXT( "Tick, rebuilding graph '%i' with %i tracks." ), graphID, Former->Tracks.Num() );
-
-	TArray<TArray<AKRBuildableRailroadTrack*>> Parts;
-	TSet<int32> OtherGraphs;
-	++mNumGraphSearches;
-	for( AKRBuildableRailroadTrack* const Track : Former->Tracks )
-	{
-		if( TArray<AKRBuildableRailroadTrack*> Part = FindConnectedTracks( Track, graphID, mNumGraphSearches, OtherGraphs ); !Part.IsEmpty() )
-		{
-			Parts.Add( MoveTemp( Part ) );
-		}
-	}
-	if( Parts.IsEmpty() )
+	FTrackGraph* const Graph = mTrackGraphs.Find( graphID );
+	checkf( Graph, TEXT( "Rebuilding invalid graph %i" ), graphID );
+	UE_LOG( LogRailroad, Log, TEXT( "Tick, rebuilding graph '%i' with %i tracks." ), graphID, Graph->Tracks.Num() );
+	Graph->NeedsFullRebuild = false;
+	Graph->HasChanged = true;
+	if( Graph->Tracks.IsEmpty() )
 	{
 		RemoveTrackGraph( graphID );
 		return;
 	}
 
-	for( int32 Index = 0; Index < Parts.Num(); ++Index )
+	// The tracks are visited in the order of the list, and not from neighbour to neighbour: in a large graph, that would wait for the memory at each step.
+	for( int32 Index = 0; Index < Graph->Tracks.Num(); ++Index )
 	{
-		const TArray<AKRBuildableRailroadTrack*>& Part = Parts[ Index ];
-		const bool IsLast = Index == Parts.Num() - 1;
-		const int32 PartID = IsLast ? graphID : CreateTrackGraph();
-		UE_CLOG( !IsLast, LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Part.Num(), PartID );
-		if( !IsLast || !OtherGraphs.IsEmpty() )
+		Graph->Tracks[ Index ]->SetIndexInGraph( Index );
+	}
+	FTrackSets Parts( Graph->Tracks.Num() );
+	TArray<TPair<AKRBuildableRailroadTrack*, AKRBuildableRailroadTrack*>> LinksToOtherGraphs;
+	for( AKRBuildableRailroadTrack* const Track : Graph->Tracks )
+	{
+		ForEachConnectedTrack( *Track,
+			[ & ]( AKRBuildableRailroadTrack& neighbour )
+			{
+				if( neighbour.GetTrackGraphID() == graphID )
+				{
+					Parts.Unite( Track->GetIndexInGraph(), neighbour.GetIndexInGraph() );
+				}
+				else if( neighbour.GetTrackGraphID() != INDEX_NONE )
+				{
+					LinksToOtherGraphs.Emplace( Track, &neighbour );
+				}
+			} );
+	}
+
+	BreakOutParts( graphID, [ &Parts ]( int32 index ) { return Parts.Find( index ); } );
+	for( const TPair<AKRBuildableRailroadTrack*, AKRBuildableRailroadTrack*>& Link : LinksToOtherGraphs )
+	{
+		AddTrackToGraph( Link.Key, Link.Value->GetTrackGraphID() ); // This merges the two graphs, unless an earlier link has done so.
+	}
+}
+
+void AKRRailroadSubsystem::BreakOutParts( int32 graphID, TFunctionRef<int32( int32 )> findFirstOfPart )
+{
+	const TArray<TObjectPtr<AKRBuildableRailroadTrack>> Tracks = MoveTemp( mTrackGraphs.FindChecked( graphID ).Tracks );
+	int32 LastPart = 0;
+	for( int32 Index = 0; Index < Tracks.Num(); ++Index )
+	{
+		LastPart = FMath::Max( LastPart, findFirstOfPart( Index ) );
+	}
+
+	TMap<int32, TArray<TObjectPtr<AKRBuildableRailroadTrack>>> TracksOfPart;
+	for( int32 Index = 0; Index < Tracks.Num(); ++Index )
+	{
+		TracksOfPart.FindOrAdd( findFirstOfPart( Index ) ).Add( Tracks[ Index ] );
+	}
+	for( TPair<int32, TArray<TObjectPtr<AKRBuildableRailroadTrack>>>& Part : TracksOfPart )
+	{
+		int32 PartID = graphID;
+		if( Part.Key != LastPart )
 		{
-			for( AKRBuildableRailroadTrack* const Track : Part )
+			PartID = CreateTrackGraph();
+			UE_LOG( LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Part.Value.Num(), PartID );
+			for( AKRBuildableRailroadTrack* const Track : Part.Value )
 			{
 				Track->SetTrackGraphID( PartID );
 			}
 		}
 		FTrackGraph& Graph = mTrackGraphs.FindChecked( PartID );
-		Graph.Tracks = Part;
+		Graph.Tracks = MoveTemp( Part.Value );
 		Graph.NeedsFullRebuild = false;
 		Graph.HasChanged = true;
 	}
-	for( const int32 OtherID : OtherGraphs )
-	{
-		if( FTrackGraph* const Graph = mTrackGraphs.Find( OtherID ) )
-		{
-			Graph->Tracks.RemoveAll( [ OtherID ]( const AKRBuildableRailroadTrack* track ) { return track->GetTrackGraphID() != OtherID; } );
-			Graph->NeedsFullRebuild = true;
-		}
-	}
-	UE_LOG( LogRailroad, Log, TEXT( "Tick, graph '%i' rebuilt, now contains %i tracks." ), graphID, Parts.Last().Num() );
+	UE_LOG( LogRailroad, Log, TEXT( "Tick, graph '%i' rebuilt, now contains %i tracks." ), graphID, mTrackGraphs.FindChecked( graphID ).Tracks.Num() );
 }
 
 void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
@@ -304,6 +339,7 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 			Graph.Value.HasChanged = false;
 			HasAnyChanged = true;
 			RebuildSignalBlocks( Graph.Key );
+			UpdatePlatformPowerConnections( Graph.Value );
 		}
 	}
 	if( HasAnyChanged )

@@ -157,9 +157,15 @@ void UKRRailroadTrackConnectionComponent::SortConnections()
 		Branches.Emplace( FMath::Atan2( Along, Across ), Branch );
 	}
 	Branches.StableSort( []( const auto& a, const auto& b ) { return a.Key > b.Key; } );
+	bool HasChanged = false;
 	for( int32 Index = 0; Index < Branches.Num(); ++Index )
 	{
+		HasChanged |= mConnectedComponents[ Index ] != Branches[ Index ].Value;
 		mConnectedComponents[ Index ] = Branches[ Index ].Value;
+	}
+	if( HasChanged )
+	{
+		FlushOwnerNetDormancy(); // The clients may have received the former order.
 	}
 }
 

@@ -3,11 +3,18 @@
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "Buildables/KRConnectionSearch.h"
 
-/** Returns the track connections of all buildings that touch a sphere. */
+/** Returns the track connections of all standing buildings that touch a sphere. */
 static TArray<UKRRailroadTrackConnectionComponent*> FindTrackConnectionsNear( const UWorld* world, const FVector& location, float radius )
 {
-	return KRConnectionSearch::GetOverlappedConnections<UKRRailroadTrackConnectionComponent>(
+	TArray<UKRRailroadTrackConnectionComponent*> Connections = KRConnectionSearch::GetOverlappedConnections<UKRRailroadTrackConnectionComponent>(
 		KRConnectionSearch::FindOverlaps( world, location, radius, 0.f ), false );
+	Connections.RemoveAll(
+		[]( const UKRRailroadTrackConnectionComponent* connection )
+		{
+			const AKRBuildable* const Building = CastChecked<AKRBuildable>( connection->GetOwner() );
+			return Building->GetIsDismantled() || Building->IsDissolving();
+		} );
+	return Connections;
 }
 
 UKRRailroadTrackConnectionComponent* UKRRailroadTrackConnectionComponent::FindProbableClientConnection( const UKRRailroadTrackConnectionComponent* connection )

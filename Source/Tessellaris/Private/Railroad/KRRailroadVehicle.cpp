@@ -40,13 +40,25 @@ void AKRRailroadVehicle::Serialize( FArchive& ar )
 	Super::Serialize( ar );
 	if( ar.IsSaveGame() )
 	{
-		ar << mCoupledVehicleFront << mCoupledVehicleBack;
+		SerializeReference( ar, mCoupledVehicleFront );
+		SerializeReference( ar, mCoupledVehicleBack );
+	}
+}
+
+void AKRRailroadVehicle::SerializeReference( FArchive& ar, TObjectPtr<AKRRailroadVehicle>& vehicle )
+{
+	UObject* Object = vehicle;
+	ar << Object;
+	if( ar.IsLoading() )
+	{
+		vehicle = Cast<AKRRailroadVehicle>( Object );
 	}
 }
 
 void AKRRailroadVehicle::BeginPlay()
 {
 	Super::BeginPlay();
+	mMesh->SetComponentTickEnabled( GetIsSignificant() ); // Nobody sees the animation before a player is near.
 	if( HasAuthority() )
 	{
 		if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )

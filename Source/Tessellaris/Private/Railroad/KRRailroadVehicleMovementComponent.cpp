@@ -123,6 +123,41 @@ FVector UKRRailroadVehicleMovementComponent::CalcCouplerDistance( ERailroadVehic
 	return Mesh.InverseTransformVectorNoScale( Other - Own );
 }
 
+void UKRRailroadVehicleMovementComponent::UpdateCouplerRotationAndLength()
+{
+	if( mCouplerSetups.Num() != 2 || mCouplerRotations.Num() != 2 || mCouplerExtensions.Num() != 2 )
+	{
+		return;
+	}
+	for( const ERailroadVehicleCoupler Coupler : { ERailroadVehicleCoupler::RVC_FRONT, ERailroadVehicleCoupler::RVC_BACK } )
+	{
+		const int32 Index = Coupler == ERailroadVehicleCoupler::RVC_FRONT ? 0 : 1;
+		const FVector HalfWay = CalcCouplerDistance( Coupler ) * 0.5;
+		mCouplerRotations[ Index ] = HalfWay.GetSafeNormal();
+		mCouplerExtensions[ Index ] = static_cast<float>( HalfWay.Size() ) - mCouplerSetups[ Index ].Length;
+	}
+}
+
+FVector UKRRailroadVehicleMovementComponent::GetCouplerRotationAndExtention( int32 index, float& out_extention ) const
+{
+	const bool IsKnown = mCouplerRotations.Num() == 2 && mCouplerRotations.IsValidIndex( index );
+	out_extention = IsKnown ? mCouplerExtensions[ index ] : 0.f;
+	return IsKnown ? mCouplerRotations[ index ] : FVector::ForwardVector;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Wheelsets
+
+FVector UKRRailroadVehicleMovementComponent::GetWheelsetRotation( int32 index ) const
+{
+	return mWheelsetRotations.Num() == 2 && mWheelsetRotations.IsValidIndex( index ) ? mWheelsetRotations[ index ] : FVector::ForwardVector;
+}
+
+float UKRRailroadVehicleMovementComponent::GetWheelsetAngle() const
+{
+	return static_cast<float>( FMath::Acos( FMath::Clamp( GetWheelsetRotation( 0 ).Y, -1.0, 1.0 ) ) - UE_HALF_PI );
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Forces
 

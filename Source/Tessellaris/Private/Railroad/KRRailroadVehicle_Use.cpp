@@ -74,14 +74,14 @@ void AKRRailroadVehicle::GetDismantleDisqualifiers_Implementation(
 	Super::GetDismantleDisqualifiers_Implementation( out_dismantleDisqualifiers, allSelectedActors );
 	if( mIsDerailed )
 	{
-		out_dismantleDisqualifiers.Add( UKRDDRailwayVehicleDerailed::StaticClass() );
+		out_dismantleDisqualifiers.AddUnique( UKRDDRailwayVehicleDerailed::StaticClass() );
 	}
 	else if( IsDocked() )
 	{
-		out_dismantleDisqualifiers.Add( UKRDDRailwayVehicleIsDocked::StaticClass() );
+		out_dismantleDisqualifiers.AddUnique( UKRDDRailwayVehicleIsDocked::StaticClass() );
 	}
 	if( IsMoving() )
 	{
-		out_dismantleDisqualifiers.Add( UKRDDRailwayVehicleIsMoving::StaticClass() );
+		out_dismantleDisqualifiers.AddUnique( UKRDDRailwayVehicleIsMoving::StaticClass() );
 	}
 }

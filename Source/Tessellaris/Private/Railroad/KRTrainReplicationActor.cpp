@@ -12,7 +12,7 @@ FOnTrainReplicationActorEvent AKRTrainReplicationActor::OnRemoved;
 
 bool FTrainReplicatedSimulationData::NetSerialize( FArchive& ar, UPackageMap* map, bool& out_success )
 {
-	ar << FirstVehicle;
+	AKRRailroadVehicle::SerializeReference( ar, FirstVehicle );
 	FirstVehiclePosition.NetSerialize( ar, map, out_success );
 	ar << Velocity;
 	out_success = true;

@@ -261,11 +261,6 @@ void AKRTrainScheduler::ReserveNextBlock( FTrainSchedulerInfo& info )
 			if( const FReservationPtr Reservation = Block->CreatePathReservation( info.Train, Signal, Atc.NextSignal.PathSegment, Atc.Path ) )
 			{
 				AddReservationChain( info, Reservation );
-				if( Atc.BrakeDistance > Atc.NextSignal.Distance )
-				{
-					// A load or a rebuild of the blocks has taken the way of a train that can no longer stop. It must not wait behind trains that can.
-					ApproveReservationsOf( info );
-				}
 			}
 		}
 		return;

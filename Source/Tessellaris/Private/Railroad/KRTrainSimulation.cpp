@@ -18,3 +18,14 @@ void FClientTrainData::Pack( float speed, float tractiveShare, float airBrakingS
 		Shift += 8;
 	}
 }
+
+void FClientTrainData::SmoothInto( float deltaTime, float& speed, float& tractiveShare, float& airBrakingShare, float& dynamicBrakingShare ) const
+{
+	constexpr float SmoothingPerSecond = 5.f;
+	const float Weight = deltaTime * SmoothingPerSecond;
+	const auto Smooth = [ Weight ]( float& value, float target ) { value = Weight * target + ( 1.f - Weight ) * value; };
+	Smooth( speed, GetSpeed() );
+	Smooth( tractiveShare, GetTractiveShare() );
+	Smooth( airBrakingShare, GetAirBrakingShare() );
+	Smooth( dynamicBrakingShare, GetDynamicBrakingShare() );
+}

@@ -1,6 +1,7 @@
 #include "Railroad/KRTrainStationIdentifier.h"
 
 #include "Buildables/KRBuildableRailroadStation.h"
+#include "Components/SceneComponent.h"
 #include "Engine/Texture2D.h"
 #include "KRLogCategories.h"
 #include "Materials/MaterialInterface.h"

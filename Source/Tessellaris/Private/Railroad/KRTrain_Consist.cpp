@@ -34,6 +34,12 @@ void AKRTrain::OnVehiclesChanged()
 	check( HasAuthority() );
 	ConnectToThirdRail();
 	RebuildConsist_Server();
+	if( IsDocked() && !( mDockedAtStation && mConsistData.Vehicles.Contains( mDockedAtStation->GetDockingLocomotive() ) ) )
+	{
+		// The locomotive that has docked is gone, so the station would never let these vehicles go.
+		CancelDockingSequence();
+		OnDockingComplete();
+	}
 	if( !IsPlayerDriven() || !mConsistData.Vehicles.Contains( mMultipleUnitMaster ) )
 	{
 		// A driver whose engine has come from another train goes on driving.

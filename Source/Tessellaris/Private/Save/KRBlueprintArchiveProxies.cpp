@@ -267,8 +267,13 @@ FArchive& FBlueprintObjectReaderFName::operator<<( UObject*& value )
 {
 	FObjectReferenceDisc Reference;
 	*this << Reference;
-	if( IsError() || Reference.PathName.IsEmpty() )
+	if( IsError() )
 	{
+		return *this;
+	}
+	if( Reference.PathName.IsEmpty() )
+	{
+		value = nullptr; // The original refers to nothing, even if its class has a default.
 		return *this;
 	}
 	const bool IsInCopy = Reference.BlueprintAttemptAutomaticRedirect();

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildablePipeHyperAttachment.h"
 #include "Pipes/KRPipeHyperInterface.h"
+#include "Pipes/KRPipeHyperJunctionConnectionInfo.h"
 #include "KRBuildablePipeHyperJunction.generated.h"
 
 class USplineComponent;
@@ -21,25 +22,6 @@ struct TESSELLARIS_API FKRPipeHyperJunctionPath
 
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Hyper Tube" )
 	TObjectPtr<USplineComponent> SplineComponent;
-};
-
-/** How one exit of a junction is presented to travellers, and whether they take it unless they choose another. */
-USTRUCT( BlueprintType )
-struct TESSELLARIS_API FKRPipeHyperJunctionConnectionInfo
-{
-	GENERATED_BODY()
-
-	UPROPERTY( EditAnywhere, BlueprintReadWrite, SaveGame, Category = "Hyper Tube" )
-	TObjectPtr<UKRPipeConnectionComponentBase> Connection;
-
-	UPROPERTY( EditAnywhere, BlueprintReadWrite, SaveGame, Category = "Hyper Tube" )
-	FText ConnectionLabel;
-
-	UPROPERTY( EditAnywhere, BlueprintReadWrite, SaveGame, Category = "Hyper Tube" )
-	int32 ConnectionIconIndex = 0;
-
-	UPROPERTY( EditAnywhere, BlueprintReadWrite, SaveGame, Category = "Hyper Tube" )
-	bool bDefaultRoute = false;
 };
 
 /** What a junction remembers for one traveller. */

@@ -86,6 +86,9 @@ public:
 	FOnRailroadSignalBlockValidationChanged mOnBlockValidationChangedDelegate;
 
 protected:
+	/** Lets the connections know their signal, for the hologram of the next one. */
+	UFUNCTION()
+	void OnRep_GuardedConnections();
 	UFUNCTION()
 	void OnRep_Aspect();
 	UFUNCTION()
@@ -135,7 +138,7 @@ private:
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRRailroadTrackConnectionComponent> mOwningConnection;
 
-	UPROPERTY( SaveGame, Replicated )
+	UPROPERTY( SaveGame, ReplicatedUsing = OnRep_GuardedConnections )
 	TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>> mGuardedConnections;
 
 	UPROPERTY( SaveGame )

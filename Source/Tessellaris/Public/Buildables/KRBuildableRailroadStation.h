@@ -51,6 +51,14 @@ public:
 	 * @param offset how far the locomotive stands before or, if negative, behind its ideal place.
 	 */
 	bool StartDocking( AKRLocomotive* locomotive, float offset );
+	/** Called by each platform that has served its vehicle. After the last one, the train may go. */
+	void NotifyPlatformDockingComplete( AKRBuildableTrainPlatform* platform );
+	/** Returns the locomotive that has docked here, or null. */
+	AKRLocomotive* GetDockingLocomotive() const { return mDockingLocomotive; }
+	/** Asks all platforms to let their vehicles go. */
+	void CancelDockingSequence() override;
+	/** Returns how far the docked locomotive stands before its ideal place. Known on the server only, and 0 after a load. */
+	float GetDockedVehicleOffset() const { return mDockedVehicleOffset; }
 
 	/** Returns the connection from which the row of platforms starts, or null. */
 	UKRTrainPlatformConnection* GetStationOutputConnection() const;
@@ -87,11 +95,19 @@ public:
 	FLinearColor GetDefaultRepresentationColor() const;
 
 protected:
+	// AKRBuildableTrainPlatform
 	void SetupRailroadTrack() override;
+	/** Lets the docked train go. A station that has served a vehicle of another station's train tells that station instead. */
+	void FinishDockingSequence() override;
+	void ResumeDockingSequence() override;
 
 private:
 	/** Returns whether platforms are serving a train of this station. */
-	bool IsDocking() const { return mDockingLocomotive && !mDockedPlatformList.IsEmpty(); }
+	bool IsDocking() const;
+	/** Hands the vehicles behind a locomotive to the platforms of the row, in order. Returns whether any platform has got one. */
+	bool DockVehiclesToPlatforms( AKRLocomotive* locomotive );
+	/** Docks the train of the save again, or forgets it if it is gone. */
+	void RestoreDockedTrain();
 
 	UFUNCTION()
 	void OnRep_StationIdentifier() { OnNameChanged(); }

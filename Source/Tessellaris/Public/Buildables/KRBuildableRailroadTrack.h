@@ -64,7 +64,7 @@ public:
 	/** Returns the connection at the start of the spline for 0, and the one at its end for 1. */
 	UKRRailroadTrackConnectionComponent* GetConnection( int32 index ) const { return mConnections[ index ]; }
 
-	/** Returns whether the track is a part of a train platform, which must call the setter before the track begins play. */
+	/** Returns whether the track is a part of a train platform, which says so on each machine. */
 	bool IsOwnedByPlatform() const { return mIsOwnedByPlatform; }
 	void SetIsOwnedByPlatform( bool isOwned ) { mIsOwnedByPlatform = isOwned; }
 
@@ -84,8 +84,8 @@ public:
 	void GetWorldLocationAndDirectionAtPosition( const FRailroadTrackPosition& position, FVector& out_location, FVector& out_direction ) const;
 
 	/**
-	 * Replaces a track by two new ones that meet at the offset. Joints, levers and vehicles move to the new tracks, and the old one is dismantled.
-	 * Returns nothing and changes nothing if the offset does not lie on the track, or at its very start. Server only.
+	 * Replaces a track by two new ones that meet at the offset. Joints, levers, signals and vehicles move to the new tracks, and the old one is dismantled.
+	 * Returns nothing and changes nothing if the offset does not lie on the track, or at its very start, or if the track is a platform's. Server only.
 	 */
 	static TArray<AKRBuildableRailroadTrack*> Split( AKRBuildableRailroadTrack* track, float offset, bool connectNewTracks );
 
@@ -99,13 +99,9 @@ public:
 	int32 GetTrackGraphID() const { return mTrackGraphID; }
 	/** Called only by the railroad subsystem. */
 	void SetTrackGraphID( int32 id ) { mTrackGraphID = id; }
-	/** Returns whether a search for connected tracks finds the track for the first time. Each search has a number of its own, above 0. */
-	bool MarkAsFound( uint32 searchNumber )
-	{
-		const bool IsNew = mLastSearchNumber != searchNumber;
-		mLastSearchNumber = searchNumber;
-		return IsNew;
-	}
+	/** The place in the list of the graph's tracks. It is right only while the railroad subsystem rebuilds the graph. */
+	int32 GetIndexInGraph() const { return mIndexInGraph; }
+	void SetIndexInGraph( int32 index ) { mIndexInGraph = index; }
 	/** Returns the third rail of the track's graph; null on a client. */
 	UKRPowerConnectionComponent* GetThirdRail() const;
 
@@ -121,6 +117,8 @@ public:
 	void OnVehicleExited( AKRRailroadVehicle* vehicle );
 	/** Returns the vehicles whose track position lies on this track. */
 	const TSet<TObjectPtr<AKRRailroadVehicle>>& GetVehicles() const { return mVehicles; }
+	/** Returns whether a vehicle keeps the track from being dismantled. One that is being dismantled itself no longer does, though it takes a moment to go. */
+	bool HasStandingVehicles() const;
 	/** Returns whether the centre of a vehicle on this track is nearer than the distance to one of the track's own ends. */
 	bool IsConnectionOccupied( const UKRRailroadTrackConnectionComponent* connection, float distance ) const;
 
@@ -174,8 +172,6 @@ protected:
 	int32 mBlockVisualizationColorDataStartIndex = 0;
 
 private:
-	/** Returns whether the spline points are two or more, and all of them numbers. */
-	bool HasUsableShape() const;
 	/** Spawns a track of the same class, recipe, paint and designer. It waits for DeferredBeginPlay. */
 	AKRBuildableRailroadTrack* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Drops the overlapping tracks that have been destroyed since. */
@@ -184,7 +180,7 @@ private:
 	void UpdateBlockVisualizationColor();
 
 	int32 mTrackGraphID = INDEX_NONE;
-	uint32 mLastSearchNumber = 0;
+	int32 mIndexInGraph = INDEX_NONE;
 	float mLength = 0.f;
 
 	UPROPERTY()

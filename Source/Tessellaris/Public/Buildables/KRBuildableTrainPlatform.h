@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildableFactory.h"
+#include "Engine/TimerHandle.h"
 #include "KRBuildableTrainPlatform.generated.h"
 
 class AKRBuildableRailroadStation;
@@ -13,22 +14,22 @@ struct FRailroadTrackPosition;
 UENUM( BlueprintType )
 enum class ETrainPlatformDockingStatus : uint8
 {
-	ETPDS_None,
+	ETPDS_None, // No vehicle is docked.
 	ETPDS_WaitingToStart,
-	ETPDS_Loading,
+	ETPDS_Loading, // The loading is played; the cargo moves when it ends.
 	ETPDS_Unloading,
-	ETPDS_WaitingForTransfer,
+	ETPDS_WaitingForTransfer, // The cargo moves as soon as the platform has power.
 	ETPDS_Complete,
-	ETPDS_WaitForTransferCondition,
-	ETPDS_IdleWaitForTime,
+	ETPDS_WaitForTransferCondition, // One transfer could not fill or empty the vehicle yet, as its train demands.
+	ETPDS_IdleWaitForTime, // The cargo has moved, but the train must not leave yet.
 };
 
 /**
  * A building with a piece of track of its own, at which one vehicle of a train is served. The platforms of a row are joined end to end.
  *
- * The server decides everything about docking.
+ * The server decides everything about docking. The station hands each platform its vehicle, and waits until all have finished. A platform of this class
+ * finishes in the next tick.
  */
-// TODO(Railroad): serving a docked vehicle, and going on with it after a load.
 UCLASS( Abstract )
 class TESSELLARIS_API AKRBuildableTrainPlatform : public AKRBuildableFactory
 {
@@ -40,8 +41,11 @@ public:
 	// AActor
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
+	void Destroyed() override;
 
 	// AKRBuildable
+	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	bool IsUseable_Implementation() const override;
 	bool CanDismantle_Implementation() const override;
 	void GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const override;
@@ -64,9 +68,27 @@ public:
 	/** Returns the platform's other connection. If there is none, logs it and returns null. */
 	UKRTrainPlatformConnection* GetConnectionInOppositeDirection( const UKRTrainPlatformConnection* connection ) const;
 
-	/** Asks to end the docking early. */
+	/** Returns whether the platform faces against the first platform of its row. */
+	bool IsOrientationReversed() const { return mIsOrientationReversed; }
+	/** Call it before the platform begins play. */
+	void SetOrientationReversed( bool isReversed ) { mIsOrientationReversed = isReversed; }
+
+	const TArray<TObjectPtr<UKRTrainPlatformConnection>>& GetPlatformConnections() const { return mPlatformConnections; }
+
+	// --- Docking. Server only, but for the queries. ---
+
+	/** Returns whether the platform serves a vehicle of a train that has docked at this station. */
+	bool IsServing( const AKRBuildableRailroadStation* station ) const
+	{
+		return mPlatformDockingStatus != ETrainPlatformDockingStatus::ETPDS_None && mStationDockingMaster == station;
+	}
+	/** Begins to serve a vehicle. Called by the station at which its train has docked. */
+	virtual void NotifyTrainDocked( AKRRailroadVehicle* vehicle, AKRBuildableRailroadStation* station );
+	/** Asks to end the docking early. The next step of the sequence does so. */
 	virtual void CancelDockingSequence() { mDockWasCancelled = true; }
 
+	UFUNCTION( BlueprintPure, Category = "Train Platform" )
+	AKRRailroadVehicle* GetDockedActor() const { return mDockedRailroadVehicle; }
 	UFUNCTION( BlueprintPure, Category = "Train Platform" )
 	ETrainPlatformDockingStatus GetDockingStatus() const { return mPlatformDockingStatus; }
 
@@ -75,8 +97,17 @@ public:
 	bool IsDockingCancelled() const { return mDockWasCancelled; }
 
 protected:
-	/** Tells the platform's track and connections about each other. Does nothing without a track. */
+	/** Tells the platform's track and connections about each other, and joins the platform to the third rail. Does nothing without a track. */
 	virtual void SetupRailroadTrack();
+
+	/** Takes the next step of serving the docked vehicle. */
+	virtual void UpdateDockingSequence() { FinishDockingSequence(); }
+	/** Lets the docked vehicle go, and tells the station. */
+	virtual void FinishDockingSequence();
+	/** Goes on with the docking of the save, or ends it if its vehicle or station is gone. */
+	virtual void ResumeDockingSequence();
+	/** Calls UpdateDockingSequence after some seconds, or in the next tick. This replaces the step that was queued before. */
+	void QueueDockingStep( float delay = 0.f );
 
 	UFUNCTION()
 	virtual void OnRep_RailroadTrack() { SetupRailroadTrack(); }
@@ -105,7 +136,7 @@ protected:
 	UPROPERTY( SaveGame )
 	TObjectPtr<AKRBuildableRailroadStation> mStationDockingMaster;
 
-	/** Whether the platform stands against the direction of its track. */
+	/** Whether the platform faces against the first platform of its row. */
 	UPROPERTY( SaveGame )
 	bool mIsOrientationReversed = false;
 
@@ -116,6 +147,16 @@ protected:
 	UPROPERTY( SaveGame )
 	ETrainPlatformDockingStatus mSavedDockingStatus = ETrainPlatformDockingStatus::ETPDS_None;
 
+	/** The next step of the docking. */
+	FTimerHandle mDockingSequenceTimerHandle;
+
 	UPROPERTY( Replicated )
 	bool mDockWasCancelled = false;
+};
+
+/** A platform that moves no cargo. It keeps a vehicle's place in the row. */
+UCLASS( Abstract )
+class TESSELLARIS_API AKRBuildableTrainPlatformEmpty : public AKRBuildableTrainPlatform
+{
+	GENERATED_BODY()
 };

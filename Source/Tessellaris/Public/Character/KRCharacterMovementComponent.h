@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Character/KRPipeHyperTravel.h"
+#include "Character/KRZiplineTravel.h"
 #include "Engine/TimerHandle.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "UObject/SoftObjectPtr.h"
@@ -12,6 +13,7 @@ class AKRHookshot;
 class AKRHoverPack;
 class AKRJetPack;
 class AKRJumpingStilts;
+class AKRPipeHyperStart;
 class UCurveFloat;
 class UKRLadderComponent;
 class UKRParachuteSettings;
@@ -132,10 +134,55 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_LandSafelyFromFlyingState( AKRCharacterPlayer* characterPlayer );
 
-	// TODO(Pipes): entering hypertubes, travelling through them, and looking ahead for the next junction.
+	// --- KRCharacterMovementComponent_HyperTube.cpp: travelling through hypertubes. The server starts each journey; see AKRCharacterPlayer::Client_HyperTubeStart ---
+
+	/** Lets the character into the tube behind an entrance. Returns whether it is inside. Server only. */
+	UFUNCTION( BlueprintCallable, Category = "Hyper Tube" )
+	bool EnterPipeHyper( AKRPipeHyperStart* pipe );
+	/** Lets the character in through a connection of a tube, with a factor on the least speed. Server only. */
+	bool EnterPipeHyperDirect( UKRPipeConnectionComponentBase* connection, float minSpeedFactor );
+	/** Starts the journey on this machine. The speed and the progress are measured from the connection, and the accumulated time is simulated in the next move. */
+	bool EnterPipeHyperInternal( UKRPipeConnectionComponentBase* connection, float speed, float progress, float accumulatedTime );
+	/** Ends the journey where the character is. Does nothing on a client. */
+	void PipeHyperForceExit( bool ragdoll );
+
+	/** Searches for the next junction ahead, and chooses its default output unless the player has chosen one. */
+	void UpdatePendingJunctionInfo();
+	/** Returns the piece of tube that is nearest to a location, or null, with the distance along it and the data of a traveller there. */
+	AActor* FindClosestPipeHyper( const FVector& location, const FVector& velocity, float& out_distance, FKRPipeHyperDynamicPipeData& out_data ) const;
+	/** Continues the journey from a place and a velocity that the server has sent. */
+	void UpdatePipeMovementDataFromCorrectionResult( const FVector& location, const FVector& velocity );
+
 	FPlayerPipeHyperData& GetPipeHyperDataRef() { return mPipeData; }
 	const FKRPendingHyperJunctionInfo& GetPendingHyperJunction() const { return mPendingHyperJunction; }
+	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )
 	float GetTotalTravelDistanceReal() const { return mPipeData.mTotalTravelDistanceReal; }
+	/** Returns the speed along the piece of tube in which the character is seen. */
+	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )
+	float GetPipeVelocity() const { return mPipeData.mPipeVelocity; }
+	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )
+	float GetPipeMinSpeed() const { return mPipeData.mMinPipeSpeed; }
+	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )
+	FVector GetPipeTravelDirectionWorld() const { return mPipeData.mPipeDirection; }
+	/** Returns the rotation whose up axis points in the direction of travel, and whose forward axis is as near as possible to the given one. */
+	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )
+	FRotator GetPipeCharacterTransform( const FVector& cameraForwardAxis ) const;
+
+	// --- KRCharacterMovementComponent_Zipline.cpp: riding along wires. AKREquipmentZipline starts and ends each ride, on every machine ---
+
+	/** Starts or continues a ride on a strand of a wire, towards the end that actorForward points to. */
+	void StartZiplineMovement( AActor* wire, const FVector& point1, const FVector& point2, const FVector& actorForward );
+	/** Lets the character fall. Of the force, only the parts upwards and across the wire are added to the velocity. */
+	void StopZiplineMovement( const FVector& exitForce );
+
+	const FPlayerZiplineData& GetZiplineDataRef() const { return mZiplineData; }
+	/** Returns the speed on a level wire that the player has asked for. */
+	UFUNCTION( BlueprintPure, Category = "Zipline" )
+	float GetZiplineSpeed() const { return mWantsToSprintOnZipline ? mZiplineSprintSpeed : mZiplineSpeed; }
+	UFUNCTION( BlueprintPure, Category = "Zipline" )
+	float GetZipLineSpeedMultiplier() const { return mZiplineData.SpeedMultiplier; }
+	UFUNCTION( BlueprintPure, Category = "Zipline" )
+	FVector GetZipLineDirection() const { return mZiplineData.Direction; }
 
 	// --- KRCharacterMovementComponent_Ladder.cpp ---
 
@@ -154,6 +201,8 @@ public:
 	// --- KRCharacterMovementComponent_Prediction.cpp ---
 
 	FNetworkPredictionData_Client* GetPredictionData_Client() const override;
+	/** Also continues the journey through a hypertube from the new place. */
+	void SmoothCorrection( const FVector& oldLocation, const FQuat& oldRotation, const FVector& newLocation, const FQuat& newRotation ) override;
 
 	// --- Settings ---
 
@@ -228,6 +277,39 @@ public:
 	UPROPERTY( EditAnywhere, Category = "Flying" )
 	float mMaxFlySprintSpeed = 6000.f;
 
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineSpeed = 1350.f;
+
+	/** The speed that a sprinting rider approaches. */
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineSprintSpeed = 10000.f;
+
+	/** The gain with which the rider is pulled back under the wire. */
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineCorrectionSpeedMultiplier = 10.f;
+
+	/** The share of the missing speed that the rider gains in a second, and the share while he sprints. */
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineVelocityInterpolationSpeed = 1.f;
+
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineVelocityInterpolationSprintSpeed = 0.05f;
+
+	/** The change of the speed factor on a vertical wire, upwards and downwards. */
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineSpeedMultiplierUp = -0.6f;
+
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineSpeedMultiplierDown = 1.f;
+
+	/** Sprinting acts only above this share of the normal speed. */
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineSprintSettingsCutoff = 0.95f;
+
+	/** The sharpest turn onto the next wire, in degrees. */
+	UPROPERTY( EditAnywhere, Category = "Zipline" )
+	float mZiplineContinuousTravelMaxAngle = 60.f;
+
 	/** Whether the jump input is held. The character's input handler sets it. */
 	bool mIsPressingJump = false;
 
@@ -243,6 +325,8 @@ protected:
 	void MoveAutonomous( float clientTimeStamp, float deltaTime, uint8 compressedFlags, const FVector& newAccel ) override;
 	bool ClientUpdatePositionAfterServerUpdate() override;
 	void SmoothClientPosition( float deltaTime ) override;
+	/** Lets a simulated proxy follow its tube or its wire between two updates from the server. */
+	void MoveSmooth( const FVector& inVelocity, const float deltaSeconds, FStepDownResult* out_stepDownResult = nullptr ) override;
 
 	UPROPERTY( EditAnywhere, Category = "Hyper Tube" )
 	FPlayerPipeHyperData mPipeData;
@@ -250,8 +334,13 @@ protected:
 	UPROPERTY( Transient )
 	FKRPendingHyperJunctionInfo mPendingHyperJunction;
 
+	UPROPERTY( Transient )
+	FPlayerZiplineData mZiplineData;
+
 private:
 	friend class FSavedMove_KRMovement;
+	friend class FPipeHyperJourney;
+	friend class FZiplineRide;
 
 	enum class ECollisionChange : uint8
 	{
@@ -272,6 +361,10 @@ private:
 	/** Replaces the input by the acceleration along the ladder. Returns 1 for climbing up, -1 for down, and 0 for neither. */
 	int32 SteerOnLadder( const FVector& inputDirection );
 	void LimitClimbSpeed();
+	void PhysPipe( float deltaTime );
+	void PhysZipline( float deltaTime );
+	/** Plays the effects at the grip, after each move. */
+	void UpdateZiplineEffects();
 	void PhysHover( float deltaTime );
 	void AccelerateHoverVertically( const AKRHoverPack& hoverPack, float deltaTime );
 	void PhysParachute( float deltaTime, int32 iterations );
@@ -366,6 +459,8 @@ public:
 	double SavedTimeSinceSlide = 0.0;
 	/** The belt's share of the velocity that the move starts with. */
 	FVector SavedVelocityFromBase = FVector::ZeroVector;
+	/** The journey through hypertubes at the start of the move; null outside of one. */
+	TSharedPtr<const FPlayerPipeHyperData> SavedPipeData;
 };
 
 /** The client's prediction data, which saves the game's moves. */

@@ -11,8 +11,8 @@
 #include "Curves/CurveFloat.h"
 #include "Equipment/KREquipmentSlot.h"
 #include "Input/KRDisabledInputGate.h"
+#include "Player/KRCinematicPlayerSettings.h"
 #include "Player/KRInventoryToRespawnWith.h"
-#include "Player/KRPlayerCinematicDriver.h"
 #include "Player/KRPlayerCustomizationDesc.h"
 #include "Player/KRPlayerRules.h"
 #include "Representation/KRActorRepresentationInterface.h"
@@ -23,6 +23,7 @@
 class AKRBoomBoxPlayer;
 class AKRBuildGun;
 class AKRBuildable;
+class AKRBuildablePortalBase;
 class AKRBuildableRailroadSwitchControl;
 class AKRCharacterPlayer;
 class AKRCreature;
@@ -54,6 +55,7 @@ class UKRInventoryComponentTrash;
 class UKRLadderComponent;
 class UKRNoise;
 class UKROutlineComponent;
+class UKRPlayerCinematicDriver;
 class UKRRecipe;
 class UMaterialInstanceDynamic;
 class UPostProcessComponent;
@@ -69,6 +71,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPickupToCollectStateUpdated, boo
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKROnCameraModeModeChanged, ECameraMode, newMode );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPendingJunctionOutputChanged, FKRPipeHyperConnectionHistoryEntry, newEntry );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPendingJunctionStateChanged, FKRPendingHyperJunctionInfo, junctionInfo );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKROnPlayerPortalStateChanged, FKRPlayerPortalData, portalData );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnActiveEquipmentChangedInSlot, EEquipmentSlot, slot );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnBestUseableActorUpdated, bool, isValid, AActor*, bestUseableActor );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnActiveMenuUpdated, bool, isMenuActive );
@@ -191,10 +194,6 @@ private:
 	/** The vehicle that the owning client starts to drive as soon as the character has begun play there. */
 	UPROPERTY( Replicated )
 	TObjectPtr<AKRDriveablePawn> mWaitingClientAttachDrivable;
-
-	// TODO(Buildables): travelling through a portal.
-	UPROPERTY( SaveGame, Replicated )
-	FKRPlayerPortalData mPortalData;
 
 	bool mIsFlyingToggleable = false;
 
@@ -1089,6 +1088,53 @@ private:
 	float mLastBonkTime = 0.f;
 	bool mIsInHyperTube = false;
 	bool mIsInWaterVolume = false;
+
+	// --- KRCharacterPlayer_Portal.cpp: travelling from one portal to another. The server decides, and tells the clients by multicast ---
+
+public:
+	/**
+	 * Starts a journey. The character leaves the world, waits at the exit until that has streamed in, and comes out there. Does nothing on a client, during
+	 * a journey and within a second of the last one, or if the character is dead, ragdolled or in a vehicle.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Portal" )
+	void StartPortal( AKRBuildablePortalBase* sourcePortal, AKRBuildablePortalBase* destPortal );
+	/** Returns whether a living character is on such a journey. */
+	UFUNCTION( BlueprintPure, Category = "Portal" )
+	bool IsInPortal() const;
+	const FKRPlayerPortalData& GetPortalData() const { return mPortalData; }
+
+	/** Broadcast on every machine when a journey has begun or ended. */
+	UPROPERTY( BlueprintAssignable, Category = "Portal" )
+	FKROnPlayerPortalStateChanged mOnPlayerPortalStateChanged;
+
+protected:
+	/** Takes the character out of the world at the start of a journey, and puts it back at the end. */
+	UFUNCTION( BlueprintNativeEvent, Category = "Portal" )
+	void OnPortalStateChanged( FKRPlayerPortalData newValue );
+
+private:
+	UFUNCTION( NetMulticast, Reliable )
+	void Multicast_UpdatePortalState( FKRPlayerPortalData portalData );
+	/** Tells the server that the world around the exit has streamed in on the player's machine. */
+	UFUNCTION( Server, Reliable )
+	void Server_NotifyPortalLevelStreamingComplete();
+
+	/** Moves a character that is on a journey to the exit, where it stays hidden. */
+	void SnapPlayerToPortalExitLocation();
+	void PlaceAtPortalExit();
+	/** Returns whether the character stands at the exit, and the world around it has streamed in on this machine. */
+	bool HasPortalExitStreamedIn() const;
+	/** Follows the streaming and, on the server, ends the journey. */
+	void TickPortal();
+	/** Moves the times of a loaded journey from the old session's clock to the new one. */
+	void RebasePortalTimes();
+
+	/** Later changes travel by Multicast_UpdatePortalState. */
+	UPROPERTY( SaveGame, Replicated )
+	FKRPlayerPortalData mPortalData;
+
+	/** Runs until the character has been moved to the exit. */
+	FTimerHandle mPortalSnapTimerHandle;
 
 	// --- Gas, ragdoll and footsteps, in KRCharacterPlayer_Body.cpp ---
 

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "CoreMinimal.h"
-#include "GameFramework/Actor.h"
+#include "UObject/ObjectMacros.h"
+#include "UObject/ObjectPtr.h"
 #include "KRPlayerPortalData.generated.h"
 
-/** A player's journey from one portal to another. */
-// TODO(Buildables): the streaming flags and the exit time, and the portals as AKRBuildablePortalBase.
+class AKRBuildablePortalBase;
+
+/** A player's journey from one portal to another. World times and durations are in seconds. */
 USTRUCT( BlueprintType )
 struct FKRPlayerPortalData
 {
@@ -15,11 +17,12 @@ struct FKRPlayerPortalData
 	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Portal" )
 	bool Valid = false;
 
+	/** Only the server knows the two portals. */
 	UPROPERTY( SaveGame, NotReplicated, BlueprintReadOnly, Category = "Portal" )
-	TObjectPtr<AActor> SourcePortal;
+	TObjectPtr<AKRBuildablePortalBase> SourcePortal;
 
 	UPROPERTY( SaveGame, NotReplicated, BlueprintReadOnly, Category = "Portal" )
-	TObjectPtr<AActor> DestinationPortal;
+	TObjectPtr<AKRBuildablePortalBase> DestinationPortal;
 
 	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Portal" )
 	FTransform PortalExitTransform;
@@ -34,7 +37,7 @@ struct FKRPlayerPortalData
 	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Portal" )
 	double PortalEnterWorldTime = 0.0;
 
-	/** The shortest and the longest duration of the journey, in seconds. */
+	/** The shortest and the longest duration of the journey. */
 	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Portal" )
 	double MinPortalTime = 0.0;
 
@@ -44,4 +47,12 @@ struct FKRPlayerPortalData
 	/** In kilometres. */
 	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Portal" )
 	double TotalPortalDistance = 0.0;
+
+	/** The time at which the last journey ended. */
+	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Portal" )
+	float PortalExitWorldTime = 0.f;
+
+	/** Whether the world around the exit has streamed in, on this machine and on the player's own. */
+	bool LevelStreamingComplete = false;
+	bool ClientLevelStreamingComplete = false;
 };

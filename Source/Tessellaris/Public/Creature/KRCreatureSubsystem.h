@@ -3,6 +3,8 @@
 #include "KRSubsystem.h"
 #include "KRCreatureSubsystem.generated.h"
 
+class AKRCreature;
+
 /** What happens to the creatures that are already in the world when their kind is replaced or switched off. */
 UENUM( BlueprintType )
 enum class ECreatureReplaceAction : uint8
@@ -26,6 +28,14 @@ public:
 	// TODO(Creature): when the switch changes, apply the action to the arachnids that are in the world.
 	void SetArachnidCreaturesDisabled( bool disabled, ECreatureReplaceAction replaceAction ) { mArachnidCreaturesDisabled = disabled; }
 	bool GetArachnidCreaturesDisabled() const { return mArachnidCreaturesDisabled; }
+
+	/** Returns whether exactly this class is protected. Homing ammunition prefers other targets. */
+	UFUNCTION( BlueprintPure, Category = "Creature" )
+	bool IsProtectedCreature( TSubclassOf<AKRCreature> creatureClass ) const;
+
+protected:
+	UPROPERTY( EditDefaultsOnly, Category = "Creature" )
+	TArray<TSubclassOf<AKRCreature>> mProtectedCreatures;
 
 private:
 	bool mArachnidCreaturesDisabled = false;

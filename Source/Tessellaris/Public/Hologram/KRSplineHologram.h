@@ -87,6 +87,9 @@ protected:
 	 */
 	void LimitHugeSpline( float maxLength );
 
+	/** Gives the hologram the spline of a fresh one. */
+	void ResetSplineData();
+
 	/** Measures the spline. It has no points until the first UpdateSplineComponent. */
 	UPROPERTY( EditAnywhere, Category = "Spline" )
 	TObjectPtr<USplineComponent> mSplineComponent;
@@ -97,7 +100,4 @@ protected:
 
 	UPROPERTY( Replicated )
 	ESplineHologramBuildStep mBuildStep = ESplineHologramBuildStep::SHBS_FindStart;
-
-private:
-	void ResetSplineData();
 };

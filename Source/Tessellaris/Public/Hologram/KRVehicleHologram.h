@@ -25,6 +25,9 @@ protected:
 	virtual AKRVehicle* ConstructVehicle( FNetConstructionID constructionID ) const { return SpawnVehicle( GetActorTransform(), constructionID ); }
 	AKRVehicle* SpawnVehicle( const FTransform& transform, FNetConstructionID constructionID ) const;
 
+	/** Spawns the vehicle, but leaves it to the caller to finish the spawn. Logs and returns null if the build class is no vehicle. */
+	AKRVehicle* BeginSpawnVehicle( const FTransform& transform, FNetConstructionID constructionID, ESpawnActorCollisionHandlingMethod collisionHandling ) const;
+
 	UPROPERTY()
 	FFactoryCustomizationData mCustomizationData;
 

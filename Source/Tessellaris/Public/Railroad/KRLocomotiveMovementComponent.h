@@ -122,6 +122,8 @@ public:
 
 	/** Cuts the throttle and applies the air brake, for a driver who is gone. */
 	void ApplyBrakeWithoutDriver();
+	/** Silences the horn on all machines. Called on the server when the driver is gone. */
+	void StopHorn();
 
 protected:
 	/** Takes the inputs of the player who drives the train. Each value is brought into its limits. */

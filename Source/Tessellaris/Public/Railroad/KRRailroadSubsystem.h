@@ -114,15 +114,17 @@ public:
 	/** Return the hidden power connection of a graph, or null. */
 	UKRPowerConnectionComponent* GetThirdRailForTrackGraph( int32 graphID ) const;
 	UKRPowerConnectionComponent* GetThirdRailForTrack( const AKRBuildableRailroadTrack* track ) const;
+	/** Joins a platform to the third rail of its track, and parts it from any other. Does nothing while the track belongs to no graph. */
+	void UpdatePlatformPowerConnection( const AKRBuildableTrainPlatform& platform );
+	/** Does so for all platforms on a graph. */
+	void UpdatePlatformPowerConnections( const FTrackGraph& graph );
 
 	// --- KRRailroadSubsystem_Stations.cpp. Server only, but for the queries. ---
 
 	/** Gives a station that begins play a name, or finds the one that it was saved with. */
 	void AddTrainStation( AKRBuildableRailroadStation* station );
-	/** Takes over the graph of the station's track, and joins the station and its platforms to the third rail. */
+	/** Takes over the graph of the station's track. */
 	void UpdateTrainStation( AKRBuildableRailroadStation* station );
-	/** Joins one platform to the third rail of a graph, and parts it from any other. Does nothing if the graph does not exist. */
-	void UpdatePlatformPowerConnection( int32 graphID, const AKRBuildableTrainPlatform& platform );
 	/** Forgets a station, and removes it from all time tables. */
 	void RemoveTrainStation( AKRBuildableRailroadStation* station );
 
@@ -210,8 +212,6 @@ private:
 	void DrawDebugReservations() const;
 
 	void InitializeStationNames();
-	/** Joins the platforms of the station's row, up to the next station, to the third rail. */
-	void RefreshPlatformPowerConnectionsFromStation( const AKRBuildableRailroadStation& station );
 
 	AKRTrain* SpawnTrain() const;
 	/** Joins the trains whose track belongs to another graph now to the third rail of that. */
@@ -232,6 +232,8 @@ private:
 	void ReplaceTrainsOfOldClass();
 
 	int32 GenerateUniqueTrackGraphID();
+	/** Moves each part of a graph but the last into a new graph. The function returns the index of the first track in a track's part. */
+	void BreakOutParts( int32 graphID, TFunctionRef<int32( int32 )> findFirstOfPart );
 	/** Spreads a new block over the tracks and signals around it, and finds out what is wrong with it. */
 	void BuildSignalBlock( const TSharedRef<FKRRailroadSignalBlock>& block, AKRBuildableRailroadSignal& firstSignal );
 	/** Updates the signals at the ends of a removed track that no graph knows any more. */
@@ -268,9 +270,6 @@ private:
 
 	/** Where the search for the next free graph ID begins. */
 	int32 mTrackGraphIDCounter = 0;
-
-	/** Numbers the searches for connected tracks, see AKRBuildableRailroadTrack::MarkAsFound. */
-	uint32 mNumGraphSearches = 0;
 
 	/** The seconds until all graphs are rebuilt for a test. */
 	float mTimeToForcedRebuild = 0.f;

@@ -69,6 +69,8 @@ public:
 	void Destroyed() override;
 	void Tick( float deltaTime ) override;
 	void Serialize( FArchive& ar ) override;
+	/** Writes or reads a reference to a vehicle. A damaged save or packet may name any other object, which is read as null. */
+	static void SerializeReference( FArchive& ar, TObjectPtr<AKRRailroadVehicle>& vehicle );
 	/** Writes what the vehicle is coupled to. */
 	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
 

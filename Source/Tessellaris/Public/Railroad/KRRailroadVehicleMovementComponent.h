@@ -126,6 +126,20 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Movement" )
 	float GetWheelsetOffset( int32 index ) const;
 
+	// What the vehicle's animation reads. Directions are in the space of the mesh, and forwards for a vehicle that has not exactly two of the part.
+
+	/** Returns the direction of the track at a wheelset. */
+	UFUNCTION( BlueprintPure, Category = "Movement" )
+	FVector GetWheelsetRotation( int32 index ) const;
+	/** Returns the direction from a coupler to its partner, or zero without one. out_extention is how far the coupler reaches beyond its own length. */
+	UFUNCTION( BlueprintPure, Category = "Movement" )
+	FVector GetCouplerRotationAndExtention( int32 index, float& out_extention ) const;
+	/** Returns by how many radians the front wheelset is turned. */
+	UFUNCTION( BlueprintPure, Category = "Movement" )
+	float GetWheelsetAngle() const;
+	/** Lets each coupler reach halfway to its partner. */
+	void UpdateCouplerRotationAndLength();
+
 	/** Stands the vehicle's wheelsets on the track around a position, which must be valid. Without moveComponent, only the wheels turn. */
 	void MoveVehicle( float deltaTime, const FRailroadTrackPosition& trackPosition, bool moveComponent );
 
@@ -158,7 +172,7 @@ protected:
 
 	/** The direction of the track at each wheelset, in the space of the mesh. */
 	TArray<FVector> mWheelsetRotations;
-	/** The direction from each coupler to its partner, and how far it reaches out. The vehicle's animation writes them. */
+	/** The direction from each coupler to its partner, and how far it reaches out. */
 	TArray<FVector> mCouplerRotations;
 	TArray<float> mCouplerExtensions;
 	float mWheelRotation = 0.f;

@@ -16,7 +16,7 @@ enum class ETrainPlatformConnectionType : uint8
 	ETPC_Neutral,
 };
 
-/** An end of a platform. Platforms that stand end to end are joined here and form a row. */
+/** An end of a platform, which faces into it. Platforms that stand end to end are joined here and form a row. */
 UCLASS( ClassGroup = ( Custom ), meta = ( BlueprintSpawnableComponent ) )
 class TESSELLARIS_API UKRTrainPlatformConnection : public UKRConnectionComponent
 {

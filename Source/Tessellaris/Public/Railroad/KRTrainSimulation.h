@@ -109,6 +109,9 @@ struct TESSELLARIS_API FClientTrainData
 	float GetAirBrakingShare() const { return GetShare( 2 ); }
 	float GetDynamicBrakingShare() const { return GetShare( 3 ); }
 
+	/** Brings smoothed values nearer to these. A step of a fifth of a second reaches them. */
+	void SmoothInto( float deltaTime, float& speed, float& tractiveShare, float& airBrakingShare, float& dynamicBrakingShare ) const;
+
 	/** The speed is in the lowest byte. */
 	UPROPERTY()
 	uint32 PackedData = 0;

@@ -1,0 +1,3 @@
+#include "Hologram/KRTrackDisqualifiers.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrackDisqualifiers )

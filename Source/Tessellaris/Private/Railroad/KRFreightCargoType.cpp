@@ -1,0 +1,3 @@
+#include "Railroad/KRFreightCargoType.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFreightCargoType )

@@ -1,0 +1,96 @@
+#include "DroneFixture.h"
+#include "Representation/KRActorRepresentationManager.h"
+
+namespace
+{
+	class DroneClients : public FDroneFixture
+	{
+	protected:
+		/** Lets a player join, and stands him somewhere. */
+		FTestWorld& Join(const FVector& Feet)
+		{
+			FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+			for (UWorld* const World : { Server->Get(), Client.Get() })
+			{
+				FWalkerFixture::Place(FindActor<AKRCharacterPlayer>(World), Feet);
+			}
+			Advance(2);
+			return Client;
+		}
+	};
+}
+
+TEST_F(DroneClients, ADelayedClientFollowsAFlightOverTheRidgeWithoutAJump)
+{
+	OpenRidge();
+	AKRBuildableDroneStation* const Home = Build(FVector(-15000, 0, 0));
+	AKRBuildableDroneStation* const Far = Build(FVector(15000, 0, 0));
+	const AKRDroneVehicle* const Drone = Hatch(Home);
+	FTestWorld& Client = Join(FVector(0, 4000, 0));
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.02, .Loss = 0.05 });
+	const AKRDroneVehicle* const Seen = FindActor<AKRDroneVehicle>(Client);
+	ASSERT_TRUE(Seen);
+
+	Pair(Home, Far);
+	ASSERT_TRUE(AdvanceUntil([&] { return Seen->GetCurrentDockingState() == EDroneDockingState::DS_UNDOCKED; }));
+	EXPECT_EQ(Seen->GetActiveFuelType().Item, Peat());
+	double Highest = 0;
+	FVector Last = Seen->GetActorLocation();
+	ASSERT_TRUE(AdvanceUntil(
+		[&]
+		{
+			const FVector Location = Seen->GetActorLocation();
+			EXPECT_LT(FVector::Dist(Location, Last), 1.5 * Drone->GetSpeedTraveling() * DefaultStep);
+			EXPECT_LT(FVector::Dist(Location, Drone->GetActorLocation()), 0.2 * Drone->GetSpeedTraveling());
+			Highest = FMath::Max(Highest, Location.Z);
+			Last = Location;
+			return IsDockedAt(Seen, Seen->GetDockedStation());
+		}));
+	EXPECT_NEAR(Highest, RidgeElevation, 100);
+	Advance(2);
+	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), Drone->GetActorLocation()), 1.0);
+	EXPECT_FALSE(Seen->GetDroneMovementComponent()->IsMoving() || Seen->GetDroneMovementComponent()->IsBraking());
+}
+
+TEST_F(DroneClients, AClientKnowsAndFindsEveryStationHoweverFarAway)
+{
+	OpenRidge();
+	AKRBuildableDroneStation* const Home = Build(West);
+	AKRBuildableDroneStation* const Far = Build(East);
+	Stock(Home->GetInputInventory(), Clay(), 100);
+	AKRDroneVehicle* const Drone = Hatch(Home, TEXT("Drones/Vehicle_TinStork"));
+	Pair(Home, Far);
+	AKRDroneSubsystem::Get(Server->Get())->SetStationName(Far->GetInfo(), TEXT("Salt Steps"));
+	FTestWorld& Client = Join(FVector(-45000, 40000, 0));
+	ASSERT_TRUE(AdvanceUntil([&] { return Home->GetInfo()->GetLatestRoundTripTime() > 0; }, 200));
+	Advance(1);
+
+	AKRDroneSubsystem* const Drones = AKRDroneSubsystem::Get(Client.Get());
+	ASSERT_EQ(Drones->GetStations().Num(), 2);
+	AKRDroneStationInfo* const SeenHome = Drones->GetStations()[0];
+	TArray<FDroneStationData> Found;
+	Drones->SearchStations(SeenHome, nullptr, TEXT("salt"), true, true, true, false, Found);
+	ASSERT_EQ(Found.Num(), 1);
+	EXPECT_EQ(Found[0].Station, SeenHome->GetPairedStation());
+	EXPECT_NEAR(Found[0].Distance, 400, 1);
+	EXPECT_EQ(SeenHome->GetDroneStatus(), Home->GetInfo()->GetDroneStatus());
+	EXPECT_EQ(SeenHome->GetLatestTripOutgoingItemAmount(), 100);
+	EXPECT_EQ(SeenHome->GetDroneActiveFuelType(), Peat());
+	EXPECT_EQ(SeenHome->GetActiveFuelInfo().EstimatedTransportRate, Home->GetInfo()->GetActiveFuelInfo().EstimatedTransportRate);
+	EXPECT_GT(SeenHome->GetActiveFuelInfo().EstimatedTransportRate, 0.f);
+
+	// The map has a record of each, under the station's name.
+	TMap<ERepresentationType, FString> Texts;
+	for (const UKRActorRepresentation* const Record : AKRActorRepresentationManager::Get(Client.Get())->GetAllRepresentations())
+	{
+		Texts.FindOrAdd(Record->GetRepresentationType()) += Record->GetRepresentationText().ToString();
+	}
+	const FString HomeName = IKRBuildingTagInterface::Execute_GetBuildingTag(SeenHome);
+	EXPECT_EQ(Texts.FindRef(ERepresentationType::RT_DronePort), HomeName + TEXT("Salt Steps"));
+	EXPECT_EQ(Texts.FindRef(ERepresentationType::RT_Drone), TEXT("Drone: ") + HomeName);
+	EXPECT_EQ(Drone->GetRealActorRotation(), Drone->GetActorRotation());
+
+	Dismantle(Home);
+	Advance(4);
+	EXPECT_EQ(Drones->GetStations().Num(), 1);
+}

@@ -1,0 +1,131 @@
+#include "AkAudioEvent.h"
+#include "AkComponent.h"
+#include "Builders.h"
+#include "Character/KRHealthComponent.h"
+#include "Components/StaticMeshComponent.h"
+#include "Engine/StaticMesh.h"
+#include "FreightFixture.h"
+#include "Railroad/KRTrainSoundComponent.h"
+
+namespace
+{
+	/** Shows a player what happens at a station. */
+	class FreightVisit : public FFreightFixture
+	{
+	public:
+		FreightVisit()
+		{
+			World = &OpenWorld(FWalkerFixture::CourseMap);
+			Row = PlacePoweredRow(TEXT("SQ"), -10000.0);
+			Train = PlaceAt(Row, TEXT("DH"));
+			Client = &OpenClient(*World, TEXT("?Name=Ada"));
+			Ada.emplace(*this, *World, *Client, Row.Platforms[0]->GetActorLocation() + FVector(0, 3000, 0));
+			Advance(1.0);
+		}
+
+		/** Tells where containers are visible, P for the platform and W for the wagon. */
+		static FString FindContainers(AKRBuildableTrainPlatform* Platform)
+		{
+			FString Places;
+			if (FindComponent<UStaticMeshComponent>(Platform, TEXT("SM_Freight_Cargo"))->IsVisible())
+			{
+				Places += TEXT("P");
+			}
+			if (FindComponent<UStaticMeshComponent>(FindActor<AKRFreightWagon>(Platform->GetWorld()), TEXT("CargoMesh"))->IsRegistered())
+			{
+				Places += TEXT("W");
+			}
+			return Places;
+		}
+
+		FPlatformRow Row;
+		AKRTrain* Train = nullptr;
+		FTestWorld* Client = nullptr;
+		std::optional<FTestBuilder> Ada;
+	};
+}
+
+TEST_F(FreightVisit, AClientSeesTheContainersTheRateAndTheWeight)
+{
+	const FPlatformRow Seen = Row.FindIn(*Client);
+	const AKRFreightWagon* const SeenWagon = FindActor<AKRFreightWagon>(*Client);
+	IKRUseableInterface::Execute_RegisterInteractingPlayer(Row.GetCargo(), Ada->ServerCharacter);
+	const struct
+	{
+		bool bLoads;
+		/** Where the containers are before, during and after the swap. */
+		const TCHAR *Before, *After, *End;
+	} Visits[] = { { true, TEXT("P"), TEXT("W"), TEXT("W") }, { false, TEXT("W"), TEXT("P"), TEXT("") } };
+	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(1200, Ore()));
+	for (const auto& Visit : Visits)
+	{
+		SCOPED_TRACE(Visit.bLoads ? "loading" : "unloading");
+		Row.GetCargo()->SetIsInLoadMode(Visit.bLoads);
+		ASSERT_TRUE(Dock(Row, Train));
+		for (const auto& [Seconds, Containers] : { TPair<double, const TCHAR*>(9.0, Visit.Before), { 2.5, Visit.After }, { 10.0, Visit.End } })
+		{
+			Advance(Seconds);
+			EXPECT_EQ(FindContainers(Row.Platforms[0]), Containers);
+			EXPECT_EQ(FindContainers(Seen.Platforms[0]), Containers);
+		}
+		EXPECT_FALSE(Train->IsDocked());
+		EXPECT_GT(Seen.GetCargo()->GetCurrentItemTransferRate(), 0.f);
+		EXPECT_EQ(Seen.GetCargo()->GetCurrentItemTransferRate(), Row.GetCargo()->GetCurrentItemTransferRate());
+		EXPECT_EQ(SeenWagon->GetRailroadVehicleMovementComponent()->GetPayloadMass(), Visit.bLoads ? 24000.f : 0.f);
+		EXPECT_EQ(Train->GetConsist().Mass, Visit.bLoads ? 124000.f : 100000.f);
+	}
+}
+
+TEST_F(FreightVisit, APlayerOnTheWagonIsThrownAsideWhenTheContainerComesDown)
+{
+	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(100, Ore()));
+	ASSERT_TRUE(Dock(Row, Train));
+	Advance(8.0);
+	const FVector Roof = GetWagon(Train)->GetActorLocation() + FVector(0, 0, 420);
+	FWalkerFixture::Place(Ada->ServerCharacter, Roof);
+	FWalkerFixture::Place(Ada->Character, Roof);
+	Advance(1.0);
+	EXPECT_LT(FVector::Dist2D(Ada->ServerCharacter->GetActorLocation(), Roof), 100.0);
+	EXPECT_EQ(Ada->ServerCharacter->GetHealthComponent()->GetCurrentHealth(), 100.f);
+	Advance(2.0);
+	EXPECT_GT(FVector::Dist2D(Ada->ServerCharacter->GetActorLocation(), Roof), 300.0);
+	EXPECT_EQ(Ada->ServerCharacter->GetHealthComponent()->GetCurrentHealth(), 0.f);
+}
+
+TEST_F(FreightVisit, AClientHearsWhatTheTrainDoes)
+{
+	const auto FindSounds = [&] { return FindActor<AKRTrain>(*Client)->FindComponentByClass<UKRTrainSoundComponent>(); };
+	Advance(0.5);
+	IKRSignificanceInterface::Execute_GainedSignificance(FindActor<AKRTrain>(*Client)); // The viewport of a real client sees to that.
+	Advance(0.1);
+	ASSERT_TRUE(FindSounds() && FindSounds()->IsRegistered());
+	const auto Describe = [](const UAkComponent* Emitter)
+	{
+		FString Names;
+		for (const UAkAudioEvent* const Event : Emitter->GetActiveEvents())
+		{
+			Names += Event->GetName() + TEXT(" ");
+		}
+		return Names;
+	};
+	const UAkComponent* const Wheels = FindSounds()->mWheelsetsAkComponent;
+	const UAkComponent* const Engines = FindSounds()->mEnginesAkComponent;
+	EXPECT_FALSE(Describe(Wheels).Contains(TEXT("Sound_Roll")));
+	EXPECT_EQ(Wheels->GetMultiplePositions().Num(), 4);
+	EXPECT_EQ(Engines->GetMultiplePositions().Num(), 1);
+	EXPECT_EQ(FindSounds()->mAllVehicleCentersAkComponent->GetMultiplePositions().Num(), 2);
+
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ada->ServerCharacter));
+	Advance(1.0);
+	Ada->Keys.Press(EKeys::S);
+	Advance(6.0);
+	EXPECT_TRUE(Describe(Wheels).Contains(TEXT("Sound_Roll")));
+	EXPECT_TRUE(Describe(Engines).Contains(TEXT("Sound_Hum")));
+	const float Kmh = FMath::Abs(GetVelocity(Train)) * 0.036f;
+	EXPECT_GT(Kmh, 5.f);
+	EXPECT_NEAR(Wheels->GetParameters().FindRef(TEXT("RTPC_V_Train_Speed")), Kmh, 0.2f * Kmh);
+	Ada->Keys.Release(EKeys::S);
+	Ada->Keys.Press(EKeys::SpaceBar);
+	Advance(10.0);
+	EXPECT_FALSE(Describe(Wheels).Contains(TEXT("Sound_Roll")));
+}

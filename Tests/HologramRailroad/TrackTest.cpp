@@ -1,0 +1,191 @@
+#include "Components/SplineMeshComponent.h"
+#include "RailBuilders.h"
+
+namespace
+{
+	/** Returns a hit on a surface that rises towards the east by an angle in degrees. */
+	FHitResult HitOn(const FVector& Location, double Slope = 0.0)
+	{
+		FHitResult Hit;
+		Hit.bBlockingHit = true;
+		Hit.Location = Hit.ImpactPoint = Location;
+		Hit.Normal = Hit.ImpactNormal = FRotator(Slope, 0, 0).RotateVector(FVector::UpVector);
+		Hit.TraceStart = Location + FVector(0, 0, 1000);
+		return Hit;
+	}
+
+	class Tracks : public FRailBuilders
+	{
+	public:
+		/** Places the track in Ada's hand between two hits, and leaves it at its last step. */
+		void Place(const FHitResult& From, const FHitResult& To)
+		{
+			Ada.Restock();
+			Ada.Gun->Hold(TrackRecipe);
+			RunHologramFrame(*Ada.GetHologram(), From, Ada.OnServer->GetBuilderInventory());
+			EXPECT_FALSE(Ada.Click());
+			for (int32 Frame = 0; Frame < 2; ++Frame)
+			{
+				RunHologramFrame(*Ada.GetHologram(), To, Ada.OnServer->GetBuilderInventory());
+			}
+		}
+
+		TArray<AKRBuildableRailroadSwitchControl*> Levers() { return FindStanding<AKRBuildableRailroadSwitchControl>(Server); }
+
+		/** Returns the southernness of the tracks that a train can reach from a switch, by moving its lever through all positions. */
+		static TArray<int32> DriveEachBranch(UKRRailroadTrackConnectionComponent* Switch)
+		{
+			TArray<int32> Sides;
+			for (int32 Position = 0; Position < Switch->GetNumConnections(); ++Position)
+			{
+				Switch->GetSwitchControl()->ToggleSwitchPosition();
+				FRailroadTrackPosition Train = Switch->GetTrackPosition();
+				float Moved = 0.f;
+				EXPECT_TRUE(AKRRailroadSubsystem::MoveTrackPosition(Train, -4000.f, Moved, 0.f));
+				FVector Location, Direction;
+				Train.GetWorldLocationAndDirection(Location, Direction);
+				Sides.Add(FMath::Sign(FMath::RoundToInt32((Location.Y - Switch->GetComponentLocation().Y) / 100.0)));
+			}
+			Sides.Sort();
+			return Sides;
+		}
+
+		void Dismantle(AActor* Building)
+		{
+			IKRDismantleInterface::Execute_Dismantle(Building);
+			Replicate();
+		}
+	};
+}
+
+TEST_F(Tracks, TheSameLimitsHoldForTheBuilderAndForTheServer)
+{
+	const auto OnArc = [](double Radius, double Degrees) { return FVector(0, Radius, 0) + FRotator(0, Degrees - 90, 0).Vector() * Radius; };
+	const auto OnSlope = [](double Degrees) { return FRotator(Degrees, 0, 0).Vector() * 3000.0; };
+	const struct
+	{
+		FVector End;
+		double Slope;
+		const TCHAR* Reasons;
+		int32 NumPieces;
+	} Cases[] = {
+		{ { 1199, 0, 0 }, 0, TEXT("TrackTooShort"), 1 },
+		{ { 1201, 0, 0 }, 0, TEXT(""), 1 },
+		{ { 3120, 0, 0 }, 0, TEXT(""), 3 },
+		{ { 9999, 0, 0 }, 0, TEXT(""), 8 },
+		{ { 10001, 0, 0 }, 0, TEXT("TrackTooLong"), 8 },
+		{ OnArc(3090, 40), 0, TEXT("TrackTrunToSharp"), 2 },
+		{ OnArc(3110, 40), 0, TEXT(""), 2 },
+		{ OnSlope(23.9), 23.9, TEXT(""), 3 },
+		{ OnSlope(24.1), 24.1, TEXT("TrackTooSteep"), 3 },
+		{ OnSlope(-24.1), -24.1, TEXT("TrackTooSteep"), 3 },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		const FVector Start(0, (&Case - Cases) * 10000.0, 20000);
+		if (Case.End.Y > 0)
+		{
+			// Only a track that continues another one bends.
+			LayTrack(Server, Start - FVector(2000, 0, 0), Start);
+			Replicate();
+		}
+		Place(HitOn(Start, Case.Slope), HitOn(Start + Case.End, Case.Slope));
+		EXPECT_EQ(ReasonsOf(Ada.GetHologram()), Case.Reasons);
+		EXPECT_EQ(Ada.Send(), Case.Reasons);
+		TArray<USplineMeshComponent*> Pieces;
+		Ada.GetHologram()->GetComponents(Pieces);
+		EXPECT_EQ(Pieces.Num(), Case.NumPieces);
+		EXPECT_EQ(PlatesFor(Ada.GetHologram()), 4 * Case.NumPieces);
+	}
+}
+
+TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
+{
+	const FVector Joint = Site + FVector(2000, 0, 0);
+	AKRBuildableRailroadTrack* const Trunk = LayTrack(Server, Site, Joint);
+	UKRRailroadTrackConnectionComponent* const Switch = Trunk->GetConnection(1);
+	Replicate();
+	TMap<int32, AKRBuildableRailroadTrack*> Branches;
+	const auto AddBranch = [&](int32 Side) { Branches.Add(Side, BuildTrack(Joint, Joint + FVector(5000, Side * 1500, 0))); };
+
+	AddBranch(0);
+	EXPECT_EQ(Levers().Num(), 0);
+	AddBranch(1);
+	ASSERT_EQ(Levers().Num(), 1);
+	EXPECT_EQ(Switch->GetSwitchControl(), Levers()[0]);
+	EXPECT_EQ(Ada.Count(), 100 - 4 * 4 - 2) << "The lever costs two plates.";
+	AddBranch(-1);
+	ASSERT_EQ(Levers().Num(), 1);
+	EXPECT_EQ(DriveEachBranch(Switch), TArray<int32>({ -1, 0, 1 }));
+
+	// There is no room for a fourth branch, and none of the three can become a switch as well.
+	Ada.Gun->Hold(TrackRecipe);
+	for (const auto& [Side, Reasons] : { std::pair(20.0, TEXT("TooManySwitchPositions")), std::pair(-20.0, TEXT("InvalidDoubleSwitch")) })
+	{
+		Ada.Gun->AimAt(Joint + FVector(Side, 0, 0));
+		EXPECT_TRUE(ReasonsOf(Ada.GetHologram()).Contains(Reasons));
+		EXPECT_TRUE(Ada.Send().Contains(Reasons));
+	}
+
+	Dismantle(Branches[0]);
+	AddBranch(0);
+	ASSERT_EQ(Levers().Num(), 1);
+	EXPECT_EQ(DriveEachBranch(Switch), TArray<int32>({ -1, 0, 1 }));
+
+	Dismantle(Branches[1]);
+	Dismantle(Branches[-1]);
+	EXPECT_EQ(Levers().Num(), 0);
+	AddBranch(1);
+	AddBranch(-1);
+	ASSERT_EQ(Levers().Num(), 1);
+
+	// Without its trunk the joint is a bundle of free ends. A new trunk gets the lever at its own end.
+	Dismantle(Trunk);
+	EXPECT_EQ(Levers().Num(), 0);
+	const AKRBuildableRailroadTrack* const NewTrunk = BuildTrack(Site, Joint);
+	ASSERT_EQ(Levers().Num(), 1);
+	EXPECT_EQ(Levers()[0]->GetControlledConnection(), NewTrunk->GetConnection(1));
+	EXPECT_EQ(DriveEachBranch(NewTrunk->GetConnection(1)), TArray<int32>({ -1, 0, 1 }));
+	EXPECT_TRUE(IsNear(Levers()[0]->GetActorLocation(), Joint));
+
+	FTestWorld& Loaded = Restart(Server);
+	EXPECT_EQ(FindStanding<AKRBuildableRailroadSwitchControl>(Loaded).Num(), 1);
+}
+
+TEST_F(Tracks, TwoPlayersWhoContinueOneTrackAtOnceMakeASwitch)
+{
+	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));
+	const FVector Joint = Site + FVector(2000, 0, 0);
+	const AKRBuildableRailroadTrack* const Trunk = LayTrack(Server, Site, Joint);
+	Replicate();
+	AimTrack(Ada, Joint, Joint + FVector(5000, 1500, 0));
+	AimTrack(Bo, Joint, Joint + FVector(5000, -1500, 0));
+	const FConstructHologramMessage First = Ada.Gun->MakeMessage();
+	const FConstructHologramMessage Second = Bo.Gun->MakeMessage();
+	EXPECT_TRUE(Ada.Request<AKRBuildableRailroadTrack>(First));
+	EXPECT_TRUE(Bo.Request<AKRBuildableRailroadTrack>(Second));
+	Replicate();
+	ASSERT_EQ(Levers().Num(), 1);
+	EXPECT_EQ(DriveEachBranch(Trunk->GetConnection(1)), TArray<int32>({ -1, 1 }));
+	EXPECT_EQ(Ada.Count(), 100 - 4 * 4);
+	EXPECT_EQ(Bo.Count(), 100 - 4 * 4 - 2) << "He pays for the lever that he did not see.";
+}
+
+TEST_F(Tracks, AForgedMessageJoinsNoTrackFarAwayAndNoLeverToIt)
+{
+	const AKRBuildableRailroadTrack* const Far = LayTrack(Server, Site + FVector(0, 8000, 0), Site + FVector(2000, 8000, 0));
+	LayTrack(Server, Site, Site + FVector(2000, 0, 0));
+	Replicate();
+	const FVector Joint = Site + FVector(2000, 0, 0);
+	AimTrack(Ada, Joint, Joint + FVector(3000, 0, 0));
+	EXPECT_EQ(Ada.Send(), FString());
+
+	const auto* const FarOnClient = FindBuildingAt<AKRBuildableRailroadTrack>(Ada.GetWorld(), Far->GetActorLocation());
+	ASSERT_TRUE(FarOnClient);
+	SetValue<TObjectPtr<UKRRailroadTrackConnectionComponent>>(Ada.GetHologram(), TEXT("mSnappedConnectionComponents"), FarOnClient->GetConnection(1));
+	EXPECT_EQ(Ada.Send(), FString()) << "The track joins what lies at its end.";
+	AKRBuildableRailroadTrack* const Built = Build<AKRBuildableRailroadTrack>();
+	EXPECT_FALSE(Far->GetConnection(1)->IsConnected());
+	EXPECT_EQ(Built->GetConnection(0)->GetNumConnections(), 1);
+}

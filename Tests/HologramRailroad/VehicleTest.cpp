@@ -1,0 +1,133 @@
+#include "FindActor.h"
+#include "RailBuilders.h"
+#include "Trains.h"
+
+namespace
+{
+	constexpr const TCHAR* EngineRecipe = TEXT("Railroad/Recipe_Drover");
+	constexpr const TCHAR* WagonRecipe = TEXT("Railroad/Recipe_Hopper");
+
+	class RailroadVehicles : public FRailBuilders
+	{
+	public:
+		/** Aims at a point at a distance along the line that runs east from the site, from the south of it. */
+		static FString Aim(const FRemoteBuilder& Builder, const TCHAR* Recipe, double Distance, int32 NumScrolls = 0)
+		{
+			Builder.Gun->Hold(Recipe);
+			for (int32 Scroll = 0; Scroll < NumScrolls; ++Scroll)
+			{
+				Builder.GetHologram()->Scroll(1);
+			}
+			const FVector Target = Site + FVector(Distance, -100, 30);
+			Builder.Gun->AimAt(Target, Target + FVector(0, -900, 300));
+			return ReasonsOf(Builder.GetHologram());
+		}
+		double GetPlace() const { return Ada.GetHologram()->GetActorLocation().X - Site.X; }
+		double GetFacing() const { return Ada.GetHologram()->GetActorForwardVector().X; }
+	};
+}
+
+TEST_F(RailroadVehicles, FaceAcrossTheViewAndNeedTrackUnderTheirWholeLength)
+{
+	// The line begins with a track that runs west.
+	LayTrack(Server, Site + FVector(3000, 0, 0), Site);
+	LayTrack(Server, Site + FVector(3000, 0, 0), Site + FVector(6000, 0, 0));
+	Replicate();
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 1000), TEXT(""));
+	const double Facing = GetFacing();
+	EXPECT_NEAR(FMath::Abs(Facing), 1.0, 0.001);
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 5000), TEXT(""));
+	EXPECT_NEAR(GetFacing(), Facing, 0.001);
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 5000, 1), TEXT(""));
+	EXPECT_NEAR(GetFacing(), -Facing, 0.001);
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 3000), TEXT("")) << "It stands on two tracks.";
+
+	for (const double Distance : { 790.0, 5210.0 })
+	{
+		EXPECT_EQ(Aim(Ada, EngineRecipe, Distance), TEXT("NotEnoughSpaceOnTrack"));
+		EXPECT_EQ(Ada.Send(), TEXT("NotEnoughSpaceOnTrack"));
+	}
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 801), TEXT(""));
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 9000), TEXT("MustHaveRailRoadTrack NotEnoughSpaceOnTrack"));
+	EXPECT_EQ(Ada.Send(), TEXT("MustHaveRailRoadTrack NotEnoughSpaceOnTrack"));
+}
+
+TEST_F(RailroadVehicles, JoinTheFreeEndOfATrainAcrossJoints)
+{
+	LayLine(Server, { Site, Site + FVector(3000, 0, 0), Site + FVector(6000, 0, 0), Site + FVector(9000, 0, 0) });
+	Replicate();
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 5200), TEXT(""));
+	const AKRRailroadVehicle* const Engine = Build<AKRRailroadVehicle>();
+
+	// Beside a free vehicle the aim chooses the side. A taken coupler leaves only the other one.
+	EXPECT_EQ(Aim(Ada, WagonRecipe, 5300), TEXT(""));
+	EXPECT_NEAR(GetPlace(), 6700, 1);
+	EXPECT_EQ(Aim(Ada, WagonRecipe, 5100), TEXT(""));
+	EXPECT_NEAR(GetPlace(), 3700, 1);
+	Build<AKRRailroadVehicle>();
+	EXPECT_EQ(Aim(Ada, WagonRecipe, 5100), TEXT(""));
+	EXPECT_NEAR(GetPlace(), 6700, 1);
+	EXPECT_EQ(Aim(Ada, WagonRecipe, 3800), TEXT(""));
+	EXPECT_NEAR(GetPlace(), 2300, 1);
+	Build<AKRRailroadVehicle>();
+	EXPECT_EQ(Engine->GetTrain()->GetConsist().Vehicles.Num(), 3);
+
+	// The wagon in the middle has no free coupler, and is in the way.
+	EXPECT_EQ(Aim(Ada, WagonRecipe, 3700), TEXT("EncroachingVehicle"));
+	EXPECT_EQ(Ada.Send(), TEXT("EncroachingVehicle"));
+
+	// There is no track left for a fourth vehicle on this side.
+	EXPECT_EQ(Aim(Ada, WagonRecipe, 2000), TEXT(""));
+	Build<AKRRailroadVehicle>();
+	EXPECT_EQ(Aim(Ada, WagonRecipe, 800), TEXT("NotEnoughSpaceOnTrack"));
+	EXPECT_EQ(Engine->GetTrain()->GetConsist().Vehicles.Num(), 4);
+}
+
+TEST_F(RailroadVehicles, OnlyOneOfTwoPlayersBuildsAWagonAtTheSamePlace)
+{
+	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));
+	const AKRTrain* const Train = PlaceTrain(LayTrack(Server, Site, Site + FVector(9000, 0, 0)), 6000.f, TEXT("D"));
+	LayTrack(Server, Site + FVector(0, 9000, 0), Site + FVector(9000, 9000, 0));
+	Replicate();
+	for (const double Distance : { 5900.0, 2000.0 })
+	{
+		EXPECT_EQ(Aim(Ada, WagonRecipe, Distance), TEXT(""));
+		EXPECT_EQ(Aim(Bo, WagonRecipe, Distance), TEXT(""));
+		const FConstructHologramMessage First = Ada.Gun->MakeMessage();
+		const FConstructHologramMessage Second = Bo.Gun->MakeMessage();
+		EXPECT_TRUE(Ada.Request<AKRRailroadVehicle>(First));
+		EXPECT_FALSE(Bo.Request<AKRRailroadVehicle>(Second));
+		EXPECT_TRUE(ReasonsOf(Bo.OnServer->GetHologram()).Contains(TEXT("EncroachingVehicle")));
+		Ada.Restock();
+		Replicate();
+	}
+	EXPECT_EQ(Train->GetConsist().Vehicles.Num(), 2);
+}
+
+TEST_F(RailroadVehicles, AForgedMessageNeitherLeavesTheTrackNorCouplesFromFarAway)
+{
+	AKRBuildableRailroadTrack* const Track = LayTrack(Server, Site, Site + FVector(9000, 0, 0));
+	AKRTrain* const Train = PlaceTrain(Track, 8000.f, TEXT("D"));
+	Replicate();
+	const auto* const TrackOnClient = FindBuildingAt<AKRBuildableRailroadTrack>(Ada.GetWorld(), Site);
+	const auto Forge = [&](const FRailroadTrackPosition& Position)
+	{
+		Aim(Ada, WagonRecipe, 2000);
+		SetValue(Ada.GetHologram(), TEXT("mTrackPosition"), Position);
+		return Ada.Send();
+	};
+	auto* const Mutable = const_cast<AKRBuildableRailroadTrack*>(TrackOnClient);
+	EXPECT_EQ(Forge(FRailroadTrackPosition(Mutable, 2000.f, -1.f)), TEXT(""));
+	for (const FRailroadTrackPosition& Position : { FRailroadTrackPosition(Mutable, -1.f, 1.f), FRailroadTrackPosition(Mutable, 9001.f, 1.f),
+			 FRailroadTrackPosition(Mutable, 2000.f, 0.5f), FRailroadTrackPosition() })
+	{
+		EXPECT_TRUE(Forge(Position).Contains(TEXT("MustHaveRailRoadTrack")));
+	}
+
+	Aim(Ada, WagonRecipe, 2000);
+	AKRRailroadVehicle* const Seen = FindActor<AKRRailroadVehicle>(Ada.GetWorld());
+	ASSERT_TRUE(Seen);
+	SetValue<TObjectPtr<AKRRailroadVehicle>>(Ada.GetHologram(), TEXT("mSnappedVehicle"), Seen);
+	Build<AKRRailroadVehicle>();
+	EXPECT_EQ(Train->GetConsist().Vehicles.Num(), 1);
+}

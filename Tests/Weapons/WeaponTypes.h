@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Character/KRHealthComponent.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Creature/KRCreature.h"
+#include "Engine/SkeletalMesh.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "WeaponTypes.generated.h"
+
+/** A creature that stands where it is put. It has 1000 health and the body of a player. */
+UCLASS()
+class ATestPrey : public AKRCreature
+{
+	GENERATED_BODY()
+
+public:
+	ATestPrey()
+	{
+		bAlwaysRelevant = true;
+		mHealthComponent->SetMaxHealth(1000.f);
+		mHealthComponent->ResetHealth();
+		GetCharacterMovement()->bRunPhysicsWithNoController = true;
+		GetMesh()->SetRelativeLocation(FVector(0, 0, -88));
+	}
+
+	virtual void PostInitializeComponents() override
+	{
+		Super::PostInitializeComponents();
+		GetMesh()->SetSkeletalMesh(LoadObject<USkeletalMesh>(nullptr, TEXT("/Game/Character/Meshes.SK_Body")));
+	}
+
+	float GetDamage() const { return mHealthComponent->GetMaxHealth() - mHealthComponent->GetCurrentHealth(); }
+};
