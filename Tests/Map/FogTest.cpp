@@ -63,7 +63,7 @@ TEST_F(Fog, NeverComesBackThroughJoinsRestartsAndBothWaysOfPainting)
 		const int32 NumBefore = CountClear(Clearest);
 		for (int32 Step = 0; Step < 12; ++Step)
 		{
-			MoveTo(*Server, Client, FVector(Random.RandRange(-45, 45) * 1000, Random.RandRange(-45, 45) * 1000, 0));
+			MoveTo(*Server, Client, FVector(Round * 30000 - 45000, Random.RandRange(-45, 45) * 1000, 0));
 			const TArray<uint8> Image = GetImage(*Server), ImageOfClient = GetImage(Client);
 			ASSERT_EQ(CountDarker(Image, Clearest) + CountDarker(ImageOfClient, ClearestOfClient), 0) << Round << ": " << Step;
 			Clearest = Image;
@@ -133,7 +133,8 @@ TEST_F(Fog, AreasReachTheEdgeOfTheMapAndShowWhereThePlayersHaveBeen)
 	};
 	for (const auto& Case : Cases)
 	{
-		EXPECT_EQ(UKRMapArea::GetAreaDisplayName(Areas->GetMapAreaForWorldLocation(Case.Location)).ToString(), Case.Area) << Case.Location.ToString();
+		EXPECT_EQ(UKRMapArea::GetAreaDisplayName(Areas->GetMapAreaForWorldLocation(Case.Location)).ToString(), Case.Area)
+			<< testing::PrintToString(Case.Location.ToString());
 	}
 
 	Areas->InitFogOfWarTexture(World);

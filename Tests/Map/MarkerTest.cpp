@@ -1,5 +1,6 @@
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "Components/StaticMeshComponent.h"
+#include "Engine/GameInstance.h"
 #include "Engine/StaticMesh.h"
 #include "Map/KRMapCompassSettings.h"
 #include "MapFixture.h"
@@ -210,7 +211,10 @@ TEST_F(Markers, TheFirstMarkerOfAJoinerReplacesNobodysAndHeCanStillChangeAndRemo
 	ASSERT_TRUE(Highlight && Highlight->mActorRepresentation);
 	EXPECT_EQ(Highlight->mActorRepresentation->GetRepresentationText().ToString(), TEXT("Still mine"));
 
-	MapOf(Client).RemoveMapMarker(Mine);
+	// His marker may have moved to its final slot by now.
+	const FMapMarker* const Shown = MapOf(Client).GetMapMarkerSlots().FindByPredicate([&](const FMapMarker& Each) { return Each.Name == Mine.Name; });
+	ASSERT_TRUE(Shown);
+	MapOf(Client).RemoveMapMarker(FMapMarker(*Shown));
 	Advance(10);
 	EXPECT_EQ(GetMarkerNames(Server), OldNames);
 	EXPECT_EQ(GetMarkerNames(Client), OldNames);

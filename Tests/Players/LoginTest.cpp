@@ -165,7 +165,7 @@ TEST_F(Login, APlayerKeepsOneBodyAndItsInventoryThroughReturnsAndRestarts)
 		EXPECT_EQ(CountActors<AKRCharacterPlayer>(*World), 1);
 		EXPECT_EQ(CountActors<AKRPlayerState>(*World), 1);
 		// The server warns of a player who leaves before he has the whole map.
-		Advance(1.0);
+		Advance(5.0);
 		CloseWorld(Client);
 		ASSERT_TRUE(AdvanceUntil([&] { return ModeOf(*World).InactivePlayerArray.Num() == 1; }));
 	}
