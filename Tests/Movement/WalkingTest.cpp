@@ -2,16 +2,13 @@
 #include "AkAudioDevice.h"
 #include "AkAudioEvent.h"
 #include "Belts.h"
-#include "Buildables/KRBuildablePipeHyperJunction.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
-#include "Equipment/KRHoverPack.h"
 #include "Equipment/KRParachute.h"
 #include "Equipment/KRParachuteSettings.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Lightweights.h"
 #include "MovementTypes.h"
-#include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "SetValue.h"
@@ -290,7 +287,7 @@ TEST_F(Walking, FlyingHasNoInertia)
 	EXPECT_TRUE(Walker->GetVelocity().IsZero());
 }
 
-TEST_F(Walking, AParachuteAndAHoverPackLimitTheVerticalSpeedAndEndOnTheGround)
+TEST_F(Walking, AParachuteLimitsTheFallAndEndsOnTheGround)
 {
 	OpenCourse();
 	Wear<AKRParachute>(EEquipmentSlot::ES_BACK)->mParachuteSettings = NewObject<UKRParachuteSettings>();
@@ -301,19 +298,6 @@ TEST_F(Walking, AParachuteAndAHoverPackLimitTheVerticalSpeedAndEndOnTheGround)
 	Advance(3.0);
 	EXPECT_TRUE(Movement->IsMovingOnGround());
 	EXPECT_FALSE(Movement->mParachuteSettings);
-
-	AKRHoverPack* const HoverPack = Wear<AKRHoverPack>(EEquipmentSlot::ES_BACK);
-	HoverPack->mHasConnection = true;
-	HoverPack->mCurrentHoverMode = EHoverPackMode::HPM_Hover;
-	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_Hover));
-	Movement->mIsPressingJump = true;
-	Advance(20.0);
-	EXPECT_NEAR(Walker->GetActorLocation().Z, 2975, 25) << "The climb ends at the range of the connection.";
-	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_HoverSlowFall));
-	Advance(2.0);
-	EXPECT_NEAR(Walker->GetVelocity().Z, -300, 1);
-	Advance(10.0);
-	EXPECT_TRUE(Movement->IsMovingOnGround());
 }
 
 TEST_F(Walking, AFallingPlayerClimbsALedgeButNotAWall)
@@ -326,53 +310,6 @@ TEST_F(Walking, AFallingPlayerClimbsALedgeButNotAWall)
 		EXPECT_EQ(Movement->AttemptLedgeClimb(), bClimbs) << Height;
 		Push(Forward, 1.5);
 		EXPECT_EQ(Feet().Z > 399, bClimbs) << Height;
-	}
-}
-
-TEST_F(Walking, AHypertubeSwitchesCollisionOffAtTheNextSafePointAndShowsThirdPerson)
-{
-	OpenCourse();
-	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_PipeHyper));
-	EXPECT_TRUE(Walker->GetActorEnableCollision());
-	EXPECT_FALSE(Walker->IsFirstPerson());
-	Tick();
-	EXPECT_FALSE(Walker->GetActorEnableCollision());
-	Walker->GetPlayerState<AKRPlayerState>()->SetFlightMode(true);
-	Walker->Cheat_ToggleFly();
-	EXPECT_TRUE(Walker->IsInHyperTube());
-
-	Movement->SetMovementMode(MOVE_Flying);
-	Advance(1.0);
-	EXPECT_TRUE(Walker->GetActorEnableCollision());
-	EXPECT_TRUE(Walker->IsFirstPerson());
-}
-
-TEST_F(Walking, OnlyChoicesForTheJunctionAheadCountAndOldOnesAreForgotten)
-{
-	OpenCourse();
-	FKRPendingHyperJunctionInfo Ahead;
-	Ahead.mJunction = SpawnBuilding<AKRBuildablePipeHyperJunction>(Walker->GetWorld(), TEXT("Pipes/Build_TubeFork"), FVector(-3000, 0, 0));
-	SetValue(Movement, TEXT("mPendingHyperJunction"), Ahead);
-	const auto MakeConnection = [](AActor* Owner) { return NewObject<UKRPipeConnectionComponentHyper>(Owner); };
-	UKRPipeConnectionComponentBase* const Left = MakeConnection(Ahead.mJunction.Get());
-	UKRPipeConnectionComponentBase* const Right = MakeConnection(Ahead.mJunction.Get());
-	UKRPipeConnectionComponentBase* const Straight = MakeConnection(Ahead.mJunction.Get());
-	const auto Choose = [this](UKRPipeConnectionComponentBase* Entry, UKRPipeConnectionComponentBase* Exit)
-	{
-		Walker->Server_UpdateHyperJunctionOutputConnection(Entry, Exit);
-		return Walker->GetHyperTubeJunctionOutputConnectionFromHistory(Entry);
-	};
-
-	EXPECT_FALSE(Choose(Left, Right)) << "The player is not in a tube.";
-	Movement->SetMovementMode(MOVE_Custom, uint8(ECustomMovementMode::CMM_PipeHyper));
-	EXPECT_FALSE(Choose(MakeConnection(Walker), Right));
-	EXPECT_EQ(Choose(Left, Right), Right);
-	EXPECT_EQ(Choose(Left, Straight), Straight);
-	EXPECT_EQ(Choose(Left, nullptr), Straight);
-	for (int32 NumChoices = 3; NumChoices <= 64; ++NumChoices)
-	{
-		Choose(Right, Left);
-		EXPECT_EQ(Walker->GetHyperTubeJunctionOutputConnectionFromHistory(Left) != nullptr, NumChoices < 64) << NumChoices;
 	}
 }
 

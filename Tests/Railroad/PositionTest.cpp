@@ -108,6 +108,19 @@ namespace
 		EXPECT_EQ(Position.Offset, 0.f);
 	}
 
+	TEST_F(FTrackPositions, ATrackWithoutLengthStopsNobody)
+	{
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 } });
+		const TArray<AKRBuildableRailroadTrack*> Pieces = AKRBuildableRailroadTrack::Split(Line[0], 3000.f, true);
+		ASSERT_EQ(Pieces[1]->GetLength(), 0.f);
+		FRailroadTrackPosition Position(Pieces[0], 2000.f, 1.f);
+		for (const auto& [Distance, Place] : { std::pair(900.f, 2900.0), { 300.f, 3200.0 }, { -1200.f, 2000.0 } })
+		{
+			EXPECT_TRUE(Move(Position, Distance));
+			EXPECT_TRUE(GetLocation(Position).Equals(FVector(Place, 0, 0), 1.0)) << GetLocation(Position).X;
+		}
+	}
+
 	TEST_F(FTrackPositions, AClientFindsJointsThatItHasNotReceived)
 	{
 		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { { 0, 0, 0 }, { 3000, 0, 0 }, { 6000, 0, 0 } });

@@ -112,6 +112,20 @@ namespace
 		EXPECT_EQ(Draw(Drawing.FindIn(Loaded)), Drawn);
 	}
 
+	TEST_F(FSignalLife, ASignalAtAGapGuardsTheTrackThatClosesItAfterALoad)
+	{
+		FTestWorld& World = Open();
+		const FRailroadDrawing Drawing(World, { "+->-:-+" });
+		Drawing.GetTrack(0, 1)->Destroy();
+		FTestWorld& Loaded = Restart(World);
+		Tick();
+		LayTrack(Loaded, Drawing.GetLocation(0, 0), Drawing.GetLocation(0, 2));
+		Tick();
+		const AKRBuildableRailroadSignal* const Signal = Drawing.FindIn(Loaded).GetSignal(0, 2);
+		ASSERT_TRUE(Signal);
+		EXPECT_EQ(Signal->GetAspect(), ERailroadSignalAspect::RSA_Clear);
+	}
+
 	TEST_F(FSignalLife, ASignalOfAnOldSaveFindsItsWholeJointThroughItsOnlyConnection)
 	{
 		FTestWorld& World = Open();

@@ -17,7 +17,7 @@
 #include "WindowCalls.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunState.h"
-#include "Equipment/KRObjectScanner.h"
+#include "Equipment/KRWeapon.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Progression/KRRecipe.h"
 
@@ -109,9 +109,15 @@ public:
 			Character->GetInventory()->AddStack(FInventoryStack(50, LoadContentClass(Item)));
 		}
 		// Only what is equipped reaches the client.
-		for (const TCHAR* Tool : { HandTool, TEXT("Equipment/Equip_Garland") })
+		for (const TCHAR* Tool : { TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland"), TEXT("Weapons/Equip_HeronRifle"),
+				 TEXT("Weapons/Equip_PitchSling"), TEXT("Weapons/Equip_EelSpear"), TEXT("Map/Equip_SeekerBell") })
 		{
-			Character->EquipEquipment(Character->SpawnEquipment(LoadContentClass(Tool), Character));
+			AKREquipment* const Equipment = Character->SpawnEquipment(LoadContentClass(Tool), Character);
+			Character->EquipEquipment(Equipment);
+			FKRWeaponItemState Magazine;
+			Magazine.CurrentAmmoCount = 50;
+			Magazine.CurrentAmmunitionClass = LoadContentClass(TEXT("Weapons/Desc_PitchPot"));
+			Equipment->LoadFromItemState(Magazine);
 		}
 		BuildMissingExhibits();
 		Advance(1.0, 0.1f);
@@ -269,7 +275,6 @@ public:
 	void Attack(UFunction* Call)
 	{
 		FRandomStream Random(int32(GetTypeHash(Call->GetPathName())));
-		HandTool = Call->GetOwnerClass() == AKRObjectScanner::StaticClass() ? TEXT("Map/Equip_SeekerBell") : TEXT("Equipment/Equip_Food");
 		FTestWorld* Attacker = &JoinWithItems(Stand);
 		const int32 NumTries = Call->NumParms > 0 ? NumTriesPerCall : 2 * NumPostures;
 		for (int32 Try = 0; Try < NumTries; ++Try)
@@ -299,8 +304,6 @@ public:
 
 	FTestWorld* Server = nullptr;
 	FTestWorld* Honest = nullptr;
-	/** What the next player who joins holds in his hands. */
-	const TCHAR* HandTool = TEXT("Equipment/Equip_Food");
 	FVector Site;
 	/** Where the attacker stands, beside the factory, and the building in front of him. */
 	FVector Stand;

@@ -66,9 +66,6 @@ static TAutoConsoleVariable<bool> CVarDismantleTopologicalSort( TEXT( "KR.Disman
 static TAutoConsoleVariable<bool> CVarKREquipmentAlwaysShowStinger( TEXT( "KREquipment.AlwaysShowStinger" ), false,
 	TEXT( "When true, the equip animation will always play the stinger variant, aka first time equipped variant" ) );
 
-static TAutoConsoleVariable<int32> CVarHoverPackDebug(
-	TEXT( "HoverPack.Debug" ), 0, TEXT( "Enable / Disable HoverPack debug information\n" ), ECVF_Scalability );
-
 static TAutoConsoleVariable<int32> CVarKRDamageTypeShowRange(
 	TEXT( "KRDamageType.ShowRange" ), 0, TEXT( "Enable / Disable KRDamageType range debug information\n" ), ECVF_Scalability );
 

@@ -121,7 +121,7 @@ float UKRCharacterMovementComponent::GetMaxSpeed() const
 	{
 		return mIsSprinting ? mParachuteSettings->mShiftStrafeMaxSpeed : mParachuteSettings->mStrafeMaxSpeed;
 	}
-	if( IsWorn( mCachedHoverPack ) && mCachedHoverPack->mCurrentHoverMode != EHoverPackMode::HPM_Inactive )
+	if( IsWorn( mCachedHoverPack ) && mCachedHoverPack->IsHoverActive() )
 	{
 		return mCachedHoverPack->GetMaxSpeed( mIsSprinting );
 	}
@@ -425,7 +425,7 @@ float UKRCharacterMovementComponent::BoostAirControl( float deltaTime, float tic
 void UKRCharacterMovementComponent::UpdateJetPack( float deltaTime )
 {
 	AKRJetPack* const JetPack = GetCachedJetPack();
-	if( JetPack && JetPack->GetIsThrusting() )
+	if( JetPack && JetPack->IsThrusting() )
 	{
 		JetPack->CalculateVelocityWhenThrusting( Velocity, deltaTime );
 	}

@@ -93,13 +93,13 @@ void UKRCharacterMovementComponent::PhysHover( float deltaTime )
 		Velocity = NewFallVelocity( Velocity, FVector( 0.0, 0.0, GetGravityZ() ), deltaTime );
 		if( HoverPack )
 		{
-			Velocity.Z = FMath::Max<double>( Velocity.Z, -HoverPack->mFallSpeedLimitWhenPowered );
+			Velocity.Z = FMath::Max<double>( Velocity.Z, -HoverPack->GetFallSpeedLimitWhenPowered() );
 		}
 	}
 	else if( HoverPack )
 	{
 		AccelerateHoverVertically( *HoverPack, deltaTime );
-		CalcVelocity( deltaTime, HoverPack->mHoverFriction, true, GetMaxBrakingDeceleration() );
+		CalcVelocity( deltaTime, HoverPack->GetFriction(), true, GetMaxBrakingDeceleration() );
 	}
 	GlideAndLand( deltaTime );
 }
@@ -115,7 +115,7 @@ void UKRCharacterMovementComponent::AccelerateHoverVertically( const AKRHoverPac
 
 	double Limit = hoverPack.GetHoverSpeed( mIsSprinting );
 	const float Height = hoverPack.GetHeightAboveCurrentConnection();
-	if( Velocity.Z > 0.0 && hoverPack.mHasConnection && Height > 0.f )
+	if( Velocity.Z > 0.0 && hoverPack.HasConnection() && Height > 0.f )
 	{
 		// The climb fades out towards the end of the connection's range.
 		const double UsedRange = FMath::Min( Height / hoverPack.GetMaxDistanceFromCurrentConnection(), 1.f );

@@ -14,6 +14,7 @@ void FSavedMove_KRMovement::Clear()
 	FSavedMove_Character::Clear();
 	SavedFlags = 0;
 	SavedHookLocation = FVector::ZeroVector;
+	SavedPipeData = nullptr;
 }
 
 void FSavedMove_KRMovement::SetMoveFor( ACharacter* character, float deltaTime, const FVector& newAccel, FNetworkPredictionData_Client_Character& clientData )
@@ -24,7 +25,7 @@ void FSavedMove_KRMovement::SetMoveFor( ACharacter* character, float deltaTime, 
 	{
 		return;
 	}
-	const bool IsThrusting = Movement->mCachedJetPack && Movement->mCachedJetPack->GetIsThrusting();
+	const bool IsThrusting = Movement->mCachedJetPack && Movement->mCachedJetPack->IsThrusting();
 	SavedFlags = uint8( ( IsThrusting ? FLAG_Thrusting : 0 ) | ( Movement->mIsSprinting ? FLAG_Sprinting : 0 ) | ( Movement->mIsSliding ? FLAG_Sliding : 0 )
 		| ( Movement->mIsPressingJump ? FLAG_JumpHeld : 0 ) | ( Movement->mWantsToSprintOnZipline ? FLAG_SprintOnZipline : 0 ) );
 	SavedHookLocation = Movement->mHookLocation;
@@ -32,15 +33,19 @@ void FSavedMove_KRMovement::SetMoveFor( ACharacter* character, float deltaTime, 
 	SavedSlideTime = Movement->mSlideTime;
 	SavedTimeSinceSlide = character->GetWorld()->GetTimeSeconds() - Movement->mLastSlideTime;
 	SavedVelocityFromBase = Movement->mVelocityFromBase;
+	SavedPipeData = Movement->IsInHyperPipe() ? MakeShared<FPlayerPipeHyperData>( Movement->mPipeData ).ToSharedPtr() : nullptr;
 }
 
 bool FSavedMove_KRMovement::CanCombineWith( const FSavedMovePtr& newMove, ACharacter* character, float maxDelta ) const
 {
 	// The speed of a slide changes between two moves, which the server could not follow within one.
 	// Combining goes back to the velocity before this move, so the belt's share of it must be the present one.
+	// A ride through a tube or along a wire has a state of its own, which combining does not put back.
 	const FSavedMove_KRMovement& NewMove = static_cast<const FSavedMove_KRMovement&>( *newMove );
-	return SavedFlags == NewMove.SavedFlags && !( SavedFlags & FLAG_Sliding ) && SavedHookLocation == NewMove.SavedHookLocation
-		&& SavedVelocityFromBase.Equals( NewMove.SavedVelocityFromBase ) && FSavedMove_Character::CanCombineWith( newMove, character, maxDelta );
+	const UKRCharacterMovementComponent* const Movement = Cast<UKRCharacterMovementComponent>( character->GetCharacterMovement() );
+	return !( Movement && ( Movement->IsInHyperPipe() || Movement->IsOnZipline() ) ) && SavedFlags == NewMove.SavedFlags && !( SavedFlags & FLAG_Sliding )
+		&& SavedHookLocation == NewMove.SavedHookLocation && SavedVelocityFromBase.Equals( NewMove.SavedVelocityFromBase )
+		&& FSavedMove_Character::CanCombineWith( newMove, character, maxDelta );
 }
 
 void FSavedMove_KRMovement::PrepMoveFor( ACharacter* character )
@@ -53,7 +58,9 @@ void FSavedMove_KRMovement::PrepMoveFor( ACharacter* character )
 	}
 	Movement->UpdateFromCompressedFlags( GetCompressedFlags() );
 	Movement->mHookLocation = SavedHookLocation;
-	SavedVelocityFromBase = Movement->mVelocityFromBase; // This is a result of the previous move, which the replay may have changed.
+	// These two are results of the previous move, which the replay may have changed.
+	SavedVelocityFromBase = Movement->mVelocityFromBase;
+	SavedPipeData = Movement->IsInHyperPipe() ? MakeShared<FPlayerPipeHyperData>( Movement->mPipeData ).ToSharedPtr() : nullptr;
 	Movement->mSlideTime = SavedSlideTime;
 	Movement->mLastSlideTime = character->GetWorld()->GetTimeSeconds() - SavedTimeSinceSlide;
 	// The server may have opened the parachute before the client made this move. It must not lose its settings then.
@@ -116,8 +123,14 @@ bool UKRCharacterMovementComponent::ClientUpdatePositionAfterServerUpdate()
 {
 	if( ClientPredictionData && ClientPredictionData->bUpdatePosition && !ClientPredictionData->SavedMoves.IsEmpty() )
 	{
+		const FSavedMove_KRMovement& FirstMove = static_cast<const FSavedMove_KRMovement&>( *ClientPredictionData->SavedMoves[ 0 ] );
 		// The corrected velocity contains the share that the belt had at that time.
-		mVelocityFromBase = static_cast<const FSavedMove_KRMovement&>( *ClientPredictionData->SavedMoves[ 0 ] ).SavedVelocityFromBase;
+		mVelocityFromBase = FirstMove.SavedVelocityFromBase;
+		if( FirstMove.SavedPipeData && IsInHyperPipe() )
+		{
+			const FVector HalfHeight( 0.0, 0.0, CharacterOwner->GetSimpleCollisionHalfHeight() );
+			RewindPipeJourney( *FirstMove.SavedPipeData, FirstMove.StartState.FeetLocation + HalfHeight );
+		}
 	}
 
 	// The replay overwrites these with what the old moves saved, and would undo a key that was pressed or released since.
@@ -126,7 +139,7 @@ bool UKRCharacterMovementComponent::ClientUpdatePositionAfterServerUpdate()
 	const TGuardValue<float> KeptSlideTime( mSlideTime, mSlideTime );
 	const TGuardValue<double> KeptLastSlideTime( mLastSlideTime, mLastSlideTime );
 	AKRJetPack* const JetPack = GetCachedJetPack();
-	const bool WasThrusting = JetPack && JetPack->GetIsThrusting();
+	const bool WasThrusting = JetPack && JetPack->IsThrusting();
 
 	const bool HasReplayed = Super::ClientUpdatePositionAfterServerUpdate();
 	if( HasReplayed && JetPack )
@@ -143,5 +156,29 @@ void UKRCharacterMovementComponent::SmoothClientPosition( float deltaTime )
 	if( SmoothedMesh && mKRCharacterOwner && mKRCharacterOwner->GetMesh3P() && !mKRCharacterOwner->IsRagdolled() )
 	{
 		mKRCharacterOwner->GetMesh3P()->SetRelativeLocationAndRotation( SmoothedMesh->GetRelativeLocation(), SmoothedMesh->GetRelativeRotation() );
+	}
+}
+
+void UKRCharacterMovementComponent::SmoothCorrection(
+	const FVector& oldLocation, const FQuat& oldRotation, const FVector& newLocation, const FQuat& newRotation )
+{
+	const bool IsOnJourney = IsInHyperPipe() && GetOwnerRole() == ROLE_SimulatedProxy && mKRCharacterOwner;
+	Super::SmoothCorrection( oldLocation, oldRotation, IsOnJourney ? CorrectPipeJourneyOfProxy( newLocation ) : newLocation, newRotation );
+	bJustTeleported &= !IsOnJourney;
+}
+
+void UKRCharacterMovementComponent::MoveSmooth( const FVector& inVelocity, const float deltaSeconds, FStepDownResult* out_stepDownResult )
+{
+	if( IsInHyperPipe() )
+	{
+		PhysPipe( deltaSeconds );
+	}
+	else if( IsOnZipline() )
+	{
+		PhysZipline( deltaSeconds );
+	}
+	else
+	{
+		Super::MoveSmooth( inVelocity, deltaSeconds, out_stepDownResult );
 	}
 }

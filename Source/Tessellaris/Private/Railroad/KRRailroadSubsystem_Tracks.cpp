@@ -67,16 +67,13 @@ bool AKRRailroadSubsystem::MoveTrackPosition( FRailroadTrackPosition& position, 
 
 	constexpr float NegligibleDistance = 0.0001f;
 	constexpr float NegligibleLength = 1.e-8f;
+	constexpr int32 MaxShortTracks = 8;
 	float Remaining = distance;
-	bool HasCrossedJoint = false;
+	int32 NumShortTracks = 0;
 	while( FMath::Abs( Remaining ) > NegligibleDistance )
 	{
 		const AKRBuildableRailroadTrack* const Track = position.GetTrack();
 		const float Length = Track->GetLength();
-		if( Length <= NegligibleLength )
-		{
-			break;
-		}
 		const float Step = position.Forward * Remaining;
 		const float Target = position.Offset + Step;
 
@@ -89,6 +86,10 @@ bool AKRRailroadSubsystem::MoveTrackPosition( FRailroadTrackPosition& position, 
 
 		if( !IsValid( Next ) || !Next->GetTrack() )
 		{
+			if( Length <= NegligibleLength )
+			{
+				break;
+			}
 			const float UpperLimit = FMath::Max( Length - endStop, 0.f );
 			const float LowerLimit = FMath::Min( endStop, Length );
 			if( Step > 0.f ? Target > UpperLimit : Target < LowerLimit )
@@ -102,11 +103,10 @@ bool AKRRailroadSubsystem::MoveTrackPosition( FRailroadTrackPosition& position, 
 		{
 			const bool IsPastEnd = Target > Length;
 			const float Beyond = ( IsPastEnd ? Target - Length : Target ) * position.Forward;
-			if( HasCrossedJoint && FMath::Abs( Beyond ) >= FMath::Abs( Remaining ) )
+			if( FMath::Abs( Beyond ) >= FMath::Abs( Remaining ) && ++NumShortTracks > MaxShortTracks )
 			{
-				break; // The track is too short to count against the distance, and a ring of such tracks would never use it up.
+				break; // These tracks are too short to count against the distance, and a ring of them would never use it up.
 			}
-			HasCrossedJoint = true;
 			Remaining = Beyond;
 
 			const FRailroadTrackPosition Entry = Next->GetTrackPosition();

@@ -362,6 +362,10 @@ private:
 	int32 SteerOnLadder( const FVector& inputDirection );
 	void LimitClimbSpeed();
 	void PhysPipe( float deltaTime );
+	/** Puts the journey of a simulated proxy right, and returns the place at which the character is seen on it. */
+	FVector CorrectPipeJourneyOfProxy( const FVector& location );
+	/** Returns to the journey that a saved move started from, at the place and the velocity that the server has sent. */
+	void RewindPipeJourney( const FPlayerPipeHyperData& savedData, const FVector& savedLocation );
 	void PhysZipline( float deltaTime );
 	/** Plays the effects at the grip, after each move. */
 	void UpdateZiplineEffects();

@@ -940,6 +940,8 @@ public:
 	/** Returns the newest choice for a way into a junction, or null. */
 	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )
 	UKRPipeConnectionComponentBase* GetHyperTubeJunctionOutputConnectionFromHistory( UKRPipeConnectionComponentBase* connectionEnteredThrough ) const;
+	/** Returns the latest choice that the server has accepted. */
+	const FKRPipeHyperConnectionHistoryEntry& GetPendingHyperJunctionChoice() const { return mPendingHyperJunctionOutputConnection; }
 	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )
 	FKRPendingHyperJunctionInfo GetPendingHyperJunctionInfo() const;
 	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )

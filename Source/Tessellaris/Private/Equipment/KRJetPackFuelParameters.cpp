@@ -1,0 +1,5 @@
+#include "Equipment/KRJetPackFuelParameters.h"
+
+#include "Resources/KRItemDescriptor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRJetPackFuelParameters )
