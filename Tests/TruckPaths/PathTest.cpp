@@ -112,6 +112,14 @@ TEST_F(Paths, TheTimetableFollowsFromDistancesAndSpeeds)
 	EXPECT_EQ(Point->CalculateFuelConsumptionRate(Peat), 0.f);
 }
 
+TEST_F(Paths, ANewPointHasTheWaitTimeOfItsClass)
+{
+	AKRTargetPoint* const Point = Server->SpawnActor<AKRTargetPoint>(LoadClass<AKRTargetPoint>(nullptr, TEXT("/Tests/SlowWaymark.SlowWaymark_C")));
+	EXPECT_EQ(Point->GetWaitTime(), 8.f);
+	Point->IncreaseWaitTime();
+	EXPECT_EQ(Point->GetWaitTime(), 16.f);
+}
+
 TEST_F(Paths, ABestPointToJoinAtLiesAheadAndLeadsAway)
 {
 	const AKRDrivingTargetList* const Path = LayPath(
