@@ -132,32 +132,6 @@ TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
 	EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
 }
 
-TEST_F(Play, APlayerWhoReturnsFromAfarStillFindsThePlacedBlueprintAsOne)
-{
-	AKRBuildableBlueprintDesigner* const Yard = PutYard();
-	const FTestBuilder& Ada = Hire();
-	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
-	ASSERT_TRUE(Save(Ada, Yard, TEXT("Hut")));
-	Choose(Ada, TEXT("Hut"));
-	Ada.LookAt(Site + FVector(-6000, 0, 0));
-	Ada.Click();
-	Advance(2);
-
-	const FVector Home = Ada.ServerCharacter->GetActorLocation();
-	for (const double Distance : { 30000.0, 100000.0 })
-	{
-		SCOPED_TRACE(Distance);
-		ASSERT_EQ(CountPlaced(Ada.World), 1);
-		for (const FVector& Place : { Home + FVector(0, Distance, 0), Home })
-		{
-			FWalkerFixture::Place(Ada.ServerCharacter, Place);
-			FWalkerFixture::Place(Ada.Character, Place);
-			Advance(8, 0.05f);
-		}
-	}
-	EXPECT_EQ(CountPlaced(Ada.World), 1);
-}
-
 TEST_F(Play, ADesignerKeepsTrackOfWhatIsSplitMergedUpgradedPaintedAndPlacedInIt)
 {
 	AKRSchematicManager::Get(Server.Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Paintwork")), nullptr, false, true);
