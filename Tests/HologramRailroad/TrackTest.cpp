@@ -198,6 +198,10 @@ TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
 		Ada.Gun->AimAt(Joint + FVector(Side, 0, 0));
 		EXPECT_TRUE(ReasonsOf(Ada.GetHologram()).Contains(Reasons));
 		EXPECT_TRUE(Ada.Send().Contains(Reasons));
+		Ada.GetHologram()->LockHologramPosition(true);
+		Ada.Gun->AimAt(Site);
+		EXPECT_TRUE(ReasonsOf(Ada.GetHologram()).Contains(Reasons)) << "A locked hologram is not placed anew.";
+		Ada.GetHologram()->LockHologramPosition(false);
 	}
 
 	Dismantle(Branches[0]);

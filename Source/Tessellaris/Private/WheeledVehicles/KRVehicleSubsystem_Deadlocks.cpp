@@ -151,6 +151,15 @@ bool AKRVehicleSubsystem::TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info 
 	return true;
 }
 
+bool AKRVehicleSubsystem::IsAnythingMovingInTheWay( const FVehicleSet& members )
+{
+	const auto IsMoving = []( const TWeakObjectPtr<AKRWheeledVehicleInfo>& vehicle )
+	{ return vehicle.IsValid() && vehicle->GetSimulationMovement()->IsMoving(); };
+	return Algo::AnyOf( members,
+		[ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member )
+		{ return member.IsValid() && Algo::AnyOf( member->GetSimulationMovement()->mNearbyVehicles, IsMoving ); } );
+}
+
 void AKRVehicleSubsystem::AddHardDeadlock( int32 id )
 {
 	constexpr double EventInterval = 5.0;
@@ -197,6 +206,18 @@ void AKRVehicleSubsystem::SanitizeDeadlocks()
 				RemoveDeadlock( Id );
 				break;
 			}
+		}
+	}
+
+	// What was in the way of a hard deadlock may leave it later, for example from a dock. Then its vehicles try again.
+	for( auto& [ Id, Members ] : mHardDeadlocks )
+	{
+		if( IsAnythingMovingInTheWay( Members ) )
+		{
+			const int32 ReopenedId = Id;
+			mActiveDeadlocks.Add( ReopenedId, MoveTemp( Members ) );
+			mHardDeadlocks.Remove( ReopenedId );
+			break;
 		}
 	}
 }

@@ -252,6 +252,7 @@ void AKRWheeledVehicle::Server_LoadPath_Implementation( AKRDrivingTargetList* ta
 		targetList->AddToTouchedStations( this );
 	}
 	PickNextTarget();
+	mInfo->TryStartSplinePathMovement();
 }
 
 bool AKRWheeledVehicle::CanSavePath() const { return !IsRecording() && mTargetList && mTargetList->IsComplete(); }
