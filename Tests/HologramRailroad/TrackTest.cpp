@@ -229,6 +229,17 @@ TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
 	EXPECT_EQ(FindStanding<AKRBuildableRailroadSwitchControl>(Loaded).Num(), 1);
 }
 
+TEST_F(Tracks, AnAimBetweenTwoLinesJoinsOnlyOneOfThem)
+{
+	LayLine(Server, { Site + FVector(-3000, 200, 0), Site + FVector(0, 200, 0), Site + FVector(3000, 200, 0) });
+	LayLine(Server, { Site + FVector(-3000, -200, 0), Site + FVector(0, -200, 0), Site + FVector(3000, -200, 0) });
+	Replicate();
+	Ada.Gun->Hold(TrackRecipe);
+	Ada.Gun->AimAt(Site + FVector(100, 0, 0));
+	EXPECT_NEAR(FMath::Abs(Ada.GetHologram()->GetActorLocation().Y - Site.Y), 200, 0.1);
+	EXPECT_FALSE(ReasonsOf(Ada.GetHologram()).Contains(TEXT("InvalidDoubleSwitch")));
+}
+
 TEST_F(Tracks, TwoPlayersWhoContinueOneTrackAtOnceMakeASwitch)
 {
 	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));

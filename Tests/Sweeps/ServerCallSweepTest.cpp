@@ -110,7 +110,7 @@ public:
 		}
 		// Only what is equipped reaches the client.
 		for (const TCHAR* Tool : { TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland"), TEXT("Weapons/Equip_HeronRifle"),
-				 TEXT("Weapons/Equip_PitchSling"), TEXT("Weapons/Equip_EelSpear") })
+				 TEXT("Weapons/Equip_PitchSling"), TEXT("Weapons/Equip_EelSpear"), TEXT("Map/Equip_SeekerBell") })
 		{
 			AKREquipment* const Equipment = Character->SpawnEquipment(LoadContentClass(Tool), Character);
 			Character->EquipEquipment(Equipment);
