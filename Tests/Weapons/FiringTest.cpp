@@ -334,7 +334,9 @@ TEST_F(Firing, AScatterGunsPelletsEachDamageWhatTheyHit)
 	ATestPrey* const Prey = SpawnPrey(FVector(300, -5000, 0));
 	AKRWeapon* const Gun = Arm(Ada, TEXT("Pepperpot"), TEXT("GravelCharge"), 10);
 	LookAt(Ada, Prey->GetActorLocation());
-	Reload(Ada);
+	Tap(Ada, EKeys::LeftMouseButton);
+	EXPECT_TRUE(Gun->GetIsReloading()) << "the trigger of an empty gun reloads it";
+	Advance(3.0);
 	HoldTrigger(Ada, 0.1);
 	EXPECT_EQ(Gun->GetCurrentAmmo(), 1);
 	EXPECT_GE(Prey->GetDamage(), 6 * 5.f);
@@ -422,4 +424,21 @@ TEST_F(Firing, APlayerWhoJoinsDuringAReloadSeesIt)
 	EXPECT_EQ(Seen->GetWeaponState(), EWeaponState::EWS_Reloading);
 	Advance(10.0);
 	EXPECT_EQ(Seen->GetWeaponState(), EWeaponState::EWS_Standby);
+}
+
+TEST_F(Firing, TheReloadKeyDoesNotReloadAfterItHasOpenedTheMenuOfAmmunition)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWeapon* const Gun = Arm(Ada, TEXT("Pepperpot"), TEXT("GravelCharge"), 10);
+	for (const bool bUsesMenu : { true, false })
+	{
+		KeysOf(Ada).Press(EKeys::R);
+		Advance(0.2);
+		WeaponOf(Ada.Own)->mAmmoSwitchUsedRadialMenu = bUsesMenu;
+		Advance(0.2);
+		KeysOf(Ada).Release(EKeys::R);
+		Advance(0.2);
+		EXPECT_NE(Gun->GetIsReloading(), bUsesMenu);
+		EXPECT_FALSE(WeaponOf(Ada.Own)->mAmmoSwitchUsedRadialMenu);
+	}
 }
