@@ -87,6 +87,19 @@ namespace
 		EXPECT_EQ(New->GetBlockValidation(), RBV_Unvalidated);
 	}
 
+	TEST_F(FSignalLife, BothPartsOfALineThatWasCutKeepTheirSignals)
+	{
+		FTestWorld& World = Open();
+		const FRailroadDrawing Other(World, { "+-+" }, FVector(0.0, 20000.0, 0.0));
+		const FRailroadDrawing Drawing(World, { "+->-:-+-+->-:-+" });
+		Tick();
+		Other.GetTrack(0, 1)->Destroy(); // The part that breaks out takes the place of this graph, before that of the old one.
+		Tick();
+		Drawing.GetTrack(0, 7)->Destroy();
+		Tick();
+		EXPECT_EQ(Draw(Drawing), "+.CaCb+.+.CaCb+");
+	}
+
 	TEST_F(FSignalLife, ASignalInTheMiddleOfATrackDividesItsBlockAtOnce)
 	{
 		FTestWorld& World = Open();

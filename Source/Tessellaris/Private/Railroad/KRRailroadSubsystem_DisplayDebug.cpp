@@ -229,8 +229,11 @@ void AKRRailroadSubsystem::DisplayDebug( UCanvas* canvas, const FDebugDisplayInf
 		Page.Line( FString::Printf( TEXT( "Stations: %i" ), mTrainStationIdentifiers.Num() ) );
 		for( const AKRTrainStationIdentifier* const Station : mTrainStationIdentifiers )
 		{
-			Page.Line( FString::Printf( TEXT( "%s, Station: %s, Name: %s, Track: %i" ), *Station->GetName(), *GetNameSafe( Station->GetStation() ),
-				*Station->GetStationName().ToString(), Station->GetTrackGraphID() ) );
+			if( Station ) // A client may not have received it yet.
+			{
+				Page.Line( FString::Printf( TEXT( "%s, Station: %s, Name: %s, Track: %i" ), *Station->GetName(), *GetNameSafe( Station->GetStation() ),
+					*Station->GetStationName().ToString(), Station->GetTrackGraphID() ) );
+			}
 		}
 	}
 	if( debugDisplay.IsDisplayOn( TEXT( "Trains" ) ) )

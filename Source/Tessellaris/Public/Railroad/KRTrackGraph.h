@@ -7,7 +7,7 @@
 
 class AKRBuildableRailroadTrack;
 class UKRPowerConnectionComponent;
-class FKRRailroadSignalBlock;
+struct FKRRailroadSignalBlock;
 
 /** The tracks that are connected to each other, through joined ends or because they cross. The railroad subsystem of the server keeps the graphs. */
 USTRUCT()
