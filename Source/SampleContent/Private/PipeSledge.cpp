@@ -23,7 +23,32 @@ void APipeSledge::AddInputBindings( UInputComponent* inputComponent )
 	Super::AddInputBindings( inputComponent );
 	if( UKREnhancedInputComponent* const Input = Cast<UKREnhancedInputComponent>( inputComponent ) )
 	{
-		Input->BindActionByTag( FKRGameplayTags::Input.PlayerActions_PrimaryFire, ETriggerEvent::Started, this, &APipeSledge::Input_Build );
-		Input->BindActionByTag( FKRGameplayTags::Input.PlayerActions_SecondaryFire, ETriggerEvent::Started, this, &APipeSledge::Input_Move );
+		Input->BindActionByTag( FKRGameplayTags::Input.PlayerMovement_LookAxis, ETriggerEvent::Triggered, this, &APipeSledge::Input_Look );
+		Input->BindActionByTag( FKRGameplayTags::Input.PlayerActions_PrimaryFire, ETriggerEvent::Triggered, this, &APipeSledge::Input_Build );
+		Input->BindActionByTag( FKRGameplayTags::Input.PlayerActions_SecondaryFire, ETriggerEvent::Triggered, this, &APipeSledge::Input_Move );
+	}
+}
+
+void APipeSledge::Input_Look( const FInputActionValue& value )
+{
+	const FVector2D Axis = value.Get<FVector2D>();
+	AddControllerYawInput( float( Axis.X ) );
+	AddControllerPitchInput( float( -Axis.Y ) );
+}
+
+void APipeSledge::Input_Build( const FInputActionValue& value )
+{
+
+	if( value.IsNonZero() )
+	{
+		OnPrimaryFirePressed();
+	}
+}
+
+void APipeSledge::Input_Move( const FInputActionValue& value )
+{
+	if( value.IsNonZero() )
+	{
+		OnSecondaryFirePressed();
 	}
 }

@@ -18,6 +18,7 @@ protected:
 	void AddInputBindings( UInputComponent* inputComponent ) override;
 
 private:
-	void Input_Build( const FInputActionValue& value ) { OnPrimaryFirePressed(); }
-	void Input_Move( const FInputActionValue& value ) { OnSecondaryFirePressed(); }
+	void Input_Look( const FInputActionValue& value );
+	void Input_Build( const FInputActionValue& value );
+	void Input_Move( const FInputActionValue& value );
 };
