@@ -62,8 +62,12 @@ TEST_F(Hovering, AFlightFromOneCircuitToAnotherNeverJoinsThemNotEvenAfterALoadIn
 	EXPECT_LT(FVector::Dist(Ada.OnServer->GetActorLocation(), Ada.Own->GetActorLocation()), 300);
 	ExpectFedBy(Pack, Second, First);
 
+	Save(*Server);
 	CloseWorld(*Ada.Client);
-	RestartServer();
+	CloseWorld(*Server);
+	Server = &OpenWorld(CourseMap + FString(TEXT("?loadgame=Restart")));
+	Ada = Enter(TEXT("Ada"), West + FVector(300, 1500, 0));
+	Pack = CastChecked<AKRHoverPack>(Ada.OnServer->GetEquipmentInSlot(EEquipmentSlot::ES_BACK));
 	for (AActor** const Source : { &First, &Second })
 	{
 		// The masts are saved, but not that they are sources.
@@ -71,8 +75,6 @@ TEST_F(Hovering, AFlightFromOneCircuitToAnotherNeverJoinsThemNotEvenAfterALoadIn
 		*Source = SpawnPowerSource(*Server, Mast->GetActorLocation() + FVector(0, 1500, 0), 100.f);
 		Wire(*Source, Mast);
 	}
-	Ada = Enter(TEXT("Ada"), West + FVector(300, 1500, 0));
-	Pack = CastChecked<AKRHoverPack>(Ada.OnServer->GetEquipmentInSlot(EEquipmentSlot::ES_BACK));
 	KeysOf(Ada).Press(EKeys::SpaceBar);
 	Advance(1.5);
 	KeysOf(Ada).Release(EKeys::SpaceBar);
