@@ -1,3 +1,5 @@
+#include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "Components/SkeletalMeshComponent.h"
@@ -190,6 +192,24 @@ namespace
 		return {};
 	}
 
+	FObstacle ChooseBlueprint(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get(&Pilot.GetWorld());
+		UKRBlueprintDescriptor* const Blueprint = Blueprints ? Blueprints->FindBlueprintDescriptor(Arguments.Text) : nullptr;
+		if (!Blueprint || !Blueprint->GetRecipeRequirementsAreMet() || !Character.GetBuildGun() || !Character.CanEquipBuildGun())
+		{
+			return TEXT("The build menu has no such blueprint.");
+		}
+		if (!Character.GetBuildGun()->IsBlueprintDescriptorActive(Blueprint))
+		{
+			Character.HotKeyBlueprint(Arguments.Text);
+		}
+		Pilot.Then([&Pilot] { return Unless(FindHologram(Pilot.GetCharacter()), TEXT("The build gun does not show it.")); });
+		Pilot.ThenPause(ReactionTime);
+		return {};
+	}
+
 	FObstacle ChooseNextMode(FPilot& Pilot, const FArguments&)
 	{
 		AKRBuildGun* const Gun = Pilot.GetCharacter().GetBuildGun();
@@ -245,6 +265,7 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("hold KEY"), TEXT("keeps a key down"), &SetKey<true>, NoPatience },
 		{ TEXT("release KEY"), TEXT("lets it go again"), &SetKey<false>, NoPatience },
 		{ TEXT("scroll N"), TEXT("turns the mouse wheel, which turns a hologram"), &Scroll, NoPatience },
+		{ TEXT("choose blueprint NAME"), TEXT("chooses a saved blueprint in the build menu"), &ChooseBlueprint },
 		{ TEXT("choose RECIPE"), TEXT("chooses a building or a paint in the build menu"), &Choose },
 		{ TEXT("next mode"), TEXT("chooses the next mode of the build gun, such as a row of foundations"), &ChooseNextMode },
 		{ TEXT("place X Y Z"), TEXT("looks at a point and clicks, or fails with the reason why the hologram is refused"), &Place },

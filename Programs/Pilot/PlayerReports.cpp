@@ -22,23 +22,6 @@ namespace
 		return FString::Printf(TEXT("%d %d %d"), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y), FMath::RoundToInt32(Place.Z));
 	}
 
-	/** Returns a list such as "5 Clay, 2 Tin Plate", in the order of the names. */
-	FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
-	{
-		TMap<FString, int32> Counts;
-		for (const FItemAmount& Each : Amounts)
-		{
-			Counts.FindOrAdd(UKRItemDescriptor::GetItemName(Each.ItemClass).ToString()) += Each.Amount;
-		}
-		Counts.KeySort(TLess<FString>());
-		TArray<FString> Entries;
-		for (const TPair<FString, int32>& Count : Counts)
-		{
-			Entries.Add(FString::Printf(TEXT("%d %s"), Count.Value, *Count.Key));
-		}
-		return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));
-	}
-
 	TArray<FItemAmount> GetAmounts(const UKRInventoryComponent* Inventory)
 	{
 		TArray<FInventoryStack> Stacks;
@@ -114,6 +97,22 @@ int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name)
 		Count += UKRItemDescriptor::GetItemName(Each.ItemClass).ToString() == Name ? Each.Amount : 0;
 	}
 	return Count;
+}
+
+FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
+{
+	TMap<FString, int32> Counts;
+	for (const FItemAmount& Each : Amounts)
+	{
+		Counts.FindOrAdd(UKRItemDescriptor::GetItemName(Each.ItemClass).ToString()) += Each.Amount;
+	}
+	Counts.KeySort(TLess<FString>());
+	TArray<FString> Entries;
+	for (const TPair<FString, int32>& Count : Counts)
+	{
+		Entries.Add(FString::Printf(TEXT("%d %s"), Count.Value, *Count.Key));
+	}
+	return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));
 }
 
 FString DescribeBelongings(const AKRCharacterPlayer& Character)

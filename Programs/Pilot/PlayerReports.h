@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Containers/UnrealString.h"
+#include "Inventory/ItemAmount.h"
 
 class AActor;
 class AKRCharacterPlayer;
@@ -21,6 +21,9 @@ AActor* FindTarget(const AKRCharacterPlayer& Character);
 
 /** Returns how many items of this name an inventory holds. */
 int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name);
+
+/** Returns a list such as "5 Clay, 2 Tin Plate", in the order of the names. */
+FString DescribeAmounts(const TArray<FItemAmount>& Amounts);
 
 /** Lists the items in the character's inventory and in his arms slots. */
 FString DescribeBelongings(const AKRCharacterPlayer& Character);

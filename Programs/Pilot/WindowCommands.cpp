@@ -1,3 +1,6 @@
+#include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
+#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableHubTerminal.h"
@@ -207,6 +210,74 @@ namespace
 		return {};
 	}
 
+	// --- The blueprint designer ---
+
+	const TCHAR* const NoDesigner = TEXT("No blueprint designer is open.");
+
+	/** Adds a step that waits until the open designer holds what was asked for, and says what another copy would cost. */
+	template<class ConditionType> void ThenAwaitDesigner(FPilot& Pilot, ConditionType Condition)
+	{
+		ThenAwait<AKRBuildableBlueprintDesigner>(Pilot, Condition);
+		Pilot.Then(
+			[&Pilot]
+			{
+				const auto* const Designer = FindOpen<AKRBuildableBlueprintDesigner>(Pilot);
+				Pilot.Print(
+					FString::Printf(TEXT("Buildings in the designer: %d. They cost %s."), Designer ? Designer->GetBuildablesInBlueprintDesigner().Num() : 0,
+						*DescribeAmounts(Designer ? Designer->GetItemCost() : TArray<FItemAmount>())));
+				return FObstacle();
+			});
+	}
+
+	FObstacle SaveBlueprint(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRBuildableBlueprintDesigner* const Designer = FindOpen<AKRBuildableBlueprintDesigner>(Pilot);
+		if (!Designer)
+		{
+			return NoDesigner;
+		}
+		FBlueprintRecord Record = Designer->GetCurrentBlueprintRecord();
+		Record.BlueprintName = Arguments.Text;
+		Designer->SaveBlueprint(Record, &Pilot.GetController());
+		ThenAwaitDesigner(
+			Pilot, [Name = Arguments.Text](const AKRBuildableBlueprintDesigner& Used) { return Used.GetCurrentBlueprintRecord().BlueprintName == Name; });
+		return {};
+	}
+
+	FObstacle LoadBlueprint(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRBuildableBlueprintDesigner* const Designer = FindOpen<AKRBuildableBlueprintDesigner>(Pilot);
+		const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get(&Pilot.GetWorld());
+		UKRBlueprintDescriptor* const Blueprint = Blueprints ? Blueprints->FindBlueprintDescriptor(Arguments.Text) : nullptr;
+		if (!Designer || !Blueprint)
+		{
+			return Designer ? TEXT("There is no such blueprint.") : NoDesigner;
+		}
+		switch (Designer->LoadBlueprintIntoDesigner(Blueprint, &Pilot.GetController()))
+		{
+		case EBlueprintDesignerLoadResult::BDLR_Success: break;
+		case EBlueprintDesignerLoadResult::BDLR_CannotAfford: return TEXT("Neither the player nor the designer's store can pay for it.");
+		case EBlueprintDesignerLoadResult::BDLR_MissingRecipes: return TEXT("Not all of its recipes are unlocked.");
+		case EBlueprintDesignerLoadResult::BDLR_IncorrectDimensions: return TEXT("It was made in a designer of another size.");
+		default: return TEXT("It cannot be read.");
+		}
+		ThenAwaitDesigner(
+			Pilot, [Name = Arguments.Text](const AKRBuildableBlueprintDesigner& Used) { return Used.GetCurrentBlueprintRecord().BlueprintName == Name; });
+		return {};
+	}
+
+	FObstacle ClearDesigner(FPilot& Pilot, const FArguments&)
+	{
+		AKRBuildableBlueprintDesigner* const Designer = FindOpen<AKRBuildableBlueprintDesigner>(Pilot);
+		if (!Designer)
+		{
+			return NoDesigner;
+		}
+		Designer->DismantleCurrentBuildables(&Pilot.GetController());
+		ThenAwaitDesigner(Pilot, [](const AKRBuildableBlueprintDesigner& Used) { return Used.GetBuildablesInBlueprintDesigner().IsEmpty(); });
+		return {};
+	}
+
 	// --- The HUB terminal ---
 
 	FObstacle Pay(FPilot& Pilot, const FArguments& Arguments)
@@ -259,6 +330,9 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("switch on"), TEXT("turns the open switch on"), &Switch<true> },
 		{ TEXT("switch off"), TEXT("turns it off"), &Switch<false> },
 		{ TEXT("reset fuse"), TEXT("resets the fuse of the open building's circuit"), &ResetFuse },
+		{ TEXT("save blueprint NAME"), TEXT("saves what stands in the open blueprint designer"), &SaveBlueprint },
+		{ TEXT("load blueprint NAME"), TEXT("replaces it by a copy of a blueprint"), &LoadBlueprint },
+		{ TEXT("clear blueprint"), TEXT("dismantles it"), &ClearDesigner },
 		{ TEXT("pay MILESTONE"), TEXT("pays and launches a milestone or an upgrade of the HUB, at the open terminal"), &Pay },
 	};
 }

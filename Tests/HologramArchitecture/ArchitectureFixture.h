@@ -16,19 +16,6 @@ inline UClass* LoadPiece(const TCHAR* Prefix, const FString& Name)
 	return LoadContentClass(FString(bIsArchitecture ? TEXT("Architecture/") : TEXT("Buildables/")) + Prefix + Name);
 }
 
-/** Returns the hit of a look straight at a point of a face. The point and the face's normal are in the actor's space. */
-inline FHitResult HitOn(AActor* Actor, const FVector& Point, const FVector& Normal)
-{
-	const FTransform Frame = Actor ? Actor->GetActorTransform() : FTransform::Identity;
-	FHitResult Hit(Frame.TransformPosition(Point + Normal * 500), Frame.TransformPosition(Point - Normal * 500));
-	Hit.bBlockingHit = true;
-	Hit.Distance = 500;
-	Hit.Location = Hit.ImpactPoint = Frame.TransformPosition(Point);
-	Hit.Normal = Hit.ImpactNormal = Frame.TransformVector(Normal);
-	Hit.HitObjectHandle = Actor;
-	return Hit;
-}
-
 /** A builder of architecture pieces. His gun is the server's, unless a subclass gives him a client's. */
 class FArchitectureFixture : public FHologramFixture
 {

@@ -18,17 +18,24 @@
 inline constexpr const TCHAR* Clay = TEXT("Items/Desc_Clay");
 inline constexpr const TCHAR* TinPlate = TEXT("Items/Desc_TinPlate");
 
-/** A server with drafting yards, and players on clients who build with their own guns. */
+/** A server with drafting yards, and players who build with their own guns. */
 class FDraftingFixture : public FBuildingFixture
 {
 public:
+	explicit FDraftingFixture(ENetMode NetMode = NM_DedicatedServer)
+		: Server(Open(NetMode == NM_ListenServer ? TEXT("?listen") : TEXT(""), { NetMode }))
+	{}
 	~FDraftingFixture() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
 
 	/** Lets a player join and stand at a distance from the site, with 1000 clay and 1000 tin plates. */
-	FTestBuilder& Hire(const FVector& Offset = FVector(-3500, 0, 0))
+	FTestBuilder& Hire(const FVector& Offset = FVector(-3500, 0, 0)) { return Hire(Server, Offset); }
+	FTestBuilder& Hire(FTestWorld& World, const FVector& Offset)
 	{
-		FTestWorld& Client = OpenClient(Server, FString::Printf(TEXT("?Name=Drafter%d"), int32(Builders.size())));
-		FTestBuilder& Builder = Builders.emplace_back(*this, Server, Client, Site + Offset);
+		return Hire(World, OpenClient(World, FString::Printf(TEXT("?Name=Drafter%d"), int32(Builders.size()))), Offset);
+	}
+	FTestBuilder& Hire(FTestWorld& World, FTestWorld& Client, const FVector& Offset)
+	{
+		FTestBuilder& Builder = Builders.emplace_back(*this, World, Client, Site + Offset);
 		Builder.Give(Clay, 1000);
 		Builder.Give(TinPlate, 1000);
 		return Builder;
@@ -46,6 +53,25 @@ public:
 		Yard->SetStorage(
 			CastChecked<AKRBuildableStorage>(Put(TEXT("YardStore"), FindComponent<USceneComponent>(Yard, TEXT("StorageLocation"))->GetComponentTransform())));
 		return Yard;
+	}
+
+	/** Builds one building in the middle of a yard. */
+	AKRBuildable* PutInside(
+		AKRBuildableBlueprintDesigner* Yard, const TCHAR* Building, const TCHAR* Recipe, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
+	{
+		AKRBuildable* const Built = SpawnBuilding(Server, LoadContentClass(Building), Yard->GetOffsetTransform(),
+			[&](AKRBuildable& New)
+			{
+				New.SetBuiltWithRecipe(LoadContentClass(Recipe));
+				New.SetInsideBlueprintDesigner(Yard);
+				if (BeforeFinish)
+				{
+					BeforeFinish(New);
+				}
+			});
+		Yard->OnBuildableConstructedInsideDesigner(Built);
+		AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Built->GetBuiltWithRecipe());
+		return Built;
 	}
 
 	/** Builds a plan of Tests/Support/Content/Blueprints on the floor of a yard, and unlocks its recipes. */
@@ -87,8 +113,36 @@ public:
 		Advance(0.1);
 	}
 
-	FTestWorld& Server = Open();
+	FTestWorld& Server;
 
 private:
 	std::deque<FTestBuilder> Builders;
+};
+
+/** A server on which a test holds the holograms of blueprints, without keys and clients. */
+class FPreviewFixture : public FDraftingFixture
+{
+public:
+	/** Saves the yard, and returns the blueprint. */
+	UKRBlueprintDescriptor* SaveYard(const TCHAR* Name)
+	{
+		FBlueprintRecord Record;
+		Record.BlueprintName = Name;
+		Yard->SaveBlueprint(Record, Drafter);
+		Advance(0.1);
+		return AKRBlueprintSubsystem::Get(Server.Get())->FindBlueprintDescriptor(Name);
+	}
+
+	/** Takes up a fresh hologram of a blueprint. */
+	AKRBlueprintHologram* Hold(UKRBlueprintDescriptor* Blueprint, const TCHAR* Mode = TEXT("Hologram/BuildMode_Default"))
+	{
+		Gun->GetBuildState()->SetActiveBlueprintDescriptor(Blueprint);
+		auto* const Hologram = CastChecked<AKRBlueprintHologram>(Gun->Hold(TEXT("Blueprints/Recipe_Blueprint")));
+		Gun->SetCurrentBuildGunMode(LoadContentClass(Mode));
+		return Hologram;
+	}
+
+	AKRBuildableBlueprintDesigner* Yard = PutYard();
+	AKRPlayerController* Drafter = CastChecked<AKRPlayerController>(Server.Join(TEXT("?Name=Ada")));
+	ATestBuildGun* Gun = ATestBuildGun::GiveTo(CastChecked<AKRCharacterPlayer>(Drafter->GetPawn()));
 };

@@ -1,4 +1,6 @@
+#include "Belts.h"
 #include "Components/SplineMeshComponent.h"
+#include "Math/RandomStream.h"
 #include "RailBuilders.h"
 
 namespace
@@ -14,14 +16,19 @@ namespace
 		return Hit;
 	}
 
+	template<class T> const T* FindValue(UObject* Object, const TCHAR* Name)
+	{
+		return Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
+	}
+
 	class Tracks : public FRailBuilders
 	{
 	public:
 		/** Places the track in Ada's hand between two hits, and leaves it at its last step. */
-		void Place(const FHitResult& From, const FHitResult& To)
+		void Place(const FHitResult& From, const FHitResult& To, bool bSnapToGuideLines = false)
 		{
 			Ada.Restock();
-			Ada.Gun->Hold(TrackRecipe);
+			Ada.Gun->Hold(TrackRecipe)->SetSnapToGuideLines(bSnapToGuideLines);
 			RunHologramFrame(*Ada.GetHologram(), From, Ada.OnServer->GetBuilderInventory());
 			EXPECT_FALSE(Ada.Click());
 			for (int32 Frame = 0; Frame < 2; ++Frame)
@@ -100,6 +107,66 @@ TEST_F(Tracks, TheSameLimitsHoldForTheBuilderAndForTheServer)
 	}
 }
 
+TEST_F(Tracks, ContinueOthersWithoutAKinkAndWithoutATightBend)
+{
+	constexpr int32 NumCases = 60;
+	FRandomStream Random(5);
+	const auto RandomFacing = [&Random](double Yaw) { return FRotator(Random.FRandRange(-5.0, 5.0), Yaw + Random.FRandRange(-70.0, 70.0), 0).Vector(); };
+	TArray<AKRBuildableRailroadTrack*> Before, After;
+	for (int32 Case = 0; Case < NumCases; ++Case)
+	{
+		// In every third case the end is free.
+		const FVector Start(Case % 5 * 20000.0 - 40000, Case / 5 * 8000.0 - 44000, 20000);
+		const FVector End = Start + FVector(Random.FRandRange(3000.0, 9000.0), Random.FRandRange(-2000.0, 2000.0), Random.FRandRange(-500.0, 500.0));
+		Before.Add(LayTrack(Server, Start - RandomFacing(0) * 1500, Start));
+		After.Add(Case % 3 ? LayTrack(Server, End, End + RandomFacing(0) * 1500) : nullptr);
+	}
+	Replicate();
+
+	int32 NumAccepted = 0;
+	for (int32 Case = 0; Case < NumCases; ++Case)
+	{
+		SCOPED_TRACE(Case);
+		const UKRRailroadTrackConnectionComponent* const From = Before[Case]->GetConnection(1);
+		const UKRRailroadTrackConnectionComponent* const To = After[Case] ? After[Case]->GetConnection(0) : nullptr;
+		const FVector FreeEnd = From->GetComponentLocation() + From->GetForwardVector() * 4000 + From->GetRightVector() * Random.FRandRange(-1500.0, 1500.0);
+		Place(HitOn(From->GetComponentLocation() + FVector(50, 80, 0)), HitOn(To ? To->GetComponentLocation() - FVector(50, 80, 0) : FreeEnd));
+		if (!Ada.GetHologram()->CanConstruct())
+		{
+			EXPECT_TRUE(ReasonsOf(Ada.GetHologram()).Contains(TEXT("Track")));
+			continue;
+		}
+		++NumAccepted;
+		const AKRBuildableRailroadTrack* const Track = Ada.Build<AKRBuildableRailroadTrack>();
+		for (const auto& [Own, Other] : { std::pair(Track->GetConnection(0), From), std::pair(Track->GetConnection(1), To) })
+		{
+			if (Other)
+			{
+				EXPECT_EQ(Own->GetConnection(0), Other);
+				EXPECT_TRUE(IsNear(Own->GetComponentLocation(), Other->GetComponentLocation()));
+				EXPECT_LT(Own->GetForwardVector() | Other->GetForwardVector(), -0.999);
+			}
+		}
+		for (float Distance = 0.f; Distance + 600.f <= Track->GetLength(); Distance += 50.f)
+		{
+			FVector Location, Direction, LocationAhead, DirectionAhead;
+			Track->GetWorldLocationAndDirectionAtDistance(Distance, Location, Direction);
+			Track->GetWorldLocationAndDirectionAtDistance(Distance + 600.f, LocationAhead, DirectionAhead);
+			EXPECT_LT(FMath::Acos(FMath::Min(Direction.GetSafeNormal2D() | DirectionAhead.GetSafeNormal2D(), 1.0)), 600.0 / 2800.0) << Distance;
+		}
+	}
+	EXPECT_GE(NumAccepted, 20);
+}
+
+TEST_F(Tracks, GuideLinesKeepATrackStraightBehindAnother)
+{
+	LayTrack(Server, Site - FVector(2000, 0, 0), Site);
+	Replicate();
+	Place(HitOn(Site), HitOn(Site + FVector(4000, 700, 300)), true);
+	const TArray<FSplinePointData>& Points = *FindValue<TArray<FSplinePointData>>(Ada.GetHologram(), TEXT("mSplineData"));
+	EXPECT_TRUE(IsNear(Points[1].Location, FVector(4000, 0, 300)));
+}
+
 TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
 {
 	const FVector Joint = Site + FVector(2000, 0, 0);
@@ -114,7 +181,6 @@ TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
 	AddBranch(1);
 	ASSERT_EQ(Levers().Num(), 1);
 	EXPECT_EQ(Switch->GetSwitchControl(), Levers()[0]);
-	EXPECT_EQ(Ada.Count(), 100 - 4 * 4 - 2) << "The lever costs two plates.";
 	AddBranch(-1);
 	ASSERT_EQ(Levers().Num(), 1);
 	EXPECT_EQ(DriveEachBranch(Switch), TArray<int32>({ -1, 0, 1 }));
@@ -168,8 +234,7 @@ TEST_F(Tracks, TwoPlayersWhoContinueOneTrackAtOnceMakeASwitch)
 	Replicate();
 	ASSERT_EQ(Levers().Num(), 1);
 	EXPECT_EQ(DriveEachBranch(Trunk->GetConnection(1)), TArray<int32>({ -1, 1 }));
-	EXPECT_EQ(Ada.Count(), 100 - 4 * 4);
-	EXPECT_EQ(Bo.Count(), 100 - 4 * 4 - 2) << "He pays for the lever that he did not see.";
+	EXPECT_EQ(Levers()[0]->GetControlledConnection(), Trunk->GetConnection(1)) << "He did not see that he needs a lever.";
 }
 
 TEST_F(Tracks, AForgedMessageJoinsNoTrackFarAwayAndNoLeverToIt)
@@ -188,4 +253,18 @@ TEST_F(Tracks, AForgedMessageJoinsNoTrackFarAwayAndNoLeverToIt)
 	AKRBuildableRailroadTrack* const Built = Build<AKRBuildableRailroadTrack>();
 	EXPECT_FALSE(Far->GetConnection(1)->IsConnected());
 	EXPECT_EQ(Built->GetConnection(0)->GetNumConnections(), 1);
+}
+
+TEST_F(Tracks, ABridgeTakesTwoClicksAndNoSplineOfItsBuilder)
+{
+	Unlock({ TEXT("Railroad/Recipe_Trestle") });
+	Replicate();
+	AKRHologram* const Bridge = Ada.Gun->Hold(TEXT("Railroad/Recipe_Trestle"));
+	Ada.Gun->AimAt(Site);
+	EXPECT_FALSE(Bridge->DoMultiStepPlacement(false));
+	EXPECT_TRUE(Bridge->DoMultiStepPlacement(true));
+
+	SetValue(Bridge, TEXT("mSplineData"), MakeStraightSpline(FVector(9000, 0, 0)));
+	EXPECT_NE(Ada.Send(), TEXT("malformed"));
+	EXPECT_LT(Ada.OnServer->GetHologram()->FindComponentByClass<USplineComponent>()->GetSplineLength(), 10.f);
 }

@@ -113,3 +113,15 @@ TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
 	ASSERT_TRUE(Play({ TEXT("walk to Smelter"), TEXT("open"), TEXT("reset fuse"), TEXT("wait 0.5") }));
 	EXPECT_FALSE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
 }
+
+TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
+{
+	for (const TCHAR* const Item : { TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TinPlate") })
+	{
+		Body().GetInventory()->AddStack(FInventoryStack(1000, LoadContentClass(Item)), true);
+	}
+	EXPECT_TRUE(Play({ TEXT("play Plays/Blueprints.txt") }));
+	const TArray<FString> Expected = { TEXT("Ada: Buildings in the designer: 2. They cost 20 Clay, 2 Tin Plate."),
+		TEXT("Ada: Buildings in the designer: 0. They cost nothing."), TEXT("Ada: Buildings in the designer: 2. They cost 20 Clay, 2 Tin Plate.") };
+	EXPECT_EQ(Transcript.FilterByPredicate([](const FString& Line) { return Line.Contains(TEXT("They cost")); }), Expected);
+}

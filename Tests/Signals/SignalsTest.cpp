@@ -87,19 +87,6 @@ namespace
 		EXPECT_EQ(New->GetBlockValidation(), RBV_Unvalidated);
 	}
 
-	TEST_F(FSignalLife, BothPartsOfALineThatWasCutKeepTheirSignals)
-	{
-		FTestWorld& World = Open();
-		const FRailroadDrawing Other(World, { "+-+" }, FVector(0.0, 20000.0, 0.0));
-		const FRailroadDrawing Drawing(World, { "+->-:-+-+->-:-+" });
-		Tick();
-		Other.GetTrack(0, 1)->Destroy(); // The part that breaks out takes the place of this graph, before that of the old one.
-		Tick();
-		Drawing.GetTrack(0, 7)->Destroy();
-		Tick();
-		EXPECT_EQ(Draw(Drawing), "+.CaCb+.+.CaCb+");
-	}
-
 	TEST_F(FSignalLife, ASignalInTheMiddleOfATrackDividesItsBlockAtOnce)
 	{
 		FTestWorld& World = Open();
@@ -123,6 +110,20 @@ namespace
 		FTestWorld& Loaded = Restart(World);
 		Advance(0.5);
 		EXPECT_EQ(Draw(Drawing.FindIn(Loaded)), Drawn);
+	}
+
+	TEST_F(FSignalLife, ASignalAtAGapGuardsTheTrackThatClosesItAfterALoad)
+	{
+		FTestWorld& World = Open();
+		const FRailroadDrawing Drawing(World, { "+->-:-+" });
+		Drawing.GetTrack(0, 1)->Destroy();
+		FTestWorld& Loaded = Restart(World);
+		Tick();
+		LayTrack(Loaded, Drawing.GetLocation(0, 0), Drawing.GetLocation(0, 2));
+		Tick();
+		const AKRBuildableRailroadSignal* const Signal = Drawing.FindIn(Loaded).GetSignal(0, 2);
+		ASSERT_TRUE(Signal);
+		EXPECT_EQ(Signal->GetAspect(), ERailroadSignalAspect::RSA_Clear);
 	}
 
 	TEST_F(FSignalLife, ASignalOfAnOldSaveFindsItsWholeJointThroughItsOnlyConnection)

@@ -17,6 +17,19 @@ inline FHitResult TraceAim(UWorld* World, const FVector& Eye, const FVector& Tar
 	return Hit;
 }
 
+/** Returns the hit of a look straight at a point of a face. The point and the face's normal are in the actor's space. */
+inline FHitResult HitOn(AActor* Actor, const FVector& Point, const FVector& Normal)
+{
+	const FTransform Frame = Actor ? Actor->GetActorTransform() : FTransform::Identity;
+	FHitResult Hit(Frame.TransformPosition(Point + Normal * 500), Frame.TransformPosition(Point - Normal * 500));
+	Hit.bBlockingHit = true;
+	Hit.Distance = 500;
+	Hit.Location = Hit.ImpactPoint = Frame.TransformPosition(Point);
+	Hit.Normal = Hit.ImpactNormal = Frame.TransformVector(Normal);
+	Hit.HitObjectHandle = Actor;
+	return Hit;
+}
+
 /** Places and validates a hologram for a hit that the test has made. */
 inline void RunHologramFrame(AKRHologram& Hologram, const FHitResult& Hit, UKRInventoryComponent* Inventory)
 {

@@ -19,11 +19,11 @@ inline TConstArrayView<FRuntimeBuildableInstanceData> RecordsOf(UWorld* World, U
 
 /** Builds a lightweight piece with its recipe, as a hologram would, and returns a reference to the record that the actor left behind. */
 inline FLightweightBuildableInstanceRef BuildLightweight(
-	UWorld* World, const FString& Name, const FVector& Location, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
+	UWorld* World, const FString& Name, const FTransform& Transform, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
 {
 	UClass* const Class = ArchitectureClass(Name);
 	const int32 Index = RecordsOf(World, Class).Num();
-	SpawnBuildable(World, Class, FTransform(Location),
+	SpawnBuildable(World, Class, Transform,
 		[&](AKRBuildable& Building)
 		{
 			Building.SetBuiltWithRecipe(ArchitectureRecipe(Name));
@@ -35,6 +35,12 @@ inline FLightweightBuildableInstanceRef BuildLightweight(
 	FLightweightBuildableInstanceRef Reference;
 	Reference.Initialize(&LightweightsOf(World), Class, Index);
 	return Reference;
+}
+
+inline FLightweightBuildableInstanceRef BuildLightweight(
+	UWorld* World, const FString& Name, const FVector& Location, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
+{
+	return BuildLightweight(World, Name, FTransform(Location), BeforeFinish);
 }
 
 /** Paints a record through its temporary, as the build gun does on the server. */

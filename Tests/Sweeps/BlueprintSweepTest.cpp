@@ -1,6 +1,13 @@
+#include "AbstractInstanceInterface.h"
 #include "Blueprints.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Engine/StaticMesh.h"
+#include "GameFramework/PlayerController.h"
+#include "Hologram/KRBlueprintHologram.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "SweepFixture.h"
+#include "TestBuildGun.h"
 
 /** Copies every building class of the content through a blueprint file. */
 class BlueprintSweep : public TSlicedSweep<FSweepFixture>
@@ -27,6 +34,44 @@ public:
 		AKRBuildable* const* const Found = Buildings.FindByPredicate([Class](const AKRBuildable* Building) { return Building->GetClass() == Class; });
 		return Found ? *Found : nullptr;
 	}
+
+	static FVector GetVisibleSize(const TArray<AKRBuildable*>& Buildings)
+	{
+		FBox Bounds(ForceInit);
+		for (AKRBuildable* const Building : Buildings)
+		{
+			for (const UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>(Building))
+			{
+				// A proxy hides itself when an instance draws its mesh.
+				if (!Mesh->bHiddenInGame && (Mesh->IsVisible() || Mesh->IsA<UKRColoredInstanceMeshProxy>()))
+				{
+					Bounds += Mesh->CalcBounds(Mesh->GetComponentTransform()).GetBox();
+				}
+			}
+			if (IAbstractInstanceInterface::Execute_DoesContainLightweightInstances(Building))
+			{
+				for (const FInstanceData& Instance : IAbstractInstanceInterface::Execute_GetActorLightweightInstanceData(Building))
+				{
+					Bounds += Instance.StaticMesh->GetBoundingBox().TransformBy(Instance.RelativeTransform * Building->GetActorTransform());
+				}
+			}
+		}
+		return Bounds.GetSize();
+	}
+
+	/** Returns the size of the buildings that the hologram shows, without the frame around them. */
+	static FVector GetPreviewSize(const AKRHologram* Hologram)
+	{
+		FBox Bounds(ForceInit);
+		for (const UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>(Hologram))
+		{
+			if (Mesh->ComponentHasTag(AKRHologram::HOLOGRAM_MESH_TAG) && Mesh->GetAttachParent() != Hologram->GetRootComponent())
+			{
+				Bounds += Mesh->CalcBounds(Mesh->GetComponentTransform()).GetBox();
+			}
+		}
+		return Bounds.GetSize();
+	}
 };
 
 TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
@@ -35,6 +80,8 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(World.Get());
 	AKRBuildableBlueprintDesigner* const Designer = SpawnBuilding<AKRBuildableBlueprintDesigner>(
 		World, TEXT("Blueprints/Build_DraftingYard"), FVector(30000, 0, 0));
+
+	ATestBuildGun* const Gun = ATestBuildGun::GiveTo(CastChecked<AKRCharacterPlayer>(World.Join(TEXT("?Name=Ada"))->GetPawn()));
 
 	for (UClass* const Class : TakeSlice(BuildingClasses))
 	{
@@ -75,6 +122,13 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 		Blueprints.LoadStoredBlueprint(Descriptor, FTransform::Identity, Previews, true);
 		ASSERT_EQ(Previews.Num(), Originals.Num());
 		EXPECT_EQ(DescribeLostValues(Written, FindOfClass(Previews, Class)), FString());
+
+		// The preview shows neither how a player has turned a lamp nor the bend of a belt's bounds.
+		Descriptor->SetRecipeRequirementsAreMet(true);
+		Gun->GetBuildState()->SetActiveBlueprintDescriptor(Descriptor);
+		const FVector Size = GetVisibleSize(Originals);
+		const FVector PreviewSize = GetPreviewSize(Gun->Hold(TEXT("Blueprints/Recipe_Blueprint")));
+		EXPECT_LE((PreviewSize - Size).GetAbsMax(), Size.GetMax() / 3) << testing::PrintToString(PreviewSize.ToString() + TEXT(" is not ") + Size.ToString());
 
 		Blueprints.LoadStoredBlueprint(Descriptor, FTransform(Site + CopyOffset), Copies);
 		ASSERT_EQ(Copies.Num(), Originals.Num());

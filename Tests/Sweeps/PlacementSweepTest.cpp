@@ -14,6 +14,7 @@
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
 #include "PlacementStages.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "RemoteBuilders.h"
 #include "SweepFixture.h"
 #include "UObject/Package.h"
@@ -111,6 +112,17 @@ namespace
 			if (const TPort* const Other = Port->GetConnection())
 			{
 				EXPECT_LT(FVector::Dist(Port->GetComponentLocation(), Other->GetComponentLocation()), 1500.0) << TCHAR_TO_UTF8(*Port->GetPathName());
+			}
+		}
+	}
+
+	void ExpectShortTrackJoints(const AKRBuildable& Building)
+	{
+		for (const UKRRailroadTrackConnectionComponent* const End : TInlineComponentArray<UKRRailroadTrackConnectionComponent*>(&Building))
+		{
+			for (const UKRRailroadTrackConnectionComponent* const Other : End->GetConnections())
+			{
+				EXPECT_LT(FVector::Dist(End->GetComponentLocation(), Other->GetComponentLocation()), 30.0) << TCHAR_TO_UTF8(*End->GetPathName());
 			}
 		}
 	}
@@ -358,6 +370,7 @@ public:
 			ExpectFiniteSavedValues(Building);
 			ExpectShortLinks<UKRFactoryConnectionComponent>(*Building);
 			ExpectShortLinks<UKRPipeConnectionComponentBase>(*Building);
+			ExpectShortTrackJoints(*Building);
 		}
 		const FItems Expected = Before - GetCarried() - GetPriceOfSplitWire(Forged.UpgradeActor != nullptr);
 		// The building may stand out of the client's sight.

@@ -17,6 +17,7 @@
 #include "WindowCalls.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunState.h"
+#include "Equipment/KRWeapon.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Progression/KRRecipe.h"
 
@@ -108,9 +109,15 @@ public:
 			Character->GetInventory()->AddStack(FInventoryStack(50, LoadContentClass(Item)));
 		}
 		// Only what is equipped reaches the client.
-		for (const TCHAR* Tool : { TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland") })
+		for (const TCHAR* Tool : { TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland"), TEXT("Weapons/Equip_HeronRifle"),
+				 TEXT("Weapons/Equip_PitchSling"), TEXT("Weapons/Equip_EelSpear") })
 		{
-			Character->EquipEquipment(Character->SpawnEquipment(LoadContentClass(Tool), Character));
+			AKREquipment* const Equipment = Character->SpawnEquipment(LoadContentClass(Tool), Character);
+			Character->EquipEquipment(Equipment);
+			FKRWeaponItemState Magazine;
+			Magazine.CurrentAmmoCount = 50;
+			Magazine.CurrentAmmunitionClass = LoadContentClass(TEXT("Weapons/Desc_PitchPot"));
+			Equipment->LoadFromItemState(Magazine);
 		}
 		BuildMissingExhibits();
 		Advance(1.0, 0.1f);

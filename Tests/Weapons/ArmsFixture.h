@@ -3,6 +3,7 @@
 #include "AI/KRNoise.h"
 #include "Equipment/KRAmmoType.h"
 #include "Equipment/KRWeapon.h"
+#include "FindActor.h"
 #include "HandsFixture.h"
 #include "WeaponTypes.h"
 

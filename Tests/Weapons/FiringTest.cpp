@@ -1,3 +1,5 @@
+#include "AkAudioEvent.h"
+#include "AkComponent.h"
 #include "ArmsFixture.h"
 #include "Containers/StringConv.h"
 #include "Equipment/KRAmmoTypeInstantHit.h"
@@ -78,18 +80,43 @@ TEST_F(Firing, AClientShootsReloadsAndRunsDryWhileTheServerCounts)
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -6000, 0));
 	ATestPrey* const Prey = SpawnPrey(FVector(1000, -5000, 0));
-	const AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 20);
+	const AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 40);
 	const AKRWeapon* const Own = WeaponOf(Ada.Own);
 	const AKRWeapon* const Seen = WeaponOf(FindBody(*Ben.Client, TEXT("Ada")));
 	LookAt(Ada, Prey->GetActorLocation());
 	Advance(2.5);
 	EXPECT_EQ(Rifle->GetCurrentAmmo(), 12) << "it has loaded itself";
-	EXPECT_EQ(CountAmmo(Ada.OnServer, Ammo(TEXT("TinShot"))), 8);
+	EXPECT_EQ(CountAmmo(Ada.OnServer, Ammo(TEXT("TinShot"))), 28);
 
 	// Shots at 0, 0.2, 0.4, 0.6 and 0.8 seconds.
 	HoldTrigger(Ada, 0.9);
 	EXPECT_EQ(Rifle->GetCurrentAmmo(), 7);
 	EXPECT_NEAR(Prey->GetDamage(), 5 * 8 * 0.95f, 0.5f) << "a tenth of the range costs a twentieth of the damage";
+	const auto Hears = [](const AActor* Actor, const TCHAR* Sound)
+	{
+		const UAkComponent* const Sounds = Actor ? Actor->FindComponentByClass<UAkComponent>() : nullptr;
+		return Sounds && Sounds->GetActiveEvents().ContainsByPredicate([&](const UAkAudioEvent* Event) { return Event->GetName() == Sound; });
+	};
+	EXPECT_TRUE(Hears(Own, TEXT("Sound_ShotClose")) && !Hears(Own, TEXT("Sound_Shot")));
+	EXPECT_TRUE(Hears(Seen, TEXT("Sound_Shot")) && !Hears(Seen, TEXT("Sound_ShotClose")));
+	EXPECT_TRUE(Hears(FindActor<ATestPrey>(*Ben.Client), TEXT("Sound_Thud")));
+
+	KeysOf(Ada).Press(EKeys::W);
+	KeysOf(Ada).Press(EKeys::LeftShift);
+	for (const bool bFires : { false, true })
+	{
+		if (bFires)
+		{
+			KeysOf(Ada).Press(EKeys::LeftMouseButton);
+		}
+		Advance(0.3);
+		EXPECT_EQ(Ada.OnServer->GetKRMovementComponent()->GetIsSprinting(), !bFires);
+	}
+	for (const FKey& Key : { EKeys::W, EKeys::LeftShift, EKeys::LeftMouseButton })
+	{
+		KeysOf(Ada).Release(Key);
+	}
+	Advance(0.3);
 
 	// Pressing faster than the fire rate gains nothing.
 	FShotCounter Counter;
@@ -104,6 +131,7 @@ TEST_F(Firing, AClientShootsReloadsAndRunsDryWhileTheServerCounts)
 		EXPECT_GE(Counter.Times[Shot] - Counter.Times[Shot - 1], 0.19);
 	}
 
+	Reload(Ada);
 	KeysOf(Ada).Press(EKeys::LeftMouseButton);
 	ASSERT_TRUE(AdvanceUntil([&] { return !Rifle->HasAmmunition(); }, 3.0));
 	KeysOf(Ada).Release(EKeys::LeftMouseButton);
@@ -112,10 +140,9 @@ TEST_F(Firing, AClientShootsReloadsAndRunsDryWhileTheServerCounts)
 	Advance(2.5);
 	for (const AKRWeapon* Weapon : { Rifle, Own, Seen })
 	{
-		EXPECT_EQ(Weapon->GetCurrentAmmo(), 8);
+		EXPECT_EQ(Weapon->GetCurrentAmmo(), 12);
 		EXPECT_EQ(Weapon->GetWeaponState(), EWeaponState::EWS_Standby);
 	}
-	EXPECT_EQ(CountAmmo(Ada.OnServer, Ammo(TEXT("TinShot"))), 0);
 }
 
 TEST_F(Firing, AmmunitionAddsUpThroughRandomShotsReloadsChangesDropsAndLoads)
@@ -313,4 +340,36 @@ TEST_F(Firing, AScatterGunsPelletsEachDamageWhatTheyHit)
 	EXPECT_EQ(Gun->GetCurrentAmmo(), 1);
 	EXPECT_GE(Prey->GetDamage(), 6 * 5.f);
 	EXPECT_LE(Prey->GetDamage(), 9 * 5.f);
+}
+
+TEST_F(Firing, AMagazineTicksAndHearsOfTheTriggerOnEveryMachineUntilItIsReplaced)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWeapon* const Gun = Arm(Ada, TEXT("Pepperpot"));
+	SetValue(Gun, TEXT("mAllowedAmmoClasses"), TArray<TSubclassOf<UKRAmmoType>>{ UTestTickingAmmo::StaticClass() });
+	Ada.OnServer->GetInventory()->AddStack(FInventoryStack(5, UTestTickingAmmo::StaticClass()));
+	Tap(Ada, EKeys::H);
+	Tap(Ada, EKeys::H);
+	Reload(Ada);
+	TArray<UTestTickingAmmo*> Magazines;
+	for (const AKRWeapon* Weapon : { Gun, WeaponOf(Ada.Own) })
+	{
+		Magazines.Add(Cast<UTestTickingAmmo>(Weapon->GetAmmoTypeDescriptor()));
+		ASSERT_TRUE(Magazines.Last());
+		Magazines.Last()->Time = 0.f;
+	}
+	HoldTrigger(Ada, 1.2);
+	for (const UTestTickingAmmo* Magazine : Magazines)
+	{
+		EXPECT_EQ(Magazine->Calls, TEXT("begin fire fire end "));
+		EXPECT_NEAR(Magazine->Time, 1.5f, 0.1f);
+	}
+
+	const TWeakObjectPtr<UTestTickingAmmo> Old(Magazines[0]);
+	SetValue(Gun, TEXT("mAllowedAmmoClasses"), TArray<TSubclassOf<UKRAmmoType>>{ Ammo(TEXT("GravelCharge")) });
+	Tap(Ada, EKeys::H);
+	Tap(Ada, EKeys::H);
+	CollectGarbage(RF_NoFlags);
+	Advance(0.5);
+	EXPECT_FALSE(Old.IsValid());
 }

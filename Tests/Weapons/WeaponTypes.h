@@ -4,6 +4,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Creature/KRCreature.h"
 #include "Engine/SkeletalMesh.h"
+#include "Equipment/KRAmmoType.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "WeaponTypes.generated.h"
 
@@ -30,4 +31,27 @@ public:
 	}
 
 	float GetDamage() const { return mHealthComponent->GetMaxHealth() - mHealthComponent->GetCurrentHealth(); }
+};
+
+/** Ammunition that ticks, and writes down what is done to it. */
+UCLASS()
+class UTestTickingAmmo : public UKRAmmoType
+{
+	GENERATED_BODY()
+
+public:
+	UTestTickingAmmo()
+	{
+		mMagazineSize = 5;
+		mAmmoTickFunction.bCanEverTick = true;
+		mAmmoTickFunction.bStartWithTickEnabled = true;
+	}
+
+	virtual void AmmoTick_Implementation(float DeltaSeconds) override { Time += DeltaSeconds; }
+	virtual void OnBeginFire_Implementation() override { Calls += TEXT("begin "); }
+	virtual void FireAmmunition_Implementation() override { Calls += TEXT("fire "); }
+	virtual void OnEndFire_Implementation() override { Calls += TEXT("end "); }
+
+	float Time = 0.f;
+	FString Calls;
 };

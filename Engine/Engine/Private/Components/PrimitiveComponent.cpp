@@ -599,7 +599,11 @@ bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* Pending
 	return bCanSkip;
 }
 
-static bool ActorsOverlap(const AActor* A, const AActor* B) { return A && B && A->IsOverlappingActor(B); }
+/** Asks the actor with fewer components, because that visits them all. */
+static bool ActorsOverlap(const AActor* A, const AActor* B)
+{
+	return A && B && (A->GetComponents().Num() <= B->GetComponents().Num() ? A->IsOverlappingActor(B) : B->IsOverlappingActor(A));
+}
 
 void UPrimitiveComponent::BeginComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies)
 {

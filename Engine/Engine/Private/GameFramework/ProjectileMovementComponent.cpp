@@ -146,13 +146,11 @@ void UProjectileMovementComponent::HandleImpact(const FHitResult& Hit, float Tim
 
 FVector UProjectileMovementComponent::ComputeBounceResult(const FHitResult& Hit, float TimeSlice, const FVector& MoveDelta)
 {
-	const double Approach = Velocity | Hit.Normal;
-	if (Approach >= 0.0)
-	{
-		return Velocity;
-	}
-	const FVector Towards = Hit.Normal * Approach;
-	return (Velocity - Towards) * FMath::Clamp(1.f - Friction, 0.f, 1.f) - Towards * FMath::Max(Bounciness, 0.f);
+	const FVector Along = FVector::VectorPlaneProject(Velocity, Hit.Normal) * FMath::Clamp(1.f - Friction, 0.f, 1.f);
+	const double AwaySpeed = FMath::Max(-(Velocity | Hit.Normal), 0.0) * FMath::Max(Bounciness, 0.f);
+	// Gravity would end a weaker bounce within a step, so the projectile would never come to rest.
+	const double MinAwaySpeed = FMath::Abs(GetGravityZ()) * MaxSimulationTimeStep;
+	return AwaySpeed > MinAwaySpeed ? Along + Hit.Normal * AwaySpeed : Along;
 }
 
 void UProjectileMovementComponent::StopSimulating(const FHitResult& HitResult)

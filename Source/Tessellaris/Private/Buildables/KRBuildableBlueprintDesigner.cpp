@@ -350,7 +350,21 @@ UKRInventoryComponent* AKRBuildableBlueprintDesigner::GetInteractingPlayerInvent
 void AKRBuildableBlueprintDesigner::RegisterInteractingPlayer_Implementation( AKRCharacterPlayer* player )
 {
 	Super::RegisterInteractingPlayer_Implementation( player );
+	if( mStorage )
+	{
+		// A client learns what a storage holds only while it is used, and needs that to know what he can afford.
+		IKRUseableInterface::Execute_RegisterInteractingPlayer( mStorage, player );
+	}
 	RecalculateBlueprintCost();
+}
+
+void AKRBuildableBlueprintDesigner::UnregisterInteractingPlayer_Implementation( AKRCharacterPlayer* player )
+{
+	Super::UnregisterInteractingPlayer_Implementation( player );
+	if( mStorage )
+	{
+		IKRUseableInterface::Execute_UnregisterInteractingPlayer( mStorage, player );
+	}
 }
 
 // --- Dismantling ---

@@ -103,12 +103,12 @@ void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRec
 	}
 
 	UE_LOG( LogGame, Log, TEXT( "Saving %i buildables in blueprinter" ), mBuildables.Num() );
-	mBuildables.Remove( nullptr );
 	FBlueprintHeader Header;
-	if( !Blueprints->WriteBlueprintToArchive( blueprintRecord, GetOffsetTransform(), mBuildables, mDimensions, Header ) )
+	if( !Blueprints->WriteBlueprintToArchive( blueprintRecord, GetOffsetTransform(), mBuildables.FilterByPredicate( &IsStandingInside ), mDimensions, Header ) )
 	{
 		return;
 	}
+	Blueprints->UpdateCachedHeader( Header );
 
 	UKRBlueprintDescriptor* Descriptor = Blueprints->FindBlueprintDescriptor( Header.BlueprintName );
 	if( Descriptor )
@@ -121,9 +121,9 @@ void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRec
 			Blueprints->RemoveBlueprintDescriptorFromSubCategory( Descriptor );
 			Blueprints->FindSubcategoryAndAddBlueprintDescriptor( Descriptor, blueprintRecord );
 		}
-		Blueprints->UpdateCachedHeader( Header );
 		Descriptor->UpdateData( blueprintRecord );
 		Descriptor->InitializeHeaderInfo( Header );
+		Descriptor->SetRecipeRequirementsAreMet( Blueprints->AreRecipeRequirementsMetForBlueprint( Header ) );
 	}
 	else
 	{

@@ -102,6 +102,16 @@ void AKRBuildableRailroadSignal::PostLoadGame_Implementation( int32 saveVersion,
 		AddGuardedConnection( mOwningConnection );
 		mOwningConnection = nullptr;
 	}
+
+	// The connections do not save their signals. UpdateConnections only finds those that are joined to others, and the track on one side may be missing.
+	for( UKRRailroadTrackConnectionComponent* const Connection : mGuardedConnections )
+	{
+		Connection->SetFacingSignal( this );
+	}
+	for( UKRRailroadTrackConnectionComponent* const Connection : mObservedConnections )
+	{
+		Connection->SetTrailingSignal( this );
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

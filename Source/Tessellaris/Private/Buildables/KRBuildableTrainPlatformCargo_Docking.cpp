@@ -188,7 +188,7 @@ bool AKRBuildableTrainPlatformCargo::CanCompleteDocking() const
 	const FTrainDockingRuleSet& Rules = GetRuleSet();
 	if( Rules.DockingDefinition == ETrainDockingDefinition::TDD_FullyLoadUnload )
 	{
-		// The rule alone lets the train go. If it needs the duration too, the rule alone keeps the train.
+		// Usually a full or empty wagon is enough to leave. With IsDurationAndRule, any other wagon is enough to stay.
 		if( const bool IsFulfilled = IsRuleFulfilled(); IsFulfilled != Rules.IsDurationAndRule )
 		{
 			return IsFulfilled;

@@ -210,7 +210,7 @@ bool UKRBuildGunState::SampleBlueprint( AActor& target )
 
 	UKRBlueprintDescriptor* const Descriptor = Proxy->GetBlueprintDescriptor();
 	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
-	const TSubclassOf<UKRRecipe> Recipe = UKRBlueprintSettings::Get()->mBlueprintRecipeClass.Get();
+	const TSubclassOf<UKRRecipe> Recipe = UKRBlueprintSettings::Get()->mBlueprintRecipeClass.LoadSynchronous();
 	if( Descriptor && Blueprints && Recipe )
 	{
 		Blueprints->SetActiveBlueprintHologramDescriptor( Descriptor );

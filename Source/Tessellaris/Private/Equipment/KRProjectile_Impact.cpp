@@ -193,7 +193,7 @@ void AKRProjectile::DealEndOfLifeDamages( const FHitResult& hitResult )
 
 void AKRProjectile::MakeNoiseAsOwner( TSubclassOf<UKRNoise> noiseClass ) const
 {
-	if( noiseClass )
+	if( noiseClass && IsValid( GetOwner() ) )
 	{
 		UKRNoise::MakeNoiseOfType( noiseClass, GetOwner(), GetActorLocation() );
 	}

@@ -186,6 +186,7 @@ FTransform FHologramHelpers::GetInstanceActorTransform( const AActor& actor )
 void FHologramHelpers::MarkAsHologramMesh( UMeshComponent& mesh )
 {
 	mesh.SetCollisionProfileName( KRCollisionProfile::Hologram );
+	mesh.SetGenerateOverlapEvents( false ); // Nobody waits for them, and a blueprint moves thousands of meshes in every frame.
 	mesh.SetCastShadow( false );
 	mesh.ComponentTags.Add( AKRHologram::HOLOGRAM_MESH_TAG );
 	if( UStaticMeshComponent* const StaticMesh = Cast<UStaticMeshComponent>( &mesh ) )

@@ -6,6 +6,8 @@
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipelineSupport.h"
 #include "Buildables/KRBuildablePole.h"
+#include "Buildables/KRBuildableRailroadBridge.h"
+#include "Buildables/KRBuildableRoad.h"
 #include "Buildables/KRBuildableSignSupport.h"
 #include "Buildables/KRBuildableWire.h"
 #include "Buildables/KRSplineBuildableInterface.h"
@@ -24,6 +26,7 @@
 #include "Materials/MaterialInstance.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Rendering/KROutlineColor.h"
+#include "Rendering/KRSplineComponent.h"
 #include "Resources/KRPoleDescriptor.h"
 #include "UObject/TopLevelAssetPath.h"
 
@@ -68,6 +71,21 @@ namespace
 	{
 		UClass* const Descriptor = building.GetBuiltWithDescriptor();
 		return Descriptor && Descriptor->IsChildOf<UKRPoleDescriptor>() ? UKRPoleDescriptor::FindBestHeightMesh( Descriptor, height ).Mesh : nullptr;
+	}
+
+	/** Returns the points of a building that follows a spline, and null for any other. */
+	const TArray<FSplinePointData>* FindSplinePoints( AKRBuildable* building )
+	{
+		if( const IKRSplineBuildableInterface* const Spline = Cast<IKRSplineBuildableInterface>( building ) )
+		{
+			return &Spline->GetSplinePointData();
+		}
+		if( const AKRBuildableRoad* const Road = Cast<AKRBuildableRoad>( building ) )
+		{
+			return &Road->mSplineData;
+		}
+		const AKRBuildableRailroadBridge* const Bridge = Cast<AKRBuildableRailroadBridge>( building );
+		return Bridge ? &Bridge->mSplineData : nullptr;
 	}
 
 	void AddPreviewOfPole( AKRBuildablePole& pole, USceneComponent& parent )
@@ -117,9 +135,10 @@ namespace
 	{
 		if( UInstancedStaticMeshComponent* const Segments = AddPreviewMesh<UInstancedStaticMeshComponent>( parent, ladder.GetLadderSegmentMesh() ) )
 		{
+			const FRotator SegmentRotation( 0.0, 90.0, 0.0 );
 			for( int32 Index = 0; Index < ladder.GetNumSegments(); ++Index )
 			{
-				Segments->AddInstance( FTransform( FVector( 0.0, 0.0, Index * ladder.GetLadderMeshHeight() ) ) );
+				Segments->AddInstance( FTransform( SegmentRotation, FVector( 0.0, 0.0, Index * ladder.GetLadderMeshHeight() ) ) );
 			}
 		}
 	}
@@ -167,9 +186,9 @@ void AKRBlueprintHologram::DuplicateMeshComponentsFromBuildableArray( const TArr
 		{
 			continue;
 		}
-		if( FindCustomVisualizer( Building->GetClass(), Visualizer ) )
+		if( FindCustomVisualizer( Building->GetClass(), Visualizer ) && Visualizer.IsBound() )
 		{
-			Visualizer.ExecuteIfBound( this, Building, Root );
+			Visualizer.Execute( this, Building, Root );
 		}
 		else
 		{
@@ -218,6 +237,13 @@ bool AKRBlueprintHologram::AddPreviewOfShapedBuilding( AKRBuildable& building, U
 	else if( const AKRBuildableLadder* const Ladder = Cast<AKRBuildableLadder>( &building ) )
 	{
 		AddPreviewOfLadder( *Ladder, parent );
+	}
+	else if( const AKRBuildablePassthroughBase* const Hole = Cast<AKRBuildablePassthroughBase>( &building ) )
+	{
+		for( const FPassthroughTubePiece& Piece : Hole->GetTubePieces( Hole->GetSnappedBuildingThickness() ) )
+		{
+			AddPreviewMesh( parent, Piece.Mesh, FTransform( Piece.Rotation, Piece.Location ) );
+		}
 	}
 	else if( const AKRBuildableSignSupport* const SignSupport = Cast<AKRBuildableSignSupport>( &building ) )
 	{
@@ -296,8 +322,8 @@ USceneComponent* AKRBlueprintHologram::SetupComponent(
 USplineComponent* AKRBlueprintHologram::CopySpline(
 	USceneComponent* attachParent, USplineComponent* splineTemplate, const FName& componentName, const FName& attachSocketName )
 {
-	const IKRSplineBuildableInterface* const Building = Cast<IKRSplineBuildableInterface>( mCurrentDuplicatingBuildable.Get() );
-	if( !Building )
+	const TArray<FSplinePointData>* const Points = FindSplinePoints( mCurrentDuplicatingBuildable );
+	if( !Points )
 	{
 		return nullptr;
 	}
@@ -307,7 +333,7 @@ USplineComponent* AKRBlueprintHologram::CopySpline(
 	Spline->SetCollisionProfileName( KRCollisionProfile::Hologram );
 	Spline->SetCastShadow( false );
 	Spline->ClearSplinePoints( false );
-	for( const FSplinePointData& Point : Building->GetSplinePointData() )
+	for( const FSplinePointData& Point : *Points )
 	{
 		Spline->AddSplinePointFromData( Point, ESplineCoordinateSpace::Local, false );
 	}
@@ -315,12 +341,16 @@ USplineComponent* AKRBlueprintHologram::CopySpline(
 	Spline->RegisterComponent();
 	mBlueprintWorldSplineToHoloSpline.Add( mCurrentDuplicatingBuildable, Spline );
 
-	UStaticMesh* Mesh = nullptr;
+	const UKRSplineComponent* const DressedTemplate = Cast<UKRSplineComponent>( splineTemplate );
+	UStaticMesh* Mesh = DressedTemplate ? DressedTemplate->mSplineMesh : nullptr;
 	for( const UInstancedSplineMeshComponent* const Segments : TInlineComponentArray<UInstancedSplineMeshComponent*>( mCurrentDuplicatingBuildable ) )
 	{
 		Mesh = Segments->GetStaticMesh();
 	}
-	Mesh = Mesh ? Mesh : Building->GetSplineMesh();
+	if( const IKRSplineBuildableInterface* const Building = Cast<IKRSplineBuildableInterface>( mCurrentDuplicatingBuildable.Get() ); Building && !Mesh )
+	{
+		Mesh = Building->GetSplineMesh();
+	}
 	if( Mesh )
 	{
 		// The components belong to the hologram, which keeps them.

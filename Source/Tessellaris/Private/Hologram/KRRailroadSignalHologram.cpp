@@ -101,7 +101,7 @@ bool AKRRailroadSignalHologram::TrySnapToActor( const FHitResult& hitResult )
 	constexpr float Grid = 100.f;
 
 	AKRBuildableRailroadTrack* const Track = Cast<AKRBuildableRailroadTrack>( hitResult.GetActor() );
-	if( !IsValid( Track ) )
+	if( !FHologramHelpers::IsStanding( Track ) )
 	{
 		return Super::TrySnapToActor( hitResult );
 	}

@@ -50,7 +50,7 @@ void AKRRailroadVehicleHologram::SetHologramLocationAndRotation( const FHitResul
 
 	mSnappedVehicle = nullptr;
 	AKRBuildableRailroadTrack* const Track = Cast<AKRBuildableRailroadTrack>( hitResult.GetActor() );
-	mTrackPosition = IsValid( Track ) ? Track->FindTrackPositionClosestToWorldLocation( hitResult.Location ) : FRailroadTrackPosition();
+	mTrackPosition = FHologramHelpers::IsStanding( Track ) ? Track->FindTrackPositionClosestToWorldLocation( hitResult.Location ) : FRailroadTrackPosition();
 	if( mTrackPosition.IsValid() )
 	{
 		StandFacing( Aimed );

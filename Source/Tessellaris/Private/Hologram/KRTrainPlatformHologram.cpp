@@ -227,7 +227,11 @@ void AKRTrainPlatformHologram::PostConstructMessageDeserialization()
 {
 	Super::PostConstructMessageDeserialization();
 
-	// Nothing is left of the place that the message gives for the track, nor of the neighbours that it names.
+	// A platform is never without its track. Nothing is left of the place that the message gives for it, nor of the neighbours that it names.
+	if( IsValid( mRailroadTrackHologram ) )
+	{
+		mRailroadTrackHologram->SetDisabled( false );
+	}
 	LayRailroadTrack();
 	FindNeighbours( PlatformJoinDistance );
 	CheckNeighbours();

@@ -3,6 +3,7 @@
 #include "Inventory/ItemAmount.h"
 #include "Map/KRIconLibrary.h"
 #include "Save/KRObjectReference.h"
+#include "UObject/Class.h"
 #include "KRBlueprintTypes.generated.h"
 
 class AKRBuildable;

@@ -68,6 +68,7 @@ public:
 
 	// AKRBuildable
 	void RegisterInteractingPlayer_Implementation( AKRCharacterPlayer* player ) override;
+	void UnregisterInteractingPlayer_Implementation( AKRCharacterPlayer* player ) override;
 	/** Returns whether nothing stands in the designer any more, so that a request for the designer and all its contents takes the designer last. */
 	bool CanDismantle_Implementation() const override;
 	bool SupportsDismantleDisqualifiers_Implementation() const override { return true; }

@@ -84,7 +84,7 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Track" )
 	TSubclassOf<UKRRecipe> mDefaultSwitchControlRecipe;
 
-	/** The hologram raises this to the length of the track's mesh when it begins play. */
+	/** The length of the track's mesh takes the place of this when the hologram begins play. */
 	UPROPERTY( EditDefaultsOnly, Category = "Track" )
 	float mMinLength = 0.f;
 
@@ -139,7 +139,7 @@ private:
 	/** Returns whether the start is fixed. A track that has arrived in a construct message is complete. */
 	bool IsPastFirstStep() const { return mIsPlacedByMessage || mBuildStep != ESplineHologramBuildStep::SHBS_FindStart; }
 
-	/** Return the connection that an end is snapped to, if its track still stands; otherwise null. */
+	/** Returns the connection that an end is snapped to, if its track still stands; otherwise null. */
 	UKRRailroadTrackConnectionComponent* GetSnappedConnection( int32 end ) const;
 
 	/** Snaps an end to the connections near its place, and moves it there. Forgets the previous ones if there are none. */

@@ -137,7 +137,7 @@ struct TESSELLARIS_API FItemDropWithChance
 };
 
 /**
- * Describes a type of item. Each type is a subclass whose default object holds the values; no other instances are created.
+ * Describes a type of item. Each type is a subclass whose default object holds the values. Only ammunition has other instances.
  * 
  * The static functions may be called from any thread unless noted. For a null or invalid class, they log it and return a neutral value.
  */

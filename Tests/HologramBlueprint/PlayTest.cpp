@@ -1,0 +1,252 @@
+#include "Buildables/KRBuildableConveyorBelt.h"
+#include "DraftingFixture.h"
+#include "Equipment/KRBuildGunDismantle.h"
+#include "Lightweights.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KRSchematicManager.h"
+#include "ShoppingList/KRShoppingListObject.h"
+
+namespace
+{
+	class Play : public FDraftingFixture
+	{
+	public:
+		using FDraftingFixture::FDraftingFixture;
+
+		/** Takes up the gun with the mode that dismantles whole blueprints. */
+		void AimAtBlueprint(const FTestBuilder& Builder, const FVector& Target)
+		{
+			Builder.Keys.Tap(EKeys::X);
+			AdvanceUntil([&] { return Builder.ServerGun().IsInState(EBuildGunState::BGS_DISMANTLE); }, 5);
+			Builder.Gun().SetCurrentBuildGunMode(LoadContentClass(TEXT("BuildGun/DismantleMode_Blueprint")));
+			Builder.LookAt(Target);
+		}
+
+		/** Returns how many buildings stand outside the yard. */
+		static int32 CountPlaced(UWorld* World)
+		{
+			int32 Num = 0;
+			for (TActorIterator<AKRBuildable> It(World); It; ++It)
+			{
+				Num += !It->GetIsDismantled() && !It->GetIsLightweightTemporary() && It->GetBlueprintProxy();
+			}
+			for (const auto& Entry : LightweightsOf(World).GetAllRuntimeInstanceData())
+			{
+				for (const FRuntimeBuildableInstanceData& Record : Entry.Value)
+				{
+					Num += Record.IsValid() && Record.BlueprintProxy.IsValid();
+				}
+			}
+			return Num;
+		}
+
+		/** Returns whether a designer lists exactly the buildings that stand in it. */
+		static testing::AssertionResult ListsItsContents(UWorld* World, const AKRBuildableBlueprintDesigner* Yard)
+		{
+			TSet<const AKRBuildable*> Standing;
+			for (TActorIterator<AKRBuildable> It(World); It; ++It)
+			{
+				if (!It->GetIsDismantled() && *It != Yard && *It != Yard->GetStorage() && Yard->IsLocationInsideDesigner(It->GetActorLocation()))
+				{
+					Standing.Add(*It);
+				}
+			}
+			int32 NumListed = 0;
+			for (const AKRBuildable* const Building : Yard->GetBuildablesInBlueprintDesigner())
+			{
+				NumListed += Standing.Contains(Building);
+			}
+			return NumListed == Standing.Num() && NumListed == Yard->GetBuildablesInBlueprintDesigner().Num() ? testing::AssertionSuccess()
+																											  : testing::AssertionFailure()
+					<< NumListed << " of " << Standing.Num() << " buildings are among " << Yard->GetBuildablesInBlueprintDesigner().Num();
+		}
+	};
+}
+
+TEST_F(Play, ABlueprintIsPlacedFromTheHotbarSampledAndDismantledAsOneAfterARestart)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Blueprints/Recipe_DraftingYard")));
+	PutInside(Yard, TEXT("Architecture/Build_Slab"), TEXT("Architecture/Recipe_Slab"));
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Hut")));
+
+	auto* const Controller = CastChecked<AKRPlayerController>(Ada.World.GetPlayer());
+	Controller->SetBlueprintShortcutOnIndex(TEXT("Hut"), 4);
+	UKRShoppingListComponent* const List = Ada.Character->GetPlayerState<AKRPlayerState>()->GetShoppingListComponent();
+	NewObject<UKRShoppingListObject_Object>(List)->Init(AKRBlueprintSubsystem::Get(Ada.World.Get())->FindBlueprintDescriptor(TEXT("Hut")), 3);
+	Advance(1);
+	Ada.Keys.Tap(EKeys::Five);
+	ASSERT_TRUE(AdvanceUntil([&] { return Cast<AKRBlueprintHologram>(Ada.Hologram()) && Cast<AKRBlueprintHologram>(Ada.ServerHologram()); }, 10));
+	const FVector Spot = Site + FVector(-6000, 0, 0);
+	Ada.LookAt(Spot);
+	Ada.Click();
+	Advance(2);
+	EXPECT_EQ(CountPlaced(Server), 2);
+	EXPECT_EQ(CountPlaced(Ada.World), 2);
+	ASSERT_EQ(List->GetBlueprintEntries().Num(), 1);
+	EXPECT_EQ(List->GetBlueprintEntries()[0].Amount, 2);
+
+	FTestWorld& Loaded = Restart(Server);
+	const FTestBuilder& Bob = Hire(Loaded, FVector(-3500, 0, 0));
+	EXPECT_EQ(CountPlaced(Loaded), 2);
+	const int32 NumClay = Bob.Count(Clay);
+	AimAtBlueprint(Bob, Spot + FVector(0, 0, 100));
+	Bob.Keys.Tap(EKeys::MiddleMouseButton);
+	Advance(1);
+	EXPECT_TRUE(Cast<AKRBlueprintHologram>(Bob.Hologram()) && Cast<AKRBlueprintHologram>(Bob.ServerHologram())) << "He samples the blueprint.";
+
+	AimAtBlueprint(Bob, Spot + FVector(0, 0, 100));
+	Bob.Keys.Press(EKeys::LeftMouseButton);
+	Advance(1.5);
+	Bob.Keys.Release(EKeys::LeftMouseButton);
+	EXPECT_EQ(CountPlaced(Loaded), 0);
+	EXPECT_GT(Bob.Count(Clay), NumClay);
+	EXPECT_TRUE(AdvanceUntil([&] { return !TActorIterator<AKRBlueprintProxy>(Loaded) && !TActorIterator<AKRBlueprintProxy>(Bob.World); }, 10));
+}
+
+TEST_F(Play, ADesignerKeepsTrackOfWhatIsSplitMergedUpgradedPaintedAndPlacedInIt)
+{
+	AKRSchematicManager::Get(Server.Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Paintwork")), nullptr, false, true);
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire(FVector(-600, -1300, 210));
+	PutInside(Yard, TEXT("Power/Build_Mast"), TEXT("Power/Recipe_Mast"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Mast")));
+	Yard->DismantleCurrentBuildables(CastChecked<AKRPlayerController>(Ada.ServerCharacter->GetController()));
+	Advance(3);
+	Draft(Yard, TEXT("WashLine"));
+
+	const auto FindMiddleOf = [&](const UClass* Class)
+	{
+		for (const AKRBuildable* const Building : Yard->GetBuildablesInBlueprintDesigner())
+		{
+			const auto* const Spline = Building->IsA(Class) ? Cast<IKRSplineBuildableInterface>(Building) : nullptr;
+			if (Spline)
+			{
+				return Building->GetActorTransform().TransformPosition(Spline->GetSplinePointData().Last().Location / 2);
+			}
+		}
+		return FVector::ZeroVector;
+	};
+	const auto Expect = [&](int32 Num, const TCHAR* After)
+	{
+		Advance(3);
+		EXPECT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), Num) << TCHAR_TO_UTF8(After) << TCHAR_TO_UTF8(*ReasonsOf(Ada.ServerHologram()));
+		EXPECT_TRUE(ListsItsContents(Server, Yard));
+		EXPECT_TRUE(ListsItsContents(Ada.World, OnClient(Ada, Yard)));
+	};
+	const auto Build = [&](const TCHAR* Recipe, const FVector& Target)
+	{
+		Ada.Choose(Recipe);
+		Ada.LookAt(Target);
+		Ada.Click();
+	};
+	const FVector OnBelt = FindMiddleOf(AKRBuildableConveyorBelt::StaticClass());
+	Expect(13, TEXT("draft"));
+	Build(TEXT("Conveyors/Recipe_Splitter"), OnBelt);
+	Expect(15, TEXT("split"));
+	Ada.Keys.Tap(EKeys::X);
+	Advance(0.5);
+	Ada.Keys.Press(EKeys::LeftMouseButton);
+	Advance(1.5);
+	Ada.Keys.Release(EKeys::LeftMouseButton);
+	Expect(13, TEXT("merge"));
+	Build(TEXT("Conveyors/Recipe_BeltSteel"), OnBelt);
+	Expect(13, TEXT("upgrade"));
+	EXPECT_TRUE(Yard->GetBuildablesInBlueprintDesigner().ContainsByPredicate(
+		[](const AKRBuildable* Each) { return Each->GetClass()->GetName() == TEXT("Build_BeltSteel_C"); }));
+
+	const auto CountTin = [&]
+	{
+		int32 Num = 0;
+		for (const FItemAmount& Item : OnClient(Ada, Yard)->GetItemCost())
+		{
+			Num += Item.ItemClass == LoadContentClass(TinPlate) ? Item.Amount : 0;
+		}
+		return Num;
+	};
+	const int32 NumTin = CountTin();
+	Ada.Gun().GotoPaintState(LoadContentClass(TEXT("Customization/Recipe_Finish_Tinned")), true);
+	Ada.LookAt(Site + FVector(-1200, -700, 300));
+	Ada.Click();
+	Expect(13, TEXT("paint"));
+	EXPECT_EQ(CountTin(), NumTin + 1);
+
+	Choose(Ada, TEXT("Mast"));
+	Ada.LookAt(Site + FVector(-600, -1000, 100));
+	Ada.Click();
+	Expect(14, TEXT("place"));
+}
+
+TEST_F(Play, OthersSeeTheBlueprintThatAPlayerHolds)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	const FTestBuilder& Bob = Hire(FVector(-3500, 500, 0));
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Crib")));
+	Choose(Ada, TEXT("Crib"));
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	const auto FindSeen = [&] { return FindActor<AKRBlueprintHologram>(Bob.World); };
+	ASSERT_TRUE(AdvanceUntil([&] { return FindSeen(); }, 5));
+	Advance(1);
+	EXPECT_EQ(FindSeen()->GetBlueprintBounds(), Cast<AKRBlueprintHologram>(Ada.Hologram())->GetBlueprintBounds());
+	EXPECT_TRUE(FindSeen()->GetActorLocation().Equals(Ada.ServerHologram()->GetActorLocation(), 1));
+}
+
+TEST_F(Play, AClientWhoUsesTheTerminalPaysFromTheStore)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Crib")));
+	auto* const Player = CastChecked<AKRPlayerController>(Ada.World.GetPlayer());
+	UKRBlueprintDescriptor* const Crib = AKRBlueprintSubsystem::Get(Ada.World.Get())->FindBlueprintDescriptor(TEXT("Crib"));
+	OnClient(Ada, Yard)->DismantleCurrentBuildables(Player);
+	Advance(3);
+	ASSERT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 0);
+	Ada.ServerCharacter->GetInventory()->Empty();
+
+	IKRUseableInterface::Execute_RegisterInteractingPlayer(Yard, Ada.ServerCharacter);
+	Advance(1);
+	EXPECT_EQ(OnClient(Ada, Yard)->LoadBlueprintIntoDesigner(Crib, Player), EBlueprintDesignerLoadResult::BDLR_Success);
+	Advance(1);
+	EXPECT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 1);
+	IKRUseableInterface::Execute_UnregisterInteractingPlayer(Yard, Ada.ServerCharacter);
+}
+
+class LocalPlay : public Play, public testing::WithParamInterface<ENetMode>
+{
+public:
+	LocalPlay()
+		: Play(GetParam())
+	{}
+};
+
+TEST_P(LocalPlay, APlayerAtTheServersOwnMachineSavesPlacesClearsAndLoads)
+{
+	FString Error;
+	Server.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	const FTestBuilder& Ada = Hire(Server, Server, FVector(-3500, 0, 0));
+	auto* const Controller = CastChecked<AKRPlayerController>(Server.GetPlayer());
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	UKRBlueprintDescriptor* const Blueprint = Save(Ada, Yard, TEXT("Crib"));
+	ASSERT_TRUE(Blueprint);
+
+	const int32 NumClay = Ada.Count(Clay);
+	Choose(Ada, TEXT("Crib"));
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	Ada.Click();
+	Advance(2);
+	EXPECT_EQ(CountPlaced(Server), 1);
+	EXPECT_LT(Ada.Count(Clay), NumClay);
+
+	Yard->DismantleCurrentBuildables(Controller);
+	EXPECT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 0);
+	EXPECT_EQ(Yard->LoadBlueprintIntoDesigner(Blueprint, Controller), EBlueprintDesignerLoadResult::BDLR_Success);
+	EXPECT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 1);
+}
+
+INSTANTIATE_TEST_SUITE_P(Modes, LocalPlay, testing::Values(NM_Standalone, NM_ListenServer));
