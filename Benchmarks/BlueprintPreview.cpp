@@ -104,15 +104,17 @@ namespace
 	}
 	BENCHMARK(TakeUp)->Arg(20)->Arg(200)->Arg(2'000)->Iterations(100)->Unit(benchmark::kMillisecond)->UseRealTime();
 
+	/** The blueprint moves along the buildings that it was made from. */
 	void Move(benchmark::State& State)
 	{
 		const FBlueprintGame Game(int32(State.range(0)));
 		AKRBlueprintHologram* const Hologram = Game.Hold();
 		UKRInventoryComponent* const Inventory = UKRInventoryLibrary::CreateInventoryComponent(Hologram, TEXT("Inventory"));
+		const FVector Start(-300 - Hologram->GetBlueprintBounds().Max.X, Hologram->GetBlueprintBounds().Max.Y, 0);
 		int32 Frame = 0;
 		for (auto _ : State)
 		{
-			const FVector Aim(-30000 + Frame++ % 200, 0, 0);
+			const FVector Aim = Start + FVector(0, Frame++ % 200, 0);
 			RunHologramFrame(*Hologram, TraceAim(Game.GetWorld(), Aim + FVector(-300, 0, 200), Aim), Inventory);
 		}
 	}

@@ -72,7 +72,7 @@ TEST_F(DroneSaves, DamagedCountsAndFlagsFailTheLoad)
 	} Cases[] = { { Flag, 1, 2 }, { Count, 4, -1 }, { Count, 4, MAX_int32 }, { Count, 4, 5 } };
 	for (const auto& Case : Cases)
 	{
-		ASSERT_EQ(*reinterpret_cast<const int32*>(&Bytes[Case.Offset]), Case.Expected);
+		ASSERT_EQ(FMemory::Memcmp(&Bytes[Case.Offset], &Case.Expected, sizeof(Case.Expected)), 0);
 		TArray<uint8> Damaged = Bytes;
 		FMemory::Memcpy(&Damaged[Case.Offset], &Case.Value, sizeof(Case.Value));
 		EXPECT_FALSE(Load(Damaged)) << Case.Offset << " " << Case.Value;
@@ -118,4 +118,36 @@ TEST_F(DroneSaves, TheActionObjectsOfAnOldSaveGoOn)
 			return IsDockedAt(Drone, StationAt(East)) && StationAt(East)->IsTransferringItems();
 		}));
 	EXPECT_NEAR(Highest, 9000, 300);
+}
+
+TEST_F(DroneSaves, ADroneWithoutAHomeStillEndsItsFlight)
+{
+	SaveDroneThatLeaves();
+	GivePower(StationAt(East), false);
+	ASSERT_TRUE(AdvanceUntil([this] { return PhaseOf(Drone) == TEXT("Request Docking 0 out"); }));
+	for (const auto& [Object, Name] : TArray<TPair<UObject*, const TCHAR*>>{ { Drone, TEXT("mHomeStation") }, { StationAt(West), TEXT("mStationDrone") } })
+	{
+		SetValue<TObjectPtr<AActor>>(Object, Name, nullptr);
+	}
+	RestartRidge();
+	Drone = FindActor<AKRDroneVehicle>(*Server);
+	EXPECT_TRUE(AdvanceUntil([this] { return IsDockedAt(Drone, StationAt(East)); }));
+}
+
+TEST_F(DroneSaves, WhatIsBeingDismantledDoesNotComeBack)
+{
+	OpenRidge();
+	AKRBuildableDroneStation* const Home = Build(West);
+	Hatch(Home);
+	Pair(Build(East), Home);
+	Advance(1);
+	Dismantle(Home);
+	RestartRidge();
+	Tick();
+	EXPECT_FALSE(FindActor<AKRDroneVehicle>(*Server) || StationAt(West));
+	ASSERT_TRUE(StationAt(East));
+	EXPECT_FALSE(IsValid(StationAt(East)->GetInfo()->GetPairedStation()));
+	TActorIterator<AKRDroneStationInfo> Info(*Server);
+	EXPECT_EQ(*Info, StationAt(East)->GetInfo());
+	EXPECT_FALSE(++Info);
 }

@@ -1,4 +1,5 @@
 #include "Belts.h"
+#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Components/SplineMeshComponent.h"
 #include "Math/RandomStream.h"
 #include "RailBuilders.h"
@@ -29,12 +30,17 @@ namespace
 		{
 			Ada.Restock();
 			Ada.Gun->Hold(TrackRecipe)->SetSnapToGuideLines(bSnapToGuideLines);
-			RunHologramFrame(*Ada.GetHologram(), From, Ada.OnServer->GetBuilderInventory());
-			EXPECT_FALSE(Ada.Click());
-			for (int32 Frame = 0; Frame < 2; ++Frame)
+			// A hologram enters a designer, and a free end takes the length of its tangents, one frame late.
+			const auto AimAt = [this](const FHitResult& Hit)
 			{
-				RunHologramFrame(*Ada.GetHologram(), To, Ada.OnServer->GetBuilderInventory());
-			}
+				for (int32 Frame = 0; Frame < 2; ++Frame)
+				{
+					RunHologramFrame(*Ada.GetHologram(), Hit, Ada.OnServer->GetBuilderInventory());
+				}
+			};
+			AimAt(From);
+			EXPECT_FALSE(Ada.Click());
+			AimAt(To);
 		}
 
 		TArray<AKRBuildableRailroadSwitchControl*> Levers() { return FindStanding<AKRBuildableRailroadSwitchControl>(Server); }
@@ -253,6 +259,22 @@ TEST_F(Tracks, AForgedMessageJoinsNoTrackFarAwayAndNoLeverToIt)
 	AKRBuildableRailroadTrack* const Built = Build<AKRBuildableRailroadTrack>();
 	EXPECT_FALSE(Far->GetConnection(1)->IsConnected());
 	EXPECT_EQ(Built->GetConnection(0)->GetNumConnections(), 1);
+}
+
+TEST_F(Tracks, StayWithinTheBlueprintDesignerInWhichTheyBegin)
+{
+	AKRBuildableBlueprintDesigner* const Designer = Put<AKRBuildableBlueprintDesigner>(TEXT("Blueprints/Build_DraftingHall"), Site);
+	Replicate();
+	const FVector Floor = Site + FVector(0, 0, Designer->GetFloorHeight());
+	const auto PlaceBetween = [&](double From, double To)
+	{
+		Place(HitOn(Floor + FVector(From, 0, 0)), HitOn(Floor + FVector(To, 0, 0)));
+		return Ada.Send();
+	};
+	EXPECT_TRUE(PlaceBetween(1500, -6000).Contains(TEXT("DesignerWorldCommingling")));
+	EXPECT_EQ(PlaceBetween(1500, -1000), TEXT(""));
+	EXPECT_EQ(Build<AKRBuildableRailroadTrack>()->GetBlueprintDesigner(), Designer);
+	EXPECT_TRUE(PlaceBetween(-6000, -1050).Contains(TEXT("DesignerWorldCommingling")));
 }
 
 TEST_F(Tracks, ABridgeTakesTwoClicksAndNoSplineOfItsBuilder)

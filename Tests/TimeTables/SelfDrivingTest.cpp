@@ -66,6 +66,23 @@ TEST_F(SelfDriving, ATrainStopsExactlyBeforeARedSignalOnEveryGrade)
 	}
 }
 
+TEST_F(SelfDriving, ATrainStopsBeforeASignalThatIsPlacedInTheMiddleOfTheNextTrack)
+{
+	const auto At = [](double X) { return FVector(X, 0.0, 0.0); };
+	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { At(0), At(60000), At(66000), At(110000), At(116000) });
+	PowerTracks(Line[0]);
+	AKRTrain* const Train = PlaceTrain(Line[0], 3000.f, TEXT("DH"));
+	Schedule(Train, { PlaceStation(Line[3]) });
+	const auto GetRest = [Train] { return Train->GetFirstVehicle()->GetTrackPosition().GetReverseOffset(); };
+	ASSERT_TRUE(AdvanceUntil([&] { return GetRest() < 3600.f; }, 60.0, 0.1f));
+
+	const TArray<AKRBuildableRailroadTrack*> Halves = AKRBuildableRailroadTrack::Split(Line[1], 1300.f, true);
+	PlaceSignal(Halves[0]->GetConnection(1)); // The block behind it has no exit, so it never shows clear.
+	Advance(20.0, 0.1f);
+	EXPECT_EQ(Train->GetFirstVehicle()->GetTrackPosition().GetTrack(), Halves[0]);
+	EXPECT_NEAR(GetRest(), 1000.f, 1.f);
+}
+
 TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 {
 	using enum ESelfDrivingLocomotiveError;

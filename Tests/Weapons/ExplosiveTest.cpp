@@ -42,6 +42,7 @@ TEST_F(Explosives, AreThrownWithTheForceOfTheHoldAndTheSpeedOfTheThrower)
 		float Force;
 		bool bRuns;
 	} Cases[] = { { 0.05, 700.f, false }, { 0.5, 1500.f, false }, { 1.5, 2400.f, false }, { 1.5, 2400.f, true } };
+	TArray<FRotator> Rotations;
 	for (const auto& Case : Cases)
 	{
 		if (!Sling->HasAmmunition())
@@ -54,6 +55,8 @@ TEST_F(Explosives, AreThrownWithTheForceOfTheHoldAndTheSpeedOfTheThrower)
 		}
 		const AKRStickyExplosive* const Pot = Throw(Ada, Case.Seconds);
 		ASSERT_TRUE(Pot);
+		EXPECT_FALSE(Rotations.Contains(Pot->GetThrowRotation())) << "each one tumbles in its own way";
+		Rotations.Add(Pot->GetThrowRotation());
 		const float Expected = Case.Force + float(Ada.OnServer->GetVelocity().X);
 		EXPECT_NEAR(Pot->GetProjectileMovement()->Velocity.X, Expected, 200.f) << Case.Seconds;
 		EXPECT_EQ(Ada.OnServer->GetVelocity().X > 400.0, Case.bRuns);

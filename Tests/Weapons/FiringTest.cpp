@@ -2,7 +2,6 @@
 #include "AkComponent.h"
 #include "ArmsFixture.h"
 #include "Containers/StringConv.h"
-#include "Equipment/KRAmmoTypeInstantHit.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
@@ -372,4 +371,21 @@ TEST_F(Firing, AMagazineTicksAndHearsOfTheTriggerOnEveryMachineUntilItIsReplaced
 	CollectGarbage(RF_NoFlags);
 	Advance(0.5);
 	EXPECT_FALSE(Old.IsValid());
+}
+
+TEST_F(Firing, TheChildOfAWeaponIsHiddenEverywhereWhileItIsNotLoaded)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKREquipment* const Weapon = Ada.OnServer->SpawnEquipment(ATestWeaponWithChild::StaticClass(), Ada.OnServer);
+	Ada.OnServer->EquipEquipment(Weapon);
+	Advance(0.5);
+	const AKRWeaponChild* const Seen = FindActor<AKRWeaponChild>(*Ada.Client);
+	ASSERT_TRUE(Seen);
+	for (const bool bIsLoaded : { false, true })
+	{
+		CastChecked<AKRWeaponChild>(Weapon->GetChildEquipment())->SetIsLoaded(bIsLoaded);
+		Advance(0.2);
+		EXPECT_NE(Weapon->GetChildEquipment()->IsHidden(), bIsLoaded);
+		EXPECT_NE(Seen->IsHidden(), bIsLoaded);
+	}
 }

@@ -5,6 +5,8 @@
 #include "Creature/KRCreature.h"
 #include "Engine/SkeletalMesh.h"
 #include "Equipment/KRAmmoType.h"
+#include "Equipment/KRWeapon.h"
+#include "Equipment/KRWeaponChild.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "WeaponTypes.generated.h"
 
@@ -54,4 +56,13 @@ public:
 
 	float Time = 0.f;
 	FString Calls;
+};
+
+UCLASS()
+class ATestWeaponWithChild : public AKRWeapon
+{
+	GENERATED_BODY()
+
+public:
+	ATestWeaponWithChild() { mChildEquipmentClass = AKRWeaponChild::StaticClass(); }
 };

@@ -97,6 +97,8 @@ void FDroneAction_RequestDocking::OnDestinationReached()
 	}
 }
 
+void FDroneAction_RequestDocking::PostLoadGame( int32 saveVersion ) { mTotalQueueTime = FMath::IsFinite( mTotalQueueTime ) ? mTotalQueueTime : 0.f; }
+
 bool FDroneAction_RequestDocking::IsDone() const { return mIsDone || !IsValid( mStation ); }
 
 void FDroneAction_RequestDocking::End()

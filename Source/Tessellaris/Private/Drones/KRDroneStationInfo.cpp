@@ -43,6 +43,11 @@ void AKRDroneStationInfo::EndPlay( const EEndPlayReason::Type endPlayReason )
 
 void AKRDroneStationInfo::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
+	if( !IsValid( mStation ) )
+	{
+		Destroy(); // The station was being dismantled when the world was saved.
+		return;
+	}
 	ConnectToPairedStation();
 	UpdateDroneTripStatistics();
 }

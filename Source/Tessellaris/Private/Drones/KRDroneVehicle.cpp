@@ -67,9 +67,9 @@ void AKRDroneVehicle::BeginPlay()
 		Drones->RegisterDrone( this );
 	}
 	AddAsRepresentation();
-	if( IsValid( mHomeStation ) )
+	if( IsValid( mHomeStation ) || mRunningAction )
 	{
-		ResumeAfterLoad(); // A new drone gets its home only after this.
+		ResumeAfterLoad(); // A new drone has neither yet.
 	}
 }
 
@@ -296,7 +296,10 @@ void AKRDroneVehicle::PostLoadGame_Implementation( int32 saveVersion, int32 game
 
 void AKRDroneVehicle::ResumeAfterLoad()
 {
-	mHomeStation->EnsureInfoCreated();
+	if( IsValid( mHomeStation ) )
+	{
+		mHomeStation->EnsureInfoCreated();
+	}
 	SetDockingState( mCurrentDockingState.State );
 	if( mRunningAction )
 	{

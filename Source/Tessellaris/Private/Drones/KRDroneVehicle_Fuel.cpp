@@ -10,7 +10,10 @@
 
 void AKRDroneVehicle::SetupFuelData()
 {
-	mFuelData.RemoveAll( [ this ]( const FKRDroneFuelRuntimeData& data ) { return !GetFuelTypeFromName( data.FuelTypeName ); } );
+	// The entries come from a save, which may be damaged or know other fuels.
+	const auto IsUseless = [ this ]( const FKRDroneFuelRuntimeData& data )
+	{ return !GetFuelTypeFromName( data.FuelTypeName ) || !FMath::IsFinite( data.EnergyLevel ) || data.EnergyLevel < 0.f; };
+	mFuelData.RemoveAll( IsUseless );
 	for( const FKRDroneFuelType& Type : mFuelTypes )
 	{
 		if( Type.GetFuelName().IsNone() )

@@ -10,9 +10,14 @@ AKRStickyExplosive::AKRStickyExplosive()
 {
 	mRotatingMovementComp = CreateDefaultSubobject<URotatingMovementComponent>( TEXT( "RotatingMovementComponent" ) );
 	mRotatingMovementComp->RotationRate = FRotator::ZeroRotator;
-	// Each explosive tumbles in its own way.
-	mThrowRotation = FRotator( FMath::FRandRange( -420.f, -100.f ), FMath::FRandRange( -95.f, 95.f ), FMath::FRandRange( -240.f, -60.f ) );
 	mAttachOnImpact = true;
+}
+
+void AKRStickyExplosive::PostInitProperties()
+{
+	Super::PostInitProperties();
+	// Each explosive tumbles in its own way. A value that the constructor draws would be replaced by that of the class's default object.
+	mThrowRotation = FRotator( FMath::FRandRange( -420.f, -100.f ), FMath::FRandRange( -95.f, 95.f ), FMath::FRandRange( -240.f, -60.f ) );
 }
 
 void AKRStickyExplosive::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const

@@ -84,14 +84,14 @@ void AKRBuildableDroneHologram::PostConstructMessageDeserialization()
 
 	// A client does not name the station, and the server's own aim may have moved on since.
 	constexpr double MaxDistance = 10.0;
-	const AKRDroneSubsystem* const Drones = HasAuthority() ? AKRDroneSubsystem::Get( GetWorld() ) : nullptr;
+	const AKRDroneSubsystem* const Drones = AKRDroneSubsystem::Get( GetWorld() );
 	if( !Drones )
 	{
 		return;
 	}
 	const auto IsHere = [ this ]( const AKRDroneStationInfo* info )
 	{
-		const AKRBuildableDroneStation* const Station = info->GetStation();
+		const AKRBuildableDroneStation* const Station = IsValid( info ) ? info->GetStation() : nullptr; // Null on a client.
 		return IsStandingStation( Station ) && FVector::DistSquared( Station->GetDroneDockingLocation(), GetActorLocation() ) <= FMath::Square( MaxDistance );
 	};
 	HideStationOutline();

@@ -73,6 +73,20 @@ namespace
 		FVector Corners[ 8 ];
 		FQuat Rotation;
 	};
+
+	/** Returns a sphere around a clearance box, placed in the world. */
+	FSphere GetSphereAround( const FKRClearanceData& data, const FTransform& actorTransform )
+	{
+		const FTransform Transform = data.RelativeTransform * actorTransform;
+		return FSphere( Transform.TransformPosition( data.ClearanceBox.GetCenter() ), ( data.ClearanceBox.GetExtent() * Transform.GetScale3D() ).Size() );
+	}
+
+	/** Returns whether the boxes in two spheres are so far apart that a face of the first one separates them in any case. */
+	bool AreFarApart( const FSphere& sphere, const FSphere& other )
+	{
+		const double Reach = sphere.W + UE_SQRT_3 * other.W;
+		return FVector::DistSquared( sphere.Center, other.Center ) > Reach * Reach;
+	}
 }
 
 // --- Set-up ---
@@ -138,6 +152,14 @@ void AKRHologram::CheckClearance( const FVector& locationOffset )
 	GetClearanceData( OwnBoxes );
 	OwnBoxes.RemoveAll( []( const FKRClearanceData* data ) { return !data->IsValid(); } );
 
+	FTransform OwnTransform = GetActorTransform();
+	OwnTransform.AddToTranslation( locationOffset );
+	TArray<FSphere> OwnSpheres;
+	for( const FKRClearanceData* const Own : OwnBoxes )
+	{
+		OwnSpheres.Add( GetSphereAround( *Own, OwnTransform ) );
+	}
+
 	const TArray<AActor*> Actors = FindActorsAroundClearance( OwnBoxes, locationOffset );
 	ForgetClearanceResultsExceptFor( Actors );
 
@@ -155,7 +177,7 @@ void AKRHologram::CheckClearance( const FVector& locationOffset )
 			continue;
 		}
 
-		const EClearanceOverlapResult Result = CheckClearanceAgainst( Actor, OtherBoxes, OwnBoxes, locationOffset );
+		const EClearanceOverlapResult Result = CheckClearanceAgainst( Actor, OtherBoxes, OwnBoxes, OwnSpheres, locationOffset );
 		const EClearanceOverlapResult* const Cached = mCachedClearanceOverlapResults.Find( Actor );
 		if( !Cached || *Cached != Result )
 		{
@@ -195,15 +217,21 @@ void AKRHologram::ForgetClearanceResultsExceptFor( const TArray<AActor*>& actors
 	}
 }
 
-EClearanceOverlapResult AKRHologram::CheckClearanceAgainst(
-	AActor* actor, const TArray<FKRClearanceData>& otherBoxes, const TArray<const FKRClearanceData*>& ownBoxes, const FVector& locationOffset )
+EClearanceOverlapResult AKRHologram::CheckClearanceAgainst( AActor* actor, const TArray<FKRClearanceData>& otherBoxes,
+	const TArray<const FKRClearanceData*>& ownBoxes, const TArray<FSphere>& ownSpheres, const FVector& locationOffset )
 {
 	EClearanceOverlapResult Worst = EClearanceOverlapResult::COR_None;
 	for( const FKRClearanceData& Other : otherBoxes )
 	{
-		for( const FKRClearanceData* const Own : ownBoxes )
+		const FSphere OtherSphere = GetSphereAround( Other, actor->GetActorTransform() );
+		for( int32 Index = 0; Index < ownBoxes.Num(); ++Index )
 		{
-			const EClearanceOverlapResult Result = TestClearanceOverlap( *Own, Other, actor, locationOffset );
+			// A blueprint can have thousands of boxes, and few are near the other one.
+			if( AreFarApart( ownSpheres[ Index ], OtherSphere ) )
+			{
+				continue;
+			}
+			const EClearanceOverlapResult Result = TestClearanceOverlap( *ownBoxes[ Index ], Other, actor, locationOffset );
 			if( Result == EClearanceOverlapResult::COR_None )
 			{
 				continue;

@@ -59,15 +59,28 @@ bool FTrainAtcData::AdvanceCurrentPathSegment( const UKRRailroadTrackConnectionC
 	return false;
 }
 
+bool FTrainAtcData::IsPathIntact() const
+{
+	const UKRRailroadTrackConnectionComponent* Previous = nullptr;
+	for( int32 Segment = CurrentPathSegment; Segment < Path->PathPoints.Num(); ++Segment )
+	{
+		// A track that was split or dismantled stands for a moment longer, but nothing leads onto it any more.
+		const UKRRailroadTrackConnectionComponent* const Point = Path->PathPoints[ Segment ].TrackConnection.Get();
+		if( !Point || ( Previous && Previous->GetSwitchPositionForTrack( Point->GetTrack() ) == INDEX_NONE ) )
+		{
+			return false;
+		}
+		Previous = Point;
+	}
+	return true;
+}
+
 void FTrainAtcData::OnTrackGraphChanged()
 {
 	CurrentConnection.Reset();
-	for( int32 Segment = CurrentPathSegment; HasPath() && Segment < Path->PathPoints.Num(); ++Segment )
+	if( HasPath() && !IsPathIntact() )
 	{
-		if( !Path->PathPoints[ Segment ].TrackConnection.IsValid() )
-		{
-			ClearPath();
-		}
+		ClearPath();
 	}
 }
 

@@ -175,6 +175,7 @@ struct TESSELLARIS_API FDroneAction_RequestDocking : public FDroneAction
 	UScriptStruct* GetActionStaticStruct() const override { return StaticStruct(); }
 	void ReceiveActionEvent( EDroneActionEvent event, void* data ) override;
 	void OnDestinationReached() override;
+	void PostLoadGame( int32 saveVersion ) override;
 	bool IsDone() const override;
 	FString GetActionDebugName() const override { return TEXT( "Request Docking" ); }
 

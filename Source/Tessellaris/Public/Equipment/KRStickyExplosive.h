@@ -12,6 +12,7 @@ class TESSELLARIS_API AKRStickyExplosive : public AKRDestructiveProjectile
 public:
 	AKRStickyExplosive();
 
+	void PostInitProperties() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	float TakeDamage( float damageAmount, const FDamageEvent& damageEvent, AController* eventInstigator, AActor* damageCauser ) override;
 	bool ShouldSave_Implementation() const override { return !mHasExploded; }

@@ -613,8 +613,8 @@ private:
 	// The steps of CheckClearance.
 	TArray<AActor*> FindActorsAroundClearance( const TArray<const FKRClearanceData*>& ownBoxes, const FVector& locationOffset ) const;
 	void ForgetClearanceResultsExceptFor( const TArray<AActor*>& actors );
-	EClearanceOverlapResult CheckClearanceAgainst(
-		AActor* actor, const TArray<FKRClearanceData>& otherBoxes, const TArray<const FKRClearanceData*>& ownBoxes, const FVector& locationOffset );
+	EClearanceOverlapResult CheckClearanceAgainst( AActor* actor, const TArray<FKRClearanceData>& otherBoxes, const TArray<const FKRClearanceData*>& ownBoxes,
+		const TArray<FSphere>& ownSpheres, const FVector& locationOffset );
 
 	// The steps of SerializeConstructMessage.
 	void WriteChildren( FArchive& ar, FNetConstructionID id );
