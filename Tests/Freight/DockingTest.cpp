@@ -149,6 +149,37 @@ TEST_F(FreightDocking, TheRulesSayWhatMovesAndWhenTheTrainLeaves)
 	}
 }
 
+TEST_F(FreightDocking, AnEmptiedTankWaitsForAFullLoadOfItems)
+{
+	const FPlatformRow Row = PlacePoweredRow(TEXT("SQ"));
+	const AKRTrain* const Train = PlaceAt(Row, TEXT("DH"), { .DockingDefinition = TDD_FullyLoadUnload, .DockForDuration = 1000.f });
+	Advance(1.0);
+	GetWagon(Train)->UpdateFreightCargoType(EFreightCargoType::FCT_Liquid);
+	GetWagon(Train)->UpdateFreightCargoType(EFreightCargoType::FCT_NONE);
+	ASSERT_EQ(GetCargo(Train)->GetSizeLinear(), 1);
+	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(250, Ore()));
+	ASSERT_TRUE(Row.Station->StartDocking(GetLocomotive(Train), 0.f));
+	Advance(30.0);
+	EXPECT_TRUE(GetCargo(Train)->IsEmpty());
+	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(2150, Ore()));
+	Advance(25.0);
+	EXPECT_EQ(GetCargo(Train)->GetNumItems(Ore()), 2400);
+	EXPECT_FALSE(Train->IsDocked());
+}
+
+TEST_F(FreightDocking, ATrainWithoutATimeTableIgnoresTheRulesOfTheTrainBefore)
+{
+	const FPlatformRow Row = PlacePoweredRow(TEXT("SQ"));
+	AKRTrain* const Train = PlaceTrain(Row.Station->GetRailroadTrack(), 800.f, TEXT("DH"));
+	Advance(1.0);
+	Row.Station->ClearRuleSetTimeRequirement();
+	ASSERT_TRUE(Dock(Row, Train));
+	Advance(14.0);
+	EXPECT_TRUE(Train->IsDocked());
+	Advance(2.0);
+	EXPECT_FALSE(Train->IsDocked());
+}
+
 TEST_F(FreightDocking, VehiclesMeetThePlatformsInOrder)
 {
 	const struct
@@ -164,6 +195,7 @@ TEST_F(FreightDocking, VehiclesMeetThePlatformsInOrder)
 		{ TEXT("SQ"), TEXT("DHHH"), false, TEXT("1") },
 		{ TEXT("SQQQ"), TEXT("DH"), false, TEXT("1--") },
 		{ TEXT("SqGqQ"), TEXT("DhDHh"), false, TEXT("1234") },
+		{ TEXT("SQSQ"), TEXT("DHHH"), false, TEXT("123") },
 		{ TEXT("SQQ"), TEXT("HHd"), true, TEXT("12") },
 		{ TEXT("SQQ"), TEXT("D"), false, TEXT("--") },
 		{ TEXT("S"), TEXT("DH"), false, TEXT("") },

@@ -76,6 +76,21 @@ TEST_F(FreightVisit, AClientSeesTheContainersTheRateAndTheWeight)
 	}
 }
 
+TEST_F(FreightVisit, ACancelledUnloadingPutsTheContainerBackOnTheWagon)
+{
+	GetCargo(Train)->AddStack(FInventoryStack(100, Ore()));
+	Row.GetCargo()->SetIsInLoadMode(false);
+	ASSERT_TRUE(Dock(Row, Train));
+	const FPlatformRow Seen = Row.FindIn(*Client);
+	Advance(12.0);
+	EXPECT_EQ(FindContainers(Seen.Platforms[0]), TEXT("P"));
+	Train->CancelDockingSequence();
+	Advance(10.0);
+	ASSERT_FALSE(Train->IsDocked());
+	EXPECT_EQ(FindContainers(Row.Platforms[0]), TEXT("W"));
+	EXPECT_EQ(FindContainers(Seen.Platforms[0]), TEXT("W"));
+}
+
 TEST_F(FreightVisit, APlayerOnTheWagonIsThrownAsideWhenTheContainerComesDown)
 {
 	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(100, Ore()));

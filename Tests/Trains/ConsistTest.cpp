@@ -224,6 +224,20 @@ TEST_F(Consists, ACheatBringsATrainToAStation)
 	}
 }
 
+TEST_F(Consists, ADismantledVehicleLeavesItsTrainAtOnceAndForGood)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const First = PlaceTrain(At(10000), TEXT("HDH"));
+	AKRTrain* const Middle = PlaceTrain(At(30000), TEXT("DHH"));
+	Advance(0.5);
+	IKRDismantleInterface::Execute_Dismantle(GetVehicle(First, 0));
+	IKRDismantleInterface::Execute_Dismantle(GetVehicle(Middle, 1));
+	RestartServer();
+	EXPECT_EQ(DrawTrains(), (TArray<FString>{ TEXT("D"), TEXT("DH"), TEXT("H") }));
+	Advance(3.0);
+}
+
 TEST_F(Consists, ALoadRepairsCouplersAndTrains)
 {
 	OpenServer();

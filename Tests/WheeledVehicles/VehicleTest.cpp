@@ -377,6 +377,20 @@ TEST_F(Vehicles, TheGunSamplesPaintsAndDismantlesATruckAndRefundsItOnce)
 	}
 }
 
+TEST_F(Vehicles, ADismantledTruckDoesNotComeBackFromASave)
+{
+	OpenYard();
+	IKRDismantleInterface::Execute_Dismantle(Park());
+	Park(FVector(2000, 0, 20));
+	Server = &Restart(*Server);
+	int32 NumTrucks = 0;
+	for (TActorIterator<AKRWheeledVehicle> It(Server->Get()); It; ++It)
+	{
+		++NumTrucks;
+	}
+	EXPECT_EQ(NumTrucks, 1);
+}
+
 TEST_F(Vehicles, ADeadTruckLetsItsDriverOutAndDropsItsItems)
 {
 	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();

@@ -27,6 +27,10 @@ void AKRBuildableDockingStation::Factory_Tick( float dt )
 	{
 		Undock( false );
 	}
+	if( mVehicleFuelConsumptionRate == 0.f && mLastFuelClass && !mDockingVehicles.IsEmpty() )
+	{
+		UpdateVehicleFuelConsumptionRate(); // The path of a vehicle may have got its fuel account since the last time.
+	}
 	for( auto& Entry : mDockingVehicleStatistics )
 	{
 		if( Entry.Value.mWeightedAverageTimeBetweenDocks > 0.f )

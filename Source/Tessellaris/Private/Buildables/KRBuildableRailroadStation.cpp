@@ -115,6 +115,7 @@ bool AKRBuildableRailroadStation::StartDocking( AKRLocomotive* locomotive, float
 	{
 		mDockedVehicleOffset = offset;
 		mDockingLocomotive = locomotive;
+		mCurrentDockedWithRuleSet = FTrainDockingRuleSet(); // A train without a time table brings no rules.
 		locomotive->GetTrain()->GetDockingRuleSetForCurrentStop( mCurrentDockedWithRuleSet );
 		locomotive->GetTrain()->OnDocked( this );
 	}

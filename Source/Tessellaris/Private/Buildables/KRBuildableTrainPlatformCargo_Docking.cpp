@@ -71,11 +71,7 @@ void AKRBuildableTrainPlatformCargo::UpdateDockingSequence()
 		break;
 	case ETPDS_Complete:
 		LogDockingStep( TEXT( "Complete" ) );
-		SetPlatformCargoContainerVisible( false );
-		if( AKRFreightWagon* const Wagon = Cast<AKRFreightWagon>( mDockedRailroadVehicle ) )
-		{
-			Wagon->MatchCargoMeshToCargo(); // A cancelled transfer has moved only the container.
-		}
+		MatchContainersToCargo();
 		ForceUpdateAnimInstance();
 		CompleteOrIdle();
 		break;
@@ -202,7 +198,7 @@ void AKRBuildableTrainPlatformCargo::FinishDockingSequence()
 	const bool WasServing = mIsLoadUnloading;
 	mIsLoadUnloading = false;
 	GetWorldTimerManager().ClearTimer( mSwapCargoVisibilityTimerHandle );
-	SetPlatformCargoContainerVisible( false );
+	MatchContainersToCargo();
 	Super::FinishDockingSequence();
 	if( WasServing && HasActorBegunPlay() )
 	{

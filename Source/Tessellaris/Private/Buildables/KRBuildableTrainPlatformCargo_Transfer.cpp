@@ -82,7 +82,8 @@ bool AKRBuildableTrainPlatformCargo::CanCompleteTransfer( const AKRFreightWagon&
 	{
 		TArray<FInventoryStack> Carried;
 		Cargo.GetInventoryStacks( Carried );
-		return Carried.Num() + FindAdmittedSlots( *mInventory ).Num() >= Cargo.GetSizeLinear();
+		const int32 NumSlots = FMath::Max( Cargo.GetSizeLinear(), wagon.GetNumSlotsForItems() ); // An emptied tank still has only one slot.
+		return Carried.Num() + FindAdmittedSlots( *mInventory ).Num() >= NumSlots;
 	}
 	const TArray<FInventoryStack> Leaving = CopyStacks( Cargo, FindAdmittedSlots( Cargo ) );
 	return Leaving.IsEmpty() || mInventory->HasEnoughSpaceForStacks( Leaving );

@@ -2,6 +2,7 @@
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Components/StaticMeshComponent.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRLogCategories.h"
 #include "Railroad/KRFreightWagon.h"
@@ -48,6 +49,16 @@ void AKRBuildableTrainPlatformCargo::SwapCargoContainerVisibility()
 		MatchVisualsOfCargoContainerToTrain();
 	}
 	SetPlatformCargoContainerVisible( !mIsInLoadMode );
+}
+
+void AKRBuildableTrainPlatformCargo::MatchContainersToCargo()
+{
+	SetPlatformCargoContainerVisible( false );
+	if( AKRFreightWagon* const Wagon = Cast<AKRFreightWagon>( mDockedRailroadVehicle ); IsValid( Wagon ) )
+	{
+		Wagon->MatchCargoMeshToCargo();
+		mIsFullUnload = mIsFullUnload && Wagon->GetFreightInventory()->IsEmpty();
+	}
 }
 
 void AKRBuildableTrainPlatformCargo::SetPlatformCargoContainerVisible( bool isVisible )
@@ -124,7 +135,7 @@ void AKRBuildableTrainPlatformCargo::OnRep_UpdateDockingStatus()
 void AKRBuildableTrainPlatformCargo::ShowEndOfTransfer( AKRFreightWagon* wagon )
 {
 	SetPlatformCargoContainerVisible( false );
-	if( IsValid( wagon ) && ( !mIsFullUnload || mDockWasCancelled ) )
+	if( IsValid( wagon ) && !mIsFullUnload )
 	{
 		wagon->MatchCargoMeshToCargo();
 	}

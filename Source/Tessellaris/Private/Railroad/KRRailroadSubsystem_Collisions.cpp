@@ -129,7 +129,7 @@ void AKRRailroadSubsystem::TickPendingCollisions()
 		const FPendingTrainCollisionEvent Event = mPendingCollisions[ Index ];
 		AKRRailroadVehicle* const Vehicle = Event.Vehicle.Get();
 		AKRRailroadVehicle* const OtherVehicle = Event.OtherVehicle.Get();
-		if( Vehicle && OtherVehicle )
+		if( Vehicle && OtherVehicle && Vehicle->GetTrain() && OtherVehicle->GetTrain() ) // A dismantled vehicle has no train.
 		{
 			if( !Vehicle->GetTrain()->IsSignificant() && !OtherVehicle->GetTrain()->IsSignificant() && !IsWorldStreamedIn( Event.Location ) )
 			{

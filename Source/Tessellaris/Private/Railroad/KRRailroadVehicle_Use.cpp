@@ -6,6 +6,7 @@
 #include "KRBlueprintFunctionLibrary.h"
 #include "Player/KRPlayerController.h"
 #include "Railroad/KRRailroadRemoteCallObject.h"
+#include "Railroad/KRRailroadSubsystem.h"
 #include "WheeledVehicles/KRUseState_Vehicle.h"
 
 UKRDDRailwayVehicleIsMoving::UKRDDRailwayVehicleIsMoving()
@@ -67,6 +68,15 @@ FText AKRRailroadVehicle::GetLookAtDecription_Implementation( AKRCharacterPlayer
 }
 
 bool AKRRailroadVehicle::CanDismantle_Implementation() const { return Super::CanDismantle_Implementation() && !IsMoving() && !IsDocked() && !mIsDerailed; }
+
+void AKRRailroadVehicle::Dismantle_Implementation()
+{
+	Super::Dismantle_Implementation();
+	if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
+	{
+		Railroad->RemoveRailroadVehicle( this );
+	}
+}
 
 void AKRRailroadVehicle::GetDismantleDisqualifiers_Implementation(
 	TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const

@@ -169,6 +169,8 @@ private:
 	/** Moves the container between the platform and its wagon after some seconds. */
 	void StartSwapTimer( float delay );
 	void SwapCargoContainerVisibility();
+	/** Leaves the only container on the docked wagon if that has cargo. A transfer that was cut short may have moved just the container. */
+	void MatchContainersToCargo();
 	void SetPlatformCargoContainerVisible( bool isVisible );
 	/** Paints the platform's container like the docked vehicle. */
 	void MatchVisualsOfCargoContainerToTrain();

@@ -66,7 +66,6 @@ public:
 
 	// AKRVehicle
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
-	bool ShouldSave_Implementation() const override { return !mIsDismantled; }
 	void Dismantle_Implementation() override;
 	bool IsUseable_Implementation() const override { return false; }
 	void GainedSignificance_Implementation() override;

@@ -153,6 +153,8 @@ public:
 	FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const override;
 
 	bool CanDismantle_Implementation() const override;
+	/** The vehicle also leaves its train at once, so that the rest of the train moves on, and is saved, without it. */
+	void Dismantle_Implementation() override;
 	void GetDismantleDisqualifiers_Implementation(
 		TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const override;
 

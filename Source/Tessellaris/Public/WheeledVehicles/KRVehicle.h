@@ -83,6 +83,8 @@ public:
 
 	// AKRDriveablePawn
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	/** A dismantled vehicle still dissolves, but its refund has been paid. */
+	bool ShouldSave_Implementation() const override { return !mIsDismantled; }
 	bool CanDriverEnter( AKRCharacterPlayer* character ) override { return !mIsDismantled && Super::CanDriverEnter( character ); }
 	bool DriverEnter( AKRCharacterPlayer* driver ) override;
 	bool DriverLeave( bool keepDriving = false ) override;
