@@ -10,18 +10,6 @@
 #include "ControllerTypes.generated.h"
 
 UCLASS()
-class UMeadowArea : public UKRMapArea
-{
-	GENERATED_BODY()
-};
-
-UCLASS()
-class UShoreArea : public UKRMapArea
-{
-	GENERATED_BODY()
-};
-
-UCLASS()
 class UMarkerDialog : public UKRInteractWidget
 {
 	GENERATED_BODY()

@@ -9,12 +9,9 @@
 #include "HAL/PlatformProcess.h"
 #include "KRGameplayEventTags.h"
 #include "Keys.h"
-#include "Map/KRMapAreaTexture.h"
 #include "Map/KRMapCompassSettings.h"
-#include "Map/KRMapFunctionLibrary.h"
 #include "Map/KRMapManager.h"
 #include "Map/KRMapMarkerWrapper.h"
-#include "Map/KRMinimapCaptureActor.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRAttentionPingActor.h"
 #include "SetValue.h"
@@ -29,17 +26,6 @@ namespace
 	{
 	public:
 		static AKRMapManager& MapOf(UWorld* World) { return *AKRMapManager::Get(World); }
-
-		/** Gives a world's map the meadow in its western half and the shore in its eastern half. */
-		static void PaintAreas(UWorld* World)
-		{
-			AKRMinimapCaptureActor* const Capture = UKRMapFunctionLibrary::GetMinimapCaptureActor(World);
-			UKRMapAreaTexture* const Texture = NewObject<UKRMapAreaTexture>(Capture);
-			SetValue(Texture, TEXT("mDataWidth"), 4);
-			SetValue(Texture, TEXT("mAreaData"), TArray<uint8>{ 0, 0, 1, 1, 0, 0, 1, 1, 0, 0, 1, 1, 0, 0, 1, 1 });
-			SetValue(Texture, TEXT("mColorToArea"), TArray<FColorMapAreaPair>{ { UMeadowArea::StaticClass() }, { UShoreArea::StaticClass() } });
-			SetValue<TObjectPtr<UKRMapAreaTexture>>(Capture, TEXT("mMapAreaTexture"), Texture);
-		}
 
 		FTestWorld& Server = Open();
 		FTestWorld& Ada = Connect(Server, TEXT("Ada"));
@@ -137,54 +123,55 @@ TEST_F(Sharing, MarkersReachEverybodyAndBadOnesNobody)
 		EXPECT_TRUE(Slots[0].Location.Equals(FVector(10000, -20000, 0), 1.0));
 	}
 
+	const auto CountHighlights = [&]
+	{
+		int32 Num = 0;
+		for (FTestWorld* World : Worlds)
+		{
+			Num += MapOf(*World).GetHighlightedActorRepresentation(StateOf(*World, TEXT("Bo"))) != nullptr;
+			EXPECT_FALSE(MapOf(*World).GetHighlightedActorRepresentation(StateOf(*World, TEXT("Ada")))) << "Bo may not change her highlight.";
+		}
+		return Num;
+	};
 	PlayerOf(Bo).Server_SetHighlighMarker(StateOf(Bo, TEXT("Bo")), 0);
 	PlayerOf(Bo).Server_SetHighlighMarker(StateOf(Bo, TEXT("Ada")), 0);
-	PlayerOf(Bo).Server_RemoveMapMarker(0);
 	Advance(1);
-	for (FTestWorld* World : Worlds)
-	{
-		EXPECT_EQ(MapOf(*World).GetHighlightedMarkerID(StateOf(*World, TEXT("Bo"))), 0);
-		EXPECT_EQ(MapOf(*World).GetHighlightedMarkerID(StateOf(*World, TEXT("Ada"))), -1);
-		EXPECT_FALSE(MapOf(*World).GetMapMarkerSlots()[0].IsValid());
-	}
-
+	EXPECT_EQ(CountHighlights(), 3);
 	PlayerOf(Ada).Server_SetHighlightRepresentation(StateOf(Ada, TEXT("Bo")), nullptr);
 	Advance(1);
-	EXPECT_EQ(MapOf(Server).GetHighlightedMarkerID(StateOf(Server, TEXT("Bo"))), 0);
-	PlayerOf(Bo).Server_SetHighlightRepresentation(StateOf(Bo, TEXT("Bo")), nullptr);
+	EXPECT_EQ(CountHighlights(), 3);
+	PlayerOf(Bo).Server_RemoveMapMarker(0);
 	Advance(1);
-	for (FTestWorld* World : Worlds)
-	{
-		EXPECT_EQ(MapOf(*World).GetHighlightedMarkerID(StateOf(*World, TEXT("Bo"))), World == &Bo ? 0 : -1) << "The sender does not get this one back.";
-	}
+	EXPECT_EQ(CountHighlights(), 0);
+	EXPECT_FALSE(MapOf(Ada).GetMapMarkerSlots()[0].IsValid());
 }
 
 TEST_F(Sharing, EnteringAnAreaIsAnnouncedOnceAndRemembered)
 {
-	UEventCounter* const Entries = NewCounter();
-	PlayerOf(Ada).MapAreaEntered.AddDynamic(Entries, &UEventCounter::OnArea);
-	const auto GoTo = [&](double X)
+	const UClass* const Meadow = LoadContentClass(TEXT("Map/Area_Meadow"));
+	const UClass* const Diggings = LoadContentClass(TEXT("Map/Area_Diggings"));
+	const auto GoTo = [&](double X, double Y)
 	{
 		for (FTestWorld* World : { &Server, &Ada })
 		{
-			FWalkerFixture::Place(StateOf(*World, TEXT("Ada"))->GetOwningController()->GetCharacter(), FVector(X, 0, 0));
+			FWalkerFixture::Place(StateOf(*World, TEXT("Ada"))->GetOwningController()->GetCharacter(), FVector(X, Y, 0));
 		}
 		Advance(3);
 	};
-	GoTo(-30000);
-	PaintAreas(Server);
-	PaintAreas(Ada);
-	GoTo(-30000);
-	EXPECT_EQ(PlayerOf(Ada).GetCurrentMapArea().Get(), UMeadowArea::StaticClass());
-	EXPECT_EQ(Entries->Num, 1);
-
-	GoTo(20000);
-	EXPECT_EQ(PlayerOf(Ada).GetCurrentMapArea().Get(), UShoreArea::StaticClass());
-	GoTo(-30000);
+	GoTo(0, 0);
+	UEventCounter* const Entries = NewCounter();
+	PlayerOf(Ada).MapAreaEntered.AddDynamic(Entries, &UEventCounter::OnArea);
+	GoTo(1000, 2000);
+	EXPECT_EQ(PlayerOf(Ada).GetCurrentMapArea().Get(), Meadow);
+	EXPECT_EQ(Entries->Num, 0);
+	GoTo(-33000, -22000);
+	EXPECT_EQ(PlayerOf(Ada).GetCurrentMapArea().Get(), Diggings);
+	EXPECT_FALSE(PlayerOf(Ada).HasCurrentAreaBeenPreviouslyVisited());
+	GoTo(0, 0);
 	EXPECT_TRUE(PlayerOf(Ada).HasCurrentAreaBeenPreviouslyVisited());
-	EXPECT_EQ(Entries->Num, 3);
+	EXPECT_EQ(Entries->Num, 2);
 	EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetVisitedAreas().Num(), 2);
-	EXPECT_TRUE(Server->GetGameState<AKRGameState>()->IsMapAreaVisisted(UShoreArea::StaticClass()));
+	EXPECT_TRUE(Server->GetGameState<AKRGameState>()->IsMapAreaVisisted(const_cast<UClass*>(Diggings)));
 }
 
 TEST_F(Sharing, PresetsAndDefaultSwatchesReachTheOtherPlayers)
@@ -226,33 +213,43 @@ TEST_F(Sharing, PresetsAreLimitedInNumberAndInTheLengthOfTheirNames)
 	EXPECT_EQ(Presets[2].PresetName.ToString(), TEXT("0")) << "An honest client may pass any kind of text.";
 }
 
-TEST_F(LocalView, MarkerModeHoversAndPlacesStampsUntilAWidgetOpens)
+TEST_F(LocalView, MarkerModePlacesStampsAndFindsThemAgainUntilAWidgetOpens)
 {
 	ChangeDefaults<UKRUISettings>()->mAddMapMarkerWidget = UMarkerDialog::StaticClass();
 	AKRMapManager& Map = *AKRMapManager::Get(World.Get());
 	SetValue(&Map, TEXT("mMaxNumMapMarkers"), 2);
-	Player.SetControlRotation(FRotator(-45, 0, 0));
 	Player.EnterMapMarkerMode();
-	Advance(0.5);
-	ASSERT_TRUE(Map.GetHoverHit().bBlockingHit);
 
-	for (int32 Press = 0; Press < 3; ++Press)
+	const auto PressAt = [&](double Yaw)
 	{
+		Player.SetControlRotation(FRotator(-45, Yaw, 0));
+		Advance(0.5);
 		Player.OnAddMapMarkerPressed();
+		return FindObject<UKRInteractWidget>(&Player, TEXT("AddMapMarkerWidget"));
+	};
+	// The second press hits the stamp of the first.
+	const struct
+	{
+		double Yaw;
+		bool bIsNew;
+		int32 ID;
+	} Presses[] = { { 0, true, 0 }, { 0, false, 0 }, { 90, true, 1 } };
+	UKRInteractWidget* Dialog = nullptr;
+	for (const auto& Press : Presses)
+	{
+		Dialog = PressAt(Press.Yaw);
+		const UKRMapMarkerWrapper* const Wrapper = Dialog ? Cast<UKRMapMarkerWrapper>(Dialog->mInteractObject) : nullptr;
+		ASSERT_TRUE(Wrapper);
+		EXPECT_EQ(Wrapper->mIsNewMarker, Press.bIsNew) << Press.Yaw;
+		EXPECT_EQ(Wrapper->mMapMarker.MarkerID, Press.ID) << Press.Yaw;
+		Dialog->Rename(*MakeUniqueObjectName(&Player, Dialog->GetClass()).ToString());
 	}
+	EXPECT_FALSE(PressAt(180)) << "There is no room for a third marker.";
 	ASSERT_EQ(Map.GetMapMarkerSlots().Num(), 2);
 	EXPECT_EQ(Map.GetMapMarkerSlots()[1].MapMarkerType, ERepresentationType::RT_Stamp);
-	UKRInteractWidget* const Dialog = FindObject<UKRInteractWidget>(&Player, TEXT("AddMapMarkerWidget"));
-	const UKRMapMarkerWrapper* const Wrapper = Dialog ? Cast<UKRMapMarkerWrapper>(Dialog->mInteractObject) : nullptr;
-	ASSERT_TRUE(Wrapper);
-	EXPECT_TRUE(Wrapper->mIsNewMarker);
-	EXPECT_EQ(Wrapper->mMapMarker.MarkerID, 1);
-	EXPECT_EQ(Wrapper->mHitActor.Get(), Map.GetHoverHit().GetActor());
 
 	Player.OnInteractWidgetAddedOrRemoved(Dialog, true);
-	Tick();
 	EXPECT_FALSE(Player.IsInMapMarkerMode());
-	EXPECT_FALSE(Map.GetHoverHit().bBlockingHit);
 }
 
 TEST_F(LocalView, TheScreenshotCommandHasItsOnlyDotBehindTheQuotedPath)

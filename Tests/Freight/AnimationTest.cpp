@@ -127,4 +127,5 @@ TEST_F(RailroadVehicleAnimation, BrakesThrowSparksAndSteamWhereSomebodySeesIt)
 	const UAkComponent* const Sound = Engine->FindComponentByClass<UAkComponent>();
 	ASSERT_TRUE(Sound);
 	EXPECT_TRUE(Sound->HasActiveEvents());
+	EXPECT_FALSE(Sound->GetAttachSocketName().IsNone()) << "It comes from the brakes.";
 }

@@ -310,6 +310,27 @@ TEST_F(FreightDocking, AVisitSurvivesACancelAPowerCutAndASaveInEveryStatus)
 	}
 }
 
+TEST_F(FreightDocking, PlatformsGetThePowerOfEveryStationThatTheirTracksReach)
+{
+	FPlatformRow East = PlaceRow(*World, FVector(15000, 0, 0), FVector::ForwardVector, TEXT("SQQ"));
+	const FPlatformRow West = PlaceRow(*World, FVector(-15000, 0, 0), -FVector::ForwardVector, TEXT("SQ"));
+	Wire(West.Station, SpawnBuilding(*World, TEXT("Generators/Build_WindWheel"), FVector(-15000, 0, 5000)));
+	const auto HasPower = [&] { return East.GetCargo(0)->HasPower() && East.GetCargo(1)->HasPower(); };
+	Advance(1.0);
+	EXPECT_TRUE(West.GetCargo()->HasPower());
+	EXPECT_FALSE(HasPower());
+	const FVector Middle = LayTrack(*World, West.Entry, East.Entry)->GetActorLocation();
+	Advance(1.0);
+	EXPECT_TRUE(HasPower());
+	World = &Restart(*World);
+	East = East.FindIn(*World);
+	Advance(1.0);
+	EXPECT_TRUE(HasPower());
+	IKRDismantleInterface::Execute_Dismantle(FindBuildingAt<AKRBuildableRailroadTrack>(*World, Middle));
+	Advance(3.0);
+	EXPECT_FALSE(HasPower());
+}
+
 TEST_F(FreightDocking, APowerCutHoldsTheLoadingForAsLongAsItLasts)
 {
 	const FPlatformRow Row = PlacePoweredRow(TEXT("SQ"));

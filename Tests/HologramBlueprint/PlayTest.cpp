@@ -1,3 +1,4 @@
+#include "Blueprints/KRBlueprintCategory.h"
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "DraftingFixture.h"
 #include "Equipment/KRBuildGunDismantle.h"
@@ -104,6 +105,57 @@ TEST_F(Play, ABlueprintIsPlacedFromTheHotbarSampledAndDismantledAsOneAfterAResta
 	EXPECT_EQ(CountPlaced(Loaded), 0);
 	EXPECT_GT(Bob.Count(Clay), NumClay);
 	EXPECT_TRUE(AdvanceUntil([&] { return !TActorIterator<AKRBlueprintProxy>(Loaded) && !TActorIterator<AKRBlueprintProxy>(Bob.World); }, 10));
+}
+
+TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	const UKRBlueprintDescriptor* const Blueprint = Save(Ada, Yard, TEXT("Hut"));
+	ASSERT_TRUE(Blueprint);
+	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(Server.Get());
+	FBlueprintCategoryRecord Yards;
+	Yards.CategoryName = TEXT("Yards");
+	Yards.SubCategoryRecords.AddDefaulted_GetRef().SubCategoryName = TEXT("Rows");
+	Yards.SubCategoryRecords[0].BlueprintNames.Add(TEXT("Hut"));
+	Blueprints.SetCategoryRecordsFromClient({ Yards });
+	Advance(1);
+
+	AKRBuildableBlueprintDesigner* const Copy = OnClient(Ada, Yard);
+	FBlueprintRecord Record = Copy->GetCurrentBlueprintRecord();
+	Record.BlueprintDescription = TEXT("A small one");
+	Copy->SaveBlueprint(Record, CastChecked<AKRPlayerController>(Ada.World.GetPlayer()));
+	ASSERT_TRUE(AdvanceUntil([&] { return Blueprint->GetItemDescriptionFromInstance().ToString() == Record.BlueprintDescription; }, 10));
+	const UKRBlueprintSubCategory* const SubCategory = Yard->GetCurrentBlueprintRecord().SubCategory;
+	ASSERT_TRUE(SubCategory);
+	EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
+}
+
+TEST_F(Play, APlayerWhoReturnsFromAfarStillFindsThePlacedBlueprintAsOne)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Hut")));
+	Choose(Ada, TEXT("Hut"));
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	Ada.Click();
+	Advance(2);
+
+	const FVector Home = Ada.ServerCharacter->GetActorLocation();
+	for (const double Distance : { 30000.0, 100000.0 })
+	{
+		SCOPED_TRACE(Distance);
+		ASSERT_EQ(CountPlaced(Ada.World), 1);
+		for (const FVector& Place : { Home + FVector(0, Distance, 0), Home })
+		{
+			FWalkerFixture::Place(Ada.ServerCharacter, Place);
+			FWalkerFixture::Place(Ada.Character, Place);
+			Advance(8, 0.05f);
+		}
+	}
+	EXPECT_EQ(CountPlaced(Ada.World), 1);
 }
 
 TEST_F(Play, ADesignerKeepsTrackOfWhatIsSplitMergedUpgradedPaintedAndPlacedInIt)

@@ -95,6 +95,18 @@ TEST_F(Platforms, LineUpWithTheStationAndJoinTheirTracks)
 	ExpectRow(Loaded);
 }
 
+TEST_F(Platforms, JoinATrackThatClimbsAndTurnsFromTheirEnd)
+{
+	const FVector End = Site + FVector(800, 0, 0);
+	const AKRBuildableRailroadTrack* const Line = LayTrack(Server, End, End + FRotator(12, 15, 0).Vector() * 3000);
+	Replicate();
+	EXPECT_EQ(Aim(HaltRecipe, Site), TEXT(""));
+	const AKRBuildableRailroadTrack* const Track = Build<AKRBuildableRailroadStation>()->GetRailroadTrack();
+	ASSERT_TRUE(Line->GetConnection(0)->IsConnected());
+	EXPECT_EQ(Line->GetConnection(0)->GetConnection(0)->GetTrack(), Track);
+	EXPECT_LT(Line->GetConnection(0)->GetConnection(0)->GetForwardVector() | Line->GetConnection(0)->GetForwardVector(), -0.999);
+}
+
 TEST_F(Platforms, ThatNeedANeighbourFindItWhereTheServerBuildsThem)
 {
 	EXPECT_EQ(Aim(GangwayRecipe, Site), TEXT("MustAttachToTrainPlatform"));

@@ -40,9 +40,7 @@ TEST_F(Signals, StandAtTheEndsOfTracksAndCutThemInTheMiddle)
 		{ 2649, true, 0, 2600, 1, TEXT("") },
 		{ 2651, true, 1, 2700, -1, TEXT("") },
 		{ 2651, true, 2, 2700, 1, TEXT("") },
-		// The grid moves this one too near to the end. It is still shown there.
 		{ 1230, true, 0, 1200, 1, TEXT("") },
-		{ 4796, true, 0, 4800, 1, TEXT("") },
 	};
 	for (const auto& Case : Cases)
 	{
@@ -61,6 +59,12 @@ TEST_F(Signals, StandAtTheEndsOfTracksAndCutThemInTheMiddle)
 		EXPECT_EQ(Ada.Send(), Case.Reasons);
 		EXPECT_TRUE(IsNear(Ada.OnServer->GetHologram()->GetActorLocation(), Lamp->GetActorLocation()));
 	}
+
+	// The grid moves this one too near to the end. It is still shown there.
+	Ada.Gun->Hold(LampRecipe)->SetSnapToGuideLines(true);
+	AimAtOffset(4796);
+	EXPECT_EQ(ReasonsOf(Ada.GetHologram()), TEXT("InvalidPlacement"));
+	EXPECT_NEAR(Ada.GetHologram()->GetActorLocation().X - Site.X, 4800, 0.5);
 
 	AimAtOffset(2500);
 	Ada.GetHologram()->SetActorLocation(Site + FVector(1190, 0, 0));

@@ -198,6 +198,10 @@ TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
 		Ada.Gun->AimAt(Joint + FVector(Side, 0, 0));
 		EXPECT_TRUE(ReasonsOf(Ada.GetHologram()).Contains(Reasons));
 		EXPECT_TRUE(Ada.Send().Contains(Reasons));
+		Ada.GetHologram()->LockHologramPosition(true);
+		Ada.Gun->AimAt(Site);
+		EXPECT_TRUE(ReasonsOf(Ada.GetHologram()).Contains(Reasons)) << "A locked hologram is not placed anew.";
+		Ada.GetHologram()->LockHologramPosition(false);
 	}
 
 	Dismantle(Branches[0]);
@@ -223,6 +227,17 @@ TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
 
 	FTestWorld& Loaded = Restart(Server);
 	EXPECT_EQ(FindStanding<AKRBuildableRailroadSwitchControl>(Loaded).Num(), 1);
+}
+
+TEST_F(Tracks, AnAimBetweenTwoLinesJoinsOnlyOneOfThem)
+{
+	LayLine(Server, { Site + FVector(-3000, 200, 0), Site + FVector(0, 200, 0), Site + FVector(3000, 200, 0) });
+	LayLine(Server, { Site + FVector(-3000, -200, 0), Site + FVector(0, -200, 0), Site + FVector(3000, -200, 0) });
+	Replicate();
+	Ada.Gun->Hold(TrackRecipe);
+	Ada.Gun->AimAt(Site + FVector(100, 0, 0));
+	EXPECT_NEAR(FMath::Abs(Ada.GetHologram()->GetActorLocation().Y - Site.Y), 200, 0.1);
+	EXPECT_FALSE(ReasonsOf(Ada.GetHologram()).Contains(TEXT("InvalidDoubleSwitch")));
 }
 
 TEST_F(Tracks, TwoPlayersWhoContinueOneTrackAtOnceMakeASwitch)

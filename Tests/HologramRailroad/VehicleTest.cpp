@@ -75,6 +75,10 @@ TEST_F(RailroadVehicles, JoinTheFreeEndOfATrainAcrossJoints)
 	// The wagon in the middle has no free coupler, and is in the way.
 	EXPECT_EQ(Aim(Ada, WagonRecipe, 3700), TEXT("EncroachingVehicle"));
 	EXPECT_EQ(Ada.Send(), TEXT("EncroachingVehicle"));
+	Ada.GetHologram()->LockHologramPosition(true);
+	Ada.Gun->AimAt(Site);
+	EXPECT_EQ(ReasonsOf(Ada.GetHologram()), TEXT("EncroachingVehicle"));
+	Ada.GetHologram()->LockHologramPosition(false);
 
 	// There is no track left for a fourth vehicle on this side.
 	EXPECT_EQ(Aim(Ada, WagonRecipe, 2000), TEXT(""));
@@ -128,6 +132,10 @@ TEST_F(RailroadVehicles, AForgedMessageNeitherLeavesTheTrackNorCouplesFromFarAwa
 	AKRRailroadVehicle* const Seen = FindActor<AKRRailroadVehicle>(Ada.GetWorld());
 	ASSERT_TRUE(Seen);
 	SetValue<TObjectPtr<AKRRailroadVehicle>>(Ada.GetHologram(), TEXT("mSnappedVehicle"), Seen);
+	SetValue(Ada.GetHologram(), TEXT("mTrackPosition"), FRailroadTrackPosition(Mutable, 7900.f, 1.f));
+	EXPECT_EQ(Ada.Send(), TEXT("EncroachingVehicle")) << "It would stand in the vehicle that it names as its neighbour.";
+
+	SetValue(Ada.GetHologram(), TEXT("mTrackPosition"), FRailroadTrackPosition(Mutable, 2000.f, 1.f));
 	Build<AKRRailroadVehicle>();
 	EXPECT_EQ(Train->GetConsist().Vehicles.Num(), 1);
 }

@@ -1,4 +1,5 @@
 #include "Kernels/KRConveyorKernels.h"
+#include "Kernels/KRFogOfWarKernels.h"
 #include "Kernels/KRProximityKernels.h"
 #include "Math/InterpCurve.h"
 #include "Math/RandomStream.h"
@@ -40,13 +41,16 @@ namespace
 		decltype(&ComputeIsNearBaseNoWeight) Count;
 		decltype(&CalculuatePrepData) Prepare;
 		decltype(&ComputeTransforms) Transform;
+		decltype(&ComputeFOVGradiant) ClearFading;
+		decltype(&ComputeFOVNoGradiant) ClearHard;
 	};
 	void PrintTo(const FKernelSet& Set, std::ostream* Out) { *Out << Set.Name; }
 
 #define KERNEL_SET(Suffix, Level) \
 	FKernelSet \
 	{ \
-		"Variant" #Suffix, Level, &ComputeIsNearBase##Suffix, &ComputeIsNearBaseNoWeight##Suffix, &CalculuatePrepData##Suffix, &ComputeTransforms##Suffix \
+		"Variant" #Suffix, Level, &ComputeIsNearBase##Suffix, &ComputeIsNearBaseNoWeight##Suffix, &CalculuatePrepData##Suffix, &ComputeTransforms##Suffix, \
+			&ComputeFOVGradiant##Suffix, &ComputeFOVNoGradiant##Suffix \
 	}
 
 	class Kernels : public testing::TestWithParam<FKernelSet>
@@ -216,6 +220,59 @@ TEST_P(Kernels, TransformsAgreeWithThePlainCurve)
 			{
 				const int32 Row = Cell / 4, Column = Cell % 4;
 				EXPECT_NEAR(Matrices[Index].M[Row][Column], Column < 3 ? Rows[Row][Column] : Row == 3, Row < 3 ? 2e-5 : 1e-3) << Index << " of " << Num;
+			}
+		}
+	}
+}
+
+TEST_P(Kernels, DiscsOfTheFogAgreeWithAPlainLoopAndStayInTheirPartOfTheBox)
+{
+	constexpr int32 Size = 32, NumBytes = Size * Size * 4;
+	TGuardedArray<uint8> Image(NumBytes);
+	for (int32 Round = 0; Round < 2000; ++Round)
+	{
+		uint8 Before[NumBytes];
+		for (int32 Byte = 0; Byte < NumBytes; ++Byte)
+		{
+			Before[Byte] = Image[Byte] = uint8(Random.RandRange(0, 255) * (Byte % 3 == 0));
+		}
+		// Every few rounds, the centre lies on a pixel and the radius is whole, so that pixels lie exactly on the edge.
+		const bool bIsWhole = Round % 4 == 0;
+		const auto Pick = [&](float Min, float Max) { return bIsWhole ? FMath::RoundToFloat(Random.FRandRange(Min, Max)) : Random.FRandRange(Min, Max); };
+		const float X = Pick(-20.f, 52.f), Y = Pick(-20.f, 52.f), Radius = Pick(1.f, 30.f);
+		const float Outer = Round % 5 == 0 ? Radius : Radius * Random.FRandRange(1.f, 2.f);
+		const float Strength = Random.FRandRange(0.f, 255.f);
+		const bool bFades = Round % 2 == 1;
+		const int32 MinX = FMath::FloorToInt(X - Outer), MinY = FMath::FloorToInt(Y - Outer);
+		const int32 Width = FMath::CeilToInt(X + Outer) - MinX, Height = FMath::CeilToInt(Y + Outer) - MinY;
+		const int32 Start = Random.RandRange(0, Width * Height), End = Random.RandRange(0, Width * Height);
+		if (bFades)
+		{
+			GetParam().ClearFading(Image, Start, End, Strength, Size, Size * Size, Width, Height, MinX, MinY, X, Y, Radius * Radius, Radius, Outer, 255);
+		}
+		else
+		{
+			GetParam().ClearHard(Image, Start, End, Strength, Size, Size * Size, Width, Height, MinX, MinY, X, Y, Radius * Radius, 255);
+		}
+
+		for (int32 Byte = 0; Byte < NumBytes; ++Byte)
+		{
+			const int32 PixelX = Byte / 4 % Size, PixelY = Byte / 4 / Size;
+			const int32 Index = (PixelY - MinY) * Width + PixelX - MinX;
+			const bool bIsInBox = PixelX >= MinX && PixelX < MinX + Width && PixelY >= MinY && PixelY < MinY + Height;
+			int32 Expected = Before[Byte];
+			const double Distance = std::hypot(double(PixelX) - X, double(PixelY) - Y);
+			if (Byte % 4 == 2 && bIsInBox && Index >= Start && Index < End)
+			{
+				const double Fade = Outer > Radius ? FMath::Clamp((Distance - Radius) / (Outer - Radius), 0.0, 1.0) : Distance > Radius;
+				const double Value = Distance < Radius ? (bFades ? Strength : 255.0) : bFades ? Strength - 255.0 * Fade : 0.0;
+				Expected = FMath::Max(Expected, int32(FMath::Max(Value, 0.0)));
+			}
+			// The variants round differently, which shows on the edge of a disc and where a value is nearly whole.
+			const bool bIsOnEdge = !bIsWhole && FMath::Abs(Distance - Radius) < 1e-4;
+			if (!bIsOnEdge && FMath::Abs(Expected - Image[Byte]) > int32(bFades))
+			{
+				FAIL() << "Round " << Round << ", pixel " << PixelX << " " << PixelY << ": " << int32(Image[Byte]) << " instead of " << Expected;
 			}
 		}
 	}

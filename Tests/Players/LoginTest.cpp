@@ -164,6 +164,8 @@ TEST_F(Login, APlayerKeepsOneBodyAndItsInventoryThroughReturnsAndRestarts)
 		EXPECT_EQ(FindActor<AKRCharacterPlayer>(*World)->GetInventory()->GetNumItems(Clay), 7);
 		EXPECT_EQ(CountActors<AKRCharacterPlayer>(*World), 1);
 		EXPECT_EQ(CountActors<AKRPlayerState>(*World), 1);
+		// The server warns of a player who leaves before he has the whole map.
+		Advance(5.0);
 		CloseWorld(Client);
 		ASSERT_TRUE(AdvanceUntil([&] { return ModeOf(*World).InactivePlayerArray.Num() == 1; }));
 	}

@@ -129,8 +129,8 @@ TEST_F(Turnover, EachStrangerLeavesHisBodyWithItsToolsAndUpToTheLimitHisState)
 	const FCensus Before = VisitAndCount(NumFirstVisits, true);
 	const FCensus After = VisitAndCount(Num, true);
 
-	const FCountsByClass Kept = { { TEXT("Char_Player_C"), Num }, { TEXT("Equip_BuildGun_C"), Num }, { TEXT("KRFoliagePickup"), Num },
-		{ TEXT("KRResourceScanner"), Num }, { TEXT("PlayerState_C"), Num - NumFirstVisits } };
+	const FCountsByClass Kept = { { TEXT("Char_Player_C"), Num }, { TEXT("Equip_BuildGun_C"), Num }, { TEXT("Equip_OreWhistle_C"), Num },
+		{ TEXT("KRFoliagePickup"), Num }, { TEXT("PlayerState_C"), Num - NumFirstVisits } };
 	EXPECT_EQ(GetGrowth(Before.Objects, After.Objects), Kept);
 
 	// Only the mark of the body on the map lies inside another actor. The server has one, and so has the resident.

@@ -480,7 +480,8 @@ TEST_F(FSession, VisitsBestResultsAndTheServersTimeReachAClient)
 	FTestWorld& Server = Open();
 	Advance(5.0);
 	FTestWorld& Client = OpenClient(Server);
-	Advance(1.0);
+	// Until then, his player has also found the area in which he begins.
+	Advance(5.0);
 	USessionListener* const Visits = MakeListener();
 	USessionListener* const Records = MakeListener();
 	StateOf(Server).MapAreaVisistedDelegate.AddDynamic(Visits, &USessionListener::OnArea);

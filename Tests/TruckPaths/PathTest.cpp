@@ -310,4 +310,10 @@ TEST_F(Paths, ALoadedChainIsCutWhereItIsTooLongOrMeetsItself)
 	EXPECT_EQ(Load(5, 0), 5);
 	EXPECT_EQ(Load(5, 2), 5);
 	EXPECT_EQ(Load(2003, -1), 2001);
+
+	// The last point may be missing too.
+	AKRDrivingTargetList* const Ring = LayRoundPath(Server, FVector::ZeroVector, 5000, 5);
+	Ring->GetLast()->SetNext(Ring->GetFirst());
+	Ring->SetLoadedChain(Ring->GetFirst(), nullptr);
+	EXPECT_TRUE(Ring->IsComplete());
 }

@@ -132,6 +132,12 @@ TEST_F(Explosives, StickToAWallAWalkerAndAVehicleThroughALoadAndGoOffOneAfterThe
 	}
 	ExpectSameAtClient(Ada);
 
+	for (const AKRStickyExplosive* Pot : Pots)
+	{
+		EXPECT_EQ(Pot->GetOwner(), WeaponOf(Ada.OnServer)) << "the weapon multiplies the damage";
+		EXPECT_EQ(Pot->GetInstigator(), Ada.OnServer);
+	}
+
 	ATestPrey* const Bystander = SpawnPrey(Places[0] - FVector(150, 0, Places[0].Z));
 	Tap(Ada, EKeys::RightMouseButton);
 	const auto CountExploded = [&] { return Pots.FilterByPredicate([](const AKRStickyExplosive* Pot) { return Pot->HasExploded(); }).Num(); };

@@ -58,6 +58,8 @@ TEST_F(Melee, TheServerRefusesForgedSwingsHitsAndThrows)
 	const FVector Eyes = Ada.OnServer->GetPawnViewLocation();
 	const FVector InReach = Eyes + FVector(100, 0, 0);
 	const double Nan = std::numeric_limits<double>::quiet_NaN();
+	FHitResult FarImpact = MakeHit(Ada, Near, InReach);
+	FarImpact.ImpactPoint = Far->GetActorLocation();
 	const struct
 	{
 		const char* Name;
@@ -73,6 +75,7 @@ TEST_F(Melee, TheServerRefusesForgedSwingsHitsAndThrows)
 			{ { MakeHit(Ada, Near, InReach) }, { MakeHit(Ada, Near, InReach) }, { MakeHit(Ada, Near, InReach) } }, 2 },
 		{ "a place out of reach", { { false, 0.0 } }, { { MakeHit(Ada, Near, Eyes + FVector(300, 0, 0)) } }, 0 },
 		{ "an actor out of reach", { { false, 0.0 } }, { { MakeHit(Ada, Far, InReach) } }, 0 },
+		{ "a point of impact out of reach", { { false, 0.0 } }, { { FarImpact } }, 0 },
 		{ "a number that is not finite costs no attack", { { false, 0.0 } },
 			{ { MakeHit(Ada, Near, FVector(Nan)) }, { MakeHit(Ada, Near, InReach) }, { MakeHit(Ada, Near, InReach) } }, 2 },
 	};

@@ -9,5 +9,6 @@ enum EPixelFormat : uint8
 	PF_A32B32G32R32F,
 	PF_B8G8R8A8,
 	PF_G8,
+	PF_A8,
 	PF_A16B16G16R16,
 };

@@ -2,7 +2,10 @@
 
 #include "AkAudioEvent.h"
 #include "AkGameplayStatics.h"
+#include "Buildables/KRBuildableRadarTower.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
+#include "Equipment/KRObjectScanner.h"
+#include "Equipment/KRResourceScanner.h"
 #include "Inventory/KRCrate.h"
 #include "Map/KRBeacon.h"
 #include "Representation/KRAttentionPingActor.h"
@@ -18,4 +21,31 @@ void UMapEvents::Chime( AKRAttentionPingActor* ping )
 {
 	UAkAudioEvent* const Sound = LoadObject<UAkAudioEvent>( nullptr, TEXT( "/Game/Representation/CompassLooks.Sound_Ping" ) );
 	UAkGameplayStatics::PostEventAtLocation( Sound, ping->GetActorLocation(), FRotator::ZeroRotator, ping );
+}
+
+static void PostToolSound( AKREquipment* tool, const TCHAR* sound )
+{
+	UAkGameplayStatics::PostEventAtLocation( LoadObject<UAkAudioEvent>( nullptr, sound ), tool->GetActorLocation(), FRotator::ZeroRotator, tool );
+}
+
+void UMapEvents::RingBell( AKRObjectScanner* bell ) { PostToolSound( bell, TEXT( "/Game/Map/Looks.Sound_Bell" ) ); }
+
+void UMapEvents::BlowWhistle( AKRResourceScanner* whistle ) { PostToolSound( whistle, TEXT( "/Game/Map/Looks.Sound_Whistle" ) ); }
+
+bool UMapEvents::SelectNextResource( AKRResourceScanner* whistle )
+{
+	const TArray<TSubclassOf<UKRResourceDescriptor>> Resources = whistle->GetScannableResources();
+	if( !Resources.IsEmpty() )
+	{
+		whistle->SetResourceDescriptorToScanFor( Resources[ ( Resources.Find( whistle->GetResourceDescriptorToScanFor() ) + 1 ) % Resources.Num() ] );
+	}
+	return !Resources.IsEmpty();
+}
+
+void UMapEvents::ShowClusters( AKRResourceScanner* whistle, const TArray<FNodeClusterData>& clusters )
+{
+	for( const FNodeClusterData& Cluster : clusters )
+	{
+		whistle->CreateResourceNodeRepresentations( Cluster );
+	}
 }

@@ -6,8 +6,12 @@
 
 class AKRAttentionPingActor;
 class AKRBeacon;
+class AKRBuildableRadarTower;
 class AKRBuildableSpaceElevator;
 class AKRCrate;
+class AKRObjectScanner;
+class AKRResourceScanner;
+struct FNodeClusterData;
 
 /** The bodies of the events that the things on the map and the compass answer. */
 UCLASS()
@@ -32,4 +36,23 @@ public:
 	static FText GetWaypostText( AKRBeacon* waypost ) { return NSLOCTEXT( "Representation", "Waypost", "Waypost" ); }
 	UFUNCTION()
 	static ECompassViewDistance GetWaypostViewDistance( AKRBeacon* waypost ) { return ECompassViewDistance::CVD_Far; }
+
+	UFUNCTION()
+	static float GetSpireHeight( AKRBuildableRadarTower* spire ) { return 2400.f; }
+	UFUNCTION()
+	static FText GetSpireText( AKRBuildableRadarTower* spire ) { return NSLOCTEXT( "Map", "WatchSpire", "Watch Spire" ); }
+	UFUNCTION()
+	static FLinearColor GetSpireColor( AKRBuildableRadarTower* spire ) { return FLinearColor( 0.3f, 0.8f, 0.4f ); }
+
+	UFUNCTION()
+	static void RingBell( AKRObjectScanner* bell );
+
+	/** Selects the resource that follows in the list of those that can be scanned for. Returns whether there is any. */
+	UFUNCTION()
+	static bool SelectNextResource( AKRResourceScanner* whistle );
+	/** Marks the clusters on the player's compass. */
+	UFUNCTION()
+	static void ShowClusters( AKRResourceScanner* whistle, const TArray<FNodeClusterData>& clusters );
+	UFUNCTION()
+	static void BlowWhistle( AKRResourceScanner* whistle );
 };

@@ -238,8 +238,8 @@ public:
 
 	// --- Visited map areas ---
 
-	/** Records that a player has entered the area, and broadcasts MapAreaVisistedDelegate if nobody had before. Server only. */
-	// TODO(Map): calling this when a player's pawn enters an area.
+	// Records that a player has entered the area, and broadcasts MapAreaVisistedDelegate if nobody had before. Server only. The player controller
+	// calls this.
 	void AddUniqueVisistedMapArea( TSubclassOf<UKRMapArea> mapArea );
 	UFUNCTION( BlueprintPure, Category = "Map" )
 	bool IsMapAreaVisisted( TSubclassOf<UKRMapArea> mapArea ) const;

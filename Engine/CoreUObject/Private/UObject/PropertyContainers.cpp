@@ -290,6 +290,10 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 		return;
 	}
 
+	// Plain bytes, such as an image, are read and written as blocks.
+	const FByteProperty* const Byte = CastField<FByteProperty>(Inner);
+	const bool bIsBytes = Byte && !Byte->Enum;
+
 	// Structures are preceded by one tag that names their type, so that another type is passed over and not misread.
 	const FStructProperty* const Struct = CastField<FStructProperty>(Inner);
 	const bool bTagged = Struct && (Ar.IsLoading() || Ar.IsSaving()) && !Ar.WantBinaryPropertySerialization();
@@ -319,6 +323,12 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 			{
 				Array.AddValues(FMath::Min(Num - Index, FMath::Max(Step, Index)));
 			}
+			if (bIsBytes)
+			{
+				Ar.Serialize(Array.GetRawPtr(Index), Array.Num() - Index);
+				Index = Array.Num() - 1;
+				continue;
+			}
 			Inner->SerializeItem(Ar, Array.GetRawPtr(Index), nullptr);
 		}
 		if (Ar.IsError())
@@ -330,6 +340,11 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 
 	const auto WriteElements = [&]
 	{
+		if (bIsBytes)
+		{
+			Ar.Serialize(Array.GetRawPtr(), Num);
+			return;
+		}
 		for (int32 Index = 0; Index < Num; ++Index)
 		{
 			Inner->SerializeItem(Ar, Array.GetRawPtr(Index), nullptr);

@@ -94,7 +94,7 @@ FReplicationFlags UActorChannel::MakeFlags() const
 
 bool UActorChannel::IsInSync() const
 {
-	if (!bHasOpened || NumUnacked() > 0 || SentUpdates.Num() > 0)
+	if (!bHasOpened || NumOutRec > 0 || SentUpdates.Num() > 0)
 	{
 		return false;
 	}
@@ -168,7 +168,7 @@ int64 UActorChannel::ReplicateActor()
 	bHasOpened = true;
 
 	// What must arrive holds up what comes after it: a later value may not be overtaken by an earlier one.
-	Bunch.bReliable = Bunch.bOpen || bBunchIsReliable || NumUnacked() > 0;
+	Bunch.bReliable = Bunch.bOpen || bBunchIsReliable || NumOutRec > 0;
 	const bool bMustArrive = Bunch.bOpen || bBunchIsReliable;
 	if (SendBunch(Bunch))
 	{

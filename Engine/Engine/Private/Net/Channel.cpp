@@ -22,6 +22,7 @@ UChannel::UChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpened
 	: Connection(InConnection)
 	, ChIndex(InChIndex)
 	, OpenedLocally(bInOpenedLocally)
+	, OpenAcked(false)
 	, Closing(false)
 	, Broken(false)
 {}
@@ -103,6 +104,7 @@ void UChannel::AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits
 {
 	FOutRecord Record;
 	Record.Sequence = NextOutSequence++;
+	Record.bOpens = Bunch.bOpen;
 	FBitWriter Writer(NumBits + 256);
 	WriteBunchHeader(Writer, Bunch, ChIndex, Record.Sequence, FirstBit == 0, FirstBit + NumBits == Bunch.GetNumBits(), NumBits, RequiredExports);
 	TArray<uint8> Part;
@@ -116,6 +118,7 @@ void UChannel::AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits
 	Record.Bits.Append(Writer.GetData(), int32(Writer.GetNumBytes()));
 	Connection->QueuedBytes += Record.Bits.Num();
 	OutReliable.PushLast(MoveTemp(Record));
+	++NumOutRec;
 	Connection->QueueReliable(ChIndex, NextOutSequence - 1, this == reinterpret_cast<UChannel*>(Connection->ControlChannel));
 }
 
@@ -134,13 +137,21 @@ void UChannel::AckReliable(int32 Sequence)
 		Record->Bits.Empty();
 		while (!OutReliable.IsEmpty() && OutReliable.First().bAcked)
 		{
-			OutReliable.PopFirst();
+			const bool bOpened = OutReliable.First().bOpens;
+			ForgetFirstReliable();
+			OpenAcked |= bOpened && (OutReliable.IsEmpty() || !OutReliable.First().bOpens);
 		}
 		if (OutReliable.IsEmpty() && Closing)
 		{
 			Connection->DoneChannels.AddUnique(ChIndex);
 		}
 	}
+}
+
+void UChannel::ForgetFirstReliable()
+{
+	OutReliable.PopFirst();
+	--NumOutRec;
 }
 
 void UChannel::NakReliable(int32 Sequence)
@@ -179,7 +190,7 @@ void UChannel::ReleaseAll()
 	while (!OutReliable.IsEmpty())
 	{
 		Connection->QueuedBytes -= OutReliable.First().Bits.Num();
-		OutReliable.PopFirst();
+		ForgetFirstReliable();
 	}
 	if (Incoming)
 	{

@@ -52,7 +52,7 @@ public:
 	}
 	bool HasOpened() const { return bHasOpened; }
 	/** Returns false while too many updates are unacknowledged. */
-	bool IsReady() const { return NumUnacked() < MaxUnackedUpdates; }
+	bool IsReady() const { return NumOutRec < MaxUnackedUpdates; }
 	/** Returns whether the client already has the object, or can find it by its stable name. */
 	bool Knows(const UObject* Object) const;
 

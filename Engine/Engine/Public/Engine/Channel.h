@@ -22,7 +22,10 @@ public:
 
 	UNetConnection* Connection;
 	int32 ChIndex;
+	/** The number of reliable bunches that are not acknowledged yet. */
+	int32 NumOutRec = 0;
 	uint8 OpenedLocally : 1;
+	uint8 OpenAcked : 1; // Whether the other end has received the whole bunch that opened the channel here.
 	uint8 Closing : 1; // The closing bunch has been sent.
 	uint8 Broken : 1; // Bunches that still arrive are ignored.
 
@@ -32,8 +35,6 @@ public:
 	 */
 	bool SendBunch(FOutBunch& Bunch);
 	virtual void Close(EChannelCloseReason Reason);
-	/** Returns the number of reliable bunches that are not acknowledged yet. */
-	int32 NumUnacked() const { return OutReliable.Num(); }
 	int32 GetLastSent() const { return NextOutSequence - 1; }
 	int32 GetFirstUnacked() const { return OutReliable.IsEmpty() ? NextOutSequence : OutReliable.First().Sequence; }
 
@@ -55,6 +56,7 @@ private:
 	{
 		int32 Sequence;
 		bool bAcked = false;
+		bool bOpens = false; // Whether this is a part of the bunch that opens the channel.
 		int64 NumBits;
 		TArray<uint8> Bits; // with the header
 	};
@@ -71,6 +73,7 @@ private:
 
 	void AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits, uint32 RequiredExports);
 	FOutRecord* FindRecord(int32 Sequence);
+	void ForgetFirstReliable();
 	void AckReliable(int32 Sequence);
 	void NakReliable(int32 Sequence);
 

@@ -35,6 +35,22 @@ enum TextureAddress : int
 	TA_Mirror,
 };
 
+/** How the pixels are stored for the renderer. */
+UENUM()
+enum TextureCompressionSettings : int
+{
+	TC_Default,
+	TC_Normalmap,
+	TC_Masks,
+	TC_Grayscale,
+	TC_Displacementmap,
+	TC_VectorDisplacementmap,
+	TC_HDR,
+	TC_EditorIcon,
+	TC_Alpha,
+	TC_MAX,
+};
+
 /** An image for a material. A texture of the content has only its dimensions, no pixels. */
 UCLASS(Abstract, BlueprintType)
 class ENGINE_API UTexture : public UObject
@@ -51,6 +67,9 @@ public:
 	/** Whether the pixels are converted from the sRGB curve when they are read. */
 	UPROPERTY(EditAnywhere, Category=Texture)
 	bool SRGB = true;
+
+	UPROPERTY(EditAnywhere, Category=Compression)
+	TEnumAsByte<TextureCompressionSettings> CompressionSettings = TC_Default;
 
 	/** Hands the texture's settings to the renderer. */
 	virtual void UpdateResource() {}

@@ -2,6 +2,7 @@
 
 #include "Engine/Texture.h"
 #include "PixelFormat.h"
+#include "TextureResource.h"
 #include "Texture2D.generated.h"
 
 /** A rectangle of pixels that is copied from a buffer into a texture. */
@@ -40,6 +41,9 @@ public:
 	};
 	/** The regions of the latest call of UpdateTextureRegions. */
 	TArray<FRecordedUpload> RecordedUploads;
+	/** The buffer that the latest call has read from, and the number of calls. */
+	const uint8* RecordedUploadSource = nullptr;
+	int32 NumRecordedUploads = 0;
 
 	/** Creates a texture that belongs to no package. Returns null if it would have no pixels. */
 	static UTexture2D* CreateTransient(int32 InSizeX, int32 InSizeY, EPixelFormat InFormat = PF_B8G8R8A8, const FName InName = NAME_None);
@@ -47,6 +51,9 @@ public:
 	/** Uploads regions of a buffer. The clean-up function is called once the buffer and the regions are no longer needed. */
 	void UpdateTextureRegions(int32 MipIndex, uint32 NumRegions, const FUpdateTextureRegion2D* Regions, uint32 SrcPitch, uint32 SrcBpp, uint8* SrcData,
 		TFunction<void(uint8* SrcData, const FUpdateTextureRegion2D* Regions)> DataCleanupFunc = nullptr);
+
+	/** Returns the texture's only mip. Its memory is empty until it is locked. */
+	FTexturePlatformData* GetPlatformData() { return &PlatformData; }
 
 	int32 GetSizeX() const { return ImportedSize.X; }
 	int32 GetSizeY() const { return ImportedSize.Y; }
@@ -58,4 +65,5 @@ public:
 
 private:
 	EPixelFormat PixelFormat = PF_B8G8R8A8;
+	FTexturePlatformData PlatformData;
 };

@@ -9,7 +9,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AkGameplayStatics)
 
-UAkComponent* UAkGameplayStatics::GetAkComponent(USceneComponent* AttachToComponent, bool& ComponentCreated)
+UAkComponent* UAkGameplayStatics::GetAkComponent(USceneComponent* AttachToComponent, bool& ComponentCreated, const FName AttachPointName)
 {
 	ComponentCreated = false;
 	if (!IsValid(AttachToComponent) || !AttachToComponent->GetOwner())
@@ -18,14 +18,14 @@ UAkComponent* UAkGameplayStatics::GetAkComponent(USceneComponent* AttachToCompon
 	}
 	for (USceneComponent* Child : AttachToComponent->GetAttachChildren())
 	{
-		if (UAkComponent* Existing = Cast<UAkComponent>(Child))
+		if (UAkComponent* Existing = Cast<UAkComponent>(Child); Existing && Existing->GetAttachSocketName() == AttachPointName)
 		{
 			return Existing;
 		}
 	}
 
 	UAkComponent* Component = NewObject<UAkComponent>(AttachToComponent->GetOwner());
-	Component->SetupAttachment(AttachToComponent);
+	Component->SetupAttachment(AttachToComponent, AttachPointName);
 	Component->RegisterComponent();
 	ComponentCreated = true;
 	return Component;
@@ -73,10 +73,10 @@ void UAkGameplayStatics::StopAndDestroyComponent(UAkComponent* Component)
 	}
 }
 
-UAkComponent* UAkGameplayStatics::PostEventAttached(UAkAudioEvent* AkEvent, USceneComponent* AttachToComponent)
+UAkComponent* UAkGameplayStatics::PostEventAttached(UAkAudioEvent* AkEvent, USceneComponent* AttachToComponent, const FName AttachPointName)
 {
 	bool bCreated = false;
-	UAkComponent* const Component = AkEvent ? GetAkComponent(AttachToComponent, bCreated) : nullptr;
+	UAkComponent* const Component = AkEvent ? GetAkComponent(AttachToComponent, bCreated, AttachPointName) : nullptr;
 	if (Component)
 	{
 		Component->PostAkEvent(AkEvent);

@@ -15,9 +15,9 @@ class AKAUDIO_API UAkGameplayStatics : public UBlueprintFunctionLibrary
 	GENERATED_BODY()
 
 public:
-	/** Finds the sound component that is attached to a component, or creates one. Returns null for a component without an owner. */
+	/** Finds the sound component that is attached to a component at this socket, or creates one. Returns null for a component without an owner. */
 	UFUNCTION(BlueprintCallable, Category=Audio)
-	static UAkComponent* GetAkComponent(USceneComponent* AttachToComponent, bool& ComponentCreated);
+	static UAkComponent* GetAkComponent(USceneComponent* AttachToComponent, bool& ComponentCreated, FName AttachPointName = NAME_None);
 
 	/** Spawns a sound component that belongs to the world settings, and posts the event on it if AutoPost is set. Returns null without a world. */
 	static UAkComponent* SpawnAkComponentAtLocation(
@@ -30,8 +30,8 @@ public:
 	UFUNCTION(BlueprintCallable, Category=Audio)
 	static int32 PostEvent(UAkAudioEvent* AkEvent, AActor* Actor);
 
-	/** Posts an event on the sound component of a scene component, and returns the sound component; null if nothing was posted. */
-	static UAkComponent* PostEventAttached(UAkAudioEvent* AkEvent, USceneComponent* AttachToComponent);
+	/** Posts an event on the sound component at a socket of a scene component, and returns the sound component; null if nothing was posted. */
+	static UAkComponent* PostEventAttached(UAkAudioEvent* AkEvent, USceneComponent* AttachToComponent, FName AttachPointName = NAME_None);
 	/** Stops the events on all sound components of an actor. */
 	static void StopActor(AActor* Actor);
 

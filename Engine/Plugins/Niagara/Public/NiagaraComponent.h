@@ -21,6 +21,11 @@ public:
 	void SetAutoDestroy(bool bInAutoDestroy) { bAutoDestroy = bInAutoDestroy; }
 	virtual void Deactivate() override;
 
+	/** Sets a parameter of the effect. */
+	void SetVariableLinearColor(FName InVariableName, const FLinearColor& InValue) { RecordedColors.Add(InVariableName, InValue); }
+	/** The colours that were set, by parameter. */
+	TMap<FName, FLinearColor> RecordedColors;
+
 private:
 	UPROPERTY(EditAnywhere, Category=Niagara)
 	TObjectPtr<UNiagaraSystem> Asset;

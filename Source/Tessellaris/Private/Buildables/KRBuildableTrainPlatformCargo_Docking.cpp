@@ -73,6 +73,7 @@ void AKRBuildableTrainPlatformCargo::UpdateDockingSequence()
 		LogDockingStep( TEXT( "Complete" ) );
 		MatchContainersToCargo();
 		ForceUpdateAnimInstance();
+		ForceNetUpdate();
 		CompleteOrIdle();
 		break;
 	case ETPDS_IdleWaitForTime: CompleteOrIdle(); break;

@@ -20,10 +20,24 @@ AKRChargedWeapon::AKRChargedWeapon()
 	mDefaultEquipmentActions |= uint8( EDefaultEquipmentAction::SecondaryFire );
 }
 
+void AKRChargedWeapon::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
+	ForgetLostProjectiles();
+	for( AKRProjectile* const Projectile : mDispensedProjectiles )
+	{
+		Projectile->SetOwner( this );
+	}
+}
+
 void AKRChargedWeapon::Equip( AKRCharacterPlayer* character )
 {
 	Super::Equip( character );
 	ForgetLostProjectiles();
+	for( AKRProjectile* const Projectile : mDispensedProjectiles )
+	{
+		Projectile->SetInstigator( character ); // A loaded projectile has lost its thrower.
+	}
 }
 
 void AKRChargedWeapon::UnEquip()

@@ -213,8 +213,11 @@ void AKREquipmentStunSpear::Server_ProcessAttack_Implementation( const TArray<FH
 	const FVector ViewLocation = Character->GetPawnViewLocation();
 	TArray<const AActor*> ProcessedActors;
 	TArray<FHitResult> AcceptedHits;
-	for( const FHitResult& Hit : hits )
+	for( FHitResult Hit : hits )
 	{
+		// Damage types take these for unit vectors.
+		Hit.Normal = Hit.Normal.GetSafeNormal();
+		Hit.ImpactNormal = Hit.ImpactNormal.GetSafeNormal();
 		if( !IsValid( Hit.GetActor() ) || ProcessedActors.Contains( Hit.GetActor() ) || !IsHitInReach( Hit, ViewLocation ) )
 		{
 			continue;
@@ -246,9 +249,11 @@ bool AKREquipmentStunSpear::IsHitInReach( const FHitResult& hit, const FVector& 
 	{
 		return false;
 	}
-	// The place of the hit is only what the client claims. So the actor must be near too.
+	// The place of the hit is only what the client claims. So the actor must be near too, and the point from which a blast would spread.
+	const double MaxDistanceSquared = FMath::Square( 2.0 * Reach );
 	const FBox Bounds = hit.GetActor()->GetComponentsBoundingBox();
-	return Bounds.IsValid && Bounds.ComputeSquaredDistanceToPoint( viewLocation ) <= FMath::Square( 2.0 * Reach );
+	return Bounds.IsValid && Bounds.ComputeSquaredDistanceToPoint( viewLocation ) <= MaxDistanceSquared
+		&& FVector::DistSquared( hit.ImpactPoint, viewLocation ) <= MaxDistanceSquared;
 }
 
 void AKREquipmentStunSpear::Multicast_PlayHitEffects_Implementation( const TArray<FHitResult>& hits )

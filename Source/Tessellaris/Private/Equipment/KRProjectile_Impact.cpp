@@ -127,7 +127,7 @@ void AKRProjectile::AttachToVehicle( const AKRVehicle& vehicle, const FHitResult
 		return;
 	}
 	constexpr double TraceLength = 50.0;
-	FVector BoneLocation;
+	FVector BoneLocation = hitResult.Location; // It stays so if no bone has a body.
 	Mesh->FindClosestBone( hitResult.Location, &BoneLocation, 0.f, true );
 	const FVector Inwards = ( BoneLocation - hitResult.Location ).GetSafeNormal();
 	FCollisionQueryParams Params( SCENE_QUERY_STAT( StickToVehicle ), true, this );

@@ -133,7 +133,7 @@ void AKRRailroadSignalHologram::SnapToTrack( AKRBuildableRailroadTrack& track, f
 
 	// The track of a platform cannot be cut.
 	const float Margin = track.GetMeshLength() - tolerance;
-	if( offset < Margin || track.GetLength() - offset < Margin || track.IsOwnedByPlatform() )
+	if( offset < Margin || track.GetLength() - offset <= Margin || track.IsOwnedByPlatform() )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}

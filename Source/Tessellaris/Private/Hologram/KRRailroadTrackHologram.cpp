@@ -28,16 +28,15 @@ namespace
 		TArray<UKRRailroadTrackConnectionComponent*> Others;
 	};
 
-	/** Finds the ends of other tracks that lie at a place and face in a direction. */
-	FTrackEndsFound FindTrackEndsAt(
-		const UKRRailroadTrackConnectionComponent& context, const FVector& location, const FVector& direction, bool includePlatforms )
+	/** Finds the ends of other tracks that lie at a place and face in a direction. The track of a platform bends to meet an end, which may face aside. */
+	FTrackEndsFound FindTrackEndsAt( const UKRRailroadTrackConnectionComponent& context, const FVector& location, const FVector& direction, bool isForPlatform )
 	{
 		// The search compares points in front of the ends, because all ends of a joint lie at the same place.
 		constexpr double TestPointDistance = 5.0;
-		constexpr double FacingCosine = 0.99;
+		const double FacingCosine = isForPlatform ? 0.1 : 0.99;
 		FTrackEndsFound Found;
 		Found.Nearest = UKRRailroadTrackConnectionComponent::FindOverlappingConnections(
-			&context, location + direction * TestPointDistance, TrackJoinRadius, includePlatforms, &Found.Others );
+			&context, location + direction * TestPointDistance, TrackJoinRadius, isForPlatform, &Found.Others );
 		return Found.Nearest && ( Found.Nearest->GetForwardVector() | direction ) >= FacingCosine ? Found : FTrackEndsFound();
 	}
 }
@@ -157,34 +156,17 @@ void AKRRailroadTrackHologram::SnapFixedEnd( int32 end, const FVector& direction
 void AKRRailroadTrackHologram::SetSnappedConnections(
 	int32 end, UKRRailroadTrackConnectionComponent* snapped, const TArray<UKRRailroadTrackConnectionComponent*>& others )
 {
-	constexpr int32 MaxBranches = 3;
-
 	TArray<TWeakObjectPtr<UKRRailroadTrackConnectionComponent>>& Additional = mSnappedAdditionalConnectionComponents[ end ].Connections;
 	mSnappedConnectionComponents[ end ] = snapped;
 	Additional.Reset();
-	if( !snapped )
-	{
-		return;
-	}
-
-	// Where several ends meet, the new track's own end becomes a switch, and each of those that leads on already would become one too.
-	bool IsAnyJoined = snapped->IsConnected();
 	for( UKRRailroadTrackConnectionComponent* const Other : others )
 	{
-		// An aim at the very middle of a joint is equally near to the ends on both sides.
-		if( ( Other->GetForwardVector() | snapped->GetForwardVector() ) > 0.0 )
+		// An aim at the very middle of a joint is as near to the ends on its other side, and one between two lines is as near to both of them.
+		if( snapped && ( Other->GetForwardVector() | snapped->GetForwardVector() ) > 0.0
+			&& FVector::Dist( Other->GetComponentLocation(), snapped->GetComponentLocation() ) <= TrackJoinRadius )
 		{
 			Additional.Add( Other );
-			IsAnyJoined |= Other->IsConnected();
 		}
-	}
-	if( snapped->IsTrailingSwitch() || ( IsAnyJoined && !Additional.IsEmpty() ) )
-	{
-		AddConstructDisqualifier( UKRCDInvalidDoubleSwitch::StaticClass() );
-	}
-	if( snapped->GetNumConnections() >= MaxBranches || Additional.Num() >= MaxBranches )
-	{
-		AddConstructDisqualifier( UKRCDTooManySwitchPositions::StaticClass() );
 	}
 }
 

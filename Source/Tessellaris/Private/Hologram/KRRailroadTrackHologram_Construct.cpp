@@ -25,13 +25,43 @@ void AKRRailroadTrackHologram::CheckBlueprintCommingling()
 	CheckEndsForCommingling( mConnectionComponents, mSnappedConnectionComponents, IsPastFirstStep() );
 }
 
-void AKRRailroadTrackHologram::CheckValidPlacement()
+void AKRRailroadTrackHologram::CheckRoomForBranch( int32 end )
 {
-	Super::CheckValidPlacement();
-	if( IsPartOfPlatform() || !IsPastFirstStep() )
+	constexpr int32 MaxBranches = 3;
+
+	const UKRRailroadTrackConnectionComponent* const Snapped = GetSnappedConnection( end );
+	if( !Snapped )
 	{
 		return;
 	}
+
+	// Where several ends meet, the new track's own end becomes a switch, and each of those that leads on already would become one too.
+	const TArray<TWeakObjectPtr<UKRRailroadTrackConnectionComponent>>& Additional = mSnappedAdditionalConnectionComponents[ end ].Connections;
+	const bool IsAnyJoined = Snapped->IsConnected()
+		|| Additional.ContainsByPredicate( []( const auto& other ) { return KRTrackEnds::IsStanding( other.Get() ) && other->IsConnected(); } );
+	if( Snapped->IsTrailingSwitch() || ( IsAnyJoined && !Additional.IsEmpty() ) )
+	{
+		AddConstructDisqualifier( UKRCDInvalidDoubleSwitch::StaticClass() );
+	}
+	if( Snapped->GetNumConnections() >= MaxBranches || Additional.Num() >= MaxBranches )
+	{
+		AddConstructDisqualifier( UKRCDTooManySwitchPositions::StaticClass() );
+	}
+}
+
+void AKRRailroadTrackHologram::CheckValidPlacement()
+{
+	Super::CheckValidPlacement();
+	if( IsPartOfPlatform() )
+	{
+		return;
+	}
+	CheckRoomForBranch( 0 );
+	if( !IsPastFirstStep() )
+	{
+		return;
+	}
+	CheckRoomForBranch( 1 );
 
 	const float Length = mSplineComponent->GetSplineLength();
 	if( mSplineData.Num() != 2 || !mSplineData[ 0 ].Location.IsNearlyZero() )

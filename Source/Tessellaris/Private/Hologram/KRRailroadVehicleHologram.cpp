@@ -63,7 +63,6 @@ void AKRRailroadVehicleHologram::SetHologramLocationAndRotation( const FHitResul
 			StandFacing( Aimed );
 		}
 	}
-	CheckRoomOnTrack();
 }
 
 void AKRRailroadVehicleHologram::StandFacing( const FVector& direction )
@@ -164,6 +163,13 @@ void AKRRailroadVehicleHologram::CheckValidPlacement()
 	{
 		AddConstructDisqualifier( UKRCDMustHaveRailRoadTrack::StaticClass() );
 	}
+
+	// The neighbour may have left or been coupled since the last aim, which is long ago if the hologram is locked.
+	if( mSnappedVehicle && !( OverlapRailroadVehicles( CouplerReach ).Contains( mSnappedVehicle ) && CanCoupleTo( *mSnappedVehicle ) ) )
+	{
+		mSnappedVehicle = nullptr;
+	}
+	CheckRoomOnTrack();
 }
 
 void AKRRailroadVehicleHologram::PostConstructMessageDeserialization()
@@ -178,12 +184,12 @@ void AKRRailroadVehicleHologram::PostConstructMessageDeserialization()
 	}
 	StandOnTrack();
 
-	// Another player may have used the coupler since.
-	if( mSnappedVehicle && !( OverlapRailroadVehicles( CouplerReach ).Contains( mSnappedVehicle ) && CanCoupleTo( *mSnappedVehicle ) ) )
+	// A vehicle that reaches deep into its neighbour is not beside it, but in its way.
+	if( mSnappedVehicle
+		&& FVector::Dist( GetActorLocation(), mSnappedVehicle->GetActorLocation() ) < ( mSnappedVehicle->GetLength() + mLength ) * 0.5 - CouplerReach )
 	{
 		mSnappedVehicle = nullptr;
 	}
-	CheckRoomOnTrack();
 }
 
 // --- Construction ---

@@ -1,4 +1,5 @@
 #include "Kernels/KRConveyorKernels.h"
+#include "Kernels/KRFogOfWarKernels.h"
 #include "Kernels/KRProximityKernels.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRProximityKernels)
@@ -29,4 +30,19 @@ void ComputeTransforms( FMatrix* OutTransforms, const FVector3f* StartPositions,
 void ComputeItemsRenderTransforms( FConveyorItemData* Items, int32 Count, float Unused )
 {
 	KR_BEST_KERNEL( ComputeItemsRenderTransforms )( Items, Count, Unused );
+}
+
+void ComputeFOVGradiant( uint8* Data, int32 Start, int32 End, float UpperRange, int32 TextureSize, int32 TextureSizeSquared, int32 BoxWidth, int32 BoxHeight,
+	int32 BoxMinX, int32 BoxMinY, float CenterX, float CenterY, float RadiusSquared, float Radius, float OuterRadius, uint8 MaxValue )
+{
+	KR_BEST_KERNEL( ComputeFOVGradiant )
+	( Data, Start, End, UpperRange, TextureSize, TextureSizeSquared, BoxWidth, BoxHeight, BoxMinX, BoxMinY, CenterX, CenterY, RadiusSquared, Radius,
+		OuterRadius, MaxValue );
+}
+
+void ComputeFOVNoGradiant( uint8* Data, int32 Start, int32 End, float UpperRange, int32 TextureSize, int32 TextureSizeSquared, int32 BoxWidth, int32 BoxHeight,
+	int32 BoxMinX, int32 BoxMinY, float CenterX, float CenterY, float RadiusSquared, uint8 MaxValue )
+{
+	KR_BEST_KERNEL( ComputeFOVNoGradiant )
+	( Data, Start, End, UpperRange, TextureSize, TextureSizeSquared, BoxWidth, BoxHeight, BoxMinX, BoxMinY, CenterX, CenterY, RadiusSquared, MaxValue );
 }

@@ -7,6 +7,7 @@
 // and all code after the switch, except for the variants themselves, is in an anonymous namespace.
 
 #include "Kernels/KRConveyorKernels.h"
+#include "Kernels/KRFogOfWarKernels.h"
 #include "Kernels/KRProximityKernels.h"
 
 #include <cstddef>

@@ -14,3 +14,4 @@ namespace
 #include "Kernels/KRProximityKernels.inl"
 #include "Kernels/KRConveyorPrepKernel.inl"
 #include "Kernels/KRConveyorTransformKernels.inl"
+#include "Kernels/KRFogOfWarKernels.inl"

@@ -13,6 +13,7 @@ namespace
 	FFloats EstimateInverseSqrt( FFloats value ) { return _mm256_rsqrt_ps( value ); }
 	bool AnyLane( FMask mask ) { return _mm256_movemask_ps( reinterpret_cast<__m256>( mask ) ) != 0; }
 	FFloats Floor( FFloats value ) { return _mm256_floor_ps( value ); }
+	FFloats Sqrt( FFloats value ) { return _mm256_sqrt_ps( value ); }
 }
 
 #include "Kernels/KRLaneLoads_Gather.inl"

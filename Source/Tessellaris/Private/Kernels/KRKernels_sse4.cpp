@@ -13,6 +13,7 @@ namespace
 	FFloats EstimateInverseSqrt( FFloats value ) { return _mm_rsqrt_ps( value ); }
 	bool AnyLane( FMask mask ) { return _mm_movemask_ps( reinterpret_cast<__m128>( mask ) ) != 0; }
 	FFloats Floor( FFloats value ) { return _mm_floor_ps( value ); }
+	FFloats Sqrt( FFloats value ) { return _mm_sqrt_ps( value ); }
 }
 
 #include "Kernels/KRLaneLoads_Scalar.inl"

@@ -30,17 +30,22 @@ void UKRMapFunctionLibrary::GetWorldBounds( const UObject* worldContext, FVector
 	max = FVector2D( Location.X + Extent.Y, Location.Y + Extent.Z );
 }
 
-FVector2D UKRMapFunctionLibrary::GetNormalizedPosition( AKRMinimapCaptureActor* minimapCaptureActor, const FVector& worldLocation )
+FVector2D UKRMapFunctionLibrary::GetMapPosition( AKRMinimapCaptureActor* minimapCaptureActor, const FVector& worldLocation, float mapResolution )
 {
 	check( minimapCaptureActor );
 	const USceneCaptureComponent2D* const Capture = minimapCaptureActor->GetCaptureComponent2D();
-	const auto ToFraction = [ Width = Capture->OrthoWidth ]( double center, double value )
+	const auto ToMap = [ Width = Capture->OrthoWidth, mapResolution ]( double center, double value )
 	{
 		const double Min = center - 0.5f * Width;
-		return static_cast<float>( FMath::Clamp( FMath::GetRangePct( Min, Min + Width, value ), 0.0, 1.0 ) );
+		return static_cast<float>( FMath::Clamp( FMath::GetRangePct( Min, Min + Width, value ), 0.0, 1.0 ) * mapResolution );
 	};
 	const FVector Center = Capture->GetComponentLocation();
-	return FVector2D( ToFraction( Center.X, worldLocation.X ), ToFraction( Center.Y, worldLocation.Y ) );
+	return FVector2D( ToMap( Center.X, worldLocation.X ), ToMap( Center.Y, worldLocation.Y ) );
+}
+
+FVector2D UKRMapFunctionLibrary::GetNormalizedPosition( AKRMinimapCaptureActor* minimapCaptureActor, const FVector& worldLocation )
+{
+	return GetMapPosition( minimapCaptureActor, worldLocation, 1.f );
 }
 
 FVector UKRMapFunctionLibrary::GetWorldPosition( AKRMinimapCaptureActor* minimapCaptureActor, FVector2D normalizedLocation )
@@ -51,4 +56,11 @@ FVector UKRMapFunctionLibrary::GetWorldPosition( AKRMinimapCaptureActor* minimap
 	{ return static_cast<float>( center - 0.5f * Width + FMath::Clamp( fraction, 0.0, 1.0 ) * Width ); };
 	const FVector Center = Capture->GetComponentLocation();
 	return FVector( ToWorld( Center.X, normalizedLocation.X ), ToWorld( Center.Y, normalizedLocation.Y ), 0.0 );
+}
+
+float UKRMapFunctionLibrary::GetMapDistance( AKRMinimapCaptureActor* minimapCaptureActor, float worldDistance, float mapResolution )
+{
+	check( minimapCaptureActor );
+	const float Width = minimapCaptureActor->GetCaptureComponent2D()->OrthoWidth;
+	return FMath::Clamp( FMath::GetRangePct( 0.f, Width, worldDistance ), 0.f, 1.f ) * mapResolution;
 }

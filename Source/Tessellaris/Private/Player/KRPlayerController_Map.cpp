@@ -279,74 +279,37 @@ void AKRPlayerController::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* wid
 // ---------------------------------------------------------------------------------------------------------------------
 // Passing changes of the map on
 
-TArray<AKRPlayerController*> AKRPlayerController::GetMapChangeReceivers() const
-{
-	TArray<AKRPlayerController*> Receivers;
-	for( FConstPlayerControllerIterator It = GetWorld()->GetPlayerControllerIterator(); It; ++It )
-	{
-		AKRPlayerController* const Controller = Cast<AKRPlayerController>( It->Get() );
-		if( Controller && ( Controller != this || !IsLocalController() ) )
-		{
-			Receivers.Add( Controller );
-		}
-	}
-	return Receivers;
-}
-
 void AKRPlayerController::Server_AddMapMarker_Implementation( const FMapMarker& mapMarker )
 {
-	AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() );
-	if( !MapManager || !MapManager->AddIndexedMapMarker( mapMarker ) )
+	if( AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )
 	{
-		return;
-	}
-	for( AKRPlayerController* const Receiver : GetMapChangeReceivers() )
-	{
-		Receiver->Client_OnMapMarkerAdded( mapMarker );
+		MapManager->AddMapMarkerFromPlayer( this, mapMarker );
 	}
 }
 
 void AKRPlayerController::Server_RemoveMapMarker_Implementation( int32 index )
 {
-	AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() );
-	if( !MapManager || !MapManager->RemoveMapMarkerOnIndex( index ) )
+	if( AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )
 	{
-		return;
-	}
-	for( AKRPlayerController* const Receiver : GetMapChangeReceivers() )
-	{
-		Receiver->Client_OnMapMarkerRemoved( index );
+		MapManager->RemoveMapMarkerFromPlayer( this, index );
 	}
 }
 
 void AKRPlayerController::Server_SetHighlighMarker_Implementation( AKRPlayerState* krPlayerState, int32 markerID )
 {
 	AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() );
-	if( !MapManager || !krPlayerState || krPlayerState != PlayerState || !MapManager->GetMapMarkerSlots().IsValidIndex( markerID ) )
+	if( MapManager && krPlayerState && krPlayerState == PlayerState )
 	{
-		return;
-	}
-	MapManager->OnSetHighLightMarker( krPlayerState, markerID );
-	for( AKRPlayerController* const Receiver : GetMapChangeReceivers() )
-	{
-		Receiver->Client_OnMarkerHighlighted( krPlayerState, markerID );
+		MapManager->SetHighlightFromPlayer( this, markerID );
 	}
 }
 
 void AKRPlayerController::Server_SetHighlightRepresentation_Implementation( AKRPlayerState* krPlayerState, UKRActorRepresentation* actorRepresentation )
 {
 	AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() );
-	if( !MapManager || !krPlayerState || krPlayerState != PlayerState )
+	if( MapManager && krPlayerState && krPlayerState == PlayerState )
 	{
-		return;
-	}
-	MapManager->OnSetHighLightMarker( krPlayerState, actorRepresentation );
-	for( AKRPlayerController* const Receiver : GetMapChangeReceivers() )
-	{
-		if( Receiver != this && !Receiver->IsLocalController() )
-		{
-			Receiver->Client_OnRepresentationHighlighted( krPlayerState, actorRepresentation );
-		}
+		MapManager->SetHighlightFromPlayer( this, actorRepresentation );
 	}
 }
 
@@ -376,7 +339,9 @@ void AKRPlayerController::Client_OnMarkerHighlighted_Implementation( AKRPlayerSt
 
 void AKRPlayerController::Client_OnRepresentationHighlighted_Implementation( AKRPlayerState* krPlayerState, UKRActorRepresentation* actorRepresentation )
 {
-	if( AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )
+	// A player hears of his own changes too, so there may be nothing left to clear.
+	AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() );
+	if( MapManager && ( actorRepresentation || MapManager->GetHighlightedActorRepresentation( krPlayerState ) ) )
 	{
 		MapManager->OnSetHighLightMarker( krPlayerState, actorRepresentation );
 	}

@@ -165,7 +165,7 @@ void UKRRailroadVehicleAnim::RemoveBrakeEffects()
 	for( int32 Index = 0; Index < mSteamEffects.Num() && IsVehicleSignificant(); ++Index )
 	{
 		mSteamEffects[ Index ] = SpawnEffect( mSteamTemplate, mBrakeSocketNames[ Index ] );
-		UAkGameplayStatics::PostEventAttached( mBrakeSound, GetOwningComponent() );
+		UAkGameplayStatics::PostEventAttached( mBrakeSound, GetOwningComponent(), mBrakeSocketNames[ Index ] );
 	}
 	for( UParticleSystemComponent* const Effect : mBrakeEffects )
 	{

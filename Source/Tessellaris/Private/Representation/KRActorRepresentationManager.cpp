@@ -1,5 +1,6 @@
 #include "Representation/KRActorRepresentationManager.h"
 
+#include "Engine/ActorChannel.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/Texture2D.h"
@@ -324,6 +325,28 @@ UKRResourceNodeRepresentation* AKRActorRepresentationManager::FindResourceNodeRe
 		}
 	}
 	return nullptr;
+}
+
+void AKRActorRepresentationManager::SetClientState( UNetConnection* connection, const TSharedRef<FKRActorRepresentationReplicatorDeltaState>& state ) const
+{
+	for( auto It = mClientStates.CreateIterator(); It; ++It )
+	{
+		if( !It->Value.IsValid() )
+		{
+			It.RemoveCurrent();
+		}
+	}
+	mClientStates.Add( connection, state );
+}
+
+bool AKRActorRepresentationManager::HasClientReceived( const UKRActorRepresentation* representation, UNetConnection* connection ) const
+{
+	const TSharedPtr<FKRActorRepresentationReplicatorDeltaState> State = mClientStates.FindRef( connection ).Pin();
+	const int32* const Delta = State ? State->KnownRepresentations.Find( representation->GetRepresentationID() ) : nullptr;
+	const UActorChannel* const Channel = connection->FindActorChannelRef( this );
+
+	// Every delta is at least one reliable bunch. So a delta has arrived if no more bunches are on their way than deltas have followed it.
+	return Delta && Channel && State->NumDeltas - *Delta >= Channel->NumOutRec;
 }
 
 UPackageMap* AKRActorRepresentationManager::GetServerPackageMap() const

@@ -153,8 +153,7 @@ bool FKRActorRepresentationReplicatorDeltaState::IsStateEqual( INetDeltaBaseStat
 	const auto& Other = *static_cast<const FKRActorRepresentationReplicatorDeltaState*>( otherState );
 	return ListVersion == Other.ListVersion && MovingUpdateCounter == Other.MovingUpdateCounter && PositionCursor == Other.PositionCursor
 		&& PendingUpdates == Other.PendingUpdates && PendingRemovals == Other.PendingRemovals && MovingIdentifiers == Other.MovingIdentifiers
-		&& KnownRepresentations.Num() == Other.KnownRepresentations.Num() && KnownRepresentations.Includes( Other.KnownRepresentations )
-		&& SentVersions.OrderIndependentCompareEqual( Other.SentVersions );
+		&& KnownRepresentations.OrderIndependentCompareEqual( Other.KnownRepresentations ) && SentVersions.OrderIndependentCompareEqual( Other.SentVersions );
 }
 
 void FKRActorRepresentationReplicatorDeltaState::CountBytes( FArchive& ar ) const
@@ -184,7 +183,9 @@ bool FKRActorRepresentationReplicator::NetDeltaSerialize_Write( FNetDeltaSeriali
 	const bool IsNewState = !info.OldState;
 	if( IsNewState )
 	{
-		*info.NewState = MakeStateFor( manager.mReplicatedRepresentations.Num() );
+		const TSharedRef<FState> NewState = MakeStateFor( manager.mReplicatedRepresentations.Num() );
+		manager.SetClientState( info.Connection, NewState );
+		*info.NewState = NewState;
 	}
 	else
 	{
@@ -209,6 +210,7 @@ bool FKRActorRepresentationReplicator::NetDeltaSerialize_Write( FNetDeltaSeriali
 		return false;
 	}
 
+	++State.NumDeltas;
 	WriteRemovals( *info.Writer, State );
 	const TSet<FGuid> WrittenWhole = WriteRecords( info, State, manager );
 	WritePositions( *info.Writer, State, manager, WrittenWhole );
@@ -240,11 +242,11 @@ void FKRActorRepresentationReplicator::QueueRemovedRecords( FState& state, const
 	const int32 NumKnownBefore = state.KnownRepresentations.Num();
 	for( auto It = state.KnownRepresentations.CreateIterator(); It; ++It )
 	{
-		if( !manager.mReplicatedRepresentationMap.Contains( *It ) )
+		if( !manager.mReplicatedRepresentationMap.Contains( It->Key ) )
 		{
-			state.SentVersions.Remove( *It );
-			state.PendingUpdateSet.Remove( *It );
-			state.PendingRemovals.Add( *It );
+			state.SentVersions.Remove( It->Key );
+			state.PendingUpdateSet.Remove( It->Key );
+			state.PendingRemovals.Add( It->Key );
 			It.RemoveCurrent();
 		}
 	}
@@ -292,11 +294,13 @@ TSet<FGuid> FKRActorRepresentationReplicator::WriteRecords( const FNetDeltaSeria
 		info.Map->SerializeObject( Writer, UClass::StaticClass(), Class );
 		ForEachReplicatedValue( *Record, [ &info ]( FProperty* property, void* value ) { NetSerializeProperty_Write( info, property, value ); } );
 
-		bool WasKnown = false;
-		state.KnownRepresentations.Add( ID, &WasKnown );
-		if( !WasKnown && !Record->IsActorStatic() )
+		if( !state.KnownRepresentations.Contains( ID ) )
 		{
-			state.MovingIdentifiers.Add( ID );
+			state.KnownRepresentations.Add( ID, state.NumDeltas );
+			if( !Record->IsActorStatic() )
+			{
+				state.MovingIdentifiers.Add( ID );
+			}
 		}
 		Written.Add( ID );
 	}

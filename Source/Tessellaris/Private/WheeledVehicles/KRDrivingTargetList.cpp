@@ -90,7 +90,7 @@ void AKRDrivingTargetList::CutLoadedChain()
 	TSet<const AKRTargetPoint*> Kept;
 	AKRTargetPoint* End = nullptr;
 	AKRTargetPoint* Next = mFirst;
-	while( IsValid( Next ) && !Kept.Contains( Next ) && End != mLast.Get() && Kept.Num() <= FMath::Max( mMaxLength, 0 ) )
+	while( IsValid( Next ) && !Kept.Contains( Next ) && ( !End || End != mLast.Get() ) && Kept.Num() <= FMath::Max( mMaxLength, 0 ) )
 	{
 		End = Next;
 		Kept.Add( End );

@@ -40,11 +40,12 @@ namespace
 		}
 	};
 
-	void ReleaseMembers( const TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>& members )
+	/** Takes the members out of their deadlock, apart from those that have moved on to another one. */
+	void ReleaseMembers( int32 id, const TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>& members )
 	{
 		for( const TWeakObjectPtr<AKRWheeledVehicleInfo>& Member : members )
 		{
-			if( Member.IsValid() )
+			if( Member.IsValid() && Member->GetSimulationMovement()->GetDeadlockId() == id )
 			{
 				Member->GetSimulationMovement()->ResetIsDeadlocked( false );
 			}
@@ -151,6 +152,15 @@ bool AKRVehicleSubsystem::TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info 
 	return true;
 }
 
+bool AKRVehicleSubsystem::IsAnythingMovingInTheWay( const FVehicleSet& members )
+{
+	const auto IsMoving = []( const TWeakObjectPtr<AKRWheeledVehicleInfo>& vehicle )
+	{ return vehicle.IsValid() && vehicle->GetSimulationMovement()->IsMoving(); };
+	return Algo::AnyOf( members,
+		[ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member )
+		{ return member.IsValid() && Algo::AnyOf( member->GetSimulationMovement()->mNearbyVehicles, IsMoving ); } );
+}
+
 void AKRVehicleSubsystem::AddHardDeadlock( int32 id )
 {
 	constexpr double EventInterval = 5.0;
@@ -170,7 +180,7 @@ void AKRVehicleSubsystem::RemoveDeadlock( int32 id )
 	{
 		if( FVehicleSet Members; Deadlocks->RemoveAndCopyValue( id, Members ) )
 		{
-			ReleaseMembers( Members );
+			ReleaseMembers( id, Members );
 		}
 	}
 }
@@ -199,6 +209,18 @@ void AKRVehicleSubsystem::SanitizeDeadlocks()
 			}
 		}
 	}
+
+	// What was in the way of a hard deadlock may leave it later, for example from a dock. Then its vehicles try again.
+	for( auto& [ Id, Members ] : mHardDeadlocks )
+	{
+		if( IsAnythingMovingInTheWay( Members ) )
+		{
+			const int32 ReopenedId = Id;
+			mActiveDeadlocks.Add( ReopenedId, MoveTemp( Members ) );
+			mHardDeadlocks.Remove( ReopenedId );
+			break;
+		}
+	}
 }
 
 void AKRVehicleSubsystem::ResetAllDeadlocks()
@@ -207,7 +229,7 @@ void AKRVehicleSubsystem::ResetAllDeadlocks()
 	{
 		for( const auto& [ Id, Members ] : *Deadlocks )
 		{
-			ReleaseMembers( Members );
+			ReleaseMembers( Id, Members );
 		}
 		Deadlocks->Empty();
 	}

@@ -174,7 +174,13 @@ void AKRVehicleSubsystem::RestoreClaims( const AKRWheeledVehicleInfo* last )
 		}
 	};
 
-	// What the vehicles need to stand where they are comes first. Those that were on their way go on before those that were waiting for them.
+	// The chosen vehicle keeps the road that it has taken.
+	if( mTheChosenWheeledVehicle )
+	{
+		mTheChosenWheeledVehicle->GetSimulationMovement()->OnBecameTheChosenWheeledVehicle();
+	}
+
+	// What the vehicles need to stand where they are comes next. Those that were on their way go on before those that were waiting for them.
 	ForEachMovement( []( UKRSplinePathMovementComponent& movement ) { movement.RestoreEssentialClaims(); } );
 	ForEachMovement( []( UKRSplinePathMovementComponent& movement ) { movement.ReclaimTarget(); } );
 	if( last )

@@ -1,6 +1,5 @@
 // The switch between real and simulated vehicles, the rescue of lost ones, and the chosen vehicle.
 
-#include "Algo/AnyOf.h"
 #include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
 #include "LandscapeProxy.h"
@@ -140,22 +139,20 @@ bool AKRVehicleSubsystem::TryToBeTheChosenWheeledVehicle( AKRWheeledVehicleInfo*
 	{
 		return true;
 	}
+	if( IsAnythingMovingInTheWay( *Members ) )
+	{
+		return false; // It will get out of the way. Until then, every member tries in its own frame.
+	}
+
+	// This is the last chance, also for members that have failed before: what was in their way may have left.
 	for( const TWeakObjectPtr<AKRWheeledVehicleInfo>& Member : *Members )
 	{
-		// A member with nearby vehicles has failed already.
-		AKRWheeledVehicleInfo* const Other = Member.Get();
-		if( Other && Other != info && Other->GetSimulationMovement()->mNearbyVehicles.IsEmpty() && TryToResolveEasyDeadlock( Other ) )
+		if( AKRWheeledVehicleInfo* const Other = Member.Get(); Other && Other != info && TryToResolveEasyDeadlock( Other ) )
 		{
 			return false;
 		}
 	}
-
-	// Vehicles that still move will get out of the way.
-	const auto IsMoving = []( const TWeakObjectPtr<AKRWheeledVehicleInfo>& vehicle )
-	{ return vehicle.IsValid() && vehicle->GetSimulationMovement()->IsMoving(); };
-	const auto MayBecomeFree = [ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member )
-	{ return member.IsValid() && Algo::AnyOf( member->GetSimulationMovement()->mNearbyVehicles, IsMoving ); };
-	if( !Algo::AnyOf( *Members, MayBecomeFree ) )
+	if( !IsAnythingMovingInTheWay( *Members ) )
 	{
 		AddHardDeadlock( Id );
 	}

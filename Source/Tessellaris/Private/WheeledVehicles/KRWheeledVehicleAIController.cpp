@@ -303,7 +303,8 @@ void AKRWheeledVehicleAIController::TrackProgress( const FDrivingSensorData& sen
 		return;
 	}
 	mTimeOnTarget += deltaTime;
-	const bool IsStuck = ( sensors.IsSimulationPaused && IsStanding ) || mTimeOnTarget > MaxSecondsOnTarget;
+	// A vehicle that rolls backwards while the simulation waits for it gets no nearer either.
+	const bool IsStuck = ( sensors.IsSimulationPaused && sensors.Speed < MaxStandingSpeed ) || mTimeOnTarget > MaxSecondsOnTarget;
 	mStuckTimer = IsStuck ? mStuckTimer - deltaTime : Autopilot::StuckSeconds;
 }
 

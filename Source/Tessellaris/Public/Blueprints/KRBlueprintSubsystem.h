@@ -217,6 +217,8 @@ public:
 
 	// --- Remote calls ---
 
+	/** Returns whether the texts of a client's record are not too long, and its colour consists of numbers. */
+	static bool IsRecordFromClientAllowed( const FBlueprintRecord& record );
 	/** Appends edits that a client has made. The next ticks send them to every machine. Edits of unknown blueprints are dropped. */
 	void AddBlueprintRecordsFromClient( const TArray<FBlueprintRecord>& records );
 	/** Replaces the category records by those of a client. */

@@ -18,6 +18,8 @@ class TESSELLARIS_API AKRChargedWeapon : public AKRWeapon
 public:
 	AKRChargedWeapon();
 
+	/** Owns the thrown projectiles again, which take their damage multiplier from the weapon. */
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	void Equip( AKRCharacterPlayer* character ) override;
 	void UnEquip() override;
 	/** Also knows "LowCharged", "MediumCharged" and "FullyCharged". */

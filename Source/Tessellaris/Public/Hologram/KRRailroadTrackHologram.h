@@ -146,8 +146,10 @@ private:
 	void TryFindAndSnapToOverlappingConnection( int32 end, FVector& location, FVector& direction );
 	/** Snaps an end whose place is fixed to the connections that face in a direction there. Others may have built or dismantled since it was placed. */
 	void SnapFixedEnd( int32 end, const FVector& direction );
-	/** Stores the connections that an end is snapped to, and refuses them if they have no room for another branch. The first may be null. */
+	/** Stores the connections that an end is snapped to. The first may be null. */
 	void SetSnappedConnections( int32 end, UKRRailroadTrackConnectionComponent* snapped, const TArray<UKRRailroadTrackConnectionComponent*>& others );
+	/** Refuses an end that is snapped to connections without room for another branch. */
+	void CheckRoomForBranch( int32 end );
 	/** Enables the lever of an end where that forms a new switch. */
 	void TryPlaceSwitchControl( int32 end );
 	void FindSwitchControls();

@@ -26,12 +26,12 @@ public:
 	// AKRHologram
 	void SetHologramLocationAndRotation( const FHitResult& hitResult ) override;
 	void ScrollRotate( int32 delta, int32 step ) override;
-	/** Stands the vehicle where the message's track position lies now, and tests whether there is still room. */
+	/** Stands the vehicle where the message's track position lies now. */
 	void PostConstructMessageDeserialization() override;
 
 protected:
 	// AKRHologram
-	/** The clearance does not matter to a railroad vehicle. */
+	/** Needs free track under the whole vehicle. The clearance does not matter. */
 	void CheckValidPlacement() override;
 	/** Leaves out the cargo of a wagon. */
 	USceneComponent* SetupComponent(

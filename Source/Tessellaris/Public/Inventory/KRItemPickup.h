@@ -87,6 +87,8 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Pickup" )
 	int32 GetRespawnTimeInDays() const { return mRespawnTimeInDays; }
 	const FGameplayTag& GetPickupItemTag() const { return mPickupItemTag; }
+	/** Returns the identifier that the level gives the pickup, by which the scannable subsystem knows it. */
+	const FGuid& GetItemPickupGuid() const { return mItemPickupGuid; }
 
 	UFUNCTION( BlueprintPure, Category = "Pickup" )
 	bool IsPickedUp() const { return !mPickupItems.HasItems(); }
@@ -210,7 +212,7 @@ protected:
 	UPROPERTY( SaveGame )
 	TObjectPtr<AKRPlayerState> mLastPlayerToHoldThisItem;
 
-	UPROPERTY()
+	UPROPERTY( EditInstanceOnly, Category = "Pickup" )
 	FGuid mItemPickupGuid;
 
 private:

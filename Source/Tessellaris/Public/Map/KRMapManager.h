@@ -1,17 +1,84 @@
 #pragma once
 
 #include "Engine/HitResult.h"
+#include "Engine/Texture2D.h"
 #include "KRSubsystem.h"
+#include "Map/KRFogOfWarTask.h"
 #include "Map/KRMapMarker.h"
+#include "Save/KRSaveInterface.h"
+#include "Templates/UniquePtr.h"
+#include "UObject/ObjectKey.h"
 #include "KRMapManager.generated.h"
 
+class AKRActorRepresentationManager;
+class AKRMinimapCaptureActor;
 class AKRPlayerController;
 class AKRPlayerState;
+class FDebugDisplayInfo;
+class FDisplayDebugManager;
+class UCanvas;
+class UHierarchicalInstancedStaticMeshComponent;
 class UKRActorRepresentation;
+class UKRHighlightedMarker;
+class UKRMapMarkerRepresentation;
+class UNiagaraComponent;
+class UStaticMeshComponent;
 
-/** Keeps the map: its fog of war and its markers. */
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnMapMarkerAdded, int32, markerID );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnMapMarkerRemoved, int32, index );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams(
+	FOnMarkerHighlightUpdated, UKRActorRepresentation*, actorRepresentation, bool, highlighted, AKRPlayerState*, playerState );
+
+/** A player who waits for the fog of war, or is receiving it. */
+USTRUCT()
+struct TESSELLARIS_API FFogOfWarQueuePair
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	TObjectPtr<AKRPlayerController> PlayerController;
+
+	/** The number of bytes that were sent. */
+	int32 TransferIndex = 0;
+
+	/** The compressed image. It is made when the transfer starts. */
+	TArray<uint8> CompressedData;
+};
+
+/** A player who waits for the markers, or is receiving them. */
+USTRUCT()
+struct TESSELLARIS_API FMapMarkerQueuePair
+{
+	GENERATED_BODY()
+
+	UPROPERTY()
+	TObjectPtr<AKRPlayerController> PlayerController;
+
+	/** The next slot to send. */
+	int32 TransferIndex = 0;
+};
+
+/** What a player has highlighted on the map. */
+USTRUCT()
+struct TESSELLARIS_API FHighlightedMarkerPair
+{
+	GENERATED_BODY()
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<AKRPlayerState> PlayerState;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<UKRHighlightedMarker> HighlightedMarker;
+};
+
+/**
+ * Keeps the map: its fog of war, the markers that players have placed, and what each player has highlighted.
+ *
+ * Every machine has its own copy of all three. A machine changes its copy first and then tells the server, which tells all other machines. A client
+ * asks for the server's copies when it joins. Each machine clears the fog around the records that it knows.
+ */
 UCLASS()
-class TESSELLARIS_API AKRMapManager : public AKRSubsystem
+class TESSELLARIS_API AKRMapManager : public AKRSubsystem, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
@@ -20,8 +87,17 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta=(WorldContext="worldContext") )
 	static AKRMapManager* Get( const UObject* worldContext );
 
-	// --- Markers ---
-	// TODO(Map): saving the markers, their records and stamps, their events and log lines, and updating and removing one for all players.
+	AKRMapManager();
+
+	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	void Tick( float deltaSeconds ) override;
+	bool ShouldSave_Implementation() const override { return true; }
+
+	/** Draws the debug information for the categories MapMarkers and FogOfWar. */
+	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+
+	// --- KRMapManager_Markers.cpp: the slots of the markers. The ID of a marker is the index of its slot ---
 
 	/** The limit of a marker's name and of its category name, which every player is sent. */
 	static constexpr int32 MaxMarkerNameLength = 128;
@@ -29,73 +105,308 @@ public:
 	/** Adds a marker that has no ID yet, on all machines. Returns whether it was added, and the stored copy. */
 	UFUNCTION( BlueprintCallable, Category = "Map" )
 	bool AddNewMapMarker( const FMapMarker& mapMarker, FMapMarker& out_NewMapMarker );
-	UFUNCTION( BlueprintPure, Category = "Map" )
-	bool CanAddNewMapMarker() const { return FindFreeMarkerSlot() < mMaxNumMapMarkers; }
 	/**
 	 * Stores a marker under its ID, on this machine, and fills a gap below it with free slots. Returns false for an ID beyond the limit, a number
 	 * that is not finite, or a name that is too long.
 	 */
 	bool AddIndexedMapMarker( const FMapMarker& mapMarker );
+	/** Replaces the marker with the same ID, on all machines or only on this one. */
+	UFUNCTION( BlueprintCallable, Category = "Map" )
+	void UpdateMapMarker( const FMapMarker& mapMarker, bool localUpdateOnly );
+	/** Removes a marker on all machines. */
+	UFUNCTION( BlueprintCallable, Category = "Map" )
+	void RemoveMapMarker( const FMapMarker& mapMarker );
 	/** Frees a slot, on this machine. Returns false if there is no such slot. */
 	bool RemoveMapMarkerOnIndex( int32 index );
-	/** Returns all slots. A free one holds a marker without an ID. */
+
+	/** Appends all slots. A free one holds a marker without an ID. */
+	UFUNCTION( BlueprintCallable, Category = "Map" )
+	void GetMapMarkers( TArray<FMapMarker>& out_mapMarkers ) const { out_mapMarkers.Append( mMapMarkers ); }
 	const TArray<FMapMarker>& GetMapMarkerSlots() const { return mMapMarkers; }
+	/** Returns the number of markers, without the free slots. */
+	UFUNCTION( BlueprintPure, Category = "Map" )
+	int32 GetNumMapMarkers() const;
+	UFUNCTION( BlueprintPure, Category = "Map" )
+	int32 GetMaxNumMapMarkers() const { return mMaxNumMapMarkers; }
+	UFUNCTION( BlueprintPure, Category = "Map" )
+	bool CanAddNewMapMarker() const { return GetNumMapMarkers() < mMaxNumMapMarkers; }
 
-	// --- What a client is sent when it joins ---
-	// TODO(Map): asking for both, serving the queues, and decompressing the fog of war.
+	/** These return the record by which the map and the compass show a marker, or null. */
+	UKRMapMarkerRepresentation* FindMapMarkerRepresentation( const FMapMarker& mapMarker ) const;
+	UKRMapMarkerRepresentation* FindMapMarkerRepresentation( int32 markerID ) const;
 
-	void RequestMapMarkerData( AKRPlayerController* playerController );
+	/** Applies a remote player's change on the server and passes it on to all remote players, the sender included. */
+	void AddMapMarkerFromPlayer( AKRPlayerController* sender, const FMapMarker& mapMarker );
+	void RemoveMapMarkerFromPlayer( AKRPlayerController* sender, int32 index );
+	void SetHighlightFromPlayer( AKRPlayerController* sender, int32 markerID );
+	void SetHighlightFromPlayer( AKRPlayerController* sender, UKRActorRepresentation* representation );
+
+	// --- KRMapManager_FogOfWar.cpp ---
+
+	/** Clears the fog around a record that reveals the map, if the record has moved far enough since the last time. */
+	void UpdateFogOfWar( UKRActorRepresentation* representation );
+	/** Clears a disc, now or in the background. The centre and the radius are in pixels. heightPercent is from 0 to 1. */
+	void DrawCircle( FVector2D center, float radius, float heightPercent, bool useGradient );
+	// These two convert to pixels of the fog, and return 0 if the world has no minimap capture.
+	FVector2D GetMapPositionFromWorldLocation( const FVector& worldLocation );
+	float GetMapDistanceFromWorldDistance( float worldDistance );
+	UFUNCTION( BlueprintPure, Category = "Map" )
+	UTexture2D* GetFogOfWarTexture() const { return mFogOfWarTexture; }
+	/** Returns the image: four bytes for each pixel, row by row. The third byte is 0 where the fog is whole and 255 where it is cleared. */
+	const TArray<uint8>& GetFogOfWarRawData() const { return mFogOfWarRawData; }
+	/** These two do nothing: the fog only clears around actors. */
+	void RevealMap() {}
+	void HideMap() {}
+
+	// --- KRMapManager_Transfer.cpp: what a client is sent when it joins ---
+
+	/** Queue a player for the server's copies. A player who waits already is not queued again. */
 	void RequestFogOfWarData( AKRPlayerController* playerController );
-	/** Takes the markers whose slots this client does not have yet. */
-	void SyncMapMarkerChanges( const TArray<FMapMarker>& mapMarkers );
+	void RequestMapMarkerData( AKRPlayerController* playerController );
 	/** Takes a chunk of the compressed fog of war, which has finalIndex bytes in all. */
-	void SyncFogOfWarChanges( const TArray<uint8>& chunk, int32 finalIndex ) { mClientFogOfWarBuffer.Append( chunk ); }
+	void SyncFogOfWarChanges( const TArray<uint8>& chunk, int32 finalIndex );
+	void SyncMapMarkerChanges( const TArray<FMapMarker>& mapMarkers );
 
-	// --- Highlights ---
+	// --- KRMapManager_Highlights.cpp. A player has at most one highlight, and a record is the highlight of at most one player ---
 
+	/** Makes the record the player's highlight, on all machines. Null clears the highlight. */
+	void SetHighLightMarker( AKRPlayerState* playerState, UKRActorRepresentation* representation );
 	/** These two change a player's highlight on this machine, to a record or to a marker. A null record clears it. */
 	void OnSetHighLightMarker( AKRPlayerState* playerState, UKRActorRepresentation* representation );
 	void OnSetHighLightMarker( AKRPlayerState* playerState, int32 markerID );
-	/** These return null and -1 unless the player's highlight is of their kind. */
-	UKRActorRepresentation* GetHighlightedRepresentation( AKRPlayerState* playerState ) const;
-	int32 GetHighlightedMarkerID( AKRPlayerState* playerState ) const;
+	/** On a client, asks the server for the change. On the server, tells all remote players what the player has highlighted now. */
+	void SyncSetHighLightMarker( AKRPlayerState* playerState, UKRActorRepresentation* representation );
+	/** Makes a marker the highlight of the local player, or clears that player's highlight. */
+	UFUNCTION( BlueprintCallable, Category = "Map" )
+	void SetMarkerHighlighted( const FMapMarker& mapMarker, bool highlighted );
 
-	/** Makes the record the player's highlight. Null clears the highlight. */
-	// TODO(Map): the rules of highlights, and sending, showing and saving them. Until then, no record shows as highlighted.
-	void SetHighLightMarker( AKRPlayerState* playerState, UKRActorRepresentation* representation ) {}
+	/** Returns the colour of the player who has highlighted the marker, or black. The outputs are not written for a marker without a record. */
+	UFUNCTION( BlueprintCallable, Category = "Map" )
+	FLinearColor IsMarkerHighlighted( const FMapMarker& mapMarker, bool& out_IsHighlighted, bool& out_HighlightedByLocalPlayer ) const;
 	/** Returns whether a player has highlighted the record, and if so in which colour and whether it was the local player. */
-	bool IsActorRepresentationHighlighted( const UKRActorRepresentation* representation, FLinearColor& out_color, bool& out_byLocalPlayer ) const
-	{
-		return false;
-	}
+	bool IsActorRepresentationHighlighted( const UKRActorRepresentation* representation, FLinearColor& out_color, bool& out_byLocalPlayer ) const;
+	/** Returns the player's highlight, or null. */
+	UKRHighlightedMarker* GetHighlightedActorRepresentation( const AKRPlayerState* playerState ) const;
+	/** Finds the records of the highlights that were saved, for the players who are present. */
+	void RefreshHighlightedMarkers();
 
-	// TODO(Map): the markers in the world, which these four show, hide, find and highlight. Until they exist, no hit is on a marker.
-	void SetMapMarkerComponentsVisible( bool isVisible ) {}
-	bool FindMapMarkerFromHitResult( const FHitResult& hit, FMapMarker& out_mapMarker ) const { return false; }
-	void UpdateHoveredMapMarker( const FHitResult& hit ) { mHoverHit = hit; }
-	void ClearHoveredMapMarker() { mHoverHit = FHitResult(); }
-	const FHitResult& GetHoverHit() const { return mHoverHit; }
+	// --- KRMapManager_Stamps.cpp: the stamps in the world. A player sees and finds them while he places markers ---
+
+	/** Shows the stamps at once, or fades them out. */
+	void SetMapMarkerComponentsVisible( bool isVisible );
+	/** Finds the marker of the stamp that was hit. */
+	bool FindMapMarkerFromHitResult( const FHitResult& hit, FMapMarker& out_mapMarker ) const;
+	/** Marks the stamp that the player points at. */
+	void UpdateHoveredMapMarker( const FHitResult& hit );
+	void ClearHoveredMapMarker();
+
+	/** Broadcast when a marker has entered a slot that was free or new. */
+	UPROPERTY( BlueprintAssignable, Category = "Map" )
+	FOnMapMarkerAdded mOnMapMarkerAdded;
+
+	UPROPERTY( BlueprintAssignable, Category = "Map" )
+	FOnMapMarkerRemoved mOnMapMarkerRemoved;
+
+	UPROPERTY( BlueprintAssignable, Category = "Map" )
+	FOnMarkerHighlightUpdated mOnMarkerHighlightUpdated;
 
 private:
-	struct FHighlight
+	/** What the server has told a remote player about the markers. */
+	struct FMarkerReceiver
 	{
-		TWeakObjectPtr<UKRActorRepresentation> Representation;
-		int32 MarkerID = INDEX_NONE;
+		/** Whether the player has received all markers since he joined. */
+		bool HasAllMarkers = false;
+		/** Until then, the slots of the markers that he has been sent. */
+		TSet<uint8> KnownSlots;
+		/** Until then, the slots of the markers that he has added under a taken ID, by that ID. */
+		TMap<uint8, uint8> MovedMarkers;
+
+		void AddKnownSlot( uint8 slot );
 	};
+
+	/** A highlight that a remote player could not be told yet. */
+	struct FPendingHighlight
+	{
+		TWeakObjectPtr<AKRPlayerController> Receiver;
+		TWeakObjectPtr<AKRPlayerState> PlayerState;
+
+		bool operator==( const FPendingHighlight& other ) const { return Receiver == other.Receiver && PlayerState == other.PlayerState; }
+	};
+
+	void DisplayMarkers( FDisplayDebugManager& display ) const;
+
+	// The records
+
+	/** Binds to the world's representation manager, and tries again in each tick until that exists. */
+	void SetupRepresentationManager();
+	void BindActorRepresentationManager( AKRActorRepresentationManager* manager );
+	UFUNCTION()
+	void OnActorRepresentationAdded( UKRActorRepresentation* representation );
+	UFUNCTION()
+	void OnActorRepresentationRemoved( UKRActorRepresentation* representation );
+	UFUNCTION()
+	void OnActorRepresentationUpdated( UKRActorRepresentation* representation );
+	/** Returns all player controllers of the world that are not local. */
+	TArray<AKRPlayerController*> GetRemotePlayers() const;
+	/** Returns the first player controller of a client, which is its own player's; null anywhere else. */
+	AKRPlayerController* GetServerCaller() const;
+
+	// Markers
 
 	/** Returns the first free slot, or the number of slots. */
 	int32 FindFreeMarkerSlot() const;
+	/** Sends a marker from a client to the server, or from the server to all remote players. */
 	void SyncMapMarkerAdded( const FMapMarker& mapMarker );
+	void SyncMapMarkerRemoved( int32 index );
+	/** Returns the slot that a player means by an ID. They differ while he has not been sent the marker that has the ID. */
+	int32 ResolveMarkerSlot( AKRPlayerController* sender, int32 markerID );
+	/** Creates the records and the stamps that markers lack. */
+	void RecreateSavedMarkers();
+	/** Creates or refreshes the record and the stamp of a marker. The old marker is the one that its slot held before. */
+	void ShowMapMarker( const FMapMarker& mapMarker, const FMapMarker& oldMarker );
+	/** Drops what refers to the marker of a slot that has become free. */
+	void ForgetMarkerSlot( int32 index );
 
-	UPROPERTY()
+	// The fog of war
+
+	void SetupFogOfWarTexture();
+	/** Raises each pixel of the fog to that of the image, which must have the same size. */
+	void MergeFogOfWar( const TArray<uint8>& image );
+	void CreateFogOfWarTask();
+	/** Takes over what the background task has cleared, and hands it the next discs. Does nothing while it runs. */
+	void UpdateFogOfWarTask();
+	void UpdateDynamicFogOfWar();
+	void UploadFogOfWarTexture();
+	AKRMinimapCaptureActor* GetMinimapCaptureActor();
+
+	// Transfers
+
+	/** Ask the server for its copies, and try again in each tick until the client can. */
+	void InitialFogOfWarRequest();
+	void InitialMapMarkerRequest();
+	void TransferFogOfWarData();
+	void TransferMapMarkerData();
+
+	// Highlights
+
+	const FHighlightedMarkerPair* FindHighlight( const AKRPlayerState* playerState ) const;
+	/** Returns the highlight that the record is, or null. */
+	const FHighlightedMarkerPair* FindHighlightOf( const UKRActorRepresentation* representation ) const;
+	void AddHighlight( AKRPlayerState& playerState, UKRActorRepresentation& representation );
+	void RemoveHighlight( AKRPlayerState* playerState );
+	/** Removes a highlight from the world, the map and the compass. A save can still tell what it was. */
+	void DetachHighlight( const FHighlightedMarkerPair& pair );
+	/** Detaches the highlights of the players who have left. Only the server keeps them for their return. */
+	void UpdateHighlightsOfAbsentPlayers();
+	/** Keeps the highlight of a player who leaves with the state that he will return to. */
+	void FollowPlayerState( AKRPlayerState* playerState );
+	void FollowSavedHighlights();
+	/** Finds the record of a highlight that was saved or detached, or returns null. */
+	UKRActorRepresentation* FindRepresentationOf( const UKRHighlightedMarker& highlight ) const;
+	/** Attaches the highlights that wait for this record. */
+	void MapToHighlightedMarker( const UKRActorRepresentation* representation );
+	void OnMarkerHighlightUpdated( AKRPlayerState* playerState, UKRActorRepresentation* representation, bool highlighted );
+	/** Tells a remote player what a player has highlighted now, as soon as he has received both that player's state and the record. */
+	void SendHighlight( AKRPlayerController* receiver, AKRPlayerState* playerState );
+	bool TrySendHighlight( AKRPlayerController& receiver, AKRPlayerState& playerState ) const;
+	void SendPendingHighlights();
+	UFUNCTION()
+	void OnPlayerStateSlotDataUpdated( AKRPlayerState* playerState );
+	UStaticMeshComponent* SpawnHighLightMarkerMeshComp();
+
+	// Stamps
+
+	void SpawnMapMarkerObjectOfType( const FMapMarker& mapMarker );
+	void RemoveMapMarkerObjectOfType( const FMapMarker& mapMarker );
+	UHierarchicalInstancedStaticMeshComponent* CreateStampComponent( int32 iconID );
+	/** Returns the number of a marker's stamp in the component of its icon, or INDEX_NONE. */
+	int32 FindStampInstance( const FMapMarker& mapMarker ) const;
+	void HighlightMapMarkerObject( const FMapMarker& mapMarker, bool highlighted, const FLinearColor& color );
+	void HighlightMapMarkerInstance( UHierarchicalInstancedStaticMeshComponent* component, int32 instance, bool highlighted, const FLinearColor& color );
+	void SetMapMarkerHovered( UHierarchicalInstancedStaticMeshComponent* component, int32 instance, bool hovered );
+	/** Moves the visibility of the stamps towards its target, and goes on in the next tick until it is there. */
+	void UpdateMarkerComponentVisiblity();
+	void SetMarkerComponentVisiblity( float visibility );
+
+	/** The fog of war, as one image. */
+	UPROPERTY( SaveGame )
+	TArray<uint8> mFogOfWarRawData;
+
+	/** On a client, the chunks of the fog of war that have arrived. */
+	TArray<uint8> mClientFogOfWarBuffer;
+
+	UPROPERTY( SaveGame )
 	TArray<FMapMarker> mMapMarkers;
+
+	/** The size of the image in bytes. */
+	int32 mFogOfWarRawDataSize = 0;
+
+	/** The width and the height of the image in pixels. */
+	int32 mFogOfWarTextureSize = 512;
+
+	/** How many bytes of the fog of war the server sends in one tick. */
+	int32 mFogOfWarTransferChunkSize = 512;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UTexture2D> mFogOfWarTexture;
+
+	/** The whole texture. The renderer reads this after the call that uploads it. */
+	FUpdateTextureRegion2D mFogOfWarUpdateRegion;
+
+	UPROPERTY( Transient )
+	TObjectPtr<AKRMinimapCaptureActor> mCachedMinimapCaptureActor;
+
+	// Copies of the values in UKRMapCompassSettings.
+	float mLowestWorldLocation = 0.f;
+	float mHighestWorldLocation = 0.f;
+	float mFogOfWarUpperRangeMin = 0.f;
+	float mFogOfWarUpperRangeMax = 0.f;
+	float mFogOfWarGradientExpandValue = 0.f;
+	bool mEnableFogOfWarRevealCalculations = false;
+	bool mEnableFogOfWarTextureUpdates = false;
+
+	// Only the first entry of each queue advances.
+	UPROPERTY( Transient )
+	TArray<FFogOfWarQueuePair> mFogOfWarTransferQueue;
+
+	UPROPERTY( Transient )
+	TArray<FMapMarkerQueuePair> mMapMarkerTransferQueue;
+
+	UPROPERTY( Transient )
+	TObjectPtr<AKRActorRepresentationManager> mActorRepresentationManager;
+
+	/** The records that clear the fog as they move. Each tick visits the next one. */
+	UPROPERTY( Transient )
+	TArray<TObjectPtr<UKRActorRepresentation>> mDynamicFogOfWarRevealActors;
+
+	int32 mDynamicRevealIndex = 0;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Map" )
 	int32 mMaxNumMapMarkers = 250;
 
-	TArray<TWeakObjectPtr<AKRPlayerController>> mMapMarkerRequests;
-	TArray<TWeakObjectPtr<AKRPlayerController>> mFogOfWarRequests;
-	TArray<uint8> mClientFogOfWarBuffer;
-	TMap<TWeakObjectPtr<AKRPlayerState>, FHighlight> mHighlights;
-	FHitResult mHoverHit;
+	/** The stamps in the world, by icon. */
+	UPROPERTY( Transient )
+	TMap<int32, TObjectPtr<UHierarchicalInstancedStaticMeshComponent>> mMapMarkerComponents;
+
+	UPROPERTY( SaveGame )
+	TArray<FHighlightedMarkerPair> mHighlightedMarkers;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UHierarchicalInstancedStaticMeshComponent> mHoveredMarkerComponent;
+
+	int32 mHoveredMarkerInstance = INDEX_NONE;
+
+	float mMarkerComponentVisibility = 0.f;
+	float mTargetMarkerComponentVisibility = 0.f;
+
+	/** Clears the discs that wait in mPendingFogOfWarDraws. */
+	TUniquePtr<FAsyncTask<FFogOfWarTask>> mFogOfWarTask;
+	TArray<FFogOfWarCircle> mPendingFogOfWarDraws;
+	bool mHasStartedFogOfWarTask = false;
+
+	/** Where each record has last cleared the fog. */
+	TMap<TObjectKey<UKRActorRepresentation>, FVector> mActorMapToLocation;
+
+	TMap<TWeakObjectPtr<AKRPlayerController>, FMarkerReceiver> mMarkerReceivers;
+	TArray<FPendingHighlight> mPendingHighlights;
 };

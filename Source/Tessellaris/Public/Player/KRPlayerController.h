@@ -563,14 +563,14 @@ public:
 	/** The game UI calls this when an interact widget opens or closes. */
 	void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added );
 
-	/** These three apply a change on the server and pass it on to all players. A remote sender gets his own change back. */
+	/** These four apply a change on the server and pass it on to all players. The sender gets his own change back. */
 	UFUNCTION( Server, Reliable )
 	void Server_AddMapMarker( const FMapMarker& mapMarker );
 	UFUNCTION( Server, Reliable )
 	void Server_RemoveMapMarker( int32 index );
 	UFUNCTION( Server, Reliable )
 	void Server_SetHighlighMarker( AKRPlayerState* krPlayerState, int32 markerID );
-	/** Applies the highlight on the server and passes it on to the other remote players. Both highlight requests count only for the sender's own state. */
+	/** Both highlight requests count only for the sender's own state. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetHighlightRepresentation( AKRPlayerState* krPlayerState, UKRActorRepresentation* actorRepresentation );
 	UFUNCTION( Client, Reliable )
@@ -605,8 +605,6 @@ private:
 	TOptional<FHitResult> TraceMapPosition( const FVector2D& normalizedLocation ) const;
 	void OpenMapMarkerWidget( UKRGameUI* gameUI, const FMapMarker& mapMarker, bool isNewMarker, AActor* hitActor );
 	void UpdateHoveredMapMarker();
-	/** Returns the controllers that hear of this player's change of a marker: all of the world, but this one only if it is remote. */
-	TArray<AKRPlayerController*> GetMapChangeReceivers() const;
 
 	UPROPERTY( Transient )
 	TSubclassOf<UKRMapArea> mCurrentMapArea;

@@ -8,6 +8,7 @@
 
 class AKRResourceNodeBase;
 class APawn;
+class UNetConnection;
 class UKRResourceNodeRepresentation;
 class UPackageMap;
 
@@ -88,6 +89,13 @@ public:
 	{
 		return mReplicatedRepresentationMap.FindRef( representationID );
 	}
+	/** Returns whether the record is in the replicated list. */
+	bool IsReplicatedRepresentation( const UKRActorRepresentation* representation ) const
+	{
+		return representation && FindReplicatedRepresentation( representation->GetRepresentationID() ) == representation;
+	}
+	/** Returns whether a record has reached the client, as far as the server knows. */
+	bool HasClientReceived( const UKRActorRepresentation* representation, UNetConnection* connection ) const;
 	/** Returns the identifier under which the server has sent the actor. It is invalid anywhere but on a client. */
 	FNetworkGUID FindNetworkGUIDForActor( const AActor* actor ) const;
 	/** Returns the actor that the server has sent under the identifier, or null if this client does not have it now. */
@@ -160,6 +168,7 @@ private:
 	UKRActorRepresentation* FindByActor( const FRecordList& list, const FRecordsByActor& index, const AActor* realActor ) const;
 	void AddToIndex( FRecordsByActor& index, UKRActorRepresentation* representation ) const;
 	void RemoveFromIndex( FRecordsByActor& index, const UKRActorRepresentation* representation ) const;
+	void SetClientState( UNetConnection* connection, const TSharedRef<FKRActorRepresentationReplicatorDeltaState>& state ) const;
 	/** Returns the package map of the connection to the server, or null anywhere but on a client. */
 	UPackageMap* GetServerPackageMap() const;
 
@@ -191,6 +200,9 @@ private:
 	/** On the server, the indexes of mAllRepresentations and mReplicatedRepresentations. */
 	FRecordsByActor mRepresentationsByActor;
 	FRecordsByActor mReplicatedRepresentationsByActor;
+
+	/** What each client has been sent. The net driver owns the states. */
+	mutable TMap<TWeakObjectPtr<UNetConnection>, TWeakPtr<FKRActorRepresentationReplicatorDeltaState>> mClientStates;
 
 	/** The view distances whose absence from the settings has been logged. */
 	mutable TSet<ECompassViewDistance> mReportedViewDistances;

@@ -21,8 +21,10 @@ public:
 
 	/** The manager's list version at the last rebuild of the pending lists. */
 	uint64 ListVersion = 0;
-	/** The records that have been written whole. */
-	TSet<FGuid> KnownRepresentations;
+	/** How many deltas have been written. */
+	int32 NumDeltas = 0;
+	/** The records that have been written whole, each with the number of the delta that was the first to hold it. */
+	TMap<FGuid, int32> KnownRepresentations;
 	/** The new and changed records that wait to be written whole. */
 	TArray<FGuid> PendingUpdates;
 	/** The entries of PendingUpdates, for looking them up. */

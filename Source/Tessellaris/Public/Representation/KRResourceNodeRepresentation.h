@@ -22,6 +22,7 @@ public:
 	/** Returns null for a cluster. */
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	AKRResourceNodeBase* GetResourceNode() const { return mResourceNode; }
+	void SetResourceNode( AKRResourceNodeBase* resourceNode ) { mResourceNode = resourceNode; }
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	bool IsCluster() const { return mIsCluster; }
 	void SetIsCluster( bool isCluster ) { mIsCluster = isCluster; }

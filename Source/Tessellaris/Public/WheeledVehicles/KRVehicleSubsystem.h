@@ -149,6 +149,8 @@ private:
 	void DetectDeadlocks();
 	/** Lets the vehicle be the chosen one if no other vehicle stands on the segment ahead of it. */
 	bool TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info );
+	/** Returns whether any vehicle that the members found in their way is on the move. */
+	static bool IsAnythingMovingInTheWay( const FVehicleSet& members );
 	/** Keeps a deadlock that none of its vehicles could break. */
 	void AddHardDeadlock( int32 id );
 	/** Ends the deadlocks whose vehicles no longer block each other; at most one of each kind. */

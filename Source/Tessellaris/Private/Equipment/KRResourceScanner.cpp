@@ -1,0 +1,283 @@
+#include "Equipment/KRResourceScanner.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "Engine/Texture2D.h"
+#include "Engine/World.h"
+#include "EngineUtils.h"
+#include "Input/KREnhancedInputComponent.h"
+#include "KRGameplayTags.h"
+#include "Player/KRPlayerController.h"
+#include "Progression/KRUnlockSubsystem.h"
+#include "Representation/KRActorRepresentationManager.h"
+#include "Representation/KRResourceNodeRepresentation.h"
+#include "Resources/KRResourceDeposit.h"
+#include "Resources/KRResourceNodeFrackingCore.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceScanner )
+
+/** Moves a node and all that a chain of nodes of its kind, with gaps up to the given size, joins to it from the remaining nodes to a new cluster. */
+static FNodeClusterData TakeCluster( TArray<AKRResourceNodeBase*>& remaining, float maxGapSquared )
+{
+	FNodeClusterData Cluster;
+	Cluster.Nodes.Add( remaining.Pop() );
+	Cluster.ResourceDescriptor = Cluster.Nodes[ 0 ]->GetResourceClass();
+	const EResourceNodeType NodeType = Cluster.Nodes[ 0 ]->GetResourceNodeType();
+	FVector Sum = FVector::ZeroVector;
+	for( int32 Visited = 0; Visited < Cluster.Nodes.Num(); ++Visited )
+	{
+		const FVector Location = Cluster.Nodes[ Visited ]->GetActorLocation();
+		Sum += Location;
+		for( int32 Index = remaining.Num() - 1; Index >= 0; --Index )
+		{
+			AKRResourceNodeBase* const Node = remaining[ Index ];
+			const bool IsSameKind = Node->GetResourceClass() == Cluster.ResourceDescriptor && Node->GetResourceNodeType() == NodeType;
+			if( IsSameKind && static_cast<float>( FVector::DistSquared( Node->GetActorLocation(), Location ) ) <= maxGapSquared )
+			{
+				Cluster.Nodes.Add( Node );
+				remaining.RemoveAt( Index );
+			}
+		}
+	}
+	Cluster.MidPoint = Sum / Cluster.Nodes.Num();
+	return Cluster;
+}
+
+AKRResourceScanner::AKRResourceScanner()
+{
+	mArmAnimation = EArmEquipment::AE_ResourceScanner;
+	mNeedsDefaultEquipmentMappingContext = false;
+}
+
+void AKRResourceScanner::BeginPlay()
+{
+	Super::BeginPlay();
+	GenerateNodeClusters();
+}
+
+void AKRResourceScanner::GenerateNodeClusters()
+{
+	TArray<AKRResourceNodeBase*> Remaining;
+	for( TActorIterator<AKRResourceNodeBase> It( GetWorld() ); It; ++It )
+	{
+		if( !It->IsA<AKRResourceDeposit>() )
+		{
+			Remaining.Add( *It );
+		}
+	}
+	mNodeClusters.Reset();
+	while( !Remaining.IsEmpty() )
+	{
+		mNodeClusters.Add( TakeCluster( Remaining, FMath::Square( mDistBetweenNodesInCluster ) ) );
+	}
+}
+
+void AKRResourceScanner::SetResourceDescriptorToScanFor( TSubclassOf<UKRResourceDescriptor> inClass )
+{
+	mResourceDescriptorToScanFor = inClass;
+	mIsWaitingForSelectionUI = false;
+}
+
+TArray<TSubclassOf<UKRResourceDescriptor>> AKRResourceScanner::GetScannableResources() const
+{
+	const AKRUnlockSubsystem* const UnlockSubsystem = AKRUnlockSubsystem::Get( GetWorld() );
+	return UnlockSubsystem ? UnlockSubsystem->GetScannableResources() : TArray<TSubclassOf<UKRResourceDescriptor>>();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The key
+
+void AKRResourceScanner::AddEquipmentActionBindings()
+{
+	Super::AddEquipmentActionBindings();
+	if( UKREnhancedInputComponent* const Component = Cast<UKREnhancedInputComponent>( InputComponent ) )
+	{
+		for( const ETriggerEvent Event : { ETriggerEvent::Triggered, ETriggerEvent::Canceled, ETriggerEvent::Completed } )
+		{
+			Component->BindActionByTag( FKRGameplayTags::Input.Equipment_ResourceScanner_Scan, Event, this, &AKRResourceScanner::Input_Scan );
+		}
+	}
+}
+
+void AKRResourceScanner::Input_Scan( const FInputActionValue& actionValue )
+{
+	if( actionValue.IsNonZero() )
+	{
+		OnScanPressed();
+	}
+	else
+	{
+		OnScanReleased();
+	}
+}
+
+bool AKRResourceScanner::IsScanDisabled() const
+{
+	const AKRCharacterPlayer* const Character = GetInstigatorCharacter();
+	const AKRPlayerController* const Controller = Character ? Character->GetKRPlayerController() : nullptr;
+	return Controller && Controller->GetDisabledInputGate().mResourceScanner;
+}
+
+void AKRResourceScanner::OnScanPressed()
+{
+	if( !mIsPressingScan && !IsScanDisabled() )
+	{
+		mLastPressedTimeStamp = GetWorld()->GetTimeSeconds();
+		mIsPressingScan = true;
+	}
+}
+
+void AKRResourceScanner::Tick( float deltaSeconds )
+{
+	Super::Tick( deltaSeconds );
+	if( mIsPressingScan && !mIsWaitingForSelectionUI && GetWorld()->GetTimeSeconds() - mLastPressedTimeStamp >= mHoldDownDurationForUI )
+	{
+		mIsWaitingForSelectionUI = ShowResourceDescriptorSelectUI();
+	}
+}
+
+void AKRResourceScanner::OnScanReleased()
+{
+	if( !mIsPressingScan )
+	{
+		return;
+	}
+	mIsPressingScan = false;
+	CloseResourceDescriptorSelectUI();
+	if( !mResourceDescriptorToScanFor || IsScanDisabled() )
+	{
+		return;
+	}
+	TArray<FNodeClusterData> Clusters;
+	GetClosetClusters( Clusters );
+	SplitNearbyClusters( Clusters );
+	PlayClusterEffects( Clusters );
+	ScanReleased();
+}
+
+void AKRResourceScanner::UnEquip()
+{
+	if( IsLocalInstigator() )
+	{
+		mIsPressingScan = false;
+		CloseResourceDescriptorSelectUI();
+		mIsWaitingForSelectionUI = false;
+	}
+	Super::UnEquip();
+}
+
+void AKRResourceScanner::ScanReleased()
+{
+	if( !HasAuthority() )
+	{
+		Server_ScanReleased();
+	}
+	if( IsLocalInstigator() )
+	{
+		PlayScanReleasedEffect();
+	}
+	if( HasAuthority() )
+	{
+		Multicast_ScanReleased();
+	}
+}
+
+void AKRResourceScanner::Server_ScanReleased_Implementation() { ScanReleased(); }
+
+void AKRResourceScanner::Multicast_ScanReleased_Implementation()
+{
+	if( !IsLocalInstigator() )
+	{
+		PlayScanReleasedEffect();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The scan
+
+void AKRResourceScanner::GetClosetClusters( TArray<FNodeClusterData>& out_closestClusters ) const
+{
+	const APawn* const Holder = GetInstigator();
+	const AKRUnlockSubsystem* const UnlockSubsystem = AKRUnlockSubsystem::Get( GetWorld() );
+	if( !Holder || !UnlockSubsystem )
+	{
+		return;
+	}
+	const FVector Eyes = Holder->GetPawnViewLocation();
+	const auto GetDistance = [ &Eyes ]( const FNodeClusterData& cluster ) { return static_cast<float>( FVector::DistSquared( cluster.MidPoint, Eyes ) ); };
+	const auto IsScannable = [ this, UnlockSubsystem ]( const AKRResourceNodeBase* node ) {
+		return IsValid( node ) && UnlockSubsystem->IsNodeScannable( { mResourceDescriptorToScanFor, node->GetResourceNodeType() } );
+	};
+	for( const FNodeClusterData& Cluster : mNodeClusters )
+	{
+		if( Cluster.ResourceDescriptor != mResourceDescriptorToScanFor || !Cluster.Nodes.ContainsByPredicate( IsScannable ) )
+		{
+			continue;
+		}
+		const auto IsFarther = [ &, Distance = GetDistance( Cluster ) ]( const FNodeClusterData& other ) { return GetDistance( other ) > Distance; };
+		const int32 Farther = out_closestClusters.IndexOfByPredicate( IsFarther );
+		out_closestClusters.Insert( Cluster, Farther != INDEX_NONE ? Farther : out_closestClusters.Num() );
+		if( out_closestClusters.Num() > FMath::Max( mNrOfClosestClustersToMark, 1 ) )
+		{
+			out_closestClusters.Pop();
+		}
+	}
+}
+
+void AKRResourceScanner::SplitNearbyClusters( TArray<FNodeClusterData>& clusters ) const
+{
+	const APawn* const Holder = GetInstigator();
+	if( !Holder )
+	{
+		return;
+	}
+	const FVector Eyes = Holder->GetPawnViewLocation();
+	const auto IsNear = [ & ]( const AKRResourceNodeBase* node )
+	{ return IsValid( node ) && FVector::Distance( node->GetActorLocation(), Eyes ) < mUnclusterRange; };
+	TArray<FNodeClusterData> Result;
+	for( FNodeClusterData& Cluster : clusters )
+	{
+		if( Cluster.Nodes.Num() < 2 || !Cluster.Nodes.ContainsByPredicate( IsNear ) )
+		{
+			Result.Add( MoveTemp( Cluster ) );
+			continue;
+		}
+		for( AKRResourceNodeBase* const Node : Cluster.Nodes )
+		{
+			if( IsValid( Node ) )
+			{
+				Result.Add( { { Node }, Node->GetActorLocation(), Node->GetResourceClass() } );
+			}
+		}
+	}
+	clusters = MoveTemp( Result );
+}
+
+void AKRResourceScanner::CreateResourceNodeRepresentations( const FNodeClusterData& cluster )
+{
+	AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get( GetWorld() );
+	if( !Manager )
+	{
+		return;
+	}
+	UKRResourceNodeRepresentation* const Representation = CastChecked<UKRResourceNodeRepresentation>(
+		Manager->CreateNewRepresentationNoActor( cluster.MidPoint, UKRResourceDescriptor::GetCompasTexture( cluster.ResourceDescriptor ), FLinearColor::White,
+			mRepresentationLifeSpan, true, false, ERepresentationType::RT_Resource, UKRResourceNodeRepresentation::StaticClass() ) );
+	const bool IsSingleNode = cluster.Nodes.Num() == 1;
+	Representation->SetIsCluster( !IsSingleNode );
+	Representation->SetResourceNode( IsSingleNode ? cluster.Nodes[ 0 ] : nullptr );
+	const auto IsFree = []( const AKRResourceNodeBase* node )
+	{
+		const AKRResourceNodeFrackingCore* const Core = Cast<AKRResourceNodeFrackingCore>( node );
+		return IsValid( node ) && !( Core ? Core->IsAllSatellitesOccupied() : node->IsOccupied() );
+	};
+	Representation->SetIsOccupied( !cluster.Nodes.ContainsByPredicate( IsFree ) );
+	Manager->AddRepresentation( Representation );
+
+	for( AKRResourceNodeBase* const Node : cluster.Nodes )
+	{
+		if( IsValid( Node ) )
+		{
+			Node->ScanResourceNode_Local( mRepresentationLifeSpan );
+		}
+	}
+}
