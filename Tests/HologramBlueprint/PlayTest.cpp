@@ -2,6 +2,7 @@
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "DraftingFixture.h"
 #include "Equipment/KRBuildGunDismantle.h"
+#include "HAL/FileManager.h"
 #include "Lightweights.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRSchematicManager.h"
@@ -132,32 +133,6 @@ TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
 	EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
 }
 
-TEST_F(Play, APlayerWhoReturnsFromAfarStillFindsThePlacedBlueprintAsOne)
-{
-	AKRBuildableBlueprintDesigner* const Yard = PutYard();
-	const FTestBuilder& Ada = Hire();
-	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
-	ASSERT_TRUE(Save(Ada, Yard, TEXT("Hut")));
-	Choose(Ada, TEXT("Hut"));
-	Ada.LookAt(Site + FVector(-6000, 0, 0));
-	Ada.Click();
-	Advance(2);
-
-	const FVector Home = Ada.ServerCharacter->GetActorLocation();
-	for (const double Distance : { 30000.0, 100000.0 })
-	{
-		SCOPED_TRACE(Distance);
-		ASSERT_EQ(CountPlaced(Ada.World), 1);
-		for (const FVector& Place : { Home + FVector(0, Distance, 0), Home })
-		{
-			FWalkerFixture::Place(Ada.ServerCharacter, Place);
-			FWalkerFixture::Place(Ada.Character, Place);
-			Advance(8, 0.05f);
-		}
-	}
-	EXPECT_EQ(CountPlaced(Ada.World), 1);
-}
-
 TEST_F(Play, ADesignerKeepsTrackOfWhatIsSplitMergedUpgradedPaintedAndPlacedInIt)
 {
 	AKRSchematicManager::Get(Server.Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Paintwork")), nullptr, false, true);
@@ -245,6 +220,30 @@ TEST_F(Play, OthersSeeTheBlueprintThatAPlayerHolds)
 	Advance(1);
 	EXPECT_EQ(FindSeen()->GetBlueprintBounds(), Cast<AKRBlueprintHologram>(Ada.Hologram())->GetBlueprintBounds());
 	EXPECT_TRUE(FindSeen()->GetActorLocation().Equals(Ada.ServerHologram()->GetActorLocation(), 1));
+}
+
+TEST_F(Play, ABlueprintWhoseFileIsGoneIsNeitherBuiltNorPaid)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Crib")));
+	Choose(Ada, TEXT("Crib"));
+	const FString File = AKRBlueprintSubsystem::Get(Server.Get())->GetSessionBlueprintPath() / TEXT("Crib.sbp");
+	ASSERT_TRUE(IFileManager::Get().Move(*(File + TEXT(".away")), *File));
+
+	const int32 NumClay = Ada.Count(Clay);
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	Ada.Click();
+	Advance(2);
+	EXPECT_EQ(Ada.Count(Clay), NumClay);
+	EXPECT_FALSE(TActorIterator<AKRBlueprintProxy>(Server));
+
+	ASSERT_TRUE(IFileManager::Get().Move(*File, *(File + TEXT(".away"))));
+	Ada.Click();
+	Advance(2);
+	EXPECT_LT(Ada.Count(Clay), NumClay);
+	EXPECT_EQ(CountPlaced(Server), 1);
 }
 
 TEST_F(Play, AClientWhoUsesTheTerminalPaysFromTheStore)

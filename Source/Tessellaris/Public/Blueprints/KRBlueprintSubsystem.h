@@ -364,6 +364,8 @@ private:
 	// --- Categories ---
 
 	FBlueprintCategoryRecord MakeUndefinedCategoryRecord() const;
+	/** Lists the blueprints of categories that a player has removed in the undefined one, or the menu would no longer show them. */
+	void ListUnlistedBlueprints();
 	/** Adds the blueprints that this client has not downloaded yet, or the new layout would move them to the undefined category. */
 	void AddNamesOfMissingBlueprints( TArray<FBlueprintCategoryRecord>& records ) const;
 	/** Returns what the server takes over from a client's records. */
