@@ -2,6 +2,8 @@
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildings.h"
 #include "Components/SplineComponent.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Resources/KRItemDescriptor.h"
 #include "TruckPaths.h"
@@ -114,7 +116,8 @@ TEST_F(Paths, TheTimetableFollowsFromDistancesAndSpeeds)
 
 TEST_F(Paths, ANewPointHasTheWaitTimeOfItsClass)
 {
-	AKRTargetPoint* const Point = Server->SpawnActor<AKRTargetPoint>(LoadClass<AKRTargetPoint>(nullptr, TEXT("/Tests/SlowWaymark.SlowWaymark_C")));
+	FPackageName::RegisterMountPoint(TEXT("/TruckPathTests/"), FPaths::ProjectDir() + TEXT("Tests/TruckPaths/Content/"));
+	AKRTargetPoint* const Point = Server->SpawnActor<AKRTargetPoint>(LoadClass<AKRTargetPoint>(nullptr, TEXT("/TruckPathTests/SlowWaymark.SlowWaymark_C")));
 	EXPECT_EQ(Point->GetWaitTime(), 8.f);
 	Point->IncreaseWaitTime();
 	EXPECT_EQ(Point->GetWaitTime(), 16.f);
