@@ -271,6 +271,10 @@ TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
 		bool bWasDeadlocked = false;
 		for (int32 Step = 0; Step < 600; ++Step)
 		{
+			if (Step % 20 == 0)
+			{
+				Vehicles().UpdateTargetPoints(); // As if a player had recorded a path elsewhere.
+			}
 			Advance(0.5);
 			bool bIsDeadlocked = false;
 			for (int32 Index = 0; Index < Trucks.Num(); ++Index)
