@@ -1,6 +1,7 @@
 #include "Equipment/KRHoverPack.h"
 #include "Gear.h"
 #include "PowerGrid.h"
+#include "Tracks.h"
 
 class Hovering : public FGearFixture
 {
@@ -115,5 +116,30 @@ TEST_F(Hovering, TwoPressesOfCrouchEndTheFlight)
 	KeysOf(Ada).Tap(EKeys::C);
 	Advance(3.0);
 	EXPECT_TRUE(Ada.Own->GetCharacterMovement()->IsMovingOnGround());
+	EXPECT_TRUE(Ada.OnServer->GetCharacterMovement()->IsMovingOnGround());
+}
+
+TEST_F(Hovering, APoweredTrackCarriesHimAlongUntilItLosesItsPower)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), West + FVector(300, 200, 0));
+	TArray<AKRBuildableRailroadTrack*> Line = LayLine(*Server, { West, West + FVector(6000, 0, 0), West + FVector(12000, 0, 0) });
+	// The mast stands too far away to be a better source than the track.
+	AKRBuildablePowerPole* const Source = SpawnPowerSource(*Server, West + FVector(0, 9000, 0), 100.f);
+	Advance(1.0);
+	GetSocket(Source)->AddHiddenConnection(Line[0]->GetThirdRail());
+	const AKRHoverPack* const Pack = Wear<AKRHoverPack>(Ada, TEXT("LodeHarness"));
+	KeysOf(Ada).Press(EKeys::SpaceBar);
+	Advance(1.5);
+	KeysOf(Ada).Release(EKeys::SpaceBar);
+	KeysOf(Ada).Press(EKeys::W);
+	Advance(9.0);
+	KeysOf(Ada).Release(EKeys::W);
+	EXPECT_TRUE(IsHovering(Ada.OnServer) && IsHovering(Ada.Own));
+	EXPECT_EQ(Pack->GetCurrentRailroadTrack(), Line[1]);
+	EXPECT_GT(Ada.OnServer->GetActorLocation().X, West.X + 6500);
+
+	GetPowerInfo(Source)->SetBaseProduction(0.f);
+	Advance(4.0);
+	EXPECT_FALSE(Pack->HasConnection());
 	EXPECT_TRUE(Ada.OnServer->GetCharacterMovement()->IsMovingOnGround());
 }

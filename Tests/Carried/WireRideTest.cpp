@@ -101,6 +101,16 @@ TEST_F(WireRides, AJumpLeavesTheWireForwardsAndItCanSoonBeGrabbedAgain)
 	EXPECT_GT(Ada.OnServer->GetVelocity().X, 300);
 }
 
+TEST_F(WireRides, ASprinterGetsFasterAndStillFollowsTheMasts)
+{
+	PutLine({ FVector::ZeroVector, FVector(4000, 0, 0), FVector(8000, 500, 0), FVector(12000, 500, 0), FVector(16000, 0, 0) });
+	ASSERT_TRUE(GrabsWire());
+	KeysOf(Ada).Press(EKeys::LeftShift);
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.OnServer->GetKRMovementComponent()->GetZiplineDataRef().AttachActor == Wires[3]; }, 15));
+	EXPECT_GT(Ada.OnServer->GetVelocity().X, 2500);
+	EXPECT_GT(Ada.Own->GetVelocity().X, 2500);
+}
+
 TEST_F(WireRides, AWireWithoutLengthAndASteepOneCannotBeGrabbed)
 {
 	PutLine({ FVector::ZeroVector, FVector(2000, 0, 0) });

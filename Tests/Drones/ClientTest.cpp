@@ -52,6 +52,21 @@ TEST_F(DroneClients, ADelayedClientFollowsAFlightOverTheRidgeWithoutAJump)
 	EXPECT_FALSE(Seen->GetDroneMovementComponent()->IsMoving() || Seen->GetDroneMovementComponent()->IsBraking());
 }
 
+TEST_F(DroneClients, AClientThatJoinsDuringAFlightSeesTheDroneFly)
+{
+	OpenRidge();
+	AKRBuildableDroneStation* const Home = Build(West);
+	AKRBuildableDroneStation* const Far = Build(East);
+	GivePower(Far, false);
+	const AKRDroneVehicle* const Drone = Hatch(Home);
+	Pair(Home, Far);
+	ASSERT_TRUE(AdvanceUntil([&] { return Far->IsDroneInQueue(Drone); }));
+
+	const AKRDroneVehicle* const Seen = FindActor<AKRDroneVehicle>(Join(East + FVector(0, 4000, 0)));
+	ASSERT_TRUE(Seen);
+	EXPECT_TRUE(Seen->GetDroneMovementComponent()->IsMoving());
+}
+
 TEST_F(DroneClients, AClientKnowsAndFindsEveryStationHoweverFarAway)
 {
 	OpenRidge();

@@ -250,7 +250,7 @@ TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
 TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
 {
 	int32 NumOpenedDeadlocks = 0, NumJammedLoops = 0;
-	for (int32 Seed = 1; Seed <= 8; ++Seed)
+	for (const int32 Seed : { 1, 2, 3, 4, 5, 6, 7, 8, 17 }) // With the last one, a truck joins its path where another one is passing.
 	{
 		FRandomStream Random(Seed);
 		TArray<AKRDrivingTargetList*> Loops;
@@ -271,6 +271,10 @@ TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
 		bool bWasDeadlocked = false;
 		for (int32 Step = 0; Step < 600; ++Step)
 		{
+			if (Step % 20 == 0)
+			{
+				Vehicles().UpdateTargetPoints(); // As if a player had recorded a path elsewhere.
+			}
 			Advance(0.5);
 			bool bIsDeadlocked = false;
 			for (int32 Index = 0; Index < Trucks.Num(); ++Index)

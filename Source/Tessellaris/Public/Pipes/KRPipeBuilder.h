@@ -72,9 +72,13 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Pipe Builder" )
 	void SetHologramsActive( bool isActive );
 
-	/** Both do nothing but clear the holograms while the driver aims at nothing. On a client, they also run on the server. */
+	/**
+	 * Starts a move, and builds unless the pipeline would have an impossible shape. Does nothing while the builder is not ready or the driver aims at
+	 * nothing. On a client, also runs on the server.
+	 */
 	UFUNCTION( BlueprintCallable, Category = "Pipe Builder" )
 	void OnPrimaryFirePressed();
+	/** Clears the holograms, and starts a move if the driver aims at something. On a client, also runs on the server. */
 	UFUNCTION( BlueprintCallable, Category = "Pipe Builder" )
 	void OnSecondaryFirePressed();
 
