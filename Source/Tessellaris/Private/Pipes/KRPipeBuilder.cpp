@@ -318,7 +318,8 @@ void AKRPipeBuilder::Tick( float deltaTime )
 	{
 		TickMove( deltaTime );
 	}
-	if( IsValid( PlayerController ) && HasAuthority() && !IsLocallyControlled() )
+	// An aim at the sky has no impact point, so there is nothing to face.
+	if( IsValid( PlayerController ) && HasAuthority() && !IsLocallyControlled() && mHitResult.bBlockingHit )
 	{
 		const FVector Direction = ( mHitResult.ImpactPoint - GetActorLocation() ).GetSafeNormal();
 		SetActorRotation( FRotator( 0.0, Direction.Rotation().Yaw, 0.0 ) );
@@ -353,6 +354,10 @@ void AKRPipeBuilder::Server_UpdateHitResult_Implementation( const FHitResult& in
 	{
 		IsUsable = IsUsable && !Vector.ContainsNaN();
 	}
+	for( const float Number : { inHitResult.Time, inHitResult.Distance, inHitResult.PenetrationDepth } )
+	{
+		IsUsable = IsUsable && FMath::IsFinite( Number );
+	}
 	if( IsUsable )
 	{
 		mHitResult = inHitResult;
@@ -373,7 +378,7 @@ void AKRPipeBuilder::StartMove()
 void AKRPipeBuilder::TickMove( float deltaTime )
 {
 	const double Height = mHeightCurve ? mHeightCurve->GetFloatValue( mMoveAlpha ) : 0.f;
-	mMoveAlpha += deltaTime / mMoveTime;
+	mMoveAlpha = mMoveTime > 0.f ? mMoveAlpha + deltaTime / mMoveTime : 1.f;
 	SetActorLocation( FMath::Lerp( mMoveStart, mMoveEnd, double( mMoveAlpha ) ) + FVector( 0.0, 0.0, Height ) );
 	if( mMoveAlpha >= 1.f )
 	{
