@@ -301,8 +301,9 @@ TEST_F(Stamps, AHighlightMovesWithItsMarkerAndReturnsToThePlayerWhoPlaysAlone)
 	EXPECT_TRUE(FindBeam()->GetComponentLocation().Equals(NewPlace));
 
 	Save(World);
+	const TWeakObjectPtr<AKRMapManager> OldMap(&Map);
 	World.Exec(TEXT("servertravel /Game/Maps/Start?loadgame=Restart"));
-	ASSERT_TRUE(AdvanceUntil([&] { return AKRMapManager::Get(World.Get()) && &MapOf(World) != &Map && World.GetPlayer(); }, 20));
+	ASSERT_TRUE(AdvanceUntil([&] { return !OldMap.IsValid() && AKRMapManager::Get(World.Get()) && World.GetPlayer(); }, 20));
 	Advance(2);
 	ASSERT_EQ(MapOf(World).GetNumMapMarkers(), 1);
 	ASSERT_TRUE(FindBeam()) << "The highlight is lost.";
