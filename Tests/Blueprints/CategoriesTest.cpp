@@ -107,3 +107,14 @@ TEST_F(BlueprintCategories, OfAHostileClientLoseNoBlueprint)
 		}
 	}
 }
+
+TEST_F(BlueprintCategories, ThatTheHostRemovesLeaveTheirBlueprintsInTheMenu)
+{
+	SavePole(Server, TEXT("Kiln"));
+	AKRBlueprintSubsystem& Blueprints = BlueprintsOf(Server);
+	Blueprints.SetCategoryRecordsFromClient({ MakeRecord(TEXT("Yards"), 0.f, { TEXT("Kiln") }) });
+	ASSERT_EQ(Describe(Server), "Yards: Rows (Kiln);Unsorted: Unsorted ();");
+	Blueprints.SetBlueprintCategories({ Blueprints.GetCategoryForUndefined() });
+	Tick();
+	EXPECT_EQ(Describe(Server), "Unsorted: Unsorted (Kiln);");
+}

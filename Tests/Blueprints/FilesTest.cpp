@@ -178,6 +178,16 @@ TEST_F(BlueprintFiles, ThatAreCutOrFlippedAnywhereBuildAllOrNothing)
 	EXPECT_EQ(PlaceAndRemove(TEXT("Store")), 1);
 }
 
+TEST_F(BlueprintFiles, UnpackOnlyUpToTheGivenSize)
+{
+	TArray64<uint8> Body, Compressed, Unpacked;
+	Body.SetNumZeroed(1'000'000);
+	CompressSaveBody(Body, Compressed);
+	EXPECT_TRUE(UncompressSaveBody(Compressed, FSaveCustomVersion::LatestVersion, Unpacked, 1'000'000));
+	EXPECT_FALSE(UncompressSaveBody(Compressed, FSaveCustomVersion::LatestVersion, Unpacked, 999'999));
+	EXPECT_TRUE(Unpacked.IsEmpty());
+}
+
 TEST_F(BlueprintFiles, WithADamagedHeaderAreNotListed)
 {
 	ASSERT_TRUE(SaveGranary(TEXT("Store")));

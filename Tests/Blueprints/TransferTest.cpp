@@ -92,6 +92,28 @@ TEST_F(BlueprintTransfer, EveryClientEndsWithTheServersFilesOverABadLine)
 	EXPECT_EQ(BlueprintsOf(Server).GetAllBlueprintDescriptors().Num(), 2);
 }
 
+TEST_F(BlueprintTransfer, AFileThatTheServerHasLostDoesNotHoldUpTheOthers)
+{
+	SavePoles(TEXT("Row"), 1);
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Client); }, 30));
+	CloseWorld(Client);
+	ASSERT_TRUE(IFileManager::Get().Delete(*GetPath(Server, TEXT("Row.sbp"))));
+	SavePoles(TEXT("Pair"), 2);
+	FTestWorld& ClientAgain = OpenClient(Server, TEXT("?Name=Ada"));
+	EXPECT_TRUE(AdvanceUntil([&] { return BlueprintsOf(ClientAgain).FindBlueprintDescriptor(TEXT("Pair")) != nullptr; }, 10));
+}
+
+TEST_F(BlueprintTransfer, ADeletionAlsoDropsAnEditThatWaitsToBeSent)
+{
+	SavePoles(TEXT("Row"), 1);
+	Advance(1.5);
+	Describe(Server, TEXT("Row"), TEXT("One pole"));
+	BlueprintsOf(Server).DeleteBlueprintDescriptor(BlueprintsOf(Server).FindBlueprintDescriptor(TEXT("Row")));
+	Advance(0.1);
+	EXPECT_FALSE(IFileManager::Get().FileExists(*GetPath(Server, TEXT("Row.sbpcfg"))));
+}
+
 TEST_F(BlueprintTransfer, HostileRequestsAreRefusedAndChangeNoFile)
 {
 	SavePoles(TEXT("Row"), 1);

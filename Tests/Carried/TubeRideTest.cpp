@@ -189,6 +189,15 @@ TEST_F(TubeRides, ATravellerWhoPullsBackComesOutWhereHeWentIn)
 	EXPECT_TRUE(Movement->EnterPipeHyperDirect(First->GetConnection1(), 1.f));
 }
 
+TEST_F(TubeRides, AStepWithoutLengthDoesNotStopTheGame)
+{
+	SetConsoleVariable(TEXT("p.PipeHyper.SimulationStepLength"), TEXT("0"));
+	const AKRBuildablePipeHyper* const Tube = PutTube(OpenCourse(), Start, Start + FVector(1000, 0, 0));
+	ASSERT_TRUE(Movement->EnterPipeHyperDirect(Tube->GetConnection0(), 1.f));
+	EXPECT_TRUE(AdvanceUntil([&] { return Movement->IsFalling(); }, 10));
+	EXPECT_GT(Walker->GetActorLocation().X, 1000);
+}
+
 TEST_F(TubeRides, TheBodyPassesThroughWallsUntilItsTubeIsDismantled)
 {
 	UWorld* const World = OpenCourse();

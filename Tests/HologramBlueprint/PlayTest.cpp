@@ -1,6 +1,8 @@
+#include "Blueprints/KRBlueprintCategory.h"
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "DraftingFixture.h"
 #include "Equipment/KRBuildGunDismantle.h"
+#include "HAL/FileManager.h"
 #include "Lightweights.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRSchematicManager.h"
@@ -106,6 +108,31 @@ TEST_F(Play, ABlueprintIsPlacedFromTheHotbarSampledAndDismantledAsOneAfterAResta
 	EXPECT_TRUE(AdvanceUntil([&] { return !TActorIterator<AKRBlueprintProxy>(Loaded) && !TActorIterator<AKRBlueprintProxy>(Bob.World); }, 10));
 }
 
+TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	const UKRBlueprintDescriptor* const Blueprint = Save(Ada, Yard, TEXT("Hut"));
+	ASSERT_TRUE(Blueprint);
+	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(Server.Get());
+	FBlueprintCategoryRecord Yards;
+	Yards.CategoryName = TEXT("Yards");
+	Yards.SubCategoryRecords.AddDefaulted_GetRef().SubCategoryName = TEXT("Rows");
+	Yards.SubCategoryRecords[0].BlueprintNames.Add(TEXT("Hut"));
+	Blueprints.SetCategoryRecordsFromClient({ Yards });
+	Advance(1);
+
+	AKRBuildableBlueprintDesigner* const Copy = OnClient(Ada, Yard);
+	FBlueprintRecord Record = Copy->GetCurrentBlueprintRecord();
+	Record.BlueprintDescription = TEXT("A small one");
+	Copy->SaveBlueprint(Record, CastChecked<AKRPlayerController>(Ada.World.GetPlayer()));
+	ASSERT_TRUE(AdvanceUntil([&] { return Blueprint->GetItemDescriptionFromInstance().ToString() == Record.BlueprintDescription; }, 10));
+	const UKRBlueprintSubCategory* const SubCategory = Yard->GetCurrentBlueprintRecord().SubCategory;
+	ASSERT_TRUE(SubCategory);
+	EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
+}
+
 TEST_F(Play, ADesignerKeepsTrackOfWhatIsSplitMergedUpgradedPaintedAndPlacedInIt)
 {
 	AKRSchematicManager::Get(Server.Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Paintwork")), nullptr, false, true);
@@ -193,6 +220,30 @@ TEST_F(Play, OthersSeeTheBlueprintThatAPlayerHolds)
 	Advance(1);
 	EXPECT_EQ(FindSeen()->GetBlueprintBounds(), Cast<AKRBlueprintHologram>(Ada.Hologram())->GetBlueprintBounds());
 	EXPECT_TRUE(FindSeen()->GetActorLocation().Equals(Ada.ServerHologram()->GetActorLocation(), 1));
+}
+
+TEST_F(Play, ABlueprintWhoseFileIsGoneIsNeitherBuiltNorPaid)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Crib")));
+	Choose(Ada, TEXT("Crib"));
+	const FString File = AKRBlueprintSubsystem::Get(Server.Get())->GetSessionBlueprintPath() / TEXT("Crib.sbp");
+	ASSERT_TRUE(IFileManager::Get().Move(*(File + TEXT(".away")), *File));
+
+	const int32 NumClay = Ada.Count(Clay);
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	Ada.Click();
+	Advance(2);
+	EXPECT_EQ(Ada.Count(Clay), NumClay);
+	EXPECT_FALSE(TActorIterator<AKRBlueprintProxy>(Server));
+
+	ASSERT_TRUE(IFileManager::Get().Move(*File, *(File + TEXT(".away"))));
+	Ada.Click();
+	Advance(2);
+	EXPECT_LT(Ada.Count(Clay), NumClay);
+	EXPECT_EQ(CountPlaced(Server), 1);
 }
 
 TEST_F(Play, AClientWhoUsesTheTerminalPaysFromTheStore)

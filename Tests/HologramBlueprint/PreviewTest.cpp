@@ -53,6 +53,23 @@ TEST_F(Preview, TheBoundsLieOnAGridAroundTheMiddleOfTheBuildings)
 	Defaults->AddClearanceData(OwnClearance);
 }
 
+TEST_F(Preview, FollowsABlueprintThatIsSavedAgain)
+{
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	UKRBlueprintDescriptor* const Blueprint = SaveYard(TEXT("Crib"));
+	const AKRBlueprintHologram* const Hologram = Hold(Blueprint);
+	const int32 OldNumMeshes = GetMeshes(Hologram).Num();
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	SaveYard(TEXT("Crib"));
+
+	const FBox Bounds = Hologram->GetBlueprintBounds();
+	const int32 NumMeshes = GetMeshes(Hologram).Num();
+	EXPECT_GT(NumMeshes, OldNumMeshes);
+	const AKRBlueprintHologram* const Fresh = Hold(Blueprint);
+	EXPECT_EQ(NumMeshes, GetMeshes(Fresh).Num());
+	EXPECT_EQ(Bounds, Fresh->GetBlueprintBounds());
+}
+
 TEST_F(Preview, ALiftIsCutIntoPieces)
 {
 	const std::pair<float, std::vector<double>> Cases[] = { { 1000.f, { 0, 150, 350, 550, 750, 1000 } }, { -150.f, { 0 } } };

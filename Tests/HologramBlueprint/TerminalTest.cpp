@@ -127,6 +127,11 @@ TEST_F(Terminal, ABlueprintIsListedWhereTheClientSaysAndOnlyItsOwnPlayerDecides)
 	EXPECT_EQ(Save(Drafter, 3.f), TEXT("Rows"));
 	EXPECT_EQ(Blueprints.GetAllBlueprintDescriptors().Num(), 1);
 
+	Record.BlueprintDescription = FString::ChrN(100'000, TEXT('x'));
+	Save(Drafter, 3.f);
+	EXPECT_EQ(Yard->GetCurrentBlueprintRecord().BlueprintDescription, TEXT("")) << "A client cannot make everyone store a text of any length.";
+	Record.BlueprintDescription.Empty();
+
 	// Nothing changes when the file cannot be written.
 	IFileManager::Get().MakeDirectory(*(GetFile(TEXT("Crib")) + TEXT(".new")));
 	const auto CountCost = [&]

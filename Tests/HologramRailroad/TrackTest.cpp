@@ -229,6 +229,17 @@ TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
 	EXPECT_EQ(FindStanding<AKRBuildableRailroadSwitchControl>(Loaded).Num(), 1);
 }
 
+TEST_F(Tracks, AnAimBetweenTwoLinesJoinsOnlyOneOfThem)
+{
+	LayLine(Server, { Site + FVector(-3000, 200, 0), Site + FVector(0, 200, 0), Site + FVector(3000, 200, 0) });
+	LayLine(Server, { Site + FVector(-3000, -200, 0), Site + FVector(0, -200, 0), Site + FVector(3000, -200, 0) });
+	Replicate();
+	Ada.Gun->Hold(TrackRecipe);
+	Ada.Gun->AimAt(Site + FVector(100, 0, 0));
+	EXPECT_NEAR(FMath::Abs(Ada.GetHologram()->GetActorLocation().Y - Site.Y), 200, 0.1);
+	EXPECT_FALSE(ReasonsOf(Ada.GetHologram()).Contains(TEXT("InvalidDoubleSwitch")));
+}
+
 TEST_F(Tracks, TwoPlayersWhoContinueOneTrackAtOnceMakeASwitch)
 {
 	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));
@@ -293,4 +304,79 @@ TEST_F(Tracks, ABridgeTakesTwoClicksAndNoSplineOfItsBuilder)
 	SetValue(Bridge, TEXT("mSplineData"), MakeStraightSpline(FVector(9000, 0, 0)));
 	EXPECT_NE(Ada.Send(), TEXT("malformed"));
 	EXPECT_LT(Ada.OnServer->GetHologram()->FindComponentByClass<USplineComponent>()->GetSplineLength(), 10.f);
+}
+
+TEST_F(Tracks, StayJoinedWithOneLeverForEachSwitchThroughRandomChanges)
+{
+	constexpr int32 NumSteps = 300;
+	FRandomStream Random(2);
+	const auto HitNearNode = [&Random](int32 Column, int32 Row)
+	{
+		const FVector Node(Column * 6000.0, Row * 1800.0, 20000);
+		return HitOn(Node + FVector(Random.FRandRange(-60.0, 60.0), Random.FRandRange(-60.0, 60.0), 0));
+	};
+	int32 NumBuilt = 0, MaxSwitches = 0;
+	for (int32 Step = 0; Step < NumSteps && !HasFailure(); ++Step)
+	{
+		SCOPED_TRACE(Step);
+		const TArray<AKRBuildableRailroadTrack*> Before = FindStanding<AKRBuildableRailroadTrack>(Server);
+		const int32 Change = Before.Num() > 5 ? Random.RandRange(0, 5) : 5;
+		AKRBuildableRailroadTrack* const Changed = Change < 2 ? Before[Random.RandRange(0, Before.Num() - 1)] : nullptr;
+		if (Change == 0)
+		{
+			Dismantle(Changed);
+		}
+		else
+		{
+			if (Change == 1)
+			{
+				FVector Location, Direction;
+				Changed->GetWorldLocationAndDirectionAtDistance(Random.FRandRange(0.f, Changed->GetLength()), Location, Direction);
+				Ada.OnServer->GetBuilderInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Items/Desc_TorchReed"))), true);
+				Replicate();
+				Ada.Gun->Hold(TEXT("Railroad/Recipe_GuardLamp"));
+				Ada.Gun->AimAt(Location);
+			}
+			else
+			{
+				const int32 Column = Random.RandRange(-2, 1);
+				const int32 Row = Random.RandRange(-2, 2);
+				const FHitResult West = HitNearNode(Column, Row);
+				const FHitResult East = HitNearNode(Column + 1, Row + Random.RandRange(-1, 1));
+				const bool bEastwards = Random.RandRange(0, 1) == 0;
+				Place(bEastwards ? West : East, bEastwards ? East : West);
+			}
+			const FString Reasons = ReasonsOf(Ada.GetHologram());
+			EXPECT_EQ(Ada.Send(), Reasons);
+			if (!Ada.OnServer->GetHologram()->CanConstruct())
+			{
+				continue;
+			}
+			Build<AKRBuildable>();
+			++NumBuilt;
+		}
+
+		int32 NumSwitches = 0;
+		for (const AKRBuildableRailroadTrack* const Track : FindStanding<AKRBuildableRailroadTrack>(Server))
+		{
+			for (const int32 End : { 0, 1 })
+			{
+				UKRRailroadTrackConnectionComponent* const Own = Track->GetConnection(End);
+				for (const UKRRailroadTrackConnectionComponent* const Other : Own->GetConnections())
+				{
+					EXPECT_TRUE(Other->GetConnections().Contains(Own));
+					EXPECT_TRUE(IsNear(Other->GetComponentLocation(), Own->GetComponentLocation()));
+					EXPECT_LT(Other->GetForwardVector() | Own->GetForwardVector(), -0.99);
+					EXPECT_FALSE(Own->IsFacingSwitch() && Other->IsFacingSwitch());
+				}
+				EXPECT_LE(Own->GetNumConnections(), 3);
+				EXPECT_EQ(Own->IsFacingSwitch(), Levers().Contains(Own->GetSwitchControl()));
+				NumSwitches += Own->IsFacingSwitch();
+			}
+		}
+		EXPECT_EQ(Levers().Num(), NumSwitches);
+		MaxSwitches = FMath::Max(MaxSwitches, NumSwitches);
+	}
+	EXPECT_GT(NumBuilt, 40);
+	EXPECT_GT(MaxSwitches, 4);
 }

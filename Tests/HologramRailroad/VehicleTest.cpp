@@ -139,3 +139,44 @@ TEST_F(RailroadVehicles, AForgedMessageNeitherLeavesTheTrackNorCouplesFromFarAwa
 	Build<AKRRailroadVehicle>();
 	EXPECT_EQ(Train->GetConsist().Vehicles.Num(), 1);
 }
+
+TEST_F(RailroadVehicles, StandApartOrCoupledAfterRandomPlacements)
+{
+	constexpr double CouplerLength = 60.0;
+	FRandomStream Random(3);
+	LayLine(Server, { Site - FVector(6000, 0, 0), Site - FVector(3000, 0, 0), Site + FVector(1000, 0, 0) });
+	LayTrack(Server, Site + FVector(6000, 0, 0), Site + FVector(1000, 0, 0));
+	LayTrack(Server, Site + FVector(6000, 0, 0), Site + FVector(12000, 0, 0));
+	Replicate();
+	int32 NumBuilt = 0;
+	for (int32 Step = 0; Step < 100 && !HasFailure(); ++Step)
+	{
+		SCOPED_TRACE(Step);
+		const TArray<AKRRailroadVehicle*> Before = FindStanding<AKRRailroadVehicle>(Server);
+		if (Before.Num() > 6 && Random.RandRange(0, 2) == 0)
+		{
+			IKRDismantleInterface::Execute_Dismantle(Before[Random.RandRange(0, Before.Num() - 1)]);
+			Advance(1);
+			continue;
+		}
+		Ada.Restock();
+		const TCHAR* const Recipe = Random.RandRange(0, 2) ? WagonRecipe : EngineRecipe;
+		const bool bAccepted = Aim(Ada, Recipe, Random.FRandRange(-6000.0, 12000.0), Random.RandRange(0, 1)).IsEmpty();
+		EXPECT_EQ(Ada.Send().IsEmpty(), bAccepted);
+		if (!bAccepted)
+		{
+			continue;
+		}
+		const AKRRailroadVehicle* const New = Build<AKRRailroadVehicle>();
+		++NumBuilt;
+		for (const AKRRailroadVehicle* const Other : Before)
+		{
+			const double Gap = FVector::Dist(New->GetActorLocation(), Other->GetActorLocation()) - (New->GetLength() + Other->GetLength()) * 0.5;
+			const bool bCoupled = New->GetCoupledVehicleAt(ERailroadVehicleCoupler::RVC_FRONT) == Other
+				|| New->GetCoupledVehicleAt(ERailroadVehicleCoupler::RVC_BACK) == Other;
+			EXPECT_GT(Gap, -CouplerLength);
+			EXPECT_TRUE(!bCoupled || (FMath::Abs(Gap) < 1 && New->GetTrain() == Other->GetTrain())) << Gap;
+		}
+	}
+	EXPECT_GT(NumBuilt, 20);
+}

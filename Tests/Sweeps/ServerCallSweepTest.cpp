@@ -30,6 +30,7 @@ namespace
 		{ TEXT("ChaosWheeledVehicleMovementComponent"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRDriveablePawn"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRLocomotiveMovementComponent"), TEXT("A player owns it only while he drives. The tests of the trains send it hostile values.") },
+		{ TEXT("KRPipeBuilder"), TEXT("A player owns it only while he drives. Tests/Carried forges its driver's aim.") },
 		{ TEXT("KRWheeledVehicle"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRWheeledVehicleMovementComponent"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRStartingPod"), TEXT("A player owns it only while he lands, and its one call has no arguments.") },
@@ -110,7 +111,8 @@ public:
 		}
 		// Only what is equipped reaches the client.
 		for (const TCHAR* Tool : { TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland"), TEXT("Weapons/Equip_HeronRifle"),
-				 TEXT("Weapons/Equip_PitchSling"), TEXT("Weapons/Equip_EelSpear"), TEXT("Map/Equip_SeekerBell") })
+				 TEXT("Weapons/Equip_PitchSling"), TEXT("Weapons/Equip_EelSpear"), TEXT("Travel/Equip_LodeHarness"), TEXT("Travel/Equip_KettlePack"),
+				 TEXT("Travel/Equip_ThistleSail"), TEXT("Travel/Equip_WireTrolley"), TEXT("Travel/Equip_FoldedGig"), TEXT("Map/Equip_SeekerBell") })
 		{
 			AKREquipment* const Equipment = Character->SpawnEquipment(LoadContentClass(Tool), Character);
 			Character->EquipEquipment(Equipment);

@@ -144,6 +144,20 @@ TEST_F(TruckDrives, ATruckAndItsClientsFollowChangesOfThePath)
 	{
 		EXPECT_TRUE(Point->IsHidden() && !Point->GetActorEnableCollision() && Point->GetOwningList() == SeenPath);
 	}
+
+	// A truck on its way may get another path, and lose that point by point.
+	AKRDrivingTargetList& OtherPath = *LayRoundPath(*Server, Wilds, 5000, 8, 40);
+	Truck.Server_LoadPath(&OtherPath);
+	const AKRTargetPoint* const Target = Truck.GetInfo()->GetTarget();
+	ASSERT_TRUE(Target && Target->GetOwningList() == &OtherPath);
+	EXPECT_TRUE(AdvanceUntil([&] { return Truck.GetInfo()->GetTarget() != Target; }, 20.0));
+	while (OtherPath.GetFirst())
+	{
+		EXPECT_TRUE(MovementOf(Truck).IsMoving());
+		Vehicles().RemoveTargetPoint(OtherPath.GetFirst(), true);
+		Advance(0.3);
+	}
+	EXPECT_FALSE(Truck.GetInfo()->GetTarget() || MovementOf(Truck).IsMoving());
 }
 
 TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
@@ -257,6 +271,10 @@ TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
 		bool bWasDeadlocked = false;
 		for (int32 Step = 0; Step < 600; ++Step)
 		{
+			if (Step % 20 == 0)
+			{
+				Vehicles().UpdateTargetPoints(); // As if a player had recorded a path elsewhere.
+			}
 			Advance(0.5);
 			bool bIsDeadlocked = false;
 			for (int32 Index = 0; Index < Trucks.Num(); ++Index)

@@ -2,6 +2,8 @@
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildings.h"
 #include "Components/SplineComponent.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Resources/KRItemDescriptor.h"
 #include "TruckPaths.h"
@@ -110,6 +112,15 @@ TEST_F(Paths, TheTimetableFollowsFromDistancesAndSpeeds)
 	EXPECT_EQ(Point->GetPathTime(), 0.f);
 	EXPECT_EQ(Point->GetPathFuelConsumptionRate(), 0.f);
 	EXPECT_EQ(Point->CalculateFuelConsumptionRate(Peat), 0.f);
+}
+
+TEST_F(Paths, ANewPointHasTheWaitTimeOfItsClass)
+{
+	FPackageName::RegisterMountPoint(TEXT("/TruckPathTests/"), FPaths::ProjectDir() + TEXT("Tests/TruckPaths/Content/"));
+	AKRTargetPoint* const Point = Server->SpawnActor<AKRTargetPoint>(LoadClass<AKRTargetPoint>(nullptr, TEXT("/TruckPathTests/SlowWaymark.SlowWaymark_C")));
+	EXPECT_EQ(Point->GetWaitTime(), 8.f);
+	Point->IncreaseWaitTime();
+	EXPECT_EQ(Point->GetWaitTime(), 16.f);
 }
 
 TEST_F(Paths, ABestPointToJoinAtLiesAheadAndLeadsAway)

@@ -65,6 +65,26 @@ TEST_F(Explosives, AreThrownWithTheForceOfTheHoldAndTheSpeedOfTheThrower)
 	}
 }
 
+TEST_F(Explosives, AreNotThrownIfAReloadBreaksOffTheCharge)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWeapon* const Sling = Arm(Ada, TEXT("PitchSling"), TEXT("PitchPot"), 6);
+	Reload(Ada);
+	LookAt(Ada, FVector(100000, -5000, 164));
+	ASSERT_TRUE(Throw(Ada, 0.5));
+	Advance(1.0);
+	KeysOf(Ada).Press(EKeys::LeftMouseButton);
+	Advance(0.5);
+	Reload(Ada);
+	KeysOf(Ada).Release(EKeys::LeftMouseButton);
+	Advance(0.5);
+	EXPECT_EQ(Sling->GetCurrentAmmo(), 3);
+	for (const AKRWeapon* Weapon : { Sling, WeaponOf(Ada.Own) })
+	{
+		EXPECT_EQ(CastChecked<AKRChargedWeapon>(Weapon)->GetChargePct(), 0.f);
+	}
+}
+
 TEST_F(Explosives, StickToAWallAWalkerAndAVehicleThroughALoadAndGoOffOneAfterTheOther)
 {
 	// The tower's wall is at X = 1005.

@@ -334,7 +334,9 @@ TEST_F(Firing, AScatterGunsPelletsEachDamageWhatTheyHit)
 	ATestPrey* const Prey = SpawnPrey(FVector(300, -5000, 0));
 	AKRWeapon* const Gun = Arm(Ada, TEXT("Pepperpot"), TEXT("GravelCharge"), 10);
 	LookAt(Ada, Prey->GetActorLocation());
-	Reload(Ada);
+	Tap(Ada, EKeys::LeftMouseButton);
+	EXPECT_TRUE(Gun->GetIsReloading()) << "the trigger of an empty gun reloads it";
+	Advance(3.0);
 	HoldTrigger(Ada, 0.1);
 	EXPECT_EQ(Gun->GetCurrentAmmo(), 1);
 	EXPECT_GE(Prey->GetDamage(), 6 * 5.f);
@@ -387,5 +389,56 @@ TEST_F(Firing, TheChildOfAWeaponIsHiddenEverywhereWhileItIsNotLoaded)
 		Advance(0.2);
 		EXPECT_NE(Weapon->GetChildEquipment()->IsHidden(), bIsLoaded);
 		EXPECT_NE(Seen->IsHidden(), bIsLoaded);
+	}
+}
+
+TEST_F(Firing, AReloadThatIsOverBeforeAClientHearsOfItDoesNotBlockTheClient)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 100);
+	Advance(2.5);
+	SetValue(Rifle, TEXT("mReloadTime"), 0.f);
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.3 });
+	for (int32 Round = 0; Round < 5; ++Round)
+	{
+		HoldTrigger(Ada, 0.3);
+		Tap(Ada, EKeys::R);
+		Advance(1.0);
+		EXPECT_EQ(Rifle->GetCurrentAmmo(), 12) << Round;
+		EXPECT_EQ(WeaponOf(Ada.Own)->GetWeaponState(), EWeaponState::EWS_Standby) << Round;
+	}
+	NetSockets::SetLocalConditions({});
+}
+
+TEST_F(Firing, APlayerWhoJoinsDuringAReloadSeesIt)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 100);
+	Advance(2.5);
+	HoldTrigger(Ada, 0.3);
+	SetValue(Rifle, TEXT("mReloadTime"), 10.f);
+	Tap(Ada, EKeys::R);
+	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -6000, 0));
+	const AKRWeapon* const Seen = WeaponOf(FindBody(*Ben.Client, TEXT("Ada")));
+	EXPECT_EQ(Rifle->GetWeaponState(), EWeaponState::EWS_Reloading);
+	EXPECT_EQ(Seen->GetWeaponState(), EWeaponState::EWS_Reloading);
+	Advance(10.0);
+	EXPECT_EQ(Seen->GetWeaponState(), EWeaponState::EWS_Standby);
+}
+
+TEST_F(Firing, TheReloadKeyDoesNotReloadAfterItHasOpenedTheMenuOfAmmunition)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWeapon* const Gun = Arm(Ada, TEXT("Pepperpot"), TEXT("GravelCharge"), 10);
+	for (const bool bUsesMenu : { true, false })
+	{
+		KeysOf(Ada).Press(EKeys::R);
+		Advance(0.2);
+		WeaponOf(Ada.Own)->mAmmoSwitchUsedRadialMenu = bUsesMenu;
+		Advance(0.2);
+		KeysOf(Ada).Release(EKeys::R);
+		Advance(0.2);
+		EXPECT_NE(Gun->GetIsReloading(), bUsesMenu);
+		EXPECT_FALSE(WeaponOf(Ada.Own)->mAmmoSwitchUsedRadialMenu);
 	}
 }

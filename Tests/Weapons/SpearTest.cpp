@@ -123,3 +123,39 @@ TEST_F(Melee, TheServerRefusesForgedSwingsHitsAndThrows)
 	Advance(2.0);
 	EXPECT_EQ(Sling->GetCurrentAmmo(), 1) << "nobody holds it";
 }
+
+TEST_F(Melee, APlayerAloneShootsThrowsAndThrustsOncePerPress)
+{
+	Server = &OpenCourse();
+	const FPlayer Ada{ Server, Walker, Walker };
+	MoveTo(Ada, FVector(0, -5000, 0));
+	ATestPrey* const Prey = SpawnPrey(FVector(130, -5000, 0));
+
+	AKRWeapon* const Sling = Arm(Ada, TEXT("PitchSling"), TEXT("PitchPot"), 3);
+	Reload(Ada);
+	ASSERT_EQ(Sling->GetCurrentAmmo(), 3);
+	LookAt(Ada, FVector(3000, -5000, 1500));
+	HoldTrigger(Ada, 0.5);
+	EXPECT_EQ(Sling->GetCurrentAmmo(), 2);
+	const AKRProjectile* const Pot = FindActor<AKRProjectile>(*Server);
+	ASSERT_TRUE(Pot);
+	Advance(0.5);
+	Tap(Ada, EKeys::RightMouseButton);
+	EXPECT_TRUE(Pot->HasExploded());
+
+	HandsOf(Walker).RemoveAllFromIndex(0);
+	AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 12);
+	LookAt(Ada, Prey->GetActorLocation());
+	Advance(2.5);
+	Tap(Ada, EKeys::LeftMouseButton);
+	EXPECT_EQ(Rifle->GetCurrentAmmo(), 11);
+	EXPECT_GT(Prey->GetDamage(), 0.f);
+
+	HandsOf(Walker).RemoveAllFromIndex(0);
+	Arm<AKREquipmentStunSpear>(Ada, TEXT("EelSpear"));
+	LookAt(Ada, Prey->GetActorLocation() + FVector(0, 0, 60));
+	const float Before = Prey->GetDamage();
+	Tap(Ada, EKeys::LeftMouseButton);
+	Advance(1.0);
+	EXPECT_EQ(Prey->GetDamage() - Before, 12.f);
+}

@@ -5,8 +5,9 @@
 
 class AKRDeathMarker;
 class AKRPlayerController;
+class UKRPlayerCinematicDriver;
 
-/** The bodies of the events that the player's controller and the death marker answer. */
+/** The bodies of the events that the player's controller, the death marker and the lamplighter answer. */
 UCLASS()
 class SAMPLECONTENT_API UPlayerEvents : public UBlueprintFunctionLibrary
 {
@@ -19,4 +20,7 @@ public:
 
 	UFUNCTION()
 	static FLinearColor GetDeathMarkerColor( AKRDeathMarker* marker );
+
+	UFUNCTION()
+	static void WaveAtAudience( UKRPlayerCinematicDriver* driver );
 };

@@ -5,8 +5,10 @@
 
 class AActor;
 class AKRBuildableDockingStation;
+class AKRPipeBuilderTrail;
 class AKRVehicle;
 class UBoxComponent;
+struct FInventoryStack;
 
 /** The bodies of the events that the vehicles, their station and the thornbush answer. */
 UCLASS()
@@ -21,6 +23,14 @@ public:
 	/** Makes the component named BenchBox the box at which players use the vehicle's workbench. */
 	UFUNCTION()
 	static void FindWorkBenchBox( AKRVehicle* vehicle );
+
+	/** Adds the item that the gig was before it was unfolded. */
+	UFUNCTION()
+	static void ReturnFoldedGig( const AKRVehicle* vehicle, TArray<FInventoryStack>& out_returns );
+
+	/** Tells the trail when the build effect of its current pipeline has ended. */
+	UFUNCTION()
+	static void EndBuildEffect( AKRPipeBuilderTrail* trail, float deltaSeconds );
 
 	/** Returns the component named DockArea. */
 	UFUNCTION()

@@ -225,7 +225,8 @@ void AKRBlueprintProxy::OnRep_LightweightIndices()
 
 void AKRBlueprintProxy::OnMemberRemoved()
 {
-	if( mBuildables.IsEmpty() && !HasAnyLightweightInstances() )
+	// A client also loses buildings that are merely far away. His proxy goes when the server's does.
+	if( HasAuthority() && mBuildables.IsEmpty() && !HasAnyLightweightInstances() )
 	{
 		Destroy();
 	}

@@ -43,7 +43,7 @@ void UKRBlueprintRemoteCallObject::Server_SaveBlueprintInDesigner_Implementation
 	const FBlueprintRecord& record, const FBlueprintCategoryRecord& categoryRecord, const FBlueprintSubCategoryRecord& subCategoryRecord )
 {
 	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
-	if( !CanActOnDesigner( designer, controller ) || !Blueprints )
+	if( !CanActOnDesigner( designer, controller ) || !Blueprints || !AKRBlueprintSubsystem::IsRecordFromClientAllowed( record ) )
 	{
 		return;
 	}

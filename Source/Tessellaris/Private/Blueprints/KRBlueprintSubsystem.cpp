@@ -90,6 +90,7 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 	Super::Tick( deltaSeconds );
 	if( mRecordDataIsDirty && HasAuthority() )
 	{
+		ListUnlistedBlueprints();
 		RebuildCategoryRecordsFromDescriptors( mBlueprintCategoryRecords );
 	}
 	mRecordDataIsDirty = false;

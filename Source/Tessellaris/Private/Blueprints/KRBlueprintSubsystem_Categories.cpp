@@ -307,6 +307,28 @@ void AKRBlueprintSubsystem::FindSubcategoryAndAddBlueprintDescriptor( UKRBluepri
 	GetSubCategoryForUndefined()->AddBlueprintDescriptor( descriptor );
 }
 
+void AKRBlueprintSubsystem::ListUnlistedBlueprints()
+{
+	TSet<const UKRBlueprintDescriptor*> Listed;
+	for( const UKRBlueprintCategory* const Category : mAllBlueprintCategories )
+	{
+		for( const UKRBlueprintSubCategory* const SubCategory : Category->GetSubCategories() )
+		{
+			for( const UKRBlueprintDescriptor* const Descriptor : SubCategory->GetBlueprintDescriptors() )
+			{
+				Listed.Add( Descriptor );
+			}
+		}
+	}
+	for( UKRBlueprintDescriptor* const Descriptor : mAllBlueprintDescriptors )
+	{
+		if( !Listed.Contains( Descriptor ) )
+		{
+			GetSubCategoryForUndefined()->AddBlueprintDescriptor( Descriptor );
+		}
+	}
+}
+
 void AKRBlueprintSubsystem::RemoveBlueprintDescriptorFromSubCategory( UKRBlueprintDescriptor* descriptor )
 {
 	for( UKRBlueprintSubCategory* const SubCategory : mAllBlueprintSubCategories )

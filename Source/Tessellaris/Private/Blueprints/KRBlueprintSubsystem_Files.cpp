@@ -56,6 +56,9 @@ namespace
 		return Names;
 	}
 
+	/** The most bytes that the buildings of a blueprint may take. It is far more than a designer holds, and keeps a small forged file from filling the memory. */
+	constexpr int64 MaxContentSize = 256 * 1024 * 1024;
+
 	/** Compresses the content into the form that follows the header in the file. */
 	TArray<uint8> CompressContent( const FBlueprintSaveData& data )
 	{
@@ -109,7 +112,7 @@ namespace
 
 		// The content has the form of the bodies of older saves, whose length takes 32 bits.
 		TArray64<uint8> Content;
-		if( !UncompressSaveBody( Compressed, FSaveCustomVersion::LongCounts - 1, Content ) )
+		if( !UncompressSaveBody( Compressed, FSaveCustomVersion::LongCounts - 1, Content, MaxContentSize ) )
 		{
 			return false;
 		}
@@ -253,8 +256,9 @@ bool AKRBlueprintSubsystem::WriteBlueprintToDisk( const FBlueprintRecord& record
 		UE_LOG( LogFactoryBlueprint, Error, TEXT( "Failed To Write %s Blueprint to Disk. File is READ ONLY" ), *Path );
 		return false;
 	}
+	const int64 ContentSize = int64( 2 * sizeof( int32 ) ) + mStoredBlueprintData.TOCBytes.Num() + mStoredBlueprintData.DataBytes.Num();
 	if( Name.IsEmpty() || mStoredBlueprintData.Header.BlueprintName.IsEmpty() || mStoredBlueprintData.TOCBytes.IsEmpty()
-		|| mStoredBlueprintData.DataBytes.IsEmpty() )
+		|| mStoredBlueprintData.DataBytes.IsEmpty() || ContentSize > MaxContentSize )
 	{
 		UE_LOG( LogFactoryBlueprint, Error, TEXT( "Failed To Write %s Blueprint to Disk. Invalid Data!" ), *Path );
 		return false;

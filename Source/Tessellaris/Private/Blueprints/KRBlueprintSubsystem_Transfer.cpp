@@ -154,13 +154,15 @@ void AKRBlueprintSubsystem::ReceiveFinalFileData( const TArray<uint8>& fileData,
 
 void AKRBlueprintSubsystem::ReceiveFileFailure( const FString& fileName )
 {
-	// A file may have become shorter than what this client already has. Then it begins anew.
-	const bool HasBegun = !mFileTransferData.IsEmpty();
-	EndFileTransfer();
-	if( !HasBegun )
+	if( !mFileTransferData.IsEmpty() )
 	{
-		RemoveMissingBlueprint( fileName );
+		// The file may have become shorter than what this client already has, so the client asks for it from the beginning.
+		mFileTransferData.Reset();
+		mClientAwaitingResponse = false;
+		return;
 	}
+	EndFileTransfer();
+	RemoveMissingBlueprint( fileName );
 }
 
 void AKRBlueprintSubsystem::EndFileTransfer()
@@ -229,13 +231,18 @@ void AKRBlueprintSubsystem::SendFileData( UKRBlueprintRemoteCallObject& client, 
 
 // --- Edits ---
 
+bool AKRBlueprintSubsystem::IsRecordFromClientAllowed( const FBlueprintRecord& record )
+{
+	const FLinearColor& Color = record.Color;
+	return FMath::IsFinite( Color.R ) && FMath::IsFinite( Color.G ) && FMath::IsFinite( Color.B ) && FMath::IsFinite( Color.A )
+		&& record.BlueprintName.Len() <= UKRBlueprintDescriptor::MaxNameLength && record.BlueprintDescription.Len() <= MaxDescriptionLength;
+}
+
 void AKRBlueprintSubsystem::AddBlueprintRecordsFromClient( const TArray<FBlueprintRecord>& records )
 {
 	for( const FBlueprintRecord& Record : records )
 	{
-		const FLinearColor& Color = Record.Color;
-		const bool IsColor = FMath::IsFinite( Color.R ) && FMath::IsFinite( Color.G ) && FMath::IsFinite( Color.B ) && FMath::IsFinite( Color.A );
-		if( IsColor && Record.BlueprintDescription.Len() <= MaxDescriptionLength && FindBlueprintDescriptor( Record.BlueprintName ) )
+		if( IsRecordFromClientAllowed( Record ) && FindBlueprintDescriptor( Record.BlueprintName ) )
 		{
 			AddPendingBlueprintRecord( Record );
 		}
@@ -395,5 +402,7 @@ void AKRBlueprintSubsystem::RemoveBlueprintDescriptor( UKRBlueprintDescriptor* d
 	mAllBlueprintDescriptors.Remove( descriptor );
 	RemoveBlueprintDescriptorFromSubCategory( descriptor );
 	mCachedHeaders.RemoveAll( [ descriptor ]( const FBlueprintHeader& header ) { return descriptor->HasName( header.BlueprintName ); } );
+	// An edit that is sent after the deletion would write a configuration file again, on every machine.
+	mBlueprintRecordsPendingNetSend.RemoveAll( [ descriptor ]( const FBlueprintRecord& record ) { return descriptor->HasName( record.BlueprintName ); } );
 	descriptor->MarkAsGarbage(); // Placed blueprints and shortcuts still refer to it.
 }

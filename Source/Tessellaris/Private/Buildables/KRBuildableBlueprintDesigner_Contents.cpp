@@ -33,29 +33,31 @@ namespace
 	}
 }
 
-void AKRBuildableBlueprintDesigner::SetCurrentBlueprint( UKRBlueprintDescriptor* blueprintDesc )
+UKRBlueprintDescriptor* AKRBuildableBlueprintDesigner::GetCurrentDescriptor() const
 {
-	mCurrentBlueprintDescriptor = blueprintDesc;
-	mCurrentRecordData = blueprintDesc ? blueprintDesc->GetDescriptorAsRecord() : FBlueprintRecord();
-	if( const AKRBlueprintSubsystem* const Blueprints = blueprintDesc ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr )
+	const AKRBlueprintSubsystem* const Blueprints = IsEdittingExistingBlueprint() ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr;
+	return Blueprints ? Blueprints->FindBlueprintDescriptor( mCurrentRecordData.BlueprintName ) : nullptr;
+}
+
+FBlueprintRecord AKRBuildableBlueprintDesigner::GetCurrentBlueprintRecord() const
+{
+	FBlueprintRecord Record = mCurrentRecordData;
+	if( UKRBlueprintDescriptor* const Descriptor = GetCurrentDescriptor() )
 	{
 		UKRBlueprintCategory* Category = nullptr;
 		UKRBlueprintSubCategory* SubCategory = nullptr;
-		Blueprints->GetBlueprintCategoryAndSubCategoryForDescriptor( blueprintDesc, Category, SubCategory );
-		mCurrentRecordData.Category = Category;
-		mCurrentRecordData.SubCategory = SubCategory;
+		AKRBlueprintSubsystem::Get( GetWorld() )->GetBlueprintCategoryAndSubCategoryForDescriptor( Descriptor, Category, SubCategory );
+		Record.Category = Category;
+		Record.SubCategory = SubCategory;
 	}
-	FlushNetDormancy();
-	OnRecordDataChanged.Broadcast( mCurrentRecordData );
+	return Record;
 }
 
-void AKRBuildableBlueprintDesigner::OnRep_RecordData()
+void AKRBuildableBlueprintDesigner::SetCurrentBlueprint( const UKRBlueprintDescriptor* blueprintDesc )
 {
-	if( const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
-	{
-		mCurrentBlueprintDescriptor = IsEdittingExistingBlueprint() ? Blueprints->FindBlueprintDescriptor( mCurrentRecordData.BlueprintName ) : nullptr;
-		OnRecordDataChanged.Broadcast( mCurrentRecordData );
-	}
+	mCurrentRecordData = blueprintDesc ? blueprintDesc->GetDescriptorAsRecord() : FBlueprintRecord();
+	FlushNetDormancy();
+	OnRep_RecordData();
 }
 
 // --- Saving ---

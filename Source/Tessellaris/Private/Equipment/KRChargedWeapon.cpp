@@ -100,6 +100,12 @@ void AKRChargedWeapon::EndPrimaryFire()
 
 void AKRChargedWeapon::UpdateDispersion( float deltaSeconds )
 {
+	if( GetIsReloading() && mWantsToFire )
+	{
+		// The reload has broken off a charge. Its release will throw nothing, so nothing else would end it.
+		mWantsToFire = false;
+		mChargeStartTime = -1.f;
+	}
 	const float Charge = GetChargePct();
 	if( Charge > 0.f && IsValid( mCurrentMagazineObject ) )
 	{

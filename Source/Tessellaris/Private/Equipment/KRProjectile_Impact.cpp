@@ -127,9 +127,10 @@ void AKRProjectile::AttachToVehicle( const AKRVehicle& vehicle, const FHitResult
 		return;
 	}
 	constexpr double TraceLength = 50.0;
-	FVector BoneLocation = hitResult.Location; // It stays so if no bone has a body.
-	Mesh->FindClosestBone( hitResult.Location, &BoneLocation, 0.f, true );
-	const FVector Inwards = ( BoneLocation - hitResult.Location ).GetSafeNormal();
+	FVector BoneLocation;
+	const FName Bone = Mesh->FindClosestBone( hitResult.Location, &BoneLocation, 0.f, true );
+	// Without a bone, there is nothing to trace towards, and the projectile stays where it has hit.
+	const FVector Inwards = Bone.IsNone() ? FVector::ZeroVector : ( BoneLocation - hitResult.Location ).GetSafeNormal();
 	FCollisionQueryParams Params( SCENE_QUERY_STAT( StickToVehicle ), true, this );
 	if( hitResult.GetComponent() != Mesh )
 	{

@@ -77,7 +77,11 @@ void AKRWeapon::SetWeaponState( EWeaponState newState )
 
 void AKRWeapon::OnRep_WeaponState( EWeaponState oldState )
 {
-	if( oldState == EWeaponState::EWS_Reloading )
+	if( GetIsReloading() )
+	{
+		ShowEjectedMagazine();
+	}
+	else if( oldState == EWeaponState::EWS_Reloading )
 	{
 		ShowLoadedMagazine();
 	}
@@ -115,7 +119,11 @@ void AKRWeapon::Equip( AKRCharacterPlayer* character )
 		}
 	}
 	SetMagazineMeshMaterials( mCurrentMagazineMesh, mCurrentMagazineObject );
-	SetWeaponState( GetRestingState() );
+	// On a client that has just joined, the weapon may already be reloading or firing.
+	if( HasAuthority() || mWeaponState == EWeaponState::EWS_Unequipped )
+	{
+		SetWeaponState( GetRestingState() );
+	}
 	ShowLoadedMagazine();
 	if( HasAuthority() )
 	{

@@ -239,15 +239,11 @@ void AKRWeapon::Multicast_Reload_Implementation()
 	}
 	GetWorldTimerManager().ClearTimer( mAutoReloadTimerHandle );
 	GetWorldTimerManager().ClearTimer( mRefireTimerHandle );
-	if( IsValid( mEjectMagazineMesh ) )
-	{
-		SetMagazineMeshMaterials( mEjectMagazineMesh, mCurrentMagazineObject );
-		mEjectMagazineMesh->SetHiddenInGame( false );
-	}
 
 	const bool HadAmmoLeft = HasAmmunition();
 	if( HasAuthority() )
 	{
+		ShowEjectedMagazine();
 		const bool IsSwitch = mDesiredAmmoClass != mCurrentAmmunitionClass;
 		if( IsSwitch )
 		{
@@ -260,8 +256,9 @@ void AKRWeapon::Multicast_Reload_Implementation()
 			return;
 		}
 		KRTimerOrNextTick::Set( mReloadTimerHandle, this, &AKRWeapon::ActualReload, mCurrentMagazineObject->GetReloadTimeMultiplier() * mReloadTime );
+		// Clients only take this state from the server. A reload may be over before this call reaches them, and then nothing would end it there.
+		SetWeaponState( EWeaponState::EWS_Reloading );
 	}
-	SetWeaponState( EWeaponState::EWS_Reloading );
 	PlayReloadEffects( HadAmmoLeft );
 }
 
@@ -373,6 +370,15 @@ void AKRWeapon::SetMagazineMeshMaterials( USkeletalMeshComponent* mesh, const UK
 	for( int32 Slot = 0; Slot < FMath::Min( Materials.Num(), mesh->GetNumMaterials() ); ++Slot )
 	{
 		mesh->SetMaterial( Slot, Materials[ Slot ].MaterialInterface );
+	}
+}
+
+void AKRWeapon::ShowEjectedMagazine()
+{
+	if( IsValid( mEjectMagazineMesh ) )
+	{
+		SetMagazineMeshMaterials( mEjectMagazineMesh, mCurrentMagazineObject );
+		mEjectMagazineMesh->SetHiddenInGame( false );
 	}
 }
 

@@ -101,6 +101,33 @@ void AKRBlueprintHologram::BeginPlay()
 	AddValidHitClass( AKRBuildableFoundation::StaticClass() );
 	AddValidHitClass( AKRBuildableWall::StaticClass() );
 	ShowBlueprint();
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		Blueprints->OnBlueprintDescriptorUpdated.AddUniqueDynamic( this, &AKRBlueprintHologram::OnBlueprintDescriptorUpdated );
+	}
+}
+
+void AKRBlueprintHologram::OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor* descriptor )
+{
+	if( !descriptor || !descriptor->HasName( mBlueprintDescName ) )
+	{
+		return;
+	}
+	mBlueprintDescriptor = descriptor;
+	for( const auto& Pair : mBuildableToNewRoot )
+	{
+		TArray<USceneComponent*> Parts;
+		Pair.Value->GetChildrenComponents( true, Parts );
+		Parts.Add( Pair.Value );
+		for( USceneComponent* const Part : Parts )
+		{
+			Part->DestroyComponent();
+		}
+	}
+	mBuildableToNewRoot.Empty();
+	mBlueprintWorldSplineToHoloSpline.Empty();
+	InitializeClearanceData();
+	ShowBlueprint();
 }
 
 void AKRBlueprintHologram::ShowBlueprint()

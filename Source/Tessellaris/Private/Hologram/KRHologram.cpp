@@ -60,7 +60,7 @@ void AKRHologram::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLife
 bool AKRHologram::IsNetRelevantFor( const AActor* realViewer, const AActor* viewTarget, const FVector& srcLocation ) const
 {
 	const AKRBuildGun* const BuildGun = GetOwningBuildGun();
-	return BuildGun && viewTarget != BuildGun->GetOwner();
+	return BuildGun ? viewTarget != BuildGun->GetOwner() : Super::IsNetRelevantFor( realViewer, viewTarget, srcLocation );
 }
 
 // --- Spawning ---

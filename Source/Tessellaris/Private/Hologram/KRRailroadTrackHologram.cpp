@@ -161,8 +161,9 @@ void AKRRailroadTrackHologram::SetSnappedConnections(
 	Additional.Reset();
 	for( UKRRailroadTrackConnectionComponent* const Other : others )
 	{
-		// An aim at the very middle of a joint is equally near to the ends on both sides.
-		if( snapped && ( Other->GetForwardVector() | snapped->GetForwardVector() ) > 0.0 )
+		// An aim at the very middle of a joint is as near to the ends on its other side, and one between two lines is as near to both of them.
+		if( snapped && ( Other->GetForwardVector() | snapped->GetForwardVector() ) > 0.0
+			&& FVector::Dist( Other->GetComponentLocation(), snapped->GetComponentLocation() ) <= TrackJoinRadius )
 		{
 			Additional.Add( Other );
 		}

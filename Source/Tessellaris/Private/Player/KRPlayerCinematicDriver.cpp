@@ -113,7 +113,6 @@ void UKRPlayerCinematicDriver::UpdateCinematicDriver( float deltaTime )
 		FollowSequence( *Character, deltaTime );
 		Movement->SetWantsToSprintAndHoldSprint( mWantsToSprint, true, false );
 	}
-	mLastActorLocation = Character->GetActorLocation();
 
 	if( mWantsToCrouch && !Character->bIsCrouched )
 	{
@@ -136,7 +135,10 @@ void UKRPlayerCinematicDriver::FollowSequence( AKRCharacterPlayer& character, fl
 {
 	constexpr double MaxStep = 500.0; // A larger step is a cut.
 	constexpr double MinStep = 1.0;
-	const FVector Step = character.GetActorLocation() - mLastActorLocation;
+	// The character has walked since the sequence placed it. Counted in, that step would keep it from ever standing still.
+	const FVector Location = character.GetActorLocation() - character.GetVelocity() * deltaTime;
+	const FVector Step = Location - mLastActorLocation;
+	mLastActorLocation = Location;
 	if( character.mCinematicPlayerSettings.bInterpolateTransform && deltaTime > 0.f && Step.Size2D() <= MaxStep && !Step.IsNearlyZero( MinStep ) )
 	{
 		character.AddMovementInput( Step.GetSafeNormal2D(), 1.f / deltaTime );

@@ -20,6 +20,7 @@
 #include "Inventory/KRItemPickup.h"
 #include "KRLogCategories.h"
 #include "LevelSequenceActor.h"
+#include "Pipes/KRPipeBuilderTrail.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRProjectAssembly.h"
 #include "Progression/KRStartingPod.h"
@@ -175,6 +176,7 @@ void UKRReplicationGraph::SetExplicitClassPolicies()
 	SetPolicy( EClassRepPolicy::CRP_GridStatic,
 		{ AKRBuildable::StaticClass(), AKRDestructibleActor::StaticClass(), AKRStaticReplicatedActor::StaticClass(), AKRConveyorChainActor::StaticClass(),
 			AKRBuildableConveyorBelt::StaticClass(), AKRBuildableConveyorLift::StaticClass(), AKRResourceDeposit::StaticClass() } );
+	SetPolicy( EClassRepPolicy::CRP_GridDynamic, { AKRPipeBuilderTrail::StaticClass() } );
 	SetPolicy( EClassRepPolicy::CRP_PrioritizedGrid, { APawn::StaticClass() } );
 	SetPolicy( EClassRepPolicy::CRP_ConveyorFrequencyGrid, { AKRBuildablePipeline::StaticClass() } );
 }

@@ -207,7 +207,7 @@ void CompressSaveBody( const TArray64<uint8>& body, TArray64<uint8>& out_compres
 	Compressor.Flush();
 }
 
-bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, TArray64<uint8>& out_body )
+bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, TArray64<uint8>& out_body, int64 maxLength )
 {
 	out_body.Reset();
 	FArchiveLoadCompressedProxy64 Expander( compressed, NAME_Zlib );
@@ -222,6 +222,10 @@ bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, T
 		Expander << ShortLength;
 		Length = ShortLength;
 	}
+	if( Length < 0 || Length > maxLength )
+	{
+		return false;
+	}
 	while( !Expander.IsError() && out_body.Num() < Length )
 	{
 		const int64 Start = out_body.Num();
@@ -229,7 +233,7 @@ bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, T
 		out_body.AddUninitialized( Num );
 		Expander.Serialize( out_body.GetData() + Start, Num );
 	}
-	if( Expander.IsError() || Length < 0 )
+	if( Expander.IsError() )
 	{
 		out_body.Empty();
 		return false;

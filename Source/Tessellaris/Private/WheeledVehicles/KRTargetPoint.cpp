@@ -23,6 +23,15 @@ AKRTargetPoint::AKRTargetPoint()
 	RootComponent = CreateDefaultSubobject<USceneComponent>( TEXT( "Root" ) );
 }
 
+void AKRTargetPoint::PostInitProperties()
+{
+	Super::PostInitProperties();
+	if( !HasAnyFlags( RF_ClassDefaultObject ) )
+	{
+		mWaitTime = mDefaultWaitTime; // The content class may have changed it.
+	}
+}
+
 void AKRTargetPoint::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );

@@ -40,11 +40,12 @@ namespace
 		}
 	};
 
-	void ReleaseMembers( const TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>& members )
+	/** Takes the members out of their deadlock, apart from those that have moved on to another one. */
+	void ReleaseMembers( int32 id, const TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>& members )
 	{
 		for( const TWeakObjectPtr<AKRWheeledVehicleInfo>& Member : members )
 		{
-			if( Member.IsValid() )
+			if( Member.IsValid() && Member->GetSimulationMovement()->GetDeadlockId() == id )
 			{
 				Member->GetSimulationMovement()->ResetIsDeadlocked( false );
 			}
@@ -179,7 +180,7 @@ void AKRVehicleSubsystem::RemoveDeadlock( int32 id )
 	{
 		if( FVehicleSet Members; Deadlocks->RemoveAndCopyValue( id, Members ) )
 		{
-			ReleaseMembers( Members );
+			ReleaseMembers( id, Members );
 		}
 	}
 }
@@ -228,7 +229,7 @@ void AKRVehicleSubsystem::ResetAllDeadlocks()
 	{
 		for( const auto& [ Id, Members ] : *Deadlocks )
 		{
-			ReleaseMembers( Members );
+			ReleaseMembers( Id, Members );
 		}
 		Deadlocks->Empty();
 	}

@@ -251,7 +251,10 @@ void AKRWheeledVehicle::Server_LoadPath_Implementation( AKRDrivingTargetList* ta
 	{
 		targetList->AddToTouchedStations( this );
 	}
-	PickNextTarget();
+	if( !mInfo->GetTarget() ) // Docking points that were tidied up may have started the vehicle already.
+	{
+		PickNextTarget();
+	}
 	mInfo->TryStartSplinePathMovement();
 }
 

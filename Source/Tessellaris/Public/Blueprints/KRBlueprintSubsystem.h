@@ -217,6 +217,8 @@ public:
 
 	// --- Remote calls ---
 
+	/** Returns whether the texts of a client's record are not too long, and its colour consists of numbers. */
+	static bool IsRecordFromClientAllowed( const FBlueprintRecord& record );
 	/** Appends edits that a client has made. The next ticks send them to every machine. Edits of unknown blueprints are dropped. */
 	void AddBlueprintRecordsFromClient( const TArray<FBlueprintRecord>& records );
 	/** Replaces the category records by those of a client. */
@@ -362,6 +364,8 @@ private:
 	// --- Categories ---
 
 	FBlueprintCategoryRecord MakeUndefinedCategoryRecord() const;
+	/** Lists the blueprints of categories that a player has removed in the undefined one, or the menu would no longer show them. */
+	void ListUnlistedBlueprints();
 	/** Adds the blueprints that this client has not downloaded yet, or the new layout would move them to the undefined category. */
 	void AddNamesOfMissingBlueprints( TArray<FBlueprintCategoryRecord>& records ) const;
 	/** Returns what the server takes over from a client's records. */

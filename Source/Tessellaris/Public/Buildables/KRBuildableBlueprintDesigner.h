@@ -162,9 +162,10 @@ public:
 
 	/** Returns the record of the blueprint that is being edited. Its name is empty if there is none. */
 	UFUNCTION( BlueprintPure, Category = "Blueprint Designer" )
-	FBlueprintRecord GetCurrentBlueprintRecord() const { return mCurrentRecordData; }
+	FBlueprintRecord GetCurrentBlueprintRecord() const;
+	/** Returns its descriptor. On a client that is null until the blueprint's file has arrived. */
 	UFUNCTION( BlueprintPure, Category = "Blueprint Designer" )
-	UKRBlueprintDescriptor* GetCurrentDescriptor() const { return mCurrentBlueprintDescriptor; }
+	UKRBlueprintDescriptor* GetCurrentDescriptor() const;
 	UFUNCTION( BlueprintPure, Category = "Blueprint Designer" )
 	bool IsEdittingExistingBlueprint() const { return !mCurrentRecordData.BlueprintName.IsEmpty(); }
 
@@ -195,10 +196,10 @@ private:
 	UFUNCTION()
 	void OnRep_CostChanged() { OnBlueprintCostChanged.Broadcast( mCurrentCost ); }
 	UFUNCTION()
-	void OnRep_RecordData();
+	void OnRep_RecordData() { OnRecordDataChanged.Broadcast( GetCurrentBlueprintRecord() ); }
 
 	/** Makes a blueprint the one that is being edited; null for none. */
-	void SetCurrentBlueprint( UKRBlueprintDescriptor* blueprintDesc );
+	void SetCurrentBlueprint( const UKRBlueprintDescriptor* blueprintDesc );
 
 	/** Calls OnBuildingsChanged in the next frame, however often it is asked to. */
 	void ScheduleBuildingsChanged();
@@ -255,12 +256,9 @@ private:
 	UPROPERTY( SaveGame, Replicated )
 	TArray<TObjectPtr<AKRBuildable>> mBuildables;
 
+	/** Without its categories. Each machine has category objects of its own, and exchanges them when the menu changes. */
 	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_RecordData )
 	FBlueprintRecord mCurrentRecordData;
-
-	/** The descriptor with the name of the record, or null. */
-	UPROPERTY()
-	TObjectPtr<UKRBlueprintDescriptor> mCurrentBlueprintDescriptor;
 
 	bool mHasScheduledBuildingsChanged = false;
 

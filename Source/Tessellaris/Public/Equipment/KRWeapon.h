@@ -315,6 +315,7 @@ private:
 	void UpdateMagazineMeshAttachment();
 	/** Gives a mesh the looks of a kind of magazine. Does nothing unless both are at hand. */
 	void SetMagazineMeshMaterials( USkeletalMeshComponent* mesh, const UKRAmmoType* ammo );
+	void ShowEjectedMagazine();
 	/** Hides the ejected magazine, and shows the loaded one unless it is empty. */
 	void ShowLoadedMagazine();
 

@@ -77,6 +77,12 @@ protected:
 private:
 	UFUNCTION()
 	void OnRep_BlueprintDescName();
+	/**
+	 * Shows the blueprint anew when it has been saved again, or when this client has just received it. Without this, the server would test the clearance of
+	 * the old buildings and build the new ones.
+	 */
+	UFUNCTION()
+	void OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor* descriptor );
 
 	// --- Showing the blueprint ---
 

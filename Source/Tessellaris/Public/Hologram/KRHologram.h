@@ -80,7 +80,7 @@ public:
 	void BeginPlay() override;
 	void Destroyed() override;
 	void SetActorHiddenInGame( bool newHidden ) override;
-	/** Everybody but the builder receives the server's hologram. */
+	/** Everybody but the builder receives the hologram of a build gun. That of a vehicle goes to all who are near. */
 	bool IsNetRelevantFor( const AActor* realViewer, const AActor* viewTarget, const FVector& srcLocation ) const override;
 
 	// --- Spawning ---

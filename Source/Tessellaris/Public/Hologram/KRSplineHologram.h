@@ -45,6 +45,7 @@ public:
 
 	/** Returns the placement to its first step. */
 	virtual void ResetBuildSteps() { mBuildStep = ESplineHologramBuildStep::SHBS_FindStart; }
+	ESplineHologramBuildStep GetCurrentBuildStep() const { return mBuildStep; }
 
 	/** Copies the last point of the spline. Without points, out_data is left as it is. */
 	void GetLastSplineData( FSplinePointData& out_data ) const;

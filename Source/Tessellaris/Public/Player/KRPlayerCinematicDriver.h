@@ -100,6 +100,7 @@ private:
 	UPROPERTY( Transient )
 	float mSecondaryFireTimeLeft = 0.f;
 
+	/** Where the sequence had placed the character in the last frame. */
 	UPROPERTY( Transient )
 	FVector mLastActorLocation = FVector::ZeroVector;
 

@@ -93,6 +93,7 @@ TESSELLARIS_API void CompressSaveBody( const TArray64<uint8>& body, TArray64<uin
  * Reverses CompressSaveBody. The output grows only with the data actually read, so a forged length allocates no memory.
  * 
  * @param saveVersion up to version 40, the length is stored in 32 bits.
- * @return false when the data is truncated or damaged.
+ * @param maxLength a longer body is not unpacked, because a small file can hold a very long one.
+ * @return false when the data is truncated, damaged or too long.
  */
-TESSELLARIS_API bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, TArray64<uint8>& out_body );
+TESSELLARIS_API bool UncompressSaveBody( const TArray64<uint8>& compressed, int32 saveVersion, TArray64<uint8>& out_body, int64 maxLength = MAX_int64 );

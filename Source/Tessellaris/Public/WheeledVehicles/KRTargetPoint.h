@@ -37,6 +37,7 @@ public:
 	AKRTargetPoint();
 
 	// AActor
+	void PostInitProperties() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;

@@ -1,0 +1,147 @@
+#include "Belts.h"
+#include "Buildables/KRBuildablePipeHyper.h"
+#include "Buildables/KRBuildablePortal.h"
+#include "Buildables/KRBuildablePortalSatellite.h"
+#include "Buildables/KRPipeHyperStart.h"
+#include "Components/CapsuleComponent.h"
+#include "Gear.h"
+#include "Inventory/KRItemPickup.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "Ports.h"
+
+class Gates : public FGearFixture
+{
+public:
+	const FVector Site = FVector(-6000, -6000, 0), FarSite = FVector(-6000, -2000, 0);
+
+	void PutGates(const FVector& Location, const FVector& FarLocation)
+	{
+		Near = SpawnBuilding<AKRBuildablePortal>(*Server, TEXT("Travel/Build_MistGate"), Location);
+		Far = SpawnBuilding<AKRBuildablePortalSatellite>(*Server, TEXT("Travel/Build_FarGate"), FarLocation);
+	}
+
+	/** Returns how long a player's journey takes. */
+	double TimeJourney(const AKRCharacterPlayer* Player, double MaxSeconds)
+	{
+		const double Start = (*Server)->GetTimeSeconds();
+		EXPECT_TRUE(AdvanceUntil([&] { return !Player->IsInPortal(); }, MaxSeconds));
+		return (*Server)->GetTimeSeconds() - Start;
+	}
+
+	AKRBuildablePortal* Near = nullptr;
+	AKRBuildablePortalSatellite* Far = nullptr;
+};
+
+TEST_F(Gates, WhoeverWalksIntoOneComesWalkingOutOfTheOtherEmptyHandedOnTheWay)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Site + FVector(1000, 50, 0));
+	PutGates(Site, FarSite);
+	for (AActor* const Gate : std::initializer_list<AActor*>{ Near, Far })
+	{
+		GivePower(Gate);
+	}
+	Advance(0.2);
+	Near->MakeLinkToPortal(Far);
+	Near->GetFuelInventory()->AddStack(FInventoryStack(50, LoadContentClass(TEXT("Generators/Desc_Peat"))));
+	ASSERT_TRUE(AdvanceUntil([&] { return Near->IsPortalTraversable(); }, 30, 0.1f));
+	Slot(Ada.OnServer, TEXT("Mallet"));
+
+	LookAt(Ada, Site + FVector(0, 50, 100));
+	KeysOf(Ada).Press(EKeys::W);
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.OnServer->IsInPortal(); }, 5));
+	KeysOf(Ada).Release(EKeys::W);
+	Advance(0.2);
+	EXPECT_TRUE(Ada.Own->IsInPortal());
+	EXPECT_FALSE(HeldBy(Ada.OnServer)->IsEquipped() || Ada.OnServer->GetCapsuleComponent()->IsCollisionEnabled());
+	EXPECT_NEAR(TimeJourney(Ada.OnServer, 10), 2, 0.4);
+	Tick();
+	EXPECT_NEAR(Ada.OnServer->GetVelocity().X, 500, 50) << "He comes out of the front as fast as he went in.";
+	Advance(0.5);
+	EXPECT_FALSE(Ada.Own->IsInPortal());
+	EXPECT_TRUE(HeldBy(Ada.OnServer)->IsEquipped() && HeldBy(Ada.Own)->IsEquipped());
+	EXPECT_LT(FVector::Dist2D(Ada.OnServer->GetActorLocation(), FarSite + FVector(450, -50, 0)), 150);
+	EXPECT_LT(FVector::Dist(Ada.OnServer->GetActorLocation(), Ada.Own->GetActorLocation()), 5);
+	EXPECT_NEAR(FRotator::NormalizeAxis(Ada.Own->GetControlRotation().Yaw), 0, 5);
+}
+
+TEST_F(Gates, ATravellerIsReleasedOnlyWhereTheWorldHasStreamedIn)
+{
+	Server = &OpenWorld(TEXT("/Game/Maps/Reedmarsh"));
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	Advance(3.0);
+	const FPlayer Ada = { &Client, CastChecked<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn()), FindBody(*Server, TEXT("Ada")) };
+	const FVector FarOre(30000, 0, 0);
+	PutGates(FVector(0, 0, 3000), FarOre + FVector(-300, 0, 3000));
+	Near->mPortalTravelTimeOverDistance.GetRichCurve()->Reset();
+	Near->mPortalTravelTimeOverDistance.GetRichCurve()->AddKey(0.f, 0.f);
+	const auto HasFarOre = [&](UWorld* World)
+	{
+		for (TActorIterator<AKRItemPickup> It(World); It; ++It)
+		{
+			if (FVector::Dist2D(It->GetActorLocation(), FarOre) < 100)
+			{
+				return true;
+			}
+		}
+		return false;
+	};
+	ASSERT_FALSE(HasFarOre(*Server) || HasFarOre(Client));
+
+	Ada.OnServer->StartPortal(Near, Far);
+	EXPECT_TRUE(Ada.OnServer->IsInPortal());
+	EXPECT_GT(TimeJourney(Ada.OnServer, 20), 0.5);
+	EXPECT_TRUE(HasFarOre(*Server) && HasFarOre(Client));
+}
+
+TEST_F(Gates, AClientThatNeverReportsIsReleasedAfterTheLongestTime)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Site);
+	PutGates(Site, FarSite);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Ada.OnServer->StartPortal(Near, Far);
+	Ada.OnServer->StartPortal(Far, Near);
+	EXPECT_NEAR(TimeJourney(Ada.OnServer, 40), 30, 0.5);
+	EXPECT_LT(FVector::Dist2D(Ada.OnServer->GetActorLocation(), FarSite), 600);
+	Ada.OnServer->StartPortal(Far, Near);
+	EXPECT_FALSE(Ada.OnServer->IsInPortal()) << "The next journey needs a pause.";
+}
+
+TEST_F(Gates, AJourneyThatWasSavedEndsAfterTheLoad)
+{
+	FPlayer Ada = Enter(TEXT("Ada"), Site);
+	PutGates(Site, FarSite);
+	Advance(100.0, 0.1f);
+	Ada.OnServer->StartPortal(Near, Far);
+	Advance(0.3);
+	CloseWorld(*Ada.Client);
+	RestartServer();
+	Ada = Enter(TEXT("Ada"), Site);
+	EXPECT_TRUE(AdvanceUntil([&] { return !Ada.OnServer->IsInPortal(); }, 35));
+	Advance(0.5);
+	EXPECT_FALSE(Ada.OnServer->IsHidden());
+	EXPECT_LT(FVector::Dist2D(Ada.OnServer->GetActorLocation(), FarSite), 600);
+}
+
+TEST_F(Gates, WhoeverWalksAgainstATubesMouthIsCarriedToTheOtherMouth)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Site - FVector(500, 0, 0));
+	const FVector Height(0, 0, 200), Way(4000, 0, 0);
+	AKRPipeHyperStart* const West = SpawnBuilding<AKRPipeHyperStart>(*Server, TEXT("Pipes/Build_TubeMouth"), Site);
+	AKRPipeHyperStart* const East = SpawnBuilding<AKRPipeHyperStart>(
+		*Server, LoadContentClass(TEXT("Pipes/Build_TubeMouth")), FTransform(FRotator(0, 180, 0), Site + Way));
+	const AKRBuildablePipeHyper* const Tube = SpawnBuilding<AKRBuildablePipeHyper>(
+		*Server, TEXT("Pipes/Build_Tube"), Site + Height, [&](AKRBuildablePipeHyper& Built) { *Built.GetMutableSplinePointData() = MakeStraightSpline(Way); });
+	West->mConnection0->SetConnection(Tube->GetConnection0());
+	East->mConnection0->SetConnection(Tube->GetConnection1());
+	Advance(1.0);
+
+	LookAt(Ada, Site + FVector(0, 0, 150));
+	KeysOf(Ada).Press(EKeys::W);
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.OnServer->IsInHyperTube(); }, 5));
+	KeysOf(Ada).Release(EKeys::W);
+	EXPECT_TRUE(AdvanceUntil([&] { return !Ada.OnServer->IsInHyperTube(); }, 20));
+	Advance(2.0);
+	EXPECT_GT(Ada.OnServer->GetActorLocation().X, Site.X + Way.X + 150);
+	EXPECT_TRUE(Ada.OnServer->GetCharacterMovement()->IsMovingOnGround());
+	EXPECT_LT(FVector::Dist(Ada.OnServer->GetActorLocation(), Ada.Own->GetActorLocation()), 5);
+}
