@@ -295,7 +295,10 @@ void AKRPipeBuilder::Tick( float deltaTime )
 	Super::Tick( deltaTime );
 	if( GetLocalRole() == ROLE_SimulatedProxy )
 	{
-		return; // The server's moves are replicated.
+		// The server's moves are replicated. A driver who gets out during a move and soon in again takes it up, but not a move that is long over.
+		mIsMoving = mIsMoving && GetWorld()->GetTimeSeconds() - mLastMoveTime < mMoveTime;
+		mMoveAlpha = mIsMoving ? mMoveAlpha : 0.f;
+		return;
 	}
 	if( !mIsMoving )
 	{
@@ -379,6 +382,7 @@ void AKRPipeBuilder::TickMove( float deltaTime )
 {
 	const double Height = mHeightCurve ? mHeightCurve->GetFloatValue( mMoveAlpha ) : 0.f;
 	mMoveAlpha = mMoveTime > 0.f ? mMoveAlpha + deltaTime / mMoveTime : 1.f;
+	mLastMoveTime = GetWorld()->GetTimeSeconds();
 	SetActorLocation( FMath::Lerp( mMoveStart, mMoveEnd, double( mMoveAlpha ) ) + FVector( 0.0, 0.0, Height ) );
 	if( mMoveAlpha >= 1.f )
 	{
