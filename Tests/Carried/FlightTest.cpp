@@ -105,6 +105,30 @@ TEST_F(Flights, AParachuteOpensOnlyInAFastFallAndStaysOpenOnARagdoll)
 	EXPECT_FALSE(Own<AKRParachute>(Ada, EEquipmentSlot::ES_BACK)->IsDeployed());
 }
 
+TEST_F(Flights, AParachuteWithoutSettingsUsesThoseOfItsWearerEachTime)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Field);
+	AKRParachute* const Sail = Wear<AKRParachute>(Ada, TEXT("ThistleSail"));
+	for (AKRCharacterPlayer* const Body : { Ada.OnServer, Ada.Own })
+	{
+		AKRParachute* const Worn = CastChecked<AKRParachute>(Body->GetEquipmentInSlot(EEquipmentSlot::ES_BACK));
+		Body->GetKRMovementComponent()->mParachuteSettings = Worn->mParachuteSettings;
+		Worn->mParachuteSettings = nullptr;
+	}
+	for (int32 Round = 0; Round < 2; ++Round)
+	{
+		MoveTo(Ada, Field + FVector(0, 0, 9000));
+		Advance(2.0);
+		Tap(Ada, EKeys::SpaceBar);
+		ASSERT_TRUE(Sail->IsDeployed());
+		Advance(2.0);
+		EXPECT_NEAR(Ada.OnServer->GetVelocity().Z, -800, 5);
+		EXPECT_NEAR(Ada.Own->GetVelocity().Z, -800, 5);
+		EXPECT_TRUE(AdvanceUntil([&] { return !Sail->IsDeployed(); }, 20));
+		Advance(1.5);
+	}
+}
+
 TEST_F(Flights, ARefusalByTheServerFoldsTheParachuteOnTheClient)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"), Field);

@@ -111,6 +111,22 @@ TEST_F(Sledges, TheOtherKeyOnlyMovesItAndAnAimAtTheSkyDoesNothing)
 	EXPECT_TRUE(FindAll<AKRBuildablePipeline>(*Server).IsEmpty());
 }
 
+TEST_F(Sledges, ADriverWhoGotOutDuringAMoveDoesNotTakeItUpMuchLater)
+{
+	AimAt(Start + FVector(4000, 0, 0));
+	Tap(Ada, EKeys::RightMouseButton);
+	Advance(0.3);
+	Sledge->DriverLeave();
+	Advance(5.0);
+	EXPECT_LT(FVector::Dist2D(Sledge->GetActorLocation(), Start + FVector(4500, 0, 0)), 200);
+	Sledge->SetActorLocation(Start + FVector(0, 2000, 100));
+	Advance(1.0);
+	ASSERT_TRUE(Sledge->DriverEnter(Ada.OnServer));
+	Advance(5.0);
+	ASSERT_NE(OwnSledge(), nullptr);
+	EXPECT_LT(FVector::Dist(Sledge->GetActorLocation(), OwnSledge()->GetActorLocation()), 50);
+}
+
 TEST_F(Sledges, RecipesAreChosenInARoundAndNothingIsLeftWhenItIsDismantled)
 {
 	Sledge->SetRecipeFromIndex(-1);

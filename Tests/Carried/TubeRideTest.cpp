@@ -165,6 +165,34 @@ TEST_F(TubeRides, RandomWaysAreRiddenByThePlainRulesWhicheverWayTheTubesWereBuil
 	}
 }
 
+TEST_F(TubeRides, AFastTravellerIsNeverSeenGoingBackInShortTubes)
+{
+	UWorld* const World = OpenCourse();
+	TArray<AKRBuildablePipeHyper*> Tubes;
+	FVector From = Start;
+	for (const double Length : { 1000.0, 120.0, 130.0, 3000.0 })
+	{
+		const FVector To = From + FVector(Length, 0, 0);
+		Tubes.Add(PutTube(World, From, To, Tubes.Num() % 2 == 1));
+		if (Tubes.Num() > 1)
+		{
+			EndAt(Tubes.Last(), From)->SetConnection(EndAt(Tubes.Last(1), From));
+		}
+		From = To;
+	}
+	ASSERT_TRUE(Movement->EnterPipeHyperInternal(EndAt(Tubes[0], Start), 5000.f, 0.f, 0.f));
+	double Before = Start.X;
+	while (Movement->IsInHyperPipe() && Walker->GetActorLocation().X < Start.X + 3000)
+	{
+		Tick();
+		const double Here = Walker->GetActorLocation().X;
+		ASSERT_GE(Here, Before - 1);
+		ASSERT_LT(Here - Before, 5500 * DefaultStep + 1);
+		Before = Here;
+	}
+	EXPECT_TRUE(Movement->IsInHyperPipe());
+}
+
 TEST_F(TubeRides, ATravellerWhoPullsBackComesOutWhereHeWentIn)
 {
 	UWorld* const World = OpenCourse();

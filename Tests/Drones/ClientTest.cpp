@@ -52,6 +52,24 @@ TEST_F(DroneClients, ADelayedClientFollowsAFlightOverTheRidgeWithoutAJump)
 	EXPECT_FALSE(Seen->GetDroneMovementComponent()->IsMoving() || Seen->GetDroneMovementComponent()->IsBraking());
 }
 
+TEST_F(DroneClients, AClientThatJoinsBelowADroneInFlightSeesItFly)
+{
+	OpenRidge();
+	AKRBuildableDroneStation* const Home = Build(West);
+	AKRBuildableDroneStation* const Far = Build(FVector(0, 3000, 0));
+	GivePower(Far, false);
+	const AKRDroneVehicle* const Drone = Hatch(Home);
+	Pair(Home, Far);
+	ASSERT_TRUE(AdvanceUntil([&] { return Far->IsDroneInQueue(Drone); }));
+
+	// The drone is so near that it reaches the client before the drone subsystem does.
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	Advance(3);
+	const AKRDroneVehicle* const Seen = FindActor<AKRDroneVehicle>(Client);
+	ASSERT_TRUE(Seen);
+	EXPECT_TRUE(Seen->GetDroneMovementComponent()->IsMoving());
+}
+
 TEST_F(DroneClients, AClientKnowsAndFindsEveryStationHoweverFarAway)
 {
 	OpenRidge();

@@ -120,6 +120,34 @@ TEST_F(DroneSaves, TheActionObjectsOfAnOldSaveGoOn)
 	EXPECT_NEAR(Highest, 9000, 300);
 }
 
+TEST_F(DroneSaves, ANewPairingAfterALoadStillRefundsTheFormerWay)
+{
+	SaveDroneThatLeaves();
+	const FVector North(15000, 30000, 0);
+	Build(North);
+	RestartRidge();
+	const AKRBuildableDroneStation* const Home = StationAt(West);
+	const AKRDroneStationInfo* const Former = Home->GetInfo()->GetPairedStation();
+	const double Energy = GetEnergy() + Home->GetInfo()->CalculateStationTripPowerCost(Former) / 2;
+	Pair(StationAt(West), StationAt(North));
+	ASSERT_TRUE(AdvanceUntil([&] { return Home->GetStationDrone()->GetCurrentDestinationStation() == StationAt(North); }));
+	EXPECT_NEAR(GetEnergy(), Energy - Home->GetInfo()->CalculateStationTripPowerCost(StationAt(North)->GetInfo()) / 2, 0.1);
+}
+
+TEST_F(DroneSaves, DamagedTripRecordsAreDropped)
+{
+	OpenRidge();
+	AKRDroneStationInfo* const Info = Build(West)->GetInfo();
+	FDroneTripInformation Trip;
+	Trip.TripDuration = 60;
+	Info->RegisterDroneTripInformation(Trip);
+	Trip.TripDuration = NAN;
+	Info->RegisterDroneTripInformation(Trip);
+	IKRSaveInterface::Execute_PostLoadGame(Info, 0, 0);
+	EXPECT_EQ(Info->GetLatestDroneTrips().Num(), 1);
+	EXPECT_EQ(Info->GetMedianRoundTripTime(), 60.f);
+}
+
 TEST_F(DroneSaves, ADroneWithoutAHomeStillEndsItsFlight)
 {
 	SaveDroneThatLeaves();

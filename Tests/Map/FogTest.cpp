@@ -6,6 +6,7 @@
 #include "Map/KRMinimapCaptureActor.h"
 #include "MapFixture.h"
 #include "Math/RandomStream.h"
+#include "PowerGrid.h"
 #include "Walkers.h"
 
 namespace
@@ -77,6 +78,24 @@ TEST_F(Fog, NeverComesBackThroughJoinsRestartsAndBothWaysOfPainting)
 		Server = &Restart(*Server);
 		ASSERT_EQ(CountDarker(GetImage(*Server), Clearest), 0) << "After restart " << Round;
 	}
+}
+
+TEST_F(Fog, ClearsAroundASpireForEverybodyOnceThatHasPower)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Connect(Server, TEXT("Ada"));
+	Advance(5);
+	const FVector Site(-30000, 2000, 0);
+	AKRBuildable* const Spire = SpawnBuilding(Server, TEXT("Map/Build_WatchSpire"), Site);
+	Advance(3);
+	const FVector2D Center = MapOf(Server).GetMapPositionFromWorldLocation(Site);
+	const int32 Edge = int32(Center.Y) * 512 + int32(Center.X) - int32(MapOf(Server).GetMapDistanceFromWorldDistance(19000));
+	EXPECT_LT(GetImage(Server)[Edge], 255);
+
+	Wire(SpawnPowerSource(Server, FVector(0, 0, 5000), 1000.f), Spire);
+	Advance(8);
+	EXPECT_EQ(GetImage(Server)[Edge], 255);
+	EXPECT_EQ(GetImage(Client)[Edge], 255);
 }
 
 TEST_F(Fog, AnImageOfTheWrongSizeIsReplacedOrDropped)

@@ -117,6 +117,19 @@ namespace
 			return Component ? TArray<float>(&Component->PerInstanceSMCustomData[Hit.Item * 5], 5) : TArray<float>();
 		}
 
+		/** Returns the mesh that shows a highlight, or null. */
+		UStaticMeshComponent* FindBeam() const
+		{
+			for (UStaticMeshComponent* Mesh : TInlineComponentArray<UStaticMeshComponent*>(&MapOf(World)))
+			{
+				if (Mesh->GetStaticMesh() == GetDefault<UKRMapCompassSettings>()->GetHighlightedMarkerMesh())
+				{
+					return Mesh;
+				}
+			}
+			return nullptr;
+		}
+
 		FTestWorld& World = Open(FString(), { NM_Standalone });
 		AKRMapManager& Map = MapOf(World);
 	};
@@ -259,17 +272,6 @@ TEST_F(Stamps, HighlightHoverAndFadeShowOnTheStampThatIsMeant)
 
 TEST_F(Stamps, AHighlightStandsInTheWorldUntilItsRecordGoes)
 {
-	const auto FindBeam = [&]() -> UStaticMeshComponent*
-	{
-		for (UStaticMeshComponent* Mesh : TInlineComponentArray<UStaticMeshComponent*>(&Map))
-		{
-			if (Mesh->GetStaticMesh() == GetDefault<UKRMapCompassSettings>()->GetHighlightedMarkerMesh())
-			{
-				return Mesh;
-			}
-		}
-		return nullptr;
-	};
 	AKRBuildable* Spire = SpawnBuilding(World, TEXT("Map/Build_WatchSpire"), FVector(20000, -8000, 0));
 	AKRActorRepresentationManager::Get(World)->FindActorRepresentation(Spire)->SetHighlighted(true);
 	ASSERT_TRUE(FindBeam());
@@ -282,6 +284,47 @@ TEST_F(Stamps, AHighlightStandsInTheWorldUntilItsRecordGoes)
 	Tick();
 	EXPECT_FALSE(FindBeam());
 	EXPECT_FALSE(Map.GetHighlightedActorRepresentation(PlayerOf(World).GetPlayerState<AKRPlayerState>()));
+}
+
+TEST_F(Stamps, AHighlightMovesWithItsMarkerAndReturnsToThePlayerWhoPlaysAlone)
+{
+	const FVector Place(20000, 500, 0), NewPlace(20000, 3000, 0);
+	const FMapMarker Twin = AddStamp(Place);
+	FMapMarker Marker = AddStamp(Place);
+	Map.SetMarkerHighlighted(Marker, true);
+	Map.RemoveMapMarker(Twin);
+	EXPECT_EQ(GetDataAt(Place)[1], 1.f) << "The stamp that is left is the highlighted one.";
+
+	Marker.Location = NewPlace;
+	Map.UpdateMapMarker(Marker, false);
+	ASSERT_TRUE(FindBeam());
+	EXPECT_TRUE(FindBeam()->GetComponentLocation().Equals(NewPlace));
+
+	Save(World);
+	const TWeakObjectPtr<AKRMapManager> OldMap(&Map);
+	World.Exec(TEXT("servertravel /Game/Maps/Start?loadgame=Restart"));
+	ASSERT_TRUE(AdvanceUntil([&] { return !OldMap.IsValid() && AKRMapManager::Get(World.Get()) && World.GetPlayer(); }, 20));
+	Advance(2);
+	ASSERT_EQ(MapOf(World).GetNumMapMarkers(), 1);
+	ASSERT_TRUE(FindBeam()) << "The highlight is lost.";
+	EXPECT_TRUE(FindBeam()->GetComponentLocation().Equals(NewPlace));
+	EXPECT_TRUE(MapOf(World).GetHighlightedActorRepresentation(PlayerOf(World).GetPlayerState<AKRPlayerState>()));
+}
+
+TEST_F(Markers, ASavedMarkerWithALongNameReachesEverybodyAndKeepsItsSlot)
+{
+	FTestWorld& Server = Open();
+	AddMarker(Server, TEXT("Short"));
+	TArray<FMapMarker> Saved = MapOf(Server).GetMapMarkerSlots();
+	Saved[0].Name = FString::ChrN(AKRMapManager::MaxMarkerNameLength + 1, TEXT('x'));
+	SetValue(&MapOf(Server), TEXT("mMapMarkers"), Saved);
+	FTestWorld& Client = Connect(Restart(Server), TEXT("Ada"));
+	Advance(3);
+	EXPECT_EQ(GetMarkerNames(Client), TArray<FString>{ Saved[0].Name });
+	EXPECT_EQ(AddMarker(Client, TEXT("New")).MarkerID, 1);
+
+	FMapMarker Added;
+	EXPECT_FALSE(MapOf(Client).AddNewMapMarker(MakeMarker(Saved[0].Name, FVector::ZeroVector), Added));
 }
 
 TEST_F(Markers, TheMapTakesAsManyMarkersAsItHasSlotsAndReusesThem)

@@ -250,7 +250,7 @@ TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
 TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
 {
 	int32 NumOpenedDeadlocks = 0, NumJammedLoops = 0;
-	for (int32 Seed = 1; Seed <= 8; ++Seed)
+	for (const int32 Seed : { 1, 2, 3, 4, 5, 6, 7, 8, 17 }) // With the last one, a truck joins its path where another one is passing.
 	{
 		FRandomStream Random(Seed);
 		TArray<AKRDrivingTargetList*> Loops;

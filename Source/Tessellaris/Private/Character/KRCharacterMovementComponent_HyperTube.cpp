@@ -157,7 +157,9 @@ bool FPipeHyperJourney::Advance( float deltaTime )
 bool FPipeHyperJourney::FindSeenPlace( FVector& out_location, FVector& out_direction )
 {
 	const float Beyond = FMath::Max( -Data.mPipeProgress, Data.mPipeProgress - Data.mPipeLengthReal );
-	const bool IsInLastPiece = Beyond > 0.f && !Data.mIsEjecting;
+	// In one step, a fast traveller can pass a whole piece, and is beyond its far end until the next step takes him on.
+	const bool IsPastFarEnd = Data.mPipeVelocityReal > 0.f ? Data.mPipeProgress > Data.mPipeLengthReal : Data.mPipeProgress < 0.f;
+	const bool IsInLastPiece = Beyond > 0.f && !Data.mIsEjecting && !IsPastFarEnd;
 	if( Beyond > 0.f && Data.mIsEjecting )
 	{
 		const UKRPipeConnectionComponentBase* const End = Data.mConnectionToEjectThrough.Get();
@@ -184,8 +186,13 @@ bool FPipeHyperJourney::FindSeenPlace( FVector& out_location, FVector& out_direc
 			Progress = Data.mExitedLastPipeAtEnd ? Data.mPipeLengthLast - Beyond : Beyond;
 			Sign = Data.mExitedLastPipeAtEnd ? 1.f : -1.f;
 		}
+		else
+		{
+			Progress = FMath::Clamp( Progress, 0.f, Data.mPipeLengthReal );
+		}
 		Pipe->GetLocationAndRotationAlongPipe( &Player, PieceData.Value, Progress, out_location, out_direction );
 		out_direction *= Sign;
+		out_location += out_direction * ( IsInLastPiece ? 0.f : FMath::Max( Beyond, 0.f ) );
 
 		if( Data.mTravelingPipeHyper != Piece )
 		{
@@ -210,6 +217,7 @@ bool FPipeHyperJourney::Step( float step )
 	Data.mPipeProgressLast = Data.mPipeProgressReal;
 	Data.mPipeVelocityLast = Data.mPipeVelocityReal;
 	Data.mPipeDirectionLast = Data.mPipeDirectionReal;
+	Data.mPipeLengthLast = Data.mPipeLengthReal;
 
 	ApplyInput( step );
 	Data.mPipeProgressReal += Data.mPipeVelocityReal * step;

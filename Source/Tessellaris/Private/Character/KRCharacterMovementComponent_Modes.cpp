@@ -299,7 +299,12 @@ void UKRCharacterMovementComponent::LeaveMode( EMovementMode mode, ECustomMoveme
 	}
 	else if( customMode == ECustomMovementMode::CMM_Parachute )
 	{
-		mParachuteSettings = nullptr;
+		// Settings of the character's own stay for the next time.
+		const AKRParachute* const Parachute = Cast<AKRParachute>( mKRCharacterOwner->GetEquipmentInSlot( EEquipmentSlot::ES_BACK ) );
+		if( !Parachute || Parachute->mParachuteSettings )
+		{
+			mParachuteSettings = nullptr;
+		}
 	}
 }
 
@@ -314,8 +319,8 @@ void UKRCharacterMovementComponent::EnterCustomMode()
 	case ECustomMovementMode::CMM_Parachute:
 		if( const AKRParachute* const Parachute = Cast<AKRParachute>( mKRCharacterOwner->GetEquipmentInSlot( EEquipmentSlot::ES_BACK ) ) )
 		{
-			mParachuteSettings = Parachute->mParachuteSettings;
-			UE_CLOG( !mParachuteSettings, LogKRCharacterMovement, Error, TEXT( "Parachute equipment %s does not have ParachuteSettings set!" ),
+			mParachuteSettings = IsValid( Parachute->mParachuteSettings ) ? Parachute->mParachuteSettings : mParachuteSettings;
+			UE_CLOG( !Parachute->mParachuteSettings, LogKRCharacterMovement, Error, TEXT( "Parachute equipment %s does not have ParachuteSettings set!" ),
 				*Parachute->GetFullName() );
 		}
 		else

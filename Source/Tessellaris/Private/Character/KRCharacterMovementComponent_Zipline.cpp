@@ -25,6 +25,13 @@ static constexpr double ReachOfStrandEnd = 150.0;
 /** Returns whether there is a direction from one end of a strand to the other. */
 static bool IsRideableStrand( const FVector& point1, const FVector& point2 ) { return !( point2 - point1 ).GetSafeNormal().IsZero(); }
 
+/** Returns the factor on the speed of a ride in a direction, for these changes of the factor uphill and downhill. */
+static float GetSlopeMultiplier( const FVector& direction, float changeUp, float changeDown )
+{
+	const float Rise = float( direction.Z );
+	return 1.f + FMath::Max( Rise, 0.f ) * changeUp + FMath::Max( -Rise, 0.f ) * changeDown;
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // The start and the end of a ride
 
@@ -38,8 +45,7 @@ void UKRCharacterMovementComponent::StartZiplineMovement( AActor* wire, const FV
 	const FVector Along = ( point2 - point1 ).GetSafeNormal();
 	mZiplineData = FPlayerZiplineData();
 	mZiplineData.Direction = ( actorForward | Along ) < 0.0 ? -Along : Along;
-	const float Rise = float( mZiplineData.Direction.Z );
-	mZiplineData.SpeedMultiplier = 1.f + FMath::Max( Rise, 0.f ) * mZiplineSpeedMultiplierUp + FMath::Max( -Rise, 0.f ) * mZiplineSpeedMultiplierDown;
+	mZiplineData.SpeedMultiplier = GetSlopeMultiplier( mZiplineData.Direction, mZiplineSpeedMultiplierUp, mZiplineSpeedMultiplierDown );
 	mZiplineData.Point1 = point1;
 	mZiplineData.Point2 = point2;
 	mZiplineData.AttachActor = wire;
@@ -350,5 +356,7 @@ bool FZiplineRide::FindStrandAgain()
 	Data.Point2 = Found.Points[ 1 ];
 	Data.CorrectionVelocity = Movement.Velocity;
 	Data.Direction = ( Along | Movement.Velocity ) <= 0.0 ? -Along : Along;
+	// With the slope of the old strand, the rider would be corrected again and again.
+	Data.SpeedMultiplier = GetSlopeMultiplier( Data.Direction, Movement.mZiplineSpeedMultiplierUp, Movement.mZiplineSpeedMultiplierDown );
 	return true;
 }

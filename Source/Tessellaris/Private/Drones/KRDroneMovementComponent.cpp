@@ -228,6 +228,10 @@ void UKRDroneMovementComponent::PostDroneReceiveLocationAndRotation( const FVect
 	{
 		mReceivedRotation = rotation;
 	}
+	if( mCurrentMovementInstruction != EDroneMovementInstruction::DMI_None )
+	{
+		SetRegistered( true, false ); // When a player joins, a drone in flight may arrive before the subsystem that moves it.
+	}
 }
 
 // --- One step ---

@@ -49,6 +49,7 @@ void AKRDroneStationInfo::PostLoadGame_Implementation( int32 saveVersion, int32 
 		return;
 	}
 	ConnectToPairedStation();
+	mLatestDroneTrips.RemoveAll( []( const FDroneTripInformation& trip ) { return !trip.IsFinite(); } );
 	UpdateDroneTripStatistics();
 }
 

@@ -285,6 +285,14 @@ void AKRDroneVehicle::PostLoadGame_Implementation( int32 saveVersion, int32 game
 	{
 		mRunningAction->PostLoadGame( saveVersion );
 	}
+	if( !FMath::IsFinite( mPaidLegEnergy ) || mPaidLegEnergy < 0.f )
+	{
+		mPaidLegEnergy = 0.f;
+	}
+	if( !mCurrentTripInformation.IsFinite() )
+	{
+		EndCurrentTrip( false );
+	}
 	if( !IsValid( mHomeStation ) )
 	{
 		UE_LOG( LogDrones, Error,

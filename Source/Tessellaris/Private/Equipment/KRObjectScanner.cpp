@@ -56,6 +56,8 @@ void AKRObjectScanner::Equip( AKRCharacterPlayer* character )
 
 void AKRObjectScanner::UnEquip()
 {
+	// Its key can no longer close it.
+	ForceCloseScannerInteractUI();
 	Super::UnEquip();
 	DestroyScreenMaterial();
 }

@@ -34,6 +34,18 @@ static void ShowHighlightColor( const UKRHighlightedMarker& highlight, const FLi
 	}
 }
 
+static void PlaceHighlight( const UKRHighlightedMarker& highlight, const FVector& location )
+{
+	if( highlight.mStaticMeshComponent )
+	{
+		highlight.mStaticMeshComponent->SetWorldLocation( location );
+	}
+	if( highlight.mNiagaraComponent )
+	{
+		highlight.mNiagaraComponent->SetWorldLocation( location );
+	}
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Finding
 
@@ -128,11 +140,18 @@ void AKRMapManager::OnSetHighLightMarker( AKRPlayerState* playerState, UKRActorR
 	const FHighlightedMarkerPair* const SameRecord = FindHighlightOf( representation );
 	if( SameRecord && SameRecord == OldHighlight )
 	{
+		MoveHighlightOf( *representation );
 		return;
 	}
 	if( SameRecord )
 	{
-		RemoveHighlight( SameRecord->PlayerState );
+		AKRPlayerState* const OtherPlayer = SameRecord->PlayerState;
+		RemoveHighlight( OtherPlayer );
+		if( HasAuthority() )
+		{
+			// A machine that has not received this player yet does not hear of his highlight in time.
+			SyncSetHighLightMarker( OtherPlayer, nullptr );
+		}
 	}
 	RemoveHighlight( playerState );
 	AddHighlight( *playerState, *representation );
@@ -154,15 +173,23 @@ void AKRMapManager::AddHighlight( AKRPlayerState& playerState, UKRActorRepresent
 	else if( UStaticMeshComponent* const Mesh = SpawnHighLightMarkerMeshComp() )
 	{
 		Mesh->SetWorldScale3D( Settings->mHighlightMarkerMeshScale );
-		Mesh->SetWorldLocation( Location );
 		Highlight->mStaticMeshComponent = Mesh;
 	}
+	PlaceHighlight( *Highlight, Location );
 	ShowHighlightColor( *Highlight, Color );
 	UE_LOG( LogMapManager, Verbose, TEXT( "Added new highlighted marker(%s) at location %s" ), *Color.ToString(), *Location.ToString() );
 
 	mHighlightedMarkers.Add( { &playerState, Highlight } );
 	FollowPlayerState( &playerState );
 	OnMarkerHighlightUpdated( &playerState, &representation, true );
+}
+
+void AKRMapManager::MoveHighlightOf( const UKRActorRepresentation& representation )
+{
+	if( const FHighlightedMarkerPair* const Highlight = FindHighlightOf( &representation ) )
+	{
+		PlaceHighlight( *Highlight->HighlightedMarker, representation.GetActorLocation() );
+	}
 }
 
 void AKRMapManager::RemoveHighlight( AKRPlayerState* playerState )
@@ -313,7 +340,8 @@ void AKRMapManager::RefreshHighlightedMarkers()
 	for( const FHighlightedMarkerPair& Pair : TArray<FHighlightedMarkerPair>( mHighlightedMarkers ) )
 	{
 		const bool IsWaiting = Pair.HighlightedMarker && !Pair.HighlightedMarker->mActorRepresentation && IsPlayerPresent( Pair.PlayerState );
-		if( UKRActorRepresentation* const Representation = IsWaiting ? FindRepresentationOf( *Pair.HighlightedMarker ) : nullptr )
+		UKRActorRepresentation* const Representation = IsWaiting ? FindRepresentationOf( *Pair.HighlightedMarker ) : nullptr;
+		if( Representation && Representation->CanBeHighlighted() )
 		{
 			UE_LOG( LogMapManager, Verbose, TEXT( "Mapped %s to highlighted marker" ), *Representation->GetName() );
 			SetHighLightMarker( Pair.PlayerState, Representation );

@@ -7,7 +7,8 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRMapMarkerRepresentation.h"
 
-static bool HasStorableValues( const FMapMarker& marker )
+/** Returns whether a player may give a marker these values. Markers in saves may have others, and all machines must still show those. */
+static bool HasAcceptableValues( const FMapMarker& marker )
 {
 	return !marker.Location.ContainsNaN() && FMath::IsFinite( marker.Scale ) && AreColorsFinite( { marker.Color } )
 		&& FMath::Max( marker.Name.Len(), marker.CategoryName.Len() ) <= AKRMapManager::MaxMarkerNameLength;
@@ -33,7 +34,7 @@ bool AKRMapManager::AddNewMapMarker( const FMapMarker& mapMarker, FMapMarker& ou
 	FMapMarker Marker = mapMarker;
 	Marker.MarkerID = static_cast<uint8>( FindFreeMarkerSlot() );
 	Marker.AddedAsNew = true;
-	if( !AddIndexedMapMarker( Marker ) )
+	if( !HasAcceptableValues( Marker ) || !AddIndexedMapMarker( Marker ) )
 	{
 		return false;
 	}
@@ -50,7 +51,7 @@ void AKRMapManager::UpdateMapMarker( const FMapMarker& mapMarker, bool localUpda
 	{
 		UE_LOG( LogGame, Warning, TEXT( "Can't update map marker. Invalid Marker ID" ) );
 	}
-	else if( AddIndexedMapMarker( mapMarker ) && !localUpdateOnly )
+	else if( HasAcceptableValues( mapMarker ) && AddIndexedMapMarker( mapMarker ) && !localUpdateOnly )
 	{
 		SyncMapMarkerAdded( mapMarker );
 	}
@@ -110,6 +111,10 @@ int32 AKRMapManager::ResolveMarkerSlot( AKRPlayerController* sender, int32 marke
 
 void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const FMapMarker& mapMarker )
 {
+	if( !HasAcceptableValues( mapMarker ) )
+	{
+		return;
+	}
 	FMapMarker Marker = mapMarker;
 	int32 Slot = ResolveMarkerSlot( sender, mapMarker.MarkerID );
 	if( Slot == INDEX_NONE )
@@ -160,7 +165,7 @@ int32 AKRMapManager::FindFreeMarkerSlot() const
 bool AKRMapManager::AddIndexedMapMarker( const FMapMarker& mapMarker )
 {
 	const int32 Slot = mapMarker.MarkerID;
-	if( !mapMarker.IsValid() || Slot >= mMaxNumMapMarkers || !HasStorableValues( mapMarker ) )
+	if( !mapMarker.IsValid() || Slot >= mMaxNumMapMarkers )
 	{
 		return false;
 	}
@@ -189,6 +194,7 @@ void AKRMapManager::ShowMapMarker( const FMapMarker& mapMarker, const FMapMarker
 		UE_LOG( LogMapManager, Verbose, TEXT( "Updating map marker representation with index: %d" ), mapMarker.MarkerID );
 		Representation->Init( mapMarker );
 		mActorRepresentationManager->UpdateRepresentation( Representation );
+		MoveHighlightOf( *Representation );
 	}
 	else
 	{

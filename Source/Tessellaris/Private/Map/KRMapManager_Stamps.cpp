@@ -90,10 +90,10 @@ void AKRMapManager::SpawnMapMarkerObjectOfType( const FMapMarker& mapMarker )
 	}
 }
 
-int32 AKRMapManager::FindStampInstance( const FMapMarker& mapMarker ) const
+int32 AKRMapManager::FindStampInstance( const FMapMarker& mapMarker, int32 firstInstance ) const
 {
 	const UHierarchicalInstancedStaticMeshComponent* const Component = mMapMarkerComponents.FindRef( mapMarker.IconID );
-	for( int32 Instance = 0; HasStamp( mapMarker ) && Component && Instance < Component->GetInstanceCount(); ++Instance )
+	for( int32 Instance = firstInstance; HasStamp( mapMarker ) && Component && Instance < Component->GetInstanceCount(); ++Instance )
 	{
 		FTransform Transform;
 		Component->GetInstanceTransform( Instance, Transform, true );
@@ -130,7 +130,8 @@ void AKRMapManager::RemoveMapMarkerObjectOfType( const FMapMarker& mapMarker )
 
 void AKRMapManager::HighlightMapMarkerObject( const FMapMarker& mapMarker, bool highlighted, const FLinearColor& color )
 {
-	if( const int32 Instance = FindStampInstance( mapMarker ); Instance != INDEX_NONE )
+	// Stamps that look alike may stand in the same place. The removal of one must not leave the wrong one highlighted.
+	for( int32 Instance = FindStampInstance( mapMarker ); Instance != INDEX_NONE; Instance = FindStampInstance( mapMarker, Instance + 1 ) )
 	{
 		HighlightMapMarkerInstance( mMapMarkerComponents[ mapMarker.IconID ], Instance, highlighted, color );
 	}

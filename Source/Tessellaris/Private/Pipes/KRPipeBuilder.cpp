@@ -295,7 +295,10 @@ void AKRPipeBuilder::Tick( float deltaTime )
 	Super::Tick( deltaTime );
 	if( GetLocalRole() == ROLE_SimulatedProxy )
 	{
-		return; // The server's moves are replicated.
+		// The server's moves are replicated. A driver who gets out during a move and soon in again takes it up, but not a move that is long over.
+		mIsMoving = mIsMoving && GetWorld()->GetTimeSeconds() - mLastMoveTime < mMoveTime;
+		mMoveAlpha = mIsMoving ? mMoveAlpha : 0.f;
+		return;
 	}
 	if( !mIsMoving )
 	{
@@ -318,7 +321,8 @@ void AKRPipeBuilder::Tick( float deltaTime )
 	{
 		TickMove( deltaTime );
 	}
-	if( IsValid( PlayerController ) && HasAuthority() && !IsLocallyControlled() )
+	// An aim at the sky has no impact point, so there is nothing to face.
+	if( IsValid( PlayerController ) && HasAuthority() && !IsLocallyControlled() && mHitResult.bBlockingHit )
 	{
 		const FVector Direction = ( mHitResult.ImpactPoint - GetActorLocation() ).GetSafeNormal();
 		SetActorRotation( FRotator( 0.0, Direction.Rotation().Yaw, 0.0 ) );
@@ -353,6 +357,10 @@ void AKRPipeBuilder::Server_UpdateHitResult_Implementation( const FHitResult& in
 	{
 		IsUsable = IsUsable && !Vector.ContainsNaN();
 	}
+	for( const float Number : { inHitResult.Time, inHitResult.Distance, inHitResult.PenetrationDepth } )
+	{
+		IsUsable = IsUsable && FMath::IsFinite( Number );
+	}
 	if( IsUsable )
 	{
 		mHitResult = inHitResult;
@@ -373,7 +381,8 @@ void AKRPipeBuilder::StartMove()
 void AKRPipeBuilder::TickMove( float deltaTime )
 {
 	const double Height = mHeightCurve ? mHeightCurve->GetFloatValue( mMoveAlpha ) : 0.f;
-	mMoveAlpha += deltaTime / mMoveTime;
+	mMoveAlpha = mMoveTime > 0.f ? mMoveAlpha + deltaTime / mMoveTime : 1.f;
+	mLastMoveTime = GetWorld()->GetTimeSeconds();
 	SetActorLocation( FMath::Lerp( mMoveStart, mMoveEnd, double( mMoveAlpha ) ) + FVector( 0.0, 0.0, Height ) );
 	if( mMoveAlpha >= 1.f )
 	{

@@ -141,6 +141,10 @@ bool UKRSplinePathMovementComponent::IsHeldUp( float deltaTime, bool& out_hasRea
 	}
 	if( mIsBlocked )
 	{
+		if( !mPreviousTarget )
+		{
+			ClaimPlaceToJoinAt(); // Another vehicle was passing when this one joined the path.
+		}
 		TryClaimTarget();
 		if( mIsBlocked )
 		{

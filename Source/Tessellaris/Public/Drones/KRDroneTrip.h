@@ -9,6 +9,9 @@ struct TESSELLARIS_API FDroneTripInformation
 {
 	GENERATED_BODY()
 
+	/** Returns false for a record from a damaged save. */
+	bool IsFinite() const { return FMath::IsFinite( TripDuration ) && FMath::IsFinite( IncomingItemStacks ) && FMath::IsFinite( OutgoingItemStacks ); }
+
 	/** The seconds from the start at home until the drone has docked there again. */
 	UPROPERTY( SaveGame, BlueprintReadOnly, Category = "Drone Trip" )
 	float TripDuration = 0.f;

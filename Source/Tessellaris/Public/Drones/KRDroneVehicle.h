@@ -337,6 +337,7 @@ private:
 	TSharedPtr<FDroneAction> mRunningAction;
 
 	/** What the leg that was paid last has cost. It was taken from the active fuel type. */
+	UPROPERTY( SaveGame )
 	float mPaidLegEnergy = 0.f;
 
 	/** Whether a notice of a new flying mode is on its way to the game thread. */

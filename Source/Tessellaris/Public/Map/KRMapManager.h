@@ -99,16 +99,13 @@ public:
 
 	// --- KRMapManager_Markers.cpp: the slots of the markers. The ID of a marker is the index of its slot ---
 
-	/** The limit of a marker's name and of its category name, which every player is sent. */
+	/** The limit of the names and category names that players give to markers. All players are sent them. */
 	static constexpr int32 MaxMarkerNameLength = 128;
 
 	/** Adds a marker that has no ID yet, on all machines. Returns whether it was added, and the stored copy. */
 	UFUNCTION( BlueprintCallable, Category = "Map" )
 	bool AddNewMapMarker( const FMapMarker& mapMarker, FMapMarker& out_NewMapMarker );
-	/**
-	 * Stores a marker under its ID, on this machine, and fills a gap below it with free slots. Returns false for an ID beyond the limit, a number
-	 * that is not finite, or a name that is too long.
-	 */
+	/** Stores a marker under its ID, on this machine, and fills a gap below it with free slots. Returns false for an ID beyond the limit. */
 	bool AddIndexedMapMarker( const FMapMarker& mapMarker );
 	/** Replaces the marker with the same ID, on all machines or only on this one. */
 	UFUNCTION( BlueprintCallable, Category = "Map" )
@@ -293,6 +290,8 @@ private:
 	/** Returns the highlight that the record is, or null. */
 	const FHighlightedMarkerPair* FindHighlightOf( const UKRActorRepresentation* representation ) const;
 	void AddHighlight( AKRPlayerState& playerState, UKRActorRepresentation& representation );
+	/** Moves the highlight of a record, if it has one, to where the record is now. */
+	void MoveHighlightOf( const UKRActorRepresentation& representation );
 	void RemoveHighlight( AKRPlayerState* playerState );
 	/** Removes a highlight from the world, the map and the compass. A save can still tell what it was. */
 	void DetachHighlight( const FHighlightedMarkerPair& pair );
@@ -319,8 +318,8 @@ private:
 	void SpawnMapMarkerObjectOfType( const FMapMarker& mapMarker );
 	void RemoveMapMarkerObjectOfType( const FMapMarker& mapMarker );
 	UHierarchicalInstancedStaticMeshComponent* CreateStampComponent( int32 iconID );
-	/** Returns the number of a marker's stamp in the component of its icon, or INDEX_NONE. */
-	int32 FindStampInstance( const FMapMarker& mapMarker ) const;
+	/** Returns the first number, from the given one on, that a marker's stamp has in the component of its icon; INDEX_NONE if there is none. */
+	int32 FindStampInstance( const FMapMarker& mapMarker, int32 firstInstance = 0 ) const;
 	void HighlightMapMarkerObject( const FMapMarker& mapMarker, bool highlighted, const FLinearColor& color );
 	void HighlightMapMarkerInstance( UHierarchicalInstancedStaticMeshComponent* component, int32 instance, bool highlighted, const FLinearColor& color );
 	void SetMapMarkerHovered( UHierarchicalInstancedStaticMeshComponent* component, int32 instance, bool hovered );

@@ -167,6 +167,9 @@ private:
 	void UpdateAim( const APlayerController& driver );
 	void StartMove();
 
+	/** The world time of the last step of a move. */
+	double mLastMoveTime = 0.0;
+
 	/** Starts the next pipeline at a hit. */
 	void StartPipeline( const FHitResult& hit );
 	/** Moves the holograms to the aim. Returns whether the pipeline can be built there. */
