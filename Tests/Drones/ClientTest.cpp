@@ -52,17 +52,20 @@ TEST_F(DroneClients, ADelayedClientFollowsAFlightOverTheRidgeWithoutAJump)
 	EXPECT_FALSE(Seen->GetDroneMovementComponent()->IsMoving() || Seen->GetDroneMovementComponent()->IsBraking());
 }
 
-TEST_F(DroneClients, AClientThatJoinsDuringAFlightSeesTheDroneFly)
+TEST_F(DroneClients, AClientThatJoinsBelowADroneInFlightSeesItFly)
 {
 	OpenRidge();
 	AKRBuildableDroneStation* const Home = Build(West);
-	AKRBuildableDroneStation* const Far = Build(East);
+	AKRBuildableDroneStation* const Far = Build(FVector(0, 3000, 0));
 	GivePower(Far, false);
 	const AKRDroneVehicle* const Drone = Hatch(Home);
 	Pair(Home, Far);
 	ASSERT_TRUE(AdvanceUntil([&] { return Far->IsDroneInQueue(Drone); }));
 
-	const AKRDroneVehicle* const Seen = FindActor<AKRDroneVehicle>(Join(East + FVector(0, 4000, 0)));
+	// The drone is so near that it reaches the client before the drone subsystem does.
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	Advance(3);
+	const AKRDroneVehicle* const Seen = FindActor<AKRDroneVehicle>(Client);
 	ASSERT_TRUE(Seen);
 	EXPECT_TRUE(Seen->GetDroneMovementComponent()->IsMoving());
 }

@@ -131,6 +131,21 @@ TEST_F(DroneTrips, ANewPairingInAnyPhaseLeadsToTheNewStation)
 	}
 }
 
+TEST_F(DroneTrips, ANewPairingInTheMomentOfDepartureLeadsToTheNewStation)
+{
+	OpenRidge();
+	AKRBuildableDroneStation* const Home = Build(West);
+	AKRBuildableDroneStation* const Other = Build(FVector(15000, 30000, 0));
+	const AKRDroneVehicle* const Drone = Hatch(Home);
+	Pair(Home, Build(East));
+
+	// The station has sent the drone off, but the drone has not begun to take off.
+	ASSERT_TRUE(AdvanceUntil([&] { return Drone->GetCurrentDestinationStation() && !Drone->GetRunningAction(); }));
+	Pair(Home, Other);
+	ASSERT_TRUE(AdvanceUntil([&] { return Drone->GetCurrentDockingState() == EDroneDockingState::DS_UNDOCKED; }));
+	EXPECT_EQ(Drone->GetCurrentDestinationStation(), Other);
+}
+
 TEST_F(DroneTrips, ADroneComesHomeWhenTheFarStationIsDismantledInAnyPhase)
 {
 	OpenRidge();

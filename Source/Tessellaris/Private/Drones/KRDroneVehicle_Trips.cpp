@@ -71,6 +71,13 @@ void AKRDroneVehicle::AbortTripAndReturnHome()
 
 void AKRDroneVehicle::NotifyPairedStationUpdated( AKRBuildableDroneStation* station )
 {
+	if( !mRunningAction && !mActionQueue.IsEmpty() )
+	{
+		// The station has just sent the drone off, and its next tick begins the first action.
+		const TSharedPtr<FDroneAction> Next = mActionQueue[ 0 ];
+		Next->ReceiveActionEvent( EDroneActionEvent::DAE_NotifyPairedStationUpdate, station );
+		return;
+	}
 	SendActionEvent( EDroneActionEvent::DAE_NotifyPairedStationUpdate, station );
 }
 

@@ -48,7 +48,7 @@ struct TESSELLARIS_API FDroneAction
 	virtual void End() {}
 	virtual void Tick( float deltaTime ) {}
 	virtual UScriptStruct* GetActionStaticStruct() const { return StaticStruct(); }
-	/** Called only on the drone's current action, as is OnDestinationReached. May be called on a worker of the factory tick. */
+	/** Called on the drone's current action. A new pairing may also reach an action that is about to begin. May be called on a worker of the factory tick. */
 	virtual void ReceiveActionEvent( EDroneActionEvent event, void* data ) {}
 	/** Called when the movement component has arrived. May be called on a worker of the movement pass. */
 	virtual void OnDestinationReached() {}
